@@ -1,0 +1,124 @@
+// A growable array. It grows by one rule that all arrays share, in place when the heap allows it.
+// An index out of range is fatal.
+#pragma once
+
+#include <algorithm>
+#include <initializer_list>
+#include <memory>
+#include <type_traits>
+#include <utility>
+
+#include "Base/rtl/EdAssert.h"
+#include "Base/rtl/Mem.h"
+
+// The capacity for `needed` elements of an array that holds `capacity`; a long array's step doubles on the way.
+uint32_t ArrayGrowCapacity(uint32_t needed, uint32_t capacity, uint32_t& step);
+
+template <class T>
+class Array {
+public:
+    explicit Array(uint32_t growthStep = 16) : m_step(growthStep) {}
+    Array(std::initializer_list<T> values) {
+        Reserve(uint32_t(values.size()));
+        for (const T& value : values) Add(value);
+    }
+    Array(const Array& other) : m_step(other.m_step) { Append(other.Data(), other.Count()); }
+    Array(Array&& other) noexcept { Swap(other); }
+    Array& operator=(Array other) noexcept {
+        Swap(other);
+        return *this;
+    }
+    ~Array() { Free(); }
+
+    uint32_t Count() const { return m_count; }
+    uint32_t Capacity() const { return m_capacity; }
+    bool IsEmpty() const { return m_count == 0; }
+    T* Data() { return m_data; }
+    const T* Data() const { return m_data; }
+    T* begin() { return m_data; }
+    T* end() { return m_data + m_count; }
+    const T* begin() const { return m_data; }
+    const T* end() const { return m_data + m_count; }
+
+    T& operator[](uint32_t index) {
+        EdCheck(index < m_count);
+        return m_data[index];
+    }
+    const T& operator[](uint32_t index) const {
+        EdCheck(index < m_count);
+        return m_data[index];
+    }
+    T& Last() { return (*this)[m_count - 1]; }
+    const T& Last() const { return (*this)[m_count - 1]; }
+
+    template <class... Args>
+    T& Add(Args&&... args) {
+        if (m_count < m_capacity) return *new (&m_data[m_count++]) T(std::forward<Args>(args)...);
+        T value(std::forward<Args>(args)...);  // the arguments may live in this array, which is about to move
+        Reserve(m_count + 1);
+        return *new (&m_data[m_count++]) T(std::move(value));
+    }
+    void Append(const T* values, uint32_t count) {
+        EdCheck(count == 0 || values + count <= m_data || values >= m_data + m_count);
+        Reserve(m_count + count);
+        std::uninitialized_copy_n(values, count, m_data + m_count);
+        m_count += count;
+    }
+    void Insert(uint32_t index, T value) {
+        EdCheck(index <= m_count);
+        Add(std::move(value));
+        std::rotate(m_data + index, m_data + m_count - 1, m_data + m_count);
+    }
+    void RemoveAt(uint32_t index, uint32_t count = 1) {
+        EdCheck(index <= m_count && count <= m_count - index);
+        std::move(m_data + index + count, m_data + m_count, m_data + index);
+        Truncate(m_count - count);
+    }
+    void RemoveLast() { RemoveAt(m_count - 1); }
+
+    // Sets the count; new elements are zero or default-made.
+    void SetCount(uint32_t count) {
+        if (count <= m_count) return Truncate(count);
+        Reserve(count);
+        std::uninitialized_value_construct(m_data + m_count, m_data + count);
+        m_count = count;
+    }
+    // Makes room for `count` elements by the shared rule; the count stays.
+    void Reserve(uint32_t count) {
+        if (count > m_capacity) SetCapacity(ArrayGrowCapacity(count, m_capacity, m_step));
+    }
+    void Clear() { Truncate(0); }  // keeps the buffer
+    void Free() {
+        Clear();
+        SetCapacity(0);
+    }
+    void Swap(Array& other) noexcept {
+        std::swap(m_data, other.m_data);
+        std::swap(m_capacity, other.m_capacity);
+        std::swap(m_count, other.m_count);
+        std::swap(m_step, other.m_step);
+    }
+
+private:
+    void Truncate(uint32_t count) {
+        std::destroy(m_data + count, m_data + m_count);
+        m_count = count;
+    }
+    void SetCapacity(uint32_t capacity) {
+        if (capacity == m_capacity) return;
+        size_t size = size_t(capacity) * sizeof(T);
+        if (size == 0 || !m_data || !MemRealloc(m_data, size, kMemInPlace)) {
+            T* data = size ? static_cast<T*>(MemAlloc(size)) : nullptr;
+            std::uninitialized_move_n(m_data, m_count, data);
+            std::destroy_n(m_data, m_count);
+            MemFree(m_data);
+            m_data = data;
+        }
+        m_capacity = capacity;
+    }
+
+    T* m_data = nullptr;
+    uint32_t m_capacity = 0;
+    uint32_t m_count = 0;
+    uint32_t m_step = 16;
+};

@@ -1,0 +1,57 @@
+// Typed handles: how objects cross module borders. A handle is one use of a reference-counted object; the object
+// goes when its last handle closes. Every look-up states the key it expects, and a closed or foreign handle is fatal.
+//
+//     struct HFileRec : HandleRec {};          // the type that others see
+//     using HFile = HFileRec*;
+//     HFile file = HandleCreate<HFile>(new FileObject, "HFile", HandleKey("file"));
+//     FileObject* object = HandleGet<FileObject>(file, HandleKey("file"));
+#pragma once
+
+#include "Base/rtl/EdAssert.h"
+#include "Base/rtl/Types.h"
+
+class HandleObject {
+public:
+    HandleObject() = default;
+    HandleObject(const HandleObject&) = delete;
+    virtual ~HandleObject() { EdCheck(references == 0); }
+
+    uint32_t references = 0;  // its open handles
+};
+
+struct HandleRec {
+    using Release = void (*)(HandleRec* handle);
+    using Duplicate = void (*)(HandleRec* from, HandleRec* to);
+
+    HandleObject* object;  // null once closed
+    const char* typeName;
+    uint32_t accessKey;  // 0 fits any request
+    Release release;
+    Duplicate duplicate;
+    HandleRec* nextFree;
+};
+
+consteval uint32_t HandleKey(const char (&text)[5]) {
+    return uint32_t(text[0]) << 24 | uint32_t(text[1]) << 16 | uint32_t(text[2]) << 8 | uint32_t(text[3]);
+}
+
+HandleRec* HandleCreateRec(HandleObject* object, const char* typeName, uint32_t accessKey, HandleRec::Release release,
+                           HandleRec::Duplicate duplicate);
+HandleObject* HandleGetObject(const HandleRec* handle, uint32_t accessKey);  // null for a null handle
+HandleRec* HandleDuplicateRec(HandleRec* handle);                            // null for a null handle
+void HandleClose(HandleRec* handle);
+void HandleCloseSafe(HandleRec* handle);  // allows null
+
+template <class H>
+H HandleCreate(HandleObject* object, const char* typeName, uint32_t accessKey, HandleRec::Release release = nullptr,
+               HandleRec::Duplicate duplicate = nullptr) {
+    return static_cast<H>(HandleCreateRec(object, typeName, accessKey, release, duplicate));
+}
+template <class Object>
+Object* HandleGet(const HandleRec* handle, uint32_t accessKey) {
+    return static_cast<Object*>(HandleGetObject(handle, accessKey));
+}
+template <class H>
+H HandleDuplicate(H handle) {
+    return static_cast<H>(HandleDuplicateRec(handle));
+}

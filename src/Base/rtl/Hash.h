@@ -1,0 +1,114 @@
+// A chained hash table through nodes that live inside the elements. It walks in the order of insertion, and its
+// buckets double when a chain grows long.
+//
+//     struct Font { uint32_t id; HashNode<Font> node; };
+//     Hash<Font, &Font::node, &Font::id> fonts;
+//     fonts.Insert(font);
+//     Font* seventh = fonts.Find(7);
+#pragma once
+
+#include <bit>
+#include <memory>
+#include <type_traits>
+
+#include "Base/rtl/List.h"
+#include "Base/rtl/Types.h"
+
+// The 32-bit hash that the program's tables share, over any bytes; pass a result back in to continue it.
+constexpr uint32_t kHashStart = 844963502;
+uint32_t HashComputeBytes(const void* data, size_t size, uint32_t start = kHashStart);
+
+// How a kind of key is hashed and compared.
+template <class Key>
+struct HashTraits {
+    static_assert(std::has_unique_object_representations_v<Key>, "its padding would count: specialise HashTraits");
+    static uint32_t Compute(const Key& key) { return HashComputeBytes(&key, sizeof key); }
+    static bool Equal(const Key& a, const Key& b) { return a == b; }
+};
+
+// Texts compare without the case of ASCII letters.
+template <>
+struct HashTraits<const char16_t*> {
+    static uint32_t Compute(const char16_t* key);
+    static bool Equal(const char16_t* a, const char16_t* b);
+};
+template <>
+struct HashTraits<char16_t*> : HashTraits<const char16_t*> {};
+
+template <class T>
+struct HashNode {
+    bool IsLinked() const { return order.IsLinked(); }
+    void Unlink() {
+        order.Unlink();
+        bucket.Unlink();
+    }
+
+    uint32_t hash = 0;
+    Link<T> order;
+    Link<T> bucket;
+};
+
+// Node and Key are pointers to the element's members: its node, and the value it is found by.
+template <class T, auto Node, auto Key>
+class Hash {
+    template <class Member, class Owner>
+    static HashTraits<std::decay_t<Member>> TraitsOf(Member Owner::*);
+    using Traits = decltype(TraitsOf(Key));
+
+    static Link<T>& Order(T* element) { return (element->*Node).order; }
+    static Link<T>& InBucket(T* element) { return (element->*Node).bucket; }
+    using Bucket = List<T, InBucket>;
+
+public:
+    explicit Hash(uint32_t buckets = 8, uint32_t bucketLimit = 1024)
+        : m_bucketCount(std::bit_ceil(buckets < 8 ? 8 : buckets)), m_bucketLimit(bucketLimit) {}
+
+    bool IsEmpty() const { return m_elements.IsEmpty(); }
+    uint32_t BucketCount() const { return m_bucketCount; }
+
+    void Insert(T* element) {
+        HashNode<T>& node = element->*Node;
+        node.hash = Traits::Compute(element->*Key);
+        if (!m_buckets || IsCrowded(BucketOf(node.hash))) Rebuild(m_buckets ? 2 * m_bucketCount : m_bucketCount);
+        m_elements.InsertLast(element);
+        BucketOf(node.hash).InsertLast(element);
+    }
+    void Remove(T* element) { (element->*Node).Unlink(); }
+    void Clear() {
+        while (T* element = m_elements.First()) Remove(element);
+    }
+
+    template <class K>
+    T* Find(const K& key) const {
+        if (!m_buckets) return nullptr;
+        uint32_t hash = Traits::Compute(key);
+        for (T* element : BucketOf(hash))
+            if ((element->*Node).hash == hash && Traits::Equal(element->*Key, key)) return element;
+        return nullptr;
+    }
+
+    T* First() const { return m_elements.First(); }
+    T* Next(T* element) const { return m_elements.Next(element); }
+    auto begin() const { return m_elements.begin(); }
+    auto end() const { return m_elements.end(); }
+
+private:
+    Bucket& BucketOf(uint32_t hash) const { return m_buckets[hash & (m_bucketCount - 1)]; }
+
+    bool IsCrowded(const Bucket& bucket) const {
+        if (2 * m_bucketCount > m_bucketLimit) return false;
+        uint32_t length = 0;
+        for (T* element : bucket) length += element != nullptr;
+        return length >= 4;
+    }
+    void Rebuild(uint32_t count) {
+        m_buckets = std::make_unique<Bucket[]>(count);
+        m_bucketCount = count;
+        for (T* element : m_elements) BucketOf((element->*Node).hash).InsertLast(element);
+    }
+
+    List<T, Order> m_elements;
+    std::unique_ptr<Bucket[]> m_buckets;
+    uint32_t m_bucketCount;
+    uint32_t m_bucketLimit;
+};

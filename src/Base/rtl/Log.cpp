@@ -1,0 +1,167 @@
+#include "Base/rtl/Log.h"
+
+#include <atomic>
+#include <chrono>
+#include <memory>
+#include <thread>
+
+#include "Base/rtl/List.h"
+#include "Base/rtl/Lock.h"
+#include "Base/rtl/LogStore.h"
+#include "Base/rtl/Time.h"
+
+// Either a kept message or a reader's place among them.
+struct LogCursor {
+    bool IsCursor() const { return level == kLogNoMessage; }
+
+    Link<LogCursor> link;
+    int level;
+    bool hasReadNext = false;  // of a cursor: it returned the message right behind it
+    std::unique_ptr<char16_t, void (*)(void*)> text{nullptr, MemFree};
+};
+
+namespace {
+
+constexpr uint32_t kMaxText = 1024;
+constexpr uint32_t kRepeatMs = 10000;
+
+struct RecentMessage {
+    Link<RecentMessage> link;
+    const char* file;
+    int line;
+    uint32_t time;
+    char16_t text[kMaxText];
+};
+
+// Never destroyed: threads log until the process is gone.
+struct State {
+    OsCriticalSection lock;
+    std::atomic<LogCallback> callbacks[4];
+    List<LogCursor, &LogCursor::link> store;
+    uint32_t cursors = 0;
+    List<RecentMessage, &RecentMessage::link> recent;
+};
+State& s_log = *new State;
+
+void KeepMessage(int level, const char16_t* text) {
+    auto* message = new LogCursor{.link = {}, .level = level, .text = {StrDupW(text), MemFree}};
+    OsLockGuard hold(s_log.lock);
+    s_log.store.InsertLast(message);
+}
+
+// Frees the messages that every cursor has passed.
+void Prune() {
+    while (LogCursor* first = s_log.store.First()) {
+        if (first->IsCursor()) break;
+        delete first;
+    }
+}
+
+bool IsRepeat(const char* file, int line, const char16_t* text) {
+    uint32_t now = TimeGetMs();
+    OsLockGuard hold(s_log.lock);
+    while (RecentMessage* oldest = s_log.recent.First()) {
+        if (now - oldest->time < kRepeatMs) break;
+        delete oldest;
+    }
+    for (RecentMessage* message : s_log.recent)
+        if (message->file == file && message->line == line && StrCmpW(message->text, text) == 0) return true;
+    auto* message = new RecentMessage{.link = {}, .file = file, .line = line, .time = now, .text = {}};
+    StrCopyW(message->text, text, kMaxText);
+    s_log.recent.InsertLast(message);
+    return false;
+}
+
+void FormatWide(char16_t (&text)[kMaxText], const char* format, StrArgs args) {
+    char narrow[kMaxText];
+    StrVPrintfA(narrow, kMaxText, format, args);
+    OsStrAnsiToWide(text, narrow, kMaxText);
+}
+
+void CheckCall(int level, const void* format) { EdCheck(format && level >= 0 && level <= 3); }
+
+}  // namespace
+
+void LogDispatch(int level, const char16_t* text) {
+    for (std::atomic<LogCallback>& slot : s_log.callbacks)
+        if (LogCallback callback = slot) callback(level, text);
+}
+
+void LogVPrintf(int level, const char* format, StrArgs args) {
+    CheckCall(level, format);
+    char16_t text[kMaxText];
+    FormatWide(text, format, args);
+    LogDispatch(level, text);
+}
+
+void LogVPrintfW(int level, const char16_t* format, StrArgs args) {
+    CheckCall(level, format);
+    char16_t text[kMaxText];
+    StrVPrintfW(text, kMaxText, format, args);
+    LogDispatch(level, text);
+}
+
+void LogVPrintfOnce(int level, const char* file, int line, const char* format, StrArgs args) {
+    CheckCall(level, format);
+    char16_t text[kMaxText];
+    FormatWide(text, format, args);
+    if (!IsRepeat(file, line, text)) LogDispatch(level, text);
+}
+
+void LogAddCallback(LogCallback callback) {
+    EdCheck(callback);
+    OsLockGuard hold(s_log.lock);
+    for (std::atomic<LogCallback>& slot : s_log.callbacks) {
+        if (slot) continue;
+        slot = callback;
+        return;
+    }
+}
+
+void LogRemoveCallback(LogCallback callback) {
+    OsLockGuard hold(s_log.lock);
+    for (std::atomic<LogCallback>& slot : s_log.callbacks)
+        if (slot == callback) slot = nullptr;
+}
+
+LogCursor* LogCursorOpen(uint32_t flags) {
+    auto* cursor = new LogCursor{.link = {}, .level = kLogNoMessage};
+    OsLockGuard hold(s_log.lock);
+    if (s_log.cursors++ == 0) LogAddCallback(KeepMessage);
+    flags& kLogFromOldest ? s_log.store.InsertFirst(cursor) : s_log.store.InsertLast(cursor);
+    return cursor;
+}
+
+const char16_t* LogCursorNext(LogCursor* cursor, int& level) {
+    EdCheck(cursor);
+    OsLockGuard hold(s_log.lock);
+    LogCursor* found = s_log.store.Next(cursor);
+    for (; found; found = s_log.store.Next(found)) {
+        if (found->IsCursor()) continue;
+        if (!cursor->hasReadNext) break;
+        cursor->hasReadNext = false;
+    }
+    s_log.store.InsertBefore(cursor, found);
+    Prune();
+    cursor->hasReadNext = found != nullptr;
+    level = found ? found->level : kLogNoMessage;
+    return found ? found->text.get() : nullptr;
+}
+
+void LogCursorClose(LogCursor* cursor) {
+    EdCheck(cursor);
+    OsLockGuard hold(s_log.lock);
+    delete cursor;
+    Prune();
+    if (--s_log.cursors == 0) LogRemoveCallback(KeepMessage);
+}
+
+void LogReadAll(void (*visitor)(int level, const char16_t* text, void* context), void* context) {
+    std::unique_lock<std::recursive_mutex> hold(s_log.lock.mutex, std::defer_lock);
+    for (int tries = 0; !hold.try_lock(); ++tries) {
+        if (tries == 100) return;
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    }
+    for (LogCursor* entry : s_log.store)
+        if (!entry->IsCursor()) visitor(entry->level, entry->text.get(), context);
+}

@@ -1,0 +1,38 @@
+// The log: formatted messages for up to four listeners. One of them keeps the messages in memory while a cursor is
+// open, for the crash report; nothing goes to disk in a normal run.
+#pragma once
+
+#include "Base/rtl/Str.h"
+
+// Levels: 0 a trace, 1 a notice, 2 a problem that was dealt with, 3 a serious one.
+void LogVPrintf(int level, const char* format, StrArgs args);
+void LogVPrintfW(int level, const char16_t* format, StrArgs args);
+void LogVPrintfOnce(int level, const char* file, int line, const char* format, StrArgs args);
+
+template <class... Args>
+void LogPrintf(int level, const char* format, const Args&... args) {
+    LogVPrintf(level, format, StrMakeArgs(args...));
+}
+template <class... Args>
+void LogPrintfW(int level, const char16_t* format, const Args&... args) {
+    LogVPrintfW(level, format, StrMakeArgs(args...));
+}
+// Drops a message that the same source line gave within the last 10 seconds:
+// LogPrintfOnce(2, __FILE__, __LINE__, "...")
+template <class... Args>
+void LogPrintfOnce(int level, const char* file, int line, const char* format, const Args&... args) {
+    LogVPrintfOnce(level, file, line, format, StrMakeArgs(args...));
+}
+void LogDispatch(int level, const char16_t* text);
+
+using LogCallback = void (*)(int level, const char16_t* text);
+void LogAddCallback(LogCallback callback);
+void LogRemoveCallback(LogCallback callback);
+
+// Reading the kept messages: a message lives until every cursor has passed it.
+struct LogCursor;
+enum LogCursorFlags : uint32_t { kLogFromOldest = 1 };
+constexpr int kLogNoMessage = 4;
+LogCursor* LogCursorOpen(uint32_t flags);
+const char16_t* LogCursorNext(LogCursor* cursor, int& level);  // null and kLogNoMessage at the end
+void LogCursorClose(LogCursor* cursor);

@@ -1,0 +1,30 @@
+// The heap, its byte helpers and the pools of small blocks. Every allocation names the file and line that made it,
+// so that the report of an exhausted heap can tell who asked last.
+#pragma once
+
+#include "Base/rtl/Types.h"
+
+enum MemFlags : uint32_t {
+    kMemInPlace = 1,  // MemRealloc: grow where the block stands, or fail
+    kMemZero = 2,     // MemAlloc: fill the block with zeros
+};
+
+// Never null: an exhausted heap ends the program with the report "Out of memory".
+void* MemAlloc(size_t size, uint32_t flags = 0, const char* file = __builtin_FILE(), int line = __builtin_LINE());
+
+// Null only with kMemInPlace, when the block cannot grow where it stands; it is then unchanged.
+void* MemRealloc(void* block, size_t size, uint32_t flags = 0, const char* file = __builtin_FILE(),
+                 int line = __builtin_LINE());
+
+void MemFree(void* block);
+size_t MemSize(const void* block);
+void* MemDup(const void* data, size_t size, uint32_t flags = 0, const char* file = __builtin_FILE(),
+             int line = __builtin_LINE());
+
+[[noreturn]] void MemOutOfMemory(const char* file, int line);
+
+int MemCompare(const void* a, const void* b, size_t size);  // -1, 0 or 1, by unsigned bytes
+size_t MemMove(void* to, const void* from, size_t size);    // the ranges may overlap
+void* MemCopy(void* to, const void* from, size_t size);     // they may not
+void MemFill(void* to, int value, size_t size);
+void MemZero(void* to, size_t size);

@@ -1,0 +1,21 @@
+// Random numbers: the calling thread's own generator, and a small one to embed where a sequence must repeat.
+// Neither is fit for secrets.
+#pragma once
+
+#include "Base/rtl/Types.h"
+
+void RandomSeedThread(uint32_t a, uint32_t b);  // 0 takes the default
+uint32_t RandomGetU32();
+int32_t RandomRangeInt(int32_t min, int32_t max);  // max is not reached
+float RandomGetFloat();                            // 0 to below 1
+float RandomRange(float min, float max);
+
+struct RandomPm {
+    uint32_t seed = 0;
+    uint32_t state = 0;
+};
+void RandomSeed(RandomPm& generator, uint32_t seed);
+void RandomReset(RandomPm& generator);
+uint32_t RandomNext(RandomPm& generator);      // 1 to 2^31 - 1
+float RandomNextFloat(RandomPm& generator);    // above 0, below 1
+uint32_t RandomNextRange(RandomPm& generator, uint32_t first, uint32_t last);  // both may come

@@ -1,0 +1,220 @@
+// The formatter behind StrPrintfA, StrPrintfW and the log. It allocates nothing and takes no lock, so that the crash
+// report can use it in a broken process.
+#include <cstdio>
+
+#include "Base/rtl/Str.h"
+#include "Base/rtl/StrUnicode.h"
+
+namespace {
+
+// One conversion of a format: %[flags][width][.precision][l]letter
+struct Spec {
+    bool isLeft = false, isZero = false, isAlternate = false;
+    char sign = 0;  // '+' or ' ' before positive numbers
+    int width = 0;
+    int precision = -1;
+    char letter = 0;
+};
+
+// Where the text goes: what doesn't fit is counted and dropped.
+template <class C>
+struct Sink {
+    void Put(C c) {
+        if (count < size) to[count] = c;
+        ++count;
+    }
+    void Repeat(C c, int times) {
+        for (; times > 0; --times) Put(c);
+    }
+    void PutA(const char* text, int length) {
+        for (int i = 0; i < length; ++i) Put(C(uint8_t(text[i])));
+    }
+
+    C* to;
+    size_t size;
+    size_t count = 0;
+};
+
+int DigitsOf(uint64_t value, unsigned base, bool isUpper, char* end) {
+    const char* digits = isUpper ? "0123456789ABCDEF" : "0123456789abcdef";
+    char* first = end;
+    for (; value; value /= base) *--first = digits[value % base];
+    return int(end - first);
+}
+
+template <class C>
+void PutNumber(Sink<C>& sink, const Spec& spec, const char* prefix, const char* digits, int length) {
+    int prefixLength = int(StrLenA(prefix));
+    int zeros = (spec.precision < 0 ? 1 : spec.precision) - length;
+    if (zeros < 0) zeros = 0;
+    if (spec.isZero && !spec.isLeft && spec.precision < 0 && zeros < spec.width - prefixLength - length)
+        zeros = spec.width - prefixLength - length;
+    int padding = spec.width - prefixLength - zeros - length;
+    if (!spec.isLeft) sink.Repeat(' ', padding);
+    sink.PutA(prefix, prefixLength);
+    sink.Repeat('0', zeros);
+    sink.PutA(digits, length);
+    if (spec.isLeft) sink.Repeat(' ', padding);
+}
+
+template <class C>
+void PutWhole(Sink<C>& sink, Spec spec, const StrArg& arg) {
+    char buffer[72];
+    char* end = buffer + sizeof buffer;
+    uint64_t value = arg.number;
+    int unusedBits = arg.kind <= StrArg::Kind::kUnsigned ? 64 - 8 * arg.bytes : 0;
+    value = value << unusedBits >> unusedBits;
+    switch (spec.letter) {
+        case 'x':
+        case 'X': {
+            const char* prefix = !spec.isAlternate || !value ? "" : spec.letter == 'x' ? "0x" : "0X";
+            int length = DigitsOf(value, 16, spec.letter == 'X', end);
+            return PutNumber(sink, spec, prefix, end - length, length);
+        }
+        case 'o': {
+            int length = DigitsOf(value, 8, false, end);
+            return PutNumber(sink, spec, spec.isAlternate && value ? "0" : "", end - length, length);
+        }
+        case 'p': {
+            spec.precision = 2 * sizeof(void*);
+            int length = DigitsOf(value, 16, true, end);
+            return PutNumber(sink, spec, "", end - length, length);
+        }
+        case 'u': {
+            int length = DigitsOf(value, 10, false, end);
+            return PutNumber(sink, spec, "", end - length, length);
+        }
+        default: {
+            int64_t number = int64_t(value << unusedBits) >> unusedBits;
+            int length = DigitsOf(number < 0 ? 0 - uint64_t(number) : uint64_t(number), 10, false, end);
+            const char sign[2] = {number < 0 ? '-' : spec.sign, 0};
+            return PutNumber(sink, spec, sign, end - length, length);
+        }
+    }
+}
+
+template <class C>
+void PutReal(Sink<C>& sink, const Spec& spec, double value) {
+    char format[16], text[512];
+    size_t at = 0;
+    format[at++] = '%';
+    if (spec.isLeft) format[at++] = '-';
+    if (spec.isZero) format[at++] = '0';
+    if (spec.isAlternate) format[at++] = '#';
+    if (spec.sign) format[at++] = spec.sign;
+    for (char c : {'*', '.', '*', StrFindCharA("eEfgG", spec.letter) && spec.letter ? spec.letter : 'f', '\0'})
+        format[at++] = c;
+    int length = std::snprintf(text, sizeof text, format, spec.width, spec.precision, value);
+    sink.PutA(text, length < int(sizeof text) ? length : int(sizeof text) - 1);
+}
+
+template <class C, class D>
+void PutText(Sink<C>& sink, const Spec& spec, const D* text) {
+    auto put = [&](Sink<C>& out) {
+        for (int left = spec.precision; *text && left != 0;) {
+            C units[4];
+            size_t length = 1;
+            if constexpr (sizeof(C) == sizeof(D))
+                units[0] = C(*text++);
+            else
+                length = StrWriteCharacter(StrReadCharacter(text), units);
+            for (size_t i = 0; i < length && left != 0; ++i, --left) out.Put(units[i]);
+        }
+    };
+    const D* start = text;
+    Sink<C> measure{nullptr, 0};
+    if (spec.width) put(measure);
+    text = start;
+    int padding = spec.width - int(measure.count);
+    if (!spec.isLeft) sink.Repeat(' ', padding);
+    put(sink);
+    if (spec.isLeft) sink.Repeat(' ', padding);
+}
+
+template <class C>
+void PutArg(Sink<C>& sink, Spec spec, const StrArg& arg) {
+    switch (arg.kind) {
+        case StrArg::Kind::kTextA: return PutText(sink, spec, arg.textA ? arg.textA : "(null)");
+        case StrArg::Kind::kTextW: return PutText(sink, spec, arg.textW ? arg.textW : u"(null)");
+        case StrArg::Kind::kFloat: return PutReal(sink, spec, arg.real);
+        case StrArg::Kind::kPointer:
+            if (!StrFindCharA("xXudi", spec.letter)) spec.letter = 'p';
+            return PutWhole(sink, spec, arg);
+        default: break;
+    }
+    if (spec.letter != 'c' && spec.letter != 'C') return PutWhole(sink, spec, arg);
+    const char16_t character[2] = {char16_t(arg.bytes == 1 ? uint8_t(arg.number) : arg.number), 0};
+    PutText(sink, spec, character);
+}
+
+template <class C>
+size_t Format(C* to, size_t size, const C* format, StrArgs args) {
+    Sink<C> sink{to, size};
+    size_t next = 0;
+    auto takeInt = [&] { return next < args.size() ? int(args[next++].number) : 0; };
+    auto readInt = [&](const C*& at) {
+        if (*at == '*') return ++at, takeInt();
+        int value = 0;
+        for (; *at >= '0' && *at <= '9'; ++at)
+            if (value < 10000) value = 10 * value + (*at - '0');
+        return value;
+    };
+    while (*format) {
+        if (*format != '%') {
+            sink.Put(*format++);
+            continue;
+        }
+        ++format;
+        Spec spec;
+        for (;; ++format) {
+            if (*format == '-') spec.isLeft = true;
+            else if (*format == '0') spec.isZero = true;
+            else if (*format == '#') spec.isAlternate = true;
+            else if (*format == '+') spec.sign = '+';
+            else if (*format == ' ') spec.sign = spec.sign ? spec.sign : ' ';
+            else break;
+        }
+        spec.width = readInt(format);
+        if (spec.width < 0) {
+            spec.isLeft = true;
+            spec.width = -spec.width;
+        }
+        if (*format == '.') spec.precision = readInt(++format);
+        while (*format == 'l' || *format == 'h') ++format;  // the argument knows its own size
+        spec.letter = char(*format);
+        if (!*format) break;
+        ++format;
+        if (spec.letter == '%') sink.Put('%');
+        else if (next < args.size()) PutArg(sink, spec, args[next++]);
+    }
+    return sink.count;
+}
+
+template <class C>
+size_t FormatCut(C* to, size_t size, const C* format, StrArgs args) {
+    if (!size) return 0;
+    size_t length = Format(to, size, format, args);
+    if (length >= size) length = size - 1;
+    to[length] = 0;
+    return length;
+}
+
+template <class C>
+void Append(Array<C>& text, const C* format, StrArgs args) {
+    if (!text.IsEmpty() && !text.Last()) text.RemoveLast();
+    uint32_t count = text.Count();
+    size_t size = Format<C>(nullptr, 0, format, args) + 1;
+    text.SetCount(count + uint32_t(size));
+    FormatCut(text.Data() + count, size, format, args);
+}
+
+}  // namespace
+
+size_t StrVPrintfA(char* to, size_t size, const char* format, StrArgs args) {
+    return FormatCut(to, size, format, args);
+}
+size_t StrVPrintfW(char16_t* to, size_t size, const char16_t* format, StrArgs args) {
+    return FormatCut(to, size, format, args);
+}
+void StrVAppendfA(Array<char>& text, const char* format, StrArgs args) { Append(text, format, args); }
+void StrVAppendfW(Array<char16_t>& text, const char16_t* format, StrArgs args) { Append(text, format, args); }

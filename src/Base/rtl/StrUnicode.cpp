@@ -1,0 +1,58 @@
+#include "Base/rtl/StrUnicode.h"
+
+namespace {
+
+// What Windows-1252 has at 0x80 to 0x9F; its five gaps stay as they are.
+constexpr char16_t kWindows1252[32] = {
+    0x20AC, 0x81,   0x201A, 0x0192, 0x201E, 0x2026, 0x2020, 0x2021, 0x02C6, 0x2030, 0x0160,
+    0x2039, 0x0152, 0x8D,   0x017D, 0x8F,   0x90,   0x2018, 0x2019, 0x201C, 0x201D, 0x2022,
+    0x2013, 0x2014, 0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, 0x9D,   0x017E, 0x0178,
+};
+
+constexpr bool IsValid(char32_t c, int length) {
+    constexpr char32_t kFirst[5] = {0, 0, 0x80, 0x800, 0x10000};
+    return c >= kFirst[length] && c <= 0x10FFFF && (c < 0xD800 || c > 0xDFFF);
+}
+
+}  // namespace
+
+char32_t StrReadCharacter(const char*& text) {
+    uint8_t first = uint8_t(*text++);
+    if (first < 0x80) return first;
+    int length = first >= 0xF0 ? 4 : first >= 0xE0 ? 3 : 2;
+    char32_t c = first & (0x7F >> length);
+    int read = 1;
+    for (; read < length && (text[read - 1] & 0xC0) == 0x80; ++read) c = c << 6 | (text[read - 1] & 0x3F);
+    if (first >= 0xC0 && first < 0xF8 && read == length && IsValid(c, length)) {
+        text += length - 1;
+        return c;
+    }
+    return first < 0xA0 ? kWindows1252[first - 0x80] : first;
+}
+
+char32_t StrReadCharacter(const char16_t*& text) {
+    char32_t c = *text++;
+    if ((c & 0xFC00) != 0xD800 || (*text & 0xFC00) != 0xDC00) return c;
+    return 0x10000 + ((c & 0x3FF) << 10) + (*text++ & 0x3FF);
+}
+
+size_t StrWriteCharacter(char32_t c, char* out) {
+    if (c < 0x80) {
+        *out = char(c);
+        return 1;
+    }
+    size_t length = c < 0x800 ? 2 : c < 0x10000 ? 3 : 4;
+    for (size_t i = length - 1; i; --i, c >>= 6) out[i] = char(0x80 | (c & 0x3F));
+    out[0] = char((0xF00 >> length & 0xFF) | c);
+    return length;
+}
+
+size_t StrWriteCharacter(char32_t c, char16_t* out) {
+    if (c < 0x10000) {
+        *out = char16_t(c);
+        return 1;
+    }
+    out[0] = char16_t(0xD7C0 + (c >> 10));
+    out[1] = char16_t(0xDC00 + (c & 0x3FF));
+    return 2;
+}

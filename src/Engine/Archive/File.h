@@ -1,0 +1,44 @@
+// Files. A name is a path, or a number in the data archive written as two or three characters that no path can have;
+// everything that takes a name takes both.
+#pragma once
+
+#include "Base/rtl/Handle.h"
+
+struct HFileRec : HandleRec {};
+using HFile = HFileRec*;
+struct HArchiveRec : HandleRec {};
+using HArchive = HArchiveRec*;
+
+enum FileOpenFlags : uint32_t { kFileRead = 1, kFileWrite = 2 };
+
+// Names for numbers.
+struct FileName {
+    char16_t text[4];
+    operator const char16_t*() const { return text; }
+};
+FileName FileIdToName(uint32_t id);
+FileName FileIdStreamToName(uint32_t id, uint8_t stream);
+uint32_t FileNameGetId(const char16_t* name);  // 0: a path
+uint32_t FileNameParseId(const char16_t* name, uint8_t& stream);
+
+// Open files close with HandleClose. `error` (optional) gets a file error code.
+HFile FileOpen(const char16_t* name, uint32_t flags, int* error = nullptr);
+HFile FileOpenId(uint32_t id, uint32_t flags, int* error = nullptr);
+bool FileIsReady(HFile file);
+const void* FileGetData(HFile file, uint32_t& size);  // the whole contents; give every pointer back
+void FileReleaseData(HFile file, const void* data);
+const char16_t* FileGetText(HFile file, uint32_t& length);  // the same, as UTF-16 behind a byte-order mark
+void FileSetData(HFile file, const void* data, uint32_t size);  // replaces the contents
+bool FileDelete(const char16_t* name, int* error = nullptr);
+
+// Archives. Where an archive is asked for, null is the default one.
+using FileArchiveProgress = void (*)(uint32_t done, uint32_t total);
+HArchive FileArchiveOpen(const char16_t* path, uint32_t flags, int* error = nullptr,
+                         FileArchiveProgress progress = nullptr);
+void FileArchiveSetDefault(HArchive archive);
+HFile FileArchiveOpenFile(HArchive archive, uint32_t id, uint8_t stream, uint32_t flags, int* error = nullptr);
+bool FileArchiveHasName(HArchive archive, const char16_t* name);
+bool FileArchiveHasStream(HArchive archive, uint32_t id, uint8_t stream);
+bool FileArchiveRemoveId(HArchive archive, uint32_t id);
+bool FileArchiveGetIdRange(HArchive archive, uint32_t id, uint32_t& lowest, uint32_t& highest);
+void FileArchiveSetAutoCommit(HArchive archive, bool on);

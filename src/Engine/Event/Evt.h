@@ -1,0 +1,100 @@
+// The event system. All work of the game runs inside an event context, step by step, always on the same thread: window
+// input, then every event queued so far, then the frame. Other threads hand data to the game with EvtPost, and in no
+// other way.
+#pragma once
+
+#include "Base/rtl/Types.h"
+
+struct EvtContext;
+
+enum class EvtType : uint32_t {
+    kActivate = 0,     // EvtNumber: active
+    kElapsed = 1,      // EvtNumber: ms; once a step
+    kFrame = 2,        // EvtNumber: ms; once a step, when the queue is empty
+    kChar = 3,         // this and the other input events: EvtInput.h
+    kStart = 4,        // EvtStart; a context's first event
+    kCapture = 5,      // EvtNumber
+    kQuit = 6,
+    kFrameMismatch = 7,
+    kAppMessage0 = 8,
+    kAppMessage1 = 9,
+    kImeFirst = 10,
+    kImeLast = 18,
+    kKeyDown = 20,
+    kKeyUp = 21,
+    kFocusLost = 22,
+    kMouseDown = 23,
+    kMouseDoubleClick = 24,
+    kMouseLeave = 25,
+    kMouseMove = 26,
+    kMouseUp = 27,
+    kMouseWheel = 28,
+    kWindowMoved = 29,
+    kMessage = 30,     // EvtMessage
+    kFocusGained = 31,
+    kWindowSize = 32,
+    kTimer = 34,       // EvtTimerData; only timer procedures see it
+    kRequestDone = 35,
+    kFrameCheck = 36,
+};
+
+enum EvtMask : uint32_t { kEvtReplayed = 1, kEvtLive = 2 };
+
+// The sums that a frame leaves behind; a replay compares them. Frame handlers add to them.
+struct EvtFrameResult {
+    uint32_t checkA;
+    uint32_t checkB;
+    uint32_t idleWaitMs;
+};
+
+struct EvtInfo {
+    uint32_t mask;
+    EvtType type;
+    uint32_t size;  // of the data
+    bool* stop;     // set it to keep handlers of lower priority from running
+    EvtFrameResult* result;  // frame events only
+};
+using EvtHandler = void (*)(const EvtInfo& info, const void* data);
+
+struct EvtNumber {
+    uint32_t value;
+};
+struct EvtStart {  // the caller's data follows
+    uint64_t fileTime;
+    uint32_t startMs;
+    uint32_t size;
+};
+struct EvtMessage {  // the message's bytes follow
+    uint32_t id;
+    uint32_t tag;
+    uint32_t size;
+};
+struct EvtTimerData {
+    UserWord user;
+    float elapsedSeconds;
+    uint64_t elapsedMs;
+};
+
+// The program's life. The start handler runs on the game thread with a copy of the data.
+void EvtRegister();  // its context slot; once, before the first context
+void EvtRunMain(EvtHandler start, uint32_t size, const void* data, const char16_t* recordPath = nullptr);
+void EvtRunPlayback(EvtHandler start, const char16_t* path);
+void EvtQuit();
+void EvtQuitContext();
+void EvtSetFrameRate(uint32_t framesPerSecond);  // 0: as fast as it goes
+void EvtSetExitHook(void (*procedure)());        // runs once, when the game's context ends
+
+// On the calling thread's context.
+EvtContext* EvtGetContext();
+bool EvtIsPlayback();
+void EvtSetMapId(uint32_t id);  // for crash reports
+void EvtHandlerAdd(EvtType type, EvtHandler handler, int32_t priority = 0);  // the highest runs first
+void EvtHandlerRemove(EvtType type, EvtHandler handler);
+void EvtTimerAdd(EvtHandler procedure, UserWord user, float seconds);  // fires once
+void EvtTimerRemove(EvtHandler procedure, UserWord user);
+
+// From any thread. The bytes arrive as an event of type kMessage; false: the context is quitting.
+bool EvtPost(EvtContext* context, uint32_t tag, uint32_t id, const void* data, uint32_t size);
+bool EvtPostEx(EvtContext* context, uint32_t tag, uint32_t id, uint32_t count, const void* const* data,
+               const uint32_t* sizes);
+void EvtSignalRequest(EvtContext* context, uint32_t requestId);

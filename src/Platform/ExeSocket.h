@@ -1,0 +1,73 @@
+// TCP connections. Their owner is told of everything on the thread "W9xSock", with no lock held; sending works from any
+// thread and keeps what cannot go out at once.
+#pragma once
+
+#include "Base/rtl/Types.h"
+
+struct ExeSocket;
+
+// An IPv4 address as records and messages hold it; port and address are in network byte order.
+struct SocketAddress {
+    uint16_t family;  // 2
+    uint16_t port;
+    uint32_t address;
+    uint8_t zero[16];
+};
+static_assert(sizeof(SocketAddress) == 24);
+
+enum class SocketCode : uint32_t {
+    kFailed = 0,     // the connection was not made; no socket
+    kConnected = 1,  // answer false to close it at once
+    kClosed = 2,     // call SocketDestroy, now or later
+    kData = 4,       // answer false to shut it down
+    kSent = 5,
+};
+
+struct SocketConnectRecord {  // kFailed, kConnected
+    UserWord user;
+    SocketAddress peer;
+    uint32_t firstByte;  // of the data given to SocketConnect
+};
+struct SocketDataRecord {  // kData
+    const uint8_t* data;
+    uint32_t size;
+    uint32_t consumed;  // the owner sets it; the rest comes again, with more behind it
+};
+struct SocketSentRecord {  // kSent
+    UserWord user;
+    const void* data;
+    uint32_t size;
+};
+union SocketRecord {
+    SocketConnectRecord connect;
+    SocketDataRecord data;
+    SocketSentRecord sent;
+};
+// `owner` is a word that the owner keeps in the socket, 0 at first. `record` is null for kClosed.
+using SocketOwnerCallback = bool (*)(ExeSocket* socket, SocketCode code, SocketRecord* record, UserWord& owner);
+
+// `id` is set before the owner is called. `data` goes out first when the connection is made. A buffer size of 0 leaves
+// the system's own. The owner always hears how it went, also when this fails at once.
+int SocketConnect(uint32_t& id, const SocketAddress& address, SocketOwnerCallback owner, UserWord user,
+                  const void* data, uint32_t size, uint32_t sendBuffer = 0, uint32_t receiveBuffer = 0);
+void SocketKick(SocketOwnerCallback owner, uint32_t id);  // settle a pending connection; 0: all of the owner's
+bool SocketSend(ExeSocket* socket, const void* data, uint32_t size);  // false: closed
+bool SocketSendNotify(ExeSocket* socket, const void* data, uint32_t size, UserWord user);
+void SocketShutdown(ExeSocket* socket, bool notify);
+void SocketDestroy(ExeSocket* socket);
+void SocketSetNagle(ExeSocket* socket, bool on);
+
+// Addresses and host names.
+bool ExeAddrParse(SocketAddress& address, const char16_t* text, uint32_t defaultPort);
+enum class ExeAddrFormat : uint32_t { kHost, kHostAndPort };
+size_t ExeAddrToString(const SocketAddress& address, char16_t* out, size_t size, ExeAddrFormat format);
+int ExeAddrCompare(const SocketAddress& a, const SocketAddress& b);
+bool ExeAddrSameHost(const SocketAddress& a, const SocketAddress& b);
+uint16_t ExeAddrGetPort(const SocketAddress& address);
+void SocketHtons(uint16_t port, SocketAddress& address);
+
+// Called on the thread "ExeLookup"; count 0: not found, or cancelled. The addresses live as long as the call.
+using ExeLookupCallback = void (*)(UserWord user, const char16_t* host, uint32_t count,
+                                   const SocketAddress* addresses);
+void ExeAddrLookup(uint32_t& id, ExeLookupCallback callback, const char16_t* host, uint32_t defaultPort, UserWord user);
+void ExeAddrLookupCancel(ExeLookupCallback callback, uint32_t id);  // 0: all of the callback's

@@ -1,0 +1,22 @@
+// Named threads. All live ones are in one list, which the deadlock report walks.
+#pragma once
+
+#include "Base/rtl/List.h"
+#include "Base/rtl/Lock.h"
+#include "Base/rtl/Types.h"
+#include "Host/HostThread.h"
+
+struct ExeThreadRecord {
+    Link<ExeThreadRecord> link;
+    uint32_t (*procedure)(ExeThreadRecord& self);  // returns the thread's exit code
+    HostThread* handle;
+    UserWord data;
+    char16_t name[16];
+};
+using ExeThreadProc = uint32_t (*)(ExeThreadRecord& self);
+
+// The caller owns the handle: HostThreadWait, then HostThreadClose.
+HostThread* ThreadCreate(ExeThreadProc procedure, UserWord data, const char16_t* name);
+
+// Calls the visitor for each named thread, under the list's lock.
+void ExeThreadVisit(void (*visitor)(ExeThreadRecord& thread, void* context), void* context);
