@@ -67,7 +67,6 @@ uint16_t ExeAddrGetPort(const SocketAddress& address);
 void SocketHtons(uint16_t port, SocketAddress& address);
 
 // Called on the thread "ExeLookup"; count 0: not found, or cancelled. The addresses live as long as the call.
-using ExeLookupCallback = void (*)(UserWord user, const char16_t* host, uint32_t count,
-                                   const SocketAddress* addresses);
+using ExeLookupCallback = void (*)(UserWord user, const char16_t* host, uint32_t count, const SocketAddress* addresses);
 void ExeAddrLookup(uint32_t& id, ExeLookupCallback callback, const char16_t* host, uint32_t defaultPort, UserWord user);
 void ExeAddrLookupCancel(ExeLookupCallback callback, uint32_t id);  // 0: all of the callback's

@@ -82,8 +82,8 @@ HandleObject* HandleGetObject(const HandleRec* handle, uint32_t accessKey) {
 HandleRec* HandleDuplicateRec(HandleRec* handle) {
     if (!handle) return nullptr;
     EdCheck(handle->object);
-    HandleRec* copy = HandleCreateRec(handle->object, handle->typeName, handle->accessKey, handle->release,
-                                      handle->duplicate);
+    HandleRec* copy =
+        HandleCreateRec(handle->object, handle->typeName, handle->accessKey, handle->release, handle->duplicate);
     if (copy->duplicate) copy->duplicate(handle, copy);
     return copy;
 }

@@ -63,7 +63,7 @@ void MemOutOfMemory(const char* file, int line) {
     std::thread::id nobody;
     std::thread::id self = std::this_thread::get_id();
     if (!s_outOfMemoryThread.compare_exchange_strong(nobody, self)) {
-        if (nobody == self) std::_Exit(1);  // the report itself ran out
+        if (nobody == self) std::_Exit(1);                            // the report itself ran out
         for (;;) std::this_thread::sleep_for(std::chrono::hours(1));  // another thread reports and ends the process
     }
     EdAssert("Out of memory", file, line);

@@ -16,6 +16,6 @@ struct RandomPm {
 };
 void RandomSeed(RandomPm& generator, uint32_t seed);
 void RandomReset(RandomPm& generator);
-uint32_t RandomNext(RandomPm& generator);      // 1 to 2^31 - 1
-float RandomNextFloat(RandomPm& generator);    // above 0, below 1
+uint32_t RandomNext(RandomPm& generator);                                      // 1 to 2^31 - 1
+float RandomNextFloat(RandomPm& generator);                                    // above 0, below 1
 uint32_t RandomNextRange(RandomPm& generator, uint32_t first, uint32_t last);  // both may come

@@ -189,9 +189,7 @@ const char16_t* StrFindCharW(const char16_t* text, char16_t c, size_t limit) { r
 const char* StrFindLastCharA(const char* text, char c) { return FindLastChar(text, c); }
 const char16_t* StrFindLastCharW(const char16_t* text, char16_t c) { return FindLastChar(text, c); }
 const char* StrFindA(const char* text, const char* pattern) { return Find<char, Same>(text, pattern); }
-const char16_t* StrFindW(const char16_t* text, const char16_t* pattern) {
-    return Find<char16_t, Same>(text, pattern);
-}
+const char16_t* StrFindW(const char16_t* text, const char16_t* pattern) { return Find<char16_t, Same>(text, pattern); }
 const char* StrFindIA(const char* text, const char* pattern) { return Find<char, ToLower>(text, pattern); }
 const char16_t* StrFindIW(const char16_t* text, const char16_t* pattern) {
     return Find<char16_t, ToLower>(text, pattern);
@@ -204,9 +202,7 @@ int StrCmpIW(const char16_t* a, const char16_t* b, size_t limit) { return Compar
 
 void StrCopyA(char* to, const char* from, size_t size) { Copy<char, Same>(to, from, size); }
 void StrCopyW(char16_t* to, const char16_t* from, size_t size) { Copy<char16_t, Same>(to, from, size); }
-size_t StrCopyCountW(char16_t* to, const char16_t* from, size_t size) {
-    return Copy<char16_t, Same>(to, from, size);
-}
+size_t StrCopyCountW(char16_t* to, const char16_t* from, size_t size) { return Copy<char16_t, Same>(to, from, size); }
 void StrCopyLowerW(char16_t* to, const char16_t* from, size_t size) { Copy<char16_t, ToLower>(to, from, size); }
 void StrLowerW(char16_t* text, size_t size) {
     for (; size > 1 && *text; --size, ++text) *text = ToLower(*text);

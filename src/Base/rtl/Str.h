@@ -55,8 +55,8 @@ char StrHexDigit(uint32_t value);
 bool StrTokenW(const char16_t*& cursor, char16_t* out, size_t size, const char16_t* delimiters);
 bool StrTokenArrayW(const char16_t*& cursor, Array<char16_t>& out, const char16_t* delimiters);
 
-// Between the two widths. Narrow text is UTF-8; bytes that aren't valid UTF-8 count as Windows-1252. What doesn't fit is
-// cut between characters. The results count the units written before the terminator.
+// Between the two widths. Narrow text is UTF-8; bytes that aren't valid UTF-8 count as Windows-1252. What doesn't fit
+// is cut between characters. The results count the units written before the terminator.
 size_t StrToAnsi(char* to, const char16_t* from, size_t size);
 size_t OsStrAnsiToWide(char16_t* to, const char* from, size_t size);
 
@@ -71,8 +71,7 @@ public:
     enum class Kind : uint8_t { kSigned, kUnsigned, kFloat, kTextA, kTextW, kPointer };
 
     template <class T>
-        requires(std::is_integral_v<T> || std::is_enum_v<T>)
-    StrArg(T value)
+    requires(std::is_integral_v<T> || std::is_enum_v<T>) StrArg(T value)
         : kind(std::is_signed_v<T> ? Kind::kSigned : Kind::kUnsigned), bytes(sizeof(T)), number(uint64_t(value)) {}
     StrArg(double value) : kind(Kind::kFloat), real(value) {}
     StrArg(const char* value) : kind(Kind::kTextA), textA(value) {}

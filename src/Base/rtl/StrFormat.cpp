@@ -167,12 +167,18 @@ size_t Format(C* to, size_t size, const C* format, StrArgs args) {
         ++format;
         Spec spec;
         for (;; ++format) {
-            if (*format == '-') spec.isLeft = true;
-            else if (*format == '0') spec.isZero = true;
-            else if (*format == '#') spec.isAlternate = true;
-            else if (*format == '+') spec.sign = '+';
-            else if (*format == ' ') spec.sign = spec.sign ? spec.sign : ' ';
-            else break;
+            if (*format == '-')
+                spec.isLeft = true;
+            else if (*format == '0')
+                spec.isZero = true;
+            else if (*format == '#')
+                spec.isAlternate = true;
+            else if (*format == '+')
+                spec.sign = '+';
+            else if (*format == ' ')
+                spec.sign = spec.sign ? spec.sign : ' ';
+            else
+                break;
         }
         spec.width = readInt(format);
         if (spec.width < 0) {
@@ -184,8 +190,10 @@ size_t Format(C* to, size_t size, const C* format, StrArgs args) {
         spec.letter = char(*format);
         if (!*format) break;
         ++format;
-        if (spec.letter == '%') sink.Put('%');
-        else if (next < args.size()) PutArg(sink, spec, args[next++]);
+        if (spec.letter == '%')
+            sink.Put('%');
+        else if (next < args.size())
+            PutArg(sink, spec, args[next++]);
     }
     return sink.count;
 }

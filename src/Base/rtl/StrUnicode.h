@@ -3,7 +3,8 @@
 
 #include "Base/rtl/Types.h"
 
-// Reads a character and moves on. A byte that isn't valid UTF-8 counts as Windows-1252, half a surrogate pair as itself.
+// Reads a character and moves on. A byte that isn't valid UTF-8 counts as Windows-1252, half a surrogate pair as
+// itself.
 char32_t StrReadCharacter(const char*& text);
 char32_t StrReadCharacter(const char16_t*& text);
 

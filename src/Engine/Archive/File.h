@@ -27,7 +27,7 @@ HFile FileOpenId(uint32_t id, uint32_t flags, int* error = nullptr);
 bool FileIsReady(HFile file);
 const void* FileGetData(HFile file, uint32_t& size);  // the whole contents; give every pointer back
 void FileReleaseData(HFile file, const void* data);
-const char16_t* FileGetText(HFile file, uint32_t& length);  // the same, as UTF-16 behind a byte-order mark
+const char16_t* FileGetText(HFile file, uint32_t& length);      // the same, as UTF-16 behind a byte-order mark
 void FileSetData(HFile file, const void* data, uint32_t size);  // replaces the contents
 bool FileDelete(const char16_t* name, int* error = nullptr);
 

@@ -8,12 +8,12 @@
 struct EvtContext;
 
 enum class EvtType : uint32_t {
-    kActivate = 0,     // EvtNumber: active
-    kElapsed = 1,      // EvtNumber: ms; once a step
-    kFrame = 2,        // EvtNumber: ms; once a step, when the queue is empty
-    kChar = 3,         // this and the other input events: EvtInput.h
-    kStart = 4,        // EvtStart; a context's first event
-    kCapture = 5,      // EvtNumber
+    kActivate = 0,  // EvtNumber: active
+    kElapsed = 1,   // EvtNumber: ms; once a step
+    kFrame = 2,     // EvtNumber: ms; once a step, when the queue is empty
+    kChar = 3,      // this and the other input events: EvtInput.h
+    kStart = 4,     // EvtStart; a context's first event
+    kCapture = 5,   // EvtNumber
     kQuit = 6,
     kFrameMismatch = 7,
     kAppMessage0 = 8,
@@ -30,10 +30,10 @@ enum class EvtType : uint32_t {
     kMouseUp = 27,
     kMouseWheel = 28,
     kWindowMoved = 29,
-    kMessage = 30,     // EvtMessage
+    kMessage = 30,  // EvtMessage
     kFocusGained = 31,
     kWindowSize = 32,
-    kTimer = 34,       // EvtTimerData; only timer procedures see it
+    kTimer = 34,  // EvtTimerData; only timer procedures see it
     kRequestDone = 35,
     kFrameCheck = 36,
 };
@@ -50,8 +50,8 @@ struct EvtFrameResult {
 struct EvtInfo {
     uint32_t mask;
     EvtType type;
-    uint32_t size;  // of the data
-    bool* stop;     // set it to keep handlers of lower priority from running
+    uint32_t size;           // of the data
+    bool* stop;              // set it to keep handlers of lower priority from running
     EvtFrameResult* result;  // frame events only
 };
 using EvtHandler = void (*)(const EvtInfo& info, const void* data);
@@ -87,7 +87,7 @@ void EvtSetExitHook(void (*procedure)());        // runs once, when the game's c
 // On the calling thread's context.
 EvtContext* EvtGetContext();
 bool EvtIsPlayback();
-void EvtSetMapId(uint32_t id);  // for crash reports
+void EvtSetMapId(uint32_t id);                                               // for crash reports
 void EvtHandlerAdd(EvtType type, EvtHandler handler, int32_t priority = 0);  // the highest runs first
 void EvtHandlerRemove(EvtType type, EvtHandler handler);
 void EvtTimerAdd(EvtHandler procedure, UserWord user, float seconds);  // fires once

@@ -1,8 +1,8 @@
-#include "Base/rtl/Str.h"
-
 #include <gtest/gtest.h>
 
 #include <string>
+
+#include "Base/rtl/Str.h"
 
 namespace {
 
@@ -31,9 +31,9 @@ TEST(Str, FormatsWithTheCLibrarysConversions) {
         {"[  a]", "[%3S]", u"a"},
         {"[\u20AC]", "[%s]", u"\u20AC"},
         {"[000000000000BEEF]", "[%p]", reinterpret_cast<const void*>(0xBEEF)},
-        {"[7]", "[%s]", 7},            // a format that names another kind
+        {"[7]", "[%s]", 7},  // a format that names another kind
         {"[100%]", "[%u%%]", 100},
-        {"[]", "[%s%s]", ""},          // or more than there are
+        {"[]", "[%s%s]", ""},  // or more than there are
     };
     for (const auto& [expected, format, arg] : cases) {
         char text[64];
