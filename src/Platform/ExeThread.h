@@ -9,9 +9,9 @@
 struct ExeThreadRecord {
     Link<ExeThreadRecord> link;
     uint32_t (*procedure)(ExeThreadRecord& self);  // returns the thread's exit code
-    HostThread* handle;
     UserWord data;
     char16_t name[16];
+    uint32_t id;  // the system's; 0 until the thread runs
 };
 using ExeThreadProc = uint32_t (*)(ExeThreadRecord& self);
 

@@ -1,0 +1,48 @@
+#include "Platform/ExeThread.h"
+
+#include "Base/rtl/Log.h"
+#include "Base/rtl/Str.h"
+
+namespace {
+
+// Never destroyed: threads come and go until the process is gone.
+struct ThreadList {
+    OsCriticalSection lock;
+    List<ExeThreadRecord, &ExeThreadRecord::link> threads;
+};
+ThreadList& s_list = *new ThreadList;
+
+uint32_t Run(void* argument) {
+    auto* self = static_cast<ExeThreadRecord*>(argument);
+    {
+        OsLockGuard hold(s_list.lock);
+        self->id = HostThreadId();
+    }
+    uint32_t exitCode = self->procedure(*self);
+    OsLockGuard hold(s_list.lock);
+    delete self;
+    return exitCode;
+}
+
+}  // namespace
+
+HostThread* ThreadCreate(ExeThreadProc procedure, UserWord data, const char16_t* name) {
+    auto* record = new ExeThreadRecord{.link = {}, .procedure = procedure, .data = data, .name = {}, .id = 0};
+    StrCopyW(record->name, name, std::size(record->name));
+    char narrowName[16];
+    StrToAnsi(narrowName, name, sizeof narrowName);
+
+    OsLockGuard hold(s_list.lock);
+    s_list.threads.InsertLast(record);
+    HostThread* thread = HostThreadStart(Run, record, narrowName);
+    if (!thread) {
+        LogPrintf(2, "No thread for %s", narrowName);
+        EdAssert("_beginthreadex");
+    }
+    return thread;
+}
+
+void ExeThreadVisit(void (*visitor)(ExeThreadRecord& thread, void* context), void* context) {
+    OsLockGuard hold(s_list.lock);
+    for (ExeThreadRecord* thread : s_list.threads) visitor(*thread, context);
+}
