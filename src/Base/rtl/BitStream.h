@@ -1,0 +1,33 @@
+// Fields of 0 to 32 bits packed into bytes, the least significant bit first.
+#pragma once
+
+#include <span>
+
+#include "Base/rtl/Array.h"
+
+// Reading past the data gives zeros and sets `isError`: decode a whole structure, then look at it.
+struct BitReader {
+    bool isError = false;
+    uint32_t heldBits = 0;
+    uint64_t held = 0;  // the next bit is the lowest
+    const uint8_t* cursor = nullptr;
+    const uint8_t* start = nullptr;
+    const uint8_t* end = nullptr;
+};
+
+void BitReaderClear(BitReader& reader);
+void BitReaderInit(BitReader& reader, std::span<const uint8_t> bytes);  // the bytes stay their owner's
+uint32_t BitReaderRead(BitReader& reader, uint32_t bits);
+bool BitReaderAtEnd(const BitReader& reader);
+size_t BitReaderBytesUsed(const BitReader& reader);  // a byte counts as soon as one of its bits is read
+
+struct BitWriter {
+    uint32_t pendingBits = 0;  // fewer than 8 between calls
+    uint64_t pending = 0;
+    Array<uint8_t>* target = nullptr;
+};
+
+void BitWriterClear(BitWriter& writer);
+void BitWriterInit(BitWriter& writer, Array<uint8_t>& target);
+void BitWriterWrite(BitWriter& writer, uint32_t bits, uint32_t value);
+void BitWriterFlush(BitWriter& writer);  // writes the last byte when it is not full

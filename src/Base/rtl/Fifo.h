@@ -1,0 +1,92 @@
+// A queue in one ring buffer that grows like an array: pushing and popping rarely allocate.
+#pragma once
+
+#include <memory>
+#include <utility>
+
+#include "Base/rtl/EdAssert.h"
+#include "Base/rtl/Mem.h"
+
+// The capacity for `needed` elements of a queue that holds `capacity`.
+uint32_t FifoGrowCapacity(uint32_t needed, uint32_t capacity, uint32_t& step);
+
+template <class T>
+class Fifo {
+public:
+    explicit Fifo(uint32_t growthStep = 0) : m_step(growthStep) {}
+    Fifo(Fifo&& other) noexcept { Swap(other); }
+    Fifo& operator=(Fifo other) noexcept {
+        Swap(other);
+        return *this;
+    }
+    ~Fifo() {
+        Clear();
+        MemFree(m_data);
+    }
+
+    uint32_t Count() const { return m_count; }
+    uint32_t Capacity() const { return m_capacity; }
+    bool IsEmpty() const { return m_count == 0; }
+
+    void Push(T value) {
+        Reserve(m_count + 1);
+        new (&At(m_count)) T(std::move(value));
+        ++m_count;
+    }
+    T Pop() {
+        T value = std::move(Front());
+        DropFront();
+        return value;
+    }
+    T& Front() {
+        EdCheck(m_count > 0);
+        return At(0);
+    }
+
+    // Makes room for `capacity` elements, then sets the count: too many go from the front, new ones come at the back.
+    void Resize(uint32_t capacity, uint32_t count) {
+        Reserve(capacity > count ? capacity : count);
+        while (m_count > count) DropFront();
+        for (; m_count < count; ++m_count) new (&At(m_count)) T();
+    }
+    void Clear() {
+        while (m_count) DropFront();
+    }
+    void Swap(Fifo& other) noexcept {
+        std::swap(m_data, other.m_data);
+        std::swap(m_capacity, other.m_capacity);
+        std::swap(m_first, other.m_first);
+        std::swap(m_count, other.m_count);
+        std::swap(m_step, other.m_step);
+    }
+
+private:
+    T& At(uint32_t index) {
+        uint32_t toEnd = m_capacity - m_first;
+        return m_data[index < toEnd ? m_first + index : index - toEnd];
+    }
+    void DropFront() {
+        std::destroy_at(&At(0));
+        if (++m_first == m_capacity) m_first = 0;
+        --m_count;
+    }
+    void Reserve(uint32_t needed) {
+        if (needed <= m_capacity) return;
+        uint32_t capacity = FifoGrowCapacity(needed, m_capacity, m_step);
+        T* data = static_cast<T*>(MemAlloc(size_t(capacity) * sizeof(T)));
+        for (uint32_t i = 0; i < m_count; ++i) {
+            new (&data[i]) T(std::move(At(i)));
+            std::destroy_at(&At(i));
+        }
+        MemFree(m_data);
+        m_data = data;
+        m_capacity = capacity;
+        m_first = 0;
+    }
+
+    T* m_data = nullptr;
+    uint32_t m_capacity = 0;
+    uint32_t m_first = 0;
+    uint32_t m_count = 0;
+    uint32_t m_step = 0;
+};

@@ -1,0 +1,42 @@
+// Small integer ids for objects: others keep an id instead of a pointer, and every look-up checks it.
+// Freed ids go out again, the latest first. Id 0 is the null id.
+#pragma once
+
+#include "Base/rtl/Array.h"
+
+template <class T>
+class IdMgr {
+public:
+    IdMgr() { m_slots.Add(nullptr); }
+
+    uint32_t Add(T* object) {
+        EdCheck(object);
+        if (m_freed.IsEmpty()) {
+            m_slots.Add(object);
+            return m_slots.Count() - 1;
+        }
+        uint32_t id = m_freed.Last();
+        m_freed.RemoveLast();
+        m_slots[id] = object;
+        return id;
+    }
+    T* Get(uint32_t id) const {  // null for id 0; a freed or unknown id is fatal
+        T* object = m_slots[id];
+        EdCheck(object || id == 0);
+        return object;
+    }
+    // The id stays taken; a look-up now gives `object`, which may be a marker of the owner's own.
+    void Replace(uint32_t id, T* object) {
+        EdCheck(object && Get(id));
+        m_slots[id] = object;
+    }
+    void Free(uint32_t id) {
+        EdCheck(Get(id));
+        m_slots[id] = nullptr;
+        m_freed.Add(id);
+    }
+
+private:
+    Array<T*> m_slots = Array<T*>(64);              // index = id; slot 0 stays null
+    Array<uint32_t> m_freed = Array<uint32_t>(64);  // a stack
+};

@@ -1,0 +1,60 @@
+// Memory for many small records of one type: it is taken in chunks and handed out again, the latest freed first.
+// It goes back to the heap all at once, with the pool. A pool has no lock.
+#pragma once
+
+#include <algorithm>
+#include <memory>
+#include <utility>
+
+#include "Base/rtl/Mem.h"
+
+template <class T>
+class Pool {
+public:
+    Pool() = default;
+    Pool(const Pool&) = delete;
+    Pool& operator=(const Pool&) = delete;
+    ~Pool() { Destroy(); }
+
+    template <class... Args>
+    T* Alloc(Args&&... args) {
+        if (!m_free) Refill();
+        Block* block = std::exchange(m_free, m_free->nextFree);
+        return new (block) T(std::forward<Args>(args)...);
+    }
+    void FreeBlock(T* element) {
+        std::destroy_at(element);
+        m_free = new (element) Block{m_free};
+    }
+    // Frees the memory of all elements, also of those in use; they are not destroyed first.
+    void Destroy() {
+        while (m_chunks) MemFree(std::exchange(m_chunks, m_chunks->next));
+        m_free = nullptr;
+        m_chunkBlocks = 0;
+    }
+
+private:
+    union Block {
+        Block* nextFree;
+        alignas(T) std::byte element[sizeof(T)];
+    };
+    struct alignas(std::max_align_t) Chunk {
+        Chunk* next;
+    };
+
+    // Chunks start at about 256 bytes and double.
+    void Refill() {
+        constexpr uint32_t kFewest = std::max<uint32_t>(1, 256 / sizeof(Block));
+        constexpr uint32_t kMost = std::max<uint32_t>(512, 32768 / sizeof(Block));
+        m_chunkBlocks = std::clamp(2 * m_chunkBlocks, kFewest, kMost);
+        auto* chunk = static_cast<Chunk*>(
+            MemAlloc(sizeof(Chunk) + m_chunkBlocks * sizeof(Block), 0, __PRETTY_FUNCTION__, 0));  // names the type
+        m_chunks = new (chunk) Chunk{m_chunks};
+        auto* blocks = reinterpret_cast<Block*>(chunk + 1);
+        for (uint32_t i = 0; i < m_chunkBlocks; ++i) m_free = new (&blocks[i]) Block{m_free};
+    }
+
+    Block* m_free = nullptr;
+    Chunk* m_chunks = nullptr;
+    uint32_t m_chunkBlocks = 0;
+};

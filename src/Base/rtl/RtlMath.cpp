@@ -1,0 +1,141 @@
+#include "Base/rtl/RtlMath.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+namespace {
+
+using Table = std::array<uint32_t, 256>;
+
+constexpr double Sqrt(double x) {
+    double root = x;
+    for (int i = 0; i < 8; ++i) root = (root + x / root) / 2;
+    return root;
+}
+
+constexpr Table kRecip = [] {
+    Table table{};
+    for (int i = 0; i < 256; ++i) table[i] = uint32_t((2 / (1 + (i + 0.5) / 256) - 1) * 0x1p23 + 0.5);
+    return table;
+}();
+
+// The tables of the roots hold the bits of the result for the end of each range of inputs, counted from 0.5.
+constexpr uint32_t kHalf = 0x3F000000;
+
+template <bool kReciprocal>
+constexpr Table kRoot = [] {
+    Table table{};
+    for (uint32_t i = 0; i < 256; ++i) {
+        double root = Sqrt(std::bit_cast<float>(kHalf + i * 0x10000 + 0xFFFF));
+        table[i] = std::bit_cast<uint32_t>(float(kReciprocal ? 1 / root : root)) - kHalf;
+    }
+    return table;
+}();
+
+}  // namespace
+
+float MathFastRecip(float x) {
+    uint32_t bits = std::bit_cast<uint32_t>(x);
+    return std::bit_cast<float>(kRecip[(bits & 0x7FFFFF) >> 15] - (bits & 0xFF800000) + 0x7E800001);
+}
+float MathFastRsqrt(float x) {
+    uint32_t bits = std::bit_cast<uint32_t>(x);
+    return std::bit_cast<float>(kRoot<true>[bits >> 16 & 0xFF] - (bits >> 24) * 0x800000 + 0x5E800000);
+}
+float MathFastSqrt(float x) {
+    uint32_t bits = std::bit_cast<uint32_t>(x);
+    return std::bit_cast<float>(kRoot<false>[bits >> 16 & 0xFF] + (((bits >> 24) + 63) << 23));
+}
+
+Vec2 Vec2Normalize(Vec2 v) { return Vec2Scale(v, MathFastRsqrt(Vec2Dot(v, v))); }
+Vec3 Vec3Normalize(const Vec3& v) { return Vec3Scale(v, MathFastRsqrt(Vec3Dot(v, v))); }
+
+bool MathVec2NormalizeInPlace(Vec2& v) {
+    float length = std::sqrt(Vec2Dot(v, v));
+    if (length == 0) return false;
+    v = {v.x / length, v.y / length};
+    return true;
+}
+bool MathVec3NormalizeInPlace(Vec3& v) {
+    float length = std::sqrt(Vec3Dot(v, v));
+    if (length == 0) return false;
+    v = Vec3DivScalar(v, length);
+    return true;
+}
+Vec2 MathVec2Normalize(Vec2 v) { return MathVec2NormalizeInPlace(v) ? v : Vec2{}; }
+Vec3 MathVec3Normalize(const Vec3& v) {
+    Vec3 unit = v;
+    return MathVec3NormalizeInPlace(unit) ? unit : Vec3{};
+}
+
+Vec4 MathPlaneFromPoints(const Vec3& p, const Vec3& q, const Vec3& r) {
+    Vec3 normal = MathVec3Normalize(Vec3Cross(Vec3Sub(r, q), Vec3Sub(p, q)));
+    return {normal.x, normal.y, normal.z, -Vec3Dot(normal, p)};
+}
+
+Vec3 MathClosestPointOnSegment3d(const Vec3& p, const Vec3& a, const Vec3& b) {
+    Vec3 ab = Vec3Sub(b, a);
+    float t = Vec3Dot(Vec3Sub(p, a), ab);
+    float lengthSquared = Vec3LengthSquared(ab);
+    if (t <= 0) return a;
+    return t >= lengthSquared ? b : Vec3Add(a, Vec3Scale(ab, t / lengthSquared));
+}
+
+float MathDistSqPointSegment2d(Vec2 p, Vec2 a, Vec2 b) {
+    float t;
+    return MathDistSqPointSegment2dT(p, a, b, t);
+}
+
+float MathDistSqPointSegment2dT(Vec2 p, Vec2 a, Vec2 b, float& t) {
+    Vec2 ab = Vec2Sub(b, a);
+    float lengthSquared = Vec2Dot(ab, ab);
+    t = lengthSquared > 0 ? std::clamp(Vec2Dot(Vec2Sub(p, a), ab) / lengthSquared, 0.0f, 1.0f) : 1;
+    Vec2 away = Vec2Sub(p, Vec2Add(a, Vec2Scale(ab, t)));
+    return Vec2Dot(away, away);
+}
+
+bool MathSegmentsIntersect2d(Vec2 p, Vec2 dp, Vec2 q, Vec2 dq) {
+    float cross = Vec2Cross(dp, dq);
+    float along = Vec2Cross(dq, Vec2Sub(p, q));
+    float across = Vec2Cross(dp, Vec2Sub(p, q));
+    auto isWithin = [cross](float value) {
+        return cross > 0 ? value >= 0 && value <= cross : value <= 0 && value >= cross;
+    };
+    return cross != 0 && isWithin(along) && isWithin(across);
+}
+
+bool MathIntersectLines2d(Vec2 p1, Vec2 d1, Vec2 p2, Vec2 d2, float& t1, float& t2) {
+    float cross = Vec2Cross(d1, d2);
+    if (cross == 0) return false;
+    Vec2 between = Vec2Sub(p1, p2);
+    t1 = Vec2Cross(d2, between) / cross;
+    t2 = Vec2Cross(d1, between) / cross;
+    return true;
+}
+
+bool MathIntersectLineCircle2dRoots(const Circle& circle, Vec2 p, Vec2 d, float& t1, float& t2) {
+    Vec2 from = Vec2Sub(p, circle.center);
+    float a = Vec2Dot(d, d);
+    float b = Vec2Dot(d, from);
+    float discriminant = b * b - a * (Vec2Dot(from, from) - circle.radius * circle.radius);
+    if (a == 0 || discriminant < 0) return false;
+    float root = std::sqrt(discriminant);
+    t1 = (-b - root) / a;
+    t2 = (-b + root) / a;
+    return true;
+}
+
+bool MathIntersectLineCircle2d(const Circle& circle, Vec2 p, Vec2 d, float& t1, float& t2) {
+    return MathIntersectLineCircle2dRoots(circle, p, d, t1, t2) && t1 <= 1 && t2 >= 0;
+}
+
+void MathSmoothDampUpdate(MathSmoothDamp& state, float dt) {
+    float omega = 2 / state.smoothTime;
+    float x = omega * dt;
+    float k = 1 / (1 + x + x * x / 2 + x * x * x * 0.16666667f);  // close to e^-x
+    float change = state.current - state.target;
+    float step = (state.velocity + omega * change) * dt;
+    state.current = state.target + (change + step) * k;
+    state.velocity = (state.velocity - omega * step) * k;
+}
