@@ -1,0 +1,192 @@
+// How message tables are written: one row a message, with its id, its handler and its fields in the order of the wire.
+// A handler or an argument that doesn't fit the fields does not compile.
+//
+//     using namespace MsgTable;
+//     constexpr MsgRecvDef kReceives[] = {
+//         R<50, OnName, Str<32>>,                                            // void OnName(const char16_t* name)
+//         R<70, [](uint32_t a, uint32_t agent) { OnTurn(agent, a); }, U32, U8>,
+//     };
+//     using Sends = SendTable<
+//         S<13, U32, U32>,                                                   // agent, change
+//         S<101, Str<32>, U8>>;                                              // name, flag
+//     MsgChannelRegister(0, Sends::kRows, kReceives);
+//     MsgSend<Sends, 13>(conn, agent, change);
+//
+// A handler may take the word of the connection's owner before the fields, and may return false to end receiving. The
+// texts, bytes and lists it gets live as long as its call.
+#pragma once
+
+#include <array>
+#include <cstring>
+#include <tuple>
+
+#include "Base/rtl/Str.h"
+#include "Net/Msg/Msg.h"
+
+namespace MsgTable {
+
+template <class T, size_t... Sizes>
+constexpr auto Join(const std::array<T, Sizes>&... parts) {
+    std::array<T, (Sizes + ...)> all{};
+    T* end = all.data();
+    ((end = std::copy(parts.begin(), parts.end(), end)), ...);
+    return all;
+}
+
+// A whole number of 1, 2 or 4 bytes.
+template <uint32_t Code>
+struct Number {
+    using Type = uint32_t;
+    static constexpr std::array kCodes = {Code};
+    static constexpr uint32_t kSize = 4;
+    static Type Read(const uint8_t* slot) {
+        Type value;
+        memcpy(&value, slot, 4);
+        return value;
+    }
+    static void Write(uint8_t* slot, Type value) { memcpy(slot, &value, 4); }
+};
+using U8 = Number<0x104>;
+using U16 = Number<0x204>;
+using U32 = Number<0x404>;
+
+// Bytes of a fixed number.
+template <uint32_t N, uint32_t Kind = 5>
+struct Blob {
+    using Type = std::span<const uint8_t, N>;
+    static constexpr std::array kCodes = {N << 8 | Kind};
+    static constexpr uint32_t kSize = N;
+    static Type Read(const uint8_t* slot) { return Type(slot, N); }
+    static void Write(uint8_t* slot, Type value) { memcpy(slot, value.data(), N); }
+};
+using Digest = Blob<20, 9>;
+
+// Text of less than N characters; a longer one is cut when it is sent.
+template <uint32_t N>
+struct Str {
+    using Type = const char16_t*;
+    static constexpr std::array kCodes = {N << 8 | 0x17};
+    static constexpr uint32_t kSize = 2 * N;
+    static Type Read(const uint8_t* slot) { return reinterpret_cast<const char16_t*>(slot); }
+    static void Write(uint8_t* slot, Type text) { StrCopyW(reinterpret_cast<char16_t*>(slot), text, N); }
+};
+
+// A list of at most N numbers. It is fatal to send more.
+template <class T, uint32_t N>
+struct ListOf {
+    using Type = std::span<const T>;
+    static constexpr std::array kCodes = {N << 8 | uint32_t(sizeof(T) / 2) << 4 | 0xB, 0x6u};
+    static constexpr uint32_t kSize = 4 + N * sizeof(T);
+    static Type Read(const uint8_t* slot) { return {reinterpret_cast<const T*>(slot + 4), U32::Read(slot)}; }
+    static void Write(uint8_t* slot, Type values) {
+        EdCheck(values.size() <= N);
+        U32::Write(slot, uint32_t(values.size()));
+        std::copy(values.begin(), values.end(), reinterpret_cast<T*>(slot + 4));
+    }
+};
+template <uint32_t N>
+using Bytes = ListOf<uint8_t, N>;
+template <uint32_t N>
+using U16s = ListOf<uint16_t, N>;
+template <uint32_t N>
+using U32s = ListOf<uint32_t, N>;
+
+template <class... Fields>
+std::tuple<typename Fields::Type...> ReadFields(const uint8_t* slot) {
+    [[maybe_unused]] auto next = [&]<class Field>(Field) {
+        const uint8_t* at = slot;
+        slot += Field::kSize;
+        return Field::Read(at);
+    };
+    return {next(Fields())...};
+}
+
+// What a handler gets for a repeated group of fields: `for (auto [index, count] : groups)`.
+template <class... Fields>
+class Groups {
+public:
+    explicit Groups(const uint8_t* slot) : m_first(slot + 4), m_count(U32::Read(slot)) {}
+
+    uint32_t Count() const { return m_count; }
+    std::tuple<typename Fields::Type...> operator[](uint32_t index) const {
+        EdCheck(index < m_count);
+        return ReadFields<Fields...>(m_first + index * kGroupSize);
+    }
+
+    struct Iterator {
+        auto operator*() const { return ReadFields<Fields...>(at); }
+        Iterator& operator++() { return at += kGroupSize, *this; }
+        bool operator==(const Iterator&) const = default;
+
+        const uint8_t* at;
+    };
+    Iterator begin() const { return {m_first}; }
+    Iterator end() const { return {m_first + m_count * kGroupSize}; }
+
+private:
+    static constexpr uint32_t kGroupSize = (Fields::kSize + ...);
+
+    const uint8_t* m_first;
+    uint32_t m_count;
+};
+
+// A group of fields that comes up to N times. Nothing can follow it.
+template <uint32_t N, class... Fields>
+struct Repeat {
+    using Type = Groups<Fields...>;
+    static constexpr std::array kCodes = Join(std::array{N << 8 | 0xC}, Fields::kCodes...);
+    static constexpr uint32_t kSize = 4 + N * (Fields::kSize + ...);
+    static Type Read(const uint8_t* slot) { return Type(slot); }
+};
+
+template <uint16_t Id, class... Fields>
+inline constexpr std::array kList = Join(std::array{uint32_t(Id)}, Fields::kCodes...);
+
+template <auto Handler, class... Fields>
+bool Receive(const uint8_t* record, UserWord user) {
+    auto call = [&](auto... fields) {
+        if constexpr (std::is_invocable_v<decltype(Handler), decltype(fields)...>)
+            return Handler(fields...);
+        else
+            return Handler(user, fields...);
+    };
+    auto fields = ReadFields<Fields...>(record + 4);
+    if constexpr (std::is_void_v<decltype(std::apply(call, fields))>)
+        return std::apply(call, fields), true;
+    else
+        return std::apply(call, fields);
+}
+
+// A row of a table of received messages.
+template <uint16_t Id, auto Handler, class... Fields>
+constexpr MsgRecvDef R = {kList<Id, Fields...>, Receive<Handler, Fields...>};
+
+// A row of a table of sent messages.
+template <uint16_t Id, class... Fields>
+struct S {
+    static constexpr MsgFieldList kFields = kList<Id, Fields...>;
+
+    static void Send(MsgConn* conn, const typename Fields::Type&... values) {
+        alignas(4) uint8_t record[4 + (0 + ... + Fields::kSize)] = {};
+        U32::Write(record, Id);
+        [[maybe_unused]] uint8_t* slot = record + 4;
+        ((Fields::Write(slot, values), slot += Fields::kSize), ...);
+        MsgConnSend(conn, record);
+    }
+};
+
+template <class... Rows>
+struct SendTable : Rows... {
+    static constexpr MsgFieldList kRows[] = {Rows::kFields...};
+};
+
+template <uint16_t Id, class... Fields>
+S<Id, Fields...> FindRow(const S<Id, Fields...>*);
+
+}  // namespace MsgTable
+
+// Sends a message of a table, given its fields.
+template <class Table, uint16_t Id, class... Values>
+void MsgSend(MsgConn* conn, const Values&... values) {
+    decltype(MsgTable::FindRow<Id>(static_cast<Table*>(nullptr)))::Send(conn, values...);
+}
