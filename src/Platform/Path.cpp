@@ -1,0 +1,284 @@
+#include "Platform/Path.h"
+
+#include <vector>
+
+#include "Base/rtl/Log.h"
+#include "Base/rtl/Str.h"
+#include "Base/rtl/StrUnicode.h"
+#include "Host/HostPath.h"
+
+namespace {
+
+constexpr bool IsSeparator(char16_t c) { return c == u'/' || c == u'\\'; }
+
+// The end of the part that begins at `start`: the next separator, or the end of the path.
+size_t PartEnd(std::u16string_view path, size_t start) {
+    return std::min(path.find_first_of(u"/\\", start), path.size());
+}
+
+size_t RootLength(std::u16string_view path) {
+    if (path.size() >= 2 && path[1] == u':') return 2;
+    if (path.size() < 2 || !IsSeparator(path[0]) || !IsSeparator(path[1])) return 0;
+    size_t server = PartEnd(path, 2);
+    return server == path.size() ? server : PartEnd(path, server + 1);
+}
+
+std::u16string WithSlashes(std::u16string_view path) {
+    std::u16string result(path);
+    std::ranges::replace(result, u'\\', u'/');
+    return result;
+}
+
+std::u16string ToText(const std::string& path) {
+    std::u16string text(path.size(), 0);  // no character has more wide units than bytes
+    text.resize(OsStrAnsiToWide(text.data(), path.c_str(), text.size() + 1));
+    return text;
+}
+
+std::u16string Lower(std::u16string text) {
+    StrLowerW(text.data(), text.size() + 1);
+    return text;
+}
+
+// '*' stands for any characters, '?' for one.
+bool Matches(const char16_t* pattern, const char16_t* name) {
+    const char16_t* star = nullptr;
+    const char16_t* afterStar = name;
+    while (*name) {
+        if (*pattern == u'*') {
+            star = pattern++;
+            afterStar = name;
+        } else if (*pattern == u'?' || *pattern == *name) {
+            ++pattern;
+            ++name;
+        } else if (star) {
+            pattern = star + 1;
+            name = ++afterStar;
+        } else {
+            return false;
+        }
+    }
+    while (*pattern == u'*') ++pattern;
+    return !*pattern;
+}
+
+struct Search {
+    Array<PathFound>& found;
+    std::u16string pattern;
+    uint32_t flags;
+
+    void Run(const std::u16string& folder) {
+        std::vector<HostFileInfo> entries;
+        HostError error = HostFolderList(PathToHost(folder), entries);
+        if (error && error != kHostNotFound && error != kHostBadPath)
+            LogPrintf(2, "PathFindFiles(%s) failed %#x", (folder + pattern).c_str(), error);
+
+        for (const HostFileInfo& entry : entries) {
+            uint32_t kind = entry.kind == HostFileKind::kFolder ? kPathFolders : kPathFiles;
+            if (entry.name.starts_with('.')) kind |= kPathHidden;
+            std::u16string name = ToText(entry.name);
+            if ((kind & ~flags) || !Matches(pattern.c_str(), Lower(name).c_str())) continue;
+            PathFound& file = found.Add(PathFound{kind, entry.size, entry.writeTime, {}});
+            StrCopyW(file.path, (folder + name).c_str(), kPathSize);
+        }
+        if (!(flags & kPathSubfolders)) return;
+        for (const HostFileInfo& entry : entries) {
+            // A link may lead back up: following it would never end.
+            bool isHidden = entry.name.starts_with('.') && !(flags & kPathHidden);
+            if (entry.kind == HostFileKind::kFolder && !entry.isLink && !isHidden)
+                Run(folder + ToText(entry.name) + u'/');
+        }
+    }
+};
+
+// The full path of a folder to make or to remove, without a separator at its end.
+std::string FolderToHost(const char16_t* path, uint32_t flags) {
+    std::string full = HostPathFull(PathToHost(path));
+    if (flags & kPathNamesFile) full.resize(full.rfind('/') + 1);
+    while (full.size() > 1 && full.ends_with('/')) full.pop_back();
+    return full;
+}
+
+size_t GiveFolder(char16_t* out, const std::string& path, size_t size, const char* caller, HostError error) {
+    size_t length = PathFromHost(out, error ? std::string() : path, size);
+    if (!length) LogPrintf(2, "%s() failed %#x", caller, error ? error : kHostBadName);
+    return length;
+}
+
+}  // namespace
+
+void PathGetModuleDir(char16_t* out, size_t size) {
+    GetModuleName(out, size);
+    PathGetDir(out, out, size);
+}
+
+void PathJoin(char16_t* out, const char16_t* folder, const char16_t* name, size_t size) {
+    OsPathMake(out, size, {.folder = folder, .name = name});
+}
+
+void PathGetDir(char16_t* out, const char16_t* path, size_t size) {
+    OsPathParts parts = OsPathSplit(path);
+    OsPathMake(out, size, {.root = parts.root, .folder = parts.folder});
+}
+
+void PathRemoveExtension(char16_t* out, const char16_t* path, size_t size) {
+    PathReplaceExtension(out, path, u"", size);
+}
+
+void PathReplaceExtension(char16_t* out, const char16_t* path, const char16_t* extension, size_t size) {
+    OsPathParts parts = OsPathSplit(path);
+    parts.extension = extension;
+    OsPathMake(out, size, parts);
+}
+
+void PathDefaultExtension(char16_t* out, const char16_t* path, const char16_t* extension, size_t size) {
+    OsPathParts parts = OsPathSplit(path);
+    if (parts.extension.empty()) parts.extension = extension;
+    OsPathMake(out, size, parts);
+}
+
+OsPathParts OsPathSplit(std::u16string_view path) {
+    size_t root = RootLength(path);
+    std::u16string_view file = OsPathFileName(path);
+    std::u16string_view extension = OsPathExtension(path);
+    return {.root = path.substr(0, root),
+            .folder = path.substr(root, path.size() - root - file.size()),
+            .name = file.substr(0, file.size() - extension.size()),
+            .extension = extension};
+}
+
+void OsPathMake(char16_t* out, size_t size, const OsPathParts& parts) {
+    EdCheck(out && size && (parts.root.empty() || !IsSeparator(parts.root.back())));
+    std::u16string path(parts.root);
+    path += parts.folder;
+    if (!parts.folder.empty() && !IsSeparator(path.back())) path += u'/';
+    path += parts.name.substr(!parts.name.empty() && IsSeparator(parts.name[0]));
+    if (!parts.extension.empty() && parts.extension[0] != u'.') path += u'.';
+    path += parts.extension;
+    StrCopyW(out, WithSlashes(path).c_str(), size);
+}
+
+std::u16string_view OsPathFileName(std::u16string_view path) {
+    size_t root = RootLength(path);
+    size_t separator = path.substr(root).find_last_of(u"/\\:");
+    return path.substr(separator == path.npos ? root : root + separator + 1);
+}
+
+std::u16string_view OsPathExtension(std::u16string_view path) {
+    std::u16string_view file = OsPathFileName(path);
+    return file.substr(std::min(file.rfind(u'.'), file.size()));
+}
+
+const char16_t* OsPathNextComponent(const char16_t* path) {
+    while (*path && !IsSeparator(*path)) ++path;
+    return *path ? path + 1 : path;
+}
+
+bool OsPathIsRelative(const char16_t* path) { return !*path || (!IsSeparator(path[0]) && path[1] != u':'); }
+
+bool OsPathFull(char16_t* out, const char16_t* path, size_t size) {
+    return PathFromHost(out, HostPathFull(PathToHost(path)), size) > 0;
+}
+
+bool OsPathFullFrom(char16_t* out, const char16_t* path, size_t size, const char16_t* folder) {
+    std::string base = HostPathFind(PathToHost(folder));
+    bool isFolder = HostFileGetInfo(base).kind == HostFileKind::kFolder;
+    return PathFromHost(out, isFolder ? HostPathFull(PathToHost(path), base) : std::string(), size) > 0;
+}
+
+bool OsPathRelative(char16_t* out, const char16_t* folder, const char16_t* to, size_t size) {
+    EdCheck(out && size);
+    std::u16string base = Lower(WithSlashes(folder));
+    std::u16string target = WithSlashes(to);
+    std::u16string lowerTarget = Lower(target) + u'/';
+    if (!base.ends_with(u'/')) base += u'/';
+
+    size_t common = 0;
+    for (size_t end; common < base.size(); common = end) {
+        end = base.find(u'/', common) + 1;
+        if (base.compare(common, end - common, lowerTarget, common, end - common) != 0) break;
+    }
+    std::u16string path = common == base.size() ? u"." : u"..";
+    for (const char16_t* rest = OsPathNextComponent(&base[common]); *rest; rest = OsPathNextComponent(rest))
+        path += u"/..";
+    if (common < target.size()) path += u'/' + target.substr(common);
+    StrCopyW(out, common ? path.c_str() : u"", size);
+    return common > 0;
+}
+
+size_t GetModuleName(char16_t* out, size_t size) {
+    return GiveFolder(out, HostProgramPath(), size, "GetModuleName", kHostOk);
+}
+
+size_t GetDir(char16_t* out, size_t size) {
+    std::string folder;
+    HostError error = HostCurrentFolder(folder);
+    return GiveFolder(out, folder, size, "GetDir", error);
+}
+
+size_t GetPersonalDir(char16_t* out, size_t size) {
+    std::string folder = HostUserFolder(HostFolder::kDocuments);
+    auto error = HostError(PathCreateDirectory(ToText(folder).c_str(), kPathParents | kPathSystemError));
+    return GiveFolder(out, folder, size, "GetPersonalDir", error);
+}
+
+size_t OsPathTemp(char16_t* out, size_t size) {
+    size_t length = PathFromHost(out, HostUserFolder(HostFolder::kTemporary) + '/', size);
+    return length > 1 ? length : PathFromHost(out, "/tmp/", size);
+}
+
+bool OsPathSetCurrentDir(const char16_t* path) { return HostSetCurrentFolder(PathToHost(path)) == kHostOk; }
+
+bool OsPathSetCurrentDirToProgram() {
+    char16_t folder[kPathSize];
+    PathGetModuleDir(folder, kPathSize);
+    return OsPathSetCurrentDir(folder);
+}
+
+bool OsPathIsFile(const char16_t* path) { return HostFileGetInfo(PathToHost(path)).kind == HostFileKind::kFile; }
+bool OsPathDeleteFile(const char16_t* path) { return HostFileDelete(PathToHost(path)) == kHostOk; }
+
+void PathFindFiles(Array<PathFound>& found, const char16_t* pattern, uint32_t flags) {
+    std::u16string path = WithSlashes(pattern);
+    size_t name = path.rfind(u'/') + 1;
+    if (StrFindW(pattern, u"**")) flags |= kPathSubfolders;
+    Search{found, Lower(path.substr(name)), flags}.Run(path.substr(0, name));
+}
+
+uint32_t PathCreateDirectory(const char16_t* path, uint32_t flags) {
+    std::string folder = FolderToHost(path, flags);
+    if (flags & kPathParents) {
+        for (size_t end = 0; (end = folder.find('/', end + 1)) != folder.npos;) HostFolderCreate(folder.substr(0, end));
+    }
+    HostError error = HostFolderCreate(folder);
+    bool isFolder = error == kHostExists && HostFileGetInfo(folder).kind == HostFileKind::kFolder;
+    if (isFolder && !(flags & kPathMustBeNew)) error = kHostOk;
+    if (flags & kPathSystemError) return error;
+    switch (error) {
+        case kHostOk: return kPathCreated;
+        case kHostDenied: return kPathDenied;
+        case kHostExists: return isFolder ? kPathExists : kPathIsFile;
+        default: return kPathFailed;
+    }
+}
+
+void OsPathRemoveDirectory(const char16_t* path, uint32_t flags) {
+    std::string folder = FolderToHost(path, flags);
+    while (!folder.empty() && HostFolderRemove(folder) == kHostOk && (flags & kPathParents))
+        folder.resize(folder.rfind('/'));
+}
+
+std::string PathToHost(std::u16string_view path) {
+    std::u16string text = WithSlashes(path);
+    std::string result(text.size() * 3, 0);
+    result.resize(StrToAnsi(result.data(), text.c_str(), result.size() + 1));
+    return result;
+}
+
+size_t PathFromHost(char16_t* out, const std::string& path, size_t size) {
+    EdCheck(out && size);
+    std::u16string text = ToText(path);
+    if (text.size() >= size) text.clear();
+    StrCopyW(out, text.c_str(), size);
+    return text.size();
+}
