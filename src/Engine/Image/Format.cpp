@@ -1,0 +1,119 @@
+#include <algorithm>
+
+#include "Base/rtl/EdAssert.h"
+#include "Engine/Image/Color.h"
+#include "Engine/Image/Image.h"
+
+namespace {
+
+enum Channel { kBlue, kGreen, kRed, kAlpha };
+
+struct Format {
+    const char16_t* name;
+    uint32_t flags;
+    uint32_t bitsPerPixel;
+    uint32_t alphaBits;
+    uint8_t widths[4];  // the channels of a pixel from bit 0 on; a luminance stands in for red
+};
+
+constexpr Format kFormats[] = {
+    {u"ARGB 8888", 0x0B2, 32, 8, {8, 8, 8, 8}},
+    {u"XRGB 8888", 0x012, 32, 8, {8, 8, 8, 0}},
+    {u"ARGB 4444", 0x0B2, 16, 4, {4, 4, 4, 4}},
+    {u"ARGB 1555", 0x072, 16, 1, {5, 5, 5, 1}},
+    {u"RGB 888", 0x012, 24, 0, {8, 8, 8, 0}},
+    {u"RGB 565", 0x012, 16, 0, {5, 6, 5, 0}},
+    {u"RGB 555", 0x012, 16, 0, {5, 5, 5, 0}},
+    {u"R 32F", 0x100, 32, 0, {}},
+    {u"AL 88", 0x1A4, 16, 8, {0, 0, 8, 8}},
+    {u"AL 44", 0x1A4, 8, 4, {0, 0, 4, 4}},
+    {u"AL 8", 0x1A4, 8, 8, {0, 0, 8, 0}},
+    {u"L 8", 0x104, 8, 0, {0, 0, 8, 0}},
+    {u"A 8", 0x0A2, 8, 8, {0, 0, 0, 8}},
+    {u"P 8", 0x078, 8, 1, {}},
+    {u"VU 88", 0x400, 16, 0, {}},
+    {u"DXT1", 0x071, 4, 1, {}},
+    {u"DXT2", 0x0B1, 8, 4, {}},
+    {u"DXT3", 0x0B1, 8, 4, {}},
+    {u"DXT4", 0x0B1, 8, 4, {}},
+    {u"DXT5", 0x0B1, 8, 4, {}},
+    {u"DXTA", 0x0A1, 4, 4, {}},
+    {u"DXTL", 0x011, 8, 0, {}},
+    {u"DXTN", 0x201, 8, 0, {}},
+};
+static_assert(std::size(kFormats) == kImgNoFormat);
+
+const Format& Row(ImgFormat format) {
+    EdCheck(format < kImgNoFormat);
+    return kFormats[format];
+}
+
+uint32_t WidenChannel(uint32_t value, uint32_t width) {
+    if (width == 0) return 255;
+    return width == 1 ? value * 255 : ImgWiden(value, width);
+}
+
+uint32_t NarrowChannel(uint32_t value, uint32_t width) {
+    if (width == 0) return 0;
+    return width == 1 ? value >> 7 : ImgNarrow(value, width);
+}
+
+}  // namespace
+
+uint32_t ImgFmtGetFlags(ImgFormat format) { return Row(format).flags; }
+uint32_t ImgFmtGetBitsPerPixel(ImgFormat format) { return Row(format).bitsPerPixel; }
+uint32_t ImgFmtGetAlphaBits(ImgFormat format) { return Row(format).alphaBits; }
+const char16_t* ImgFmtGetName(ImgFormat format) { return Row(format).name; }
+
+ImgSize ImgFmtGetBlockSize(ImgFormat format) {
+    uint32_t side = Row(format).flags & kImgFmtBlocks ? 4 : 1;
+    return {side, side};
+}
+
+ImgChannelMasks ImgFmtGetChannelMasks(ImgFormat format) {
+    if (format == kImgAl8) return {0, 0, 0xFF, 0xFF};
+    if (format == kImgVu88) return {0, 0xFF00, 0xFF, 0};
+    uint32_t masks[4];
+    uint32_t shift = 0;
+    for (int i = 0; i < 4; ++i) {
+        uint32_t width = Row(format).widths[i];
+        masks[i] = ((1u << width) - 1) << shift;
+        shift += width;
+    }
+    return {masks[kBlue], masks[kGreen], masks[kRed], masks[kAlpha]};
+}
+
+ImgFormat ImgFmtFindByMasks(const ImgChannelMasks& masks, bool isLuminance) {
+    uint32_t kind = isLuminance ? kImgFmtLuminance : kImgFmtBitFields;
+    for (uint32_t i = 0; i < kImgNoFormat; ++i)
+        if (kFormats[i].flags & kind && ImgFmtGetChannelMasks(ImgFormat(i)) == masks) return ImgFormat(i);
+    return kImgNoFormat;
+}
+
+uint32_t ImgFmtConvertPixel(ImgFormat to, ImgFormat from, uint32_t pixel) {
+    const Format& source = Row(from);
+    const Format& target = Row(to);
+    constexpr uint32_t kHasChannels = kImgFmtBitFields | kImgFmtLuminance;
+    EdCheck(source.flags & kHasChannels && target.flags & kHasChannels);
+
+    uint32_t channels[4];
+    uint32_t rest = pixel;
+    for (int i = 0; i < 4; ++i) {
+        channels[i] = WidenChannel(rest & ((1u << source.widths[i]) - 1), source.widths[i]);
+        rest >>= source.widths[i];
+    }
+    if (from == kImgAl8) channels[kAlpha] = channels[kRed];
+
+    bool fromGrey = source.flags & kImgFmtLuminance;
+    bool toGrey = target.flags & kImgFmtLuminance;
+    if (fromGrey && !toGrey) channels[kBlue] = channels[kGreen] = channels[kRed];
+    if (toGrey && !fromGrey) channels[kRed] = (channels[kRed] + channels[kGreen] + channels[kBlue]) / 3;
+
+    uint32_t result = 0;
+    uint32_t shift = 0;
+    for (int i = 0; i < 4; ++i) {
+        if (target.widths[i]) result |= NarrowChannel(channels[i], target.widths[i]) << shift;
+        shift += target.widths[i];
+    }
+    return result;
+}

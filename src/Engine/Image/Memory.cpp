@@ -1,0 +1,160 @@
+#include <algorithm>
+#include <bit>
+
+#include "Engine/Image/Image.h"
+
+namespace {
+
+constexpr uint32_t kPaletteBytes = 256 * sizeof(uint32_t);
+constexpr uint32_t kFaces = 6;
+
+uint32_t LimitedLevelCount(ImgSize size, uint32_t limit) {
+    uint32_t count = ImgCalcLevelCount(size);
+    return limit ? std::min(count, limit) : count;
+}
+
+// The table has room to grow in place, and always ends in a null.
+size_t TableBytes(uint32_t levelCount) { return std::max(levelCount + 5, 12u) * sizeof(uint8_t*); }
+
+// The levels stand in the block from the smallest to the largest, so that a level twice as large can come or go at the
+// end while all others keep their places. Calls place(level, offset) for each and returns where they end.
+template <class Place>
+size_t PlaceLevels(ImgFormat format, ImgSize size, uint32_t levelCount, size_t offset, Place place) {
+    for (uint32_t level = levelCount; level-- > 0;) {
+        place(level, offset);
+        offset = (offset + ImgCalcLevelBytes(format, size, level) + 3) & ~size_t(3);
+    }
+    return offset;
+}
+
+size_t LevelsEnd(ImgFormat format, ImgSize size, uint32_t levelCount, size_t offset) {
+    return PlaceLevels(format, size, levelCount, offset, [](uint32_t, size_t) {});
+}
+
+void FillTable(ImgImage image, ImgFormat format, ImgSize size, uint32_t levelCount, size_t tableBytes, size_t offset) {
+    auto* block = reinterpret_cast<uint8_t*>(image);
+    std::fill(image + levelCount, image + tableBytes / sizeof(uint8_t*), nullptr);
+    PlaceLevels(format, size, levelCount, offset, [&](uint32_t level, size_t at) { image[level] = block + at; });
+}
+
+// Whether the table and the levels are as FillTable makes them.
+bool IsFilled(ImgImage image, ImgFormat format, ImgSize size, uint32_t levelCount, size_t tableBytes, size_t offset) {
+    auto* block = reinterpret_cast<uint8_t*>(image);
+    bool isFilled = true;
+    PlaceLevels(format, size, levelCount, offset,
+                [&](uint32_t level, size_t at) { isFilled &= image[level] == block + at; });
+    return isFilled && std::all_of(image + levelCount, image + tableBytes / sizeof(uint8_t*),
+                                   [](const uint8_t* level) { return !level; });
+}
+
+// A face's own table must be aligned like any pointer.
+size_t FaceBytes(ImgFormat format, ImgSize size, uint32_t levelCount) {
+    constexpr size_t kAlignment = alignof(uint8_t*) - 1;
+    return (LevelsEnd(format, size, levelCount, TableBytes(levelCount)) + kAlignment) & ~kAlignment;
+}
+
+ImgImage FaceAt(ImgCube cube, uint32_t face, size_t faceBytes) {
+    return reinterpret_cast<ImgImage>(reinterpret_cast<uint8_t*>(cube + kFaces) + face * faceBytes);
+}
+
+// The heap may round a block up a little.
+bool IsBlockSize(size_t blockSize, size_t needed) { return blockSize >= needed && blockSize <= needed + 4096; }
+
+}  // namespace
+
+uint32_t ImgCalcLevelCount(ImgSize size) {
+    EdCheck(size.width && size.height);
+    uint32_t side = std::max(size.width, size.height);
+    uint32_t log = uint32_t(std::bit_width(side)) - 1;
+    bool hasExtraLevel = log > 0 && !std::has_single_bit(side) && side >> (log - 1) & 1;
+    return log + 1 + hasExtraLevel;
+}
+
+ImgSize ImgCalcLevelSize(ImgSize size, uint32_t level) {
+    return {std::max(size.width >> level, 1u), std::max(size.height >> level, 1u)};
+}
+
+uint64_t ImgCalcLevelBytes(ImgFormat format, ImgSize size, uint32_t level) {
+    ImgSize pixels = ImgCalcLevelSize(size, level);
+    ImgSize block = ImgFmtGetBlockSize(format);
+    uint64_t width = (uint64_t(pixels.width) + block.width - 1) & -uint64_t(block.width);
+    uint64_t height = (uint64_t(pixels.height) + block.height - 1) & -uint64_t(block.height);
+    return width * height * ImgFmtGetBitsPerPixel(format) / 8;
+}
+
+ImgImage ImgMemAlloc(ImgFormat format, ImgSize size, uint32_t levelLimit, uint32_t** palette) {
+    uint32_t levelCount = LimitedLevelCount(size, levelLimit);
+    size_t tableBytes = TableBytes(levelCount);
+    bool hasPalette = palette && ImgFmtGetFlags(format) & kImgFmtPalette;
+    size_t offset = tableBytes + (hasPalette ? kPaletteBytes : 0);
+
+    auto image = static_cast<ImgImage>(MemAlloc(LevelsEnd(format, size, levelCount, offset)));
+    FillTable(image, format, size, levelCount, tableBytes, offset);
+    if (palette) *palette = hasPalette ? reinterpret_cast<uint32_t*>(image + tableBytes / sizeof(uint8_t*)) : nullptr;
+    return image;
+}
+
+ImgImage ImgMemResize(ImgImage image, ImgFormat format, ImgSize newSize, uint32_t levelLimit) {
+    EdCheck(!(ImgFmtGetFlags(format) & kImgFmtPalette));
+    uint32_t newCount = LimitedLevelCount(newSize, levelLimit);
+    auto count = uint32_t(std::find(image, image + kImgMaxLevels + 1, nullptr) - image);
+    EdCheck(count > 0);
+    if (newCount == count) return image;
+
+    size_t tableBytes = size_t(image[count - 1] - reinterpret_cast<uint8_t*>(image));
+    if (tableBytes / sizeof(uint8_t*) > newCount) {
+        image = static_cast<ImgImage>(MemRealloc(image, LevelsEnd(format, newSize, newCount, tableBytes)));
+        FillTable(image, format, newSize, newCount, tableBytes, tableBytes);
+        return image;
+    }
+
+    ImgImage larger = ImgMemAlloc(format, newSize, levelLimit);
+    for (uint32_t level = 0; level < count; ++level) {
+        uint32_t newLevel = level + newCount - count;
+        MemCopy(larger[newLevel], image[level], ImgCalcLevelBytes(format, newSize, newLevel));
+    }
+    MemFree(image);
+    return larger;
+}
+
+bool ImgMemValidate(ImgImage image, ImgFormat format, ImgSize size, uint32_t levelLimit, bool hasPalette) {
+    if (!image) return false;
+    uint32_t levelCount = LimitedLevelCount(size, levelLimit);
+    size_t blockSize = MemSize(image);
+    if (blockSize < (levelCount + 2) * sizeof(uint8_t*)) return false;
+
+    // A resized image keeps the table that it was made with.
+    auto offset = size_t(image[levelCount - 1] - reinterpret_cast<uint8_t*>(image));
+    size_t paletteBytes = hasPalette && ImgFmtGetFlags(format) & kImgFmtPalette ? kPaletteBytes : 0;
+    size_t tableBytes = offset - paletteBytes;
+    if (offset > blockSize || tableBytes > offset || tableBytes / sizeof(uint8_t*) <= levelCount) return false;
+    return IsBlockSize(blockSize, LevelsEnd(format, size, levelCount, offset)) &&
+           IsFilled(image, format, size, levelCount, tableBytes, offset);
+}
+
+ImgCube ImgMemAllocCube(ImgFormat format, ImgSize size, uint32_t levelLimit) {
+    EdCheck(!(ImgFmtGetFlags(format) & kImgFmtPalette));
+    uint32_t levelCount = LimitedLevelCount(size, levelLimit);
+    size_t tableBytes = TableBytes(levelCount);
+    size_t faceBytes = FaceBytes(format, size, levelCount);
+    auto cube = static_cast<ImgCube>(MemAlloc(kFaces * (sizeof(ImgImage) + faceBytes)));
+    for (uint32_t i = 0; i < kFaces; ++i) {
+        cube[i] = FaceAt(cube, i, faceBytes);
+        FillTable(cube[i], format, size, levelCount, tableBytes, tableBytes);
+    }
+    return cube;
+}
+
+bool ImgMemValidateCube(ImgCube cube, ImgFormat format, ImgSize size, uint32_t levelLimit) {
+    EdCheck(!(ImgFmtGetFlags(format) & kImgFmtPalette));
+    if (!cube) return false;
+    uint32_t levelCount = LimitedLevelCount(size, levelLimit);
+    size_t tableBytes = TableBytes(levelCount);
+    size_t faceBytes = FaceBytes(format, size, levelCount);
+    if (!IsBlockSize(MemSize(cube), kFaces * (sizeof(ImgImage) + faceBytes))) return false;
+    for (uint32_t i = 0; i < kFaces; ++i) {
+        if (cube[i] != FaceAt(cube, i, faceBytes)) return false;
+        if (!IsFilled(cube[i], format, size, levelCount, tableBytes, tableBytes)) return false;
+    }
+    return true;
+}
