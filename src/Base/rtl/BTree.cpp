@@ -1,0 +1,195 @@
+#include "Base/rtl/BTree.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr uint32_t kMost = 16;
+constexpr uint32_t kFewest = 8;  // but for the root
+
+// An item on its way into a node, with the child to its right.
+struct Entry {
+    void* item = nullptr;
+    BTreeNode* right = nullptr;
+};
+
+}  // namespace
+
+struct BTreeNode {
+    bool IsLeaf() const { return !children[0]; }
+    void* LastItem() const { return items[count - 1]; }
+
+    void Put(uint32_t at, Entry entry) {
+        std::copy_backward(items + at, items + count, items + count + 1);
+        std::copy_backward(children + at + 1, children + count + 1, children + count + 2);
+        items[at] = entry.item;
+        children[at + 1] = entry.right;
+        ++count;
+    }
+    Entry Take(uint32_t at) {
+        Entry entry = {items[at], children[at + 1]};
+        std::copy(items + at + 1, items + count, items + at);
+        std::copy(children + at + 2, children + count + 1, children + at + 1);
+        --count;
+        return entry;
+    }
+
+    uint32_t count = 0;
+    void* items[kMost] = {};
+    BTreeNode* children[kMost + 1] = {};  // child n holds what lies between items n - 1 and n
+};
+
+namespace {
+
+struct Place {
+    uint32_t position;  // how many of the node's items come before the wanted one, or are equal
+    bool isEqual;
+};
+
+Place Search(const BTreeNode& node, const void* wanted, BTreeIndex::Compare compare) {
+    if (compare(wanted, node.items[0]) < 0) return {0, false};
+    for (uint32_t position = node.count; position; --position)
+        if (int order = compare(wanted, node.items[position - 1]); order >= 0) return {position, order == 0};
+    return {0, false};
+}
+
+// Halves a full node around a new entry; the middle one, with the new right half, goes to the parent.
+Entry Split(BTreeNode* node, uint32_t position, Entry entry) {
+    bool isLeft = position <= kFewest;
+    uint32_t keep = isLeft ? kFewest : kFewest + 1;
+    auto* right = new BTreeNode;
+    std::copy(node->items + keep, node->items + kMost, right->items);
+    std::copy(node->children + keep + 1, node->children + kMost + 1, right->children + 1);
+    right->count = kMost - keep;
+    node->count = keep;
+    isLeft ? node->Put(position, entry) : right->Put(position - keep, entry);
+    Entry middle = node->Take(kFewest);
+    right->children[0] = middle.right;
+    return {middle.item, right};
+}
+
+// What is left to insert above, if anything.
+Entry InsertBelow(BTreeNode* node, void* item, BTreeIndex::Compare compare) {
+    uint32_t position = Search(*node, item, compare).position;
+    Entry entry = {item, nullptr};
+    if (!node->IsLeaf()) entry = InsertBelow(node->children[position], item, compare);
+    if (!entry.item) return {};
+    if (node->count == kMost) return Split(node, position, entry);
+    node->Put(position, entry);
+    return {};
+}
+
+void MergeWithNext(BTreeNode* parent, uint32_t at) {
+    BTreeNode* left = parent->children[at];
+    Entry between = parent->Take(at);
+    BTreeNode* right = between.right;
+    left->Put(left->count, {between.item, right->children[0]});
+    for (uint32_t i = 0; i < right->count; ++i) left->Put(left->count, {right->items[i], right->children[i + 1]});
+    delete right;
+}
+
+// Gives a child that has become too small an item of its neighbour, or makes the two one.
+void Refill(BTreeNode* parent, uint32_t at) {
+    BTreeNode* child = parent->children[at];
+    BTreeNode* left = at > 0 ? parent->children[at - 1] : nullptr;
+    BTreeNode* right = at < parent->count ? parent->children[at + 1] : nullptr;
+    if (left && left->count > kFewest) {
+        Entry last = left->Take(left->count - 1);
+        child->Put(0, {parent->items[at - 1], child->children[0]});
+        child->children[0] = last.right;
+        parent->items[at - 1] = last.item;
+    } else if (right && right->count > kFewest) {
+        child->Put(child->count, {parent->items[at], right->children[0]});
+        Entry first = right->Take(0);
+        right->children[0] = first.right;
+        parent->items[at] = first.item;
+    } else {
+        MergeWithNext(parent, left ? at - 1 : at);
+    }
+}
+
+void* RemoveBelow(BTreeNode* node, const void* key, BTreeIndex::Compare compare) {
+    auto [position, isFound] = Search(*node, key, compare);
+    if (node->IsLeaf()) return isFound ? node->Take(position - 1).item : nullptr;
+    if (isFound) {  // it changes places with the next item, which is in a leaf, and leaves from there
+        BTreeNode* leaf = node->children[position];
+        while (!leaf->IsLeaf()) leaf = leaf->children[0];
+        std::swap(node->items[position - 1], leaf->items[0]);
+    }
+    void* removed = RemoveBelow(node->children[position], key, compare);
+    if (node->children[position]->count < kFewest) Refill(node, position);
+    return removed;
+}
+
+void FreeNodes(BTreeNode* node) {
+    if (!node) return;
+    for (uint32_t i = 0; i <= node->count; ++i) FreeNodes(node->children[i]);
+    delete node;
+}
+
+const void* DescendLast(BTreeIndex::Iter& iter, BTreeNode* node) {
+    for (; node; node = node->children[node->count]) iter.path.Add(node, node->count);
+    return iter.path.Last().node->LastItem();
+}
+
+}  // namespace
+
+void BTreeIndex::Insert(void* item, Compare compare) {
+    EdCheck(m_readings == 0);
+    if (!m_root) m_root = new BTreeNode;
+    Entry rest = m_root->count ? InsertBelow(m_root, item, compare) : Entry{item};
+    if (!rest.item) return;
+    if (m_root->count) {
+        auto* root = new BTreeNode;
+        root->children[0] = m_root;
+        m_root = root;
+    }
+    m_root->Put(0, rest);
+}
+
+void* BTreeIndex::Remove(const void* key, Compare compare) {
+    EdCheck(m_readings == 0 && m_root);
+    void* removed = RemoveBelow(m_root, key, compare);
+    if (m_root->count == 0) delete std::exchange(m_root, m_root->children[0]);
+    return removed;
+}
+
+const void* BTreeIndex::Find(const void* wanted, Compare compare) const {
+    for (BTreeNode* node = m_root; node;) {
+        auto [position, isEqual] = Search(*node, wanted, compare);
+        if (isEqual) return node->items[position - 1];
+        node = node->children[position];
+    }
+    return nullptr;
+}
+
+void BTreeIndex::Clear() {
+    EdCheck(m_readings == 0);
+    FreeNodes(std::exchange(m_root, nullptr));
+}
+
+const void* BTreeIndex::IterBegin(Iter& iter) {
+    EdCheck(!iter.tree);
+    if (!m_root) return nullptr;
+    iter.tree = this;
+    ++m_readings;
+    return DescendLast(iter, m_root);
+}
+
+const void* BTreeIndex::IterPrev(Iter& iter) {
+    if (!iter.tree) return nullptr;
+    auto& [node, position] = iter.path.Last();
+    --position;
+    if (!node->IsLeaf()) return DescendLast(iter, node->children[position]);
+    while (!iter.path.IsEmpty() && iter.path.Last().position == 0) iter.path.RemoveLast();
+    if (!iter.path.IsEmpty()) return iter.path.Last().node->items[iter.path.Last().position - 1];
+    IterEnd(iter);
+    return nullptr;
+}
+
+void BTreeIndex::IterEnd(Iter& iter) {
+    if (!iter.tree) return;
+    --iter.tree->m_readings;
+    iter.tree = nullptr;
+    iter.path.Clear();
+}

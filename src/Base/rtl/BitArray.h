@@ -1,0 +1,29 @@
+// A set of small numbers, one bit each. It is as long as its highest number needs; the bits beyond are clear.
+#pragma once
+
+#include "Base/rtl/Array.h"
+
+constexpr uint32_t kNoBit = 0xFFFFFFFF;
+
+class BitArray {
+public:
+    bool IsEmpty() const { return m_words.IsEmpty(); }
+    const Array<uint32_t>& Words() const { return m_words; }  // the last one is never 0
+
+    bool Get(uint32_t bit) const { return bit / 32 < m_words.Count() && m_words[bit / 32] >> bit % 32 & 1; }
+    void Set(uint32_t bit) { SetBits(bit, 1, 1); }
+    void Reset(uint32_t bit) { SetBits(bit, 1, 0); }
+    void SetBits(uint32_t first, uint32_t count, uint32_t value);  // a field of up to 32 bits
+    void Or(const BitArray& other);
+    void AssignBytes(const void* bytes, uint32_t size);
+    void Clear() { m_words.Clear(); }
+
+    // The first such bit at or after `from`, within the words; or kNoBit.
+    uint32_t FindNext(uint32_t from) const;
+    uint32_t FindNextClear(uint32_t from) const;
+
+private:
+    void Trim();
+
+    Array<uint32_t> m_words;
+};

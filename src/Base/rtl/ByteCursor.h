@@ -1,0 +1,36 @@
+// Reading bytes that come from outside: files, chunks, messages. What doesn't fit into the rest reads as missing, and
+// records may lie at any address.
+//
+//     ByteCursor cursor = data;
+//     if (!ByteCursorTake(cursor, header)) return false;
+#pragma once
+
+#include <cstring>
+#include <optional>
+#include <span>
+#include <string>
+#include <type_traits>
+
+#include "Base/rtl/Types.h"
+
+using ByteCursor = std::span<const uint8_t>;  // what is still to be read
+
+template <class T>
+bool ByteCursorTake(ByteCursor& cursor, T& record) {
+    static_assert(std::is_trivially_copyable_v<T>);
+    if (cursor.size() < sizeof(T)) return false;
+    std::memcpy(&record, cursor.data(), sizeof(T));
+    cursor = cursor.subspan(sizeof(T));
+    return true;
+}
+
+inline bool ByteCursorTakeBytes(ByteCursor& cursor, size_t size, ByteCursor& bytes) {
+    if (cursor.size() < size) return false;
+    bytes = cursor.first(size);
+    cursor = cursor.subspan(size);
+    return true;
+}
+
+// The next of the terminated texts that lie end to end; none when the rest has no terminator.
+std::optional<std::u16string> StrListNext(ByteCursor& cursor);
+std::optional<std::string> StrListNextA(ByteCursor& cursor);
