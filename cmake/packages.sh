@@ -1,0 +1,18 @@
+# Installs the Debian packages that are missing; `check` and `play` source it.
+
+install_packages() {
+    local missing=()
+    for package in "$@"; do
+        dpkg-query -W -f '${Status}' "$package" 2>/dev/null | grep -q 'ok installed' || missing+=("$package")
+    done
+    [ ${#missing[@]} -eq 0 ] && return
+    echo "Installing ${missing[*]}"
+    local sudo=
+    [ "$(id -u)" -eq 0 ] || sudo=sudo
+    $sudo apt-get update -qq
+    $sudo env DEBIAN_FRONTEND=noninteractive apt-get install -qq -y --no-install-recommends "${missing[@]}" >/dev/null
+}
+
+build_packages=(g++ cmake ninja-build ccache libgtest-dev libbenchmark-dev libsdl2-dev libepoxy-dev libfreetype-dev
+    libjpeg62-turbo-dev libsodium-dev libgl1-mesa-dri libegl1)
+check_packages=(clang-format clang libclang-rt-14-dev zlib1g-dev xvfb xdotool xauth)
