@@ -1,0 +1,269 @@
+// The command stream: everything that the graphics layer asks of a back-end. A buffer is a run of records, each with its
+// size and its kind in front; a back-end steps by the size and handles the kind. The stream never leaves the process.
+#pragma once
+
+#include <cstring>
+#include <new>
+#include <span>
+
+#include "Base/rtl/Array.h"
+#include "Engine/Graphics/GrTypes.h"
+#include "Engine/Image/ImgFormat.h"
+
+enum class GrOp : uint32_t {
+    kClear = 0,
+    kSetClipPlanes = 1,
+    kDestroyWindow = 2,
+    kCopyBackBuffer = 3,
+    kSetCursor = 4,
+    kDestroyDevice = 5,
+    kClearCaps = 6,
+    kGetDescription = 7,
+    kGetWindow = 8,
+    kSetHaze = 9,
+    kSetHazeHeight = 10,
+    kIme = 11,
+    kCreateDevice = 12,
+    kResetDevice = 13,
+    kPerfHud = 14,
+    kEndFrame = 15,
+    kReadBackBuffer = 16,
+    kApplySettings = 17,
+    kSetRenderTarget = 18,
+    kSetViewport = 20,
+    kDrawBatch = 21,
+    kBatchTextureSet = 22,  // 22 to 25 only inside a batch
+    kBatchDrawDynamic = 23,
+    kBatchDrawGeoset = 24,
+    kBatchMaterial = 25,
+    kQueryAdapter = 26,
+    kEnumMode = 27,
+    kReleaseObject = 28,
+    kSetLight = 29,
+    kPerfSample = 30,
+    kPrepareMaterial = 32,
+    kMarkTextures = 33,
+    kUpdateTexture = 34,
+};
+
+// How a buffer or a single command ended.
+enum class GrDdiResult : uint32_t {
+    kOk = 0,
+    kNotApplied = 1,
+    kDeviceLost = 2,
+    kDriverError = 3,
+    kNoDevice = 4,
+    kNoDirect3D = 5,
+    kBadIndex = 6,
+    kFailed = 7,
+    kOutOfVideoMemory = 8,
+    kUnknown = 9,
+};
+
+struct alignas(8) GrCommand {
+    uint32_t size;  // of the whole record
+    GrOp op;
+};
+template <GrOp Op>
+struct GrCommandOf : GrCommand {
+    static constexpr GrOp kOp = Op;
+};
+
+struct GrCmdClear : GrCommandOf<GrOp::kClear> {
+    uint32_t flags;  // GrClearFlags
+    GrArgb color;
+};
+struct GrCmdSetClipPlanes : GrCommandOf<GrOp::kSetClipPlanes> {
+    uint32_t isInFrame;
+    uint32_t count;  // so many GrPlane follow
+};
+struct GrCmdDestroyWindow : GrCommandOf<GrOp::kDestroyWindow> {};
+struct GrCmdCopyBackBuffer : GrCommandOf<GrOp::kCopyBackBuffer> {
+    GrTextureId texture;
+};
+struct GrCmdSetCursor : GrCommandOf<GrOp::kSetCursor> {
+    GrTextureId texture;  // none: no cursor
+    int32_t hotX, hotY;
+};
+struct GrCmdDestroyDevice : GrCommandOf<GrOp::kDestroyDevice> {};
+struct GrCmdClearCaps : GrCommandOf<GrOp::kClearCaps> {
+    uint32_t mask;
+};
+struct GrCmdGetDescription : GrCommandOf<GrOp::kGetDescription> {
+    uint32_t* isUsable;
+    char16_t* text;
+    uint32_t capacity;
+};
+struct GrCmdGetWindow : GrCommandOf<GrOp::kGetWindow> {
+    struct HostWindow** window;
+};
+struct GrCmdSetHaze : GrCommandOf<GrOp::kSetHaze> {
+    GrArgb color;
+    float start, end;
+    uint32_t isInFrame;
+};
+struct GrCmdSetHazeHeight : GrCommandOf<GrOp::kSetHazeHeight> {
+    float low, high;
+    uint32_t isInFrame;
+};
+struct GrCmdIme : GrCommandOf<GrOp::kIme> {
+    uint32_t operation;
+    UserWord first, second;
+};
+struct GrCmdCreateDevice : GrCommandOf<GrOp::kCreateDevice> {
+    uint32_t adapter;
+    const struct GrDdiCallbacks* callbacks;
+};
+struct GrCmdResetDevice : GrCommandOf<GrOp::kResetDevice> {};
+struct GrCmdPerfHud : GrCommandOf<GrOp::kPerfHud> {
+    uint32_t isOn;
+};
+struct GrCmdEndFrame : GrCommandOf<GrOp::kEndFrame> {
+    uint32_t skipPresent;  // the frame after a reset is not shown
+};
+struct GrPixels {
+    void* data;  // null: nothing to read
+    ImgFormat format;
+    GrSize size;
+    uint32_t pitch;  // bytes from row to row
+};
+struct GrCmdReadBackBuffer : GrCommandOf<GrOp::kReadBackBuffer> {
+    void (*copy)(const GrPixels& to, const GrPixels& from);
+    GrPixels to;
+};
+struct GrCmdApplySettings : GrCommandOf<GrOp::kApplySettings> {
+    uint32_t changed;  // GrDeviceDirtyFlags
+};
+struct GrCmdSetRenderTarget : GrCommandOf<GrOp::kSetRenderTarget> {
+    GrTextureId texture;  // none: the back buffer
+    uint32_t hasDepth;
+};
+struct GrCmdSetViewport : GrCommandOf<GrOp::kSetViewport> {
+    GrRect fractions;  // of the target; y counts upward from its bottom edge
+    uint32_t isInFrame;
+};
+
+// A batch: this header, then records 22 to 25 in one run of `batchSize` bytes, the header included.
+struct GrCmdDrawBatch : GrCommandOf<GrOp::kDrawBatch> {
+    uint32_t batchSize;
+};
+struct GrCmdBatchTextureSet : GrCommandOf<GrOp::kBatchTextureSet> {
+    GrTextureSetId set;
+    float depth;
+};
+struct GrCmdBatchMaterial : GrCommandOf<GrOp::kBatchMaterial> {
+    GrMaterialDescId material;
+    uint32_t descFlags;
+};
+struct GrDraw {
+    GrModelId model;
+    uint32_t part;
+    GrViewId view;
+    uint32_t createFlags;  // the material's creation flags
+    GrArgb color;
+    uint32_t stateGroup;
+    uint32_t lightMask;  // a bit for each light slot that shines on the part
+};
+struct GrCmdBatchDrawDynamic : GrCommandOf<GrOp::kBatchDrawDynamic> {
+    GrDraw draw;
+    GrDynGeometryId geometry;
+};
+struct GrCmdBatchDrawGeoset : GrCommandOf<GrOp::kBatchDrawGeoset> {
+    GrDraw draw;
+    GrGeosetId geoset;
+    GrVerticesId vertices;
+};
+
+// These two run before any device exists.
+struct GrCmdQueryAdapter : GrCommandOf<GrOp::kQueryAdapter> {
+    uint32_t adapter;
+    uint32_t capacity;
+    char16_t* description;  // any of the three may be null
+    uint32_t* caps;
+    uint32_t* videoMemory;
+};
+struct GrDisplayMode {
+    GrSize size;
+    uint32_t bitsPerPixel;
+    uint32_t refreshRate;
+};
+struct GrCmdEnumMode : GrCommandOf<GrOp::kEnumMode> {
+    uint32_t adapter;
+    uint32_t index;
+    GrDisplayMode* mode;
+};
+
+struct GrCmdReleaseObject : GrCommandOf<GrOp::kReleaseObject> {
+    GrIdType type;
+    uint32_t id;
+};
+struct GrBgr {
+    float b, g, r;
+};
+struct GrCmdSetLight : GrCommandOf<GrOp::kSetLight> {
+    uint32_t slot;
+    uint32_t isPoint;
+    GrBgr diffuse;
+    GrBgr ambient;
+    Vec3 place;  // a point light's position, a directional one's direction
+    float nearRange, farRange;
+};
+struct GrCmdPerfSample : GrCommandOf<GrOp::kPerfSample> {
+    GrPerfGraphId graph;
+    uint32_t count;  // so many floats follow
+};
+struct GrCmdPrepareMaterial : GrCommandOf<GrOp::kPrepareMaterial> {
+    GrMaterialDescId material;
+};
+struct GrCmdMarkTextures : GrCommandOf<GrOp::kMarkTextures> {
+    uint32_t count;  // so many words of a bit set over texture ids follow
+};
+struct GrCmdUpdateTexture : GrCommandOf<GrOp::kUpdateTexture> {
+    GrTextureId texture;
+    int32_t left, top, right, bottom;
+};
+
+// What follows a record of variable length.
+template <class T, class Command>
+T* GrTail(Command& command) {
+    return reinterpret_cast<T*>(&command + 1);
+}
+template <class T, class Command>
+const T* GrTail(const Command& command) {
+    return reinterpret_cast<const T*>(&command + 1);
+}
+
+// A buffer as its writers see it. References into it end with the next Add; keep an Offset to come back to a record.
+class GrCommandBuffer {
+public:
+    template <class Command>
+    Command& Add(size_t tailBytes = 0) {
+        uint32_t size = uint32_t((sizeof(Command) + tailBytes + 7) & ~size_t{7});
+        uint32_t offset = m_bytes.Count();
+        m_bytes.SetCount(offset + size);
+        auto* command = new (m_bytes.Data() + offset) Command{};
+        command->size = size;
+        command->op = Command::kOp;
+        return *command;
+    }
+    uint32_t Offset() const { return m_bytes.Count(); }
+    template <class Command>
+    Command& At(uint32_t offset) {
+        return *reinterpret_cast<Command*>(&m_bytes[offset]);
+    }
+    void Clear() { m_bytes.Clear(); }
+    std::span<const uint8_t> Bytes() const { return {m_bytes.Data(), m_bytes.Count()}; }
+
+private:
+    Array<uint8_t> m_bytes{65536};
+};
+
+// A back-end's entry: runs a buffer for a device and answers with the last record's result.
+using GrDdiExecute = GrDdiResult (*)(GrDeviceId device, std::span<const uint8_t> commands);
+
+// The one way to read a record.
+template <class Command>
+const Command& GrAs(const GrCommand& command) {
+    EdCheck(command.op == Command::kOp && command.size >= sizeof(Command));
+    return static_cast<const Command&>(command);
+}

@@ -1,0 +1,152 @@
+// What a back-end asks of the graphics layer while it draws: one table of functions, handed over when a device is made.
+// Tests put their own behind either side.
+#pragma once
+
+#include "Engine/Graphics/GrCommand.h"
+#include "Engine/Graphics/GrDyn.h"
+#include "Engine/Graphics/GrStage.h"
+#include "Engine/Graphics/GrTexData.h"
+
+// A device's settings, one set for each window mode.
+enum class GrDevMode : uint32_t { kFullScreen, kOwnSize, kWindowed, kNone };
+enum class GrDevSetting : uint32_t {
+    kColorDepth = 0,  // full screen: 16 or 32 bits
+    kLockableBackBuffer = 2,
+    kFrameRateLimit = 3,
+    kGamma = 4,  // 16.16 fixed point, 0 for 1.0
+    kAntiAliasing = 5,
+    kLeft = 6,
+    kTop = 7,
+    kRefreshRate = 8,
+    kShaderLevel = 9,
+    kWidth = 10,
+    kHeight = 11,
+    kAnisotropy = 12,
+    kSkippedMipLevels = 13,
+    kShaderEffects = 14,
+    kVerticalSync = 15,
+    kBorderless = 16,
+    kAdapter0 = 17,  // 17 to 21 and 24 are told by the back-end
+    kAdapter1 = 18,
+    kCaps = 19,
+    kAdapterClass0 = 20,
+    kAdapterClass1 = 21,
+    kVideoMemory = 24,
+    kCount = 25,
+};
+enum GrDeviceDirtyFlags : uint32_t {
+    kGrDirtyColorDepth = 0x1,
+    kGrDirtyClipPlanes = 0x2,
+    kGrDirtyLockable = 0x8,
+    kGrDirtyFrameRate = 0x10,
+    kGrDirtyGamma = 0x20,
+    kGrDirtyHaze = 0x40,
+    kGrDirtyAntiAliasing = 0x100,
+    kGrDirtyPosition = 0x400,
+    kGrDirtyPresentation = 0x800,
+    kGrDirtyShaderLevel = 0x1000,
+    kGrDirtySize = 0x2000,
+    kGrDirtyAnisotropy = 0x4000,
+    kGrDirtyMipLevels = 0x8000,
+    kGrDirtyTitle = 0x10000,
+    kGrDirtyShaderEffects = 0x20000,
+    kGrDirtyViewport = 0x40000,
+    kGrDirtyAll = 0xFFFFFFFF,
+};
+
+struct GrPerfGraphInfo {
+    const char* title;
+    std::span<const char* const> seriesNames;
+    std::span<const GrArgb> seriesColors;
+    float min, max;
+    std::span<const char* const> toggleNames;
+    uint32_t toggles;
+};
+struct GrVertices {
+    const void* data;
+    uint32_t count;
+    GrFvf format;
+};
+struct GrProgramCode {
+    std::span<const uint8_t> tokens;
+    std::span<const char* const> constants;
+};
+struct GrPassInfo {
+    uint32_t descFlags;
+    bool isLast;
+    bool isWhole;  // false: the default pass stands in
+};
+struct GrMaterialChunk {
+    std::span<const uint8_t> data;  // empty: no such chunk
+    uint32_t descFlags;
+    std::span<const uint32_t> transforms;
+};
+struct GrCamera {
+    GrMatrix4x4 view;
+    GrMatrix4x4 projection;
+    Vec4 position;
+};
+struct GrPartConstant {
+    uint32_t constant;  // of GrMaterialConstRegister
+    Vec4 value;
+};
+
+// Spans that come back live until the next call of the same function.
+struct GrDdiCallbacks {
+    std::span<const GrTextureId> (*textureSetGet)(GrTextureSetId set);
+
+    std::span<const Vec4> (*deviceGetShaderConstants)(GrDeviceId device);
+    bool (*deviceGetSetting)(GrDeviceId device, GrDevSetting setting, uint32_t& value);
+    bool (*deviceGetMode)(GrDeviceId device, GrDevMode& mode);
+    const char* (*deviceGetTitle)(GrDeviceId device);
+    void (*deviceSetSetting)(GrDeviceId device, GrDevMode mode, GrDevSetting setting, uint32_t value, bool isChange);
+    void (*deviceSetMode)(GrDeviceId device, GrDevMode mode, bool isChange);
+    void (*deviceNotifyReset)(GrDeviceId device);
+
+    GrFvf (*geometryGetFormat)(GrDynGeometryId geometry);
+    uint32_t (*geometryGetIndexCount)(GrDynGeometryId geometry);
+    uint32_t (*geometryGetVertexCount)(GrDynGeometryId geometry);
+    bool (*geometryOutput)(GrDynGeometryId geometry, GrViewId view, GrDynOutput out);
+    void (*fvfPlaneDistances)(float* out, const void* vertices, GrFvf format, uint32_t count, const GrPlane* planes);
+    void (*fvfConvert)(void* to, GrFvf toFormat, const void* from, GrFvf fromFormat, uint32_t count,
+                       const GrMatrix* palette);
+    std::span<const uint16_t> (*geosetGetIndices)(GrGeosetId geoset, uint32_t& vertexCount);
+    GrVertices (*geosetGetVertices)(GrVerticesId vertices);
+
+    void (*idMark)(GrDeviceId device, GrIdType type, uint32_t id);
+    uint32_t (*modelGetTag)(GrModelId model);
+
+    void (*perfAddCount)(uint32_t counter, uint32_t amount);
+    GrPerfGraphInfo (*perfGraphDescribe)(GrPerfGraphId graph);
+    void (*perfGraphSetToggles)(GrPerfGraphId graph, uint32_t toggles);
+
+    GrPassInfo (*materialGetPass)(GrMaterialDescId material, uint32_t pass, uint32_t* counts, GrStageRecord* records);
+    uint32_t (*materialConstRegister)(const char* name, uint32_t registers);
+    const char* (*materialConstGetName)(uint32_t constant);
+    GrMaterialChunk (*materialGetChunk)(GrMaterialDescId material, uint32_t tag);
+    GrProgramCode (*pixelProgramGet)(GrPixelProgramId program);
+    GrProgramCode (*vertexProgramGet)(GrVertexProgramId program);
+    bool (*materialIsFileBased)(GrMaterialDescId material);
+
+    void (*textureDiscardImages)(GrTextureId texture);
+    void (*textureBlt)(GrTextureId texture, uint32_t level, const GrPixels& to);
+    void (*textureBltRect)(GrTextureId texture, std::span<const GrPixels> levels, const int32_t (&rect)[4]);
+    void (*textureCubeBlt)(GrTextureId texture, uint32_t face, uint32_t level, const GrPixels& to);
+    GrTextureLayout (*textureDescribe)(GrTextureId texture);
+    bool (*textureGetFormat)(GrTextureId texture, uint32_t attempt, ImgFormat& format, uint32_t& bitsPerPixel);
+    GrTextureKind (*textureGetKind)(GrTextureId texture);
+    bool (*textureExists)(GrTextureId texture);
+
+    void (*viewGetCamera)(GrViewId view, GrCamera& camera);
+    std::span<const GrPlane> (*modelGetDepthRows)(GrViewId view, GrModelId model, uint32_t part);
+    std::span<const GrMatrix> (*modelGetTransforms)(GrModelId model, uint32_t part);
+    std::span<const GrMatrix4x4> (*modelGetTransforms4x4)(GrModelId model, uint32_t part);
+    // For each stage whose transform is not -1, by its low byte.
+    std::span<const Vec4> (*modelGetBumpMatrices)(GrModelId model, std::span<const int32_t> transforms);
+    std::span<const GrMatrix4x4> (*modelGetTextureTransforms)(GrModelId model, std::span<const int32_t> transforms,
+                                                              std::span<const uint32_t> isProjected);
+    std::span<const GrPartConstant> (*modelGetPartConstants)(GrModelId model, uint32_t part);
+};
+
+// The table of the real graphics layer.
+const GrDdiCallbacks& GrDdiGetCallbacks();

@@ -1,0 +1,86 @@
+// The objects that a back-end reaches by id, and the marks that tell which device holds a copy of which of them.
+#pragma once
+
+#include <span>
+
+#include "Base/rtl/IdMgr.h"
+#include "Engine/Graphics/GrTypes.h"
+
+class GrIdObject : public HandleObject {
+public:
+    explicit GrIdObject(GrIdType type);
+    ~GrIdObject() override;  // devices drop their copies, the id goes out again
+
+    GrIdType Type() const { return m_type; }
+    uint32_t Id() const { return m_id; }
+
+protected:
+    // Objects that wait in a pool have no id meanwhile.
+    void Register(GrIdType type);
+    void Unregister();
+
+private:
+    GrIdType m_type = GrIdType::kNone;
+    uint32_t m_id = kGrNoId;
+};
+
+// One use of an object: handles and references count together.
+template <class T>
+class GrRef {
+public:
+    GrRef() = default;
+    explicit GrRef(T* object) : m_object(object) {
+        if (m_object) ++m_object->references;
+    }
+    GrRef(const GrRef& other) : GrRef(other.m_object) {}
+    GrRef(GrRef&& other) noexcept : m_object(other.m_object) { other.m_object = nullptr; }
+    GrRef& operator=(GrRef other) noexcept {
+        std::swap(m_object, other.m_object);
+        return *this;
+    }
+    ~GrRef() {
+        if (!m_object) return;
+        EdCheck(m_object->references > 0);
+        if (--m_object->references == 0) delete m_object;
+    }
+
+    T* get() const { return m_object; }
+    T* operator->() const { return m_object; }
+    T& operator*() const { return *m_object; }
+    explicit operator bool() const { return m_object != nullptr; }
+    bool operator==(const GrRef&) const = default;
+
+private:
+    T* m_object = nullptr;
+};
+
+// A dead id, or one of another kind, is fatal.
+GrIdObject* GrIdLookup(GrIdType type, uint32_t id);
+bool GrIdExists(GrIdType type, uint32_t id);
+template <class T, GrIdType Type>
+T& GrIdGet(GrId<Type> id) {
+    return *static_cast<T*>(GrIdLookup(Type, id.value));
+}
+
+// The object behind a handle of a given kind; a handle of another kind is fatal.
+GrIdObject* GrIdObjectFromHandle(GrIdType type, const HandleRec* handle);
+template <class T>
+T& GrObject(GrIdType type, const HandleRec* handle) {
+    return *static_cast<T*>(GrIdObjectFromHandle(type, handle));
+}
+
+// Marks: a device's back-end holds a copy of an object.
+void GrIdMark(GrDeviceId device, GrIdType type, uint32_t id);
+void GrIdInvalidate(GrIdType type, uint32_t id);  // every device that holds a copy drops it
+void GrIdForgetDevice(GrDeviceId device);
+
+// Textures that the next frame needs, and regions of textures that changed.
+void GrIdMarkList(GrDeviceId device, std::span<const GrTextureId> textures, uint32_t mask);
+void GrIdFlushMarks(GrDeviceId device);
+void GrIdEndSubmit(GrDeviceId device);
+void GrIdTextureRectChanged(GrTextureId texture, const int32_t (&rect)[4]);
+
+// Named shader constants have one number for the whole run.
+uint32_t GrMaterialConstRegister(const char* name, uint32_t registers);
+uint32_t GrMaterialConstGet(const char* name);
+const char* GrMaterialConstGetName(uint32_t id);

@@ -1,0 +1,57 @@
+// How a material combines its textures: one record a texture stage, closed by one that ends the pass. Materials of every
+// kind end in these records; a back-end turns them into device state.
+#pragma once
+
+#include "Engine/Graphics/GrTypes.h"
+
+// What a stage reads. In the first record of a pass, shifted by 8, its second argument.
+enum GrStageInputs : uint32_t {
+    kGrInputTextureColor = 0x1,
+    kGrInputTextureAlpha = 0x2,
+    kGrInputAColor = 0x4,
+    kGrInputAAlpha = 0x8,
+    kGrInputBColor = 0x10,
+    kGrInputBAlpha = 0x20,
+};
+
+enum GrStageFlags : uint32_t {
+    kGrStageSelector = 0x7,  // at most one of the three
+    kGrStageColorFromA = 0x8,
+    kGrStageAlphaFromA = 0x10,
+    kGrStageColorFromB = 0x20,
+    kGrStageAlphaFromB = 0x40,
+    kGrStageHasTransform = 0x800,
+    kGrStageOpaque = 0x40000,  // it doesn't make the material translucent
+    kGrStageLit = 0x80000,     // carried to the later stages of the pass and to its end
+    kGrStageAIsSecond = 0x100000,
+    kGrStageSecondSet = 0x200000,
+    kGrStageSplit = 0x400000,  // starts a new chunk; carried like kGrStageLit
+    kGrStageBump = 0x800000,
+    kGrStageNoCoords = 0x1000000,
+};
+
+constexpr uint32_t kGrStagePassEnd = 24;          // alphaOp of the record that ends a pass
+constexpr int32_t kGrStageUnused = 0x7FFFFFFF;    // coordSet of a stage without texture
+constexpr int32_t kGrStageGeneratedCoords = -2;   // and -3: the two generated coordinate sets
+
+struct GrStageRecord {
+    uint32_t inputs;
+    uint32_t colorOp;  // at a pass end: the pass's blend code
+    uint32_t alphaOp;
+    uint32_t flags;
+    int32_t texture;  // its place in the material's textures, or -1
+    int32_t coordSet;
+    int32_t transform;
+    GrPixelProgramId pixelProgram;  // at the pass ends of materials made from programs
+    GrVertexProgramId vertexProgram;
+    bool operator==(const GrStageRecord&) const = default;
+};
+
+// Splits layers into passes of at most so many records. `counts` holds the final counts of the passes before `pass` and
+// receives its own. False: the layers make no sense.
+struct GrStageLayers {
+    uint32_t count;
+    const uint32_t* ops;
+    const uint32_t* flags;
+};
+bool GrStagePlan(const GrStageLayers& layers, uint32_t pass, uint32_t* counts, GrStageRecord* records, bool& isLast);

@@ -1,0 +1,127 @@
+// What all of the graphics layer shares: its handles, ids, matrices and bounds.
+//
+// The game describes a picture with handles (devices, textures, materials, geosets, models, lights). The layer culls and
+// sorts it and writes one stream of commands (GrCommand.h); a back-end draws the stream and reads the objects behind it
+// by their ids (GrDdi.h).
+#pragma once
+
+#include "Base/rtl/Handle.h"
+#include "Base/rtl/RtlMath.h"
+
+// Handles. What shares a key can stand where the other is asked for: a model's part takes any geometry.
+struct HGrDeviceRec : HandleRec {};
+struct HGrGeometryRec : HandleRec {};
+struct HGrGeosetRec : HGrGeometryRec {};
+struct HGrDynasetRec : HGrGeometryRec {};
+struct HGrClothRec : HGrGeometryRec {};
+struct HGrCloudRec : HGrGeometryRec {};
+struct HGrLightningRec : HGrGeometryRec {};
+struct HGrStreakRec : HGrGeometryRec {};
+struct HGrModelRec : HandleRec {};
+struct HGrMaterialRec : HandleRec {};
+struct HGrMaterialProgramRec : HandleRec {};
+struct HGrTextureRec : HandleRec {};
+struct HGrTextureSheetRec : HandleRec {};
+struct HGrFontRec : HandleRec {};
+struct HGrLightRec : HandleRec {};
+struct HGrLightZoneRec : HandleRec {};
+struct HGrPerfGraphRec : HandleRec {};
+using HGrDevice = HGrDeviceRec*;
+using HGrGeometry = HGrGeometryRec*;
+using HGrGeoset = HGrGeosetRec*;
+using HGrDynaset = HGrDynasetRec*;
+using HGrCloth = HGrClothRec*;
+using HGrCloud = HGrCloudRec*;
+using HGrLightning = HGrLightningRec*;
+using HGrStreak = HGrStreakRec*;
+using HGrModel = HGrModelRec*;
+using HGrMaterial = HGrMaterialRec*;
+using HGrMaterialProgram = HGrMaterialProgramRec*;
+using HGrTexture = HGrTextureRec*;
+using HGrTextureSheet = HGrTextureSheetRec*;
+using HGrFont = HGrFontRec*;
+using HGrLight = HGrLightRec*;
+using HGrLightZone = HGrLightZoneRec*;
+using HGrPerfGraph = HGrPerfGraphRec*;
+
+// Ids: how a back-end names an object. Each kind counts for itself, and 0 is never an object's id.
+enum class GrIdType : uint32_t {
+    kTextureSet,
+    kDevice,
+    kDynGeometry,
+    kView,
+    kGeoset,    // the indices; several can share one set of vertices
+    kVertices,  // of geosets
+    kModel,
+    kPerfGraph,
+    kMaterialDesc,
+    kPixelProgram,
+    kVertexProgram,
+    kTexture,
+    kNone,
+};
+constexpr uint32_t kGrNoId = 0xFFFFFFFF;
+
+template <GrIdType Type>
+struct GrId {
+    uint32_t value = kGrNoId;
+    explicit operator bool() const { return value != kGrNoId; }
+    bool operator==(const GrId&) const = default;
+    auto operator<=>(const GrId&) const = default;
+};
+using GrTextureSetId = GrId<GrIdType::kTextureSet>;
+using GrDeviceId = GrId<GrIdType::kDevice>;
+using GrDynGeometryId = GrId<GrIdType::kDynGeometry>;
+using GrViewId = GrId<GrIdType::kView>;
+using GrGeosetId = GrId<GrIdType::kGeoset>;
+using GrVerticesId = GrId<GrIdType::kVertices>;
+using GrModelId = GrId<GrIdType::kModel>;
+using GrPerfGraphId = GrId<GrIdType::kPerfGraph>;
+using GrMaterialDescId = GrId<GrIdType::kMaterialDesc>;
+using GrPixelProgramId = GrId<GrIdType::kPixelProgram>;
+using GrVertexProgramId = GrId<GrIdType::kVertexProgram>;
+using GrTextureId = GrId<GrIdType::kTexture>;
+
+// A colour as 0xAARRGGBB.
+using GrArgb = uint32_t;
+
+struct GrSize {
+    uint32_t width;
+    uint32_t height;
+    bool operator==(const GrSize&) const = default;
+};
+struct GrRect {
+    float left, top, right, bottom;
+    bool operator==(const GrRect&) const = default;
+};
+
+// Three rows of four: the linear part, then the translation. Points are columns: A x B applies B first. The flags tell
+// what the linear part can hold, so that an inverse can take the short way.
+enum GrMatrixFlags : uint32_t {
+    kGrMatrixRotate = 1,
+    kGrMatrixScale = 2,
+    kGrMatrixNonUniform = 4,
+    kGrMatrixShear = 8,
+    kGrMatrixOrtho = 16,
+};
+struct alignas(16) GrMatrix {
+    float m[3][4];
+    uint32_t flags;
+};
+struct GrMatrix4x4 {  // for row vectors, as back-ends take it
+    float m[4][4];
+};
+
+// Points with a x + b y + c z + d > 0 are outside.
+struct GrPlane {
+    float a, b, c, d;
+};
+struct GrSphere {
+    Vec3 center;
+    float radius;
+};
+// A sphere and a box around the same centre. All zero: empty.
+struct GrBounds {
+    GrSphere sphere;
+    Vec3 half;
+};
