@@ -1,5 +1,6 @@
-// The command stream: everything that the graphics layer asks of a back-end. A buffer is a run of records, each with its
-// size and its kind in front; a back-end steps by the size and handles the kind. The stream never leaves the process.
+// The command stream: everything that the graphics layer asks of a back-end. A buffer is a run of records, each with
+// its size and its kind in front; a back-end steps by the size and handles the kind. The stream never leaves the
+// process.
 #pragma once
 
 #include <cstring>
@@ -255,7 +256,7 @@ public:
     std::span<const uint8_t> Bytes() const { return {m_bytes.Data(), m_bytes.Count()}; }
 
 private:
-    Array<uint8_t> m_bytes{65536};
+    Array<uint8_t> m_bytes = Array<uint8_t>(65536);
 };
 
 // A back-end's entry: runs a buffer for a device and answers with the last record's result.

@@ -1,5 +1,5 @@
-// Vertex formats: one word says which fields a vertex has. They lie in one fixed order without gaps, so sizes and places
-// follow from the word alone.
+// Vertex formats: one word says which fields a vertex has. They lie in one fixed order without gaps, so sizes and
+// places follow from the word alone.
 #pragma once
 
 #include "Engine/Graphics/GrTypes.h"

@@ -1,5 +1,5 @@
-// How a material combines its textures: one record a texture stage, closed by one that ends the pass. Materials of every
-// kind end in these records; a back-end turns them into device state.
+// How a material combines its textures: one record a texture stage, closed by one that ends the pass. Materials of
+// every kind end in these records; a back-end turns them into device state.
 #pragma once
 
 #include "Engine/Graphics/GrTypes.h"
@@ -30,9 +30,9 @@ enum GrStageFlags : uint32_t {
     kGrStageNoCoords = 0x1000000,
 };
 
-constexpr uint32_t kGrStagePassEnd = 24;          // alphaOp of the record that ends a pass
-constexpr int32_t kGrStageUnused = 0x7FFFFFFF;    // coordSet of a stage without texture
-constexpr int32_t kGrStageGeneratedCoords = -2;   // and -3: the two generated coordinate sets
+constexpr uint32_t kGrStagePassEnd = 24;         // alphaOp of the record that ends a pass
+constexpr int32_t kGrStageUnused = 0x7FFFFFFF;   // coordSet of a stage without texture
+constexpr int32_t kGrStageGeneratedCoords = -2;  // and -3: the two generated coordinate sets
 
 struct GrStageRecord {
     uint32_t inputs;

@@ -1,5 +1,5 @@
-// A texture has two levels: the data, which back-ends reach by id, and the texture objects that handles point to. Several
-// can share one data; who edits shared data copies it first.
+// A texture has two levels: the data, which back-ends reach by id, and the texture objects that handles point to.
+// Several can share one data; who edits shared data copies it first.
 #pragma once
 
 #include "Engine/Graphics/GrId.h"
