@@ -9,7 +9,7 @@
 
 #include "Base/rtl/Array.h"
 #include "Engine/Graphics/GrTypes.h"
-#include "Engine/Image/ImgFormat.h"
+#include "Engine/Image/Image.h"
 
 enum class GrOp : uint32_t {
     kClear = 0,
@@ -125,7 +125,7 @@ struct GrCmdEndFrame : GrCommandOf<GrOp::kEndFrame> {
 struct GrPixels {
     void* data;  // null: nothing to read
     ImgFormat format;
-    GrSize size;
+    ImgSize size;
     uint32_t pitch;  // bytes from row to row
 };
 struct GrCmdReadBackBuffer : GrCommandOf<GrOp::kReadBackBuffer> {
@@ -184,7 +184,7 @@ struct GrCmdQueryAdapter : GrCommandOf<GrOp::kQueryAdapter> {
     uint32_t* videoMemory;
 };
 struct GrDisplayMode {
-    GrSize size;
+    ImgSize size;
     uint32_t bitsPerPixel;
     uint32_t refreshRate;
 };

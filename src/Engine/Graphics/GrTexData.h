@@ -3,14 +3,14 @@
 #pragma once
 
 #include "Engine/Graphics/GrId.h"
-#include "Engine/Image/ImgFormat.h"
+#include "Engine/Image/Image.h"
 
 class CIGrTexture;
 
 enum class GrTextureKind : uint32_t { kFlat = 0, kCube = 2 };
 
 struct GrTextureLayout {
-    GrSize size;
+    ImgSize size;
     uint32_t levels;
     uint32_t flags;
 };

@@ -85,11 +85,6 @@ using GrTextureId = GrId<GrIdType::kTexture>;
 // A colour as 0xAARRGGBB.
 using GrArgb = uint32_t;
 
-struct GrSize {
-    uint32_t width;
-    uint32_t height;
-    bool operator==(const GrSize&) const = default;
-};
 struct GrRect {
     float left, top, right, bottom;
     bool operator==(const GrRect&) const = default;
