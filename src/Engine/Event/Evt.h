@@ -3,28 +3,37 @@
 // other way.
 #pragma once
 
+#include <initializer_list>
+
 #include "Base/rtl/Types.h"
 
 struct EvtContext;
 
 enum class EvtType : uint32_t {
-    kActivate = 0,  // EvtNumber: active
+    kActivate = 0,  // EvtNumber: the program has the focus
     kElapsed = 1,   // EvtNumber: ms; once a step
     kFrame = 2,     // EvtNumber: ms; once a step, when the queue is empty
-    kChar = 3,      // this and the other input events: EvtInput.h
-    kStart = 4,     // EvtStart; a context's first event
-    kCapture = 5,   // EvtNumber
+    kCharacter = 3,
+    kStart = 4,    // EvtStart; a context's first event
+    kCapture = 5,  // EvtNumber: the cursor is free again; one for each button that looks around
     kQuit = 6,
-    kFrameMismatch = 7,
-    kAppMessage0 = 8,
-    kAppMessage1 = 9,
-    kImeFirst = 10,
-    kImeLast = 18,
+    kFrameMismatch = 7,  // EvtFrameMismatch; a replay went another way than its recording
+    kDeviceFailed = 8,   // the graphics device must start again
+    kDeviceReset = 9,    // it did
+    kCandidatesChanged = 10,
+    kCandidatesClosed = 11,
+    kCandidatesOpened = 12,
+    kImeCharacter = 13,
+    kImeState = 14,
+    kReadingChanged = 15,
+    kReadingClosed = 16,
+    kImeSelection = 17,
+    kComposition = 18,
     kKeyDown = 20,
     kKeyUp = 21,
     kFocusLost = 22,
-    kMouseDown = 23,
-    kMouseDoubleClick = 24,
+    kMouseLook = 23,
+    kMouseDown = 24,
     kMouseLeave = 25,
     kMouseMove = 26,
     kMouseUp = 27,
@@ -33,8 +42,8 @@ enum class EvtType : uint32_t {
     kMessage = 30,  // EvtMessage
     kFocusGained = 31,
     kWindowSize = 32,
-    kTimer = 34,  // EvtTimerData; only timer procedures see it
-    kRequestDone = 35,
+    kTimer = 34,        // EvtTimerData; only timer procedures see it
+    kRequestDone = 35,  // this and the last one never reach handlers: recordings need them
     kFrameCheck = 36,
 };
 
@@ -44,7 +53,7 @@ enum EvtMask : uint32_t { kEvtReplayed = 1, kEvtLive = 2 };
 struct EvtFrameResult {
     uint32_t checkA;
     uint32_t checkB;
-    uint32_t idleWaitMs;
+    bool operator==(const EvtFrameResult&) const = default;
 };
 
 struct EvtInfo {
@@ -56,18 +65,29 @@ struct EvtInfo {
 };
 using EvtHandler = void (*)(const EvtInfo& info, const void* data);
 
+// What events carry. The input events' records are in EvtInput.h.
 struct EvtNumber {
     uint32_t value;
 };
-struct EvtStart {  // the caller's data follows
+#pragma pack(push, 4)
+struct EvtStart {
+    const void* Data() const { return this + 1; }
+
     uint64_t fileTime;
     uint32_t startMs;
     uint32_t size;
 };
-struct EvtMessage {  // the message's bytes follow
+#pragma pack(pop)
+struct EvtMessage {
+    const void* Data() const { return this + 1; }  // aligned for any record
+
     uint32_t id;
     uint32_t tag;
     uint32_t size;
+};
+struct EvtFrameMismatch {
+    EvtFrameResult recorded;
+    EvtFrameResult current;
 };
 struct EvtTimerData {
     UserWord user;
@@ -95,6 +115,9 @@ void EvtTimerRemove(EvtHandler procedure, UserWord user);
 
 // From any thread. The bytes arrive as an event of type kMessage; false: the context is quitting.
 bool EvtPost(EvtContext* context, uint32_t tag, uint32_t id, const void* data, uint32_t size);
-bool EvtPostEx(EvtContext* context, uint32_t tag, uint32_t id, uint32_t count, const void* const* data,
-               const uint32_t* sizes);
-void EvtSignalRequest(EvtContext* context, uint32_t requestId);
+struct EvtPiece {
+    const void* data;
+    uint32_t size;
+};
+bool EvtPostEx(EvtContext* context, uint32_t tag, uint32_t id, std::initializer_list<EvtPiece> pieces);
+void EvtSignalRequest(EvtContext* context, uint32_t requestId);  // a file request is done: a replay waits for it

@@ -1,0 +1,8 @@
+// What the program is called, and which build of it this is.
+#pragma once
+
+#include "Base/rtl/Types.h"
+
+constexpr const char16_t* GetProductName() { return u"Quellmark"; }  // in titles
+constexpr const char16_t* GetProductShortName() { return u"Qm"; }    // in file names
+constexpr uint32_t BuildNumber() { return 36692; }                   // servers and saved files know it
