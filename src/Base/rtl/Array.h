@@ -17,7 +17,8 @@ uint32_t ArrayGrowCapacity(uint32_t needed, uint32_t capacity, uint32_t& step);
 template <class T>
 class Array {
 public:
-    explicit Array(uint32_t growthStep = 16) : m_step(growthStep) {}
+    Array() = default;
+    explicit Array(uint32_t growthStep) : m_step(growthStep) {}
     Array(std::initializer_list<T> values) {
         Reserve(uint32_t(values.size()));
         for (const T& value : values) Add(value);

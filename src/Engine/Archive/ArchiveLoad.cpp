@@ -1,0 +1,149 @@
+#include "Engine/Archive/ArchiveLoad.h"
+
+#include <bit>
+#include <cstddef>
+#include <cstring>
+
+#include "Base/rtl/Crc.h"
+#include "Base/rtl/Log.h"
+
+namespace {
+
+// Follows the links between the streams of each file. False when one leads out of the table or round in a circle.
+bool CheckLinks(const Array<MftEntry>& entries) {
+    Array<uint32_t> visitor;
+    visitor.SetCount(entries.Count());
+    for (uint32_t first = kMftFirstFile; first < entries.Count(); ++first) {
+        for (uint32_t index = first; index && !visitor[index]; index = entries[index].next) {
+            visitor[index] = first;
+            uint32_t next = entries[index].next;
+            if (!next) break;
+            if (next < kMftFirstFile || next >= entries.Count() || visitor[next] == first) return false;
+        }
+    }
+    return true;
+}
+
+// Each stream belongs to one file at most, or freeing that file would take the stream from another.
+void CutWrongLinks(Array<MftEntry>& entries) {
+    Array<bool> isLinked;
+    isLinked.SetCount(entries.Count());
+    for (uint32_t index = kMftFirstFile; index < entries.Count(); ++index) {
+        uint32_t& next = entries[index].next;
+        if (!next) continue;
+        if (isLinked[next] || (entries[next].flags & (kMftUsed | kMftBase)) != kMftUsed)
+            next = 0;
+        else
+            isLinked[next] = true;
+    }
+}
+
+// The entries' extents in the order of their offsets.
+Array<ArchiveExtent> UsedSpace(const Array<MftEntry>& entries) {
+    Array<ArchiveExtent> extents;
+    for (const MftEntry& entry : entries)
+        if (entry.size) extents.Add(ArchiveExtent{entry.offset, entry.size});
+    std::sort(extents.begin(), extents.end(),
+              [](const ArchiveExtent& a, const ArchiveExtent& b) { return a.offset < b.offset; });
+    return extents;
+}
+
+bool LoadTable(ExeArchive& archive, ArchivePlace& place, uint64_t fileSize) {
+    constexpr uint32_t kFirstSize = kMftFirstFile * sizeof(MftEntry);
+    if (place.size % sizeof(MftEntry) || place.size < kFirstSize || place.size > fileSize ||
+        place.offset > fileSize - place.size)
+        return false;
+
+    // Most of what looks like a table on the way through a damaged file is soon found to be none.
+    ArchiveTable& table = archive.table;
+    ArchiveTableClear(table);
+    Array<MftEntry>& entries = table.entries;
+    entries.SetCount(kMftFirstFile);
+    if (!ArchiveRead(archive, entries.Data(), place.offset, kFirstSize)) return false;
+    auto head = std::bit_cast<MftHead>(entries[0]);
+    const MftEntry& header = entries[kMftHeader];
+    const MftEntry& own = entries[kMftTable];
+    if (!ArchiveIsTableHead(head) || head.count != place.size / sizeof(MftEntry) ||
+        !ArchiveTableIsReserved(table, kMftHeader) || !ArchiveTableIsReserved(table, kMftDirectory) ||
+        !ArchiveTableIsReserved(table, kMftTable) || header.offset != 0 || header.size != sizeof(ArchiveHeader) ||
+        own.offset != place.offset || own.size != place.size)
+        return false;
+
+    entries.SetCount(head.count);
+    if (!ArchiveRead(archive, entries.Data() + kMftFirstFile, place.offset + kFirstSize,
+                     uint32_t(place.size) - kFirstSize) ||
+        entries[kMftTable].check != ArchiveTableCheckValue(table))
+        return false;
+    for (uint32_t index = kMftFirstFile; index < entries.Count(); ++index) {
+        if (entries[index].flags & kMftUsed) continue;
+        entries[index] = {};
+        table.freeEntries.Add(index);
+    }
+    uint32_t sectorSize = archive.header.sectorSize;
+    bool isAligned = std::all_of(entries.begin() + 1, entries.end(), [sectorSize](const MftEntry& entry) {
+        return entry.size == 0 || entry.offset % sectorSize == 0;
+    });
+    if (!isAligned || !CheckLinks(entries) ||
+        !ArchiveBuildFreeSpace(table.space, sectorSize, UsedSpace(entries), fileSize))
+        return false;
+    CutWrongLinks(entries);
+    place.generation = head.generation;
+    return true;
+}
+
+// Drops what only one of the two tables knows.
+bool LoadDirectory(ExeArchive& archive) {
+    ArchiveTable& table = archive.table;
+    archive.directory = {};
+    if (!ArchiveTableAnyUsed(table)) return true;
+    const MftEntry& entry = table.entries[kMftDirectory];
+    Array<ArchiveDirSlot> slots;
+    slots.SetCount(entry.size / sizeof(ArchiveDirSlot));
+    if (entry.size == 0 || entry.size % sizeof(ArchiveDirSlot) ||
+        !ArchiveRead(archive, slots.Data(), entry.offset, entry.size) ||
+        entry.check != CrcCompute(0, slots.Data(), entry.size))
+        return false;
+
+    for (ArchiveDirSlot& slot : slots) {
+        if (!slot.fileId) continue;
+        uint32_t base = slot.base;
+        if (base >= kMftFirstFile && base < table.entries.Count() && (table.entries[base].flags & kMftBase)) continue;
+        LogPrintf(2, "Entry %u exists in directory but not mft", base);
+        slot = {};
+    }
+    if (!ArchiveDirLoad(archive.directory, slots)) return false;
+    for (uint32_t base = kMftFirstFile; base < table.entries.Count(); ++base) {
+        if (!(table.entries[base].flags & kMftBase) || ArchiveDirIdRange(archive.directory, base).lowest) continue;
+        LogPrintf(2, "Entry %u exists in mft but not directory", base);
+        ArchiveTableFreeChain(table, base);
+    }
+    return true;
+}
+
+}  // namespace
+
+bool ArchiveRead(ExeArchive& archive, void* to, uint64_t offset, uint32_t size) {
+    return size == 0 || archive.io.ReadNow(to, offset, size) || archive.io.ReadNow(to, offset, size);
+}
+
+ArchiveCondition ArchiveCheckHeader(ExeArchive& archive, uint64_t fileSize) {
+    ArchiveHeader& header = archive.header;
+    if (fileSize < sizeof header) return ArchiveCondition::kNoArchive;
+    if (!ArchiveRead(archive, &header, 0, sizeof header)) return ArchiveCondition::kUnreadable;
+    if (std::memcmp(header.magic, kArchiveMagic, sizeof header.magic) != 0 || header.headerSize < sizeof header ||
+        !std::has_single_bit(header.sectorSize) || header.sectorSize > kArchiveMaxSectorSize ||
+        header.check != CrcCompute(0, &header, offsetof(ArchiveHeader, check)))
+        return ArchiveCondition::kNoArchive;
+    bool isWhole = header.tableSize <= fileSize && header.tableOffset <= fileSize - header.tableSize;
+    bool isSound = isWhole && !(header.flags & kArchiveRepair);
+    header.flags &= ~(kArchiveDirty | kArchiveRepair);
+    return isSound ? ArchiveCondition::kSound : ArchiveCondition::kRepaired;
+}
+
+bool ArchiveIsTableHead(const MftHead& head) {
+    return head.magic == kMftMagic && head.reserved == 0 && head.count >= kMftFirstFile;
+}
+
+bool ArchiveLoadTables(ExeArchive& archive, ArchivePlace& place, uint64_t fileSize) {
+    return LoadTable(archive, place, fileSize) && LoadDirectory(archive);
+}

@@ -1,0 +1,76 @@
+// Contents in memory. Everyone who reads, writes or keeps them shares the one buffer and holds a reference to it.
+#pragma once
+
+#include <atomic>
+#include <utility>
+
+#include "Base/rtl/EdAssert.h"
+#include "Base/rtl/Mem.h"
+
+// A reference to an object that counts them; the last one deletes it.
+template <class T>
+class ExeFileRef {
+public:
+    ExeFileRef() = default;
+    ExeFileRef(T* object) : m_object(object) {
+        if (object) ++object->references;
+    }
+    ExeFileRef(const ExeFileRef& other) : ExeFileRef(other.m_object) {}
+    ExeFileRef(ExeFileRef&& other) noexcept : m_object(std::exchange(other.m_object, nullptr)) {}
+    ExeFileRef& operator=(ExeFileRef other) noexcept {
+        std::swap(m_object, other.m_object);
+        return *this;
+    }
+    ~ExeFileRef() {
+        if (m_object && --m_object->references == 0) delete m_object;
+    }
+
+    T* operator->() const { return m_object; }
+    T& operator*() const { return *m_object; }
+    T* Get() const { return m_object; }
+    explicit operator bool() const { return m_object != nullptr; }
+
+private:
+    T* m_object = nullptr;
+};
+
+struct ExeIoFile;
+
+struct alignas(std::max_align_t) ExeFileBuffer {
+    static ExeFileRef<ExeFileBuffer> Create(uint32_t length, uint32_t tailLength = 0) {
+        return new (length) ExeFileBuffer(length, tailLength);
+    }
+    static ExeFileRef<ExeFileBuffer> CreateCopy(const void* data, uint32_t length) {
+        ExeFileRef<ExeFileBuffer> buffer = Create(length);
+        MemCopy(buffer->Data(), data, length);
+        return buffer;
+    }
+    // The buffer behind a pointer that Data gave out.
+    static ExeFileBuffer* Of(const void* data) {
+        auto* buffer = static_cast<ExeFileBuffer*>(const_cast<void*>(data)) - 1;
+        EdCheck(data && buffer->mark == kMark && buffer->references > 0);
+        return buffer;
+    }
+
+    uint8_t* Data() { return reinterpret_cast<uint8_t*>(this + 1); }  // followed by two zero bytes: the end of a text
+
+    static void operator delete(void* block) { MemFree(block); }
+
+    std::atomic<uint32_t> references = 0;
+    uint32_t length;
+    uint32_t tailLength;            // how many of the bytes are tail records of an archive's stream
+    bool hasFailed = false;         // the bytes were not what was once stored; the length is 0 then
+    ExeIoFile* readFrom = nullptr;  // while the contents are on their way:
+    uint32_t readKey = 0;           // the request that brings them,
+    uint32_t expectedCheck = 0;     // and their CRC-32, when known
+
+private:
+    static constexpr uint32_t kMark = 0x46427546;
+
+    ExeFileBuffer(uint32_t length, uint32_t tailLength) : length(length), tailLength(tailLength) {
+        MemZero(Data() + length, sizeof(char16_t));
+    }
+    static void* operator new(size_t size, uint32_t length) { return MemAlloc(size + length + sizeof(char16_t)); }
+
+    uint32_t mark = kMark;
+};
