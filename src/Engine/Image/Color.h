@@ -11,10 +11,15 @@ constexpr uint32_t ImgRedOf(uint32_t color) { return color >> 16 & 0xFF; }
 constexpr uint32_t ImgGreenOf(uint32_t color) { return color >> 8 & 0xFF; }
 constexpr uint32_t ImgBlueOf(uint32_t color) { return color & 0xFF; }
 
-// Channels of 4, 5, 6 or 8 bits to 8 bits and back; widening and narrowing again gives the same value.
-constexpr uint32_t ImgWiden(uint32_t value, uint32_t width) { return value << (8 - width) | value >> (2 * width - 8); }
+// Channels of 0, 1, 4, 5, 6 or 8 bits to 8 bits and back; widening and narrowing again gives the same value. A channel
+// of no bits is full.
+constexpr uint32_t ImgWiden(uint32_t value, uint32_t width) {
+    if (width == 0) return 255;
+    return width == 1 ? value * 255 : value << (8 - width) | value >> (2 * width - 8);
+}
 constexpr uint32_t ImgNarrow(uint32_t value, uint32_t width) {
-    return (value - (value >> width) + (128u >> width)) >> (8 - width);
+    if (width == 0) return 0;
+    return width == 1 ? value >> 7 : (value - (value >> width) + (128u >> width)) >> (8 - width);
 }
 
 // The quotient by 255, for values up to 65,153.
@@ -32,4 +37,13 @@ constexpr uint32_t ImgFifteenths(uint32_t alpha) { return ImgDivide255(alpha * 1
 constexpr uint32_t ImgShare(uint32_t weight, uint32_t channel) {
     auto lesser = [channel](uint32_t part) { return ((part * channel + 8) * 4370) >> 16; };  // divides by 15
     return weight < 8 ? lesser(weight) : channel - lesser(15 - weight);
+}
+
+// Draws one colour over another by its alpha; the larger alpha remains.
+constexpr uint32_t ImgBlend(uint32_t over, uint32_t under) {
+    uint32_t weight = ImgFifteenths(ImgAlphaOf(over));
+    auto mix = [weight](uint32_t a, uint32_t b) { return ImgShare(weight, a) + ImgShare(15 - weight, b); };
+    uint32_t alpha = ImgAlphaOf(over) > ImgAlphaOf(under) ? ImgAlphaOf(over) : ImgAlphaOf(under);
+    return ImgArgb(alpha, mix(ImgRedOf(over), ImgRedOf(under)), mix(ImgGreenOf(over), ImgGreenOf(under)),
+                   mix(ImgBlueOf(over), ImgBlueOf(under)));
 }

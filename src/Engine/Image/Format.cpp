@@ -48,16 +48,6 @@ const Format& Row(ImgFormat format) {
     return kFormats[format];
 }
 
-uint32_t WidenChannel(uint32_t value, uint32_t width) {
-    if (width == 0) return 255;
-    return width == 1 ? value * 255 : ImgWiden(value, width);
-}
-
-uint32_t NarrowChannel(uint32_t value, uint32_t width) {
-    if (width == 0) return 0;
-    return width == 1 ? value >> 7 : ImgNarrow(value, width);
-}
-
 }  // namespace
 
 uint32_t ImgFmtGetFlags(ImgFormat format) { return Row(format).flags; }
@@ -99,7 +89,7 @@ uint32_t ImgFmtConvertPixel(ImgFormat to, ImgFormat from, uint32_t pixel) {
     uint32_t channels[4];
     uint32_t rest = pixel;
     for (int i = 0; i < 4; ++i) {
-        channels[i] = WidenChannel(rest & ((1u << source.widths[i]) - 1), source.widths[i]);
+        channels[i] = ImgWiden(rest & ((1u << source.widths[i]) - 1), source.widths[i]);
         rest >>= source.widths[i];
     }
     if (from == kImgAl8) channels[kAlpha] = channels[kRed];
@@ -112,7 +102,7 @@ uint32_t ImgFmtConvertPixel(ImgFormat to, ImgFormat from, uint32_t pixel) {
     uint32_t result = 0;
     uint32_t shift = 0;
     for (int i = 0; i < 4; ++i) {
-        if (target.widths[i]) result |= NarrowChannel(channels[i], target.widths[i]) << shift;
+        result |= ImgNarrow(channels[i], target.widths[i]) << shift;
         shift += target.widths[i];
     }
     return result;

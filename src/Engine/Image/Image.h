@@ -174,7 +174,7 @@ void ImgFlipImage(const ImgView& image, bool flipX, bool flipY);
 // Single pieces.
 
 // Resamples packed ARGB 8888 pixels; `sharpness` 1 is the usual one, 0.5 a softer one.
-void ImgScaleResample(uint32_t* to, ImgSize toSize, const uint32_t* from, ImgSize fromSize, float sharpness = 1);
+void ImgScaleResample(uint8_t* to, ImgSize toSize, const uint8_t* from, ImgSize fromSize, float sharpness = 1);
 
 // The alpha of the pixel at (u, v), each from 0 to 1, of a DXT5 level.
 uint32_t ImgSampleDxt5Alpha(const uint8_t* level, ImgFormat format, ImgSize levelSize, float u, float v);

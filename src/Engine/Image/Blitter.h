@@ -1,0 +1,79 @@
+// The converters behind ImgBltConvert: one function for each pair of formats and way of writing. They are found by
+// that key in the tables of their families.
+#pragma once
+
+#include <cstring>
+#include <memory>
+#include <span>
+#include <vector>
+
+#include "Engine/Image/Image.h"
+
+template <class T>
+T ImgLoad(const uint8_t* from) {
+    T value;
+    std::memcpy(&value, from, sizeof value);
+    return value;
+}
+template <class T>
+void ImgStore(uint8_t* to, T value) {
+    std::memcpy(to, &value, sizeof value);
+}
+
+// For each RGB 565 colour the nearest entry of a palette, and last the entry that stands for transparent pixels.
+struct ImgPalMap {
+    static constexpr uint32_t kTransparent = 0x10000;
+    uint8_t entries[kTransparent + 1];
+};
+std::unique_ptr<ImgPalMap> ImgPalMapCreate(const uint32_t* palette);
+
+// An area of one level. Pitches are the bytes from one row of pixels, or of blocks, to the next. Only converters from
+// and to P 8 look at the palettes.
+struct ImgBltArea {
+    uint8_t* to;
+    size_t toPitch;
+    const uint8_t* from;
+    size_t fromPitch;
+    ImgSize size;  // in pixels, also between formats with blocks
+    const uint32_t* toPalette = nullptr;
+    const ImgPalMap* toMap = nullptr;
+    const uint32_t* fromPalette = nullptr;
+};
+using ImgBlitter = void(const ImgBltArea& area);
+
+struct ImgBlitterRow {
+    ImgFormat to;
+    ImgFormat from;
+    uint32_t flags;
+    ImgBlitter* blit;
+};
+extern const std::span<const ImgBlitterRow> kImgCopyBlitters, kImgPixelBlitters, kImgDxtDecoders, kImgDxtEncoders,
+    kImgDxtTranscoders, kImgDxtBlenders;
+
+ImgBlitter* ImgBltFind(ImgFormat to, ImgFormat from, uint32_t flags);  // null: there is none
+
+uint32_t ImgCalcPitch(ImgFormat format, uint32_t width);
+
+// The pitches of each level: those that the image brings, or those of packed rows.
+struct ImgPitches {
+    uint32_t of[kImgMaxLevels];
+    explicit ImgPitches(const ImgView& image);
+};
+
+// One conversion: its converter, or the two that lead through ARGB 8888.
+class ImgBltRun {
+public:
+    ImgBltRun(const ImgView& to, const ImgView& from, uint32_t flags);
+    void Convert(uint8_t* to, size_t toPitch, const uint8_t* from, size_t fromPitch, ImgSize size);
+    ImgBltPath Path() const { return m_first ? kImgBltDetour : kImgBltDirect; }
+
+private:
+    ImgBlitter* m_first = nullptr;
+    ImgBlitter* m_last = nullptr;
+    uint32_t m_toRows;  // rows of pixels that a pitch steps over
+    uint32_t m_fromRows;
+    const uint32_t* m_toPalette = nullptr;
+    const uint32_t* m_fromPalette = nullptr;
+    std::unique_ptr<ImgPalMap> m_toMap;
+    std::vector<uint32_t> m_strip;
+};

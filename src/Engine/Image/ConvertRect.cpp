@@ -1,0 +1,147 @@
+// A rectangle between two images with all levels. On the smaller levels its edges fall between pixels, or between
+// blocks: only the part that lines up in both images can be converted there, and the rest is made from the level above.
+
+#include <algorithm>
+#include <bit>
+
+#include "Engine/Image/Blitter.h"
+
+namespace {
+
+// Where the rectangle starts along one axis of one image, in blocks, with the fraction that halving has left.
+struct Start {
+    uint32_t blocks;
+    uint32_t sideLog;  // of a block, in pixels
+    uint64_t part = 0;
+    uint64_t whole = 1;
+
+    Start(uint32_t pixels, uint32_t blockSide) : sideLog(uint32_t(std::countr_zero(blockSide))) {
+        EdCheck(pixels % blockSide == 0);
+        blocks = pixels / blockSide;
+    }
+    uint32_t Aligned() const { return blocks + (part != 0); }
+    uint64_t ToAligned() const { return part ? whole - part : 0; }  // in parts
+    void Halve() {
+        if (blocks & 1) part += whole;
+        if (part) whole *= 2;
+        blocks >>= 1;
+    }
+};
+
+// The first blocks that line up in both images.
+struct AlignedStarts {
+    uint32_t to, from;
+
+    AlignedStarts(const Start& t, const Start& f) : to(t.Aligned()), from(f.Aligned()) {
+        uint64_t toGap = t.ToAligned() * f.whole;
+        uint64_t fromGap = f.ToAligned() * t.whole;
+        uint64_t block = t.whole * f.whole;
+        if (f.sideLog < t.sideLog) from += uint32_t(((toGap << (t.sideLog - f.sideLog)) - fromGap) / block);
+        if (t.sideLog < f.sideLog) to += uint32_t(((fromGap << (f.sideLog - t.sideLog)) - toGap) / block);
+    }
+};
+
+// Whether any pixels line up; two formats with blocks need whole blocks that do.
+bool LineUp(const Start& t, const Start& f) {
+    uint64_t block = t.whole * f.whole;
+    uint64_t toPart = t.part * f.whole;
+    uint64_t fromPart = f.part * t.whole;
+    if (t.sideLog && f.sideLog && toPart != fromPart) return false;
+    return (toPart << t.sideLog) % block == (fromPart << f.sideLog) % block;
+}
+
+// Makes a rectangle of blocks of one level from the level above.
+void Regenerate(const ImgView& image, const ImgPitches& pitches, const ImgRect& blocks, uint32_t level) {
+    if (blocks.left >= blocks.right || blocks.top >= blocks.bottom) return;
+    ImgSize block = ImgFmtGetBlockSize(image.format);
+    size_t left = blocks.left * size_t(ImgCalcPitch(image.format, 1));
+    uint32_t fromPitch = pitches.of[level - 1];
+    uint32_t toPitch = pitches.of[level];
+
+    uint8_t* levels[] = {image.levels[level - 1] + (left + blocks.top * size_t(fromPitch)) * 2,
+                         image.levels[level] + left + blocks.top * size_t(toPitch)};
+    uint32_t levelPitches[] = {fromPitch, toPitch};
+    ImgSize whole = ImgCalcLevelSize(image.size, level - 1);
+    ImgSize area = {std::min((blocks.right - blocks.left) * block.width * 2, whole.width),
+                    std::min((blocks.bottom - blocks.top) * block.height * 2, whole.height)};
+    ImgMipGenerate({image.format, area, 2, levels, nullptr, levelPitches}, 1, 2);
+}
+
+void CheckImage(const ImgView& image) {
+    ImgSize block = ImgFmtGetBlockSize(image.format);
+    EdCheck(std::has_single_bit(image.size.width) && std::has_single_bit(image.size.height));
+    EdCheck(image.size.width % block.width == 0 && image.size.height % block.height == 0);
+    EdCheck(image.levelCount >= 1);
+}
+
+}  // namespace
+
+ImgBltPath ImgBltConvertRect(const ImgView& to, ImgPoint place, const ImgView& from, const ImgRect& rect,
+                             uint32_t flags) {
+    CheckImage(to);
+    CheckImage(from);
+    EdCheck(place.x <= to.size.width && place.y <= to.size.height);
+    EdCheck(rect.left <= from.size.width && rect.top <= from.size.height);
+    EdCheck(rect.left <= rect.right && rect.top <= rect.bottom);
+    EdCheck(!(flags & kImgBltKeepColor && flags & kImgBltKeepAlpha));
+    EdCheck(!(flags & kImgBltKeepColor) || ImgFmtGetFlags(to.format) & kImgFmtColor);
+    EdCheck(!(flags & kImgBltKeepAlpha) || ImgFmtGetFlags(to.format) & kImgFmtAlpha);
+
+    ImgSize toBlock = ImgFmtGetBlockSize(to.format);
+    ImgSize fromBlock = ImgFmtGetBlockSize(from.format);
+    uint32_t right = place.x + std::min(rect.right - rect.left, to.size.width - place.x);
+    uint32_t bottom = place.y + std::min(rect.bottom - rect.top, to.size.height - place.y);
+    EdCheck(right % toBlock.width == 0 && bottom % toBlock.height == 0);
+    EdCheck(rect.right % fromBlock.width == 0 && rect.bottom % fromBlock.height == 0);
+
+    ImgBltRun run(to, from, flags);
+    ImgPitches toPitches(to);
+    ImgPitches fromPitches(from);
+    size_t toBlockBytes = ImgCalcPitch(to.format, 1);
+    size_t fromBlockBytes = ImgCalcPitch(from.format, 1);
+
+    Start toX(place.x, toBlock.width), toY(place.y, toBlock.height);
+    Start fromX(rect.left, fromBlock.width), fromY(rect.top, fromBlock.height);
+    uint32_t wholeRight = right / toBlock.width;  // the last blocks that the rectangle touches,
+    uint32_t wholeBottom = bottom / toBlock.height;
+    uint32_t innerRight = wholeRight;  // and the last that it covers
+    uint32_t innerBottom = wholeBottom;
+
+    auto halve = [&] {
+        for (Start* start : {&toX, &toY, &fromX, &fromY}) start->Halve();
+        wholeRight = (wholeRight + 1) / 2;
+        wholeBottom = (wholeBottom + 1) / 2;
+        innerRight /= 2;
+        innerBottom /= 2;
+    };
+
+    uint32_t level = 0;
+    while (level < std::min(to.levelCount, from.levelCount)) {
+        AlignedStarts x(toX, fromX);
+        AlignedStarts y(toY, fromY);
+        if (x.to >= innerRight || y.to >= innerBottom) {
+            EdCheck(level > 0);
+            break;
+        }
+        EdCheck(to.levels[level] && from.levels[level]);
+        uint32_t toPitch = toPitches.of[level];
+        uint32_t fromPitch = fromPitches.of[level];
+        run.Convert(to.levels[level] + x.to * toBlockBytes + y.to * size_t(toPitch), toPitch,
+                    from.levels[level] + x.from * fromBlockBytes + y.from * size_t(fromPitch), fromPitch,
+                    {(innerRight - x.to) * toBlock.width, (innerBottom - y.to) * toBlock.height});
+        if (level > 0) {
+            Regenerate(to, toPitches, {toX.blocks, toY.blocks, wholeRight, y.to}, level);
+            Regenerate(to, toPitches, {toX.blocks, innerBottom, wholeRight, wholeBottom}, level);
+            Regenerate(to, toPitches, {toX.blocks, y.to, x.to, innerBottom}, level);
+            Regenerate(to, toPitches, {innerRight, y.to, wholeRight, innerBottom}, level);
+        }
+        halve();
+        ++level;
+        if (innerRight <= toX.blocks || innerBottom <= toY.blocks || !LineUp(toX, fromX) || !LineUp(toY, fromY)) break;
+    }
+    for (; level < to.levelCount; ++level) {
+        Regenerate(to, toPitches, {toX.blocks, toY.blocks, wholeRight, wholeBottom}, level);
+        halve();
+    }
+    return run.Path();
+}

@@ -1,0 +1,105 @@
+// Blocks of 4 x 4 pixels. A block is one or two halves of 8 bytes, held here as little-endian numbers:
+// - a colour half: two RGB 565 colours, then 2 bits for each pixel;
+// - an alpha half: either 4 bits for each pixel, or two 8-bit alphas and then 3 bits for each pixel.
+#pragma once
+
+#include <array>
+
+#include "Engine/Image/Blitter.h"
+#include "Engine/Image/Color.h"
+
+enum class DxtAlpha : uint8_t {
+    kNone,
+    kBit,    // pixels may be transparent, marked in the colour half
+    kSteps,  // 4 bits each
+    kRange,  // between two alphas
+};
+enum class DxtColor : uint8_t {
+    kPlain,
+    kPremultiplied,
+    kBrightness,  // the alpha half holds a factor for the colour
+    kNone,        // white
+    kRedAsAlpha,  // the alpha half holds the red
+};
+
+struct DxtLayout {
+    DxtAlpha alpha;
+    DxtColor color;
+    constexpr bool HasAlphaHalf() const { return alpha >= DxtAlpha::kSteps; }
+    constexpr bool HasColorHalf() const { return color != DxtColor::kNone; }
+    constexpr size_t Bytes() const { return HasAlphaHalf() && HasColorHalf() ? 16 : 8; }
+    constexpr size_t ColorOffset() const { return HasAlphaHalf() ? 8 : 0; }
+};
+
+constexpr DxtLayout ImgDxtLayout(ImgFormat format) {
+    switch (format) {
+        case kImgDxt1: return {DxtAlpha::kBit, DxtColor::kPlain};
+        case kImgDxt2: return {DxtAlpha::kSteps, DxtColor::kPremultiplied};
+        case kImgDxt3: return {DxtAlpha::kSteps, DxtColor::kPlain};
+        case kImgDxt4: return {DxtAlpha::kRange, DxtColor::kPremultiplied};
+        case kImgDxt5: return {DxtAlpha::kRange, DxtColor::kPlain};
+        case kImgDxtA: return {DxtAlpha::kRange, DxtColor::kNone};
+        case kImgDxtL: return {DxtAlpha::kRange, DxtColor::kBrightness};
+        default: return {DxtAlpha::kRange, DxtColor::kRedAsAlpha};
+    }
+}
+
+using DxtPixels = std::array<uint32_t, 16>;  // ARGB 8888, row by row
+
+constexpr uint64_t kDxtAllIndices = 0xFFFFFFFF;  // of a colour half, each of them 3
+
+// A colour half has four colours when its first is the larger number, else three. In DXT1, index 3 of three colours is
+// a transparent pixel.
+constexpr bool ImgDxtIsFourColor(uint64_t half) { return (half & 0xFFFF) > (half >> 16 & 0xFFFF); }
+constexpr bool ImgDxtIsOpaqueAsDxt1(uint64_t half) {
+    return ImgDxtIsFourColor(half) || !(half >> 32 & half >> 33 & 0x55555555);
+}
+
+// Whether an alpha half of the kind kRange is opaque or clear throughout, in the forms that are written for it.
+constexpr bool ImgDxtIsOpaque(uint64_t half) {
+    uint64_t first = half & 0xFF, second = half >> 8 & 0xFF, indices = half >> 16;
+    return (first == 255 && indices == 0) || (second >= first && indices == 0xFFFFFFFFFFFF);
+}
+constexpr bool ImgDxtIsClear(uint64_t half) {
+    uint64_t first = half & 0xFF, second = half >> 8 & 0xFF, indices = half >> 16;
+    return (first == 0 && indices == 0) || (second == 0 && indices == 0x249249249249);
+}
+
+// The colours of a colour half, without alpha; the fourth of three repeats their mean.
+std::array<uint32_t, 4> ImgDxtColorPalette(uint64_t half);
+std::array<uint8_t, 8> ImgDxtAlphaPalette(uint64_t half);
+
+// What a whole block stands for, and the block for pixels; the encoder changes the pixels on its way.
+void ImgDxtDecodeBlock(DxtPixels& pixels, const uint8_t* block, DxtLayout layout);
+void ImgDxtEncodeBlock(uint8_t* block, DxtPixels& pixels, DxtLayout layout);
+
+// The halves by themselves. Decoding an alpha half replaces the pixels' alphas and leaves their colours.
+void ImgDxtDecodeAlpha4(DxtPixels& pixels, uint64_t half);
+void ImgDxtDecodeAlpha8(DxtPixels& pixels, uint64_t half);
+uint64_t ImgDxtEncodeAlpha4(const DxtPixels& pixels);
+uint64_t ImgDxtEncodeAlpha8(const DxtPixels& pixels);
+// Pixels with an alpha below the threshold are transparent.
+uint64_t ImgDxtEncodeColor(const DxtPixels& pixels, uint32_t threshold);
+
+// Premultiplied colours and back; a pixel without alpha keeps its colour.
+constexpr uint32_t ImgDxtMultiply(uint32_t color, uint32_t alpha) {
+    auto scale = [alpha](uint32_t channel) { return ImgDivide255(channel * alpha + 128); };
+    return ImgArgb(ImgAlphaOf(color), scale(ImgRedOf(color)), scale(ImgGreenOf(color)), scale(ImgBlueOf(color)));
+}
+constexpr uint32_t ImgDxtUnmultiply(uint32_t color) {
+    uint32_t alpha = ImgAlphaOf(color);
+    if (alpha == 0 || alpha == 255) return color;
+    auto scale = [alpha](uint32_t channel) {
+        uint32_t value = (channel * 255 + alpha / 2) / alpha;
+        return value < 255 ? value : 255;
+    };
+    return ImgArgb(alpha, scale(ImgRedOf(color)), scale(ImgGreenOf(color)), scale(ImgBlueOf(color)));
+}
+
+// Calls convert(to, from) for each pair of blocks of an area.
+template <size_t kToBytes, size_t kFromBytes, class Convert>
+void ImgDxtEachBlock(const ImgBltArea& area, Convert convert) {
+    for (size_t y = 0; y < (area.size.height + 3) / 4; ++y)
+        for (size_t x = 0; x < (area.size.width + 3) / 4; ++x)
+            convert(area.to + y * area.toPitch + x * kToBytes, area.from + y * area.fromPitch + x * kFromBytes);
+}

@@ -1,0 +1,124 @@
+// Drawing over pictures in blocks. Blocks of the source that are opaque or clear throughout are copied or skipped, bit
+// for bit; only the others are decoded, mixed and encoded anew.
+
+#include <algorithm>
+
+#include "Engine/Image/Dxt.h"
+#include "Engine/Image/Pixel.h"
+
+namespace {
+
+// Draws a block's colour over another. Premultiplied colours hold their share already.
+uint32_t Draw(uint32_t over, bool isPremultiplied, uint32_t under) {
+    if (!isPremultiplied) return ImgBlend(over, under);
+    uint32_t rest = 15 - ImgFifteenths(ImgAlphaOf(over));
+    auto add = [rest](uint32_t a, uint32_t b) { return std::min(a + ImgShare(rest, b), 255u); };
+    return ImgArgb(std::max(ImgAlphaOf(over), ImgAlphaOf(under)), add(ImgRedOf(over), ImgRedOf(under)),
+                   add(ImgGreenOf(over), ImgGreenOf(under)), add(ImgBlueOf(over), ImgBlueOf(under)));
+}
+
+constexpr uint32_t Keep(uint32_t flags, uint32_t drawn, uint32_t present) {
+    uint32_t kept = (flags & kImgBltKeepAlpha ? 0xFF000000 : 0) | (flags & kImgBltKeepColor ? 0xFFFFFF : 0);
+    return (drawn & ~kept) | (present & kept);
+}
+
+template <ImgFormat kTo, ImgFormat kFrom, uint32_t kFlags>
+void DrawPixels(const ImgBltArea& area) {
+    using Word = typename ImgPixel<kFrom>::Word;
+    static constexpr DxtLayout kLayout = ImgDxtLayout(kTo);
+    auto [width, height] = area.size;
+    for (uint32_t y = 0; y < height; y += 4)
+        for (uint32_t x = 0; x < width; x += 4) {
+            uint8_t* block = area.to + y / 4 * area.toPitch + x / 4 * kLayout.Bytes();
+            DxtPixels pixels;
+            ImgDxtDecodeBlock(pixels, block, kLayout);
+            for (uint32_t row = 0; row < std::min(height - y, 4u); ++row)
+                for (uint32_t column = 0; column < std::min(width - x, 4u); ++column) {
+                    const uint8_t* from = area.from + (y + row) * area.fromPitch + (x + column) * sizeof(Word);
+                    uint32_t& pixel = pixels[row * 4 + column];
+                    pixel = Keep(kFlags, ImgBlend(ImgPixel<kFrom>::Load(ImgLoad<Word>(from)), pixel), pixel);
+                }
+            ImgDxtEncodeBlock(block, pixels, kLayout);
+        }
+}
+
+bool IsOpaque(const uint8_t* block, DxtLayout layout) {
+    auto half = ImgLoad<uint64_t>(block);
+    if (layout.alpha == DxtAlpha::kBit) return ImgDxtIsFourColor(half);
+    return layout.alpha == DxtAlpha::kSteps ? half == ~uint64_t(0) : ImgDxtIsOpaque(half);
+}
+
+bool IsClear(const uint8_t* block, DxtLayout layout) {
+    auto half = ImgLoad<uint64_t>(block);
+    if (layout.alpha == DxtAlpha::kBit) return !ImgDxtIsFourColor(half) && half >> 32 == kDxtAllIndices;
+    return layout.alpha == DxtAlpha::kSteps ? half == 0 : ImgDxtIsClear(half);
+}
+
+// Copies what an opaque block replaces; false when that isn't a matter of copying.
+template <ImgFormat kTo, ImgFormat kFrom, uint32_t kFlags>
+bool CopyOpaque(uint8_t* to, const uint8_t* from) {
+    static constexpr DxtLayout kToLayout = ImgDxtLayout(kTo);
+    static constexpr DxtLayout kFromLayout = ImgDxtLayout(kFrom);
+    if (kToLayout.alpha == DxtAlpha::kBit) {
+        // Alpha and colour share a half here.
+        bool keepsAlpha = kFlags & kImgBltKeepAlpha;
+        if (keepsAlpha && (kFrom == kImgDxt1 || !IsOpaque(to, kToLayout))) return false;
+        auto color = ImgLoad<uint64_t>(from + kFromLayout.ColorOffset());
+        if (!ImgDxtIsOpaqueAsDxt1(color)) return false;
+        ImgStore(to, color);
+        return true;
+    }
+    if (!(kFlags & kImgBltKeepAlpha)) MemCopy(to, from, 8);
+    if (!(kFlags & kImgBltKeepColor)) MemCopy(to + 8, from + 8, 8);
+    return true;
+}
+
+template <ImgFormat kTo, ImgFormat kFrom, uint32_t kFlags>
+void DrawBlocks(const ImgBltArea& area) {
+    static constexpr DxtLayout kToLayout = ImgDxtLayout(kTo);
+    static constexpr DxtLayout kFromLayout = ImgDxtLayout(kFrom);
+    static constexpr bool kIsPremultiplied = kFromLayout.color == DxtColor::kPremultiplied;
+    static constexpr DxtLayout kStored = {kFromLayout.alpha, DxtColor::kPlain};
+    ImgDxtEachBlock<kToLayout.Bytes(), kFromLayout.Bytes()>(area, [](uint8_t* to, const uint8_t* from) {
+        if (IsClear(from, kFromLayout)) return;
+        if (IsOpaque(from, kFromLayout) && CopyOpaque<kTo, kFrom, kFlags>(to, from)) return;
+        DxtPixels over, pixels;
+        ImgDxtDecodeBlock(over, from, kStored);
+        ImgDxtDecodeBlock(pixels, to, kToLayout);
+        for (int i = 0; i < 16; ++i) pixels[i] = Keep(kFlags, Draw(over[i], kIsPremultiplied, pixels[i]), pixels[i]);
+        ImgDxtEncodeBlock(to, pixels, kToLayout);
+    });
+}
+
+constexpr uint32_t kDraw = kImgBltBlend;
+constexpr uint32_t kDrawColor = kImgBltBlend | kImgBltKeepAlpha;
+constexpr uint32_t kDrawAlpha = kImgBltBlend | kImgBltKeepColor;
+
+template <ImgFormat kTo, ImgFormat kFrom, uint32_t kFlags>
+constexpr ImgBlitterRow kDrawsBlocks = {kTo, kFrom, kFlags, DrawBlocks<kTo, kFrom, kFlags>};
+template <ImgFormat kTo, ImgFormat kFrom, uint32_t kFlags>
+constexpr ImgBlitterRow kDrawsPixels = {kTo, kFrom, kFlags, DrawPixels<kTo, kFrom, kFlags>};
+
+constexpr ImgBlitterRow kBlenders[] = {
+    kDrawsBlocks<kImgDxt1, kImgDxt1, kDraw>,          kDrawsBlocks<kImgDxt1, kImgDxt1, kDrawColor>,
+    kDrawsBlocks<kImgDxt2, kImgDxt2, kDraw>,          kDrawsBlocks<kImgDxt2, kImgDxt2, kDrawColor>,
+    kDrawsBlocks<kImgDxt3, kImgDxt3, kDraw>,          kDrawsBlocks<kImgDxt3, kImgDxt3, kDrawColor>,
+    kDrawsBlocks<kImgDxt4, kImgDxt4, kDraw>,          kDrawsBlocks<kImgDxt4, kImgDxt4, kDrawColor>,
+    kDrawsBlocks<kImgDxt5, kImgDxt5, kDraw>,          kDrawsBlocks<kImgDxt5, kImgDxt5, kDrawColor>,
+    kDrawsBlocks<kImgDxt5, kImgDxt5, kDrawAlpha>,     kDrawsBlocks<kImgDxt3, kImgDxt2, kDraw>,
+    kDrawsBlocks<kImgDxt3, kImgDxt2, kDrawColor>,     kDrawsBlocks<kImgDxt1, kImgDxt2, kDraw>,
+    kDrawsBlocks<kImgDxt1, kImgDxt3, kDraw>,          kDrawsBlocks<kImgDxt1, kImgDxt5, kDrawColor>,
+
+    kDrawsPixels<kImgDxt1, kImgArgb8888, kDraw>,      kDrawsPixels<kImgDxt2, kImgArgb8888, kDraw>,
+    kDrawsPixels<kImgDxt3, kImgArgb8888, kDraw>,      kDrawsPixels<kImgDxt4, kImgArgb8888, kDraw>,
+    kDrawsPixels<kImgDxt5, kImgArgb8888, kDraw>,      kDrawsPixels<kImgDxtA, kImgArgb8888, kDraw>,
+    kDrawsPixels<kImgDxtL, kImgArgb8888, kDraw>,      kDrawsPixels<kImgDxt5, kImgArgb4444, kDraw>,
+    kDrawsPixels<kImgDxt1, kImgArgb8888, kDrawColor>, kDrawsPixels<kImgDxt2, kImgArgb8888, kDrawColor>,
+    kDrawsPixels<kImgDxt3, kImgArgb8888, kDrawColor>, kDrawsPixels<kImgDxt4, kImgArgb8888, kDrawColor>,
+    kDrawsPixels<kImgDxt5, kImgArgb8888, kDrawColor>, kDrawsPixels<kImgDxtA, kImgArgb8888, kDrawColor>,
+    kDrawsPixels<kImgDxtL, kImgArgb8888, kDrawColor>,
+};
+
+}  // namespace
+
+const std::span<const ImgBlitterRow> kImgDxtBlenders = kBlenders;

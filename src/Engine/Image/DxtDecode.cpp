@@ -1,0 +1,163 @@
+// Reading blocks: what their halves stand for, and the converters from blocks to pixels.
+
+#include <algorithm>
+
+#include "Engine/Image/Dxt.h"
+#include "Engine/Image/Pixel.h"
+
+std::array<uint32_t, 4> ImgDxtColorPalette(uint64_t half) {
+    uint32_t a = ImgPixel<kImgRgb565>::Load(uint16_t(half)) & 0xFFFFFF;
+    uint32_t b = ImgPixel<kImgRgb565>::Load(uint16_t(half >> 16)) & 0xFFFFFF;
+    auto mix = [a, b](auto channel) {
+        return ImgArgb(0, channel(ImgRedOf(a), ImgRedOf(b)), channel(ImgGreenOf(a), ImgGreenOf(b)),
+                       channel(ImgBlueOf(a), ImgBlueOf(b)));
+    };
+    if (ImgDxtIsFourColor(half))
+        return {a, b, mix([](uint32_t x, uint32_t y) { return (2 * x + y + 1) / 3; }),
+                mix([](uint32_t x, uint32_t y) { return (x + 2 * y + 1) / 3; })};
+    uint32_t mean = mix([](uint32_t x, uint32_t y) { return (x + y + 1) / 2; });
+    return {a, b, mean, mean};
+}
+
+std::array<uint8_t, 8> ImgDxtAlphaPalette(uint64_t half) {
+    uint32_t a = half & 0xFF;
+    uint32_t b = half >> 8 & 0xFF;
+    std::array<uint8_t, 8> palette = {uint8_t(a), uint8_t(b)};
+    uint32_t steps = a > b ? 7 : 5;
+    for (uint32_t i = 1; i < steps; ++i) palette[i + 1] = uint8_t(((steps - i) * a + i * b + steps / 2) / steps);
+    if (steps == 5) palette[7] = 255;
+    return palette;
+}
+
+void ImgDxtDecodeAlpha4(DxtPixels& pixels, uint64_t half) {
+    for (int i = 0; i < 16; ++i) pixels[i] = (pixels[i] & 0xFFFFFF) | uint32_t(half >> (4 * i) & 15) * 0x11000000;
+}
+
+void ImgDxtDecodeAlpha8(DxtPixels& pixels, uint64_t half) {
+    std::array<uint8_t, 8> palette = ImgDxtAlphaPalette(half);
+    for (int i = 0; i < 16; ++i) pixels[i] = (pixels[i] & 0xFFFFFF) | uint32_t(palette[half >> (16 + 3 * i) & 7]) << 24;
+}
+
+namespace {
+
+// The colours of a colour half as DXT1 shows them: in a half of three colours, index 3 is transparent.
+std::array<uint32_t, 4> PaletteWithAlpha(uint64_t half) {
+    std::array<uint32_t, 4> colors = ImgDxtColorPalette(half);
+    for (uint32_t& color : colors) color |= 0xFF000000;
+    if (!ImgDxtIsFourColor(half)) colors[3] &= 0xFFFFFF;
+    return colors;
+}
+
+void Decode(DxtPixels& pixels, const uint8_t* block, DxtLayout layout) {
+    if (layout.HasColorHalf()) {
+        auto half = ImgLoad<uint64_t>(block + layout.ColorOffset());
+        std::array<uint32_t, 4> colors = PaletteWithAlpha(half);
+        for (int i = 0; i < 16; ++i) pixels[i] = colors[half >> (32 + 2 * i) & 3];
+    } else {
+        pixels.fill(0xFFFFFFFF);
+    }
+    if (layout.alpha == DxtAlpha::kSteps) ImgDxtDecodeAlpha4(pixels, ImgLoad<uint64_t>(block));
+    if (layout.alpha == DxtAlpha::kRange) ImgDxtDecodeAlpha8(pixels, ImgLoad<uint64_t>(block));
+
+    for (uint32_t& pixel : pixels) {
+        if (layout.color == DxtColor::kPremultiplied) pixel = ImgDxtUnmultiply(pixel);
+        if (layout.color == DxtColor::kBrightness) pixel = ImgDxtMultiply(pixel, ImgAlphaOf(pixel)) | 0xFF000000;
+        if (layout.color == DxtColor::kRedAsAlpha)
+            pixel = ImgArgb(255, ImgAlphaOf(pixel), ImgGreenOf(pixel), ImgBlueOf(pixel));
+    }
+}
+
+// Walks the blocks of the source; decode(words, block) gives the sixteen target pixels of one.
+template <class Word, size_t kBlockBytes, class DecodeBlock>
+void EachDecodedBlock(const ImgBltArea& area, DecodeBlock decode) {
+    auto [width, height] = area.size;
+    for (uint32_t y = 0; y < height; y += 4) {
+        const uint8_t* block = area.from + y / 4 * area.fromPitch;
+        for (uint32_t x = 0; x < width; x += 4, block += kBlockBytes) {
+            std::array<Word, 16> words;
+            decode(words, block);
+            uint8_t* to = area.to + y * area.toPitch + x * sizeof(Word);
+            if (width - x >= 4 && height - y >= 4) {
+                for (uint32_t row = 0; row < 4; ++row)
+                    std::memcpy(to + row * area.toPitch, &words[row * 4], 4 * sizeof(Word));
+            } else {
+                for (uint32_t row = 0; row < std::min(height - y, 4u); ++row)
+                    std::memcpy(to + row * area.toPitch, &words[row * 4], std::min(width - x, 4u) * sizeof(Word));
+            }
+        }
+    }
+}
+
+template <ImgFormat kTo, ImgFormat kFrom>
+void DecodeTo(const ImgBltArea& area) {
+    using Word = typename ImgPixel<kTo>::Word;
+    static constexpr DxtLayout kLayout = ImgDxtLayout(kFrom);
+    EachDecodedBlock<Word, kLayout.Bytes()>(area, [](std::array<Word, 16>& words, const uint8_t* block) {
+        if constexpr (kLayout.alpha == DxtAlpha::kBit) {
+            auto half = ImgLoad<uint64_t>(block);
+            std::array<uint32_t, 4> colors = PaletteWithAlpha(half);
+            Word palette[4];
+            for (int i = 0; i < 4; ++i) palette[i] = ImgPixel<kTo>::Store(colors[i]);
+            for (int i = 0; i < 16; ++i) words[i] = palette[half >> (32 + 2 * i) & 3];
+        } else {
+            DxtPixels pixels;
+            Decode(pixels, block, kLayout);
+            for (int i = 0; i < 16; ++i) words[i] = ImgPixel<kTo>::Store(pixels[i]);
+        }
+    });
+}
+
+void AlphaToDxt5(const ImgBltArea& area) {
+    ImgDxtEachBlock<16, 8>(area, [](uint8_t* to, const uint8_t* from) {
+        constexpr uint64_t kWhite = 0xFFFEFFFF;
+        MemCopy(to, from, 8);
+        ImgStore(to + 8, kWhite);
+    });
+}
+
+void AlphaIntoDxt5(const ImgBltArea& area) {
+    ImgDxtEachBlock<16, 8>(area, [](uint8_t* to, const uint8_t* from) { MemCopy(to, from, 8); });
+}
+
+void AlphaIntoDxt3(const ImgBltArea& area) {
+    ImgDxtEachBlock<16, 8>(area, [](uint8_t* to, const uint8_t* from) {
+        DxtPixels pixels = {};
+        ImgDxtDecodeAlpha8(pixels, ImgLoad<uint64_t>(from));
+        ImgStore(to, ImgDxtEncodeAlpha4(pixels));
+    });
+}
+
+template <ImgFormat kTo, ImgFormat kFrom>
+constexpr ImgBlitterRow kDecodes = {kTo, kFrom, 0, DecodeTo<kTo, kFrom>};
+
+constexpr ImgBlitterRow kDecoders[] = {
+    kDecodes<kImgArgb8888, kImgDxt1>,
+    kDecodes<kImgArgb8888, kImgDxt2>,
+    kDecodes<kImgArgb8888, kImgDxt3>,
+    kDecodes<kImgArgb8888, kImgDxt4>,
+    kDecodes<kImgArgb8888, kImgDxt5>,
+    kDecodes<kImgArgb8888, kImgDxtA>,
+    kDecodes<kImgArgb8888, kImgDxtL>,
+    kDecodes<kImgArgb8888, kImgDxtN>,
+
+    kDecodes<kImgRgb565, kImgDxt1>,
+    kDecodes<kImgL8, kImgDxt1>,
+    kDecodes<kImgA8, kImgDxt1>,
+    kDecodes<kImgArgb1555, kImgDxt1>,
+    kDecodes<kImgArgb4444, kImgDxt2>,
+    kDecodes<kImgArgb4444, kImgDxt3>,
+    kDecodes<kImgArgb4444, kImgDxt4>,
+    kDecodes<kImgArgb4444, kImgDxt5>,
+    kDecodes<kImgArgb4444, kImgDxtA>,
+    kDecodes<kImgRgb565, kImgDxtL>,
+
+    {kImgDxt5, kImgDxtA, 0, AlphaToDxt5},
+    {kImgDxt5, kImgDxtA, kImgBltKeepColor, AlphaIntoDxt5},
+    {kImgDxt3, kImgDxtA, kImgBltKeepColor, AlphaIntoDxt3},
+};
+
+}  // namespace
+
+const std::span<const ImgBlitterRow> kImgDxtDecoders = kDecoders;
+
+void ImgDxtDecodeBlock(DxtPixels& pixels, const uint8_t* block, DxtLayout layout) { Decode(pixels, block, layout); }

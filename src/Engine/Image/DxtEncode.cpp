@@ -1,0 +1,154 @@
+// Making blocks: the alpha halves, whole blocks, and the converters from pixels to blocks.
+
+#include <algorithm>
+
+#include "Engine/Image/Dxt.h"
+#include "Engine/Image/Pixel.h"
+
+uint64_t ImgDxtEncodeAlpha4(const DxtPixels& pixels) {
+    uint64_t half = 0;
+    for (int i = 0; i < 16; ++i) half |= uint64_t(ImgFifteenths(ImgAlphaOf(pixels[i]))) << (4 * i);
+    return half;
+}
+
+uint64_t ImgDxtEncodeAlpha8(const DxtPixels& pixels) {
+    // The range with and without the two extremes, which a half of six steps has at no cost.
+    uint32_t low = 255, high = 0, lowInside = 255, highInside = 0;
+    for (uint32_t pixel : pixels) {
+        uint32_t alpha = ImgAlphaOf(pixel);
+        low = std::min(low, alpha);
+        high = std::max(high, alpha);
+        lowInside = std::min(lowInside, alpha ? alpha : 255);
+        highInside = std::max(highInside, alpha < 255 ? alpha : 0);
+    }
+
+    uint64_t half = 0;
+    if (highInside > lowInside && 5 * (high - low) <= 7 * (highInside - lowInside)) {
+        constexpr uint64_t kCodes[] = {1, 7, 6, 5, 4, 3, 2, 0};  // from the low end up
+        uint32_t range = high - low;
+        for (int i = 0; i < 16; ++i) {
+            uint32_t step = (ImgAlphaOf(pixels[i]) - low + range / 14) * 7 / range;
+            half |= kCodes[step] << (16 + 3 * i);
+        }
+        return half | high | low << 8;
+    }
+
+    constexpr uint64_t kCodes[] = {0, 2, 3, 4, 5, 1};
+    constexpr uint64_t kClear = 6, kOpaque = 7;
+    uint32_t first = std::min(lowInside, 254u);
+    uint32_t second = std::max(highInside, first + 1);
+    uint32_t range = second - first;
+    for (int i = 0; i < 16; ++i) {
+        uint32_t alpha = ImgAlphaOf(pixels[i]);
+        uint64_t code = alpha == 0 ? kClear : alpha == 255 ? kOpaque : kCodes[(alpha - first + range / 10) * 5 / range];
+        half |= code << (16 + 3 * i);
+    }
+    return half | first | second << 8;
+}
+
+uint64_t ImgDxtEncodeSolidAlpha(uint32_t alpha) {
+    EdCheck(alpha < 256);
+    return alpha | alpha << 8;
+}
+
+void ImgDxtEncodeBlock(uint8_t* block, DxtPixels& pixels, DxtLayout layout) {
+    if (layout.color == DxtColor::kRedAsAlpha)
+        for (uint32_t& pixel : pixels) pixel = ImgArgb(ImgRedOf(pixel), 128, ImgGreenOf(pixel), ImgBlueOf(pixel));
+    if (layout.color == DxtColor::kBrightness)
+        for (uint32_t& pixel : pixels) {
+            uint32_t brightest = std::max({ImgRedOf(pixel), ImgGreenOf(pixel), ImgBlueOf(pixel)});
+            pixel = (pixel & 0xFFFFFF) | brightest << 24;
+        }
+
+    bool dependsOnAlpha = layout.color == DxtColor::kBrightness || layout.color == DxtColor::kPremultiplied;
+    if (layout.alpha == DxtAlpha::kSteps) {
+        uint64_t half = ImgDxtEncodeAlpha4(pixels);
+        ImgStore(block, half);
+        if (dependsOnAlpha) ImgDxtDecodeAlpha4(pixels, half);
+    } else if (layout.alpha == DxtAlpha::kRange) {
+        uint64_t half = ImgDxtEncodeAlpha8(pixels);
+        ImgStore(block, half);
+        if (dependsOnAlpha) ImgDxtDecodeAlpha8(pixels, half);
+    }
+    if (!layout.HasColorHalf()) return;
+
+    // The colours must fit the alphas that the reader will see.
+    for (uint32_t& pixel : pixels) {
+        if (layout.color == DxtColor::kPremultiplied) pixel = ImgDxtMultiply(pixel, ImgAlphaOf(pixel));
+        if (layout.color == DxtColor::kBrightness) pixel = ImgAlphaOf(pixel) ? ImgDxtUnmultiply(pixel) : 0;
+    }
+    ImgStore(block + layout.ColorOffset(), ImgDxtEncodeColor(pixels, layout.alpha == DxtAlpha::kBit ? 128 : 0));
+}
+
+namespace {
+
+// Calls encode(block, pixels) for each block of the target. Pixels beyond the area repeat the last one inside.
+template <size_t kBlockBytes, ImgFormat kFrom, class Encode>
+void EachGatheredBlock(const ImgBltArea& area, Encode encode) {
+    using Word = typename ImgPixel<kFrom>::Word;
+    auto [width, height] = area.size;
+    for (uint32_t y = 0; y < height; y += 4) {
+        uint8_t* block = area.to + y / 4 * area.toPitch;
+        for (uint32_t x = 0; x < width; x += 4, block += kBlockBytes) {
+            DxtPixels pixels;
+            uint32_t last = 0;
+            for (uint32_t i = 0; i < 16; ++i) {
+                uint32_t column = x + i % 4;
+                uint32_t row = y + i / 4;
+                if (column < width && row < height)
+                    last =
+                        ImgPixel<kFrom>::Load(ImgLoad<Word>(area.from + row * area.fromPitch + column * sizeof(Word)));
+                pixels[i] = last;
+            }
+            encode(block, pixels);
+        }
+    }
+}
+
+template <ImgFormat kTo, ImgFormat kFrom>
+void EncodeFrom(const ImgBltArea& area) {
+    static constexpr DxtLayout kLayout = ImgDxtLayout(kTo);
+    EachGatheredBlock<kLayout.Bytes(), kFrom>(
+        area, [](uint8_t* block, DxtPixels& pixels) { ImgDxtEncodeBlock(block, pixels, kLayout); });
+}
+
+template <uint64_t (*kEncodeAlpha)(const DxtPixels&)>
+void EncodeAlphaHalf(const ImgBltArea& area) {
+    EachGatheredBlock<16, kImgArgb8888>(
+        area, [](uint8_t* block, DxtPixels& pixels) { ImgStore(block, kEncodeAlpha(pixels)); });
+}
+
+// Keeps the bits of `kKept` from the pixels that the block holds.
+template <uint32_t kKept>
+void EncodeDxt1Keeping(const ImgBltArea& area) {
+    EachGatheredBlock<8, kImgArgb8888>(area, [](uint8_t* block, DxtPixels& pixels) {
+        DxtPixels present;
+        ImgDxtDecodeBlock(present, block, ImgDxtLayout(kImgDxt1));
+        for (int i = 0; i < 16; ++i) pixels[i] = (present[i] & kKept) | (pixels[i] & ~kKept);
+        ImgDxtEncodeBlock(block, pixels, ImgDxtLayout(kImgDxt1));
+    });
+}
+
+template <ImgFormat kTo, ImgFormat kFrom>
+constexpr ImgBlitterRow kEncodes = {kTo, kFrom, 0, EncodeFrom<kTo, kFrom>};
+
+constexpr ImgBlitterRow kEncoders[] = {
+    kEncodes<kImgDxt1, kImgArgb8888>,
+    kEncodes<kImgDxt2, kImgArgb8888>,
+    kEncodes<kImgDxt3, kImgArgb8888>,
+    kEncodes<kImgDxt4, kImgArgb8888>,
+    kEncodes<kImgDxt5, kImgArgb8888>,
+    kEncodes<kImgDxtA, kImgArgb8888>,
+    kEncodes<kImgDxtL, kImgArgb8888>,
+    kEncodes<kImgDxtN, kImgArgb8888>,
+    kEncodes<kImgDxt5, kImgArgb4444>,
+
+    {kImgDxt1, kImgArgb8888, kImgBltKeepAlpha, EncodeDxt1Keeping<0xFF000000>},
+    {kImgDxt1, kImgArgb8888, kImgBltKeepColor, EncodeDxt1Keeping<0x00FFFFFF>},
+    {kImgDxt3, kImgArgb8888, kImgBltKeepColor, EncodeAlphaHalf<ImgDxtEncodeAlpha4>},
+    {kImgDxt5, kImgArgb8888, kImgBltKeepColor, EncodeAlphaHalf<ImgDxtEncodeAlpha8>},
+};
+
+}  // namespace
+
+const std::span<const ImgBlitterRow> kImgDxtEncoders = kEncoders;

@@ -1,0 +1,275 @@
+// Finding the two colours of a colour half: a first guess along the line that the pixels' colours lie on, then small
+// moves of one channel at a time for as long as they help. All distances are whole numbers, so that the same pixels
+// give the same block everywhere.
+
+#include <algorithm>
+#include <cmath>
+
+#include "Engine/Image/Dxt.h"
+#include "Engine/Image/Pixel.h"
+
+namespace {
+
+constexpr uint32_t kPixels = 16;
+
+// Luma and chroma, each below 2^24.
+struct Ycc {
+    int32_t y, cb, cr;
+};
+
+Ycc RgbToYcc(uint32_t color) {
+    auto red = int32_t(ImgRedOf(color));
+    auto green = int32_t(ImgGreenOf(color));
+    auto blue = int32_t(ImgBlueOf(color));
+    return {13992 * red + 47053 * green + 4748 * blue, 32897 * blue - 7540 * red - 25356 * green + 8388480,
+            32897 * red - 3015 * blue - 29881 * green + 8388480};
+}
+
+uint32_t YccToRgb(int64_t y, int64_t cb, int64_t cr) {
+    auto channel = [](int64_t value) { return uint32_t(std::clamp<int64_t>(value >> 32, 0, 255)); };
+    return ImgArgb(0, channel((y - 0xC98E60) * 65536 + cr * 103197),
+                   channel((y + 0x53E840) * 65536 - cb * 12272 - cr * 30688),
+                   channel((y - 0xED8650) * 65536 + cb * 121613));
+}
+
+// The opaque pixels of a block. Where some are transparent, the others stand first and the rest of each list is 0.
+struct Block {
+    uint32_t count = 0;
+    alignas(16) int32_t y[kPixels] = {};
+    alignas(16) int32_t cb[kPixels] = {};
+    alignas(16) int32_t cr[kPixels] = {};
+    int32_t blue = 0, green = 0, red = 0;  // their sums
+    uint8_t places[kPixels];               // in the block
+
+    Block(const DxtPixels& pixels, uint32_t threshold) {
+        for (uint32_t i = 0; i < kPixels; ++i) {
+            if (ImgAlphaOf(pixels[i]) < threshold) continue;
+            Ycc ycc = RgbToYcc(pixels[i]);
+            y[count] = ycc.y;
+            cb[count] = ycc.cb;
+            cr[count] = ycc.cr;
+            blue += int32_t(ImgBlueOf(pixels[i]));
+            green += int32_t(ImgGreenOf(pixels[i]));
+            red += int32_t(ImgRedOf(pixels[i]));
+            places[count++] = uint8_t(i);
+        }
+    }
+    bool IsWhole() const { return count == kPixels; }
+};
+
+// A whole block has four colours, the larger number first; one with transparent pixels has three, the smaller first.
+struct Endpoints {
+    uint16_t first, second;
+    void Order(bool isWhole) {
+        if (isWhole != (first > second)) std::swap(first, second);
+    }
+    uint64_t Half() const { return first | uint32_t(second) << 16; }
+};
+
+// The component of the pixels along the main axis, and where another component lies at a value of it.
+class LineFit {
+public:
+    LineFit(const int32_t* x, const int32_t* y, uint32_t count) {
+        double sumX = 0, sumY = 0;
+        for (uint32_t i = 0; i < count; ++i) {
+            sumX += x[i];
+            sumY += y[i];
+        }
+        double product = 0, square = 0;
+        for (uint32_t i = 0; i < count; ++i) {
+            double offset = x[i] - sumX / count;
+            product += offset * y[i];
+            square += offset * offset;
+        }
+        m_slope = square < 1 ? 0 : product / square;
+        if (std::abs(m_slope) > 100) m_slope = 0;
+        m_intercept = (sumY - m_slope * sumX) / count;
+    }
+    int64_t At(int32_t x) const { return int64_t(std::clamp(m_intercept + m_slope * x, 0.0, 4294967295.0)); }
+
+private:
+    double m_slope;
+    double m_intercept;
+};
+
+Endpoints FirstEndpoints(const Block& block) {
+    const int32_t* components[] = {block.y, block.cb, block.cr};
+    int32_t lows[3], highs[3];
+    int mainAxis = 0;
+    int32_t widest = -1;
+    for (int i = 0; i < 3; ++i) {
+        auto [low, high] = std::minmax_element(components[i], components[i] + block.count);
+        lows[i] = *low;
+        highs[i] = *high;
+        int32_t range = (*high - *low) * (i == 0 ? 2 : 1);
+        if (range > widest) {
+            widest = range;
+            mainAxis = i;
+        }
+    }
+
+    int64_t start[3], end[3];
+    for (int i = 0; i < 3; ++i) {
+        start[i] = lows[i];
+        end[i] = highs[i];
+        if (i == mainAxis) continue;
+        LineFit fit(components[mainAxis], components[i], block.count);
+        start[i] = fit.At(lows[mainAxis]);
+        end[i] = fit.At(highs[mainAxis]);
+    }
+
+    // Outwards, so that the pixels lie between the two colours.
+    auto narrow = [](uint32_t color, uint32_t up) {
+        auto channel = [up](uint32_t value, uint32_t top) { return (value * top + up) / 255; };
+        return uint16_t(channel(ImgRedOf(color), 31) << 11 | channel(ImgGreenOf(color), 63) << 5 |
+                        channel(ImgBlueOf(color), 31));
+    };
+    Endpoints ends = {narrow(YccToRgb(start[0], start[1], start[2]), 0), narrow(YccToRgb(end[0], end[1], end[2]), 254)};
+    if (ends.first == ends.second) {
+        if ((ends.second & 31) == 31)
+            --ends.first;
+        else
+            ++ends.second;
+    }
+    ends.Order(block.IsWhole());
+    return ends;
+}
+
+struct Fit {
+    uint32_t error = 0xFFFFFFFF;
+    Endpoints ends = {};
+    int32_t indices[kPixels];
+    int32_t residuals[3];  // how much blue, green and red the pixels have beyond the colours chosen for them
+};
+
+// The nearest colour for each pixel; on a tie the first.
+template <int kColors>
+uint32_t AssignIndices(const Block& block, const Ycc (&colors)[4], int32_t (&indices)[kPixels]) {
+    int32_t distances[kPixels];
+    for (uint32_t i = 0; i < kPixels; ++i) {
+        int32_t nearest = INT32_MAX;
+        int32_t index = 0;
+        for (int j = 0; j < kColors; ++j) {
+            int32_t distance = 2 * std::abs(block.y[i] - colors[j].y) + std::abs(block.cb[i] - colors[j].cb) +
+                               std::abs(block.cr[i] - colors[j].cr);
+            index = distance < nearest ? j : index;
+            nearest = distance < nearest ? distance : nearest;
+        }
+        indices[i] = index;
+        distances[i] = nearest;
+    }
+    uint32_t error = 0;
+    for (uint32_t i = 0; i < kPixels; ++i) error += uint32_t(i < block.count ? distances[i] : 0);
+    return error;
+}
+
+// Tries a pair of colours; true when it is the best so far.
+bool Try(const Block& block, Endpoints ends, Fit& best) {
+    std::array<uint32_t, 4> palette = ImgDxtColorPalette(ends.Half());
+    Ycc colors[4];
+    for (int i = 0; i < 4; ++i) colors[i] = RgbToYcc(palette[i]);
+
+    int32_t indices[kPixels];
+    uint32_t error =
+        block.IsWhole() ? AssignIndices<4>(block, colors, indices) : AssignIndices<3>(block, colors, indices);
+    if (error >= best.error) return false;
+
+    best.error = error;
+    best.ends = ends;
+    int32_t residuals[] = {block.blue, block.green, block.red};
+    for (uint32_t i = 0; i < block.count; ++i) {
+        uint32_t color = palette[indices[i]];
+        residuals[0] -= int32_t(ImgBlueOf(color));
+        residuals[1] -= int32_t(ImgGreenOf(color));
+        residuals[2] -= int32_t(ImgRedOf(color));
+    }
+    std::copy_n(indices, kPixels, best.indices);
+    std::copy_n(residuals, 3, best.residuals);
+    return true;
+}
+
+constexpr uint32_t kMoves = 6;
+
+// Moves one channel of one of the best colours by one step, towards the pixels; it wraps within its bits.
+Endpoints Move(const Fit& best, uint32_t move, bool isWhole) {
+    struct Channel {
+        uint32_t unit, mask;
+    };
+    constexpr Channel kChannels[] = {{1, 0x1F}, {0x20, 0x7E0}, {0x800, 0xF800}};
+    auto [unit, mask] = kChannels[move / 2];
+    Endpoints ends = best.ends;
+    uint16_t& color = move % 2 ? ends.second : ends.first;
+    uint32_t moved = best.residuals[move / 2] > 0 ? color + unit : color - unit;
+    color = uint16_t((color & ~mask) | (moved & mask));
+    ends.Order(isWhole);
+    return ends;
+}
+
+}  // namespace
+
+uint64_t ImgDxtEncodeColor(const DxtPixels& pixels, uint32_t threshold) {
+    Block block(pixels, threshold);
+    if (block.count == 0) {
+        uint32_t color = std::max<uint32_t>(ImgPixel<kImgRgb565>::Store(pixels[0]), 1);
+        return (color - 1) | color << 16 | kDxtAllIndices << 32;
+    }
+
+    Fit best;
+    Endpoints ends = FirstEndpoints(block);
+    for (uint32_t move = 0;; ++move) {
+        if (Try(block, ends, best)) {
+            if (best.error < block.count << 19) break;
+            if (move > 0) --move;  // what helped once may help again
+        }
+        if (move == kMoves) break;
+        ends = Move(best, move, block.IsWhole());
+    }
+
+    uint32_t indices = block.IsWhole() ? 0 : 0xFFFFFFFF;
+    for (uint32_t i = 0; i < block.count; ++i) {
+        uint32_t shift = 2 * block.places[i];
+        indices = (indices & ~(3u << shift)) | uint32_t(best.indices[i]) << shift;
+    }
+    return best.ends.Half() | uint64_t(indices) << 32;
+}
+
+uint64_t ImgDxtEncodeSolidColor(uint32_t color, bool allowThreeColors) {
+    // Each channel lies between two steps of its width. Where exactly, in twelfths, says which of the mixed colours
+    // comes nearest when the two endpoints take one step each.
+    uint32_t first = 0, second = 0;
+    uint32_t sum = 0, count = 0;
+    auto place = [&](uint32_t channel, uint32_t width, uint32_t shift) {
+        uint32_t step = (channel - (channel >> width)) >> (8 - width);
+        uint32_t low = ImgWiden(step, width);
+        uint32_t twelfths = channel == low ? 0 : (channel - low) * 12 / (ImgWiden(step + 1, width) - low);
+        bool firstIsUp = twelfths >= 6;
+        bool secondIsUp = (twelfths >= 2 && twelfths < 6) || twelfths >= 10;
+        first |= (step + firstIsUp) << shift;
+        second |= (step + secondIsUp) << shift;
+        if (firstIsUp == secondIsUp) return;
+        sum += firstIsUp ? 12 - twelfths : twelfths;
+        ++count;
+    };
+    place(ImgBlueOf(color), 5, 0);
+    place(ImgGreenOf(color), 6, 5);
+    place(ImgRedOf(color), 5, 11);
+    uint32_t position = count ? (sum + count / 2) / count : 0;
+
+    if (allowThreeColors && (count == 0 || position == 5 || position == 6))
+        return std::min(first, second) | std::max(first, second) << 16 | uint64_t(0xAAAAAAAA) << 32;
+
+    if (count == 0) {
+        if (second == 0xFFFF) {
+            --first;
+            position = 12;
+        } else {
+            ++second;
+        }
+    }
+    if (first < second) {
+        std::swap(first, second);
+        position = 12 - position;
+    }
+    uint64_t index = position <= 1 ? 0 : position <= 5 ? 2 : position <= 9 ? 3 : 1;
+    return first | second << 16 | (index * 0x55555555) << 32;
+}

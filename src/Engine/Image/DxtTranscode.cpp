@@ -1,0 +1,120 @@
+// From one kind of block to another without a detour through pixels where the halves allow it.
+
+#include "Engine/Image/Dxt.h"
+
+namespace {
+
+constexpr uint64_t kAllOpaque = ~uint64_t(0);  // as an alpha half of either kind
+
+uint64_t Half(const uint8_t* from) { return ImgLoad<uint64_t>(from); }
+
+// Calls visit(pixel) for each pixel that a DXT1 block leaves out.
+template <class Visit>
+void EachTransparent(uint64_t half, Visit visit) {
+    if (ImgDxtIsFourColor(half)) return;
+    for (int i = 0; i < 16; ++i)
+        if ((half >> (32 + 2 * i) & 3) == 3) visit(i);
+}
+
+void Dxt1ToDxt3(const ImgBltArea& area) {
+    ImgDxtEachBlock<16, 8>(area, [](uint8_t* to, const uint8_t* from) {
+        uint64_t alpha = kAllOpaque;
+        EachTransparent(Half(from), [&](int pixel) { alpha &= ~(uint64_t(15) << (4 * pixel)); });
+        ImgStore(to, alpha);
+        ImgStore(to + 8, Half(from));
+    });
+}
+
+void Dxt1ToDxt5(const ImgBltArea& area) {
+    ImgDxtEachBlock<16, 8>(area, [](uint8_t* to, const uint8_t* from) {
+        uint64_t alpha = kAllOpaque;
+        if (!ImgDxtIsFourColor(Half(from))) {
+            DxtPixels pixels;
+            pixels.fill(0xFF000000);
+            EachTransparent(Half(from), [&](int pixel) { pixels[pixel] = 0; });
+            alpha = ImgDxtEncodeAlpha8(pixels);
+        }
+        ImgStore(to, alpha);
+        ImgStore(to + 8, Half(from));
+    });
+}
+
+void Dxt3ToDxt1(const ImgBltArea& area) {
+    ImgDxtEachBlock<8, 16>(area, [](uint8_t* to, const uint8_t* from) {
+        uint64_t alpha = Half(from);
+        uint64_t color = Half(from + 8);
+        if (alpha == kAllOpaque && ImgDxtIsOpaqueAsDxt1(color)) {
+            ImgStore(to, color);
+        } else if (alpha == 0) {
+            ImgStore(to, (color & 0xFFFF) * 0x10001 | kDxtAllIndices << 32);
+        } else {
+            DxtPixels pixels;
+            ImgDxtDecodeBlock(pixels, from, ImgDxtLayout(kImgDxt3));
+            ImgDxtEncodeBlock(to, pixels, ImgDxtLayout(kImgDxt1));
+        }
+    });
+}
+
+void Dxt5ToDxt3(const ImgBltArea& area) {
+    ImgDxtEachBlock<16, 16>(area, [](uint8_t* to, const uint8_t* from) {
+        DxtPixels pixels = {};
+        ImgDxtDecodeAlpha8(pixels, Half(from));
+        ImgStore(to, ImgDxtEncodeAlpha4(pixels));
+        ImgStore(to + 8, Half(from + 8));
+    });
+}
+
+void DxtLToDxt1(const ImgBltArea& area) {
+    ImgDxtEachBlock<8, 16>(area, [](uint8_t* to, const uint8_t* from) {
+        constexpr uint64_t kBlack = uint64_t(0x55555555) << 32 | 1;
+        uint64_t brightness = Half(from);
+        uint64_t color = Half(from + 8);
+        if (ImgDxtIsOpaque(brightness) && ImgDxtIsOpaqueAsDxt1(color)) {
+            ImgStore(to, color);
+        } else if (ImgDxtIsClear(brightness)) {
+            ImgStore(to, kBlack);
+        } else {
+            DxtPixels pixels;
+            ImgDxtDecodeBlock(pixels, from, ImgDxtLayout(kImgDxtL));
+            ImgDxtEncodeBlock(to, pixels, {DxtAlpha::kNone, DxtColor::kPlain});
+        }
+    });
+}
+
+// The visible pixels of a changed block all take its smaller colour.
+void Dxt1AlphaIntoDxt1(const ImgBltArea& area) {
+    ImgDxtEachBlock<8, 8>(area, [](uint8_t* to, const uint8_t* from) {
+        uint64_t source = Half(from);
+        uint64_t target = Half(to);
+        auto isWhollyTransparent = [](uint64_t half) {
+            return (half & 0xFFFF) < (half >> 16 & 0xFFFF) && half >> 32 == kDxtAllIndices;
+        };
+        if (ImgDxtIsFourColor(source) && ImgDxtIsFourColor(target)) return;
+        if (isWhollyTransparent(source) && isWhollyTransparent(target)) return;
+
+        uint64_t indices = 0;
+        EachTransparent(source, [&](int pixel) { indices |= uint64_t(3) << (2 * pixel); });
+        uint64_t first = target & 0xFFFF;
+        uint64_t second = target >> 16 & 0xFFFF;
+        ImgStore(to, std::min(first, second) | std::max(first, second) << 16 | indices << 32);
+    });
+}
+
+void AlphaHalf(const ImgBltArea& area) {
+    ImgDxtEachBlock<16, 16>(area, [](uint8_t* to, const uint8_t* from) { MemCopy(to, from, 8); });
+}
+
+constexpr ImgBlitterRow kTranscoders[] = {
+    {kImgDxt3, kImgDxt1, 0, Dxt1ToDxt3},
+    {kImgDxt5, kImgDxt1, 0, Dxt1ToDxt5},
+    {kImgDxt1, kImgDxt3, 0, Dxt3ToDxt1},
+    {kImgDxt3, kImgDxt5, 0, Dxt5ToDxt3},
+    {kImgDxt1, kImgDxtL, 0, DxtLToDxt1},
+    {kImgDxt1, kImgDxt1, kImgBltKeepColor, Dxt1AlphaIntoDxt1},
+    {kImgDxt3, kImgDxt3, kImgBltKeepColor, AlphaHalf},
+    {kImgDxt5, kImgDxt5, kImgBltKeepColor, AlphaHalf},
+};
+
+}  // namespace
+
+const std::span<const ImgBlitterRow> kImgDxtTranscoders = kTranscoders;

@@ -1,0 +1,198 @@
+// Mip levels: each pixel of a level is made from the two or four above it, in the format's own precision. Where alpha
+// stands for transparency, it weighs the colours, so that what can't be seen doesn't tint what can.
+
+#include <algorithm>
+
+#include "Engine/Image/Dxt.h"
+#include "Engine/Image/Pixel.h"
+
+namespace {
+
+enum class Rule { kPlain, kWeighted, kAlphaBit };
+
+// The mean of one channel; for pixels with alphas, the mean weighed by them.
+template <size_t kCount, class Channel>
+uint32_t Mean(const ImgFields (&pixels)[kCount], Channel channel) {
+    uint32_t sum = kCount / 2;
+    for (const ImgFields& pixel : pixels) sum += channel(pixel);
+    return sum / kCount;
+}
+template <size_t kCount, class Channel>
+uint32_t WeightedMean(const ImgFields (&pixels)[kCount], uint32_t alphaSum, Channel channel) {
+    uint32_t sum = 0;
+    for (const ImgFields& pixel : pixels) sum += channel(pixel) * pixel.alpha;
+    return sum / alphaSum;
+}
+
+template <Rule kRule, size_t kCount>
+ImgFields Reduce(const ImgFields (&pixels)[kCount]) {
+    auto alpha = [](const ImgFields& f) { return f.alpha; };
+    auto red = [](const ImgFields& f) { return f.red; };
+    auto green = [](const ImgFields& f) { return f.green; };
+    auto blue = [](const ImgFields& f) { return f.blue; };
+
+    bool isEven = std::all_of(pixels, pixels + kCount, [&](const ImgFields& f) { return f.alpha == pixels[0].alpha; });
+    if (kRule == Rule::kPlain || isEven)
+        return {Mean(pixels, alpha), Mean(pixels, red), Mean(pixels, green), Mean(pixels, blue)};
+
+    uint32_t alphaSum = 0;
+    for (const ImgFields& pixel : pixels) alphaSum += pixel.alpha;
+    uint32_t result = alphaSum / kCount;
+    if (kRule == Rule::kAlphaBit) {
+        uint32_t opaque = std::max_element(pixels, pixels + kCount, [](const ImgFields& a, const ImgFields& b) {
+                              return a.alpha < b.alpha;
+                          })->alpha;
+        result = 2 * alphaSum >= kCount * opaque ? opaque : 0;
+    }
+    return {result, WeightedMean(pixels, alphaSum, red), WeightedMean(pixels, alphaSum, green),
+            WeightedMean(pixels, alphaSum, blue)};
+}
+
+constexpr Rule RuleOf(ImgFormat format) {
+    switch (format) {
+        case kImgArgb8888:
+        case kImgXrgb8888:
+        case kImgArgb4444:
+        case kImgAl88:
+        case kImgAl44:
+        case kImgDxt2:
+        case kImgDxt3:
+        case kImgDxt4:
+        case kImgDxt5: return Rule::kWeighted;
+        case kImgArgb1555:
+        case kImgDxt1: return Rule::kAlphaBit;
+        default: return Rule::kPlain;
+    }
+}
+
+// Halves the width, the height or both; the area's size is that of the result.
+template <ImgFormat kFormat, bool kWide, bool kTall>
+void ReducePixels(const ImgBltArea& area) {
+    using Pixel = ImgPixel<kFormat>;
+    using Word = typename Pixel::Word;
+    constexpr size_t kCount = kWide && kTall ? 4 : 2;
+    for (size_t y = 0; y < area.size.height; ++y) {
+        const uint8_t* from = area.from + (kTall ? 2 * y : y) * area.fromPitch;
+        uint8_t* to = area.to + y * area.toPitch;
+        for (size_t x = 0; x < area.size.width; ++x) {
+            ImgFields pixels[kCount];
+            for (size_t i = 0; i < kCount; ++i) {
+                size_t column = kWide ? 2 * x + i % 2 : x;
+                size_t row = kWide ? i / 2 : i;
+                pixels[i] = Pixel::Split(ImgLoad<Word>(from + row * area.fromPitch + column * sizeof(Word)));
+            }
+            ImgStore<Word>(to + x * sizeof(Word), Pixel::Join(Reduce<RuleOf(kFormat)>(pixels)));
+        }
+    }
+}
+
+// Here the quotient isn't rounded.
+uint32_t Unmultiply(uint32_t color) {
+    uint32_t alpha = ImgAlphaOf(color);
+    if (alpha == 0 || alpha == 255) return color;
+    auto scale = [alpha](uint32_t channel) { return std::min(channel * 255 / alpha, 255u); };
+    return ImgArgb(alpha, scale(ImgRedOf(color)), scale(ImgGreenOf(color)), scale(ImgBlueOf(color)));
+}
+
+// A block of the result takes two or four blocks of the source, each for its half or quarter. Where the source has
+// fewer, the last one stands in for the others.
+template <ImgFormat kFormat, bool kWide, bool kTall>
+void ReduceBlocks(const ImgBltArea& area) {
+    static constexpr DxtLayout kLayout = ImgDxtLayout(kFormat);
+    // The brightness of DXTL is reduced like one more channel.
+    static constexpr DxtLayout kStored = {kLayout.alpha, kLayout.HasColorHalf() ? DxtColor::kPlain : DxtColor::kNone};
+    static constexpr DxtLayout kResult = kFormat == kImgDxtL ? kStored : kLayout;
+    using Pixel = ImgPixel<kImgArgb8888>;
+    constexpr uint32_t kPartWidth = kWide ? 2 : 4;
+    constexpr uint32_t kPartHeight = kTall ? 2 : 4;
+
+    auto [width, height] = area.size;
+    for (uint32_t y = 0; y < height; y += 4)
+        for (uint32_t x = 0; x < width; x += 4) {
+            DxtPixels source;
+            DxtPixels result;
+            for (uint32_t partY = 0; partY < 4; partY += kPartHeight)
+                for (uint32_t partX = 0; partX < 4; partX += kPartWidth) {
+                    if (x + partX < width && y + partY < height) {
+                        size_t column = (x + partX) / kPartWidth;
+                        size_t row = (y + partY) / kPartHeight;
+                        ImgDxtDecodeBlock(source, area.from + row * area.fromPitch + column * kLayout.Bytes(), kStored);
+                        if (kLayout.color == DxtColor::kPremultiplied)
+                            for (uint32_t& pixel : source) pixel = Unmultiply(pixel);
+                    }
+                    for (uint32_t i = 0; i < kPartWidth * kPartHeight; ++i) {
+                        uint32_t toX = i % kPartWidth;
+                        uint32_t toY = i / kPartWidth;
+                        const uint32_t* from = &source[(kTall ? 2 * toY : toY) * 4 + (kWide ? 2 * toX : toX)];
+                        ImgFields fields;
+                        if constexpr (kWide && kTall)
+                            fields = Reduce<RuleOf(kFormat)>({Pixel::Split(from[0]), Pixel::Split(from[1]),
+                                                              Pixel::Split(from[4]), Pixel::Split(from[5])});
+                        else
+                            fields =
+                                Reduce<RuleOf(kFormat)>({Pixel::Split(from[0]), Pixel::Split(from[kWide ? 1 : 4])});
+                        result[(partY + toY) * 4 + partX + toX] = Pixel::Join(fields);
+                    }
+                }
+            ImgDxtEncodeBlock(area.to + y / 4 * area.toPitch + x / 4 * kLayout.Bytes(), result, kResult);
+        }
+}
+
+struct Reducer {
+    ImgBlitter* both = nullptr;
+    ImgBlitter* width = nullptr;
+    ImgBlitter* height = nullptr;
+};
+template <ImgFormat kFormat>
+constexpr Reducer kPixels = {ReducePixels<kFormat, true, true>, ReducePixels<kFormat, true, false>,
+                             ReducePixels<kFormat, false, true>};
+template <ImgFormat kFormat>
+constexpr Reducer kBlocks = {ReduceBlocks<kFormat, true, true>, ReduceBlocks<kFormat, true, false>,
+                             ReduceBlocks<kFormat, false, true>};
+
+const Reducer& ReducerOf(ImgFormat format) {
+    static constexpr Reducer kNone;
+    switch (format) {
+        case kImgArgb8888:
+        case kImgXrgb8888: return kPixels<kImgArgb8888>;
+        case kImgArgb4444: return kPixels<kImgArgb4444>;
+        case kImgArgb1555: return kPixels<kImgArgb1555>;
+        case kImgRgb888: return kPixels<kImgRgb888>;
+        case kImgRgb565: return kPixels<kImgRgb565>;
+        case kImgRgb555: return kPixels<kImgRgb555>;
+        case kImgAl88: return kPixels<kImgAl88>;
+        case kImgAl44: return kPixels<kImgAl44>;
+        case kImgAl8:
+        case kImgL8:
+        case kImgA8: return kPixels<kImgL8>;
+        case kImgDxt1: return kBlocks<kImgDxt1>;
+        case kImgDxt2: return kBlocks<kImgDxt2>;
+        case kImgDxt3: return kBlocks<kImgDxt3>;
+        case kImgDxt4: return kBlocks<kImgDxt4>;
+        case kImgDxt5: return kBlocks<kImgDxt5>;
+        case kImgDxtA: return kBlocks<kImgDxtA>;
+        case kImgDxtL: return kBlocks<kImgDxtL>;
+        default: return kNone;
+    }
+}
+
+}  // namespace
+
+bool ImgMipIsPossible(ImgFormat format) { return ReducerOf(format).both; }
+
+void ImgMipGenerate(const ImgView& image, uint32_t start, uint32_t end) {
+    EdCheck(start >= 1 && end >= start && end <= image.levelCount);
+    const Reducer& reducer = ReducerOf(image.format);
+    EdCheck(reducer.both);
+
+    ImgPitches pitches(image);
+    for (uint32_t level = start; level < end; ++level) {
+        ImgSize from = ImgCalcLevelSize(image.size, level - 1);
+        EdCheck(from.width == 1 || from.width % 2 == 0);
+        EdCheck(from.height == 1 || from.height % 2 == 0);
+        EdCheck(from.width > 1 || from.height > 1);
+        ImgBlitter* reduce = from.height == 1 ? reducer.width : from.width == 1 ? reducer.height : reducer.both;
+        reduce({image.levels[level], pitches.of[level], image.levels[level - 1], pitches.of[level - 1],
+                ImgCalcLevelSize(image.size, level)});
+    }
+}

@@ -1,0 +1,147 @@
+// How each format without blocks keeps a colour. Load gives the ARGB 8888 colour of a pixel and Store makes a pixel
+// from one; Fields are the stored channels as they are.
+#pragma once
+
+#include "Engine/Image/Blitter.h"
+#include "Engine/Image/Color.h"
+
+template <ImgFormat kFormat>
+struct ImgPixel;
+
+struct ImgFields {
+    uint32_t alpha, red, green, blue;
+};
+
+// Channels packed from bit 0 upwards: blue, green, red, alpha.
+template <class WordType, int kBlue, int kGreen, int kRed, int kAlpha>
+struct ImgPackedPixel {
+    using Word = WordType;
+    static constexpr bool kHasAlphaSteps = kAlpha > 1;
+    static constexpr bool kHasAlphaBit = kAlpha == 1;
+
+    static constexpr ImgFields Split(Word pixel) {
+        auto field = [pixel](int shift, int width) { return uint32_t(pixel) >> shift & ((1u << width) - 1); };
+        return {kAlpha ? field(kBlue + kGreen + kRed, kAlpha) : 0, field(kBlue + kGreen, kRed), field(kBlue, kGreen),
+                field(0, kBlue)};
+    }
+    static constexpr Word Join(const ImgFields& f) {
+        uint32_t alpha = kAlpha ? f.alpha << (kBlue + kGreen + kRed) : 0;
+        return Word(alpha | f.red << (kBlue + kGreen) | f.green << kBlue | f.blue);
+    }
+    static constexpr uint32_t Load(Word pixel) {
+        ImgFields f = Split(pixel);
+        return ImgArgb(ImgWiden(f.alpha, kAlpha), ImgWiden(f.red, kRed), ImgWiden(f.green, kGreen),
+                       ImgWiden(f.blue, kBlue));
+    }
+    static constexpr Word Store(uint32_t color) {
+        return Join({ImgNarrow(ImgAlphaOf(color), kAlpha), ImgNarrow(ImgRedOf(color), kRed),
+                     ImgNarrow(ImgGreenOf(color), kGreen), ImgNarrow(ImgBlueOf(color), kBlue)});
+    }
+};
+
+// A luminance, and above it perhaps an alpha.
+template <class WordType, int kGrey, int kAlpha>
+struct ImgGreyPixel : ImgPackedPixel<WordType, 0, 0, kGrey, kAlpha> {
+    using Word = WordType;
+    using Packed = ImgPackedPixel<WordType, 0, 0, kGrey, kAlpha>;
+
+    static constexpr uint32_t Load(Word pixel) {
+        ImgFields f = Packed::Split(pixel);
+        return ImgWiden(f.alpha, kAlpha) << 24 | ImgWiden(f.red, kGrey) * 0x010101;
+    }
+    static constexpr Word Store(uint32_t color) {
+        return Packed::Join({ImgNarrow(ImgAlphaOf(color), kAlpha), ImgNarrow(ImgLuminance(color), kGrey), 0, 0});
+    }
+};
+
+template <>
+struct ImgPixel<kImgArgb4444> : ImgPackedPixel<uint16_t, 4, 4, 4, 4> {};
+template <>
+struct ImgPixel<kImgArgb1555> : ImgPackedPixel<uint16_t, 5, 5, 5, 1> {};
+template <>
+struct ImgPixel<kImgRgb565> : ImgPackedPixel<uint16_t, 5, 6, 5, 0> {};
+template <>
+struct ImgPixel<kImgRgb555> : ImgPackedPixel<uint16_t, 5, 5, 5, 0> {};
+template <>
+struct ImgPixel<kImgAl88> : ImgGreyPixel<uint16_t, 8, 8> {};
+template <>
+struct ImgPixel<kImgAl44> : ImgGreyPixel<uint8_t, 4, 4> {};
+template <>
+struct ImgPixel<kImgL8> : ImgGreyPixel<uint8_t, 8, 0> {};
+
+template <>
+struct ImgPixel<kImgArgb8888> : ImgPackedPixel<uint32_t, 8, 8, 8, 8> {
+    static constexpr uint32_t Load(Word pixel) { return pixel; }
+    static constexpr Word Store(uint32_t color) { return color; }
+};
+
+// The unused byte is ignored when read, and takes the alpha along when written.
+template <>
+struct ImgPixel<kImgXrgb8888> : ImgPixel<kImgArgb8888> {
+    static constexpr uint32_t Load(Word pixel) { return pixel | 0xFF000000; }
+};
+
+template <>
+struct ImgPixel<kImgRgb888> {
+    struct Word {
+        uint8_t blue, green, red;
+    };
+    static constexpr ImgFields Split(Word pixel) { return {0, pixel.red, pixel.green, pixel.blue}; }
+    static constexpr Word Join(const ImgFields& f) { return {uint8_t(f.blue), uint8_t(f.green), uint8_t(f.red)}; }
+    static constexpr uint32_t Load(Word pixel) { return ImgArgb(255, pixel.red, pixel.green, pixel.blue); }
+    static constexpr Word Store(uint32_t color) {
+        return {uint8_t(ImgBlueOf(color)), uint8_t(ImgGreenOf(color)), uint8_t(ImgRedOf(color))};
+    }
+};
+
+template <>
+struct ImgPixel<kImgR32F> {
+    using Word = float;
+    static constexpr uint32_t Load(Word pixel) {
+        return 0xFF000000 | (uint32_t(int32_t(pixel * 255)) & 0xFF) * 0x010101;
+    }
+};
+
+// One byte is the luminance and the alpha.
+template <>
+struct ImgPixel<kImgAl8> : ImgPixel<kImgL8> {
+    static constexpr uint32_t Load(Word pixel) { return pixel * 0x01010101u; }
+};
+
+template <>
+struct ImgPixel<kImgA8> {
+    using Word = uint8_t;
+    static constexpr uint32_t Load(Word pixel) { return uint32_t(pixel) << 24 | 0xFFFFFF; }
+    static constexpr Word Store(uint32_t color) { return Word(ImgAlphaOf(color)); }
+};
+
+template <>
+struct ImgPixel<kImgVu88> {
+    using Word = uint16_t;
+    static constexpr uint32_t Load(Word pixel) {
+        uint32_t unsignedPair = pixel ^ 0x8080u;
+        return ImgArgb(255, unsignedPair & 0xFF, unsignedPair >> 8, 255);
+    }
+    static constexpr Word Store(uint32_t color) { return Word((ImgGreenOf(color) << 8 | ImgRedOf(color)) ^ 0x8080); }
+};
+
+template <>
+struct ImgPixel<kImgP8> {
+    using Word = uint8_t;
+    const uint32_t* palette;
+    const ImgPalMap* map;
+
+    uint32_t Load(Word pixel) const { return palette[pixel]; }
+    Word Store(uint32_t color) const {
+        return map->entries[color >> 31 ? ImgPixel<kImgRgb565>::Store(color) : ImgPalMap::kTransparent];
+    }
+};
+
+// The codec for one side of a conversion.
+template <ImgFormat kFormat>
+ImgPixel<kFormat> ImgMakePixel(const uint32_t* palette, const ImgPalMap* map) {
+    if constexpr (kFormat == kImgP8)
+        return {palette, map};
+    else
+        return {};
+}

@@ -1,0 +1,155 @@
+// Resampling by cubic curves through the nearest four pixels of each axis. Textures repeat, so the taps wrap around the
+// edges. Halving, by far the most common case, has constant weights and is done in whole numbers.
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+#include <vector>
+
+#include "Base/rtl/RtlMath.h"
+#include "Engine/Image/Blitter.h"
+#include "Engine/Image/Color.h"
+
+namespace {
+
+constexpr int kTaps = 4;
+
+struct Tap {
+    uint32_t places[kTaps];
+    float weights[kTaps];
+};
+
+// The taps for each position of one axis.
+std::vector<Tap> MakeTaps(uint32_t toSide, uint32_t fromSide, float s) {
+    std::vector<Tap> taps(toSide);
+    float perPixel = 1.0f / float(toSide);
+    for (uint32_t i = 0; i < toSide; ++i) {
+        float position = (float(i) + 0.5f) * float(fromSide) * perPixel - 0.5f;
+        int32_t first = MathFloorInt(position);
+        float t = position - float(first);
+        auto side = int32_t(fromSide);
+        for (int32_t tap = 0; tap < kTaps; ++tap)
+            taps[i].places[tap] = uint32_t(((first - 1 + tap) % side + side) % side);
+        taps[i].weights[0] = s * (t * t * (2 - t) - t);
+        taps[i].weights[1] = ((2 - s) * t + (s - 3)) * t * t + 1;
+        taps[i].weights[2] = (((s - 2) * t + (3 - 2 * s)) * t + s) * t;
+        taps[i].weights[3] = s * (t * t * t - t * t);
+    }
+    return taps;
+}
+
+// To a channel, halves to even; what isn't a number counts as too large.
+uint32_t RoundChannel(float value) { return MathRoundUInt(value < 0 ? 0 : value <= 255 ? value : 255); }
+
+void ScaleCubic(uint8_t* to, ImgSize toSize, const uint8_t* from, ImgSize fromSize, float sharpness) {
+    std::vector<Tap> columns = MakeTaps(toSize.width, fromSize.width, sharpness);
+    for (const Tap& row : MakeTaps(toSize.height, fromSize.height, sharpness)) {
+        for (const Tap& column : columns) {
+            float alpha = 0;
+            float plain[3] = {}, weighted[3] = {};
+            for (int y = 0; y < kTaps; ++y)
+                for (int x = 0; x < kTaps; ++x) {
+                    size_t place = row.places[y] * size_t(fromSize.width) + column.places[x];
+                    auto color = ImgLoad<uint32_t>(from + place * sizeof(uint32_t));
+                    float weight = row.weights[y] * column.weights[x];
+                    auto pixelAlpha = float(ImgAlphaOf(color));
+                    alpha += weight * pixelAlpha;
+                    for (int i = 0; i < 3; ++i) {
+                        auto channel = float(color >> (8 * i) & 0xFF);
+                        plain[i] += weight * channel;
+                        weighted[i] += weight * (channel * pixelAlpha);
+                    }
+                }
+            alpha = alpha < 0 ? 0 : alpha <= 255 ? alpha : 255;
+            uint32_t color = RoundChannel(alpha) << 24;
+            bool isPlain = color == 0 || color == 0xFF000000;
+            for (int i = 0; i < 3; ++i) color |= RoundChannel(isPlain ? plain[i] : weighted[i] / alpha) << (8 * i);
+            ImgStore(to, color);
+            to += sizeof color;
+        }
+    }
+}
+
+// The sums along one axis are exact in eighths, those of both in 64ths.
+int32_t Curve(int32_t a, int32_t b, int32_t c, int32_t d) { return 5 * (b + c) - a - d; }
+
+uint32_t RoundSum(int32_t sum) {
+    uint32_t value = uint32_t(std::clamp(sum, 0, 255 * 64));
+    return (value + 31 + (value >> 6 & 1)) >> 6;  // halves to even
+}
+
+class Halver {
+public:
+    Halver(const uint8_t* from, ImgSize fromSize) : m_from(from), m_size(fromSize) {
+        for (auto& sums : m_sums) sums.resize(fromSize.width);
+    }
+
+    void MakeRow(uint8_t* to, uint32_t row) {
+        bool isOpaque = SumColumns(row);
+        uint32_t mask = m_size.width - 1;
+        auto at = [mask](const std::vector<int32_t>& sums, uint32_t x) {
+            return Curve(sums[(x - 1) & mask], sums[x & mask], sums[(x + 1) & mask], sums[(x + 2) & mask]);
+        };
+        for (uint32_t x = 0; x < m_size.width; x += 2, to += sizeof(uint32_t)) {
+            int32_t alphaSum = isOpaque ? 255 * 64 : std::clamp(at(m_sums[kAlpha], x), 0, 255 * 64);
+            uint32_t color = RoundSum(alphaSum) << 24;
+            bool isPlain = color == 0 || color == 0xFF000000;
+            for (int i = 0; i < 3; ++i) {
+                uint32_t channel = isPlain ? RoundSum(at(m_sums[i], x))
+                                           : RoundChannel(float(at(m_sums[kWeighted + i], x)) / float(alphaSum));
+                color |= channel << (8 * i);
+            }
+            ImgStore(to, color);
+        }
+    }
+
+private:
+    enum Sums { kAlpha = 3, kWeighted = 4, kSums = 7 };  // blue, green and red stand first
+
+    // Along the height, for every column. Opaque rows need no weighing by alpha.
+    bool SumColumns(uint32_t row) {
+        const uint8_t* taps[kTaps];
+        for (uint32_t i = 0; i < kTaps; ++i)
+            taps[i] = m_from + ((2 * row + i - 1) & (m_size.height - 1)) * size_t(m_size.width) * sizeof(uint32_t);
+
+        uint32_t allAlphas = 0xFF000000;
+        for (uint32_t x = 0; x < m_size.width; ++x) {
+            uint32_t colors[kTaps];
+            for (int i = 0; i < kTaps; ++i) colors[i] = ImgLoad<uint32_t>(taps[i] + x * sizeof(uint32_t));
+            allAlphas &= colors[0] & colors[1] & colors[2] & colors[3];
+            for (int i = 0; i < 3; ++i) {
+                auto channel = [&](int tap) { return int32_t(colors[tap] >> (8 * i) & 0xFF); };
+                m_sums[i][x] = Curve(channel(0), channel(1), channel(2), channel(3));
+            }
+        }
+        if (allAlphas == 0xFF000000) return true;
+
+        for (uint32_t x = 0; x < m_size.width; ++x) {
+            uint32_t colors[kTaps];
+            for (int i = 0; i < kTaps; ++i) colors[i] = ImgLoad<uint32_t>(taps[i] + x * sizeof(uint32_t));
+            auto alpha = [&](int tap) { return int32_t(ImgAlphaOf(colors[tap])); };
+            m_sums[kAlpha][x] = Curve(alpha(0), alpha(1), alpha(2), alpha(3));
+            for (int i = 0; i < 3; ++i) {
+                auto weighted = [&](int tap) { return int32_t(colors[tap] >> (8 * i) & 0xFF) * alpha(tap); };
+                m_sums[kWeighted + i][x] = Curve(weighted(0), weighted(1), weighted(2), weighted(3));
+            }
+        }
+        return false;
+    }
+
+    const uint8_t* m_from;
+    ImgSize m_size;
+    std::vector<int32_t> m_sums[kSums];
+};
+
+}  // namespace
+
+void ImgScaleResample(uint8_t* to, ImgSize toSize, const uint8_t* from, ImgSize fromSize, float sharpness) {
+    EdCheck(toSize.width && toSize.height && fromSize.width && fromSize.height);
+    bool isHalved = std::has_single_bit(toSize.width) && std::has_single_bit(toSize.height) &&
+                    fromSize == ImgSize{toSize.width * 2, toSize.height * 2};
+    if (!isHalved || sharpness != 1) return ScaleCubic(to, toSize, from, fromSize, sharpness);
+    Halver halver(from, fromSize);
+    for (uint32_t row = 0; row < toSize.height; ++row)
+        halver.MakeRow(to + row * size_t(toSize.width) * sizeof(uint32_t), row);
+}
