@@ -1,4 +1,4 @@
-// A growable array. It grows by one rule that all arrays share, in place when the heap allows it.
+// A growable array. It grows by one rule that all arrays share.
 // An index out of range is fatal.
 #pragma once
 
@@ -86,12 +86,14 @@ public:
     }
     // Makes room for `count` elements by the shared rule; the count stays.
     void Reserve(uint32_t count) {
-        if (count > m_capacity) SetCapacity(ArrayGrowCapacity(count, m_capacity, m_step));
+        if (count > m_capacity) Grow(ArrayGrowCapacity(count, m_capacity, m_step));
     }
     void Clear() { Truncate(0); }  // keeps the buffer
     void Free() {
         Clear();
-        SetCapacity(0);
+        MemFree(m_data);
+        m_data = nullptr;
+        m_capacity = 0;
     }
     void Swap(Array& other) noexcept {
         std::swap(m_data, other.m_data);
@@ -105,11 +107,12 @@ private:
         std::destroy(m_data + count, m_data + m_count);
         m_count = count;
     }
-    void SetCapacity(uint32_t capacity) {
-        if (capacity == m_capacity) return;
+    void Grow(uint32_t capacity) {
         size_t size = size_t(capacity) * sizeof(T);
-        if (size == 0 || !m_data || !MemRealloc(m_data, size, kMemInPlace)) {
-            T* data = size ? static_cast<T*>(MemAlloc(size)) : nullptr;
+        if constexpr (std::is_trivially_copyable_v<T>) {
+            m_data = static_cast<T*>(MemRealloc(m_data, size));
+        } else {
+            T* data = static_cast<T*>(MemAlloc(size));
             std::uninitialized_move_n(m_data, m_count, data);
             std::destroy_n(m_data, m_count);
             MemFree(m_data);

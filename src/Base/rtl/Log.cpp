@@ -128,7 +128,10 @@ LogCursor* LogCursorOpen(uint32_t flags) {
     auto* cursor = new LogCursor{.link = {}, .level = kLogNoMessage};
     OsLockGuard hold(s_log.lock);
     if (s_log.cursors++ == 0) LogAddCallback(KeepMessage);
-    flags& kLogFromOldest ? s_log.store.InsertFirst(cursor) : s_log.store.InsertLast(cursor);
+    if (flags & kLogFromOldest)
+        s_log.store.InsertFirst(cursor);
+    else
+        s_log.store.InsertLast(cursor);
     return cursor;
 }
 

@@ -38,12 +38,10 @@ void* MemAlloc(size_t size, uint32_t flags, const char* file, int line) {
     return header + 1;
 }
 
-void* MemRealloc(void* block, size_t size, uint32_t flags, const char* file, int line) {
-    if (!block) return MemAlloc(size, flags, file, line);
+void* MemRealloc(void* block, size_t size, const char* file, int line) {
+    if (!block) return MemAlloc(size, 0, file, line);
     CheckSize(size, file, line);
-    Header* header = HeaderOf(block);
-    if (flags & kMemInPlace) return size <= header->size ? block : nullptr;
-    header = static_cast<Header*>(std::realloc(header, sizeof(Header) + size));
+    auto* header = static_cast<Header*>(std::realloc(HeaderOf(block), sizeof(Header) + size));
     if (!header) MemOutOfMemory(file, line);
     header->size = size;
     return header + 1;
@@ -55,8 +53,8 @@ void MemFree(void* block) {
 
 size_t MemSize(const void* block) { return HeaderOf(block)->size; }
 
-void* MemDup(const void* data, size_t size, uint32_t flags, const char* file, int line) {
-    return MemCopy(MemAlloc(size, flags, file, line), data, size);
+void* MemDup(const void* data, size_t size, const char* file, int line) {
+    return MemCopy(MemAlloc(size, 0, file, line), data, size);
 }
 
 void MemOutOfMemory(const char* file, int line) {

@@ -1,25 +1,17 @@
-// The heap, its byte helpers and the pools of small blocks. Every allocation names the file and line that made it,
+// The heap and its byte helpers. Every allocation names the file and line that made it,
 // so that the report of an exhausted heap can tell who asked last.
 #pragma once
 
 #include "Base/rtl/Types.h"
 
-enum MemFlags : uint32_t {
-    kMemInPlace = 1,  // MemRealloc: grow where the block stands, or fail
-    kMemZero = 2,     // MemAlloc: fill the block with zeros
-};
+enum MemFlags : uint32_t { kMemZero = 2 };  // fill the block with zeros
 
 // Never null: an exhausted heap ends the program with the report "Out of memory".
 void* MemAlloc(size_t size, uint32_t flags = 0, const char* file = __builtin_FILE(), int line = __builtin_LINE());
-
-// Null only with kMemInPlace, when the block cannot grow where it stands; it is then unchanged.
-void* MemRealloc(void* block, size_t size, uint32_t flags = 0, const char* file = __builtin_FILE(),
-                 int line = __builtin_LINE());
-
-void MemFree(void* block);
+void* MemRealloc(void* block, size_t size, const char* file = __builtin_FILE(), int line = __builtin_LINE());
+void* MemDup(const void* data, size_t size, const char* file = __builtin_FILE(), int line = __builtin_LINE());
+void MemFree(void* block);  // null is fine
 size_t MemSize(const void* block);
-void* MemDup(const void* data, size_t size, uint32_t flags = 0, const char* file = __builtin_FILE(),
-             int line = __builtin_LINE());
 
 [[noreturn]] void MemOutOfMemory(const char* file, int line);
 

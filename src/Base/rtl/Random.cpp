@@ -16,10 +16,10 @@ struct State {
     uint32_t w = kDefaultW;
     uint32_t z = kDefaultZ;
 };
-constinit State s_withoutContext;
+constinit thread_local State t_withoutContext;
 
 State& Current() {
-    if (!PropContextCurrent()) return s_withoutContext;
+    if (!PropContextCurrent()) return t_withoutContext;
     auto* state = reinterpret_cast<State*>(PropGet(kPropRandom));
     EdCheck(state);
     return *state;
@@ -74,5 +74,7 @@ float RandomNextFloat(RandomPm& generator) {
 }
 
 uint32_t RandomNextRange(RandomPm& generator, uint32_t first, uint32_t last) {
-    return first + RandomNext(generator) % (last - first + 1);
+    uint32_t count = last - first + 1;  // 0: all there are
+    uint32_t value = RandomNext(generator);
+    return count ? first + value % count : value;
 }

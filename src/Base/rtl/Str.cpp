@@ -117,36 +117,41 @@ int DigitOf(C c) {
     return lower >= 'a' && lower <= 'z' ? lower - 'a' + 10 : 99;
 }
 
-// The magnitude saturates at `most`, as in the C library, for numbers of 32 bits.
+struct Number {
+    uint64_t magnitude = 0;  // it stops growing beyond 32 bits
+    bool isNegative = false;
+};
+
 template <class C>
-uint32_t ReadNumber(const C* text, const C** end, int base, uint32_t mostPositive, uint32_t mostNegative,
-                    bool saturateSign) {
+Number ReadNumber(const C* text, const C** end, int base) {
     const C* start = text;
     while (IsSpace(*text)) ++text;
-    bool negative = *text == '-';
+    Number number;
+    number.isNegative = *text == '-';
     if (*text == '-' || *text == '+') ++text;
     bool isHex = text[0] == '0' && ToLower(text[1]) == 'x' && DigitOf(text[2]) < 16;
     if (base == 0) base = isHex ? 16 : *text == '0' ? 8 : 10;
     if (base == 16 && isHex) text += 2;
 
-    uint64_t most = negative ? mostNegative : mostPositive;
-    uint64_t value = 0;
-    bool any = false, over = false;
-    for (int digit; (digit = DigitOf(*text)) < base; ++text, any = true) {
-        value = value * base + digit;
-        if (value > most) value = most, over = true;
-    }
-    if (end) *end = any ? text : start;
-    return negative && !(over && !saturateSign) ? uint32_t(0 - value) : uint32_t(value);
+    const C* digits = text;
+    for (int digit; (digit = DigitOf(*text)) < base; ++text)
+        if (number.magnitude <= UINT32_MAX) number.magnitude = number.magnitude * base + digit;
+    if (end) *end = text == digits ? start : text;
+    return number;
 }
 
+// As in the C library, what doesn't fit becomes the nearest number that does.
 template <class C>
 int32_t ReadInt(const C* text, const C** end) {
-    return int32_t(ReadNumber(text, end, 0, 0x7FFFFFFF, 0x80000000, true));
+    auto [magnitude, isNegative] = ReadNumber(text, end, 0);
+    return isNegative ? int32_t(-int64_t(std::min<uint64_t>(magnitude, 0x80000000)))
+                      : int32_t(std::min<uint64_t>(magnitude, 0x7FFFFFFF));
 }
 template <class C>
 uint32_t ReadUInt(const C* text, const C** end, int base) {
-    return ReadNumber(text, end, base, 0xFFFFFFFF, 0xFFFFFFFF, false);
+    auto [magnitude, isNegative] = ReadNumber(text, end, base);
+    if (magnitude > UINT32_MAX) return UINT32_MAX;
+    return isNegative ? 0 - uint32_t(magnitude) : uint32_t(magnitude);
 }
 
 // Hands each character of the token to `store`; true when there was one, an empty quoted one included.
@@ -225,11 +230,13 @@ uint32_t StrToUIntA(const char* text, const char** end, int base) { return ReadU
 uint32_t StrToUIntW(const char16_t* text, const char16_t** end, int base) { return ReadUInt(text, end, base); }
 
 double StrToFloatW(const char16_t* text, const char16_t** end) {
-    std::string narrow;  // a number is ASCII: what isn't ends it
-    for (const char16_t* c = text; *c && *c < 0x80; ++c) narrow += char(*c);
+    const char16_t* start = text;
+    while (IsSpace(*start)) ++start;
+    std::string narrow;  // as far as it can be a decimal number, with its exponent
+    for (const char16_t* c = start; DigitOf(*c) < 10 || (*c && StrFindCharW(u"+-.eE", *c)); ++c) narrow += char(*c);
     char* narrowEnd;
     double value = std::strtod(narrow.c_str(), &narrowEnd);
-    if (end) *end = text + (narrowEnd - narrow.c_str());
+    if (end) *end = narrowEnd == narrow.c_str() ? text : start + (narrowEnd - narrow.c_str());
     return value;
 }
 

@@ -1,5 +1,6 @@
 // The formatter behind StrPrintfA, StrPrintfW and the log. It allocates nothing and takes no lock, so that the crash
 // report can use it in a broken process.
+#include <algorithm>
 #include <cstdio>
 
 #include "Base/rtl/Str.h"
@@ -61,9 +62,8 @@ template <class C>
 void PutWhole(Sink<C>& sink, Spec spec, const StrArg& arg) {
     char buffer[72];
     char* end = buffer + sizeof buffer;
-    uint64_t value = arg.number;
-    int unusedBits = arg.kind <= StrArg::Kind::kUnsigned ? 64 - 8 * arg.bytes : 0;
-    value = value << unusedBits >> unusedBits;
+    int unusedBits = 64 - 8 * std::max<int>(arg.bytes, sizeof(int));  // small numbers count as int, as in C
+    uint64_t value = arg.number << unusedBits >> unusedBits;
     switch (spec.letter) {
         case 'x':
         case 'X': {
@@ -118,7 +118,8 @@ void PutText(Sink<C>& sink, const Spec& spec, const D* text) {
                 units[0] = C(*text++);
             else
                 length = StrWriteCharacter(StrReadCharacter(text), units);
-            for (size_t i = 0; i < length && left != 0; ++i, --left) out.Put(units[i]);
+            if (left > 0 && int(length) > left) break;
+            for (size_t i = 0; i < length; ++i, --left) out.Put(units[i]);
         }
     };
     const D* start = text;

@@ -32,12 +32,13 @@ void MsgChannelUnregister(uint32_t channel);  // open connections keep it
 // How the handshake ended: 0, the connection is ready; else the server's reason to refuse. False turns it down.
 using MsgConnCallback = bool (*)(UserWord user, uint32_t result);
 
-// The public half of the servers' key, as this build knows it.
-std::span<const uint8_t> MsgServerKeyParams();
+// The public half of the servers' key.
+struct MsgKeyParams;
+const MsgKeyParams& MsgServerKeyParams();
 
-// Starts the handshake. The seed must be random. Null: no such channel, or unusable key parameters; nothing was sent.
+// Starts the handshake. The seed must be random. Null: no such channel, or an unusable server key; nothing was sent.
 MsgConn* MsgConnOpen(ExeSocket* socket, uint32_t channel, MsgConnCallback callback, std::span<const uint8_t, 20> seed,
-                     std::span<const uint8_t> serverKey = MsgServerKeyParams());
+                     const MsgKeyParams& serverKey = MsgServerKeyParams());
 void MsgConnDestroy(MsgConn* conn);  // leaves the socket alone
 
 // False: the server broke the protocol or a handler wants no more. Close the socket; nothing more is read.

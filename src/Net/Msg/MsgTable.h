@@ -33,22 +33,22 @@ constexpr auto Join(const std::array<T, Sizes>&... parts) {
     return all;
 }
 
-// A whole number of 1, 2 or 4 bytes.
-template <uint32_t Code>
-struct Number {
-    using Type = uint32_t;
+// A value that handlers get as a T, such as a whole number of 1, 2 or 4 bytes.
+template <class T, uint32_t Code>
+struct Value {
+    using Type = T;
     static constexpr std::array kCodes = {Code};
-    static constexpr uint32_t kSize = 4;
-    static Type Read(const uint8_t* slot) {
-        Type value;
-        memcpy(&value, slot, 4);
+    static constexpr uint32_t kSize = sizeof(T);
+    static T Read(const uint8_t* slot) {
+        T value;
+        memcpy(&value, slot, sizeof value);
         return value;
     }
-    static void Write(uint8_t* slot, Type value) { memcpy(slot, &value, 4); }
+    static void Write(uint8_t* slot, const T& value) { memcpy(slot, &value, sizeof value); }
 };
-using U8 = Number<0x104>;
-using U16 = Number<0x204>;
-using U32 = Number<0x404>;
+using U8 = Value<uint32_t, 0x104>;
+using U16 = Value<uint32_t, 0x204>;
+using U32 = Value<uint32_t, 0x404>;
 
 // Bytes of a fixed number.
 template <uint32_t N, uint32_t Kind = 5>

@@ -1,0 +1,173 @@
+#include "Net/Msg/MsgConn.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "Base/rtl/Log.h"
+#include "Base/rtl/Prop.h"
+#include "Base/rtl/Time.h"
+#include "Platform/ExeSocket.h"
+
+bool (*g_msgOutput)(ExeSocket* socket, const void* data, uint32_t size) = SocketSend;
+
+namespace {
+
+constexpr uint32_t kPacketOverhead = 52;  // what the headers of a packet add to the traffic
+
+// Before the cipher starts, a message is its type, its whole size and its contents.
+enum HandshakeType : uint8_t { kClientKey = 0, kKeyReply = 1, kRefusal = 2 };
+constexpr uint32_t kKeyReplySize = 2 + sizeof(MsgSecret);
+constexpr uint32_t kRefusalSize = 2 + sizeof(uint32_t);
+
+void CountTraffic(MsgTraffic direction, size_t bytes) {
+    if (PropIsInteractive()) MsgPerfAdd(direction, uint32_t(bytes) + kPacketOverhead);
+}
+
+bool OnHandshake(MsgConn& conn, UserWord user) {
+    const uint8_t* contents = &conn.handshake[2];
+    if (conn.handshake[0] == kRefusal) {
+        uint32_t reason;
+        memcpy(&reason, contents, sizeof reason);
+        if (reason != 0) conn.callback(user, reason);
+        return false;
+    }
+    MsgSecret key = conn.secret;
+    for (size_t i = 0; i < key.size(); ++i) key[i] ^= contents[i];
+    conn.receiveCipher = conn.sendCipher = MsgCipher(key);
+    conn.state = MsgConn::State::kEncrypted;
+    return conn.callback(user, 0);
+}
+
+// Reads the server's answer, which may come in pieces. Leaves in `data` what follows it.
+bool ReceiveHandshake(MsgConn& conn, std::span<const uint8_t>& data, UserWord user) {
+    while (!data.empty() && conn.state == MsgConn::State::kKeyExchange) {
+        conn.handshake[conn.handshakeSize++] = data.front();
+        data = data.subspan(1);
+        uint8_t type = conn.handshake[0];
+        if (type != kKeyReply && type != kRefusal) return false;
+        if (conn.handshakeSize < 2) continue;
+        uint8_t size = conn.handshake[1];
+        if (type == kKeyReply ? size != kKeyReplySize : size < kRefusalSize) return false;
+        if (conn.handshakeSize == size && !OnHandshake(conn, user)) return false;
+    }
+    return true;
+}
+
+bool ReceiveMessages(MsgConn& conn, std::span<const uint8_t> data, UserWord user) {
+    uint8_t plain[2048];
+    while (!data.empty()) {
+        auto chunk = data.first(std::min(data.size(), sizeof plain));
+        conn.receiveCipher.Apply(chunk, plain);
+        if (!conn.decoder.Decode({plain, chunk.size()}, user)) return false;
+        data = data.subspan(chunk.size());
+    }
+    return true;
+}
+
+void Flush(MsgConn& conn) {
+    EdCheck(conn.state == MsgConn::State::kEncrypted);
+    conn.flushLimit.Record(TimeGetMs());
+    std::span<uint8_t> bytes(conn.pending.data(), conn.pendingSize);
+    conn.sendCipher.Apply(bytes, bytes.data());
+    if (conn.socket) g_msgOutput(conn.socket, bytes.data(), conn.pendingSize);
+    CountTraffic(MsgTraffic::kSent, bytes.size());
+    conn.pendingSize = 0;
+}
+
+void Write(MsgConn& conn, const void* data, uint32_t size) {
+    auto* from = static_cast<const uint8_t*>(data);
+    while (size) {
+        uint32_t part = std::min(size, uint32_t(conn.pending.size()) - conn.pendingSize);
+        std::copy_n(from, part, &conn.pending[conn.pendingSize]);
+        conn.pendingSize += part;
+        if (conn.pendingSize == conn.pending.size()) Flush(conn);
+        from += part;
+        size -= part;
+    }
+}
+
+[[noreturn]] void MsgDefError(uint32_t messageId) {
+    char text[32];
+    StrPrintfA(text, sizeof text, "MsgDefErr: %u", messageId);
+    EdAssert(text);
+}
+
+// Writes the fields from their slots in a record and returns the end of the last one.
+const uint8_t* WriteFields(MsgConn& conn, MsgFieldList fields, const uint8_t* slot) {
+    for (size_t i = 0; i < fields.size(); ++i) {
+        uint32_t code = fields[i];
+        uint32_t limit = MsgLimitOf(code);
+        MsgFieldSize size = MsgFixedSizeOf(code);
+        switch (MsgKindOf(code)) {
+            case MsgFieldKind::kString: {
+                auto* text = reinterpret_cast<const char16_t*>(slot);
+                uint16_t length = uint16_t(std::find(text, text + limit, u'\0') - text);
+                EdCheck(length < limit);
+                Write(conn, &length, 2);
+                size = {2u * length, 2 * limit};
+                break;
+            }
+            case MsgFieldKind::kArray:
+            case MsgFieldKind::kArrayAlt:
+                size = {MsgBytesOf(fields[i - 1], MsgNumberAt(slot - 4)),
+                        MsgBytesOf(fields[i - 1], MsgLimitOf(fields[i - 1]))};
+                break;
+            case MsgFieldKind::kCount:
+            case MsgFieldKind::kRepeat: EdCheck(MsgNumberAt(slot) <= limit); break;
+            default: break;
+        }
+        Write(conn, slot, size.wire);
+        slot += size.record;
+        if (MsgKindOf(code) == MsgFieldKind::kRepeat) {
+            for (uint32_t left = MsgNumberAt(slot - 4); left; --left)
+                slot = WriteFields(conn, fields.subspan(i + 1), slot);
+            break;
+        }
+    }
+    return slot;
+}
+
+}  // namespace
+
+MsgConn* MsgConnOpen(ExeSocket* socket, uint32_t channelId, MsgConnCallback callback, std::span<const uint8_t, 20> seed,
+                     const MsgKeyParams& serverKey) {
+    // Without the server's key there would be no secret, and passwords would travel in the clear.
+    if (serverKey.version != 1) return nullptr;
+    std::shared_ptr<const MsgChannel> channel = MsgChannelOpen(channelId);
+    if (!channel) return nullptr;
+
+    MsgKeyExchange exchange = MsgKeyExchangeCompute(serverKey, seed);
+    auto* conn = new MsgConn(socket, std::move(channel), callback);
+    conn->secret = exchange.secret;
+    std::vector<uint8_t> hello = {kClientKey, uint8_t(2 + exchange.clientPublic.size())};
+    hello.insert(hello.end(), exchange.clientPublic.begin(), exchange.clientPublic.end());
+    if (socket) g_msgOutput(socket, hello.data(), uint32_t(hello.size()));
+    return conn;
+}
+
+void MsgConnDestroy(MsgConn* conn) { delete conn; }
+
+bool MsgConnReceive(MsgConn* conn, std::span<const uint8_t> data, UserWord user) {
+    CountTraffic(MsgTraffic::kReceived, data.size());
+    if (!conn->isReceiving) return false;
+    conn->isReceiving = ReceiveHandshake(*conn, data, user) && ReceiveMessages(*conn, data, user);
+    return conn->isReceiving;
+}
+
+void MsgConnSend(MsgConn* conn, std::span<const uint8_t> record) {
+    EdCheck(conn && record.size() >= 4);
+    if (conn->state != MsgConn::State::kEncrypted) return;
+    const MsgMessage& message = MsgChannelGetSendDef(*conn->channel, MsgNumberAt(record.data()));
+    if (record.size() != message.recordSize) MsgDefError(message.fields[0]);
+    Write(*conn, record.data(), 2);
+    WriteFields(*conn, message.fields.subspan(1), record.data() + 4);
+    MsgFlushListAdd(*conn);
+}
+
+void MsgConnFlushPending(MsgConn* conn) {
+    if (conn->pendingSize) Flush(*conn);
+}
+
+void MsgConnSetDelay(MsgConn* conn, bool on) {
+    if (conn->socket) SocketSetNagle(conn->socket, on);
+}
