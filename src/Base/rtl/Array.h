@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <initializer_list>
 #include <memory>
+#include <span>
 #include <type_traits>
 #include <utility>
 
@@ -65,6 +66,7 @@ public:
         std::uninitialized_copy_n(values, count, m_data + m_count);
         m_count += count;
     }
+    void Append(std::span<const T> values) { Append(values.data(), uint32_t(values.size())); }
     void Insert(uint32_t index, T value) {
         EdCheck(index <= m_count);
         Add(std::move(value));

@@ -27,8 +27,8 @@ void IdSet::InsertMany(std::span<const uint32_t> ids) {
     all.Reserve(m_count + uint32_t(ids.size()));
     for (uint32_t id : m_slots)
         if (id) all.Add(id);
-    all.Append(ids.data(), uint32_t(ids.size()));
-    Assign({all.Data(), all.Count()});
+    all.Append(ids);
+    Assign(all);
 }
 
 void IdSet::Assign(std::span<const uint32_t> ids) {

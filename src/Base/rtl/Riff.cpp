@@ -59,13 +59,6 @@ void Parse(File& file, ByteCursor cursor) {
     }
 }
 
-void Append(Array<uint8_t>& out, std::span<const uint8_t> bytes) { out.Append(bytes.data(), uint32_t(bytes.size())); }
-
-template <class T>
-void AppendRecord(Array<uint8_t>& out, const T& record) {
-    out.Append(reinterpret_cast<const uint8_t*>(&record), sizeof record);
-}
-
 }  // namespace
 
 uint32_t RiffGetType(std::span<const uint8_t> file) {
@@ -89,8 +82,8 @@ HRiff RiffOpen(uint32_t flags, std::span<const uint8_t> bytes) {
     file->type = type;
     file->flags = flags;
     if (!(flags & kRiffInPlace)) {
-        Append(file->copy, bytes);
-        bytes = {file->copy.Data(), file->copy.Count()};
+        file->copy.Append(bytes);
+        bytes = file->copy;
     }
     Parse(*file, bytes.subspan(sizeof(FileHeader)));
     return HandleCreate<HRiff>(file, "HRiff", 0);
@@ -103,12 +96,13 @@ void RiffWrite(HRiff riff, Array<uint8_t>& out) {
         if (!chunk->data.empty()) size += sizeof(ChunkHeader) + chunk->data.size();
     out.Reserve(out.Count() + uint32_t(size));
 
-    Append(out, kMagic);
+    out.Append(kMagic);
     out.Add(uint8_t(file.type));
     for (Chunk* chunk : file.chunks) {
         if (chunk->data.empty()) continue;
-        AppendRecord(out, ChunkHeader{chunk->id, uint32_t(chunk->data.size())});
-        Append(out, chunk->data);
+        const ChunkHeader header = {chunk->id, uint32_t(chunk->data.size())};
+        out.Append(reinterpret_cast<const uint8_t*>(&header), sizeof header);
+        out.Append(chunk->data);
     }
 }
 
@@ -142,5 +136,5 @@ void RiffEndChunk(HRiff riff, uint32_t id) {
     Chunk* chunk = Get(riff).chunks.Find(id);
     EdCheck(chunk && chunk->isOpen);
     chunk->isOpen = false;
-    chunk->data = {chunk->written.Data(), chunk->written.Count()};
+    chunk->data = chunk->written;
 }

@@ -21,7 +21,7 @@ HRiff RiffCreate(uint32_t type);
 HRiff RiffOpen(uint32_t flags, std::span<const uint8_t> file);  // only what RiffGetType accepts
 void RiffWrite(HRiff riff, Array<uint8_t>& out);                // appends the whole file
 
-// A chunk's data, at any address; empty when there is none. It stays until the chunk is released.
+// A chunk's data, at any address. It stays until the chunk is released. Empty: there is none, and nothing to release.
 std::span<const uint8_t> RiffGetChunk(HRiff riff, uint32_t id);
 void RiffReleaseChunk(HRiff riff, uint32_t id);
 

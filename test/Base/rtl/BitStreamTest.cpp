@@ -18,7 +18,7 @@ TEST(BitStream, ReadsBackTheFieldsThatWereWritten) {
     EXPECT_EQ(bytes[0], 0xFD);  // 5, 1 and the first four bits of the next
 
     BitReader reader;
-    BitReaderInit(reader, {bytes.Data(), bytes.Count()});
+    BitReaderInit(reader, bytes);
     for (auto [bits, value] : fields) EXPECT_EQ(BitReaderRead(reader, bits), value) << bits;
     EXPECT_EQ(BitReaderBytesUsed(reader), 11u);
     EXPECT_EQ(BitReaderRead(reader, 2), 0u);  // the rest of the last byte

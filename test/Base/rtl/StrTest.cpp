@@ -102,6 +102,9 @@ TEST(Str, ComparesNarrowTextAsSigned) {
     EXPECT_EQ(StrCmpIW(u"Straf-E", u"sTRAF-e"), 0);
     EXPECT_EQ(StrCmpIW(u"\u00C9", u"\u00E9"), -1);
     EXPECT_EQ(StrCmpIW(u"abcd", u"ABCE", 3), 0);
+    for (auto [c, lower] :
+         {std::pair(u'\u00C9', u'\u00E9'), {u'\u00D7', u'\u00D7'}, {u'\u00DE', u'\u00DE'}, {u'Z', u'z'}})
+        EXPECT_EQ(CharToLowerLatin1(c), lower);
     EXPECT_EQ(StrCmpW(u"ab", u"a"), 1);
 }
 

@@ -9,7 +9,7 @@ namespace {
 // Appends a letter, and refuses data that has the parameter's letter.
 template <char kLetter>
 bool Step(std::span<const uint8_t> data, void* parameter, Array<uint8_t>& out) {
-    out.Append(data.data(), uint32_t(data.size()));
+    out.Append(data);
     out.Add(uint8_t(kLetter));
     return !parameter || kLetter != *static_cast<char*>(parameter);
 }

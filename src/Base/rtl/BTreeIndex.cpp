@@ -1,4 +1,4 @@
-#include "Base/rtl/BTree.h"
+#include "Base/rtl/BTreeIndex.h"
 
 #include <algorithm>
 
