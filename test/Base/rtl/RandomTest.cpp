@@ -31,7 +31,7 @@ TEST(Random, EmbeddedGeneratorKeepsItsSequence) {
     RandomSeed(generator, 0);
     EXPECT_EQ(generator.state, 123459876u);
     EXPECT_EQ(RandomNextRange(generator, 5, 5), 5u);
-    RandomNextRange(generator, 0, UINT32_MAX);
+    RandomNextRange(generator, 0, UINT32_MAX);  // its size is 0 in 32 bits
 }
 
 TEST(Random, FloatStaysBelowOne) {
