@@ -67,4 +67,13 @@ struct ArchiveTailCompressed {
     uint32_t length;
 };
 
+// What a list of the archive's contents says of each stream.
+struct ArchiveListRecord {
+    uint64_t offset;
+    uint32_t size;  // as stored
+    uint8_t stream;
+    uint32_t lowestId;  // of those that name the file
+    uint32_t highestId;
+};
+
 static_assert(sizeof(ArchiveHeader) == 32 && sizeof(MftEntry) == 24 && sizeof(MftHead) == sizeof(MftEntry));

@@ -50,13 +50,6 @@ bool ExeArchiveRemove(ExeArchive& archive, uint32_t fileId);
 bool ExeArchiveAlias(ExeArchive& archive, uint32_t fileId, uint32_t targetId);  // the id then names the target's file
 ArchiveIdRange ExeArchiveGetIdRange(const ExeArchive& archive, uint32_t fileId);
 
-struct ArchiveListRecord {
-    uint64_t offset;
-    uint32_t size;
-    uint8_t stream;
-    uint32_t lowestId;  // of those that name the file
-    uint32_t highestId;
-};
 void ExeArchiveList(const ExeArchive& archive, Array<ArchiveListRecord>& streams);
 
 void ExeArchiveSetAutoCommit(ExeArchive& archive, bool on);  // either way, what is pending is committed now

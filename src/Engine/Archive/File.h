@@ -9,7 +9,11 @@ using HFile = HFileRec*;
 struct HArchiveRec : HandleRec {};
 using HArchive = HArchiveRec*;
 
-enum FileOpenFlags : uint32_t { kFileRead = 1, kFileWrite = 2 };
+enum FileOpenFlags : uint32_t {
+    kFileRead = 1,
+    kFileWrite = 2,  // made when missing
+    kFileSafe = 4,   // with kFileWrite: the old contents go only when the disk has room for the new ones
+};
 
 // Names for numbers.
 struct FileName {
@@ -21,7 +25,7 @@ FileName FileIdStreamToName(uint32_t id, uint8_t stream);
 uint32_t FileNameGetId(const char16_t* name);  // 0: a path
 uint32_t FileNameParseId(const char16_t* name, uint8_t& stream);
 
-// Open files close with HandleClose. `error` (optional) gets a file error code.
+// Open files close with HandleClose. Reading starts when a file is opened. `error` (optional) gets a file error code.
 HFile FileOpen(const char16_t* name, uint32_t flags, int* error = nullptr);
 HFile FileOpenId(uint32_t id, uint32_t flags, int* error = nullptr);
 bool FileIsReady(HFile file);
@@ -32,7 +36,7 @@ void FileSetData(HFile file, const void* data, uint32_t size);  // replaces the 
 bool FileDelete(const char16_t* name, int* error = nullptr);
 
 // Archives. Where an archive is asked for, null is the default one.
-using FileArchiveProgress = void (*)(uint32_t done, uint32_t total);
+using FileArchiveProgress = void (*)(uint32_t done, uint32_t total);  // of a repair
 HArchive FileArchiveOpen(const char16_t* path, uint32_t flags, int* error = nullptr,
                          FileArchiveProgress progress = nullptr);
 void FileArchiveSetDefault(HArchive archive);
@@ -41,4 +45,9 @@ bool FileArchiveHasName(HArchive archive, const char16_t* name);
 bool FileArchiveHasStream(HArchive archive, uint32_t id, uint8_t stream);
 bool FileArchiveRemoveId(HArchive archive, uint32_t id);
 bool FileArchiveGetIdRange(HArchive archive, uint32_t id, uint32_t& lowest, uint32_t& highest);
-void FileArchiveSetAutoCommit(HArchive archive, bool on);
+void FileArchiveSetAutoCommit(HArchive archive, bool on);  // either way, what is pending is committed now
+void FileArchiveFlush(HArchive archive);                   // returns when everything stored is safe on the disk
+
+// For the modules that work on the file layer itself.
+struct ExeFileArchive;
+ExeFileArchive* FileGetArchiveObject(HArchive archive);
