@@ -50,6 +50,20 @@ using U8 = Value<uint32_t, 0x104>;
 using U16 = Value<uint32_t, 0x204>;
 using U32 = Value<uint32_t, 0x404>;
 
+// N numbers of one kind in a row; handlers get them as one list.
+template <uint32_t N, class Number>
+struct Times {
+    using Type = std::span<const uint32_t, N>;
+    static constexpr auto kCodes = [] {
+        std::array<uint32_t, N> codes;
+        codes.fill(Number::kCodes[0]);
+        return codes;
+    }();
+    static constexpr uint32_t kSize = 4 * N;
+    static Type Read(const uint8_t* slot) { return Type(reinterpret_cast<const uint32_t*>(slot), N); }
+    static void Write(uint8_t* slot, Type values) { memcpy(slot, values.data(), kSize); }
+};
+
 // Bytes of a fixed number.
 template <uint32_t N, uint32_t Kind = 5>
 struct Blob {

@@ -1,0 +1,112 @@
+// What the client tells the game server about the characters: what they are, can and do.
+#pragma once
+
+#include "Net/Client/GameMsg.h"
+
+namespace MsgTable {
+
+using CharacterSends =
+    SendTable<S<13, Agent, U32, U32>,                      // lower an attribute: agent, change, attribute
+              S<15, Agent, U32, U32>,                      // raise an attribute: agent, change, attribute
+              S<16, Agent, FirstU32s<16>, FirstU32s<16>>,  // set attributes: agent, ids, ranks
+              S<18, U32>,                                  // give a quest up
+              S<19, U32>,                                  // tell more about a quest
+              S<20>,                                       // follow no quest
+              S<22, U32, U8>,                              // follow a quest: quest, flag
+              S<23, Agent, U32>,                           // how a hero or pet behaves: agent, behaviour
+              S<24, Agent, Agent>,                         // a hero's or pet's target: agent, target
+              S<25, Agent>,                                // a hero drops what it carries
+              S<27, U32>,                                  // never sent
+              S<28, Agent, U32>,                           // switch a hero's skill on or off: agent, slot
+              S<30, Agent, Point, U32>,                    // send a hero there: agent, point, plane
+              S<31, Point, U32>,                           // send all heroes there: point, plane
+              S<32, Agent, U32, U32, Agent>,               // a hero uses a skill on someone: agent, skill, copy, target
+              S<33, Agent, U32, U32>,                      // a hero uses a skill: agent, skill, copy
+              S<34, U16>,                                  // add a hero to the party
+              S<35, U16>,                                  // take a hero out of it
+              S<36, U8>,                                   // observe: value
+              S<37, Agent, U32>,                           // end an effect: agent, effect
+              S<38, Agent, U32>,                           // call an effect out: agent, skill
+              S<39, U8, Agent>,                            // call something out: kind, agent
+              S<40, Agent, U32>,                           // cancel a hero's skill: agent, value
+              S<41, Agent, U32, U32>,                      // exchange weapons: agent, items
+              S<42, Agent, U8>,                            // attack: agent, call it out
+              S<43, Agent, U32, U32, U8>,                  // use a skill on an item: skill, copy, target, call it out
+              S<44>,                                       // leave a building or a dialog
+              S<45, U32>,                                  // end an own effect
+              S<46, U32>,                                  // never sent
+              S<47, U32, U32s<16>>,                        // draw on the compass: stroke, points
+              S<48, U32, U8>,                              // drop an item: item, count
+              S<50>,                                       // drop what is carried
+              S<51, U32>,                                  // drop gold: amount
+              S<52, U32>,                                  // an own item is shown: item
+              S<53, Agent, U32>,                           // a hero's item is shown: agent, item
+              S<54, U8>,                                   // take another weapon set
+              S<55, Agent>,                                // follow an agent
+              S<56, U32, U8, U32s<4>>,                     // add services to the guild hall: value, kind, services
+              S<57, U32, U8, U32>,                         // give to a faction: value, kind, amount
+              S<58, U32, Str<32>, Str<6>>,                 // found a guild: value, name, tag
+              S<59, U32, U32s<4>>,                         // never sent
+              S<60, U32, Times<5, U8>, U16, U8>,           // the guild's cape: value, colours, shape, sign
+              S<61, Agent, U8>,                            // deal with a player: agent, call it out
+              S<62, U32, U32s<4>>,                         // never sent
+              S<63, U32>,                                  // answer a dialog
+              S<64, U32>,                                  // place a skill
+              S<65, Point, U32, Point, U32>,               // move with the keys: location, plane, offset, direction
+              S<66, Point, U32>,                           // move there: point, plane
+              S<67, Agent, U8>,                            // deal with an NPC: agent, call it out
+              S<68, U32, U32>,                             // turn: rate, direction
+              S<69, Agent, U8>,                            // for decks and templates: value, kind
+              S<70, Agent>,                                // select an agent
+              S<71, U8>,                                   // a choice of the interface
+              S<72, U32>,                                  // select a player
+              S<73, Bytes<256>>,                           // the preferences to keep
+              S<74, U32, U32, Agent, U8>,                  // use a skill: skill, copy, target, call it out
+              S<75, Point, U32>,                           // where the own character is: location, plane
+              S<76, Point, U32>,                           // walk there over a distance: point, plane
+              S<77, Agent>,                                // deal with an agent
+              S<78, U8, U32, U32s<16>, U32, U32s<16>>,     // buy, sell or craft: kind, money, items, money, items
+              S<79, U8>,                                   // a merchant's dialog: value
+              S<80, U8, U8, U32, U32s<16>, U32, U32s<16>>,  // ask for a price: kind, buy, money, items, money, items
+              S<81, U8, U32, U32s<16>, Bytes<16>, U32, U32s<16>, Bytes<16>>,  // the same with how many of each item
+              S<82, U8, Str<122>>,                                            // name the account: kind, name
+              S<83, U8, U16, U8>,                                             // call an item out: kind, item, value
+              S<84, Agent, U8, U16, U8>,         // call an agent's item out: agent, kind, item, value
+              S<85, Agent, U8>,                  // deal with an object: agent, call it out
+              S<86, Agent, U32>,                 // give an item: agent, item
+              S<87, U32>,                        // answer an object's dialog
+              S<88, U32>,                        // the character's new looks
+              S<89, U16, U32>,                   // a hero's looks: hero, looks
+              S<90, U32, U32>,                   // a choice of the interface: two values
+              S<91, U32>,                        // show a title
+              S<92>,                             // show no title
+              S<93>,                             // capture no skill
+              S<94, U32>,                        // capture a skill
+              S<95, Agent, U32, U32, U32>,       // put a skill into a slot: agent, slot, skill, copy
+              S<96, Agent, FirstU32s<8>>,        // load a skill bar: agent, skills
+              S<97, Agent, U32, U32, U32, U32>,  // two skills change places: agent, skill, copy, skill, copy
+              S<98, Agent, U32, U32, U32>,       // a skill moves: agent, skill, copy, slot
+              S<99, U8, U8>,                     // a new character's campaign and profession
+              S<100, Str<32>>,                   // never sent
+              S<101, Str<32>, U8>>;              // vote or report: name, choice
+
+}  // namespace MsgTable
+
+template <uint16_t Id, class... Values>
+void CharMsgSend(const Values&... values) {
+    MsgSend<MsgTable::CharacterSends, Id>(GcGetGameConn(), values...);
+}
+
+// A drawing on the compass, as 16-bit numbers.
+struct CharMsgPoint {
+    int32_t x, y;
+};
+void CharMsgSend47(uint32_t stroke, std::span<const CharMsgPoint> points);
+
+// One side of a deal: money and items. Without counts, all there is of each item.
+struct CharMsgGoods {
+    uint32_t money;
+    std::span<const uint32_t> items;
+    std::span<const uint32_t> counts;
+};
+void CharMsgSend78(uint32_t kind, const CharMsgGoods& given, const CharMsgGoods& taken);

@@ -1,0 +1,50 @@
+// The protocol of the game servers. Each service of the game keeps its messages in a table of its own; together they
+// make up one channel.
+#pragma once
+
+#include "Base/rtl/RtlMath.h"
+#include "Net/Msg/MsgTable.h"
+
+constexpr uint32_t kGameChannel = 0;
+
+// Registers the tables of all services. Call it each time before the network starts: the channel ends with it.
+void GameMsgRegister();
+
+void AcctMsgRegister();
+void AgMsgRegister();
+void CharMsgRegister();
+void CiMsgRegister();
+void CtMsgRegister();
+void GdMsgRegister();
+void GuMsgRegister();
+void ItMsgRegister();
+void MsMsgRegister();
+void PyMsgRegister();
+void TrdMsgRegister();
+
+MsgConn* GcGetGameConn();           // null: not in a game
+void GcSetGameConn(MsgConn* conn);  // for the module that opens it
+
+// How many messages came in that nobody handles yet.
+extern uint32_t g_gameMsgDropped;
+
+namespace MsgTable {
+
+using Agent = Value<uint32_t, 0x10>;
+using Player = Value<uint32_t, 0x50>;
+using Float = Value<float, 0x1>;
+using Point = Value<Vec2, 0x12>;
+using Vector = Value<Vec3, 0x3>;
+
+// A list of which only the first N numbers are sent.
+template <uint32_t N>
+struct FirstU32s : U32s<N> {
+    static void Write(uint8_t* slot, std::span<const uint32_t> values) {
+        U32s<N>::Write(slot, values.first(std::min<size_t>(values.size(), N)));
+    }
+};
+
+// Stands in a row until the message has an owner.
+constexpr auto Drop = [](const auto&...) { ++g_gameMsgDropped; };
+
+}  // namespace MsgTable

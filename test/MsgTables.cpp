@@ -1,0 +1,22 @@
+// Prints every message that the client knows, one a line: the channel, s (sent) or r (received), the id and the codes
+// of the fields. Two versions of the program speak the same protocol when they print the same.
+#include <cstdio>
+
+#include "Net/Client/GameMsg.h"
+#include "Net/Msg/MsgChannel.h"
+
+int main() {
+    GameMsgRegister();
+    for (uint32_t id = 0; id < 256; ++id) {
+        auto channel = MsgChannelOpen(id);
+        if (!channel) continue;
+        for (const auto* table : {&channel->sends, &channel->receives}) {
+            for (const MsgMessage& message : *table) {
+                if (message.fields.empty()) continue;
+                printf("%u %c %u", id, table == &channel->sends ? 's' : 'r', message.fields[0]);
+                for (uint32_t code : message.fields.subspan(1)) printf(" 0x%x", code);
+                printf("\n");
+            }
+        }
+    }
+}
