@@ -8,6 +8,7 @@
 #include "Base/rtl/Types.h"
 
 struct EvtContext;
+struct HandleRec;
 
 enum class EvtType : uint32_t {
     kActivate = 0,  // EvtNumber: the program has the focus
@@ -15,7 +16,7 @@ enum class EvtType : uint32_t {
     kFrame = 2,     // EvtNumber: ms; once a step, when the queue is empty
     kCharacter = 3,
     kStart = 4,    // EvtStart; a context's first event
-    kCapture = 5,  // EvtNumber: the cursor is free again; one for each button that looks around
+    kCapture = 5,  // EvtNumber: 0 a button looks around from now on, 1 no more
     kQuit = 6,
     kFrameMismatch = 7,  // EvtFrameMismatch; a replay went another way than its recording
     kDeviceFailed = 8,   // the graphics device must start again
@@ -95,14 +96,19 @@ struct EvtTimerData {
     uint64_t elapsedMs;
 };
 
+struct EvtPiece {
+    const void* data;
+    uint32_t size;
+};
+
 // The program's life. The start handler runs on the game thread with a copy of the data.
 void EvtRegister();  // its context slot; once, before the first context
-void EvtRunMain(EvtHandler start, uint32_t size, const void* data, const char16_t* recordPath = nullptr);
+void EvtRunMain(EvtHandler start, EvtPiece data = {}, const char16_t* recordPath = nullptr);
 void EvtRunPlayback(EvtHandler start, const char16_t* path);
 void EvtQuit();
 void EvtQuitContext();
 void EvtSetFrameRate(uint32_t framesPerSecond);  // 0: as fast as it goes
-void EvtSetExitHook(void (*procedure)());        // runs once, when the game's context ends
+void EvtGrAttach(HandleRec* device);             // keeps the graphics device until the game's context ends
 
 // On the calling thread's context.
 EvtContext* EvtGetContext();
@@ -115,9 +121,5 @@ void EvtTimerRemove(EvtHandler procedure, UserWord user);
 
 // From any thread. The bytes arrive as an event of type kMessage; false: the context is quitting.
 bool EvtPost(EvtContext* context, uint32_t tag, uint32_t id, const void* data, uint32_t size);
-struct EvtPiece {
-    const void* data;
-    uint32_t size;
-};
 bool EvtPostEx(EvtContext* context, uint32_t tag, uint32_t id, std::initializer_list<EvtPiece> pieces);
 void EvtSignalRequest(EvtContext* context, uint32_t requestId);  // a file request is done: a replay waits for it

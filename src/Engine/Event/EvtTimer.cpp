@@ -1,0 +1,36 @@
+#include "Engine/Event/EvtTimer.h"
+
+#include <memory>
+
+EvtTimerQueue::~EvtTimerQueue() {
+    while (!timers.IsEmpty()) delete timers.RemoveFirst();
+}
+
+void EvtTimerQueueAdd(EvtTimerQueue& queue, uint32_t now, float seconds, EvtHandler procedure, UserWord user) {
+    EdCheck(procedure != nullptr);
+    auto* timer = new EvtTimer{.procedure = procedure, .user = user, .start = now, .due = {}};
+    queue.timers.Insert(timer, EvtDue{now + uint32_t(int32_t(seconds * 1000)), queue.order++});
+}
+
+void EvtTimerQueueRemove(EvtTimerQueue& queue, EvtHandler procedure, UserWord user) {
+    for (uint32_t i = 0; i < queue.timers.Count(); ++i) {
+        EvtTimer* timer = queue.timers[i];
+        if (timer->procedure != procedure || timer->user != user) continue;
+        queue.timers.Remove(timer);
+        delete timer;
+        return;
+    }
+}
+
+void EvtTimerQueueRun(EvtTimerQueue& queue, uint32_t now) {
+    // A timer that its procedure sets again waits for the next frame, however short it is.
+    uint32_t end = queue.order;
+    while (EvtTimer* first = queue.timers.First()) {
+        if (TimeBefore()(now, first->due.priority.ms) || !TimeBefore()(first->due.priority.order, end)) return;
+        std::unique_ptr<EvtTimer> timer(queue.timers.RemoveFirst());
+        uint32_t elapsed = now - timer->start;
+        EvtTimerData data{.user = timer->user, .elapsedSeconds = float(elapsed) * 0.001f, .elapsedMs = elapsed};
+        EvtInfo info{.mask = 0, .type = EvtType::kTimer, .size = sizeof data, .stop = nullptr, .result = nullptr};
+        timer->procedure(info, &data);
+    }
+}
