@@ -1,0 +1,247 @@
+#include <algorithm>
+
+#include "Engine/Image/File.h"
+
+namespace {
+
+constexpr uint32_t kFileHeaderBytes = 14;
+constexpr uint32_t kInfoHeaderBytes = 40;  // as written; files may have less or more
+constexpr uint32_t kMasks = kFileHeaderBytes + kInfoHeaderBytes;
+constexpr uint32_t kMasksBytes = 12;
+constexpr uint32_t kPaletteEntries = 256;
+constexpr uint8_t kFill = 255;  // for the pixels that run lengths leave out
+
+enum Compression : uint32_t { kRaw = 0, kRunLengths = 1, kBitFields = 3 };
+
+uint64_t RowBytes(uint32_t width, uint32_t bits) { return (uint64_t(width) * bits / 8 + 3) & ~uint64_t(3); }
+
+struct Bmp {
+    uint32_t bits = 0;
+    uint32_t compression = kRaw;
+    bool isTopFirst = false;
+    ImgBytes palette;
+    ImgBytes pixels;
+    ImgFileInfo info;
+};
+
+ImgFormat FindFormat(ImgBytes file, uint32_t infoBytes, uint32_t bits, uint32_t colorsUsed, bool hasMasks) {
+    if (hasMasks) {
+        ImgChannelMasks masks = {ImgReadAt<uint32_t>(file, kMasks + 8), ImgReadAt<uint32_t>(file, kMasks + 4),
+                                 ImgReadAt<uint32_t>(file, kMasks),
+                                 infoBytes >= 56 ? ImgReadAt<uint32_t>(file, kMasks + 12) : 0};
+        if (bits == 8 && colorsUsed && masks == ImgChannelMasks{}) return kImgP8;
+        ImgFormat format = ImgFmtFindByMasks(masks, false);
+        return format != kImgNoFormat && ImgFmtGetBitsPerPixel(format) <= bits ? format : kImgNoFormat;
+    }
+    return bits == 8 ? kImgP8 : bits == 16 ? kImgRgb555 : kImgRgb888;
+}
+
+bool Parse(ImgBytes file, Bmp& bmp) {
+    auto infoBytes = ImgReadAt<uint32_t>(file, 14);
+    auto pixelsAt = ImgReadAt<uint32_t>(file, 10);
+    if (file.size() < 30 || file[0] != 'B' || file[1] != 'M') return false;
+    if (ImgReadAt<uint32_t>(file, 2) != file.size() || ImgReadAt<uint32_t>(file, 6) != 0) return false;
+    if (infoBytes < 16 || !ImgFileHas(file, kFileHeaderBytes, infoBytes)) return false;
+
+    ImgBytes header = file.first(kFileHeaderBytes + infoBytes);
+    if (pixelsAt < header.size() || ImgReadAt<uint16_t>(header, 26) != 1) return false;
+    auto width = ImgReadAt<int32_t>(header, 18);
+    auto height = ImgReadAt<int32_t>(header, 22);
+    bmp.bits = ImgReadAt<uint16_t>(header, 28);
+    bmp.isTopFirst = height < 0;
+    if (width < 0 || (bmp.bits != 8 && bmp.bits != 16 && bmp.bits != 24 && bmp.bits != 32)) return false;
+
+    bool isFull = infoBytes >= kInfoHeaderBytes;
+    uint32_t colorsUsed = isFull ? ImgReadAt<uint32_t>(header, 46) : 0;
+    if (isFull) bmp.compression = ImgReadAt<uint32_t>(header, 30);
+    if (bmp.compression == kRunLengths ? bmp.bits != 8 : bmp.compression != kRaw && bmp.compression != kBitFields)
+        return false;
+
+    bool hasMasks = bmp.compression == kBitFields && file.size() > 65;
+    ImgFormat format = FindFormat(file, infoBytes, bmp.bits, colorsUsed, hasMasks);
+    bmp.info = {format, {uint32_t(width), bmp.isTopFirst ? -uint32_t(height) : uint32_t(height)}, 1};
+    if (format == kImgNoFormat || !ImgFileAcceptsSize(bmp.info.size)) return false;
+
+    uint64_t paletteAt = header.size() + (hasMasks && infoBytes == kInfoHeaderBytes ? kMasksBytes : 0);
+    if (format == kImgP8 && (!isFull || paletteAt + uint64_t(colorsUsed) * 4 > pixelsAt)) return false;
+
+    auto imageBytes = ImgReadAt<uint32_t>(header, 34);
+    uint64_t needed = RowBytes(bmp.info.size.width, bmp.bits) * bmp.info.size.height;
+    if (!ImgFileHas(file, pixelsAt, imageBytes)) return false;
+    if (bmp.compression != kRunLengths && (!ImgFileHas(file, pixelsAt, needed) || (imageBytes && imageBytes < needed)))
+        return false;
+    if (paletteAt < pixelsAt) bmp.palette = file.subspan(paletteAt, pixelsAt - paletteAt);
+    bmp.pixels = file.subspan(pixelsAt);
+    return true;
+}
+
+// Decodes to rows in the order of the file. A row goes on until its end is marked; what is too much for it is dropped.
+void DecodeRuns(ImgBytes coded, ImgSize size, std::vector<uint8_t>& pixels) {
+    enum Escape { kEndOfRow = 0, kEndOfPicture = 1, kDelta = 2 };
+    ImgByteReader reader(coded);
+    size_t width = size.width;
+    size_t row = 0;
+    size_t column = 0;
+    while (row < size.height && (row + 1 < size.height || column < width)) {
+        uint8_t* at = &pixels[row * width] + column;
+        size_t left = width - column;
+        uint8_t count = reader.Read();
+        uint8_t value = reader.Read();
+        if (count) {
+            size_t fits = std::min<size_t>(count, left);
+            MemFill(at, value, fits);
+            column += fits;
+        } else if (value == kEndOfRow) {
+            MemFill(at, kFill, left);
+            ++row;
+            column = 0;
+        } else if (value == kEndOfPicture) {
+            MemFill(at, kFill, pixels.size() - row * width - column);
+            return;
+        } else if (value == kDelta) {
+            size_t distance = reader.Read();
+            distance += reader.Read() * width;
+            distance = std::min(distance, pixels.size() - row * width - column);
+            MemZero(at, distance);
+            row += (column + distance) / width;
+            column = (column + distance) % width;
+        } else {
+            size_t fits = std::min<size_t>(value, left);
+            reader.Read(at, fits);
+            reader.Skip(value - fits + value % 2);
+            column += fits;
+        }
+    }
+}
+
+// Codes the rows from the bottom up for as long as that is shorter than `limit`.
+bool EncodeRuns(const ImgView& image, size_t limit, Array<uint8_t>& file) {
+    constexpr uint32_t kShortestRun = 4;
+    constexpr uint32_t kLongestLiteral = 254;
+    size_t end = file.Count() + limit;
+    auto [width, height] = image.size;
+    for (uint32_t y = height; y-- > 0;) {
+        const uint8_t* row = image.levels[0] + y * size_t(width);
+        uint32_t literal = 0;  // where the pixels begin that aren't written yet
+        auto writeLiteral = [&](uint32_t to) {
+            uint32_t count = to - literal;
+            if (count >= 3) {
+                file.Add(uint8_t(0));
+                file.Add(uint8_t(count));
+                file.Append(row + literal, count);
+                if (count % 2) file.Add(uint8_t(0));
+            } else {
+                for (; literal < to; ++literal) {
+                    file.Add(uint8_t(1));
+                    file.Add(row[literal]);
+                }
+            }
+            literal = to;
+        };
+        for (uint32_t x = 0; x < width;) {
+            uint32_t run = 1;
+            while (run < 255 && x + run < width && row[x + run] == row[x]) ++run;
+            if (run >= kShortestRun) {
+                writeLiteral(x);
+                file.Add(uint8_t(run));
+                file.Add(row[x]);
+                x += run;
+                literal = x;
+            } else if (++x - literal == kLongestLiteral) {
+                writeLiteral(x);
+            }
+        }
+        writeLiteral(width);
+        file.Add(uint8_t(0));
+        file.Add(uint8_t(y == 0));  // the end of the row, or of the picture
+        if (file.Count() >= end) return false;
+    }
+    return true;
+}
+
+bool Write(const ImgView& image, bool wantsRunLengths, Array<uint8_t>& file) {
+    constexpr ImgFormat kFormats[] = {kImgXrgb8888, kImgRgb888, kImgRgb565, kImgRgb555, kImgP8};
+    if (std::find(std::begin(kFormats), std::end(kFormats), image.format) == std::end(kFormats)) return false;
+    if (image.levelCount != 1) return false;
+
+    auto [width, height] = image.size;
+    uint32_t bits = ImgFmtGetBitsPerPixel(image.format);
+    uint32_t rowBytes = uint32_t(RowBytes(width, bits));
+    uint32_t colors = image.format == kImgP8 ? kPaletteEntries : 0;
+    uint32_t compression = image.format == kImgXrgb8888 || image.format == kImgRgb565 ? kBitFields : kRaw;
+
+    file.Clear();
+    file.Reserve(kMasks + kMasksBytes + colors * 4 + 4 + rowBytes * height);
+    file.Add(uint8_t('B'));
+    file.Add(uint8_t('M'));
+    for (uint32_t value : {0u, 0u, 0u, kInfoHeaderBytes, width, height}) ImgAppend(file, value);
+    ImgAppend(file, uint16_t(1));
+    ImgAppend(file, uint16_t(bits));
+    for (uint32_t value : {0u, 0u, 0u, 0u, colors, colors}) ImgAppend(file, value);
+    if (compression == kBitFields) {
+        ImgChannelMasks masks = ImgFmtGetChannelMasks(image.format);
+        for (uint32_t mask : {masks.red, masks.green, masks.blue}) ImgAppend(file, mask);
+    }
+    for (uint32_t i = 0; i < colors; ++i) ImgAppend(file, image.palette[i] & 0xFFFFFF);
+
+    uint32_t pixelsAt = file.Count();
+    if (colors && wantsRunLengths && EncodeRuns(image, rowBytes * size_t(height), file)) {
+        compression = kRunLengths;
+    } else {
+        file.SetCount(pixelsAt);
+        pixelsAt = (pixelsAt + 3) & ~3u;
+        file.SetCount(pixelsAt + rowBytes * height);
+        uint32_t packed = width * bits / 8;
+        for (uint32_t y = 0; y < height; ++y)
+            MemCopy(file.Data() + pixelsAt + (height - 1 - y) * size_t(rowBytes), image.levels[0] + y * size_t(packed),
+                    packed);
+    }
+    ImgStore(file.Data() + 2, file.Count());
+    ImgStore(file.Data() + 10, pixelsAt);
+    ImgStore(file.Data() + 30, compression);
+    ImgStore(file.Data() + 34, file.Count() - pixelsAt);
+    return true;
+}
+
+}  // namespace
+
+bool ImgBmpProbe(ImgBytes file, ImgFileInfo& info) {
+    Bmp bmp;
+    if (!Parse(file, bmp)) return false;
+    info = bmp.info;
+    return true;
+}
+
+bool ImgBmpRead(ImgBytes file, const ImgView& image) {
+    Bmp bmp;
+    if (!Parse(file, bmp)) return false;
+    if (image.palette) {
+        std::fill_n(image.palette, kPaletteEntries, 0xFF000000);
+        for (uint32_t i = 0; i < std::min<size_t>(bmp.palette.size() / 4, kPaletteEntries); ++i)
+            image.palette[i] |= ImgReadAt<uint32_t>(bmp.palette, i * 4);
+    }
+
+    auto [width, height] = bmp.info.size;
+    uint64_t fileRowBytes = RowBytes(width, bmp.bits);
+    std::vector<uint8_t> decoded;
+    const uint8_t* from = bmp.pixels.data();
+    if (bmp.compression == kRunLengths) {
+        decoded.resize(width * size_t(height));
+        DecodeRuns(bmp.pixels, bmp.info.size, decoded);
+        from = decoded.data();
+        fileRowBytes = width;
+    }
+    size_t filePixelBytes = bmp.bits / 8;
+    size_t pixelBytes = ImgFmtGetBitsPerPixel(bmp.info.format) / 8;
+    for (uint32_t y = 0; y < height; ++y, from += fileRowBytes) {
+        uint8_t* row = image.levels[0] + (bmp.isTopFirst ? y : height - 1 - y) * width * pixelBytes;
+        if (filePixelBytes == pixelBytes)
+            MemCopy(row, from, width * pixelBytes);
+        else
+            for (size_t x = 0; x < width; ++x) MemCopy(row + x * pixelBytes, from + x * filePixelBytes, pixelBytes);
+    }
+    return true;
+}
+
+bool ImgBmpWrite(const ImgView& image, Array<uint8_t>& file) { return Write(image, false, file); }
+bool ImgBmpWriteRle(const ImgView& image, Array<uint8_t>& file) { return Write(image, true, file); }

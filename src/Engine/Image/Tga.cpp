@@ -1,0 +1,239 @@
+#include <algorithm>
+
+#include "Base/rtl/Str.h"
+#include "Engine/Image/File.h"
+#include "Engine/Image/Pixel.h"
+
+namespace {
+
+constexpr uint32_t kHeaderBytes = 18;
+constexpr uint32_t kFooterBytes = 26;
+constexpr char kSignature[] = "TRUEVISION-XFILE.";  // with its terminator, at the end of the footer
+constexpr uint32_t kPaletteEntries = 256;
+
+enum ImageType : uint8_t { kMapped = 1, kColored = 2, kGrey = 3, kRunLengths = 8 };
+enum Descriptor : uint8_t { kAlphaBits = 0x0F, kRightToLeft = 0x10, kTopToBottom = 0x20 };
+
+struct Tga {
+    uint8_t type = 0;
+    uint8_t descriptor = 0;
+    uint32_t firstEntry = 0;
+    uint32_t entryCount = 0;
+    uint32_t entryBits = 0;
+    ImgBytes colorMap;
+    ImgBytes pixels;
+    uint32_t pixelBytes = 0;
+    ImgFileInfo info;
+};
+
+ImgFormat FindFormat(uint8_t type, uint32_t depth, uint32_t alphaBits) {
+    if (type != kColored && depth != 8) return kImgNoFormat;
+    if (type == kMapped) return kImgP8;
+    switch (depth) {
+        case 8: return alphaBits == 8 ? kImgA8 : kImgL8;
+        case 15: return kImgRgb555;
+        case 16: return alphaBits ? kImgArgb1555 : kImgRgb555;
+        case 24: return kImgRgb888;
+        case 32: return kImgArgb8888;
+        default: return kImgNoFormat;
+    }
+}
+
+// Where the pixels end: other data may follow them. False when the footer is broken.
+bool FindEnd(ImgBytes file, uint64_t smallest, uint64_t& end) {
+    end = file.size();
+    if (file.size() <= kFooterBytes) return true;
+    uint64_t footer = file.size() - kFooterBytes;
+    const auto* signature = reinterpret_cast<const char*>(file.data() + footer + 8);
+    if (StrCmpIA(signature, kSignature, sizeof kSignature) != 0) return true;
+    end = footer;
+    for (uint32_t offset : {ImgReadAt<uint32_t>(file, footer), ImgReadAt<uint32_t>(file, footer + 4)}) {
+        if (!offset) continue;
+        if (offset < smallest || offset > file.size()) return false;
+        end = std::min<uint64_t>(end, offset);
+    }
+    return end >= smallest;
+}
+
+bool Parse(ImgBytes file, Tga& tga) {
+    if (file.size() < kHeaderBytes) return false;
+    tga.type = file[2] & ~kRunLengths;
+    bool hasRunLengths = file[2] & kRunLengths;
+    bool hasColorMap = file[1] & 1;
+    uint32_t depth = file[16];
+    tga.descriptor = file[17];
+    tga.pixelBytes = (depth + 7) / 8;
+    if (tga.type < kMapped || tga.type > kGrey || (tga.type == kMapped && !hasColorMap)) return false;
+
+    uint64_t colorMapBytes = 0;
+    if (hasColorMap) {
+        tga.firstEntry = ImgReadAt<uint16_t>(file, 3);
+        tga.entryCount = ImgReadAt<uint16_t>(file, 5);
+        tga.entryBits = file[7];
+        if (!tga.entryCount || tga.firstEntry + tga.entryCount > kPaletteEntries) return false;
+        if (tga.entryBits != 15 && tga.entryBits != 16 && tga.entryBits != 24 && tga.entryBits != 32) return false;
+        colorMapBytes = tga.entryCount * ((tga.entryBits + 7) / 8);
+    }
+    tga.info.format = FindFormat(tga.type, depth, tga.descriptor & kAlphaBits);
+    tga.info.size = {ImgReadAt<uint16_t>(file, 12), ImgReadAt<uint16_t>(file, 14)};
+    tga.info.levelCount = 1;
+    if (tga.info.format == kImgNoFormat || !ImgFileAcceptsSize(tga.info.size)) return false;
+
+    uint64_t colorMap = kHeaderBytes + file[0];
+    uint64_t pixels = colorMap + colorMapBytes;
+    uint64_t rawBytes = uint64_t(tga.info.size.width) * tga.info.size.height * tga.pixelBytes;
+    uint64_t smallest = pixels + (hasRunLengths ? 0 : rawBytes);
+    uint64_t end;
+    if (file.size() < smallest || !FindEnd(file, smallest, end)) return false;
+    tga.colorMap = file.subspan(colorMap, colorMapBytes);
+    tga.pixels = file.subspan(pixels, end - pixels);
+    return true;
+}
+
+void ReadPalette(const Tga& tga, uint32_t* palette) {
+    std::fill_n(palette, kPaletteEntries, 0xFF000000);
+    ImgByteReader reader(tga.colorMap);
+    for (uint32_t i = 0; i < tga.entryCount; ++i) {
+        uint8_t entry[4] = {0, 0, 0, 255};
+        reader.Read(entry, (tga.entryBits + 7) / 8);
+        uint32_t& color = palette[tga.firstEntry + i];
+        if (tga.entryBits == 15)
+            color = ImgPixel<kImgRgb555>::Load(ImgLoad<uint16_t>(entry));
+        else if (tga.entryBits == 16)
+            color = ImgPixel<kImgArgb1555>::Load(ImgLoad<uint16_t>(entry));
+        else
+            color = ImgLoad<uint32_t>(entry);
+    }
+}
+
+// A packet is a count and one pixel to repeat, or as many pixels as they are. Packets run on over the ends of rows.
+void DecodeRuns(ImgBytes coded, size_t pixelBytes, std::vector<uint8_t>& pixels) {
+    ImgByteReader reader(coded);
+    for (size_t at = 0; at < pixels.size();) {
+        uint8_t packet = reader.Read();
+        size_t bytes = std::min(((packet & 0x7F) + 1) * pixelBytes, pixels.size() - at);
+        if (packet & 0x80) {
+            reader.Read(&pixels[at], pixelBytes);
+            for (size_t i = pixelBytes; i < bytes; ++i) pixels[at + i] = pixels[at + i - pixelBytes];
+        } else {
+            reader.Read(&pixels[at], bytes);
+        }
+        at += bytes;
+    }
+}
+
+// Codes the pixels for as long as that is shorter than they are.
+bool EncodeRuns(const std::vector<uint8_t>& pixels, size_t pixelBytes, Array<uint8_t>& file) {
+    size_t limit = file.Count() + pixels.size();
+    uint32_t literal = 0;  // the place of the open packet of single pixels
+    for (size_t at = 0; at < pixels.size();) {
+        size_t end = at + pixelBytes;
+        uint32_t repeats = 0;
+        while (repeats < 127 && end < pixels.size() &&
+               std::equal(&pixels[at], &pixels[at] + pixelBytes, &pixels[end])) {
+            ++repeats;
+            end += pixelBytes;
+        }
+        if (repeats) {
+            file.Add(uint8_t(0x80 | repeats));
+            literal = 0;
+        } else if (literal && file[literal] < 127) {
+            ++file[literal];
+        } else {
+            literal = file.Count();
+            file.Add(uint8_t(0));
+        }
+        file.Append(&pixels[at], uint32_t(pixelBytes));
+        if (file.Count() >= limit) return false;
+        at = end;
+    }
+    return true;
+}
+
+}  // namespace
+
+bool ImgTgaProbe(ImgBytes file, ImgFileInfo& info) {
+    Tga tga;
+    if (!Parse(file, tga)) return false;
+    info = tga.info;
+    return true;
+}
+
+bool ImgTgaRead(ImgBytes file, const ImgView& image) {
+    Tga tga;
+    if (!Parse(file, tga)) return false;
+    if (image.palette) ReadPalette(tga, image.palette);
+
+    auto [width, height] = tga.info.size;
+    size_t rowBytes = width * size_t(tga.pixelBytes);
+    std::vector<uint8_t> decoded;
+    const uint8_t* from = tga.pixels.data();
+    if (file[2] & kRunLengths) {
+        decoded.resize(height * rowBytes);
+        DecodeRuns(tga.pixels, tga.pixelBytes, decoded);
+        from = decoded.data();
+    }
+    for (uint32_t y = 0; y < height; ++y, from += rowBytes) {
+        uint8_t* row = image.levels[0] + (tga.descriptor & kTopToBottom ? y : height - 1 - y) * rowBytes;
+        if (tga.descriptor & kRightToLeft)
+            for (size_t x = 0; x < width; ++x)
+                MemCopy(row + (width - 1 - x) * tga.pixelBytes, from + x * tga.pixelBytes, tga.pixelBytes);
+        else
+            MemCopy(row, from, rowBytes);
+    }
+    return true;
+}
+
+bool ImgTgaWrite(const ImgView& image, Array<uint8_t>& file) {
+    if (image.levelCount != 1) return false;
+    auto [width, height] = image.size;
+    if (image.format == kImgRgb565) {  // which the file doesn't have: 16 bits are always 5 for each channel
+        std::vector<uint8_t> widened(width * size_t(height) * 3);
+        uint8_t* level = widened.data();
+        ImgView wide = {kImgRgb888, image.size, 1, &level};
+        ImgBltConvert(wide, image);
+        return ImgTgaWrite(wide, file);
+    }
+    constexpr ImgFormat kFormats[] = {kImgArgb8888, kImgArgb1555, kImgRgb888, kImgL8, kImgA8, kImgP8};
+    if (std::find(std::begin(kFormats), std::end(kFormats), image.format) == std::end(kFormats)) return false;
+    if (width > kImgMaxSide || height > kImgMaxSide) return false;
+
+    bool isMapped = image.format == kImgP8;
+    bool hasClearEntries = isMapped && ImgPalHasAlpha(image.palette);
+    uint32_t pixelBytes = ImgFmtGetBitsPerPixel(image.format) / 8;
+    uint8_t type = isMapped ? kMapped : pixelBytes == 1 ? kGrey : kColored;
+
+    file.Clear();
+    file.SetCount(kHeaderBytes);
+    file[1] = isMapped;
+    if (isMapped) {
+        ImgStore(file.Data() + 5, uint16_t(kPaletteEntries));
+        file[7] = hasClearEntries ? 32 : 24;
+    }
+    ImgStore(file.Data() + 12, uint16_t(width));
+    ImgStore(file.Data() + 14, uint16_t(height));
+    file[16] = uint8_t(pixelBytes * 8);
+    file[17] = uint8_t(isMapped ? 8 : ImgFmtGetAlphaBits(image.format));
+    for (uint32_t i = 0; isMapped && i < kPaletteEntries; ++i)
+        file.Append(reinterpret_cast<const uint8_t*>(&image.palette[i]), hasClearEntries ? 4 : 3);
+
+    size_t rowBytes = width * size_t(pixelBytes);
+    std::vector<uint8_t> pixels;  // the bottom row first
+    pixels.reserve(height * rowBytes);
+    for (uint32_t y = height; y-- > 0;) {
+        const uint8_t* row = image.levels[0] + y * rowBytes;
+        pixels.insert(pixels.end(), row, row + rowBytes);
+    }
+    uint32_t start = file.Count();
+    file.Reserve(start + uint32_t(pixels.size()) + kFooterBytes);
+    if (EncodeRuns(pixels, pixelBytes, file)) {
+        type |= kRunLengths;
+    } else {
+        file.SetCount(start);
+        file.Append(pixels.data(), uint32_t(pixels.size()));
+    }
+    file[2] = type;
+    ImgAppend(file, uint64_t(0));
+    file.Append(reinterpret_cast<const uint8_t*>(kSignature), sizeof kSignature);
+    return true;
+}

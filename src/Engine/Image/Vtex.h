@@ -1,0 +1,62 @@
+// The texture file: the blocks of each level, with uniform halves replaced by a few bits. A header is followed by one
+// record for each level, largest first:
+//
+//     "VTEX" or "VTTX", name of the format, width and height (16 bits each)
+//     record size, flags, a stream of bits for each pass in the flags, then the words that no pass has settled
+//
+// Every number is little-endian. The bits stand in 32-bit words, the highest first.
+#pragma once
+
+#include "Engine/Image/Dxt.h"
+#include "Engine/Image/File.h"
+
+constexpr uint32_t kVtexTag = 'V' | 'T' << 8 | 'E' << 16 | 'X' << 24;
+constexpr uint32_t kVttxTag = 'V' | 'T' << 8 | 'T' << 16 | 'X' << 24;
+constexpr uint32_t kVtexHeaderBytes = 12;
+constexpr uint32_t kVtexRecordBytes = 8;  // before the coded data
+
+// Each pass settles some halves of some blocks.
+enum VtexPasses : uint32_t {
+    kVtexClear = 0x01,   // DXT1 blocks without a visible pixel
+    kVtexAlpha4 = 0x02,  // alpha halves that are clear, or of the level's most common alpha
+    kVtexAlpha8 = 0x04,
+    kVtexColor = 0x08,   // colour halves of the level's most common colour
+    kVtexBorder = 0x10,  // terrain: the level is four tiles, and their borders mirror what lies inside
+    kVtexPasses = 0x1F,
+};
+
+// The halves of a block that are settled.
+enum VtexDone : uint8_t { kVtexAlphaDone = 1, kVtexColorDone = 2, kVtexAllDone = 3 };
+
+constexpr uint64_t kVtexClearBlock = 0xFFFFFFFFFFFFFFFE;  // of DXT1
+constexpr uint32_t kVtexLongestRun = 18;
+
+constexpr bool VtexHasPass(ImgFormat format, VtexPasses pass) {
+    DxtLayout layout = ImgDxtLayout(format);
+    switch (pass) {
+        case kVtexClear: return layout.alpha == DxtAlpha::kBit;
+        case kVtexAlpha4: return layout.alpha == DxtAlpha::kSteps;
+        case kVtexAlpha8: return layout.alpha == DxtAlpha::kRange && format != kImgDxtN;
+        case kVtexColor: return layout.HasColorHalf();
+        default: return layout.alpha == DxtAlpha::kSteps;
+    }
+}
+
+// The border is two blocks wide on every side of every tile.
+constexpr uint32_t kVtexTileBlocks = 32;
+constexpr ImgSize kVtexTiledSize = {256, 256};
+constexpr bool VtexIsBorder(uint32_t columnOrRow) { return (columnOrRow + 2) % kVtexTileBlocks < 4; }
+
+// The blocks of one level, and what is settled of each.
+struct VtexLevel {
+    ImgFormat format;
+    DxtLayout layout;
+    uint32_t columns;
+    uint8_t* blocks;
+    std::vector<uint8_t> done;
+
+    VtexLevel(const ImgView& image, uint32_t level);
+    uint8_t* AlphaHalf(size_t block) const { return blocks + block * layout.Bytes(); }
+    uint8_t* ColorHalf(size_t block) const { return AlphaHalf(block) + layout.ColorOffset(); }
+    void MarkBorder();
+};

@@ -1,0 +1,190 @@
+#include <algorithm>
+
+#include "Engine/Image/Vtex.h"
+
+VtexLevel::VtexLevel(const ImgView& image, uint32_t level)
+    : format(image.format), layout(ImgDxtLayout(image.format)), blocks(image.levels[level]) {
+    ImgSize size = ImgCalcLevelSize(image.size, level);
+    columns = (size.width + 3) / 4;
+    done.resize(columns * size_t((size.height + 3) / 4));
+}
+
+void VtexLevel::MarkBorder() {
+    for (uint32_t i = 0; i < done.size(); ++i)
+        if (VtexIsBorder(i % columns) || VtexIsBorder(i / columns)) done[i] = kVtexAllDone;
+}
+
+namespace {
+
+// The data of a record as words. Beyond its end there are zeros.
+class Words {
+public:
+    explicit Words(ImgBytes bytes) : m_bytes(bytes.first(bytes.size() & ~size_t(3))) {}
+
+    uint32_t ReadBits(uint32_t count) {
+        uint64_t pair = uint64_t(WordAt(m_bit / 32)) << 32 | WordAt(m_bit / 32 + 1);
+        auto value = uint32_t(pair << m_bit % 32 >> (64 - count));
+        m_bit += count;
+        return value;
+    }
+    uint32_t ReadRunLength() {
+        if (ReadBits(1)) return 1;
+        return ReadBits(1) ? kVtexLongestRun : kVtexLongestRun - 1 - ReadBits(4);
+    }
+    void EndBits() { m_word = (m_bit + 31) / 32; }
+    uint64_t ReadWord() { return WordAt(m_word++); }
+
+private:
+    uint32_t WordAt(uint64_t index) const { return ImgReadAt<uint32_t>(m_bytes, index * sizeof(uint32_t)); }
+
+    ImgBytes m_bytes;
+    uint64_t m_bit = 0;
+    uint64_t m_word = 0;
+};
+
+// Decodes the runs of a pass over the blocks that `settled` doesn't mark yet. Blocks of a class other than 0 are set
+// with settle(block, class) and marked.
+template <class Settle>
+void ReadRuns(Words& words, VtexLevel& level, uint8_t settled, bool hasThreeClasses, Settle settle) {
+    uint32_t left = 0;
+    uint32_t blockClass = 0;
+    for (size_t i = 0; i < level.done.size(); ++i) {
+        if (level.done[i] & settled) continue;
+        if (left == 0) {
+            left = words.ReadRunLength();
+            blockClass = words.ReadBits(1);
+            if (blockClass && hasThreeClasses) blockClass += words.ReadBits(1);
+        }
+        --left;
+        if (!blockClass) continue;
+        settle(i, blockClass);
+        level.done[i] |= settled;
+    }
+}
+
+void ReadAlphaPass(Words& words, VtexLevel& level, uint64_t half) {
+    ReadRuns(words, level, kVtexAlphaDone, true,
+             [&](size_t block, uint32_t c) { ImgStore(level.AlphaHalf(block), c == 2 ? half : 0); });
+}
+
+void ReadRest(Words& words, VtexLevel& level) {
+    if (level.layout.HasAlphaHalf())
+        for (size_t i = 0; i < level.done.size(); ++i)
+            if (!(level.done[i] & kVtexAlphaDone)) {
+                uint64_t low = words.ReadWord();
+                ImgStore(level.AlphaHalf(i), low | words.ReadWord() << 32);
+            }
+    if (level.layout.HasColorHalf())
+        for (int part = 0; part < 2; ++part)  // first the colours of all blocks, then the indices
+            for (size_t i = 0; i < level.done.size(); ++i)
+                if (!(level.done[i] & kVtexColorDone))
+                    ImgStore(level.ColorHalf(i) + 4 * part, uint32_t(words.ReadWord()));
+}
+
+// Halves hold a value of 2 or 4 bits for each pixel.
+template <class Word>
+Word MirrorColumns(Word values, int bits) {
+    Word result = 0;
+    for (int i = 0; i < int(sizeof(Word)) * 8 / bits; ++i)
+        result |= (values >> (i * bits) & ((1 << bits) - 1)) << ((i ^ 3) * bits);
+    return result;
+}
+template <class Word>
+Word MirrorRows(Word values) {
+    constexpr int kRowBits = sizeof(Word) * 2;
+    Word result = 0;
+    for (int row = 0; row < 4; ++row)
+        result |= (values >> (row * kRowBits) & ((Word(1) << kRowBits) - 1)) << ((3 - row) * kRowBits);
+    return result;
+}
+
+// Fills the borders of terrain tiles with the mirror image of what lies inside.
+void RebuildBorder(VtexLevel& level) {
+    for (uint32_t i = 0; i < level.done.size(); ++i) {
+        uint32_t column = i % level.columns;
+        uint32_t row = i / level.columns;
+        bool mirrorX = VtexIsBorder(column);
+        bool mirrorY = VtexIsBorder(row);
+        if (!mirrorX && !mirrorY) continue;
+
+        size_t inside = (mirrorY ? row ^ 3 : row) * size_t(level.columns) + (mirrorX ? column ^ 3 : column);
+        auto alphas = ImgLoad<uint64_t>(level.AlphaHalf(inside));
+        auto colors = ImgLoad<uint32_t>(level.ColorHalf(inside));
+        auto indices = ImgLoad<uint32_t>(level.ColorHalf(inside) + 4);
+        if (mirrorX) {
+            alphas = MirrorColumns(alphas, 4);
+            indices = MirrorColumns(indices, 2);
+        }
+        if (mirrorY) {
+            alphas = MirrorRows(alphas);
+            indices = MirrorRows(indices);
+        }
+        ImgStore(level.AlphaHalf(i), alphas);
+        ImgStore(level.ColorHalf(i), colors);
+        ImgStore(level.ColorHalf(i) + 4, indices);
+    }
+}
+
+void ReadLevel(ImgBytes data, uint32_t flags, const ImgView& image, uint32_t number) {
+    VtexLevel level(image, number);
+    Words words(data);
+    auto hasPass = [&](VtexPasses pass) { return flags & pass && VtexHasPass(image.format, pass); };
+
+    bool hasBorder = hasPass(kVtexBorder) && ImgCalcLevelSize(image.size, number) == kVtexTiledSize;
+    if (hasBorder) level.MarkBorder();
+    if (hasPass(kVtexClear))
+        ReadRuns(words, level, kVtexAllDone, false,
+                 [&](size_t block, uint32_t) { ImgStore(level.ColorHalf(block), kVtexClearBlock); });
+    if (hasPass(kVtexAlpha4)) ReadAlphaPass(words, level, words.ReadBits(4) * 0x1111111111111111);
+    if (hasPass(kVtexAlpha8)) ReadAlphaPass(words, level, ImgDxtEncodeSolidAlpha(words.ReadBits(8)));
+    if (hasPass(kVtexColor)) {
+        uint64_t half = ImgDxtEncodeSolidColor(words.ReadBits(24), image.format == kImgDxt1);
+        ReadRuns(words, level, kVtexColorDone, false,
+                 [&](size_t block, uint32_t) { ImgStore(level.ColorHalf(block), half); });
+    }
+    words.EndBits();
+    ReadRest(words, level);
+    if (hasBorder) RebuildBorder(level);
+}
+
+struct Record {
+    uint32_t size = 0;
+    uint32_t flags = 0;
+};
+
+// The record of a level; false when it is broken.
+bool ReadRecord(ImgBytes file, uint64_t offset, Record& record) {
+    if (!ImgFileHas(file, offset, kVtexRecordBytes)) return false;
+    record = {ImgReadAt<uint32_t>(file, offset), ImgReadAt<uint32_t>(file, offset + 4)};
+    return record.size > kVtexRecordBytes && ImgFileHas(file, offset, record.size) && !(record.flags & ~kVtexPasses);
+}
+
+}  // namespace
+
+bool ImgVtexProbe(ImgBytes file, ImgFileInfo& info) {
+    auto tag = ImgReadAt<uint32_t>(file, 0);
+    if (file.size() < kVtexHeaderBytes + kVtexRecordBytes || (tag != kVtexTag && tag != kVttxTag)) return false;
+    ImgSize size = {ImgReadAt<uint16_t>(file, 8), ImgReadAt<uint16_t>(file, 10)};
+    info = {ImgFileFindDxt(ImgReadAt<uint32_t>(file, 4)), size};
+    if (info.format == kImgNoFormat || !ImgFileAcceptsSize(size)) return false;
+
+    uint64_t offset = kVtexHeaderBytes;
+    while (offset != file.size() && (size.width | size.height) >> info.levelCount) {
+        Record record;
+        if (!ReadRecord(file, offset, record)) return false;
+        offset += record.size;
+        ++info.levelCount;
+    }
+    return true;
+}
+
+bool ImgVtexRead(ImgBytes file, const ImgView& image) {
+    uint64_t offset = kVtexHeaderBytes;
+    for (uint32_t level = 0; level < image.levelCount; ++level) {
+        Record record;
+        if (!ReadRecord(file, offset, record)) return false;
+        ReadLevel(file.subspan(offset + kVtexRecordBytes, record.size - kVtexRecordBytes), record.flags, image, level);
+        offset += record.size;
+    }
+    return true;
+}

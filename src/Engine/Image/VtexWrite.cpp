@@ -1,0 +1,236 @@
+#include <algorithm>
+
+#include "Engine/Image/Vtex.h"
+
+namespace {
+
+constexpr uint32_t kHalfBits = 64;
+
+class BitsWriter {
+public:
+    explicit BitsWriter(Array<uint8_t>& file) : m_file(file) {}
+
+    void Write(uint32_t value, uint32_t count) {
+        m_pending = m_pending << count | value;
+        m_count += count;
+        if (m_count < 32) return;
+        m_count -= 32;
+        ImgAppend(m_file, uint32_t(m_pending >> m_count));
+    }
+    void Pad() {
+        if (m_count) Write(0, 32 - m_count);
+    }
+
+private:
+    Array<uint8_t>& m_file;
+    uint64_t m_pending = 0;
+    uint32_t m_count = 0;
+};
+
+struct Code {
+    uint32_t value, bits;
+};
+
+Code RunCode(uint32_t length) {
+    if (length == 1) return {1, 1};
+    return length == kVtexLongestRun ? Code{1, 2} : Code{kVtexLongestRun - 1 - length, 6};
+}
+
+// What a pass would do to a level: a class for each block that isn't settled yet, and 0 for those that stay.
+class Pass {
+public:
+    Pass(VtexLevel& level, uint8_t settled, bool hasThreeClasses)
+        : m_level(level), m_settled(settled), m_hasThreeClasses(hasThreeClasses), m_classes(level.done.size()) {}
+
+    // classOf(block) gives the class.
+    template <class ClassOf>
+    void Classify(ClassOf classOf) {
+        for (size_t i = 0; i < m_classes.size(); ++i)
+            if (!(m_level.done[i] & m_settled)) m_classes[i] = uint8_t(classOf(i));
+    }
+
+    // Writes the header and the runs if that takes fewer bits than the halves it settles.
+    bool WriteIfShorter(BitsWriter& bits, Code header) {
+        uint64_t cost = header.bits;
+        EachRun([&](uint32_t length, uint32_t c) { cost += RunCode(length).bits + ClassCode(c).bits; });
+        size_t unsettled = size_t(std::count(m_classes.begin(), m_classes.end(), 0));
+        if (cost >= kHalfBits * (m_classes.size() - unsettled)) return false;
+
+        bits.Write(header.value, header.bits);
+        EachRun([&](uint32_t length, uint32_t c) {
+            for (Code code : {RunCode(length), ClassCode(c)}) bits.Write(code.value, code.bits);
+        });
+        for (size_t i = 0; i < m_classes.size(); ++i)
+            if (m_classes[i]) m_level.done[i] |= m_settled;
+        return true;
+    }
+
+private:
+    Code ClassCode(uint32_t c) const {
+        if (c == 0 || !m_hasThreeClasses) return {c, 1};
+        return {c + 1, 2};
+    }
+    template <class Visit>
+    void EachRun(Visit visit) const {
+        uint32_t length = 0;
+        uint32_t current = 0;
+        for (size_t i = 0; i < m_classes.size(); ++i) {
+            if (m_level.done[i] & m_settled) continue;
+            if (length && (m_classes[i] != current || length == kVtexLongestRun)) {
+                visit(length, current);
+                length = 0;
+            }
+            current = m_classes[i];
+            ++length;
+        }
+        if (length) visit(length, current);
+    }
+
+    VtexLevel& m_level;
+    uint8_t m_settled;
+    bool m_hasThreeClasses;
+    std::vector<uint8_t> m_classes;
+};
+
+constexpr int kMixed = -1;
+
+// The alpha that a whole half stands for, or kMixed.
+int AlphaOf(uint64_t half, bool hasSteps) {
+    if (hasSteps) return half == (half & 15) * 0x1111111111111111 ? int(half & 15) : kMixed;
+    uint64_t index = half >> 16 & 7;
+    return half >> 16 == index * 0x249249249249 ? ImgDxtAlphaPalette(half)[index] : kMixed;
+}
+
+bool WriteAlphaPass(VtexLevel& level, BitsWriter& bits, bool hasSteps) {
+    std::vector<int16_t> alphas(level.done.size(), kMixed);
+    uint32_t counts[256] = {};
+    uint32_t common = 0;  // the first alpha to reach the highest count, other than 0
+    uint32_t highest = 0;
+    for (size_t i = 0; i < alphas.size(); ++i) {
+        if (level.done[i] & kVtexAlphaDone) continue;
+        alphas[i] = int16_t(AlphaOf(ImgLoad<uint64_t>(level.AlphaHalf(i)), hasSteps));
+        if (alphas[i] <= 0 || ++counts[alphas[i]] <= highest) continue;
+        highest = counts[alphas[i]];
+        common = uint32_t(alphas[i]);
+    }
+
+    Pass pass(level, kVtexAlphaDone, true);
+    pass.Classify([&](size_t i) { return alphas[i] == 0 ? 1 : common && alphas[i] == int(common) ? 2 : 0; });
+    return pass.WriteIfShorter(bits, {common, hasSteps ? 4u : 8u});
+}
+
+bool IsUniform(uint64_t colorHalf) {
+    uint64_t indices = colorHalf >> 32;
+    return indices == (indices & 3) * 0x55555555;
+}
+
+// The colour that a uniform half stands for; its alpha is 0 where DXT1 has a hole.
+uint32_t ColorOf(uint64_t half) {
+    uint64_t index = half >> 32 & 3;
+    bool isHole = index == 3 && !ImgDxtIsFourColor(half);
+    return ImgDxtColorPalette(half)[index] | (isHole ? 0 : 0xFF000000);
+}
+
+// The most common colour, the smallest of equals; 0 when there is none.
+uint32_t FindCommonColor(std::vector<uint32_t>& colors) {
+    std::sort(colors.begin(), colors.end());
+    uint32_t common = 0;
+    size_t longest = 0;
+    for (size_t start = 0, end; start < colors.size(); start = end) {
+        for (end = start; end < colors.size() && colors[end] == colors[start];) ++end;
+        if (end - start <= longest) continue;
+        longest = end - start;
+        common = colors[start];
+    }
+    return common;
+}
+
+bool WriteColorPass(VtexLevel& level, BitsWriter& bits) {
+    std::vector<uint32_t> colors;
+    for (size_t i = 0; i < level.done.size(); ++i) {
+        if (level.done[i] & kVtexColorDone) continue;
+        auto half = ImgLoad<uint64_t>(level.ColorHalf(i));
+        if (IsUniform(half) && ImgAlphaOf(ColorOf(half))) colors.push_back(ColorOf(half));
+    }
+    uint32_t common = FindCommonColor(colors);
+
+    Pass pass(level, kVtexColorDone, false);
+    pass.Classify([&](size_t i) {
+        auto half = ImgLoad<uint64_t>(level.ColorHalf(i));
+        return IsUniform(half) && ColorOf(half) == common;
+    });
+
+    // The reader makes its block from the stored colour: store one that comes out as itself.
+    uint32_t stored = common;
+    for (;;) {
+        uint32_t decoded = ColorOf(ImgDxtEncodeSolidColor(stored, level.format == kImgDxt1));
+        if (decoded == stored) break;
+        stored = decoded;
+    }
+    return pass.WriteIfShorter(bits, {stored & 0xFFFFFF, 24});
+}
+
+bool WriteClearPass(VtexLevel& level, BitsWriter& bits) {
+    Pass pass(level, kVtexAllDone, false);
+    pass.Classify([&](size_t i) {
+        auto half = ImgLoad<uint64_t>(level.ColorHalf(i));
+        return !ImgDxtIsFourColor(half) && half >> 32 == kDxtAllIndices;
+    });
+    return pass.WriteIfShorter(bits, {});
+}
+
+void WriteRest(const VtexLevel& level, Array<uint8_t>& file) {
+    if (level.layout.HasAlphaHalf())
+        for (size_t i = 0; i < level.done.size(); ++i)
+            if (!(level.done[i] & kVtexAlphaDone)) file.Append(level.AlphaHalf(i), 8);
+    if (level.layout.HasColorHalf())
+        for (int part = 0; part < 2; ++part)
+            for (size_t i = 0; i < level.done.size(); ++i)
+                if (!(level.done[i] & kVtexColorDone)) file.Append(level.ColorHalf(i) + 4 * part, 4);
+}
+
+void WriteLevel(VtexLevel& level, bool hasBorder, Array<uint8_t>& file) {
+    uint32_t start = file.Count();
+    file.SetCount(start + kVtexRecordBytes);
+    BitsWriter bits(file);
+    uint32_t flags = 0;
+    auto hasPass = [&](VtexPasses pass) { return VtexHasPass(level.format, pass); };
+    if (hasBorder) {
+        flags |= kVtexBorder;
+        level.MarkBorder();
+    }
+    if (hasPass(kVtexClear) && WriteClearPass(level, bits)) flags |= kVtexClear;
+    if (hasPass(kVtexAlpha4) && WriteAlphaPass(level, bits, true)) flags |= kVtexAlpha4;
+    if (hasPass(kVtexAlpha8) && WriteAlphaPass(level, bits, false)) flags |= kVtexAlpha8;
+    if (hasPass(kVtexColor) && WriteColorPass(level, bits)) flags |= kVtexColor;
+    bits.Pad();
+    WriteRest(level, file);
+    ImgStore(file.Data() + start, file.Count() - start);
+    ImgStore(file.Data() + start + 4, flags);
+}
+
+bool Write(const ImgView& image, uint32_t tag, Array<uint8_t>& file) {
+    if (!(ImgFmtGetFlags(image.format) & kImgFmtBlocks)) return false;
+    if (image.size.width > kImgMaxSide || image.size.height > kImgMaxSide || image.levelCount == 0) return false;
+
+    uint64_t bytes = kVtexHeaderBytes;
+    for (uint32_t level = 0; level < image.levelCount; ++level)
+        bytes += ImgCalcLevelBytes(image.format, image.size, level) + kVtexRecordBytes;
+    file.Clear();
+    file.Reserve(uint32_t(bytes));
+    ImgAppend(file, tag);
+    ImgAppend(file, ImgFileDxtName(image.format));
+    ImgAppend(file, uint16_t(image.size.width));
+    ImgAppend(file, uint16_t(image.size.height));
+    for (uint32_t i = 0; i < image.levelCount; ++i) {
+        VtexLevel level(image, i);
+        bool isTiled = tag == kVttxTag && i == 0 && image.size == kVtexTiledSize;
+        WriteLevel(level, isTiled && VtexHasPass(image.format, kVtexBorder), file);
+    }
+    return true;
+}
+
+}  // namespace
+
+bool ImgVtexWrite(const ImgView& image, Array<uint8_t>& file) { return Write(image, kVtexTag, file); }
+bool ImgVttxWrite(const ImgView& image, Array<uint8_t>& file) { return Write(image, kVttxTag, file); }
