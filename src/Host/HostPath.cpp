@@ -45,8 +45,7 @@ HostFileInfo GetInfo(const std::string& path, std::string name) {
     if (info.isLink && stat(path.c_str(), &status) != 0) return info;
     info.kind = S_ISDIR(status.st_mode) ? HostFileKind::kFolder : HostFileKind::kFile;
     info.size = S_ISDIR(status.st_mode) ? 0 : uint64_t(status.st_size);
-    info.writeTime = (uint64_t(status.st_mtim.tv_sec) + kSeconds1601To1970) * kUnitsPerSecond +
-                     uint64_t(status.st_mtim.tv_nsec) / 100;
+    info.writeTime = HostFileTime(status.st_mtim);
     return info;
 }
 
@@ -94,6 +93,10 @@ HostError HostErrorFromSystem(int number) {
         case EEXIST: return kHostExists;
         default: return kHostFailed;
     }
+}
+
+uint64_t HostFileTime(const timespec& time) {
+    return (uint64_t(time.tv_sec) + kSeconds1601To1970) * kUnitsPerSecond + uint64_t(time.tv_nsec) / 100;
 }
 
 std::string HostPathFind(const std::string& path) {

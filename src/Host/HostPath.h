@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <ctime>
 #include <string>
 #include <vector>
 
@@ -39,8 +40,9 @@ struct HostFileInfo {
     HostFileKind kind;  // of what a link leads to
     bool isLink;
     uint64_t size;
-    uint64_t writeTime;  // 100 ns units since 1601
+    uint64_t writeTime;  // as HostFileTime gives it
 };
+uint64_t HostFileTime(const timespec& time);                                            // 100 ns units since 1601
 HostFileInfo HostFileGetInfo(const std::string& path);                                  // kNone: nothing there
 HostError HostFolderList(const std::string& path, std::vector<HostFileInfo>& entries);  // ordered by name
 

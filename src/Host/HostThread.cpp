@@ -56,7 +56,7 @@ HostThread* HostThreadStart(uint32_t (*procedure)(void* argument), void* argumen
 }
 
 bool HostThreadWait(HostThread* thread, uint32_t ms, uint32_t* exitCode) {
-    if (!HostEventWait(&thread->ended, ms)) return false;
+    if (pthread_equal(thread->thread, pthread_self()) || !HostEventWait(&thread->ended, ms)) return false;
     if (!thread->isJoined) pthread_join(thread->thread, nullptr);
     thread->isJoined = true;
     if (exitCode) *exitCode = thread->exitCode;

@@ -9,7 +9,7 @@ constexpr uint32_t kHostNoLimit = 0xFFFFFFFF;
 // end the thread.
 struct HostThread;
 HostThread* HostThreadStart(uint32_t (*procedure)(void* argument), void* argument, const char* name);
-bool HostThreadWait(HostThread* thread, uint32_t ms, uint32_t* exitCode = nullptr);  // false: still running
+bool HostThreadWait(HostThread* thread, uint32_t ms, uint32_t* exitCode = nullptr);  // false: it runs, or calls this
 void HostThreadClose(HostThread* thread);
 uint32_t HostThreadId();  // the calling thread, as signals and the system's tools name it
 

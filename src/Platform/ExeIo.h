@@ -1,10 +1,24 @@
-// The worker pool: two threads that run the queued file requests and, between them, the pollers. The event system's
-// pump is a poller, so the game itself runs on one of these threads.
+// The worker pool: one thread runs the pollers, another one the queued file requests. The event system's pump is a
+// poller, so the game itself runs on the first of them.
 #pragma once
 
 #include "Base/rtl/Types.h"
 
 constexpr uint32_t kExeNoLimit = 0xFFFFFFFF;
+
+// The first thread waits in ExeRunMain until ExeQuit.
+void ExeRunMain();
+void ExeQuit();
+void ExeIoEnsureStarted();
+void ExeIoShutdown();  // runs by itself when the process exits; the pollers must be gone by then
+void ExeSleep(uint32_t ms);
+
+// A poller is called again and again, always on the same thread. It gets the time and returns how many ms it can be
+// left alone.
+using ExePollerProc = uint32_t (*)(uint32_t now);
+void ExePollerAdd(ExePollerProc procedure);
+void ExePollerRemove(ExePollerProc procedure);
+void ExePollerWake();  // a poller has work before the time it named; any thread
 
 // File error codes, from here up to the modules that open files.
 enum ExeIoError : int {
@@ -15,21 +29,7 @@ enum ExeIoError : int {
     kExeIoShared = 5,   // someone else has it open
 };
 
-// The first thread waits in ExeRunMain until ExeQuit.
-void ExeRunMain();
-void ExeQuit();
-void ExeIoEnsureStarted();
-void ExeIoShutdown();  // runs by itself when the process exits
-void ExeSleep(uint32_t ms);
-
-// A poller is called again and again by one worker at a time. It gets the time and the worker's id (1 or 2) and returns
-// how many ms it can be left alone.
-using ExePollerProc = uint32_t (*)(uint32_t now, uint32_t worker);
-void ExePollerAdd(ExePollerProc procedure);
-void ExePollerRemove(ExePollerProc procedure);
-void ExePollerWake();  // a poller has work before the time it named; any thread
-
-// Files. Requests of one file run in the order in which they were queued.
+// Files. Their requests run in the order in which they were queued.
 struct ExeIoFile;
 
 enum class ExeIoKind : uint32_t { kFlush, kRead, kBarrier, kWrite };
@@ -37,12 +37,12 @@ enum class ExeIoKind : uint32_t { kFlush, kRead, kBarrier, kWrite };
 struct ExeIoCompletion {
     UserWord user;    // as given when the request was queued
     uint32_t key;     // as returned then
-    int result;       // a flush: the first failure of the file since the last one, as a file error code
-    uint64_t offset;  // read and write
+    int result;       // a file error code. A flush: the file's first failure since the last one
+    uint64_t offset;  // of a flush: where it cut the file
     void* buffer;
     uint32_t size;
 };
-// Called on a worker, for each request queued with kExeIoNotify. It may queue more.
+// Called on the requests' thread, for each one queued with kExeIoNotify. It may queue more, but not wait for them.
 using ExeIoCompletionProc = void (*)(ExeIoFile* file, ExeIoKind kind, const ExeIoCompletion& done, UserWord& fileUser);
 
 enum ExeIoOpenFlags : uint32_t {
@@ -50,7 +50,8 @@ enum ExeIoOpenFlags : uint32_t {
     kExeIoMustExist = 4,  // never make it
     kExeIoReadOnly = 8,
 };
-// `error` can be set on success too: the file could only be opened for reading.
+// The path is in full, as OsPathFull gives it. `error` can be set on success too: the file could only be opened for
+// reading.
 ExeIoFile* ExeIoFileOpen(const char16_t* path, ExeIoCompletionProc completion, int& error, uint32_t flags,
                          UserWord fileUser, uint64_t* size = nullptr, uint64_t* writeTime = nullptr);
 
@@ -63,14 +64,16 @@ uint32_t ExeIoFileRead(ExeIoFile* file, void* buffer, uint64_t offset, uint32_t 
 uint32_t ExeIoFileWrite(ExeIoFile* file, const void* buffer, uint64_t offset, uint32_t size, uint32_t flags,
                         UserWord user);
 uint32_t ExeIoFileFlush(ExeIoFile* file, uint32_t flags, uint64_t truncateTo, UserWord user);
-uint32_t ExeIoFileBarrier(ExeIoFile* file, uint32_t flags, UserWord user);
-bool ExeIoFileWait(ExeIoFile* file, uint32_t key, uint32_t ms);  // false: still queued or running
+uint32_t ExeIoFileBarrier(ExeIoFile* file, uint32_t flags, UserWord user);  // does nothing, in its turn
+bool ExeIoFileWait(uint32_t key, uint32_t ms);                              // false: still queued or running
 
 // Right now, on the calling thread. False: the disk failed; the end of the file is no failure.
 bool ExeIoFileReadNow(ExeIoFile* file, void* buffer, uint64_t offset, uint32_t size);
 bool ExeIoFileWriteNow(ExeIoFile* file, const void* buffer, uint64_t offset, uint32_t size);
 
-bool ExeIoFileDelete(const char16_t* path);
+// Tells the player and ends the program at once: to go on would lose what is not on the disk yet. A full disk comes
+// here by itself.
+[[noreturn]] void ExeIoStopForDisk(const char* text);
 
 // The disk under these files. Tests put one here that fails on demand.
 struct ExeIoDisk {

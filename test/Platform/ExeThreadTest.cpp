@@ -7,11 +7,17 @@
 
 namespace {
 
-std::u16string LiveThreads() {
-    std::u16string names;
-    ExeThreadVisit([](ExeThreadRecord& thread, void* out) { *static_cast<std::u16string*>(out) += thread.name; },
-                   &names);
-    return names;
+bool IsListed(const char16_t* name) {
+    struct Search {
+        std::u16string name;
+        bool isFound = false;
+    } search{name};
+    auto compare = [](ExeThreadRecord& thread, void* context) {
+        auto& search = *static_cast<Search*>(context);
+        if (search.name == thread.name) search.isFound = true;
+    };
+    ExeThreadVisit(compare, &search);
+    return search.isFound;
 }
 
 TEST(ExeThread, IsListedUnderItsNameWhileItRuns) {
@@ -22,14 +28,14 @@ TEST(ExeThread, IsListedUnderItsNameWhileItRuns) {
             return PropContextCurrent() ? 1u : 7u;
         },
         reinterpret_cast<UserWord>(mayEnd), u"ANameOfSixteen__");
-    EXPECT_EQ(LiveThreads(), u"ANameOfSixteen_");
+    EXPECT_TRUE(IsListed(u"ANameOfSixteen_"));
     EXPECT_FALSE(HostThreadWait(thread, 0));
 
     HostEventSet(mayEnd);
     uint32_t exitCode = 0;
     EXPECT_TRUE(HostThreadWait(thread, kHostNoLimit, &exitCode));
     EXPECT_EQ(exitCode, 7u);
-    EXPECT_EQ(LiveThreads(), u"");
+    EXPECT_FALSE(IsListed(u"ANameOfSixteen_"));
     HostThreadClose(thread);
     HostEventClose(mayEnd);
 }

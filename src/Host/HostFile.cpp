@@ -1,0 +1,69 @@
+#include "Host/HostFile.h"
+
+#include <fcntl.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+
+namespace {
+
+std::string FolderOf(const std::string& path) { return path.substr(0, path.rfind('/') + 1); }
+
+// A new file outlives a power cut only when its folder is on the disk too.
+void FlushFolder(const std::string& folder) {
+    int descriptor = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (descriptor < 0) return;
+    fsync(descriptor);
+    close(descriptor);
+}
+
+// Without waiting: opening a pipe would.
+int Open(const std::string& path, int flags) { return open(path.c_str(), flags | O_CLOEXEC | O_NONBLOCK, 0666); }
+
+HostError OpenAny(const std::string& path, HostFileAccess access, int& descriptor) {
+    int mode = access == HostFileAccess::kRead ? O_RDONLY : O_RDWR;
+    descriptor = Open(path, mode);
+    if (descriptor < 0 && errno == ENOENT) {
+        if (HostFileGetInfo(FolderOf(path)).kind != HostFileKind::kFolder) return kHostBadPath;
+        if (access != HostFileAccess::kCreate) return kHostNotFound;
+        descriptor = Open(path, mode | O_CREAT);
+        if (descriptor >= 0) FlushFolder(FolderOf(path));
+    }
+    return descriptor < 0 ? HostErrorFromSystem(errno) : kHostOk;
+}
+
+HostError Claim(int descriptor, HostFileAccess access, HostFile& file) {
+    struct stat status;
+    if (fstat(descriptor, &status) != 0) return HostErrorFromSystem(errno);
+    if (S_ISDIR(status.st_mode)) return kHostDenied;
+    if (!S_ISREG(status.st_mode)) return kHostNotFound;
+    // Some network disks know no locks; their files open all the same.
+    int lock = access == HostFileAccess::kRead ? LOCK_SH : LOCK_EX;
+    if (flock(descriptor, lock | LOCK_NB) != 0 && errno == EWOULDBLOCK) return kHostInUse;
+    file = {descriptor, uint64_t(status.st_size), HostFileTime(status.st_mtim)};
+    return kHostOk;
+}
+
+}  // namespace
+
+HostError HostFileOpen(const std::string& path, HostFileAccess access, HostFile& file) {
+    int descriptor;
+    HostError error = OpenAny(HostPathFind(path), access, descriptor);
+    if (error) return error;
+    error = Claim(descriptor, access, file);
+    if (error) close(descriptor);
+    return error;
+}
+
+int HostFileClose(int descriptor) { return close(descriptor); }
+
+int64_t HostFileRead(int descriptor, void* buffer, size_t size, uint64_t offset) {
+    return pread(descriptor, buffer, size, off_t(offset));
+}
+int64_t HostFileWrite(int descriptor, const void* buffer, size_t size, uint64_t offset) {
+    return pwrite(descriptor, buffer, size, off_t(offset));
+}
+int HostFileFlush(int descriptor) { return fdatasync(descriptor); }
+int HostFileTruncate(int descriptor, uint64_t size) { return ftruncate(descriptor, off_t(size)); }

@@ -1,0 +1,122 @@
+#include "Platform/ExeIo.h"
+
+#include <atomic>
+#include <chrono>
+#include <condition_variable>
+#include <cstdlib>
+#include <mutex>
+#include <thread>
+
+#include "Base/rtl/Array.h"
+#include "Base/rtl/Prop.h"
+#include "Base/rtl/Time.h"
+#include "Platform/ExeIoParts.h"
+#include "Platform/ExeThread.h"
+
+namespace {
+
+// Never destroyed: the threads may outlive the static objects.
+struct Pollers {
+    std::mutex lock;
+    std::condition_variable wake;
+    Array<ExePollerProc> procedures{64};
+    std::atomic<bool> haveWork = false;
+    bool isStopping = false;
+    HostThread* thread = nullptr;
+};
+Pollers& s_pollers = *new Pollers;
+
+std::atomic<bool> s_hasQuit = false;
+OsCriticalSection s_startLock;
+bool s_isRunning = false;
+
+// Those added or removed by a poller count from the next pass.
+uint32_t CallPollers() {
+    std::unique_lock hold(s_pollers.lock);
+    Array<ExePollerProc> procedures = s_pollers.procedures;
+    hold.unlock();
+
+    uint32_t now = ExeTimeMs();
+    uint32_t wait = kExeNoLimit;
+    for (ExePollerProc procedure : procedures) {
+        wait = std::min(wait, procedure(now));
+        PropContextSetCurrent(nullptr);
+    }
+    return wait;
+}
+
+uint32_t RunPollers(ExeThreadRecord&) {
+    for (;;) {
+        s_pollers.haveWork = false;
+        std::chrono::milliseconds wait(CallPollers());
+        std::unique_lock hold(s_pollers.lock);
+        s_pollers.wake.wait_for(hold, wait, [] { return s_pollers.haveWork || s_pollers.isStopping; });
+        if (s_pollers.isStopping) return 0;
+    }
+}
+
+void StopPollers() {
+    {
+        std::lock_guard hold(s_pollers.lock);
+        s_pollers.isStopping = true;
+        s_pollers.wake.notify_one();
+    }
+    bool hasEnded = HostThreadWait(s_pollers.thread, kHostNoLimit);
+    EdCheck(!hasEnded || s_pollers.procedures.IsEmpty());
+    HostThreadClose(s_pollers.thread);
+    s_pollers.isStopping = false;
+}
+
+}  // namespace
+
+void ExeRunMain() { s_hasQuit.wait(false); }
+void ExeQuit() {
+    s_hasQuit = true;
+    s_hasQuit.notify_all();
+}
+
+void ExeSleep(uint32_t ms) { std::this_thread::sleep_for(std::chrono::milliseconds(ms)); }
+
+void ExeIoEnsureStarted() {
+    OsLockGuard hold(s_startLock);
+    if (s_isRunning) return;
+    [[maybe_unused]] static const int s_isRegistered = std::atexit(ExeIoShutdown);
+    s_isRunning = true;
+    s_pollers.thread = ThreadCreate(RunPollers, 0, u"W9xWorker");
+    ExeIoFilesStart();
+}
+
+// The files come last: the others may still have something to write.
+void ExeIoShutdown() {
+    OsLockGuard hold(s_startLock);
+    if (!s_isRunning) return;
+    hold.Leave();  // the threads may ask for the pool while they end
+    StopPollers();
+    ExeIoFilesStop();
+    hold.Enter();
+    s_isRunning = false;
+}
+
+void ExePollerAdd(ExePollerProc procedure) {
+    ExeIoEnsureStarted();
+    {
+        std::lock_guard hold(s_pollers.lock);
+        s_pollers.procedures.Add(procedure);
+    }
+    ExePollerWake();
+}
+
+void ExePollerRemove(ExePollerProc procedure) {
+    std::lock_guard hold(s_pollers.lock);
+    Array<ExePollerProc>& procedures = s_pollers.procedures;
+    ExePollerProc* found = std::find(procedures.begin(), procedures.end(), procedure);
+    EdCheck(found != procedures.end());
+    *found = procedures.Last();
+    procedures.RemoveLast();
+}
+
+void ExePollerWake() {
+    if (s_pollers.haveWork.exchange(true)) return;
+    std::lock_guard hold(s_pollers.lock);
+    s_pollers.wake.notify_one();
+}

@@ -1,0 +1,285 @@
+#include <atomic>
+#include <cerrno>
+#include <chrono>
+#include <condition_variable>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <mutex>
+#include <string>
+#include <system_error>
+
+#include "Base/rtl/List.h"
+#include "Base/rtl/Log.h"
+#include "Host/HostFile.h"
+#include "Platform/ExeIo.h"
+#include "Platform/ExeIoParts.h"
+#include "Platform/ExeThread.h"
+#include "Platform/Path.h"
+
+struct ExeIoFile {
+    int descriptor;
+    std::string path;
+    ExeIoCompletionProc completion;
+    UserWord user;
+    std::atomic<int> references = 1;  // the opener's, and one for each queued request
+    std::atomic<int> failure = 0;     // of the first write that went wrong since the last flush
+};
+
+namespace {
+
+struct Request {
+    Link<Request> link;
+    ExeIoFile* file;
+    ExeIoKind kind;
+    uint32_t flags;
+    ExeIoCompletion done;
+};
+
+// The file whose completion runs on this thread.
+thread_local constinit const ExeIoFile* t_completing = nullptr;
+
+// Never destroyed: the threads may outlive the static objects.
+struct Queue {
+    std::mutex lock;
+    std::condition_variable added;
+    std::condition_variable finished;
+    List<Request, &Request::link> requests;  // the first one is running
+    uint32_t lastKey = 0;
+    bool isStopping = false;
+    HostThread* thread = nullptr;
+};
+Queue& s_queue = *new Queue;
+
+constexpr ExeIoDisk kRealDisk = {HostFileRead, HostFileWrite, HostFileFlush, HostFileTruncate};
+std::atomic<const ExeIoDisk*> s_disk = &kRealDisk;
+
+int CodeOf(HostError error) {
+    switch (error) {
+        case kHostOk: return kExeIoNone;
+        case kHostNotFound: return kExeIoNotFound;
+        case kHostBadPath:
+        case kHostBadName: return kExeIoBadPath;
+        case kHostDenied:
+        case kHostExists: return kExeIoDenied;
+        case kHostInUse: return kExeIoShared;
+        default: LogPrintf(1, "Unexpected Win32 error [%#x]", error); return kExeIoBadPath;
+    }
+}
+
+int Report(const ExeIoFile& file, const char* operation, int number) {
+    LogPrintf(2, "%s %s: %s", operation, file.path.c_str(), std::generic_category().message(number).c_str());
+    HostError error = HostErrorFromSystem(number);
+    if (error == kHostDiskFull) ExeIoStopForDisk("Disk full!");
+    return CodeOf(error);
+}
+
+// What a file lost on its way to the disk shows in the result of its next flush.
+int ReportLoss(ExeIoFile& file, const char* operation, int number) {
+    int code = Report(file, operation, number);
+    int none = kExeIoNone;
+    file.failure.compare_exchange_strong(none, code);
+    return code;
+}
+
+// Repeats the step until all is done or nothing more comes: a disk may do less than asked for. Gives the errno.
+template <class Step>
+int DoAll(size_t size, size_t& done, Step step) {
+    while (done < size) {
+        int64_t count = step();
+        if (count == 0) break;
+        if (count > 0)
+            done += size_t(count);
+        else if (errno != EINTR)
+            return errno;
+    }
+    return 0;
+}
+
+int Read(ExeIoFile& file, void* buffer, uint64_t offset, uint32_t size) {
+    auto* bytes = static_cast<uint8_t*>(buffer);
+    size_t done = 0;
+    int error = DoAll(size, done,
+                      [&] { return s_disk.load()->read(file.descriptor, bytes + done, size - done, offset + done); });
+    std::memset(bytes + done, 0, size - done);
+    return error ? Report(file, "Reading", error) : kExeIoNone;
+}
+
+int Write(ExeIoFile& file, const void* buffer, uint64_t offset, uint32_t size) {
+    auto* bytes = static_cast<const uint8_t*>(buffer);
+    size_t done = 0;
+    int error = DoAll(size, done,
+                      [&] { return s_disk.load()->write(file.descriptor, bytes + done, size - done, offset + done); });
+    if (!error && done < size) error = EIO;
+    return error ? ReportLoss(file, "Writing", error) : kExeIoNone;
+}
+
+void Truncate(ExeIoFile& file, uint64_t size) {
+    if (size == kExeIoKeepSize) return;
+    if (s_disk.load()->truncate(file.descriptor, size) != 0) ReportLoss(file, "Cutting", errno);
+}
+
+int Flush(ExeIoFile& file, uint64_t truncateTo) {
+    Truncate(file, truncateTo);
+    if (s_disk.load()->flush(file.descriptor) != 0) ReportLoss(file, "Flushing", errno);
+    return file.failure.exchange(kExeIoNone);
+}
+
+void CloseOnDisk(ExeIoFile& file) {
+    if (file.descriptor >= 0 && HostFileClose(file.descriptor) != 0) Report(file, "Closing", errno);
+    file.descriptor = -1;
+}
+
+void Release(ExeIoFile* file) {
+    if (--file->references) return;
+    CloseOnDisk(*file);
+    delete file;
+}
+
+void Run(Request& request) {
+    ExeIoFile& file = *request.file;
+    ExeIoCompletion& done = request.done;
+    switch (request.kind) {
+        case ExeIoKind::kFlush: done.result = Flush(file, done.offset); break;
+        case ExeIoKind::kRead: done.result = Read(file, done.buffer, done.offset, done.size); break;
+        case ExeIoKind::kBarrier: break;
+        case ExeIoKind::kWrite: done.result = Write(file, done.buffer, done.offset, done.size); break;
+    }
+    if (!(request.flags & kExeIoNotify)) return;
+    t_completing = &file;
+    file.completion(&file, request.kind, done, file.user);
+    t_completing = nullptr;
+}
+
+uint32_t RunQueue(ExeThreadRecord&) {
+    t_exeTimerNoWait = true;
+    std::unique_lock hold(s_queue.lock);
+    for (;;) {
+        s_queue.added.wait(hold, [] { return !s_queue.requests.IsEmpty() || s_queue.isStopping; });
+        Request* request = s_queue.requests.First();
+        if (!request) return 0;
+        hold.unlock();
+        Run(*request);
+        Release(request->file);
+        hold.lock();
+        delete request;
+        s_queue.finished.notify_all();
+    }
+}
+
+uint32_t Add(ExeIoFile* file, ExeIoKind kind, uint32_t flags, const ExeIoCompletion& done) {
+    EdCheck(file);
+    auto* request = new Request{.link = {}, .file = file, .kind = kind, .flags = flags, .done = done};
+    ++file->references;
+    std::lock_guard hold(s_queue.lock);
+    EdCheck(!s_queue.isStopping);
+    if (++s_queue.lastKey == 0) ++s_queue.lastKey;  // 0 is no request
+    uint32_t key = request->done.key = s_queue.lastKey;
+    s_queue.requests.InsertLast(request);
+    s_queue.added.notify_one();
+    return key;
+}
+
+bool IsQueued(uint32_t key) {
+    for (const Request* request : s_queue.requests)
+        if (request->done.key == key) return true;
+    return false;
+}
+
+HostError Open(const std::string& path, uint32_t flags, int& openError, HostFile& file) {
+    HostError error = kHostInUse;
+    if (!(flags & kExeIoReadOnly)) {
+        bool mayCreate = (flags & kExeIoWrite) && !(flags & kExeIoMustExist);
+        error = HostFileOpen(path, mayCreate ? HostFileAccess::kCreate : HostFileAccess::kWrite, file);
+    }
+    openError = CodeOf(error);
+    if (error && !(flags & kExeIoWrite)) {
+        error = HostFileOpen(path, HostFileAccess::kRead, file);
+        if (error) openError = CodeOf(error);
+    }
+    return error;
+}
+
+}  // namespace
+
+void ExeIoFilesStart() {
+    s_queue.isStopping = false;
+    s_queue.thread = ThreadCreate(RunQueue, 0, u"W9xWorker");
+}
+
+void ExeIoFilesStop() {
+    {
+        // No request may slip in between the last look at the queue and its end.
+        std::unique_lock hold(s_queue.lock);
+        s_queue.finished.wait(hold, [] { return s_queue.requests.IsEmpty(); });
+        s_queue.isStopping = true;
+        s_queue.added.notify_one();
+    }
+    HostThreadWait(s_queue.thread, kHostNoLimit);
+    HostThreadClose(s_queue.thread);
+}
+
+ExeIoFile* ExeIoFileOpen(const char16_t* path, ExeIoCompletionProc completion, int& error, uint32_t flags,
+                         UserWord fileUser, uint64_t* size, uint64_t* writeTime) {
+    EdCheck(path && completion && (flags & (kExeIoWrite | kExeIoReadOnly)) != (kExeIoWrite | kExeIoReadOnly));
+    char16_t full[kPathSize];
+    EdCheck(OsPathFull(full, path, kPathSize) && StrCmpIW(full, path) == 0);
+    ExeIoEnsureStarted();
+
+    HostFile file;
+    std::string hostPath = PathToHost(path);
+    if (Open(hostPath, flags, error, file) != kHostOk) return nullptr;
+    if (size) *size = file.size;
+    if (writeTime) *writeTime = file.writeTime;
+    return new ExeIoFile{.descriptor = file.descriptor, .path = hostPath, .completion = completion, .user = fileUser};
+}
+
+void ExeIoFileClose(ExeIoFile* file, uint64_t truncateTo) {
+    EdCheck(file);
+    Truncate(*file, truncateTo);
+    // A file that its last completion closes can be opened again at once, not only when the completion is over.
+    if (file == t_completing && file->references == 2) CloseOnDisk(*file);
+    Release(file);
+}
+
+uint32_t ExeIoFileRead(ExeIoFile* file, void* buffer, uint64_t offset, uint32_t size, uint32_t flags, UserWord user) {
+    EdCheck(buffer && size);
+    return Add(file, ExeIoKind::kRead, flags, {.user = user, .offset = offset, .buffer = buffer, .size = size});
+}
+
+uint32_t ExeIoFileWrite(ExeIoFile* file, const void* buffer, uint64_t offset, uint32_t size, uint32_t flags,
+                        UserWord user) {
+    EdCheck(buffer && size);
+    return Add(file, ExeIoKind::kWrite, flags,
+               {.user = user, .offset = offset, .buffer = const_cast<void*>(buffer), .size = size});
+}
+
+uint32_t ExeIoFileFlush(ExeIoFile* file, uint32_t flags, uint64_t truncateTo, UserWord user) {
+    return Add(file, ExeIoKind::kFlush, flags, {.user = user, .offset = truncateTo});
+}
+
+uint32_t ExeIoFileBarrier(ExeIoFile* file, uint32_t flags, UserWord user) {
+    return Add(file, ExeIoKind::kBarrier, flags, {.user = user});
+}
+
+bool ExeIoFileWait(uint32_t key, uint32_t ms) {
+    std::unique_lock hold(s_queue.lock);
+    return s_queue.finished.wait_for(hold, std::chrono::milliseconds(ms), [&] { return !IsQueued(key); });
+}
+
+bool ExeIoFileReadNow(ExeIoFile* file, void* buffer, uint64_t offset, uint32_t size) {
+    EdCheck(file && buffer && size);
+    return Read(*file, buffer, offset, size) == kExeIoNone;
+}
+
+bool ExeIoFileWriteNow(ExeIoFile* file, const void* buffer, uint64_t offset, uint32_t size) {
+    EdCheck(file && buffer && size);
+    return Write(*file, buffer, offset, size) == kExeIoNone;
+}
+
+void ExeIoStopForDisk(const char* text) {
+    std::fprintf(stderr, "%s\n", text);
+    std::_Exit(1);
+}
+
+void ExeIoSetDisk(const ExeIoDisk* disk) { s_disk = disk ? disk : &kRealDisk; }
