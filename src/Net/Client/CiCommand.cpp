@@ -1,0 +1,67 @@
+#include "Net/Client/CiCommand.h"
+
+#include <algorithm>
+
+namespace {
+
+using enum CiOpcode;
+using enum CiOperand;
+
+constexpr CiCommand kCommands[] = {
+    {kWait, {kWord}},
+    {kDefinePosition, {kByte, kDistance, kDistance, kDistance}},  // id, x, y, z
+    {kDefineGroundPosition, {kByte, kDistance, kDistance}},       // id, x, y
+    {kFadeIn, {kShort}},                                          // ms
+    {kFadeOut, {kShort}},                                         // ms
+    {kFadeOutColor, {kShort, kByte}},                             // ms, colour
+    {kSoundChannelFade, {kByte, kByte, kShort}},                  // channel, percent, ms
+    {kSoundPlayChannel1, {kWord, kByte}},                         // file, volume in percent
+    {kSoundPlayAtCharacter, {kWord, kWord, kByte}},               // character, file, volume
+    {kSoundPlayChannel3, {kWord, kByte}},
+    {kSoundPlayAtPosition, {kWord, kWord, kByte}},  // position, file, volume
+    {kSoundPlayChannel4, {kWord, kByte}},
+    {kCharacterSpeak, {kWord, kWord, kByte}},                             // character, file, volume
+    {kEnvironmentFade, {kShort, kShort, kShort}},                         // from, to, ms
+    {kCameraShake, {kByte, kWord}},                                       // strength, ms
+    {kCameraShakeSmooth, {kByte, kByte, kWord}},                          // strength, value, ms
+    {kCameraPosition, {kShortDistance, kShortAngle, kByteAngle, kByte}},  // distance, yaw, pitch, flags
+    {kCameraPositionReset, {kNone, kNone, kNone, kByte}},                 // flags
+    {kCameraFov, {kByteAngle, kByte}},                                    // angle, flags
+    {kCameraFovReset, {kNone, kByte}},                                    // flags
+    {kCameraHeightFromCharacter, {kWord}},
+    {kCameraHeightReset, {}},
+    {kLookAtCharacter, {kByte, kByte}},                  // character, flags
+    {kLookAtPosition, {kByte, kByte}},                   // position, flags
+    {kLookAtPositionWithHeight, {kByte, kByte, kByte}},  // position, flags, character
+    {kLookAtReset, {kNone, kByte}},                      // flags
+    {kLookAtFollowCharacter, {kByte}},
+    {kSubtitle, {kText, kByte}},                    // text, seconds
+    {kCharacterFade, {kWord, kByte, kShort}},       // character, opacity in percent, ms
+    {kCharacterSay, {kWord, kText}},                // character, text
+    {kCharacterSayWithCue, {kWord, kText, kText}},  // character, text, cue
+    {kCharacterHideHeldItems, {kWord, kByte}},      // character, hide
+    {kCharacterAnimate, {kWord, kWord}},            // character, animation
+    {kCharacterAnimateLoopBegin, {kWord, kWord}},
+    {kCharacterAnimateOffset, {kWord, kWord, kWord}},  // character, animation, offset
+    {kCharacterAnimateLoopBeginOffset, {kWord, kWord, kWord}},
+    {kCharacterAnimateLoopEnd, {kWord}},
+    {kCharacterSequencePlay, {kWord, kWord}},  // character, sequence
+    {kCharacterSequenceStop, {kWord, kWord}},
+    {kCharacterSequenceSetPosition, {kWord, kWord, kByte}},  // character, sequence, percent
+    {kCharacterSequencePlayVariant, {kWord, kWord}},
+    {kTitleCard, {kText, kText, kShort}},          // two texts, ms
+    {kPostProcOn, {kShort}},                       // ms
+    {kPostProcValue, {kByte}},                     // percent
+    {kPostProcOffset, {kByte, kByte}},             // percent
+    {kPostProcOff, {kShort}},                      // ms
+    {kPostProcFocusColor, {kByte, kByte, kByte}},  // two in percent, colour
+    {kTerrainUpdate, {kByte}},
+    {kRepeatGroup, {kByte}},  // how often
+};
+
+}  // namespace
+
+const CiCommand* CiCommandGet(uint32_t opcode) {
+    auto command = std::ranges::find(kCommands, opcode, [](const CiCommand& c) { return uint32_t(c.opcode); });
+    return command == std::end(kCommands) ? nullptr : command;
+}

@@ -1,0 +1,84 @@
+// The commands of cinematic scripts: which bytes follow each opcode, and what they become.
+#pragma once
+
+#include <array>
+
+#include "Base/rtl/Types.h"
+
+enum class CiOpcode : uint8_t {
+    kWait = 1,
+    kDefinePosition = 8,
+    kDefineGroundPosition = 9,
+    kFadeIn = 10,
+    kFadeOut = 11,
+    kFadeOutColor = 12,
+    kSoundChannelFade = 13,
+    kSoundPlayChannel1 = 14,
+    kSoundPlayAtCharacter = 15,
+    kSoundPlayChannel3 = 16,
+    kSoundPlayAtPosition = 17,
+    kSoundPlayChannel4 = 18,
+    kCharacterSpeak = 19,
+    kEnvironmentFade = 20,
+    kCameraShake = 21,
+    kCameraShakeSmooth = 22,
+    kCameraPosition = 23,
+    kCameraPositionReset = 24,
+    kCameraFov = 25,
+    kCameraFovReset = 26,
+    kCameraHeightFromCharacter = 27,
+    kCameraHeightReset = 28,
+    kLookAtCharacter = 29,
+    kLookAtPosition = 30,
+    kLookAtPositionWithHeight = 31,
+    kLookAtReset = 32,
+    kLookAtFollowCharacter = 33,
+    kSubtitle = 34,
+    kCharacterFade = 37,
+    kCharacterSay = 40,
+    kCharacterSayWithCue = 41,
+    kCharacterHideHeldItems = 44,
+    kCharacterAnimate = 50,
+    kCharacterAnimateLoopBegin = 51,
+    kCharacterAnimateOffset = 52,
+    kCharacterAnimateLoopBeginOffset = 53,
+    kCharacterAnimateLoopEnd = 54,
+    kCharacterSequencePlay = 55,
+    kCharacterSequenceStop = 56,
+    kCharacterSequenceSetPosition = 57,
+    kCharacterSequencePlayVariant = 58,
+    kTitleCard = 76,
+    kPostProcOn = 82,
+    kPostProcValue = 83,
+    kPostProcOffset = 84,
+    kPostProcOff = 85,
+    kPostProcFocusColor = 86,
+    kTerrainUpdate = 89,
+    kRepeatGroup = 90,
+};
+
+// How an operand stands in the script. Numbers are unsigned, but for distances, which are signed and become floats, and
+// angles, which are signed degrees and become radians. A text is 16-bit characters up to a 0.
+enum class CiOperand : uint8_t {
+    kNone,  // not at all: it is 0
+    kByte,
+    kShort,
+    kWord,
+    kText,
+    kShortDistance,  // unsigned, for once
+    kDistance,
+    kByteAngle,
+    kShortAngle,
+};
+
+struct CiCommand {
+    CiOpcode opcode;
+    std::array<CiOperand, 4> operands;  // in the order of the script
+
+    // Most opcodes are followed by the group (a byte, in scripts that have groups), the track (a byte) and the time
+    // (four bytes, in ms), and only then by their operands.
+    bool IsTimed() const { return opcode != CiOpcode::kDefinePosition && opcode != CiOpcode::kDefineGroundPosition; }
+};
+
+// Null for an opcode that no command has. Scripts come from the server, so anything can be asked for.
+const CiCommand* CiCommandGet(uint32_t opcode);
