@@ -18,7 +18,7 @@ constexpr MsgRecvDef kReceives[] = {
     R<57, Drop, Agent, U8>,                    // free attribute points: agent, points
     R<58, Drop, Agent, U8>,                    // total attribute points: agent, points
     R<59, Drop, Agent, U32s<48>>,              // all attributes: agent, then their ids, base ranks and ranks
-    R<60, Drop, Agent, U8, U8, U8>,            // one attribute: agent, attribute, base rank, rank
+    R<60, Drop, Agent, Attribute, U8, U8>,     // one attribute: agent, attribute, base rank, rank
     R<61, Drop, Str<8>, Str<128>, U8, U32>,    // a label over the map: short text, text, colour, value
     R<62, Drop, Agent>,                        // an agent is no character any more
     R<63, Drop, Agent, Agent, U16, U32, U32>,  // an agent causes an effect: agent, target, skill, value, effect
@@ -28,7 +28,7 @@ constexpr MsgRecvDef kReceives[] = {
     R<67, Drop, Agent, U32, U32, U32>,         // an effect lasts longer: agent, value, effect, duration
     R<68, Drop, Agent, U32>,                   // an effect ends: agent, effect
     R<69, Drop, U32, U32>,                     // the camera shakes: strength, duration
-    R<70, Drop, U32, U32, Agent>,              // the camera shakes near an agent: strength, duration, agent
+    R<70, Drop, U32, U32, Id>,                 // the camera shakes near an agent: strength, duration, agent
     R<71, Drop, U32, U32, Point, U16>,         // the camera shakes near a place: strength, duration, point, plane
     R<72, Drop, Agent, U8>,                    // an agent is shown or hidden
     R<73, Drop, U32, Point, U16, U16, U32, Str<8>, Str<8>, Str<8>, U16>,  // a quest to follow: id, place, flags, texts
@@ -37,22 +37,22 @@ constexpr MsgRecvDef kReceives[] = {
     R<76, Drop, U32, Str<128>, Str<128>>,                                 // a quest is a challenge: id, two texts
     R<77, Drop, U32, Point, U16, U16>,                                    // a challenge's marker: id, point, plane, map
     R<78, Drop, U32, U32, U32>,                                           // a quest is done: what it gave
-    R<80, Drop, U32, U32, Str<8>, Str<8>, Str<8>, U16>,         // a quest without a marker: id, flags, texts, map
-    R<81, Drop, U32, Point, U16, U16>,                          // a quest's marker moves: id, point, plane, map
-    R<82, Drop, U32>,                                           // a quest is removed
-    R<83, Drop, U32, Point, U16, U16>,                          // a quest is chosen: id, point, plane, map
-    R<84, Drop, U32, Str<128>>,                                 // a challenge's second text: id, text
-    R<86, Drop, U32, U32, U32, U32, U32, U32, U8, U8, Str<8>>,  // an NPC's looks: number, values of them, its name
-    R<87, Drop, U32, U32s<8>>,                                  // the parts an NPC can show: number, ids
-    R<88, Drop, U32, Str<32>>,                                  // a player's name: player, name
-    R<89, Drop, U32, Agent, U32, U8, U32, U32, Str<32>>,        // a player is here: player, agent, looks, flags, name
-    R<90, Drop, U32>,                                           // a player leaves
-    R<91, Drop, U32>,                                           // flags of the view
-    R<92, Drop, Agent, Agent, U32>,                             // a mark over an agent: for whom, agent, value
-    R<93, Drop, Str<122>>,                                      // a piece of the next chat line
-    R<94, Drop, U16, U8>,                                       // the line is a player's: player, channel
-    R<95, Drop, Agent, U8, Str<8>>,                             // the line is an agent's: agent, channel, tag
-    R<96, Drop, U8, Str<32>, Str<6>>,                           // the line is someone else's: channel, name, tag
+    R<80, Drop, U32, U32, Str<8>, Str<8>, Str<8>, U16>,           // a quest without a marker: id, flags, texts, map
+    R<81, Drop, U32, Point, U16, U16>,                            // a quest's marker moves: id, point, plane, map
+    R<82, Drop, U32>,                                             // a quest is removed
+    R<83, Drop, U32, Point, U16, U16>,                            // a quest is chosen: id, point, plane, map
+    R<84, Drop, U32, Str<128>>,                                   // a challenge's second text: id, text
+    R<86, Drop, Entry, U32, U32, U32, U32, U32, U8, U8, Str<8>>,  // an NPC's looks: number, values of them, its name
+    R<87, Drop, Entry, U32s<8>>,                                  // the parts an NPC can show: number, ids
+    R<88, Drop, Player, Str<32>>,                                 // a player's name: player, name
+    R<89, Drop, Player, Agent, U32, U8, U32, U32, Str<32>>,       // a player is here: player, agent, looks, flags, name
+    R<90, Drop, Player>,                                          // a player leaves
+    R<91, Drop, U32>,                                             // flags of the view
+    R<92, Drop, Id, Agent, U32>,                                  // a mark over an agent: for whom, agent, value
+    R<93, Drop, Str<122>>,                                        // a piece of the next chat line
+    R<94, Drop, U16, U8>,                                         // the line is a player's: player, channel
+    R<95, Drop, Id, U8, Str<8>>,                                  // the line is an agent's: agent, channel, tag
+    R<96, Drop, U8, Str<32>, Str<6>>,                             // the line is someone else's: channel, name, tag
     R<97, Drop, U16, U8>,                             // the line is a player's, to be filtered: player, channel
     R<98, Drop, Agent, U32>,                          // a hero or pet behaves differently: agent, behaviour
     R<99, Drop, Agent, Agent>,                        // a hero or pet has a target: agent, target
@@ -85,21 +85,21 @@ constexpr MsgRecvDef kReceives[] = {
     R<126, Drop, U8, Str<128>, U32, U32>,                 // a button in a dialog: kind, text, answer, value
     R<128, Drop, Str<122>>,                               // a piece of the next speech
     R<129, Drop, Agent>,                                  // the speech is an agent's
-    R<130, Drop, Agent, U16>,                             // a skill to place: agent, skill
-    R<131, Drop, Agent, U8, U32>,                         // a window to open: agent, which, value
+    R<130, Drop, Id, U16>,                                // a skill to place: agent, skill
+    R<131, Drop, Id, U8, U32>,                            // a window to open: agent, which, value
     R<132, Drop, U32s<16>>,                               // words for the first list of the next window
     R<133, Drop, U8>,                                     // a window with the first list
     R<134, Drop, U8>,                                     // a window with both lists
     R<135, Drop, U8, U32, U32, Times<5, U32>, Times<5, U16>, Times<5, U8>>,  // a mannequin: its number and looks
     R<136, Drop, U8>,                                                        // a mannequin goes
-    R<137, Drop, U8, Vector, Point>,                      // a mannequin's place: number, place, direction
-    R<138, Drop, U32s<64>>,                               // a piece of the explored map
-    R<139, Drop, U32, U32, U32>,                          // the explored map follows: width, height, bytes
-    R<140, Drop, U32, U32>,                               // a place is explored: x, y
-    R<141, Drop, U32, Point, U16, U8, U32, U32, Str<8>>,  // a marker: id, point, plane, kind, values, label
-    R<143, Drop, U32>,                                    // a marker is gone
-    R<144, Drop, U32, U8>,                                // a marker's kind
-    R<145, Drop, U32, U32>,                               // a marker's value
+    R<137, Drop, U8, Vector, Point>,                        // a mannequin's place: number, place, direction
+    R<138, Drop, U32s<64>>,                                 // a piece of the explored map
+    R<139, Drop, U32, U32, U32>,                            // the explored map follows: width, height, bytes
+    R<140, Drop, U32, U32>,                                 // a place is explored: x, y
+    R<141, Drop, Entry, Point, U16, U8, U32, U32, Str<8>>,  // a marker: id, point, plane, kind, values, label
+    R<143, Drop, U32>,                                      // a marker is gone
+    R<144, Drop, U32, U8>,                                  // a marker's kind
+    R<145, Drop, U32, U32>,                                 // a marker's value
     R<146, Drop, U16, U32, U32s<16>>,  // a line on the compass: whose, stroke, points as pairs of 16-bit numbers
     R<147, Drop, U32, U32>,            // a spot on the compass: the pair, colour
     R<148, Drop, Agent, U32>,          // a number over an agent
@@ -113,14 +113,14 @@ constexpr MsgRecvDef kReceives[] = {
     R<156, Drop, Agent, Str<32>>,                        // an agent's name
     R<157, Drop, Agent, U32>,                            // an agent's morale
     R<158, Drop, Agent, U32, U32>,                       // an agent's largest health and energy, as floats
-    R<159, Drop, Agent, Str<32>, U8, Str<122>>,          // someone speaks: agent, name, kind, text
+    R<159, Drop, Id, Str<32>, U8, Str<122>>,             // someone speaks: agent, name, kind, text
     R<160, Drop, U32, Agent, U32>,                       // something about an agent: kind, agent, value
-    R<161, Drop, U32, Agent, Agent, U32>,                // the same about two: kind, agent, other, value
-    R<162, Drop, Point, U16, Agent, U16, U8, U8>,        // an effect in the world: point, plane, effect, three values
+    R<161, Drop, U32, Agent, Id, U32>,                   // the same about two: kind, agent, other, value
+    R<162, Drop, Point, U16, Id, U16, U8, U8>,           // an effect in the world: point, plane, effect, three values
     R<163, Drop, U32, Agent, U32>,                       // something about an agent, as a float
-    R<164, Drop, U32, Agent, Agent, U32>,                // the same about two
+    R<164, Drop, U32, Agent, Id, U32>,                   // the same about two
     R<165, Drop, Agent, Point, U16, U32, U32, U32, U8>,  // an agent acts: agent, place, plane, values, unused
-    R<166, Drop, Agent, Str<122>>,                       // a speech bubble: agent, text
+    R<166, Drop, Id, Str<122>>,                          // a speech bubble: agent, text
     R<167, Drop, Agent, U8, U8>,                         // an agent's professions
     R<168, Drop, Agent, U32, U32>,                       // an agent acts: agent, two values
     R<169, Drop, Point, U16, U32>,                       // a sound in the world: point, plane, file
@@ -178,7 +178,7 @@ constexpr MsgRecvDef kReceives[] = {
     R<221, Drop, U16, U32>,                              // a skill is learnt: skill, copies
     R<222, Drop, U16, U32>,                              // a skill's copies
     R<223, Drop, U16>,                                   // a skill is forgotten
-    R<224, Drop, Agent, U32>,                            // a sealed deck: agent, seed
+    R<224, Drop, Id, U32>,                               // a sealed deck: agent, seed
     R<225, Drop, U8, U32s<16>>,                          // words for one of the two lists
     R<226, Drop, U8>,                                    // a window with both lists: kind
     R<227, Drop, Agent, U16, U32>,                       // a skill was used: agent, skill, copy
@@ -187,28 +187,28 @@ constexpr MsgRecvDef kReceives[] = {
     R<230, Drop, Agent, U16, U32, U32>,                  // a skill recharges: agent, skill, copy, seconds
     R<231, Drop, Agent, U16, U32>,                       // a skill is ready: agent, skill, copy
     R<232, Drop, Agent, U16, U32>,                       // a skill is disabled: agent, skill, copy
-    R<233, Drop, Agent, U16, U32, U32, U32>,      // a skill's recharge: agent, skill, copy, seconds, seconds left
-    R<234, Drop, Times<15, U32>>,                 // the own balances
-    R<235, Drop, U32>,                            // the most of the first standing
-    R<236, Drop, U32>,                            // the most of the second standing
-    R<237, Drop, U32>,                            // the most of the third standing
-    R<238, Drop, U32>,                            // the most of the fourth standing
-    R<239, Drop, U32, U32>,                       // a balance will change: which, by how much
-    R<240, Drop, U32, U32>,                       // own flags: value, mask
-    R<241, Drop, Agent, U32>,                     // an agent's condition: agent, flags
-    R<242, Drop, Agent, U32>,                     // the condition changes: agent, flags
-    R<243, Drop, U32>,                            // the own side
-    R<244, Drop, U32, U32, U32, Str<8>>,          // a title's name: title, two values, name
-    R<245, Drop, U16, U32>,                       // a player's title
-    R<246, Drop, U32, U32>,                       // a title's progress
-    R<247, Drop, Times<9, U32>, Str<8>, Str<8>>,  // a title's steps: title, values, texts
-    R<248, Drop, U32, U32>,                       // two values for it
-    R<249, Drop, Agent>,                          // an agent is forgotten
-    R<250, Drop, U32s<16>>,                       // more words for the second list
-    R<251, Drop, U32s<32>>,                       // a sixth set of bits
-    R<252, Drop, U16, U32, U32>,                  // one bit of that set
-    R<253, Drop, U32, U32>,                       // areas: done, left
-    R<254, Drop, Str<32>, U8>,                    // a vote about someone: name, kind
+    R<233, Drop, Agent, U16, U32, U32, U32>,  // a skill's recharge: agent, skill, copy, seconds, seconds left
+    R<234, Drop, Times<15, U32>>,             // the own balances
+    R<235, Drop, U32>,                        // the most of the first standing
+    R<236, Drop, U32>,                        // the most of the second standing
+    R<237, Drop, U32>,                        // the most of the third standing
+    R<238, Drop, U32>,                        // the most of the fourth standing
+    R<239, Drop, U32, U32>,                   // a balance will change: which, by how much
+    R<240, Drop, U32, U32>,                   // own flags: value, mask
+    R<241, Drop, Agent, U32>,                 // an agent's condition: agent, flags
+    R<242, Drop, Agent, U32>,                 // the condition changes: agent, flags
+    R<243, Drop, U32>,                        // the own side
+    R<244, Drop, Entry, U32, U32, Str<8>>,    // a title's name: title, two values, name
+    R<245, Drop, U16, U32>,                   // a player's title
+    R<246, Drop, U32, U32>,                   // a title's progress
+    R<247, Drop, Entry, Times<8, U32>, Str<8>, Str<8>>,  // a title's steps: title, values, texts
+    R<248, Drop, U32, U32>,                              // two values for it
+    R<249, Drop, Agent>,                                 // an agent is forgotten
+    R<250, Drop, U32s<16>>,                              // more words for the second list
+    R<251, Drop, U32s<32>>,                              // a sixth set of bits
+    R<252, Drop, U16, U32, U32>,                         // one bit of that set
+    R<253, Drop, U32, U32>,                              // areas: done, left
+    R<254, Drop, Str<32>, U8>,                           // a vote about someone: name, kind
 };
 
 // How many of each item: as told, else 1.

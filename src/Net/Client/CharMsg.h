@@ -31,7 +31,7 @@ using CharacterSends =
               S<40, Agent, U32>,                           // cancel a hero's skill: agent, value
               S<41, Agent, U32, U32>,                      // exchange weapons: agent, items
               S<42, Agent, U8>,                            // attack: agent, call it out
-              S<43, Agent, U32, U32, U8>,                  // use a skill on an item: skill, copy, target, call it out
+              S<43, Id, U32, U32, U8>,                     // use a skill on an item: skill, copy, target, call it out
               S<44>,                                       // leave a building or a dialog
               S<45, U32>,                                  // end an own effect
               S<46, U32>,                                  // never sent
@@ -56,8 +56,8 @@ using CharacterSends =
               S<66, Point, U32>,                           // move there: point, plane
               S<67, Agent, U8>,                            // deal with an NPC: agent, call it out
               S<68, U32, U32>,                             // turn: rate, direction
-              S<69, Agent, U8>,                            // for decks and templates: value, kind
-              S<70, Agent>,                                // select an agent
+              S<69, Id, U8>,                               // for decks and templates: value, kind
+              S<70, Id>,                                   // select an agent
               S<71, U8>,                                   // a choice of the interface
               S<72, U32>,                                  // select a player
               S<73, Bytes<256>>,                           // the preferences to keep

@@ -30,8 +30,12 @@ extern uint32_t g_gameMsgDropped;
 
 namespace MsgTable {
 
-using Agent = Value<uint32_t, 0x10>;
-using Player = Value<uint32_t, 0x50>;
+using Id = Value<uint32_t, 0x10>;
+using Agent = Below<0x10000, Id>;
+using Player = Below<0x10000, U32>;
+using OwnPlayer = Below<0x10000, Value<uint32_t, 0x50>>;
+using Attribute = Below<51, U8>;
+using Entry = Below<0x100000, U32>;  // of a table that grows as the server likes
 using Float = Value<float, 0x1>;
 using Point = Value<Vec2, 0x12>;
 using Vector = Value<Vec3, 0x3>;

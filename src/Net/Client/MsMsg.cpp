@@ -15,8 +15,8 @@ constexpr MsgRecvDef kReceives[] = {
     R<376, Drop, U32, U16, U8, Str<64>>,  // a date: tournament, kind, value, name
     R<377, Drop, U32, U16>,               // a date is cancelled: tournament, kind
     R<378, Drop, U32, U16, U8, Str<64>>,  // a date has changed: tournament, kind, value, name
-    R<379, Drop, U16, Str<64>, Str<6>, U16, Times<4, U8>, U16, U16, Times<4, U8>, U16, U16, Times<3, U32>,
-      U8>,                                                            // a player of it
+    // a player of a tournament
+    R<379, Drop, U16, Str<64>, Str<6>, U16, Times<4, U8>, U16, U16, Times<4, U8>, U16, U16, Times<3, U32>, U8>,
     R<380, Drop, U32, U16, U8>,                                       // those players belong to: tournament, row, value
     R<381, Drop, U8>,                                                 // the text is complete: show it in this colour
     R<382, Drop>,                                                     // the text is complete: hand it to the interface
@@ -45,9 +45,9 @@ constexpr MsgRecvDef kReceives[] = {
     R<405, Drop, Bytes<1024>>,              // a piece of the maps' file lists
     R<406, Drop, U8, U16, U32>,             // a map's file list is complete: kind, map, version
     R<407, Drop, U8>,                       // the file list's next step
-    R<408, Drop, Player, U16, U8, U32, U8, U8>,  // a map is entered: own player, map, kind, district, region, observer
-    R<409, Drop, U16>,                           // the music's mood
-    R<410, Drop, Str<122>>,                      // a text for the party
+    R<408, Drop, OwnPlayer, U16, U8, U32, U8, U8>,  // a map: player, map, kind, district, region, observer
+    R<409, Drop, U16>,                              // the music's mood
+    R<410, Drop, Str<122>>,                         // a text for the party
     R<411, Drop, U32, U16, U16, U8, U8, U8, Repeat<2, U8, U8, Times<5, U8>, U16, U8, Str<48>>>,  // a match to watch
     R<412, Drop>,                                                                                // all matches are told
     R<413, Drop, Repeat<16, U16, U32>>,                            // the versions of maps: map, version
@@ -55,7 +55,7 @@ constexpr MsgRecvDef kReceives[] = {
     R<415, Drop, U8>,                                              // a progress bar is gone
     R<416, Drop, U8, U8, U32, U32, U32, U32>,  // a progress bar moves: index, kind, rate, value, displays
     R<417, Drop, U8, Str<122>, Str<122>>,      // a progress bar's texts
-    R<418, Drop, Player, U16, U8, U32, U8, U8, U32, Point, U16, U8, U8, Str<20>>,  // a map entered at once
+    R<418, Drop, OwnPlayer, U16, U8, U32, U8, U8, U32, Point, U16, U8, U8, Str<20>>,  // a map entered at once
     R<419, Drop, Blob<24>, U32, U8, U16, U8, U32>,  // on to another server: address, value, region, map, flag, key
     R<420, Drop, U8, U8, U32, Str<122>, U32, Str<122>, U32, U8, U8>,  // a score with a clock
     R<421, Drop, U8>,                                                 // the score is gone

@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "Base/rtl/Log.h"
+#include "Net/Msg/MsgTable.h"
 
 MsgDecoder::MsgDecoder(std::shared_ptr<const MsgChannel> channel)
     : m_channel(std::move(channel)), m_record(new uint32_t[m_channel->largestReceived / 4 + 1]) {}
@@ -81,4 +82,8 @@ bool MsgDecoder::Take(void* to, uint32_t size) {
     if (m_taken < size) return false;
     m_taken = 0;
     return true;
+}
+
+void MsgTable::LogOutOfRange(const uint8_t* record) {
+    LogPrintf(2, "Message %u ignored: one of its numbers is out of range", MsgNumberAt(record));
 }

@@ -50,6 +50,21 @@ using U8 = Value<uint32_t, 0x104>;
 using U16 = Value<uint32_t, 0x204>;
 using U32 = Value<uint32_t, 0x404>;
 
+// A number below End. A message with a larger one is ignored: tables grow by these numbers, and the server may be
+// wrong.
+template <uint32_t End, class Field>
+struct Below : Field {
+    static constexpr uint32_t kEnd = End;
+};
+template <class Field>
+bool IsInRange(const typename Field::Type& value) {
+    if constexpr (requires { Field::kEnd; })
+        return value < Field::kEnd;
+    else
+        return true;
+}
+void LogOutOfRange(const uint8_t* record);
+
 // N numbers of one kind in a row; handlers get them as one list.
 template <uint32_t N, class Number>
 struct Times {
@@ -165,6 +180,8 @@ bool Receive(const uint8_t* record, UserWord user) {
             return Handler(user, fields...);
     };
     auto fields = ReadFields<Fields...>(record + 4);
+    if (!std::apply([](const auto&... values) { return (IsInRange<Fields>(values) && ...); }, fields))
+        return LogOutOfRange(record), true;
     if constexpr (std::is_void_v<decltype(std::apply(call, fields))>)
         return std::apply(call, fields), true;
     else
