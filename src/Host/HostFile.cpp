@@ -20,15 +20,17 @@ void FlushFolder(const std::string& folder) {
 }
 
 // Without waiting: opening a pipe would.
-int Open(const std::string& path, int flags) { return open(path.c_str(), flags | O_CLOEXEC | O_NONBLOCK, 0666); }
+int Open(const std::string& path, int flags, mode_t rights = 0) {
+    return open(path.c_str(), flags | O_CLOEXEC | O_NONBLOCK, rights);
+}
 
 HostError OpenAny(const std::string& path, HostFileAccess access, int& descriptor) {
     int mode = access == HostFileAccess::kRead ? O_RDONLY : O_RDWR;
     descriptor = Open(path, mode);
     if (descriptor < 0 && errno == ENOENT) {
         if (HostFileGetInfo(FolderOf(path)).kind != HostFileKind::kFolder) return kHostBadPath;
-        if (access != HostFileAccess::kCreate) return kHostNotFound;
-        descriptor = Open(path, mode | O_CREAT);
+        if (access < HostFileAccess::kCreate) return kHostNotFound;
+        descriptor = Open(path, mode | O_CREAT, access == HostFileAccess::kSecret ? 0600 : 0666);
         if (descriptor >= 0) FlushFolder(FolderOf(path));
     }
     return descriptor < 0 ? HostErrorFromSystem(errno) : kHostOk;

@@ -10,6 +10,7 @@ enum class HostFileAccess {
     kRead,    // beside other readers
     kWrite,   // alone
     kCreate,  // the same, and made when missing
+    kSecret,  // the same, and only its owner can read it
 };
 struct HostFile {
     int descriptor;

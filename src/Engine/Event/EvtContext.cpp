@@ -1,0 +1,138 @@
+#include "Engine/Event/EvtContext.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "Base/rtl/Log.h"
+#include "Base/rtl/Time.h"
+
+namespace {
+
+constexpr int32_t kLongestStepMs = 600'000;
+
+// A copy, since the data stands wherever its event was read.
+template <class T>
+T Read(const EvtRecord& event) {
+    EdCheck(event.size >= sizeof(T));
+    T data;
+    std::memcpy(&data, event.data, sizeof data);
+    return data;
+}
+
+template <class T>
+void Send(EvtContext& context, EvtType type, const T& data) {
+    EvtDispatchEvent(context, {.type = type, .isLive = true, .size = sizeof data, .data = &data}, false);
+}
+
+EvtContext* Create(EvtHandler start) {
+    PropContext* prop = PropContextCreate(kPropInteractive);
+    auto* context = reinterpret_cast<EvtContext*>(prop->slots[kPropEvents]);
+    EdCheck(context != nullptr);
+    context->prop = prop;
+    context->createdMs = context->lastStepMs = TimeGetRealMs();
+    EvtHandlerListAdd(context->handlers, EvtType::kStart, start, 0);
+    return context;
+}
+
+void Quit(EvtContext& context) {
+    EvtDispatchEvent(context, {.type = EvtType::kQuit, .isLive = context.events.isLive, .size = 0, .data = nullptr},
+                     false);
+}
+
+void StepLive(EvtContext& context, EvtNumber elapsed) {
+    if (!context.isStarted) return EvtDrain(context);
+    Send(context, EvtType::kElapsed, elapsed);
+    EvtDrain(context);
+    if (context.isQuitting) return;
+    Send(context, EvtType::kFrame, elapsed);
+    Send(context, EvtType::kFrameCheck, EvtFrameResult(context.frame));
+}
+
+void Record(EvtContext& context, const EvtRecord& event) {
+    if (context.recordPath.empty() || EvtRecorderAdd(context.recorder, event)) return;
+    context.recorder.records.Free();
+    context.recordPath.clear();
+}
+
+}  // namespace
+
+EvtContext* EvtContextCreate(EvtHandler start, EvtPiece data, const char16_t* recordPath) {
+    EvtContext* context = Create(start);
+    if (recordPath) context->recordPath = recordPath;
+    EvtStart head{.fileTime = ExeTimeFileTime(), .startMs = context->lastStepMs, .size = data.size};
+    EvtQueueAdd(context->events, EvtType::kStart, {&head, sizeof head}, {data});
+    return context;
+}
+
+// The recording brings its own start event.
+EvtContext* EvtContextCreatePlayback(EvtHandler start, const char16_t* path) {
+    EvtContext* context = Create(start);
+    context->isPlayback = true;
+    context->events.isLive = false;
+    EvtPlaybackLoad(context->playback, path);
+    return context;
+}
+
+bool EvtContextStep(EvtContext& context, uint32_t now) {
+    int32_t elapsed = std::clamp(int32_t(now - context.lastStepMs), 0, kLongestStepMs);
+    context.lastStepMs = now;
+    PropContextSetCurrent(context.prop);
+
+    if (EvtPumpIsQuitting())
+        Quit(context);
+    else if (!context.isPlayback)
+        StepLive(context, {uint32_t(elapsed)});
+    else if (EvtQueueIsEmpty(context.playback))
+        Quit(context);
+    else
+        EvtPlaybackStep(context);
+
+    if (!context.isQuitting) return true;
+    EvtContextEnd(context);
+    return false;
+}
+
+void EvtContextEnd(EvtContext& context) {
+    const char16_t* path = context.recordPath.c_str();
+    if (*path && !EvtRecorderWriteFile(context.recorder, path)) LogPrintf(2, "No event recording in '%S'", path);
+    PropContextDestroy(context.prop);
+}
+
+void EvtDispatchEvent(EvtContext& context, const EvtRecord& event, bool isReplayed) {
+    uint32_t mask = isReplayed * kEvtReplayed | event.isLive * kEvtLive;
+    EvtFrameResult* result = nullptr;
+    switch (event.type) {
+        case EvtType::kStart: {
+            auto start = Read<EvtStart>(event);
+            TimeOverrideSet(start.startMs, start.fileTime);
+            TimeSetModeOverride();
+            context.gameMs = start.startMs;
+            context.isStarted = true;
+            break;
+        }
+        case EvtType::kElapsed: context.gameMs = TimeOverrideAdvance(Read<EvtNumber>(event).value); break;
+        case EvtType::kFrame:
+            EvtTimerQueueRun(context.timers, context.gameMs);
+            context.frame = {};
+            result = &context.frame;
+            break;
+        case EvtType::kFrameCheck: {
+            EvtFrameMismatch sums{.recorded = Read<EvtFrameResult>(event), .current = context.frame};
+            if (sums.recorded != sums.current)
+                EvtHandlerListDispatch(context.handlers, mask, EvtType::kFrameMismatch, sizeof sums, &sums);
+            break;
+        }
+        case EvtType::kQuit: context.isQuitting = true; break;
+        default: break;
+    }
+    Record(context, event);
+    if (uint32_t(event.type) >= kEvtHandledTypes) return;
+    context.mask = mask;
+    EvtHandlerListDispatch(context.handlers, mask, event.type, event.size, event.data, result);
+    context.mask = 0;
+}
+
+void EvtDrain(EvtContext& context) {
+    EvtQueueIter events(context.events);
+    for (EvtRecord event; events.Next(event);) EvtDispatchEvent(context, event, false);
+}

@@ -1,0 +1,105 @@
+#include <algorithm>
+#include <atomic>
+#include <utility>
+
+#include "Base/rtl/Handle.h"
+#include "Base/rtl/Time.h"
+#include "Engine/Event/EvtContext.h"
+#include "Platform/ExeIo.h"
+
+namespace {
+
+constinit OsCriticalSection s_lock;
+Array<EvtContext*> s_contexts;  // the started ones
+uint32_t s_order;
+uint32_t s_living;               // also those not started yet
+std::atomic<bool> s_isQuitting;  // for good
+std::atomic<uint32_t> s_frameMs;
+HandleRec* s_device;
+
+void SetDue(EvtContext& context, uint32_t ms) { context.due = {ms, s_order++}; }
+
+void QuitAll(uint32_t ms) {
+    s_isQuitting = true;
+    for (EvtContext* context : s_contexts) SetDue(*context, ms);
+    ExePollerWake();
+}
+
+UserWord CreateState() {
+    OsLockGuard hold(s_lock);
+    if (s_living++ == 0) ExePollerAdd(EvtPump);
+    return reinterpret_cast<UserWord>(new EvtContext);
+}
+
+void DestroyState(UserWord state) {
+    auto* context = reinterpret_cast<EvtContext*>(state);
+    HandleCloseSafe(std::exchange(s_device, nullptr));
+
+    OsLockGuard hold(s_lock);
+    if (!s_isQuitting) QuitAll(context->lastStepMs);
+    if (EvtContext** at = std::find(s_contexts.begin(), s_contexts.end(), context); at != s_contexts.end())
+        s_contexts.RemoveAt(uint32_t(at - s_contexts.begin()));
+    delete context;
+    if (--s_living) return;
+    ExePollerRemove(EvtPump);
+    TimeSetModeReal();
+    ExeQuit();
+}
+
+}  // namespace
+
+void EvtRegister() {
+    PropRegisterSlot(kPropEvents, CreateState);
+    PropRegisterSlotDestroy(kPropEvents, DestroyState);
+}
+
+void EvtSetFrameRate(uint32_t framesPerSecond) {
+    s_frameMs = framesPerSecond ? (framesPerSecond + 999) / framesPerSecond : 0;
+}
+void EvtGrAttach(HandleRec* device) {
+    EdCheck(device && !s_device);
+    s_device = HandleDuplicateRec(device);
+}
+
+bool EvtContextStart(EvtContext& context) {
+    OsLockGuard hold(s_lock);
+    if (s_isQuitting) return false;
+    SetDue(context, context.lastStepMs);
+    s_contexts.Add(&context);
+    ExePollerWake();
+    return true;
+}
+
+void EvtContextWake(EvtContext& context, uint32_t ms) {
+    OsLockGuard hold(s_lock);
+    if (TimeBefore()(context.due.ms, ms)) return;
+    SetDue(context, ms);
+    ExePollerWake();
+}
+
+uint32_t EvtPump(uint32_t now) {
+    EvtContext* context;
+    {
+        OsLockGuard hold(s_lock);
+        if (s_contexts.IsEmpty()) return kExeNoLimit;
+        context = *std::min_element(s_contexts.begin(), s_contexts.end(),
+                                    [](EvtContext* a, EvtContext* b) { return EvtDueBefore()(a->due, b->due); });
+        if (TimeBefore()(now, context->due.ms)) return context->due.ms - now;
+        SetDue(*context, now + s_frameMs);
+    }
+    EvtContextStep(*context, now);
+    PropContextSetCurrent(nullptr);
+    return 0;
+}
+
+bool EvtPumpIsQuitting() { return s_isQuitting; }
+
+void EvtQuit() {
+    if (PropContextCurrent() && EvtIsPlayback()) return;  // a replay ends with its recording
+    OsLockGuard hold(s_lock);
+    if (s_living == 0) {
+        s_isQuitting = true;
+        return ExeQuit();
+    }
+    QuitAll(TimeGetRealMs());
+}
