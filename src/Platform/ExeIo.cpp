@@ -92,6 +92,7 @@ void ExeIoShutdown() {
     if (!s_isRunning) return;
     hold.Leave();  // the threads may ask for the pool while they end
     StopPollers();
+    ExeTimerShutdown();
     ExeIoFilesStop();
     hold.Enter();
     s_isRunning = false;

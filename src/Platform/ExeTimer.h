@@ -1,5 +1,5 @@
 // Timers that run off the game thread: the thread "ExeTimer" calls their procedures at their due times, one at a time,
-// each with its own context current.
+// each with its own context current. Each must be destroyed before the program ends.
 #pragma once
 
 #include "Base/rtl/Prop.h"
@@ -19,5 +19,3 @@ enum ExeTimerFlags : uint32_t {
 };
 void ExeTimerSetDelay(ExeTimer* timer, int32_t delay, uint32_t flags = 0);
 void ExeTimerDestroy(ExeTimer* timer, uint32_t flags = 0);
-
-void ExeTimerShutdown(uint32_t waitMs);

@@ -12,6 +12,7 @@
 #include "Base/rtl/EdAssert.h"
 #include "Host/HostFile.h"
 #include "Platform/ExeIo.h"
+#include "Platform/ExeTimer.h"
 #include "Platform/Path.h"
 
 namespace {
@@ -183,6 +184,24 @@ TEST_F(ExeIoFilesDeathTest, AFullDiskEndsTheProgram) {
         std::_Exit(0);
     };
     EXPECT_EXIT(write(), testing::ExitedWithCode(1), "Disk full!");
+}
+
+// The procedure may be waiting for a file itself.
+TEST_F(ExeIoFilesDeathTest, ACompletionMustNotWaitForATimer) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    auto destroyTimer = [](ExeIoFile*, ExeIoKind, const ExeIoCompletion&, UserWord&) {
+        ExeTimer* timer;
+        ExeTimerCreate(
+            timer, [](UserWord) { return kExeTimerNever; }, kExeTimerNever, 0, nullptr);
+        ExeTimerDestroy(timer, kExeTimerWait);
+    };
+    auto run = [&] {
+        int error;
+        ExeIoFile* file = Open(Path("a"), kExeIoWrite, error, destroyTimer);
+        ExeIoFileWait(ExeIoFileBarrier(file, kExeIoNotify, 0), kExeNoLimit);
+        std::_Exit(0);
+    };
+    EXPECT_EXIT(run(), testing::ExitedWithCode(1), "AssertCanWait");
 }
 
 TEST_F(ExeIoFilesDeathTest, TheEndLosesNoQueuedWrite) {
