@@ -2,7 +2,13 @@
 # test/FOLDER as its tests and bench/FOLDER as its benchmarks. The tests of a THREADED module also run
 # under the thread sanitizer.
 #
-# program(NAME MODULE) builds the program NAME from src/MODULE's main file, Main.cpp.
+# program(NAME MODULE) builds the program NAME from the main file of MODULE, Main.cpp.
+#
+# What is no part of the game lies beside src: module(sample/pack) builds sample/pack.
+#
+# A file test/FOLDER/NAMEFuzz.cpp, with a function LLVMFuzzerTestOneInput, looks for input that breaks the module.
+# "cmake -B build/fuzz -DFUZZ=ON" builds the program NAMEFuzz from it, and nothing else. As a test it makes the same
+# short run each time; for a longer one run it by hand: build/fuzz/NAMEFuzz -max_total_time=60
 
 set(CMAKE_CXX_STANDARD 20)
 set(CMAKE_CXX_STANDARD_REQUIRED ON)
@@ -13,6 +19,11 @@ endif()
 
 set(SANITIZE "" CACHE STRING "Sanitizers to build with, as for -fsanitize=")
 option(WARNINGS_ARE_ERRORS "Stop at the first warning" OFF)
+
+option(FUZZ "Build the fuzzers instead of the tests" OFF)
+if(FUZZ)
+    set(SANITIZE address,undefined,fuzzer-no-link)
+endif()
 
 find_program(CCACHE ccache)
 if(CCACHE)
@@ -38,13 +49,22 @@ find_package(Threads REQUIRED)
 include(GoogleTest)
 add_custom_target(threaded-tests)
 
+function(find_sources PATH FOLDER)
+    set(FOUND ${CMAKE_SOURCE_DIR}/src/${FOLDER})
+    if(NOT EXISTS ${FOUND})
+        set(FOUND ${CMAKE_SOURCE_DIR}/${FOLDER})
+    endif()
+    set(${PATH} ${FOUND} PARENT_SCOPE)
+endfunction()
+
 function(module FOLDER)
     cmake_parse_arguments(PARSE_ARGV 1 ARG "THREADED" "" "")
     string(REPLACE "/" "-" NAME ${FOLDER})
     string(REPLACE "/" "-" BELOW "${ARG_UNPARSED_ARGUMENTS}")
 
-    file(GLOB SOURCES CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/src/${FOLDER}/*.cpp)
-    list(REMOVE_ITEM SOURCES ${CMAKE_SOURCE_DIR}/src/${FOLDER}/Main.cpp)
+    find_sources(PATH ${FOLDER})
+    file(GLOB SOURCES CONFIGURE_DEPENDS ${PATH}/*.cpp)
+    list(REMOVE_ITEM SOURCES ${PATH}/Main.cpp)
     if(SOURCES)
         add_library(${NAME} STATIC ${SOURCES})
         set(SCOPE PUBLIC)
@@ -52,13 +72,22 @@ function(module FOLDER)
         add_library(${NAME} INTERFACE)
         set(SCOPE INTERFACE)
     endif()
-    target_include_directories(${NAME} ${SCOPE} ${CMAKE_SOURCE_DIR}/src)
+    target_include_directories(${NAME} ${SCOPE} ${CMAKE_SOURCE_DIR}/src ${CMAKE_SOURCE_DIR})
     target_link_libraries(${NAME} ${SCOPE} ${BELOW} Threads::Threads)
 
+    file(GLOB FUZZERS CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/test/${FOLDER}/*Fuzz.cpp)
+    if(FUZZ)
+        set_target_properties(${NAME} PROPERTIES EXCLUDE_FROM_ALL ON)
+        fuzzers(${NAME} ${FUZZERS})
+        return()
+    endif()
+
     file(GLOB TESTS CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/test/${FOLDER}/*.cpp)
+    if(FUZZERS)
+        list(REMOVE_ITEM TESTS ${FUZZERS})
+    endif()
     if(TESTS)
         add_executable(test-${NAME} ${TESTS})
-        target_include_directories(test-${NAME} PRIVATE ${CMAKE_SOURCE_DIR})
         target_link_libraries(test-${NAME} ${NAME} GTest::gtest_main)
         set(LABEL ${NAME})
         if(ARG_THREADED)
@@ -77,7 +106,20 @@ function(module FOLDER)
 endfunction()
 
 function(program NAME MODULE)
+    if(FUZZ)
+        return()
+    endif()
     string(REPLACE "/" "-" LIBRARY ${MODULE})
-    add_executable(${NAME} ${CMAKE_SOURCE_DIR}/src/${MODULE}/Main.cpp)
+    find_sources(PATH ${MODULE})
+    add_executable(${NAME} ${PATH}/Main.cpp)
     target_link_libraries(${NAME} ${LIBRARY})
+endfunction()
+
+function(fuzzers LIBRARY)
+    foreach(SOURCE ${ARGN})
+        get_filename_component(NAME ${SOURCE} NAME_WE)
+        add_executable(${NAME} ${SOURCE} ${CMAKE_SOURCE_DIR}/cmake/Fuzzer.cpp)
+        target_link_libraries(${NAME} ${LIBRARY} Base-rtl -fsanitize=fuzzer)
+        add_test(NAME ${NAME} COMMAND ${NAME} -seed=1 -runs=5000)
+    endforeach()
 endfunction()

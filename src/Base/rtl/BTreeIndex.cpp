@@ -128,7 +128,7 @@ void FreeNodes(BTreeNode* node) {
 }
 
 const void* DescendLast(BTreeIndex::Iter& iter, BTreeNode* node) {
-    for (; node; node = node->children[node->count]) iter.path.Add(node, node->count);
+    for (; node; node = node->children[node->count]) iter.path.Add(BTreeIndex::Iter::Place{node, node->count});
     return iter.path.Last().node->LastItem();
 }
 

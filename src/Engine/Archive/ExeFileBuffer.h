@@ -34,8 +34,6 @@ private:
     T* m_object = nullptr;
 };
 
-struct ExeIoFile;
-
 struct alignas(std::max_align_t) ExeFileBuffer {
     static ExeFileRef<ExeFileBuffer> Create(uint32_t length, uint32_t tailLength = 0) {
         return new (length) ExeFileBuffer(length, tailLength);
@@ -54,15 +52,21 @@ struct alignas(std::max_align_t) ExeFileBuffer {
 
     uint8_t* Data() { return reinterpret_cast<uint8_t*>(this + 1); }  // followed by two zero bytes: the end of a text
 
+    // The bytes are not what was once stored.
+    void Fail() {
+        hasFailed = true;
+        length = tailLength = 0;
+        MemZero(Data(), sizeof(char16_t));
+    }
+
     static void operator delete(void* block) { MemFree(block); }
 
     std::atomic<uint32_t> references = 0;
     uint32_t length;
-    uint32_t tailLength;            // how many of the bytes are tail records of an archive's stream
-    bool hasFailed = false;         // the bytes were not what was once stored; the length is 0 then
-    ExeIoFile* readFrom = nullptr;  // while the contents are on their way:
-    uint32_t readKey = 0;           // the request that brings them,
-    uint32_t expectedCheck = 0;     // and their CRC-32, when known
+    uint32_t tailLength;  // how many of the bytes are tail records of an archive's stream
+    bool hasFailed = false;
+    uint32_t readKey = 0;        // the request that is bringing the contents
+    uint32_t expectedCheck = 0;  // their CRC-32; 0: not known
 
 private:
     static constexpr uint32_t kMark = 0x46427546;

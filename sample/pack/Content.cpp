@@ -1,0 +1,85 @@
+#include "sample/pack/Content.h"
+
+#include <algorithm>
+#include <charconv>
+#include <fstream>
+#include <sstream>
+#include <stdexcept>
+
+namespace {
+
+namespace fs = std::filesystem;
+
+[[noreturn]] void Refuse(const fs::path& path, const std::string& reason) {
+    throw std::runtime_error(path.string() + ": " + reason);
+}
+
+constexpr std::string_view kStream = "-stream";
+
+uint32_t ParseNumber(const fs::path& path, const std::string& digits, uint32_t highest) {
+    uint32_t number = 0;
+    auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), number);
+    if (digits.empty() || error != std::errc() || number > highest) Refuse(path, "no such number: " + digits);
+    return number;
+}
+
+// Bytes as hexadecimal digits, with comments from '#' to the end of a line.
+std::string CompileHex(const fs::path& path, const std::string& source) {
+    std::string digits;
+    std::istringstream lines(source);
+    for (std::string line; std::getline(lines, line);) {
+        line.erase(std::min(line.find('#'), line.size()));
+        std::ranges::copy_if(line, std::back_inserter(digits), [](uint8_t c) { return !std::isspace(c); });
+    }
+    if (digits.size() % 2 || !std::ranges::all_of(digits, [](uint8_t c) { return std::isxdigit(c); }))
+        Refuse(path, "these are not pairs of hexadecimal digits");
+    std::string bytes;
+    for (size_t at = 0; at < digits.size(); at += 2) bytes += char(std::stoi(digits.substr(at, 2), nullptr, 16));
+    return bytes;
+}
+
+// Sources that the game doesn't read as they are, by the extensions of their names.
+struct Compiler {
+    const char* extension;
+    std::string (*compile)(const fs::path& path, const std::string& source);
+};
+constexpr Compiler kCompilers[] = {
+    {".hex", CompileHex},
+};
+
+}  // namespace
+
+std::optional<ContentFile> ContentParseName(const fs::path& path) {
+    std::string name = path.stem().string();
+    size_t digits = name.find_first_not_of("0123456789");
+    if (digits == 0 || (digits != name.npos && name[digits] != '-')) return {};
+    size_t streamAt = name.rfind(kStream);
+    std::string stream = streamAt == name.npos ? "0" : name.substr(streamAt + kStream.size());
+    if (stream.find_first_not_of("0123456789") != stream.npos) stream = "0";  // a word of the title
+
+    ContentFile file = {ParseNumber(path, name.substr(0, digits), 0x7FFFFFFF), 0, path};
+    if (file.id == 0) Refuse(path, "the numbers begin with 1");
+    file.stream = uint8_t(ParseNumber(path, stream, 255));
+    return file;
+}
+
+std::vector<ContentFile> ContentFind(const fs::path& folder) {
+    std::vector<ContentFile> files;
+    for (const fs::directory_entry& entry : fs::recursive_directory_iterator(folder))
+        if (entry.is_regular_file())
+            if (std::optional<ContentFile> file = ContentParseName(entry.path())) files.push_back(*file);
+    auto number = [](const ContentFile& file) { return std::pair(file.id, file.stream); };
+    std::ranges::sort(files, {}, number);
+    auto twice = std::ranges::adjacent_find(files, {}, number);
+    if (twice != files.end()) Refuse(twice->path, "has the same number as " + twice[1].path.string());
+    return files;
+}
+
+std::string ContentCompile(const fs::path& path) {
+    std::ifstream file(path, std::ios::binary);
+    if (!file) Refuse(path, "can't be read");
+    std::string source(std::istreambuf_iterator<char>(file), {});
+    for (const Compiler& compiler : kCompilers)
+        if (path.extension() == compiler.extension) return compiler.compile(path, source);
+    return source;
+}

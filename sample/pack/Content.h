@@ -1,0 +1,31 @@
+// A content folder: the files that go into the data archive, as people write them. A name begins with the number under
+// which the game opens the file; a title may follow, and the stream when it isn't 0. Folders are for people too.
+//
+//     3.ini
+//     interface/96337-layouts.ini
+//     models/13290-harbour.mdl
+//     models/13290-harbour-stream2.mdl
+//
+// Other names, like README.md, stay out of the archive.
+#pragma once
+
+#include <cstdint>
+#include <filesystem>
+#include <optional>
+#include <string>
+#include <vector>
+
+struct ContentFile {
+    uint32_t id;
+    uint8_t stream;
+    std::filesystem::path path;
+};
+
+// Nothing: the name is none of content. One that can't be meant, like stream 300, throws.
+std::optional<ContentFile> ContentParseName(const std::filesystem::path& path);
+
+// In the order of their numbers. Throws when two files have the same one.
+std::vector<ContentFile> ContentFind(const std::filesystem::path& folder);
+
+// The bytes that the game reads: those of the file, or what its compiler makes of them.
+std::string ContentCompile(const std::filesystem::path& path);

@@ -1,0 +1,182 @@
+#include "Engine/Archive/ExeFileArchive.h"
+
+#include "Base/rtl/Log.h"
+#include "Engine/Archive/ArchiveStream.h"
+
+namespace {
+
+ExeArchive& Changing(ExeFileArchive& archive) {
+    EdCheck(archive.canWrite);
+    archive.hasChanged = true;
+    return *archive.tables;
+}
+
+// Their indexes may soon belong to other streams.
+void ForgetRemovedStreams(ExeFileArchive& archive) {
+    const Array<MftEntry>& entries = archive.tables->table.entries;
+    for (ExeFileContents* stream : archive.streams)
+        if (stream->index >= entries.Count() || !(entries[stream->index].flags & kMftUsed))
+            archive.streams.Remove(stream);
+}
+
+ExeFileRef<ExeFileContents> Share(ExeFileArchive& archive, uint32_t index, ExeFileRef<ExeFileBuffer> buffer) {
+    ExeFileRef<ExeFileContents> contents = new ExeFileContents{.index = index, .buffer = std::move(buffer)};
+    archive.streams.Insert(contents.Get());
+    return contents;
+}
+
+}  // namespace
+
+ExeFileArchive::~ExeFileArchive() {
+    EdCheck(streams.IsEmpty());
+    if (hasChanged && !tables->hasFailed) truncateTo = tables->table.space.end;
+}
+
+bool ExeFileArchive::ReadNow(void* to, uint64_t offset, uint32_t size) {
+    return ExeIoFileReadNow(file, to, offset, size);
+}
+
+void ExeFileArchive::Write(ExeFileRef<ExeFileBuffer> data, uint64_t offset) {
+    uint32_t size = data->length;
+    QueueWrite(std::move(data), offset, 0, size);
+}
+
+void ExeFileArchive::OnFlushed(uint32_t key, int error) {
+    ExeArchiveOnFlushed(*tables, key, error == kExeIoNone);
+    if (tables->hasFailed) ExeIoStopForDisk("The game's data could not be written to the disk.");
+}
+
+ExeFileRef<ExeFileContents> ExeFileReadStream(ExeFileArchive& archive, uint32_t id, uint8_t stream) {
+    uint32_t index = ExeArchiveFindStream(*archive.tables, id, stream);
+    if (!index) return {};
+    if (ExeFileContents* open = archive.streams.Find(index)) return open;
+    const MftEntry& entry = archive.tables->table.entries[index];
+    ExeFileRef<ExeFileBuffer> buffer = ExeFileBuffer::Create(entry.size, entry.tailLength);
+    buffer->expectedCheck = entry.check;
+    if (entry.size) archive.QueueRead(buffer, entry.offset);
+    return Share(archive, index, buffer);
+}
+
+ExeFileArchive* ExeFileArchiveOpen(const char16_t* path, uint32_t flags, int& error, FileArchiveProgress progress) {
+    OsLockGuard hold(g_exeFileLock);
+    ExeFileRef<ExeFileArchive> archive = ExeFileFindOrOpen<ExeFileArchive>(path, flags, error);
+    if (!archive) return nullptr;
+    archive->canWrite |= (flags & kFileWrite) != 0;
+    if (!archive->tables) archive->tables = ExeArchiveOpen(*archive, archive->canWrite, archive->openSize, progress);
+    if (!archive->tables) {
+        error = kExeFileNoArchive;
+        return nullptr;
+    }
+    ++archive->references;
+    return archive.Get();
+}
+
+void ExeFileRelease(ExeFileArchive* archive) {
+    OsLockGuard hold(g_exeFileLock);
+    if (--archive->references == 0) delete archive;
+}
+
+bool ExeFileArchiveHasStream(ExeFileArchive* archive, uint32_t id, uint8_t stream) {
+    OsLockGuard hold(g_exeFileLock);
+    return ExeArchiveFindStream(*archive->tables, id, stream) != 0;
+}
+
+bool ExeFileArchiveGetIdRange(ExeFileArchive* archive, uint32_t id, uint32_t& lowest, uint32_t& highest) {
+    OsLockGuard hold(g_exeFileLock);
+    ArchiveIdRange range = ExeArchiveGetIdRange(*archive->tables, id);
+    lowest = range.lowest;
+    highest = range.highest;
+    return lowest != 0;
+}
+
+bool ExeFileArchiveRemove(ExeFileArchive* archive, uint32_t id) {
+    OsLockGuard hold(g_exeFileLock);
+    bool isFound = ExeArchiveRemove(Changing(*archive), id);
+    ForgetRemovedStreams(*archive);
+    return isFound;
+}
+
+bool ExeFileArchiveAlias(ExeFileArchive* archive, uint32_t id, uint32_t targetId) {
+    OsLockGuard hold(g_exeFileLock);
+    bool isFound = ExeArchiveAlias(Changing(*archive), id, targetId);
+    ForgetRemovedStreams(*archive);
+    return isFound;
+}
+
+void ExeFileArchiveSetAutoCommit(ExeFileArchive* archive, bool on) {
+    OsLockGuard hold(g_exeFileLock);
+    ExeArchiveSetAutoCommit(*archive->tables, on);
+}
+
+void ExeFileArchiveFlush(ExeFileArchive* archive) {
+    OsLockGuard hold(g_exeFileLock);
+    ExeArchive& tables = *archive->tables;
+    while (tables.isDirty || tables.commit != ArchiveCommit::kIdle) {
+        ExeArchiveSetAutoCommit(tables, tables.autoCommit);
+        uint32_t key = tables.flushKey;
+        hold.Leave();
+        ExeIoFileWait(key, kExeNoLimit);
+        hold.Enter();
+    }
+}
+
+void ExeFileArchiveList(ExeFileArchive* archive, Array<ArchiveListRecord>& streams) {
+    OsLockGuard hold(g_exeFileLock);
+    ExeArchiveList(*archive->tables, streams);
+}
+
+ExeFileStream* ExeFileArchiveOpenFile(ExeFileArchive* archive, uint32_t id, uint8_t stream, uint32_t flags) {
+    OsLockGuard hold(g_exeFileLock);
+    ExeFileRef<ExeFileContents> contents;
+    if (flags & kFileRead) {
+        ExeFileWaitForLimit(hold);
+        contents = ExeFileReadStream(*archive, id, stream);
+    }
+    if (!contents && !(flags & kFileWrite)) return nullptr;
+    return new ExeFileStream{archive, id, stream, contents};
+}
+
+void ExeFileArchiveCloseFile(ExeFileStream* file) {
+    OsLockGuard hold(g_exeFileLock);
+    delete file;
+}
+
+bool ExeFileArchiveIsReady(ExeFileStream* file) {
+    OsLockGuard hold(g_exeFileLock);
+    return !file->contents || !file->contents->buffer->readKey;
+}
+
+const void* ExeFileArchiveGetData(ExeFileStream* file, uint32_t& size) {
+    OsLockGuard hold(g_exeFileLock);
+    while (file->contents) {
+        ExeFileRef<ExeFileBuffer> buffer = file->contents->buffer;
+        ExeFileWaitForContents(hold, *buffer);
+        if (buffer->tailLength) {  // unpacking takes its time: others may store something new meanwhile
+            hold.Leave();
+            ExeFileRef<ExeFileBuffer> unpacked = ArchiveUnpackStream(*buffer);
+            hold.Enter();
+            if (file->contents->buffer.Get() == buffer.Get()) file->contents->buffer = unpacked;
+        }
+        if (file->contents->buffer.Get() != buffer.Get()) continue;
+        if (buffer->hasFailed) {
+            LogPrintf(2, "File 0x%x stream 0x%x is corrupt", file->id, file->stream);
+            if (file->archive->canWrite) ExeArchiveRequestRepair(*file->archive->tables);
+        }
+        return ExeFileHandData(buffer, size);
+    }
+    return ExeFileHandData(ExeFileBuffer::Create(0), size);
+}
+
+void ExeFileArchiveSetData(ExeFileStream* file, const void* data, uint32_t size, uint32_t flags) {
+    ExeFileRef<ExeFileBuffer> stored =
+        flags & kExeFileUnpacked ? ExeFileBuffer::CreateCopy(data, size) : ArchivePackStream(data, size);
+    OsLockGuard hold(g_exeFileLock);
+    ExeFileWaitForLimit(hold);
+    ExeFileArchive& archive = *file->archive;
+    uint32_t index = ExeArchiveWrite(Changing(archive), file->id, file->stream, stored);
+    file->contents = archive.streams.Find(index);
+    if (file->contents)
+        file->contents->buffer = stored;
+    else
+        file->contents = Share(archive, index, stored);
+}

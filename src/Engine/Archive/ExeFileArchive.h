@@ -1,0 +1,39 @@
+// An open archive of the file layer, with the streams that are in use.
+#pragma once
+
+#include "Engine/Archive/ExeArchive.h"
+#include "Engine/Archive/ExeFile.h"
+#include "Engine/Archive/ExeFileEntry.h"
+
+// A stored stream that someone has open. One that is removed stays with those who have it, but nobody finds it.
+struct ExeFileContents {
+    uint32_t references = 0;
+    uint32_t index = 0;  // of the stream's entry in the archive's table
+    HashNode<ExeFileContents> node;
+    ExeFileRef<ExeFileBuffer> buffer;  // as stored, until someone asks for the contents
+};
+
+struct ExeFileStream {
+    const ExeFileRef<ExeFileArchive> archive;
+    const uint32_t id;
+    const uint8_t stream;
+    ExeFileRef<ExeFileContents> contents;  // none as long as it is only opened to be written
+};
+
+struct ExeFileArchive final : ExeFileEntry, ArchiveIo {
+    using ExeFileEntry::ExeFileEntry;
+    ~ExeFileArchive() override;
+
+    bool ReadNow(void* to, uint64_t offset, uint32_t size) override;
+    void Write(ExeFileRef<ExeFileBuffer> data, uint64_t offset) override;
+    uint32_t Flush() override { return QueueFlush(); }
+    void OnFlushed(uint32_t key, int error) override;
+
+    std::unique_ptr<ExeArchive> tables;
+    Hash<ExeFileContents, &ExeFileContents::node, &ExeFileContents::index> streams;
+    bool canWrite = false;
+    bool hasChanged = false;
+};
+
+// Null: the archive has no such stream. Its contents may still be on their way.
+ExeFileRef<ExeFileContents> ExeFileReadStream(ExeFileArchive& archive, uint32_t id, uint8_t stream);

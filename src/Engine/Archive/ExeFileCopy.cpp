@@ -1,0 +1,90 @@
+#include <algorithm>
+#include <span>
+#include <vector>
+
+#include "Engine/Archive/ExeFileArchive.h"
+
+namespace {
+
+constexpr uint32_t kIoLimit = 64 << 20;
+constexpr uint32_t kTemporary = 0x80000000;  // marks the id under which a file arrives
+
+using File = std::span<const ArchiveListRecord>;  // its streams
+
+bool IsNewTo(ExeFileArchive* to, File file) {
+    if (file[0].highestId & kTemporary) return false;  // an old version, or the rest of a copy that never ended
+    uint32_t lowest, highest;
+    ExeFileArchiveGetIdRange(to, file[0].lowestId, lowest, highest);
+    if (highest > file[0].highestId) return false;
+    return std::any_of(file.begin(), file.end(), [to](const ArchiveListRecord& stream) {
+        return stream.size && !ExeFileArchiveHasStream(to, stream.lowestId, stream.stream);
+    });
+}
+
+// The stored bytes go over as they are.
+bool CopyStream(ExeFileArchive* from, ExeFileArchive* to, const ArchiveListRecord& stream) {
+    OsLockGuard hold(g_exeFileLock);
+    ExeFileWaitForLimit(hold);
+    ExeFileRef<ExeFileContents> contents = ExeFileReadStream(*from, stream.lowestId, stream.stream);
+    if (!contents) return false;
+    ExeFileRef<ExeFileBuffer> buffer = contents->buffer;
+    ExeFileWaitForContents(hold, *buffer);
+    if (buffer->hasFailed) return false;
+    to->hasChanged = true;
+    ExeArchiveWrite(*to->tables, stream.highestId | kTemporary, stream.stream, buffer);
+    return true;
+}
+
+// Gives a file that has arrived its names, and takes them from whatever had them.
+void TakeOver(ExeFileArchive* to, uint32_t lowestId, uint32_t highestId) {
+    uint32_t temporary = highestId | kTemporary;
+    for (uint32_t lowest, highest; ExeFileArchiveGetIdRange(to, lowestId, lowest, highest);) {
+        ExeFileArchiveRemove(to, highest);
+        if ((highest | kTemporary) != temporary) ExeFileArchiveRemove(to, highest | kTemporary);
+    }
+    ExeFileArchiveAlias(to, highestId, temporary);
+    ExeFileArchiveAlias(to, lowestId, temporary);
+    ExeFileArchiveRemove(to, temporary);
+}
+
+}  // namespace
+
+bool ExeFileArchiveCopy(ExeFileArchive* from, ExeFileArchive* to, ExeFileCopyProgress progress, void* user) {
+    Array<ArchiveListRecord> streams;
+    ExeFileArchiveList(from, streams);
+    std::vector<File> files;
+    uint64_t total = 0;
+    for (auto first = streams.begin(), last = first; first != streams.end(); first = last) {
+        last = std::find_if(first, streams.end(),
+                            [first](const auto& next) { return next.highestId != first->highestId; });
+        if (!IsNewTo(to, {first, last})) continue;
+        files.emplace_back(first, last);
+        for (const ArchiveListRecord& stream : files.back()) total += stream.size;
+    }
+    // A disc is read from its start to its end.
+    std::sort(files.begin(), files.end(), [](File a, File b) { return a[0].offset < b[0].offset; });
+
+    ExeFileArchiveSetAutoCommit(to, false);
+    ExeFileSetIoLimit(kIoLimit);
+    bool goesOn = true;
+    uint64_t done = 0;
+    for (File file : files) {
+        uint32_t temporary = file[0].highestId | kTemporary;
+        ExeFileArchiveRemove(to, temporary);
+        bool isWhole = true;
+        for (const ArchiveListRecord& stream : file) {
+            if (!goesOn) break;
+            isWhole &= stream.size == 0 || CopyStream(from, to, stream);
+            done += stream.size;
+            goesOn = progress(user, done, total);
+        }
+        if (isWhole && goesOn)
+            TakeOver(to, file[0].lowestId, file[0].highestId);
+        else
+            ExeFileArchiveRemove(to, temporary);
+        if (!goesOn) break;
+    }
+    ExeFileSetIoLimit(0);
+    ExeFileArchiveSetAutoCommit(to, true);
+    return goesOn;
+}

@@ -1,0 +1,55 @@
+// What the open files of the file layer have in common. All of it happens under the layer's one lock.
+#pragma once
+
+#include "Base/rtl/Hash.h"
+#include "Base/rtl/Lock.h"
+#include "Engine/Archive/ExeFileBuffer.h"
+#include "Engine/Archive/File.h"
+#include "Platform/ExeIo.h"
+
+extern OsCriticalSection g_exeFileLock;
+
+class ExeFileEntry {
+public:
+    ExeFileEntry(const char16_t* path, ExeIoFile* file, uint64_t size, int openError);
+    virtual ~ExeFileEntry();
+
+    // These keep what they work on, and the file itself, until they are done.
+    void QueueRead(ExeFileRef<ExeFileBuffer> buffer, uint64_t offset);
+    void QueueWrite(ExeFileRef<ExeFileBuffer> buffer, uint64_t offset, uint32_t first, uint32_t count);
+    uint32_t QueueFlush(uint64_t truncateTo = kExeIoKeepSize);
+    virtual void OnFlushed(uint32_t /*key*/, int /*error*/) {}
+
+    uint32_t references = 0;
+    const char16_t* const path;
+    HashNode<ExeFileEntry> node;
+    ExeIoFile* const file;
+    const uint64_t openSize;
+    const int openError;                   // why it can only be read
+    uint64_t truncateTo = kExeIoKeepSize;  // when it closes
+};
+
+ExeFileEntry* ExeFileFind(const char16_t* path);
+ExeIoFile* ExeFileOpenOnDisk(const char16_t* path, uint32_t flags, uint64_t& size, int& error);
+
+// The open file of this path, which all who open it share. Null, with an error: it can't be had, or not in this way.
+template <class T>
+ExeFileRef<T> ExeFileFindOrOpen(const char16_t* path, uint32_t flags, int& error) {
+    if (ExeFileEntry* found = ExeFileFind(path)) {
+        auto* entry = dynamic_cast<T*>(found);
+        error = !entry ? kExeIoShared : flags & kFileWrite ? found->openError : kExeIoNone;
+        return error ? nullptr : entry;
+    }
+    uint64_t size;
+    int openError;
+    ExeIoFile* file = ExeFileOpenOnDisk(path, flags, size, openError);
+    error = file ? kExeIoNone : openError;
+    return file ? new T(path, file, size, openError) : nullptr;
+}
+
+// For a caller outside the layer, who gives them back with ExeFileReleaseData.
+const void* ExeFileHandData(const ExeFileRef<ExeFileBuffer>& buffer, uint32_t& size);
+
+// Both leave the lock while they wait.
+void ExeFileWaitForLimit(OsLockGuard& hold);
+void ExeFileWaitForContents(OsLockGuard& hold, const ExeFileBuffer& buffer);

@@ -1,0 +1,109 @@
+#include "Base/rtl/Str.h"
+#include "Engine/Archive/ExeFile.h"
+#include "Engine/Archive/ExeFileEntry.h"
+#include "Platform/Path.h"
+
+namespace {
+
+constexpr char16_t kMark = 0xFEFF;  // stands before UTF-16 text, in the byte order of the text
+constexpr char16_t kSwappedMark = 0xFFFE;
+constexpr uint64_t kMaxSize = 0x7FFF0000;  // more than the heap gives out in one block
+
+}  // namespace
+
+struct ExeFileOs final : ExeFileEntry {
+    using ExeFileEntry::ExeFileEntry;
+    ~ExeFileOs() override {
+        if (size < writtenEnd) truncateTo = size;
+    }
+
+    ExeFileRef<ExeFileBuffer> contents;  // none until someone reads or writes them
+    uint64_t size = openSize;            // that the file is to have
+    uint64_t writtenEnd = openSize;      // that it has on the disk, once all is written
+};
+
+ExeFileOs* ExeFileOpen(const char16_t* path, uint32_t flags, int& error) {
+    OsLockGuard hold(g_exeFileLock);
+    ExeFileWaitForLimit(hold);
+    ExeFileRef<ExeFileOs> file = ExeFileFindOrOpen<ExeFileOs>(path, flags, error);
+    if (!file) return nullptr;
+    if ((flags & kFileRead) && !file->contents) {
+        if (file->size > kMaxSize) {
+            error = kExeIoBadPath;
+            return nullptr;
+        }
+        file->contents = ExeFileBuffer::Create(uint32_t(file->size));
+        if (file->size) file->QueueRead(file->contents, 0);
+    }
+    ++file->references;
+    return file.Get();
+}
+
+void ExeFileRelease(ExeFileOs* file) {
+    OsLockGuard hold(g_exeFileLock);
+    if (--file->references == 0) delete file;
+}
+
+bool ExeFileIsReady(ExeFileOs* file) {
+    OsLockGuard hold(g_exeFileLock);
+    EdCheck(bool(file->contents));
+    return !file->contents->readKey;
+}
+
+const void* ExeFileGetData(ExeFileOs* file, uint32_t& size) {
+    OsLockGuard hold(g_exeFileLock);
+    EdCheck(bool(file->contents));
+    ExeFileRef<ExeFileBuffer> contents = file->contents;
+    ExeFileWaitForContents(hold, *contents);
+    return ExeFileHandData(contents, size);
+}
+
+void ExeFileSetData(ExeFileOs* file, const void* data, uint32_t size, bool isSafe) {
+    ExeFileRef<ExeFileBuffer> contents = ExeFileBuffer::CreateCopy(data, size);
+    OsLockGuard hold(g_exeFileLock);
+    ExeFileWaitForLimit(hold);
+    uint64_t oldSize = std::exchange(file->size, size);
+    file->contents = contents;
+    file->writtenEnd = std::max<uint64_t>(file->writtenEnd, size);
+
+    // What a full disk would refuse is written first: the old contents are still whole when the program stops for it.
+    uint32_t first = isSafe && oldSize < size ? uint32_t(oldSize) : 0;
+    if (first) {
+        file->QueueWrite(contents, first, first, size - first);
+        file->QueueFlush();
+        file->QueueWrite(contents, 0, 0, first);
+    } else if (size) {
+        file->QueueWrite(contents, 0, 0, size);
+    }
+    if (isSafe && size < oldSize) {
+        file->QueueFlush(size);
+        file->writtenEnd = size;
+    }
+}
+
+bool ExeFileDelete(const char16_t* path, int& error) {
+    OsLockGuard hold(g_exeFileLock);
+    error = ExeFileFind(path) ? kExeIoShared : OsPathDeleteFile(path) ? kExeIoNone : kExeIoDenied;
+    return error == kExeIoNone;
+}
+
+const void* ExeFileDataToText(const void* data, uint32_t& size) {
+    auto* text = static_cast<const char16_t*>(data);
+    uint32_t length = size / sizeof(char16_t);
+    if (length && text[0] == kMark) return data;
+
+    ExeFileRef<ExeFileBuffer> wide;
+    if (length && text[0] == kSwappedMark) {
+        wide = ExeFileBuffer::CreateCopy(data, size);
+        auto* out = reinterpret_cast<char16_t*>(wide->Data());
+        for (uint32_t i = 0; i < length; ++i) out[i] = char16_t(out[i] << 8 | out[i] >> 8);
+    } else {
+        wide = ExeFileBuffer::Create(sizeof kMark + size * sizeof(char16_t));
+        auto* out = reinterpret_cast<char16_t*>(wide->Data());
+        out[0] = kMark;
+        size_t count = OsStrAnsiToWide(out + 1, static_cast<const char*>(data), size + 1);
+        wide->length = uint32_t((1 + count) * sizeof(char16_t));
+    }
+    ExeFileReleaseData(data);
+    return ExeFileHandData(wide, size);
+}

@@ -1,0 +1,205 @@
+#include "Engine/Archive/File.h"
+
+#include "Base/rtl/Prop.h"
+#include "Engine/Archive/ExeFile.h"
+#include "Platform/Path.h"
+
+namespace {
+
+// A number is written in two digits, a stream in one more. All of them lie above the characters of narrow text, and no
+// path begins with two such characters and ends there.
+constexpr uint32_t kFirstDigit = 256;
+constexpr uint32_t kDigits = 65536 - kFirstDigit;
+
+enum FileError : int { kFileNoName = 1, kFileNotInArchive = 2, kFileBadPath = 3 };
+
+constexpr uint32_t kFileKey = HandleKey("file");
+constexpr uint32_t kArchiveKey = HandleKey("arch");
+
+struct FileObject final : HandleObject {
+    ~FileObject() override {
+        EdCheck(reads == 0);
+        if (file) ExeFileRelease(file);
+        if (stream) ExeFileArchiveCloseFile(stream);
+    }
+
+    ExeFileOs* file = nullptr;  // one of these two
+    ExeFileStream* stream = nullptr;
+    uint32_t flags = 0;
+    uint32_t reads = 0;  // whose data wasn't given back yet
+};
+
+struct ArchiveObject final : HandleObject {
+    ~ArchiveObject() override;
+
+    ExeFileArchive* archive = nullptr;
+    uint32_t flags = 0;
+};
+ArchiveObject* s_defaultArchive = nullptr;
+
+// The first thread sets it up before the others run, and takes it away after them.
+void SetDefault(ArchiveObject* archive) {
+    EdCheck(!PropContextCurrent());
+    s_defaultArchive = archive;
+}
+
+ArchiveObject::~ArchiveObject() {
+    if (s_defaultArchive == this) SetDefault(nullptr);
+    ExeFileRelease(archive);
+}
+
+ArchiveObject* FindArchive(HArchive archive) {
+    return archive ? HandleGet<ArchiveObject>(archive, kArchiveKey) : s_defaultArchive;
+}
+ExeFileArchive* GetArchive(HArchive archive) {
+    ArchiveObject* object = FindArchive(archive);
+    EdCheck(object);
+    return object->archive;
+}
+
+FileObject& GetFile(HFile file, uint32_t neededFlag) {
+    auto* object = HandleGet<FileObject>(file, kFileKey);
+    EdCheck(object && (object->flags & neededFlag));
+    return *object;
+}
+
+// The result of an attempt to open something, for the caller who wants to know why it failed.
+template <class T>
+T* Report(T* result, int code, int* error) {
+    if (error) *error = result ? 0 : code;
+    return result;
+}
+
+}  // namespace
+
+FileName FileIdToName(uint32_t id) { return FileIdStreamToName(id, 0); }
+
+FileName FileIdStreamToName(uint32_t id, uint8_t stream) {
+    EdCheck(id != 0);
+    FileName name = {};
+    name.text[0] = char16_t((id - 1) % kDigits + kFirstDigit);
+    name.text[1] = char16_t((id - 1) / kDigits + kFirstDigit);
+    if (stream) name.text[2] = char16_t(stream + kFirstDigit);
+    return name;
+}
+
+uint32_t FileNameGetId(const char16_t* name) {
+    uint8_t stream;
+    return FileNameParseId(name, stream);
+}
+
+uint32_t FileNameParseId(const char16_t* name, uint8_t& stream) {
+    EdCheck(name);
+    stream = 0;
+    if (name[0] < kFirstDigit || name[1] < kFirstDigit) return 0;
+    if (name[2] && (name[2] < kFirstDigit || name[3])) return 0;
+    stream = uint8_t(name[2]);
+    return (name[1] - kFirstDigit) * kDigits + (name[0] - kFirstDigit) + 1;
+}
+
+HFile FileOpen(const char16_t* name, uint32_t flags, int* error) {
+    if (!name) return Report<HFileRec>(nullptr, kFileNoName, error);
+    uint8_t stream;
+    if (uint32_t id = FileNameParseId(name, stream)) return FileArchiveOpenFile(nullptr, id, stream, flags, error);
+    char16_t path[kPathSize];
+    if (!OsPathFull(path, name, kPathSize)) return Report<HFileRec>(nullptr, kFileBadPath, error);
+    int code;
+    ExeFileOs* file = ExeFileOpen(path, flags, code);
+    if (!file) return Report<HFileRec>(nullptr, code, error);
+    auto* object = new FileObject;
+    object->file = file;
+    object->flags = flags;
+    return Report(HandleCreate<HFile>(object, "HFile", kFileKey), 0, error);
+}
+
+HFile FileOpenId(uint32_t id, uint32_t flags, int* error) { return FileArchiveOpenFile(nullptr, id, 0, flags, error); }
+
+HFile FileArchiveOpenFile(HArchive archive, uint32_t id, uint8_t stream, uint32_t flags, int* error) {
+    ArchiveObject* owner = FindArchive(archive);
+    if (!owner || !id) return Report<HFileRec>(nullptr, kFileNoName, error);
+    EdCheck((flags & ~owner->flags & (kFileRead | kFileWrite)) == 0);
+    ExeFileStream* opened = ExeFileArchiveOpenFile(owner->archive, id, stream, flags);
+    if (!opened) return Report<HFileRec>(nullptr, kFileNotInArchive, error);
+    auto* object = new FileObject;
+    object->stream = opened;
+    object->flags = flags;
+    return Report(HandleCreate<HFile>(object, "HFile", kFileKey), 0, error);
+}
+
+bool FileIsReady(HFile file) {
+    FileObject& object = GetFile(file, kFileRead);
+    return object.file ? ExeFileIsReady(object.file) : ExeFileArchiveIsReady(object.stream);
+}
+
+const void* FileGetData(HFile file, uint32_t& size) {
+    FileObject& object = GetFile(file, kFileRead);
+    ++object.reads;
+    return object.file ? ExeFileGetData(object.file, size) : ExeFileArchiveGetData(object.stream, size);
+}
+
+void FileReleaseData(HFile file, const void* data) {
+    FileObject& object = GetFile(file, kFileRead);
+    EdCheck(object.reads > 0);
+    --object.reads;
+    ExeFileReleaseData(data);
+}
+
+const char16_t* FileGetText(HFile file, uint32_t& length) {
+    uint32_t size;
+    const void* text = ExeFileDataToText(FileGetData(file, size), size);
+    length = size / sizeof(char16_t);
+    return static_cast<const char16_t*>(text);
+}
+
+void FileSetData(HFile file, const void* data, uint32_t size) {
+    FileObject& object = GetFile(file, kFileWrite);
+    if (object.file)
+        ExeFileSetData(object.file, data, size, (object.flags & kFileSafe) != 0);
+    else
+        ExeFileArchiveSetData(object.stream, data, size);
+}
+
+bool FileDelete(const char16_t* name, int* error) {
+    EdCheck(name);
+    int code = 0;
+    char16_t path[kPathSize];
+    if (uint32_t id = FileNameGetId(name))
+        code = FileArchiveRemoveId(nullptr, id) ? 0 : kFileNotInArchive;
+    else if (!OsPathFull(path, name, kPathSize))
+        code = kFileBadPath;
+    else
+        ExeFileDelete(path, code);
+    if (error) *error = code;
+    return code == 0;
+}
+
+HArchive FileArchiveOpen(const char16_t* path, uint32_t flags, int* error, FileArchiveProgress progress) {
+    EdCheck(path && !FileNameGetId(path));
+    char16_t full[kPathSize];
+    if (!OsPathFull(full, path, kPathSize)) return Report<HArchiveRec>(nullptr, kFileBadPath, error);
+    int code;
+    ExeFileArchive* archive = ExeFileArchiveOpen(full, flags, code, progress);
+    if (!archive) return Report<HArchiveRec>(nullptr, code, error);
+    auto* object = new ArchiveObject;
+    object->archive = archive;
+    object->flags = flags;
+    return Report(HandleCreate<HArchive>(object, "HArchive", kArchiveKey), 0, error);
+}
+
+void FileArchiveSetDefault(HArchive archive) { SetDefault(HandleGet<ArchiveObject>(archive, kArchiveKey)); }
+
+bool FileArchiveHasName(HArchive archive, const char16_t* name) {
+    uint8_t stream;
+    uint32_t id = FileNameParseId(name, stream);
+    return id && FileArchiveHasStream(archive, id, stream);
+}
+bool FileArchiveHasStream(HArchive archive, uint32_t id, uint8_t stream) {
+    return ExeFileArchiveHasStream(GetArchive(archive), id, stream);
+}
+bool FileArchiveRemoveId(HArchive archive, uint32_t id) { return ExeFileArchiveRemove(GetArchive(archive), id); }
+bool FileArchiveGetIdRange(HArchive archive, uint32_t id, uint32_t& lowest, uint32_t& highest) {
+    return ExeFileArchiveGetIdRange(GetArchive(archive), id, lowest, highest);
+}
+void FileArchiveSetAutoCommit(HArchive archive, bool on) { ExeFileArchiveSetAutoCommit(GetArchive(archive), on); }
+void FileArchiveFlush(HArchive archive) { ExeFileArchiveFlush(GetArchive(archive)); }
+ExeFileArchive* FileGetArchiveObject(HArchive archive) { return GetArchive(archive); }
