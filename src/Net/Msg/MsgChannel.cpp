@@ -71,7 +71,7 @@ uint32_t MsgDefUnpackedSize(MsgFieldList fields, uint32_t fieldLimit) {
 
 void MsgChannelRegister(uint32_t id, std::span<const MsgFieldList> sends, std::span<const MsgRecvDef> receives) {
     OsLockGuard hold(s_lock);
-    if (Find(id) == s_channels.end()) s_channels.push_back(std::make_shared<MsgChannel>(id));
+    if (Find(id) == s_channels.end()) s_channels.push_back(std::make_shared<MsgChannel>(MsgChannel{.id = id}));
     std::shared_ptr<MsgChannel>& channel = *Find(id);
     EdCheck(channel.use_count() == 1);  // else a connection is open on it
 

@@ -38,17 +38,23 @@ bool OnHandshake(MsgConn& conn, UserWord user) {
     return conn.callback(user, 0);
 }
 
+bool IsExpected(std::span<const uint8_t> handshake) {
+    uint8_t type = handshake[0];
+    if (handshake.size() == 1) return type == kKeyReply || type == kRefusal;
+    return type == kKeyReply ? handshake[1] == kKeyReplySize : handshake[1] >= kRefusalSize;
+}
+
 // Reads the server's answer, which may come in pieces. Leaves in `data` what follows it.
 bool ReceiveHandshake(MsgConn& conn, std::span<const uint8_t>& data, UserWord user) {
     while (!data.empty() && conn.state == MsgConn::State::kKeyExchange) {
         conn.handshake[conn.handshakeSize++] = data.front();
         data = data.subspan(1);
-        uint8_t type = conn.handshake[0];
-        if (type != kKeyReply && type != kRefusal) return false;
-        if (conn.handshakeSize < 2) continue;
-        uint8_t size = conn.handshake[1];
-        if (type == kKeyReply ? size != kKeyReplySize : size < kRefusalSize) return false;
-        if (conn.handshakeSize == size && !OnHandshake(conn, user)) return false;
+        if (!IsExpected({conn.handshake.data(), conn.handshakeSize})) {
+            LogPrintf(2, "Unexpected handshake message of type %u", conn.handshake[0]);
+            return false;
+        }
+        if (conn.handshakeSize >= 2 && conn.handshakeSize == conn.handshake[1] && !OnHandshake(conn, user))
+            return false;
     }
     return true;
 }

@@ -50,8 +50,7 @@ using U8 = Value<uint32_t, 0x104>;
 using U16 = Value<uint32_t, 0x204>;
 using U32 = Value<uint32_t, 0x404>;
 
-// A number below End. A message with a larger one is ignored: tables grow by these numbers, and the server may be
-// wrong.
+// A number below End. Tables grow by it, and the server may be wrong: a message with a larger one is ignored.
 template <uint32_t End, class Field>
 struct Below : Field {
     static constexpr uint32_t kEnd = End;
