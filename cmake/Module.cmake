@@ -1,6 +1,6 @@
-# module(FOLDER [MODULES...] [THREADED]) builds src/FOLDER as one static library on top of MODULES,
+# module(FOLDER [MODULES...] [THREADED] [SERVERS]) builds src/FOLDER as one static library on top of MODULES,
 # test/FOLDER as its tests and bench/FOLDER as its benchmarks. The tests of a THREADED module also run
-# under the thread sanitizer.
+# under the thread sanitizer. Those of a SERVERS module start the stand-in servers.
 #
 # program(NAME MODULE) builds the program NAME from the main file of MODULE, Main.cpp.
 #
@@ -58,7 +58,7 @@ function(find_sources PATH FOLDER)
 endfunction()
 
 function(module FOLDER)
-    cmake_parse_arguments(PARSE_ARGV 1 ARG "THREADED" "" "")
+    cmake_parse_arguments(PARSE_ARGV 1 ARG "THREADED;SERVERS" "" "")
     string(REPLACE "/" "-" NAME ${FOLDER})
     string(REPLACE "/" "-" BELOW "${ARG_UNPARSED_ARGUMENTS}")
 
@@ -89,6 +89,9 @@ function(module FOLDER)
     if(TESTS)
         add_executable(test-${NAME} ${TESTS})
         target_link_libraries(test-${NAME} ${NAME} GTest::gtest_main)
+        if(ARG_SERVERS)
+            add_dependencies(test-${NAME} QmServers)
+        endif()
         set(LABEL ${NAME})
         if(ARG_THREADED)
             add_dependencies(threaded-tests test-${NAME})

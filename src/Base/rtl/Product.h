@@ -3,6 +3,7 @@
 
 #include "Base/rtl/Types.h"
 
-constexpr const char16_t* GetProductName() { return u"Quellmark"; }  // in titles
-constexpr const char16_t* GetProductShortName() { return u"Qm"; }    // in file names
-constexpr uint32_t BuildNumber() { return 36692; }                   // servers and saved files know it
+constexpr const char16_t* GetProductName() { return u"Quellmark"; }       // in titles
+constexpr const char16_t* GetProductShortName() { return u"Qm"; }         // in file names
+constexpr uint32_t BuildNumber() { return 36692; }                        // servers and saved files know it
+constexpr uint32_t ProductFileId() { return 0x1000000 + BuildNumber(); }  // of this program on the file servers

@@ -1,0 +1,44 @@
+// The bytes that the stand-in servers send. Every message is put together by hand here: with the client's own tables on
+// both sides, nobody would notice a mistake in them.
+//
+//     connection.Send(Bytes().U8(sequence).U8(5).U16(20).U32(fileId));
+#pragma once
+
+#include <cstdint>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+class Bytes {
+public:
+    // Numbers go out with their lowest byte first.
+    Bytes& U8(uint32_t value) { return Number(value, 1); }
+    Bytes& U16(uint32_t value) { return Number(value, 2); }
+    Bytes& U32(uint32_t value) { return Number(value, 4); }
+    Bytes& U64(uint64_t value) { return Number(value, 8); }
+    Bytes& Zeros(size_t count) {
+        m_bytes.resize(m_bytes.size() + count);
+        return *this;
+    }
+    Bytes& Add(std::span<const uint8_t> bytes) {
+        m_bytes.insert(m_bytes.end(), bytes.begin(), bytes.end());
+        return *this;
+    }
+    Bytes& Text(std::u16string_view text) {  // the characters alone: what says how many there are is up to the message
+        for (char16_t c : text) U16(c);
+        return *this;
+    }
+
+    size_t Size() const { return m_bytes.size(); }
+    std::string ToString() const { return {m_bytes.begin(), m_bytes.end()}; }
+    operator std::span<const uint8_t>() const { return m_bytes; }
+
+private:
+    Bytes& Number(uint64_t value, int size) {
+        for (; size--; value >>= 8) m_bytes.push_back(uint8_t(value));
+        return *this;
+    }
+
+    std::vector<uint8_t> m_bytes;
+};

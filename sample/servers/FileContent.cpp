@@ -1,0 +1,103 @@
+#include "sample/servers/FileContent.h"
+
+#include <cstring>
+#include <filesystem>
+#include <stdexcept>
+
+#include "Base/rtl/Crc.h"
+#include "Base/rtl/Log.h"
+#include "Base/rtl/Product.h"
+#include "Engine/Archive/ExeFile.h"
+#include "sample/pack/Content.h"
+#include "sample/servers/Bytes.h"
+
+namespace {
+
+constexpr uint32_t kFirstServed = 4096;  // what lies below belongs to the player's computer
+constexpr uint32_t kList = 4097;
+constexpr uint32_t kClient = 4102;
+constexpr size_t kMaxSize = 0x3F00000;
+
+using Reader = std::function<std::string()>;
+using Readers = std::map<uint32_t, Reader>;  // by base id
+
+std::string ReadArchived(HArchive archive, uint32_t id) {
+    HFile file = FileArchiveOpenFile(archive, id, 0, kFileRead);
+    uint32_t size;
+    const void* data = FileGetData(file, size);
+    std::string contents(static_cast<const char*>(data), size);
+    FileReleaseData(file, data);
+    HandleClose(file);
+    return contents;
+}
+
+Readers FindReaders(const std::filesystem::path& path) {
+    Readers readers;
+    if (std::filesystem::is_directory(path)) {
+        for (const ContentFile& file : ContentFind(path))
+            if (file.stream == 0) readers[file.id] = [path = file.path] { return ContentCompile(path); };
+    } else if (!path.empty()) {
+        HArchive archive = FileArchiveOpen(path.u16string().c_str(), kFileRead);
+        if (!archive) throw std::runtime_error(path.string() + ": neither a folder nor an archive");
+        Array<ArchiveListRecord> streams;
+        ExeFileArchiveList(FileGetArchiveObject(archive), streams);
+        for (const ArchiveListRecord& stream : streams)
+            if (stream.stream == 0)
+                readers[stream.lowestId] = [archive, id = stream.lowestId] { return ReadArchived(archive, id); };
+    }
+    readers.erase(readers.begin(), readers.lower_bound(kFirstServed));
+    return readers;
+}
+
+// The same contents get the same id at every start, so that clients fetch only what has changed. These ids lie above
+// all base ids.
+uint32_t MakeFileId(uint32_t baseId, const std::string& contents) {
+    uint32_t check = CrcCompute(CrcCompute(0, contents.data(), contents.size()), &baseId, sizeof baseId);
+    return 0x40000000 | (check & 0x3FFFFFFF);
+}
+
+// The list is a 0, and for each file {file id, base id, base ids of the files that it needs, 0}.
+std::string MakeList(HProfile settings, const Readers& readers) {
+    Bytes list;
+    list.U32(0);
+    for (const auto& [baseId, read] : readers) {
+        std::string contents = read();
+        if (contents.empty() || contents.size() > kMaxSize) {
+            LogPrintf(2, "no file of this size can be sent: %u", baseId);
+            continue;
+        }
+        list.U32(MakeFileId(baseId, contents)).U32(baseId);
+        std::u16string key = std::filesystem::path(std::to_string(baseId)).u16string();
+        for (uint32_t i = 0; uint32_t needed = ProfileGetUInt(settings, u"Needs", key.c_str(), 0, i); ++i)
+            list.U32(needed);
+        list.U32(0);
+    }
+    return list.ToString();
+}
+
+std::vector<uint32_t> ToWords(const std::string& bytes) {
+    std::vector<uint32_t> words(bytes.size() / 4);
+    memcpy(words.data(), bytes.data(), words.size() * 4);
+    return words;
+}
+
+}  // namespace
+
+FileContent::FileContent(HProfile settings) {
+    Readers readers = FindReaders(ProfileGetString(settings, u"Files", u"content", u""));
+    auto ownList = readers.extract(kList);
+    auto client = readers.extract(kClient);
+    std::string list = ownList ? ownList.mapped()() : MakeList(settings, readers);
+
+    std::vector<uint32_t> words = ToWords(list);
+    for (size_t at = 1; at + 1 < words.size(); ++at) {
+        auto found = readers.find(words[at + 1]);
+        if (found != readers.end()) files[words[at]] = {found->first, found->second};
+        while (at < words.size() && words[at]) ++at;
+    }
+    listId = ProfileGetUInt(settings, u"Files", u"list", MakeFileId(kList, list));
+    files[listId] = {kList, [list] { return list; }};
+    clientId = ProfileGetUInt(settings, u"Files", u"client", ProductFileId());
+    if (client) files[clientId] = {kClient, client.mapped()};
+    LogPrintf(1, "%u files to serve", uint32_t(files.size()));
+}

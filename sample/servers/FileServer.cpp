@@ -1,0 +1,151 @@
+#include "sample/servers/FileServer.h"
+
+#include <algorithm>
+#include <deque>
+#include <stdexcept>
+
+#include "Base/rtl/Crc.h"
+#include "sample/servers/Bytes.h"
+
+namespace {
+
+constexpr std::u16string_view kFaults[] = {u"", u"sizes", u"checksum", u"endless", u"cut", u"unknown", u"unasked"};
+
+// What the client sends, and what it gets.
+enum ClientMessage : uint8_t {
+    kHello = 0,
+    kRequest = 3,
+    kReceived = 7,
+    kKeepAlive = 8,
+    kCancel = 15,
+    kWindow = 16,
+};
+enum ServerMessage : uint8_t {
+    kState = 2,
+    kStart = 5,
+    kData = 6,
+    kCancelled = 15,
+    kNoSuchType = 42,
+};
+
+constexpr size_t kHeaderSize = 4;
+constexpr size_t kMaxData = 32768;  // of one message
+
+class FileSession final : public Session {
+public:
+    FileSession(FileServer& server, Connection& connection) : m_server(server), m_connection(connection) {}
+
+    void OnReceive(ByteCursor& data) override {
+        if (!m_isPreambleRead) {
+            if (data.size() < 5) return;
+            data = data.subspan(5);
+            m_isPreambleRead = true;
+        }
+        while (data.size() >= kHeaderSize) {
+            size_t size = data[2] | data[3] << 8;
+            if (size < kHeaderSize) throw std::runtime_error("a message is shorter than its header");
+            if (data.size() < size) return;
+            m_sequence = data[0];
+            OnMessage(data[1], data.subspan(kHeaderSize, size - kHeaderSize));
+            data = data.subspan(size);
+        }
+    }
+
+    // One file at a time, and of that a message at a time.
+    void OnSent() override {
+        if (m_left.empty() && !m_requested.empty()) {
+            m_current = m_requested.front();
+            m_requested.pop_front();
+            Start();
+        } else if (!m_left.empty()) {
+            size_t size = std::min(m_left.size(), kMaxData);
+            Send(kData, Bytes().Add({reinterpret_cast<const uint8_t*>(m_left.data()), size}));
+            m_left = m_left.substr(size);
+            m_unconfirmed += size;
+            if (m_left.empty() && m_fault == FileFault::kCut) m_connection.Close();
+        }
+    }
+
+private:
+    void OnMessage(uint8_t type, ByteCursor body) {
+        uint32_t number = 0;
+        switch (type) {
+            case kHello:
+                Send(kState, Bytes().U32(0).U32(m_server.content.listId).U32(m_server.content.clientId).Zeros(16));
+                return;
+            case kRequest:
+                for (uint32_t older; ByteCursorTake(body, number) && ByteCursorTake(body, older);)
+                    m_requested.push_back(number);
+                return;
+            case kReceived:
+                if (!ByteCursorTake(body, number) || number > m_unconfirmed)
+                    throw std::runtime_error("it confirms more than it got");
+                m_unconfirmed -= number;
+                return;
+            case kCancel:
+                m_requested.clear();
+                Send(kCancelled, Bytes().U32(m_current));
+                return;
+            case kKeepAlive:
+            case kWindow: return;
+            default: throw std::runtime_error("a message of type " + std::to_string(type));
+        }
+    }
+
+    void Start() {
+        auto found = m_server.content.files.find(m_current);
+        if (found == m_server.content.files.end()) {
+            m_connection.Log("there is no file %#x", m_current);
+            return;
+        }
+        m_contents = found->second.read();
+        m_fault = m_server.TakeFault(found->second.baseId);
+        m_connection.Log("file %u, as %#x: %u bytes", found->second.baseId, m_current, uint32_t(m_contents.size()));
+
+        uint32_t size = uint32_t(m_contents.size());
+        uint32_t id = m_fault == FileFault::kUnasked ? m_current + 1 : m_current;
+        uint32_t unpacked = m_fault == FileFault::kSizes ? size / 2 : size;
+        uint32_t check = CrcCompute(CrcCompute(0, m_contents.data(), size), &m_current, sizeof m_current);
+        if (m_fault == FileFault::kChecksum) ++check;
+        Send(m_fault == FileFault::kUnknown ? kNoSuchType : kStart, Bytes().U32(id).U32(unpacked).U32(size).U32(check));
+        if (m_fault == FileFault::kEndless) m_contents.append(kMaxData, 'x');
+        m_left = m_contents;
+        if (m_fault == FileFault::kCut) m_left.remove_suffix(1);
+    }
+
+    void Send(ServerMessage type, const Bytes& body) {
+        m_connection.Send(Bytes().U8(m_sequence).U8(type).U16(uint32_t(kHeaderSize + body.Size())).Add(body));
+    }
+
+    FileServer& m_server;
+    Connection& m_connection;
+    bool m_isPreambleRead = false;
+    uint8_t m_sequence = 0;  // the client measures how long its latest one takes to come back
+    std::deque<uint32_t> m_requested;
+    uint32_t m_current = 0;
+    FileFault m_fault = FileFault::kNone;
+    std::string m_contents;
+    std::string_view m_left;  // of the contents, still to be sent
+    size_t m_unconfirmed = 0;
+};
+
+}  // namespace
+
+FileServer::FileServer(HProfile settings)
+    : content(settings),
+      m_faultFile(ProfileGetUInt(settings, u"Files", u"faultFile", 0)),
+      m_faults(ProfileGetUInt(settings, u"Files", u"faults", UINT32_MAX)) {
+    auto fault = std::ranges::find(kFaults, std::u16string_view(ProfileGetString(settings, u"Files", u"fault", u"")));
+    if (fault == std::end(kFaults)) throw std::runtime_error("there is no such fault");
+    m_fault = FileFault(fault - kFaults);
+}
+
+std::unique_ptr<Session> FileServer::Open(Connection& connection) {
+    return std::make_unique<FileSession>(*this, connection);
+}
+
+FileFault FileServer::TakeFault(uint32_t baseId) {
+    if (m_faults == 0 || (m_faultFile && m_faultFile != baseId)) return FileFault::kNone;
+    --m_faults;
+    return m_fault;
+}

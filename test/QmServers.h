@@ -1,0 +1,59 @@
+// The stand-in servers as a process of their own, for tests of what talks to them.
+#pragma once
+
+#include <fcntl.h>
+#include <signal.h>
+#include <sys/prctl.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <stdexcept>
+#include <string>
+#include <vector>
+
+class QmServers {
+public:
+    // Settings as on the command line. The system chooses the port.
+    explicit QmServers(std::vector<std::string> settings) {
+        std::string program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "QmServers";
+        settings.insert(settings.begin(), {program, "Listen.port=0"});
+        std::vector<char*> words;
+        for (std::string& word : settings) words.push_back(word.data());
+        words.push_back(nullptr);
+
+        int ends[2];
+        if (pipe2(ends, O_CLOEXEC)) throw std::runtime_error("no pipe");
+        m_process = fork();
+        if (m_process == 0) {
+            prctl(PR_SET_PDEATHSIG, SIGKILL);
+            dup2(ends[1], STDOUT_FILENO);
+            execv(words[0], words.data());
+            _exit(127);
+        }
+        close(ends[1]);
+        m_log = fdopen(ends[0], "r");
+        std::string line = WaitFor("listening on ");
+        port = uint16_t(std::stoi(line.substr(line.rfind(':') + 1)));
+    }
+    QmServers(const QmServers&) = delete;
+    ~QmServers() {
+        kill(m_process, SIGKILL);
+        waitpid(m_process, nullptr, 0);
+        fclose(m_log);
+    }
+
+    // The next line of the log with this text in it.
+    std::string WaitFor(const std::string& text) {
+        char line[1024];
+        while (fgets(line, sizeof line, m_log))
+            if (std::string(line).find(text) != std::string::npos) return line;
+        throw std::runtime_error("the servers have ended without a word of: " + text);
+    }
+
+    uint16_t port;
+
+private:
+    pid_t m_process;
+    FILE* m_log;
+};
