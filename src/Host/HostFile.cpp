@@ -3,6 +3,7 @@
 #include <fcntl.h>
 #include <sys/file.h>
 #include <sys/stat.h>
+#include <sys/uio.h>
 #include <unistd.h>
 
 #include <cerrno>
@@ -63,6 +64,10 @@ int HostFileClose(int descriptor) { return close(descriptor); }
 
 int64_t HostFileRead(int descriptor, void* buffer, size_t size, uint64_t offset) {
     return pread(descriptor, buffer, size, off_t(offset));
+}
+int64_t HostFileReadCached(int descriptor, void* buffer, size_t size, uint64_t offset) {
+    iovec part = {buffer, size};
+    return preadv2(descriptor, &part, 1, off_t(offset), RWF_NOWAIT);
 }
 int64_t HostFileWrite(int descriptor, const void* buffer, size_t size, uint64_t offset) {
     return pwrite(descriptor, buffer, size, off_t(offset));

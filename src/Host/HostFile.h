@@ -22,6 +22,7 @@ int HostFileClose(int descriptor);
 
 // Each returns the bytes done, which may be less than asked for, or -1.
 int64_t HostFileRead(int descriptor, void* buffer, size_t size, uint64_t offset);
+int64_t HostFileReadCached(int descriptor, void* buffer, size_t size, uint64_t offset);  // never waits for the disk
 int64_t HostFileWrite(int descriptor, const void* buffer, size_t size, uint64_t offset);
 int HostFileFlush(int descriptor);
 int HostFileTruncate(int descriptor, uint64_t size);

@@ -71,6 +71,9 @@ bool ExeIoFileWait(uint32_t key, uint32_t ms);                              // f
 bool ExeIoFileReadNow(ExeIoFile* file, void* buffer, uint64_t offset, uint32_t size);
 bool ExeIoFileWriteNow(ExeIoFile* file, const void* buffer, uint64_t offset, uint32_t size);
 
+// The same for bytes that the system still holds in memory, while no request of the file waits. False: queue a read.
+bool ExeIoFileReadCached(ExeIoFile* file, void* buffer, uint64_t offset, uint32_t size);
+
 // Tells the player and ends the program at once: to go on would lose what is not on the disk yet. A full disk comes
 // here by itself.
 [[noreturn]] void ExeIoStopForDisk(const char* text);

@@ -272,6 +272,12 @@ bool ExeIoFileReadNow(ExeIoFile* file, void* buffer, uint64_t offset, uint32_t s
     return Read(*file, buffer, offset, size) == kExeIoNone;
 }
 
+bool ExeIoFileReadCached(ExeIoFile* file, void* buffer, uint64_t offset, uint32_t size) {
+    EdCheck(file && buffer && size);
+    return file->references == 1 && s_disk == &kRealDisk &&
+           HostFileReadCached(file->descriptor, buffer, size, offset) == int64_t(size);
+}
+
 bool ExeIoFileWriteNow(ExeIoFile* file, const void* buffer, uint64_t offset, uint32_t size) {
     EdCheck(file && buffer && size);
     return Write(*file, buffer, offset, size) == kExeIoNone;

@@ -13,8 +13,15 @@ Files& s_files = *new Files;
 uint32_t s_bytesUnderway = 0;
 uint32_t s_ioLimit = 0;
 
+// To have the other thread read so little would take longer than to read it.
+constexpr uint32_t kSmall = 64 << 10;
+
 // A flush counts too: when nothing is underway, all files are as their writers left them.
 uint32_t Cost(uint32_t size) { return std::max(size, 1u); }
+
+void Check(ExeFileBuffer& buffer) {
+    if (buffer.expectedCheck && buffer.expectedCheck != CrcCompute(0, buffer.Data(), buffer.length)) buffer.Fail();
+}
 
 struct Request {
     ExeFileRef<ExeFileEntry> entry;
@@ -24,9 +31,7 @@ struct Request {
 void OnIoComplete(ExeIoFile*, ExeIoKind kind, const ExeIoCompletion& done, UserWord&) {
     auto* request = reinterpret_cast<Request*>(done.user);
     ExeFileBuffer* buffer = request->buffer.Get();
-    if (kind == ExeIoKind::kRead && buffer->expectedCheck &&
-        buffer->expectedCheck != CrcCompute(0, buffer->Data(), buffer->length))
-        buffer->Fail();
+    if (kind == ExeIoKind::kRead) Check(*buffer);
 
     OsLockGuard hold(g_exeFileLock);
     std::unique_ptr<Request> ended(request);  // maybe the last to need the file, which then closes here
@@ -55,8 +60,10 @@ ExeFileEntry::~ExeFileEntry() {
     MemFree(const_cast<char16_t*>(path));
 }
 
-void ExeFileEntry::QueueRead(ExeFileRef<ExeFileBuffer> buffer, uint64_t offset) {
+void ExeFileEntry::StartReading(ExeFileRef<ExeFileBuffer> buffer, uint64_t offset) {
     uint32_t size = buffer->length;
+    if (size == 0) return;
+    if (size <= kSmall && ExeIoFileReadCached(file, buffer->Data(), offset, size)) return Check(*buffer);
     s_bytesUnderway += Cost(size);
     auto user = UserWord(new Request{this, buffer});
     buffer->readKey = ExeIoFileRead(file, buffer->Data(), offset, size, kExeIoNotify, user);

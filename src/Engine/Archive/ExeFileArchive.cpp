@@ -53,7 +53,7 @@ ExeFileRef<ExeFileContents> ExeFileReadStream(ExeFileArchive& archive, uint32_t 
     const MftEntry& entry = archive.tables->table.entries[index];
     ExeFileRef<ExeFileBuffer> buffer = ExeFileBuffer::Create(entry.size, entry.tailLength);
     buffer->expectedCheck = entry.check;
-    if (entry.size) archive.QueueRead(buffer, entry.offset);
+    archive.StartReading(buffer, entry.offset);
     return Share(archive, index, buffer);
 }
 

@@ -15,7 +15,7 @@ public:
     virtual ~ExeFileEntry();
 
     // These keep what they work on, and the file itself, until they are done.
-    void QueueRead(ExeFileRef<ExeFileBuffer> buffer, uint64_t offset);
+    void StartReading(ExeFileRef<ExeFileBuffer> buffer, uint64_t offset);
     void QueueWrite(ExeFileRef<ExeFileBuffer> buffer, uint64_t offset, uint32_t first, uint32_t count);
     uint32_t QueueFlush(uint64_t truncateTo = kExeIoKeepSize);
     virtual void OnFlushed(uint32_t /*key*/, int /*error*/) {}

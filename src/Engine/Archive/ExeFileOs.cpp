@@ -33,7 +33,7 @@ ExeFileOs* ExeFileOpen(const char16_t* path, uint32_t flags, int& error) {
             return nullptr;
         }
         file->contents = ExeFileBuffer::Create(uint32_t(file->size));
-        if (file->size) file->QueueRead(file->contents, 0);
+        file->StartReading(file->contents, 0);
     }
     ++file->references;
     return file.Get();

@@ -4,6 +4,8 @@
 #include <fstream>
 #include <set>
 #include <string>
+#include <thread>
+#include <vector>
 
 #include "Engine/Archive/ExeFile.h"
 #include "Engine/Archive/File.h"
@@ -158,6 +160,28 @@ TEST_F(FileTest, FindsTheDefaultArchiveByNumber) {
     EXPECT_EQ(error, 2);
     Close(archive);
     EXPECT_FALSE(FileOpenId(7, kFileRead, &error));
+}
+
+TEST_F(FileTest, ServesSeveralThreads) {
+    HArchive archive = FileArchiveOpen(Path("a.dat").c_str(), kFileRead | kFileWrite);
+    WriteStream(archive, 1, 0, "0");
+    std::vector<std::thread> threads;
+    for (uint32_t id = 10; id < 14; ++id)
+        threads.emplace_back([archive, id] {
+            for (uint32_t i = 0; i < 100; ++i) {
+                std::string own = std::to_string(id) + std::string(i * id, 'x');
+                WriteStream(archive, id, 0, own);
+                EXPECT_EQ(ReadStream(archive, id), own);
+                WriteStream(archive, 1, 0, std::string(i, 's'));
+                EXPECT_EQ(ReadStream(archive, 1).find_first_not_of("s"), std::string::npos);
+                if (i % 10 == 0) FileArchiveRemoveId(archive, id);
+            }
+        });
+    for (std::thread& thread : threads) thread.join();
+    Close(archive);
+    archive = FileArchiveOpen(Path("a.dat").c_str(), kFileRead);
+    EXPECT_EQ(ReadStream(archive, 13), "13" + std::string(99 * 13, 'x'));
+    Close(archive);
 }
 
 TEST_F(FileTest, CopiesWholeFilesThatTheOtherArchiveLacks) {
