@@ -18,9 +18,12 @@ int main(int count, char** words) {
             return PackCheck(words[2], std::cout) ? 0 : 1;
         } else {
             std::cerr << "QmPack pack FOLDER ARCHIVE\n"
-                         "QmPack list ARCHIVE                   number, stream and size of each file\n"
+                         "    makes an archive of the files in FOLDER: 4097.txt, models/13290-harbour-stream2.mdl\n"
+                         "QmPack list ARCHIVE\n"
+                         "    shows the number, the stream and the size of each file\n"
                          "QmPack extract ARCHIVE ID[:STREAM] FILE\n"
-                         "QmPack check ARCHIVE\n";
+                         "QmPack check ARCHIVE\n"
+                         "    reads everything and names what is damaged\n";
             return 2;
         }
     } catch (const std::exception& error) {

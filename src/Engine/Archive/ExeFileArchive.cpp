@@ -25,6 +25,23 @@ ExeFileRef<ExeFileContents> Share(ExeFileArchive& archive, uint32_t index, ExeFi
     return contents;
 }
 
+// Waits for the contents and unpacks them. Both take their time: others may store something new meanwhile.
+ExeFileRef<ExeFileBuffer> WaitAndUnpack(OsLockGuard& hold, ExeFileRef<ExeFileContents> contents) {
+    for (;;) {
+        ExeFileRef<ExeFileBuffer> stored = contents->buffer;
+        ExeFileWaitForContents(hold, *stored);
+        ExeFileRef<ExeFileBuffer> unpacked = stored;
+        if (stored->tailLength) {
+            hold.Leave();
+            unpacked = ArchiveUnpackStream(*stored);
+            hold.Enter();
+        }
+        if (contents->buffer.Get() != stored.Get()) continue;
+        contents->buffer = unpacked;
+        return unpacked;
+    }
+}
+
 }  // namespace
 
 ExeFileArchive::~ExeFileArchive() {
@@ -148,23 +165,13 @@ bool ExeFileArchiveIsReady(ExeFileStream* file) {
 
 const void* ExeFileArchiveGetData(ExeFileStream* file, uint32_t& size) {
     OsLockGuard hold(g_exeFileLock);
-    while (file->contents) {
-        ExeFileRef<ExeFileBuffer> buffer = file->contents->buffer;
-        ExeFileWaitForContents(hold, *buffer);
-        if (buffer->tailLength) {  // unpacking takes its time: others may store something new meanwhile
-            hold.Leave();
-            ExeFileRef<ExeFileBuffer> unpacked = ArchiveUnpackStream(*buffer);
-            hold.Enter();
-            if (file->contents->buffer.Get() == buffer.Get()) file->contents->buffer = unpacked;
-        }
-        if (file->contents->buffer.Get() != buffer.Get()) continue;
-        if (buffer->hasFailed) {
-            LogPrintf(2, "File 0x%x stream 0x%x is corrupt", file->id, file->stream);
-            if (file->archive->canWrite) ExeArchiveRequestRepair(*file->archive->tables);
-        }
-        return ExeFileHandData(buffer, size);
+    if (!file->contents) return ExeFileHandData(ExeFileBuffer::Create(0), size);
+    ExeFileRef<ExeFileBuffer> contents = WaitAndUnpack(hold, file->contents);
+    if (contents->hasFailed) {
+        LogPrintf(2, "File 0x%x stream 0x%x is corrupt", file->id, file->stream);
+        if (file->archive->canWrite) ExeArchiveRequestRepair(*file->archive->tables);
     }
-    return ExeFileHandData(ExeFileBuffer::Create(0), size);
+    return ExeFileHandData(contents, size);
 }
 
 void ExeFileArchiveSetData(ExeFileStream* file, const void* data, uint32_t size, uint32_t flags) {

@@ -9,8 +9,7 @@
 
 extern OsCriticalSection g_exeFileLock;
 
-class ExeFileEntry {
-public:
+struct ExeFileEntry {
     ExeFileEntry(const char16_t* path, ExeIoFile* file, uint64_t size, int openError);
     virtual ~ExeFileEntry();
 

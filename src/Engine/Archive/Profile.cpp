@@ -170,20 +170,26 @@ struct Profile final : HandleObject {
     std::vector<HFile> pending;  // added, but not read yet
 };
 
-Profile& Use(HProfile handle) {
+Profile& Get(HProfile handle) {
     auto* profile = HandleGet<Profile>(handle, kProfileKey);
     EdCheck(profile);
-    for (HFile file : std::exchange(profile->pending, {})) {
+    return *profile;
+}
+
+// Reads first what was added.
+Profile& Use(HProfile handle) {
+    Profile& profile = Get(handle);
+    for (HFile file : std::exchange(profile.pending, {})) {
         uint32_t length;
         const char16_t* text = FileGetText(file, length);
         if (length && text[0] == kMark)
-            Reader(profile->sections).Read({text + 1, length - 1});
+            Reader(profile.sections).Read({text + 1, length - 1});
         else
             LogPrintfW(2, u"Profile: Invalid unicode file");
         FileReleaseData(file, text);
         HandleClose(file);
     }
-    return *profile;
+    return profile;
 }
 
 // Null when there is nothing in this place.
@@ -236,7 +242,7 @@ HProfile ProfileCreate() { return HandleCreate<HProfile>(new Profile, "HProfile"
 
 bool ProfileAddFile(HProfile profile, const char16_t* fileName) {
     HFile file = FileOpen(fileName, kFileRead);
-    if (file) HandleGet<Profile>(profile, kProfileKey)->pending.push_back(file);
+    if (file) Get(profile).pending.push_back(file);
     return file != nullptr;
 }
 
