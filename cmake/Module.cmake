@@ -1,6 +1,7 @@
-# module(FOLDER [MODULES...] [THREADED] [SERVERS]) builds src/FOLDER as one static library on top of MODULES,
-# test/FOLDER as its tests and bench/FOLDER as its benchmarks. The tests of a THREADED module also run
-# under the thread sanitizer. Those of a SERVERS module start the stand-in servers.
+# module(FOLDER [MODULES...] [THREADED] [SERVERS] [LIBRARIES...]) builds src/FOLDER as one static library on top of
+# MODULES, test/FOLDER as its tests and bench/FOLDER as its benchmarks. The tests of a THREADED module also run
+# under the thread sanitizer. Those of a SERVERS module start the stand-in servers. LIBRARIES are the system's; only
+# the module itself can include them.
 #
 # program(NAME MODULE) builds the program NAME from the main file of MODULE, Main.cpp.
 #
@@ -40,6 +41,7 @@ endif()
 if(SANITIZE)
     add_compile_options(-fsanitize=${SANITIZE} -fno-sanitize-recover=all -g1)
     add_link_options(-fsanitize=${SANITIZE})
+    set(KNOWN_LEAKS ${CMAKE_SOURCE_DIR}/cmake/KnownLeaks.cpp)
 endif()
 
 enable_testing()
@@ -58,7 +60,7 @@ function(find_sources PATH FOLDER)
 endfunction()
 
 function(module FOLDER)
-    cmake_parse_arguments(PARSE_ARGV 1 ARG "THREADED;SERVERS" "" "")
+    cmake_parse_arguments(PARSE_ARGV 1 ARG "THREADED;SERVERS" "" "LIBRARIES")
     string(REPLACE "/" "-" NAME ${FOLDER})
     string(REPLACE "/" "-" BELOW "${ARG_UNPARSED_ARGUMENTS}")
 
@@ -74,6 +76,9 @@ function(module FOLDER)
     endif()
     target_include_directories(${NAME} ${SCOPE} ${CMAKE_SOURCE_DIR}/src ${CMAKE_SOURCE_DIR})
     target_link_libraries(${NAME} ${SCOPE} ${BELOW} Threads::Threads)
+    if(ARG_LIBRARIES)
+        target_link_libraries(${NAME} PRIVATE ${ARG_LIBRARIES})
+    endif()
 
     file(GLOB FUZZERS CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/test/${FOLDER}/*Fuzz.cpp)
     if(FUZZ)
@@ -87,7 +92,7 @@ function(module FOLDER)
         list(REMOVE_ITEM TESTS ${FUZZERS})
     endif()
     if(TESTS)
-        add_executable(test-${NAME} ${TESTS})
+        add_executable(test-${NAME} ${TESTS} ${KNOWN_LEAKS})
         target_link_libraries(test-${NAME} ${NAME} GTest::gtest_main)
         if(ARG_SERVERS)
             add_dependencies(test-${NAME} QmServers)
@@ -114,7 +119,7 @@ function(program NAME MODULE)
     endif()
     string(REPLACE "/" "-" LIBRARY ${MODULE})
     find_sources(PATH ${MODULE})
-    add_executable(${NAME} ${PATH}/Main.cpp)
+    add_executable(${NAME} ${PATH}/Main.cpp ${KNOWN_LEAKS})
     target_link_libraries(${NAME} ${LIBRARY})
 endfunction()
 

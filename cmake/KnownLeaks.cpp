@@ -1,0 +1,9 @@
+// What libraries of the system keep for the life of the process. They stay loaded, so that a leak can name its owner.
+extern "C" int dlclose(void*) { return 0; }
+extern "C" const char* __lsan_default_options() { return "print_suppressions=0"; }
+extern "C" const char* __lsan_default_suppressions() {
+    return "leak:libdbus\n"
+           "leak:libEGL\n"
+           "leak:libGLX\n"
+           "leak:_dri.so\n";
+}

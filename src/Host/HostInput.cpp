@@ -1,0 +1,333 @@
+#include "Host/HostInput.h"
+
+#include <algorithm>
+#include <atomic>
+#include <chrono>
+#include <condition_variable>
+#include <deque>
+#include <mutex>
+#include <vector>
+
+#include "Base/rtl/StrUnicode.h"
+#include "Host/HostThread.h"
+#include "Host/HostVideo.h"
+
+namespace {
+
+constexpr uint64_t kRestMs = 100;  // a window that rests this long has its new place
+
+struct Record {
+    HostInput input;
+    std::u16string text;
+};
+
+// Shared by all threads.
+std::mutex s_lock;
+std::condition_variable s_woken;
+bool s_isWoken;
+bool s_hasVideo;
+std::deque<Record> s_posted;
+
+// The scan codes of the keys that SDL numbers 4 to 101, A to the menu key.
+constexpr uint16_t kFirstKeys[] = {
+    0x1E,  0x30,  0x2E, 0x20,  0x12,  0x21,  0x22,  0x23,  0x17,  0x24,  0x25,  0x26,  0x32,   // A to M
+    0x31,  0x18,  0x19, 0x10,  0x13,  0x1F,  0x14,  0x16,  0x2F,  0x11,  0x2D,  0x15,  0x2C,   // N to Z
+    0x02,  0x03,  0x04, 0x05,  0x06,  0x07,  0x08,  0x09,  0x0A,  0x0B,                        // 1 to 0
+    0x1C,  0x01,  0x0E, 0x0F,  0x39,                                                           // Enter to Space
+    0x0C,  0x0D,  0x1A, 0x1B,  0x2B,  0x2B,  0x27,  0x28,  0x29,  0x33,  0x34,  0x35,  0x3A,   // - to Caps Lock
+    0x3B,  0x3C,  0x3D, 0x3E,  0x3F,  0x40,  0x41,  0x42,  0x43,  0x44,  0x57,  0x58,          // F1 to F12
+    0x137, 0x46,  0x45, 0x152, 0x147, 0x149, 0x153, 0x14F, 0x151, 0x14D, 0x14B, 0x150, 0x148,  // Print to Up
+    0x145, 0x135, 0x37, 0x4A,  0x4E,  0x11C,                                                   // Num Lock to Enter
+    0x4F,  0x50,  0x51, 0x4B,  0x4C,  0x4D,  0x47,  0x48,  0x49,  0x52,  0x53,                 // keypad 1 to period
+    0x56,  0x15D,
+};
+constexpr struct {
+    SDL_Scancode sdl;
+    uint16_t key;
+} kOtherKeys[] = {
+    {SDL_SCANCODE_LCTRL, 0x1D},          {SDL_SCANCODE_LSHIFT, 0x2A},         {SDL_SCANCODE_LALT, 0x38},
+    {SDL_SCANCODE_LGUI, 0x15B},          {SDL_SCANCODE_RCTRL, 0x11D},         {SDL_SCANCODE_RSHIFT, 0x36},
+    {SDL_SCANCODE_RALT, 0x138},          {SDL_SCANCODE_RGUI, 0x15C},          {SDL_SCANCODE_INTERNATIONAL1, 0x73},
+    {SDL_SCANCODE_INTERNATIONAL2, 0x70}, {SDL_SCANCODE_INTERNATIONAL3, 0x7D}, {SDL_SCANCODE_INTERNATIONAL4, 0x79},
+    {SDL_SCANCODE_INTERNATIONAL5, 0x7B}, {SDL_SCANCODE_LANG1, 0xF2},          {SDL_SCANCODE_LANG2, 0xF1},
+};
+static_assert(std::size(kFirstKeys) == SDL_SCANCODE_APPLICATION - SDL_SCANCODE_A + 1);
+
+std::atomic<bool> s_keysDown[2 * kHostKeyExtended];
+
+// Of the thread that owns the windows.
+std::deque<Record> s_records;
+std::u16string s_text;
+bool s_isRepeat;       // of the latest key
+uint32_t s_modifiers;  // as they were then: SDL itself may be ahead
+
+HostWindow* s_captor;
+HostWindow* s_locker;
+std::vector<HostWindow*> s_moving;  // by the user's hand, or sized
+uint64_t s_lastMove;
+
+uint16_t KeyOf(SDL_Scancode sdl) {
+    if (sdl >= SDL_SCANCODE_A && sdl <= SDL_SCANCODE_APPLICATION) return kFirstKeys[sdl - SDL_SCANCODE_A];
+    for (const auto& other : kOtherKeys)
+        if (other.sdl == sdl) return other.key;
+    return 0;
+}
+
+void Put(HostInputKind kind, HostWindow* window, int32_t x = 0, int32_t y = 0, int32_t value = 0) {
+    s_records.push_back(
+        {{.kind = kind, .window = window, .modifiers = s_modifiers, .x = x, .y = y, .value = value}, {}});
+}
+
+std::u16string ToWide(const char* text) {
+    std::u16string wide;
+    char16_t units[2];
+    while (*text) wide.append(units, StrWriteCharacter(StrReadCharacter(text), units));
+    return wide;
+}
+
+void PutCharacter(HostWindow* window, char16_t c) {
+    Put(HostInputKind::kCharacter, window, 0, 0, c);
+    s_records.back().input.isRepeat = s_isRepeat;
+}
+
+void PutComposition(HostWindow* window, const char* text, int caret) {
+    Put(HostInputKind::kComposition, window);
+    s_records.back().text = ToWide(text);
+    s_records.back().input.caret = caret;
+}
+
+uint32_t FromSdl(int modifiers) {
+    constexpr struct {
+        int sdlBits;
+        uint32_t bit;
+    } kModifiers[] = {
+        {KMOD_SHIFT, kHostShift},   {KMOD_CTRL, kHostCtrl},   {KMOD_LALT, kHostAlt},
+        {KMOD_CAPS, kHostCapsLock}, {KMOD_NUM, kHostNumLock},
+    };
+    uint32_t bits = 0;
+    for (const auto& modifier : kModifiers)
+        if (modifiers & modifier.sdlBits) bits |= modifier.bit;
+    return bits;
+}
+
+void PutKey(HostWindow* window, const SDL_KeyboardEvent& event) {
+    s_modifiers = FromSdl(event.keysym.mod);
+    uint16_t key = KeyOf(event.keysym.scancode);
+    if (!key) return;
+    bool isDown = event.type == SDL_KEYDOWN;
+    s_keysDown[key] = isDown;
+    s_isRepeat = event.repeat;
+    Put(isDown ? HostInputKind::kKeyDown : HostInputKind::kKeyUp, window, 0, 0, key);
+    s_records.back().input.isRepeat = s_isRepeat;
+    if (!isDown) return;
+    switch (event.keysym.sym) {
+        case SDLK_BACKSPACE:
+        case SDLK_TAB:
+        case SDLK_RETURN:
+        case SDLK_ESCAPE: PutCharacter(window, char16_t(event.keysym.sym)); break;
+        case SDLK_KP_ENTER: PutCharacter(window, u'\r'); break;
+    }
+}
+
+void PutButton(HostWindow* window, const SDL_MouseButtonEvent& event) {
+    constexpr int32_t kButtons[] = {0, 0, 1, 2, 3, 4};
+    if (event.button >= std::size(kButtons)) return;
+    bool isDown = event.type == SDL_MOUSEBUTTONDOWN;
+    Put(isDown ? HostInputKind::kMouseDown : HostInputKind::kMouseUp, window, event.x, event.y, kButtons[event.button]);
+    s_records.back().input.isDouble = isDown && event.clicks % 2 == 0;
+}
+
+void PutWindowChange(HostWindow* window, const SDL_WindowEvent& event) {
+    auto put = [&](HostInputKind kind) { Put(kind, window); };
+    switch (event.event) {
+        case SDL_WINDOWEVENT_EXPOSED: return put(HostInputKind::kExposed);
+        case SDL_WINDOWEVENT_MOVED:
+        case SDL_WINDOWEVENT_SIZE_CHANGED:
+            std::erase(s_moving, window);
+            s_moving.push_back(window);
+            s_lastMove = SDL_GetTicks64();
+            return;
+        case SDL_WINDOWEVENT_MINIMIZED: return put(HostInputKind::kMinimized);
+        case SDL_WINDOWEVENT_MAXIMIZED: return put(HostInputKind::kMaximized);
+        case SDL_WINDOWEVENT_RESTORED: return put(HostInputKind::kRestored);
+        case SDL_WINDOWEVENT_LEAVE: return put(HostInputKind::kMouseLeave);
+        case SDL_WINDOWEVENT_FOCUS_GAINED: s_modifiers = HostKeyModifiers(); return put(HostInputKind::kFocusGained);
+        case SDL_WINDOWEVENT_FOCUS_LOST:
+            if (s_captor) put(HostInputKind::kCaptureLost);
+            s_captor = nullptr;
+            return put(HostInputKind::kFocusLost);
+        case SDL_WINDOWEVENT_CLOSE: return put(HostInputKind::kClose);
+    }
+}
+
+void PutEvent(const SDL_Event& event) {
+    if (event.type == SDL_DISPLAYEVENT) return Put(HostInputKind::kScreenChanged, nullptr);
+    if (event.type == SDL_KEYMAPCHANGED) return Put(HostInputKind::kLayoutChanged, nullptr);
+    if (event.type == SDL_TEXTEDITING_EXT) {
+        if (HostWindow* window = HostVideoFindWindow(event.editExt.windowID))
+            PutComposition(window, event.editExt.text, event.editExt.start);
+        return SDL_free(event.editExt.text);
+    }
+    // The window's number stands at the same place in all events that follow.
+    HostWindow* window = HostVideoFindWindow(event.window.windowID);
+    if (!window) return;
+    switch (event.type) {
+        case SDL_WINDOWEVENT: return PutWindowChange(window, event.window);
+        case SDL_KEYDOWN:
+        case SDL_KEYUP: return PutKey(window, event.key);
+        case SDL_TEXTINPUT:
+            for (char16_t unit : ToWide(event.text.text)) PutCharacter(window, unit);
+            return;
+        case SDL_TEXTEDITING: return PutComposition(window, event.edit.text, event.edit.start);
+        case SDL_MOUSEMOTION:
+            return s_locker ? Put(HostInputKind::kMouseMove, window, event.motion.xrel, event.motion.yrel)
+                            : Put(HostInputKind::kMouseMove, window, event.motion.x, event.motion.y);
+        case SDL_MOUSEBUTTONDOWN:
+        case SDL_MOUSEBUTTONUP: return PutButton(window, event.button);
+        case SDL_MOUSEWHEEL:
+            return Put(HostInputKind::kMouseWheel, window, event.wheel.mouseX, event.wheel.mouseY,
+                       int32_t(event.wheel.preciseY * 120));
+    }
+}
+
+uint64_t MsToRest() {
+    uint64_t sinceMove = SDL_GetTicks64() - s_lastMove;
+    return sinceMove < kRestMs ? kRestMs - sinceMove : 0;
+}
+
+void PutPlaces() {
+    if (s_moving.empty() || MsToRest()) return;
+    for (HostWindow* window : s_moving) {
+        HostRect old = window->place;
+        HostRect place = window->place = HostWindowGetPlace(window);
+        if (place.x != old.x || place.y != old.y) Put(HostInputKind::kMoved, window, place.x, place.y);
+        if (place.width != old.width || place.height != old.height)
+            Put(HostInputKind::kResized, window, place.width, place.height);
+    }
+    s_moving.clear();
+}
+
+void Pump() {
+    {
+        std::lock_guard hold(s_lock);
+        s_isWoken = false;
+        s_records.insert(s_records.end(), s_posted.begin(), s_posted.end());
+        s_posted.clear();
+        if (!s_hasVideo) return;
+    }
+    SDL_PumpEvents();
+    SDL_Event event;
+    while (SDL_PeepEvents(&event, 1, SDL_GETEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) > 0) PutEvent(event);
+    PutPlaces();
+}
+
+SDL_Scancode SdlKeyOf(uint16_t key) {
+    for (int sdl = SDL_SCANCODE_A; sdl < SDL_NUM_SCANCODES; ++sdl)
+        if (KeyOf(SDL_Scancode(sdl)) == key) return SDL_Scancode(sdl);
+    return SDL_SCANCODE_UNKNOWN;
+}
+
+// Of the letters that keyboards carry.
+char16_t ToUpper(char16_t c) {
+    if ((c >= u'a' && c <= u'z') || (c >= 0xE0 && c <= 0xFE && c != 0xF7) || (c >= 0x3B1 && c <= 0x3C9 && c != 0x3C2) ||
+        (c >= 0x430 && c <= 0x44F))
+        return char16_t(c - 0x20);
+    return c >= 0x450 && c <= 0x45F ? char16_t(c - 0x50) : c;
+}
+
+}  // namespace
+
+bool HostInputStart() {
+    if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return false;
+    std::lock_guard hold(s_lock);
+    s_hasVideo = true;
+    return true;
+}
+
+void HostInputStop() {
+    for (std::atomic<bool>& isDown : s_keysDown) isDown = false;
+    std::lock_guard hold(s_lock);
+    s_hasVideo = false;
+    SDL_QuitSubSystem(SDL_INIT_VIDEO);
+    SDL_TLSCleanup();
+}
+
+void HostInputForget(HostWindow* window) {
+    if (s_captor == window) HostMouseCapture(nullptr);
+    if (s_locker == window) HostMouseLock(nullptr);
+    std::erase(s_moving, window);
+    auto isOfWindow = [&](const Record& record) { return record.input.window == window; };
+    std::erase_if(s_records, isOfWindow);
+    std::lock_guard hold(s_lock);
+    std::erase_if(s_posted, isOfWindow);
+}
+
+bool HostInputNext(HostInput& input) {
+    if (s_records.empty()) Pump();
+    if (s_records.empty()) return false;
+    input = s_records.front().input;
+    s_text.swap(s_records.front().text);
+    input.text = s_text.c_str();
+    s_records.pop_front();
+    return true;
+}
+
+void HostInputWait(uint32_t ms) {
+    if (!s_records.empty()) return;
+    std::unique_lock hold(s_lock);
+    if (s_isWoken || !s_posted.empty()) return;
+    if (!s_hasVideo) {
+        auto isWoken = [] { return s_isWoken; };
+        ms == kHostNoLimit ? s_woken.wait(hold, isWoken)
+                           : void(s_woken.wait_for(hold, std::chrono::milliseconds(ms), isWoken));
+        return;
+    }
+    hold.unlock();
+    uint64_t limit = s_moving.empty() ? ms : std::min<uint64_t>(ms, MsToRest());
+    SDL_WaitEventTimeout(nullptr, limit >= INT32_MAX ? -1 : int(limit));
+}
+
+void HostInputWake() {
+    std::lock_guard hold(s_lock);
+    s_isWoken = true;
+    s_woken.notify_one();
+    SDL_Event event{.type = SDL_USEREVENT};
+    if (s_hasVideo) SDL_PushEvent(&event);
+}
+
+void HostInputPost(const HostInput& input) {
+    {
+        std::lock_guard hold(s_lock);
+        s_posted.push_back({input, {}});
+    }
+    HostInputWake();
+}
+
+bool HostKeyIsDown(uint16_t key) { return key < std::size(s_keysDown) && s_keysDown[key]; }
+
+uint32_t HostKeyModifiers() { return FromSdl(SDL_GetModState()); }
+
+char16_t HostKeyCharacter(uint16_t key) {
+    SDL_Keycode code = SDL_GetKeyFromScancode(SdlKeyOf(key));
+    return code < 0x10000 ? ToUpper(char16_t(code)) : u'\0';
+}
+
+void HostMouseCapture(HostWindow* window) {
+    s_captor = window;
+    SDL_CaptureMouse(SDL_bool(window != nullptr));
+}
+
+void HostMouseLock(HostWindow* window) {
+    s_locker = window;
+    SDL_SetRelativeMouseMode(SDL_bool(window != nullptr));
+}
+
+void HostMouseGetPlace(int32_t& x, int32_t& y) { SDL_GetGlobalMouseState(&x, &y); }
+void HostMouseSetPlace(int32_t x, int32_t y) { SDL_WarpMouseGlobal(x, y); }
+
+void HostInputSetCaret(int32_t x, int32_t y, int32_t width, int32_t height) {
+    SDL_Rect rect{x, y, width, height};
+    SDL_SetTextInputRect(&rect);
+}
+
+void HostInputEnableText(bool isOn) { isOn ? SDL_StartTextInput() : SDL_StopTextInput(); }

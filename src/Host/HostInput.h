@@ -1,0 +1,72 @@
+// What the user does, as a stream of records for the thread that owns the windows.
+#pragma once
+
+#include "Base/rtl/Types.h"
+
+struct HostWindow;
+
+enum class HostInputKind : uint32_t {
+    kKeyDown,
+    kKeyUp,
+    kCharacter,    // follows its kKeyDown; Enter, Tab, Escape and Backspace type one too
+    kComposition,  // an input method's unfinished text; empty when it ended
+    kMouseMove,    // x, y: the place in the window; the motion alone while the mouse is locked
+    kMouseDown,    // buttons: 0 left, 1 middle, 2 right, 3 and 4 the extra ones
+    kMouseUp,
+    kMouseWheel,  // value: 120 for each notch, positive away from the user
+    kMouseLeave,
+    kCaptureLost,  // taken away, not released
+    kFocusGained,  // of the program's only window this is also its activation
+    kFocusLost,
+    kMoved,    // x, y: the new place. What the program sets by itself isn't reported
+    kResized,  // x, y: the new size, once it has rested for a moment
+    kMinimized,
+    kRestored,
+    kMaximized,
+    kExposed,  // paint the window again
+    kClose,    // the user wants it closed; it stays until HostWindowClose
+    kScreenChanged,
+    kLayoutChanged,  // of the keyboard
+};
+
+enum HostModifiers : uint32_t {
+    kHostShift = 1,
+    kHostCtrl = 2,
+    kHostAlt = 4,  // the left one; the right one types letters on many keyboards
+    kHostCapsLock = 8,
+    kHostNumLock = 16,
+};
+
+// A key is known by its place: the scan code of a PC keyboard, plus this bit for those that came later (the arrows, the
+// right Ctrl, the keypad's Enter).
+constexpr uint16_t kHostKeyExtended = 0x100;
+
+struct HostInput {
+    HostInputKind kind;
+    HostWindow* window;
+    uint32_t modifiers;
+    int32_t x, y;
+    int32_t value;         // a key, a character (one UTF-16 unit), a button or the wheel
+    bool isRepeat;         // a key that is held, and its character
+    bool isDouble;         // of kMouseDown: the second press of a double click
+    const char16_t* text;  // kComposition; lives until the next HostInputNext
+    int32_t caret;         // in that text
+};
+
+bool HostInputNext(HostInput& input);        // false: nothing is waiting
+void HostInputWait(uint32_t ms);             // until there is input, or HostInputWake was called, or the time is over
+void HostInputWake();                        // any thread
+void HostInputPost(const HostInput& input);  // any thread: as if the user had done it. No text
+
+bool HostKeyIsDown(uint16_t key);  // right now; any thread. Never before the first window
+uint32_t HostKeyModifiers();
+char16_t HostKeyCharacter(uint16_t key);  // what the user's layout prints on it; 0: nothing
+
+void HostMouseCapture(HostWindow* window);  // it gets all moves until this is called with null
+void HostMouseLock(HostWindow* window);     // for looking around: hides and holds the cursor until called with null
+void HostMouseGetPlace(int32_t& x, int32_t& y);  // on the screen
+void HostMouseSetPlace(int32_t x, int32_t y);
+
+// Where an input method shows its window: beside this rectangle of the focused window.
+void HostInputSetCaret(int32_t x, int32_t y, int32_t width, int32_t height);
+void HostInputEnableText(bool isOn);  // on at first; off, no characters and no input method

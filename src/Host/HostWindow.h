@@ -1,0 +1,56 @@
+// Windows on the desktop. They belong to one thread at a time: the one that made the first of them. After the last one
+// is closed another thread can make the next. Sizes are in pixels, texts in UTF-8; a window's place is that of its
+// inside on the screen.
+#pragma once
+
+#include <string>
+
+#include "Host/HostInput.h"
+#include "Host/HostSurface.h"
+
+enum HostWindowStyle : uint32_t {
+    kHostWindowResizable = 1,
+    kHostWindowBorderless = 2,
+    kHostWindowHidden = 4,  // until HostWindowShow
+    kHostWindowOpenGl = 8,  // for HostGl.h; others are painted through their surface
+};
+constexpr int32_t kHostCentered = INT32_MIN;  // as x or y of a place
+
+HostWindow* HostWindowCreate(const char* title, const HostRect& place, uint32_t style);  // null: no display
+void HostWindowClose(HostWindow* window);
+void HostWindowSetTitle(HostWindow* window, const char* title);
+void HostWindowSetIcon(HostWindow* window, const HostSurface& icon);
+void HostWindowSetPlace(HostWindow* window, const HostRect& place);
+HostRect HostWindowGetPlace(HostWindow* window);
+void HostWindowSetStyle(HostWindow* window, uint32_t style);    // resizable and borderless
+void HostWindowSetFullScreen(HostWindow* window, bool isFull);  // covers its screen; the screen's mode stays
+void HostWindowShow(HostWindow* window);
+void HostWindowHide(HostWindow* window);
+void HostWindowRaise(HostWindow* window);  // and give it the focus
+void HostWindowMinimize(HostWindow* window);
+void HostWindowRestore(HostWindow* window);
+bool HostWindowIsMinimized(HostWindow* window);
+bool HostWindowHasFocus(HostWindow* window);
+
+// Painting in software: draw into the surface, then show it. The surface lives until the size changes.
+HostSurface HostWindowGetSurface(HostWindow* window);
+void HostWindowPresent(HostWindow* window);
+
+// The cursor over the program's windows.
+void HostCursorSet(const HostSurface* picture, int32_t hotX, int32_t hotY);  // null: the arrow
+void HostCursorShow(bool isShown);
+void HostCursorClip(HostWindow* window, const HostRect* inside);  // null: free again
+
+// The screen that a window is on; null: the main one.
+struct HostScreenMode {
+    int32_t width, height, refresh;
+};
+HostRect HostScreenGetArea(HostWindow* window);
+HostRect HostScreenGetWorkArea(HostWindow* window);  // without the desktop's panels
+float HostScreenGetScale(HostWindow* window);        // 1 for 96 pixels an inch, in quarters
+HostScreenMode HostScreenGetMode(HostWindow* window);
+uint32_t HostScreenGetModes(HostWindow* window, HostScreenMode* modes, uint32_t size);  // the count of all
+
+// The clipboard lives as long as there is a window.
+bool HostClipboardSetText(const char* text);
+std::string HostClipboardGetText();

@@ -1,0 +1,52 @@
+// A screen of the test's own, and hands to use the mouse and the keyboard on it.
+#pragma once
+
+#include <signal.h>
+#include <sys/prctl.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <cstdlib>
+#include <sstream>
+#include <string>
+#include <vector>
+
+class Screen {
+public:
+    explicit Screen(const char* size = "1280x720x24") {
+        int ends[2];
+        if (pipe(ends) != 0) std::abort();
+        m_server = Start("Xvfb -nolisten tcp -dpi 96 -displayfd " + std::to_string(ends[1]) + " -screen 0 " + size);
+        close(ends[1]);
+        std::string name = ":";
+        for (char c; read(ends[0], &c, 1) == 1 && c != '\n';) name += c;
+        close(ends[0]);
+        setenv("DISPLAY", name.c_str(), 1);
+        setenv("SDL_VIDEODRIVER", "x11", 1);
+    }
+    ~Screen() {
+        kill(m_server, SIGTERM);
+        waitpid(m_server, nullptr, 0);
+    }
+
+    // Real events from outside: Use("mousemove 20 30 click 1"), Use("key Return").
+    void Use(const std::string& actions) { waitpid(Start("xdotool " + actions), nullptr, 0); }
+
+private:
+    static pid_t Start(const std::string& command) {
+        std::istringstream stream(command);
+        std::vector<std::string> words;
+        for (std::string word; stream >> word;) words.push_back(word);
+        std::vector<char*> arguments;
+        for (std::string& word : words) arguments.push_back(word.data());
+        arguments.push_back(nullptr);
+        pid_t process = fork();
+        if (process != 0) return process;
+        prctl(PR_SET_PDEATHSIG, SIGKILL);  // a failed test must not leave it behind
+        freopen("/dev/null", "w", stderr);
+        execvp(arguments[0], arguments.data());
+        _exit(127);
+    }
+
+    pid_t m_server;
+};

@@ -1,0 +1,150 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <thread>
+
+#include "Host/HostGl.h"
+#include "Host/HostWindow.h"
+#include "test/Host/Screen.h"
+
+namespace {
+
+using Kind = HostInputKind;
+
+// Reads the stream up to a record of this kind; the records before it are passed over.
+HostInput Await(Kind kind) {
+    HostInput input{};
+    for (int tries = 0; tries < 500; ++tries) {
+        while (HostInputNext(input))
+            if (input.kind == kind) return input;
+        HostInputWait(20);
+    }
+    ADD_FAILURE() << "no record of kind " << int(kind);
+    return {};
+}
+
+TEST(Window, ReportsWhatTheUserDoes) {
+    Screen screen;
+    HostWindow* window = HostWindowCreate("Test", {100, 50, 300, 200}, 0);
+    ASSERT_TRUE(window);
+    Await(Kind::kExposed);
+    screen.Use(
+        "mousemove 120 80 click --repeat 2 1 key Return keydown shift key a keyup shift key KP_Enter Up mousemove 900 "
+        "600");
+    struct {
+        Kind kind;
+        int32_t x, y, value;
+        uint32_t modifiers = 0;
+        bool isDouble = false;
+    } expected[] = {
+        {Kind::kMouseMove, 20, 30, 0},
+        {Kind::kMouseDown, 20, 30, 0},
+        {Kind::kMouseUp, 20, 30, 0},
+        {Kind::kMouseDown, 20, 30, 0, 0, true},
+        {Kind::kMouseUp, 20, 30, 0},
+        {Kind::kKeyDown, 0, 0, 0x1C},
+        {Kind::kCharacter, 0, 0, '\r'},
+        {Kind::kKeyUp, 0, 0, 0x1C},
+        {Kind::kKeyDown, 0, 0, 0x2A, kHostShift},
+        {Kind::kKeyDown, 0, 0, 0x1E, kHostShift},
+        {Kind::kCharacter, 0, 0, 'A', kHostShift},
+        {Kind::kKeyUp, 0, 0, 0x1E, kHostShift},
+        {Kind::kKeyUp, 0, 0, 0x2A},
+        {Kind::kKeyDown, 0, 0, kHostKeyExtended | 0x1C},
+        {Kind::kCharacter, 0, 0, '\r'},
+        {Kind::kKeyUp, 0, 0, kHostKeyExtended | 0x1C},
+        {Kind::kKeyDown, 0, 0, kHostKeyExtended | 0x48},
+        {Kind::kKeyUp, 0, 0, kHostKeyExtended | 0x48},
+        {Kind::kMouseMove, 299, 199, 0},
+        {Kind::kMouseLeave, 0, 0, 0},
+    };
+    for (const auto& record : expected) {
+        HostInput input{};
+        do {
+            for (int tries = 0; !HostInputNext(input) && tries < 500; ++tries) HostInputWait(20);
+        } while (input.kind == Kind::kFocusGained || input.kind == Kind::kExposed);
+        ASSERT_EQ(input.kind, record.kind) << &record - expected;
+        EXPECT_EQ(input.x, record.x);
+        EXPECT_EQ(input.y, record.y);
+        EXPECT_EQ(input.value, record.value);
+        EXPECT_EQ(input.modifiers, record.modifiers) << &record - expected;
+        EXPECT_EQ(input.isDouble, record.isDouble);
+        EXPECT_EQ(input.window, window);
+    }
+    HostWindowClose(window);
+}
+
+TEST(Window, ReportsItsPlaceOnlyWhenTheUserChangesIt) {
+    Screen screen;
+    HostWindow* window = HostWindowCreate("Test", {kHostCentered, kHostCentered, 300, 200}, kHostWindowResizable);
+    ASSERT_TRUE(window);
+    EXPECT_EQ(HostWindowGetPlace(window), (HostRect{490, 260, 300, 200}));
+    Await(Kind::kExposed);
+    HostWindowSetPlace(window, {10, 20, 320, 240});
+    screen.Use("search --name Test windowsize --sync 400 300 windowsize --sync 500 350 windowmove --sync 70 80");
+    HostInput moved = Await(Kind::kMoved);
+    EXPECT_EQ(moved.x, 70);
+    EXPECT_EQ(moved.y, 80);
+    HostInput resized = Await(Kind::kResized);
+    EXPECT_EQ(resized.x, 500);
+    EXPECT_EQ(resized.y, 350);
+    HostWindowClose(window);
+}
+
+TEST(Window, GoesFromOneThreadToTheNext) {
+    setenv("SDL_VIDEODRIVER", "dummy", 1);
+    for (int i = 0; i < 2; ++i) {
+        std::thread([] {
+            HostWindow* window = HostWindowCreate("Test", {0, 0, 64, 32}, 0);
+            ASSERT_TRUE(window);
+            HostSurface surface = HostWindowGetSurface(window);
+            EXPECT_EQ(surface.width, 64);
+            EXPECT_EQ(surface.height, 32);
+            surface.Row(31)[63] = 0xFF00FF;
+            HostWindowPresent(window);
+
+            std::thread other([&] { HostInputPost({.kind = Kind::kKeyDown, .window = window, .value = 0x1C}); });
+            EXPECT_EQ(Await(Kind::kKeyDown).value, 0x1C);
+            other.join();
+            HostWindowClose(window);
+            EXPECT_FALSE(HostKeyIsDown(0x1C));
+        }).join();
+    }
+}
+
+TEST(Window, IsWokenByOtherThreadsWithAndWithoutAWindow) {
+    Screen screen;
+    for (bool hasWindow : {false, true}) {
+        HostWindow* window = hasWindow ? HostWindowCreate("Test", {0, 0, 64, 32}, 0) : nullptr;
+        HostInput input;
+        while (HostInputNext(input)) continue;
+        std::atomic<bool> isWoken = false;
+        std::thread other([&] {
+            isWoken = true;
+            HostInputWake();
+        });
+        while (!isWoken) {
+            HostInputWait(60000);
+            while (HostInputNext(input)) continue;
+        }
+        other.join();
+        if (window) HostWindowClose(window);
+    }
+}
+
+TEST(Window, HoldsAnOpenGlContextWithoutADisplay) {
+    setenv("SDL_VIDEODRIVER", "offscreen", 1);
+    HostWindow* hidden = HostWindowCreate("", {0, 0, 1, 1}, kHostWindowOpenGl | kHostWindowHidden);
+    ASSERT_TRUE(hidden);
+    ASSERT_TRUE(HostGlStart(hidden));
+    HostWindow* window = HostWindowCreate("Test", {0, 0, 64, 32}, kHostWindowOpenGl);
+    ASSERT_TRUE(window);
+    HostGlAttach(window);
+    HostGlSwap(false);
+    HostGlAttach(hidden);
+    HostWindowClose(window);
+    HostGlStop();
+    HostWindowClose(hidden);
+}
+
+}  // namespace
