@@ -16,3 +16,13 @@ struct HostSurface {
     int32_t width, height;
     int32_t stride;  // from one row to the next, in pixels
 };
+
+// The color over the pixel, with an opacity of 0 to 255.
+constexpr uint32_t HostBlend(uint32_t pixel, uint32_t color, uint32_t opacity) {
+    uint32_t blended = 0;
+    for (int shift = 0; shift < 24; shift += 8) {
+        uint32_t below = pixel >> shift & 0xFF, above = color >> shift & 0xFF;
+        blended |= (below * (255 - opacity) + above * opacity + 128) / 255 << shift;
+    }
+    return blended | (pixel & 0xFF000000);
+}

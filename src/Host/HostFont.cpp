@@ -1,0 +1,163 @@
+#include "Host/HostFont.h"
+
+#include <ft2build.h>
+#include FT_FREETYPE_H
+#include FT_OUTLINE_H
+
+#include <algorithm>
+#include <cmath>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "Base/rtl/StrUnicode.h"
+
+namespace {
+
+constexpr int kSteps = 4;  // the places within a pixel where a glyph can start: letters keep their distances
+
+constexpr const char* kFiles[2][3] = {
+    {"opentype/inter/Inter-Regular.otf", "opentype/inter/Inter-Medium.otf", "opentype/inter/Inter-SemiBold.otf"},
+    {"truetype/dejavu/DejaVuSansMono.ttf", "truetype/dejavu/DejaVuSansMono.ttf",
+     "truetype/dejavu/DejaVuSansMono-Bold.ttf"},
+};
+constexpr const char* kFallbacks[] = {"truetype/dejavu/DejaVuSans.ttf", "truetype/droid/DroidSansFallbackFull.ttf"};
+
+struct Glyph {
+    float advance;
+    int32_t left, top, width, height;
+    std::vector<uint8_t> coverage;
+};
+
+FT_Library Library() {
+    static FT_Library library = [] {
+        FT_Library made = nullptr;
+        FT_Init_FreeType(&made);
+        return made;
+    }();
+    return library;
+}
+
+char32_t Next(std::string_view& text) {
+    // The reader looks as far as the first byte says, and a view may end before that.
+    char bytes[5] = {};
+    text.copy(bytes, 4);
+    const char* at = bytes;
+    char32_t character = StrReadCharacter(at);
+    text.remove_prefix(size_t(at - bytes));
+    return character;
+}
+
+}  // namespace
+
+struct HostFont {
+    // The first face that has the character. Faces are opened as they are needed.
+    FT_Face FaceOf(char32_t character) {
+        for (size_t i = 0; i < files.size(); ++i) {
+            if (i == faces.size()) {
+                FT_Face face = nullptr;
+                if (FT_New_Face(Library(), ("/usr/share/fonts/" + files[i]).c_str(), 0, &face) == 0)
+                    FT_Set_Char_Size(face, 0, FT_F26Dot6(std::lround(size * 64)), 72, 72);
+                faces.push_back(face);
+            }
+            if (faces[i] && FT_Get_Char_Index(faces[i], character)) return faces[i];
+        }
+        return faces.front();
+    }
+
+    const Glyph& GlyphOf(char32_t character, int step) {
+        auto [found, isNew] = glyphs.try_emplace(character * kSteps + uint32_t(step));
+        Glyph& glyph = found->second;
+        FT_Face face = isNew ? FaceOf(character) : nullptr;
+        if (!face || FT_Load_Char(face, character, FT_LOAD_TARGET_LIGHT | FT_LOAD_NO_BITMAP) != 0) return glyph;
+        FT_GlyphSlot slot = face->glyph;
+        glyph.advance = float(slot->linearHoriAdvance) / 65536;
+        if (slot->format == FT_GLYPH_FORMAT_OUTLINE) FT_Outline_Translate(&slot->outline, step * 64 / kSteps, 0);
+        if (FT_Render_Glyph(slot, FT_RENDER_MODE_NORMAL) != 0) return glyph;
+        glyph.left = slot->bitmap_left;
+        glyph.top = slot->bitmap_top;
+        glyph.width = int32_t(slot->bitmap.width);
+        glyph.height = int32_t(slot->bitmap.rows);
+        for (int32_t row = 0; row < glyph.height; ++row) {
+            const uint8_t* pixels = slot->bitmap.buffer + row * slot->bitmap.pitch;
+            glyph.coverage.insert(glyph.coverage.end(), pixels, pixels + glyph.width);
+        }
+        return glyph;
+    }
+
+    std::vector<std::string> files;
+    std::vector<FT_Face> faces;
+    float size;
+    std::unordered_map<uint32_t, Glyph> glyphs;
+};
+
+HostFont* HostFontOpen(HostFontFamily family, HostFontWeight weight, float size) {
+    auto* font = new HostFont{.files = {kFiles[int(family)][int(weight)]}, .faces = {}, .size = size, .glyphs = {}};
+    font->files.insert(font->files.end(), std::begin(kFallbacks), std::end(kFallbacks));
+    font->FaceOf(U' ');
+    return font;
+}
+
+void HostFontClose(HostFont* font) {
+    for (FT_Face face : font->faces)
+        if (face) FT_Done_Face(face);
+    delete font;
+}
+
+// The lines of all families are alike, so that a fallback doesn't move the text.
+int32_t HostFontAscent(const HostFont* font) { return int32_t(std::lround(font->size * 0.95f)); }
+int32_t HostFontHeight(const HostFont* font) { return int32_t(std::lround(font->size * 1.2f)); }
+
+float HostFontMeasure(HostFont* font, std::string_view text) {
+    float width = 0;
+    while (!text.empty()) width += font->GlyphOf(Next(text), 0).advance;
+    return width;
+}
+
+size_t HostFontFit(HostFont* font, std::string_view text, float width) {
+    std::string_view rest = text;
+    while (!rest.empty()) {
+        std::string_view after = rest;
+        width -= font->GlyphOf(Next(after), 0).advance;
+        if (width < 0) break;
+        rest = after;
+    }
+    return text.size() - rest.size();
+}
+
+size_t HostFontWrap(HostFont* font, std::string_view text, float width, size_t& next) {
+    std::string_view line = text.substr(0, text.find('\n'));
+    size_t end = HostFontFit(font, line, width);
+    if (end < line.size() && line[end] != ' ') {
+        size_t space = line.substr(0, end).rfind(' ');
+        if (space != line.npos && space > 0) end = space;
+        if (end == 0) {  // not even one character fits
+            std::string_view rest = line;
+            Next(rest);
+            end = line.size() - rest.size();
+        }
+    }
+    next = std::min(line.find_first_not_of(' ', end), line.size());
+    if (next == line.size() && next < text.size()) ++next;
+    return end;
+}
+
+void HostFontDraw(HostFont* font, const HostSurface& surface, const HostRect& clip, float x, int32_t y, uint32_t color,
+                  std::string_view text) {
+    int32_t left = std::max(clip.x, 0), right = std::min(clip.x + clip.width, surface.width);
+    int32_t top = std::max(clip.y, 0), bottom = std::min(clip.y + clip.height, surface.height);
+    int32_t feet = y + HostFontAscent(font);
+    uint32_t opacity = color >> 24;
+    while (!text.empty()) {
+        int32_t place = int32_t(std::lround(x * kSteps));
+        const Glyph& glyph = font->GlyphOf(Next(text), place & (kSteps - 1));
+        x += glyph.advance;
+        int32_t glyphX = (place >> 2) + glyph.left, glyphY = feet - glyph.top;
+        for (int32_t row = std::max(glyphY, top); row < std::min(glyphY + glyph.height, bottom); ++row) {
+            const uint8_t* coverage = glyph.coverage.data() + (row - glyphY) * glyph.width - glyphX;
+            uint32_t* pixels = surface.Row(row);
+            for (int32_t column = std::max(glyphX, left); column < std::min(glyphX + glyph.width, right); ++column)
+                pixels[column] = HostBlend(pixels[column], color, coverage[column] * opacity / 255);
+        }
+    }
+}

@@ -1,0 +1,26 @@
+// Text in surfaces. A font is used by one thread at a time; texts are UTF-8. Characters that the font lacks come from
+// others with more scripts.
+#pragma once
+
+#include <string_view>
+
+#include "Host/HostSurface.h"
+
+enum class HostFontFamily { kSans, kMono };
+enum class HostFontWeight { kRegular, kMedium, kBold };
+
+struct HostFont;
+HostFont* HostFontOpen(HostFontFamily family, HostFontWeight weight, float size);  // the size of an em, in pixels
+void HostFontClose(HostFont* font);
+
+int32_t HostFontAscent(const HostFont* font);  // from the top of a line down to the letters' feet
+int32_t HostFontHeight(const HostFont* font);  // of a line
+float HostFontMeasure(HostFont* font, std::string_view text);
+size_t HostFontFit(HostFont* font, std::string_view text, float width);  // the bytes of the whole characters that fit
+// The bytes of the first line when the text is wrapped at spaces and line feeds; the next line begins behind `next`
+// bytes.
+size_t HostFontWrap(HostFont* font, std::string_view text, float width, size_t& next);
+
+// The line's top left corner stands at x, y. Only pixels inside the rectangle change.
+void HostFontDraw(HostFont* font, const HostSurface& surface, const HostRect& clip, float x, int32_t y, uint32_t color,
+                  std::string_view text);
