@@ -90,10 +90,11 @@ void PutCharacter(HostWindow* window, char16_t c) {
     s_records.back().input.isRepeat = s_isRepeat;
 }
 
-void PutComposition(HostWindow* window, const char* text, int caret) {
+void PutComposition(HostWindow* window, const char* text, int caret, int marked) {
     Put(HostInputKind::kComposition, window);
     s_records.back().text = ToWide(text);
     s_records.back().input.caret = caret;
+    s_records.back().input.marked = std::max(marked, 0);
 }
 
 uint32_t FromSdl(int modifiers) {
@@ -165,7 +166,7 @@ void PutEvent(const SDL_Event& event) {
     if (event.type == SDL_KEYMAPCHANGED) return Put(HostInputKind::kLayoutChanged, nullptr);
     if (event.type == SDL_TEXTEDITING_EXT) {
         if (HostWindow* window = HostVideoFindWindow(event.editExt.windowID))
-            PutComposition(window, event.editExt.text, event.editExt.start);
+            PutComposition(window, event.editExt.text, event.editExt.start, event.editExt.length);
         return SDL_free(event.editExt.text);
     }
     // The window's number stands at the same place in all events that follow.
@@ -178,7 +179,7 @@ void PutEvent(const SDL_Event& event) {
         case SDL_TEXTINPUT:
             for (char16_t unit : ToWide(event.text.text)) PutCharacter(window, unit);
             return;
-        case SDL_TEXTEDITING: return PutComposition(window, event.edit.text, event.edit.start);
+        case SDL_TEXTEDITING: return PutComposition(window, event.edit.text, event.edit.start, event.edit.length);
         case SDL_MOUSEMOTION:
             return s_locker ? Put(HostInputKind::kMouseMove, window, event.motion.xrel, event.motion.yrel)
                             : Put(HostInputKind::kMouseMove, window, event.motion.x, event.motion.y);

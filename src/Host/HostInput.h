@@ -51,6 +51,7 @@ struct HostInput {
     bool isDouble;         // of kMouseDown: the second press of a double click
     const char16_t* text;  // kComposition; lives until the next HostInputNext
     int32_t caret;         // in that text
+    int32_t marked;        // so many characters from there on are being converted
 };
 
 bool HostInputNext(HostInput& input);        // false: nothing is waiting

@@ -5,6 +5,7 @@
 
 #include "Base/rtl/Log.h"
 #include "Base/rtl/Time.h"
+#include "Engine/Event/EvtOs.h"
 
 namespace {
 
@@ -77,6 +78,7 @@ bool EvtContextStep(EvtContext& context, uint32_t now) {
     int32_t elapsed = std::clamp(int32_t(now - context.lastStepMs), 0, kLongestStepMs);
     context.lastStepMs = now;
     PropContextSetCurrent(context.prop);
+    EvtPumpWindowMessages(context.events);
 
     if (EvtPumpIsQuitting())
         Quit(context);
@@ -101,6 +103,7 @@ void EvtContextEnd(EvtContext& context) {
 void EvtDispatchEvent(EvtContext& context, const EvtRecord& event, bool isReplayed) {
     uint32_t mask = isReplayed * kEvtReplayed | event.isLive * kEvtLive;
     EvtFrameResult* result = nullptr;
+    EvtOsTrack(event);
     switch (event.type) {
         case EvtType::kStart: {
             auto start = Read<EvtStart>(event);

@@ -1,0 +1,234 @@
+#include "Engine/Event/EvtOs.h"
+
+#include <bitset>
+#include <cstring>
+#include <limits>
+
+#include "Engine/Event/EvtContext.h"
+#include "Engine/Event/EvtInput.h"
+
+namespace {
+
+using Keys = std::bitset<kKeyCount>;
+
+// What the player holds, at the moment when input becomes events.
+struct {
+    Keys keys;
+    uint32_t modifiers;
+    uint32_t buttons;
+    uint32_t lookButtons;  // those that the mouse looks around with
+    float x, y;
+    EvtWindowSize window;
+} s_input;
+
+// What the game has been told of it.
+struct {
+    Keys keys;
+    uint32_t buttons;
+    EvtWindowSize window;
+} s_shown;
+
+EvtImeState s_imeState;
+
+template <class T>
+void Add(EvtQueue& events, EvtType type, const T& data) {
+    EvtQueueAdd(events, type, {&data, sizeof data});
+}
+
+uint32_t ModifierOf(OsKeyCode key) { return key <= kKeyShift ? 1u << key : 0; }
+
+void PressKey(EvtQueue& events, OsKeyCode key, uint32_t flags) {
+    s_input.keys.set(key);
+    s_input.modifiers |= ModifierOf(key);
+    Add(events, EvtType::kKeyDown, EvtKey{key, flags, s_input.modifiers});
+}
+
+void ReleaseKey(EvtQueue& events, OsKeyCode key, uint32_t flags) {
+    // Desktops may keep the press of Print Screen to themselves and pass on its release.
+    if (!s_input.keys[key] && key == kKeyPrintScreen) PressKey(events, key, 0);
+    if (!s_input.keys[key]) return;
+    s_input.keys.reset(key);
+    s_input.modifiers &= ~ModifierOf(key);
+    Add(events, EvtType::kKeyUp, EvtKey{key, flags, s_input.modifiers});
+}
+
+// Their releases will go to another program.
+void ReleaseAllKeys(EvtQueue& events) {
+    s_input.modifiers = 0;
+    for (uint32_t key = 0; key < kKeyCount; ++key)
+        if (s_input.keys[key]) Add(events, EvtType::kKeyUp, EvtKey{OsKeyCode(key), 0, 0});
+    s_input.keys.reset();
+}
+
+float Fraction(int32_t part, uint32_t whole) { return whole ? float(part) / float(whole) : 0; }
+
+bool SetPlace(const OsInputRecord& record) {
+    float x = Fraction(record.x, s_input.window.width);
+    float y = s_input.window.height ? 1 - Fraction(record.y, s_input.window.height) : 0;
+    bool isNew = x != s_input.x || y != s_input.y;
+    s_input.x = x;
+    s_input.y = y;
+    return isNew;
+}
+
+void AddMouse(EvtQueue& events, EvtType type, int32_t button, uint32_t flags = 0) {
+    Add(events, type, EvtMouse{button, flags, s_input.x, s_input.y, s_input.buttons, s_input.modifiers});
+}
+
+void PressButton(EvtQueue& events, const OsInputRecord& record) {
+    uint32_t button = 1u << record.value;
+    if (s_input.buttons & button) return;
+    if (s_input.lookButtons)
+        s_input.x = std::numeric_limits<float>::infinity();
+    else
+        SetPlace(record);
+    s_input.buttons |= button;
+    AddMouse(events, EvtType::kMouseDown, record.value, record.flags);
+}
+
+void StopLooking(EvtQueue& events, uint32_t button) {
+    s_input.lookButtons &= ~button;
+    if (!s_input.lookButtons) OsInputCursorUnlock();
+    Add(events, EvtType::kCapture, EvtNumber{1});
+}
+
+void ReleaseButton(EvtQueue& events, const OsInputRecord& record) {
+    uint32_t button = 1u << record.value;
+    if (!(s_input.buttons & button)) return;
+    if (s_input.lookButtons & button)
+        StopLooking(events, button);
+    else
+        SetPlace(record);
+    s_input.buttons &= ~button;
+    AddMouse(events, EvtType::kMouseUp, record.value);
+}
+
+void ReleaseAllButtons(EvtQueue& events) {
+    uint32_t held = std::exchange(s_input.buttons, 0);
+    for (int32_t button = 0; button < kEvtButtons; ++button)
+        if (s_input.lookButtons & 1u << button) StopLooking(events, 1u << button);
+    for (int32_t button = 0; button < kEvtButtons; ++button)
+        if (held & 1u << button) AddMouse(events, EvtType::kMouseUp, button);
+}
+
+void MoveMouse(EvtQueue& events, const OsInputRecord& record) {
+    if (s_input.lookButtons) {
+        float x = Fraction(record.x, s_input.window.width);
+        float y = -Fraction(record.y, s_input.window.height);
+        Add(events, EvtType::kMouseLook, EvtMouse{kEvtNoButton, 0, x, y, s_input.buttons, s_input.modifiers});
+    } else if (SetPlace(record)) {
+        AddMouse(events, EvtType::kMouseMove, kEvtNoButton);
+    }
+}
+
+void TurnWheel(EvtQueue& events, const OsInputRecord& record) {
+    if (s_input.lookButtons) return;
+    SetPlace(record);
+    AddMouse(events, EvtType::kMouseWheel, record.value);
+}
+
+void AddComposition(EvtQueue& events) {
+    const ImeComposition* composition = ImeGetComposition();
+    if (!composition) return;
+    std::u16string text = composition->text;
+    text.resize((text.size() / 2 + 1) * 2);  // zeros at its end, and the runs aligned
+    auto textSize = uint32_t(text.size() * sizeof(char16_t));
+    auto runSize = uint32_t(composition->runs.size() * sizeof(ImeRun));
+    EvtComposition head{.start = composition->start,
+                        .end = composition->end,
+                        .caret = composition->caret,
+                        .isComposing = composition->isComposing,
+                        .isSingleCharacter = composition->isSingleCharacter,
+                        .runCount = uint32_t(composition->runs.size()),
+                        .textSize = textSize,
+                        .runSize = runSize,
+                        .size = textSize + runSize};
+    EvtQueueAdd(events, EvtType::kComposition, {&head, sizeof head},
+                {{text.data(), textSize}, {composition->runs.data(), runSize}});
+}
+
+}  // namespace
+
+void EvtPumpWindowMessages(EvtQueue& events) {
+    for (OsInputRecord record; OsInputNextRecord(record);) EvtOsInputToEvents(record, events);
+}
+
+void EvtOsInputToEvents(const OsInputRecord& record, EvtQueue& events) {
+    auto character = [&] { return EvtCharacter{uint32_t(record.value), record.flags, s_input.modifiers}; };
+    switch (record.kind) {
+        case OsInputKind::kCharacter: return Add(events, EvtType::kCharacter, character());
+        case OsInputKind::kImeCharacter: return Add(events, EvtType::kImeCharacter, character());
+        case OsInputKind::kImeState:
+            s_imeState = {.source = 0, .value = 1, .flags = uint32_t(record.value)};
+            return Add(events, EvtType::kImeState, s_imeState);
+        case OsInputKind::kComposition: return AddComposition(events);
+        case OsInputKind::kKeyDown: return PressKey(events, OsKeyCode(record.value), record.flags);
+        case OsInputKind::kKeyUp: return ReleaseKey(events, OsKeyCode(record.value), record.flags);
+        case OsInputKind::kMouseDown: return PressButton(events, record);
+        case OsInputKind::kMouseUp: return ReleaseButton(events, record);
+        case OsInputKind::kMouseMove: return MoveMouse(events, record);
+        case OsInputKind::kMouseWheel: return TurnWheel(events, record);
+        case OsInputKind::kMouseLeave: return void(EvtQueueAdd(events, EvtType::kMouseLeave));
+        case OsInputKind::kCaptureLost: return ReleaseAllButtons(events);
+        case OsInputKind::kFocusGained:
+            Add(events, EvtType::kActivate, EvtNumber{1});
+            return void(EvtQueueAdd(events, EvtType::kFocusGained));
+        case OsInputKind::kFocusLost:
+            ReleaseAllKeys(events);
+            Add(events, EvtType::kActivate, EvtNumber{0});
+            return void(EvtQueueAdd(events, EvtType::kFocusLost));
+        case OsInputKind::kMoved: return Add(events, EvtType::kWindowMoved, EvtWindowPlace{record.x, record.y});
+        case OsInputKind::kResized:
+            s_input.window = {uint32_t(record.x), uint32_t(record.y)};
+            return Add(events, EvtType::kWindowSize, s_input.window);
+        case OsInputKind::kClose: return void(EvtQueueAdd(events, EvtType::kQuit));
+        case OsInputKind::kDeviceFailed: return void(EvtQueueAdd(events, EvtType::kDeviceFailed));
+        case OsInputKind::kDeviceReset: return void(EvtQueueAdd(events, EvtType::kDeviceReset));
+        case OsInputKind::kTimer: return;
+    }
+}
+
+void EvtOsTrack(const EvtRecord& event) {
+    auto read = [&]<class T>(T data) {
+        std::memcpy(&data, event.data, sizeof data);
+        return data;
+    };
+    switch (event.type) {
+        case EvtType::kKeyDown:
+        case EvtType::kKeyUp: s_shown.keys.set(read(EvtKey{}).key, event.type == EvtType::kKeyDown); break;
+        case EvtType::kMouseDown:
+        case EvtType::kMouseUp:
+        case EvtType::kMouseMove:
+        case EvtType::kMouseWheel: s_shown.buttons = read(EvtMouse{}).heldButtons; break;
+        case EvtType::kWindowSize: s_shown.window = read(EvtWindowSize{}); break;
+        default: break;
+    }
+}
+
+bool EvtOsIsKeyDown(OsKeyCode key) {
+    EdCheck(key < kKeyCount);
+    return s_shown.keys[key];
+}
+bool EvtOsIsKeyToggled(OsKeyCode key) {
+    EdCheck(key == kKeyCapsLock);
+    return OsInputIsCapsLockOn();
+}
+bool EvtOsIsButtonDown(uint32_t button) {
+    EdCheck(button < kEvtButtons);
+    return s_shown.buttons >> button & 1;
+}
+EvtWindowSize EvtOsGetWindowSize() { return s_shown.window; }
+
+void EvtOsSetImeState(const EvtImeState& state) { s_imeState = state; }
+uint32_t EvtOsGetImeValue() { return s_imeState.value; }
+uint32_t EvtOsGetImeFlags() { return s_imeState.flags; }
+
+void EvtOsCaptureMouse(uint32_t button) {
+    EvtContext* context = EvtGetContext();
+    if (context->isPlayback) return;
+    EdCheck(EvtOsIsButtonDown(button));
+    uint32_t bit = 1u << button;
+    if (!(s_input.buttons & bit) || (s_input.lookButtons & bit) || !OsInputCursorLock()) return;
+    s_input.lookButtons |= bit;
+    Add(context->events, EvtType::kCapture, EvtNumber{0});
+}

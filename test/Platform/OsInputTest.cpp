@@ -1,0 +1,203 @@
+#include <gtest/gtest.h>
+#include <stdlib.h>
+
+#include <optional>
+#include <set>
+
+#include "Platform/OsInput.h"
+
+namespace {
+
+std::optional<OsInputRecord> Translate(const HostInput& input) {
+    OsInputRecord record;
+    if (!OsInputTranslate(input, record)) return {};
+    return record;
+}
+HostInput Key(HostInputKind kind, int32_t scanCode, uint32_t modifiers = 0) {
+    return {.kind = kind, .modifiers = modifiers, .value = scanCode};
+}
+HostInput Character(char16_t character, uint32_t modifiers = 0) {
+    return Key(HostInputKind::kCharacter, character, modifiers);
+}
+
+TEST(OsInput, NamesKeysByTheirPlaceOnAUsKeyboard) {
+    struct {
+        int32_t scanCode;
+        uint32_t key;
+    } cases[] = {
+        {0x01, kKeyEscape},
+        {0x0B, '0'},
+        {0x0D, kKeyEquals},
+        {0x10, 'Q'},
+        {0x1C, kKeyEnter},
+        {0x11C, kKeyPadEnter},
+        {0x1E, 'A'},
+        {0x29, kKeyBackQuote},
+        {0x2A, kKeyShift},
+        {0x36, kKeyShift},
+        {0x35, kKeySlash},
+        {0x135, kKeyPadSlash},
+        {0x2C, 'Z'},
+        {0x44, kKeyF1 + 9},
+        {0x58, kKeyF1 + 11},
+        {0x47, kKeyPad0 + 7},
+        {0x147, kKeyHome},
+        {0x52, kKeyPad0},
+        {0x152, kKeyInsert},
+        {0x45, kKeyUnknown},
+        {0x145, kKeyNumLock},
+        {0x56, kKeyUnknown},
+        {0x137, kKeyPrintScreen},
+        {0x138, kKeyRightAlt},
+    };
+    for (const auto& [scanCode, key] : cases)
+        EXPECT_EQ(Translate(Key(HostInputKind::kKeyDown, scanCode))->value, int32_t(key)) << std::hex << scanCode;
+
+    std::set<int32_t> keys;
+    for (int32_t scanCode = 0; scanCode < 0x200; ++scanCode)
+        keys.insert(Translate(Key(HostInputKind::kKeyUp, scanCode))->value);
+    EXPECT_EQ(keys.size(), 0x2Cu + 10 + 26 + 16 + 4 + 1);  // every one has a place
+}
+
+TEST(OsInput, LeavesToTheWindowWhatIsMeantForIt) {
+    constexpr int32_t kEnter = 0x1C;
+    constexpr int32_t kF4 = 0x3E;
+    for (int32_t scanCode : {kEnter, kF4}) {
+        EXPECT_FALSE(Translate(Key(HostInputKind::kKeyDown, scanCode, kHostAlt)));
+        EXPECT_TRUE(Translate(Key(HostInputKind::kKeyDown, scanCode, kHostCtrl)));
+        EXPECT_TRUE(Translate(Key(HostInputKind::kKeyUp, scanCode, kHostAlt)));
+    }
+    EXPECT_FALSE(Translate(Character(u'\b')));
+    EXPECT_FALSE(Translate(Character(0x7F)));
+    EXPECT_FALSE(Translate(Character(u'x', kHostAlt)));
+    EXPECT_TRUE(Translate(Character(u' ')));
+}
+
+TEST(OsInput, TellsTypedTextFromComposedText) {
+    Translate(Key(HostInputKind::kKeyDown, 0x10));
+    EXPECT_EQ(Translate(Character(u'q'))->kind, OsInputKind::kCharacter);
+    EXPECT_EQ(Translate(Character(u'q'))->kind, OsInputKind::kCharacter);
+    Translate(Key(HostInputKind::kKeyUp, 0x10));
+    EXPECT_EQ(Translate(Character(0x6F22))->kind, OsInputKind::kImeCharacter);
+}
+
+TEST(OsInput, ReportsALostCaptureOnlyWhileButtonsAreHeld) {
+    auto button = [](HostInputKind kind, int32_t value) { return Translate({.kind = kind, .value = value}); };
+    button(HostInputKind::kMouseDown, 0);
+    button(HostInputKind::kMouseDown, 2);
+    button(HostInputKind::kMouseUp, 0);
+    EXPECT_TRUE(Translate({.kind = HostInputKind::kCaptureLost}));
+    EXPECT_FALSE(Translate({.kind = HostInputKind::kCaptureLost}));
+    button(HostInputKind::kMouseDown, 0);
+    button(HostInputKind::kMouseUp, 0);
+    EXPECT_FALSE(Translate({.kind = HostInputKind::kCaptureLost}));
+}
+
+TEST(OsInput, ReachesTheGameWhenItsWindowLeavesIt) {
+    auto* game = reinterpret_cast<HostWindow*>(1);
+    auto* dialog = reinterpret_cast<HostWindow*>(2);
+    auto* closed = reinterpret_cast<HostWindow*>(3);
+    static std::string s_dialog;
+    OsInputAttach(
+        game, [](const HostInput& input, UserWord) { return input.value == 1; }, 0);
+    OsInputAttach(
+        dialog,
+        [](const HostInput& input, UserWord owner) {
+            s_dialog += std::to_string(owner + input.value);
+            return true;
+        },
+        70);
+    for (int32_t value = 0; value < 6; ++value)
+        for (HostWindow* window : {game, dialog, closed})
+            HostInputPost({.kind = HostInputKind::kMouseMove, .window = window, .value = value});
+    OsInputPost({.kind = OsInputKind::kDeviceFailed});
+
+    OsInputRecord record;
+    EXPECT_TRUE(OsInputNextRecord(record));
+    EXPECT_EQ(record.kind, OsInputKind::kDeviceFailed);
+    std::string values;
+    while (OsInputNextRecord(record)) values += std::to_string(record.value);
+    EXPECT_EQ(values, "02345");
+    EXPECT_EQ(s_dialog, "707172737475");
+}
+
+class ImeInput : public ::testing::Test {
+protected:
+    void Start(const char* locale) {
+        setenv("LC_ALL", locale, 1);
+        ImeEnable();
+        OsInputRecord state;
+        OsInputNextRecord(state);
+        EXPECT_EQ(state.kind, OsInputKind::kImeState);
+        m_language = ImeLanguage(state.value);
+    }
+    bool Compose(const char16_t* text, int32_t caret = 0, int32_t marked = 0) {
+        return Translate({.kind = HostInputKind::kComposition, .text = text, .caret = caret, .marked = marked})
+            .has_value();
+    }
+    std::u16string Text() { return ImeGetComposition()->text; }
+
+    ImeLanguage m_language;
+};
+
+TEST_F(ImeInput, ComposesInsideTheEditBoxsText) {
+    Start("ja_JP.UTF-8");
+    EXPECT_EQ(m_language, ImeLanguage::kJapanese);
+    ImeSetText(u"abc");
+    ImeSetSelection(3, 3, 1);
+    EXPECT_TRUE(Compose(u"kan", 3));
+    EXPECT_TRUE(Compose(u"\u304B\u3093\u3058", 1, 1));
+    EXPECT_EQ(Text(), u"a\u304B\u3093\u3058");
+    const ImeComposition& composition = *ImeGetComposition();
+    std::vector<std::array<uint32_t, 3>> runs;
+    for (const ImeRun& run : composition.runs) runs.push_back({run.start, run.end, uint32_t(run.style)});
+    EXPECT_EQ(runs, (std::vector<std::array<uint32_t, 3>>{{1, 2, 2}, {2, 3, 1}, {3, 4, 2}}));
+
+    EXPECT_EQ(Translate(Character(0x6F22))->kind, OsInputKind::kComposition);
+    EXPECT_EQ(Translate(Character(0x5B57))->kind, OsInputKind::kComposition);
+    EXPECT_EQ(Text(), u"a\u6F22\u5B57");
+    EXPECT_FALSE(composition.isComposing);
+    EXPECT_EQ(composition.start, 3u);
+    EXPECT_FALSE(Compose(u""));  // nothing is left to clear
+}
+
+TEST_F(ImeInput, PassesOverTextThatIsSettledAlready) {
+    Start("ko_KR.UTF-8");
+    Compose(u"\uAE40");
+    EXPECT_TRUE(ImeGetComposition()->isSingleCharacter);
+    ImeCompleteComposition();
+    Compose(u"");
+    EXPECT_FALSE(Translate(Character(0xAE40)));  // the input method sends it once more
+    EXPECT_EQ(Text(), u"\uAE40");
+    EXPECT_TRUE(Translate(Character(0xAE40)));
+    EXPECT_EQ(Text(), u"\uAE40\uAE40");
+
+    Compose(u"\uAE40");
+    ImeCancelComposition();
+    EXPECT_EQ(Text(), u"\uAE40\uAE40");
+    ImeDisable();
+    EXPECT_FALSE(Translate(Character(0xAE40)));  // not for the next edit box either
+    EXPECT_TRUE(Translate(Character(0xAE40)));
+}
+
+TEST_F(ImeInput, KeepsItsPlacesInsideTheText) {
+    Start("zh_TW.UTF-8");
+    EXPECT_EQ(m_language, ImeLanguage::kChineseTraditional);
+    ImeSetText(u"abcdef");
+    ImeSetSelection(6, 9, 4);
+    ImeSetText(u"ab");
+    Compose(u"x");
+    EXPECT_EQ(Text(), u"abx");
+    ImeDisable();
+    EXPECT_FALSE(Compose(u"x"));
+    EXPECT_EQ(Translate(Character(u'x'))->kind, OsInputKind::kImeCharacter);
+}
+
+TEST_F(ImeInput, OnlySendsFinishedTextInOtherLanguages) {
+    Start("de_DE.UTF-8");
+    EXPECT_EQ(m_language, ImeLanguage::kNone);
+    EXPECT_FALSE(Compose(u"x"));
+    EXPECT_EQ(Translate(Character(0xE9))->kind, OsInputKind::kImeCharacter);
+}
+
+}  // namespace
