@@ -1,7 +1,7 @@
-# module(FOLDER [MODULES...] [THREADED] [SERVERS] [LIBRARIES...]) builds src/FOLDER as one static library on top of
-# MODULES, test/FOLDER as its tests and bench/FOLDER as its benchmarks. The tests of a THREADED module also run
+# module(FOLDER [MODULES...] [THREADED] [SERVERS] [LIBRARIES...] [RIVALS...]) builds src/FOLDER as one static library
+# on top of MODULES, test/FOLDER as its tests and bench/FOLDER as its benchmarks. The tests of a THREADED module also run
 # under the thread sanitizer. Those of a SERVERS module start the stand-in servers. LIBRARIES are the system's; only
-# the module itself can include them.
+# the module itself can include them. RIVALS are libraries that the benchmarks measure it against.
 #
 # program(NAME MODULE) builds the program NAME from the main file of MODULE, Main.cpp.
 #
@@ -60,7 +60,7 @@ function(find_sources PATH FOLDER)
 endfunction()
 
 function(module FOLDER)
-    cmake_parse_arguments(PARSE_ARGV 1 ARG "THREADED;SERVERS" "" "LIBRARIES")
+    cmake_parse_arguments(PARSE_ARGV 1 ARG "THREADED;SERVERS" "" "LIBRARIES;RIVALS")
     string(REPLACE "/" "-" NAME ${FOLDER})
     string(REPLACE "/" "-" BELOW "${ARG_UNPARSED_ARGUMENTS}")
 
@@ -109,7 +109,7 @@ function(module FOLDER)
     file(GLOB BENCHES CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/bench/${FOLDER}/*.cpp)
     if(BENCHES)
         add_executable(bench-${NAME} ${BENCHES})
-        target_link_libraries(bench-${NAME} ${NAME} benchmark::benchmark_main)
+        target_link_libraries(bench-${NAME} ${NAME} ${ARG_RIVALS} benchmark::benchmark_main)
     endif()
 endfunction()
 

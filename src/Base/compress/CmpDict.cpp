@@ -1,0 +1,149 @@
+#include "Base/compress/CmpDict.h"
+
+#include <algorithm>
+#include <bit>
+#include <vector>
+
+#include "Base/compress/CmpHuff.h"
+#include "Base/compress/CmpSearch.h"
+
+namespace {
+
+using Bytes = std::span<const uint8_t>;
+
+uint32_t LengthClass(uint32_t excess) {
+    if (excess < 8 || excess == 255) return excess < 8 ? excess : kCmpLengthCount - 1;
+    uint32_t top = std::bit_width(excess) - 1;
+    return 4 * (top - 1) + (excess >> (top - 2) & 3);
+}
+
+uint32_t MagnitudeClass(uint32_t value) {
+    if (value < 4) return value;
+    uint32_t top = std::bit_width(value) - 1;
+    return 2 * top + (value >> (top - 1) & 1);
+}
+
+// Symbols wait here until their frequencies give a code that suits them.
+class Block {
+public:
+    Block(CmpWriter& writer, bool hasReference) : m_writer(writer), m_hasReference(hasReference) {}
+
+    void AddByte(uint8_t byte) {
+        ++m_symbolCounts[byte];
+        m_cursor.Pass(1);
+        Add({byte, 0, 0});
+    }
+    void AddMatch(uint32_t length, uint32_t distance) {
+        uint16_t excess = uint16_t(length - kCmpWindowLimits.minLength);
+        ++m_symbolCounts[kCmpBytes + LengthClass(excess)];
+        ++m_distanceCounts[MagnitudeClass(distance - 1)];
+        ++m_matchCount;
+        m_cursor.Pass(length);
+        Add({kCmpBytes, excess, int32_t(distance - 1)});
+    }
+    void AddReferenceMatch(uint32_t length, uint32_t position) {
+        uint16_t excess = uint16_t(length - kCmpReferenceLimits.minLength);
+        int32_t offset = int32_t(int64_t(position) - m_cursor.Position());
+        ++m_symbolCounts[kCmpFirstReference + LengthClass(excess)];
+        ++m_offsetCounts[OffsetSymbol(offset)];
+        ++m_matchCount;
+        m_cursor.Follow(position, length);
+        Add({kCmpFirstReference, excess, offset});
+    }
+    void Write();
+
+private:
+    struct Symbol {
+        uint16_t first;  // a byte, or the symbol of the shortest match
+        uint16_t excess;
+        int32_t from;
+    };
+    static uint32_t OffsetSymbol(int32_t offset) { return 2 * MagnitudeClass(std::abs(offset)) + (offset <= 0); }
+
+    void Add(Symbol symbol) {
+        m_symbols.push_back(symbol);
+        if (m_symbols.size() % kCmpSymbolsPerUnit) return;
+        // Where matches become much more frequent, another code begins to pay.
+        if (m_symbols.size() == kCmpMaxUnits * kCmpSymbolsPerUnit || 2 * m_matchCount - m_lastMatchCount >= 5120)
+            Write();
+        else
+            m_lastMatchCount = m_matchCount;
+    }
+
+    CmpWriter& m_writer;
+    bool m_hasReference;
+    CmpCursor m_cursor{kCmpReferenceLimits.minLength};
+    std::vector<Symbol> m_symbols;
+    uint32_t m_symbolCounts[kCmpSymbolCount] = {};
+    uint32_t m_distanceCounts[32] = {};
+    uint32_t m_offsetCounts[kCmpOffsetCount] = {};
+    uint32_t m_matchCount = 0;
+    uint32_t m_lastMatchCount = 0;
+};
+
+void Block::Write() {
+    if (m_symbols.empty()) return;
+    CmpEncoder symbols(std::span(m_symbolCounts, m_hasReference ? kCmpSymbolCount : kCmpFirstReference), m_writer);
+    CmpEncoder distances(m_distanceCounts, m_writer);
+    CmpEncoder offsets = m_hasReference ? CmpEncoder(m_offsetCounts, m_writer) : CmpEncoder({});
+    m_writer.Write(uint32_t((m_symbols.size() - 1) / kCmpSymbolsPerUnit), 4);
+
+    auto writeExtra = [&](uint32_t value, const CmpClass& type) { m_writer.Write(value - type.base, type.extraBits); };
+    for (const Symbol& symbol : m_symbols) {
+        if (symbol.first < kCmpBytes) {
+            symbols.Write(m_writer, symbol.first);
+            continue;
+        }
+        uint32_t lengthClass = LengthClass(symbol.excess);
+        symbols.Write(m_writer, symbol.first + lengthClass);
+        writeExtra(symbol.excess, kCmpLengths[lengthClass]);
+        uint32_t value = std::abs(symbol.from);
+        uint32_t valueClass = MagnitudeClass(value);
+        if (symbol.first == kCmpBytes)
+            distances.Write(m_writer, valueClass);
+        else
+            offsets.Write(m_writer, OffsetSymbol(symbol.from));
+        writeExtra(value, kCmpMagnitudes[valueClass]);
+    }
+    m_symbols.clear();
+    std::ranges::fill(m_symbolCounts, 0);
+    std::ranges::fill(m_distanceCounts, 0);
+    std::ranges::fill(m_offsetCounts, 0);
+    m_matchCount = m_lastMatchCount = 0;
+}
+
+}  // namespace
+
+void CmpEncode(CmpWriter& writer, Bytes from, Bytes reference) {
+    const bool hasReference = !reference.empty();
+    writer.Write(kCmpWindowLimits.minLength - 1, 4);
+    if (hasReference) writer.Write(kCmpReferenceLimits.minLength - 1, 4);
+
+    CmpWindow window(from);
+    const CmpReference versions(reference);
+    Block block(writer, hasReference);
+    // A match waits for one step: at the next byte a longer one may begin.
+    CmpMatch waiting;
+    bool isWaitingInWindow = false;
+    for (uint32_t at = 0; at < from.size() && !writer.IsFull();) {
+        CmpMatch found = hasReference ? versions.Find(from, at) : CmpMatch();
+        CmpMatch inWindow = window.Find(at, std::max(waiting.length, found.length ? found.length - 1 : 0));
+        if (inWindow.length) found = inWindow;
+
+        if (waiting.length && waiting.length >= found.length) {
+            uint32_t end = at - 1 + waiting.length;
+            if (isWaitingInWindow)
+                block.AddMatch(waiting.length, at - 1 - waiting.position);
+            else
+                block.AddReferenceMatch(waiting.length, waiting.position);
+            at = end;
+            waiting = {};
+            continue;
+        }
+        if (waiting.length || !found.length) block.AddByte(from[waiting.length ? at - 1 : at]);
+        ++at;
+        waiting = found;
+        isWaitingInWindow = inWindow.length != 0;
+    }
+    block.Write();
+}

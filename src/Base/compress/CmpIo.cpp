@@ -1,0 +1,117 @@
+#include "Base/compress/CmpIo.h"
+
+#include <algorithm>
+
+#include "Base/compress/CmpDict.h"
+#include "Base/compress/CmpHuff.h"
+#include "Base/rtl/EdAssert.h"
+#include "Base/rtl/Log.h"
+
+namespace {
+
+using Bytes = std::span<const uint8_t>;
+
+void CheckApart(Bytes a, Bytes b) {
+    EdCheck(a.empty() || b.empty() || a.data() + a.size() <= b.data() || b.data() + b.size() <= a.data());
+}
+
+uint32_t ReadNumber(CmpReader& reader, const CmpClass& type) { return type.base + reader.Read(type.extraBits); }
+
+// The source may be the output itself, up to where the copy begins: it then repeats what it has just written.
+uint8_t* CopyMatch(uint8_t* out, const uint8_t* end, const uint8_t* from, uint32_t length) {
+    if (out - from >= 8 && end - out >= length + 8) {
+        uint8_t* stop = out + length;
+        for (; out < stop; out += 8, from += 8) memcpy(out, from, 8);
+        return stop;
+    }
+    for (; length; --length) *out++ = *from++;
+    return out;
+}
+
+template <bool HasReference>
+bool Decode(CmpReader reader, std::span<uint8_t> to, Bytes reference) {
+    uint8_t* out = to.data();
+    uint8_t* const end = out + to.size();
+    const uint32_t minLength = reader.Read(4) + 1;
+    const uint32_t minReferenceLength = HasReference ? reader.Read(4) + 1 : 0;
+    CmpCursor cursor(minReferenceLength);
+
+    while (out < end) {
+        const CmpDecoder symbols(reader);
+        const CmpDecoder distances(reader);
+        const CmpDecoder offsets = HasReference ? CmpDecoder(reader) : CmpDecoder(std::span<const uint8_t>());
+        uint32_t left = (reader.Read(4) + 1) * kCmpSymbolsPerUnit;
+        CmpReader bits = reader;  // a copy that nobody else knows can stay in registers
+        for (; left && out < end; --left) {
+            uint32_t symbol = symbols.Read(bits);
+            if (symbol < kCmpBytes) {
+                *out++ = uint8_t(symbol);
+                cursor.Pass(1);
+            } else if (symbol < kCmpFirstReference) {
+                uint32_t length = ReadNumber(bits, kCmpLengths[symbol - kCmpBytes]) + minLength;
+                uint32_t distanceSymbol = distances.Read(bits);
+                if (distanceSymbol >= kCmpDistanceCount) return false;
+                uint32_t distance = ReadNumber(bits, kCmpMagnitudes[distanceSymbol]) + 1;
+                if (length > end - out || distance > out - to.data()) return false;
+                out = CopyMatch(out, end, out - distance, length);
+                cursor.Pass(length);
+            } else if (HasReference && symbol < kCmpSymbolCount) {
+                uint32_t length = ReadNumber(bits, kCmpLengths[symbol - kCmpFirstReference]) + minReferenceLength;
+                uint32_t offsetSymbol = offsets.Read(bits);
+                if (offsetSymbol >= kCmpOffsetCount) return false;
+                int64_t offset = ReadNumber(bits, kCmpMagnitudes[offsetSymbol / 2]);
+                int64_t position = cursor.Position() + (offsetSymbol % 2 ? -offset : offset);
+                if (length > end - out || position < 0 || position + length > int64_t(reference.size())) return false;
+                memcpy(out, &reference[position], length);
+                out += length;
+                cursor.Follow(position, length);
+            } else {
+                return false;
+            }
+        }
+        reader = bits;
+    }
+    return true;
+}
+
+bool Decode(std::span<uint8_t> to, Bytes from, Bytes reference) {
+    if (from.size() > to.size()) return false;
+    CmpReader reader(from);
+    switch (reader.Read(4)) {
+        case kCmpPlain: return Decode<false>(reader, to, {});
+        case kCmpWithReference: return Decode<true>(reader, to, reference);
+        default: return false;
+    }
+}
+
+}  // namespace
+
+uint32_t CmpCompress(std::span<uint8_t> to, Bytes from, Bytes reference) {
+    EdCheck(to.size() >= from.size());
+    CheckApart(to, from);
+    CheckApart(to, reference);
+    CheckApart(from, reference);
+
+    CmpWriter writer(to.first(from.size()));
+    // A reference of quite another size would not help.
+    if (2 * reference.size() < from.size() || 2 * from.size() < reference.size()) reference = {};
+    writer.Write(reference.empty() ? kCmpPlain : kCmpWithReference, 4);
+    CmpEncode(writer, from, reference);
+    writer.Finish();
+    if (writer.Size() + 4 <= from.size()) return uint32_t(writer.Size());
+    std::ranges::copy(from, to.begin());
+    return uint32_t(from.size());
+}
+
+bool CmpDecompress(std::span<uint8_t> to, Bytes from, Bytes reference) {
+    CheckApart(to, from);
+    CheckApart(to, reference);
+    CheckApart(from, reference);
+    if (from.size() == to.size()) {
+        std::ranges::copy(from, to.begin());
+        return true;
+    }
+    if (Decode(to, from, reference)) return true;
+    LogPrintf(2, "CmpDecompress(): corrupt data");
+    return false;
+}

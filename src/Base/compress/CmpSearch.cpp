@@ -1,0 +1,202 @@
+#include "Base/compress/CmpSearch.h"
+
+#include <algorithm>
+#include <bit>
+#include <cstring>
+
+#include "Base/rtl/HashTable.h"
+
+namespace {
+
+constexpr uint32_t kCandidates = 256;
+constexpr uint32_t kCandidatesWithGoodMatch = 64;
+
+constexpr uint32_t kWindowSize = 32768;
+constexpr uint32_t kTooFar = kWindowSize + 1;
+constexpr uint32_t kStep = 16384;
+constexpr uint32_t kPlaces = 65536;  // holds the window, and what is entered ahead of a search
+constexpr uint32_t kWindowHashes = 32768;
+constexpr uint32_t kReferenceHashes = 262144;
+constexpr uint32_t kGroupSize = 4;
+constexpr uint32_t kGoldenRatio = 2654435769;  // of 2^32: spreads neighbouring numbers
+
+template <uint32_t Length>
+uint32_t HashAt(const uint8_t* data) {
+    uint32_t hash = 0;
+    for (uint32_t i = 0; i < Length; ++i) hash += g_hashTable[data[i]];
+    return hash;
+}
+
+uint32_t GroupAt(const uint8_t* data) {
+    uint32_t group;
+    memcpy(&group, data, kGroupSize);
+    return group;
+}
+
+uint32_t CountEqual(const uint8_t* a, const uint8_t* b, uint32_t limit) {
+    uint32_t count = 0;
+    for (; count + 8 <= limit; count += 8) {
+        uint64_t wordA, wordB;
+        memcpy(&wordA, a + count, 8);
+        memcpy(&wordB, b + count, 8);
+        if (wordA != wordB) return count + uint32_t(std::countr_zero(wordA ^ wordB)) / 8;
+    }
+    while (count < limit && a[count] == b[count]) ++count;
+    return count;
+}
+
+// The candidate that a search with a good match doesn't look at any more.
+uint32_t EndWithGoodMatch(uint32_t candidate) {
+    return (candidate / kCandidatesWithGoodMatch + 1) * kCandidatesWithGoodMatch;
+}
+
+}  // namespace
+
+CmpWindow::CmpWindow(std::span<const uint8_t> from)
+    : m_from(from),
+      m_latest(kWindowHashes, 0 - kTooFar),
+      m_latestOfGroup(std::bit_ceil(std::min(2 * from.size(), size_t(65536))), 0 - kTooFar),
+      m_back(std::min(from.size(), size_t(kPlaces))),
+      m_backToGroup(m_back.size()),
+      m_number(m_back.size()) {}
+
+CmpMatch CmpWindow::Find(uint32_t at, uint32_t longerThan) {
+    const uint32_t left = uint32_t(m_from.size()) - at;
+    if (left <= std::max(longerThan, kCmpWindowLimits.minLength - 1)) return {};
+    if (at + kCmpWindowLimits.maxLength > m_entered) Enter();
+    CmpMatch match;
+    if (at < m_entered && m_backToGroup[at % kPlaces] <= kWindowSize)
+        match = FindLong(at, std::max(longerThan, kCmpWindowLimits.minLength));
+    return match.length || longerThan ? match : FindShortest(at);
+}
+
+// Takes in the next places. All their ways lead back, so it makes no difference to a search that later ones are there.
+void CmpWindow::Enter() {
+    const uint32_t groupShift = 32 - std::countr_zero(m_latestOfGroup.size());
+    const uint32_t end = uint32_t(std::min<size_t>(m_entered + kStep, m_from.size() - kGroupSize + 1));
+    // As locals they can stay in registers: the compiler can't know that the stores don't change them.
+    const uint8_t* data = m_from.data() + m_entered;
+    uint32_t* const latest = m_latest.data();
+    uint32_t* const latestOfGroup = m_latestOfGroup.data();
+    uint16_t* const back = m_back.data();
+    uint16_t* const backToGroup = m_backToGroup.data();
+    uint16_t* const number = m_number.data();
+    for (uint32_t at = m_entered; at < end; ++at, ++data) {
+        const uint32_t group = GroupAt(data);
+        const uint32_t hash = HashAt<kCmpWindowLimits.minLength>(data) % kWindowHashes;
+        const uint32_t groupHash = group * kGoldenRatio >> groupShift;
+        const uint32_t distance = std::min(at - latest[hash], kTooFar);
+        uint32_t groupDistance = std::min(at - latestOfGroup[groupHash], kTooFar);
+        // Another group with the same hash hides the way.
+        if (groupDistance != kTooFar && GroupAt(data - groupDistance) != group) groupDistance = distance;
+
+        back[at % kPlaces] = uint16_t(distance);
+        backToGroup[at % kPlaces] = uint16_t(groupDistance);
+        number[at % kPlaces] = uint16_t(number[distance == kTooFar ? 0 : latest[hash] % kPlaces] + 1);
+        latest[hash] = latestOfGroup[groupHash] = at;
+    }
+    m_entered = end;
+}
+
+// Of the groups that make up the first `length` + 1 bytes, the one that was last seen the longest ago.
+uint32_t CmpWindow::RarestGroup(uint32_t at, uint32_t length) const {
+    uint32_t rarest = 0;
+    for (uint32_t i = 1; i + kGroupSize <= length + 1; ++i) {
+        if (m_backToGroup[(at + i) % kPlaces] > m_backToGroup[(at + rarest) % kPlaces]) rarest = i;
+    }
+    return rarest;
+}
+
+// A match longer than n shares n + 1 bytes with its candidate, so it is enough to visit the places where the rarest
+// group of four among them occurs. Their numbers tell which of them are candidates that count.
+CmpMatch CmpWindow::FindLong(uint32_t at, uint32_t longerThan) const {
+    const uint8_t* const data = m_from.data() + at;
+    const uint32_t limit = std::min(uint32_t(m_from.size()) - at, kCmpWindowLimits.maxLength);
+    CmpMatch match;
+    if (limit <= longerThan) return match;
+
+    // Shorter matches don't matter, except that a good one among them ends the search as well.
+    uint32_t best = std::min(longerThan, kCmpWindowLimits.goodLength);
+    uint32_t end = kCandidates;
+    uint32_t group = RarestGroup(at, best);
+    uint32_t distance = m_backToGroup[(at + group) % kPlaces];
+    for (uint32_t steps = 1; distance <= std::min(at, kWindowSize); ++steps) {
+        if (steps == kCandidates) {  // so frequent after all: then the candidates themselves are fewer
+            if (group == 0) break;
+            group = steps = 0;
+            distance = m_backToGroup[at % kPlaces];
+            continue;
+        }
+        const uint8_t* const other = data - distance;
+        const uint32_t place = at + group - distance;
+        if (GroupAt(other + group) != GroupAt(data + group)) {
+            distance += m_back[place % kPlaces];
+            continue;
+        }
+        if (other[best] == data[best] && GroupAt(other) == GroupAt(data)) {
+            uint32_t length = CountEqual(data, other, limit);
+            if (length > best) {
+                uint32_t candidate = uint16_t(m_number[at % kPlaces] - m_number[(at - distance) % kPlaces]);
+                if (candidate >= end) break;
+                if (length > longerThan) match = {length, at - distance};
+                if (length > kCmpWindowLimits.goodLength) end = std::min(end, EndWithGoodMatch(candidate));
+                best = std::max(length, longerThan);
+                if (best >= limit) break;
+
+                uint32_t rarest = RarestGroup(at, best);
+                if (m_backToGroup[(at + rarest) % kPlaces] > distance) {
+                    group = rarest;
+                    distance = m_backToGroup[(at + rarest) % kPlaces];
+                    continue;
+                }
+            }
+        }
+        distance += m_backToGroup[place % kPlaces];
+    }
+    return match;
+}
+
+CmpMatch CmpWindow::FindShortest(uint32_t at) const {
+    const uint8_t* data = &m_from[at];
+    uint32_t distance =
+        at < m_entered ? m_back[at % kPlaces] : at - m_latest[HashAt<kCmpWindowLimits.minLength>(data) % kWindowHashes];
+    for (uint32_t candidate = 1; candidate < kCandidates && distance <= kWindowSize; ++candidate) {
+        if (memcmp(data, data - distance, kCmpWindowLimits.minLength) == 0)
+            return {kCmpWindowLimits.minLength, at - distance};
+        distance += m_back[(at - distance) % kPlaces];
+    }
+    return {};
+}
+
+CmpReference::CmpReference(std::span<const uint8_t> reference) : m_reference(reference) {
+    if (reference.empty()) return;
+    m_latest.assign(kReferenceHashes, -1);
+    m_previous.resize(reference.size());
+    for (uint32_t at = 0; at + kCmpReferenceLimits.minLength < reference.size(); ++at) {
+        int32_t& latest = m_latest[HashAt<kCmpReferenceLimits.minLength>(&reference[at]) % kReferenceHashes];
+        m_previous[at] = latest;
+        latest = int32_t(at);
+    }
+}
+
+CmpMatch CmpReference::Find(std::span<const uint8_t> from, uint32_t at) const {
+    const uint32_t left = uint32_t(from.size()) - at;
+    if (m_latest.empty() || left < kCmpReferenceLimits.minLength) return {};
+    const uint8_t* data = &from[at];
+    const size_t reach = std::min(from.size(), m_reference.size());
+    CmpMatch match;
+    uint32_t best = kCmpReferenceLimits.minLength - 1;
+    uint32_t end = kCandidates;
+    int32_t place = m_latest[HashAt<kCmpReferenceLimits.minLength>(data) % kReferenceHashes];
+    for (uint32_t candidate = 1; candidate < end && place >= 0 && best < left; ++candidate, place = m_previous[place]) {
+        if (place + best >= reach || m_reference[place + best] != data[best]) continue;
+        uint32_t limit = std::min({left, uint32_t(m_reference.size()) - place, kCmpReferenceLimits.maxLength});
+        uint32_t length = CountEqual(data, &m_reference[place], limit);
+        if (length <= best) continue;
+        match = {length, uint32_t(place)};
+        best = length;
+        if (best == kCmpReferenceLimits.maxLength) break;
+        if (best > kCmpReferenceLimits.goodLength) end = std::min(end, EndWithGoodMatch(candidate));
+    }
+    return match;
+}
