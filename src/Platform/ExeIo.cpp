@@ -92,6 +92,8 @@ void ExeIoShutdown() {
     if (!s_isRunning) return;
     hold.Leave();  // the threads may ask for the pool while they end
     StopPollers();
+    W9xSockStop();
+    ExeLookupStop();
     ExeTimerShutdown();
     ExeIoFilesStop();
     hold.Enter();

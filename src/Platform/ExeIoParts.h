@@ -5,6 +5,8 @@
 
 void ExeIoFilesStart();
 void ExeIoFilesStop();  // runs what is queued first
+void W9xSockStop();
+void ExeLookupStop();
 void ExeTimerShutdown();
 
 // Set on a thread that must not wait for a timer procedure, which may be waiting for that thread itself.

@@ -7,8 +7,9 @@
 struct ExeSocket;
 
 // An IPv4 address as records and messages hold it; port and address are in network byte order.
+constexpr uint16_t kSocketIpv4 = 2;
 struct SocketAddress {
-    uint16_t family;  // 2
+    uint16_t family;  // kSocketIpv4
     uint16_t port;
     uint32_t address;
     uint8_t zero[16];
@@ -20,7 +21,6 @@ enum class SocketCode : uint32_t {
     kConnected = 1,  // answer false to close it at once
     kClosed = 2,     // call SocketDestroy, now or later
     kData = 4,       // answer false to shut it down
-    kSent = 5,
 };
 
 struct SocketConnectRecord {  // kFailed, kConnected
@@ -33,29 +33,22 @@ struct SocketDataRecord {  // kData
     uint32_t size;
     uint32_t consumed;  // the owner sets it; the rest comes again, with more behind it
 };
-struct SocketSentRecord {  // kSent
-    UserWord user;
-    const void* data;
-    uint32_t size;
-};
 union SocketRecord {
     SocketConnectRecord connect;
     SocketDataRecord data;
-    SocketSentRecord sent;
 };
 // `owner` is a word that the owner keeps in the socket, 0 at first. `record` is null for kClosed.
 using SocketOwnerCallback = bool (*)(ExeSocket* socket, SocketCode code, SocketRecord* record, UserWord& owner);
 
 // `id` is set before the owner is called. `data` goes out first when the connection is made. A buffer size of 0 leaves
-// the system's own. The owner always hears how it went, also when this fails at once.
-int SocketConnect(uint32_t& id, const SocketAddress& address, SocketOwnerCallback owner, UserWord user,
-                  const void* data, uint32_t size, uint32_t sendBuffer = 0, uint32_t receiveBuffer = 0);
-void SocketKick(SocketOwnerCallback owner, uint32_t id);  // settle a pending connection; 0: all of the owner's
+// the system's own. The owner hears exactly once whether it worked, and exactly once that a connection has ended.
+void SocketConnect(uint32_t& id, const SocketAddress& address, SocketOwnerCallback callback, UserWord user,
+                   const void* data, uint32_t size, uint32_t sendBuffer = 0, uint32_t receiveBuffer = 0);
+void SocketKick(SocketOwnerCallback callback, uint32_t id);  // settle a pending connection; 0: all of the callback's
 bool SocketSend(ExeSocket* socket, const void* data, uint32_t size);  // false: closed
-bool SocketSendNotify(ExeSocket* socket, const void* data, uint32_t size, UserWord user);
-void SocketShutdown(ExeSocket* socket, bool notify);
+void SocketShutdown(ExeSocket* socket);                               // kClosed follows
 void SocketDestroy(ExeSocket* socket);
-void SocketSetNagle(ExeSocket* socket, bool on);
+void SocketSetNagle(ExeSocket* socket, bool on);  // on: small sends may wait for each other
 
 // Addresses and host names.
 bool ExeAddrParse(SocketAddress& address, const char16_t* text, uint32_t defaultPort);

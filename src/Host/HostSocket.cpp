@@ -1,0 +1,86 @@
+#include "Host/HostSocket.h"
+
+#include <netdb.h>
+#include <netinet/in.h>
+#include <netinet/tcp.h>
+#include <poll.h>
+#include <sys/eventfd.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <cerrno>
+
+namespace {
+
+constexpr int kConnectTries = 4;  // a silent server has failed after half a minute
+
+void SetOption(int socket, int level, int option, int value) {
+    setsockopt(socket, level, option, &value, sizeof value);
+}
+
+int64_t Result(ssize_t count) {
+    bool isBusy = count < 0 && (errno == EAGAIN || errno == EWOULDBLOCK || errno == EINTR);
+    return isBusy ? kHostSocketBusy : count;
+}
+
+}  // namespace
+
+int HostSocketConnect(const HostEndpoint& to, uint32_t sendBuffer, uint32_t receiveBuffer) {
+    int socket = ::socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0);
+    if (socket < 0) return -1;
+    if (sendBuffer) SetOption(socket, SOL_SOCKET, SO_SNDBUF, int(sendBuffer));
+    if (receiveBuffer) SetOption(socket, SOL_SOCKET, SO_RCVBUF, int(receiveBuffer));
+    SetOption(socket, IPPROTO_TCP, TCP_SYNCNT, kConnectTries);
+    sockaddr_in address = {.sin_family = AF_INET, .sin_port = to.port, .sin_addr = {to.address}, .sin_zero = {}};
+    connect(socket, reinterpret_cast<const sockaddr*>(&address), sizeof address);
+    return socket;
+}
+
+bool HostSocketOutcome(int socket, HostEndpoint& peer) {
+    int error = 0;
+    socklen_t size = sizeof error;
+    if (getsockopt(socket, SOL_SOCKET, SO_ERROR, &error, &size) != 0 || error) return false;
+    sockaddr_in address;
+    size = sizeof address;
+    if (getpeername(socket, reinterpret_cast<sockaddr*>(&address), &size) != 0) return false;
+    peer = {address.sin_addr.s_addr, address.sin_port};
+    return true;
+}
+
+void HostSocketShutdown(int socket) { shutdown(socket, SHUT_RDWR); }
+void HostSocketClose(int socket) { close(socket); }
+void HostSocketSetNoDelay(int socket, bool on) { SetOption(socket, IPPROTO_TCP, TCP_NODELAY, on); }
+
+int64_t HostSocketSend(int socket, const void* data, size_t size) {
+    return Result(send(socket, data, size, MSG_NOSIGNAL));
+}
+int64_t HostSocketReceive(int socket, void* buffer, size_t size) { return Result(recv(socket, buffer, size, 0)); }
+
+void HostWatchWait(std::vector<HostWatch>& watches) {
+    std::vector<pollfd> polls;
+    int limit = -1;
+    for (const HostWatch& watch : watches) {
+        polls.push_back({watch.descriptor, short(POLLIN | (watch.forWriting ? POLLOUT : 0)), 0});
+        if (watch.descriptor < 0) limit = 0;
+    }
+    poll(polls.data(), polls.size(), limit);
+    for (size_t i = 0; i < polls.size(); ++i) watches[i].isReady = watches[i].descriptor < 0 || polls[i].revents;
+}
+
+int HostWakeCreate() { return eventfd(0, EFD_NONBLOCK | EFD_CLOEXEC); }
+void HostWakeSet(int wake) { eventfd_write(wake, 1); }
+void HostWakeClear(int wake) {
+    eventfd_t value;
+    eventfd_read(wake, &value);
+}
+
+std::vector<uint32_t> HostLookUp(const std::string& host) {
+    std::vector<uint32_t> addresses;
+    addrinfo wanted = {.ai_family = AF_INET, .ai_socktype = SOCK_STREAM};
+    addrinfo* found = nullptr;
+    if (getaddrinfo(host.c_str(), nullptr, &wanted, &found) != 0) return addresses;
+    for (const addrinfo* at = found; at; at = at->ai_next)
+        addresses.push_back(reinterpret_cast<const sockaddr_in*>(at->ai_addr)->sin_addr.s_addr);
+    freeaddrinfo(found);
+    return addresses;
+}

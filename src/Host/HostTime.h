@@ -1,0 +1,6 @@
+// The user's time zone.
+#pragma once
+
+#include <cstdint>
+
+int32_t HostLocalOffset(int64_t unixSeconds);  // the seconds that local time is ahead of UTC at that moment

@@ -1,0 +1,126 @@
+#include <condition_variable>
+#include <mutex>
+#include <thread>
+#include <vector>
+
+#include "Base/rtl/List.h"
+#include "Base/rtl/Str.h"
+#include "Host/HostSocket.h"
+#include "Platform/ExeIo.h"
+#include "Platform/ExeIoParts.h"
+#include "Platform/ExeSocket.h"
+#include "Platform/ExeThread.h"
+
+namespace {
+
+constexpr size_t kHostSize = 128;
+
+struct Request {
+    Link<Request> link;
+    uint32_t id;
+    ExeLookupCallback callback;
+    UserWord user;
+    uint16_t port;
+    char16_t host[kHostSize];
+    bool isDone = false;
+    std::vector<uint32_t> addresses;
+};
+
+// Never destroyed: a look-up can last longer than the program.
+struct State {
+    std::mutex lock;
+    std::condition_variable change;
+    List<Request, &Request::link> requests;
+    uint32_t lastId = 1;
+    bool isStopping = false;
+    HostThread* thread = nullptr;
+};
+State& s_lookups = *new State;
+
+// The next one to answer; at the end that is any. Under the lock.
+Request* FindAnswered() {
+    for (Request* request : s_lookups.requests)
+        if (request->isDone || s_lookups.isStopping) return request;
+    return nullptr;
+}
+
+void Answer(const Request& request) {
+    std::vector<SocketAddress> addresses;
+    for (uint32_t address : request.addresses) {
+        addresses.push_back({.family = kSocketIpv4, .port = 0, .address = address, .zero = {}});
+        SocketHtons(request.port, addresses.back());
+    }
+    request.callback(request.user, request.host, uint32_t(addresses.size()),
+                     addresses.empty() ? nullptr : addresses.data());
+}
+
+uint32_t RunAnswers(ExeThreadRecord&) {
+    std::unique_lock hold(s_lookups.lock);
+    for (;;) {
+        Request* request = nullptr;
+        s_lookups.change.wait(hold, [&] { return (request = FindAnswered()) || s_lookups.isStopping; });
+        if (!request) return 0;
+        request->link.Unlink();
+        hold.unlock();
+        Answer(*request);
+        delete request;
+        hold.lock();
+    }
+}
+
+// On a thread of its own, since a name server may keep it waiting. A request that was cancelled meanwhile is gone.
+void LookUp(uint32_t id, const std::string& host) {
+    std::vector<uint32_t> addresses = HostLookUp(host);
+    std::lock_guard hold(s_lookups.lock);
+    for (Request* request : s_lookups.requests) {
+        if (request->id != id || request->isDone) continue;
+        request->addresses = std::move(addresses);
+        request->isDone = true;
+        s_lookups.change.notify_one();
+        return;
+    }
+}
+
+}  // namespace
+
+void ExeAddrLookup(uint32_t& id, ExeLookupCallback callback, const char16_t* host, uint32_t defaultPort,
+                   UserWord user) {
+    EdCheck(callback && host);
+    ExeIoEnsureStarted();  // it ends our thread at the exit
+    char name[kHostSize];
+    StrToAnsi(name, host, sizeof name);
+    std::string_view text = name;
+    size_t colon = text.find(':');
+    uint32_t port = colon < text.size() ? StrToUIntA(name + colon + 1) : 0;
+
+    auto* request = new Request{
+        .link = {}, .callback = callback, .user = user, .port = uint16_t(port ? port : defaultPort), .host = {}};
+    StrCopyW(request->host, host, kHostSize);
+    std::lock_guard hold(s_lookups.lock);
+    if (!s_lookups.thread) s_lookups.thread = ThreadCreate(RunAnswers, 0, u"ExeLookup");
+    id = request->id = s_lookups.lastId += 2;  // odd, and so never 0
+    s_lookups.requests.InsertLast(request);
+    std::thread(LookUp, request->id, std::string(text.substr(0, colon))).detach();
+}
+
+void ExeAddrLookupCancel(ExeLookupCallback callback, uint32_t id) {
+    std::lock_guard hold(s_lookups.lock);
+    for (Request* request : s_lookups.requests) {
+        if (request->callback != callback || (id && request->id != id) || request->isDone) continue;
+        request->isDone = true;
+        s_lookups.change.notify_one();
+    }
+}
+
+void ExeLookupStop() {
+    {
+        std::lock_guard hold(s_lookups.lock);
+        if (!s_lookups.thread) return;
+        s_lookups.isStopping = true;
+        s_lookups.change.notify_one();
+    }
+    HostThreadWait(s_lookups.thread, kHostNoLimit);
+    HostThreadClose(s_lookups.thread);
+    s_lookups.thread = nullptr;
+    s_lookups.isStopping = false;
+}

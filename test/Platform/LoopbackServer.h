@@ -1,0 +1,50 @@
+// The other side of a connection: a server on a port of this machine that the system picks.
+#pragma once
+
+#include <netinet/in.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <string>
+
+#include "Platform/ExeSocket.h"
+
+class LoopbackPeer {
+public:
+    explicit LoopbackPeer(int socket) : m_socket(socket) {}
+    LoopbackPeer(const LoopbackPeer&) = delete;
+    ~LoopbackPeer() { close(m_socket); }
+
+    void Send(const std::string& text) { send(m_socket, text.data(), text.size(), MSG_NOSIGNAL); }
+    // Waits for some bytes; none at the end.
+    std::string Receive(size_t most) {
+        std::string text(most, 0);
+        ssize_t count = recv(m_socket, text.data(), most, 0);
+        text.resize(count > 0 ? size_t(count) : 0);
+        return text;
+    }
+
+private:
+    int m_socket;
+};
+
+class LoopbackServer {
+public:
+    explicit LoopbackServer(int backlog = 8) {
+        sockaddr_in address = {
+            .sin_family = AF_INET, .sin_port = 0, .sin_addr = {htonl(INADDR_LOOPBACK)}, .sin_zero = {}};
+        socklen_t size = sizeof address;
+        bind(m_socket, reinterpret_cast<sockaddr*>(&address), size);
+        getsockname(m_socket, reinterpret_cast<sockaddr*>(&address), &size);
+        listen(m_socket, backlog);
+        m_address = {kSocketIpv4, address.sin_port, address.sin_addr.s_addr, {}};
+    }
+    ~LoopbackServer() { close(m_socket); }
+
+    const SocketAddress& Address() const { return m_address; }
+    int Accept() { return accept(m_socket, nullptr, nullptr); }
+
+private:
+    int m_socket = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+    SocketAddress m_address;
+};
