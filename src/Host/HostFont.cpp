@@ -16,10 +16,12 @@ namespace {
 
 constexpr int kSteps = 4;  // the places within a pixel where a glyph can start: letters keep their distances
 
-constexpr const char* kFiles[2][3] = {
+constexpr const char* kFiles[3][3] = {
     {"opentype/inter/Inter-Regular.otf", "opentype/inter/Inter-Medium.otf", "opentype/inter/Inter-SemiBold.otf"},
     {"truetype/dejavu/DejaVuSansMono.ttf", "truetype/dejavu/DejaVuSansMono.ttf",
      "truetype/dejavu/DejaVuSansMono-Bold.ttf"},
+    {"opentype/inter/InterDisplay-Light.otf", "opentype/inter/InterDisplay-Regular.otf",
+     "opentype/inter/InterDisplay-Medium.otf"},
 };
 constexpr const char* kFallbacks[] = {"truetype/dejavu/DejaVuSans.ttf", "truetype/droid/DroidSansFallbackFull.ttf"};
 
@@ -104,9 +106,9 @@ void HostFontClose(HostFont* font) {
     delete font;
 }
 
-// The lines of all families are alike, so that a fallback doesn't move the text.
-int32_t HostFontAscent(const HostFont* font) { return int32_t(std::lround(font->size * 0.95f)); }
-int32_t HostFontHeight(const HostFont* font) { return int32_t(std::lround(font->size * 1.2f)); }
+// The lines of all families are alike, so that a fallback doesn't move the text. Capitals stand in their middle.
+int32_t HostFontHeight(const HostFont* font) { return int32_t(std::lround(font->size * 1.4f)); }
+int32_t HostFontAscent(const HostFont* font) { return int32_t(std::lround(font->size * 1.06f)); }
 
 float HostFontMeasure(HostFont* font, std::string_view text) {
     float width = 0;

@@ -6,7 +6,7 @@
 
 #include "Host/HostSurface.h"
 
-enum class HostFontFamily { kSans, kMono };
+enum class HostFontFamily { kSans, kMono, kLogo };
 enum class HostFontWeight { kRegular, kMedium, kBold };
 
 struct HostFont;

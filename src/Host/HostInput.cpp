@@ -60,6 +60,7 @@ std::deque<Record> s_records;
 std::u16string s_text;
 bool s_isRepeat;       // of the latest key
 uint32_t s_modifiers;  // as they were then: SDL itself may be ahead
+uint32_t s_takenModifiers;
 
 HostWindow* s_captor;
 HostWindow* s_locker;
@@ -152,7 +153,9 @@ void PutWindowChange(HostWindow* window, const SDL_WindowEvent& event) {
         case SDL_WINDOWEVENT_MAXIMIZED: return put(HostInputKind::kMaximized);
         case SDL_WINDOWEVENT_RESTORED: return put(HostInputKind::kRestored);
         case SDL_WINDOWEVENT_LEAVE: return put(HostInputKind::kMouseLeave);
-        case SDL_WINDOWEVENT_FOCUS_GAINED: s_modifiers = HostKeyModifiers(); return put(HostInputKind::kFocusGained);
+        case SDL_WINDOWEVENT_FOCUS_GAINED:
+            s_modifiers = FromSdl(SDL_GetModState());
+            return put(HostInputKind::kFocusGained);
         case SDL_WINDOWEVENT_FOCUS_LOST:
             if (s_captor) put(HostInputKind::kCaptureLost);
             s_captor = nullptr;
@@ -267,6 +270,7 @@ bool HostInputNext(HostInput& input) {
     if (s_records.empty()) Pump();
     if (s_records.empty()) return false;
     input = s_records.front().input;
+    s_takenModifiers = input.modifiers;
     s_text.swap(s_records.front().text);
     input.text = s_text.c_str();
     s_records.pop_front();
@@ -306,7 +310,7 @@ void HostInputPost(const HostInput& input) {
 
 bool HostKeyIsDown(uint16_t key) { return key < std::size(s_keysDown) && s_keysDown[key]; }
 
-uint32_t HostKeyModifiers() { return FromSdl(SDL_GetModState()); }
+uint32_t HostKeyModifiers() { return s_takenModifiers; }
 
 char16_t HostKeyCharacter(uint16_t key) {
     SDL_Keycode code = SDL_GetKeyFromScancode(SdlKeyOf(key));

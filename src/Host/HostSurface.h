@@ -1,6 +1,7 @@
 // Pixels in memory, as windows show them.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 
 struct HostRect {
@@ -25,4 +26,10 @@ constexpr uint32_t HostBlend(uint32_t pixel, uint32_t color, uint32_t opacity) {
         blended |= (below * (255 - opacity) + above * opacity + 128) / 255 << shift;
     }
     return blended | (pixel & 0xFF000000);
+}
+
+inline void HostFill(const HostSurface& surface, const HostRect& place, uint32_t color) {
+    for (int32_t y = std::max(place.y, 0); y < std::min(place.y + place.height, surface.height); ++y)
+        for (int32_t x = std::max(place.x, 0); x < std::min(place.x + place.width, surface.width); ++x)
+            surface.Row(y)[x] = HostBlend(surface.Row(y)[x], color, color >> 24);
 }

@@ -1,7 +1,6 @@
 #include "Host/HostWindow.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "Host/HostVideo.h"
 
@@ -172,12 +171,6 @@ HostRect HostScreenGetWorkArea(HostWindow* window) {
     SDL_Rect area{};
     SDL_GetDisplayUsableBounds(ScreenOf(window), &area);
     return FromSdl(area);
-}
-
-float HostScreenGetScale(HostWindow* window) {
-    float dpi;
-    if (SDL_GetDisplayDPI(ScreenOf(window), &dpi, nullptr, nullptr) != 0) return 1;
-    return std::clamp(std::round(dpi / 96 * 4) / 4, 1.0f, 4.0f);
 }
 
 HostScreenMode HostScreenGetMode(HostWindow* window) {

@@ -47,7 +47,7 @@ struct HostScreenMode {
 };
 HostRect HostScreenGetArea(HostWindow* window);
 HostRect HostScreenGetWorkArea(HostWindow* window);  // without the desktop's panels
-float HostScreenGetScale(HostWindow* window);        // 1 for 96 pixels an inch, in quarters
+float HostScreenGetScale(HostWindow* window);        // the user's choice, in quarters; never null
 HostScreenMode HostScreenGetMode(HostWindow* window);
 uint32_t HostScreenGetModes(HostWindow* window, HostScreenMode* modes, uint32_t size);  // the count of all
 

@@ -1,0 +1,214 @@
+#include "Platform/Dialog/DnDialog.h"
+
+#include <algorithm>
+
+#include "Base/rtl/EdAssert.h"
+#include "Platform/Dialog/DnControl.h"
+
+namespace {
+
+constexpr uint32_t kHoverMs = 500;  // a pointer that rests so long takes the focus along
+
+constexpr uint32_t FlagsOf(DnKind kind) {
+    switch (kind) {
+        case DnKind::kLink: return kDnActivatable | kDnTabStop | kDnHoverable;
+        case DnKind::kButton:
+        case DnKind::kCheckBox: return kDnActivatable | kDnTabStop;
+        case DnKind::kEdit:
+        case DnKind::kList: return kDnTabStop;
+        default: return 0;
+    }
+}
+
+bool Contains(const OsRect& place, int32_t x, int32_t y) {
+    return x >= place.left && x < place.right && y >= place.top && y < place.bottom;
+}
+
+DnControl* FindUnder(DnDialog& dialog, const OsInputRecord& record, uint32_t flags) {
+    for (size_t i = dialog.controls.size(); i-- > 0;) {
+        DnControl& control = dialog.controls[i];
+        if (!(control.flags & kDnHidden) && (control.flags & flags) == flags &&
+            Contains(control.place, record.x, record.y))
+            return &control;
+    }
+    return nullptr;
+}
+
+bool HasInput(const DnControl& control) { return control.kind == DnKind::kEdit || control.kind == DnKind::kList; }
+
+bool IsTabStop(const DnControl& control) { return (control.flags & (kDnTabStop | kDnHidden)) == kDnTabStop; }
+
+void SetFocus(DnDialog& dialog, DnControl* focus) {
+    DnControl* marked = nullptr;
+    for (DnControl& control : dialog.controls) {
+        control.flags &= ~(kDnIsFocused | kDnIsDefault);
+        if (!marked && (control.flags & (kDnDefault | kDnHidden)) == kDnDefault) marked = &control;
+    }
+    if (focus) focus->flags |= kDnIsFocused;
+    if (focus && (focus->flags & kDnActivatable)) marked = focus;
+    if (marked) marked->flags |= kDnIsDefault;
+    dialog.isDirty = true;
+}
+
+enum class Step { kStay, kForwards, kBackwards };
+
+void MoveFocus(DnDialog& dialog, Step step) {
+    std::vector<DnControl*> stops;
+    for (DnControl& control : dialog.controls)
+        if (IsTabStop(control)) stops.push_back(&control);
+    if (stops.empty()) return SetFocus(dialog, nullptr);
+    auto focused = std::ranges::find_if(stops, [](DnControl* stop) { return stop->flags & kDnIsFocused; });
+    if (focused == stops.end()) return SetFocus(dialog, step == Step::kBackwards ? stops.back() : stops.front());
+    size_t count = stops.size(), index = size_t(focused - stops.begin());
+    if (step == Step::kForwards) index = (index + 1) % count;
+    if (step == Step::kBackwards) index = (index + count - 1) % count;
+    SetFocus(dialog, stops[index]);
+}
+
+void Press(DnDialog& dialog, DnControl* control) {
+    if (!control) return;
+    control->flags |= kDnIsPressed;
+    dialog.isDirty = true;
+}
+
+void Activate(DnDialog& dialog, DnControl* control) {
+    bool isCommand = control && (control->flags & kDnIsPressed) && (control->flags & kDnActivatable);
+    uint32_t id = isCommand ? control->id : 0;
+    if (isCommand && control->kind == DnKind::kCheckBox) control->value = !control->value;
+    for (DnControl& other : dialog.controls) other.flags &= ~kDnIsPressed;
+    dialog.isDirty = true;
+    if (id) dialog.Command(id);  // it may change the controls
+}
+
+void PressKey(DnDialog& dialog, const OsInputRecord& record) {
+    OsWindowTimerKill(dialog);
+    DnControl* focused = DnDialogFindFlags(dialog, kDnActivatable | kDnIsFocused, kDnActivatable | kDnIsFocused);
+    switch (record.value) {
+        case kKeyEnter:
+        case kKeyPadEnter: {
+            constexpr uint32_t kMarked = kDnActivatable | kDnIsDefault;
+            return Press(dialog, focused ? focused : DnDialogFindFlags(dialog, kMarked, kMarked));
+        }
+        case kKeySpace: return Press(dialog, focused);
+        case kKeyTab:
+        case kKeyLeft:
+        case kKeyUp:
+        case kKeyRight:
+        case kKeyDown: {
+            if (DnDialogFindFlags(dialog, kDnIsPressed, kDnIsPressed)) return;
+            bool isBack =
+                record.value == kKeyTab ? OsInputIsShiftDown() : record.value != kKeyRight && record.value != kKeyDown;
+            return MoveFocus(dialog, isBack ? Step::kBackwards : Step::kForwards);
+        }
+    }
+}
+
+void MovePointer(DnDialog& dialog, DnControl* control) {
+    DnControl* hovered = DnDialogFindFlags(dialog, kDnIsHovered, kDnIsHovered);
+    if (hovered == control) return;
+    if (hovered) hovered->flags &= ~kDnIsHovered;
+    if (control) control->flags |= kDnIsHovered;
+    control && (control->flags & kDnHoverable) ? OsWindowSetTimer(dialog, kHoverMs) : OsWindowTimerKill(dialog);
+    dialog.isDirty = true;
+}
+
+}  // namespace
+
+void DnDialog::Idle() {
+    if (!isDirty) return;
+    isDirty = false;
+    OsWindowRepaint(*this);
+}
+
+void DnDialog::Input(const OsInputRecord& record) {
+    bool isPointing = record.kind == OsInputKind::kMouseDown || record.kind == OsInputKind::kMouseWheel;
+    DnControl* target = isPointing ? FindUnder(*this, record, 0) : DnDialogFindFlags(*this, kDnIsFocused, kDnIsFocused);
+    if (target && HasInput(*target)) {
+        if (record.kind == OsInputKind::kMouseDown) SetFocus(*this, target);
+        bool isTaken = target->kind == DnKind::kEdit ? DnEditInput(*this, fonts, *target, record)
+                                                     : DnListInput(*this, *target, record);
+        isDirty |= isTaken;
+        if (isTaken) return;
+    }
+    switch (record.kind) {
+        case OsInputKind::kKeyDown: return PressKey(*this, record);
+        case OsInputKind::kKeyUp:
+            if (record.value == kKeyEnter || record.value == kKeyPadEnter || record.value == kKeySpace)
+                Activate(*this, DnDialogFindFlags(*this, kDnIsPressed, kDnIsPressed));
+            return;
+        case OsInputKind::kMouseDown: OsWindowTimerKill(*this); return Press(*this, target);
+        case OsInputKind::kMouseUp: return Activate(*this, FindUnder(*this, record, 0));
+        case OsInputKind::kMouseMove: return MovePointer(*this, FindUnder(*this, record, kDnActivatable));
+        case OsInputKind::kMouseLeave: return MovePointer(*this, nullptr);
+        case OsInputKind::kTimer: {
+            OsWindowTimerKill(*this);
+            DnControl* hovered = DnDialogFindFlags(*this, kDnIsHovered | kDnIsFocused, kDnIsHovered);
+            return hovered ? SetFocus(*this, hovered) : void();
+        }
+        default: return;
+    }
+}
+
+void DnDialog::Draw(const HostSurface& surface) {
+    DnPainter painter{*this, surface, OsWindowScale(*this), fonts};
+    HostFill(surface, {0, 0, surface.width, surface.height}, kDnBackground);
+    for (const DnControl& control : controls)
+        if (!(control.flags & kDnHidden)) DnControlDraw(painter, control);
+}
+
+bool DnDialogCreate(DnDialog& dialog, const char* title, int32_t width, int32_t height, bool isClosable) {
+    if (!OsWindowCreate(dialog, title, width, height, isClosable)) return false;
+    DnAddFonts(dialog, dialog.fonts);
+    return true;
+}
+
+void DnDialogAdd(DnDialog& dialog, std::initializer_list<DnControl> controls) {
+    for (const DnControl& control : controls) {
+        dialog.controls.push_back(control);
+        dialog.controls.back().flags |= FlagsOf(control.kind);
+    }
+    MoveFocus(dialog, Step::kStay);
+}
+
+void DnDialogClear(DnDialog& dialog) {
+    dialog.controls.clear();
+    dialog.isDirty = true;
+}
+
+void DnDialogFocus(DnDialog& dialog, uint32_t id) { SetFocus(dialog, DnDialogFindId(dialog, id)); }
+
+DnControl* DnDialogFindId(DnDialog& dialog, uint32_t id) {
+    auto found = std::ranges::find(dialog.controls, id, &DnControl::id);
+    return found == dialog.controls.end() ? nullptr : &*found;
+}
+
+DnControl* DnDialogFindFlags(DnDialog& dialog, uint32_t mask, uint32_t value) {
+    EdCheck((value & ~mask) == 0);
+    auto found = std::ranges::find_if(dialog.controls,
+                                      [&](const DnControl& control) { return (control.flags & mask) == value; });
+    return found == dialog.controls.end() ? nullptr : &*found;
+}
+
+void DnDialogSetText(DnDialog& dialog, uint32_t id, std::string_view text) {
+    DnControl* control = DnDialogFindId(dialog, id);
+    EdCheck(control);
+    if (control->text == text) return;
+    control->text = text;
+    control->caret = control->anchor = 0;
+    dialog.isDirty = true;
+}
+
+void DnDialogSetValue(DnDialog& dialog, uint32_t id, int32_t value) {
+    DnControl* control = DnDialogFindId(dialog, id);
+    EdCheck(control);
+    if (control->value == value) return;
+    control->value = value;
+    dialog.isDirty = true;
+}
+
+void DnDialogSetFlag(DnDialog& dialog, uint32_t id, DnControlFlags flag, bool isSet) {
+    DnControl* control = DnDialogFindId(dialog, id);
+    EdCheck(control);
+    control->flags = isSet ? control->flags | flag : control->flags & ~flag;
+    MoveFocus(dialog, Step::kStay);
+}

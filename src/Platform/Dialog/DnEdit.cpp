@@ -1,0 +1,239 @@
+// Edit boxes.
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "Base/rtl/StrUnicode.h"
+#include "Platform/Dialog/DnControl.h"
+
+namespace {
+
+constexpr int32_t kInsetX = 10, kInsetY = 7;
+
+// Where the text stands: in pixels, from the corner of the box.
+struct Layout {
+    struct Line {
+        size_t start, end, next;
+    };
+
+    Layout(const OsWindowOwner& owner, const uint32_t* fonts, const DnControl& edit)
+        : font(OsWindowFont(owner, DnFontOf(fonts, edit.textFlags))), text(edit.text) {
+        float scale = OsWindowScale(owner);
+        width = float(edit.place.right - edit.place.left - 2 * kInsetX) * scale;
+        lineHeight = HostFontHeight(font);
+        float height = float(edit.place.bottom - edit.place.top - 2 * kInsetY) * scale;
+        shownLines = std::max(int32_t(std::round(height)) / lineHeight, 1);
+        size_t start = 0;
+        if (edit.flags & kDnManyLines) {
+            while (start < text.size()) {
+                size_t next;
+                size_t length = HostFontWrap(font, text.substr(start), width, next);
+                lines.push_back({start, start + length, start + next});
+                start += next;
+            }
+        }
+        if (start < text.size() || text.empty() || text.back() == '\n')
+            lines.push_back({start, text.size(), text.size()});
+    }
+
+    size_t LineOf(size_t at) const {
+        size_t line = 0;
+        while (line + 1 < lines.size() && at >= lines[line].next) ++line;
+        return line;
+    }
+    float XOf(size_t at) const {
+        const Line& line = lines[LineOf(at)];
+        return std::min(HostFontMeasure(font, text.substr(line.start, at - line.start)), width);
+    }
+    size_t At(float x, int32_t line) const {
+        const Line& found = lines[size_t(std::clamp(line, 0, int32_t(lines.size()) - 1))];
+        return found.start + HostFontFit(font, text.substr(found.start, found.end - found.start), x);
+    }
+    int32_t LastScroll() const { return std::max(int32_t(lines.size()) - shownLines, 0); }
+
+    HostFont* font;
+    std::string_view text;
+    float width;
+    int32_t lineHeight, shownLines;
+    std::vector<Line> lines;
+};
+
+size_t Before(const std::string& text, size_t at) {
+    while (at > 0 && (text[--at] & 0xC0) == 0x80) continue;
+    return at;
+}
+size_t After(const std::string& text, size_t at) {
+    while (at < text.size() && (text[++at] & 0xC0) == 0x80) continue;
+    return at;
+}
+
+std::pair<size_t, size_t> SelectionOf(const DnControl& edit) { return std::minmax(edit.caret, edit.anchor); }
+
+// In place of the selection, as far as there is room.
+void Insert(DnControl& edit, std::string_view text) {
+    if (edit.flags & kDnReadOnly) return;
+    auto [start, end] = SelectionOf(edit);
+    edit.text.erase(start, end - start);
+    edit.caret = edit.anchor = start;
+    size_t room = edit.limit ? edit.limit - edit.text.size() : text.size();
+    while (room < text.size() && room > 0 && (text[room] & 0xC0) == 0x80) --room;
+    text = text.substr(0, room);
+    edit.text.insert(start, text);
+    edit.caret = edit.anchor = start + text.size();
+}
+
+void InsertUnit(DnControl& edit, char16_t unit) {
+    if ((unit & 0xFC00) == 0xD800) {
+        edit.firstHalf = unit;
+        return;
+    }
+    const char16_t units[3] = {std::exchange(edit.firstHalf, 0), unit, 0};
+    const char16_t* character = units[0] ? units : units + 1;
+    char bytes[4];
+    Insert(edit, {bytes, StrWriteCharacter(StrReadCharacter(character), bytes)});
+}
+
+std::string Pasted(const DnControl& edit) {
+    std::string text = HostClipboardGetText();
+    std::erase(text, '\r');
+    if (!(edit.flags & kDnManyLines)) std::ranges::replace(text, '\n', ' ');
+    return text;
+}
+
+void Erase(DnControl& edit, size_t to) {
+    if (edit.caret == edit.anchor) edit.anchor = to;
+    Insert(edit, {});
+}
+
+// False: the key is none for editing.
+bool EditWithControl(DnControl& edit, int32_t key) {
+    auto [start, end] = SelectionOf(edit);
+    switch (key) {
+        case 'A': edit.anchor = 0, edit.caret = edit.text.size(); return true;
+        case 'C':
+        case 'X':
+            if (start < end) HostClipboardSetText(edit.text.substr(start, end - start).c_str());
+            if (key == 'X') Insert(edit, {});
+            return true;
+        case 'V': Insert(edit, Pasted(edit)); return true;
+        default: return false;
+    }
+}
+
+bool EditWithKey(const Layout& layout, DnControl& edit, int32_t key) {
+    bool hasMany = edit.flags & kDnManyLines;
+    auto line = int32_t(layout.LineOf(edit.caret));
+    auto move = [&](size_t to) {
+        edit.caret = to;
+        if (!OsInputIsShiftDown()) edit.anchor = to;
+        return true;
+    };
+    auto moveLines = [&](int32_t count) {
+        return hasMany && move(layout.At(layout.XOf(edit.caret) + 1, line + count));
+    };
+    switch (key) {
+        case kKeyBackspace: Erase(edit, Before(edit.text, edit.caret)); return true;
+        case kKeyDelete: Erase(edit, After(edit.text, edit.caret)); return true;
+        case kKeyEnter:
+        case kKeyPadEnter:
+            if (!hasMany || (edit.flags & kDnReadOnly)) return false;
+            Insert(edit, "\n");
+            return true;
+        case kKeyLeft: return move(Before(edit.text, edit.caret));
+        case kKeyRight: return move(After(edit.text, edit.caret));
+        case kKeyUp: return moveLines(-1);
+        case kKeyDown: return moveLines(1);
+        case kKeyPageUp: return moveLines(-layout.shownLines);
+        case kKeyPageDown: return moveLines(layout.shownLines);
+        case kKeyHome: return move(layout.lines[size_t(line)].start);
+        case kKeyEnd: return move(layout.lines[size_t(line)].end);
+        case kKeySpace: return true;  // its character follows
+        default: return false;
+    }
+}
+
+size_t AtPointer(const Layout& layout, const OsWindowOwner& owner, const DnControl& edit, const OsInputRecord& record) {
+    float scale = OsWindowScale(owner);
+    float x = float(record.x - edit.place.left - kInsetX) * scale;
+    float y = float(record.y - edit.place.top - kInsetY) * scale;
+    return layout.At(x + 3 * scale, edit.scroll + int32_t(std::floor(y / float(layout.lineHeight))));
+}
+
+bool Edit(const OsWindowOwner& owner, const Layout& layout, DnControl& edit, const OsInputRecord& record) {
+    switch (record.kind) {
+        case OsInputKind::kCharacter:
+        case OsInputKind::kImeCharacter: InsertUnit(edit, char16_t(record.value)); return true;
+        case OsInputKind::kKeyDown:
+            return HostKeyModifiers() & kHostCtrl ? EditWithControl(edit, record.value)
+                                                  : EditWithKey(layout, edit, record.value);
+        case OsInputKind::kMouseDown:
+            if (record.x < edit.place.left || record.x >= edit.place.right || record.y < edit.place.top ||
+                record.y >= edit.place.bottom)
+                return false;
+            edit.caret = edit.anchor = AtPointer(layout, owner, edit, record);
+            edit.flags |= kDnIsPressed;
+            return true;
+        case OsInputKind::kMouseMove:
+            if (!(edit.flags & kDnIsPressed)) return false;
+            edit.caret = AtPointer(layout, owner, edit, record);
+            return true;
+        default: return false;
+    }
+}
+
+}  // namespace
+
+bool DnEditInput(const OsWindowOwner& owner, const uint32_t* fonts, DnControl& edit, const OsInputRecord& record) {
+    if (record.kind == OsInputKind::kMouseWheel) {
+        edit.scroll = std::clamp(edit.scroll - record.value / 40, 0, Layout(owner, fonts, edit).LastScroll());
+        return true;
+    }
+    if (!Edit(owner, Layout(owner, fonts, edit), edit, record)) return false;
+    Layout layout(owner, fonts, edit);
+    auto line = int32_t(layout.LineOf(edit.caret));
+    edit.scroll = std::clamp(edit.scroll, std::max(line - layout.shownLines + 1, 0), line);
+    return true;
+}
+
+void DnEditDraw(const DnPainter& painter, const DnControl& edit) {
+    bool isFocused = edit.flags & kDnIsFocused;
+    DnPaintBox(painter, edit.place, kDnField, 5);
+    DnPaintBox(painter, edit.place, isFocused ? DnMix(kDnBackground, kDnAccent, 150) : kDnLine, 5, 1);
+
+    Layout layout(painter.owner, painter.fonts, edit);
+    int32_t left = int32_t(std::lround(float(edit.place.left + kInsetX) * painter.scale));
+    int32_t top = int32_t(std::lround(float(edit.place.top + kInsetY) * painter.scale));
+    HostRect inside{left, top, int32_t(layout.width) + 1, layout.shownLines * layout.lineHeight};
+    auto [selectionStart, selectionEnd] = SelectionOf(edit);
+    int32_t end = std::min(edit.scroll + layout.shownLines, int32_t(layout.lines.size()));
+    for (int32_t i = edit.scroll; i < end; ++i) {
+        const Layout::Line& line = layout.lines[size_t(i)];
+        int32_t y = top + (i - edit.scroll) * layout.lineHeight;
+        std::string_view text = layout.text.substr(line.start, line.end - line.start);
+        size_t from = std::clamp(selectionStart, line.start, line.end),
+               to = std::clamp(selectionEnd, line.start, line.end);
+        if (isFocused && from < to) {
+            float x = HostFontMeasure(layout.font, text.substr(0, from - line.start));
+            float width = HostFontMeasure(layout.font, text.substr(from - line.start, to - from));
+            HostFill(painter.surface, {left + int32_t(x), y, int32_t(width) + 1, layout.lineHeight},
+                     DnMix(kDnField, kDnAccent, 90));
+        }
+        HostFontDraw(layout.font, painter.surface, inside, float(left), y,
+                     edit.flags & kDnReadOnly ? kDnQuietText : kDnText, text);
+    }
+    auto caretLine = int32_t(layout.LineOf(edit.caret));
+    if (isFocused && !(edit.flags & kDnReadOnly) && caretLine >= edit.scroll && caretLine < end) {
+        int32_t width = std::max(int32_t(painter.scale), 1);
+        HostFill(painter.surface,
+                 {left + int32_t(layout.XOf(edit.caret)) - width, top + (caretLine - edit.scroll) * layout.lineHeight,
+                  width, layout.lineHeight},
+                 kDnAccent);
+    }
+    if (int32_t last = layout.LastScroll()) {
+        float track = float(edit.place.bottom - edit.place.top - 8), all = float(layout.lines.size());
+        float y = float(edit.place.top) + 4 + track * float(edit.scroll) / all;
+        float size = track * (all - float(last)) / all;
+        auto right = float(edit.place.right) - 3;
+        DnPaintShape(painter, {right - 4, y, right, y + size, 2}, kDnLine);
+    }
+}

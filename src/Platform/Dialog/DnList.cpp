@@ -1,0 +1,84 @@
+// Lists whose rows can hold more rows, as folders do.
+#include <algorithm>
+#include <utility>
+
+#include "Platform/Dialog/DnControl.h"
+
+namespace {
+
+constexpr int32_t kRowHeight = 24, kIndent = 18;
+
+int32_t ShownRows(const DnControl& list) { return (list.place.bottom - list.place.top - 8) / kRowHeight; }
+
+void Select(DnDialog& dialog, DnControl& list, int32_t row) {
+    row = std::clamp(row, 0, int32_t(list.rows.size()) - 1);
+    list.scroll = std::clamp(list.scroll, std::max(row - ShownRows(list) + 1, 0), row);
+    if (std::exchange(list.value, row) != row) dialog.Command(list.id);
+}
+
+int32_t ParentOf(const DnControl& list, int32_t row) {
+    int32_t level = list.rows[size_t(row)].level;
+    while (row > 0 && list.rows[size_t(row)].level >= level) --row;
+    return row;
+}
+
+bool HandleKey(DnDialog& dialog, DnControl& list, int32_t key) {
+    const DnListRow& row = list.rows[size_t(list.value)];
+    switch (key) {
+        case kKeyUp: Select(dialog, list, list.value - 1); return true;
+        case kKeyDown: Select(dialog, list, list.value + 1); return true;
+        case kKeyPageUp: Select(dialog, list, list.value - ShownRows(list)); return true;
+        case kKeyPageDown: Select(dialog, list, list.value + ShownRows(list)); return true;
+        case kKeyHome: Select(dialog, list, 0); return true;
+        case kKeyEnd: Select(dialog, list, int32_t(list.rows.size()) - 1); return true;
+        case kKeyLeft:
+            row.isOpen ? dialog.Toggle(list.id, list.value) : Select(dialog, list, ParentOf(list, list.value));
+            return true;
+        case kKeyRight:
+            if (row.hasMore && !row.isOpen) dialog.Toggle(list.id, list.value);
+            return true;
+        default: return false;
+    }
+}
+
+}  // namespace
+
+bool DnListInput(DnDialog& dialog, DnControl& list, const OsInputRecord& record) {
+    if (list.rows.empty()) return false;
+    auto count = int32_t(list.rows.size());
+    switch (record.kind) {
+        case OsInputKind::kKeyDown: return HandleKey(dialog, list, record.value);
+        case OsInputKind::kMouseWheel:
+            list.scroll = std::clamp(list.scroll - record.value / 40, 0, std::max(count - ShownRows(list), 0));
+            return true;
+        case OsInputKind::kMouseDown: {
+            int32_t row = list.scroll + (record.y - list.place.top - 4) / kRowHeight;
+            if (record.x < list.place.left || record.x >= list.place.right || record.y < list.place.top + 4 ||
+                record.y >= list.place.bottom || row >= count)
+                return false;
+            int32_t markEnd = list.place.left + 8 + kIndent * (list.rows[size_t(row)].level + 1);
+            bool isMark = record.x < markEnd || (record.flags & kOsInputDoubleClick);
+            Select(dialog, list, row);
+            if (isMark && list.rows[size_t(row)].hasMore) dialog.Toggle(list.id, row);
+            return true;
+        }
+        default: return false;
+    }
+}
+
+void DnListDraw(const DnPainter& painter, const DnControl& list) {
+    bool isFocused = list.flags & kDnIsFocused;
+    DnPaintBox(painter, list.place, kDnField, 5);
+    DnPaintBox(painter, list.place, isFocused ? DnMix(kDnBackground, kDnAccent, 150) : kDnLine, 5, 1);
+    int32_t end = std::min(list.scroll + ShownRows(list), int32_t(list.rows.size()));
+    for (int32_t i = list.scroll; i < end; ++i) {
+        const DnListRow& row = list.rows[size_t(i)];
+        int32_t top = list.place.top + 4 + (i - list.scroll) * kRowHeight;
+        OsRect line{list.place.left + 4, top, list.place.right - 4, top + kRowHeight};
+        if (i == list.value) DnPaintBox(painter, line, isFocused ? DnMix(kDnField, kDnAccent, 70) : kDnRaised, 4);
+        line.left += 6 + kIndent * row.level;
+        if (row.hasMore) DnPaintText(painter, line, kDnQuietText, kTextMiddle, row.isOpen ? "\u25BE" : "\u25B8");
+        line.left += kIndent;
+        DnPaintText(painter, line, kDnText, kTextMiddle, row.text);
+    }
+}

@@ -1,0 +1,75 @@
+#include "Platform/Dialog/DnPaint.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+// How far a point lies outside of a box with round corners; negative inside.
+float DistanceTo(const DnShape& box, float x, float y) {
+    float halfWidth = (box.right - box.left) / 2, halfHeight = (box.bottom - box.top) / 2;
+    float radius = std::min({box.radius, halfWidth, halfHeight});
+    float dx = std::abs(x - box.left - halfWidth) - halfWidth + radius;
+    float dy = std::abs(y - box.top - halfHeight) - halfHeight + radius;
+    return std::hypot(std::max(dx, 0.0f), std::max(dy, 0.0f)) + std::min(std::max(dx, dy), 0.0f) - radius;
+}
+
+void Paint(const HostSurface& surface, const DnShape& shape, uint32_t color) {
+    auto clamp = [](float at, int32_t size) { return std::clamp(int32_t(at), 0, size); };
+    int32_t left = clamp(std::floor(shape.left), surface.width), right = clamp(std::ceil(shape.right), surface.width);
+    int32_t top = clamp(std::floor(shape.top), surface.height);
+    int32_t bottom = clamp(std::ceil(shape.bottom), surface.height);
+    float opacity = float(color >> 24);
+    for (int32_t y = top; y < bottom; ++y) {
+        uint32_t* pixels = surface.Row(y);
+        for (int32_t x = left; x < right; ++x) {
+            float distance = DistanceTo(shape, float(x) + 0.5f, float(y) + 0.5f);
+            float covered = std::clamp(0.5f - distance, 0.0f, 1.0f);
+            if (shape.thickness > 0) covered -= std::clamp(0.5f - distance - shape.thickness, 0.0f, 1.0f);
+            if (covered > 0) pixels[x] = HostBlend(pixels[x], color, uint32_t(std::lround(covered * opacity)));
+        }
+    }
+}
+
+}  // namespace
+
+void DnPaintShape(const DnPainter& painter, const DnShape& shape, uint32_t color) {
+    float scale = painter.scale;
+    Paint(painter.surface,
+          {shape.left * scale, shape.top * scale, shape.right * scale, shape.bottom * scale, shape.radius * scale,
+           shape.thickness * scale},
+          color);
+}
+
+void DnPaintBox(const DnPainter& painter, const OsRect& place, uint32_t color, float radius, float thickness) {
+    auto snap = [&](int32_t units) { return std::round(float(units) * painter.scale); };
+    float whole = thickness > 0 ? std::max(std::floor(thickness * painter.scale), 1.0f) : 0;
+    Paint(painter.surface,
+          {snap(place.left), snap(place.top), snap(place.right), snap(place.bottom), radius * painter.scale, whole},
+          color);
+}
+
+void DnAddFonts(OsWindowOwner& owner, uint32_t (&fonts)[kDnFontCount]) {
+    uint32_t* font = fonts;
+    for (float size : {13.0f, 15.0f, 20.0f})
+        for (HostFontWeight weight : {HostFontWeight::kRegular, HostFontWeight::kBold})
+            *font++ = OsWindowAddFont(owner, HostFontFamily::kSans, weight, size);
+    *font++ = OsWindowAddFont(owner, HostFontFamily::kMono, HostFontWeight::kRegular, 11);
+    *font++ = OsWindowAddFont(owner, HostFontFamily::kLogo, HostFontWeight::kRegular, 34);
+}
+
+uint32_t DnFontOf(const uint32_t* fonts, uint32_t textFlags) {
+    if (textFlags & kTextMono) return fonts[6];
+    if (textFlags & kTextLogo) return fonts[7];
+    int size = textFlags & kTextLarge ? 2 : textFlags & kTextMedium ? 1 : 0;
+    return fonts[2 * size + (textFlags & kTextBold ? 1 : 0)];
+}
+
+void DnPaintText(const DnPainter& painter, const OsRect& place, uint32_t color, uint32_t flags, std::string_view text) {
+    uint32_t font = DnFontOf(painter.fonts, flags);
+    OsRect line = place;
+    do {
+        text = OsWindowDrawText(painter.owner, font, color, line, flags, text);
+        line.top += OsWindowFontHeight(painter.owner, font);
+    } while ((flags & kTextWrap) && !text.empty() && line.top < place.bottom);
+}

@@ -1,0 +1,54 @@
+#include "Platform/Dialog/DnPicture.h"
+
+namespace {
+
+void PaintRing(const DnPainter& painter, float x, float y, float radius, float thickness, uint32_t color) {
+    DnPaintShape(painter, {x - radius, y - radius, x + radius, y + radius, radius, thickness}, color);
+}
+
+void PaintDisc(const DnPainter& painter, float x, float y, float radius, uint32_t color) {
+    PaintRing(painter, x, y, radius, 0, color);
+}
+
+constexpr uint32_t WithOpacity(uint32_t color, uint32_t opacity) { return (color & 0xFFFFFF) | opacity << 24; }
+
+}  // namespace
+
+// A spring that rises over the horizon, and the name below it.
+void DnPictureLogo(const DnPainter& painter, const OsRect& place) {
+    constexpr std::string_view kName = "QUELLMARK";
+    constexpr float kSpace = 9;
+    float x = float(place.left + place.right) / 2, horizon = float(place.top) + 62;
+    DnPainter above = painter;
+    above.surface.height = int32_t(horizon * painter.scale);
+    PaintDisc(above, x, horizon, 9, kDnAccent);
+    PaintRing(above, x, horizon, 22, 2.5f, WithOpacity(kDnAccent, 220));
+    PaintRing(above, x, horizon, 36, 1.75f, WithOpacity(kDnAccent, 130));
+    PaintRing(above, x, horizon, 51, 1.25f, WithOpacity(kDnAccent, 60));
+
+    uint32_t font = DnFontOf(painter.fonts, kTextLogo);
+    float width = OsWindowTextWidth(painter.owner, font, kName) + kSpace * float(kName.size() - 1);
+    float left = x - width / 2;
+    DnPaintShape(painter, {left, horizon, left + width, horizon + 1}, kDnLine);
+    for (size_t i = 0; i < kName.size(); ++i) {
+        std::string_view letter = kName.substr(i, 1);
+        HostFontDraw(OsWindowFont(painter.owner, font), painter.surface,
+                     {0, 0, painter.surface.width, painter.surface.height}, left * painter.scale,
+                     int32_t(float(place.top + 80) * painter.scale), kDnText, letter);
+        left += OsWindowTextWidth(painter.owner, font, letter) + kSpace;
+    }
+}
+
+// Two places and what goes between them.
+void DnPictureConnection(const DnPainter& painter, const OsRect& place) {
+    auto x = float(place.left), y = float(place.top + place.bottom) / 2;
+    PaintRing(painter, x + 12, y, 9, 2, kDnQuietText);
+    PaintRing(painter, x + 68, y, 9, 2, kDnAccent);
+    for (int i = 0; i < 4; ++i) PaintDisc(painter, x + 28 + float(8 * i), y, 1.5f, kDnQuietText);
+}
+
+void DnPictureFolder(const DnPainter& painter, const OsRect& place) {
+    auto x = float(place.left), y = float(place.top);
+    DnPaintShape(painter, {x + 1, y + 2, x + 8, y + 8, 1.5f}, kDnAccent);
+    DnPaintShape(painter, {x + 1, y + 4, x + 15, y + 14, 1.5f}, kDnAccent);
+}

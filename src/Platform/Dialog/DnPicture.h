@@ -1,0 +1,8 @@
+// The pictures of the program's own windows. They are drawn from shapes, in the middle of their place.
+#pragma once
+
+#include "Platform/Dialog/DnDialog.h"
+
+void DnPictureLogo(const DnPainter& painter, const OsRect& place);        // 460 x 136
+void DnPictureConnection(const DnPainter& painter, const OsRect& place);  // 80 x 64
+void DnPictureFolder(const DnPainter& painter, const OsRect& place);      // 16 x 16

@@ -1,0 +1,198 @@
+#include "Platform/OsWindow.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+#include <vector>
+
+#include "Base/rtl/EdAssert.h"
+#include "Base/rtl/Time.h"
+#include "Host/HostThread.h"
+
+struct OsWindow {
+    OsWindowOwner& owner;
+    HostWindow* host;  // null once it is closed
+    bool isClosable;
+    float scale;
+    std::vector<HostFont*> fonts;
+    HostSurface surface{};  // while it is painted
+    uint32_t timerMs = 0;   // 0: no timer
+    uint32_t timerDue = 0;
+};
+
+namespace {
+
+std::vector<OsWindow*> s_windows;
+
+int32_t ToPixels(const OsWindow& window, int32_t units) { return int32_t(std::lround(float(units) * window.scale)); }
+
+int32_t ToUnits(const OsWindow& window, int32_t pixels) { return int32_t(std::floor(float(pixels) / window.scale)); }
+
+void Paint(OsWindow& window) {
+    if (!window.host || window.surface.pixels) return;
+    window.surface = HostWindowGetSurface(window.host);
+    if (window.surface.pixels) window.owner.Draw(window.surface);
+    window.surface = {};
+    HostWindowPresent(window.host);
+}
+
+bool HandleInput(const HostInput& input, UserWord user) {
+    auto& window = *reinterpret_cast<OsWindow*>(user);
+    if (input.kind == HostInputKind::kExposed) Paint(window);
+    if (input.kind == HostInputKind::kClose) {
+        if (window.isClosable) OsWindowClose(window.owner);
+        return true;
+    }
+    OsInputRecord record{};
+    if (OsInputTranslate(input, record)) {
+        record.x = ToUnits(window, record.x);
+        record.y = ToUnits(window, record.y);
+        window.owner.Input(record);
+    }
+    return true;
+}
+
+// The windows at this moment: what is called for each of them may open and close others.
+template <class Action>
+void ForEach(Action action) {
+    for (OsWindow* window : std::vector(s_windows))
+        if (std::ranges::find(s_windows, window) != s_windows.end() && window->host) action(*window);
+}
+
+bool RunTimers() {
+    uint32_t now = ExeTimeMs();
+    bool hasRun = false;
+    ForEach([&](OsWindow& window) {
+        if (!window.timerMs || int32_t(now - window.timerDue) < 0) return;
+        window.timerDue = now + window.timerMs;
+        window.owner.Input({.kind = OsInputKind::kTimer});
+        hasRun = true;
+    });
+    return hasRun;
+}
+
+uint32_t MsToTimer() {
+    uint32_t least = kHostNoLimit;
+    ForEach([&](OsWindow& window) {
+        if (window.timerMs) least = std::min(least, uint32_t(std::max(int32_t(window.timerDue - ExeTimeMs()), 0)));
+    });
+    return least;
+}
+
+bool IsAnyOpen() {
+    return std::ranges::any_of(s_windows, [](const OsWindow* window) { return window->host != nullptr; });
+}
+
+}  // namespace
+
+bool OsWindowCreate(OsWindowOwner& owner, const char* title, int32_t width, int32_t height, bool isClosable) {
+    HostWindow* host = HostWindowCreate(title, {0, 0, width, height}, kHostWindowHidden);
+    if (!host) return false;
+    owner.window = new OsWindow{
+        .owner = owner, .host = host, .isClosable = isClosable, .scale = HostScreenGetScale(host), .fonts = {}};
+    HostRect place{0, 0, ToPixels(*owner.window, width), ToPixels(*owner.window, height)};
+    HostRect screen = HostScreenGetWorkArea(host);
+    place.x = screen.x + std::max((screen.width - place.width) / 2, 0);
+    place.y = screen.y + std::max((screen.height - place.height) / 2, 0);
+    HostWindowSetPlace(host, place);
+    HostWindowShow(host);
+    OsInputAttach(host, HandleInput, UserWord(owner.window));
+    s_windows.push_back(owner.window);
+    return true;
+}
+
+void OsWindowDestroyOwner(OsWindowOwner& owner) {
+    OsWindow* window = owner.window;
+    if (!window) return;
+    EdCheck(!window->surface.pixels);
+    OsWindowClose(owner);
+    std::erase(s_windows, window);
+    for (HostFont* font : window->fonts) HostFontClose(font);
+    delete window;
+    owner.window = nullptr;
+}
+
+bool OsWindowClose(OsWindowOwner& owner) {
+    HostWindow* host = owner.window ? std::exchange(owner.window->host, nullptr) : nullptr;
+    if (!host) return false;
+    OsInputDetach(host);
+    HostWindowClose(host);
+    return true;
+}
+
+void OsWindowRepaint(OsWindowOwner& owner) {
+    if (owner.window) Paint(*owner.window);
+}
+
+float OsWindowScale(const OsWindowOwner& owner) { return owner.window->scale; }
+
+bool OsWindowPumpStep(bool mayBlock) {
+    if (!IsAnyOpen()) return false;
+    bool wasBusy = false;
+    while (OsInputPump()) wasBusy = true;
+    wasBusy |= RunTimers();
+    ForEach([](OsWindow& window) { window.owner.Idle(); });
+    if (mayBlock && !wasBusy && IsAnyOpen()) HostInputWait(MsToTimer());
+    return true;
+}
+
+void OsWindowSetTimer(OsWindowOwner& owner, uint32_t ms) {
+    owner.window->timerMs = ms;
+    owner.window->timerDue = ExeTimeMs() + ms;
+}
+void OsWindowTimerKill(OsWindowOwner& owner) { owner.window->timerMs = 0; }
+
+uint32_t OsWindowAddFont(OsWindowOwner& owner, HostFontFamily family, HostFontWeight weight, float size) {
+    std::vector<HostFont*>& fonts = owner.window->fonts;
+    fonts.push_back(HostFontOpen(family, weight, size * owner.window->scale));
+    return uint32_t(fonts.size() - 1);
+}
+
+int32_t OsWindowFontHeight(const OsWindowOwner& owner, uint32_t font) {
+    return int32_t(std::lround(float(HostFontHeight(owner.window->fonts[font])) / owner.window->scale));
+}
+
+float OsWindowTextWidth(const OsWindowOwner& owner, uint32_t font, std::string_view text) {
+    return HostFontMeasure(owner.window->fonts[font], text) / owner.window->scale;
+}
+
+HostFont* OsWindowFont(const OsWindowOwner& owner, uint32_t font) { return owner.window->fonts[font]; }
+
+std::string_view OsWindowDrawText(const OsWindowOwner& owner, uint32_t font, uint32_t color, const OsRect& place,
+                                  uint32_t flags, std::string_view text) {
+    const OsWindow& window = *owner.window;
+    EdCheck(window.surface.pixels);
+    HostFont* face = window.fonts[font];
+    int32_t left = ToPixels(window, place.left), right = ToPixels(window, place.right);
+    int32_t top = ToPixels(window, place.top), bottom = ToPixels(window, place.bottom);
+
+    size_t next = std::min(text.find('\n'), text.size());
+    size_t length = next;
+    if (flags & kTextWrap)
+        length = HostFontWrap(face, text, float(right - left), next);
+    else if (next < text.size())
+        ++next;
+    std::string_view line = text.substr(0, length);
+
+    float width = HostFontMeasure(face, line);
+    int32_t height = HostFontHeight(face);
+    float x = float(left);
+    if (flags & kTextRight)
+        x = float(right) - width;
+    else if (flags & kTextCenter)
+        x += (float(right - left) - width) / 2;
+    int32_t y = top;
+    if (flags & kTextBottom)
+        y = bottom - height;
+    else if (flags & kTextMiddle)
+        y += (bottom - top - height) / 2;
+    HostRect clip{left, top, right - left, bottom - top};
+    HostFontDraw(face, window.surface, clip, x, y, color, line);
+    if (flags & kTextUnderline) {
+        int32_t thickness = std::max(ToPixels(window, 1), 1);
+        HostRect under{int32_t(std::lround(x)), y + HostFontAscent(face) + 2 * thickness, int32_t(std::lround(width)),
+                       thickness};
+        HostFill(window.surface, under, color);
+    }
+    return text.substr(next);
+}
