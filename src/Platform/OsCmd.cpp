@@ -1,0 +1,45 @@
+#include "Platform/OsCmd.h"
+
+#include <cstring>
+#include <string_view>
+#include <vector>
+
+#include "Base/rtl/Str.h"
+#include "Base/rtl/StrUnicode.h"
+
+namespace {
+
+// Never destroyed: threads may still read them when the process exits.
+std::vector<std::string>& s_words = *new std::vector<std::string>;
+std::u16string& s_line = *new std::u16string;
+
+// The value follows the name in the same word, or it is the next word.
+void HidePassword(int argc, char** argv) {
+    constexpr char kName[] = "password";
+    for (int i = 1; i < argc; ++i) {
+        const char* name = argv[i][0] == '-' || argv[i][0] == '/' ? StrFindIA(argv[i], kName) : nullptr;
+        if (!name) continue;
+        char* value = argv[i] + (name - argv[i]) + StrLenA(kName);
+        if (!*value && i + 1 < argc) value = argv[++i];
+        std::memset(value, 0, StrLenA(value));
+    }
+}
+
+}  // namespace
+
+void OsCmdStart(int argc, char** argv) {
+    s_words.assign(argv, argv + argc);
+    HidePassword(argc, argv);
+    s_line.clear();
+    for (const std::string& word : s_words) {
+        bool isQuoted = word.empty() || word.find_first_of(" \t") != word.npos;
+        if (!s_line.empty()) s_line += u' ';
+        if (isQuoted) s_line += u'"';
+        char16_t units[2];
+        for (const char* at = word.c_str(); *at;) s_line.append(units, StrWriteCharacter(StrReadCharacter(at), units));
+        if (isQuoted) s_line += u'"';
+    }
+}
+
+const char16_t* OsCmdGetLine() { return s_line.c_str(); }
+std::span<const std::string> OsCmdGetWords() { return s_words; }
