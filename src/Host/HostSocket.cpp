@@ -1,14 +1,19 @@
 #include "Host/HostSocket.h"
 
+#include <arpa/inet.h>
 #include <netdb.h>
 #include <netinet/in.h>
 #include <netinet/tcp.h>
 #include <poll.h>
+#include <strings.h>
 #include <sys/eventfd.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
 #include <cerrno>
+#include <cstdlib>
+#include <fstream>
+#include <sstream>
 
 namespace {
 
@@ -21,6 +26,20 @@ void SetOption(int socket, int level, int option, int value) {
 int64_t Result(ssize_t count) {
     bool isBusy = count < 0 && (errno == EAGAIN || errno == EWOULDBLOCK || errno == EINTR);
     return isBusy ? kHostSocketBusy : count;
+}
+
+// Lines like "127.0.0.1  File1.quellmark.example  File2.quellmark.example  # on this computer".
+void FindInHostsFile(const std::string& host, std::vector<uint32_t>& addresses) {
+    const char* path = getenv("QM_HOSTS");
+    std::ifstream file(path ? path : "");
+    for (std::string line; std::getline(file, line);) {
+        std::istringstream words(line.substr(0, line.find('#')));
+        std::string name;
+        in_addr address;
+        if (!(words >> name) || inet_pton(AF_INET, name.c_str(), &address) != 1) continue;
+        while (words >> name)
+            if (strcasecmp(name.c_str(), host.c_str()) == 0) addresses.push_back(address.s_addr);
+    }
 }
 
 }  // namespace
@@ -76,6 +95,8 @@ void HostWakeClear(int wake) {
 
 std::vector<uint32_t> HostLookUp(const std::string& host) {
     std::vector<uint32_t> addresses;
+    FindInHostsFile(host, addresses);
+    if (!addresses.empty()) return addresses;
     addrinfo wanted = {.ai_family = AF_INET, .ai_socktype = SOCK_STREAM};
     addrinfo* found = nullptr;
     if (getaddrinfo(host.c_str(), nullptr, &wanted, &found) != 0) return addresses;

@@ -36,5 +36,6 @@ int HostWakeCreate();
 void HostWakeSet(int wake);
 void HostWakeClear(int wake);
 
-// The IPv4 addresses of a host. This takes as long as the network likes.
+// The IPv4 addresses of a host. This takes as long as the network likes. The environment variable QM_HOSTS may name a
+// file like /etc/hosts that is asked first: so a game finds servers on the same computer.
 std::vector<uint32_t> HostLookUp(const std::string& host);
