@@ -1,7 +1,7 @@
 # module(FOLDER [MODULES...] [THREADED] [SERVERS] [LIBRARIES...] [RIVALS...]) builds src/FOLDER as one static library
 # on top of MODULES, test/FOLDER as its tests and bench/FOLDER as its benchmarks. The tests of a THREADED module also run
-# under the thread sanitizer. Those of a SERVERS module start the stand-in servers. LIBRARIES are the system's; only
-# the module itself can include them. RIVALS are libraries that the benchmarks measure it against.
+# under the thread sanitizer. Those of a SERVERS module start the stand-in servers, as its benchmarks do. LIBRARIES are
+# the system's; only the module itself can include them. RIVALS are libraries that the benchmarks measure it against.
 #
 # program(NAME MODULE) builds the program NAME from the main file of MODULE, Main.cpp.
 #
@@ -110,6 +110,9 @@ function(module FOLDER)
     if(BENCHES)
         add_executable(bench-${NAME} ${BENCHES})
         target_link_libraries(bench-${NAME} ${NAME} ${ARG_RIVALS} benchmark::benchmark_main)
+        if(ARG_SERVERS)
+            add_dependencies(bench-${NAME} QmServers)
+        endif()
     endif()
 endfunction()
 

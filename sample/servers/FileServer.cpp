@@ -9,7 +9,8 @@
 
 namespace {
 
-constexpr std::u16string_view kFaults[] = {u"", u"sizes", u"checksum", u"endless", u"cut", u"unknown", u"unasked"};
+constexpr std::u16string_view kFaults[] = {u"",    u"sizes",   u"checksum", u"endless",
+                                           u"cut", u"unknown", u"unasked",  u"torn"};
 
 // What the client sends, and what it gets.
 enum ClientMessage : uint8_t {
@@ -102,6 +103,7 @@ private:
         m_fault = m_server.TakeFault(found->second.baseId);
         m_connection.Log("file %u, as %#x: %u bytes", found->second.baseId, m_current, uint32_t(m_contents.size()));
 
+        if (m_fault == FileFault::kTorn) m_contents.resize(m_contents.size() - 2);
         uint32_t size = uint32_t(m_contents.size());
         uint32_t id = m_fault == FileFault::kUnasked ? m_current + 1 : m_current;
         uint32_t unpacked = m_fault == FileFault::kSizes ? size / 2 : size;

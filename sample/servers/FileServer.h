@@ -12,12 +12,13 @@ enum class FileFault {
     kCut,       // the connection ends before the file does
     kUnknown,   // a message of a type that doesn't exist
     kUnasked,   // a file that nobody asked for
+    kTorn,      // one without its last bytes, though with the right checksum for it
 };
 
 class FileServer {
 public:
     // Besides what FileContent takes, the settings' section "Files" may have:
-    //     fault      what to do wrong: sizes, checksum, endless, cut, unknown or unasked
+    //     fault      what to do wrong: sizes, checksum, endless, cut, unknown, unasked or torn
     //     faultFile  only with this file, by its base id
     //     faults     only so many times
     explicit FileServer(HProfile settings);

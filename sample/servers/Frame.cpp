@@ -126,35 +126,45 @@ private:
     std::unique_ptr<Session> m_session;
 };
 
-}  // namespace
-
-void Serve(const std::string& address, uint16_t port, const std::vector<Service>& services) {
-    Socket listener(socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0));
+// Listens on an address. The port becomes the real one.
+std::unique_ptr<Socket> Listen(const std::string& address, uint16_t& port) {
+    auto listener = std::make_unique<Socket>(socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0));
     int on = 1;
-    setsockopt(listener, SOL_SOCKET, SO_REUSEADDR, &on, sizeof on);
+    setsockopt(*listener, SOL_SOCKET, SO_REUSEADDR, &on, sizeof on);
     sockaddr_in own = {.sin_family = AF_INET, .sin_port = htons(port), .sin_addr = {}, .sin_zero = {}};
     if (inet_pton(AF_INET, address.c_str(), &own.sin_addr) != 1) throw std::runtime_error("no address: " + address);
-    if (bind(listener, reinterpret_cast<sockaddr*>(&own), sizeof own) || listen(listener, SOMAXCONN))
+    if (bind(*listener, reinterpret_cast<sockaddr*>(&own), sizeof own) || listen(*listener, SOMAXCONN))
         ThrowSystemError(ToText(own));
-    LogPrintf(1, "listening on %s", ToText(listener.LocalAddress()).c_str());
+    port = ntohs(listener->LocalAddress().sin_port);
+    LogPrintf(1, "listening on %s", ToText(listener->LocalAddress()).c_str());
+    return listener;
+}
 
+}  // namespace
+
+void Serve(const std::vector<std::string>& addresses, uint16_t port, const std::vector<Service>& services) {
+    std::vector<std::unique_ptr<Socket>> listeners;
+    for (const std::string& address : addresses) listeners.push_back(Listen(address, port));
     std::vector<std::unique_ptr<Client>> clients;
     Clock::time_point nextTick = Clock::now() + kTick;
     for (;;) {
-        std::vector<pollfd> polled = {{listener, POLLIN, 0}};
+        std::vector<pollfd> polled;
         for (const auto& client : clients) polled.push_back(client->Wanted());
+        for (const auto& listener : listeners) polled.push_back({*listener, POLLIN, 0});
         auto wait = std::chrono::ceil<std::chrono::milliseconds>(nextTick - Clock::now()).count();
         if (poll(polled.data(), polled.size(), int(std::max<long>(wait, 0))) < 0 && errno != EINTR)
             ThrowSystemError("poll");
 
         bool isTick = Clock::now() >= nextTick;
         if (isTick) nextTick = Clock::now() + kTick;
-        for (size_t i = 0; i < clients.size(); ++i) clients[i]->Run(polled[i + 1].revents & ~POLLOUT, isTick);
+        for (size_t i = 0; i < clients.size(); ++i) clients[i]->Run(polled[i].revents & ~POLLOUT, isTick);
         std::erase_if(clients, [](const auto& client) { return client->IsGone(); });
 
-        sockaddr_in peer;
-        socklen_t size = sizeof peer;
-        int accepted = accept4(listener, reinterpret_cast<sockaddr*>(&peer), &size, SOCK_NONBLOCK | SOCK_CLOEXEC);
-        if (accepted >= 0) clients.push_back(std::make_unique<Client>(accepted, peer, services));
+        for (const auto& listener : listeners) {
+            sockaddr_in peer;
+            socklen_t size = sizeof peer;
+            int accepted = accept4(*listener, reinterpret_cast<sockaddr*>(&peer), &size, SOCK_NONBLOCK | SOCK_CLOEXEC);
+            if (accepted >= 0) clients.push_back(std::make_unique<Client>(accepted, peer, services));
+        }
     }
 }

@@ -50,5 +50,5 @@ struct Service {
     std::function<std::unique_ptr<Session>(Connection& connection)> open;
 };
 
-// Serves until the process is ended. Port 0 lets the system choose; the log tells which it is.
-void Serve(const std::string& address, uint16_t port, const std::vector<Service>& services);
+// Serves until the process is ended, on the same port of all addresses. Port 0 lets the system choose; the log tells.
+void Serve(const std::vector<std::string>& addresses, uint16_t port, const std::vector<Service>& services);

@@ -20,21 +20,41 @@ void Print(int, const char16_t* text) {
     std::fflush(stdout);
 }
 
+// SECTION.KEY=VALUE, or a list of values with commas between them.
+void SetValue(HProfile settings, const std::u16string& text, size_t equals) {
+    size_t dot = text.find(u'.');
+    if (dot > equals) throw std::runtime_error("a value is given as SECTION.KEY=VALUE");
+    std::u16string section = text.substr(0, dot), key = text.substr(dot + 1, equals - dot - 1);
+    uint32_t index = 0;
+    for (size_t at = equals + 1, end; at <= text.size(); at = end + 1) {
+        end = std::min(text.find(u',', at), text.size());
+        ProfileSetString(settings, section.c_str(), key.c_str(), text.substr(at, end - at).c_str(), index++);
+    }
+}
+
 HProfile ReadSettings(std::span<char*> words) {
     HProfile settings = ProfileCreate();
     for (const std::filesystem::path word : words) {
         std::u16string text = word.u16string();
-        size_t dot = text.find(u'.'), equals = text.find(u'=');
-        if (equals == text.npos) {
-            if (!ProfileAddFile(settings, text.c_str())) throw std::runtime_error(word.string() + ": can't be read");
-        } else if (dot < equals) {
-            ProfileSetString(settings, text.substr(0, dot).c_str(), text.substr(dot + 1, equals - dot - 1).c_str(),
-                             text.substr(equals + 1).c_str());
-        } else {
-            throw std::runtime_error(word.string() + ": a value is given as SECTION.KEY=VALUE");
-        }
+        size_t equals = text.find(u'=');
+        if (equals != text.npos)
+            SetValue(settings, text, equals);
+        else if (!ProfileAddFile(settings, text.c_str()))
+            throw std::runtime_error(word.string() + ": can't be read");
     }
     return settings;
+}
+
+// From the section "Listen": the port, and the addresses that clients may take for different servers.
+void Listen(HProfile settings, const std::vector<Service>& services) {
+    std::vector<std::string> addresses;
+    for (uint32_t i = 0;; ++i) {
+        std::filesystem::path address = ProfileGetString(settings, u"Listen", u"address", u"", i);
+        if (address.empty()) break;
+        addresses.push_back(address.string());
+    }
+    if (addresses.empty()) addresses = {"127.0.0.1"};
+    Serve(addresses, uint16_t(ProfileGetUInt(settings, u"Listen", u"port", 6112)), services);
 }
 
 }  // namespace
@@ -44,12 +64,9 @@ int main(int count, char** words) {
     try {
         HProfile settings = ReadSettings({words + 1, words + count});
         FileServer files(settings);
-        std::filesystem::path address = ProfileGetString(settings, u"Listen", u"address", u"127.0.0.1");
-        uint32_t port = ProfileGetUInt(settings, u"Listen", u"port", 6112);
-        Serve(address.string(), uint16_t(port),
-              {
-                  {"file", {1}, [&](Connection& connection) { return files.Open(connection); }},
-              });
+        Listen(settings, {
+                             {"file", {1}, [&](Connection& connection) { return files.Open(connection); }},
+                         });
     } catch (const std::exception& error) {
         std::fprintf(stderr, "QmServers: %s\n", error.what());
         return 1;

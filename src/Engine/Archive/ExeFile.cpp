@@ -115,6 +115,11 @@ void ExeFileWaitIo(uint32_t bytes) {
     WaitIo(hold, bytes);
 }
 
+uint32_t ExeFileGetIoBytes() {
+    OsLockGuard hold(g_exeFileLock);
+    return s_bytesUnderway;
+}
+
 void ExeFileReleaseData(const void* data) {
     ExeFileBuffer* buffer = ExeFileBuffer::Of(data);
     if (--buffer->references == 0) delete buffer;

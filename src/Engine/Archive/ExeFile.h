@@ -56,3 +56,4 @@ void ExeFileArchiveSetData(ExeFileStream* file, const void* data, uint32_t size,
 // Bounds the memory of bulk work: what starts a request first waits until fewer bytes are on their way.
 void ExeFileSetIoLimit(uint32_t bytes);  // 0: none
 void ExeFileWaitIo(uint32_t bytes);      // 1: until all is done
+uint32_t ExeFileGetIoBytes();            // on their way now

@@ -111,7 +111,7 @@ void EvtSetFrameRate(uint32_t framesPerSecond);  // 0: as fast as it goes
 void EvtGrAttach(HandleRec* device);             // keeps the graphics device until the game's context ends
 
 // On the calling thread's context.
-EvtContext* EvtGetContext();
+EvtContext* EvtGetContext();  // null: a thread that has a context for other things
 bool EvtIsPlayback();
 void EvtSetMapId(uint32_t id);                                               // for crash reports
 void EvtHandlerAdd(EvtType type, EvtHandler handler, int32_t priority = 0);  // the highest runs first

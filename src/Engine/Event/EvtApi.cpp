@@ -4,8 +4,7 @@
 namespace {
 
 EvtContext& Current() {
-    EdCheck(PropContextCurrent() != nullptr);
-    auto* context = reinterpret_cast<EvtContext*>(PropGet(kPropEvents));
+    EvtContext* context = EvtGetContext();
     EdCheck(context != nullptr);
     return *context;
 }
@@ -32,7 +31,10 @@ void EvtQuitContext() {
     EvtContextWake(context, context.lastStepMs);
 }
 
-EvtContext* EvtGetContext() { return &Current(); }
+EvtContext* EvtGetContext() {
+    EdCheck(PropContextCurrent() != nullptr);
+    return reinterpret_cast<EvtContext*>(PropGet(kPropEvents));
+}
 bool EvtIsPlayback() { return Current().isPlayback; }
 void EvtSetMapId(uint32_t id) { Current().mapId = id; }
 

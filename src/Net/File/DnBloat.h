@@ -9,28 +9,21 @@
 enum class DnBloatKind : uint32_t {
     kNone = 0,  // stored as it came
     kTexture = 1,
-    kServerMap = 2,
     kMap = 3,
     kModel = 4,
-    kModelVariant = 5,
     kTerrainTexture = 6,
-    kSound = 7,
 };
-constexpr uint32_t kDnBloatKinds = 8;
-
 using DnBloatBytes = std::span<const uint8_t>;
 DnBloatKind DnBloatGetKind(DnBloatBytes data);
 
-// What an owner provides. The expanded file goes into `out`, or the owner stores it itself and leaves `out` empty.
-// With a job, each call does one step: the job is not null while there is more to do. False: the data makes no sense.
+// What the owner of a format provides. The expanded file goes into `out`; an owner that stores it itself leaves `out`
+// empty. With a job each call does one step, and the job is null again after the last one. False: the data is corrupt.
 using DnBloatJob = void*;
 using DnBloatProc = bool (*)(uint32_t fileId, DnBloatBytes data, Array<uint8_t>& out, DnBloatJob* job);
-
-// At start, before the first download. A kind without a procedure is stored as it came.
-void DnBloatSetProc(DnBloatKind kind, DnBloatProc procedure);
+void DnBloatSetProc(DnBloatKind kind, DnBloatProc procedure);  // before the first download
 
 enum DnBloatNeeds : uint32_t { kDnBloatMainThread = 1, kDnBloatHeavy = 2 };
-uint32_t DnBloatNeedsMainThread(DnBloatBytes data);  // DnBloatNeeds
+uint32_t DnBloatNeedsMainThread(DnBloatBytes data);
 
-// False: fetch the file again. An empty `out` means that the data is stored as it came.
+// False: fetch the file again. An empty `out`: store the data as it came.
 bool DnBloatFile(uint32_t fileId, DnBloatBytes data, Array<uint8_t>& out, DnBloatJob* job);

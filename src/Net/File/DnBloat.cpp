@@ -1,0 +1,53 @@
+#include "Net/File/DnBloat.h"
+
+#include "Base/rtl/ByteCursor.h"
+#include "Base/rtl/Log.h"
+#include "Base/rtl/Riff.h"
+
+namespace {
+
+constexpr uint32_t Tag(const char (&text)[5]) {
+    return uint32_t(text[0] | text[1] << 8 | text[2] << 16 | text[3] << 24);
+}
+
+constexpr uint32_t kRiffSound = 8;
+
+constinit DnBloatProc s_procs[uint32_t(DnBloatKind::kTerrainTexture) + 1] = {};
+
+}  // namespace
+
+DnBloatKind DnBloatGetKind(DnBloatBytes data) {
+    switch (RiffGetType(data)) {
+        case 0: break;
+        case 2:
+        case 5: return DnBloatKind::kModel;
+        case 3: return DnBloatKind::kMap;
+        default: return DnBloatKind::kNone;
+    }
+    uint32_t tag = 0;
+    ByteCursorTake(data, tag);
+    if (tag == Tag("VTEX")) return DnBloatKind::kTexture;
+    if (tag == Tag("VTTX")) return DnBloatKind::kTerrainTexture;
+    return DnBloatKind::kNone;
+}
+
+void DnBloatSetProc(DnBloatKind kind, DnBloatProc procedure) { s_procs[uint32_t(kind)] = procedure; }
+
+uint32_t DnBloatNeedsMainThread(DnBloatBytes data) {
+    return DnBloatGetKind(data) == DnBloatKind::kMap ? kDnBloatMainThread | kDnBloatHeavy : 0;
+}
+
+bool DnBloatFile(uint32_t fileId, DnBloatBytes data, Array<uint8_t>& out, DnBloatJob* job) {
+    DnBloatKind kind = DnBloatGetKind(data);
+    if (uint32_t type = RiffGetType(data); type && type != kRiffSound && kind == DnBloatKind::kNone)
+        LogPrintf(2, "Unexpected content %#x type %u", fileId, type);
+    DnBloatProc procedure = s_procs[uint32_t(kind)];
+    if (!procedure) return true;
+
+    bool success = procedure(fileId, data, out, job);
+    if (job && *job) return true;
+    if (!success) return kind == DnBloatKind::kTerrainTexture;  // these are also read as they came
+    if (!out.IsEmpty() && (out.Count() < data.size() || MemCompare(out.Data(), data.data(), data.size()) != 0))
+        LogPrintf(2, "Bloating mismatch %#x type %u", fileId, uint32_t(kind));
+    return true;
+}

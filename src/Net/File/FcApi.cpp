@@ -1,0 +1,423 @@
+#include "Net/File/FcApi.h"
+
+#include <memory>
+#include <utility>
+
+#include "Base/rtl/Hash.h"
+#include "Base/rtl/Lock.h"
+#include "Base/rtl/Log.h"
+#include "Base/rtl/Prop.h"
+#include "Engine/Event/Evt.h"
+#include "Net/File/FcArchive.h"
+#include "Net/File/FcSrv.h"
+#include "Platform/ExeTimer.h"
+
+namespace {
+
+constexpr uint32_t kMaxInFlight = 32;
+constexpr uint32_t kMaxBatch = 16;  // files asked for in one message; it waits until there is room for a full one
+
+FcProgress s_progress;  // counts files; the rest is filled in when someone asks
+
+// A file that some request waits for. Requests share it, and it is fetched once.
+struct Item : FcVersion, std::enable_shared_from_this<Item> {
+    explicit Item(FcVersion version) : FcVersion(version) { ++s_progress.created; }
+    ~Item() {
+        if (!isFinished) Finish(false);
+        ++s_progress.destroyed;
+    }
+    void Finish(bool isTransferred) {
+        isFinished = true;
+        ++s_progress.finished;
+        s_progress.finishedWithoutTransfer += !isTransferred;
+    }
+
+    HashNode<Item> node;
+    uint32_t olderId = 0;  // as the server was told
+    bool isFinished = false;
+    bool isRepeated = false;  // it has come damaged: ask for the whole file
+};
+using ItemRef = std::shared_ptr<Item>;
+
+struct Request {
+    Link<Request> link;
+    uint32_t id;
+    uint32_t flags;
+    EvtContext* eventContext;  // of the thread that made it
+    PropContext* thread;
+    Array<uint32_t> baseIds;
+    bool isExpanded = false;  // its items are known
+    Array<ItemRef> items;
+    uint32_t scanned = 0;  // so many are fetched or on their way
+
+    uint32_t Group() const { return flags & 3; }
+};
+
+struct State {
+    OsCriticalSection lock;
+    HArchive archive = nullptr;  // null while stopped
+    PropContext* timerContext = nullptr;
+    List<Request, &Request::link> requests;  // the most urgent first
+    Hash<Item, &Item::node, &Item::fileId> items{2048, 65536};
+    Array<ItemRef> inFlight;  // in the order in which they were asked for; a null marks a place where all was cancelled
+
+    uint32_t connection = 0;  // see FcSrvGetCurrent
+    uint32_t clientProgramId = 0;
+    uint32_t dependencyListId = 0;
+    ExeTimer* listTimer = nullptr;  // loads the dependency list, once somebody needs it
+    bool hasRequests = false;
+    bool isListLoaded = false;
+};
+State& s_client = *new State;
+
+// Files on their way.
+
+uint32_t CountInFlight() {
+    return uint32_t(std::ranges::count_if(s_client.inFlight, [](const ItemRef& item) { return item != nullptr; }));
+}
+
+// Also gives the place in the queue.
+ItemRef FindInFlight(uint32_t fileId, uint32_t& index) {
+    for (index = 0; index < s_client.inFlight.Count(); ++index)
+        if (const ItemRef& item = s_client.inFlight[index]; item && item->fileId == fileId) return item;
+    return nullptr;
+}
+
+void RemoveInFlight(uint32_t index, uint32_t count) {
+    s_client.inFlight.RemoveAt(index, count);
+    if (CountInFlight() == 0) FcSrvSetBusy(false);
+}
+
+// What isn't on its way any more is asked for again.
+void Rescan() {
+    for (Request* request : s_client.requests) request->scanned = 0;
+}
+
+// Making requests.
+
+Request* AddRequest(uint32_t flags) {
+    uint32_t id = uint32_t(PropGet(kPropFileRequests)) + 1;
+    if (id == 0) id = 1;
+    PropSet(kPropFileRequests, id);
+    return new Request{.link = {},
+                       .id = id,
+                       .flags = flags,
+                       .eventContext = EvtGetContext(),
+                       .thread = PropContextCurrent(),
+                       .baseIds = Array<uint32_t>(64)};
+}
+
+void AddFile(Request& request, FcVersion version) {
+    uint32_t olderId;
+    FcFileState state = FcArchiveCheckFile(request.Group(), version, olderId);
+    if (state == FcFileState::kStored) return;
+    ItemRef item;
+    if (Item* known = s_client.items.Find(version.fileId)) {
+        item = known->shared_from_this();
+    } else {
+        item = std::make_shared<Item>(version);
+        s_client.items.Insert(item.get());
+        if (state == FcFileState::kPending) item->Finish(false);  // an earlier run has fetched it
+    }
+    request.items.Add(std::move(item));
+}
+
+// A file that the client itself needs goes before all others.
+Request* RequestFile(FcVersion version) {
+    Request* request = AddRequest(kFcUrgent);
+    s_client.requests.InsertFirst(request);
+    request->isExpanded = true;
+    AddFile(*request, version);
+    return request;
+}
+
+// False: the dependency list isn't here yet.
+bool Expand(Request& request) {
+    if (request.isExpanded) return true;
+    if (!s_client.isListLoaded) return false;
+    Array<FcVersion> files;
+    if (request.flags & kFcEverything) {
+        FcDepAllPairs(files);
+    } else {
+        for (uint32_t baseId : request.baseIds) files.Add(FcVersion{0, baseId});
+    }
+    FcDepExpand(files, request.flags & kFcWithoutDependencies);
+    for (FcVersion file : files) AddFile(request, file);
+    request.isExpanded = true;
+    request.baseIds.Free();
+    return true;
+}
+
+// Sending and completing them.
+
+void SendBatch(Array<FcFileRequest>& batch) {
+    if (!batch.IsEmpty()) FcSrvSendRequests(s_client.connection, {batch.Data(), batch.Count()});
+    batch.Clear();
+}
+
+void SendRequests() {
+    if (!s_client.connection) return;
+    Array<FcFileRequest> batch;
+    bool isFull = FcArchiveIsFull();
+    uint32_t inFlight = CountInFlight();
+    for (Request* request : s_client.requests) {
+        if (!Expand(*request)) break;
+        for (; !isFull && request->scanned < request->items.Count(); ++request->scanned) {
+            const ItemRef& item = request->items[request->scanned];
+            uint32_t olderId, index;
+            if (FcArchiveCheckFile(request->Group(), *item, olderId) != FcFileState::kMissing) continue;
+            if (FindInFlight(item->fileId, index)) continue;
+            if (inFlight == kMaxInFlight || (batch.IsEmpty() && inFlight > kMaxInFlight - kMaxBatch)) break;
+            item->olderId = item->isRepeated ? 0 : olderId;
+            if (inFlight++ == 0) FcSrvSetBusy(true);
+            s_client.inFlight.Add(item);
+            batch.Add(FcFileRequest{item->fileId, item->olderId});
+            if (batch.Count() == kMaxBatch) SendBatch(batch);
+        }
+    }
+    SendBatch(batch);
+}
+
+// The stored files leave the request: only those that have been asked for, or all.
+void RemoveStored(Request& request, bool all) {
+    uint32_t end = all ? request.items.Count() : request.scanned, kept = 0, scanned = request.scanned;
+    for (uint32_t i = 0; i < end; ++i) {
+        uint32_t olderId;
+        if (FcArchiveCheckFile(request.Group(), *request.items[i], olderId) != FcFileState::kStored)
+            std::swap(request.items[kept++], request.items[i]);
+        else if (i < scanned)
+            --request.scanned;
+    }
+    request.items.RemoveAt(kept, end - kept);
+}
+
+void CompleteRequests(bool all) {
+    for (Request* request : s_client.requests) {
+        if (!request->isExpanded) continue;
+        RemoveStored(*request, all);
+        if (!request->items.IsEmpty()) continue;
+        if (EvtContext* context = request->eventContext) {
+            EvtSignalRequest(context, request->id);
+            if (request->flags & kFcPostWhenDone) EvtPost(context, 0, 0, &request->id, sizeof request->id);
+        }
+        delete request;
+    }
+}
+
+void Pump(bool complete) {
+    SendRequests();
+    if (complete) CompleteRequests(false);
+}
+
+Request* FindRequest(uint32_t id) {
+    for (Request* request : s_client.requests)
+        if (request->id == id && request->thread == PropContextCurrent()) return request;
+    return nullptr;
+}
+
+void OnThreadGone(UserWord) {
+    OsLockGuard hold(s_client.lock);
+    for (Request* request : s_client.requests)
+        if (request->thread == PropContextCurrent()) delete request;
+}
+
+// The dependency list.
+
+bool LoadStoredList(uint32_t fileId) {
+    ExeFileArchive* archive = FileGetArchiveObject(s_client.archive);
+    ExeFileStream* file = ExeFileArchiveOpenFile(archive, fileId, 0, kFileRead);
+    if (!file) return false;
+    uint32_t size;
+    const void* data = ExeFileArchiveGetData(file, size);
+    bool isGood = FcDependencyListArrived({static_cast<const uint8_t*>(data), size});
+    ExeFileReleaseData(data);
+    ExeFileArchiveCloseFile(file);
+    if (isGood) return true;
+    LogPrintf(2, "File %#x:%#x corrupt", fileId, kFcDependencyList);
+    ExeFileArchiveRemove(archive, fileId);
+    ExeFileArchiveRemove(archive, kFcDependencyList);
+    return false;
+}
+
+int32_t OnListTimer(UserWord) {
+    uint32_t fileId = s_client.dependencyListId;
+    bool isLoaded = fileId && LoadStoredList(fileId);
+    OsLockGuard hold(s_client.lock);
+    if (fileId && !isLoaded) RequestFile({fileId, kFcDependencyList});
+    Pump(true);
+    return kExeTimerNever;
+}
+
+// Once there is a server to name it, and a request that needs it.
+void LoadList() {
+    if (s_client.listTimer || !s_client.hasRequests || !s_client.dependencyListId) return;
+    ExeTimerCreate(s_client.listTimer, OnListTimer, 0, 0, s_client.timerContext);
+}
+
+}  // namespace
+
+// From the servers.
+
+void FcServerChanged() {
+    OsLockGuard hold(s_client.lock);
+    FcSrvCurrent current = FcSrvGetCurrent();
+    if (current.connection == s_client.connection) return;
+    s_client.connection = current.connection;
+    if (!s_client.inFlight.IsEmpty()) RemoveInFlight(0, s_client.inFlight.Count());
+    Rescan();
+    if (current.connection == 0) return;
+    // The first server's word holds for the whole run.
+    if (!s_client.clientProgramId) s_client.clientProgramId = current.clientProgramId;
+    if (!s_client.dependencyListId) s_client.dependencyListId = current.dependencyListId;
+    LoadList();
+    Pump(true);
+}
+
+bool FcFileReceived(uint32_t connection, FcDownload&& download) {
+    OsLockGuard hold(s_client.lock);
+    if (connection != s_client.connection) return true;
+    uint32_t index;
+    ItemRef item = FindInFlight(download.fileId, index);
+    if (!item) {
+        LogPrintf(2, "[FcApi] unexpected file %#x", download.fileId);
+        return false;
+    }
+    FcArchiveDataArrived(std::move(download), item->olderId);
+    if (!item->isFinished) item->Finish(true);
+    RemoveInFlight(index, 1);
+    Pump(true);
+    return true;
+}
+
+void FcCancelReply(uint32_t connection, uint32_t fileId) {
+    OsLockGuard hold(s_client.lock);
+    if (connection != s_client.connection) return;
+    uint32_t marker = 0, first;
+    while (marker < s_client.inFlight.Count() && s_client.inFlight[marker]) ++marker;
+    if (!FindInFlight(fileId, first) || first > marker)
+        first = 0;
+    else
+        ++first;  // the server still sends this one
+    uint32_t end = std::min(marker + 1, s_client.inFlight.Count());
+    RemoveInFlight(first, end - first);
+    Rescan();
+    Pump(false);
+}
+
+// From the store.
+
+void FcPump(bool hasStored) {
+    OsLockGuard hold(s_client.lock);
+    Pump(hasStored);
+}
+
+void FcFetchAgain(FcVersion version) {
+    OsLockGuard hold(s_client.lock);
+    RequestFile(version);
+    if (Item* item = s_client.items.Find(version.fileId); item && std::exchange(item->isRepeated, true))
+        FcSrvDropCurrent();
+    Pump(true);
+}
+
+bool FcDependencyListArrived(std::span<const uint8_t> list) {
+    if (FcDepLoad(list) != FcDepError::kNone) return false;
+    FcArchiveCleanup();
+    OsLockGuard hold(s_client.lock);
+    s_client.isListLoaded = true;
+    return true;
+}
+
+// The game's side.
+
+void FcStart(HArchive archive, uint32_t flags) {
+    PropRegisterSlotDestroy(kPropFileRequests, OnThreadGone);
+    s_client.archive = archive;
+    s_client.timerContext = PropContextCreate(kPropEmpty);
+    FcArchiveStart(FileGetArchiveObject(archive), s_client.timerContext);
+    FcSrvStart(flags, s_client.timerContext);
+}
+
+void FcStop() {
+    if (!s_client.archive) return;
+    FcSrvStop();
+    if (s_client.listTimer) ExeTimerDestroy(std::exchange(s_client.listTimer, nullptr), kExeTimerWait);
+    FcArchiveStop();
+    OsLockGuard hold(s_client.lock);
+    s_client.inFlight.Clear();
+    while (Request* request = s_client.requests.First()) delete request;
+    PropContextDestroy(s_client.timerContext);
+    s_client.archive = nullptr;
+    s_client.connection = s_client.clientProgramId = s_client.dependencyListId = 0;
+    s_client.hasRequests = s_client.isListLoaded = false;
+    s_progress = {};
+    FcDepClear();
+}
+
+uint32_t FcRequestFiles(std::span<const uint32_t> baseIds, uint32_t flags) {
+    OsLockGuard hold(s_client.lock);
+    EdCheck((flags & 3) <= kFcUrgent);
+    s_client.hasRequests = true;
+    Request* request = AddRequest(flags);
+    request->baseIds.Append(baseIds);
+    Request* before = s_client.requests.First();
+    while (before && before->Group() >= request->Group()) before = s_client.requests.Next(before);
+    s_client.requests.InsertBefore(request, before);
+    uint32_t id = request->id;
+    LoadList();
+    Pump(true);
+    return id;
+}
+
+uint32_t FcRequestClientUpdate() {
+    OsLockGuard hold(s_client.lock);
+    EdCheck(s_client.clientProgramId);
+    uint32_t id = RequestFile({s_client.clientProgramId, kFcClientProgram})->id;
+    Pump(true);
+    return id;
+}
+
+void FcCancelRequest(uint32_t id) {
+    OsLockGuard hold(s_client.lock);
+    Request* request = FindRequest(id);
+    if (!request) return;
+    delete request;
+    if (s_client.requests.IsEmpty() && s_client.connection) {
+        s_client.inFlight.Add(nullptr);
+        FcSrvSendCancelMarker(s_client.connection);
+    }
+    FcArchiveDemoteAll();
+    CompleteRequests(true);
+}
+
+FcStatus FcGetRequestStatus(uint32_t id) {
+    OsLockGuard hold(s_client.lock);
+    bool isRunning = id ? FindRequest(id) != nullptr : !s_client.requests.IsEmpty();
+    return isRunning ? FcSrvGetStatus() : FcStatus::kDone;
+}
+
+FcStatus FcGetServerInfo(uint32_t& clientProgramId) {
+    OsLockGuard hold(s_client.lock);
+    clientProgramId = s_client.clientProgramId;
+    return clientProgramId ? FcStatus::kDone : FcSrvGetStatus();
+}
+
+FcStatus FcGetProgress(FcProgress& progress) {
+    OsLockGuard hold(s_client.lock);
+    progress = s_progress;
+    FcSrvTransfer transfer = FcSrvGetTransfer();
+    progress.transferBytes = transfer.bytes;
+    progress.transferSize = transfer.size;
+    progress.totalBytes = transfer.totalBytes;
+    progress.isWaiting = !s_client.clientProgramId;
+    for (Request* request : s_client.requests) progress.isWaiting |= !request->isExpanded;
+    if (!s_client.clientProgramId || !s_client.requests.IsEmpty() || !s_client.items.IsEmpty()) return FcSrvGetStatus();
+    EdCheck(progress.created == progress.finished && progress.created == progress.destroyed);
+    return FcStatus::kDone;
+}
+
+bool FcPumpMainThread() { return FcArchivePumpMainThread(); }
+
+void FcSetTransferMode(const FcTransferMode& mode) {
+    FcArchiveSetThreshold(mode.storeFrom, mode.sparesComputer);
+    FcSrvSetMode(mode.sparesLine);
+}

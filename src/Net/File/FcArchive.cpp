@@ -1,0 +1,235 @@
+#include "Net/File/FcArchive.h"
+
+#include <atomic>
+
+#include "Base/rtl/Lock.h"
+#include "Base/rtl/Log.h"
+#include "Engine/Event/Evt.h"
+#include "Net/File/FcApi.h"
+#include "Net/File/FcJob.h"
+#include "Platform/ExeIo.h"
+#include "Platform/ExeTimer.h"
+
+namespace {
+
+constexpr uint32_t kGroups = 3;
+constexpr uint32_t kMaxHeld = 16 << 20;     // bytes that wait to be stored
+constexpr uint32_t kMaxWriting = 16 << 20;  // and bytes on their way to the disk
+
+// Jobs by group, in the order in which their files were asked for.
+struct Queue {
+    List<FcJob, &FcJob::link> groups[kGroups];
+
+    FcJob* First() const {
+        for (uint32_t group = kGroups; group--;)
+            if (FcJob* job = groups[group].First()) return job;
+        return nullptr;
+    }
+};
+
+struct Store {
+    OsCriticalSection lock;
+    ExeFileArchive* archive = nullptr;
+    Hash<FcJob, &FcJob::node, &FcJob::fileId> jobs{2048, 65536};
+    Queue timerQueue;  // every job begins here
+    Queue gameQueue;   // what only the game thread can do
+    uint32_t storeFrom = 0;
+    std::atomic<bool> sparesComputer = false;
+    uint32_t heldBytes = 0;
+
+    ExeTimer* timer = nullptr;
+    std::atomic<EvtContext*> gameContext = nullptr;  // null once the game thread is about to end
+    std::atomic<bool> isRunning = false;             // only one thread stores files at a time
+};
+Store& s_store = *new Store;
+
+void WakeTimer() { ExeTimerSetDelay(s_store.timer, 0); }
+
+void SetGroup(FcJob& job, uint32_t group) {
+    job.group = group;
+    s_store.timerQueue.groups[group].InsertLast(&job);
+}
+
+// Also raises the jobs of the files that this one needs.
+void Raise(const FcJob& job, uint32_t group) {
+    Array<FcVersion> files = {job};
+    FcDepExpand(files, false);
+    for (FcVersion file : files) {
+        FcJob* needed = s_store.jobs.Find(file.fileId);
+        if (needed && needed->group < group) SetGroup(*needed, group);
+    }
+    WakeTimer();
+}
+
+void SetHeld(FcJob& job, uint32_t bytes) {
+    s_store.heldBytes += bytes - job.heldBytes;
+    job.heldBytes = bytes;
+}
+
+void DeleteJob(FcJob* job) {
+    SetHeld(*job, 0);
+    delete job;
+}
+
+enum class Pass { kIdle, kStored, kWaits };
+
+// Runs the first job, until it is stored or must wait.
+Pass RunPass(Queue& queue, bool isGameThread) {
+    OsLockGuard hold(s_store.lock);
+    while (FcJob* job = queue.First()) {
+        if (job->group < s_store.storeFrom || !job->hasArrived) return Pass::kIdle;
+        FcJobTerms terms = {isGameThread, s_store.sparesComputer};
+        hold.Leave();
+        if (!isGameThread) ExeFileWaitIo(kMaxWriting);
+        FcJobResult result = FcJobRun(*job, s_store.archive, terms);
+        hold.Enter();
+        switch (result) {
+            case FcJobResult::kStored: DeleteJob(job); return Pass::kStored;
+            case FcJobResult::kWaits: return Pass::kWaits;
+            case FcJobResult::kTooHeavy: return Pass::kIdle;
+            case FcJobResult::kMainThread:
+                if (s_store.gameContext) {
+                    s_store.gameQueue.groups[job->group].InsertLast(job);
+                    break;
+                }
+                FcJobPark(*job, s_store.archive);
+                DeleteJob(job);
+                return Pass::kStored;
+            case FcJobResult::kDamaged: {
+                FcVersion version = *job;
+                FcJobReset(*job, s_store.archive);
+                SetHeld(*job, 0);
+                hold.Leave();
+                FcFetchAgain(version);
+                return Pass::kIdle;
+            }
+        }
+    }
+    return Pass::kIdle;
+}
+
+int32_t OnTimer(UserWord) {
+    if (s_store.isRunning.exchange(true)) return 1;
+    Pass pass = RunPass(s_store.timerQueue, false);
+    FcPump(pass == Pass::kStored);
+    s_store.isRunning = false;
+    if (pass != Pass::kIdle) return s_store.sparesComputer ? 1 : 0;
+    return ExeFileGetIoBytes() > kMaxWriting ? 10 : kExeTimerNever;  // then there is room for more
+}
+
+// The last chance for these jobs: what is half expanded is finished, the rest waits for the next run.
+void Finish(Queue& queue, bool isGameThread) {
+    while (s_store.isRunning.exchange(true)) ExeSleep(1);
+    OsLockGuard hold(s_store.lock);
+    while (FcJob* job = queue.First()) {
+        hold.Leave();
+        if (job->expansion)
+            while (FcJobRun(*job, s_store.archive, {isGameThread, false}) == FcJobResult::kWaits) {
+            }
+        else
+            FcJobPark(*job, s_store.archive);
+        hold.Enter();
+        DeleteJob(job);
+    }
+    s_store.isRunning = false;
+}
+
+void OnQuit(const EvtInfo&, const void*) {
+    EvtHandlerRemove(EvtType::kQuit, OnQuit);
+    Finish(s_store.gameQueue, true);
+    s_store.gameContext = nullptr;
+}
+
+}  // namespace
+
+void FcArchiveStart(ExeFileArchive* archive, PropContext* timerContext) {
+    s_store.archive = archive;
+    s_store.gameContext = EvtGetContext();
+    EvtHandlerAdd(EvtType::kQuit, OnQuit);
+    ExeTimerCreate(s_store.timer, OnTimer, 0, 0, timerContext);
+}
+
+void FcArchiveStop() {
+    EdCheck(!s_store.gameContext);
+    ExeTimerDestroy(s_store.timer, kExeTimerWait);
+    Finish(s_store.timerQueue, false);
+    Finish(s_store.gameQueue, false);
+    s_store.archive = nullptr;
+    s_store.storeFrom = 0;
+    s_store.sparesComputer = false;
+}
+
+FcFileState FcArchiveCheckFile(uint32_t group, FcVersion version, uint32_t& olderId) {
+    olderId = 0;
+    if (!FcIsServed(version)) {
+        LogPrintfOnce(2, __FILE__, __LINE__, "No server may give us file %#x:%#x", version.fileId, version.baseId);
+        return FcFileState::kStored;
+    }
+    OsLockGuard hold(s_store.lock);
+    FcJob* job = s_store.jobs.Find(version.fileId);
+    if (!job) {
+        if (FcVersionIsInUse(s_store.archive, version)) return FcFileState::kStored;
+        job = new FcJob(version, group, FcVersionReplace(s_store.archive, version));
+        job->hasArrived = job->isParked = FcJobIsParked(s_store.archive, version.fileId);
+        s_store.jobs.Insert(job);
+        SetGroup(*job, group);
+        if (job->hasArrived) WakeTimer();
+    } else if (job->group < group) {
+        Raise(*job, group);
+    }
+    olderId = job->olderId;
+    return job->hasArrived ? FcFileState::kPending : FcFileState::kMissing;
+}
+
+void FcArchiveDataArrived(FcDownload&& download, uint32_t olderId) {
+    OsLockGuard hold(s_store.lock);
+    FcJob* job = s_store.jobs.Find(download.fileId);
+    EdCheck(job && !job->hasArrived);
+    job->download = std::move(download);
+    job->olderId = olderId;
+    job->hasArrived = true;
+    if (job->group < s_store.storeFrom)
+        FcJobPark(*job, s_store.archive);
+    else
+        SetHeld(*job, job->download.data.Count());
+    WakeTimer();
+}
+
+bool FcArchiveIsFull() {
+    if (ExeFileGetIoBytes() > kMaxWriting) return true;
+    OsLockGuard hold(s_store.lock);
+    FcJob* first = s_store.timerQueue.First();
+    return s_store.heldBytes > kMaxHeld && first && first->hasArrived;  // without its file only more requests help
+}
+
+void FcArchiveSetThreshold(uint32_t storeFrom, bool sparesComputer) {
+    OsLockGuard hold(s_store.lock);
+    if (!s_store.archive) return;
+    s_store.storeFrom = storeFrom;
+    s_store.sparesComputer = sparesComputer;
+    WakeTimer();
+}
+
+void FcArchiveDemoteAll() {
+    OsLockGuard hold(s_store.lock);
+    for (Queue* queue : {&s_store.timerQueue, &s_store.gameQueue}) {
+        Queue demoted;
+        while (FcJob* job = queue->First()) {
+            job->group = 0;
+            demoted.groups[0].InsertLast(job);
+        }
+        while (FcJob* job = demoted.First()) queue->groups[0].InsertLast(job);
+    }
+}
+
+void FcArchiveCleanup() { FcVersionsReplaceAll(s_store.archive); }
+
+bool FcArchivePumpMainThread() {
+    if (!s_store.gameContext) return false;
+    EdCheck(EvtGetContext() == s_store.gameContext);
+    if (s_store.isRunning.exchange(true)) return false;
+    Pass pass = RunPass(s_store.gameQueue, true);
+    FcPump(pass == Pass::kStored);
+    s_store.isRunning = false;
+    return pass == Pass::kStored;
+}

@@ -1,0 +1,93 @@
+#include "Net/File/FcConnection.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "Base/rtl/Time.h"
+
+namespace {
+
+enum MessageType : uint8_t { kRequest = 3, kReceived = 7, kKeepAlive = 8, kCancelMarker = 15, kWindow = 16 };
+
+constexpr uint32_t kMinWindow = 512;
+constexpr uint32_t kMaxWindow = 32768;
+constexpr uint32_t kWindowSetting = 4;
+constexpr uint32_t kAnswersInARow = 4;
+
+void Append(Array<uint8_t>& out, uint8_t sequence, MessageType type, std::span<const uint32_t> words) {
+    FcMessageHeader header = {sequence, type, uint16_t(sizeof header + words.size_bytes())};
+    out.Append(reinterpret_cast<const uint8_t*>(&header), sizeof header);
+    out.Append(reinterpret_cast<const uint8_t*>(words.data()), uint32_t(words.size_bytes()));
+}
+
+void Send(ExeSocket* socket, uint8_t sequence, MessageType type, std::initializer_list<uint32_t> words) {
+    Array<uint8_t> out;
+    Append(out, sequence, type, words);
+    SocketSend(socket, out.Data(), out.Count());
+}
+
+}  // namespace
+
+void FcWindow::OnAnswer(uint32_t ms) {
+    bool isFast = ms <= m_targetMs;
+    bool isSlow = ms >= 2 * m_targetMs;
+    if (isFast == isSlow || (isFast ? m_slow : m_fast) > 0) {
+        m_fast = m_slow = 0;
+        return;
+    }
+    if (++(isFast ? m_fast : m_slow) < kAnswersInARow) return;
+    m_size = isFast ? std::min(2 * m_size, kMaxWindow) : std::max(m_size / 2, kMinWindow);
+    m_fast = m_slow = 0;
+}
+
+FcConnection::FcConnection(ExeSocket* socket) : socket(socket), lastReceived(ExeTimeMs()), lastActive(lastReceived) {}
+
+void FcConnection::SendRequests(std::span<const FcFileRequest> files) {
+    BeginSequence();
+    Array<uint8_t> out;
+    if (uint32_t size = std::exchange(m_unconfirmed, 0)) Append(out, m_sequence, kReceived, {&size, 1});
+    Array<uint32_t> words;
+    for (const FcFileRequest& file : files) {
+        words.Add(file.fileId);
+        words.Add(file.olderId);
+    }
+    Append(out, m_sequence, kRequest, {words.Data(), words.Count()});
+    SocketSend(socket, out.Data(), out.Count());
+}
+
+void FcConnection::SendCancelMarker() { Send(socket, m_sequence, kCancelMarker, {}); }
+
+void FcConnection::SendKeepAlive() {
+    Send(socket, m_sequence, kKeepAlive, {});
+    lastActive = ExeTimeMs();
+}
+
+void FcConnection::SetMode(bool sparesLine) {
+    m_mode = sparesLine;
+    AnnounceWindow();
+}
+
+void FcConnection::OnNewSequence() {
+    m_windows[m_mode].OnAnswer(ExeTimeMs() - m_sequenceTime);
+    AnnounceWindow();
+}
+
+void FcConnection::Confirm(bool isLast) {
+    if (!isLast) {
+        if (m_unconfirmed < m_windows[m_mode].Size()) return;
+        BeginSequence();
+    }
+    Send(socket, m_sequence, kReceived, {std::exchange(m_unconfirmed, 0)});
+}
+
+// The server answers with the latest sequence byte. While one is on its way there is no other.
+void FcConnection::BeginSequence() {
+    if (m_sequence != stream.Sequence()) return;
+    ++m_sequence;
+    m_sequenceTime = ExeTimeMs();
+}
+
+void FcConnection::AnnounceWindow() {
+    uint32_t size = m_windows[m_mode].Size();
+    if (std::exchange(m_announcedWindow, size) != size) Send(socket, m_sequence, kWindow, {kWindowSetting, size});
+}

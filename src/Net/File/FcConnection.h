@@ -1,0 +1,61 @@
+// An open connection to a file server: what we send over it, and how much the server may send.
+#pragma once
+
+#include <span>
+
+#include "Net/File/FcStream.h"
+#include "Platform/ExeSocket.h"
+
+// How many bytes of files a server may send before we confirm them. Quick answers widen the window, slow ones narrow
+// it, four in a row at a time.
+class FcWindow {
+public:
+    FcWindow(uint32_t size, uint32_t targetMs) : m_size(size), m_targetMs(targetMs) {}
+    void OnAnswer(uint32_t ms);
+    uint32_t Size() const { return m_size; }
+
+private:
+    uint32_t m_size;
+    uint32_t m_targetMs;
+    uint32_t m_fast = 0;
+    uint32_t m_slow = 0;
+};
+
+struct FcFileRequest {
+    uint32_t fileId;
+    uint32_t olderId;  // a version that we have: the server may send the difference to it. 0: none
+};
+
+class FcConnection {
+public:
+    explicit FcConnection(ExeSocket* socket);
+
+    void SendRequests(std::span<const FcFileRequest> files);
+    void SendCancelMarker();
+    void SendKeepAlive();
+    void SetMode(bool sparesLine);  // and tells the server its window
+    void OnNewSequence();
+    // Bytes of files that have come are confirmed with the next request, when the server waits for it, or here at once
+    // when they are the last for now.
+    void OnFileData(uint32_t size) { m_unconfirmed += size; }
+    void Confirm(bool isLast);
+
+    ExeSocket* const socket;
+    FcStream stream;
+    bool isClosing = false;
+    uint32_t clientProgramId = 0;
+    uint32_t dependencyListId = 0;
+    uint32_t lastReceived;  // times are those of ExeTimeMs
+    uint32_t lastActive;
+
+private:
+    void BeginSequence();
+    void AnnounceWindow();
+
+    uint8_t m_sequence = kFcFirstSequence;  // ours
+    uint32_t m_sequenceTime = 0;
+    uint32_t m_unconfirmed = 0;
+    FcWindow m_windows[2] = {{16384, 10000}, {512, 500}};  // the second one spares the line
+    uint32_t m_mode = 0;                                   // which of them is in use
+    uint32_t m_announcedWindow = 16384;
+};

@@ -1,0 +1,158 @@
+#include "Net/File/FcJob.h"
+
+#include "Base/compress/CmpIo.h"
+#include "Base/rtl/Crc.h"
+#include "Base/rtl/Log.h"
+#include "Net/File/DnBloat.h"
+#include "Net/File/FcApi.h"
+#include "Net/File/FcArchive.h"
+
+namespace {
+
+constexpr uint8_t kParkedStream = 255;
+
+// Behind the bytes of a parked file.
+struct ParkedTail {
+    uint32_t checksum;
+    uint32_t size;
+    uint32_t packedSize;  // 0: it was unpacked before
+};
+
+// What an open stream contains, until the end of the block. Without a stream it is empty.
+class Contents {
+public:
+    explicit Contents(ExeFileStream* stream) {
+        uint32_t size = 0;
+        if (stream) m_data = ExeFileArchiveGetData(stream, size);
+        bytes = {static_cast<const uint8_t*>(m_data), size};
+    }
+    Contents(const Contents&) = delete;
+    ~Contents() {
+        if (m_data) ExeFileReleaseData(m_data);
+    }
+
+    ByteCursor bytes;
+
+private:
+    const void* m_data = nullptr;
+};
+
+void CloseStream(ExeFileStream*& stream) {
+    if (stream) ExeFileArchiveCloseFile(std::exchange(stream, nullptr));
+}
+
+bool ReadParked(FcJob& job) {
+    Contents contents(job.parked);
+    CloseStream(job.parked);
+    ParkedTail tail;
+    if (contents.bytes.size() < sizeof tail) return false;
+    ByteCursor data = contents.bytes.first(contents.bytes.size() - sizeof tail);
+    ByteCursor end = contents.bytes.subspan(data.size());
+    ByteCursorTake(end, tail);
+    job.isUnpacked = tail.packedSize == 0;
+    job.download = {job.fileId, tail.size, job.isUnpacked ? tail.size : tail.packedSize, tail.checksum, {}};
+    if (!job.download.IsPossible() || job.download.packedSize > data.size()) return false;
+    job.download.data.Append(data.first(job.download.packedSize));
+    return true;
+}
+
+// False: not what the server has announced.
+bool Unpack(FcJob& job, ByteCursor older) {
+    FcDownload& download = job.download;
+    if (download.packedSize != download.size) {
+        Array<uint8_t> unpacked;
+        unpacked.SetCount(download.size);
+        if (!CmpDecompress(unpacked, download.data, older)) {
+            LogPrintf(2, "[FcArchive] CmpDecompress failed on %#x:%#x -> %#x", job.olderId, job.baseId, job.fileId);
+            return false;
+        }
+        download.data.Swap(unpacked);
+    }
+    uint32_t check = CrcCompute(0, download.data.Data(), download.size);
+    if (CrcCompute(check, &job.fileId, sizeof job.fileId) != download.checksum) {
+        LogPrintf(2, "[FcArchive] checksum failed %#x:%#x -> %#x", job.olderId, job.baseId, job.fileId);
+        return false;
+    }
+    job.isUnpacked = true;
+    return true;
+}
+
+// A list that can't be read must never get into the archive: the next start would find it there.
+bool TakeOverList(ExeFileArchive* archive, ByteCursor list, ByteCursor older) {
+    Array<FcVersion> files;
+    if (FcDepError error = FcDepParsePairs(list, files); error != FcDepError::kNone) {
+        LogPrintf(2, "Dependency list: error %u", uint32_t(error));
+        return false;
+    }
+    if (!older.empty()) FcVersionsRemoveDropped(archive, older, list);
+    return true;
+}
+
+}  // namespace
+
+void FcJobPark(FcJob& job, ExeFileArchive* archive) {
+    if (job.isParked || job.download.data.IsEmpty()) return;
+    const FcDownload& download = job.download;
+    ParkedTail tail = {download.checksum, download.size, job.isUnpacked ? 0 : download.packedSize};
+    Array<uint8_t> bytes;
+    uint32_t size = (download.data.Count() + 3) / 4 * 4;
+    bytes.Reserve(size + sizeof tail);
+    bytes.Append(download.data);
+    bytes.SetCount(size);
+    bytes.Append(reinterpret_cast<const uint8_t*>(&tail), sizeof tail);
+    ExeFileStream* parked = ExeFileArchiveOpenFile(archive, job.fileId, kParkedStream, kFileWrite);
+    ExeFileArchiveSetData(parked, bytes.Data(), bytes.Count(), kExeFileUnpacked);
+    ExeFileArchiveCloseFile(parked);
+    job.isParked = true;
+    job.download.data.Free();
+}
+
+void FcJobReset(FcJob& job, ExeFileArchive* archive) {
+    CloseStream(job.parked);
+    ExeFileArchiveRemove(archive, job.fileId);
+    job.download = {};
+    job.isParked = job.isUnpacked = job.hasArrived = false;
+    job.olderId = 0;
+}
+
+bool FcJobIsParked(ExeFileArchive* archive, uint32_t fileId) {
+    return ExeFileArchiveHasStream(archive, fileId, kParkedStream);
+}
+
+FcJobResult FcJobRun(FcJob& job, ExeFileArchive* archive, const FcJobTerms& terms) {
+    if (job.download.data.IsEmpty()) {
+        if (!job.parked) job.parked = ExeFileArchiveOpenFile(archive, job.fileId, kParkedStream, kFileRead);
+        if (job.parked && !ExeFileArchiveIsReady(job.parked)) return FcJobResult::kWaits;
+        if (!job.parked || !ReadParked(job)) return FcJobResult::kDamaged;
+    }
+    if (!job.isUnpacked) {
+        if (job.olderId && !job.older)
+            job.older = ExeFileArchiveOpenFile(archive, job.olderId | kFcReplaced, 0, kFileRead);
+        if (job.older && !ExeFileArchiveIsReady(job.older)) return FcJobResult::kWaits;
+        bool isGood;
+        {
+            Contents older(job.older);
+            isGood = Unpack(job, older.bytes) &&
+                     (job.baseId != kFcDependencyList || TakeOverList(archive, job.download.data, older.bytes));
+        }
+        CloseStream(job.older);
+        if (!isGood) return FcJobResult::kDamaged;
+    }
+    ByteCursor data = job.download.data;
+    uint32_t needs = DnBloatNeedsMainThread(data);
+    if (needs & kDnBloatMainThread && !terms.isMainThread) return FcJobResult::kMainThread;
+    if (needs & kDnBloatHeavy && terms.sparesComputer) return FcJobResult::kTooHeavy;
+
+    bool inSteps = terms.sparesComputer || job.expansion;
+    if (!job.expansion) {
+        job.isParked = false;
+        ExeFileArchiveRemove(archive, job.fileId);  // before the expansion, which may store parts under this id
+    }
+    Array<uint8_t> expanded(256);
+    bool isGood = DnBloatFile(job.fileId, data, expanded, inSteps ? &job.expansion : nullptr);
+    if (job.expansion) return FcJobResult::kWaits;
+    if (!isGood) return FcJobResult::kDamaged;
+    FcVersionStore(archive, job, expanded.IsEmpty() ? data : expanded);
+    if (job.baseId == kFcDependencyList) FcDependencyListArrived(data);
+    return FcJobResult::kStored;
+}

@@ -1,0 +1,45 @@
+// One file on its way into the archive.
+#pragma once
+
+#include "Base/rtl/Hash.h"
+#include "Net/File/DnBloat.h"
+#include "Net/File/FcStream.h"
+#include "Net/File/FcVersions.h"
+
+struct FcJob : FcVersion {
+    FcJob(FcVersion version, uint32_t group, uint32_t olderId) : FcVersion(version), group(group), olderId(olderId) {}
+
+    // Under the store's lock.
+    HashNode<FcJob> node;
+    Link<FcJob> link;
+    uint32_t group;
+    uint32_t olderId;         // the version that the server may send the difference to; 0: none
+    uint32_t heldBytes = 0;   // that wait in memory
+    bool hasArrived = false;  // from now on the rest belongs to the one thread that stores files
+
+    // Where it has come to. A file is parked, unpacked, or both.
+    bool isParked = false;  // its bytes, as they came, are in the archive
+    bool isUnpacked = false;
+    FcDownload download;
+    ExeFileStream* parked = nullptr;
+    ExeFileStream* older = nullptr;
+    DnBloatJob expansion = nullptr;
+};
+
+// Puts what has come into the archive, to be stored at another time, perhaps by another run of the program.
+void FcJobPark(FcJob& job, ExeFileArchive* archive);
+void FcJobReset(FcJob& job, ExeFileArchive* archive);          // forgets what has come
+bool FcJobIsParked(ExeFileArchive* archive, uint32_t fileId);  // by an earlier job
+
+enum class FcJobResult {
+    kStored,
+    kWaits,       // for the disk, or there is more to expand: go on soon
+    kMainThread,  // go on there
+    kTooHeavy,    // go on when the computer has time
+    kDamaged,     // fetch it again
+};
+struct FcJobTerms {
+    bool isMainThread;
+    bool sparesComputer;  // one light step at a time
+};
+FcJobResult FcJobRun(FcJob& job, ExeFileArchive* archive, const FcJobTerms& terms);

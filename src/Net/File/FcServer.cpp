@@ -1,0 +1,35 @@
+#include "Net/File/FcServer.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr uint32_t kGoodLatency = 200;  // no reason to wait for a better one
+constexpr uint32_t kLatencyGain = 50;   // that makes a change worth it
+
+// Whether the list has had its chance: one of its servers is ready, or two have kept us waiting for some time.
+bool IsSettled(const FcServerList& list, uint32_t now) {
+    uint32_t total = 0, ready = 0, waitedFor = 0;
+    for (const FcServer* server : list) {
+        uint32_t age = now - server->lastAttempt;
+        ++total;
+        ready += server->latency.has_value();
+        waitedFor += server->latency.has_value() || (age > 3000 && age < 10000);
+    }
+    return ready > 0 || waitedFor >= std::min(total, 2u);
+}
+
+}  // namespace
+
+FcServer* FcServerChoose(const FcServerLists& lists, const FcServer* current, uint32_t now) {
+    FcServer* best = nullptr;
+    for (const FcServerList& list : lists)
+        for (FcServer* server : list)
+            if (server->latency && (!best || *server->latency < *best->latency)) best = server;
+    if (!best || best == current) return nullptr;
+    if (*best->latency >= kGoodLatency)
+        for (const FcServerList& list : lists)
+            if (!IsSettled(list, now)) return nullptr;
+    if (current && *current->latency < *best->latency + kLatencyGain) return nullptr;
+    return best;
+}

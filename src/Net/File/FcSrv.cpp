@@ -1,0 +1,448 @@
+#include "Net/File/FcSrv.h"
+
+#include <algorithm>
+#include <memory>
+#include <utility>
+
+#include "Base/rtl/DnsName.h"
+#include "Base/rtl/Lock.h"
+#include "Base/rtl/Log.h"
+#include "Base/rtl/Random.h"
+#include "Base/rtl/Time.h"
+#include "Engine/Archive/Profile.h"
+#include "Net/File/FcDep.h"
+#include "Net/File/FcServer.h"
+#include "Platform/ExeIo.h"
+#include "Platform/ExeTimer.h"
+
+namespace {
+
+constexpr uint32_t kPort = 6112;
+constexpr uint32_t kOtherPort = 80;  // for networks that block the first one
+constexpr uint32_t kSettingsFile = 1;
+constexpr uint32_t kPortSaveTicks = 17;
+
+constexpr int32_t kTickMs = 300;
+constexpr uint32_t kLookUpMs = 30000;      // between two rounds of look-ups,
+constexpr uint32_t kListAttemptMs = 5000;  // two attempts in a list,
+constexpr uint32_t kAttemptMs = 10000;     // and two attempts at a server
+constexpr uint32_t kKeepAliveMs = 300000;
+constexpr uint32_t kIdleSilenceMs = 360000;  // after which a server is given up
+constexpr uint32_t kBusySilenceMs = 30000;
+
+constexpr uint32_t kMaxAttempts = 5;
+constexpr uint32_t kMaxSocketsPerList = 2;
+constexpr uint32_t kSocketBuffer = 65535;
+
+constexpr uint8_t kGreeting[] = {1, 0, 0, 0, 0, kFcFirstSequence, 0, 16, 0, 1, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0};
+enum MessageType : uint8_t { kNotice = 1, kState = 2, kFile = 5, kFileData = 6, kOtherNotice = 9, kCancelReply = 15 };
+
+// The host names "File1" to "File12". The servers of each one join a list.
+struct Host {
+    uint32_t list;
+    bool isFound = false;
+    bool isLookingUp = false;
+};
+
+struct Line {
+    ~Line() {
+        for (FcServerList& list : lists)
+            while (FcServer* server = list.First()) delete server;
+    }
+
+    uint32_t flags = 0;
+    ExeTimer* timer = nullptr;
+    bool isStopping = false;
+
+    Host hosts[12] = {{0}, {1}, {2}, {0}, {0}, {0}, {2}, {2}, {2}, {1}, {1}, {1}};
+    uint32_t lastLookUp = 0;
+    FcServerLists lists = {};
+    FcServer* current = nullptr;
+    uint32_t portSaveTicks = 0;  // until the new port is remembered
+
+    FcDownload download;  // file id 0: none is on its way
+    uint64_t totalBytes = 0;
+    bool isBusy = false;
+    bool sparesLine = false;
+};
+
+// All under the lock.
+OsCriticalSection s_lock;
+std::unique_ptr<Line> s_line;  // null while stopped
+uint32_t s_port = kPort;
+uint32_t s_connection = 0;  // the latest one's number
+bool s_hasChanged = false;  // the current server; nobody knows yet
+
+// Holds the lock. On the way out, without it, it tells of a new or a lost server.
+class Entry {
+public:
+    ~Entry() {
+        bool hasChanged = std::exchange(s_hasChanged, false);
+        m_hold.Leave();
+        if (hasChanged) FcServerChanged();
+    }
+    void Leave() { m_hold.Leave(); }
+    void Enter() { m_hold.Enter(); }
+
+private:
+    OsLockGuard m_hold{s_lock};
+};
+
+// Which server to use.
+
+// Ends what a server does for us. Its socket may still be open.
+void Drop(FcServer& server) {
+    server.lastAttempt = ExeTimeMs();
+    server.latency.reset();
+    server.connection->isClosing = true;
+    if (s_line->current != &server) return;
+    s_line->current = nullptr;
+    s_line->download = FcDownload();
+    s_hasChanged = true;
+}
+
+void Close(FcServer& server) {
+    if (!server.connection || server.connection->isClosing) return;
+    Drop(server);
+    SocketShutdown(server.connection->socket);
+}
+
+void Choose() {
+    FcServer* best = s_line->isStopping ? nullptr : FcServerChoose(s_line->lists, s_line->current, ExeTimeMs());
+    if (!best) return;
+    for (FcServerList& list : s_line->lists)
+        for (FcServer* server : list)
+            if (server != best) Close(*server);
+    s_line->current = best;
+    ++s_connection;
+    s_hasChanged = true;
+    best->connection->lastReceived = best->connection->lastActive = ExeTimeMs();
+    best->connection->SetMode(s_line->sparesLine);
+    uint32_t port = ExeAddrGetPort(best->address);
+    if (port == s_port) return;
+    s_port = port;
+    if (s_line->portSaveTicks == 0) s_line->portSaveTicks = kPortSaveTicks;
+}
+
+// Finding servers.
+
+bool OnSocket(ExeSocket* socket, SocketCode code, SocketRecord* record, UserWord& owner);
+
+void TryList(FcServerList& list) {
+    if (s_line->current || s_line->isStopping) return;
+    uint32_t now = ExeTimeMs();
+    uint32_t attempts = 0, sockets = 0;
+    for (FcServerList& each : s_line->lists)
+        for (FcServer* server : each) attempts += server->isConnecting;
+    for (FcServer* server : list) {
+        sockets += server->isConnecting || server->connection;
+        if (now - server->lastAttempt < kListAttemptMs) return;
+    }
+    if (attempts >= kMaxAttempts || sockets >= kMaxSocketsPerList) return;
+
+    for (FcServer* server : list) {
+        if (server->isConnecting || server->connection || now - server->lastAttempt < kAttemptMs) continue;
+        list.InsertLast(server);
+        server->lastAttempt = now;
+        if (std::exchange(server->hasFailed, false))
+            SocketHtons(ExeAddrGetPort(server->address) == kOtherPort ? kPort : kOtherPort, server->address);
+        server->isConnecting = true;
+        uint32_t id;
+        SocketConnect(id, server->address, OnSocket, UserWord(server), kGreeting, sizeof kGreeting, kSocketBuffer,
+                      kSocketBuffer);
+        return;
+    }
+}
+
+FcServer* FindServer(const SocketAddress& address) {
+    for (FcServerList& list : s_line->lists)
+        for (FcServer* server : list)
+            if (ExeAddrSameHost(server->address, address)) return server;
+    return new FcServer{.link = {}, .address = address, .lastAttempt = ExeTimeMs() - kAttemptMs - 1};
+}
+
+void OnLookUp(UserWord user, const char16_t*, uint32_t count, const SocketAddress* addresses) {
+    Entry entry;
+    Host& host = s_line->hosts[user];
+    for (const SocketAddress& address : std::span(addresses, count)) {
+        FcServer* server = FindServer(address);
+        server->list = host.list;
+        s_line->lists[host.list].InsertLast(server);
+    }
+    host.isLookingUp = false;
+    host.isFound = count > 0;
+    if (host.isFound) TryList(s_line->lists[host.list]);
+}
+
+void LookUpHosts() {
+    s_line->lastLookUp = ExeTimeMs();
+    Array<uint32_t> missing;
+    for (uint32_t i = 0; i < std::size(s_line->hosts); ++i)
+        if (!s_line->hosts[i].isFound) missing.Add(i);
+    // In any order, so that not every player begins with the same server.
+    RandomPm random;
+    RandomSeed(random, ExeTimeMs());
+    for (uint32_t i = 2 * missing.Count(); i--;)
+        std::swap(missing[RandomNext(random) % missing.Count()], missing[RandomNext(random) % missing.Count()]);
+    for (uint32_t i : missing) {
+        if (std::exchange(s_line->hosts[i].isLookingUp, true)) continue;
+        char16_t name[128];
+        DnsNameBuild(0, u"File", i + 1, 1, name, std::size(name),
+                     s_line->flags & kFcAbsoluteNames ? uint32_t(kDnsNameAbsolute) : 0);
+        uint32_t id;
+        ExeAddrLookup(id, OnLookUp, name, s_port, i);
+    }
+}
+
+// Receiving.
+
+bool OnState(FcServer& server, ByteCursor body) {
+    uint32_t words[7];
+    if (!ByteCursorTake(body, words)) return false;
+    uint32_t list = words[1], program = words[6] ? words[6] : words[2];
+    if (list && !FcIsServed({list, kFcDependencyList})) return false;
+    if (program && !FcIsServed({program, kFcClientProgram})) return false;
+    server.connection->dependencyListId = list;
+    server.connection->clientProgramId = program;
+    server.latency = ExeTimeMs() - server.lastAttempt;
+    Choose();
+    return true;
+}
+
+bool OnFileData(FcConnection& connection, ByteCursor body, Entry& entry) {
+    FcDownload& download = s_line->download;
+    if (download.fileId == 0 || !download.Add(body)) return false;
+    s_line->totalBytes += body.size();
+    connection.OnFileData(uint32_t(body.size()));
+    if (download.IsComplete()) {
+        FcDownload whole = std::exchange(download, FcDownload());
+        uint32_t number = s_connection;
+        entry.Leave();
+        bool isWanted = FcFileReceived(number, std::move(whole));
+        entry.Enter();
+        if (!isWanted) return false;
+    }
+    connection.Confirm(!s_line->isBusy && !download.fileId);
+    return true;
+}
+
+bool OnCancelReply(ByteCursor body, Entry& entry) {
+    uint32_t fileId;
+    if (!ByteCursorTake(body, fileId)) return false;
+    uint32_t number = s_connection;
+    entry.Leave();
+    FcCancelReply(number, fileId);
+    entry.Enter();
+    return true;
+}
+
+bool OnMessage(FcServer& server, const FcMessage& message, Entry& entry) {
+    if (message.type == kNotice) return message.body.size() >= 4;
+    if (message.type == kState) return OnState(server, message.body);
+    if (s_line->current != &server) return false;
+    switch (message.type) {
+        case kFile: return s_line->download.fileId == 0 && s_line->download.Start(message.body);
+        case kFileData: return OnFileData(*server.connection, message.body, entry);
+        case kOtherNotice: return true;
+        case kCancelReply: return OnCancelReply(message.body, entry);
+        default: return false;
+    }
+}
+
+// False: the server breaks the rules.
+bool OnData(FcServer& server, ByteCursor& data, Entry& entry) {
+    FcConnection& connection = *server.connection;
+    connection.lastReceived = connection.lastActive = ExeTimeMs();
+    FcMessage message;
+    while (!connection.isClosing) {
+        switch (connection.stream.Next(data, message)) {
+            case FcStream::Event::kNeedsMore: return true;
+            case FcStream::Event::kBroken: LogPrintf(2, "File server: no message begins like this"); return false;
+            case FcStream::Event::kNewSequence: connection.OnNewSequence(); break;
+            case FcStream::Event::kMessage:
+                if (OnMessage(server, message, entry)) break;
+                LogPrintf(2, "File server: message %u refused (%u bytes)", message.type, uint32_t(message.body.size()));
+                return false;
+        }
+    }
+    return true;
+}
+
+bool OnSocket(ExeSocket* socket, SocketCode code, SocketRecord* record, UserWord& owner) {
+    Entry entry;
+    if (code == SocketCode::kConnected) owner = record->connect.user;
+    auto& server = *reinterpret_cast<FcServer*>(code == SocketCode::kFailed ? record->connect.user : owner);
+    switch (code) {
+        case SocketCode::kConnected:
+            server.isConnecting = false;
+            server.connection = std::make_unique<FcConnection>(socket);
+            return !s_line->isStopping;
+        case SocketCode::kData: {
+            ByteCursor data = {record->data.data, record->data.size};
+            bool isGood = OnData(server, data, entry);
+            record->data.consumed = record->data.size - uint32_t(data.size());
+            if (isGood) return true;
+            Close(server);
+            Choose();
+            return false;
+        }
+        case SocketCode::kFailed:
+            server.isConnecting = false;
+            server.hasFailed = true;
+            break;
+        case SocketCode::kClosed:
+            server.hasFailed = !server.latency && !server.connection->isClosing;
+            Drop(server);
+            server.connection.reset();
+            SocketDestroy(socket);
+            break;
+    }
+    TryList(s_line->lists[server.list]);
+    Choose();
+    return true;
+}
+
+// The timer.
+
+void SavePort() {
+    HProfile profile = ProfileCreate();
+    ProfileSetUInt(profile, u"File", u"ClientPort", s_port);
+    ProfileSaveFile(profile, FileIdToName(kSettingsFile));
+    HandleClose(profile);
+}
+
+uint32_t LoadPort() {
+    HProfile profile = ProfileCreate();
+    ProfileAddFile(profile, FileIdToName(kSettingsFile));
+    uint32_t port = ProfileGetUInt(profile, u"File", u"ClientPort", kPort);
+    HandleClose(profile);
+    return port > 0 && port < 65536 ? port : kPort;
+}
+
+int32_t OnTimer(UserWord) {
+    Entry entry;
+    uint32_t now = ExeTimeMs();
+    if (s_line->portSaveTicks && --s_line->portSaveTicks == 0) SavePort();
+    if (!s_line->current) {
+        if (now - s_line->lastLookUp >= kLookUpMs) LookUpHosts();
+        for (FcServerList& list : s_line->lists) TryList(list);
+        Choose();
+        return kTickMs;
+    }
+    FcConnection& connection = *s_line->current->connection;
+    if (now - connection.lastActive >= kKeepAliveMs) connection.SendKeepAlive();
+    if (now - connection.lastReceived >= (s_line->isBusy ? kBusySilenceMs : kIdleSilenceMs)) {
+        LogPrintf(2, "File server: silent for too long");
+        Close(*s_line->current);
+        Choose();
+    }
+    return kTickMs;
+}
+
+// The current server, if it is still the one that is meant.
+FcConnection* FindConnection(uint32_t number) {
+    return s_line && s_line->current && number == s_connection ? s_line->current->connection.get() : nullptr;
+}
+
+// Sockets and look-ups come back to us until the last one is gone.
+bool IsQuiet() {
+    OsLockGuard hold(s_lock);
+    for (const Host& host : s_line->hosts)
+        if (host.isLookingUp) return false;
+    for (FcServerList& list : s_line->lists)
+        for (FcServer* server : list)
+            if (server->isConnecting || server->connection) return false;
+    return true;
+}
+
+}  // namespace
+
+void FcSrvStart(uint32_t flags, PropContext* timerContext) {
+    {
+        Entry entry;
+        EdCheck(!s_line);
+        s_line = std::make_unique<Line>();
+        s_line->flags = flags;
+        s_port = LoadPort();
+        LookUpHosts();
+    }
+    ExeTimerCreate(s_line->timer, OnTimer, kTickMs, 0, timerContext);
+}
+
+void FcSrvStop() {
+    if (!s_line) return;
+    ExeTimerDestroy(s_line->timer, kExeTimerWait);
+    {
+        OsLockGuard hold(s_lock);
+        s_line->isStopping = true;
+        for (FcServerList& list : s_line->lists)
+            for (FcServer* server : list) Close(*server);
+    }
+    SocketKick(OnSocket, 0);
+    ExeAddrLookupCancel(OnLookUp, 0);
+    while (!IsQuiet()) ExeSleep(10);
+    OsLockGuard hold(s_lock);
+    s_line.reset();
+}
+
+FcSrvCurrent FcSrvGetCurrent() {
+    OsLockGuard hold(s_lock);
+    FcConnection* connection = FindConnection(s_connection);
+    if (!connection) return {};
+    return {s_connection, connection->clientProgramId, connection->dependencyListId};
+}
+
+void FcSrvDropCurrent() {
+    Entry entry;
+    if (!s_line || !s_line->current) return;
+    Close(*s_line->current);
+    Choose();
+}
+
+FcStatus FcSrvGetStatus() {
+    OsLockGuard hold(s_lock);
+    if (!s_line) return FcStatus::kNoServer;
+    if (s_line->current) return FcStatus::kServing;
+    for (FcServerList& list : s_line->lists)
+        if (!list.IsEmpty()) return FcStatus::kConnecting;
+    for (const Host& host : s_line->hosts)
+        if (host.isLookingUp) return FcStatus::kLookingUp;
+    return FcStatus::kNoServer;
+}
+
+void FcSrvSendRequests(uint32_t connection, std::span<const FcFileRequest> files) {
+    OsLockGuard hold(s_lock);
+    if (FcConnection* to = FindConnection(connection)) to->SendRequests(files);
+}
+
+void FcSrvSendCancelMarker(uint32_t connection) {
+    OsLockGuard hold(s_lock);
+    if (FcConnection* to = FindConnection(connection)) to->SendCancelMarker();
+}
+
+void FcSrvSetBusy(bool isBusy) {
+    OsLockGuard hold(s_lock);
+    if (!s_line) return;
+    s_line->isBusy = isBusy;
+    FcConnection* connection = FindConnection(s_connection);
+    if (isBusy && connection) connection->lastReceived = connection->lastActive = ExeTimeMs();
+}
+
+void FcSrvSetMode(bool sparesLine) {
+    OsLockGuard hold(s_lock);
+    if (!s_line) return;
+    s_line->sparesLine = sparesLine;
+    if (FcConnection* connection = FindConnection(s_connection)) connection->SetMode(sparesLine);
+}
+
+FcSrvTransfer FcSrvGetTransfer() {
+    OsLockGuard hold(s_lock);
+    if (!s_line) return {};
+    const FcDownload& download = s_line->download;
+    return {download.data.Count(), download.fileId ? download.packedSize : 0, s_line->totalBytes};
+}
+
+uint32_t FcGetClientPort() {
+    OsLockGuard hold(s_lock);
+    return s_port;
+}

@@ -1,0 +1,97 @@
+#include "Net/File/FcVersions.h"
+
+#include <algorithm>
+
+#include "Base/rtl/Log.h"
+
+namespace {
+
+constexpr uint32_t kLastLocalId = 8191;  // up to here files are the player's own, or have no other version
+
+struct IdRange {
+    uint32_t lowest;
+    uint32_t highest;
+};
+bool GetIds(ExeFileArchive* archive, uint32_t id, IdRange& ids) {
+    return ExeFileArchiveGetIdRange(archive, id, ids.lowest, ids.highest);
+}
+
+void SetAside(ExeFileArchive* archive, uint32_t id) {
+    ExeFileArchiveAlias(archive, id | kFcReplaced, id);
+    ExeFileArchiveRemove(archive, id);
+}
+
+}  // namespace
+
+bool FcVersionIsInUse(ExeFileArchive* archive, FcVersion version) {
+    IdRange ids;
+    return ExeFileArchiveHasStream(archive, version.fileId, 0) && GetIds(archive, version.fileId, ids) &&
+           ids.lowest == version.baseId && ids.highest == version.fileId;
+}
+
+uint32_t FcVersionReplace(ExeFileArchive* archive, FcVersion version) {
+    IdRange ids;
+    for (uint32_t id : {version.baseId, version.baseId | kFcReplaced}) {
+        while (GetIds(archive, id, ids)) {
+            uint32_t lowest = ids.lowest & ~kFcReplaced, highest = ids.highest & ~kFcReplaced;
+            if (lowest < version.baseId) {  // the name of another file
+                ExeFileArchiveRemove(archive, ids.lowest);
+            } else if (highest > version.fileId) {  // newer than what the servers have
+                ExeFileArchiveRemove(archive, ids.highest);
+            } else if (ids.lowest < kFcReplaced && ids.lowest != version.fileId) {
+                SetAside(archive, ids.lowest);
+            } else if (ids.highest < kFcReplaced && ids.highest != version.fileId) {
+                SetAside(archive, ids.highest);
+            } else if (ids.highest == version.fileId) {
+                return 0;
+            } else if (!ExeFileArchiveHasStream(archive, ids.highest, 0)) {
+                ExeFileArchiveRemove(archive, ids.highest);
+            } else {
+                return highest < version.fileId ? highest : lowest < version.fileId ? lowest : 0;
+            }
+        }
+    }
+    return 0;
+}
+
+void FcVersionStore(ExeFileArchive* archive, FcVersion version, std::span<const uint8_t> data) {
+    ExeFileStream* file = ExeFileArchiveOpenFile(archive, version.fileId, 0, kFileWrite);
+    ExeFileArchiveSetData(file, data.data(), uint32_t(data.size()));
+    ExeFileArchiveCloseFile(file);
+    IdRange ids;
+    while (GetIds(archive, version.baseId | kFcReplaced, ids)) ExeFileArchiveRemove(archive, ids.highest);
+    if (version.baseId != version.fileId) EdCheck(ExeFileArchiveAlias(archive, version.baseId, version.fileId));
+}
+
+void FcVersionsReplaceAll(ExeFileArchive* archive) {
+    Array<FcVersion> wanted;
+    FcDepAllPairs(wanted);
+    std::ranges::sort(wanted, {}, &FcVersion::baseId);
+    Array<ArchiveListRecord> stored;
+    ExeFileArchiveList(archive, stored);
+
+    ExeFileArchiveSetAutoCommit(archive, false);
+    for (const ArchiveListRecord& record : stored) {
+        if (record.lowestId <= kLastLocalId || record.lowestId >= kFcReplaced) continue;
+        auto found = std::ranges::lower_bound(wanted, record.lowestId, {}, &FcVersion::baseId);
+        if (found == wanted.end() || found->baseId != record.lowestId || found->fileId == record.highestId) continue;
+        SetAside(archive, record.lowestId);
+        SetAside(archive, record.highestId);
+    }
+    ExeFileArchiveSetAutoCommit(archive, true);
+}
+
+void FcVersionsRemoveDropped(ExeFileArchive* archive, std::span<const uint8_t> oldList,
+                             std::span<const uint8_t> newList) {
+    Array<FcVersion> before, now;
+    if (FcDepParsePairs(oldList, before) != FcDepError::kNone) return;
+    FcDepParsePairs(newList, now);
+    std::ranges::sort(now, {}, &FcVersion::baseId);
+    for (FcVersion version : before) {
+        if (!FcIsServed(version) || std::ranges::binary_search(now, version.baseId, {}, &FcVersion::baseId)) continue;
+        for (uint32_t id : {version.fileId, version.baseId}) {
+            ExeFileArchiveRemove(archive, id);
+            ExeFileArchiveRemove(archive, id | kFcReplaced);
+        }
+    }
+}
