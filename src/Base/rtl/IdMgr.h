@@ -25,6 +25,7 @@ public:
         EdCheck(object || id == 0);
         return object;
     }
+    bool IsTaken(uint32_t id) const { return id < m_slots.Count() && m_slots[id]; }
     // The id stays taken; a look-up now gives `object`, which may be a marker of the owner's own.
     void Replace(uint32_t id, T* object) {
         EdCheck(object && Get(id));

@@ -8,8 +8,7 @@
 #include <span>
 
 #include "Base/rtl/Array.h"
-#include "Engine/Graphics/GrTypes.h"
-#include "Engine/Image/Image.h"
+#include "Engine/Graphics/GrDevice.h"
 
 enum class GrOp : uint32_t {
     kClear = 0,
@@ -96,7 +95,7 @@ struct GrCmdGetDescription : GrCommandOf<GrOp::kGetDescription> {
     uint32_t capacity;
 };
 struct GrCmdGetWindow : GrCommandOf<GrOp::kGetWindow> {
-    struct HostWindow** window;
+    HostWindow** window;
 };
 struct GrCmdSetHaze : GrCommandOf<GrOp::kSetHaze> {
     GrArgb color;
@@ -182,11 +181,6 @@ struct GrCmdQueryAdapter : GrCommandOf<GrOp::kQueryAdapter> {
     char16_t* description;  // any of the three may be null
     uint32_t* caps;
     uint32_t* videoMemory;
-};
-struct GrDisplayMode {
-    ImgSize size;
-    uint32_t bitsPerPixel;
-    uint32_t refreshRate;
 };
 struct GrCmdEnumMode : GrCommandOf<GrOp::kEnumMode> {
     uint32_t adapter;

@@ -2,38 +2,15 @@
 // Tests put their own behind either side.
 #pragma once
 
+#include <string>
+
 #include "Engine/Graphics/GrCommand.h"
+#include "Engine/Graphics/GrDevice.h"
 #include "Engine/Graphics/GrDyn.h"
 #include "Engine/Graphics/GrStage.h"
 #include "Engine/Graphics/GrTexData.h"
 
-// A device's settings, one set for each window mode.
-enum class GrDevMode : uint32_t { kFullScreen, kOwnSize, kWindowed, kNone };
-enum class GrDevSetting : uint32_t {
-    kColorDepth = 0,  // full screen: 16 or 32 bits
-    kLockableBackBuffer = 2,
-    kFrameRateLimit = 3,
-    kGamma = 4,  // 16.16 fixed point, 0 for 1.0
-    kAntiAliasing = 5,
-    kLeft = 6,
-    kTop = 7,
-    kRefreshRate = 8,
-    kShaderLevel = 9,
-    kWidth = 10,
-    kHeight = 11,
-    kAnisotropy = 12,
-    kSkippedMipLevels = 13,
-    kShaderEffects = 14,
-    kVerticalSync = 15,
-    kBorderless = 16,
-    kAdapter0 = 17,  // 17 to 21 and 24 are told by the back-end
-    kAdapter1 = 18,
-    kCaps = 19,
-    kAdapterClass0 = 20,
-    kAdapterClass1 = 21,
-    kVideoMemory = 24,
-    kCount = 25,
-};
+// What changed since the back-end last applied the settings.
 enum GrDeviceDirtyFlags : uint32_t {
     kGrDirtyColorDepth = 0x1,
     kGrDirtyClipPlanes = 0x2,
@@ -55,11 +32,11 @@ enum GrDeviceDirtyFlags : uint32_t {
 };
 
 struct GrPerfGraphInfo {
-    const char* title;
-    std::span<const char* const> seriesNames;
+    std::u16string_view title;
+    std::span<const std::u16string> seriesNames;  // none: no such graph
     std::span<const GrArgb> seriesColors;
     float min, max;
-    std::span<const char* const> toggleNames;
+    std::span<const std::u16string> toggleNames;
     uint32_t toggles;
 };
 struct GrVertices {
@@ -98,7 +75,7 @@ struct GrDdiCallbacks {
     std::span<const Vec4> (*deviceGetShaderConstants)(GrDeviceId device);
     bool (*deviceGetSetting)(GrDeviceId device, GrDevSetting setting, uint32_t& value);
     bool (*deviceGetMode)(GrDeviceId device, GrDevMode& mode);
-    const char* (*deviceGetTitle)(GrDeviceId device);
+    const char16_t* (*deviceGetTitle)(GrDeviceId device);
     void (*deviceSetSetting)(GrDeviceId device, GrDevMode mode, GrDevSetting setting, uint32_t value, bool isChange);
     void (*deviceSetMode)(GrDeviceId device, GrDevMode mode, bool isChange);
     void (*deviceNotifyReset)(GrDeviceId device);

@@ -14,14 +14,9 @@ public:
     GrIdType Type() const { return m_type; }
     uint32_t Id() const { return m_id; }
 
-protected:
-    // Objects that wait in a pool have no id meanwhile.
-    void Register(GrIdType type);
-    void Unregister();
-
 private:
-    GrIdType m_type = GrIdType::kNone;
-    uint32_t m_id = kGrNoId;
+    GrIdType m_type;
+    uint32_t m_id;
 };
 
 // One use of an object: handles and references count together.
@@ -72,13 +67,13 @@ T& GrObject(GrIdType type, const HandleRec* handle) {
 // Marks: a device's back-end holds a copy of an object.
 void GrIdMark(GrDeviceId device, GrIdType type, uint32_t id);
 void GrIdInvalidate(GrIdType type, uint32_t id);  // every device that holds a copy drops it
-void GrIdForgetDevice(GrDeviceId device);
+void GrIdFreeDevice(GrDeviceId device);
 
 // Textures that the next frame needs, and regions of textures that changed.
-void GrIdMarkList(GrDeviceId device, std::span<const GrTextureId> textures, uint32_t mask);
-void GrIdFlushMarks(GrDeviceId device);
-void GrIdEndSubmit(GrDeviceId device);
-void GrIdTextureRectChanged(GrTextureId texture, const int32_t (&rect)[4]);
+void GrIdMarkTextures(GrDeviceId device, std::span<const GrTextureId> textures, uint32_t mask);
+void GrIdSendTextureMarks(GrDeviceId device);
+void GrIdClearTextureMarks(GrDeviceId device);
+void GrIdNotifyTexture(GrTextureId texture, const int32_t (&rect)[4]);
 
 // Named shader constants have one number for the whole run.
 uint32_t GrMaterialConstRegister(const char* name, uint32_t registers);

@@ -1,0 +1,20 @@
+#include "Engine/Graphics/GrBackEnd.h"
+
+namespace {
+
+// A kind that nobody registered can't draw.
+GrDdiExecute s_backEnds[uint32_t(GrBackEndKind::kNoDevice)];
+
+GrDdiResult Refuse(GrDeviceId, std::span<const uint8_t>) { return GrDdiResult::kNoDirect3D; }
+
+}  // namespace
+
+void GrBackEndSet(GrBackEndKind kind, GrDdiExecute execute) {
+    EdCheck(kind < GrBackEndKind::kNoDevice);
+    s_backEnds[uint32_t(kind)] = execute;
+}
+
+GrDdiExecute GrBackEndGet(GrBackEndKind kind) {
+    EdCheck(kind < GrBackEndKind::kNoDevice);
+    return s_backEnds[uint32_t(kind)] ? s_backEnds[uint32_t(kind)] : Refuse;
+}

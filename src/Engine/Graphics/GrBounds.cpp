@@ -1,0 +1,132 @@
+#include "Engine/Graphics/GrBounds.h"
+
+#include <algorithm>
+#include <cstring>
+#include <limits>
+
+namespace {
+
+Vec3 Min(const Vec3& a, const Vec3& b) { return {std::min(a.x, b.x), std::min(a.y, b.y), std::min(a.z, b.z)}; }
+Vec3 Max(const Vec3& a, const Vec3& b) { return {std::max(a.x, b.x), std::max(a.y, b.y), std::max(a.z, b.z)}; }
+
+GrBounds Around(const Vec3& low, const Vec3& high) {
+    Vec3 half = Vec3Scale(Vec3Sub(high, low), 0.5f);
+    return {{Vec3Scale(Vec3Add(low, high), 0.5f), MathFastSqrt(Vec3LengthSquared(half))}, half};
+}
+
+// The roots are approximate, hence the tolerance.
+bool HoldsItsBox(const GrBounds& bounds) {
+    return bounds.sphere.radius + 1 >= std::min({bounds.half.x, bounds.half.y, bounds.half.z});
+}
+
+float Distance(const GrPlane& plane, const Vec3& point) {
+    return plane.a * point.x + plane.b * point.y + plane.c * point.z + plane.d;
+}
+
+// Whether the box lies outside a plane with even its nearest corner.
+bool IsBoxOutside(const GrBounds& bounds, const GrPlane& plane) {
+    const Vec3 &center = bounds.sphere.center, &half = bounds.half;
+    return Distance(plane, {center.x + (plane.a > 0 ? -half.x : half.x), center.y + (plane.b > 0 ? -half.y : half.y),
+                            center.z + (plane.c > 0 ? -half.z : half.z)}) > 0;
+}
+
+// From a cone's or ray's start: how far along the axis a point lies, and its offset from there.
+float AlongAxis(const Vec3& point, const Vec3& start, const Vec3& axis, Vec3& offset) {
+    offset = Vec3Sub(point, start);
+    float along = Vec3Dot(offset, axis);
+    if (along <= 0) return 0;
+    offset = Vec3Sub(offset, Vec3Scale(axis, along));
+    return along;
+}
+
+}  // namespace
+
+GrBounds GrBoundsFromBox(const Vec3& low, const Vec3& high) {
+    GrBounds bounds = Around(low, high);
+    EdCheck(HoldsItsBox(bounds));
+    return bounds;
+}
+
+GrBounds GrBoundsFromPoints(uint32_t count, const void* first, uint32_t stride) {
+    if (!count) return {};
+    auto pointAt = [&](uint32_t index) {
+        Vec3 point;
+        std::memcpy(&point, static_cast<const uint8_t*>(first) + size_t(index) * stride, sizeof point);
+        return point;
+    };
+    Vec3 low = pointAt(0), high = low;
+    for (uint32_t i = 1; i < count; ++i) {
+        low = Min(low, pointAt(i));
+        high = Max(high, pointAt(i));
+    }
+    GrBounds bounds = Around(low, high);
+    float farthest = 0;
+    for (uint32_t i = 0; i < count; ++i)
+        farthest = std::max(farthest, Vec3LengthSquared(Vec3Sub(pointAt(i), bounds.sphere.center)));
+    bounds.sphere.radius = farthest > 0 ? MathFastSqrt(farthest) : 0;
+    EdCheck(HoldsItsBox(bounds));
+    return bounds;
+}
+
+GrBounds GrBoundsFromSpheres(std::span<const GrSphere> spheres) {
+    EdCheck(!spheres.empty());
+    Vec3 low = Vec3Splat(std::numeric_limits<float>::infinity()), high = Vec3Scale(low, -1);
+    for (const GrSphere& sphere : spheres) {
+        low = Min(low, Vec3Sub(sphere.center, Vec3Splat(sphere.radius)));
+        high = Max(high, Vec3Add(sphere.center, Vec3Splat(sphere.radius)));
+    }
+    GrBounds bounds = Around(low, high);
+    return HoldsItsBox(bounds) ? bounds : GrBounds{};
+}
+
+bool GrBoundsOverlapsBox(const GrBounds& bounds, const Vec3& low, const Vec3& high) {
+    Vec3 from = Max(Vec3Sub(bounds.sphere.center, bounds.half), low);
+    Vec3 to = Min(Vec3Add(bounds.sphere.center, bounds.half), high);
+    return to.x > from.x && to.y > from.y && to.z > from.z;
+}
+
+bool GrSphereTouchesCone(const GrSphere& sphere, const Vec3& apex, const Vec3& unitAxis, float spread) {
+    Vec3 offset;
+    float along = AlongAxis(sphere.center, apex, unitAxis, offset);
+    return along * spread + sphere.radius >= MathFastSqrt(Vec3LengthSquared(offset));
+}
+
+float GrSphereRayDepth(const GrSphere& sphere, const Vec3& origin, const Vec3& unitDirection) {
+    Vec3 offset;
+    float along = AlongAxis(sphere.center, origin, unitDirection, offset);
+    float inside = sphere.radius * sphere.radius - Vec3LengthSquared(offset);
+    if (inside < 0) return std::numeric_limits<float>::infinity();
+    return std::max(0.0f, along - MathFastSqrt(inside));
+}
+
+bool GrBoundsCullFrustum(const GrBounds& bounds, const GrFrustum& frustum, float& depth) {
+    const GrSphere& sphere = bounds.sphere;
+    float inner = std::min({bounds.half.x, bounds.half.y, bounds.half.z});
+    EdCheck(inner <= sphere.radius + 1);
+
+    // Where the sphere reaches through a plane, the box decides. A sphere inside one of two opposite planes by more
+    // than its radius can still be outside the other; a sphere that crosses the first can't.
+    uint32_t doubtful = 0;
+    auto isOutside = [&](uint32_t plane, float distance) {
+        if (distance > inner) doubtful |= 1u << plane;
+        return distance > sphere.radius;
+    };
+    float far = Distance(frustum.planes[4], sphere.center);
+    if (isOutside(4, far) || far < -frustum.depth - sphere.radius) return false;
+    for (uint32_t side : {0u, 1u}) {
+        float distance = Distance(frustum.planes[side], sphere.center);
+        if (isOutside(side, distance)) return false;
+        if (distance < -sphere.radius && isOutside(side + 2, Distance(frustum.planes[side + 2], sphere.center)))
+            return false;
+    }
+    for (uint32_t plane = 0; plane < 5; ++plane)
+        if (doubtful >> plane & 1 && IsBoxOutside(bounds, frustum.planes[plane])) return false;
+
+    for (const GrOccluder& occluder : frustum.occluders)
+        if (std::ranges::all_of(occluder.planes,
+                                [&](const GrPlane& plane) { return Distance(plane, sphere.center) <= -sphere.radius; }))
+            return false;
+
+    depth = (far + frustum.depth - sphere.radius) * (1023.0f / 1024) / frustum.depth + 1.0f / 1024;
+    return true;
+}

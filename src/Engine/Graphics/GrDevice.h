@@ -1,0 +1,111 @@
+// The graphics device: the window that the game draws in, its settings, and the frames drawn into it.
+//
+//     GrDeviceClear(device, kGrClearColor | kGrClearDepth, color);
+//     GrDeviceRenderModels(device, models);
+//     GrDeviceEndFrame(device);
+//
+// A null device is the current one: the first that was made, or the one last chosen.
+#pragma once
+
+#include <span>
+
+#include "Engine/Graphics/GrTypes.h"
+#include "Engine/Image/Image.h"
+
+struct HostWindow;
+
+enum class GrBackEndKind : uint32_t { kChoose = 0, kDx8 = 2, kDx9 = 3, kNoDevice = 4 };
+
+HGrDevice GrDeviceCreate(GrBackEndKind kind, uint32_t adapter, HGrDevice copySettingsFrom);  // null: refused
+void GrDeviceSetCurrent(HGrDevice device);
+bool GrDeviceExists();
+GrDeviceId GrDeviceGetCurrentId();
+GrBackEndKind GrDeviceGetBackEnd(HGrDevice device);
+HostWindow* GrDeviceGetWindow(HGrDevice device);
+void GrDeviceSetTitle(HGrDevice device, const char16_t* title);
+
+// What the computer can do; no device is needed.
+struct GrAdapterInfo {
+    char16_t description[128];
+    uint32_t caps;
+    uint32_t videoMemory;
+};
+struct GrDisplayMode {
+    ImgSize size;
+    uint32_t bitsPerPixel;
+    uint32_t refreshRate;
+};
+GrBackEndKind GrDeviceSelectBackEnd();
+bool GrDeviceQueryAdapter(GrBackEndKind kind, uint32_t adapter, GrAdapterInfo& info);
+bool GrDeviceEnumMode(GrBackEndKind kind, uint32_t adapter, uint32_t index, GrDisplayMode& mode);
+
+// Settings, one set for each window mode. They take effect with the next frame, or when applied.
+enum class GrDevMode : uint32_t { kFullScreen, kOwnSize, kWindowed, kNone };
+enum class GrDevSetting : uint32_t {
+    kColorDepth = 0,  // full screen: 16 or 32 bits
+    kLockableBackBuffer = 2,
+    kFrameRateLimit = 3,
+    kGamma = 4,  // 16.16 fixed point, 0 for 1.0
+    kAntiAliasing = 5,
+    kLeft = 6,
+    kTop = 7,
+    kRefreshRate = 8,
+    kShaderLevel = 9,
+    kWidth = 10,
+    kHeight = 11,
+    kAnisotropy = 12,
+    kSkippedMipLevels = 13,
+    kShaderEffects = 14,
+    kVerticalSync = 15,
+    kBorderless = 16,
+    kAdapter0 = 17,  // 17 to 21 and 24 are told by the back-end
+    kAdapter1 = 18,
+    kCaps = 19,
+    kAdapterClass0 = 20,
+    kAdapterClass1 = 21,
+    kVideoMemory = 24,
+    kCount = 25,
+};
+uint32_t GrDeviceGetSetting(HGrDevice device, GrDevSetting setting);  // 0 when absent
+uint32_t GrDeviceGetModeSetting(HGrDevice device, GrDevMode mode, GrDevSetting setting);
+void GrDeviceSetModeSetting(HGrDevice device, GrDevMode mode, GrDevSetting setting, uint32_t value);
+GrDevMode GrDeviceGetMode(HGrDevice device);
+void GrDeviceSetMode(HGrDevice device, GrDevMode mode);
+bool GrDeviceApplySettings(HGrDevice device);
+void GrDeviceClearCaps(HGrDevice device, uint32_t mask);
+void GrDeviceSetImeState(HGrDevice device, uint32_t operation, UserWord first, UserWord second);
+
+// Frames. The first call that draws opens one.
+enum GrClearFlags : uint32_t { kGrClearColor = 1, kGrClearDepth = 2, kGrClearStencil = 4 };
+void GrDeviceClear(HGrDevice device, uint32_t flags, GrArgb color);
+enum GrRenderFlags : uint32_t {
+    kGrRenderKeepDepths = 1,
+    kGrRenderOverlay = 2,  // only parts of the last sort order, which all other calls leave out
+};
+void GrDeviceRenderModels(HGrDevice device, std::span<const HGrModel> models, uint32_t flags = 0);
+bool GrDeviceFlush(HGrDevice device);  // what was asked so far is drawn now
+void GrDeviceEndFrame(HGrDevice device);
+void GrDevicePresent(HGrDevice device);
+uint32_t GrDeviceGetFrameCount(HGrDevice device);  // moves whenever the contents of render targets were lost
+
+void GrDeviceSetViewport(HGrDevice device, const GrRect& fractions);  // of the target; y counts upward
+void GrDeviceSetClipPlanes(HGrDevice device, std::span<const GrPlane> planes);
+void GrDeviceSetRenderTarget(HGrDevice device, HGrTexture texture, bool hasDepth);  // null: the back buffer
+bool GrDeviceCopyBackBuffer(HGrDevice device, HGrTexture texture);
+void GrDeviceReadBackBuffer(HGrDevice device, ImgFormat format, ImgSize size, void* pixels);
+void GrDeviceSetCursor(HGrDevice device, HGrTexture texture, int32_t hotX, int32_t hotY);
+void GrDeviceSetShaderConstant(HGrDevice device, uint32_t constant, const Vec4& value);
+
+// Haze hides what is far away, or low.
+void GrDeviceSetHaze(HGrDevice device, GrArgb color, float start, float end);
+void GrDeviceSetHazeHeight(HGrDevice device, float low, float high);
+uint32_t GrDevicePushHaze(HGrDevice device);
+void GrDevicePopHaze(HGrDevice device);
+
+// Making things ready before they are seen.
+void GrDevicePreloadTextures(HGrDevice device, std::span<const HGrTexture> textures);
+bool GrDevicePrepareMaterial(HGrDevice device, HGrMaterial material);
+
+// For developers: flat colours that show how the picture is made (2 to 5), or the performance display (1).
+void GrDeviceSetDebugView(HGrDevice device, uint32_t view);
+uint32_t GrDeviceGetDebugView(HGrDevice device);

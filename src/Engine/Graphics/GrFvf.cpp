@@ -1,0 +1,149 @@
+#include "Engine/Graphics/GrFvf.h"
+
+#include <bit>
+#include <cstring>
+#include <iterator>
+
+#include "Base/rtl/Mem.h"
+#include "Engine/Graphics/GrMatrix.h"
+
+namespace {
+
+// The fields in the order in which they lie in a vertex; texture coordinates follow.
+struct Field {
+    uint32_t bit;
+    uint32_t size;
+};
+constexpr Field kFields[] = {
+    {kGrFvfPosition, 12}, {kGrFvfBone, 4},      {kGrFvfNormal, 12}, {kGrFvfColor, 4},
+    {kGrFvfTangent, 12},  {kGrFvfBinormal, 12}, {kGrFvfFrame, 12},
+};
+constexpr uint32_t kDirections = kGrFvfNormal | kGrFvfTangent | kGrFvfBinormal;
+
+constexpr uint32_t OffsetOf(GrFvf format, uint32_t bit) {
+    uint32_t offset = 0;
+    for (const Field& field : kFields)
+        if (field.bit < bit && format & field.bit) offset += field.size;
+    return bit < kGrFvfTexture0 ? offset : offset + 8 * uint32_t(std::popcount(format & kGrFvfTextures & (bit - 1)));
+}
+
+Vec3 ReadVector(const uint8_t* from) {
+    Vec3 v;
+    std::memcpy(&v, from, sizeof v);
+    return v;
+}
+void Write(uint8_t* to, const Vec3& v) { std::memcpy(to, &v, sizeof v); }
+
+uint32_t PackComponent(float c) {
+    float clamped = c >= -1 ? (c <= 1 ? c : 1) : -1;
+    return std::bit_cast<uint32_t>(clamped * 0.49999952f + 1.5f) >> 15 & 0xFF;
+}
+
+// One field of the destination: where it comes from and where it goes.
+struct Step {
+    uint32_t bit;
+    uint32_t size;
+    uint32_t to;
+    int32_t from;  // -1: the source lacks it
+};
+
+}  // namespace
+
+uint32_t GetFvfVertexSize(GrFvf format) { return OffsetOf(format, kGrFvfTextures + 1); }
+
+uint32_t GetFvfTextureCount(GrFvf format) {
+    return format & kGrFvfTextures ? uint32_t(std::bit_width(format & kGrFvfTextures)) - 8 : 0;
+}
+
+GrFvf MakeFvf(bool hasNormal, uint32_t textureSets, uint32_t bones) {
+    EdCheck(textureSets <= 8);
+    return kGrFvfPosition | (hasNormal ? uint32_t(kGrFvfNormal) : 0) | (bones > 1 ? uint32_t(kGrFvfBone) : 0) |
+           ((1u << textureSets) - 1) << 8;
+}
+
+uint32_t GrFvfPackVector(const Vec3& unit) {
+    return PackComponent(unit.x) << 16 | PackComponent(unit.y) << 8 | PackComponent(unit.z);
+}
+
+void ConvertFvf(void* toVertices, uint32_t first, GrFvf toFormat, const void* fromVertices, GrFvf fromFormat,
+                uint32_t count, const GrMatrix* palette, bool transform) {
+    uint32_t toSize = GetFvfVertexSize(toFormat), fromSize = GetFvfVertexSize(fromFormat);
+    auto* to = static_cast<uint8_t*>(toVertices) + size_t(first) * toSize;
+    auto* from = static_cast<const uint8_t*>(fromVertices);
+    if (toFormat == fromFormat && !transform) {
+        MemCopy(to, from, size_t(count) * toSize);
+        return;
+    }
+    transform |= (fromFormat & kGrFvfBone) && !(toFormat & kGrFvfBone);
+    EdCheck(!transform || (palette && !(toFormat & kGrFvfBone)));
+
+    Step steps[std::size(kFields) + 8];
+    uint32_t stepCount = 0;
+    auto addStep = [&](uint32_t bit, uint32_t size) {
+        if (toFormat & bit)
+            steps[stepCount++] = {bit, size, OffsetOf(toFormat, bit),
+                                  fromFormat & bit ? int32_t(OffsetOf(fromFormat, bit)) : -1};
+    };
+    for (const Field& field : kFields) addStep(field.bit, field.size);
+    for (uint32_t set = 0; set < 8; ++set) addStep(kGrFvfTexture0 << set, 8);
+
+    bool canPack = (fromFormat & kDirections) == kDirections;
+    const uint32_t frameFrom[3] = {OffsetOf(fromFormat, kGrFvfNormal), OffsetOf(fromFormat, kGrFvfTangent),
+                                   OffsetOf(fromFormat, kGrFvfBinormal)};
+    for (uint32_t i = 0; i < count; ++i, to += toSize, from += fromSize) {
+        const GrMatrix* matrix = nullptr;
+        if (transform) matrix = &palette[fromFormat & kGrFvfBone ? from[12] : 0];
+        auto readDirection = [&](uint32_t offset) {
+            Vec3 v = ReadVector(from + offset);
+            return matrix ? GrMatrixTransformVector(*matrix, v) : v;
+        };
+        for (uint32_t s = 0; s < stepCount; ++s) {
+            const Step& step = steps[s];
+            uint8_t* out = to + step.to;
+            if (step.from < 0 && step.bit == kGrFvfFrame && canPack) {
+                uint32_t words[3];
+                for (int w = 0; w < 3; ++w) words[w] = GrFvfPackVector(readDirection(frameFrom[w]));
+                std::memcpy(out, words, sizeof words);
+            } else if (step.from < 0) {
+                std::memset(out, 0, step.size);
+            } else if (matrix && step.bit == kGrFvfPosition) {
+                Write(out, GrTransForwardPoint(*matrix, ReadVector(from + step.from)));
+            } else if (matrix && step.bit & kDirections) {
+                Write(out, readDirection(uint32_t(step.from)));
+            } else {
+                std::memcpy(out, from + step.from, step.size);
+            }
+        }
+    }
+}
+
+void TransformFvfTexCoords(void* vertices, uint32_t first, GrFvf format, uint32_t textureSet, uint32_t count,
+                           const GrMatrix& matrix) {
+    EdCheck(textureSet < GetFvfTextureCount(format));
+    const auto& m = matrix.m;
+    if (matrix.flags == 0 && m[0][3] == 0 && m[1][3] == 0) return;
+    uint32_t size = GetFvfVertexSize(format);
+    auto* at = static_cast<uint8_t*>(vertices) + size_t(first) * size + OffsetOf(format, kGrFvfTexture0 << textureSet);
+    for (uint32_t i = 0; i < count; ++i, at += size) {
+        Vec2 uv;
+        std::memcpy(&uv, at, sizeof uv);
+        if (matrix.flags == 0)
+            uv = {uv.x + m[0][3], uv.y + m[1][3]};
+        else if (matrix.flags == kGrMatrixScale)
+            uv = {uv.x * m[0][0] + m[0][3], uv.y * m[1][1] + m[1][3]};
+        else
+            uv = {m[0][0] * uv.x + m[0][1] * uv.y + m[0][3], m[1][0] * uv.x + m[1][1] * uv.y + m[1][3]};
+        std::memcpy(at, &uv, sizeof uv);
+    }
+}
+
+void DdiFvfPlaneDistances(float* out, const void* vertices, GrFvf format, uint32_t count, const GrPlane* planes) {
+    uint32_t size = GetFvfVertexSize(format);
+    auto* vertex = static_cast<const uint8_t*>(vertices);
+    for (uint32_t i = 0; i < count; ++i, vertex += size) {
+        uint32_t bone = 0;
+        if (format & kGrFvfBone) std::memcpy(&bone, vertex + 12, sizeof bone);
+        Vec3 p = ReadVector(vertex);
+        out[i] = planes[bone].a * p.x + planes[bone].b * p.y + planes[bone].c * p.z + planes[bone].d;
+    }
+}

@@ -1,0 +1,49 @@
+// What the modules of the graphics layer ask of one another, besides their public headers.
+#pragma once
+
+#include <memory>
+
+#include "Engine/Graphics/GrDdi.h"
+
+// A device's command buffers run in the order 0, 1, 2. Whoever writes while one of them is being executed gets the
+// next.
+enum GrBuffer : uint32_t { kGrBufferReleases, kGrBufferTextures, kGrBufferDrawing };
+GrCommandBuffer& GrDeviceGetBuffer(GrDeviceId device, GrBuffer buffer);
+uint32_t GrDeviceIndexGetShaderLevel(GrDeviceId device);
+std::span<const Vec4> GrDeviceIndexGetShaderConstants(GrDeviceId device);
+bool GrDeviceIndexGetSetting(GrDeviceId device, GrDevSetting setting, uint32_t& value);
+bool GrDeviceIndexGetMode(GrDeviceId device, GrDevMode& mode);
+const char16_t* GrDeviceIndexGetTitle(GrDeviceId device);
+void GrDeviceIndexSetSetting(GrDeviceId device, GrDevMode mode, GrDevSetting setting, uint32_t value, bool isChange);
+void GrDeviceIndexSetMode(GrDeviceId device, GrDevMode mode, bool isChange);
+void GrDeviceIndexNotifyReset(GrDeviceId device);
+
+// Steps of a device's frame and submit, in the modules that have one.
+void GrTextureFlushChanged();  // tells back-ends which regions of textures changed
+void IGrModelQueueReset(GrDeviceId device);
+void GrLightSlotsEndScene();
+void IGrFontEndFrame();
+void GrLightStatsEndFrame();
+void GrPerfEndFrame();
+void GrTextureBeginFrame();
+void GrMaterialPollFiles();
+void GrTextureRunPending();
+void TickCubeTextureLoads();
+void GrFontPurgeColors(bool all);
+
+GrMaterialDescId GrMaterialGetValidDesc(HGrMaterial material);  // none: it can't be drawn
+
+GrPerfGraphInfo GrPerfGraphDescribe(GrPerfGraphId graph);
+void GrPerfGraphSetToggles(GrPerfGraphId graph, uint32_t toggles);
+
+// Draws a list of models into a device's buffer, whose scene is open.
+void IGrRenderModels(GrDeviceId device, GrCommandBuffer& buffer, std::span<const HGrModel> models, uint32_t flags,
+                     bool isEverythingLit);
+
+// A debug view replaces the materials of what is drawn by flat colours.
+class GrDebugView {
+public:
+    virtual ~GrDebugView() = default;
+    virtual bool ClearsColor() const = 0;
+};
+std::unique_ptr<GrDebugView> GrDebugViewCreate(uint32_t view);  // null: none, or one that the back-end draws

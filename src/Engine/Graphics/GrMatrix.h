@@ -1,0 +1,37 @@
+// Arithmetic on matrices. Their flags decide which short way an operation may take.
+#pragma once
+
+#include "Engine/Graphics/GrTypes.h"
+
+using GrMatrixRows = float[3][4];
+
+void GrMatrixIdentity(GrMatrix& matrix);
+void GrMatrixSetRows(GrMatrix& matrix, const GrMatrixRows& rows);  // finds out the flags
+void GrMatrixSet2d(GrMatrix& matrix, const Vec3& row0, const Vec3& row1);
+// Maps points onto a plane through `origin`, with `side` as the first direction.
+void GrMatrixFromPlane(GrMatrix& matrix, const Vec3& origin, const Vec3& normal, const Vec3& side);
+
+// a x b: b applies first. `out` is neither of them.
+void GrMatrixMultiply(GrMatrix& out, const GrMatrix& a, const GrMatrix& b);
+void GrMatrixMultiplyRows(GrMatrix& out, const GrMatrix& a, const GrMatrixRows& b, uint32_t flags);
+void GrMatrixRowsMultiply(GrMatrix& out, const GrMatrixRows& a, uint32_t flags, const GrMatrix& b);
+void GrMatrixTranslateLocal(GrMatrix& out, const GrMatrix& matrix, const Vec3& v);  // before the matrix
+void GrMatrixTranslateWorld(GrMatrix& out, const GrMatrix& matrix, const Vec3& v);  // after it
+
+void GrMatrixInvert(GrMatrix& matrix);       // all zero for mirrors and for what can't be inverted
+void GrMatrixInvertRigid(GrMatrix& matrix);  // rotation, translation and an even scale; anything else is fatal
+enum GrMatrixParts : uint32_t { kGrPartTranslation = 1, kGrPartRotation = 2, kGrPartScale = 4 };
+void GrMatrixStrip(GrMatrix& matrix, uint32_t parts);
+float GrMatrixMaxScale(const GrMatrix& matrix);
+
+Vec3 GrTransForwardPoint(const GrMatrix& matrix, const Vec3& point);
+Vec3 GrMatrixTransformVector(const GrMatrix& matrix, const Vec3& vector);  // without the translation
+// Back through a matrix without uneven scale.
+Vec3 GrTransInversePoint(const GrMatrix& matrix, const Vec3& point);
+Vec3 GrMatrixInverseVector(const GrMatrix& matrix, const Vec3& vector);
+
+// For back-ends, which multiply row vectors.
+GrMatrix4x4 GrMatrixToRows4x4(const GrMatrix& matrix);
+GrMatrix4x4 GrMatrixToProjection4x4(const GrMatrix& matrix);  // depth from 0 at 1/1024 of the far distance to 1
+GrMatrix4x4 GrMatrixToTexture4x4(const GrMatrix& matrix);
+Vec4 GrMatrixToBump2x2(const GrMatrix& matrix);

@@ -1,0 +1,41 @@
+// What the graphics layer counts in a frame, with a second of history, and graphs that are drawn over the picture.
+#pragma once
+
+#include <initializer_list>
+#include <span>
+
+#include "Engine/Graphics/GrTypes.h"
+
+enum GrPerfCounter : uint32_t {
+    kGrPerfRenderCalls,
+    kGrPerfMatrices,
+    kGrPerfDraws,
+    kGrPerfGlyphPages,
+    kGrPerfFrames,
+    kGrPerfLights,
+    kGrPerfTextureSetsFirstPass,
+    kGrPerfTextureSets,
+    kGrPerfModels,
+    kGrPerfParticles,
+    kGrPerfPartsSeen,
+    kGrPerfPartsQueued,
+    kGrPerfTriangles,
+    kGrPerfVertices,
+    kGrPerfHardwareVertices,
+    kGrPerfSoftwareVertices,
+    kGrPerfTextureBytes,
+    kGrPerfVideoBytes,
+    kGrPerfCounters,
+};
+void GrPerfAddCount(uint32_t counter, uint32_t amount);
+
+enum class GrPerfStatistic : uint32_t { kAverage, kThisFrame, kLastFrame, kLastSecond, kTotal };
+uint32_t GrPerfGetCounter(GrPerfCounter counter, GrPerfStatistic statistic);  // frames in the last second: the rate
+
+struct GrPerfSeries {
+    const char16_t* name;
+    GrArgb color;
+};
+HGrPerfGraph GrPerfGraphCreate(const char16_t* title, std::span<const GrPerfSeries> series, float min, float max,
+                               std::span<const char16_t* const> toggles = {});
+void GrPerfGraphAddSample(HGrPerfGraph graph, std::span<const float> values);  // one for each series

@@ -1,0 +1,51 @@
+// A back-end that draws nothing and remembers every command, so that the layer is tested without a window.
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <vector>
+
+#include "Engine/Graphics/GrBackEnd.h"
+#include "Engine/Graphics/GrDevice.h"
+
+class RecorderTest : public testing::Test {
+protected:
+    RecorderTest() {
+        GrBackEndSet(GrBackEndKind::kDx9, [](GrDeviceId, std::span<const uint8_t> bytes) {
+            for (size_t at = 0; at < bytes.size();) {
+                auto* command = reinterpret_cast<const GrCommand*>(&bytes[at]);
+                s_commands.emplace_back(&bytes[at], &bytes[at] + command->size);
+                at += command->size;
+            }
+            return GrDdiResult::kOk;
+        });
+        s_commands.clear();
+        device = GrDeviceCreate(GrBackEndKind::kDx9, 0, nullptr);
+        GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kWidth, 1024);
+        GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kHeight, 768);
+        GrDeviceSetMode(device, GrDevMode::kWindowed);
+    }
+    ~RecorderTest() override { HandleClose(device); }
+
+    // The recorded commands of one kind, since the last call of Forget.
+    template <class Command>
+    std::vector<const Command*> Recorded() const {
+        std::vector<const Command*> found;
+        for (const auto& bytes : s_commands) {
+            auto* command = reinterpret_cast<const GrCommand*>(bytes.data());
+            if (command->op == Command::kOp) found.push_back(&GrAs<Command>(*command));
+        }
+        return found;
+    }
+    static std::vector<GrOp> Ops() {
+        std::vector<GrOp> ops;
+        for (const auto& bytes : s_commands) ops.push_back(reinterpret_cast<const GrCommand*>(bytes.data())->op);
+        return ops;
+    }
+    static void Forget() { s_commands.clear(); }
+
+    HGrDevice device;
+
+private:
+    static inline std::vector<std::vector<uint8_t>> s_commands;
+};
