@@ -1,0 +1,91 @@
+// A player's computer as the file-server client sees it: a data archive in a folder of the test's own, a game thread,
+// which is the test's, and a network on which the first three file servers are on this computer.
+#pragma once
+
+#include <unistd.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "Engine/Archive/ExeFile.h"
+#include "Engine/Archive/Profile.h"
+#include "Engine/Event/EvtContext.h"
+#include "Net/File/FcApi.h"
+#include "Platform/ExeIo.h"
+
+class Player {
+public:
+    Player() {
+        std::filesystem::create_directories(folder);
+        archive = FileArchiveOpen((folder / "Qm.dat").u16string().c_str(), kFileRead | kFileWrite);
+        FileArchiveSetDefault(archive);
+        std::ofstream(folder / "hosts") << "127.0.0.1 File1.quellmark.example\n"
+                                           "127.0.0.2 File2.quellmark.example\n"
+                                           "127.0.0.3 File3.quellmark.example\n";
+        setenv("QM_HOSTS", (folder / "hosts").c_str(), 1);
+        EvtRegister();
+        context = EvtContextCreate([](const EvtInfo&, const void*) {}, {});
+    }
+    ~Player() {
+        EvtContextEnd(*context);
+        HandleClose(archive);
+        ExeFileWaitIo(1);
+        std::filesystem::remove_all(folder);
+    }
+
+    void Write(uint32_t id, const std::string& text, uint8_t stream = 0) {
+        HFile file = FileArchiveOpenFile(archive, id, stream, kFileWrite);
+        FileSetData(file, text.data(), uint32_t(text.size()));
+        HandleClose(file);
+    }
+    std::string Read(uint32_t id, uint8_t stream = 0) const {
+        HFile file = FileArchiveOpenFile(archive, id, stream, kFileRead);
+        if (!file) return "none";
+        uint32_t size;
+        const void* data = FileGetData(file, size);
+        std::string text(static_cast<const char*>(data), size);
+        FileReleaseData(file, data);
+        HandleClose(file);
+        return text;
+    }
+
+    const std::filesystem::path folder = std::filesystem::temp_directory_path() / ("fetch." + std::to_string(getpid()));
+    HArchive archive;
+    EvtContext* context;
+};
+
+// The client, from the game's start to its end.
+class Game {
+public:
+    // `port` is where the file servers were found the last time.
+    Game(Player& player, uint16_t port) : m_player(player) {
+        HProfile settings = ProfileCreate();
+        ProfileSetUInt(settings, u"File", u"ClientPort", port);
+        ProfileSaveFile(settings, FileIdToName(1));
+        HandleClose(settings);
+        PropContextSetCurrent(player.context->prop);
+        FcStart(player.archive, 0);
+    }
+    ~Game() {
+        EvtDispatchEvent(*m_player.context, {.type = EvtType::kQuit}, false);
+        PropContextSetCurrent(nullptr);
+        FcStop();
+    }
+
+    // Frames go by until the condition holds.
+    template <class Condition>
+    bool WaitUntil(Condition condition) {
+        for (int i = 0; i < 6000 && !condition(); ++i) {
+            FcPumpMainThread();
+            ExeSleep(5);
+        }
+        return condition();
+    }
+    bool Fetch(const std::vector<uint32_t>& baseIds, uint32_t flags = kFcNormal) {
+        uint32_t request = FcRequestFiles(baseIds, flags);
+        return WaitUntil([&] { return FcGetRequestStatus(request) == FcStatus::kDone; });
+    }
+
+private:
+    Player& m_player;
+};
