@@ -1,13 +1,12 @@
-// Our compression beside zlib's on the same data, in turns. The counter "speed" tells how many times as fast ours is.
-#include <benchmark/benchmark.h>
+// Our compression beside zlib's: packing at its usual level 6, and unpacking.
 #include <zlib.h>
 
-#include <chrono>
 #include <fstream>
 #include <iterator>
 #include <vector>
 
 #include "Base/compress/CmpIo.h"
+#include "bench/Compare.h"
 
 namespace {
 
@@ -20,21 +19,6 @@ const Bytes& Data() {
         return Bytes(std::istreambuf_iterator<char>(file), {});
     }();
     return s_data;
-}
-
-template <class Ours, class Theirs>
-void Compare(benchmark::State& state, Ours ours, Theirs theirs) {
-    using Clock = std::chrono::steady_clock;
-    Clock::duration ourTime{}, theirTime{};
-    for (auto _ : state) {
-        Clock::time_point start = Clock::now();
-        ours();
-        Clock::time_point middle = Clock::now();
-        theirs();
-        ourTime += middle - start;
-        theirTime += Clock::now() - middle;
-    }
-    state.counters["speed"] = double(theirTime.count()) / double(ourTime.count());
 }
 
 void Compress(benchmark::State& state) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 #include <cstring>
+#include <memory>
 
 #include "Base/rtl/HashTable.h"
 
@@ -16,6 +17,7 @@ constexpr uint32_t kTooFar = kWindowSize + 1;
 constexpr uint32_t kStep = 16384;
 constexpr uint32_t kPlaces = 65536;  // holds the window, and what is entered ahead of a search
 constexpr uint32_t kWindowHashes = 32768;
+constexpr uint32_t kGroupHashes = 65536;
 constexpr uint32_t kReferenceHashes = 262144;
 constexpr uint32_t kGroupSize = 4;
 constexpr uint32_t kGoldenRatio = 2654435769;  // of 2^32: spreads neighbouring numbers
@@ -52,48 +54,57 @@ uint32_t EndWithGoodMatch(uint32_t candidate) {
 
 }  // namespace
 
-CmpWindow::CmpWindow(std::span<const uint8_t> from)
-    : m_from(from),
-      m_latest(kWindowHashes, 0 - kTooFar),
-      m_latestOfGroup(std::bit_ceil(std::min(2 * from.size(), size_t(65536))), 0 - kTooFar),
-      m_back(std::min(from.size(), size_t(kPlaces))),
-      m_backToGroup(m_back.size()),
-      m_number(m_back.size()) {}
+// Each thread keeps its tables, and the count of places goes on from one piece of data to the next: whatever is left of
+// earlier data is too far back, so that small pieces pay for their own size only.
+struct CmpWindow::Tables {
+    uint32_t next = kTooFar;
+    uint32_t latest[kWindowHashes] = {};        // place by the hash of its first three bytes
+    uint32_t latestOfGroup[kGroupHashes] = {};  // and of its first four
+
+    // By place. A distance beyond the window ends the way.
+    uint16_t back[kPlaces] = {};         // to the previous place with the same hash
+    uint16_t backToGroup[kPlaces] = {};  // to the previous one with the same four bytes, or as far as is known
+    uint16_t number[kPlaces] = {};       // in the order of the places with this hash
+};
+
+CmpWindow::Tables& CmpWindow::ThreadTables() {
+    thread_local std::unique_ptr<Tables> s_tables;
+    if (!s_tables || s_tables->next > 1u << 31) s_tables = std::make_unique<Tables>();
+    return *s_tables;
+}
+
+CmpWindow::CmpWindow(std::span<const uint8_t> from) : m_from(from), m_tables(ThreadTables()), m_start(m_tables.next) {
+    m_tables.next += uint32_t(from.size()) + kTooFar;
+}
 
 CmpMatch CmpWindow::Find(uint32_t at, uint32_t longerThan) {
     const uint32_t left = uint32_t(m_from.size()) - at;
     if (left <= std::max(longerThan, kCmpWindowLimits.minLength - 1)) return {};
     if (at + kCmpWindowLimits.maxLength > m_entered) Enter();
     CmpMatch match;
-    if (at < m_entered && m_backToGroup[at % kPlaces] <= kWindowSize)
+    if (at < m_entered && m_tables.backToGroup[at % kPlaces] <= kWindowSize)
         match = FindLong(at, std::max(longerThan, kCmpWindowLimits.minLength));
     return match.length || longerThan ? match : FindShortest(at);
 }
 
 // Takes in the next places. All their ways lead back, so it makes no difference to a search that later ones are there.
 void CmpWindow::Enter() {
-    const uint32_t groupShift = 32 - std::countr_zero(m_latestOfGroup.size());
+    Tables& tables = m_tables;
     const uint32_t end = uint32_t(std::min<size_t>(m_entered + kStep, m_from.size() - kGroupSize + 1));
-    // As locals they can stay in registers: the compiler can't know that the stores don't change them.
     const uint8_t* data = m_from.data() + m_entered;
-    uint32_t* const latest = m_latest.data();
-    uint32_t* const latestOfGroup = m_latestOfGroup.data();
-    uint16_t* const back = m_back.data();
-    uint16_t* const backToGroup = m_backToGroup.data();
-    uint16_t* const number = m_number.data();
     for (uint32_t at = m_entered; at < end; ++at, ++data) {
         const uint32_t group = GroupAt(data);
-        const uint32_t hash = HashAt<kCmpWindowLimits.minLength>(data) % kWindowHashes;
-        const uint32_t groupHash = group * kGoldenRatio >> groupShift;
-        const uint32_t distance = std::min(at - latest[hash], kTooFar);
-        uint32_t groupDistance = std::min(at - latestOfGroup[groupHash], kTooFar);
+        uint32_t& latest = tables.latest[HashAt<kCmpWindowLimits.minLength>(data) % kWindowHashes];
+        uint32_t& latestOfGroup = tables.latestOfGroup[group * kGoldenRatio / (0x100000000 / kGroupHashes)];
+        const uint32_t distance = std::min(m_start + at - latest, kTooFar);
+        uint32_t groupDistance = std::min(m_start + at - latestOfGroup, kTooFar);
         // Another group with the same hash hides the way.
         if (groupDistance != kTooFar && GroupAt(data - groupDistance) != group) groupDistance = distance;
 
-        back[at % kPlaces] = uint16_t(distance);
-        backToGroup[at % kPlaces] = uint16_t(groupDistance);
-        number[at % kPlaces] = uint16_t(number[distance == kTooFar ? 0 : latest[hash] % kPlaces] + 1);
-        latest[hash] = latestOfGroup[groupHash] = at;
+        tables.back[at % kPlaces] = uint16_t(distance);
+        tables.backToGroup[at % kPlaces] = uint16_t(groupDistance);
+        tables.number[at % kPlaces] = uint16_t(tables.number[(at - distance) % kPlaces] + 1);
+        latest = latestOfGroup = m_start + at;
     }
     m_entered = end;
 }
@@ -102,7 +113,7 @@ void CmpWindow::Enter() {
 uint32_t CmpWindow::RarestGroup(uint32_t at, uint32_t length) const {
     uint32_t rarest = 0;
     for (uint32_t i = 1; i + kGroupSize <= length + 1; ++i) {
-        if (m_backToGroup[(at + i) % kPlaces] > m_backToGroup[(at + rarest) % kPlaces]) rarest = i;
+        if (m_tables.backToGroup[(at + i) % kPlaces] > m_tables.backToGroup[(at + rarest) % kPlaces]) rarest = i;
     }
     return rarest;
 }
@@ -119,24 +130,25 @@ CmpMatch CmpWindow::FindLong(uint32_t at, uint32_t longerThan) const {
     uint32_t best = std::min(longerThan, kCmpWindowLimits.goodLength);
     uint32_t end = kCandidates;
     uint32_t group = RarestGroup(at, best);
-    uint32_t distance = m_backToGroup[(at + group) % kPlaces];
+    uint32_t distance = m_tables.backToGroup[(at + group) % kPlaces];
     for (uint32_t steps = 1; distance <= std::min(at, kWindowSize); ++steps) {
         if (steps == kCandidates) {  // so frequent after all: then the candidates themselves are fewer
             if (group == 0) break;
             group = steps = 0;
-            distance = m_backToGroup[at % kPlaces];
+            distance = m_tables.backToGroup[at % kPlaces];
             continue;
         }
         const uint8_t* const other = data - distance;
         const uint32_t place = at + group - distance;
         if (GroupAt(other + group) != GroupAt(data + group)) {
-            distance += m_back[place % kPlaces];
+            distance += m_tables.back[place % kPlaces];
             continue;
         }
         if (other[best] == data[best] && GroupAt(other) == GroupAt(data)) {
             uint32_t length = CountEqual(data, other, limit);
             if (length > best) {
-                uint32_t candidate = uint16_t(m_number[at % kPlaces] - m_number[(at - distance) % kPlaces]);
+                uint32_t candidate =
+                    uint16_t(m_tables.number[at % kPlaces] - m_tables.number[(at - distance) % kPlaces]);
                 if (candidate >= end) break;
                 if (length > longerThan) match = {length, at - distance};
                 if (length > kCmpWindowLimits.goodLength) end = std::min(end, EndWithGoodMatch(candidate));
@@ -144,26 +156,27 @@ CmpMatch CmpWindow::FindLong(uint32_t at, uint32_t longerThan) const {
                 if (best >= limit) break;
 
                 uint32_t rarest = RarestGroup(at, best);
-                if (m_backToGroup[(at + rarest) % kPlaces] > distance) {
+                if (m_tables.backToGroup[(at + rarest) % kPlaces] > distance) {
                     group = rarest;
-                    distance = m_backToGroup[(at + rarest) % kPlaces];
+                    distance = m_tables.backToGroup[(at + rarest) % kPlaces];
                     continue;
                 }
             }
         }
-        distance += m_backToGroup[place % kPlaces];
+        distance += m_tables.backToGroup[place % kPlaces];
     }
     return match;
 }
 
 CmpMatch CmpWindow::FindShortest(uint32_t at) const {
     const uint8_t* data = &m_from[at];
-    uint32_t distance =
-        at < m_entered ? m_back[at % kPlaces] : at - m_latest[HashAt<kCmpWindowLimits.minLength>(data) % kWindowHashes];
+    uint32_t distance = at < m_entered
+                            ? m_tables.back[at % kPlaces]
+                            : m_start + at - m_tables.latest[HashAt<kCmpWindowLimits.minLength>(data) % kWindowHashes];
     for (uint32_t candidate = 1; candidate < kCandidates && distance <= kWindowSize; ++candidate) {
         if (memcmp(data, data - distance, kCmpWindowLimits.minLength) == 0)
             return {kCmpWindowLimits.minLength, at - distance};
-        distance += m_back[(at - distance) % kPlaces];
+        distance += m_tables.back[(at - distance) % kPlaces];
     }
     return {};
 }

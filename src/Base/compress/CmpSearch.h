@@ -35,16 +35,13 @@ private:
     CmpMatch FindLong(uint32_t at, uint32_t longerThan) const;
     CmpMatch FindShortest(uint32_t at) const;
 
+    struct Tables;
+    static Tables& ThreadTables();
+
     std::span<const uint8_t> m_from;
     uint32_t m_entered = 0;  // places before this one are in the tables
-
-    std::vector<uint32_t> m_latest;         // place by the hash of its first three bytes
-    std::vector<uint32_t> m_latestOfGroup;  // and of its first four
-
-    // By place, modulo their size. A distance beyond the window ends the way.
-    std::vector<uint16_t> m_back;         // to the previous place with the same hash
-    std::vector<uint16_t> m_backToGroup;  // to the previous one with the same four bytes, or as far as is known
-    std::vector<uint16_t> m_number;       // in the order of the places with this hash
+    Tables& m_tables;
+    uint32_t m_start;  // where the data begins in the count of all places that the tables have ever seen
 };
 
 // All of the reference.

@@ -1,0 +1,31 @@
+// Whole numbers of any size, without a sign, for the key agreement and for sealing texts under a public key.
+#pragma once
+
+#include <span>
+
+#include "Base/rtl/Array.h"
+
+struct BigNum {
+    Array<uint32_t> digits = Array<uint32_t>(64);  // the lowest first; the highest is never 0
+};
+
+BigNum BigNumFromU32(uint32_t value);
+BigNum BigNumFromBytes(std::span<const uint8_t> bytes);  // little-endian, as everywhere here
+BigNum BigNumFromBits(uint32_t first, uint32_t count);   // the number that has these bits set
+Array<uint8_t> BigNumGetBytes(const BigNum& n);          // four for each digit
+
+int BigNumCompare(const BigNum& a, const BigNum& b);  // -1, 0 or 1
+
+BigNum BigNumShiftLeft(const BigNum& n, uint32_t shift);  // by up to 31 bits
+BigNum BigNumShiftRight(const BigNum& n, uint32_t shift);
+BigNum BigNumMul(const BigNum& a, const BigNum& b);
+struct BigNumDivision {
+    BigNum quotient;
+    BigNum remainder;
+};
+BigNumDivision BigNumDivMod(const BigNum& dividend, const BigNum& divisor);
+BigNum BigNumMod(const BigNum& n, const BigNum& modulus);
+BigNum BigNumModExp(const BigNum& base, const BigNum& exponent, const BigNum& modulus);
+
+// A number of up to `bits` bits. It follows from the state alone, which moves on: whoever knows that knows the number.
+BigNum BigNumRandom(uint32_t bits, Array<uint32_t>& state);
