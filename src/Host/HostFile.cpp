@@ -7,6 +7,7 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <cstdlib>
 
 namespace {
 
@@ -74,3 +75,28 @@ int64_t HostFileWrite(int descriptor, const void* buffer, size_t size, uint64_t 
 }
 int HostFileFlush(int descriptor) { return fdatasync(descriptor); }
 int HostFileTruncate(int descriptor, uint64_t size) { return ftruncate(descriptor, off_t(size)); }
+
+HostError HostFileReplace(const std::string& path, std::span<const uint8_t> data, HostFileUse use) {
+    const std::string target = HostPathFind(path);
+    std::string temporary = target + ".XXXXXX";
+    int descriptor = mkostemp(temporary.data(), O_CLOEXEC);
+    if (descriptor < 0) return errno == ENOENT ? kHostBadPath : HostErrorFromSystem(errno);
+
+    mode_t mask = umask(0);
+    umask(mask);
+    bool isWritten = fchmod(descriptor, (use == HostFileUse::kProgram ? 0777 : 0666) & ~mask) == 0;
+    while (isWritten && !data.empty()) {
+        ssize_t count = write(descriptor, data.data(), data.size());
+        if (count > 0) data = data.subspan(size_t(count));
+        isWritten = count > 0 || errno == EINTR;
+    }
+    isWritten = isWritten && fsync(descriptor) == 0;
+    HostError error = isWritten ? kHostOk : HostErrorFromSystem(errno);
+    if (close(descriptor) != 0 && !error) error = HostErrorFromSystem(errno);
+    if (!error && rename(temporary.c_str(), target.c_str()) != 0) error = HostErrorFromSystem(errno);
+    if (error)
+        unlink(temporary.c_str());
+    else
+        FlushFolder(FolderOf(target));
+    return error;
+}

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstddef>
+#include <span>
 #include <string>
 
 #include "Host/HostPath.h"
@@ -26,3 +27,8 @@ int64_t HostFileReadCached(int descriptor, void* buffer, size_t size, uint64_t o
 int64_t HostFileWrite(int descriptor, const void* buffer, size_t size, uint64_t offset);
 int HostFileFlush(int descriptor);
 int HostFileTruncate(int descriptor, uint64_t size);
+
+// Puts a whole new file in the place of the old one, if any. A failure at any point, even of the power, leaves the old
+// one as it was. A program can be replaced while it runs.
+enum class HostFileUse { kData, kProgram };
+HostError HostFileReplace(const std::string& path, std::span<const uint8_t> data, HostFileUse use = HostFileUse::kData);

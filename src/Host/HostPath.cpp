@@ -38,35 +38,38 @@ std::string FindInFolder(const std::string& folder, const std::string& name) {
 }
 
 HostFileInfo GetInfo(const std::string& path, std::string name) {
-    HostFileInfo info{std::move(name), HostFileKind::kNone, false, 0, 0};
+    HostFileInfo info{std::move(name), HostFileKind::kNone, false, false, 0, 0};
     struct stat status;
     if (lstat(path.c_str(), &status) != 0) return info;
     info.isLink = S_ISLNK(status.st_mode);
     if (info.isLink && stat(path.c_str(), &status) != 0) return info;
-    info.kind = S_ISDIR(status.st_mode) ? HostFileKind::kFolder : HostFileKind::kFile;
-    info.size = S_ISDIR(status.st_mode) ? 0 : uint64_t(status.st_size);
+    if (S_ISDIR(status.st_mode)) info.kind = HostFileKind::kFolder;
+    if (S_ISREG(status.st_mode)) {
+        info.kind = HostFileKind::kFile;
+        info.isProgram = status.st_mode & 0111;
+        info.size = uint64_t(status.st_size);
+    }
     info.writeTime = HostFileTime(status.st_mtim);
     return info;
 }
 
-std::string Environment(const char* name) {
-    const char* value = getenv(name);
-    return value ? value : "";
+// What the variable says, or else a folder in the user's home.
+std::string FolderOf(const char* variable, const char* inHome) {
+    if (const char* value = getenv(variable); value && *value) return value;
+    const char* home = getenv("HOME");
+    return home && *home ? home + std::string(inHome) : std::string();
 }
 
-// The desktop's own setting, a line such as XDG_DOCUMENTS_DIR="$HOME/Documents".
-std::string DesktopFolder(const std::string& key, const char* standardName) {
-    std::string home = Environment("HOME");
-    if (home.empty()) return {};
-    std::string config = Environment("XDG_CONFIG_HOME");
-    std::ifstream settings((config.empty() ? home + "/.config" : config) + "/user-dirs.dirs");
+// The desktop's own settings have it in a line such as XDG_DOCUMENTS_DIR="$HOME/Documents".
+std::string DocumentsFolder() {
+    constexpr std::string_view kKey = "XDG_DOCUMENTS_DIR=\"";
+    std::ifstream settings(HostUserFolder(HostFolder::kSettings) + "/user-dirs.dirs");
     for (std::string line; std::getline(settings, line);) {
-        if (!line.starts_with(key + "=\"") || !line.ends_with('"')) continue;
-        std::string value = line.substr(key.size() + 2, line.size() - key.size() - 3);
-        if (value.starts_with("$HOME")) value.replace(0, 5, home);
-        return value;
+        if (!line.starts_with(kKey) || !line.ends_with('"')) continue;
+        std::string value = line.substr(kKey.size(), line.size() - kKey.size() - 1);
+        return value.starts_with("$HOME") ? FolderOf("HOME", "") + value.substr(5) : value;
     }
-    return home + "/" + standardName;
+    return FolderOf("XDG_DOCUMENTS_DIR", "/Documents");
 }
 
 }  // namespace
@@ -140,7 +143,13 @@ std::string HostUserFolder(HostFolder folder) {
             std::error_code error;
             return std::filesystem::temp_directory_path(error).string();
         }
-        case HostFolder::kDocuments: return DesktopFolder("XDG_DOCUMENTS_DIR", "Documents");
+        case HostFolder::kDocuments: return DocumentsFolder();
+        case HostFolder::kSettings: return FolderOf("XDG_CONFIG_HOME", "/.config");
+        case HostFolder::kMenu: {
+            std::string data = FolderOf("XDG_DATA_HOME", "/.local/share");
+            return data.empty() ? data : data + "/applications";
+        }
+        case HostFolder::kRuntime: return FolderOf("XDG_RUNTIME_DIR", "/.cache");
     }
     return {};
 }

@@ -31,14 +31,21 @@ std::string HostProgramPath();  // as it was at the first call: the file may be 
 HostError HostCurrentFolder(std::string& folder);
 HostError HostSetCurrentFolder(const std::string& path);
 
-enum class HostFolder { kTemporary, kDocuments };
-std::string HostUserFolder(HostFolder folder);  // empty when there is none
+enum class HostFolder {
+    kTemporary,
+    kDocuments,
+    kSettings,
+    kMenu,     // a file here is an entry in the desktop's menu of programs
+    kRuntime,  // for what means nothing after the next start of the computer
+};
+std::string HostUserFolder(HostFolder folder);  // empty when there is none; it may have to be made
 
-enum class HostFileKind { kNone, kFile, kFolder };
+enum class HostFileKind { kNone, kFile, kFolder };  // devices and pipes are none
 struct HostFileInfo {
     std::string name;
     HostFileKind kind;  // of what a link leads to
     bool isLink;
+    bool isProgram;  // may be run
     uint64_t size;
     uint64_t writeTime;  // as HostFileTime gives it
 };

@@ -6,6 +6,7 @@
 #include "Base/rtl/Str.h"
 #include "Base/rtl/StrUnicode.h"
 #include "Host/HostPath.h"
+#include "Platform/HostText.h"
 
 namespace {
 
@@ -27,12 +28,6 @@ std::u16string WithSlashes(std::u16string_view path) {
     std::u16string result(path);
     std::ranges::replace(result, u'\\', u'/');
     return result;
-}
-
-std::u16string ToText(const std::string& path) {
-    std::u16string text(path.size(), 0);  // no character has more wide units than bytes
-    text.resize(OsStrAnsiToWide(text.data(), path.c_str(), text.size() + 1));
-    return text;
 }
 
 std::u16string Lower(std::u16string text) {
@@ -76,7 +71,7 @@ struct Search {
         for (const HostFileInfo& entry : entries) {
             uint32_t kind = entry.kind == HostFileKind::kFolder ? kPathFolders : kPathFiles;
             if (entry.name.starts_with('.')) kind |= kPathHidden;
-            std::u16string name = ToText(entry.name);
+            std::u16string name = TextFromHost(entry.name);
             if ((kind & ~flags) || !Matches(pattern.c_str(), Lower(name).c_str())) continue;
             PathFound& file = found.Add(PathFound{kind, entry.size, entry.writeTime, {}});
             StrCopyW(file.path, (folder + name).c_str(), kPathSize);
@@ -86,7 +81,7 @@ struct Search {
             // A link may lead back up: following it would never end.
             bool isHidden = entry.name.starts_with('.') && !(flags & kPathHidden);
             if (entry.kind == HostFileKind::kFolder && !entry.isLink && !isHidden)
-                Run(folder + ToText(entry.name) + u'/');
+                Run(folder + TextFromHost(entry.name) + u'/');
         }
     }
 };
@@ -218,7 +213,7 @@ size_t GetDir(char16_t* out, size_t size) {
 
 size_t GetPersonalDir(char16_t* out, size_t size) {
     std::string folder = HostUserFolder(HostFolder::kDocuments);
-    auto error = HostError(PathCreateDirectory(ToText(folder).c_str(), kPathParents | kPathSystemError));
+    auto error = HostError(PathCreateDirectory(TextFromHost(folder).c_str(), kPathParents | kPathSystemError));
     return GiveFolder(out, folder, size, "GetPersonalDir", error);
 }
 
@@ -268,16 +263,11 @@ void OsPathRemoveDirectory(const char16_t* path, uint32_t flags) {
         folder.resize(folder.rfind('/'));
 }
 
-std::string PathToHost(std::u16string_view path) {
-    std::u16string text = WithSlashes(path);
-    std::string result(text.size() * 3, 0);
-    result.resize(StrToAnsi(result.data(), text.c_str(), result.size() + 1));
-    return result;
-}
+std::string PathToHost(std::u16string_view path) { return TextToHost(WithSlashes(path)); }
 
 size_t PathFromHost(char16_t* out, const std::string& path, size_t size) {
     EdCheck(out && size);
-    std::u16string text = ToText(path);
+    std::u16string text = TextFromHost(path);
     if (text.size() >= size) text.clear();
     StrCopyW(out, text.c_str(), size);
     return text.size();

@@ -1,0 +1,84 @@
+#include "Host/HostProcess.h"
+
+#include <fcntl.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <chrono>
+#include <thread>
+
+#include "Host/HostThread.h"
+
+namespace {
+
+constexpr auto kLockPause = std::chrono::milliseconds(20);
+
+std::string LockPath(const std::string& name) { return HostUserFolder(HostFolder::kRuntime) + '/' + name + ".lock"; }
+
+}  // namespace
+
+struct HostLock {
+    int descriptor;
+};
+
+HostError HostProcessStart(const std::vector<std::string>& words) {
+    std::vector<char*> arguments;
+    for (const std::string& word : words) arguments.push_back(const_cast<char*>(word.c_str()));
+    arguments.push_back(nullptr);
+
+    int report[2];  // carries the reason of a failure; the new program's start closes it
+    if (pipe2(report, O_CLOEXEC) != 0) return HostErrorFromSystem(errno);
+    pid_t child = fork();
+    if (child == 0) {
+        // Nobody waits for a grandchild, so it leaves no trace when it ends. It inherits no files and no terminal.
+        if (fork() != 0) _exit(0);
+        setsid();
+        close_range(3, ~0u, CLOSE_RANGE_CLOEXEC);
+        execvp(arguments[0], arguments.data());
+        int reason = errno;
+        (void)!write(report[1], &reason, sizeof reason);
+        _exit(127);
+    }
+    int reason = child < 0 ? errno : 0;
+    close(report[1]);
+    if (child > 0) {
+        waitpid(child, nullptr, 0);
+        (void)!read(report[0], &reason, sizeof reason);
+    }
+    close(report[0]);
+    return HostErrorFromSystem(reason);
+}
+
+HostLock* HostLockTake(const std::string& name, uint32_t waitMs) {
+    int descriptor = open(LockPath(name).c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+    if (descriptor < 0) return nullptr;
+    auto start = std::chrono::steady_clock::now();
+    while (flock(descriptor, LOCK_EX | LOCK_NB) != 0) {
+        bool isOver = std::chrono::steady_clock::now() - start >= std::chrono::milliseconds(waitMs);
+        if (waitMs != kHostNoLimit && isOver) {
+            close(descriptor);
+            return nullptr;
+        }
+        std::this_thread::sleep_for(kLockPause);
+    }
+    std::string owner = std::to_string(getpid());
+    if (ftruncate(descriptor, 0) != 0 || write(descriptor, owner.c_str(), owner.size()) < 0) owner.clear();
+    return new HostLock{descriptor};
+}
+
+void HostLockRelease(HostLock* lock) {
+    close(lock->descriptor);
+    delete lock;
+}
+
+int HostLockOwner(const std::string& name) {
+    char owner[16] = {};
+    int descriptor = open(LockPath(name).c_str(), O_RDONLY | O_CLOEXEC);
+    if (descriptor < 0) return 0;
+    (void)!read(descriptor, owner, sizeof owner - 1);
+    close(descriptor);
+    return atoi(owner);
+}

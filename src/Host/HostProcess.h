@@ -1,0 +1,23 @@
+// Other programs, and other runs of this one.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "Host/HostPath.h"
+
+// The first word is the program: a path, or the name of one that the system knows. It runs on when this one ends.
+HostError HostProcessStart(const std::vector<std::string>& words);
+
+// A lock that all runs of the user share. It goes when its process ends, however that happens.
+struct HostLock;
+HostLock* HostLockTake(const std::string& name, uint32_t waitMs);  // null: another run has it
+void HostLockRelease(HostLock* lock);
+int HostLockOwner(const std::string& name);  // the process that took it last; 0: none
+
+enum class HostRaise {
+    kDone,
+    kNoWindow,  // it shows none
+    kNoScreen,  // or none that we can reach
+};
+HostRaise HostProcessRaiseWindow(int process);  // brings its window to the front

@@ -1,0 +1,88 @@
+#include "Host/HostRegistry.h"
+
+#include <strings.h>
+
+#include <fstream>
+
+#include "Host/HostFile.h"
+#include "Host/HostProcess.h"
+#include "Host/HostThread.h"
+
+namespace {
+
+constexpr char kFile[] = "/quellmark/registry";
+
+std::string PathOf(HostHive hive) {
+    if (hive == HostHive::kUser) return HostUserFolder(HostFolder::kSettings) + kFile;
+    const char* folders = getenv("XDG_CONFIG_DIRS");
+    std::string first = folders ? folders : "";
+    first.resize(std::min(first.find(':'), first.size()));
+    return (first.empty() ? "/etc/xdg" : first) + kFile;
+}
+
+std::string Quote(const std::string& text) {
+    std::string quoted = "\"";
+    for (char c : text) {
+        if (c == '"' || c == '\\') quoted += '\\';
+        quoted += c == '\n' ? "\\n" : std::string(1, c);
+    }
+    return quoted + '"';
+}
+
+std::string Unquote(const std::string& quoted) {
+    std::string text;
+    for (size_t i = 1; i < quoted.size() && quoted[i] != '"'; ++i) {
+        if (quoted[i] == '\\' && i + 1 < quoted.size())
+            text += quoted[++i] == 'n' ? '\n' : quoted[i];
+        else
+            text += quoted[i];
+    }
+    return text;
+}
+
+}  // namespace
+
+bool HostNameOrder::operator()(const std::string& a, const std::string& b) const {
+    return strcasecmp(a.c_str(), b.c_str()) < 0;
+}
+
+HostRegistry HostRegistryRead(HostHive hive) {
+    HostRegistry registry;
+    HostKey* key = nullptr;
+    std::ifstream file(PathOf(hive));
+    for (std::string line; std::getline(file, line);) {
+        size_t equals = line.find('=');
+        if (line.starts_with('[') && line.ends_with(']')) {
+            key = &registry[line.substr(1, line.size() - 2)];
+        } else if (key && equals != line.npos) {
+            std::string value = line.substr(equals + 1);
+            HostValue& entry = (*key)[line.substr(0, equals)];
+            if (value.starts_with('"'))
+                entry = Unquote(value);
+            else
+                entry = uint32_t(strtoul(value.c_str(), nullptr, 10));
+        }
+    }
+    return registry;
+}
+
+HostError HostRegistryChange(const std::function<void(HostRegistry&)>& change) {
+    const std::string path = PathOf(HostHive::kUser);
+    for (size_t end = 0; (end = path.find('/', end + 1)) != path.npos;) HostFolderCreate(path.substr(0, end));
+
+    HostLock* lock = HostLockTake("quellmark-registry", kHostNoLimit);
+    HostRegistry registry = HostRegistryRead(HostHive::kUser);
+    change(registry);
+    std::string text;
+    for (const auto& [name, key] : registry) {
+        text += '[' + name + "]\n";
+        for (const auto& [valueName, value] : key) {
+            const std::string* string = std::get_if<std::string>(&value);
+            text += valueName + '=' + (string ? Quote(*string) : std::to_string(std::get<uint32_t>(value))) + '\n';
+        }
+        text += '\n';
+    }
+    HostError error = HostFileReplace(path, {reinterpret_cast<const uint8_t*>(text.data()), text.size()});
+    if (lock) HostLockRelease(lock);
+    return error;
+}

@@ -1,0 +1,15 @@
+#include "Platform/HostText.h"
+
+#include "Base/rtl/Str.h"
+
+std::string TextToHost(std::u16string_view text) {
+    std::string result(3 * text.size(), 0);  // no character takes more bytes for each of its units
+    result.resize(StrToAnsi(result.data(), std::u16string(text).c_str(), result.size() + 1));
+    return result;
+}
+
+std::u16string TextFromHost(std::string_view text) {
+    std::u16string result(text.size(), 0);
+    result.resize(OsStrAnsiToWide(result.data(), std::string(text).c_str(), result.size() + 1));
+    return result;
+}

@@ -1,0 +1,64 @@
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+
+#include "Host/HostProcess.h"
+#include "Host/HostWindow.h"
+#include "test/Host/Screen.h"
+
+namespace {
+
+class Process : public ::testing::Test {
+protected:
+    void SetUp() override {
+        char name[] = "/tmp/process-XXXXXX";
+        m_folder = mkdtemp(name);
+        setenv("XDG_RUNTIME_DIR", m_folder.c_str(), 1);
+    }
+    void TearDown() override { std::filesystem::remove_all(m_folder); }
+
+    std::string m_folder;
+};
+
+TEST_F(Process, StartsProgramsWithTheirArgumentsAsTheyAre) {
+    const std::string pipe = m_folder + "/pipe";
+    mkfifo(pipe.c_str(), 0600);
+    const std::string argument = "a \"b\" $HOME;\n" + std::string(2000, 'x');
+    EXPECT_EQ(HostProcessStart({"sh", "-c", "printf %s \"$1\" > \"$0\"", pipe, argument}), kHostOk);
+    std::ifstream stream(pipe);
+    EXPECT_EQ(std::string(std::istreambuf_iterator<char>(stream), {}), argument);
+
+    EXPECT_EQ(HostProcessStart({m_folder + "/missing"}), kHostNotFound);
+    EXPECT_EQ(HostProcessStart({m_folder}), kHostDenied);
+}
+
+TEST_F(Process, KeepsALockForItselfAlone) {
+    HostLock* lock = HostLockTake("test", 0);
+    ASSERT_TRUE(lock);
+    EXPECT_EQ(HostLockOwner("test"), getpid());
+    EXPECT_FALSE(HostLockTake("test", 30));
+    EXPECT_EQ(HostProcessStart({"sleep", "2"}), kHostOk);  // must not inherit it
+    HostLockRelease(lock);
+    lock = HostLockTake("test", 0);
+    ASSERT_TRUE(lock);
+    HostLockRelease(lock);
+}
+
+TEST_F(Process, FindsTheWindowOfAnotherRun) {
+    unsetenv("DISPLAY");
+    EXPECT_EQ(HostProcessRaiseWindow(getpid()), HostRaise::kNoScreen);
+    Screen screen;
+    HostWindow* window = HostWindowCreate("Test", {0, 0, 100, 100}, kHostWindowHidden);
+    ASSERT_TRUE(window);
+    EXPECT_EQ(HostProcessRaiseWindow(getpid()), HostRaise::kNoWindow);
+    HostWindowShow(window);
+    EXPECT_EQ(HostProcessRaiseWindow(getpid()), HostRaise::kDone);
+    EXPECT_EQ(HostProcessRaiseWindow(getppid()), HostRaise::kNoWindow);
+    HostWindowClose(window);
+}
+
+}  // namespace
