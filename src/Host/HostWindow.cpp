@@ -199,3 +199,7 @@ std::string HostClipboardGetText() {
     SDL_free(copy);
     return text;
 }
+
+void HostShowText(const char* title, const char* text) {
+    if (SDL_WasInit(SDL_INIT_VIDEO)) SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, title, text, nullptr);
+}
