@@ -35,6 +35,8 @@ endif()
 # crash report walks the stack by its frame pointers.
 add_compile_options(-fwrapv -fno-strict-aliasing -ffp-contract=off -fno-omit-frame-pointer -Wall -Wextra -Wno-missing-field-initializers
     -ffile-prefix-map=${CMAKE_SOURCE_DIR}/=)
+# GCC doesn't see that an element on the stack leaves its list by itself.
+add_compile_options($<$<CXX_COMPILER_ID:GNU>:-Wno-dangling-pointer>)
 if(WARNINGS_ARE_ERRORS)
     add_compile_options(-Werror)
 endif()

@@ -85,7 +85,9 @@ uint32_t EvtPump(uint32_t now) {
         context = *std::min_element(s_contexts.begin(), s_contexts.end(),
                                     [](EvtContext* a, EvtContext* b) { return EvtDueBefore()(a->due, b->due); });
         if (TimeBefore()(now, context->due.ms)) return context->due.ms - now;
-        SetDue(*context, now + s_frameMs);
+        // A thread wakes a little late. That must not add up, or the frames come too slowly.
+        bool isLate = now - context->due.ms >= s_frameMs;
+        SetDue(*context, (isLate ? now : context->due.ms) + s_frameMs);
     }
     EvtContextStep(*context, now);
     PropContextSetCurrent(nullptr);
