@@ -9,6 +9,15 @@
 
 #include "Engine/Image/Image.h"
 
+// Marks functions whose loops are worth a version for newer processors; the program takes the fitting one by itself.
+// Whole numbers and single divisions give the same results in both. The thread sanitizer isn't ready for that choice
+// when it is made.
+#if defined(__GNUC__) && !defined(__clang__) && !defined(__SANITIZE_THREAD__)
+#define IMG_FAST __attribute__((target_clones("avx2", "default")))
+#else
+#define IMG_FAST
+#endif
+
 template <class T>
 T ImgLoad(const uint8_t* from) {
     T value;

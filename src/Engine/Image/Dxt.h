@@ -5,8 +5,7 @@
 
 #include <array>
 
-#include "Engine/Image/Blitter.h"
-#include "Engine/Image/Color.h"
+#include "Engine/Image/Pixel.h"
 
 enum class DxtAlpha : uint8_t {
     kNone,
@@ -66,9 +65,31 @@ constexpr bool ImgDxtIsClear(uint64_t half) {
 }
 
 // The colours of a colour half, without alpha; the fourth of three repeats their mean.
-std::array<uint32_t, 4> ImgDxtColorPalette(uint64_t half);
-std::array<uint8_t, 8> ImgDxtAlphaPalette(uint64_t half);
-
+inline std::array<uint32_t, 4> ImgDxtColorPalette(uint64_t half) {
+    uint32_t a = ImgPixel<kImgRgb565>::Load(uint16_t(half)) & 0xFFFFFF;
+    uint32_t b = ImgPixel<kImgRgb565>::Load(uint16_t(half >> 16)) & 0xFFFFFF;
+    auto mix = [a, b](auto channel) {
+        return ImgArgb(0, channel(ImgRedOf(a), ImgRedOf(b)), channel(ImgGreenOf(a), ImgGreenOf(b)),
+                       channel(ImgBlueOf(a), ImgBlueOf(b)));
+    };
+    if (ImgDxtIsFourColor(half))
+        return {a, b, mix([](uint32_t x, uint32_t y) { return (2 * x + y + 1) / 3; }),
+                mix([](uint32_t x, uint32_t y) { return (x + 2 * y + 1) / 3; })};
+    uint32_t mean = mix([](uint32_t x, uint32_t y) { return (x + y + 1) / 2; });
+    return {a, b, mean, mean};
+}
+inline std::array<uint8_t, 8> ImgDxtAlphaPalette(uint64_t half) {
+    uint32_t a = half & 0xFF;
+    uint32_t b = half >> 8 & 0xFF;
+    std::array<uint8_t, 8> palette = {uint8_t(a), uint8_t(b)};
+    if (a > b) {
+        for (uint32_t i = 1; i < 7; ++i) palette[i + 1] = uint8_t(((7 - i) * a + i * b + 3) / 7);
+    } else {
+        for (uint32_t i = 1; i < 5; ++i) palette[i + 1] = uint8_t(((5 - i) * a + i * b + 2) / 5);
+        palette[7] = 255;
+    }
+    return palette;
+}
 // What a whole block stands for, and the block for pixels; the encoder changes the pixels on its way.
 void ImgDxtDecodeBlock(DxtPixels& pixels, const uint8_t* block, DxtLayout layout);
 void ImgDxtEncodeBlock(uint8_t* block, DxtPixels& pixels, DxtLayout layout);

@@ -5,30 +5,6 @@
 #include "Engine/Image/Dxt.h"
 #include "Engine/Image/Pixel.h"
 
-std::array<uint32_t, 4> ImgDxtColorPalette(uint64_t half) {
-    uint32_t a = ImgPixel<kImgRgb565>::Load(uint16_t(half)) & 0xFFFFFF;
-    uint32_t b = ImgPixel<kImgRgb565>::Load(uint16_t(half >> 16)) & 0xFFFFFF;
-    auto mix = [a, b](auto channel) {
-        return ImgArgb(0, channel(ImgRedOf(a), ImgRedOf(b)), channel(ImgGreenOf(a), ImgGreenOf(b)),
-                       channel(ImgBlueOf(a), ImgBlueOf(b)));
-    };
-    if (ImgDxtIsFourColor(half))
-        return {a, b, mix([](uint32_t x, uint32_t y) { return (2 * x + y + 1) / 3; }),
-                mix([](uint32_t x, uint32_t y) { return (x + 2 * y + 1) / 3; })};
-    uint32_t mean = mix([](uint32_t x, uint32_t y) { return (x + y + 1) / 2; });
-    return {a, b, mean, mean};
-}
-
-std::array<uint8_t, 8> ImgDxtAlphaPalette(uint64_t half) {
-    uint32_t a = half & 0xFF;
-    uint32_t b = half >> 8 & 0xFF;
-    std::array<uint8_t, 8> palette = {uint8_t(a), uint8_t(b)};
-    uint32_t steps = a > b ? 7 : 5;
-    for (uint32_t i = 1; i < steps; ++i) palette[i + 1] = uint8_t(((steps - i) * a + i * b + steps / 2) / steps);
-    if (steps == 5) palette[7] = 255;
-    return palette;
-}
-
 void ImgDxtDecodeAlpha4(DxtPixels& pixels, uint64_t half) {
     for (int i = 0; i < 16; ++i) pixels[i] = (pixels[i] & 0xFFFFFF) | uint32_t(half >> (4 * i) & 15) * 0x11000000;
 }
@@ -41,14 +17,14 @@ void ImgDxtDecodeAlpha8(DxtPixels& pixels, uint64_t half) {
 namespace {
 
 // The colours of a colour half as DXT1 shows them: in a half of three colours, index 3 is transparent.
-std::array<uint32_t, 4> PaletteWithAlpha(uint64_t half) {
+[[gnu::always_inline]] inline std::array<uint32_t, 4> PaletteWithAlpha(uint64_t half) {
     std::array<uint32_t, 4> colors = ImgDxtColorPalette(half);
     for (uint32_t& color : colors) color |= 0xFF000000;
     if (!ImgDxtIsFourColor(half)) colors[3] &= 0xFFFFFF;
     return colors;
 }
 
-void Decode(DxtPixels& pixels, const uint8_t* block, DxtLayout layout) {
+[[gnu::always_inline]] inline void Decode(DxtPixels& pixels, const uint8_t* block, DxtLayout layout) {
     if (layout.HasColorHalf()) {
         auto half = ImgLoad<uint64_t>(block + layout.ColorOffset());
         std::array<uint32_t, 4> colors = PaletteWithAlpha(half);
@@ -69,7 +45,7 @@ void Decode(DxtPixels& pixels, const uint8_t* block, DxtLayout layout) {
 
 // Walks the blocks of the source; decode(words, block) gives the sixteen target pixels of one.
 template <class Word, size_t kBlockBytes, class DecodeBlock>
-void EachDecodedBlock(const ImgBltArea& area, DecodeBlock decode) {
+[[gnu::always_inline]] inline void EachDecodedBlock(const ImgBltArea& area, DecodeBlock decode) {
     auto [width, height] = area.size;
     for (uint32_t y = 0; y < height; y += 4) {
         const uint8_t* block = area.from + y / 4 * area.fromPitch;
@@ -89,7 +65,7 @@ void EachDecodedBlock(const ImgBltArea& area, DecodeBlock decode) {
 }
 
 template <ImgFormat kTo, ImgFormat kFrom>
-void DecodeTo(const ImgBltArea& area) {
+IMG_FAST void DecodeTo(const ImgBltArea& area) {
     using Word = typename ImgPixel<kTo>::Word;
     static constexpr DxtLayout kLayout = ImgDxtLayout(kFrom);
     EachDecodedBlock<Word, kLayout.Bytes()>(area, [](std::array<Word, 16>& words, const uint8_t* block) {

@@ -12,12 +12,10 @@ namespace {
 
 constexpr uint32_t kPixels = 16;
 
-// Luma and chroma, each below 2^24.
-struct Ycc {
-    int32_t y, cb, cr;
-};
+enum Component { kY, kCb, kCr, kComponents };
+using Ycc = std::array<int32_t, kComponents>;  // luma and chroma, each below 2^24
 
-Ycc RgbToYcc(uint32_t color) {
+constexpr Ycc RgbToYcc(uint32_t color) {
     auto red = int32_t(ImgRedOf(color));
     auto green = int32_t(ImgGreenOf(color));
     auto blue = int32_t(ImgBlueOf(color));
@@ -25,33 +23,32 @@ Ycc RgbToYcc(uint32_t color) {
             32897 * red - 3015 * blue - 29881 * green + 8388480};
 }
 
-uint32_t YccToRgb(int64_t y, int64_t cb, int64_t cr) {
+uint32_t YccToRgb(const std::array<int64_t, kComponents>& ycc) {
+    auto [y, cb, cr] = ycc;
     auto channel = [](int64_t value) { return uint32_t(std::clamp<int64_t>(value >> 32, 0, 255)); };
     return ImgArgb(0, channel((y - 0xC98E60) * 65536 + cr * 103197),
                    channel((y + 0x53E840) * 65536 - cb * 12272 - cr * 30688),
                    channel((y - 0xED8650) * 65536 + cb * 121613));
 }
 
-// The opaque pixels of a block. Where some are transparent, the others stand first and the rest of each list is 0.
+// The opaque pixels of a block, one after another. The places left over repeat the first of them, so that loops can
+// always go over sixteen.
 struct Block {
     uint32_t count = 0;
-    alignas(16) int32_t y[kPixels] = {};
-    alignas(16) int32_t cb[kPixels] = {};
-    alignas(16) int32_t cr[kPixels] = {};
-    int32_t blue = 0, green = 0, red = 0;  // their sums
-    uint8_t places[kPixels];               // in the block
+    uint8_t places[kPixels];  // in the picture
+    DxtPixels pixels;
+    int32_t ycc[kComponents][kPixels];
 
-    Block(const DxtPixels& pixels, uint32_t threshold) {
+    [[gnu::always_inline]] inline Block(const DxtPixels& all, uint32_t threshold) {
         for (uint32_t i = 0; i < kPixels; ++i) {
-            if (ImgAlphaOf(pixels[i]) < threshold) continue;
-            Ycc ycc = RgbToYcc(pixels[i]);
-            y[count] = ycc.y;
-            cb[count] = ycc.cb;
-            cr[count] = ycc.cr;
-            blue += int32_t(ImgBlueOf(pixels[i]));
-            green += int32_t(ImgGreenOf(pixels[i]));
-            red += int32_t(ImgRedOf(pixels[i]));
-            places[count++] = uint8_t(i);
+            if (ImgAlphaOf(all[i]) < threshold) continue;
+            places[count] = uint8_t(i);
+            pixels[count++] = all[i];
+        }
+        std::fill(pixels.begin() + count, pixels.end(), pixels[0]);
+        for (uint32_t i = 0; i < kPixels; ++i) {
+            Ycc pixel = RgbToYcc(pixels[i]);
+            for (int c = 0; c < kComponents; ++c) ycc[c][i] = pixel[c];
         }
     }
     bool IsWhole() const { return count == kPixels; }
@@ -66,65 +63,68 @@ struct Endpoints {
     uint64_t Half() const { return first | uint32_t(second) << 16; }
 };
 
-// The component of the pixels along the main axis, and where another component lies at a value of it.
-class LineFit {
+// Where the colours lie at a value of their main axis, by a line through each of the other two components.
+class ColorLine {
 public:
-    LineFit(const int32_t* x, const int32_t* y, uint32_t count) {
-        double sumX = 0, sumY = 0;
-        for (uint32_t i = 0; i < count; ++i) {
-            sumX += x[i];
-            sumY += y[i];
+    [[gnu::always_inline]] inline ColorLine(const Block& block, Component mainAxis) : m_mainAxis(mainAxis) {
+        // The sums are exact: each stays far below 2^63.
+        const int32_t(&main)[kPixels] = block.ycc[mainAxis];
+        int64_t sums[kComponents] = {};
+        int64_t products[kComponents] = {};
+        for (int c = 0; c < kComponents; ++c)
+            for (uint32_t i = 0; i < kPixels; ++i) {
+                int64_t value = i < block.count ? block.ycc[c][i] : 0;
+                sums[c] += value;
+                products[c] += value * main[i];
+            }
+        int64_t count = block.count;
+        int64_t mainSum = sums[mainAxis];
+        int64_t spread = count * products[mainAxis] - mainSum * mainSum;
+        for (int c = 0; c < kComponents; ++c) {
+            m_slopes[c] = spread < count ? 0 : double(count * products[c] - mainSum * sums[c]) / double(spread);
+            if (std::abs(m_slopes[c]) > 100) m_slopes[c] = 0;
+            m_intercepts[c] = (double(sums[c]) - m_slopes[c] * double(mainSum)) / double(count);
         }
-        double product = 0, square = 0;
-        for (uint32_t i = 0; i < count; ++i) {
-            double offset = x[i] - sumX / count;
-            product += offset * y[i];
-            square += offset * offset;
-        }
-        m_slope = square < 1 ? 0 : product / square;
-        if (std::abs(m_slope) > 100) m_slope = 0;
-        m_intercept = (sumY - m_slope * sumX) / count;
     }
-    int64_t At(int32_t x) const { return int64_t(std::clamp(m_intercept + m_slope * x, 0.0, 4294967295.0)); }
+    uint32_t At(int32_t position) const {
+        std::array<int64_t, kComponents> ycc;
+        for (int c = 0; c < kComponents; ++c)
+            ycc[c] = int64_t(std::clamp(m_intercepts[c] + m_slopes[c] * position, 0.0, 4294967295.0));
+        ycc[m_mainAxis] = position;
+        return YccToRgb(ycc);
+    }
 
 private:
-    double m_slope;
-    double m_intercept;
+    Component m_mainAxis;
+    double m_slopes[kComponents];
+    double m_intercepts[kComponents];
 };
 
-Endpoints FirstEndpoints(const Block& block) {
-    const int32_t* components[] = {block.y, block.cb, block.cr};
-    int32_t lows[3], highs[3];
-    int mainAxis = 0;
-    int32_t widest = -1;
-    for (int i = 0; i < 3; ++i) {
-        auto [low, high] = std::minmax_element(components[i], components[i] + block.count);
-        lows[i] = *low;
-        highs[i] = *high;
-        int32_t range = (*high - *low) * (i == 0 ? 2 : 1);
-        if (range > widest) {
-            widest = range;
-            mainAxis = i;
+[[gnu::always_inline]] inline Endpoints FirstEndpoints(const Block& block) {
+    Component mainAxis = kY;
+    int32_t widest = -1, start = 0, end = 0;
+    for (int c = 0; c < kComponents; ++c) {
+        int32_t low = INT32_MAX, high = 0;
+        for (int32_t value : block.ycc[c]) {
+            low = std::min(low, value);
+            high = std::max(high, value);
         }
+        int32_t range = (high - low) * (c == kY ? 2 : 1);
+        if (range <= widest) continue;
+        widest = range;
+        mainAxis = Component(c);
+        start = low;
+        end = high;
     }
 
-    int64_t start[3], end[3];
-    for (int i = 0; i < 3; ++i) {
-        start[i] = lows[i];
-        end[i] = highs[i];
-        if (i == mainAxis) continue;
-        LineFit fit(components[mainAxis], components[i], block.count);
-        start[i] = fit.At(lows[mainAxis]);
-        end[i] = fit.At(highs[mainAxis]);
-    }
-
-    // Outwards, so that the pixels lie between the two colours.
+    // Rounded outwards, so that the pixels lie between the two colours.
     auto narrow = [](uint32_t color, uint32_t up) {
         auto channel = [up](uint32_t value, uint32_t top) { return (value * top + up) / 255; };
         return uint16_t(channel(ImgRedOf(color), 31) << 11 | channel(ImgGreenOf(color), 63) << 5 |
                         channel(ImgBlueOf(color), 31));
     };
-    Endpoints ends = {narrow(YccToRgb(start[0], start[1], start[2]), 0), narrow(YccToRgb(end[0], end[1], end[2]), 254)};
+    ColorLine line(block, mainAxis);
+    Endpoints ends = {narrow(line.At(start), 0), narrow(line.At(end), 254)};
     if (ends.first == ends.second) {
         if ((ends.second & 31) == 31)
             --ends.first;
@@ -144,14 +144,16 @@ struct Fit {
 
 // The nearest colour for each pixel; on a tie the first.
 template <int kColors>
-uint32_t AssignIndices(const Block& block, const Ycc (&colors)[4], int32_t (&indices)[kPixels]) {
+[[gnu::always_inline]] inline uint32_t AssignIndices(const Block& block, const Ycc (&colors)[4],
+                                                     int32_t (&indices)[kPixels]) {
     int32_t distances[kPixels];
     for (uint32_t i = 0; i < kPixels; ++i) {
         int32_t nearest = INT32_MAX;
         int32_t index = 0;
         for (int j = 0; j < kColors; ++j) {
-            int32_t distance = 2 * std::abs(block.y[i] - colors[j].y) + std::abs(block.cb[i] - colors[j].cb) +
-                               std::abs(block.cr[i] - colors[j].cr);
+            int32_t distance = 2 * std::abs(block.ycc[kY][i] - colors[j][kY]) +
+                               std::abs(block.ycc[kCb][i] - colors[j][kCb]) +
+                               std::abs(block.ycc[kCr][i] - colors[j][kCr]);
             index = distance < nearest ? j : index;
             nearest = distance < nearest ? distance : nearest;
         }
@@ -164,7 +166,7 @@ uint32_t AssignIndices(const Block& block, const Ycc (&colors)[4], int32_t (&ind
 }
 
 // Tries a pair of colours; true when it is the best so far.
-bool Try(const Block& block, Endpoints ends, Fit& best) {
+[[gnu::always_inline]] inline bool Try(const Block& block, Endpoints ends, Fit& best) {
     std::array<uint32_t, 4> palette = ImgDxtColorPalette(ends.Half());
     Ycc colors[4];
     for (int i = 0; i < 4; ++i) colors[i] = RgbToYcc(palette[i]);
@@ -176,15 +178,12 @@ bool Try(const Block& block, Endpoints ends, Fit& best) {
 
     best.error = error;
     best.ends = ends;
-    int32_t residuals[] = {block.blue, block.green, block.red};
-    for (uint32_t i = 0; i < block.count; ++i) {
-        uint32_t color = palette[indices[i]];
-        residuals[0] -= int32_t(ImgBlueOf(color));
-        residuals[1] -= int32_t(ImgGreenOf(color));
-        residuals[2] -= int32_t(ImgRedOf(color));
-    }
     std::copy_n(indices, kPixels, best.indices);
-    std::copy_n(residuals, 3, best.residuals);
+    std::fill_n(best.residuals, 3, 0);
+    for (uint32_t i = 0; i < block.count; ++i)
+        for (int c = 0; c < 3; ++c)
+            best.residuals[c] +=
+                int32_t(block.pixels[i] >> (8 * c) & 0xFF) - int32_t(palette[indices[i]] >> (8 * c) & 0xFF);
     return true;
 }
 
@@ -207,13 +206,13 @@ Endpoints Move(const Fit& best, uint32_t move, bool isWhole) {
 
 }  // namespace
 
-uint64_t ImgDxtEncodeColor(const DxtPixels& pixels, uint32_t threshold) {
-    Block block(pixels, threshold);
-    if (block.count == 0) {
+IMG_FAST uint64_t ImgDxtEncodeColor(const DxtPixels& pixels, uint32_t threshold) {
+    if (std::all_of(pixels.begin(), pixels.end(), [=](uint32_t pixel) { return ImgAlphaOf(pixel) < threshold; })) {
         uint32_t color = std::max<uint32_t>(ImgPixel<kImgRgb565>::Store(pixels[0]), 1);
         return (color - 1) | color << 16 | kDxtAllIndices << 32;
     }
 
+    Block block(pixels, threshold);
     Fit best;
     Endpoints ends = FirstEndpoints(block);
     for (uint32_t move = 0;; ++move) {

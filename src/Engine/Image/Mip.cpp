@@ -10,42 +10,33 @@ namespace {
 
 enum class Rule { kPlain, kWeighted, kAlphaBit };
 
-// The mean of one channel; for pixels with alphas, the mean weighed by them.
-template <size_t kCount, class Channel>
-uint32_t Mean(const ImgFields (&pixels)[kCount], Channel channel) {
-    uint32_t sum = kCount / 2;
-    for (const ImgFields& pixel : pixels) sum += channel(pixel);
-    return sum / kCount;
-}
-template <size_t kCount, class Channel>
-uint32_t WeightedMean(const ImgFields (&pixels)[kCount], uint32_t alphaSum, Channel channel) {
-    uint32_t sum = 0;
-    for (const ImgFields& pixel : pixels) sum += channel(pixel) * pixel.alpha;
-    return sum / alphaSum;
-}
-
+// One pixel from two or four. Without branches, so that many are done at once.
 template <Rule kRule, size_t kCount>
-ImgFields Reduce(const ImgFields (&pixels)[kCount]) {
-    auto alpha = [](const ImgFields& f) { return f.alpha; };
-    auto red = [](const ImgFields& f) { return f.red; };
-    auto green = [](const ImgFields& f) { return f.green; };
-    auto blue = [](const ImgFields& f) { return f.blue; };
-
-    bool isEven = std::all_of(pixels, pixels + kCount, [&](const ImgFields& f) { return f.alpha == pixels[0].alpha; });
-    if (kRule == Rule::kPlain || isEven)
-        return {Mean(pixels, alpha), Mean(pixels, red), Mean(pixels, green), Mean(pixels, blue)};
-
+[[gnu::always_inline]] inline ImgFields Reduce(const ImgFields (&pixels)[kCount]) {
+    constexpr bool kHasAlpha = kRule != Rule::kPlain;
+    constexpr auto kTotal = uint32_t(kCount);
     uint32_t alphaSum = 0;
-    for (const ImgFields& pixel : pixels) alphaSum += pixel.alpha;
-    uint32_t result = alphaSum / kCount;
-    if (kRule == Rule::kAlphaBit) {
-        uint32_t opaque = std::max_element(pixels, pixels + kCount, [](const ImgFields& a, const ImgFields& b) {
-                              return a.alpha < b.alpha;
-                          })->alpha;
-        result = 2 * alphaSum >= kCount * opaque ? opaque : 0;
+    uint32_t alphaBits = 0;
+    uint32_t unevenBits = 0;
+    for (const ImgFields& pixel : pixels) {
+        alphaSum += pixel.alpha;
+        alphaBits |= pixel.alpha;
+        unevenBits |= pixel.alpha ^ pixels[0].alpha;
     }
-    return {result, WeightedMean(pixels, alphaSum, red), WeightedMean(pixels, alphaSum, green),
-            WeightedMean(pixels, alphaSum, blue)};
+    auto mean = [&](uint32_t ImgFields::*channel) {
+        uint32_t sum = kTotal / 2;
+        uint32_t weightedSum = 0;
+        for (const ImgFields& pixel : pixels) {
+            sum += pixel.*channel;
+            weightedSum += pixel.*channel * pixel.alpha;
+        }
+        // The sums are small enough for the quotient of two floats to be cut to the right number.
+        auto weighted = uint32_t(int32_t(float(int32_t(weightedSum)) / float(int32_t(alphaSum + !alphaSum))));
+        return kHasAlpha && unevenBits ? weighted : sum / kTotal;
+    };
+    uint32_t alpha = kHasAlpha ? alphaSum / kTotal : mean(&ImgFields::alpha);
+    if (kRule == Rule::kAlphaBit) alpha = 2 * alphaSum >= kTotal * alphaBits ? alphaBits : 0;  // most are opaque
+    return {alpha, mean(&ImgFields::red), mean(&ImgFields::green), mean(&ImgFields::blue)};
 }
 
 constexpr Rule RuleOf(ImgFormat format) {
@@ -65,25 +56,64 @@ constexpr Rule RuleOf(ImgFormat format) {
     }
 }
 
+constexpr size_t kChunk = 64;  // pixels of a result
+
+// The mean of each byte of two numbers, rounded up. `odd` tells which bytes differ in their lowest bit.
+template <class Word>
+[[gnu::always_inline]] inline Word MeanOfBytes(Word a, Word b, Word& odd) {
+    odd = a ^ b;
+    return Word((a | b) - (odd >> 1 & Word(0x7F7F7F7F)));
+}
+
+// The usual case, and the fast one: pixels made of bytes, whose alphas are equal wherever four become one. False when
+// they aren't.
+template <ImgFormat kFormat>
+[[gnu::always_inline]] inline bool ReduceEvenly(uint8_t* __restrict to, const uint8_t* __restrict top,
+                                                const uint8_t* __restrict bottom, size_t count) {
+    using Word = typename ImgPixel<kFormat>::Word;
+    constexpr auto kAlpha = Word(RuleOf(kFormat) == Rule::kPlain ? 0 : 0xFF000000);
+    Word uneven = 0;
+    for (size_t i = 0; i < count; ++i) {
+        size_t at = 2 * i * sizeof(Word);
+        Word leftOdd, rightOdd, odd;
+        Word left = MeanOfBytes(ImgLoad<Word>(top + at), ImgLoad<Word>(bottom + at), leftOdd);
+        Word right =
+            MeanOfBytes(ImgLoad<Word>(top + at + sizeof(Word)), ImgLoad<Word>(bottom + at + sizeof(Word)), rightOdd);
+        Word mean = MeanOfBytes(left, right, odd);
+        Word roundedTwice = (leftOdd | rightOdd) & odd & Word(0x01010101);
+        ImgStore<Word>(to + i * sizeof(Word), Word(mean - roundedTwice));
+        uneven |= leftOdd | rightOdd | odd;
+    }
+    return !(uneven & kAlpha);
+}
+
 // Halves the width, the height or both; the area's size is that of the result.
 template <ImgFormat kFormat, bool kWide, bool kTall>
-void ReducePixels(const ImgBltArea& area) {
+IMG_FAST void ReducePixels(const ImgBltArea& area) {
     using Pixel = ImgPixel<kFormat>;
     using Word = typename Pixel::Word;
     constexpr size_t kCount = kWide && kTall ? 4 : 2;
-    for (size_t y = 0; y < area.size.height; ++y) {
-        const uint8_t* from = area.from + (kTall ? 2 * y : y) * area.fromPitch;
-        uint8_t* to = area.to + y * area.toPitch;
-        for (size_t x = 0; x < area.size.width; ++x) {
-            ImgFields pixels[kCount];
-            for (size_t i = 0; i < kCount; ++i) {
-                size_t column = kWide ? 2 * x + i % 2 : x;
-                size_t row = kWide ? i / 2 : i;
-                pixels[i] = Pixel::Split(ImgLoad<Word>(from + row * area.fromPitch + column * sizeof(Word)));
+    constexpr bool kHasBytes = kFormat == kImgArgb8888 || kFormat == kImgL8;
+    auto [width, height] = area.size;
+    size_t fromPitch = area.fromPitch;
+    for (size_t y = 0; y < height; ++y)
+        for (size_t start = 0; start < width; start += kChunk) {
+            size_t count = std::min(width - start, kChunk);
+            const uint8_t* __restrict from =
+                area.from + (kTall ? 2 * y : y) * fromPitch + (kWide ? 2 * start : start) * sizeof(Word);
+            uint8_t* __restrict to = area.to + y * area.toPitch + start * sizeof(Word);
+            if constexpr (kHasBytes && kWide && kTall)
+                if (ReduceEvenly<kFormat>(to, from, from + fromPitch, count)) continue;
+            for (size_t x = 0; x < count; ++x) {
+                ImgFields pixels[kCount];
+                for (size_t i = 0; i < kCount; ++i) {
+                    size_t column = kWide ? 2 * x + i % 2 : x;
+                    size_t row = kWide ? i / 2 : i;
+                    pixels[i] = Pixel::Split(ImgLoad<Word>(from + row * fromPitch + column * sizeof(Word)));
+                }
+                ImgStore<Word>(to + x * sizeof(Word), Pixel::Join(Reduce<RuleOf(kFormat)>(pixels)));
             }
-            ImgStore<Word>(to + x * sizeof(Word), Pixel::Join(Reduce<RuleOf(kFormat)>(pixels)));
         }
-    }
 }
 
 // Here the quotient isn't rounded.

@@ -6,13 +6,14 @@ namespace {
 
 // Sets each target pixel to make(source, target).
 template <ImgFormat kTo, ImgFormat kFrom, class Make>
-void EachPixel(const ImgBltArea& area, Make make) {
+[[gnu::always_inline]] inline void EachPixel(const ImgBltArea& area, Make make) {
     using ToWord = typename ImgPixel<kTo>::Word;
     using FromWord = typename ImgPixel<kFrom>::Word;
-    for (uint32_t y = 0; y < area.size.height; ++y) {
+    auto [width, height] = area.size;
+    for (size_t y = 0; y < height; ++y) {
         uint8_t* __restrict to = area.to + y * area.toPitch;
         const uint8_t* __restrict from = area.from + y * area.fromPitch;
-        for (size_t x = 0; x < area.size.width; ++x) {
+        for (size_t x = 0; x < width; ++x) {
             uint8_t* at = to + x * sizeof(ToWord);
             ImgStore<ToWord>(at, make(ImgLoad<FromWord>(from + x * sizeof(FromWord)), at));
         }
@@ -20,14 +21,14 @@ void EachPixel(const ImgBltArea& area, Make make) {
 }
 
 template <ImgFormat kTo, ImgFormat kFrom>
-void Convert(const ImgBltArea& area) {
+IMG_FAST void Convert(const ImgBltArea& area) {
     auto to = ImgMakePixel<kTo>(area.toPalette, area.toMap);
     auto from = ImgMakePixel<kFrom>(area.fromPalette, nullptr);
     EachPixel<kTo, kFrom>(area, [&](auto source, uint8_t*) { return to.Store(from.Load(source)); });
 }
 
 template <ImgFormat kTo, ImgFormat kFrom>
-void Blend(const ImgBltArea& area) {
+IMG_FAST void Blend(const ImgBltArea& area) {
     auto to = ImgMakePixel<kTo>(area.toPalette, area.toMap);
     auto from = ImgMakePixel<kFrom>(area.fromPalette, nullptr);
     EachPixel<kTo, kFrom>(area, [&](auto source, uint8_t* target) {
@@ -37,13 +38,49 @@ void Blend(const ImgBltArea& area) {
 
 // Where alpha is a single bit, a pixel is drawn or it isn't.
 template <ImgFormat kFormat>
-void DrawOpaque(const ImgBltArea& area) {
+IMG_FAST void DrawOpaque(const ImgBltArea& area) {
     auto to = ImgMakePixel<kFormat>(area.toPalette, area.toMap);
     auto from = ImgMakePixel<kFormat>(area.fromPalette, nullptr);
     EachPixel<kFormat, kFormat>(area, [&](auto source, uint8_t* target) {
         uint32_t color = from.Load(source);
         return to.Store(color >> 31 ? color : to.Load(ImgLoad<typename ImgPixel<kFormat>::Word>(target)));
     });
+}
+
+// Pixels of three bytes, four at a time. A vector reaches beyond its four, so the last ones of a row go one by one.
+using Bytes = uint8_t __attribute__((vector_size(16)));
+constexpr size_t kReach = 6;
+
+IMG_FAST void ArgbToRgb888(const ImgBltArea& area) {
+    auto [width, height] = area.size;
+    for (size_t y = 0; y < height; ++y) {
+        uint8_t* __restrict to = area.to + y * area.toPitch;
+        const uint8_t* __restrict from = area.from + y * area.fromPitch;
+        size_t x = 0;
+        for (; x + kReach <= width; x += 4) {
+            auto colors = ImgLoad<Bytes>(from + x * 4);
+            ImgStore<Bytes>(to + x * 3, __builtin_shufflevector(colors, colors, 0, 1, 2, 4, 5, 6, 8, 9, 10, 12, 13, 14,
+                                                                15, 15, 15, 15));
+        }
+        for (; x < width; ++x) std::memcpy(to + x * 3, from + x * 4, 3);
+    }
+}
+
+IMG_FAST void Rgb888ToArgb(const ImgBltArea& area) {
+    constexpr Bytes kOpaque = {0, 0, 0, 255, 0, 0, 0, 255, 0, 0, 0, 255, 0, 0, 0, 255};
+    using Pixel = ImgPixel<kImgRgb888>;
+    auto [width, height] = area.size;
+    for (size_t y = 0; y < height; ++y) {
+        uint8_t* __restrict to = area.to + y * area.toPitch;
+        const uint8_t* __restrict from = area.from + y * area.fromPitch;
+        size_t x = 0;
+        for (; x + kReach <= width; x += 4) {
+            auto colors = ImgLoad<Bytes>(from + x * 3);
+            ImgStore<Bytes>(to + x * 4, kOpaque | __builtin_shufflevector(colors, colors, 0, 1, 2, 0, 3, 4, 5, 0, 6, 7,
+                                                                          8, 0, 9, 10, 11, 0));
+        }
+        for (; x < width; ++x) ImgStore(to + x * 4, Pixel::Load(ImgLoad<Pixel::Word>(from + x * 3)));
+    }
 }
 
 // Rows of pixels, or of blocks of 4 x 4.
@@ -105,7 +142,7 @@ constexpr ImgBlitterRow kConversions[] = {
     kConverts<kImgArgb8888, kImgXrgb8888>,
     kConverts<kImgArgb8888, kImgArgb4444>,
     kConverts<kImgArgb8888, kImgArgb1555>,
-    kConverts<kImgArgb8888, kImgRgb888>,
+    {kImgArgb8888, kImgRgb888, 0, Rgb888ToArgb},
     kConverts<kImgArgb8888, kImgRgb565>,
     kConverts<kImgArgb8888, kImgRgb555>,
     kConverts<kImgArgb8888, kImgR32F>,
@@ -120,7 +157,7 @@ constexpr ImgBlitterRow kConversions[] = {
     {kImgXrgb8888, kImgArgb8888, 0, Copy<4>},
     kConverts<kImgArgb4444, kImgArgb8888>,
     kConverts<kImgArgb1555, kImgArgb8888>,
-    kConverts<kImgRgb888, kImgArgb8888>,
+    {kImgRgb888, kImgArgb8888, 0, ArgbToRgb888},
     kConverts<kImgRgb565, kImgArgb8888>,
     kConverts<kImgRgb555, kImgArgb8888>,
     kConverts<kImgAl88, kImgArgb8888>,

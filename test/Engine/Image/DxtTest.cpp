@@ -2,6 +2,7 @@
 
 #include <random>
 
+#include "Base/rtl/Crc.h"
 #include "Engine/Image/Dxt.h"
 #include "test/Engine/Image/TestImage.h"
 
@@ -118,6 +119,33 @@ TEST(ImgDxt, KeepsTransparentPixelsApart) {
     }
     DxtPixels clear = {};
     EXPECT_EQ(ImgDxtEncodeColor(clear, 128), Color(0, 1, 0xFFFFFFFF));
+}
+
+// The same pixels give the same blocks, on every processor and after every change for speed.
+TEST(ImgDxt, EncodesTheSameBlocksForever) {
+    TestImage picture(kImgArgb8888, {64, 64});
+    std::mt19937 random(1);
+    for (uint32_t i = 0; i < 64 * 64; ++i) {
+        uint32_t x = i % 64, y = i / 64, noise = random() % 16;
+        uint32_t alpha = x < 32 ? 255 : std::min((x - 32) * 16 + noise, 255u);
+        picture.At(x, y) = ImgArgb(alpha, x * 3 + noise, (y / 8 * 30 + x) & 0xFF, y * 2 + (x / 16 % 2 ? 100 : noise));
+    }
+    ImgMipGenerate(picture, 1, picture.levelCount);
+    struct {
+        ImgFormat format;
+        uint32_t crc;
+    } cases[] = {
+        {kImgDxt1, 0x4AF3B278}, {kImgDxt2, 0x103E8CB5}, {kImgDxt3, 0xFB526520}, {kImgDxt4, 0x0EBCCE94},
+        {kImgDxt5, 0x0BAD1F75}, {kImgDxtA, 0x93AF3415}, {kImgDxtL, 0x18787801}, {kImgDxtN, 0xAC95394A},
+    };
+    for (const auto& [format, expected] : cases) {
+        TestImage image(format, picture.size);
+        ImgBltConvert(image, picture);
+        uint32_t crc = 0;
+        for (uint32_t level = 0; level < image.levelCount; ++level)
+            crc = CrcCompute(crc, image.levels[level], image.Bytes(level));
+        EXPECT_EQ(crc, expected) << "format " << format << std::hex << " " << crc;
+    }
 }
 
 TEST(ImgDxt, PassesHalvesFromBlockToBlock) {
