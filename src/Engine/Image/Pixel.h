@@ -12,38 +12,51 @@ struct ImgFields {
     uint32_t alpha, red, green, blue;
 };
 
-// A channel of a packed pixel: its width, its lowest bit, and where the 8 bits stand that it has in ARGB 8888.
-struct ImgChannel {
-    int width, shift, lane;
+// Two neighbouring channels of a packed pixel, and the two bytes that they have in ARGB 8888. Colours are changed in
+// such halves because the processor does twice as many numbers of 16 bits at once.
+class ImgChannelPair {
+public:
+    constexpr ImgChannelPair(int lowWidth, int highWidth, int shift)
+        : m_low{lowWidth, shift, 0}, m_high{highWidth, shift + lowWidth, 8} {}
 
-    // A colour's channel bits in their place. Rounding, which all channels share, comes before.
-    constexpr uint32_t Take(uint32_t rounded) const {
-        return Move(rounded, shift - (lane + 8 - width)) & ((1u << width) - 1) << shift;
+    constexpr uint16_t Widen(uint32_t pixel) const { return uint16_t(m_low.Widen(pixel) | m_high.Widen(pixel)); }
+    constexpr uint16_t Narrow(uint16_t bytes) const {
+        auto rounded = uint16_t(bytes + (m_low.Half() | m_high.Half()) - (m_low.Excess(bytes) | m_high.Excess(bytes)));
+        return uint16_t(m_low.Take(rounded) | m_high.Take(rounded));
     }
-    constexpr uint32_t RoundingMask() const { return width == 4 || width == 5 || width == 6 ? Ones(8 - width) : 0; }
-    constexpr uint32_t RoundingHalf() const {
-        return width == 4 || width == 5 || width == 6 ? 128u >> width << lane : 0;
-    }
-
-    // The other way: the top bits are repeated below the channel's own.
-    constexpr uint32_t Spread(uint32_t pixel) const {
-        if (width == 0) return 0xFFu << lane;
-        if (width == 1) return (pixel >> shift & 1) * (0xFFu << lane);
-        uint32_t high = Move(pixel, lane + 8 - width - shift) & Ones(width) << (8 - width);
-        return high | (Move(pixel, lane + 8 - 2 * width - shift) & Ones(8 - width));
-    }
-
-    constexpr uint32_t SpreadHigh(uint32_t pixel) const { return ImgChannel{width, shift, lane - 16}.Spread(pixel); }
 
 private:
-    static constexpr uint32_t Move(uint32_t value, int left) { return left >= 0 ? value << left : value >> -left; }
-    constexpr uint32_t Ones(int count) const { return ((1u << count) - 1) << lane; }
+    struct Channel {
+        int width, shift;  // in the pixel
+        int lane;          // the lowest bit of its byte
+
+        // The top bits are repeated below the channel's own.
+        constexpr uint32_t Widen(uint32_t pixel) const {
+            if (width == 0) return 0xFFu << lane;
+            if (width == 1) return (pixel >> shift & 1) * (0xFFu << lane);
+            return (Move(pixel, lane + 8 - width - shift) & Ones(width) << (8 - width)) |
+                   (Move(pixel, lane + 8 - 2 * width - shift) & Ones(8 - width));
+        }
+        // What ImgNarrow adds and takes away before it cuts the byte.
+        constexpr uint32_t Half() const { return width > 1 ? 128u >> width << lane : 0; }
+        constexpr uint32_t Excess(uint32_t bytes) const { return width > 1 ? bytes >> width & Ones(8 - width) : 0; }
+        constexpr uint32_t Take(uint32_t rounded) const {
+            return Move(rounded, shift - (lane + 8 - width)) & ((1u << width) - 1) << shift;
+        }
+
+        static constexpr uint32_t Move(uint32_t value, int left) { return left >= 0 ? value << left : value >> -left; }
+        constexpr uint32_t Ones(int count) const { return ((1u << count) - 1) << lane; }
+    };
+
+    Channel m_low, m_high;
 };
 
-// Channels packed from bit 0 upwards: blue, green, red, alpha. All are narrowed at once, within one number.
+// Channels packed from bit 0 upwards: blue, green, red, alpha.
 template <class WordType, int kBlue, int kGreen, int kRed, int kAlpha>
 struct ImgPackedPixel {
     using Word = WordType;
+    static constexpr ImgChannelPair kLowPair = {kBlue, kGreen, 0};
+    static constexpr ImgChannelPair kHighPair = {kRed, kAlpha, kBlue + kGreen};
 
     static constexpr ImgFields Split(Word pixel) {
         auto field = [pixel](int shift, int width) { return uint32_t(pixel) >> shift & ((1u << width) - 1); };
@@ -55,30 +68,10 @@ struct ImgPackedPixel {
         return Word(alpha | f.red << (kBlue + kGreen) | f.green << kBlue | f.blue);
     }
     static constexpr uint32_t Load(Word pixel) {
-        // In two halves, since the processor does twice as many numbers of 16 bits at once.
-        auto low = uint16_t(kGreenBits.Spread(pixel) | kBlueBits.Spread(pixel));
-        auto high = uint16_t(kAlphaBits.SpreadHigh(pixel) | kRedBits.SpreadHigh(pixel));
-        return low | uint32_t(high) << 16;
+        return kLowPair.Widen(pixel) | uint32_t(kHighPair.Widen(pixel)) << 16;
     }
     static constexpr Word Store(uint32_t color) {
-        uint32_t rounded = color + kAlphaBits.RoundingHalf() + kRedBits.RoundingHalf() + kGreenBits.RoundingHalf() +
-                           kBlueBits.RoundingHalf();
-        for (int width : {4, 5, 6}) rounded -= color >> width & RoundingMask(width);
-        return Word(kAlphaBits.Take(rounded) | kRedBits.Take(rounded) | kGreenBits.Take(rounded) |
-                    kBlueBits.Take(rounded));
-    }
-
-private:
-    static constexpr ImgChannel kBlueBits = {kBlue, 0, 0};
-    static constexpr ImgChannel kGreenBits = {kGreen, kBlue, 8};
-    static constexpr ImgChannel kRedBits = {kRed, kBlue + kGreen, 16};
-    static constexpr ImgChannel kAlphaBits = {kAlpha, kBlue + kGreen + kRed, 24};
-
-    static constexpr uint32_t RoundingMask(int width) {
-        uint32_t mask = 0;
-        for (ImgChannel channel : {kBlueBits, kGreenBits, kRedBits, kAlphaBits})
-            if (channel.width == width) mask |= channel.RoundingMask();
-        return mask;
+        return Word(kLowPair.Narrow(uint16_t(color)) | kHighPair.Narrow(uint16_t(color >> 16)));
     }
 };
 

@@ -290,4 +290,11 @@ TEST(ImgDds, ReadsCutFilesAndCubes) {
     EXPECT_FALSE(ImgDdsProbe(Bytes(file), info));
 }
 
+TEST(ImgJpeg, TakesScreenshotsAlone) {
+    Array<uint8_t> file;
+    EXPECT_TRUE(ImgJpegWrite(TestImage(kImgXrgb8888, {5, 3}, 1), file));
+    EXPECT_FALSE(ImgJpegWrite(TestImage(kImgArgb8888, {4, 4}, 1), file));
+    EXPECT_FALSE(ImgJpegWrite(TestImage(kImgXrgb8888, {4, 4}), file));
+}
+
 }  // namespace

@@ -1,0 +1,69 @@
+// Feeds every reader of picture files: with the input as it is, and with whole files that the input damages. What a
+// probe accepts is read into an image of just the size that it asks for, as the game does.
+
+#include <vector>
+
+#include "test/Engine/Image/TestImage.h"
+
+namespace {
+
+struct Kind {
+    ImgProbe* probe;
+    ImgReader* read;
+};
+constexpr Kind kKinds[] = {
+    {ImgVtexProbe, ImgVtexRead}, {ImgDdsProbe, ImgDdsRead}, {ImgBmpProbe, ImgBmpRead}, {ImgDcxProbe, ImgDcxRead},
+    {ImgPcxProbe, ImgPcxRead},   {ImgPsdProbe, ImgPsdRead}, {ImgTgaProbe, ImgTgaRead},
+};
+
+using File = std::vector<uint8_t>;
+
+std::vector<File> MakeFiles() {
+    std::vector<File> files;
+    for (ImgWriter* write : {ImgVtexWrite, ImgVttxWrite, ImgDdsWrite, ImgBmpWrite, ImgBmpWriteRle, ImgDcxWrite,
+                             ImgPcxWrite, ImgPsdWrite, ImgTgaWrite})
+        for (uint32_t format = 0; format < kImgNoFormat; ++format) {
+            TestImage image(ImgFormat(format), {20, 12}, write == ImgVtexWrite || write == ImgDdsWrite ? 0 : 1);
+            for (size_t i = 0; i < image.Bytes(0); ++i) image.levels[0][i] = uint8_t(i / 50 % 2 ? i * 7 : i / 50);
+            for (int i = 0; image.palette && i < 256; ++i) image.palette[i] = 0xFF000000 + uint32_t(i);
+            Array<uint8_t> file;
+            if (write(image, file)) files.emplace_back(file.begin(), file.end());
+        }
+    return files;
+}
+
+void Read(ImgBytes file) {
+    constexpr uint64_t kMaxPixels = 1 << 16;  // larger pictures only take longer
+    for (const Kind& kind : kKinds) {
+        ImgFileInfo info;
+        if (!kind.probe(file, info) || uint64_t(info.size.width) * info.size.height > kMaxPixels) continue;
+        TestImage image(info.format, info.size);
+        ImgView levels = image;
+        levels.levelCount = info.levelCount;
+        kind.read(file, levels);
+        if (info.kind == kImgFileCube) {
+            ImgCube cube = ImgMemAllocCube(info.format, info.size);
+            ImgDdsReadCube(file, info, cube);
+            MemFree(cube);
+        }
+        Array<uint8_t> expanded;
+        if (kind.read == ImgVtexRead && info.size.width * info.size.height < 1 << 12) ImgVtexBloat(file, expanded);
+    }
+}
+
+}  // namespace
+
+extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+    static const std::vector<File> s_files = MakeFiles();
+    Read({data, size});
+    if (size < 3) return 0;
+
+    // A file, how much of it is left, and bytes to change.
+    File file = s_files[data[0] % s_files.size()];
+    if (data[1]) file.resize(file.size() * data[1] / 256);
+    for (size_t i = 2; i + 2 < size && !file.empty(); i += 3)
+        file[(data[i] | data[i + 1] << 8) % file.size()] = data[i + 2];
+    file.shrink_to_fit();  // so that reading past the end is seen
+    Read(file);
+    return 0;
+}
