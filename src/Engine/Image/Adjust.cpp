@@ -5,7 +5,6 @@
 #include <utility>
 
 #include "Engine/Image/Dxt.h"
-#include "Engine/Image/Pixel.h"
 
 void ImgColorMatrixIdentity(ImgColorMatrix& matrix) { matrix = {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}}}; }
 

@@ -1,7 +1,6 @@
 // Whole images between two formats: finding the converter, or the two of a detour, and running it level by level.
 
 #include <algorithm>
-#include <array>
 
 #include "Engine/Image/Blitter.h"
 

@@ -90,6 +90,7 @@ inline std::array<uint8_t, 8> ImgDxtAlphaPalette(uint64_t half) {
     }
     return palette;
 }
+
 // What a whole block stands for, and the block for pixels; the encoder changes the pixels on its way.
 void ImgDxtDecodeBlock(DxtPixels& pixels, const uint8_t* block, DxtLayout layout);
 void ImgDxtEncodeBlock(uint8_t* block, DxtPixels& pixels, DxtLayout layout);

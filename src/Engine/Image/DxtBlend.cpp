@@ -4,7 +4,6 @@
 #include <algorithm>
 
 #include "Engine/Image/Dxt.h"
-#include "Engine/Image/Pixel.h"
 
 namespace {
 

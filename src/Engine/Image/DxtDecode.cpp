@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "Engine/Image/Dxt.h"
-#include "Engine/Image/Pixel.h"
 
 void ImgDxtDecodeAlpha4(DxtPixels& pixels, uint64_t half) {
     for (int i = 0; i < 16; ++i) pixels[i] = (pixels[i] & 0xFFFFFF) | uint32_t(half >> (4 * i) & 15) * 0x11000000;

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "Engine/Image/Dxt.h"
-#include "Engine/Image/Pixel.h"
 
 uint64_t ImgDxtEncodeAlpha4(const DxtPixels& pixels) {
     uint64_t half = 0;

@@ -6,7 +6,6 @@
 #include <cmath>
 
 #include "Engine/Image/Dxt.h"
-#include "Engine/Image/Pixel.h"
 
 namespace {
 

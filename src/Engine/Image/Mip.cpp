@@ -4,7 +4,6 @@
 #include <algorithm>
 
 #include "Engine/Image/Dxt.h"
-#include "Engine/Image/Pixel.h"
 
 namespace {
 
@@ -58,7 +57,7 @@ constexpr Rule RuleOf(ImgFormat format) {
 
 constexpr size_t kChunk = 64;  // pixels of a result
 
-// The mean of each byte of two numbers, rounded up. `odd` tells which bytes differ in their lowest bit.
+// The mean of each byte of two numbers, rounded up; the lowest bits of `odd` tell where it was.
 template <class Word>
 [[gnu::always_inline]] inline Word MeanOfBytes(Word a, Word b, Word& odd) {
     odd = a ^ b;
