@@ -2,6 +2,8 @@
 
 #include <cstring>
 
+#include "Base/compress/CmpIo.h"
+#include "Base/rtl/Array.h"
 #include "Engine/Archive/ArchiveFormat.h"
 
 namespace {
@@ -34,7 +36,19 @@ Tail ReadTail(ExeFileBuffer& stored) {
 }  // namespace
 
 ExeFileRef<ExeFileBuffer> ArchivePackStream(const void* data, uint32_t size) {
-    return ExeFileBuffer::CreateCopy(data, size);
+    Array<uint8_t> packed;
+    packed.SetCount(size);
+    uint32_t packedSize = CmpCompress(packed, {static_cast<const uint8_t*>(data), size});
+    if (packedSize + sizeof(ArchiveTailCompressed) > size) return ExeFileBuffer::CreateCopy(data, size);
+    return ArchiveWrapStream({packed.Data(), packedSize}, size);
+}
+
+ExeFileRef<ExeFileBuffer> ArchiveWrapStream(std::span<const uint8_t> packed, uint32_t size) {
+    ArchiveTailCompressed tail = {{sizeof tail, kArchiveTailCompressed}, size};
+    ExeFileRef<ExeFileBuffer> stored = ExeFileBuffer::Create(uint32_t(packed.size() + sizeof tail), sizeof tail);
+    MemCopy(stored->Data(), packed.data(), packed.size());
+    MemCopy(stored->Data() + packed.size(), &tail, sizeof tail);
+    return stored;
 }
 
 ExeFileRef<ExeFileBuffer> ArchiveUnpackStream(ExeFileBuffer& stored) {
@@ -42,6 +56,6 @@ ExeFileRef<ExeFileBuffer> ArchiveUnpackStream(ExeFileBuffer& stored) {
     uint32_t bodySize = stored.length - stored.tailLength;
     if (tail.isSound && tail.length == 0) return ExeFileBuffer::CreateCopy(stored.Data(), bodySize);
     ExeFileRef<ExeFileBuffer> contents = ExeFileBuffer::Create(tail.length);
-    contents->Fail();
+    if (!tail.isSound || !CmpDecompress({contents->Data(), tail.length}, {stored.Data(), bodySize})) contents->Fail();
     return contents;
 }

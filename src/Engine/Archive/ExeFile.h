@@ -52,6 +52,8 @@ const void* ExeFileArchiveGetData(ExeFileStream* file, uint32_t& size);  // size
 // Everyone who has the stream open reads the new contents from now on.
 enum ExeFileStoreFlags : uint32_t { kExeFileUnpacked = 1 };
 void ExeFileArchiveSetData(ExeFileStream* file, const void* data, uint32_t size, uint32_t flags = 0);
+// The same for contents that are packed already. `size` is theirs when unpacked.
+void ExeFileArchiveSetPackedData(ExeFileStream* file, std::span<const uint8_t> packed, uint32_t size);
 
 // Bounds the memory of bulk work: what starts a request first waits until fewer bytes are on their way.
 void ExeFileSetIoLimit(uint32_t bytes);  // 0: none

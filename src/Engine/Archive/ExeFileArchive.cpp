@@ -42,6 +42,18 @@ ExeFileRef<ExeFileBuffer> WaitAndUnpack(OsLockGuard& hold, ExeFileRef<ExeFileCon
     }
 }
 
+void Store(ExeFileStream& file, ExeFileRef<ExeFileBuffer> stored) {
+    OsLockGuard hold(g_exeFileLock);
+    ExeFileWaitForLimit(hold);
+    ExeFileArchive& archive = *file.archive;
+    uint32_t index = ExeArchiveWrite(Changing(archive), file.id, file.stream, stored);
+    file.contents = archive.streams.Find(index);
+    if (file.contents)
+        file.contents->buffer = stored;
+    else
+        file.contents = Share(archive, index, stored);
+}
+
 }  // namespace
 
 ExeFileArchive::~ExeFileArchive() {
@@ -175,15 +187,9 @@ const void* ExeFileArchiveGetData(ExeFileStream* file, uint32_t& size) {
 }
 
 void ExeFileArchiveSetData(ExeFileStream* file, const void* data, uint32_t size, uint32_t flags) {
-    ExeFileRef<ExeFileBuffer> stored =
-        flags & kExeFileUnpacked ? ExeFileBuffer::CreateCopy(data, size) : ArchivePackStream(data, size);
-    OsLockGuard hold(g_exeFileLock);
-    ExeFileWaitForLimit(hold);
-    ExeFileArchive& archive = *file->archive;
-    uint32_t index = ExeArchiveWrite(Changing(archive), file->id, file->stream, stored);
-    file->contents = archive.streams.Find(index);
-    if (file->contents)
-        file->contents->buffer = stored;
-    else
-        file->contents = Share(archive, index, stored);
+    Store(*file, flags & kExeFileUnpacked ? ExeFileBuffer::CreateCopy(data, size) : ArchivePackStream(data, size));
+}
+
+void ExeFileArchiveSetPackedData(ExeFileStream* file, std::span<const uint8_t> packed, uint32_t size) {
+    Store(*file, ArchiveWrapStream(packed, size));
 }

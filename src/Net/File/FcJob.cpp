@@ -67,6 +67,7 @@ bool Unpack(FcJob& job, ByteCursor older) {
             return false;
         }
         download.data.Swap(unpacked);
+        if (older.empty()) job.packed.Swap(unpacked);
     }
     uint32_t check = CrcCompute(0, download.data.Data(), download.size);
     if (CrcCompute(check, &job.fileId, sizeof job.fileId) != download.checksum) {
@@ -86,6 +87,21 @@ bool TakeOverList(ExeFileArchive* archive, ByteCursor list, ByteCursor older) {
     }
     if (!older.empty()) FcVersionsRemoveDropped(archive, older, list);
     return true;
+}
+
+// The servers have packed what is worth it. Doing it again would take longer than the disk does.
+void Store(const FcJob& job, ExeFileArchive* archive, const Array<uint8_t>& expanded) {
+    const FcDownload& download = job.download;
+    ExeFileStream* file = ExeFileArchiveOpenFile(archive, job.fileId, 0, kFileWrite);
+    if (!expanded.IsEmpty())
+        ExeFileArchiveSetData(file, expanded.Data(), expanded.Count());
+    else if (!job.packed.IsEmpty())
+        ExeFileArchiveSetPackedData(file, job.packed, download.size);
+    else
+        ExeFileArchiveSetData(file, download.data.Data(), download.size,
+                              download.packedSize == download.size ? uint32_t(kExeFileUnpacked) : 0);
+    ExeFileArchiveCloseFile(file);
+    FcVersionUse(archive, job);
 }
 
 }  // namespace
@@ -111,6 +127,7 @@ void FcJobReset(FcJob& job, ExeFileArchive* archive) {
     CloseStream(job.parked);
     ExeFileArchiveRemove(archive, job.fileId);
     job.download = {};
+    job.packed.Free();
     job.isParked = job.isUnpacked = job.hasArrived = false;
     job.olderId = 0;
 }
@@ -152,7 +169,7 @@ FcJobResult FcJobRun(FcJob& job, ExeFileArchive* archive, const FcJobTerms& term
     bool isGood = DnBloatFile(job.fileId, data, expanded, inSteps ? &job.expansion : nullptr);
     if (job.expansion) return FcJobResult::kWaits;
     if (!isGood) return FcJobResult::kDamaged;
-    FcVersionStore(archive, job, expanded.IsEmpty() ? data : expanded);
+    Store(job, archive, expanded);
     if (job.baseId == kFcDependencyList) FcDependencyListArrived(data);
     return FcJobResult::kStored;
 }

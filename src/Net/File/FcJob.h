@@ -21,6 +21,7 @@ struct FcJob : FcVersion {
     bool isParked = false;  // its bytes, as they came, are in the archive
     bool isUnpacked = false;
     FcDownload download;
+    Array<uint8_t> packed;  // the same file as it came, if that isn't a difference
     ExeFileStream* parked = nullptr;
     ExeFileStream* older = nullptr;
     DnBloatJob expansion = nullptr;

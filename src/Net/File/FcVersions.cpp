@@ -54,10 +54,7 @@ uint32_t FcVersionReplace(ExeFileArchive* archive, FcVersion version) {
     return 0;
 }
 
-void FcVersionStore(ExeFileArchive* archive, FcVersion version, std::span<const uint8_t> data) {
-    ExeFileStream* file = ExeFileArchiveOpenFile(archive, version.fileId, 0, kFileWrite);
-    ExeFileArchiveSetData(file, data.data(), uint32_t(data.size()));
-    ExeFileArchiveCloseFile(file);
+void FcVersionUse(ExeFileArchive* archive, FcVersion version) {
     IdRange ids;
     while (GetIds(archive, version.baseId | kFcReplaced, ids)) ExeFileArchiveRemove(archive, ids.highest);
     if (version.baseId != version.fileId) EdCheck(ExeFileArchiveAlias(archive, version.baseId, version.fileId));

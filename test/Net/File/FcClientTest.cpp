@@ -1,0 +1,125 @@
+#include <gtest/gtest.h>
+
+#include <fstream>
+
+#include "Net/File/FcDep.h"
+#include "test/Net/File/Player.h"
+#include "test/QmServers.h"
+
+namespace {
+
+class FcClient : public ::testing::Test {
+protected:
+    FcClient() {
+        std::filesystem::create_directory(m_content);
+        Serve("13290", "hello, file\n");
+        Serve("13291", "needed");
+    }
+    void Serve(const std::string& name, const std::string& text) { std::ofstream(m_content / name) << text; }
+    std::string Content() const { return "Files.content=" + m_content.string(); }
+
+    Player m_player;
+    std::filesystem::path m_content = m_player.folder / "content";
+};
+
+}  // namespace
+
+TEST_F(FcClient, FetchesWhatIsNeededAndOnlyOnce) {
+    QmServers servers({Content(), "Needs.13290=13291"});
+    {
+        Game game(m_player, servers.port);
+        ASSERT_TRUE(game.Fetch({13290, 999999}));
+        EXPECT_EQ(m_player.Read(13290), "hello, file\n");
+        EXPECT_EQ(m_player.Read(13291), "needed");
+        FcProgress progress;
+        EXPECT_EQ(FcGetProgress(progress), FcStatus::kDone);
+        EXPECT_EQ(progress.created, 3u);  // the dependency list too
+        EXPECT_EQ(progress.finishedWithoutTransfer, 0u);
+    }
+    Game game(m_player, servers.port);
+    ASSERT_TRUE(game.Fetch({13290, 13291}));
+    FcProgress progress;
+    FcGetProgress(progress);
+    EXPECT_EQ(progress.created, 0u);
+    EXPECT_EQ(progress.totalBytes, 0u);
+}
+
+TEST_F(FcClient, StoresLaterWhatTheGameHasNoTimeFor) {
+    QmServers servers({Content()});
+    {
+        Game game(m_player, servers.port);
+        FcSetTransferMode({.storeFrom = kFcUrgent, .sparesComputer = true, .sparesLine = true});
+        uint32_t ids[] = {13290};
+        FcRequestFiles(ids, kFcNormal);
+        FcProgress progress;
+        ASSERT_TRUE(game.WaitUntil([&] { return FcGetProgress(progress), progress.finished == 2; }));
+        EXPECT_EQ(m_player.Read(13290), "none");
+    }
+    Game game(m_player, servers.port);
+    ASSERT_TRUE(game.Fetch({13290}));
+    EXPECT_EQ(m_player.Read(13290), "hello, file\n");
+    FcProgress progress;
+    FcGetProgress(progress);
+    EXPECT_EQ(progress.totalBytes, 0u);
+}
+
+TEST_F(FcClient, CancelledFilesDontHoldUpOthers) {
+    for (int id = 20000; id < 20080; ++id) Serve(std::to_string(id), std::string(20000, char(id)));
+    QmServers servers({Content()});
+    Game game(m_player, servers.port);
+    std::vector<uint32_t> ids;
+    for (uint32_t id = 20000; id < 20080; ++id) ids.push_back(id);
+    FcProgress progress;
+    for (int time = 0; time < 3; ++time) {
+        uint32_t all = FcRequestFiles(ids, kFcNormal);
+        game.WaitUntil([&] { return FcGetProgress(progress), progress.transferSize > 0; });
+        FcCancelRequest(all);
+        EXPECT_EQ(FcGetRequestStatus(all), FcStatus::kDone);
+        ASSERT_TRUE(game.Fetch({20079 - uint32_t(time)}));
+    }
+    ASSERT_TRUE(game.Fetch({20000, 20001, 20050}));
+    ASSERT_TRUE(game.WaitUntil([&] { return FcGetProgress(progress) == FcStatus::kDone; }));
+}
+
+// No list may name the player's own files, neither to replace nor to remove them.
+TEST_F(FcClient, TheServersCantTouchThePlayersFiles) {
+    m_player.Write(2, "the login server");
+    for (const char* list : {"00000000  35750000 eb330000 02000000 00000000  36750000 02000000 00000000"
+                             "02000000 ec330000 00000000",
+                             "00000000  33750000 ea330000 00000000"}) {
+        Serve("4097.hex", list);
+        bool isFirst = list[10] == '3' && list[11] == '5';
+        QmServers servers({Content(), isFirst ? "Files.list=30001" : "Files.list=30002"});
+        Game game(m_player, servers.port);
+        ASSERT_TRUE(game.Fetch({13290, 13291, 13292, 2}));
+        EXPECT_EQ(m_player.Read(2), "the login server");
+        EXPECT_EQ(m_player.Read(13290), isFirst ? "none" : "hello, file\n");
+        EXPECT_EQ(m_player.Read(13291), isFirst ? "needed" : "none");  // the second list has dropped it
+    }
+}
+
+TEST_F(FcClient, ABrokenDependencyListIsFetchedAgain) {
+    m_player.Write(30001, "torn");
+    QmServers servers({Content(), "Listen.address=127.0.0.1,127.0.0.2,127.0.0.3", "Files.list=30001",
+                       "Files.fault=torn", "Files.faultFile=4097", "Files.faults=2"});
+    Game game(m_player, servers.port);
+    ASSERT_TRUE(game.Fetch({13290}));
+    std::string first = servers.WaitFor("file 4097");
+    EXPECT_EQ(servers.WaitFor("file 4097"), first);
+    EXPECT_NE(servers.WaitFor("file 4097"), first);  // from another server, or over a new connection
+}
+
+// Each fault comes once; then the same file must come from another server, or from the same one again.
+class HostileServer : public FcClient, public ::testing::WithParamInterface<const char*> {};
+INSTANTIATE_TEST_SUITE_P(Faults, HostileServer,
+                         ::testing::Values("sizes", "checksum", "endless", "cut", "unknown", "unasked"),
+                         [](const auto& info) { return std::string(info.param); });
+
+TEST_P(HostileServer, OnlyCostsTime) {
+    QmServers servers({Content(), "Listen.address=127.0.0.1,127.0.0.2,127.0.0.3", "Files.faultFile=13290",
+                       "Files.faults=1", std::string("Files.fault=") + GetParam()});
+    Game game(m_player, servers.port);
+    ASSERT_TRUE(game.Fetch({13290}));
+    EXPECT_EQ(m_player.Read(13290), "hello, file\n");
+    for (int time = 0; time < 2; ++time) servers.WaitFor("file 13290");
+}

@@ -1,0 +1,72 @@
+#include <gtest/gtest.h>
+
+#include "Base/compress/CmpIo.h"
+#include "Base/rtl/Crc.h"
+#include "Net/File/FcJob.h"
+#include "test/Net/File/Player.h"
+
+namespace {
+
+constexpr FcVersion kNew = {20002, 13290};
+
+class FcJobs : public ::testing::Test {
+protected:
+    // A file with several names.
+    void Store(std::vector<uint32_t> names, const std::string& text) {
+        m_player.Write(names[0], text);
+        for (uint32_t name : names) ExeFileArchiveAlias(m_archive, name, names[0]);
+    }
+
+    Player m_player;
+    ExeFileArchive* m_archive = FileGetArchiveObject(m_player.archive);
+};
+
+std::span<const uint8_t> Bytes(const std::string& text) {
+    return {reinterpret_cast<const uint8_t*>(text.data()), text.size()};
+}
+
+}  // namespace
+
+TEST_F(FcJobs, KeepTheOlderVersionUntilTheNewOneIsThere) {
+    struct Case {
+        std::vector<uint32_t> names;
+        uint32_t olderId;
+    };
+    for (const Case& c : {
+             Case{{13290, 20001}, 20001}, Case{{13290}, 13290},
+             Case{{13290, 20003}, 13290},                              // taken back by the servers
+             Case{{9000, 13290, 20001}, 20001},                        // 9000 is another file
+             Case{{13290 | kFcReplaced, 20001 | kFcReplaced}, 20001},  // set aside by an earlier run
+         }) {
+        Store(c.names, "old");
+        EXPECT_EQ(FcVersionReplace(m_archive, kNew), c.olderId);
+        EXPECT_EQ(m_player.Read(c.olderId | kFcReplaced), "old");
+        m_player.Write(kNew.fileId, "new");
+        FcVersionUse(m_archive, kNew);
+        EXPECT_TRUE(FcVersionIsInUse(m_archive, kNew));
+        EXPECT_EQ(m_player.Read(13290), "new");
+        EXPECT_EQ(m_player.Read(c.olderId | kFcReplaced), "none");
+        ExeFileArchiveRemove(m_archive, 13290);
+        ExeFileArchiveRemove(m_archive, 20002);
+    }
+}
+
+TEST_F(FcJobs, UnpackTheDifferenceToTheOlderVersion) {
+    std::string older, newer;
+    for (int i = 0; i < 20000; ++i) older += char(i * i >> 5);
+    newer = "a new beginning" + older.substr(3000);
+    Store({13290, 20001}, older);
+
+    FcJob job(kNew, 0, FcVersionReplace(m_archive, kNew));
+    job.download = {.fileId = kNew.fileId, .size = uint32_t(newer.size()), .packedSize = 0, .checksum = 0, .data = {}};
+    job.download.checksum = CrcCompute(CrcCompute(0, newer.data(), newer.size()), &kNew.fileId, 4);
+    job.download.data.SetCount(uint32_t(newer.size()));
+    job.download.packedSize = CmpCompress(job.download.data, Bytes(newer), Bytes(older));
+    job.download.data.SetCount(job.download.packedSize);
+    ASSERT_LT(job.download.packedSize, 1000u);
+
+    FcJobResult result;
+    while ((result = FcJobRun(job, m_archive, {})) == FcJobResult::kWaits) ExeSleep(1);
+    EXPECT_EQ(result, FcJobResult::kStored);
+    EXPECT_EQ(m_player.Read(13290), newer);
+}
