@@ -1,6 +1,9 @@
 #include "Engine/Graphics/GrDdi.h"
 
+#include <vector>
+
 #include "Engine/Graphics/GrInt.h"
+#include "Engine/Graphics/GrModelData.h"
 #include "Engine/Graphics/GrPerf.h"
 #include "Engine/Graphics/GrTrans.h"
 
@@ -19,6 +22,60 @@ void GetCamera(GrViewId id, GrCamera& camera) {
 void ConvertVertices(void* to, GrFvf toFormat, const void* from, GrFvf fromFormat, uint32_t count,
                      const GrMatrix* palette) {
     ConvertFvf(to, 0, toFormat, from, fromFormat, count, palette, false);
+}
+
+// Models answer out of scratch arrays, which the next call of the same function uses again.
+
+CIGrModel& UpToDate(GrModelId id) {
+    auto& model = GrIdGet<CIGrModel>(id);
+    model.combiner.Update();
+    return model;
+}
+
+std::span<const GrPlane> GetDepthRows(GrViewId view, GrModelId id, uint32_t part) {
+    static std::vector<GrPlane> s_rows;
+    s_rows.clear();
+    auto& snapshot = GrIdGet<GrViewSnapshot>(view);
+    GrMatrix toScreen, whole;
+    GrMatrixMultiply(toScreen, snapshot.projection, snapshot.view);
+    for (const GrMatrix& group : UpToDate(id).combiner.PartMatrices(part)) {
+        GrMatrixMultiply(whole, toScreen, group);
+        s_rows.push_back({whole.m[2][0], whole.m[2][1], whole.m[2][2], whole.m[2][3]});
+    }
+    return s_rows;
+}
+
+std::span<const GrMatrix4x4> GetTransforms4x4(GrModelId id, uint32_t part) {
+    static std::vector<GrMatrix4x4> s_matrices;
+    s_matrices.clear();
+    for (const GrMatrix& group : UpToDate(id).combiner.PartMatrices(part))
+        s_matrices.push_back(GrMatrixToRows4x4(group));
+    return s_matrices;
+}
+
+// A stage names its transform in the low byte, or has none.
+template <class T, class Convert>
+std::span<const T> GetOfStages(std::vector<T>& out, const Array<GrMatrix>& captures,
+                               std::span<const int32_t> transforms, Convert convert) {
+    out.assign(transforms.size(), {});
+    for (size_t i = 0; i < transforms.size(); ++i)
+        if (transforms[i] != -1) out[i] = convert(captures[uint8_t(transforms[i])], i);
+    return out;
+}
+
+std::span<const Vec4> GetBumpMatrices(GrModelId id, std::span<const int32_t> transforms) {
+    static std::vector<Vec4> s_matrices;
+    return GetOfStages(s_matrices, GrIdGet<CIGrModel>(id).bumpMatrices, transforms,
+                       [](const GrMatrix& matrix, size_t) { return GrMatrixToBump2x2(matrix); });
+}
+
+std::span<const GrMatrix4x4> GetTextureTransforms(GrModelId id, std::span<const int32_t> transforms,
+                                                  std::span<const uint32_t> isProjected) {
+    static std::vector<GrMatrix4x4> s_matrices;
+    return GetOfStages(s_matrices, GrIdGet<CIGrModel>(id).textureTransforms, transforms,
+                       [&](const GrMatrix& matrix, size_t stage) {
+                           return isProjected[stage] ? GrMatrixToRows4x4(matrix) : GrMatrixToTexture4x4(matrix);
+                       });
 }
 
 CIGrDynGeometry& Geometry(GrDynGeometryId id) { return GrIdGet<CIGrDynGeometry>(id); }
@@ -44,7 +101,19 @@ const GrDdiCallbacks& GrDdiGetCallbacks() {
             },
         .fvfPlaneDistances = DdiFvfPlaneDistances,
         .fvfConvert = ConvertVertices,
+        .geosetGetIndices =
+            [](GrGeosetId id, uint32_t& vertexCount) {
+                auto& geoset = GrIdGet<CIGrGeoset>(id);
+                vertexCount = geoset.vertexCount;
+                return std::span<const uint16_t>(geoset.indices);
+            },
+        .geosetGetVertices =
+            [](GrVerticesId id) {
+                auto& buffer = GrIdGet<GrVertexBuffer>(id);
+                return GrVertices{buffer.bytes.Data(), buffer.count, buffer.format};
+            },
         .idMark = GrIdMark,
+        .modelGetTag = [](GrModelId id) { return GrIdGet<CIGrModel>(id).tag; },
         .perfAddCount = GrPerfAddCount,
         .perfGraphDescribe = GrPerfGraphDescribe,
         .perfGraphSetToggles = GrPerfGraphSetToggles,
@@ -52,6 +121,15 @@ const GrDdiCallbacks& GrDdiGetCallbacks() {
         .materialConstGetName = GrMaterialConstGetName,
         .textureExists = [](GrTextureId id) { return GrIdExists(GrIdType::kTexture, id.value); },
         .viewGetCamera = GetCamera,
+        .modelGetDepthRows = GetDepthRows,
+        .modelGetTransforms = [](GrModelId id, uint32_t part) { return UpToDate(id).combiner.PartMatrices(part); },
+        .modelGetTransforms4x4 = GetTransforms4x4,
+        .modelGetBumpMatrices = GetBumpMatrices,
+        .modelGetTextureTransforms = GetTextureTransforms,
+        .modelGetPartConstants =
+            [](GrModelId id, uint32_t part) {
+                return std::span<const GrPartConstant>(GrIdGet<CIGrModel>(id).parts[part].constants);
+            },
     };
     return kCallbacks;
 }

@@ -357,7 +357,7 @@ void GrDeviceClear(HGrDevice handle, uint32_t flags, GrArgb color) {
 void GrDeviceRenderModels(HGrDevice handle, std::span<const HGrModel> models, uint32_t flags) {
     Device& device = Get(handle);
     BeginScene(device);
-    IGrRenderModels(device.DeviceId(), device.Buffer(kGrBufferDrawing), models, flags, device.debug != nullptr);
+    IGrRenderModels(device.DeviceId(), models, flags, device.debug != nullptr);
 }
 
 bool GrDeviceFlush(HGrDevice handle) {

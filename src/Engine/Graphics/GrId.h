@@ -19,15 +19,13 @@ private:
     uint32_t m_id;
 };
 
-// One use of an object: handles and references count together.
+// One use of an object: handles and references count together. Holding one needs no more than the type's name.
 template <class T>
 class GrRef {
 public:
     GrRef() = default;
-    explicit GrRef(T* object) : m_object(object) {
-        if (m_object) ++m_object->references;
-    }
-    GrRef(const GrRef& other) : GrRef(other.m_object) {}
+    explicit GrRef(T* object) : m_object(object) { Take(); }
+    GrRef(const GrRef& other) : m_object(other.m_object) { Take(); }
     GrRef(GrRef&& other) noexcept : m_object(other.m_object) { other.m_object = nullptr; }
     GrRef& operator=(GrRef other) noexcept {
         std::swap(m_object, other.m_object);
@@ -39,14 +37,18 @@ public:
         if (--m_object->references == 0) delete m_object;
     }
 
-    T* get() const { return m_object; }
-    T* operator->() const { return m_object; }
-    T& operator*() const { return *m_object; }
+    T* get() const { return static_cast<T*>(m_object); }
+    T* operator->() const { return get(); }
+    T& operator*() const { return *get(); }
     explicit operator bool() const { return m_object != nullptr; }
     bool operator==(const GrRef&) const = default;
 
 private:
-    T* m_object = nullptr;
+    void Take() {
+        if (m_object) ++m_object->references;
+    }
+
+    HandleObject* m_object = nullptr;
 };
 
 // A dead id, or one of another kind, is fatal.

@@ -36,9 +36,8 @@ GrMaterialDescId GrMaterialGetValidDesc(HGrMaterial material);  // none: it can'
 GrPerfGraphInfo GrPerfGraphDescribe(GrPerfGraphId graph);
 void GrPerfGraphSetToggles(GrPerfGraphId graph, uint32_t toggles);
 
-// Draws a list of models into a device's buffer, whose scene is open.
-void IGrRenderModels(GrDeviceId device, GrCommandBuffer& buffer, std::span<const HGrModel> models, uint32_t flags,
-                     bool isEverythingLit);
+// Writes a list of models into a device's buffer; its scene is open.
+void IGrRenderModels(GrDeviceId device, std::span<const HGrModel> models, uint32_t flags, bool isEverythingLit);
 
 // A debug view replaces the materials of what is drawn by flat colours.
 class GrDebugView {

@@ -163,6 +163,13 @@ void GrTransLoadIdentity(GrStack stack) {
     }
 }
 
+void GrTransLoadMatrix(GrStack stack, const GrMatrix& matrix) {
+    EdCheck(stack >= kGrStackWorld);
+    Stack& s = Change(stack).current;
+    s.top = s.levelBase[s.level];
+    s.Append() = matrix;
+}
+
 const GrMatrix& GrTransGetCurrent(GrStack stack) {
     EdCheck(stack < std::size(s_stacks));
     return s_stacks[stack].Top();

@@ -20,7 +20,8 @@ void GrTransPop(GrStack stack, uint32_t levels = 1);
 void GrTransRestore(GrStack stack, uint32_t levels);  // back to where a level began; 1: this one, which stays open
 void GrTransPopInverse(GrStack stack);                // pops, and applies the inverse of what was current
 void GrTransLoadIdentity(GrStack stack);
-const GrMatrix& GrTransGetCurrent(GrStack stack);  // until the stack changes
+void GrTransLoadMatrix(GrStack stack, const GrMatrix& matrix);  // as an identity is loaded; not for the camera
+const GrMatrix& GrTransGetCurrent(GrStack stack);               // until the stack changes
 
 void GrTransMultiplyMatrix(GrStack stack, const GrMatrixRows& rigid);
 void GrTransTranslate(GrStack stack, const Vec3& v);

@@ -1,0 +1,139 @@
+#include "Engine/Graphics/GrCombiner.h"
+
+#include <algorithm>
+
+#include "Engine/Graphics/GrBounds.h"
+#include "Engine/Graphics/GrMatrix.h"
+
+namespace {
+
+constexpr uint32_t kNone = 0xFFFFFFFF;
+constexpr uint32_t kMoved = kGrMatrixRotate | kGrMatrixScale;
+
+struct Groups {
+    explicit Groups(const GrCombiner::Part& part)
+        : counts(part.geoset ? part.geoset->groupSlotCounts : part.dynamic->partCounts),
+          slots(part.geoset ? part.geoset->groupSlots : part.dynamic->partSlots),
+          count(part.geoset ? part.geoset->groupCount : part.dynamic->partCounts.Count()),
+          slotCount(part.geoset ? part.geoset->slotCount : part.dynamic->slotCount) {}
+
+    const Array<uint32_t>& counts;
+    const Array<uint32_t>& slots;
+    uint32_t count;
+    uint32_t slotCount;
+};
+
+// Calls `visit` with each group's number, how many slots move it, and its slots.
+template <class Visitor>
+void ForGroups(std::span<const GrCombiner::Part> parts, Visitor visit) {
+    uint32_t group = 0;
+    for (const GrCombiner::Part& part : parts) {
+        Groups groups(part);
+        for (uint32_t i = 0, first = 0; i < groups.count; first += groups.counts[i], ++i)
+            visit(group++, groups.counts[i], &groups.slots[first]);
+    }
+}
+
+}  // namespace
+
+void GrCombiner::Build(std::span<const Part> parts) {
+    uint32_t slots = 0;
+    m_partStart.Clear();
+    m_partStart.Add(0u);
+    for (const Part& part : parts) {
+        Groups groups(part);
+        slots = std::max(slots, groups.slotCount);
+        m_partStart.Add(m_partStart.Last() + groups.count);
+    }
+    uint32_t groupCount = m_partStart.Last();
+    EdCheck(groupCount > 0);
+
+    // A slot's home is the group that the fewest slots move, among those that it moves; the last of them.
+    struct Home {
+        uint32_t influences = 5;
+        uint32_t group = kNone;
+    };
+    Array<Home> homes;
+    homes.SetCount(slots);
+    ForGroups(parts, [&](uint32_t group, uint32_t count, const uint32_t* groupSlots) {
+        EdCheck(count >= 1 && count <= 4);
+        for (uint32_t i = 0; i < count; ++i) {
+            Home& home = homes[groupSlots[i]];
+            if (count <= home.influences) home = {count, group};
+        }
+    });
+
+    // Slots that share a home with a lower one, or have none, get a matrix of their own.
+    m_slotMap.Clear();
+    for (const Home& home : homes) m_slotMap.Add(home.group);
+    uint32_t next = groupCount;
+    for (uint32_t slot = slots; slot--;) {
+        bool isShared =
+            std::find(m_slotMap.begin(), m_slotMap.begin() + slot, m_slotMap[slot]) != m_slotMap.begin() + slot;
+        bool isAlone = homes[slot].influences == 1;
+        if (m_slotMap[slot] == kNone || (!isAlone && isShared)) m_slotMap[slot] = next++;
+    }
+    m_matrices.Clear();
+    m_matrices.SetCount(next);
+
+    m_blends.Clear();
+    for (uint32_t influences = 4; influences >= 1; --influences)
+        ForGroups(parts, [&](uint32_t group, uint32_t count, const uint32_t* groupSlots) {
+            if (count != influences || (count == 1 && m_slotMap[groupSlots[0]] == group)) return;
+            Blend blend = {group, count, {}};
+            for (uint32_t i = 0; i < count; ++i) blend.sources[i] = m_slotMap[groupSlots[i]];
+            m_blends.Add(blend);
+        });
+
+    m_groupBounds.Clear();
+    m_dynamicParts.Clear();
+    for (uint32_t i = 0; i < parts.size(); ++i) {
+        if (parts[i].dynamic) m_dynamicParts.Add(DynamicPart{parts[i].dynamic, i});
+        for (uint32_t group = 0; group < m_partStart[i + 1] - m_partStart[i]; ++group)
+            m_groupBounds.Add(parts[i].geoset ? IGrGeosetGroupBounds(*parts[i].geoset, group)
+                                              : parts[i].dynamic->bounds);
+    }
+    m_groupSpheres.Clear();
+    m_groupSpheres.SetCount(groupCount);
+    m_partBounds.Clear();
+    m_partBounds.SetCount(uint32_t(parts.size()));
+    m_isDirty = true;
+}
+
+void GrCombiner::Update() {
+    if (!m_isDirty && m_dynamicParts.IsEmpty()) return;
+    if (std::exchange(m_isDirty, false)) {
+        for (const Blend& blend : m_blends) {
+            if (blend.count == 1) {
+                m_matrices[blend.group] = m_matrices[blend.sources[0]];
+                continue;
+            }
+            static constexpr float kWeights[] = {0, 1, 0.5f, 0.33333334f, 0.25f};
+            GrMatrix sum = m_matrices[blend.sources[0]];
+            for (uint32_t i = 1; i < blend.count; ++i) {
+                const GrMatrix& source = m_matrices[blend.sources[i]];
+                for (int v = 0; v < 12; ++v) (&sum.m[0][0])[v] += (&source.m[0][0])[v];
+                sum.flags |= source.flags;
+            }
+            for (int v = 0; v < 12; ++v) (&sum.m[0][0])[v] *= kWeights[blend.count];
+            m_matrices[blend.group] = sum;
+        }
+    }
+    for (const DynamicPart& dynamic : m_dynamicParts)
+        for (uint32_t group = m_partStart[dynamic.part]; group < m_partStart[dynamic.part + 1]; ++group)
+            m_groupBounds[group] = dynamic.geometry->bounds;
+
+    for (uint32_t group = 0; group < m_groupSpheres.Count(); ++group) {
+        const GrMatrix& matrix = m_matrices[group];
+        const GrSphere& sphere = m_groupBounds[group].sphere;
+        m_groupSpheres[group] = {GrTransForwardPoint(matrix, sphere.center), sphere.radius * GrMatrixMaxScale(matrix)};
+    }
+    for (uint32_t part = 0; part < m_partBounds.Count(); ++part) {
+        uint32_t first = m_partStart[part], count = m_partStart[part + 1] - first;
+        m_partBounds[part] = GrBoundsFromSpheres({&m_groupSpheres[first], count});
+        if (count == 1 && !(m_matrices[first].flags & kMoved)) {
+            m_partBounds[part] = m_groupBounds[first];
+            m_partBounds[part].sphere.center = m_groupSpheres[first].center;
+        }
+    }
+}

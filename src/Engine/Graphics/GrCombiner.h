@@ -1,0 +1,52 @@
+// Turns a model's transform slots into one matrix for each group of vertices. A group that several slots move gets
+// their average; a group that one slot moves shares its matrix with it, so the usual case costs nothing.
+#pragma once
+
+#include "Engine/Graphics/GrDyn.h"
+#include "Engine/Graphics/GrGeosetData.h"
+
+class GrCombiner {
+public:
+    struct Part {
+        CIGrGeoset* geoset;  // one of the two
+        CIGrDynGeometry* dynamic;
+    };
+    // All matrices become zero.
+    void Build(std::span<const Part> parts);
+
+    uint32_t SlotCount() const { return m_slotMap.Count(); }
+    const GrMatrix& Slot(uint32_t slot) const { return m_matrices[m_slotMap[slot]]; }
+    void SetSlot(uint32_t slot, const GrMatrix& matrix) {
+        m_matrices[m_slotMap[slot]] = matrix;
+        m_isDirty = true;
+    }
+
+    // Brings groups and bounds up to date. `parts` receives the world bounds of each part.
+    void Update();
+    std::span<const GrMatrix> PartMatrices(uint32_t part) const {
+        return {&m_matrices[m_partStart[part]], m_partStart[part + 1] - m_partStart[part]};
+    }
+    const GrBounds& PartBounds(uint32_t part) const { return m_partBounds[part]; }
+    std::span<const GrSphere> GroupSpheres() const { return {m_groupSpheres.Data(), m_groupSpheres.Count()}; }
+
+private:
+    struct Blend {
+        uint32_t group;
+        uint32_t count;
+        uint32_t sources[4];
+    };
+    struct DynamicPart {
+        CIGrDynGeometry* geometry;
+        uint32_t part;
+    };
+
+    Array<uint32_t> m_partStart;  // each part's first group, and one more
+    Array<uint32_t> m_slotMap;    // the matrix of each slot
+    Array<GrMatrix> m_matrices;   // of the groups first, then of slots that have none
+    Array<Blend> m_blends;        // their order matters: a group's matrix can be the source of an earlier blend
+    Array<GrBounds> m_groupBounds;
+    Array<GrSphere> m_groupSpheres;  // in the world
+    Array<GrBounds> m_partBounds;    // in the world
+    Array<DynamicPart> m_dynamicParts;
+    bool m_isDirty = true;
+};

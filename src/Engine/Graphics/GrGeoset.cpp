@@ -1,0 +1,89 @@
+#include "Engine/Graphics/GrGeoset.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "Base/rtl/Prop.h"
+#include "Engine/Graphics/GrBounds.h"
+#include "Engine/Graphics/GrGeosetData.h"
+
+namespace {
+
+HGrGeoset Wrap(CIGrGeoset* geoset) {
+    EdCheck(PropIsInteractive());
+    return HandleCreate<HGrGeoset>(geoset, "HGrGeoset", HandleKey("grgm"));
+}
+
+}  // namespace
+
+CIGrGeoset::CIGrGeoset(GrRef<GrVertexBuffer> buffer, uint32_t count)
+    : GrIdObject(GrIdType::kGeoset), vertices(std::move(buffer)), vertexCount(count) {}
+
+void CIGrGeoset::SetGroups(const GrGeosetGroups& groups) {
+    GrFvf format = vertices->format;
+    groupCount = std::max<uint32_t>(1, uint32_t(groups.slotCounts.size()));
+    EdCheck(format & kGrFvfPosition && (groupCount == 1 || format & kGrFvfBone));
+
+    groupVertices.SetCount(groupCount);
+    if (format & kGrFvfBone) {
+        uint32_t size = GetFvfVertexSize(format);
+        for (uint32_t i = 0; i < vertexCount; ++i) {
+            uint32_t group;
+            std::memcpy(&group, &vertices->bytes[i * size + 12], sizeof group);
+            ++groupVertices[group];
+        }
+    } else {
+        groupVertices[0] = vertexCount;
+    }
+
+    for (uint32_t i = 0; i < groupCount; ++i)
+        groupSlotCounts.Add(i < groups.slotCounts.size() ? groups.slotCounts[i] : 1u);
+    groupSlots.Append(groups.slots.data(), uint32_t(groups.slots.size()));
+    if (groupSlots.Count() < groupCount) groupSlots.SetCount(groupCount);
+    slotCount = *std::max_element(groupSlots.begin(), groupSlots.end()) + 1;
+}
+
+HGrGeoset GrGeosetCreate(GrFvf format, uint32_t vertexCount, const void* vertices, std::span<const uint16_t> indices,
+                         const GrGeosetGroups& groups) {
+    GrRef buffer(new GrVertexBuffer(format, vertexCount));
+    MemCopy(buffer->bytes.Data(), vertices, buffer->bytes.Count());
+    auto* geoset = new CIGrGeoset(buffer, vertexCount);
+    geoset->SetGroups(groups);
+    geoset->indices.Append(indices);
+    return Wrap(geoset);
+}
+
+HGrGeoset GrGeosetCreateShared(HGrGeoset sourceHandle, std::span<const uint16_t> indices) {
+    const CIGrGeoset& source = GrGeosetGet(sourceHandle);
+    auto* geoset = new CIGrGeoset(source.vertices, source.vertexCount);
+    geoset->groupCount = source.groupCount;
+    geoset->groupVertices = source.groupVertices;
+    geoset->groupSlotCounts = source.groupSlotCounts;
+    geoset->groupSlots = source.groupSlots;
+    geoset->slotCount = source.slotCount;
+    geoset->indices.Append(indices);
+    return Wrap(geoset);
+}
+
+void GrGeosetSetIndices(HGrGeoset handle, std::span<const uint16_t> indices, uint32_t usedVertices) {
+    CIGrGeoset& geoset = GrGeosetGet(handle);
+    geoset.indices.Clear();
+    geoset.indices.Append(indices);
+    geoset.vertexCount = usedVertices;
+    uint32_t start = 0;
+    geoset.groupCount = 0;
+    for (uint32_t count : geoset.groupVertices) {
+        if (start > usedVertices) break;
+        ++geoset.groupCount;
+        start += count;
+    }
+    GrIdInvalidate(GrIdType::kGeoset, geoset.Id());
+}
+
+CIGrGeoset& GrGeosetGet(HGrGeoset geoset) { return GrObject<CIGrGeoset>(GrIdType::kGeoset, geoset); }
+
+GrBounds IGrGeosetGroupBounds(const CIGrGeoset& geoset, uint32_t group) {
+    uint32_t size = GetFvfVertexSize(geoset.vertices->format), first = 0;
+    for (uint32_t i = 0; i < group; ++i) first += geoset.groupVertices[i];
+    return GrBoundsFromPoints(geoset.groupVertices[group], geoset.vertices->bytes.Data() + size_t(first) * size, size);
+}

@@ -1,0 +1,42 @@
+// The geoset behind the handle, for the modules that build on it.
+#pragma once
+
+#include "Engine/Graphics/GrDdi.h"
+#include "Engine/Graphics/GrGeoset.h"
+#include "Engine/Graphics/GrId.h"
+
+class GrVertexBuffer : public GrIdObject {
+public:
+    GrVertexBuffer(GrFvf fvf, uint32_t vertexCount) : GrIdObject(GrIdType::kVertices), format(fvf), count(vertexCount) {
+        bytes.SetCount(vertexCount * GetFvfVertexSize(fvf));
+    }
+
+    GrFvf format;
+    uint32_t count;
+    Array<uint8_t> bytes = Array<uint8_t>(256);
+};
+
+class CIGrGeoset : public GrIdObject {
+public:
+    // The vertices are the caller's to fill; SetGroups reads them.
+    CIGrGeoset(GrRef<GrVertexBuffer> buffer, uint32_t vertexCount);
+    void SetGroups(const GrGeosetGroups& groups);
+
+    uint32_t GroupCount() const { return groupCount; }
+    uint32_t SlotCount() const { return slotCount; }  // one more than the highest slot in use
+
+    GrRef<GrVertexBuffer> vertices;
+    uint32_t vertexCount;  // in use
+    Array<uint16_t> indices = Array<uint16_t>(128);
+    uint32_t groupCount = 1;
+    Array<uint32_t> groupVertices;    // how many vertices each group has
+    Array<uint32_t> groupSlotCounts;  // how many slots move it
+    Array<uint32_t> groupSlots;
+    uint32_t slotCount = 0;
+};
+
+CIGrGeoset& GrGeosetGet(HGrGeoset geoset);
+GrBounds IGrGeosetGroupBounds(const CIGrGeoset& geoset, uint32_t group);
+// With a matrix for each group.
+bool IGrGeosetIntersectCone(const CIGrGeoset& geoset, std::span<const GrMatrix> groups, const Vec3& origin,
+                            const Vec3& unitDirection, float spread, float& depth);

@@ -1,0 +1,173 @@
+// Where rays, cones and cylinders first meet a geoset's triangles. Everything happens in the query's own space: it
+// starts at the origin and looks along z, so that depth is z.
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <limits>
+#include <vector>
+
+#include "Engine/Graphics/GrGeosetData.h"
+#include "Engine/Graphics/GrTrans.h"
+
+namespace {
+
+constexpr float kInfinite = std::numeric_limits<float>::infinity();
+
+// A volume around the z axis: its radius at a depth is `radius + spread * z`. A ray has neither.
+struct Volume {
+    float radius, spread;
+
+    bool IsRay() const { return radius == 0 && spread == 0; }
+    float RadiusAt(float z) const { return radius + spread * z; }
+    bool Holds(const Vec3& p) const {
+        float r = RadiusAt(p.z);
+        return p.x * p.x + p.y * p.y <= r * r;
+    }
+};
+
+// On which sides of the volume a point lies. A triangle whose corners share a side can't be hit.
+uint32_t SidesOf(const Vec3& p, const Volume& volume, float farthest) {
+    uint32_t sides = p.z < 0 ? 16 : p.z > farthest ? 32 : 0;
+    if (volume.IsRay()) return sides | (p.x >= 0 ? 2 : 1) | (p.y >= 0 ? 8 : 4);
+    if (volume.spread && p.z <= 0) return 16 | (p.x < 0 ? 1 : 2) | (p.y < 0 ? 4 : 8);
+    float r = volume.RadiusAt(p.z);
+    return sides | (p.x < -r ? 1 : p.x > r ? 2 : 0) | (p.y < -r ? 4 : p.y > r ? 8 : 0);
+}
+
+float CrossZ(const Vec3& a, const Vec3& b) { return a.x * b.y - a.y * b.x; }
+float Smallest(const Vec3& a, const Vec3& b, const Vec3& c) { return std::min({a.z, b.z, c.z}); }
+
+float RayDepth(const Vec3& a, const Vec3& b, const Vec3& c) {
+    if (CrossZ(a, b) > 0 || CrossZ(b, c) > 0 || CrossZ(c, a) > 0) return kInfinite;
+    Vec3 normal = GrTransTriangleNormal(a, b, c);
+    float low = Smallest(a, b, c), high = std::max({a.z, b.z, c.z});
+    // The root is approximate: the depth could otherwise lie a rounding step outside.
+    return normal.z == 0 ? low : std::clamp(Vec3Dot(normal, a) / normal.z, low, high);
+}
+
+// Where a triangle's plane first touches the volume.
+bool FirstContact(const Volume& volume, const Vec3& normal, float offset, Vec3& contact) {
+    if (normal.z == 0) return false;
+    float slope = std::sqrt(normal.x * normal.x + normal.y * normal.y);
+    float onAxis = -offset / normal.z;
+    contact = {0, 0, onAxis};
+    if (slope == 0) return true;
+    float steepness = slope / normal.z;
+    float radius = volume.spread ? onAxis * volume.spread / (1 - volume.spread * steepness) : volume.radius;
+    contact = {-normal.x * radius / slope, -normal.y * radius / slope, steepness * radius + onAxis};
+    return true;
+}
+
+// The depth at which the segment from p along d enters the volume.
+float EdgeDepth(const Volume& volume, const Vec3& p, const Vec3& end) {
+    Vec3 d = Vec3Sub(end, p);
+    float s2 = volume.spread * volume.spread, r2 = volume.radius * volume.radius;
+    float a = d.x * d.x + d.y * d.y - s2 * d.z * d.z;
+    float b = 2 * (p.x * d.x + p.y * d.y - s2 * p.z * d.z);
+    float c = p.x * p.x + p.y * p.y - s2 * p.z * p.z - r2;
+    float discriminant = b * b - 4 * a * c;
+    if (discriminant < 0) return kInfinite;
+    float root = std::sqrt(discriminant), t0, t1;
+    if (a != 0) {
+        t0 = (-b - root) / (2 * a), t1 = (-b + root) / (2 * a);
+        if (t0 > t1) std::swap(t0, t1);
+    } else if (b == 0 && volume.spread == 0) {  // parallel to a cylinder's axis
+        return c <= 0 ? std::min(p.z, end.z) : kInfinite;
+    } else {
+        t0 = t1 = 2 * c / ((b > 0 ? -root : root) - b);
+    }
+    bool isIn0 = t0 >= 0 && t0 <= 1, isIn1 = t1 >= 0 && t1 <= 1;
+    if (isIn0 && isIn1) return p.z + d.z * (d.z > 0 ? t0 : t1);
+    if (isIn0) return d.z >= 0 ? p.z + t0 * d.z : end.z;
+    if (isIn1) return d.z >= 0 ? p.z : p.z + t1 * d.z;
+    return kInfinite;
+}
+
+float VolumeDepth(const Volume& volume, const Vec3& a, const Vec3& b, const Vec3& c, float best) {
+    float low = Smallest(a, b, c);
+    if (low >= best) return kInfinite;
+    if (volume.Holds(a) && volume.Holds(b) && volume.Holds(c)) return low;
+
+    Vec3 normal = GrTransTriangleNormal(a, b, c), contact;
+    if (FirstContact(volume, normal, -Vec3Dot(normal, a), contact)) {
+        if (contact.z >= best) return kInfinite;
+        auto isInner = [&](const Vec3& from, const Vec3& to) {
+            return CrossZ(Vec3Sub(to, from), Vec3Sub(contact, from)) <= 0;
+        };
+        if (isInner(a, b) && isInner(b, c) && isInner(c, a)) return std::max(contact.z, low);
+    }
+    return std::min({EdgeDepth(volume, a, b), EdgeDepth(volume, b, c), EdgeDepth(volume, c, a)});
+}
+
+// Calls `hit` with the first index of each triangle that is met, and its depth.
+template <class Hit>
+void ForHits(const CIGrGeoset& geoset, std::span<const GrMatrix> groups, const Vec3& origin, const Vec3& direction,
+             const Volume& volume, const float& best, Hit hit) {
+    static std::vector<Vec3> s_points;
+    static std::vector<uint8_t> s_sides;
+    s_points.resize(geoset.vertexCount);
+    s_sides.resize(geoset.vertexCount);
+
+    GrMatrix query, toQuery;
+    bool isAlongY = std::abs(direction.y) > std::abs(direction.x);
+    GrMatrixFromPlane(query, origin, direction, isAlongY ? Vec3{1, 0, 0} : Vec3{0, 1, 0});
+    uint32_t size = GetFvfVertexSize(geoset.vertices->format), vertex = 0, common = 0x3F;
+    for (uint32_t group = 0; group < geoset.groupCount; ++group) {
+        GrMatrixMultiply(toQuery, query, groups[groups.size() == 1 ? 0 : group]);
+        uint32_t end = std::min(geoset.vertexCount, vertex + geoset.groupVertices[group]);
+        for (; vertex < end; ++vertex) {
+            Vec3 point;
+            std::memcpy(&point, &geoset.vertices->bytes[vertex * size], sizeof point);
+            s_points[vertex] = GrTransForwardPoint(toQuery, point);
+            s_sides[vertex] = uint8_t(SidesOf(s_points[vertex], volume, best));
+            common &= s_sides[vertex];
+        }
+    }
+    if (common) return;
+
+    const Array<uint16_t>& indices = geoset.indices;
+    for (uint32_t i = 0; i + 2 < indices.Count(); i += 3) {
+        uint16_t ia = indices[i], ib = indices[i + 1], ic = indices[i + 2];
+        if (s_sides[ia] & s_sides[ib] & s_sides[ic]) continue;
+        const Vec3 &a = s_points[ia], &b = s_points[ib], &c = s_points[ic];
+        if (CrossZ(Vec3Sub(c, b), Vec3Sub(a, b)) > 0) continue;  // its back
+        float depth = volume.IsRay() ? RayDepth(a, b, c) : VolumeDepth(volume, a, b, c, best);
+        if (depth < best) hit(i, depth);
+    }
+}
+
+bool Intersect(const CIGrGeoset& geoset, std::span<const GrMatrix> groups, const Vec3& origin, const Vec3& direction,
+               const Volume& volume, float& depth) {
+    float before = depth;
+    ForHits(geoset, groups, origin, direction, volume, depth, [&](uint32_t, float found) { depth = found; });
+    return depth != before;
+}
+
+std::span<const GrMatrix> World() { return {&GrTransGetCurrent(kGrStackWorld), 1}; }
+
+}  // namespace
+
+bool IGrGeosetIntersectCone(const CIGrGeoset& geoset, std::span<const GrMatrix> groups, const Vec3& origin,
+                            const Vec3& unitDirection, float spread, float& depth) {
+    return Intersect(geoset, groups, origin, unitDirection, {0, spread}, depth);
+}
+
+bool GrGeosetIntersectCone(HGrGeoset geoset, const Vec3& origin, const Vec3& unitDirection, float spread,
+                           float& depth) {
+    return Intersect(GrGeosetGet(geoset), World(), origin, unitDirection, {0, spread}, depth);
+}
+
+bool GrGeosetIntersectCylinder(HGrGeoset geoset, const Vec3& origin, const Vec3& unitDirection, float radius,
+                               float& depth) {
+    return Intersect(GrGeosetGet(geoset), World(), origin, unitDirection, {radius, 0}, depth);
+}
+
+void GrGeosetCollectTriangles(HGrGeoset handle, const Vec3& origin, const Vec3& unitDirection, float radius,
+                              Array<Vec3>& corners) {
+    const CIGrGeoset& geoset = GrGeosetGet(handle);
+    uint32_t size = GetFvfVertexSize(geoset.vertices->format);
+    ForHits(geoset, World(), origin, unitDirection, {radius, 0}, kInfinite, [&](uint32_t first, float) {
+        for (uint32_t i = first; i < first + 3; ++i)
+            std::memcpy(&corners.Add(), &geoset.vertices->bytes[geoset.indices[i] * size], sizeof(Vec3));
+    });
+}

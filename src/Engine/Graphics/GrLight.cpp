@@ -1,0 +1,279 @@
+#include "Engine/Graphics/GrLight.h"
+
+#include <cmath>
+#include <limits>
+#include <optional>
+
+#include "Base/rtl/List.h"
+#include "Base/rtl/Prop.h"
+#include "Engine/Graphics/GrBounds.h"
+#include "Engine/Graphics/GrInt.h"
+#include "Engine/Graphics/GrLightZone.h"
+#include "Engine/Graphics/GrPerf.h"
+#include "Engine/Graphics/GrTrans.h"
+#include "Engine/Services/Partition.h"
+
+namespace {
+
+constexpr float kInfinite = std::numeric_limits<float>::infinity();
+constexpr uint32_t kSlots = 32;
+
+class CIGrLight : public HandleObject {
+public:
+    CIGrLight(GrLightZoneRef itsZone, GrLightKind itsKind);
+    ~CIGrLight() override;
+
+    bool IsPoint() const { return kind == GrLightKind::kPoint; }
+    bool Reaches(const GrBounds& bounds) const {
+        if (std::isinf(nearRange)) return true;
+        return GrBoundsOverlapsBox(bounds, Vec3Sub(place, Vec3Splat(farRange)), Vec3Add(place, Vec3Splat(farRange)));
+    }
+
+    GrLightZoneRef zone;
+    GrLightKind kind;
+    GrBgr color{}, secondaryColor{};
+    Vec3 place{};  // a point light's position, a directional one's direction
+    float nearRange = kInfinite, farRange = kInfinite;
+    bool isEnabled = true;
+    uint32_t slot = 0;  // the one it had last, and would like to have again
+    Link<CIGrLight> link;
+    PartitionEntry gridPlace;
+};
+
+}  // namespace
+
+class GrLightZone : public HandleObject {
+public:
+    explicit GrLightZone(uint32_t zoneFlags) : flags(zoneFlags) {}
+    ~GrLightZone() override;
+
+    bool IsGridded(const CIGrLight& light) const { return grid && light.IsPoint() && std::isfinite(light.farRange); }
+
+    uint32_t flags;
+    // A short-range point light is in the grid when there is one, and any other light in the list of those that every
+    // model looks at.
+    List<CIGrLight, &CIGrLight::link> everywhere;
+    List<CIGrLight, &CIGrLight::link> gridded;
+    std::optional<Partition<CIGrLight, &CIGrLight::gridPlace>> grid;
+};
+
+namespace {
+
+GrLightZone* s_current;  // null: the default one
+GrLightZone& DefaultZone() {
+    static const GrLightZoneRef s_default(new GrLightZone(0));
+    return *s_default;
+}
+
+// The back-end's slots, the one used longest ago first.
+struct Slot {
+    CIGrLight* light = nullptr;
+    Link<Slot> link;
+};
+struct SlotTable {
+    SlotTable() {
+        for (Slot& slot : slots) order.InsertLast(&slot);
+    }
+    Slot slots[kSlots];
+    List<Slot, &Slot::link> order;
+};
+SlotTable s_slots;
+uint32_t s_mostLights;  // of one selection in this frame
+
+void ReleaseSlot(CIGrLight& light) {
+    Slot& slot = s_slots.slots[light.slot];
+    if (slot.light != &light) return;
+    slot.light = nullptr;
+    s_slots.order.InsertFirst(&slot);
+}
+
+void Send(GrDeviceId device, const CIGrLight& light) {
+    auto& command = GrDeviceGetBuffer(device, kGrBufferDrawing).Add<GrCmdSetLight>();
+    command.slot = light.slot;
+    command.isPoint = light.IsPoint();
+    command.diffuse = light.color;
+    command.ambient = light.secondaryColor;
+    command.place = light.place;
+    command.nearRange = light.nearRange;
+    command.farRange = light.farRange;
+}
+
+bool ClaimSlot(GrDeviceId device, CIGrLight& light, uint32_t taken) {
+    Slot* slot = &s_slots.slots[light.slot];
+    if (slot->light != &light) {
+        if (slot->light) {
+            slot = s_slots.order.First();
+            while (slot && taken >> (slot - s_slots.slots) & 1) slot = s_slots.order.Next(slot);
+            if (!slot) return false;
+        }
+        slot->light = &light;
+        light.slot = uint32_t(slot - s_slots.slots);
+        Send(device, light);
+    }
+    s_slots.order.InsertLast(slot);
+    return true;
+}
+
+// Puts a light where it belongs in its zone.
+void Place(CIGrLight& light) {
+    GrLightZone& zone = *light.zone;
+    bool isGridded = light.isEnabled && zone.IsGridded(light);
+    if (zone.grid && !isGridded) zone.grid->Remove(&light);
+    if (!light.isEnabled) return light.link.Unlink();
+    if (isGridded) {
+        zone.gridded.InsertLast(&light);
+        zone.grid->Insert(&light, {light.place.x, light.place.y}, light.farRange);
+    } else if (light.IsPoint()) {
+        zone.everywhere.InsertLast(&light);
+    } else {
+        zone.everywhere.InsertFirst(&light);
+    }
+}
+
+bool PickFrom(GrLightZone& zone, GrDeviceId device, const GrBounds& bounds, uint32_t& lights, uint32_t& taken) {
+    uint32_t count = 0;
+    bool isEnough = true;
+    auto take = [&](CIGrLight* light) {
+        if (!isEnough || !light->Reaches(bounds)) return;
+        if (!ClaimSlot(device, *light, taken)) {
+            isEnough = false;
+            return;
+        }
+        lights |= 1u << light->slot;
+        taken |= 1u << light->slot;
+        ++count;
+    };
+    for (CIGrLight* light : zone.everywhere) take(light);
+    const GrSphere& sphere = bounds.sphere;
+    if (zone.grid && isEnough) zone.grid->Visit({sphere.center.x, sphere.center.y}, sphere.radius, take);
+    s_mostLights = std::max(s_mostLights, count);
+    return isEnough;
+}
+
+void MakeGrid(GrLightZone& zone, const Vec4& rect, uint32_t units) {
+    for (CIGrLight* light : zone.gridded) {
+        light->gridPlace = {};
+        zone.everywhere.InsertLast(light);
+    }
+    zone.grid.emplace(rect, units);
+    for (CIGrLight* light : zone.everywhere)
+        if (zone.IsGridded(*light)) Place(*light);
+}
+
+CIGrLight& Get(HGrLight handle) {
+    auto* light = HandleGet<CIGrLight>(handle, HandleKey("grlt"));
+    EdCheck(light);
+    return *light;
+}
+
+GrBgr Scaled(GrColorBytes color, float intensity) {
+    float factor = intensity * 0.003921569f;
+    return {float(color.blue) * factor, float(color.green) * factor, float(color.red) * factor};
+}
+
+HGrLight Create(GrLightZoneRef zone, GrLightKind kind, GrColorBytes color, float intensity) {
+    EdCheck(PropIsInteractive() && kind <= GrLightKind::kPoint);
+    auto* light = new CIGrLight(std::move(zone), kind);
+    light->color = Scaled(color, intensity);
+    Place(*light);
+    return HandleCreate<HGrLight>(light, "HGrLight", HandleKey("grlt"));
+}
+
+void SetEnabled(CIGrLight& light, bool isEnabled) {
+    if (std::exchange(light.isEnabled, isEnabled) == isEnabled) return;
+    Place(light);
+    ReleaseSlot(light);
+}
+
+CIGrLight::CIGrLight(GrLightZoneRef itsZone, GrLightKind itsKind) : zone(std::move(itsZone)), kind(itsKind) {}
+CIGrLight::~CIGrLight() {
+    ReleaseSlot(*this);
+    if (zone->grid) zone->grid->Remove(this);
+}
+
+}  // namespace
+
+GrLightZone::~GrLightZone() {
+    if (s_current == this) s_current = nullptr;
+}
+
+HGrLight GrLightCreate(GrLightKind kind, GrColorBytes color, float intensity) {
+    return Create(GrLightZoneRef(&DefaultZone()), kind, color, intensity);
+}
+HGrLight GrLightCreateInZone(HGrLightZone zone, GrLightKind kind, GrColorBytes color, float intensity) {
+    EdCheck(zone);
+    return Create(GrLightZoneFromHandle(zone), kind, color, intensity);
+}
+
+void GrLightEnable(HGrLight light) { SetEnabled(Get(light), true); }
+void GrLightDisable(HGrLight light) { SetEnabled(Get(light), false); }
+
+void GrLightSetColor(HGrLight handle, GrColorBytes color, float intensity) {
+    Get(handle).color = Scaled(color, intensity);
+    ReleaseSlot(Get(handle));
+}
+void GrLightSetSecondaryColor(HGrLight handle, GrColorBytes color, float intensity) {
+    Get(handle).secondaryColor = Scaled(color, intensity);
+    ReleaseSlot(Get(handle));
+}
+
+void GrLightSetRange(HGrLight handle, float near, float far) {
+    CIGrLight& light = Get(handle);
+    EdCheck(light.IsPoint());
+    if (light.nearRange == near && light.farRange == far) return;
+    light.nearRange = near;
+    light.farRange = far;
+    ReleaseSlot(light);
+    Place(light);
+}
+
+void GrLightSetDirection(HGrLight handle, const Vec3& direction, bool isLocal) {
+    CIGrLight& light = Get(handle);
+    EdCheck(!light.IsPoint());
+    light.place =
+        Vec3Normalize(isLocal ? GrMatrixTransformVector(GrTransGetCurrent(kGrStackWorld), direction) : direction);
+    ReleaseSlot(light);
+}
+
+void GrLightSetPosition(HGrLight handle, const Vec3& position, bool isLocal) {
+    CIGrLight& light = Get(handle);
+    EdCheck(light.IsPoint());
+    Vec3 place = isLocal ? GrTransForwardPoint(GrTransGetCurrent(kGrStackWorld), position) : position;
+    if (light.place == place) return;
+    light.place = place;
+    ReleaseSlot(light);
+    Place(light);
+}
+
+HGrLightZone GrLightZoneCreate(uint32_t flags) {
+    EdCheck(PropIsInteractive());
+    return HandleCreate<HGrLightZone>(new GrLightZone(flags), "HGrLightZone", HandleKey("grlz"));
+}
+
+void GrLightZoneSetGrid(HGrLightZone zone, const Vec4& rect, uint32_t cellUnits) {
+    MakeGrid(zone ? *GrLightZoneFromHandle(zone) : DefaultZone(), rect, cellUnits);
+}
+
+void GrLightZoneSetCurrent(HGrLightZone zone) { s_current = GrLightZoneFromHandle(zone).get(); }
+void GrLightZoneResetCurrent() { s_current = nullptr; }
+GrLightZoneRef GrLightZoneGetCurrent() { return GrLightZoneRef(s_current ? s_current : &DefaultZone()); }
+
+GrLightZoneRef GrLightZoneFromHandle(HGrLightZone zone) {
+    return GrLightZoneRef(HandleGet<GrLightZone>(zone, HandleKey("grlz")));
+}
+
+bool GrLightSelect(GrDeviceId device, const GrLightZoneRef& itsZone, const GrBounds& bounds, uint32_t& lights,
+                   uint32_t& taken) {
+    lights = 0;
+    GrLightZone& zone = itsZone ? *itsZone : *GrLightZoneGetCurrent();
+    if (!PickFrom(zone, device, bounds, lights, taken)) return false;
+    if (&zone == &DefaultZone() || zone.flags & kGrZoneExclusive) return true;
+    return PickFrom(DefaultZone(), device, bounds, lights, taken);
+}
+
+// A slot's light is sent again when the next scene first needs it.
+void GrLightSlotsEndScene() {
+    for (Slot* slot = s_slots.order.Last(); slot && slot->light; slot = s_slots.order.Prev(slot)) slot->light = nullptr;
+}
+
+void GrLightStatsEndFrame() { GrPerfAddCount(kGrPerfLights, std::exchange(s_mostLights, 0)); }

@@ -1,0 +1,15 @@
+// How models get their lights: each light that shines on a part takes one of the back-end's 32 slots.
+#pragma once
+
+#include "Engine/Graphics/GrId.h"
+
+class GrLightZone;
+using GrLightZoneRef = GrRef<GrLightZone>;
+
+GrLightZoneRef GrLightZoneFromHandle(HGrLightZone zone);  // null for null
+GrLightZoneRef GrLightZoneGetCurrent();
+
+// Sets a bit in `lights` for each slot that shines on the bounds. `taken` are the slots of the parts that are drawn
+// together with this one; it grows. False: there weren't enough.
+bool GrLightSelect(GrDeviceId device, const GrLightZoneRef& zone, const GrBounds& bounds, uint32_t& lights,
+                   uint32_t& taken);

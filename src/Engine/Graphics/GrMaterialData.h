@@ -1,0 +1,41 @@
+// The material behind the handle: what the modules that draw ask of it.
+#pragma once
+
+#include "Engine/Graphics/GrDdi.h"
+#include "Engine/Graphics/GrId.h"
+
+enum GrMaterialDescFlags : uint32_t {
+    kGrDescBump = 0x4000,
+    kGrDescLit = 0x80000,
+    kGrDescOrderDependent = 0x400000,
+    kGrDescTranslucent = 0x4000000,
+};
+
+// Three shared objects make a material: its textures, how its stages combine them, and this record of both.
+class GrTextureSet;
+class GrMaterialDesc;
+class CIGrMaterial : public HandleObject {
+public:
+    GrRef<GrTextureSet> textures;
+    GrRef<GrMaterialDesc> desc;
+    uint32_t createFlags = 0;
+    uint32_t sortOrder = 0;
+    bool isResolved = true;  // false until a material's file has been read
+    bool isValid = true;
+};
+
+struct GrMaterialInfo {
+    GrMaterialDescId desc;
+    uint32_t descFlags;
+    GrTextureSetId textureSet;
+    uint32_t createFlags;
+    uint32_t sortOrder;  // 1 to 16: the renderer's bucket
+    uint32_t coordSets;
+    uint32_t transforms;
+};
+
+GrRef<CIGrMaterial> GrMaterialFromHandle(HGrMaterial material);
+GrMaterialInfo GrMaterialGetInfo(CIGrMaterial& material);  // reads its file first, if it has one
+bool IGrMaterialIsReady(const CIGrMaterial& material);
+// Tells the device which of the material's textures a part at this depth needs.
+void GrMaterialMarkTextures(CIGrMaterial& material, GrDeviceId device, uint32_t shaderLevel, float depth);

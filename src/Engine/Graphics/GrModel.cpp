@@ -1,0 +1,342 @@
+#include "Engine/Graphics/GrModel.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <vector>
+
+#include "Base/rtl/Log.h"
+#include "Base/rtl/Prop.h"
+#include "Engine/Graphics/GrGeosetData.h"
+#include "Engine/Graphics/GrInt.h"
+#include "Engine/Graphics/GrModelData.h"
+
+namespace {
+
+constexpr float kFarthest = 1'000'000;
+
+std::vector<std::vector<CIGrModel*>> s_queues;  // by device id
+
+HGrModel Wrap(CIGrModel* model) {
+    EdCheck(PropIsInteractive());
+    return HandleCreate<HGrModel>(model, "HGrModel", HandleKey("grmd"));
+}
+
+CIGrModel& GetIdle(HGrModel handle) {
+    CIGrModel& model = GrModelGet(handle);
+    EdCheck(!model.queued);
+    return model;
+}
+
+void TakeGeometry(GrModelPart& part, HGrGeometry handle) {
+    auto* object = HandleGet<GrIdObject>(handle, HandleKey("grgm"));
+    EdCheck(object);
+    bool isGeoset = object->Type() == GrIdType::kGeoset;
+    part.geoset = GrRef(isGeoset ? static_cast<CIGrGeoset*>(object) : nullptr);
+    part.dynamic = GrRef(isGeoset ? nullptr : static_cast<CIGrDynGeometry*>(object));
+}
+
+// New geometry has new groups: the slots keep their matrices.
+void Rebuild(CIGrModel& model) {
+    std::vector<GrMatrix> slots;
+    for (uint32_t i = 0; i < model.combiner.SlotCount(); ++i) slots.push_back(model.combiner.Slot(i));
+    model.Build();
+    for (uint32_t i = 0; i < std::min<size_t>(slots.size(), model.combiner.SlotCount()); ++i)
+        model.combiner.SetSlot(i, slots[i]);
+    GrIdInvalidate(GrIdType::kModel, model.Id());
+}
+
+void SetMaterial(CIGrModel& model, uint32_t part, const GrRef<CIGrMaterial>& material) {
+    model.SetMaterial(part, material);
+    GrIdInvalidate(GrIdType::kModel, model.Id());
+}
+
+void Capture(Array<GrMatrix>& captures, uint32_t slot, GrStack stack) {
+    if (slot >= captures.Count()) captures.SetCount(slot + 1);
+    captures[slot] = GrTransGetCurrent(stack);
+}
+
+bool IsSane(const GrMatrix& matrix) {
+    for (const float(&row)[4] : matrix.m) {
+        if (!std::isfinite(row[0] * row[0] + row[1] * row[1] + row[2] * row[2])) return false;
+        if (!(std::abs(row[3]) < kFarthest)) return false;
+    }
+    return true;
+}
+
+void LogBadTransform(const CIGrModel& model, uint32_t slot, const GrMatrix& matrix) {
+    static uint32_t s_reported = 0;
+    if (s_reported++ >= 8) return;
+    const auto& m = matrix.m;
+    auto length = [&](int r) { return m[r][0] * m[r][0] + m[r][1] * m[r][1] + m[r][2] * m[r][2]; };
+    LogPrintf(2, "Bad transform (index %d) set on model 0x%x. (%f, %f, %f)", slot, model.tag, length(0), length(1),
+              length(2));
+    for (const float(&row)[4] : m) LogPrintf(2, "(%f, %f, %f, %f)", row[0], row[1], row[2], row[3]);
+}
+
+}  // namespace
+
+CIGrModel& GrModelGet(HGrModel model) { return GrObject<CIGrModel>(GrIdType::kModel, model); }
+
+CIGrModel::~CIGrModel() {
+    if (queued) {
+        LogPrintf(2, "Model 0x%x closed while queued for render.\n", tag);
+        EdAssert("Model closed while in render queue");
+    }
+    if (cached) {
+        LogPrintf(2, "Model 0x%x closed while cached.\n", tag);
+        EdAssert("Model closed while cached");
+    }
+}
+
+void CIGrModel::AddPart(GrRef<CIGrGeoset> geoset, GrRef<CIGrDynGeometry> dynamic, GrRef<CIGrMaterial> material) {
+    parts.Add(GrModelPart{std::move(geoset), std::move(dynamic), {}, {}, 0xFFFFFFFF, true, {}});
+    SetMaterial(parts.Count() - 1, std::move(material));
+}
+
+void CIGrModel::SetMaterial(uint32_t index, GrRef<CIGrMaterial> material) {
+    GrModelPart& part = parts[index];
+    part.info = GrMaterialGetInfo(*material);
+    part.material = std::move(material);
+    GrMatrix identity;
+    GrMatrixIdentity(identity);
+    while (textureTransforms.Count() < part.info.transforms) textureTransforms.Add(identity);
+    if (part.info.descFlags & kGrDescBump && bumpMatrices.Count() < part.info.transforms)
+        bumpMatrices.SetCount(part.info.transforms);
+}
+
+void CIGrModel::Build() {
+    std::vector<GrCombiner::Part> geometry;
+    for (const GrModelPart& part : parts) geometry.push_back({part.geoset.get(), part.dynamic.get()});
+    combiner.Build(geometry);
+}
+
+HGrModel GrModelCreate(std::span<const GrModelPartDesc> parts) {
+    auto* model = new CIGrModel;
+    for (const GrModelPartDesc& desc : parts) {
+        GrRef<CIGrMaterial> material = GrMaterialFromHandle(desc.material);
+        EdCheck(bool(material));
+        model->AddPart({}, {}, material);
+        GrModelPart& part = model->parts.Last();
+        TakeGeometry(part, desc.geometry);
+        part.color = desc.color;
+        part.isVisible = desc.isVisible;
+    }
+    model->Build();
+    return Wrap(model);
+}
+
+GrRef<CIGrModel> IGrModelCreate(GrRef<CIGrGeoset> geoset, GrRef<CIGrMaterial> material) {
+    GrRef model(new CIGrModel);
+    model->AddPart(std::move(geoset), {}, std::move(material));
+    model->Build();
+    return model;
+}
+
+HGrModel GrModelClone(HGrModel handle) {
+    const CIGrModel& from = GrModelGet(handle);
+    auto* model = new CIGrModel;
+    model->parts = from.parts;
+    model->combiner = from.combiner;
+    model->textureTransforms = from.textureTransforms;
+    model->bumpMatrices = from.bumpMatrices;
+    model->view = from.view;
+    model->lightZone = from.lightZone;
+    return Wrap(model);
+}
+
+HGrModel GrModelCreateMerged(std::span<const GrModelMergedPart> parts, HGrMaterial materialHandle, uint32_t codes) {
+    GrRef<CIGrMaterial> material = GrMaterialFromHandle(materialHandle);
+    EdCheck(bool(material) && !parts.empty());
+    uint32_t vertices = 0, indices = 0, used = 0;
+    for (; used < parts.size(); ++used) {
+        const CIGrGeoset& geoset = GrGeosetGet(parts[used].geoset);
+        EdCheck(geoset.groupCount == 1);
+        if (vertices + geoset.vertexCount > 65536) {  // beyond what 16-bit indices can name
+            LogPrintf(2, "%u of %u geosets don't fit into one", uint32_t(parts.size()) - used, parts.size());
+            break;
+        }
+        vertices += geoset.vertexCount;
+        indices += geoset.indices.Count();
+    }
+
+    uint32_t codedSets = codes ? MathLog2Floor(codes) / 4 + 1 : 0;
+    GrFvf format = MakeFvf(true, std::max(GrMaterialGetInfo(*material).coordSets, codedSets), 1);
+    uint32_t size = GetFvfVertexSize(format);
+    GrRef buffer(new GrVertexBuffer(format, vertices));
+    GrRef merged(new CIGrGeoset(buffer, vertices));
+    merged->indices.Reserve(indices);
+
+    uint32_t base = 0;
+    for (const GrModelMergedPart& part : parts.first(used)) {
+        const CIGrGeoset& geoset = GrGeosetGet(part.geoset);
+        GrFvf from = geoset.vertices->format;
+        GrMatrix place, texture;
+        GrMatrixSetRows(place, part.rows);
+        GrMatrixSet2d(texture, part.textureRows[0], part.textureRows[1]);
+        ConvertFvf(buffer->bytes.Data(), base, format, geoset.vertices->bytes.Data(), from, geoset.vertexCount, &place,
+                   true);
+        if (format & kGrFvfTextures)
+            TransformFvfTexCoords(buffer->bytes.Data(), base, format, 0, geoset.vertexCount, texture);
+        for (uint32_t set = 0; set < codedSets; ++set) {
+            if ((codes >> 4 * set & 0xF) != 1 || from & kGrFvfTexture0 << set) continue;
+            const Vec2 at = {place.m[0][3], place.m[1][3]};  // the set is zero otherwise
+            uint32_t offset = GetFvfVertexSize(format & ~uint32_t(kGrFvfTextures)) + 8 * set;
+            for (uint32_t i = 0; i < geoset.vertexCount; ++i)
+                MemCopy(&buffer->bytes[(base + i) * size + offset], &at, sizeof at);
+        }
+        for (uint16_t index : geoset.indices) merged->indices.Add(uint16_t(index + base));
+        base += geoset.vertexCount;
+    }
+    merged->SetGroups({});
+
+    auto* model = new CIGrModel;
+    model->AddPart(merged, {}, material);
+    model->Build();
+    return Wrap(model);
+}
+
+void GrModelSetTransform(HGrModel handle, uint32_t slot) {
+    CIGrModel& model = GrModelGet(handle);
+    GrMatrix matrix = GrTransGetCurrent(kGrStackWorld);
+    EdCheck(!(matrix.flags & kGrMatrixShear));
+    if (!IsSane(matrix)) {
+        LogBadTransform(model, slot, matrix);
+        GrMatrixIdentity(matrix);
+    }
+    model.combiner.SetSlot(slot, matrix);
+}
+
+void GrModelLoadTransform(HGrModel model, uint32_t slot) {
+    GrTransLoadMatrix(kGrStackWorld, GrModelGet(model).combiner.Slot(slot));
+}
+
+void GrModelCaptureTransform(HGrModel model, uint32_t slot) {
+    Capture(GrModelGet(model).textureTransforms, slot, kGrStackTexture);
+}
+void GrModelCaptureBumpMatrix(HGrModel model, uint32_t slot) {
+    Capture(GrModelGet(model).bumpMatrices, slot, kGrStackBump);
+}
+
+void GrModelBindView(HGrModel model) { GetIdle(model).view = GrTransGetViewSnapshot(); }
+void GrModelBindViewList(std::span<const HGrModel> models) {
+    for (HGrModel model : models) GrModelBindView(model);
+}
+
+void GrModelSetPartColor(HGrModel model, uint32_t part, GrArgb color) { GrModelGet(model).parts[part].color = color; }
+void GrModelSetColor(HGrModel model, GrArgb color) {
+    for (GrModelPart& part : GrModelGet(model).parts) part.color = color;
+}
+void GrModelSetAlpha(HGrModel model, uint8_t alpha) {
+    for (GrModelPart& part : GrModelGet(model).parts) part.color = (part.color & 0xFFFFFF) | uint32_t(alpha) << 24;
+}
+void GrModelSetPartVisible(HGrModel model, uint32_t part, bool isVisible) {
+    GrModelGet(model).parts[part].isVisible = isVisible;
+}
+void GrModelSetVisible(HGrModel model, bool isVisible) {
+    for (GrModelPart& part : GrModelGet(model).parts) part.isVisible = isVisible;
+}
+
+void GrModelSetPartConstant(HGrModel model, uint32_t part, uint32_t constant, const Vec4& value) {
+    Array<GrPartConstant>& constants = GrModelGet(model).parts[part].constants;
+    auto at = std::ranges::lower_bound(constants, constant, {}, &GrPartConstant::constant);
+    if (at != constants.end() && at->constant == constant)
+        at->value = value;
+    else
+        constants.Insert(uint32_t(at - constants.begin()), {constant, value});
+}
+
+void GrModelSetPartGeoset(HGrModel handle, uint32_t part, HGrGeometry geometry) {
+    CIGrModel& model = GetIdle(handle);
+    TakeGeometry(model.parts[part], geometry);
+    Rebuild(model);
+}
+void GrModelSetGeosets(HGrModel handle, std::span<const HGrGeometry> geometries) {
+    CIGrModel& model = GetIdle(handle);
+    EdCheck(!geometries.empty());
+    for (uint32_t part = 0; part < geometries.size(); ++part) TakeGeometry(model.parts[part], geometries[part]);
+    Rebuild(model);
+}
+
+void GrModelSetPartMaterial(HGrModel model, uint32_t part, HGrMaterial material) {
+    SetMaterial(GetIdle(model), part, GrMaterialFromHandle(material));
+}
+void GrModelSetMaterial(HGrModel handle, HGrMaterial material) {
+    CIGrModel& model = GetIdle(handle);
+    for (uint32_t part = 0; part < model.parts.Count(); ++part)
+        SetMaterial(model, part, GrMaterialFromHandle(material));
+}
+
+void GrModelSetLightZone(std::span<const HGrModel> models, HGrLightZone zone) {
+    for (HGrModel model : models) GetIdle(model).lightZone = GrLightZoneFromHandle(zone);
+}
+void GrModelResetLightZone(std::span<const HGrModel> models) {
+    for (HGrModel model : models) GetIdle(model).lightZone = GrLightZoneGetCurrent();
+}
+
+void GrModelSetTag(HGrModel model, uint32_t tag) { GrModelGet(model).tag = tag; }
+void GrModelSetLayer(HGrModel model, uint32_t layer) { GrModelGet(model).layer = layer; }
+
+void GrModelListCache(std::span<const HGrModel> models) {
+    for (HGrModel model : models) ++GrModelGet(model).cached;
+}
+uint32_t GrModelListUncache(std::span<const HGrModel> models) {
+    uint32_t before = 0;
+    for (HGrModel handle : models) {
+        CIGrModel& model = GrModelGet(handle);
+        EdCheck(model.cached > 0);
+        before = model.cached--;
+    }
+    return before;
+}
+
+bool GrModelIntersectRay(HGrModel handle, const Vec3& origin, const Vec3& direction, float spread, float& depth,
+                         uint32_t flags) {
+    if (float length = Vec3LengthSquared(direction); std::abs(length - 1) > 0.02f) {
+        LogPrintf(2, "(%g, %g, %g) magnitude %g", direction.x, direction.y, direction.z, std::sqrt(length));
+        EdAssert("Invalid unit vector");
+    }
+    CIGrModel& model = GrModelGet(handle);
+    model.combiner.Update();
+    bool isHit = false;
+    for (uint32_t i = model.parts.Count(); i--;) {
+        const GrModelPart& part = model.parts[i];
+        if (!part.isVisible || !part.geoset) continue;
+        if (flags & kGrRayOpaqueOnly && part.info.descFlags & kGrDescTranslucent) continue;
+        const GrSphere& sphere = model.combiner.PartBounds(i).sphere;
+        bool isNear = spread == 0 ? GrSphereRayDepth(sphere, origin, direction) < depth
+                                  : GrSphereTouchesCone(sphere, origin, direction, spread);
+        if (!isNear) continue;
+        isHit |= IGrGeosetIntersectCone(*part.geoset, model.combiner.PartMatrices(i), origin, direction, spread, depth);
+    }
+    return isHit;
+}
+
+GrModelsExtent GrModelsGetExtentAround(std::span<const HGrModel> models, Vec2 point) {
+    constexpr float kInfinite = std::numeric_limits<float>::infinity();
+    GrModelsExtent extent = {0, kInfinite, -kInfinite};
+    for (HGrModel handle : models) {
+        CIGrModel& model = GrModelGet(handle);
+        model.combiner.Update();
+        for (const GrSphere& sphere : model.combiner.GroupSpheres()) {
+            if (sphere.radius == 0) continue;
+            float dx = sphere.center.x - point.x, dy = sphere.center.y - point.y;
+            extent.radius = std::max(extent.radius, MathFastSqrt(dx * dx + dy * dy) + sphere.radius);
+            extent.low = std::min(extent.low, sphere.center.z - sphere.radius);
+            extent.high = std::max(extent.high, sphere.center.z + sphere.radius);
+        }
+    }
+    return extent;
+}
+
+void IGrModelQueue(GrDeviceId device, CIGrModel& model) {
+    if (device.value >= s_queues.size()) s_queues.resize(device.value + 1);
+    s_queues[device.value].push_back(&model);
+    ++model.queued;
+}
+
+void IGrModelQueueReset(GrDeviceId device) {
+    if (device.value >= s_queues.size()) return;
+    for (CIGrModel* model : s_queues[device.value]) --model->queued;
+    s_queues[device.value].clear();
+}

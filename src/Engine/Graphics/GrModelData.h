@@ -1,0 +1,51 @@
+// The model behind the handle, for the renderer and for what hangs on models.
+#pragma once
+
+#include "Engine/Graphics/GrCombiner.h"
+#include "Engine/Graphics/GrLightZone.h"
+#include "Engine/Graphics/GrMaterialData.h"
+#include "Engine/Graphics/GrModel.h"
+#include "Engine/Graphics/GrTrans.h"
+
+class CIGrModel;
+
+struct GrModelPart {
+    uint32_t TriangleCount() const {
+        uint32_t corners = geoset ? geoset->indices.Count() : dynamic->GetIndexCount();
+        return (corners ? corners : geoset ? 0 : dynamic->GetVertexCount()) / 3;
+    }
+    uint32_t VertexCount() const { return geoset ? geoset->vertexCount : dynamic->GetVertexCount(); }
+
+    GrRef<CIGrGeoset> geoset;  // one of the two
+    GrRef<CIGrDynGeometry> dynamic;
+    GrRef<CIGrMaterial> material;
+    GrMaterialInfo info;
+    GrArgb color;
+    bool isVisible;
+    Array<GrPartConstant> constants;  // by their numbers
+};
+
+class CIGrModel : public GrIdObject {
+public:
+    CIGrModel() : GrIdObject(GrIdType::kModel) {}
+    ~CIGrModel() override;
+
+    void AddPart(GrRef<CIGrGeoset> geoset, GrRef<CIGrDynGeometry> dynamic, GrRef<CIGrMaterial> material);
+    void SetMaterial(uint32_t part, GrRef<CIGrMaterial> material);
+    void Build();  // once the parts stand, or their geometry changed: transforms are zero then
+
+    Array<GrModelPart> parts;
+    GrCombiner combiner;
+    Array<GrMatrix> textureTransforms;
+    Array<GrMatrix> bumpMatrices;
+    GrRef<GrViewSnapshot> view;
+    GrLightZoneRef lightZone;
+    uint32_t tag = 0;
+    uint32_t layer = 0;
+    uint32_t queued = 0;  // in how many devices' queues it waits
+    uint32_t cached = 0;
+};
+
+CIGrModel& GrModelGet(HGrModel model);
+GrRef<CIGrModel> IGrModelCreate(GrRef<CIGrGeoset> geoset, GrRef<CIGrMaterial> material);  // one part, no handle
+void IGrModelQueue(GrDeviceId device, CIGrModel& model);

@@ -1,0 +1,183 @@
+// From a list of models to draw batches: what the camera doesn't see is left out, the rest is sorted so that the
+// back-end changes as little as possible, and each part gets the lights that reach it.
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <vector>
+
+#include "Engine/Graphics/GrInt.h"
+#include "Engine/Graphics/GrModelData.h"
+#include "Engine/Graphics/GrPerf.h"
+
+namespace {
+
+constexpr uint32_t kOverlay = 16, kBuckets = kOverlay + 1;
+constexpr float kFar = std::numeric_limits<float>::infinity();
+
+// How a bucket is sorted. Its parts are of one sort order.
+enum class Order { kFrontToBack, kBackToFront, kByIds };
+Order OrderOf(uint32_t bucket) {
+    return bucket <= 3 ? Order::kFrontToBack : bucket >= 12 && bucket <= 14 ? Order::kByIds : Order::kBackToFront;
+}
+
+struct Item {
+    CIGrModel* model;
+    uint32_t part;
+    float depth;
+    uint32_t lights;
+
+    const GrModelPart& Part() const { return model->parts[part]; }
+    const GrMaterialInfo& Info() const { return Part().info; }
+};
+std::vector<Item> s_buckets[kBuckets];
+
+// The smallest depth at which a texture set or a material is seen: opaque parts are grouped by them, near groups first.
+class DepthTable {
+public:
+    void Reset() { std::fill(m_depths.begin(), m_depths.end(), kFar); }
+    void Lower(uint32_t id, float depth, bool isKept) {
+        if (id >= m_depths.size()) m_depths.resize(id + 1, isKept ? 0 : kFar);
+        if (!isKept) m_depths[id] = std::min(m_depths[id], depth);
+    }
+    float operator[](uint32_t id) const { return m_depths[id]; }
+
+private:
+    std::vector<float> m_depths;
+};
+DepthTable s_textureDepths, s_materialDepths;
+
+void QueueModel(GrDeviceId device, CIGrModel& model, uint32_t flags) {
+    IGrModelQueue(device, model);
+    model.combiner.Update();
+    EdCheck(bool(model.view));
+    const GrFrustum frustum = model.view->Frustum();
+    uint32_t shaderLevel = GrDeviceIndexGetShaderLevel(device), queued = 0;
+    for (uint32_t i = 0; i < model.parts.Count(); ++i) {
+        const GrModelPart& part = model.parts[i];
+        float depth;
+        if (!part.isVisible || !IGrMaterialIsReady(*part.material)) continue;
+        if (!GrBoundsCullFrustum(model.combiner.PartBounds(i), frustum, depth)) continue;
+        if (bool(flags & kGrRenderOverlay) != (part.info.sortOrder == kOverlay)) continue;
+        uint32_t triangles = part.TriangleCount();
+        if (!triangles) continue;
+        depth = depth > 0 ? depth : 0;  // also when it is not a number
+        s_buckets[part.info.sortOrder].push_back({&model, i, depth, 0});
+        GrMaterialMarkTextures(*part.material, device, shaderLevel, depth);
+        GrPerfAddCount(kGrPerfTriangles, triangles);
+        GrPerfAddCount(kGrPerfVertices, part.VertexCount());
+        ++queued;
+    }
+    GrPerfAddCount(kGrPerfPartsSeen, model.parts.Count());
+    GrPerfAddCount(kGrPerfPartsQueued, queued);
+    GrPerfAddCount(kGrPerfMatrices, model.combiner.SlotCount() + model.textureTransforms.Count());
+}
+
+void Sort(uint32_t bucket) {
+    Order order = OrderOf(bucket);
+    auto keyOf = [&](const Item& item) {
+        const GrMaterialInfo& info = item.Info();
+        float first = 0, second = 0;
+        if (order == Order::kBackToFront) first = -item.depth;
+        if (order == Order::kFrontToBack) {
+            first = s_materialDepths[info.desc.value];
+            second = s_textureDepths[info.textureSet.value];
+        }
+        return std::tuple(first, info.desc, second, info.textureSet, item.model->view->Id());
+    };
+    std::ranges::stable_sort(s_buckets[bucket], [&](const Item& a, const Item& b) { return keyOf(a) < keyOf(b); });
+}
+
+bool IsLit(const GrModelPart& part, bool isEverythingLit) {
+    bool hasNormals = part.geoset || part.dynamic->GetFormat() & kGrFvfNormal;
+    return hasNormals && (isEverythingLit || part.info.descFlags & kGrDescLit);
+}
+
+void WriteDraw(GrCommandBuffer& buffer, const Item& item, uint32_t stateGroup) {
+    const GrModelPart& part = item.Part();
+    constexpr uint32_t kHalveColors = 0x2000;
+    GrArgb color = part.info.createFlags & kHalveColors ? part.color >> 1 & 0x7F7F7F7F : part.color;
+    const GrDraw draw = {{item.model->Id()}, item.part,  {item.model->view->Id()}, part.info.createFlags, color,
+                         stateGroup,         item.lights};
+    if (part.geoset) {
+        auto& command = buffer.Add<GrCmdBatchDrawGeoset>();
+        command.draw = draw;
+        command.geoset = {part.geoset->Id()};
+        command.vertices = {part.geoset->vertices->Id()};
+    } else {
+        auto& command = buffer.Add<GrCmdBatchDrawDynamic>();
+        command.draw = draw;
+        command.geometry = {part.dynamic->Id()};
+    }
+}
+
+void WriteBatch(GrCommandBuffer& buffer, std::span<const Item* const> items) {
+    uint32_t start = buffer.Offset();
+    buffer.Add<GrCmdDrawBatch>();
+    GrMaterialDescId material;
+    GrTextureSetId textures;
+    uint32_t bucket = 0, stateGroup = 0;
+    for (const Item* item : items) {
+        const GrMaterialInfo& info = item->Info();
+        if (std::exchange(material, info.desc) != info.desc) {
+            auto& command = buffer.Add<GrCmdBatchMaterial>();
+            command.material = info.desc;
+            command.descFlags = info.descFlags;
+        }
+        if (std::exchange(textures, info.textureSet) != info.textureSet) {
+            auto& command = buffer.Add<GrCmdBatchTextureSet>();
+            command.set = info.textureSet;
+            command.depth = s_textureDepths[info.textureSet.value];
+        }
+        bool isNewBucket = std::exchange(bucket, info.sortOrder) != info.sortOrder;
+        if (isNewBucket || OrderOf(bucket) == Order::kBackToFront) ++stateGroup;
+        WriteDraw(buffer, *item, stateGroup);
+    }
+    buffer.At<GrCmdDrawBatch>(start).batchSize = buffer.Offset() - start;
+}
+
+}  // namespace
+
+void IGrRenderModels(GrDeviceId device, std::span<const HGrModel> models, uint32_t flags, bool isEverythingLit) {
+    GrPerfAddCount(kGrPerfRenderCalls, 1);
+    GrPerfAddCount(kGrPerfModels, uint32_t(models.size()));
+    for (std::vector<Item>& bucket : s_buckets) bucket.clear();
+    for (HGrModel model : models) QueueModel(device, GrModelGet(model), flags);
+
+    bool keepsDepths = flags & kGrRenderKeepDepths;
+    if (!keepsDepths) {
+        s_textureDepths.Reset();
+        s_materialDepths.Reset();
+    }
+    for (const std::vector<Item>& bucket : s_buckets)
+        for (const Item& item : bucket) {
+            s_textureDepths.Lower(item.Info().textureSet.value, item.depth, keepsDepths);
+            s_materialDepths.Lower(item.Info().desc.value, item.depth, keepsDepths);
+        }
+
+    // Parts that need more lights than there are slots left begin a batch of their own. Lights are chosen before a
+    // batch is written: their commands must stand in front of it.
+    static std::vector<const Item*> s_batch;
+    s_batch.clear();
+    uint32_t taken = 0;
+    auto write = [&] {
+        if (!s_batch.empty()) WriteBatch(GrDeviceGetBuffer(device, kGrBufferDrawing), s_batch);
+        s_batch.clear();
+        taken = 0;
+    };
+    EdCheck(s_buckets[0].empty());
+    for (uint32_t bucket = 1; bucket < kBuckets; ++bucket) {
+        Sort(bucket);
+        for (Item& item : s_buckets[bucket]) {
+            auto select = [&] {
+                return GrLightSelect(device, item.model->lightZone, item.model->combiner.PartBounds(item.part),
+                                     item.lights, taken);
+            };
+            if (IsLit(item.Part(), isEverythingLit) && !select() && !s_batch.empty()) {
+                write();
+                select();
+            }
+            s_batch.push_back(&item);
+        }
+    }
+    write();
+}

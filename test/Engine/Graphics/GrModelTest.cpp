@@ -1,0 +1,170 @@
+#include <limits>
+
+#include "Engine/Graphics/GrGeoset.h"
+#include "Engine/Graphics/GrLight.h"
+#include "Engine/Graphics/GrModel.h"
+#include "Engine/Graphics/GrModelData.h"
+#include "test/Engine/Graphics/Recorder.h"
+
+namespace {
+
+constexpr float kInfinite = std::numeric_limits<float>::infinity();
+
+struct BoneVertex {
+    Vec3 position;
+    uint32_t group;
+};
+
+TEST(GrCombiner, MovesEachGroupByTheAverageOfItsSlots) {
+    // Six groups of one vertex, moved by slots {0} {0,1} {1,2} {2} {0,1,2} {4,5}.
+    const uint32_t counts[] = {1, 2, 2, 1, 3, 2}, slots[] = {0, 0, 1, 1, 2, 2, 0, 1, 2, 4, 5};
+    GrRef buffer(new GrVertexBuffer(kGrFvfPosition | kGrFvfBone, 6));
+    for (uint32_t i = 0; i < 6; ++i)
+        *reinterpret_cast<BoneVertex*>(&buffer->bytes[i * sizeof(BoneVertex)]) = {{0, 0, 0}, i};
+    GrRef geoset(new CIGrGeoset(buffer, 6));
+    geoset->SetGroups({counts, slots});
+
+    GrCombiner combiner;
+    const GrCombiner::Part part = {geoset.get(), nullptr};
+    combiner.Build({&part, 1});
+    ASSERT_EQ(combiner.SlotCount(), 6u);
+    for (int time = 0; time < 2; ++time) {  // the second time, shared matrices hold the blends of the first
+        for (uint32_t slot = 0; slot < 6; ++slot) {
+            GrMatrix matrix;
+            GrMatrixIdentity(matrix);
+            matrix.m[0][3] = float(1 << slot);
+            combiner.SetSlot(slot, matrix);
+        }
+        combiner.Update();
+        const float expected[] = {1, 1.5f, 3, 4, 7.0f / 3, 24};
+        for (uint32_t group = 0; group < 6; ++group)
+            EXPECT_NEAR(combiner.PartMatrices(0)[group].m[0][3], expected[group], 1e-5f) << group;
+        EXPECT_NEAR(combiner.PartBounds(0).sphere.center.x, 12.5f, 1e-4f);
+    }
+}
+
+class GrModels : public RecorderTest {
+protected:
+    GrModels() {
+        GrTransLoadIdentity(kGrStackWorld);
+        GrTransLoadIdentity(kGrStackProjection);
+        GrTransPerspectiveFov(kGrStackProjection, 1.5f, 1000);
+        GrTransLoadIdentity(kGrStackView);  // at the origin, looking along z
+        material = HandleCreate<HGrMaterial>(new CIGrMaterial, "HGrMaterial", HandleKey("grmt"));
+    }
+    ~GrModels() override {
+        for (HandleRec* handle : handles) HandleClose(handle);
+        HandleClose(material);
+    }
+
+    template <class H>
+    H Keep(H handle) {
+        handles.push_back(handle);
+        return handle;
+    }
+    // A triangle of 20 units that faces the camera from a distance.
+    HGrModel MakeTriangle(float distance) {
+        const Vec3 corners[] = {{-10, -10, 0}, {0, 10, 0}, {10, -10, 0}};
+        const uint16_t indices[] = {0, 1, 2};
+        triangle = Keep(GrGeosetCreate(kGrFvfPosition, 3, corners, indices));
+        const GrModelPartDesc part = {triangle, material};
+        HGrModel model = Keep(GrModelCreate({&part, 1}));
+        GrTransPush(kGrStackWorld);
+        GrTransTranslate(kGrStackWorld, {0, 0, distance});
+        GrModelSetTransform(model, 0);
+        GrTransPop(kGrStackWorld);
+        GrModelBindView(model);
+        return model;
+    }
+
+    HGrMaterial material;
+    HGrGeoset triangle;  // the last one made
+    std::vector<HandleRec*> handles;
+};
+
+TEST_F(GrModels, DrawWhatTheCameraSeesInOneBatch) {
+    const HGrModel models[] = {MakeTriangle(100), MakeTriangle(-100), MakeTriangle(50)};
+    GrDeviceRenderModels(device, models);
+    GrDeviceEndFrame(device);
+    auto draws = Recorded<GrCmdDrawBatch>();
+    ASSERT_EQ(draws.size(), 1u);
+    EXPECT_EQ(Recorded<GrCmdBatchMaterial>().size(), 1u);
+    EXPECT_EQ(Recorded<GrCmdBatchDrawGeoset>().size(), 2u);
+}
+
+TEST_F(GrModels, AreHitWhereTheRayMeetsTheirFront) {
+    HGrModel model = MakeTriangle(100);
+    float depth = kInfinite;
+    EXPECT_TRUE(GrModelIntersectRay(model, {0, 0, 0}, {0, 0, 1}, 0, depth));
+    EXPECT_NEAR(depth, 100, 0.5f);
+    EXPECT_FALSE(GrModelIntersectRay(model, {0, 0, 200}, {0, 0, -1}, 0, depth = kInfinite));  // from behind
+    EXPECT_FALSE(GrModelIntersectRay(model, {12, 0, 0}, {0, 0, 1}, 0, depth = kInfinite));
+    EXPECT_TRUE(GrModelIntersectRay(model, {12, 0, 0}, {0, 0, 1}, 0.1f, depth = kInfinite));
+}
+
+TEST_F(GrModels, FindTheDepthOfASlopeInACone) {
+    const Vec3 corners[] = {{0, -10, 10}, {-10, 10, 100}, {10, 10, 100}};
+    for (const std::array<uint16_t, 3>& indices : {std::array<uint16_t, 3>{0, 1, 2}, {0, 2, 1}}) {
+        HGrGeoset geoset = Keep(GrGeosetCreate(kGrFvfPosition, 3, corners, indices));
+        float depth = kInfinite;
+        if (GrGeosetIntersectCone(geoset, {0, 0, 0}, {0, 0, 1}, 0.001f, depth)) {
+            EXPECT_NEAR(depth, 55, 0.5f);
+            return;
+        }
+    }
+    FAIL() << "neither side was hit";
+}
+
+TEST_F(GrModels, KeepTheirPlacesWhenTheirGeometryChanges) {
+    HGrModel model = MakeTriangle(100);
+    MakeTriangle(0);
+    GrModelSetPartGeoset(model, 0, triangle);
+    float depth = kInfinite;
+    EXPECT_TRUE(GrModelIntersectRay(model, {0, 0, 0}, {0, 0, 1}, 0, depth));
+}
+
+TEST_F(GrModels, CantChangeWhileTheyWaitToBeDrawn) {
+    HGrModel model = MakeTriangle(100);
+    GrDeviceRenderModels(device, {&model, 1});
+    EXPECT_EXIT(GrModelBindView(model), testing::ExitedWithCode(1), "");
+    GrDeviceEndFrame(device);
+    GrModelBindView(model);
+}
+
+TEST_F(GrModels, AreMergedAsFarAsIndicesReach) {
+    std::vector<Vec3> vertices(10000);
+    const uint16_t indices[] = {0, 1, 2};
+    HGrGeoset geoset = Keep(GrGeosetCreate(kGrFvfPosition, 10000, vertices.data(), indices));
+    const GrModelMergedPart part = {geoset, {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}}, {{1, 0, 0}, {0, 1, 0}}};
+    const std::vector<GrModelMergedPart> parts(7, part);
+    HGrModel model = Keep(GrModelCreateMerged(parts, material, 0));
+    EXPECT_EQ(GrModelGet(model).parts[0].geoset->vertexCount, 60000u);
+}
+
+TEST_F(GrModels, LightIsSentWhenItIsFirstNeededAndAfterAChange) {
+    HGrLight light = Keep(GrLightCreate(GrLightKind::kPoint, {255, 0, 0}, 1));
+    GrLightSetRange(light, 10, 100);
+    uint32_t lights, taken;
+    const GrBounds near = {{{5, 0, 0}, 1}, {1, 1, 1}}, far = {{{500, 0, 0}, 1}, {1, 1, 1}};
+    auto sends = [&](const GrBounds& bounds) {
+        Forget();
+        taken = 0;
+        EXPECT_TRUE(GrLightSelect(GrDeviceGetCurrentId(), {}, bounds, lights, taken));
+        GrDeviceFlush(device);
+        return Recorded<GrCmdSetLight>().size();
+    };
+    GrLightZoneSetGrid(nullptr, {-1000, -1000, 1000, 1000}, 4);
+    GrLightZoneSetGrid(nullptr, {-1000, -1000, 1000, 1000}, 2);  // every map brings its own
+    EXPECT_EQ(sends(far), 0u);
+    EXPECT_EQ(lights, 0u);
+    EXPECT_EQ(sends(near), 1u);
+    EXPECT_NE(lights, 0u);
+
+    HandleClose(light);
+    handles.pop_back();
+    HGrLight next = Keep(GrLightCreate(GrLightKind::kPoint, {0, 255, 0}, 1));  // perhaps at the same address
+    static_cast<void>(next);
+    EXPECT_EQ(sends(near), 1u);
+}
+
+}  // namespace
