@@ -1,10 +1,10 @@
 #include "Platform/ImeInput.h"
 
 #include <algorithm>
-#include <cstdlib>
 
 #include "Host/HostInput.h"
 #include "Platform/OsInput.h"
+#include "Platform/OsLocale.h"
 
 namespace {
 
@@ -14,29 +14,15 @@ ImeComposition s_text;
 bool s_isOn;
 std::u16string s_late;  // input methods like to send once more what they are told to give up
 
-// From the user's locale, as in "zh_TW.UTF-8".
 ImeLanguage FindLanguage() {
-    constexpr struct {
-        std::string_view locale;
-        ImeLanguage language;
-    } kLanguages[] = {
-        {"ko", ImeLanguage::kKorean},
-        {"ja", ImeLanguage::kJapanese},
-        {"zh_TW", ImeLanguage::kChineseTraditional},
-        {"zh_HK", ImeLanguage::kChineseTraditional},
-        {"zh_MO", ImeLanguage::kChineseTraditional},
-        {"zh", ImeLanguage::kChineseSimplified},
-    };
-    for (const char* variable : {"LC_ALL", "LC_CTYPE", "LANG"}) {
-        const char* value = std::getenv(variable);
-        if (!value || !*value) continue;
-        for (const auto& known : kLanguages)
-            if (std::string_view(value).starts_with(known.locale)) return known.language;
-        break;
+    switch (OsLocaleLanguage()) {
+        case OsLanguage::kKorean: return ImeLanguage::kKorean;
+        case OsLanguage::kTraditionalChinese: return ImeLanguage::kChineseTraditional;
+        case OsLanguage::kSimplifiedChinese: return ImeLanguage::kChineseSimplified;
+        case OsLanguage::kJapanese: return ImeLanguage::kJapanese;
+        default: return ImeLanguage::kNone;
     }
-    return ImeLanguage::kNone;
 }
-
 ImeLanguage Language() {
     static const ImeLanguage s_language = FindLanguage();
     return s_language;
