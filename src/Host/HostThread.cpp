@@ -10,6 +10,8 @@
 #include <cstring>
 #include <mutex>
 
+#include "Host/HostCrash.h"
+
 struct HostEvent {
     bool isManual;
     std::mutex lock;
@@ -39,6 +41,7 @@ void Release(HostThread* thread) {
 void* Run(void* argument) {
     auto* self = static_cast<HostThread*>(argument);
     pthread_setname_np(pthread_self(), self->name);
+    HostCrashStack crashStack;
     self->exitCode = self->procedure(self->argument);
     HostEventSet(&self->ended);
     Release(self);

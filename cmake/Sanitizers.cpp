@@ -1,3 +1,9 @@
+// Settings of the sanitizers, for every program that is built with them.
+
+// An exhausted heap is for the program to report.
+extern "C" const char* __asan_default_options() { return "allocator_may_return_null=1"; }
+extern "C" const char* __tsan_default_options() { return "allocator_may_return_null=1"; }
+
 // What libraries of the system keep for the life of the process. They stay loaded, so that a leak can name its owner.
 extern "C" int dlclose(void*) { return 0; }
 extern "C" const char* __lsan_default_options() { return "print_suppressions=0"; }

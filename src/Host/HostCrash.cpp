@@ -1,0 +1,206 @@
+#include "Host/HostCrash.h"
+
+#include <fcntl.h>
+#include <net/if.h>
+#include <netinet/in.h>
+#include <signal.h>
+#include <sys/ioctl.h>
+#include <sys/mman.h>
+#include <sys/socket.h>
+#include <sys/syscall.h>
+#include <sys/uio.h>
+#include <ucontext.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <atomic>
+#include <cerrno>
+#include <ctime>
+
+namespace {
+
+constexpr size_t kStackSize = 256 * 1024;
+constexpr int kStopSignal = SIGURG;  // ignored by everyone else
+
+constexpr struct {
+    int signal;
+    HostFault fault;
+} kFaults[] = {
+    {SIGABRT, kHostFaultAbort}, {SIGTRAP, kHostFaultBreakpoint}, {SIGSEGV, kHostFaultMemory},
+    {SIGBUS, kHostFaultPage},   {SIGILL, kHostFaultInstruction}, {SIGFPE, kHostFaultDivision},
+};
+
+void (*s_handler)(const HostCrash& crash);
+
+HostRegisters FromContext(const void* context) {
+    const greg_t* from = static_cast<const ucontext_t*>(context)->uc_mcontext.gregs;
+    auto word = [&](int index) { return uint64_t(from[index]); };
+    auto segments = word(REG_CSGSFS);
+    return {.ax = word(REG_RAX),
+            .bx = word(REG_RBX),
+            .cx = word(REG_RCX),
+            .dx = word(REG_RDX),
+            .si = word(REG_RSI),
+            .di = word(REG_RDI),
+            .ip = word(REG_RIP),
+            .sp = word(REG_RSP),
+            .bp = word(REG_RBP),
+            .flags = uint32_t(word(REG_EFL)),
+            .cs = uint16_t(segments),
+            .ss = uint16_t(segments >> 48),
+            .ds = 0,
+            .es = 0,
+            .fs = uint16_t(segments >> 32),
+            .gs = uint16_t(segments >> 16)};
+}
+
+void Handle(int signal, siginfo_t* info, void* context) {
+    int error = errno;
+    HostCrash crash{.fault = kHostFaultAbort,
+                    .registers = FromContext(context),
+                    .address = uint64_t(info->si_addr),
+                    .isWrite = (static_cast<ucontext_t*>(context)->uc_mcontext.gregs[REG_ERR] & 2) != 0};
+    for (const auto& row : kFaults)
+        if (row.signal == signal) crash.fault = row.fault;
+    uint64_t aboveStack = crash.address - crash.registers.sp + kStackSize;
+    if (crash.fault == kHostFaultMemory && aboveStack < 2 * kStackSize) crash.fault = kHostFaultStack;
+    s_handler(crash);
+    errno = error;
+}
+
+// The thread that is being stopped, and the answer.
+struct {
+    std::atomic<uint32_t> id;
+    std::atomic<bool> hasStopped;
+    std::atomic<uint32_t> round;
+    HostRegisters registers;
+} s_stop;
+
+void Rest() {
+    timespec moment{0, 1'000'000};
+    nanosleep(&moment, nullptr);
+}
+
+void HandleStop(int, siginfo_t*, void* context) {
+    int error = errno;
+    uint32_t round = s_stop.round, self = uint32_t(syscall(SYS_gettid));
+    if (s_stop.id.compare_exchange_strong(self, 0)) {
+        s_stop.registers = FromContext(context);
+        s_stop.hasStopped = true;
+        while (s_stop.round == round) Rest();
+    }
+    errno = error;
+}
+
+void Catch(int signal, void (*handler)(int, siginfo_t*, void*), int flags) {
+    struct sigaction action {};
+    action.sa_sigaction = handler;
+    action.sa_flags = SA_SIGINFO | SA_ONSTACK | flags;
+    sigaction(signal, &action, nullptr);
+}
+
+}  // namespace
+
+void HostCrashCatch(void (*handler)(const HostCrash& crash)) {
+    s_handler = handler;
+    for (const auto& row : kFaults) Catch(row.signal, Handle, SA_NODEFER);
+}
+
+HostCrashStack::HostCrashStack()
+    : m_memory(mmap(nullptr, kStackSize, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0)) {
+    stack_t stack{.ss_sp = m_memory, .ss_flags = 0, .ss_size = kStackSize}, before{};
+    sigaltstack(&stack, &before);
+    m_before = before.ss_flags & SS_DISABLE ? nullptr : before.ss_sp;
+    m_sizeBefore = before.ss_size;
+}
+
+HostCrashStack::~HostCrashStack() {
+    stack_t before{.ss_sp = m_before, .ss_flags = m_before ? 0 : SS_DISABLE, .ss_size = m_sizeBefore};
+    sigaltstack(&before, nullptr);
+    munmap(m_memory, kStackSize);
+}
+
+bool HostMemoryRead(uint64_t address, void* to, size_t size) {
+    iovec local{to, size}, remote{reinterpret_cast<void*>(address), size};
+    return process_vm_readv(getpid(), &local, 1, &remote, 1, 0) == ssize_t(size);
+}
+
+[[gnu::noinline]] HostRegisters HostRegistersHere() {
+    HostRegisters here{};
+    here.bp = uint64_t(__builtin_frame_address(0));
+    HostRegistersUnwind(here);
+    return here;
+}
+
+bool HostRegistersUnwind(HostRegisters& registers) {
+    uint64_t frame[2];  // the caller's frame, and where it goes on
+    if (!HostMemoryRead(registers.bp, frame, sizeof frame) || frame[1] == 0) return false;
+    registers.sp = registers.bp + sizeof frame;
+    registers.bp = frame[0];
+    registers.ip = frame[1];
+    return true;
+}
+
+bool HostThreadStop(uint32_t id, HostRegisters& registers) {
+    Catch(kStopSignal, HandleStop, SA_RESTART);
+    s_stop.hasStopped = false;
+    s_stop.id = id;
+    if (syscall(SYS_tgkill, getpid(), id, kStopSignal) != 0) return false;
+    for (int ms = 0; ms < 1000 && !s_stop.hasStopped; ++ms) Rest();
+    // A thread that answers only after this finds no question, and goes on.
+    if (s_stop.id.compare_exchange_strong(id, 0)) return false;
+    while (!s_stop.hasStopped) Rest();
+    registers = s_stop.registers;
+    return true;
+}
+
+void HostThreadsContinue() { ++s_stop.round; }
+
+void HostLogAppend(const char* path, std::string_view text) {
+    int file = open(path, O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0600);
+    if (file < 0) return;
+    while (!text.empty()) {
+        ssize_t done = write(file, text.data(), text.size());
+        if (done < 0 && errno == EINTR) continue;
+        if (done <= 0) break;
+        text.remove_prefix(size_t(done));
+    }
+    close(file);
+}
+
+uint32_t HostAddresses(std::span<uint32_t> addresses) {
+    ifreq entries[32];
+    ifconf list{};
+    list.ifc_len = sizeof entries;
+    list.ifc_req = entries;
+    int socket = ::socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0);
+    uint32_t count = 0;
+    if (socket >= 0 && ioctl(socket, SIOCGIFCONF, &list) == 0) {
+        for (size_t i = 0; i < size_t(list.ifc_len) / sizeof(ifreq) && count < addresses.size(); ++i) {
+            uint32_t address = reinterpret_cast<const sockaddr_in&>(entries[i].ifr_addr).sin_addr.s_addr;
+            if (address != htonl(INADDR_LOOPBACK)) addresses[count++] = address;
+        }
+    }
+    if (socket >= 0) close(socket);
+    return count;
+}
+
+void HostStartAgain(const char* argument, std::span<const std::string_view> input) {
+    int file = memfd_create("report", MFD_CLOEXEC);
+    if (file < 0) return;
+    for (std::string_view text : input)
+        if (write(file, text.data(), text.size()) < 0) break;
+    lseek(file, 0, SEEK_SET);
+    if (_Fork() != 0) {
+        close(file);
+        return;
+    }
+    sigset_t none;
+    sigemptyset(&none);
+    sigprocmask(SIG_SETMASK, &none, nullptr);
+    setsid();  // it stays when the terminal goes
+    dup2(file, STDIN_FILENO);
+    const char* arguments[] = {"Qm.exe", argument, nullptr};
+    execv("/proc/self/exe", const_cast<char**>(arguments));
+    _exit(1);
+}

@@ -1,0 +1,194 @@
+#include "Platform/EdReport.h"
+
+#include <atomic>
+#include <chrono>
+#include <cstdlib>
+#include <cstring>
+#include <mutex>
+#include <thread>
+
+#include "Base/rtl/EdAssert.h"
+#include "Platform/EdReportText.h"
+#include "Platform/ExeThread.h"
+#include "Platform/Path.h"
+
+extern "C" const char __executable_start[];  // made by the linker
+
+namespace {
+
+constexpr char16_t kLogName[] = u"Tovrenic.log";
+constexpr uint32_t kMaxThreads = 128;
+
+EdReport s_crash, s_deadlock;
+std::atomic<uint32_t> s_reportingThread;
+
+char16_t s_folder[kPathSize];
+char s_logPath[3 * kPathSize];
+uint32_t s_flag;
+char s_dialogArgument[32];
+
+// Never destroyed, as reports may come late.
+struct ExtraLines {
+    std::mutex lock;
+    Array<char> text;
+};
+ExtraLines& s_extra = *new ExtraLines;
+
+EdDialogInput s_dialog{
+    .kind = {},
+    .file = {},
+    .line = 0,
+    .texts = {"&Send report to Tovrenic", "Don't send",
+              "A serious error has occurred that prevents the program from continuing to run; however, your help can "
+              "help prevent this error from occurring in the future by reporting the error to Tovrenic. Please press "
+              "the send button to report this error.",
+              "Your assistance in tracking this error is greatly appreciated, and your email address will not be used "
+              "for any purpose other than in relation to this error report.",
+              "&Please enter any notes you think might be helpful to solving this problem.",
+              "&Include email reply address", "Your error log has been sent to Tovrenic. Your help is appreciated!",
+              "An error prevented your email from being sent to Tovrenic!", "Cancel send:%u", "Sho&w details >>"},
+    .replyAddress = {},
+    .mailServer = {},
+    .mailRecipients = {}};
+
+void SetLogPath(const char16_t* folder) {
+    char16_t path[kPathSize];
+    PathJoin(path, folder, kLogName, kPathSize);
+    StrCopyA(s_logPath, PathToHost(path).c_str(), sizeof s_logPath);
+}
+
+// One thread reports. What fails later waits for the end, unless it is the report itself: then that is the end.
+void Begin() {
+    uint32_t nobody = 0, self = HostThreadId();
+    if (!s_reportingThread.compare_exchange_strong(nobody, self)) {
+        if (nobody == self) std::_Exit(1);
+        for (;;) std::this_thread::sleep_for(std::chrono::hours(1));
+    }
+    EdReportPrintf(s_crash, "*--> %s <--*\r\n", "Crash");
+}
+
+[[noreturn]] void Finish(const char* kind, const char* file, int line, const HostRegisters& registers,
+                         bool withMemory) {
+    HostLogAppend("/dev/stderr", s_crash.Text());  // the short form, for whoever watches
+    EdReportSystem(s_crash, s_flag);
+    EdReportThread(s_crash, u"", HostThreadId(), registers, withMemory);
+    EdReportErrorLogs(s_crash);
+    if (std::unique_lock hold(s_extra.lock, std::try_to_lock); hold && !s_extra.text.IsEmpty())
+        EdReportPrintf(s_crash, "%s", s_extra.text.Data());
+    HostLogAppend(s_logPath, s_crash.Text());
+
+    if (s_dialogArgument[0]) {
+        StrCopyA(s_dialog.kind, kind, sizeof s_dialog.kind);
+        StrCopyA(s_dialog.file, file, sizeof s_dialog.file);
+        s_dialog.line = uint32_t(line);
+        const std::string_view input[] = {{reinterpret_cast<const char*>(&s_dialog), sizeof s_dialog}, s_crash.Text()};
+        HostStartAgain(s_dialogArgument, input);
+    }
+    std::_Exit(1);
+}
+
+void EdReportAssertion(const char* expression, const char* file, int line) {
+    HostRegisters registers = HostRegistersHere();
+    HostRegistersUnwind(registers);  // out of here, and out of EdAssert
+    HostRegistersUnwind(registers);
+    if (!file) file = "EdError";
+    Begin();
+    EdReportPrintf(s_crash, "%s: %s\r\n%s(%d)\r\n", "Assertion", expression, file, line);
+    Finish("Assertion", file, line, registers, true);
+}
+
+void EdReportException(const HostCrash& crash) {
+    if (OsExceptionSkipBreakpoint(crash.fault, crash.registers.ip)) return;
+    Begin();
+    EdReportPrintf(s_crash, "%s: %08x %s\r\n", "Exception", crash.fault, "");
+    if (crash.fault == kHostFaultMemory)
+        EdReportPrintf(s_crash, "Memory at address %08x could not be %s\r\n", crash.address,
+                       crash.isWrite ? "written" : "read");
+    Finish("Exception", "EdError", __LINE__, crash.registers, crash.fault != kHostFaultStack);
+}
+
+}  // namespace
+
+void EdReportStart() {
+    static HostCrashStack s_mainStack;
+    EdReportPrepare();
+    char16_t folder[kPathSize];
+    PathGetModuleDir(folder, kPathSize);
+    SetLogPath(folder);
+    char address[20];
+    StrPrintfA(address, sizeof address, "%p", __executable_start);
+    EdLogLine("Program loaded at", address);  // it differs from run to run
+    EdSetReporter(EdReportAssertion);
+    HostCrashCatch(EdReportException);
+}
+
+void ExeSetReportFolder(const char16_t* path) {
+    if (s_folder[0]) return;
+    StrCopyW(s_folder, path, kPathSize);
+    PathCreateDirectory(path, kPathParents);
+    SetLogPath(path);
+}
+
+void ExeGetReportFolder(char16_t* out, size_t size) {
+    if (!s_folder[0]) PathGetModuleDir(s_folder, kPathSize);
+    StrCopyW(out, s_folder, size);
+}
+
+void ExeSetReportFlag(uint32_t flag) { s_flag = flag; }
+
+void EdLogLine(const char* title, const char* text) {
+    std::lock_guard hold(s_extra.lock);
+    StrAppendfA(s_extra.text, "*--> %s <--*\r\n%s\r\n", title, text);
+}
+
+void EdReportDeadlock() {
+    struct Stopped {
+        const char16_t* name;
+        uint32_t id;
+        HostRegisters registers;
+    };
+    static Stopped s_stopped[kMaxThreads];
+    static uint32_t s_count;
+    s_count = 0;
+    s_deadlock.length = 0;
+    EdReportPrintf(s_deadlock, "*--> %s <--*\r\n%s\r\n", "Crash", "Check Deadlock");
+    EdReportSystem(s_deadlock, s_flag);
+    ExeThreadVisit(
+        [](ExeThreadRecord& thread, void*) {
+            Stopped& stopped = s_stopped[s_count];
+            if (s_count + 1 < kMaxThreads && thread.id && HostThreadStop(thread.id, stopped.registers)) {
+                stopped.name = thread.name;
+                stopped.id = thread.id;
+                ++s_count;
+            }
+        },
+        nullptr);
+    for (uint32_t i = 0; i < s_count; ++i)
+        EdReportThread(s_deadlock, s_stopped[i].name, s_stopped[i].id, s_stopped[i].registers, true);
+    HostThreadsContinue();
+    HostLogAppend(s_logPath, s_deadlock.Text());
+}
+
+bool OsExceptionSkipBreakpoint(uint32_t fault, uint64_t instruction) {
+    if (fault != kHostFaultBreakpoint) return false;
+    constexpr uint8_t kBreakpoint = 0xCC, kReturn = 0xC3;
+    uint8_t code[2];  // the breakpoint is behind us already
+    bool isCompiledIn = HostMemoryRead(instruction - 1, code, sizeof code) && code[0] == kBreakpoint &&
+                        (code[1] == kReturn || code[1] == kBreakpoint);
+    return !isCompiledIn;
+}
+
+void EdSetDialogArgument(const char* argument) { StrCopyA(s_dialogArgument, argument, sizeof s_dialogArgument); }
+
+void EdSetDialogText(uint32_t index, const char* text) {
+    if (index < kEdTextCount) StrCopyA(s_dialog.texts[index], text, sizeof s_dialog.texts[index]);
+}
+
+void EdSetReplyAddress(const char16_t* address) {
+    StrToAnsi(s_dialog.replyAddress, address, sizeof s_dialog.replyAddress);
+}
+
+void EdSetMail(const char* server, const char* recipients) {
+    StrCopyA(s_dialog.mailServer, server, sizeof s_dialog.mailServer);
+    StrCopyA(s_dialog.mailRecipients, recipients, sizeof s_dialog.mailRecipients);
+}

@@ -1,0 +1,167 @@
+#include "Platform/EdReportText.h"
+
+#include "Base/rtl/LogStore.h"
+#include "Base/rtl/Product.h"
+#include "Base/rtl/Time.h"
+#include "Host/HostSystem.h"
+#include "Host/HostTime.h"
+#include "Platform/OsSystemInfo.h"
+#include "Platform/OsTime.h"
+
+namespace {
+
+constexpr int kMaxCalls = 100;
+constexpr uint64_t kTicksPerSecond = 10'000'000;
+
+struct {
+    char name[128];
+    uint32_t cpuCount;
+    char cpuVendor[12];
+    uint16_t cpuSignature;
+    int32_t localOffset;
+} s_machine;
+
+struct Line {
+    uint64_t address;
+    union {
+        uint32_t words[4];
+        uint8_t bytes[16];
+    };
+
+    bool Read(uint64_t from) { return HostMemoryRead(address = from, bytes, sizeof bytes); }
+};
+
+void PrintCharacters(EdReport& report, const Line& line) {
+    char text[17] = {};
+    for (int i = 0; i < 16; ++i) text[i] = line.bytes[i] < 32 || line.bytes[i] > 126 ? '.' : char(line.bytes[i]);
+    EdReportPrintf(report, "%s\r\n", text);
+}
+
+void PrintAround(EdReport& report, const char* name, uint64_t value) {
+    Line line;
+    for (int offset = -32; offset < 64; offset += 16) {
+        if (!line.Read((value & ~uint64_t(3)) + uint64_t(offset))) continue;
+        EdReportPrintf(report, "%s%+ 3d %p  %08x %08x %08x %08x \r\n", name, offset, line.address, line.words[0],
+                       line.words[1], line.words[2], line.words[3]);
+    }
+}
+
+void PrintCode(EdReport& report, uint64_t instruction) {
+    EdReportPrintf(report, "*--> %s <--*\r\n", "Code");
+    Line line;
+    for (int offset = -32; offset < 64; offset += 16) {
+        if (!line.Read(instruction + uint64_t(offset))) continue;
+        EdReportPrintf(report, "%p  ", line.address);
+        for (int i = 0; i < 16; ++i) EdReportPrintf(report, i % 4 == 3 ? "%02x " : "%02x", line.bytes[i]);
+        PrintCharacters(report, line);
+    }
+    EdReportPrintf(report, "\r\n");
+}
+
+void PrintTrace(EdReport& report, HostRegisters at) {
+    EdReportPrintf(report, "*--> %s <--*\r\n", "Trace");
+    for (int i = 0; i < kMaxCalls; ++i) {
+        HostRegisters caller = at;
+        uint64_t arguments[4] = {};
+        bool hasCaller = HostRegistersUnwind(caller);
+        if (hasCaller) HostMemoryRead(caller.sp, arguments, sizeof arguments);
+        EdReportPrintf(report, "Pc:%08x Fr:%08x Rt:%08x Arg:%08x %08x %08x %08x \r\n", at.ip, at.bp,
+                       hasCaller ? caller.ip : 0, arguments[0], arguments[1], arguments[2], arguments[3]);
+        if (!hasCaller) break;
+        at = caller;
+    }
+    EdReportPrintf(report, "\r\n");
+}
+
+void PrintStack(EdReport& report, uint64_t stack) {
+    EdReportPrintf(report, "*--> %s <--*\r\n", "Stack");
+    Line line;
+    for (uint64_t offset = 0; offset < 1024 && line.Read(stack + offset); offset += 16) {
+        EdReportPrintf(report, "%p  %08x %08x %08x %08x ", line.address, line.words[0], line.words[1], line.words[2],
+                       line.words[3]);
+        PrintCharacters(report, line);
+    }
+    EdReportPrintf(report, "\r\n");
+}
+
+}  // namespace
+
+void EdReportVPrintf(EdReport& report, const char* format, StrArgs args) {
+    size_t start = report.length;
+    report.length += StrVPrintfA(report.text + start, sizeof report.text - start, format, args);
+    for (size_t i = start; i < report.length; ++i)
+        if (report.text[i] == '\n' && (i == 0 || report.text[i - 1] != '\r')) report.text[i] = ' ';
+}
+
+void EdReportPrepare() {
+    StrCopyA(s_machine.name, HostComputerName().c_str(), sizeof s_machine.name);
+    if (!s_machine.name[0]) StrCopyA(s_machine.name, "*unknown*", sizeof s_machine.name);
+    s_machine.cpuCount = HostCpuCount();
+    uint16_t features = 0;
+    OsCpuIdentify(features, s_machine.cpuVendor, s_machine.cpuSignature);
+    s_machine.localOffset = HostLocalOffset(TimeGetUnixSeconds());
+}
+
+void EdReportSystem(EdReport& report, uint32_t flag) {
+    OsTimeFields now = OsTimeFileTimeToFields(ExeTimeFileTime() + uint64_t(s_machine.localOffset) * kTicksPerSecond);
+    EdReportPrintf(report,
+                   "App: %s\r\nProgramId: %u\r\nBuild: %u\r\nWhen: %d/%d/%d %02d:%02d:%02d\r\nFlags: %#x\r\n\r\n",
+                   "Qm.exe", 1, BuildNumber(), now.month, now.day, now.year, now.hour, now.minute, now.second, flag);
+
+    char addresses[256] = {};
+    uint32_t found[16];
+    uint32_t count = HostAddresses(found);
+    for (uint32_t i = 0; i < count; ++i) {
+        char one[20];
+        auto byte = [&](int index) { return found[i] >> 8 * index & 0xFF; };
+        StrPrintfA(one, sizeof one, i ? " %u.%u.%u.%u" : "%u.%u.%u.%u", byte(0), byte(1), byte(2), byte(3));
+        StrCatA(addresses, one, sizeof addresses);
+    }
+    uint32_t signature = s_machine.cpuSignature;
+    EdReportPrintf(report, "*--> %s <--*\r\n", "System");
+    EdReportPrintf(report,
+                   "Name: %s\r\nIpAddr: %s\r\nProcessors: %u [%.*s:%d:%d:%d]\r\nOSVersion: %d.%d (%s bit)\r\n\r\n",
+                   s_machine.name, addresses, s_machine.cpuCount, 12, s_machine.cpuVendor, signature >> 8 & 15,
+                   signature >> 4 & 15, signature & 15, kOsSystemMajor, kOsSystemMinor, "64");
+}
+
+void EdReportThread(EdReport& report, const char16_t* name, uint32_t id, const HostRegisters& registers,
+                    bool withMemory) {
+    const HostRegisters& r = registers;
+    EdReportPrintf(report,
+                   "*--> %SThread %#x <--*\r\neax=%08lx ebx=%08lx ecx=%08lx edx=%08lx esi=%08lx edi=%08lx\r\n"
+                   "eip=%08lx esp=%08lx ebp=%08lx\r\n"
+                   "cs=%04lx ss=%04lx ds=%04lx es=%04lx fs=%04lx gs=%04lx efl=%08lx\r\n\r\n",
+                   name, id, r.ax, r.bx, r.cx, r.dx, r.si, r.di, r.ip, r.sp, r.bp, r.cs, r.ss, r.ds, r.es, r.fs, r.gs,
+                   r.flags);
+    if (withMemory) {
+        const struct {
+            const char* name;
+            uint64_t value;
+        } pointers[] = {{"eax", r.ax}, {"ebx", r.bx}, {"ecx", r.cx}, {"edx", r.dx}, {"esi", r.si}, {"edi", r.di}};
+        for (const auto& pointer : pointers) PrintAround(report, pointer.name, pointer.value);
+    }
+    EdReportPrintf(report, "\r\n");
+    PrintCode(report, r.ip);
+    PrintTrace(report, r);
+    PrintStack(report, r.sp);
+}
+
+void EdReportErrorLogs(EdReport& report) {
+    struct Printer {
+        EdReport& report;
+        const char16_t* latest[4];  // a message that repeats one of them is left out
+        int next;
+    } printer{report, {u"", u"", u"", u""}, 0};
+    EdReportPrintf(report, "*--> %s <--*\r\n", "Error Logs");
+    LogReadAll(
+        [](int level, const char16_t* text, void* context) {
+            auto& [report, latest, next] = *static_cast<Printer*>(context);
+            for (const char16_t* known : latest)
+                if (StrCmpW(known, text) == 0) return;
+            latest[next++ & 3] = text;
+            EdReportPrintf(report, "(%u) %S\r\n", level, text);
+        },
+        &printer);
+    EdReportPrintf(report, "\r\n");
+}

@@ -1,0 +1,59 @@
+#include "Platform/ExeWatchdog.h"
+
+#include "Base/rtl/EdAssert.h"
+#include "Base/rtl/Log.h"
+#include "Base/rtl/Time.h"
+#include "Platform/EdReport.h"
+#include "Platform/ExeIo.h"
+#include "Platform/ExeThread.h"
+#include "Platform/OsInput.h"
+
+namespace {
+
+constexpr uint32_t kLookMs = 5000;
+constexpr OsKeyCode kKeys[] = {OsKeyCode('D'), OsKeyCode('L'), kKeyAlt, kKeyShift, kKeyCtrl};
+
+HostThread* s_thread;
+HostEvent* s_stop;
+
+bool IsAskedFor() {
+    for (OsKeyCode key : kKeys)
+        if (!OsInputIsKeyDownAsync(key)) return false;
+    return true;
+}
+
+uint32_t Watch(void*) {
+    while (!HostEventWait(s_stop, kLookMs))
+        if (IsAskedFor()) EdReportDeadlock();
+    return 0;
+}
+
+uint32_t CountThreads() {
+    uint32_t count = 0;
+    ExeThreadVisit([](ExeThreadRecord&, void* context) { ++*static_cast<uint32_t*>(context); }, &count);
+    return count;
+}
+
+}  // namespace
+
+void ExeWatchdogStart() {
+    if (s_thread) return;
+    s_stop = HostEventCreate(true);
+    s_thread = HostThreadStart(Watch, nullptr, "Watchdog");
+    if (!s_thread) EdAssert("_beginthreadex");
+}
+
+void ExeWatchdogStop(uint32_t waitMs) {
+    if (s_thread) {
+        HostEventSet(s_stop);
+        HostThreadWait(s_thread, kHostNoLimit);
+        HostThreadClose(s_thread);
+        HostEventClose(s_stop);
+        s_thread = nullptr;
+    }
+    uint32_t start = ExeTimeMs();
+    while (CountThreads() && ExeTimeMs() - start < waitMs) ExeSleep(10);
+    if (!CountThreads()) return;
+    LogPrintf(2, "Deadlock on shutdown");
+    EdReportDeadlock();
+}

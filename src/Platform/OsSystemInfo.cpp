@@ -1,0 +1,79 @@
+#include "Platform/OsSystemInfo.h"
+
+#include <algorithm>
+#include <cstring>
+#include <string_view>
+
+#include "Base/rtl/Str.h"
+#include "Host/HostSystem.h"
+
+namespace {
+
+struct {
+    char name[24];
+    char text[16];
+    uint32_t numbers;
+} s_sound;
+
+}  // namespace
+
+void OsSystemInfoFill(OsSystemInfoRecord& record) {
+    record = {.version = 3,
+              .size = sizeof record,
+              .cpuCount = uint8_t(HostCpuCount()),
+              .systemMajor = kOsSystemMajor,
+              .systemMinor = kOsSystemMinor,
+              .memoryMiB = uint16_t(std::min<uint64_t>((HostMemorySize() + 0x80000) >> 20, 0xFFFF)),
+              .flags = kSystemModemUnknown | kSystemDvdUnknown,
+              .soundNumbers = s_sound.numbers};
+    OsCpuIdentify(record.cpuFeatures, record.cpuVendor, record.cpuSignature);
+    if (record.cpuFeatures & kCpuTimeStamp) record.cpuMhz = uint16_t(HostCpuMhz());
+    std::memcpy(record.soundName, s_sound.name, sizeof s_sound.name);
+    std::memcpy(record.soundText, s_sound.text, sizeof s_sound.text);
+}
+
+void OsSystemInfoSetSound(const char* name, const char* text, uint32_t first, uint32_t second, uint32_t third) {
+    StrCopyA(s_sound.name, name, sizeof s_sound.name);
+    StrCopyA(s_sound.text, text, sizeof s_sound.text);
+    s_sound.numbers = ((second << 12) | first) << 4 | third;
+}
+
+void OsCpuIdentify(uint16_t& features, char (&vendor)[12], uint16_t& signature) {
+    HostCpuWords name = HostCpuId(0), basic = HostCpuId(1), extended = HostCpuId(0x80000001);
+    const uint32_t vendorWords[3] = {name.b, name.d, name.c};
+    std::memcpy(vendor, vendorWords, sizeof vendor);
+    signature = basic.a & 0xFFF;
+    bool isAmd = std::string_view(vendor, sizeof vendor) == "AuthenticAMD";
+    const struct {
+        uint16_t feature;
+        uint32_t word;
+        int bit;
+    } sources[] = {
+        {kCpu3dNow, isAmd ? extended.d : 0, 31},
+        {kCpuCmov, basic.d, 15},
+        {kCpuSpeedStep, basic.c, 7},
+        {kCpuHyperThreading, basic.d, 28},
+        {kCpuMmx, basic.d, 23},
+        {kCpuSerialNumber, basic.d, 18},
+        {kCpuSse, basic.d, 25},
+        {kCpuSse2, basic.d, 26},
+        {kCpuSse3, basic.c, 0},
+        {kCpuTimeStamp, basic.d, 4},
+    };
+    for (const auto& source : sources)
+        if (source.word >> source.bit & 1) features |= source.feature;
+}
+
+size_t OsGetUserName(size_t size, char16_t* out) { return OsStrAnsiToWide(out, HostUserName().c_str(), size); }
+
+size_t OsGetComputerName(size_t size, char16_t* out) {
+    return OsStrAnsiToWide(out, HostComputerName().substr(0, 15).c_str(), size);
+}
+
+std::array<uint8_t, 16> OsCreateGuid() {
+    std::array<uint8_t, 16> guid;
+    HostRandomBytes(guid.data(), guid.size());
+    guid[7] = (guid[7] & 0x0F) | 0x40;  // marks it as a random one
+    guid[8] = (guid[8] & 0x3F) | 0x80;
+    return guid;
+}

@@ -1,0 +1,66 @@
+// What the login server and crash reports tell about the machine.
+#pragma once
+
+#include <array>
+
+#include "Base/rtl/Types.h"
+
+// The system, by the numbers that servers know.
+constexpr uint8_t kOsSystemMajor = 6, kOsSystemMinor = 1;
+
+enum OsCpuFeatures : uint16_t {
+    kCpu3dNow = 0x001,
+    kCpuCmov = 0x002,
+    kCpuSpeedStep = 0x004,
+    kCpuHyperThreading = 0x008,
+    kCpuMmx = 0x010,
+    kCpuSerialNumber = 0x020,
+    kCpuSse = 0x040,
+    kCpuSse2 = 0x080,
+    kCpuSse3 = 0x100,
+    kCpuTimeStamp = 0x200,
+};
+
+enum OsSystemInfoFlags : uint32_t {
+    kSystemModem = 1,
+    kSystemModemUnknown = 2,
+    kSystemDvd = 4,
+    kSystemDvdUnknown = 8,
+};
+
+// As it is sent. What isn't known is 0.
+struct OsSystemInfoRecord {
+    uint8_t version;
+    uint8_t unused1;
+    uint16_t size;
+    uint8_t cpuCount;
+    uint8_t unused2;
+    uint16_t cpuFeatures;
+    uint16_t cpuMhz;
+    uint16_t cpuSignature;
+    char cpuVendor[12];
+    uint8_t systemMajor;
+    uint8_t systemMinor;
+    uint16_t memoryMiB;
+    uint32_t flags;
+    uint32_t displayDevice;
+    uint32_t displayDriver;
+    uint32_t displayVendor;
+    uint16_t videoMemoryMiB;
+    uint16_t graphicsLevel;
+    char soundName[24];
+    char soundText[16];
+    uint32_t soundNumbers;
+};
+static_assert(sizeof(OsSystemInfoRecord) == 92);
+
+void OsSystemInfoFill(OsSystemInfoRecord& record);
+void OsSystemInfoSetSound(const char* name, const char* text, uint32_t first, uint32_t second, uint32_t third);
+// The signature holds the family, the model and the stepping, 4 bits each.
+void OsCpuIdentify(uint16_t& features, char (&vendor)[12], uint16_t& signature);
+
+// Each gives the length; 0 and an empty text when it isn't known.
+size_t OsGetUserName(size_t size, char16_t* out);
+size_t OsGetComputerName(size_t size, char16_t* out);
+
+std::array<uint8_t, 16> OsCreateGuid();

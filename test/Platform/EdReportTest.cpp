@@ -1,0 +1,143 @@
+#include <gtest/gtest.h>
+#include <signal.h>
+#include <sys/resource.h>
+
+#include <filesystem>
+#include <fstream>
+#include <sstream>
+
+#include "Base/rtl/EdAssert.h"
+#include "Base/rtl/Log.h"
+#include "Platform/EdReport.h"
+#include "Platform/ExeThread.h"
+#include "Platform/ExeWatchdog.h"
+
+namespace {
+
+class CrashReport : public ::testing::Test {
+protected:
+    CrashReport() {
+        char name[] = "/tmp/report.XXXXXX";
+        m_folder = mkdtemp(name);
+    }
+    ~CrashReport() override { std::filesystem::remove_all(m_folder); }
+
+    void Start() {
+        EdReportStart();
+        ExeSetReportFolder(std::u16string(m_folder.begin(), m_folder.end()).c_str());
+    }
+    // What a process leaves behind that ends like this.
+    std::string After(void (*crash)()) {
+        auto run = [&] {
+            Start();
+            crash();
+        };
+        EXPECT_EXIT(run(), ::testing::ExitedWithCode(1), "");
+        return Log();
+    }
+    std::string Log() {
+        std::stringstream text;
+        text << std::ifstream(m_folder + "/Tovrenic.log").rdbuf();
+        return text.str();
+    }
+
+    std::string m_folder;
+};
+
+int Count(const std::string& text, const std::string& part) {
+    int count = 0;
+    for (size_t at = 0; (at = text.find(part, at)) != text.npos; at += part.size()) ++count;
+    return count;
+}
+
+int* volatile s_nowhere = reinterpret_cast<int*>(16);
+
+[[gnu::noinline]] int UseUpTheStack(volatile int* before) {
+    volatile int more[1024];
+    more[0] = *before;
+    return *before < 0 ? 0 : UseUpTheStack(more) + more[0];
+}
+
+TEST_F(CrashReport, TellsWhatHappened) {
+    struct {
+        const char* expected;
+        void (*crash)();
+    } cases[] = {
+        {"Assertion: \r\nEdError(12)\r\n", [] { EdAssert("", nullptr, 12); }},
+        {"Assertion: Two things\r\nThing.cpp(7)\r\n", [] { EdAssert("Two\nthings", "Thing.cpp", 7); }},
+        {"Exception: c0000005 \r\nMemory at address 00000010 could not be written\r\n", [] { *s_nowhere = 1; }},
+        {"Exception: c0000005 \r\nMemory at address 00000010 could not be read\r\n", [] { std::exit(*s_nowhere); }},
+        {"Exception: c00000fd \r\n",
+         [] {
+             volatile int start = 0;
+             UseUpTheStack(&start);
+         }},
+        {"Exception: 80000003 \r\n", [] { asm volatile("int3; int3"); }},
+        {"Exception: 40000015 \r\n", [] { std::abort(); }},
+    };
+    for (const auto& [expected, crash] : cases) {
+        std::string log = After(crash);
+        EXPECT_NE(log.find(std::string("*--> Crash <--*\r\n") + expected), log.npos) << log.substr(0, 300);
+        EXPECT_EQ(Count(log, "*--> Crash <--*\r\n"), 1);
+        for (const char* section : {"System", "Code", "Trace", "Stack", "Error Logs"})
+            EXPECT_NE(log.find(std::string("*--> ") + section), log.npos) << section;
+        EXPECT_GE(Count(log, "Pc:"), 3) << log;
+        std::filesystem::remove(m_folder + "/Tovrenic.log");
+    }
+}
+
+TEST_F(CrashReport, PassesOverOtherBreakpoints) {
+    auto run = [&] {
+        Start();
+        asm volatile("int3; nop");
+        std::_Exit(3);
+    };
+    EXPECT_EXIT(run(), ::testing::ExitedWithCode(3), "");
+    EXPECT_EQ(Log(), "");
+}
+
+TEST_F(CrashReport, NeedsNoHeap) {
+    std::string log = After([] {
+        rlimit none{1, 1};
+        setrlimit(RLIMIT_AS, &none);
+        for (;;) MemAlloc(1 << 20, 0, "Hungry.cpp", 5);
+    });
+    EXPECT_NE(log.find("Assertion: Out of memory\r\nHungry.cpp(5)"), log.npos) << log.substr(0, 300);
+}
+
+TEST_F(CrashReport, CarriesWhatTheProgramLogged) {
+    std::string log = After([] {
+        LogCursorOpen(0);
+        for (const char* text : {"a", "a", "b", "a", "c", "d", "e", "a"}) LogPrintf(1, "message %s", text);
+        EdLogLine("Map", "number 7");
+        EdAssert("");
+    });
+    EXPECT_EQ(Count(log, "(1) message a\r\n"), 2) << "only what is new or long past";
+    EXPECT_EQ(Count(log, "(1) message"), 6);
+    EXPECT_NE(log.find("*--> Map <--*\r\nnumber 7\r\n"), log.npos);
+}
+
+TEST_F(CrashReport, ShowsEveryNamedThreadAndLetsItGoOn) {
+    Start();
+    HostEvent* event = HostEventCreate(true);
+    auto wait = [](ExeThreadRecord& self) -> uint32_t {
+        HostEventWait(reinterpret_cast<HostEvent*>(self.data), kHostNoLimit);
+        return 5;
+    };
+    HostThread* threads[] = {ThreadCreate(wait, UserWord(event), u"First"),
+                             ThreadCreate(wait, UserWord(event), u"Second")};
+    while (Log().find("SecondThread") == std::string::npos) ExeWatchdogStop(1);
+    std::string log = Log();
+    EXPECT_NE(log.find("*--> Crash <--*\r\nCheck Deadlock\r\n"), log.npos);
+    EXPECT_NE(log.find("*--> FirstThread 0x"), log.npos);
+    HostEventSet(event);
+    for (HostThread* thread : threads) {
+        uint32_t exitCode;
+        EXPECT_TRUE(HostThreadWait(thread, 60000, &exitCode));
+        EXPECT_EQ(exitCode, 5u);
+        HostThreadClose(thread);
+    }
+    HostEventClose(event);
+}
+
+}  // namespace

@@ -1,0 +1,22 @@
+#include <gtest/gtest.h>
+
+#include "Platform/OsSystemInfo.h"
+
+namespace {
+
+TEST(OsSystemInfo, FillsTheRecordForTheServer) {
+    OsSystemInfoSetSound("A device with a very long name", "AL", 3, 2, 1);
+    OsSystemInfoRecord record;
+    OsSystemInfoFill(record);
+    EXPECT_EQ(record.version, 3);
+    EXPECT_EQ(record.size, 92);
+    EXPECT_GT(record.cpuCount, 0);
+    EXPECT_GT(record.cpuMhz, 100);
+    EXPECT_GT(record.memoryMiB, 100);
+    constexpr uint16_t kAlways = kCpuCmov | kCpuMmx | kCpuSse | kCpuSse2 | kCpuTimeStamp;  // in 64 bits
+    EXPECT_EQ(record.cpuFeatures & kAlways, kAlways);
+    EXPECT_STREQ(record.soundName, "A device with a very lo");
+    EXPECT_EQ(record.soundNumbers, 0x20031u);
+}
+
+}  // namespace
