@@ -198,8 +198,12 @@ void HostStartAgain(const char* argument, std::span<const std::string_view> inpu
     sigset_t none;
     sigemptyset(&none);
     sigprocmask(SIG_SETMASK, &none, nullptr);
-    setsid();  // it stays when the terminal goes
+    setsid();  // it stays when the terminal goes, and holds nothing that others wait for
+    int nowhere = open("/dev/null", O_WRONLY);
     dup2(file, STDIN_FILENO);
+    dup2(nowhere, STDOUT_FILENO);
+    dup2(nowhere, STDERR_FILENO);
+    close_range(STDERR_FILENO + 1, ~0u, 0);
     const char* arguments[] = {"Qm.exe", argument, nullptr};
     execv("/proc/self/exe", const_cast<char**>(arguments));
     _exit(1);

@@ -86,15 +86,11 @@ bool IsAnyOpen() {
 }  // namespace
 
 bool OsWindowCreate(OsWindowOwner& owner, const char* title, int32_t width, int32_t height, bool isClosable) {
-    HostWindow* host = HostWindowCreate(title, {0, 0, width, height}, kHostWindowHidden);
+    HostWindow* host = HostWindowCreate(title, {kHostCentered, kHostCentered, width, height}, kHostWindowHidden);
     if (!host) return false;
     owner.window = new OsWindow{
         .owner = owner, .host = host, .isClosable = isClosable, .scale = HostScreenGetScale(host), .fonts = {}};
-    HostRect place{0, 0, ToPixels(*owner.window, width), ToPixels(*owner.window, height)};
-    HostRect screen = HostScreenGetWorkArea(host);
-    place.x = screen.x + std::max((screen.width - place.width) / 2, 0);
-    place.y = screen.y + std::max((screen.height - place.height) / 2, 0);
-    HostWindowSetPlace(host, place);
+    OsWindowResize(owner, width, height);
     HostWindowShow(host);
     OsInputAttach(host, HandleInput, UserWord(owner.window));
     s_windows.push_back(owner.window);
@@ -118,6 +114,15 @@ bool OsWindowClose(OsWindowOwner& owner) {
     OsInputDetach(host);
     HostWindowClose(host);
     return true;
+}
+
+void OsWindowResize(OsWindowOwner& owner, int32_t width, int32_t height) {
+    OsWindow& window = *owner.window;
+    HostRect before = HostWindowGetPlace(window.host), screen = HostScreenGetWorkArea(window.host);
+    HostRect place{0, 0, ToPixels(window, width), ToPixels(window, height)};
+    place.x = std::max(before.x + (before.width - place.width) / 2, screen.x);
+    place.y = std::max(before.y + (before.height - place.height) / 2, screen.y);
+    HostWindowSetPlace(window.host, place);
 }
 
 void OsWindowRepaint(OsWindowOwner& owner) {

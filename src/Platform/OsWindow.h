@@ -30,8 +30,9 @@ protected:
 // False: no display. Closing the window, by the program or by the user, leaves the owner as it is.
 bool OsWindowCreate(OsWindowOwner& owner, const char* title, int32_t width, int32_t height, bool isClosable);
 void OsWindowDestroyOwner(OsWindowOwner& owner);
-bool OsWindowClose(OsWindowOwner& owner);    // false: it was closed already
-void OsWindowRepaint(OsWindowOwner& owner);  // now
+bool OsWindowClose(OsWindowOwner& owner);                                  // false: it was closed already
+void OsWindowResize(OsWindowOwner& owner, int32_t width, int32_t height);  // its middle stays where it is
+void OsWindowRepaint(OsWindowOwner& owner);                                // now
 float OsWindowScale(const OsWindowOwner& owner);
 
 // Handles what is waiting, for all windows; then calls Idle, and when it may block, waits for more. False: none is

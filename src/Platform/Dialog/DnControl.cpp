@@ -8,15 +8,6 @@ namespace {
 
 constexpr float kRadius = 5;
 
-OsRect Inset(const OsRect& place, int32_t by) {
-    return {place.left + by, place.top + by, place.right - by, place.bottom - by};
-}
-
-// Shows where the keyboard's input goes.
-void DrawFocus(const DnPainter& painter, const OsRect& place) {
-    DnPaintBox(painter, Inset(place, -3), DnMix(kDnBackground, kDnAccent, 150), kRadius + 3, 1);
-}
-
 uint32_t ColorOf(const DnControl& control, uint32_t usual) { return control.color ? control.color : usual; }
 
 void DrawPanel(const DnPainter& painter, const DnControl& control) {
@@ -43,7 +34,6 @@ void DrawButton(const DnPainter& painter, const DnControl& control) {
         face = DnMix(face, 0xFFFFFF, isMarked ? 40 : 18);
     DnPaintBox(painter, control.place, face, kRadius);
     if (!isMarked) DnPaintBox(painter, control.place, kDnLine, kRadius, 1);
-    if (control.flags & kDnIsFocused) DrawFocus(painter, control.place);
     OsRect inside = control.place;
     if (control.flags & kDnIsPressed) ++inside.top, ++inside.bottom;
     DnPaintText(painter, inside, isMarked ? kDnAccentText : kDnText, kTextCenter | kTextMiddle | control.textFlags,
@@ -55,7 +45,9 @@ void DrawCheckBox(const DnPainter& painter, const DnControl& control) {
     OsRect box{control.place.left, middle - 8, control.place.left + 16, middle + 8};
     DnPaintBox(painter, box, control.value ? kDnAccent : kDnField, 4);
     if (!control.value) DnPaintBox(painter, box, control.flags & kDnIsHovered ? kDnQuietText : kDnLine, 4, 1);
-    if (control.flags & kDnIsFocused) DrawFocus(painter, box);
+    if (control.flags & kDnIsFocused)
+        DnPaintBox(painter, {box.left - 3, box.top - 3, box.right + 3, box.bottom + 3},
+                   DnMix(kDnBackground, kDnAccent, 150), 7, 1);
     if (control.value) DnPaintText(painter, box, kDnAccentText, kTextCenter | kTextMiddle | kTextBold, "\u2713");
     OsRect label = control.place;
     label.left += 26;

@@ -177,6 +177,14 @@ void DnDialogClear(DnDialog& dialog) {
 
 void DnDialogFocus(DnDialog& dialog, uint32_t id) { SetFocus(dialog, DnDialogFindId(dialog, id)); }
 
+int32_t DnTextHeight(const DnDialog& dialog, std::string_view text, uint32_t textFlags, int32_t width) {
+    uint32_t font = DnFontOf(dialog.fonts, textFlags);
+    int32_t lines = 0;
+    for (size_t next; !text.empty(); text.remove_prefix(next), ++lines)
+        HostFontWrap(OsWindowFont(dialog, font), text, float(width) * OsWindowScale(dialog), next);
+    return lines * OsWindowFontHeight(dialog, font);
+}
+
 DnControl* DnDialogFindId(DnDialog& dialog, uint32_t id) {
     auto found = std::ranges::find(dialog.controls, id, &DnControl::id);
     return found == dialog.controls.end() ? nullptr : &*found;

@@ -86,6 +86,8 @@ void DnDialogAdd(DnDialog& dialog, std::initializer_list<DnControl> controls);
 void DnDialogClear(DnDialog& dialog);
 void DnDialogFocus(DnDialog& dialog, uint32_t id);
 
+int32_t DnTextHeight(const DnDialog& dialog, std::string_view text, uint32_t textFlags, int32_t width);  // when wrapped
+
 DnControl* DnDialogFindId(DnDialog& dialog, uint32_t id);                       // null: none
 DnControl* DnDialogFindFlags(DnDialog& dialog, uint32_t mask, uint32_t value);  // null: none
 void DnDialogSetText(DnDialog& dialog, uint32_t id, std::string_view text);

@@ -1,0 +1,198 @@
+#include "Platform/Dialog/EdDialog.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+
+#include "Base/rtl/Str.h"
+#include "Base/rtl/Time.h"
+#include "Platform/Dialog/DnDialog.h"
+#include "Platform/Dialog/EdMail.h"
+#include "Platform/EdReport.h"
+
+namespace {
+
+constexpr uint32_t kSendMs = 60000;
+constexpr int32_t kWidth = 560, kMargin = 32, kRight = kWidth - kMargin, kTextWidth = kRight - kMargin;
+constexpr int32_t kButtonHeight = 28, kDetailsHeight = 230;
+constexpr size_t kMaxNotes = 512;
+
+// The controls. Up to kDetails they stand in the order of the texts that they show.
+enum Id : uint32_t {
+    kSend = 1,
+    kCancel,
+    kExplanation,
+    kThanks,
+    kNotesLabel,
+    kReply,
+    kSent,
+    kNotSent,
+    kCountdown,
+    kDetails,
+    kNotes,
+    kReport
+};
+
+class ReportDialog : public DnDialog {
+public:
+    ReportDialog(const EdDialogInput& input, std::string report) : m_input(input), m_report(std::move(report)) {
+        if (!DnDialogCreate(*this, "Quellmark", kWidth, 384, true)) return;
+        m_input.mailServer[0] ? ShowMail() : ShowReport();
+    }
+
+    void Run() {
+        while (OsWindowPumpStep(m_mail == nullptr)) {
+            if (!m_mail) continue;
+            HostInputWait(50);
+            FollowMail();
+        }
+    }
+
+    void Command(uint32_t id) override {
+        if (id == kDetails) return ShowDetails();
+        if (id == kSend && !m_mail) return Send();
+        if (id == kSend || id == kCancel) OsWindowClose(*this);
+    }
+
+    void Input(const OsInputRecord& record) override {
+        if (record.kind == OsInputKind::kKeyDown && record.value == kKeyEscape)
+            OsWindowClose(*this);
+        else
+            DnDialog::Input(record);
+    }
+
+private:
+    // Without the mark of the shortcut.
+    std::string Text(Id id) {
+        std::string text = m_input.texts[id - 1];
+        std::erase(text, '&');
+        return text;
+    }
+
+    // The next control, below what is there already.
+    OsRect Below(int32_t space, int32_t height) {
+        int32_t top = m_bottom + space;
+        m_bottom = top + height;
+        return {kMargin, top, kRight, m_bottom};
+    }
+
+    void AddText(int32_t space, std::string text, uint32_t textFlags = 0, uint32_t color = 0) {
+        OsRect place = Below(space, DnTextHeight(*this, text, textFlags, kTextWidth));
+        DnDialogAdd(*this, {{.kind = DnKind::kText,
+                             .place = place,
+                             .text = std::move(text),
+                             .textFlags = textFlags | kTextWrap,
+                             .color = color}});
+    }
+
+    void AddReport(int32_t space, int32_t height) {
+        DnDialogAdd(*this, {{.kind = DnKind::kEdit,
+                             .place = Below(space, height),
+                             .id = kReport,
+                             .text = m_report,
+                             .textFlags = kTextMono,
+                             .flags = kDnManyLines | kDnReadOnly}});
+    }
+
+    void AddOk() {
+        OsRect place = Below(20, kButtonHeight);
+        place.left = place.right - 100;
+        DnDialogAdd(*this, {{.kind = DnKind::kButton, .place = place, .id = kCancel, .text = "OK"}});
+        DnDialogFocus(*this, kCancel);
+    }
+
+    void Finish() { OsWindowResize(*this, kWidth, m_bottom + 28); }
+
+    void ShowMail() {
+        AddText(28, Text(kExplanation));
+        AddText(12, Text(kThanks), 0, kDnQuietText);
+        AddText(20, Text(kNotesLabel));
+        OsRect notes = Below(8, 70), reply = Below(12, 20), buttons = Below(24, kButtonHeight);
+        auto button = [&](int32_t left, int32_t right) { return OsRect{left, buttons.top, right, buttons.bottom}; };
+        DnDialogAdd(*this,
+                    {{.kind = DnKind::kEdit, .place = notes, .id = kNotes, .flags = kDnManyLines, .limit = kMaxNotes},
+                     {.kind = DnKind::kCheckBox, .place = reply, .id = kReply, .text = Text(kReply), .value = 1},
+                     {.kind = DnKind::kButton, .place = button(kMargin, 152), .id = kDetails, .text = Text(kDetails)},
+                     {.kind = DnKind::kButton, .place = button(228, 328), .id = kCancel, .text = Text(kCancel)},
+                     {.kind = DnKind::kButton,
+                      .place = button(340, kRight),
+                      .id = kSend,
+                      .text = Text(kSend),
+                      .flags = kDnDefault}});
+        Finish();
+    }
+
+    // Where no mail can go, the report itself is all there is.
+    void ShowReport() {
+        AddText(28, "A serious error has ended Quellmark", kTextMedium | kTextBold);
+        AddText(4, "This report of it was added to \"Tovrenic.log\".", 0, kDnQuietText);
+        AddReport(14, kDetailsHeight);
+        AddOk();
+        Finish();
+    }
+
+    void ShowDetails() {
+        AddReport(20, kDetailsHeight);
+        DnDialogSetFlag(*this, kDetails, kDnHidden, true);
+        Finish();
+    }
+
+    void Send() {
+        const DnControl& reply = *DnDialogFindId(*this, kReply);
+        m_mail = EdMailStart({.server = m_input.mailServer,
+                              .recipients = m_input.mailRecipients,
+                              .replyAddress = reply.value ? m_input.replyAddress : "",
+                              .kind = m_input.kind,
+                              .file = m_input.file,
+                              .line = m_input.line,
+                              .notes = DnDialogFindId(*this, kNotes)->text,
+                              .report = m_report});
+        m_deadline = ExeTimeMs() + kSendMs;
+        DnDialogSetFlag(*this, kNotes, kDnReadOnly, true);
+        DnDialogSetFlag(*this, kReply, kDnHidden, true);
+        DnDialogSetFlag(*this, kCancel, kDnHidden, true);
+    }
+
+    void FollowMail() {
+        uint32_t exitCode = 1;
+        int32_t left = int32_t(m_deadline - ExeTimeMs());
+        if (left > 0 && !HostThreadWait(m_mail, 0, &exitCode)) {
+            char text[64];
+            StrPrintfA(text, sizeof text, Text(kCountdown).c_str(), left / 1000);
+            return DnDialogSetText(*this, kSend, text);
+        }
+        HostThreadClose(m_mail);
+        m_mail = nullptr;
+        ShowResult(Text(exitCode == 0 ? kSent : kNotSent));
+    }
+
+    void ShowResult(std::string text) {
+        DnDialogClear(*this);
+        m_bottom = 0;
+        AddText(28, std::move(text));
+        AddOk();
+        Finish();
+    }
+
+    const EdDialogInput& m_input;
+    std::string m_report;
+    int32_t m_bottom = 0;  // of the lowest control
+    HostThread* m_mail = nullptr;
+    uint32_t m_deadline = 0;
+};
+
+}  // namespace
+
+void EdCrashDialog(int argc, char** argv) {
+    constexpr char kArgument[] = "-crashdialog";
+    if (argc != 2 || StrCmpA(argv[1], kArgument) != 0) return EdSetDialogArgument(kArgument);
+    static EdDialogInput s_input;
+    if (std::fread(&s_input, sizeof s_input, 1, stdin) == 1) {
+        std::string report;
+        char buffer[4096];
+        while (size_t size = std::fread(buffer, 1, sizeof buffer, stdin)) report.append(buffer, size);
+        std::erase(report, '\r');
+        ReportDialog(s_input, std::move(report)).Run();
+    }
+    std::_Exit(0);  // also with a mail on its way
+}

@@ -1,0 +1,148 @@
+#include "Platform/Dialog/EdMail.h"
+
+#include <memory>
+#include <string_view>
+#include <vector>
+
+#include "Base/rtl/Str.h"
+#include "Host/HostSocket.h"
+
+namespace {
+
+constexpr std::string_view kSender = "report@quellmark.invalid";
+constexpr std::string_view kDomain = "quellmark.invalid";
+constexpr uint32_t kMailPort = 25;
+
+enum class Reply { kGood, kRefused, kClosed };
+
+// One connection to a mail server.
+class Session {
+public:
+    ~Session() {
+        if (m_socket >= 0) HostSocketClose(m_socket);
+    }
+
+    bool Connect(const std::string& host, uint32_t port) {
+        for (uint32_t address : HostLookUp(host)) {
+            HostEndpoint peer{address, uint16_t(port >> 8 | port << 8)};
+            m_socket = HostSocketConnect(peer, 0, 0);
+            if (m_socket < 0) continue;
+            Wait(true);
+            if (HostSocketOutcome(m_socket, peer)) return true;
+            HostSocketClose(m_socket);
+            m_socket = -1;
+        }
+        return false;
+    }
+
+    bool Send(std::string_view text) {
+        while (!text.empty()) {
+            int64_t sent = HostSocketSend(m_socket, text.data(), text.size());
+            if (sent == kHostSocketBusy)
+                Wait(true);
+            else if (sent <= 0)
+                return false;
+            else
+                text.remove_prefix(size_t(sent));
+        }
+        return true;
+    }
+
+    // A reply may have many lines; only its last one has a blank behind the code.
+    Reply Await(std::string_view code) {
+        for (std::string line; ReadLine(line);) {
+            if (line[0] == '4' || line[0] == '5') return Reply::kRefused;
+            if (line.starts_with(code) && line.size() > 3 && line[3] == ' ') return Reply::kGood;
+        }
+        return Reply::kClosed;
+    }
+
+private:
+    void Wait(bool forWriting) {
+        std::vector<HostWatch> watches{{m_socket, forWriting, false}};
+        HostWatchWait(watches);
+    }
+
+    bool ReadLine(std::string& line) {
+        size_t end;
+        while ((end = m_received.find('\n')) == m_received.npos) {
+            char buffer[1024];
+            int64_t size = HostSocketReceive(m_socket, buffer, sizeof buffer);
+            if (size == kHostSocketBusy)
+                Wait(false);
+            else if (size <= 0 || m_received.size() > 0x10000)
+                return false;
+            else
+                m_received.append(buffer, size_t(size));
+        }
+        line = m_received.substr(0, end + 1);
+        m_received.erase(0, end + 1);
+        return true;
+    }
+
+    int m_socket = -1;
+    std::string m_received;
+};
+
+std::vector<std::string> RecipientsOf(const EdMail& mail) {
+    std::vector<std::string> recipients(1);
+    for (char c : mail.recipients) {
+        if (c == ';')
+            recipients.emplace_back();
+        else if (c != ' ')
+            recipients.back() += c;
+    }
+    return recipients;
+}
+
+// A line that is a single dot would end the message, and the rest would be taken for commands.
+std::string ToLines(std::string_view text) {
+    std::string lines;
+    for (char c : text) {
+        if (c == '\r') continue;
+        if (c == '.' && (lines.empty() || lines.back() == '\n')) lines += '.';
+        if (c == '\n') lines += '\r';
+        lines += c;
+    }
+    return lines;
+}
+
+std::string MessageOf(const EdMail& mail) {
+    std::string file = mail.file.substr(mail.file.find_last_of("/\\") + 1);
+    char subject[512];
+    StrPrintfA(subject, sizeof subject, "Error:%s %s (%s:%u)%s", mail.kind.c_str(), "Qm.exe", file.c_str(), mail.line,
+               mail.notes.empty() ? "" : " (notes)");
+    std::string sender(kSender);
+    return ToLines("From: " + sender + " <" + sender + ">\nTo: " + mail.recipients + "\nSubject: " + subject +
+                   "\nContent-Type: text/plain; charset=\"utf-8\"\n\n" + mail.report + "\n*--> Email from <--*\n" +
+                   (mail.replyAddress.empty() ? sender : mail.replyAddress) + "\n\n" +
+                   (mail.notes.empty() ? "" : "User notes:\n" + mail.notes + "\n")) +
+           "\r\n.\r\n";
+}
+
+bool SendMail(const EdMail& mail) {
+    size_t colon = mail.server.find(':');
+    uint32_t port = colon == mail.server.npos ? kMailPort : StrToUIntA(mail.server.c_str() + colon + 1);
+    Session session;
+    if (!session.Connect(mail.server.substr(0, colon), port)) return false;
+    if (port != kMailPort && !session.Send("\b")) return false;  // tells the game's servers what it will be
+
+    std::vector<std::string> commands{"helo " + std::string(kDomain), "mail from:<" + std::string(kSender) + ">"};
+    for (const std::string& recipient : RecipientsOf(mail)) commands.push_back("rcpt to:<" + recipient + ">");
+    commands.push_back("data");
+    for (const std::string& command : commands)
+        if (session.Await("2") != Reply::kGood || !session.Send(command + "\r\n")) return false;
+    if (session.Await("354") != Reply::kGood || !session.Send(MessageOf(mail))) return false;
+    Reply reply = session.Await("2");
+    if (reply == Reply::kGood) session.Send("quit\r\n");
+    return reply != Reply::kRefused;  // some servers just close when they have the message
+}
+
+uint32_t EdMailThread(void* argument) {
+    std::unique_ptr<EdMail> mail(static_cast<EdMail*>(argument));
+    return SendMail(*mail) ? 0 : 1;
+}
+
+}  // namespace
+
+HostThread* EdMailStart(const EdMail& mail) { return HostThreadStart(EdMailThread, new EdMail(mail), "EdMail"); }
