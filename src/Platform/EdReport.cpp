@@ -24,7 +24,7 @@ std::atomic<uint32_t> s_reportingThread;
 
 char16_t s_folder[kPathSize];
 char s_logPath[3 * kPathSize];
-uint32_t s_flag;
+std::atomic<uint32_t> s_flag;
 char s_dialogArgument[32];
 
 // Never destroyed, as reports may come late.
@@ -134,7 +134,7 @@ void ExeGetReportFolder(char16_t* out, size_t size) {
     StrCopyW(out, s_folder, size);
 }
 
-void ExeSetReportFlag(uint32_t flag) { s_flag = flag; }
+void ExeSetReportInfo(uint32_t flag) { s_flag = flag; }
 
 void EdLogLine(const char* title, const char* text) {
     std::lock_guard hold(s_extra.lock);

@@ -8,10 +8,11 @@
 // At the start of main(). From here on the process reports its own end.
 void EdReportStart();
 
-// Where the log file goes. The first folder that is set stays; until then it is the program's own.
-void ExeSetReportFolder(const char16_t* path);
+// Where the log file goes. It can be set once, before it is first asked for; otherwise it is the program's own folder.
+void ExeSetReportFolder(const char16_t* path);  // made when missing
 void ExeGetReportFolder(char16_t* out, size_t size);
-void ExeSetReportFlag(uint32_t flag);  // printed in each report
+
+void ExeSetReportInfo(uint32_t flag);  // printed in each report
 
 // What a module knows that helps to understand a crash. Later reports carry it.
 void EdLogLine(const char* title, const char* text);

@@ -1,5 +1,7 @@
 #include "Platform/ExeWatchdog.h"
 
+#include <cstdlib>
+
 #include "Base/rtl/EdAssert.h"
 #include "Base/rtl/Log.h"
 #include "Base/rtl/Time.h"
@@ -11,6 +13,7 @@
 namespace {
 
 constexpr uint32_t kLookMs = 5000;
+constexpr uint32_t kEndMs = 10000;
 constexpr OsKeyCode kKeys[] = {OsKeyCode('D'), OsKeyCode('L'), kKeyAlt, kKeyShift, kKeyCtrl};
 
 HostThread* s_thread;
@@ -38,6 +41,7 @@ uint32_t CountThreads() {
 
 void ExeWatchdogStart() {
     if (s_thread) return;
+    [[maybe_unused]] static const int s_isRegistered = std::atexit([] { ExeWatchdogStop(kEndMs); });
     s_stop = HostEventCreate(true);
     s_thread = HostThreadStart(Watch, nullptr, "Watchdog");
     if (!s_thread) EdAssert("_beginthreadex");

@@ -5,4 +5,4 @@
 #include "Base/rtl/Types.h"
 
 void ExeWatchdogStart();
-void ExeWatchdogStop(uint32_t waitMs);  // the time that the named threads have to end
+void ExeWatchdogStop(uint32_t waitMs);  // the time that the named threads have to end. Runs when the process exits

@@ -11,6 +11,7 @@
 #include "Platform/EdReport.h"
 #include "Platform/ExeThread.h"
 #include "Platform/ExeWatchdog.h"
+#include "Platform/Path.h"
 
 namespace {
 
@@ -118,26 +119,36 @@ TEST_F(CrashReport, CarriesWhatTheProgramLogged) {
 }
 
 TEST_F(CrashReport, ShowsEveryNamedThreadAndLetsItGoOn) {
-    Start();
-    HostEvent* event = HostEventCreate(true);
-    auto wait = [](ExeThreadRecord& self) -> uint32_t {
-        HostEventWait(reinterpret_cast<HostEvent*>(self.data), kHostNoLimit);
-        return 5;
+    auto run = [&] {
+        Start();
+        HostEvent* event = HostEventCreate(true);
+        auto wait = [](ExeThreadRecord& self) -> uint32_t {
+            HostEventWait(reinterpret_cast<HostEvent*>(self.data), kHostNoLimit);
+            return 2;
+        };
+        HostThread* threads[] = {ThreadCreate(wait, UserWord(event), u"First"),
+                                 ThreadCreate(wait, UserWord(event), u"Second")};
+        while (Log().find("SecondThread") == std::string::npos) ExeWatchdogStop(1);
+        HostEventSet(event);
+        uint32_t exitCodes[2] = {};
+        for (int i = 0; i < 2; ++i) HostThreadWait(threads[i], kHostNoLimit, &exitCodes[i]);
+        std::_Exit(int(exitCodes[0] + exitCodes[1]));
     };
-    HostThread* threads[] = {ThreadCreate(wait, UserWord(event), u"First"),
-                             ThreadCreate(wait, UserWord(event), u"Second")};
-    while (Log().find("SecondThread") == std::string::npos) ExeWatchdogStop(1);
+    EXPECT_EXIT(run(), ::testing::ExitedWithCode(4), "");
     std::string log = Log();
     EXPECT_NE(log.find("*--> Crash <--*\r\nCheck Deadlock\r\n"), log.npos);
     EXPECT_NE(log.find("*--> FirstThread 0x"), log.npos);
-    HostEventSet(event);
-    for (HostThread* thread : threads) {
-        uint32_t exitCode;
-        EXPECT_TRUE(HostThreadWait(thread, 60000, &exitCode));
-        EXPECT_EQ(exitCode, 5u);
-        HostThreadClose(thread);
-    }
-    HostEventClose(event);
+}
+
+TEST(CrashReportFolder, StaysOnceItWasAskedFor) {
+    char16_t program[kPathSize];
+    char16_t folder[kPathSize];
+    PathGetModuleDir(program, kPathSize);
+    ExeGetReportFolder(folder, kPathSize);
+    EXPECT_EQ(std::u16string(folder), program);
+    ExeSetReportFolder(u"/elsewhere");
+    ExeGetReportFolder(folder, kPathSize);
+    EXPECT_EQ(std::u16string(folder), program);
 }
 
 }  // namespace

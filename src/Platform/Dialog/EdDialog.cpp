@@ -15,7 +15,7 @@ namespace {
 constexpr uint32_t kSendMs = 60000;
 constexpr int32_t kWidth = 560, kMargin = 32, kRight = kWidth - kMargin, kTextWidth = kRight - kMargin;
 constexpr int32_t kButtonHeight = 28, kDetailsHeight = 230;
-constexpr size_t kMaxNotes = 512;
+constexpr size_t kMaxNotes = 1536;  // bytes
 
 // The controls. Up to kDetails they stand in the order of the texts that they show.
 enum Id : uint32_t {
