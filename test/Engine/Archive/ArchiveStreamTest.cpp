@@ -44,3 +44,28 @@ TEST(ArchiveStream, IsPackedWhenThatSavesSpace) {
         EXPECT_EQ(Unpacked(*stored), contents);
     }
 }
+
+TEST(ArchiveStream, ReadsTheRecordsBehindTheContents) {
+    struct {
+        const char* what;
+        std::string tail;
+        std::string contents;
+    } cases[] = {
+        {"no records", "", "body"},
+        {"one that may be skipped", {"\x06\0\x34\x12??", 6}, "body"},
+        {"not packed", {"\x08\0\x01\x80\0\0\0\0", 8}, "body"},
+        {"packed to the same size", {"\x08\0\x01\x80\x04\0\0\0", 8}, "body"},
+        {"packed to more", {"\x08\0\x01\x80\x02\0\0\0", 8}, "corrupt"},
+        {"one that must be known", {"\x08\0\x02\x80\0\0\0\0", 8}, "corrupt"},
+        {"another size than its type has", {"\x0C\0\x01\x80\0\0\0\0\0\0\0\0", 12}, "corrupt"},
+        {"past the end", {"\x0A\0\x34\x12??", 6}, "corrupt"},
+        {"too short", {"\0\0\x34\x12", 4}, "corrupt"},
+        {"cut", {"\x08\0", 2}, "corrupt"},
+    };
+    for (const auto& [what, tail, contents] : cases) {
+        std::string bytes = "body" + tail;
+        ExeFileRef<ExeFileBuffer> stored = ExeFileBuffer::CreateCopy(bytes.data(), uint32_t(bytes.size()));
+        stored->tailLength = uint32_t(tail.size());
+        EXPECT_EQ(Unpacked(*stored), contents) << what;
+    }
+}
