@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstdlib>
+#include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <memory>
@@ -17,6 +18,18 @@ namespace {
 
 constexpr uint64_t kUnitsPerSecond = 10'000'000;
 constexpr uint64_t kSeconds1601To1970 = 11'644'473'600;
+
+struct SystemError {
+    int number;
+    HostError error;
+};
+constexpr SystemError kErrors[] = {
+    {ENOENT, kHostNotFound}, {ENOTDIR, kHostBadPath}, {ELOOP, kHostBadPath},        {EACCES, kHostDenied},
+    {EPERM, kHostDenied},    {EROFS, kHostDenied},    {EISDIR, kHostDenied},        {EXDEV, kHostOtherDisk},
+    {EBUSY, kHostInUse},     {ETXTBSY, kHostInUse},   {EWOULDBLOCK, kHostInUse},    {ENOSPC, kHostDiskFull},
+    {EDQUOT, kHostDiskFull}, {EINVAL, kHostBadName},  {ENAMETOOLONG, kHostBadName}, {ENOTEMPTY, kHostNotEmpty},
+    {EEXIST, kHostExists},
+};
 
 HostError Result(int result) { return result == 0 ? kHostOk : HostErrorFromSystem(errno); }
 
@@ -75,27 +88,14 @@ std::string DocumentsFolder() {
 }  // namespace
 
 HostError HostErrorFromSystem(int number) {
-    switch (number) {
-        case 0: return kHostOk;
-        case ENOENT: return kHostNotFound;
-        case ENOTDIR:
-        case ELOOP: return kHostBadPath;
-        case EACCES:
-        case EPERM:
-        case EROFS:
-        case EISDIR: return kHostDenied;
-        case EXDEV: return kHostOtherDisk;
-        case EBUSY:
-        case ETXTBSY:
-        case EWOULDBLOCK: return kHostInUse;
-        case ENOSPC:
-        case EDQUOT: return kHostDiskFull;
-        case ENAMETOOLONG:
-        case EINVAL: return kHostBadName;
-        case ENOTEMPTY: return kHostNotEmpty;
-        case EEXIST: return kHostExists;
-        default: return kHostFailed;
-    }
+    if (number == 0) return kHostOk;
+    auto found = std::ranges::find(kErrors, number, &SystemError::number);
+    return found == std::end(kErrors) ? kHostFailed : found->error;
+}
+
+std::string HostErrorText(HostError error) {
+    auto found = std::ranges::find(kErrors, error, &SystemError::error);
+    return strerror(found == std::end(kErrors) ? EIO : found->number);
 }
 
 uint64_t HostFileTime(const timespec& time) {
@@ -139,6 +139,7 @@ HostError HostSetCurrentFolder(const std::string& path) { return Result(chdir(Ho
 
 std::string HostUserFolder(HostFolder folder) {
     switch (folder) {
+        case HostFolder::kHome: return FolderOf("HOME", "");
         case HostFolder::kTemporary: {
             std::error_code error;
             return std::filesystem::temp_directory_path(error).string();
@@ -181,7 +182,16 @@ HostError HostFolderCreate(const std::string& path) {
 HostError HostFolderRemove(const std::string& path) { return Result(rmdir(HostPathFind(path).c_str())); }
 HostError HostFileDelete(const std::string& path) { return Result(unlink(HostPathFind(path).c_str())); }
 
-HostError HostFileMove(const std::string& from, const std::string& to) {
-    return Result(
-        renameat2(AT_FDCWD, HostPathFind(from).c_str(), AT_FDCWD, HostPathFind(to).c_str(), RENAME_NOREPLACE));
+HostError HostFileMove(const std::string& from, const std::string& to, bool replace) {
+    const std::string source = HostPathFind(from), target = HostPathFind(to);
+    if (replace) return Result(rename(source.c_str(), target.c_str()));
+    int result = renameat2(AT_FDCWD, source.c_str(), AT_FDCWD, target.c_str(), RENAME_NOREPLACE);
+    if (result == 0 || errno != EINVAL) return Result(result);
+    // This disk doesn't know such moves.
+    HostError error = HostFileAddName(source, target);
+    return error ? error : HostFileDelete(source);
+}
+
+HostError HostFileAddName(const std::string& path, const std::string& name) {
+    return Result(link(HostPathFind(path).c_str(), HostPathFind(name).c_str()));
 }

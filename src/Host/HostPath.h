@@ -22,6 +22,7 @@ enum HostError : uint32_t {
     kHostExists = 183,
 };
 HostError HostErrorFromSystem(int number);  // of an errno
+std::string HostErrorText(HostError error);
 
 std::string HostPathFind(const std::string& path);  // as the disk spells it; what doesn't exist stays as given
 // Absolute, without "." and "..", links not resolved. A relative path starts from `base`, or from the current folder.
@@ -32,6 +33,7 @@ HostError HostCurrentFolder(std::string& folder);
 HostError HostSetCurrentFolder(const std::string& path);
 
 enum class HostFolder {
+    kHome,
     kTemporary,
     kDocuments,
     kSettings,
@@ -56,4 +58,6 @@ HostError HostFolderList(const std::string& path, std::vector<HostFileInfo>& ent
 HostError HostFolderCreate(const std::string& path);  // its parent must exist
 HostError HostFolderRemove(const std::string& path);  // it must be empty
 HostError HostFileDelete(const std::string& path);
-HostError HostFileMove(const std::string& from, const std::string& to);  // never onto an existing file
+// Moving and naming never replace a file, unless they are told to.
+HostError HostFileMove(const std::string& from, const std::string& to, bool replace = false);
+HostError HostFileAddName(const std::string& path, const std::string& name);  // the file then has both

@@ -1,8 +1,37 @@
 #include "Host/HostSignature.h"
 
+#include <elf.h>
 #include <sodium.h>
 
-bool HostSignatureIsValid(std::span<const uint8_t> data, std::span<const uint8_t, 64> signature,
-                          std::span<const uint8_t, 32> publicKey) {
+#include <cstring>
+
+extern const Elf64_Ehdr __ehdr_start;  // of this program, from the linker
+
+bool HostSignatureIsValid(std::span<const uint8_t> data, const HostSignature& signature,
+                          const HostKeyBytes& publicKey) {
     return crypto_sign_verify_detached(signature.data(), data.data(), data.size(), publicKey.data()) == 0;
+}
+
+HostSignature HostSign(std::span<const uint8_t> data, const HostKeyBytes& secretKey) {
+    uint8_t publicKey[crypto_sign_PUBLICKEYBYTES], pair[crypto_sign_SECRETKEYBYTES];
+    crypto_sign_seed_keypair(publicKey, pair, secretKey.data());
+    HostSignature signature;
+    crypto_sign_detached(signature.data(), nullptr, data.data(), data.size(), pair);
+    sodium_memzero(pair, sizeof pair);
+    return signature;
+}
+
+HostKeyBytes HostPublicKey(const HostKeyBytes& secretKey) {
+    uint8_t pair[crypto_sign_SECRETKEYBYTES];
+    HostKeyBytes publicKey;
+    crypto_sign_seed_keypair(publicKey.data(), pair, secretKey.data());
+    sodium_memzero(pair, sizeof pair);
+    return publicKey;
+}
+
+bool HostIsProgram(std::span<const uint8_t> data) {
+    Elf64_Ehdr header;
+    if (data.size() < sizeof header) return false;
+    memcpy(&header, data.data(), sizeof header);
+    return memcmp(header.e_ident, __ehdr_start.e_ident, EI_VERSION) == 0 && header.e_machine == __ehdr_start.e_machine;
 }

@@ -141,6 +141,10 @@ bool OsWindowPumpStep(bool mayBlock) {
     return true;
 }
 
+void OsWindowRun(const OsWindowOwner& owner) {
+    while (owner.window && owner.window->host) OsWindowPumpStep(true);
+}
+
 void OsWindowSetTimer(OsWindowOwner& owner, uint32_t ms) {
     owner.window->timerMs = ms;
     owner.window->timerDue = ExeTimeMs() + ms;

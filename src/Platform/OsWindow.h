@@ -38,6 +38,7 @@ float OsWindowScale(const OsWindowOwner& owner);
 // Handles what is waiting, for all windows; then calls Idle, and when it may block, waits for more. False: none is
 // open.
 bool OsWindowPumpStep(bool mayBlock);
+void OsWindowRun(const OsWindowOwner& owner);  // such steps until its window is closed
 
 void OsWindowSetTimer(OsWindowOwner& owner, uint32_t ms);  // sends kTimer again and again
 void OsWindowTimerKill(OsWindowOwner& owner);

@@ -1,0 +1,57 @@
+// QmSign signs a new version of the program, so that the games that are out there take it from their file servers.
+
+#include <fstream>
+#include <iostream>
+#include <iterator>
+
+#include "Host/HostFile.h"
+#include "Host/HostSystem.h"
+#include "Platform/Install/OsPatch.h"
+
+namespace {
+
+bool ReadKey(const std::string& path, HostKeyBytes& key) {
+    std::ifstream file(path, std::ios::binary);
+    return bool(file.read(reinterpret_cast<char*>(key.data()), key.size()));
+}
+
+bool MakeKey(const std::string& path, HostKeyBytes& key) {
+    HostRandomBytes(key.data(), key.size());
+    HostFile file;
+    if (HostFileOpen(path, HostFileAccess::kSecret, file)) return false;
+    bool isWritten = HostFileWrite(file.descriptor, key.data(), key.size(), 0) == int64_t(key.size());
+    return HostFileClose(file.descriptor) == 0 && isWritten;
+}
+
+int Fail(const std::string& what) {
+    std::cerr << "QmSign: " << what << '\n';
+    return 1;
+}
+
+}  // namespace
+
+int main(int count, char** words) {
+    if (count != 2 && count != 3) {
+        std::cerr
+            << "QmSign KEYFILE\n"
+               "    shows the public key for src/Platform/Install/OsPatchKey.cpp; a new KEYFILE is made when missing\n"
+               "QmSign KEYFILE PROGRAM\n"
+               "    signs the program; keep the KEYFILE secret\n";
+        return 2;
+    }
+    const std::string keyFile = HostPathFull(words[1]);
+    HostKeyBytes key;
+    bool isNew = count == 2 && HostFileGetInfo(keyFile).kind == HostFileKind::kNone;
+    if (!(isNew ? MakeKey(keyFile, key) : ReadKey(keyFile, key))) return Fail("no key in " + keyFile);
+    if (count == 2) {
+        for (uint32_t byte : HostPublicKey(key)) std::cout << byte << ", ";
+        std::cout << '\n';
+        return 0;
+    }
+
+    std::ifstream stream(words[2], std::ios::binary);
+    std::vector<uint8_t> program{std::istreambuf_iterator<char>(stream), {}};
+    if (!HostIsProgram(program)) return Fail(words[2] + std::string(" is no program"));
+    HostError error = HostFileReplace(words[2], OsPatchSign(program, key), HostFileUse::kProgram);
+    return error ? Fail(words[2] + (": " + HostErrorText(error))) : 0;
+}

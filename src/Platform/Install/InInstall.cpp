@@ -1,0 +1,166 @@
+#include "Platform/Install/InInstall.h"
+
+#include <vector>
+
+#include "Base/rtl/EdAssert.h"
+#include "Base/rtl/Str.h"
+#include "Platform/HostText.h"
+#include "Platform/Install/InFolder.h"
+#include "Platform/Install/InPlan.h"
+#include "Platform/Install/OsPatch.h"
+#include "Platform/Path.h"
+
+namespace {
+
+constexpr char16_t kMakerKey[] = u"Software/Tovrenic";
+constexpr char16_t kKey[] = u"Software/Tovrenic/Quellmark";
+constexpr OsRegKey kRecords[] = {{HostHive::kUser, kKey}, {HostHive::kEverybody, kKey}};
+
+// What the program writes into its own folder.
+constexpr const char16_t* kOwnFiles[] = {
+    u"Tovrenic.log", u"MemLeak.log", u"MemErr.log", u"NetworkDiag.log", u"AvError.log",
+};
+
+std::vector<std::string> s_texts;
+
+void GetRecorded(const char16_t* name, char16_t* out, size_t size) {
+    for (const OsRegKey& record : kRecords) {
+        OsRegGetString(record, name, size, out);
+        if (*out) return;
+    }
+}
+
+bool IsInstalled() {
+    char16_t path[kPathSize];
+    return InInstallGetPath(path, kPathSize);
+}
+
+// A word of a command in a menu entry: quoted for the command, and that again for the entry.
+std::string QuoteForMenu(const std::string& word) {
+    std::string quoted = "\"";
+    for (char c : word) {
+        if (c == '"' || c == '`' || c == '$') quoted += "\\\\";
+        if (c == '\\') quoted += "\\\\\\";
+        if (c == '%') quoted += '%';
+        quoted += c;
+    }
+    return quoted + '"';
+}
+
+std::string MenuEntry(const std::string& program) {
+    const std::string name = InString(InText::kProductName), command = QuoteForMenu(program);
+    std::string entry = "[Desktop Entry]\nType=Application\nName=" + name + "\nExec=" + command +
+                        "\nTerminal=false\nCategories=Game;RolePlaying;\nActions=WebSite;SupportSite;Uninstall;\n";
+    auto addAction = [&](const char* id, const std::string& title, const std::string& action) {
+        entry += std::string("\n[Desktop Action ") + id + "]\nName=" + title + "\nExec=" + action + '\n';
+    };
+    addAction("WebSite", InString(InText::kWebSite), "xdg-open " + QuoteForMenu(InString(InText::kWebSiteAddress)));
+    addAction("SupportSite", InString(InText::kSupportSite),
+              "xdg-open " + QuoteForMenu(InString(InText::kSupportSiteAddress)));
+    addAction("Uninstall", "Uninstall", command + " -uninstall");
+    return entry;
+}
+
+std::string MenuFolder() { return HostUserFolder(HostFolder::kMenu); }
+
+std::span<const uint8_t> BytesOf(const std::string& text) {
+    return {reinterpret_cast<const uint8_t*>(text.data()), text.size()};
+}
+
+InPlan BuildPlan(const char16_t* path, const char16_t* target, std::span<const uint8_t> program,
+                 const std::string& menuEntry) {
+    char16_t folder[kPathSize], self[kPathSize];
+    PathGetDir(folder, path, kPathSize);
+    GetModuleName(self, kPathSize);
+
+    InPlan plan;
+    plan.push_back(InMakeFolder(PathToHost(folder)));
+    plan.push_back(InWriteFile(PathToHost(target), program, HostFileUse::kProgram));
+    plan.push_back(InMakeKey(kMakerKey));
+    plan.push_back(InMakeKey(kKey));
+    plan.push_back(InSetText(kKey, u"Path", path));
+    plan.push_back(InSetText(kKey, u"Src", self));
+    plan.push_back(InWriteFile(MenuFolder() + "/quellmark.desktop", BytesOf(menuEntry), HostFileUse::kData));
+    plan.back()->isOptional = true;
+    return plan;
+}
+
+}  // namespace
+
+void InInstallInit(std::span<const char* const, size_t(InText::kCount)> texts) {
+    EdCheck(s_texts.empty());
+    s_texts.assign(texts.begin(), texts.end());
+}
+
+const std::string& InString(InText text) {
+    EdCheck(size_t(text) < s_texts.size());
+    return s_texts[size_t(text)];
+}
+
+bool InInstallGetPath(char16_t* out, size_t size) {
+    char16_t path[kPathSize];
+    GetRecorded(u"Path", path, kPathSize);
+    if (OsPathFull(out, path, size)) return true;
+    *out = 0;
+    return false;
+}
+
+void InInstallGetCd(char16_t* out, size_t size) { GetRecorded(u"CD", out, size); }
+
+int32_t InInstallGetTerritory() {
+    for (const OsRegKey& record : kRecords) {
+        uint32_t territory;
+        if (OsRegGetDword(record, u"Territory", territory)) return int32_t(territory);
+    }
+    return -1;
+}
+
+void InInstallSetTerritory(uint32_t territory) {
+    if (IsInstalled()) OsRegSetDword(kRecords[0], u"Territory", territory);
+}
+
+void InInstallSetChapter(uint32_t chapter) {
+    char16_t name[20];
+    StrPrintfW(name, 20, u"%s %d", u"Chapter", chapter);
+    if (IsInstalled()) OsRegSetString(kRecords[0], name, u"1");
+}
+
+bool InInstallExe(std::span<const uint8_t> program, const char16_t* path) {
+    if (!OsPatchIsTrusted(program)) return false;
+    char16_t self[kPathSize], target[kPathSize];
+    GetModuleName(self, kPathSize);
+    StrCopyW(target, path, kPathSize);
+    if (StrCmpIW(self, path) == 0) PathReplaceExtension(target, path, u".tmp", kPathSize);
+
+    PathCreateDirectory(TextFromHost(MenuFolder()).c_str(), kPathParents);
+    const std::string menuEntry = MenuEntry(PathToHost(path));
+    InPlan plan = BuildPlan(path, target, program, menuEntry);
+    return InPlanDo(plan) && OsPatchApply(program, target);
+}
+
+void InUninstall() {
+    char16_t path[kPathSize], file[kPathSize];
+    OsRegGetString(kRecords[0], u"Path", kPathSize, path);  // never what everybody shares
+    if (!*path) return;
+    for (const char16_t* extension : {u".dat", u".tmp"}) {
+        PathReplaceExtension(file, path, extension, kPathSize);
+        OsPathDeleteFile(file);
+    }
+    for (const char16_t* name : kOwnFiles) {
+        PathGetDir(file, path, kPathSize);
+        PathJoin(file, file, name, kPathSize);
+        OsPathDeleteFile(file);
+    }
+    InPlan plan = BuildPlan(path, path, {}, {});
+    InPlanUndo(plan);
+    InTell(InString(InText::kUninstalled));
+}
+
+void InGetUserFilesDir(char16_t* out, size_t size) {
+    EdCheck(out && size);
+    char16_t documents[kPathSize];
+    if (GetPersonalDir(documents, kPathSize))
+        PathJoin(out, documents, TextFromHost(InString(InText::kProductName)).c_str(), size);
+    else
+        *out = 0;
+}

@@ -1,0 +1,160 @@
+#include "Platform/Install/OsPatch.h"
+
+#include <algorithm>
+#include <cstring>
+#include <fstream>
+#include <iterator>
+#include <string>
+#include <vector>
+
+#include "Base/rtl/Log.h"
+#include "Host/HostFile.h"
+#include "Host/HostProcess.h"
+#include "Host/HostThread.h"
+#include "Platform/HostText.h"
+#include "Platform/OsCmd.h"
+#include "Platform/Path.h"
+
+namespace {
+
+// What stands behind the program.
+struct Trailer {
+    std::array<char, 8> mark = {'Q', 'm', 'S', 'i', 'g', 'n', 'e', 'd'};
+    HostSignature signature;  // of all that comes before the trailer
+};
+
+HostKeyBytes s_key = OsPatchBuildKey();
+HostLock* s_lock;
+
+struct PatchPath {
+    char16_t text[kPathSize];
+    operator const char16_t*() const { return text; }
+};
+
+PatchPath WithExtension(const char16_t* path, const char16_t* extension) {
+    PatchPath result;
+    PathReplaceExtension(result.text, path, extension, kPathSize);
+    return result;
+}
+
+PatchPath WithNumber(const char16_t* path, uint32_t number) {
+    char16_t extension[8];
+    StrPrintfW(extension, 8, u".%03u", number);
+    return WithExtension(path, extension);
+}
+
+// ".tmp", or ".000" to ".999".
+bool IsUpdateCopy(const char16_t* path) {
+    std::u16string_view extension = OsPathExtension(path);
+    if (extension.size() != 4) return false;
+    return StrCmpIW(extension.data(), u".tmp", 4) == 0 ||
+           std::all_of(extension.begin() + 1, extension.end(), [](char16_t c) { return c >= u'0' && c <= u'9'; });
+}
+
+void Lock() {
+    s_lock = HostLockTake("TV-Mutex-OsPatch", kHostNoLimit);
+    if (!s_lock) LogPrintf(2, "OsPatch: no lock");
+}
+
+void Unlock() {
+    if (s_lock) HostLockRelease(s_lock);
+    s_lock = nullptr;
+}
+
+// A program that runs can be replaced, but its file goes. Under another name it stays until the next start.
+void KeepRunningProgram(const char16_t* path) {
+    HostFile file;
+    HostError error = HostFileOpen(PathToHost(path), HostFileAccess::kWrite, file);
+    if (!error) HostFileClose(file.descriptor);
+    for (uint32_t i = 0; error == kHostInUse && i < 100; ++i) {
+        std::string kept = PathToHost(WithNumber(path, i).text);
+        HostFileDelete(kept);
+        if (HostFileAddName(PathToHost(path), kept) == kHostOk) return;
+    }
+}
+
+std::vector<uint8_t> ReadFile(const char16_t* path) {
+    std::ifstream file(PathToHost(path), std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+void FailPatch(const char* format, const char16_t* path) {
+    char message[kPathSize];
+    StrPrintfA(message, sizeof message, format, path);
+    EdAssert(message);
+}
+
+}  // namespace
+
+void OsPatchSetKey(const HostKeyBytes& publicKey) { s_key = publicKey; }
+
+bool OsPatchIsTrusted(std::span<const uint8_t> program) {
+    bool isTrusted = false;
+    if (s_key != HostKeyBytes{} && program.size() > sizeof(Trailer) && HostIsProgram(program)) {
+        std::span<const uint8_t> content = program.first(program.size() - sizeof(Trailer));
+        Trailer trailer;
+        memcpy(&trailer, content.data() + content.size(), sizeof trailer);
+        isTrusted = trailer.mark == Trailer().mark && HostSignatureIsValid(content, trailer.signature, s_key);
+    }
+    if (!isTrusted) LogPrintf(2, "OsPatch: not signed for this build [%u]", program.size());
+    return isTrusted;
+}
+
+std::vector<uint8_t> OsPatchSign(std::span<const uint8_t> program, const HostKeyBytes& secretKey) {
+    Trailer trailer{.signature = HostSign(program, secretKey)};
+    std::vector<uint8_t> file(program.begin(), program.end());
+    file.resize(file.size() + sizeof trailer);
+    memcpy(&file[program.size()], &trailer, sizeof trailer);
+    return file;
+}
+
+bool OsPatchStartup() {
+    Lock();
+    PatchPath path;
+    GetModuleName(path.text, kPathSize);
+    const PatchPath program = WithExtension(path, u".exe");
+    if (IsUpdateCopy(path)) {
+        if (OsPatchWrite(program, ReadFile(path)) && OsPatchLaunch(program)) return false;
+    } else if (StrCmpIW(path, program) == 0) {
+        HostFileReplace(PathToHost(WithExtension(path, u".tmp").text), {});
+        for (uint32_t i = 0; i < 100 && OsPathDeleteFile(WithNumber(path, i)); ++i) continue;
+    }
+    Unlock();
+    return true;
+}
+
+bool OsPatchApply(std::span<const uint8_t> program, const char16_t* target) {
+    if (!OsPatchIsTrusted(program)) return false;
+    Lock();
+    PatchPath path;
+    if (OsPathIsFile(target))
+        StrCopyW(path.text, target, kPathSize);
+    else
+        GetModuleName(path.text, kPathSize);
+    PatchPath copy = WithExtension(path, u".tmp");
+    for (uint32_t i = 0; !OsPatchWrite(copy, program); ++i) {
+        // Another name only helps where something is in the way.
+        bool isInTheWay = HostFileGetInfo(PathToHost(copy.text)).kind != HostFileKind::kNone;
+        if (!isInTheWay || i == 1000) FailPatch("Unable to write patch file '%S'", copy);
+        copy = WithNumber(path, i);
+    }
+    if (!OsPatchLaunch(copy)) FailPatch("Unable to execute patch file '%S'", copy);
+    return true;
+}
+
+bool OsPatchWrite(const char16_t* path, std::span<const uint8_t> program) {
+    KeepRunningProgram(path);
+    HostError error = HostFileReplace(PathToHost(path), program, HostFileUse::kProgram);
+    if (error) LogPrintf(2, "OsPatch: write failed [%u]", error);
+    return !error;
+}
+
+bool OsPatchLaunch(const char16_t* path) {
+    std::span<const std::string> words = OsCmdGetWords();
+    std::vector<std::string> command = {PathToHost(path)};
+    if (!words.empty()) command.insert(command.end(), words.begin() + 1, words.end());
+    HostError error = HostProcessStart(command);
+    // The arguments may hold the password, and the log goes into crash reports.
+    if (error) LogPrintf(2, "CreateProcess(%s) failed [%u]", command[0].c_str(), error);
+    return !error;
+}
