@@ -34,6 +34,9 @@ struct ExtraLines {
 };
 ExtraLines& s_extra = *new ExtraLines;
 
+const char* s_descriptionTitle;
+std::atomic<EdDescribeProc> s_describe;
+
 EdDialogInput s_dialog{
     .kind = {},
     .file = {},
@@ -73,6 +76,9 @@ void Begin() {
     EdReportSystem(s_crash, s_flag);
     EdReportThread(s_crash, u"", HostThreadId(), registers, withMemory);
     EdReportErrorLogs(s_crash);
+    char description[256];
+    if (EdDescribeProc describe = s_describe; describe && describe(description, sizeof description))
+        EdReportPrintf(s_crash, "*--> %s <--*\r\n%s\r\n", s_descriptionTitle, description);
     if (std::unique_lock hold(s_extra.lock, std::try_to_lock); hold && !s_extra.text.IsEmpty())
         EdReportPrintf(s_crash, "%s", s_extra.text.Data());
     HostLogAppend(s_logPath, s_crash.Text());
@@ -139,6 +145,11 @@ void ExeSetReportInfo(uint32_t flag) { s_flag = flag; }
 void EdLogLine(const char* title, const char* text) {
     std::lock_guard hold(s_extra.lock);
     StrAppendfA(s_extra.text, "*--> %s <--*\r\n%s\r\n", title, text);
+}
+
+void EdSetDescription(const char* title, EdDescribeProc describe) {
+    s_descriptionTitle = title;
+    s_describe = describe;
 }
 
 void EdReportDeadlock() {

@@ -17,6 +17,11 @@ void ExeSetReportInfo(uint32_t flag);  // printed in each report
 // What a module knows that helps to understand a crash. Later reports carry it.
 void EdLogLine(const char* title, const char* text);
 
+// The same for what changes all the time: asked while a report is written, on the thread that failed. It may neither
+// allocate nor wait for a lock. False: there is nothing to tell.
+using EdDescribeProc = bool (*)(char* text, size_t size);
+void EdSetDescription(const char* title, EdDescribeProc describe);
+
 // Appends to the log file what every named thread is doing. The calling thread must not be one of them.
 void EdReportDeadlock();
 

@@ -100,6 +100,19 @@ void EvtContextEnd(EvtContext& context) {
     PropContextDestroy(context.prop);
 }
 
+bool EvtContextDescribe(char* text, size_t size) {
+    PropContext* prop = PropContextCurrent();
+    auto* context = prop ? reinterpret_cast<EvtContext*>(prop->slots[kPropEvents]) : nullptr;
+    if (!context) return false;
+    // Interactive, replaying, started, quitting; the mask of the event at hand.
+    uint32_t flags = 0x1u | context->isPlayback * 0x4u | context->isStarted * 0x40u | context->isQuitting * 0x80u |
+                     context->mask << 8;
+    uint32_t seconds = (context->lastStepMs - context->createdMs) / 1000;
+    StrPrintfA(text, size, "MapId: %u\r\nFlags: 0x%x\r\nElapsedTime: %02u:%02u:%02u\r\n", context->mapId, flags,
+               seconds / 3600, seconds / 60 % 60, seconds % 60);
+    return true;
+}
+
 void EvtDispatchEvent(EvtContext& context, const EvtRecord& event, bool isReplayed) {
     uint32_t mask = isReplayed * kEvtReplayed | event.isLive * kEvtLive;
     EvtFrameResult* result = nullptr;

@@ -43,6 +43,7 @@ EvtContext* EvtContextCreatePlayback(EvtHandler start, const char16_t* path);
 bool EvtContextStart(EvtContext& context);               // false: the program is quitting
 bool EvtContextStep(EvtContext& context, uint32_t now);  // false: that was its last, and it is gone
 void EvtContextEnd(EvtContext& context);
+bool EvtContextDescribe(char* text, size_t size);       // the current one, for crash reports
 void EvtContextWake(EvtContext& context, uint32_t ms);  // its next step comes by then. Any thread
 
 // The poller that runs the contexts, one step a call.

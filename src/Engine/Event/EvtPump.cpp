@@ -5,6 +5,7 @@
 #include "Base/rtl/Handle.h"
 #include "Base/rtl/Time.h"
 #include "Engine/Event/EvtContext.h"
+#include "Platform/EdReport.h"
 #include "Platform/ExeIo.h"
 
 namespace {
@@ -51,6 +52,7 @@ void DestroyState(UserWord state) {
 void EvtRegister() {
     PropRegisterSlot(kPropEvents, CreateState);
     PropRegisterSlotDestroy(kPropEvents, DestroyState);
+    EdSetDescription("Game Context", EvtContextDescribe);
 }
 
 void EvtSetFrameRate(uint32_t framesPerSecond) {

@@ -2,17 +2,22 @@
 
 #include <atomic>
 #include <ctime>
+#include <filesystem>
+#include <fstream>
+#include <sstream>
 #include <thread>
 
 #include "Base/rtl/Handle.h"
 #include "Base/rtl/Time.h"
 #include "Engine/Event/Evt.h"
+#include "Platform/EdReport.h"
 #include "Platform/ExeIo.h"
 
 namespace {
 
 std::atomic<uint32_t> s_frames;
 std::atomic<uint32_t> s_ends;
+int* volatile s_nowhere = reinterpret_cast<int*>(16);
 
 // Stands for the graphics device.
 struct Device : HandleObject {
@@ -78,6 +83,28 @@ TEST_F(EvtPrograms, DontStartAfterTheEnd) {
     EvtRunMain([](const EvtInfo&, const void*) { ++s_frames; });
     EXPECT_EQ(s_ends, 1u);
     EXPECT_EQ(s_frames, 0u);
+}
+
+TEST_F(EvtPrograms, LeaveOneReportWhenTheyCrash) {
+    char folder[] = "/tmp/crash.XXXXXX";
+    ASSERT_TRUE(mkdtemp(folder));
+    auto crash = [&] {
+        EdReportStart();
+        ExeSetReportFolder(std::filesystem::path(folder).u16string().c_str());
+        EvtRunMain([](const EvtInfo&, const void*) {
+            EvtSetMapId(7);
+            EvtHandlerAdd(EvtType::kFrame, [](const EvtInfo&, const void*) { *s_nowhere = 1; });
+        });
+        ExeRunMain();
+    };
+    EXPECT_EXIT(crash(), ::testing::ExitedWithCode(1), "");
+    std::stringstream log;
+    log << std::ifstream(std::string(folder) + "/Tovrenic.log").rdbuf();
+    std::filesystem::remove_all(folder);
+    std::string text = log.str();
+    EXPECT_EQ(text.find("*--> Crash <--*"), text.rfind("*--> Crash <--*"));
+    EXPECT_NE(text.find("*--> Game Context <--*\r\nMapId: 7\r\nFlags: 0x241\r\nElapsedTime: 00:00:00\r\n"), text.npos)
+        << text;
 }
 
 }  // namespace
