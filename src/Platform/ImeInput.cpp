@@ -11,6 +11,7 @@ namespace {
 constexpr size_t kLongestText = 30'000;  // of a box that shows compositions: its whole text goes into one event
 
 ImeComposition s_text;
+bool s_isTyping = true;
 bool s_isOn;
 std::u16string s_late;  // input methods like to send once more what they are told to give up
 
@@ -67,10 +68,15 @@ void Settle(bool keepsText) {
     if (!keepsText) Replace({});
     End();
     HostInputEnableText(false);
-    HostInputEnableText(true);
+    HostInputEnableText(s_isTyping);
 }
 
 }  // namespace
+
+void ImeSetTyping(bool isOn) {
+    s_isTyping = isOn;
+    HostInputEnableText(isOn);
+}
 
 void ImeEnable() {
     s_isOn = true;

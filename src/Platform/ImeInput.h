@@ -27,6 +27,10 @@ struct ImeComposition {
     std::vector<ImeRun> runs;
 };
 
+// Any edit box has the focus. While none has, the keys go past the input method, straight to the game, and type
+// nothing. On at first.
+void ImeSetTyping(bool isOn);
+
 // An edit box that can show compositions turns them on when it takes the focus, and off again. While they are off,
 // finished text arrives as characters.
 void ImeEnable();
