@@ -195,7 +195,10 @@ void EvtOsTrack(const EvtRecord& event) {
     };
     switch (event.type) {
         case EvtType::kKeyDown:
-        case EvtType::kKeyUp: s_shown.keys.set(read(EvtKey{}).key, event.type == EvtType::kKeyDown); break;
+        case EvtType::kKeyUp:
+            if (auto key = read(EvtKey{}).key; key < kKeyCount)  // a recording may hold anything
+                s_shown.keys.set(key, event.type == EvtType::kKeyDown);
+            break;
         case EvtType::kMouseDown:
         case EvtType::kMouseUp:
         case EvtType::kMouseMove:
