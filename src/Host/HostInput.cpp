@@ -323,8 +323,12 @@ void HostMouseCapture(HostWindow* window) {
 }
 
 void HostMouseLock(HostWindow* window) {
-    s_locker = window;
+    static int32_t s_x, s_y;
+    if (!window == !s_locker) return;
+    if (window) HostMouseGetPlace(s_x, s_y);
     SDL_SetRelativeMouseMode(SDL_bool(window != nullptr));
+    if (!window) HostMouseSetPlace(s_x, s_y);
+    s_locker = window;
 }
 
 void HostMouseGetPlace(int32_t& x, int32_t& y) { SDL_GetGlobalMouseState(&x, &y); }

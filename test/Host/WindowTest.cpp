@@ -91,6 +91,32 @@ TEST(Window, ReportsItsPlaceOnlyWhenTheUserChangesIt) {
     HostWindowClose(window);
 }
 
+TEST(Window, ReportsTheMotionAloneWhileTheMouseIsLocked) {
+    Screen screen;
+    HostWindow* window = HostWindowCreate("Test", {100, 50, 300, 200}, 0);
+    ASSERT_TRUE(window);
+    Await(Kind::kExposed);
+    screen.Use("mousemove 200 100 click 1");
+    Await(Kind::kMouseUp);
+    HostMouseLock(window);
+    int32_t x = 0, y = 0;
+    std::string moves;
+    for (int i = 0; i < 50; ++i) moves += "mousemove_relative 6 4 mousemove_relative 8 6 ";
+    screen.Use(moves);  // far beyond the window
+    while (x < 700 || y < 500) {
+        HostInput move = Await(Kind::kMouseMove);
+        x += move.x;
+        y += move.y;
+    }
+    EXPECT_EQ(x, 700);
+    EXPECT_EQ(y, 500);
+    HostMouseLock(nullptr);
+    HostMouseGetPlace(x, y);
+    EXPECT_EQ(x, 200);
+    EXPECT_EQ(y, 100);
+    HostWindowClose(window);
+}
+
 TEST(Window, GoesFromOneThreadToTheNext) {
     setenv("SDL_VIDEODRIVER", "dummy", 1);
     for (int i = 0; i < 2; ++i) {
