@@ -118,6 +118,7 @@ bool OsWindowClose(OsWindowOwner& owner) {
 
 void OsWindowResize(OsWindowOwner& owner, int32_t width, int32_t height) {
     OsWindow& window = *owner.window;
+    if (!window.host) return;
     HostRect before = HostWindowGetPlace(window.host), screen = HostScreenGetWorkArea(window.host);
     HostRect place{0, 0, ToPixels(window, width), ToPixels(window, height)};
     place.x = std::max(before.x + (before.width - place.width) / 2, screen.x);
@@ -128,6 +129,8 @@ void OsWindowResize(OsWindowOwner& owner, int32_t width, int32_t height) {
 void OsWindowRepaint(OsWindowOwner& owner) {
     if (owner.window) Paint(*owner.window);
 }
+
+void OsWindowSetIcon(OsWindowOwner& owner, const HostSurface& icon) { HostWindowSetIcon(owner.window->host, icon); }
 
 float OsWindowScale(const OsWindowOwner& owner) { return owner.window->scale; }
 

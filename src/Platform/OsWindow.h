@@ -33,6 +33,7 @@ void OsWindowDestroyOwner(OsWindowOwner& owner);
 bool OsWindowClose(OsWindowOwner& owner);                                  // false: it was closed already
 void OsWindowResize(OsWindowOwner& owner, int32_t width, int32_t height);  // its middle stays where it is
 void OsWindowRepaint(OsWindowOwner& owner);                                // now
+void OsWindowSetIcon(OsWindowOwner& owner, const HostSurface& icon);
 float OsWindowScale(const OsWindowOwner& owner);
 
 // Handles what is waiting, for all windows; then calls Idle, and when it may block, waits for more. False: none is

@@ -88,7 +88,7 @@ void DrawShine(const DnPainter& painter, const DnControl& control) {
     constexpr float kHalf = 64;
     if (!control.value) return;
     const HostSurface& surface = painter.surface;
-    auto pixel = [&](int32_t units) { return int32_t(float(units) * painter.scale); };
+    auto pixel = [&](int32_t units) { return std::max(int32_t(float(units) * painter.scale), 0); };
     for (int32_t y = pixel(control.place.top); y < std::min(pixel(control.place.bottom), surface.height); ++y) {
         for (int32_t x = pixel(control.place.left); x < std::min(pixel(control.place.right), surface.width); ++x) {
             float across = float(x + y) / painter.scale - float(control.place.left + control.place.top);

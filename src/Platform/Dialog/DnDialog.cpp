@@ -4,6 +4,7 @@
 
 #include "Base/rtl/EdAssert.h"
 #include "Platform/Dialog/DnControl.h"
+#include "Platform/Dialog/DnPicture.h"
 
 namespace {
 
@@ -150,7 +151,7 @@ void DnDialog::Input(const OsInputRecord& record) {
 }
 
 void DnDialog::Draw(const HostSurface& surface) {
-    DnPainter painter{*this, surface, OsWindowScale(*this), fonts};
+    DnPainter painter{this, surface, OsWindowScale(*this), fonts};
     HostFill(surface, {0, 0, surface.width, surface.height}, kDnBackground);
     for (const DnControl& control : controls)
         if (!(control.flags & kDnHidden)) DnControlDraw(painter, control);
@@ -159,6 +160,9 @@ void DnDialog::Draw(const HostSurface& surface) {
 bool DnDialogCreate(DnDialog& dialog, const char* title, int32_t width, int32_t height, bool isClosable) {
     if (!OsWindowCreate(dialog, title, width, height, isClosable)) return false;
     DnAddFonts(dialog, dialog.fonts);
+    uint32_t icon[kDnIconSize * kDnIconSize];
+    DnPictureIcon(icon);
+    OsWindowSetIcon(dialog, {icon, kDnIconSize, kDnIconSize, kDnIconSize});
     return true;
 }
 

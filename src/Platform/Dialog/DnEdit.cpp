@@ -200,7 +200,7 @@ void DnEditDraw(const DnPainter& painter, const DnControl& edit) {
     DnPaintBox(painter, edit.place, kDnField, 5);
     DnPaintBox(painter, edit.place, isFocused ? DnMix(kDnBackground, kDnAccent, 150) : kDnLine, 5, 1);
 
-    Layout layout(painter.owner, painter.fonts, edit);
+    Layout layout(*painter.owner, painter.fonts, edit);
     int32_t left = int32_t(std::lround(float(edit.place.left + kInsetX) * painter.scale));
     int32_t top = int32_t(std::lround(float(edit.place.top + kInsetY) * painter.scale));
     HostRect inside{left, top, int32_t(layout.width) + 1, layout.shownLines * layout.lineHeight};

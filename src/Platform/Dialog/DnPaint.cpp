@@ -69,7 +69,7 @@ void DnPaintText(const DnPainter& painter, const OsRect& place, uint32_t color, 
     uint32_t font = DnFontOf(painter.fonts, flags);
     OsRect line = place;
     do {
-        text = OsWindowDrawText(painter.owner, font, color, line, flags, text);
-        line.top += OsWindowFontHeight(painter.owner, font);
+        text = OsWindowDrawText(*painter.owner, font, color, line, flags, text);
+        line.top += OsWindowFontHeight(*painter.owner, font);
     } while ((flags & kTextWrap) && !text.empty() && line.top < place.bottom);
 }

@@ -27,7 +27,7 @@ enum DnTextFlags : uint32_t {
 };
 
 struct DnPainter {
-    const OsWindowOwner& owner;
+    const OsWindowOwner* owner;  // null: no text
     HostSurface surface;
     float scale;
     const uint32_t* fonts;  // DnAddFonts

@@ -1,5 +1,7 @@
 #include "Platform/Dialog/DnPicture.h"
 
+#include <algorithm>
+
 namespace {
 
 void PaintRing(const DnPainter& painter, float x, float y, float radius, float thickness, uint32_t color) {
@@ -12,30 +14,33 @@ void PaintDisc(const DnPainter& painter, float x, float y, float radius, uint32_
 
 constexpr uint32_t WithOpacity(uint32_t color, uint32_t opacity) { return (color & 0xFFFFFF) | opacity << 24; }
 
+// A spring that rises over the horizon.
+void PaintMark(DnPainter painter, float x, float horizon, float size, float line) {
+    painter.surface.height = int32_t(horizon * painter.scale);
+    PaintDisc(painter, x, horizon, 9 * size, kDnAccent);
+    PaintRing(painter, x, horizon, 22 * size, 2.5f * line, WithOpacity(kDnAccent, 220));
+    PaintRing(painter, x, horizon, 36 * size, 1.75f * line, WithOpacity(kDnAccent, 130));
+    PaintRing(painter, x, horizon, 51 * size, 1.25f * line, WithOpacity(kDnAccent, 60));
+}
+
 }  // namespace
 
-// A spring that rises over the horizon, and the name below it.
 void DnPictureLogo(const DnPainter& painter, const OsRect& place) {
     constexpr std::string_view kName = "QUELLMARK";
     constexpr float kSpace = 9;
     float x = float(place.left + place.right) / 2, horizon = float(place.top) + 62;
-    DnPainter above = painter;
-    above.surface.height = int32_t(horizon * painter.scale);
-    PaintDisc(above, x, horizon, 9, kDnAccent);
-    PaintRing(above, x, horizon, 22, 2.5f, WithOpacity(kDnAccent, 220));
-    PaintRing(above, x, horizon, 36, 1.75f, WithOpacity(kDnAccent, 130));
-    PaintRing(above, x, horizon, 51, 1.25f, WithOpacity(kDnAccent, 60));
+    PaintMark(painter, x, horizon, 1, 1);
 
     uint32_t font = DnFontOf(painter.fonts, kTextLogo);
-    float width = OsWindowTextWidth(painter.owner, font, kName) + kSpace * float(kName.size() - 1);
+    float width = OsWindowTextWidth(*painter.owner, font, kName) + kSpace * float(kName.size() - 1);
     float left = x - width / 2;
     DnPaintShape(painter, {left, horizon, left + width, horizon + 1}, kDnLine);
     for (size_t i = 0; i < kName.size(); ++i) {
         std::string_view letter = kName.substr(i, 1);
-        HostFontDraw(OsWindowFont(painter.owner, font), painter.surface,
+        HostFontDraw(OsWindowFont(*painter.owner, font), painter.surface,
                      {0, 0, painter.surface.width, painter.surface.height}, left * painter.scale,
                      int32_t(float(place.top + 80) * painter.scale), kDnText, letter);
-        left += OsWindowTextWidth(painter.owner, font, letter) + kSpace;
+        left += OsWindowTextWidth(*painter.owner, font, letter) + kSpace;
     }
 }
 
@@ -51,4 +56,9 @@ void DnPictureFolder(const DnPainter& painter, const OsRect& place) {
     auto x = float(place.left), y = float(place.top);
     DnPaintShape(painter, {x + 1, y + 2, x + 8, y + 8, 1.5f}, kDnAccent);
     DnPaintShape(painter, {x + 1, y + 4, x + 15, y + 14, 1.5f}, kDnAccent);
+}
+
+void DnPictureIcon(uint32_t (&pixels)[kDnIconSize * kDnIconSize]) {
+    std::ranges::fill(pixels, kDnBackground);
+    PaintMark({nullptr, {pixels, kDnIconSize, kDnIconSize, kDnIconSize}, 1, nullptr}, 32, 46, 0.58f, 1.4f);
 }

@@ -6,3 +6,6 @@
 void DnPictureLogo(const DnPainter& painter, const OsRect& place);        // 460 x 136
 void DnPictureConnection(const DnPainter& painter, const OsRect& place);  // 80 x 64
 void DnPictureFolder(const DnPainter& painter, const OsRect& place);      // 16 x 16
+
+constexpr int32_t kDnIconSize = 64;
+void DnPictureIcon(uint32_t (&pixels)[kDnIconSize * kDnIconSize]);  // of the program's windows
