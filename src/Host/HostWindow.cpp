@@ -199,7 +199,3 @@ std::string HostClipboardGetText() {
     SDL_free(copy);
     return text;
 }
-
-void HostShowText(const char* title, const char* text) {
-    if (SDL_WasInit(SDL_INIT_VIDEO)) SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_ERROR, title, text, nullptr);
-}

@@ -54,6 +54,3 @@ uint32_t HostScreenGetModes(HostWindow* window, HostScreenMode* modes, uint32_t 
 // The clipboard lives as long as there is a window.
 bool HostClipboardSetText(const char* text);
 std::string HostClipboardGetText();
-
-// Shows a text in a box and comes back when the user has read it. From any thread; without windows nothing happens.
-void HostShowText(const char* title, const char* text);

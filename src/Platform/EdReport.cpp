@@ -60,6 +60,11 @@ void SetLogPath(const char16_t* folder) {
     StrCopyA(s_logPath, PathToHost(path).c_str(), sizeof s_logPath);
 }
 
+void OpenDialog(std::string_view text) {
+    const std::string_view input[] = {{reinterpret_cast<const char*>(&s_dialog), sizeof s_dialog}, text};
+    if (s_dialogArgument[0]) HostStartAgain(s_dialogArgument, input);
+}
+
 // One thread reports. What fails later waits for the end, unless it is the report itself: then that is the end.
 void Begin() {
     uint32_t nobody = 0, self = HostThreadId();
@@ -83,13 +88,10 @@ void Begin() {
         EdReportPrintf(s_crash, "%s", s_extra.text.Data());
     HostLogAppend(s_logPath, s_crash.Text());
 
-    if (s_dialogArgument[0]) {
-        StrCopyA(s_dialog.kind, kind, sizeof s_dialog.kind);
-        StrCopyA(s_dialog.file, file, sizeof s_dialog.file);
-        s_dialog.line = uint32_t(line);
-        const std::string_view input[] = {{reinterpret_cast<const char*>(&s_dialog), sizeof s_dialog}, s_crash.Text()};
-        HostStartAgain(s_dialogArgument, input);
-    }
+    StrCopyA(s_dialog.kind, kind, sizeof s_dialog.kind);
+    StrCopyA(s_dialog.file, file, sizeof s_dialog.file);
+    s_dialog.line = uint32_t(line);
+    OpenDialog(s_crash.Text());
     std::_Exit(1);
 }
 
@@ -190,6 +192,8 @@ bool OsExceptionSkipBreakpoint(uint32_t fault, uint64_t instruction) {
 }
 
 void EdSetDialogArgument(const char* argument) { StrCopyA(s_dialogArgument, argument, sizeof s_dialogArgument); }
+
+void EdShowText(const char* text) { OpenDialog(text); }
 
 void EdSetDialogText(uint32_t index, const char* text) {
     if (index < kEdTextCount) StrCopyA(s_dialog.texts[index], text, sizeof s_dialog.texts[index]);

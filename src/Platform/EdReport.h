@@ -31,7 +31,7 @@ bool OsExceptionSkipBreakpoint(uint32_t fault, uint64_t instruction);
 // What the window that shows a report needs to know.
 constexpr uint32_t kEdTextCount = 10;
 struct EdDialogInput {
-    char kind[16];  // "Assertion" or "Exception"
+    char kind[16];  // "Assertion" or "Exception"; empty: there is only a text
     char file[256];
     uint32_t line;
     char texts[kEdTextCount][1024];  // "&" stands before the letter of a shortcut
@@ -42,6 +42,7 @@ struct EdDialogInput {
 // No window opens before the program says with which argument it shows one. The input is then its standard input, and
 // the report's text follows it.
 void EdSetDialogArgument(const char* argument);
+void EdShowText(const char* text);  // alone in that window: why the program ends, when it is no crash
 void EdSetDialogText(uint32_t index, const char* text);
 void EdSetReplyAddress(const char16_t* address);
 void EdSetMail(const char* server,

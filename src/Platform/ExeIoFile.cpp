@@ -12,7 +12,7 @@
 #include "Base/rtl/List.h"
 #include "Base/rtl/Log.h"
 #include "Host/HostFile.h"
-#include "Host/HostWindow.h"
+#include "Platform/EdReport.h"
 #include "Platform/ExeIo.h"
 #include "Platform/ExeIoParts.h"
 #include "Platform/ExeThread.h"
@@ -286,7 +286,7 @@ bool ExeIoFileWriteNow(ExeIoFile* file, const void* buffer, uint64_t offset, uin
 
 void ExeIoStopForDisk(const char* text) {
     std::fprintf(stderr, "%s\n", text);
-    HostShowText("Error", text);
+    EdShowText(text);
     std::_Exit(1);
 }
 

@@ -37,7 +37,10 @@ class ReportDialog : public DnDialog {
 public:
     ReportDialog(const EdDialogInput& input, std::string report) : m_input(input), m_report(std::move(report)) {
         if (!DnDialogCreate(*this, "Quellmark", kWidth, 384, true)) return;
-        m_input.mailServer[0] ? ShowMail() : ShowReport();
+        if (!m_input.kind[0])
+            ShowText(m_report);
+        else
+            m_input.mailServer[0] ? ShowMail() : ShowReport();
     }
 
     void Run() {
@@ -163,10 +166,10 @@ private:
         }
         HostThreadClose(m_mail);
         m_mail = nullptr;
-        ShowResult(Text(exitCode == 0 ? kSent : kNotSent));
+        ShowText(Text(exitCode == 0 ? kSent : kNotSent));
     }
 
-    void ShowResult(std::string text) {
+    void ShowText(std::string text) {
         DnDialogClear(*this);
         m_bottom = 0;
         AddText(28, std::move(text));
