@@ -187,8 +187,6 @@ TEST_F(FileTest, ServesSeveralThreads) {
 TEST_F(FileTest, CopiesWholeFilesThatTheOtherArchiveLacks) {
     HArchive disc = FileArchiveOpen(Path("disc.dat").c_str(), kFileRead | kFileWrite);
     HArchive local = FileArchiveOpen(Path("local.dat").c_str(), kFileRead | kFileWrite);
-    ExeFileArchive* from = FileGetArchiveObject(disc);
-    ExeFileArchive* to = FileGetArchiveObject(local);
     auto store = [](HArchive archive, uint32_t baseId, uint32_t fileId, const std::string& bytes, uint8_t streams) {
         for (uint8_t stream = 0; stream < streams; ++stream) WriteStream(archive, fileId, stream, bytes);
         ExeFileArchiveAlias(FileGetArchiveObject(archive), baseId, fileId);
@@ -200,7 +198,17 @@ TEST_F(FileTest, CopiesWholeFilesThatTheOtherArchiveLacks) {
     store(local, 3, 103, "the same", 1);
     store(disc, 4, 104, "here and newer", 2);
     store(local, 4, 114, "newer", 1);
+    store(disc, 5, 105, "scratched", 2);
+    store(local, 5, 95, "old but whole", 1);
     WriteStream(local, 101 | 0x80000000, 5, "left by a copy that never ended");
+
+    Close(disc);
+    std::string bytes = OnDisk("disc.dat");
+    bytes[bytes.find("scratched")] = 'S';
+    Put("disc.dat", bytes);
+    disc = FileArchiveOpen(Path("disc.dat").c_str(), kFileRead);
+    ExeFileArchive* from = FileGetArchiveObject(disc);
+    ExeFileArchive* to = FileGetArchiveObject(local);
 
     // The first try is cancelled after a stream and leaves no trace.
     auto cancel = [](void*, uint64_t, uint64_t) { return false; };
@@ -222,7 +230,8 @@ TEST_F(FileTest, CopiesWholeFilesThatTheOtherArchiveLacks) {
         list.insert(std::to_string(stream.lowestId) + "-" + std::to_string(stream.highestId) + ":" +
                     std::to_string(stream.stream) + " " + ReadStream(local, stream.lowestId, stream.stream));
     EXPECT_EQ(list, (std::set<std::string>{"1-101:0 not here yet", "1-101:1 not here yet", "2-102:0 here in part",
-                                           "2-102:1 here in part", "3-103:0 the same", "4-114:0 newer"}));
+                                           "2-102:1 here in part", "3-103:0 the same", "4-114:0 newer",
+                                           "5-95:0 old but whole"}));
     Close(disc);
     Close(local);
 }
