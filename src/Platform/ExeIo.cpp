@@ -55,16 +55,18 @@ uint32_t RunPollers(ExeThreadRecord&) {
     }
 }
 
-void StopPollers() {
+// False: it is the calling thread.
+bool StopPollers() {
     {
         std::lock_guard hold(s_pollers.lock);
         s_pollers.isStopping = true;
         s_pollers.wake.notify_one();
     }
-    bool hasEnded = HostThreadWait(s_pollers.thread, kHostNoLimit);
-    EdCheck(!hasEnded || s_pollers.procedures.IsEmpty());
+    if (!HostThreadWait(s_pollers.thread, kHostNoLimit)) return false;
+    EdCheck(s_pollers.procedures.IsEmpty());
     HostThreadClose(s_pollers.thread);
     s_pollers.isStopping = false;
+    return true;
 }
 
 }  // namespace
@@ -91,7 +93,12 @@ void ExeIoShutdown() {
     OsLockGuard hold(s_startLock);
     if (!s_isRunning) return;
     hold.Leave();  // the threads may ask for the pool while they end
-    StopPollers();
+    if (!StopPollers()) {
+        // A library ended the program in the middle of the game, as some do when the display goes away. Nothing can
+        // end in order then, but what is queued still gets to the disk.
+        ExeIoFilesStop();
+        std::_Exit(1);
+    }
     W9xSockStop();
     ExeLookupStop();
     ExeTimerShutdown();

@@ -115,14 +115,24 @@ int Write(ExeIoFile& file, const void* buffer, uint64_t offset, uint32_t size) {
     return error ? ReportLoss(file, "Writing", error) : kExeIoNone;
 }
 
+// Repeats a step that a signal interrupts. Gives the errno.
+template <class Step>
+int DoOnce(Step step) {
+    while (step() != 0)
+        if (errno != EINTR) return errno;
+    return 0;
+}
+
 void Truncate(ExeIoFile& file, uint64_t size) {
     if (size == kExeIoKeepSize) return;
-    if (s_disk.load()->truncate(file.descriptor, size) != 0) ReportLoss(file, "Cutting", errno);
+    int error = DoOnce([&] { return s_disk.load()->truncate(file.descriptor, size); });
+    if (error) ReportLoss(file, "Cutting", error);
 }
 
 int Flush(ExeIoFile& file, uint64_t truncateTo) {
     Truncate(file, truncateTo);
-    if (s_disk.load()->flush(file.descriptor) != 0) ReportLoss(file, "Flushing", errno);
+    int error = DoOnce([&] { return s_disk.load()->flush(file.descriptor); });
+    if (error) ReportLoss(file, "Flushing", error);
     return file.failure.exchange(kExeIoNone);
 }
 

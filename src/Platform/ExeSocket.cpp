@@ -29,6 +29,8 @@ struct ExeSocket {
 
 namespace {
 
+constexpr int kReceivesInARow = 32;  // then the other connections have their turn
+
 // Never destroyed: the thread may outlive the static objects.
 struct State {
     std::mutex lock;
@@ -86,9 +88,9 @@ void Settle(ExeSocket* socket) {
     if (!socket->callback(socket, SocketCode::kConnected, &record, socket->owner)) Close(socket);
 }
 
-// Everything that has arrived goes to the owner, also what came just before the end. False: it is over.
+// Hands to the owner what has arrived, also what came just before the end. False: it is over.
 bool Receive(ExeSocket* socket) {
-    for (;;) {
+    for (int i = 0; i < kReceivesInARow; ++i) {
         uint32_t space = sizeof socket->buffer - socket->received;
         if (!space) return false;  // the owner takes no more
         int64_t count = HostSocketReceive(socket->descriptor, socket->buffer + socket->received, space);
@@ -102,6 +104,7 @@ bool Receive(ExeSocket* socket) {
         socket->received -= consumed;
         MemMove(socket->buffer, socket->buffer + consumed, socket->received);
     }
+    return true;
 }
 
 void Serve(ExeSocket* socket) {

@@ -204,6 +204,19 @@ TEST_F(ExeIoFilesDeathTest, ACompletionMustNotWaitForATimer) {
     EXPECT_EXIT(run(), testing::ExitedWithCode(1), "AssertCanWait");
 }
 
+// Some libraries do, when the display goes away.
+TEST_F(ExeIoFilesDeathTest, ALibraryMayEndTheProgramFromTheGameThread) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    auto run = [&] {
+        static ExeTimer* s_timer;
+        ExeTimerCreate(
+            s_timer, [](UserWord) { return kExeTimerNever; }, kExeTimerNever, 0, nullptr);
+        ExePollerAdd([](uint32_t) -> uint32_t { std::exit(3); });
+        ExeRunMain();
+    };
+    EXPECT_EXIT(run(), testing::ExitedWithCode(1), "^$");
+}
+
 TEST_F(ExeIoFilesDeathTest, TheEndLosesNoQueuedWrite) {
     GTEST_FLAG_SET(death_test_style, "threadsafe");
     static std::string s_path = Path("a");
