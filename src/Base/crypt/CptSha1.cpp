@@ -17,7 +17,7 @@ void Transform(CptDigest& digest, const uint8_t* block) {
     for (int i = 0; i < 16; ++i) words[i] = ReadWord(block + 4 * i);
     for (int i = 16; i < 80; ++i) words[i] = std::rotl(words[i - 3] ^ words[i - 8] ^ words[i - 14] ^ words[i - 16], 1);
 
-    auto [a, b, c, d, e] = digest;
+    uint32_t a = digest[0], b = digest[1], c = digest[2], d = digest[3], e = digest[4];
     auto step = [&](uint32_t mixed, uint32_t constant, uint32_t word) {
         uint32_t next = std::rotl(a, 5) + mixed + e + constant + word;
         e = d;

@@ -83,7 +83,7 @@ public:
     void SetCount(uint32_t count) {
         if (count <= m_count) return Truncate(count);
         Reserve(count);
-        std::uninitialized_value_construct(m_data + m_count, m_data + count);
+        std::uninitialized_value_construct_n(m_data + m_count, count - m_count);
         m_count = count;
     }
     // Makes room for `count` elements by the shared rule; the count stays.
