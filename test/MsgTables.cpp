@@ -12,9 +12,9 @@ int main() {
         if (!channel) continue;
         for (const auto* table : {&channel->sends, &channel->receives}) {
             for (const MsgMessage& message : *table) {
-                if (message.fields.empty()) continue;
-                printf("%u %c %u", id, table == &channel->sends ? 's' : 'r', message.fields[0]);
-                for (uint32_t code : message.fields.subspan(1)) printf(" 0x%x", code);
+                if (message.list.empty()) continue;
+                printf("%u %c %u", id, table == &channel->sends ? 's' : 'r', message.list[0]);
+                for (uint32_t code : message.list.subspan(1)) printf(" 0x%x", code);
                 printf("\n");
             }
         }

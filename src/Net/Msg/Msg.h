@@ -21,7 +21,7 @@ using MsgFieldList = std::span<const uint32_t>;
 using MsgHandler = bool (*)(const uint8_t* record, UserWord user);
 
 struct MsgRecvDef {
-    MsgFieldList fields;
+    MsgFieldList list;
     MsgHandler handler;
 };
 

@@ -18,55 +18,69 @@ auto Find(uint32_t id) {
     return std::ranges::find_if(s_channels, [id](const auto& channel) { return channel->id == id; });
 }
 
-void Add(std::vector<MsgMessage>& table, MsgFieldList fields, MsgHandler handler, uint32_t fieldLimit) {
-    uint32_t size = MsgDefUnpackedSize(fields, fieldLimit);
+void Add(std::vector<MsgMessage>& table, MsgFieldList list, MsgHandler handler, uint32_t fieldLimit) {
+    std::vector<MsgField> fields = MsgParseFields(list, fieldLimit);
+    uint32_t size = MsgDefUnpackedSize(fields);
     EdCheck(size <= kRecordLimit);
-    uint16_t id = uint16_t(fields[0]);
+    uint16_t id = uint16_t(list[0]);
     if (id >= table.size()) table.resize(id + 1u);
-    EdCheck(table[id].fields.empty());  // else two messages have the same id
-    table[id] = {fields, handler, size};
+    EdCheck(table[id].list.empty());  // else two messages have the same id
+    table[id] = {list, handler, std::move(fields), size};
 }
 
 }  // namespace
 
-uint32_t MsgDefUnpackedSize(MsgFieldList fields, uint32_t fieldLimit) {
-    EdCheck(!fields.empty());
-    uint32_t size = 4;
-    uint32_t groupStart = 0;
-    uint32_t groups = 0;  // 0: no repeat yet
-    for (size_t i = 1; i < fields.size(); ++i) {
-        uint32_t code = fields[i];
-        uint32_t limit = MsgLimitOf(code);
-        bool isArray = MsgKindOf(code) == MsgFieldKind::kArray || MsgKindOf(code) == MsgFieldKind::kArrayAlt;
-        EdCheck(isArray == (MsgKindOf(fields[i - 1]) == MsgFieldKind::kCount && i > 1));
-        switch (MsgKindOf(code)) {
-            case MsgFieldKind::kDword:
-            case MsgFieldKind::kWords1:
-            case MsgFieldKind::kWords2:
-            case MsgFieldKind::kWords3: break;
-            case MsgFieldKind::kInt:
-            case MsgFieldKind::kIntAlt: EdCheck(limit >= 1 && limit <= 4); break;
-            case MsgFieldKind::kBlob:
-            case MsgFieldKind::kBlobAlt: EdCheck(limit >= 1 && limit <= fieldLimit); break;
-            case MsgFieldKind::kCount:
-                EdCheck(limit >= 1 && MsgBytesOf(code, limit) <= fieldLimit && i + 1 < fields.size());
+std::vector<MsgField> MsgParseFields(MsgFieldList list, uint32_t sizeLimit) {
+    EdCheck(!list.empty());
+    std::vector<MsgField> fields;
+    bool hasRepeat = false;
+    for (size_t i = 1; i < list.size(); ++i) {
+        // A code has the kind in its low 4 bits, a limit from bit 8 up and between them, for texts and lists, the size
+        // of an element as a power of 2.
+        uint32_t limit = list[i] >> 8;
+        uint32_t elementSize = 1u << (list[i] >> 4 & 15);
+        switch (list[i] & 15) {
+            case 0:
+            case 1: fields.push_back({MsgField::kNumber, 0xFFFFFFFF, 4, 4}); break;
+            case 2: fields.push_back({MsgField::kBytes, 0, 8, 8}); break;
+            case 3: fields.push_back({MsgField::kBytes, 0, 12, 12}); break;
+            case 4:
+            case 8:
+                EdCheck(limit >= 1 && limit <= 4);
+                fields.push_back({MsgField::kNumber, 0xFFFFFFFF >> (32 - 8 * limit), limit, 4});
                 break;
-            case MsgFieldKind::kArray:
-            case MsgFieldKind::kArrayAlt: size += MsgBytesOf(fields[i - 1], MsgLimitOf(fields[i - 1])); break;
-            case MsgFieldKind::kString:
-                EdCheck(limit >= 1 && limit <= fieldLimit / 2 && limit % 2 == 0 && MsgBytesOf(code, 1) == 2);
-                size += 2 * limit;
+            case 5:
+            case 9: fields.push_back({MsgField::kBytes, 0, limit, limit}); break;
+            case 7:
+                EdCheck(limit % 2 == 0 && elementSize == 2);
+                fields.push_back({MsgField::kText, limit, 2, 2 * limit});
                 break;
-            case MsgFieldKind::kRepeat:
-                EdCheck(groups == 0 && limit >= 1 && limit <= 128 && i + 1 < fields.size());
-                groups = limit;
-                groupStart = size + 4;
+            case 11:
+                ++i;  // the list itself: its own code tells no more
+                EdCheck(i < list.size() && ((list[i] & 15) == 6 || (list[i] & 15) == 10));
+                fields.push_back({MsgField::kCount, limit, 2, 4});
+                fields.push_back({MsgField::kList, limit, elementSize, limit * elementSize});
+                break;
+            case 12:
+                EdCheck(!hasRepeat && limit >= 1 && limit <= 128 && i + 1 < list.size());
+                hasRepeat = true;
+                fields.push_back({MsgField::kRepeat, limit, 1, 4});
                 break;
             default: EdCheck(false);
         }
-        size += MsgFixedSizeOf(code).record;
+        EdCheck(fields.back().slotSize >= 1 && fields.back().slotSize <= sizeLimit);
     }
-    return groups ? groupStart + groups * (size - groupStart) : size;
+    return fields;
+}
+
+uint32_t MsgDefUnpackedSize(std::span<const MsgField> fields) {
+    uint32_t size = 4;
+    for (size_t i = 0; i < fields.size(); ++i) {
+        size += fields[i].slotSize;
+        if (fields[i].kind == MsgField::kRepeat)
+            return size + fields[i].limit * (MsgDefUnpackedSize(fields.subspan(i + 1)) - 4);
+    }
+    return size;
 }
 
 void MsgChannelRegister(uint32_t id, std::span<const MsgFieldList> sends, std::span<const MsgRecvDef> receives) {
@@ -75,11 +89,11 @@ void MsgChannelRegister(uint32_t id, std::span<const MsgFieldList> sends, std::s
     std::shared_ptr<MsgChannel>& channel = *Find(id);
     EdCheck(channel.use_count() == 1);  // else a connection is open on it
 
-    for (MsgFieldList fields : sends) Add(channel->sends, fields, nullptr, kSendFieldLimit);
+    for (MsgFieldList list : sends) Add(channel->sends, list, nullptr, kSendFieldLimit);
     for (const MsgRecvDef& def : receives) {
         EdCheck(def.handler);
-        Add(channel->receives, def.fields, def.handler, kReceiveFieldLimit);
-        channel->largestReceived = std::max(channel->largestReceived, channel->receives[def.fields[0]].recordSize);
+        Add(channel->receives, def.list, def.handler, kReceiveFieldLimit);
+        channel->largestReceived = std::max(channel->largestReceived, channel->receives[def.list[0]].recordSize);
     }
 }
 
@@ -95,11 +109,6 @@ std::shared_ptr<const MsgChannel> MsgChannelOpen(uint32_t id) {
 }
 
 const MsgMessage& MsgChannelGetSendDef(const MsgChannel& channel, uint32_t messageId) {
-    EdCheck(messageId < channel.sends.size() && !channel.sends[messageId].fields.empty());
+    EdCheck(messageId < channel.sends.size() && !channel.sends[messageId].list.empty());
     return channel.sends[messageId];
-}
-
-const MsgMessage* MsgChannelGetRecvDef(const MsgChannel& channel, uint32_t messageId) {
-    bool isDefined = messageId < channel.receives.size() && !channel.receives[messageId].fields.empty();
-    return isDefined ? &channel.receives[messageId] : nullptr;
 }

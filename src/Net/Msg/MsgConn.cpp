@@ -33,8 +33,7 @@ bool OnHandshake(MsgConn& conn, UserWord user) {
     }
     MsgSecret key = conn.secret;
     for (size_t i = 0; i < key.size(); ++i) key[i] ^= contents[i];
-    conn.receiveCipher = conn.sendCipher = MsgCipher(key);
-    conn.state = MsgConn::State::kEncrypted;
+    conn.receiveCipher = conn.sendCipher = MsgCipherInit(key);
     return conn.callback(user, 0);
 }
 
@@ -46,7 +45,7 @@ bool IsExpected(std::span<const uint8_t> handshake) {
 
 // Reads the server's answer, which may come in pieces. Leaves in `data` what follows it.
 bool ReceiveHandshake(MsgConn& conn, std::span<const uint8_t>& data, UserWord user) {
-    while (!data.empty() && conn.state == MsgConn::State::kKeyExchange) {
+    while (!data.empty() && !conn.receiveCipher) {
         conn.handshake[conn.handshakeSize++] = data.front();
         data = data.subspan(1);
         if (!IsExpected({conn.handshake.data(), conn.handshakeSize})) {
@@ -63,7 +62,7 @@ bool ReceiveMessages(MsgConn& conn, std::span<const uint8_t> data, UserWord user
     uint8_t plain[2048];
     while (!data.empty()) {
         auto chunk = data.first(std::min(data.size(), sizeof plain));
-        conn.receiveCipher.Apply(chunk, plain);
+        conn.receiveCipher->Apply(chunk, plain);
         if (!conn.decoder.Decode({plain, chunk.size()}, user)) return false;
         data = data.subspan(chunk.size());
     }
@@ -71,10 +70,10 @@ bool ReceiveMessages(MsgConn& conn, std::span<const uint8_t> data, UserWord user
 }
 
 void Flush(MsgConn& conn) {
-    EdCheck(conn.state == MsgConn::State::kEncrypted);
+    EdCheck(conn.sendCipher.has_value());
     conn.flushLimit.Record(TimeGetMs());
     std::span<uint8_t> bytes(conn.pending.data(), conn.pendingSize);
-    conn.sendCipher.Apply(bytes, bytes.data());
+    conn.sendCipher->Apply(bytes, bytes.data());
     if (conn.socket) g_msgOutput(conn.socket, bytes.data(), conn.pendingSize);
     CountTraffic(MsgTraffic::kSent, bytes.size());
     conn.pendingSize = 0;
@@ -99,32 +98,23 @@ void Write(MsgConn& conn, const void* data, uint32_t size) {
 }
 
 // Writes the fields from their slots in a record and returns the end of the last one.
-const uint8_t* WriteFields(MsgConn& conn, MsgFieldList fields, const uint8_t* slot) {
+const uint8_t* WriteFields(MsgConn& conn, std::span<const MsgField> fields, const uint8_t* slot) {
     for (size_t i = 0; i < fields.size(); ++i) {
-        uint32_t code = fields[i];
-        uint32_t limit = MsgLimitOf(code);
-        MsgFieldSize size = MsgFixedSizeOf(code);
-        switch (MsgKindOf(code)) {
-            case MsgFieldKind::kString: {
-                auto* text = reinterpret_cast<const char16_t*>(slot);
-                uint16_t length = uint16_t(std::find(text, text + limit, u'\0') - text);
-                EdCheck(length < limit);
-                Write(conn, &length, 2);
-                size = {2u * length, 2 * limit};
-                break;
-            }
-            case MsgFieldKind::kArray:
-            case MsgFieldKind::kArrayAlt:
-                size = {MsgBytesOf(fields[i - 1], MsgNumberAt(slot - 4)),
-                        MsgBytesOf(fields[i - 1], MsgLimitOf(fields[i - 1]))};
-                break;
-            case MsgFieldKind::kCount:
-            case MsgFieldKind::kRepeat: EdCheck(MsgNumberAt(slot) <= limit); break;
-            default: break;
+        const MsgField& field = fields[i];
+        uint32_t size = field.wireSize;
+        if (field.kind == MsgField::kList) size *= MsgNumberAt(slot - 4);
+        if (field.kind == MsgField::kText) {
+            auto* text = reinterpret_cast<const char16_t*>(slot);
+            uint16_t length = uint16_t(std::find(text, text + field.limit, u'\0') - text);
+            EdCheck(length < field.limit);
+            Write(conn, &length, 2);
+            size *= length;
         }
-        Write(conn, slot, size.wire);
-        slot += size.record;
-        if (MsgKindOf(code) == MsgFieldKind::kRepeat) {
+        bool isCount = field.kind == MsgField::kCount || field.kind == MsgField::kRepeat;
+        EdCheck(!isCount || MsgNumberAt(slot) <= field.limit);
+        Write(conn, slot, size);
+        slot += field.slotSize;
+        if (field.kind == MsgField::kRepeat) {
             for (uint32_t left = MsgNumberAt(slot - 4); left; --left)
                 slot = WriteFields(conn, fields.subspan(i + 1), slot);
             break;
@@ -145,9 +135,9 @@ MsgConn* MsgConnOpen(ExeSocket* socket, uint32_t channelId, MsgConnCallback call
     MsgKeyExchange exchange = MsgKeyExchangeCompute(serverKey, seed);
     auto* conn = new MsgConn(socket, std::move(channel), callback);
     conn->secret = exchange.secret;
-    std::vector<uint8_t> hello = {kClientKey, uint8_t(2 + exchange.clientPublic.size())};
-    hello.insert(hello.end(), exchange.clientPublic.begin(), exchange.clientPublic.end());
-    if (socket) g_msgOutput(socket, hello.data(), uint32_t(hello.size()));
+    Array<uint8_t> hello = {kClientKey, uint8_t(2 + exchange.clientPublic.Count())};
+    hello.Append(exchange.clientPublic);
+    if (socket) g_msgOutput(socket, hello.Data(), hello.Count());
     return conn;
 }
 
@@ -162,11 +152,11 @@ bool MsgConnReceive(MsgConn* conn, std::span<const uint8_t> data, UserWord user)
 
 void MsgConnSend(MsgConn* conn, std::span<const uint8_t> record) {
     EdCheck(conn && record.size() >= 4);
-    if (conn->state != MsgConn::State::kEncrypted) return;
+    if (!conn->sendCipher) return;
     const MsgMessage& message = MsgChannelGetSendDef(*conn->channel, MsgNumberAt(record.data()));
-    if (record.size() != message.recordSize) MsgDefError(message.fields[0]);
+    if (record.size() != message.recordSize) MsgDefError(message.list[0]);
     Write(*conn, record.data(), 2);
-    WriteFields(*conn, message.fields.subspan(1), record.data() + 4);
+    WriteFields(*conn, message.fields, record.data() + 4);
     MsgFlushListAdd(*conn);
 }
 

@@ -3,6 +3,7 @@
 
 #include <array>
 #include <deque>
+#include <optional>
 
 #include "Base/rtl/List.h"
 #include "Net/Msg/MsgDecoder.h"
@@ -41,26 +42,23 @@ private:
 };
 
 struct MsgConn {
-    enum class State { kKeyExchange, kEncrypted };
-
     MsgConn(ExeSocket* connectedSocket, std::shared_ptr<const MsgChannel> itsChannel, MsgConnCallback itsCallback)
         : socket(connectedSocket), channel(itsChannel), callback(itsCallback), decoder(std::move(itsChannel)) {}
 
     ExeSocket* socket;
     std::shared_ptr<const MsgChannel> channel;
     MsgConnCallback callback;
-    State state = State::kKeyExchange;
     MsgSecret secret;
 
     bool isReceiving = true;
     std::array<uint8_t, 255> handshake;  // what has come of the server's handshake message
     uint32_t handshakeSize = 0;
-    MsgCipher receiveCipher;
+    std::optional<CptRc4> receiveCipher;  // from the end of the handshake
     MsgDecoder decoder;
 
     std::array<uint8_t, 1460> pending;  // to be sent; as much as a packet holds
     uint32_t pendingSize = 0;
-    MsgCipher sendCipher;
+    std::optional<CptRc4> sendCipher;
     MsgFlushLimit flushLimit;
     MsgFlushList* flushList = nullptr;
     Link<MsgConn> flushLink;

@@ -6,6 +6,21 @@
 #include "Base/rtl/Log.h"
 #include "Net/Msg/MsgTable.h"
 
+inline bool MsgDecoder::Take(void* to, uint32_t size) {
+    if (m_taken == 0 && m_input.size() >= size) {
+        memcpy(to, m_input.data(), size);
+        m_input = m_input.subspan(size);
+        return true;
+    }
+    uint32_t part = std::min(size - m_taken, uint32_t(m_input.size()));
+    std::copy_n(m_input.data(), part, static_cast<uint8_t*>(to) + m_taken);
+    m_input = m_input.subspan(part);
+    m_taken += part;
+    if (m_taken < size) return false;
+    m_taken = 0;
+    return true;
+}
+
 MsgDecoder::MsgDecoder(std::shared_ptr<const MsgChannel> channel)
     : m_channel(std::move(channel)), m_record(new uint32_t[m_channel->largestReceived / 4 + 1]) {}
 
@@ -20,11 +35,9 @@ bool MsgDecoder::Decode(std::span<const uint8_t> input, UserWord user) {
                 LogPrintf(2, "Unknown message %u on channel %u", m_id, m_channel->id);
                 return false;
             }
-            // Handlers may rely on zeros behind a text, in the rest of a list and in missing groups.
-            memset(record, 0, m_message->recordSize);
             m_record[0] = m_id;
             m_slot = record + 4;
-            m_field = 1;
+            m_field = 0;
         }
         switch (ReadFields()) {
             case Result::kNeedsInput: return true;
@@ -37,51 +50,57 @@ bool MsgDecoder::Decode(std::span<const uint8_t> input, UserWord user) {
 }
 
 MsgDecoder::Result MsgDecoder::ReadFields() {
-    MsgFieldList fields = m_message->fields;
+    const std::vector<MsgField>& fields = m_message->fields;
     while (true) {
         if (m_field == fields.size()) {
             if (m_repeatsLeft == 0) return Result::kComplete;
             --m_repeatsLeft;
             m_field = m_repeatStart;
         }
-        uint32_t code = fields[m_field];
-        uint32_t limit = MsgLimitOf(code);
-        MsgFieldKind kind = MsgKindOf(code);
-        MsgFieldSize size = MsgFixedSizeOf(code);
-        if (kind == MsgFieldKind::kString) {
+        if (m_taken == 0) ReadNumbers();
+        if (m_field == fields.size()) continue;
+
+        const MsgField& field = fields[m_field];
+        uint32_t size = field.wireSize;
+        if (field.kind == MsgField::kList) size *= MsgNumberAt(m_slot - 4);
+        if (field.kind == MsgField::kText) {
             if (!m_hasLength && !Take(&m_length, 2)) return Result::kNeedsInput;
-            if (m_length >= limit) return Result::kBroken;
+            if (m_length >= field.limit) return Result::kBroken;
             m_hasLength = true;
-            size = {2u * m_length, 2 * limit};
-        } else if (kind == MsgFieldKind::kArray || kind == MsgFieldKind::kArrayAlt) {
-            uint32_t countCode = fields[m_field - 1];
-            size = {MsgBytesOf(countCode, MsgNumberAt(m_slot - 4)), MsgBytesOf(countCode, MsgLimitOf(countCode))};
+            size *= m_length;
         }
-        if (!Take(m_slot, size.wire)) return Result::kNeedsInput;
+        if (m_taken == 0) memset(m_slot, 0, field.slotSize);  // zeros follow what is shorter than its slot
+        if (!Take(m_slot, size)) return Result::kNeedsInput;
 
         m_hasLength = false;
         ++m_field;
-        if (kind == MsgFieldKind::kCount || kind == MsgFieldKind::kRepeat) {
+        if (field.kind == MsgField::kCount || field.kind == MsgField::kRepeat) {
             uint32_t count = MsgNumberAt(m_slot);
-            if (count > limit) return Result::kBroken;
-            if (kind == MsgFieldKind::kRepeat) {
+            if (count > field.limit) return Result::kBroken;
+            if (field.kind == MsgField::kRepeat) {
                 m_repeatStart = m_field;
                 m_repeatsLeft = count;
                 m_field = uint32_t(fields.size());
             }
         }
-        m_slot += size.record;
+        m_slot += field.slotSize;
     }
 }
 
-bool MsgDecoder::Take(void* to, uint32_t size) {
-    uint32_t part = std::min(size - m_taken, uint32_t(m_input.size()));
-    std::copy_n(m_input.data(), part, static_cast<uint8_t*>(to) + m_taken);
-    m_input = m_input.subspan(part);
-    m_taken += part;
-    if (m_taken < size) return false;
-    m_taken = 0;
-    return true;
+// The quick way for the numbers that come next, if they are all here: most fields are.
+void MsgDecoder::ReadNumbers() {
+    const MsgField* field = m_message->fields.data() + m_field;
+    const MsgField* end = m_message->fields.data() + m_message->fields.size();
+    std::span<const uint8_t> input = m_input;
+    uint8_t* slot = m_slot;
+    for (; field != end && field->kind == MsgField::kNumber && input.size() >= 4; ++field, slot += 4) {
+        uint32_t number = MsgNumberAt(input.data()) & field->limit;
+        memcpy(slot, &number, 4);
+        input = input.subspan(field->wireSize);
+    }
+    m_field = uint32_t(field - m_message->fields.data());
+    m_input = input;
+    m_slot = slot;
 }
 
 void MsgTable::LogOutOfRange(const uint8_t* record) {

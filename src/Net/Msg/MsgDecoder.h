@@ -16,6 +16,7 @@ public:
 private:
     enum class Result { kComplete, kNeedsInput, kBroken };
     Result ReadFields();
+    void ReadNumbers();
     bool Take(void* to, uint32_t size);  // false: not all of it is here yet
 
     std::shared_ptr<const MsgChannel> m_channel;

@@ -2,10 +2,8 @@
 #pragma once
 
 #include <array>
-#include <span>
-#include <vector>
 
-#include "Base/rtl/Types.h"
+#include "Base/crypt/Cpt.h"
 
 using MsgSecret = std::array<uint8_t, 20>;
 
@@ -19,22 +17,10 @@ struct MsgKeyParams {
 const MsgKeyParams& MsgServerKeyParams();  // this build's
 
 struct MsgKeyExchange {
-    MsgSecret secret;                   // the part of the shared number that makes the connection's key
-    std::vector<uint8_t> clientPublic;  // at most 64 bytes
+    MsgSecret secret;             // the part of the shared number that makes the connection's key
+    Array<uint8_t> clientPublic;  // at most 64 bytes
 };
 MsgKeyExchange MsgKeyExchangeCompute(const MsgKeyParams& params, std::span<const uint8_t, 20> seed);
 
-// RC4 under a key that both sides mix first. The same step enciphers and deciphers.
-class MsgCipher {
-public:
-    MsgCipher() = default;
-    explicit MsgCipher(const MsgSecret& key);
-
-    void Apply(std::span<const uint8_t> from, uint8_t* to);  // may be the same place
-
-private:
-    std::array<uint8_t, 256> m_permutation;
-    uint8_t m_i = 0;
-    uint8_t m_j = 0;
-};
-MsgSecret MsgMixKey(const MsgSecret& key);
+// The cipher of one direction. Both start under the same key.
+CptRc4 MsgCipherInit(const MsgSecret& key);

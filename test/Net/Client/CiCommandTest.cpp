@@ -1,0 +1,12 @@
+#include <gtest/gtest.h>
+
+#include "Net/Client/CiCommand.h"
+
+namespace {
+
+TEST(CiCommand, OpcodesWithoutACommandAreNull) {
+    for (uint32_t opcode : {0u, 7u, 35u, 88u, 94u, 95u, 255u, 0xFFFFFFFFu}) EXPECT_EQ(CiCommandGet(opcode), nullptr);
+    EXPECT_EQ(CiCommandGet(90)->opcode, CiOpcode::kRepeatGroup);
+}
+
+}  // namespace
