@@ -52,21 +52,25 @@ HostError HostProcessStart(const std::vector<std::string>& words) {
     return HostErrorFromSystem(reason);
 }
 
-HostLock* HostLockTake(const std::string& name, uint32_t waitMs) {
+HostError HostLockTake(const std::string& name, uint32_t waitMs, HostLock*& lock) {
+    lock = nullptr;
+    HostFolderCreate(HostUserFolder(HostFolder::kRuntime));
     int descriptor = open(LockPath(name).c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
-    if (descriptor < 0) return nullptr;
+    if (descriptor < 0) return HostErrorFromSystem(errno);
     auto start = std::chrono::steady_clock::now();
-    while (flock(descriptor, LOCK_EX | LOCK_NB) != 0) {
+    while (flock(descriptor, waitMs == kHostNoLimit ? LOCK_EX : LOCK_EX | LOCK_NB) != 0) {
         bool isOver = std::chrono::steady_clock::now() - start >= std::chrono::milliseconds(waitMs);
-        if (waitMs != kHostNoLimit && isOver) {
+        if (errno != EINTR && (errno != EWOULDBLOCK || isOver)) {
+            HostError error = HostErrorFromSystem(errno);
             close(descriptor);
-            return nullptr;
+            return error;
         }
         std::this_thread::sleep_for(kLockPause);
     }
     std::string owner = std::to_string(getpid());
     if (ftruncate(descriptor, 0) != 0 || write(descriptor, owner.c_str(), owner.size()) < 0) owner.clear();
-    return new HostLock{descriptor};
+    lock = new HostLock{descriptor};
+    return kHostOk;
 }
 
 void HostLockRelease(HostLock* lock) {

@@ -11,7 +11,7 @@ HostError HostProcessStart(const std::vector<std::string>& words);
 
 // A lock that all runs of the user share. It goes when its process ends, however that happens.
 struct HostLock;
-HostLock* HostLockTake(const std::string& name, uint32_t waitMs);  // null: another run has it
+HostError HostLockTake(const std::string& name, uint32_t waitMs, HostLock*& lock);  // kHostInUse: another run has it
 void HostLockRelease(HostLock* lock);
 int HostLockOwner(const std::string& name);  // the process that took it last; 0: none
 

@@ -37,15 +37,17 @@ TEST_F(Process, StartsProgramsWithTheirArgumentsAsTheyAre) {
 }
 
 TEST_F(Process, KeepsALockForItselfAlone) {
-    HostLock* lock = HostLockTake("test", 0);
-    ASSERT_TRUE(lock);
+    HostLock *lock, *second;
+    EXPECT_EQ(HostLockTake("test", 0, lock), kHostOk);
     EXPECT_EQ(HostLockOwner("test"), getpid());
-    EXPECT_FALSE(HostLockTake("test", 30));
+    EXPECT_EQ(HostLockTake("test", 30, second), kHostInUse);
     EXPECT_EQ(HostProcessStart({"sleep", "2"}), kHostOk);  // must not inherit it
     HostLockRelease(lock);
-    lock = HostLockTake("test", 0);
-    ASSERT_TRUE(lock);
+    EXPECT_EQ(HostLockTake("test", 0, lock), kHostOk);
     HostLockRelease(lock);
+
+    setenv("XDG_RUNTIME_DIR", "/dev/null", 1);
+    EXPECT_EQ(HostLockTake("test", 0, lock), kHostBadPath);
 }
 
 TEST_F(Process, FindsTheWindowOfAnotherRun) {

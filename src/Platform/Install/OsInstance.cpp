@@ -1,5 +1,6 @@
 #include "Platform/Install/OsInstance.h"
 
+#include "Base/rtl/Log.h"
 #include "Host/HostProcess.h"
 #include "Platform/HostText.h"
 
@@ -15,8 +16,9 @@ HostLock* s_place;
 OsInstance OsSingleInstance(const char16_t* title) {
     const std::string name = "TV-Mutex-Window-" + TextToHost(title);
     for (uint32_t ms = 0; ms < kLimitMs; ms += kStepMs) {
-        s_place = HostLockTake(name, ms ? kStepMs : 0);
-        if (s_place) return OsInstance::kOnly;
+        HostError error = HostLockTake(name, ms ? kStepMs : 0, s_place);
+        if (error && error != kHostInUse) LogPrintf(2, "OsSingleInstance() failed %#x", error);
+        if (error != kHostInUse) return OsInstance::kOnly;  // where nobody can tell, the player may play
         switch (HostProcessRaiseWindow(HostLockOwner(name))) {
             case HostRaise::kDone: return OsInstance::kOther;
             case HostRaise::kNoScreen: return OsInstance::kUnknown;

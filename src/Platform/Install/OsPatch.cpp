@@ -52,8 +52,8 @@ bool IsUpdateCopy(const char16_t* path) {
 }
 
 void Lock() {
-    s_lock = HostLockTake("TV-Mutex-OsPatch", kHostNoLimit);
-    if (!s_lock) LogPrintf(2, "OsPatch: no lock");
+    if (HostError error = HostLockTake("TV-Mutex-OsPatch", kHostNoLimit, s_lock))
+        LogPrintf(2, "OsPatch: no lock [%u]", error);
 }
 
 void Unlock() {
