@@ -1,0 +1,54 @@
+// The characters of the account, as the login server keeps them.
+#pragma once
+
+#include "Net/Client/GcLogin.h"
+
+constexpr uint32_t kGcCharacterDeleted = 3600;
+
+struct GcCharacterInfo {
+    uint32_t status;  // 0, or kGcCharacterDeleted
+    uint32_t summarySize;
+    GcId id;
+    GcText<20> name;
+    std::array<uint8_t, 64> summary;
+    uint32_t pending;  // what must be done before it can be played; 107: it needs a new name
+};
+static_assert(sizeof(GcCharacterInfo) == 132);
+
+// Zeros when there is none.
+bool GcGetCharacterInfo(uint32_t index, GcCharacterInfo& info);
+bool GcFindCharacter(const char16_t* name, GcCharacterInfo& info);  // null: the current one
+
+void GcSelectCharacter(const char16_t* name);  // becomes the current one
+void GcDeleteCharacter(const char16_t* name);
+void GcRenameCharacter(const char16_t* oldName, const char16_t* newName);
+void GcPaidRenameCharacter(const char16_t* oldName, const char16_t* newName);
+void GcUpdateCharacterData(const char16_t* name, const GcId& id, std::span<const uint8_t> summary);  // 64 bytes at most
+void GcCharacterScreenQuery();
+
+struct GcSelectResult {  // kCharacterSelected
+    uint32_t result;
+    GcText<20> name;
+    GcId id;
+    SocketAddress address;
+    uint32_t region;
+};
+struct GcDeleteResult {  // kCharacterDeleted
+    uint32_t result;
+    GcText<20> name;
+};
+struct GcRenameResult {  // kCharacterRenamed, kCharacterPaidRename
+    uint32_t result;
+    GcText<20> newName;
+    GcText<20> oldName;
+};
+struct GcCharacterDataResult {  // kCharacterData
+    uint32_t result;
+    uint32_t size;
+    GcText<20> name;
+    std::array<uint8_t, 64> summary;
+};
+struct GcValueResult {  // kCharacterScreenValue
+    uint32_t result;
+    uint32_t value;
+};

@@ -1,0 +1,106 @@
+// The login, and the account as the login server keeps it.
+#pragma once
+
+#include "Net/Client/Gc.h"
+#include "Platform/ExeSocket.h"
+
+struct GcLoginInput {
+    const char16_t* account = u"";
+    const char16_t* password = u"";
+    const char16_t* character = u"";       // to play; empty: the one that was played last
+    const char16_t* typedCharacter = u"";  // comes back in the result
+};
+void GcLoginStart(const GcLoginInput& input);  // nothing given: logs in again as before
+void GcLoginFallback();                        // once more what the account portal has refused, without it
+void GcLogout();                               // cancels all requests and leaves the game
+
+// The account portal may know several accounts of the game: then the login ends with kGcChooseAccount, and goes on with
+// the one that the player chooses.
+std::span<const char16_t* const> GcPortalGameAccounts();
+void GcPortalChooseAccount(const char16_t* name);
+
+struct GcLoginResult {  // kLogin
+    uint32_t result;
+    GcText<64> account;
+    GcText<20> character;
+    GcText<20> typedCharacter;
+    SocketAddress address;
+    uint32_t region;
+    uint32_t isFromPortal;  // who has refused the login
+    uint32_t accountStatus;
+    uint32_t value;
+    uint32_t accountKind;
+    GcId accountId;
+    GcId characterId;  // of the character that was played last
+    uint64_t bitsA;
+    uint64_t bitsB;
+    uint32_t eulaVersion;  // that the player has accepted
+    uint32_t renames;
+    uint32_t values[2];
+    uint32_t needsMatrixCard;
+    uint32_t matrixCells[3];
+};
+static_assert(sizeof(GcLoginResult) == 336);
+
+// Where the login stands. A status is 0, -1 while a connection is being made, or a GcError.
+int32_t GcLoginStatus();                         // 0: there is a connection, with or without a login
+int32_t GcGetLoginServerState(int32_t& region);  // 0 and the server's region, 0 to 6; -1 and -1 before it is known
+int32_t GcGetMotdState();                        // 0: the message of the day has come; -1: not yet
+bool GcIsLoggedIn();                             // with a character
+bool GcAuthLoggedIn();                           // with or without one
+bool GcUsesPortal();                             // logins go through the account portal
+void GcGetLoginName(char16_t* out, size_t size);
+
+// The account.
+uint32_t GcGetHomeRegion();  // 0 to 6
+uint32_t GcGetAccountKind();
+uint64_t GcGetAccountBitsA();
+uint64_t GcGetAccountBitsB();
+uint32_t GcGetAccountFeature(uint32_t key);  // 0 when the account doesn't have it
+uint32_t GcGetAccountCounter();              // paid renames
+void GcAddAccountCounter();
+
+// The preferences, as last stored there. Fatal before the first login.
+std::span<const uint8_t> GcGetStoredPreferences();
+bool GcUploadPreferences(std::span<const uint8_t> preferences);  // at most 1024 bytes. False: before the first login
+
+// Changes of the account. Longer texts are cut.
+void GcCreateAccount(const char16_t* account, const char16_t* password);
+void GcChangeAccountName(const char16_t* name, const char16_t* password);
+void GcChangePassword(const char16_t* oldPassword, const char16_t* newPassword);
+void GcValidationRequest();                          // sends the confirmation mail again
+void GcAccountTextRequest(const char16_t* account);  // resets the password
+void GcSubmitCode(const char16_t* code);             // the matrix card's
+void GcSendLoginByte(uint32_t value);                // the accepted licence's version
+bool GcPasswordLongEnough(const char16_t* password);
+
+struct GcAccountNameResult {  // kAccountName
+    uint32_t result;
+    GcText<64> oldName;
+    GcText<64> newName;
+};
+struct GcPasswordResult {  // kPassword
+    uint32_t result;
+    GcText<64> account;
+};
+using GcAccountTextResult = GcPasswordResult;  // kPasswordReset
+
+struct GcAddress {
+    GcText<28> firstName;
+    GcText<28> lastName;
+    GcText<32> line1;
+    GcText<32> line2;
+    GcText<12> postalCode;
+    GcText<28> city;
+    GcText<28> country;
+};
+struct GcAddressResult {  // kAddress
+    uint32_t result;
+    GcAddress address;
+};
+void GcSubmitAddress(const GcAddress& address);
+void GcReadAddress();
+
+// What the login server is told about this program.
+void GcAuthSetLanguage(uint32_t language);  // one of OsLanguage
+void GcSetVersionExtra(uint32_t value);     // the length of the typed password

@@ -1,0 +1,69 @@
+// The way into a map: the login server gives a ticket to a game server, and the ticket opens the connection to it.
+// GcGetGameConn in GameMsg.h is that connection.
+#pragma once
+
+#include "Net/Client/GcLogin.h"
+
+// The region in which the player meets others: 0 to 6, or one of these.
+constexpr int32_t kGcAnyRegion = -2;
+constexpr int32_t kGcCurrentRegion = -3;  // in requests
+int32_t GcGetCurrentRegion();
+void GcSetCurrentRegion(int32_t region);
+
+struct GcTicketRequest {
+    int32_t kind;  // what for
+    uint32_t mapId = 0;
+    uint32_t value = 0;
+    int32_t region = kGcCurrentRegion;
+    const char16_t* character = u"";
+    GcId characterId = {};
+    GcId target = {};  // only kinds that go to someone send it
+    uint32_t value2 = 0;
+};
+void GcGameServerTicket(const GcTicketRequest& request);
+void GcGameServerTicketAgain();  // for creating a character, or back to where the server wants it
+
+struct GcTicket {  // kTicket
+    uint32_t result;
+    uint32_t connectionValue;
+    uint32_t mapId;
+    uint32_t value;
+    int32_t region;
+    uint32_t value2;
+    GcId characterId;
+    GcId target;
+    SocketAddress address;
+    uint32_t key;
+};
+static_assert(sizeof(GcTicket) == 84);
+
+// Leaves the game server at hand first. The port is that of all servers, whatever the address says.
+struct GcGameConnection {  // also kGameConnected
+    uint32_t result;
+    uint32_t connectionValue;
+    uint32_t mapId;
+    SocketAddress address;
+    uint32_t key;
+    uint32_t guildValue;
+    uint32_t isReturning;
+};
+static_assert(sizeof(GcGameConnection) == 48);
+void GcGameConnectRequest(const GcGameConnection& connection);
+void GcGameDisconnect();
+
+struct GcLatency {  // in ms; 0: not known yet
+    uint32_t newest;
+    uint32_t average;
+};
+GcLatency GcGetLatency();
+
+// How many players a map's districts have.
+void GcDistrictCounts(uint32_t kind, uint32_t mapId, int32_t region);
+struct GcDistrictCountsResult {  // kDistrictCounts
+    uint32_t result;
+    uint32_t kind;
+    uint32_t mapId;
+    int32_t region;
+    uint32_t total;
+    std::array<uint32_t, 11> counts;
+};
