@@ -25,6 +25,7 @@ struct Item : FcVersion, std::enable_shared_from_this<Item> {
     ~Item() {
         if (!isFinished) Finish(false);
         ++s_progress.destroyed;
+        FcArchiveForget(fileId);
     }
     void Finish(bool isTransferred) {
         isFinished = true;
@@ -95,7 +96,7 @@ void Rescan() {
 
 // Making requests.
 
-Request* AddRequest(uint32_t flags) {
+Request* MakeRequest(uint32_t flags) {
     uint32_t id = uint32_t(PropGet(kPropFileRequests)) + 1;
     if (id == 0) id = 1;
     PropSet(kPropFileRequests, id);
@@ -124,7 +125,7 @@ void AddFile(Request& request, FcVersion version) {
 
 // A file that the client itself needs goes before all others.
 Request* RequestFile(FcVersion version) {
-    Request* request = AddRequest(kFcUrgent);
+    Request* request = MakeRequest(kFcUrgent);
     s_client.requests.InsertFirst(request);
     request->isExpanded = true;
     AddFile(*request, version);
@@ -313,9 +314,10 @@ void FcPump(bool hasStored) {
 
 void FcFetchAgain(FcVersion version) {
     OsLockGuard hold(s_client.lock);
-    RequestFile(version);
-    if (Item* item = s_client.items.Find(version.fileId); item && std::exchange(item->isRepeated, true))
-        FcSrvDropCurrent();
+    Item* item = s_client.items.Find(version.fileId);
+    if (!item) return FcArchiveForget(version.fileId);
+    if (std::exchange(item->isRepeated, true)) FcSrvDropCurrent();
+    Rescan();
     Pump(true);
 }
 
@@ -357,7 +359,7 @@ uint32_t FcRequestFiles(std::span<const uint32_t> baseIds, uint32_t flags) {
     OsLockGuard hold(s_client.lock);
     EdCheck((flags & 3) <= kFcUrgent);
     s_client.hasRequests = true;
-    Request* request = AddRequest(flags);
+    Request* request = MakeRequest(flags);
     request->baseIds.Append(baseIds);
     Request* before = s_client.requests.First();
     while (before && before->Group() >= request->Group()) before = s_client.requests.Next(before);

@@ -181,6 +181,12 @@ FcFileState FcArchiveCheckFile(uint32_t group, FcVersion version, uint32_t& olde
     return job->hasArrived ? FcFileState::kPending : FcFileState::kMissing;
 }
 
+void FcArchiveForget(uint32_t fileId) {
+    OsLockGuard hold(s_store.lock);
+    FcJob* job = s_store.jobs.Find(fileId);
+    if (job && !job->hasArrived) DeleteJob(job);
+}
+
 void FcArchiveDataArrived(FcDownload&& download, uint32_t olderId) {
     OsLockGuard hold(s_store.lock);
     FcJob* job = s_store.jobs.Find(download.fileId);

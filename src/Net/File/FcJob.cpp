@@ -106,6 +106,11 @@ void Store(const FcJob& job, ExeFileArchive* archive, const Array<uint8_t>& expa
 
 }  // namespace
 
+FcJob::~FcJob() {
+    CloseStream(parked);
+    CloseStream(older);
+}
+
 void FcJobPark(FcJob& job, ExeFileArchive* archive) {
     if (job.isParked || job.download.data.IsEmpty()) return;
     const FcDownload& download = job.download;

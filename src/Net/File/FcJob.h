@@ -8,6 +8,7 @@
 
 struct FcJob : FcVersion {
     FcJob(FcVersion version, uint32_t group, uint32_t olderId) : FcVersion(version), group(group), olderId(olderId) {}
+    ~FcJob();
 
     // Under the store's lock.
     HashNode<FcJob> node;

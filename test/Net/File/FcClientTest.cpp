@@ -64,20 +64,21 @@ TEST_F(FcClient, StoresLaterWhatTheGameHasNoTimeFor) {
 }
 
 TEST_F(FcClient, CancelledFilesDontHoldUpOthers) {
-    for (int id = 20000; id < 20080; ++id) Serve(std::to_string(id), std::string(20000, char(id)));
-    QmServers servers({Content()});
-    Game game(m_player, servers.port);
     std::vector<uint32_t> ids;
-    for (uint32_t id = 20000; id < 20080; ++id) ids.push_back(id);
+    for (uint32_t id = 20000; id < 20080; ++id) {
+        Serve(std::to_string(id), std::string(20000, char(id)));
+        ids.push_back(id);
+    }
+    QmServers servers({Content(), "Needs.20079=20078"});
+    Game game(m_player, servers.port);
     FcProgress progress;
     for (int time = 0; time < 3; ++time) {
         uint32_t all = FcRequestFiles(ids, kFcNormal);
-        game.WaitUntil([&] { return FcGetProgress(progress), progress.transferSize > 0; });
+        game.WaitUntil([&] { return FcGetProgress(progress), progress.created > ids.size(); });
         FcCancelRequest(all);
         EXPECT_EQ(FcGetRequestStatus(all), FcStatus::kDone);
-        ASSERT_TRUE(game.Fetch({20079 - uint32_t(time)}));
+        ASSERT_TRUE(game.Fetch({time ? ids[uint32_t(time)] : 20079}, kFcNormal | kFcWithoutDependencies));
     }
-    ASSERT_TRUE(game.Fetch({20000, 20001, 20050}));
     ASSERT_TRUE(game.WaitUntil([&] { return FcGetProgress(progress) == FcStatus::kDone; }));
 }
 
