@@ -23,15 +23,15 @@ BigNum& Trim(BigNum& n) {
 
 }  // namespace
 
-BigNum BigNumFromU32(uint32_t value) { return BigNumFromBytes({reinterpret_cast<uint8_t*>(&value), sizeof value}); }
+BigNum BigNumInitU32(uint32_t value) { return BigNumInitBytes({reinterpret_cast<uint8_t*>(&value), sizeof value}); }
 
-BigNum BigNumFromBytes(std::span<const uint8_t> bytes) {
+BigNum BigNumInitBytes(std::span<const uint8_t> bytes) {
     BigNum n = WithDigits(uint32_t(bytes.size() + 3) / 4);
     if (!bytes.empty()) memcpy(n.digits.Data(), bytes.data(), bytes.size());
     return Trim(n);
 }
 
-BigNum BigNumFromBits(uint32_t first, uint32_t count) {
+BigNum BigNumSetBitRange(uint32_t first, uint32_t count) {
     BigNum n = WithDigits((first + count + 31) / 32);
     for (uint32_t bit = first; bit < first + count; ++bit) n.digits[bit / 32] |= 1u << bit % 32;
     return Trim(n);
@@ -137,7 +137,7 @@ BigNum BigNumModExp(const BigNum& base, const BigNum& exponent, const BigNum& mo
     // Two bits of the exponent at a time.
     BigNum powers[4] = {{}, BigNumMod(base, modulus)};
     for (int i = 2; i < 4; ++i) powers[i] = BigNumMod(BigNumMul(powers[i - 1], powers[1]), modulus);
-    BigNum result = BigNumMod(BigNumFromU32(1), modulus);
+    BigNum result = BigNumMod(BigNumInitU32(1), modulus);
     for (uint32_t bit = 32 * exponent.digits.Count(); bit > 0; bit -= 2) {
         for (int i = 0; i < 2; ++i) result = BigNumMod(BigNumMul(result, result), modulus);
         uint32_t pair = exponent.digits[(bit - 2) / 32] >> (bit - 2) % 32 & 3;

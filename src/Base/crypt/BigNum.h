@@ -9,10 +9,10 @@ struct BigNum {
     Array<uint32_t> digits = Array<uint32_t>(64);  // the lowest first; the highest is never 0
 };
 
-BigNum BigNumFromU32(uint32_t value);
-BigNum BigNumFromBytes(std::span<const uint8_t> bytes);  // little-endian, as everywhere here
-BigNum BigNumFromBits(uint32_t first, uint32_t count);   // the number that has these bits set
-Array<uint8_t> BigNumGetBytes(const BigNum& n);          // four for each digit
+BigNum BigNumInitU32(uint32_t value);
+BigNum BigNumInitBytes(std::span<const uint8_t> bytes);    // little-endian, as everywhere here
+BigNum BigNumSetBitRange(uint32_t first, uint32_t count);  // the number that has these bits set
+Array<uint8_t> BigNumGetBytes(const BigNum& n);            // four for each digit
 
 int BigNumCompare(const BigNum& a, const BigNum& b);  // -1, 0 or 1
 

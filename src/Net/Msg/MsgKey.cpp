@@ -6,13 +6,13 @@
 #include "Base/crypt/BigNum.h"
 
 MsgKeyExchange MsgKeyExchangeCompute(const MsgKeyParams& params, std::span<const uint8_t, 20> seed) {
-    BigNum prime = BigNumFromBytes(params.prime);
-    Array<uint32_t> state = BigNumFromBytes(seed).digits;
+    BigNum prime = BigNumInitBytes(params.prime);
+    Array<uint32_t> state = BigNumInitBytes(seed).digits;
     BigNum exponent = BigNumRandom(512, state);
-    BigNum shared = BigNumModExp(BigNumFromBytes(params.serverPublic), exponent, prime);
+    BigNum shared = BigNumModExp(BigNumInitBytes(params.serverPublic), exponent, prime);
 
     MsgKeyExchange exchange;
-    exchange.clientPublic = BigNumGetBytes(BigNumModExp(BigNumFromU32(params.generator), exponent, prime));
+    exchange.clientPublic = BigNumGetBytes(BigNumModExp(BigNumInitU32(params.generator), exponent, prime));
     Array<uint8_t> bytes = BigNumGetBytes(shared);
     exchange.secret = {};
     std::copy_n(bytes.Data(), std::min<size_t>(bytes.Count(), exchange.secret.size()), exchange.secret.data());

@@ -13,7 +13,7 @@ BigNum FromHex(std::string_view text) {
         size_t first = end < 2 ? 0 : end - 2;
         bytes.push_back(uint8_t(std::stoul(std::string(text.substr(first, end - first)), nullptr, 16)));
     }
-    return BigNumFromBytes(bytes);
+    return BigNumInitBytes(bytes);
 }
 
 std::string ToHex(const BigNum& n) {
@@ -28,11 +28,11 @@ std::string ToHex(const BigNum& n) {
 
 TEST(BigNum, KeepsItsDigitsTrimmed) {
     const uint8_t bytes[] = {1, 2, 3, 4, 5, 0, 0, 0, 0};
-    BigNum n = BigNumFromBytes(bytes);
+    BigNum n = BigNumInitBytes(bytes);
     EXPECT_EQ(ToHex(n), "504030201");
     EXPECT_EQ(BigNumGetBytes(n).Count(), 8u);
-    EXPECT_EQ(BigNumGetBytes(BigNumFromBytes({bytes + 5, 4})).Count(), 0u);
-    EXPECT_EQ(ToHex(BigNumFromBits(30, 4)), "3c0000000");
+    EXPECT_EQ(BigNumGetBytes(BigNumInitBytes({bytes + 5, 4})).Count(), 0u);
+    EXPECT_EQ(ToHex(BigNumSetBitRange(30, 4)), "3c0000000");
     EXPECT_EQ(ToHex(BigNumShiftLeft(n, 31)), "28201810080000000");
     EXPECT_EQ(ToHex(BigNumShiftRight(n, 31)), "a");
 }
