@@ -3,7 +3,6 @@
 #include <pthread.h>
 #include <unistd.h>
 
-#include <algorithm>
 #include <atomic>
 #include <chrono>
 #include <condition_variable>
@@ -13,11 +12,9 @@
 #include "Host/HostCrash.h"
 
 struct HostEvent {
-    bool isManual;
     std::mutex lock;
     std::condition_variable change;
-    uint32_t waiting = 0;
-    uint32_t free = 0;  // how many waiters may go on
+    bool isSet = false;
 };
 
 // Shared by the thread and the owner of its handle; the last one frees it.
@@ -28,7 +25,7 @@ struct HostThread {
     pthread_t thread;
     bool isJoined = false;
     uint32_t exitCode = 0;
-    HostEvent ended = {.isManual = true};
+    HostEvent ended = {};
     std::atomic<int> users = 2;
 };
 
@@ -73,35 +70,19 @@ void HostThreadClose(HostThread* thread) {
 
 uint32_t HostThreadId() { return uint32_t(gettid()); }
 
-HostEvent* HostEventCreate(bool isManual) { return new HostEvent{.isManual = isManual}; }
+HostEvent* HostEventCreate() { return new HostEvent; }
 void HostEventClose(HostEvent* event) { delete event; }
 
 void HostEventSet(HostEvent* event) {
     std::lock_guard hold(event->lock);
-    if (event->isManual) {
-        event->free = 1;
-        event->change.notify_all();
-    } else {
-        event->free = std::min(event->free + 1, std::max(event->waiting, 1u));
-        event->change.notify_one();
-    }
-}
-
-void HostEventReset(HostEvent* event) {
-    std::lock_guard hold(event->lock);
-    event->free = 0;
+    event->isSet = true;
+    event->change.notify_all();
 }
 
 bool HostEventWait(HostEvent* event, uint32_t ms) {
     std::unique_lock hold(event->lock);
-    auto isFree = [&] { return event->free > 0; };
-    bool isSet = true;
-    ++event->waiting;
-    if (ms == kHostNoLimit)
-        event->change.wait(hold, isFree);
-    else
-        isSet = event->change.wait_for(hold, std::chrono::milliseconds(ms), isFree);
-    --event->waiting;
-    if (isSet && !event->isManual) --event->free;
-    return isSet;
+    auto isSet = [&] { return event->isSet; };
+    if (ms != kHostNoLimit) return event->change.wait_for(hold, std::chrono::milliseconds(ms), isSet);
+    event->change.wait(hold, isSet);
+    return true;
 }

@@ -1,4 +1,4 @@
-// Threads and the events they wait on.
+// Threads, and events to wait for.
 #pragma once
 
 #include <cstdint>
@@ -13,10 +13,9 @@ bool HostThreadWait(HostThread* thread, uint32_t ms, uint32_t* exitCode = nullpt
 void HostThreadClose(HostThread* thread);
 uint32_t HostThreadId();  // the calling thread, as signals and the system's tools name it
 
-// An automatic event frees one waiter for each time it is set; a manual one frees all until it is reset.
+// Once it is set, everyone who waits for it goes on, then and later.
 struct HostEvent;
-HostEvent* HostEventCreate(bool isManual);
+HostEvent* HostEventCreate();
 void HostEventClose(HostEvent* event);
 void HostEventSet(HostEvent* event);
-void HostEventReset(HostEvent* event);
 bool HostEventWait(HostEvent* event, uint32_t ms);  // false: the time is over

@@ -42,7 +42,7 @@ uint32_t CountThreads() {
 void ExeWatchdogStart() {
     if (s_thread) return;
     [[maybe_unused]] static const int s_isRegistered = std::atexit([] { ExeWatchdogStop(kEndMs); });
-    s_stop = HostEventCreate(true);
+    s_stop = HostEventCreate();
     s_thread = HostThreadStart(Watch, nullptr, "Watchdog");
     if (!s_thread) EdAssert("_beginthreadex");
 }

@@ -121,7 +121,7 @@ TEST_F(CrashReport, CarriesWhatTheProgramLogged) {
 TEST_F(CrashReport, ShowsEveryNamedThreadAndLetsItGoOn) {
     auto run = [&] {
         Start();
-        HostEvent* event = HostEventCreate(true);
+        HostEvent* event = HostEventCreate();
         auto wait = [](ExeThreadRecord& self) -> uint32_t {
             HostEventWait(reinterpret_cast<HostEvent*>(self.data), kHostNoLimit);
             return 2;

@@ -21,7 +21,7 @@ bool IsListed(const char16_t* name) {
 }
 
 TEST(ExeThread, IsListedUnderItsNameWhileItRuns) {
-    HostEvent* mayEnd = HostEventCreate(true);
+    HostEvent* mayEnd = HostEventCreate();
     HostThread* thread = ThreadCreate(
         [](ExeThreadRecord& self) {
             HostEventWait(reinterpret_cast<HostEvent*>(self.data), kHostNoLimit);
