@@ -51,22 +51,28 @@ TEST_F(FcJobs, KeepTheOlderVersionUntilTheNewOneIsThere) {
     }
 }
 
-TEST_F(FcJobs, UnpackTheDifferenceToTheOlderVersion) {
+TEST_F(FcJobs, StoreWhatComesPacked) {
     std::string older, newer;
     for (int i = 0; i < 20000; ++i) older += char(i * i >> 5);
     newer = "a new beginning" + older.substr(3000);
-    Store({13290, 20001}, older);
+    for (bool isDifference : {true, false}) {
+        Store({13290, 20001}, older);
+        FcJob job(kNew, 0, FcVersionReplace(m_archive, kNew));
+        if (!isDifference) job.olderId = 0;
+        FcDownload& download = job.download;
+        download.fileId = kNew.fileId;
+        download.size = uint32_t(newer.size());
+        download.checksum = CrcCompute(CrcCompute(0, newer.data(), newer.size()), &kNew.fileId, 4);
+        download.data.SetCount(download.size);
+        download.packedSize = CmpCompress(download.data, Bytes(newer), Bytes(isDifference ? older : ""));
+        download.data.SetCount(download.packedSize);
+        ASSERT_LT(download.packedSize, isDifference ? 1000u : download.size);
 
-    FcJob job(kNew, 0, FcVersionReplace(m_archive, kNew));
-    job.download = {.fileId = kNew.fileId, .size = uint32_t(newer.size()), .packedSize = 0, .checksum = 0, .data = {}};
-    job.download.checksum = CrcCompute(CrcCompute(0, newer.data(), newer.size()), &kNew.fileId, 4);
-    job.download.data.SetCount(uint32_t(newer.size()));
-    job.download.packedSize = CmpCompress(job.download.data, Bytes(newer), Bytes(older));
-    job.download.data.SetCount(job.download.packedSize);
-    ASSERT_LT(job.download.packedSize, 1000u);
-
-    FcJobResult result;
-    while ((result = FcJobRun(job, m_archive, {})) == FcJobResult::kWaits) ExeSleep(1);
-    EXPECT_EQ(result, FcJobResult::kStored);
-    EXPECT_EQ(m_player.Read(13290), newer);
+        FcJobResult result;
+        while ((result = FcJobRun(job, m_archive, {})) == FcJobResult::kWaits) ExeSleep(1);
+        EXPECT_EQ(result, FcJobResult::kStored);
+        EXPECT_EQ(m_player.Read(13290), newer);
+        ExeFileArchiveRemove(m_archive, 13290);
+        ExeFileArchiveRemove(m_archive, 20002);
+    }
 }
