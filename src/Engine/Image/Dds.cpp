@@ -137,11 +137,9 @@ bool ImgDdsRead(ImgBytes file, const ImgView& image) {
     return ReadChain(file, offset, image);
 }
 
-bool ImgDdsReadCube(ImgBytes file, const ImgFileInfo& info, ImgCube cube) {
+bool ImgDdsReadCube(ImgBytes file, const ImgCube& cube) {
     uint64_t offset = FindLevels(file);
-    for (uint32_t face = 0; face < kFaces; ++face)
-        if (!ReadChain(file, offset, {info.format, info.size, info.levelCount, cube[face]})) return false;
-    return true;
+    return std::all_of(cube.begin(), cube.end(), [&](const ImgView& face) { return ReadChain(file, offset, face); });
 }
 
 bool ImgDdsWrite(const ImgView& image, Array<uint8_t>& file) {

@@ -6,6 +6,7 @@
 // they hold ends in a picture or in `false`.
 #pragma once
 
+#include <array>
 #include <span>
 
 #include "Base/rtl/Array.h"
@@ -95,11 +96,6 @@ ImgImage ImgMemResize(ImgImage image, ImgFormat format, ImgSize newSize, uint32_
 // Whether a heap block is exactly what ImgMemAlloc makes for these arguments, and so may be taken over.
 bool ImgMemValidate(ImgImage image, ImgFormat format, ImgSize size, uint32_t levelLimit = 0, bool hasPalette = false);
 
-// Six images of one size in one heap block that starts with the table of their addresses.
-using ImgCube = ImgImage*;
-ImgCube ImgMemAllocCube(ImgFormat format, ImgSize size, uint32_t levelLimit = 0);
-bool ImgMemValidateCube(ImgCube cube, ImgFormat format, ImgSize size, uint32_t levelLimit = 0);
-
 // An image, or the part of one that an operation is to work on. Without pitches, rows follow one another directly.
 struct ImgView {
     ImgFormat format = kImgNoFormat;
@@ -109,6 +105,26 @@ struct ImgView {
     uint32_t* palette = nullptr;        // 256 colours, for P 8 alone
     const uint32_t* pitches = nullptr;  // per level, the bytes from one row of pixels or of blocks to the next
 };
+
+// An image that frees itself. `levelCount` tells how many levels hold something; there may be room for more.
+class ImgPicture : public ImgView {
+public:
+    ImgPicture() = default;
+    ImgPicture(ImgFormat pixelFormat, ImgSize levelSize, uint32_t levelLimit = 0);  // as ImgMemAlloc
+    ImgPicture(ImgPicture&& other) noexcept : ImgView(std::exchange(static_cast<ImgView&>(other), {})) {}
+    ImgPicture& operator=(ImgPicture other) noexcept {
+        std::swap(static_cast<ImgView&>(*this), static_cast<ImgView&>(other));
+        return *this;
+    }
+    ~ImgPicture() { MemFree(Image()); }
+
+    explicit operator bool() const { return levels != nullptr; }
+    ImgImage Image() const { return const_cast<ImgImage>(levels); }
+    void Clear();                        // every level that there is room for
+    void KeepLevels(uint32_t maxCount);  // forgets the smaller ones
+    void RemoveLargestLevel();
+};
+using ImgCube = std::array<ImgPicture, 6>;  // +x, -x, +y, -y, +z, -z
 
 // Conversion.
 
@@ -206,7 +222,7 @@ ImgProbe ImgVtexProbe, ImgDdsProbe, ImgBmpProbe, ImgDcxProbe, ImgPcxProbe, ImgPs
 ImgReader ImgVtexRead, ImgDdsRead, ImgBmpRead, ImgDcxRead, ImgPcxRead, ImgPsdRead, ImgTgaRead;
 ImgWriter ImgVtexWrite, ImgVttxWrite, ImgDdsWrite, ImgBmpWrite, ImgBmpWriteRle, ImgDcxWrite, ImgPcxWrite, ImgPsdWrite,
     ImgTgaWrite, ImgRawWrite, ImgJpegWrite;
-bool ImgDdsReadCube(ImgBytes file, const ImgFileInfo& info, ImgCube cube);
+bool ImgDdsReadCube(ImgBytes file, const ImgCube& cube);
 
 // Expands a texture file that holds only its largest level to one with the whole chain. With a state, each call does
 // one step and answers true, and the last one sets the state back to null; without, one call does it all.

@@ -6,7 +6,6 @@
 namespace {
 
 constexpr uint32_t kPaletteBytes = 256 * sizeof(uint32_t);
-constexpr uint32_t kFaces = 6;
 
 uint32_t LimitedLevelCount(ImgSize size, uint32_t limit) {
     uint32_t count = ImgCalcLevelCount(size);
@@ -45,16 +44,6 @@ bool IsFilled(ImgImage image, ImgFormat format, ImgSize size, uint32_t levelCoun
                 [&](uint32_t level, size_t at) { isFilled &= image[level] == block + at; });
     return isFilled && std::all_of(image + levelCount, image + tableBytes / sizeof(uint8_t*),
                                    [](const uint8_t* level) { return !level; });
-}
-
-// A face's own table must be aligned like any pointer.
-size_t FaceBytes(ImgFormat format, ImgSize size, uint32_t levelCount) {
-    constexpr size_t kAlignment = alignof(uint8_t*) - 1;
-    return (LevelsEnd(format, size, levelCount, TableBytes(levelCount)) + kAlignment) & ~kAlignment;
-}
-
-ImgImage FaceAt(ImgCube cube, uint32_t face, size_t faceBytes) {
-    return reinterpret_cast<ImgImage>(reinterpret_cast<uint8_t*>(cube + kFaces) + face * faceBytes);
 }
 
 // The heap may round a block up a little.
@@ -132,29 +121,24 @@ bool ImgMemValidate(ImgImage image, ImgFormat format, ImgSize size, uint32_t lev
            IsFilled(image, format, size, levelCount, tableBytes, offset);
 }
 
-ImgCube ImgMemAllocCube(ImgFormat format, ImgSize size, uint32_t levelLimit) {
-    EdCheck(!(ImgFmtGetFlags(format) & kImgFmtPalette));
-    uint32_t levelCount = LimitedLevelCount(size, levelLimit);
-    size_t tableBytes = TableBytes(levelCount);
-    size_t faceBytes = FaceBytes(format, size, levelCount);
-    auto cube = static_cast<ImgCube>(MemAlloc(kFaces * (sizeof(ImgImage) + faceBytes)));
-    for (uint32_t i = 0; i < kFaces; ++i) {
-        cube[i] = FaceAt(cube, i, faceBytes);
-        FillTable(cube[i], format, size, levelCount, tableBytes, tableBytes);
-    }
-    return cube;
+ImgPicture::ImgPicture(ImgFormat pixelFormat, ImgSize levelSize, uint32_t levelLimit)
+    : ImgView{pixelFormat, levelSize, LimitedLevelCount(levelSize, levelLimit)} {
+    levels = ImgMemAlloc(format, size, levelLimit, &palette);
 }
 
-bool ImgMemValidateCube(ImgCube cube, ImgFormat format, ImgSize size, uint32_t levelLimit) {
-    EdCheck(!(ImgFmtGetFlags(format) & kImgFmtPalette));
-    if (!cube) return false;
-    uint32_t levelCount = LimitedLevelCount(size, levelLimit);
-    size_t tableBytes = TableBytes(levelCount);
-    size_t faceBytes = FaceBytes(format, size, levelCount);
-    if (!IsBlockSize(MemSize(cube), kFaces * (sizeof(ImgImage) + faceBytes))) return false;
-    for (uint32_t i = 0; i < kFaces; ++i) {
-        if (cube[i] != FaceAt(cube, i, faceBytes)) return false;
-        if (!IsFilled(cube[i], format, size, levelCount, tableBytes, tableBytes)) return false;
-    }
-    return true;
+void ImgPicture::Clear() {
+    for (uint32_t level = 0; levels[level]; ++level) MemZero(levels[level], ImgCalcLevelBytes(format, size, level));
+}
+
+void ImgPicture::KeepLevels(uint32_t maxCount) {
+    if (levelCount < maxCount) return;
+    levelCount = maxCount;
+    for (ImgImage level = Image() + levelCount; *level; ++level) *level = nullptr;
+}
+
+void ImgPicture::RemoveLargestLevel() {
+    EdCheck(levelCount > 1);
+    size = ImgCalcLevelSize(size, 1);
+    --levelCount;
+    levels = ImgMemResize(Image(), format, size, levelCount);
 }

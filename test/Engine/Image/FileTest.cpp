@@ -281,10 +281,10 @@ TEST(ImgDds, ReadsCutFilesAndCubes) {
     for (uint8_t face = 1; face < 6; ++face) file.Add(face);
     ASSERT_TRUE(ImgDdsProbe(Bytes(file), info));
     EXPECT_EQ(info.kind, kImgFileCube);
-    ImgCube cube = ImgMemAllocCube(info.format, info.size);
-    ASSERT_TRUE(ImgDdsReadCube(Bytes(file), info, cube));
-    for (uint8_t face = 0; face < 6; ++face) EXPECT_EQ(cube[face][0][0], face);
-    MemFree(cube);
+    ImgCube cube;
+    for (ImgPicture& face : cube) face = ImgPicture(info.format, info.size);
+    ASSERT_TRUE(ImgDdsReadCube(Bytes(file), cube));
+    for (uint8_t face = 0; face < 6; ++face) EXPECT_EQ(cube[face].levels[0][0], face);
     EXPECT_FALSE(ImgDdsProbe(Bytes(file).first(file.Count() - 1), info));
     Set(file, 112, 0x7E00u);
     EXPECT_FALSE(ImgDdsProbe(Bytes(file), info));

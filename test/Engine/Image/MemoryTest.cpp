@@ -85,15 +85,6 @@ TEST(ImgMem, RefusesBlocksThatAreNotTheImage) {
     image = static_cast<ImgImage>(MemRealloc(image, MemSize(image) + 5000));
     EXPECT_FALSE(ImgMemValidate(image, kImgDxt5, {32, 16}));
     MemFree(image);
-
-    ImgCube cube = ImgMemAllocCube(kImgDxt1, {4, 4});
-    EXPECT_TRUE(ImgMemValidateCube(cube, kImgDxt1, {4, 4}));
-    EXPECT_FALSE(ImgMemValidateCube(cube, kImgDxt5, {4, 4}));
-    for (int face = 0; face < 6; ++face) MemFill(cube[face][0], face, 8);
-    EXPECT_TRUE(ImgMemValidateCube(cube, kImgDxt1, {4, 4}));
-    std::swap(cube[1], cube[2]);
-    EXPECT_FALSE(ImgMemValidateCube(cube, kImgDxt1, {4, 4}));
-    MemFree(cube);
 }
 
 }  // namespace

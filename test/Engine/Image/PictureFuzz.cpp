@@ -42,9 +42,9 @@ void Read(ImgBytes file) {
         levels.levelCount = info.levelCount;
         kind.read(file, levels);
         if (info.kind == kImgFileCube) {
-            ImgCube cube = ImgMemAllocCube(info.format, info.size);
-            ImgDdsReadCube(file, info, cube);
-            MemFree(cube);
+            ImgCube cube;
+            for (ImgPicture& face : cube) face = ImgPicture(info.format, info.size, info.levelCount);
+            ImgDdsReadCube(file, cube);
         }
         Array<uint8_t> expanded;
         if (kind.read == ImgVtexRead && info.size.width * info.size.height < 1 << 12) ImgVtexBloat(file, expanded);

@@ -7,19 +7,12 @@
 #include "Engine/Image/Image.h"
 
 // An image with its pixels; cleared at first.
-class TestImage : public ImgView {
+class TestImage : public ImgPicture {
 public:
-    TestImage(ImgFormat imageFormat, ImgSize imageSize, uint32_t levelLimit = 0) {
-        format = imageFormat;
-        size = imageSize;
-        m_image = ImgMemAlloc(format, size, levelLimit, &palette);
-        levels = m_image;
-        levelCount = ImgCalcLevelCount(size);
-        if (levelLimit && levelLimit < levelCount) levelCount = levelLimit;
-        for (uint32_t level = 0; level < levelCount; ++level) MemZero(levels[level], Bytes(level));
+    TestImage(ImgFormat imageFormat, ImgSize imageSize, uint32_t levelLimit = 0)
+        : ImgPicture(imageFormat, imageSize, levelLimit) {
+        Clear();
     }
-    TestImage(const TestImage&) = delete;
-    ~TestImage() { MemFree(m_image); }
 
     size_t Bytes(uint32_t level) const { return ImgCalcLevelBytes(format, size, level); }
     uint32_t& At(uint32_t x, uint32_t y, uint32_t level = 0) const {  // of ARGB 8888
@@ -30,9 +23,6 @@ public:
             if (std::memcmp(levels[level], other.levels[level], Bytes(level))) return false;
         return true;
     }
-
-private:
-    ImgImage m_image;
 };
 
 // A sunset over water with a tower and a window of clear glass. Level 0 alone is drawn.
