@@ -84,6 +84,7 @@ CIGrDynGeometry& Geometry(GrDynGeometryId id) { return GrIdGet<CIGrDynGeometry>(
 
 const GrDdiCallbacks& GrDdiGetCallbacks() {
     static constexpr GrDdiCallbacks kCallbacks = {
+        .textureSetGet = DdiTextureSetGet,
         .deviceGetShaderConstants = GrDeviceIndexGetShaderConstants,
         .deviceGetSetting = GrDeviceIndexGetSetting,
         .deviceGetMode = GrDeviceIndexGetMode,
@@ -117,8 +118,13 @@ const GrDdiCallbacks& GrDdiGetCallbacks() {
         .perfAddCount = GrPerfAddCount,
         .perfGraphDescribe = GrPerfGraphDescribe,
         .perfGraphSetToggles = GrPerfGraphSetToggles,
+        .materialGetPass = DdiMaterialGetPass,
         .materialConstRegister = GrMaterialConstRegister,
         .materialConstGetName = GrMaterialConstGetName,
+        .materialGetChunk = DdiMaterialGetChunk,
+        .pixelProgramGet = DdiPixelProgramGet,
+        .vertexProgramGet = DdiVertexProgramGet,
+        .materialIsFileBased = DdiMaterialIsFileBased,
         .textureExists = [](GrTextureId id) { return GrIdExists(GrIdType::kTexture, id.value); },
         .viewGetCamera = GetCamera,
         .modelGetDepthRows = GetDepthRows,

@@ -33,6 +33,14 @@ void GrFontPurgeColors(bool all);
 
 GrMaterialDescId GrMaterialGetValidDesc(HGrMaterial material);  // none: it can't be drawn
 
+// What back-ends ask about materials.
+std::span<const GrTextureId> DdiTextureSetGet(GrTextureSetId set);
+GrPassInfo DdiMaterialGetPass(GrMaterialDescId material, uint32_t pass, uint32_t* counts, GrStageRecord* records);
+GrMaterialChunk DdiMaterialGetChunk(GrMaterialDescId material, uint32_t tag);
+bool DdiMaterialIsFileBased(GrMaterialDescId material);
+GrProgramCode DdiPixelProgramGet(GrPixelProgramId program);
+GrProgramCode DdiVertexProgramGet(GrVertexProgramId program);
+
 GrPerfGraphInfo GrPerfGraphDescribe(GrPerfGraphId graph);
 void GrPerfGraphSetToggles(GrPerfGraphId graph, uint32_t toggles);
 

@@ -4,7 +4,7 @@
 
 #include "Engine/Graphics/GrTypes.h"
 
-// What a stage reads. In the first record of a pass, shifted by 8, its second argument.
+// What a stage reads. In the first record of a pass, 6 bits further up, its second argument.
 enum GrStageInputs : uint32_t {
     kGrInputTextureColor = 0x1,
     kGrInputTextureAlpha = 0x2,
@@ -47,8 +47,8 @@ struct GrStageRecord {
     bool operator==(const GrStageRecord&) const = default;
 };
 
-// Splits layers into passes of at most so many records. `counts` holds the final counts of the passes before `pass` and
-// receives its own. False: the layers make no sense.
+// Splits layers into passes. `counts` holds how many records a pass can have at most, and for the passes before `pass`
+// how many they got; it receives the number of this one. False: the layers make no sense, or don't fit.
 struct GrStageLayers {
     uint32_t count;
     const uint32_t* ops;

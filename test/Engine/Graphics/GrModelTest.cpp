@@ -2,6 +2,7 @@
 
 #include "Engine/Graphics/GrGeoset.h"
 #include "Engine/Graphics/GrLight.h"
+#include "Engine/Graphics/GrMaterial.h"
 #include "Engine/Graphics/GrModel.h"
 #include "Engine/Graphics/GrModelData.h"
 #include "test/Engine/Graphics/Recorder.h"
@@ -50,7 +51,9 @@ protected:
         GrTransLoadIdentity(kGrStackProjection);
         GrTransPerspectiveFov(kGrStackProjection, 1.5f, 1000);
         GrTransLoadIdentity(kGrStackView);  // at the origin, looking along z
-        material = HandleCreate<HGrMaterial>(new CIGrMaterial, "HGrMaterial", HandleKey("grmt"));
+        const GrMaterialState state = {nullptr, kGrInputBColor, 0, 16};
+        const GrMaterialPass pass = {0, {&state, 1}};
+        material = GrMaterialCreateWithStates({&pass, 1});
     }
     ~GrModels() override {
         for (HandleRec* handle : handles) HandleClose(handle);

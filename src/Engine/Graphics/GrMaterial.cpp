@@ -1,0 +1,340 @@
+#include "Engine/Graphics/GrMaterial.h"
+
+#include <algorithm>
+
+#include "Base/rtl/Log.h"
+#include "Base/rtl/Prop.h"
+#include "Engine/Graphics/GrInt.h"
+#include "Engine/Graphics/GrMaterialFile.h"
+#include "Engine/Graphics/GrTextureSet.h"
+
+namespace {
+
+constexpr uint32_t kMostSortOrder = 16;
+
+class CIGrMaterialProgram : public GrIdObject, public GrInterned<CIGrMaterialProgram> {
+public:
+    CIGrMaterialProgram(GrProgramKind kind, std::span<const uint8_t> itsTokens, std::span<const char* const> names)
+        : GrIdObject(kind == GrProgramKind::kPixel ? GrIdType::kPixelProgram : GrIdType::kVertexProgram),
+          tokens(itsTokens.begin(), itsTokens.end()),
+          texts(names.begin(), names.end()) {
+        for (const std::string& text : texts) constants.push_back(text.c_str());
+    }
+    GrProgramCode Code() const { return {tokens, constants}; }
+
+    std::vector<uint8_t> tokens;
+    std::vector<std::string> texts;
+    std::vector<const char*> constants;
+};
+
+// Materials are interned too: equal ones share a record.
+struct Record : CIGrMaterial, GrInterned<Record> {};
+
+GrRef<CIGrTexture> TextureOf(HGrTexture handle) { return GrRef(HandleGet<CIGrTexture>(handle, HandleKey("grtx"))); }
+std::vector<GrRef<CIGrTexture>> TexturesOf(std::span<const HGrTexture> handles) {
+    std::vector<GrRef<CIGrTexture>> textures;
+    for (HGrTexture handle : handles) textures.push_back(TextureOf(handle));
+    return textures;
+}
+
+uint32_t ChooseSortOrder(uint32_t order, uint32_t createFlags, const GrMaterialDesc& desc) {
+    EdCheck(order <= kMostSortOrder);
+    bool isTranslucent = desc.flags & kGrDescTranslucent;
+    if (order == 0) {
+        order = createFlags & 0x100000 ? 12 : createFlags & 0x200000 ? 13 : createFlags & 0x400000 ? 14 : 0;
+        if (order == 0) return isTranslucent ? 11 : 2;
+    }
+    bool isForOpaque = order <= 3 || (order >= 12 && order <= 14);
+    if (isTranslucent && order <= 3) {
+        LogPrintf(2, "Sort order %u not valid for translucent material", order);
+        return 11;
+    }
+    if (!isTranslucent && !isForOpaque) {
+        LogPrintf(2, "Sort order %u not valid for opaque material", order);
+        return 2;
+    }
+    return order;
+}
+
+GrRef<Record> MakeRecord(GrRef<GrTextureSet> textures, GrRef<GrMaterialDesc> desc, uint32_t flags, uint32_t sortOrder) {
+    constexpr uint32_t kOnlyInOrder = 0xE0000;
+    bool isFile = desc->File();
+    uint32_t order = isFile ? 2 : ChooseSortOrder(sortOrder, flags, *desc);
+    if (!isFile && !(desc->flags & kGrDescOrderDependent)) flags &= ~kOnlyInOrder;
+    GrKey key;
+    key.Add(textures.get()).Add(desc.get()).Add(flags).Add(order);
+    return Record::Find(key, [&] {
+        auto* record = new Record;
+        record->textures = std::move(textures);
+        record->desc = std::move(desc);
+        record->createFlags = flags;
+        record->sortOrder = order;
+        record->isResolved = !isFile;
+        return record;
+    });
+}
+
+HGrMaterial Wrap(const GrRef<Record>& record) {
+    EdCheck(PropIsInteractive());
+    return HandleCreate<HGrMaterial>(record.get(), "HGrMaterial", HandleKey("grmt"));
+}
+
+void CheckStageFlags(std::span<const uint32_t> flags) {
+    constexpr uint32_t kAnyInput = 0x78;
+    bool hasSecondA = std::ranges::any_of(flags, [](uint32_t f) { return f & kGrStageAIsSecond; });
+    for (uint32_t f : flags) {
+        uint32_t selector = f & kGrStageSelector;
+        EdCheck(!(f & kGrStageSecondSet) || selector);
+        EdCheck(bool(selector) == bool(f & kAnyInput));
+        EdCheck(!(f & kGrStageColorFromA && f & kGrStageColorFromB));
+        EdCheck(!(f & kGrStageAlphaFromA && f & kGrStageAlphaFromB));
+        EdCheck(!(f & kGrStageAIsSecond && selector));
+        EdCheck(!hasSecondA || !(f & (kGrStageColorFromA | kGrStageAlphaFromA)));
+    }
+}
+
+uint32_t WithCoordFlag(uint32_t flags, int32_t coordSet) {
+    return coordSet < 0 ? flags | kGrStageNoCoords : flags & ~0x1000u;
+}
+
+// Reads what a file says about its material. Afterwards the material either can be drawn or never will.
+void Resolve(CIGrMaterial& material) {
+    if (std::exchange(material.isResolved, true)) return;
+    GrMaterialDesc& desc = *material.desc;
+    GrMaterialFile& file = *desc.File();
+    file.Read(true);
+    std::optional<GrMaterialFile::Header> header = file.GetHeader();
+    if (!header) {
+        material.isValid = false;
+        return;
+    }
+    std::string name = file.name.empty() ? "in memory" : GrNameForLog(file.name);
+    if (header->textures != material.textures->Count()) {
+        LogPrintf(0, "Material expected %u textures but got %u.", header->textures, material.textures->Count());
+        material.isValid &= material.textures->Count() >= header->textures;
+    }
+    if (header->textureKinds != material.textures->Kinds())
+        LogPrintf(2, "Material '%s' texture types 0x%x don't match collage 0x%x!", name.c_str(), header->textureKinds,
+                  material.textures->Kinds());
+    uint32_t transforms = uint32_t(desc.TransformMap().size());
+    if (header->transforms != transforms) {
+        LogPrintf(0, "Material %s expected %u texture transform indices but got %u.", name.c_str(), header->transforms,
+                  transforms);
+        material.isValid &= transforms >= header->transforms;
+    }
+    material.sortOrder = header->sortOrder;
+    uint32_t flags = GrDescFlagsOfFile(material.createFlags) | header->descFlags;
+    if (flags != desc.flags) material.desc = GrDescFromFile(GrRef(&file), flags, desc.TransformMap());
+    material.desc->coordSets = header->coordSets;
+}
+
+}  // namespace
+
+GrTextureSet::GrTextureSet(std::vector<GrRef<CIGrTexture>> textures)
+    : GrIdObject(GrIdType::kTextureSet), m_textures(std::move(textures)), m_generation(GrTextureGeneration() - 1) {
+    for (size_t i = 0; i < m_textures.size(); ++i)
+        if (m_textures[i]->Data().GetKind() == GrTextureKind::kCube) m_kinds |= 1u << i % 32;
+}
+
+GrRef<GrTextureSet> GrTextureSet::Make(std::vector<GrRef<CIGrTexture>> textures) {
+    GrKey key;
+    for (const GrRef<CIGrTexture>& texture : textures) {
+        EdCheck(bool(texture));
+        key.Add(texture.get());
+    }
+    return Find(key, [&] { return new GrTextureSet(std::move(textures)); });
+}
+
+std::span<const GrTextureId> GrTextureSet::Ids() {
+    if (std::exchange(m_generation, GrTextureGeneration()) != m_generation) {
+        m_ids.clear();
+        for (const GrRef<CIGrTexture>& texture : m_textures) m_ids.push_back(texture->Id());
+    }
+    return m_ids;
+}
+
+bool GrTextureSet::IsReady() const {
+    if (!m_isReady)
+        m_isReady = std::ranges::all_of(m_textures, [](const auto& texture) { return texture->Data().IsLoaded(); });
+    return m_isReady;
+}
+
+HGrMaterial GrMaterialCreate(std::span<const GrMaterialStage> stages, uint32_t flags, uint32_t sortOrder) {
+    EdCheck(!stages.empty());
+    // A layer that replaces what is below makes the lower ones useless.
+    for (size_t i = stages.size() - 1; i > 0; --i) {
+        EdCheck(stages[i].op <= 15);
+        if (stages[i].op) continue;
+        stages = stages.subspan(i);
+        break;
+    }
+    GrOpsStages layers;
+    std::vector<GrRef<CIGrTexture>> textures;
+    for (const GrMaterialStage& stage : stages) {
+        constexpr uint32_t kCanBeOpaque = 1u << 1 | 1u << 2 | 1u << 4 | 1u << 5 | 1u << 7 | 1u << 8;
+        textures.push_back(TextureOf(stage.texture));
+        layers.ops.push_back(stage.op);
+        uint32_t stageFlags = WithCoordFlag(stage.flags, stage.coordSet);
+        if (!(kCanBeOpaque >> stage.op & 1)) stageFlags &= ~uint32_t(kGrStageOpaque);
+        layers.flags.push_back(stageFlags);
+        layers.coordSets.push_back(stage.coordSet);
+        layers.transforms.push_back(stage.flags & kGrStageHasTransform ? stage.transform : -1);
+    }
+    CheckStageFlags(layers.flags);
+    return Wrap(MakeRecord(GrTextureSet::Make(std::move(textures)),
+                           GrDescFromOps(std::move(layers), GrDescFlagsOf(flags, sortOrder)), flags, sortOrder));
+}
+
+HGrMaterial GrMaterialCreateWithStates(std::span<const GrMaterialPass> passes, uint32_t flags, uint32_t sortOrder) {
+    EdCheck(!passes.empty());
+    std::vector<GrRef<CIGrTexture>> textures;
+    GrPassRecords all;
+    for (const GrMaterialPass& pass : passes) {
+        std::vector<GrStageRecord>& records = all.emplace_back();
+        uint32_t carried = 0;
+        for (const GrMaterialState& state : pass.states) {
+            EdCheck(state.colorOp <= 23 && state.alphaOp <= 23);
+            GrRef<CIGrTexture> texture = TextureOf(state.texture);
+            uint32_t stageFlags = WithCoordFlag(state.flags | carried, state.coordSet);
+            if (state.colorOp == 23 || state.alphaOp == 23) stageFlags |= kGrStageBump;
+            carried |= stageFlags & (kGrStageLit | kGrStageSplit);
+            records.push_back({state.inputs, state.colorOp, state.alphaOp, stageFlags,
+                               texture ? int32_t(textures.size()) : -1, state.coordSet,
+                               state.flags & kGrStageHasTransform ? state.transform : -1});
+            if (texture) textures.push_back(std::move(texture));
+        }
+        static constexpr uint8_t kStoredBlends[] = {1, 2, 4, 5, 7, 8};  // for 17 to 22
+        uint32_t blend =
+            pass.blendCode >= 17 && pass.blendCode <= 22 ? kStoredBlends[pass.blendCode - 17] : pass.blendCode;
+        records.push_back({0x7FFFFFFF, blend, kGrStagePassEnd, carried, -1, kGrStageUnused, kGrStageUnused});
+    }
+    return Wrap(MakeRecord(GrTextureSet::Make(std::move(textures)),
+                           GrDescFromStates(std::move(all), GrDescFlagsOf(flags, sortOrder)), flags, sortOrder));
+}
+
+HGrMaterial GrMaterialCreateFromPrograms(std::span<const GrMaterialProgramPass> passes, uint32_t flags,
+                                         uint32_t sortOrder) {
+    EdCheck(!passes.empty());
+    std::vector<GrRef<CIGrTexture>> textures;
+    std::vector<GrRef<GrIdObject>> programs;
+    GrPassRecords all;
+    auto use = [&](HGrMaterialProgram handle) {
+        auto* program = HandleGet<CIGrMaterialProgram>(handle, HandleKey("grmp"));
+        if (program) programs.emplace_back(program);
+        return program ? program->Id() : kGrNoId;
+    };
+    for (const GrMaterialProgramPass& pass : passes) {
+        EdCheck(pass.pixel && pass.blendCode <= 23);
+        std::vector<GrStageRecord>& records = all.emplace_back();
+        for (const GrMaterialStage& stage : pass.stages) {
+            uint32_t stageFlags = stage.coordSet < 0 ? stage.flags | kGrStageNoCoords : stage.flags;
+            records.push_back({3, 0, 16, stageFlags, int32_t(textures.size()), stage.coordSet,
+                               stage.flags & kGrStageHasTransform ? stage.transform : -1});
+            textures.push_back(TextureOf(stage.texture));
+        }
+        records.push_back({0x7FFFFFFF,
+                           pass.blendCode,
+                           kGrStagePassEnd,
+                           0,
+                           -1,
+                           kGrStageUnused,
+                           kGrStageUnused,
+                           {use(pass.pixel)},
+                           {use(pass.vertex)}});
+    }
+    return Wrap(MakeRecord(GrTextureSet::Make(std::move(textures)),
+                           GrDescFromPrograms(std::move(all), GrDescFlagsOf(flags, sortOrder), std::move(programs)),
+                           flags, sortOrder));
+}
+
+HGrMaterialProgram GrMaterialProgramCreate(GrProgramKind kind, std::span<const uint8_t> tokens,
+                                           std::span<const char* const> constants) {
+    EdCheck(!tokens.empty() && PropIsInteractive());
+    GrKey key;
+    key.Add(kind).AddAll(tokens);
+    auto program = CIGrMaterialProgram::Find(key, [&] { return new CIGrMaterialProgram(kind, tokens, constants); });
+    return HandleCreate<HGrMaterialProgram>(program.get(), "HGrMaterialProgram", HandleKey("grmp"));
+}
+
+HGrMaterial GrMaterialCreateFromFile(const char16_t* name, std::span<const HGrTexture> textures,
+                                     std::span<const uint32_t> transforms, uint32_t flags) {
+    GrKey key;
+    key.Add('n').AddAll(std::u16string_view(name));
+    auto file = GrMaterialFile::Find(key, [&] { return new GrMaterialFile(name); });
+    file->Read(false);
+    return Wrap(MakeRecord(GrTextureSet::Make(TexturesOf(textures)),
+                           GrDescFromFile(file, GrDescFlagsOfFile(flags), transforms), flags, 0));
+}
+
+HGrMaterial GrMaterialCreateFromData(std::span<const uint8_t> data, std::span<const HGrTexture> textures,
+                                     std::span<const uint32_t> transforms, uint32_t flags) {
+    GrKey key;
+    key.Add('d').AddAll(data);
+    auto file = GrMaterialFile::Find(key, [&] { return new GrMaterialFile(data); });
+    auto record = MakeRecord(GrTextureSet::Make(TexturesOf(textures)),
+                             GrDescFromFile(file, GrDescFlagsOfFile(flags), transforms), flags, 0);
+    Resolve(*record);
+    return Wrap(record);
+}
+
+GrRef<CIGrMaterial> GrMaterialFromHandle(HGrMaterial handle) {
+    return GrRef(HandleGet<CIGrMaterial>(handle, HandleKey("grmt")));
+}
+
+GrMaterialInfo GrMaterialGetInfo(CIGrMaterial& material) {
+    Resolve(material);
+    const GrMaterialDesc& desc = *material.desc;
+    return {{desc.Id()},    desc.flags,     {material.textures->Id()}, material.createFlags, material.sortOrder,
+            desc.coordSets, desc.transforms};
+}
+
+GrMaterialDescId GrMaterialGetValidDesc(HGrMaterial handle) {
+    GrRef<CIGrMaterial> material = GrMaterialFromHandle(handle);
+    EdCheck(bool(material));
+    GrMaterialDescId desc = GrMaterialGetInfo(*material).desc;
+    return material->isValid ? desc : GrMaterialDescId{};
+}
+
+bool IGrMaterialIsReady(const CIGrMaterial& material) {
+    if (!material.isValid) return false;
+    return !(material.createFlags & kGrMaterialWaitForTextures) ||
+           (material.isResolved && material.textures->IsReady());
+}
+bool GrMaterialIsReady(HGrMaterial handle) {
+    GrRef<CIGrMaterial> material = GrMaterialFromHandle(handle);
+    EdCheck(bool(material));
+    return IGrMaterialIsReady(*material);
+}
+
+void GrMaterialMarkTextures(CIGrMaterial& material, GrDeviceId device, uint32_t shaderLevel, float) {
+    Resolve(material);
+    uint32_t mask = 0xFFFFFFFF;
+    if (GrMaterialFile* file = material.desc->File())
+        if (auto header = file->GetHeader()) mask = header->textureUse[std::min(shaderLevel, 3u)];
+    GrIdMarkTextures(device, material.textures->Ids(), mask);
+}
+
+// For the back-ends.
+
+std::span<const GrTextureId> DdiTextureSetGet(GrTextureSetId set) { return GrIdGet<GrTextureSet>(set).Ids(); }
+
+GrPassInfo DdiMaterialGetPass(GrMaterialDescId id, uint32_t pass, uint32_t* counts, GrStageRecord* records) {
+    auto& desc = GrIdGet<GrMaterialDesc>(id);
+    GrPassInfo info = {desc.flags, true, true};
+    if (desc.GetPass(pass, counts, records, info.isLast)) return info;
+    counts[pass] = 2;
+    records[0] = {16, 0, 16, 0, -1, -1, -1};
+    records[1] = {0, 0, kGrStagePassEnd, 0, -1, -1, -1};
+    return {desc.flags, true, false};
+}
+
+GrMaterialChunk DdiMaterialGetChunk(GrMaterialDescId id, uint32_t tag) {
+    auto& desc = GrIdGet<GrMaterialDesc>(id);
+    EdCheck(desc.File());
+    desc.File()->Read(true);
+    return {desc.File()->FindChunk(tag), desc.flags, desc.TransformMap()};
+}
+
+bool DdiMaterialIsFileBased(GrMaterialDescId id) { return GrIdGet<GrMaterialDesc>(id).File() != nullptr; }
+GrProgramCode DdiPixelProgramGet(GrPixelProgramId id) { return GrIdGet<CIGrMaterialProgram>(id).Code(); }
+GrProgramCode DdiVertexProgramGet(GrVertexProgramId id) { return GrIdGet<CIGrMaterialProgram>(id).Code(); }

@@ -1,0 +1,65 @@
+// How a surface is drawn: its textures, how they combine, and when it is drawn. Equal materials are one object, so
+// making the same one again is cheap.
+//
+//     const GrMaterialStage stage = {.texture = texture, .flags = 0x62};  // lit by the part's colour
+//     HGrMaterial material = GrMaterialCreate({&stage, 1});
+#pragma once
+
+#include <span>
+
+#include "Engine/Graphics/GrTypes.h"
+
+enum GrMaterialFlags : uint32_t {
+    kGrMaterialWaitForTextures = 0x2,  // not drawn before all its textures are there
+    kGrMaterialTwoSided = 0x80,
+    kGrMaterialHalfColors = 0x2000,
+};
+
+// One texture with the operation that lays it over those before it.
+struct GrMaterialStage {
+    HGrTexture texture;
+    uint32_t op = 0;       // 0 to 15; 0 replaces what is below
+    uint32_t flags = 0;    // GrStageFlags
+    int32_t coordSet = 0;  // -1 none, -2 and -3 generated ones
+    int32_t transform = 0;
+};
+// The sort order is 1 to 16; 0 chooses by the material. See GrModelRender.
+HGrMaterial GrMaterialCreate(std::span<const GrMaterialStage> stages, uint32_t flags = 0, uint32_t sortOrder = 0);
+
+// Stages given as they reach the device, pass by pass.
+struct GrMaterialState {
+    HGrTexture texture;  // may be null
+    uint32_t inputs;     // GrStageInputs
+    uint32_t colorOp;
+    uint32_t alphaOp;
+    uint32_t flags = 0;
+    int32_t coordSet = 0;
+    int32_t transform = -1;
+};
+struct GrMaterialPass {
+    uint32_t blendCode;
+    std::span<const GrMaterialState> states;
+};
+HGrMaterial GrMaterialCreateWithStates(std::span<const GrMaterialPass> passes, uint32_t flags = 0,
+                                       uint32_t sortOrder = 0);
+
+// Passes drawn by programs of their own.
+struct GrMaterialProgramPass {
+    HGrMaterialProgram pixel;
+    HGrMaterialProgram vertex;  // may be null
+    uint32_t blendCode;
+    std::span<const GrMaterialStage> stages;  // their ops don't count
+};
+enum class GrProgramKind : uint32_t { kPixel, kVertex };
+HGrMaterialProgram GrMaterialProgramCreate(GrProgramKind kind, std::span<const uint8_t> tokens,
+                                           std::span<const char* const> constants = {});
+HGrMaterial GrMaterialCreateFromPrograms(std::span<const GrMaterialProgramPass> passes, uint32_t flags = 0,
+                                         uint32_t sortOrder = 0);
+
+// Materials made by the content's tools. The file numbers its texture transforms; `transforms` gives the model's for
+// each.
+HGrMaterial GrMaterialCreateFromFile(const char16_t* name, std::span<const HGrTexture> textures,
+                                     std::span<const uint32_t> transforms = {}, uint32_t flags = 0);
+HGrMaterial GrMaterialCreateFromData(std::span<const uint8_t> file, std::span<const HGrTexture> textures,
+                                     std::span<const uint32_t> transforms = {}, uint32_t flags = 0);
+bool GrMaterialIsReady(HGrMaterial material);

@@ -1,0 +1,279 @@
+#include "Engine/Graphics/GrMaterialDesc.h"
+
+#include <algorithm>
+
+#include "Engine/Graphics/GrMaterialFile.h"
+
+namespace {
+
+// Of the mapped creation flags, these count for descriptions that aren't made of programs.
+constexpr uint32_t kCounting = 0x3381B9FE;
+
+enum DescFlags : uint32_t {
+    kReadsA = 0x20000,
+    kHasSecondA = 0x40000,
+    kGeneratesCoords = 0x100000,
+    kNotOpaqueFirst = 0x8000000,
+    kHasPrograms = 0x10000000,
+    kHasVertexPrograms = 0x20000000,
+    kIsSplit = 0x40000000,
+};
+
+struct FlagPair {
+    uint32_t create, desc;
+};
+constexpr FlagPair kSameEverywhere[] = {{0x1, 0x2}, {0x20, 0x80}, {0x40, 0x100}};
+constexpr FlagPair kOthers[] = {
+    {0x8, 0x20}, {0x10, 0x40}, {0x1000000, 0x80000}, {0x800000, 0x20000}, {0x400, 0x20000800}, {0x8000, 0x20008000},
+};
+// The first that is set counts alone.
+constexpr FlagPair kStencils[] = {
+    {0x100000, 0x800000}, {0x200000, 0x1000000}, {0x400000, 0x2000000}, {0x10000, 0x10000}};
+
+uint32_t MapFlags(uint32_t flags, std::span<const FlagPair> pairs) {
+    uint32_t mapped = 0;
+    for (const auto& [create, desc] : pairs)
+        if (flags & create) mapped |= desc;
+    return mapped;
+}
+
+bool BlendsInAnyOrder(uint32_t code) { return code == 3 || code == 13; }
+
+// The coordinate sets and transforms that a stage uses.
+void CountCoords(GrMaterialDesc& desc, int32_t coordSet, int32_t transform) {
+    if (coordSet >= 0 && coordSet != kGrStageUnused) desc.coordSets = std::max(desc.coordSets, uint32_t(coordSet) + 1);
+    if (transform >= 0) desc.transforms = std::max(desc.transforms, uint32_t(transform) + 1);
+    if (coordSet == -2 || coordSet == -3) desc.flags |= kGeneratesCoords;
+}
+
+// The planner leaves open what a stage reads; that follows from its flags and its place in the pass.
+void CompleteInputs(GrStageRecord& record, bool isFirst) {
+    uint32_t f = record.flags;
+    bool hasTexture = record.texture >= 0;
+    record.inputs = 0;
+    if (!hasTexture) {
+        if (f & kGrStageColorFromB)
+            record.inputs |= kGrInputBColor;
+        else if (f & kGrStageColorFromA)
+            record.inputs |= kGrInputAColor;
+        else
+            record.colorOp = 16;
+        if (record.alphaOp == 16) return;
+        if (f & kGrStageAlphaFromB)
+            record.inputs |= kGrInputBAlpha;
+        else if (f & kGrStageAlphaFromA)
+            record.inputs |= kGrInputAAlpha;
+        else
+            record.alphaOp = 16;
+        return;
+    }
+    record.inputs |= kGrInputTextureColor;
+    if (isFirst) {
+        if (f & kGrStageColorFromB)
+            record.inputs |= kGrInputBColor << 6;
+        else if (f & (kGrStageColorFromA | kGrStageAIsSecond))
+            record.inputs |= kGrInputAColor << 6;
+        else
+            record.colorOp = 0;
+    }
+    if (record.alphaOp == 16) return;
+    record.inputs |= kGrInputTextureAlpha;
+    if (!isFirst) return;
+    if (f & kGrStageAlphaFromB)
+        record.inputs |= kGrInputBAlpha << 6;
+    else if (f & kGrStageAlphaFromA)
+        record.inputs |= kGrInputAAlpha << 6;
+    else
+        record.alphaOp = 0;
+}
+
+// Layers that are planned anew for each capacity: `textures`, when given, tells the texture of each layer.
+bool PlanPass(const GrOpsStages& stages, std::span<const int32_t> textures, uint32_t pass, uint32_t* counts,
+              GrStageRecord* records, bool& isLast) {
+    if (!GrStagePlan({uint32_t(stages.ops.size()), stages.ops.data(), stages.flags.data()}, pass, counts, records,
+                     isLast))
+        return false;
+    for (uint32_t i = 0; i < counts[pass]; ++i) {
+        GrStageRecord& record = records[i];
+        bool isEnd = i + 1 == counts[pass];
+        if (!isEnd) CompleteInputs(record, i == 0);
+        if (record.texture < 0) {
+            record.coordSet = kGrStageUnused;
+            record.transform = -1;
+            continue;
+        }
+        uint32_t layer = uint32_t(record.texture);
+        record.coordSet = stages.coordSets[layer];
+        record.transform = stages.transforms[layer];
+        if (!textures.empty()) record.texture = textures[layer];
+    }
+    return true;
+}
+
+class OpsDesc : public GrMaterialDesc {
+public:
+    OpsDesc(GrOpsStages itsStages, uint32_t descFlags) : GrMaterialDesc(descFlags), stages(std::move(itsStages)) {
+        bool isWhollyOpaque = true, isUneven = false;
+        for (size_t i = 0; i < stages.ops.size(); ++i) {
+            uint32_t f = stages.flags[i];
+            CountCoords(*this, stages.coordSets[i], f & kGrStageHasTransform ? stages.transforms[i] : -1);
+            if (f & kGrStageAIsSecond)
+                flags |= kHasSecondA;
+            else if (f & (kGrStageColorFromA | kGrStageAlphaFromA))
+                flags |= kReadsA;
+            if (f & (kGrStageColorFromB | kGrStageAlphaFromB)) flags |= kGrDescLit;
+            if (f & kGrStageSplit) flags |= kIsSplit;
+            isWhollyOpaque &= (f & kGrStageOpaque) != 0;
+            isUneven |= stages.ops[i] != stages.ops[0];
+        }
+        uint32_t first = stages.ops.front(), last = stages.ops.back();
+        if (first != 0) flags |= kNotOpaqueFirst;
+        if (first <= 2 || last == 1 || last == 2 || isWhollyOpaque) return;
+        flags |= kGrDescTranslucent;
+        if (!BlendsInAnyOrder(first) || isUneven) flags |= kGrDescOrderDependent;
+    }
+    bool GetPass(uint32_t pass, uint32_t* counts, GrStageRecord* records, bool& isLast) override {
+        return PlanPass(stages, {}, pass, counts, records, isLast);
+    }
+
+    GrOpsStages stages;
+};
+
+class RecordsDesc : public GrMaterialDesc {
+public:
+    RecordsDesc(GrPassRecords itsPasses, uint32_t descFlags, std::vector<GrRef<GrIdObject>> itsPrograms)
+        : GrMaterialDesc(descFlags), passes(std::move(itsPasses)), programs(std::move(itsPrograms)) {
+        uint32_t usedSets = 0;
+        for (const auto& pass : passes)
+            for (const GrStageRecord& record : pass) {
+                if (record.alphaOp == kGrStagePassEnd) continue;
+                CountCoords(*this, record.coordSet, record.flags & kGrStageHasTransform ? record.transform : -1);
+                if (record.coordSet >= 0 && record.coordSet < 32) usedSets |= 1u << record.coordSet;
+                if (record.flags & kGrStageBump) flags |= kGrDescBump;
+                if (record.flags & kGrStageSplit) flags |= kIsSplit;
+                if (!programs.empty()) continue;
+                if (record.inputs & 0x30C) flags |= kReadsA;
+                if (record.inputs & 0xC30) flags |= kGrDescLit;
+            }
+        EdCheck(!programs.empty() || usedSets == (1u << coordSets) - 1);
+        programs.empty() ? FindBlending() : FindProgramBlending();
+    }
+    bool GetPass(uint32_t pass, uint32_t* counts, GrStageRecord* records, bool& isLast) override {
+        EdCheck(pass < passes.size());
+        const std::vector<GrStageRecord>& own = passes[pass];
+        if (counts[pass] < own.size()) return false;
+        std::ranges::copy(own, records);
+        counts[pass] = uint32_t(own.size());
+        isLast = pass + 1 == passes.size();
+        return true;
+    }
+
+    GrPassRecords passes;
+    std::vector<GrRef<GrIdObject>> programs;
+
+private:
+    static uint32_t BlendOf(const std::vector<GrStageRecord>& pass) { return pass.back().colorOp; }
+
+    void FindBlending() {
+        flags |= kNotOpaqueFirst;
+        bool isTranslucent = false;
+        for (const auto& pass : passes) {
+            uint32_t blend = BlendOf(pass);
+            if (blend == 0) {
+                flags &= ~uint32_t(kNotOpaqueFirst);
+                return;
+            }
+            if (blend <= 2 || (blend >= 16 && blend <= 18)) continue;
+            uint32_t opaque = 0;
+            for (const GrStageRecord& record : pass)
+                if (record.alphaOp != 16 && record.alphaOp != kGrStagePassEnd) opaque = record.flags & kGrStageOpaque;
+            isTranslucent |= !opaque;
+        }
+        if (!isTranslucent) return;
+        flags |= kGrDescTranslucent;
+        uint32_t first = BlendOf(passes[0]);
+        bool isEven = std::ranges::all_of(passes, [&](const auto& pass) { return BlendOf(pass) == first; });
+        if (!isEven || !BlendsInAnyOrder(first)) flags |= kGrDescOrderDependent;
+    }
+    void FindProgramBlending() {
+        if (BlendOf(passes[0]) <= 2) return;
+        flags |= kGrDescTranslucent;
+        for (const auto& pass : passes)
+            if (!BlendsInAnyOrder(BlendOf(pass))) flags |= kGrDescOrderDependent;
+    }
+};
+
+class FileDesc : public GrMaterialDesc {
+public:
+    FileDesc(GrRef<GrMaterialFile> itsFile, uint32_t descFlags, std::span<const uint32_t> transformMap)
+        : GrMaterialDesc(descFlags), file(std::move(itsFile)), map(transformMap.begin(), transformMap.end()) {
+        for (uint32_t transform : map) transforms = std::max(transforms, transform + 1);
+    }
+    bool GetPass(uint32_t pass, uint32_t* counts, GrStageRecord* records, bool& isLast) override {
+        const GrMaterialFile::Stages* stages = file->GetStages();
+        if (!stages || !PlanPass(stages->layers, stages->textures, pass, counts, records, isLast)) return false;
+        for (uint32_t i = 0; i < counts[pass]; ++i) {
+            if (records[i].transform == -1) continue;
+            uint32_t number = uint8_t(records[i].transform);
+            if (number >= map.size()) return false;
+            records[i].transform = int32_t(map[number]);
+        }
+        return true;
+    }
+    GrMaterialFile* File() const override { return file.get(); }
+    std::span<const uint32_t> TransformMap() const override { return map; }
+
+    GrRef<GrMaterialFile> file;
+    std::vector<uint32_t> map;
+};
+
+}  // namespace
+
+uint32_t GrDescFlagsOf(uint32_t flags, uint32_t sortOrder) {
+    uint32_t mapped = flags & 0x80 ? 0x10 : flags & 0x200000 ? 0x8 : 0x4;
+    mapped |= MapFlags(flags, kSameEverywhere) | MapFlags(flags, kOthers);
+    for (const auto& [create, desc] : kStencils) {
+        if (!(flags & create)) continue;
+        mapped |= desc;
+        break;
+    }
+    return sortOrder == 1 ? mapped | 0x2000 : mapped;
+}
+
+uint32_t GrDescFlagsOfFile(uint32_t flags) {
+    EdCheck(!(flags & 0x708418));
+    return (flags & 0x80 ? 0x10 : 0) | MapFlags(flags, kSameEverywhere) | (flags & 0x4000 ? 0x1000 : 0);
+}
+
+GrRef<GrMaterialDesc> GrDescFromOps(GrOpsStages stages, uint32_t descFlags) {
+    GrKey key;
+    key.Add('o').Add(descFlags & kCounting).AddAll(stages.ops).AddAll(stages.flags);
+    key.AddAll(stages.coordSets).AddAll(stages.transforms);
+    return GrMaterialDesc::Find(key, [&] { return new OpsDesc(std::move(stages), descFlags & kCounting); });
+}
+
+GrRef<GrMaterialDesc> GrDescFromStates(GrPassRecords passes, uint32_t descFlags) {
+    GrKey key;
+    key.Add('s').Add(descFlags & kCounting);
+    for (const auto& pass : passes) key.AddAll(pass);
+    return GrMaterialDesc::Find(key, [&] { return new RecordsDesc(std::move(passes), descFlags & kCounting, {}); });
+}
+
+GrRef<GrMaterialDesc> GrDescFromPrograms(GrPassRecords passes, uint32_t descFlags,
+                                         std::vector<GrRef<GrIdObject>> programs) {
+    descFlags |= kHasPrograms;
+    for (const auto& program : programs)
+        if (program->Type() == GrIdType::kVertexProgram) descFlags |= kHasVertexPrograms;
+    GrKey key;
+    key.Add('p').Add(descFlags);
+    for (const auto& pass : passes) key.AddAll(pass);
+    return GrMaterialDesc::Find(key,
+                                [&] { return new RecordsDesc(std::move(passes), descFlags, std::move(programs)); });
+}
+
+GrRef<GrMaterialDesc> GrDescFromFile(GrRef<GrMaterialFile> file, uint32_t descFlags,
+                                     std::span<const uint32_t> transformMap) {
+    GrKey key;
+    key.Add('f').Add(file.get()).Add(descFlags).AddAll(transformMap);
+    return GrMaterialDesc::Find(key, [&] { return new FileDesc(std::move(file), descFlags, transformMap); });
+}

@@ -1,0 +1,41 @@
+// The part of a material that the back-end turns into device state.
+#pragma once
+
+#include <vector>
+
+#include "Engine/Graphics/GrIntern.h"
+#include "Engine/Graphics/GrMaterial.h"
+#include "Engine/Graphics/GrMaterialData.h"
+
+class GrMaterialDesc : public GrIdObject, public GrInterned<GrMaterialDesc> {
+public:
+    explicit GrMaterialDesc(uint32_t descFlags) : GrIdObject(GrIdType::kMaterialDesc), flags(descFlags) {}
+
+    // Writes the records of a pass, of at most counts[pass]; see GrStagePlan. False: it can't be given.
+    virtual bool GetPass(uint32_t pass, uint32_t* counts, GrStageRecord* records, bool& isLast) = 0;
+    virtual class GrMaterialFile* File() const { return nullptr; }
+    virtual std::span<const uint32_t> TransformMap() const { return {}; }  // of a file's transforms
+
+    uint32_t flags;
+    uint32_t coordSets = 0;
+    uint32_t transforms = 0;
+};
+
+// How creation flags show in a description, for materials of a file and for all others.
+uint32_t GrDescFlagsOf(uint32_t createFlags, uint32_t sortOrder);
+uint32_t GrDescFlagsOfFile(uint32_t createFlags);
+
+struct GrOpsStages {
+    std::vector<uint32_t> ops, flags;
+    std::vector<int32_t> coordSets, transforms;
+};
+GrRef<GrMaterialDesc> GrDescFromOps(GrOpsStages stages, uint32_t descFlags);
+
+// Passes whose records are given: each ends with its pass end.
+using GrPassRecords = std::vector<std::vector<GrStageRecord>>;
+GrRef<GrMaterialDesc> GrDescFromStates(GrPassRecords passes, uint32_t descFlags);
+GrRef<GrMaterialDesc> GrDescFromPrograms(GrPassRecords passes, uint32_t descFlags,
+                                         std::vector<GrRef<GrIdObject>> programs);
+
+GrRef<GrMaterialDesc> GrDescFromFile(GrRef<GrMaterialFile> file, uint32_t descFlags,
+                                     std::span<const uint32_t> transformMap);

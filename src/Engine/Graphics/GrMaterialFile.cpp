@@ -1,0 +1,168 @@
+#include "Engine/Graphics/GrMaterialFile.h"
+
+#include <algorithm>
+#include <cstring>
+#include <list>
+
+#include "Base/rtl/Log.h"
+#include "Engine/Graphics/GrInt.h"
+
+namespace {
+
+constexpr uint32_t kVersion = 4;
+constexpr uint32_t kMaxStages = 32;
+
+std::list<GrMaterialFile*> s_pending;
+
+struct FlagPair {
+    uint32_t file, own;
+};
+uint32_t MapFlags(uint32_t flags, std::span<const FlagPair> pairs) {
+    uint32_t mapped = 0;
+    for (const auto& [file, own] : pairs)
+        if (flags & file) mapped |= own;
+    return mapped;
+}
+constexpr FlagPair kHeaderFlags[] = {
+    {0x1, kGrDescBump},
+    {0x6, kGrDescLit},
+    {0x8, 0x300000},
+    {0x10, 0x40000000},
+    {0x20, 0x20000},
+    {0x40, 0x100000},
+    {0x80, kGrDescTranslucent},
+    {0x100, kGrDescOrderDependent},
+};
+constexpr uint8_t kSortOrders[] = {1, 2, 3, 4, 7, 5, 6, 10, 11, 15, 16, 9};
+constexpr uint8_t kOps[] = {0, 1, 2, 3, 4, 5, 7, 8, 9, 10, 11, 12, 13, 14, 15, 6};
+
+uint32_t StageFlagsOf(uint32_t file) {
+    static constexpr FlagPair kMoved[] = {{0x1, 0x1},         {0x2, 0x2},         {0x200000, 0x4},
+                                          {0x10000, 0x20000}, {0x20000, 0x40000}, {0x100000, 0x200000}};
+    constexpr uint32_t kColor = kGrStageColorFromA | kGrStageColorFromB,
+                       kAlpha = kGrStageAlphaFromA | kGrStageAlphaFromB;
+    uint32_t flags = (file & 0x7FFC) << 1 | MapFlags(file, kMoved);
+    if (uint32_t selector = flags & kGrStageSelector; selector & (selector - 1)) flags &= ~uint32_t(kGrStageSelector);
+    if ((flags & kColor) == kColor) flags &= ~kColor;
+    if ((flags & kAlpha) == kAlpha) flags &= ~kAlpha;
+    if (!(flags & kGrStageSelector)) flags &= ~(kColor | kAlpha);
+    if (!(flags & (kColor | kAlpha))) flags &= ~uint32_t(kGrStageSelector);
+    return flags;
+}
+
+uint32_t ReadU32(std::span<const uint8_t> data, size_t at) {
+    uint32_t value;
+    std::memcpy(&value, &data[at], sizeof value);
+    return value;
+}
+
+}  // namespace
+
+std::string GrNameForLog(const std::u16string& name) {
+    char text[260];
+    if (uint32_t id = FileNameGetId(name.c_str()))
+        StrPrintfA(text, sizeof text, "%#08x", id);
+    else
+        StrToAnsi(text, name.c_str(), sizeof text);
+    return text;
+}
+
+GrMaterialFile::GrMaterialFile(const char16_t* fileName) : name(fileName) { s_pending.push_back(this); }
+GrMaterialFile::GrMaterialFile(std::span<const uint8_t> data) : m_bytes(data.begin(), data.end()) {}
+GrMaterialFile::~GrMaterialFile() {
+    s_pending.remove(this);
+    HandleCloseSafe(m_open);
+}
+
+bool GrMaterialFile::Read(bool wait) {
+    if (std::ranges::find(s_pending, this) == s_pending.end()) return true;
+    if (!m_open) m_open = FileOpen(name.c_str(), kFileRead);
+    if (!m_open) {
+        s_pending.remove(this);
+        if (!FileNameGetId(name.c_str())) LogPrintf(2, "Material '%s' file not found", name.c_str());
+        return true;
+    }
+    if (!wait && !FileIsReady(m_open)) return false;
+
+    uint32_t size;
+    const auto* data = static_cast<const uint8_t*>(FileGetData(m_open, size));
+    const char* error = nullptr;
+    if (!data || size < 8)
+        error = "No or insufficient data";
+    else if (std::memcmp(data, "VMAT", 4))
+        error = "Incorrect signature";
+    else if (ReadU32({data, size}, 4) != kVersion)
+        error = "Incorrect version";
+    else
+        m_bytes.assign(data, data + size);
+    if (error) LogPrintf(2, "Failed to load material from '%s': %s", GrNameForLog(name).c_str(), error);
+    FileReleaseData(m_open, data);
+    HandleClose(std::exchange(m_open, nullptr));
+    s_pending.remove(this);
+    return true;
+}
+
+std::span<const uint8_t> GrMaterialFile::FindChunk(uint32_t tag) const {
+    std::span<const uint8_t> left = m_bytes;
+    if (left.size() < 16) return {};
+    for (left = left.subspan(8); left.size() >= 8;) {
+        uint32_t size = ReadU32(left, 4);
+        if (size > left.size() - 8) break;
+        if (ReadU32(left, 0) == tag) return left.subspan(8, size);
+        left = left.subspan(8 + size);
+    }
+    return {};
+}
+
+std::optional<GrMaterialFile::Header> GrMaterialFile::GetHeader() const {
+    std::span<const uint8_t> chunk = FindChunk(GrChunkTag("GRMT"));
+    if (chunk.size() < 24) return {};
+    Header header = {chunk[0], chunk[1], chunk[2], 2, 0, uint32_t(chunk[6] | chunk[7] << 8), {}};
+    if (chunk[3] < std::size(kSortOrders)) header.sortOrder = kSortOrders[chunk[3]];
+    header.descFlags = MapFlags(uint32_t(chunk[4] | chunk[5] << 8), kHeaderFlags);
+    std::memcpy(header.textureUse, &chunk[8], sizeof header.textureUse);
+    if (header.coordSets > 8) {
+        LogPrintfOnce(0, __FILE__, __LINE__, "Material texArrayRange %u invalid.", header.coordSets);
+        return {};
+    }
+    if (header.transforms > 8) {
+        LogPrintfOnce(0, __FILE__, __LINE__, "Material texTransformRange %u invalid.", header.transforms);
+        return {};
+    }
+    return header;
+}
+
+const GrMaterialFile::Stages* GrMaterialFile::GetStages() {
+    Read(true);
+    if (m_stages) return m_stages->layers.ops.empty() ? nullptr : &*m_stages;
+    m_stages.emplace();
+    std::span<const uint8_t> chunk = FindChunk(GrChunkTag("GRSN"));
+    if (chunk.size() < 24) return nullptr;
+    uint32_t count = ReadU32(chunk, 0);
+    if (count < 1 || count > kMaxStages) return nullptr;
+    // Each array's position counts from the word that names it.
+    std::span<const uint8_t> arrays[5];
+    for (size_t i = 0; i < 5; ++i) {
+        size_t word = 4 + 4 * i;
+        uint64_t start = uint64_t(word) + ReadU32(chunk, word);
+        if (start + 4 * count > chunk.size()) return nullptr;
+        arrays[i] = chunk.subspan(size_t(start), 4 * count);
+    }
+    Stages stages;
+    for (uint32_t i = 0; i < count; ++i) {
+        uint32_t op = ReadU32(arrays[0], 4 * i);
+        int32_t coordSet = int32_t(ReadU32(arrays[1], 4 * i));
+        if (coordSet > 7) return nullptr;
+        stages.layers.ops.push_back(op < std::size(kOps) ? kOps[op] : 0);
+        stages.layers.coordSets.push_back(coordSet < -3 ? -2 : coordSet);
+        stages.layers.transforms.push_back(int32_t(ReadU32(arrays[2], 4 * i)));
+        stages.layers.flags.push_back(StageFlagsOf(ReadU32(arrays[3], 4 * i)));
+        stages.textures.push_back(int32_t(ReadU32(arrays[4], 4 * i)));
+    }
+    m_stages = std::move(stages);
+    return &*m_stages;
+}
+
+void GrMaterialPollFiles() {
+    for (auto at = s_pending.begin(); at != s_pending.end();) (*at++)->Read(false);
+}

@@ -1,0 +1,25 @@
+// The textures of a material, in order. A back-end reaches them by one id.
+#pragma once
+
+#include <vector>
+
+#include "Engine/Graphics/GrIntern.h"
+#include "Engine/Graphics/GrTexData.h"
+
+class GrTextureSet : public GrIdObject, public GrInterned<GrTextureSet> {
+public:
+    explicit GrTextureSet(std::vector<GrRef<CIGrTexture>> textures);
+    static GrRef<GrTextureSet> Make(std::vector<GrRef<CIGrTexture>> textures);
+
+    std::span<const GrTextureId> Ids();  // read again when a texture got other data
+    bool IsReady() const;
+    uint32_t Count() const { return uint32_t(m_textures.size()); }
+    uint32_t Kinds() const { return m_kinds; }  // a bit for each cube texture
+
+private:
+    std::vector<GrRef<CIGrTexture>> m_textures;
+    std::vector<GrTextureId> m_ids;
+    uint32_t m_generation = 0;
+    uint32_t m_kinds = 0;
+    mutable bool m_isReady = false;  // once they all were, they stay so
+};
