@@ -5,19 +5,25 @@
 namespace {
 
 SDL_GLContext s_context;
+HostWindow* s_home;
 HostWindow* s_target;
-int s_interval = -1;
+int s_interval;
 
 }  // namespace
 
-bool HostGlStart(HostWindow* window) {
-    s_context = SDL_GL_CreateContext(window->sdl);
-    s_target = window;
+bool HostGlStart() {
+    s_home = HostWindowCreate("", {0, 0, 1, 1}, kHostWindowOpenGl | kHostWindowHidden);
+    if (!s_home) return false;
+    s_context = SDL_GL_CreateContext(s_home->sdl);
+    s_target = s_home;
     s_interval = -1;
-    return s_context != nullptr;
+    if (!s_context) HostGlStop();
+    return s_context;
 }
 
 void HostGlAttach(HostWindow* window) {
+    if (!window) window = s_home;
+    if (window == s_target) return;
     s_target = window;
     SDL_GL_MakeCurrent(window->sdl, s_context);
 }
@@ -30,4 +36,10 @@ void HostGlSwap(bool waitsForScreen) {
 void HostGlStop() {
     if (s_context) SDL_GL_DeleteContext(s_context);
     s_context = nullptr;
+    if (s_home) HostWindowClose(s_home);
+    s_home = s_target = nullptr;
+}
+
+void HostGlForget(HostWindow* window) {
+    if (window == s_target && window != s_home) HostGlAttach(nullptr);
 }

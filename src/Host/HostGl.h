@@ -1,9 +1,9 @@
-// The program's one OpenGL context. It outlives the windows that it draws into, as long as one window is left.
+// The program's one OpenGL context. It has a hidden window of its own, and so outlives those that it draws into.
 #pragma once
 
 struct HostWindow;
 
-bool HostGlStart(HostWindow* window);   // false: no OpenGL 3.3 core here
-void HostGlAttach(HostWindow* window);  // draw into this window from now on
+bool HostGlStart();                     // false: no OpenGL 3.3 core here
+void HostGlAttach(HostWindow* window);  // the one that HostGlSwap shows; null: none
 void HostGlSwap(bool waitsForScreen);
 void HostGlStop();

@@ -17,3 +17,5 @@ HostWindow* HostVideoFindWindow(uint32_t sdlId);  // null: closed meanwhile
 bool HostInputStart();
 void HostInputStop();
 void HostInputForget(HostWindow* window);  // it is being closed
+
+void HostGlForget(HostWindow* window);  // likewise

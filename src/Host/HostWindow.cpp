@@ -85,6 +85,7 @@ HostWindow* HostWindowCreate(const char* title, const HostRect& place, uint32_t 
 
 void HostWindowClose(HostWindow* window) {
     HostInputForget(window);
+    HostGlForget(window);
     SDL_DestroyWindow(window->sdl);
     delete window;
     StopVideo();

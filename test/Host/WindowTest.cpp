@@ -158,19 +158,17 @@ TEST(Window, IsWokenByOtherThreadsWithAndWithoutAWindow) {
     }
 }
 
-TEST(Window, HoldsAnOpenGlContextWithoutADisplay) {
+TEST(Window, ClosesUnderAnOpenGlContextThatLivesOn) {
     setenv("SDL_VIDEODRIVER", "offscreen", 1);
-    HostWindow* hidden = HostWindowCreate("", {0, 0, 1, 1}, kHostWindowOpenGl | kHostWindowHidden);
-    ASSERT_TRUE(hidden);
-    ASSERT_TRUE(HostGlStart(hidden));
-    HostWindow* window = HostWindowCreate("Test", {0, 0, 64, 32}, kHostWindowOpenGl);
-    ASSERT_TRUE(window);
-    HostGlAttach(window);
-    HostGlSwap(false);
-    HostGlAttach(hidden);
-    HostWindowClose(window);
+    ASSERT_TRUE(HostGlStart());
+    for (int i = 0; i < 2; ++i) {
+        HostWindow* window = HostWindowCreate("Test", {0, 0, 64, 32}, kHostWindowOpenGl);
+        ASSERT_TRUE(window);
+        HostGlAttach(window);
+        HostGlSwap(false);
+        HostWindowClose(window);
+    }
     HostGlStop();
-    HostWindowClose(hidden);
 }
 
 }  // namespace

@@ -34,9 +34,8 @@ public:
 // A flat texture has one face, a cube six.
 class IDirect3DTexture9 : public D3DObject {
 public:
-    // Null locks the whole level. With D3DLOCK_NO_DIRTY_UPDATE nothing reaches the texture until AddDirtyRect.
-    virtual D3DResult LockRect(uint32_t face, uint32_t level, D3DLockedRect& locked, const D3DRect* part,
-                               uint32_t flags) = 0;
+    // With D3DLOCK_NO_DIRTY_UPDATE nothing reaches the texture until AddDirtyRect.
+    virtual D3DResult LockRect(uint32_t face, uint32_t level, D3DLockedRect& locked, uint32_t flags) = 0;
     virtual D3DResult UnlockRect(uint32_t face, uint32_t level) = 0;
     virtual D3DResult AddDirtyRect(const D3DRect& part) = 0;                             // flat textures only
     virtual D3DResult GetSurfaceLevel(uint32_t level, IDirect3DSurface9*& surface) = 0;  // flat textures only
