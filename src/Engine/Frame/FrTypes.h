@@ -1,0 +1,201 @@
+// Frames: the windows of the game's interface. A frame is a rectangle in a tree; all that it does lies in its frame
+// procedures, which receive messages. This header has the messages and their records, FrApi.h the functions.
+//
+// Lengths are frame units; x grows to the right and y upward. Rectangles are {x0, y0, x1, y1}.
+#pragma once
+
+#include "Base/rtl/RtlMath.h"
+#include "Base/rtl/Types.h"
+#include "Engine/Graphics/GrTypes.h"
+
+using HFrame = uint32_t;  // 0: none, or the root where a parent is asked for
+
+struct FrRect {
+    float x0, y0, x1, y1;
+    float Width() const { return x1 - x0; }
+    float Height() const { return y1 - y0; }
+    bool operator==(const FrRect&) const = default;
+};
+struct FrInsets {
+    float left, bottom, right, top;
+};
+
+// What a procedure is told about a message.
+struct FrameMsg {
+    HFrame frame;  // 0 for a message to the procedure itself, without a frame
+    uint32_t code;
+    UserWord* user;  // the procedure's own word in this frame, 0 at first
+    uint32_t style;
+    uint32_t flags;  // of the procedure's entry
+    uint32_t index;  // of the entry, from the bottom
+};
+// `data` and `result` depend on the message. What a procedure doesn't handle it gives to FrameDefaultProc.
+using FrameProc = UserWord (*)(const FrameMsg& msg, void* data, void* result);
+
+// For messages whose data or result is a record, and for those whose data is a number.
+template <class T>
+T& FrameData(void* data) {
+    return *static_cast<T*>(data);
+}
+inline UserWord FrameValue(const void* data) { return reinterpret_cast<UserWord>(data); }
+inline void* FrameFromValue(UserWord value) { return reinterpret_cast<void*>(value); }
+
+enum FrameStyle : uint32_t {
+    kFrHidden = 0x1,
+    kFrDisabled = 0x2,
+    kFrPopup = 0x8,
+    kFrModal = 0x10,     // frames below it get no input
+    kFrTopLevel = 0x20,  // it can be activated, and is drawn apart from its parent's children
+    kFrView = 0x40,      // it clips its children, and gets mouse positions from -1 to 1
+    kFrFillsParent = 0x80,
+    kFrArrangedByParent = 0x100,
+    kFrSizesParent = 0x200,
+    kFrFirstOwnStyle = 0x400,  // from here on, styles belong to the procedures
+};
+
+enum FrameState : uint32_t {
+    kFrHasOffset = 0x1,
+    kFrIsClippedOut = 0x2,
+    kFrIsAlive = 0x4,
+    kFrIsDestroying = 0x8,
+    kFrIsDisabled = 0x10,
+    kFrHasFocus = 0x20,
+    kFrIsMouseOver = 0x40,
+    kFrIsDropTarget = 0x80,
+    kFrAlways = 0x100,
+    kFrIsHidden = 0x200,
+    kFrAlphaNotify = 0x400,
+    kFrIsPlaced = 0x800,
+    kFrNoCustomDraw = 0x1000,
+    kFrNeedsArranging = 0x2000,
+    kFrIsCached = 0x4000,
+    kFrIsMoving = 0x8000,
+    kFrIsSizing = 0x10000,
+    kFrIsTransparent = 0x20000,
+    kFrUnseen = kFrIsClippedOut | kFrIsHidden | kFrIsTransparent,
+};
+
+// The framework's messages; the comment names their data and what their result points to. Codes from 64 on belong to
+// controls and windows, and to the game's own notifications (from 0x10000001).
+enum FrameCode : uint32_t {
+    kFrPaintPart = 1,  // FrPaintPart: draw a part of a control, such as its background
+    kFrActivated = 2,  // value: 1 or 0
+    kFrChar = 3,
+    kFrQueryBase = 4,     // FrBaseQuery, without a frame: which procedure to build on
+    kFrClassFirst = 5,    // without a frame: the procedure is used for the first time
+    kFrClassLast = 6,     // without a frame: all frames are gone
+    kFrQueryClose = 7,    // result: uint32_t, not 0 to refuse
+    kFrBuildContent = 8,  // FrBuildContent
+    kFrAttached = 9,      // UserWord, the create parameter
+    kFrCreated = 10,
+    kFrDetached = 11,
+    kFrEnabledChanged = 12,  // value
+    kFrQueryInsets = 13,     // result: FrInsets
+    kFrHitTest = 14,         // FrHitTest, in the client rectangle
+    kFrHitTestOuter = 15,    // FrHitTest, in the outer one
+    kFrComposition = 16,     // 16 to 23: input methods, see FrKey.h
+    kFrKeyDown = 24,         // FrameKeyMsg
+    kFrFocusChanged = 25,    // value: 1 or 0
+    kFrKeyUp = 26,           // FrameKeyMsg
+    kFrAlphaChanged = 27,
+    kFrMouseDown = 28,  // 28 to 34 and 36 to 39: FrameMouseMsg, see FrMouse.h
+    kFrNonClient = 35,
+    kFrNotify = 40,      // FrNotify, from a child
+    kFrNotifySelf = 41,  // FrNotify, before the parent sees it; result: uint32_t, not 0 to stop it
+    kFrPlaced = 42,      // FrPlaced
+    kFrCustomDraw = 43,
+    kFrShownChanged = 44,  // value
+    kFrArrange = 45,       // FrArrange: place the children
+    kFrMeasure = 46,       // FrMeasure
+    kFrFontChanged = 47,
+    kFrTextReady = 48,  // see FrText.h
+    kFrTimer = 49,      // FrTimer
+    kFrMoveStart = 50,  // to 53, with kFrMoveEnd, kFrSizeStart and kFrSizeEnd
+    kFrMoveEnd = 51,
+    kFrSizeStart = 52,
+    kFrSizeEnd = 53,
+    kFrUpdate = 54,     // this and all below go to every frame that subscribed. FrUpdate, before the layout
+    kFrFrameTime = 55,  // FrUpdate
+    kFrImeChanged = 56,
+    kFrKeysChanged = 57,
+    kFrLanguageChanged = 58,  // FrLanguage
+    kFrMouseOverChanged = 59,
+    kFrPosted = 60,  // FrPosted: a message from another thread
+    kFrDraw = 61,    // float: seconds
+    kFrAfterDraw = 62,
+    kFrScreenChanged = 63,
+    kFrFirstOwnCode = 64,
+};
+
+struct FrPaintPart {
+    uint32_t kind;
+    uint32_t value;
+    FrRect rect;
+    uint32_t layer;
+    HGrModel* model;  // may be null; receives what was drawn
+};
+struct FrBaseQuery {
+    HFrame parent;
+    uint32_t* style;
+    UserWord createParam;
+    FrameProc* base;
+    uint32_t* baseFlags;
+    UserWord* baseParam;  // createParam at first
+};
+// The client rectangle is {0, 0, width, height}; `drawing` is the whole frame around it, in the same coordinates.
+struct FrBuildContent {
+    uint32_t layers;  // a bit for each layer to build
+    float width, height;
+    FrRect drawing;
+};
+struct FrHitTest {
+    float x, y;
+    float width, height;
+    uint32_t* hit;
+};
+struct FrNotify {
+    HFrame child;
+    int32_t childId;
+    uint32_t code;
+    void* data;
+    void* data2;
+};
+enum FrNotifyCode : uint32_t {
+    kFrNotifyClose = 1,  // data2: uint32_t, not 0 to refuse
+    kFrNotifyCreated = 2,
+    kFrNotifyDestroyed = 3,
+    kFrNotifySize = 4,
+    kFrNotifyMouse = 5,
+    kFrFirstOwnNotify = 6,
+};
+struct FrPlaced {
+    float x, y, width, height;
+    float parentWidth, parentHeight;
+};
+struct FrArrange {
+    float width, height;
+    FrRect drawing;
+};
+struct FrMeasure {
+    float width, height;  // that there is
+    Vec2* wanted;
+};
+struct FrTimer {
+    uint32_t id;
+    float seconds;
+};
+struct FrUpdate {
+    float frameTime;  // smoothed
+    float stepTime;
+    uint32_t flags;
+};
+struct FrLanguage {
+    uint32_t language;
+    uint32_t flags;
+};
+struct FrPosted {
+    uint32_t id;
+    uint32_t channel;
+    uint32_t size;
+    const void* data;
+};
