@@ -2,11 +2,14 @@
 // of the fields. Two versions of the program speak the same protocol when they print the same.
 #include <cstdio>
 
-#include "Net/Client/GameMsg.h"
+#include "Net/Client/GcAuth.h"
+#include "Net/Client/GcGame.h"
 #include "Net/Msg/MsgChannel.h"
 
 int main() {
     GameMsgRegister();
+    GcGameRegister();
+    GcAuthRegister();
     for (uint32_t id = 0; id < 256; ++id) {
         auto channel = MsgChannelOpen(id);
         if (!channel) continue;

@@ -4,6 +4,7 @@
 //     connection.Send(Bytes().U8(sequence).U8(5).U16(20).U32(fileId));
 #pragma once
 
+#include <bit>
 #include <cstdint>
 #include <span>
 #include <string>
@@ -29,6 +30,10 @@ public:
         for (char16_t c : text) U16(c);
         return *this;
     }
+    // As most messages to the game's clients have them: the number of elements comes first.
+    Bytes& CountedText(std::u16string_view text) { return U16(uint32_t(text.size())).Text(text); }
+    Bytes& CountedBytes(std::span<const uint8_t> bytes) { return U16(uint32_t(bytes.size())).Add(bytes); }
+    Bytes& Float(float value) { return U32(std::bit_cast<uint32_t>(value)); }
 
     size_t Size() const { return m_bytes.size(); }
     std::string ToString() const { return {m_bytes.begin(), m_bytes.end()}; }

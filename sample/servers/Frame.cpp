@@ -1,6 +1,7 @@
 #include "sample/servers/Frame.h"
 
 #include <arpa/inet.h>
+#include <netinet/tcp.h>
 #include <poll.h>
 #include <sys/socket.h>
 #include <unistd.h>
@@ -46,8 +47,11 @@ std::string ToText(const sockaddr_in& address) {
 
 class Client final : public Connection {
 public:
-    Client(int descriptor, const sockaddr_in& peer, const std::vector<Service>& services)
-        : m_socket(descriptor), m_name(ToText(peer)), m_services(services) {}
+    Client(int descriptor, const sockaddr_in& peer, const std::vector<Service>& services, size_t piece)
+        : m_socket(descriptor), m_name(ToText(peer)), m_services(services), m_piece(piece) {
+        int on = 1;
+        setsockopt(m_socket, IPPROTO_TCP, TCP_NODELAY, &on, sizeof on);
+    }
 
     void Send(std::span<const uint8_t> bytes) override { m_out.insert(m_out.end(), bytes.begin(), bytes.end()); }
     void Close() override { m_isClosing = true; }
@@ -109,7 +113,7 @@ private:
     }
 
     void SendSome() {
-        ssize_t size = send(m_socket, m_out.data(), m_out.size(), MSG_NOSIGNAL);
+        ssize_t size = send(m_socket, m_out.data(), std::min(m_out.size(), m_piece), MSG_NOSIGNAL);
         if (size >= 0)
             m_out.erase(m_out.begin(), m_out.begin() + size);
         else if (errno != EAGAIN && errno != EINTR)
@@ -119,6 +123,7 @@ private:
     Socket m_socket;
     std::string m_name;
     const std::vector<Service>& m_services;
+    const size_t m_piece;
     std::vector<uint8_t> m_in;
     std::vector<uint8_t> m_out;
     bool m_isClosing = false;
@@ -142,7 +147,8 @@ std::unique_ptr<Socket> Listen(const std::string& address, uint16_t& port) {
 
 }  // namespace
 
-void Serve(const std::vector<std::string>& addresses, uint16_t port, const std::vector<Service>& services) {
+void Serve(const std::vector<std::string>& addresses, uint16_t port, const std::vector<Service>& services,
+           size_t piece) {
     std::vector<std::unique_ptr<Socket>> listeners;
     for (const std::string& address : addresses) listeners.push_back(Listen(address, port));
     std::vector<std::unique_ptr<Client>> clients;
@@ -164,7 +170,7 @@ void Serve(const std::vector<std::string>& addresses, uint16_t port, const std::
             sockaddr_in peer;
             socklen_t size = sizeof peer;
             int accepted = accept4(*listener, reinterpret_cast<sockaddr*>(&peer), &size, SOCK_NONBLOCK | SOCK_CLOEXEC);
-            if (accepted >= 0) clients.push_back(std::make_unique<Client>(accepted, peer, services));
+            if (accepted >= 0) clients.push_back(std::make_unique<Client>(accepted, peer, services, piece));
         }
     }
 }

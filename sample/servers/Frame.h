@@ -51,4 +51,6 @@ struct Service {
 };
 
 // Serves until the process is ended, on the same port of all addresses. Port 0 lets the system choose; the log tells.
-void Serve(const std::vector<std::string>& addresses, uint16_t port, const std::vector<Service>& services);
+// `piece` is the most that goes out at once.
+void Serve(const std::vector<std::string>& addresses, uint16_t port, const std::vector<Service>& services,
+           size_t piece);

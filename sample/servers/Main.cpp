@@ -3,13 +3,16 @@
 //
 //     QmServers sample/servers.ini Listen.port=0 Files.fault=checksum
 //
-// FileServer.h tells what the file server takes.
+// FileServer.h, LoginServer.h and GameServer.h tell what each takes. Accounts.h shows the file with the accounts, which
+// is named by Accounts.file.
 
 #include <cstdio>
 #include <filesystem>
 #include <stdexcept>
 
 #include "sample/servers/FileServer.h"
+#include "sample/servers/GameServer.h"
+#include "sample/servers/LoginServer.h"
 
 namespace {
 
@@ -45,7 +48,8 @@ HProfile ReadSettings(std::span<char*> words) {
     return settings;
 }
 
-// From the section "Listen": the port, and the addresses that clients may take for different servers.
+// From the section "Listen": the port, the addresses that clients may take for different servers, and for tests the
+// most bytes that go out at once, as "piece".
 void Listen(HProfile settings, const std::vector<Service>& services) {
     std::vector<std::string> addresses;
     for (uint32_t i = 0;; ++i) {
@@ -54,7 +58,8 @@ void Listen(HProfile settings, const std::vector<Service>& services) {
         addresses.push_back(address.string());
     }
     if (addresses.empty()) addresses = {"127.0.0.1"};
-    Serve(addresses, uint16_t(ProfileGetUInt(settings, u"Listen", u"port", 6112)), services);
+    Serve(addresses, uint16_t(ProfileGetUInt(settings, u"Listen", u"port", 6112)), services,
+          ProfileGetUInt(settings, u"Listen", u"piece", UINT32_MAX));
 }
 
 }  // namespace
@@ -64,7 +69,10 @@ int main(int count, char** words) {
     try {
         HProfile settings = ReadSettings({words + 1, words + count});
         FileServer files(settings);
+        World world(settings);
         Listen(settings, {
+                             {"login", {0, 4}, [&](Connection& connection) { return OpenLogin(world, connection); }},
+                             {"game", {0, 5}, [&](Connection& connection) { return OpenGame(world, connection); }},
                              {"file", {1}, [&](Connection& connection) { return files.Open(connection); }},
                          });
     } catch (const std::exception& error) {

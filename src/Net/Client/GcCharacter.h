@@ -31,7 +31,7 @@ struct GcSelectResult {  // kCharacterSelected
     GcText<20> name;
     GcId id;
     SocketAddress address;
-    uint32_t region;
+    int32_t region;
 };
 struct GcDeleteResult {  // kCharacterDeleted
     uint32_t result;

@@ -25,7 +25,7 @@ struct GcLoginResult {  // kLogin
     GcText<20> character;
     GcText<20> typedCharacter;
     SocketAddress address;
-    uint32_t region;
+    int32_t region;
     uint32_t isFromPortal;  // who has refused the login
     uint32_t accountStatus;
     uint32_t value;
@@ -52,7 +52,7 @@ bool GcUsesPortal();                             // logins go through the accoun
 void GcGetLoginName(char16_t* out, size_t size);
 
 // The account.
-uint32_t GcGetHomeRegion();  // 0 to 6
+int32_t GcGetHomeRegion();  // 0 to 6
 uint32_t GcGetAccountKind();
 uint64_t GcGetAccountBitsA();
 uint64_t GcGetAccountBitsB();
@@ -71,7 +71,7 @@ void GcChangePassword(const char16_t* oldPassword, const char16_t* newPassword);
 void GcValidationRequest();                          // sends the confirmation mail again
 void GcAccountTextRequest(const char16_t* account);  // resets the password
 void GcSubmitCode(const char16_t* code);             // the matrix card's
-void GcSendLoginByte(uint32_t value);                // the accepted licence's version
+int32_t GcSendLoginByte(uint32_t value);             // the accepted licence's version. Returns GcLoginStatus
 bool GcPasswordLongEnough(const char16_t* password);
 
 struct GcAccountNameResult {  // kAccountName

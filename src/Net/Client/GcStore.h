@@ -62,8 +62,7 @@ struct GcStorePrice {  // kStorePayment, kStorePhonePrice
 };
 void GcStorePhoneRequest(uint32_t a, uint32_t b, uint32_t c, const char16_t* text);
 
-struct GcStoreCheckoutResult {  // kStoreCheckout
-    GcStorePrice price;
+struct GcStoreCheckoutResult : GcStorePrice {  // kStoreCheckout
     uint32_t count;
     uint32_t values2[16];
     uint32_t values1[16];

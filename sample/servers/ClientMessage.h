@@ -1,0 +1,41 @@
+// What the game's clients send to the login and game servers, read without the client's own tables.
+#pragma once
+
+#include <array>
+#include <map>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "Base/rtl/ByteCursor.h"
+
+using Id16 = std::array<uint8_t, 16>;  // of an account or a character
+
+struct ClientMessage {
+    struct Field {
+        uint32_t number = 0;
+        std::u16string text;
+        std::vector<uint8_t> bytes;  // also those of a list of numbers
+    };
+
+    uint32_t Number(size_t field) const { return fields.at(field).number; }
+    const std::u16string& Text(size_t field) const { return fields.at(field).text; }
+    const std::vector<uint8_t>& Bytes(size_t field) const { return fields.at(field).bytes; }
+    Id16 Id(size_t field) const;
+
+    uint32_t id;
+    std::vector<Field> fields;
+};
+
+// A letter for each field, by message:
+//     1, 2, 4     a number of so many bytes
+//     8, k, d, e  8, 16, 20 or 256 bytes
+//     t           a text
+//     b, h, w     a list of numbers of 1, 2 or 4 bytes
+//     r           how often everything behind it comes
+using ClientLayouts = std::map<uint32_t, std::string>;
+const ClientLayouts& LoginLayouts();
+const ClientLayouts& GameLayouts();
+
+// The first message, if all of it has come. One that doesn't exist throws std::runtime_error.
+std::optional<ClientMessage> TakeMessage(ByteCursor& data, const ClientLayouts& layouts);

@@ -1,0 +1,240 @@
+#include "sample/servers/LoginServer.h"
+
+#include <algorithm>
+#include <bit>
+#include <filesystem>
+#include <fstream>
+#include <stdexcept>
+
+#include "Base/crypt/Cpt.h"
+#include "Base/rtl/Crc.h"
+#include "Host/HostSystem.h"
+
+namespace {
+
+constexpr uint32_t kWrongPassword = 11, kNoSuchCharacter = 8;
+constexpr uint32_t kEulaVersion = 17;  // the latest: no player has to read it first
+constexpr uint32_t kToCreate = 11;     // a ticket's kind
+
+// The sizes of the message of the day's pieces, and of all of it.
+constexpr size_t kMotdPiece = 4096, kMotdSize = 0x8000;
+
+std::string ReadFile(const std::filesystem::path& path) {
+    std::ifstream file(path, std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+uint32_t MakeRandom() {
+    uint32_t number;
+    HostRandomBytes(&number, sizeof number);
+    return number;
+}
+
+class LoginSession final : public SecureSession {
+public:
+    LoginSession(World& world, Connection& connection)
+        : SecureSession(connection, 16, LoginLayouts(), ReadFault(world.settings, u"Login")), m_world(world) {}
+
+private:
+    uint32_t OnPreamble(ByteCursor) override { return 0; }
+    void OnMessage(const ClientMessage& message) override;
+
+    uint32_t Setting(const char16_t* key) const { return ProfileGetUInt(m_world.settings, u"Login", key, 0); }
+    void SendResult(uint32_t sequence, uint32_t result) { SendAnswer(Bytes().U16(3).U32(sequence).U32(result)); }
+    void SendAccount(uint32_t sequence, const Id16& character);
+    void SendMotd(uint32_t clientCrc);
+    void LogIn(const ClientMessage& message);
+    void SelectCharacter(const ClientMessage& message);
+    void ChangeCharacter(const ClientMessage& message);
+    void ChangeFriend(const ClientMessage& message);
+    void ChangePassword(const ClientMessage& message);
+    void TakePreferences(const ClientMessage& message);
+    void GiveTicket(const ClientMessage& message);
+    bool IsProven(const ClientMessage& message, const Digest& password) const;
+
+    World& m_world;
+    uint32_t m_nonce = MakeRandom();
+    Account* m_account = nullptr;  // logged in
+    std::vector<uint8_t> m_preferences;
+    size_t m_preferencesSize = 0;
+};
+
+void LoginSession::OnMessage(const ClientMessage& message) {
+    uint32_t sequence = message.fields.empty() ? 0 : message.Number(0);
+    switch (message.id) {
+        case 2: return Send(Bytes().U16(1).U32(m_nonce).U32(Setting(u"region")).U32(Setting(u"form")).U32(0));
+        case 35: return SendMotd(message.Number(0));
+        case 4:
+        case 18: return LogIn(message);
+        case 13: m_account = nullptr; return;
+        case 0:  // signs of life, and what is good to know
+        case 1:
+        case 14:
+        case 15:
+        case 17:
+        case 19:
+        case 22:
+        case 38: return;
+    }
+    if (!m_account) return SendResult(sequence, kWrongPassword);
+    switch (message.id) {
+        case 7:
+        case 9:
+        case 42:
+        case 55: return ChangeCharacter(message);
+        case 10: return SelectCharacter(message);
+        case 11: return SendAnswer(Bytes().U16(26).U32(sequence).U8(1).U8(0).U8(uint32_t(m_world.players.size())));
+        case 12:
+        case 26: return ChangeFriend(message);
+        case 5:
+        case 25: return ChangePassword(message);
+        case 32:
+        case 33: return TakePreferences(message);
+        case 34: return SendAnswer(Bytes().U16(5).U32(sequence).Zeros(14));  // an address that was never given
+        case 37:
+        case 41: return GiveTicket(message);
+        default: return SendResult(sequence, 0);
+    }
+}
+
+// An empty piece ends it. It goes out unpacked: then both sizes are the same.
+void LoginSession::SendMotd(uint32_t clientCrc) {
+    std::string text = ReadFile(ProfileGetString(m_world.settings, u"Login", u"motd", u""));
+    text.resize(std::min(text.size(), kMotdSize));
+    uint32_t crc = CrcCompute(0, text.data(), text.size());
+    if (crc != clientCrc) {
+        Bytes header = Bytes().U32(uint32_t(text.size())).U32(crc);
+        Send(Bytes().U16(23).CountedBytes(header));
+        ByteCursor rest = {reinterpret_cast<const uint8_t*>(text.data()), text.size()};
+        for (; !rest.empty(); rest = rest.subspan(std::min(rest.size(), kMotdPiece)))
+            Send(Bytes().U16(23).CountedBytes(rest.first(std::min(rest.size(), kMotdPiece))));
+    }
+    Send(Bytes().U16(23).U16(0));
+}
+
+// Kind 0 is nobody.
+void LoginSession::ChangeFriend(const ClientMessage& message) {
+    Friend changed = {.name = message.fields.back().text, .kind = message.Number(1)};
+    std::erase_if(m_account->friends, [&](const Friend& other) { return other.name == changed.name; });
+    if (changed.kind == 1 || changed.kind == 2) m_account->friends.push_back(changed);
+    m_world.accounts.Save();
+    SendResult(message.Number(0), 0);
+}
+
+// The client hashes its nonce, ours and the password's digest.
+bool LoginSession::IsProven(const ClientMessage& message, const Digest& password) const {
+    std::string text = Bytes().U32(message.Number(1)).U32(m_nonce).Add(password).ToString();
+    auto proof = std::bit_cast<Digest>(CptHashBuffer(text.data(), text.size()));
+    return std::ranges::equal(proof, message.Bytes(2));
+}
+
+void LoginSession::LogIn(const ClientMessage& message) {
+    uint32_t sequence = message.Number(0);
+    Account* account = m_world.accounts.Find(message.Text(3));
+    if (!account || !IsProven(message, account->password)) return SendResult(sequence, kWrongPassword);
+    m_account = account;
+    for (const Character& character : account->characters)
+        Send(Bytes()
+                 .U16(7)
+                 .U32(sequence)
+                 .Add(character.Id())
+                 .U32(0)
+                 .CountedText(character.name)
+                 .CountedBytes(character.Summary()));
+    for (const Friend& other : account->friends)
+        Send(Bytes().U16(10).U32(sequence).U32(other.kind).CountedText(other.name));
+    Send(Bytes().U16(22).U32(sequence).CountedBytes(account->preferences));
+    SendAccount(sequence, account->characters.empty() ? Id16{} : account->characters.back().Id());
+    SendResult(sequence, 0);
+}
+
+void LoginSession::SendAccount(uint32_t sequence, const Id16& character) {
+    constexpr uint32_t kExtraSlots = 1;  // a feature
+    Bytes features = Bytes().U16(kExtraSlots).U16(4);
+    Send(Bytes()
+             .U16(17)
+             .U32(sequence)
+             .U32(Setting(u"region"))
+             .U32(0)
+             .U64(~uint64_t(0))
+             .U64(~uint64_t(0))
+             .Add(m_account->Id())
+             .Add(character)
+             .U32(0)
+             .CountedBytes(features)
+             .U8(kEulaVersion)
+             .U32(0));
+}
+
+void LoginSession::SelectCharacter(const ClientMessage& message) {
+    uint32_t sequence = message.Number(0);
+    Character* character = m_account->Find(message.Text(1));
+    if (character) SendAccount(sequence, character->Id());
+    SendAnswer(Bytes().U16(8).U32(sequence).U32(Setting(u"region")).Zeros(24).U32(character ? 0 : kNoSuchCharacter));
+}
+
+void LoginSession::ChangeCharacter(const ClientMessage& message) {
+    Character* character = m_account->Find(message.Text(1));
+    if (!character) return SendResult(message.Number(0), kNoSuchCharacter);
+    if (message.id == 7)
+        m_account->characters.erase(m_account->characters.begin() + (character - m_account->characters.data()));
+    else if (message.id == 9)
+        character->summary = message.Bytes(2);
+    else
+        character->name = message.Text(2);
+    m_world.accounts.Save();
+    SendResult(message.Number(0), 0);
+}
+
+void LoginSession::ChangePassword(const ClientMessage& message) {
+    if (!IsProven(message, m_account->password)) return SendResult(message.Number(0), kWrongPassword);
+    std::ranges::copy(message.Bytes(3), m_account->password.begin());
+    if (message.id == 5 && !message.Text(4).empty()) m_account->name = message.Text(4);
+    m_world.accounts.Save();
+    SendResult(message.Number(0), 0);
+}
+
+void LoginSession::TakePreferences(const ClientMessage& message) {
+    if (message.id == 33) {
+        m_preferences.clear();
+        m_preferencesSize = message.Number(1);
+        return;
+    }
+    m_preferences.insert(m_preferences.end(), message.Bytes(1).begin(), message.Bytes(1).end());
+    if (m_preferences.size() < m_preferencesSize) return;
+    m_account->preferences = m_preferences;
+    m_world.accounts.Save();
+    SendResult(message.Number(0), 0);
+}
+
+void LoginSession::GiveTicket(const ClientMessage& message) {
+    uint32_t map = message.Number(1) == kToCreate ? 0 : message.Number(2);
+    uint32_t key = MakeRandom(), value = MakeRandom();
+    m_world.tickets[key] = {.account = m_account->Id(), .accountName = m_account->name, .value = value, .map = map};
+    constexpr uint32_t kIpv4 = 2;
+    Endpoint here = m_connection.Local();
+    SendAnswer(Bytes()
+                   .U16(9)
+                   .U32(message.Number(0))
+                   .U32(value)
+                   .U32(map)
+                   .U16(kIpv4)
+                   .U8(here.port >> 8)
+                   .U8(here.port & 0xFF)
+                   .Add(here.address)
+                   .Zeros(16)
+                   .U32(key));
+}
+
+}  // namespace
+
+std::unique_ptr<Session> OpenLogin(World& world, Connection& connection) {
+    return std::make_unique<LoginSession>(world, connection);
+}
+
+SecureFault ReadFault(HProfile settings, const char16_t* section) {
+    constexpr std::u16string_view kFaults[] = {u"", u"silent", u"refuse", u"cut"};
+    auto fault = std::ranges::find(kFaults, std::u16string_view(ProfileGetString(settings, section, u"fault", u"")));
+    if (fault == std::end(kFaults)) throw std::runtime_error("there is no such fault");
+    return SecureFault(fault - kFaults);
+}

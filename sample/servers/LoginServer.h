@@ -1,0 +1,13 @@
+// The stand-in login server. The settings' section "Login" may have:
+//     region   of the server, 0 to 6
+//     form     1: clients send the password too, not only a proof of it
+//     motd     a file with the message of the day
+//     fault    what to do wrong: silent, refuse or cut
+#pragma once
+
+#include "sample/servers/SecureSession.h"
+#include "sample/servers/World.h"
+
+std::unique_ptr<Session> OpenLogin(World& world, Connection& connection);
+
+SecureFault ReadFault(HProfile settings, const char16_t* section);

@@ -1,0 +1,91 @@
+#include "Net/Client/GcAccount.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "Net/Client/GcAuth.h"
+#include "Net/Client/GcTransaction.h"
+#include "Net/Client/GcTravel.h"
+
+namespace {
+
+GcAccount s_account;
+
+GcCharacterInfo* FindCharacter(const char16_t* name) {
+    auto found = std::ranges::find_if(s_account.characters, [&](auto& info) { return StrCmpW(info.name, name) == 0; });
+    return found != s_account.characters.end() ? &*found : nullptr;
+}
+
+}  // namespace
+
+GcAccount& GcGetAccount() { return s_account; }
+
+std::vector<GcFeature> GcReadFeatures(std::span<const uint8_t> pairs) {
+    std::vector<GcFeature> features(pairs.size() / sizeof(GcFeature));
+    memcpy(features.data(), pairs.data(), features.size() * sizeof(GcFeature));
+    std::ranges::stable_sort(features, {}, &GcFeature::key);
+    return features;
+}
+
+void GcClearCurrentCharacter() {
+    s_account.character = {};
+    s_account.characterId = {};
+}
+
+void GcClearAccountData() {
+    GcClearCurrentCharacter();
+    s_account.textRecords.clear();
+    s_account.features.clear();
+    s_account.preferencesState = -1;
+}
+
+GcCharacterInfo& GcAddCharacter(const char16_t* name) {
+    if (GcCharacterInfo* known = FindCharacter(name)) return *known;
+    return s_account.characters.emplace_back(GcCharacterInfo{.name = name});
+}
+
+bool GcGetCharacterInfo(uint32_t index, GcCharacterInfo& info) {
+    bool isThere = index < s_account.characters.size();
+    info = isThere ? s_account.characters[index] : GcCharacterInfo{};
+    return isThere;
+}
+
+bool GcFindCharacter(const char16_t* name, GcCharacterInfo& info) {
+    GcCharacterInfo* found = FindCharacter(name ? name : s_account.character.text);
+    info = found ? *found : GcCharacterInfo{};
+    return found;
+}
+
+bool GcGetTextRecord(const GcId& id, GcTextRecord& record) {
+    auto found = std::ranges::find(s_account.textRecords, id, &GcTextRecord::id);
+    if (found == s_account.textRecords.end()) return false;
+    record = *found;
+    return true;
+}
+
+void GcGetLoginName(char16_t* out, size_t size) {
+    EdCheck(out);
+    StrCopyW(out, s_account.loginName, size);
+}
+bool GcIsLoggedIn() { return GcAuthLoggedIn() && *s_account.character; }
+int32_t GcGetHomeRegion() { return s_account.homeRegion; }
+int32_t GcGetCurrentRegion() { return s_account.region; }
+void GcSetCurrentRegion(int32_t region) {
+    if (region != kGcCurrentRegion) s_account.region = region;
+}
+uint32_t GcGetAccountKind() { return s_account.kind; }
+uint64_t GcGetAccountBitsA() { return s_account.bitsA; }
+uint64_t GcGetAccountBitsB() { return s_account.bitsB; }
+uint32_t GcGetAccountCounter() { return s_account.renames; }
+void GcAddAccountCounter() { ++s_account.renames; }
+
+uint32_t GcGetAccountFeature(uint32_t key) {
+    auto found = std::ranges::lower_bound(s_account.features, key, {}, &GcFeature::key);
+    return found != s_account.features.end() && found->key == key ? found->value : 0;
+}
+
+std::span<const uint8_t> GcGetStoredPreferences() {
+    EdCheck(s_account.preferencesState != -1);
+    if (s_account.preferences.empty()) return {};
+    return s_account.preferences;
+}

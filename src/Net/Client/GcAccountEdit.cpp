@@ -1,0 +1,131 @@
+// What the player changes about the account.
+#include <algorithm>
+
+#include "Net/Client/GcAccount.h"
+#include "Net/Client/GcAuth.h"
+#include "Net/Client/GcTransaction.h"
+#include "Net/Msg/MsgEntropy.h"
+
+namespace {
+
+bool IsUnconfirmed(uint32_t status) { return status == 2 || status == 3; }
+
+class PreferencesTransaction final : public GcTransaction {
+public:
+    PreferencesTransaction() : GcTransaction(GcRequest::kUploadPreferences) {}
+
+    void Send() override {
+        std::span<const uint8_t> left = m_preferences;
+        AuthSend<33>(sequence, uint32_t(left.size()));
+        do {
+            auto piece = left.first(std::min<size_t>(left.size(), 512));
+            AuthSend<32>(sequence, piece);
+            left = left.subspan(piece.size());
+        } while (!left.empty());
+    }
+    void Complete() override {
+        GcGetAccount().preferencesState = int32_t(result);
+        GcPost(GcPosted::kPreferences, GcResult{result});
+    }
+
+private:
+    std::vector<uint8_t> m_preferences = GcGetAccount().preferences;
+};
+
+void OnAddress(uint32_t sequence, const char16_t* firstName, const char16_t* lastName, const char16_t* line1,
+               const char16_t* line2, const char16_t* postalCode, const char16_t* city, const char16_t* country) {
+    auto* request = GcFindWaiting<GcAddressResult>(sequence);
+    if (!request) return;
+    request->record.address = {firstName, lastName, line1, line2, postalCode, city, country};
+    GcTransactionFinish(sequence, 0);
+}
+
+using namespace MsgTable;
+
+constexpr MsgRecvDef kReceives[] = {
+    R<5, OnAddress, U32, Str<28>, Str<28>, Str<32>, Str<32>, Str<12>, Str<28>, Str<28>>,
+};
+
+}  // namespace
+
+void GcAccountRegister() { MsgChannelRegister(kLoginChannel, {}, kReceives); }
+
+bool GcUploadPreferences(std::span<const uint8_t> preferences) {
+    GcAccount& account = GcGetAccount();
+    EdCheck(preferences.size() <= 1024);
+    if (account.preferencesState == -1) return false;
+    if (account.preferencesState == 0 && std::ranges::equal(preferences, account.preferences)) return true;
+    account.preferences.assign(preferences.begin(), preferences.end());
+    new PreferencesTransaction;
+    GcRunTransactions();
+    return true;
+}
+
+// The login servers create no accounts.
+void GcCreateAccount(const char16_t*, const char16_t*) { GcPost(GcPosted::kAccountCreated, GcResult{kGcNotOffered}); }
+
+void GcChangeAccountName(const char16_t* name, const char16_t* password) {
+    GcAccount& account = GcGetAccount();
+    GcAccountNameResult record = {.oldName = account.loginName};
+    StrCopyLowerW(record.newName.text, name, std::size(record.newName.text));
+    GcDigest oldDigest = GcPasswordDigest(account.loginName, password), newDigest = GcPasswordDigest(name, password);
+    bool changesLoginName = !IsUnconfirmed(account.status);
+    GcQueueRequest(
+        GcRequest::kChangeAccountName, GcPosted::kAccountName, record,
+        [=](auto& request) {
+            auto nonce = MsgEntropyMake<uint32_t>();
+            bool isSame = StrCmpW(request.record.oldName, request.record.newName) == 0;
+            AuthSend<5>(request.sequence, nonce, GcLoginProof(nonce, GcAuthGetNonce(), oldDigest), newDigest,
+                        isSame ? u"" : request.record.newName);
+        },
+        [=](auto& request) {
+            if (!changesLoginName) return;
+            GcGetAccount().loginName = request.record.newName;
+            GcGetAccount().password = newDigest;
+        });
+}
+
+void GcChangePassword(const char16_t* oldPassword, const char16_t* newPassword) {
+    const GcText<64>& name = GcGetAccount().loginName;
+    GcDigest oldDigest = GcPasswordDigest(name, oldPassword), newDigest = GcPasswordDigest(name, newPassword);
+    GcQueueRequest(
+        GcRequest::kChangePassword, GcPosted::kPassword, GcPasswordResult{.account = name},
+        [=](auto& request) {
+            auto nonce = MsgEntropyMake<uint32_t>();
+            AuthSend<25>(request.sequence, nonce, GcLoginProof(nonce, GcAuthGetNonce(), oldDigest), newDigest);
+        },
+        [=](auto&) { GcGetAccount().password = newDigest; });
+}
+
+void GcValidationRequest() {
+    GcQueueRequest(GcRequest::kValidation, GcPosted::kValidation, GcResult{},
+                   [](auto& request) { AuthSend<23>(request.sequence); });
+}
+
+void GcAccountTextRequest(const char16_t* account) {
+    GcQueueRequest(GcRequest::kAccountText, GcPosted::kPasswordReset, GcAccountTextResult{.account = account},
+                   [](auto& request) { AuthSend<24>(request.sequence, request.record.account); });
+}
+
+void GcSubmitCode(const char16_t* code) {
+    GcQueueRequest(GcRequest::kSubmitCode, GcPosted::kCodeSubmitted, GcResult{},
+                   [code = GcText<10>(code)](auto& request) { AuthSend<50>(request.sequence, code); });
+}
+
+void GcSubmitAddress(const GcAddress& address) {
+    GcQueueRequest(GcRequest::kSubmitAddress, GcPosted::kAddressSent, GcResult{}, [address](auto& request) {
+        AuthSend<40>(request.sequence, address.firstName, address.lastName, address.line1, address.line2,
+                     address.postalCode, address.city, address.country);
+    });
+}
+
+void GcReadAddress() {
+    GcQueueRequest(GcRequest::kReadAddress, GcPosted::kAddress, GcAddressResult{},
+                   [](auto& request) { AuthSend<34>(request.sequence); });
+}
+
+int32_t GcSendLoginByte(uint32_t value) {
+    int32_t status = GcLoginStatus();
+    if (status == 0) AuthSend<38>(value & 0xFF);
+    return status;
+}

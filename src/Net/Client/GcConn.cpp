@@ -1,0 +1,256 @@
+#include "Net/Client/GcConn.h"
+
+#include <vector>
+
+#include "Base/rtl/DnsName.h"
+#include "Base/rtl/Hash.h"
+#include "Base/rtl/Lock.h"
+#include "Base/rtl/Log.h"
+#include "Base/rtl/Product.h"
+#include "Base/rtl/Random.h"
+#include "Engine/Event/Evt.h"
+#include "Net/Client/Gc.h"
+#include "Net/Client/GcLocal.h"
+#include "Net/Msg/MsgEntropy.h"
+#include "Platform/ExeIo.h"
+
+namespace {
+
+// An attempt to connect, and the connection that comes of it. It goes when the sockets' thread and the game thread have
+// both let go of it.
+struct Conn {
+    HashNode<Conn> node;
+    uint32_t id;
+    GcServerKind kind;
+    SocketAddress address;
+    std::vector<uint8_t> preamble;
+    uint32_t retries;
+    uint32_t attempt = 0;         // as SocketKick takes it
+    ExeSocket* socket = nullptr;  // once connected
+    bool isOpen = true;           // the sockets' thread has it
+    bool isAnnounced = false;     // the game thread has it, or is about to
+};
+
+// What every login server reads first.
+struct LoginPreamble {
+    uint8_t bytes[2] = {0, 4};
+    uint16_t size = 12;  // of the rest
+    uint32_t build = BuildNumber();
+    uint32_t values[2] = {1, 4};
+};
+static_assert(sizeof(LoginPreamble) == 16);
+
+OsCriticalSection s_lock;  // guards all of this
+Hash<Conn, &Conn::node, &Conn::id> s_conns;
+EvtContext* s_context = nullptr;  // the game's, while the network is on
+uint32_t s_port;
+uint32_t s_nameFlags;
+RandomPm s_random;
+std::vector<SocketAddress> s_authServers;
+SocketAddress s_preferred;  // the one of the last time
+Conn* s_auth = nullptr;
+bool s_isLookingUp = false;
+
+bool Post(GcConnEvent event, uint32_t tag = 0, const void* data = nullptr, uint32_t size = 0) {
+    return s_context && EvtPost(s_context, tag, uint32_t(event), data, size);
+}
+
+void ReleaseIfUnused(Conn& conn) {
+    if (conn.isOpen || conn.isAnnounced) return;
+    if (conn.socket) SocketDestroy(conn.socket);
+    s_conns.Remove(&conn);
+    delete &conn;
+}
+
+bool OnSocket(ExeSocket* socket, SocketCode code, SocketRecord* record, UserWord& owner);
+
+void StartSocket(Conn& conn) {
+    SocketConnect(conn.attempt, conn.address, OnSocket, conn.id, conn.preamble.data(), uint32_t(conn.preamble.size()));
+}
+
+Conn& Connect(GcServerKind kind, const SocketAddress& address, std::span<const uint8_t> preamble, uint32_t retries) {
+    static uint32_t s_lastId = 0;
+    do ++s_lastId;
+    while (s_lastId == 0 || s_conns.Find(s_lastId));
+    Conn* conn = new Conn{.id = s_lastId,
+                          .kind = kind,
+                          .address = address,
+                          .preamble{preamble.begin(), preamble.end()},
+                          .retries = retries};
+    s_conns.Insert(conn);
+    StartSocket(*conn);
+    return *conn;
+}
+
+void OnFailed(Conn& conn) {
+    if (s_context && conn.retries) {
+        --conn.retries;
+        LogPrintf(2, "Retrying %s server connection", conn.kind == GcServerKind::kLogin ? "auth" : "game");
+        return StartSocket(conn);
+    }
+    if (s_auth == &conn) s_auth = nullptr;
+    s_preferred = {};
+    Post(GcConnEvent::kFailed, 0, &conn.kind, sizeof conn.kind);
+    conn.isOpen = false;
+    ReleaseIfUnused(conn);
+}
+
+bool OnConnected(Conn& conn, ExeSocket* socket) {
+    conn.socket = socket;
+    GcConnected connected = {
+        .kind = conn.kind, .id = conn.id, .address = conn.address, .seed = MsgEntropyMake<std::array<uint8_t, 20>>()};
+    conn.isAnnounced = Post(GcConnEvent::kConnected, 0, &connected, sizeof connected);
+    return conn.isAnnounced;
+}
+
+void OnClosed(Conn& conn) {
+    if (s_auth == &conn) s_auth = nullptr;
+    Post(GcConnEvent::kClosed, conn.id);
+    conn.isOpen = false;
+    ReleaseIfUnused(conn);
+}
+
+// On the sockets' thread.
+bool OnSocket(ExeSocket* socket, SocketCode code, SocketRecord* record, UserWord& owner) {
+    OsLockGuard hold(s_lock);
+    if (code == SocketCode::kFailed || code == SocketCode::kConnected) owner = record->connect.user;
+    Conn& conn = *s_conns.Find(uint32_t(owner));
+    switch (code) {
+        case SocketCode::kFailed: OnFailed(conn); return false;
+        case SocketCode::kConnected: return OnConnected(conn, socket);
+        case SocketCode::kClosed: OnClosed(conn); return false;
+        case SocketCode::kData: break;
+    }
+    record->data.consumed = record->data.size;
+    return Post(GcConnEvent::kData, conn.id, record->data.data, record->data.size);
+}
+
+void Close(Conn& conn) {
+    if (conn.socket) return SocketShutdown(conn.socket);
+    conn.retries = 0;
+    SocketKick(OnSocket, conn.attempt);
+}
+
+void ConnectAuth() {
+    if (s_auth || s_authServers.empty()) return;
+    size_t index = RandomNext(s_random) % s_authServers.size();
+    for (size_t i = 0; i < s_authServers.size(); ++i)
+        if (ExeAddrCompare(s_authServers[i], s_preferred) == 0) index = i;
+    LoginPreamble preamble;
+    s_auth = &Connect(GcServerKind::kLogin, s_authServers[index],
+                      {reinterpret_cast<const uint8_t*>(&preamble), sizeof preamble}, 1);
+}
+
+// On the look-ups' thread.
+void OnLookUp(UserWord, const char16_t*, uint32_t count, const SocketAddress* addresses) {
+    OsLockGuard hold(s_lock);
+    s_isLookingUp = false;
+    if (!s_context) return;
+    s_authServers.assign(addresses, addresses + count);
+    ConnectAuth();
+    Post(GcConnEvent::kLookedUp);
+}
+
+void LookUpAuth() {
+    if (s_isLookingUp) return;
+    s_isLookingUp = true;
+    char16_t host[128];
+    DnsNameBuild(0, u"Auth", 1, 1, host, std::size(host), s_nameFlags);
+    uint32_t id;
+    ExeAddrLookup(id, OnLookUp, host, s_port, 0);
+}
+
+bool IsQuiet() {
+    OsLockGuard hold(s_lock);
+    return !s_isLookingUp && s_conns.IsEmpty();
+}
+
+}  // namespace
+
+void GcSetAuthServer(const SocketAddress& address) {
+    OsLockGuard hold(s_lock);
+    s_authServers = {address};
+}
+
+void GcConnInit(EvtContext* context, uint32_t port, bool absoluteNames) {
+    OsLockGuard hold(s_lock);
+    s_context = context;
+    s_port = port;
+    s_nameFlags = absoluteNames ? uint32_t(kDnsNameAbsolute) : 0;
+    RandomSeed(s_random, MsgEntropyMake<uint32_t>());
+}
+
+void GcConnShutdown() {
+    ExeAddrLookupCancel(OnLookUp, 0);
+    OsLockGuard hold(s_lock);
+    s_context = nullptr;
+    s_authServers.clear();
+    for (Conn* conn : s_conns) Close(*conn);
+}
+
+void GcConnWaitAll() {
+    EdCheck(!s_context);
+    while (!IsQuiet()) ExeSleep(10);
+}
+
+// A replay connects to nobody: its recording has what the servers sent.
+void GcConnSelectAuth() {
+    if (EvtIsPlayback()) return;
+    SocketAddress remembered = GcRememberedLoginServer();
+    OsLockGuard hold(s_lock);
+    s_preferred = remembered;
+    if (s_authServers.empty())
+        LookUpAuth();
+    else
+        ConnectAuth();
+}
+
+bool GcConnIsAuth(uint32_t id) {
+    OsLockGuard hold(s_lock);
+    return EvtIsPlayback() || (s_auth && s_auth->id == id);
+}
+
+int32_t GcConnLoginStatus() {
+    OsLockGuard hold(s_lock);
+    if (EvtIsPlayback() || s_isLookingUp) return -1;
+    for (Conn* conn : s_conns)
+        if (conn->kind == GcServerKind::kLogin) return -1;
+    return int32_t(s_authServers.empty() ? kGcNoLoginServer : kGcLoginServerUnreachable);
+}
+
+void GcConnConnectGame(const SocketAddress& address, std::span<const uint8_t> preamble) {
+    if (EvtIsPlayback()) return;
+    OsLockGuard hold(s_lock);
+    SocketAddress server = address;
+    SocketHtons(uint16_t(s_port), server);
+    Connect(GcServerKind::kGame, server, preamble, 2);
+}
+
+void GcConnCloseKind(GcServerKind kind) {
+    OsLockGuard hold(s_lock);
+    for (Conn* conn : s_conns)
+        if (conn->kind == kind) Close(*conn);
+    if (kind == GcServerKind::kLogin) s_auth = nullptr;
+}
+
+ExeSocket* GcConnGetSocket(uint32_t id) {
+    OsLockGuard hold(s_lock);
+    Conn* conn = s_conns.Find(id);
+    return conn ? conn->socket : nullptr;
+}
+
+void GcConnRelease(uint32_t id) {
+    OsLockGuard hold(s_lock);
+    Conn* conn = s_conns.Find(id);
+    if (!conn) return;  // that of a replay
+    conn->isAnnounced = false;
+    ReleaseIfUnused(*conn);
+}
+
+void GcConnReleaseAll() {
+    OsLockGuard hold(s_lock);
+    for (Conn* conn : s_conns) {
+        conn->isAnnounced = false;
+        ReleaseIfUnused(*conn);
+    }
+}

@@ -1,0 +1,177 @@
+#include "Net/Client/GcGame.h"
+
+#include <algorithm>
+
+#include "Base/rtl/Product.h"
+#include "Engine/Event/Evt.h"
+#include "Engine/Graphics/GrPerf.h"
+#include "Net/Client/GcAccount.h"
+#include "Net/Client/GcSession.h"
+#include "Net/Client/GcTransaction.h"
+#include "Net/Client/GcTravel.h"
+
+namespace {
+
+constexpr float kLeaveSeconds = 4;  // for the server to close the connection
+constexpr uint32_t kLongestLatency = 5000;
+constexpr uint32_t kUsualFrameMs = 40;
+
+// The request that the connection was made for. It counts until the connection is gone: the next one waits for that.
+uint32_t s_request = 0;
+uint32_t s_status = 0;  // why it has failed or ended
+bool s_isEstablished = false;
+bool s_isLeaving = false;
+bool s_hasTimer = false;
+std::array<uint32_t, 10> s_latencies;  // the newest first; 0: none
+
+void SetStatus(uint32_t status) {
+    if (s_status == 0) s_status = status;
+}
+
+void CloseSockets(const EvtInfo&, const void*) {
+    s_hasTimer = false;
+    GcConnCloseKind(GcServerKind::kGame);
+}
+
+class GameSession final : public GcSession {
+public:
+    ~GameSession() override;
+    bool OnData(std::span<const uint8_t> data) override {
+        MsgConn* conn = GcGetGameConn();
+        return conn && MsgConnReceive(conn, data, 0);
+    }
+    void OnClosed() override {
+        SetStatus(kGcConnectionLost);
+        if (s_isEstablished) GcPost(GcPosted::kGameLost, s_status);
+    }
+};
+
+GameSession::~GameSession() {
+    if (MsgConn* conn = GcGetGameConn()) MsgConnDestroy(conn);
+    GcSetGameConn(nullptr);
+    s_request = 0;
+    s_isEstablished = s_isLeaving = false;
+    if (std::exchange(s_hasTimer, false)) EvtTimerRemove(CloseSockets, 0);
+}
+
+bool OnConnect(UserWord, uint32_t refusal) {
+    if (!GcTransactionFinish(s_request, refusal)) return false;
+    GcAttachToFlushList(GcGetGameConn());
+    s_isEstablished = true;
+    return true;
+}
+
+struct GamePreamble {
+    uint8_t bytes[2] = {0, 5};
+    uint16_t size = 12;
+    uint32_t build = BuildNumber();
+    uint32_t one = 1;
+    uint32_t connectionValue;
+    uint32_t mapId;
+    uint32_t key;
+    GcId accountId;
+    GcId characterId;
+    uint32_t guildValue;
+    uint32_t isReturning;
+};
+static_assert(sizeof(GamePreamble) == 64);
+
+class GameTransaction final : public GcRecordTransaction<GcGameConnection> {
+public:
+    explicit GameTransaction(const GcGameConnection& connection)
+        : GcRecordTransaction(GcRequest::kGameConnection, connection) {}
+
+    bool Start() override {
+        if (s_request) return false;
+        s_latencies = {};
+        s_status = 0;
+        if (record.address.family != kSocketIpv4) {
+            s_status = kGcUnreachable;
+            return true;
+        }
+        s_request = sequence;
+        GamePreamble preamble = {.connectionValue = record.connectionValue,
+                                 .mapId = record.mapId,
+                                 .key = record.key,
+                                 .accountId = GcGetAccount().id,
+                                 .characterId = GcGetAccount().characterId,
+                                 .guildValue = record.guildValue,
+                                 .isReturning = record.isReturning};
+        GcConnConnectGame(record.address, {reinterpret_cast<const uint8_t*>(&preamble), sizeof preamble});
+        return true;
+    }
+    int32_t GetStatus(uint32_t&) override { return int32_t(s_status); }
+    void Send() override {}  // the handshake is the answer
+    void Complete() override {
+        record.result = result;
+        GcPost(GcPosted::kGameConnected, record);
+    }
+};
+
+bool OnEnd(uint32_t reason) {
+    SetStatus(reason);
+    return false;
+}
+
+void OnFrameTime() {
+    uint32_t rate = GrPerfGetCounter(kGrPerfFrames, GrPerfStatistic::kLastSecond);
+    MsgSend<MsgTable::GameSends, 10>(GcGetGameConn(), rate ? 1000 / rate : kUsualFrameMs);
+}
+
+void OnLatency(uint32_t ms) {
+    if (ms <= kLongestLatency) {
+        std::ranges::copy_backward(s_latencies.begin(), s_latencies.end() - 1, s_latencies.end());
+        s_latencies[0] = ms;
+    }
+    GcPost(GcPosted::kLatency, nullptr, 0);
+}
+
+using namespace MsgTable;
+
+constexpr MsgRecvDef kReceives[] = {
+    R<10, [](uint32_t sequence, uint32_t result) { GcTransactionFinish(sequence, result); }, U32, U32>,
+    R<11, OnEnd, U32>,
+    R<12, OnFrameTime>,
+    R<13, OnLatency, U32>,
+    R<14, GcNotifyChat, U32, U32, Str<256>, Str<256>>,
+};
+
+}  // namespace
+
+void GcGameRegister() { MsgChannelRegister(kGameChannel, GameSends::kRows, kReceives); }
+
+std::unique_ptr<GcSession> GcGameOpen(const GcConnected& connected, ExeSocket* socket) {
+    if (s_status == 0) GcSetGameConn(MsgConnOpen(socket, kGameChannel, OnConnect, connected.seed));
+    if (!GcGetGameConn() && socket) SocketShutdown(socket);  // the game has given up on it
+    return std::make_unique<GameSession>();
+}
+
+void GcGameOnFailed() {
+    SetStatus(kGcUnreachable);
+    s_request = 0;
+}
+
+void GcGameConnectRequest(const GcGameConnection& connection) {
+    GcCancelTransactions(kGcTravelRequests);
+    GcGameDisconnect();
+    new GameTransaction(connection);
+    GcRunTransactions();
+}
+
+void GcGameDisconnect() {
+    SetStatus(kGcCancelled);
+    if (s_isEstablished && !std::exchange(s_isLeaving, true)) {
+        MsgSend<GameSends, 8>(GcGetGameConn());
+        MsgConnFlushPending(GcGetGameConn());
+    }
+    if (!GcGetGameConn())
+        GcConnCloseKind(GcServerKind::kGame);
+    else if (!std::exchange(s_hasTimer, true))
+        EvtTimerAdd(CloseSockets, 0, kLeaveSeconds);
+}
+
+GcLatency GcGetLatency() {
+    uint32_t count = 0, sum = 0;
+    for (; count < s_latencies.size() && s_latencies[count]; ++count) sum += s_latencies[count];
+    return {.newest = s_latencies[0], .average = count ? sum / count : 0};
+}

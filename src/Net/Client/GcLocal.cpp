@@ -1,0 +1,83 @@
+#include "Net/Client/GcLocal.h"
+
+#include <cstring>
+#include <optional>
+
+#include "Base/rtl/Hash.h"
+#include "Base/rtl/Time.h"
+#include "Engine/Archive/File.h"
+#include "Platform/OsSystemInfo.h"
+
+namespace {
+
+constexpr uint32_t kFile = 2;
+constexpr uint8_t kIdentityStream = 1, kServerStream = 2;
+
+template <class Record>
+bool Read(uint8_t stream, Record& record) {
+    HFile file = FileArchiveOpenFile(nullptr, kFile, stream, kFileRead);
+    if (!file) return false;
+    uint32_t size;
+    const void* data = FileGetData(file, size);
+    bool isWhole = size == sizeof record;
+    if (isWhole) memcpy(&record, data, sizeof record);
+    FileReleaseData(file, data);
+    HandleClose(file);
+    return isWhole;
+}
+
+template <class Record>
+void Write(uint8_t stream, const Record& record) {
+    HFile file = FileArchiveOpenFile(nullptr, kFile, stream, kFileWrite);
+    if (!file) return;
+    FileSetData(file, &record, sizeof record);
+    HandleClose(file);
+}
+
+struct ServerRecord {
+    SocketAddress address;
+    uint32_t unixSeconds;
+};
+static_assert(sizeof(ServerRecord) == 28);
+constexpr uint32_t kServerSeconds = 43200;  // half a day
+std::optional<SocketAddress> s_server;      // as written in this run
+
+struct IdentityRecord {
+    GcId id;
+    uint32_t generation;
+    uint32_t computerHash;
+};
+static_assert(sizeof(IdentityRecord) == 24);
+constexpr uint32_t kLastGeneration = 3;
+
+GcId FindIdentity() {
+    char16_t computer[256];
+    OsGetComputerName(std::size(computer), computer);
+    uint32_t hash = StrHashIW(computer);
+    IdentityRecord record = {};
+    bool isKnown = Read(kIdentityStream, record);
+    if (isKnown && (record.computerHash == hash || record.generation >= kLastGeneration)) return record.id;
+    record = {.id = OsCreateGuid(), .generation = record.generation + 1, .computerHash = hash};
+    Write(kIdentityStream, record);
+    return record.id;
+}
+
+}  // namespace
+
+SocketAddress GcRememberedLoginServer() {
+    if (s_server) return *s_server;
+    ServerRecord record;
+    if (!Read(kServerStream, record) || TimeGetUnixSeconds() - record.unixSeconds >= kServerSeconds) return {};
+    return record.address;
+}
+
+void GcRememberLoginServer(const SocketAddress& address) {
+    if (s_server && memcmp(&*s_server, &address, sizeof address) == 0) return;
+    s_server = address;
+    Write(kServerStream, ServerRecord{.address = address, .unixSeconds = TimeGetUnixSeconds()});
+}
+
+const GcId& GcClientIdentity() {
+    static const GcId s_identity = FindIdentity();
+    return s_identity;
+}

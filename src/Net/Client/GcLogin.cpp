@@ -1,0 +1,213 @@
+#include "Net/Client/GcLogin.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "Net/Client/GcAccount.h"
+#include "Net/Client/GcAuth.h"
+#include "Net/Client/GcPortal.h"
+#include "Net/Client/GcTransaction.h"
+#include "Net/Client/GcTravel.h"
+#include "Net/Msg/MsgEntropy.h"
+
+namespace {
+
+constexpr uint32_t kStatusOnline = 1;
+
+class LoginTransaction final : public GcRecordTransaction<GcLoginResult> {
+public:
+    LoginTransaction(const GcLoginInput& input, const std::optional<GcPortalToken>& token);
+    void Send() override;
+    void Complete() override;
+
+    std::vector<GcFeature> features;
+
+private:
+    void TakeOver();
+
+    GcDigest m_password;
+    GcText<101> m_passwordText;
+    std::optional<GcPortalToken> m_token;
+    bool m_namesCharacter;
+};
+
+LoginTransaction::LoginTransaction(const GcLoginInput& input, const std::optional<GcPortalToken>& token)
+    : GcRecordTransaction(GcRequest::kLogin, {}),
+      m_password(GcPasswordDigest(input.account, input.password)),
+      m_passwordText(input.password),
+      m_token(token),
+      m_namesCharacter(*input.character) {
+    GcAccount& account = GcGetAccount();
+    bool isAgain = !*input.account && !*input.password && !*input.typedCharacter;
+    if (isAgain) m_password = account.password;
+    StrCopyLowerW(record.account.text, isAgain ? account.loginName.text : input.account,
+                  std::size(record.account.text));
+    record.character = m_namesCharacter ? input.character : account.character.text;
+    record.typedCharacter = isAgain ? account.typedCharacter.text : input.typedCharacter;
+}
+
+void LoginTransaction::Send() {
+    auto nonce = MsgEntropyMake<uint32_t>();
+    GcDigest proof = GcLoginProof(nonce, GcAuthGetNonce(), m_password);
+    if (m_token)
+        AuthSend<56>(sequence, m_token->user, m_token->token, record.character, record.typedCharacter);
+    else if (GcAuthWantsPassword())
+        AuthSend<18>(sequence, nonce, proof, record.account, m_passwordText, record.character, record.typedCharacter);
+    else
+        AuthSend<4>(sequence, nonce, proof, record.account, record.character, record.typedCharacter);
+    GcClearAccountData();
+    changesLogin = true;
+}
+
+void LoginTransaction::Complete() {
+    record.result = result;
+    if (result == kGcCancelled) GcAuthDrop();  // the server may be about to let us in
+    if (result == 0) TakeOver();
+    GcPost(GcPosted::kLogin, record);
+}
+
+void LoginTransaction::TakeOver() {
+    GcAccount& account = GcGetAccount();
+    account.loginName = record.account;
+    account.password = m_password;
+    account.typedCharacter = record.typedCharacter;
+    account.homeRegion = account.region = record.region;
+    account.id = record.accountId;
+    account.kind = record.accountKind;
+    account.renames = record.renames;
+    account.bitsA = record.bitsA;
+    account.bitsB = record.bitsB;
+    account.features = std::move(features);
+    account.character = record.character;
+    account.characterId = record.characterId;
+    if (!*account.character && !account.characters.empty()) account.character = account.characters[0].name;
+    if (account.preferencesState == -1) {  // the server has none
+        account.preferences.clear();
+        account.preferencesState = 0;
+    }
+    if (!m_namesCharacter) GcSetPlayerStatus(kStatusOnline);
+}
+
+LoginTransaction* FindLogin(uint32_t sequence) { return dynamic_cast<LoginTransaction*>(GcTransactionFind(sequence)); }
+
+void OnCharacter(uint32_t sequence, const GcId& id, uint32_t pending, const char16_t* name,
+                 std::span<const uint8_t> summary) {
+    if (!FindLogin(sequence)) return;
+    GcCharacterInfo& info = GcAddCharacter(name);
+    info = {.summarySize = uint32_t(summary.size()), .id = id, .name = name, .pending = pending};
+    std::ranges::copy(summary, info.summary.begin());
+}
+
+void OnLogin(uint32_t sequence, uint32_t region, uint32_t value, uint64_t bitsA, uint64_t bitsB, const GcId& accountId,
+             const GcId& characterId, uint32_t accountKind, std::span<const uint8_t> features, uint32_t eulaVersion,
+             uint32_t renames) {
+    if (LoginTransaction* login = FindLogin(sequence)) {
+        GcLoginResult& record = login->record;
+        record.region = int32_t(region);
+        record.value = value;
+        record.accountKind = accountKind;
+        record.accountId = accountId;
+        record.characterId = characterId;
+        record.bitsA = bitsA;
+        record.bitsB = bitsB;
+        record.eulaVersion = eulaVersion;
+        record.renames = renames;
+        login->features = GcReadFeatures(features);
+    }
+    if (auto* select = GcFindWaiting<GcSelectResult>(sequence)) select->record.id = characterId;
+    GcAuthOnLogin();
+}
+
+template <class Record>
+void StoreAddress(uint32_t sequence, uint32_t region, const SocketAddress& address) {
+    if (auto* request = GcFindWaiting<Record>(sequence)) {
+        request->record.region = int32_t(region);
+        request->record.address = address;
+    }
+}
+
+void OnAddress(uint32_t sequence, uint32_t region, const SocketAddress& address, uint32_t result) {
+    StoreAddress<GcLoginResult>(sequence, region, address);
+    StoreAddress<GcSelectResult>(sequence, region, address);
+    StoreAddress<GcTicket>(sequence, region, address);
+    GcTransactionFinish(sequence, result);
+}
+
+void OnAccountStatus(uint32_t sequence, uint32_t status) {
+    LoginTransaction* login = FindLogin(sequence);
+    if (!login) return;
+    login->record.accountStatus = GcGetAccount().status = status;
+    GcPost(GcPosted::kAccountStatus, status);
+}
+
+void OnPreferences(uint32_t sequence, std::span<const uint8_t> preferences) {
+    if (!FindLogin(sequence)) return;
+    GcGetAccount().preferences.assign(preferences.begin(), preferences.end());
+    GcGetAccount().preferencesState = 0;
+}
+
+void OnFeatures(uint32_t, uint64_t bitsA, uint64_t bitsB, std::span<const uint8_t> features) {
+    GcAccount& account = GcGetAccount();
+    account.bitsA = bitsA;
+    account.bitsB = bitsB;
+    account.features = GcReadFeatures(features);
+    GcPost(GcPosted::kFeatures, nullptr, 0);
+}
+
+void OnRefused(uint32_t sequence, uint32_t value1, uint32_t value2, uint32_t result) {
+    LoginTransaction* login = FindLogin(sequence);
+    if (!login) return;
+    login->record.values[0] = value1;
+    login->record.values[1] = value2;
+    GcTransactionFinish(sequence, result);
+}
+
+using MatrixCells = std::array<uint32_t, 3>;
+void OnMatrixCard(uint32_t sequence, const MatrixCells& cells) {
+    LoginTransaction* login = FindLogin(sequence);
+    if (!login) return;
+    login->record.needsMatrixCard = 1;
+    std::ranges::copy(cells, login->record.matrixCells);
+}
+
+using namespace MsgTable;
+
+constexpr MsgRecvDef kReceives[] = {
+    R<7, OnCharacter, U32, Guid, U32, Str<20>, Bytes<64>>,
+    R<8, OnAddress, U32, U32, Address, U32>,
+    R<17, OnLogin, U32, U32, U32, Bits64, Bits64, Guid, Guid, U32, Bytes<200>, U8, U32>,
+    R<20, OnAccountStatus, U32, U32>,
+    R<22, OnPreferences, U32, Bytes<1024>>,
+    R<24, OnFeatures, U32, Bits64, Bits64, Bytes<200>>,
+    R<27, OnRefused, U32, U32, U32, U32>,
+    R<34, OnMatrixCard, U32, Value<MatrixCells, 0xC05>>,
+};
+
+}  // namespace
+
+void GcLoginRegister() { MsgChannelRegister(kLoginChannel, {}, kReceives); }
+
+void GcLoginStart(const GcLoginInput& input) {
+    GcCancelTransactions();
+    if (GcUsesPortal())
+        GcPortalStartLogin(input);
+    else
+        GcLoginQueue(input);
+}
+
+void GcLoginQueue(const GcLoginInput& input, const std::optional<GcPortalToken>& token) {
+    new LoginTransaction(input, token);
+    GcRunTransactions();
+}
+
+void GcLogout() {
+    GcCancelTransactions();
+    GcGameDisconnect();
+    GcRunTransactions();
+    GcAuthOnLogout();
+    GcClearAccountData();
+    GcNotifyLoginState();
+    GcAccount& account = GcGetAccount();
+    account.characters.clear();
+    account.bitsA = account.bitsB = 0;
+}

@@ -1,0 +1,77 @@
+#include "Net/Client/GcMotd.h"
+
+#include "Base/compress/CmpIo.h"
+#include "Base/rtl/ByteCursor.h"
+#include "Base/rtl/Crc.h"
+#include "Base/rtl/Log.h"
+#include "Engine/Archive/File.h"
+#include "Net/Client/GcLogin.h"
+#include "Net/Client/GcTransaction.h"
+
+namespace {
+
+constexpr uint32_t kFile = 10;
+constexpr uint32_t kMaxSize = 0x8000;
+
+struct Header {
+    uint32_t size;
+    uint32_t crc;
+};
+
+HFile s_file = nullptr;  // being read since the start
+uint32_t s_crc = 0;
+int32_t s_state = -1;
+
+bool Store(ByteCursor packed) {
+    Header header;
+    if (!ByteCursorTake(packed, header) || header.size > kMaxSize) return false;
+    Array<uint8_t> text;
+    text.SetCount(header.size);
+    if (!CmpDecompress({text.Data(), text.Count()}, packed) || CrcCompute(0, text.Data(), text.Count()) != header.crc)
+        return false;
+
+    if (text.IsEmpty()) {
+        FileArchiveRemoveId(nullptr, kFile);
+    } else if (HFile file = FileOpenId(kFile, kFileWrite)) {
+        FileSetData(file, text.Data(), text.Count());
+        HandleClose(file);
+    }
+    s_crc = header.crc;
+    return true;
+}
+
+}  // namespace
+
+void GcMotdStart() { s_file = FileOpenId(kFile, kFileRead); }
+void GcMotdStop() {
+    HandleCloseSafe(s_file);
+    s_file = nullptr;
+}
+
+uint32_t GcMotdGetCrc() {
+    if (s_file) {
+        uint32_t size;
+        const void* data = FileGetData(s_file, size);
+        s_crc = CrcCompute(0, data, size);
+        FileReleaseData(s_file, data);
+        GcMotdStop();
+    }
+    return s_crc;
+}
+
+int32_t GcGetMotdState() { return s_state; }
+
+void GcMotd::Add(std::span<const uint8_t> piece) {
+    if (!piece.empty()) {
+        // Packed data is never larger than unpacked.
+        m_isTooLong |= m_packed.Count() + piece.size() > sizeof(Header) + kMaxSize;
+        if (!m_isTooLong) m_packed.Append(piece);
+        return;
+    }
+    if (m_isTooLong || (!m_packed.IsEmpty() && !Store({m_packed.Data(), m_packed.Count()})))
+        LogPrintf(2, "The message of the day is damaged");
+    m_packed.Free();
+    m_isTooLong = false;
+    s_state = 0;
+    GcPost(GcPosted::kMotdChanged, nullptr, 0);
+}

@@ -1,0 +1,119 @@
+// The network's start and end, and its events on the game thread.
+#include <cstring>
+
+#include "Base/rtl/Hash.h"
+#include "Base/rtl/Log.h"
+#include "Engine/Event/Evt.h"
+#include "Net/Client/GameMsg.h"
+#include "Net/Client/GcAuth.h"
+#include "Net/Client/GcGame.h"
+#include "Net/Client/GcMotd.h"
+#include "Net/Client/GcPortal.h"
+#include "Net/Client/GcSession.h"
+#include "Net/Client/GcTransaction.h"
+
+namespace {
+
+struct Server {
+    HashNode<Server> node;
+    uint32_t id;
+    ExeSocket* socket;
+    std::unique_ptr<GcSession> session;
+};
+
+Hash<Server, &Server::node, &Server::id> s_servers;
+MsgFlushList* s_flushList = nullptr;
+
+void OnConnected(const GcConnected& connected) {
+    auto* server = new Server{.id = connected.id, .socket = GcConnGetSocket(connected.id)};
+    s_servers.Insert(server);
+    auto open = connected.kind == GcServerKind::kLogin ? GcAuthOpen : GcGameOpen;
+    server->session = open(connected, server->socket);
+}
+
+void Destroy(Server* server) {
+    server->session.reset();
+    s_servers.Remove(server);
+    GcConnRelease(server->id);
+    delete server;
+}
+
+void OnServerEvent(Server& server, GcConnEvent event, std::span<const uint8_t> data) {
+    switch (event) {
+        case GcConnEvent::kData:
+            if (!server.session->OnData(data) && server.socket) SocketShutdown(server.socket);
+            break;
+        case GcConnEvent::kClosed:
+            server.session->OnClosed();
+            // What was just posted must have been handled before anyone connects anew.
+            EvtPost(EvtGetContext(), server.id, uint32_t(GcConnEvent::kDestroyed), nullptr, 0);
+            break;
+        case GcConnEvent::kDestroyed: Destroy(&server); break;
+        default: break;
+    }
+}
+
+template <class Record>
+Record Read(const EvtMessage& message) {
+    EdCheck(message.size == sizeof(Record));
+    Record record;
+    memcpy(&record, message.Data(), sizeof record);
+    return record;
+}
+
+void OnEvent(const EvtInfo& info, const void* data) {
+    auto& message = *static_cast<const EvtMessage*>(data);
+    auto event = GcConnEvent(message.id);
+    if (event < GcConnEvent::kFailed || event > GcConnEvent::kLookedUp) return;
+    if (event == GcConnEvent::kFailed)
+        Read<GcServerKind>(message) == GcServerKind::kLogin ? GcAuthOnFailed() : GcGameOnFailed();
+    else if (event == GcConnEvent::kConnected)
+        OnConnected(Read<GcConnected>(message));
+    else if (Server* server = s_servers.Find(message.tag))
+        OnServerEvent(*server, event, {static_cast<const uint8_t*>(message.Data()), message.size});
+    *info.stop = true;
+    GcRunTransactions();
+}
+
+}  // namespace
+
+void GcNetworkStart(uint32_t port, const GcOptions& options) {
+    s_flushList = MsgFlushListCreate(0);
+    GcPortalStart(options);
+    GcAuthRegister();
+    GameMsgRegister();
+    GcGameRegister();
+    GcMotdStart();
+    GcConnInit(EvtGetContext(), port, options.absoluteNames);
+    EvtHandlerAdd(EvtType::kMessage, OnEvent, 1);
+    GcConnSelectAuth();
+}
+
+void GcNetworkShutdown() {
+    EvtHandlerRemove(EvtType::kMessage, OnEvent);
+    GcDestroyTransactions();
+    MsgFlushListRun(s_flushList, true);
+    GcConnShutdown();
+    GcPortalStartCleanup();
+    while (Server* server = s_servers.First()) Destroy(server);
+    GcConnReleaseAll();  // those whose first event won't be handled any more
+    GcConnWaitAll();
+    MsgChannelUnregister(kLoginChannel);
+    MsgChannelUnregister(kGameChannel);
+    GcMotdStop();
+    GcPortalUnload();
+    MsgFlushListDestroy(s_flushList);
+}
+
+void GcFlushSends() {
+    if (MsgFlushListTimeLeft(s_flushList) <= 0) MsgFlushListRun(s_flushList);
+}
+
+void GcAttachToFlushList(MsgConn* conn) {
+    constexpr uint32_t kWindowMs = 3000, kMostFlushes = 12;
+    MsgConnSetDelay(conn, false);
+    MsgConnSetFlushList(conn, s_flushList);
+    MsgConnSetFlushLimit(conn, kWindowMs, kMostFlushes);
+}
+
+void GcPost(GcPosted id, const void* data, uint32_t size) { EvtPost(EvtGetContext(), 0, uint32_t(id), data, size); }

@@ -1,0 +1,101 @@
+#include "Net/Client/GcTransaction.h"
+
+#include <algorithm>
+
+#include "Net/Client/GcAuth.h"
+#include "Net/Client/GcConn.h"
+#include "Net/Client/GcPortal.h"
+
+namespace {
+
+constexpr uint32_t kLoggedOutElsewhere = 14;
+
+List<GcTransaction, &GcTransaction::link> s_queue;
+
+uint32_t NextSequence() {
+    static uint32_t s_last = 0;
+    if (++s_last == 0) ++s_last;  // 0 is no request
+    return s_last;
+}
+
+// False: it has to wait.
+bool Run(GcTransaction& transaction) {
+    using State = GcTransaction::State;
+    while (transaction.result == 0 && transaction.state != State::kAnswered) {
+        if (transaction.state == State::kNew) {
+            if (!transaction.Start()) return false;
+            transaction.state = State::kWaiting;
+        }
+        uint32_t connection = 0;
+        int32_t status = transaction.GetStatus(connection);
+        bool wasSent = transaction.state == State::kSent;
+        if (status > 0) {
+            transaction.result = uint32_t(status);
+        } else if (!wasSent) {
+            if (status < 0) return false;
+            transaction.connection = connection;
+            transaction.Send();
+            transaction.state = State::kSent;
+        } else {
+            if (status == 0 && connection == transaction.connection) return false;
+            transaction.result = kGcConnectionLost;  // the answer would have come there
+        }
+    }
+    return true;
+}
+
+}  // namespace
+
+GcTransaction::GcTransaction(GcRequest itsKind) : kind(itsKind), sequence(NextSequence()) { s_queue.InsertLast(this); }
+
+bool GcTransaction::Start() {
+    GcConnSelectAuth();
+    return true;
+}
+
+int32_t GcTransaction::GetStatus(uint32_t& connection) { return GcAuthStatus(connection); }
+
+void GcRunTransactions() {
+    while (GcTransaction* first = s_queue.First()) {
+        if (!Run(*first)) return;
+        first->Complete();
+        if (first->changesLogin || first->result == kLoggedOutElsewhere) GcNotifyLoginState();
+        delete first;
+    }
+}
+
+void GcDestroyTransactions() {
+    while (GcTransaction* first = s_queue.First()) delete first;
+}
+
+void GcCancelTransactions() {
+    for (GcTransaction* transaction : s_queue) transaction->result = kGcCancelled;
+}
+
+void GcCancelTransactions(std::initializer_list<GcRequest> kinds) {
+    for (GcTransaction* transaction : s_queue)
+        if (std::ranges::find(kinds, transaction->kind) != kinds.end()) transaction->result = kGcCancelled;
+}
+
+void GcCancelPending(GcRequest kind) {
+    if (kind == GcRequest::kLogin) GcPortalCancelLogin();
+    GcCancelTransactions({kind});
+    GcRunTransactions();
+}
+
+GcTransaction* GcTransactionFind(uint32_t sequence) {
+    for (GcTransaction* transaction : s_queue)
+        if (transaction->sequence == sequence)
+            return transaction->state == GcTransaction::State::kSent ? transaction : nullptr;
+    return nullptr;
+}
+
+bool GcTransactionFinish(uint32_t sequence, uint32_t result) {
+    GcTransaction* transaction = GcTransactionFind(sequence);
+    if (!transaction) return false;
+    transaction->state = GcTransaction::State::kAnswered;
+    transaction->result = result;
+    return result == 0;
+}
+
+void GcNotifyLoginState() { GcPost(GcPosted::kLoginState, uint32_t(GcIsLoggedIn())); }

@@ -1,0 +1,95 @@
+// The requests to the servers. They wait in one queue, and only the oldest runs: it waits for its connection, sends its
+// message, waits for the answer and posts its result. Most are a record, how to send it and what its success changes:
+//
+//     GcQueueRequest(GcRequest::kDeleteCharacter, GcPosted::kCharacterDeleted, GcDeleteResult{.name = name},
+//                    [](auto& request) { AuthSend<7>(request.sequence, request.record.name); });
+#pragma once
+
+#include "Base/rtl/List.h"
+#include "Net/Client/Gc.h"
+
+class GcTransaction {
+public:
+    enum class State { kNew, kWaiting, kSent, kAnswered };
+
+    explicit GcTransaction(GcRequest itsKind);
+    virtual ~GcTransaction() = default;
+
+    virtual bool Start();                             // false: try again later
+    virtual int32_t GetStatus(uint32_t& connection);  // of the connection it needs: 0, -1 to wait, or a GcError
+    virtual void Send() = 0;
+    virtual void Complete() = 0;  // posts the result
+
+    Link<GcTransaction> link;
+    const GcRequest kind;
+    const uint32_t sequence;  // the server's answers carry it
+    State state = State::kNew;
+    uint32_t result = 0;        // any other one ends it
+    uint32_t connection = 0;    // on which it was sent
+    bool changesLogin = false;  // the interface hears of the login's state when it ends
+};
+
+void GcRunTransactions();      // after every request and every event that may concern one
+void GcDestroyTransactions();  // none of them completes
+
+// Those that are cancelled complete in the next run.
+void GcCancelTransactions();
+void GcCancelTransactions(std::initializer_list<GcRequest> kinds);
+constexpr std::initializer_list<GcRequest> kGcTravelRequests = {GcRequest::kDistrictCounts, GcRequest::kTicket,
+                                                                GcRequest::kGameConnection};
+
+// Answers. One that nobody waits for is ignored.
+GcTransaction* GcTransactionFind(uint32_t sequence);           // null unless it was sent and has no answer yet
+bool GcTransactionFinish(uint32_t sequence, uint32_t result);  // whether that was a success
+
+void GcNotifyLoginState();
+void GcNotifyChat(uint32_t result, uint32_t value, const char16_t* name, const char16_t* text);
+void GcPost(GcPosted id, const void* data, uint32_t size);
+template <class Record>
+void GcPost(GcPosted id, const Record& record) {
+    static_assert(std::is_trivially_copyable_v<Record>);
+    GcPost(id, &record, sizeof record);
+}
+
+template <class Record>
+class GcRecordTransaction : public GcTransaction {
+public:
+    GcRecordTransaction(GcRequest itsKind, const Record& itsRecord) : GcTransaction(itsKind), record(itsRecord) {}
+
+    Record record;
+};
+
+// The one that an answer belongs to, if its record is of this kind.
+template <class Record>
+GcRecordTransaction<Record>* GcFindWaiting(uint32_t sequence) {
+    return dynamic_cast<GcRecordTransaction<Record>*>(GcTransactionFind(sequence));
+}
+
+template <class Record, class SendFunction, class SuccessFunction>
+class GcSimpleTransaction final : public GcRecordTransaction<Record> {
+public:
+    GcSimpleTransaction(GcRequest kind, GcPosted posted, const Record& record, SendFunction send,
+                        SuccessFunction succeed)
+        : GcRecordTransaction<Record>(kind, record), m_posted(posted), m_send(send), m_succeed(succeed) {}
+
+    void Send() override { m_send(*this); }
+    void Complete() override {
+        this->record.result = this->result;
+        if (this->result == 0) m_succeed(*this);
+        GcPost(m_posted, this->record);
+    }
+
+private:
+    GcPosted m_posted;
+    SendFunction m_send;
+    SuccessFunction m_succeed;
+};
+
+constexpr auto kGcNothing = [](auto&) {};
+
+template <class Record, class SendFunction, class SuccessFunction = decltype(kGcNothing)>
+void GcQueueRequest(GcRequest kind, GcPosted posted, const Record& record, SendFunction send,
+                    SuccessFunction succeed = kGcNothing) {
+    new GcSimpleTransaction(kind, posted, record, send, succeed);
+    GcRunTransactions();
+}

@@ -1,0 +1,87 @@
+#include "Net/Client/GcTravel.h"
+
+#include "Net/Client/GcAccount.h"
+#include "Net/Client/GcAuth.h"
+#include "Net/Client/GcTransaction.h"
+
+namespace {
+
+// Whether the ticket leads to someone, wherever that is.
+bool HasTarget(int32_t kind) { return kind >= 0 && (kind & 31) == 2; }
+
+void RequestTicket(int32_t kind, const GcTicket& ticket) {
+    GcQueueRequest(
+        GcRequest::kTicket, GcPosted::kTicket, ticket,
+        [kind](auto& request) {
+            const GcTicket& wanted = request.record;
+            if (HasTarget(kind))
+                AuthSend<37>(request.sequence, uint32_t(kind), wanted.mapId, wanted.value, uint32_t(wanted.region),
+                             wanted.target);
+            else
+                AuthSend<41>(request.sequence, uint32_t(kind), wanted.mapId, wanted.value, uint32_t(wanted.region),
+                             wanted.value2);
+        },
+        [](auto& request) {
+            GcGetAccount().region = request.record.region;
+            request.changesLogin = true;
+        });
+}
+
+void OnTicket(uint32_t sequence, uint32_t connectionValue, uint32_t mapId, const SocketAddress& address, uint32_t key) {
+    auto* request = GcFindWaiting<GcTicket>(sequence);
+    if (!request) return;
+    request->record.connectionValue = connectionValue;
+    request->record.mapId = mapId;
+    request->record.address = address;
+    request->record.key = key;
+    GcTransactionFinish(sequence, 0);
+}
+
+using Counts = MsgTable::Repeat<11, MsgTable::U8, MsgTable::U8>;
+void OnDistrictCounts(uint32_t sequence, Counts::Type counts) {
+    auto* request = GcFindWaiting<GcDistrictCountsResult>(sequence);
+    if (!request) return;
+    for (auto [district, count] : counts) {
+        request->record.total += count;
+        if (district < request->record.counts.size()) request->record.counts[district] = count;
+    }
+    GcTransactionFinish(sequence, 0);
+}
+
+using namespace MsgTable;
+
+constexpr MsgRecvDef kReceives[] = {
+    R<9, OnTicket, U32, U32, U32, Address, U32>,
+    R<26, OnDistrictCounts, U32, Counts>,
+};
+
+}  // namespace
+
+void GcTravelRegister() { MsgChannelRegister(kLoginChannel, {}, kReceives); }
+
+void GcGameServerTicket(const GcTicketRequest& request) {
+    GcCancelTransactions(kGcTravelRequests);
+    GcAccount& account = GcGetAccount();
+    account.character = request.character;
+    account.characterId = request.characterId;
+    RequestTicket(request.kind, {.mapId = request.mapId,
+                                 .value = request.value,
+                                 .region = request.region == kGcCurrentRegion ? account.region : request.region,
+                                 .value2 = request.value2,
+                                 .characterId = request.characterId,
+                                 .target = request.target});
+}
+
+void GcGameServerTicketAgain() {
+    constexpr int32_t kKind = 11;
+    GcCancelTransactions(kGcTravelRequests);
+    RequestTicket(kKind, {.region = GcGetAccount().region});
+}
+
+void GcDistrictCounts(uint32_t kind, uint32_t mapId, int32_t region) {
+    GcQueueRequest(GcRequest::kDistrictCounts, GcPosted::kDistrictCounts,
+                   GcDistrictCountsResult{.kind = kind, .mapId = mapId, .region = region}, [](auto& request) {
+                       AuthSend<11>(request.sequence, request.record.kind, uint32_t(request.record.region),
+                                    request.record.mapId);
+                   });
+}

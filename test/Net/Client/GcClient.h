@@ -1,0 +1,131 @@
+// The game's network on a player's computer, without a window: the test is the game thread.
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <cstring>
+#include <deque>
+#include <mutex>
+
+#include "Base/rtl/Log.h"
+#include "Base/rtl/Time.h"
+#include "Net/Client/GcLogin.h"
+#include "Net/Client/GcTravel.h"
+#include "test/Net/File/Player.h"
+#include "test/QmServers.h"
+
+class GcClient : public ::testing::Test {
+protected:
+    // All tests of a process share the game thread: a program has only one.
+    static void SetUpTestSuite() {
+        s_player = new Player;
+        PropContextSetCurrent(s_player->context->prop);
+        EvtHandlerAdd(EvtType::kMessage, KeepPosted);
+        Step();
+        LogAddCallback(KeepLog);
+    }
+    static void TearDownTestSuite() {
+        LogRemoveCallback(KeepLog);
+        PropContextSetCurrent(nullptr);
+        delete s_player;
+    }
+    ~GcClient() override { Stop(); }
+
+    // Null: a server that must be found first.
+    void Start(const SocketAddress* server) {
+        s_posted.clear();
+        s_log.clear();
+        if (server) GcSetAuthServer(*server);
+        GcNetworkStart(server ? ExeAddrGetPort(*server) : 6112);
+        m_isStarted = true;
+    }
+    void Start(const QmServers& servers) {
+        SocketAddress address;
+        ExeAddrParse(address, u"127.0.0.1", servers.port);
+        Start(&address);
+    }
+    void Stop() {
+        if (!std::exchange(m_isStarted, false)) return;
+        GcLogout();
+        GcNetworkShutdown();
+    }
+
+    static void Step() {
+        EvtContextStep(*s_player->context, ExeTimeMs());
+        ExeSleep(1);
+    }
+    template <class Condition>
+    static bool WaitUntil(Condition condition) {
+        for (uint32_t start = ExeTimeMs(); !condition(); Step()) {
+            GcFlushSends();
+            if (ExeTimeMs() - start > 20000) return false;
+        }
+        return true;
+    }
+
+    // The next event of this kind; what came before it is forgotten. All ones: it hasn't come.
+    template <class Record>
+    static Record Await(GcPosted id) {
+        Record record;
+        memset(static_cast<void*>(&record), 0xFF, sizeof record);
+        WaitUntil([&] {
+            while (!s_posted.empty()) {
+                Posted posted = std::move(s_posted.front());
+                s_posted.pop_front();
+                if (posted.id != id || posted.data.size() != sizeof record) continue;
+                memcpy(static_cast<void*>(&record), posted.data.data(), sizeof record);
+                return true;
+            }
+            return false;
+        });
+        return record;
+    }
+    static size_t CountLogged(std::u16string_view text) {
+        std::lock_guard hold(s_logLock);
+        return size_t(std::ranges::count_if(s_log, [&](auto& line) { return line.find(text) != line.npos; }));
+    }
+
+    // Accounts for the stand-in servers, as an argument.
+    static std::string WriteAccounts() {
+        std::filesystem::path path = s_player->folder / "accounts.ini";
+        std::ofstream(path) << "[Account playerone]\npassword = abc\ncharacters = Ana Lys, Bero Lys\nfriends = Dora\n"
+                               "[Character Ana Lys]\nmap = 2\nlooks = 0x1234\n"
+                               "[Account newcomer]\npassword = abc\n";
+        return "Accounts.file=" + path.string();
+    }
+    static uint32_t LogIn(const char16_t* account = u"PlayerOne", const char16_t* password = u"abc") {
+        GcLoginStart({.account = account, .password = password});
+        return Await<GcLoginResult>(GcPosted::kLogin).result;
+    }
+    // Through a ticket of the login server to the game server.
+    static uint32_t Enter() {
+        auto ticket = Await<GcTicket>(GcPosted::kTicket);
+        EXPECT_EQ(ticket.result, 0u);
+        GcGameConnectRequest({.connectionValue = ticket.connectionValue,
+                              .mapId = ticket.mapId,
+                              .address = ticket.address,
+                              .key = ticket.key});
+        return Await<GcGameConnection>(GcPosted::kGameConnected).result;
+    }
+
+private:
+    struct Posted {
+        GcPosted id;
+        std::string data;
+    };
+    static void KeepPosted(const EvtInfo&, const void* data) {
+        auto& message = *static_cast<const EvtMessage*>(data);
+        if (message.tag == 0)
+            s_posted.push_back({GcPosted(message.id), {static_cast<const char*>(message.Data()), message.size}});
+    }
+    static void KeepLog(int, const char16_t* text) {
+        std::lock_guard hold(s_logLock);
+        s_log.push_back(text);
+    }
+
+    static inline Player* s_player;
+    static inline std::deque<Posted> s_posted;
+    static inline std::mutex s_logLock;
+    static inline std::deque<std::u16string> s_log;
+    bool m_isStarted = false;
+};

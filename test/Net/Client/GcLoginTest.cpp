@@ -1,0 +1,98 @@
+#include "Net/Client/CtMsg.h"
+#include "Net/Client/GcCharacter.h"
+#include "Net/Client/GcFriend.h"
+#include "Net/Client/MsMsg.h"
+#include "Net/Msg/MsgChannel.h"
+#include "test/Net/Client/GcClient.h"
+
+namespace {
+
+class GcLogin : public GcClient {};
+
+// What the game server has sent, which the game itself doesn't tell yet.
+class GameSpy {
+public:
+    explicit GameSpy(std::initializer_list<uint32_t> ids) {
+        s_records.clear();
+        // Nobody else looks at the tables before the first connection.
+        auto& channel = const_cast<MsgChannel&>(*MsgChannelOpen(kGameChannel));
+        for (uint32_t id : ids) channel.receives[id].handler = Keep;
+    }
+    static bool Has(uint32_t id) { return s_records.contains(id); }
+    static std::u16string Text(uint32_t id) { return reinterpret_cast<const char16_t*>(s_records[id].data() + 4); }
+
+private:
+    static bool Keep(const uint8_t* record, UserWord) {
+        s_records[MsgNumberAt(record)].assign(record, record + 128);
+        return true;
+    }
+    static inline std::map<uint32_t, std::vector<uint8_t>> s_records;
+};
+
+// From the login to a line of chat, whether the server wants the password or not.
+TEST_F(GcLogin, LeadsIntoTheGame) {
+    for (const char* form : {"Login.form=0", "Login.form=1"}) {
+        QmServers servers({WriteAccounts(), form, "Map 7.file=5", "Game.firstMap=7"});
+        Start(servers);
+        GameSpy spy({35, 93, 97, 391, 392, 393, 404, 408});
+        auto waitFor = [&](uint32_t id) { ASSERT_TRUE(WaitUntil([&] { return spy.Has(id); })) << id; };
+
+        GcLoginStart({.account = u"PlayerOne", .password = u"abc"});
+        auto friendResult = Await<GcFriendResult>(GcPosted::kFriend);
+        EXPECT_EQ(std::u16string(friendResult.account), u"Dora");
+        auto login = Await<GcLoginResult>(GcPosted::kLogin);
+        EXPECT_EQ(login.result, 0u);
+        EXPECT_EQ(std::u16string(login.account), u"playerone");
+        EXPECT_EQ(Await<uint32_t>(GcPosted::kLoginState), 1u);
+        GcCharacterInfo info;
+        ASSERT_TRUE(GcGetCharacterInfo(0, info));
+        EXPECT_EQ(std::u16string(info.name), u"Ana Lys");
+        EXPECT_EQ(info.summarySize, 37u);
+        EXPECT_TRUE(GcGetCharacterInfo(1, info));
+        EXPECT_FALSE(GcGetCharacterInfo(2, info));
+
+        GcGameServerTicketAgain();
+        ASSERT_EQ(Enter(), 0u);
+        waitFor(392);
+        MsMsgSend<140>();
+        waitFor(393);
+        MsMsgSend<142>(u"Cara Lys", std::array<uint8_t, 8>{1, 2});
+        waitFor(391);
+        GcSelectCharacter(u"Cara Lys");
+        auto selected = Await<GcSelectResult>(GcPosted::kCharacterSelected);
+        ASSERT_EQ(selected.result, 0u);
+
+        GcGameServerTicket({.kind = 5, .mapId = 7, .character = u"Cara Lys", .characterId = selected.id});
+        ASSERT_EQ(Enter(), 0u);
+        waitFor(408);
+        MsMsgSend<149>(0u, 0u);
+        waitFor(404);
+        MsMsgSend<148>(GcId{});
+        waitFor(35);
+        CtMsgSend<103>(u"!hello", 0u);
+        waitFor(97);
+        EXPECT_EQ(spy.Text(93), u"\x0108\x0107hello\x0001");
+        Stop();
+    }
+}
+
+TEST_F(GcLogin, EndsWithWhatTheServerDoes) {
+    struct Case {
+        const char* setting;
+        const char16_t* password;
+        uint32_t result;
+    };
+    for (auto [setting, password, result] : {
+             Case{"Login.fault=", u"ABC", 11},
+             Case{"Listen.piece=1", u"abc", 0},
+             Case{"Login.fault=cut", u"abc", kGcConnectionLost},
+             Case{"Login.fault=refuse", u"abc", kGcLoginServerUnreachable},
+         }) {
+        QmServers servers({WriteAccounts(), setting});
+        Start(servers);
+        EXPECT_EQ(LogIn(u"PlayerOne", password), result) << setting;
+        Stop();
+    }
+}
+
+}  // namespace
