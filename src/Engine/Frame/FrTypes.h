@@ -93,17 +93,36 @@ enum FrameCode : uint32_t {
     kFrQueryInsets = 13,     // result: FrInsets
     kFrHitTest = 14,         // FrHitTest, in the client rectangle
     kFrHitTestOuter = 15,    // FrHitTest, in the outer one
-    kFrComposition = 16,     // 16 to 23: input methods, see FrKey.h
-    kFrKeyDown = 24,         // FrameKeyMsg
-    kFrFocusChanged = 25,    // value: 1 or 0
-    kFrKeyUp = 26,           // FrameKeyMsg
-    kFrAlphaChanged = 27,
-    kFrMouseDown = 28,  // 28 to 34 and 36 to 39: FrameMouseMsg, see FrMouse.h
-    kFrNonClient = 35,
-    kFrNotify = 40,      // FrNotify, from a child
-    kFrNotifySelf = 41,  // FrNotify, before the parent sees it; result: uint32_t, not 0 to stop it
-    kFrPlaced = 42,      // FrPlaced
-    kFrCustomDraw = 43,
+    // Input methods, for the frame that has the focus: const records of EvtInput.h.
+    kFrCandidatesChanged = 16,
+    kFrCandidatesClosed = 17,
+    kFrCandidatesOpened = 18,
+    kFrImeState = 19,
+    kFrReadingClosed = 20,
+    kFrReadingChanged = 21,
+    kFrImeSelection = 22,
+    kFrComposition = 23,
+    // Keys and mouse: see FrKey.h and FrMouse.h.
+    kFrKeyDown = 24,       // FrameKeyMsg
+    kFrFocusChanged = 25,  // value: 1 or 0
+    kFrKeyUp = 26,         // FrameKeyMsg
+    kFrAlphaChanged = 27,  // float, for frames that asked for it
+    kFrMouseDown = 28,     // FrameMouseMsg
+    kFrMouseOver = 29,     // value: 1 or 0
+    kFrDragEnd = 30,       // FrameDragMsg, to the frame that it began on
+    kFrDragMove = 31,      // FrameDragMsg, to the same
+    kFrDrop = 32,          // FrameDragMsg
+    kFrDropOver = 33,      // value: 1 or 0
+    kFrQueryDrop = 34,     // FrameDragMsg; a result that isn't 0 accepts it
+    kFrPartChanged = 35,   // FrPartChanged: a part of the frame is pressed or pointed at
+    kFrMouseMove = 36,     // FrameMouseMsg
+    kFrMouseLook = 37,     // FrameMouseMsg; x and y are the motion
+    kFrMouseUp = 38,       // FrameMouseMsg
+    kFrMouseWheel = 39,    // FrameMouseMsg
+    kFrNotify = 40,        // FrNotify, from a child
+    kFrNotifySelf = 41,    // FrNotify, before the parent sees it; result: uint32_t, not 0 to stop it
+    kFrPlaced = 42,        // FrPlaced
+    kFrCustomDraw = 43,    // FrCustomDraw
     kFrShownChanged = 44,  // value
     kFrArrange = 45,       // FrArrange: place the children
     kFrMeasure = 46,       // FrMeasure
@@ -114,14 +133,14 @@ enum FrameCode : uint32_t {
     kFrMoveEnd = 51,
     kFrSizeStart = 52,
     kFrSizeEnd = 53,
-    kFrUpdate = 54,     // this and all below go to every frame that subscribed. FrUpdate, before the layout
-    kFrFrameTime = 55,  // FrUpdate
-    kFrImeChanged = 56,
-    kFrKeysChanged = 57,
-    kFrLanguageChanged = 58,  // FrLanguage
-    kFrMouseOverChanged = 59,
-    kFrPosted = 60,  // FrPosted: a message from another thread
-    kFrDraw = 61,    // float: seconds
+    kFrUpdate = 54,            // this and all below go to every frame that subscribed. FrUpdate, before the layout
+    kFrFrameTime = 55,         // FrUpdate
+    kFrImeChanged = 56,        // FrChange: its language, an ImeLanguage
+    kFrKeysChanged = 57,       // what commands the keys give
+    kFrLanguageChanged = 58,   // FrLanguage
+    kFrMouseOverChanged = 59,  // FrChange: the frame under the mouse
+    kFrPosted = 60,            // FrPosted: a message from another thread
+    kFrDraw = 61,              // float: seconds
     kFrAfterDraw = 62,
     kFrScreenChanged = 63,
     kFrFirstOwnCode = 64,
@@ -132,7 +151,7 @@ struct FrPaintPart {
     uint32_t value;
     FrRect rect;
     uint32_t layer;
-    HGrModel* model;  // may be null; receives what was drawn
+    HGrModel* model;  // may be null; receives what was drawn, which stays the frame's
 };
 struct FrBaseQuery {
     HFrame parent;
@@ -144,14 +163,39 @@ struct FrBaseQuery {
 };
 // The client rectangle is {0, 0, width, height}; `drawing` is the whole frame around it, in the same coordinates.
 struct FrBuildContent {
-    uint32_t layers;  // a bit for each layer to build
+    bool Wants(uint32_t layer) const { return layers >> layer & 1; }  // only these can be drawn in now
+    FrRect Client() const { return {0, 0, width, height}; }
+
+    uint32_t layers;
     float width, height;
     FrRect drawing;
+    uint32_t pressedPart, hoveredPart;  // FrPart
 };
 struct FrHitTest {
     float x, y;
     float width, height;
-    uint32_t* hit;
+    uint32_t* hit;  // FrPart
+};
+// What lies under the mouse. Frames can name more parts, which only get reported.
+enum FrPart : uint32_t {
+    kFrPartNone = 0,  // what lies below gets the mouse
+    kFrPartClient = 1,
+    kFrPartClose = 2,    // a click closes the frame
+    kFrPartTopLeft = 4,  // corners and edges resize it
+    kFrPartTopRight = 5,
+    kFrPartBottomRight = 6,
+    kFrPartBottomLeft = 7,
+    kFrPartTop = 8,
+    kFrPartRight = 9,
+    kFrPartBottom = 10,
+    kFrPartLeft = 11,
+    kFrPartCaption = 12,  // moves it
+    kFrFirstOwnPart = 13,
+};
+struct FrPartChanged {
+    bool isDoubleClick;
+    uint32_t changed;  // a bit for each part that was or now is pressed or pointed at
+    uint32_t pressed, hovered;
 };
 struct FrNotify {
     HFrame child;
@@ -180,6 +224,10 @@ struct FrMeasure {
     float width, height;  // that there is
     Vec2* wanted;
 };
+struct FrCustomDraw {
+    float seconds;
+    GrRect viewport;  // in fractions of the screen
+};
 struct FrTimer {
     uint32_t id;
     float seconds;
@@ -189,9 +237,12 @@ struct FrUpdate {
     float stepTime;
     uint32_t flags;
 };
+struct FrChange {
+    uint32_t before, now;
+};
 struct FrLanguage {
     uint32_t language;
-    uint32_t flags;
+    uint32_t isPreview;
 };
 struct FrPosted {
     uint32_t id;
