@@ -95,6 +95,8 @@ enum D3DBlend : uint32_t {
     D3DBLEND_DESTCOLOR,
     D3DBLEND_INVDESTCOLOR,
     D3DBLEND_SRCALPHASAT,
+    D3DBLEND_BOTHSRCALPHA,  // stands for the destination too, as the next
+    D3DBLEND_BOTHINVSRCALPHA,
 };
 
 enum D3DSamplerState : uint32_t {
@@ -129,8 +131,9 @@ enum D3DTextureStageState : uint32_t {
     D3DTSS_BUMPENVMAT10 = 9,
     D3DTSS_BUMPENVMAT11 = 10,
     D3DTSS_TEXCOORDINDEX = 11,
-    D3DTSS_TEXTURETRANSFORMFLAGS = 24,  // 256: divide by the last coordinate
+    D3DTSS_TEXTURETRANSFORMFLAGS = 24,
 };
+constexpr uint32_t kD3DProjected = 256;  // a texture transform flag: divide by the last coordinate
 
 enum D3DTextureOp : uint32_t {
     D3DTOP_DISABLE = 1,
@@ -145,6 +148,8 @@ enum D3DTextureOp : uint32_t {
     D3DTOP_BLENDCURRENTALPHA = 16,
     D3DTOP_MODULATEALPHA_ADDCOLOR = 18,
     D3DTOP_BUMPENVMAP = 22,
+    D3DTOP_BUMPENVMAPLUMINANCE = 23,
+    D3DTOP_DOTPRODUCT3 = 24,
 };
 
 enum D3DTextureArg : uint32_t {
@@ -217,6 +222,8 @@ struct D3DRect {
 };
 
 struct D3DViewport {
+    bool operator==(const D3DViewport&) const = default;
+
     uint32_t x, y, width, height;  // rows run downward
 };
 

@@ -1,0 +1,36 @@
+// Vertices and indices. What is written waits in memory until something is drawn with it, because the game writes many
+// small parts before it draws the first of them.
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "Host/D3D/D3D9.h"
+#include "Host/D3D/D3DCounted.h"
+
+class D3DBuffer final : public D3DCounted<IDirect3DBuffer9> {
+public:
+    static D3DResult Create(uint32_t size, D3DPool pool, D3DRef<D3DBuffer>& buffer);
+
+    D3DResult Lock(uint32_t offset, uint32_t size, void*& bytes, uint32_t flags) override;
+    D3DResult Unlock() override { return D3D_OK; }
+
+    GLuint GetName();  // up to date
+
+private:
+    struct Range {
+        uint32_t start, end;
+    };
+
+    D3DBuffer(uint32_t size, D3DPool pool);
+    ~D3DBuffer() override;
+    void Write();
+
+    uint32_t m_size;
+    D3DVideoMemory m_videoMemory;
+    GLuint m_name = 0;
+    std::unique_ptr<uint8_t[]> m_waiting;  // as large as the buffer; only the ranges are filled
+    std::vector<Range> m_ranges;
+    bool m_isDiscarded = false;  // nothing of the old content is needed
+    bool m_isShared = false;     // what was drawn may still be reading where we write
+};

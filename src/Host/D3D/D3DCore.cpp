@@ -1,0 +1,250 @@
+#include "Host/D3D/D3DCore.h"
+
+#include <algorithm>
+
+#include "Base/rtl/Log.h"
+
+namespace {
+
+struct Shape {
+    GLenum mode;
+    GLsizei vertices;
+};
+
+Shape GetShape(D3DPrimitive kind, uint32_t count) {
+    switch (kind) {
+        case D3DPT_LINELIST: return {GL_LINES, GLsizei(count * 2)};
+        case D3DPT_LINESTRIP: return {GL_LINE_STRIP, GLsizei(count + 1)};
+        case D3DPT_TRIANGLELIST: break;
+    }
+    return {GL_TRIANGLES, GLsizei(count * 3)};
+}
+
+D3DRef<D3DSurface> GetSurface(D3DTexture& texture) { return D3DRef<D3DSurface>::Take(new D3DSurface(texture, 0)); }
+
+D3DTextureKind GetKind(const D3DTexture* texture) {
+    if (!texture) return D3DTextureKind::kNone;
+    return texture->GetTarget() == GL_TEXTURE_2D ? D3DTextureKind::kFlat : D3DTextureKind::kCube;
+}
+
+template <uint32_t kCount>
+D3DResult SetConstants(D3DConstants<kCount>& constants, uint32_t first, std::span<const float> values) {
+    if (first > kCount || values.size() > (kCount - first) * 4) return D3DERR_INVALIDCALL;
+    constants.Set(first, values);
+    return D3D_OK;
+}
+
+}  // namespace
+
+D3DCore::~D3DCore() {
+    for (const auto& [key, sampler] : m_samplers) glDeleteSamplers(1, &sampler);
+    if (m_memoryVertices) D3DGlDeleteBuffer(m_memoryVertices);
+}
+
+D3DResult D3DCore::Reset(const D3DPresentParameters& parameters) {
+    m_backBuffer = m_depthBuffer = m_resolved = m_target = m_depth = {};
+    for (D3DRef<D3DTexture>& texture : m_textures) texture = {};
+    m_vertices = m_indices = {};
+    if (uint32_t left = D3DVideoMemory::GetCount())
+        LogPrintf(1, "%u objects in video memory were not released before the reset", left);
+
+    m_parameters = parameters;
+    if (!MakeBuffers(parameters)) return D3DERR_OUTOFVIDEOMEMORY;
+    SetTarget(*m_backBuffer);
+    m_depth = m_depthBuffer;
+    m_state = {};
+    m_vertexStage = nullptr;
+    m_pixelStage = nullptr;
+    m_layout = {};
+    m_isProgramFound = false;
+    std::fill(std::begin(m_boundSamplers), std::end(m_boundSamplers), 0);
+    return D3D_OK;
+}
+
+bool D3DCore::MakeBuffers(const D3DPresentParameters& parameters) {
+    GLint most = 0;
+    glGetIntegerv(GL_MAX_SAMPLES, &most);
+    uint32_t samples =
+        parameters.multisample > D3DMULTISAMPLE_NONMASKABLE ? std::min(parameters.multisample, uint32_t(most)) : 0;
+    uint32_t width = parameters.width, height = parameters.height;
+    D3DRef<D3DTexture> picture;
+    if (D3DFailed(D3DTexture::Create({width, height, 1, D3DFMT_X8R8G8B8, D3DPOOL_DEFAULT, D3DUSAGE_RENDERTARGET, false},
+                                     picture)))
+        return false;
+    m_backBuffer = GetSurface(*picture);
+    if (samples) {
+        m_resolved = m_backBuffer;
+        if (D3DFailed(D3DSurface::CreateBuffer(width, height, D3DFMT_X8R8G8B8, samples, m_backBuffer))) return false;
+    }
+    return !D3DFailed(D3DSurface::CreateBuffer(width, height, parameters.depthFormat, samples, m_depthBuffer));
+}
+
+void D3DCore::Present() {
+    if (m_resolved) D3DCopyPicture(*m_backBuffer, *m_resolved);
+    D3DSurface& picture = m_resolved ? *m_resolved : *m_backBuffer;
+    m_screen.Show(*picture.GetTexture(), m_parameters.window, !m_parameters.windowed,
+                  m_parameters.interval != D3DPRESENT_INTERVAL_IMMEDIATE);
+}
+
+void D3DCore::SetTarget(D3DSurface& target) {
+    m_target = D3DRef(&target);
+    m_viewport = {0, 0, target.GetDesc().width, target.GetDesc().height};
+}
+
+void D3DCore::BindTarget() {
+    D3DGlSetFramebuffer(GL_DRAW_FRAMEBUFFER, m_target->GetPicture(), m_depth ? m_depth->GetRenderbuffer() : 0);
+    D3DGlSetViewport(m_viewport);
+}
+
+void D3DCore::Clear(uint32_t targets, D3DColor color) {
+    BindTarget();
+    D3DGlRaster raster = m_state.GetRaster();
+    raster.colors = 15;
+    raster.writesDepth = true;
+    D3DGlSetRaster(raster);
+    if (!m_target->HasAlpha()) color |= 0xFF000000;
+    auto part = [&](int shift) { return float(color >> shift & 0xFF) / 255; };
+    glClearColor(part(16), part(8), part(0), part(24));
+    glEnable(GL_SCISSOR_TEST);
+    glScissor(GLint(m_viewport.x), GLint(m_viewport.y), GLsizei(m_viewport.width), GLsizei(m_viewport.height));
+    glClear((targets & D3DCLEAR_TARGET ? GL_COLOR_BUFFER_BIT : 0) |
+            (targets & D3DCLEAR_ZBUFFER ? GL_DEPTH_BUFFER_BIT : 0) |
+            (targets & D3DCLEAR_STENCIL ? GL_STENCIL_BUFFER_BIT : 0));
+    glDisable(GL_SCISSOR_TEST);
+}
+
+void D3DCore::SetRenderState(uint32_t state, uint32_t value) {
+    m_state.SetRender(state, value);
+    if (state == D3DRS_ALPHATESTENABLE || state == D3DRS_ALPHAFUNC || state == D3DRS_FOGENABLE)
+        m_isProgramFound = false;
+}
+
+void D3DCore::SetSamplerState(uint32_t sampler, uint32_t state, uint32_t value) {
+    if (sampler >= kD3DStages) return;
+    m_state.SetSampler(sampler, state, value);
+    m_boundSamplers[sampler] = 0;
+}
+
+void D3DCore::SetStageState(uint32_t stage, uint32_t state, uint32_t value) {
+    m_state.SetStage(stage, state, value);
+    m_isProgramFound = false;
+}
+
+void D3DCore::SetTexture(uint32_t stage, D3DTexture* texture) {
+    if (stage >= kD3DStages) return;
+    if (GetKind(texture) != GetKind(m_textures[stage].Get())) m_isProgramFound = false;
+    m_textures[stage] = D3DRef(texture);
+}
+
+void D3DCore::SetVertexStage(const D3DVertexStage* stage) {
+    m_vertexStage = stage;
+    m_isProgramFound = false;
+}
+
+void D3DCore::SetPixelStage(const D3DPixelStage* stage) {
+    m_pixelStage = stage;
+    m_isProgramFound = false;
+}
+
+D3DResult D3DCore::SetVertexConstants(uint32_t first, std::span<const float> values) {
+    return SetConstants(m_vertexConstants, first, values);
+}
+
+D3DResult D3DCore::SetPixelConstants(uint32_t first, std::span<const float> values) {
+    return SetConstants(m_pixelConstants, first, values);
+}
+
+void D3DCore::SetLayout(const D3DVertexLayout& layout) {
+    if (layout.isInPixels != m_layout.isInPixels) m_isProgramFound = false;
+    m_layout = layout;
+}
+
+void D3DCore::SetVertices(D3DBuffer* vertices, uint32_t stride) {
+    m_vertices = D3DRef(vertices);
+    m_stride = stride;
+}
+
+GLuint D3DCore::GetSampler(uint32_t stage) {
+    GLuint& bound = m_boundSamplers[stage];
+    if (bound) return bound;
+    D3DSamplerKey key = m_state.GetSampler(stage);
+    auto [place, isNew] = m_samplers.try_emplace(key);
+    if (isNew) place->second = D3DMakeSampler(key);
+    return bound = place->second;
+}
+
+bool D3DCore::Prepare() {
+    if (!m_isProgramFound) {
+        D3DTextureKind kinds[kD3DStages]{};
+        for (uint32_t i = 0; i < kD3DStages; ++i) kinds[i] = GetKind(m_textures[i].Get());
+        const D3DVertexStage* vertexStage = m_layout.isInPixels ? m_programs.GetPixelVertices() : m_vertexStage;
+        m_program = vertexStage ? m_programs.Find(vertexStage, m_pixelStage, m_state.GetPixelKey(kinds, m_pixelStage))
+                                : nullptr;
+        m_isProgramFound = true;
+    }
+    if (!m_program) return false;
+    BindTarget();
+    D3DGlRaster raster = m_state.GetRaster();
+    if (!m_target->HasAlpha()) raster.colors &= 7;
+    D3DGlSetRaster(raster);
+    for (uint32_t i = 0; i < kD3DStages; ++i) {
+        if (!m_textures[i]) continue;
+        D3DGlBindTexture(i, m_textures[i]->GetTarget(), m_textures[i]->GetName());
+        D3DGlBindSampler(i, GetSampler(i));
+    }
+    float settings[kD3DSettings][4];
+    m_state.GetSettings(m_viewport, settings);
+    m_program->Use(m_vertexConstants, m_pixelConstants, settings);
+    return true;
+}
+
+D3DResult D3DCore::Draw(D3DPrimitive kind, uint32_t firstVertex, uint32_t count) {
+    if (!m_vertices || !m_layout.number || !Prepare()) return D3DERR_INVALIDCALL;
+    D3DGlSetVertices(m_layout, m_vertices->GetName(), m_stride);
+    auto [mode, vertices] = GetShape(kind, count);
+    glDrawArrays(mode, GLint(firstVertex), vertices);
+    return D3D_OK;
+}
+
+D3DResult D3DCore::DrawIndexed(D3DPrimitive kind, uint32_t baseVertex, uint32_t firstIndex, uint32_t count) {
+    if (!m_vertices || !m_indices || !m_layout.number || !Prepare()) return D3DERR_INVALIDCALL;
+    D3DGlSetVertices(m_layout, m_vertices->GetName(), m_stride);
+    D3DGlSetIndices(m_indices->GetName());
+    auto [mode, indices] = GetShape(kind, count);
+    glDrawElementsBaseVertex(mode, indices, GL_UNSIGNED_SHORT,
+                             reinterpret_cast<const void*>(firstIndex * sizeof(uint16_t)), GLint(baseVertex));
+    return D3D_OK;
+}
+
+D3DResult D3DCore::DrawFromMemory(D3DPrimitive kind, uint32_t count, const void* vertices, uint32_t stride) {
+    if (!m_layout.number || !Prepare()) return D3DERR_INVALIDCALL;
+    auto [mode, vertexCount] = GetShape(kind, count);
+    if (!m_memoryVertices) glGenBuffers(1, &m_memoryVertices);
+    glBindBuffer(GL_COPY_WRITE_BUFFER, m_memoryVertices);
+    glBufferData(GL_COPY_WRITE_BUFFER, GLsizeiptr(vertexCount) * stride, vertices, GL_STREAM_DRAW);
+    D3DGlSetVertices(m_layout, m_memoryVertices, stride);
+    glDrawArrays(mode, 0, vertexCount);
+    return D3D_OK;
+}
+
+D3DResult D3DCopyPicture(D3DSurface& from, D3DSurface& to) {
+    if (!from.IsTarget() || !to.IsTarget()) return D3DERR_INVALIDCALL;
+    D3DGlSetFramebuffer(GL_READ_FRAMEBUFFER, from.GetPicture(), 0);
+    D3DGlSetFramebuffer(GL_DRAW_FRAMEBUFFER, to.GetPicture(), 0);
+    const D3DSurfaceDesc &source = from.GetDesc(), &goal = to.GetDesc();
+    glBlitFramebuffer(0, 0, GLint(source.width), GLint(source.height), 0, 0, GLint(goal.width), GLint(goal.height),
+                      GL_COLOR_BUFFER_BIT, GL_NEAREST);
+    return D3D_OK;
+}
+
+D3DResult D3DReadPicture(D3DSurface& from, D3DSurface& memory) {
+    const D3DSurfaceDesc &source = from.GetDesc(), &goal = memory.GetDesc();
+    D3DLockedRect locked;
+    if (!from.IsTarget() || source.width != goal.width || source.height != goal.height ||
+        (goal.format != D3DFMT_X8R8G8B8 && goal.format != D3DFMT_A8R8G8B8) || memory.LockRect(locked, 0) != D3D_OK)
+        return D3DERR_INVALIDCALL;
+    D3DGlSetFramebuffer(GL_READ_FRAMEBUFFER, from.GetPicture(), 0);
+    glReadPixels(0, 0, GLsizei(source.width), GLsizei(source.height), GL_BGRA, GL_UNSIGNED_INT_8_8_8_8_REV,
+                 locked.bits);
+    return memory.UnlockRect();
+}

@@ -1,0 +1,80 @@
+// The device behind Direct3D's faces: what is bound and set, and how that becomes a draw.
+#pragma once
+
+#include <map>
+#include <vector>
+
+#include "Host/D3D/D3DBuffer.h"
+#include "Host/D3D/D3DProgram.h"
+#include "Host/D3D/D3DScreen.h"
+#include "Host/D3D/D3DState.h"
+
+class D3DCore {
+public:
+    D3DCore() = default;
+    D3DCore(const D3DCore&) = delete;
+    ~D3DCore();
+
+    D3DResult Reset(const D3DPresentParameters& parameters);
+    void Present();
+    D3DScreen& GetScreen() { return m_screen; }
+
+    D3DSurface& GetBackBuffer() { return *m_backBuffer; }
+    D3DSurface& GetDepthBuffer() { return *m_depthBuffer; }
+    void SetTarget(D3DSurface& target);  // and a viewport that covers it
+    void SetDepth(D3DSurface* depth) { m_depth = D3DRef(depth); }
+    void SetViewport(const D3DViewport& viewport) { m_viewport = viewport; }
+    void Clear(uint32_t targets, D3DColor color);
+
+    void SetRenderState(uint32_t state, uint32_t value);
+    void SetSamplerState(uint32_t sampler, uint32_t state, uint32_t value);
+    void SetStageState(uint32_t stage, uint32_t state, uint32_t value);
+    void SetTexture(uint32_t stage, D3DTexture* texture);
+
+    D3DPrograms& GetPrograms() { return m_programs; }
+    void SetVertexStage(const D3DVertexStage* stage);  // null: vertices that are already in pixels
+    void SetPixelStage(const D3DPixelStage* stage);    // null: the texture stages
+    D3DResult SetVertexConstants(uint32_t first, std::span<const float> values);
+    D3DResult SetPixelConstants(uint32_t first, std::span<const float> values);
+
+    void SetLayout(const D3DVertexLayout& layout);
+    void SetVertices(D3DBuffer* vertices, uint32_t stride);
+    void SetIndices(D3DBuffer* indices) { m_indices = D3DRef(indices); }
+    D3DResult Draw(D3DPrimitive kind, uint32_t firstVertex, uint32_t count);
+    D3DResult DrawIndexed(D3DPrimitive kind, uint32_t baseVertex, uint32_t firstIndex, uint32_t count);
+    D3DResult DrawFromMemory(D3DPrimitive kind, uint32_t count, const void* vertices, uint32_t stride);
+
+private:
+    bool MakeBuffers(const D3DPresentParameters& parameters);
+    void BindTarget();
+    bool Prepare();  // all but the vertices
+    GLuint GetSampler(uint32_t stage);
+
+    D3DScreen m_screen;
+    D3DPrograms m_programs;
+    std::map<D3DSamplerKey, GLuint> m_samplers;
+    GLuint m_memoryVertices = 0;
+
+    D3DPresentParameters m_parameters{};
+    D3DRef<D3DSurface> m_backBuffer, m_depthBuffer;
+    D3DRef<D3DSurface> m_resolved;  // what the window shows of a back buffer with several samples
+    D3DRef<D3DSurface> m_target, m_depth;
+    D3DViewport m_viewport{};
+
+    D3DState m_state;
+    D3DRef<D3DTexture> m_textures[kD3DStages];
+    GLuint m_boundSamplers[kD3DStages]{};  // 0: to be found again
+    const D3DVertexStage* m_vertexStage = nullptr;
+    const D3DPixelStage* m_pixelStage = nullptr;
+    D3DProgram* m_program = nullptr;
+    bool m_isProgramFound = false;
+    D3DConstants<kD3DVertexConstants> m_vertexConstants{};
+    D3DConstants<kD3DPixelConstants> m_pixelConstants{};
+
+    D3DVertexLayout m_layout{};
+    D3DRef<D3DBuffer> m_vertices, m_indices;
+    uint32_t m_stride = 0;
+};
+
+D3DResult D3DCopyPicture(D3DSurface& from, D3DSurface& to);
+D3DResult D3DReadPicture(D3DSurface& from, D3DSurface& memory);

@@ -1,0 +1,73 @@
+// The counting of owners, for the classes behind the interfaces. A new object has one owner.
+#pragma once
+
+#include <utility>
+
+#include "Host/D3D/D3DGl.h"
+
+template <class Interface>
+class D3DCounted : public Interface {
+public:
+    D3DCounted(const D3DCounted&) = delete;
+    D3DCounted& operator=(const D3DCounted&) = delete;
+
+    void AddRef() { ++m_owners; }
+    void Release() final {
+        if (--m_owners == 0) delete this;
+    }
+
+protected:
+    D3DCounted() { D3DGlStart(); }
+    virtual ~D3DCounted() { D3DGlStop(); }
+
+private:
+    uint32_t m_owners = 1;
+};
+
+// One of the owners, or nobody's.
+template <class T>
+class D3DRef {
+public:
+    D3DRef() = default;
+    explicit D3DRef(T* object) : m_object(object) {
+        if (object) object->AddRef();
+    }
+    D3DRef(const D3DRef& other) : D3DRef(other.m_object) {}
+    D3DRef(D3DRef&& other) noexcept : m_object(std::exchange(other.m_object, nullptr)) {}
+    D3DRef& operator=(D3DRef other) noexcept {
+        std::swap(m_object, other.m_object);
+        return *this;
+    }
+    ~D3DRef() {
+        if (m_object) m_object->Release();
+    }
+
+    static D3DRef Take(T* object) {  // with its first owner's share
+        D3DRef owner;
+        owner.m_object = object;
+        return owner;
+    }
+    T* Give() { return std::exchange(m_object, nullptr); }
+
+    T* Get() const { return m_object; }
+    T* operator->() const { return m_object; }
+    T& operator*() const { return *m_object; }
+    explicit operator bool() const { return m_object; }
+
+private:
+    T* m_object = nullptr;
+};
+
+// Counts what must be released before the device is reset.
+class D3DVideoMemory {
+public:
+    explicit D3DVideoMemory(D3DPool pool) : m_isCounted(pool == D3DPOOL_DEFAULT) { s_count += m_isCounted; }
+    D3DVideoMemory(const D3DVideoMemory&) = delete;
+    ~D3DVideoMemory() { s_count -= m_isCounted; }
+
+    static uint32_t GetCount() { return s_count; }
+
+private:
+    static inline uint32_t s_count;
+    bool m_isCounted;
+};

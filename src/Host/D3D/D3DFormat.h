@@ -1,0 +1,23 @@
+// How Direct3D's picture formats are kept in OpenGL.
+#pragma once
+
+#include <epoxy/gl.h>
+
+#include "Host/D3D/D3DTypes.h"
+
+struct D3DFormatInfo {
+    uint32_t GetPitch(uint32_t width) const { return isCompressed ? (width + 3) / 4 * bytes : width * bytes; }
+    uint32_t GetRows(uint32_t height) const { return isCompressed ? (height + 3) / 4 : height; }
+
+    D3DFormat format;
+    uint8_t bytes;  // of a pixel; of a compressed format, of 4 by 4 pixels
+    bool isCompressed;
+    bool isTarget;  // can be drawn to
+    bool hasAlpha;
+    GLint internal;
+    GLenum order, type;
+    GLint swizzle[4];  // what shaders see as red, green, blue and alpha
+};
+
+const D3DFormatInfo* D3DFindFormat(D3DFormat format);  // null: textures can't have it here
+bool D3DIsDepthFormat(D3DFormat format);

@@ -1,0 +1,192 @@
+#include "Host/D3D/D3DGl.h"
+
+#include <algorithm>
+
+#include "Base/rtl/Log.h"
+#include "Host/HostGl.h"
+
+namespace {
+
+constexpr int kNeededVersion = 33;
+
+struct Framebuffer {
+    GLuint name;
+    D3DGlPicture color;
+    GLuint depth;
+};
+
+struct Bound {
+    GLuint program;
+    GLuint flatTextures[kD3DStages], cubeTextures[kD3DStages], samplers[kD3DStages];
+    uint32_t unit;
+    Framebuffer drawn, read;
+    bool isWindow;  // drawn to
+    D3DViewport viewport;
+    D3DGlRaster raster;
+    uint32_t layout;
+    GLuint vertices, indices;
+    uint32_t stride;
+};
+
+uint32_t s_users;
+Bound s_bound;
+
+template <class T>
+bool Change(T& now, const T& wanted) {
+    if (now == wanted) return false;
+    now = wanted;
+    return true;
+}
+
+void Enable(GLenum what, bool isOn) { isOn ? glEnable(what) : glDisable(what); }
+
+void Attach(GLenum framebuffer, GLenum attachment, const D3DGlPicture& picture) {
+    if (picture.renderbuffer || !picture.texture)
+        glFramebufferRenderbuffer(framebuffer, attachment, GL_RENDERBUFFER, picture.renderbuffer);
+    else
+        glFramebufferTexture2D(framebuffer, attachment, GL_TEXTURE_2D, picture.texture, picture.level);
+}
+
+void Forget(GLuint& bound, GLuint name) {
+    if (bound == name) bound = 0;
+}
+
+}  // namespace
+
+bool D3DGlStart() {
+    if (s_users) return ++s_users;
+    if (!HostGlStart()) return false;
+    if (epoxy_gl_version() < kNeededVersion) {
+        LogPrintf(2, "OpenGL %d is too old", epoxy_gl_version());
+        HostGlStop();
+        return false;
+    }
+    s_users = 1;
+    s_bound = {.raster = {.blendFrom = GL_ONE,
+                          .blendTo = GL_ZERO,
+                          .fill = GL_FILL,
+                          .writesDepth = true,
+                          .colors = 15,
+                          .hasMultisampling = true}};
+    GLuint names[2], vertexArray;
+    glGenFramebuffers(2, names);
+    s_bound.drawn.name = names[0];
+    s_bound.read.name = names[1];
+    s_bound.isWindow = true;
+    glBindFramebuffer(GL_READ_FRAMEBUFFER, names[1]);
+    glGenVertexArrays(1, &vertexArray);
+    glBindVertexArray(vertexArray);
+    glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
+    glPixelStorei(GL_PACK_ALIGNMENT, 1);
+    return true;
+}
+
+void D3DGlStop() {
+    if (--s_users == 0) HostGlStop();
+}
+
+void D3DGlUseProgram(GLuint program) {
+    if (Change(s_bound.program, program)) glUseProgram(program);
+}
+
+void D3DGlBindTexture(uint32_t unit, GLenum target, GLuint texture) {
+    GLuint& bound = (target == GL_TEXTURE_2D ? s_bound.flatTextures : s_bound.cubeTextures)[unit];
+    if (bound == texture && s_bound.unit == unit) return;
+    if (Change(s_bound.unit, unit)) glActiveTexture(GL_TEXTURE0 + unit);
+    if (Change(bound, texture)) glBindTexture(target, texture);
+}
+
+void D3DGlBindSampler(uint32_t unit, GLuint sampler) {
+    if (Change(s_bound.samplers[unit], sampler)) glBindSampler(unit, sampler);
+}
+
+void D3DGlSetFramebuffer(GLenum framebuffer, const D3DGlPicture& color, GLuint depth) {
+    bool isDrawn = framebuffer == GL_DRAW_FRAMEBUFFER;
+    Framebuffer& bound = isDrawn ? s_bound.drawn : s_bound.read;
+    if (isDrawn && Change(s_bound.isWindow, false)) glBindFramebuffer(framebuffer, bound.name);
+    if (Change(bound.color, color)) Attach(framebuffer, GL_COLOR_ATTACHMENT0, color);
+    if (Change(bound.depth, depth)) Attach(framebuffer, GL_DEPTH_STENCIL_ATTACHMENT, {.renderbuffer = depth});
+}
+
+void D3DGlSetWindowFramebuffer() {
+    if (Change(s_bound.isWindow, true)) glBindFramebuffer(GL_DRAW_FRAMEBUFFER, 0);
+}
+
+void D3DGlSetViewport(const D3DViewport& viewport) {
+    if (Change(s_bound.viewport, viewport))
+        glViewport(GLint(viewport.x), GLint(viewport.y), GLsizei(viewport.width), GLsizei(viewport.height));
+}
+
+void D3DGlSetRaster(const D3DGlRaster& raster) {
+    D3DGlRaster& bound = s_bound.raster;
+    auto isBlended = [](const D3DGlRaster& r) { return r.blendFrom != GL_ONE || r.blendTo != GL_ZERO; };
+    if (isBlended(raster) != isBlended(bound)) Enable(GL_BLEND, isBlended(raster));
+    if (raster.blendFrom != bound.blendFrom || raster.blendTo != bound.blendTo)
+        glBlendFunc(raster.blendFrom, raster.blendTo);
+    if (raster.cull != bound.cull) {
+        Enable(GL_CULL_FACE, raster.cull);
+        if (raster.cull) glCullFace(raster.cull);
+    }
+    if (raster.fill != bound.fill) glPolygonMode(GL_FRONT_AND_BACK, raster.fill);
+    if (raster.depthFunction != bound.depthFunction) {
+        Enable(GL_DEPTH_TEST, raster.depthFunction);
+        if (raster.depthFunction) glDepthFunc(raster.depthFunction);
+    }
+    if (raster.writesDepth != bound.writesDepth) glDepthMask(raster.writesDepth);
+    if (raster.colors != bound.colors)
+        glColorMask(raster.colors & 1, raster.colors >> 1 & 1, raster.colors >> 2 & 1, raster.colors >> 3 & 1);
+    if (raster.hasMultisampling != bound.hasMultisampling) Enable(GL_MULTISAMPLE, raster.hasMultisampling);
+    bound = raster;
+}
+
+void D3DGlSetVertices(const D3DVertexLayout& layout, GLuint buffer, uint32_t stride) {
+    if (s_bound.layout == layout.number && s_bound.vertices == buffer && s_bound.stride == stride) return;
+    s_bound.layout = layout.number;
+    s_bound.vertices = buffer;
+    s_bound.stride = stride;
+    glBindBuffer(GL_ARRAY_BUFFER, buffer);
+    for (uint32_t i = 0; i < kD3DAttributes; ++i) {
+        const D3DVertexLayout::Attribute& attribute = layout.attributes[i];
+        if (!attribute.isPresent) {
+            glDisableVertexAttribArray(i);
+            bool isColor = i == kD3DColor0 || i == kD3DColor1;
+            isColor ? glVertexAttrib4f(i, 1, 1, 1, 1) : glVertexAttrib4f(i, 0, 0, 0, 1);
+            continue;
+        }
+        auto* offset = reinterpret_cast<const void*>(uintptr_t(attribute.offset));
+        glEnableVertexAttribArray(i);
+        if (attribute.type == D3DDECLTYPE_D3DCOLOR)
+            glVertexAttribPointer(i, GL_BGRA, GL_UNSIGNED_BYTE, GL_TRUE, GLsizei(stride), offset);
+        else
+            glVertexAttribPointer(i, 2 + attribute.type - D3DDECLTYPE_FLOAT2, GL_FLOAT, GL_FALSE, GLsizei(stride),
+                                  offset);
+    }
+}
+
+void D3DGlSetIndices(GLuint buffer) {
+    if (Change(s_bound.indices, buffer)) glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, buffer);
+}
+
+void D3DGlDeleteTexture(GLuint texture) {
+    for (uint32_t i = 0; i < kD3DStages; ++i) {
+        Forget(s_bound.flatTextures[i], texture);
+        Forget(s_bound.cubeTextures[i], texture);
+    }
+    for (Framebuffer* framebuffer : {&s_bound.drawn, &s_bound.read})
+        if (framebuffer->color.texture == texture) framebuffer->color = {.level = -1};
+    glDeleteTextures(1, &texture);
+}
+
+void D3DGlDeleteRenderbuffer(GLuint renderbuffer) {
+    for (Framebuffer* framebuffer : {&s_bound.drawn, &s_bound.read}) {
+        if (framebuffer->color.renderbuffer == renderbuffer) framebuffer->color = {.level = -1};
+        if (framebuffer->depth == renderbuffer) framebuffer->depth = GLuint(-1);
+    }
+    glDeleteRenderbuffers(1, &renderbuffer);
+}
+
+void D3DGlDeleteBuffer(GLuint buffer) {
+    if (s_bound.vertices == buffer) s_bound.layout = 0;
+    Forget(s_bound.indices, buffer);
+    glDeleteBuffers(1, &buffer);
+}

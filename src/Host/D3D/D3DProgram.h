@@ -1,0 +1,99 @@
+// Programs for the graphics card: a vertex shader, a pixel shader or texture stages, and the states that OpenGL has no
+// switch for. Making one takes a moment, so all are kept, by what they contain.
+#pragma once
+
+#include <map>
+#include <memory>
+#include <string>
+#include <unordered_map>
+
+#include "Base/rtl/Hash.h"
+#include "Host/D3D/D3D9.h"
+#include "Host/D3D/D3DCounted.h"
+#include "Host/D3D/D3DShaderText.h"
+
+// Constant registers belong to the device, but OpenGL keeps a copy in each program: blocks remember when they changed.
+template <uint32_t kCount>
+struct D3DConstants {
+    static constexpr uint32_t kBlock = 16;
+
+    void Set(uint32_t first, std::span<const float> from) {
+        if (from.empty()) return;
+        std::copy(from.begin(), from.end(), values[first]);
+        ++time;
+        for (uint32_t i = first / kBlock; i <= (first + (from.size() - 1) / 4) / kBlock; ++i) changes[i] = time;
+    }
+
+    float values[kCount][4];
+    uint64_t changes[kCount / kBlock];
+    uint64_t time;
+};
+
+struct D3DVertexStage {
+    GLuint shader;
+    uint32_t constantCount;
+};
+using D3DPixelStage = D3DShaderCode;  // its text depends on the states too
+
+class D3DProgram {
+public:
+    D3DProgram(const D3DVertexStage& vertexStage, GLuint pixelShader, uint32_t pixelConstantCount);
+    ~D3DProgram();
+
+    bool IsSound() const { return m_name; }  // otherwise logged
+
+    void Use(const D3DConstants<kD3DVertexConstants>& vertexConstants,
+             const D3DConstants<kD3DPixelConstants>& pixelConstants, const float (&settings)[kD3DSettings][4]);
+
+private:
+    template <uint32_t kCount>
+    struct Sent {
+        GLint places[kCount / D3DConstants<kCount>::kBlock];  // of the blocks
+        uint32_t count;
+        uint64_t time;  // of the latest change that was sent
+    };
+    template <uint32_t kCount>
+    void Prepare(Sent<kCount>& sent, const char* name, uint32_t count);
+    template <uint32_t kCount>
+    static void Send(Sent<kCount>& sent, const D3DConstants<kCount>& constants);
+
+    GLuint m_name;
+    Sent<kD3DVertexConstants> m_vertexConstants;
+    Sent<kD3DPixelConstants> m_pixelConstants;
+    GLint m_settingsPlace;
+    float m_settings[kD3DSettings][4]{};
+};
+
+class D3DPrograms {
+public:
+    D3DPrograms();
+    ~D3DPrograms();
+
+    // Null: the shader is unsound, which is logged. The result lives as long as this.
+    const D3DVertexStage* AddVertexShader(std::span<const uint32_t> tokens);
+    const D3DPixelStage* AddPixelShader(std::span<const uint32_t> tokens);
+    const D3DVertexStage* GetPixelVertices() const { return m_pixelVertices; }
+
+    // Without a pixel shader the key's stages are drawn. Null: the graphics card refuses the combination.
+    D3DProgram* Find(const D3DVertexStage* vertexStage, const D3DPixelStage* pixelStage, const D3DPixelKey& key);
+
+private:
+    struct Key {
+        bool operator==(const Key&) const = default;
+
+        const D3DVertexStage* vertexStage;
+        const D3DPixelStage* pixelStage;
+        D3DPixelKey pixel;
+    };
+    struct KeyHash {
+        size_t operator()(const Key& key) const;
+    };
+
+    GLuint Compile(GLenum kind, const std::string& text);  // 0: refused
+
+    std::map<std::string, GLuint> m_shaders;               // by their text
+    std::map<std::string, D3DVertexStage> m_vertexStages;  // by their tokens, as the next
+    std::map<std::string, D3DPixelStage> m_pixelStages;
+    std::unordered_map<Key, std::unique_ptr<D3DProgram>, KeyHash> m_programs;
+    const D3DVertexStage* m_pixelVertices;
+};

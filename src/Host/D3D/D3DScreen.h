@@ -1,0 +1,21 @@
+// Shows finished pictures in a window.
+#pragma once
+
+#include "Host/D3D/D3DTexture.h"
+
+class D3DScreen {
+public:
+    D3DScreen();
+    ~D3DScreen();
+
+    void SetGamma(const D3DGammaRamp& ramp);
+    const D3DGammaRamp& GetGamma() const { return m_ramp; }
+
+    // Stretched over the whole window.
+    void Show(const D3DTexture& picture, HostWindow* window, bool hasGamma, bool waitsForScreen);
+
+private:
+    D3DGammaRamp m_ramp;
+    GLuint m_program, m_gammaTexture, m_sampler;
+    GLint m_hasGammaPlace;
+};

@@ -1,0 +1,74 @@
+#include "Host/D3D/D3DShaderWriter.h"
+
+namespace {
+
+// What an operation makes of its arguments $0 and $1, by D3DTextureOp; null: there is none, or it needs more than two.
+constexpr const char* kOperations[] = {
+    nullptr,
+    nullptr,
+    "$0",
+    "$1",
+    "$0 * $1",
+    "$0 * $1 * 2.0",
+    "$0 * $1 * 4.0",
+    "$0 + $1",
+    "$0 + $1 - 0.5",
+    "($0 + $1 - 0.5) * 2.0",
+    "$0 - $1",
+    "$0 + $1 - $0 * $1",
+    "mix($1, $0, color0.a)",
+    "mix($1, $0, texel.a)",
+    "mix($1, $0, settings[1].a)",
+    "$0 + $1 * (1.0 - texel.a)",
+    "mix($1, $0, current.a)",
+    nullptr,
+    "$0 + $0.a * $1",
+    "$0 * $1 + $0.a",
+    "$0 + (1.0 - $0.a) * $1",
+    "(1.0 - $0) * $1 + $0.a",
+    "current",
+    "current",
+    "vec4(4.0 * dot($0.rgb - 0.5, $1.rgb - 0.5))",
+};
+
+constexpr const char* kArguments[] = {"color0", "current", "texel", "settings[1]", "color1"};
+
+std::string WriteArgument(uint8_t argument) {
+    constexpr uint8_t kKind = 0xF, kIsAlpha = 0x20;
+    uint32_t kind = argument & kKind;
+    std::string text = kArguments[kind < std::size(kArguments) ? kind : uint32_t(D3DTA_CURRENT)];
+    if (argument & kIsAlpha) text += ".aaaa";
+    return argument & D3DTA_COMPLEMENT ? "(1.0 - " + text + ")" : text;
+}
+
+std::string WriteOperation(uint8_t operation, uint8_t argument1, uint8_t argument2) {
+    const char* text = operation < std::size(kOperations) ? kOperations[operation] : nullptr;
+    return D3DFill(text ? text : kOperations[D3DTOP_MODULATE], {WriteArgument(argument1), WriteArgument(argument2)});
+}
+
+}  // namespace
+
+D3DShaderText D3DWriteStages(const D3DPixelKey& key) {
+    std::string text = D3DWritePixelStart(key) +
+                       "void main() {\n"
+                       "    vec4 current = color0, texel, color;\n"
+                       "    vec3 bump = vec3(0.0);\n";
+    for (uint32_t i = 0; i < kD3DStages && key.stages[i].colorOp != D3DTOP_DISABLE; ++i) {
+        const D3DPixelKey::Stage& stage = key.stages[i];
+        std::string number = std::to_string(i);
+        const char* coordinates = stage.isProjected ? "(texture$0.xyz / texture$0.w + bump)" : "(texture$0.xyz + bump)";
+        text += "    texel = " + D3DWriteSample(key, i, D3DFill(coordinates, {number}), "vec4(1.0)") + ";\n";
+        // The bumps of one stage move the picture of the next.
+        bool isBump = stage.colorOp == D3DTOP_BUMPENVMAP || stage.colorOp == D3DTOP_BUMPENVMAPLUMINANCE;
+        text += isBump ? D3DFill("    bump = vec3(Bump($0, texel.xy), 0.0);\n", {number}) : "    bump = vec3(0.0);\n";
+        if (isBump) continue;
+        text += "    color = " + WriteOperation(stage.colorOp, stage.colorArg1, stage.colorArg2) + ";\n";
+        if (stage.alphaOp == D3DTOP_DISABLE)
+            text += "    color.a = current.a;\n";
+        else if (stage.alphaOp != stage.colorOp || stage.alphaArg1 != stage.colorArg1 ||
+                 stage.alphaArg2 != stage.colorArg2)
+            text += "    color.a = (" + WriteOperation(stage.alphaOp, stage.alphaArg1, stage.alphaArg2) + ").a;\n";
+        text += "    current = clamp(color, 0.0, 1.0);\n";
+    }
+    return {text + D3DWritePixelEnd(key, "current"), 0};
+}

@@ -1,0 +1,183 @@
+#include "Host/D3D/D3DState.h"
+
+#include <algorithm>
+#include <bit>
+#include <iterator>
+
+namespace {
+
+constexpr struct {
+    D3DRenderState state;
+    uint32_t value;
+} kRenderDefaults[] = {
+    {D3DRS_ZENABLE, true},
+    {D3DRS_FILLMODE, D3DFILL_SOLID},
+    {D3DRS_ZWRITEENABLE, true},
+    {D3DRS_SRCBLEND, D3DBLEND_ONE},
+    {D3DRS_DESTBLEND, D3DBLEND_ZERO},
+    {D3DRS_CULLMODE, D3DCULL_CCW},
+    {D3DRS_ZFUNC, D3DCMP_LESSEQUAL},
+    {D3DRS_ALPHAFUNC, D3DCMP_ALWAYS},
+    {D3DRS_TEXTUREFACTOR, 0xFFFFFFFF},
+    {D3DRS_MULTISAMPLEANTIALIAS, true},
+    {D3DRS_COLORWRITEENABLE, 15},
+};
+
+// By D3DBlend. The last two blend with a constant color, which stays white.
+constexpr GLenum kBlends[] = {0,
+                              GL_ZERO,
+                              GL_ONE,
+                              GL_SRC_COLOR,
+                              GL_ONE_MINUS_SRC_COLOR,
+                              GL_SRC_ALPHA,
+                              GL_ONE_MINUS_SRC_ALPHA,
+                              GL_DST_ALPHA,
+                              GL_ONE_MINUS_DST_ALPHA,
+                              GL_DST_COLOR,
+                              GL_ONE_MINUS_DST_COLOR,
+                              GL_SRC_ALPHA_SATURATE,
+                              GL_SRC_ALPHA,
+                              GL_ONE_MINUS_SRC_ALPHA,
+                              GL_ONE,
+                              GL_ZERO};
+constexpr GLenum kCompares[] = {0,          GL_NEVER,    GL_LESS,   GL_EQUAL, GL_LEQUAL,
+                                GL_GREATER, GL_NOTEQUAL, GL_GEQUAL, GL_ALWAYS};
+constexpr GLenum kFills[] = {0, GL_POINT, GL_LINE, GL_FILL};
+constexpr GLenum kAddresses[] = {
+    0, GL_REPEAT, GL_MIRRORED_REPEAT, GL_CLAMP_TO_EDGE, GL_CLAMP_TO_BORDER, GL_MIRRORED_REPEAT};
+
+// Drawing turns pictures upside down, and triangles with them.
+constexpr GLenum kCulls[] = {GL_BACK, 0, GL_FRONT, GL_BACK};
+
+template <size_t kCount>
+GLenum Find(const GLenum (&table)[kCount], uint32_t value, GLenum otherwise) {
+    return value < kCount && table[value] ? table[value] : otherwise;
+}
+
+template <size_t kCount>
+void Set(uint32_t (&states)[kCount], uint32_t state, uint32_t value) {
+    if (state < kCount) states[state] = value;
+}
+
+bool IsSmooth(uint32_t filter) { return filter == D3DTEXF_LINEAR || filter == D3DTEXF_ANISOTROPIC; }
+
+void SetColor(float (&setting)[4], D3DColor color) {
+    for (int i = 0; i < 4; ++i) setting[i] = float(color >> (i == 3 ? 24 : 16 - 8 * i) & 0xFF) / 255;
+}
+
+}  // namespace
+
+D3DState::D3DState() {
+    for (const auto& [state, value] : kRenderDefaults) m_render[state] = value;
+    for (uint32_t i = 0; i < kD3DStages; ++i) {
+        for (uint32_t state :
+             {D3DSAMP_ADDRESSU, D3DSAMP_ADDRESSV, D3DSAMP_MAGFILTER, D3DSAMP_MINFILTER, D3DSAMP_MAXANISOTROPY})
+            m_samplers[i][state] = 1;
+        m_stages[i][D3DTSS_COLOROP] = i ? D3DTOP_DISABLE : D3DTOP_MODULATE;
+        m_stages[i][D3DTSS_ALPHAOP] = i ? D3DTOP_DISABLE : D3DTOP_SELECTARG1;
+        for (uint32_t state : {D3DTSS_COLORARG1, D3DTSS_ALPHAARG1}) m_stages[i][state] = D3DTA_TEXTURE;
+        for (uint32_t state : {D3DTSS_COLORARG2, D3DTSS_ALPHAARG2}) m_stages[i][state] = D3DTA_CURRENT;
+    }
+}
+
+void D3DState::SetRender(uint32_t state, uint32_t value) { Set(m_render, state, value); }
+
+void D3DState::SetSampler(uint32_t sampler, uint32_t state, uint32_t value) {
+    if (sampler < kD3DStages) Set(m_samplers[sampler], state, value);
+}
+
+void D3DState::SetStage(uint32_t stage, uint32_t state, uint32_t value) {
+    if (stage < kD3DStages) Set(m_stages[stage], state, value);
+}
+
+D3DGlRaster D3DState::GetRaster() const {
+    D3DGlRaster raster{.blendFrom = GL_ONE,
+                       .blendTo = GL_ZERO,
+                       .cull = kCulls[m_render[D3DRS_CULLMODE] <= D3DCULL_CCW ? m_render[D3DRS_CULLMODE] : 0],
+                       .fill = Find(kFills, m_render[D3DRS_FILLMODE], GL_FILL),
+                       .writesDepth = bool(m_render[D3DRS_ZWRITEENABLE]),
+                       .colors = uint8_t(m_render[D3DRS_COLORWRITEENABLE] & 15),
+                       .hasMultisampling = bool(m_render[D3DRS_MULTISAMPLEANTIALIAS])};
+    if (m_render[D3DRS_ZENABLE]) raster.depthFunction = Find(kCompares, m_render[D3DRS_ZFUNC], GL_LEQUAL);
+    if (m_render[D3DRS_ALPHABLENDENABLE]) {
+        uint32_t from = m_render[D3DRS_SRCBLEND];
+        raster.blendFrom = Find(kBlends, from, GL_ONE);
+        raster.blendTo = Find(kBlends, m_render[D3DRS_DESTBLEND], GL_ZERO);
+        if (from == D3DBLEND_BOTHSRCALPHA) raster.blendTo = GL_ONE_MINUS_SRC_ALPHA;
+        if (from == D3DBLEND_BOTHINVSRCALPHA) raster.blendTo = GL_SRC_ALPHA;
+    }
+    return raster;
+}
+
+D3DSamplerKey D3DState::GetSampler(uint32_t sampler) const {
+    const uint32_t(&states)[16] = m_samplers[sampler];
+    return {states[D3DSAMP_ADDRESSU],     states[D3DSAMP_ADDRESSV],  states[D3DSAMP_MAGFILTER],
+            states[D3DSAMP_MINFILTER],    states[D3DSAMP_MIPFILTER], states[D3DSAMP_MIPMAPLODBIAS],
+            states[D3DSAMP_MAXANISOTROPY]};
+}
+
+D3DPixelKey D3DState::GetPixelKey(const D3DTextureKind (&textures)[kD3DStages], bool hasShader) const {
+    D3DPixelKey key{.alphaFunction = D3DCMP_ALWAYS, .hasFog = bool(m_render[D3DRS_FOGENABLE])};
+    uint32_t function = m_render[D3DRS_ALPHAFUNC];
+    if (m_render[D3DRS_ALPHATESTENABLE] && function >= D3DCMP_NEVER && function <= D3DCMP_ALWAYS)
+        key.alphaFunction = uint8_t(function);
+    for (uint32_t i = 0; i < kD3DStages; ++i) {
+        const uint32_t(&states)[32] = m_stages[i];
+        auto getOperation = [&](uint32_t state, D3DTextureOp first) {
+            bool isKnown = states[state] >= D3DTOP_DISABLE && states[state] <= D3DTOP_DOTPRODUCT3;
+            return uint8_t(isKnown ? states[state] : uint32_t(i ? D3DTOP_DISABLE : first));
+        };
+        uint8_t colorOp = getOperation(D3DTSS_COLOROP, D3DTOP_MODULATE);
+        if (!hasShader && colorOp == D3DTOP_DISABLE) {
+            key.stages[i].colorOp = colorOp;
+            break;
+        }
+        key.stages[i].texture = textures[i];
+        key.stages[i].isProjected = states[D3DTSS_TEXTURETRANSFORMFLAGS] & kD3DProjected;
+        if (hasShader) continue;
+        key.stages[i].colorOp = colorOp;
+        key.stages[i].colorArg1 = uint8_t(states[D3DTSS_COLORARG1]);
+        key.stages[i].colorArg2 = uint8_t(states[D3DTSS_COLORARG2]);
+        key.stages[i].alphaOp = getOperation(D3DTSS_ALPHAOP, D3DTOP_SELECTARG1);
+        key.stages[i].alphaArg1 = uint8_t(states[D3DTSS_ALPHAARG1]);
+        key.stages[i].alphaArg2 = uint8_t(states[D3DTSS_ALPHAARG2]);
+    }
+    return key;
+}
+
+void D3DState::GetSettings(const D3DViewport& viewport, float (&settings)[kD3DSettings][4]) const {
+    // Direct3D's pixel centers are whole numbers. A little less than half a pixel keeps edges that run through a center
+    // on the side that Direct3D puts them.
+    constexpr float kStep = 0.5f - 1.0f / 256;
+    float width = float(std::max(viewport.width, 1u)), height = float(std::max(viewport.height, 1u));
+    float(&pixel)[4] = settings[kD3DPixelSetting];
+    pixel[0] = 2 * kStep / width;
+    pixel[1] = 2 * kStep / height;
+    pixel[2] = std::bit_cast<float>(m_render[D3DRS_DEPTHBIAS]);
+    pixel[3] = float(m_render[D3DRS_ALPHAREF] & 0xFF);
+    SetColor(settings[kD3DFactorSetting], m_render[D3DRS_TEXTUREFACTOR]);
+    SetColor(settings[kD3DFogSetting], m_render[D3DRS_FOGCOLOR]);
+    const float area[] = {float(viewport.x), float(viewport.y), width, height};
+    std::copy(std::begin(area), std::end(area), settings[kD3DViewportSetting]);
+    for (uint32_t i = 0; i < kD3DStages; ++i)
+        for (uint32_t j = 0; j < 4; ++j)
+            settings[kD3DBumpSetting + i][j] = std::bit_cast<float>(m_stages[i][D3DTSS_BUMPENVMAT00 + j]);
+}
+
+GLuint D3DMakeSampler(const D3DSamplerKey& key) {
+    constexpr GLint kMinFilters[][2] = {{GL_NEAREST, GL_LINEAR},
+                                        {GL_NEAREST_MIPMAP_NEAREST, GL_LINEAR_MIPMAP_NEAREST},
+                                        {GL_NEAREST_MIPMAP_LINEAR, GL_LINEAR_MIPMAP_LINEAR}};
+    GLuint sampler;
+    glGenSamplers(1, &sampler);
+    glSamplerParameteri(sampler, GL_TEXTURE_WRAP_S, GLint(Find(kAddresses, key.addressU, GL_REPEAT)));
+    glSamplerParameteri(sampler, GL_TEXTURE_WRAP_T, GLint(Find(kAddresses, key.addressV, GL_REPEAT)));
+    glSamplerParameteri(sampler, GL_TEXTURE_MAG_FILTER, IsSmooth(key.magFilter) ? GL_LINEAR : GL_NEAREST);
+    glSamplerParameteri(
+        sampler, GL_TEXTURE_MIN_FILTER,
+        kMinFilters[key.mipFilter < std::size(kMinFilters) ? key.mipFilter : 0][IsSmooth(key.minFilter)]);
+    glSamplerParameterf(sampler, GL_TEXTURE_LOD_BIAS, std::bit_cast<float>(key.lodBias));
+    if (key.minFilter == D3DTEXF_ANISOTROPIC && epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic"))
+        glSamplerParameterf(sampler, GL_TEXTURE_MAX_ANISOTROPY_EXT, float(std::clamp(key.anisotropy, 1u, 16u)));
+    return sampler;
+}

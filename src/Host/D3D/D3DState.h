@@ -1,0 +1,34 @@
+// The device's states as numbers, and what they mean to OpenGL. Materials from files can set them to anything: a value
+// that means nothing counts as the default.
+#pragma once
+
+#include "Host/D3D/D3DGl.h"
+#include "Host/D3D/D3DShaderText.h"
+
+struct D3DSamplerKey {  // what makes one sampler differ from another
+    auto operator<=>(const D3DSamplerKey&) const = default;
+
+    uint32_t addressU, addressV, magFilter, minFilter, mipFilter, lodBias, anisotropy;
+};
+
+class D3DState {
+public:
+    D3DState();  // the defaults
+
+    void SetRender(uint32_t state, uint32_t value);
+    void SetSampler(uint32_t sampler, uint32_t state, uint32_t value);
+    void SetStage(uint32_t stage, uint32_t state, uint32_t value);
+
+    D3DGlRaster GetRaster() const;
+    D3DSamplerKey GetSampler(uint32_t sampler) const;
+    // Of the stages that are drawn with, or of all if a pixel shader decides.
+    D3DPixelKey GetPixelKey(const D3DTextureKind (&textures)[kD3DStages], bool hasShader) const;
+    void GetSettings(const D3DViewport& viewport, float (&settings)[kD3DSettings][4]) const;
+
+private:
+    uint32_t m_render[256]{};
+    uint32_t m_samplers[kD3DStages][16]{};
+    uint32_t m_stages[kD3DStages][32]{};
+};
+
+GLuint D3DMakeSampler(const D3DSamplerKey& key);

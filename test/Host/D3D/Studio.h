@@ -1,0 +1,172 @@
+// A device that draws into a hidden window, and short ways to give it something to draw.
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <cstring>
+#include <initializer_list>
+#include <vector>
+
+#include "Host/D3D/D3D9.h"
+#include "Host/D3D/D3DShaderCode.h"
+#include "Host/HostWindow.h"
+
+// The words of a compiled shader.
+constexpr uint32_t kVs11 = 0xFFFE0101, kPs11 = 0xFFFF0101, kPs14 = 0xFFFF0104, kPs20 = 0xFFFF0200, kEnd = 0xFFFF;
+constexpr uint32_t kX = 0b00000000, kY = 0b01010101, kZ = 0b10101010, kW = 0b11111111, kXyzw = 0b11100100;
+constexpr uint32_t kRelative = 1 << 13;  // to the address register
+constexpr uint32_t Register(D3DRegister kind, uint32_t index) {
+    return 0x80000000 | (uint32_t(kind) & 7) << 28 | (uint32_t(kind) & 0x18) << 8 | index;
+}
+constexpr uint32_t To(D3DRegister kind, uint32_t index, uint32_t mask = 15) {
+    return Register(kind, index) | mask << 16;
+}
+constexpr uint32_t From(D3DRegister kind, uint32_t index, uint32_t selection = kXyzw, uint32_t modifier = 0) {
+    return Register(kind, index) | selection << 16 | modifier << 24;
+}
+constexpr uint32_t Usage(D3DDeclUsage usage, uint32_t index = 0) { return 0x80000000 | usage | index << 16; }
+
+using enum D3DRegister;
+
+// Position, color and texture coordinates as they come.
+constexpr uint32_t kPlainShader[] = {
+    kVs11,           kD3DOpDcl, Usage(D3DDECLUSAGE_POSITION),
+    To(kInput, 0),   kD3DOpDcl, Usage(D3DDECLUSAGE_COLOR),
+    To(kInput, 5),   kD3DOpDcl, Usage(D3DDECLUSAGE_TEXCOORD),
+    To(kInput, 7),   kD3DOpMov, To(kRaster, 0),
+    From(kInput, 0), kD3DOpMov, To(kColorOut, 0),
+    From(kInput, 5), kD3DOpMov, To(kTextureOut, 0),
+    From(kInput, 7), kEnd,
+};
+
+struct Vertex {
+    float x, y, z;
+    D3DColor color;
+    float u, v;
+};
+constexpr uint32_t kVertexFormat = D3DFVF_XYZ | D3DFVF_DIFFUSE | 1 << kD3DFvfTexCountShift;
+
+// The largest difference of two colors in any of their bytes.
+inline uint32_t GetDistance(D3DColor a, D3DColor b) {
+    int most = 0;
+    for (int shift = 0; shift < 32; shift += 8)
+        most = std::max(most, std::abs(int(a >> shift & 0xFF) - int(b >> shift & 0xFF)));
+    return uint32_t(most);
+}
+
+class Studio {
+public:
+    explicit Studio(uint32_t width = 64, uint32_t height = 64, uint32_t multisample = 0)
+        : m_width(width), m_height(height) {
+        setenv("SDL_VIDEODRIVER", "offscreen", 1);
+        m_direct3D.reset(Direct3DCreate9());
+        m_window = HostWindowCreate("", {0, 0, int32_t(width), int32_t(height)}, kHostWindowOpenGl);
+        parameters = {.window = m_window,
+                      .width = width,
+                      .height = height,
+                      .format = D3DFMT_X8R8G8B8,
+                      .depthFormat = D3DFMT_D24S8,
+                      .multisample = multisample,
+                      .windowed = true};
+        IDirect3DDevice9* made = nullptr;
+        EXPECT_EQ(m_direct3D->CreateDevice(0, 0, parameters, made), D3D_OK);
+        device.reset(made);
+        UsePlainShader();
+    }
+    ~Studio() {
+        m_shader.reset();
+        device.reset();
+        HostWindowClose(m_window);
+    }
+
+    void UsePlainShader() {
+        m_shader = MakeVertexShader(kPlainShader);
+        device->SetVertexShader(m_shader.get());
+        device->SetFVF(kVertexFormat);
+        device->SetTextureStageState(0, D3DTSS_ALPHAOP, D3DTOP_MODULATE);
+    }
+    void UseBackBuffer() {
+        IDirect3DSurface9* surface = nullptr;
+        device->GetBackBuffer(surface);
+        device->SetRenderTarget(surface);
+        surface->Release();
+    }
+    D3DPtr<IDirect3DVertexShader9> MakeVertexShader(std::span<const uint32_t> tokens) {
+        IDirect3DVertexShader9* shader = nullptr;
+        device->CreateVertexShader(tokens, shader);
+        return D3DPtr<IDirect3DVertexShader9>(shader);
+    }
+    D3DPtr<IDirect3DPixelShader9> MakePixelShader(std::span<const uint32_t> tokens) {
+        IDirect3DPixelShader9* shader = nullptr;
+        device->CreatePixelShader(tokens, shader);
+        return D3DPtr<IDirect3DPixelShader9>(shader);
+    }
+
+    // A texture with one level. Pixels are what the format makes of the bytes.
+    template <class Pixel>
+    D3DPtr<IDirect3DTexture9> MakeTexture(uint32_t width, uint32_t height, D3DFormat format,
+                                          const std::vector<Pixel>& pixels) {
+        IDirect3DTexture9* texture = nullptr;
+        EXPECT_EQ(device->CreateTexture(width, height, 1, 0, format, D3DPOOL_MANAGED, texture), D3D_OK);
+        D3DLockedRect locked;
+        EXPECT_EQ(texture->LockRect(0, 0, locked, 0), D3D_OK);
+        std::memcpy(locked.bits, pixels.data(), pixels.size() * sizeof(Pixel));
+        texture->UnlockRect(0, 0);
+        return D3DPtr<IDirect3DTexture9>(texture);
+    }
+    D3DPtr<IDirect3DTexture9> MakeTarget(uint32_t width, uint32_t height) {
+        IDirect3DTexture9* texture = nullptr;
+        EXPECT_EQ(
+            device->CreateTexture(width, height, 1, D3DUSAGE_RENDERTARGET, D3DFMT_A8R8G8B8, D3DPOOL_DEFAULT, texture),
+            D3D_OK);
+        return D3DPtr<IDirect3DTexture9>(texture);
+    }
+    static D3DPtr<IDirect3DSurface9> GetSurface(IDirect3DTexture9& texture) {
+        IDirect3DSurface9* surface = nullptr;
+        EXPECT_EQ(texture.GetSurfaceLevel(0, surface), D3D_OK);
+        return D3DPtr<IDirect3DSurface9>(surface);
+    }
+
+    // A rectangle of pixels in a target of this size, with the whole texture on it.
+    void DrawRectangle(float left, float top, float right, float bottom, D3DColor color = 0xFFFFFFFF, float z = 0.5f,
+                       float texel = 0) {
+        auto x = [&](float at) { return at / float(m_width) * 2 - 1; };
+        auto y = [&](float at) { return 1 - at / float(m_height) * 2; };
+        Vertex corners[] = {{x(left), y(top), z, color, texel, texel},
+                            {x(right), y(top), z, color, 1 + texel, texel},
+                            {x(left), y(bottom), z, color, texel, 1 + texel},
+                            {x(right), y(bottom), z, color, 1 + texel, 1 + texel}};
+        Vertex vertices[] = {corners[0], corners[1], corners[2], corners[2], corners[1], corners[3]};
+        EXPECT_EQ(device->DrawPrimitiveUP(D3DPT_TRIANGLELIST, 2, vertices, sizeof(Vertex)), D3D_OK);
+    }
+
+    std::vector<uint32_t> Read(IDirect3DSurface9& surface) {
+        D3DSurfaceDesc desc;
+        surface.GetDesc(desc);
+        IDirect3DSurface9* made = nullptr;
+        EXPECT_EQ(device->CreateOffscreenPlainSurface(desc.width, desc.height, desc.format, made), D3D_OK);
+        D3DPtr<IDirect3DSurface9> memory(made);
+        EXPECT_EQ(device->GetRenderTargetData(&surface, made), D3D_OK);
+        std::vector<uint32_t> pixels(desc.width * desc.height);
+        D3DLockedRect locked;
+        EXPECT_EQ(memory->LockRect(locked, D3DLOCK_READONLY), D3D_OK);
+        std::memcpy(pixels.data(), locked.bits, pixels.size() * 4);
+        memory->UnlockRect();
+        return pixels;
+    }
+    std::vector<uint32_t> Read() {
+        IDirect3DSurface9* surface = nullptr;
+        device->GetBackBuffer(surface);
+        return Read(*D3DPtr<IDirect3DSurface9>(surface));
+    }
+
+    D3DPresentParameters parameters;
+    D3DPtr<IDirect3DDevice9> device;
+
+private:
+    uint32_t m_width, m_height;
+    D3DPtr<IDirect3D9> m_direct3D;
+    HostWindow* m_window;
+    D3DPtr<IDirect3DVertexShader9> m_shader;
+};
