@@ -15,8 +15,8 @@ public:
         for (size_t i = 0; i < instructions.size(); ++i) {
             const D3DInstruction& instruction = instructions[i];
             if (instruction.opcode == kD3DOpTexKill) {
-                body += "    if (any(lessThan(" + WriteRegister(instruction.destination, 0) +
-                        ".xyz, vec3(0.0)))) discard;\n";
+                body += "    isKilled = isKilled || any(lessThan(" + WriteRegister(instruction.destination, 0) +
+                        ".xyz, vec3(0.0)));\n";
                 continue;
             }
             std::string value = WriteResult(instruction.destination, WriteValue(instruction));
@@ -35,7 +35,9 @@ public:
                 text += "    vec4 r" + std::to_string(i) + " = vec4(0.0);\n";
         for (int i = 0; i < int(kD3DStages); ++i)
             if (m_textures >> i & 1) text += D3DFill("    vec4 t$0 = texture$0;\n", {std::to_string(i)});
-        text += "    vec4 together, oC0 = vec4(0.0);\n" + body;
+        // A pixel that is given up still takes part in choosing its neighbors' texture levels.
+        text += "    bool isKilled = false;\n    vec4 together, oC0 = vec4(0.0);\n" + body;
+        text += "    if (isKilled) discard;\n";
         if (isFirst) text += "    oC0 = r0;\n";
         return {text + D3DWritePixelEnd(m_key, "oC0"), m_constantCount};
     }

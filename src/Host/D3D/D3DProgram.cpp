@@ -92,7 +92,7 @@ size_t D3DPrograms::KeyHash::operator()(const Key& key) const {
 
 D3DPrograms::D3DPrograms() {
     D3DShaderText text = D3DWritePixelVertices();
-    m_pixelVertices = &(m_vertexStages[""] = {Compile(GL_VERTEX_SHADER, text.text), text.constantCount});
+    m_pixelVertices = {Compile(GL_VERTEX_SHADER, text.text), text.constantCount};
 }
 
 D3DPrograms::~D3DPrograms() {

@@ -72,7 +72,7 @@ public:
     // Null: the shader is unsound, which is logged. The result lives as long as this.
     const D3DVertexStage* AddVertexShader(std::span<const uint32_t> tokens);
     const D3DPixelStage* AddPixelShader(std::span<const uint32_t> tokens);
-    const D3DVertexStage* GetPixelVertices() const { return m_pixelVertices; }
+    const D3DVertexStage* GetPixelVertices() const { return &m_pixelVertices; }
 
     // Without a pixel shader the key's stages are drawn. Null: the graphics card refuses the combination.
     D3DProgram* Find(const D3DVertexStage* vertexStage, const D3DPixelStage* pixelStage, const D3DPixelKey& key);
@@ -95,5 +95,5 @@ private:
     std::map<std::string, D3DVertexStage> m_vertexStages;  // by their tokens, as the next
     std::map<std::string, D3DPixelStage> m_pixelStages;
     std::unordered_map<Key, std::unique_ptr<D3DProgram>, KeyHash> m_programs;
-    const D3DVertexStage* m_pixelVertices;
+    D3DVertexStage m_pixelVertices;
 };

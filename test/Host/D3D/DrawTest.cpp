@@ -1,5 +1,3 @@
-#include <epoxy/gl.h>
-
 #include <bit>
 
 #include "test/Host/D3D/Studio.h"
@@ -36,10 +34,7 @@ TEST(D3DDraw, PutsEachTexelOnItsPixelWithTheFirstRowOnTop) {
         }
     }
     studio.device->Present();
-    glBindFramebuffer(GL_READ_FRAMEBUFFER, 0);
-    uint32_t shown;
-    glReadPixels(3, kSize - 1, 1, 1, GL_BGRA, GL_UNSIGNED_INT_8_8_8_8_REV, &shown);
-    EXPECT_LE(GetDistance(shown, pattern[3]), 2u);  // a window keeps its first row last
+    EXPECT_LE(GetDistance(ReadWindow(3, 0), pattern[3]), 2u);
 }
 
 // Impostors share one sheet: each is cleared and drawn in its own region.

@@ -1,6 +1,7 @@
 // A device that draws into a hidden window, and short ways to give it something to draw.
 #pragma once
 
+#include <epoxy/gl.h>
 #include <gtest/gtest.h>
 
 #include <cstdlib>
@@ -13,7 +14,8 @@
 #include "Host/HostWindow.h"
 
 // The words of a compiled shader.
-constexpr uint32_t kVs11 = 0xFFFE0101, kPs11 = 0xFFFF0101, kPs14 = 0xFFFF0104, kPs20 = 0xFFFF0200, kEnd = 0xFFFF;
+constexpr uint32_t kVs11 = 0xFFFE0101, kVs20 = 0xFFFE0200, kPs11 = 0xFFFF0101, kPs14 = 0xFFFF0104, kPs20 = 0xFFFF0200,
+                   kEnd = 0xFFFF;
 constexpr uint32_t kX = 0b00000000, kY = 0b01010101, kZ = 0b10101010, kW = 0b11111111, kXyzw = 0b11100100;
 constexpr uint32_t kRelative = 1 << 13;  // to the address register
 constexpr uint32_t Register(D3DRegister kind, uint32_t index) {
@@ -53,6 +55,18 @@ inline uint32_t GetDistance(D3DColor a, D3DColor b) {
     for (int shift = 0; shift < 32; shift += 8)
         most = std::max(most, std::abs(int(a >> shift & 0xFF) - int(b >> shift & 0xFF)));
     return uint32_t(most);
+}
+
+// What the window shows, right after Present. A window keeps its last row first.
+inline D3DColor ReadWindow(int x, int y) {
+    GLint bound = 0, size[4];
+    glGetIntegerv(GL_READ_FRAMEBUFFER_BINDING, &bound);
+    glGetIntegerv(GL_VIEWPORT, size);
+    glBindFramebuffer(GL_READ_FRAMEBUFFER, 0);
+    D3DColor color = 0;
+    glReadPixels(x, size[3] - 1 - y, 1, 1, GL_BGRA, GL_UNSIGNED_INT_8_8_8_8_REV, &color);
+    glBindFramebuffer(GL_READ_FRAMEBUFFER, GLuint(bound));
+    return color;
 }
 
 class Studio {
