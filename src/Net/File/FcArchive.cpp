@@ -13,8 +13,8 @@
 namespace {
 
 constexpr uint32_t kGroups = 3;
-constexpr uint32_t kMaxHeld = 16 << 20;     // bytes that wait to be stored
-constexpr uint32_t kMaxWriting = 16 << 20;  // and bytes on their way to the disk
+constexpr uint32_t kMaxHeld = 8 << 20;     // bytes that wait to be stored
+constexpr uint32_t kMaxWriting = 8 << 20;  // and bytes on their way to the disk
 
 // Jobs by group, in the order in which their files were asked for.
 struct Queue {
