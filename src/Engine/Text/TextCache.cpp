@@ -1,0 +1,113 @@
+// String files: which there are, and those in memory.
+
+#include "Base/rtl/ByteCursor.h"
+#include "Base/rtl/Log.h"
+#include "Engine/Text/TextContext.h"
+#include "Engine/Text/TextRecord.h"
+
+namespace {
+
+constexpr uint64_t kKeptMs = 60000;
+
+// Missing files are looked for at once, then often, then now and then.
+bool IsTimeToLook(uint32_t before, uint32_t now) {
+    uint32_t step = before <= 256 ? 32 : 128;
+    return before == 0 || now / step != before / step;
+}
+
+bool ReadRecords(TextFile& file, ByteCursor data) {
+    file.records.assign(data.begin(), data.end());
+    for (uint32_t i = 0; i < kTextsPerFile; ++i) {
+        ByteCursor rest = data;
+        TextRecordHeader header;
+        if (!ByteCursorTake(rest, header) || header.size < sizeof header || header.size > data.size() ||
+            header.bits == 0 || header.bits > 16) {
+            LogPrintf(2, "Invalid text string file data at language %u string %u", file.language, file.firstText + i);
+            file.records.clear();
+            file.ends.clear();
+            return false;
+        }
+        data = data.subspan(header.size);
+        file.ends.push_back(uint32_t(file.records.size() - data.size()));
+    }
+    return true;
+}
+
+void Load(TextContext& context, TextFile& file, uint32_t elapsedMs) {
+    uint32_t before = file.waitedMs;
+    file.waitedMs += elapsedMs;
+    if (!IsTimeToLook(before, file.waitedMs)) return;
+    if (!file.isAskedFor) {
+        file.isAskedFor = true;
+        if (context.askForFile) context.askForFile(file.fileId);
+    }
+    if (!file.handle) file.handle = FileOpenId(file.fileId, kFileRead);
+    if (!file.handle || !FileIsReady(file.handle)) return;
+
+    uint32_t size;
+    const void* data = FileGetData(file.handle, size);
+    bool isWhole = ReadRecords(file, {static_cast<const uint8_t*>(data), size});
+    FileReleaseData(file.handle, data);
+    HandleClose(std::exchange(file.handle, nullptr));
+    file.waitedMs = 0;
+    file.lastUse = context.now;
+    if (isWhole)
+        context.loadedFiles.InsertLast(&file);
+    else
+        file.link.Unlink();  // until a string of it is asked for again
+}
+
+void ForgetFiles(TextContext& context) {
+    for (TextFile* file : context.loadedFiles) {
+        if (context.now - file->lastUse <= kKeptMs) return;
+        if (file->requests) continue;
+        file->link.Unlink();
+        file->records = {};
+        file->ends = {};
+    }
+}
+
+}  // namespace
+
+std::span<const uint8_t> TextFile::Record(TextId id) const {
+    uint32_t index = id - firstText;
+    uint32_t start = index ? ends[index - 1] : 0;
+    return {&records[start], ends[index] - start};
+}
+
+void TextCacheSetCallback(TextFileRequestCallback callback) { TextGetContext().askForFile = callback; }
+
+void TextCacheSetFiles(uint32_t language, uint32_t firstFileId, uint32_t fileCount) {
+    EdCheck(language < kLanguageCount);
+    std::deque<TextFile>& files = TextGetContext().files[language];
+    EdCheck(files.empty());
+    for (uint32_t i = 0; i < fileCount; ++i) {
+        TextFile& file = files.emplace_back();
+        file.language = language;
+        file.firstText = i * kTextsPerFile;
+        file.fileId = firstFileId + i;
+    }
+}
+
+TextFile* TextFindFile(TextContext& context, uint32_t language, TextId id) {
+    std::deque<TextFile>& files = context.files[language];
+    return id / kTextsPerFile < files.size() ? &files[id / kTextsPerFile] : nullptr;
+}
+
+void TextUseFile(TextContext& context, TextFile& file) {
+    if (file.IsLoaded()) {
+        file.lastUse = context.now;
+        context.loadedFiles.InsertLast(&file);
+    } else if (!file.link.IsLinked()) {
+        context.missingFiles.InsertLast(&file);
+        Load(context, file, 0);
+    }
+}
+
+void TextCacheUpdate(uint32_t elapsedMs) {
+    TextContext& context = TextGetContext();
+    context.now += elapsedMs;
+    ForgetFiles(context);
+    for (TextFile* file : context.missingFiles) Load(context, *file, elapsedMs);
+    TextAnswerLoaded(context);
+}

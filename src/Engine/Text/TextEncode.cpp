@@ -1,0 +1,152 @@
+// Writing coded strings. Those that come as parameters may be from outside: a broken one becomes string 0, which is
+// empty.
+
+#include "Base/rtl/Log.h"
+#include "Engine/Text/TextContext.h"
+#include "Engine/Text/TextScan.h"
+
+namespace {
+
+using Words = Array<char16_t>;
+
+constexpr char16_t kEmpty[] = {kTextDigit, kTextEnd};
+
+CodedString Checked(CodedString text) {
+    EdCheck(text);
+    if (TextIsWhole(text)) return text;
+    TextLogWords("Text parser data string:", text);
+    return kEmpty;
+}
+
+void AddNumber(Words& to, uint32_t value) {
+    constexpr uint32_t kHighestDigit = 0x7FFF - kTextDigit;
+    if (value <= kHighestDigit) {
+        to.Add(char16_t(value + kTextDigit));
+        return;
+    }
+    uint32_t scale = kTextBase;
+    while (value / scale > kHighestDigit) scale *= kTextBase;
+    for (; scale > 1; scale /= kTextBase) to.Add(char16_t((value / scale % kTextBase + kTextDigit) | kTextMore));
+    to.Add(char16_t(value % kTextBase + kTextDigit));
+}
+
+void AddWords(Words& to, CodedString text) { to.Append(text, uint32_t(StrLenW(text))); }
+
+void AddParams(Words& to, TextParams params) {
+    for (const TextParam& param : params) {
+        EdCheck(param.kind > 0 && param.kind < kTextKinds);
+        to.Add(char16_t(param.kind + kTextDigit));
+        if (TextIsPlainKind(param.kind)) {
+            EdCheck(param.text);
+            for (const char16_t* c = param.text; *c; ++c) {
+                if (*c == u'[' || *c == u'\\' || *c == u']') to.Add(u'\\');
+                to.Add(*c < kTextFirstChar ? u' ' : *c);
+            }
+            to.Add(kTextClose);
+        } else if (TextIsCodedKind(param.kind)) {
+            AddWords(to, Checked(param.text));
+            to.Add(kTextClose);
+        } else {
+            EdCheck(!param.text);
+            AddNumber(to, param.number);
+        }
+    }
+    to.Add(kTextEnd);
+}
+
+// Opens the array's string for something more.
+void Continue(Words& to, char16_t next) {
+    if (to.IsEmpty()) return;
+    EdCheck(to.Last() == kTextEnd);
+    if (TextIsDigit(next))
+        to.Last() = kTextNext;
+    else
+        to.RemoveLast();
+}
+
+void AddReference(Words& to, TextId id, TextParams params) {
+    if (TextIsSecure(id)) {
+        LogPrintfW(2, u"Text: Encoding encrypted string (%u). Check this string's security field.", id);
+        id = 0;
+    }
+    Continue(to, kTextDigit);
+    AddNumber(to, id);
+    AddParams(to, params);
+}
+
+Words& Begin(CodedString text) {
+    Words& to = TextTakeBuffer();
+    AddWords(to, Checked(text));
+    to.Add(kTextEnd);
+    return to;
+}
+
+}  // namespace
+
+void TextEncodeIdTo(Words& to, TextId id, TextParams params) {
+    to.Clear();
+    AddReference(to, id, params);
+}
+
+void TextAppendIdTo(Words& to, TextId id, TextParams params) { AddReference(to, id, params); }
+
+void TextAppendCoded(Words& to, CodedString text) {
+    text = Checked(text);
+    if (*text == kTextNext) ++text;
+    if (*text == kTextEnd) text = kEmpty;
+    Continue(to, *text);
+    AddWords(to, text);
+    to.Add(kTextEnd);
+}
+
+CodedString TextEncodeId(TextId id) { return TextEncodeFormat(id, {}); }
+
+CodedString TextEncodeFormat(TextId id, TextParams params) {
+    Words& to = TextTakeBuffer();
+    AddReference(to, id, params);
+    return to.Data();
+}
+
+CodedString TextEncodeFormat2(CodedString head, TextParams params) {
+    TextScanner scanner(Checked(head));
+    Words& to = TextTakeBuffer();
+    if (scanner.piece == TextScanner::kReference)
+        to.Append(scanner.Words());
+    else
+        to.Add(kTextDigit);
+    AddParams(to, params);
+    return to.Data();
+}
+
+CodedString TextAppendId(CodedString text, TextId id) { return TextAppendFormat(text, id, {}); }
+
+CodedString TextAppendFormat(CodedString text, TextId id, TextParams params) {
+    Words& to = Begin(text);
+    AddReference(to, id, params);
+    return to.Data();
+}
+
+CodedString TextConcat(CodedString text, CodedString other) {
+    Words& to = Begin(text);
+    TextAppendCoded(to, other);
+    return to.Data();
+}
+
+CodedString TextReplaceParams(CodedString text, uint32_t firstKind, uint32_t lastKind, TextResolver resolve) {
+    constexpr uint32_t kFirstPlain = 7, kFirstCoded = 10;
+    EdCheck(lastKind - firstKind < 3);
+    Words& to = TextTakeBuffer();
+    TextScanner scanner(Checked(text));
+    for (; scanner.piece != TextScanner::kEnd; scanner.Next()) {
+        if (scanner.piece != TextScanner::kNumber || scanner.kind < firstKind || scanner.kind > lastKind) {
+            to.Append(scanner.Words());
+            continue;
+        }
+        CodedString value = resolve(uint32_t(scanner.number));
+        to.Add(char16_t(kTextDigit + (value ? kFirstCoded : kFirstPlain) + scanner.kind - firstKind));
+        if (value) AddWords(to, Checked(value));
+        to.Add(kTextClose);
+    }
+    to.Add(kTextEnd);
+    return to.Data();
+}

@@ -1,0 +1,117 @@
+#include "Engine/Text/TextExpand.h"
+
+#include <algorithm>
+#include <array>
+#include <optional>
+
+#include "Base/rtl/Str.h"
+#include "Base/rtl/TokenTable.h"
+
+namespace {
+
+constexpr uint32_t kSlots = 10;
+constexpr uint32_t kPercentSign = 0;  // no slot
+constexpr Token kSlotNames[] = {
+    {u"%num1%", 1}, {u"%num2%", 2}, {u"%num3%", 3}, {u"%num4%", 4}, {u"%num5%", 5},
+    {u"%num6%", 6}, {u"%str1%", 7}, {u"%str2%", 8}, {u"%str3%", 9}, {u"%%", kPercentSign},
+};
+
+// Other players may send strings that show themselves over and over.
+constexpr size_t kMostWork = 1 << 18;
+
+// The marks between the digits and behind them are for the language's rules.
+std::u16string FormatNumber(uint32_t number) {
+    std::u16string text;
+    char digits[12];
+    size_t count = StrPrintfA(digits, sizeof digits, "%u", number);
+    for (size_t i = 0; i < count; ++i) {
+        if (i && (count - i) % 3 == 0) text += u"[sep]";
+        text += char16_t(digits[i]);
+    }
+    return text += number == 1 ? u"[sing]" : u"[plur]";
+}
+
+class Expander {
+public:
+    Expander(CodedString coded, const TextTemplates& templates) : m_scanner(coded), m_templates(templates) {}
+
+    bool Run(std::u16string& text) {
+        Expand(text, true);
+        return !m_isRefused;
+    }
+
+private:
+    using Slots = std::array<std::optional<std::u16string>, kSlots>;
+
+    // Up to the end of the string at hand.
+    void Expand(std::u16string& to, bool isWhole) {
+        while (m_scanner.piece == TextScanner::kLiteral || m_scanner.piece == TextScanner::kReference) {
+            if (m_scanner.piece == TextScanner::kLiteral) {
+                Add(to, m_scanner.Characters());
+                m_scanner.Next();
+            } else {
+                ExpandReference(to);
+            }
+            if (isWhole) to += kTextClose;
+        }
+    }
+
+    void ExpandReference(std::u16string& to) {
+        std::u16string text = m_templates(TextId(m_scanner.number), m_scanner.key);
+        Slots slots;
+        for (m_scanner.Next(); m_scanner.IsParam(); m_scanner.Next()) {
+            uint32_t slot = TextIsCodedKind(m_scanner.kind) ? m_scanner.kind - 3 : m_scanner.kind;
+            std::u16string value;
+            if (m_scanner.piece == TextScanner::kNumber) {
+                value = FormatNumber(uint32_t(m_scanner.number));
+            } else if (m_scanner.piece == TextScanner::kPlain) {
+                value = m_scanner.Characters();
+            } else {
+                m_scanner.Next();
+                Expand(value, false);
+            }
+            if (slot < kSlots && !slots[slot]) slots[slot] = std::move(value);
+        }
+        if (std::ranges::any_of(text, [](char16_t c) { return c < kTextFirstChar; })) {
+            TextLogWords("Invalid string:", text);
+            m_isRefused = true;
+            return;
+        }
+        Substitute(to, text.c_str(), slots);
+    }
+
+    void Substitute(std::u16string& to, const char16_t* text, const Slots& slots) {
+        while (const char16_t* mark = StrFindCharW(text, u'%')) {
+            Add(to, {text, size_t(mark - text)});
+            text = mark;
+            uint32_t slot = TokenTableMatch(kSlotNames, text);
+            if (slot == kPercentSign) {
+                Add(to, u"%");
+            } else if (slot != kNoToken) {
+                if (slots[slot]) Add(to, *slots[slot]);
+            } else {
+                const char16_t* end = StrFindCharW(mark + 1, u'%');
+                if (!end) return;
+                text = end + 1;
+            }
+        }
+        Add(to, text);
+    }
+
+    void Add(std::u16string& to, std::u16string_view text) {
+        m_work += text.size() + 1;
+        if (m_work > kMostWork) m_isRefused = true;
+        if (!m_isRefused) to += text;
+    }
+
+    TextScanner m_scanner;
+    const TextTemplates& m_templates;
+    size_t m_work = 0;
+    bool m_isRefused = false;
+};
+
+}  // namespace
+
+bool TextExpand(CodedString coded, const TextTemplates& templates, std::u16string& text) {
+    return Expander(coded, templates).Run(text);
+}

@@ -1,0 +1,82 @@
+#include "Engine/Text/TextScan.h"
+
+#include "Base/rtl/Log.h"
+
+namespace {
+
+constexpr uint32_t kDeepest = 32;  // far more than anyone writes, and little enough to recurse
+
+}  // namespace
+
+TextScanner::Piece TextScanner::Next() {
+    start = m_at;
+    return piece = Read();
+}
+
+TextScanner::Piece TextScanner::Read() {
+    if (m_isInParams && *m_at > kTextLiteral) return ReadParam();
+    m_isInParams = false;
+    switch (*m_at) {
+        case kTextEnd: return m_depth ? kBroken : kEnd;
+        case kTextClose:
+            if (m_depth == 0) return kBroken;
+            --m_depth;
+            ++m_at;
+            m_isInParams = true;
+            return kClose;
+        case kTextLiteral: ++m_at; return ReadCharacters() ? kLiteral : kBroken;
+        case kTextNext: ++m_at; return ReadReference();
+        default: return ReadReference();
+    }
+}
+
+TextScanner::Piece TextScanner::ReadReference() {
+    key = 0;
+    if (!ReadNumber(number)) return kBroken;
+    if (*m_at & kTextMore && !ReadNumber(key)) return kBroken;
+    m_isInParams = true;
+    return kReference;
+}
+
+TextScanner::Piece TextScanner::ReadParam() {
+    kind = *m_at - kTextDigit;
+    if (kind == 0 || kind >= kTextKinds) return kBroken;
+    ++m_at;
+    if (TextIsPlainKind(kind)) return ReadCharacters() ? kPlain : kBroken;
+    if (!TextIsCodedKind(kind)) return ReadNumber(number) ? kNumber : kBroken;
+    m_isInParams = false;
+    return ++m_depth <= kDeepest ? kCoded : kBroken;
+}
+
+bool TextScanner::ReadNumber(uint64_t& value) {
+    value = 0;
+    while (TextIsDigit(*m_at)) {
+        value = value * kTextBase + (*m_at & ~kTextMore) - kTextDigit;
+        if (!(*m_at++ & kTextMore)) return true;
+    }
+    return false;
+}
+
+bool TextScanner::ReadCharacters() {
+    m_text = m_at;
+    while (*m_at >= kTextFirstChar) ++m_at;
+    return *m_at == kTextClose && ++m_at;
+}
+
+bool TextIsWhole(const char16_t* text) {
+    TextScanner scanner(text);
+    while (scanner.piece > TextScanner::kEnd) scanner.Next();
+    return scanner.piece == TextScanner::kEnd;
+}
+
+bool TextIsCodedString(const char16_t* text) { return TextIsDigit(*text) && TextIsWhole(text); }
+
+void TextLogWords(const char* what, std::u16string_view words) {
+    LogPrintf(2, "%s", what);
+    constexpr size_t kPerLine = 8;
+    for (; !words.empty(); words.remove_prefix(std::min(kPerLine, words.size()))) {
+        Array<char> line;
+        for (char16_t word : words.substr(0, kPerLine)) StrAppendfA(line, "%04x ", word);
+        LogPrintf(2, "%s", line.Data());
+    }
+}
