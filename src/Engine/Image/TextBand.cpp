@@ -1,0 +1,134 @@
+#include "Engine/Image/TextBand.h"
+
+#include <bit>
+#include <cmath>
+
+namespace {
+
+constexpr uint32_t kLeastSide = 4;
+constexpr uint32_t kWidestToHigh = 8;  // the shape that every device takes
+
+uint32_t TextureSide(uint32_t pixels) { return std::max(std::bit_ceil(pixels), kLeastSide); }
+
+// The working size: what is seen, and its margin.
+ImgSize WithMargin(const FntBandLayout& layout) {
+    return {layout.seen.right - layout.seen.left + 2, layout.seen.bottom - layout.seen.top + 1};
+}
+
+uint32_t BandsPerPage(const FntBandLayout& layout) { return kFntPageSide / layout.buffer.height; }
+
+ImgRect FindSeen(const FntTextPlace& place) {
+    auto [width, height] = place.text;
+    if (!width || !height || !(place.height > 0)) return {};
+    float screenWidth = float(width) * place.height / float(height);
+    if (!(screenWidth > 0)) return {};
+
+    // The pixels in a stretch of the screen, from one end of the text on.
+    auto columns = [&](float length) { return std::clamp(length * float(width) / screenWidth, 0.f, float(width)); };
+    auto rows = [&](float length) { return std::clamp(length * float(height) / place.height, 0.f, float(height)); };
+    ImgRect seen = {
+        uint32_t(columns(place.clip.left - place.corner.x)),
+        uint32_t(rows(place.corner.y + place.height - place.clip.top)),
+        uint32_t(std::ceil(columns(place.clip.right - place.corner.x))),
+        height - uint32_t(rows(place.clip.bottom - place.corner.y)),
+    };
+    return seen.left < seen.right && seen.top < seen.bottom ? seen : ImgRect{};
+}
+
+}  // namespace
+
+FntBandLayout FntBandLayoutInit(const FntTextPlace& place) {
+    FntBandLayout layout = {FindSeen(place), {}};
+    auto [width, height] = WithMargin(layout);
+    layout.buffer = {TextureSide(std::min(width, kFntPageSide)), TextureSide(std::min(height, kFntPageSide))};
+    return layout;
+}
+
+uint32_t FntBandLayoutGetCount(const FntBandLayout& layout) {
+    uint32_t step = layout.buffer.width - 1;  // the shared column counts once
+    return (WithMargin(layout).width - 1 + step - 1) / step;
+}
+
+FntBand FntBandLayoutGetBand(const FntBandLayout& layout, uint32_t band) {
+    auto left = int32_t(layout.seen.left + band * (layout.buffer.width - 1)) - 1;
+    int32_t right = std::min(left + int32_t(layout.buffer.width), int32_t(layout.seen.right) + 1);
+    return {{TextureSide(uint32_t(right - left)), layout.buffer.height}, left, right};
+}
+
+FntPages FntBandLayoutGetPages(const FntBandLayout& layout) {
+    uint32_t count = FntBandLayoutGetCount(layout), perPage = BandsPerPage(layout);
+    uint32_t onLast = (count - 1) % perPage + 1;
+    FntPages pages = {(count - 1) / perPage + 1, {kFntPageSide, kFntPageSide}, {}};
+    uint32_t height = layout.buffer.height;
+    if (onLast == 1)
+        pages.lastSize = {std::max(FntBandLayoutGetBand(layout, count - 1).buffer.width, height), height};
+    else
+        pages.lastSize = {kFntPageSide, TextureSide(height * onLast)};
+    pages.lastSize.height = std::max(pages.lastSize.height, pages.lastSize.width / kWidestToHigh);
+    return pages;
+}
+
+FntSlot FntBandLayoutGetSlot(const FntBandLayout& layout, uint32_t band) {
+    uint32_t perPage = BandsPerPage(layout);
+    return {band / perPage, band % perPage * layout.buffer.height};
+}
+
+std::vector<FntQuad> FntGeoBuild(const FntBandLayout& layout, const FntTextPlace& place) {
+    std::vector<FntQuad> quads(FntBandLayoutGetCount(layout));
+    FntPages pages = FntBandLayoutGetPages(layout);
+    float scale = place.height / float(place.text.height);
+    float height = float(layout.seen.bottom - layout.seen.top);
+    float x = std::max(place.corner.x, place.clip.left), y = std::max(place.corner.y, place.clip.bottom);
+    for (uint32_t i = 0; i < quads.size(); ++i) {
+        FntBand band = FntBandLayoutGetBand(layout, i);
+        FntSlot slot = FntBandLayoutGetSlot(layout, i);
+        ImgSize page = pages.Size(slot.page);
+        auto width = float(band.right - band.left);
+        float right = x + (width - 1) * scale;
+        quads[i] = {slot.page,
+                    {x, y + height * scale, right, y},
+                    {0, float(slot.top) / float(page.height), width / float(page.width),
+                     (float(slot.top) + height) / float(page.height)}};
+        x = right;
+    }
+    return quads;
+}
+
+uint32_t FntPen::Place(const FntGlyphProfile& profile, uint32_t gap, bool isClose) {
+    if (!profile.isMeasured && !isClose) return m_x = std::max(m_x, m_edges[0]) + gap;
+
+    uint32_t reach = 0;
+    for (uint32_t i = 0; i < kFntStripes; ++i) {
+        if (!profile.width[i]) continue;
+        m_x = std::max(m_x, m_edges[i] - (profile.start[i] > m_edges[i] ? 0 : profile.start[i]));
+        reach = std::max(reach, profile.start[i] + profile.width[i]);
+    }
+    m_x += gap;
+    // It never slips under the letters before it by more than a third of itself.
+    for (uint32_t edge : m_edges)
+        if (edge >= reach / 3) m_x = std::max(m_x, edge - reach / 3);
+    return m_x;
+}
+
+uint32_t FntPen::Advance(const FntGlyphProfile& profile, uint32_t gap) {
+    m_x += gap;
+    uint32_t end = m_x;
+    if (profile.isMeasured) {
+        for (uint32_t i = 0; i < kFntStripes; ++i) {
+            uint32_t ink = profile.width[i] ? profile.start[i] + profile.width[i] : 0;
+            m_edges[i] = std::max(m_x + ink, m_edges[i] + gap);
+            end = std::max(end, m_edges[i]);
+        }
+    } else {
+        end = std::max(m_x + profile.width[0], m_edges[0] + gap);
+        std::fill_n(m_edges, kFntStripes, end);
+    }
+    return end;
+}
+
+uint32_t FntPen::Skip(uint32_t width) {
+    uint32_t start = std::max(m_x, *std::max_element(m_edges, m_edges + kFntStripes));
+    m_x = start + width;
+    std::fill_n(m_edges, kFntStripes, m_x);
+    return start;
+}
