@@ -78,7 +78,14 @@ std::span<const GrMatrix4x4> GetTextureTransforms(GrModelId id, std::span<const 
                        });
 }
 
+bool GetTextureFormat(GrTextureId id, uint32_t attempt, ImgFormat& format, uint32_t& bitsPerPixel) {
+    format = GrTextureFallback(GrIdGet<CIGrTextureData>(id).GetFormat(), attempt);
+    bitsPerPixel = format == kImgNoFormat ? 0 : ImgFmtGetBitsPerPixel(format);
+    return format != kImgNoFormat;
+}
+
 CIGrDynGeometry& Geometry(GrDynGeometryId id) { return GrIdGet<CIGrDynGeometry>(id); }
+CIGrTextureData& Texture(GrTextureId id) { return GrIdGet<CIGrTextureData>(id); }
 
 }  // namespace
 
@@ -125,6 +132,15 @@ const GrDdiCallbacks& GrDdiGetCallbacks() {
         .pixelProgramGet = DdiPixelProgramGet,
         .vertexProgramGet = DdiVertexProgramGet,
         .materialIsFileBased = DdiMaterialIsFileBased,
+        .textureDiscardImages = [](GrTextureId id) { Texture(id).DiscardImages(); },
+        .textureBlt = [](GrTextureId id, uint32_t level, const GrPixels& to) { Texture(id).Blt(0, level, to); },
+        .textureBltRect = [](GrTextureId id, std::span<const GrPixels> levels,
+                             const int32_t(&rect)[4]) { Texture(id).BltRect(levels, rect); },
+        .textureCubeBlt = [](GrTextureId id, uint32_t face, uint32_t level,
+                             const GrPixels& to) { Texture(id).Blt(face, level, to); },
+        .textureDescribe = [](GrTextureId id) { return Texture(id).Describe(); },
+        .textureGetFormat = GetTextureFormat,
+        .textureGetKind = [](GrTextureId id) { return Texture(id).GetKind(); },
         .textureExists = [](GrTextureId id) { return GrIdExists(GrIdType::kTexture, id.value); },
         .viewGetCamera = GetCamera,
         .modelGetDepthRows = GetDepthRows,

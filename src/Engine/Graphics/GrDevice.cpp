@@ -10,6 +10,7 @@
 #include "Engine/Graphics/GrInt.h"
 #include "Engine/Graphics/GrPerf.h"
 #include "Engine/Graphics/GrTrans.h"
+#include "Engine/Image/TextEffect.h"
 
 namespace {
 
@@ -175,7 +176,6 @@ void SendHazeHeight(Device& device) {
     height.isInFrame = isInFrame;
 }
 
-GrRef<CIGrTexture> TextureOf(HGrTexture texture) { return GrRef(HandleGet<CIGrTexture>(texture, HandleKey("grtx"))); }
 GrTextureId IdOf(const GrRef<CIGrTexture>& texture) { return texture ? texture->Id() : GrTextureId{}; }
 
 // A steady frame time out of an uneven one: what is left out of one frame goes into the next ones. A long pause passes.
@@ -206,7 +206,7 @@ Device::~Device() {
     if (s_current == this) s_current = nullptr;
     if (--s_deviceCount) return;
     GrTransShutdown();
-    GrFontPurgeColors(true);
+    FntColorPurge(true);
 }
 
 }  // namespace
@@ -377,11 +377,9 @@ void GrDeviceEndFrame(HGrDevice handle) {
     IGrFontEndFrame();
     GrLightStatsEndFrame();
     GrPerfEndFrame();
-    GrTextureBeginFrame();
     GrMaterialPollFiles();
-    GrTextureRunPending();
-    TickCubeTextureLoads();
-    GrFontPurgeColors(false);
+    GrTextureEndFrame();
+    FntColorPurge(false);
 }
 
 void GrDevicePresent(HGrDevice handle) {
@@ -419,7 +417,7 @@ void GrDeviceSetRenderTarget(HGrDevice handle, HGrTexture texture, bool hasDepth
     EdCheck(texture ? !device.isSceneOpen : hasDepth);
     ApplySettings(device);
     Submit(device);
-    device.renderTarget = TextureOf(texture);
+    device.renderTarget = GrTextureFromHandle(texture);
     auto& command = device.Add<GrCmdSetRenderTarget>();
     command.texture = IdOf(device.renderTarget);
     command.hasDepth = hasDepth;
@@ -430,7 +428,7 @@ void GrDeviceSetRenderTarget(HGrDevice handle, HGrTexture texture, bool hasDepth
 bool GrDeviceCopyBackBuffer(HGrDevice handle, HGrTexture texture) {
     Device& device = Get(handle);
     EdCheck(!device.isSceneOpen && texture);
-    device.Add<GrCmdCopyBackBuffer>().texture = TextureOf(texture)->Id();
+    device.Add<GrCmdCopyBackBuffer>().texture = GrTextureFromHandle(texture)->Id();
     return Submit(device);
 }
 
@@ -454,7 +452,7 @@ void GrDeviceSetCursor(HGrDevice handle, HGrTexture texture, int32_t hotX, int32
     Device& device = Get(handle);
     ApplySettings(device);
     Submit(device);
-    device.cursor = TextureOf(texture);
+    device.cursor = GrTextureFromHandle(texture);
     if (device.cursor) device.cursor->Data().EnsureLoaded();
     auto& command = device.Add<GrCmdSetCursor>();
     command.texture = IdOf(device.cursor);
@@ -496,7 +494,7 @@ void GrDevicePopHaze(HGrDevice handle) {
 void GrDevicePreloadTextures(HGrDevice handle, std::span<const HGrTexture> textures) {
     Device& device = Get(handle);
     std::vector<GrTextureId> ids;
-    for (HGrTexture texture : textures) ids.push_back(TextureOf(texture)->Id());
+    for (HGrTexture texture : textures) ids.push_back(GrTextureFromHandle(texture)->Id());
     GrIdMarkTextures(device.DeviceId(), ids, 0xFFFFFFFF);
     Submit(device);
 }

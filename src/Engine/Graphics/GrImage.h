@@ -19,8 +19,10 @@ void GrImageBlt(const ImgView& to, const ImgView& from, uint32_t flags = 0);
 void GrImageBltRect(const ImgView& to, ImgPoint place, const ImgView& from, const ImgRect& rect, uint32_t flags = 0);
 void GrReportMissingBlitter(const char* where, ImgFormat to, ImgFormat from, uint32_t flags = 0);
 
-// Makes the levels from `first` on, each from the one above it: in any format, and finer than ImgMipGenerate.
+// Make the levels from `first` on, each from the one above it: the first with a fine filter, the other with
+// ImgMipGenerate where the format has it.
 void GrImageGenerateMips(const ImgView& picture, uint32_t first, float sharpness = 1);
+void GrImageMakeLevels(const ImgView& picture, uint32_t first);
 void GrImageScale(const ImgView& to, const ImgView& from, float sharpness = 1);  // level 0, to any size
 
 // What a downloaded texture file is expanded with (DnBloatProc).

@@ -25,11 +25,8 @@ void GrLightSlotsEndScene();
 void IGrFontEndFrame();
 void GrLightStatsEndFrame();
 void GrPerfEndFrame();
-void GrTextureBeginFrame();
 void GrMaterialPollFiles();
-void GrTextureRunPending();
-void TickCubeTextureLoads();
-void GrFontPurgeColors(bool all);
+void GrTextureEndFrame();  // files that were read, and edits for which there was no time
 
 GrMaterialDescId GrMaterialGetValidDesc(HGrMaterial material);  // none: it can't be drawn
 

@@ -30,10 +30,9 @@ public:
 // Materials are interned too: equal ones share a record.
 struct Record : CIGrMaterial, GrInterned<Record> {};
 
-GrRef<CIGrTexture> TextureOf(HGrTexture handle) { return GrRef(HandleGet<CIGrTexture>(handle, HandleKey("grtx"))); }
 std::vector<GrRef<CIGrTexture>> TexturesOf(std::span<const HGrTexture> handles) {
     std::vector<GrRef<CIGrTexture>> textures;
-    for (HGrTexture handle : handles) textures.push_back(TextureOf(handle));
+    for (HGrTexture handle : handles) textures.push_back(GrTextureFromHandle(handle));
     return textures;
 }
 
@@ -172,7 +171,7 @@ HGrMaterial GrMaterialCreate(std::span<const GrMaterialStage> stages, uint32_t f
     std::vector<GrRef<CIGrTexture>> textures;
     for (const GrMaterialStage& stage : stages) {
         constexpr uint32_t kCanBeOpaque = 1u << 1 | 1u << 2 | 1u << 4 | 1u << 5 | 1u << 7 | 1u << 8;
-        textures.push_back(TextureOf(stage.texture));
+        textures.push_back(GrTextureFromHandle(stage.texture));
         layers.ops.push_back(stage.op);
         uint32_t stageFlags = WithCoordFlag(stage.flags, stage.coordSet);
         if (!(kCanBeOpaque >> stage.op & 1)) stageFlags &= ~uint32_t(kGrStageOpaque);
@@ -194,7 +193,7 @@ HGrMaterial GrMaterialCreateWithStates(std::span<const GrMaterialPass> passes, u
         uint32_t carried = 0;
         for (const GrMaterialState& state : pass.states) {
             EdCheck(state.colorOp <= 23 && state.alphaOp <= 23);
-            GrRef<CIGrTexture> texture = TextureOf(state.texture);
+            GrRef<CIGrTexture> texture = GrTextureFromHandle(state.texture);
             uint32_t stageFlags = WithCoordFlag(state.flags | carried, state.coordSet);
             if (state.colorOp == 23 || state.alphaOp == 23) stageFlags |= kGrStageBump;
             carried |= stageFlags & (kGrStageLit | kGrStageSplit);
@@ -230,7 +229,7 @@ HGrMaterial GrMaterialCreateFromPrograms(std::span<const GrMaterialProgramPass> 
             uint32_t stageFlags = stage.coordSet < 0 ? stage.flags | kGrStageNoCoords : stage.flags;
             records.push_back({3, 0, 16, stageFlags, int32_t(textures.size()), stage.coordSet,
                                stage.flags & kGrStageHasTransform ? stage.transform : -1});
-            textures.push_back(TextureOf(stage.texture));
+            textures.push_back(GrTextureFromHandle(stage.texture));
         }
         records.push_back({0x7FFFFFFF,
                            pass.blendCode,

@@ -67,32 +67,45 @@ void Regenerate(const ImgView& image, const ImgPitches& pitches, const ImgRect& 
     ImgMipGenerate({image.format, area, 2, levels, nullptr, levelPitches}, 1, 2);
 }
 
-void CheckImage(const ImgView& image) {
+bool HasWholeBlocks(const ImgView& image) {
     ImgSize block = ImgFmtGetBlockSize(image.format);
-    EdCheck(std::has_single_bit(image.size.width) && std::has_single_bit(image.size.height));
-    EdCheck(image.size.width % block.width == 0 && image.size.height % block.height == 0);
-    EdCheck(image.levelCount >= 1);
+    return std::has_single_bit(image.size.width) && std::has_single_bit(image.size.height) &&
+           image.size.width % block.width == 0 && image.size.height % block.height == 0;
+}
+
+// Where a rectangle ends that starts at a place and may be cut off by the image's edge.
+ImgPoint EndOf(const ImgView& to, ImgPoint place, const ImgRect& rect) {
+    return {place.x + std::min(rect.right - rect.left, to.size.width - place.x),
+            place.y + std::min(rect.bottom - rect.top, to.size.height - place.y)};
+}
+
+bool IsOnGrid(const ImgView& image, uint32_t x, uint32_t y) {
+    ImgSize block = ImgFmtGetBlockSize(image.format);
+    return x % block.width == 0 && y % block.height == 0;
 }
 
 }  // namespace
 
+bool ImgBltRectIsPossible(const ImgView& to, ImgPoint place, const ImgView& from, const ImgRect& rect, uint32_t flags) {
+    uint32_t channels = ImgFmtGetFlags(to.format);
+    if (!HasWholeBlocks(to) || !HasWholeBlocks(from) || !to.levelCount || !from.levelCount) return false;
+    if (place.x >= to.size.width || place.y >= to.size.height) return false;
+    if (rect.left >= rect.right || rect.top >= rect.bottom) return false;
+    if (rect.left >= from.size.width || rect.top >= from.size.height) return false;
+    if (flags & kImgBltKeepColor && (flags & kImgBltKeepAlpha || !(channels & kImgFmtColor))) return false;
+    if (flags & kImgBltKeepAlpha && !(channels & kImgFmtAlpha)) return false;
+    ImgPoint end = EndOf(to, place, rect);
+    return IsOnGrid(to, place.x, place.y) && IsOnGrid(to, end.x, end.y) && IsOnGrid(from, rect.left, rect.top) &&
+           IsOnGrid(from, rect.right, rect.bottom) && ImgBltIsPossible(to.format, from.format, flags) &&
+           (to.levelCount == 1 || ImgMipIsPossible(to.format));
+}
+
 ImgBltPath ImgBltConvertRect(const ImgView& to, ImgPoint place, const ImgView& from, const ImgRect& rect,
                              uint32_t flags) {
-    CheckImage(to);
-    CheckImage(from);
-    EdCheck(place.x <= to.size.width && place.y <= to.size.height);
-    EdCheck(rect.left <= from.size.width && rect.top <= from.size.height);
-    EdCheck(rect.left <= rect.right && rect.top <= rect.bottom);
-    EdCheck(!(flags & kImgBltKeepColor && flags & kImgBltKeepAlpha));
-    EdCheck(!(flags & kImgBltKeepColor) || ImgFmtGetFlags(to.format) & kImgFmtColor);
-    EdCheck(!(flags & kImgBltKeepAlpha) || ImgFmtGetFlags(to.format) & kImgFmtAlpha);
-
+    EdCheck(ImgBltRectIsPossible(to, place, from, rect, flags));
     ImgSize toBlock = ImgFmtGetBlockSize(to.format);
     ImgSize fromBlock = ImgFmtGetBlockSize(from.format);
-    uint32_t right = place.x + std::min(rect.right - rect.left, to.size.width - place.x);
-    uint32_t bottom = place.y + std::min(rect.bottom - rect.top, to.size.height - place.y);
-    EdCheck(right % toBlock.width == 0 && bottom % toBlock.height == 0);
-    EdCheck(rect.right % fromBlock.width == 0 && rect.bottom % fromBlock.height == 0);
+    auto [right, bottom] = EndOf(to, place, rect);
 
     ImgBltRun run(to, from, flags);
     ImgPitches toPitches(to);

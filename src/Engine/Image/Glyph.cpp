@@ -161,4 +161,4 @@ uint32_t FntHistPercentile(const FntHistogram& histogram, uint32_t first, uint32
     return value;
 }
 
-FntBuiltinGlyphs FntBuiltinGet() { return {kBuiltinFile, 33, 18, 21}; }
+FntBuiltinGlyphs FntBuiltinGet() { return {kBuiltinFile, 33, 127, 18, 21}; }

@@ -43,6 +43,7 @@ uint32_t FntHistPercentile(const FntHistogram& histogram, uint32_t first, uint32
 struct FntBuiltinGlyphs {
     ImgBytes file;
     uint32_t firstCode;
+    uint32_t endCode;
     uint32_t maxWidth;
     uint32_t lineHeight;
 };

@@ -106,6 +106,9 @@ struct ImgView {
     const uint32_t* pitches = nullptr;  // per level, the bytes from one row of pixels or of blocks to the next
 };
 
+// One of its levels as an image of its own, or with `count`, several.
+ImgView ImgGetLevel(const ImgView& image, uint32_t level, uint32_t count = 1);
+
 // An image that frees itself. `levelCount` tells how many levels hold something; there may be room for more.
 class ImgPicture : public ImgView {
 public:
@@ -156,6 +159,8 @@ ImgBltPath ImgBltConvert(const ImgView& to, const ImgView& from, uint32_t flags 
 // are multiples of 4.
 ImgBltPath ImgBltConvertRect(const ImgView& to, ImgPoint place, const ImgView& from, const ImgRect& rect,
                              uint32_t flags = 0);
+bool ImgBltRectIsPossible(const ImgView& to, ImgPoint place, const ImgView& from, const ImgRect& rect,
+                          uint32_t flags = 0);
 
 bool ImgPalHasAlpha(const uint32_t* palette);
 

@@ -121,6 +121,13 @@ bool ImgMemValidate(ImgImage image, ImgFormat format, ImgSize size, uint32_t lev
            IsFilled(image, format, size, levelCount, tableBytes, offset);
 }
 
+ImgView ImgGetLevel(const ImgView& image, uint32_t level, uint32_t count) {
+    EdCheck(level + count <= image.levelCount);
+    return {image.format,  ImgCalcLevelSize(image.size, level),
+            count,         image.levels + level,
+            image.palette, image.pitches ? image.pitches + level : nullptr};
+}
+
 ImgPicture::ImgPicture(ImgFormat pixelFormat, ImgSize levelSize, uint32_t levelLimit)
     : ImgView{pixelFormat, levelSize, LimitedLevelCount(levelSize, levelLimit)} {
     levels = ImgMemAlloc(format, size, levelLimit, &palette);

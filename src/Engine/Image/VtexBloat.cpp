@@ -14,10 +14,6 @@ struct ImgVtexBloatState {
 
 namespace {
 
-ImgView LevelOf(const ImgPicture& picture, uint32_t level) {
-    return {picture.format, ImgCalcLevelSize(picture.size, level), 1, picture.levels + level};
-}
-
 ImgVtexBloatState* Load(ImgBytes file) {
     ImgFileInfo info;
     if (ImgReadAt<uint32_t>(file, 0) != kVtexTag || !ImgVtexProbe(file, info)) return nullptr;
@@ -37,12 +33,12 @@ bool Step(ImgVtexBloatState& state) {
         loaded.levelCount = state.scaled;
         ImgBltConvert(state.colors, loaded);
     } else if (state.scaled < blocks.levelCount) {
-        ImgView to = LevelOf(state.colors, state.scaled);
-        ImgView from = LevelOf(state.colors, state.scaled - 1);
+        ImgView to = ImgGetLevel(state.colors, state.scaled);
+        ImgView from = ImgGetLevel(state.colors, state.scaled - 1);
         ImgScaleResample(to.levels[0], to.size, from.levels[0], from.size);
         ++state.scaled;
     } else if (state.encoded < blocks.levelCount) {
-        ImgBltConvert(LevelOf(blocks, state.encoded), LevelOf(state.colors, state.encoded));
+        ImgBltConvert(ImgGetLevel(blocks, state.encoded), ImgGetLevel(state.colors, state.encoded));
         ++state.encoded;
     } else {
         return false;

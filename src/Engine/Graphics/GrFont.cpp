@@ -1,0 +1,197 @@
+#include "Engine/Graphics/GrFont.h"
+
+#include <cmath>
+
+#include "Base/rtl/Log.h"
+#include "Base/rtl/Prop.h"
+#include "Engine/Archive/File.h"
+#include "Engine/Graphics/GrFontData.h"
+
+namespace {
+
+constexpr uint32_t kKey = HandleKey("grfo");
+constexpr uint32_t kUnusedMs = 300'000;
+
+std::vector<CIGrFont*> s_fonts;
+
+// Capitals and small letters, with those of the other languages of Europe, fit into one another. All else keeps apart.
+bool IsMeasured(uint32_t code) {
+    return (code >= 'A' && code <= 'Z') || (code >= 'a' && code <= 'z') || (code >= 0xC0 && code <= 0x17F);
+}
+
+bool ReadGlyphs(GrFontRange& range) {
+    for (uint32_t offset = 0; offset < range.pictures.size();) {
+        if (range.glyphs.size() == range.end - range.first) return false;
+        if (!FntGlyphInit(range.glyphs.emplace_back(), range.pictures, offset)) return false;
+    }
+    range.histogram = std::make_unique<FntHistogram>();
+    FntHistBuild(*range.histogram, range.pictures);
+    return true;
+}
+
+void Unload(GrFontRange& range, GrFontRange::State state) {
+    range.contents = {};
+    range.pictures = {};
+    range.glyphs = {};
+    range.profileThreshold = 0;
+    range.state = state;
+}
+
+void Load(GrFontRange& range) {
+    if (HFile file = FileOpen(range.name.c_str(), kFileRead)) {
+        uint32_t size;
+        auto* data = static_cast<const uint8_t*>(FileGetData(file, size));
+        range.contents.assign(data, data + size);
+        FileReleaseData(file, data);
+        HandleClose(file);
+        range.pictures = range.contents;
+        range.state = GrFontRange::State::kLoaded;
+        if (ReadGlyphs(range)) return;
+    }
+    LogPrintf(2, "Failed to load font range 0x%x - 0x%x", range.first, range.end);
+    Unload(range, GrFontRange::State::kFailed);
+}
+
+HGrFont Wrap(CIGrFont* font) {
+    EdCheck(PropIsInteractive());
+    return HandleCreate<HGrFont>(font, "HGrFont", kKey);
+}
+
+}  // namespace
+
+CIGrFont& GrFontGet(HGrFont font) {
+    auto* object = HandleGet<CIGrFont>(font, kKey);
+    EdCheck(object);
+    return *object;
+}
+
+CIGrFont::CIGrFont(const GrFontMetrics& fontMetrics, bool isAnalysed)
+    : metrics(fontMetrics),
+      glyphSpacing((metrics.lineHeight + 23) / 24),
+      spaceWidth((metrics.lineHeight + 3) / 4),
+      m_isAnalysed(isAnalysed) {
+    EdCheck(metrics.lineHeight > 0);
+    s_fonts.push_back(this);
+}
+CIGrFont::~CIGrFont() {
+    std::erase(s_fonts, this);
+    FntColorPurge(true);
+    if (s_fonts.empty()) GrTextFreePages();
+}
+
+void CIGrFont::Prepare(std::u16string_view text) {
+    bool isNew = false;
+    for (char16_t code : text) {
+        auto range =
+            std::ranges::find_if(m_ranges, [=](const GrFontRange& r) { return code >= r.first && code < r.end; });
+        if (range == m_ranges.end()) continue;
+        range->lastUse = GrTextFrameTime();
+        if (range->state == GrFontRange::State::kUnread) Load(*range);
+        isNew |= !range->glyphs.empty() && !range->profileThreshold;
+    }
+    if (isNew) Analyse();
+}
+
+CIGrFont::Letter CIGrFont::Find(char16_t code) const {
+    for (const GrFontRange& range : m_ranges)
+        if (code >= range.first && code < range.end)
+            return code - range.first < range.glyphs.size() ? Letter{&range.glyphs[code - range.first], range.pictures}
+                                                            : Letter{};
+    return {};
+}
+
+// Finds out where the glyphs of all ranges have their soft edges and where their full strokes.
+void CIGrFont::Analyse() {
+    if (m_isAnalysed) {
+        uint32_t colorStart = 255, alphaEnd = 0, colorEnd = 0;
+        for (const GrFontRange& range : m_ranges) {
+            if (range.glyphs.empty()) continue;
+            const FntHistogram& h = *range.histogram;
+            colorStart = std::min(colorStart, FntHistPeak(h, FntHistPercentile(h, 1, 254, 50), 254));
+            alphaEnd = std::max(alphaEnd, FntHistPercentile(h, 1, std::max(colorStart - 1, 1u), 90));
+            colorEnd = std::max(colorEnd, FntHistPercentile(h, std::min(colorStart + 1, 255u), 255, 95));
+        }
+        m_thresholds = {0, uint8_t(alphaEnd), uint8_t(colorStart), uint8_t(std::max(colorStart, colorEnd))};
+    }
+    uint32_t threshold = std::max(m_thresholds.alphaEnd / 2, 1);
+    for (GrFontRange& range : m_ranges) {
+        if (range.profileThreshold == threshold) continue;
+        for (uint32_t i = 0; i < range.glyphs.size(); ++i)
+            FntGlyphCalcProfile(range.glyphs[i], range.pictures, metrics.lineHeight, threshold,
+                                IsMeasured(range.first + i));
+        range.profileThreshold = range.glyphs.empty() ? 0 : threshold;
+    }
+}
+
+void CIGrFont::AgeRanges() {
+    for (GrFontRange& range : m_ranges)
+        if (range.state == GrFontRange::State::kLoaded &&
+            int32_t(GrTextFrameTime() - range.lastUse) > int32_t(kUnusedMs))
+            Unload(range, GrFontRange::State::kUnread);
+}
+
+GrTextLine::GrTextLine(const CIGrFont& font, std::u16string_view text, uint32_t flags)
+    : m_font(&font), m_text(text.substr(0, text.find(u'\0'))), m_flags(flags) {}
+
+bool GrTextLine::Next(Step& step) {
+    step.isMarked = m_flags & kGrTextMarks && m_count < m_text.size() && m_text[m_count] == u'_';
+    m_count += step.isMarked;
+    if (m_count == m_text.size()) return false;
+    char16_t code = m_text[m_count++];
+    step.isMarked &= code != u'_';
+    step.letter = m_font->Find(code);
+
+    uint32_t boldness = m_flags & kGrTextBold ? 1 : 0;
+    if (const FntGlyph* glyph = step.letter.glyph) {
+        bool isMeasured = glyph->profile.isMeasured;
+        uint32_t gap = isMeasured ? m_font->glyphSpacing + boldness : boldness;
+        step.x = m_pen.Place(glyph->profile, isMeasured && !m_isAfterMeasured ? gap : 0, m_isAfterMeasured);
+        m_width = m_pen.Advance(glyph->profile, gap);
+        m_isAfterMeasured = isMeasured;
+    } else {
+        step.x = m_pen.Skip(m_font->spaceWidth);
+        m_width = step.x + m_font->spaceWidth;
+        m_isAfterMeasured = true;
+    }
+    return true;
+}
+
+HGrFont GrFontCreate(bool isAnalysed, const GrFontMetrics& metrics) { return Wrap(new CIGrFont(metrics, isAnalysed)); }
+
+HGrFont GrFontCreateBuiltin() {
+    FntBuiltinGlyphs builtin = FntBuiltinGet();
+    auto* font = new CIGrFont({builtin.maxWidth, builtin.lineHeight}, false);
+    GrFontRange range = {GrFontRange::State::kBuiltin, builtin.firstCode, builtin.endCode, {}};
+    range.pictures = builtin.file;
+    EdCheck(ReadGlyphs(range));
+    font->AddRange(std::move(range));
+    return Wrap(font);
+}
+
+void GrFontAddRange(HGrFont font, uint32_t first, uint32_t end, const char16_t* glyphFile) {
+    GrFontGet(font).AddRange({GrFontRange::State::kUnread, first, end, glyphFile, GrTextFrameTime()});
+}
+
+GrFontMetrics GrFontGetMetrics(HGrFont font) { return GrFontGet(font).metrics; }
+
+GrTextExtent GrFontMeasureText(HGrFont handle, std::u16string_view text, float maxWidth, float height, uint32_t flags) {
+    EdCheck(height > 0);
+    CIGrFont& font = GrFontGet(handle);
+    font.Prepare(text);
+    float lineHeight = float(font.metrics.lineHeight);
+    float limit = std::floor((lineHeight * maxWidth + height / 2) / height);
+
+    GrTextLine line(font, text, flags);
+    GrTextLine::Step step;
+    uint32_t count = 0, width = 0;
+    while (line.Next(step) && float(line.Width()) <= limit) {
+        count = line.Count();
+        width = line.Width();
+    }
+    if (line.Width() == width) count = line.Count();  // with a mark at the very end
+    return {count, height * float(width) / lineHeight};
+}
+
+void GrFontAgeRanges() {
+    for (CIGrFont* font : s_fonts) font->AgeRanges();
+}

@@ -1,0 +1,162 @@
+#include "Engine/Graphics/GrImage.h"
+
+#include "Base/rtl/Log.h"
+#include "Engine/Archive/File.h"
+#include "Platform/Path.h"
+
+namespace {
+
+struct FileKind {
+    ImgProbe* probe;
+    ImgReader* read;
+};
+constexpr FileKind kKinds[] = {
+    // the surest signs first
+    {ImgVtexProbe, ImgVtexRead}, {ImgDdsProbe, ImgDdsRead}, {ImgBmpProbe, ImgBmpRead}, {ImgDcxProbe, ImgDcxRead},
+    {ImgPcxProbe, ImgPcxRead},   {ImgPsdProbe, ImgPsdRead}, {ImgTgaProbe, ImgTgaRead},
+};
+
+struct Writer {
+    const char16_t* extension;
+    ImgWriter* write;
+};
+constexpr Writer kWriters[] = {
+    {u"vtex", ImgVtexWrite}, {u"vttx", ImgVttxWrite},  {u"bmp", ImgBmpWrite}, {u"dcx", ImgDcxWrite},
+    {u"dds", ImgDdsWrite},   {u"jpg", ImgJpegWrite},   {u"pcx", ImgPcxWrite}, {u"psd", ImgPsdWrite},
+    {u"raw", ImgRawWrite},   {u"rle", ImgBmpWriteRle}, {u"tga", ImgTgaWrite},
+};
+
+const FileKind* FindKind(ImgBytes file, ImgFileInfo& info) {
+    for (const FileKind& kind : kKinds)
+        if (kind.probe(file, info)) return &kind;
+    return nullptr;
+}
+
+void Depalettize(ImgPicture& picture) {
+    ImgPicture colors(ImgPalHasAlpha(picture.palette) ? kImgArgb8888 : kImgRgb888, picture.size);
+    colors.levelCount = picture.levelCount;
+    if (ImgBltConvert(colors, picture) != kImgBltDirect)
+        GrReportMissingBlitter("Depalettize()", colors.format, picture.format);
+    picture = std::move(colors);
+}
+
+}  // namespace
+
+bool GrImageProbeMemory(ImgBytes file, ImgFileInfo& info) { return FindKind(file, info); }
+
+bool GrImageLoadMemory(ImgBytes file, ImgPicture& picture, bool keepPalette) {
+    picture = {};
+    ImgFileInfo info;
+    const FileKind* kind = FindKind(file, info);
+    if (!kind) return false;
+    ImgPicture loaded(info.format, info.size);
+    if (info.levelCount < loaded.levelCount) loaded.Clear();
+    loaded.levelCount = info.levelCount;
+    if (!kind->read(file, loaded)) return false;
+    if (loaded.palette && !keepPalette) Depalettize(loaded);
+    picture = std::move(loaded);
+    return true;
+}
+
+bool GrImageLoadCubeMemory(ImgBytes file, ImgCube& cube) {
+    ImgFileInfo info;
+    if (!ImgDdsProbe(file, info) || info.kind != kImgFileCube) return false;
+    for (ImgPicture& face : cube) {
+        face = ImgPicture(info.format, info.size);
+        face.levelCount = info.levelCount;
+    }
+    return ImgDdsReadCube(file, cube);
+}
+
+bool GrImageLoadFile(const char16_t* name, ImgPicture& picture, bool keepPalette) {
+    picture = {};
+    HFile file = FileOpen(name, kFileRead);
+    if (!file) return false;
+    uint32_t size;
+    const void* data = FileGetData(file, size);
+    bool isLoaded = GrImageLoadMemory({static_cast<const uint8_t*>(data), size}, picture, keepPalette);
+    FileReleaseData(file, data);
+    HandleClose(file);
+    return isLoaded;
+}
+
+bool GrImageSaveMemory(Array<uint8_t>& file, const char16_t* extension, const ImgView& picture) {
+    for (const Writer& writer : kWriters)
+        if (StrCmpIW(writer.extension, extension) == 0) return writer.write(picture, file);
+    return false;
+}
+
+bool GrImageSaveFile(const char16_t* name, const ImgView& picture) {
+    std::u16string_view extension = OsPathExtension(name);
+    Array<uint8_t> contents(65536);
+    if (extension.empty() || !GrImageSaveMemory(contents, extension.data() + 1, picture)) return false;
+    HFile file = FileOpen(name, kFileWrite);
+    if (!file) return false;
+    FileSetData(file, contents.Data(), contents.Count());
+    HandleClose(file);
+    return true;
+}
+
+void GrReportMissingBlitter(const char* where, ImgFormat to, ImgFormat from, uint32_t flags) {
+    LogPrintfOnce(0, __FILE__, __LINE__, "%s: No direct blitter for conversion from %s to %s%s%s%s", where,
+                  ImgFmtGetName(from), ImgFmtGetName(to), flags & kImgBltBlend ? " (blending)" : "",
+                  flags & kImgBltKeepColor ? " (preserve rgb)" : "",
+                  flags & kImgBltKeepAlpha ? " (preserve alpha)" : "");
+}
+
+void GrImageBlt(const ImgView& to, const ImgView& from, uint32_t flags) {
+    if (ImgBltConvert(to, from, flags) != kImgBltDirect)
+        GrReportMissingBlitter("GrImageBlt()", to.format, from.format, flags);
+}
+
+void GrImageBltRect(const ImgView& to, ImgPoint place, const ImgView& from, const ImgRect& rect, uint32_t flags) {
+    if (ImgBltConvertRect(to, place, from, rect, flags) != kImgBltDirect)
+        GrReportMissingBlitter("GrImageBlt()", to.format, from.format, flags);
+}
+
+void GrImageGenerateMips(const ImgView& picture, uint32_t first, float sharpness) {
+    EdCheck(first > 0);
+    if (first >= picture.levelCount) return;
+    uint32_t count = picture.levelCount - first;
+    ImgView colors = ImgGetLevel(picture, first - 1, count + 1);
+    ImgPicture converted;
+    if (picture.format != kImgArgb8888) {
+        converted = ImgPicture(kImgArgb8888, colors.size, count + 1);
+        ImgBltConvert(converted, ImgGetLevel(colors, 0));
+        colors = converted;
+    }
+    for (uint32_t level = 1; level <= count; ++level) {
+        ImgView to = ImgGetLevel(colors, level), from = ImgGetLevel(colors, level - 1);
+        ImgScaleResample(to.levels[0], to.size, from.levels[0], from.size, sharpness);
+    }
+    if (converted) ImgBltConvert(ImgGetLevel(picture, first, count), ImgGetLevel(converted, 1, count));
+}
+
+void GrImageMakeLevels(const ImgView& picture, uint32_t first) {
+    if (first >= picture.levelCount) return;
+    if (ImgMipIsPossible(picture.format))
+        ImgMipGenerate(picture, first, picture.levelCount);
+    else
+        GrImageGenerateMips(picture, first);
+}
+
+void GrImageScale(const ImgView& to, const ImgView& from, float sharpness) {
+    auto colorsOf = [](const ImgView& image, ImgPicture& colors) {
+        if (image.format == kImgArgb8888) return image.levels[0];
+        colors = ImgPicture(kImgArgb8888, image.size, 1);
+        return colors.levels[0];
+    };
+    ImgPicture toColors, fromColors;
+    uint8_t* toPixels = colorsOf(to, toColors);
+    uint8_t* fromPixels = colorsOf(from, fromColors);
+    if (fromColors) ImgBltConvert(fromColors, from);
+    ImgScaleResample(toPixels, to.size, fromPixels, from.size, sharpness);
+    if (toColors) ImgBltConvert(to, toColors);
+}
+
+bool GrImageBloatTexture(uint32_t, ImgBytes file, Array<uint8_t>& expanded, void** job) {
+    auto* state = job ? static_cast<ImgVtexBloatState*>(*job) : nullptr;
+    bool isGood = ImgVtexBloat(file, expanded, job ? &state : nullptr);
+    if (job) *job = state;
+    return isGood;
+}

@@ -1,0 +1,209 @@
+// Lines of text as models: their letters drawn into pages, the pages packed into textures that texts share, and quads
+// that show them.
+
+#include "Base/rtl/Log.h"
+#include "Base/rtl/Prop.h"
+#include "Base/rtl/Time.h"
+#include "Engine/Graphics/GrFontData.h"
+#include "Engine/Graphics/GrGeoset.h"
+#include "Engine/Graphics/GrInt.h"
+#include "Engine/Graphics/GrMaterial.h"
+#include "Engine/Graphics/GrModelData.h"
+#include "Engine/Graphics/GrPerf.h"
+#include "Engine/Graphics/GrTextureSheet.h"
+
+namespace {
+
+constexpr ImgFormat kFormat = kImgArgb4444;
+constexpr uint32_t kBytesPerPixel = 2;
+constexpr uint32_t kTextLayer = 6;
+
+std::vector<GrRef<GrTextureSheet>> s_sheets;
+
+// How many texts were made: a program that makes all of them anew in every frame has a fault.
+constexpr uint32_t kBusyFrame = 50;
+constexpr uint32_t kTooMany = 800;
+constexpr uint32_t kPauseMs = 100;
+struct {
+    uint32_t inFrame = 0;
+    uint32_t busyFrames = 0;
+    uint32_t total = 0;
+} s_texts;
+uint32_t s_frameTime;
+
+// Draws a text band by band.
+class BandPainter {
+public:
+    BandPainter(const CIGrFont& font, std::u16string_view text, uint32_t flags, const FntBandLayout& layout,
+                uint32_t width)
+        : m_font(font), m_flags(flags), m_seen(layout.seen), m_width(int32_t(width)), m_next(font, text, flags) {
+        m_coverage.resize(layout.buffer.width * size_t(layout.buffer.height));
+    }
+
+    // The bands must come in order.
+    const uint8_t* Paint(const FntBand& band) {
+        std::ranges::fill(m_coverage, 0);
+        m_band = band;
+        GrTextLine line = m_next, before = line;
+        GrTextLine::Step step;
+        for (bool isInNext = false; line.Next(step) && int32_t(step.x) < band.right; before = line) {
+            int32_t end = int32_t(step.x + m_font.metrics.maxGlyphWidth);
+            if (end >= band.right && !isInNext) {  // the next band begins with this letter
+                m_next = before;
+                isInNext = true;
+            }
+            if (step.letter.glyph && end > band.left) Draw(step);
+        }
+        uint32_t lineHeight = m_font.metrics.lineHeight;
+        if (m_flags & kGrTextUnderline) Rule(lineHeight - 1, 0, m_width);
+        if (m_flags & kGrTextStrike) Rule(lineHeight / 2, 0, m_width);
+        return m_coverage.data();
+    }
+
+private:
+    void Draw(const GrTextLine::Step& step) {
+        auto x = int32_t(step.x);
+        uint32_t hidden = uint32_t(std::max(m_band.left - x, 0));
+        uint32_t bottom = std::min(m_seen.bottom, m_font.metrics.lineHeight);
+        FntGlyphBlit(*step.letter.glyph, step.letter.pictures, &m_coverage[size_t(std::max(x - m_band.left, 0))],
+                     m_band.buffer.width, {hidden, m_seen.top, uint32_t(m_band.right - x), bottom});
+        if (step.isMarked) Rule(m_font.metrics.lineHeight - 1, x, x + int32_t(step.letter.glyph->size.width));
+    }
+    void Rule(uint32_t row, int32_t left, int32_t right) {
+        left = std::max(left, m_band.left);
+        right = std::min(right, m_band.right);
+        if (row < m_seen.top || row >= m_seen.bottom || left >= right) return;
+        auto start = m_coverage.begin() + (row - m_seen.top) * m_band.buffer.width + (left - m_band.left);
+        std::fill(start, start + (right - left), 255);
+    }
+
+    const CIGrFont& m_font;
+    uint32_t m_flags;
+    ImgRect m_seen;
+    int32_t m_width;
+    GrTextLine m_next;
+    FntBand m_band;
+    std::vector<uint8_t> m_coverage;
+};
+
+GrRef<CIGrTexture> PutIntoSheet(const ImgPicture& page, ImgSize size, ImgRect& rect) {
+    for (const GrRef<GrTextureSheet>& sheet : s_sheets)
+        if (GrRef<CIGrTexture> texture = sheet->AllocImage(page, size, rect)) return texture;
+    constexpr ImgSize kSheetSize = {kFntPageSide, kFntPageSide};
+    return s_sheets.emplace_back(new GrTextureSheet(kSheetSize, kFormat, kGrTextureHasOneLevel))
+        ->AllocImage(page, size, rect);
+}
+
+HGrMaterial MakeMaterial(const GrRef<CIGrTexture>& texture) {
+    HGrTexture handle = GrTextureToHandle(texture);
+    const GrMaterialStage stage = {.texture = handle, .op = 7, .flags = 0x19A};
+    HGrMaterial material = GrMaterialCreate({&stage, 1}, 0x3E0);
+    HandleClose(handle);
+    return material;
+}
+
+// The quads of one page, whose picture stands at `rect` of its sheet.
+HGrGeoset MakeGeoset(const GrTextPicture& text, uint32_t page, const ImgRect& rect, float z) {
+    struct Vertex {
+        Vec3 place;
+        Vec2 texture;
+    };
+    std::vector<Vertex> vertices;
+    std::vector<uint16_t> indices;
+    ImgSize size = text.pages[page].size;
+    constexpr float kSide = kFntPageSide, kHalfTexel = 0.5f / kSide;
+    for (const FntQuad& quad : text.quads) {
+        if (quad.page != page) continue;
+        auto [left, top, right, bottom] = quad.place;
+        float u0 = (float(size.width) * quad.texture.left + float(rect.left)) / kSide + kHalfTexel;
+        float u1 = (float(size.width) * quad.texture.right + float(rect.left)) / kSide - kHalfTexel;
+        float v0 = (float(size.height) * quad.texture.top + float(rect.top)) / kSide + kHalfTexel;
+        float v1 = (float(size.height) * quad.texture.bottom + float(rect.top)) / kSide + kHalfTexel;
+        for (int corner : {0, 1, 2, 2, 1, 3}) indices.push_back(uint16_t(vertices.size() + size_t(corner)));
+        vertices.insert(vertices.end(), {{{left, top, z}, {u0, v0}},
+                                         {{right, top, z}, {u1, v0}},
+                                         {{left, bottom, z}, {u0, v1}},
+                                         {{right, bottom, z}, {u1, v1}}});
+    }
+    return GrGeosetCreate(kGrFvfPosition | kGrFvfTexture0, uint32_t(vertices.size()), vertices.data(), indices);
+}
+
+}  // namespace
+
+GrTextPicture GrTextDraw(CIGrFont& font, std::u16string_view text, float height, Vec2 corner, const GrRect& clip,
+                         GrArgb color, uint32_t flags) {
+    font.Prepare(text);
+    GrTextLine whole(font, text, flags);
+    for (GrTextLine::Step step; whole.Next(step);) continue;
+    FntTextPlace place = {
+        {whole.Width(), font.metrics.lineHeight}, corner, height, {clip.left, clip.top, clip.right, clip.bottom}};
+    FntBandLayout layout = FntBandLayoutInit(place);
+
+    GrTextPicture picture;
+    FntPages pages = FntBandLayoutGetPages(layout);
+    for (uint32_t page = 0; page < pages.count; ++page)
+        picture.pages.emplace_back(kFormat, pages.Size(page), 1).Clear();
+    const FntColorTable& colors = FntColorRampGet(kFormat, color, font.Thresholds());
+    BandPainter painter(font, text, flags, layout, whole.Width());
+    for (uint32_t i = 0; i < FntBandLayoutGetCount(layout); ++i) {
+        FntBand band = FntBandLayoutGetBand(layout, i);
+        FntSlot slot = FntBandLayoutGetSlot(layout, i);
+        const ImgPicture& page = picture.pages[slot.page];
+        FontConvert(page.levels[0] + slot.top * page.size.width * kBytesPerPixel, page.size.width, kBytesPerPixel,
+                    painter.Paint(band), band.buffer, flags, colors);
+    }
+    picture.quads = FntGeoBuild(layout, place);
+    picture.used = picture.pages[0].size;
+    if (picture.quads.size() == 1)  // with room for what an effect adds below
+        picture.used.height = std::min((layout.seen.bottom - layout.seen.top + 4) & ~3u, picture.used.height);
+    return picture;
+}
+
+HGrModel GrFontBuildModel(HGrFont font, std::u16string_view text, float height, const Vec3& place, const GrRect& clip,
+                          GrArgb color, uint32_t flags) {
+    EdCheck(PropIsInteractive() && height > 0);
+    ++s_texts.inFrame;
+    GrTextPicture picture = GrTextDraw(GrFontGet(font), text, height, {place.x, place.y}, clip, color, flags);
+    std::vector<GrModelPartDesc> parts;
+    for (uint32_t page = 0; page < picture.pages.size(); ++page) {
+        ImgRect rect;
+        const ImgPicture& pixels = picture.pages[page];
+        GrRef<CIGrTexture> texture = PutIntoSheet(pixels, page ? pixels.size : picture.used, rect);
+        parts.push_back({MakeGeoset(picture, page, rect, place.z), MakeMaterial(texture)});
+    }
+    HGrModel model = GrModelCreate(parts);
+    GrModelSetLayer(model, kTextLayer);
+    GrMatrix identity;
+    GrMatrixIdentity(identity);
+    GrModelGet(model).combiner.SetSlot(0, identity);
+    for (const GrModelPartDesc& part : parts) {
+        HandleClose(part.geometry);
+        HandleClose(part.material);
+    }
+    return model;
+}
+
+uint32_t GrTextFrameTime() { return s_frameTime; }
+void GrTextFreePages() { s_sheets.clear(); }
+
+void IGrFontEndFrame() {
+    GrPerfAddCount(kGrPerfGlyphPages, uint32_t(s_sheets.size()));
+    uint32_t made = std::exchange(s_texts.inFrame, 0);
+    if (made > kBusyFrame) {
+        if (!s_texts.busyFrames++) made = 0;  // one such frame is nothing: a window opened
+    } else if (s_texts.busyFrames) {
+        --s_texts.busyFrames;
+    }
+    s_texts.total += made;
+
+    uint32_t now = TimeGetMs();
+    if (s_texts.total >= kTooMany) {
+        LogPrintf(0, "GrFontBuildModel(): Extremely frequent calls. %u pages allocated.", s_sheets.size());
+        s_texts.total = 0;
+    } else if (s_frameTime && now - s_frameTime > kPauseMs) {
+        s_texts.total = 0;
+    } else if (s_texts.total) {
+        --s_texts.total;
+    }
+    s_frameTime = now;
+}

@@ -1,0 +1,274 @@
+// The pixels of textures: how they arrive, what back-ends are told of them, and what these read.
+
+#include <bit>
+
+#include "Base/rtl/Log.h"
+#include "Engine/Graphics/GrImage.h"
+#include "Engine/Graphics/GrInt.h"
+#include "Engine/Graphics/GrTextureEdit.h"
+#include "Engine/Graphics/GrTextureFile.h"
+
+namespace {
+
+constexpr ImgSize kCursorSize = {32, 32};
+
+// What stands in for pixels that aren't there: one block without a visible pixel.
+constexpr ImgSize kClearSize = {4, 4};
+constexpr uint8_t kClearBlock[8] = {0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF};
+constexpr const uint8_t* kClearLevel = kClearBlock;
+ImgView ClearPicture(uint32_t level) {
+    return {kImgDxt1, ImgCalcLevelSize(kClearSize, level), 1, const_cast<ImgLevelList>(&kClearLevel)};
+}
+
+std::vector<GrTextureId> s_changed;
+
+uint32_t NormalFlags(uint32_t flags) {
+    if (flags & (kGrTextureIsCursor | kGrTextureIsTarget)) flags |= kGrTextureHasOneLevel;
+    if (flags & kGrTextureHasOneLevel) flags |= kGrTextureHasFullDetail;
+    if (flags & kGrTextureIsWritable) flags |= kGrTextureKeepsPixels;
+    return flags;
+}
+
+void Fit(ImgPicture& picture, uint32_t levelCount) {
+    uint32_t present = std::min(picture.levelCount, levelCount);
+    if (ImgMemValidate(picture.Image(), picture.format, picture.size) ||
+        ImgMemValidate(picture.Image(), picture.format, picture.size, levelCount)) {
+        picture.KeepLevels(levelCount);
+    } else {
+        ImgPicture larger(picture.format, picture.size, levelCount);
+        ImgBltConvert(larger, picture);
+        picture = std::move(larger);
+    }
+    picture.levelCount = levelCount;
+    GrImageMakeLevels(picture, present);
+}
+
+}  // namespace
+
+const char* GrTextureFindFault(GrTextureKind kind, ImgSize size) {
+    if (size.width < 4 || size.height < 4) return "dimensions too small";
+    if (!std::has_single_bit(size.width) || !std::has_single_bit(size.height)) return "dimensions not a power of two";
+    if (kind == GrTextureKind::kCube && size.width != size.height) return "dimensions not square";
+    return nullptr;
+}
+
+CIGrTextureData::CIGrTextureData(GrTextureKind kind, uint32_t flags)
+    : GrIdObject(GrIdType::kTexture), m_kind(kind), m_flags(NormalFlags(flags)) {}
+CIGrTextureData::~CIGrTextureData() { EdCheck(!m_handles && !edits.count); }
+
+void CIGrTextureData::AttachHandle(CIGrTexture* texture, bool isPrimary) {
+    EdCheck(!m_handles || m_flags & kGrTextureIsWritable);
+    EdCheck(!isPrimary || !m_primary);
+    ++m_handles;
+    if (isPrimary) m_primary = texture;
+}
+
+void CIGrTextureData::DetachHandle(CIGrTexture* texture) {
+    EdCheck(m_handles > 0);
+    if (m_primary == texture) m_primary = nullptr;
+    if (--m_handles == 0 && edits.count) GrTextureDropEdits();
+}
+
+bool CIGrTextureData::PrepareUnique() {
+    if (m_handles > 1) return false;
+    if (m_file && !m_file->IsPending()) m_file = nullptr;
+    if (m_file) m_file->Forget();
+    return true;
+}
+
+GrRef<CIGrTextureData> CIGrTextureData::Clone() {
+    EdCheck(m_kind == GrTextureKind::kFlat);
+    GrRef clone(new CIGrTextureData(m_kind, m_flags));
+    GrTextureCopy(clone, GrRef(this));
+    return clone;
+}
+
+// Files.
+
+void CIGrTextureData::Load(const char16_t* name) {
+    m_file = std::make_unique<GrTextureFile>(GrTextureFile::MakeKey(name, m_flags, m_kind), *this);
+    ReadFile(false);
+}
+
+void CIGrTextureData::ShareWith(uint32_t flags) {
+    if (flags & (kGrTextureKeepsPixels | kGrTextureIsWritable)) {
+        RestorePixels(false);
+        m_flags &= ~kGrTextureIsDiscardable;
+    }
+    m_flags |= NormalFlags(flags);
+}
+
+void CIGrTextureData::ReadFile(bool wait, uint32_t* bytes) {
+    if (m_file && !m_file->Read(wait, bytes)) m_file = nullptr;  // the next load of the name tries again
+}
+
+const char* CIGrTextureData::TakeFile(ImgBytes file) {
+    std::vector<ImgPicture> faces;
+    if (m_kind == GrTextureKind::kCube) {
+        ImgCube cube;
+        if (!GrImageLoadCubeMemory(file, cube)) return "format unrecognized";
+        faces.assign(std::move_iterator(cube.begin()), std::move_iterator(cube.end()));
+    } else if (!GrImageLoadMemory(file, faces.emplace_back())) {
+        return "format unrecognized";
+    }
+    if (const char* fault = GrTextureFindFault(m_kind, faces[0].size)) return fault;
+    SetPictures(std::move(faces));
+    return nullptr;
+}
+
+void CIGrTextureData::SetUnusable() {
+    m_isUsable = false;
+    std::vector<ImgPicture> faces(m_kind == GrTextureKind::kCube ? 6 : 1);
+    for (ImgPicture& face : faces) {
+        face = ImgPicture(kImgDxt1, kClearSize, 1);
+        ImgBltConvert(face, ClearPicture(0));
+    }
+    SetPictures(std::move(faces));
+}
+
+void CIGrTextureData::SetPictures(std::vector<ImgPicture> faces) {
+    const ImgPicture& first = faces[0];
+    EdCheck(m_faces.empty() && !(ImgFmtGetFlags(first.format) & kImgFmtPalette));
+    if (m_flags & kGrTextureIsCursor && first.size != kCursorSize)
+        LogPrintf(2, "Cursor dimensions must be %ux%u", kCursorSize.width, kCursorSize.height);
+    SetLayout(first.format, first.size, first.levelCount);
+    for (ImgPicture& face : faces) Fit(face, m_levelCount);
+    m_faces = std::move(faces);
+}
+
+void CIGrTextureData::SetLayout(ImgFormat format, ImgSize size, uint32_t levelCount) {
+    m_format = format;
+    m_size = size;
+    if (!(m_flags & kGrTextureHasOwnLevels) || !levelCount)
+        levelCount = m_flags & kGrTextureHasOneLevel ? 1 : ImgCalcLevelCount(size);
+    m_levelCount = levelCount;
+    m_hasData = true;
+    MarkChanged();
+}
+
+void CIGrTextureData::FinishFile() {
+    if (m_file && m_file->IsOpen()) ReadFile(true);
+}
+
+void CIGrTextureData::EnsureLoaded() {
+    FinishFile();
+    if (edits.count) GrTextureRunEdits(this);
+}
+
+void CIGrTextureData::DiscardImages() {
+    constexpr uint32_t kDeciding = kGrTextureIsDiscardable | kGrTextureKeepsPixels;
+    if ((m_flags & kDeciding) == kGrTextureIsDiscardable && m_file && IsLoaded() && m_isUsable) m_faces.clear();
+}
+
+void CIGrTextureData::RestorePixels(bool wait) {
+    if (!m_file || !m_hasData || !m_isUsable || !m_faces.empty()) return;
+    m_hasData = false;
+    m_file->Restart();
+    ReadFile(wait);
+}
+
+void CIGrTextureData::NeedPixels() {
+    EdCheck(!IsTarget() && m_hasData);
+    if (!m_faces.empty()) return;
+    m_faces.emplace_back(m_format, m_size, m_levelCount).Clear();
+    MarkChanged();
+}
+
+// What back-ends are told.
+
+void CIGrTextureData::MarkChanged() {
+    m_changed = {};
+    if (std::exchange(m_isWhollyChanged, true)) return;
+    GrIdInvalidate(GrIdType::kTexture, Id());
+}
+
+void CIGrTextureData::MarkChanged(const ImgRect& rect) {
+    if (m_isWhollyChanged) return;
+    if (m_changed.right) {
+        m_changed = {std::min(m_changed.left, rect.left), std::min(m_changed.top, rect.top),
+                     std::max(m_changed.right, rect.right), std::max(m_changed.bottom, rect.bottom)};
+    } else {
+        m_changed = rect;
+        s_changed.push_back({Id()});
+    }
+}
+
+void CIGrTextureData::SendChanges() {
+    if (!m_changed.right) return;
+    GrIdNotifyTexture(
+        {Id()}, {int32_t(m_changed.left), int32_t(m_changed.top), int32_t(m_changed.right), int32_t(m_changed.bottom)});
+    m_changed = {};
+}
+
+void GrTextureFlushChanged() {
+    for (GrTextureId id : s_changed)
+        if (GrIdExists(GrIdType::kTexture, id.value)) GrIdGet<CIGrTextureData>(id).SendChanges();
+    s_changed.clear();
+}
+
+GrTextureLayout CIGrTextureData::Describe() {
+    RestorePixels(true);
+    if (!IsLoaded()) EnsureLoaded();
+    m_isWhollyChanged = false;
+    if (m_faces.empty() && !IsTarget()) return {kClearSize, 1, m_flags};
+    return {m_size, m_levelCount, m_flags};
+}
+
+ImgFormat CIGrTextureData::GetFormat() {
+    RestorePixels(true);
+    return m_faces.empty() && !IsTarget() ? kImgDxt1 : m_format;
+}
+
+void CIGrTextureData::Blt(uint32_t face, uint32_t level, const GrPixels& to) {
+    EdCheck(!IsTarget());
+    RestorePixels(true);
+    ImgView from = m_faces.empty() ? ClearPicture(level) : ImgGetLevel(m_faces[face], level);
+    auto* data = static_cast<uint8_t*>(to.data);
+    if (ImgBltConvert({to.format, to.size, 1, &data, nullptr, &to.pitch}, from) != kImgBltDirect)
+        GrReportMissingBlitter("DdiTextureBlt()", to.format, from.format);
+}
+
+void CIGrTextureData::BltRect(std::span<const GrPixels> levels, const int32_t (&rect)[4]) {
+    if (m_faces.empty()) return;
+    uint8_t* data[kImgMaxLevels];
+    uint32_t pitches[kImgMaxLevels];
+    EdCheck(!levels.empty() && levels.size() <= kImgMaxLevels);
+    for (size_t i = 0; i < levels.size(); ++i) {
+        data[i] = static_cast<uint8_t*>(levels[i].data);
+        pitches[i] = levels[i].pitch;
+    }
+    const GrPixels& first = levels[0];
+    ImgRect part = {uint32_t(rect[0]), uint32_t(rect[1]), uint32_t(rect[2]), uint32_t(rect[3])};
+    ImgView to = {first.format, first.size, uint32_t(levels.size()), data, nullptr, pitches};
+    if (ImgBltConvertRect(to, {part.left, part.top}, m_faces[0], part) != kImgBltDirect)
+        GrReportMissingBlitter("DdiTextureBlt()", to.format, m_format);
+}
+
+ImgFormat GrTextureFallback(ImgFormat format, uint32_t attempt) {
+    if (attempt == 0) return format;
+    uint32_t flags = ImgFmtGetFlags(format);
+    if (flags & kImgFmtSigned) return kImgNoFormat;
+    bool hasAlpha = flags & kImgFmtAlpha;
+    bool isRgb888 = format == kImgRgb888;
+
+    const struct {
+        ImgFormat to;
+        bool fits;
+    } steps[] = {
+        {kImgAl88, bool(flags & kImgFmtLuminance)},
+        {kImgArgb8888, isRgb888},
+        {kImgArgb1555, format == kImgRgb555},
+        {kImgDxt5, format == kImgDxtA},
+        {kImgDxt3, format == kImgDxt1},
+        {kImgRgb565, !hasAlpha && format != kImgRgb565},
+        {kImgRgb555, !hasAlpha && format != kImgRgb555},
+        {kImgArgb1555, !(flags & kImgFmtAlphaBits) && format != kImgRgb555 && format != kImgArgb1555},
+        {kImgArgb4444, format != kImgArgb4444},
+        {kImgRgb888, !hasAlpha && !isRgb888},
+        {kImgXrgb8888, !hasAlpha && !isRgb888 && format != kImgXrgb8888},
+        {kImgArgb8888, !isRgb888 && format != kImgArgb8888},
+    };
+    for (const auto& step : steps)
+        if (step.fits && --attempt == 0) return step.to;
+    return kImgNoFormat;
+}

@@ -1,0 +1,245 @@
+// Edits of textures. They wait in one line; none passes another that concerns one of its textures, so each finds them
+// as its caller left them.
+
+#include "Engine/Graphics/GrTextureEdit.h"
+
+#include <functional>
+#include <list>
+
+#include "Base/rtl/Log.h"
+#include "Engine/Graphics/GrImage.h"
+#include "Engine/Graphics/GrInt.h"
+#include "Engine/Graphics/GrTextureFile.h"
+
+namespace {
+
+using Data = GrRef<CIGrTextureData>;
+using Change = std::function<void(CIGrTextureData& to, CIGrTextureData& from)>;
+struct Edit {
+    Data to;
+    Data from;  // for an edit of one texture, the same
+    Change change;
+    bool needsTarget;  // false: the target has no data before
+};
+
+// A frame has time for about so many small edits.
+constexpr uint32_t kBudget = 60;
+constexpr uint32_t kLargeSide = 64;
+constexpr uint32_t kLargeCost = 10;
+
+// Never destroyed: textures may live to the end of the process.
+std::list<Edit>& s_edits = *new std::list<Edit>;
+uint32_t s_run;
+uint32_t s_spent;
+uint32_t s_budget = kBudget;
+
+void Count(const Edit& edit, int32_t change) {
+    edit.to->edits.count += change;
+    if (edit.from == edit.to) return;
+    edit.from->edits.count += change;
+    edit.from->edits.readers += change;
+}
+
+std::list<Edit>::iterator Remove(std::list<Edit>::iterator edit) {
+    Count(*edit, -1);
+    return s_edits.erase(edit);
+}
+
+void Queue(Edit edit) {
+    Count(edit, 1);
+    s_edits.push_back(std::move(edit));
+}
+
+bool IsReady(const Edit& edit) {
+    auto isFree = [](const Data& data) { return data->edits.blockedIn != s_run; };
+    return isFree(edit.to) && isFree(edit.from) && (edit.to->HasData() || !edit.needsTarget) && edit.from->HasData();
+}
+
+// Marks the textures that `texture` waits for, through any number of edits.
+void MarkNeeded(CIGrTextureData& texture) {
+    texture.edits.neededIn = s_run;
+    for (auto edit = s_edits.rbegin(); edit != s_edits.rend(); ++edit)
+        if (edit->to->edits.neededIn == s_run || edit->from->edits.neededIn == s_run)
+            edit->to->edits.neededIn = edit->from->edits.neededIn = s_run;
+}
+
+// Does an edit now, when its textures are there and the frame has time for it.
+void Request(HGrTexture to, HGrTexture from, Change change, bool isFree = false) {
+    GrRef<CIGrTexture> target = GrTextureFromHandle(to);
+    EdCheck(target && target->Data().GetFlags() & kGrTextureIsWritable);
+    target->MakeUnique();
+    Data toData(&target->Data());
+    Data fromData = from ? Data(&GrTextureFromHandle(from)->Data()) : toData;
+    EdCheck(toData->GetKind() == GrTextureKind::kFlat && fromData->GetKind() == GrTextureKind::kFlat);
+    fromData->RestorePixels(false);
+    if (toData->IsLoaded() && fromData->IsLoaded() && (isFree || s_spent < s_budget)) return change(*toData, *fromData);
+    toData->MarkChanged();
+    Queue({toData, fromData, std::move(change), true});
+}
+
+}  // namespace
+
+void GrTextureCopy(Data to, Data from) {
+    Change change = [](CIGrTextureData& target, CIGrTextureData& source) { target.ProcessCopy(source); };
+    if (from->IsLoaded()) return change(*to, *from);
+    Queue({to, from, std::move(change), false});
+}
+
+void GrTextureRunEdits(CIGrTextureData* texture) {
+    ++s_run;
+    if (texture) MarkNeeded(*texture);
+    for (auto edit = s_edits.begin(); edit != s_edits.end();) {
+        if (!texture && s_spent >= s_budget) break;
+        if (texture && edit->to->edits.neededIn != s_run) {
+            ++edit;
+            continue;
+        }
+        if (texture)
+            for (const Data& data : {edit->to, edit->from}) data->FinishFile();
+        if (IsReady(*edit)) {
+            edit->change(*edit->to, *edit->from);
+            edit = Remove(edit);
+        } else {
+            edit->to->edits.blockedIn = edit->from->edits.blockedIn = s_run;
+            ++edit;
+        }
+    }
+}
+
+void GrTextureDropEdits() {
+    for (auto edit = s_edits.end(); edit != s_edits.begin();) {
+        --edit;
+        if (!edit->to->HasHandles() && !edit->to->edits.readers) edit = Remove(edit);
+    }
+}
+
+void GrTextureEndFrame() {
+    s_spent = 0;
+    GrTextureFile::Poll();
+    GrTextureRunEdits(nullptr);
+}
+
+void GrTextureSetBudget(bool isLimited) { s_budget = isLimited ? kBudget : UINT32_MAX; }
+
+void GrTextureBlt(HGrTexture to, ImgPoint place, HGrTexture from, const ImgRect& rect, uint32_t level, uint32_t flags) {
+    EdCheck(from);
+    Request(to, from, [=](CIGrTextureData& target, CIGrTextureData& source) {
+        target.ProcessBlt(place, source, rect, level, flags);
+    });
+}
+
+void GrTextureBltAll(HGrTexture to, ImgPoint place, HGrTexture from, uint32_t flags) {
+    GrTextureBlt(to, place, from, {0, 0, UINT32_MAX, UINT32_MAX}, 0, flags);
+}
+
+void GrTextureAdjustColor(HGrTexture texture, const GrColorChange& change) {
+    Request(texture, nullptr, [=](CIGrTextureData& target, CIGrTextureData&) { target.ProcessAdjustColor(change); });
+}
+
+void GrTextureRemoveLevel(HGrTexture texture) {
+    Request(
+        texture, nullptr, [](CIGrTextureData& target, CIGrTextureData&) { target.ProcessRemoveLevel(); }, true);
+}
+
+void GrTextureUnpack(HGrTexture texture, ImgUnpackHalf half) {
+    Request(texture, nullptr, [=](CIGrTextureData& target, CIGrTextureData&) { target.ProcessUnpack(half); });
+}
+
+// The edits themselves.
+
+bool CIGrTextureData::CanEdit() const {
+    EdCheck(m_flags & kGrTextureIsWritable && !IsTarget());
+    return m_isUsable;
+}
+
+void CIGrTextureData::ProcessBlt(ImgPoint place, CIGrTextureData& source, const ImgRect& rect, uint32_t level,
+                                 uint32_t flags) {
+    if (!source.m_isUsable) return;
+    source.NeedPixels();
+    if (level >= source.m_levelCount) return LogPrintf(2, "ProcessBlt(): Level offset beyond available level data");
+    Draw(place, ImgGetLevel(source.m_faces[0], level, source.m_levelCount - level), rect, flags);
+    if (flags & kImgBltBlend)
+        s_spent += std::max(source.m_size.width, source.m_size.height) > kLargeSide ? kLargeCost : 1;
+}
+
+void CIGrTextureData::Draw(ImgPoint place, const ImgView& from, ImgRect rect, uint32_t flags) {
+    if (!CanEdit()) return;
+    auto clip = [](uint32_t at, uint32_t toSide, uint32_t start, uint32_t& end, uint32_t fromSide) {
+        end = std::min(end, fromSide);
+        if (at >= toSide || start >= end) return false;
+        end = start + std::min(end - start, toSide - at);
+        return true;
+    };
+    if (!clip(place.x, m_size.width, rect.left, rect.right, from.size.width) ||
+        !clip(place.y, m_size.height, rect.top, rect.bottom, from.size.height))
+        return LogPrintf(2, "ProcessBlt(): Rectangle entirely outside bounds");
+
+    NeedPixels();
+    const ImgPicture& to = m_faces[0];
+    ImgSize size = {rect.right - rect.left, rect.bottom - rect.top};
+    bool isWhole = size == from.size && size == m_size;
+    if (isWhole ? !ImgBltIsPossible(m_format, from.format, flags) : !ImgBltRectIsPossible(to, place, from, rect, flags))
+        return LogPrintf(2, "ProcessBlt(): %s can't go into %s there", ImgFmtGetName(from.format),
+                         ImgFmtGetName(m_format));
+
+    ImgBltPath path;
+    if (isWhole) {
+        path = ImgBltConvert(to, from, flags);
+        GrImageMakeLevels(to, from.levelCount);
+    } else {
+        path = ImgBltConvertRect(to, place, from, rect, flags);
+    }
+    if (path != kImgBltDirect) GrReportMissingBlitter("ProcessBlt()", m_format, from.format, flags);
+    MarkChanged({place.x, place.y, place.x + size.width, place.y + size.height});
+}
+
+void CIGrTextureData::ProcessAdjustColor(const GrColorChange& change) {
+    if (!CanEdit() || m_faces.empty()) return;
+    if (!ImgAdjustIsPossible(m_format))
+        return LogPrintf(2, "ProcessAdjustColor(): Not for %s", ImgFmtGetName(m_format));
+    ImgColorMatrix matrix;
+    ImgColorMatrixIdentity(matrix);
+    if (change.brightness != 0 || change.contrast != 1)
+        ImgColorMatrixBrightnessContrast(matrix, change.brightness, change.contrast);
+    if (change.hue != 0 || change.saturation != 1 || change.value != 1)
+        ImgColorMatrixHsv(matrix, change.hue, change.saturation, change.value);
+    ImgAdjustColor(m_faces[0], matrix);
+    MarkChanged(Whole());
+    ++s_spent;
+}
+
+void CIGrTextureData::ProcessRemoveLevel() {
+    if (!CanEdit()) return;
+    ImgSize block = ImgFmtGetBlockSize(m_format);
+    if (m_levelCount <= 1 || m_size.width == block.width || m_size.height == block.height)
+        return LogPrintf(2, "ProcessRemoveLevel(): Attempted to remove last level");
+    if (!m_faces.empty()) m_faces[0].RemoveLargestLevel();
+    m_size = ImgCalcLevelSize(m_size, 1);
+    --m_levelCount;
+    MarkChanged();
+}
+
+void CIGrTextureData::ProcessUnpack(ImgUnpackHalf half) {
+    if (!CanEdit() || m_faces.empty()) return;
+    if (!ImgUnpackIsPossible(m_format)) return LogPrintf(2, "ProcessUnpack(): Not for %s", ImgFmtGetName(m_format));
+    ImgUnpackLevels(m_faces[0], half);
+    MarkChanged(Whole());
+    ++s_spent;
+}
+
+void CIGrTextureData::ProcessCopy(CIGrTextureData& from) {
+    m_isUsable = from.m_isUsable;
+    if (from.m_faces.empty()) return SetLayout(from.m_format, from.m_size, from.m_levelCount);
+    std::vector<ImgPicture> faces;
+    ImgPicture& copy = faces.emplace_back(from.m_format, from.m_size, from.m_levelCount);
+    ImgBltConvert(copy, from.m_faces[0]);
+    SetPictures(std::move(faces));
+}
+
+uint32_t CIGrTextureData::SampleAlpha(Vec2 coordinates, uint32_t level) {
+    RestorePixels(true);
+    if (!IsLoaded()) EnsureLoaded();
+    EdCheck(!m_faces.empty());
+    ImgView from = ImgGetLevel(m_faces[0], std::min(level, m_levelCount - 1));
+    return ImgSampleDxt5Alpha(from.levels[0], from.format, from.size, coordinates.x, coordinates.y);
+}

@@ -1,0 +1,96 @@
+#include "Engine/Graphics/GrTextureFile.h"
+
+#include <map>
+
+#include "Base/rtl/Log.h"
+
+// A file that isn't there yet is looked at again after so many frames, and a frame takes no further file after so many
+// bytes.
+constexpr uint32_t kPollDistance = 10;
+constexpr uint32_t kBytesPerPoll = 65536;
+
+struct GrTextureFiles {
+    std::map<GrTextureFile::Key, CIGrTextureData*> byName;
+    List<GrTextureFile, &GrTextureFile::m_pending> pending;  // in the order in which they were last looked at
+    uint32_t poll = 0;
+};
+
+namespace {
+
+// Never destroyed: textures may live to the end of the process.
+GrTextureFiles& s_files = *new GrTextureFiles;
+
+}  // namespace
+
+GrTextureFile::Key GrTextureFile::MakeKey(const char16_t* name, uint32_t textureFlags, GrTextureKind kind) {
+    return {name, !(textureFlags & kGrTextureHasOneLevel), kind};
+}
+
+CIGrTextureData* GrTextureFile::Find(const Key& key) {
+    auto found = s_files.byName.find(key);
+    return found == s_files.byName.end() ? nullptr : found->second;
+}
+
+GrTextureFile::GrTextureFile(Key key, CIGrTextureData& texture)
+    : m_key(std::move(key)), m_texture(texture), m_lastPoll(s_files.poll) {
+    s_files.byName[m_key] = &m_texture;
+    s_files.pending.InsertLast(this);
+}
+
+GrTextureFile::~GrTextureFile() {
+    Forget();
+    HandleCloseSafe(m_file);
+}
+
+void GrTextureFile::Forget() {
+    if (Find(m_key) == &m_texture) s_files.byName.erase(m_key);
+}
+
+void GrTextureFile::Restart() { s_files.pending.InsertLast(this); }
+
+bool GrTextureFile::Read(bool wait, uint32_t* bytes) {
+    if (!IsPending()) return true;
+    if (!m_file) {
+        const std::u16string& name = std::get<0>(m_key);
+        m_file = FileOpen(name.c_str(), kFileRead);
+        if (!m_file) {
+            if (FileNameGetId(name.c_str())) return true;  // the archive may get it yet
+            Report("file not found");
+            return false;
+        }
+        s_files.pending.InsertLast(this);
+    }
+    if (!wait && !FileIsReady(m_file)) return true;
+
+    uint32_t size;
+    const void* data = FileGetData(m_file, size);
+    if (bytes) *bytes += size;
+    m_pending.Unlink();
+    const char* fault = m_texture.TakeFile({static_cast<const uint8_t*>(data), size});
+    FileReleaseData(m_file, data);
+    HandleClose(std::exchange(m_file, nullptr));
+    if (fault) Report(fault);
+    return true;
+}
+
+void GrTextureFile::Report(const char* fault) const {
+    const auto& [name, hasLevels, kind] = m_key;
+    char16_t shown[512];
+    if (uint32_t id = FileNameGetId(name.c_str()))
+        StrPrintfW(shown, std::size(shown), u"%#08x", id);
+    else
+        StrCopyW(shown, name.c_str(), std::size(shown));
+    LogPrintf(2, "%s '%s' %s", kind == GrTextureKind::kCube ? "Cube texture" : "Texture", shown, fault);
+    m_texture.SetUnusable();
+}
+
+void GrTextureFile::Poll() {
+    ++s_files.poll;
+    uint32_t bytes = 0;
+    while (GrTextureFile* file = s_files.pending.First()) {
+        if (bytes >= kBytesPerPoll || s_files.poll - file->m_lastPoll < kPollDistance) break;
+        file->m_lastPoll = s_files.poll;
+        file->Restart();  // now the last one
+        file->m_texture.ReadFile(false, &bytes);
+    }
+}

@@ -1,0 +1,133 @@
+#include "Engine/Graphics/GrTextureSheet.h"
+
+// A node with children is divided between them.
+struct GrRectPacker::Node {
+    Node* parent;
+    ImgRect rect;
+    std::unique_ptr<Node> children[2] = {};
+    bool isUsed = false;
+
+    uint32_t Width() const { return rect.right - rect.left; }
+    uint32_t Height() const { return rect.bottom - rect.top; }
+    bool IsFree() const { return !isUsed && !children[0]; }
+};
+
+namespace {
+
+constexpr uint32_t kSheetKey = HandleKey("grts");
+
+using Node = GrRectPacker::Node;
+
+// Strips of one height fill up before a new one is begun.
+void Divide(Node& node, ImgSize size) {
+    ImgRect first = node.rect, second = node.rect;
+    bool isInStrip = node.parent && node.parent->children[0].get() == &node && size.width != node.Width();
+    if (size.height != node.Height() && !isInStrip)
+        first.bottom = second.top = node.rect.top + size.height;
+    else
+        first.right = second.left = node.rect.left + size.width;
+    node.children[0].reset(new Node{&node, first});
+    node.children[1].reset(new Node{&node, second});
+}
+
+Node* Insert(Node& node, ImgSize size) {
+    if (node.isUsed || size.width > node.Width() || size.height > node.Height()) return nullptr;
+    if (node.IsFree()) {
+        if (size == ImgSize{node.Width(), node.Height()}) return &node;
+        Divide(node, size);
+    }
+    bool isStrip = size.height == node.children[0]->Height();
+    Node* found = Insert(*node.children[!isStrip], size);
+    return found ? found : Insert(*node.children[isStrip], size);
+}
+
+void JoinFrom(Node* node) {
+    while ((node = node->parent) && node->children[0]->IsFree() && node->children[1]->IsFree())
+        for (auto& child : node->children) child = nullptr;
+}
+
+// A texture object for a part of a sheet.
+class SheetTexture : public CIGrTexture {
+public:
+    SheetTexture(GrRef<CIGrTextureData> data, std::shared_ptr<GrRectPacker> packer, Node* node)
+        : CIGrTexture(std::move(data), false), m_packer(std::move(packer)), m_node(node) {}
+    ~SheetTexture() override { m_packer->Free(m_node); }
+
+private:
+    std::shared_ptr<GrRectPacker> m_packer;
+    Node* m_node;
+};
+
+GrTextureSheet& SheetOf(HGrTextureSheet sheet) {
+    auto* object = HandleGet<GrTextureSheet>(sheet, kSheetKey);
+    EdCheck(object);
+    return *object;
+}
+
+}  // namespace
+
+GrRectPacker::GrRectPacker(ImgSize size)
+    : m_root(new Node{nullptr, {0, 0, size.width, size.height}}),
+      m_area(size.width * size.height),
+      m_freeArea(m_area) {}
+GrRectPacker::~GrRectPacker() = default;
+
+const ImgRect& GrRectPacker::RectOf(const Node* node) { return node->rect; }
+
+GrRectPacker::Node* GrRectPacker::Alloc(ImgSize size) {
+    Node* node = size.width * size.height <= m_freeArea ? Insert(*m_root, size) : nullptr;
+    if (!node) return nullptr;
+    node->isUsed = true;
+    m_freeArea -= size.width * size.height;
+    return node;
+}
+
+void GrRectPacker::Free(Node* node) {
+    EdCheck(node->isUsed);
+    node->isUsed = false;
+    m_freeArea += node->Width() * node->Height();
+    JoinFrom(node);
+}
+
+bool GrRectPacker::CanFit(ImgSize size) {
+    uint32_t area = size.width * size.height;
+    if (area > m_freeArea) return false;
+    if (area >= m_area / 4) return true;
+    Node* node = Insert(*m_root, size);
+    if (node) JoinFrom(node);
+    return node;
+}
+
+GrTextureSheet::GrTextureSheet(ImgSize size, ImgFormat format, uint32_t textureFlags)
+    : m_packer(std::make_shared<GrRectPacker>(size)) {
+    GrRef data(new CIGrTextureData(GrTextureKind::kFlat, textureFlags | kGrTextureIsWritable));
+    data->SetLayout(format, size, 0);
+    m_texture = GrRef(new CIGrTexture(data, false));
+}
+
+GrRef<CIGrTexture> GrTextureSheet::Alloc(ImgSize size, ImgRect& rect) {
+    Node* node = m_packer->Alloc(size);
+    if (!node) return {};
+    rect = node->rect;
+    return GrRef<CIGrTexture>(new SheetTexture(GrRef(&m_texture->Data()), m_packer, node));
+}
+
+GrRef<CIGrTexture> GrTextureSheet::AllocImage(const ImgView& picture, ImgSize size, ImgRect& rect) {
+    GrRef<CIGrTexture> texture = Alloc(size, rect);
+    if (texture) texture->Data().Draw({rect.left, rect.top}, picture, {0, 0, size.width, size.height});
+    return texture;
+}
+
+HGrTextureSheet GrTextureSheetCreate(ImgSize size) {
+    return HandleCreate<HGrTextureSheet>(new GrTextureSheet(size, kImgArgb8888, kGrTextureIsTarget), "HGrTextureSheet",
+                                         kSheetKey);
+}
+
+HGrTexture GrTextureSheetAlloc(HGrTextureSheet sheet, ImgSize size, ImgRect& rect) {
+    GrRef<CIGrTexture> texture = SheetOf(sheet).Alloc(size, rect);
+    return texture ? GrTextureToHandle(texture) : nullptr;
+}
+
+bool GrTextureSheetCanFit(HGrTextureSheet sheet, ImgSize size) { return SheetOf(sheet).Packer().CanFit(size); }
+bool GrTextureSheetIsFull(HGrTextureSheet sheet) { return !SheetOf(sheet).Packer().FreeArea(); }
+HGrTexture GrTextureSheetGetTexture(HGrTextureSheet sheet) { return GrTextureToHandle(SheetOf(sheet).Texture()); }

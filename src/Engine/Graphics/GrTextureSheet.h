@@ -1,0 +1,39 @@
+// Sheets: textures that hold many small pictures. A picture's place belongs to its texture object; when that goes, the
+// place is free again, also when the sheet's handle has long been closed.
+#pragma once
+
+#include "Engine/Graphics/GrTexData.h"
+
+// Divides a rectangle into smaller ones, and joins them again when they are given back.
+class GrRectPacker {
+public:
+    explicit GrRectPacker(ImgSize size);
+
+    struct Node;
+    Node* Alloc(ImgSize size);  // null: no room
+    void Free(Node* node);
+    bool CanFit(ImgSize size);
+    uint32_t FreeArea() const { return m_freeArea; }
+    static const ImgRect& RectOf(const Node* node);
+
+    ~GrRectPacker();
+
+private:
+    std::unique_ptr<Node> m_root;
+    uint32_t m_area;
+    uint32_t m_freeArea;
+};
+
+class GrTextureSheet : public HandleObject {
+public:
+    GrTextureSheet(ImgSize size, ImgFormat format, uint32_t textureFlags);
+
+    GrRef<CIGrTexture> Alloc(ImgSize size, ImgRect& rect);                               // null: no room
+    GrRef<CIGrTexture> AllocImage(const ImgView& picture, ImgSize size, ImgRect& rect);  // with the picture's corner
+    const GrRef<CIGrTexture>& Texture() const { return m_texture; }
+    GrRectPacker& Packer() const { return *m_packer; }
+
+private:
+    std::shared_ptr<GrRectPacker> m_packer;
+    GrRef<CIGrTexture> m_texture;
+};
