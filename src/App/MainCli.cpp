@@ -1,22 +1,28 @@
 #include "App/MainCli.h"
 
-#include "App/Param.h"
+#include "App/Download/DnApi.h"
+#include "App/MainInst.h"
+#include "App/Settings/Param.h"
+#include "App/Settings/Pref.h"
+#include "App/Settings/StartupOptions.h"
 #include "Base/rtl/Hash.h"
 #include "Base/rtl/Log.h"
 #include "Base/rtl/Random.h"
 #include "Base/rtl/Time.h"
+#include "Const/ConstTxtEmb.h"
 #include "Engine/Event/Evt.h"
+#include "Platform/Dialog/EdDialog.h"
 #include "Platform/EdReport.h"
 #include "Platform/ExeIo.h"
 #include "Platform/ExeWatchdog.h"
+#include "Platform/Install/InInstall.h"
 #include "Platform/OsCmd.h"
+#include "Platform/OsUrl.h"
 #include "Platform/Path.h"
 
 namespace {
 
 LogCursor* s_runLog;  // open for the whole run, so that a crash report has all its messages
-
-void AppShutdownCallback(const EvtInfo&, const void*) {}
 
 void SeedRandom() {
     uint64_t time = TimeGetFileTime();
@@ -24,32 +30,78 @@ void SeedRandom() {
     RandomSeedThread(HashComputeBytes(&a, sizeof a), HashComputeBytes(&b, sizeof b));
 }
 
-// On the game thread.
+void RecordTerritory() {
+    if (uint32_t(InInstallGetTerritory()) > 6) InInstallSetTerritory(PrefGetValue(kPrefTerritory));
+}
+
+// On the game thread, like the next one. The modules of the game start here, from the ground up, and end there in the
+// reverse order.
+void AppShutdownCallback(const EvtInfo&, const void*) {
+    PrefsSavePending();
+    DnSplashClose();
+}
+
 void AppInitCallback(const EvtInfo&, const void*) {
     EvtHandlerAdd(EvtType::kQuit, AppShutdownCallback);
     SeedRandom();
+    RecordTerritory();
+    if (!DnStartup({.isInstalled = MainIsInstalledCopy(),
+                    .wantsEverything = ParamGetFlag(kParamImage) != 0,
+                    .isForced = ParamGetFlag(kParamUpdate) || ParamGetFlag(kParamRepair),
+                    .absoluteNames = ParamGetFlag(kParamFqdn) != 0}))
+        return EvtQuit();
+    DnSplashClose();
+}
+
+void GiveTexts() {
+    for (uint32_t i = 0; i < kEdTextCount; ++i) EdSetDialogText(i, ConstTxtEmbGet(kTxtCrashTexts + i));
+    const char* texts[size_t(InText::kCount)];
+    for (uint32_t i = 0; i < std::size(texts); ++i) texts[i] = ConstTxtEmbGet(kTxtInstallTexts + i);
+    InInstallInit(texts);
+}
+
+void SetReportFolder() {
+    char16_t folder[kPathSize];
+    InGetUserFilesDir(folder, kPathSize);
+    if (*folder) ExeSetReportFolder(folder);
 }
 
 // False: there is nothing to run.
 bool ClientStartup() {
     OsPathSetCurrentDirToProgram();
+    OsUrlSetLanguage(uint32_t(OsLocaleLanguage()));
+    GiveTexts();
     s_runLog = LogCursorOpen(0);
     ExeWatchdogStart();
     ParamParse();
     if (ParamGetFlag(kParamExit)) return false;
+    SetReportFolder();
+    if (!MainInstCheck()) return false;
     EvtSetFrameRate(ParamGetInt(kParamFps));
-    EvtRunMain(AppInitCallback, {});
+    DnSetEnabled(!ParamGetFlag(kParamNoDownload));
+    if (!DnStartupCheck()) return false;
+    PrefsInit();
+    if (const char16_t* path = ParamGetString(kParamPlayback); *path) {
+        EvtRunPlayback(AppInitCallback, path);
+        return true;
+    }
+    StartupOptionsBlock options;
+    StartupOptions(options);
+    const char16_t* recording = ParamGetString(kParamRecord);
+    EvtRunMain(AppInitCallback, {&options, sizeof options}, *recording ? recording : nullptr);
     return true;
 }
 
 }  // namespace
 
 int MainRun(int argc, char** argv) {
+    EdCrashDialog(argc, argv);
     OsCmdStart(argc, argv);
     EdReportStart();
     EvtRegister();
     if (!ClientStartup()) EvtQuit();
     ExeRunMain();
+    DnShutdown();
     LogCursorClose(s_runLog);
     return 0;
 }

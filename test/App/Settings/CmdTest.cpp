@@ -3,7 +3,7 @@
 #include <map>
 #include <string>
 
-#include "App/Cmd.h"
+#include "App/Settings/Cmd.h"
 
 namespace {
 

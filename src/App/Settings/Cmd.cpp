@@ -1,4 +1,4 @@
-#include "App/Cmd.h"
+#include "App/Settings/Cmd.h"
 
 #include <algorithm>
 #include <bit>

@@ -1,6 +1,6 @@
-#include "App/Param.h"
+#include "App/Settings/Param.h"
 
-#include "App/Cmd.h"
+#include "App/Settings/Cmd.h"
 #include "Base/rtl/Str.h"
 
 namespace {

@@ -1,0 +1,198 @@
+// The player's preferences: everything that the options, the key bindings and the windows' places remember. Each
+// belongs to a scope, which is where it is kept. A change counts at once, is told to the interface, and is saved by
+// itself some seconds later. For the game thread; the program's start loads them.
+#pragma once
+
+#include <span>
+
+#include "Const/ConstKey.h"
+#include "Engine/Frame/FramePlacement.h"
+
+enum class PrefScope : uint32_t {
+    kAccount,    // the login server has them,
+    kCharacter,  // the game server, with the character,
+    kLocal,      // and this computer
+};
+
+// Those without a name here are known by their number alone.
+enum PrefFlag : uint32_t {
+    kPrefFilterStrictly = 2,  // see PrefGetChatFilterLevel
+    kPrefFilterNothing = 3,
+    kPrefShowSkillsInFloaters = 17,
+    kPrefShowKoreanRatings = 18,
+    kPrefLanguageAudioMatchText = 19,
+    kPrefAutoHideUi = 20,
+    kPrefMouseActs = 21,
+    kPrefMouseInvertVertical = 22,
+    kPrefMouseWalks = 23,
+    kPrefOfferConciseText = 37,
+    kPrefPostProcess = 44,
+    kPrefRememberAccount = 45,
+    kPrefWindowed = 46,
+    kPrefShowLevelPoints = 49,
+    kPrefConciseText = 50,
+    kPrefHideEffectTips = 51,
+    kPrefHideHotkeyTips = 52,
+    kPrefSoundEax = 54,
+    kPrefSoundGlobalFocus = 55,
+    kPrefSoundHardware3d = 56,
+    kPrefTargetInFront = 57,
+    kPrefTargetNearest = 58,
+    kPrefTargetHighlight = 59,
+    kPrefKeepFarNameTags = 60,
+    kPrefVerticalSync = 65,
+    kPrefWalkDoubleTap = 66,
+    kPrefWarnOnUrlLaunchGeneric = 67,
+    kPrefWarnOnUrlLaunchWiki = 68,
+    kPrefEscapeKeepsWindows = 69,
+    kPrefMarketplaceDelistWarning = 71,
+    kPrefMarketplaceOverdraftWarning = 72,
+    kPrefSealedC0 = 73,  // to 4
+    kPrefSoundOptimizeStereo = 78,
+    kPrefPortalAuth = 80,
+    kPrefDisablePortal = 81,
+    kPrefPlayerResolution = 82,
+    kPrefWindowedFullscreen = 83,
+    kPrefNoLod = 84,
+    kPrefOnlyFriendsWhisper = 85,
+    kPrefFlagCount = 86,
+};
+enum PrefValue : uint32_t {
+    kPrefAutoTournPartySort,
+    kPrefChatState,
+    kPrefChatTab,
+    kPrefDistrictLastVisitedLanguage,
+    kPrefDistrictLastVisitedLanguage2,
+    kPrefDistrictLastVisitedNonInternationalLanguage,
+    kPrefDistrictLastVisitedNonInternationalLanguage2,
+    kPrefFloaterScale,
+    kPrefFullscreenGamma,
+    kPrefInventoryBag,
+    kPrefLanguage,
+    kPrefLanguageAudio,
+    kPrefLastDevice,
+    kPrefRefresh,
+    kPrefScreenSizeX,
+    kPrefScreenSizeY,
+    kPrefSkillListFilterRarity,
+    kPrefSkillListSortMethod,
+    kPrefSkillListViewMode,
+    kPrefSoundQuality,
+    kPrefStorageBagPage,
+    kPrefTerritory,
+    kPrefTextureLod,
+    kPrefTexFilterMode,
+    kPrefVolBackground,
+    kPrefVolDialog,
+    kPrefVolEffect,
+    kPrefVolMusic,
+    kPrefVolUi,
+    kPrefVote,
+    kPrefWindowPosX,
+    kPrefWindowPosY,
+    kPrefWindowSizeX,
+    kPrefWindowSizeY,
+    kPrefSealedSeed,
+    kPrefSealedCount,
+    kPrefValueCount,
+};
+enum PrefEnum : uint32_t {
+    kPrefCharSortOrder,
+    kPrefMultiSample,
+    kPrefReflections,
+    kPrefShaderQuality,
+    kPrefShadowQuality,
+    kPrefTerrainQuality,
+    kPrefUiScale,
+    kPrefEnumCount,
+};
+enum PrefString : uint32_t { kPrefEmail, kPrefSlotOrder, kPrefSecurityCharacterName, kPrefStringCount };
+constexpr uint32_t kPrefStringSize = 256;
+
+void PrefsInit();  // once
+
+uint32_t PrefGetFlag(uint32_t flag);
+void PrefSetFlag(uint32_t flag, uint32_t value);
+uint32_t PrefGetValue(uint32_t index);
+void PrefSetValue(uint32_t index, uint32_t value);  // one out of its range becomes the least; for some it is fatal
+int32_t PrefGetEnum(uint32_t index);
+void PrefSetEnum(uint32_t index, int32_t value);  // one that isn't allowed becomes the first
+const char16_t* PrefGetString(uint32_t index);
+void PrefSetString(uint32_t index, const char16_t* text);
+std::span<const uint32_t, kConstKeyCount> PrefGetKeyBindings();
+void PrefSetKeyBindings(std::span<const uint32_t, kConstKeyCount> bindings);
+
+// How much the chat is cleaned up: 0 not at all, 1, 2 strictly; 3, as the law of some regions wants it.
+uint32_t PrefGetChatFilterLevel();
+void PrefSetChatFilterLevel(uint32_t level);
+
+// The windows' places.
+constexpr uint32_t kPrefWindowCount = 101;
+enum PrefWindowFlags : uint32_t {
+    kPrefWindowOpen = 0x01,
+    kPrefWindowByForm = 0x02,  // where the interface puts it by itself
+    kPrefWindowLeft = 0x04,    // the edges of the screen that it keeps its distance to
+    kPrefWindowTop = 0x08,
+    kPrefWindowRight = 0x10,
+    kPrefWindowBottom = 0x20,
+};
+struct PrefWindowRecord {
+    uint32_t flags;
+    float x1, y1, x2, y2;
+};
+PrefWindowRecord PrefGetWindow(uint32_t window);
+void PrefSetWindow(uint32_t window, const PrefWindowRecord& record);
+bool PrefGetWindowOpen(uint32_t window);
+void PrefSetWindowOpen(uint32_t window, bool isOpen);
+void PrefResetWindow(uint32_t window);
+bool PrefIsWindowDefault(uint32_t window);
+bool PrefWindowRecordsEqual(const PrefWindowRecord& a, const PrefWindowRecord& b);  // to the pixel
+FramePlacement PrefWindowToFrame(const PrefWindowRecord& record);
+PrefWindowRecord PrefGetWindowMerged(uint32_t window, const FramePlacement& placement);  // moved there
+// The edges that a frame belongs to where it is now, as FramePlacementFlags.
+struct PrefPoint {
+    float x, y;
+};
+uint32_t PrefWindowAnchor(PrefPoint place, PrefPoint size, PrefPoint parentSize);
+
+// What suits the graphics adapter.
+struct PrefGraphics {
+    int32_t reflections;
+    int32_t terrainQuality;
+    int32_t shadowQuality;
+    uint32_t textureLod;
+    bool postProcess;
+    bool forcedFiltering;
+};
+enum class PrefAdapter { kFirst, kInUse };  // the second when there is a graphics device
+PrefGraphics PrefDetectGraphics(PrefAdapter adapter);
+
+// The account's and the character's. The servers send what was saved there, and get what has changed.
+void PrefLoadAccount(std::span<const uint8_t> blob);
+void PrefLoadCharacter(std::span<const uint8_t> blob);
+void PrefsResetRemote();                 // before another account's are loaded
+void PrefsSavePending();                 // at the end of the game: what would have been saved a little later
+void PrefsSavePending(PrefScope scope);  // before the player logs out
+
+// The interface and the servers, as far as the preferences need them. What isn't set is left out.
+enum PrefNotice : uint32_t {
+    kPrefFlagChanged = 0x1000013D,    // PrefChange
+    kPrefValueChanged = 0x1000013E,   // PrefChange
+    kPrefWindowChanged = 0x1000013F,  // PrefWindowChange
+};
+struct PrefChange {
+    uint32_t index;
+    uint32_t value;
+};
+struct PrefWindowChange {
+    uint32_t index;
+    const PrefWindowRecord* record;
+};
+struct PrefNeighbours {
+    void (*broadcast)(uint32_t notice, const void* change) = nullptr;
+    void (*setKeyBindings)(std::span<const uint32_t, kConstKeyCount> bindings) = nullptr;
+    void (*saveAccount)(std::span<const uint8_t> blob) = nullptr;
+    void (*saveCharacter)(std::span<const uint8_t> blob) = nullptr;
+    uint32_t (*getHomeRegion)() = nullptr;
+};
+void PrefSetNeighbours(const PrefNeighbours& neighbours);

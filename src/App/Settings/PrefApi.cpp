@@ -1,0 +1,273 @@
+#include <array>
+#include <cmath>
+
+#include "App/Settings/PrefData.h"
+#include "Base/rtl/Log.h"
+#include "Base/rtl/RtlMath.h"
+#include "Engine/Graphics/GrDevice.h"
+#include "Platform/OsLocale.h"
+
+namespace {
+
+bool s_isLoaded;
+uint32_t s_flags[kPrefFlagCount];
+uint32_t s_values[kPrefValueCount];
+uint32_t s_enums[kPrefEnumCount];  // places in the lists of their values
+char16_t s_strings[kPrefStringCount][kPrefStringSize];
+std::array<uint32_t, kConstKeyCount> s_keyBindings;
+PrefWindowRecord s_windows[kPrefWindowCount];
+PrefNeighbours s_neighbours;
+
+uint32_t Checked(uint32_t index, uint32_t count) {
+    EdCheck(s_isLoaded && index < count);
+    return index;
+}
+
+template <class Change>
+void Broadcast(PrefNotice notice, const Change& change) {
+    if (s_neighbours.broadcast) s_neighbours.broadcast(notice, &change);
+}
+
+uint32_t PositionOf(uint32_t index, int32_t value) {
+    std::span<const int8_t> values = PrefEnumGetDef(index).values;
+    return uint32_t(std::ranges::find(values, value) - values.begin());
+}
+
+void SetWindow(uint32_t window, const PrefWindowRecord& record) {
+    if (PrefApplyWindow(window, record)) PrefScheduleSave(PrefWindowGetScope(window), PrefUrgency::kWindow);
+}
+
+void SetDefaults(PrefScope scope) {
+    for (uint32_t i = 0; i < kPrefFlagCount; ++i)
+        if (PrefFlagGetDef(i).scope == scope) PrefApplyFlag(i, PrefFlagGetDef(i).isOn);
+    for (uint32_t i = 0; i < kPrefValueCount; ++i)
+        if (PrefValueGetDef(i).scope == scope) PrefApplyValue(i, PrefValueGetDef(i).start);
+    for (uint32_t i = 0; i < kPrefStringCount; ++i)
+        if (PrefStringGetDef(i).scope == scope) PrefApplyString(i, u"");
+}
+
+void SetRemoteDefaults() {
+    for (uint32_t i = 0; i < kPrefWindowCount; ++i) PrefApplyWindow(i, PrefWindowGetDefault(i));
+    SetDefaults(PrefScope::kAccount);
+    PrefApplyKeyBindings(ConstKeyGetTable());
+    SetDefaults(PrefScope::kCharacter);
+}
+
+void SetLocalDefaults() {
+    SetDefaults(PrefScope::kLocal);
+    PrefApplyValue(kPrefLanguage, uint32_t(OsLocaleLanguage()));
+    PrefApplyValue(kPrefLanguageAudio, uint32_t(OsLocaleLanguage()));
+    PrefGraphics graphics = PrefDetectGraphics(PrefAdapter::kFirst);
+    PrefApplyEnum(kPrefReflections, PositionOf(kPrefReflections, graphics.reflections));
+    PrefApplyEnum(kPrefTerrainQuality, PositionOf(kPrefTerrainQuality, graphics.terrainQuality));
+    PrefApplyEnum(kPrefShadowQuality, PositionOf(kPrefShadowQuality, graphics.shadowQuality));
+    PrefApplyEnum(kPrefShaderQuality, PositionOf(kPrefShaderQuality, 3));
+    PrefApplyEnum(kPrefUiScale, PositionOf(kPrefUiScale, 0));
+    PrefApplyFlag(kPrefPostProcess, graphics.postProcess);
+    PrefApplyValue(kPrefTextureLod, graphics.textureLod);
+}
+
+}  // namespace
+
+void PrefsInit() {
+    EdCheck(!s_isLoaded);
+    s_isLoaded = true;
+    SetRemoteDefaults();
+    SetLocalDefaults();
+    PrefLoadLocal();
+}
+
+void PrefsResetRemote() {
+    PrefCancelSave(PrefScope::kAccount);
+    PrefCancelSave(PrefScope::kCharacter);
+    SetRemoteDefaults();
+}
+
+void PrefSetNeighbours(const PrefNeighbours& neighbours) {
+    s_neighbours = neighbours;
+    if (s_isLoaded && neighbours.setKeyBindings) neighbours.setKeyBindings(s_keyBindings);
+}
+const PrefNeighbours& PrefGetNeighbours() { return s_neighbours; }
+
+uint32_t PrefGetFlag(uint32_t flag) { return s_flags[Checked(flag, kPrefFlagCount)]; }
+
+void PrefSetFlag(uint32_t flag, uint32_t value) {
+    if (PrefApplyFlag(flag, value)) PrefScheduleSave(PrefFlagGetDef(flag).scope, PrefUrgency::kChoice);
+}
+
+bool PrefApplyFlag(uint32_t flag, uint32_t value) {
+    if (bool(PrefGetFlag(flag)) == bool(value)) return false;
+    s_flags[flag] = value;
+    Broadcast(kPrefFlagChanged, PrefChange{flag, value});
+    return true;
+}
+
+uint32_t PrefGetValue(uint32_t index) { return s_values[Checked(index, kPrefValueCount)]; }
+
+void PrefSetValue(uint32_t index, uint32_t value) {
+    const PrefValueDef& def = PrefValueGetDef(index);
+    uint32_t checked = PrefValueCheck(index, value);
+    if (def.isStrict && checked != value) {
+        LogPrintfW(2, u"Pref: Client value out of range (pref: %u, value: %u, clamped: %u)", index, value, checked);
+        EdAssert("");
+    }
+    if (PrefApplyValue(index, value)) PrefScheduleSave(def.scope, PrefUrgency::kChoice);
+    Broadcast(kPrefValueChanged, PrefChange{index, s_values[index]});
+}
+
+bool PrefApplyValue(uint32_t index, uint32_t value) {
+    value = PrefValueCheck(index, value);
+    if (PrefGetValue(index) == value) return false;
+    s_values[index] = value;
+    return true;
+}
+
+int32_t PrefGetEnum(uint32_t index) { return PrefEnumGetDef(index).values[PrefGetEnumPosition(index)]; }
+uint32_t PrefGetEnumPosition(uint32_t index) { return s_enums[Checked(index, kPrefEnumCount)]; }
+
+void PrefSetEnum(uint32_t index, int32_t value) {
+    if (PrefApplyEnum(index, PositionOf(index, value))) PrefScheduleSave(PrefScope::kLocal, PrefUrgency::kChoice);
+}
+
+bool PrefApplyEnum(uint32_t index, uint32_t position) {
+    if (position >= PrefEnumGetDef(index).values.size()) position = 0;
+    if (PrefGetEnumPosition(index) == position) return false;
+    s_enums[index] = position;
+    return true;
+}
+
+const char16_t* PrefGetString(uint32_t index) { return s_strings[Checked(index, kPrefStringCount)]; }
+
+void PrefSetString(uint32_t index, const char16_t* text) {
+    if (PrefApplyString(index, text)) PrefScheduleSave(PrefStringGetDef(index).scope, PrefUrgency::kChoice);
+}
+
+bool PrefApplyString(uint32_t index, const char16_t* text) {
+    EdCheck(text);
+    auto compare = PrefStringGetDef(index).isCaseSensitive ? StrCmpW : StrCmpIW;
+    if (compare(PrefGetString(index), text, kPrefStringSize) == 0) return false;
+    StrCopyW(s_strings[index], text, kPrefStringSize);
+    return true;
+}
+
+std::span<const uint32_t, kConstKeyCount> PrefGetKeyBindings() {
+    EdCheck(s_isLoaded);
+    return s_keyBindings;
+}
+
+void PrefSetKeyBindings(std::span<const uint32_t, kConstKeyCount> bindings) {
+    if (PrefApplyKeyBindings(bindings)) PrefScheduleSave(PrefScope::kAccount, PrefUrgency::kChoice);
+}
+
+bool PrefApplyKeyBindings(std::span<const uint32_t, kConstKeyCount> bindings) {
+    if (std::ranges::equal(PrefGetKeyBindings(), bindings)) return false;
+    std::ranges::copy(bindings, s_keyBindings.begin());
+    if (s_neighbours.setKeyBindings) s_neighbours.setKeyBindings(s_keyBindings);
+    return true;
+}
+
+uint32_t PrefGetChatFilterLevel() {
+    uint32_t region = s_neighbours.getHomeRegion ? s_neighbours.getHomeRegion() : 0;
+    if (region == 5 || region == 6) return 3;
+    if (PrefGetFlag(kPrefFilterStrictly)) return 2;
+    return PrefGetFlag(kPrefFilterNothing) ? 0 : 1;
+}
+
+void PrefSetChatFilterLevel(uint32_t level) {
+    PrefSetFlag(kPrefFilterStrictly, level == 2);
+    PrefSetFlag(kPrefFilterNothing, level == 0);
+}
+
+PrefWindowRecord PrefGetWindow(uint32_t window) { return s_windows[Checked(window, kPrefWindowCount)]; }
+void PrefSetWindow(uint32_t window, const PrefWindowRecord& record) { SetWindow(window, record); }
+
+bool PrefApplyWindow(uint32_t window, const PrefWindowRecord& record) {
+    if (PrefWindowRecordsEqual(PrefGetWindow(window), record)) return false;
+    s_windows[window] = record;
+    Broadcast(kPrefWindowChanged, PrefWindowChange{window, &s_windows[window]});
+    return true;
+}
+
+bool PrefGetWindowOpen(uint32_t window) { return PrefGetWindow(window).flags & kPrefWindowOpen; }
+
+void PrefSetWindowOpen(uint32_t window, bool isOpen) {
+    PrefWindowRecord record = PrefGetWindow(window);
+    record.flags = isOpen ? record.flags | kPrefWindowOpen : record.flags & ~kPrefWindowOpen;
+    SetWindow(window, record);
+}
+
+void PrefResetWindow(uint32_t window) { SetWindow(window, PrefWindowGetDefault(window)); }
+
+bool PrefIsWindowDefault(uint32_t window) {
+    return PrefWindowRecordsEqual(PrefGetWindow(window), PrefWindowGetDefault(window));
+}
+
+bool PrefWindowRecordsEqual(const PrefWindowRecord& a, const PrefWindowRecord& b) {
+    auto isSame = [](float x, float y) { return MathRoundInt(x) == MathRoundInt(y); };
+    return a.flags == b.flags && isSame(a.x1, b.x1) && isSame(a.y1, b.y1) && isSame(a.x2, b.x2) && isSame(a.y2, b.y2);
+}
+
+namespace {
+
+constexpr struct {
+    uint32_t window, frame;
+} kPlacementFlags[] = {
+    {kPrefWindowByForm, kFrameByForm}, {kPrefWindowLeft, kFrameLeft},     {kPrefWindowTop, kFrameTop},
+    {kPrefWindowRight, kFrameRight},   {kPrefWindowBottom, kFrameBottom},
+};
+
+}  // namespace
+
+FramePlacement PrefWindowToFrame(const PrefWindowRecord& record) {
+    FramePlacement placement{0, record.x1, record.y2, record.x2, record.y1};
+    for (const auto& flag : kPlacementFlags)
+        if (record.flags & flag.window) placement.flags |= flag.frame;
+    return placement;
+}
+
+PrefWindowRecord PrefGetWindowMerged(uint32_t window, const FramePlacement& placement) {
+    PrefWindowRecord record{PrefGetWindow(window).flags, placement.a, placement.d, placement.c, placement.b};
+    for (const auto& flag : kPlacementFlags)
+        record.flags = placement.flags & flag.frame ? record.flags | flag.window : record.flags & ~flag.window;
+    return record;
+}
+
+uint32_t PrefWindowAnchor(PrefPoint place, PrefPoint size, PrefPoint parentSize) {
+    auto anchor = [](float place, float size, float parentSize, uint32_t nearFlag, uint32_t farFlag) {
+        float near = std::abs(place), far = std::abs(place + size - parentSize);
+        if (std::abs(place + size / 2 - parentSize / 2) < std::min(near, far)) return 0u;  // it keeps to the middle
+        return far >= near ? nearFlag : farFlag;
+    };
+    return anchor(place.x, size.x, parentSize.x, kFrameLeft, kFrameRight) |
+           anchor(place.y, size.y, parentSize.y, kFrameBottom, kFrameTop);
+}
+
+PrefGraphics PrefDetectGraphics(PrefAdapter adapter) {
+    constexpr uint32_t kReflects = 0x100, kHasShaders = 0x8000, kRendersToTextures = 0x800000;
+    uint32_t caps, memory, class0 = 1, class1 = 1;
+    if (adapter == PrefAdapter::kInUse) {
+        caps = GrDeviceGetSetting(nullptr, GrDevSetting::kCaps);
+        memory = GrDeviceGetSetting(nullptr, GrDevSetting::kVideoMemory);
+        class0 = GrDeviceGetSetting(nullptr, GrDevSetting::kAdapterClass0);
+        class1 = GrDeviceGetSetting(nullptr, GrDevSetting::kAdapterClass1);
+    } else if (GrAdapterInfo info; GrDeviceQueryAdapter(GrBackEndKind::kChoose, 0, info)) {
+        caps = info.caps;
+        memory = info.videoMemory;
+    } else {  // it doesn't tell: one of today can do all this
+        caps = kReflects | kHasShaders | kRendersToTextures;
+        memory = 256 << 20;
+    }
+    auto has = [caps](uint32_t bits) { return (caps & bits) == bits; };
+    uint32_t megabytes = (memory >> 20) + (memory >> 19 & 1);
+
+    PrefGraphics result{};
+    if (has(kReflects) && megabytes >= 32) result.reflections = class1 < 1 ? 1 : class1 < 2 ? 2 : 3;
+    result.terrainQuality = 1;
+    if (has(kReflects) && megabytes >= 16 && (class0 || class1))
+        result.terrainQuality = megabytes > 32 && has(kHasShaders) ? 3 : 2;
+    result.shadowQuality = megabytes > 32 && class1 >= 1 ? 2 : 1;
+    result.textureLod = megabytes <= 8 ? 2 : megabytes <= 16 ? 1 : 0;
+    result.postProcess = has(kHasShaders | kRendersToTextures) && megabytes >= 64 && class0 >= 1;
+    result.forcedFiltering = has(kHasShaders | kRendersToTextures) && class0 >= 2;
+    return result;
+}

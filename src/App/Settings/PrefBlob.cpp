@@ -1,0 +1,316 @@
+// A blob is a version (u16) and sections: a letter, the length of what follows (u16), and that. In each section a mask
+// tells by their ids which preferences it has, and their values follow in the order of these ids.
+#include "App/Settings/PrefData.h"
+#include "Base/rtl/BitStream.h"
+#include "Base/rtl/ByteCursor.h"
+#include "Base/rtl/RtlMath.h"
+
+namespace {
+
+// Bits by id. Its size is what the highest id needs, in whole words.
+struct IdMask {
+    void Add(uint32_t id) {
+        bytes[id / 8] |= uint8_t(1 << id % 8);
+        size = std::max(size, 4 * (id / 32 + 1));
+    }
+    uint8_t bytes[32] = {};
+    uint32_t size = 0;
+};
+
+bool HasId(ByteCursor mask, uint32_t id) { return mask[id / 8] >> id % 8 & 1; }
+
+constexpr uint32_t kNoIndex = 0xFFFFFFFF;
+template <class Match>
+uint32_t FindIndex(uint32_t count, Match match) {
+    for (uint32_t i = 0; i < count; ++i)
+        if (match(i)) return i;
+    return kNoIndex;
+}
+uint32_t FindFlag(PrefScope scope, uint32_t id) {
+    return FindIndex(kPrefFlagCount,
+                     [=](uint32_t i) { return PrefFlagGetDef(i).scope == scope && PrefFlagGetDef(i).id == id; });
+}
+uint32_t FindValue(PrefScope scope, uint32_t id) {
+    return FindIndex(kPrefValueCount,
+                     [=](uint32_t i) { return PrefValueGetDef(i).scope == scope && PrefValueGetDef(i).id == id; });
+}
+uint32_t FindWindow(PrefScope scope, uint32_t id) {
+    return FindIndex(kPrefWindowCount,
+                     [=](uint32_t i) { return PrefWindowGetScope(i) == scope && PrefWindowGetId(i) == id; });
+}
+
+template <class T>
+void Add(Array<uint8_t>& out, T number) {
+    out.Append(reinterpret_cast<const uint8_t*>(&number), sizeof number);
+}
+
+void WriteFlags(PrefScope scope, Array<uint8_t>& out) {
+    IdMask present, set;
+    for (uint32_t i = 0; i < kPrefFlagCount; ++i) {
+        const PrefFlagDef& def = PrefFlagGetDef(i);
+        if (def.scope != scope) continue;
+        present.Add(def.id);
+        if (PrefGetFlag(i)) set.Add(def.id);
+    }
+    out.Add(uint8_t(present.size));
+    out.Append(present.bytes, present.size);
+    out.Append(set.bytes, present.size);
+}
+
+bool ReadFlags(PrefScope scope, ByteCursor& cursor) {
+    uint8_t size;
+    ByteCursor present, set;
+    if (!ByteCursorTake(cursor, size) || !ByteCursorTakeBytes(cursor, size, present) ||
+        !ByteCursorTakeBytes(cursor, size, set))
+        return false;
+    for (uint32_t id = 0; id < 8u * size; ++id)
+        if (uint32_t flag = HasId(present, id) ? FindFlag(scope, id) : kNoIndex; flag != kNoIndex)
+            PrefApplyFlag(flag, HasId(set, id));
+    return true;
+}
+
+// Only what the player has changed.
+void WriteKeys(PrefScope, Array<uint8_t>& out) {
+    const uint32_t countAt = out.Count();
+    out.Add(uint8_t(0));
+    for (uint32_t key = 0; key < kConstKeyCount; ++key) {
+        if (PrefGetKeyBindings()[key] == ConstKeyGetTable()[key]) continue;
+        out.Add(uint8_t(key));
+        out.Add(uint8_t(PrefGetKeyBindings()[key]));
+        ++out[countAt];
+    }
+}
+
+bool ReadKeys(PrefScope scope, ByteCursor& cursor) {
+    uint32_t bindings[kConstKeyCount];
+    std::ranges::copy(PrefGetKeyBindings(), bindings);
+    uint8_t count;
+    if (!ByteCursorTake(cursor, count)) return false;
+    for (; count; --count) {
+        struct {
+            uint8_t key, command;
+        } entry;
+        if (!ByteCursorTake(cursor, entry) || entry.key >= kConstKeyCount) return false;
+        bindings[entry.key] = entry.command;
+    }
+    if (scope == PrefScope::kAccount) PrefApplyKeyBindings(bindings);
+    return true;
+}
+
+void WriteStrings(PrefScope scope, Array<uint8_t>& out) {
+    for (uint32_t i = 0; i < kPrefStringCount; ++i) {
+        if (PrefStringGetDef(i).scope != scope) continue;
+        std::u16string_view text = PrefGetString(i);
+        text = text.substr(0, 254);  // its size with the terminator must fit into a byte
+        out.Add(uint8_t(text.size() + 1));
+        for (char16_t c : text) Add(out, c);
+        Add(out, char16_t(0));
+    }
+}
+
+bool ReadStrings(PrefScope scope, ByteCursor& cursor) {
+    for (uint32_t i = 0; i < kPrefStringCount; ++i) {
+        if (PrefStringGetDef(i).scope != scope) continue;
+        uint8_t count;
+        ByteCursor units;
+        if (!ByteCursorTake(cursor, count) || !ByteCursorTakeBytes(cursor, 2u * count, units)) return false;
+        char16_t text[kPrefStringSize] = {};
+        memcpy(text, units.data(), units.size());
+        if (count) PrefApplyString(i, text);
+    }
+    return true;
+}
+
+// A number in 4, 8, 16 or 32 bits, after two that tell how many.
+void WriteNumber(BitWriter& writer, uint32_t number) {
+    const uint32_t highest = MathLog2Floor(number);
+    const uint32_t width = highest <= 2 ? 0 : highest <= 6 ? 1 : highest <= 14 ? 2 : 3;
+    BitWriterWrite(writer, 2, width);
+    BitWriterWrite(writer, 4u << width, number);
+}
+
+void WriteValues(PrefScope scope, Array<uint8_t>& out) {
+    IdMask present;
+    for (uint32_t i = 0; i < kPrefValueCount; ++i)
+        if (PrefValueGetDef(i).scope == scope) present.Add(PrefValueGetDef(i).id);
+    out.Add(uint8_t(present.size));
+    out.Append(present.bytes, present.size);
+    BitWriter writer;
+    BitWriterInit(writer, out);
+    for (uint32_t id = 0; id < 8 * present.size; ++id)
+        if (HasId(present.bytes, id)) {
+            uint32_t index = FindValue(scope, id);
+            WriteNumber(writer, PrefValueToStored(index, PrefGetValue(index)));
+        }
+    BitWriterFlush(writer);
+}
+
+bool ReadValues(PrefScope scope, ByteCursor& cursor) {
+    uint8_t size;
+    ByteCursor present;
+    if (!ByteCursorTake(cursor, size) || !ByteCursorTakeBytes(cursor, size, present)) return false;
+    BitReader reader;
+    BitReaderInit(reader, cursor);
+    for (uint32_t id = 0; id < 8u * size; ++id) {
+        if (!HasId(present, id)) continue;
+        uint32_t stored = BitReaderRead(reader, 4u << BitReaderRead(reader, 2));
+        if (reader.isError) return false;
+        if (uint32_t index = FindValue(scope, id); index != kNoIndex)
+            PrefApplyValue(index, PrefValueFromStored(index, stored));
+    }
+    cursor = cursor.subspan(BitReaderBytesUsed(reader));
+    return true;
+}
+
+// Of the place and the extent of a window along one axis: small ones take two bytes, others four.
+constexpr uint8_t kCompactX = 0x20, kCompactY = 0x40;
+struct Pair {
+    int32_t place;
+    int32_t extent;
+};
+
+// `isNear` and `isFar`: the edges that the window keeps its distance to.
+Pair ToPair(float start, float end, bool isNear, bool isFar) {
+    int32_t from = MathRoundInt(start), to = MathRoundInt(end);
+    Pair pair = isNear ? Pair{from, to - from} : isFar ? Pair{to, from - to} : Pair{from, from + to};
+    return {pair.place, std::max<int32_t>(int16_t(pair.extent), 0)};
+}
+
+void FromPair(Pair pair, float& start, float& end, bool isNear, bool isFar) {
+    auto place = float(pair.place), extent = float(pair.extent);
+    if (isNear)
+        start = place, end = place + extent;
+    else if (isFar)
+        end = place, start = place + extent;
+    else
+        start = place, end = extent - place;
+}
+
+bool IsCompact(Pair pair) { return pair.extent < 255 && pair.place >= -126 && pair.place <= 126; }
+
+void WritePair(Array<uint8_t>& out, Pair pair) {
+    if (IsCompact(pair)) {
+        out.Add(uint8_t(pair.place));
+        out.Add(uint8_t(pair.extent));
+    } else {
+        Add(out, int16_t(pair.place));
+        Add(out, uint16_t(pair.extent));
+    }
+}
+
+bool ReadPair(ByteCursor& cursor, bool isCompact, Pair& pair) {
+    struct {
+        int8_t place;
+        uint8_t extent;
+    } small;
+    struct {
+        int16_t place;
+        uint16_t extent;
+    } large;
+    if (isCompact ? !ByteCursorTake(cursor, small) : !ByteCursorTake(cursor, large)) return false;
+    pair = isCompact ? Pair{small.place, small.extent} : Pair{large.place, large.extent};
+    return true;
+}
+
+// Open windows that are where the interface puts them need no entry.
+void WriteWindows(PrefScope scope, Array<uint8_t>& out) {
+    constexpr uint32_t kUsual = kPrefWindowOpen | kPrefWindowByForm;
+    IdMask present;
+    for (uint32_t i = 0; i < kPrefWindowCount; ++i)
+        if (PrefWindowGetScope(i) == scope && (PrefGetWindow(i).flags & kUsual) != kUsual)
+            present.Add(PrefWindowGetId(i));
+    out.Add(uint8_t(present.size));
+    out.Append(present.bytes, present.size);
+    for (uint32_t id = 0; id < 8 * present.size; ++id) {
+        if (!HasId(present.bytes, id)) continue;
+        const PrefWindowRecord window = PrefGetWindow(FindWindow(scope, id));
+        Pair x = ToPair(window.x1, window.x2, window.flags & kPrefWindowLeft, window.flags & kPrefWindowRight);
+        Pair y = ToPair(window.y1, window.y2, window.flags & kPrefWindowTop, window.flags & kPrefWindowBottom);
+        out.Add(uint8_t((window.flags & kPrefWindowOpen) | (window.flags >> 1 & 0x1E) | (IsCompact(x) ? kCompactX : 0) |
+                        (IsCompact(y) ? kCompactY : 0)));
+        WritePair(out, x);
+        WritePair(out, y);
+    }
+}
+
+bool ReadWindows(PrefScope scope, ByteCursor& cursor) {
+    uint8_t size;
+    ByteCursor present;
+    if (!ByteCursorTake(cursor, size) || !ByteCursorTakeBytes(cursor, size, present)) return false;
+    for (uint32_t id = 0; id < 8u * size; ++id) {
+        if (!HasId(present, id)) continue;
+        uint8_t bits;
+        Pair x, y;
+        if (!ByteCursorTake(cursor, bits) || !ReadPair(cursor, bits & kCompactX, x) ||
+            !ReadPair(cursor, bits & kCompactY, y))
+            return false;
+        PrefWindowRecord window{(bits & kPrefWindowOpen) | uint32_t(bits & 0x1E) << 1};
+        FromPair(x, window.x1, window.x2, window.flags & kPrefWindowLeft, window.flags & kPrefWindowRight);
+        FromPair(y, window.y1, window.y2, window.flags & kPrefWindowTop, window.flags & kPrefWindowBottom);
+        if (uint32_t index = FindWindow(scope, id); index != kNoIndex) PrefApplyWindow(index, window);
+    }
+    return true;
+}
+
+constexpr struct {
+    char letter;
+    void (*write)(PrefScope scope, Array<uint8_t>& out);
+    bool (*read)(PrefScope scope, ByteCursor& cursor);  // false: it doesn't end where it should
+} kSections[] = {
+    {'f', WriteFlags, ReadFlags},   {'k', WriteKeys, ReadKeys},       {'s', WriteStrings, ReadStrings},
+    {'v', WriteValues, ReadValues}, {'w', WriteWindows, ReadWindows},
+};
+
+// False: it breaks off.
+bool ReadSections(PrefScope scope, ByteCursor cursor) {
+    while (!cursor.empty()) {
+        uint8_t letter;
+        uint16_t size;
+        if (!ByteCursorTake(cursor, letter) || !ByteCursorTake(cursor, size)) return false;
+        auto section = std::ranges::find(kSections, char(letter), [](const auto& known) { return known.letter; });
+        if (section == std::end(kSections))
+            cursor = cursor.subspan(std::min<size_t>(size, cursor.size()));
+        else if (!section->read(scope, cursor))
+            return false;
+    }
+    return true;
+}
+
+// Windows whose places before a certain version mean nothing in the next one.
+constexpr struct {
+    uint32_t version;
+    uint32_t window;
+} kMovedWindows[] = {{4, 17}, {4, 55}, {5, 6}, {6, 72}, {7, 54}};
+
+}  // namespace
+
+uint32_t PrefGetBlobVersion(PrefScope scope) {
+    EdCheck(scope != PrefScope::kLocal);
+    return scope == PrefScope::kAccount ? 8 : 5;
+}
+
+void PrefWriteBlob(PrefScope scope, Array<uint8_t>& blob) {
+    Add(blob, uint16_t(PrefGetBlobVersion(scope)));
+    for (const auto& section : kSections) {
+        if (section.letter == 'k' && scope != PrefScope::kAccount) continue;
+        blob.Add(uint8_t(section.letter));
+        const uint32_t sizeAt = blob.Count();
+        Add(blob, uint16_t(0));
+        section.write(scope, blob);
+        auto size = uint16_t(blob.Count() - sizeAt - sizeof(uint16_t));
+        memcpy(&blob[sizeAt], &size, sizeof size);
+    }
+}
+
+void PrefReadBlob(PrefScope scope, std::span<const uint8_t> blob) {
+    uint16_t version;
+    ByteCursor cursor = blob;
+    Array<uint8_t> current;
+    if (!ByteCursorTake(cursor, version) || !PrefUpgradeBlob(scope, blob, current)) return;
+    if (!ReadSections(scope, ByteCursor(current).subspan(sizeof version)) || scope != PrefScope::kAccount) return;
+    for (const auto& moved : kMovedWindows)
+        if (moved.version == version) PrefApplyWindow(moved.window, PrefWindowGetDefault(moved.window));
+}
+
+void PrefLoadAccount(std::span<const uint8_t> blob) { PrefReadBlob(PrefScope::kAccount, blob); }
+void PrefLoadCharacter(std::span<const uint8_t> blob) { PrefReadBlob(PrefScope::kCharacter, blob); }

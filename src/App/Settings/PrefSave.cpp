@@ -1,0 +1,109 @@
+#include "App/Settings/PrefData.h"
+#include "Base/rtl/Log.h"
+#include "Base/rtl/Time.h"
+#include "Engine/Archive/File.h"
+#include "Engine/Archive/Profile.h"
+#include "Engine/Event/Evt.h"
+
+namespace {
+
+constexpr uint32_t kDelayMs[] = {3000, 120'000};  // by urgency
+constexpr uint32_t kLocalFile = 3;
+constexpr char16_t kSection[] = u"Prefs";
+constexpr size_t kMaxAccountBlob = 1024;  // the login server takes no more
+
+struct SaveState {
+    bool isPending;
+    uint32_t firstChange;
+    uint32_t due;
+};
+SaveState s_saves[3];
+
+SaveState& SaveOf(PrefScope scope) { return s_saves[uint32_t(scope)]; }
+
+void Save(PrefScope scope) {
+    SaveOf(scope).isPending = false;
+    if (scope == PrefScope::kLocal) return PrefSaveLocal();
+    Array<uint8_t> blob(64);
+    PrefWriteBlob(scope, blob);
+    const PrefNeighbours& neighbours = PrefGetNeighbours();
+    if (scope == PrefScope::kCharacter) {
+        if (neighbours.saveCharacter) neighbours.saveCharacter(blob);
+    } else if (blob.Count() > kMaxAccountBlob) {
+        LogPrintf(2, "Pref: too much to save for the account (%u bytes)", blob.Count());
+    } else if (neighbours.saveAccount) {
+        neighbours.saveAccount(blob);
+    }
+}
+
+void OnTimer(const EvtInfo&, const void* data) {
+    auto scope = PrefScope(static_cast<const EvtTimerData*>(data)->user);
+    if (SaveOf(scope).isPending) Save(scope);
+}
+
+}  // namespace
+
+void PrefScheduleSave(PrefScope scope, PrefUrgency urgency) {
+    if (EvtIsPlayback()) return;
+    SaveState& save = SaveOf(scope);
+    const uint32_t now = TimeGetMs(), delay = kDelayMs[uint32_t(urgency)];
+    if (!save.isPending) save = {true, now, now + delay};
+    if (int32_t(save.firstChange + delay - save.due) < 0) save.due = save.firstChange + delay;
+    EvtTimerRemove(OnTimer, UserWord(scope));
+    EvtTimerAdd(OnTimer, UserWord(scope), float(std::max(int32_t(save.due - now), 0)) / 1000);
+}
+
+void PrefCancelSave(PrefScope scope) {
+    if (!SaveOf(scope).isPending) return;
+    SaveOf(scope).isPending = false;
+    EvtTimerRemove(OnTimer, UserWord(scope));
+}
+
+void PrefsSavePending(PrefScope scope) {
+    if (!SaveOf(scope).isPending) return;
+    PrefCancelSave(scope);
+    Save(scope);
+}
+
+void PrefsSavePending() {
+    for (PrefScope scope : {PrefScope::kAccount, PrefScope::kCharacter, PrefScope::kLocal}) PrefsSavePending(scope);
+}
+
+void PrefSaveLocal() {
+    HProfile profile = ProfileCreate();
+    for (uint32_t i = 0; i < kPrefFlagCount; ++i)
+        if (const PrefFlagDef& def = PrefFlagGetDef(i); def.scope == PrefScope::kLocal)
+            ProfileSetUInt(profile, kSection, def.name, PrefGetFlag(i) != 0);
+    for (uint32_t i = 0; i < kPrefEnumCount; ++i)
+        ProfileSetUInt(profile, kSection, PrefEnumGetDef(i).name, PrefGetEnumPosition(i));
+    for (uint32_t i = 0; i < kPrefValueCount; ++i)
+        if (const PrefValueDef& def = PrefValueGetDef(i); def.scope == PrefScope::kLocal)
+            ProfileSetUInt(profile, kSection, def.name, PrefValueToStored(i, PrefGetValue(i)));
+    for (uint32_t i = 0; i < kPrefStringCount; ++i)
+        if (const PrefStringDef& def = PrefStringGetDef(i); def.scope == PrefScope::kLocal)
+            ProfileSetString(profile, kSection, def.name, PrefGetString(i));
+    if (!ProfileSaveFile(profile, FileIdToName(kLocalFile)))
+        LogPrintfW(2, u"Failed to write preferences file to archive.");
+    HandleClose(profile);
+}
+
+void PrefLoadLocal() {
+    HProfile profile = ProfileCreate();
+    if (ProfileAddFile(profile, FileIdToName(kLocalFile))) {
+        auto read = [&](const char16_t* name, uint32_t fallback) {
+            return ProfileGetUInt(profile, kSection, name, fallback);
+        };
+        for (uint32_t i = 0; i < kPrefFlagCount; ++i)
+            if (const PrefFlagDef& def = PrefFlagGetDef(i); def.scope == PrefScope::kLocal)
+                PrefApplyFlag(i, read(def.name, PrefGetFlag(i)));
+        for (uint32_t i = 0; i < kPrefEnumCount; ++i)
+            PrefApplyEnum(i, read(PrefEnumGetDef(i).name, PrefGetEnumPosition(i)));
+        for (uint32_t i = 0; i < kPrefValueCount; ++i)
+            if (const PrefValueDef& def = PrefValueGetDef(i); def.scope == PrefScope::kLocal)
+                PrefApplyValue(i, PrefValueFromStored(i, read(def.name, PrefValueToStored(i, PrefGetValue(i)))));
+        for (uint32_t i = 0; i < kPrefStringCount; ++i)
+            if (const PrefStringDef& def = PrefStringGetDef(i); def.scope == PrefScope::kLocal)
+                PrefApplyString(i, ProfileGetString(profile, kSection, def.name, PrefGetString(i)));
+    }
+    HandleClose(profile);
+}

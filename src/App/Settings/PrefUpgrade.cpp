@@ -1,0 +1,202 @@
+// Blobs of earlier versions. Up to a certain one their sections don't tell their length, so every kind that they had
+// must be known here.
+#include "App/Settings/PrefData.h"
+#include "Base/rtl/ByteCursor.h"
+#include "Base/rtl/UpgradeChain.h"
+
+namespace {
+
+template <class T>
+void Add(Array<uint8_t>& out, T number) {
+    out.Append(reinterpret_cast<const uint8_t*>(&number), sizeof number);
+}
+
+// Copies `size` bytes as they are.
+bool Copy(ByteCursor& cursor, size_t size, Array<uint8_t>& out) {
+    ByteCursor bytes;
+    if (!ByteCursorTakeBytes(cursor, size, bytes)) return false;
+    out.Append(bytes);
+    return true;
+}
+
+// A count and as many entries.
+bool CopyList(ByteCursor& cursor, size_t entrySize, Array<uint8_t>& out) {
+    return !cursor.empty() && Copy(cursor, 1 + cursor[0] * entrySize, out);
+}
+
+// What is left of an entry of a window after its flags.
+size_t PlaceSize(uint8_t flags) { return 8 - (flags & 0x20 ? 2 : 0) - (flags & 0x40 ? 2 : 0); }
+
+// Writes a section anew, without its letter. False: it can't be read.
+using SectionStep = bool (*)(char letter, ByteCursor& cursor, Array<uint8_t>& out);
+
+bool UpgradeSections(std::span<const uint8_t> blob, SectionStep step, Array<uint8_t>& out) {
+    ByteCursor cursor = blob;
+    uint16_t version;
+    if (!ByteCursorTake(cursor, version)) return false;
+    Add(out, uint16_t(version + 1));
+    while (!cursor.empty()) {
+        uint8_t letter;
+        ByteCursorTake(cursor, letter);
+        out.Add(letter);
+        if (!step(char(letter), cursor, out)) return false;
+    }
+    return true;
+}
+
+// The same for steps that give a section its length, or leave it out.
+bool MeasureSections(std::span<const uint8_t> blob, SectionStep step, Array<uint8_t>& out) {
+    ByteCursor cursor = blob;
+    uint16_t version;
+    if (!ByteCursorTake(cursor, version)) return false;
+    Add(out, uint16_t(version + 1));
+    while (!cursor.empty()) {
+        uint8_t letter;
+        ByteCursorTake(cursor, letter);
+        Array<uint8_t> body;
+        if (!step(char(letter), cursor, body)) return false;
+        if (body.IsEmpty()) continue;
+        out.Add(letter);
+        Add(out, uint16_t(body.Count()));
+        out.Append(body);
+    }
+    return true;
+}
+
+bool RaiseVersion(std::span<const uint8_t> blob, void*, Array<uint8_t>& out) {
+    out.Append(blob);
+    ++out[0];
+    return true;
+}
+
+// The account's.
+
+bool Account1(std::span<const uint8_t> blob, void*, Array<uint8_t>& out) {
+    return UpgradeSections(
+        blob,
+        [](char letter, ByteCursor& cursor, Array<uint8_t>& out) {
+            if (letter == 'k') return CopyList(cursor, 2, out);
+            uint16_t flags;
+            if (letter != 'f' || !ByteCursorTake(cursor, flags)) return false;
+            Add(out, uint16_t(0x78));  // ids 3 to 6
+            Add(out, uint16_t((flags & 0x38) | (~flags & 0x40)));
+            return true;
+        },
+        out);
+}
+
+bool Account2(std::span<const uint8_t> blob, void*, Array<uint8_t>& out) {
+    return UpgradeSections(
+        blob,
+        [](char letter, ByteCursor& cursor, Array<uint8_t>& out) {
+            if (letter == 'k') return CopyList(cursor, 2, out);
+            if (letter != 'f') return false;
+            out.Add(uint8_t(2));
+            return Copy(cursor, 4, out);
+        },
+        out);
+}
+
+bool MeasureWindows(ByteCursor& cursor, Array<uint8_t>& out) {
+    constexpr uint32_t kFirstClosed = 44, kLastClosed = 72;
+    uint8_t size;
+    ByteCursor present;
+    if (!ByteCursorTake(cursor, size) || !ByteCursorTakeBytes(cursor, size, present)) return false;
+    out.Add(size);
+    out.Append(present);
+    for (uint32_t id = 0; id < 8u * size; ++id) {
+        if (!(present[id / 8] >> id % 8 & 1)) continue;
+        uint8_t flags;
+        if (!ByteCursorTake(cursor, flags)) return false;
+        const size_t placeSize = PlaceSize(flags);
+        for (uint32_t window = kFirstClosed; window <= kLastClosed; ++window)
+            if (PrefWindowGetId(window) == id) flags &= uint8_t(~kPrefWindowOpen);
+        out.Add(flags);
+        if (!Copy(cursor, placeSize, out)) return false;
+    }
+    return true;
+}
+
+bool Account3(std::span<const uint8_t> blob, void*, Array<uint8_t>& out) {
+    return MeasureSections(
+        blob,
+        [](char letter, ByteCursor& cursor, Array<uint8_t>& out) {
+            switch (letter) {
+                case 'f':
+                case 'k':
+                case 's': return CopyList(cursor, 2, out);
+                case 'w': return MeasureWindows(cursor, out);
+                default: return false;
+            }
+        },
+        out);
+}
+
+// The character's.
+
+bool Character2(std::span<const uint8_t> blob, void*, Array<uint8_t>& out) {
+    ByteCursor cursor = blob;
+    uint16_t version;
+    uint8_t flags;
+    if (!ByteCursorTake(cursor, version) || !ByteCursorTake(cursor, flags) || cursor.size() / 2 > 255) return false;
+    Add(out, uint16_t(version + 1));
+    out.Add(uint8_t('f'));
+    Add(out, uint16_t((flags & 7) << 3));
+    const size_t keys = cursor.size() / 2;
+    if (keys == 0) return true;
+    out.Add(uint8_t('k'));
+    out.Add(uint8_t(keys));
+    return Copy(cursor, 2 * keys, out);
+}
+
+bool Character3(std::span<const uint8_t> blob, void*, Array<uint8_t>& out) {
+    return UpgradeSections(
+        blob,
+        [](char letter, ByteCursor& cursor, Array<uint8_t>& out) {
+            if (letter == 'k') return CopyList(cursor, 2, out);
+            uint16_t flags;
+            if (letter != 'f' || !ByteCursorTake(cursor, flags)) return false;
+            Add(out, flags);
+            Add(out, flags);
+            return true;
+        },
+        out);
+}
+
+// Keys and windows belong to the account from here on.
+bool Character4(std::span<const uint8_t> blob, void*, Array<uint8_t>& out) {
+    return MeasureSections(
+        blob,
+        [](char letter, ByteCursor& cursor, Array<uint8_t>& out) {
+            Array<uint8_t> dropped;
+            uint8_t count;
+            switch (letter) {
+                case 'f': out.Add(uint8_t(2)); return Copy(cursor, 4, out);
+                case 'k': return CopyList(cursor, 2, dropped);
+                case 'w':
+                    if (!ByteCursorTake(cursor, count)) return false;
+                    for (; count; --count)
+                        if (cursor.size() < 2 || !Copy(cursor, 2 + PlaceSize(cursor[1]), dropped)) return false;
+                    return true;
+                default: return false;
+            }
+        },
+        out);
+}
+
+// By the version that they start from.
+constexpr UpgradeStep kAccountSteps[] = {nullptr,      Account1,     Account2,     Account3,
+                                         RaiseVersion, RaiseVersion, RaiseVersion, RaiseVersion};
+constexpr UpgradeStep kCharacterSteps[] = {nullptr, nullptr, Character2, Character3, Character4};
+
+}  // namespace
+
+bool PrefUpgradeBlob(PrefScope scope, std::span<const uint8_t> blob, Array<uint8_t>& out) {
+    ByteCursor cursor = blob;
+    uint16_t version;
+    const uint32_t current = PrefGetBlobVersion(scope);
+    if (!ByteCursorTake(cursor, version) || version > current) return false;
+    std::span<const UpgradeStep> steps =
+        scope == PrefScope::kAccount ? std::span<const UpgradeStep>(kAccountSteps) : kCharacterSteps;
+    return UpgradeChainApply(blob, version, current, steps, nullptr, out) == current;
+}

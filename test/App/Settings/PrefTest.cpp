@@ -1,0 +1,251 @@
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <filesystem>
+
+#include "App/Settings/PrefData.h"
+#include "Base/rtl/Str.h"
+#include "Engine/Archive/ExeFile.h"
+#include "Engine/Event/EvtContext.h"
+
+namespace {
+
+std::string ToHex(std::span<const uint8_t> bytes) {
+    std::string text;
+    char two[3];
+    for (uint8_t byte : bytes) StrPrintfA(two, sizeof two, "%02x", byte), text += two;
+    return text;
+}
+
+std::vector<uint8_t> FromHex(std::string_view text) {
+    std::vector<uint8_t> bytes;
+    for (size_t i = 0; i + 1 < text.size(); ++i)
+        if (text[i] != ' ') bytes.push_back(uint8_t(std::stoi(std::string(text.substr(i++, 2)), nullptr, 16)));
+    return bytes;
+}
+
+// What the neighbours were told, and the blobs that they got.
+std::string s_told;
+std::vector<std::string> s_saved[2];
+
+constexpr PrefNeighbours kNeighbours = {
+    .broadcast =
+        [](uint32_t notice, const void* data) {
+            auto& change = *static_cast<const PrefChange*>(data);
+            char text[64];
+            StrPrintfA(text, sizeof text, "%x:%u ", notice & 0xFFF, change.index);
+            s_told += text;
+        },
+    .saveAccount = [](std::span<const uint8_t> blob) { s_saved[0].push_back(ToHex(blob)); },
+    .saveCharacter = [](std::span<const uint8_t> blob) { s_saved[1].push_back(ToHex(blob)); },
+    .getHomeRegion = [] { return 0u; },
+};
+
+class Pref : public ::testing::Test {
+protected:
+    Pref() {
+        std::filesystem::create_directory(m_folder);
+        m_archive = FileArchiveOpen((m_folder / "Qm.dat").u16string().c_str(), kFileRead | kFileWrite);
+        FileArchiveSetDefault(m_archive);
+        EvtRegister();
+        m_context = EvtContextCreate([](const EvtInfo&, const void*) {}, {});
+        Step(0);
+        PrefsInit();
+        PrefSetNeighbours(kNeighbours);
+    }
+    ~Pref() {
+        EvtContextEnd(*m_context);
+        FileArchiveSetDefault(nullptr);
+        HandleClose(m_archive);
+        ExeFileWaitIo(1);
+        std::filesystem::remove_all(m_folder);
+    }
+    void Step(uint32_t ms) { EvtContextStep(*m_context, m_context->lastStepMs + ms); }
+    static Array<uint8_t> Write(PrefScope scope) {
+        Array<uint8_t> blob;
+        PrefWriteBlob(scope, blob);
+        return blob;
+    }
+
+    std::filesystem::path m_folder = std::filesystem::temp_directory_path() / ("pref." + std::to_string(getpid()));
+    HArchive m_archive;
+    EvtContext* m_context;
+};
+
+TEST_F(Pref, KeepsWhatIsAllowed) {
+    EXPECT_EQ(PrefGetValue(kPrefVolMusic), 75u);
+    PrefSetValue(kPrefStorageBagPage, 9);
+    EXPECT_EQ(PrefGetValue(kPrefStorageBagPage), 0u);
+    PrefSetValue(kPrefScreenSizeX, 5);
+    EXPECT_EQ(PrefGetValue(kPrefScreenSizeX), 640u);
+    PrefSetEnum(kPrefUiScale, 2);
+    EXPECT_EQ(PrefGetEnum(kPrefUiScale), 2);
+    PrefSetEnum(kPrefUiScale, 7);
+    EXPECT_EQ(PrefGetEnum(kPrefUiScale), -1);
+    PrefSetString(kPrefEmail, u"Player@example");
+    PrefSetString(kPrefEmail, u"player@example");
+    EXPECT_EQ(PrefGetString(kPrefEmail), std::u16string(u"Player@example"));
+    PrefSetString(kPrefSlotOrder, std::u16string(300, u'a').c_str());
+    EXPECT_EQ(StrLenW(PrefGetString(kPrefSlotOrder)), 255u);
+    EXPECT_EXIT(PrefSetValue(kPrefVolMusic, 150), ::testing::ExitedWithCode(1), "");
+    EXPECT_EXIT(PrefGetFlag(kPrefFlagCount), ::testing::ExitedWithCode(1), "");
+}
+
+TEST_F(Pref, TellTheInterfaceWhatChanges) {
+    PrefSetFlag(5, 1);
+    PrefSetFlag(5, 7);  // still set
+    PrefSetValue(kPrefChatTab, 0);
+    PrefSetWindow(17, {kPrefWindowOpen | kPrefWindowLeft, 10, 20, 110, 220});
+    PrefSetWindow(17, {kPrefWindowOpen | kPrefWindowLeft, 10.3f, 20, 110, 219.8f});
+    PrefSetWindowOpen(17, true);
+    EXPECT_EQ(s_told, "13d:5 13e:2 13f:17 ");
+}
+
+TEST_F(Pref, PlaceWindowsAsFramesAre) {
+    PrefWindowRecord record{kPrefWindowOpen | kPrefWindowTop | kPrefWindowRight, 1, 2, 3, 4};
+    PrefSetWindow(17, record);
+    FramePlacement frame = PrefWindowToFrame(record);
+    EXPECT_EQ(frame.flags, kFrameTop | kFrameRight);
+    EXPECT_TRUE(PrefWindowRecordsEqual(PrefGetWindowMerged(17, frame), record));
+
+    struct {
+        float x, y;
+        uint32_t anchor;
+    } cases[] = {{0, 0, kFrameLeft | kFrameBottom}, {450, 450, 0}, {890, 450, kFrameRight}, {450, 890, kFrameTop}};
+    for (const auto& [x, y, anchor] : cases) EXPECT_EQ(PrefWindowAnchor({x, y}, {100, 100}, {1000, 1000}), anchor);
+}
+
+TEST_F(Pref, TravelInASmallBlob) {
+    PrefSetFlag(12, 0);
+    EXPECT_EQ(ToHex(Write(PrefScope::kCharacter)),
+              "0500"  // version
+              "661100"
+              "08"
+              "c03c000010000004"
+              "403c000010000000"  // ids 6, 7, 10 to 13, 36 and 58, all but 7 and 58 set
+              "730000"
+              "76010000"
+              "77010000");
+}
+
+TEST_F(Pref, ComeBackFromTheAccount) {
+    constexpr uint32_t kFree = kPrefWindowOpen;
+    const PrefWindowRecord windows[] = {
+        {kFree | kPrefWindowLeft | kPrefWindowTop, -126, 5, 128, 10},
+        {kFree | kPrefWindowRight | kPrefWindowBottom, 300, 5, 127, 1},
+        {kPrefWindowTop, -20, 700, 900, 1300},
+        {kPrefWindowByForm},
+    };
+    uint32_t keys[kConstKeyCount];
+    std::ranges::copy(PrefGetKeyBindings(), keys);
+    keys[13] = 200;
+    PrefSetKeyBindings(keys);
+    PrefSetFlag(85, 1);
+    PrefSetValue(kPrefSkillListSortMethod, 3);  // stored as 7
+    PrefSetValue(kPrefVote, 32768);
+    PrefSetString(kPrefSlotOrder, u"\u0003\u0001");
+    for (uint32_t i = 0; i < std::size(windows); ++i) PrefSetWindow(i, windows[i]);
+    Array<uint8_t> blob = Write(PrefScope::kAccount);
+
+    PrefsResetRemote();
+    EXPECT_EQ(PrefGetValue(kPrefSkillListSortMethod), 0u);
+    EXPECT_TRUE(PrefIsWindowDefault(0));
+    PrefLoadAccount(blob);
+    EXPECT_EQ(PrefGetKeyBindings()[13], 200u);
+    EXPECT_EQ(PrefGetFlag(85), 1u);
+    EXPECT_EQ(PrefGetValue(kPrefSkillListSortMethod), 3u);
+    EXPECT_EQ(PrefGetValue(kPrefVote), 32768u);
+    EXPECT_EQ(PrefGetString(kPrefSlotOrder), std::u16string(u"\u0003\u0001"));
+    for (uint32_t i = 0; i < 3; ++i) EXPECT_TRUE(PrefWindowRecordsEqual(PrefGetWindow(i), windows[i])) << i;
+    EXPECT_FALSE(PrefGetWindowOpen(3));
+    EXPECT_EQ(ToHex(Write(PrefScope::kAccount)), ToHex(blob));
+
+    // Cut anywhere, it is read as far as it goes.
+    for (uint32_t size = 0; size < blob.Count(); ++size) {
+        std::vector<uint8_t> part(blob.Data(), blob.Data() + size);
+        PrefLoadAccount(part);
+    }
+}
+
+TEST_F(Pref, ReadWhatEarlierVersionsWrote) {
+    struct {
+        const char* blob;
+        bool isRead;  // flag 23, id 3, cleared
+    } accounts[] = {
+        {"0100 66 3000", true},
+        {"0100 6b 01 0da0 66 3000", true},
+        {"0200 66 7800 3000", true},
+        {"0300 66 02 7800 3000", true},
+        {"0300 77 04 00000080 61 0500 0600 66 02 7800 3000", true},  // a window with one compact pair
+        {"0700 66 0500 02 7800 3000", true},
+        {"0800 66 0500 02 7800 3000", true},
+        {"0800 78 0200 ffff 66 0500 02 7800 3000", true},      // a section from elsewhere
+        {"0800 6b 0300 01 7501 66 0500 02 7800 3000", false},  // no such key
+        {"0000 66 3000", false},
+        {"0900 66 0500 02 7800 3000", false},
+        {"0200 78", false},
+    };
+    for (const auto& [blob, isRead] : accounts) {
+        PrefSetFlag(23, 1);
+        PrefLoadAccount(FromHex(blob));
+        EXPECT_EQ(PrefGetFlag(23), !isRead) << blob;
+    }
+    PrefSetWindowOpen(54, true);
+    PrefLoadAccount(FromHex("0700"));
+    EXPECT_TRUE(PrefIsWindowDefault(54));
+
+    for (const char* blob : {"0200 00", "0200 00 0da0", "0300 66 0000", "0400 66 3800 0000 77 01 05 60 01020304"}) {
+        PrefSetFlag(22, 1);
+        PrefLoadCharacter(FromHex(blob));
+        EXPECT_EQ(PrefGetFlag(22), 1u) << "the account's";
+    }
+    PrefLoadCharacter(FromHex("0400 66 4000 0000 6b 01 0da1"));
+    EXPECT_EQ(PrefGetFlag(48), 0u);
+    EXPECT_EQ(PrefGetKeyBindings()[13], 0xA0u) << "the account's too";
+}
+
+TEST_F(Pref, AreSavedSoonAfterTheFirstChange) {
+    PrefSetFlag(0, 1);
+    Step(1500);
+    PrefSetFlag(1, 1);
+    Step(1400);
+    EXPECT_EQ(s_saved[0].size(), 0u);
+    Step(100);
+    EXPECT_EQ(s_saved[0].size(), 1u);
+    Step(5000);
+    EXPECT_EQ(s_saved[0].size(), 1u);
+
+    PrefSetWindowOpen(60, true);
+    Step(10'000);
+    EXPECT_EQ(s_saved[0].size(), 1u);
+    PrefSetFlag(0, 0);
+    PrefSetWindowOpen(60, false);
+    Step(1);
+    EXPECT_EQ(s_saved[0].size(), 2u);
+
+    PrefSetFlag(0, 1);
+    PrefSetFlag(11, 0);
+    PrefsResetRemote();
+    Step(5000);
+    EXPECT_EQ(s_saved[0].size(), 2u);
+    EXPECT_EQ(s_saved[1].size(), 0u);
+}
+
+TEST_F(Pref, OfThisComputerOutliveTheGame) {
+    PrefSetFlag(kPrefWindowed, 1);
+    PrefSetEnum(kPrefUiScale, 2);
+    PrefSetValue(kPrefVolMusic, 12);
+    PrefSetString(kPrefEmail, u"a, b ;c@example");
+    PrefsSavePending();
+    PrefApplyFlag(kPrefWindowed, 0);
+    PrefApplyEnum(kPrefUiScale, 0);
+    PrefApplyValue(kPrefVolMusic, 0);
+    PrefApplyString(kPrefEmail, u"");
+    PrefLoadLocal();
+    EXPECT_EQ(PrefGetFlag(kPrefWindowed), 1u);
+    EXPECT_EQ(PrefGetEnum(kPrefUiScale), 2);
+    EXPECT_EQ(PrefGetValue(kPrefVolMusic), 12u);
+    EXPECT_EQ(PrefGetString(kPrefEmail), std::u16string(u"a, b ;c@example"));
+}
+
+}  // namespace
