@@ -1,0 +1,240 @@
+#include "App/Download/DnApi.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "App/Download/DnArchive.h"
+#include "App/Download/DnSplash.h"
+#include "App/Download/DnTrack.h"
+#include "Base/rtl/Product.h"
+#include "Base/rtl/Prop.h"
+#include "Const/ConstManifest.h"
+#include "Const/ConstTxtEmb.h"
+#include "Engine/Event/Evt.h"
+#include "Platform/Install/OsInstance.h"
+#include "Platform/Install/OsPatch.h"
+
+namespace {
+
+constexpr uint32_t kNoRequest = 0xFFFFFFFF;
+
+struct HeldRequest {
+    std::vector<uint32_t> ids;
+    uint32_t flags;
+    uint32_t request;  // kNoRequest: withdrawn, to be asked for again
+};
+using HeldRequests = std::vector<HeldRequest>;
+
+bool s_isEnabled = true;
+bool s_isSuspended;
+bool s_hasActivity;  // something was asked for and isn't known to be here
+DnMode s_mode;
+std::vector<uint32_t> s_batch;
+uint32_t s_batchFlags;
+HeldRequests s_foreground, s_background;
+std::vector<DnIdleProc> s_callbacks[2];  // by DnWhen
+
+bool IsRunning(const HeldRequest& held) {
+    return held.request != kNoRequest && FcGetRequestStatus(held.request) < FcStatus::kDone;
+}
+
+void Withdraw(HeldRequests& requests) {
+    for (const HeldRequest& held : requests)
+        if (IsRunning(held)) FcCancelRequest(held.request);
+    requests.clear();
+}
+
+uint32_t Submit(std::span<const uint32_t> ids, uint32_t flags) {
+    const bool isHeld = flags & (kDnFetchHeld | kDnFetchHeldInBackground), isLast = flags & kDnFetchLast;
+    EdCheck(!ids.empty() && s_isEnabled);
+    EdCheck(!isLast || (isHeld && !DnIsRestricted()));
+    if (s_isSuspended && isHeld) return kNoRequest;
+    uint32_t request = flags & kDnFetchFirst ? kFcUrgent : isLast ? kFcBackground : kFcNormal;
+    if (flags & kDnFetchAlone) request |= kFcWithoutDependencies;
+    if (flags & kDnFetchEverything) request |= kFcEverything;
+    s_hasActivity = true;
+    return FcRequestFiles(ids, request);
+}
+
+void Request(std::span<const uint32_t> ids, uint32_t flags) {
+    uint32_t request = Submit(ids, flags);
+    if (flags & kDnFetchHeldInBackground)
+        s_background.push_back({{ids.begin(), ids.end()}, flags, request});
+    else if (flags & kDnFetchHeld)
+        s_foreground.push_back({{ids.begin(), ids.end()}, flags, request});
+    if (flags & kDnFetchShowsProgress) DnTrackRelease();
+}
+
+// They may ask for more, and add callbacks again.
+void RunCallbacks(DnWhen when) {
+    std::vector<DnIdleProc>& callbacks = s_callbacks[int(when)];
+    while (!callbacks.empty()) {
+        DnIdleProc callback = callbacks.front();
+        callbacks.erase(callbacks.begin());
+        callback();
+    }
+}
+
+FcStatus Poll(FcProgress& progress) {
+    DnFlushBatch();
+    FcPumpMainThread();
+    return FcGetProgress(progress);
+}
+
+void Settle(FcStatus status, const FcProgress& progress) {
+    if (progress.isWaiting || progress.finished != progress.created) return;
+    s_hasActivity = false;
+    RunCallbacks(DnWhen::kArrived);
+    if (status != FcStatus::kDone) return;
+    if (!s_isSuspended) {
+        s_foreground.clear();
+        s_background.clear();
+    }
+    RunCallbacks(DnWhen::kIdle);
+}
+
+}  // namespace
+
+void DnRequestFiles(std::span<const uint32_t> baseIds, uint32_t flags) {
+    if (baseIds.empty() || !s_isEnabled) {
+        if (flags & kDnFetchShowsProgress) DnTrackRelease();
+        return;
+    }
+    const bool isBatched = s_mode != DnMode::kStartup;
+    if (!isBatched || flags != s_batchFlags) DnFlushBatch();
+    if (!isBatched) return Request(baseIds, flags);
+    s_batch.insert(s_batch.end(), baseIds.begin(), baseIds.end());
+    s_batchFlags = flags;
+}
+
+void DnFlushBatch() {
+    if (s_batch.empty()) return;
+    std::vector<uint32_t> ids;
+    ids.swap(s_batch);
+    Request(ids, s_batchFlags);
+}
+
+void DnCancelAll() {
+    DnFlushBatch();
+    Withdraw(s_foreground);
+    Withdraw(s_background);
+}
+
+void DnSetMode(DnMode mode) {
+    static constexpr FcTransferMode kAtFullSpeed{1, false, false}, kBesideTheGame{2, true, false},
+        kInTheWorld{2, true, true};
+    static constexpr FcTransferMode kTransfer[] = {kAtFullSpeed, kBesideTheGame, kBesideTheGame, kAtFullSpeed,
+                                                   kInTheWorld};
+    EdCheck(size_t(mode) < std::size(kTransfer));
+    DnFlushBatch();
+    s_mode = mode;
+    FcSetTransferMode(kTransfer[int(mode)]);
+}
+
+void DnPump() {
+    EdCheck(PropIsInteractive());
+    DnFlushBatch();
+    FcPumpMainThread();
+}
+
+bool DnPumpStore() { return FcPumpMainThread(); }
+
+void DnStartBackground() {
+    Withdraw(s_background);
+    DnRequestFiles(ConstManifestGet(ConstManifest::kSoon), kDnFetchHeldInBackground);
+    DnRequestFiles(ConstManifestGet(ConstManifest::kLater), kDnFetchHeldInBackground | kDnFetchLast);
+}
+
+void DnRestartBackground() {
+    Withdraw(s_background);
+    DnRequestFiles(ConstManifestGet(ConstManifest::kSoon));
+}
+
+void DnSuspendHeldRequests() {
+    s_isSuspended = true;
+    for (HeldRequests* requests : {&s_foreground, &s_background}) {
+        std::erase_if(*requests,
+                      [](const HeldRequest& held) { return held.request != kNoRequest && !IsRunning(held); });
+        for (HeldRequest& held : *requests)
+            if (held.request != kNoRequest) FcCancelRequest(held.request);
+    }
+}
+
+void DnResumeHeldRequests() {
+    s_isSuspended = false;
+    for (HeldRequests* requests : {&s_foreground, &s_background})
+        for (HeldRequest& held : *requests) held.request = Submit(held.ids, held.flags);
+}
+
+bool DnIsSuspended() { return s_isSuspended; }
+
+void DnAddIdleCallback(DnIdleProc procedure, DnWhen when) {
+    DnFlushBatch();
+    if (!s_hasActivity) return procedure();
+    std::vector<DnIdleProc>& callbacks = s_callbacks[int(when)];
+    if (std::ranges::find(callbacks, procedure) == callbacks.end()) callbacks.push_back(procedure);
+}
+
+void DnRemoveIdleCallback(DnIdleProc procedure) {
+    for (std::vector<DnIdleProc>& callbacks : s_callbacks) std::erase(callbacks, procedure);
+}
+
+bool DnHasActivity() { return s_hasActivity; }
+
+void DnTrackBegin(uint32_t flags) {
+    DnFlushBatch();
+    DnTrackStart(flags);
+}
+
+void DnTrackEnd() { DnTrackStop(); }
+bool DnIsRestricted() { return DnTrackIsRestricted(); }
+
+DnFigures DnPollProgress() {
+    FcProgress progress;
+    FcStatus status = Poll(progress);
+    DnFigures figures = DnTrackQuery(status, progress);
+    Settle(status, progress);
+    return figures;
+}
+
+uint64_t DnPoll() {
+    FcProgress progress;
+    FcStatus status = Poll(progress);
+    uint64_t bytes = DnTrackBytes(status, progress);
+    Settle(status, progress);
+    return bytes;
+}
+
+void DnSetEnabled(bool isEnabled) {
+    s_isEnabled = isEnabled;
+    if (isEnabled) return;
+    s_foreground.clear();
+    s_background.clear();
+}
+
+bool DnIsEnabled() { return s_isEnabled; }
+
+bool DnStartupCheck() {
+    EdCheck(!PropContextCurrent());
+    if (!OsPatchStartup()) return false;
+    OsInstance instance = OsSingleInstance(GetProductName());
+    if (instance == OsInstance::kUnknown) DnErrorShow(ConstTxtEmbGet(kTxtAlreadyRunning));
+    return instance == OsInstance::kOnly && DnArchiveOpen();
+}
+
+bool DnStartup(const DnStartOptions& options) {
+    EdCheck(PropIsInteractive());
+    if (!s_isEnabled) return true;
+    FcStart(DnArchiveGet(), options.absoluteNames ? kFcAbsoluteNames : 0u);
+    DnSetMode(DnMode::kStartup);
+    return DnSplashRun(options);
+}
+
+void DnShutdown() {
+    EdCheck(!PropContextCurrent());
+    DnSplashClose();
+    FcStop();
+    DnArchiveClose();
+    s_foreground.clear();
+    s_background.clear();
+}

@@ -1,0 +1,212 @@
+#include "App/Download/DnArchive.h"
+
+#include <algorithm>
+#include <memory>
+
+#include "App/Download/DnWindows.h"
+#include "Base/rtl/Product.h"
+#include "Base/rtl/Str.h"
+#include "Base/rtl/Time.h"
+#include "Const/ConstTxtEmb.h"
+#include "Engine/Archive/ExeFile.h"
+#include "Engine/Archive/Profile.h"
+#include "Platform/ExeIo.h"
+#include "Platform/HostText.h"
+#include "Platform/Install/InInstall.h"
+#include "Platform/Path.h"
+
+namespace {
+
+HArchive s_archive;
+
+class RepairWindow : public DnDialog {
+public:
+    RepairWindow() {
+        if (!DnDialogCreate(*this, ConstTxtEmbGet(kTxtAlertTitle), kDnWindowWidth, kDnWindowHeight, false)) return;
+        DnAddLogo(*this);
+        DnAddProgress(*this, ConstTxtEmbGet(kTxtRepairing));
+    }
+    void Show(uint32_t done, uint32_t total) {
+        if (!window) return;
+        DnSetProgress(*this, int32_t(uint64_t(done) * kDnBarEnd / total));
+        OsWindowRepaint(*this);
+        OsWindowPumpStep(false);
+    }
+};
+std::unique_ptr<RepairWindow> s_repair;
+
+void ShowRepair(uint32_t done, uint32_t total) {
+    if (!s_repair) s_repair = std::make_unique<RepairWindow>();
+    s_repair->Show(done, total);
+    if (done == total) s_repair.reset();
+}
+
+void GetArchivePath(char16_t (&path)[kPathSize]) {
+    char16_t folder[kPathSize];
+    PathGetModuleDir(folder, kPathSize);
+    PathJoin(path, folder, GetProductShortName(), kPathSize);
+    PathReplaceExtension(path, path, u".dat", kPathSize);
+}
+
+// One disc of a set, as its description tells.
+struct Disc {
+    uint64_t bytes;
+    uint64_t setBytes;
+    uint32_t number;
+    uint32_t count;
+    uint32_t chapter;
+};
+
+bool ReadDisc(const char16_t* folder, Disc& disc) {
+    char16_t path[kPathSize];
+    PathJoin(path, folder, u"..\\CDROM.ini", kPathSize);
+    HProfile profile = ProfileCreate();
+    const bool isThere = ProfileAddFile(profile, path);
+    auto read = [&](const char16_t* key, uint32_t index, uint32_t fallback) {
+        return ProfileGetUInt(profile, u"CDROM", key, fallback, index);
+    };
+    disc = {read(u"Bytes", 0, 1), read(u"Bytes", 1, 1), read(u"Disc", 0, 1), read(u"Disc", 1, 1),
+            read(u"Chapter", 0, 0)};
+    HandleClose(profile);
+    return isThere;
+}
+
+HArchive OpenDisc(const char16_t* folder, uint32_t number) {
+    char16_t name[32], path[kPathSize];
+    number == 1 ? StrPrintfW(name, 32, u"%s.dat", GetProductShortName())
+                : StrPrintfW(name, 32, u"%s%u.dat", GetProductShortName(), number);
+    PathJoin(path, folder, name, kPathSize);
+    return FileArchiveOpen(path, kFileRead);
+}
+
+class DiscWindow : public DnDialog {
+public:
+    DiscWindow() {
+        if (!DnDialogCreate(*this, ConstTxtEmbGet(kTxtAlertTitle), kDnWindowWidth, kDnWindowHeight, true)) return;
+        ShowProgress();
+    }
+
+    // The discs of a set, one after the other. False: the player has closed the window.
+    bool Install(const char16_t* folder) {
+        for (uint32_t number = 1;; ++number) {
+            HArchive archive = WaitForDisc(folder, number);
+            if (!archive) return false;
+            const bool isCopied = ExeFileArchiveCopy(
+                FileGetArchiveObject(archive), FileGetArchiveObject(s_archive),
+                [](void* self, uint64_t done, uint64_t total) {
+                    return static_cast<DiscWindow*>(self)->Follow(done, total);
+                },
+                this);
+            HandleClose(archive);
+            if (!isCopied) return false;
+            if (number >= m_first.count) break;
+            m_bytesBefore += m_disc.bytes;
+        }
+        InInstallSetChapter(m_first.chapter);
+        return true;
+    }
+
+    void Command(uint32_t) override { m_isConfirmed = true; }
+
+private:
+    enum Id : uint32_t { kOk = 1 };
+
+    void ShowProgress() {
+        DnDialogClear(*this);
+        DnAddLogo(*this);
+        DnAddProgress(*this, ConstTxtEmbGet(kTxtInstallingArchive), ConstTxtEmbGet(kTxtVirusScanner));
+    }
+
+    void ShowPrompt(uint32_t number) {
+        char text[128];
+        StrPrintfA(text, sizeof text, ConstTxtEmbGet(kTxtInsertDisc), number);
+        DnDialogClear(*this);
+        DnAddLogo(*this);
+        DnAddQuestion(*this, text, kOk);
+    }
+
+    // The right disc counts as soon as it is there; the button only looks at once.
+    HArchive WaitForDisc(const char16_t* folder, uint32_t number) {
+        constexpr uint32_t kLookMs = 1000, kStepMs = 10;
+        for (bool isPrompted = false;; isPrompted = true) {
+            if (ReadDisc(folder, m_disc) && m_disc.number == number &&
+                (number == 1 || m_disc.chapter == m_first.chapter)) {
+                if (HArchive archive = OpenDisc(folder, number)) {
+                    if (number == 1) m_first = m_disc;
+                    if (isPrompted) ShowProgress();
+                    return archive;
+                }
+            }
+            if (!isPrompted) ShowPrompt(number);
+            m_isConfirmed = false;
+            for (uint32_t waited = 0; waited < kLookMs && !m_isConfirmed; waited += kStepMs) {
+                if (!OsWindowPumpStep(false)) return nullptr;
+                ExeSleep(kStepMs);
+            }
+        }
+    }
+
+    bool Follow(uint64_t done, uint64_t total) {
+        constexpr uint32_t kShowMs = 100;
+        if (uint32_t now = ExeTimeMs(); now - m_shownMs >= kShowMs) {
+            m_shownMs = now;
+            double part = total ? double(done) / double(total) : 1;
+            double all =
+                (part * double(m_disc.bytes) + double(m_bytesBefore)) / double(std::max<uint64_t>(m_first.setBytes, 1));
+            DnSetProgress(*this, int32_t(std::min(all, 1.0) * kDnBarEnd));
+            OsWindowRepaint(*this);
+        }
+        return OsWindowPumpStep(false);
+    }
+
+    Disc m_first{};  // tells about the whole set
+    Disc m_disc{};
+    uint64_t m_bytesBefore = 0;
+    uint32_t m_shownMs = 0;
+    bool m_isConfirmed = false;
+};
+
+}  // namespace
+
+bool DnArchiveOpen() {
+    constexpr int kAttempts = 10;
+    constexpr uint32_t kPauseMs = 500;
+    char16_t path[kPathSize];
+    GetArchivePath(path);
+    for (int attempt = 0; !s_archive && attempt < kAttempts; ++attempt) {
+        if (attempt) ExeSleep(kPauseMs);
+        s_archive = FileArchiveOpen(path, kFileRead | kFileWrite, nullptr, ShowRepair);
+    }
+    s_repair.reset();
+    if (!s_archive) {
+        char text[kPathSize + 512];
+        StrPrintfA(text, sizeof text, ConstTxtEmbGet(kTxtUnableToOpenArchive), path);
+        DnErrorShow(text);
+        return false;
+    }
+    FileArchiveSetDefault(s_archive);
+    return true;
+}
+
+void DnArchiveClose() {
+    if (!s_archive) return;
+    FileArchiveSetAutoCommit(s_archive, true);
+    FileArchiveFlush(s_archive);
+    HandleClose(s_archive);
+    s_archive = nullptr;
+}
+
+HArchive DnArchiveGet() {
+    EdCheck(s_archive);
+    return s_archive;
+}
+
+void DnArchiveSetAutoCommit(bool on) { FileArchiveSetAutoCommit(DnArchiveGet(), on); }
+
+bool DnArchiveInstallFromDisc() {
+    char16_t folder[kPathSize];
+    InInstallGetCd(folder, kPathSize);
+    if (!*folder) return true;
+    DiscWindow window;
+    return window.Install(folder);
+}

@@ -1,0 +1,137 @@
+#include "App/Download/DnSplash.h"
+
+#include <vector>
+
+#include "App/Download/DnArchive.h"
+#include "Base/rtl/Log.h"
+#include "Base/rtl/Product.h"
+#include "Const/ConstManifest.h"
+#include "Platform/ExeIo.h"
+#include "Platform/Install/InFolder.h"
+#include "Platform/Install/InInstall.h"
+#include "Platform/Install/OsPatch.h"
+
+namespace {
+
+std::unique_ptr<DnSplash> s_splash;
+
+enum class Applied { kStarted, kRefused, kDamaged };
+
+std::vector<uint8_t> ReadFile(uint32_t id) {
+    HFile file = FileOpenId(id, kFileRead);
+    if (!file) return {};
+    uint32_t size;
+    const void* data = FileGetData(file, size);
+    auto* bytes = static_cast<const uint8_t*>(data);
+    std::vector<uint8_t> copy(bytes, bytes + size);
+    FileReleaseData(file, data);
+    HandleClose(file);
+    return copy;
+}
+
+// The program is checked where it is written: nothing unsigned gets there.
+Applied ApplyNewExe(uint32_t clientId, bool isInstalled, const char16_t* folder) {
+    const std::vector<uint8_t> program = ReadFile(clientId);
+    if (program.empty()) {
+        LogPrintf(2, "The new program is damaged: it is fetched again");
+        for (uint32_t id : {kFcClientProgram, clientId}) FileArchiveRemoveId(nullptr, id);
+        return Applied::kDamaged;
+    }
+    char16_t path[kPathSize];
+    PathJoin(path, folder, GetProductShortName(), kPathSize);
+    PathReplaceExtension(path, path, u".exe", kPathSize);
+    bool isStarted = isInstalled ? OsPatchApply(program, path) : InInstallExe(program, path);
+    return isStarted ? Applied::kStarted : Applied::kRefused;
+}
+
+class Update {
+public:
+    explicit Update(const DnStartOptions& options) : m_options(options) { InFolderDefault(m_folder, kPathSize); }
+
+    bool Run() {
+        for (;; ExeSleep(10)) {
+            FcPumpMainThread();
+            Step();
+            if (m_state == State::kCancelled) break;
+            if (!s_splash) s_splash = m_options.isInstalled ? DnUpdateSplash() : DnInstallSplash(m_folder);
+            if (!s_splash->window || !s_splash->Update(m_status, m_progress)) break;
+            if (m_state == State::kNewProgram && s_splash->IsReady() && !Apply()) break;
+            if (m_state == State::kDone) {
+                OsWindowRepaint(*s_splash);
+                if (m_options.wantsEverything) break;
+                return true;
+            }
+        }
+        s_splash.reset();
+        return false;
+    }
+
+private:
+    enum class State { kAsk, kFetchProgram, kNewProgram, kDiscs, kFetchContent, kDone, kFailed, kCancelled };
+
+    void Step() {
+        if (m_state == State::kAsk) {
+            Ask([&] { return FcGetServerInfo(m_clientId); });
+            if (m_status == FcStatus::kDone)
+                m_state = m_options.isInstalled && m_clientId == ProductFileId() ? State::kDiscs : State::kFetchProgram;
+        }
+        if (m_state == State::kFetchProgram && Fetch([] { return FcRequestClientUpdate(); }))
+            m_state = State::kNewProgram;
+        if (m_state == State::kDiscs) {
+            m_state = State::kFetchContent;
+            if (m_options.isForced) {
+                s_splash.reset();  // the discs have a window of their own
+                if (!DnArchiveInstallFromDisc()) m_state = State::kCancelled;
+            }
+        }
+        if (m_state == State::kFetchContent) {
+            uint32_t flags = kFcUrgent | (m_options.wantsEverything ? kFcEverything : 0u);
+            if (Fetch([=] { return FcRequestFiles(ConstManifestGet(ConstManifest::kStart), flags); }))
+                m_state = State::kDone;
+        }
+    }
+
+    // Everything may have come to its end between the two questions: then the first answer is too old.
+    template <class Question>
+    void Ask(Question question) {
+        m_status = question();
+        if (FcGetProgress(m_progress) >= FcStatus::kDone && m_status < FcStatus::kDone) m_status = question();
+        if (m_status == FcStatus::kNoServer) m_state = State::kFailed;
+    }
+
+    template <class Request>
+    bool Fetch(Request request) {
+        if (!m_request) m_request = request();
+        Ask([&] { return FcGetRequestStatus(m_request); });
+        if (m_status != FcStatus::kDone) return false;
+        m_request = 0;
+        return true;
+    }
+
+    // False: the new program has started.
+    bool Apply() {
+        switch (ApplyNewExe(m_clientId, m_options.isInstalled, m_folder)) {
+            case Applied::kStarted: return false;
+            case Applied::kDamaged: m_state = State::kFetchProgram; return true;
+            case Applied::kRefused:
+                m_state = m_options.isInstalled ? State::kDiscs : State::kFailed;
+                if (!m_options.isInstalled) s_splash->ShowNotInstalled();
+                return true;
+        }
+        return false;
+    }
+
+    const DnStartOptions m_options;
+    char16_t m_folder[kPathSize];
+    State m_state = State::kAsk;
+    FcStatus m_status = FcStatus::kLookingUp;
+    FcProgress m_progress{};
+    uint32_t m_clientId = 0;
+    uint32_t m_request = 0;
+};
+
+}  // namespace
+
+bool DnSplashRun(const DnStartOptions& options) { return Update(options).Run(); }
+
+void DnSplashClose() { s_splash.reset(); }

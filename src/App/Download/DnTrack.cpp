@@ -1,0 +1,156 @@
+#include "App/Download/DnTrack.h"
+
+#include <algorithm>
+
+#include "App/Download/DnArchive.h"
+#include "Base/rtl/EdAssert.h"
+#include "Base/rtl/Time.h"
+
+namespace {
+
+constexpr uint32_t kEnd = 4096;            // the last step before it is taken only when everything is stored
+constexpr uint32_t kCommitMs = 5000;       // what has come is made safe on the disk that often
+constexpr uint32_t kUsualSize = 15 << 10;  // of a file, as long as there are few to measure
+constexpr uint32_t kEnoughFiles = 32;
+constexpr uint32_t kReserve = 128 << 10;  // files may bring others along
+
+struct Estimate {
+    uint32_t destroyed;  // files, the last time
+    uint32_t ms;
+    uint32_t skipped;  // files that were there already
+    uint64_t bytes;    // that the position stands for
+    uint32_t position;
+};
+
+struct Sample {
+    uint64_t bytes;
+    uint32_t ms;
+};
+struct Rate {
+    Sample samples[8];
+    uint32_t next;
+};
+
+uint32_t s_flags;
+FcProgress s_baseline;
+uint32_t s_commitMs;
+Estimate s_estimate;
+Rate s_rate;
+
+void CountSkipped(const FcProgress& progress, uint32_t now) {
+    constexpr uint32_t kMsPerFile = 10;  // nothing is fetched and stored faster
+    uint32_t destroyed = progress.destroyed - s_estimate.destroyed, possible = (now - s_estimate.ms) / kMsPerFile;
+    if (destroyed > possible) s_estimate.skipped += destroyed - possible;
+    s_estimate.destroyed = progress.destroyed;
+    s_estimate.ms = now;
+}
+
+uint64_t EstimateBytesLeft(const FcProgress& progress, uint64_t received) {
+    int64_t transferred = int64_t(progress.finished - s_baseline.finished) -
+                          int64_t(progress.finishedWithoutTransfer - s_baseline.finishedWithoutTransfer);
+    int64_t size = kUsualSize;
+    if (transferred > 0) {
+        size = std::max<int64_t>(int64_t(received) - progress.transferBytes, 0) / transferred;
+        if (transferred < kEnoughFiles) size = kUsualSize + (size - kUsualSize) * transferred / kEnoughFiles;
+    }
+    bool isOneHalfHere = progress.finished != progress.created && progress.transferSize;
+    uint64_t files = progress.created - progress.finished - isOneHalfHere;
+    return files * uint64_t(size) + (files ? kReserve : 0) + progress.transferSize - progress.transferBytes;
+}
+
+uint32_t EstimatePosition(const FcProgress& progress, uint32_t now) {
+    Estimate& estimate = s_estimate;
+    if ((s_flags & kDnTrackHeld) || progress.isWaiting) return estimate.position;
+    if (progress.destroyed == progress.created) estimate.position = kEnd;
+    if (estimate.position == kEnd) return kEnd;
+    EdCheck(progress.finished <= progress.created);
+
+    CountSkipped(progress, now);
+    const uint64_t received = progress.totalBytes - s_baseline.totalBytes, left = EstimateBytesLeft(progress, received);
+    const uint32_t started = estimate.skipped + s_baseline.destroyed, files = progress.created - started;
+    const uint32_t limit = files ? ((progress.destroyed - started + 1) * kEnd + files / 2) / files : kEnd;
+    while (estimate.position < std::min(limit, kEnd - 1)) {
+        uint64_t waiting = received - estimate.bytes, steps = kEnd - 1 - estimate.position;
+        uint64_t step = (waiting + left + steps - 1) / steps;
+        if (waiting < step) break;
+        estimate.bytes += step;
+        ++estimate.position;
+    }
+    return estimate.position;
+}
+
+uint32_t MeasureRate(uint64_t bytes, uint32_t now) {
+    auto at = [](uint32_t index) -> Sample& { return s_rate.samples[index % std::size(s_rate.samples)]; };
+    if (at(s_rate.next - 1).bytes < bytes) at(s_rate.next++) = {bytes, now};
+
+    uint64_t ms = 0, sum = 0, count = 0;
+    for (uint32_t i = s_rate.next; i != s_rate.next + std::size(s_rate.samples) - 1; ++i) {
+        if (!at(i).bytes) continue;
+        ++count;
+        ms += at(i + 1).ms - at(i).ms;
+        sum += at(i + 1).bytes - at(i).bytes;
+    }
+    if (!count) return 0;
+    // A line that has gone quiet is a slow one.
+    uint64_t pause = now - at(s_rate.next - 1).ms, usualPause = ms * 2 / count;
+    if (pause > usualPause) ms += pause - usualPause;
+    return ms ? uint32_t((ms / 2 + sum * 1000) / ms) : 0;
+}
+
+}  // namespace
+
+void DnTrackStart(uint32_t flags) {
+    DnArchiveSetAutoCommit(false);
+    s_flags = flags;
+    FcPumpMainThread();
+    FcGetProgress(s_baseline);
+    s_commitMs = TimeGetRealMs();
+    s_estimate = {.destroyed = s_baseline.destroyed, .ms = s_commitMs, .skipped = 0, .bytes = 0, .position = 0};
+    s_rate = {.samples = {}, .next = uint32_t(std::size(s_rate.samples))};
+}
+
+void DnTrackStop() {
+    DnArchiveSetAutoCommit(true);
+    s_flags = 0;
+}
+
+void DnTrackRelease() { s_flags &= ~kDnTrackHeld; }
+bool DnTrackIsRestricted() { return s_flags & kDnTrackRestricted; }
+
+uint64_t DnTrackBytes(FcStatus status, const FcProgress& progress) {
+    bool isServed = status == FcStatus::kServing || status == FcStatus::kDone;
+    return isServed ? progress.totalBytes - s_baseline.totalBytes : 0;
+}
+
+DnFigures DnTrackQuery(FcStatus status, const FcProgress& progress) {
+    const bool isHeld = s_flags & kDnTrackHeld;
+    if (!DnIsEnabled()) {
+        uint32_t percent = isHeld ? 0 : 100;
+        return {percent, percent, isHeld ? 0 : kEnd, DnPhase::kLoading, 0, 0, -1};
+    }
+    const uint32_t now = TimeGetRealMs();
+    if (now - s_commitMs >= kCommitMs) {
+        s_commitMs = now;
+        DnArchiveSetAutoCommit(false);
+    }
+    DnFigures figures{.phase = DnPhase::kConnecting, .filesLeft = -1};
+    figures.position = EstimatePosition(progress, now);
+    figures.percent = figures.position * 100 / kEnd;
+    const uint32_t rate = MeasureRate(progress.totalBytes - s_baseline.totalBytes, now);
+    if (status == FcStatus::kServing || status == FcStatus::kDone) {
+        figures.bytes = DnTrackBytes(status, progress);
+        figures.bytesPerSecond = rate;
+        if (progress.created != progress.finished)
+            figures.phase = DnPhase::kDownloading;
+        else if (progress.created != progress.destroyed)
+            figures.phase = DnPhase::kUnpacking;
+        else if (figures.position == kEnd)
+            figures.phase = DnPhase::kLoading;
+        if (!isHeld && !progress.isWaiting) figures.filesLeft = int32_t(progress.created - progress.destroyed);
+    } else if (status == FcStatus::kNoServer) {
+        figures.phase = DnPhase::kFailed;
+    }
+    figures.stamp = (figures.position * 819200 & 0xFE000000) + uint32_t(figures.phase) * 0x400000 +
+                    uint32_t(figures.bytes) + figures.bytesPerSecond + uint32_t(figures.filesLeft);
+    return figures;
+}

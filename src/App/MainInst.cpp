@@ -1,0 +1,45 @@
+#include "App/MainInst.h"
+
+#include "App/Download/DnWindows.h"
+#include "App/Settings/Param.h"
+#include "Base/rtl/Product.h"
+#include "Base/rtl/Str.h"
+#include "Platform/Install/InInstall.h"
+#include "Platform/Install/OsPatch.h"
+
+namespace {
+
+bool s_isInstalledCopy;
+
+// The data archive lies beside a copy that has played before.
+bool HasArchive() {
+    char16_t path[kPathSize];
+    PathGetModuleDir(path, kPathSize);
+    PathJoin(path, path, GetProductShortName(), kPathSize);
+    PathReplaceExtension(path, path, u".dat", kPathSize);
+    return OsPathIsFile(path);
+}
+
+}  // namespace
+
+bool MainInstCheck() {
+    char16_t installed[kPathSize], self[kPathSize];
+    GetModuleName(self, kPathSize);
+    const bool isProgram = StrCmpIW(std::u16string(OsPathExtension(self)).c_str(), u".exe") == 0;
+    if (!InInstallGetPath(installed, kPathSize) || !isProgram) return true;
+
+    const bool isUninstall = ParamGetFlag(kParamUninstall);
+    if (!isUninstall && (StrCmpIW(self, installed) == 0 || HasArchive())) {
+        s_isInstalledCopy = true;
+        return true;
+    }
+    switch (DnStartupDialog(installed, isUninstall)) {
+        case DnChoice::kRun: return !OsPathIsFile(installed) || !OsPatchLaunch(installed);
+        case DnChoice::kReinstall: return true;
+        case DnChoice::kUninstall: InUninstall(); return false;
+        case DnChoice::kClosed: return false;
+    }
+    return false;
+}
+
+bool MainIsInstalledCopy() { return s_isInstalledCopy; }
