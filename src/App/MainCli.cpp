@@ -11,6 +11,8 @@
 #include "Base/rtl/Time.h"
 #include "Const/ConstTxtEmb.h"
 #include "Engine/Event/Evt.h"
+#include "Net/Client/GcLogin.h"
+#include "Net/File/FcApi.h"
 #include "Platform/Dialog/EdDialog.h"
 #include "Platform/EdReport.h"
 #include "Platform/ExeIo.h"
@@ -30,19 +32,37 @@ void SeedRandom() {
     RandomSeedThread(HashComputeBytes(&a, sizeof a), HashComputeBytes(&b, sizeof b));
 }
 
+// The login server that the command line names.
+void MainAuthServerFromParam() {
+    constexpr uint32_t kUsualPort = 6112;
+    const char16_t* name = ParamGetString(kParamAuthSrv);
+    SocketAddress address;
+    if (!*name || !ExeAddrParse(address, name, kUsualPort)) return;
+    LogPrintf(1, "AuthSrv (%S)", name);
+    GcSetAuthServer(address);
+}
+
 void RecordTerritory() {
     if (uint32_t(InInstallGetTerritory()) > 6) InInstallSetTerritory(PrefGetValue(kPrefTerritory));
 }
 
-// On the game thread, like the next one. The modules of the game start here, from the ground up, and end there in the
-// reverse order.
+void StartNetwork() {
+    GcNetworkStart(FcGetClientPort(), {.absoluteNames = !ParamGetFlag(kParamNoFqdn),
+                                       .refusesPortal = ParamGetFlag(kParamOldAuth) != 0,
+                                       .wantsPortal = ParamGetFlag(kParamNewAuth) != 0,
+                                       .portalAddress = ParamGetString(kParamPortal)});
+    PrefSetNeighbours({.saveAccount = [](std::span<const uint8_t> blob) { GcUploadPreferences(blob); },
+                       .getHomeRegion = GcGetHomeRegion});
+}
+
+// The modules of the game, on its thread: they start in this order and end in the reverse one.
 void AppShutdownCallback(const EvtInfo&, const void*) {
     PrefsSavePending();
+    GcNetworkShutdown();
     DnSplashClose();
 }
 
 void AppInitCallback(const EvtInfo&, const void*) {
-    EvtHandlerAdd(EvtType::kQuit, AppShutdownCallback);
     SeedRandom();
     RecordTerritory();
     if (!DnStartup({.isInstalled = MainIsInstalledCopy(),
@@ -50,6 +70,8 @@ void AppInitCallback(const EvtInfo&, const void*) {
                     .isForced = ParamGetFlag(kParamUpdate) || ParamGetFlag(kParamRepair),
                     .absoluteNames = ParamGetFlag(kParamFqdn) != 0}))
         return EvtQuit();
+    EvtHandlerAdd(EvtType::kQuit, AppShutdownCallback);
+    StartNetwork();
     DnSplashClose();
 }
 
@@ -77,6 +99,7 @@ bool ClientStartup() {
     if (ParamGetFlag(kParamExit)) return false;
     SetReportFolder();
     if (!MainInstCheck()) return false;
+    MainAuthServerFromParam();
     EvtSetFrameRate(ParamGetInt(kParamFps));
     DnSetEnabled(!ParamGetFlag(kParamNoDownload));
     if (!DnStartupCheck()) return false;

@@ -2,7 +2,7 @@
 
 namespace {
 
-constexpr uint32_t kDefaults[] = {
+constexpr ConstKeyBindings kDefaults = {
     137, 148, 208, 160, 147, 5,   6,   7,   8,   175, 158, 11,  12,  149, 195, 192, 174, 161, 190, 19,
     136, 128, 149, 23,  24,  25,  26,  27,  172, 162, 163, 173, 129, 130, 131, 132, 178, 179, 180, 181,
     184, 228, 141, 135, 116, 116, 116, 116, 48,  164, 165, 166, 167, 168, 169, 170, 171, 57,  116, 116,
@@ -13,4 +13,4 @@ constexpr uint32_t kDefaults[] = {
 
 }  // namespace
 
-std::span<const uint32_t, kConstKeyCount> ConstKeyGetTable() { return kDefaults; }
+const ConstKeyBindings& ConstKeyGetTable() { return kDefaults; }

@@ -2,11 +2,9 @@
 // game's commands.
 #pragma once
 
-#include <span>
+#include <array>
 
-#include "Base/rtl/Types.h"
+#include "Platform/OsInput.h"
 
-constexpr uint32_t kConstKeyCount = 117;
-constexpr uint32_t kConstKeyNone = 116;
-
-std::span<const uint32_t, kConstKeyCount> ConstKeyGetTable();  // the command of each key, until the player changes it
+using ConstKeyBindings = std::array<uint32_t, kKeyCount>;  // the command of each key
+const ConstKeyBindings& ConstKeyGetTable();                // until the player changes them

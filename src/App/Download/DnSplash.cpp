@@ -6,6 +6,7 @@
 #include "Base/rtl/Log.h"
 #include "Base/rtl/Product.h"
 #include "Const/ConstManifest.h"
+#include "Engine/Event/EvtContext.h"
 #include "Platform/ExeIo.h"
 #include "Platform/Install/InFolder.h"
 #include "Platform/Install/InInstall.h"
@@ -49,7 +50,7 @@ public:
     explicit Update(const DnStartOptions& options) : m_options(options) { InFolderDefault(m_folder, kPathSize); }
 
     bool Run() {
-        for (;; ExeSleep(10)) {
+        for (; !EvtPumpIsQuitting(); ExeSleep(10)) {
             FcPumpMainThread();
             Step();
             if (m_state == State::kCancelled) break;

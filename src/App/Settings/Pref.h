@@ -6,7 +6,8 @@
 #include <span>
 
 #include "Const/ConstKey.h"
-#include "Engine/Frame/FramePlacement.h"
+
+struct FramePlacement;
 
 enum class PrefScope : uint32_t {
     kAccount,    // the login server has them,
@@ -119,8 +120,8 @@ int32_t PrefGetEnum(uint32_t index);
 void PrefSetEnum(uint32_t index, int32_t value);  // one that isn't allowed becomes the first
 const char16_t* PrefGetString(uint32_t index);
 void PrefSetString(uint32_t index, const char16_t* text);
-std::span<const uint32_t, kConstKeyCount> PrefGetKeyBindings();
-void PrefSetKeyBindings(std::span<const uint32_t, kConstKeyCount> bindings);
+const ConstKeyBindings& PrefGetKeyBindings();
+void PrefSetKeyBindings(const ConstKeyBindings& bindings);
 
 // How much the chat is cleaned up: 0 not at all, 1, 2 strictly; 3, as the law of some regions wants it.
 uint32_t PrefGetChatFilterLevel();
@@ -149,7 +150,7 @@ bool PrefIsWindowDefault(uint32_t window);
 bool PrefWindowRecordsEqual(const PrefWindowRecord& a, const PrefWindowRecord& b);  // to the pixel
 FramePlacement PrefWindowToFrame(const PrefWindowRecord& record);
 PrefWindowRecord PrefGetWindowMerged(uint32_t window, const FramePlacement& placement);  // moved there
-// The edges that a frame belongs to where it is now, as FramePlacementFlags.
+// The edges that a frame belongs to where it is now, as FrAnchor.
 struct PrefPoint {
     float x, y;
 };
@@ -190,9 +191,9 @@ struct PrefWindowChange {
 };
 struct PrefNeighbours {
     void (*broadcast)(uint32_t notice, const void* change) = nullptr;
-    void (*setKeyBindings)(std::span<const uint32_t, kConstKeyCount> bindings) = nullptr;
+    void (*setKeyBindings)(const ConstKeyBindings& bindings) = nullptr;
     void (*saveAccount)(std::span<const uint8_t> blob) = nullptr;
     void (*saveCharacter)(std::span<const uint8_t> blob) = nullptr;
-    uint32_t (*getHomeRegion)() = nullptr;
+    int32_t (*getHomeRegion)() = nullptr;
 };
 void PrefSetNeighbours(const PrefNeighbours& neighbours);

@@ -1,9 +1,9 @@
-#include <array>
 #include <cmath>
 
 #include "App/Settings/PrefData.h"
 #include "Base/rtl/Log.h"
 #include "Base/rtl/RtlMath.h"
+#include "Engine/Frame/FrApi.h"
 #include "Engine/Graphics/GrDevice.h"
 #include "Platform/OsLocale.h"
 
@@ -14,7 +14,7 @@ uint32_t s_flags[kPrefFlagCount];
 uint32_t s_values[kPrefValueCount];
 uint32_t s_enums[kPrefEnumCount];  // places in the lists of their values
 char16_t s_strings[kPrefStringCount][kPrefStringSize];
-std::array<uint32_t, kConstKeyCount> s_keyBindings;
+ConstKeyBindings s_keyBindings;
 PrefWindowRecord s_windows[kPrefWindowCount];
 PrefNeighbours s_neighbours;
 
@@ -150,24 +150,24 @@ bool PrefApplyString(uint32_t index, const char16_t* text) {
     return true;
 }
 
-std::span<const uint32_t, kConstKeyCount> PrefGetKeyBindings() {
+const ConstKeyBindings& PrefGetKeyBindings() {
     EdCheck(s_isLoaded);
     return s_keyBindings;
 }
 
-void PrefSetKeyBindings(std::span<const uint32_t, kConstKeyCount> bindings) {
+void PrefSetKeyBindings(const ConstKeyBindings& bindings) {
     if (PrefApplyKeyBindings(bindings)) PrefScheduleSave(PrefScope::kAccount, PrefUrgency::kChoice);
 }
 
-bool PrefApplyKeyBindings(std::span<const uint32_t, kConstKeyCount> bindings) {
-    if (std::ranges::equal(PrefGetKeyBindings(), bindings)) return false;
-    std::ranges::copy(bindings, s_keyBindings.begin());
+bool PrefApplyKeyBindings(const ConstKeyBindings& bindings) {
+    if (PrefGetKeyBindings() == bindings) return false;
+    s_keyBindings = bindings;
     if (s_neighbours.setKeyBindings) s_neighbours.setKeyBindings(s_keyBindings);
     return true;
 }
 
 uint32_t PrefGetChatFilterLevel() {
-    uint32_t region = s_neighbours.getHomeRegion ? s_neighbours.getHomeRegion() : 0;
+    int32_t region = s_neighbours.getHomeRegion ? s_neighbours.getHomeRegion() : 0;
     if (region == 5 || region == 6) return 3;
     if (PrefGetFlag(kPrefFilterStrictly)) return 2;
     return PrefGetFlag(kPrefFilterNothing) ? 0 : 1;
@@ -209,11 +209,12 @@ bool PrefWindowRecordsEqual(const PrefWindowRecord& a, const PrefWindowRecord& b
 
 namespace {
 
+constexpr uint32_t kFrameByForm = 1;  // its place comes from its parent's form
 constexpr struct {
     uint32_t window, frame;
 } kPlacementFlags[] = {
-    {kPrefWindowByForm, kFrameByForm}, {kPrefWindowLeft, kFrameLeft},     {kPrefWindowTop, kFrameTop},
-    {kPrefWindowRight, kFrameRight},   {kPrefWindowBottom, kFrameBottom},
+    {kPrefWindowByForm, kFrameByForm},  {kPrefWindowLeft, kFrAnchorLeft},     {kPrefWindowTop, kFrAnchorTop},
+    {kPrefWindowRight, kFrAnchorRight}, {kPrefWindowBottom, kFrAnchorBottom},
 };
 
 }  // namespace
@@ -226,7 +227,8 @@ FramePlacement PrefWindowToFrame(const PrefWindowRecord& record) {
 }
 
 PrefWindowRecord PrefGetWindowMerged(uint32_t window, const FramePlacement& placement) {
-    PrefWindowRecord record{PrefGetWindow(window).flags, placement.a, placement.d, placement.c, placement.b};
+    PrefWindowRecord record{PrefGetWindow(window).flags, placement.left, placement.top, placement.right,
+                            placement.bottom};
     for (const auto& flag : kPlacementFlags)
         record.flags = placement.flags & flag.frame ? record.flags | flag.window : record.flags & ~flag.window;
     return record;
@@ -238,8 +240,8 @@ uint32_t PrefWindowAnchor(PrefPoint place, PrefPoint size, PrefPoint parentSize)
         if (std::abs(place + size / 2 - parentSize / 2) < std::min(near, far)) return 0u;  // it keeps to the middle
         return far >= near ? nearFlag : farFlag;
     };
-    return anchor(place.x, size.x, parentSize.x, kFrameLeft, kFrameRight) |
-           anchor(place.y, size.y, parentSize.y, kFrameBottom, kFrameTop);
+    return anchor(place.x, size.x, parentSize.x, kFrAnchorLeft, kFrAnchorRight) |
+           anchor(place.y, size.y, parentSize.y, kFrAnchorBottom, kFrAnchorTop);
 }
 
 PrefGraphics PrefDetectGraphics(PrefAdapter adapter) {

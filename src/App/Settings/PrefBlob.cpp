@@ -73,7 +73,7 @@ bool ReadFlags(PrefScope scope, ByteCursor& cursor) {
 void WriteKeys(PrefScope, Array<uint8_t>& out) {
     const uint32_t countAt = out.Count();
     out.Add(uint8_t(0));
-    for (uint32_t key = 0; key < kConstKeyCount; ++key) {
+    for (uint32_t key = 0; key < kKeyCount; ++key) {
         if (PrefGetKeyBindings()[key] == ConstKeyGetTable()[key]) continue;
         out.Add(uint8_t(key));
         out.Add(uint8_t(PrefGetKeyBindings()[key]));
@@ -82,15 +82,14 @@ void WriteKeys(PrefScope, Array<uint8_t>& out) {
 }
 
 bool ReadKeys(PrefScope scope, ByteCursor& cursor) {
-    uint32_t bindings[kConstKeyCount];
-    std::ranges::copy(PrefGetKeyBindings(), bindings);
+    ConstKeyBindings bindings = PrefGetKeyBindings();
     uint8_t count;
     if (!ByteCursorTake(cursor, count)) return false;
     for (; count; --count) {
         struct {
             uint8_t key, command;
         } entry;
-        if (!ByteCursorTake(cursor, entry) || entry.key >= kConstKeyCount) return false;
+        if (!ByteCursorTake(cursor, entry) || entry.key >= kKeyCount) return false;
         bindings[entry.key] = entry.command;
     }
     if (scope == PrefScope::kAccount) PrefApplyKeyBindings(bindings);

@@ -9,7 +9,7 @@ bool PrefApplyFlag(uint32_t flag, uint32_t value);
 bool PrefApplyValue(uint32_t index, uint32_t value);
 bool PrefApplyEnum(uint32_t index, uint32_t position);
 bool PrefApplyString(uint32_t index, const char16_t* text);
-bool PrefApplyKeyBindings(std::span<const uint32_t, kConstKeyCount> bindings);
+bool PrefApplyKeyBindings(const ConstKeyBindings& bindings);
 bool PrefApplyWindow(uint32_t window, const PrefWindowRecord& record);
 uint32_t PrefGetEnumPosition(uint32_t index);
 const PrefNeighbours& PrefGetNeighbours();

@@ -7,6 +7,7 @@
 #include "Base/rtl/Str.h"
 #include "Engine/Archive/ExeFile.h"
 #include "Engine/Event/EvtContext.h"
+#include "Engine/Frame/FrApi.h"
 
 namespace {
 
@@ -38,7 +39,7 @@ constexpr PrefNeighbours kNeighbours = {
         },
     .saveAccount = [](std::span<const uint8_t> blob) { s_saved[0].push_back(ToHex(blob)); },
     .saveCharacter = [](std::span<const uint8_t> blob) { s_saved[1].push_back(ToHex(blob)); },
-    .getHomeRegion = [] { return 0u; },
+    .getHomeRegion = [] { return 0; },
 };
 
 class Pref : public ::testing::Test {
@@ -105,13 +106,14 @@ TEST_F(Pref, PlaceWindowsAsFramesAre) {
     PrefWindowRecord record{kPrefWindowOpen | kPrefWindowTop | kPrefWindowRight, 1, 2, 3, 4};
     PrefSetWindow(17, record);
     FramePlacement frame = PrefWindowToFrame(record);
-    EXPECT_EQ(frame.flags, kFrameTop | kFrameRight);
+    EXPECT_EQ(frame.flags, kFrAnchorTop | kFrAnchorRight);
     EXPECT_TRUE(PrefWindowRecordsEqual(PrefGetWindowMerged(17, frame), record));
 
     struct {
         float x, y;
         uint32_t anchor;
-    } cases[] = {{0, 0, kFrameLeft | kFrameBottom}, {450, 450, 0}, {890, 450, kFrameRight}, {450, 890, kFrameTop}};
+    } cases[] = {
+        {0, 0, kFrAnchorLeft | kFrAnchorBottom}, {450, 450, 0}, {890, 450, kFrAnchorRight}, {450, 890, kFrAnchorTop}};
     for (const auto& [x, y, anchor] : cases) EXPECT_EQ(PrefWindowAnchor({x, y}, {100, 100}, {1000, 1000}), anchor);
 }
 
@@ -136,8 +138,7 @@ TEST_F(Pref, ComeBackFromTheAccount) {
         {kPrefWindowTop, -20, 700, 900, 1300},
         {kPrefWindowByForm},
     };
-    uint32_t keys[kConstKeyCount];
-    std::ranges::copy(PrefGetKeyBindings(), keys);
+    ConstKeyBindings keys = PrefGetKeyBindings();
     keys[13] = 200;
     PrefSetKeyBindings(keys);
     PrefSetFlag(85, 1);
