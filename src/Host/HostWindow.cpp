@@ -113,6 +113,12 @@ HostRect HostWindowGetPlace(HostWindow* window) {
     return place;
 }
 
+HostBorder HostWindowGetBorder(HostWindow* window) {
+    HostBorder border{};
+    if (SDL_GetWindowBordersSize(window->sdl, &border.top, &border.left, &border.bottom, &border.right)) return {};
+    return border;
+}
+
 void HostWindowSetStyle(HostWindow* window, uint32_t style) {
     uint32_t changed = style ^ window->style;
     if (changed & kHostWindowBorderless) SDL_SetWindowBordered(window->sdl, SDL_bool(!(style & kHostWindowBorderless)));

@@ -22,7 +22,11 @@ void HostWindowSetTitle(HostWindow* window, const char* title);
 void HostWindowSetIcon(HostWindow* window, const HostSurface& icon);
 void HostWindowSetPlace(HostWindow* window, const HostRect& place);
 HostRect HostWindowGetPlace(HostWindow* window);
-void HostWindowSetStyle(HostWindow* window, uint32_t style);    // resizable and borderless
+struct HostBorder {
+    int32_t left, top, right, bottom;
+};
+HostBorder HostWindowGetBorder(HostWindow* window);           // the frame around its place; nothing before it is shown
+void HostWindowSetStyle(HostWindow* window, uint32_t style);  // resizable and borderless
 void HostWindowSetFullScreen(HostWindow* window, bool isFull);  // covers its screen; the screen's mode stays
 void HostWindowShow(HostWindow* window);
 void HostWindowHide(HostWindow* window);

@@ -11,8 +11,19 @@
 
 enum GrMaterialFlags : uint32_t {
     kGrMaterialWaitForTextures = 0x2,  // not drawn before all its textures are there
+    kGrMaterialSameDepth = 0x4,        // only over what was drawn in the same place
+    kGrMaterialIgnoresDepth = 0x20,
+    kGrMaterialKeepsDepth = 0x40,  // what lies behind it can still be drawn
     kGrMaterialTwoSided = 0x80,
+    kGrMaterialIgnoresHaze = 0x100,
+    kGrMaterialIsJagged = 0x200,  // without anti-aliasing
+    kGrMaterialWrapsLight = 0x800,
+    kGrMaterialOnlyPointLights = 0x1000,
     kGrMaterialHalfColors = 0x2000,
+    // Translucent triangles, the farthest first: by which corner.
+    kGrMaterialSortsByNearest = 0x20000,
+    kGrMaterialSortsByMiddle = 0x40000,
+    kGrMaterialSortsByFarthest = 0x80000,
 };
 
 // One texture with the operation that lays it over those before it.

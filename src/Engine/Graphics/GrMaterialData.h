@@ -4,13 +4,6 @@
 #include "Engine/Graphics/GrDdi.h"
 #include "Engine/Graphics/GrId.h"
 
-enum GrMaterialDescFlags : uint32_t {
-    kGrDescBump = 0x4000,
-    kGrDescLit = 0x80000,
-    kGrDescOrderDependent = 0x400000,
-    kGrDescTranslucent = 0x4000000,
-};
-
 // Three shared objects make a material: its textures, how its stages combine them, and this record of both.
 class GrTextureSet;
 class GrMaterialDesc;

@@ -10,13 +10,9 @@ namespace {
 constexpr uint32_t kCounting = 0x3381B9FE;
 
 enum DescFlags : uint32_t {
-    kReadsA = 0x20000,
-    kHasSecondA = 0x40000,
-    kGeneratesCoords = 0x100000,
     kNotOpaqueFirst = 0x8000000,
     kHasPrograms = 0x10000000,
     kHasVertexPrograms = 0x20000000,
-    kIsSplit = 0x40000000,
 };
 
 struct FlagPair {
@@ -43,7 +39,7 @@ bool BlendsInAnyOrder(uint32_t code) { return code == 3 || code == 13; }
 void CountCoords(GrMaterialDesc& desc, int32_t coordSet, int32_t transform) {
     if (coordSet >= 0 && coordSet != kGrStageUnused) desc.coordSets = std::max(desc.coordSets, uint32_t(coordSet) + 1);
     if (transform >= 0) desc.transforms = std::max(desc.transforms, uint32_t(transform) + 1);
-    if (coordSet == -2 || coordSet == -3) desc.flags |= kGeneratesCoords;
+    if (coordSet == -2 || coordSet == -3) desc.flags |= kGrDescGeneratedCoords;
 }
 
 // The planner leaves open what a stage reads; that follows from its flags and its place in the pass.
@@ -118,11 +114,11 @@ public:
             uint32_t f = stages.flags[i];
             CountCoords(*this, stages.coordSets[i], f & kGrStageHasTransform ? stages.transforms[i] : -1);
             if (f & kGrStageAIsSecond)
-                flags |= kHasSecondA;
+                flags |= kGrDescSecondA;
             else if (f & (kGrStageColorFromA | kGrStageAlphaFromA))
-                flags |= kReadsA;
+                flags |= kGrDescReadsA;
             if (f & (kGrStageColorFromB | kGrStageAlphaFromB)) flags |= kGrDescLit;
-            if (f & kGrStageSplit) flags |= kIsSplit;
+            if (f & kGrStageSplit) flags |= kGrDescSplit;
             isWhollyOpaque &= (f & kGrStageOpaque) != 0;
             isUneven |= stages.ops[i] != stages.ops[0];
         }
@@ -150,9 +146,9 @@ public:
                 CountCoords(*this, record.coordSet, record.flags & kGrStageHasTransform ? record.transform : -1);
                 if (record.coordSet >= 0 && record.coordSet < 32) usedSets |= 1u << record.coordSet;
                 if (record.flags & kGrStageBump) flags |= kGrDescBump;
-                if (record.flags & kGrStageSplit) flags |= kIsSplit;
+                if (record.flags & kGrStageSplit) flags |= kGrDescSplit;
                 if (!programs.empty()) continue;
-                if (record.inputs & 0x30C) flags |= kReadsA;
+                if (record.inputs & 0x30C) flags |= kGrDescReadsA;
                 if (record.inputs & 0xC30) flags |= kGrDescLit;
             }
         EdCheck(!programs.empty() || usedSets == (1u << coordSets) - 1);

@@ -20,14 +20,46 @@ enum GrStageFlags : uint32_t {
     kGrStageAlphaFromA = 0x10,
     kGrStageColorFromB = 0x20,
     kGrStageAlphaFromB = 0x40,
+    kGrStageClampU = 0x80,
+    kGrStageClampV = 0x100,
     kGrStageHasTransform = 0x800,
-    kGrStageOpaque = 0x40000,  // it doesn't make the material translucent
-    kGrStageLit = 0x80000,     // carried to the later stages of the pass and to its end
+    kGrStageProjected = 0x1000,  // generated coordinates, divided by the last one
+    kGrStageAnisotropic = 0x2000,
+    kGrStageSofter = 0x4000,         // by half a mip level
+    kGrStageSharper = 0x8000,        // by half a mip level
+    kGrStageOneLevel = 0x10000,      // never blends two mip levels
+    kGrStageBlendsLevels = 0x20000,  // always does, whatever the settings say
+    kGrStageOpaque = 0x40000,        // it doesn't make the material translucent
+    kGrStageLit = 0x80000,           // carried to the later stages of the pass and to its end
     kGrStageAIsSecond = 0x100000,
     kGrStageSecondSet = 0x200000,
     kGrStageSplit = 0x400000,  // starts a new chunk; carried like kGrStageLit
     kGrStageBump = 0x800000,
     kGrStageNoCoords = 0x1000000,
+};
+
+// Of the whole material.
+enum GrMaterialDescFlags : uint32_t {
+    kGrDescFrontClockwise = 0x4,         // so the others are culled
+    kGrDescFrontCounterClockwise = 0x8,  // likewise
+    kGrDescTwoSided = 0x10,
+    kGrDescNoColor = 0x20,
+    kGrDescOnlyAlpha = 0x40,
+    kGrDescNoDepthTest = 0x80,
+    kGrDescNoDepthWrite = 0x100,
+    kGrDescHalfColors = 0x1000,
+    kGrDescBump = 0x4000,
+    kGrDescReadsA = 0x20000,
+    kGrDescSecondA = 0x40000,
+    kGrDescLit = 0x80000,
+    kGrDescGeneratedCoords = 0x100000,
+    kGrDescNeedsFrame = 0x200000,  // vertices with normal, tangent and binormal
+    kGrDescOrderDependent = 0x400000,
+    kGrDescCountsUp = 0x800000,  // what a pixel is covered by, for shadows that have a volume
+    kGrDescCountsDown = 0x1000000,
+    kGrDescWhereCounted = 0x2000000,
+    kGrDescTranslucent = 0x4000000,
+    kGrDescSplit = 0x40000000,
 };
 
 constexpr uint32_t kGrStagePassEnd = 24;         // alphaOp of the record that ends a pass

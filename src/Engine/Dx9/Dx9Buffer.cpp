@@ -1,0 +1,187 @@
+#include "Engine/Dx9/Dx9Buffer.h"
+
+#include "Engine/Dx9/Dx9Dev.h"
+
+namespace {
+
+constexpr uint32_t kSharedSize = 262'144;
+constexpr uint32_t kOwnBlockSize = kSharedSize * 2 / 3;  // from here on a block for itself
+constexpr uint32_t kIdleFrames = 600;
+
+DxBufferBlock* CreateBlock(Dx9Device& device, uint32_t size, bool isIndices, bool isPerFrame) {
+    IDirect3DDevice9& direct3D = *device.direct3D;
+    uint32_t usage = D3DUSAGE_WRITEONLY | D3DUSAGE_DYNAMIC;
+    if (device.hasSoftwareVertices) usage |= D3DUSAGE_SOFTWAREPROCESSING;
+    IDirect3DBuffer9* buffer = nullptr;
+    D3DResult result = E_FAIL;
+    for (D3DPool pool : {D3DPOOL_DEFAULT, D3DPOOL_DEFAULT, D3DPOOL_SYSTEMMEM}) {
+        result = isIndices ? direct3D.CreateIndexBuffer(size, usage, pool, buffer)
+                           : direct3D.CreateVertexBuffer(size, usage, pool, buffer);
+        if (!D3DFailed(result) || result == D3DERR_DRIVERINTERNALERROR) break;
+        direct3D.EvictManagedResources();
+    }
+    if (result == E_OUTOFMEMORY) MemOutOfMemory(__FILE__, __LINE__);
+    if (result == D3DERR_DRIVERINTERNALERROR) Dx9DeviceRequestReset(device);
+    if (D3DFailed(result)) return nullptr;
+    auto* block = new DxBufferBlock(D3DPtr<IDirect3DBuffer9>(buffer), size, isIndices, isPerFrame);
+    block->lastUse = device.buffers.allocator->frame;
+    device.buffers.allocator->blocks.InsertLast(block);
+    return block;
+}
+
+void OrphanAllocs(DxBufferBlock& block) {
+    for (DxBufferAlloc* alloc : block.allocs) alloc->owner = nullptr;
+    block.allocs.Clear();
+    block.used = block.inUse = 0;
+}
+
+void DestroyBlock(DxBufferBlock* block) {
+    OrphanAllocs(*block);
+    delete block;
+}
+
+// The gap that lets the next run start at a multiple of its stride.
+uint32_t PaddingFor(const DxBufferBlock& block, uint32_t stride) { return (stride - block.used % stride) % stride; }
+
+DxBufferBlock* FindBlock(Dx9Device& device, const DxBufferAlloc& wanted, bool isPerFrame) {
+    bool isIndices = wanted.format == 0;
+    if (wanted.size >= kOwnBlockSize) return CreateBlock(device, wanted.size, isIndices, isPerFrame);
+    auto& shared = device.buffers.allocator->shared[isIndices];
+    for (DxBufferBlock* block : shared)
+        if (block->isPerFrame == isPerFrame &&
+            block->size - block->used >= wanted.size + PaddingFor(*block, wanted.stride))
+            return block;
+    DxBufferBlock* block = CreateBlock(device, kSharedSize, isIndices, isPerFrame);
+    if (block) shared.InsertFirst(block);
+    return block;
+}
+
+DxBufferAlloc* Alloc(Dx9Device& device, Dx9Fvf format, uint32_t stride, uint32_t count, bool isPerFrame) {
+    Dx9BufferState& buffers = device.buffers;
+    if (!buffers.allocator) buffers.allocator = std::make_unique<DxBufferAllocator>();
+    DxBufferAlloc* alloc = buffers.allocator->pool.Alloc();
+    alloc->format = format;
+    alloc->stride = stride;
+    alloc->size = count * stride;
+    DxBufferBlock* block = FindBlock(device, *alloc, isPerFrame);
+    if (!block) {
+        buffers.allocator->pool.FreeBlock(alloc);
+        return nullptr;
+    }
+    uint32_t padding = PaddingFor(*block, stride);
+    alloc->owner = block;
+    alloc->offset = block->used + padding;
+    alloc->span = padding + alloc->size;
+    block->used += alloc->span;
+    block->inUse += alloc->span;
+    block->allocs.InsertLast(alloc);
+    if (isPerFrame) buffers.allocator->releases.InsertLast(alloc);
+    return alloc;
+}
+
+void FreeAlloc(DxBufferAllocator& allocator, DxBufferAlloc* alloc) {
+    if (DxBufferBlock* block = alloc->owner) {
+        if (block->inShared.IsLinked())
+            block->inUse -= alloc->span;
+        else
+            DestroyBlock(block);
+    }
+    allocator.pool.FreeBlock(alloc);
+}
+
+void Touch(Dx9Device& device, DxBufferBlock& block) {
+    DxBufferAllocator& allocator = *device.buffers.allocator;
+    block.lastUse = allocator.frame;
+    allocator.blocks.InsertLast(&block);
+}
+
+bool IsSparse(const DxBufferBlock& block) { return block.used > 3 * (block.size / 4) && block.inUse < block.size / 4; }
+
+}  // namespace
+
+DxBufferAllocator::~DxBufferAllocator() {
+    while (DxBufferBlock* block = blocks.First()) DestroyBlock(block);
+}
+
+DxBufferAlloc* Dx9BufferAllocIndices(Dx9Device& device, uint32_t count, bool isPerFrame) {
+    return Alloc(device, 0, sizeof(uint16_t), count, isPerFrame);
+}
+DxBufferAlloc* Dx9BufferAllocVertices(Dx9Device& device, Dx9Fvf format, uint32_t stride, uint32_t count,
+                                      bool isPerFrame) {
+    EdCheck(format != 0);
+    return Alloc(device, format, stride, count, isPerFrame);
+}
+
+void* Dx9BufferLock(Dx9Device& device, DxBufferAlloc& alloc) {
+    DxBufferBlock& block = *alloc.owner;
+    uint32_t frame = device.buffers.allocator->frame, flags = 0;
+    if (!(device.adapter.quirks & kDx9PlainLocks))
+        flags =
+            D3DLOCK_NOSYSLOCK | (block.isPerFrame && block.lastLock != frame ? D3DLOCK_DISCARD : D3DLOCK_NOOVERWRITE);
+    void* bytes = nullptr;
+    D3DResult result = block.buffer->Lock(alloc.offset, alloc.size, bytes, flags);
+    if (result == D3DERR_DRIVERINTERNALERROR) Dx9DeviceRequestReset(device);
+    if (D3DFailed(result)) return nullptr;
+    block.lastLock = frame;
+    return bytes;
+}
+void Dx9BufferUnlock(DxBufferAlloc& alloc) { alloc.owner->buffer->Unlock(); }
+
+// The device may still draw from it in this frame.
+void Dx9BufferRelease(Dx9Device& device, DxBufferAlloc& alloc) {
+    device.buffers.allocator->releases.InsertLast(&alloc);
+}
+
+Dx9BufferRange Dx9BufferGetRange(const DxBufferAlloc& alloc) {
+    EdCheck(alloc.offset % alloc.stride == 0 && alloc.size % alloc.stride == 0);
+    return {alloc.offset / alloc.stride, alloc.size / alloc.stride};
+}
+
+void Dx9BufferBindVertices(Dx9Device& device, DxBufferAlloc& alloc) {
+    Dx9BufferState& buffers = device.buffers;
+    EdCheck(alloc.owner && alloc.format);
+    Touch(device, *alloc.owner);
+    if (buffers.boundVertices == alloc.owner && buffers.boundStride == alloc.stride) return;
+    Dx9Check(device.direct3D->SetStreamSource(alloc.owner->buffer.get(), alloc.stride));
+    buffers.boundVertices = alloc.owner;
+    buffers.boundStride = alloc.stride;
+}
+
+void Dx9BufferBindIndices(Dx9Device& device, DxBufferAlloc& alloc) {
+    EdCheck(alloc.owner && !alloc.format);
+    Touch(device, *alloc.owner);
+    if (device.buffers.boundIndices == alloc.owner) return;
+    Dx9Check(device.direct3D->SetIndices(alloc.owner->buffer.get()));
+    device.buffers.boundIndices = alloc.owner;
+}
+
+void Dx9BufferUnbind(Dx9Device& device) {
+    Dx9Check(device.direct3D->SetStreamSource(nullptr, 0));
+    Dx9Check(device.direct3D->SetIndices(nullptr));
+    device.buffers.boundVertices = device.buffers.boundIndices = nullptr;
+    device.buffers.boundStride = 0;
+}
+
+void Dx9BufferEndFrame(Dx9Device& device) {
+    DxBufferAllocator* allocator = device.buffers.allocator.get();
+    if (!allocator) return;
+    while (DxBufferAlloc* alloc = allocator->releases.First()) FreeAlloc(*allocator, alloc);
+    for (DxBufferBlock* block : allocator->blocks) {
+        if (allocator->frame - block->lastUse > kIdleFrames) {
+            DestroyBlock(block);
+        } else if (block->isPerFrame) {
+            block->used = block->inUse = 0;
+        } else if (IsSparse(*block)) {
+            // Who still needs the rest writes it again, without the gaps.
+            OrphanAllocs(*block);
+            void* bytes;
+            if (!D3DFailed(block->buffer->Lock(0, 0, bytes, D3DLOCK_DISCARD))) block->buffer->Unlock();
+        }
+    }
+    if (++allocator->frame == 0) allocator->frame = 1;
+}
+
+void Dx9BufferDestroyAll(Dx9Device& device) {
+    EdCheck(!device.draw.isInBatch);
+    device.buffers = {};
+}

@@ -1,0 +1,102 @@
+// Vertices and indices on the device. A few large buffers hold them all: geosets are written once and stay, what moves
+// by itself is written anew for each frame.
+#pragma once
+
+#include <memory>
+
+#include "Base/rtl/List.h"
+#include "Base/rtl/Pool.h"
+#include "Engine/Dx9/Dx9Fvf.h"
+#include "Engine/Graphics/GrCommand.h"
+
+struct Dx9Device;
+struct DxBufferBlock;
+
+// A part of a buffer, for one run of vertices or of indices.
+struct DxBufferAlloc {
+    DxBufferBlock* owner = nullptr;  // null: the content is lost and has to be written again
+    Dx9Fvf format = 0;               // 0: indices
+    uint32_t offset = 0, size = 0;   // bytes
+    uint32_t span = 0;               // with the gap in front that keeps the offset a multiple of the stride
+    uint32_t stride = 0;
+    Link<DxBufferAlloc> inBlock, inReleases;
+};
+
+struct DxBufferBlock {
+    DxBufferBlock(D3DPtr<IDirect3DBuffer9> buffer9, uint32_t bytes, bool isIndices, bool isForFrame)
+        : buffer(std::move(buffer9)), size(bytes), holdsIndices(isIndices), isPerFrame(isForFrame) {}
+
+    D3DPtr<IDirect3DBuffer9> buffer;
+    uint32_t size;
+    bool holdsIndices;
+    bool isPerFrame;
+    uint32_t used = 0;                   // from the start
+    uint32_t inUse = 0;                  // by what still lives
+    uint32_t lastUse = 0, lastLock = 0;  // frames
+    List<DxBufferAlloc, &DxBufferAlloc::inBlock> allocs;
+    Link<DxBufferBlock> inAll, inShared;
+};
+
+struct DxBufferAllocator {
+    ~DxBufferAllocator();
+
+    Pool<DxBufferAlloc> pool;
+    List<DxBufferAlloc, &DxBufferAlloc::inReleases> releases;  // freed at the end of the frame
+    List<DxBufferBlock, &DxBufferBlock::inAll> blocks;         // the least recently used first
+    List<DxBufferBlock, &DxBufferBlock::inShared> shared[2];   // of vertices, of indices
+    uint32_t frame = 1;
+};
+
+// What a device holds of the graphics layer's geosets, by their ids.
+struct Dx9BufferState {
+    struct Indices {
+        DxBufferAlloc* alloc;
+        uint32_t vertexCount;
+    };
+    struct Vertices {
+        GrFvf source;  // 0: not known yet
+        struct Copy {
+            GrFvf format;
+            DxBufferAlloc* alloc;
+        };
+        Array<Copy> copies;  // materials ask for different fields
+    };
+    std::unique_ptr<DxBufferAllocator> allocator;
+    Array<Indices> indices = Array<Indices>(64);
+    Array<Vertices> vertices = Array<Vertices>(64);
+    DxBufferBlock* boundVertices = nullptr;
+    DxBufferBlock* boundIndices = nullptr;
+    uint32_t boundStride = 0;
+};
+
+// Null: no memory, or a failing driver. The next drawing tries again.
+DxBufferAlloc* Dx9BufferAllocIndices(Dx9Device& device, uint32_t count, bool isPerFrame);
+DxBufferAlloc* Dx9BufferAllocVertices(Dx9Device& device, Dx9Fvf format, uint32_t stride, uint32_t count,
+                                      bool isPerFrame);
+void* Dx9BufferLock(Dx9Device& device, DxBufferAlloc& alloc);  // may be null
+void Dx9BufferUnlock(DxBufferAlloc& alloc);
+void Dx9BufferRelease(Dx9Device& device, DxBufferAlloc& alloc);
+
+struct Dx9BufferRange {
+    uint32_t first, count;
+};
+Dx9BufferRange Dx9BufferGetRange(const DxBufferAlloc& alloc);
+void Dx9BufferBindVertices(Dx9Device& device, DxBufferAlloc& alloc);
+void Dx9BufferBindIndices(Dx9Device& device, DxBufferAlloc& alloc);
+void Dx9BufferUnbind(Dx9Device& device);
+
+// A draw record's geometry, ready on the device.
+struct Dx9Geometry {
+    DxBufferAlloc* vertices = nullptr;  // null: it can't be drawn now
+    DxBufferAlloc* indices = nullptr;   // null: the vertices are the triangles
+    uint32_t vertexCount = 0;
+    Dx9Fvf format = 0;
+    bool isPlaced = false;  // the vertices went through the model's matrices already
+};
+Dx9Geometry Dx9BufferUploadGeoset(Dx9Device& device, uint32_t descFlags, const GrCmdBatchDrawGeoset& command);
+Dx9Geometry Dx9BufferUploadDynamic(Dx9Device& device, const GrCmdBatchDrawDynamic& command);
+void Dx9BufferReleaseIndices(Dx9Device& device, uint32_t geoset);
+void Dx9BufferReleaseVertices(Dx9Device& device, uint32_t vertices);
+
+void Dx9BufferEndFrame(Dx9Device& device);
+void Dx9BufferDestroyAll(Dx9Device& device);

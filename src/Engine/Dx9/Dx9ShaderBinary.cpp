@@ -1,0 +1,293 @@
+// The shaders that a material's file brings: a chunk with shaders, sampler states, and techniques that draw with them.
+// The device takes one technique, by what it can do and by the player's settings.
+//
+// These files come from the file servers. All of a chunk is read before any of it is used, and one that doesn't hold
+// what it says is refused whole; its material is then drawn from its texture stages.
+#include <algorithm>
+#include <bit>
+#include <cstring>
+
+#include "Base/rtl/Log.h"
+#include "Engine/Dx9/Dx9Dev.h"
+
+namespace {
+
+constexpr uint32_t Tag(const char (&text)[5]) {
+    return uint32_t(text[0]) | uint32_t(text[1]) << 8 | uint32_t(text[2]) << 16 | uint32_t(text[3]) << 24;
+}
+
+// A sampler's states, and the texture that it reads.
+struct Sampler {
+    int32_t texture;
+    Dx9StateList states;
+};
+struct PassRecord {
+    Dx9Pass pass;
+    uint32_t samplers[kDx9MostCoords];
+    uint32_t samplerCount;
+    uint32_t pixelShader, vertexShader;  // beyond the shaders: a generated one
+    uint32_t flags;
+};
+struct Technique {
+    char level;  // the first letter of its name
+    uint32_t pixelVersion, vertexVersion;
+    std::vector<PassRecord> passes;
+};
+struct Chunk {
+    std::vector<Sampler> samplers;
+    std::vector<Dx9ShaderCode> shaders;
+    std::vector<Technique> techniques;
+};
+
+enum PassBits : uint32_t {
+    kCullCounterClockwise = 0x1,
+    kCullClockwise = 0x2,
+    kHazeBlack = 0x80,
+    kHazeGray = 0x100,
+    kHazeWhite = 0x200,
+};
+
+// Places count from the field that names them. After a read beyond the chunk everything else reads as zero.
+class Reader {
+public:
+    explicit Reader(std::span<const uint8_t> data) : m_data(data) {}
+
+    bool IsGood() const { return m_isGood; }
+    void Require(bool holds) { m_isGood &= holds; }
+
+    uint32_t Word(int64_t at) {
+        uint32_t word = 0;
+        if (Has(at, sizeof word)) std::memcpy(&word, &m_data[size_t(at)], sizeof word);
+        return word;
+    }
+    int64_t Follow(int64_t at) { return at + int32_t(Word(at)); }
+    std::vector<uint32_t> Words(int64_t at, uint32_t count) {
+        std::vector<uint32_t> words;
+        if (!count || !Has(at, uint64_t{count} * 4)) return words;
+        words.resize(count);
+        std::memcpy(words.data(), &m_data[size_t(at)], size_t{count} * 4);
+        return words;
+    }
+    std::string Text(int64_t at) {
+        if (!Has(at, 1)) return {};
+        const auto rest = m_data.subspan(size_t(at));
+        const auto end = std::ranges::find(rest, 0);
+        if (!Has(at, uint64_t(end - rest.begin()) + 1)) return {};
+        return {rest.begin(), end};
+    }
+    // Reads each record of a table: `count` fields that name the records' places.
+    template <class Read>
+    void Table(int64_t table, uint32_t count, Read read) {
+        if (!count || !Has(table, uint64_t{count} * 4)) return;
+        for (uint32_t i = 0; i < count && m_isGood; ++i) read(Follow(table + 4 * int64_t{i}));
+    }
+
+private:
+    // Records may share their parts, but reading all of them can't take forever.
+    bool Has(int64_t at, uint64_t size) {
+        m_read += size;
+        m_isGood = m_isGood && at >= 0 && uint64_t(at) + size <= m_data.size() && m_read <= 64 * m_data.size();
+        return m_isGood;
+    }
+
+    std::span<const uint8_t> m_data;
+    uint64_t m_read = 0;
+    bool m_isGood = true;
+};
+
+// A mask of the states, and then their values.
+Dx9StateList ReadStates(Reader& reader, int64_t at, uint32_t length, Dx9StateKind kind) {
+    Dx9StateList list;
+    if (!length) return list;
+    const uint32_t maskWords = kind == Dx9StateKind::kRender ? 2 : 1;
+    const std::vector<uint32_t> words = reader.Words(at, length);
+    if (words.size() < maskWords) return reader.Require(false), list;
+    size_t next = maskWords;
+    for (uint32_t state = 0; state < 32 * maskWords; ++state) {
+        if (!(words[state / 32] >> state % 32 & 1)) continue;
+        uint32_t usual;
+        if (next == words.size() || !Dx9StateGetDefault(kind, 0, state, usual)) return reader.Require(false), list;
+        uint32_t value = words[next++];
+        if (kind != Dx9StateKind::kRender || state != D3DRS_FOGCOLOR) list.push_back({state, value});  // the haze's own
+    }
+    reader.Require(next == words.size());
+    return list;
+}
+
+Sampler ReadSampler(Reader& reader, int64_t at) {
+    return {int32_t(reader.Word(at)),
+            ReadStates(reader, reader.Follow(at + 8), reader.Word(at + 4), Dx9StateKind::kSampler)};
+}
+
+Dx9ShaderCode ReadShader(Reader& reader, int64_t at) {
+    Dx9ShaderCode code;
+    code.tokens = reader.Words(reader.Follow(at + 12), reader.Word(at + 8));
+    constexpr uint32_t kEnd = 0x0000FFFF;
+    if (std::ranges::find(code.tokens, kEnd) == code.tokens.end()) return reader.Require(false), code;
+    const uint32_t count = reader.Word(at + 16);
+    if (!count) return code;
+    code.registers = reader.Words(reader.Follow(at + 20), count);
+    reader.Table(reader.Follow(at + 24), count, [&](int64_t name) { code.names.push_back(reader.Text(name)); });
+    const bool isPixel = code.tokens[0] >= 0xFFFF0000;
+    for (uint32_t word : code.registers)
+        reader.Require(word >> 16 &&
+                       (word & 0xFFFF) + (word >> 16) <= (isPixel ? kD3DPixelConstants : kD3DVertexConstants));
+    return code;
+}
+
+bool IsPixelShader(const Chunk& chunk, uint32_t shader) { return chunk.shaders[shader].tokens[0] >= 0xFFFF0000; }
+
+PassRecord ReadPass(Reader& reader, int64_t at, const Chunk& chunk, uint32_t descFlags) {
+    PassRecord record{};
+    reader.Require(reader.Word(at) == Tag("PASS"));
+    record.pass.states = ReadStates(reader, reader.Follow(at + 12), reader.Word(at + 8), Dx9StateKind::kRender);
+
+    const auto samplers = reader.Words(reader.Follow(at + 20), reader.Word(at + 16));
+    if (samplers.size() > std::size(record.samplers)) return reader.Require(false), record;
+    std::ranges::copy(samplers, record.samplers);
+    record.samplerCount = uint32_t(samplers.size());
+    for (uint32_t sampler : samplers) reader.Require(sampler < chunk.samplers.size());
+
+    record.pixelShader = reader.Word(at + 24);
+    record.vertexShader = reader.Word(at + 28);
+    reader.Require(record.pixelShader < chunk.shaders.size() && IsPixelShader(chunk, record.pixelShader));
+    const bool isGenerated = record.vertexShader >= chunk.shaders.size();
+    reader.Require(isGenerated || !IsPixelShader(chunk, record.vertexShader));
+
+    const uint32_t coordCount = reader.Word(at + 32);
+    if (coordCount > kDx9MostCoords) return reader.Require(false), record;
+    if (coordCount) {
+        record.pass.coords = reader.Words(reader.Follow(at + 36), coordCount);
+        for (uint32_t transform : reader.Words(reader.Follow(at + 40), coordCount))
+            record.pass.transforms.push_back(int32_t(transform));
+    }
+    bool knowsDepth = std::ranges::count(record.pass.coords, uint32_t(kDx9CoordDepth));
+    for (uint32_t coords : record.pass.coords) {
+        if (coords == kDx9NoCoords || !isGenerated) continue;
+        uint32_t source = coords & kDx9CoordSource;
+        reader.Require(source < kDx9CoordDepth || (source == kDx9CoordDepth && knowsDepth));
+    }
+
+    constexpr uint32_t kLighting = 0x1F;
+    record.pass.lighting = (reader.Word(at + 44) & kLighting) << kDx9VsLightingShift;
+    record.flags = reader.Word(at + 48);
+    bool hasTransform = std::ranges::any_of(record.pass.transforms, [](int32_t transform) { return transform != -1; });
+    reader.Require(!(record.flags & kDx9PassBump) || !hasTransform || descFlags & kGrDescBump);
+    return record;
+}
+
+Technique ReadTechnique(Reader& reader, int64_t at, const Chunk& chunk, uint32_t descFlags) {
+    Technique technique{};
+    reader.Require(reader.Word(at) == Tag("TECH"));
+    const std::string name = reader.Text(reader.Follow(at + 8));
+    technique.level = name.empty() ? '\0' : name[0];
+    const uint32_t versions = reader.Word(at + 24);
+    technique.pixelVersion = versions & 0xFFFF;
+    technique.vertexVersion = versions >> 16;
+    reader.Table(reader.Follow(at + 20), reader.Word(at + 16),
+                 [&](int64_t pass) { technique.passes.push_back(ReadPass(reader, pass, chunk, descFlags)); });
+    return technique;
+}
+
+// The chunk comes without its tag and size.
+bool ReadChunk(std::span<const uint8_t> data, uint32_t descFlags, Chunk& chunk) {
+    Reader reader(data);
+    reader.Table(reader.Follow(4), reader.Word(0),
+                 [&](int64_t at) { chunk.samplers.push_back(ReadSampler(reader, at)); });
+    reader.Table(reader.Follow(12), reader.Word(8),
+                 [&](int64_t at) { chunk.shaders.push_back(ReadShader(reader, at)); });
+    reader.Table(reader.Follow(20), reader.Word(16),
+                 [&](int64_t at) { chunk.techniques.push_back(ReadTechnique(reader, at, chunk, descFlags)); });
+    return reader.IsGood();
+}
+
+const Technique* ChooseTechnique(const Dx9Device& device, const Chunk& chunk, GrMaterialDescId material) {
+    const Technique* best = nullptr;
+    if (!device.shaderLevel) return nullptr;
+    for (const Technique& technique : chunk.techniques) {
+        if (technique.pixelVersion > (device.adapter.pixelShaderVersion & 0xFFFF) ||
+            technique.vertexVersion > (device.adapter.vertexShaderVersion & 0xFFFF))
+            continue;
+        best = &technique;
+        uint32_t needed = technique.level == 'h' ? 3 : technique.level == 'm' ? 2 : technique.level == 'l' ? 1 : 0;
+        if (!needed) LogPrintf(2, "Invalid shader technique name for %u.", material.value);
+        if (device.shaderLevel >= needed) break;
+    }
+    return best;
+}
+
+// The player's wish for sharper textures, where the file asks for smooth ones.
+void AddAnisotropy(Dx9StateList& states, uint32_t most) {
+    uint32_t minFilter = D3DTEXF_POINT, mipFilter = D3DTEXF_NONE, own = 1;
+    for (const auto& [state, value] : states) {
+        if (state == D3DSAMP_MINFILTER) minFilter = value;
+        if (state == D3DSAMP_MIPFILTER) mipFilter = value;
+        if (state == D3DSAMP_MAXANISOTROPY) own = value;
+    }
+    if (minFilter == D3DTEXF_POINT || mipFilter <= D3DTEXF_POINT || own > most) return;
+    Dx9StateListSet(states, D3DSAMP_MINFILTER, D3DTEXF_ANISOTROPIC);
+    Dx9StateListSet(states, D3DSAMP_MIPFILTER, D3DTEXF_LINEAR);
+    Dx9StateListSet(states, D3DSAMP_MAXANISOTROPY, most);
+}
+
+// False: the device refuses a shader.
+bool BuildPass(Dx9Device& device, const Chunk& chunk, const GrMaterialChunk& material, const PassRecord& record,
+               Dx9Pass& pass) {
+    pass = record.pass;
+    constexpr uint32_t kPassFlags = 0xC7C;  // those that Dx9PassFlags names
+    pass.flags = record.flags & kPassFlags;
+    pass.haze = record.flags & kHazeBlack   ? Dx9PassHaze::kBlack
+                : record.flags & kHazeGray  ? Dx9PassHaze::kGray
+                : record.flags & kHazeWhite ? Dx9PassHaze::kWhite
+                                            : Dx9PassHaze::kOwn;
+    if (material.descFlags & kGrDescHalfColors) pass.lighting |= kDx9VsHalfColors;
+
+    uint32_t cull = material.descFlags & kGrDescFrontClockwise          ? D3DCULL_CCW
+                    : material.descFlags & kGrDescFrontCounterClockwise ? D3DCULL_CW
+                    : material.descFlags & kGrDescTwoSided              ? D3DCULL_NONE
+                    : record.flags & kCullCounterClockwise              ? D3DCULL_CCW
+                    : record.flags & kCullClockwise                     ? D3DCULL_CW
+                                                                        : D3DCULL_NONE;
+    Dx9StateListSet(pass.states, D3DRS_CULLMODE, cull);
+
+    // The material says which of the model's transforms it uses for those of the file.
+    for (int32_t& transform : pass.transforms) {
+        if (transform == -1) continue;
+        uint32_t index = transform & 0xFF, bump = transform & kDx9TransformBump;
+        transform = index < material.transforms.size() ? int32_t(material.transforms[index] | bump) : -1;
+    }
+
+    const uint32_t anisotropy = Dx9GetSetting(device, GrDevSetting::kAnisotropy) == 1 ? Dx9MaxAnisotropy(device) : 1;
+    for (uint32_t i = 0; i < record.samplerCount; ++i) {
+        const Sampler& sampler = chunk.samplers[record.samplers[i]];
+        Dx9Stage& stage = pass.stages.emplace_back();
+        stage.texture = sampler.texture;
+        stage.samplerStates = sampler.states;
+        if (anisotropy > 1) AddAnisotropy(stage.samplerStates, anisotropy);
+        bool isProjected =
+            i < pass.coords.size() && pass.coords[i] != kDx9NoCoords && pass.coords[i] & kDx9CoordProjected;
+        if (isProjected) stage.states = {{D3DTSS_TEXTURETRANSFORMFLAGS, kD3DProjected}};
+    }
+
+    pass.pixelShader = Dx9ShaderCacheAddShader(device, chunk.shaders[record.pixelShader]);
+    if (!pass.pixelShader) return false;
+    if (record.vertexShader >= chunk.shaders.size()) return true;
+    pass.vertexShader = Dx9ShaderCacheAddShader(device, chunk.shaders[record.vertexShader]);
+    return pass.vertexShader != nullptr;
+}
+
+}  // namespace
+
+Dx9Material Dx9ShaderBinaryCreate(Dx9Device& device, GrMaterialDescId material) {
+    const GrMaterialChunk source = device.layer.materialGetChunk(material, Tag("DX9S"));
+    if (source.data.empty()) return {};
+    Chunk chunk;
+    Dx9Material passes;
+    bool isGood = ReadChunk(source.data, source.descFlags, chunk);
+    if (const Technique* technique = isGood ? ChooseTechnique(device, chunk, material) : nullptr)
+        for (const PassRecord& record : technique->passes)
+            isGood = isGood && BuildPass(device, chunk, source, record, passes.emplace_back());
+    if (isGood) return passes;
+    LogPrintf(2, "Invalid shader data for %u.", material.value);
+    return {};
+}

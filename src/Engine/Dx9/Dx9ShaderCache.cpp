@@ -1,0 +1,111 @@
+#include <algorithm>
+#include <cstring>
+#include <string_view>
+
+#include "Base/rtl/Log.h"
+#include "Engine/Dx9/Dx9Dev.h"
+
+namespace {
+
+constexpr struct {
+    std::string_view name;
+    uint32_t id;
+    uint32_t count = 1;  // more than one: the name ends in a number
+} kBuiltIns[] = {
+    {"grProjection", kDx9Projection},
+    {"grView", kDx9View},
+    {"grViewProj", kDx9ViewProj},
+    {"grWorld", kDx9World},
+    {"grWorldView", kDx9WorldView},
+    {"grWorldViewProj", kDx9WorldViewProj},
+    {"grLightAmbient", kDx9LightAmbient},
+    {"grLightDirDiffuse", kDx9LightDirDiffuse, 8},
+    {"grLightDirDir", kDx9LightDirDir, 8},
+    {"grLightPtDiffuse", kDx9LightPtDiffuse, 8},
+    {"grLightPtPos", kDx9LightPtPos, 8},
+    {"grTexTrans", kDx9TexTrans, 8},
+    {"grCameraPosition", kDx9CameraPosition},
+    {"grModelColor", kDx9ModelColor},
+    {"grTime", kDx9Time},
+    {"grHazeColor", kDx9HazeColor},
+    {"grHazeHeight", kDx9HazeHeight},
+    {"grHazeParams", kDx9HazeParams},
+    {"grBones", kDx9Bones},
+};
+
+uint32_t ConstantId(const Dx9Device& device, const std::string& name, uint32_t registers) {
+    for (const auto& row : kBuiltIns) {
+        if (!name.starts_with(row.name)) continue;
+        std::string_view rest = std::string_view(name).substr(row.name.size());
+        if (row.count == 1 && rest.empty()) return row.id;
+        if (row.count > 1 && rest.size() == 1 && rest[0] >= '0' && rest[0] < char('0' + row.count))
+            return row.id + uint32_t(rest[0] - '0');
+    }
+    return kDx9BuiltInConstants + device.layer.materialConstRegister(name.c_str(), registers);
+}
+
+// The next simpler key of a shader that the device refuses. False: there is none.
+bool Simplify(uint32_t& key) {
+    uint32_t point = key / kDx9VsPoint & kDx9MostLights, directional = key & kDx9MostLights;
+    if (point) {
+        key -= kDx9VsPoint;
+    } else if (directional) {
+        key -= kDx9VsDirectional;
+    } else if ((key & kDx9VsHaze) != kDx9VsNoHaze) {
+        key = (key & ~uint32_t(kDx9VsHaze)) | kDx9VsNoHaze;
+    } else {
+        return false;
+    }
+    return true;
+}
+
+void Generate(Dx9Device& device, Dx9VsInput input, Dx9Program& program) {
+    static Array<uint32_t> s_tokens(64);
+    do {
+        IDirect3DVertexShader9* shader = nullptr;
+        bool fits = Dx9ShaderGenerate(s_tokens, program.constants, input.key, input.format,
+                                      {input.coords, input.coordCount}, device.boneMatrices);
+        if (fits && !D3DFailed(device.direct3D->CreateVertexShader({s_tokens.Data(), s_tokens.Count()}, shader))) {
+            program.vertexShader.reset(shader);
+            return;
+        }
+        LogPrintf(2, "Failed to create vertex shader, reducing complexity.\n");
+    } while (Simplify(input.key));
+}
+
+}  // namespace
+
+std::shared_ptr<const Dx9Program> Dx9ShaderCacheAddShader(Dx9Device& device, Dx9ShaderCode code) {
+    auto& loaded = device.shaders.cache.loaded;
+    std::erase_if(loaded, [](const auto& entry) { return entry.program.expired(); });
+    for (const auto& entry : loaded)
+        if (entry.code == code) return entry.program.lock();
+
+    auto program = std::make_shared<Dx9Program>();
+    constexpr uint32_t kPixelShaders = 0xFFFF0000;
+    if (code.tokens[0] >= kPixelShaders) {
+        IDirect3DPixelShader9* shader = nullptr;
+        if (D3DFailed(device.direct3D->CreatePixelShader(code.tokens, shader))) return nullptr;
+        program->pixelShader.reset(shader);
+    } else {
+        IDirect3DVertexShader9* shader = nullptr;
+        if (D3DFailed(device.direct3D->CreateVertexShader(code.tokens, shader))) return nullptr;
+        program->vertexShader.reset(shader);
+    }
+    for (size_t i = 0; i < code.names.size(); ++i) {
+        uint32_t first = code.registers[i] & 0xFFFF, count = code.registers[i] >> 16;
+        program->constants.Add(ConstantId(device, code.names[i], count), uint16_t(first), uint16_t(count));
+    }
+    std::ranges::sort(program->constants, {}, &Dx9Constant::id);
+    loaded.push_back({std::move(code), program});
+    return program;
+}
+
+const Dx9Program& Dx9ShaderCacheGetVertexShader(Dx9Device& device, const Dx9VsInput& input) {
+    Dx9ShaderCache& cache = device.shaders.cache;
+    if (cache.latest && cache.latest->first == input) return cache.latest->second;
+    auto [at, isNew] = cache.generated.try_emplace(input);
+    if (isNew) Generate(device, input, at->second);
+    cache.latest = &*at;
+    return at->second;
+}

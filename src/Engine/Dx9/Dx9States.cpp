@@ -1,0 +1,151 @@
+#include "Engine/Dx9/Dx9States.h"
+
+#include <bit>
+
+#include "Base/rtl/Log.h"
+#include "Engine/Dx9/Dx9Dev.h"
+
+namespace {
+
+using enum Dx9StateKind;
+
+// As the device has them after a reset. The first group is for materials, the second for what draws them.
+constexpr struct {
+    Dx9StateKind kind;
+    uint32_t state;
+    uint32_t value;
+} kDefaults[] = {
+    {kRender, D3DRS_FILLMODE, D3DFILL_SOLID},
+    {kRender, D3DRS_ALPHATESTENABLE, 0},
+    {kRender, D3DRS_SRCBLEND, D3DBLEND_ONE},
+    {kRender, D3DRS_DESTBLEND, D3DBLEND_ZERO},
+    {kRender, D3DRS_CULLMODE, D3DCULL_CCW},
+    {kRender, D3DRS_ALPHAREF, 0},
+    {kRender, D3DRS_ALPHAFUNC, D3DCMP_ALWAYS},
+    {kRender, D3DRS_ALPHABLENDENABLE, 0},
+    {kRender, D3DRS_FOGCOLOR, 0},
+    {kRender, D3DRS_STENCILPASS, 1},
+    {kRender, D3DRS_STENCILFUNC, D3DCMP_ALWAYS},
+    {kSampler, D3DSAMP_ADDRESSU, D3DTADDRESS_WRAP},
+    {kSampler, D3DSAMP_ADDRESSV, D3DTADDRESS_WRAP},
+    {kSampler, D3DSAMP_MAGFILTER, D3DTEXF_POINT},
+    {kSampler, D3DSAMP_MINFILTER, D3DTEXF_POINT},
+    {kSampler, D3DSAMP_MIPFILTER, D3DTEXF_NONE},
+    {kSampler, D3DSAMP_MIPMAPLODBIAS, 0},
+    {kSampler, D3DSAMP_MAXANISOTROPY, 1},
+    {kStage, D3DTSS_COLOROP, D3DTOP_DISABLE},
+    {kStage, D3DTSS_COLORARG1, D3DTA_TEXTURE},
+    {kStage, D3DTSS_COLORARG2, D3DTA_CURRENT},
+    {kStage, D3DTSS_ALPHAOP, D3DTOP_DISABLE},
+    {kStage, D3DTSS_ALPHAARG1, D3DTA_TEXTURE},
+    {kStage, D3DTSS_ALPHAARG2, D3DTA_CURRENT},
+    {kStage, D3DTSS_BUMPENVMAT00, 0},
+    {kStage, D3DTSS_BUMPENVMAT01, 0},
+    {kStage, D3DTSS_BUMPENVMAT10, 0},
+    {kStage, D3DTSS_BUMPENVMAT11, 0},
+    {kStage, D3DTSS_TEXCOORDINDEX, 0},
+    {kStage, D3DTSS_TEXTURETRANSFORMFLAGS, 0},
+};
+constexpr Dx9StateValue kDrawDefaults[] = {
+    {D3DRS_ZENABLE, 1},
+    {D3DRS_ZWRITEENABLE, 1},
+    {D3DRS_ZFUNC, D3DCMP_LESSEQUAL},
+    {D3DRS_FOGENABLE, 0},
+    {D3DRS_TEXTUREFACTOR, 0xFFFFFFFF},
+    {D3DRS_MULTISAMPLEANTIALIAS, 1},
+    {D3DRS_COLORWRITEENABLE, 15},
+    {D3DRS_DEPTHBIAS, 0},
+};
+
+// The first stage shows its texture, lit; and each reads the coordinates of its own number.
+uint32_t DefaultOfStage(uint32_t stage, uint32_t state, uint32_t value) {
+    if (state == D3DTSS_TEXCOORDINDEX) return stage;
+    if (stage == 0 && state == D3DTSS_COLOROP) return D3DTOP_MODULATE;
+    if (stage == 0 && state == D3DTSS_ALPHAOP) return D3DTOP_SELECTARG1;
+    return value;
+}
+
+struct Bank {
+    Dx9StateKind kind;
+    uint32_t stage;
+    Dx9StateCache& cache;
+};
+
+void Send(Dx9Device& device, const Bank& bank, uint32_t state, uint32_t value) {
+    IDirect3DDevice9& direct3D = *device.direct3D;
+    Dx9Check(bank.kind == kRender    ? direct3D.SetRenderState(state, value)
+             : bank.kind == kSampler ? direct3D.SetSamplerState(bank.stage, state, value)
+                                     : direct3D.SetTextureStageState(bank.stage, state, value));
+    bank.cache.values[state] = value;
+}
+void Change(Dx9Device& device, const Bank& bank, uint32_t state, uint32_t value) {
+    if (bank.cache.values[state] != value) Send(device, bank, state, value);
+}
+
+void Apply(Dx9Device& device, const Bank& bank, const Dx9StateList& list) {
+    uint64_t listed = 0;
+    for (const auto& [state, value] : list) listed |= uint64_t{1} << state;
+    for (uint64_t left = bank.cache.listed & ~listed; left; left &= left - 1) {
+        uint32_t state = uint32_t(std::countr_zero(left)), value;
+        if (!Dx9StateGetDefault(bank.kind, bank.stage, state, value)) {
+            LogPrintf(2, "index %u", state);
+            EdCheck(false);
+        }
+        Change(device, bank, state, value);
+    }
+    for (const auto& [state, value] : list) Change(device, bank, state, value);
+    bank.cache.listed = listed;
+}
+
+}  // namespace
+
+void Dx9StateListSet(Dx9StateList& list, uint32_t state, uint32_t value) {
+    for (Dx9StateValue& entry : list) {
+        if (entry.state != state) continue;
+        entry.value = value;
+        return;
+    }
+    list.push_back({state, value});
+}
+
+bool Dx9StateGetDefault(Dx9StateKind kind, uint32_t stage, uint32_t state, uint32_t& value) {
+    for (const auto& row : kDefaults) {
+        if (row.kind != kind || row.state != state) continue;
+        value = kind == kStage ? DefaultOfStage(stage, state, row.value) : row.value;
+        return true;
+    }
+    return false;
+}
+
+void Dx9SetRenderState(Dx9Device& device, uint32_t state, uint32_t value) {
+    Change(device, {kRender, 0, device.shaders.states.render}, state, value);
+}
+void Dx9SetStageState(Dx9Device& device, uint32_t stage, uint32_t state, uint32_t value) {
+    Change(device, {kStage, stage, device.shaders.states.stages[stage]}, state, value);
+}
+void Dx9ApplyRenderStates(Dx9Device& device, const Dx9StateList& list) {
+    Apply(device, {kRender, 0, device.shaders.states.render}, list);
+}
+void Dx9ApplySamplerStates(Dx9Device& device, uint32_t sampler, const Dx9StateList& list) {
+    Apply(device, {kSampler, sampler, device.shaders.states.samplers[sampler]}, list);
+}
+void Dx9ApplyStageStates(Dx9Device& device, uint32_t stage, const Dx9StateList& list) {
+    Apply(device, {kStage, stage, device.shaders.states.stages[stage]}, list);
+}
+
+void Dx9ResetStates(Dx9Device& device) {
+    Dx9States& states = device.shaders.states;
+    for (const auto& [state, value] : kDrawDefaults) Send(device, {kRender, 0, states.render}, state, value);
+    auto reset = [&](const Bank& bank) {
+        for (const auto& row : kDefaults)
+            if (row.kind == bank.kind)
+                Send(device, bank, row.state,
+                     row.kind == kStage ? DefaultOfStage(bank.stage, row.state, row.value) : row.value);
+        bank.cache.listed = 0;
+    };
+    reset({kRender, 0, states.render});
+    for (uint32_t stage = 0; stage < kD3DStages; ++stage) {
+        reset({kSampler, stage, states.samplers[stage]});
+        reset({kStage, stage, states.stages[stage]});
+    }
+}

@@ -1,0 +1,387 @@
+#include "Engine/Dx9/Dx9Tex.h"
+
+#include <algorithm>
+#include <limits>
+
+#include "Base/rtl/Log.h"
+#include "Engine/Dx9/Dx9Dev.h"
+
+namespace {
+
+constexpr D3DFormat kFormats[kImgNoFormat + 1] = {
+    D3DFMT_A8R8G8B8, D3DFMT_X8R8G8B8, D3DFMT_A4R4G4B4, D3DFMT_A1R5G5B5, D3DFMT_R8G8B8,  D3DFMT_R5G6B5,
+    D3DFMT_X1R5G5B5, D3DFMT_R32F,     D3DFMT_A8L8,     D3DFMT_A4L4,     D3DFMT_UNKNOWN, D3DFMT_L8,
+    D3DFMT_A8,       D3DFMT_UNKNOWN,  D3DFMT_V8U8,     D3DFMT_DXT1,     D3DFMT_DXT2,    D3DFMT_DXT3,
+    D3DFMT_DXT4,     D3DFMT_DXT5,     D3DFMT_UNKNOWN,  D3DFMT_DXT5,     D3DFMT_DXT5,    D3DFMT_UNKNOWN,
+};
+
+constexpr uint32_t Bit(ImgFormat format) { return 1u << format; }
+constexpr uint32_t kWithAlpha = Bit(kImgArgb8888) | Bit(kImgArgb4444) | Bit(kImgArgb1555) | Bit(kImgAl88) |
+                                Bit(kImgAl44) | Bit(kImgA8) | Bit(kImgDxt1) | Bit(kImgDxt2) | Bit(kImgDxt3) |
+                                Bit(kImgDxt4) | Bit(kImgDxt5) | Bit(kImgDxtA);
+constexpr uint32_t kTrueColor = Bit(kImgArgb8888) | Bit(kImgXrgb8888) | Bit(kImgRgb888);
+
+constexpr uint32_t kFaces = 6;
+
+bool IsTarget(const Dx9Texture& texture) { return texture.flags & kGrTextureIsTarget; }
+
+uint32_t BytesAt(const Dx9Texture& texture, uint32_t detail) {
+    if (texture.levels == 1) detail = 0;
+    uint32_t width = std::max(texture.size.width >> detail, 1u), height = std::max(texture.size.height >> detail, 1u);
+    uint32_t bytes = uint32_t(uint64_t{width} * height * texture.bitsPerPixel / 8);
+    return texture.levels > 1 ? uint32_t(uint64_t{bytes} * 4 / 3) : bytes;
+}
+
+void FindFormats(Dx9Device& device) {
+    Dx9TextureState& state = device.textures;
+    uint32_t& caps = device.adapter.caps;
+    caps &= ~(kDx9RenderTargets | kDx9RenderTargetsWithAlpha);
+    state.formats = state.targetFormats = 0;
+    IDirect3D9& direct3D = *Dx9GetDirect3D();
+    auto isOffered = [&](D3DResult result) {
+        if (result != D3DERR_NOTAVAILABLE) Dx9Check(result);
+        return result == D3D_OK;
+    };
+    for (uint32_t i = 0; i < kImgNoFormat; ++i) {
+        const D3DFormat format = kFormats[i];
+        if (format == D3DFMT_UNKNOWN) continue;
+        if (kTrueColor >> i & 1 && device.adapter.quirks & kDx9NoTrueColorTextures) continue;
+        if (isOffered(direct3D.CheckDeviceFormat(device.adapter.ordinal, 0, format))) state.formats |= 1u << i;
+        if (device.adapter.quirks & kDx9NoTargetFormats) continue;
+        if (!isOffered(direct3D.CheckDeviceFormat(device.adapter.ordinal, D3DUSAGE_RENDERTARGET, format)) ||
+            !isOffered(direct3D.CheckDepthStencilMatch(device.adapter.ordinal, format, device.depthFormat)))
+            continue;
+        state.targetFormats |= 1u << i;
+        caps |= kWithAlpha >> i & 1 ? kDx9RenderTargets | kDx9RenderTargetsWithAlpha : uint32_t(kDx9RenderTargets);
+    }
+}
+
+Dx9Texture* Find(const Dx9Device& device, GrTextureId id) {
+    const auto& table = device.textures.byId;
+    return id.value < table.Count() ? table[id.value].get() : nullptr;
+}
+
+void ChooseFormat(Dx9Device& device, Dx9Texture& texture) {
+    const Dx9TextureState& state = device.textures;
+    const uint32_t accepted = IsTarget(texture) ? state.targetFormats : state.formats;
+    bool avoidsDxt1 = texture.flags & kGrTextureAvoidsDxt1 && device.adapter.quirks & kDx9BadDxt1Alpha;
+    for (uint32_t attempt = 0;; ++attempt) {
+        ImgFormat format;
+        uint32_t bits;
+        if (!device.layer.textureGetFormat(texture.id, attempt, format, bits) || format >= kImgNoFormat) return;
+        if (!(accepted & Bit(format)) || (format == kImgDxt1 && avoidsDxt1)) continue;
+        texture.format = format;
+        texture.bitsPerPixel = bits;
+        return;
+    }
+}
+
+D3DPtr<IDirect3DTexture9> CreateObject(Dx9Device& device, const Dx9Texture& texture, D3DPool pool) {
+    const uint32_t usage = pool == D3DPOOL_DEFAULT ? D3DUSAGE_RENDERTARGET : 0u;
+    const D3DFormat format = kFormats[texture.format];
+    auto [width, height] = texture.size;
+    IDirect3DTexture9* made = nullptr;
+    D3DResult result = texture.kind == GrTextureKind::kCube
+                           ? device.direct3D->CreateCubeTexture(width, texture.levels, usage, format, pool, made)
+                           : device.direct3D->CreateTexture(width, height, texture.levels, usage, format, pool, made);
+    return D3DPtr<IDirect3DTexture9>(D3DFailed(result) ? nullptr : made);
+}
+
+// Stands for a texture that the device can't show: a few clear pixels.
+void CreatePlaceholder(Dx9Device& device, Dx9Texture& texture) {
+    texture.flags &= ~uint32_t(kGrTextureIsTarget);
+    Dx9Texture small{.id = texture.id, .kind = texture.kind, .size = {4, 4}, .levels = 1, .format = kImgArgb4444};
+    texture.texture = CreateObject(device, small, D3DPOOL_MANAGED);
+}
+
+void Fill(Dx9Device& device, Dx9Texture& texture) {
+    const bool isCube = texture.kind == GrTextureKind::kCube;
+    for (uint32_t face = 0; face < (isCube ? kFaces : 1); ++face)
+        for (uint32_t level = 0; level < texture.levels; ++level) {
+            D3DLockedRect locked;
+            if (D3DFailed(texture.texture->LockRect(face, level, locked, 0))) continue;
+            const GrPixels to = {locked.bits, texture.format, ImgCalcLevelSize(texture.size, level),
+                                 uint32_t(locked.pitch)};
+            if (isCube)
+                device.layer.textureCubeBlt(texture.id, face, level, to);
+            else
+                device.layer.textureBlt(texture.id, level, to);
+            texture.texture->UnlockRect(face, level);
+        }
+    if (texture.flags & kGrTextureIsDiscardable) device.layer.textureDiscardImages(texture.id);
+}
+
+bool CanLoseDetail(const Dx9Texture& texture) {
+    return texture.texture && !IsTarget(texture) && !(texture.flags & kGrTextureHasFullDetail) &&
+           (texture.size.width > 4 || texture.size.height > 4);
+}
+// The setting's level, for this texture.
+uint32_t UsualDetail(const Dx9Device& device, const Dx9Texture& texture) {
+    uint32_t detail = device.textures.detail;
+    if (detail && texture.flags & kGrTextureIsFiner) --detail;
+    return std::min(detail, texture.levels - 1);
+}
+
+bool ChangeDetail(Dx9Device& device, Dx9Texture& texture, uint32_t detail) {
+    detail = std::min(detail, texture.levels - 1);
+    if (!CanLoseDetail(texture) || detail == texture.detail) return false;
+    Dx9TextureState& state = device.textures;
+    state.reducedCount += (detail > state.detail) - (texture.detail > state.detail);
+    texture.texture->SetLOD(texture.detail = detail);
+    texture.bytes = BytesAt(texture, detail);
+    return true;
+}
+
+Dx9Texture& Create(Dx9Device& device, GrTextureId id) {
+    Dx9TextureState& state = device.textures;
+    if (id.value >= state.byId.Count()) state.byId.SetCount(id.value + 1);
+    EdCheck(!state.byId[id.value]);
+    auto owned = std::make_unique<Dx9Texture>();
+    Dx9Texture& texture = *owned;
+    const GrTextureLayout layout = device.layer.textureDescribe(id);
+    texture.id = id;
+    texture.kind = device.layer.textureGetKind(id);
+    texture.flags = layout.flags;
+    texture.size = layout.size;
+    texture.levels = std::max(layout.levels, 1u);
+    texture.depth = std::numeric_limits<float>::infinity();
+    if (texture.kind == GrTextureKind::kCube && !(device.adapter.caps & kDx9CubeMipLevels)) texture.levels = 1;
+
+    ChooseFormat(device, texture);
+    if (texture.format == kImgNoFormat) {
+        CreatePlaceholder(device, texture);
+    } else if (IsTarget(texture)) {
+        texture.texture = CreateObject(device, texture, D3DPOOL_DEFAULT);
+        if (!texture.texture) {
+            device.direct3D->EvictManagedResources();
+            if (!device.draw.isInBatch) Dx9BufferDestroyAll(device);
+            texture.texture = CreateObject(device, texture, D3DPOOL_DEFAULT);
+        }
+    } else {
+        texture.texture = CreateObject(device, texture, D3DPOOL_MANAGED);
+        if (texture.texture) {
+            if (texture.flags & kGrTextureHasDepth) {
+                texture.texture->SetPriority(1);
+                texture.texture->PreLoad();
+            }
+            ChangeDetail(device, texture, UsualDetail(device, texture));
+            Fill(device, texture);
+        }
+    }
+    texture.bytes = texture.texture ? BytesAt(texture, texture.detail) : 0;
+    state.byId[id.value] = std::move(owned);
+    state.byUse.InsertLast(&texture);
+    device.layer.idMark(device.id, GrIdType::kTexture, id.value);
+    return texture;
+}
+
+Dx9Texture& Get(Dx9Device& device, GrTextureId id) {
+    Dx9Texture* texture = Find(device, id);
+    return texture ? *texture : Create(device, id);
+}
+
+void Destroy(Dx9Device& device, Dx9Texture& texture) {
+    device.textures.reducedCount -= texture.detail > device.textures.detail;
+    device.textures.byId[texture.id.value] = nullptr;
+}
+
+// Counts its bytes once a frame.
+void Touch(Dx9Device& device, Dx9Texture& texture, float depth) {
+    if (texture.lastUse == device.frame) {
+        texture.depth = std::min(texture.depth, depth);
+    } else {
+        texture.lastUse = device.frame;
+        texture.depth = depth;
+        device.textures.frameBytes += texture.bytes;
+    }
+    device.textures.byUse.InsertLast(&texture);
+}
+
+}  // namespace
+
+void Dx9TextureMark(Dx9Device& device, const GrCmdMarkTextures& command) {
+    if (!device.direct3D || device.isLost) return;
+    const auto* words = GrTail<uint32_t>(command);
+    for (uint32_t word = 0; word < command.count; ++word)
+        for (uint32_t bit = 32; bit-- > 0;) {
+            const GrTextureId id = {32 * word + bit};
+            // It may have gone since it was marked.
+            if (words[word] >> bit & 1 && (Find(device, id) || device.layer.textureExists(id)))
+                Touch(device, Get(device, id), std::numeric_limits<float>::infinity());
+        }
+}
+
+void Dx9TextureUpdateRect(Dx9Device& device, const GrCmdUpdateTexture& command) {
+    if (device.isLost) return Dx9TextureRelease(device, command.texture);
+    Dx9Texture* texture = Find(device, command.texture);
+    if (!texture || !texture->texture || texture->format == kImgNoFormat) return;
+    EdCheck(texture->kind == GrTextureKind::kFlat);
+    if (IsTarget(*texture) && !texture->staging) {
+        texture->staging = CreateObject(device, *texture, D3DPOOL_SYSTEMMEM);
+        if (!texture->staging) return;
+    }
+    const int32_t rect[4] = {std::max(command.left, 0), std::max(command.top, 0),
+                             std::min(command.right, int32_t(texture->size.width)),
+                             std::min(command.bottom, int32_t(texture->size.height))};
+    if (rect[0] >= rect[2] || rect[1] >= rect[3]) return;
+
+    IDirect3DTexture9& object = texture->staging ? *texture->staging : *texture->texture;
+    GrPixels levels[kImgMaxLevels];
+    for (uint32_t level = 0; level < texture->levels; ++level) {
+        D3DLockedRect locked;
+        Dx9Check(object.LockRect(0, level, locked, D3DLOCK_NO_DIRTY_UPDATE));
+        levels[level] = {locked.bits, texture->format, ImgCalcLevelSize(texture->size, level), uint32_t(locked.pitch)};
+    }
+    device.layer.textureBltRect(texture->id, {levels, texture->levels}, rect);
+    for (uint32_t level = 0; level < texture->levels; ++level) object.UnlockRect(0, level);
+    Dx9Check(object.AddDirtyRect({rect[0], rect[1], rect[2], rect[3]}));
+    if (texture->staging) Dx9Check(device.direct3D->UpdateTexture(&object, texture->texture.get()));
+}
+
+void Dx9TextureRelease(Dx9Device& device, GrTextureId id) {
+    Dx9Texture* texture = Find(device, id);
+    if (!texture) return;
+    EdCheck(device.target.texture != id);
+    Destroy(device, *texture);
+}
+
+void Dx9TextureSetStages(Dx9Device& device, std::span<const GrTextureId> textures, float depth) {
+    Array<GrTextureId>& stages = device.textures.stages;
+    EdCheck(textures.size() <= kD3DStages);
+    if (stages.Count() < textures.size()) stages.SetCount(uint32_t(textures.size()));
+    for (uint32_t stage = stages.Count(); stage-- > 0;) {
+        const GrTextureId id = stage < textures.size() ? textures[stage] : GrTextureId{};
+        if (stages[stage] == id) continue;
+        stages[stage] = id;
+        IDirect3DTexture9* object = nullptr;
+        if (id) {
+            Dx9Texture& texture = Get(device, id);
+            Touch(device, texture, depth);
+            object = texture.texture.get();
+        }
+        Dx9Check(device.direct3D->SetTexture(stage, object));
+    }
+}
+
+void Dx9TextureResetStages(Dx9Device& device) {
+    Dx9TextureSetStages(device, {}, 0);
+    device.textures.stages.Clear();
+}
+
+bool Dx9TextureGetSize(const Dx9Device& device, GrTextureId id, ImgSize& size) {
+    const Dx9Texture* texture = Find(device, id);
+    size = texture ? texture->size : ImgSize{};
+    return texture != nullptr;
+}
+
+GrDdiResult Dx9TextureGetSurface(Dx9Device& device, GrTextureId id, bool readsBack, bool mustBeTarget,
+                                 const Dx9Texture*& found, D3DPtr<IDirect3DSurface9>& surface) {
+    Dx9Texture& texture = Get(device, id);
+    found = &texture;
+    if (mustBeTarget && !IsTarget(texture)) return GrDdiResult::kFailed;
+    EdCheck(texture.kind == GrTextureKind::kFlat);
+    if (!texture.texture) return GrDdiResult::kOutOfVideoMemory;
+    auto surfaceOf = [](IDirect3DTexture9& object) {
+        IDirect3DSurface9* level = nullptr;
+        Dx9Check(object.GetSurfaceLevel(0, level));
+        return D3DPtr<IDirect3DSurface9>(level);
+    };
+    surface = surfaceOf(*texture.texture);
+    if (!readsBack || !IsTarget(texture)) return GrDdiResult::kOk;
+
+    if (!texture.staging) texture.staging = CreateObject(device, texture, D3DPOOL_SYSTEMMEM);
+    if (!texture.staging) return GrDdiResult::kOutOfVideoMemory;
+    auto copy = surfaceOf(*texture.staging);
+    const D3DResult result = device.direct3D->GetRenderTargetData(surface.get(), copy.get());
+    surface = nullptr;
+    switch (result) {
+        case D3DERR_DRIVERINTERNALERROR: Dx9DeviceRequestReset(device); return GrDdiResult::kDriverError;
+        case D3DERR_DEVICELOST: return GrDdiResult::kDeviceLost;
+        case D3DERR_NOTAVAILABLE: return GrDdiResult::kFailed;
+        default: Dx9Check(result);
+    }
+    surface = std::move(copy);
+    return GrDdiResult::kOk;
+}
+
+void Dx9TextureSetDetail(Dx9Device& device, uint32_t level) {
+    if (std::exchange(device.textures.detail, level) == level) return;
+    if (!device.isLost)
+        for (Dx9Texture* texture : device.textures.byUse) ChangeDetail(device, *texture, UsualDetail(device, *texture));
+    device.textures.reducedCount = 0;
+    for (Dx9Texture* texture : device.textures.byUse) device.textures.reducedCount += texture->detail > level;
+}
+
+void Dx9TextureReleaseDefaultPool(Dx9Device& device) {
+    for (Dx9Texture* texture : device.textures.byUse)
+        if (IsTarget(*texture)) texture->texture.reset(), texture->staging.reset();
+}
+
+void Dx9TextureDestroyAll(Dx9Device& device) {
+    device.textures.byId.Free();
+    device.textures.reducedCount = 0;
+    device.textures.stages.Clear();
+}
+
+// Over the budget, a few textures lose a level: first those with the most detail, and of these the farthest. Far below
+// it for a while, one gets a level back.
+void Dx9TextureBudget(Dx9Device& device, uint64_t other) {
+    constexpr uint32_t kMostReductions = 4, kQuietFrames = 600, kReserve = 1u << 20;
+    Dx9TextureState& state = device.textures;
+    const uint64_t budget = device.adapter.videoMemory;
+    uint64_t used = state.frameBytes + other;
+    if (!budget || other >= budget * 7 / 8) return;
+
+    static Array<Dx9Texture*> s_candidates(64);
+    s_candidates.Clear();
+    auto gather = [&](auto isWanted) {
+        for (Dx9Texture* texture : state.byUse)
+            if (texture->lastUse == device.frame && CanLoseDetail(*texture) &&
+                !(texture->flags & kGrTextureHasOneLevel) && isWanted(*texture))
+                s_candidates.Add(texture);
+    };
+    if (used > budget) {
+        state.lastReduction = device.frame;
+        gather([](const Dx9Texture& texture) { return texture.detail + 1 < texture.levels; });
+        std::ranges::stable_sort(s_candidates, [](const Dx9Texture* a, const Dx9Texture* b) {
+            return a->detail != b->detail ? a->detail < b->detail : a->depth > b->depth;
+        });
+        uint32_t reductions = 0;
+        for (Dx9Texture* texture : s_candidates) {
+            if (used <= budget || reductions == kMostReductions) break;
+            const uint32_t before = texture->bytes;
+            if (!ChangeDetail(device, *texture, texture->detail + 1)) continue;
+            used -= before - texture->bytes;
+            ++reductions;
+        }
+    } else if (state.reducedCount && device.frame - state.lastReduction > kQuietFrames && used + kReserve < budget) {
+        gather([&](const Dx9Texture& texture) { return texture.detail > state.detail; });
+        std::ranges::stable_sort(s_candidates, [](const Dx9Texture* a, const Dx9Texture* b) {
+            return a->detail != b->detail ? a->detail > b->detail : a->depth < b->depth;
+        });
+        for (Dx9Texture* texture : s_candidates) {
+            if (used - texture->bytes + BytesAt(*texture, texture->detail - 1) + kReserve >= budget) continue;
+            ChangeDetail(device, *texture, texture->detail - 1);
+            break;
+        }
+    }
+}
+
+void Dx9TextureRecreate(Dx9Device& device) {
+    FindFormats(device);
+    Array<Dx9Texture*> missing;
+    for (Dx9Texture* texture : device.textures.byUse)
+        if (!texture->texture) missing.Add(texture);
+    // What can only lie on the card comes first, then the largest.
+    std::ranges::stable_sort(missing, [](const Dx9Texture* a, const Dx9Texture* b) {
+        auto key = [](const Dx9Texture& texture) {
+            return std::tuple(!IsTarget(texture), !(texture.flags & kGrTextureHasDepth), ~texture.bytes);
+        };
+        return key(*a) < key(*b);
+    });
+    for (Dx9Texture* texture : missing) {
+        const GrTextureId id = texture->id;
+        Destroy(device, *texture);
+        if (device.layer.textureExists(id)) Create(device, id);
+    }
+}

@@ -1,0 +1,198 @@
+// From a draw record to geometry on the device.
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <limits>
+
+#include "Engine/Dx9/Dx9Dev.h"
+#include "Engine/Graphics/GrPerf.h"
+
+namespace {
+
+// A slot of a table that grows with the ids.
+template <class T>
+T& SlotOf(Array<T>& table, uint32_t id) {
+    if (id >= table.Count()) table.SetCount(id + 1);
+    return table[id];
+}
+
+// The fields that a material needs besides those that the vertices have. A packed frame holds the directions, too.
+GrFvf FormatFor(GrFvf source, uint32_t descFlags) {
+    constexpr uint32_t kDirections = kGrFvfNormal | kGrFvfTangent | kGrFvfBinormal;
+    GrFvf format = source;
+    if ((descFlags & kGrDescLit && !(source & kGrFvfColor)) || descFlags & kGrDescGeneratedCoords)
+        format |= kGrFvfNormal;
+    if (descFlags & kGrDescNeedsFrame) format |= kGrFvfFrame;
+    return format & kGrFvfFrame ? format & ~kDirections : format;
+}
+
+// Only as many bones as the device has registers for; the last vertices have the highest ones.
+bool NeedsSoftware(const Dx9Device& device, const GrVertices& vertices) {
+    if (!(vertices.format & kGrFvfBone) || vertices.count == 0) return false;
+    if (device.adapter.quirks & kDx9SkinInSoftware) return true;
+    uint32_t size = GetFvfVertexSize(vertices.format), bone;
+    const auto* last = static_cast<const uint8_t*>(vertices.data) + size_t(size) * (vertices.count - 1);
+    std::memcpy(&bone, last + sizeof(Vec3), sizeof bone);
+    return bone >= device.boneMatrices;
+}
+
+void UploadVertices(Dx9Device& device, uint32_t descFlags, const GrCmdBatchDrawGeoset& command, uint32_t usedVertices,
+                    Dx9Geometry& geometry) {
+    Dx9BufferState::Vertices& slot = SlotOf(device.buffers.vertices, command.vertices.value);
+    if (!slot.source) slot.source = device.layer.geosetGetVertices(command.vertices).format;
+    GrFvf format = FormatFor(slot.source, descFlags);
+    geometry.format = Dx9FvfFromGrFvf(format);
+    for (uint32_t i = 0; i < slot.copies.Count(); ++i) {
+        const auto [copyFormat, alloc] = slot.copies[i];
+        if (copyFormat != format) continue;
+        if (alloc->owner) {
+            geometry.vertices = alloc;
+            return;
+        }
+        Dx9BufferRelease(device, *alloc);
+        slot.copies.RemoveAt(i);
+        break;
+    }
+
+    const GrVertices source = device.layer.geosetGetVertices(command.vertices);
+    uint32_t count = source.count;
+    const GrMatrix* palette = nullptr;
+    if (NeedsSoftware(device, source)) {
+        format &= ~uint32_t(kGrFvfBone);
+        geometry.format = Dx9FvfFromGrFvf(format);
+        geometry.isPlaced = true;
+        palette = device.layer.modelGetTransforms(command.draw.model, command.draw.part).data();
+        count = std::min(count, usedVertices);
+    }
+    DxBufferAlloc* alloc =
+        Dx9BufferAllocVertices(device, geometry.format, GetFvfVertexSize(format), count, geometry.isPlaced);
+    if (!alloc) return;
+    void* bytes = Dx9BufferLock(device, *alloc);
+    if (bytes) {
+        device.layer.fvfConvert(bytes, format, source.data, source.format, count, palette);
+        Dx9BufferUnlock(*alloc);
+        geometry.vertices = alloc;
+    }
+    if (geometry.isPlaced) return;
+    if (!bytes) return Dx9BufferRelease(device, *alloc);
+    slot.copies.Add(format, alloc);
+    device.layer.idMark(device.id, GrIdType::kVertices, command.vertices.value);
+}
+
+// Triangles in the order in which they are drawn: the farthest first, by their nearest, middle or farthest corner.
+std::span<const uint16_t> SortTriangles(Dx9Device& device, const GrCmdBatchDrawGeoset& command,
+                                        std::span<const uint16_t> indices, uint32_t vertexCount) {
+    struct Triangle {
+        float depth;
+        uint16_t corners[3];
+    };
+    static Array<float> s_depths(64);
+    static Array<Triangle> s_triangles(64);
+    static Array<uint16_t> s_sorted(64);
+    const GrDraw& draw = command.draw;
+    const GrVertices vertices = device.layer.geosetGetVertices(command.vertices);
+    s_depths.SetCount(vertexCount);
+    device.layer.fvfPlaneDistances(s_depths.Data(), vertices.data, vertices.format, vertexCount,
+                                   device.layer.modelGetDepthRows(draw.view, draw.model, draw.part).data());
+
+    s_triangles.Clear();
+    for (size_t i = 0; i + 2 < indices.size(); i += 3) {
+        float x = s_depths[indices[i]], y = s_depths[indices[i + 1]], z = s_depths[indices[i + 2]];
+        float depth = draw.createFlags & kGrMaterialSortsByNearest  ? std::min({x, y, z})
+                      : draw.createFlags & kGrMaterialSortsByMiddle ? x + y + z
+                                                                    : std::max({x, y, z});
+        if (std::isnan(x + y + z)) depth = std::numeric_limits<float>::lowest();  // it has no order
+        s_triangles.Add(Triangle{depth, {indices[i], indices[i + 1], indices[i + 2]}});
+    }
+    std::ranges::sort(s_triangles, [](const Triangle& a, const Triangle& b) {
+        if (a.depth != b.depth) return a.depth > b.depth;
+        return std::ranges::lexicographical_compare(a.corners, b.corners);
+    });
+    s_sorted.Clear();
+    for (const Triangle& triangle : s_triangles) s_sorted.Append(triangle.corners, 3);
+    return {s_sorted.Data(), s_sorted.Count()};
+}
+
+void WriteIndices(Dx9Device& device, std::span<const uint16_t> indices, bool isPerFrame, Dx9Geometry& geometry) {
+    DxBufferAlloc* alloc = Dx9BufferAllocIndices(device, uint32_t(indices.size()), isPerFrame);
+    if (!alloc) return;
+    if (void* bytes = Dx9BufferLock(device, *alloc)) {
+        std::memcpy(bytes, indices.data(), indices.size_bytes());
+        Dx9BufferUnlock(*alloc);
+        geometry.indices = alloc;
+    } else if (!isPerFrame) {
+        Dx9BufferRelease(device, *alloc);
+    }
+}
+
+void UploadIndices(Dx9Device& device, const GrCmdBatchDrawGeoset& command, Dx9Geometry& geometry) {
+    constexpr uint32_t kSorted = kGrMaterialSortsByNearest | kGrMaterialSortsByMiddle | kGrMaterialSortsByFarthest;
+    Dx9BufferState::Indices& slot = SlotOf(device.buffers.indices, command.geoset.value);
+    if (command.draw.createFlags & kSorted) {
+        auto indices = device.layer.geosetGetIndices(command.geoset, geometry.vertexCount);
+        return WriteIndices(device, SortTriangles(device, command, indices, geometry.vertexCount), true, geometry);
+    }
+    if (slot.alloc && slot.alloc->owner) {
+        geometry.indices = slot.alloc;
+        geometry.vertexCount = slot.vertexCount;
+        return;
+    }
+    if (slot.alloc) Dx9BufferRelease(device, *std::exchange(slot.alloc, nullptr));
+    WriteIndices(device, device.layer.geosetGetIndices(command.geoset, geometry.vertexCount), false, geometry);
+    if (!geometry.indices) return;
+    slot = {geometry.indices, geometry.vertexCount};
+    device.layer.idMark(device.id, GrIdType::kGeoset, command.geoset.value);
+}
+
+}  // namespace
+
+Dx9Geometry Dx9BufferUploadGeoset(Dx9Device& device, uint32_t descFlags, const GrCmdBatchDrawGeoset& command) {
+    Dx9Geometry geometry;
+    UploadIndices(device, command, geometry);
+    if (!geometry.indices) return {};
+    UploadVertices(device, descFlags, command, geometry.vertexCount, geometry);
+    if (geometry.vertices)
+        device.layer.perfAddCount(geometry.isPlaced ? kGrPerfSoftwareVertices : kGrPerfHardwareVertices,
+                                  Dx9BufferGetRange(*geometry.vertices).count);
+    return geometry;
+}
+
+Dx9Geometry Dx9BufferUploadDynamic(Dx9Device& device, const GrCmdBatchDrawDynamic& command) {
+    const GrDdiCallbacks& layer = device.layer;
+    const GrFvf format = layer.geometryGetFormat(command.geometry);
+    const uint32_t vertexCount = layer.geometryGetVertexCount(command.geometry);
+    const uint32_t indexCount = layer.geometryGetIndexCount(command.geometry);
+    if (!vertexCount) return {};
+
+    Dx9Geometry geometry = {.vertexCount = vertexCount, .format = Dx9FvfFromGrFvf(format)};
+    DxBufferAlloc* vertices =
+        Dx9BufferAllocVertices(device, geometry.format, GetFvfVertexSize(format), vertexCount, true);
+    DxBufferAlloc* indices = vertices && indexCount ? Dx9BufferAllocIndices(device, indexCount, true) : nullptr;
+    if (!vertices || (indexCount && !indices)) return {};
+    void* vertexBytes = Dx9BufferLock(device, *vertices);
+    void* indexBytes = indices ? Dx9BufferLock(device, *indices) : nullptr;
+    bool isLocked = vertexBytes && (indexBytes || !indices);
+    if (isLocked)
+        geometry.isPlaced =
+            layer.geometryOutput(command.geometry, command.draw.view,
+                                 {vertexBytes, format, vertexCount, static_cast<uint16_t*>(indexBytes), indexCount,
+                                  layer.modelGetTransforms(command.draw.model, command.draw.part).data(), nullptr});
+    if (indexBytes) Dx9BufferUnlock(*indices);
+    if (vertexBytes) Dx9BufferUnlock(*vertices);
+    if (!isLocked) return {};
+    geometry.vertices = vertices;
+    geometry.indices = indices;
+    return geometry;
+}
+
+void Dx9BufferReleaseIndices(Dx9Device& device, uint32_t geoset) {
+    auto& slots = device.buffers.indices;
+    if (geoset >= slots.Count()) return;
+    if (DxBufferAlloc* alloc = std::exchange(slots[geoset], {}).alloc) Dx9BufferRelease(device, *alloc);
+}
+
+void Dx9BufferReleaseVertices(Dx9Device& device, uint32_t vertices) {
+    auto& slots = device.buffers.vertices;
+    if (vertices >= slots.Count()) return;
+    for (const auto& copy : std::exchange(slots[vertices], {}).copies) Dx9BufferRelease(device, *copy.alloc);
+}

@@ -1,0 +1,215 @@
+// The game's window: its place, its cursor, and what of its input concerns the picture.
+#include <algorithm>
+
+#include "Base/rtl/Str.h"
+#include "Engine/Dx9/Dx9Dev.h"
+#include "Platform/Dialog/DnPicture.h"
+#include "Platform/OsInput.h"
+
+namespace {
+
+void Store(Dx9Device& device, std::initializer_list<std::pair<GrDevSetting, int32_t>> values, bool isChange) {
+    for (const auto& [setting, value] : values)
+        device.layer.deviceSetSetting(device.id, device.window.mode, setting, uint32_t(value), isChange);
+}
+
+// To another mode, or back when the device can't do that.
+void SwitchMode(Dx9Device& device, GrDevMode mode) {
+    const GrDevMode before = device.window.mode;
+    device.layer.deviceSetMode(device.id, mode, false);
+    if (Dx9DeviceApplySettings(device, kDx9ApplyAll)) return;
+    device.layer.deviceSetMode(device.id, before, false);
+    Dx9DeviceApplySettings(device, kDx9ApplyAll);
+}
+
+void HoldCursor(const Dx9Device& device, bool isHeld) {
+    const HostRect inside = {0, 0, HostWindowGetPlace(device.window.host).width,
+                             HostWindowGetPlace(device.window.host).height};
+    HostCursorClip(device.window.host, isHeld ? &inside : nullptr);
+}
+
+bool PressKey(Dx9Device& device, const HostInput& input) {
+    constexpr int32_t kEnter = 0x1C, kF4 = 0x3E;
+    if (!(input.modifiers & kHostAlt) || input.isRepeat) return false;
+    if (input.value == kEnter)
+        SwitchMode(device,
+                   device.window.mode == GrDevMode::kFullScreen ? GrDevMode::kWindowed : GrDevMode::kFullScreen);
+    else if (input.value == kF4)
+        OsInputPost({.kind = OsInputKind::kClose});
+    return false;
+}
+
+void PressCharacter(Dx9Device& device, const HostInput& input) {
+    if (!device.hud) return;
+    if (input.modifiers & kHostAlt)
+        Dx9PerfOverlayToggle(device, char16_t(input.value));
+    else if (input.value == u'\t')
+        Dx9PerfOverlayCycle(device, input.modifiers & kHostShift);
+}
+
+// A picture smaller than its screen is stretched, and so are the places that the mouse points to.
+bool ScaleMouse(const Dx9Device& device, const HostInput& input) {
+    const HostRect shown = HostWindowGetPlace(device.window.host), &picture = device.window.place;
+    if (shown.width == picture.width && shown.height == picture.height) return false;
+    HostInput scaled = input;
+    scaled.x = input.x * picture.width / std::max(shown.width, 1);
+    scaled.y = input.y * picture.height / std::max(shown.height, 1);
+    OsInputRecord record;
+    if (OsInputTranslate(scaled, record)) OsInputPost(record);
+    return true;
+}
+
+// True: the game doesn't hear of it.
+bool Dx9WindowProc(const HostInput& input, UserWord owner) {
+    Dx9Device& device = *reinterpret_cast<Dx9Device*>(owner);
+    Dx9Window& window = device.window;
+    const bool isFullScreen = window.mode == GrDevMode::kFullScreen;
+    switch (input.kind) {
+        case HostInputKind::kMoved:
+            if (!isFullScreen) Store(device, {{GrDevSetting::kLeft, input.x}, {GrDevSetting::kTop, input.y}}, true);
+            break;
+        case HostInputKind::kResized:
+            if (isFullScreen) return true;
+            Store(device, {{GrDevSetting::kWidth, input.x}, {GrDevSetting::kHeight, input.y}}, true);
+            window.reportedSize = {uint32_t(input.x), uint32_t(input.y)};
+            break;
+        case HostInputKind::kRestored:
+            OsInputPost({.kind = OsInputKind::kResized, .x = window.place.width, .y = window.place.height});
+            return true;
+        case HostInputKind::kMaximized:
+            HostWindowRestore(window.host);
+            SwitchMode(device, GrDevMode::kFullScreen);
+            break;
+        case HostInputKind::kScreenChanged:
+            if (window.mode == GrDevMode::kWindowed) Dx9DeviceApplySettings(device, kGrDirtySize | kGrDirtyColorDepth);
+            break;
+        case HostInputKind::kFocusGained: HoldCursor(device, isFullScreen); break;
+        case HostInputKind::kFocusLost: HoldCursor(device, false); break;
+        case HostInputKind::kKeyDown: return PressKey(device, input);
+        case HostInputKind::kCharacter: PressCharacter(device, input); break;
+        case HostInputKind::kMouseMove:
+        case HostInputKind::kMouseDown:
+        case HostInputKind::kMouseUp:
+        case HostInputKind::kMouseWheel: return ScaleMouse(device, input);
+        default: break;
+    }
+    return false;
+}
+
+}  // namespace
+
+bool Dx9WindowCreate(Dx9Device& device) {
+    HostRect place = HostScreenGetWorkArea(nullptr);
+    char title[256];
+    StrToAnsi(title, device.layer.deviceGetTitle(device.id), sizeof title);
+    HostWindow* host = HostWindowCreate(title, place, kHostWindowResizable | kHostWindowHidden | kHostWindowOpenGl);
+    if (!host) return false;
+    device.window.host = host;
+    uint32_t icon[kDnIconSize * kDnIconSize];
+    DnPictureIcon(icon);
+    HostWindowSetIcon(host, {icon, kDnIconSize, kDnIconSize, kDnIconSize});
+    OsInputAttach(host, Dx9WindowProc, reinterpret_cast<UserWord>(&device));
+    return true;
+}
+
+void Dx9WindowDestroy(Dx9Device& device) {
+    HostWindow* host = std::exchange(device.window.host, nullptr);
+    if (!host) return;
+    HostCursorClip(host, nullptr);
+    HostCursorSet(nullptr, 0, 0);
+    OsInputDetach(host);
+    HostWindowClose(host);
+}
+
+void Dx9WindowFindPlace(Dx9Device& device) {
+    Dx9Window& window = device.window;
+    const HostScreenMode screen = HostScreenGetMode(window.host);
+    const bool isFullScreen = window.mode == GrDevMode::kFullScreen;
+    const bool isBorderless = window.mode == GrDevMode::kWindowed && Dx9GetSetting(device, GrDevSetting::kBorderless);
+    HostRect place = {0, 0, 256, 256};
+    if (window.mode == GrDevMode::kWindowed) place = HostWindowGetPlace(window.host);
+    if (isFullScreen) place = {0, 0, screen.width, screen.height};
+    if (window.mode == GrDevMode::kWindowed) {
+        place.x = int32_t(Dx9GetSetting(device, GrDevSetting::kLeft, uint32_t(place.x)));
+        place.y = int32_t(Dx9GetSetting(device, GrDevSetting::kTop, uint32_t(place.y)));
+    }
+    place.width = int32_t(Dx9GetSetting(device, GrDevSetting::kWidth, uint32_t(place.width)));
+    place.height = int32_t(Dx9GetSetting(device, GrDevSetting::kHeight, uint32_t(place.height)));
+    if (isBorderless) {
+        place = HostScreenGetArea(window.host);
+    } else if (!isFullScreen) {
+        const HostRect area = HostScreenGetWorkArea(window.host);
+        const HostBorder border = HostWindowGetBorder(window.host);
+        place.x = std::max(place.x, area.x + border.left);
+        place.y = std::max(place.y, area.y + border.top);
+        place.width = std::min(place.width, area.width - border.left - border.right);
+        place.height = std::min(place.height, area.height - border.top - border.bottom);
+    }
+    place.width = std::max(place.width, 1);
+    place.height = std::max(place.height, 1);
+    window.place = place;
+    Store(device,
+          {{GrDevSetting::kLeft, place.x},
+           {GrDevSetting::kTop, place.y},
+           {GrDevSetting::kWidth, place.width},
+           {GrDevSetting::kHeight, place.height}},
+          false);
+}
+
+void Dx9WindowShow(Dx9Device& device) {
+    Dx9Window& window = device.window;
+    const bool isFullScreen = window.mode == GrDevMode::kFullScreen;
+    HostWindowSetFullScreen(window.host, isFullScreen);
+    if (!isFullScreen) {
+        const bool isBorderless = Dx9GetSetting(device, GrDevSetting::kBorderless);
+        HostWindowSetStyle(window.host, isBorderless ? kHostWindowBorderless : kHostWindowResizable);
+        HostWindowSetPlace(window.host, window.place);
+    }
+    if (window.mode == GrDevMode::kOwnSize)
+        HostWindowHide(window.host);
+    else
+        HostWindowShow(window.host);
+    HoldCursor(device, isFullScreen && HostWindowHasFocus(window.host));
+
+    const ImgSize size = {uint32_t(window.place.width), uint32_t(window.place.height)};
+    if (std::exchange(window.reportedSize, size) == size) return;
+    OsInputPost({.kind = OsInputKind::kResized, .x = window.place.width, .y = window.place.height});
+}
+
+GrDdiResult Dx9SetCursor(Dx9Device& device, const GrCmdSetCursor& command) {
+    if (!(device.adapter.caps & kDx9Hardware)) return GrDdiResult::kFailed;
+    device.window.cursor = command.texture;
+    device.window.hotX = command.hotX;
+    device.window.hotY = command.hotY;
+    Dx9WindowUpdateCursor(device);
+    return GrDdiResult::kOk;
+}
+
+// The picture is the upper left corner of a texture. What is mostly clear in it is left out.
+void Dx9WindowUpdateCursor(Dx9Device& device) {
+    constexpr uint32_t kSize = 32, kOpaque = 0x80000000;
+    const Dx9Window& window = device.window;
+    uint32_t picture[kSize * kSize] = {};
+    if (window.cursor && device.layer.textureExists(window.cursor)) {
+        const ImgSize size = device.layer.textureDescribe(window.cursor).size;
+        Array<uint32_t> pixels;
+        pixels.SetCount(size.width * size.height);
+        device.layer.textureBlt(window.cursor, 0, {pixels.Data(), kImgArgb8888, size, size.width * 4});
+        for (uint32_t y = 0; y < std::min(size.height, kSize); ++y)
+            for (uint32_t x = 0; x < std::min(size.width, kSize); ++x)
+                if (uint32_t pixel = pixels[y * size.width + x]; pixel >= kOpaque) picture[y * kSize + x] = pixel;
+    }
+    const HostSurface surface = {picture, kSize, kSize, kSize};
+    HostCursorSet(&surface, window.hotX, window.hotY);
+}
+
+void Dx9Ime(const GrCmdIme& command) {
+    // The desktop shows the candidates and takes the choice among them.
+    switch (command.operation) {
+        case 0: return ImeDisable();
+        case 1: return ImeEnable();
+        case 5: return ImeCancelComposition();
+        case 6: return ImeCompleteComposition();
+        default: EdCheck(command.operation < 5);
+    }
+}
