@@ -6,6 +6,8 @@
 #include <sstream>
 #include <stdexcept>
 
+#include "sample/pack/Texts.h"
+
 namespace {
 
 namespace fs = std::filesystem;
@@ -24,7 +26,8 @@ uint32_t ParseNumber(const fs::path& path, const std::string& digits, uint32_t h
 }
 
 // Bytes as hexadecimal digits, with comments from '#' to the end of a line.
-std::string CompileHex(const fs::path& path, const std::string& source) {
+std::string CompileHex(const fs::path& path, uint32_t) {
+    std::string source = ContentRead(path);
     std::string digits;
     std::istringstream lines(source);
     for (std::string line; std::getline(lines, line);) {
@@ -41,11 +44,17 @@ std::string CompileHex(const fs::path& path, const std::string& source) {
 // Sources that the game doesn't read as they are, by the extensions of their names.
 struct Compiler {
     const char* extension;
-    std::string (*compile)(const fs::path& path, const std::string& source);
+    std::string (*compile)(const fs::path& path, uint32_t part);
+    uint32_t parts = 1;
 };
 constexpr Compiler kCompilers[] = {
     {".hex", CompileHex},
+    {".texts", TextsCompile, kTextsFiles},
 };
+const Compiler* FindCompiler(const fs::path& path) {
+    auto found = std::ranges::find_if(kCompilers, [&](const Compiler& c) { return path.extension() == c.extension; });
+    return found == std::end(kCompilers) ? nullptr : found;
+}
 
 }  // namespace
 
@@ -66,8 +75,11 @@ std::optional<ContentFile> ContentParseName(const fs::path& path) {
 std::vector<ContentFile> ContentFind(const fs::path& folder) {
     std::vector<ContentFile> files;
     for (const fs::directory_entry& entry : fs::recursive_directory_iterator(folder))
-        if (entry.is_regular_file())
-            if (std::optional<ContentFile> file = ContentParseName(entry.path())) files.push_back(*file);
+        if (std::optional<ContentFile> file = ContentParseName(entry.path()); file && entry.is_regular_file()) {
+            const Compiler* compiler = FindCompiler(entry.path());
+            for (uint32_t parts = compiler ? compiler->parts : 1; file->part < parts; ++file->part, ++file->id)
+                files.push_back(*file);
+        }
     auto number = [](const ContentFile& file) { return std::pair(file.id, file.stream); };
     std::ranges::sort(files, {}, number);
     auto twice = std::ranges::adjacent_find(files, {}, number);
@@ -75,11 +87,13 @@ std::vector<ContentFile> ContentFind(const fs::path& folder) {
     return files;
 }
 
-std::string ContentCompile(const fs::path& path) {
+std::string ContentRead(const fs::path& path) {
     std::ifstream file(path, std::ios::binary);
     if (!file) Refuse(path, "can't be read");
-    std::string source(std::istreambuf_iterator<char>(file), {});
-    for (const Compiler& compiler : kCompilers)
-        if (path.extension() == compiler.extension) return compiler.compile(path, source);
-    return source;
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+std::string ContentCompile(const ContentFile& file) {
+    const Compiler* compiler = FindCompiler(file.path);
+    return compiler ? compiler->compile(file.path, file.part) : ContentRead(file.path);
 }

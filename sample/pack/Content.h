@@ -6,7 +6,8 @@
 //     models/13290-harbour.mdl
 //     models/13290-harbour-stream2.mdl
 //
-// Other names, like README.md, stay out of the archive.
+// Some sources make several files, which take the numbers from theirs on. Other names, like README.md, stay out of the
+// archive.
 #pragma once
 
 #include <cstdint>
@@ -19,6 +20,7 @@ struct ContentFile {
     uint32_t id;
     uint8_t stream;
     std::filesystem::path path;
+    uint32_t part = 0;  // of the files that the source makes
 };
 
 // Nothing: the name is none of content. One that can't be meant, like stream 300, throws.
@@ -28,4 +30,5 @@ std::optional<ContentFile> ContentParseName(const std::filesystem::path& path);
 std::vector<ContentFile> ContentFind(const std::filesystem::path& folder);
 
 // The bytes that the game reads: those of the file, or what its compiler makes of them.
-std::string ContentCompile(const std::filesystem::path& path);
+std::string ContentCompile(const ContentFile& file);
+std::string ContentRead(const std::filesystem::path& path);  // as it is

@@ -70,7 +70,7 @@ void PackFolder(const fs::path& folder, const fs::path& archive) {
         Archive packed(unfinished, kFileWrite);
         FileArchiveSetAutoCommit(packed, false);
         for (const ContentFile& file : files) {
-            std::string bytes = ContentCompile(file.path);
+            std::string bytes = ContentCompile(file);
             if (bytes.size() > kMaxSize) throw std::runtime_error(file.path.string() + ": too large");
             HFile to = FileArchiveOpenFile(packed, file.id, file.stream, kFileWrite);
             FileSetData(to, bytes.data(), uint32_t(bytes.size()));

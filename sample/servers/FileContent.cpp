@@ -35,7 +35,7 @@ Readers FindReaders(const std::filesystem::path& path) {
     Readers readers;
     if (std::filesystem::is_directory(path)) {
         for (const ContentFile& file : ContentFind(path))
-            if (file.stream == 0) readers[file.id] = [path = file.path] { return ContentCompile(path); };
+            if (file.stream == 0) readers[file.id] = [file] { return ContentCompile(file); };
     } else if (!path.empty()) {
         HArchive archive = FileArchiveOpen(path.u16string().c_str(), kFileRead);
         if (!archive) throw std::runtime_error(path.string() + ": neither a folder nor an archive");

@@ -1,0 +1,83 @@
+#include "sample/pack/Texts.h"
+
+#include <map>
+#include <memory>
+#include <sstream>
+#include <stdexcept>
+
+#include "Engine/Text/Text.h"
+#include "Engine/Text/TextRecord.h"
+#include "sample/pack/Content.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+
+std::u16string Unescape(std::string text) {
+    for (size_t at; (at = text.find("\\n")) != text.npos;) text.replace(at, 2, "\n");
+    return fs::path(text).u16string();
+}
+
+class Texts {
+public:
+    explicit Texts(const fs::path& path) {
+        std::istringstream lines(ContentRead(path));
+        uint32_t number = 0;
+        for (std::string line; std::getline(lines, line);) {
+            ++number;
+            if (!line.empty() && line[0] != '#' && !Read(path, line))
+                throw std::runtime_error(path.string() + ": line " + std::to_string(number) +
+                                         " is no text with a new number: " + line);
+        }
+    }
+
+    std::u16string Get(TextId id) const {
+        if (auto own = m_own.find(id); own != m_own.end()) return own->second;
+        if (auto range = m_ranges.lower_bound(id); range != m_ranges.end() && id >= range->second.first)
+            return range->second.text;
+        return m_else ? m_else->Get(id) : u"";
+    }
+
+private:
+    struct Range {
+        TextId first;
+        std::u16string text;
+    };
+
+    bool Read(const fs::path& path, const std::string& line) {
+        size_t blank = line.find(' ');
+        if (blank == line.npos) return false;
+        std::string head = line.substr(0, blank), text = line.substr(blank + 1);
+        if (head == "else") {
+            m_else = std::make_unique<Texts>(path.parent_path() / text);
+            return true;
+        }
+        std::istringstream numbers(head);
+        TextId first, last;
+        if (!(numbers >> first)) return false;
+        if (numbers.eof()) return m_own.emplace(first, Unescape(text)).second;
+        char dots[2];
+        return numbers.read(dots, 2) && dots[0] == '.' && dots[1] == '.' && numbers >> last && numbers.eof() &&
+               m_ranges.emplace(last, Range{first, Unescape(text)}).second;
+    }
+
+    std::map<TextId, std::u16string> m_own;
+    std::map<TextId, Range> m_ranges;  // by the last number
+    std::unique_ptr<Texts> m_else;
+};
+
+}  // namespace
+
+std::string TextsCompile(const fs::path& path, uint32_t part) {
+    const Texts texts(path);
+    std::string file;
+    for (TextId id = part * kTextsPerFile; id < (part + 1) * kTextsPerFile; ++id) {
+        const std::u16string text = texts.Get(id);
+        const size_t size = sizeof(TextRecordHeader) + 2 * text.size();
+        if (size > 0xFFFF) throw std::runtime_error(path.string() + ": too long: text " + std::to_string(id));
+        const TextRecordHeader header = {.size = uint16_t(size), .base = 0, .bits = 16, .reserved = 0};
+        file.append(reinterpret_cast<const char*>(&header), sizeof header);
+        file.append(reinterpret_cast<const char*>(text.data()), 2 * text.size());
+    }
+    return file;
+}
