@@ -143,7 +143,7 @@ void LoginSession::LogIn(const ClientMessage& message) {
                  .CountedBytes(character.Summary()));
     for (const Friend& other : account->friends)
         Send(Bytes().U16(10).U32(sequence).U32(other.kind).CountedText(other.name));
-    Send(Bytes().U16(22).U32(sequence).CountedBytes(account->preferences));
+    if (Setting(u"omit") != 22) Send(Bytes().U16(22).U32(sequence).CountedBytes(account->preferences));
     SendAccount(sequence, account->characters.empty() ? Id16{} : account->characters.back().Id());
     SendResult(sequence, 0);
 }

@@ -97,6 +97,7 @@ void GcNetworkShutdown() {
     GcPortalStartCleanup();
     while (Server* server = s_servers.First()) Destroy(server);
     GcConnReleaseAll();  // those whose first event won't be handled any more
+    GcGameOnFailed();    // nor will the end of an attempt
     GcConnWaitAll();
     MsgChannelUnregister(kLoginChannel);
     MsgChannelUnregister(kGameChannel);

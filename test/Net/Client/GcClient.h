@@ -16,27 +16,23 @@
 
 class GcClient : public ::testing::Test {
 protected:
-    // All tests of a process share the game thread: a program has only one.
-    static void SetUpTestSuite() {
-        s_player = new Player;
+    GcClient() {
+        if (s_player) return;
+        s_player = std::make_unique<Player>();
         PropContextSetCurrent(s_player->context->prop);
         EvtHandlerAdd(EvtType::kMessage, KeepPosted);
         Step();
         LogAddCallback(KeepLog);
     }
-    static void TearDownTestSuite() {
-        LogRemoveCallback(KeepLog);
-        PropContextSetCurrent(nullptr);
-        delete s_player;
-    }
     ~GcClient() override { Stop(); }
 
     // Null: a server that must be found first.
-    void Start(const SocketAddress* server) {
+    void Start(const SocketAddress* server, uint32_t port = 6112) {
+        Step();  // what was posted in the last moment of the test before
         s_posted.clear();
         s_log.clear();
         if (server) GcSetAuthServer(*server);
-        GcNetworkStart(server ? ExeAddrGetPort(*server) : 6112);
+        GcNetworkStart(server ? ExeAddrGetPort(*server) : port);
         m_isStarted = true;
     }
     void Start(const QmServers& servers) {
@@ -63,21 +59,22 @@ protected:
         return true;
     }
 
-    // The next event of this kind; what came before it is forgotten. All ones: it hasn't come.
+    // The next event of this kind; what came before it is forgotten.
     template <class Record>
     static Record Await(GcPosted id) {
-        Record record;
-        memset(static_cast<void*>(&record), 0xFF, sizeof record);
-        WaitUntil([&] {
+        Record record{};
+        bool isHere = WaitUntil([&] {
             while (!s_posted.empty()) {
                 Posted posted = std::move(s_posted.front());
                 s_posted.pop_front();
-                if (posted.id != id || posted.data.size() != sizeof record) continue;
-                memcpy(static_cast<void*>(&record), posted.data.data(), sizeof record);
+                if (posted.id != id) continue;
+                EXPECT_EQ(posted.data.size(), std::is_empty_v<Record> ? 0 : sizeof record);
+                memcpy(static_cast<void*>(&record), posted.data.data(), posted.data.size());
                 return true;
             }
             return false;
         });
+        EXPECT_TRUE(isHere) << "event " << uint32_t(id);
         return record;
     }
     static size_t CountLogged(std::u16string_view text) {
@@ -108,6 +105,18 @@ protected:
         return Await<GcGameConnection>(GcPosted::kGameConnected).result;
     }
 
+    // A program has only one game thread: all tests of a process share it.
+    static inline std::unique_ptr<Player> s_player;
+    struct Environment : ::testing::Environment {
+        void TearDown() override {
+            LogRemoveCallback(KeepLog);
+            PropContextSetCurrent(nullptr);
+            s_player.reset();
+        }
+    };
+    static inline ::testing::Environment* const s_environment = ::testing::AddGlobalTestEnvironment(new Environment);
+    bool m_isStarted = false;
+
 private:
     struct Posted {
         GcPosted id;
@@ -123,9 +132,7 @@ private:
         s_log.push_back(text);
     }
 
-    static inline Player* s_player;
     static inline std::deque<Posted> s_posted;
     static inline std::mutex s_logLock;
     static inline std::deque<std::u16string> s_log;
-    bool m_isStarted = false;
 };

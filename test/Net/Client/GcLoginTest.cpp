@@ -95,4 +95,34 @@ TEST_F(GcLogin, EndsWithWhatTheServerDoes) {
     }
 }
 
+TEST_F(GcLogin, GameServersEndItInTheirWays) {
+    struct Case {
+        const char* setting;
+        uint32_t result;
+    };
+    for (auto [setting, result] : {Case{"Game.fault=refuse", 33}, Case{"Game.fault=silent", kGcCancelled}}) {
+        QmServers servers({WriteAccounts(), setting});
+        Start(servers);
+        ASSERT_EQ(LogIn(), 0u);
+        GcGameServerTicketAgain();
+        auto ticket = Await<GcTicket>(GcPosted::kTicket);
+        GcGameConnectRequest({.connectionValue = ticket.connectionValue, .address = ticket.address, .key = ticket.key});
+        if (result == kGcCancelled) {
+            servers.WaitFor("game");
+            GcCancelPending(GcRequest::kGameConnection);
+        }
+        EXPECT_EQ(Await<GcGameConnection>(GcPosted::kGameConnected).result, result);
+        Stop();
+    }
+
+    auto servers = std::make_unique<QmServers>(std::vector{WriteAccounts()});
+    Start(*servers);
+    ASSERT_EQ(LogIn(), 0u);
+    GcGameServerTicketAgain();
+    ASSERT_EQ(Enter(), 0u);
+    servers.reset();
+    EXPECT_EQ(Await<uint32_t>(GcPosted::kGameLost), kGcConnectionLost);
+    WaitUntil([] { return !GcGetGameConn(); });
+}
+
 }  // namespace

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "Net/Msg/MsgConn.h"
+#include "Platform/ExeSocket.h"
 
 inline std::vector<uint8_t> FromHex(const std::string& text) {
     std::vector<uint8_t> bytes;
@@ -40,7 +41,10 @@ public:
         m_toClient = m_fromClient = MsgCipherInit(key);
     }
     MsgPeer(const MsgPeer&) = delete;
-    ~MsgPeer() { MsgConnDestroy(conn); }
+    ~MsgPeer() {
+        MsgConnDestroy(conn);
+        g_msgOutput = SocketSend;
+    }
     static MsgPeer& Of(UserWord user) { return *reinterpret_cast<MsgPeer*>(user); }
 
     void Connect() {

@@ -1,0 +1,106 @@
+#include "Net/Client/GcCharacter.h"
+#include "Net/Client/GcFriend.h"
+#include "Net/Client/GcMotd.h"
+#include "test/Net/Client/GcClient.h"
+
+namespace {
+
+class GcAccount : public GcClient {};
+
+std::string ToString(std::span<const uint8_t> bytes) { return {bytes.begin(), bytes.end()}; }
+std::span<const uint8_t> ToBytes(const std::string& text) {
+    return {reinterpret_cast<const uint8_t*>(text.data()), text.size()};
+}
+
+TEST_F(GcAccount, LoginReplacesTheOneBefore) {
+    QmServers servers({WriteAccounts()});
+    Start(servers);
+    Await<uint32_t>(GcPosted::kLoginServerKnown);
+    GcLoginStart({.account = u"PlayerOne", .password = u"abc"});
+    GcLoginStart({.account = u"PlayerOne", .password = u"abc"});
+    EXPECT_EQ(Await<GcLoginResult>(GcPosted::kLogin).result, kGcCancelled);
+    EXPECT_EQ(Await<GcLoginResult>(GcPosted::kLogin).result, 0u);
+}
+
+TEST_F(GcAccount, LogsInAgainWithTheNewPassword) {
+    QmServers servers({WriteAccounts()});
+    Start(servers);
+    ASSERT_EQ(LogIn(), 0u);
+    GcChangePassword(u"wrong", u"new");
+    EXPECT_NE(Await<GcPasswordResult>(GcPosted::kPassword).result, 0u);
+    GcChangePassword(u"abc", u"new");
+    EXPECT_EQ(Await<GcPasswordResult>(GcPosted::kPassword).result, 0u);
+    GcLoginStart({});
+    EXPECT_EQ(Await<GcLoginResult>(GcPosted::kLogin).result, 0u);
+
+    GcChangeAccountName(u"Other", u"new");
+    EXPECT_EQ(Await<GcAccountNameResult>(GcPosted::kAccountName).result, 0u);
+    GcLoginStart({});
+    auto login = Await<GcLoginResult>(GcPosted::kLogin);
+    EXPECT_EQ(login.result, 0u);
+    EXPECT_EQ(std::u16string(login.account), u"other");
+}
+
+// Also when they are sent in the last moment of a busy connection.
+TEST_F(GcAccount, KeepsThePreferences) {
+    QmServers servers({WriteAccounts(), "Login.omit=22"});
+    Start(servers);
+    EXPECT_FALSE(GcUploadPreferences({}));
+    ASSERT_EQ(LogIn(u"newcomer"), 0u);
+    EXPECT_EQ(GcGetStoredPreferences().size(), 0u);
+
+    std::string preferences(1024, 'p');
+    for (int i = 0; i < 15; ++i) {
+        GcSetPlayerStatus(1);
+        GcFlushSends();
+    }
+    EXPECT_TRUE(GcUploadPreferences(ToBytes(preferences)));
+    GcNetworkShutdown();
+    m_isStarted = false;
+    servers.WaitFor("gone");
+
+    QmServers later({"Accounts.file=" + (s_player->folder / "accounts.ini").string()});
+    Start(later);
+    ASSERT_EQ(LogIn(u"newcomer"), 0u);
+    EXPECT_EQ(ToString(GcGetStoredPreferences()), preferences);
+}
+
+TEST_F(GcAccount, TakesTheMessageOfTheDayOnceAndWhole) {
+    std::string message(10000, 'm');
+    std::ofstream(s_player->folder / "motd") << message;
+    QmServers servers({"Login.motd=" + (s_player->folder / "motd").string()});
+    for (int time = 0; time < 2; ++time) {
+        Start(servers);
+        Await<std::monostate>(GcPosted::kMotdChanged);
+        EXPECT_EQ(s_player->Read(10), message);
+        Stop();
+    }
+    Start(servers);
+    GcMotd endless;
+    std::vector<uint8_t> piece(4096);
+    for (int i = 0; i < 20; ++i) endless.Add(piece);
+    endless.Add({});
+    EXPECT_EQ(s_player->Read(10), message);
+}
+
+TEST_F(GcAccount, ChangesItsCharacters) {
+    QmServers servers({WriteAccounts()});
+    Start(servers);
+    ASSERT_EQ(LogIn(), 0u);
+    GcRenameCharacter(u"Ana Lys", u"Eva Lys");
+    EXPECT_EQ(Await<GcRenameResult>(GcPosted::kCharacterRenamed).result, 0u);
+    GcDeleteCharacter(u"Bero Lys");
+    EXPECT_EQ(Await<GcDeleteResult>(GcPosted::kCharacterDeleted).result, 0u);
+    GcCharacterInfo info;
+    GcGetCharacterInfo(0, info);
+    EXPECT_EQ(std::u16string(info.name), u"Eva Lys");
+    GcGetCharacterInfo(1, info);
+    EXPECT_EQ(info.status, kGcCharacterDeleted);
+    Stop();
+    Start(servers);
+    ASSERT_EQ(LogIn(), 0u);
+    EXPECT_TRUE(GcFindCharacter(u"Eva Lys", info));
+    EXPECT_FALSE(GcGetCharacterInfo(1, info));
+}
+
+}  // namespace
