@@ -132,6 +132,7 @@ void D3DCore::SetStageState(uint32_t stage, uint32_t state, uint32_t value) {
 
 void D3DCore::SetTexture(uint32_t stage, D3DTexture* texture) {
     if (stage >= kD3DStages) return;
+    if (texture) texture->FillGaps();
     if (GetKind(texture) != GetKind(m_textures[stage].Get())) m_isProgramFound = false;
     m_textures[stage] = D3DRef(texture);
 }

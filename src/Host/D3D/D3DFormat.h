@@ -13,7 +13,6 @@ struct D3DFormatInfo {
     uint8_t bytes;  // of a pixel; of a compressed format, of 4 by 4 pixels
     bool isCompressed;
     bool isTarget;  // can be drawn to
-    bool hasAlpha;
     GLint internal;
     GLenum order, type;
     GLint swizzle[4];  // what shaders see as red, green, blue and alpha

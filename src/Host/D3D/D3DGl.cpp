@@ -91,9 +91,14 @@ void D3DGlUseProgram(GLuint program) {
 
 void D3DGlBindTexture(uint32_t unit, GLenum target, GLuint texture) {
     GLuint& bound = (target == GL_TEXTURE_2D ? s_bound.flatTextures : s_bound.cubeTextures)[unit];
-    if (bound == texture && s_bound.unit == unit) return;
+    if (!Change(bound, texture)) return;
     if (Change(s_bound.unit, unit)) glActiveTexture(GL_TEXTURE0 + unit);
-    if (Change(bound, texture)) glBindTexture(target, texture);
+    glBindTexture(target, texture);
+}
+
+void D3DGlEditTexture(GLenum target, GLuint texture) {
+    D3DGlBindTexture(0, target, texture);
+    if (Change(s_bound.unit, 0u)) glActiveTexture(GL_TEXTURE0);
 }
 
 void D3DGlBindSampler(uint32_t unit, GLuint sampler) {

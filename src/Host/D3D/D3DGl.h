@@ -11,6 +11,7 @@ void D3DGlStop();
 
 void D3DGlUseProgram(GLuint program);
 void D3DGlBindTexture(uint32_t unit, GLenum target, GLuint texture);
+void D3DGlEditTexture(GLenum target, GLuint texture);  // the one that OpenGL's texture calls mean from now on
 void D3DGlBindSampler(uint32_t unit, GLuint sampler);
 
 // A picture to draw to, to copy or to read: one level of a texture, or a renderbuffer.

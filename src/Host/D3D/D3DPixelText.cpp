@@ -2,8 +2,7 @@
 
 namespace {
 
-// The alpha test, by D3DCompare.
-constexpr const char* kAlphaTests[] = {"true", "false", "<", "==", "<=", ">", "!=", ">=", "true"};
+constexpr const char* kCompares[] = {"", "", "<", "==", "<=", ">", "!=", ">="};  // by D3DCompare
 
 class Writer : D3DShaderWriter {
 public:
@@ -141,11 +140,11 @@ std::string D3DWritePixelStart(const D3DPixelKey& key) {
 
 std::string D3DWritePixelEnd(const D3DPixelKey& key, const char* color) {
     std::string text = D3DFill("    target = clamp($0, 0.0, 1.0);\n", {color});
-    const char* test = kAlphaTests[key.alphaFunction];
     if (key.alphaFunction == D3DCMP_NEVER)
         text += "    discard;\n";
     else if (key.alphaFunction != D3DCMP_ALWAYS)
-        text += D3DFill("    if (!(floor(target.a * 255.0 + 0.5) $0 settings[0].w)) discard;\n", {test});
+        text += D3DFill("    if (!(floor(target.a * 255.0 + 0.5) $0 settings[0].w)) discard;\n",
+                        {kCompares[key.alphaFunction]});
     if (key.hasFog) text += "    target.rgb = mix(settings[2].rgb, target.rgb, fog);\n";
     return text + "}\n";
 }

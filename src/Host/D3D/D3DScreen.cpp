@@ -79,7 +79,7 @@ void D3DScreen::SetGamma(const D3DGammaRamp& ramp) {
         pixels[i][1] = ramp.green[i];
         pixels[i][2] = ramp.blue[i];
     }
-    D3DGlBindTexture(kGammaUnit, GL_TEXTURE_2D, m_gammaTexture);
+    D3DGlEditTexture(GL_TEXTURE_2D, m_gammaTexture);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, 0);
     glTexImage2D(GL_TEXTURE_2D, 0, GL_RGB16, kGammaSteps, 1, 0, GL_RGB, GL_UNSIGNED_SHORT, pixels);
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <utility>
 
 namespace {
 
@@ -36,27 +37,31 @@ D3DTexture::~D3DTexture() {
     if (m_name) D3DGlDeleteTexture(m_name);
 }
 
-// All levels start black and transparent.
 bool D3DTexture::Allocate() {
     ForgetErrors();
     glGenTextures(1, &m_name);
-    D3DGlBindTexture(0, GetTarget(), m_name);
+    D3DGlEditTexture(GetTarget(), m_name);
     glTexParameteri(GetTarget(), GL_TEXTURE_MAX_LEVEL, GLint(m_desc.levels) - 1);
     glTexParameteriv(GetTarget(), GL_TEXTURE_SWIZZLE_RGBA, m_format.swizzle);
-    std::vector<uint8_t> zeros(size_t(m_format.GetPitch(m_desc.width)) * m_format.GetRows(m_desc.height));
+    std::vector<uint8_t> black;  // others are written from memory
+    if (IsTarget()) black.resize(size_t(m_format.GetPitch(m_desc.width)) * m_desc.height);
     for (uint32_t i = 0; i < m_images.size(); ++i) {
         uint32_t level = i % m_desc.levels;
-        GLenum face = GetFace(i / m_desc.levels);
-        GLsizei width = GLsizei(GetWidth(level)), height = GLsizei(GetHeight(level));
-        if (m_format.isCompressed)
-            glCompressedTexImage2D(face, GLint(level), GLenum(m_format.internal), width, height, 0,
-                                   GLsizei(m_format.GetPitch(GetWidth(level)) * m_format.GetRows(GetHeight(level))),
-                                   zeros.data());
-        else
-            glTexImage2D(face, GLint(level), m_format.internal, width, height, 0, m_format.order, m_format.type,
-                         zeros.data());
+        glTexImage2D(GetFace(i / m_desc.levels), GLint(level), m_format.internal, GLsizei(GetWidth(level)),
+                     GLsizei(GetHeight(level)), 0, m_format.order, m_format.type, IsTarget() ? black.data() : nullptr);
+        m_images[i].isFilled = IsTarget();
     }
     return glGetError() == GL_NO_ERROR;
+}
+
+void D3DTexture::FillGaps() {
+    if (std::exchange(m_hasNoGaps, true)) return;
+    for (uint32_t i = 0; i < m_images.size(); ++i) {
+        D3DLockedRect black;
+        if (m_images[i].isFilled) continue;
+        LockRect(i / m_desc.levels, i % m_desc.levels, black, 0);
+        UnlockRect(i / m_desc.levels, i % m_desc.levels);
+    }
 }
 
 D3DTexture::Image* D3DTexture::FindImage(uint32_t face, uint32_t level) {
@@ -71,7 +76,7 @@ D3DResult D3DTexture::LockRect(uint32_t face, uint32_t level, D3DLockedRect& loc
     m_keepsImages |= image->isPartial;
     if (image->bytes.empty()) {
         image->bytes.resize(size_t(m_format.GetPitch(GetWidth(level))) * m_format.GetRows(GetHeight(level)));
-        if (image->isFilled || (m_name && m_desc.usage & D3DUSAGE_RENDERTARGET)) Fetch(face, level);
+        if (image->isFilled) Fetch(face, level);
     }
     locked = {image->bytes.data(), int32_t(m_format.GetPitch(GetWidth(level)))};
     return D3D_OK;
@@ -115,7 +120,7 @@ D3DResult D3DTexture::Update(D3DTexture& from) {
 }
 
 void D3DTexture::Fetch(uint32_t face, uint32_t level) {
-    D3DGlBindTexture(0, GetTarget(), m_name);
+    D3DGlEditTexture(GetTarget(), m_name);
     uint8_t* bytes = FindImage(face, level)->bytes.data();
     if (m_format.isCompressed)
         glGetCompressedTexImage(GetFace(face), GLint(level), bytes);
@@ -123,9 +128,10 @@ void D3DTexture::Fetch(uint32_t face, uint32_t level) {
         glGetTexImage(GetFace(face), GLint(level), m_format.order, m_format.type, bytes);
 }
 
-void D3DTexture::Upload(uint32_t face, uint32_t level, const uint8_t* bytes, const D3DRect& part) {
+void D3DTexture::Upload(uint32_t face, uint32_t level, const uint8_t* bytes, D3DRect part) {
+    if (!std::exchange(FindImage(face, level)->isFilled, true)) part = GetWhole(level);
     if (part.left >= part.right || part.top >= part.bottom) return;
-    D3DGlBindTexture(0, GetTarget(), m_name);
+    D3DGlEditTexture(GetTarget(), m_name);
     uint32_t pitch = m_format.GetPitch(GetWidth(level));
     GLsizei height = part.bottom - part.top;
     if (m_format.isCompressed) {
@@ -140,7 +146,6 @@ void D3DTexture::Upload(uint32_t face, uint32_t level, const uint8_t* bytes, con
                         bytes + size_t(part.top) * pitch + size_t(part.left) * m_format.bytes);
         glPixelStorei(GL_UNPACK_ROW_LENGTH, 0);
     }
-    FindImage(face, level)->isFilled = true;
 }
 
 D3DRect D3DTexture::GetPart(uint32_t level, const D3DRect& part) const {
@@ -161,7 +166,7 @@ D3DResult D3DTexture::GetSurfaceLevel(uint32_t level, IDirect3DSurface9*& surfac
 
 void D3DTexture::SetLOD(uint32_t finestLevel) {
     if (!m_name) return;
-    D3DGlBindTexture(0, GetTarget(), m_name);
+    D3DGlEditTexture(GetTarget(), m_name);
     glTexParameteri(GetTarget(), GL_TEXTURE_BASE_LEVEL, GLint(std::min(finestLevel, m_desc.levels - 1)));
 }
 

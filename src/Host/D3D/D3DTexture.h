@@ -29,6 +29,7 @@ public:
     void PreLoad() override {}
 
     D3DResult Update(D3DTexture& from);  // with what was marked in it
+    void FillGaps();                     // what was never written is black
 
     GLuint GetName() const { return m_name; }
     bool IsTarget() const { return m_name && m_desc.usage & D3DUSAGE_RENDERTARGET; }
@@ -40,7 +41,7 @@ public:
 private:
     struct Image {  // one level of one face
         std::vector<uint8_t> bytes;
-        bool isFilled;   // OpenGL has a content that a lock has to show
+        bool isFilled;   // OpenGL has its content
         bool isPartial;  // locked without marking anything
     };
 
@@ -49,7 +50,7 @@ private:
 
     bool Allocate();
     void Fetch(uint32_t face, uint32_t level);
-    void Upload(uint32_t face, uint32_t level, const uint8_t* bytes, const D3DRect& part);
+    void Upload(uint32_t face, uint32_t level, const uint8_t* bytes, D3DRect part);
     D3DRect GetPart(uint32_t level, const D3DRect& part) const;  // of a rectangle in the first level
     D3DRect GetWhole(uint32_t level) const { return {0, 0, int32_t(GetWidth(level)), int32_t(GetHeight(level))}; }
     GLenum GetFace(uint32_t face) const {
@@ -62,6 +63,7 @@ private:
     D3DVideoMemory m_videoMemory;
     GLuint m_name = 0;
     bool m_keepsImages = false;  // in memory, for updates of parts
+    bool m_hasNoGaps = false;
     std::vector<Image> m_images;
     D3DRect m_dirty{};  // of plain memory
 };

@@ -10,13 +10,13 @@ constexpr char kOutputs[] =
     "out float fog;\n"
     "void main() {\n"
     "    vec4 oPos = vec4(0.0, 0.0, 0.0, 1.0), oFog = vec4(1.0), oPts, oD0 = vec4(1.0), oD1 = vec4(0.0);\n"
-    "    vec4 oT0 = vec4(0.0, 0.0, 0.0, 1.0), oT1 = oT0, oT2 = oT0, oT3 = oT0, oT4 = oT0, oT5 = oT0, oT6 = oT0, oT7 = "
-    "oT0;\n";
+    "    vec4 oT0 = vec4(0.0, 0.0, 0.0, 1.0), oT1 = oT0, oT2 = oT0, oT3 = oT0;\n"
+    "    vec4 oT4 = oT0, oT5 = oT0, oT6 = oT0, oT7 = oT0;\n";
 
 // Direct3D's rows run downward and its depth from 0 to 1. Targets keep their first row first, so y is turned round.
 constexpr char kEnd[] =
-    "    vec3 step = oPos.w * settings[0].xyz;\n"
-    "    gl_Position = vec4(oPos.x + step.x, step.y - oPos.y, 2.0 * (oPos.z + step.z) - oPos.w, oPos.w);\n"
+    "    vec3 moved = oPos.w * settings[0].xyz;\n"
+    "    gl_Position = vec4(oPos.x + moved.x, moved.y - oPos.y, 2.0 * (oPos.z + moved.z) - oPos.w, oPos.w);\n"
     "    color0 = clamp(oD0, 0.0, 1.0);\n"
     "    color1 = clamp(oD1, 0.0, 1.0);\n"
     "    fog = clamp(oFog.x, 0.0, 1.0);\n"

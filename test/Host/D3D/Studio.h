@@ -73,7 +73,7 @@ class Studio {
 public:
     explicit Studio(uint32_t width = 64, uint32_t height = 64, uint32_t multisample = 0)
         : m_width(width), m_height(height) {
-        setenv("SDL_VIDEODRIVER", "offscreen", 1);
+        setenv("SDL_VIDEODRIVER", "offscreen", 0);
         m_direct3D.reset(Direct3DCreate9());
         m_window = HostWindowCreate("", {0, 0, int32_t(width), int32_t(height)}, kHostWindowOpenGl);
         parameters = {.window = m_window,
