@@ -1,53 +1,44 @@
-// Draws one picture through every pixel format, with its mip levels, over a chequered ground that shows where it is
-// clear. Look at it after changing a conversion: ContactSheet sheet.tga
+// Draws one picture through every pixel format, with its mip levels, and text in every effect, over a chequered ground
+// that shows where they are clear. Look at it after changing a conversion or a letter: ContactSheet sheet.tga
 
 #include <cstdio>
 
+#include "Engine/Graphics/GrFontData.h"
 #include "test/Engine/Image/TestImage.h"
 
 namespace {
 
 constexpr uint32_t kPicture = 128;
 constexpr uint32_t kCellWidth = kPicture + kPicture / 2 + 12;
-constexpr uint32_t kCellHeight = kPicture + 32;
+constexpr uint32_t kCellHeight = kPicture + 34;
 constexpr uint32_t kColumns = 6;
 
-// Letters of 3 x 5 pixels, row by row, for the names of the formats.
-uint32_t Letter(char16_t c) {
-    switch (c) {
-        case '0': return 075557;
-        case '1': return 026227;
-        case '2': return 071747;
-        case '3': return 071717;
-        case '4': return 055711;
-        case '5': return 074717;
-        case '6': return 074757;
-        case '8': return 075757;
-        case 'A': return 025755;
-        case 'B': return 065656;
-        case 'D': return 065556;
-        case 'F': return 074644;
-        case 'G': return 034553;
-        case 'L': return 044447;
-        case 'N': return 057775;
-        case 'P': return 065644;
-        case 'R': return 065655;
-        case 'T': return 072222;
-        case 'U': return 055557;
-        case 'V': return 055552;
-        case 'X': return 055255;
-        default: return 0;
+constexpr uint32_t kTextHeight = 21;
+constexpr uint32_t kParagraphHeight = 96;
+
+// Puts a line of text where a texture would show it, its top at y.
+void Write(const TestImage& sheet, HGrFont font, uint32_t x, uint32_t y, std::u16string_view text,
+           GrArgb color = 0xFFFFFFFF, uint32_t flags = 0) {
+    constexpr GrRect kEverywhere = {0, 10000, 10000, 0};
+    GrTextPicture picture = GrTextDraw(GrFontGet(font), text, kTextHeight, {0, 0}, kEverywhere, color, flags);
+    for (const FntQuad& quad : picture.quads) {
+        const ImgPicture& page = picture.pages[quad.page];
+        uint32_t fromPitch = page.size.width * 2, toPitch = sheet.size.width * 4;
+        auto row = uint32_t(quad.texture.top * float(page.size.height));
+        uint8_t* from = page.levels[0] + row * fromPitch;
+        uint8_t* to = reinterpret_cast<uint8_t*>(&sheet.At(x + uint32_t(quad.place.left), y));
+        ImgSize size = {uint32_t(quad.place.right - quad.place.left), kTextHeight};
+        ImgBltConvert({kImgArgb8888, size, 1, &to, nullptr, &toPitch},
+                      {page.format, size, 1, &from, nullptr, &fromPitch}, kImgBltBlend);
     }
 }
 
-void Write(const TestImage& sheet, uint32_t x, uint32_t y, const char16_t* text) {
-    constexpr uint32_t kScale = 2;
-    for (; *text; ++text, x += 4 * kScale)
-        for (uint32_t i = 0; i < 15 * kScale * kScale; ++i) {
-            uint32_t column = i % (3 * kScale), row = i / (3 * kScale);
-            if (Letter(*text) >> (14 - row / kScale * 3 - column / kScale) & 1)
-                sheet.At(x + column, y + row) = 0xFFFFFFFF;
-        }
+void DrawParagraph(const TestImage& sheet, HGrFont font, uint32_t x, uint32_t y, std::u16string_view name,
+                   uint32_t flags) {
+    constexpr std::u16string_view kLines[] = {u"\"Stay close!\" the old guide whispered. Beyond the gate",
+                                              u"lay 1,684 steps, a frozen quay & two very wary yaks."};
+    Write(sheet, font, x, y, name, 0xFFFFD070, flags);
+    for (std::u16string_view line : kLines) Write(sheet, font, x, y += kTextHeight + 2, line, 0xFFF0F0F0, flags);
 }
 
 // A cube of 6 x 7 x 6 colours, and clear entries.
@@ -75,12 +66,12 @@ void PassThrough(ImgFormat format, const TestImage& picture, const TestImage& re
     ImgBltConvert(result, image);
 }
 
-void DrawCell(const TestImage& sheet, ImgFormat format, const TestImage& picture) {
+void DrawCell(const TestImage& sheet, HGrFont font, ImgFormat format, const TestImage& picture) {
     uint32_t left = format % kColumns * kCellWidth + 6;
-    uint32_t top = format / kColumns * kCellHeight + 18;
+    uint32_t top = format / kColumns * kCellHeight + 26;
     TestImage result(kImgArgb8888, picture.size);
     PassThrough(format, picture, result);
-    Write(sheet, left, top - 13, ImgFmtGetName(format));
+    Write(sheet, font, left, top - 22, ImgFmtGetName(format));
 
     uint32_t x = left, y = top;
     for (uint32_t level = 0; level < result.levelCount; ++level) {
@@ -108,10 +99,31 @@ int main(int argumentCount, char** arguments) {
     ImgMipGenerate(picture, 1, picture.levelCount);
 
     uint32_t rows = (kImgNoFormat + kColumns - 1) / kColumns;
-    TestImage sheet(kImgArgb8888, {kColumns * kCellWidth, rows * kCellHeight}, 1);
+    constexpr struct {
+        const char16_t* name;
+        uint32_t flags;
+    } kEffects[] = {
+        {u"Plain", 0},
+        {u"Bold", kGrTextBold},
+        {u"Shadow", kGrTextShadow},
+        {u"Shadow up", kGrTextShadowUp},
+        {u"Outline", kGrTextOutline},
+        {u"Glow", kGrTextGlow},
+        {u"Inverse", kGrTextInverse},
+        {u"Underlined, struck out", kGrTextUnderline | kGrTextStrike},
+    };
+    uint32_t textTop = rows * kCellHeight + 10;
+    uint32_t textRows = std::size(kEffects) / 2;
+    TestImage sheet(kImgArgb8888, {kColumns * kCellWidth, textTop + textRows * kParagraphHeight}, 1);
     for (uint32_t y = 0; y < sheet.size.height; ++y)
         for (uint32_t x = 0; x < sheet.size.width; ++x) sheet.At(x, y) = (x / 8 + y / 8) % 2 ? 0xFF505058 : 0xFF3C3C44;
-    for (uint32_t format = 0; format < kImgNoFormat; ++format) DrawCell(sheet, ImgFormat(format), picture);
+
+    HGrFont font = GrFontCreateBuiltin();
+    for (uint32_t format = 0; format < kImgNoFormat; ++format) DrawCell(sheet, font, ImgFormat(format), picture);
+    for (uint32_t i = 0; i < std::size(kEffects); ++i)
+        DrawParagraph(sheet, font, i % 2 * sheet.size.width / 2 + 6, textTop + i / 2 * kParagraphHeight,
+                      kEffects[i].name, kEffects[i].flags);
+    HandleClose(font);
 
     Array<uint8_t> file;
     if (!ImgTgaWrite(sheet, file)) return 1;

@@ -22,7 +22,7 @@ CAPITAL, SMALL, DESCENT = 15, 11, -4  # heights of letters above the baseline
 
 # The format's levels of coverage. What is nearly clear or nearly full becomes so: edges get crisp, and runs few.
 LEVELS = 0, 102, 121, 141, 151, 165, 175, 189, 198, 206, 214, 222, 231, 239, 247, 255
-CLEAR, FULL = 70, 231
+CLEAR, FULL = 66, 213
 
 
 def outline(face, letter):
@@ -69,7 +69,12 @@ def draw(face, letter, pairs):
     while not any(rows[-1]):
         rows.pop()
     inked = [x for x, column in enumerate(zip(*rows)) if any(column)]
-    return [row[inked[0]:inked[-1] + 1] for row in rows], top
+    rows = [row[inked[0]:inked[-1] + 1] for row in rows]
+    if letter.isalpha():  # fitted to its neighbours by its ink
+        return rows, top
+    before = max(face.glyph.bitmap_left + inked[0], 0)
+    after = max(round(face.glyph.advance.x / 64) - before - len(rows[0]), 0)
+    return [[0] * before + row + [0] * after for row in rows], top
 
 
 def level(coverage):
