@@ -11,6 +11,8 @@
 #include "Const/ConstManifest.h"
 #include "Const/ConstTxtEmb.h"
 #include "Engine/Event/Evt.h"
+#include "Engine/Graphics/GrImage.h"
+#include "Net/File/DnBloat.h"
 #include "Platform/Install/OsInstance.h"
 #include "Platform/Install/OsPatch.h"
 
@@ -225,6 +227,7 @@ bool DnStartupCheck() {
 bool DnStartup(const DnStartOptions& options) {
     EdCheck(PropIsInteractive());
     if (!s_isEnabled) return true;
+    DnBloatSetProc(DnBloatKind::kTexture, GrImageBloatTexture);
     FcStart(DnArchiveGet(), options.absoluteNames ? kFcAbsoluteNames : 0u);
     DnSetMode(DnMode::kStartup);
     return DnSplashRun(options);

@@ -137,13 +137,15 @@ void CIGrTextureData::SetPictures(std::vector<ImgPicture> faces) {
 }
 
 void CIGrTextureData::SetLayout(ImgFormat format, ImgSize size, uint32_t levelCount) {
-    m_format = format;
-    m_size = size;
     if (!(m_flags & kGrTextureHasOwnLevels) || !levelCount)
         levelCount = m_flags & kGrTextureHasOneLevel ? 1 : ImgCalcLevelCount(size);
+    // Pixels that come back after they were discarded are no news for the back-end, which is just asking for them.
+    bool isNew = format != m_format || size != m_size || levelCount != m_levelCount;
+    m_format = format;
+    m_size = size;
     m_levelCount = levelCount;
     m_hasData = true;
-    MarkChanged();
+    if (isNew) MarkChanged();
 }
 
 void CIGrTextureData::FinishFile() {
@@ -240,8 +242,10 @@ void CIGrTextureData::BltRect(std::span<const GrPixels> levels, const int32_t (&
     const GrPixels& first = levels[0];
     ImgRect part = {uint32_t(rect[0]), uint32_t(rect[1]), uint32_t(rect[2]), uint32_t(rect[3])};
     ImgView to = {first.format, first.size, uint32_t(levels.size()), data, nullptr, pitches};
-    if (ImgBltConvertRect(to, {part.left, part.top}, m_faces[0], part) != kImgBltDirect)
-        GrReportMissingBlitter("DdiTextureBlt()", to.format, m_format);
+    bool isWhole = ImgSize{part.right - part.left, part.bottom - part.top} == m_size;
+    ImgBltPath path =
+        isWhole ? ImgBltConvert(to, m_faces[0]) : ImgBltConvertRect(to, {part.left, part.top}, m_faces[0], part);
+    if (path != kImgBltDirect) GrReportMissingBlitter("DdiTextureBlt()", to.format, m_format);
 }
 
 ImgFormat GrTextureFallback(ImgFormat format, uint32_t attempt) {

@@ -138,9 +138,9 @@ void ImgPicture::Clear() {
 }
 
 void ImgPicture::KeepLevels(uint32_t maxCount) {
-    if (levelCount < maxCount) return;
-    levelCount = maxCount;
-    for (ImgImage level = Image() + levelCount; *level; ++level) *level = nullptr;
+    levelCount = std::min(levelCount, maxCount);
+    for (uint32_t level = 0; levels[level]; ++level)
+        if (level >= maxCount) Image()[level] = nullptr;
 }
 
 void ImgPicture::RemoveLargestLevel() {

@@ -18,7 +18,7 @@ ImgSize WithMargin(const FntBandLayout& layout) {
 uint32_t BandsPerPage(const FntBandLayout& layout) { return kFntPageSide / layout.buffer.height; }
 
 ImgRect FindSeen(const FntTextPlace& place) {
-    auto [width, height] = place.text;
+    uint32_t width = place.text.width, height = place.text.height;
     if (!width || !height || !(place.height > 0)) return {};
     float screenWidth = float(width) * place.height / float(height);
     if (!(screenWidth > 0)) return {};

@@ -50,4 +50,20 @@ TEST(GrImage, MakesOnlyTheLevelsThatAreAskedFor) {
     EXPECT_EQ(picture.levels[4][0], 0xFF);
 }
 
+TEST(GrImage, ExpandsDownloadedTexturesStepByStep) {
+    TestImage picture(kImgDxt5, {8, 8}, 1);
+    Array<uint8_t> file, expanded;
+    ASSERT_TRUE(GrImageSaveMemory(file, u"vtex", picture));
+    void* job = nullptr;
+    uint32_t steps = 0;
+    do {
+        ASSERT_TRUE(GrImageBloatTexture(1, BytesOf(file), expanded, &job));
+        ++steps;
+    } while (job);
+    EXPECT_EQ(steps, 9u);
+    ImgFileInfo info;
+    ASSERT_TRUE(GrImageProbeMemory(BytesOf(expanded), info));
+    EXPECT_EQ(info.levelCount, 4u);
+}
+
 }  // namespace

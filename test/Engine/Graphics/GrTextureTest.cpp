@@ -78,6 +78,11 @@ TEST_F(GrTextures, HaveTheLevelsThatTheirFlagsAskFor) {
     EXPECT_EQ(PixelOf(texture, 0, 0, 6), 0xFFFF0000u);
 }
 
+TEST_F(GrTextures, TellTheirAlphaOnEveryLevel) {
+    HGrTexture texture = Make(kImgDxt5, {4, 4}, 0, 0x80FFFFFF);
+    for (uint32_t level : {0, 2, 99}) EXPECT_EQ(GrTextureSampleAlpha(texture, {1, 1}, level), 0x80u) << level;
+}
+
 TEST_F(GrTextures, TellTheDeviceWhatChanged) {
     HGrTexture texture = Make(kImgArgb8888, {64, 64}, kGrTextureIsWritable), source = Make(kImgArgb8888, {16, 16});
     DataOf(texture).Describe();
@@ -187,8 +192,11 @@ TEST_F(GrTextures, StayClearWithoutAGoodFile) {
     HGrTexture missing = Keep(GrTextureLoad((name + u"x").c_str(), kGrTextureIsWritable));
     HGrTexture discarded = Keep(GrTextureLoad(name.c_str(), kGrTextureIsDiscardable));
     EXPECT_EQ(DataOf(discarded).Describe().size, (ImgSize{8, 8}));
+    GrIdMark(GrDeviceGetCurrentId(), GrIdType::kTexture, DataOf(discarded).Id());
     DataOf(discarded).DiscardImages();
-    EXPECT_EQ(DataOf(discarded).GetFormat(), kImgArgb8888);  // read again
+    EXPECT_EQ(DataOf(discarded).GetFormat(), kImgArgb8888);  // read again, which is no change
+    GrDeviceFlush(device);
+    EXPECT_TRUE(Recorded<GrCmdReleaseObject>().empty());
     DataOf(discarded).DiscardImages();
     std::filesystem::remove(name);
     for (HGrTexture texture : {bad, missing, discarded}) {

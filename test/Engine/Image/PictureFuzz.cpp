@@ -1,8 +1,9 @@
-// Feeds every reader of picture files: with the input as it is, and with whole files that the input damages. What a
-// probe accepts is read into an image of just the size that it asks for, as the game does.
+// Feeds every reader of picture files, and that of glyph files: with the input as it is, and with whole files that the
+// input damages. What a probe accepts is read into an image of just the size that it asks for, as the game does.
 
 #include <vector>
 
+#include "Engine/Image/Glyph.h"
 #include "test/Engine/Image/TestImage.h"
 
 namespace {
@@ -19,7 +20,8 @@ constexpr Kind kKinds[] = {
 using File = std::vector<uint8_t>;
 
 std::vector<File> MakeFiles() {
-    std::vector<File> files;
+    ImgBytes glyphs = FntBuiltinGet().file;
+    std::vector<File> files = {File(glyphs.begin(), glyphs.end())};
     for (ImgWriter* write : {ImgVtexWrite, ImgVttxWrite, ImgDdsWrite, ImgBmpWrite, ImgBmpWriteRle, ImgDcxWrite,
                              ImgPcxWrite, ImgPsdWrite, ImgTgaWrite})
         for (uint32_t format = 0; format < kImgNoFormat; ++format) {
@@ -32,7 +34,17 @@ std::vector<File> MakeFiles() {
     return files;
 }
 
+void ReadGlyphs(ImgBytes file) {
+    FntGlyph glyph;
+    uint8_t line[32 * 24];
+    for (uint32_t start = 0, end = 0; start < file.size() && FntGlyphInit(glyph, file, end); start = end) {
+        FntGlyphCalcProfile(glyph, file, 21, 127, true);
+        FntGlyphBlit(glyph, file, line, 32, {2, 3, 34, 27});
+    }
+}
+
 void Read(ImgBytes file) {
+    ReadGlyphs(file);
     constexpr uint64_t kMaxPixels = 1 << 16;  // larger pictures only take longer
     for (const Kind& kind : kKinds) {
         ImgFileInfo info;
