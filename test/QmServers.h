@@ -46,12 +46,15 @@ public:
     // The next line of the log with this text in it.
     std::string WaitFor(const std::string& text) {
         char line[1024];
-        while (fgets(line, sizeof line, m_log))
+        while (fgets(line, sizeof line, m_log)) {
+            log += line;
             if (std::string(line).find(text) != std::string::npos) return line;
+        }
         throw std::runtime_error("the servers have ended without a word of: " + text);
     }
 
     uint16_t port;
+    std::string log;  // as far as it was waited for
 
 private:
     pid_t m_process;

@@ -11,6 +11,7 @@
 #include "Base/rtl/Time.h"
 #include "Const/ConstTxtEmb.h"
 #include "Engine/Event/Evt.h"
+#include "Host/HostProcess.h"
 #include "Net/Client/GcLogin.h"
 #include "Net/File/FcApi.h"
 #include "Platform/Dialog/EdDialog.h"
@@ -122,6 +123,7 @@ int MainRun(int argc, char** argv) {
     OsCmdStart(argc, argv);
     EdReportStart();
     EvtRegister();
+    HostSetEndProc(EvtQuit);
     if (!ClientStartup()) EvtQuit();
     ExeRunMain();
     DnShutdown();

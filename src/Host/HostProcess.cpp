@@ -1,6 +1,8 @@
 #include "Host/HostProcess.h"
 
 #include <fcntl.h>
+#include <semaphore.h>
+#include <signal.h>
 #include <sys/file.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
@@ -17,6 +19,8 @@ namespace {
 constexpr auto kLockPause = std::chrono::milliseconds(20);
 
 std::string LockPath(const std::string& name) { return HostUserFolder(HostFolder::kRuntime) + '/' + name + ".lock"; }
+
+sem_t s_shallEnd;
 
 }  // namespace
 
@@ -50,6 +54,18 @@ HostError HostProcessStart(const std::vector<std::string>& words) {
     }
     close(report[0]);
     return HostErrorFromSystem(reason);
+}
+
+void HostSetEndProc(void (*procedure)()) {
+    sem_init(&s_shallEnd, 0, 0);
+    std::thread([procedure] {
+        while (sem_wait(&s_shallEnd) != 0) continue;
+        procedure();
+    }).detach();
+    struct sigaction action {};
+    action.sa_handler = [](int) { sem_post(&s_shallEnd); };
+    action.sa_flags = int(SA_RESETHAND | SA_RESTART);
+    for (int signal : {SIGTERM, SIGINT, SIGHUP}) sigaction(signal, &action, nullptr);
 }
 
 HostError HostLockTake(const std::string& name, uint32_t waitMs, HostLock*& lock) {

@@ -9,6 +9,10 @@
 // The first word is the program: a path, or the name of one that the system knows. It runs on when this one ends.
 HostError HostProcessStart(const std::vector<std::string>& words);
 
+// What to do when the system or a terminal asks this process to end. It runs on a thread of its own, and only the first
+// time: after that the process ends at once.
+void HostSetEndProc(void (*procedure)());
+
 // A lock that all runs of the user share. It goes when its process ends, however that happens.
 struct HostLock;
 HostError HostLockTake(const std::string& name, uint32_t waitMs, HostLock*& lock);  // kHostInUse: another run has it

@@ -39,8 +39,8 @@ bool DnIsSuspended();
 
 // Calls back once. Nothing may be on its way: then it does so at once.
 enum class DnWhen {
-    kArrived,  // every file that was asked for is here
-    kIdle,     // nor is there anything else to wait for
+    kArrived,  // every file that was asked for has come; some may still have to be stored
+    kIdle,     // there is nothing more to do
 };
 using DnIdleProc = void (*)();
 void DnAddIdleCallback(DnIdleProc procedure, DnWhen when);

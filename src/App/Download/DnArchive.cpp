@@ -201,8 +201,6 @@ HArchive DnArchiveGet() {
     return s_archive;
 }
 
-void DnArchiveSetAutoCommit(bool on) { FileArchiveSetAutoCommit(DnArchiveGet(), on); }
-
 bool DnArchiveInstallFromDisc() {
     char16_t folder[kPathSize];
     InInstallGetCd(folder, kPathSize);

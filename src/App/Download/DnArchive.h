@@ -7,6 +7,5 @@
 bool DnArchiveOpen();  // it becomes the default one. False: the player knows why
 void DnArchiveClose();
 HArchive DnArchiveGet();
-void DnArchiveSetAutoCommit(bool on);  // either way, what is pending is committed now
 
 bool DnArchiveInstallFromDisc();  // true also without discs; false: the player doesn't want to go on

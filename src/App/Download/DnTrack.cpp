@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "App/Download/DnArchive.h"
 #include "Base/rtl/EdAssert.h"
 #include "Base/rtl/Time.h"
 
@@ -100,7 +99,7 @@ uint32_t MeasureRate(uint64_t bytes, uint32_t now) {
 }  // namespace
 
 void DnTrackStart(uint32_t flags) {
-    DnArchiveSetAutoCommit(false);
+    FileArchiveSetAutoCommit(nullptr, false);
     s_flags = flags;
     FcPumpMainThread();
     FcGetProgress(s_baseline);
@@ -110,7 +109,7 @@ void DnTrackStart(uint32_t flags) {
 }
 
 void DnTrackStop() {
-    DnArchiveSetAutoCommit(true);
+    FileArchiveSetAutoCommit(nullptr, true);
     s_flags = 0;
 }
 
@@ -131,7 +130,7 @@ DnFigures DnTrackQuery(FcStatus status, const FcProgress& progress) {
     const uint32_t now = TimeGetRealMs();
     if (now - s_commitMs >= kCommitMs) {
         s_commitMs = now;
-        DnArchiveSetAutoCommit(false);
+        FileArchiveSetAutoCommit(nullptr, false);
     }
     DnFigures figures{.phase = DnPhase::kConnecting, .filesLeft = -1};
     figures.position = EstimatePosition(progress, now);

@@ -1,0 +1,86 @@
+#include <gtest/gtest.h>
+
+#include <fstream>
+
+#include "App/Download/DnApi.h"
+#include "test/Net/File/Player.h"
+#include "test/QmServers.h"
+
+namespace {
+
+std::string s_called;
+
+class DnApi : public ::testing::Test {
+protected:
+    static std::string MakeContent(const std::filesystem::path& folder) {
+        std::filesystem::create_directory(folder);
+        for (int id = 5001; id <= 5009; ++id) std::ofstream(folder / std::to_string(id)) << "file " << id;
+        return "Files.content=" + folder.string();
+    }
+    bool Has(uint32_t id) { return FileArchiveHasStream(nullptr, id, 0); }
+    bool IsIdle() { return FcGetRequestStatus(0) == FcStatus::kDone; }
+    static void Request(std::initializer_list<uint32_t> ids, uint32_t flags = 0) { DnRequestFiles(ids, flags); }
+
+    Player m_player;
+    QmServers m_servers{{MakeContent(m_player.folder / "content")}};
+    Game m_game{m_player, m_servers.port};
+};
+
+TEST_F(DnApi, GathersTheRequestsOfAFrame) {
+    DnSetMode(DnMode::kWorld);
+    Request({5001});
+    Request({5002, 5003});
+    EXPECT_TRUE(IsIdle());
+    Request({5004}, kDnFetchFirst);  // other flags: the rest leaves now
+    EXPECT_FALSE(IsIdle());
+    ASSERT_TRUE(m_game.WaitUntil([&] { return DnPoll(), Has(5004) && !DnHasActivity(); }));
+
+    DnSetMode(DnMode::kStartup);  // nothing else needs the computer now
+    EXPECT_TRUE(m_game.WaitUntil([&] { return Has(5001) && Has(5002) && Has(5003); }));
+    Request({5005});
+    EXPECT_FALSE(IsIdle());
+}
+
+TEST_F(DnApi, CallsBackOnceWhenEverythingIsHere) {
+    DnAddIdleCallback([] { s_called += "at once "; }, DnWhen::kArrived);
+    EXPECT_EQ(s_called, "at once ");
+    Request({5001, 5002});
+    DnIdleProc idle = [] { s_called += "idle "; };
+    DnIdleProc arrived = [] { s_called += "arrived "; };
+    DnIdleProc removed = [] { s_called += "removed "; };
+    for (int i = 0; i < 2; ++i) DnAddIdleCallback(idle, DnWhen::kIdle);
+    DnAddIdleCallback(removed, DnWhen::kIdle);
+    DnAddIdleCallback(arrived, DnWhen::kArrived);
+    DnRemoveIdleCallback(removed);
+    ASSERT_TRUE(m_game.WaitUntil([] { return DnPoll(), s_called.ends_with("idle "); }));
+    DnPoll();
+    EXPECT_EQ(s_called, "at once arrived idle ");
+    EXPECT_TRUE(Has(5002));
+}
+
+TEST_F(DnApi, InterruptsHeldRequestsForCinematics) {
+    Request({5001, 5002}, kDnFetchHeld);
+    DnSuspendHeldRequests();
+    EXPECT_TRUE(IsIdle());
+    Request({5003}, kDnFetchHeldInBackground);
+    EXPECT_TRUE(IsIdle());
+    Request({5004});
+    ASSERT_TRUE(m_game.WaitUntil([&] { return DnPoll(), Has(5004); }));
+    EXPECT_FALSE(Has(5001));
+    DnResumeHeldRequests();
+    ASSERT_TRUE(m_game.WaitUntil([&] { return DnPoll(), Has(5001) && Has(5002) && Has(5003); }));
+
+    Request({5005}, kDnFetchHeld);
+    EXPECT_FALSE(IsIdle());
+    DnCancelAll();
+    EXPECT_TRUE(IsIdle());
+}
+
+TEST_F(DnApi, AsksForNothingWhenItIsTurnedOff) {
+    DnSetEnabled(false);
+    Request({5001}, kDnFetchHeld);
+    EXPECT_TRUE(IsIdle());
+    EXPECT_EQ(DnPollProgress().percent, 100u);
+}
+
+}  // namespace

@@ -1,0 +1,77 @@
+#include <gtest/gtest.h>
+
+#include "App/Download/DnTrack.h"
+#include "Base/rtl/Time.h"
+#include "Platform/ExeIo.h"
+#include "test/Net/File/Player.h"
+
+namespace {
+
+class DnTrack : public ::testing::Test {
+protected:
+    DnTrack() { DnTrackStart(0); }
+    ~DnTrack() { DnTrackStop(); }
+    DnFigures Query() { return DnTrackQuery(FcStatus::kServing, progress); }
+
+    Player player;
+    FcProgress progress{};
+};
+
+TEST_F(DnTrack, FollowsTheBytesOfOneFile) {
+    constexpr uint32_t kSize = 1'000'000;
+    progress = {.transferSize = kSize, .created = 1};
+    uint32_t last = 0;
+    for (uint32_t bytes = 0; bytes <= kSize; bytes += kSize / 100) {
+        progress.transferBytes = bytes;
+        progress.totalBytes = bytes;
+        DnFigures figures = Query();
+        EXPECT_NEAR(figures.position, 4095.0 * bytes / kSize, 8);
+        EXPECT_GE(figures.position, last);
+        EXPECT_EQ(figures.phase, DnPhase::kDownloading);
+        EXPECT_EQ(figures.filesLeft, 1);
+        last = figures.position;
+    }
+    progress.finished = 1;
+    EXPECT_EQ(Query().phase, DnPhase::kUnpacking);
+    progress.destroyed = 1;
+    DnFigures figures = Query();
+    EXPECT_EQ(figures.position, 4096u);
+    EXPECT_EQ(figures.percent, 100u);
+    EXPECT_EQ(figures.phase, DnPhase::kLoading);
+}
+
+TEST_F(DnTrack, DoesntCountFilesThatAreThere) {
+    progress = {.finished = 900, .finishedWithoutTransfer = 900, .destroyed = 900, .created = 1000};
+    EXPECT_LE(Query().percent, 2u);
+}
+
+TEST_F(DnTrack, WaitsUntilItIsKnownWhatComes) {
+    progress.isWaiting = true;
+    DnFigures figures = Query();
+    EXPECT_EQ(figures.position, 0u);
+    EXPECT_EQ(figures.filesLeft, -1);
+
+    DnTrackStart(kDnTrackHeld);
+    progress = {.finished = 1, .destroyed = 1, .created = 2, .totalBytes = 5'000'000'000};
+    figures = Query();
+    EXPECT_EQ(figures.position, 0u);
+    EXPECT_EQ(figures.bytes, 5'000'000'000u);
+    DnTrackRelease();
+    EXPECT_GT(Query().position, 0u);
+}
+
+TEST_F(DnTrack, MeasuresTheRateOfTheLastMoments) {
+    progress = {.transferSize = 1'000'000'000, .created = 1};
+    uint32_t start = TimeGetRealMs(), rate = 0;
+    for (int i = 0; i < 9; ++i) {
+        progress.totalBytes += 1'000'000;
+        rate = Query().bytesPerSecond;
+        ExeSleep(20);
+    }
+    double perSecond = 9e9 / (TimeGetRealMs() - start);
+    EXPECT_NEAR(rate, perSecond, perSecond / 3);
+    ExeSleep(200);
+    EXPECT_LT(Query().bytesPerSecond, rate * 3 / 4);
+}
+
+}  // namespace
