@@ -1,0 +1,56 @@
+#include <algorithm>
+
+#include "Engine/Graphics/GrBuild.h"
+#include "Engine/Graphics/GrMaterial.h"
+#include "Engine/Graphics/GrTexture.h"
+
+namespace {
+
+// The smallest texture that every device takes. One block serves as each of its levels.
+class SolidPicture {
+public:
+    explicit SolidPicture(GrArgb color) {
+        uint32_t alpha = color >> 24;
+        if (alpha == 0) {
+            m_block[0] = ~uint64_t{0};
+        } else if (alpha == 255) {
+            m_block[0] = ImgDxtEncodeSolidColor(color, true);
+        } else {
+            m_format = kImgDxt5;
+            m_block[0] = ImgDxtEncodeSolidAlpha(alpha);
+            m_block[1] = ImgDxtEncodeSolidColor(color, false);
+        }
+        std::ranges::fill(m_levels, reinterpret_cast<uint8_t*>(m_block));
+    }
+    SolidPicture(const SolidPicture&) = delete;
+
+    ImgView View() const { return {m_format, {4, 4}, 3, m_levels}; }
+
+private:
+    ImgFormat m_format = kImgDxt1;
+    uint64_t m_block[2] = {};
+    uint8_t* m_levels[3];
+};
+
+}  // namespace
+
+HGrTexture GrTextureCreateSolid(GrArgb color) { return GrTextureCreateSolidEx(color, 0); }
+HGrTexture GrTextureCreateSolidEx(GrArgb color, uint32_t flags) {
+    return GrTextureCreate(SolidPicture(color).View(), flags);
+}
+
+HGrTextureCube GrTextureCubeCreateSolid(GrArgb color, uint32_t flags) {
+    const SolidPicture picture(color);
+    std::array<ImgView, 6> faces;
+    faces.fill(picture.View());
+    return GrTextureCubeCreate(faces, flags);
+}
+
+HGrMaterial GrMaterialCreateFromColor(GrArgb color, uint32_t flags, uint32_t textureFlags) {
+    constexpr uint32_t kReplace = 0, kBlendByAlpha = 7;
+    const GrMaterialStage stage = {GrTextureCreateSolidEx(color, textureFlags),
+                                   color >> 24 == 255 ? kReplace : kBlendByAlpha};
+    HGrMaterial material = GrMaterialCreate({&stage, 1}, flags);
+    HandleClose(stage.texture);
+    return material;
+}
