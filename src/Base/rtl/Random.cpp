@@ -55,6 +55,12 @@ int32_t RandomRangeInt(int32_t min, int32_t max) {
 float RandomGetFloat() { return float(RandomGetU32()) * std::bit_cast<float>(0x2F7FFFFF); }
 float RandomRange(float min, float max) { return min + RandomGetFloat() * (max - min); }
 
+uint32_t RandomGetU15() {
+    thread_local uint32_t t_state = 1;
+    t_state = t_state * 214013 + 2531011;
+    return t_state >> 16 & 0x7FFF;
+}
+
 void RandomSeed(RandomPm& generator, uint32_t seed) {
     generator.seed = seed ? seed : kPmDefault;
     RandomReset(generator);

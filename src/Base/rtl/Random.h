@@ -10,6 +10,8 @@ int32_t RandomRangeInt(int32_t min, int32_t max);  // max is not reached
 float RandomGetFloat();                            // 0 to below 1
 float RandomRange(float min, float max);
 
+uint32_t RandomGetU15();  // 0 to 32767; the same sequence on each thread and in each run
+
 struct RandomPm {
     uint32_t seed = 0;
     uint32_t state = 0;

@@ -176,7 +176,8 @@ Dx9Geometry Dx9BufferUploadDynamic(Dx9Device& device, const GrCmdBatchDrawDynami
         geometry.isPlaced =
             layer.geometryOutput(command.geometry, command.draw.view,
                                  {vertexBytes, format, vertexCount, static_cast<uint16_t*>(indexBytes), indexCount,
-                                  layer.modelGetTransforms(command.draw.model, command.draw.part).data(), nullptr});
+                                  layer.modelGetTransforms(command.draw.model, command.draw.part).data(), nullptr,
+                                  command.draw.createFlags});
     if (indexBytes) Dx9BufferUnlock(*indices);
     if (vertexBytes) Dx9BufferUnlock(*vertices);
     if (!isLocked) return {};

@@ -46,7 +46,8 @@ void Flip(bool& lock, bool isLocked) {
 void CIGrDynGeometry::SetBoundsFromBox(const Vec3& min, const Vec3& max) {
     bool isNear = min.x >= -kFarthest && min.y >= -kFarthest && min.z >= -kFarthest && max.x <= kFarthest &&
                   max.y <= kFarthest && max.z <= kFarthest;
-    bounds = isNear ? GrBoundsFromBox(min, max) : GrBounds{};
+    bool isEmpty = min.x > max.x || min.y > max.y || min.z > max.z;
+    bounds = isNear && !isEmpty ? GrBoundsFromBox(min, max) : GrBounds{};
 }
 
 HGrDynaset GrDynasetCreate(GrFvf format, uint32_t transformSlot) {

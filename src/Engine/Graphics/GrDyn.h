@@ -15,6 +15,7 @@ struct GrDynOutput {
     uint32_t indexCount;
     const GrMatrix* palette;
     const GrViewSnapshot* view;
+    uint32_t createFlags = 0;  // of the draw
 };
 
 class CIGrDynGeometry : public GrIdObject {
@@ -29,7 +30,7 @@ public:
     virtual bool OutputVertices(const GrDynOutput& out) = 0;
 
     void ClearBounds() { bounds = {}; }
-    void SetBoundsFromBox(const Vec3& min, const Vec3& max);  // a box beyond a million units clears them
+    void SetBoundsFromBox(const Vec3& min, const Vec3& max);  // an empty box clears them, as one beyond a million units
 
     GrBounds bounds{};
     // The geometry's parts: how many of the model's transform slots each uses, and which.

@@ -1,0 +1,381 @@
+#include "Engine/Graphics/GrCloth.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "Base/rtl/Prop.h"
+#include "Engine/Graphics/GrEffectParts.h"
+#include "Engine/Graphics/GrModelData.h"
+
+namespace {
+
+constexpr float kStep = 1.0f / 30;
+constexpr float kTiny = 1e-8f;
+constexpr float kShortestLength = 1e-6f;
+constexpr float kLongestSwing = 40;  // a model that moves further in one step has been put elsewhere
+
+bool s_isEnabled = true;
+
+struct Constraint {
+    uint32_t first, second;
+    float length;
+};
+struct Blend {
+    float weights[3];
+    uint32_t particles[3];
+};
+
+struct Level {
+    Array<Vec3> current, previous;  // where the particles are in the world, and were one step before
+    Array<Constraint> constraints;
+    Array<uint16_t> indices;  // the back's triangles follow those of the front
+};
+
+GrMatrix Inverse(GrMatrix matrix) {
+    if (matrix.flags & kGrMatrixNonUniform)
+        GrMatrixInvert(matrix);
+    else
+        GrMatrixInvertRigid(matrix);
+    return matrix;
+}
+Vec3 Translation(const GrMatrix& matrix) { return {matrix.m[0][3], matrix.m[1][3], matrix.m[2][3]}; }
+Vec3 Mix(const Vec3& a, const Vec3& b, float t) { return Vec3Add(a, Vec3Scale(Vec3Sub(b, a), t)); }
+GrMatrix Mix(const GrMatrix& a, const GrMatrix& b, float t) {
+    GrMatrix mixed = a;
+    for (int r = 0; r < 3; ++r)
+        for (int c = 0; c < 4; ++c) mixed.m[r][c] += t * (b.m[r][c] - a.m[r][c]);
+    mixed.flags |= b.flags;
+    return mixed;
+}
+
+class CIGrCloth : public CIGrDynGeometry {
+public:
+    explicit CIGrCloth(const GrClothDesc& desc);
+
+    bool IsCloth() const override { return true; }
+    GrFvf GetFormat() const override { return MakeFvf(true, m_textureSets, 1); }
+    uint32_t GetVertexCount() const override {
+        return s_isEnabled ? Now().current.Count() * (m_isTwoSided ? 2 : 1) : 0;
+    }
+    uint32_t GetIndexCount() const override { return s_isEnabled ? Now().indices.Count() : 0; }
+    bool OutputVertices(const GrDynOutput& out) override;
+
+    void SetConstraints(uint32_t level, std::span<const uint16_t> pairs, std::span<const float> lengths);
+    void SetLowDetail(uint32_t count, std::span<const uint16_t> indices, std::span<const float> weights,
+                      std::span<const uint16_t> triangles);
+    void SetWeights(std::span<const float> weights);
+    void SetDetail(uint32_t level);
+    void Update(const GrClothStep& step);
+
+    Array<GrClothCollider> colliders;
+
+private:
+    Level& Now() { return m_levels[m_level]; }
+    const Level& Now() const { return m_levels[m_level]; }
+    uint32_t AnchorGroup() const { return m_groups.IsEmpty() ? 0 : m_groups[0]; }
+
+    void SetIndices(Level& level, std::span<const uint16_t> indices) const;
+    void ScaleConstraints(float factor);
+    void Relax();
+    void Collide(const GrCombiner& bones);
+    void UpdateNormals();
+
+    const uint32_t m_textureSets;
+    const uint32_t m_pinned;
+    const bool m_hasUnitNormals;
+    bool m_isTwoSided;
+    Array<Vec3> m_rest;  // as created, where the anchor puts them
+    Array<Vec2> m_texture;
+    Array<uint32_t> m_groups;
+    Array<float> m_weights;
+
+    Level m_levels[2];
+    uint32_t m_levelCount = 1;
+    uint32_t m_level = 0;
+    Array<Blend> m_blends;  // for the particles that the coarse level lacks
+    Array<Vec3> m_normals, m_previousNormals;
+
+    GrMatrix m_anchor, m_previousAnchor;
+    float m_scale = 1;
+    float m_timer = 0;  // until the next step
+    bool m_isNew = true;
+};
+
+CIGrCloth::CIGrCloth(const GrClothDesc& desc)
+    : m_textureSets(desc.textureSets),
+      m_pinned(desc.pinnedCount),
+      m_hasUnitNormals(desc.flags & kGrClothUnitNormals),
+      m_isTwoSided(desc.flags & kGrClothTwoSided && 2 * desc.particleCount <= kGrMostVertices) {
+    const bool hasOwnBones = desc.flags & kGrClothPerParticleBones;
+    EdCheck(m_textureSets >= 1 && m_textureSets <= 4 && m_pinned <= desc.particleCount);
+    partCounts.Append(desc.bones.slotCounts);
+    partSlots.Append(desc.bones.slots);
+    EdCheck(!partCounts.IsEmpty() && partSlots.Count() >= partCounts.Count());
+    slotCount = *std::max_element(partSlots.begin(), partSlots.end()) + 1;
+    m_groups.Append(desc.groups);
+    m_groups.SetCount(hasOwnBones ? desc.particleCount : m_pinned);
+    for (uint32_t group : m_groups) EdCheck(group < partCounts.Count());
+
+    auto* at = static_cast<const uint8_t*>(desc.particles);
+    m_rest.SetCount(desc.particleCount);
+    m_texture.SetCount(desc.particleCount * m_textureSets);
+    for (uint32_t i = 0; i < desc.particleCount; ++i) {
+        MemCopy(&m_rest[i], at, sizeof(Vec3));
+        MemCopy(&m_texture[i * m_textureSets], at + sizeof(Vec3), m_textureSets * sizeof(Vec2));
+        at += sizeof(Vec3) + m_textureSets * sizeof(Vec2);
+    }
+    m_levels[0].current = m_levels[0].previous = m_rest;
+    SetIndices(m_levels[0], desc.indices);
+    m_normals.SetCount(desc.particleCount);
+    m_previousNormals.SetCount(desc.particleCount);
+    GrMatrixIdentity(m_anchor);
+    GrMatrixIdentity(m_previousAnchor);
+}
+
+void CIGrCloth::SetIndices(Level& level, std::span<const uint16_t> indices) const {
+    const uint32_t count = level.current.Count();
+    for (uint16_t index : indices) EdCheck(index < count);
+    level.indices.Append(indices);
+    if (!m_isTwoSided) return;
+    for (size_t i = 0; i + 2 < indices.size(); i += 3)
+        for (size_t corner : {i + 2, i + 1, i}) level.indices.Add(uint16_t(indices[corner] + count));
+}
+
+void CIGrCloth::SetConstraints(uint32_t index, std::span<const uint16_t> pairs, std::span<const float> lengths) {
+    EdCheck(index < m_levelCount && pairs.size() == 2 * lengths.size());
+    Level& level = m_levels[index];
+    level.constraints.Clear();
+    for (size_t i = 0; i < lengths.size(); ++i) {
+        const uint32_t first = pairs[2 * i], second = pairs[2 * i + 1];
+        EdCheck(first < level.current.Count() && second < level.current.Count());
+        level.constraints.Add(Constraint{first, second, std::max(lengths[i], kShortestLength)});
+    }
+    std::ranges::stable_sort(level.constraints, {}, [](const Constraint& c) { return std::pair(c.first, c.second); });
+}
+
+void CIGrCloth::SetLowDetail(uint32_t count, std::span<const uint16_t> indices, std::span<const float> weights,
+                             std::span<const uint16_t> triangles) {
+    const Level& fine = m_levels[0];
+    Level& coarse = m_levels[1];
+    const uint32_t dropped = fine.current.Count() - count;
+    EdCheck(m_levelCount == 1 && count >= m_pinned && count <= fine.current.Count());
+    EdCheck(weights.size() == 3 * dropped && triangles.size() == 3 * dropped);
+    coarse.current.Append(fine.current.Data(), count);
+    coarse.previous = coarse.current;
+    SetIndices(coarse, indices);
+    for (size_t i = 0; i < weights.size(); i += 3) {
+        for (size_t corner = i; corner < i + 3; ++corner) EdCheck(triangles[corner] < count);
+        m_blends.Add(
+            Blend{{weights[i], weights[i + 1], weights[i + 2]}, {triangles[i], triangles[i + 1], triangles[i + 2]}});
+    }
+    m_levelCount = 2;
+}
+
+void CIGrCloth::SetWeights(std::span<const float> weights) {
+    EdCheck(weights.size() == m_rest.Count() - m_pinned && m_groups.Count() == m_rest.Count());
+    m_weights.Clear();
+    m_weights.Append(weights);
+}
+
+void CIGrCloth::SetDetail(uint32_t level) {
+    level = std::min(level, m_levelCount - 1);
+    if (level == m_level) return;
+    const Level& from = Now();
+    m_level = level;
+    Level& to = Now();
+    const uint32_t count = to.current.Count(), shared = std::min(count, from.current.Count());
+    std::copy_n(from.current.begin(), shared, to.current.begin());
+    std::copy_n(from.previous.begin(), shared, to.previous.begin());
+    for (uint32_t i = shared; i < count; ++i) {
+        const Blend& blend = m_blends[i - shared];
+        Vec3 position = {};
+        for (int corner = 0; corner < 3; ++corner)
+            Vec3AddAssign(position, Vec3Scale(from.current[blend.particles[corner]], blend.weights[corner]));
+        to.current[i] = to.previous[i] = position;
+    }
+    m_normals.SetCount(count);
+    m_previousNormals.SetCount(count);
+}
+
+void CIGrCloth::ScaleConstraints(float factor) {
+    for (Level& level : m_levels)
+        for (Constraint& constraint : level.constraints) constraint.length *= factor;
+}
+
+// Time passes in steps of one size; drawing goes evenly from one to the next. A slow frame loses time, not shape.
+void CIGrCloth::Update(const GrClothStep& step) {
+    if (!s_isEnabled || (step.seconds < kTiny && !m_isNew)) return;
+    m_timer -= step.seconds;
+    if (m_timer > 0) return;
+    m_timer = std::max(m_timer + kStep, 0.0f);
+
+    CIGrModel& model = GrModelGet(step.model);
+    model.combiner.Update();
+    const std::span<const GrMatrix> groups = model.combiner.PartMatrices(step.part);
+    EdCheck(groups.size() == partCounts.Count());
+    const GrMatrix& anchor = groups[AnchorGroup()];
+    Array<Vec3>&current = Now().current, &previous = Now().previous;
+
+    bool isMoved = std::exchange(m_isNew, false);
+    if (isMoved) {
+        m_anchor = anchor;
+        for (Vec3& position : previous) position = GrTransForwardPoint(anchor, position);
+        current = previous;
+    }
+    const Vec3 way = Vec3Sub(Translation(anchor), Translation(m_anchor));
+    if (Vec3LengthSquared(way) > kLongestSwing * kLongestSwing) {
+        for (Vec3& position : previous) Vec3AddAssign(position, way);
+        current = previous;
+        isMoved = true;
+    }
+    m_previousAnchor = isMoved ? anchor : m_anchor;
+    m_anchor = anchor;
+    if (float scale = GrMatrixMaxScale(anchor); scale > 0 && std::abs(scale - m_scale) > kTiny) {
+        ScaleConstraints(scale / m_scale);
+        m_scale = scale;
+    }
+
+    Vec3 acceleration = step.acceleration;
+    if (!isMoved) Vec3SubAssign(acceleration, Vec3Scale(way, 30 / (step.mass == 0 ? kTiny : step.mass)));
+    const Vec3 push = Vec3Scale(acceleration, kStep * kStep);
+    for (uint32_t i = 0; i < current.Count(); ++i)
+        previous[i] = Vec3Add(Vec3Sub(Vec3Scale(current[i], 2), previous[i]), push);
+    current.Swap(previous);
+
+    for (uint32_t i = 0; i < step.iterations; ++i) {
+        Relax();
+        Collide(model.combiner);
+        for (uint32_t pin = 0; pin < m_pinned; ++pin)
+            current[pin] = GrTransForwardPoint(groups[m_groups[pin]], m_rest[pin]);
+    }
+    if (isMoved) previous = current;
+
+    GrBox box;
+    const GrMatrix toAnchor = Inverse(anchor);
+    for (const Vec3& position : current) box.Add(GrTransForwardPoint(toAnchor, position));
+    SetBoundsFromBox(box.low, box.high);
+    UpdateNormals();
+}
+
+// Moves the two ends of each constraint halfway to where its length is right. The root is a first approximation, which
+// is good enough near the right length and never overshoots.
+void CIGrCloth::Relax() {
+    Array<Vec3>& positions = Now().current;
+    for (const Constraint& constraint : Now().constraints) {
+        Vec3 &first = positions[constraint.first], &second = positions[constraint.second];
+        const Vec3 way = Vec3Sub(second, first);
+        const float length = constraint.length, sum = Vec3LengthSquared(way) + length * length;
+        const float excess = MathFastRecip(2 * length) * sum - length;
+        const Vec3 move = Vec3Scale(way, 0.5f * excess * std::min(1.0f, MathFastRecip(sum) * 2 * length));
+        Vec3AddAssign(first, move);
+        Vec3SubAssign(second, move);
+    }
+}
+
+void CIGrCloth::Collide(const GrCombiner& bones) {
+    std::span<Vec3> free = std::span<Vec3>(Now().current).subspan(m_pinned);
+    for (const GrClothCollider& collider : colliders) {
+        if (collider.bone >= bones.SlotCount()) continue;
+        const GrMatrix& bone = bones.Slot(collider.bone);
+        const Vec3 center = GrTransForwardPoint(bone, collider.point);
+        const Vec3 direction = Vec3Normalize(GrMatrixTransformVector(bone, collider.direction));
+        const float radius = collider.size * GrMatrixMaxScale(bone), radiusSq = radius * radius;
+        // Out to the surface, from a place inside.
+        auto pushOut = [&](Vec3& position, const Vec3& middle) {
+            const Vec3 way = Vec3Sub(position, middle);
+            const float lengthSq = Vec3LengthSquared(way);
+            if (lengthSq >= radiusSq) return;
+            const float length = (radiusSq + lengthSq) / (2 * radius) + kTiny;
+            position = Vec3Add(middle, Vec3Scale(way, radius / length));
+        };
+        for (Vec3& position : free) {
+            const float height = Vec3Dot(Vec3Sub(position, center), direction);
+            switch (collider.shape) {
+                case GrClothShape::kHalfCylinder:
+                    if (height >= 0) pushOut(position, Vec3Add(center, Vec3Scale(direction, height)));
+                    break;
+                case GrClothShape::kPlane:
+                    if (height < 0) Vec3SubAssign(position, Vec3Scale(direction, height));
+                    break;
+                case GrClothShape::kSphere: pushOut(position, center); break;
+            }
+        }
+    }
+}
+
+void CIGrCloth::UpdateNormals() {
+    const Level& level = Now();
+    m_normals.Swap(m_previousNormals);
+    std::ranges::fill(m_normals, Vec3{});
+    const uint32_t frontIndices = level.indices.Count() / (m_isTwoSided ? 2 : 1);
+    for (uint32_t i = 0; i + 2 < frontIndices; i += 3) {
+        const uint16_t* corners = &level.indices[i];
+        const Vec3& origin = level.current[corners[0]];
+        const Vec3 normal =
+            Vec3Cross(Vec3Sub(level.current[corners[1]], origin), Vec3Sub(level.current[corners[2]], origin));
+        for (int corner = 0; corner < 3; ++corner) Vec3AddAssign(m_normals[corners[corner]], normal);
+    }
+    if (m_hasUnitNormals)
+        for (Vec3& normal : m_normals) normal = Vec3Normalize(normal);
+}
+
+// Particles live in the world, one step behind. What is drawn goes with the anchor's present place.
+bool CIGrCloth::OutputVertices(const GrDynOutput& out) {
+    EdCheck(out.format == GetFormat() && out.vertexCount == GetVertexCount() && out.indexCount == GetIndexCount());
+    if (!out.vertexCount) return true;
+    const Level& level = Now();
+    const uint32_t count = level.current.Count();
+    const float t = 1 - m_timer / kStep;
+    GrMatrix toNow;
+    GrMatrixMultiply(toNow, out.palette[AnchorGroup()], Inverse(Mix(m_previousAnchor, m_anchor, t)));
+
+    const uint32_t textureSize = m_textureSets * sizeof(Vec2), size = 2 * sizeof(Vec3) + textureSize;
+    auto* to = static_cast<uint8_t*>(out.vertices);
+    auto write = [&](uint32_t place, uint32_t i, const Vec3& position, const Vec3& normal) {
+        uint8_t* at = to + size_t(place) * size;
+        MemCopy(at, &position, sizeof position);
+        MemCopy(at + sizeof position, &normal, sizeof normal);
+        MemCopy(at + 2 * sizeof(Vec3), &m_texture[i * m_textureSets], textureSize);
+    };
+    for (uint32_t i = 0; i < count; ++i) {
+        Vec3 position;
+        if (i >= m_pinned) position = GrTransForwardPoint(toNow, Mix(level.previous[i], level.current[i], t));
+        if (i < m_pinned || !m_weights.IsEmpty()) {
+            const Vec3 onBone = GrTransForwardPoint(out.palette[m_groups[i]], m_rest[i]);
+            position = i < m_pinned ? onBone : Mix(position, onBone, m_weights[i - m_pinned]);
+        }
+        // The coarse level is far away: its normals may jump.
+        const Vec3 normal =
+            GrMatrixTransformVector(toNow, m_level ? m_normals[i] : Mix(m_previousNormals[i], m_normals[i], t));
+        write(i, i, position, normal);
+        if (m_isTwoSided) write(count + i, i, position, Vec3Scale(normal, -1));
+    }
+    MemCopy(out.indices, level.indices.Data(), level.indices.Count() * sizeof(uint16_t));
+    return true;
+}
+
+CIGrCloth& Get(HGrCloth cloth) { return GrObject<CIGrCloth>(GrIdType::kDynGeometry, cloth); }
+
+}  // namespace
+
+HGrCloth GrClothCreate(const GrClothDesc& desc) {
+    EdCheck(PropIsInteractive());
+    return HandleCreate<HGrCloth>(new CIGrCloth(desc), "HGrCloth", HandleKey("grgm"));
+}
+
+void GrClothSetConstraints(HGrCloth cloth, uint32_t level, std::span<const uint16_t> pairs,
+                           std::span<const float> lengths) {
+    Get(cloth).SetConstraints(level, pairs, lengths);
+}
+void GrClothSetWeights(HGrCloth cloth, std::span<const float> weights) { Get(cloth).SetWeights(weights); }
+void GrClothAddCollider(HGrCloth cloth, const GrClothCollider& collider) {
+    EdCheck(collider.shape <= GrClothShape::kSphere);
+    Get(cloth).colliders.Add(collider);
+}
+void GrClothSetLowDetail(HGrCloth cloth, uint32_t particleCount, std::span<const uint16_t> indices,
+                         std::span<const float> weights, std::span<const uint16_t> triangles) {
+    Get(cloth).SetLowDetail(particleCount, indices, weights, triangles);
+}
+void GrClothSetDetail(HGrCloth cloth, uint32_t level) { Get(cloth).SetDetail(level); }
+void GrClothUpdate(HGrCloth cloth, const GrClothStep& step) { Get(cloth).Update(step); }
+void GrClothEnable(bool isEnabled) { s_isEnabled = isEnabled; }

@@ -1,0 +1,46 @@
+#include "Engine/Graphics/GrCull.h"
+
+#include <algorithm>
+#include <limits>
+
+#include "Engine/Graphics/GrTrans.h"
+
+namespace {
+
+constexpr GrCellSpan kUntouched = {std::numeric_limits<int32_t>::max(), std::numeric_limits<int32_t>::min()};
+
+}  // namespace
+
+// Seen from above, the frustum is the smallest convex shape around its five points. In each row it reaches as far as
+// the lines between them do.
+GrCellRect GrCullFrustumToGrid(Vec2 cellSize, int32_t firstRow, std::span<GrCellSpan> rows) {
+    EdCheck(cellSize.x > 0 && cellSize.y > 0);
+    const GrRef<GrViewSnapshot> view = GrTransGetViewSnapshot();
+    Vec2 points[5];
+    Vec2 low, high;
+    for (int i = 0; i < 5; ++i) {
+        points[i] = {view->points[i].x / cellSize.x, view->points[i].y / cellSize.y};
+        low = i ? Vec2{std::min(low.x, points[i].x), std::min(low.y, points[i].y)} : points[i];
+        high = i ? Vec2{std::max(high.x, points[i].x), std::max(high.y, points[i].y)} : points[i];
+    }
+    const GrCellRect rect = {MathFloorInt(low.x), MathFloorInt(low.y), MathCeilInt(high.x), MathCeilInt(high.y)};
+
+    std::ranges::fill(rows, kUntouched);
+    const int32_t top = std::max(rect.top, firstRow);
+    const int32_t bottom = std::min(rect.bottom, firstRow + int32_t(rows.size()));
+    for (int i = 0; i < 5; ++i)
+        for (int k = 0; k < i; ++k) {
+            const auto [from, to] = std::minmax(points[i], points[k], [](Vec2 a, Vec2 b) { return a.y < b.y; });
+            const float slope = to.y > from.y ? (to.x - from.x) / (to.y - from.y) : 0;
+            for (int32_t y = std::max(top, MathFloorInt(from.y)); y < bottom && float(y) <= to.y; ++y) {
+                // Where the line enters the row and where it leaves it; one that runs along it does neither.
+                float enter = float(y) > from.y ? from.x + (float(y) - from.y) * slope : from.x;
+                float leave = float(y + 1) < to.y ? from.x + (float(y + 1) - from.y) * slope : to.x;
+                if (enter > leave) std::swap(enter, leave);
+                GrCellSpan& row = rows[size_t(y - firstRow)];
+                row = {std::min(row.first, MathFloorInt(enter)), std::max(row.end, MathCeilInt(leave))};
+            }
+        }
+    std::ranges::replace(rows, kUntouched, GrCellSpan{0, 0});
+    return rect;
+}

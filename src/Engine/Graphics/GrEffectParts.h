@@ -1,0 +1,75 @@
+// What geometry that moves by itself is made of: random draws, boxes, tables over time, and the vertices that it
+// writes.
+#pragma once
+
+#include <cmath>
+#include <limits>
+
+#include "Base/rtl/Random.h"
+#include "Engine/Graphics/GrDyn.h"
+#include "Engine/Graphics/GrEffects.h"
+
+constexpr GrFvf kGrEffectFormat = kGrFvfPosition | kGrFvfColor | kGrFvfTexture0;
+constexpr uint32_t kGrMostVertices = 65536;  // that 16-bit indices can name
+
+float GrRandomUnit();    // 0 to 1; both may come
+float GrRandomSigned();  // -1 to 1
+
+class GrSpread {
+public:
+    GrSpread(GrRange range) : m_min(range.min), m_span(range.max - range.min) { EdCheck(range.min <= range.max); }
+    float Min() const { return m_min; }
+    float Max() const { return m_min + m_span; }
+    bool IsZero() const { return m_min == 0 && m_span == 0; }
+    float Draw() const { return m_span == 0 ? m_min : m_min + m_span * GrRandomUnit(); }
+    Vec3 DrawVector() const;  // of such a length, in any direction
+
+private:
+    float m_min;
+    float m_span;
+};
+
+struct GrBox {
+    Vec3 low = Vec3Splat(std::numeric_limits<float>::infinity());
+    Vec3 high = Vec3Splat(-std::numeric_limits<float>::infinity());
+    void Add(const Vec3& point) { Add(GrBox{point, point}); }
+    void Add(const GrBox& box) {
+        low = {std::fmin(low.x, box.low.x), std::fmin(low.y, box.low.y), std::fmin(low.z, box.low.z)};
+        high = {std::fmax(high.x, box.high.x), std::fmax(high.y, box.high.y), std::fmax(high.z, box.high.z)};
+    }
+};
+
+// Takes whole intervals out of a growing time. What is older than a life would be gone already; `most` limits the rest.
+uint32_t GrCountIntervals(float& time, float interval, float life, uint32_t most);
+
+// Tables that follow a life, with up to 60 samples a second.
+struct GrSampling {
+    GrSampling() = default;
+    GrSampling(float life, uint32_t most)
+        : count(uint32_t(std::fmin(life * 60, float(most - 1))) + 1),
+          perSecond(count > 1 ? float(count - 1) / life : 0) {}
+    uint32_t At(float age) const { return std::min(count - 1, uint32_t(std::nearbyint(perSecond * age))); }
+
+    uint32_t count = 1;
+    float perSecond = 0;
+};
+Array<GrArgb> GrSampleKeys(std::span<const GrKey<GrArgb>> keys, const GrSampling& sampling);
+Array<float> GrSampleKeys(std::span<const GrKey<float>> keys, const GrSampling& sampling);
+
+// Writes what the geometry promised, no less and no more.
+class GrEffectWriter {
+public:
+    GrEffectWriter(const CIGrDynGeometry& geometry, const GrDynOutput& out);
+    ~GrEffectWriter() { EdCheck(m_vertices == m_out.vertexCount && m_indices == m_out.indexCount); }
+
+    uint32_t VertexCount() const { return m_vertices; }
+    void SetColor(GrArgb color);  // of the vertices that follow
+    void AddVertex(const Vec3& position, Vec2 texture);
+    void AddTriangle(uint32_t a, uint32_t b, uint32_t c);
+
+private:
+    const GrDynOutput& m_out;
+    GrArgb m_color = 0;
+    uint32_t m_vertices = 0;
+    uint32_t m_indices = 0;
+};

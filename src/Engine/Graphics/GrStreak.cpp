@@ -1,0 +1,182 @@
+#include "Base/rtl/Prop.h"
+#include "Engine/Graphics/GrEffectParts.h"
+
+namespace {
+
+constexpr uint32_t kMostSections = kGrMostVertices / 2;  // of all ribbons together
+
+// Where the edge once was. The trail is the strip through all of these.
+struct Section {
+    GrStreakPoint a, b;
+    float fade;   // from 1 at its birth to 0
+    float total;  // of all intervals until then
+
+    void Drift(float dt) {
+        Vec3AddAssign(a.position, Vec3Scale(a.velocity, dt));
+        Vec3AddAssign(b.position, Vec3Scale(b.velocity, dt));
+    }
+};
+
+// The sections of a ribbon, oldest first, in memory that never grows.
+class Ring {
+public:
+    explicit Ring(uint32_t capacity) { m_sections.SetCount(capacity); }
+    uint32_t Count() const { return m_count; }
+    uint32_t Capacity() const { return m_sections.Count(); }
+    Section& operator[](uint32_t index) { return m_sections[(m_first + index) % Capacity()]; }
+    void DropOldest() {
+        m_first = (m_first + 1) % Capacity();
+        --m_count;
+    }
+    void DropNewest() { --m_count; }
+    void Add(const Section& section) {
+        if (!Capacity()) return;
+        if (m_count == Capacity()) DropOldest();
+        (*this)[m_count++] = section;
+    }
+
+private:
+    Array<Section> m_sections;
+    uint32_t m_first = 0;
+    uint32_t m_count = 0;
+};
+
+struct Ribbon : GrRibbonDesc {
+    Ribbon(const GrRibbonDesc& desc, uint32_t capacity) : GrRibbonDesc(desc), ring(capacity) {}
+
+    void Update(float dt, const GrStreakPoint& a, const GrStreakPoint& b);
+    void Write(GrEffectWriter& writer);
+
+    Ring ring;
+    GrArgb color = 0xFFFFFFFF;
+    float time = 0;  // since the last section
+    float total = 0;
+    bool isNew = true;
+    Vec3 lastA[2], lastB[2];  // the edge one update ago and two
+    GrBox box;
+};
+
+// Between the last place of a point and its new one, on a curve that goes on from the one before.
+Vec3 Follow(const Vec3& now, const Vec3 (&last)[2], float t) {
+    const float bend = 0.75f * t * t - 0.25f * t * t * t;
+    return Vec3Add(Vec3Scale(now, 0.5f * t + bend),
+                   Vec3Add(Vec3Scale(last[0], 1 - 2 * bend), Vec3Scale(last[1], bend - 0.5f * t)));
+}
+
+void Ribbon::Update(float dt, const GrStreakPoint& a, const GrStreakPoint& b) {
+    if (std::exchange(isNew, false)) {
+        lastA[0] = lastA[1] = a.position;
+        lastB[0] = lastB[1] = b.position;
+    }
+    if (ring.Count() > 1) ring.DropNewest();  // the edge itself, which has moved
+    if (flags & kGrStreakByDistance) dt = std::sqrt(Vec3LengthSquared(Vec3Sub(a.position, lastA[0])));
+
+    box = {};
+    auto grow = [&](const Section& section) {
+        box.Add(section.a.position);
+        box.Add(section.b.position);
+    };
+    const float aging = dt / life;
+    while (ring.Count() > 1 && ring[1].fade <= aging) ring.DropOldest();
+    for (uint32_t i = 0; i < ring.Count(); ++i) {
+        ring[i].fade = std::max(ring[i].fade - aging, 0.0f);
+        ring[i].Drift(dt);
+        grow(ring[i]);
+    }
+
+    time += dt;
+    for (uint32_t due = GrCountIntervals(time, interval, life, ring.Capacity()); due; --due) {
+        total += interval;
+        time = std::fmax(time - interval, 0);
+        const float t = (dt - time) / dt;
+        Section section = {{Follow(a.position, lastA, t), a.velocity},
+                           {Follow(b.position, lastB, t), b.velocity},
+                           1 - time / life,
+                           total};
+        section.Drift(time);
+        ring.Add(section);
+    }
+
+    lastA[1] = std::exchange(lastA[0], a.position);
+    lastB[1] = std::exchange(lastB[0], b.position);
+    const Section edge = {a, b, 1, total + time};
+    ring.Add(edge);
+    grow(edge);
+}
+
+void Ribbon::Write(GrEffectWriter& writer) {
+    const uint32_t first = writer.VertexCount();
+    for (uint32_t i = 0; i < ring.Count(); ++i) {
+        const Section& section = ring[i];
+        const uint32_t alpha = flags & kGrStreakKeepsAlpha ? 255 : uint32_t(float(color >> 24) * section.fade);
+        const float u = flags & kGrStreakFixedTexture ? textureScale * section.total / life
+                                                      : textureScale * (section.total - (total + time)) / life + 1;
+        writer.SetColor(alpha << 24 | (color & 0xFFFFFF));
+        writer.AddVertex(section.a.position, {u, 0});
+        writer.AddVertex(section.b.position, {u, 1});
+    }
+    for (uint32_t at = first; at + 2 < writer.VertexCount(); at += 2) {
+        writer.AddTriangle(at, at + 2, at + 3);
+        writer.AddTriangle(at, at + 3, at + 1);
+    }
+}
+
+class CIGrStreak : public CIGrDynGeometry {
+public:
+    explicit CIGrStreak(uint32_t transformSlot) {
+        partCounts.Add(1u);
+        partSlots.Add(transformSlot);
+        slotCount = transformSlot + 1;
+    }
+
+    GrFvf GetFormat() const override { return kGrEffectFormat; }
+    uint32_t GetVertexCount() const override {
+        uint32_t sections = 0;
+        for (const Ribbon& ribbon : ribbons) sections += ribbon.ring.Count();
+        return 2 * sections;
+    }
+    uint32_t GetIndexCount() const override {
+        uint32_t gaps = 0;
+        for (const Ribbon& ribbon : ribbons) gaps += ribbon.ring.Count() ? ribbon.ring.Count() - 1 : 0;
+        return 6 * gaps;
+    }
+    bool OutputVertices(const GrDynOutput& out) override {
+        GrEffectWriter writer(*this, out);
+        for (Ribbon& ribbon : ribbons) ribbon.Write(writer);
+        return false;
+    }
+
+    Array<Ribbon> ribbons;
+};
+
+CIGrStreak& Get(HGrStreak streak) { return GrObject<CIGrStreak>(GrIdType::kDynGeometry, streak); }
+
+}  // namespace
+
+HGrStreak GrStreakCreate(uint32_t transformSlot) {
+    EdCheck(PropIsInteractive());
+    return HandleCreate<HGrStreak>(new CIGrStreak(transformSlot), "HGrStreak", HandleKey("grgm"));
+}
+
+uint32_t GrStreakAddRibbon(HGrStreak streak, const GrRibbonDesc& desc) {
+    EdCheck(desc.life > 0 && desc.interval > 0);
+    Array<Ribbon>& ribbons = Get(streak).ribbons;
+    uint32_t left = kMostSections;
+    for (const Ribbon& ribbon : ribbons) left -= ribbon.ring.Capacity();
+    const float wanted = std::ceil(desc.life / desc.interval) + 3;
+    ribbons.Add(Ribbon(desc, uint32_t(std::fmin(wanted, float(left)))));
+    return ribbons.Count() - 1;
+}
+
+void GrStreakUpdate(HGrStreak streak, uint32_t ribbon, float seconds, const GrStreakPoint& a, const GrStreakPoint& b) {
+    Get(streak).ribbons[ribbon].Update(seconds, a, b);
+}
+
+void GrStreakSetColor(HGrStreak streak, uint32_t ribbon, GrArgb color) { Get(streak).ribbons[ribbon].color = color; }
+
+void GrStreakEndFrame(HGrStreak handle) {
+    CIGrStreak& streak = Get(handle);
+    GrBox box;
+    for (const Ribbon& ribbon : streak.ribbons) box.Add(ribbon.box);
+    streak.SetBoundsFromBox(box.low, box.high);
+}
