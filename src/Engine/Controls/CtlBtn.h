@@ -1,0 +1,70 @@
+// Buttons: push buttons, check boxes and radio buttons (CtlBtn), and texts that can be clicked (CtlTextBtn).
+#pragma once
+
+#include <string>
+
+#include "Engine/Controls/CtlApi.h"
+#include "Engine/Frame/FrContent.h"
+#include "Engine/Frame/FrText.h"
+
+// CtlBtn. An underscore in its text marks the next letter as its key.
+UserWord CtlBtnProc(const FrameMsg& msg, void* data, void* result);  // create parameter: a CodedString, or nothing
+
+enum CtlBtnStyle : uint32_t {
+    kCtlBtnTakesEscape = 0x800,
+    kCtlBtnTakesEnter = 0x1000,  // before the focus; and Space
+    kCtlBtnIsCheckBox = 0x2000,
+    kCtlBtnActsOnPress = 0x4000,
+    kCtlBtnHasNoIndicator = 0x8000,
+    kCtlBtnIsRadio = 0x10000,  // the next and the previous ones are its group, up to one with kCtlBtnStartsGroup
+    kCtlBtnStartsGroup = 0x20000,
+    kCtlBtnIsWide = 0x40000,  // at least 3 times its height; the next two: 4.5 and 6 times
+    kCtlBtnIsWider = 0x80000,
+    kCtlBtnIsWidest = 0xC0000,
+    kCtlBtnTakesKeys = 0x100000,  // Enter and Space, unless the focus takes them
+};
+enum CtlBtnNotify : uint32_t { kCtlBtnActivated = 6, kCtlBtnChecked = 7, kCtlBtnUnchecked = 8 };
+enum CtlBtnPart : uint32_t { kCtlBtnFace = 0, kCtlBtnIndicator = 1 };  // kinds of kFrPaintPart
+
+constexpr CtlMessage<void()> CtlBtnActivate{64};
+constexpr CtlMessage<void(bool)> CtlBtnSetChecked{65};  // tells nobody
+constexpr CtlMessage<uint32_t()> CtlBtnIsChecked{66};
+constexpr CtlMessage<uint32_t()> CtlBtnIsPressed{67};
+constexpr CtlMessage<void(uint32_t)> CtlBtnSetImage{68};
+constexpr CtlMessage<void(HFrameImageList)> CtlBtnSetImageList{69};
+constexpr CtlMessage<void(CodedString)> CtlBtnSetText{70};
+constexpr CtlMessage<void(float)> CtlBtnSetBlinking{71};  // seconds; 0: not at all
+constexpr CtlMessage<void(const char16_t*)> CtlBtnSetBaseText{72};
+
+// What a skin can answer in the button's place.
+struct CtlCaption {
+    FrText text;
+    bool isHidden = false;  // it blinks
+    Array<HGrModel>* models = nullptr;
+};
+struct CtlBtnIndicatorSize {
+    float height, width, spacing;
+};
+constexpr CtlMessage<void(CtlCaption)> CtlBtnDrawCaption{73};
+constexpr CtlMessage<CtlBtnIndicatorSize()> CtlBtnGetIndicatorSize{74};
+
+// CtlTextBtn.
+UserWord CtlTextBtnProc(const FrameMsg& msg, void* data, void* result);  // create parameter: a CodedString, or nothing
+
+enum CtlTextBtnStyle : uint32_t { kCtlTextBtnActsOnPress = 0x800, kCtlTextBtnHasTint = 0x1000 };
+enum CtlTextBtnNotify : uint32_t {
+    kCtlTextBtnActivated = 6,
+    kCtlTextBtnHover = 7,  // data: 1 or 0
+    kCtlTextBtnArrived = 8,
+};
+
+constexpr CtlMessage<void()> CtlTextBtnActivate{64};
+constexpr CtlMessage<GrArgb()> CtlTextBtnGetColor{65};
+constexpr CtlMessage<GrArgb()> CtlTextBtnGetHoverColor{66};
+constexpr CtlMessage<std::u16string()> CtlTextBtnGetText{67};
+constexpr CtlMessage<void(GrArgb)> CtlTextBtnSetColor{69};
+constexpr CtlMessage<void(uint32_t)> CtlTextBtnSetGlyphFlags{70};
+constexpr CtlMessage<void(GrArgb)> CtlTextBtnSetHoverColor{71};
+constexpr CtlMessage<void(GrArgb)> CtlTextBtnSetTint{72};
+constexpr CtlMessage<void(CodedString)> CtlTextBtnSetText{73};
+constexpr CtlMessage<void(std::u16string_view)> CtlTextBtnSetBaseText{74};

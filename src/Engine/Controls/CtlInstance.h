@@ -1,0 +1,63 @@
+// For those who write controls: what a procedure keeps for each of its frames, texts on their way through the decoder,
+// plain surfaces.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "Engine/Controls/CtlApi.h"
+#include "Engine/Frame/FrText.h"
+
+// Made in kFrAttached, deleted in kFrDetached. Whoever notifies the parent may find the frame gone afterwards, and this
+// with it.
+template <class T>
+T& CtlInstance(const FrameMsg& msg) {
+    EdCheck(*msg.user);
+    return *reinterpret_cast<T*>(*msg.user);
+}
+template <class T, class... Args>
+T& CtlInstanceCreate(const FrameMsg& msg, Args&&... args) {
+    EdCheck(!*msg.user);
+    T* instance = new T(std::forward<Args>(args)...);
+    *msg.user = reinterpret_cast<UserWord>(instance);
+    return *instance;
+}
+template <class T>
+void CtlInstanceDelete(const FrameMsg& msg) {
+    delete &CtlInstance<T>(msg);
+    *msg.user = 0;
+}
+
+// The answer to kFrQueryBase.
+inline void CtlSetBase(void* data, FrameProc base) { *FrameData<FrBaseQuery>(data).base = base; }
+
+// A control's text: a coded string, which is decoded again when the language changes, or one that is shown as it is.
+// The procedure hands it kFrTextReady and kFrLanguageChanged.
+class CtlTextStore {
+public:
+    void Set(HFrame frame, CodedString text);  // the frame may get its text, and all that follows, before this returns
+    void SetBase(std::u16string_view text);
+    void Clear();
+
+    // True: the text is there. False: it was one that nobody waits for any more.
+    bool OnReady(const FrTextReady& ready);
+    void OnLanguage(HFrame frame, uint32_t item);
+
+    bool IsShown() const { return m_state == kShown || m_state == kBase; }
+    bool IsBase() const { return m_state == kBase; }
+    bool IsEmpty() const { return m_state == kEmpty; }
+    const std::u16string& Shown() const { return m_shown; }  // empty while it isn't there
+    const std::u16string& Source() const { return IsBase() ? m_shown : m_coded; }
+
+private:
+    void Request(HFrame frame, uint32_t item);
+
+    enum State { kEmpty, kRequested, kShown, kBase };
+    State m_state = kEmpty;
+    uint32_t m_item = 0;
+    std::u16string m_coded, m_shown;
+};
+
+// A surface of one colour.
+HGrModel CtlAddSolid(HFrame frame, const FrRect& rect, GrArgb color, uint32_t layer);
+constexpr GrArgb CtlGrey(uint32_t level) { return 0xFF000000 | level * 0x010101; }

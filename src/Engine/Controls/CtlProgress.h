@@ -1,0 +1,32 @@
+// A bar that fills up, by itself if it is given a speed; it can be labelled. A high and narrow one fills from below.
+#pragma once
+
+#include <string_view>
+
+#include "Engine/Controls/CtlApi.h"
+#include "Engine/Frame/FrText.h"
+
+UserWord CtlProgressProc(const FrameMsg& msg, void* data, void* result);
+
+enum CtlProgressStyle : uint32_t { kCtlProgressShowsPercent = 0x800, kCtlProgressShowsValue = 0x1000 };
+enum CtlProgressNotify : uint32_t { kCtlProgressDone = 6 };  // it ran to its end
+constexpr uint32_t kCtlProgressFill = 1;                     // the kind of kFrPaintPart
+
+constexpr CtlMessage<uint32_t()> CtlProgressGetValue{64};
+constexpr CtlMessage<uint32_t()> CtlProgressGetMaximum{65};  // 100 at first
+constexpr CtlMessage<void(uint32_t)> CtlProgressSetValue{66};
+constexpr CtlMessage<void(float)> CtlProgressSetSpeed{67};  // a second; below 0 it empties
+constexpr CtlMessage<void(uint32_t)> CtlProgressSetMaximum{68};
+constexpr CtlMessage<void(uint32_t)> CtlProgressSetPercent{69};
+constexpr CtlMessage<void(CodedString)> CtlProgressSetText{70};  // null: none
+
+// What a skin can answer in its place.
+struct CtlProgressBar {
+    const FrBuildContent& build;
+    uint32_t value, maximum;
+    std::u16string_view text;
+};
+constexpr CtlMessage<void(FrText)> CtlProgressDrawText{71};
+constexpr CtlMessage<void(CtlProgressBar)> CtlProgressDraw{72};
+enum CtlProgressPart : uint32_t { kCtlProgressBarChanged = 1 | 2, kCtlProgressTextChanged = 4 };
+constexpr CtlMessage<void(uint32_t)> CtlProgressRedraw{73};  // CtlProgressPart

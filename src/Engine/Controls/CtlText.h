@@ -1,0 +1,28 @@
+// A text to be read: a label, a caption, a value. The mouse doesn't see it.
+#pragma once
+
+#include <string>
+
+#include "Engine/Controls/CtlApi.h"
+#include "Engine/Text/Text.h"
+
+UserWord CtlTextProc(const FrameMsg& msg, void* data, void* result);  // create parameter: a CodedString, or nothing
+
+enum CtlTextStyle : uint32_t {
+    kCtlTextIsCentered = 0x1000,
+    kCtlTextIsRight = 0x2000,
+    kCtlTextIsBottom = 0x4000,
+    kCtlTextIsMiddle = 0x8000,
+    kCtlTextIsOneLine = 0x20000,  // and as high as a line while it is empty
+    kCtlTextHasTint = 0x40000,
+};
+enum CtlTextNotify : uint32_t { kCtlTextArrived = 6 };  // data: 0, or the preview's flag when the language changed
+
+constexpr CtlMessage<std::u16string()> CtlTextGetCodedText{64};
+constexpr CtlMessage<GrArgb()> CtlTextGetColor{65};
+constexpr CtlMessage<std::u16string()> CtlTextGetText{66};  // as it is shown
+constexpr CtlMessage<void(GrArgb)> CtlTextSetTint{67};      // multiplies the colour; quick, for fades and flashes
+constexpr CtlMessage<void(GrArgb)> CtlTextSetColor{68};     // 0: that of the text style
+constexpr CtlMessage<void(uint32_t)> CtlTextSetGlyphFlags{69};
+constexpr CtlMessage<void(CodedString)> CtlTextSetText{70};
+constexpr CtlMessage<void(const char16_t*)> CtlTextSetBaseText{71};  // shown as it is, in any language
