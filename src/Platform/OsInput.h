@@ -47,6 +47,7 @@ enum OsKeyCode : uint32_t {
     kKeyPad0 = 0x5F,  // to 9, with Num Lock on or off
     kKeyPadEnter = 0x69,
     kKeyPadMinus = 0x6A,
+    kKeyMouse0 = 0x6B,  // to 4: the mouse buttons, where they can be bound like keys
     kKeyHangul = 0x70,
     kKeyHanja = 0x71,
     kKeyRightAlt = 0x72,

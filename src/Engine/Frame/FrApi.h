@@ -38,7 +38,7 @@ void FrameSetAlphaNotify(HFrame frame, bool on);
 UserWord FrameSend(HFrame frame, uint32_t code, void* data = nullptr, void* result = nullptr);
 UserWord FrameDefaultProc(const FrameMsg& msg, void* data, void* result);  // the procedure below
 void FrameNotifyParent(HFrame frame, uint32_t code, void* data = nullptr, void* data2 = nullptr);
-void FrameSendPaint(HFrame frame, uint32_t kind, uint32_t value, const FrRect& rect, uint32_t layer,
+void FrameSendPaint(HFrame frame, uint32_t kind, UserWord value, const FrRect& rect, uint32_t layer,
                     HGrModel* model = nullptr);
 
 // To every frame that subscribed to a code.
@@ -76,6 +76,7 @@ void FrameActivate(HFrame frame);
 
 // Places. The parent keeps a child's distance to the sides that it is anchored to.
 enum FrAnchor : uint32_t {
+    kFrPlacedByForm = 1,
     kFrAnchorLeft = 2,
     kFrAnchorBottom = 4,
     kFrAnchorRight = 8,
@@ -93,6 +94,7 @@ void FrameSetHeight(HFrame frame, float height);
 void FrameSetSize(HFrame frame, Vec2 size);
 void FrameSetPlacementRecord(HFrame frame, const FramePlacement& placement);
 FramePlacement FrameGetPlacementRecord(HFrame frame);
+Vec2 FrameGetMinSize(HFrame frame);
 void FrameSetMinSize(HFrame frame, uint32_t width, uint32_t height);
 void FrameSetMaxSize(HFrame frame, uint32_t width, uint32_t height);
 void FrameSetScrollOffset(HFrame frame, Vec2 offset);
@@ -117,11 +119,19 @@ float FrameSnapToPixel(float v);
 Vec2 FrameSnapSizeToPixel(Vec2 size);
 void FrameSetFieldOfView(HFrame frame, float angle, float depth);
 
+// A window's title and the name of the key that opens it, given as coded strings. They can be read once decoded.
+void FrameSetTitle(HFrame frame, const char16_t* codedText);
+void FrameSetShortcutText(HFrame frame, const char16_t* codedText);
+const char16_t* FrameGetTitle(HFrame frame);
+const char16_t* FrameGetShortcutText(HFrame frame);
+
 // Timers run out once.
 void FrameSetTimer(HFrame frame, uint32_t id, float seconds);
 void FrameKillTimer(HFrame frame, uint32_t id);
+void FrameKillAllTimers(HFrame frame);
 
-void FrameSetLanguage(uint32_t language, uint32_t flags = 0);
+enum FrLanguageFlags : uint32_t { kFrLanguageKeepsFonts = 1, kFrLanguagePreview = 2 };
+void FrameSetLanguage(uint32_t language, uint32_t flags = 0);  // after TextSetLanguage
 void FrameSetTextSize(int32_t size);
 int32_t FrameGetTextSize();
 float FrameGetTextScale();

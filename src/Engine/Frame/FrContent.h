@@ -35,8 +35,8 @@ void FrameContentAddModels(HFrame frame, std::span<const HGrModel> models, uint3
 struct FrPicture {  // a texture file, and how it is drawn
     const char16_t* name;
     ImgSize size;
-    uint32_t op = 7;     // as in GrMaterialStage
-    uint32_t flags = 0;  // 0x12: by its alpha
+    uint32_t op = 7;     // as in GrMaterialStage; from 13 on, it is drawn above the others of its layer
+    uint32_t flags = 0;  // besides the usual ones
 };
 HGrModel FrameContentAddTexture(HFrame frame, const FrRect& rect, const FrPicture& picture, const ImgRect& source,
                                 uint32_t layer);
@@ -46,6 +46,8 @@ HGrModel FrameContentAddNinePatchEx(HFrame frame, const FrRect& rect, const FrPi
                                     uint32_t layer);
 // An outline. Each bit of the pattern is a unit of its line that shows.
 HGrModel FrameContentAddModel(HFrame frame, const FrRect& rect, GrArgb color, uint32_t pattern, uint32_t layer);
+
+void FrameModelCacheClear();  // the textures of these
 
 // How much of the frame, and of all that stands in it, can be seen: from 0 to 1.
 void FrameSetAlpha(HFrame frame, float alpha);

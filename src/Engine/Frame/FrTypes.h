@@ -148,7 +148,7 @@ enum FrameCode : uint32_t {
 
 struct FrPaintPart {
     uint32_t kind;
-    uint32_t value;
+    UserWord value;
     FrRect rect;
     uint32_t layer;
     HGrModel* model;  // may be null; receives what was drawn, which stays the frame's
@@ -192,9 +192,10 @@ enum FrPart : uint32_t {
     kFrPartCaption = 12,  // moves it
     kFrFirstOwnPart = 13,
 };
+constexpr uint32_t FrPartBit(uint32_t part) { return 1u << (part & 31); }
 struct FrPartChanged {
     bool isDoubleClick;
-    uint32_t changed;  // a bit for each part that was or now is pressed or pointed at
+    uint32_t changed;  // FrPartBit of each part that was or now is pressed or pointed at
     uint32_t pressed, hovered;
 };
 struct FrNotify {

@@ -1,0 +1,191 @@
+#include <algorithm>
+#include <optional>
+
+#include "Engine/Frame/FrContent.h"
+#include "Engine/Frame/FrIntern.h"
+#include "Engine/Graphics/GrDevice.h"
+#include "Engine/Graphics/GrModel.h"
+
+namespace {
+
+// The frames that are seen, from the lowest to the topmost. Those of one depth don't cover each other.
+std::vector<HFrame> s_order;
+bool s_isOrderValid = false;
+int32_t s_counter = 0;  // below 0: cached frames are left out
+
+// How they are drawn: kept until a frame shows something else, or stands elsewhere.
+struct Command {
+    enum class Kind { kModels, kCustom, kViewport } kind;
+    uint32_t first = 0, count = 0;  // kModels
+    HFrame frame = 0;               // kCustom
+    GrRect viewport{};              // kViewport
+};
+std::vector<Command> s_commands;
+std::vector<HGrModel> s_models;
+bool s_areCommandsValid = false;
+bool s_isDrawing = false;
+
+// Neighbours that differ in their sort key can cover each other, each with all that stands in it.
+uint32_t WalkChildren(const FrameRecord& frame, uint32_t depth);
+
+uint32_t Walk(FrameRecord& frame, uint32_t depth) {
+    if (frame.state & kFrUnseen) return depth;
+    if (s_counter >= 0 || !(frame.state & kFrIsCached)) {
+        s_order.push_back(frame.handle);
+        frame.drawDepth = depth;
+    }
+    return WalkChildren(frame, depth);
+}
+
+uint32_t WalkChildren(const FrameRecord& frame, uint32_t depth) {
+    uint32_t deepest = depth;
+    uint32_t childDepth = depth + 1;
+    const FrameRecord* before = nullptr;
+    for (FrameRecord* child : frame.sortedChildren) {
+        if (child->IsTopLevel()) continue;
+        if (before && before->sortKey != child->sortKey) childDepth = deepest + 1;
+        deepest = std::max(deepest, Walk(*child, childDepth));
+        before = child;
+    }
+    return deepest;
+}
+
+void BuildOrder() {
+    s_order.clear();
+    uint32_t deepest = Walk(IFrameGetRoot(), 0);
+    for (FrameRecord* frame : IFrameListTopLevels())
+        if (IFrameIsShownInTree(*frame)) deepest = std::max(deepest, Walk(*frame, deepest + 1));
+    std::ranges::stable_sort(s_order, {}, [](HFrame frame) { return IFrameGetRecord(frame).drawDepth; });
+    s_isOrderValid = true;
+}
+
+// Frames of one depth, seen through one viewport, are drawn together: first the lowest layers of all, then the next.
+class Builder {
+public:
+    void Add(const FrameRecord& frame) {
+        static constexpr struct {
+            uint32_t first, end;
+            bool isClient;
+        } kPasses[] = {{0, 4, false}, {4, 9, true}, {9, 10, false}};
+        if (frame.drawDepth != m_depth) Flush();
+        m_depth = frame.drawDepth;
+        uint32_t rank = 0;
+        for (const auto& pass : kPasses) {
+            if (!SetViewport(pass.isClient ? IRectGetClientClip(frame) : IRectGetFrameClip(frame))) continue;
+            if (pass.isClient && frame.style & kFrView) {
+                Flush();
+                s_commands.push_back({.kind = Command::Kind::kCustom, .frame = frame.handle});
+            }
+            for (uint32_t layer = pass.first; layer < pass.end; ++layer) rank += AddLayer(frame, layer, rank);
+        }
+    }
+
+    void Flush() {
+        for (std::vector<HGrModel>& group : m_groups) {
+            if (group.empty()) continue;
+            s_commands.push_back(
+                {.kind = Command::Kind::kModels, .first = uint32_t(s_models.size()), .count = uint32_t(group.size())});
+            s_models.insert(s_models.end(), group.begin(), group.end());
+            group.clear();
+        }
+    }
+
+private:
+    // False: it is off the screen.
+    bool SetViewport(const FrRect& rect) {
+        const FrRect screen = IFrameGetScreen();
+        const FrRect seen = {std::max(rect.x0, 0.0f), std::max(rect.y0, 0.0f), std::min(rect.x1, screen.x1),
+                             std::min(rect.y1, screen.y1)};
+        const bool isSeen = seen.x0 < seen.x1 && seen.y0 < seen.y1;
+        if (m_viewport == rect || !isSeen) return isSeen;
+        Flush();
+        m_viewport = rect;
+        s_commands.push_back(
+            {.kind = Command::Kind::kViewport,
+             .viewport = {seen.x0 / screen.x1, seen.y0 / screen.y1, seen.x1 / screen.x1, seen.y1 / screen.y1}});
+        return true;
+    }
+
+    bool AddLayer(const FrameRecord& frame, uint32_t layer, uint32_t rank) {
+        const std::span<const HGrModel> models = IFrameContentGetLayer(frame, layer);
+        HGrModel veil = layer == 0 ? IFrameVeilGetModel(frame) : nullptr;
+        if (models.empty() && !veil) return false;
+        if (m_groups.size() <= rank) m_groups.resize(rank + 1);
+        if (veil) m_groups[rank].push_back(veil);
+        m_groups[rank].insert(m_groups[rank].end(), models.begin(), models.end());
+        return true;
+    }
+
+    std::vector<std::vector<HGrModel>> m_groups;
+    std::optional<FrRect> m_viewport;
+    uint32_t m_depth = 0;
+};
+
+void BuildCommands() {
+    Builder builder;
+    for (HFrame frame : IFrameCacheGetOrder()) builder.Add(IFrameGetRecord(frame));
+    builder.Flush();
+    GrModelListCache(s_models);
+    s_areCommandsValid = true;
+}
+
+void DrawCustom(HFrame frame, const FrCustomDraw& draw) {
+    FrameRecord* record = IFrameFind(frame);
+    if (record && !(record->state & kFrNoCustomDraw)) IFrameMsgSend(*record, kFrCustomDraw, &draw);
+}
+
+}  // namespace
+
+void IFrameCacheInvalidate() {
+    s_isOrderValid = false;
+    IFrameCacheDropCommands();
+    IFrameMouseInvalidate();
+}
+
+void IFrameCacheDropCommands() {
+    if (!s_areCommandsValid) return;
+    if (s_isDrawing) GrDeviceFlush(nullptr);  // who draws now changes frames: nothing may wait for its models
+    GrModelListUncache(s_models);
+    s_models.clear();
+    s_commands.clear();
+    s_areCommandsValid = false;
+}
+
+const std::vector<HFrame>& IFrameCacheGetOrder() {
+    if (!s_isOrderValid) BuildOrder();
+    return s_order;
+}
+
+uint32_t IFrameCacheGetDepth(const FrameRecord& frame) {
+    IFrameCacheGetOrder();
+    return frame.drawDepth;
+}
+
+void IFrameCacheDraw(float seconds) {
+    if (!s_areCommandsValid) BuildCommands();
+    s_isDrawing = true;
+    GrRect viewport = {0, 0, 1, 1};
+    for (size_t i = 0; i < s_commands.size(); ++i) {
+        const Command command = s_commands[i];
+        switch (command.kind) {
+            case Command::Kind::kModels:
+                GrDeviceRenderModels(nullptr, {&s_models[command.first], command.count});
+                break;
+            case Command::Kind::kCustom: DrawCustom(command.frame, {seconds, viewport}); break;
+            case Command::Kind::kViewport:
+                viewport = command.viewport;
+                GrDeviceSetViewport(nullptr, viewport);
+                break;
+        }
+    }
+    s_isDrawing = false;
+    GrDeviceSetViewport(nullptr, {0, 0, 1, 1});
+}
+
+void FrameRenderCacheEnable(bool on) {
+    const bool wasActive = FrameRenderCacheIsActive();
+    s_counter += on ? 1 : -1;
+    if (FrameRenderCacheIsActive() != wasActive) IFrameCacheInvalidate();
+}
+
+bool FrameRenderCacheIsActive() { return s_counter >= 0; }

@@ -1,0 +1,148 @@
+#include "Engine/Frame/FrContent.h"
+
+#include "Base/rtl/Log.h"
+#include "Engine/Frame/FrIntern.h"
+#include "Engine/Graphics/GrModel.h"
+
+namespace {
+
+constexpr uint32_t kAllLayers = 0xFFFFFFFF;
+constexpr uint32_t kClientLayers = 0x1F0;  // the others lie around the client's contents
+
+List<FrameRecord, &FrameRecord::paintQueue> s_paintQueue;
+uint32_t s_paintedLayers = 0;  // of the frame that is painted now
+
+struct {
+    HFrame frame = 0;
+    bool isVisible = false;
+    float seconds = 0;
+} s_caret;
+
+bool IsEmpty(const FrRect& r) { return r.Width() <= 0 || r.Height() <= 0; }
+
+// While drawing commands hold models, these can't close.
+void CloseModels(FrameRecord& frame, uint32_t layerBits) {
+    for (uint32_t layer = 0; layer < frame.layers.Count(); ++layer) {
+        Array<HGrModel>& models = frame.layers[layer];
+        if (!(layerBits & FrLayerBit(layer)) || models.IsEmpty()) continue;
+        IFrameCacheDropCommands();
+        for (HGrModel model : models) HandleClose(model);
+        models.Clear();
+    }
+}
+
+void ShowCaret(HFrame frame, bool isVisible) {
+    if (FrameRecord* record = IFrameFind(frame))
+        for (HGrModel model : IFrameContentGetLayer(*record, kFrLayerCaret)) GrModelSetVisible(model, isVisible);
+}
+
+void BindLayers(FrameRecord& frame, uint32_t layerBits) {
+    for (bool isClient : {false, true}) {
+        bool isReady = false;
+        for (uint32_t layer = frame.layers.Count(); layer--;) {
+            const bool isAsked = layerBits & FrLayerBit(layer) && isClient == (kClientLayers >> layer & 1);
+            if (!isAsked || frame.layers[layer].IsEmpty()) continue;
+            if (!isReady)
+                IRectSetDrawTransforms(isClient ? IRectGetClientClip(frame) : IRectGetFrameClip(frame),
+                                       {frame.client.x0, frame.client.y0});
+            isReady = true;
+            GrModelBindViewList({frame.layers[layer].Data(), frame.layers[layer].Count()});
+        }
+    }
+}
+
+void Paint(FrameRecord& frame) {
+    const HFrame handle = frame.handle;
+    const FrRect drawing = IRectGetDrawing(frame);
+    if (!IFrameIsShownInTree(frame) || IsEmpty(drawing)) return CloseModels(frame, kAllLayers);
+
+    const uint32_t layers = std::exchange(frame.invalidLayers, 0);
+    CloseModels(frame, layers);
+    s_paintedLayers = layers;
+    if (layers & FrLayerBit(0)) {
+        IFrameVeilRebuild(frame);
+        FrameSendPaint(handle, 0, 0, drawing, 0);
+    }
+    if (FrameIsValid(handle)) {
+        const FrPressedParts parts = IFrameNonclientGetState(frame);
+        const FrBuildContent build = {layers,  frame.client.Width(), frame.client.Height(),
+                                      drawing, parts.pressed,        parts.hovered};
+        IFrameMsgSend(frame, kFrBuildContent, &build);
+    }
+    s_paintedLayers = 0;
+    if (!FrameIsValid(handle)) return;
+    BindLayers(frame, layers);
+    if (frame.invalidLayers)
+        LogPrintf(1, "Frame: Cyclical model invalidation detected (layers:%u)", frame.invalidLayers);
+}
+
+void InvalidateWithChildren(FrameRecord& frame) {
+    IFrameContentInvalidate(frame);
+    for (FrameRecord* child : frame.children) InvalidateWithChildren(*child);
+}
+
+}  // namespace
+
+void IFrameContentInvalidate(FrameRecord& frame, uint32_t layerBits) {
+    frame.invalidLayers |= layerBits;
+    s_paintQueue.InsertLast(&frame);
+}
+
+void IFrameContentRebind(FrameRecord& frame) {
+    BindLayers(frame, kAllLayers);
+    IFrameVeilRebind(frame);
+}
+
+void IFrameContentAdd(FrameRecord& frame, std::span<const HGrModel> models, uint32_t layer) {
+    EdCheck(!models.empty() && s_paintedLayers & FrLayerBit(layer));
+    if (frame.layers.Count() <= layer) frame.layers.SetCount(layer + 1);
+    frame.layers[layer].Append(models);
+    IFrameCacheDropCommands();
+    const uint8_t alpha = frame.state & kFrAlphaNotify ? 255 : IFrameFadeGetAlpha(frame);
+    const bool isHidden = layer == kFrLayerCaret && !(s_caret.frame == frame.handle && s_caret.isVisible);
+    for (HGrModel model : models) {
+        if (alpha < 255) GrModelSetAlpha(model, alpha);
+        if (isHidden) GrModelSetVisible(model, false);
+    }
+}
+
+void IFrameContentStateChanged(FrameRecord& frame, uint32_t before) {
+    if ((before ^ frame.state) & kFrHasFocus) {
+        const bool hasFocus = frame.state & kFrHasFocus;
+        ShowCaret(frame.handle, hasFocus);
+        if (hasFocus || s_caret.frame == frame.handle) s_caret = {hasFocus ? frame.handle : 0, true, 0};
+    }
+    if (IFrameShownChanged(before, frame.state)) InvalidateWithChildren(frame);
+}
+
+void IFrameContentTick(float seconds) {
+    constexpr float kCaretPhase = 0.5f;
+    while (FrameRecord* frame = s_paintQueue.First()) {
+        frame->paintQueue.Unlink();
+        Paint(*frame);
+    }
+    s_caret.seconds += seconds;
+    if (s_caret.seconds > kCaretPhase) {
+        s_caret = {s_caret.frame, !s_caret.isVisible, 0};
+        ShowCaret(s_caret.frame, s_caret.isVisible);
+    }
+    IFrameFadeTick(seconds);
+    IFrameVeilTick(seconds);
+}
+
+void IFrameContentRelease(FrameRecord& frame) {
+    CloseModels(frame, kAllLayers);
+    IFrameVeilRelease(frame);
+}
+
+std::span<const HGrModel> IFrameContentGetLayer(const FrameRecord& frame, uint32_t layer) {
+    if (layer >= frame.layers.Count()) return {};
+    return {frame.layers[layer].Data(), frame.layers[layer].Count()};
+}
+
+void FrameContentClear(HFrame frame) { IFrameContentInvalidate(IFrameGetRecord(frame)); }
+
+void FrameContentClearLayers(HFrame frame, uint32_t layerBits) {
+    EdCheck(layerBits != 0);
+    IFrameContentInvalidate(IFrameGetRecord(frame), layerBits);
+}

@@ -1,0 +1,99 @@
+#include "Engine/Frame/FrPointer.h"
+
+namespace {
+
+struct Drag {
+    HFrame source = 0;
+    uint32_t button = 0;
+    uint32_t flags = 0;
+    uint32_t value = 0;
+    const void* payload = nullptr;
+    std::vector<std::byte> copy;  // of the payload
+};
+Drag s_drag;
+HFrame s_target = 0;
+uint32_t s_result = 0;
+
+void Send(HFrame frame, uint32_t code, const Drag& drag, const EvtMouse& event) {
+    FrameRecord* record = IFrameFind(frame);
+    if (!record) return;
+    const Vec2 point = IFrameMouseMapPoint(*record, event);
+    const FrameDragMsg msg = {point.x,
+                              point.y,
+                              drag.value,
+                              drag.payload,
+                              &s_result,
+                              event.modifiers,
+                              (event.flags & kOsInputDoubleClick) != 0};
+    IFrameMsgSend(*record, code, &msg);
+}
+
+void SetDropTarget(HFrame frame) {
+    if (frame != s_target) IFrameMoveMark(s_target, frame, kFrIsDropTarget, kFrDropOver);
+}
+
+void AskTarget(const EvtMouse& event) {
+    s_result = 0;
+    Send(s_target, kFrQueryDrop, s_drag, event);
+}
+
+// Whoever hears of the end may begin the next drag.
+void End(const EvtMouse& event) {
+    const Drag drag = std::exchange(s_drag, {});
+    Send(drag.source, kFrDragEnd, drag, event);
+    IFrameMouseInvalidate();
+    if (IFrameDragIsOn()) return;
+    FrameCursorDetach();
+    SetDropTarget(0);
+}
+
+}  // namespace
+
+bool IFrameDragIsOn() { return s_drag.source != 0; }
+
+void IFrameDragMove(const EvtMouse& event) {
+    const FrHit hit = IFrameMouseHitTest(event, kFrTakesDrops);
+    IFrameTipHover(hit.frame);
+    SetDropTarget(FrameIsValid(hit.frame) && FrameIsEnabledInTree(hit.frame) ? hit.frame : 0);
+    AskTarget(event);
+    Send(s_drag.source, kFrDragMove, s_drag, event);
+}
+
+bool IFrameDragTestEnd(const EvtMouse& event, bool isPress) {
+    const bool isOver = s_drag.flags & kFrDragUntilPress ? isPress && event.button == int32_t(s_drag.button)
+                                                         : !(event.heldButtons >> s_drag.button & 1);
+    if (!isOver) return false;
+    const HFrame target = s_target;
+    AskTarget(event);
+    if (s_result && s_target == target) Send(target, kFrDrop, s_drag, event);
+    if (IFrameDragIsOn()) End(event);
+    return true;
+}
+
+void IFrameDragForget(HFrame frame) {
+    if (s_target == frame) SetDropTarget(0);
+}
+
+void IFrameMouseEndDragOf(FrameRecord& frame) {
+    if (s_drag.source == frame.handle) FrameDragCancel();
+}
+
+void FrameDragBegin(HFrame frame, uint32_t button, uint32_t flags, uint32_t value, const void* payload, uint32_t size) {
+    EdCheck(FrameIsValid(frame));
+    FrameDragCancel();
+    s_drag = {frame, button, flags, value, payload};
+    if (size) {
+        auto* bytes = static_cast<const std::byte*>(payload);
+        s_drag.copy.assign(bytes, bytes + size);
+        s_drag.payload = s_drag.copy.data();
+    }
+    s_result = uint32_t(-1);
+    if (FrameGetMouseOver() != frame) IFrameMouseSetOver(frame);
+    IFrameMouseMoveStep(EvtMouse(IFrameMouseGetLast()));
+}
+
+void FrameDragCancel() {
+    if (!IFrameDragIsOn()) return;
+    s_result = 0;
+    End(EvtMouse(IFrameMouseGetLast()));
+}

@@ -1,0 +1,95 @@
+#include <algorithm>
+#include <cmath>
+
+#include "Engine/Frame/FrContent.h"
+#include "Engine/Frame/FrIntern.h"
+#include "Engine/Frame/FrKey.h"
+#include "Engine/Graphics/GrModel.h"
+
+namespace {
+
+using Fades = List<FrameRecord, &FrameRecord::fades>;
+Fades s_fades;
+Fades s_doomed;  // they faded out, and go with the next step
+
+uint8_t ToByte(float fraction) { return uint8_t(std::lrint(255 * fraction)); }
+
+// The frame's own alpha times that of all it stands in; a top-level frame stands for itself.
+float GetAlphaInTree(const FrameRecord& frame) {
+    float alpha = 1;
+    for (const FrameRecord* f = &frame; f; f = f->IsTopLevel() ? nullptr : f->parent) alpha *= f->alpha;
+    return std::clamp(alpha, 0.0f, 1.0f);
+}
+
+void Apply(FrameRecord& frame, float alpha) {
+    const HFrame handle = frame.handle;
+    IFrameSetState(frame, kFrIsTransparent, ToByte(alpha) == 0);
+    if (!FrameIsValid(handle)) return;
+    if (frame.state & kFrAlphaNotify) {
+        IFrameMsgSend(frame, kFrAlphaChanged, &alpha);
+        if (!FrameIsValid(handle)) return;
+    } else {
+        for (uint32_t layer = 0; layer < frame.layers.Count(); ++layer)
+            for (HGrModel model : frame.layers[layer]) GrModelSetAlpha(model, ToByte(alpha));
+    }
+    for (HFrame child : IFrameListChildren(frame)) {
+        FrameRecord* record = IFrameFind(child);
+        if (record && !record->IsTopLevel()) Apply(*record, alpha * record->alpha);
+    }
+}
+
+// A fade that is already on its way goes on from there.
+void FindElapsed(FrameRecord& frame) {
+    FrFade& fade = frame.fade;
+    const bool isInstant = fade.duration <= 0 || fade.start == fade.target;
+    fade.elapsed = isInstant ? fade.duration : fade.duration * (frame.alpha - fade.start) / (fade.target - fade.start);
+}
+
+void Step(FrameRecord& frame, float seconds) {
+    const HFrame handle = frame.handle;
+    FrFade& fade = frame.fade;
+    fade.elapsed += seconds;
+    const float done = fade.duration > 0 ? std::min(fade.elapsed / fade.duration, 1.0f) : 1;
+    const bool isOver = fade.elapsed >= fade.duration;
+    const uint32_t flags = fade.flags;
+    if (isOver) frame.fades.Unlink();
+    if (isOver && flags & kFrFadeDestroys) s_doomed.InsertLast(&frame);
+    frame.alpha = fade.start + done * (fade.target - fade.start);
+    Apply(frame, GetAlphaInTree(frame));
+    if (isOver && flags & kFrFadeTakesFocus && FrameIsValid(handle)) FrameSetFocus(handle);
+}
+
+}  // namespace
+
+uint8_t IFrameFadeGetAlpha(const FrameRecord& frame) { return ToByte(GetAlphaInTree(frame)); }
+
+void IFrameFadeTick(float seconds) {
+    while (FrameRecord* frame = s_doomed.First()) FrameDestroy(frame->handle);
+    std::vector<HFrame> frames;
+    for (FrameRecord* frame : s_fades) frames.push_back(frame->handle);
+    for (HFrame handle : frames) {
+        FrameRecord* frame = IFrameFind(handle);
+        if (frame && frame->fades.IsLinked()) Step(*frame, seconds);
+    }
+}
+
+void FrameSetAlpha(HFrame frame, float alpha) {
+    EdCheck(alpha >= 0 && alpha <= 1);
+    FrameRecord& record = IFrameGetRecord(frame);
+    if (record.alpha == alpha) return;
+    record.alpha = alpha;
+    if (record.fades.IsLinked()) FindElapsed(record);
+    Apply(record, GetAlphaInTree(record));
+}
+
+float FrameGetAlpha(HFrame frame) { return IFrameGetRecord(frame).alpha; }
+
+void FrameFade(HFrame frame, uint32_t flags, float start, float target, float seconds) {
+    EdCheck(start >= 0 && start <= 1 && target >= 0 && target <= 1 && seconds >= 0);
+    if (flags & kFrFadeFromStart) FrameSetAlpha(frame, start);
+    FrameRecord* record = IFrameFind(frame);
+    if (!record) return;
+    record->fade = {flags, start, target, 0, seconds};
+    FindElapsed(*record);
+    s_fades.InsertLast(record);
+}

@@ -1,0 +1,223 @@
+#include "Engine/Frame/FrIntern.h"
+
+namespace {
+
+// By handle. A frame's place stays empty until the next step, so that nobody takes a new frame for one that has gone.
+std::vector<FrameRecord*> s_frames = {nullptr};
+std::vector<HFrame> s_free, s_gone;
+uint32_t s_count = 0;
+
+HFrame AddRecord(FrameRecord& frame) {
+    ++s_count;
+    if (s_free.empty()) {
+        s_frames.push_back(&frame);
+        return HFrame(s_frames.size() - 1);
+    }
+    HFrame handle = s_free.back();
+    s_free.pop_back();
+    s_frames[handle] = &frame;
+    return handle;
+}
+
+void RemoveRecord(HFrame frame) {
+    s_frames[frame] = nullptr;
+    s_gone.push_back(frame);
+    if (--s_count == 0) IFrameMsgReleaseProcs();
+}
+
+UserWord SwitchOn(HFrame frame, bool on, uint32_t offBit, uint32_t code) {
+    FrameRecord& record = IFrameGetRecord(frame);
+    if (!(record.state & offBit) == on) return on;
+    IFrameSetState(record, offBit, !on);
+    return FrameIsValid(frame) ? IFrameMsgSend(record, code, FrameFromValue(on)) : 0;
+}
+
+bool HasState(HFrame frame, uint32_t bits) { return IFrameGetRecord(frame).state & bits; }
+
+// Destroys what stands in it, the latest first. False: the frame went with it.
+bool DestroyChildren(HFrame frame) {
+    while (FrameRecord* record = IFrameFind(frame)) {
+        FrameRecord* child = record->children.Last();
+        if (!child) return true;
+        FrameDestroy(child->handle);
+    }
+    return false;
+}
+
+void Destroy(FrameRecord& frame) {
+    EdCheck(frame.state & kFrIsAlive);
+    const HFrame handle = frame.handle;
+    if (!(frame.state & kFrIsDestroying)) {
+        IFrameSetState(frame, kFrIsDestroying, true);
+        IFrameNotify(frame, kFrNotifyDestroyed);
+        if (!FrameIsValid(handle)) return;
+    }
+    if (!DestroyChildren(handle)) return;
+
+    // Each of these sends messages, through which the frame may go before its turn.
+    static constexpr void (*kSteps[])(FrameRecord&) = {
+        IFrameTopLevelRemove, IFrameMouseEndDragOf, IFrameMsgDetach,
+        IFrameKeyRelease,     IFrameMouseRelease,   IFrameTipRelease,
+    };
+    for (auto step : kSteps) {
+        step(frame);
+        if (!FrameIsValid(handle)) return;
+    }
+    const HFrame parent = frame.idKey.parent;
+    const uint32_t style = frame.style;
+    delete &frame;
+    if (FrameIsValid(parent)) IRectAffectParent(parent, style);
+}
+
+}  // namespace
+
+FrameRecord::FrameRecord(FrameRecord* itsParent, uint32_t itsStyle, int32_t itsChildId, const char16_t* name)
+    : handle(AddRecord(*this)), style(itsStyle), parent(itsParent), childId(itsChildId) {
+    IFrameRelationInit(*this, name);
+    FrTextBegin(handle, idKey.parent);
+    FrFormBegin(handle);
+    IRectQueue(*this);
+    IFrameCacheInvalidate();
+}
+
+FrameRecord::~FrameRecord() {
+    IFrameTimerRelease(*this);
+    IFrameContentRelease(*this);
+    IFrameTitlesRelease(*this);
+    IFrameCursorRelease(*this);
+    FrTextEnd(handle);
+    FrFormEnd(handle);
+    FrCellsEnd(handle);
+    IFrameRelationDone(*this);
+    IFrameCacheInvalidate();
+    IFrameMsgRelease(*this);
+    RemoveRecord(handle);
+}
+
+FrameRecord* IFrameFind(HFrame frame) { return frame < s_frames.size() ? s_frames[frame] : nullptr; }
+
+FrameRecord& IFrameGetRecord(HFrame frame) {
+    FrameRecord* record = IFrameFind(frame);
+    EdCheck(record != nullptr);
+    return *record;
+}
+
+FrameRecord& IFrameGetRecordOrRoot(HFrame frame) { return frame ? IFrameGetRecord(frame) : IFrameGetRoot(); }
+
+void IFrameRecycleHandles() {
+    s_free.insert(s_free.end(), s_gone.begin(), s_gone.end());
+    s_gone.clear();
+    IFrameMsgRecycle();
+}
+
+void IFrameSetState(FrameRecord& frame, uint32_t bits, bool on) {
+    const HFrame handle = frame.handle;
+    const uint32_t before = frame.state, now = on ? before | bits : before & ~bits;
+    if (now == before) return;
+    frame.state = now;
+    if (IFrameShownChanged(before, now) || (before ^ now) & kFrIsCached) IFrameCacheInvalidate();
+    IFrameContentStateChanged(frame, before);
+    IFrameKeyStateChanged(frame, before);
+    if (FrameIsValid(handle)) IFrameMouseStateChanged(frame, before);
+}
+
+void IFrameMoveMark(HFrame& marked, HFrame frame, uint32_t state, uint32_t code) {
+    auto mark = [&](HFrame handle, bool on) {
+        IFrameSetState(IFrameGetRecord(handle), state, on);
+        if (FrameIsValid(handle)) IFrameMsgSend(IFrameGetRecord(handle), code, FrameFromValue(on));
+    };
+    if (HFrame old = std::exchange(marked, 0); FrameIsValid(old)) mark(old, false);
+    if (!FrameIsValid(frame) || marked) return;  // who lost it may have passed it on
+    marked = frame;
+    mark(frame, true);
+}
+
+bool IFrameIsShownInTree(const FrameRecord& frame) {
+    for (const FrameRecord* f = &frame; f; f = f->parent)
+        if (f->state & kFrUnseen) return false;
+    return true;
+}
+
+HFrame IFrameCreateRoot() {
+    auto* root = new FrameRecord(nullptr, 0, 0, nullptr);
+    IFrameSetState(*root, kFrIsAlive, true);
+    return root->handle;
+}
+
+void IFrameSettleStyle(FrameRecord& frame) {
+    IFrameVeilSettleStyle(frame);
+    IFrameKeySettleStyle(frame);
+    IFrameMouseSettleStyle(frame);
+    IRectAffectParent(frame.idKey.parent, frame.style);
+    if (frame.IsTopLevel()) IFrameTopLevelRegister(frame);
+    if (frame.style & kFrHidden) IFrameSetState(frame, kFrIsHidden, true);
+    if (frame.style & kFrDisabled) IFrameSetState(frame, kFrIsDisabled, true);
+}
+
+HFrame FrameCreate(HFrame parent, uint32_t style, int32_t childId, FrameProc proc, UserWord createParam,
+                   const char16_t* name) {
+    auto* frame = new FrameRecord(&IFrameGetRecordOrRoot(parent), style, childId, name);
+    const HFrame handle = frame->handle;
+    IFrameMsgInit(*frame, proc, createParam);
+    IFrameSetState(*frame, kFrIsAlive, true);
+    IFrameNotify(*frame, kFrNotifyCreated);
+    if (FrameIsValid(handle)) IFrameMsgSend(*frame, kFrCreated);
+    return handle;
+}
+
+bool FrameClose(HFrame frame) {
+    FrameRecord& record = IFrameGetRecord(frame);
+    uint32_t veto = 0;
+    IFrameMsgSend(record, kFrQueryClose, nullptr, &veto);
+    if (!FrameIsValid(frame)) return true;
+    if (veto) return false;
+    IFrameNotify(record, kFrNotifyClose, nullptr, &veto);
+    if (!FrameIsValid(frame)) return true;
+    if (veto) return false;
+    Destroy(record);
+    return true;
+}
+
+void FrameDestroy(HFrame frame) {
+    EdCheck(frame != 0);
+    if (FrameRecord* record = IFrameFind(frame)) Destroy(*record);
+}
+
+void FrameDestroyChildren(HFrame frame) {
+    EdCheck(FrameIsValid(frame));
+    DestroyChildren(frame);
+}
+
+bool FrameIsValid(HFrame frame) { return IFrameFind(frame) != nullptr; }
+
+bool FrameIsDestroying(HFrame frame) { return HasState(frame, kFrIsDestroying); }
+
+UserWord FrameEnable(HFrame frame, bool enable) { return SwitchOn(frame, enable, kFrIsDisabled, kFrEnabledChanged); }
+UserWord FrameShow(HFrame frame, bool show) { return SwitchOn(frame, show, kFrIsHidden, kFrShownChanged); }
+
+bool FrameIsEnabled(HFrame frame) { return !HasState(frame, kFrIsDisabled); }
+
+bool FrameIsEnabledInTree(HFrame frame) {
+    for (const FrameRecord* f = &IFrameGetRecord(frame); f; f = f->parent) {
+        if (f->state & kFrIsDisabled) return false;
+        if (f->IsTopLevel()) break;
+    }
+    return true;
+}
+
+bool FrameIsVisible(HFrame frame) { return !HasState(frame, kFrIsHidden); }
+
+bool FrameIsShown(HFrame frame) {
+    for (const FrameRecord* f = &IFrameGetRecord(frame); f; f = f->parent)
+        if (f->state & kFrIsHidden) return false;
+    return true;
+}
+
+bool FrameHasFocus(HFrame frame) { return HasState(frame, kFrHasFocus); }
+bool FrameIsMouseOver(HFrame frame) { return HasState(frame, kFrIsMouseOver); }
+uint32_t FrameGetStyle(HFrame frame, uint32_t mask) { return IFrameGetRecord(frame).style & mask; }
+void FrameSetUserData(HFrame frame, UserWord data) { IFrameGetRecord(frame).userData = data; }
+UserWord FrameGetUserData(HFrame frame) { return IFrameGetRecord(frame).userData; }
+void FrameSetRenderEnabled(HFrame frame, bool on) { IFrameSetState(IFrameGetRecord(frame), kFrNoCustomDraw, !on); }
+void FrameSetCached(HFrame frame, bool on) { IFrameSetState(IFrameGetRecord(frame), kFrIsCached, on); }
+void FrameSetAlphaNotify(HFrame frame, bool on) { IFrameSetState(IFrameGetRecord(frame), kFrAlphaNotify, on); }

@@ -1,0 +1,14 @@
+// The flat models that frames show. Who calls these owns the model.
+#pragma once
+
+#include "Engine/Frame/FrContent.h"
+
+constexpr uint32_t kFrMaterialFlags = 0x3E0;  // what lies on the screen: no haze, no lights, no depths
+constexpr uint32_t kFrStageClamps = 0x180;    // the texture doesn't repeat
+constexpr uint32_t kFrStageFades = 0x12;      // with the model's alpha
+
+// Texture places count from the upper left, in fractions.
+HGrModel FrModelMakeQuad(const FrRect& rect, Vec2 textureStart, Vec2 textureEnd, HGrMaterial material);
+HGrModel FrModelMakeTextured(const FrRect& rect, const FrPicture& picture, const ImgRect& source);
+HGrModel FrModelMakeNinePatch(const FrRect& rect, const FrPicture& picture, const FrInsets& borders);
+HGrModel FrModelMakeOutline(const FrRect& rect, GrArgb color, uint32_t pattern);

@@ -1,0 +1,203 @@
+#include <algorithm>
+#include <functional>
+#include <unordered_map>
+
+#include "Base/rtl/Pool.h"
+#include "Engine/Frame/FrIntern.h"
+
+namespace {
+
+using Subscriptions = List<FrSubscription, &FrSubscription::ofCode>;
+std::unordered_map<uint32_t, Subscriptions> s_subscriptions;  // by code
+Pool<FrSubscription> s_subscriptionPool;
+
+std::vector<FrameProc> s_procs;  // sorted; all that were used since there were no frames
+std::vector<std::unique_ptr<FrHandler>> s_oldHandlers;
+
+void SendToClass(FrameProc proc, uint32_t code, void* data = nullptr) { proc({.code = code}, data, nullptr); }
+
+void RegisterProc(FrameProc proc) {
+    auto at = std::lower_bound(s_procs.begin(), s_procs.end(), proc, std::less<>());
+    if (at != s_procs.end() && *at == proc) return;
+    s_procs.insert(at, proc);
+    SendToClass(proc, kFrClassFirst);
+}
+
+UserWord Call(FrameRecord& frame, uint32_t index, uint32_t code, void* data, void* result) {
+    FrHandler& handler = *frame.handlers[index];
+    return handler.proc({frame.handle, code, &handler.user, frame.style, handler.flags, index}, data, result);
+}
+
+void Attach(FrameRecord& frame, uint32_t index, UserWord createParam) {
+    frame.handlers[index]->flags |= FrHandler::kActive;
+    Call(frame, index, kFrAttached, &createParam, nullptr);
+}
+
+FrSubscription* FindSubscription(const FrameRecord& frame, uint32_t code) {
+    for (FrSubscription* subscription : frame.subscriptions)
+        if (subscription->code == code) return subscription;
+    return nullptr;
+}
+
+}  // namespace
+
+void IFrameMsgInit(FrameRecord& frame, FrameProc proc, UserWord createParam) {
+    std::vector<UserWord> params;
+    for (uint32_t flags = 0; proc;) {
+        RegisterProc(proc);
+        frame.handlers.push_back(std::make_unique<FrHandler>(proc, 0, flags));
+        params.push_back(createParam);
+        FrameProc base = nullptr;
+        uint32_t baseFlags = 0;
+        UserWord baseParam = createParam;
+        FrBaseQuery query = {frame.idKey.parent, &frame.style, createParam, &base, &baseFlags, &baseParam};
+        SendToClass(proc, kFrQueryBase, &query);
+        EdCheck(base != proc && !(baseFlags & FrHandler::kActive));
+        proc = base;
+        createParam = baseParam;
+        flags = baseFlags;
+    }
+    std::reverse(frame.handlers.begin(), frame.handlers.end());
+    std::reverse(params.begin(), params.end());
+    IFrameSettleStyle(frame);
+    for (uint32_t i = 0; i < params.size(); ++i) Attach(frame, i, params[i]);
+}
+
+void IFrameMsgDetach(FrameRecord& frame) {
+    const HFrame handle = frame.handle;
+    for (uint32_t i = uint32_t(frame.handlers.size()); i--;) {
+        if (i >= frame.handlers.size()) continue;
+        if (frame.handlers[i]->proc) Call(frame, i, kFrDetached, nullptr, nullptr);
+        if (!FrameIsValid(handle)) return;
+        frame.handlers[i]->flags &= ~FrHandler::kActive;
+    }
+    std::move(frame.handlers.begin(), frame.handlers.end(), std::back_inserter(s_oldHandlers));
+    frame.handlers.clear();
+}
+
+void IFrameMsgRelease(FrameRecord& frame) {
+    while (FrSubscription* subscription = frame.subscriptions.First()) s_subscriptionPool.FreeBlock(subscription);
+}
+
+void IFrameMsgRecycle() { s_oldHandlers.clear(); }
+
+void IFrameMsgReleaseProcs() {
+    for (std::vector<FrameProc> procs = std::move(s_procs); !procs.empty(); procs.pop_back())
+        SendToClass(procs.back(), kFrClassLast);
+    s_procs.clear();
+}
+
+UserWord IFrameMsgSend(FrameRecord& frame, uint32_t code, const void* data, void* result) {
+    EdCheck(code != kFrAttached && code != kFrDetached);
+    for (uint32_t i = uint32_t(frame.handlers.size()); i--;) {
+        const FrHandler& handler = *frame.handlers[i];
+        if (handler.proc && handler.flags & FrHandler::kActive)
+            return Call(frame, i, code, const_cast<void*>(data), result);
+    }
+    return 0;
+}
+
+// Who subscribes meanwhile is left out, and who goes meanwhile leaves the list by itself.
+void IFrameMsgBroadcast(uint32_t code, const void* data, void* result) {
+    auto found = s_subscriptions.find(code);
+    if (found == s_subscriptions.end()) return;
+    Subscriptions& served = found->second;
+    Subscriptions waiting;
+    waiting.Splice(served.First(), served.Last());
+    while (FrSubscription* subscription = waiting.First()) {
+        served.InsertLast(subscription);
+        IFrameMsgSend(*subscription->frame, code, data, result);
+    }
+}
+
+void IFrameNotify(FrameRecord& frame, uint32_t code, void* data, void* data2) {
+    if (!frame.parent) return;
+    const HFrame handle = frame.handle;
+    FrNotify notify = {handle, frame.childId, code, data, data2};
+    uint32_t isHandled = 0;
+    IFrameMsgSend(frame, kFrNotifySelf, &notify, &isHandled);
+    if (FrameIsValid(handle) && !isHandled) IFrameMsgSend(*frame.parent, kFrNotify, &notify);
+}
+
+UserWord FrameSend(HFrame frame, uint32_t code, void* data, void* result) {
+    EdCheck(code >= kFrFirstOwnCode);
+    return IFrameMsgSend(IFrameGetRecord(frame), code, data, result);
+}
+
+UserWord FrameDefaultProc(const FrameMsg& msg, void* data, void* result) {
+    FrameRecord* frame = IFrameFind(msg.frame);
+    if (!frame || msg.code == kFrAttached || msg.code == kFrDetached) return 0;
+    EdCheck(msg.index < frame->handlers.size());
+    for (uint32_t i = msg.index; i--;) {
+        FrHandler& handler = *frame->handlers[i];
+        if (!handler.proc) continue;
+        return handler.proc({msg.frame, msg.code, &handler.user, msg.style, handler.flags, i}, data, result);
+    }
+    return 0;
+}
+
+void FrameNotifyParent(HFrame frame, uint32_t code, void* data, void* data2) {
+    EdCheck(code >= kFrFirstOwnNotify);
+    IFrameNotify(IFrameGetRecord(frame), code, data, data2);
+}
+
+void FrameSendPaint(HFrame frame, uint32_t kind, UserWord value, const FrRect& rect, uint32_t layer, HGrModel* model) {
+    const FrPaintPart part = {kind, value, rect, layer, model};
+    IFrameMsgSend(IFrameGetRecord(frame), kFrPaintPart, &part);
+}
+
+void FrameSubscribe(HFrame frame, uint32_t code) {
+    FrameRecord& record = IFrameGetRecord(frame);
+    if (FindSubscription(record, code)) return;
+    FrSubscription* subscription = s_subscriptionPool.Alloc(&record, code);
+    record.subscriptions.InsertLast(subscription);
+    s_subscriptions[code].InsertLast(subscription);
+}
+
+void FrameUnsubscribe(HFrame frame, uint32_t code) {
+    if (FrSubscription* subscription = FindSubscription(IFrameGetRecord(frame), code))
+        s_subscriptionPool.FreeBlock(subscription);
+}
+
+void FrameBroadcast(uint32_t code, void* data, void* result) {
+    EdCheck(code >= kFrFirstOwnCode);
+    IFrameMsgBroadcast(code, data, result);
+}
+
+uint32_t FrameHandlerPush(HFrame frame, FrameProc proc, uint32_t flags) {
+    FrameRecord& record = IFrameGetRecord(frame);
+    record.handlers.push_back(std::make_unique<FrHandler>());
+    const uint32_t index = uint32_t(record.handlers.size() - 1);
+    FrameHandlerSet(frame, index, proc, flags);
+    return index;
+}
+
+void FrameHandlerSet(HFrame frame, uint32_t index, FrameProc proc, uint32_t flags) {
+    FrameRecord& record = IFrameGetRecord(frame);
+    EdCheck(index < record.handlers.size() && record.handlers[index]->user == 0);
+    if (record.handlers[index]->proc) {
+        Call(record, index, kFrDetached, nullptr, nullptr);
+        if (!FrameIsValid(frame)) return;
+    }
+    *record.handlers[index] = {proc, 0, flags | FrHandler::kActive};
+    if (!proc) return;
+    RegisterProc(proc);
+    Attach(record, index, 0);
+}
+
+void FrameHandlerPop(HFrame frame, uint32_t index) {
+    FrameRecord& record = IFrameGetRecord(frame);
+    EdCheck(!record.handlers.empty() && index == record.handlers.size() - 1);
+    s_oldHandlers.push_back(std::move(record.handlers.back()));
+    record.handlers.pop_back();
+}
+
+bool FrameHasHandler(HFrame frame, FrameProc proc) {
+    return std::ranges::any_of(IFrameGetRecord(frame).handlers, [&](auto& handler) { return handler->proc == proc; });
+}
+
+void FrameHandlerSetFlags(HFrame frame, FrameProc proc, uint32_t set, uint32_t clear) {
+    EdCheck(proc && !((set | clear) & FrHandler::kActive));
+    for (auto& handler : IFrameGetRecord(frame).handlers)
+        if (handler->proc == proc) handler->flags = set | (handler->flags & ~clear);
+}

@@ -1,0 +1,149 @@
+#include <algorithm>
+
+#include "Engine/Event/EvtInput.h"
+#include "Engine/Frame/FrIntern.h"
+#include "Engine/Frame/FrMouse.h"
+
+namespace {
+
+HFrame s_target = 0;
+FrPressedParts s_parts;  // of the target
+
+struct {
+    Vec2 press{};       // in fractions of the screen
+    Vec2 corner{};      // the frame's upper left, from its parent's
+    Vec2 size{};        // 0: it stays the frame's own
+    bool isOn = false;  // the mouse went far enough
+} s_drag;
+
+// Which edges move along when a part is dragged.
+bool MovesLeft(uint32_t part) { return part == kFrPartTopLeft || part == kFrPartBottomLeft || part == kFrPartLeft; }
+bool MovesRight(uint32_t part) { return part == kFrPartTopRight || part == kFrPartBottomRight || part == kFrPartRight; }
+bool MovesTop(uint32_t part) { return part == kFrPartTopLeft || part == kFrPartTopRight || part == kFrPartTop; }
+bool MovesBottom(uint32_t part) {
+    return part == kFrPartBottomLeft || part == kFrPartBottomRight || part == kFrPartBottom;
+}
+bool Resizes(uint32_t part) { return part >= kFrPartTopLeft && part <= kFrPartLeft; }
+
+FrCursorIndex CursorOf(uint32_t part) {
+    switch (part) {
+        case kFrPartTopLeft:
+        case kFrPartBottomRight: return kFrCursorSizeDown;
+        case kFrPartTopRight:
+        case kFrPartBottomLeft: return kFrCursorSizeUp;
+        case kFrPartLeft:
+        case kFrPartRight: return kFrCursorSizeX;
+        case kFrPartTop:
+        case kFrPartBottom: return kFrCursorSizeY;
+        default: return kFrCursorArrow;
+    }
+}
+
+void SetParts(FrPressedParts parts, uint32_t eventFlags) {
+    const FrPressedParts old = std::exchange(s_parts, parts);
+    uint32_t changed = 0;
+    auto compare = [&](uint32_t before, uint32_t now) {
+        if (before != now) changed |= FrPartBit(before) | FrPartBit(now);
+    };
+    compare(old.pressed, parts.pressed);
+    compare(old.hovered, parts.hovered);
+    if (!changed) return;
+    FrameRecord* target = IFrameFind(s_target);
+    if (!target) return;
+    const FrPartChanged data = {(eventFlags & kOsInputDoubleClick) != 0, changed, parts.pressed, parts.hovered};
+    IFrameMsgSend(*target, kFrPartChanged, &data);
+}
+
+// The frame learns when it starts to be moved or resized, and when that ends.
+void SetDragging(bool on) {
+    if (s_drag.isOn == on) return;
+    s_drag.isOn = on;
+    FrameRecord* target = IFrameFind(s_target);
+    if (!target) return;
+    const bool isMove = s_parts.pressed == kFrPartCaption;
+    IFrameSetState(*target, isMove ? kFrIsMoving : kFrIsSizing, on);
+    if (!FrameIsValid(s_target)) return;
+    IFrameMsgSend(*target, isMove ? (on ? kFrMoveStart : kFrMoveEnd) : (on ? kFrSizeStart : kFrSizeEnd));
+}
+
+// How far the mouse went since the press, y upward. Before it went some way, nothing moves.
+bool FindDelta(Vec2 pointer, Vec2& delta) {
+    constexpr float kLeastSquared = 16;
+    const FrRect screen = IFrameGetScreen();
+    delta = Vec2Mul(Vec2Sub(pointer, s_drag.press), {screen.x1, screen.y1});
+    return s_drag.isOn || Vec2Dot(delta, delta) > kLeastSquared;
+}
+
+// A size of 0 isn't dragged, and stays the frame's own.
+float Limit(float size, float start, float least, float most) {
+    constexpr float kLeast = 10;
+    if (!start) return 0;
+    size = std::max({size, kLeast, least});
+    return most ? std::min(size, most) : size;
+}
+
+void Drag(Vec2 pointer, uint32_t part) {
+    Vec2 delta;
+    if (!FindDelta(pointer, delta)) return;
+    Vec2 corner = s_drag.corner, size = s_drag.size;
+    if (part == kFrPartCaption) {
+        corner = {corner.x + delta.x, corner.y - delta.y};
+    } else {
+        const Vec2 least = FrameGetMinSize(s_target), most = IFrameGetRecord(s_target).maxSize;
+        const float dx = MovesLeft(part) ? -delta.x : MovesRight(part) ? delta.x : 0;
+        const float dy = MovesTop(part) ? delta.y : MovesBottom(part) ? -delta.y : 0;
+        size = {Limit(size.x + dx, size.x, least.x, most.x), Limit(size.y + dy, size.y, least.y, most.y)};
+        if (MovesLeft(part)) corner.x -= size.x - s_drag.size.x;
+        if (MovesTop(part)) corner.y -= size.y - s_drag.size.y;
+    }
+    SetDragging(true);
+    FrameRecord* target = IFrameFind(s_target);
+    if (!target) return;
+    IRectMoveFromTop(*target, corner);
+    if (part != kFrPartCaption) FrameSetSize(s_target, size);
+}
+
+}  // namespace
+
+void IFrameNonclientSetTarget(HFrame frame) {
+    SetDragging(false);
+    SetParts({}, 0);
+    s_target = frame;
+}
+
+FrPressedParts IFrameNonclientGetState(const FrameRecord& frame) {
+    return frame.handle == s_target ? s_parts : FrPressedParts{};
+}
+
+void IFrameNonclientPress(const EvtMouse& event, uint32_t part) {
+    constexpr uint32_t kLeftAlone = 1;
+    const FrameRecord* target = IFrameFind(s_target);
+    if (!target || !target->parent || event.heldButtons != kLeftAlone) return;
+    if (!Resizes(part) && part != kFrPartCaption && part != kFrPartClose) return;
+    const FrRect &outer = target->outer, &parent = target->parent->client;
+    const FramePlacement& placement = target->placement;
+    s_drag = {{event.x, event.y}, {outer.x0 - parent.x0, parent.y1 - outer.y1}, {outer.Width(), outer.Height()}};
+    if ((part == kFrPartTop || part == kFrPartBottom) && placement.left == placement.right) s_drag.size.x = 0;
+    if ((part == kFrPartLeft || part == kFrPartRight) && placement.bottom == placement.top) s_drag.size.y = 0;
+    IFrameCursorSetDefault(CursorOf(part));
+    SetParts({part, part}, event.flags);
+}
+
+void IFrameNonclientMove(const EvtMouse& event, uint32_t part) {
+    const uint32_t pressed = s_parts.pressed;
+    if (Resizes(pressed) || pressed == kFrPartCaption) {
+        Drag({std::clamp(event.x, 0.0f, 1.0f), std::clamp(event.y, 0.0f, 1.0f)}, pressed);
+        SetParts({pressed, pressed}, event.flags);
+        return;
+    }
+    if (!pressed) IFrameCursorSetDefault(CursorOf(part));
+    SetParts({pressed, part}, event.flags);
+}
+
+void IFrameNonclientRelease(const EvtMouse& event, uint32_t part) {
+    SetDragging(false);
+    if (s_parts.pressed == kFrPartClose && part == kFrPartClose && FrameIsValid(s_target) && FrameClose(s_target))
+        return;
+    IFrameCursorSetDefault(CursorOf(part));
+    SetParts({0, part}, event.flags);
+}

@@ -1,0 +1,390 @@
+#include <algorithm>
+#include <cmath>
+
+#include "Engine/Frame/FrIntern.h"
+
+namespace {
+
+List<FrameRecord, &FrameRecord::layoutQueue> s_queue;
+
+// Both directions follow the same rules: a side that the frame is anchored to keeps its distance to the parent's.
+struct Axis {
+    bool isNear, isFar;  // anchored to the left or bottom, to the right or top
+    float& near;
+    float& far;
+};
+Axis AxisX(FramePlacement& p) {
+    return {bool(p.flags & kFrAnchorLeft), bool(p.flags & kFrAnchorRight), p.left, p.right};
+}
+Axis AxisY(FramePlacement& p) {
+    return {bool(p.flags & kFrAnchorBottom), bool(p.flags & kFrAnchorTop), p.bottom, p.top};
+}
+
+struct Span {
+    float start, end;
+};
+Span GetSpan(const Axis& axis, float parent) {
+    Span span;
+    if (axis.isNear && axis.isFar)
+        span = {axis.near, parent - axis.far};
+    else if (axis.isNear)
+        span = {axis.near, axis.far};
+    else if (axis.isFar)
+        span = {parent - axis.near, parent - axis.far};
+    else
+        span = {parent / 2 - axis.near, parent / 2 + axis.far};
+    if (axis.isNear && axis.isFar) span.end = std::max(span.start, span.end);
+    return {std::min(span.start, span.end), span.end};
+}
+void SetSpan(const Axis& axis, float parent, Span span) {
+    axis.near = axis.isNear ? span.start : axis.isFar ? parent - span.start : parent / 2 - span.start;
+    axis.far = axis.isFar ? parent - span.end : axis.isNear ? span.end : span.end - parent / 2;
+}
+void SetLength(const Axis& axis, float length) {
+    if (length < 0) length = 1;
+    if (axis.isNear && axis.isFar) return;
+    if (axis.isNear) {
+        axis.far = axis.near + length;
+    } else if (axis.isFar) {
+        axis.near = axis.far + length;
+    } else {
+        float middle = (axis.far - axis.near) / 2;
+        axis.near = length / 2 - middle;
+        axis.far = length / 2 + middle;
+    }
+}
+
+Vec2 GetParentSize(const FrameRecord& frame) {
+    return frame.parent ? Vec2{frame.parent->client.Width(), frame.parent->client.Height()} : Vec2{};
+}
+
+FrRect GetPlacedRect(const FrameRecord& frame) {
+    FramePlacement placement = frame.placement;
+    const Vec2 parent = GetParentSize(frame);
+    Span x = GetSpan(AxisX(placement), parent.x), y = GetSpan(AxisY(placement), parent.y);
+    return {x.start, y.start, x.end, y.end};
+}
+
+FrPoint Round(Vec2 v) { return {int32_t(std::lrint(v.x)), int32_t(std::lrint(v.y))}; }
+
+void TakeWhereZero(Vec2& size, Vec2 other) {
+    if (!size.x) size.x = other.x;
+    if (!size.y) size.y = other.y;
+}
+
+// The size that is given from outside: a 0 leaves it to the frame.
+Vec2 GetGivenSize(const FrameRecord& frame) {
+    const FrRect placed = GetPlacedRect(frame);
+    Vec2 size = {placed.Width(), placed.Height()};
+    if (size.x && size.y) return size;
+    FrPoint formSize = FrFormGetSize(frame.handle, Round(GetParentSize(frame)));
+    TakeWhereZero(size, {float(formSize.x), float(formSize.y)});
+    return size;
+}
+
+Vec2 GetPosition(const FrameRecord& frame, Vec2 size) {
+    const Vec2 parentSize = GetParentSize(frame);
+    if (!(frame.placement.flags & kFrPlacedByForm)) {
+        const FrRect placed = GetPlacedRect(frame);
+        const bool growsDown = frame.placement.flags & kFrAnchorTop && !placed.Height();
+        return {placed.x0, growsDown ? placed.y0 - size.y : placed.y0};
+    }
+    if (!FrFormHasEntry(frame.handle)) return {};
+    const FrRect& parent = frame.parent->client;
+    FrPoint place = FrFormGetPlace(frame.handle, Round({parent.x0, IFrameGetScreen().y1 - parent.y1}),
+                                   Round(parentSize), Round(size));
+    return {float(place.x), parentSize.y - float(place.y) - size.y};
+}
+
+// May end with the frame gone.
+FrRect ComputeTarget(FrameRecord& frame) {
+    const FrRect screen = IFrameGetScreen();
+    if (!frame.parent) return screen;
+    if (frame.style & kFrFillsParent) return frame.parent->client;
+
+    const HFrame handle = frame.handle;
+    Vec2 size = GetGivenSize(frame);
+    if (!size.x || !size.y) {
+        Vec2 available = size;
+        TakeWhereZero(available, {screen.x1, screen.y1});
+        const Vec2 wanted = FrameMeasure(handle, available);
+        if (!FrameIsValid(handle)) return {};
+        TakeWhereZero(size, wanted);
+    }
+    const Vec2 least = FrameGetMinSize(handle);
+    size = {std::max(size.x, least.x), std::max(size.y, least.y)};
+
+    Vec2 corner;
+    if (frame.IsTopLevel() && frame.style & kFrModal) {
+        corner = {screen.x1 / 2 - size.x / 2, screen.y1 / 2 - size.y / 2};
+    } else {
+        const FrRect& parent = frame.parent->client;
+        corner = Vec2Add(Vec2Add({parent.x0, parent.y0}, frame.parent->scrollOffset), GetPosition(frame, size));
+    }
+    return {corner.x, corner.y, corner.x + size.x, corner.y + size.y};
+}
+
+// Smaller changes don't count, so that what stands still costs nothing.
+bool Differs(float a, float b) { return std::abs(a - b) >= 0.1f; }
+bool Differs(const FrRect& a, const FrRect& b) {
+    return Differs(a.x0, b.x0) || Differs(a.y0, b.y0) || Differs(a.x1, b.x1) || Differs(a.y1, b.y1);
+}
+bool SizeDiffers(const FrRect& a, const FrRect& b) {
+    return Differs(a.Width(), b.Width()) || Differs(a.Height(), b.Height());
+}
+
+Span KeepOnScreen(Span span, float screen) {
+    float shift = span.start < 0 ? -span.start : span.end > screen ? screen - span.end : 0;
+    return {std::max(span.start + shift, 0.0f), std::min(span.end + shift, screen)};
+}
+
+FrRect Sort(const FrRect& r) { return {std::min(r.x0, r.x1), std::min(r.y0, r.y1), r.x1, r.y1}; }
+
+FrRect Intersect(const FrRect& a, const FrRect& b) {
+    return Sort({std::max(a.x0, b.x0), std::max(a.y0, b.y0), std::min(a.x1, b.x1), std::min(a.y1, b.y1)});
+}
+
+FrRect ComputeClip(const FrameRecord& frame) {
+    const FrRect screen = IFrameGetScreen();
+    if (!frame.parent) return screen;
+    const FrRect& inherited = frame.IsTopLevel() ? screen : frame.parent->clip;
+    if (frame.style & kFrView || frame.state & kFrHasOffset) return Intersect(inherited, frame.client);
+    return inherited;
+}
+
+void QueueChildren(const FrameRecord& frame) {
+    for (FrameRecord* child : frame.children) IRectQueue(*child);
+}
+
+// May end with the frame gone.
+void Apply(FrameRecord& frame, FrRect target) {
+    const HFrame handle = frame.handle;
+    if (frame.IsTopLevel()) {
+        const FrRect screen = IFrameGetScreen();
+        const Span x = KeepOnScreen({target.x0, target.x1}, screen.x1);
+        const Span y = KeepOnScreen({target.y0, target.y1}, screen.y1);
+        target = {x.start, y.start, x.end, y.end};
+    }
+    const bool moved = Differs(target, frame.outer);
+    const bool resized = moved && SizeDiffers(target, frame.outer);
+    if (moved) frame.outer = target;
+
+    const FrRect seen = Intersect(frame.outer, IRectGetFrameClip(frame));
+    IFrameSetState(frame, kFrIsClippedOut, !(seen.Width() > 0 && seen.Height() > 0));
+    if (!FrameIsValid(handle)) return;
+
+    const FrInsets insets = FrameGetInsets(handle);
+    if (!FrameIsValid(handle)) return;
+    const FrRect& o = frame.outer;
+    const FrRect client = Sort({o.x0 + insets.left, o.y0 + insets.bottom, o.x1 - insets.right, o.y1 - insets.top});
+    const bool clientMoved = Differs(client, frame.client);
+    const bool clientResized = clientMoved && SizeDiffers(client, frame.client);
+    if (clientMoved) frame.client = client;
+    const FrRect clip = ComputeClip(frame);
+    const bool clipMoved = Differs(clip, frame.clip);
+    frame.clip = clip;
+
+    if (resized || clientResized)
+        IFrameContentInvalidate(frame);
+    else
+        IFrameContentRebind(frame);
+    if (clientMoved || clipMoved) {
+        IFrameCacheDropCommands();
+        QueueChildren(frame);
+    }
+    if (clientResized || frame.state & kFrNeedsArranging) {
+        IFrameSetState(frame, kFrNeedsArranging, false);
+        const FrArrange arrange = {frame.client.Width(), frame.client.Height(), IRectGetDrawing(frame)};
+        IFrameMsgSend(frame, kFrArrange, &arrange);
+        if (!FrameIsValid(handle)) return;
+    }
+    if ((!moved && frame.state & kFrIsPlaced) || !frame.parent) return;
+    const Vec2 parentSize = GetParentSize(frame);
+    const FrPlaced placed = {frame.outer.x0 - frame.parent->client.x0,
+                             frame.outer.y0 - frame.parent->client.y0,
+                             frame.outer.Width(),
+                             frame.outer.Height(),
+                             parentSize.x,
+                             parentSize.y};
+    IFrameMsgSend(frame, kFrPlaced, &placed);
+}
+
+void Reset(FrameRecord& frame) {
+    frame.state &= ~kFrIsPlaced;
+    frame.outer = frame.client = frame.clip = {};
+    IRectQueue(frame);
+    for (FrameRecord* child : frame.children) Reset(*child);
+}
+
+FrameRecord& QueueRecord(HFrame frame) {
+    FrameRecord& record = IFrameGetRecord(frame);
+    IRectQueue(record);
+    return record;
+}
+
+void SetPlacement(FrameRecord& frame, Vec2 position, Vec2 size, uint32_t anchors) {
+    if (!frame.parent) return;
+    frame.placement.flags = anchors;
+    const Vec2 parent = GetParentSize(frame);
+    SetSpan(AxisX(frame.placement), parent.x, {position.x, position.x + size.x});
+    SetSpan(AxisY(frame.placement), parent.y, {position.y, position.y + size.y});
+    IRectQueue(frame);
+}
+
+}  // namespace
+
+void IRectQueue(FrameRecord& frame) { s_queue.InsertLast(&frame); }
+void FrQueueLayout(HFrame frame) { QueueRecord(frame); }
+
+void IRectLayoutRun() {
+    while (FrameRecord* frame = s_queue.First()) {
+        frame->layoutQueue.Unlink();
+        // When the parent gets its place, it asks for its children's again.
+        if (frame->parent && !(frame->parent->state & kFrIsPlaced)) continue;
+        const HFrame handle = frame->handle;
+        const FrRect target = ComputeTarget(*frame);
+        if (!FrameIsValid(handle)) continue;
+        Apply(*frame, target);
+        if (!FrameIsValid(handle)) continue;
+        FrCellsArrange(handle, {frame->client.Width(), frame->client.Height()});
+        if (FrameIsValid(handle)) IFrameSetState(*frame, kFrIsPlaced, true);
+    }
+}
+
+void IRectResetAll() { Reset(IFrameGetRoot()); }
+
+void IRectMoveFromTop(FrameRecord& frame, Vec2 position) {
+    const FrRect placed = GetPlacedRect(frame);
+    frame.placement = {kFrAnchorLeft | kFrAnchorTop, position.x, position.y + placed.Height(),
+                       position.x + placed.Width(), position.y};
+    IRectQueue(frame);
+}
+
+void IRectAffectParent(HFrame parent, uint32_t style) {
+    if (style & kFrSizesParent) FrameInvalidate(parent);
+    if (style & kFrArrangedByParent && FrameIsValid(parent)) FrameInvalidateLayout(parent);
+}
+
+FrRect IRectGetDrawing(const FrameRecord& frame) {
+    const FrRect& o = frame.outer;
+    const float x = frame.client.x0, y = frame.client.y0;
+    return {o.x0 - x, o.y0 - y, o.x1 - x, o.y1 - y};
+}
+
+void FrameSetRectAnchored(HFrame frame, Vec2 position, Vec2 size, uint32_t anchors) {
+    SetPlacement(IFrameGetRecord(frame), position, size, anchors);
+}
+
+void FrameSetRect(HFrame frame, Vec2 position, Vec2 size) {
+    SetPlacement(IFrameGetRecord(frame), position, size, kFrAnchorLeft | kFrAnchorBottom);
+}
+
+void FrameMove(HFrame frame, Vec2 position) {
+    FrameRecord& record = IFrameGetRecord(frame);
+    const FrRect placed = GetPlacedRect(record);
+    SetPlacement(record, position, {placed.Width(), placed.Height()}, kFrAnchorLeft | kFrAnchorBottom);
+}
+
+void FrameSetWidth(HFrame frame, float width) { SetLength(AxisX(QueueRecord(frame).placement), width); }
+void FrameSetHeight(HFrame frame, float height) { SetLength(AxisY(QueueRecord(frame).placement), height); }
+
+void FrameSetSize(HFrame frame, Vec2 size) {
+    FrameSetWidth(frame, size.x);
+    FrameSetHeight(frame, size.y);
+}
+
+void FrameSetPlacementRecord(HFrame frame, const FramePlacement& placement) {
+    QueueRecord(frame).placement = placement;
+}
+FramePlacement FrameGetPlacementRecord(HFrame frame) { return IFrameGetRecord(frame).placement; }
+
+void FrameSetMinSize(HFrame frame, uint32_t width, uint32_t height) {
+    const Vec2 size = {float(width), float(height)};
+    FrameRecord& record = IFrameGetRecord(frame);
+    if (record.minSize == size) return;
+    record.minSize = size;
+    IRectQueue(record);
+}
+
+void FrameSetMaxSize(HFrame frame, uint32_t width, uint32_t height) {
+    const Vec2 size = {float(width), float(height)};
+    FrameRecord& record = IFrameGetRecord(frame);
+    if (record.maxSize == size) return;
+    record.maxSize = size;
+    IRectQueue(record);
+}
+
+Vec2 FrameGetMinSize(HFrame frame) {
+    Vec2 size = IFrameGetRecord(frame).minSize;
+    if (size.x && size.y) return size;
+    const FrPoint formSize = FrFormGetMinSize(frame);
+    TakeWhereZero(size, {float(formSize.x), float(formSize.y)});
+    return size;
+}
+
+void FrameSetScrollOffset(HFrame frame, Vec2 offset) {
+    FrameRecord& record = IFrameGetRecord(frame);
+    offset = {std::nearbyint(offset.x), std::nearbyint(offset.y)};
+    const bool isFirst = !(record.state & kFrHasOffset);
+    if (!isFirst && offset == record.scrollOffset) return;
+    record.scrollOffset = offset;
+    if (isFirst) {
+        IFrameSetState(record, kFrHasOffset, true);
+        IRectQueue(record);
+    }
+    QueueChildren(record);
+}
+
+FramePlace FrameGetPlacement(HFrame frame) {
+    const FrameRecord& record = IFrameGetRecordOrRoot(frame);
+    const FrRect& outer = record.outer;
+    const Vec2 size = {outer.Width(), outer.Height()};
+    if (!record.parent) return {{}, size, {IFrameGetScreen().x1, IFrameGetScreen().y1}, record.placement.flags};
+    const FrRect& parent = record.parent->client;
+    return {{outer.x0 - parent.x0, outer.y0 - parent.y0}, size, GetParentSize(record), record.placement.flags};
+}
+
+Vec2 FrameMeasure(HFrame frame, Vec2 available) {
+    constexpr float kNoLimit = 100000;
+    FrameRecord& record = IFrameGetRecord(frame);
+    const Vec2 least = FrameGetMinSize(frame);
+    const FrInsets insets = FrameGetInsets(frame);
+    if (!FrameIsValid(frame)) return {};
+    const Vec2 border = {insets.left + insets.right, insets.bottom + insets.top};
+    const Vec2 room = {std::max(0.0f, (available.x > 0 ? std::max(available.x, least.x) : kNoLimit) - border.x),
+                       std::max(0.0f, (available.y > 0 ? std::max(available.y, least.y) : kNoLimit) - border.y)};
+    Vec2 wanted = {};
+    const FrMeasure measure = {room.x, room.y, &wanted};
+    IFrameMsgSend(record, kFrMeasure, &measure);
+    if (!FrameIsValid(frame)) return {};
+    if (!wanted.x || !wanted.y) {
+        const FrPoint design = FrFormGetDesignSize(frame);
+        TakeWhereZero(wanted, {std::min(float(design.x), room.x), std::min(float(design.y), room.y)});
+    }
+    if (!wanted.x || !wanted.y) TakeWhereZero(wanted, FrCellsMeasure(frame, room));
+    return Vec2Add(wanted, border);
+}
+
+FrInsets FrameGetInsets(HFrame frame) {
+    FrInsets insets = {};
+    IFrameMsgSend(IFrameGetRecord(frame), kFrQueryInsets, nullptr, &insets);
+    return insets;
+}
+
+FrRect FrameGetClipRect(HFrame frame) { return IFrameGetRecord(frame).clip; }
+
+void FrameInvalidate(HFrame frame) {
+    FrameRecord& record = IFrameGetRecord(frame);
+    if (record.parent) {
+        IRectAffectParent(record.idKey.parent, record.style);
+        if (FrameIsValid(frame)) IFrameNotify(record, kFrNotifySize);
+        if (!FrameIsValid(frame)) return;
+    }
+    const Vec2 given = GetGivenSize(record);
+    if (!given.x || !given.y) IRectQueue(record);
+}
+
+void FrameInvalidateLayout(HFrame frame) {
+    FrameRecord& record = QueueRecord(frame);
+    IFrameSetState(record, kFrNeedsArranging, true);
+}

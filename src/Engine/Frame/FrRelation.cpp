@@ -1,0 +1,169 @@
+#include "Base/rtl/Str.h"
+#include "Engine/Frame/FrIntern.h"
+
+namespace {
+
+Hash<FrameRecord, &FrameRecord::idNode, &FrameRecord::idKey> s_byId;  // the root is first
+Hash<FrameRecord, &FrameRecord::nameNode, &FrameRecord::nameKey> s_byName;
+List<FrameRecord, &FrameRecord::topLevels> s_topLevels;  // the active one is last
+
+bool IsChildOfRoot(const FrameRecord& frame, int32_t id) {
+    return frame.childId == id && frame.parent && !frame.parent->parent;
+}
+
+void InsertBySortKey(FrameRecord& frame) {
+    auto& siblings = frame.parent->sortedChildren;
+    FrameRecord* above = siblings.First();
+    while (above && (above == &frame || above->sortKey <= frame.sortKey)) above = siblings.Next(above);
+    siblings.InsertBefore(&frame, above);
+}
+
+// Behind the tooltip and the frame at the cursor, and in front of all others.
+void BringToFront(FrameRecord& frame) {
+    if (IsChildOfRoot(frame, kFrTooltipId)) {
+        if (s_topLevels.Last() != &frame) s_topLevels.InsertLast(&frame);
+        return;
+    }
+    if (IsChildOfRoot(frame, kFrFollowerId)) {
+        FrameRecord* below = s_topLevels.Prev(s_topLevels.Last());
+        if (below && below != &frame) s_topLevels.InsertLast(below);
+        return;
+    }
+    FrameRecord* below = s_topLevels.Last();
+    while (below && (below == &frame || IsChildOfRoot(*below, kFrTooltipId) || IsChildOfRoot(*below, kFrFollowerId)))
+        below = s_topLevels.Prev(below);
+    if (below) s_topLevels.InsertAfter(&frame, below);
+}
+
+void Activate(FrameRecord* frame) {
+    const HFrame handle = frame ? frame->handle : 0;
+    if (FrameRecord* active = s_topLevels.Last()) IFrameMsgSend(*active, kFrActivated, FrameFromValue(0));
+    if (!frame || !FrameIsValid(handle) || !frame->topLevels.IsLinked()) return;
+    BringToFront(*frame);
+    IFrameCacheInvalidate();
+    IFrameMsgSend(*frame, kFrActivated, FrameFromValue(1));
+}
+
+}  // namespace
+
+void IFrameRelationInit(FrameRecord& frame, const char16_t* name) {
+    FrameRecord* parent = frame.parent;
+    EdCheck(parent || s_byId.IsEmpty());
+    const HFrame parentHandle = parent ? parent->handle : 0;
+    frame.idKey = {parentHandle, frame.childId};
+    frame.nameKey = {parentHandle, name ? StrHashIW(name) : 0};
+    if (parent) {
+        parent->children.InsertLast(&frame);
+        InsertBySortKey(frame);
+    }
+    s_byId.Insert(&frame);
+    if (name && !s_byName.Find(frame.nameKey)) s_byName.Insert(&frame);
+}
+
+void IFrameRelationDone(FrameRecord& frame) {
+    EdCheck(!frame.topLevels.IsLinked());
+    EdCheck(!frame.parent || (frame.siblings.IsLinked() && frame.sortedSiblings.IsLinked()));
+    frame.siblings.Unlink();
+    frame.sortedSiblings.Unlink();
+    frame.idNode.Unlink();
+    frame.nameNode.Unlink();
+}
+
+FrameRecord& IFrameGetRoot() {
+    EdCheck(!s_byId.IsEmpty());
+    return *s_byId.First();
+}
+
+std::vector<HFrame> IFrameListChildren(const FrameRecord& frame) {
+    std::vector<HFrame> handles;
+    for (FrameRecord* child : frame.children) handles.push_back(child->handle);
+    return handles;
+}
+
+std::vector<FrameRecord*> IFrameListTopLevels() {
+    std::vector<FrameRecord*> frames;
+    for (FrameRecord* frame : s_topLevels) frames.push_back(frame);
+    return frames;
+}
+
+void IFrameTopLevelRegister(FrameRecord& frame) {
+    s_topLevels.InsertLast(&frame);
+    Activate(&frame);
+}
+
+void IFrameTopLevelRemove(FrameRecord& frame) {
+    if (!frame.topLevels.IsLinked()) return;
+    const HFrame handle = frame.handle;
+    if (s_topLevels.Last() == &frame) Activate(s_topLevels.Prev(&frame));
+    if (FrameIsValid(handle)) frame.topLevels.Unlink();
+}
+
+HFrame FrFindChildByName(HFrame parent, uint32_t nameHash) {
+    FrameRecord* child = s_byName.Find(FrameRecord::NameKey{IFrameGetRecordOrRoot(parent).handle, nameHash});
+    return child ? child->handle : 0;
+}
+
+HFrame FrameGetParent(HFrame frame) { return IFrameGetRecord(frame).idKey.parent; }
+int32_t FrameGetId(HFrame frame) { return IFrameGetRecord(frame).childId; }
+
+HFrame FrameGetChild(HFrame parent, int32_t id) {
+    FrameRecord* child = s_byId.Find(FrameRecord::IdKey{IFrameGetRecordOrRoot(parent).handle, id});
+    return child ? child->handle : 0;
+}
+
+HFrame FrameEnumChild(HFrame frame, FrEnum mode, HFrame from) {
+    const FrameRecord& parent = IFrameGetRecord(frame);
+    const auto& inOrder = parent.children;
+    const auto& sorted = parent.sortedChildren;
+    auto start = [&] {
+        FrameRecord& child = IFrameGetRecord(from);
+        EdCheck(child.parent == &parent);
+        return &child;
+    };
+    FrameRecord* child = nullptr;
+    switch (mode) {
+        case FrEnum::kFirst: child = inOrder.First(); break;
+        case FrEnum::kLast: child = inOrder.Last(); break;
+        case FrEnum::kNext: child = inOrder.Next(start()); break;
+        case FrEnum::kPrevious: child = inOrder.Prev(start()); break;
+        case FrEnum::kFirstBySortKey: child = sorted.First(); break;
+        case FrEnum::kLastBySortKey: child = sorted.Last(); break;
+        case FrEnum::kNextBySortKey: child = sorted.Next(start()); break;
+        case FrEnum::kPreviousBySortKey: child = sorted.Prev(start()); break;
+        default: EdCheck(false);
+    }
+    return child ? child->handle : 0;
+}
+
+bool FrameContains(HFrame frame, HFrame other) {
+    const FrameRecord* container = &IFrameGetRecord(frame);
+    const FrameRecord* inside = other ? &IFrameGetRecord(other) : nullptr;
+    while (inside && inside != container) inside = inside->parent;
+    return inside != nullptr;
+}
+
+void FrameReorder(HFrame frame, bool isBefore, HFrame other) {
+    FrameRecord& record = IFrameGetRecord(frame);
+    FrameRecord* at = other ? &IFrameGetRecord(other) : nullptr;
+    EdCheck(record.parent && (!at || at->parent == record.parent));
+    if (at == &record) return;
+    if (isBefore)
+        record.parent->children.InsertBefore(&record, at);
+    else
+        record.parent->children.InsertAfter(&record, at);
+}
+
+void FrameSetSortKey(HFrame frame, int32_t key) {
+    FrameRecord& record = IFrameGetRecord(frame);
+    if (record.sortKey == key) return;
+    record.sortKey = key;
+    if (!record.parent) return;
+    InsertBySortKey(record);
+    IFrameCacheInvalidate();
+}
+
+void FrameActivate(HFrame frame) {
+    FrameRecord* record = &IFrameGetRecord(frame);
+    while (!record->IsTopLevel() && record->parent) record = record->parent;
+    Activate(record->topLevels.IsLinked() ? record : nullptr);
+}

@@ -1,0 +1,138 @@
+#include <algorithm>
+#include <cmath>
+
+#include "Engine/Event/EvtInput.h"
+#include "Engine/Frame/FrIntern.h"
+#include "Engine/Graphics/GrTrans.h"
+
+namespace {
+
+struct Screen {
+    uint32_t width = 0, height = 0;  // in pixels
+    Vec2 size{};                     // in frame units
+    float pixel = 1;
+};
+Screen s_screen;
+uint32_t s_language = 0;
+int32_t s_textSize = 0;
+
+bool IsEmpty(const FrRect& r) { return !(r.Width() > 0 && r.Height() > 0); }
+
+// To whole pixels, outwards; a hair inside still counts as the pixel's edge.
+FrRect Widen(const FrRect& r) {
+    constexpr float kHair = 0.01f;
+    const float p = s_screen.pixel;
+    return {std::floor(r.x0 / p + kHair) * p, std::floor(r.y0 / p + kHair) * p, std::ceil(r.x1 / p - kHair) * p,
+            std::ceil(r.y1 / p - kHair) * p};
+}
+
+void SelectFonts() {
+    FrFontSelect(s_language, s_textSize);
+    const EvtWindowSize window = EvtOsGetWindowSize();
+    if (window.width && window.height) IFrameSetScreenSize(window.width, window.height);
+    IRectResetAll();
+}
+
+Vec2 GetClientCorner(HFrame frame) {
+    const FrRect& client = IFrameGetRecordOrRoot(frame).client;
+    return {client.x0, client.y0};
+}
+
+}  // namespace
+
+// Small windows show at least as much as one of 792 x 536 does, and middling ones a little more than their pixels.
+void IFrameSetScreenSize(uint32_t width, uint32_t height) {
+    constexpr float kLeastWidth = 792, kLeastHeight = 536, kFullDiagonal = 1280;
+    Vec2 size = {float(width), float(height)};
+    float scale = FrameGetTextScale();
+    if (size.x < kLeastWidth || size.y < kLeastHeight) {
+        const float shrink = std::min(size.x / kLeastWidth, size.y / kLeastHeight);
+        if (shrink > 0) size = Vec2Scale(size, 1 / shrink);
+    } else if (Vec2Dot(size, size) < kFullDiagonal * kFullDiagonal) {
+        scale *= 0.9f;
+    }
+    const bool isNew = width != s_screen.width || height != s_screen.height;
+    s_screen = {width, height, Vec2Scale(size, 1 / scale), 1 / scale};
+    if (isNew) IFrameMsgBroadcast(kFrScreenChanged);
+}
+
+FrRect IFrameGetScreen() { return {0, 0, s_screen.size.x, s_screen.size.y}; }
+
+FrRect IRectGetFrameClip(const FrameRecord& frame) {
+    return Widen(frame.IsTopLevel() || !frame.parent ? IFrameGetScreen() : frame.parent->clip);
+}
+FrRect IRectGetClientClip(const FrameRecord& frame) { return Widen(frame.clip); }
+
+// What lies in the clip fills the viewport, and all of it lies on the near plane.
+void IRectSetDrawTransforms(const FrRect& clip, Vec2 origin) {
+    GrTransLoadIdentity(kGrStackProjection);
+    GrTransLoadIdentity(kGrStackView);
+    if (IsEmpty(clip)) return;
+    const float near = GrTransUnprojectPoint(false, 0, 0).z;
+    const Vec3 scale = {2 / clip.Width() * near, 2 / clip.Height() * near, near};
+    GrTransScaleOffset(kGrStackProjection, scale,
+                       {-(clip.x0 + clip.x1) / 2 * scale.x, -(clip.y0 + clip.y1) / 2 * scale.y, 0});
+    origin = FrameSnapSizeToPixel(origin);
+    GrTransTranslate(kGrStackView, {origin.x, origin.y, 1});
+}
+
+void FrameSetFieldOfView(HFrame frame, float angle, float depth) {
+    EdCheck(angle > 0 && depth > 0);
+    GrTransLoadIdentity(kGrStackProjection);
+    const FrRect clip = IRectGetClientClip(IFrameGetRecord(frame));
+    if (IsEmpty(clip)) return;
+    const float aspect = clip.Width() / clip.Height();
+    const float half = std::tan(angle / 2) * depth / std::sqrt(aspect * aspect + 1);
+    GrTransFrustum(kGrStackProjection, {-aspect * half, -half, aspect * half, half}, depth);
+}
+
+// The frame's own procedures have the last word on what of it takes the mouse.
+uint32_t IRectHitTest(FrameRecord& frame, Vec2 point) {
+    const HFrame handle = frame.handle;
+    auto contains = [&](const FrRect& r) {
+        return point.x >= r.x0 && point.x < r.x1 && point.y >= r.y0 && point.y < r.y1;
+    };
+    if (!contains(IRectGetFrameClip(frame))) return kFrPartNone;
+    uint32_t hit = contains(frame.outer) ? kFrPartClient : kFrPartNone;
+    auto ask = [&](uint32_t code, const FrRect& r) {
+        const FrHitTest test = {point.x - r.x0, point.y - r.y0, r.Width(), r.Height(), &hit};
+        IFrameMsgSend(frame, code, &test);
+    };
+    ask(kFrHitTestOuter, frame.outer);
+    if (!FrameIsValid(handle)) return kFrPartNone;
+    if (hit == kFrPartClient) ask(kFrHitTest, frame.client);
+    return FrameIsValid(handle) ? hit : uint32_t(kFrPartNone);
+}
+
+Vec2 FrameMapPoint(HFrame from, Vec2 point, HFrame to) {
+    EdCheck(from != to);
+    return Vec2Sub(Vec2Add(point, GetClientCorner(from)), GetClientCorner(to));
+}
+
+Vec2 FrameMapNormalized(HFrame frame, Vec2 point) {
+    const FrRect& client = IFrameGetRecord(frame).client;
+    return {client.Width() * (point.x + 1) / 2, client.Height() * (point.y + 1) / 2};
+}
+
+float FrameGetPixelSize() { return s_screen.pixel; }
+float FrameSnapToPixel(float v) { return std::ceil(v / s_screen.pixel - 0.01f) * s_screen.pixel; }
+Vec2 FrameSnapSizeToPixel(Vec2 size) {
+    return {std::nearbyint(size.x / s_screen.pixel) * s_screen.pixel,
+            std::nearbyint(size.y / s_screen.pixel) * s_screen.pixel};
+}
+
+void FrameSetLanguage(uint32_t language, uint32_t flags) {
+    if (!(flags & kFrLanguageKeepsFonts)) {
+        s_language = language;
+        SelectFonts();
+    }
+    IFrameTitlesChangeLanguage();
+    const FrLanguage data = {language, flags & kFrLanguagePreview ? 1u : 0u};
+    IFrameMsgBroadcast(kFrLanguageChanged, &data);
+}
+
+void FrameSetTextSize(int32_t size) {
+    s_textSize = size;
+    SelectFonts();
+}
+int32_t FrameGetTextSize() { return s_textSize; }

@@ -1,0 +1,166 @@
+#include <algorithm>
+#include <memory>
+
+#include "Base/rtl/Log.h"
+#include "Engine/Event/EvtInput.h"
+#include "Engine/Frame/FrContent.h"
+#include "Engine/Frame/FrIntern.h"
+#include "Engine/Frame/FrMouse.h"
+#include "Engine/Graphics/GrDevice.h"
+#include "Engine/Graphics/GrImage.h"
+#include "Platform/Path.h"
+
+namespace {
+
+HFrame s_root = 0;  // as long as the frame system runs
+float s_frameTime = 0;
+float s_stepTime = 0;
+bool s_canDraw = false;
+float s_undrawnTime = 0;
+bool s_needsClear = false;
+
+// Frame times are evened out. What that takes from one or adds to it, the next ones give back.
+struct Smoother {
+    float average = 0.03f;
+    float debt = 0;
+
+    float Step(float raw) {
+        constexpr float kPause = 0.25f, kWeight = 0.125f;
+        if (raw >= kPause) return raw + std::exchange(debt, 0.0f);
+        average += (raw - average) * kWeight;
+        const float smooth = average + debt * kWeight;
+        debt += raw - smooth;
+        return smooth;
+    }
+};
+Smoother s_smoother;
+
+// Every picture of a replay as a file, in the folder "Capture" if there is one.
+class Capture {
+public:
+    static bool IsWanted() {
+        Array<PathFound> found;
+        PathFindFiles(found, u"Capture", kPathFolders);
+        return !found.IsEmpty();
+    }
+    explicit Capture(HGrDevice device) {
+        GrDeviceSetModeSetting(device, GrDevMode::kOwnSize, GrDevSetting::kWidth, kSize.width);
+        GrDeviceSetModeSetting(device, GrDevMode::kOwnSize, GrDevSetting::kHeight, kSize.height);
+        GrDeviceSetMode(device, GrDevMode::kOwnSize);
+    }
+    void Save() {
+        GrDeviceReadBackBuffer(nullptr, m_screen.format, kSize, m_screen.levels[0]);
+        GrImageBlt(m_picture, m_screen);
+        char16_t name[32];
+        StrPrintfW(name, std::size(name), u"Capture/%08u.bmp", m_count++);
+        if (!GrImageSaveFile(name, m_picture)) LogPrintfW(2, u"Frame: %s can't be written", name);
+    }
+
+private:
+    static constexpr ImgSize kSize = {640, 480};
+    ImgPicture m_screen{kImgArgb8888, kSize, 1};
+    ImgPicture m_picture{kImgRgb888, kSize, 1};
+    uint32_t m_count = 0;
+};
+std::unique_ptr<Capture> s_capture;
+
+void OnElapsed(const EvtInfo&, const void* data) {
+    s_stepTime = float(static_cast<const EvtNumber*>(data)->value) * 0.001f;
+    s_frameTime = s_smoother.Step(s_stepTime);
+    if (s_frameTime <= 0) return;
+    IFrameRecycleHandles();
+    const FrUpdate update = {s_frameTime, s_stepTime};
+    IFrameMsgBroadcast(kFrFrameTime, &update);
+}
+
+void Draw(float seconds) {
+    IRectLayoutRun();
+    IFrameMouseRefresh();
+    GrDeviceApplySettings(nullptr);
+    IFrameMsgBroadcast(kFrDraw, &seconds);
+    IFrameContentTick(seconds);
+    IFrameCursorApply();
+    if (std::exchange(s_needsClear, false)) GrDeviceClear(nullptr, kGrClearColor | kGrClearDepth, 0);
+    IFrameCacheDraw(seconds);
+    if (s_capture) s_capture->Save();
+    GrDeviceFlush(nullptr);  // from here on, frames may change again
+    IFrameMsgBroadcast(kFrAfterDraw);
+    GrDeviceEndFrame(nullptr);
+}
+
+void OnFrame(const EvtInfo& info, const void*) {
+    constexpr float kLongest = 60;
+    EdCheck(info.mask != 0);
+    if (s_frameTime <= 0) return;
+    const FrUpdate update = {s_frameTime, s_stepTime, info.mask};
+    IFrameMsgBroadcast(kFrUpdate, &update);
+    IFrameTimerTick(s_stepTime);
+    if (!s_canDraw) {
+        s_undrawnTime += s_frameTime;
+        return;
+    }
+    const float undrawn = std::exchange(s_undrawnTime, 0.0f);
+    Draw(std::min(undrawn ? undrawn : s_frameTime, kLongest));
+}
+
+void OnWindowSize(const EvtInfo&, const void* data) {
+    const auto& size = *static_cast<const EvtWindowSize*>(data);
+    const bool couldDraw = std::exchange(s_canDraw, size.width && size.height);
+    if (couldDraw && !s_canDraw) s_undrawnTime = 0;
+    if (!s_canDraw) return;
+    IFrameSetScreenSize(size.width, size.height);
+    IRectResetAll();
+    s_needsClear = true;
+}
+
+void OnCapture(const EvtInfo&, const void* data) { FrameCursorShow(static_cast<const EvtNumber*>(data)->value != 0); }
+
+void OnMessage(const EvtInfo&, const void* data) {
+    const auto& message = *static_cast<const EvtMessage*>(data);
+    const FrPosted posted = {message.id, message.tag, message.size, message.Data()};
+    IFrameMsgBroadcast(kFrPosted, &posted);
+}
+
+constexpr FrEventHandler kHandlers[] = {
+    {EvtType::kElapsed, OnElapsed}, {EvtType::kFrame, OnFrame},           {EvtType::kCapture, OnCapture},
+    {EvtType::kMessage, OnMessage}, {EvtType::kWindowSize, OnWindowSize},
+};
+
+template <class Do>
+void ForEachHandler(Do does) {
+    const std::span<const FrEventHandler> lists[] = {kHandlers, IFrameKeyGetHandlers(), IFrameMouseGetHandlers()};
+    for (const auto& handlers : lists)
+        for (const FrEventHandler& h : handlers) does(h.type, h.handler);
+}
+
+}  // namespace
+
+void FrameInitialize(HGrDevice device) {
+    constexpr uint32_t kUsualWidth = 1024, kUsualHeight = 768;
+    EdCheck(!s_root && device);
+    s_smoother = {};
+    if (EvtIsPlayback()) {
+        FrameCursorShow(false);
+        if (Capture::IsWanted()) s_capture = std::make_unique<Capture>(device);
+    }
+    EvtGrAttach(device);
+    ForEachHandler([](EvtType type, EvtHandler handler) { EvtHandlerAdd(type, handler); });
+
+    const EvtWindowSize window = EvtOsGetWindowSize();
+    s_canDraw = window.width && window.height;
+    if (s_canDraw)
+        IFrameSetScreenSize(window.width, window.height);
+    else
+        IFrameSetScreenSize(kUsualWidth, kUsualHeight);
+    s_root = IFrameCreateRoot();
+}
+
+void FrameShutdown() {
+    if (!s_root) return;
+    ForEachHandler(EvtHandlerRemove);
+    FrameDestroy(std::exchange(s_root, 0));
+    s_capture.reset();
+    FrameModelCacheClear();
+    IFrameCursorStop();
+    FrFontShutdown();
+}

@@ -1,0 +1,62 @@
+#include <cmath>
+
+#include "Base/rtl/Pool.h"
+#include "Engine/Frame/FrIntern.h"
+
+namespace {
+
+Pool<FrTimerNode> s_pool;
+using TimedFrames = List<FrameRecord, &FrameRecord::timedFrames>;
+TimedFrames s_frames;
+uint32_t s_tick = 0;
+
+// Timers that are set meanwhile, by any frame, wait for the next tick.
+FrTimerNode* FindNext(const FrameRecord& frame) {
+    for (FrTimerNode* timer : frame.timers)
+        if (timer->lastTick != s_tick) return timer;
+    return nullptr;
+}
+
+void Tick(FrameRecord& frame, float seconds) {
+    const HFrame handle = frame.handle;
+    while (FrTimerNode* timer = FindNext(frame)) {
+        timer->lastTick = s_tick;
+        timer->elapsed += seconds;
+        if (timer->elapsed < timer->interval) continue;
+        const FrTimer data = {timer->id, timer->elapsed};
+        s_pool.FreeBlock(timer);
+        IFrameMsgSend(frame, kFrTimer, &data);
+        if (!FrameIsValid(handle)) return;
+    }
+    if (frame.timers.IsEmpty()) frame.timedFrames.Unlink();
+}
+
+}  // namespace
+
+void IFrameTimerTick(float seconds) {
+    ++s_tick;
+    TimedFrames waiting;
+    waiting.Splice(s_frames.First(), s_frames.Last());
+    while (FrameRecord* frame = waiting.First()) {
+        s_frames.InsertLast(frame);
+        Tick(*frame, seconds);
+    }
+}
+
+void IFrameTimerRelease(FrameRecord& frame) {
+    while (FrTimerNode* timer = frame.timers.First()) s_pool.FreeBlock(timer);
+}
+
+void FrameSetTimer(HFrame frame, uint32_t id, float seconds) {
+    EdCheck(seconds >= 0 && std::isfinite(seconds));
+    FrameRecord& record = IFrameGetRecord(frame);
+    record.timers.InsertFirst(s_pool.Alloc(id, seconds, s_tick));
+    s_frames.InsertFirst(&record);
+}
+
+void FrameKillTimer(HFrame frame, uint32_t id) {
+    for (FrTimerNode* timer : IFrameGetRecord(frame).timers)
+        if (timer->id == id) s_pool.FreeBlock(timer);
+}
+
+void FrameKillAllTimers(HFrame frame) { IFrameTimerRelease(IFrameGetRecord(frame)); }

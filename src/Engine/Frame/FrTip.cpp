@@ -1,0 +1,110 @@
+#include <unordered_map>
+
+#include "Engine/Frame/FrIntern.h"
+#include "Engine/Frame/FrMouse.h"
+
+namespace {
+
+struct Tooltip {
+    uint32_t style = 0;
+    FrameProc proc = nullptr;
+    const void* data = nullptr;
+    std::vector<std::byte> copy;  // of the data
+    uint32_t ownerSides = kFrTipRight | kFrTipTop;
+    uint32_t tipSides = kFrTipLeft | kFrTipBottom;
+    Vec2 offset{};
+};
+std::unordered_map<HFrame, Tooltip> s_tooltips;  // by owner
+HFrame s_owner = 0;                              // of the one that shows, if it has one
+
+HFrame FindFrame() { return FrameGetChild(0, kFrTooltipId); }
+
+void DestroyFrame() {
+    if (HFrame tip = FindFrame()) FrameDestroy(tip);
+}
+
+// How far along a length a side lies.
+float Side(uint32_t sides, uint32_t start, uint32_t end) { return sides & start ? 0 : sides & end ? 1 : 0.5f; }
+Vec2 SideOf(uint32_t sides) { return {Side(sides, kFrTipLeft, kFrTipRight), Side(sides, kFrTipBottom, kFrTipTop)}; }
+
+void Show() {
+    auto found = s_tooltips.find(s_owner);
+    if (found == s_tooltips.end() || !found->second.proc) return;
+    const Tooltip& tooltip = found->second;
+    const uint32_t ownerSides = tooltip.ownerSides, tipSides = tooltip.tipSides;
+    const Vec2 offset = tooltip.offset;
+    const HFrame owner = s_owner;
+    const HFrame tip = FrameCreate(0, tooltip.style | kFrTopLevel, kFrTooltipId, tooltip.proc, UserWord(tooltip.data));
+    if (!FrameIsValid(tip)) return;
+    FrameSetMouseFlags(tip, 0, kFrTakesAll);
+    const Vec2 size = FrameMeasure(tip, {0, 0});
+    if (!FrameIsValid(tip) || !FrameIsValid(owner)) return;
+    const FrRect& rect = IFrameGetRecord(owner).outer;
+    const Vec2 anchor = Vec2Add({rect.x0, rect.y0}, Vec2Mul(SideOf(ownerSides), {rect.Width(), rect.Height()}));
+    FrameMove(tip, Vec2Add(Vec2Sub(anchor, Vec2Mul(SideOf(tipSides), size)), offset));
+}
+
+// The frame that shows reads the data until it is gone.
+template <class Change>
+void ChangeTooltip(HFrame frame, Change change) {
+    EdCheck(FrameIsValid(frame));
+    if (s_owner == frame) DestroyFrame();
+    if (!FrameIsValid(frame)) return;
+    change(s_tooltips[frame]);
+    if (s_owner == frame) Show();
+}
+
+}  // namespace
+
+// Pointing at the tooltip itself keeps it.
+void IFrameTipHover(HFrame frame) {
+    if (frame == s_owner) return;
+    const HFrame tip = FindFrame();
+    if (tip && FrameIsValid(frame) && FrameContains(tip, frame)) return;
+    s_owner = 0;
+    DestroyFrame();
+    if (!FrameIsValid(frame)) return;
+    s_owner = frame;
+    Show();
+}
+
+void IFrameTipRelease(FrameRecord& frame) {
+    const HFrame handle = frame.handle;
+    if (s_owner == handle) IFrameTipHover(0);
+    s_tooltips.erase(handle);
+}
+
+void FrameSetTooltip(HFrame frame, uint32_t style, FrameProc proc, const void* data, uint32_t size) {
+    EdCheck(proc && (data || !size));
+    auto* bytes = static_cast<const std::byte*>(data);
+    std::vector<std::byte> copy(bytes, bytes + size);  // the data may be the old tooltip's
+    ChangeTooltip(frame, [&](Tooltip& tooltip) {
+        tooltip.style = style;
+        tooltip.proc = proc;
+        tooltip.copy = std::move(copy);
+        tooltip.data = size ? tooltip.copy.data() : data;
+    });
+}
+
+void FrameClearTooltip(HFrame frame) {
+    ChangeTooltip(frame, [](Tooltip& tooltip) {
+        tooltip.style = 0;
+        tooltip.proc = nullptr;
+        tooltip.data = nullptr;
+        tooltip.copy = {};
+    });
+}
+
+bool FrameHasTooltip(HFrame frame) {
+    EdCheck(FrameIsValid(frame));
+    auto found = s_tooltips.find(frame);
+    return found != s_tooltips.end() && found->second.proc;
+}
+
+void FrameSetTooltipPlacement(HFrame frame, uint32_t ownerSides, uint32_t tipSides, Vec2 offset) {
+    ChangeTooltip(frame, [&](Tooltip& tooltip) {
+        tooltip.ownerSides = ownerSides;
+        tooltip.tipSides = tipSides;
+        tooltip.offset = offset;
+    });
+}

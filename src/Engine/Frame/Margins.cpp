@@ -1,0 +1,94 @@
+#include "Engine/Frame/Margins.h"
+
+#include <algorithm>
+
+#include "Engine/Frame/FrApi.h"
+
+namespace {
+
+// One of the two directions.
+struct Side {
+    bool fills, isStart, isEnd;
+    bool isFixed, hasMost, hasLeast;
+    float limit;
+    float start, end;  // of the rectangle
+
+    float Room() const { return isFixed ? limit : end - start; }
+    bool NeedsMeasure() const { return !isFixed && !fills; }
+    float Length(float wanted) const {
+        if (fills) return end - start;
+        return isFixed ? limit : hasMost ? std::min(limit, wanted) : hasLeast ? std::max(limit, wanted) : wanted;
+    }
+    float Place(float length) const {
+        return fills || isStart ? start : isEnd ? end - length : start + (end - start - length) / 2;
+    }
+};
+
+void UseUp(float& start, float& end, const Side& side, float length) {
+    EdCheck(side.fills || side.isStart || side.isEnd);
+    if (side.fills)
+        start = end = (start + end) / 2;
+    else if (side.isStart)
+        start = std::min(start + length, end);
+    else
+        end = std::max(end - length, start);
+}
+
+}  // namespace
+
+FrRect MarginsMeasureFrame(HFrame frame, uint32_t flags, FrRect& rect, Vec2& extent, const MarginsSize& size) {
+    EdCheck(frame && rect.x0 <= rect.x1 && rect.y0 <= rect.y1);
+    auto has = [](uint32_t word, uint32_t bit) { return (word & bit) != 0; };
+    const Side x = {has(flags, kMarginsFillWidth),
+                    has(flags, kMarginsLeft),
+                    has(flags, kMarginsRight),
+                    has(size.limits, kMarginsFixedWidth),
+                    has(size.limits, kMarginsMaxWidth),
+                    has(size.limits, kMarginsMinWidth),
+                    size.width,
+                    rect.x0,
+                    rect.x1};
+    const Side y = {has(flags, kMarginsFillHeight),
+                    has(flags, kMarginsBottom),
+                    has(flags, kMarginsTop),
+                    has(size.limits, kMarginsFixedHeight),
+                    has(size.limits, kMarginsMaxHeight),
+                    has(size.limits, kMarginsMinHeight),
+                    size.height,
+                    rect.y0,
+                    rect.y1};
+    const bool isCentered = flags & kMarginsCenter;
+    if (!x.fills && !x.isStart && !x.isEnd && !isCentered) EdAssert("No horizontal placement flags were specified.");
+    if (!y.fills && !y.isStart && !y.isEnd && !isCentered) EdAssert("No vertical placement flags were specified.");
+
+    Vec2 wanted{};
+    if (x.NeedsMeasure() || y.NeedsMeasure()) wanted = FrameMeasure(frame, {x.Room(), y.Room()});
+    const float width = x.Length(wanted.x), height = y.Length(wanted.y);
+    const Vec2 corner = {x.Place(width), y.Place(height)};
+    if (flags & kMarginsUseWidth) UseUp(rect.x0, rect.x1, x, width);
+    if (flags & kMarginsUseHeight) UseUp(rect.y0, rect.y1, y, height);
+    extent.x = flags & kMarginsUseWidth ? extent.x + width : std::max(extent.x, width);
+    extent.y = flags & kMarginsUseHeight ? extent.y + height : std::max(extent.y, height);
+    return {corner.x, corner.y, corner.x + width, corner.y + height};
+}
+
+FrRect MarginsPlaceFrame(HFrame frame, uint32_t flags, FrRect& rect, const MarginsSize& size) {
+    Vec2 extent{};
+    const FrRect place = MarginsMeasureFrame(frame, flags, rect, extent, size);
+    FrameSetRect(frame, {place.x0, place.y0}, extent);
+    return place;
+}
+
+void MarginsInsetRect(uint32_t flags, FrRect& rect, float amount) {
+    EdCheck(flags & (kMarginsBottom | kMarginsLeft | kMarginsRight | kMarginsTop));
+    if (flags & kMarginsBottom) rect.y0 = std::min(rect.y0 + amount, rect.y1);
+    if (flags & kMarginsLeft) rect.x0 = std::min(rect.x0 + amount, rect.x1);
+    if (flags & kMarginsRight) rect.x1 = std::max(rect.x1 - amount, rect.x0);
+    if (flags & kMarginsTop) rect.y1 = std::max(rect.y1 - amount, rect.y0);
+}
+
+void MarginsInsetRectAccumulate(uint32_t flags, FrRect& rect, float amount, Vec2& extent) {
+    const FrRect before = rect;
+    MarginsInsetRect(flags, rect, amount);
+    extent = Vec2Add(extent, {before.Width() - rect.Width(), before.Height() - rect.Height()});
+}
