@@ -1,8 +1,8 @@
 #include "Engine/Frame/FrContent.h"
 #include "Engine/Frame/FrIntern.h"
 #include "Engine/Frame/FrModel.h"
+#include "Engine/Graphics/GrBuild.h"
 #include "Engine/Graphics/GrMaterial.h"
-#include "Engine/Graphics/GrSolid.h"
 
 namespace {
 

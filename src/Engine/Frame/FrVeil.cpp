@@ -4,9 +4,9 @@
 
 #include "Engine/Frame/FrIntern.h"
 #include "Engine/Frame/FrModel.h"
+#include "Engine/Graphics/GrBuild.h"
 #include "Engine/Graphics/GrMaterial.h"
 #include "Engine/Graphics/GrModel.h"
-#include "Engine/Graphics/GrSolid.h"
 
 namespace {
 

@@ -22,7 +22,10 @@ public:
     Words Decode(CodedString text) {
         shown.clear();
         Ask(text);
-        for (int i = 0; i < 10000 && shown.empty(); ++i) TextCacheUpdate(1);
+        for (int i = 0; i < 10000 && shown.empty(); ++i) {
+            TextCacheUpdate(1);
+            ExeFileWaitIo(1);
+        }
         return shown.empty() ? u"(nothing)" : shown[0];
     }
 };
@@ -128,7 +131,10 @@ TEST_F(TextTest, CallbacksMayCancelAndAskAgain) {
     };
     TextDecode(TextEncodeId(1), s_again, UserWord(this));
     TextDecode(TextEncodeId(1), s_again, UserWord(this));  // cancelled by the first
-    for (int i = 0; i < 10000 && shown.size() < 3; ++i) TextCacheUpdate(1);
+    for (int i = 0; i < 10000 && shown.size() < 3; ++i) {
+        TextCacheUpdate(1);
+        ExeFileWaitIo(1);
+    }
     EXPECT_EQ(shown, (std::vector<Words>{u"one", u"two", u"three"}));
 }
 
