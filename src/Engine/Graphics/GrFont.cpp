@@ -52,6 +52,11 @@ void Load(GrFontRange& range) {
     Unload(range, GrFontRange::State::kFailed);
 }
 
+auto FindRange(auto& ranges, char16_t code) {
+    return std::ranges::find_if(ranges,
+                                [=](const GrFontRange& range) { return code >= range.first && code < range.end; });
+}
+
 HGrFont Wrap(CIGrFont* font) {
     EdCheck(PropIsInteractive());
     return HandleCreate<HGrFont>(font, "HGrFont", kKey);
@@ -70,7 +75,7 @@ CIGrFont::CIGrFont(const GrFontMetrics& fontMetrics, bool isAnalysed)
       glyphSpacing((metrics.lineHeight + 23) / 24),
       spaceWidth((metrics.lineHeight + 3) / 4),
       m_isAnalysed(isAnalysed) {
-    EdCheck(metrics.lineHeight > 0);
+    EdCheck(metrics.lineHeight > 0 && metrics.lineHeight < kFntPageSide);
     s_fonts.push_back(this);
 }
 CIGrFont::~CIGrFont() {
@@ -82,8 +87,7 @@ CIGrFont::~CIGrFont() {
 void CIGrFont::Prepare(std::u16string_view text) {
     bool isNew = false;
     for (char16_t code : text) {
-        auto range =
-            std::ranges::find_if(m_ranges, [=](const GrFontRange& r) { return code >= r.first && code < r.end; });
+        auto range = FindRange(m_ranges, code);
         if (range == m_ranges.end()) continue;
         range->lastUse = GrTextFrameTime();
         if (range->state == GrFontRange::State::kUnread) Load(*range);
@@ -93,11 +97,9 @@ void CIGrFont::Prepare(std::u16string_view text) {
 }
 
 CIGrFont::Letter CIGrFont::Find(char16_t code) const {
-    for (const GrFontRange& range : m_ranges)
-        if (code >= range.first && code < range.end)
-            return code - range.first < range.glyphs.size() ? Letter{&range.glyphs[code - range.first], range.pictures}
-                                                            : Letter{};
-    return {};
+    auto range = FindRange(m_ranges, code);
+    if (code == u' ' || range == m_ranges.end() || code - range->first >= range->glyphs.size()) return {};
+    return {&range->glyphs[code - range->first], range->pictures};
 }
 
 // Finds out where the glyphs of all ranges have their soft edges and where their full strokes.

@@ -72,8 +72,6 @@ GrRectPacker::GrRectPacker(ImgSize size)
       m_freeArea(m_area) {}
 GrRectPacker::~GrRectPacker() = default;
 
-const ImgRect& GrRectPacker::RectOf(const Node* node) { return node->rect; }
-
 GrRectPacker::Node* GrRectPacker::Alloc(ImgSize size) {
     Node* node = size.width * size.height <= m_freeArea ? Insert(*m_root, size) : nullptr;
     if (!node) return nullptr;

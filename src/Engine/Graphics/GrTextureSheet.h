@@ -8,15 +8,13 @@
 class GrRectPacker {
 public:
     explicit GrRectPacker(ImgSize size);
+    ~GrRectPacker();
 
     struct Node;
     Node* Alloc(ImgSize size);  // null: no room
     void Free(Node* node);
     bool CanFit(ImgSize size);
     uint32_t FreeArea() const { return m_freeArea; }
-    static const ImgRect& RectOf(const Node* node);
-
-    ~GrRectPacker();
 
 private:
     std::unique_ptr<Node> m_root;
