@@ -6,6 +6,7 @@
 #include <sstream>
 #include <stdexcept>
 
+#include "sample/pack/Material.h"
 #include "sample/pack/Texts.h"
 
 namespace {
@@ -41,6 +42,14 @@ std::string CompileHex(const fs::path& path, uint32_t) {
     return bytes;
 }
 
+std::string CompileMaterial(const fs::path& path, uint32_t) {
+    try {
+        return MaterialCompile(ContentRead(path));
+    } catch (const std::exception& error) {
+        Refuse(path, error.what());
+    }
+}
+
 // Sources that the game doesn't read as they are, by the extensions of their names.
 struct Compiler {
     const char* extension;
@@ -49,6 +58,7 @@ struct Compiler {
 };
 constexpr Compiler kCompilers[] = {
     {".hex", CompileHex},
+    {".mat", CompileMaterial},
     {".texts", TextsCompile, kTextsFiles},
 };
 const Compiler* FindCompiler(const fs::path& path) {

@@ -7,6 +7,7 @@
 #include "Base/rtl/Prop.h"
 #include "Base/rtl/Time.h"
 #include "Engine/Graphics/GrBackEnd.h"
+#include "Engine/Graphics/GrDebug.h"
 #include "Engine/Graphics/GrInt.h"
 #include "Engine/Graphics/GrPerf.h"
 #include "Engine/Graphics/GrTrans.h"
@@ -357,7 +358,7 @@ void GrDeviceClear(HGrDevice handle, uint32_t flags, GrArgb color) {
 void GrDeviceRenderModels(HGrDevice handle, std::span<const HGrModel> models, uint32_t flags) {
     Device& device = Get(handle);
     BeginScene(device);
-    IGrRenderModels(device.DeviceId(), models, flags, device.debug != nullptr);
+    IGrRenderModels(device.DeviceId(), models, flags, device.debug.get());
 }
 
 bool GrDeviceFlush(HGrDevice handle) {
@@ -511,7 +512,7 @@ bool GrDevicePrepareMaterial(HGrDevice handle, HGrMaterial material) {
 void GrDeviceSetDebugView(HGrDevice handle, uint32_t view) {
     EdCheck(view <= 5);
     Device& device = Get(handle);
-    device.debug = GrDebugViewCreate(view);
+    device.debug = view >= 2 ? std::make_unique<GrDebugView>(view) : nullptr;
     device.Buffer(kGrBufferTextures).Add<GrCmdPerfHud>().isOn = view == 1;
     device.debugView = view;
 }

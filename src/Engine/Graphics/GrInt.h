@@ -42,12 +42,5 @@ GrPerfGraphInfo GrPerfGraphDescribe(GrPerfGraphId graph);
 void GrPerfGraphSetToggles(GrPerfGraphId graph, uint32_t toggles);
 
 // Writes a list of models into a device's buffer; its scene is open.
-void IGrRenderModels(GrDeviceId device, std::span<const HGrModel> models, uint32_t flags, bool isEverythingLit);
-
-// A debug view replaces the materials of what is drawn by flat colours.
-class GrDebugView {
-public:
-    virtual ~GrDebugView() = default;
-    virtual bool ClearsColor() const = 0;
-};
-std::unique_ptr<GrDebugView> GrDebugViewCreate(uint32_t view);  // null: none, or one that the back-end draws
+class GrDebugView;  // null: none
+void IGrRenderModels(GrDeviceId device, std::span<const HGrModel> models, uint32_t flags, const GrDebugView* debug);

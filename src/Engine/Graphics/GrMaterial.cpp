@@ -55,14 +55,15 @@ uint32_t ChooseSortOrder(uint32_t order, uint32_t createFlags, const GrMaterialD
     return order;
 }
 
-GrRef<Record> MakeRecord(GrRef<GrTextureSet> textures, GrRef<GrMaterialDesc> desc, uint32_t flags, uint32_t sortOrder) {
+GrRef<CIGrMaterial> MakeRecord(GrRef<GrTextureSet> textures, GrRef<GrMaterialDesc> desc, uint32_t flags,
+                               uint32_t sortOrder) {
     constexpr uint32_t kOnlyInOrder = 0xE0000;
     bool isFile = desc->File();
     uint32_t order = isFile ? 2 : ChooseSortOrder(sortOrder, flags, *desc);
     if (!isFile && !(desc->flags & kGrDescOrderDependent)) flags &= ~kOnlyInOrder;
     GrKey key;
     key.Add(textures.get()).Add(desc.get()).Add(flags).Add(order);
-    return Record::Find(key, [&] {
+    const GrRef<Record> made = Record::Find(key, [&] {
         auto* record = new Record;
         record->textures = std::move(textures);
         record->desc = std::move(desc);
@@ -71,11 +72,12 @@ GrRef<Record> MakeRecord(GrRef<GrTextureSet> textures, GrRef<GrMaterialDesc> des
         record->isResolved = !isFile;
         return record;
     });
+    return GrRef<CIGrMaterial>(made.get());
 }
 
-HGrMaterial Wrap(const GrRef<Record>& record) {
+HGrMaterial Wrap(const GrRef<CIGrMaterial>& material) {
     EdCheck(PropIsInteractive());
-    return HandleCreate<HGrMaterial>(record.get(), "HGrMaterial", HandleKey("grmt"));
+    return HandleCreate<HGrMaterial>(material.get(), "HGrMaterial", HandleKey("grmt"));
 }
 
 void CheckStageFlags(std::span<const uint32_t> flags) {
@@ -167,6 +169,10 @@ HGrMaterial GrMaterialCreate(std::span<const GrMaterialStage> stages, uint32_t f
         stages = stages.subspan(i);
         break;
     }
+    return Wrap(IGrMaterialCreate(stages, flags, sortOrder));
+}
+
+GrRef<CIGrMaterial> IGrMaterialCreate(std::span<const GrMaterialStage> stages, uint32_t flags, uint32_t sortOrder) {
     GrOpsStages layers;
     std::vector<GrRef<CIGrTexture>> textures;
     for (const GrMaterialStage& stage : stages) {
@@ -180,8 +186,8 @@ HGrMaterial GrMaterialCreate(std::span<const GrMaterialStage> stages, uint32_t f
         layers.transforms.push_back(stage.flags & kGrStageHasTransform ? stage.transform : -1);
     }
     CheckStageFlags(layers.flags);
-    return Wrap(MakeRecord(GrTextureSet::Make(std::move(textures)),
-                           GrDescFromOps(std::move(layers), GrDescFlagsOf(flags, sortOrder)), flags, sortOrder));
+    return MakeRecord(GrTextureSet::Make(std::move(textures)),
+                      GrDescFromOps(std::move(layers), GrDescFlagsOf(flags, sortOrder)), flags, sortOrder);
 }
 
 HGrMaterial GrMaterialCreateWithStates(std::span<const GrMaterialPass> passes, uint32_t flags, uint32_t sortOrder) {

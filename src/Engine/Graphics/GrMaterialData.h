@@ -3,6 +3,7 @@
 
 #include "Engine/Graphics/GrDdi.h"
 #include "Engine/Graphics/GrId.h"
+#include "Engine/Graphics/GrMaterial.h"
 
 // Three shared objects make a material: its textures, how its stages combine them, and this record of both.
 class GrTextureSet;
@@ -28,6 +29,8 @@ struct GrMaterialInfo {
 };
 
 GrRef<CIGrMaterial> GrMaterialFromHandle(HGrMaterial material);
+// As GrMaterialCreate, with every stage: a layer that replaces what is below can still need it, in another pass.
+GrRef<CIGrMaterial> IGrMaterialCreate(std::span<const GrMaterialStage> stages, uint32_t flags, uint32_t sortOrder = 0);
 GrMaterialInfo GrMaterialGetInfo(CIGrMaterial& material);  // reads its file first, if it has one
 bool IGrMaterialIsReady(const CIGrMaterial& material);
 // Tells the device which of the material's textures a part at this depth needs.

@@ -5,6 +5,7 @@
 #include <limits>
 #include <vector>
 
+#include "Engine/Graphics/GrDebug.h"
 #include "Engine/Graphics/GrInt.h"
 #include "Engine/Graphics/GrModelData.h"
 #include "Engine/Graphics/GrPerf.h"
@@ -87,16 +88,16 @@ void Sort(uint32_t bucket) {
     std::ranges::stable_sort(s_buckets[bucket], [&](const Item& a, const Item& b) { return keyOf(a) < keyOf(b); });
 }
 
-bool IsLit(const GrModelPart& part, bool isEverythingLit) {
+bool IsLit(const GrModelPart& part, const GrDebugView* debug) {
     bool hasNormals = part.geoset || part.dynamic->GetFormat() & kGrFvfNormal;
-    return hasNormals && (isEverythingLit || part.info.descFlags & kGrDescLit);
+    return hasNormals && (debug || part.info.descFlags & kGrDescLit);
 }
 
-void WriteDraw(GrCommandBuffer& buffer, const Item& item, uint32_t stateGroup) {
+void WriteDraw(GrCommandBuffer& buffer, const Item& item, uint32_t createFlags, uint32_t stateGroup) {
     const GrModelPart& part = item.Part();
     constexpr uint32_t kHalveColors = 0x2000;
-    GrArgb color = part.info.createFlags & kHalveColors ? part.color >> 1 & 0x7F7F7F7F : part.color;
-    const GrDraw draw = {{item.model->Id()}, item.part,  {item.model->view->Id()}, part.info.createFlags, color,
+    GrArgb color = createFlags & kHalveColors ? part.color >> 1 & 0x7F7F7F7F : part.color;
+    const GrDraw draw = {{item.model->Id()}, item.part,  {item.model->view->Id()}, createFlags, color,
                          stateGroup,         item.lights};
     if (part.geoset) {
         auto& command = buffer.Add<GrCmdBatchDrawGeoset>();
@@ -110,14 +111,16 @@ void WriteDraw(GrCommandBuffer& buffer, const Item& item, uint32_t stateGroup) {
     }
 }
 
-void WriteBatch(GrCommandBuffer& buffer, std::span<const Item* const> items) {
+void WriteBatch(GrCommandBuffer& buffer, std::span<const Item* const> items, const GrDebugView* debug) {
     uint32_t start = buffer.Offset();
     buffer.Add<GrCmdDrawBatch>();
     GrMaterialDescId material;
     GrTextureSetId textures;
     uint32_t bucket = 0, stateGroup = 0;
     for (const Item* item : items) {
-        const GrMaterialInfo& info = item->Info();
+        GrMaterialInfo info = item->Info();
+        const float textureDepth = s_textureDepths[info.textureSet.value];
+        if (debug) debug->Select(info);
         if (std::exchange(material, info.desc) != info.desc) {
             auto& command = buffer.Add<GrCmdBatchMaterial>();
             command.material = info.desc;
@@ -126,18 +129,18 @@ void WriteBatch(GrCommandBuffer& buffer, std::span<const Item* const> items) {
         if (std::exchange(textures, info.textureSet) != info.textureSet) {
             auto& command = buffer.Add<GrCmdBatchTextureSet>();
             command.set = info.textureSet;
-            command.depth = s_textureDepths[info.textureSet.value];
+            command.depth = textureDepth;
         }
         bool isNewBucket = std::exchange(bucket, info.sortOrder) != info.sortOrder;
         if (isNewBucket || OrderOf(bucket) == Order::kBackToFront) ++stateGroup;
-        WriteDraw(buffer, *item, stateGroup);
+        WriteDraw(buffer, *item, info.createFlags, stateGroup);
     }
     buffer.At<GrCmdDrawBatch>(start).batchSize = buffer.Offset() - start;
 }
 
 }  // namespace
 
-void IGrRenderModels(GrDeviceId device, std::span<const HGrModel> models, uint32_t flags, bool isEverythingLit) {
+void IGrRenderModels(GrDeviceId device, std::span<const HGrModel> models, uint32_t flags, const GrDebugView* debug) {
     GrPerfAddCount(kGrPerfRenderCalls, 1);
     GrPerfAddCount(kGrPerfModels, uint32_t(models.size()));
     for (std::vector<Item>& bucket : s_buckets) bucket.clear();
@@ -160,7 +163,7 @@ void IGrRenderModels(GrDeviceId device, std::span<const HGrModel> models, uint32
     s_batch.clear();
     uint32_t taken = 0;
     auto write = [&] {
-        if (!s_batch.empty()) WriteBatch(GrDeviceGetBuffer(device, kGrBufferDrawing), s_batch);
+        if (!s_batch.empty()) WriteBatch(GrDeviceGetBuffer(device, kGrBufferDrawing), s_batch, debug);
         s_batch.clear();
         taken = 0;
     };
@@ -172,7 +175,7 @@ void IGrRenderModels(GrDeviceId device, std::span<const HGrModel> models, uint32
                 return GrLightSelect(device, item.model->lightZone, item.model->combiner.PartBounds(item.part),
                                      item.lights, taken);
             };
-            if (IsLit(item.Part(), isEverythingLit) && !select() && !s_batch.empty()) {
+            if (IsLit(item.Part(), debug) && !select() && !s_batch.empty()) {
                 write();
                 select();
             }

@@ -1,0 +1,401 @@
+#include "sample/pack/Material.h"
+
+#include <algorithm>
+#include <functional>
+#include <map>
+#include <optional>
+#include <sstream>
+#include <stdexcept>
+
+#include "Host/D3D/D3DTypes.h"
+#include "sample/pack/Shader.h"
+
+namespace {
+
+[[noreturn]] void Refuse(const std::string& reason) { throw std::runtime_error(reason); }
+
+using Names = std::map<std::string, uint32_t>;
+
+uint32_t Find(const Names& names, const std::string& name) {
+    auto found = names.find(name);
+    if (found == names.end()) Refuse("no such word here: " + name);
+    return found->second;
+}
+
+// The numbers that files use.
+const Names kOrders = {{"first", 0},  {"opaque", 1},   {"behind", 2}, {"translucent", 8},
+                       {"on-top", 9}, {"overlay", 10}, {"ground", 3}};
+const Names kHeaderFlags = {{"bump", 0x1},       {"lit", 0x2},          {"frame", 0x8},   {"colored", 0x20},
+                            {"generated", 0x40}, {"translucent", 0x80}, {"sorted", 0x100}};
+const Names kOps = {{"replace", 0}, {"cut", 1},           {"add", 3},       {"add-by-alpha", 4},   {"screen", 15},
+                    {"blend", 6},   {"blend-inverse", 7}, {"modulate", 12}, {"modulate-twice", 13}};
+const Names kStageFlags = {
+    {"color", 0x2 | 0x10 | 0x20}, {"clamp", 0x40 | 0x80}, {"transformed", 0x400}, {"opaque", 0x20000}};
+const Names kFactors = {{"zero", D3DBLEND_ZERO},           {"one", D3DBLEND_ONE},
+                        {"srccolor", D3DBLEND_SRCCOLOR},   {"invsrccolor", D3DBLEND_INVSRCCOLOR},
+                        {"srcalpha", D3DBLEND_SRCALPHA},   {"invsrcalpha", D3DBLEND_INVSRCALPHA},
+                        {"destcolor", D3DBLEND_DESTCOLOR}, {"invdestcolor", D3DBLEND_INVDESTCOLOR}};
+const Names kPassFlags = {{"cull-counterclockwise", 0x1}, {"cull-clockwise", 0x2}, {"ignores-depth", 0x20},
+                          {"keeps-depth", 0x40},          {"haze-black", 0x80},    {"haze-gray", 0x100},
+                          {"haze-white", 0x200},          {"transforms", 0x800}};
+const Names kLights = {{"main", 0x1}, {"others", 0x2}, {"all", 0x3}, {"view", 0x4}, {"wrapped", 0x8}};
+
+// What the lines say.
+
+using States = std::map<uint32_t, uint32_t>;
+struct Stage {
+    uint32_t op = 0, flags = 0;
+    int32_t coordinates = 0, transform = -1, texture = 0;
+};
+struct Sampler {
+    uint32_t texture = 0;
+    States states;
+    bool operator==(const Sampler&) const = default;
+};
+struct Pass {
+    States states;
+    std::vector<Sampler> samplers;
+    std::vector<uint32_t> coordinates;
+    std::vector<int32_t> transforms;
+    uint32_t flags = 0, lighting = 0;
+    std::optional<Shader> vertex, pixel;
+};
+struct Technique {
+    std::string name;
+    std::vector<Pass> passes;
+};
+struct Material {
+    uint32_t coordinates = 1, textures = 1, transforms = 0, order = 1, flags = 0;
+    std::vector<Stage> stages;
+    std::vector<Technique> techniques;
+};
+
+class Parser {
+public:
+    Material Parse(const std::string& source) {
+        std::istringstream lines(source);
+        uint32_t number = 0;
+        for (std::string line; std::getline(lines, line);) try {
+                ++number;
+                line.erase(std::min(line.find('#'), line.size()));
+                ReadLine(line);
+            } catch (const std::exception& error) {
+                Refuse("line " + std::to_string(number) + ": " + error.what());
+            }
+        EndShader();
+        if (m_material.stages.empty() && m_material.techniques.empty()) Refuse("there is nothing to draw with");
+        return m_material;
+    }
+
+private:
+    void ReadLine(const std::string& line) {
+        m_words = std::istringstream(line);
+        std::string word;
+        if (!(m_words >> word)) return;
+        static const std::map<std::string, void (Parser::*)()> kLines = {{"textures", &Parser::ReadTextures},
+                                                                         {"coordinate-sets", &Parser::ReadSets},
+                                                                         {"order", &Parser::ReadOrder},
+                                                                         {"is", &Parser::ReadFlags},
+                                                                         {"transforms", &Parser::ReadTransforms},
+                                                                         {"stage", &Parser::ReadStage},
+                                                                         {"technique", &Parser::ReadTechnique},
+                                                                         {"pass", &Parser::ReadPass},
+                                                                         {"blend", &Parser::ReadBlend},
+                                                                         {"test", &Parser::ReadTest},
+                                                                         {"lights", &Parser::ReadLights},
+                                                                         {"sampler", &Parser::ReadSampler},
+                                                                         {"coordinates", &Parser::ReadCoordinates},
+                                                                         {"vertex", &Parser::ReadVertex},
+                                                                         {"pixel", &Parser::ReadPixel}};
+        auto read = kLines.find(word);
+        if (read == kLines.end()) {
+            if (!m_shader) Refuse("no such line: " + word);
+            return m_shader->Add(line);
+        }
+        EndShader();
+        (this->*read->second)();
+        if (m_words >> word) Refuse("too much on this line: " + word);
+    }
+
+    template <class T>
+    T Read() {
+        T value;
+        if (!(m_words >> value)) Refuse("something is missing on this line");
+        return value;
+    }
+    uint32_t ReadNames(const Names& names) {
+        uint32_t bits = 0;
+        for (std::string word; m_words >> word;) bits |= Find(names, word);
+        m_words.clear();
+        return bits;
+    }
+
+    void ReadTextures() { m_material.textures = Read<uint32_t>(); }
+    void ReadSets() { m_material.coordinates = Read<uint32_t>(); }
+    void ReadTransforms() { m_material.transforms = Read<uint32_t>(); }
+    void ReadOrder() { m_material.order = Find(kOrders, Read<std::string>()); }
+    void ReadFlags() { m_material.flags = ReadNames(kHeaderFlags); }
+    void ReadStage() {
+        Stage& stage = m_material.stages.emplace_back();
+        stage.texture = int32_t(m_material.stages.size()) - 1;
+        stage.op = Find(kOps, Read<std::string>());
+        for (std::string word; m_words >> word;) {
+            if (word == "texture")
+                stage.texture = Read<int32_t>();
+            else if (word == "coordinates")
+                stage.coordinates = Read<int32_t>();
+            else if (word == "transform")
+                stage.transform = Read<int32_t>(), stage.flags |= Find(kStageFlags, "transformed");
+            else
+                stage.flags |= Find(kStageFlags, word);
+        }
+        m_words.clear();
+    }
+
+    void ReadTechnique() { m_material.techniques.push_back({Read<std::string>(), {}}); }
+    void ReadPass() {
+        if (m_material.techniques.empty()) Refuse("a pass belongs to a technique");
+        Now(false);
+        m_material.techniques.back().passes.emplace_back().flags = ReadNames(kPassFlags);
+    }
+    Pass& Now(bool mustExist = true) {
+        static Pass s_none;
+        if (m_material.techniques.empty() || m_material.techniques.back().passes.empty()) {
+            if (mustExist) Refuse("this belongs to a pass");
+            return s_none;
+        }
+        return m_material.techniques.back().passes.back();
+    }
+    void ReadBlend() {
+        States& states = Now().states;
+        states[D3DRS_ALPHABLENDENABLE] = 1;
+        states[D3DRS_SRCBLEND] = Find(kFactors, Read<std::string>());
+        states[D3DRS_DESTBLEND] = Find(kFactors, Read<std::string>());
+    }
+    void ReadTest() {
+        States& states = Now().states;
+        states[D3DRS_ALPHATESTENABLE] = 1;
+        states[D3DRS_ALPHAREF] = Read<uint32_t>();
+        states[D3DRS_ALPHAFUNC] = D3DCMP_GREATEREQUAL;
+    }
+    void ReadLights() { Now().lighting = ReadNames(kLights); }
+    void ReadSampler() {
+        Sampler sampler = {Read<uint32_t>(), {}};
+        for (std::string word; m_words >> word;) {
+            if (word == "clamp") {
+                sampler.states[D3DSAMP_ADDRESSU] = sampler.states[D3DSAMP_ADDRESSV] = D3DTADDRESS_CLAMP;
+            } else if (word == "linear" || word == "smooth") {
+                sampler.states[D3DSAMP_MAGFILTER] = sampler.states[D3DSAMP_MINFILTER] = D3DTEXF_LINEAR;
+                if (word == "smooth") sampler.states[D3DSAMP_MIPFILTER] = D3DTEXF_LINEAR;
+            } else {
+                Refuse("samplers are: clamp, linear, or smooth between the levels too");
+            }
+        }
+        m_words.clear();
+        Now().samplers.push_back(sampler);
+    }
+    void ReadCoordinates() {
+        Pass& pass = Now();
+        constexpr uint32_t kTransformed = 0x8000;
+        uint32_t coordinates = Read<uint32_t>();
+        int32_t transform = -1;
+        if (std::string word; m_words >> word) {
+            if (word != "transform") Refuse("no such word here: " + word);
+            transform = Read<int32_t>();
+            coordinates |= kTransformed;
+            pass.flags |= Find(kPassFlags, "transforms");
+        }
+        m_words.clear();
+        pass.coordinates.push_back(coordinates);
+        pass.transforms.push_back(transform);
+    }
+
+    void ReadVertex() { BeginShader(false); }
+    void ReadPixel() { BeginShader(true); }
+    void BeginShader(bool isPixel) {
+        Now();
+        m_isPixel = isPixel;
+        m_shader.emplace(isPixel, Read<std::string>());
+    }
+    void EndShader() {
+        if (!m_shader) return;
+        (m_isPixel ? Now().pixel : Now().vertex) = m_shader->Finish();
+        m_shader.reset();
+    }
+
+    Material m_material;
+    std::istringstream m_words;
+    std::optional<ShaderAssembler> m_shader;
+    bool m_isPixel = false;
+};
+
+// Bytes in which words tell where others are, counted from themselves.
+class Blob {
+public:
+    uint32_t Size() const { return uint32_t(bytes.size()); }
+    uint32_t Add(uint32_t word) {
+        for (int shift = 0; shift < 32; shift += 8) bytes += char(word >> shift);
+        return Size() - 4;
+    }
+    void Add(const std::vector<uint32_t>& words) {
+        for (uint32_t word : words) Add(word);
+    }
+    void AddText(const std::string& text) { bytes.append(text.c_str(), text.size() + 1); }
+    void Set(uint32_t at, uint32_t word) {
+        for (int i = 0; i < 4; ++i) bytes[at + i] = char(word >> 8 * i);
+    }
+    void PointHere(uint32_t from) { Set(from, Size() - from); }
+    // A table that points to `count` records, which `add` appends.
+    void AddTable(uint32_t from, size_t count, const std::function<void(size_t)>& add) {
+        PointHere(from);
+        const uint32_t table = Size();
+        bytes.append(4 * count, '\0');
+        for (size_t i = 0; i < count; ++i) {
+            PointHere(table + 4 * uint32_t(i));
+            add(i);
+        }
+    }
+
+    std::string bytes;
+};
+
+constexpr uint32_t Tag(const char (&text)[5]) {
+    return uint32_t(text[0]) | uint32_t(text[1]) << 8 | uint32_t(text[2]) << 16 | uint32_t(text[3]) << 24;
+}
+
+// Masks of the states that follow, and their values.
+std::vector<uint32_t> ListStates(const States& states, uint32_t maskWords) {
+    if (states.empty()) return {};
+    std::vector<uint32_t> words(maskWords);
+    for (const auto& [state, value] : states) {
+        words[state / 32] |= 1u << state % 32;
+        words.push_back(value);
+    }
+    return words;
+}
+
+void AddShader(Blob& blob, const Shader& shader) {
+    const uint32_t start = blob.Add(0u), size = blob.Add(0u);
+    blob.Add(uint32_t(shader.words.size()));
+    const uint32_t words = blob.Add(0u);
+    blob.Add(uint32_t(shader.constants.size()));
+    const uint32_t registers = blob.Add(0u), names = blob.Add(0u);
+    blob.PointHere(words);
+    blob.Add(shader.words);
+    blob.PointHere(registers);
+    for (const ShaderConstant& constant : shader.constants) blob.Add(constant.first | constant.count << 16);
+    blob.AddTable(names, shader.constants.size(), [&](size_t i) { blob.AddText(shader.constants[i].name); });
+    blob.bytes.resize((blob.bytes.size() + 3) & ~size_t{3});
+    blob.Set(size, blob.Size() - start - 8);
+}
+
+void AddPass(Blob& blob, const Pass& pass, std::vector<Sampler>& samplers, std::vector<const Shader*>& shaders) {
+    if (!pass.pixel) Refuse("a pass needs a pixel shader");
+    const std::vector<uint32_t> states = ListStates(pass.states, 2);
+    blob.Add({Tag("PASS"), 0, uint32_t(states.size())});
+    const uint32_t statesAt = blob.Add(0u);
+    blob.Add(uint32_t(pass.samplers.size()));
+    const uint32_t samplersAt = blob.Add(0u);
+    auto number = [&](const std::optional<Shader>& shader) {
+        if (!shader) return 0xFFFFFFFF;  // the game's own
+        shaders.push_back(&*shader);
+        return uint32_t(shaders.size() - 1);
+    };
+    blob.Add({number(pass.pixel), number(pass.vertex), uint32_t(pass.coordinates.size())});
+    const uint32_t coordinatesAt = blob.Add(0u), transformsAt = blob.Add(0u);
+    blob.Add({pass.lighting, pass.flags});
+
+    blob.PointHere(statesAt);
+    blob.Add(states);
+    blob.PointHere(samplersAt);
+    for (const Sampler& sampler : pass.samplers) {
+        auto known = std::ranges::find(samplers, sampler);
+        if (known == samplers.end()) known = samplers.insert(known, sampler);
+        blob.Add(uint32_t(known - samplers.begin()));
+    }
+    blob.PointHere(coordinatesAt);
+    blob.Add(pass.coordinates);
+    blob.PointHere(transformsAt);
+    for (int32_t transform : pass.transforms) blob.Add(uint32_t(transform));
+}
+
+std::string MakeShaderChunk(const std::vector<Technique>& techniques) {
+    Blob blob;
+    uint32_t tables[3];
+    std::vector<Sampler> samplers;
+    std::vector<const Shader*> shaders;
+    for (uint32_t& table : tables) {
+        blob.Add(0u);
+        table = blob.Add(0u);
+    }
+    blob.Set(tables[2] - 4, uint32_t(techniques.size()));
+    blob.AddTable(tables[2], techniques.size(), [&](size_t i) {
+        const Technique& technique = techniques[i];
+        uint32_t pixelVersion = 0, vertexVersion = 0;
+        for (const Pass& pass : technique.passes) {
+            if (pass.pixel) pixelVersion = std::max(pixelVersion, pass.pixel->Version());
+            if (pass.vertex) vertexVersion = std::max(vertexVersion, pass.vertex->Version());
+        }
+        blob.Add({Tag("TECH"), 0});
+        const uint32_t name = blob.Add(0u);
+        blob.Add({0, uint32_t(technique.passes.size())});
+        const uint32_t passes = blob.Add(0u);
+        blob.Add(pixelVersion | vertexVersion << 16);
+        blob.PointHere(name);
+        blob.AddText(technique.name);
+        blob.AddTable(passes, technique.passes.size(),
+                      [&](size_t pass) { AddPass(blob, technique.passes[pass], samplers, shaders); });
+    });
+    blob.Set(tables[0] - 4, uint32_t(samplers.size()));
+    blob.AddTable(tables[0], samplers.size(), [&](size_t i) {
+        const std::vector<uint32_t> states = ListStates(samplers[i].states, 1);
+        blob.Add({samplers[i].texture, uint32_t(states.size())});
+        blob.PointHere(blob.Add(0u));
+        blob.Add(states);
+    });
+    blob.Set(tables[1] - 4, uint32_t(shaders.size()));
+    blob.AddTable(tables[1], shaders.size(), [&](size_t i) { AddShader(blob, *shaders[i]); });
+    return blob.bytes;
+}
+
+std::string MakeHeaderChunk(const Material& material) {
+    Blob blob;
+    const uint32_t allTextures = (1u << material.textures) - 1;
+    blob.Add({material.coordinates | material.textures << 8 | material.transforms << 16 | material.order << 24,
+              material.flags, allTextures, allTextures, allTextures, allTextures});
+    return blob.bytes;
+}
+
+std::string MakeStageChunk(const std::vector<Stage>& stages) {
+    Blob blob;
+    blob.Add(uint32_t(stages.size()));
+    const uint32_t fields = blob.Size();
+    blob.Add({0, 0, 0, 0, 0});
+    auto addField = [&](uint32_t field, auto Stage::*member) {
+        blob.PointHere(fields + 4 * field);
+        for (const Stage& stage : stages) blob.Add(uint32_t(stage.*member));
+    };
+    addField(0, &Stage::op);
+    addField(1, &Stage::coordinates);
+    addField(2, &Stage::transform);
+    addField(3, &Stage::flags);
+    addField(4, &Stage::texture);
+    return blob.bytes;
+}
+
+}  // namespace
+
+std::string MaterialCompile(const std::string& source) {
+    constexpr uint32_t kVersion = 4;
+    const Material material = Parser().Parse(source);
+    Blob file;
+    file.Add({Tag("VMAT"), kVersion});
+    auto addChunk = [&](uint32_t tag, const std::string& data) {
+        file.Add({tag, uint32_t(data.size())});
+        file.bytes += data;
+    };
+    addChunk(Tag("GRMT"), MakeHeaderChunk(material));
+    if (!material.stages.empty()) addChunk(Tag("GRSN"), MakeStageChunk(material.stages));
+    if (!material.techniques.empty()) addChunk(Tag("DX9S"), MakeShaderChunk(material.techniques));
+    return file.bytes;
+}

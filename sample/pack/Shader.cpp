@@ -1,0 +1,234 @@
+#include "sample/pack/Shader.h"
+
+#include <algorithm>
+#include <bit>
+#include <cstring>
+#include <sstream>
+#include <stdexcept>
+
+#include "Host/D3D/D3DShaderCode.h"
+#include "Host/D3D/D3DTypes.h"
+
+namespace {
+
+[[noreturn]] void Refuse(const std::string& reason) { throw std::runtime_error(reason); }
+
+constexpr uint32_t kEnd = 0x0000FFFF;
+constexpr uint32_t kAllComponents = 0xE4 << 16, kAllWritten = 0xF << 16;
+
+constexpr struct {
+    const char* name;
+    D3DOpcode opcode;
+    uint8_t rows = 1;  // that its last source reads
+} kInstructions[] = {
+    {"mov", kD3DOpMov},      {"add", kD3DOpAdd},           {"sub", kD3DOpSub},         {"mad", kD3DOpMad},
+    {"mul", kD3DOpMul},      {"rcp", kD3DOpRcp},           {"rsq", kD3DOpRsq},         {"dp3", kD3DOpDp3},
+    {"dp4", kD3DOpDp4},      {"min", kD3DOpMin},           {"max", kD3DOpMax},         {"slt", kD3DOpSlt},
+    {"sge", kD3DOpSge},      {"exp", kD3DOpExp},           {"log", kD3DOpLog},         {"lit", kD3DOpLit},
+    {"dst", kD3DOpDst},      {"lrp", kD3DOpLrp},           {"frc", kD3DOpFrc},         {"m4x4", kD3DOpM4x4, 4},
+    {"m4x3", kD3DOpM4x3, 3}, {"m3x4", kD3DOpM3x4, 4},      {"m3x3", kD3DOpM3x3, 3},    {"m3x2", kD3DOpM3x2, 2},
+    {"pow", kD3DOpPow},      {"crs", kD3DOpCrs},           {"abs", kD3DOpAbs},         {"nrm", kD3DOpNrm},
+    {"cnd", kD3DOpCnd},      {"cmp", kD3DOpCmp},           {"dp2add", kD3DOpDp2Add},   {"tex", kD3DOpTex},
+    {"texld", kD3DOpTex},    {"texcoord", kD3DOpTexCoord}, {"texkill", kD3DOpTexKill}, {"texbem", kD3DOpTexBem},
+};
+
+constexpr struct {
+    const char* name;
+    uint32_t bits;
+} kResultSuffixes[] = {{"_sat", 1u << 20}, {"_x2", 1u << 24}, {"_x4", 2u << 24}, {"_d2", 15u << 24}},
+  kSourceSuffixes[] = {{"_bias", 2u << 24}, {"_bx2", 4u << 24}, {"_x2", 7u << 24}, {"_abs", 11u << 24}};
+
+constexpr struct {
+    const char* name;
+    D3DRegister kind;
+    bool isPixel, isVertex;
+} kRegisters[] = {
+    {"r", D3DRegister::kTemporary, true, true},    {"v", D3DRegister::kInput, true, false},
+    {"t", D3DRegister::kTexture, true, false},     {"s", D3DRegister::kSampler, true, false},
+    {"oC", D3DRegister::kTarget, true, false},     {"oD", D3DRegister::kColorOut, false, true},
+    {"oT", D3DRegister::kTextureOut, false, true},
+};
+
+constexpr struct {
+    const char* name;
+    D3DDeclUsage usage;
+} kUsages[] = {{"position", D3DDECLUSAGE_POSITION}, {"normal", D3DDECLUSAGE_NORMAL},
+               {"texcoord", D3DDECLUSAGE_TEXCOORD}, {"color", D3DDECLUSAGE_COLOR},
+               {"tangent", D3DDECLUSAGE_TANGENT},   {"binormal", D3DDECLUSAGE_BINORMAL}};
+
+uint32_t MakeRegister(D3DRegister kind, uint32_t number) {
+    return 0x80000000 | (uint32_t(kind) & 7) << 28 | (uint32_t(kind) & 0x18) << 8 | number;
+}
+
+// "texcoord12" is "texcoord" and 12. False: something else follows the name.
+bool SplitNumber(const std::string& text, std::string_view name, uint32_t& number) {
+    if (!text.starts_with(name)) return false;
+    const std::string digits = text.substr(name.size());
+    if (digits.size() > 3 || digits.find_first_not_of("0123456789") != digits.npos) return false;
+    number = digits.empty() ? 0 : uint32_t(std::stoul(digits));
+    return true;
+}
+
+uint32_t ComponentOf(char letter) {
+    const size_t place = std::string_view("xyzwrgba").find(letter);
+    if (place == std::string_view::npos) Refuse(std::string("no such component: ") + letter);
+    return uint32_t(place % 4);
+}
+
+// Takes what stands behind the dot.
+std::string TakeComponents(std::string& text) {
+    const size_t dot = text.rfind('.');
+    if (dot == text.npos) return {};
+    std::string components = text.substr(dot + 1);
+    text.erase(dot);
+    if (components.empty() || components.size() > 4) Refuse("these are not components: " + components);
+    return components;
+}
+
+template <class Suffixes>
+uint32_t TakeSuffix(std::string& text, const Suffixes& suffixes) {
+    for (const auto& [name, bits] : suffixes) {
+        if (!text.ends_with(name)) continue;
+        text.erase(text.size() - std::strlen(name));
+        return bits;
+    }
+    return 0;
+}
+
+}  // namespace
+
+ShaderAssembler::ShaderAssembler(bool isPixel, const std::string& version)
+    : m_isPixel(isPixel), m_version(version == "1.1" ? 0x101 : 0x200) {
+    if (version != "1.1" && (version != "2.0" || !isPixel)) Refuse("no such version: " + version);
+}
+
+void ShaderAssembler::Add(std::string line) {
+    std::ranges::replace(line, ',', ' ');
+    std::istringstream words(line);
+    std::string name;
+    words >> name;
+    if (name == "define") {
+        Constant constant;
+        words >> name;
+        for (float value; words >> value;) constant.values.push_back(value);
+        if (constant.values.size() != 4) Refuse("a constant has four values");
+        m_constants.emplace_back(name, constant);
+        return;
+    }
+    uint32_t together = 0;  // with the instruction above
+    if (name == "+") {
+        together = 1u << 30;
+        words >> name;
+    }
+    uint32_t result = 0;
+    while (uint32_t bits = TakeSuffix(name, kResultSuffixes)) result |= bits;
+    auto instruction = std::ranges::find_if(kInstructions, [&](const auto& known) { return name == known.name; });
+    if (instruction == std::end(kInstructions)) Refuse("no such instruction: " + name);
+
+    const size_t start = m_words.size();
+    m_words.push_back(instruction->opcode | together);
+    std::vector<std::string> operands;
+    for (std::string operand; words >> operand;) operands.push_back(operand);
+    if (operands.empty()) Refuse("an instruction has operands");
+    m_words.push_back(ReadTarget(operands[0]) | result);
+    for (size_t i = 1; i < operands.size(); ++i)
+        AddSource(operands[i], i + 1 == operands.size() ? instruction->rows : 1);
+    if (m_version >= 0x200) m_words[start] |= uint32_t(m_words.size() - start - 1) << 24;
+}
+
+uint32_t ShaderAssembler::ReadTarget(std::string text) {
+    uint32_t mask = 0;
+    for (char letter : TakeComponents(text)) mask |= 1u << 16 << ComponentOf(letter);
+    const uint32_t target = FindRegister(text);
+    if (!target) Refuse("no such register: " + text);
+    return target | (mask ? mask : kAllWritten);
+}
+
+void ShaderAssembler::AddSource(std::string text, uint32_t rows) {
+    uint32_t modifier = 0;
+    const std::string components = TakeComponents(text);
+    if (text.starts_with("1-")) {
+        modifier = 6u << 24;
+        text.erase(0, 2);
+    }
+    const bool isNegative = text.starts_with('-');
+    text.erase(0, isNegative);
+    modifier |= TakeSuffix(text, kSourceSuffixes);
+    if (isNegative) modifier += 1u << 24;
+
+    uint32_t swizzle = kAllComponents;
+    for (uint32_t i = 0; i < 4 && !components.empty(); ++i) {
+        const uint32_t component = ComponentOf(components[std::min<size_t>(i, components.size() - 1)]);
+        swizzle = (swizzle & ~(3u << (16 + 2 * i))) | component << (16 + 2 * i);
+    }
+
+    uint32_t source = FindRegister(text);
+    if (!source) {
+        uint32_t row = 0;
+        if (const size_t bracket = text.find('['); bracket != text.npos) {
+            if (!SplitNumber(text.substr(bracket, text.size() - bracket - 1), "[", row)) Refuse("no such row: " + text);
+            text.erase(bracket);
+        }
+        auto constant = std::ranges::find(m_constants, text, &std::pair<std::string, Constant>::first);
+        if (constant == m_constants.end()) constant = m_constants.insert(constant, {text, {}});
+        constant->second.count = std::max(constant->second.count, row + rows);
+        constant->second.readers.push_back(m_words.size());
+        source = MakeRegister(D3DRegister::kConstant, row);
+    }
+    m_words.push_back(source | swizzle | modifier);
+}
+
+uint32_t ShaderAssembler::FindRegister(const std::string& name) {
+    uint32_t number;
+    if (!m_isPixel && name == "oPos") return MakeRegister(D3DRegister::kRaster, 0);
+    if (!m_isPixel && name == "oFog") return MakeRegister(D3DRegister::kRaster, 1);
+    for (const auto& known : kRegisters) {
+        if (!(m_isPixel ? known.isPixel : known.isVertex)) continue;
+        if (name == known.name || !SplitNumber(name, known.name, number)) continue;
+        const uint32_t found = MakeRegister(known.kind, number);
+        const bool isDeclared = known.kind == D3DRegister::kInput || known.kind == D3DRegister::kTexture ||
+                                known.kind == D3DRegister::kSampler;
+        if (isDeclared && m_version >= 0x200 && m_inputs.try_emplace(name, found).second)
+            Declare(known.kind == D3DRegister::kSampler ? 2u << 27 : 0, found);
+        return found;
+    }
+    if (m_isPixel) return 0;
+    for (const auto& [usageName, usage] : kUsages) {
+        if (!SplitNumber(name, usageName, number)) continue;
+        auto [input, isNew] = m_inputs.try_emplace(name, MakeRegister(D3DRegister::kInput, uint32_t(m_inputs.size())));
+        if (isNew) Declare(usage | number << 16, input->second);
+        return input->second;
+    }
+    return 0;
+}
+
+void ShaderAssembler::Declare(uint32_t usage, uint32_t target) {
+    const uint32_t length = m_version >= 0x200 ? 2u << 24 : 0;
+    m_declarations.insert(m_declarations.end(), {kD3DOpDcl | length, 0x80000000 | usage, target | kAllWritten});
+}
+
+Shader ShaderAssembler::Finish() {
+    Shader shader;
+    shader.words = {(m_isPixel ? 0xFFFF0000 : 0xFFFE0000) | m_version};
+    std::vector<uint32_t>& words = shader.words;
+    uint32_t next = 0;
+    for (auto& [name, constant] : m_constants) {
+        if (constant.readers.empty()) Refuse("nothing reads this constant: " + name);
+        for (size_t reader : constant.readers) m_words[reader] += next;
+        if (constant.values.empty()) {
+            shader.constants.push_back({name, next, constant.count});
+        } else {
+            words.push_back(kD3DOpDef | (m_version >= 0x200 ? 5u << 24 : 0));
+            words.push_back(MakeRegister(D3DRegister::kConstant, next) | kAllWritten);
+            for (float value : constant.values) words.push_back(std::bit_cast<uint32_t>(value));
+        }
+        next += constant.count;
+    }
+    words.insert(words.end(), m_declarations.begin(), m_declarations.end());
+    words.insert(words.end(), m_words.begin(), m_words.end());
+    words.push_back(kEnd);
+
+    D3DShaderCode code;
+    if (!D3DReadShader(words, code)) Refuse("no device takes this shader");
+    return shader;
+}

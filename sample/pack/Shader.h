@@ -1,0 +1,53 @@
+// Turns the text of a shader into the words of a compiled one: vertex shaders 1.1, pixel shaders 1.1 and 2.0.
+//
+//     define corner 2 -1 0 1
+//     mad oPos, position, corner.xxzz, corner.yyww
+//     mov oT0, texcoord0
+//     mul oD0, color, BloomAmount
+//
+// The vertex's parts go by their names. Any other name is a constant of the game's, or one defined here; a matrix takes
+// as many registers as its instruction reads, and matrix[1] is its second row.
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <string>
+#include <vector>
+
+struct ShaderConstant {
+    std::string name;
+    uint32_t first, count;  // registers
+};
+struct Shader {
+    std::vector<uint32_t> words;
+    std::vector<ShaderConstant> constants;
+    bool IsPixel() const { return words[0] >= 0xFFFF0000; }
+    uint32_t Version() const { return words[0] & 0xFFFF; }
+};
+
+// What doesn't make sense throws.
+class ShaderAssembler {
+public:
+    ShaderAssembler(bool isPixel, const std::string& version);
+    void Add(std::string line);
+    Shader Finish();
+
+private:
+    struct Constant {
+        uint32_t count = 1;
+        std::vector<float> values;    // when it is defined here
+        std::vector<size_t> readers;  // words that will name its register
+    };
+
+    uint32_t ReadTarget(std::string text);
+    void AddSource(std::string text, uint32_t rows);
+    uint32_t FindRegister(const std::string& name);  // 0: it isn't one
+    void Declare(uint32_t usage, uint32_t target);
+
+    bool m_isPixel;
+    uint32_t m_version;
+    std::vector<uint32_t> m_words;
+    std::vector<uint32_t> m_declarations;
+    std::map<std::string, uint32_t> m_inputs;
+    std::vector<std::pair<std::string, Constant>> m_constants;
+};

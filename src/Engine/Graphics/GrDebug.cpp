@@ -1,0 +1,62 @@
+#include "Engine/Graphics/GrDebug.h"
+
+#include "Engine/Graphics/GrBuild.h"
+#include "Engine/Graphics/GrMaterial.h"
+
+namespace {
+
+constexpr uint32_t kLit = 2 | kGrStageColorFromB;
+constexpr uint32_t kAdd = 3;
+
+struct Look {
+    uint32_t view;
+    std::vector<GrArgb> colors;  // one for each layer
+    uint32_t op, firstFlags;
+};
+// The materials of each view, first for one-sided and then for two-sided parts.
+const Look kLooks[] = {
+    {2, {0xFF202020}, kAdd, 0},
+    {2, {0xFF202020}, kAdd, 0},
+    {3, {0xFF202020, 0xFF202020}, kAdd, 0},
+    {3, {0xFF202020, 0xFF202020}, kAdd, 0},
+    {4, {0xFFE0E0FF, 0xFF303040}, 0, kLit},
+    {4, {0xFFE0E0FF, 0xFF303040}, 0, kLit},
+    {5, {0xFFE0E0E0}, 0, kLit},  // opaque
+    {5, {0xFF00A0FF}, 0, kLit},
+    {5, {0xFFFF0000}, 0, kLit},  // translucent
+    {5, {0xFFFF0000}, 0, kLit},
+    {5, {0xFFE000E0}, 0, kLit},  // with sorted triangles
+    {5, {0xFFE000E0}, 0, kLit},
+};
+
+GrRef<CIGrMaterial> MakeMaterial(const Look& look, uint32_t flags) {
+    std::vector<GrMaterialStage> stages;
+    for (GrArgb color : look.colors)
+        stages.push_back({.texture = GrTextureCreateSolid(color),
+                          .op = look.op,
+                          .flags = stages.empty() ? look.firstFlags : uint32_t(kGrStageSplit),
+                          .coordSet = -1});
+    GrRef<CIGrMaterial> material = IGrMaterialCreate(stages, flags);
+    for (const GrMaterialStage& stage : stages) HandleClose(stage.texture);
+    return material;
+}
+
+}  // namespace
+
+GrDebugView::GrDebugView(uint32_t view) : m_view(view) {
+    for (const Look& look : kLooks) {
+        if (look.view != view) continue;
+        const uint32_t sides = m_materials.size() % 2 ? uint32_t(kGrMaterialTwoSided) : 0;
+        m_materials.push_back(MakeMaterial(look, kGrMaterialIgnoresHaze | sides));
+    }
+}
+
+void GrDebugView::Select(GrMaterialInfo& info) const {
+    constexpr uint32_t kSorted = kGrMaterialSortsByNearest | kGrMaterialSortsByMiddle | kGrMaterialSortsByFarthest;
+    const bool isTwoSided = info.createFlags & kGrMaterialTwoSided;
+    uint32_t kind = 0;
+    if (m_materials.size() > 2) kind = info.createFlags & kSorted ? 2 : info.descFlags & kGrDescTranslucent ? 1 : 0;
+    const uint32_t order = info.sortOrder;
+    info = GrMaterialGetInfo(*m_materials[2 * kind + isTwoSided]);
+    info.sortOrder = order;
+}

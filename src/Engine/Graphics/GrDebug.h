@@ -1,0 +1,18 @@
+// Debug views draw everything in a few flat colors, which show how the picture is made.
+#pragma once
+
+#include <vector>
+
+#include "Engine/Graphics/GrMaterialData.h"
+
+class GrDebugView {
+public:
+    explicit GrDebugView(uint32_t view);  // 2 to 5
+
+    bool ClearsColor() const { return m_view <= 3; }  // what is drawn adds up there
+    void Select(GrMaterialInfo& info) const;          // replaces a part's material
+
+private:
+    uint32_t m_view;
+    std::vector<GrRef<CIGrMaterial>> m_materials;
+};

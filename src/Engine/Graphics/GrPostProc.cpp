@@ -1,0 +1,182 @@
+#include "Engine/Graphics/GrPostProc.h"
+
+#include <array>
+#include <memory>
+
+#include "Engine/Graphics/GrDevice.h"
+#include "Engine/Graphics/GrPostProcData.h"
+
+namespace {
+
+constexpr float kInvisible = 1.0f / 512;
+
+// Reaches its target smoothly and never swings beyond it.
+template <size_t N>
+struct Spring {
+    using Values = std::array<float, N>;
+
+    void Start(const Values& from) {
+        value = from;
+        velocity = {};
+    }
+    void Step(float dt) {
+        if (!(time > 0)) return Start(target);
+        const float omega = 2 / time, x = omega * dt;
+        const float decay = 1 / (1 + x + x * x * 0.5f + x * x * x * 0.16666667f);
+        for (size_t i = 0; i < N; ++i) {
+            const float way = value[i] - target[i];
+            const float pull = (omega * way + velocity[i]) * dt;
+            velocity[i] = (velocity[i] - omega * pull) * decay;
+            value[i] = target[i] + (way + pull) * decay;
+        }
+    }
+
+    float time = 1;
+    Values value = {}, target = {}, velocity = {};
+};
+
+// An effect starts from where it rests, and stays on until everything has faded.
+template <size_t N>
+struct Effect : Spring<N> {
+    void Set(const std::array<float, N>& to, const std::array<float, N>& from) {
+        this->target = to;
+        if (!isOn) this->Start(from);
+        isOn = true;
+    }
+    bool isOn = false;
+};
+
+struct State {
+    Spring<1> level;
+    uint32_t mode = 0;
+    float restAmount = 0;
+    Vec2 restTint = {0, 1};
+    Vec3 restColor = {1, 1, 1};
+
+    Effect<1> amount;
+    Effect<3> distortion;
+    Effect<2> motion;
+    Effect<2> tint;
+    Effect<3> color;
+    float phase = 0;  // of the distortion's waves
+    PostProcLook look;
+};
+State s_state;
+std::unique_ptr<PostProcPainter> s_painter;
+bool s_isInitialized = false;
+bool s_isAvailable = false;
+
+float Mix(float a, float b, float t) { return a + (b - a) * t; }
+Vec2 Mix(Vec2 a, const std::array<float, 2>& b, float t) { return {Mix(a.x, b[0], t), Mix(a.y, b[1], t)}; }
+Vec3 ColorOf(GrArgb color) {
+    return {float(color >> 16 & 0xFF) / 255, float(color >> 8 & 0xFF) / 255, float(color & 0xFF) / 255};
+}
+
+bool CanDraw() {
+    constexpr uint32_t kTargets = 0x80000, kShaders = 0x4000, kIsTooSlow = 0x200;
+    const uint32_t caps = GrDeviceGetSetting(nullptr, GrDevSetting::kCaps);
+    return caps & kTargets && caps & kShaders && !(caps & kIsTooSlow) &&
+           GrDeviceGetSetting(nullptr, GrDevSetting::kVideoMemory) >= 32 << 20;
+}
+
+}  // namespace
+
+bool PostProcInitialize() {
+    s_isInitialized = true;
+    s_isAvailable = CanDraw();
+    return s_isAvailable;
+}
+
+void PostProcShutdown() {
+    s_painter.reset();
+    PostProcReset();
+    s_isInitialized = s_isAvailable = false;
+}
+
+bool PostProcIsInitialized() { return s_isInitialized; }
+
+void PostProcReset() { s_state = {}; }
+
+void PostProcSetIntensity(float time) {
+    s_state.level.target = {1};
+    s_state.level.time = time;
+}
+void PostProcReleaseIntensity(float time) {
+    s_state.level.target = {0};
+    if (time != 0)
+        s_state.level.time = time;
+    else
+        s_state.level.Start({0});
+}
+
+void PostProcSetMode(uint32_t mode, float amount) {
+    s_state.mode = mode;
+    s_state.restAmount = amount;
+}
+void PostProcSetTintRest(GrArgb color, Vec2 tint) {
+    s_state.restTint = tint;
+    s_state.restColor = ColorOf(color);
+}
+
+void PostProcSetAmount(float amount) { s_state.amount.Set({amount}, {s_state.restAmount}); }
+void PostProcSetDistortion(const Vec3& distortion) {
+    if (!s_state.distortion.isOn) s_state.phase = 0;
+    s_state.distortion.Set({distortion.x, distortion.y, distortion.z}, {0, distortion.y, distortion.z});
+}
+void PostProcSetMotionBlur(Vec2 blur) { s_state.motion.Set({blur.x, blur.y}, {blur.x, blur.y}); }
+void PostProcSetTint(GrArgb color, Vec2 tint) {
+    const Vec3 rgb = ColorOf(color);
+    s_state.tint.Set({tint.x, tint.y}, {tint.x, tint.y});
+    s_state.color.Set({rgb.x, rgb.y, rgb.z}, {rgb.x, rgb.y, rgb.z});
+}
+
+void PostProcUpdate(float dt) {
+    State& state = s_state;
+    const Vec3 lastColor = state.look.tintColor;
+    state.look = {.mode = state.mode, .amount = state.restAmount, .tint = state.restTint, .tintColor = state.restColor};
+    PostProcLook& look = state.look;
+
+    state.level.Step(dt);
+    if (state.level.value[0] <= kInvisible && state.level.target[0] <= 0) {
+        state.amount.isOn = state.distortion.isOn = state.motion.isOn = state.tint.isOn = state.color.isOn = false;
+    } else {
+        state.level.Step(dt);  // twice in a frame: times are tuned to it
+        const float level = state.level.value[0];
+        if (state.distortion.isOn) {
+            state.distortion.Step(dt);
+            const auto& [strength, waves, speed] = state.distortion.value;
+            state.phase += speed * dt;
+            look.isDistorted = true;
+            look.distortion = {level * strength, waves * 3.1415927f, state.phase, 0};
+        }
+        if (state.amount.isOn) {
+            state.amount.Step(dt);
+            look.amount = Mix(look.amount, state.amount.value[0], level);
+        }
+        if (state.motion.isOn) {
+            state.motion.Step(dt);
+            look.motion = Mix(look.motion, state.motion.value, level);
+        }
+        if (state.tint.isOn) {
+            state.tint.Step(dt);
+            state.color.Step(dt);
+            look.tint = Mix(look.tint, state.tint.value, level);
+            const auto& [r, g, b] = state.color.value;
+            look.tintColor = Vec3Add(lastColor, Vec3Scale(Vec3Sub({r, g, b}, lastColor), level));
+        }
+    }
+    if (look.amount > kInvisible) look.passes |= kPostProcGlow;
+    if (look.motion.x > kInvisible) look.passes |= kPostProcMotion;
+    if (look.tint.x > kInvisible || look.tint.y < 0.98f) look.passes |= kPostProcTint;
+}
+
+const PostProcLook& PostProcGetLook() { return s_state.look; }
+
+void PostProcManagerRender(std::span<const HGrModel> models, std::span<const HGrModel> overlay, bool clearsColor,
+                           GrArgb color) {
+    PostProcLook look = s_state.look;
+    if (!overlay.empty()) look.passes |= kPostProcOverlay;
+    if (!s_isAvailable) look.passes = 0;
+    if (!s_painter) s_painter = std::make_unique<PostProcPainter>();
+    s_painter->Draw(look, models, overlay, kGrClearDepth | (clearsColor ? uint32_t(kGrClearColor) : 0), color);
+}

@@ -1,0 +1,66 @@
+// What the screen effects come to in a frame, and who draws them.
+#pragma once
+
+#include <span>
+
+#include "Engine/Graphics/GrTexture.h"
+
+enum PostProcPasses : uint32_t {
+    kPostProcGlow = 1,
+    kPostProcOverlay = 2,
+    kPostProcMotion = 4,
+    kPostProcTint = 8,
+};
+
+struct PostProcLook {
+    uint32_t passes = 0;
+    uint32_t mode = 0;
+    float amount = 0;
+    Vec2 motion = {0, 1};
+    Vec2 tint = {0, 1};
+    Vec3 tintColor = {1, 1, 1};
+    bool isDistorted = false;
+    Vec4 distortion = {};
+};
+const PostProcLook& PostProcGetLook();  // of the last update
+
+class PostProcPainter {
+public:
+    PostProcPainter();
+    ~PostProcPainter();
+    PostProcPainter(const PostProcPainter&) = delete;
+
+    void Draw(const PostProcLook& look, std::span<const HGrModel> models, std::span<const HGrModel> overlay,
+              uint32_t clearFlags, GrArgb color);
+
+private:
+    enum Target { kScreen, kFull, kSmall, kOtherSmall, kTargetCount };
+    enum Pass {
+        kMotionBlur,
+        kBlurAcross,
+        kBlurDown,
+        kCopy,
+        kShrink,
+        kGlow,
+        kSoftGlow,
+        kGlowAndGray,
+        kGlowAndTint,
+        kGlowAndWaves,
+        kPassCount
+    };
+    struct PassDesc;
+    static const PassDesc kPasses[kPassCount];
+
+    bool PrepareTargets();
+    bool PreparePasses();
+    void DrawPlain(const PostProcLook& look, std::span<const HGrModel> models, uint32_t clearFlags, GrArgb color);
+    void Bind(Target target);
+    void DrawPass(Pass pass);
+
+    HGrModel m_passes[kPassCount] = {};
+    HGrTexture m_targets[kTargetCount] = {};
+    ImgSize m_size;
+    uint32_t m_testedAt = 0;
+    Target m_bound = kScreen;
+    HGrModel m_glare = nullptr;
+};

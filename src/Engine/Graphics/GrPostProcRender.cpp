@@ -1,0 +1,208 @@
+#include <algorithm>
+#include <vector>
+
+#include "Engine/Archive/File.h"
+#include "Engine/Graphics/GrBuild.h"
+#include "Engine/Graphics/GrDevice.h"
+#include "Engine/Graphics/GrGeoset.h"
+#include "Engine/Graphics/GrId.h"
+#include "Engine/Graphics/GrInt.h"
+#include "Engine/Graphics/GrMaterial.h"
+#include "Engine/Graphics/GrMaterialFiles.h"
+#include "Engine/Graphics/GrModel.h"
+#include "Engine/Graphics/GrPostProcData.h"
+#include "Engine/Graphics/GrTrans.h"
+
+namespace {
+
+// Targets that the device once refused are not asked for again.
+bool s_isRefused = false;
+
+void SetConstant(const char* name, const Vec4& value) {
+    GrDeviceSetShaderConstant(nullptr, GrMaterialConstGet(name), value);
+}
+
+// Bends with the waves, so it takes many corners.
+HGrGeoset MakeGrid(uint32_t cells) {
+    std::vector<Vec3> corners;
+    std::vector<uint16_t> indices;
+    for (uint32_t y = 0; y <= cells; ++y)
+        for (uint32_t x = 0; x <= cells; ++x) {
+            corners.push_back({float(x) / float(cells), float(y) / float(cells), 0});
+            if (x == cells || y == cells) continue;
+            const uint32_t at = y * (cells + 1) + x, below = at + cells + 1;
+            for (uint32_t index : {at, at + 1, below, below, at + 1, below + 1}) indices.push_back(uint16_t(index));
+        }
+    return GrGeosetCreate(kGrFvfPosition, uint32_t(corners.size()), corners.data(), indices);
+}
+
+// A model that fills the screen.
+HGrModel MakeScreenModel(HGrGeoset geoset, HGrMaterial material) {
+    const GrModelPartDesc part = {geoset, material};
+    HGrModel model = GrModelCreate({&part, 1});
+    HandleClose(geoset);
+    HandleClose(material);
+    for (GrStack stack : {kGrStackProjection, kGrStackView, kGrStackWorld}) {
+        GrTransPush(stack);
+        GrTransLoadIdentity(stack);
+    }
+    GrTransOrtho(kGrStackProjection, {0, 0, 1, 1}, 1);
+    GrModelSetTransform(model, 0);
+    GrModelBindView(model);
+    for (GrStack stack : {kGrStackProjection, kGrStackView, kGrStackWorld}) GrTransPop(stack);
+    return model;
+}
+
+}  // namespace
+
+struct PostProcPainter::PassDesc {
+    GrBuiltInMaterial material;
+    Target from, blurred;  // kScreen: none
+    Target to;
+    uint32_t cells = 1;
+};
+const PostProcPainter::PassDesc PostProcPainter::kPasses[] = {
+    {kGrFileMotionBlur, kFull, kScreen, kScreen},    {kGrFileBlurAcross, kSmall, kScreen, kOtherSmall},
+    {kGrFileBlurDown, kOtherSmall, kScreen, kSmall}, {kGrFileCopy, kFull, kScreen, kScreen},
+    {kGrFileShrink, kFull, kScreen, kSmall},         {kGrFileGlow, kFull, kSmall, kScreen},
+    {kGrFileSoftGlow, kFull, kSmall, kScreen},       {kGrFileGlowAndGray, kFull, kSmall, kScreen},
+    {kGrFileGlowAndTint, kFull, kSmall, kScreen},    {kGrFileGlowAndWaves, kFull, kSmall, kScreen, 39},
+};
+
+PostProcPainter::PostProcPainter() = default;
+PostProcPainter::~PostProcPainter() {
+    for (HGrModel pass : m_passes) HandleCloseSafe(pass);
+    for (HGrTexture target : m_targets) HandleCloseSafe(target);
+    HandleCloseSafe(m_glare);
+}
+
+void PostProcPainter::Draw(const PostProcLook& look, std::span<const HGrModel> models,
+                           std::span<const HGrModel> overlay, uint32_t clearFlags, GrArgb color) {
+    const bool hasShaders =
+        GrDeviceGetSetting(nullptr, GrDevSetting::kShaderLevel) && GrDeviceGetDebugView(nullptr) <= 1;
+    if (!look.passes || !hasShaders || !PrepareTargets() || !PreparePasses())
+        return DrawPlain(look, models, clearFlags, color);
+
+    // The scene goes into a texture, unless it must be smoothed or mixed with the last picture first.
+    const bool isMoving = look.passes & kPostProcMotion;
+    const bool isCopied = isMoving || GrDeviceGetSetting(nullptr, GrDevSetting::kAntiAliasing);
+    Bind(isCopied ? kScreen : kFull);
+    GrDeviceClear(nullptr, clearFlags, color);
+    GrDeviceRenderModels(nullptr, models);
+    if (isMoving) {
+        SetConstant("MotionBlur", {(look.motion.y - 1) * 0.5f, 2 - look.motion.y, 0, look.motion.x});
+        DrawPass(kMotionBlur);
+    }
+    if (isCopied) {
+        GrDeviceFlush(nullptr);
+        GrDeviceCopyBackBuffer(nullptr, m_targets[kFull]);
+    }
+
+    if (look.passes & (kPostProcGlow | kPostProcTint)) {
+        auto spread = [](float x) { return x * 0.98f + 0.008f; };
+        const float amount = spread(look.amount), saturation = spread(look.tint.y);
+        const auto& [r, g, b] = look.tintColor;
+        SetConstant("BloomAmount", {amount, amount, amount, amount});
+        SetConstant("PostProcSaturation", {saturation, saturation, saturation, saturation});
+        SetConstant("PostProcTintColor", {r, g, b, look.tint.x});
+        SetConstant("PostProcTintColorComp", {1 - r, 1 - g, 1 - b, look.tint.x});
+        SetConstant("DistortAFT", look.distortion);
+        for (Pass pass : {kShrink, kBlurAcross, kBlurDown, kBlurAcross, kBlurDown}) DrawPass(pass);
+        const bool isTinted = look.passes & kPostProcTint;
+        EdCheck(look.isDistorted || !isTinted || !look.mode);
+        DrawPass(look.isDistorted  ? kGlowAndWaves
+                 : !isTinted       ? (look.mode ? kSoftGlow : kGlow)
+                 : look.tint.x > 0 ? kGlowAndTint
+                                   : kGlowAndGray);
+    } else if (!isCopied) {
+        DrawPass(kCopy);
+    }
+    Bind(kScreen);
+    GrDeviceRenderModels(nullptr, overlay, kGrRenderOverlay);
+    GrDeviceFlush(nullptr);
+}
+
+// Without shaders, a veil of light over the picture stands for the glow.
+void PostProcPainter::DrawPlain(const PostProcLook& look, std::span<const HGrModel> models, uint32_t clearFlags,
+                                GrArgb color) {
+    std::vector<HGrModel> all(models.begin(), models.end());
+    if (look.amount > 0 && GrDeviceGetDebugView(nullptr) <= 1) {
+        if (!m_glare) {
+            constexpr uint32_t kDoubles = 14, kByColor = 0x1A, kOverAll = 0x3E0;
+            const GrMaterialStage stage = {GrTextureCreateSolid(0xFFFFFFFF), kDoubles, kByColor, -1};
+            m_glare = MakeScreenModel(MakeGrid(1), GrMaterialCreate({&stage, 1}, kOverAll, 15));
+            HandleClose(stage.texture);
+        }
+        const uint32_t gray = uint32_t(std::min((look.mode ? 0.125f : 0.25f) * look.amount * 255 + 128, 255.0f));
+        GrModelSetColor(m_glare, gray * 0x01010101);
+        all.push_back(m_glare);
+    }
+    Bind(kScreen);
+    GrDeviceClear(nullptr, clearFlags, color);
+    GrDeviceRenderModels(nullptr, all);
+    GrDeviceFlush(nullptr);
+}
+
+// Follows the size of the window. Targets are tried out whenever the device may have lost them.
+bool PostProcPainter::PrepareTargets() {
+    if (s_isRefused) return false;
+    const ImgSize size = {GrDeviceGetSetting(nullptr, GrDevSetting::kWidth),
+                          GrDeviceGetSetting(nullptr, GrDevSetting::kHeight)};
+    if (!size.width || !size.height) return false;
+    const uint32_t now = GrDeviceGetFrameCount(nullptr);
+    const bool isNew = size != m_size;
+    if (!isNew && now == m_testedAt) return true;
+    if (isNew) {
+        const ImgSize small = {std::max(size.width / 4, 1u), std::max(size.height / 4, 1u)};
+        for (Target target : {kFull, kSmall, kOtherSmall}) {
+            const ImgSize wanted = target == kFull ? size : small;
+            if (m_targets[target])
+                GrTextureResizeRenderTarget(m_targets[target], wanted, kImgXrgb8888);
+            else
+                m_targets[target] = GrTextureCreateRenderTargetEx(wanted, kImgXrgb8888, true);
+        }
+        m_size = size;
+    }
+    bool isGood = true;
+    for (Target target : {kFull, kSmall, kOtherSmall}) {
+        Bind(target);
+        isGood = isGood && GrDeviceFlush(nullptr);
+    }
+    Bind(kScreen);
+    if (isGood) m_testedAt = now;
+    s_isRefused = isNew && !isGood;
+    return isGood;
+}
+
+bool PostProcPainter::PreparePasses() {
+    for (uint32_t i = 0; i < kPassCount; ++i) {
+        if (m_passes[i]) continue;
+        const PassDesc& pass = kPasses[i];
+        const HGrTexture textures[] = {m_targets[pass.from], m_targets[pass.blurred]};
+        HGrMaterial material = GrMaterialCreateFromFile(FileIdToName(pass.material), {textures, pass.blurred ? 2u : 1u},
+                                                        {}, kGrMaterialIgnoresDepth | kGrMaterialKeepsDepth);
+        if (!GrMaterialGetValidDesc(material)) {
+            HandleClose(material);
+            return false;
+        }
+        m_passes[i] = MakeScreenModel(MakeGrid(pass.cells), material);
+    }
+    return true;
+}
+
+void PostProcPainter::Bind(Target target) {
+    if (std::exchange(m_bound, target) == target) return;
+    GrDeviceFlush(nullptr);
+    GrDeviceSetRenderTarget(nullptr, m_targets[target], true);
+}
+
+void PostProcPainter::DrawPass(Pass index) {
+    const PassDesc& pass = kPasses[index];
+    Bind(pass.to);
+    const ImgSize size =
+        pass.from == kFull ? m_size : ImgSize{std::max(m_size.width / 4, 1u), std::max(m_size.height / 4, 1u)};
+    const float width = 1 / float(size.width), height = 1 / float(size.height);
+    SetConstant("ScreenDimsInv", {width, height, 0, 0});
+    SetConstant("BlurParams", {width, height, 0, 1});
+    GrDeviceRenderModels(nullptr, {&m_passes[index], 1});
+}
