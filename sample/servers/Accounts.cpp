@@ -106,6 +106,11 @@ Account* Accounts::Find(std::u16string_view name) {
     return found != m_accounts.end() ? &*found : nullptr;
 }
 
+Account* Accounts::Find(const Id16& id) {
+    auto found = std::ranges::find(m_accounts, id, &Account::Id);
+    return found != m_accounts.end() ? &*found : nullptr;
+}
+
 bool Accounts::HasCharacter(std::u16string_view name) {
     return std::ranges::any_of(m_accounts, [&](Account& account) { return account.Find(name); });
 }

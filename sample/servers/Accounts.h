@@ -48,6 +48,7 @@ public:
     explicit Accounts(const std::u16string& path);
 
     Account* Find(std::u16string_view name);
+    Account* Find(const Id16& id);
     bool HasCharacter(std::u16string_view name);  // in any account
     void Save() const;
 

@@ -44,6 +44,8 @@ private:
     void SendAccount(uint32_t sequence, const Id16& character);
     void SendMotd(uint32_t clientCrc);
     void LogIn(const ClientMessage& message);
+    void LogInFromPortal(const ClientMessage& message);
+    void LetIn(uint32_t sequence, Account& account);
     void SelectCharacter(const ClientMessage& message);
     void ChangeCharacter(const ClientMessage& message);
     void ChangeFriend(const ClientMessage& message);
@@ -66,6 +68,7 @@ void LoginSession::OnMessage(const ClientMessage& message) {
         case 35: return SendMotd(message.Number(0));
         case 4:
         case 18: return LogIn(message);
+        case 56: return LogInFromPortal(message);
         case 13: m_account = nullptr; return;
         case 0:  // signs of life, and what is good to know
         case 1:
@@ -132,8 +135,19 @@ void LoginSession::LogIn(const ClientMessage& message) {
     uint32_t sequence = message.Number(0);
     Account* account = m_world.accounts.Find(message.Text(3));
     if (!account || !IsProven(message, account->password)) return SendResult(sequence, kWrongPassword);
-    m_account = account;
-    for (const Character& character : account->characters)
+    LetIn(sequence, *account);
+}
+
+// There is no real portal to ask: whoever names an account by its id has logged in there.
+void LoginSession::LogInFromPortal(const ClientMessage& message) {
+    Account* account = m_world.accounts.Find(message.Id(1));
+    if (!account) return SendResult(message.Number(0), kWrongPassword);
+    LetIn(message.Number(0), *account);
+}
+
+void LoginSession::LetIn(uint32_t sequence, Account& account) {
+    m_account = &account;
+    for (const Character& character : account.characters)
         Send(Bytes()
                  .U16(7)
                  .U32(sequence)
@@ -141,10 +155,10 @@ void LoginSession::LogIn(const ClientMessage& message) {
                  .U32(0)
                  .CountedText(character.name)
                  .CountedBytes(character.Summary()));
-    for (const Friend& other : account->friends)
+    for (const Friend& other : account.friends)
         Send(Bytes().U16(10).U32(sequence).U32(other.kind).CountedText(other.name));
-    if (Setting(u"omit") != 22) Send(Bytes().U16(22).U32(sequence).CountedBytes(account->preferences));
-    SendAccount(sequence, account->characters.empty() ? Id16{} : account->characters.back().Id());
+    if (Setting(u"omit") != 22) Send(Bytes().U16(22).U32(sequence).CountedBytes(account.preferences));
+    SendAccount(sequence, account.characters.empty() ? Id16{} : account.characters.back().Id());
     SendResult(sequence, 0);
 }
 

@@ -153,6 +153,7 @@ void GcAuthDrop() {
 
 uint32_t GcAuthGetNonce() { return s_session->nonce; }
 bool GcAuthWantsPassword() { return s_wantsPassword; }
+uint32_t GcAuthGetLanguage() { return s_language; }
 MsgConn* GcAuthGetConn() { return s_session ? s_session->conn : nullptr; }
 
 void GcAuthOnLogin() {

@@ -18,7 +18,8 @@ void GcAuthDrop();                           // at once: whoever asks next conne
 
 uint32_t GcAuthGetNonce();   // the server's, for the proof of a password
 bool GcAuthWantsPassword();  // and not the proof alone
-void GcAuthOnLogin();        // the server has let somebody in
+uint32_t GcAuthGetLanguage();
+void GcAuthOnLogin();  // the server has let somebody in
 void GcAuthOnLogout();
 
 MsgConn* GcAuthGetConn();

@@ -6,11 +6,6 @@
 
 #include "Net/Client/GcLogin.h"
 
-struct GcPortalToken {
-    GcId user;
-    GcId token;
-};
-
 void GcPortalStart(const GcOptions& options);  // decides whether it is used
 void GcPortalStartCleanup();
 void GcPortalUnload();
@@ -19,5 +14,9 @@ void GcPortalOnHello(bool isWanted);  // by the login server
 void GcPortalStartLogin(const GcLoginInput& input);
 void GcPortalCancelLogin();
 
+struct GcPortalToken {
+    GcId user;
+    GcId token;
+};
 // Puts a login into the queue. With a token, the portal has done the rest.
 void GcLoginQueue(const GcLoginInput& input, const std::optional<GcPortalToken>& token = {});

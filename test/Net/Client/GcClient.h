@@ -27,18 +27,18 @@ protected:
     ~GcClient() override { Stop(); }
 
     // Null: a server that must be found first.
-    void Start(const SocketAddress* server, uint32_t port = 6112) {
+    void Start(const SocketAddress* server, uint32_t port = 6112, const GcOptions& options = {}) {
         Step();  // what was posted in the last moment of the test before
         s_posted.clear();
         s_log.clear();
         if (server) GcSetAuthServer(*server);
-        GcNetworkStart(server ? ExeAddrGetPort(*server) : port);
+        GcNetworkStart(server ? ExeAddrGetPort(*server) : port, options);
         m_isStarted = true;
     }
-    void Start(const QmServers& servers) {
+    void Start(const QmServers& servers, const GcOptions& options = {}) {
         SocketAddress address;
         ExeAddrParse(address, u"127.0.0.1", servers.port);
-        Start(&address);
+        Start(&address, 0, options);
     }
     void Stop() {
         if (!std::exchange(m_isStarted, false)) return;
