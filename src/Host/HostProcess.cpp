@@ -1,6 +1,7 @@
 #include "Host/HostProcess.h"
 
 #include <fcntl.h>
+#include <poll.h>
 #include <semaphore.h>
 #include <signal.h>
 #include <sys/file.h>
@@ -22,6 +23,40 @@ std::string LockPath(const std::string& name) { return HostUserFolder(HostFolder
 
 sem_t s_shallEnd;
 
+std::vector<char*> MakeArguments(const std::vector<std::string>& words) {
+    std::vector<char*> arguments;
+    for (const std::string& word : words) arguments.push_back(const_cast<char*>(word.c_str()));
+    arguments.push_back(nullptr);
+    return arguments;
+}
+
+// In the new process. It inherits no files.
+[[noreturn]] void Execute(const std::vector<char*>& arguments, int report) {
+    close_range(3, ~0u, CLOSE_RANGE_CLOEXEC);
+    execvp(arguments[0], arguments.data());
+    int reason = errno;
+    (void)!write(report, &reason, sizeof reason);
+    _exit(127);
+}
+
+// What a process writes to one of its ends. Whole lines only: it has two such ends, and they must not mix.
+struct Lines {
+    void Read(std::string& output) {
+        char bytes[8192];
+        ssize_t size = read(end, bytes, sizeof bytes);
+        if (size < 0 && errno == EINTR) return;
+        isOpen = size > 0;
+        if (isOpen) rest.append(bytes, size_t(size));
+        size_t line = isOpen && rest.size() < sizeof bytes ? rest.rfind('\n') + 1 : rest.size();
+        output += rest.substr(0, line);
+        rest.erase(0, line);
+    }
+
+    int end;
+    bool isOpen = true;
+    std::string rest;
+};
+
 }  // namespace
 
 struct HostLock {
@@ -29,22 +64,15 @@ struct HostLock {
 };
 
 HostError HostProcessStart(const std::vector<std::string>& words) {
-    std::vector<char*> arguments;
-    for (const std::string& word : words) arguments.push_back(const_cast<char*>(word.c_str()));
-    arguments.push_back(nullptr);
-
+    std::vector<char*> arguments = MakeArguments(words);
     int report[2];  // carries the reason of a failure; the new program's start closes it
     if (pipe2(report, O_CLOEXEC) != 0) return HostErrorFromSystem(errno);
     pid_t child = fork();
     if (child == 0) {
-        // Nobody waits for a grandchild, so it leaves no trace when it ends. It inherits no files and no terminal.
+        // Nobody waits for a grandchild, so it leaves no trace when it ends. It inherits no terminal.
         if (fork() != 0) _exit(0);
         setsid();
-        close_range(3, ~0u, CLOSE_RANGE_CLOEXEC);
-        execvp(arguments[0], arguments.data());
-        int reason = errno;
-        (void)!write(report[1], &reason, sizeof reason);
-        _exit(127);
+        Execute(arguments, report[1]);
     }
     int reason = child < 0 ? errno : 0;
     close(report[1]);
@@ -53,6 +81,43 @@ HostError HostProcessStart(const std::vector<std::string>& words) {
         (void)!read(report[0], &reason, sizeof reason);
     }
     close(report[0]);
+    return HostErrorFromSystem(reason);
+}
+
+HostError HostProcessRun(const std::vector<std::string>& words, std::string& output,
+                         const std::atomic<bool>& isCancelled, int& exitCode) {
+    int out[2], errors[2], report[2];  // the last one is as in HostProcessStart
+    if (pipe2(out, O_CLOEXEC) || pipe2(errors, O_CLOEXEC) || pipe2(report, O_CLOEXEC))
+        return HostErrorFromSystem(errno);
+    std::vector<char*> arguments = MakeArguments(words);
+    pid_t child = fork();
+    if (child == 0) {
+        int nothing = open("/dev/null", O_RDONLY);
+        dup2(nothing, STDIN_FILENO);
+        dup2(out[1], STDOUT_FILENO);
+        dup2(errors[1], STDERR_FILENO);
+        Execute(arguments, report[1]);
+    }
+    int reason = child < 0 ? errno : 0;
+    for (int end : {out[1], errors[1], report[1]}) close(end);
+    if (child > 0) (void)!read(report[0], &reason, sizeof reason);
+    close(report[0]);
+
+    Lines lines[] = {{out[0]}, {errors[0]}};
+    while (lines[0].isOpen || lines[1].isOpen) {
+        pollfd polled[] = {{lines[0].isOpen ? out[0] : -1, POLLIN, 0}, {lines[1].isOpen ? errors[0] : -1, POLLIN, 0}};
+        poll(polled, 2, 100);
+        for (int i = 0; i < 2; ++i)
+            if (polled[i].revents) lines[i].Read(output);
+        if (isCancelled) break;
+    }
+    for (int end : {out[0], errors[0]}) close(end);
+    exitCode = -1;
+    if (child < 0) return HostErrorFromSystem(reason);
+    if (isCancelled) kill(child, SIGKILL);
+    int status;
+    waitpid(child, &status, 0);
+    if (WIFEXITED(status)) exitCode = WEXITSTATUS(status);
     return HostErrorFromSystem(reason);
 }
 

@@ -1,6 +1,7 @@
 // Other programs, and other runs of this one.
 #pragma once
 
+#include <atomic>
 #include <string>
 #include <vector>
 
@@ -8,6 +9,11 @@
 
 // The first word is the program: a path, or the name of one that the system knows. It runs on when this one ends.
 HostError HostProcessStart(const std::vector<std::string>& words);
+
+// Runs it to its end and appends what it writes, a line at a time, to the output. It is ended when `isCancelled` turns
+// true; then the exit code is -1.
+HostError HostProcessRun(const std::vector<std::string>& words, std::string& output,
+                         const std::atomic<bool>& isCancelled, int& exitCode);
 
 // What to do when the system or a terminal asks this process to end. It runs on a thread of its own, and only the first
 // time: after that the process ends at once.

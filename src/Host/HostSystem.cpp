@@ -4,6 +4,7 @@
 #include <pwd.h>
 #include <sys/random.h>
 #include <sys/statvfs.h>
+#include <sys/utsname.h>
 #include <unistd.h>
 #include <x86intrin.h>
 
@@ -29,6 +30,12 @@ uint32_t HostCpuMhz() {
 }
 
 uint64_t HostMemorySize() { return uint64_t(sysconf(_SC_PHYS_PAGES)) * uint64_t(sysconf(_SC_PAGESIZE)); }
+
+std::string HostSystemName() {
+    utsname name;
+    uname(&name);
+    return std::string(name.sysname) + ' ' + name.release + ' ' + name.machine;
+}
 
 std::string HostUserName() {
     char buffer[4096];

@@ -13,7 +13,8 @@ uint32_t HostCpuCount();
 uint32_t HostCpuMhz();      // measured, which takes a moment
 uint64_t HostMemorySize();  // in bytes
 
-std::string HostUserName();  // empty when it isn't known, as is the next
+std::string HostSystemName();  // with its version
+std::string HostUserName();    // empty when it isn't known, as is the next
 std::string HostComputerName();
 
 uint64_t HostDiskFree(const std::string& path);  // the bytes that the user can still write there

@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <fstream>
 #include <iterator>
+#include <thread>
 
 #include "Host/HostProcess.h"
 #include "Host/HostWindow.h"
@@ -34,6 +35,22 @@ TEST_F(Process, StartsProgramsWithTheirArgumentsAsTheyAre) {
 
     EXPECT_EQ(HostProcessStart({m_folder + "/missing"}), kHostNotFound);
     EXPECT_EQ(HostProcessStart({m_folder}), kHostDenied);
+}
+
+TEST_F(Process, CollectsWhatAProgramWrites) {
+    std::atomic<bool> isCancelled = false;
+    std::string output;
+    int exitCode;
+    EXPECT_EQ(HostProcessRun({"sh", "-c", "echo one; echo two >&2; printf end; exit 3"}, output, isCancelled, exitCode),
+              kHostOk);
+    EXPECT_EQ(exitCode, 3);
+    EXPECT_EQ(output.size(), 11u);  // the two ends may come in any order
+    EXPECT_EQ(HostProcessRun({m_folder + "/missing"}, output, isCancelled, exitCode), kHostNotFound);
+
+    std::thread user([&] { isCancelled = true; });
+    EXPECT_EQ(HostProcessRun({"sleep", "1000"}, output, isCancelled, exitCode), kHostOk);
+    user.join();
+    EXPECT_EQ(exitCode, -1);
 }
 
 TEST_F(Process, KeepsALockForItselfAlone) {

@@ -1,0 +1,105 @@
+#include "Net/Diag/Diag.h"
+
+#include "Host/HostFile.h"
+#include "Net/Diag/DiagReport.h"
+#include "Platform/Dialog/DnDialog.h"
+#include "Platform/ExeThread.h"
+#include "Platform/OsUrl.h"
+#include "Platform/Path.h"
+
+namespace {
+
+constexpr int32_t kWidth = 400, kMargin = 24, kRow = 24, kButtonWidth = 120, kButtonHeight = 28;
+constexpr uint32_t kPollMs = 100;
+constexpr uint32_t kButton = 1, kFirstStatus = 10;
+
+// As players' editors expect it: each line ends in both characters.
+std::string WithLineEnds(const std::string& report) {
+    std::string text;
+    for (char c : report) {
+        if (c == '\n') text += '\r';
+        if (c != '\r' && c != '\0') text += c;
+    }
+    return text;
+}
+
+struct Run {
+    std::string path;
+    DiagProgress progress;
+};
+
+uint32_t Collect(ExeThreadRecord& self) {
+    auto& run = *reinterpret_cast<Run*>(self.data);
+    std::string text = WithLineEnds(DiagCollect(DiagBuildHosts(), run.progress));
+    HostFileReplace(run.path, {reinterpret_cast<const uint8_t*>(text.data()), text.size()});
+    run.progress.step = kDiagSteps;
+    return 0;
+}
+
+class Dialog final : public DnDialog {
+public:
+    explicit Dialog(DiagProgress& progress) : m_progress(progress) {
+        int32_t top = kMargin;
+        int32_t bottom = kMargin + int32_t(kDiagSteps) * kRow + kMargin;
+        if (!DnDialogCreate(*this, "Quellmark", kWidth, bottom + kButtonHeight + kMargin, true)) return;
+        for (uint32_t step = 0; step < kDiagSteps; ++step, top += kRow)
+            DnDialogAdd(*this, {{.kind = DnKind::kText,
+                                 .place = {kMargin, top, kWidth - 120, top + kRow},
+                                 .text = DiagStepLabel(step)},
+                                {.kind = DnKind::kText,
+                                 .place = {kWidth - 110, top, kWidth - kMargin, top + kRow},
+                                 .id = kFirstStatus + step}});
+        DnDialogAdd(
+            *this,
+            {{.kind = DnKind::kButton,
+              .place = {(kWidth - kButtonWidth) / 2, bottom, (kWidth + kButtonWidth) / 2, bottom + kButtonHeight},
+              .id = kButton,
+              .text = "Cancel",
+              .flags = kDnDefault}});
+        OsWindowSetTimer(*this, kPollMs);
+    }
+
+    void Command(uint32_t) override {
+        if (m_progress.step == kDiagSteps) {
+            wantsReport = true;
+            OsWindowClose(*this);
+        } else {
+            m_progress.isCancelled = true;
+            DnDialogSetText(*this, kButton, "Canceling");
+        }
+    }
+
+    void Input(const OsInputRecord& record) override {
+        if (record.kind == OsInputKind::kTimer) return ShowProgress();
+        DnDialog::Input(record);
+    }
+
+    bool wantsReport = false;
+
+private:
+    void ShowProgress() {
+        uint32_t step = m_progress.step;
+        for (uint32_t i = 0; i < kDiagSteps; ++i)
+            DnDialogSetText(*this, kFirstStatus + i, i < step ? "Complete" : i == step ? "Testing..." : "");
+        if (step < kDiagSteps) return;
+        if (m_progress.isCancelled) OsWindowClose(*this);
+        DnDialogSetText(*this, kButton, "View results");
+    }
+
+    DiagProgress& m_progress;
+};
+
+}  // namespace
+
+void DiagRun(const char16_t* reportPath) {
+    Run run = {.path = PathToHost(reportPath)};
+    Dialog dialog(run.progress);
+    HostThread* thread = ThreadCreate(Collect, reinterpret_cast<UserWord>(&run), u"Diag");
+    if (dialog.window) {
+        OsWindowRun(dialog);
+        run.progress.isCancelled = true;
+    }
+    HostThreadWait(thread, kHostNoLimit);
+    HostThreadClose(thread);
+    if (dialog.wantsReport) OsUrlShellOpenW(reportPath);
+}

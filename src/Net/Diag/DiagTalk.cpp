@@ -1,0 +1,89 @@
+#include "Net/Diag/DiagTalk.h"
+
+#include <chrono>
+#include <condition_variable>
+#include <mutex>
+
+namespace {
+
+// One talk at a time. The other threads come here.
+std::mutex s_lock;
+std::condition_variable s_change;
+
+std::vector<SocketAddress>* s_addresses;
+bool s_isLookingUp;
+
+std::vector<DiagCall>* s_calls;
+std::vector<ExeSocket*> s_sockets;  // of the calls; null: not connected
+size_t s_open;
+bool s_wantsAnswer;
+
+// Until it is over, the user has enough of it or we have.
+template <class Condition>
+void Wait(std::unique_lock<std::mutex>& hold, const std::atomic<bool>& isCancelled, Condition isOver) {
+    auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(kDiagPatienceMs);
+    while (!isOver() && !isCancelled && std::chrono::steady_clock::now() < end)
+        s_change.wait_for(hold, std::chrono::milliseconds(100));
+}
+
+void OnLookUp(UserWord, const char16_t*, uint32_t count, const SocketAddress* addresses) {
+    std::lock_guard hold(s_lock);
+    s_addresses->assign(addresses, addresses + count);
+    s_isLookingUp = false;
+    s_change.notify_one();
+}
+
+bool OnSocket(ExeSocket* socket, SocketCode code, SocketRecord* record, UserWord& owner) {
+    std::lock_guard hold(s_lock);
+    if (code == SocketCode::kFailed || code == SocketCode::kConnected) owner = record->connect.user;
+    size_t index = owner;  // it goes with the socket
+    DiagCall& call = (*s_calls)[index];
+    switch (code) {
+        case SocketCode::kConnected:
+            call.isConnected = true;
+            s_sockets[index] = socket;
+            return s_wantsAnswer;
+        case SocketCode::kData:
+            call.answer.append(reinterpret_cast<const char*>(record->data.data), record->data.size);
+            record->data.consumed = record->data.size;
+            return true;
+        case SocketCode::kClosed: SocketDestroy(socket); break;
+        case SocketCode::kFailed: break;
+    }
+    s_sockets[index] = nullptr;
+    --s_open;
+    s_change.notify_one();
+    return false;
+}
+
+}  // namespace
+
+std::vector<SocketAddress> DiagLookUp(const std::u16string& host, uint32_t port, const std::atomic<bool>& isCancelled) {
+    std::vector<SocketAddress> addresses;
+    std::unique_lock hold(s_lock);
+    s_addresses = &addresses;
+    s_isLookingUp = true;
+    uint32_t id;
+    ExeAddrLookup(id, OnLookUp, host.c_str(), port, 0);
+    Wait(hold, isCancelled, [] { return !s_isLookingUp; });
+    if (s_isLookingUp) ExeAddrLookupCancel(OnLookUp, id);
+    s_change.wait(hold, [] { return !s_isLookingUp; });
+    return addresses;
+}
+
+void DiagTalk(std::vector<DiagCall>& calls, const std::string& request, const std::atomic<bool>& isCancelled) {
+    std::unique_lock hold(s_lock);
+    s_calls = &calls;
+    s_sockets.assign(calls.size(), nullptr);
+    s_open = calls.size();
+    s_wantsAnswer = !request.empty();
+    uint32_t id;
+    for (size_t i = 0; i < calls.size(); ++i)
+        SocketConnect(id, calls[i].address, OnSocket, i, request.data(), uint32_t(request.size()));
+    Wait(hold, isCancelled, [] { return s_open == 0; });
+    s_wantsAnswer = false;
+    SocketKick(OnSocket, 0);
+    for (ExeSocket* socket : s_sockets)
+        if (socket) SocketShutdown(socket);
+    s_change.wait(hold, [] { return s_open == 0; });
+}
