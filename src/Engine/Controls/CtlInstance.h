@@ -4,7 +4,10 @@
 
 #include <string>
 #include <string_view>
+#include <utility>
+#include <vector>
 
+#include "Base/rtl/Str.h"
 #include "Engine/Controls/CtlApi.h"
 #include "Engine/Frame/FrText.h"
 
@@ -28,8 +31,22 @@ void CtlInstanceDelete(const FrameMsg& msg) {
     *msg.user = 0;
 }
 
+template <class T>
+T CtlCreateParam(void* data) {
+    return reinterpret_cast<T>(FrameData<UserWord>(data));
+}
+
 // The answer to kFrQueryBase.
 inline void CtlSetBase(void* data, FrameProc base) { *FrameData<FrBaseQuery>(data).base = base; }
+
+// True: it was another value.
+template <class T>
+bool CtlAssign(T& to, const T& value) {
+    return std::exchange(to, value) != value;
+}
+
+// False: the frame has gone.
+bool CtlNotify(HFrame frame, uint32_t code, UserWord data = 0);
 
 // A control's text: a coded string, which is decoded again when the language changes, or one that is shown as it is.
 // The procedure hands it kFrTextReady and kFrLanguageChanged.
@@ -58,6 +75,30 @@ private:
     std::u16string m_coded, m_shown;
 };
 
-// A surface of one colour.
+// For numbers.
+template <class... Args>
+std::u16string CtlFormat(const char16_t* format, const Args&... args) {
+    char16_t text[64];
+    StrPrintfW(text, std::size(text), format, args...);
+    return text;
+}
+
+// Letters that can be coloured without being laid out anew.
+class CtlTintedText {
+public:
+    CtlTintedText() = default;
+    CtlTintedText(const CtlTintedText&) = delete;
+    ~CtlTintedText() { Drop(); }
+    void Draw(HFrame frame, const FrText& text);
+    void SetTint(GrArgb tint);
+
+private:
+    void Drop();
+    GrArgb m_tint = 0xFFFFFFFF;
+    std::vector<HGrModel> m_models;
+};
+
+// A surface of one colour; the second, as the answer to kFrPaintPart.
 HGrModel CtlAddSolid(HFrame frame, const FrRect& rect, GrArgb color, uint32_t layer);
+void CtlPaintSolid(HFrame frame, const FrPaintPart& part, GrArgb color);
 constexpr GrArgb CtlGrey(uint32_t level) { return 0xFF000000 | level * 0x010101; }

@@ -1,4 +1,5 @@
 #include "Engine/Frame/FrIntern.h"
+#include "Engine/Frame/FrMouse.h"
 
 namespace {
 
@@ -72,7 +73,11 @@ void Destroy(FrameRecord& frame) {
 }  // namespace
 
 FrameRecord::FrameRecord(FrameRecord* itsParent, uint32_t itsStyle, int32_t itsChildId, const char16_t* name)
-    : handle(AddRecord(*this)), style(itsStyle), parent(itsParent), childId(itsChildId) {
+    : handle(AddRecord(*this)),
+      style(itsStyle),
+      parent(itsParent),
+      childId(itsChildId),
+      mouseFlags(kFrTakesLeft | kFrTakesHover) {
     IFrameRelationInit(*this, name);
     FrTextBegin(handle, idKey.parent);
     FrFormBegin(handle);

@@ -5,7 +5,7 @@
 #include <string_view>
 
 #include "Base/rtl/Array.h"
-#include "Engine/Frame/FrTypes.h"
+#include "Engine/Frame/FrContent.h"
 #include "Engine/Text/Text.h"
 
 // The frame gets kFrTextReady with this record, at once or later; only for its latest request of an item.
@@ -52,6 +52,10 @@ struct FrTextOutput {
 };
 void FrameLayoutText(HFrame frame, const FrText& text, const FrTextOutput& output, Array<HGrModel>* models = nullptr);
 Vec2 FrameMeasureText(HFrame frame, const FrText& text, const FrTextOutput& output = {});
+
+// Shows it; the models stay the frame's.
+void FrameContentAddText(HFrame frame, const FrText& text, const FrTextOutput& output = {},
+                         Array<HGrModel>* models = nullptr, uint32_t layer = kFrLayerText);
 
 // The start: fonts by set, which goes by language, by text size and by id. Ids without a font take the next one below.
 struct FrFontRange {

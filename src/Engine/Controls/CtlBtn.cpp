@@ -1,0 +1,305 @@
+#include "Engine/Controls/CtlBtn.h"
+
+#include "Base/rtl/CharClass.h"
+#include "Engine/Controls/CtlInstance.h"
+#include "Engine/Frame/FrKey.h"
+#include "Engine/Frame/FrMouse.h"
+#include "Engine/Graphics/GrFont.h"
+
+namespace {
+
+constexpr uint32_t kBlinkTimer = 0;
+
+class Button {
+public:
+    Button(HFrame frame, uint32_t style);
+    ~Button() { HandleCloseSafe(m_images); }
+
+    void Activate();
+    void SetChecked(bool isChecked, bool notifies);
+    void SetPressed(bool isPressed);
+    void SetImages(HFrameImageList list);
+    void SetText(CodedString text);
+    void SetBaseText(const char16_t* text);
+    void SetBlinking(float seconds);
+    void OnBlink();
+    void OnMouseUp(const FrameMouseMsg& mouse);
+    void OnText(const FrTextReady& ready);
+    void OnLanguage(uint32_t item);
+
+    void DrawFace(const FrPaintPart& part) const;
+    void Draw(const FrBuildContent& build) const;
+    void DrawCaption(const CtlCaption& caption) const;
+    Vec2 Measure(const FrMeasure& measure) const;
+
+    uint32_t image = 0;
+    bool isChecked = false;
+    bool isPressed = false;
+
+private:
+    bool HasIndicator() const;
+    void UncheckGroup(FrEnum direction) const;
+    void RegisterMnemonic(bool isOn) const;
+    void ClearText() const { FrameContentClearLayers(m_frame, FrLayerBit(kFrLayerText)); }
+    void Redraw() const;
+
+    HFrame m_frame;
+    uint32_t m_style;
+    CtlTextStore m_text;
+    HFrameImageList m_images = nullptr;
+    float m_blinkInterval = 0;
+    bool m_isBlinkedOut = false;
+};
+
+Button::Button(HFrame frame, uint32_t style) : m_frame(frame), m_style(style) {
+    if (style & kCtlBtnTakesEscape) FrameKeyRegister(frame, kKeyEscape, kFrKeyFirst);
+    for (uint32_t taken : {kCtlBtnTakesEnter, kCtlBtnTakesKeys}) {
+        if (!(style & taken)) continue;
+        const uint32_t enterFlags = taken == kCtlBtnTakesEnter ? uint32_t(kFrKeyFirst) : 0;
+        FrameKeyRegister(frame, kKeyEnter, enterFlags);
+        FrameKeyRegister(frame, kKeyPadEnter, enterFlags);
+        FrameKeyRegister(frame, kKeySpace);
+    }
+}
+
+bool Button::HasIndicator() const {
+    return m_style & (kCtlBtnIsCheckBox | kCtlBtnIsRadio) && !(m_style & kCtlBtnHasNoIndicator);
+}
+
+void Button::Redraw() const {
+    FrameContentClear(m_frame);
+    FrameInvalidateLayout(m_frame);
+}
+
+void Button::SetChecked(bool checked, bool notifies) {
+    if (!CtlAssign(isChecked, checked)) return;
+    const HFrame frame = m_frame;
+    Redraw();
+    if (notifies) CtlNotify(frame, checked ? kCtlBtnChecked : kCtlBtnUnchecked);
+}
+
+void Button::SetPressed(bool pressed) {
+    if (pressed && !FrameIsEnabled(m_frame)) return;
+    if (CtlAssign(isPressed, pressed)) Redraw();
+}
+
+void Button::UncheckGroup(FrEnum direction) const {
+    const HFrame parent = FrameGetParent(m_frame);
+    auto startsGroup = [](HFrame button) { return FrameGetStyle(button, kCtlBtnStartsGroup) != 0; };
+    const bool isBackward = direction == FrEnum::kPrevious;
+    for (HFrame at = m_frame; !(isBackward && startsGroup(at));) {
+        at = FrameEnumChild(parent, direction, at);
+        if (!at || !FrameHasHandler(at, CtlBtnProc) || (!isBackward && startsGroup(at))) return;
+        if (FrameGetStyle(at, kCtlBtnIsRadio)) CtlBtnSetChecked(at, false);
+    }
+}
+
+void Button::Activate() {
+    const HFrame frame = m_frame;
+    if (!FrameIsEnabled(frame)) return;
+    if (m_style & kCtlBtnIsCheckBox) {
+        SetChecked(!isChecked, true);
+    } else if (m_style & kCtlBtnIsRadio) {
+        SetChecked(true, true);
+        if (!FrameIsValid(frame)) return;
+        UncheckGroup(FrEnum::kPrevious);
+        UncheckGroup(FrEnum::kNext);
+    }
+    CtlNotify(frame, kCtlBtnActivated);
+}
+
+void Button::OnMouseUp(const FrameMouseMsg& mouse) {
+    if (mouse.button || !isPressed) return;
+    SetPressed(false);
+    if (mouse.isInside && !(m_style & kCtlBtnActsOnPress)) Activate();
+}
+
+void Button::SetImages(HFrameImageList list) {
+    HandleCloseSafe(std::exchange(m_images, HandleDuplicate(list)));
+    FrameContentClearLayers(m_frame, FrLayerBit(kFrLayerFill));
+    FrameInvalidate(m_frame);
+}
+
+// The letter behind the first underscore presses the button: alone, and with Alt from anywhere.
+void Button::RegisterMnemonic(bool isOn) const {
+    const std::u16string& text = m_text.Shown();
+    const size_t mark = text.find(u'_');
+    if (mark == text.npos || mark + 1 == text.size()) return;
+    const char16_t key = CharToUpper(text[mark + 1]);
+    if (!(key >= u'0' && key <= u'9') && !(key >= u'A' && key <= u'Z')) return;
+    for (uint32_t flags : {0u, uint32_t(kFrKeyFirst | kFrKeyAlt)})
+        (isOn ? FrameKeyRegister : FrameKeyUnregister)(m_frame, key, flags);
+}
+
+void Button::SetText(CodedString text) {
+    RegisterMnemonic(false);
+    m_text.Set(m_frame, text);
+}
+
+void Button::SetBaseText(const char16_t* text) {
+    RegisterMnemonic(false);
+    m_text.SetBase(text);
+    RegisterMnemonic(true);
+    ClearText();
+    FrameInvalidate(m_frame);
+}
+
+void Button::OnText(const FrTextReady& ready) {
+    if (!m_text.OnReady(ready)) return;
+    RegisterMnemonic(true);
+    ClearText();
+    FrameInvalidate(m_frame);
+}
+
+void Button::OnLanguage(uint32_t item) {
+    if (m_text.IsBase()) return;
+    RegisterMnemonic(false);
+    m_text.OnLanguage(m_frame, item);
+}
+
+void Button::SetBlinking(float seconds) {
+    const bool wasBlinking = m_blinkInterval > 0;
+    m_blinkInterval = seconds;
+    if (!seconds) {
+        if (wasBlinking) FrameKillTimer(m_frame, kBlinkTimer);
+        m_isBlinkedOut = false;
+    } else if (!wasBlinking) {
+        m_isBlinkedOut = true;
+        FrameSetTimer(m_frame, kBlinkTimer, seconds);
+    }
+    ClearText();
+}
+
+void Button::OnBlink() {
+    m_isBlinkedOut = !m_isBlinkedOut;
+    FrameSetTimer(m_frame, kBlinkTimer, m_blinkInterval);
+    ClearText();
+}
+
+void Button::DrawFace(const FrPaintPart& part) const {
+    const GrArgb color = isChecked || isPressed ? 0xFFFF8080 : FrameIsMouseOver(m_frame) ? CtlGrey(128) : CtlGrey(64);
+    const FrRect& r = part.rect;
+    CtlPaintSolid(m_frame, {part.kind, part.value, {r.x0 + 1, r.y0 + 1, r.x1 - 1, r.y1 - 1}, part.layer, part.model},
+                  color);
+}
+
+void Button::Draw(const FrBuildContent& build) const {
+    const CtlBtnIndicatorSize indicator = CtlBtnGetIndicatorSize(m_frame);
+    Vec2 left{};
+    if (m_images)
+        left = FrameImageListGetCellSize(m_images);
+    else if (HasIndicator())
+        left = {indicator.width, indicator.height};
+    const FrRect leftRect = {0, (build.height - left.y) / 2, left.x, (build.height + left.y) / 2};
+    if (build.Wants(kFrLayerFill)) {
+        if (m_images)
+            FrameContentAddImage(m_frame, leftRect, m_images, image, kFrLayerFill);
+        else if (HasIndicator())
+            FrameSendPaint(m_frame, kCtlBtnIndicator, 0, leftRect, kFrLayerFill);
+    }
+    if (!build.Wants(kFrLayerText) || !m_text.IsShown()) return;
+    CtlCaption caption = {{.text = m_text.Shown()}};
+    caption.text.rect = {left.x + (HasIndicator() ? indicator.spacing : 0), 0, build.width, build.height};
+    caption.text.flags = HasIndicator() ? kFrTextMiddle : kFrTextMiddle | kFrTextCenter;
+    caption.text.glyphFlags = kGrTextMarks;
+    caption.isHidden = m_isBlinkedOut;
+    CtlBtnDrawCaption(m_frame, caption);
+}
+
+void Button::DrawCaption(const CtlCaption& caption) const {
+    if (caption.isHidden) return;
+    FrText text = caption.text;
+    text.color = CtlGrey(!FrameIsEnabled(m_frame) ? 0x80 : FrameIsMouseOver(m_frame) ? 0xFF : 0xDC);
+    FrameContentAddText(m_frame, text, {}, caption.models);
+}
+
+Vec2 Button::Measure(const FrMeasure& measure) const {
+    const CtlBtnIndicatorSize indicator = CtlBtnGetIndicatorSize(m_frame);
+    const float left = HasIndicator() ? indicator.width + indicator.spacing : 0;
+    Vec2 size;
+    if (m_text.IsShown()) {
+        size = FrameMeasureText(m_frame, {.text = m_text.Shown(),
+                                          .rect = {left, 0, measure.width, measure.height},
+                                          .flags = HasIndicator() ? 0u : uint32_t(kFrTextOneLine)});
+    } else if (m_images) {
+        size = FrameImageListGetCellSize(m_images);
+    } else {
+        const float line = FrameGetFontHeight(m_frame);
+        size = {line, line};
+    }
+    static constexpr float kWidths[] = {1, 3, 4.5f, 6};
+    size.x = std::max(size.x, size.y * kWidths[(m_style & kCtlBtnIsWidest) / kCtlBtnIsWide]);
+    if (HasIndicator()) size = {size.x + left, std::max(size.y, indicator.height)};
+    return size;
+}
+
+}  // namespace
+
+UserWord CtlBtnProc(const FrameMsg& msg, void* data, void* result) {
+    auto self = [&]() -> Button& { return CtlInstance<Button>(msg); };
+    switch (msg.code) {
+        case kFrPaintPart: {
+            const auto& part = FrameData<FrPaintPart>(data);
+            if (part.kind != kCtlBtnFace) break;
+            self().DrawFace(part);
+            return 0;
+        }
+        case kFrQueryBase: CtlSetBase(data, CtlDefProc); break;
+        case kFrAttached: {
+            auto& button = CtlInstanceCreate<Button>(msg, msg.frame, msg.style);
+            FrameSubscribe(msg.frame, kFrLanguageChanged);
+            if (auto text = CtlCreateParam<CodedString>(data)) button.SetText(text);
+            break;
+        }
+        case kFrDetached: CtlInstanceDelete<Button>(msg); break;
+        case kFrEnabledChanged:
+        case kFrFocusChanged:
+        case kFrMouseOver:
+        case kFrShownChanged: FrameContentClear(msg.frame); break;
+        case kFrBuildContent: self().Draw(FrameData<FrBuildContent>(data)); break;
+        case kFrQueryInsets: FrameData<FrInsets>(result) = {4, 4, 4, 4}; return 0;
+        case kFrMeasure: {
+            auto& measure = FrameData<FrMeasure>(data);
+            *measure.wanted = self().Measure(measure);
+            break;
+        }
+        case kFrKeyDown: self().Activate(); break;
+        case kFrMouseDown:
+            if (FrameData<FrameMouseMsg>(data).button) break;
+            self().SetPressed(true);
+            if (msg.style & kCtlBtnActsOnPress) self().Activate();
+            break;
+        case kFrMouseMove: {
+            const auto& mouse = FrameData<FrameMouseMsg>(data);
+            if (mouse.heldButtons & 1) self().SetPressed(mouse.isInside);
+            break;
+        }
+        case kFrMouseUp: self().OnMouseUp(FrameData<FrameMouseMsg>(data)); break;
+        case kFrFontChanged:
+            FrameContentClearLayers(msg.frame, FrLayerBit(kFrLayerFace) | FrLayerBit(kFrLayerText));
+            FrameInvalidate(msg.frame);
+            break;
+        case kFrTextReady: self().OnText(FrameData<FrTextReady>(data)); break;
+        case kFrTimer:
+            if (FrameData<FrTimer>(data).id == kBlinkTimer) self().OnBlink();
+            break;
+        case kFrLanguageChanged: self().OnLanguage(0); break;
+
+        case CtlBtnActivate:
+            if (!self().isPressed) self().Activate();
+            break;
+        case CtlBtnSetChecked: self().SetChecked(CtlBtnSetChecked.Read(data), false); break;
+        case CtlBtnIsChecked: CtlBtnIsChecked.Answer(result) = self().isChecked; break;
+        case CtlBtnIsPressed: CtlBtnIsPressed.Answer(result) = self().isPressed; break;
+        case CtlBtnSetImage:
+            self().image = CtlBtnSetImage.Read(data);
+            FrameContentClearLayers(msg.frame, FrLayerBit(kFrLayerFill));
+            break;
+        case CtlBtnSetImageList: self().SetImages(CtlBtnSetImageList.Read(data)); break;
+        case CtlBtnSetText: self().SetText(CtlBtnSetText.Read(data)); break;
+        case CtlBtnSetBlinking: self().SetBlinking(CtlBtnSetBlinking.Read(data)); break;
+        case CtlBtnSetBaseText: self().SetBaseText(CtlBtnSetBaseText.Read(data)); break;
+        case CtlBtnDrawCaption: self().DrawCaption(CtlBtnDrawCaption.Read(data)); break;
+    }
+    return FrameDefaultProc(msg, data, result);
+}

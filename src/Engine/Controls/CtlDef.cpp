@@ -1,0 +1,111 @@
+#include <vector>
+
+#include "Engine/Controls/CtlInstance.h"
+#include "Engine/Frame/FrKey.h"
+#include "Engine/Frame/FrMouse.h"
+
+namespace {
+
+class FocusWalk {
+public:
+    FocusWalk(uint32_t flags, CtlWalkFn callback, UserWord user)
+        : m_isBackward(flags & kCtlWalkBackward), m_callback(callback), m_user(user) {}
+
+    void Run(HFrame start, bool skipsStart) {
+        if (!skipsStart && Search(start, 0)) return;
+        HFrame at = start;
+        while (HFrame parent = FrameGetParent(at)) {
+            HFrame next = FrameEnumChild(parent, m_isBackward ? FrEnum::kPrevious : FrEnum::kNext, at);
+            if (!next && FrameHasHandler(parent, CtlDefGroupProc)) next = First(parent);
+            at = next ? next : parent;
+            if (next && Search(next, start)) return;
+        }
+    }
+
+private:
+    HFrame First(HFrame parent) { return FrameEnumChild(parent, m_isBackward ? FrEnum::kLast : FrEnum::kFirst); }
+
+    // Children come before what they stand in. The walk ends at `stop`: it came full circle.
+    bool Search(HFrame frame, HFrame stop) {
+        if (frame == stop) return true;
+        for (HFrame child = First(frame); child;
+             child = FrameEnumChild(frame, m_isBackward ? FrEnum::kPrevious : FrEnum::kNext, child))
+            if (Search(child, stop)) return true;
+        return FrameHasHandler(frame, CtlDefProc) && FrameIsEnabledInTree(frame) && FrameIsShown(frame) &&
+               m_callback(frame, m_user);
+    }
+
+    bool m_isBackward;
+    CtlWalkFn m_callback;
+    UserWord m_user;
+};
+
+bool IsInGroup(HFrame frame) {
+    while ((frame = FrameGetParent(frame)))
+        if (FrameHasHandler(frame, CtlDefGroupProc)) return true;
+    return false;
+}
+
+void FocusFirst(HFrame group) {
+    if (HFrame first = FrameEnumChild(group, FrEnum::kFirst)) CtlDefFocusWalk(first, 0, CtlDefTakeFocus);
+}
+
+void EnableAll(HFrame parent, bool isEnabled) {
+    std::vector<HFrame> children;  // being told, they may change
+    for (HFrame child = FrameEnumChild(parent, FrEnum::kFirst); child;
+         child = FrameEnumChild(parent, FrEnum::kNext, child))
+        children.push_back(child);
+    for (HFrame child : children) {
+        if (!FrameIsValid(child) || FrameGetStyle(child, kFrTopLevel)) continue;
+        FrameEnable(child, isEnabled);
+        if (FrameIsValid(child)) EnableAll(child, isEnabled);
+    }
+}
+
+}  // namespace
+
+void CtlDefFocusWalk(HFrame start, uint32_t flags, CtlWalkFn callback, UserWord user) {
+    if (start) FocusWalk(flags, callback, user).Run(start, flags & kCtlWalkSkipsStart);
+}
+
+bool CtlDefTakeFocus(HFrame control, UserWord) {
+    return FrameGetStyle(control, kCtlTakesFocus) && FrameSetFocus(control);
+}
+
+UserWord CtlDefProc(const FrameMsg& msg, void* data, void* result) {
+    switch (msg.code) {
+        case kFrPaintPart:
+            if (!FrameData<FrPaintPart>(data).kind) return 0;  // most controls have no face
+            break;
+        case kFrQueryBase: CtlSetBase(data, FrameDecorationProc); break;
+        case kFrKeyDown: {
+            const auto& key = FrameData<FrameKeyMsg>(data);
+            if (key.code != kKeyTab || key.modifiers & ~kEvtShift || !IsInGroup(msg.frame)) break;
+            CtlDefFocusWalk(msg.frame, kCtlWalkSkipsStart | (key.modifiers ? uint32_t(kCtlWalkBackward) : 0),
+                            CtlDefTakeFocus);
+            break;
+        }
+        case kFrMouseDown:
+            if (!FrameData<FrameMouseMsg>(data).button) CtlDefTakeFocus(msg.frame);
+            break;
+    }
+    return FrameDefaultProc(msg, data, result);
+}
+
+UserWord CtlDefGroupProc(const FrameMsg& msg, void* data, void* result) {
+    switch (msg.code) {
+        case kFrActivated:
+            if (!data) break;
+            [[fallthrough]];
+        case kFrMouseDown:
+            if (!FrameContains(msg.frame, FrameGetFocus())) FocusFirst(msg.frame);
+            break;
+        case kFrEnabledChanged: EnableAll(msg.frame, FrameValue(data)); break;
+        case kFrFocusChanged:
+            if (!data) break;
+            FocusFirst(msg.frame);
+            if (FrameGetFocus() == msg.frame) FrameSetFocus(0);
+            break;
+    }
+    return FrameDefaultProc(msg, data, result);
+}

@@ -1,0 +1,84 @@
+#include "Engine/Controls/CtlEdit.h"
+
+#include "Engine/Controls/CtlEditBox.h"
+#include "Engine/Controls/CtlScroll.h"
+
+namespace {
+
+void CheckStyle(uint32_t style) {
+    EdCheck(!(style & kCtlEditComposes && style & kCtlEditIsPassword));
+    if (style & kCtlEditSingleBlanks)
+        EdCheck(style & (kCtlEditLetters | kCtlEditDigits) && !(style & kCtlEditRefusesBlanks));
+}
+
+}  // namespace
+
+UserWord CtlEditProc(const FrameMsg& msg, void* data, void* result) {
+    auto self = [&]() -> CtlEditBox& { return CtlInstance<CtlEditBox>(msg); };
+    switch (msg.code) {
+        case kFrPaintPart: self().PaintPart(FrameData<FrPaintPart>(data)); return 0;
+        case kFrQueryBase: {
+            uint32_t& style = *FrameData<FrBaseQuery>(data).style;
+            CheckStyle(style);
+            style |= kCtlTakesFocus;
+            CtlSetBase(data, CtlDefProc);
+            break;
+        }
+        case kFrAttached: CtlInstanceCreate<CtlEditBox>(msg, msg.frame, msg.style); break;
+        case kFrCreated: self().OnCreated(); break;
+        case kFrDetached: CtlInstanceDelete<CtlEditBox>(msg); break;
+        case kFrBuildContent: self().Draw(FrameData<FrBuildContent>(data)); break;
+        case kFrQueryInsets: FrameData<FrInsets>(result) = {4, 4, 4, 4}; break;
+        case kFrArrange: self().OnArrange(FrameData<FrArrange>(data)); break;
+        case kFrMeasure: {
+            auto& measure = FrameData<FrMeasure>(data);
+            *measure.wanted = self().Measure(measure);
+            break;
+        }
+        case kFrFontChanged:
+            FrameContentClear(msg.frame);
+            FrameInvalidate(msg.frame);
+            break;
+        case kFrTextReady: self().OnHint(FrameData<FrTextReady>(data)); break;
+        case kFrLanguageChanged: self().OnLanguage(); break;
+        case kFrNotify: self().OnNotify(FrameData<FrNotify>(data)); break;
+
+        case kFrChar: self().OnChar(char16_t(FrameData<FrameKeyMsg>(data).code)); break;
+        case kFrKeyDown: self().OnKey(FrameData<FrameKeyMsg>(data)); break;
+        case kFrFocusChanged: self().OnFocus(data); break;
+        case kFrMouseDown: self().OnMouseDown(FrameData<FrameMouseMsg>(data)); break;
+        case kFrMouseMove: self().OnMouseMove(FrameData<FrameMouseMsg>(data)); break;
+        case kFrMouseWheel: self().OnWheel(FrameData<FrameMouseMsg>(data)); break;
+
+        case kFrImeState: self().OnImeState(FrameData<EvtImeState>(data)); break;
+        case kFrImeSelection: self().OnImeSelection(FrameData<EvtImeSelection>(data)); break;
+        case kFrComposition: self().OnComposition(FrameData<EvtComposition>(data)); break;
+        case kFrCandidatesOpened:
+        case kFrCandidatesChanged:
+        case kFrCandidatesClosed:
+        case kFrReadingChanged:
+        case kFrReadingClosed: self().OnImeWindow(msg.code, data); break;
+
+        case CtlEditGetReadOnly: CtlEditGetReadOnly.Answer(result) = self().IsReadOnly(); break;
+        case CtlEditGetText: CtlEditGetText.Answer(result) = self().Text().Trimmed(); break;
+        case CtlEditGetTextLength:
+            CtlEditGetTextLength.Answer(result) = uint32_t(self().Text().Trimmed().size());
+            break;
+        case CtlEditSetCharMarks: self().SetMarks(CtlEditSetCharMarks.Read(data)); break;
+        case CtlEditSetMaxCount: self().SetMaxCount(CtlEditSetMaxCount.Read(data)); break;
+        case CtlEditSetReadOnly: self().SetReadOnly(CtlEditSetReadOnly.Read(data)); break;
+        case CtlEditSetHint: self().SetHint(CtlEditSetHint.Read(data)); break;
+        case CtlEditSetSelection: self().Select(CtlEditSetSelection.Read(data)); break;
+        case CtlEditSetText:
+            EdCheck(data);
+            self().SetText(CtlEditSetText.Read(data));
+            break;
+        case CtlEditDrawText: FrameContentAddText(msg.frame, CtlEditDrawText.Read(data)); break;
+        case CtlEditGetWindows: {
+            CtlEditWindows& windows = CtlEditGetWindows.Answer(result);
+            if (!windows.scrollBar) windows.scrollBar = CtlScrollProc;
+            break;
+        }
+    }
+    return FrameDefaultProc(msg, data, result);
+}

@@ -1,0 +1,241 @@
+#include "Engine/Controls/CtlEditBox.h"
+
+#include "Base/rtl/CharClass.h"
+#include "Engine/Controls/CtlText.h"
+#include "Engine/Frame/FrContent.h"
+#include "Platform/OsClipboard.h"
+
+namespace {
+
+constexpr int32_t kCapsLockHint = 3;
+constexpr float kHintWidth = 200, kHintGap = 16, kHintFade = 0.15f;
+
+// Key codes are places on a keyboard. The shortcuts go by what is printed there, as long as that is Latin.
+char16_t ShortcutLetter(uint32_t key) {
+    const char16_t printed = CharToUpper(OsInputKeyChar(OsKeyCode(key)));
+    return printed >= u'A' && printed <= u'Z' ? printed : char16_t(key);
+}
+
+}  // namespace
+
+// The frame loses the focus only after its procedures are gone.
+CtlEditBox::~CtlEditBox() {
+    if (!m_hasFocus) return;
+    if (m_isImeOn) ImeDisable();
+    ImeSetTyping(false);
+}
+
+void CtlEditBox::OnCreated() {
+    FrameSetScrollOffset(m_frame, {0, 0});  // so that long text is cut off at the box
+}
+
+void CtlEditBox::Redraw() const {
+    FrameContentClear(m_frame);
+    FrameInvalidate(m_frame);
+}
+
+void CtlEditBox::TextChanged() {
+    const HFrame frame = m_frame;
+    Publish();
+    Redraw();
+    CtlNotify(frame, kCtlEditChanged);
+}
+
+void CtlEditBox::SelectionChanged() const {
+    Publish();
+    Redraw();
+}
+
+// What others set.
+
+void CtlEditBox::SetText(const char16_t* text) {
+    CompleteComposition();
+    m_text.Set(text);
+    SelectionChanged();
+}
+
+void CtlEditBox::Select(CtlEditSelectionEnds ends) {
+    EdCheck(ends.caret <= m_text.Length() && ends.anchor <= m_text.Length());
+    m_text.Select(ends.caret, ends.anchor);
+    SelectionChanged();
+}
+
+void CtlEditBox::SetReadOnly(bool isReadOnly) {
+    m_isReadOnly = isReadOnly;
+    CompleteComposition();
+    Redraw();
+}
+
+void CtlEditBox::SetMaxCount(uint32_t count) {
+    EdCheck(count);
+    const uint32_t before = m_text.Length();
+    m_text.SetMaxLength(count - 1);
+    if (m_text.Length() != before) SelectionChanged();
+}
+
+void CtlEditBox::SetMarks(std::span<const uint32_t> marks) {
+    if (std::ranges::equal(m_marks, marks)) return;
+    m_marks.assign(marks.begin(), marks.end());
+    FrameContentClear(m_frame);
+}
+
+void CtlEditBox::SetHint(CodedString text) {
+    if (text && *text) {
+        FrameSubscribe(m_frame, kFrLanguageChanged);
+        m_hint.Set(m_frame, text);
+    } else {
+        m_hint.Clear();
+        Redraw();
+    }
+}
+
+void CtlEditBox::OnHint(const FrTextReady& ready) {
+    if (m_hint.OnReady(ready)) Redraw();
+}
+
+bool CtlEditBox::IsHintShown() const { return !m_text.Length() && !m_text.IsComposing() && !m_hint.Shown().empty(); }
+
+// Typing.
+
+void CtlEditBox::OnChar(char16_t typed) {
+    if (m_isReadOnly) return;
+    ShowCapsLockHint(false);
+    CompleteComposition();
+    if (m_text.Type(typed)) TextChanged();
+}
+
+void CtlEditBox::OnKey(const FrameKeyMsg& key) {
+    if (key.modifiers & kEvtAlt) return;
+    const bool isCtrl = key.modifiers & kEvtCtrl, isShift = key.modifiers & kEvtShift;
+    const bool collapses = m_text.HasSelection() && !isShift;
+    const uint32_t caret = m_text.Caret(), length = m_text.Length();
+    auto moveTo = [&](uint32_t place) {
+        m_text.MoveTo(place, isShift);
+        SelectionChanged();
+    };
+    auto erase = [&](uint32_t start, uint32_t end) {
+        if (m_isReadOnly) return;
+        if (m_text.HasSelection())
+            m_text.EraseSelection();
+        else
+            m_text.Erase(start, end);
+        TextChanged();
+    };
+    switch (key.code) {
+        case kKeyCapsLock: return ShowCapsLockHint(EvtOsIsKeyToggled(kKeyCapsLock));
+        case kKeyEscape: CtlNotify(m_frame, kCtlEditEscape); return;
+        case kKeyEnter:
+        case kKeyPadEnter: CtlNotify(m_frame, kCtlEditEnter); return;
+        case kKeyTab: CtlNotify(m_frame, kCtlEditTab); return;
+        case kKeyBackspace: return erase(caret ? caret - 1 : 0, caret);
+        case kKeyDelete: return erase(caret, std::min(caret + 1, length));
+        case kKeyHome: return moveTo(0);
+        case kKeyEnd: return moveTo(length);
+        case kKeyLeft:
+            if (isCtrl) return moveTo(m_text.PreviousWord(caret));
+            return moveTo(collapses ? m_text.Start() : caret - (caret > 0));
+        case kKeyRight:
+            if (isCtrl) return moveTo(m_text.NextWord(caret));
+            return moveTo(collapses ? m_text.End() : caret + 1);
+    }
+    if (isCtrl) OnShortcut(ShortcutLetter(key.code));
+}
+
+void CtlEditBox::OnShortcut(char16_t letter) {
+    switch (letter) {
+        case u'A': m_text.Select(m_text.Length(), 0); return SelectionChanged();
+        case u'C': Copy(); return;
+        case u'V': return Paste();
+        case u'X':
+            if (m_isReadOnly || !Copy()) return;
+            m_text.EraseSelection();
+            return TextChanged();
+    }
+}
+
+bool CtlEditBox::Copy() const {
+    if (m_style & kCtlEditIsPassword) return false;
+    const std::u16string copied = IsHintShown() ? m_hint.Shown() : m_text.Selected();
+    return !copied.empty() && OsClipboardSetText(copied.c_str());
+}
+
+void CtlEditBox::Paste() {
+    if (m_isReadOnly || m_style & kCtlEditRefusesPaste) return;
+    CompleteComposition();
+    if (!m_text.Room()) return;
+    Array<char16_t> pasted;
+    OsClipboardGetText(m_text.Room() + 1, pasted);
+    m_text.Paste(pasted.Data());
+    TextChanged();
+}
+
+// Mouse and focus.
+
+void CtlEditBox::OnMouseDown(const FrameMouseMsg& mouse) {
+    if (mouse.button) return;
+    if (m_text.IsComposing()) {
+        CompleteComposition();
+        return SelectionChanged();
+    }
+    if (mouse.isDoubleClick) CtlDefTakeFocus(m_frame);  // which selects all, so it can't come later
+    m_press = {mouse.x, mouse.y};
+    const Hit hit = HitTest(m_press);
+    if (mouse.isDoubleClick)
+        m_text.Select(m_text.NextWord(hit.character),
+                      m_text.PreviousWord(std::min(hit.character + 1, m_text.Length())));
+    else
+        m_text.MoveTo(hit.caret, mouse.modifiers & kEvtShift);
+    m_dragAnchor = m_text.Anchor();
+    SelectionChanged();
+}
+
+void CtlEditBox::OnMouseMove(const FrameMouseMsg& mouse) {
+    const Vec2 place = {mouse.x, mouse.y};
+    if (!(mouse.heldButtons & 1) || m_text.IsComposing() || place == m_press) return;
+    m_text.Select(HitTest(place).caret, m_dragAnchor);
+    SelectionChanged();
+}
+
+void CtlEditBox::OnFocus(bool hasFocus) {
+    const HFrame frame = m_frame;
+    m_hasFocus = hasFocus;
+    ImeSetTyping(hasFocus);
+    ShowCapsLockHint(hasFocus && EvtOsIsKeyToggled(kKeyCapsLock));
+    if (hasFocus) {
+        if (!m_isReadOnly && !(m_style & kCtlEditKeepsSelection)) m_text.Select(m_text.Length(), 0);
+        if (m_style & kCtlEditComposes) TurnImeOn();
+        SelectionChanged();
+    } else {
+        const bool hadIme = m_isImeOn;
+        if (hadIme) TurnImeOff();
+        if (!(m_style & kCtlEditKeepsSelection)) m_text.MoveTo(m_text.Caret(), false);
+        Redraw();
+        if (hadIme) CtlNotify(frame, kCtlEditChanged);
+    }
+    CtlNotify(frame, hasFocus ? kCtlEditFocused : kCtlEditUnfocused);
+}
+
+// Who types a password can't see that it is all in capitals.
+void CtlEditBox::ShowCapsLockHint(bool isShown) {
+    if (!(m_style & kCtlEditIsPassword)) return;
+    HFrame hint = FrameGetChild(m_frame, kCapsLockHint);
+    if (!hint) {
+        if (!isShown) return;
+        const CtlEditCapsLockHint wanted = CtlEditGetCapsLockHint(m_frame);
+        if (!wanted.text) return;
+        hint = FrameCreate(m_frame, kWindowStyle, kCapsLockHint, CtlTextProc, UserWord(wanted.text));
+        if (wanted.skin) FrameHandlerPush(hint, wanted.skin, 0);
+        FrameSetAlpha(hint, 0);
+    }
+    const float alpha = FrameGetAlpha(hint), target = isShown ? 1 : 0;
+    if (alpha != target) FrameFade(hint, 0, alpha, target, kHintFade);
+}
+
+void CtlEditBox::OnArrange(const FrArrange& arrange) {
+    if (HFrame hint = FrameGetChild(m_frame, kCapsLockHint)) {
+        const Vec2 size = FrameMeasure(hint, {kHintWidth, kHintWidth});
+        FrameSetRect(hint, {arrange.drawing.x0 - size.x - kHintGap, arrange.drawing.y0 - size.y}, size);
+    }
+    m_size = {arrange.width, arrange.height};
+    PlaceImeWindows();
+}

@@ -1,0 +1,115 @@
+// An edit box with one line. The one with many lines derives from it and lays its text out differently.
+#pragma once
+
+#include <vector>
+
+#include "Engine/Controls/CtlEditText.h"
+#include "Engine/Controls/CtlInstance.h"
+#include "Engine/Frame/FrKey.h"
+#include "Engine/Frame/FrMouse.h"
+#include "Platform/ImeInput.h"
+
+class CtlEditBox {
+public:
+    CtlEditBox(HFrame frame, uint32_t style) : m_frame(frame), m_style(style), m_text(style) {}
+    CtlEditBox(const CtlEditBox&) = delete;
+    virtual ~CtlEditBox();
+
+    // What depends on where the lines are.
+    virtual void OnCreated();
+    virtual void Draw(const FrBuildContent& build);
+    virtual void SetText(const char16_t* text);
+    virtual void OnKey(const FrameKeyMsg& key);
+    virtual void OnWheel(const FrameMouseMsg&) {}
+    virtual void OnNotify(const FrNotify&) {}
+
+    void OnChar(char16_t typed);
+    void OnFocus(bool hasFocus);
+    void OnMouseDown(const FrameMouseMsg& mouse);
+    void OnMouseMove(const FrameMouseMsg& mouse);
+    void OnArrange(const FrArrange& arrange);
+    void OnHint(const FrTextReady& ready);
+    void OnLanguage() { m_hint.OnLanguage(m_frame, 0); }
+    Vec2 Measure(const FrMeasure& offered) const;
+    void PaintPart(const FrPaintPart& part) const;
+
+    const CtlEditText& Text() const { return m_text; }
+    bool IsReadOnly() const { return m_isReadOnly; }
+    void SetReadOnly(bool isReadOnly);
+    void SetMaxCount(uint32_t count);
+    void SetHint(CodedString text);
+    void SetMarks(std::span<const uint32_t> marks);
+    void Select(CtlEditSelectionEnds ends);
+
+    void OnImeState(const EvtImeState& state);
+    void OnImeSelection(const EvtImeSelection& selection);
+    void OnComposition(const EvtComposition& composition);
+    void OnImeWindow(uint32_t code, void* data);
+
+protected:
+    struct Hit {
+        uint32_t character;  // the one under the pointer
+        uint32_t caret;      // its nearer side
+    };
+    virtual Hit HitTest(Vec2 point) const;
+
+    // The ranges that are highlighted and kept in sight; they can lie in the hint.
+    struct Ranges {
+        uint32_t start, end;
+        uint32_t seenStart, seenEnd;
+        bool isConverted;  // the part that the input method works on
+        bool hasCaret;
+    };
+    Ranges GetRanges() const;
+    struct Underlay {
+        uint32_t kind;
+        uint32_t start, end;
+    };
+    std::vector<Underlay> GetUnderlays() const;
+
+    std::u16string Shown() const;  // with the hint, or stars for a password
+    bool IsHintShown() const;
+    float IndicatorWidth() const;
+    float IndicatorSize() const;
+    void DrawIndicator(const FrBuildContent& build, float top) const;
+    void Paint(const FrBuildContent& build, uint32_t kind, const FrRect& rect, uint32_t layer,
+               UserWord value = 0) const;
+
+    void Redraw() const;
+    void TextChanged();  // by the player; the frame may be gone afterwards
+    void SelectionChanged() const;
+    void Publish() const;  // to the input method
+    void SetImeAnchor(Vec2 place);
+    void CompleteComposition();
+
+    HFrame m_frame;
+    uint32_t m_style;
+    CtlEditText m_text;
+
+private:
+    static constexpr uint32_t kWindowStyle = kFrTopLevel | kFrArrangedByParent;  // of its hints and lists
+    void OnShortcut(char16_t letter);
+    bool Copy() const;
+    void Paste();
+    void ShowCapsLockHint(bool isShown);
+    void TurnImeOn();
+    void TurnImeOff();
+    void PlaceImeWindows();
+    float WidthOf(const std::u16string& shown, uint32_t count) const;
+    void ScrollTo(const Ranges& ranges, const std::u16string& shown, float width);
+
+    CtlTextStore m_hint;
+    std::vector<uint32_t> m_marks;
+    bool m_isReadOnly = false;
+    float m_scroll = 0;  // where the text begins
+    Vec2 m_size{};
+    Vec2 m_press{};
+    uint32_t m_dragAnchor = 0;
+    bool m_hasFocus = false;
+
+    std::vector<ImeRun> m_runs;
+    bool m_isSingleCharacter = false;  // see ImeComposition
+    bool m_isImeOn = false;
+    CtlEditIndicatorState m_ime{};
+    Vec2 m_imeAnchor{};
+};

@@ -1,0 +1,149 @@
+#include <algorithm>
+#include <cmath>
+
+#include "Engine/Controls/CtlEditBox.h"
+#include "Engine/Frame/FrContent.h"
+
+namespace {
+
+constexpr float kScrollStep = 80;
+constexpr float kNoLimit = 1e6f;
+constexpr uint32_t kLayerSelection = 8;
+
+}  // namespace
+
+std::u16string CtlEditBox::Shown() const {
+    if (IsHintShown()) return m_hint.Shown();
+    return m_style & kCtlEditIsPassword ? std::u16string(m_text.Length(), u'*') : m_text.Get();
+}
+
+float CtlEditBox::WidthOf(const std::u16string& shown, uint32_t count) const {
+    const std::u16string_view part = std::u16string_view(shown).substr(0, count);
+    if (part.empty()) return 0;
+    return FrameMeasureText(m_frame, {.text = part, .rect = {0, 0, kNoLimit, kNoLimit}, .flags = kFrTextOneLine}).x;
+}
+
+CtlEditBox::Hit CtlEditBox::HitTest(Vec2 point) const {
+    const float x = point.x - m_scroll;
+    if (IsHintShown() || x <= 0) return {};
+    const std::u16string shown = Shown();
+    const auto length = uint32_t(shown.size());
+    uint32_t character = 0;
+    FrRect bounds;
+    FrameMeasureText(m_frame, {.text = shown, .rect = {0, 0, x, kNoLimit}, .flags = kFrTextOneLine},
+                     {.bounds = &bounds, .count = &character});
+    if (point.x > m_size.x || character >= length) return {length, length};
+    const float left = WidthOf(shown, character), right = WidthOf(shown, character + 1);
+    return {character, character + (x - left > right - x)};
+}
+
+CtlEditBox::Ranges CtlEditBox::GetRanges() const {
+    const bool hasCaret = !m_isReadOnly && !m_text.HasSelection();
+    if (IsHintShown()) return {0, FrameHasFocus(m_frame) ? uint32_t(m_hint.Shown().size()) : 0, 0, 0, false, hasCaret};
+    const uint32_t start = m_text.Start(), end = m_text.End(), caret = m_text.Caret();
+    if (!m_text.IsComposing()) return {start, end, caret, caret, false, hasCaret};
+    if (m_isSingleCharacter) return {start, end, caret, caret, true, false};
+    Ranges ranges = {caret, caret, caret, caret, false, hasCaret};
+    bool isFirst = true;
+    for (const ImeRun& run : m_runs) {
+        if (run.style != ImeStyle::kTargetConverted && run.style != ImeStyle::kTargetNotConverted) continue;
+        if (std::exchange(isFirst, false)) ranges.start = ranges.seenStart = std::min(run.start, m_text.Length());
+        ranges.end = ranges.seenEnd = std::min(run.end, m_text.Length());
+    }
+    return ranges;
+}
+
+std::vector<CtlEditBox::Underlay> CtlEditBox::GetUnderlays() const {
+    std::vector<Underlay> underlays;
+    const uint32_t length = m_text.Length(), marked = std::min(uint32_t(m_marks.size()), length);
+    for (uint32_t start = 0, end; start < marked; start = end) {
+        for (end = start + 1; end < marked && m_marks[end] == m_marks[start];) ++end;
+        if (m_marks[start]) underlays.push_back({kCtlEditMark + m_marks[start], start, end});
+    }
+    for (const ImeRun& run : m_runs)
+        underlays.push_back(
+            {kCtlEditRun + uint32_t(run.style), std::min(run.start, length), std::min(run.end, length)});
+    return underlays;
+}
+
+// Keeps a range in sight, most of all its start. The text moves in steps, so that it doesn't with every letter.
+void CtlEditBox::ScrollTo(const Ranges& ranges, const std::u16string& shown, float width) {
+    const float margin = IndicatorWidth();
+    if (width <= m_size.x - margin) {
+        m_scroll = margin;
+        return;
+    }
+    for (bool isStart : {false, true}) {
+        const float x = m_scroll + WidthOf(shown, isStart ? ranges.seenStart : ranges.seenEnd);
+        if (x > m_size.x)
+            m_scroll -= std::ceil((x - m_size.x) / kScrollStep) * kScrollStep;
+        else if (x < margin)
+            m_scroll += kScrollStep *
+                        (isStart ? std::ceil((margin - x) / kScrollStep) : std::floor((margin - x) / kScrollStep));
+    }
+    m_scroll = std::min(std::max(m_scroll, m_size.x - width), margin);
+}
+
+void CtlEditBox::Paint(const FrBuildContent& build, uint32_t kind, const FrRect& rect, uint32_t layer,
+                       UserWord value) const {
+    if (build.Wants(layer) && rect.Width() > 0 && rect.Height() > 0) FrameSendPaint(m_frame, kind, value, rect, layer);
+}
+
+void CtlEditBox::Draw(const FrBuildContent& build) {
+    m_size = {build.width, build.height};
+    const std::u16string shown = Shown();
+    const Ranges ranges = GetRanges();
+    const float width = WidthOf(shown, uint32_t(shown.size()));
+    ScrollTo(ranges, shown, width);
+    if (build.Wants(kFrLayerText) && !shown.empty())
+        CtlEditDrawText(m_frame, {.text = shown,
+                                  .rect = {m_scroll, 0, m_scroll + width + kScrollStep, build.height},
+                                  .flags = kFrTextMiddle | kFrTextOneLine});
+
+    auto across = [&](uint32_t start, uint32_t end) {
+        return FrRect{std::max(0.0f, m_scroll + WidthOf(shown, start)), 0,
+                      std::min(build.width, m_scroll + WidthOf(shown, end)), build.height};
+    };
+    if (ranges.start != ranges.end)
+        Paint(build, kCtlEditSelection, across(ranges.start, ranges.end),
+              ranges.isConverted ? uint32_t(kFrLayerCaret) : kLayerSelection);
+    const float caret = m_scroll + WidthOf(shown, IsHintShown() ? 0 : m_text.Caret());
+    if (ranges.hasCaret) {
+        const float pixel = FrameGetPixelSize();
+        const float x = caret - pixel < 0 ? caret + pixel : caret + pixel > build.width ? caret - pixel : caret;
+        Paint(build, kCtlEditCaret, {x - pixel, 0, x + pixel, build.height}, kFrLayerCaret);
+    }
+    DrawIndicator(build, (build.height + IndicatorSize()) / 2);
+    for (const Underlay& underlay : GetUnderlays())
+        Paint(build, underlay.kind, across(underlay.start, underlay.end), kFrLayerFill);
+    SetImeAnchor({caret, 0});
+}
+
+float CtlEditBox::IndicatorWidth() const { return m_ime.language ? 1.2f * FrameGetFontHeight(m_frame) : 0; }
+float CtlEditBox::IndicatorSize() const { return std::max(FrameGetFontHeight(m_frame), 16 * FrameGetPixelSize()); }
+void CtlEditBox::DrawIndicator(const FrBuildContent& build, float top) const {
+    if (!m_ime.language) return;
+    const float size = IndicatorSize();
+    Paint(build, kCtlEditIndicator, {1, top - size, 1 + size, top}, kFrLayerTop, UserWord(&m_ime));
+}
+
+void CtlEditBox::PaintPart(const FrPaintPart& part) const {
+    if (part.kind == kCtlEditBackground) {
+        const FrRect& r = part.rect;
+        const bool isActive = FrameHasFocus(m_frame) && !m_isReadOnly;
+        return CtlPaintSolid(m_frame, {0, 0, {r.x0 + 1, r.y0 + 1, r.x1 - 1, r.y1 - 1}, part.layer, part.model},
+                             CtlGrey(isActive ? 0x55 : 0x46));
+    }
+    static constexpr GrArgb kColors[] = {0,          0xFFF0F0F0, 0,          0x80FA3232, 0,
+                                         0x80C8C832, 0xFF64C864, 0x8064C864, 0xFF32C8C8, 0x80FA3232,
+                                         0x4032C8C8, 0x40C8C832, 0,          0x60A096DC};
+    EdCheck(part.kind != kCtlEditMark);
+    if (part.kind < std::size(kColors) && kColors[part.kind]) CtlPaintSolid(m_frame, part, kColors[part.kind]);
+}
+
+Vec2 CtlEditBox::Measure(const FrMeasure& offered) const {
+    const std::u16string shown = Shown();
+    const float line = FrameGetFontHeight(m_frame);
+    if (shown.empty()) return {line, line};
+    return FrameMeasureText(m_frame, {.text = shown, .rect = {0, 0, offered.width, offered.height}});
+}

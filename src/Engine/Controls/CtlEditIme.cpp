@@ -1,0 +1,114 @@
+#include <algorithm>
+
+#include "Engine/Controls/CtlEditBox.h"
+
+namespace {
+
+constexpr int32_t kCandidates = 1, kReading = 2;
+constexpr uint32_t kUpdateWindow = 64;  // both windows take their records with it
+constexpr uint32_t kBoxComposes = 5;
+
+void DestroyWindow(HFrame box, int32_t id) {
+    if (HFrame window = FrameGetChild(box, id)) FrameDestroy(window);
+}
+
+}  // namespace
+
+void CtlEditBox::TurnImeOn() {
+    m_isImeOn = true;
+    ImeEnable();
+    EvtOsSetImeState({.value = m_ime.status, .flags = kBoxComposes});
+}
+
+// What isn't finished is lost.
+void CtlEditBox::TurnImeOff() {
+    m_text.EndComposition(false);
+    m_runs.clear();
+    ImeCancelComposition();
+    for (int32_t window : {kCandidates, kReading}) DestroyWindow(m_frame, window);
+    ImeDisable();
+    EvtOsSetImeState({.value = m_ime.status});
+    m_ime.language = 0;
+    m_isImeOn = false;
+}
+
+void CtlEditBox::CompleteComposition() {
+    if (!m_text.IsComposing()) return;
+    m_text.EndComposition(true);
+    m_runs.clear();
+    ImeCompleteComposition();
+    Publish();
+}
+
+void CtlEditBox::Publish() const {
+    if (!m_isImeOn) return;
+    ImeSetText(m_text.Get());
+    ImeSetSelection(m_text.Caret(), m_text.Caret(), m_text.Anchor());
+}
+
+void CtlEditBox::OnImeState(const EvtImeState& state) {
+    if (!m_isImeOn) return;
+    const CtlEditIndicatorState before = std::exchange(m_ime, {state.flags, state.value});
+    if (before.language != m_ime.language || before.status != m_ime.status) Redraw();
+}
+
+void CtlEditBox::OnImeSelection(const EvtImeSelection& selection) {
+    if (!m_isImeOn) return;
+    const uint32_t caret = selection.activeEnd;
+    m_text.Select(caret, selection.end == caret ? selection.start : selection.end);
+    Redraw();
+}
+
+void CtlEditBox::OnComposition(const EvtComposition& composition) {
+    if (!m_isImeOn || m_isReadOnly || !m_ime.language) return;
+    const std::u16string text = composition.Text();
+    const bool wasComposing = m_text.IsComposing();
+    if (!wasComposing && !composition.isComposing && text == m_text.Get()) return;  // it only confirms
+    m_isSingleCharacter = composition.isSingleCharacter;
+    m_runs.assign(composition.Runs(), composition.Runs() + composition.runCount);
+    m_text.Compose(text, composition.start, composition.end, composition.isComposing);
+    const HFrame frame = m_frame;
+    if (m_text.Get() != text) Publish();
+    Redraw();
+    CtlNotify(frame, kCtlEditChanged);
+}
+
+void CtlEditBox::OnImeWindow(uint32_t code, void* data) {
+    const bool isReading = code == kFrReadingChanged || code == kFrReadingClosed;
+    const int32_t id = isReading ? kReading : kCandidates;
+    if (code == kFrReadingClosed || code == kFrCandidatesClosed) return DestroyWindow(m_frame, id);
+    HFrame window = FrameGetChild(m_frame, id);
+    if (!window && code != kFrCandidatesChanged) {
+        const CtlEditWindows windows = CtlEditGetWindows(m_frame);
+        if (FrameProc proc = isReading ? windows.reading : windows.candidates)
+            window = FrameCreate(m_frame, kWindowStyle, id, proc);
+    }
+    if (window) FrameSend(window, kUpdateWindow, data);
+}
+
+void CtlEditBox::SetImeAnchor(Vec2 place) {
+    m_imeAnchor = place;
+    if (m_isImeOn) PlaceImeWindows();
+}
+
+// Side by side below the caret, the reading first. The desktop's own windows are told where that is.
+void CtlEditBox::PlaceImeWindows() {
+    if (!m_isImeOn) return;
+    float x = m_imeAnchor.x;
+    for (int32_t id : {kReading, kCandidates}) {
+        const HFrame window = FrameGetChild(m_frame, id);
+        if (!window) continue;
+        const Vec2 size = FrameMeasure(window, m_size);
+        x = std::max(0.0f, std::min(x, m_size.x - size.x));
+        FrameSetRect(window, {x, m_imeAnchor.y - size.y}, size);
+        x += size.x;
+    }
+    HFrame root = m_frame;
+    while (HFrame parent = FrameGetParent(root)) root = parent;
+    const Vec2 topLeft = FrameMapPoint(m_frame, {m_imeAnchor.x, m_size.y}, root);
+    const Vec2 bottomRight = FrameMapPoint(m_frame, {m_size.x, m_imeAnchor.y}, root);
+    const float pixel = FrameGetPixelSize();
+    const auto height = float(EvtOsGetWindowSize().height);
+    ImeSetCaretRect(int32_t(topLeft.x / pixel), int32_t(height - topLeft.y / pixel), int32_t(bottomRight.x / pixel),
+                    MathRoundInt(height - bottomRight.y / pixel));
+}

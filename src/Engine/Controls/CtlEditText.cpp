@@ -1,0 +1,136 @@
+#include "Engine/Controls/CtlEditText.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "Base/rtl/CharClass.h"
+
+namespace {
+
+bool IsBlank(char16_t c) { return c == u' ' || (c >= 9 && c <= 13); }
+bool StartsWord(char16_t previous) { return !previous || IsBlank(previous); }
+
+}  // namespace
+
+char16_t CtlEditText::Filter(char16_t typed, char16_t previous, char16_t next) const {
+    const bool isLineFeed = typed == u'\n' && m_style & kCtlEditHasLines;
+    if ((typed < 32 || typed == 127) && !isLineFeed) typed = u' ';
+    switch (m_style & kCtlEditCapitalizes) {
+        case kCtlEditLowers: typed = CharToLower(typed); break;
+        case kCtlEditUppers: typed = CharToUpper(typed); break;
+        case kCtlEditCapitalizes: typed = StartsWord(previous) ? CharToUpper(typed) : CharToLower(typed); break;
+    }
+    if (m_style & kCtlEditRefusesLineFeeds && typed == u'\n') return 0;
+    if (m_style & kCtlEditRefusesBlanks && IsBlank(typed)) return 0;
+    if (m_style & kCtlEditSingleBlanks && IsBlank(typed)) return StartsWord(previous) || IsBlank(next) ? 0 : u' ';
+    if (!(m_style & (kCtlEditLetters | kCtlEditDigits))) return typed;
+    const bool isDigit = typed >= u'0' && typed <= u'9';
+    const bool isAllowed = (m_style & kCtlEditDigits && isDigit) || (m_style & kCtlEditLetters && CharIsLetter(typed));
+    return isAllowed ? typed : 0;
+}
+
+// What was allowed where it was typed may not be so beside its new neighbours.
+void CtlEditText::FilterAll() {
+    std::u16string kept;
+    uint32_t caret = m_caret, anchor = m_anchor;
+    for (uint32_t i = 0; i < Length(); ++i) {
+        const char16_t next = i + 1 < Length() ? m_text[i + 1] : 0;
+        if (char16_t c = Filter(m_text[i], kept.empty() ? 0 : kept.back(), next)) {
+            kept += c;
+        } else {
+            caret -= m_caret > i;
+            anchor -= m_anchor > i;
+        }
+    }
+    m_text = std::move(kept);
+    Select(caret, anchor);
+}
+
+void CtlEditText::Limit() {
+    const uint32_t uncounted = m_isComposing ? End() - Start() : 0;
+    if (Length() - uncounted > m_maxLength) m_text.resize(m_maxLength);
+    Select(m_caret, m_anchor);
+}
+
+std::u16string_view CtlEditText::Trimmed() const {
+    std::u16string_view text = m_text;
+    if (m_style & kCtlEditSingleBlanks && !text.empty() && IsBlank(text.back())) text.remove_suffix(1);
+    return text;
+}
+
+void CtlEditText::Select(uint32_t caret, uint32_t anchor) {
+    m_caret = std::min(caret, Length());
+    m_anchor = std::min(anchor, Length());
+}
+
+uint32_t CtlEditText::PreviousWord(uint32_t from) const {
+    while (from && IsBlank(m_text[from - 1])) --from;
+    while (from && !IsBlank(m_text[from - 1])) --from;
+    return from;
+}
+
+uint32_t CtlEditText::NextWord(uint32_t from) const {
+    while (from < Length() && !IsBlank(m_text[from])) ++from;
+    while (from < Length() && IsBlank(m_text[from])) ++from;
+    return from;
+}
+
+uint32_t CtlEditText::Room() const {
+    const uint32_t kept = Length() - (End() - Start());
+    return kept < m_maxLength ? m_maxLength - kept : 0;
+}
+
+bool CtlEditText::Type(char16_t typed) {
+    if (!Room()) return false;
+    typed = Filter(typed, Start() ? m_text[Start() - 1] : 0, End() < Length() ? m_text[End()] : 0);
+    if (!typed) return false;
+    EraseSelection();
+    m_text.insert(m_caret, 1, typed);
+    MoveTo(m_caret + 1, false);
+    // Only these rules look at a character's neighbours.
+    if (m_style & (kCtlEditCapitalizes | kCtlEditSingleBlanks)) FilterAll();
+    return true;
+}
+
+void CtlEditText::Paste(std::u16string_view pasted) {
+    pasted = pasted.substr(0, Room());
+    EraseSelection();
+    m_text.insert(m_caret, pasted);
+    MoveTo(m_caret + uint32_t(pasted.size()), false);
+    FilterAll();
+}
+
+void CtlEditText::Erase(uint32_t start, uint32_t end) {
+    m_text.erase(start, end - start);
+    MoveTo(start, false);
+    if (m_style & (kCtlEditCapitalizes | kCtlEditSingleBlanks)) FilterAll();
+}
+
+void CtlEditText::Set(std::u16string_view text) {
+    m_isComposing = false;
+    m_text = text;
+    MoveTo(Length(), false);
+    FilterAll();
+    Limit();
+}
+
+void CtlEditText::SetMaxLength(uint32_t length) {
+    m_maxLength = length;
+    Limit();
+}
+
+void CtlEditText::Compose(std::u16string_view text, uint32_t caret, uint32_t anchor, bool isComposing) {
+    m_text = text;
+    m_isComposing = isComposing;
+    Select(caret, anchor);
+    if (!isComposing && m_style & (kCtlEditCapitalizes | kCtlEditSingleBlanks)) FilterAll();
+    Limit();
+}
+
+void CtlEditText::EndComposition(bool keepsIt) {
+    if (!std::exchange(m_isComposing, false)) return;
+    if (!keepsIt) EraseSelection();
+    MoveTo(End(), false);
+    FilterAll();
+    Limit();
+}

@@ -1,0 +1,53 @@
+// The text in an edit box, with its selection: what can be typed, and where words begin.
+#pragma once
+
+#include <algorithm>
+#include <string>
+#include <string_view>
+
+#include "Engine/Controls/CtlEdit.h"
+
+class CtlEditText {
+public:
+    explicit CtlEditText(uint32_t style) : m_style(style) {}
+
+    const std::u16string& Get() const { return m_text; }
+    uint32_t Length() const { return uint32_t(m_text.size()); }
+    uint32_t Start() const { return std::min(m_caret, m_anchor); }  // of the selection
+    uint32_t End() const { return std::max(m_caret, m_anchor); }
+    uint32_t Caret() const { return m_caret; }
+    uint32_t Anchor() const { return m_anchor; }
+    bool HasSelection() const { return m_caret != m_anchor; }
+    std::u16string Selected() const { return m_text.substr(Start(), End() - Start()); }
+    std::u16string_view Trimmed() const;  // a blank that waits for its next word isn't part of the text
+
+    void Select(uint32_t caret, uint32_t anchor);  // as far as there is text
+    void MoveTo(uint32_t caret, bool keepsAnchor) { Select(caret, keepsAnchor ? m_anchor : caret); }
+    uint32_t PreviousWord(uint32_t from) const;  // where words start
+    uint32_t NextWord(uint32_t from) const;
+
+    // What isn't allowed, or has no room, changes nothing.
+    bool Type(char16_t typed);
+    uint32_t Room() const;  // for what replaces the selection
+    void Paste(std::u16string_view pasted);
+    void Erase(uint32_t start, uint32_t end);
+    void EraseSelection() { Erase(Start(), End()); }
+    void Set(std::u16string_view text);
+    void SetMaxLength(uint32_t length);
+
+    // While an input method composes, what it composes is selected. It isn't checked and doesn't count yet.
+    void Compose(std::u16string_view text, uint32_t caret, uint32_t anchor, bool isComposing);
+    bool IsComposing() const { return m_isComposing; }
+    void EndComposition(bool keepsIt);
+
+private:
+    char16_t Filter(char16_t typed, char16_t previous, char16_t next) const;  // 0: refused
+    void FilterAll();
+    void Limit();
+
+    uint32_t m_style;
+    std::u16string m_text;
+    uint32_t m_caret = 0, m_anchor = 0;
+    uint32_t m_maxLength = 65534;
+    bool m_isComposing = false;
+};

@@ -1,0 +1,183 @@
+#include "Engine/Controls/CtlImg.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "Engine/Controls/CtlInstance.h"
+#include "Engine/Frame/FrMouse.h"
+#include "Engine/Graphics/GrModel.h"
+#include "Engine/Graphics/GrTrans.h"
+
+namespace {
+
+struct Image {
+    Image() = default;
+    Image(const Image&) = delete;
+    ~Image() { HandleCloseSafe(picture.material); }
+    void Set(const CtlImgPicture& shown) {
+        HandleCloseSafe(std::exchange(picture, shown).material);
+        picture.material = HandleDuplicate(shown.material);
+    }
+
+    CtlImgPicture picture;
+    FrRect drawn{};  // the whole picture, also what is cut off
+    std::vector<CtlImgTransform> transforms;
+};
+
+// Where the picture lies, and what of it is seen.
+struct Fit {
+    FrRect quad;
+    Vec2 textureSize, textureOrigin;
+};
+Fit FitInto(Image& image, Vec2 frame, uint32_t style) {
+    const CtlImgPicture& p = image.picture;
+    Fit fit = {{0, 0, frame.x, frame.y}, p.textureSize, p.textureOrigin};
+    image.drawn = fit.quad;
+    const float frameAspect = frame.x / frame.y, aspect = p.size.x / p.size.y;
+    const float narrower = std::min(frameAspect / aspect, aspect / frameAspect);
+    if (!(narrower > 0)) return fit;  // it has no proportions to keep
+    if (style & (kCtlImgCovers | kCtlImgCoversFrom0)) {
+        const Vec2 seen = frameAspect > aspect ? Vec2{1, narrower} : Vec2{narrower, 1};
+        const Vec2 size = {frame.x / seen.x, frame.y / seen.y};
+        Vec2 cut = {(size.x - frame.x) / 2, (size.y - frame.y) / 2};
+        if (style & kCtlImgCoversFrom0) cut = {};
+        image.drawn = {-cut.x, -cut.y, size.x - cut.x, size.y - cut.y};
+        fit.textureSize = Vec2Mul(p.textureSize, seen);
+        Vec2AddAssign(fit.textureOrigin, {cut.x / size.x * p.textureSize.x, cut.y / size.y * p.textureSize.y});
+    } else if (style & kCtlImgFits) {
+        const Vec2 size = frameAspect > aspect ? Vec2{frame.x * narrower, frame.y} : Vec2{frame.x, frame.y * narrower};
+        const Vec2 place = Vec2Scale(Vec2Sub(frame, size), 0.5f);
+        fit.quad = image.drawn = {place.x, place.y, place.x + size.x, place.y + size.y};
+    }
+    return fit;
+}
+
+void Draw(const FrameMsg& msg, Image& image, const FrBuildContent& build) {
+    if (!build.Wants(kFrLayerImage) || !image.picture.material) return;
+    const Fit fit = FitInto(image, {build.width, build.height}, msg.style);
+    HGrModel model = FrameContentAddQuad(msg.frame, fit.quad, image.picture.material, fit.textureSize,
+                                         fit.textureOrigin, kFrLayerImage);
+    if (!model) return;
+    for (const CtlImgTransform& transform : image.transforms) {
+        GrTransLoadIdentity(kGrStackTexture);
+        GrTransMultiplyMatrix(kGrStackTexture, transform.matrix);
+        GrModelCaptureTransform(model, transform.slot);
+    }
+}
+
+Vec2 ShrinkInto(Vec2 size, const FrMeasure& offered) {
+    if (size.x > offered.width) size = Vec2Scale(size, offered.width / size.x);
+    if (size.y > offered.height) size = Vec2Scale(size, offered.height / size.y);
+    return size;
+}
+
+// What the mouse does to a picture, its parent hears.
+void PassOnMouse(const FrameMsg& msg, void* data) {
+    switch (msg.code) {
+        case kFrMouseDown: return FrameNotifyParent(msg.frame, kCtlImgPressed, data);
+        case kFrMouseOver: return FrameNotifyParent(msg.frame, kCtlImgHover, data);
+        case kFrDragEnd: return FrameNotifyParent(msg.frame, kCtlImgDragEnd, data);
+    }
+}
+
+struct ListImage {
+    ListImage() = default;
+    ListImage(const ListImage&) = delete;
+    ~ListImage() { HandleCloseSafe(picture.list); }
+    void Set(const CtlImageListPicture& shown) {
+        HandleCloseSafe(std::exchange(picture, shown).list);
+        picture.list = HandleDuplicate(shown.list);
+    }
+    bool IsShown() const { return picture.list && picture.index != CtlImageListPicture{}.index; }
+
+    CtlImageListPicture picture;
+};
+
+}  // namespace
+
+UserWord CtlImgProc(const FrameMsg& msg, void* data, void* result) {
+    auto self = [&]() -> Image& { return CtlInstance<Image>(msg); };
+    switch (msg.code) {
+        case kFrAttached: {
+            auto& image = CtlInstanceCreate<Image>(msg);
+            FrameSetMouseFlags(msg.frame, 0, kFrTakesAll);
+            if (auto* picture = CtlCreateParam<const CtlImgPicture*>(data)) image.Set(*picture);
+            break;
+        }
+        case kFrDetached: CtlInstanceDelete<Image>(msg); break;
+        case kFrBuildContent: Draw(msg, self(), FrameData<FrBuildContent>(data)); break;
+        case kFrMeasure: {
+            auto& measure = FrameData<FrMeasure>(data);
+            *measure.wanted = ShrinkInto(self().picture.size, measure);
+            break;
+        }
+        case CtlImgToFrame: {
+            const Vec2 place = CtlImgToFrame.Read(data);
+            const FrRect& r = self().drawn;
+            CtlImgToFrame.Answer(result) = {r.x0 + r.Width() * place.x, r.y0 + (1 - place.y) * r.Height()};
+            break;
+        }
+        case CtlImgFromFrame: {
+            const Vec2 place = CtlImgFromFrame.Read(data);
+            const FrRect& r = self().drawn;
+            if (!r.Width() || !r.Height()) break;
+            CtlImgFromFrame.Answer(result) = {(place.x - r.x0) / r.Width(), 1 - (place.y - r.y0) / r.Height()};
+            break;
+        }
+        case CtlImgSetImage:
+            self().Set(CtlImgSetImage.Read(data));
+            FrameContentClear(msg.frame);
+            FrameInvalidate(msg.frame);
+            break;
+        case CtlImgSetTransforms: {
+            const auto transforms = CtlImgSetTransforms.Read(data);
+            self().transforms.assign(transforms.begin(), transforms.end());
+            FrameContentClear(msg.frame);
+            break;
+        }
+        default: PassOnMouse(msg, data);
+    }
+    return 0;
+}
+
+UserWord CtlImageListProc(const FrameMsg& msg, void* data, void* result) {
+    auto self = [&]() -> ListImage& { return CtlInstance<ListImage>(msg); };
+    switch (msg.code) {
+        case kFrAttached: {
+            auto& image = CtlInstanceCreate<ListImage>(msg);
+            FrameSetMouseFlags(msg.frame, 0, kFrTakesAll);
+            if (auto* picture = CtlCreateParam<const CtlImageListPicture*>(data)) image.Set(*picture);
+            break;
+        }
+        case kFrDetached: CtlInstanceDelete<ListImage>(msg); break;
+        case kFrBuildContent: {
+            const auto& build = FrameData<FrBuildContent>(data);
+            const CtlImageListPicture& picture = self().picture;
+            if (build.Wants(kFrLayerImage) && self().IsShown())
+                FrameContentAddImage(msg.frame, build.Client(), picture.list, picture.index, kFrLayerImage);
+            break;
+        }
+        case kFrMeasure:
+            *FrameData<FrMeasure>(data).wanted =
+                self().IsShown() ? FrameImageListGetCellSize(self().picture.list) : Vec2{};
+            break;
+        case CtlImageListGetImage: {
+            CtlImageListPicture& picture = CtlImageListGetImage.Answer(result) = self().picture;
+            picture.list = HandleDuplicate(picture.list);
+            break;
+        }
+        case CtlImageListGetIndex: CtlImageListGetIndex.Answer(result) = self().picture.index; break;
+        case CtlImageListSetIndex:
+            EdCheck(self().picture.list);
+            self().picture.index = CtlImageListSetIndex.Read(data);
+            FrameContentClearLayers(msg.frame, FrLayerBit(kFrLayerImage));
+            break;
+        case CtlImageListSetImage:
+            EdCheck(CtlImageListSetImage.Read(data).list);
+            self().Set(CtlImageListSetImage.Read(data));
+            FrameContentClearLayers(msg.frame, FrLayerBit(kFrLayerImage));
+            break;
+        default: PassOnMouse(msg, data);
+    }
+    return FrameDefaultProc(msg, data, result);
+}

@@ -1,0 +1,76 @@
+#include "Engine/Controls/CtlInstance.h"
+
+#include "Engine/Frame/FrContent.h"
+#include "Engine/Frame/FrModel.h"
+#include "Engine/Graphics/GrBuild.h"
+#include "Engine/Graphics/GrModel.h"
+
+void CtlTextStore::Set(HFrame frame, CodedString text) {
+    m_coded = text;
+    Request(frame, 0);
+}
+
+void CtlTextStore::SetBase(std::u16string_view text) {
+    m_coded.clear();
+    m_shown = text;
+    m_state = kBase;
+}
+
+void CtlTextStore::Clear() {
+    SetBase({});
+    m_state = kEmpty;
+}
+
+bool CtlTextStore::OnReady(const FrTextReady& ready) {
+    if (m_state != kRequested || ready.item != m_item) return false;
+    m_shown = ready.text;
+    m_state = kShown;
+    return true;
+}
+
+void CtlTextStore::OnLanguage(HFrame frame, uint32_t item) {
+    if (m_state == kRequested || m_state == kShown) Request(frame, item);
+}
+
+void CtlTextStore::Request(HFrame frame, uint32_t item) {
+    m_shown.clear();
+    m_item = item;
+    m_state = kRequested;
+    FrameRequestText(frame, m_coded.c_str(), item);
+}
+
+void CtlTintedText::Draw(HFrame frame, const FrText& text) {
+    Drop();
+    Array<HGrModel> models;
+    FrameContentAddText(frame, text, {}, &models);
+    for (HGrModel model : models) m_models.push_back(HandleDuplicate(model));
+    SetTint(m_tint);
+}
+
+void CtlTintedText::SetTint(GrArgb tint) {
+    m_tint = tint;
+    for (HGrModel model : m_models) GrModelSetColor(model, tint);
+}
+
+void CtlTintedText::Drop() {
+    for (HGrModel model : m_models) HandleClose(model);
+    m_models.clear();
+}
+
+bool CtlNotify(HFrame frame, uint32_t code, UserWord data) {
+    if (!FrameIsValid(frame)) return false;
+    FrameNotifyParent(frame, code, FrameFromValue(data));
+    return FrameIsValid(frame);
+}
+
+HGrModel CtlAddSolid(HFrame frame, const FrRect& rect, GrArgb color, uint32_t layer) {
+    HGrMaterial material = GrMaterialCreateFromColor(color, kFrMaterialFlags);
+    HGrModel model = FrameContentAddQuad(frame, rect, material, {1, 1}, {0, 0}, layer);
+    HandleClose(material);
+    return model;
+}
+
+void CtlPaintSolid(HFrame frame, const FrPaintPart& part, GrArgb color) {
+    HGrModel model = CtlAddSolid(frame, part.rect, color, part.layer);
+    if (part.model) *part.model = model;
+}

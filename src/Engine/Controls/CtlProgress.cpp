@@ -1,0 +1,152 @@
+#include "Engine/Controls/CtlProgress.h"
+
+#include <cmath>
+
+#include "Engine/Controls/CtlInstance.h"
+#include "Engine/Frame/FrMouse.h"
+#include "Engine/Graphics/GrFont.h"
+#include "Engine/Graphics/GrModel.h"
+#include "Engine/Graphics/GrTrans.h"
+
+namespace {
+
+constexpr uint32_t kShowsNumbers = kCtlProgressShowsPercent | kCtlProgressShowsValue;
+
+struct Progress {
+    uint32_t PercentOf(uint32_t percent) const { return uint32_t(uint64_t(percent) * maximum / 100); }
+    uint32_t Percent() const { return maximum ? uint32_t(uint64_t(value) * 100 / maximum) : 0; }
+
+    uint32_t value = 0;
+    uint32_t maximum = 100;
+    float speed = 0;
+    float elapsed = 0;  // that hasn't moved it yet
+    CtlTextStore text;
+};
+
+void ValueChanged(const FrameMsg& msg) {
+    CtlProgressRedraw(msg.frame,
+                      kCtlProgressBarChanged | (msg.style & kShowsNumbers ? uint32_t(kCtlProgressTextChanged) : 0));
+}
+
+void Run(const FrameMsg& msg, Progress& progress, float seconds) {
+    if (!progress.speed) return;
+    if (progress.value <= progress.maximum) {
+        progress.elapsed += seconds;
+        const float speed = std::abs(progress.speed);
+        const float steps = std::floor(progress.elapsed * speed);
+        if (steps < 1) return;
+        progress.elapsed -= steps / speed;
+        const uint32_t room = progress.speed > 0 ? progress.maximum - progress.value : progress.value;
+        const uint32_t moved = steps < float(room) ? uint32_t(steps) : room;
+        progress.value += progress.speed > 0 ? moved : 0 - moved;
+        ValueChanged(msg);
+        if (progress.value && progress.value != progress.maximum) return;
+    }
+    progress.speed = 0;
+    CtlNotify(msg.frame, kCtlProgressDone);
+}
+
+void Build(const FrameMsg& msg, const Progress& progress, const FrBuildContent& build) {
+    std::u16string text = progress.text.Shown();
+    if (msg.style & kCtlProgressShowsPercent)
+        text = CtlFormat(u"%u%%", progress.Percent());
+    else if (msg.style & kCtlProgressShowsValue)
+        text = CtlFormat(u"%u / %u", progress.value, progress.maximum);
+    CtlProgressDraw(msg.frame, {build, progress.value, progress.maximum, text});
+}
+
+// A vertical bar is drawn lying, so that a skin needs one picture, and is then turned up.
+void DrawBar(HFrame frame, const CtlProgressBar& bar, const FrRect& rect, bool isVertical) {
+    FrRect fill = isVertical ? FrRect{rect.y0, -rect.x1, rect.y1, -rect.x0} : rect;
+    const float fraction = bar.maximum ? float(bar.value) / float(bar.maximum) : 0;
+    fill.x1 = fill.x0 + fill.Width() * std::min(fraction, 1.0f);
+    HGrModel model = nullptr;
+    FrameSendPaint(frame, kCtlProgressFill, 0, fill, kFrLayerFill, &model);
+    if (!model || !isVertical) return;
+    static constexpr GrMatrixRows kQuarterTurn = {{0, -1, 0, 0}, {1, 0, 0, 0}, {0, 0, 1, 0}};
+    GrTransPush(kGrStackWorld);
+    GrTransLoadIdentity(kGrStackWorld);
+    GrTransMultiplyMatrix(kGrStackWorld, kQuarterTurn);
+    GrModelSetTransform(model, 0);
+    GrTransPop(kGrStackWorld);
+}
+
+void Draw(HFrame frame, const CtlProgressBar& bar) {
+    const FrRect rect = bar.build.Client();
+    const bool isVertical = rect.Height() > rect.Width();
+    if (bar.build.Wants(kFrLayerFill)) DrawBar(frame, bar, rect, isVertical);
+    if (!bar.build.Wants(kFrLayerText) || bar.text.empty() || isVertical) return;
+    if (0.85f * FrameGetFontHeight(frame) > rect.Height()) return;
+    CtlProgressDrawText(frame, {.text = bar.text,
+                                .rect = rect,
+                                .flags = kFrTextCenter | kFrTextMiddle | kFrTextOneLine,
+                                .glyphFlags = kGrTextShadow});
+}
+
+void SetText(const FrameMsg& msg, Progress& progress, CodedString text) {
+    EdCheck(!(msg.style & kShowsNumbers));
+    if (text && progress.text.Source() != text) return progress.text.Set(msg.frame, text);
+    if (text || progress.text.IsEmpty()) return;
+    progress.text.Clear();
+    CtlProgressRedraw(msg.frame, kCtlProgressTextChanged);
+}
+
+}  // namespace
+
+UserWord CtlProgressProc(const FrameMsg& msg, void* data, void* result) {
+    auto self = [&]() -> Progress& { return CtlInstance<Progress>(msg); };
+    switch (msg.code) {
+        case kFrQueryBase: CtlSetBase(data, CtlDefProc); break;
+        case kFrAttached:
+            CtlInstanceCreate<Progress>(msg);
+            FrameSetMouseFlags(msg.frame, 0, kFrTakesAll);
+            FrameSubscribe(msg.frame, kFrLanguageChanged);
+            break;
+        case kFrDetached: CtlInstanceDelete<Progress>(msg); break;
+        case kFrBuildContent: Build(msg, self(), FrameData<FrBuildContent>(data)); break;
+        case kFrMeasure: {
+            auto& measure = FrameData<FrMeasure>(data);
+            *measure.wanted = {measure.width, 1.5f * FrameGetFontHeight(msg.frame)};
+            break;
+        }
+        case kFrFontChanged:
+            CtlProgressRedraw(msg.frame, kCtlProgressBarChanged | kCtlProgressTextChanged);
+            FrameInvalidate(msg.frame);
+            break;
+        case kFrTextReady:
+            if (self().text.OnReady(FrameData<FrTextReady>(data)))
+                CtlProgressRedraw(msg.frame, kCtlProgressTextChanged);
+            break;
+        case kFrLanguageChanged: self().text.OnLanguage(msg.frame, 0); break;
+        case kFrFrameTime: Run(msg, self(), FrameData<FrUpdate>(data).frameTime); break;
+
+        case CtlProgressGetValue: CtlProgressGetValue.Answer(result) = self().value; break;
+        case CtlProgressGetMaximum: CtlProgressGetMaximum.Answer(result) = self().maximum; break;
+        case CtlProgressSetValue:
+            if (CtlAssign(self().value, CtlProgressSetValue.Read(data))) ValueChanged(msg);
+            break;
+        case CtlProgressSetSpeed:
+            if (!CtlAssign(self().speed, CtlProgressSetSpeed.Read(data))) break;
+            self().elapsed = 0;
+            FrameSubscribe(msg.frame, kFrFrameTime);
+            break;
+        case CtlProgressSetMaximum:
+            if (CtlAssign(self().maximum, CtlProgressSetMaximum.Read(data))) ValueChanged(msg);
+            break;
+        case CtlProgressSetPercent:
+            if (CtlAssign(self().value, self().PercentOf(CtlProgressSetPercent.Read(data)))) ValueChanged(msg);
+            break;
+        case CtlProgressSetText: SetText(msg, self(), CtlProgressSetText.Read(data)); break;
+        case CtlProgressDrawText: FrameContentAddText(msg.frame, CtlProgressDrawText.Read(data)); break;
+        case CtlProgressDraw: Draw(msg.frame, CtlProgressDraw.Read(data)); break;
+        case CtlProgressRedraw: {
+            const uint32_t parts = CtlProgressRedraw.Read(data);
+            uint32_t layers = 0;
+            if (parts & kCtlProgressBarChanged) layers |= FrLayerBit(kFrLayerFill);
+            if (parts & kCtlProgressTextChanged) layers |= FrLayerBit(kFrLayerText);
+            FrameContentClearLayers(msg.frame, layers);
+            break;
+        }
+    }
+    return FrameDefaultProc(msg, data, result);
+}

@@ -1,0 +1,227 @@
+#include "Engine/Controls/CtlSlider.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "Engine/Controls/CtlInstance.h"
+#include "Engine/Frame/FrContent.h"
+#include "Engine/Frame/FrKey.h"
+#include "Engine/Frame/FrMouse.h"
+#include "Engine/Graphics/GrModel.h"
+#include "Engine/Graphics/GrTrans.h"
+
+namespace {
+
+constexpr uint32_t kRepeatTimer = 0;
+constexpr float kRepeatDelay = 0.25f;
+
+// Positions run from 0 to 1. A slider whose range or track is empty stays at 0.
+class Slider {
+public:
+    Slider(HFrame frame, uint32_t style, CtlSliderRange range)
+        : m_frame(frame), m_isVertical(style & kCtlSliderIsVertical), m_range(range) {}
+    Slider(const Slider&) = delete;
+    ~Slider() { HandleCloseSafe(m_thumb); }
+
+    int32_t Value() const { return ValueOf(m_position); }
+    void SetValue(int32_t value);
+    void SetRange(CtlSliderRange range);
+
+    void Draw(const FrBuildContent& build);
+    Vec2 Measure() const;
+
+    void Step(int direction);  // by a value
+    void Press(const FrameMouseMsg& mouse);
+    void Move(const FrameMouseMsg& mouse);
+    void Release(const FrameMouseMsg& mouse);
+    void OnTimer();
+
+private:
+    int64_t Span() const { return int64_t(m_range.maximum) - m_range.minimum; }
+    int32_t ValueOf(float position) const {
+        return int32_t(m_range.minimum + std::llround(double(position) * double(Span())));
+    }
+    float PositionOf(int32_t value) const {
+        return Span() > 0 ? float(double(int64_t(value) - m_range.minimum) / double(Span())) : 0;
+    }
+    float Along(float x, float y) const { return m_isVertical ? y : x; }
+    float ThumbLength() const { return Along(m_size.thumbWidth, m_size.thumbHeight); }
+    float PositionAt(float place) const {  // of the thumb's middle
+        return m_trackLength > 0 && Span() > 0 ? std::clamp((place - ThumbLength() / 2) / m_trackLength, 0.0f, 1.0f)
+                                               : 0;
+    }
+    FrRect Band(float start, float end, float thickness) const;
+    void PlaceThumb();
+    void SetPosition(float position, bool notifies);
+    bool StepToTarget();
+
+    HFrame m_frame;
+    bool m_isVertical;
+    CtlSliderRange m_range;
+    float m_position = 0;
+    float m_target = 0;  // where the button is held, beside the thumb
+    bool m_isDragging = false;
+    float m_grabOffset = 0;  // from the thumb's middle
+    CtlSliderSize m_size{};
+    Vec2 m_client{};
+    float m_trackLength = 0;  // on which the thumb's start moves
+    HGrModel m_thumb = nullptr;
+};
+
+void Slider::SetValue(int32_t value) {
+    EdCheck(value >= m_range.minimum && value <= m_range.maximum);
+    SetPosition(PositionOf(value), false);
+}
+
+void Slider::SetRange(CtlSliderRange range) {
+    m_range = range;
+    if (Span() <= 0) m_position = 0;
+    FrameContentClearLayers(m_frame, FrLayerBit(kFrLayerImage));
+    FrameInvalidate(m_frame);
+}
+
+FrRect Slider::Band(float start, float end, float thickness) const {
+    const float middle = Along(m_client.y, m_client.x) / 2, low = middle - thickness / 2, high = middle + thickness / 2;
+    return m_isVertical ? FrRect{low, start, high, end} : FrRect{start, low, end, high};
+}
+
+void Slider::Draw(const FrBuildContent& build) {
+    m_size = CtlSliderGetSize(m_frame);
+    m_client = {build.width, build.height};
+    const float length = Along(build.width, build.height);
+    m_trackLength = length - ThumbLength();
+    if (build.Wants(kFrLayerImage)) {
+        HGrModel model = nullptr;
+        FrameSendPaint(m_frame, kCtlSliderThumb, 0,
+                       Band(0, ThumbLength(), m_isVertical ? m_size.thumbWidth : m_size.thumbHeight), kFrLayerImage,
+                       &model);
+        HandleCloseSafe(std::exchange(m_thumb, HandleDuplicate(model)));
+        PlaceThumb();
+    }
+    if (build.Wants(kFrLayerFill))
+        FrameSendPaint(m_frame, kCtlSliderTrack, 0, Band(0, length, m_size.trackThickness), kFrLayerFill);
+}
+
+// In whole values.
+void Slider::PlaceThumb() {
+    if (!m_thumb) return;
+    const float offset = PositionOf(Value()) * m_trackLength;
+    GrTransPush(kGrStackWorld);
+    GrTransLoadIdentity(kGrStackWorld);
+    GrTransTranslate(kGrStackWorld, m_isVertical ? Vec3{0, offset, 0} : Vec3{offset, 0, 0});
+    GrModelSetTransform(m_thumb, 0);
+    GrTransPop(kGrStackWorld);
+}
+
+Vec2 Slider::Measure() const {
+    const CtlSliderSize size = CtlSliderGetSize(m_frame);
+    const float thickness = std::max(size.trackThickness, m_isVertical ? size.thumbWidth : size.thumbHeight);
+    const float length = thickness * float(Span()) / 2;
+    return m_isVertical ? Vec2{thickness, length} : Vec2{length, thickness};
+}
+
+void Slider::SetPosition(float position, bool notifies) {
+    position = std::clamp(position, 0.0f, 1.0f);
+    const int32_t before = Value();
+    if (!CtlAssign(m_position, position)) return;
+    if (m_thumb)
+        PlaceThumb();
+    else
+        FrameContentClearLayers(m_frame, FrLayerBit(kFrLayerImage));
+    const int32_t now = Value();
+    if (notifies && now != before) CtlNotify(m_frame, kCtlSliderChanged, UserWord(now));
+}
+
+void Slider::Step(int direction) {
+    if (Span() > 0) SetPosition(m_position + float(direction) / float(Span()), true);
+}
+
+bool Slider::StepToTarget() {
+    if (Span() <= 0) return false;
+    const float step = 1 / float(Span());
+    const float next = m_position + (m_target > m_position ? step : -step);
+    if (std::abs(next - m_target) >= std::abs(m_position - m_target)) return false;
+    const HFrame frame = m_frame;
+    SetPosition(next, true);
+    return FrameIsValid(frame);
+}
+
+void Slider::Press(const FrameMouseMsg& mouse) {
+    if (mouse.button || !CtlNotify(m_frame, kCtlSliderPressed)) return;
+    const float place = Along(mouse.x, mouse.y), start = m_position * m_trackLength;
+    const FrRect thumb = Band(start, start + ThumbLength(), m_isVertical ? m_size.thumbWidth : m_size.thumbHeight);
+    if (mouse.x >= thumb.x0 && mouse.x <= thumb.x1 && mouse.y >= thumb.y0 && mouse.y <= thumb.y1) {
+        m_grabOffset = place - (start + ThumbLength() / 2);
+        m_isDragging = true;
+        SetPosition(PositionAt(place - m_grabOffset), true);
+        return;
+    }
+    m_target = PositionAt(place);
+    if (StepToTarget()) FrameSetTimer(m_frame, kRepeatTimer, kRepeatDelay);
+}
+
+void Slider::Move(const FrameMouseMsg& mouse) {
+    const float place = Along(mouse.x, mouse.y);
+    if (m_isDragging)
+        SetPosition(PositionAt(place - m_grabOffset), true);
+    else if (mouse.heldButtons & 1)
+        m_target = PositionAt(place);
+}
+
+void Slider::Release(const FrameMouseMsg& mouse) {
+    if (mouse.button) return;
+    if (std::exchange(m_isDragging, false))
+        SetPosition(PositionOf(ValueOf(PositionAt(Along(mouse.x, mouse.y) - m_grabOffset))), false);
+    else
+        FrameKillTimer(m_frame, kRepeatTimer);
+    CtlNotify(m_frame, kCtlSliderReleased, UserWord(Value()));
+}
+
+void Slider::OnTimer() {
+    if (StepToTarget()) FrameSetTimer(m_frame, kRepeatTimer, 1 / float(Span()));
+}
+
+}  // namespace
+
+UserWord CtlSliderProc(const FrameMsg& msg, void* data, void* result) {
+    auto self = [&]() -> Slider& { return CtlInstance<Slider>(msg); };
+    switch (msg.code) {
+        case kFrPaintPart: {
+            const auto& part = FrameData<FrPaintPart>(data);
+            if (part.kind != kCtlSliderTrack && part.kind != kCtlSliderThumb) break;
+            CtlPaintSolid(msg.frame, part,
+                          CtlGrey(part.kind == kCtlSliderThumb && FrameIsEnabled(msg.frame) ? 128 : 200));
+            return 0;
+        }
+        case kFrQueryBase: CtlSetBase(data, CtlDefProc); break;
+        case kFrAttached: {
+            auto* range = CtlCreateParam<const CtlSliderRange*>(data);
+            CtlInstanceCreate<Slider>(msg, msg.frame, msg.style, range ? *range : CtlSliderRange{});
+            break;
+        }
+        case kFrDetached: CtlInstanceDelete<Slider>(msg); break;
+        case kFrBuildContent: self().Draw(FrameData<FrBuildContent>(data)); break;
+        case kFrMeasure: *FrameData<FrMeasure>(data).wanted = self().Measure(); break;
+        case kFrKeyDown:
+            switch (FrameData<FrameKeyMsg>(data).code) {
+                case kKeyDown:
+                case kKeyRight: self().Step(1); break;
+                case kKeyUp:
+                case kKeyLeft: self().Step(-1); break;
+            }
+            break;
+        case kFrMouseDown: self().Press(FrameData<FrameMouseMsg>(data)); break;
+        case kFrMouseMove: self().Move(FrameData<FrameMouseMsg>(data)); break;
+        case kFrMouseUp: self().Release(FrameData<FrameMouseMsg>(data)); break;
+        case kFrFontChanged: FrameInvalidate(msg.frame); break;
+        case kFrTimer:
+            if (FrameData<FrTimer>(data).id == kRepeatTimer) self().OnTimer();
+            break;
+
+        case CtlSliderSetRange: self().SetRange(CtlSliderSetRange.Read(data)); break;
+        case CtlSliderSetValue: self().SetValue(CtlSliderSetValue.Read(data)); break;
+        case CtlSliderGetValue: CtlSliderGetValue.Answer(result) = self().Value(); break;
+        case CtlSliderGetSize: CtlSliderGetSize.Answer(result) = {4, 16, 8}; return 0;
+    }
+    return FrameDefaultProc(msg, data, result);
+}

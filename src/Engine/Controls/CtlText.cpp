@@ -1,0 +1,110 @@
+#include "Engine/Controls/CtlText.h"
+
+#include "Engine/Controls/CtlInstance.h"
+#include "Engine/Frame/FrContent.h"
+#include "Engine/Frame/FrMouse.h"
+
+namespace {
+
+struct TextControl {
+    CtlTextStore text;
+    GrArgb color = 0;
+    uint32_t glyphFlags = 0;
+    CtlTintedText tinted;
+};
+
+FrText Layout(const FrameMsg& msg, const TextControl& control, const FrRect& rect) {
+    constexpr struct {
+        uint32_t style, flag;
+    } kFlags[] = {{kCtlTextIsCentered, kFrTextCenter},
+                  {kCtlTextIsRight, kFrTextRight},
+                  {kCtlTextIsBottom, kFrTextBottom},
+                  {kCtlTextIsMiddle, kFrTextMiddle},
+                  {kCtlTextIsOneLine, kFrTextOneLine}};
+    FrText text = {control.text.Shown(), rect};
+    for (auto [style, flag] : kFlags)
+        if (msg.style & style) text.flags |= flag;
+    text.glyphFlags = control.glyphFlags;
+    text.color = control.color;
+    return text;
+}
+
+void Changed(HFrame frame) {
+    FrameContentClearLayers(frame, FrLayerBit(kFrLayerText));
+    FrameInvalidate(frame);
+}
+
+void Draw(const FrameMsg& msg, TextControl& control, const FrBuildContent& build) {
+    if (!build.Wants(kFrLayerText)) return;
+    const FrText text = Layout(msg, control, build.Client());
+    if (msg.style & kCtlTextHasTint)
+        control.tinted.Draw(msg.frame, text);
+    else
+        FrameContentAddText(msg.frame, text);
+}
+
+Vec2 Measure(const FrameMsg& msg, const TextControl& control, const FrMeasure& measure) {
+    if (control.text.IsShown())
+        return FrameMeasureText(msg.frame, Layout(msg, control, {0, 0, measure.width, measure.height}));
+    return {0, msg.style & kCtlTextIsOneLine ? FrameGetFontHeight(msg.frame) : 0};
+}
+
+}  // namespace
+
+UserWord CtlTextProc(const FrameMsg& msg, void* data, void* result) {
+    auto self = [&]() -> TextControl& { return CtlInstance<TextControl>(msg); };
+    switch (msg.code) {
+        case kFrQueryBase: CtlSetBase(data, CtlDefProc); break;
+        case kFrAttached: {
+            auto& control = CtlInstanceCreate<TextControl>(msg);
+            FrameSetMouseFlags(msg.frame, 0, kFrTakesAll);
+            FrameSubscribe(msg.frame, kFrLanguageChanged);
+            if (auto text = CtlCreateParam<CodedString>(data)) control.text.Set(msg.frame, text);
+            break;
+        }
+        case kFrDetached: CtlInstanceDelete<TextControl>(msg); break;
+        case kFrBuildContent: Draw(msg, self(), FrameData<FrBuildContent>(data)); break;
+        case kFrMeasure: {
+            auto& measure = FrameData<FrMeasure>(data);
+            *measure.wanted = Measure(msg, self(), measure);
+            break;
+        }
+        case kFrFontChanged:
+            FrameContentClear(msg.frame);
+            FrameInvalidate(msg.frame);
+            break;
+        case kFrTextReady: {
+            const auto& ready = FrameData<FrTextReady>(data);
+            if (!self().text.OnReady(ready)) break;
+            Changed(msg.frame);
+            CtlNotify(msg.frame, kCtlTextArrived, ready.item);
+            break;
+        }
+        case kFrLanguageChanged: self().text.OnLanguage(msg.frame, FrameData<FrLanguage>(data).isPreview); break;
+
+        case CtlTextGetCodedText: CtlTextGetCodedText.Answer(result) = self().text.Source(); break;
+        case CtlTextGetColor: CtlTextGetColor.Answer(result) = self().color; break;
+        case CtlTextGetText: CtlTextGetText.Answer(result) = self().text.Shown(); break;
+        case CtlTextSetTint:
+            EdCheck(msg.style & kCtlTextHasTint);
+            self().tinted.SetTint(CtlTextSetTint.Read(data));
+            break;
+        case CtlTextSetColor:
+            if (CtlAssign(self().color, CtlTextSetColor.Read(data)))
+                FrameContentClearLayers(msg.frame, FrLayerBit(kFrLayerText));
+            break;
+        case CtlTextSetGlyphFlags:
+            if (CtlAssign(self().glyphFlags, CtlTextSetGlyphFlags.Read(data))) Changed(msg.frame);
+            break;
+        case CtlTextSetText:
+            EdCheck(data);
+            self().text.Set(msg.frame, CtlTextSetText.Read(data));
+            break;
+        case CtlTextSetBaseText:
+            EdCheck(data);
+            self().text.SetBase(CtlTextSetBaseText.Read(data));
+            Changed(msg.frame);
+            break;
+    }
+    return FrameDefaultProc(msg, data, result);
+}

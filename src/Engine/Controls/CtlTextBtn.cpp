@@ -1,0 +1,131 @@
+#include "Engine/Controls/CtlBtn.h"
+#include "Engine/Controls/CtlInstance.h"
+#include "Engine/Frame/FrKey.h"
+#include "Engine/Frame/FrMouse.h"
+#include "Engine/Graphics/GrFont.h"
+
+namespace {
+
+struct TextButton {
+    CtlTextStore text;
+    GrArgb color = 0xFF64BEEB;
+    GrArgb hoverColor = 0xFF78D2FF;
+    uint32_t glyphFlags = kGrTextUnderline;
+    CtlTintedText tinted;
+    bool isPressed = false;
+};
+
+void Draw(const FrameMsg& msg, TextButton& button, const FrBuildContent& build) {
+    if (!build.Wants(kFrLayerText)) return;
+    const FrText text = {.text = button.text.Shown(),
+                         .rect = build.Client(),
+                         .flags = kFrTextMiddle,
+                         .glyphFlags = button.glyphFlags,
+                         .color = FrameIsMouseOver(msg.frame) ? button.hoverColor : button.color};
+    if (msg.style & kCtlTextBtnHasTint)
+        button.tinted.Draw(msg.frame, text);
+    else
+        FrameContentAddText(msg.frame, text);
+}
+
+void Changed(HFrame frame) {
+    FrameContentClear(frame);
+    FrameInvalidate(frame);
+}
+
+// Pressing and releasing it, by mouse or key. A disabled link does nothing.
+void Press(const FrameMsg& msg, TextButton& button) {
+    button.isPressed = true;
+    if (msg.style & kCtlTextBtnActsOnPress && FrameIsEnabled(msg.frame)) CtlNotify(msg.frame, kCtlTextBtnActivated);
+}
+void Release(const FrameMsg& msg, TextButton& button, bool isInside) {
+    if (!std::exchange(button.isPressed, false) || !isInside || msg.style & kCtlTextBtnActsOnPress) return;
+    if (FrameIsEnabled(msg.frame)) CtlNotify(msg.frame, kCtlTextBtnActivated);
+}
+
+bool IsPressKey(const void* data) {
+    const uint32_t key = static_cast<const FrameKeyMsg*>(data)->code;
+    return key == kKeyEnter || key == kKeySpace || key == kKeyPadEnter;
+}
+
+}  // namespace
+
+UserWord CtlTextBtnProc(const FrameMsg& msg, void* data, void* result) {
+    auto self = [&]() -> TextButton& { return CtlInstance<TextButton>(msg); };
+    switch (msg.code) {
+        case kFrQueryBase: CtlSetBase(data, CtlDefProc); break;
+        case kFrAttached: {
+            auto& button = CtlInstanceCreate<TextButton>(msg);
+            FrameSubscribe(msg.frame, kFrLanguageChanged);
+            FrameSetCursor(msg.frame, kFrCursorLink);
+            if (auto text = CtlCreateParam<CodedString>(data)) button.text.Set(msg.frame, text);
+            break;
+        }
+        case kFrDetached: CtlInstanceDelete<TextButton>(msg); break;
+        case kFrBuildContent: Draw(msg, self(), FrameData<FrBuildContent>(data)); break;
+        case kFrMeasure: {
+            auto& measure = FrameData<FrMeasure>(data);
+            *measure.wanted = FrameMeasureText(msg.frame, {.text = self().text.Shown(),
+                                                           .rect = {0, 0, measure.width, measure.height},
+                                                           .glyphFlags = self().glyphFlags});
+            break;
+        }
+        case kFrKeyDown:
+            if (!IsPressKey(data)) break;
+            Press(msg, self());
+            return 0;
+        case kFrKeyUp:
+            if (IsPressKey(data)) Release(msg, self(), true);
+            break;
+        case kFrMouseDown:
+            if (!FrameData<FrameMouseMsg>(data).button) Press(msg, self());
+            break;
+        case kFrMouseMove: {
+            const auto& mouse = FrameData<FrameMouseMsg>(data);
+            if (mouse.heldButtons & 1) self().isPressed = mouse.isInside;
+            break;
+        }
+        case kFrMouseUp: {
+            const auto& mouse = FrameData<FrameMouseMsg>(data);
+            if (!mouse.button) Release(msg, self(), mouse.isInside);
+            break;
+        }
+        case kFrFocusChanged: FrameContentClear(msg.frame); break;
+        case kFrMouseOver:
+            FrameContentClear(msg.frame);
+            CtlNotify(msg.frame, kCtlTextBtnHover, FrameValue(data));
+            break;
+        case kFrFontChanged: Changed(msg.frame); break;
+        case kFrTextReady: {
+            const auto& ready = FrameData<FrTextReady>(data);
+            if (!self().text.OnReady(ready)) break;
+            Changed(msg.frame);
+            CtlNotify(msg.frame, kCtlTextBtnArrived, ready.item);
+            break;
+        }
+        case kFrLanguageChanged: self().text.OnLanguage(msg.frame, FrameData<FrLanguage>(data).isPreview); break;
+
+        case CtlTextBtnActivate:
+            if (!self().isPressed) CtlNotify(msg.frame, kCtlTextBtnActivated);
+            break;
+        case CtlTextBtnGetColor: CtlTextBtnGetColor.Answer(result) = self().color; break;
+        case CtlTextBtnGetHoverColor: CtlTextBtnGetHoverColor.Answer(result) = self().hoverColor; break;
+        case CtlTextBtnGetText: CtlTextBtnGetText.Answer(result) = self().text.Shown(); break;
+        case CtlTextBtnSetColor:
+            self().color = CtlTextBtnSetColor.Read(data);
+            FrameContentClear(msg.frame);
+            break;
+        case CtlTextBtnSetGlyphFlags:
+            self().glyphFlags = CtlTextBtnSetGlyphFlags.Read(data);
+            Changed(msg.frame);
+            break;
+        case CtlTextBtnSetHoverColor:
+            self().hoverColor = CtlTextBtnSetHoverColor.Read(data);
+            FrameContentClear(msg.frame);
+            break;
+        case CtlTextBtnSetTint: self().tinted.SetTint(CtlTextBtnSetTint.Read(data)); break;
+        case CtlTextBtnSetText: self().text.Set(msg.frame, CtlTextBtnSetText.Read(data)); break;
+        case CtlTextBtnSetBaseText: self().text.SetBase(CtlTextBtnSetBaseText.Read(data)); break;
+    }
+    return FrameDefaultProc(msg, data, result);
+}

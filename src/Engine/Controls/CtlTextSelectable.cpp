@@ -1,0 +1,193 @@
+#include "Engine/Controls/CtlTextSelectable.h"
+
+#include "Base/rtl/CharClass.h"
+#include "Engine/Controls/CtlInstance.h"
+#include "Engine/Frame/FrMouse.h"
+
+namespace {
+
+struct Item {
+    bool HasNumber() const { return number.number != CtlSelectableNumber{}.number; }
+
+    CtlTextStore text;
+    bool isSelected = false;
+    bool isSelectable = true;
+    CtlSelectableNumber number;
+};
+
+uint32_t TextFlags(const FrameMsg& msg) { return msg.style & kCtlSelectableIsOneLine ? uint32_t(kFrTextOneLine) : 0; }
+
+void ClearText(HFrame frame) { FrameContentClearLayers(frame, FrLayerBit(kFrLayerText)); }
+void Changed(HFrame frame) {
+    ClearText(frame);
+    FrameInvalidate(frame);
+}
+
+void Draw(const FrameMsg& msg, const Item& item, const FrBuildContent& build) {
+    if (build.Wants(kFrLayerText)) {
+        FrRect rect = build.Client();
+        if (item.HasNumber()) {
+            const std::u16string number = CtlFormat(u"%i", item.number.number);
+            FrRect column = rect;
+            rect.x0 = column.x1 = std::min(column.x1, column.x0 + item.number.width);
+            CtlTextSelectableDrawNumber(msg.frame, {{number, column}});
+        }
+        if (!item.text.Shown().empty())
+            CtlTextSelectableDrawText(msg.frame, {{item.text.Shown(), rect, TextFlags(msg)}});
+    }
+    CtlTextSelectableDrawSelection(msg.frame, build);
+}
+
+void DrawText(HFrame frame, const CtlCaption& caption) {
+    FrText text = caption.text;
+    text.color = FrameIsEnabled(frame) ? 0 : CtlGrey(128);
+    FrameContentAddText(frame, text, {}, caption.models);
+}
+
+void DrawSelection(HFrame frame, const Item& item, const FrBuildContent& build) {
+    const bool isOver = FrameIsMouseOver(frame);
+    if (!build.Wants(kFrLayerFace) || !item.isSelectable || (!item.isSelected && !isOver)) return;
+    CtlAddSolid(frame, build.drawing, CtlGrey(!item.isSelected ? 0x40 : isOver ? 0x96 : 0x80), kFrLayerFace);
+}
+
+Vec2 Measure(const FrameMsg& msg, const Item& item, const FrMeasure& offered) {
+    const float line = FrameGetFontHeight(msg.frame);
+    Vec2 size{};
+    if (item.text.IsShown())
+        size = FrameMeasureText(msg.frame, {item.text.Shown(), {0, 0, offered.width, offered.height}, TextFlags(msg)});
+    else if (msg.style & kCtlSelectableIsOneLine)
+        size.y = std::min(offered.height, line);
+    if (!item.HasNumber()) return size;
+    return {std::min(size.x + item.number.width, offered.width), std::min(std::max(size.y, line), offered.height)};
+}
+
+void OnMouseDown(const FrameMsg& msg, const Item& item, const FrameMouseMsg& mouse) {
+    if (mouse.button || !item.isSelectable) return;
+    if (!item.isSelected && !CtlNotify(msg.frame, kCtlSelectableWantsSelect)) return;
+    if (!(msg.style & kCtlSelectableActsOnRelease)) CtlNotify(msg.frame, kCtlSelectableActivated, UserWord(&mouse));
+}
+
+void SetSelectable(HFrame frame, Item& item, bool isSelectable) {
+    if (!CtlAssign(item.isSelectable, isSelectable)) return;
+    FrameContentClear(frame);
+    if (!isSelectable && item.isSelected) CtlNotify(frame, kCtlSelectableMustDeselect);
+}
+
+void SetText(HFrame frame, Item& item, const char16_t* text, bool isBase) {
+    if (text ? item.text.Source() == text && !item.text.IsEmpty() : item.text.IsEmpty()) return;
+    if (text && !isBase) return item.text.Set(frame, text);
+    if (text)
+        item.text.SetBase(text);
+    else
+        item.text.Clear();
+    Changed(frame);
+}
+
+}  // namespace
+
+UserWord CtlTextSelectableProc(const FrameMsg& msg, void* data, void* result) {
+    auto self = [&]() -> Item& { return CtlInstance<Item>(msg); };
+    switch (msg.code) {
+        case kFrQueryBase: CtlSetBase(data, CtlDefProc); break;
+        case kFrAttached: {
+            auto& item = CtlInstanceCreate<Item>(msg);
+            FrameSubscribe(msg.frame, kFrLanguageChanged);
+            if (auto text = CtlCreateParam<CodedString>(data)) item.text.Set(msg.frame, text);
+            break;
+        }
+        case kFrDetached: CtlInstanceDelete<Item>(msg); break;
+        case kFrBuildContent: Draw(msg, self(), FrameData<FrBuildContent>(data)); break;
+        case kFrEnabledChanged:
+            ClearText(msg.frame);
+            if (!data && self().isSelected) CtlNotify(msg.frame, kCtlSelectableMustDeselect);
+            break;
+        case kFrQueryInsets: FrameData<FrInsets>(result) = {1, 0, 1, 2}; break;
+        case kFrMeasure: {
+            auto& measure = FrameData<FrMeasure>(data);
+            *measure.wanted = Measure(msg, self(), measure);
+            break;
+        }
+        case kFrMouseDown: OnMouseDown(msg, self(), FrameData<FrameMouseMsg>(data)); break;
+        case kFrMouseOver:
+            if (self().isSelectable) FrameContentClear(msg.frame);
+            break;
+        case kFrMouseMove:
+            if (self().isSelectable && msg.style & kCtlSelectableFollowsMouse && !self().isSelected)
+                CtlNotify(msg.frame, kCtlSelectableWantsSelect);
+            break;
+        case kFrMouseUp: {
+            const auto& mouse = FrameData<FrameMouseMsg>(data);
+            if (self().isSelectable && msg.style & kCtlSelectableActsOnRelease && mouse.isInside && !mouse.button)
+                CtlNotify(msg.frame, kCtlSelectableActivated, UserWord(data));
+            break;
+        }
+        case kFrFontChanged: Changed(msg.frame); break;
+        case kFrTextReady: {
+            const auto& ready = FrameData<FrTextReady>(data);
+            if (!self().text.OnReady(ready)) break;
+            Changed(msg.frame);
+            CtlNotify(msg.frame, kCtlSelectableArrived, ready.item);
+            break;
+        }
+        case kFrLanguageChanged: self().text.OnLanguage(msg.frame, FrameData<FrLanguage>(data).isPreview); break;
+
+        case CtlTextSelectableDeselect:
+            EdCheck(self().isSelected);
+            self().isSelected = false;
+            FrameContentClear(msg.frame);
+            break;
+        case CtlTextSelectableSelect:
+            EdCheck(!self().isSelected && self().isSelectable);
+            self().isSelected = true;
+            FrameContentClear(msg.frame);
+            break;
+        case CtlTextSelectableGetNumber: CtlTextSelectableGetNumber.Answer(result) = self().number; break;
+        case CtlTextSelectableIsSelectable: CtlTextSelectableIsSelectable.Answer(result) = self().isSelectable; break;
+        case CtlTextSelectableIsSelected: CtlTextSelectableIsSelected.Answer(result) = self().isSelected; break;
+        case CtlTextSelectableGetText: CtlTextSelectableGetText.Answer(result) = self().text.Shown(); break;
+        case CtlTextSelectableSetNumber:
+            if (CtlAssign(self().number, CtlTextSelectableSetNumber.Read(data))) Changed(msg.frame);
+            break;
+        case CtlTextSelectableSetSelectable:
+            SetSelectable(msg.frame, self(), CtlTextSelectableSetSelectable.Read(data));
+            break;
+        case CtlTextSelectableSetText:
+        case CtlTextSelectableSetBaseText:
+            SetText(msg.frame, self(), CtlTextSelectableSetText.Read(data), msg.code == CtlTextSelectableSetBaseText);
+            break;
+        case CtlTextSelectableDrawText:
+        case CtlTextSelectableDrawNumber: DrawText(msg.frame, CtlTextSelectableDrawText.Read(data)); break;
+        case CtlTextSelectableDrawSelection:
+            DrawSelection(msg.frame, self(), CtlTextSelectableDrawSelection.Read(data));
+            break;
+    }
+    return FrameDefaultProc(msg, data, result);
+}
+
+bool CtlTextSelectableCompareNumeric(const char16_t* a, const char16_t* b) {
+    auto isDigit = [](char16_t c) { return c >= u'0' && c <= u'9'; };
+    // Skips leading zeros; the result is how many digits follow them.
+    auto readNumber = [&](const char16_t*& at) {
+        while (*at == u'0' && isDigit(at[1])) ++at;
+        size_t count = 0;
+        while (isDigit(at[count])) ++count;
+        return count;
+    };
+    while (*a && *b) {
+        if (isDigit(*a) && isDigit(*b)) {
+            const size_t aCount = readNumber(a), bCount = readNumber(b);
+            if (aCount != bCount) return aCount > bCount;
+            if (int order = StrCmpW(a, b, aCount)) return order > 0;
+            a += aCount;
+            b += bCount;
+        } else {
+            const char16_t aUpper = CharToUpper(*a++), bUpper = CharToUpper(*b++);
+            if (aUpper != bUpper) return aUpper > bUpper;
+        }
+    }
+    return *a && !*b;
+}
+
+bool CtlTextSelectableCompare(HFrame a, HFrame b) {
+    return CtlTextSelectableCompareNumeric(CtlTextSelectableGetText(a).c_str(), CtlTextSelectableGetText(b).c_str());
+}

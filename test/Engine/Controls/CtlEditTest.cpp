@@ -1,0 +1,186 @@
+#include "Engine/Controls/CtlEdit.h"
+#include "Engine/Controls/CtlEditText.h"
+#include "test/Engine/Controls/ControlTest.h"
+
+namespace {
+
+constexpr uint32_t kName = 0x24B800;  // of a character: words of letters and digits, each with one capital
+
+class CtlEdits : public ControlTest {
+protected:
+    HFrame MakeBox(uint32_t style, const char16_t* text = u"") {
+        HFrame box = Make(CtlEditProc, style);
+        CtlEditSetText(box, text);
+        Step();
+        return box;
+    }
+    // What the box keeps of a text that is typed into it.
+    std::u16string Keep(HFrame box, const char16_t* typed) {
+        FrameSetFocus(box);
+        Type(typed);
+        return CtlEditGetText(box);
+    }
+    float WidthOf(HFrame box, std::u16string_view text) {
+        return FrameMeasureText(box, {.text = text, .rect = {0, 0, 1000, 100}, .flags = kFrTextOneLine}).x;
+    }
+};
+
+TEST_F(CtlEdits, TakeWhatTheirStyleAllows) {
+    const struct {
+        uint32_t style, maxCount;
+        const char16_t *typed, *kept;
+    } cases[] = {
+        {0, 5,
+         u"a b\x07"
+         u"c",
+         u"a b "},
+        {kCtlEditDigits, 100, u"a1b2", u"12"},
+        {kCtlEditDigits, 5, u"a1b2,345", u"1234"},
+        {kCtlEditLetters | kCtlEditDigits | kCtlEditSingleBlanks, 100, u"  a  b ", u"a b"},
+        {kCtlEditLowers, 100, u"HeLLo \u00C4", u"hello \u00C4"},
+        {kCtlEditUppers, 100, u"HeLLo", u"HELLO"},
+        {kCtlEditCapitalizes, 100, u"hELLO wORLD", u"Hello World"},
+        {kCtlEditRefusesBlanks, 100, u"a b", u"ab"},
+        {kName, 20, u"  jEAN  luc-2ND o'bRIEN the third", u"Jean Luc2nd Obrien"},
+    };
+    for (const auto& c : cases) {
+        HFrame box = MakeBox(c.style);
+        CtlEditSetMaxCount(box, c.maxCount);
+        EXPECT_EQ(Keep(box, c.typed), c.kept);
+        CtlEditSetText(box, c.typed);
+        EXPECT_EQ(CtlEditGetText(box), c.kept);
+        EXPECT_EQ(CtlEditGetTextLength(box), std::u16string(c.kept).size());
+        FrameDestroy(box);
+    }
+    HFrame box = MakeBox(kName, u"Ab Cd");
+    FrameSetFocus(box);
+    CtlEditSetSelection(box, {2, 2});
+    EXPECT_EQ(Keep(box, u" "), u"Ab Cd");
+    CtlEditSetSelection(box, {3, 3});
+    EXPECT_EQ(Keep(box, u"x"), u"Ab Xcd");
+}
+
+TEST_F(CtlEdits, MoveAndEraseByKey) {
+    struct Press {
+        uint32_t key, modifiers;
+    };
+    const struct {
+        std::vector<Press> keys;  // in "foo bar baz", the caret behind "bar"
+        const char16_t* text;     // after "|" was typed
+    } cases[] = {
+        {{}, u"foo bar| baz"},
+        {{{kKeyLeft, 0}, {kKeyLeft, 0}, {kKeyRight, 0}}, u"foo ba|r baz"},
+        {{{kKeyLeft, kEvtCtrl}}, u"foo |bar baz"},
+        {{{kKeyRight, kEvtCtrl}}, u"foo bar |baz"},
+        {{{kKeyLeft, kEvtCtrl | kEvtShift}}, u"foo | baz"},
+        {{{kKeyLeft, kEvtCtrl | kEvtShift}, {kKeyRight, 0}}, u"foo bar| baz"},
+        {{{kKeyLeft, kEvtCtrl | kEvtShift}, {kKeyLeft, 0}}, u"foo |bar baz"},
+        {{{kKeyHome, kEvtShift}}, u"| baz"},
+        {{{kKeyEnd, 0}}, u"foo bar baz|"},
+        {{{kKeyBackspace, 0}, {kKeyDelete, 0}}, u"foo ba|baz"},
+        {{{kKeyHome, 0}, {kKeyBackspace, 0}, {kKeyLeft, 0}}, u"|foo bar baz"},
+        {{{kKeyEnd, 0}, {kKeyDelete, 0}, {kKeyRight, 0}}, u"foo bar baz|"},
+        {{{'A', kEvtCtrl}}, u"|"},
+        {{{'A', kEvtCtrl}, {kKeyDelete, 0}}, u"|"},
+        {{{'A', kEvtCtrl | kEvtAlt}}, u"foo bar| baz"},
+    };
+    for (const auto& c : cases) {
+        HFrame box = MakeBox(0, u"foo bar baz");
+        FrameSetFocus(box);
+        CtlEditSetSelection(box, {7, 7});
+        for (const Press& press : c.keys) Key(press.key, press.modifiers);
+        EXPECT_EQ(Keep(box, u"|"), c.text);
+        FrameDestroy(box);
+    }
+}
+
+TEST_F(CtlEdits, SelectWithTheMouse) {
+    HFrame box = MakeBox(0, u"foo bar");
+    const float ar = WidthOf(box, u"foo b");
+    Press(box, {ar, 10});  // takes the focus, too
+    MoveTo(box, {ar + 1, 10});
+    MoveTo(box, {150, 10});
+    Release(box, {150, 10});
+    EXPECT_EQ(Keep(box, u"|"), u"foo b|");
+
+    CtlEditSetText(box, u"foo bar");
+    FrameSetFocus(0);
+    DoubleClick(box, {1, 10});
+    EXPECT_EQ(Keep(box, u"|"), u"|bar");
+
+    CtlEditSetText(box, u"foo bar");
+    FrameSetFocus(0);
+    Click(box, {ar, 10});  // all of it
+    EXPECT_EQ(Keep(box, u"|"), u"|");
+}
+
+TEST_F(CtlEdits, TellTheirParent) {
+    HFrame box = MakeBox(0);
+    TakeNotices();
+    FrameSetFocus(box);
+    Type(u"a");
+    Key(kKeyEnter);
+    Key(kKeyEscape);
+    FrameSetFocus(0);
+    EXPECT_EQ(TakeNotices(), "7:7 7:6 7:9 7:10 7:8");
+    CtlEditSetReadOnly(box, true);
+    EXPECT_EQ(Keep(box, u"b"), u"a");
+    EXPECT_EQ(TakeNotices(), "7:7");
+}
+
+TEST_F(CtlEdits, KeepTheCaretInSight) {
+    static FrRect s_caret;
+    HFrame box = MakeBox(0, std::u16string(200, u'm').c_str());
+    FrameHandlerPush(
+        box,
+        [](const FrameMsg& msg, void* data, void* result) {
+            if (msg.frame && msg.code == kFrPaintPart && FrameData<FrPaintPart>(data).kind == kCtlEditCaret)
+                s_caret = FrameData<FrPaintPart>(data).rect;
+            return FrameDefaultProc(msg, data, result);
+        },
+        0);
+    FrameSetFocus(box);
+    for (uint32_t caret : {200u, 100u, 0u, 150u, 1u, 200u}) {
+        s_caret = {-1, 0, -1, 0};
+        CtlEditSetSelection(box, {caret, caret});
+        Step();
+        EXPECT_GE(s_caret.x0, 0) << caret;
+        EXPECT_LE(s_caret.x1, 192) << caret;
+        EXPECT_EQ(s_caret.Width(), 2) << caret;
+    }
+}
+
+TEST_F(CtlEdits, LeaveNothingBehindWhenTheyGoWithTheFocus) {
+    HFrame box = MakeBox(kCtlEditComposes, u"old");
+    FrameSetFocus(box);
+    FrameDestroy(box);
+    EXPECT_EQ(Keep(MakeBox(0), u"new"), u"new");
+}
+
+TEST_F(CtlEdits, CountCompositionsOnceTheyAreFinished) {
+    HFrame box = MakeBox(kCtlEditComposes);
+    CtlEditSetMaxCount(box, 5);
+    FrameSetFocus(box);
+    Event(EvtType::kImeState, EvtImeState{0, 1, uint32_t(ImeLanguage::kJapanese)});
+    auto compose = [&](std::u16string text, uint32_t start, uint32_t end, bool isComposing) {
+        struct {
+            EvtComposition head;
+            char16_t text[16] = {};
+        } composition = {{.start = start, .end = end, .isComposing = isComposing}};
+        text.copy(composition.text, 15);
+        composition.head.textSize = composition.head.size = sizeof composition.text;
+        Event(EvtType::kComposition, composition);
+    };
+    compose(u"abcdxyz", 4, 7, true);
+    EXPECT_EQ(CtlEditGetText(box), u"abcdxyz");
+    FrameSetFocus(0);
+    EXPECT_EQ(CtlEditGetText(box), u"abcd");
+    FrameSetFocus(box);
+    Key(kKeyEnd);
+    EXPECT_EQ(Keep(box, u"x"), u"abcd");
+    Event(EvtType::kImeState, EvtImeState{0, 1, uint32_t(ImeLanguage::kJapanese)});
+    compose(u"abcxyz", 100, 200, false);  // no text is so long
+    EXPECT_EQ(CtlEditGetText(box), u"abcx");
+}
+
+}  // namespace
