@@ -10,6 +10,7 @@
 #include "Base/rtl/Random.h"
 #include "Base/rtl/Time.h"
 #include "Const/ConstTxtEmb.h"
+#include "Engine/Dx9/Dx9Ddi.h"
 #include "Engine/Event/Evt.h"
 #include "Host/HostProcess.h"
 #include "Net/Client/GcLogin.h"
@@ -69,9 +70,11 @@ void AppInitCallback(const EvtInfo&, const void*) {
     if (!DnStartup({.isInstalled = MainIsInstalledCopy(),
                     .wantsEverything = ParamGetFlag(kParamImage) != 0,
                     .isForced = ParamGetFlag(kParamUpdate) || ParamGetFlag(kParamRepair),
-                    .absoluteNames = ParamGetFlag(kParamFqdn) != 0}))
+                    .absoluteNames = ParamGetFlag(kParamFqdn) != 0,
+                    .language = PrefGetValue(kPrefLanguage)}))
         return EvtQuit();
     EvtHandlerAdd(EvtType::kQuit, AppShutdownCallback);
+    GrBackEndSet(GrBackEndKind::kDx9, Dx9DdiExecute);
     StartNetwork();
     DnSplashClose();
 }

@@ -49,26 +49,33 @@ protected:
 
     void Install() {
         std::ofstream(m_folder / "quellmark/registry")
-            << "[Software/Tovrenic/Quellmark]\nPath=\"" << (m_folder / "Qm.exe").string() << "\"\n";
+            << "[Software/Tovrenic/Quellmark]\nPath=\"" << (m_folder / "Qm.exe").string() << "\"\n"
+            << "CD=\"" << (m_folder / "disc/data").string() << "\"\n";
     }
-    // The archive tells where the servers were found the last time.
-    void UsePort(uint16_t port) {
-        HArchive archive = FileArchiveOpen((m_folder / "Qm.dat").u16string().c_str(), kFileRead | kFileWrite);
+    template <class Use>
+    static void UseArchive(const fs::path& path, Use use) {
+        HArchive archive = FileArchiveOpen(path.u16string().c_str(), kFileRead | kFileWrite);
         FileArchiveSetDefault(archive);
-        HProfile settings = ProfileCreate();
-        ProfileSetUInt(settings, u"File", u"ClientPort", port);
-        ProfileSaveFile(settings, FileIdToName(1));
-        HandleClose(settings);
+        use();
         HandleClose(archive);
         ExeFileWaitIo(1);
     }
+    // The archive tells where the servers were found the last time.
+    void UsePort(uint16_t port) {
+        UseArchive(m_folder / "Qm.dat", [port] {
+            HProfile settings = ProfileCreate();
+            ProfileSetUInt(settings, u"File", u"ClientPort", port);
+            ProfileSaveFile(settings, FileIdToName(1));
+            HandleClose(settings);
+        });
+    }
 
-    pid_t Launch(const char* argument = nullptr) {
+    pid_t Launch(const char* argument = nullptr, const char* another = nullptr) {
         const std::string program = m_folder / "Qm.exe";
         pid_t process = fork();
         if (process == 0) {
             prctl(PR_SET_PDEATHSIG, SIGKILL);
-            execl(program.c_str(), program.c_str(), argument, nullptr);
+            execl(program.c_str(), program.c_str(), argument, another, nullptr);
             _exit(127);
         }
         return process;
@@ -125,6 +132,33 @@ TEST_F(Start, InstallsTheProgramThatTheServersHave) {
     EXPECT_NE(Read(m_folder / "quellmark/registry").find("Path=\"" + (m_folder / "Qm.exe").string()),
               std::string::npos);
     EXPECT_EQ(Read(m_folder / "Qm.tmp"), program);
+}
+
+TEST_F(Start, InstallsContentFromAllDiscs) {
+    Install();
+    fs::create_directories(m_folder / "disc/data");
+    for (uint32_t disc : {1, 2}) {
+        UseArchive(m_folder / (disc == 1 ? "disc/data/Qm.dat" : "disc/data/Qm2.dat"), [disc] {
+            HFile file = FileOpenId(6000 + disc, kFileWrite);
+            FileSetData(file, "disc", 4);
+            HandleClose(file);
+        });
+    }
+    QmServers servers({Content()});
+    UsePort(servers.port);
+    pid_t process = Launch("-update", "-image");
+    int status;
+    for (int disc = 1; waitpid(process, &status, WNOHANG) == 0;
+         disc = 3 - disc) {  // the player tries one and the other
+        std::ofstream(m_folder / "disc/next.ini") << "[CDROM]\nDisc = " << disc << ", 2\nChapter = 3\n";
+        fs::rename(m_folder / "disc/next.ini", m_folder / "disc/CDROM.ini");
+        usleep(700'000);
+    }
+    EXPECT_EQ(status, 0);
+    UseArchive(m_folder / "Qm.dat", [] {
+        for (uint32_t id : {6001, 6002, 13290}) EXPECT_TRUE(FileArchiveHasStream(nullptr, id, 0)) << id;
+    });
+    EXPECT_NE(Read(m_folder / "quellmark/registry").find("Chapter 3"), std::string::npos);
 }
 
 TEST_F(Start, EndsAtOnceWhenItIsToldTo) {

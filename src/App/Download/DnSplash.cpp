@@ -6,6 +6,7 @@
 #include "Base/rtl/Log.h"
 #include "Base/rtl/Product.h"
 #include "Const/ConstManifest.h"
+#include "Const/ConstText.h"
 #include "Engine/Event/EvtContext.h"
 #include "Platform/ExeIo.h"
 #include "Platform/Install/InFolder.h"
@@ -28,6 +29,15 @@ std::vector<uint8_t> ReadFile(uint32_t id) {
     FileReleaseData(file, data);
     HandleClose(file);
     return copy;
+}
+
+// Texts come in the player's language, and in English where that has gaps.
+std::vector<uint32_t> StartContent(uint32_t language) {
+    std::span<const uint32_t> manifest = ConstManifestGet(ConstManifest::kStart);
+    std::vector<uint32_t> ids(manifest.begin(), manifest.end());
+    for (uint32_t first : {ConstTextGetFirstFile(0), ConstTextGetFirstFile(language)})
+        for (uint32_t i = 0; first && i < kConstTextFiles; ++i) ids.push_back(first + i);
+    return ids;
 }
 
 // The program is checked where it is written: nothing unsigned gets there.
@@ -87,8 +97,7 @@ private:
         }
         if (m_state == State::kFetchContent) {
             uint32_t flags = kFcUrgent | (m_options.wantsEverything ? kFcEverything : 0u);
-            if (Fetch([=] { return FcRequestFiles(ConstManifestGet(ConstManifest::kStart), flags); }))
-                m_state = State::kDone;
+            if (Fetch([&] { return FcRequestFiles(StartContent(m_options.language), flags); })) m_state = State::kDone;
         }
     }
 

@@ -318,5 +318,5 @@ void DnAddQuestion(DnDialog& dialog, const char* text, uint32_t okId) {
                           .place = {kLeft, 232, kRight, 280},
                           .text = text,
                           .textFlags = uint32_t(kTextWrap) | kTextMedium},
-                         OkButton(300, okId)});
+                         OkButton(314, okId)});
 }

@@ -255,7 +255,7 @@ PrefGraphics PrefDetectGraphics(PrefAdapter adapter) {
     } else if (GrAdapterInfo info; GrDeviceQueryAdapter(GrBackEndKind::kChoose, 0, info)) {
         caps = info.caps;
         memory = info.videoMemory;
-    } else {  // it doesn't tell: one of today can do all this
+    } else {  // it isn't known yet: whatever can show the game at all can do this
         caps = kReflects | kHasShaders | kRendersToTextures;
         memory = 256 << 20;
     }

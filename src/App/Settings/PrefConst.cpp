@@ -1,6 +1,7 @@
 #include "App/Settings/PrefConst.h"
 
 #include "Base/rtl/EdAssert.h"
+#include "Engine/Text/Text.h"
 #include "Platform/OsLocale.h"
 
 namespace {
@@ -98,21 +99,13 @@ constexpr PrefFlagDef kFlags[] = {
 };
 static_assert(std::size(kFlags) == kPrefFlagCount);
 
-// There are voices in fewer languages than texts.
-bool HasAudio(uint32_t language) {
-    return language <= uint32_t(OsLanguage::kSpanish) || language == uint32_t(OsLanguage::kSimplifiedChinese);
-}
-
 uint32_t CheckTextLanguage(uint32_t language) {
-    constexpr uint32_t kPlaceholders = 17;  // shows the numbers of the texts
-    if (language >= uint32_t(OsLanguage::kCount) && language != kPlaceholders) language = uint32_t(OsLocaleLanguage());
+    if (language >= uint32_t(OsLanguage::kCount) && language != kLanguageLast) language = uint32_t(OsLocaleLanguage());
     return language == uint32_t(OsLanguage::kSimplifiedChinese) ? 0 : language;
 }
 
 uint32_t CheckAudioLanguage(uint32_t language) {
-    for (uint32_t choice : {language, uint32_t(OsLocaleLanguage())})
-        if (HasAudio(choice)) return choice;
-    return 0;
+    return LangIsValid(language) ? language : LangPickValid(uint32_t(OsLocaleLanguage()));
 }
 
 constexpr PrefMapping kPartySort[] = {{1, 0}, {0, 1}};
