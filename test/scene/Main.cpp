@@ -13,192 +13,20 @@
 
 #include "Engine/Archive/File.h"
 #include "Engine/Dx9/Dx9Ddi.h"
-#include "Engine/Graphics/GrBuild.h"
-#include "Engine/Graphics/GrCloth.h"
-#include "Engine/Graphics/GrEffects.h"
 #include "Engine/Graphics/GrFont.h"
-#include "Engine/Graphics/GrGeoset.h"
-#include "Engine/Graphics/GrLight.h"
-#include "Engine/Graphics/GrMaterial.h"
 #include "Engine/Graphics/GrModel.h"
 #include "Engine/Graphics/GrPostProc.h"
-#include "Engine/Graphics/GrStage.h"
-#include "Engine/Graphics/GrTexture.h"
 #include "Engine/Graphics/GrTrans.h"
 #include "sample/pack/Pack.h"
 #include "test/Engine/Image/TestImage.h"
+#include "test/scene/Scene.h"
 
 namespace {
 
 constexpr ImgSize kSize = {480, 360};
 constexpr uint32_t kColumns = 3;
 constexpr uint32_t kLevels = 3, kShrink = 1 << (kLevels - 1);  // of the sheet; the smallest one is compared
-constexpr uint32_t kLit = 2 | kGrStageColorFromB | kGrStageAlphaFromB;
 constexpr float kStep = 1.0f / 30;
-constexpr GrArgb kBackground = 0xFF405070;
-
-// A soft round spot, white in the middle.
-HGrTexture MakeSpot() {
-    TestImage image(kImgArgb8888, {32, 32});
-    for (uint32_t y = 0; y < 32; ++y)
-        for (uint32_t x = 0; x < 32; ++x) {
-            const float way = std::hypot(float(x) - 15.5f, float(y) - 15.5f) / 15.5f;
-            image.At(x, y) = uint32_t(255 * std::fmax(0, 1 - way)) * 0x01010101;
-        }
-    ImgMipGenerate(image, 1, image.levelCount);
-    return GrTextureCreate(image);
-}
-
-class Scene {
-public:
-    Scene() {
-        TestImage picture(kImgArgb8888, {128, 128});
-        DrawPicture(picture, false);
-        ImgMipGenerate(picture, 1, picture.levelCount);
-        HGrMaterial painted = MakeMaterial(GrTextureCreate(picture), 0, kLit);
-        HGrMaterial stone = MakeMaterial(GrTextureCreateSolid(0xFF909080), 0, kLit);
-        HGrMaterial shadow = MakeMaterial(GrTextureCreateSolid(0x80000000), 7, 0);
-        HGrMaterial spark = MakeMaterial(MakeSpot(), 3, kLit);
-        HGrMaterial veil = MakeMaterial(GrTextureCreateSolid(0xFFFFFFFF), 4, kLit, kGrMaterialTwoSided);
-
-        m_box = Add(Keep(GrGeosetCreateBox({-40, -40, -80}, {40, 40, 0})), painted, {0, 0, 0});
-        Add(Keep(GrGeosetCreateBox({-400, -400, 0}, {400, 400, 10})), stone, {0, 0, 0});
-        Add(Keep(GrGeosetCreateCylinder({0, 0}, -150, 0, 4, 12)), stone, {-120, 60, 0});
-        m_models.push_back(Keep(GrModelCreateDisc({0, 0, 0}, 24, 60, GrMapping::kWhole, shadow)));
-        Place(m_models.back(), {0, 0, -0.5f});
-
-        m_cloud = Keep(GrCloudCreate({.size = 14, .acceleration = {0, 0, 60}, .life = {1, 2}, .flags = kGrCloudQuads}));
-        const GrKey<GrArgb> fire[] = {{0, 0xFFFFFFA0}, {1, 0xFFFF6020}, {2, 0x00400000}};
-        GrCloudSetColorKeys(m_cloud, fire);
-        GrCloudAddEmitter(m_cloud, {.kind = GrEmitterKind::kSphere,
-                                    .interval = 0.01f,
-                                    .radius = {0, 5},
-                                    .velocity = {0, 0, -110},
-                                    .random = {0, 30}});
-        Add(m_cloud, spark, {120, 60, -10});
-
-        m_lightning = Keep(GrLightningCreate(
-            {.life = {0.2f, 0.3f}, .points = 15, .textureLength = 100, .halfWidth = 4, .jitter = 0.15f}));
-        GrLightningAddSource(m_lightning, {{.position = {-120, 60, -150}}, 0.1f});
-        GrLightningAddTarget(m_lightning, {.position = {120, 60, -90}});
-        const GrKey<GrArgb> blue = {0, 0xFF8090FF};
-        GrLightningSetColorKeys(m_lightning, {&blue, 1});
-        Add(m_lightning, spark, {0, 0, 0});
-
-        m_streak = Keep(GrStreakCreate(0));
-        GrStreakAddRibbon(m_streak, {.life = 0.8f, .interval = 0.05f});
-        GrStreakSetColor(m_streak, 0, 0xFF60FF80);
-        Add(m_streak, veil, {0, 0, 0});
-
-        m_cloth = Keep(MakeFlag());
-        m_flag = Add(m_cloth, painted, {-120, 60, -145});
-
-        HGrLight sun = Keep(GrLightCreate(GrLightKind::kDirectional, {200, 230, 255}, 1));
-        GrLightSetDirection(sun, Vec3Normalize({0.4f, 0.6f, 0.7f}));
-        GrLightSetSecondaryColor(sun, {90, 70, 60}, 1);
-        for (int i = 0; i < 90; ++i) Step();
-    }
-    ~Scene() {
-        for (HandleRec* handle : m_handles) HandleClose(handle);
-    }
-
-    void Step() {
-        m_time += kStep;
-        GrTransPush(kGrStackWorld);
-        GrTransRotate(kGrStackWorld, {0, 0, 1}, m_time);
-        GrModelSetTransform(m_box, 0);
-        GrTransPop(kGrStackWorld);
-
-        const bool isOn[] = {true};
-        GrCloudUpdate(m_cloud, kStep, isOn);
-        GrLightningStep(m_lightning, 1, kStep, 1);
-        const float angle = m_time * 5;
-        const Vec3 way = {std::cos(angle), std::sin(angle), 0};
-        auto at = [&](float radius) { return Vec3Add(Vec3Scale(way, radius), {0, 0, -100}); };
-        GrStreakUpdate(m_streak, 0, kStep, {at(70)}, {at(90)});
-        GrStreakEndFrame(m_streak);
-        GrClothUpdate(m_cloth, {.model = m_flag,
-                                .part = 0,
-                                .seconds = kStep,
-                                .iterations = 10,
-                                .acceleration = {60, -120 + 60 * std::sin(m_time * 4), 200},
-                                .mass = 10});
-    }
-
-    std::vector<HGrModel> Models() {
-        GrTransLoadIdentity(kGrStackProjection);
-        GrTransPerspectiveFov(kGrStackProjection, 1.0f, 2000);
-        GrTransLoadIdentity(kGrStackView);
-        GrTransLookAt(kGrStackView, {60, -420, -190}, {0, 0, -60}, {0, 0, -1});
-        GrModelBindViewList(m_models);
-        return m_models;
-    }
-
-private:
-    template <class H>
-    H Keep(H handle) {
-        m_handles.push_back(handle);
-        return handle;
-    }
-    HGrMaterial MakeMaterial(HGrTexture texture, uint32_t op, uint32_t stageFlags, uint32_t flags = 0) {
-        const GrMaterialStage stage = {Keep(texture), op, stageFlags};
-        return Keep(GrMaterialCreate({&stage, 1}, flags));
-    }
-    HGrModel Add(HGrGeometry geometry, HGrMaterial material, const Vec3& place) {
-        const GrModelPartDesc part = {geometry, material};
-        HGrModel model = Keep(GrModelCreate({&part, 1}));
-        Place(model, place);
-        return m_models.emplace_back(model);
-    }
-    static void Place(HGrModel model, const Vec3& place) {
-        GrTransPush(kGrStackWorld);
-        GrTransTranslate(kGrStackWorld, place);
-        GrModelSetTransform(model, 0);
-        GrTransPop(kGrStackWorld);
-    }
-
-    static HGrCloth MakeFlag() {
-        constexpr uint32_t kWidth = 13, kHeight = 9, kParticles = kWidth * kHeight;
-        constexpr float kGap = 7;
-        // Its left edge hangs on the pole: columns come first.
-        std::vector<float> particles, lengths;
-        std::vector<uint16_t> indices, pairs;
-        auto tie = [&](uint32_t a, uint32_t b, float length) {
-            pairs.insert(pairs.end(), {uint16_t(a), uint16_t(b)});
-            lengths.push_back(length);
-        };
-        for (uint32_t i = 0; i < kParticles; ++i) {
-            const uint32_t x = i / kHeight, y = i % kHeight;
-            particles.insert(particles.end(),
-                             {kGap * float(x), 0, kGap * float(y), float(x) / (kWidth - 1), float(y) / (kHeight - 1)});
-            if (x + 1 < kWidth) tie(i, i + kHeight, kGap);
-            if (y + 1 < kHeight) tie(i, i + 1, kGap);
-            if (x + 1 == kWidth || y + 1 == kHeight) continue;
-            tie(i, i + kHeight + 1, kGap * 1.4142f);
-            for (uint32_t corner : {i, i + 1, i + kHeight, i + kHeight, i + 1, i + kHeight + 1})
-                indices.push_back(uint16_t(corner));
-        }
-        const uint32_t groups[kHeight] = {}, slotCount = 1, slot = 0;
-        HGrCloth cloth = GrClothCreate({.particleCount = kParticles,
-                                        .particles = particles.data(),
-                                        .indices = indices,
-                                        .pinnedCount = kHeight,
-                                        .groups = groups,
-                                        .bones = {{&slotCount, 1}, {&slot, 1}},
-                                        .flags = kGrClothTwoSided | kGrClothUnitNormals});
-        GrClothSetConstraints(cloth, 0, pairs, lengths);
-        return cloth;
-    }
-
-    std::vector<HandleRec*> m_handles;
-    std::vector<HGrModel> m_models;
-    HGrModel m_box, m_flag;
-    HGrCloud m_cloud;
-    HGrLightning m_lightning;
-    HGrStreak m_streak;
-    HGrCloth m_cloth;
-    float m_time = 0;
-};
 
 struct Look {
     const char16_t* name;
@@ -271,7 +99,8 @@ void DrawSheet(const TestImage& sheet) {
     GrDeviceSetMode(device, GrDevMode::kWindowed);
     if (!PostProcInitialize()) std::fprintf(stderr, "This device has no effects.\n");
     {
-        Scene scene;
+        Scene scene(device);
+        for (int i = 0; i < 90; ++i) scene.Step();
         HGrFont font = GrFontCreateBuiltin();
         TestImage picture(kImgArgb8888, kSize, 1);
         for (uint32_t i = 0; i < std::size(kLooks); ++i) {
@@ -283,7 +112,7 @@ void DrawSheet(const TestImage& sheet) {
             for (int frame = 1; frame <= kFrames; ++frame) {
                 scene.Step();
                 PostProcUpdate(kStep);
-                PostProcManagerRender(scene.Models(), {}, true, kBackground);
+                PostProcManagerRender(scene.Models(), {}, true, kSceneSky);
                 if (frame == kFrames) {
                     DrawCaption(font, kLooks[i].name);
                     GrDeviceReadBackBuffer(device, kImgArgb8888, kSize, picture.levels[0]);

@@ -1,14 +1,22 @@
-// The performance display over the picture: one graph at a time, with its legend and switches.
+// The performance display over the picture: one graph at a time, with its legend and switches. Tab shows the next
+// graph, Alt with a digit or letter turns a switch.
 #pragma once
 
 #include <memory>
+#include <vector>
 
 #include "Engine/Graphics/GrDdi.h"
 #include "Host/D3D/D3D9.h"
 
 struct Dx9Device;
 
+class Dx9PerfGraph;
 struct Dx9PerfOverlay {
+    Dx9PerfOverlay();
+    ~Dx9PerfOverlay();
+
+    std::vector<std::unique_ptr<Dx9PerfGraph>> graphs;  // by their ids; 0 is never one
+    uint32_t current = 0;                               // 0: none
     bool isVisible = true;
 };
 

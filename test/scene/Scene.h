@@ -1,0 +1,43 @@
+// What the scene sheet shows.
+#pragma once
+
+#include <vector>
+
+#include "test/scene/Effects.h"
+
+constexpr GrArgb kSceneSky = 0xFF8FA6C4;
+
+// A small place to look at: a turning knot between the sun and a lamp, a mirror ball, their soft shadows on tiles, and
+// effects. What can be drawn shows here, and so does what breaks.
+class Scene {
+public:
+    explicit Scene(HGrDevice device);
+    ~Scene();
+
+    void Step();  // 1/30 of a second
+    // Draws the shadows, and gives what is then to be drawn with them.
+    std::vector<HGrModel> Models();
+
+private:
+    template <class Handle>
+    Handle Keep(Handle handle) {
+        m_handles.push_back(handle);
+        return handle;
+    }
+    void MakeGround();
+    void MakeKnot();
+    void MakeBall();
+    void MakeShadow();
+
+    void DrawInto(HGrTexture target, std::span<const HGrModel> models);
+    void DrawShadow();
+
+    HGrDevice m_device;
+    std::vector<HandleRec*> m_handles;
+    float m_time = 0;
+    HGrModel m_ground, m_knot, m_ball;
+    Effects m_effects;
+    // The shadow: what the sun sees, made soft, and laid over the ground.
+    HGrModel m_silhouettes[2], m_softener, m_shadow;
+    HGrTexture m_sharpShadow, m_softShadow;
+};

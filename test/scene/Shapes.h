@@ -1,0 +1,62 @@
+// Shapes and pictures out of formulas.
+#pragma once
+
+#include <functional>
+#include <vector>
+
+#include "Engine/Graphics/GrGeoset.h"
+#include "Engine/Graphics/GrMaterial.h"
+#include "Engine/Graphics/GrModel.h"
+#include "Engine/Graphics/GrStage.h"
+#include "Engine/Graphics/GrTexture.h"
+
+constexpr GrFvf kFormat = kGrFvfPosition | kGrFvfNormal | kGrFvfTexture0;
+constexpr uint32_t kLitStage = kGrStageColorFromB | kGrStageAlphaFromB | 0x2;
+
+struct NetVertex {
+    Vec3 position, normal;
+    Vec2 coords;
+};
+
+// A net of vertices over the unit square.
+inline HGrGeoset MakeNet(uint32_t columns, uint32_t rows, const std::function<NetVertex(float, float)>& vertexAt) {
+    std::vector<NetVertex> vertices;
+    std::vector<uint16_t> indices;
+    for (uint32_t row = 0; row <= rows; ++row)
+        for (uint32_t column = 0; column <= columns; ++column) {
+            vertices.push_back(vertexAt(float(column) / float(columns), float(row) / float(rows)));
+            if (row == rows || column == columns) continue;
+            const auto corner = uint16_t(vertices.size() - 1), below = uint16_t(corner + columns + 1);
+            for (int index : {corner + 0, corner + 1, below + 0, corner + 1, below + 1, below + 0})
+                indices.push_back(uint16_t(index));
+        }
+    return GrGeosetCreate(kFormat, uint32_t(vertices.size()), vertices.data(), indices);
+}
+
+inline ImgPicture Paint(ImgSize size, const std::function<uint32_t(uint32_t, uint32_t)>& colorAt) {
+    ImgPicture picture(kImgArgb8888, size);
+    auto* pixels = reinterpret_cast<uint32_t*>(picture.levels[0]);
+    for (uint32_t y = 0; y < size.height; ++y)
+        for (uint32_t x = 0; x < size.width; ++x) pixels[y * size.width + x] = colorAt(x, y);
+    picture.levelCount = ImgCalcLevelCount(size);
+    ImgMipGenerate(picture, 1, picture.levelCount);
+    return picture;
+}
+
+// The same grain everywhere and every time.
+inline float Grain(uint32_t x, uint32_t y) {
+    uint32_t n = x * 374761393u + y * 668265263u;
+    n = (n ^ n >> 13) * 1274126177u;
+    return float((n ^ n >> 16) & 0xFF) / 255;
+}
+inline uint32_t Shade(uint32_t color, float factor) {
+    uint32_t shaded = 0xFF000000;
+    for (int shift = 0; shift < 24; shift += 8)
+        shaded |= uint32_t(std::min(float(color >> shift & 0xFF) * factor, 255.0f)) << shift;
+    return shaded;
+}
+
+inline HGrModel MakeModel(HGrGeometry geometry, HGrMaterial material, GrArgb color = 0xFFFFFFFF) {
+    const GrModelPartDesc part = {geometry, material, color};
+    return GrModelCreate({&part, 1});
+}
