@@ -37,9 +37,13 @@ protected:
         }
         return found;
     }
+    template <class See>
+    static void ForEach(See see) {
+        for (const auto& bytes : s_commands) see(*reinterpret_cast<const GrCommand*>(bytes.data()));
+    }
     static std::vector<GrOp> Ops() {
         std::vector<GrOp> ops;
-        for (const auto& bytes : s_commands) ops.push_back(reinterpret_cast<const GrCommand*>(bytes.data())->op);
+        ForEach([&](const GrCommand& command) { ops.push_back(command.op); });
         return ops;
     }
     static void Forget() { s_commands.clear(); }
