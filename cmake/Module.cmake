@@ -1,7 +1,8 @@
-# module(FOLDER [MODULES...] [THREADED] [SERVERS] [LIBRARIES...] [RIVALS...]) builds src/FOLDER as one static library
-# on top of MODULES, test/FOLDER as its tests and bench/FOLDER as its benchmarks. The tests of a THREADED module also run
-# under the thread sanitizer. Those of a SERVERS module start the stand-in servers, as its benchmarks do. LIBRARIES are
-# the system's; only the module itself can include them. RIVALS are libraries that the benchmarks measure it against.
+# module(FOLDER [MODULES...] [THREADED] [SERVERS] [LIBRARIES...] [RIVALS...] [TESTED_WITH...]) builds src/FOLDER as one
+# static library on top of MODULES, test/FOLDER as its tests and bench/FOLDER as its benchmarks. The tests of a THREADED
+# module also run under the thread sanitizer. Those of a SERVERS module start the stand-in servers, as its benchmarks do.
+# LIBRARIES are the system's; only the module itself can include them. RIVALS are libraries that the benchmarks measure
+# it against. TESTED_WITH are modules above this one that its tests need.
 #
 # program(NAME MODULE) builds the program NAME from the main file of MODULE, Main.cpp.
 #
@@ -67,7 +68,7 @@ function(find_sources PATH FOLDER)
 endfunction()
 
 function(module FOLDER)
-    cmake_parse_arguments(PARSE_ARGV 1 ARG "THREADED;SERVERS" "" "LIBRARIES;RIVALS")
+    cmake_parse_arguments(PARSE_ARGV 1 ARG "THREADED;SERVERS" "" "LIBRARIES;RIVALS;TESTED_WITH")
     string(REPLACE "/" "-" NAME ${FOLDER})
     string(REPLACE "/" "-" BELOW "${ARG_UNPARSED_ARGUMENTS}")
 
@@ -100,7 +101,8 @@ function(module FOLDER)
     endif()
     if(TESTS)
         add_executable(test-${NAME} ${TESTS} ${SANITIZER_SETTINGS})
-        target_link_libraries(test-${NAME} ${NAME} GTest::gtest_main)
+        string(REPLACE "/" "-" ABOVE "${ARG_TESTED_WITH}")
+        target_link_libraries(test-${NAME} ${ABOVE} ${NAME} GTest::gtest_main)
         if(ARG_SERVERS)
             add_dependencies(test-${NAME} QmServers)
         endif()

@@ -16,20 +16,21 @@
 #include "Engine/Text/Text.h"
 #include "test/Engine/Graphics/Recorder.h"
 
-class FrameTest : public RecorderTest {
+template <class Device>
+class FrameTestOn : public Device {
 protected:
-    FrameTest() {
+    FrameTestOn() {
         EvtRegister();
         TextRegister();
         m_context = EvtContextCreate([](const EvtInfo&, const void*) {}, {});
         PropContextSetCurrent(m_context->prop);
         EvtDrain(*m_context);
         Event(EvtType::kWindowSize, EvtWindowSize{1024, 768});
-        FrameInitialize(device);
+        FrameInitialize(Device::device);
         Step();
         s_log.clear();
     }
-    ~FrameTest() override {
+    ~FrameTestOn() override {
         s_answers.clear();
         FrameShutdown();
         EvtContextEnd(*m_context);
@@ -87,3 +88,4 @@ private:
     static inline std::vector<uint32_t> s_logged;
     static inline std::map<std::pair<int32_t, uint32_t>, Answer> s_answers;
 };
+using FrameTest = FrameTestOn<RecorderTest>;
