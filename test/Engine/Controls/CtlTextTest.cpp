@@ -11,8 +11,9 @@ void Deliver(HFrame control, uint32_t item, const char16_t* text) {
     IFrameMsgSend(IFrameGetRecord(control), kFrTextReady, &ready);
 }
 
-// The string files aren't there, so the requests stay open and the test answers them.
+// The string file is missing, so the requests stay open and the test answers them.
 TEST_F(CtlTexts, ShowOnlyWhatTheyWaitFor) {
+    TextCacheSetFiles(0, 5000, 2);
     HFrame text = Make(CtlTextProc, 0, {100, 100, 300, 140}, 7, UserWord(TextEncodeId(1500)));
     EXPECT_EQ(CtlTextGetText(text), u"");
     Deliver(text, 1, u"other");

@@ -1,4 +1,6 @@
 // Letters of 10 x 16, until there are fonts.
+#if !__has_include("Engine/Frame/FrFont.h")
+
 #include "Engine/Frame/FrPart.h"
 #include "Engine/Frame/FrText.h"
 
@@ -29,3 +31,5 @@ STAND_IN Vec2 FrameMeasureText(HFrame, const FrText& text, const FrTextOutput& o
     return {count * 10.f, 16};
 }
 STAND_IN void FrameContentAddText(HFrame, const FrText&, const FrTextOutput&, Array<HGrModel>*, uint32_t) {}
+
+#endif
