@@ -9,8 +9,8 @@
 #include "Base/rtl/Product.h"
 #include "Base/rtl/Random.h"
 #include "Engine/Event/Evt.h"
-#include "Net/Client/Gc.h"
 #include "Net/Client/GcLocal.h"
+#include "Net/Client/GcLogin.h"
 #include "Net/Msg/MsgEntropy.h"
 #include "Platform/ExeIo.h"
 

@@ -31,8 +31,6 @@ void GcConnInit(EvtContext* context, uint32_t port, bool absoluteNames);
 void GcConnShutdown();  // closes everything; nothing is posted from now on
 void GcConnWaitAll();   // until the sockets' thread has let go of everything
 
-// Makes sure that a login server is connected, or on its way.
-void GcConnSelectAuth();
 bool GcConnIsAuth(uint32_t id);  // whether this is the connection that GcConnSelectAuth has made last
 int32_t GcConnLoginStatus();     // while no login server has answered: -1 when one may, or a GcError
 

@@ -42,6 +42,9 @@ struct GcLoginResult {  // kLogin
 };
 static_assert(sizeof(GcLoginResult) == 336);
 
+// Connects to a login server, unless one is connected or on its way. Requests do this by themselves.
+void GcConnSelectAuth();
+
 // Where the login stands. A status is 0, -1 while a connection is being made, or a GcError.
 int32_t GcLoginStatus();                         // 0: there is a connection, with or without a login
 int32_t GcGetLoginServerState(int32_t& region);  // 0 and the server's region, 0 to 6; -1 and -1 before it is known

@@ -103,4 +103,16 @@ TEST_F(GcAccount, ChangesItsCharacters) {
     EXPECT_FALSE(GcGetCharacterInfo(1, info));
 }
 
+TEST_F(GcAccount, RemembersFriends) {
+    QmServers servers({WriteAccounts()});
+    Start(servers);
+    ASSERT_EQ(LogIn(), 0u);
+    GcFriendRequestPair(1, u"Eva", u"Eva's account");
+    EXPECT_EQ(Await<GcFriendResult>(GcPosted::kFriend).result, 0u);
+    GcFriendRequest(0, u"Dora");
+    EXPECT_EQ(Await<GcFriendResult>(GcPosted::kFriend).result, 0u);
+    GcLoginStart({});
+    EXPECT_EQ(std::u16string(Await<GcFriendResult>(GcPosted::kFriend).account), u"Eva's account");
+}
+
 }  // namespace

@@ -72,6 +72,8 @@ TEST_F(GcLogin, LeadsIntoTheGame) {
         CtMsgSend<103>(u"!hello", 0u);
         waitFor(97);
         EXPECT_EQ(spy.Text(93), u"\x0108\x0107hello\x0001");
+        GcDistrictCounts(0, 7, 0);
+        EXPECT_EQ(Await<GcDistrictCountsResult>(GcPosted::kDistrictCounts).total, 1u);
         Stop();
     }
 }
@@ -83,14 +85,19 @@ TEST_F(GcLogin, EndsWithWhatTheServerDoes) {
         uint32_t result;
     };
     for (auto [setting, password, result] : {
-             Case{"Login.fault=", u"ABC", 11},
-             Case{"Listen.piece=1", u"abc", 0},
+             Case{"Login.fault=", u"ABC", 11}, Case{"Listen.piece=1", u"abc", 0},
              Case{"Login.fault=cut", u"abc", kGcConnectionLost},
              Case{"Login.fault=refuse", u"abc", kGcLoginServerUnreachable},
+             Case{"Login.fault=silent", u"abc", kGcCancelled},  // by the player
          }) {
         QmServers servers({WriteAccounts(), setting});
         Start(servers);
-        EXPECT_EQ(LogIn(u"PlayerOne", password), result) << setting;
+        GcLoginStart({.account = u"PlayerOne", .password = password});
+        if (result == kGcCancelled) {
+            servers.WaitFor("login");
+            GcCancelPending(GcRequest::kLogin);
+        }
+        EXPECT_EQ(Await<GcLoginResult>(GcPosted::kLogin).result, result) << setting;
         Stop();
     }
 }

@@ -2,6 +2,7 @@
 #include "Net/Client/GcStore.h"
 #include "Net/Client/GcTransaction.h"
 #include "Net/Msg/MsgChannel.h"
+#include "Net/Msg/MsgConn.h"
 #include "test/Net/Client/GcClient.h"
 
 namespace {
@@ -65,6 +66,18 @@ TEST_F(GcStore, PricesComeInAnOrderOfTheirOwn) {
     EXPECT_EQ(checkout.values2[1], 22u);
     lists[0] = 1;
     EXPECT_FALSE(Receive(31, lists));
+}
+
+TEST_F(GcStore, PaymentsHideTheCard) {
+    MsgConn& conn = *GcAuthGetConn();
+    MsgConnFlushPending(&conn);
+    GcStorePayment({.number = u"1234567812345678", .expiry = u"7/26", .securityCode = u"987"}, {}, {});
+    std::u16string sent(reinterpret_cast<char16_t*>(conn.pending.data()), conn.pendingSize / 2);
+    EXPECT_EQ(sent[0], 54);
+    EXPECT_NE(sent.find(u"\0045678"), sent.npos);
+    EXPECT_NE(sent.find(u"\00507/26"), sent.npos);
+    EXPECT_EQ(sent.find(u"345678"), sent.npos);
+    EXPECT_EQ(sent.find(u"987"), sent.npos);
 }
 
 }  // namespace
