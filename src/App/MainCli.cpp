@@ -14,6 +14,7 @@
 #include "Engine/Event/Evt.h"
 #include "Host/HostProcess.h"
 #include "Net/Client/GcLogin.h"
+#include "Net/Diag/Diag.h"
 #include "Net/File/FcApi.h"
 #include "Platform/Dialog/EdDialog.h"
 #include "Platform/EdReport.h"
@@ -92,6 +93,13 @@ void SetReportFolder() {
     if (*folder) ExeSetReportFolder(folder);
 }
 
+void RunDiagnostics() {
+    char16_t folder[kPathSize], path[kPathSize];
+    InGetUserFilesDir(folder, kPathSize);
+    PathJoin(path, folder, DiagLogName(), kPathSize);
+    DiagRun(path);
+}
+
 // False: there is nothing to run.
 bool ClientStartup() {
     OsPathSetCurrentDirToProgram();
@@ -102,6 +110,10 @@ bool ClientStartup() {
     ParamParse();
     if (ParamGetFlag(kParamExit)) return false;
     SetReportFolder();
+    if (ParamGetFlag(kParamDiag)) {
+        RunDiagnostics();
+        return false;
+    }
     if (!MainInstCheck()) return false;
     MainAuthServerFromParam();
     EvtSetFrameRate(ParamGetInt(kParamFps));

@@ -36,7 +36,7 @@ void GcClearAccountData() {
     GcClearCurrentCharacter();
     s_account.textRecords.clear();
     s_account.features.clear();
-    s_account.preferencesState = -1;
+    s_account.preferencesState = GcAccount::Preferences::kUnknown;
 }
 
 GcCharacterInfo& GcAddCharacter(const char16_t* name) {
@@ -85,7 +85,7 @@ uint32_t GcGetAccountFeature(uint32_t key) {
 }
 
 std::span<const uint8_t> GcGetStoredPreferences() {
-    EdCheck(s_account.preferencesState != -1);
+    EdCheck(s_account.preferencesState != GcAccount::Preferences::kUnknown);
     if (s_account.preferences.empty()) return {};
     return s_account.preferences;
 }

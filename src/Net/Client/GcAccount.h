@@ -33,7 +33,8 @@ struct GcAccount {
     std::vector<GcFeature> features;  // by key
     std::vector<GcTextRecord> textRecords;
 
-    int32_t preferencesState = -1;  // 0: in step with the server; -1: unknown; else why the last upload failed
+    enum class Preferences { kUnknown, kStored, kNotStored };
+    Preferences preferencesState = Preferences::kUnknown;  // kNotStored: the last upload has failed
     std::vector<uint8_t> preferences;
 };
 GcAccount& GcGetAccount();

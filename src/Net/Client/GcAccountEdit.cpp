@@ -8,6 +8,8 @@
 
 namespace {
 
+using Preferences = GcAccount::Preferences;
+
 bool IsUnconfirmed(uint32_t status) { return status == 2 || status == 3; }
 
 class PreferencesTransaction final : public GcTransaction {
@@ -24,7 +26,7 @@ public:
         } while (!left.empty());
     }
     void Complete() override {
-        GcGetAccount().preferencesState = int32_t(result);
+        GcGetAccount().preferencesState = result ? Preferences::kNotStored : Preferences::kStored;
         GcPost(GcPosted::kPreferences, GcResult{result});
     }
 
@@ -53,8 +55,9 @@ void GcAccountRegister() { MsgChannelRegister(kLoginChannel, {}, kReceives); }
 bool GcUploadPreferences(std::span<const uint8_t> preferences) {
     GcAccount& account = GcGetAccount();
     EdCheck(preferences.size() <= 1024);
-    if (account.preferencesState == -1) return false;
-    if (account.preferencesState == 0 && std::ranges::equal(preferences, account.preferences)) return true;
+    if (account.preferencesState == Preferences::kUnknown) return false;
+    if (account.preferencesState == Preferences::kStored && std::ranges::equal(preferences, account.preferences))
+        return true;
     account.preferences.assign(preferences.begin(), preferences.end());
     new PreferencesTransaction;
     GcRunTransactions();

@@ -81,9 +81,9 @@ void LoginTransaction::TakeOver() {
     account.character = record.character;
     account.characterId = record.characterId;
     if (!*account.character && !account.characters.empty()) account.character = account.characters[0].name;
-    if (account.preferencesState == -1) {  // the server has none
+    if (account.preferencesState == GcAccount::Preferences::kUnknown) {  // the server has none
         account.preferences.clear();
-        account.preferencesState = 0;
+        account.preferencesState = GcAccount::Preferences::kStored;
     }
     if (!m_namesCharacter) GcSetPlayerStatus(kStatusOnline);
 }
@@ -143,7 +143,7 @@ void OnAccountStatus(uint32_t sequence, uint32_t status) {
 void OnPreferences(uint32_t sequence, std::span<const uint8_t> preferences) {
     if (!FindLogin(sequence)) return;
     GcGetAccount().preferences.assign(preferences.begin(), preferences.end());
-    GcGetAccount().preferencesState = 0;
+    GcGetAccount().preferencesState = GcAccount::Preferences::kStored;
 }
 
 void OnFeatures(uint32_t, uint64_t bitsA, uint64_t bitsB, std::span<const uint8_t> features) {

@@ -71,6 +71,7 @@ public:
 
     void Input(const OsInputRecord& record) override {
         if (record.kind == OsInputKind::kTimer) return ShowProgress();
+        if (record.kind == OsInputKind::kKeyDown && record.value == kKeyEscape) return Command(kButton);
         DnDialog::Input(record);
     }
 
