@@ -75,7 +75,7 @@ GrDdiResult Run(GrDeviceId id, const GrCommand& command) {
         case GrOp::kSetHazeHeight: Dx9SetHazeHeight(device, GrAs<GrCmdSetHazeHeight>(command)); return kOk;
         case GrOp::kIme: Dx9Ime(GrAs<GrCmdIme>(command)); return kOk;
         case GrOp::kResetDevice: return Dx9ResetCommand(device);
-        case GrOp::kPerfHud: return Dx9PerfOverlayShow(device, GrAs<GrCmdPerfHud>(command));
+        case GrOp::kPerfHud: Dx9PerfOverlayShow(device, GrAs<GrCmdPerfHud>(command)); return kOk;
         case GrOp::kEndFrame: return Dx9EndFrame(device, GrAs<GrCmdEndFrame>(command));
         case GrOp::kReadBackBuffer: return Dx9ReadBackBuffer(device, GrAs<GrCmdReadBackBuffer>(command));
         case GrOp::kApplySettings:

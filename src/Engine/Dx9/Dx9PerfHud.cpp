@@ -220,16 +220,13 @@ private:
 Dx9PerfOverlay::Dx9PerfOverlay() = default;
 Dx9PerfOverlay::~Dx9PerfOverlay() = default;
 
-GrDdiResult Dx9PerfOverlayShow(Dx9Device& device, const GrCmdPerfHud& command) {
-    if (!device.direct3D) return GrDdiResult::kNoDevice;
-    if (device.isLost) return GrDdiResult::kDeviceLost;
+void Dx9PerfOverlayShow(Dx9Device& device, const GrCmdPerfHud& command) {
     if (command.isOn && !device.hud) device.hud = std::make_unique<Dx9PerfOverlay>();
     if (device.hud) device.hud->isVisible = command.isOn;
-    return GrDdiResult::kOk;
 }
 
 void Dx9PerfOverlayAddSample(Dx9Device& device, const GrCmdPerfSample& command) {
-    if (!device.hud || device.isLost) return;
+    if (!device.hud || !device.direct3D || device.isLost) return;
     auto& graphs = device.hud->graphs;
     const uint32_t id = command.graph.value;
     if (id >= graphs.size()) graphs.resize(id + 1);

@@ -20,7 +20,7 @@ struct Dx9PerfOverlay {
     bool isVisible = true;
 };
 
-GrDdiResult Dx9PerfOverlayShow(Dx9Device& device, const GrCmdPerfHud& command);
+void Dx9PerfOverlayShow(Dx9Device& device, const GrCmdPerfHud& command);
 void Dx9PerfOverlayAddSample(Dx9Device& device, const GrCmdPerfSample& command);
 void Dx9PerfOverlayRemove(Dx9Device& device, GrPerfGraphId graph);
 void Dx9PerfOverlayDraw(Dx9Device& device);

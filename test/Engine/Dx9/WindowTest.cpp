@@ -1,0 +1,99 @@
+#include "Engine/Graphics/GrPerf.h"
+#include "Platform/OsInput.h"
+#include "test/Engine/Dx9/Stage.h"
+
+namespace {
+
+class GameWindow : public Stage {
+protected:
+    GameWindow() {
+        window = GrDeviceGetWindow(device);
+        for (OsInputRecord record; OsInputNextRecord(record);) continue;
+    }
+    void Post(HostInput input) {
+        input.window = window;
+        HostInputPost(input);
+    }
+    void DrawFrame() {
+        GrDeviceClear(device, kGrClearColor, 0);
+        GrDeviceEndFrame(device);
+    }
+
+    HostWindow* window;
+};
+
+TEST_F(GameWindow, ItsUserChangesTheSizeOfThePicture) {
+    Post({.kind = HostInputKind::kMoved, .x = -20, .y = 30});
+    Post({.kind = HostInputKind::kResized, .x = 500, .y = 350});
+    OsInputRecord record;
+    while (OsInputNextRecord(record) && record.kind != OsInputKind::kResized) continue;
+    EXPECT_EQ(record.x, 500);
+    DrawFrame();
+    EXPECT_EQ(g_fake.Find("Reset"), std::vector<std::string>{"Reset 500x350"});
+    EXPECT_EQ(int32_t(GrDeviceGetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kTop)), 30);
+}
+
+TEST_F(GameWindow, AltEnterFillsTheScreenAndBack) {
+    GrDeviceSetModeSetting(device, GrDevMode::kFullScreen, GrDevSetting::kWidth, 512);
+    GrDeviceSetModeSetting(device, GrDevMode::kFullScreen, GrDevSetting::kHeight, 384);
+    const HostInput altEnter = {.kind = HostInputKind::kKeyDown, .modifiers = kHostAlt, .value = 0x1C};
+    Post(altEnter);
+    while (OsInputPump()) continue;
+    EXPECT_FALSE(g_fake.device->parameters.windowed);
+    EXPECT_EQ(GrDeviceGetMode(device), GrDevMode::kFullScreen);
+
+    // The picture is smaller than the screen: the mouse points into the picture.
+    const HostRect shown = HostWindowGetPlace(window);
+    Post({.kind = HostInputKind::kMouseMove, .x = shown.width / 2, .y = shown.height / 4});
+    OsInputRecord record;
+    while (OsInputNextRecord(record) && record.kind != OsInputKind::kMouseMove) continue;
+    EXPECT_EQ(record.x, 256);
+    EXPECT_EQ(record.y, 96);
+
+    Post(altEnter);
+    while (OsInputPump()) continue;
+    EXPECT_TRUE(g_fake.device->parameters.windowed);
+    EXPECT_EQ(g_fake.device->parameters.width, 400u);
+
+    g_fake.createResult = D3DERR_NOTAVAILABLE;  // a screen that refuses
+    Post(altEnter);
+    while (OsInputPump()) continue;
+    EXPECT_EQ(GrDeviceGetMode(device), GrDevMode::kWindowed);
+    g_fake.createResult = D3D_OK;
+}
+
+TEST_F(GameWindow, KeysChangeThePerformanceDisplay) {
+    GrDeviceSetDebugView(device, 1);
+    const GrPerfSeries series = {u"Value", 0xFFFFFFFF};
+    const char16_t* toggles[] = {u"One", u"Two", u"Three"};
+    HGrPerfGraph graph = Keep(GrPerfGraphCreate(u"Graph", {&series, 1}, 0, 1, toggles));
+    const float value = 0.5f;
+    for (int i = 0; i < 3; ++i) {
+        GrPerfGraphAddSample(graph, {&value, 1});
+        DrawFrame();
+    }
+    auto lines = [&] {
+        g_fake.Clear();
+        DrawFrame();
+        return g_fake.Find("DrawPrimitiveUP 2").front();
+    };
+    const std::string frameTimes = lines();
+    Post({.kind = HostInputKind::kCharacter, .value = u'\t'});
+    while (OsInputPump()) continue;
+    const std::string withToggles = lines();
+    EXPECT_NE(withToggles, frameTimes);
+    Post({.kind = HostInputKind::kCharacter, .modifiers = kHostAlt, .value = u'2'});
+    while (OsInputPump()) continue;
+    EXPECT_NE(lines(), withToggles);                                                  // a check mark more
+    Post({.kind = HostInputKind::kCharacter, .modifiers = kHostAlt, .value = u'z'});  // no such switch
+    while (OsInputPump()) continue;
+
+    GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kWidth, 100);
+    GrPerfGraphAddSample(graph, {&value, 1});
+    g_fake.Clear();
+    DrawFrame();
+    DrawFrame();
+    EXPECT_EQ(g_fake.Count("DrawPrimitiveUP"), 0u);  // no room
+}
+
+}  // namespace
