@@ -23,14 +23,17 @@ uint32_t Find(const Names& names, const std::string& name) {
 }
 
 // The numbers that files use.
-const Names kOrders = {{"first", 0},  {"opaque", 1},   {"behind", 2}, {"translucent", 8},
-                       {"on-top", 9}, {"overlay", 10}, {"ground", 3}};
+const Names kOrders = {{"first", 0},       {"opaque", 1}, {"last-opaque", 2},
+                       {"translucent", 8}, {"on-top", 9}, {"overlay", 10}};
 const Names kHeaderFlags = {{"bump", 0x1},       {"lit", 0x2},          {"frame", 0x8},   {"colored", 0x20},
                             {"generated", 0x40}, {"translucent", 0x80}, {"sorted", 0x100}};
 const Names kOps = {{"replace", 0}, {"cut", 1},           {"add", 3},       {"add-by-alpha", 4},   {"screen", 15},
                     {"blend", 6},   {"blend-inverse", 7}, {"modulate", 12}, {"modulate-twice", 13}};
-const Names kStageFlags = {
-    {"color", 0x2 | 0x10 | 0x20}, {"clamp", 0x40 | 0x80}, {"transformed", 0x400}, {"opaque", 0x20000}};
+const Names kStageFlags = {{"color", 0x2 | 0x10 | 0x20},
+                           {"color-twice", 0x200000 | 0x10 | 0x20},
+                           {"clamp", 0x40 | 0x80},
+                           {"transformed", 0x400},
+                           {"opaque", 0x20000}};
 const Names kFactors = {{"zero", D3DBLEND_ZERO},           {"one", D3DBLEND_ONE},
                         {"srccolor", D3DBLEND_SRCCOLOR},   {"invsrccolor", D3DBLEND_INVSRCCOLOR},
                         {"srcalpha", D3DBLEND_SRCALPHA},   {"invsrcalpha", D3DBLEND_INVSRCALPHA},

@@ -1,26 +1,26 @@
 #include "Const/ConstManifest.h"
 
+#include <algorithm>
+#include <array>
+#include <numeric>
+
 namespace {
 
-constexpr uint32_t kStart[] = {
+constexpr uint32_t kFiles[] = {
     13290,   // what characters are put together from
     96337,   // the interface's layouts
     175191,  // reverbs
     175192,  // kinds of sounds
-    192402,
-    206255,
-    // The materials of screen effects.
-    1200001,
-    1200002,
-    1200003,
-    1200004,
-    1200005,
-    1200006,
-    1200007,
-    1200008,
-    1200009,
-    1200010,
+    192402, 206255,
 };
+constexpr uint32_t kFirstMaterial = 1200001, kMaterials = 37;  // that the program itself draws with
+
+constexpr auto kStart = [] {
+    std::array<uint32_t, std::size(kFiles) + kMaterials> ids;
+    std::copy(std::begin(kFiles), std::end(kFiles), ids.begin());
+    std::iota(ids.begin() + std::size(kFiles), ids.end(), kFirstMaterial);
+    return ids;
+}();
 
 }  // namespace
 

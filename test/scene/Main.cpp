@@ -11,9 +11,13 @@
 #include <filesystem>
 #include <vector>
 
+#include "Base/rtl/Log.h"
 #include "Engine/Archive/File.h"
 #include "Engine/Dx9/Dx9Ddi.h"
+#include "Engine/Graphics/GrBuild.h"
 #include "Engine/Graphics/GrFont.h"
+#include "Engine/Graphics/GrMaterial.h"
+#include "Engine/Graphics/GrMaterialFiles.h"
 #include "Engine/Graphics/GrModel.h"
 #include "Engine/Graphics/GrPostProc.h"
 #include "Engine/Graphics/GrTrans.h"
@@ -27,6 +31,7 @@ constexpr ImgSize kSize = {480, 360};
 constexpr uint32_t kColumns = 3;
 constexpr uint32_t kLevels = 3, kShrink = 1 << (kLevels - 1);  // of the sheet; the smallest one is compared
 constexpr float kStep = 1.0f / 30;
+bool s_isGood = true;
 
 struct Look {
     const char16_t* name;
@@ -90,6 +95,22 @@ void DrawCaption(HGrFont font, std::u16string_view text) {
     for (HGrModel line : lines) HandleClose(line);
 }
 
+// Each material of the program must be one that the device can draw.
+void PrepareMaterials(HGrDevice device) {
+    HGrTexture white = GrTextureCreateSolid(0xFFFFFFFF);
+    const std::vector<HGrTexture> textures(6, white);
+    const uint32_t transforms[1] = {};
+    for (uint32_t id = kGrFileMotionBlur; id < kGrFileEnd; ++id) {
+        HGrMaterial material = GrMaterialCreateFromFile(FileIdToName(id), textures, transforms);
+        if (!GrDevicePrepareMaterial(device, material)) {
+            std::fprintf(stderr, "The device can't draw material %u.\n", id);
+            s_isGood = false;
+        }
+        HandleClose(material);
+    }
+    HandleClose(white);
+}
+
 void DrawSheet(const TestImage& sheet) {
     setenv("SDL_VIDEODRIVER", "offscreen", 1);
     GrBackEndSet(GrBackEndKind::kDx9, Dx9DdiExecute);
@@ -98,6 +119,7 @@ void DrawSheet(const TestImage& sheet) {
     GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kHeight, kSize.height);
     GrDeviceSetMode(device, GrDevMode::kWindowed);
     if (!PostProcInitialize()) std::fprintf(stderr, "This device has no effects.\n");
+    PrepareMaterials(device);
     {
         Scene scene(device);
         for (int i = 0; i < 90; ++i) scene.Step();
@@ -179,6 +201,11 @@ int main(int count, char** words) {
         std::fprintf(stderr, "Usage: SceneSheet CONTENT FILE.tga|FILE.dds [GOOD.dds]\n");
         return 2;
     }
+    LogAddCallback([](int level, const char16_t* text) {
+        if (level < 2) return;
+        std::fprintf(stderr, "%s\n", std::filesystem::path(text).c_str());
+        s_isGood = false;
+    });
     constexpr uint32_t kRows = (std::size(kLooks) + kColumns - 1) / kColumns;
     TestImage sheet(kImgArgb8888, {kColumns * kSize.width, kRows * kSize.height}, kLevels);
     {
@@ -201,5 +228,6 @@ int main(int count, char** words) {
         std::perror(words[2]);
         return 2;
     }
-    return count > 3 && !IsLike(small, words[3]) ? 1 : 0;
+    if (count > 3 && !IsLike(small, words[3])) s_isGood = false;
+    return s_isGood ? 0 : 1;
 }

@@ -311,7 +311,7 @@ bool GrMaterialIsReady(HGrMaterial handle) {
     return IGrMaterialIsReady(*material);
 }
 
-void GrMaterialMarkTextures(CIGrMaterial& material, GrDeviceId device, uint32_t shaderLevel, float) {
+void GrMaterialMarkTextures(CIGrMaterial& material, GrDeviceId device, uint32_t shaderLevel) {
     Resolve(material);
     uint32_t mask = 0xFFFFFFFF;
     if (GrMaterialFile* file = material.desc->File())

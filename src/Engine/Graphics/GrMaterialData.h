@@ -33,5 +33,5 @@ GrRef<CIGrMaterial> GrMaterialFromHandle(HGrMaterial material);
 GrRef<CIGrMaterial> IGrMaterialCreate(std::span<const GrMaterialStage> stages, uint32_t flags, uint32_t sortOrder = 0);
 GrMaterialInfo GrMaterialGetInfo(CIGrMaterial& material);  // reads its file first, if it has one
 bool IGrMaterialIsReady(const CIGrMaterial& material);
-// Tells the device which of the material's textures a part at this depth needs.
-void GrMaterialMarkTextures(CIGrMaterial& material, GrDeviceId device, uint32_t shaderLevel, float depth);
+// Tells the device which of the material's textures it needs.
+void GrMaterialMarkTextures(CIGrMaterial& material, GrDeviceId device, uint32_t shaderLevel);

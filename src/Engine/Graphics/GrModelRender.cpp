@@ -1,6 +1,7 @@
 // From a list of models to draw batches: what the camera doesn't see is left out, the rest is sorted so that the
 // back-end changes as little as possible, and each part gets the lights that reach it.
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <limits>
 #include <vector>
@@ -22,6 +23,7 @@ Order OrderOf(uint32_t bucket) {
 }
 
 struct Item {
+    uint64_t order[3];  // what it is sorted by
     CIGrModel* model;
     uint32_t part;
     float depth;
@@ -47,23 +49,23 @@ private:
 };
 DepthTable s_textureDepths, s_materialDepths;
 
+// Most parts of a scene are out of sight: only what is seen costs more than a look at its bounds.
 void QueueModel(GrDeviceId device, CIGrModel& model, uint32_t flags) {
     IGrModelQueue(device, model);
     model.combiner.Update();
     EdCheck(bool(model.view));
     const GrFrustum frustum = model.view->Frustum();
-    uint32_t shaderLevel = GrDeviceIndexGetShaderLevel(device), queued = 0;
+    uint32_t queued = 0;
     for (uint32_t i = 0; i < model.parts.Count(); ++i) {
-        const GrModelPart& part = model.parts[i];
         float depth;
-        if (!part.isVisible || !IGrMaterialIsReady(*part.material)) continue;
         if (!GrBoundsCullFrustum(model.combiner.PartBounds(i), frustum, depth)) continue;
+        const GrModelPart& part = model.parts[i];
+        if (!part.isVisible || !IGrMaterialIsReady(*part.material)) continue;
         if (bool(flags & kGrRenderOverlay) != (part.info.sortOrder == kOverlay)) continue;
-        uint32_t triangles = part.TriangleCount();
+        const uint32_t triangles = part.TriangleCount();
         if (!triangles) continue;
         depth = depth > 0 ? depth : 0;  // also when it is not a number
-        s_buckets[part.info.sortOrder].push_back({&model, i, depth, 0});
-        GrMaterialMarkTextures(*part.material, device, shaderLevel, depth);
+        s_buckets[part.info.sortOrder].push_back({{}, &model, i, depth, 0});
         GrPerfAddCount(kGrPerfTriangles, triangles);
         GrPerfAddCount(kGrPerfVertices, part.VertexCount());
         ++queued;
@@ -73,19 +75,29 @@ void QueueModel(GrDeviceId device, CIGrModel& model, uint32_t flags) {
     GrPerfAddCount(kGrPerfMatrices, model.combiner.SlotCount() + model.textureTransforms.Count());
 }
 
+// Depths are never negative, so their bits compare as they do. What is equal stays in the order of the list.
 void Sort(uint32_t bucket) {
-    Order order = OrderOf(bucket);
-    auto keyOf = [&](const Item& item) {
+    auto join = [](uint32_t high, uint32_t low) { return uint64_t{high} << 32 | low; };
+    auto bitsOf = [](float depth) { return std::bit_cast<uint32_t>(depth); };
+    const Order order = OrderOf(bucket);
+    uint32_t place = 0;
+    for (Item& item : s_buckets[bucket]) {
         const GrMaterialInfo& info = item.Info();
-        float first = 0, second = 0;
-        if (order == Order::kBackToFront) first = -item.depth;
+        uint32_t first = 0, second = 0;
+        if (order == Order::kBackToFront) first = ~bitsOf(item.depth);
         if (order == Order::kFrontToBack) {
-            first = s_materialDepths[info.desc.value];
-            second = s_textureDepths[info.textureSet.value];
+            first = bitsOf(s_materialDepths[info.desc.value]);
+            second = bitsOf(s_textureDepths[info.textureSet.value]);
         }
-        return std::tuple(first, info.desc, second, info.textureSet, item.model->view->Id());
-    };
-    std::ranges::stable_sort(s_buckets[bucket], [&](const Item& a, const Item& b) { return keyOf(a) < keyOf(b); });
+        item.order[0] = join(first, info.desc.value);
+        item.order[1] = join(second, info.textureSet.value);
+        item.order[2] = join(item.model->view->Id(), place++);
+    }
+    std::ranges::sort(s_buckets[bucket], [](const Item& a, const Item& b) {
+        for (int i = 0; i < 2; ++i)
+            if (a.order[i] != b.order[i]) return a.order[i] < b.order[i];
+        return a.order[2] < b.order[2];
+    });
 }
 
 bool IsLit(const GrModelPart& part, const GrDebugView* debug) {
@@ -168,9 +180,13 @@ void IGrRenderModels(GrDeviceId device, std::span<const HGrModel> models, uint32
         taken = 0;
     };
     EdCheck(s_buckets[0].empty());
+    const uint32_t shaderLevel = GrDeviceIndexGetShaderLevel(device);
+    const CIGrMaterial* marked = nullptr;
     for (uint32_t bucket = 1; bucket < kBuckets; ++bucket) {
         Sort(bucket);
         for (Item& item : s_buckets[bucket]) {
+            CIGrMaterial& material = *item.Part().material;
+            if (std::exchange(marked, &material) != &material) GrMaterialMarkTextures(material, device, shaderLevel);
             auto select = [&] {
                 return GrLightSelect(device, item.model->lightZone, item.model->combiner.PartBounds(item.part),
                                      item.lights, taken);

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <deque>
 #include <string>
 #include <vector>
 
@@ -19,7 +18,7 @@ struct Sample {
 };
 
 Counters s_now;
-std::deque<Sample> s_history = {{}};
+std::vector<Sample> s_history = {{}};  // keeps its memory
 
 class CIGrPerfGraph : public GrIdObject {
 public:
@@ -62,7 +61,7 @@ void GrPerfEndFrame() {
     ++s_now[kGrPerfFrames];
     uint32_t now = TimeGetMs();
     s_history.push_back({s_now, now});
-    while (now - s_history[1].time >= 1000 && s_history.size() > 2) s_history.pop_front();
+    while (now - s_history[1].time >= 1000 && s_history.size() > 2) s_history.erase(s_history.begin());
 }
 
 HGrPerfGraph GrPerfGraphCreate(const char16_t* title, std::span<const GrPerfSeries> series, float min, float max,
