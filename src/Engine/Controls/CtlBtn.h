@@ -28,8 +28,8 @@ enum CtlBtnPart : uint32_t { kCtlBtnFace = 0, kCtlBtnIndicator = 1 };  // kinds 
 
 constexpr CtlMessage<void()> CtlBtnActivate{64};
 constexpr CtlMessage<void(bool)> CtlBtnSetChecked{65};  // tells nobody
-constexpr CtlMessage<uint32_t()> CtlBtnIsChecked{66};
-constexpr CtlMessage<uint32_t()> CtlBtnIsPressed{67};
+constexpr CtlMessage<bool()> CtlBtnIsChecked{66};
+constexpr CtlMessage<bool()> CtlBtnIsPressed{67};
 constexpr CtlMessage<void(uint32_t)> CtlBtnSetImage{68};
 constexpr CtlMessage<void(HFrameImageList)> CtlBtnSetImageList{69};
 constexpr CtlMessage<void(CodedString)> CtlBtnSetText{70};

@@ -46,7 +46,7 @@ struct CtlEditIndicatorState {
     uint32_t status;
 };
 
-constexpr CtlMessage<uint32_t()> CtlEditGetReadOnly{64};
+constexpr CtlMessage<bool()> CtlEditGetReadOnly{64};
 constexpr CtlMessage<std::u16string()> CtlEditGetText{65};
 constexpr CtlMessage<uint32_t()> CtlEditGetTextLength{66};
 constexpr CtlMessage<void(std::span<const uint32_t>)> CtlEditSetCharMarks{67};  // one for each character; 0: none

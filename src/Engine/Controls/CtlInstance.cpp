@@ -44,7 +44,7 @@ void CtlTintedText::Draw(HFrame frame, const FrText& text) {
     Array<HGrModel> models;
     FrameContentAddText(frame, text, {}, &models);
     for (HGrModel model : models) m_models.push_back(HandleDuplicate(model));
-    SetTint(m_tint);
+    if (m_tint != kNoTint) SetTint(m_tint);  // which would undo the frame's transparency
 }
 
 void CtlTintedText::SetTint(GrArgb tint) {

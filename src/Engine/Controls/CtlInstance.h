@@ -94,7 +94,8 @@ public:
 
 private:
     void Drop();
-    GrArgb m_tint = 0xFFFFFFFF;
+    static constexpr GrArgb kNoTint = 0xFFFFFFFF;
+    GrArgb m_tint = kNoTint;
     std::vector<HGrModel> m_models;
 };
 

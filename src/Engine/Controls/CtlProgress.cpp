@@ -29,7 +29,7 @@ void ValueChanged(const FrameMsg& msg) {
 }
 
 void Run(const FrameMsg& msg, Progress& progress, float seconds) {
-    if (!progress.speed) return;
+    if (!progress.speed) return FrameUnsubscribe(msg.frame, kFrFrameTime);
     if (progress.value <= progress.maximum) {
         progress.elapsed += seconds;
         const float speed = std::abs(progress.speed);

@@ -125,7 +125,10 @@ UserWord CtlTextBtnProc(const FrameMsg& msg, void* data, void* result) {
             break;
         case CtlTextBtnSetTint: self().tinted.SetTint(CtlTextBtnSetTint.Read(data)); break;
         case CtlTextBtnSetText: self().text.Set(msg.frame, CtlTextBtnSetText.Read(data)); break;
-        case CtlTextBtnSetBaseText: self().text.SetBase(CtlTextBtnSetBaseText.Read(data)); break;
+        case CtlTextBtnSetBaseText:  // its size stays: whoever makes links for the words of a text places them, too
+            self().text.SetBase(CtlTextBtnSetBaseText.Read(data));
+            FrameContentClear(msg.frame);
+            break;
     }
     return FrameDefaultProc(msg, data, result);
 }

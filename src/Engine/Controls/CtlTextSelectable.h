@@ -29,8 +29,8 @@ struct CtlSelectableNumber {
     bool operator==(const CtlSelectableNumber&) const = default;
 };
 constexpr CtlMessage<CtlSelectableNumber()> CtlTextSelectableGetNumber{66};
-constexpr CtlMessage<uint32_t()> CtlTextSelectableIsSelectable{67};
-constexpr CtlMessage<uint32_t()> CtlTextSelectableIsSelected{68};
+constexpr CtlMessage<bool()> CtlTextSelectableIsSelectable{67};
+constexpr CtlMessage<bool()> CtlTextSelectableIsSelected{68};
 constexpr CtlMessage<std::u16string()> CtlTextSelectableGetText{69};
 constexpr CtlMessage<void(CtlSelectableNumber)> CtlTextSelectableSetNumber{70};
 constexpr CtlMessage<void(bool)> CtlTextSelectableSetSelectable{71};

@@ -5,17 +5,16 @@
 #include "Engine/Frame/FrKey.h"
 #include "Engine/Frame/FrMouse.h"
 #include "Engine/Frame/FrText.h"
+#include "test/Engine/Frame/Fonts.h"
 #include "test/Engine/Frame/FrameTest.h"
 
-class ControlTest : public FrameTest {
+template <class Device>
+class ControlTestOn : public FrameTestOn<Device> {
 protected:
-    ControlTest() {
-        static const bool s_once = [] {
-            FrameFontDefine(0, 0, 0, {0, 18, 16}, {});
-            FrameTextStyleDefine(0, 0, 0, 0xFFFFFFFF, u"Text");
-            return true;
-        }();
-        (void)s_once;
+    using FrameTestOn<Device>::Event, FrameTestOn<Device>::Step;
+
+    ControlTestOn() {
+        DefineFonts();
         s_notices.clear();
         window = FrameCreate(0, 0, 1, Window);
         FrameSetRect(window, {0, 0}, {1024, 768});
@@ -92,3 +91,4 @@ private:
     uint32_t m_held = 0;
     static inline std::string s_notices;
 };
+using ControlTest = ControlTestOn<RecorderTest>;

@@ -1,5 +1,6 @@
 #include "Engine/Controls/CtlEdit.h"
-#include "Engine/Controls/CtlEditText.h"
+#include "Host/HostWindow.h"
+#include "Platform/OsClipboard.h"
 #include "test/Engine/Controls/ControlTest.h"
 
 namespace {
@@ -112,6 +113,46 @@ TEST_F(CtlEdits, SelectWithTheMouse) {
     FrameSetFocus(0);
     Click(box, {ar, 10});  // all of it
     EXPECT_EQ(Keep(box, u"|"), u"|");
+}
+
+TEST_F(CtlEdits, CopyAndPasteWhatTheyMay) {
+    setenv("SDL_VIDEODRIVER", "dummy", 1);
+    HostWindow* screen = HostWindowCreate("Test", {0, 0, 10, 10}, kHostWindowHidden);
+    const struct {
+        uint32_t fromStyle, toStyle;
+        const char16_t *copied, *pasted;
+    } cases[] = {{0, 0, u"a\u00E4 1", u"a\u00E4 1"},
+                 {0, 0, u"seven letters", u"seven l"},
+                 {0, kCtlEditDigits, u"1,234,567", u"12345"},
+                 {kCtlEditIsPassword, 0, u"secret", u"old"},
+                 {0, kCtlEditRefusesPaste, u"new", u""}};
+    for (const auto& c : cases) {
+        OsClipboardSetText(u"old");
+        HFrame from = MakeBox(c.fromStyle, c.copied);
+        FrameSetFocus(from);
+        Key('X', kEvtCtrl);
+        EXPECT_EQ(CtlEditGetText(from), c.fromStyle ? c.copied : u"");
+        HFrame to = MakeBox(c.toStyle);
+        CtlEditSetMaxCount(to, 8);
+        FrameSetFocus(to);
+        Key('V', kEvtCtrl);
+        EXPECT_EQ(CtlEditGetText(to), c.pasted);
+        FrameDestroy(from);
+        FrameDestroy(to);
+    }
+    HostWindowClose(screen);
+}
+
+TEST_F(CtlEdits, ShowTheirHintWhileTheyAreEmpty) {
+    TextCacheSetFiles(0, 5000, 2);  // missing ones: the test answers
+    HFrame box = MakeBox(0);
+    CtlEditSetHint(box, TextEncodeId(1500));
+    const FrTextReady ready = {0, u"Your name"};
+    IFrameMsgSend(IFrameGetRecord(box), kFrTextReady, &ready);
+    EXPECT_EQ(FrameMeasure(box, {500, 100}).x, WidthOf(box, ready.text) + 8);
+    Click(box, {60, 10});
+    EXPECT_EQ(Keep(box, u"M"), u"M");
+    EXPECT_EQ(FrameMeasure(box, {500, 100}).x, WidthOf(box, u"M") + 8);
 }
 
 TEST_F(CtlEdits, TellTheirParent) {

@@ -1,31 +1,13 @@
 // What frames look like, on the real device but without a display.
-#include <cstdlib>
-
-#include "Engine/Dx9/Dx9Ddi.h"
 #include "Engine/Frame/FrContent.h"
 #include "Engine/Frame/FrModel.h"
 #include "Engine/Graphics/GrBuild.h"
 #include "Engine/Graphics/GrMaterial.h"
 #include "Engine/Graphics/GrTexture.h"
 #include "test/Engine/Frame/FrameTest.h"
+#include "test/Engine/Frame/Offscreen.h"
 
 namespace {
-
-constexpr ImgSize kScreen = {1024, 768};
-
-class OffscreenDevice : public testing::Test {
-protected:
-    OffscreenDevice() {
-        setenv("SDL_VIDEODRIVER", "offscreen", 1);
-        GrBackEndSet(GrBackEndKind::kDx9, Dx9DdiExecute);
-        device = GrDeviceCreate(GrBackEndKind::kDx9, 0, nullptr);
-        GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kWidth, kScreen.width);
-        GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kHeight, kScreen.height);
-        GrDeviceSetMode(device, GrDevMode::kWindowed);
-    }
-    ~OffscreenDevice() override { HandleClose(device); }
-    HGrDevice device;
-};
 
 class FrPictures : public FrameTestOn<OffscreenDevice> {
 protected:

@@ -1,0 +1,153 @@
+// Every control in its states, on one screen. GALLERY=sheet.tga writes the picture, to be looked at after any change of
+// what controls draw.
+#include "Engine/Controls/CtlBtn.h"
+#include "Engine/Controls/CtlEdit.h"
+#include "Engine/Controls/CtlImg.h"
+#include "Engine/Controls/CtlInstance.h"
+#include "Engine/Controls/CtlProgress.h"
+#include "Engine/Controls/CtlScroll.h"
+#include "Engine/Controls/CtlSlider.h"
+#include "Engine/Controls/CtlText.h"
+#include "Engine/Controls/CtlTextSelectable.h"
+#include "Engine/Graphics/GrImage.h"
+#include "test/Engine/Controls/ControlTest.h"
+#include "test/Engine/Frame/Offscreen.h"
+
+namespace {
+
+class Gallery : public ControlTestOn<OffscreenDevice> {
+protected:
+    // Places count from the upper left, as one reads.
+    HFrame Put(FrameProc proc, uint32_t style, float x, float y, float width, float height, UserWord param = 0) {
+        return Make(proc, style, {x, 768 - y - height, x + width, 768 - y}, ++m_count, param);
+    }
+    void Label(float x, float y, const char16_t* text) { CtlTextSetBaseText(Put(CtlTextProc, 0, x, y, 300, 20), text); }
+    HFrame Button(uint32_t style, float x, float y, const char16_t* text) {
+        HFrame button = Put(CtlBtnProc, style, x, y, 140, 32);
+        CtlBtnSetBaseText(button, text);
+        return button;
+    }
+    HFrame Edit(uint32_t style, float y, const char16_t* text) {
+        HFrame box = Put(CtlEditProc, style, 400, y, 220, 28);
+        CtlEditSetText(box, text);
+        return box;
+    }
+    HFrame Item(float y, const char16_t* text) {
+        HFrame item = Put(CtlTextSelectableProc, kCtlSelectableIsOneLine, 680, y, 200, 20);
+        CtlTextSelectableSetBaseText(item, text);
+        return item;
+    }
+
+    ImgPicture Draw() {
+        static HGrDevice s_device;
+        static ImgPicture s_sheet;
+        s_device = device;
+        s_sheet = ImgPicture(kImgArgb8888, kScreen, 1);
+        FrameHandlerPush(
+            window,
+            [](const FrameMsg& msg, void* data, void* result) {
+                if (msg.code == kFrAfterDraw)
+                    GrDeviceReadBackBuffer(s_device, kImgArgb8888, kScreen, s_sheet.levels[0]);
+                else if (msg.code == kFrBuildContent && FrameData<FrBuildContent>(data).Wants(kFrLayerFace))
+                    CtlAddSolid(msg.frame, FrameData<FrBuildContent>(data).drawing, 0xFF20242C, kFrLayerFace);
+                return FrameDefaultProc(msg, data, result);
+            },
+            0);
+        FrameContentClear(window);
+        FrameSubscribe(window, kFrAfterDraw);
+        Step();
+        return std::move(s_sheet);
+    }
+    static void Save(const ImgView& sheet, const char* path) {
+        Array<uint8_t> file;
+        ASSERT_TRUE(ImgTgaWrite(sheet, file));
+        FILE* to = fopen(path, "wb");
+        ASSERT_TRUE(to);
+        fwrite(file.Data(), 1, file.Count(), to);
+        fclose(to);
+    }
+
+    int32_t m_count = 0;
+};
+
+TEST_F(Gallery, ShowsEveryControl) {
+    Label(30, 30, u"Buttons");
+    Button(0, 30, 60, u"_Normal");
+    FrameEnable(Button(0, 30, 100, u"Disabled"), false);
+    CtlBtnSetChecked(Button(kCtlBtnIsCheckBox, 30, 140, u"Checked"), true);
+    HFrame pressed = Button(0, 190, 60, u"Pressed");
+    CtlTextBtnSetBaseText(Put(CtlTextBtnProc, 0, 190, 100, 140, 32), u"A link");
+
+    Label(30, 220, u"Progress and sliders");
+    for (float y = 250; uint32_t style : {0u, uint32_t(kCtlProgressShowsPercent), uint32_t(kCtlProgressShowsValue)}) {
+        CtlProgressSetValue(Put(CtlProgressProc, style, 30, y, 240, 24), 65);
+        y += 34;
+    }
+    CtlProgressSetValue(Put(CtlProgressProc, 0, 290, 250, 24, 92), 65);
+    CtlSliderRange range = {0, 10};
+    CtlSliderSetValue(Put(CtlSliderProc, 0, 30, 360, 240, 20, UserWord(&range)), 3);
+    CtlSliderSetValue(Put(CtlSliderProc, kCtlSliderIsVertical, 290, 360, 20, 100, UserWord(&range)), 3);
+    HFrame bars[] = {Put(CtlScrollProc, 0, 330, 250, 16, 210),
+                     Put(CtlScrollProc, kCtlScrollIsHorizontal, 30, 400, 240, 16)};
+    for (HFrame bar : bars) {
+        CtlScrollSetRange(bar, {0, 300});
+        CtlScrollSetPage(bar, 100);
+        CtlScrollSetPosition(bar, 50);
+    }
+
+    Label(400, 30, u"Edit boxes");
+    Edit(0, 60, u"Some text");
+    HFrame focused = Edit(0, 100, u"Selected text");
+    Edit(kCtlEditIsPassword, 140, u"secret");
+    const uint32_t marks[] = {0, 0, 1, 1, 1, 0, 9, 9};
+    CtlEditSetCharMarks(Edit(0, 180, u"Marked text"), marks);
+    CtlEditSetSelection(Edit(kCtlEditKeepsSelection, 220, u"A text that is longer than the box is wide"), {42, 42});
+
+    Label(680, 30, u"Items to select");
+    Item(60, u"An item");
+    CtlTextSelectableSelect(Item(82, u"Selected"));
+    CtlTextSelectableSetNumber(Item(104, u"With a number"), {12, 40});
+    FrameEnable(Item(126, u"Disabled"), false);
+    HFrame hovered = Item(148, u"Under the mouse");
+
+    FrameSetFocus(focused);
+    CtlEditSetSelection(focused, {8, 0});
+    Press(pressed, {20, 10});
+    Release(hovered, {20, 10});
+    Press(pressed, {20, 10});
+
+    const ImgPicture sheet = Draw();
+    if (const char* path = getenv("GALLERY")) Save(sheet, path);
+
+    constexpr GrArgb kGround = 0x20242C;
+    const struct {
+        const char* what;
+        uint32_t x, y;
+        GrArgb color;
+    } points[] = {
+        {"button", 40, 70, 0x404040},
+        {"pressed button", 200, 70, 0xFF8080},
+        {"progress", 180, 262, 0x808080},
+        {"progress left", 200, 262, kGround},
+        {"rising progress", 302, 290, 0x808080},
+        {"rising progress left", 302, 275, kGround},
+        {"slider's thumb", 104, 370, 0x808080},
+        {"slider's track", 94, 370, 0xC8C8C8},
+        {"vertical slider's thumb", 300, 427, 0x808080},
+        {"upper arrow", 338, 255, 0x606060},
+        {"thumb", 338, 300, 0x808080},
+        {"track above it", 338, 290, 0xC8C8C8},
+        {"right thumb", 145, 408, 0x808080},
+        {"track on its right", 155, 408, 0xC8C8C8},
+        {"edit box", 600, 74, 0x464646},
+        {"edit box with the focus", 600, 114, 0x555555},
+        {"selected item", 860, 92, 0x808080},
+    };
+    for (const auto& point : points) {
+        const GrArgb seen = reinterpret_cast<const GrArgb*>(sheet.levels[0])[point.y * kScreen.width + point.x];
+        for (uint32_t shift = 0; shift < 24; shift += 8)
+            EXPECT_NEAR(seen >> shift & 0xFF, point.color >> shift & 0xFF, 4) << point.what;
+    }
+}
+
+}  // namespace

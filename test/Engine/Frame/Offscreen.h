@@ -1,0 +1,25 @@
+// The real device without a display, whose pictures can be read.
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+
+#include "Engine/Dx9/Dx9Ddi.h"
+#include "Engine/Graphics/GrDevice.h"
+
+constexpr ImgSize kScreen = {1024, 768};
+
+class OffscreenDevice : public testing::Test {
+protected:
+    OffscreenDevice() {
+        setenv("SDL_VIDEODRIVER", "offscreen", 1);
+        GrBackEndSet(GrBackEndKind::kDx9, Dx9DdiExecute);
+        device = GrDeviceCreate(GrBackEndKind::kDx9, 0, nullptr);
+        GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kWidth, kScreen.width);
+        GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kHeight, kScreen.height);
+        GrDeviceSetMode(device, GrDevMode::kWindowed);
+    }
+    ~OffscreenDevice() override { HandleClose(device); }
+    HGrDevice device;
+};
