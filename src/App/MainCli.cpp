@@ -120,6 +120,7 @@ bool ClientStartup() {
     DnSetEnabled(!ParamGetFlag(kParamNoDownload));
     if (!DnStartupCheck()) return false;
     PrefsInit();
+    HostSetEndProc(EvtQuit);  // until now there was nothing to lose
     if (const char16_t* path = ParamGetString(kParamPlayback); *path) {
         EvtRunPlayback(AppInitCallback, path);
         return true;
@@ -138,7 +139,6 @@ int MainRun(int argc, char** argv) {
     OsCmdStart(argc, argv);
     EdReportStart();
     EvtRegister();
-    HostSetEndProc(EvtQuit);
     if (!ClientStartup()) EvtQuit();
     ExeRunMain();
     DnShutdown();

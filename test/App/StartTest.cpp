@@ -116,6 +116,25 @@ TEST_F(Start, TakesANewProgramWhenItIsSigned) {
     }
 }
 
+TEST_F(Start, FetchesADamagedProgramAgain) {
+    Install();
+    std::string program;
+    for (uint32_t i = 0; i < 4000; ++i) program += char(i * i >> 5);
+    std::ofstream(m_folder / "content/4102", std::ios::binary) << program;
+    QmServers servers({Content(), "Files.client=33554432"});
+    UsePort(servers.port);
+    for (int time = 0; time < 2; ++time) {
+        servers.log.clear();
+        EXPECT_EQ(Wait(Launch("-image")), 0);
+        servers.WaitFor("gone");
+        EXPECT_NE(servers.log.find("file 4102,"), std::string::npos) << servers.log;
+        std::string archive = Read(m_folder / "Qm.dat");
+        size_t at = archive.find(program.substr(2000, 100));
+        ASSERT_NE(at, archive.npos);
+        std::fstream(m_folder / "Qm.dat", std::ios::in | std::ios::out | std::ios::binary).seekp(at) << "damage";
+    }
+}
+
 TEST_F(Start, InstallsTheProgramThatTheServersHave) {
     if (fs::space(m_folder).available < 4'000'000'000) GTEST_SKIP() << "too little room for the game";
     const std::string program = NewProgram(true);

@@ -10,6 +10,7 @@
 #include "Const/ConstTxtEmb.h"
 #include "Engine/Archive/ExeFile.h"
 #include "Engine/Archive/Profile.h"
+#include "Engine/Event/EvtContext.h"
 #include "Platform/ExeIo.h"
 #include "Platform/HostText.h"
 #include "Platform/Install/InInstall.h"
@@ -130,9 +131,10 @@ private:
         constexpr uint32_t kLookMs = 1000, kStepMs = 10;
         for (bool isPrompted = false;; isPrompted = true) {
             if (ReadDisc(folder, m_disc) && m_disc.number == number &&
-                (number == 1 || m_disc.chapter == m_first.chapter)) {
+                (!m_first.chapter || m_disc.chapter == m_first.chapter)) {
                 if (HArchive archive = OpenDisc(folder, number)) {
                     if (number == 1) m_first = m_disc;
+                    m_first.chapter = m_disc.chapter;
                     if (isPrompted) ShowProgress();
                     return archive;
                 }
@@ -140,7 +142,7 @@ private:
             if (!isPrompted) ShowPrompt(number);
             m_isConfirmed = false;
             for (uint32_t waited = 0; waited < kLookMs && !m_isConfirmed; waited += kStepMs) {
-                if (!OsWindowPumpStep(false)) return nullptr;
+                if (!GoesOn()) return nullptr;
                 ExeSleep(kStepMs);
             }
         }
@@ -156,8 +158,10 @@ private:
             DnSetProgress(*this, int32_t(std::min(all, 1.0) * kDnBarEnd));
             OsWindowRepaint(*this);
         }
-        return OsWindowPumpStep(false);
+        return GoesOn();
     }
+
+    static bool GoesOn() { return OsWindowPumpStep(false) && !EvtPumpIsQuitting(); }
 
     Disc m_first{};  // tells about the whole set
     Disc m_disc{};

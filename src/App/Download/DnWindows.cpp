@@ -152,7 +152,7 @@ public:
         } else if (m_page == Page::kDownloading) {
             DnSetProgress(*this, int32_t(DnTrackQuery(status, progress).position));
         }
-        return OsWindowPumpStep(m_page == Page::kFolder) && m_page != Page::kEnd;
+        return OsWindowPumpStep(false) && m_page != Page::kEnd;
     }
     bool IsReady() const override { return m_page == Page::kDownloading; }
     void ShowNotInstalled() override { ShowFailure(ConstTxtEmbGet(kTxtUnableToInstall)); }
