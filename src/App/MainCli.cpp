@@ -54,8 +54,13 @@ void StartNetwork() {
                                        .refusesPortal = ParamGetFlag(kParamOldAuth) != 0,
                                        .wantsPortal = ParamGetFlag(kParamNewAuth) != 0,
                                        .portalAddress = ParamGetString(kParamPortal)});
-    PrefSetNeighbours({.saveAccount = [](std::span<const uint8_t> blob) { GcUploadPreferences(blob); },
-                       .getHomeRegion = GcGetHomeRegion});
+}
+
+void ConnectPreferences() {
+    PrefSetNeighbours({
+        .saveAccount = [](std::span<const uint8_t> blob) { GcUploadPreferences(blob); },
+        .getHomeRegion = GcGetHomeRegion,
+    });
 }
 
 // The modules of the game, on its thread: they start in this order and end in the reverse one.
@@ -77,6 +82,7 @@ void AppInitCallback(const EvtInfo&, const void*) {
     EvtHandlerAdd(EvtType::kQuit, AppShutdownCallback);
     GrBackEndSet(GrBackEndKind::kDx9, Dx9DdiExecute);
     StartNetwork();
+    ConnectPreferences();
     DnSplashClose();
 }
 

@@ -16,7 +16,8 @@ public:
     explicit Screen(const char* size = "1280x720x24") {
         int ends[2];
         if (pipe(ends) != 0) std::abort();
-        m_server = Start("Xvfb -nolisten tcp -dpi 96 -displayfd " + std::to_string(ends[1]) + " -screen 0 " + size);
+        m_server =
+            Start("Xvfb -noreset -nolisten tcp -dpi 96 -displayfd " + std::to_string(ends[1]) + " -screen 0 " + size);
         close(ends[1]);
         std::string name = ":";
         for (char c; read(ends[0], &c, 1) == 1 && c != '\n';) name += c;
