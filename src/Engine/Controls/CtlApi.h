@@ -44,7 +44,7 @@ struct CtlMessage<Result(Data...)> {
         if constexpr (!kIsWord<T>)
             return FrameData<T>(data);
         else if constexpr (std::is_pointer_v<T>)
-            return static_cast<T>(data);
+            return reinterpret_cast<T>(data);
         else
             return T(FrameValue(data));
     }

@@ -36,7 +36,8 @@ void FrameSetAlphaNotify(HFrame frame, bool on);
 
 // Messages.
 UserWord FrameSend(HFrame frame, uint32_t code, void* data = nullptr, void* result = nullptr);
-UserWord FrameDefaultProc(const FrameMsg& msg, void* data, void* result);  // the procedure below
+UserWord FrameDefaultProc(const FrameMsg& msg, void* data, void* result);         // the procedure below
+UserWord FrameForward(const FrameMsg& msg, void* data, void* result, HFrame to);  // a message of any code
 void FrameNotifyParent(HFrame frame, uint32_t code, void* data = nullptr, void* data2 = nullptr);
 void FrameSendPaint(HFrame frame, uint32_t kind, UserWord value, const FrRect& rect, uint32_t layer,
                     HGrModel* model = nullptr);

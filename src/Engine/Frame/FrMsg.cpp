@@ -136,6 +136,10 @@ UserWord FrameDefaultProc(const FrameMsg& msg, void* data, void* result) {
     return 0;
 }
 
+UserWord FrameForward(const FrameMsg& msg, void* data, void* result, HFrame to) {
+    return IFrameMsgSend(IFrameGetRecord(to), msg.code, data, result);
+}
+
 void FrameNotifyParent(HFrame frame, uint32_t code, void* data, void* data2) {
     EdCheck(code >= kFrFirstOwnNotify);
     IFrameNotify(IFrameGetRecord(frame), code, data, data2);
