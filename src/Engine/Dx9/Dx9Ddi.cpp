@@ -25,11 +25,6 @@ GrDdiResult CreateDevice(GrDeviceId id, const GrCmdCreateDevice& command) {
     return Dx9DeviceCreate(*s_devices[id.value], command);
 }
 
-void DestroyDevice(GrDeviceId id) {
-    s_devices[id.value] = nullptr;
-    GiveUpThread();
-}
-
 void ReleaseObject(Dx9Device& device, const GrCmdReleaseObject& command) {
     switch (command.type) {
         case GrIdType::kGeoset: return Dx9BufferReleaseIndices(device, command.id);
@@ -52,11 +47,7 @@ GrDdiResult Run(GrDeviceId id, const GrCommand& command) {
     switch (command.op) {
         case GrOp::kCreateDevice: return CreateDevice(id, GrAs<GrCmdCreateDevice>(command));
         case GrOp::kEnumMode: return Dx9EnumMode(GrAs<GrCmdEnumMode>(command));
-        case GrOp::kQueryAdapter: {
-            const GrDdiResult result = Dx9QueryAdapter(GrAs<GrCmdQueryAdapter>(command));
-            GiveUpThread();
-            return result;
-        }
+        case GrOp::kQueryAdapter: return Dx9QueryAdapter(GrAs<GrCmdQueryAdapter>(command));
         default: break;
     }
     EdCheck(id.value < s_devices.Count() && s_devices[id.value]);
@@ -67,7 +58,7 @@ GrDdiResult Run(GrDeviceId id, const GrCommand& command) {
         case GrOp::kDestroyWindow: Dx9WindowDestroy(device); return kOk;
         case GrOp::kCopyBackBuffer: return Dx9CopyBackBuffer(device, GrAs<GrCmdCopyBackBuffer>(command));
         case GrOp::kSetCursor: return Dx9SetCursor(device, GrAs<GrCmdSetCursor>(command));
-        case GrOp::kDestroyDevice: DestroyDevice(id); return kOk;
+        case GrOp::kDestroyDevice: s_devices[id.value] = nullptr; return kOk;
         case GrOp::kClearCaps: return Dx9ClearCaps(device, GrAs<GrCmdClearCaps>(command));
         case GrOp::kGetDescription: Dx9GetDescription(device, GrAs<GrCmdGetDescription>(command)); return kOk;
         case GrOp::kGetWindow: return GetWindow(device, GrAs<GrCmdGetWindow>(command));
@@ -115,5 +106,6 @@ GrDdiResult Dx9DdiExecute(GrDeviceId device, std::span<const uint8_t> commands) 
         if (result == kDeviceLost || result == kDriverError) result = kOk;
         commands = commands.subspan(size);
     }
+    GiveUpThread();
     return result;
 }

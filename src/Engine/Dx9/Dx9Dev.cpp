@@ -180,6 +180,7 @@ bool Dx9DeviceReset(Dx9Device& device) {
     Dx9ResetShaderState(device);
     Dx9TextureRecreate(device);
     SetGamma(device);
+    device.adapter.caps &= ~uint32_t(kDx9Stencil);
     if (parameters.depthFormat == D3DFMT_D24S8) device.adapter.caps |= kDx9Stencil;
     TellCaps(device);
     if (isFirst) {

@@ -136,7 +136,8 @@ private:
     void SendBones(const Dx9Constant& constant) {
         static Array<float> s_rows(1024);
         s_rows.Clear();
-        for (const GrMatrix& bone : Bones().first(std::min<size_t>(Bones().size(), constant.count / 3)))
+        const std::span<const GrMatrix> bones = Bones();
+        for (const GrMatrix& bone : bones.first(std::min<size_t>(bones.size(), constant.count / 3)))
             s_rows.Append(bone.m[0], 12);
         Dx9SetVsConstants(m_device, constant.first, {s_rows.Data(), s_rows.Count()});
     }

@@ -33,12 +33,12 @@ struct Stack {
 
 Stack s_stacks[5];
 Stack s_inverse;  // of the projection, kept along with it
-GrRef<GrViewSnapshot> s_snapshot;
 
 struct SnapshotMemory {
     alignas(GrViewSnapshot) std::byte bytes[sizeof(GrViewSnapshot)];
 };
 Pool<SnapshotMemory> s_pool;
+GrRef<GrViewSnapshot> s_snapshot;  // lies in the pool
 
 // The stack to change, and for the projection its inverse, which has to change with it.
 struct Change {

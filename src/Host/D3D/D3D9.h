@@ -62,10 +62,7 @@ public:
     virtual D3DResult BeginScene() = 0;
     virtual D3DResult EndScene() = 0;
     virtual D3DResult Present() = 0;
-    virtual D3DResult GetDisplayMode(D3DDisplayMode& mode) = 0;
-    virtual D3DResult SetDialogBoxMode(bool isOn) = 0;
     virtual D3DResult EvictManagedResources() = 0;
-    virtual void GetGammaRamp(D3DGammaRamp& ramp) = 0;
     virtual void SetGammaRamp(const D3DGammaRamp& ramp) = 0;  // seen in full screen only
 
     // Targets. A new one gets a viewport that covers it.
@@ -97,8 +94,6 @@ public:
     virtual D3DResult SetRenderState(uint32_t state, uint32_t value) = 0;
     virtual D3DResult SetSamplerState(uint32_t sampler, uint32_t state, uint32_t value) = 0;
     virtual D3DResult SetTextureStageState(uint32_t stage, uint32_t state, uint32_t value) = 0;
-    virtual D3DResult SetClipPlane(uint32_t index, const float (&plane)[4]) = 0;
-    virtual D3DResult SetMaterial(const D3DMaterial& material) = 0;
 
     // Shaders. A constant register holds four floats.
     virtual D3DResult CreateVertexShader(std::span<const uint32_t> tokens, IDirect3DVertexShader9*& shader) = 0;
@@ -131,7 +126,6 @@ public:
     virtual D3DResult GetDeviceCaps(uint32_t adapter, D3DCaps& caps) = 0;
     virtual uint32_t GetAdapterModeCount(uint32_t adapter) = 0;
     virtual D3DResult EnumAdapterModes(uint32_t adapter, uint32_t index, D3DDisplayMode& mode) = 0;
-    virtual D3DResult GetAdapterDisplayMode(uint32_t adapter, D3DDisplayMode& mode) = 0;
     virtual D3DResult CheckDeviceMultiSampleType(uint32_t adapter, D3DFormat format, uint32_t multisample,
                                                  uint32_t* qualityLevels) = 0;
     // Usage: 0 or D3DUSAGE_RENDERTARGET. What isn't offered is D3DERR_NOTAVAILABLE.

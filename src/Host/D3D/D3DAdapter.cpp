@@ -73,11 +73,6 @@ public:
         return D3D_OK;
     }
 
-    D3DResult GetAdapterDisplayMode(uint32_t, D3DDisplayMode& mode) override {
-        mode = ToMode(HostScreenGetMode(nullptr));
-        return D3D_OK;
-    }
-
     // A device that is asked for more samples than there are gets the most. Refusing would leave the player without a
     // picture, for a setting that came from another computer.
     D3DResult CheckDeviceMultiSampleType(uint32_t, D3DFormat, uint32_t multisample, uint32_t* qualityLevels) override {

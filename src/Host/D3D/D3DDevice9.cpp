@@ -39,14 +39,7 @@ public:
         m_core.Present();
         return D3D_OK;
     }
-    D3DResult GetDisplayMode(D3DDisplayMode& mode) override {
-        const D3DSurfaceDesc& desc = m_core.GetBackBuffer().GetDesc();
-        mode = {desc.width, desc.height, 0, desc.format};
-        return D3D_OK;
-    }
-    D3DResult SetDialogBoxMode(bool) override { return D3D_OK; }
     D3DResult EvictManagedResources() override { return D3D_OK; }
-    void GetGammaRamp(D3DGammaRamp& ramp) override { ramp = m_core.GetScreen().GetGamma(); }
     void SetGammaRamp(const D3DGammaRamp& ramp) override { m_core.GetScreen().SetGamma(ramp); }
 
     D3DResult GetBackBuffer(IDirect3DSurface9*& surface) override { return Share(m_core.GetBackBuffer(), surface); }
@@ -121,8 +114,6 @@ public:
         m_core.SetStageState(stage, state, value);
         return D3D_OK;
     }
-    D3DResult SetClipPlane(uint32_t, const float (&)[4]) override { return D3D_OK; }  // the capabilities offer none
-    D3DResult SetMaterial(const D3DMaterial&) override { return D3D_OK; }  // vertex shaders do all the lighting
 
     D3DResult CreateVertexShader(std::span<const uint32_t> tokens, IDirect3DVertexShader9*& shader) override {
         return Hold<VertexShader>(m_core.GetPrograms().AddVertexShader(tokens), shader);

@@ -72,7 +72,6 @@ D3DScreen::~D3DScreen() {
 }
 
 void D3DScreen::SetGamma(const D3DGammaRamp& ramp) {
-    m_ramp = ramp;
     uint16_t pixels[kGammaSteps][3];
     for (int i = 0; i < kGammaSteps; ++i) {
         pixels[i][0] = ramp.red[i];

@@ -9,13 +9,11 @@ public:
     ~D3DScreen();
 
     void SetGamma(const D3DGammaRamp& ramp);
-    const D3DGammaRamp& GetGamma() const { return m_ramp; }
 
     // Stretched over the whole window.
     void Show(const D3DTexture& picture, HostWindow* window, bool hasGamma, bool waitsForScreen);
 
 private:
-    D3DGammaRamp m_ramp;
     GLuint m_program, m_gammaTexture, m_sampler;
     GLint m_hasGammaPlace;
 };

@@ -227,10 +227,6 @@ struct D3DViewport {
     uint32_t x, y, width, height;  // rows run downward
 };
 
-struct D3DMaterial {
-    float diffuse[4], ambient[4], specular[4], emissive[4], power;
-};
-
 struct D3DGammaRamp {
     uint16_t red[256], green[256], blue[256];
 
@@ -294,7 +290,5 @@ struct D3DPresentParameters {
     D3DFormat depthFormat;
     uint32_t multisample, multisampleQuality;
     bool windowed;
-    bool lockableBackBuffer;
-    uint32_t refreshRate;  // full screen only; 0: any
     uint32_t interval;
 };

@@ -33,7 +33,7 @@ TEST(Compat, QuirksFollowTheChipAndItsDriver) {
 }
 
 TEST(Adapter, TheHostsAdapterCanDoEverything) {
-    setenv("SDL_VIDEODRIVER", "offscreen", 1);
+    setenv("SDL_VIDEODRIVER", "offscreen", 0);
     GrBackEndSet(GrBackEndKind::kDx9, Dx9DdiExecute);
     GrAdapterInfo info;
     ASSERT_TRUE(GrDeviceQueryAdapter(GrBackEndKind::kDx9, 0, info));

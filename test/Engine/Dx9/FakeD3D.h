@@ -100,13 +100,7 @@ struct FakeDevice : FakeObject<IDirect3DDevice9> {
     D3DResult BeginScene() override { return D3D_OK; }
     D3DResult EndScene() override { return D3D_OK; }
     D3DResult Present() override { return g_fake.Add("Present"), g_fake.presentResult; }
-    D3DResult GetDisplayMode(D3DDisplayMode& mode) override {
-        mode = {parameters.width, parameters.height, 60, parameters.format};
-        return D3D_OK;
-    }
-    D3DResult SetDialogBoxMode(bool) override { return D3D_OK; }
     D3DResult EvictManagedResources() override { return D3D_OK; }
-    void GetGammaRamp(D3DGammaRamp&) override {}
     void SetGammaRamp(const D3DGammaRamp& ramp) override { g_fake.Add("SetGammaRamp %u", ramp.red[128]); }
 
     D3DResult GetBackBuffer(IDirect3DSurface9*& surface) override {
@@ -166,8 +160,6 @@ struct FakeDevice : FakeObject<IDirect3DDevice9> {
     D3DResult SetTextureStageState(uint32_t stage, uint32_t state, uint32_t value) override {
         return g_fake.Add("SetTextureStageState %u %u %u", stage, state, value);
     }
-    D3DResult SetClipPlane(uint32_t, const float (&)[4]) override { return D3D_OK; }
-    D3DResult SetMaterial(const D3DMaterial&) override { return D3D_OK; }
 
     D3DResult CreateVertexShader(std::span<const uint32_t> tokens, IDirect3DVertexShader9*& shader) override {
         g_fake.Add("CreateVertexShader %zu", tokens.size());
@@ -244,7 +236,6 @@ struct FakeD3D : FakeObject<IDirect3D9> {
         mode = {1024, 768, 60, D3DFMT_X8R8G8B8};
         return D3D_OK;
     }
-    D3DResult GetAdapterDisplayMode(uint32_t, D3DDisplayMode& mode) override { return EnumAdapterModes(0, 0, mode); }
     D3DResult CheckDeviceMultiSampleType(uint32_t, D3DFormat, uint32_t, uint32_t*) override { return D3D_OK; }
     D3DResult CheckDeviceFormat(uint32_t, uint32_t usage, D3DFormat format) override {
         const bool isOffered = usage ? format == D3DFMT_A8R8G8B8 || format == D3DFMT_X8R8G8B8 : format != D3DFMT_R8G8B8;

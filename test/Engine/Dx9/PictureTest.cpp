@@ -20,7 +20,7 @@ constexpr ImgSize kSize = {320, 240};
 class Picture : public testing::Test {
 protected:
     Picture() {
-        setenv("SDL_VIDEODRIVER", "offscreen", 1);
+        setenv("SDL_VIDEODRIVER", "offscreen", 0);
         Dx9BindSetLibrary(Direct3DCreate9);
         GrBackEndSet(GrBackEndKind::kDx9, Dx9DdiExecute);
         device = GrDeviceCreate(GrBackEndKind::kDx9, 0, nullptr);
@@ -38,13 +38,13 @@ protected:
         return handle;
     }
 
-    // The pixel in the middle.
-    GrArgb Middle() {
+    std::vector<GrArgb> Read() {
         std::vector<GrArgb> pixels(kSize.width * kSize.height);
         GrDeviceReadBackBuffer(device, kImgArgb8888, kSize, pixels.data());
         GrDeviceEndFrame(device);
-        return pixels[kSize.width * (kSize.height + 1) / 2];
+        return pixels;
     }
+    GrArgb Middle() { return Read()[kSize.width * (kSize.height + 1) / 2]; }
 
     HGrDevice device;
     std::vector<HandleRec*> handles;
@@ -79,6 +79,47 @@ TEST_F(Picture, PointLightsFallOffWithTheDistance) {
         GrDeviceClear(device, kGrClearColor | kGrClearDepth, 0);
         GrDeviceRenderModels(device, {&model, 1});
         EXPECT_NEAR(int(Middle() & 0xFF), int(std::min(lights, 7u)) * 255 * 2 / 32, 2) << lights;
+    }
+}
+
+// As many bones as a shader holds, each of which moves a square of its own to its place.
+TEST_F(Picture, EveryBoneMovesItsOwnVertices) {
+    constexpr uint32_t kBones = 67, kColumns = 10;
+    struct Vertex {
+        Vec3 position;
+        uint32_t bone;
+    };
+    std::vector<Vertex> vertices;
+    std::vector<uint16_t> indices;
+    std::vector<uint32_t> slotCounts(kBones, 1), slots;
+    for (uint32_t bone = 0; bone < kBones; ++bone) {
+        const auto first = uint16_t(vertices.size());
+        for (const Vec2& corner : {Vec2{0, 0}, {16, 0}, {0, 16}, {16, 16}})
+            vertices.push_back({{corner.x, corner.y, 1}, bone});
+        for (int corner : {0, 1, 2, 2, 1, 3}) indices.push_back(uint16_t(first + corner));
+        slots.push_back(bone);
+    }
+    HGrGeoset squares = Keep(GrGeosetCreate(kGrFvfPosition | kGrFvfBone, uint32_t(vertices.size()), vertices.data(),
+                                            indices, {slotCounts, slots}));
+    const GrMaterialState state = {nullptr, kGrInputAColor, 0, 16};
+    const GrMaterialPass pass = {0, {&state, 1}};
+    const GrModelPartDesc part = {squares, Keep(GrMaterialCreateWithStates({&pass, 1}, kGrMaterialTwoSided))};
+    HGrModel model = Keep(GrModelCreate({&part, 1}));
+    GrTransLoadIdentity(kGrStackView);
+    GrTransLoadIdentity(kGrStackProjection);
+    GrTransOrtho(kGrStackProjection, {0, 0, float(kSize.width), float(kSize.height)}, 2);
+    for (uint32_t bone = 0; bone < kBones; ++bone) {
+        GrTransLoadIdentity(kGrStackWorld);
+        GrTransTranslate(kGrStackWorld, {float(bone % kColumns * 32), float(bone / kColumns * 32), 0});
+        GrModelSetTransform(model, bone);
+    }
+    GrModelBindView(model);
+    GrDeviceClear(device, kGrClearColor | kGrClearDepth, 0);
+    GrDeviceRenderModels(device, {&model, 1});
+    const std::vector<GrArgb> pixels = Read();
+    for (uint32_t place = 0; place < 7 * kColumns; ++place) {
+        const uint32_t x = place % kColumns * 32 + 8, y = kSize.height - 1 - (place / kColumns * 32 + 8);
+        EXPECT_EQ(pixels[y * kSize.width + x] & 0xFFFFFF, place < kBones ? 0xFFFFFFu : 0u) << place;
     }
 }
 

@@ -16,7 +16,7 @@
 class Stage : public testing::Test {
 protected:
     Stage() {
-        setenv("SDL_VIDEODRIVER", "offscreen", 1);
+        setenv("SDL_VIDEODRIVER", "offscreen", 0);
         g_fake = {};
         Dx9BindSetLibrary(FakeD3DCreate);
         GrBackEndSet(GrBackEndKind::kDx9, Dx9DdiExecute);

@@ -161,9 +161,10 @@ TEST(D3DDevice, DrawsVerticesThatAreInPixels) {
 TEST(D3DDevice, BrightensTheFullScreen) {
     Studio studio(8, 8);
     D3DGammaRamp ramp;
-    studio.device->GetGammaRamp(ramp);
-    EXPECT_EQ(ramp.green[255], 0xFFFF);
-    for (int i = 0; i < 256; ++i) ramp.green[i] = uint16_t(0xFFFF - ramp.green[i]);
+    for (int i = 0; i < 256; ++i) {
+        ramp.red[i] = ramp.blue[i] = uint16_t(i * 257);
+        ramp.green[i] = uint16_t(0xFFFF - i * 257);
+    }
     studio.device->SetGammaRamp(ramp);
     studio.parameters.width = studio.parameters.height = 4;
     for (bool isWindowed : {true, false}) {
