@@ -95,21 +95,6 @@ private:
         m_words = std::istringstream(line);
         std::string word;
         if (!(m_words >> word)) return;
-        static const std::map<std::string, void (Parser::*)()> kLines = {{"textures", &Parser::ReadTextures},
-                                                                         {"coordinate-sets", &Parser::ReadSets},
-                                                                         {"order", &Parser::ReadOrder},
-                                                                         {"is", &Parser::ReadFlags},
-                                                                         {"transforms", &Parser::ReadTransforms},
-                                                                         {"stage", &Parser::ReadStage},
-                                                                         {"technique", &Parser::ReadTechnique},
-                                                                         {"pass", &Parser::ReadPass},
-                                                                         {"blend", &Parser::ReadBlend},
-                                                                         {"test", &Parser::ReadTest},
-                                                                         {"lights", &Parser::ReadLights},
-                                                                         {"sampler", &Parser::ReadSampler},
-                                                                         {"coordinates", &Parser::ReadCoordinates},
-                                                                         {"vertex", &Parser::ReadVertex},
-                                                                         {"pixel", &Parser::ReadPixel}};
         auto read = kLines.find(word);
         if (read == kLines.end()) {
             if (!m_shader) Refuse("no such line: " + word);
@@ -158,15 +143,11 @@ private:
     void ReadTechnique() { m_material.techniques.push_back({Read<std::string>(), {}}); }
     void ReadPass() {
         if (m_material.techniques.empty()) Refuse("a pass belongs to a technique");
-        Now(false);
         m_material.techniques.back().passes.emplace_back().flags = ReadNames(kPassFlags);
     }
-    Pass& Now(bool mustExist = true) {
-        static Pass s_none;
-        if (m_material.techniques.empty() || m_material.techniques.back().passes.empty()) {
-            if (mustExist) Refuse("this belongs to a pass");
-            return s_none;
-        }
+    Pass& Now() {
+        if (m_material.techniques.empty() || m_material.techniques.back().passes.empty())
+            Refuse("this belongs to a pass");
         return m_material.techniques.back().passes.back();
     }
     void ReadBlend() {
@@ -226,10 +207,30 @@ private:
         m_shader.reset();
     }
 
+    static const std::map<std::string, void (Parser::*)()> kLines;  // by their first words
+
     Material m_material;
     std::istringstream m_words;
     std::optional<ShaderAssembler> m_shader;
     bool m_isPixel = false;
+};
+
+const std::map<std::string, void (Parser::*)()> Parser::kLines = {
+    {"textures", &Parser::ReadTextures},
+    {"coordinate-sets", &Parser::ReadSets},
+    {"order", &Parser::ReadOrder},
+    {"is", &Parser::ReadFlags},
+    {"transforms", &Parser::ReadTransforms},
+    {"stage", &Parser::ReadStage},
+    {"technique", &Parser::ReadTechnique},
+    {"pass", &Parser::ReadPass},
+    {"blend", &Parser::ReadBlend},
+    {"test", &Parser::ReadTest},
+    {"lights", &Parser::ReadLights},
+    {"sampler", &Parser::ReadSampler},
+    {"coordinates", &Parser::ReadCoordinates},
+    {"vertex", &Parser::ReadVertex},
+    {"pixel", &Parser::ReadPixel},
 };
 
 // Bytes in which words tell where others are, counted from themselves.

@@ -52,7 +52,6 @@ class CIGrCloth : public CIGrDynGeometry {
 public:
     explicit CIGrCloth(const GrClothDesc& desc);
 
-    bool IsCloth() const override { return true; }
     GrFvf GetFormat() const override { return MakeFvf(true, m_textureSets, 1); }
     uint32_t GetVertexCount() const override {
         return s_isEnabled ? Now().current.Count() * (m_isTwoSided ? 2 : 1) : 0;

@@ -51,6 +51,10 @@ GrDebugView::GrDebugView(uint32_t view) : m_view(view) {
     }
 }
 
+std::unique_ptr<GrDebugView> GrDebugViewCreate(uint32_t view) {
+    return view >= 2 && view <= 5 ? std::make_unique<GrDebugView>(view) : nullptr;
+}
+
 void GrDebugView::Select(GrMaterialInfo& info) const {
     constexpr uint32_t kSorted = kGrMaterialSortsByNearest | kGrMaterialSortsByMiddle | kGrMaterialSortsByFarthest;
     const bool isTwoSided = info.createFlags & kGrMaterialTwoSided;

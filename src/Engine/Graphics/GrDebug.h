@@ -1,13 +1,14 @@
 // Debug views draw everything in a few flat colors, which show how the picture is made.
 #pragma once
 
+#include <memory>
 #include <vector>
 
 #include "Engine/Graphics/GrMaterialData.h"
 
 class GrDebugView {
 public:
-    explicit GrDebugView(uint32_t view);  // 2 to 5
+    explicit GrDebugView(uint32_t view);
 
     bool ClearsColor() const { return m_view <= 3; }  // what is drawn adds up there
     void Select(GrMaterialInfo& info) const;          // replaces a part's material
@@ -16,3 +17,4 @@ private:
     uint32_t m_view;
     std::vector<GrRef<CIGrMaterial>> m_materials;
 };
+std::unique_ptr<GrDebugView> GrDebugViewCreate(uint32_t view);  // null: none, or one that the back-end draws

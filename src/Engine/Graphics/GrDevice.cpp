@@ -512,7 +512,7 @@ bool GrDevicePrepareMaterial(HGrDevice handle, HGrMaterial material) {
 void GrDeviceSetDebugView(HGrDevice handle, uint32_t view) {
     EdCheck(view <= 5);
     Device& device = Get(handle);
-    device.debug = view >= 2 ? std::make_unique<GrDebugView>(view) : nullptr;
+    device.debug = GrDebugViewCreate(view);
     device.Buffer(kGrBufferTextures).Add<GrCmdPerfHud>().isOn = view == 1;
     device.debugView = view;
 }

@@ -22,7 +22,6 @@ class CIGrDynGeometry : public GrIdObject {
 public:
     CIGrDynGeometry() : GrIdObject(GrIdType::kDynGeometry) {}
 
-    virtual bool IsCloth() const { return false; }
     virtual GrFvf GetFormat() const = 0;
     virtual uint32_t GetVertexCount() const = 0;
     virtual uint32_t GetIndexCount() const { return 0; }

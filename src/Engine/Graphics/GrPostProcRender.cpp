@@ -15,7 +15,7 @@
 
 namespace {
 
-// Targets that the device once refused are not asked for again.
+// Targets that the device once refused, or materials that are missing, are not asked for again.
 bool s_isRefused = false;
 
 void SetConstant(const char* name, const Vec4& value) {
@@ -125,7 +125,9 @@ void PostProcPainter::Draw(const PostProcLook& look, std::span<const HGrModel> m
 // Without shaders, a veil of light over the picture stands for the glow.
 void PostProcPainter::DrawPlain(const PostProcLook& look, std::span<const HGrModel> models, uint32_t clearFlags,
                                 GrArgb color) {
-    std::vector<HGrModel> all(models.begin(), models.end());
+    Bind(kScreen);
+    GrDeviceClear(nullptr, clearFlags, color);
+    GrDeviceRenderModels(nullptr, models);
     if (look.amount > 0 && GrDeviceGetDebugView(nullptr) <= 1) {
         if (!m_glare) {
             constexpr uint32_t kDoubles = 14, kByColor = 0x1A, kOverAll = 0x3E0;
@@ -135,11 +137,8 @@ void PostProcPainter::DrawPlain(const PostProcLook& look, std::span<const HGrMod
         }
         const uint32_t gray = uint32_t(std::min((look.mode ? 0.125f : 0.25f) * look.amount * 255 + 128, 255.0f));
         GrModelSetColor(m_glare, gray * 0x01010101);
-        all.push_back(m_glare);
+        GrDeviceRenderModels(nullptr, {&m_glare, 1});
     }
-    Bind(kScreen);
-    GrDeviceClear(nullptr, clearFlags, color);
-    GrDeviceRenderModels(nullptr, all);
     GrDeviceFlush(nullptr);
 }
 
@@ -183,6 +182,7 @@ bool PostProcPainter::PreparePasses() {
                                                         {}, kGrMaterialIgnoresDepth | kGrMaterialKeepsDepth);
         if (!GrMaterialGetValidDesc(material)) {
             HandleClose(material);
+            s_isRefused = true;
             return false;
         }
         m_passes[i] = MakeScreenModel(MakeGrid(pass.cells), material);

@@ -95,6 +95,31 @@ TEST_F(GrModels, DrawWhatTheCameraSeesInOneBatch) {
     EXPECT_EQ(Recorded<GrCmdBatchDrawGeoset>().size(), 2u);
 }
 
+TEST_F(GrModels, AreDrawnByMaterialFromTheNearestAndTranslucentFromTheFarthest) {
+    const GrMaterialState state = {nullptr, kGrInputAColor, 0, 16};
+    const GrMaterialPass solid = {0, {&state, 1}}, glass = {7, {&state, 1}};
+    HGrMaterial other = Keep(GrMaterialCreateWithStates({&solid, 1}));
+    HGrMaterial clear = Keep(GrMaterialCreateWithStates({&glass, 1}));
+    const struct {
+        float distance;
+        HGrMaterial material;
+    } parts[] = {{50, clear}, {300, material}, {200, other}, {250, clear}, {100, material}, {150, clear}};
+    std::vector<HGrModel> models;
+    for (const auto& part : parts) {
+        models.push_back(MakeTriangle(part.distance));
+        GrModelSetMaterial(models.back(), part.material);
+    }
+    GrDeviceRenderModels(device, models);
+    GrDeviceEndFrame(device);
+    const uint32_t expected[][2] = {{1, 1}, {4, 1}, {2, 1}, {3, 2}, {5, 3}, {0, 4}};  // models and state groups
+    auto draws = Recorded<GrCmdBatchDrawGeoset>();
+    ASSERT_EQ(draws.size(), std::size(expected));
+    for (size_t i = 0; i < draws.size(); ++i) {
+        EXPECT_EQ(draws[i]->draw.model.value, GrModelGet(models[expected[i][0]]).Id()) << i;
+        EXPECT_EQ(draws[i]->draw.stateGroup, expected[i][1]) << i;
+    }
+}
+
 TEST_F(GrModels, AreHitWhereTheRayMeetsTheirFront) {
     HGrModel model = MakeTriangle(100);
     float depth = kInfinite;
