@@ -22,6 +22,7 @@ struct Command {
 };
 std::vector<Command> s_commands;
 std::vector<HGrModel> s_models;
+uint32_t s_list = 0;  // the number of this list of models
 bool s_areCommandsValid = false;
 bool s_isDrawing = false;
 
@@ -62,7 +63,7 @@ void BuildOrder() {
 // Frames of one depth, seen through one viewport, are drawn together: first the lowest layers of all, then the next.
 class Builder {
 public:
-    void Add(const FrameRecord& frame) {
+    void Add(FrameRecord& frame) {
         static constexpr struct {
             uint32_t first, end;
             bool isClient;
@@ -81,11 +82,16 @@ public:
     }
 
     void Flush() {
-        for (std::vector<HGrModel>& group : m_groups) {
-            if (group.empty()) continue;
-            s_commands.push_back(
-                {.kind = Command::Kind::kModels, .first = uint32_t(s_models.size()), .count = uint32_t(group.size())});
-            s_models.insert(s_models.end(), group.begin(), group.end());
+        for (std::vector<FrLayerModels*>& group : m_groups) {
+            const uint32_t first = uint32_t(s_models.size());
+            for (FrLayerModels* layer : group) {
+                layer->list = s_list;
+                layer->first = uint32_t(s_models.size());
+                layer->count = layer->models.Count();
+                s_models.insert(s_models.end(), layer->models.begin(), layer->models.end());
+            }
+            const uint32_t count = uint32_t(s_models.size()) - first;
+            if (count) s_commands.push_back({.kind = Command::Kind::kModels, .first = first, .count = count});
             group.clear();
         }
     }
@@ -106,27 +112,34 @@ private:
         return true;
     }
 
-    bool AddLayer(const FrameRecord& frame, uint32_t layer, uint32_t rank) {
-        const std::span<const HGrModel> models = IFrameContentGetLayer(frame, layer);
-        HGrModel veil = layer == 0 ? IFrameVeilGetModel(frame) : nullptr;
-        if (models.empty() && !veil) return false;
+    bool AddLayer(FrameRecord& frame, uint32_t layer, uint32_t rank) {
         if (m_groups.size() <= rank) m_groups.resize(rank + 1);
-        if (veil) m_groups[rank].push_back(veil);
-        m_groups[rank].insert(m_groups[rank].end(), models.begin(), models.end());
-        return true;
+        std::vector<FrLayerModels*>& group = m_groups[rank];
+        const size_t before = group.size();
+        FrLayerModels* veil = layer == 0 ? IFrameVeilGetModels(frame) : nullptr;
+        if (veil) group.push_back(veil);
+        if (layer < frame.layers.Count() && !frame.layers[layer].models.IsEmpty())
+            group.push_back(&frame.layers[layer]);
+        return group.size() > before;
     }
 
-    std::vector<std::vector<HGrModel>> m_groups;
+    std::vector<std::vector<FrLayerModels*>> m_groups;
     std::optional<FrRect> m_viewport;
     uint32_t m_depth = 0;
 };
 
 void BuildCommands() {
+    ++s_list;
     Builder builder;
     for (HFrame frame : IFrameCacheGetOrder()) builder.Add(IFrameGetRecord(frame));
     builder.Flush();
     GrModelListCache(s_models);
     s_areCommandsValid = true;
+}
+
+std::span<HGrModel> FindListed(const FrLayerModels& layer) {
+    if (!s_areCommandsValid || layer.list != s_list) return {};
+    return {&s_models[layer.first], layer.count};
 }
 
 void DrawCustom(HFrame frame, const FrCustomDraw& draw) {
@@ -145,10 +158,26 @@ void IFrameCacheInvalidate() {
 void IFrameCacheDropCommands() {
     if (!s_areCommandsValid) return;
     if (s_isDrawing) GrDeviceFlush(nullptr);  // who draws now changes frames: nothing may wait for its models
+    std::erase(s_models, nullptr);
     GrModelListUncache(s_models);
     s_models.clear();
     s_commands.clear();
     s_areCommandsValid = false;
+}
+
+void IFrameCacheForgetModels(FrLayerModels& layer) {
+    if (s_isDrawing) return IFrameCacheDropCommands();
+    const std::span<HGrModel> listed = FindListed(layer);
+    GrModelListUncache(listed);
+    std::ranges::fill(listed, nullptr);
+}
+
+// When as many come as went, all else that is drawn can stay.
+void IFrameCacheReplaceModels(FrLayerModels& layer) {
+    const std::span<HGrModel> listed = FindListed(layer);
+    if (listed.size() != layer.models.Count()) return IFrameCacheDropCommands();
+    std::ranges::copy(layer.models, listed.begin());
+    GrModelListCache(listed);
 }
 
 const std::vector<HFrame>& IFrameCacheGetOrder() {

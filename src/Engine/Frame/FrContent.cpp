@@ -20,41 +20,48 @@ struct {
 
 bool IsEmpty(const FrRect& r) { return r.Width() <= 0 || r.Height() <= 0; }
 
-// While drawing commands hold models, these can't close.
+template <class Do>
+void ForEachLayer(FrameRecord& frame, uint32_t layerBits, Do does) {
+    for (uint32_t layer = 0; layer < frame.layers.Count(); ++layer)
+        if (layerBits & FrLayerBit(layer)) does(frame.layers[layer]);
+}
+
 void CloseModels(FrameRecord& frame, uint32_t layerBits) {
-    for (uint32_t layer = 0; layer < frame.layers.Count(); ++layer) {
-        Array<HGrModel>& models = frame.layers[layer];
-        if (!(layerBits & FrLayerBit(layer)) || models.IsEmpty()) continue;
-        IFrameCacheDropCommands();
-        for (HGrModel model : models) HandleClose(model);
-        models.Clear();
-    }
+    ForEachLayer(frame, layerBits, [](FrLayerModels& layer) {
+        IFrameCacheForgetModels(layer);
+        for (HGrModel model : layer.models) HandleClose(model);
+        layer.models.Clear();
+    });
 }
 
 void ShowCaret(HFrame frame, bool isVisible) {
     if (FrameRecord* record = IFrameFind(frame))
-        for (HGrModel model : IFrameContentGetLayer(*record, kFrLayerCaret)) GrModelSetVisible(model, isVisible);
+        ForEachLayer(*record, FrLayerBit(kFrLayerCaret), [&](FrLayerModels& layer) {
+            for (HGrModel model : layer.models) GrModelSetVisible(model, isVisible);
+        });
 }
 
 void BindLayers(FrameRecord& frame, uint32_t layerBits) {
-    for (bool isClient : {false, true}) {
+    auto bind = [&](uint32_t bits, const FrRect& clip) {
         bool isReady = false;
-        for (uint32_t layer = frame.layers.Count(); layer--;) {
-            const bool isAsked = layerBits & FrLayerBit(layer) && isClient == (kClientLayers >> layer & 1);
-            if (!isAsked || frame.layers[layer].IsEmpty()) continue;
-            if (!isReady)
-                IRectSetDrawTransforms(isClient ? IRectGetClientClip(frame) : IRectGetFrameClip(frame),
-                                       {frame.client.x0, frame.client.y0});
+        ForEachLayer(frame, layerBits & bits, [&](FrLayerModels& layer) {
+            if (layer.models.IsEmpty()) return;
+            if (!isReady) IRectSetDrawTransforms(clip, {frame.client.x0, frame.client.y0});
             isReady = true;
-            GrModelBindViewList({frame.layers[layer].Data(), frame.layers[layer].Count()});
-        }
-    }
+            GrModelBindViewList(layer.All());
+        });
+    };
+    bind(~kClientLayers, IRectGetFrameClip(frame));
+    bind(kClientLayers, IRectGetClientClip(frame));
 }
 
 void Paint(FrameRecord& frame) {
     const HFrame handle = frame.handle;
     const FrRect drawing = IRectGetDrawing(frame);
-    if (!IFrameIsShownInTree(frame) || IsEmpty(drawing)) return CloseModels(frame, kAllLayers);
+    if (!IFrameIsShownInTree(frame) || IsEmpty(drawing)) {
+        CloseModels(frame, kAllLayers);
+        return ForEachLayer(frame, kAllLayers, IFrameCacheReplaceModels);
+    }
 
     const uint32_t layers = std::exchange(frame.invalidLayers, 0);
     CloseModels(frame, layers);
@@ -71,6 +78,7 @@ void Paint(FrameRecord& frame) {
     }
     s_paintedLayers = 0;
     if (!FrameIsValid(handle)) return;
+    ForEachLayer(frame, layers, IFrameCacheReplaceModels);
     BindLayers(frame, layers);
     if (frame.invalidLayers)
         LogPrintf(1, "Frame: Cyclical model invalidation detected (layers:%u)", frame.invalidLayers);
@@ -96,8 +104,7 @@ void IFrameContentRebind(FrameRecord& frame) {
 void IFrameContentAdd(FrameRecord& frame, std::span<const HGrModel> models, uint32_t layer) {
     EdCheck(!models.empty() && s_paintedLayers & FrLayerBit(layer));
     if (frame.layers.Count() <= layer) frame.layers.SetCount(layer + 1);
-    frame.layers[layer].Append(models);
-    IFrameCacheDropCommands();
+    frame.layers[layer].models.Append(models);
     const uint8_t alpha = frame.state & kFrAlphaNotify ? 255 : IFrameFadeGetAlpha(frame);
     const bool isHidden = layer == kFrLayerCaret && !(s_caret.frame == frame.handle && s_caret.isVisible);
     for (HGrModel model : models) {
@@ -133,11 +140,6 @@ void IFrameContentTick(float seconds) {
 void IFrameContentRelease(FrameRecord& frame) {
     CloseModels(frame, kAllLayers);
     IFrameVeilRelease(frame);
-}
-
-std::span<const HGrModel> IFrameContentGetLayer(const FrameRecord& frame, uint32_t layer) {
-    if (layer >= frame.layers.Count()) return {};
-    return {frame.layers[layer].Data(), frame.layers[layer].Count()};
 }
 
 void FrameContentClear(HFrame frame) { IFrameContentInvalidate(IFrameGetRecord(frame)); }

@@ -30,7 +30,7 @@ void Apply(FrameRecord& frame, float alpha) {
         if (!FrameIsValid(handle)) return;
     } else {
         for (uint32_t layer = 0; layer < frame.layers.Count(); ++layer)
-            for (HGrModel model : frame.layers[layer]) GrModelSetAlpha(model, ToByte(alpha));
+            for (HGrModel model : frame.layers[layer].models) GrModelSetAlpha(model, ToByte(alpha));
     }
     for (HFrame child : IFrameListChildren(frame)) {
         FrameRecord* record = IFrameFind(child);

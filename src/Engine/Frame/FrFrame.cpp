@@ -132,7 +132,7 @@ void IFrameMoveMark(HFrame& marked, HFrame frame, uint32_t state, uint32_t code)
         if (FrameIsValid(handle)) IFrameMsgSend(IFrameGetRecord(handle), code, FrameFromValue(on));
     };
     if (HFrame old = std::exchange(marked, 0); FrameIsValid(old)) mark(old, false);
-    if (!FrameIsValid(frame) || marked) return;  // who lost it may have passed it on
+    if (marked || !FrameIsValid(frame) || FrameIsDestroying(frame)) return;  // who lost it may have passed it on
     marked = frame;
     mark(frame, true);
 }

@@ -51,6 +51,12 @@ struct FrKeyNode {  // a key that went down for a frame, or one that a frame reg
     FrameRecord* frame;
     Link<FrKeyNode> ofCode, ofFrame;
 };
+struct FrLayerModels {
+    std::span<const HGrModel> All() const { return {models.Data(), models.Count()}; }
+
+    Array<HGrModel> models;
+    uint32_t list = 0, first = 0, count = 0;  // where they stand among all that is drawn; good for that list alone
+};
 struct FrFade {
     uint32_t flags = 0;
     float start = 1, target = 1;
@@ -102,7 +108,7 @@ struct FrameRecord {
     Link<FrameRecord> layoutQueue;
 
     // What it shows.
-    Array<Array<HGrModel>> layers;
+    Array<FrLayerModels> layers;
     uint32_t invalidLayers = 0xFFFFFFFF;
     float alpha = 1;
     FrFade fade;
@@ -178,7 +184,6 @@ void IFrameContentAdd(FrameRecord& frame, std::span<const HGrModel> models, uint
 void IFrameContentStateChanged(FrameRecord& frame, uint32_t before);
 void IFrameContentTick(float seconds);
 void IFrameContentRelease(FrameRecord& frame);
-std::span<const HGrModel> IFrameContentGetLayer(const FrameRecord& frame, uint32_t layer);
 
 uint8_t IFrameFadeGetAlpha(const FrameRecord& frame);  // with that of all it stands in
 void IFrameFadeTick(float seconds);
@@ -189,12 +194,14 @@ void IFrameVeilRebuild(FrameRecord& frame);
 void IFrameVeilRebind(FrameRecord& frame);
 void IFrameVeilTick(float seconds);
 void IFrameVeilRelease(FrameRecord& frame);
-HGrModel IFrameVeilGetModel(const FrameRecord& frame);  // null: none
+FrLayerModels* IFrameVeilGetModels(const FrameRecord& frame);  // null: it has no veil
 
 // The order in which frames are drawn.
 void IFrameCacheInvalidate();
 void IFrameCacheDropCommands();
-const std::vector<HFrame>& IFrameCacheGetOrder();  // the top one is last
+void IFrameCacheForgetModels(FrLayerModels& layer);   // they can close then; to be followed by the next one
+void IFrameCacheReplaceModels(FrLayerModels& layer);  // the new ones are there
+const std::vector<HFrame>& IFrameCacheGetOrder();     // the top one is last
 uint32_t IFrameCacheGetDepth(const FrameRecord& frame);
 void IFrameCacheDraw(float seconds);
 

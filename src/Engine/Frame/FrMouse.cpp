@@ -12,7 +12,7 @@ namespace {
 constexpr float kNowhere = std::numeric_limits<float>::infinity();
 constexpr int32_t kFrameButtons = 3;  // the extra ones count as keys
 
-EvtMouse s_last = {kEvtNoButton, 0, kNowhere, kNowhere};  // the last move
+EvtMouse s_last = {kEvtNoButton, 0, kNowhere, kNowhere};  // the last move, with the buttons that are held now
 bool s_isOutside = false;
 bool s_isStale = false;
 HFrame s_over = 0;    // the mouse is over its contents
@@ -94,6 +94,7 @@ void DestroyPopupBeside(HFrame pressed) {
 
 void OnButtonDown(const EvtInfo&, const void* data) {
     const EvtMouse& event = *static_cast<const EvtMouse*>(data);
+    s_last.heldButtons = event.heldButtons;
     if (event.button >= kFrameButtons)
         return IFrameKeyPress({OsKeyCode(kKeyMouse0 + event.button), 0, event.modifiers});
     if (IFrameDragIsOn() && IFrameDragTestEnd(event, true)) return;
@@ -164,7 +165,7 @@ FrHit IFrameMouseHitTest(const EvtMouse& event, uint32_t mouseFlags) {
     for (size_t i = IFrameCacheGetOrder().size(); i--;) {
         const auto& order = IFrameCacheGetOrder();
         FrameRecord* frame = i < order.size() ? IFrameFind(order[i]) : nullptr;
-        if (!frame) continue;
+        if (!frame || frame->state & kFrIsDestroying) continue;
         const HFrame handle = frame->handle;
         const bool isModal = frame->style & kFrModal;
         if ((frame->mouseFlags & mouseFlags) == mouseFlags)

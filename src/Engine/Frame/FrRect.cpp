@@ -188,10 +188,8 @@ void Apply(FrameRecord& frame, FrRect target) {
         IFrameContentInvalidate(frame);
     else
         IFrameContentRebind(frame);
-    if (clientMoved || clipMoved) {
-        IFrameCacheDropCommands();
-        QueueChildren(frame);
-    }
+    if (clipMoved) IFrameCacheDropCommands();
+    if (clientMoved || clipMoved) QueueChildren(frame);
     if (clientResized || frame.state & kFrNeedsArranging) {
         IFrameSetState(frame, kFrNeedsArranging, false);
         const FrArrange arrange = {frame.client.Width(), frame.client.Height(), IRectGetDrawing(frame)};

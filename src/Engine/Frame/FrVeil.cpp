@@ -18,8 +18,12 @@ struct Veil {
         return uint8_t(std::lrint(255 * 0.2f * (1 - left * left)));
     }
 
+    void SetAlpha() {
+        for (HGrModel model : layer.models) GrModelSetAlpha(model, Alpha());
+    }
+
     float seconds = 0;
-    HGrModel model = nullptr;
+    FrLayerModels layer;
 };
 std::unordered_map<HFrame, Veil> s_veils;
 HGrMaterial s_material = nullptr;
@@ -38,10 +42,10 @@ Veil* Find(const FrameRecord& frame) {
     return found == s_veils.end() ? nullptr : &found->second;
 }
 
-void CloseModel(Veil& veil) {
-    if (!veil.model) return;
-    IFrameCacheDropCommands();
-    HandleClose(std::exchange(veil.model, nullptr));
+void CloseModels(Veil& veil) {
+    IFrameCacheForgetModels(veil.layer);
+    for (HGrModel model : veil.layer.models) HandleClose(model);
+    veil.layer.models.Clear();
 }
 
 }  // namespace
@@ -49,44 +53,44 @@ void CloseModel(Veil& veil) {
 void IFrameVeilSettleStyle(FrameRecord& frame) {
     if (!(frame.style & kFrModal)) return;
     if (s_veils.empty()) s_material = MakeMaterial();
-    s_veils[frame.handle] = {};
+    s_veils.try_emplace(frame.handle);
 }
 
 void IFrameVeilRebuild(FrameRecord& frame) {
     Veil* veil = Find(frame);
     if (!veil) return;
-    CloseModel(*veil);
-    veil->model = FrModelMakeQuad(IFrameGetScreen(), {0, 0}, {1, 1}, s_material);
-    GrModelSetAlpha(veil->model, veil->Alpha());
-    IFrameCacheDropCommands();
+    CloseModels(*veil);
+    veil->layer.models.Add(FrModelMakeQuad(IFrameGetScreen(), {0, 0}, {1, 1}, s_material));
+    veil->SetAlpha();
+    IFrameCacheReplaceModels(veil->layer);
     IFrameVeilRebind(frame);
 }
 
 // It covers the screen wherever its frame is.
 void IFrameVeilRebind(FrameRecord& frame) {
     Veil* veil = Find(frame);
-    if (!veil || !veil->model) return;
+    if (!veil || veil->layer.models.IsEmpty()) return;
     IRectSetDrawTransforms(IRectGetFrameClip(frame), {0, 0});
-    GrModelBindView(veil->model);
+    GrModelBindViewList(veil->layer.All());
 }
 
 void IFrameVeilTick(float seconds) {
     for (auto& [frame, veil] : s_veils) {
         if (veil.seconds >= kSeconds) continue;
         veil.seconds += seconds;
-        if (veil.model) GrModelSetAlpha(veil.model, veil.Alpha());
+        veil.SetAlpha();
     }
 }
 
 void IFrameVeilRelease(FrameRecord& frame) {
     if (Veil* veil = Find(frame)) {
-        CloseModel(*veil);
+        CloseModels(*veil);
         s_veils.erase(frame.handle);
         if (s_veils.empty()) HandleClose(std::exchange(s_material, nullptr));
     }
 }
 
-HGrModel IFrameVeilGetModel(const FrameRecord& frame) {
-    const Veil* veil = s_veils.empty() ? nullptr : Find(frame);
-    return veil ? veil->model : nullptr;
+FrLayerModels* IFrameVeilGetModels(const FrameRecord& frame) {
+    Veil* veil = s_veils.empty() ? nullptr : Find(frame);
+    return veil ? &veil->layer : nullptr;
 }

@@ -39,7 +39,7 @@ protected:
         return std::exchange(painted, {});
     }
     static HGrModel ModelOf(HFrame frame, uint32_t layer = kFrLayerImage) {
-        return IFrameContentGetLayer(IFrameGetRecord(frame), layer)[0];
+        return IFrameGetRecord(frame).layers[layer].models[0];
     }
     // Where the models of a frame's layer were last drawn, in pixels from the lower left.
     FrRect PixelsOf(HFrame frame, uint32_t layer) {
@@ -196,7 +196,7 @@ TEST_F(FrContents, ShowACaretThatBlinksWithTheFocus) {
 TEST_F(FrContents, DarkenWhatLiesBelowAModalFrame) {
     HFrame box = MakeDrawn(1, {0, 0, 100, 100}, 0x20, 0, kFrModal | kFrTopLevel);
     Step(0);
-    auto alpha = [&] { return AlphaOf(IFrameVeilGetModel(IFrameGetRecord(box))); };
+    auto alpha = [&] { return AlphaOf(IFrameVeilGetModels(IFrameGetRecord(box))->models[0]); };
     EXPECT_LT(alpha(), 51u);
     Step(300);
     EXPECT_EQ(alpha(), 51u);

@@ -104,12 +104,20 @@ TEST_F(FrInput, AButtonBelongsToTheFrameThatItWentDownOn) {
     Move(110, 120);
     Press(110, 120);
     Press(110, 120, 2);
+    EXPECT_EQ(seen, "36:5,10,20,1,0 28:0,10,20,1,1 28:2,10,20,1,5 ");
     EXPECT_EQ(TakeLog(), "2:36 1:40=5 1:40=5");
+    HFrame above = MakeAt(3, {0, 0, 500, 500});  // nothing that opens meanwhile takes it away
+    FrameSetSortKey(above, 1);
+    Step();
+    EXPECT_EQ(FrameGetMouseOver(), button);
+    FrameDestroy(above);
+    TakeLog();
+    seen.clear();
     Move(300, 300);
     Lift(300, 300);
     Lift(110, 120, 2);
     EXPECT_EQ(TakeLog(), "2:36 2:38 2:38");
-    EXPECT_EQ(seen, "36:5,10,20,1,0 28:0,10,20,1,1 28:2,10,20,1,5 36:5,200,200,0,5 38:0,200,200,0,4 38:2,10,20,1,0 ");
+    EXPECT_EQ(seen, "36:5,200,200,0,5 38:0,200,200,0,4 38:2,10,20,1,0 ");
     Move(110, 120);
     Press(110, 120);
     TakeLog();
