@@ -43,6 +43,10 @@ protected:
         EvtOsTrack(event);
         EvtDispatchEvent(*m_context, event, false);
     }
+    void TakeInput() {  // of a real window
+        EvtPumpWindowMessages(m_context->events);
+        EvtDrain(*m_context);
+    }
     void Step(uint32_t ms = 16) {
         Event(EvtType::kElapsed, EvtNumber{ms});
         Event(EvtType::kFrame, EvtNumber{ms});
