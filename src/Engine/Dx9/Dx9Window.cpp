@@ -23,8 +23,7 @@ void SwitchMode(Dx9Device& device, GrDevMode mode) {
 }
 
 void HoldCursor(const Dx9Device& device, bool isHeld) {
-    const HostRect inside = {0, 0, HostWindowGetPlace(device.window.host).width,
-                             HostWindowGetPlace(device.window.host).height};
+    const HostRect place = HostWindowGetPlace(device.window.host), inside = {0, 0, place.width, place.height};
     HostCursorClip(device.window.host, isHeld ? &inside : nullptr);
 }
 

@@ -1,0 +1,73 @@
+// The game's window on a real desktop, changed by real input.
+#include <gtest/gtest.h>
+
+#include "Engine/Dx9/Dx9Ddi.h"
+#include "Engine/Dx9/Dx9Enum.h"
+#include "Engine/Graphics/GrBuild.h"
+#include "Engine/Graphics/GrMaterial.h"
+#include "Engine/Graphics/GrModel.h"
+#include "Engine/Graphics/GrTexture.h"
+#include "Engine/Graphics/GrTrans.h"
+#include "Platform/OsInput.h"
+#include "test/Host/Screen.h"
+
+namespace {
+
+// Waits until the window is as wide as that.
+bool WaitForWidth(int32_t width) {
+    for (int i = 0; i < 100; ++i) {
+        for (OsInputRecord record; OsInputNextRecord(record);)
+            if (record.kind == OsInputKind::kResized && record.x == width) return true;
+        HostInputWait(100);
+    }
+    return false;
+}
+
+TEST(Desktop, ThePictureSurvivesEveryChangeOfTheWindow) {
+    Screen screen("800x600x24");
+    Dx9BindSetLibrary(Direct3DCreate9);
+    GrBackEndSet(GrBackEndKind::kDx9, Dx9DdiExecute);
+    HGrDevice device = GrDeviceCreate(GrBackEndKind::kDx9, 0, nullptr);
+    for (auto [mode, width] : {std::pair{GrDevMode::kWindowed, 320u}, {GrDevMode::kFullScreen, 640u}}) {
+        GrDeviceSetModeSetting(device, mode, GrDevSetting::kWidth, width);
+        GrDeviceSetModeSetting(device, mode, GrDevSetting::kHeight, width * 3 / 4);
+    }
+    GrDeviceSetTitle(device, u"Quellmark");
+    GrDeviceSetMode(device, GrDevMode::kWindowed);
+    HGrMaterial material = GrMaterialCreateFromColor(0xFFFF00FF, kGrMaterialTwoSided);
+    HGrModel model = GrModelCreateQuad({-1, -1, 1, 1}, GrMapping::kWhole, 0.5f, material);
+    GrTransLoadIdentity(kGrStackWorld);
+    GrModelSetTransform(model, 0);
+
+    auto expectPicture = [&] {
+        GrTransLoadIdentity(kGrStackView);
+        GrTransLoadIdentity(kGrStackProjection);
+        GrTransOrtho(kGrStackProjection, {-1, -1, 1, 1}, 1);
+        GrModelBindView(model);
+        for (int frame = 0; frame < 2; ++frame) {
+            GrDeviceClear(device, kGrClearColor | kGrClearDepth, 0);
+            GrDeviceRenderModels(device, {&model, 1});
+            uint32_t pixel = 0;
+            GrDeviceReadBackBuffer(device, kImgXrgb8888, {1, 1}, &pixel);
+            EXPECT_EQ(pixel & 0xFFFFFF, 0xFF00FFu);
+            GrDeviceEndFrame(device);
+        }
+    };
+    expectPicture();
+    EXPECT_TRUE(WaitForWidth(320));
+    screen.Use("search --name Quellmark windowsize 400 300");
+    EXPECT_TRUE(WaitForWidth(400));
+    expectPicture();
+    screen.Use("key alt+Return");
+    EXPECT_TRUE(WaitForWidth(640));
+    expectPicture();
+    screen.Use("key alt+Return");
+    EXPECT_TRUE(WaitForWidth(400));
+    expectPicture();
+
+    HandleClose(model);
+    HandleClose(material);
+    HandleClose(device);
+}
+
+}  // namespace
