@@ -82,17 +82,22 @@ TEST_F(Picture, PointLightsFallOffWithTheDistance) {
     }
 }
 
-// As many bones as a shader holds, each of which moves a square of its own to its place.
-TEST_F(Picture, EveryBoneMovesItsOwnVertices) {
-    constexpr uint32_t kBones = 67, kColumns = 10;
+// Each bone moves a square of its own to its place. A shader holds 67; vertices with more are moved before they go to
+// the device.
+class BonesPicture : public Picture, public testing::WithParamInterface<uint32_t> {};
+INSTANTIATE_TEST_SUITE_P(Bones, BonesPicture, testing::Values(67, 70));
+
+TEST_P(BonesPicture, EveryBoneMovesItsOwnVertices) {
+    constexpr uint32_t kColumns = 10;
+    const uint32_t bones = GetParam();
     struct Vertex {
         Vec3 position;
         uint32_t bone;
     };
     std::vector<Vertex> vertices;
     std::vector<uint16_t> indices;
-    std::vector<uint32_t> slotCounts(kBones, 1), slots;
-    for (uint32_t bone = 0; bone < kBones; ++bone) {
+    std::vector<uint32_t> slotCounts(bones, 1), slots;
+    for (uint32_t bone = 0; bone < bones; ++bone) {
         const auto first = uint16_t(vertices.size());
         for (const Vec2& corner : {Vec2{0, 0}, {16, 0}, {0, 16}, {16, 16}})
             vertices.push_back({{corner.x, corner.y, 1}, bone});
@@ -108,7 +113,7 @@ TEST_F(Picture, EveryBoneMovesItsOwnVertices) {
     GrTransLoadIdentity(kGrStackView);
     GrTransLoadIdentity(kGrStackProjection);
     GrTransOrtho(kGrStackProjection, {0, 0, float(kSize.width), float(kSize.height)}, 2);
-    for (uint32_t bone = 0; bone < kBones; ++bone) {
+    for (uint32_t bone = 0; bone < bones; ++bone) {
         GrTransLoadIdentity(kGrStackWorld);
         GrTransTranslate(kGrStackWorld, {float(bone % kColumns * 32), float(bone / kColumns * 32), 0});
         GrModelSetTransform(model, bone);
@@ -119,7 +124,7 @@ TEST_F(Picture, EveryBoneMovesItsOwnVertices) {
     const std::vector<GrArgb> pixels = Read();
     for (uint32_t place = 0; place < 7 * kColumns; ++place) {
         const uint32_t x = place % kColumns * 32 + 8, y = kSize.height - 1 - (place / kColumns * 32 + 8);
-        EXPECT_EQ(pixels[y * kSize.width + x] & 0xFFFFFF, place < kBones ? 0xFFFFFFu : 0u) << place;
+        EXPECT_EQ(pixels[y * kSize.width + x] & 0xFFFFFF, place < bones ? 0xFFFFFFu : 0u) << place;
     }
 }
 
