@@ -6,6 +6,7 @@
 #include <sstream>
 #include <stdexcept>
 
+#include "sample/pack/Fonts.h"
 #include "sample/pack/Material.h"
 #include "sample/pack/Texts.h"
 
@@ -60,6 +61,7 @@ constexpr Compiler kCompilers[] = {
     {".hex", CompileHex},
     {".mat", CompileMaterial},
     {".texts", TextsCompile, kTextsFiles},
+    {".font", FontsCompile, uint32_t(std::size(kFontsRanges))},
 };
 const Compiler* FindCompiler(const fs::path& path) {
     auto found = std::ranges::find_if(kCompilers, [&](const Compiler& c) { return path.extension() == c.extension; });

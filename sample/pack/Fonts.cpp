@@ -1,0 +1,140 @@
+#include "sample/pack/Fonts.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <memory>
+#include <sstream>
+#include <stdexcept>
+#include <vector>
+
+#include "Base/rtl/StrUnicode.h"
+#include "Host/HostFont.h"
+#include "sample/pack/Content.h"
+
+namespace {
+
+// A glyph's picture has 16 levels of coverage, in runs of pixels. Nearly clear and nearly full pixels become so: that
+// makes letters crisp, and runs long.
+constexpr uint8_t kLevels[] = {0, 102, 121, 141, 151, 165, 175, 189, 198, 206, 214, 222, 231, 239, 247, 255};
+constexpr uint8_t kClear = 0, kFull = 15;
+
+uint8_t LevelOf(uint8_t coverage) {
+    constexpr uint8_t kHighestClear = 60, kLowestFull = 232;
+    if (coverage <= kHighestClear) return kClear;
+    if (coverage >= kLowestFull) return kFull;
+    auto distance = [&](uint8_t level) { return std::abs(int(level) - coverage); };
+    return uint8_t(std::ranges::min_element(kLevels, {}, distance) - kLevels);
+}
+
+class NibbleWriter {
+public:
+    void Add(uint32_t nibble) {
+        if (m_isHalf)
+            m_bytes.back() = char(m_bytes.back() | nibble << 4);
+        else
+            m_bytes += char(nibble);
+        m_isHalf = !m_isHalf;
+    }
+    void AddSmall(uint32_t value) {
+        if (value < 8) return Add(value);
+        Add(8 | (value & 7));
+        Add(value >> 3);
+    }
+    void AddLength(size_t length) {
+        if (length < 16) return Add(uint32_t(length - 1));
+        Add(15);
+        for (length -= 16; length >= 15; length -= 15) Add(15);
+        Add(uint32_t(length));
+    }
+    const std::string& Bytes() const { return m_bytes; }
+
+private:
+    std::string m_bytes;
+    bool m_isHalf = false;
+};
+
+struct Picture {
+    uint32_t top, width, height;
+    std::vector<uint8_t> levels;
+};
+
+std::string Encode(const Picture& picture) {
+    constexpr uint32_t kManyLevels = 1;
+    NibbleWriter writer;
+    writer.AddSmall(picture.top);
+    writer.AddSmall(picture.width - 1);
+    writer.AddSmall(picture.height - 1);
+    writer.Add(kManyLevels);
+    for (auto run = picture.levels.begin(); run != picture.levels.end();) {
+        const uint8_t level = *run;
+        const bool isRun = level == kClear || level == kFull;
+        auto end = isRun ? std::find_if(run, picture.levels.end(), [=](uint8_t l) { return l != level; }) : run + 1;
+        writer.Add(level);
+        if (isRun) writer.AddLength(size_t(end - run));
+        run = end;
+    }
+    return writer.Bytes();
+}
+
+class Painter {
+public:
+    Painter(HostFontWeight weight, uint32_t lineHeight)
+        : m_lineHeight(lineHeight),
+          m_baseline(uint32_t(std::lround(float(lineHeight) * 0.8f))),
+          m_font(HostFontOpen(HostFontFamily::kSans, weight, float(lineHeight) * 0.86f), HostFontClose),
+          m_pixels(size_t(4) * lineHeight * lineHeight) {}
+
+    Picture Draw(char32_t letter) {
+        char bytes[4];
+        const std::string_view text(bytes, StrWriteCharacter(letter, bytes));
+        const int32_t side = int32_t(2 * m_lineHeight), left = int32_t(m_lineHeight / 2);
+        const HostSurface surface = {m_pixels.data(), side, side, side};
+        std::ranges::fill(m_pixels, 0);
+        HostFontDraw(m_font.get(), surface, {0, 0, side, side}, float(left),
+                     int32_t(m_baseline) - HostFontAscent(m_font.get()), 0xFFFFFFFF, text);
+
+        // Letters are set by their ink, all else by the width of its picture.
+        const int32_t advance = int32_t(std::lround(HostFontMeasure(m_font.get(), text)));
+        const bool isLetter = letter >= 0xC0 || (letter | 0x20) - 'a' < 26;
+        int32_t x0 = isLetter ? side : left, x1 = isLetter ? 0 : left + std::max(advance, 1), y0 = side, y1 = 0;
+        auto level = [&](int32_t x, int32_t y) { return LevelOf(uint8_t(surface.Row(y)[x])); };
+        for (int32_t y = 0; y < int32_t(m_lineHeight); ++y)
+            for (int32_t x = 0; x < side; ++x) {
+                if (!level(x, y)) continue;
+                y0 = std::min(y0, y), y1 = y + 1;
+                if (isLetter) x0 = std::min(x0, x), x1 = std::max(x1, x + 1);
+            }
+        if (y0 >= y1 || x0 >= x1)
+            return {0, uint32_t(std::max(advance, 1)), 1, std::vector<uint8_t>(std::max(advance, 1))};
+        Picture picture = {uint32_t(y0), uint32_t(x1 - x0), uint32_t(y1 - y0), {}};
+        for (int32_t y = y0; y < y1; ++y)
+            for (int32_t x = x0; x < x1; ++x) picture.levels.push_back(level(x, y));
+        return picture;
+    }
+
+private:
+    uint32_t m_lineHeight;
+    uint32_t m_baseline;
+    std::unique_ptr<HostFont, decltype(&HostFontClose)> m_font;
+    std::vector<uint32_t> m_pixels;
+};
+
+}  // namespace
+
+std::string FontsCompile(const std::filesystem::path& path, uint32_t part) {
+    constexpr std::array<std::string_view, 3> kWeights = {"regular", "medium", "bold"};
+    constexpr uint32_t kHighest = 60;  // a picture has at most 128 columns
+    std::istringstream source(ContentRead(path));
+    std::string weight;
+    uint32_t lineHeight;
+    auto found = source >> weight >> lineHeight ? std::ranges::find(kWeights, weight) : kWeights.end();
+    if (found == kWeights.end() || lineHeight < 8 || lineHeight > kHighest)
+        throw std::runtime_error(path.string() + ": no weight and height, such as: medium 16");
+
+    Painter painter(HostFontWeight(found - kWeights.begin()), lineHeight);
+    std::string file;
+    for (char32_t letter = kFontsRanges[part].first; letter < kFontsRanges[part].end; ++letter)
+        file += Encode(painter.Draw(letter));
+    return file;
+}
