@@ -1,4 +1,4 @@
-// A text store with string files of its own, in an archive in a temporary folder.
+// String files of its own for the text store of the current context, in an archive in a temporary folder.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -8,23 +8,19 @@
 #include <string>
 
 #include "Base/rtl/Prop.h"
-#include "Engine/Archive/File.h"
+#include "Engine/Archive/ExeFile.h"
 #include "Engine/Text/Text.h"
-#include "Platform/ExeIo.h"
 
 class TextFiles {
 public:
     TextFiles() {
         std::filesystem::create_directories(m_folder);
         m_archive = FileArchiveOpen((m_folder / "Qm.dat").u16string().c_str(), kFileRead | kFileWrite);
-        FileArchiveSetDefault(m_archive);
-        TextRegister();
-        PropContextSetCurrent(m_context = PropContextCreate(0));
+        SetDefault(m_archive);
         TextCacheSetFiles(0, kFirstFile, 99);
     }
     ~TextFiles() {
-        PropContextDestroy(m_context);
-        FileArchiveSetDefault(nullptr);
+        SetDefault(nullptr);
         HandleClose(m_archive);
         std::filesystem::remove_all(m_folder);
     }
@@ -44,10 +40,26 @@ public:
         HandleClose(file);
     }
 
+    // Lets files arrive until the condition holds, or for long enough.
+    template <class Condition>
+    static void Wait(Condition condition) {
+        for (int i = 0; i < 20 && !condition(); ++i) {
+            ExeFileWaitIo(1);
+            TextCacheUpdate(200);
+        }
+    }
+
     static constexpr uint32_t kFirstFile = 5000;
 
 private:
+    // Which only a thread without a context may do.
+    static void SetDefault(HArchive archive) {
+        PropContext* context = PropContextCurrent();
+        PropContextSetCurrent(nullptr);
+        FileArchiveSetDefault(archive);
+        PropContextSetCurrent(context);
+    }
+
     std::filesystem::path m_folder = std::filesystem::temp_directory_path() / ("text-test-" + std::to_string(getpid()));
     HArchive m_archive;
-    PropContext* m_context;
 };

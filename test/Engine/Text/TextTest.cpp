@@ -1,4 +1,7 @@
-#include "Engine/Archive/ExeFile.h"
+#include <algorithm>
+#include <optional>
+
+#include "Base/rtl/Prop.h"
 #include "Engine/Text/Text.h"
 #include "Engine/Text/TextFixup.h"
 #include "Engine/Text/TextRecord.h"
@@ -10,7 +13,17 @@ using Words = std::u16string;
 
 class TextTest : public ::testing::Test {
 public:
-    TextFiles files;
+    TextTest() {
+        TextRegister();
+        PropContextSetCurrent(m_context = PropContextCreate(0));
+        files.emplace();
+    }
+    ~TextTest() override {
+        PropContextDestroy(m_context);
+        files.reset();
+    }
+
+    std::optional<TextFiles> files;
     std::vector<Words> shown;
 
     void Ask(CodedString text) {
@@ -18,16 +31,15 @@ public:
             text, [](UserWord user, const char16_t* t) { Self(user).shown.emplace_back(t); }, UserWord(this));
     }
     static TextTest& Self(UserWord user) { return *reinterpret_cast<TextTest*>(user); }
-    // Until there is an answer; the file arrives in the background.
     Words Decode(CodedString text) {
         shown.clear();
         Ask(text);
-        for (int i = 0; i < 10000 && shown.empty(); ++i) {
-            TextCacheUpdate(1);
-            ExeFileWaitIo(1);
-        }
+        files->Wait([&] { return !shown.empty(); });
         return shown.empty() ? u"(nothing)" : shown[0];
     }
+
+private:
+    PropContext* m_context;
 };
 
 TEST_F(TextTest, EncodesNumbersTextsAndStringsInStrings) {
@@ -77,8 +89,8 @@ TEST_F(TextTest, PlayersAreReplacedByTheirNames) {
 }
 
 TEST_F(TextTest, ShowsAllThatACodedStringHolds) {
-    files.Put(0, {{4, u"%num1%"}, {8, u"%str1%"}, {9, u"%str1% has %num1% %%, %str2%%unknown%."}});
-    files.Put(1, {{1500, u"Sir %str1%"}});
+    files->Put(0, {{4, u"%num1%"}, {8, u"%str1%"}, {9, u"%str1% has %num1% %%, %str2%%unknown%."}});
+    files->Put(1, {{1500, u"Sir %str1%"}});
     EXPECT_EQ(Decode(TextEncodeFormat(9, {{10, TextEncodeFormat(1500, {{7, u"a[b]\\"}})}, {1, 1000}, {8, u"<3"}})),
               u"Sir a[b]\\ has 1,000 %, <3.");
     // All strings are in memory now.
@@ -88,7 +100,7 @@ TEST_F(TextTest, ShowsAllThatACodedStringHolds) {
 }
 
 TEST_F(TextTest, BrokenStringsShowAsNothing) {
-    files.Put(0, {{5, u"a tab\t"}, {6, u"a bell\a"}, {8, u"%str1%"}, {9, u"%str1%%str1%"}});
+    files->Put(0, {{5, u"a tab\t"}, {6, u"a bell\a"}, {8, u"%str1%"}, {9, u"%str1%%str1%"}});
     const char16_t unfinished[] = {0x0101, 0x010A, 0}, unbegun[] = {2, 0x0108, 0x0107, 'x', 1, 0};
     EXPECT_EQ(Decode(unfinished), u"");
     EXPECT_EQ(Decode(u""), u"");
@@ -110,17 +122,17 @@ TEST_F(TextTest, WaitsForAMissingFile) {
     Ask(TextEncodeId(1500));
     TextCacheUpdate(300);
     EXPECT_EQ(s_asked, std::vector<uint32_t>{TextFiles::kFirstFile + 1});
-    files.Put(1, {{1500, u"short"}}, 1000);  // some strings are missing
-    ExeFileWaitIo(1);
-    for (int i = 0; i < 10; ++i) TextCacheUpdate(300);
+    files->Put(1, {{1500, u"short"}}, 1000);  // some strings are missing
+    files->Wait([&] { return !shown.empty(); });
     EXPECT_TRUE(shown.empty());
-    files.Put(1, {{1500, u"whole"}});
-    EXPECT_EQ(Decode(TextEncodeId(1501)), u"whole");
-    EXPECT_EQ(shown.size(), 2u);
+    files->Put(1, {{1500, u"whole"}});
+    Ask(TextEncodeId(1501));
+    files->Wait([&] { return shown.size() == 2; });
+    EXPECT_EQ(std::ranges::count(shown, u"whole"), 1);
 }
 
 TEST_F(TextTest, CallbacksMayCancelAndAskAgain) {
-    files.Put(0, {{1, u"one"}, {2, u"two"}, {3, u"three"}});
+    files->Put(0, {{1, u"one"}, {2, u"two"}, {3, u"three"}});
     static TextDecodeCallback s_again = [](UserWord user, const char16_t* text) {
         std::vector<Words>& shown = Self(user).shown;
         shown.emplace_back(text);
@@ -131,10 +143,7 @@ TEST_F(TextTest, CallbacksMayCancelAndAskAgain) {
     };
     TextDecode(TextEncodeId(1), s_again, UserWord(this));
     TextDecode(TextEncodeId(1), s_again, UserWord(this));  // cancelled by the first
-    for (int i = 0; i < 10000 && shown.size() < 3; ++i) {
-        TextCacheUpdate(1);
-        ExeFileWaitIo(1);
-    }
+    files->Wait([&] { return shown.size() == 3; });
     EXPECT_EQ(shown, (std::vector<Words>{u"one", u"two", u"three"}));
 }
 

@@ -1,0 +1,320 @@
+#include "Engine/Controls/CtlMarkup.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+#include "Engine/Archive/File.h"
+#include "Engine/Controls/CtlMarkupTag.h"
+#include "Engine/Frame/FrApi.h"
+#include "Engine/Frame/FrText.h"
+#include "Engine/Graphics/GrFont.h"
+#include "Engine/Graphics/GrMaterial.h"
+#include "Engine/Graphics/GrTexture.h"
+
+namespace {
+
+using Params = CtlMarkupParams;
+using Tag = CtlMarkupTag;
+
+constexpr float kLineSpacing = 2;
+
+struct Bullet {
+    HGrMaterial material = nullptr;
+    Vec2 artSize, viewPlace, viewSize, offset;
+};
+Bullet s_bullet;
+
+HGrMaterial LoadImage(const char16_t* name, uint32_t stageFlags) {
+    constexpr uint32_t kUnlitByItsAlpha = 992, kBlend = 7;
+    HGrTexture texture = GrTextureLoad(name, kGrTextureHasFullDetail | kGrTextureHasOneLevel);
+    const GrMaterialStage stage = {.texture = texture, .op = kBlend, .flags = stageFlags};
+    HGrMaterial material = GrMaterialCreate({&stage, 1}, kUnlitByItsAlpha);
+    HandleClose(texture);
+    return material;
+}
+
+GrArgb Lighten(GrArgb color) {
+    constexpr uint32_t kStep = 30;
+    GrArgb result = color & 0xFF000000;
+    for (uint32_t shift : {0, 8, 16}) result |= std::min((color >> shift & 0xFF) + kStep, 255u) << shift;
+    return result;
+}
+
+bool IsEmpty(const FrRect& r) { return !(r.Width() > 0 && r.Height() > 0); }
+void Include(FrRect& bounds, const FrRect& r) {
+    if (IsEmpty(r)) return;
+    bounds = IsEmpty(bounds) ? r
+                             : FrRect{std::min(bounds.x0, r.x0), std::min(bounds.y0, r.y0), std::max(bounds.x1, r.x1),
+                                      std::max(bounds.y1, r.y1)};
+}
+
+class Walk {
+public:
+    Walk(const char16_t* text, const CtlTextMlWalk& walk)
+        : m_text(text), m_walk(walk), m_style(walk.style), m_area(walk.rect) {}
+
+    FrRect Run() {
+        while (*m_text && !m_isFull) {
+            m_height = GetLineHeight();
+            m_step = {};
+            if (m_isStyleOld) UpdateStyle();
+            if (*m_text == u'<' && !m_quoted)
+                PlaceTag();
+            else
+                PlaceText();
+            Include(m_bounds, m_step);
+        }
+        return m_bounds;
+    }
+
+private:
+    float GetLineHeight() const {
+        return m_style.font == -1 ? m_walk.lineHeight : FrameFontGetHeight(uint32_t(m_style.font));
+    }
+    float GetIndent() const { return float(m_style.indent) * 3 * m_walk.lineHeight; }
+
+    void EndLine(float height) {
+        m_area.y1 += m_pen.y - height;
+        m_pen = {};
+    }
+
+    void UpdateStyle() {
+        m_isStyleOld = false;
+        const float indent = GetIndent();
+        m_style = m_walk.style;
+        for (const Tag& tag : m_open) Apply(tag);
+        if (const float height = GetLineHeight(); height != m_height) {
+            EndLine(m_height);
+            m_height = height;
+        }
+        m_area.x0 += GetIndent() - indent;
+    }
+
+    void Apply(const Tag& tag) {
+        const Params& params = tag.params;
+        switch (tag.code) {
+            case Tag::kLink:
+                m_style.isInLink = true;
+                m_style.link = params.Get(Params::kValue, CtlTextMlStyle::kNoLink);
+                if (params.Has(Params::kColor)) {
+                    m_style.linkColor = params.numbers[Params::kColor];
+                    m_style.linkHoverColor = Lighten(m_style.linkColor);
+                }
+                m_style.linkHoverColor = params.Get(Params::kHoverColor, m_style.linkHoverColor);
+                break;
+            case Tag::kBold: m_style.glyphFlags |= kGrTextBold; break;
+            case Tag::kUnderline: m_style.glyphFlags |= kGrTextUnderline; break;
+            case Tag::kStrike: m_style.glyphFlags |= kGrTextStrike; break;
+            case Tag::kColor: m_style.color = params.Get(Params::kValue, 0xFFFFFFFF); break;
+            case Tag::kFont: m_style.font = int32_t(params.Get(Params::kValue, uint32_t(-1))); break;
+            default: ++m_style.indent;
+        }
+    }
+
+    void PlaceTag() {
+        const char16_t* const start = m_text;
+        const Tag tag = CtlMarkupReadTag(m_text);
+        switch (tag.code) {
+            case Tag::kInvalid: return;
+            case Tag::kBreak: return EndLine(m_height);
+            case Tag::kBreakAndHalf: return EndLine(FrameSnapToPixel(1.5f * m_height));
+            case Tag::kParagraph: return EndLine(2 * m_height);
+            case Tag::kQuote: m_quoted = tag.params.Get(Params::kValue, kToTheEnd); return;
+            case Tag::kImage:
+                if (m_walk.onImage) PlaceImage(tag.params, start);
+                return;
+            default: break;
+        }
+        m_isStyleOld = true;
+        if (!tag.isClosing) {
+            if (tag.code == Tag::kListItem) PlaceBullet(tag.params);
+            m_open.push_back(tag);
+            return;
+        }
+        auto last = std::ranges::find(m_open.rbegin(), m_open.rend(), tag.code, &Tag::code);
+        if (last != m_open.rend()) m_open.erase(std::next(last).base());
+    }
+
+    void PlaceBullet(const Params& params) {
+        EndLine(m_height);
+        if (!m_walk.onImage) return;
+        const Vec2 size = params.Get(Params::kSize, s_bullet.viewSize);
+        const Vec2 place = {m_area.x0 + 2.5f * m_walk.lineHeight - size.x + s_bullet.offset.x,
+                            m_area.y1 - size.y + s_bullet.offset.y};
+        m_walk.onImage(
+            {m_style, s_bullet.material, place, size, s_bullet.artSize, s_bullet.viewPlace, s_bullet.viewSize});
+    }
+
+    void PlaceText() {
+        const float pitch = m_height + kLineSpacing;
+        std::u16string_view text = m_text;
+        text = text.substr(0, m_quoted ? m_quoted : text.find(u'<'));
+
+        // Lines of full height: the last one may stand out below.
+        FrRect rect = m_area;
+        const float lines = rect.Height() / pitch;
+        rect.y0 -= pitch * (1 - (lines - std::floor(lines)));
+        const uint32_t count = m_walk.onRun({m_style, rect, text, m_pen, m_step});
+        EdCheck(count <= text.size());
+        const bool isWhole = count == text.size();
+        if (!isWhole || (!IsEmpty(m_step) && m_step.y0 + m_height <= m_area.y0)) EndFloats();
+        if (count) {
+            m_hasText = true;
+            if (text[count - 1] == u'\n') {
+                m_pen.x = 0;
+                m_area.y1 -= pitch;
+                m_step.y0 -= pitch;
+            }
+        }
+        m_text += count;
+        if (m_quoted != kToTheEnd && m_quoted) m_quoted -= count;
+        m_isFull = !isWhole && (rect.y0 <= m_walk.rect.y0 || !count);
+    }
+
+    // An image at a side, which the text flows around until it is below it.
+    struct Float {
+        bool isFlowedAround;
+        FrRect rect;
+    };
+
+    void EndFloats() {
+        bool isLineEnd = false;
+        const size_t ended = std::erase_if(m_floats, [&](const Float& image) {
+            if (image.rect.y0 < m_area.y0) return false;
+            if (image.isFlowedAround) {
+                if (image.rect.x0 < m_area.x0) m_area.x0 = m_walk.rect.x0 + GetIndent();
+                if (image.rect.x1 > m_area.x1) m_area.x1 = m_walk.rect.x1;
+                isLineEnd = true;
+            }
+            return true;
+        });
+        if (!ended) return;
+        m_area.y0 = m_walk.rect.y0;
+        if (isLineEnd) EndLine(m_height + kLineSpacing);
+        for (const Float& image : m_floats) m_area.y0 = std::max(m_area.y0, image.rect.y0);
+    }
+
+    void PlaceImage(const Params& params, const char16_t* tag);
+    HGrMaterial OpenImage(const Params& params, const char16_t* tag) const;
+
+    static constexpr uint32_t kToTheEnd = 0xFFFFFFFF;
+
+    const char16_t* m_text;
+    const CtlTextMlWalk& m_walk;
+    CtlTextMlStyle m_style;
+    std::vector<Tag> m_open;
+    bool m_isStyleOld = false;
+    uint32_t m_quoted = 0;  // characters that are no markup
+    bool m_hasText = false;
+    bool m_isFull = false;
+
+    FrRect m_area;  // what is free; its upper edge is that of the line at hand
+    Vec2 m_pen{};
+    float m_height = 0;  // of a line
+    std::vector<Float> m_floats;
+    FrRect m_step{}, m_bounds{};
+};
+
+// Null: the message says why.
+HGrMaterial Walk::OpenImage(const Params& params, const char16_t* tag) const {
+    constexpr uint32_t kStageFlags = 410;
+    if (params.Has(Params::kValue)) {
+        const uint32_t index = params.numbers[Params::kValue], count = uint32_t(m_walk.images.size());
+        if (index < count) return HandleDuplicate(m_walk.images[index]);
+        CtlMarkupLog(
+            u"CtlTextMl::MarkupTagImage() ERROR: The image index of an image tag is %u, but only %u image filenames "
+            u"have been specified (max image index = %u). Context: \"%s\".",
+            index, count, count ? count - 1 : 0, tag);
+        return nullptr;
+    }
+    if (!params.Has(Params::kFileId)) {
+        CtlMarkupLog(
+            u"CtlTextMl::MarkupTagImage() ERROR: Either the image index or file ID of an image tag must be specified. "
+            u"Examples: \"img=3\" or \"img fileId=1337\". Context: \"%s\".",
+            tag);
+        return nullptr;
+    }
+    const uint32_t file = params.numbers[Params::kFileId];
+    if (file && FileArchiveHasStream(nullptr, file, 0)) return LoadImage(FileIdToName(file), kStageFlags);
+    CtlMarkupLog(
+        u"CtlTextMl::MarkupTagImage() ERROR: The image file specified using file ID %u does not exist in this client's "
+        u"archive. Context: \"%s\".",
+        file, tag);
+    return nullptr;
+}
+
+void Walk::PlaceImage(const Params& params, const char16_t* tag) {
+    if (params.Has(Params::kViewSize) && !params.Has(Params::kArtSize))
+        CtlMarkupLog(
+            u"CtlTextMl::MarkupTagImage() WARNING: It does not make sense to specify a view size without also "
+            u"specifying the artwork size. Context: \"%s\".",
+            tag);
+    if (params.Has(Params::kValue) && params.Has(Params::kFileId))
+        CtlMarkupLog(
+            u"CtlTextMl::MarkupTagImage() WARNING: It does not make sense to specify both an image index and a file "
+            u"ID. Only one will be used. Context: \"%s\".",
+            tag);
+    HGrMaterial material = OpenImage(params, tag);
+    if (!material) return;
+
+    const Vec2 size = params.Get(Params::kSize, Vec2{});
+    const Vec2 artSize = params.Get(Params::kArtSize, size), viewSize = params.Get(Params::kViewSize, size);
+    const bool isSized = std::ranges::all_of(std::initializer_list<Vec2>{size, artSize, viewSize},
+                                             [](Vec2 v) { return v.x > 0 && v.y > 0; });
+    if (!params.Has(Params::kSize)) {
+        CtlMarkupLog(
+            u"CtlTextMl::MarkupTagImage() ERROR: The placement size of an image tag must be specified. Example: "
+            u"\"size=(32,32)\" Context: \"%s\".",
+            tag);
+    } else if (!isSized) {
+        CtlMarkupLog(
+            u"CtlTextMl::MarkupTagImage() ERROR: All size parameters must have dimensions greater than zero. Context: "
+            u"\"%s\".",
+            tag);
+    } else {
+        if (m_hasText) EndLine(m_height + kLineSpacing);
+        const uint32_t align = params.Get(Params::kAlign, kCtlMarkupLeft);
+        const float x = align == kCtlMarkupCenter ? (m_area.x0 + m_area.x1 - size.x) / 2
+                        : align == kCtlMarkupLeft ? m_area.x0
+                                                  : m_area.x1 - size.x;
+        m_step = {x, m_area.y1 - size.y, x + size.x, m_area.y1};
+        m_walk.onImage({m_style,
+                        material,
+                        {m_step.x0, m_step.y0},
+                        size,
+                        artSize,
+                        params.Get(Params::kViewPlace, Vec2{}),
+                        viewSize});
+
+        FrRect beside = m_area;
+        beside.y0 = m_step.y0;
+        (align == kCtlMarkupLeft ? beside.x0 : beside.x1) = align == kCtlMarkupLeft ? m_step.x1 : m_step.x0;
+        if (align == kCtlMarkupCenter || params.Get(Params::kConsumesHeight, 0u) || IsEmpty(beside)) {
+            m_area.y1 = m_step.y0;
+        } else {
+            beside.y0 = std::max(beside.y0, m_area.y0);
+            m_area = beside;
+            m_floats.push_back({params.Get(Params::kTextFlow, 1u) != 0, m_step});
+        }
+    }
+    HandleClose(material);
+}
+
+}  // namespace
+
+FrRect CtlTextMlMarkup(const char16_t* text, const CtlTextMlWalk& walk) {
+    return text ? Walk(text, walk).Run() : FrRect{};
+}
+
+void CtlTextMlSetBullet(const char16_t* texture, Vec2 artSize, Vec2 viewPlace, Vec2 viewSize, Vec2 offset) {
+    constexpr uint32_t kStageFlags = 18;
+    HandleCloseSafe(s_bullet.material);
+    s_bullet = texture ? Bullet{LoadImage(texture, kStageFlags), artSize, viewPlace, viewSize, offset} : Bullet{};
+}
+
+std::u16string CtlTextMlQuote(std::u16string_view words) {
+    char16_t tag[32];
+    StrPrintfW(tag, std::size(tag), u"<quote=%u>", uint32_t(words.size()));
+    return tag + std::u16string(words);
+}

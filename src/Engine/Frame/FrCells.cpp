@@ -1,0 +1,274 @@
+// Children in cells of their parent, or beside one another.
+
+#include <algorithm>
+#include <array>
+#include <map>
+#include <optional>
+#include <vector>
+
+#include "Engine/Frame/FrIntern.h"
+#include "Engine/Frame/FrLayout.h"
+#include "Engine/Frame/FrText.h"
+
+namespace {
+
+struct Entry {
+    int32_t childId;
+    uint32_t flags;
+    int32_t otherId;
+};
+std::map<HFrame, std::vector<Entry>> s_entries;  // by parent
+
+// The rules are the same from left to right and from bottom to top: a rectangle is two spans.
+struct Direction {
+    uint32_t after, before;  // beside the other child
+    uint32_t start, end;
+    uint32_t full, none;
+};
+constexpr Direction kDirections[2] = {
+    {kFrCellRightOf, kFrCellLeftOf, kFrCellLeft, kFrCellRight, kFrCellFullWidth, kFrCellNoWidth},
+    {kFrCellAbove, kFrCellBelow, kFrCellBottom, kFrCellTop, kFrCellFullHeight, kFrCellNoHeight}};
+constexpr uint32_t kBoth[] = {0, 1};
+
+struct Span {
+    float start, end;
+    float Length() const { return end - start; }
+    float Middle() const { return (start + end) / 2; }
+    void Include(Span other) { *this = {std::min(start, other.start), std::max(end, other.end)}; }
+};
+using Rect = std::array<Span, 2>;
+using Size = std::array<float, 2>;
+
+enum Place : uint32_t { kStart, kMiddle, kEnd, kPlaces };
+using Cell = std::array<Place, 2>;
+Cell CellOf(uint32_t flags) {
+    auto place = [=](const Direction& d) { return flags & d.start ? kStart : flags & d.end ? kEnd : kMiddle; };
+    return {place(kDirections[0]), place(kDirections[1])};
+}
+
+struct Placed {
+    int32_t childId;
+    Rect rect;
+    Cell cell;
+};
+
+// One run over the entries of a parent.
+class Run {
+public:
+    Run(HFrame parent, Vec2 size, bool isArranging)
+        : m_parent(parent), m_size{size.x, size.y}, m_lineHeight(FrameFontGetHeight(0)), m_isArranging(isArranging) {
+        for (uint32_t x = 0; x < kPlaces; ++x)
+            for (uint32_t y = 0; y < kPlaces; ++y) {
+                const float left = m_size[0] * float(x) / 2, bottom = m_size[1] * float(y) / 2;
+                m_extents[x][y] = {Span{left, left}, Span{bottom, bottom}};
+            }
+    }
+
+    void Add(const Entry& entry) {
+        const HFrame child = FrameGetChild(m_parent, entry.childId);
+        const bool isTopLevel = child && FrameGetStyle(child, kFrTopLevel);
+        if (isTopLevel && !m_isArranging) return;
+
+        m_flags = entry.flags;
+        m_other = FindOther(entry.otherId);
+        m_isBeside = m_other && !(m_flags & kFrCellInParent);
+        Placed placed = {
+            entry.childId, {}, m_isBeside ? m_other->cell : CellOf(m_flags & kFrCellInParent ? m_flags : 0)};
+        if (m_other && m_flags & kFrCellWholeBand) WidenToBand(*m_other);
+
+        const bool takesSpace = child && !(m_flags & kFrCellHiddenIsEmpty && IFrameGetRecord(child).state & kFrUnseen);
+        const Size size = takesSpace ? GetSize(child, isTopLevel) : Size{};
+        for (uint32_t d : kBoth) {
+            float start = GetStart(d, placed.cell[d], size[d]);
+            if (child && !isTopLevel) start = std::max(std::min(start, m_size[d] - size[d]), 0.0f);
+            placed.rect[d] = {start, start + size[d]};
+            ExtentOf(placed.cell)[d].Include(placed.rect[d]);
+        }
+        m_placed.push_back(placed);
+        if (m_isArranging && child && FrameIsValid(child))
+            FrameSetRect(child, {placed.rect[0].start, placed.rect[1].start}, {size[0], size[1]});
+    }
+
+    // The size that all entries need.
+    Vec2 Measure(const std::vector<Entry>& entries) const {
+        Size size = {};
+        for (uint32_t d : kBoth)
+            for (uint32_t line = 0; line < kPlaces; ++line) size[d] = std::max(size[d], MeasureLine(d, line));
+        for (const Entry& entry : entries) MakeRoom(entry, size);
+        return {size[0], size[1]};
+    }
+
+private:
+    const Rect& ExtentOf(Cell cell) const { return m_extents[cell[0]][cell[1]]; }
+    Rect& ExtentOf(Cell cell) { return m_extents[cell[0]][cell[1]]; }
+    float GetGap(uint32_t flags) const { return flags & kFrCellGap ? m_lineHeight : 0; }
+
+    std::optional<Placed> FindOther(int32_t id) const {
+        for (size_t i = m_placed.size(); i--;)
+            if (id == kFrCellPrevious || m_placed[i].childId == id) return m_placed[i];
+        return {};
+    }
+
+    // All that stands in the same column, or row.
+    Span GetBand(uint32_t d, uint32_t place) const {
+        Span band = m_extents[d ? 0 : place][d ? place : 0][d];
+        for (uint32_t i = 1; i < kPlaces; ++i) band.Include(m_extents[d ? i : place][d ? place : i][d]);
+        return band;
+    }
+    void WidenToBand(Placed& other) const {
+        for (uint32_t d : kBoth) {
+            const Span band = GetBand(d, other.cell[d]);
+            if (m_flags & kDirections[d].after)
+                other.rect[d].end = band.end;
+            else if (m_flags & kDirections[d].before)
+                other.rect[d].start = band.start;
+        }
+    }
+
+    float GetRoom(uint32_t d) const {
+        const Direction& direction = kDirections[d];
+        const float all = m_size[d];
+        if (!m_isBeside) return all;
+        const Span other = m_other->rect[d];
+        float room = all;
+        if (m_flags & direction.after)
+            room = all - other.end - GetGap(m_flags);
+        else if (m_flags & direction.before)
+            room = other.start - GetGap(m_flags);
+        else if (m_flags & direction.start)
+            room = all - other.start;
+        else if (m_flags & kFrCellCentered)
+            room = 2 * std::min(other.Middle(), all - other.Middle());
+        else if (m_flags & direction.end)
+            room = other.end;
+        return std::min(room, all);
+    }
+
+    Size GetSize(HFrame child, bool isTopLevel) const {
+        Size size = {}, room = {1, 1}, least = {};
+        for (uint32_t d : kBoth) {
+            const Direction &direction = kDirections[d], &across = kDirections[!d];
+            if (!isTopLevel) room[d] = GetRoom(d);
+            if (m_isArranging && m_flags & direction.full) size[d] = room[d];
+            if (!m_other || !(m_flags & (across.after | across.before))) continue;
+            const float other = m_other->rect[d].Length();
+            if (m_flags & kFrCellNotLarger) room[d] = std::min(room[d], other);
+            if (m_flags & kFrCellNotSmaller) room[d] = std::max(room[d], least[d] = other);
+            if (m_flags & kFrCellSameSize) size[d] = other;
+        }
+        if (!size[0] || !size[1]) {
+            const Vec2 measured = FrameMeasure(child, {size[0] ? size[0] : room[0], size[1] ? size[1] : room[1]});
+            if (!size[0]) size[0] = measured.x;
+            if (!size[1]) size[1] = measured.y;
+        }
+        for (uint32_t d : kBoth) {
+            size[d] = std::max(size[d], least[d]);
+            if (!m_isArranging && m_flags & kDirections[d].none) size[d] = 0;
+        }
+        return size;
+    }
+
+    float GetStart(uint32_t d, Place place, float size) const {
+        const Direction& direction = kDirections[d];
+        if (m_isBeside) {
+            const Span other = m_other->rect[d];
+            if (m_flags & direction.after) return other.end + GetGap(m_flags);
+            if (m_flags & direction.before) return other.start - size - GetGap(m_flags);
+            if (m_flags & direction.start) return other.start;
+            if (m_flags & kFrCellCentered) return other.Middle() - size / 2;
+            if (m_flags & direction.end) return other.end - size;
+        }
+        return (m_size[d] - size) * float(place) / 2;
+    }
+
+    // A cell in the middle needs as much on its shorter side as on its longer one.
+    float MeasureCell(uint32_t d, Cell cell) const {
+        const Rect& extent = ExtentOf(cell);
+        if (extent[0].Length() <= 0 || extent[1].Length() <= 0) return 0;
+        const float middle = m_size[d] / 2;
+        if (cell[d] != kMiddle) return extent[d].Length();
+        return 2 * std::max(middle - extent[d].start, extent[d].end - middle);
+    }
+
+    float MeasureLine(uint32_t d, uint32_t line) const {
+        float sizes[kPlaces];
+        uint32_t count = 0;
+        for (uint32_t i = 0; i < kPlaces; ++i) {
+            const Cell cell = d ? Cell{Place(line), Place(i)} : Cell{Place(i), Place(line)};
+            sizes[i] = MeasureCell(d, cell);
+            count += sizes[i] > 0;
+        }
+        if (!count) return 0;
+        const float sides = sizes[kMiddle] ? 2 * std::max(sizes[kStart], sizes[kEnd]) : sizes[kStart] + sizes[kEnd];
+        return sizes[kMiddle] + sides + float(count - 1) * m_lineHeight;
+    }
+
+    // For an entry that has its own cell and yet stands beside another child.
+    void MakeRoom(const Entry& entry, Size& size) const {
+        if (!(entry.flags & kFrCellInParent)) return;
+        auto own = std::ranges::find(m_placed, entry.childId, &Placed::childId);
+        if (own == m_placed.end()) return;
+        auto other = entry.otherId == kFrCellPrevious ? own - (own != m_placed.begin())
+                                                      : std::ranges::find(m_placed, entry.otherId, &Placed::childId);
+        if (other == m_placed.end() || other == own) return;
+        for (uint32_t d : kBoth) {
+            if (!(entry.flags & (kDirections[d].after | kDirections[d].before))) continue;
+            const float a = MeasureCell(d, own->cell), b = MeasureCell(d, other->cell), gap = GetGap(entry.flags);
+            const float both = own->cell[d] == kMiddle     ? a + 2 * (b + gap)
+                               : other->cell[d] == kMiddle ? b + 2 * (a + gap)
+                                                           : a + b + gap;
+            size[d] = std::max(size[d], both);
+        }
+    }
+
+    HFrame m_parent;
+    Size m_size;
+    float m_lineHeight;
+    bool m_isArranging;
+    Rect m_extents[kPlaces][kPlaces];
+    std::vector<Placed> m_placed;
+
+    // Of the entry at hand.
+    uint32_t m_flags = 0;
+    std::optional<Placed> m_other;
+    bool m_isBeside = false;  // the other child, and not in a cell of its own
+};
+
+// A copy: children that are asked for their size may change the list.
+std::vector<Entry> GetEntries(HFrame parent) {
+    auto found = s_entries.find(parent);
+    return found == s_entries.end() ? std::vector<Entry>() : found->second;
+}
+
+}  // namespace
+
+void FrameSetLayout(HFrame frame, int32_t childId, uint32_t flags, int32_t otherId) {
+    EdCheck(FrameIsValid(frame));
+    std::vector<Entry>& entries = s_entries[frame];
+    if (entries.empty()) flags |= kFrCellInParent;
+    entries.push_back({childId, flags, otherId});
+    FrQueueLayout(frame);
+}
+
+void FrCellsEnd(HFrame frame) { s_entries.erase(frame); }
+
+void FrCellsArrange(HFrame parent, Vec2 size) {
+    const std::vector<Entry> entries = GetEntries(parent);
+    if (entries.empty()) return;
+    Run run(parent, size, true);
+    for (const Entry& entry : entries) {
+        run.Add(entry);
+        if (!FrameIsValid(parent)) return;
+    }
+}
+
+Vec2 FrCellsMeasure(HFrame parent, Vec2 size) {
+    const std::vector<Entry> entries = GetEntries(parent);
+    if (entries.empty()) return {};
+    Run run(parent, size, false);
+    for (const Entry& entry : entries) {
+        run.Add(entry);
+        if (!FrameIsValid(parent)) return {};
+    }
+    return run.Measure(entries);
+}

@@ -1,0 +1,201 @@
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <vector>
+
+#include "Base/rtl/CharClass.h"
+#include "Base/rtl/Log.h"
+#include "Base/rtl/Str.h"
+#include "Engine/Archive/File.h"
+#include "Engine/Archive/Profile.h"
+#include "Engine/Frame/FrApi.h"
+#include "Engine/Frame/FrLayout.h"
+#include "Engine/Frame/FrPart.h"
+
+namespace {
+
+struct Entry {
+    uint32_t child;  // its id, or the hash of its name
+    uint32_t edges;
+    FrPoint place, size, minSize;
+};
+struct Form {
+    FrPoint designSize;  // of the whole window
+    bool hasIds;
+    std::vector<Entry> entries;
+};
+std::map<uint32_t, Form> s_forms;  // by the hash of their names; they stay
+
+struct FramePart {
+    const Form* bound = nullptr;   // places its children
+    const Form* parent = nullptr;  // places the frame itself,
+    const Entry* entry = nullptr;  // by this
+};
+std::vector<FramePart> s_parts;  // by frame
+
+FramePart& PartOf(HFrame frame) {
+    if (frame >= s_parts.size()) s_parts.resize(frame + 1);
+    return s_parts[frame];
+}
+
+// One direction of a child's place. Its distance to an edge stays, or that of its middle to its parent's middle.
+struct Axis {
+    bool keepsStart, keepsEnd;
+    int32_t place, size;
+    int32_t design;  // the parent's size in the form
+    int32_t parent;  // and as it is
+
+    int32_t Place(int32_t ownSize) const {
+        if (keepsStart) return place;
+        if (keepsEnd) return parent + place + size - design - ownSize;
+        return size / 2 + place + parent / 2 - design / 2 - ownSize / 2;
+    }
+    int32_t Size() const { return size && keepsStart && keepsEnd ? std::max(size + parent - design, 1) : size; }
+};
+struct Axes {
+    Axis x, y;
+};
+Axes GetAxes(const FramePart& part, FrPoint parent) {
+    const Entry& entry = *part.entry;
+    auto keeps = [&](FrFormEdge edge) { return (entry.edges & edge) != 0; };
+    if (keeps(kFrFormScreen)) {
+        const Vec2 screen = FrameGetPlacement(0).parentSize;
+        parent = {int32_t(std::lrint(screen.x)), int32_t(std::lrint(screen.y))};
+    }
+    const FrPoint design = part.parent->designSize;
+    return {{keeps(kFrFormLeft), keeps(kFrFormRight), entry.place.x, entry.size.x, design.x, parent.x},
+            {keeps(kFrFormTop), keeps(kFrFormBottom), entry.place.y, entry.size.y, design.y, parent.y}};
+}
+
+uint32_t ParseEdges(const char16_t* letters) {
+    constexpr std::u16string_view kLetters = u"BLRTS";  // in the order of FrFormEdge
+    uint32_t edges = 0;
+    for (; *letters; ++letters) {
+        const size_t index = kLetters.find(CharToUpper(*letters));
+        if (index != kLetters.npos) edges |= 1u << index;
+    }
+    return edges;
+}
+
+// Only a distance to the left or top edge needs no size to count from.
+void CheckDesignSize(const Form& form, const Entry& entry, const char16_t* control, const char16_t* name) {
+    if (entry.edges & kFrFormScreen) return;
+    constexpr uint32_t kAcross = kFrFormLeft | kFrFormRight, kUpright = kFrFormTop | kFrFormBottom;
+    if ((entry.edges & kAcross) != kFrFormLeft && !form.designSize.x)
+        LogPrintf(2, "Control '%s' in form '%s' requires a non-zero 'DefSize' width value", control, name);
+    if ((entry.edges & kUpright) != kFrFormTop && !form.designSize.y)
+        LogPrintf(2, "Control '%s' in form '%s' requires a non-zero 'DefSize' height value", control, name);
+}
+
+Form ReadForm(HProfile profile, const char16_t* name) {
+    constexpr const char16_t* kDesignSize = u"DefSize";
+    auto number = [&](const char16_t* key, uint32_t index) {
+        return int32_t(ProfileGetUInt(profile, name, key, 0, index));
+    };
+    Form form = {{number(kDesignSize, 0), number(kDesignSize, 1)}, false, {}};
+    HProfKeyEnum keys = ProfileKeyEnumCreate(profile, name);
+    while (const char16_t* key = ProfileKeyEnumNext(keys)) {
+        if (StrCmpIW(key, kDesignSize) == 0) continue;
+        const Entry entry = {
+            StrHashIW(key),
+            ParseEdges(ProfileGetString(profile, name, key, u"", 4)),
+            {ProfileGetInt(profile, name, key, 0, 0), ProfileGetInt(profile, name, key, 0, 1)},
+            {number(key, 2), number(key, 3)},
+            {number(key, 5), number(key, 6)},
+        };
+        if (std::ranges::find(form.entries, entry.child, &Entry::child) != form.entries.end()) {
+            LogPrintf(2, "Control key '%s' in form '%s' hashes to the same value as another key in the same section.",
+                      key, name);
+            continue;
+        }
+        CheckDesignSize(form, entry, key, name);
+        form.entries.push_back(entry);
+    }
+    HandleClose(keys);
+    return form;
+}
+
+}  // namespace
+
+void FrameFormLoad(const char16_t* fileName) {
+    HProfile profile = ProfileCreate();
+    if (ProfileAddFile(profile, fileName)) {
+        HProfSectionEnum sections = ProfileSectionEnumCreate(profile);
+        while (const char16_t* name = ProfileSectionEnumNext(sections)) {
+            if (s_forms.contains(StrHashIW(name)))
+                LogPrintf(2, "Frame: Form '%s' hashes to same value as an existing form.", name);
+            else
+                s_forms.emplace(StrHashIW(name), ReadForm(profile, name));
+        }
+        HandleClose(sections);
+    } else if (uint32_t id = FileNameGetId(fileName)) {
+        LogPrintf(2, "Frame: Failed to load form file %#08x", id);
+    } else {
+        LogPrintf(2, "Frame: Failed to load form file %s", fileName);
+    }
+    HandleClose(profile);
+}
+
+bool FrameSetForm(HFrame frame, const char16_t* name) {
+    auto found = s_forms.find(StrHashIW(name));
+    if (found == s_forms.end()) return false;
+    const Form& form = found->second;
+    PartOf(frame).bound = &form;
+    for (const Entry& entry : form.entries) {
+        HFrame child = form.hasIds ? FrameGetChild(frame, int32_t(entry.child)) : FrFindChildByName(frame, entry.child);
+        if (!child) continue;
+        FramePart& part = PartOf(child);
+        part.parent = &form;
+        part.entry = &entry;
+        FrQueueLayout(child);
+    }
+    return true;
+}
+
+void FrameFormDefine(HFrame frame, const char16_t* name, uint32_t width, uint32_t height,
+                     std::span<const FrFormControl> controls) {
+    EdCheck(!controls.empty());
+    auto [place, isNew] = s_forms.try_emplace(StrHashIW(name));
+    if (isNew) {
+        Form& form = place->second;
+        form = {{int32_t(width), int32_t(height)}, true, {}};
+        for (const FrFormControl& c : controls)
+            form.entries.push_back({uint32_t(c.childId),
+                                    c.edges,
+                                    {c.x, c.y},
+                                    {int32_t(c.width), int32_t(c.height)},
+                                    {int32_t(c.minWidth), int32_t(c.minHeight)}});
+    }
+    FrameSetForm(frame, name);
+}
+
+void FrFormBegin(HFrame frame) { PartOf(frame) = {}; }
+void FrFormEnd(HFrame frame) { PartOf(frame) = {}; }
+
+bool FrFormHasEntry(HFrame frame) { return PartOf(frame).entry; }
+
+FrPoint FrFormGetDesignSize(HFrame frame) {
+    const Form* form = PartOf(frame).bound;
+    return form ? form->designSize : FrPoint{};
+}
+
+FrPoint FrFormGetMinSize(HFrame frame) {
+    const Entry* entry = PartOf(frame).entry;
+    return entry ? entry->minSize : FrPoint{};
+}
+
+FrPoint FrFormGetSize(HFrame frame, FrPoint parentSize) {
+    const FramePart& part = PartOf(frame);
+    if (!part.entry) return {};
+    const Axes axes = GetAxes(part, parentSize);
+    return {axes.x.Size(), axes.y.Size()};
+}
+
+FrPoint FrFormGetPlace(HFrame frame, FrPoint parentPlace, FrPoint parentSize, FrPoint size) {
+    const FramePart& part = PartOf(frame);
+    EdCheck(part.entry);
+    const Axes axes = GetAxes(part, parentSize);
+    const FrPoint place = {axes.x.Place(size.x), axes.y.Place(size.y)};
+    if (!(part.entry->edges & kFrFormScreen)) return place;
+    return {place.x - parentPlace.x, place.y - parentPlace.y};
+}

@@ -1,0 +1,114 @@
+#include "Engine/Frame/FrLines.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr float kSpacing = 2;  // between lines
+
+constexpr bool IsEastAsian(char16_t c) {
+    return (c >= 0x3000 && c <= 0x9FAF) || (c >= 0xAC00 && c <= 0xD7A3) || (c >= 0xF900 && c <= 0xFAFF) ||
+           (c >= 0xFF00 && c <= 0xFFDC);
+}
+constexpr bool IsBlank(char16_t c) { return c <= u' '; }
+
+constexpr std::u16string_view kNotFirst =
+    u"!\"%'),.:;?]}"
+    u"°·–—’”•‥…‧′″、。〉》」』】〕〞ぁぃぅぇぉっゃゅょゎァィゥェォッャュョヮ・ー！％），．：；？］｝｡､ｰﾞﾟ￠";
+constexpr std::u16string_view kNotLast = u"([\\{¥‘’“‵〈《「『【〔〝＄（［｛￡￥￦";
+static_assert(kNotFirst.size() == 71 && std::ranges::is_sorted(kNotFirst));
+static_assert(kNotLast.size() == 23 && std::ranges::is_sorted(kNotLast));
+
+bool CanBreakBefore(std::u16string_view text, size_t at) {
+    char16_t next = text[at];
+    if (at == 0) return IsBlank(next);
+    char16_t last = text[at - 1];
+    if (!IsBlank(next) && !IsEastAsian(next) && !IsEastAsian(last)) return false;
+    return !std::ranges::binary_search(kNotFirst, next) && !std::ranges::binary_search(kNotLast, last);
+}
+
+struct Line {
+    uint32_t count;      // letters
+    uint32_t fullCount;  // up to the next line
+    float width;
+};
+
+Line BreakLine(std::u16string_view text, const FrLineFont& font, float width, bool isIndented, bool isOnlyOne) {
+    GrTextExtent fitting = font.measure(text, width);
+    Line whole = {fitting.count, fitting.count, fitting.width};
+    if (isOnlyOne) return whole;
+
+    uint32_t end = fitting.count;
+    size_t lineFeed = text.substr(0, end).find(u'\n');
+    if (lineFeed != text.npos) {
+        end = uint32_t(lineFeed);
+    } else {
+        if (end == text.size()) return whole;
+        if (text[end] != u'\n')
+            while (!CanBreakBefore(text, end))
+                if (end-- == 0) return isIndented ? Line{} : whole;
+    }
+    uint32_t next = end + IsBlank(text[end]);
+    while (end && IsBlank(text[end - 1])) --end;
+    return {end, next, end < fitting.count ? font.measure(text.substr(0, end), width).width : fitting.width};
+}
+
+uint32_t CountLines(float height, float lineHeight) {
+    constexpr float kMost = 1000, kUnlimited = kMathMaxUInt;
+    if (height > kUnlimited) return uint32_t(kMost);
+    return std::max(1u, uint32_t(std::lrint((height + kSpacing) / (lineHeight + kSpacing))));
+}
+
+}  // namespace
+
+void FrPlaceLines(const FrText& text, const FrLineFont& font, const FrTextOutput& output, Array<FrTextLine>& lines) {
+    EdCheck(font.height > 0);
+    const float step = font.height + kSpacing, pixelStep = font.height + 2 * font.pixel;
+    FrRect area = text.rect;
+    if (output.flow) area.y1 = std::max(area.y1 + output.flow->y, area.y0);
+    const float width = std::max(0.0f, area.Width()), height = std::max(0.0f, area.Height());
+    const bool isOnlyOne = text.flags & kFrTextOneLine;
+
+    std::vector<Line> broken;
+    std::u16string_view rest = text.text;
+    for (uint32_t most = isOnlyOne ? 1 : CountLines(height, font.height); most && !rest.empty(); --most) {
+        float indent = output.flow && broken.empty() ? output.flow->x : 0;
+        broken.push_back(BreakLine(rest, font, width - indent, indent > 0, isOnlyOne));
+        rest.remove_prefix(broken.back().fullCount);
+        if (!broken.back().fullCount && indent <= 0) break;  // there is no room for a single letter
+    }
+
+    float y = area.y1 - font.height;
+    if (text.flags & kFrTextBottom)
+        y = area.y0 + step * (float(broken.size()) - 1);
+    else if (text.flags & kFrTextMiddle)
+        y = (area.y0 + area.y1 + step * float(broken.size()) - kSpacing) / 2 - font.height;
+    y = std::min(y, area.y1);
+
+    auto snap = [&](float v) { return std::nearbyint(v / font.pixel) * font.pixel; };
+    FrRect bounds = {area.x1, area.y1, area.x0, area.y0};
+    const char16_t* at = text.text.data();
+    for (const Line& line : broken) {
+        float x = area.x0;
+        if (text.flags & kFrTextRight) x = area.x1 - line.width;
+        if (text.flags & kFrTextCenter) x = (area.x0 + area.x1 - line.width) / 2;
+        if (output.flow && &line == &broken[0]) {
+            bounds.x0 = std::min(bounds.x0, x);
+            x += text.flags & kFrTextCenter ? output.flow->x / 2 : output.flow->x;
+        } else if (output.flow) {
+            output.flow->y -= pixelStep;
+        }
+        x = snap(x);
+        const float bottom = snap(y);
+        if (output.flow) output.flow->x = x + line.width - area.x0;
+        const FrRect rect = {x, bottom, x + line.width, bottom + font.height};
+        bounds = {std::min(bounds.x0, rect.x0), std::min(bounds.y0, rect.y0), std::max(bounds.x1, rect.x1),
+                  std::max(bounds.y1, rect.y1)};
+        lines.Add(FrTextLine{at, line.count, line.fullCount, rect});
+        at += line.fullCount;
+        y -= pixelStep;
+    }
+    if (output.bounds) *output.bounds = bounds;
+    if (output.count) *output.count = uint32_t(at - text.text.data());
+}
