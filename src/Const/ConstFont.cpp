@@ -6,8 +6,8 @@ namespace {
 
 constexpr ConstFontRange kRanges[] = {{33, 127}, {161, 256}, {256, 384}};
 
-constexpr ConstFont kFonts[] = {{14, 1010000}, {16, 1010010}, {18, 1010020}, {20, 1010030}, {23, 1010040},
-                                {26, 1010050}, {30, 1010060}, {34, 1010070}, {39, 1010080}};
+constexpr ConstFont kFonts[] = {{14, 1010000}, {16, 1010003}, {18, 1010006}, {20, 1010009}, {23, 1010012},
+                                {26, 1010015}, {30, 1010018}, {34, 1010021}, {39, 1010024}};
 
 constexpr uint32_t kOutline = 0x8, kShadow = 0x10;
 constexpr uint32_t kWhite = 0xFFFFFFFF, kPale = 0xFFF0EDE4, kGold = 0xFFFFEAB8, kInk = 0xFF2B2118;

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <type_traits>
 #include <utility>
 
 #include "Base/rtl/Mem.h"
@@ -20,7 +21,10 @@ public:
     T* Alloc(Args&&... args) {
         if (!m_free) Refill();
         Block* block = std::exchange(m_free, m_free->nextFree);
-        return new (block) T(std::forward<Args>(args)...);
+        if constexpr (std::is_constructible_v<T, Args...>)
+            return new (block) T(std::forward<Args>(args)...);
+        else  // a plain record, for compilers that make these with braces only
+            return new (block) T{std::forward<Args>(args)...};
     }
     void FreeBlock(T* element) {
         std::destroy_at(element);

@@ -45,7 +45,7 @@ void IFrameMsgInit(FrameRecord& frame, FrameProc proc, UserWord createParam) {
     std::vector<UserWord> params;
     for (uint32_t flags = 0; proc;) {
         RegisterProc(proc);
-        frame.handlers.push_back(std::make_unique<FrHandler>(proc, 0, flags));
+        frame.handlers.push_back(std::make_unique<FrHandler>(FrHandler{proc, 0, flags}));
         params.push_back(createParam);
         FrameProc base = nullptr;
         uint32_t baseFlags = 0;

@@ -5,6 +5,8 @@
 // behind it by their ids (GrDdi.h).
 #pragma once
 
+#include <compare>
+
 #include "Base/rtl/Handle.h"
 #include "Base/rtl/RtlMath.h"
 

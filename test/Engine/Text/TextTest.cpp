@@ -132,7 +132,6 @@ TEST_F(TextTest, WaitsForAMissingFile) {
 }
 
 TEST_F(TextTest, CallbacksMayCancelAndAskAgain) {
-    files->Put(0, {{1, u"one"}, {2, u"two"}, {3, u"three"}});
     static TextDecodeCallback s_again = [](UserWord user, const char16_t* text) {
         std::vector<Words>& shown = Self(user).shown;
         shown.emplace_back(text);
@@ -143,6 +142,7 @@ TEST_F(TextTest, CallbacksMayCancelAndAskAgain) {
     };
     TextDecode(TextEncodeId(1), s_again, UserWord(this));
     TextDecode(TextEncodeId(1), s_again, UserWord(this));  // cancelled by the first
+    files->Put(0, {{1, u"one"}, {2, u"two"}, {3, u"three"}});
     files->Wait([&] { return shown.size() == 3; });
     EXPECT_EQ(shown, (std::vector<Words>{u"one", u"two", u"three"}));
 }
