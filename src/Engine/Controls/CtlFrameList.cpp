@@ -176,7 +176,7 @@ private:
 };
 
 void Selection::Deselect() {
-    if (!std::exchange(m_state.isSome, 0)) return;
+    if (!std::exchange(m_state.isSome, false)) return;
     const HFrame list = m_frame;
     const int32_t id = m_state.id;
     CtlListItemDeselect(GetItem(list, id));
@@ -190,7 +190,7 @@ void Selection::Select(int32_t id) {
     if (!FrameIsValid(list) || m_state.isSome) return;  // who heard of it selected another one
     const HFrame item = GetItem(list, id);
     EdCheck(FrameIsVisible(item));
-    m_state = {1, id};
+    m_state = {true, id};
     CtlListItemSelect(item);
     CtlNotify(list, kCtlListSelected, UserWord(id));
 }

@@ -59,8 +59,8 @@ constexpr CtlMessage<CtlListItem(CtlListPlace)> CtlFrameListEnumItem{67};
 constexpr CtlMessage<CtlListItem(CtlListPlace)> CtlFrameListEnumVisibleItem{68};  // the next one that isn't hidden
 constexpr CtlMessage<HFrame(int32_t)> CtlFrameListGetItem{69};                    // 0: there is none
 constexpr CtlMessage<FrRect(int32_t)> CtlFrameListGetItemRect{70};                // on the screen
-constexpr CtlMessage<uint32_t()> CtlFrameListIsEmpty{71};
-constexpr CtlMessage<uint32_t(int32_t)> CtlFrameListIsItemVisible{72};
+constexpr CtlMessage<bool()> CtlFrameListIsEmpty{71};
+constexpr CtlMessage<bool(int32_t)> CtlFrameListIsItemVisible{72};
 constexpr CtlMessage<void(CtlListMove)> CtlFrameListMoveItem{73};
 constexpr CtlMessage<void()> CtlFrameListSort{74};
 constexpr CtlMessage<void(int32_t)> CtlFrameListSortItem{75};  // only this one changed
@@ -71,7 +71,7 @@ constexpr CtlMessage<void(CtlListShow)> CtlFrameListShowItem{79};
 
 // With a selection. Selected items can't be hidden or removed but by these messages.
 struct CtlListSelection {
-    uint32_t isSome;
+    bool isSome;
     int32_t id;
 };
 constexpr CtlMessage<void()> CtlFrameListDeselect{80};

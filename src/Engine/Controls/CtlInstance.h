@@ -55,6 +55,7 @@ public:
     void Set(HFrame frame, CodedString text);  // the frame may get its text, and all that follows, before this returns
     void SetBase(std::u16string_view text);
     void Clear();
+    void Replace(std::u16string text) { m_shown = std::move(text); }  // until it is decoded again
 
     // True: the text is there. False: it was one that nobody waits for any more.
     bool OnReady(const FrTextReady& ready);

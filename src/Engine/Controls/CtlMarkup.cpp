@@ -18,6 +18,7 @@ using Params = CtlMarkupParams;
 using Tag = CtlMarkupTag;
 
 constexpr float kLineSpacing = 2;
+constexpr uint32_t kImageStageFlags = 410;
 
 struct Bullet {
     HGrMaterial material = nullptr;
@@ -218,7 +219,6 @@ private:
 
 // Null: the message says why.
 HGrMaterial Walk::OpenImage(const Params& params, const char16_t* tag) const {
-    constexpr uint32_t kStageFlags = 410;
     if (params.Has(Params::kValue)) {
         const uint32_t index = params.numbers[Params::kValue], count = uint32_t(m_walk.images.size());
         if (index < count) return HandleDuplicate(m_walk.images[index]);
@@ -236,7 +236,7 @@ HGrMaterial Walk::OpenImage(const Params& params, const char16_t* tag) const {
         return nullptr;
     }
     const uint32_t file = params.numbers[Params::kFileId];
-    if (file && FileArchiveHasStream(nullptr, file, 0)) return LoadImage(FileIdToName(file), kStageFlags);
+    if (file && FileArchiveHasStream(nullptr, file, 0)) return CtlTextMlLoadImage(FileIdToName(file));
     CtlMarkupLog(
         u"CtlTextMl::MarkupTagImage() ERROR: The image file specified using file ID %u does not exist in this client's "
         u"archive. Context: \"%s\".",
@@ -306,6 +306,8 @@ void Walk::PlaceImage(const Params& params, const char16_t* tag) {
 FrRect CtlTextMlMarkup(const char16_t* text, const CtlTextMlWalk& walk) {
     return text ? Walk(text, walk).Run() : FrRect{};
 }
+
+HGrMaterial CtlTextMlLoadImage(const char16_t* texture) { return LoadImage(texture, kImageStageFlags); }
 
 void CtlTextMlSetBullet(const char16_t* texture, Vec2 artSize, Vec2 viewPlace, Vec2 viewSize, Vec2 offset) {
     constexpr uint32_t kStageFlags = 18;

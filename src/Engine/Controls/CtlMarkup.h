@@ -60,6 +60,8 @@ struct CtlTextMlWalk {
 };
 FrRect CtlTextMlMarkup(const char16_t* text, const CtlTextMlWalk& walk);  // the bounds of all that was placed
 
+HGrMaterial CtlTextMlLoadImage(const char16_t* texture);
+
 // The picture before list items; null: none.
 void CtlTextMlSetBullet(const char16_t* texture, Vec2 artSize, Vec2 viewPlace, Vec2 viewSize, Vec2 offset);
 

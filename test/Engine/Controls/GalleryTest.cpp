@@ -2,16 +2,22 @@
 // what controls draw.
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlEdit.h"
+#include "Engine/Controls/CtlFrameList.h"
 #include "Engine/Controls/CtlImg.h"
 #include "Engine/Controls/CtlInstance.h"
+#include "Engine/Controls/CtlPage.h"
 #include "Engine/Controls/CtlProgress.h"
 #include "Engine/Controls/CtlScroll.h"
 #include "Engine/Controls/CtlSlider.h"
 #include "Engine/Controls/CtlText.h"
+#include "Engine/Controls/CtlTextMl.h"
 #include "Engine/Controls/CtlTextSelectable.h"
+#include "Engine/Controls/CtlView.h"
+#include "Engine/Controls/DlgMsg.h"
 #include "Engine/Graphics/GrImage.h"
 #include "test/Engine/Controls/ControlTest.h"
 #include "test/Engine/Frame/Offscreen.h"
+#include "test/Engine/Text/TextFiles.h"
 
 namespace {
 
@@ -67,10 +73,19 @@ protected:
         fclose(to);
     }
 
+    TextFiles files;
+
+private:
     int32_t m_count = 0;
 };
 
 TEST_F(Gallery, ShowsEveryControl) {
+    files.Put(0, {{1,
+                   u"Text with <b>bold</b> and <c=@Warning>red</c> words, <a=1>a link that goes on over a line</a> and"
+                   u"<li>one</li><li>two <u>things</u></li>"},
+                  {2, u"First"},
+                  {3, u"Second page"},
+                  {4, u"Third"}});
     Label(30, 30, u"Buttons");
     Button(0, 30, 60, u"_Normal");
     FrameEnable(Button(0, 30, 100, u"Disabled"), false);
@@ -109,6 +124,20 @@ TEST_F(Gallery, ShowsEveryControl) {
     CtlTextSelectableSetNumber(Item(104, u"With a number"), {12, 40});
     FrameEnable(Item(126, u"Disabled"), false);
     HFrame hovered = Item(148, u"Under the mouse");
+
+    Label(400, 290, u"A list that scrolls, marked-up text, and pages");
+    const CtlViewChild list = {0, CtlFrameListSelectProc};
+    HFrame view = Put(CtlViewProc, kCtlViewHasBarRight, 400, 320, 240, 140, UserWord(&list));
+    for (int32_t id = 0; id < 30; ++id) {
+        HFrame item = CtlFrameListAddItem(view, {0, id, CtlTextSelectableProc});
+        CtlTextSelectableSetBaseText(item, CtlFormat(u"Item %u", id + 1).c_str());
+    }
+    CtlFrameListSelect(view, 2);
+    Put(CtlTextMlProc, 0, 680, 320, 300, 140, UserWord(TextEncodeId(1)));
+    HFrame pages = Put(CtlPageProc, 0, 400, 490, 580, 120);
+    for (int32_t id = 0; id < 3; ++id)
+        CtlPageAddPage(pages, {TextEncodeId(TextId(2 + id)), 0, id, CtlTextMlProc, UserWord(TextEncodeId(1))});
+    files.Wait([&] { return false; });
 
     FrameSetFocus(focused);
     CtlEditSetSelection(focused, {8, 0});

@@ -1,0 +1,238 @@
+#include "Engine/Controls/CtlPage.h"
+
+#include <algorithm>
+#include <limits>
+#include <vector>
+
+#include "Engine/Controls/CtlBtn.h"
+#include "Engine/Controls/CtlInstance.h"
+
+namespace {
+
+constexpr int32_t kNone = -1;
+
+class Pages {
+public:
+    Pages(HFrame frame, uint32_t style) : m_frame(frame), m_style(style) {}
+
+    HFrame Add(const CtlNewPage& page);
+    void Show(int32_t id, bool notifies);
+    int32_t GetCurrent() const { return m_current; }
+    HFrame GetPage(int32_t id) const;
+    HFrame GetTab(int32_t id) const;
+
+    void Arrange(Vec2 size) const;
+    Vec2 Measure(Vec2 available) const;
+
+private:
+    std::vector<HFrame> List(bool tabs) const;
+    std::vector<HFrame> ListShownTabs() const;
+    bool HidesTabs() const { return m_style & kCtlPageHidesSingleTab && List(true).size() < 2; }
+    CtlPageMetrics GetMetrics() const { return CtlPageGetMetrics(m_frame, HidesTabs()); }
+    void ShowAllTabs(const CtlPageMetrics& metrics) const;
+    float FitTabs(const CtlPageMetrics& metrics, float width) const;
+    float PlaceTabs(const CtlPageMetrics& metrics, Vec2 size) const;
+
+    HFrame m_frame;
+    uint32_t m_style;
+    int32_t m_current = kNone;
+};
+
+HFrame Pages::GetPage(int32_t id) const {
+    EdCheck(id >= 0);
+    return FrameGetChild(m_frame, id);
+}
+HFrame Pages::GetTab(int32_t id) const {
+    EdCheck(id >= 0);
+    return FrameGetChild(m_frame, ~id);
+}
+
+std::vector<HFrame> Pages::List(bool tabs) const {
+    std::vector<HFrame> found;
+    for (HFrame child = FrameEnumChild(m_frame, FrEnum::kFirst); child;
+         child = FrameEnumChild(m_frame, FrEnum::kNext, child))
+        if ((FrameGetId(child) < 0) == tabs) found.push_back(child);
+    return found;
+}
+
+std::vector<HFrame> Pages::ListShownTabs() const {
+    std::vector<HFrame> tabs = List(true);
+    std::erase_if(tabs, [](HFrame tab) { return !FrameIsVisible(tab); });
+    return tabs;
+}
+
+HFrame Pages::Add(const CtlNewPage& page) {
+    EdCheck(page.id >= 0);
+    const HFrame frame = FrameCreate(m_frame, page.style | kFrSizesParent, page.id, page.proc, page.createParam);
+    FrameShow(frame, false);
+    const HFrame tab = FrameCreate(m_frame, kFrArrangedByParent | uint32_t(kCtlBtnActsOnPress), ~page.id, CtlBtnProc,
+                                   UserWord(page.caption));
+    FrameSetSortKey(tab, -1);
+    const CtlPageMetrics metrics = GetMetrics();
+    FrameSetUserData(tab, FrameHandlerPush(tab, metrics.tabSkin, 0));
+    FrameSetUserData(frame, FrameHandlerPush(frame, metrics.pageSkin, 0));
+    if (FrameEnumChild(m_frame, FrEnum::kFirst) == frame) {
+        Show(page.id, false);
+        if (m_style & kCtlPageHidesSingleTab) FrameShow(tab, false);
+    } else if (m_style & kCtlPageHidesSingleTab) {
+        ShowAllTabs(metrics);
+    }
+    FrameContentClear(m_frame);
+    FrameInvalidateLayout(m_frame);
+    return frame;
+}
+
+// A page that stood alone may look different from now on.
+void Pages::ShowAllTabs(const CtlPageMetrics& metrics) const {
+    for (bool isTab : {false, true})
+        for (HFrame child : List(isTab)) {
+            const FrameProc skin = isTab ? metrics.tabSkin : metrics.pageSkin;
+            if (!skin || !FrameHasHandler(child, skin))
+                FrameHandlerSet(child, uint32_t(FrameGetUserData(child)), skin, 0);
+            if (isTab) FrameShow(child, true);
+        }
+}
+
+void Pages::Show(int32_t id, bool notifies) {
+    const HFrame frame = m_frame, page = GetPage(id);
+    EdCheck(page);
+    if (id == m_current) return;
+    auto turn = [&](int32_t which, bool isShown) {
+        if (HFrame turned = GetPage(which)) FrameShow(turned, isShown);
+        if (HFrame tab = GetTab(which)) {
+            CtlBtnSetChecked(tab, isShown);
+            FrameSetSortKey(tab, isShown ? 1 : -1);  // it lies over its neighbours
+        }
+    };
+    if (m_current != kNone) turn(m_current, false);
+    turn(id, true);
+    m_current = id;
+    FrameContentClear(frame);
+    FrameInvalidateLayout(frame);
+    if (m_style & (kCtlPageFitsHeight | kCtlPageFitsWidth)) FrameInvalidate(frame);
+    FrameActivate(page);
+    if (notifies) CtlNotify(frame, kCtlPagePicked, UserWord(id));
+}
+
+// How wide a tab can be, so that all of them fit: the widest ones give way first.
+float Pages::FitTabs(const CtlPageMetrics& metrics, float width) const {
+    std::vector<float> widths;
+    for (HFrame tab : ListShownTabs()) widths.push_back(FrameMeasure(tab, {0, 0}).x);
+    const float room = std::max(0.0f, width - metrics.left), share = room / float(widths.size());
+    float most = std::numeric_limits<float>::infinity();
+    while (!widths.empty()) {
+        float total = 0, next = 0;
+        for (float wanted : widths) {
+            const float shown = std::min(wanted, most);
+            total += shown + metrics.spacing;
+            if (shown < most) next = std::max(next, shown);
+        }
+        if (total <= room) break;
+        if (next <= share) return share;
+        most = next;
+    }
+    return most;
+}
+
+// The result is the lower edge of the lowest row.
+float Pages::PlaceTabs(const CtlPageMetrics& metrics, Vec2 size) const {
+    const bool wraps = m_style & kCtlPageWrapsTabs;
+    const float most = wraps ? std::numeric_limits<float>::infinity() : FitTabs(metrics, size.x);
+    Vec2 place = {metrics.left, size.y - metrics.tabHeight};
+    for (HFrame tab : ListShownTabs()) {
+        const float width = std::max(std::min(FrameMeasure(tab, {0, 0}).x, most), metrics.minTabWidth);
+        if (wraps && place.x + width + metrics.spacing > size.x) place = {metrics.left, place.y - metrics.tabHeight};
+        FrameSetRect(tab, place, {width, metrics.tabHeight});
+        place.x += width + metrics.spacing;
+    }
+    return place.y;
+}
+
+void Pages::Arrange(Vec2 size) const {
+    const CtlPageMetrics metrics = GetMetrics();
+    const float height = HidesTabs() ? size.y : std::max(0.0f, PlaceTabs(metrics, size) - metrics.gap);
+    for (HFrame page : List(false)) FrameSetRect(page, {0, 0}, {size.x, height});
+    if (m_style & kCtlPageWrapsTabs) FrameInvalidate(m_frame);
+}
+
+Vec2 Pages::Measure(Vec2 available) const {
+    Vec2 wanted{}, current{};
+    for (HFrame page : List(false)) {
+        const Vec2 size = FrameMeasure(page, available);
+        if (FrameGetId(page) == m_current) current = size;
+        wanted = {std::max(wanted.x, size.x), std::max(wanted.y, size.y)};
+    }
+    if (m_style & kCtlPageFitsHeight) wanted.y = current.y;
+    if (m_style & kCtlPageFitsWidth) wanted.x = current.x;
+    if (HidesTabs()) return wanted;
+
+    const float tabHeight = GetMetrics().tabHeight;
+    wanted.y += tabHeight;
+    if (!(m_style & kCtlPageWrapsTabs)) return wanted;
+    int32_t lowest = std::numeric_limits<int32_t>::max(), highest = std::numeric_limits<int32_t>::min(), height = 0;
+    for (HFrame tab : ListShownTabs()) {
+        const FramePlace place = FrameGetPlacement(tab);
+        lowest = std::min(lowest, int32_t(place.position.y));
+        highest = std::max(highest, int32_t(place.position.y));
+        height = std::max(height, int32_t(place.size.y));
+    }
+    if (height) wanted.y += float((highest - lowest) / height) * tabHeight;
+    return wanted;
+}
+
+}  // namespace
+
+UserWord CtlPageProc(const FrameMsg& msg, void* data, void* result) {
+    auto self = [&]() -> Pages& { return CtlInstance<Pages>(msg); };
+    auto enableTab = [&](int32_t id, bool isEnabled) {
+        if (HFrame tab = self().GetTab(id)) FrameEnable(tab, isEnabled);
+    };
+    switch (msg.code) {
+        case kFrQueryBase: CtlSetBase(data, CtlDefProc); break;
+        case kFrAttached: CtlInstanceCreate<Pages>(msg, msg.frame, msg.style); break;
+        case kFrDetached: CtlInstanceDelete<Pages>(msg); break;
+        case kFrNotify: {
+            const auto& notify = FrameData<FrNotify>(data);
+            if (notify.code < kFrFirstOwnNotify) break;
+            if (notify.childId >= 0) {
+                CtlPageNotice notice = {notify.childId, notify.code, notify.data};
+                FrameNotifyParent(msg.frame, kCtlPageNotified, &notice);
+            } else if (notify.code == kCtlBtnActivated) {
+                self().Show(~notify.childId, true);
+            }
+            break;
+        }
+        case kFrArrange: {
+            const auto& arrange = FrameData<FrArrange>(data);
+            self().Arrange({arrange.width, arrange.height});
+            break;
+        }
+        case kFrMeasure: {
+            const auto& offered = FrameData<FrMeasure>(data);
+            *offered.wanted = self().Measure({offered.width, offered.height});
+            break;
+        }
+
+        case CtlPageAddPage: {
+            const HFrame page = self().Add(CtlPageAddPage.Read(data));
+            if (result) CtlPageAddPage.Answer(result) = page;
+            break;
+        }
+        case CtlPageDisable: enableTab(CtlPageDisable.Read(data), false); break;
+        case CtlPageEnable: enableTab(CtlPageEnable.Read(data), true); break;
+        case CtlPageGetCurrent: CtlPageGetCurrent.Answer(result) = self().GetCurrent(); break;
+        case CtlPageGetPage: CtlPageGetPage.Answer(result) = self().GetPage(CtlPageGetPage.Read(data)); break;
+        case CtlPageGetPageOfTab: {
+            const int32_t tab = CtlPageGetPageOfTab.Read(data);
+            EdCheck(tab < 0);
+            CtlPageGetPageOfTab.Answer(result) = ~tab;
+            break;
+        }
+        case CtlPageIsPageEnabled:
+            CtlPageIsPageEnabled.Answer(result) = FrameIsEnabled(self().GetTab(CtlPageIsPageEnabled.Read(data)));
+            break;
+        case CtlPageShow: self().Show(CtlPageShow.Read(data), false); break;
+        case CtlPageGetMetrics: CtlPageGetMetrics.Answer(result) = {}; return 0;
+    }
+    return FrameDefaultProc(msg, data, result);
+}

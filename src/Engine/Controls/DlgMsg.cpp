@@ -1,0 +1,182 @@
+#include "Engine/Controls/DlgMsg.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "Engine/Controls/CtlBtn.h"
+#include "Engine/Controls/CtlInstance.h"
+#include "Engine/Controls/CtlTextMl.h"
+#include "Engine/Controls/CtlView.h"
+#include "Engine/Event/Evt.h"
+#include "Engine/Frame/Margins.h"
+
+namespace {
+
+enum ChildId : int32_t { kIcon = 0, kText = 1, kCancel = 2, kCheckBox = 3, kNo = 4, kOk = 5, kYes = 6 };
+constexpr uint32_t kIconStyles = kDlgMsgHasIcon0 | kDlgMsgHasIcon1 | kDlgMsgHasIcon2;
+constexpr uint32_t kChildStyle = kFrArrangedByParent | kFrSizesParent;
+
+HFrameImageList s_icons = nullptr;
+void ReleaseIcons(const EvtInfo&, const void*) { HandleCloseSafe(std::exchange(s_icons, nullptr)); }
+
+void MakeButtons(HFrame box, uint32_t style) {
+    // The first is what Enter means, the last what Escape does.
+    std::vector<int32_t> buttons;
+    if ((style & (kDlgMsgHasOk | kDlgMsgHasCancel)) == (kDlgMsgHasOk | kDlgMsgHasCancel))
+        buttons = {kOk, kCancel};
+    else if ((style & kDlgMsgHasYesNo) != kDlgMsgHasYesNo)
+        buttons = {style & kDlgMsgHasOk ? kOk : kCancel};
+    else if (style & kDlgMsgHasCancel)
+        buttons = {kYes, kNo, kCancel};
+    else
+        buttons = {kYes, kNo};
+    for (int32_t id : buttons) {
+        uint32_t buttonStyle = kChildStyle | kCtlBtnHasNoIndicator | kCtlBtnIsWider;
+        if (id == buttons.front()) buttonStyle |= kCtlBtnTakesEnter;
+        if (id == buttons.back()) buttonStyle |= kCtlBtnTakesEscape;
+        FrameCreate(box, buttonStyle, id, CtlBtnProc);
+    }
+}
+
+void ShowIcon(HFrame icon, uint32_t style) {
+    if (!s_icons) return;
+    const uint32_t index = style & kDlgMsgHasIcon2 ? 2 : style & kDlgMsgHasIcon1 ? 1 : 0;
+    FrImagePlace place;
+    HGrMaterial material = FrameImageListGetImage(s_icons, index, place);
+    CtlImgSetImage(icon, {material, FrameImageListGetCellSize(s_icons), place.size, place.origin});
+    HandleClose(material);
+}
+
+void MakeChildren(HFrame box, uint32_t style, CodedString text) {
+    if (style & kIconStyles) ShowIcon(FrameCreate(box, 0, kIcon, CtlImgProc), style);
+    const CtlViewChild content = {0, CtlTextMlProc};
+    const HFrame view = FrameCreate(box, kChildStyle | kCtlViewHasBarRight, kText, CtlViewProc, UserWord(&content));
+    if (text) CtlTextMlSetText(view, text);
+    MakeButtons(box, style);
+    if (style & kDlgMsgHasCheckBox) FrameCreate(box, kChildStyle | kCtlBtnIsCheckBox, kCheckBox, CtlBtnProc);
+}
+
+void PushSkins(HFrame box) {
+    const DlgMsgSkins skins = DlgMsgGetSkins(box);
+    for (int32_t id : {kText, kCancel, kCheckBox, kNo, kOk, kYes}) {
+        const HFrame child = FrameGetChild(box, id);
+        const FrameProc skin = id == kText ? skins.text : skins.button;
+        if (child && skin) FrameHandlerPush(child, skin, 0);
+    }
+}
+
+// The size that the parts need within an area; they get their places if they are to.
+Vec2 LayOut(HFrame box, const FrRect& area, bool isPlacing) {
+    auto put = [&](HFrame child, uint32_t flags, FrRect& rect, Vec2& extent, const MarginsSize& size = {}) {
+        const FrRect place = MarginsMeasureFrame(child, flags, rect, extent, size);
+        if (isPlacing) FrameSetRect(child, {place.x0, place.y0}, {place.Width(), place.Height()});
+    };
+    Vec2 buttons{}, icon{}, checkBox{}, margins{}, text{};
+    FrRect rect = area;
+    for (int32_t id : {kCancel, kOk, kNo, kYes})
+        if (HFrame button = FrameGetChild(box, id))
+            put(button, kMarginsRight | kMarginsBottom | kMarginsUseWidth, rect, buttons, {kMarginsMinWidth, 120, 0});
+    rect = area;
+    MarginsInsetRect(kMarginsBottom, rect, buttons.y);
+
+    const HFrame iconFrame = FrameGetChild(box, kIcon);
+    if (iconFrame) {
+        put(iconFrame, kMarginsLeft | kMarginsTop | kMarginsUseWidth, rect, icon,
+            {kMarginsFixedWidth | kMarginsFixedHeight, 56, 56});
+        MarginsInsetRectAccumulate(kMarginsLeft, rect, 10, icon);
+    }
+    float gap = 14;
+    if (HFrame frame = FrameGetChild(box, kCheckBox)) {
+        gap = 16;
+        MarginsInsetRectAccumulate(kMarginsBottom, rect, 10, checkBox);
+        put(frame, kMarginsLeft | kMarginsBottom | kMarginsUseHeight, rect, checkBox);
+    }
+    MarginsInsetRectAccumulate(kMarginsBottom, rect, gap, checkBox);
+    MarginsInsetRectAccumulate(kMarginsTop, rect, 10, margins);
+    if (iconFrame) MarginsInsetRectAccumulate(kMarginsRight, rect, 20, margins);
+    put(FrameGetChild(box, kText), kMarginsLeft | kMarginsTop | kMarginsUseHeight, rect, text);
+    return {std::max({buttons.x, checkBox.x, text.x + margins.x + icon.x}),
+            std::max(icon.y, text.y + margins.y) + checkBox.y + buttons.y};
+}
+
+Vec2 Measure(HFrame box, uint32_t style, float height) {
+    const float width = (style & kDlgMsgIsWide ? 560 : 360) + (FrameGetChild(box, kIcon) ? 40 : 0);
+    const Vec2 wanted = LayOut(box, {0, 0, width, height}, false);
+    return {std::max(330.0f, std::ceil(wanted.x)), std::max(130.0f, std::ceil(wanted.y))};
+}
+
+void OnNotify(HFrame box, uint32_t style, const FrNotify& notify) {
+    static constexpr uint32_t kResults[] = {0, 0, kDlgMsgCancel, 0, kDlgMsgNo, kDlgMsgOk, kDlgMsgYes};
+    if (notify.childId == kCheckBox) {
+        if (notify.code == kCtlBtnChecked) CtlNotify(box, kDlgMsgChecked, 1);
+        if (notify.code == kCtlBtnUnchecked) CtlNotify(box, kDlgMsgChecked, 0);
+        return;
+    }
+    uint32_t answer = 0;
+    if (notify.childId == kText && notify.code == kCtlTextMlLinkActivated)
+        answer = kDlgMsgLink;
+    else if (notify.childId >= kCancel && notify.childId <= kYes && notify.code == kCtlBtnActivated)
+        answer = kResults[notify.childId];
+    if (!answer) return;
+    const bool isLeft = CtlNotify(box, answer, answer == kDlgMsgLink ? FrameValue(notify.data) : 0);
+    if (isLeft && !(style & kDlgMsgStays)) FrameDestroy(box);
+}
+
+HFrame GetCheckBox(const FrameMsg& msg) {
+    EdCheck(msg.style & kDlgMsgHasCheckBox);
+    return FrameGetChild(msg.frame, kCheckBox);
+}
+
+void SetCaption(HFrame box, int32_t id, CodedString text) {
+    if (HFrame button = FrameGetChild(box, id)) CtlBtnSetText(button, text);
+    FrameContentClear(box);
+}
+
+}  // namespace
+
+UserWord DlgMsgProc(const FrameMsg& msg, void* data, void* result) {
+    const HFrame box = msg.frame;
+    switch (msg.code) {
+        case kFrQueryBase:
+            CtlSetBase(data, CtlDefGroupProc);
+            *FrameData<FrBaseQuery>(data).style |= kFrModal | kFrTopLevel;
+            break;
+        case kFrAttached: MakeChildren(box, msg.style, CtlCreateParam<CodedString>(data)); break;
+        case kFrCreated: PushSkins(box); break;
+        case kFrNotify: OnNotify(box, msg.style, FrameData<FrNotify>(data)); break;
+        case kFrArrange: {
+            const auto& arrange = FrameData<FrArrange>(data);
+            LayOut(box, {0, 0, arrange.width, arrange.height}, true);
+            break;
+        }
+        case kFrMeasure: {
+            const auto& offered = FrameData<FrMeasure>(data);
+            *offered.wanted = Measure(box, msg.style, offered.height);
+            break;
+        }
+
+        case DlgMsgIsChecked: DlgMsgIsChecked.Answer(result) = CtlBtnIsChecked(GetCheckBox(msg)); break;
+        case DlgMsgSetText:
+            CtlTextMlSetText(FrameGetChild(box, kText), DlgMsgSetText.Read(data));
+            FrameContentClear(box);
+            break;
+        case DlgMsgSetChecked: CtlBtnSetChecked(GetCheckBox(msg), DlgMsgSetChecked.Read(data)); break;
+        case DlgMsgSetCancelText: SetCaption(box, kCancel, DlgMsgSetCancelText.Read(data)); break;
+        case DlgMsgSetCheckBoxText: SetCaption(box, kCheckBox, DlgMsgSetCheckBoxText.Read(data)); break;
+        case DlgMsgSetNoText: SetCaption(box, kNo, DlgMsgSetNoText.Read(data)); break;
+        case DlgMsgSetOkText: SetCaption(box, kOk, DlgMsgSetOkText.Read(data)); break;
+        case DlgMsgSetYesText: SetCaption(box, kYes, DlgMsgSetYesText.Read(data)); break;
+        case DlgMsgSetIcon:
+            if (HFrame icon = FrameGetChild(box, kIcon)) CtlImgSetImage(icon, DlgMsgSetIcon.Read(data));
+            FrameContentClear(box);
+            break;
+    }
+    return FrameDefaultProc(msg, data, result);
+}
+
+void DlgMsgSetIconImageList(HFrameImageList icons) {
+    EdCheck(icons);
+    HandleCloseSafe(std::exchange(s_icons, HandleDuplicate(icons)));
+    EvtHandlerRemove(EvtType::kQuit, ReleaseIcons);
+    EvtHandlerAdd(EvtType::kQuit, ReleaseIcons);
+}

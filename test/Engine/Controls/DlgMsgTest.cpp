@@ -1,0 +1,87 @@
+#include "Engine/Controls/CtlBtn.h"
+#include "Engine/Controls/CtlTextMl.h"
+#include "Engine/Controls/CtlView.h"
+#include "Engine/Controls/DlgMsg.h"
+#include "test/Engine/Controls/ControlTest.h"
+
+namespace {
+
+class DlgMsgs : public ControlTest {
+protected:
+    static FrRect GetPlace(HFrame box, int32_t child) {
+        const FramePlace place = FrameGetPlacement(FrameGetChild(box, child));
+        const auto [x, y] = place.position;
+        return {x, y, x + place.size.x, y + place.size.y};
+    }
+    static std::string Buttons(HFrame box) {
+        std::string buttons;
+        for (int32_t id : {2, 4, 5, 6})
+            if (FrameGetChild(box, id)) buttons += char('0' + id);
+        return buttons;
+    }
+    // In place of measured texts.
+    static UserWord Sizes(const FrameMsg& msg, void* data, void* result) {
+        if (msg.code != kFrMeasure) return FrameDefaultProc(msg, data, result);
+        const int32_t id = FrameGetId(msg.frame);
+        const FrInsets insets = FrameGetInsets(msg.frame);
+        const Vec2 size = id == 1 ? Vec2{280, 48} : id == 2 ? Vec2{70, 22} : Vec2{150, 22};
+        *FrameData<FrMeasure>(data).wanted = {size.x - insets.left - insets.right, size.y - insets.bottom - insets.top};
+        return 0;
+    }
+    static UserWord SizedBox(const FrameMsg& msg, void* data, void* result) {
+        if (msg.code == kFrQueryBase) *FrameData<FrBaseQuery>(data).base = DlgMsgProc;
+        if (msg.code != DlgMsgGetSkins) return FrameDefaultProc(msg, data, result);
+        DlgMsgGetSkins.Answer(result) = {Sizes, Sizes};
+        return 0;
+    }
+};
+
+TEST_F(DlgMsgs, PlaceTheirParts) {
+    HFrame box = Make(SizedBox, kDlgMsgHasOk | kDlgMsgHasCancel | kDlgMsgHasIcon0, {0, 0, 400, 200});
+    EXPECT_EQ(GetPlace(box, 2), (FrRect{280, 0, 400, 22}));
+    EXPECT_EQ(GetPlace(box, 5), (FrRect{130, 0, 280, 22}));
+    EXPECT_EQ(GetPlace(box, 0), (FrRect{0, 144, 56, 200}));
+    EXPECT_EQ(GetPlace(box, 1), (FrRect{66, 142, 346, 190}));
+    EXPECT_EQ(FrameMeasure(box, {1024, 768}), (Vec2{366, 130}));
+    EXPECT_EQ(FrameMeasure(Make(DlgMsgProc), {1024, 768}), (Vec2{330, 130}));
+}
+
+TEST_F(DlgMsgs, EndWithAnAnswer) {
+    const struct {
+        uint32_t style;
+        const char* buttons;
+        const char *enter, *escape;
+    } cases[] = {{0, "2", "7:7", "7:7"},
+                 {kDlgMsgHasOk, "5", "7:10", "7:10"},
+                 {kDlgMsgHasOk | kDlgMsgHasCancel, "25", "7:10", "7:7"},
+                 {kDlgMsgHasYesNo, "46", "7:11", "7:9"},
+                 {kDlgMsgHasYesNo | kDlgMsgHasCancel, "246", "7:11", "7:7"}};
+    for (const auto& c : cases)
+        for (bool isEnter : {true, false}) {
+            HFrame box = Make(DlgMsgProc, c.style);
+            EXPECT_EQ(Buttons(box), c.buttons);
+            TakeNotices();
+            Key(isEnter ? kKeyEnter : kKeyEscape);
+            EXPECT_EQ(TakeNotices(), isEnter ? c.enter : c.escape) << c.style;
+            EXPECT_FALSE(FrameIsValid(box));
+            Step();
+        }
+    HFrame box = Make(DlgMsgProc);
+    FrameNotifyParent(CtlViewGetContent(FrameGetChild(box, 1)), kCtlTextMlLinkActivated, FrameFromValue(5));
+    EXPECT_EQ(TakeNotices(), "7:6=5");
+    EXPECT_FALSE(FrameIsValid(box));
+}
+
+TEST_F(DlgMsgs, StayWhileTheirCheckBoxIsPressed) {
+    HFrame box = Make(DlgMsgProc, kDlgMsgHasCheckBox | kDlgMsgStays);
+    DlgMsgSetChecked(box, true);
+    EXPECT_TRUE(DlgMsgIsChecked(box));
+    CtlBtnActivate(FrameGetChild(box, 3));
+    CtlBtnActivate(FrameGetChild(box, 3));
+    EXPECT_EQ(TakeNotices(), "7:8 7:8=1");
+    CtlBtnActivate(FrameGetChild(box, 2));
+    CtlBtnActivate(FrameGetChild(box, 2));
+    EXPECT_EQ(TakeNotices(), "7:7 7:7");
+}
+
+}  // namespace
