@@ -156,6 +156,33 @@ void QueueChildren(const FrameRecord& frame) {
     for (FrameRecord* child : frame.children) IRectQueue(*child);
 }
 
+FrRect Move(const FrRect& r, Vec2 by) { return {r.x0 + by.x, r.y0 + by.y, r.x1 + by.x, r.y1 + by.y}; }
+
+void Follow(FrameRecord& frame, Vec2 by) {
+    frame.outer = Move(frame.outer, by);
+    frame.client = Move(frame.client, by);
+    frame.clip = ComputeClip(frame);
+    for (FrameRecord* child : frame.children)
+        if (child->IsTopLevel())
+            IRectQueue(*child);
+        else
+            Follow(*child, by);
+}
+
+// For a frame that moved, with nothing else changed. Of its children, those that were out of sight and stay there only
+// follow it: of a long list that scrolls, that is all but a few items.
+void MoveChildren(const FrameRecord& frame, Vec2 by) {
+    constexpr uint32_t kUnseen = kFrIsPlaced | kFrIsClippedOut;
+    const FrRect clip = IRectGetClientClip(frame);
+    for (FrameRecord* child : frame.children) {
+        const FrRect seen = Intersect(Move(child->outer, by), clip);
+        if ((child->state & kUnseen) == kUnseen && !child->IsTopLevel() && !(seen.Width() > 0 && seen.Height() > 0))
+            Follow(*child, by);
+        else
+            IRectQueue(*child);
+    }
+}
+
 // May end with the frame gone.
 void Apply(FrameRecord& frame, FrRect target) {
     const HFrame handle = frame.handle;
@@ -179,6 +206,7 @@ void Apply(FrameRecord& frame, FrRect target) {
     const FrRect client = Sort({o.x0 + insets.left, o.y0 + insets.bottom, o.x1 - insets.right, o.y1 - insets.top});
     const bool clientMoved = Differs(client, frame.client);
     const bool clientResized = clientMoved && SizeDiffers(client, frame.client);
+    const Vec2 motion = {client.x0 - frame.client.x0, client.y0 - frame.client.y0};
     if (clientMoved) frame.client = client;
     const FrRect clip = ComputeClip(frame);
     const bool clipMoved = Differs(clip, frame.clip);
@@ -189,7 +217,10 @@ void Apply(FrameRecord& frame, FrRect target) {
     else
         IFrameContentRebind(frame);
     if (clipMoved) IFrameCacheDropCommands();
-    if (clientMoved || clipMoved) QueueChildren(frame);
+    if (clientResized || clipMoved)
+        QueueChildren(frame);
+    else if (clientMoved)
+        MoveChildren(frame, motion);
     if (clientResized || frame.state & kFrNeedsArranging) {
         IFrameSetState(frame, kFrNeedsArranging, false);
         const FrArrange arrange = {frame.client.Width(), frame.client.Height(), IRectGetDrawing(frame)};

@@ -1,3 +1,4 @@
+#include "Engine/Controls/CtlFrameList.h"
 #include "Engine/Controls/CtlScroll.h"
 #include "Engine/Controls/CtlView.h"
 #include "test/Engine/Controls/ControlTest.h"
@@ -126,6 +127,30 @@ TEST_F(CtlViews, ScrollByWheelArrowsAndPages) {
     CtlViewSetStep(view, 100);  // more than a page
     press(kCtlScrollPageForward);
     EXPECT_EQ(position(), 2 * page - 32);
+}
+
+TEST_F(CtlViews, ScrollLongListsWithoutAskingAllItems) {
+    static int s_messages, s_clicked;
+    const FrameProc item = [](const FrameMsg& msg, void* data, void*) {
+        ++s_messages;
+        if (msg.code == kFrMeasure) *FrameData<FrMeasure>(data).wanted = {10, 20};
+        if (msg.code == kFrMouseDown) s_clicked = FrameGetId(msg.frame);
+        return UserWord(0);
+    };
+    const CtlViewChild list = {0, CtlFrameListProc};
+    HFrame view = Make(CtlViewProc, kCtlViewHasBarRight, {100, 100, 300, 200}, 7, UserWord(&list));
+    for (int32_t id = 0; id < 500; ++id) CtlFrameListAddItem(view, {0, id, item});
+    Step();
+    s_messages = 0;
+    for (int32_t position : {30, 5000, 5010, 4000}) {
+        CtlViewSetVertPos(view, position);
+        Step();
+        for (int32_t id : {0, 200, 499})
+            EXPECT_EQ(CtlFrameListGetItemRect(view, id).y1, float(200 + position - 20 * id)) << position;
+    }
+    EXPECT_LT(s_messages, 200);
+    Click(view, {50, 90});
+    EXPECT_EQ(s_clicked, 200);
 }
 
 TEST_F(CtlViews, StandInForTheirContent) {
