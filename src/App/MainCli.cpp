@@ -12,6 +12,9 @@
 #include "Const/ConstTxtEmb.h"
 #include "Engine/Dx9/Dx9Ddi.h"
 #include "Engine/Event/Evt.h"
+#include "Engine/Frame/FrApi.h"
+#include "Engine/Frame/FrKey.h"
+#include "Engine/Text/Text.h"
 #include "Host/HostProcess.h"
 #include "Net/Client/GcLogin.h"
 #include "Net/Diag/Diag.h"
@@ -24,6 +27,7 @@
 #include "Platform/OsCmd.h"
 #include "Platform/OsUrl.h"
 #include "Platform/Path.h"
+#include "Ui/Ui.h"
 
 namespace {
 
@@ -58,6 +62,8 @@ void StartNetwork() {
 
 void ConnectPreferences() {
     PrefSetNeighbours({
+        .broadcast = [](uint32_t notice, const void* change) { FrameBroadcast(notice, const_cast<void*>(change)); },
+        .setKeyBindings = FrameKeySetBindings,
         .saveAccount = [](std::span<const uint8_t> blob) { GcUploadPreferences(blob); },
         .getHomeRegion = GcGetHomeRegion,
     });
@@ -66,11 +72,12 @@ void ConnectPreferences() {
 // The modules of the game, on its thread: they start in this order and end in the reverse one.
 void AppShutdownCallback(const EvtInfo&, const void*) {
     PrefsSavePending();
+    UiShutdown();
     GcNetworkShutdown();
     DnSplashClose();
 }
 
-void AppInitCallback(const EvtInfo&, const void*) {
+void AppInitCallback(const EvtInfo&, const void* data) {
     SeedRandom();
     RecordTerritory();
     if (!DnStartup({.isInstalled = MainIsInstalledCopy(),
@@ -83,7 +90,9 @@ void AppInitCallback(const EvtInfo&, const void*) {
     GrBackEndSet(GrBackEndKind::kDx9, Dx9DdiExecute);
     StartNetwork();
     ConnectPreferences();
+    if (!UiInit(*static_cast<const StartupOptionsBlock*>(static_cast<const EvtStart*>(data)->Data()))) return EvtQuit();
     DnSplashClose();
+    UiCreateRootFrames();
 }
 
 void GiveTexts() {
@@ -145,6 +154,7 @@ int MainRun(int argc, char** argv) {
     OsCmdStart(argc, argv);
     EdReportStart();
     EvtRegister();
+    TextRegister();
     if (!ClientStartup()) EvtQuit();
     ExeRunMain();
     DnShutdown();

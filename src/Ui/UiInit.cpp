@@ -1,0 +1,90 @@
+#include "App/Download/Alert.h"
+#include "App/Download/DnApi.h"
+#include "App/Settings/Param.h"
+#include "App/Settings/Pref.h"
+#include "App/Settings/StartupOptions.h"
+#include "Base/rtl/Log.h"
+#include "Const/ConstFont.h"
+#include "Const/ConstText.h"
+#include "Const/ConstTxtEmb.h"
+#include "Engine/Archive/File.h"
+#include "Engine/Event/Evt.h"
+#include "Engine/Frame/FrApi.h"
+#include "Engine/Frame/FrKey.h"
+#include "Engine/Frame/FrLayout.h"
+#include "Engine/Frame/FrText.h"
+#include "Engine/Text/Text.h"
+#include "Ui/Ui.h"
+#include "Ui/UiDevice.h"
+#include "Ui/UiEvents.h"
+#include "Ui/UiScreens.h"
+
+namespace {
+
+constexpr uint32_t kForms = 96337;
+constexpr uint32_t kDriverPage = 6, kDisplayPage = 1;
+
+void OnDeviceFailed(const EvtInfo&, const void*) {
+    AlertShow(ConstTxtEmbGet(kTxtDriverFailed), kDriverPage);
+    LogPrintf(2, "Driver internal error encountered.");
+    EvtQuitContext();
+}
+
+// Wording that isn't here yet is fetched as soon as it is to be shown.
+void RegisterTexts() {
+    TextCacheSetCallback([](uint32_t file) { DnRequestFiles({&file, 1}, kDnFetchFirst); });
+    for (uint32_t language = 0; language <= kLanguageLast; ++language)
+        if (uint32_t first = ConstTextGetFirstFile(language)) TextCacheSetFiles(language, first, kConstTextFiles);
+}
+
+void RegisterFonts() {
+    const auto ranges = ConstFontGetRanges();
+    const auto styles = ConstTxtStyleGetAll();
+    for (uint32_t style = 0; style < styles.size(); ++style) {
+        for (uint32_t size = 0; size < kConstFontSizes; ++size) {
+            const ConstFont& font = ConstFontGet(style, size);
+            std::vector<FileName> names;
+            for (uint32_t i = 0; i < ranges.size(); ++i) names.push_back(FileIdToName(font.firstGlyphFile + i));
+            std::vector<FrFontRange> files;
+            for (uint32_t i = 0; i < ranges.size(); ++i) files.push_back({ranges[i].first, ranges[i].end, names[i]});
+            FrameFontDefine(0, size, style, {.maxGlyphWidth = 2 * font.height, .height = font.height}, files);
+        }
+        FrameTextStyleDefine(style, style, styles[style].glyphFlags, styles[style].color, styles[style].name);
+    }
+}
+
+}  // namespace
+
+bool UiInit(const StartupOptionsBlock& options) {
+    HGrDevice device = UiDeviceCreate(options.isSafeMode);
+    if (!device) {
+        AlertShow(ConstTxtEmbGet(kTxtNo3d), kDisplayPage);
+        return false;
+    }
+    EvtHandlerAdd(EvtType::kDeviceFailed, OnDeviceFailed);
+    FrameInitialize(device);
+    HandleClose(device);  // the frames have it
+    RegisterTexts();
+    FrameKeySetBindings(PrefGetKeyBindings());
+    if (ParamGetFlag(kParamNoUi)) FrameRenderCacheEnable(false);
+    RegisterFonts();
+    FrameSetTextSize(PrefGetEnum(kPrefUiScale));
+    FrameFormLoad(FileIdToName(kForms));
+    return true;
+}
+
+void UiCreateRootFrames() {
+    HFrame root = FrameCreate(0, kFrFillsParent, 0, UiRootProc, 0, u"Root");
+    FrameSetForm(root, u"SCREEN");
+}
+
+void UiShutdown() {
+    EvtHandlerRemove(EvtType::kDeviceFailed, OnDeviceFailed);
+    FrameShutdown();
+}
+
+UiState UiGetState() {
+    UiState state = UiState::kNothing;
+    FrameBroadcast(kUiQueryState, nullptr, &state);
+    return state;
+}

@@ -1,0 +1,49 @@
+#include <cmath>
+
+#include "App/Download/DnApi.h"
+#include "App/Settings/Pref.h"
+#include "Engine/Event/Evt.h"
+#include "Engine/Graphics/GrDevice.h"
+#include "Engine/Text/Text.h"
+#include "Net/Client/Gc.h"
+#include "Ui/UiScreens.h"
+#include "Ui/UiWindow.h"
+
+namespace {
+
+constexpr int32_t kGame = 2;
+
+void SaveWindowPlace(const EvtInfo&, const void*) {
+    if (GrDeviceGetMode(nullptr) != GrDevMode::kWindowed) return;
+    PrefSetValue(kPrefWindowPosX, GrDeviceGetSetting(nullptr, GrDevSetting::kLeft));
+    PrefSetValue(kPrefWindowPosY, GrDeviceGetSetting(nullptr, GrDevSetting::kTop));
+}
+
+void SaveWindowSize() {
+    const bool isWindowed = GrDeviceGetMode(nullptr) == GrDevMode::kWindowed;
+    PrefSetFlag(kPrefWindowed, isWindowed);
+    PrefSetValue(isWindowed ? kPrefWindowSizeX : kPrefScreenSizeX, GrDeviceGetSetting(nullptr, GrDevSetting::kWidth));
+    PrefSetValue(isWindowed ? kPrefWindowSizeY : kPrefScreenSizeY, GrDeviceGetSetting(nullptr, GrDevSetting::kHeight));
+}
+
+class Root : public UiWindow {
+    void OnCreate(UserWord) override {
+        EvtHandlerAdd(EvtType::kWindowMoved, SaveWindowPlace);
+        FrameSubscribe(Frame(), kFrUpdate);
+        FrameSetSortKey(FrameCreate(Frame(), 0, kGame, UiGameProc, 0, u"Game"), -1);
+    }
+    void OnDestroy() override { EvtHandlerRemove(EvtType::kWindowMoved, SaveWindowPlace); }
+    void OnArrange(const FrArrange&) override { SaveWindowSize(); }
+
+    // What must go on with every frame.
+    void OnUpdate(const FrUpdate& update) override {
+        DnPump();
+        TextCacheUpdate(uint32_t(std::lrint(update.stepTime * 1000)));
+        TextBufferRelease();
+        GcFlushSends();
+    }
+};
+
+}  // namespace
+
+UserWord UiRootProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Root>(msg, data, result); }

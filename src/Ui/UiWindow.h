@@ -1,0 +1,84 @@
+// How the game's windows are written: a class whose functions are called for a frame's messages.
+//
+//     class Greeting : public UiWindow {
+//         void OnCreate(UserWord) override { FrameCreate(Frame(), 0, kText, CtlTextProc, UserWord(TextEncodeId(8))); }
+//     };
+//     FrameCreate(parent, 0, 7, UiWindowProc<Greeting>);
+//
+// After a window has seen a message, so do the procedures below it. Its object is made with the frame, and deleted
+// after OnDestroy.
+#pragma once
+
+#include "Engine/Controls/CtlInstance.h"
+#include "Engine/Frame/FrContent.h"
+#include "Engine/Frame/FrKey.h"
+#include "Engine/Frame/FrLayout.h"
+#include "Engine/Frame/FrMouse.h"
+
+class UiWindow {
+public:
+    UiWindow() = default;
+    UiWindow(const UiWindow&) = delete;
+    virtual ~UiWindow() = default;
+
+    // Without a window yet: the procedure that it stands on. Classes have their own.
+    static void ChooseBase(FrBaseQuery&) {}
+
+    HFrame Frame() const { return m_frame; }
+
+    virtual void OnCreate(UserWord /*createParam*/) {}
+    virtual void OnDestroy() {}
+    // The window's own messages, from kFrFirstOwnCode on, and those of the game that it subscribed to. True: it was for
+    // this class alone.
+    virtual bool OnMessage(uint32_t /*code*/, void* /*data*/, void* /*result*/) { return false; }
+
+    virtual void OnUpdate(const FrUpdate&) {}
+    virtual void OnTick(const FrUpdate&) {}
+    virtual void OnPreDraw(float /*seconds*/) {}
+    virtual void OnRender(const FrCustomDraw&) {}
+    virtual void OnPaint(const FrBuildContent&) {}
+    virtual void OnDrawElement(const FrPaintPart&) {}
+
+    virtual void OnShow(bool /*isShown*/) {}
+    virtual void OnEnable(bool /*isEnabled*/) {}
+    virtual void OnCloseRequest(uint32_t& /*isRefused*/) {}
+    virtual void OnGetInsets(FrInsets&) {}
+    virtual void OnLayout(const FrPlaced&) {}
+    virtual void OnArrange(const FrArrange&) {}
+    virtual void OnMeasure(const FrMeasure&) {}
+
+    virtual void OnChildNotify(const FrNotify&) {}
+    virtual void OnNotify(const FrNotify&, uint32_t& /*isTaken*/) {}
+    virtual void OnPostedMessage(const FrPosted&) {}
+    virtual void OnTextReady(const FrTextReady&) {}
+    virtual void OnTimer(const FrTimer&) {}
+    virtual void OnLanguageChanged(const FrLanguage&) {}
+
+    virtual void OnHotkey(const FrameKeyMsg&) {}
+    virtual void OnKeyDown(const FrameKeyMsg&) {}
+    virtual void OnKeyBindingsChanged() {}
+    virtual void OnMouseDown(const FrameMouseMsg&) {}
+    virtual void OnMouseMove(const FrameMouseMsg&) {}
+    virtual void OnMouseUp(const FrameMouseMsg&) {}
+    virtual void OnMouseOver(bool /*isOver*/) {}
+
+private:
+    template <class Window>
+    friend UserWord UiWindowProc(const FrameMsg& msg, void* data, void* result);
+    HFrame m_frame = 0;
+};
+
+// True: the procedures below don't get it.
+bool UiWindowDispatch(UiWindow& window, uint32_t code, void* data, void* result);
+
+template <class Window>
+UserWord UiWindowProc(const FrameMsg& msg, void* data, void* result) {
+    if (msg.code == kFrQueryBase) {
+        Window::ChooseBase(FrameData<FrBaseQuery>(data));
+    } else if (msg.user) {
+        if (msg.code == kFrAttached) CtlInstanceCreate<Window>(msg).m_frame = msg.frame;
+        if (*msg.user && UiWindowDispatch(CtlInstance<Window>(msg), msg.code, data, result)) return 0;
+        if (msg.code == kFrDetached) CtlInstanceDelete<Window>(msg);
+    }
+    return FrameDefaultProc(msg, data, result);
+}
