@@ -38,6 +38,7 @@ Character ReadCharacter(HProfile profile, const std::u16string& name) {
     return {.name = name,
             .map = ProfileGetUInt(profile, section.c_str(), u"map", 0),
             .looks = ProfileGetUInt(profile, section.c_str(), u"looks", 0),
+            .level = ProfileGetUInt(profile, section.c_str(), u"level", 0),
             .summary = FromHex(ProfileGetString(profile, section.c_str(), u"summary", u""))};
 }
 
@@ -79,7 +80,7 @@ std::vector<uint8_t> Character::Summary() const {
     if (!summary.empty()) return summary;
     constexpr uint32_t kVersion = 6, kCampaign = 1;
     std::string bytes =
-        Bytes().U16(kVersion).U16(map).U32(0).U32(looks).Zeros(16).U32(kCampaign).U8(0).U32(0).ToString();
+        Bytes().U16(kVersion).U16(map).U32(0).U32(looks).Zeros(16).U32(kCampaign | level << 4).U8(0).U32(0).ToString();
     return {bytes.begin(), bytes.end()};
 }
 
@@ -132,6 +133,7 @@ void Accounts::Save() const {
             std::u16string own = std::u16string(kCharacter) + character.name;
             ProfileSetUInt(profile, own.c_str(), u"map", character.map);
             ProfileSetUInt(profile, own.c_str(), u"looks", character.looks);
+            ProfileSetUInt(profile, own.c_str(), u"level", character.level);
             ProfileSetString(profile, own.c_str(), u"summary", ToHex(character.summary).c_str());
         }
     }

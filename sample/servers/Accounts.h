@@ -8,6 +8,7 @@
 //     [Character Ana Lys]
 //     map = 1
 //     looks = 0x1234
+//     level = 20                         ; until it has been played
 //
 // What players change is written back. Without a file it is forgotten when the servers end.
 #pragma once
@@ -21,6 +22,7 @@ struct Character {
     std::u16string name;
     uint32_t map = 0;
     uint32_t looks = 0;
+    uint32_t level = 0;            // to begin with
     std::vector<uint8_t> summary;  // as the game has last sent it; empty: not yet
 
     Id16 Id() const;

@@ -29,7 +29,8 @@ int64_t Result(ssize_t count) {
 }
 
 // Lines like "127.0.0.1  File1.quellmark.example  File2.quellmark.example  # on this computer".
-void FindInHostsFile(const std::string& host, std::vector<uint32_t>& addresses) {
+void FindInHostsFile(std::string host, std::vector<uint32_t>& addresses) {
+    if (host.ends_with('.')) host.pop_back();  // an absolute name
     const char* path = getenv("QM_HOSTS");
     std::ifstream file(path ? path : "");
     for (std::string line; std::getline(file, line);) {

@@ -1,11 +1,11 @@
 #include "Ui/UiDevice.h"
 
 #include <algorithm>
-#include <vector>
 
 #include "App/Settings/Param.h"
 #include "App/Settings/Pref.h"
 #include "Engine/Graphics/GrDevice.h"
+#include "Host/HostWindow.h"
 
 namespace {
 
@@ -14,18 +14,23 @@ struct FullScreen {
     uint32_t refreshRate;  // 0: the screen's own
 };
 
-// What the player chose, if the screen can do it.
+// What the player chose, if the screen has it and it has the screen's shape: the picture fills the screen.
 FullScreen ChooseFullScreen(bool isSafeMode) {
-    constexpr uint32_t kDepth = 24;
-    constexpr FullScreen kSafe = {{800, 600}, 0};
-    FullScreen chosen = {{PrefGetValue(kPrefScreenSizeX), PrefGetValue(kPrefScreenSizeY)}, PrefGetValue(kPrefRefresh)};
-    std::vector<uint32_t> rates;
+    if (isSafeMode) return {{800, 600}, 0};
+    const FullScreen chosen = {{PrefGetValue(kPrefScreenSizeX), PrefGetValue(kPrefScreenSizeY)},
+                               PrefGetValue(kPrefRefresh)};
+    const HostScreenMode screen = HostScreenGetMode(nullptr);
+    const ImgSize screenSize = {uint32_t(screen.width), uint32_t(screen.height)};
+    bool hasSize = false, hasRate = false;
     GrDisplayMode mode;
-    for (uint32_t i = 0; GrDeviceEnumMode(GrBackEndKind::kChoose, 0, i, mode); ++i)
-        if (mode.size == chosen.size && mode.bitsPerPixel >= kDepth) rates.push_back(mode.refreshRate);
-    if (isSafeMode || rates.empty()) return kSafe;
-    if (std::ranges::find(rates, chosen.refreshRate) == rates.end()) chosen.refreshRate = 0;
-    return chosen;
+    for (uint32_t i = 0; GrDeviceEnumMode(GrBackEndKind::kDx9, 0, i, mode); ++i) {
+        if (mode.size != chosen.size) continue;
+        hasSize = true;
+        hasRate |= mode.refreshRate == chosen.refreshRate;
+    }
+    if (!hasSize || chosen.size.width * screenSize.height != chosen.size.height * screenSize.width)
+        return {screenSize, 0};
+    return {chosen.size, hasRate ? chosen.refreshRate : 0};
 }
 
 void ApplyPreferences(HGrDevice device, const FullScreen& fullScreen) {
@@ -82,7 +87,7 @@ bool OpenSmaller(HGrDevice device) {
 }  // namespace
 
 HGrDevice UiDeviceCreate(bool isSafeMode) {
-    HGrDevice device = GrDeviceCreate(GrBackEndKind::kChoose, 0, nullptr);
+    HGrDevice device = GrDeviceCreate(GrBackEndKind::kDx9, 0, nullptr);
     if (!device) return nullptr;
     ApplyPreferences(device, ChooseFullScreen(isSafeMode));
     GrDeviceSetTitle(device, u"Quellmark");

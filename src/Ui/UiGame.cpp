@@ -1,13 +1,33 @@
-#include "Ui/Ui.h"
+#include "App/Settings/Pref.h"
 #include "Ui/UiEvents.h"
 #include "Ui/UiScreens.h"
 #include "Ui/UiWindow.h"
 
 namespace {
 
+constexpr int32_t kPregame = 5;
+
 class Game : public UiWindow {
-    void OnPaint(const FrBuildContent& build) override {
-        if (build.Wants(kFrLayerFace)) CtlAddSolid(Frame(), build.Client(), 0xFF12161C, kFrLayerFace);
+    void OnCreate(UserWord) override {
+        FrameSubscribe(Frame(), kUiQueryState);
+        FrameCreate(Frame(), kFrFillsParent, kPregame, UiPregameProc);
+    }
+
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.childId == kPregame && notify.code == kUiPregameLoggedIn) OnLoggedIn();
+    }
+
+    bool OnMessage(uint32_t code, void*, void* result) override {
+        if (code != kUiQueryState) return false;
+        if (HFrame pregame = FrameGetChild(Frame(), kPregame)) FrameData<UiState>(result) = UiPregameGetState(pregame);
+        return true;
+    }
+
+    // What the player has chosen before comes with the account.
+    void OnLoggedIn() const {
+        PrefsResetRemote();
+        PrefLoadAccount(GcGetStoredPreferences());
+        UiPregameShowCharacters(FrameGetChild(Frame(), kPregame));
     }
 };
 

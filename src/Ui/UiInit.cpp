@@ -17,6 +17,7 @@
 #include "Ui/Ui.h"
 #include "Ui/UiDevice.h"
 #include "Ui/UiEvents.h"
+#include "Ui/UiLook.h"
 #include "Ui/UiScreens.h"
 
 namespace {
@@ -81,6 +82,7 @@ void UiCreateRootFrames() {
 void UiShutdown() {
     EvtHandlerRemove(EvtType::kDeviceFailed, OnDeviceFailed);
     FrameShutdown();
+    UiLookShutdown();
 }
 
 UiState UiGetState() {

@@ -1,7 +1,27 @@
-// The screens' procedures, from the root down.
+// The screens' procedures, from the root down, and what they can be asked.
 #pragma once
 
-#include "Engine/Frame/FrTypes.h"
+#include "Engine/Controls/CtlApi.h"
+#include "Net/Client/GcCharacter.h"
+#include "Ui/Ui.h"
 
 UserWord UiRootProc(const FrameMsg& msg, void* data, void* result);  // what belongs to no screen alone
 UserWord UiGameProc(const FrameMsg& msg, void* data, void* result);  // decides which screen is on view
+
+// The screens before the game.
+UserWord UiPregameProc(const FrameMsg& msg, void* data, void* result);
+enum UiPregameNotify : uint32_t {
+    kUiPregameLoggedIn = 11,  // data: GcLoginResult*
+    kUiPregamePlay = 12,      // data: GcCharacterInfo*
+};
+constexpr CtlMessage<UiState()> UiPregameGetState{72};
+constexpr CtlMessage<void()> UiPregameShowCharacters{74};
+
+UserWord UiLoginFrameProc(const FrameMsg& msg, void* data, void* result);
+enum UiLoginFrameNotify : uint32_t { kUiLoginFrameLoggedIn = 6 };  // data: GcLoginResult*
+
+UserWord UiChSelectProc(const FrameMsg& msg, void* data, void* result);
+enum UiChSelectNotify : uint32_t {
+    kUiChSelectLogOut = 11,
+    kUiChSelectPlay = 14,  // data: GcCharacterInfo*
+};

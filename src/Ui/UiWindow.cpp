@@ -9,6 +9,7 @@ bool UiWindowDispatch(UiWindow& window, uint32_t code, void* data, void* result)
         case kFrAttached: window.OnCreate(FrameData<UserWord>(data)); break;
         case kFrDetached: window.OnDestroy(); break;
         case kFrEnabledChanged: window.OnEnable(data); break;
+        case kFrFocusChanged: window.OnFocus(data); break;
         case kFrQueryInsets: window.OnGetInsets(FrameData<FrInsets>(result)); break;
         case kFrKeyDown: window.OnKeyDown(FrameData<FrameKeyMsg>(data)); break;
         case kFrMouseDown: window.OnMouseDown(FrameData<FrameMouseMsg>(data)); break;

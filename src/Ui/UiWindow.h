@@ -41,6 +41,7 @@ public:
 
     virtual void OnShow(bool /*isShown*/) {}
     virtual void OnEnable(bool /*isEnabled*/) {}
+    virtual void OnFocus(bool /*hasFocus*/) {}
     virtual void OnCloseRequest(uint32_t& /*isRefused*/) {}
     virtual void OnGetInsets(FrInsets&) {}
     virtual void OnLayout(const FrPlaced&) {}

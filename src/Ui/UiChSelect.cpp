@@ -1,0 +1,133 @@
+#include "Ui/UiChSelect.h"
+
+#include <algorithm>
+
+#include "Engine/Controls/CtlBtn.h"
+#include "Engine/Controls/CtlText.h"
+#include "Ui/UiError.h"
+#include "Ui/UiLook.h"
+#include "Ui/UiScreens.h"
+#include "Ui/UiWindow.h"
+
+namespace {
+
+enum Child : int32_t { kTitle = 0, kLogOut = 6, kPlay = 7, kInfo = 14, kSelector = 21, kSlotCount = 22, kMessage = 27 };
+constexpr TextId kTextTitle = 452, kTextLogOut = 450, kTextPlay = 451, kTextSlotCount = 41843, kTextWaiting = 342;
+
+std::vector<GcCharacterInfo> GetCharacters() {
+    std::vector<GcCharacterInfo> characters;
+    GcCharacterInfo info;
+    for (uint32_t i = 0; GcGetCharacterInfo(i, info); ++i)
+        if (info.status != kGcCharacterDeleted) characters.push_back(info);
+    std::ranges::sort(characters, {}, [](const GcCharacterInfo& c) { return std::u16string_view(c.name); });
+    return characters;
+}
+
+class ChSelect : public UiWindow {
+public:
+    static void ChooseBase(FrBaseQuery& query) { *query.base = CtlDefGroupProc; }
+
+private:
+    void OnCreate(UserWord) override {
+        FrameSetMouseFlags(Frame(), 0, kFrTakesAll);
+        AddText(kTitle, u"Title", TextEncodeId(kTextTitle), kUiFontTitle);
+        FrameCreate(Frame(), 0, kSelector, UiChSelectorProc, 0, u"Selector");
+        FrameCreate(Frame(), kFrHidden, kInfo, UiChInfoProc, 0, u"Info");
+        AddText(kSlotCount, u"SlotCount", nullptr, kUiFontSmall);
+        AddText(kMessage, u"TxtMessage", nullptr, kUiFontText);
+        AddButton(kLogOut, 0, kTextLogOut, u"Logout");
+        AddButton(kPlay, kCtlBtnTakesEnter, kTextPlay, u"Play");
+        FrameSetForm(Frame(), u"UiCharSelect");
+        FrameSubscribe(Frame(), kFrPosted);
+        BuildList();
+    }
+
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.childId == kSelector && notify.code == kUiChSelectorChosen)
+            Select(static_cast<const char16_t*>(notify.data));
+        if (notify.code != kCtlBtnActivated) return;
+        if (notify.childId == kLogOut) FrameNotifyParent(Frame(), kUiChSelectLogOut);
+        if (notify.childId == kPlay) Play();
+    }
+
+    void OnPostedMessage(const FrPosted& posted) override {
+        switch (GcPosted(posted.id)) {
+            case GcPosted::kCharacterData: BuildList(); break;
+            case GcPosted::kCharacterSelected:
+                if (m_isWaiting && posted.size >= sizeof(uint32_t))
+                    OnSelected(FrameData<const uint32_t>(const_cast<void*>(posted.data)));
+                break;
+            default: break;
+        }
+    }
+
+    void BuildList() {
+        const std::vector<GcCharacterInfo> characters = GetCharacters();
+        UiChSelectorClear(Get(kSelector));
+        for (const GcCharacterInfo& character : characters) UiChSelectorAdd(Get(kSelector), character.name);
+        constexpr uint32_t kFreeSlots = 2, kExtraSlots = 1;
+        const uint32_t slots = kFreeSlots + GcGetAccountFeature(kExtraSlots);
+        CtlTextSetText(Get(kSlotCount), TextEncodeFormat(kTextSlotCount, {{1, slots}, {2, characters.size()}}));
+
+        GcCharacterInfo chosen;
+        if (GcFindCharacter(m_name.empty() ? nullptr : m_name.c_str(), chosen) || !characters.empty())
+            Select(*chosen.name ? chosen.name : characters.front().name);
+        else
+            Select(u"");
+    }
+
+    void Select(const char16_t* name) {
+        m_name = name;
+        GcCharacterInfo character;
+        const bool isThere = !m_name.empty() && GcFindCharacter(name, character);
+        if (isThere) UiChInfoShow(Get(kInfo), character);
+        FrameShow(Get(kInfo), isThere);
+        UiChSelectorSelect(Get(kSelector), m_name.c_str());
+        UpdateButtons();
+    }
+
+    // The login server keeps the place in the world for the character that it knows as the current one.
+    void Play() {
+        if (m_isWaiting) return;
+        SetWaiting(true);
+        Tell(kTextWaiting, kUiQuietText);
+        GcSelectCharacter(m_name.c_str());
+    }
+    void OnSelected(uint32_t result) {
+        SetWaiting(false);
+        CtlTextSetBaseText(Get(kMessage), u"");
+        if (result > kGcCancelled) return Tell(UiErrorCodeText(result), kUiWarning);
+        GcCharacterInfo character;
+        if (result == 0 && GcFindCharacter(m_name.c_str(), character))
+            FrameNotifyParent(Frame(), kUiChSelectPlay, &character);
+    }
+
+    void SetWaiting(bool isWaiting) {
+        m_isWaiting = isWaiting;
+        FrameEnable(Get(kSelector), !isWaiting);
+        UpdateButtons();
+    }
+    void UpdateButtons() const { FrameEnable(Get(kPlay), !m_isWaiting && !m_name.empty()); }
+    void Tell(TextId text, GrArgb color) const {
+        CtlTextSetColor(Get(kMessage), color);
+        CtlTextSetText(Get(kMessage), TextEncodeId(text));
+    }
+
+    HFrame Get(Child child) const { return FrameGetChild(Frame(), child); }
+    void AddText(Child child, const char16_t* name, CodedString text, UiFont font) const {
+        FrameSetFont(FrameCreate(Frame(), kCtlTextIsCentered, child, CtlTextProc, UserWord(text), name), font);
+    }
+    void AddButton(Child child, uint32_t style, TextId text, const char16_t* name) const {
+        FrameSetFont(FrameCreate(Frame(), style, child, UiCtlBtnProc, UserWord(TextEncodeId(text)), name),
+                     kUiFontButton);
+    }
+
+    std::u16string m_name;  // the selected one
+    bool m_isWaiting = false;
+};
+
+}  // namespace
+
+UserWord UiChSelectProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<ChSelect>(msg, data, result);
+}

@@ -1,0 +1,122 @@
+#include <cstring>
+
+#include "App/Settings/Param.h"
+#include "App/Settings/Pref.h"
+#include "Base/rtl/Log.h"
+#include "Engine/Controls/CtlBtn.h"
+#include "Engine/Controls/CtlText.h"
+#include "Net/Client/GcLogin.h"
+#include "Ui/UiError.h"
+#include "Ui/UiLogin.h"
+#include "Ui/UiLook.h"
+#include "Ui/UiWindow.h"
+
+namespace {
+
+enum Child : int32_t { kCredentials = 1, kLogin = 2, kCancel = 10, kMessage = 11 };
+constexpr TextId kTextLogin = 173, kTextCancel = 24, kTextWaiting = 342;
+constexpr uint32_t kLongestPassword = 100;
+
+// Nothing of a password stays behind in memory.
+void Erase(std::u16string& secret) {
+    for (volatile char16_t& c : secret) c = 0;
+    secret.clear();
+}
+
+class LoginDialog : public UiWindow {
+public:
+    static void ChooseBase(FrBaseQuery& query) { *query.base = CtlDefGroupProc; }
+
+private:
+    void OnCreate(UserWord) override {
+        m_credentials = FrameCreate(Frame(), 0, kCredentials, UiCredentialsProc, 0, u"Login");
+        m_message =
+            FrameCreate(Frame(), kCtlTextIsCentered | kCtlTextIsMiddle, kMessage, CtlTextProc, 0, u"TxtMessage");
+        m_login = AddButton(kLogin, uint32_t(kCtlBtnTakesEnter) | kFrDisabled, kTextLogin, u"BtnLogin");
+        m_cancel = AddButton(kCancel, uint32_t(kCtlBtnTakesEscape) | kFrHidden, kTextCancel, u"BtnCancel");
+        FrameSetForm(Frame(), u"ActDlgLogin");
+        FrameSubscribe(Frame(), kFrPosted);
+    }
+
+    void OnPaint(const FrBuildContent& build) override {
+        if (build.Wants(kFrLayerFace)) UiAddPlate(Frame(), build.Client(), kUiPanel, kFrLayerFace);
+    }
+
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.childId == kCredentials && notify.code == kUiCredentialsChanged) UpdateButton();
+        if (notify.childId == kLogin && notify.code == kCtlBtnActivated) LogIn();
+        if (notify.childId == kCancel && notify.code == kCtlBtnActivated) GcCancelPending(GcRequest::kLogin);
+    }
+
+    bool OnMessage(uint32_t code, void*, void*) override {
+        if (code != UiLoginDialogFocus) return false;
+        UiCredentialsFocus(m_credentials);
+        return true;
+    }
+
+    void OnPostedMessage(const FrPosted& posted) override {
+        if (!m_isWaiting || GcPosted(posted.id) != GcPosted::kLogin || posted.size < sizeof(GcLoginResult)) return;
+        GcLoginResult result;
+        std::memcpy(&result, posted.data, sizeof result);
+        OnResult(result);
+    }
+
+    void LogIn() {
+        if (m_isWaiting) return;
+        UiCredentials typed = UiCredentialsGet(m_credentials);
+        GcSetVersionExtra(uint32_t(typed.password.size()));
+        if (typed.password.size() > kLongestPassword) typed.password.resize(kLongestPassword);
+        SetWaiting(true);
+        GcLoginStart({.account = typed.account.c_str(),
+                      .password = typed.password.c_str(),
+                      .character = ParamGetString(kParamCharacter)});
+        Erase(typed.password);
+    }
+
+    void OnResult(GcLoginResult& result) {
+        if (result.result) LogPrintf(2, "OnAccountLogin err=%u; wasPortal=%u", result.result, result.isFromPortal);
+        constexpr uint32_t kFull = 8;
+        if (result.result > kGcCancelled && result.isFromPortal && result.result != kFull) {
+            GcLogout();
+            return GcLoginFallback();
+        }
+        SetWaiting(false);
+        if (result.result == 0) {
+            PrefSetString(kPrefEmail, PrefGetFlag(kPrefRememberAccount) ? result.account.text : u"");
+            FrameNotifyParent(Frame(), kUiLoginDialogDone, &result);
+            return;
+        }
+        if (result.result == kFull) GcLogout();
+        if (result.result != kGcCancelled) Tell(UiErrorCodeText(result.result), kUiWarning);
+        UiCredentialsClearPassword(m_credentials);
+        UiCredentialsFocus(m_credentials);
+    }
+
+    void SetWaiting(bool isWaiting) {
+        m_isWaiting = isWaiting;
+        FrameEnable(m_credentials, !isWaiting);
+        FrameShow(m_login, !isWaiting);
+        FrameShow(m_cancel, isWaiting);
+        isWaiting ? Tell(kTextWaiting, kUiQuietText) : CtlTextSetBaseText(m_message, u"");
+        UpdateButton();
+    }
+    void UpdateButton() const { FrameEnable(m_login, !m_isWaiting && UiCredentialsAreComplete(m_credentials)); }
+    void Tell(TextId text, GrArgb color) const {
+        CtlTextSetColor(m_message, color);
+        CtlTextSetText(m_message, TextEncodeId(text));
+    }
+    HFrame AddButton(Child child, uint32_t style, TextId text, const char16_t* name) const {
+        HFrame button = FrameCreate(Frame(), style, child, UiCtlBtnProc, UserWord(TextEncodeId(text)), name);
+        FrameSetFont(button, kUiFontButton);
+        return button;
+    }
+
+    HFrame m_credentials = 0, m_login = 0, m_cancel = 0, m_message = 0;
+    bool m_isWaiting = false;
+};
+
+}  // namespace
+
+UserWord UiLoginDialogProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<LoginDialog>(msg, data, result);
+}

@@ -1,0 +1,63 @@
+#include "Ui/UiLook.h"
+#include "Ui/UiScreens.h"
+#include "Ui/UiWindow.h"
+
+namespace {
+
+enum Child : int32_t { kLogin = 0, kCharacters = 1 };
+constexpr float kFadeSeconds = 0.25f;
+
+class Pregame : public UiWindow {
+    void OnCreate(UserWord) override { ShowLogin(); }
+
+    void OnPaint(const FrBuildContent& build) override {
+        if (build.Wants(kFrLayerFace)) UiAddBackdrop(Frame(), build.Client(), kFrLayerFace);
+    }
+
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.childId == kLogin && notify.code == kUiLoginFrameLoggedIn)
+            FrameNotifyParent(Frame(), kUiPregameLoggedIn, notify.data);
+        if (notify.childId != kCharacters) return;
+        if (notify.code == kUiChSelectPlay) FrameNotifyParent(Frame(), kUiPregamePlay, notify.data);
+        if (notify.code == kUiChSelectLogOut) {
+            FrameDestroy(notify.child);
+            GcLogout();
+            ShowLogin();
+        }
+    }
+
+    bool OnMessage(uint32_t code, void*, void* result) override {
+        switch (code) {
+            case UiPregameGetState: UiPregameGetState.Answer(result) = GetState(); return true;
+            case UiPregameShowCharacters: ShowCharacters(); return true;
+        }
+        return false;
+    }
+
+    UiState GetState() const {
+        if (FrameGetChild(Frame(), kCharacters)) return UiState::kCharacters;
+        return FrameGetChild(Frame(), kLogin) ? UiState::kLogin : UiState::kBetween;
+    }
+
+    void ShowLogin() const {
+        if (HFrame old = FrameGetChild(Frame(), kLogin)) FrameDestroy(old);  // it may still be fading out
+        Show(kLogin, UiLoginFrameProc);
+    }
+    void ShowCharacters() const {
+        if (HFrame login = FrameGetChild(Frame(), kLogin)) {
+            FrameEnable(login, false);
+            FrameFade(login, kFrFadeDestroys, 1, 0, kFadeSeconds);
+        }
+        Show(kCharacters, UiChSelectProc);
+    }
+    void Show(Child child, FrameProc proc) const {
+        HFrame screen = FrameCreate(Frame(), kFrFillsParent, child, proc);
+        FrameFade(screen, kFrFadeFromStart | kFrFadeTakesFocus, 0, 1, kFadeSeconds);
+    }
+};
+
+}  // namespace
+
+UserWord UiPregameProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<Pregame>(msg, data, result);
+}
