@@ -110,7 +110,9 @@ void DrawCaption(HFrame button, bool standsOut, const CtlCaption& caption) {
     constexpr GrArgb kOnAccent = 0xFF241B0C, kDisabled = 0xFF39414B;
     if (caption.isHidden) return;
     FrText text = caption.text;
-    text.color = !FrameIsEnabled(button) ? kDisabled : standsOut ? kOnAccent : kUiText;
+    const bool isEnabled = FrameIsEnabled(button);
+    text.color = !isEnabled ? kDisabled : standsOut ? kOnAccent : kUiText;
+    if (isEnabled && standsOut) text.style = kUiFontOnLight;
     FrameContentAddText(button, text, {}, caption.models);
 }
 

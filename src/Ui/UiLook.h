@@ -11,7 +11,14 @@ constexpr GrArgb kUiQuietText = 0xFF505963;
 constexpr GrArgb kUiWarning = 0xFF8C5442;
 
 // Text styles, as the constant table numbers them.
-enum UiFont : uint32_t { kUiFontText = 0, kUiFontButton = 1, kUiFontSmall = 3, kUiFontTitle = 9, kUiFontBanner = 10 };
+enum UiFont : uint32_t {
+    kUiFontText = 0,
+    kUiFontButton = 1,
+    kUiFontSmall = 3,
+    kUiFontTitle = 9,
+    kUiFontBanner = 10,
+    kUiFontOnLight = 12,  // as high as that of buttons
+};
 
 // A surface with round corners, a thin edge, and a shadow that falls outside of its rectangle.
 struct UiPlate {
