@@ -8,6 +8,7 @@
 
 #include "sample/pack/Fonts.h"
 #include "sample/pack/Material.h"
+#include "sample/pack/Picture.h"
 #include "sample/pack/Texts.h"
 
 namespace {
@@ -51,6 +52,14 @@ std::string CompileMaterial(const fs::path& path, uint32_t) {
     }
 }
 
+std::string CompilePicture(const fs::path& path, uint32_t) {
+    try {
+        return PictureCompile(path);
+    } catch (const std::exception& error) {
+        Refuse(path, error.what());
+    }
+}
+
 // Sources that the game doesn't read as they are, by the extensions of their names.
 struct Compiler {
     const char* extension;
@@ -60,6 +69,7 @@ struct Compiler {
 constexpr Compiler kCompilers[] = {
     {".hex", CompileHex},
     {".mat", CompileMaterial},
+    {".picture", CompilePicture},
     {".texts", TextsCompile, kTextsFiles},
     {".font", FontsCompile, uint32_t(std::size(kFontsRanges))},
 };

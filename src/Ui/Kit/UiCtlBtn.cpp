@@ -1,0 +1,153 @@
+#include <algorithm>
+
+#include "Engine/Archive/File.h"
+#include "Engine/Controls/CtlBtn.h"
+#include "Ui/Kit/UiKit.h"
+#include "Ui/Kit/UiPicture.h"
+
+namespace {
+
+UiImages s_checkBoxes(134699, {21, 21}, {128, 32}, 6);
+UiImages s_expanders(193142, {16, 16}, {32, 32}, 4);
+
+struct State {
+    explicit State(HFrame button)
+        : isEnabled(FrameIsEnabled(button)),
+          isOver(FrameIsMouseOver(button)),
+          isChecked(CtlBtnIsChecked(button)),
+          isHeld(CtlBtnIsPressed(button)) {}
+    bool IsDown() const { return isChecked || isHeld; }
+    bool isEnabled, isOver, isChecked, isHeld;
+};
+
+struct Face {
+    UiPatch normal, down, disabled;
+};
+constexpr Face kFace = {{134705}, {134704}, {134703}}, kFirstFace = {{134702}, {195338}, {134703}},
+               kCompactFace = {{134709}, {134708}, {134707}};
+
+void DrawFace(const FrameMsg& msg, const FrPaintPart& part) {
+    constexpr uint32_t kTakesEnter = kCtlBtnTakesEnter | kCtlBtnTakesKeys;
+    const State state(msg.frame);
+    const Face& face = msg.flags & kUiBtnIsCompact ? kCompactFace : msg.style & kTakesEnter ? kFirstFace : kFace;
+    UiDrawPatch(msg.frame, part.rect,
+                !state.isEnabled ? face.disabled
+                : state.IsDown() ? face.down
+                                 : face.normal,
+                part.layer);
+    if (state.isOver && state.isEnabled) UiDrawHover(msg.frame, part.rect, part.layer);
+}
+
+uint32_t CheckBoxImage(const State& state) {
+    if (!state.isEnabled) return state.isChecked ? 4 : 5;
+    return (state.isChecked ? 2 : 0) + (state.isHeld ? 1 : 0);
+}
+
+// The caption moves with a face that is held down.
+FrInsets FaceInsets(const FrameMsg& msg) {
+    const bool isDown = State(msg.frame).IsDown();
+    if (msg.flags & kUiBtnIsCompact) return isDown ? FrInsets{6, 4, 8, 7} : FrInsets{6, 5, 8, 6};
+    return isDown ? FrInsets{11, 10, 9, 10} : FrInsets{10, 11, 10, 9};
+}
+
+FrInsets RowInsets(HFrame button, float margin) {
+    const float moved = CtlBtnIsPressed(button) ? 2 : 0;
+    return {margin + moved, margin - moved, margin - moved, margin + moved};
+}
+
+void DrawRow(HFrame button, const FrPaintPart& part) {
+    constexpr UiPatch kHeld = {134698}, kHovered = {134696};
+    const State state(button);
+    if (part.kind == kCtlBtnFace) {
+        if (state.isHeld)
+            UiDrawPatch(button, part.rect, kHeld, part.layer);
+        else if (state.isOver)
+            UiDrawPatch(button, part.rect, kHovered, part.layer);
+    } else if (part.kind == kCtlBtnIndicator && state.isChecked) {
+        constexpr uint32_t kCheckMark = 157942;
+        constexpr ImgSize kSize = {64, 64};
+        const FileName name = FileIdToName(kCheckMark);
+        FrameContentAddTexture(button, part.rect, {name, kSize}, {0, 0, kSize.width, kSize.height}, kFrLayerFill);
+    }
+}
+
+UserWord DoRow(const FrameMsg& msg, void* data, void* result, float margin) {
+    switch (msg.code) {
+        case kFrQueryBase: CtlSetBase(data, UiCtlBtnProc); break;
+        case kFrPaintPart: DrawRow(msg.frame, FrameData<FrPaintPart>(data)); return 0;
+        case kFrQueryInsets: FrameData<FrInsets>(result) = RowInsets(msg.frame, margin); return 0;
+        case CtlBtnGetIndicatorSize: CtlBtnGetIndicatorSize.Answer(result) = {32, 32, 8}; return 0;
+    }
+    return FrameDefaultProc(msg, data, result);
+}
+
+UserWord DoArrow(const FrameMsg& msg, void* data, void* result, const char16_t* text) {
+    constexpr float kMargin = 4;
+    const UserWord answer = DoRow(msg, data, result, kMargin);
+    if (msg.code == kFrAttached) CtlBtnSetBaseText(msg.frame, text);
+    return answer;
+}
+
+}  // namespace
+
+UserWord UiCtlBtnProc(const FrameMsg& msg, void* data, void* result) {
+    UiKeepImages(msg.code, s_checkBoxes);
+    const bool hasFace = msg.style & kUiBtnHasFace;
+    switch (msg.code) {
+        case kFrQueryBase: CtlSetBase(data, CtlBtnProc); break;
+        case kFrPaintPart: {
+            const auto& part = FrameData<FrPaintPart>(data);
+            if (part.kind == kCtlBtnFace) {
+                if (hasFace) DrawFace(msg, part);
+                return 0;
+            }
+            if (part.kind != kCtlBtnIndicator) break;
+            s_checkBoxes.Draw(msg.frame, part.rect, CheckBoxImage(State(msg.frame)), part.layer);
+            return 0;
+        }
+        case kFrQueryInsets:
+            if (hasFace) FrameData<FrInsets>(result) = FaceInsets(msg);
+            return 0;
+        case kFrMeasure: {
+            FrameDefaultProc(msg, data, result);
+            float& width = FrameData<FrMeasure>(data).wanted->x;
+            if (msg.flags & kUiBtnIsWide) width = std::max(width, 100.0f);
+            if (msg.flags & kUiBtnIsWider) width = std::max(width, 120.0f);
+            return 0;
+        }
+        case CtlBtnDrawCaption: {
+            const CtlCaption caption = CtlBtnDrawCaption.Read(data);
+            const bool isOff = caption.isHidden || !FrameIsEnabled(msg.frame);
+            UiDrawCaption(msg.frame, caption.text, isOff ? kUiCaptionOff : kUiCaption, caption.models);
+            return 0;
+        }
+        case CtlBtnGetIndicatorSize: CtlBtnGetIndicatorSize.Answer(result) = {18, 18, 4}; return 0;
+    }
+    return FrameDefaultProc(msg, data, result);
+}
+
+UserWord UiCtlBtnExpandProc(const FrameMsg& msg, void* data, void* result) {
+    UiKeepImages(msg.code, s_expanders);
+    switch (msg.code) {
+        case kFrQueryBase:
+            *FrameData<FrBaseQuery>(data).style |= kCtlBtnIsCheckBox | kCtlBtnActsOnPress;
+            CtlSetBase(data, UiCtlBtnProc);
+            return 0;
+        case kFrPaintPart: {
+            const auto& part = FrameData<FrPaintPart>(data);
+            const State state(msg.frame);
+            if (part.kind == kCtlBtnFace)
+                s_expanders.Draw(msg.frame, part.rect, state.isChecked * 2u + state.isOver, part.layer);
+            return 0;
+        }
+        case kFrQueryInsets: FrameData<FrInsets>(result) = {}; return 0;
+    }
+    return FrameDefaultProc(msg, data, result);
+}
+
+UserWord UiCtlRowBtnProc(const FrameMsg& msg, void* data, void* result) {
+    constexpr float kMargin = 10;
+    return DoRow(msg, data, result, kMargin);
+}
+UserWord UiCtlNextBtnProc(const FrameMsg& msg, void* data, void* result) { return DoArrow(msg, data, result, u">"); }
+UserWord UiCtlPrevBtnProc(const FrameMsg& msg, void* data, void* result) { return DoArrow(msg, data, result, u"<"); }

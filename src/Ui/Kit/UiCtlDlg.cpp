@@ -1,0 +1,141 @@
+#include "App/Settings/Pref.h"
+#include "Engine/Frame/FrKey.h"
+#include "Engine/Graphics/GrModel.h"
+#include "Ui/Kit/UiKit.h"
+#include "Ui/Kit/UiPicture.h"
+
+namespace {
+
+enum Layer : uint32_t { kLayerBody = 0, kLayerFrame = 1, kLayerTitle = 3 };
+constexpr float kTitleHeight = 20, kCloseSide = 16;
+constexpr UiPatch kPlain = {134710, {128, 128}}, kTitleBar = {134731, {128, 32}}, kBody = {134712, {128, 128}},
+                  kSizedBody = {134711, {128, 128}}, kWideBody = {293020, {128, 128}}, kHighBody = {293021, {128, 128}},
+                  kColoredBody = {158484, {128, 128}};
+
+UiImages s_close(134733, {16, 16}, {64, 16}, 3);
+
+class Dialog {
+public:
+    explicit Dialog(const FrameMsg& msg)
+        : m_frame(msg.frame),
+          m_flags(msg.flags),
+          m_color(msg.user ? GrArgb(*msg.user) : 0),
+          m_hasTitle(Has(kUiDlgHasTitle) || IsSized()) {}
+
+    FrInsets Insets() const {
+        FrInsets insets = Has(kUiDlgIsNarrow) ? FrInsets{9, 10, 9, 3} : FrInsets{14, 16, 14, 10};
+        if (m_hasTitle)
+            insets.top += kTitleHeight;
+        else if (Has(kUiDlgHasClose))
+            insets.top = 16;
+        return insets;
+    }
+
+    void HitTest(const FrHitTest& test) const {
+        constexpr float kGripWidth = 28, kGripHeight = 24;
+        if (IsSized() && UiIsInside(test, {test.width - kGripWidth, 0, test.width, kGripHeight}))
+            *test.hit = !Has(kUiDlgSizesHeight)  ? kFrPartRight
+                        : !Has(kUiDlgSizesWidth) ? kFrPartBottom
+                                                 : kFrPartBottomRight;
+        else if (Has(kUiDlgHasClose) && UiIsInside(test, CloseRect({0, 0, test.width, test.height})))
+            *test.hit = kFrPartClose;
+        else if (m_hasTitle && UiIsInside(test, {0, test.height - kTitleHeight, test.width, test.height}))
+            *test.hit = kFrPartCaption;
+    }
+
+    // The picture is larger than the frame: its shadow falls outside.
+    void Draw(const FrBuildContent& build) const {
+        const FrRect& r = build.drawing;
+        const FrRect all = {r.x0 - 3, r.y0 - 5, r.x1 + 3, r.y1 + 12};
+        if (m_hasTitle) {
+            const float split = all.y1 - float(kTitleBar.size.height);
+            const FrRect body = {all.x0, all.y0, all.x1, split};
+            if (build.Wants(kLayerFrame)) {
+                UiDrawPatch(m_frame, {all.x0, split, all.x1, all.y1}, kTitleBar, kLayerFrame);
+                UiDrawPatch(m_frame, body, BodyPicture(), kLayerFrame);
+            }
+            if (build.Wants(kLayerBody) && m_color >> 24)
+                CtlAddSolid(m_frame, {body.x0 + 10, body.y0 + 14, body.x1 - 10, body.y1}, m_color, kLayerBody);
+            if (build.Wants(kLayerTitle)) DrawTitle(r);
+        } else if (build.Wants(kLayerFrame)) {
+            constexpr uint8_t kTranslucent = 80;
+            HGrModel model = UiDrawPatch(m_frame, all, kPlain, kLayerFrame);
+            if (model && Has(kUiDlgIsTranslucent)) GrModelSetAlpha(model, kTranslucent);
+        }
+        if (build.Wants(kUiLayerClose) && Has(kUiDlgHasClose))
+            s_close.Draw(m_frame, CloseRect(r), UiCloseImage(build, 0, 1, 2), kUiLayerClose);
+    }
+
+    void RegisterEscape() const {
+        const bool closes = Has(kUiDlgHasClose) && !Has(kUiDlgKeepsEscape) && !PrefGetFlag(kPrefEscapeKeepsWindows);
+        (closes ? FrameKeyRegister : FrameKeyUnregister)(m_frame, kKeyEscape, 0);
+    }
+
+private:
+    bool Has(uint32_t flag) const { return m_flags & flag; }
+    bool IsSized() const { return Has(kUiDlgSizesWidth | kUiDlgSizesHeight); }
+
+    FrRect CloseRect(const FrRect& r) const {
+        const float right = r.x1 - (m_hasTitle ? 8 : 10), top = r.y1 + (m_hasTitle ? -2 : 2);
+        return {right - kCloseSide, top - kCloseSide, right, top};
+    }
+    const UiPatch& BodyPicture() const {
+        if (!IsSized()) return kBody;
+        if (m_color >> 24) return kColoredBody;
+        return !Has(kUiDlgSizesHeight) ? kWideBody : !Has(kUiDlgSizesWidth) ? kHighBody : kSizedBody;
+    }
+    void DrawTitle(const FrRect& r) const {
+        constexpr int32_t kStyle = 1;
+        constexpr GrArgb kColor = 0xFFDCDCDC;
+        constexpr float kMargin = 16, kCloseWidth = 12;
+        std::u16string title = FrameGetTitle(m_frame);
+        if (const char16_t* shortcut = FrameGetShortcutText(m_frame); *shortcut)
+            title = CtlFormat(u"%s  [%s]", title.c_str(), shortcut);
+        const float right = r.x1 - kMargin - (Has(kUiDlgHasClose) ? kCloseWidth : 0);
+        FrameContentAddText(m_frame,
+                            {.text = title,
+                             .rect = {r.x0 + kMargin, r.y1 - kTitleHeight, right, r.y1},
+                             .flags = kFrTextMiddle | kFrTextOneLine,
+                             .style = kStyle,
+                             .color = kColor},
+                            {}, nullptr, kLayerTitle);
+    }
+
+    HFrame m_frame;
+    uint32_t m_flags;
+    GrArgb m_color;
+    bool m_hasTitle;
+};
+
+}  // namespace
+
+UserWord UiCtlDlgProc(const FrameMsg& msg, void* data, void* result) {
+    const Dialog dialog(msg);
+    UiKeepImages(msg.code, s_close);
+    switch (msg.code) {
+        case kFrAttached:
+            dialog.RegisterEscape();
+            FrameSubscribe(msg.frame, kPrefFlagChanged);
+            break;
+        case kFrQueryInsets: FrameData<FrInsets>(result) = dialog.Insets(); return 0;
+        case kFrHitTestOuter: dialog.HitTest(FrameData<FrHitTest>(data)); return 0;
+        case kFrBuildContent: dialog.Draw(FrameData<FrBuildContent>(data)); break;
+        case kFrKeyDown:
+            if (FrameData<FrameKeyMsg>(data).code == kKeyEscape && FrameClose(msg.frame)) return 0;
+            break;
+        case kFrPartChanged: UiRedrawClose(msg.frame, FrameData<FrPartChanged>(data)); break;
+        case kFrMoveEnd:
+        case kFrSizeEnd: {
+            HFrame frame = msg.frame;
+            if (!(msg.flags & kUiDlgIsQuiet)) FrameBroadcast(kUiDlgPlaced, &frame);
+            break;
+        }
+        case kPrefFlagChanged:
+            if (FrameData<PrefChange>(data).index == kPrefEscapeKeepsWindows) dialog.RegisterEscape();
+            break;
+        case UiCtlSetBodyColor:
+            if (CtlAssign(*msg.user, UserWord(UiCtlSetBodyColor.Read(data)))) FrameContentClear(msg.frame);
+            break;
+    }
+    return FrameDefaultProc(msg, data, result);
+}

@@ -1,0 +1,123 @@
+#include "Engine/Archive/File.h"
+#include "Engine/Controls/CtlEdit.h"
+#include "Engine/Controls/CtlScroll.h"
+#include "Engine/Controls/CtlText.h"
+#include "Engine/Controls/CtlView.h"
+#include "Ui/Kit/UiKit.h"
+#include "Ui/Kit/UiPicture.h"
+
+namespace {
+
+UiImages s_inputModes(8959, {17, 17}, {128, 128}, 24);
+
+// Which language the player composes in, and what its input method does to the next letter.
+void DrawInputMode(HFrame box, const FrPaintPart& part) {
+    constexpr uint32_t kNone = 0, kLast = 5, kFirstWithDetails = 2, kDetails[] = {4, 15};
+    const auto& state = *reinterpret_cast<const CtlEditIndicatorState*>(part.value);
+    if (!FrameHasFocus(box) || state.language == kNone || state.language >= kLast) return;
+    uint32_t image = state.status ? state.language : 0;
+    if (const uint32_t detail = state.status >> 16) {
+        const uint32_t which = state.language - kFirstWithDetails;
+        EdCheck(which < std::size(kDetails));
+        image = detail + kDetails[which];
+    }
+    s_inputModes.Draw(box, part.rect, image, part.layer);
+}
+
+// The caret and the selection are as high as the letters, not as the box.
+void PaintOnLine(HFrame box, FrPaintPart part, GrArgb color) {
+    constexpr float kMargin = 2;
+    const float rest = (part.rect.Height() - FrameGetFontHeight(box)) / 2 - kMargin;
+    if (rest > 0) part.rect = {part.rect.x0, part.rect.y0 + rest, part.rect.x1, part.rect.y1 - rest};
+    CtlPaintSolid(box, part, color);
+}
+
+bool PaintBox(HFrame box, const FrPaintPart& part) {
+    constexpr UiPatch kPlain = {134716, {32, 16}}, kFocused = {134717, {32, 16}};
+    constexpr GrArgb kCaret = 0xFFF0F0F0, kSelection = 0x60DC96A0;
+    switch (part.kind) {
+        case kCtlEditBackground: {
+            const bool isActive = FrameHasFocus(box) && !CtlEditGetReadOnly(box);
+            UiDrawPatch(box, part.rect, isActive ? kFocused : kPlain, part.layer);
+            return true;
+        }
+        case kCtlEditCaret: PaintOnLine(box, part, kCaret); return true;
+        case kCtlEditSelection: PaintOnLine(box, part, kSelection); return true;
+        case kCtlEditIndicator: DrawInputMode(box, part); return true;
+    }
+    return false;
+}
+
+// Bars from top to bottom, and from left to right.
+UiImages s_arrows[] = {{134723, {16, 16}, {64, 16}, 4}, {134724, {16, 16}, {64, 16}, 4}};
+constexpr UiPatch kTracks[] = {{134725, {16, 16}}, {134726, {16, 16}}},
+                  kThumbs[] = {{134727, {16, 16}}, {134728, {16, 16}}};
+
+bool PaintBar(HFrame bar, uint32_t direction, const FrPaintPart& part) {
+    const uint32_t pressed = CtlScrollGetPressedPart(bar);
+    switch (part.kind) {
+        case kCtlScrollPaintForwardArrow:
+            s_arrows[direction].Draw(bar, part.rect, pressed == kCtlScrollForwardArrow ? 3 : 1, part.layer);
+            return true;
+        case kCtlScrollPaintBackArrow:
+            s_arrows[direction].Draw(bar, part.rect, pressed == kCtlScrollBackArrow ? 2 : 0, part.layer);
+            return true;
+        case kCtlScrollPaintTrack: {
+            const UiPatch& track = kTracks[direction];
+            const FileName name = FileIdToName(track.file);
+            FrameContentAddTexture(bar, part.rect, {name, track.size}, {0, 0, track.size.width, track.size.height},
+                                   part.layer);
+            return true;
+        }
+        case kCtlScrollPaintThumb: UiDrawPatch(bar, part.rect, kThumbs[direction], part.layer); return true;
+    }
+    return false;
+}
+
+}  // namespace
+
+UserWord UiCtlEditFieldProc(const FrameMsg& msg, void* data, void* result) {
+    if (msg.code == kFrQueryBase) CtlSetBase(data, CtlEditProc);
+    if (msg.code == kFrAttached) FrameHandlerPush(msg.frame, UiCtlEditBoxProc, 0);
+    return FrameDefaultProc(msg, data, result);
+}
+
+UserWord UiCtlEditBoxProc(const FrameMsg& msg, void* data, void* result) {
+    constexpr TextId kTextCapsLock = 42;
+    UiKeepImages(msg.code, s_inputModes);
+    switch (msg.code) {
+        case kFrPaintPart:
+            if (PaintBox(msg.frame, FrameData<FrPaintPart>(data))) return 0;
+            break;
+        case kFrEnabledChanged: FrameContentClear(msg.frame); break;
+        case kFrQueryInsets: FrameData<FrInsets>(result) = {6, 3, 6, 3}; return 0;
+        case CtlEditDrawText: {
+            constexpr GrArgb kColor = 0xFFF0F0F0;
+            UiDrawCaption(msg.frame, CtlEditDrawText.Read(data), FrameIsEnabled(msg.frame) ? kColor : kUiCaptionOff);
+            return 0;
+        }
+        case CtlEditGetCapsLockHint:
+            CtlEditGetCapsLockHint.Answer(result) = {TextEncodeId(kTextCapsLock), UiCtlTipProc};
+            break;
+        case CtlEditGetWindows: CtlEditGetWindows.Answer(result) = {nullptr, nullptr, UiCtlScrollProc}; break;
+    }
+    return FrameDefaultProc(msg, data, result);
+}
+
+UserWord UiCtlScrollProc(const FrameMsg& msg, void* data, void* result) {
+    UiKeepImages(msg.code, s_arrows[0], s_arrows[1]);
+    switch (msg.code) {
+        case kFrQueryBase: CtlSetBase(data, CtlScrollProc); break;
+        case kFrPaintPart:
+            if (PaintBar(msg.frame, msg.style & kCtlScrollIsHorizontal ? 1 : 0, FrameData<FrPaintPart>(data))) return 0;
+            break;
+        case CtlScrollGetSize: CtlScrollGetSize.Answer(result) = {16, 16}; return 0;
+    }
+    return FrameDefaultProc(msg, data, result);
+}
+
+UserWord UiViewProc(const FrameMsg& msg, void* data, void* result) {
+    if (msg.code == kFrQueryBase) CtlSetBase(data, CtlViewProc);
+    if (msg.code == CtlViewGetBarSkin) CtlViewGetBarSkin.Answer(result) = UiCtlScrollProc;
+    return FrameDefaultProc(msg, data, result);
+}

@@ -1,0 +1,150 @@
+#include "Engine/Controls/CtlText.h"
+#include "Engine/Graphics/GrModel.h"
+#include "Ui/Kit/UiKit.h"
+#include "Ui/Kit/UiPicture.h"
+
+namespace {
+
+enum Layer : uint32_t { kLayerBody = 0, kLayerPanel = 1, kLayerBand = 2 };
+
+// A small panel, which may have a button in its upper right corner that closes it.
+struct Panel {
+    FrInsets insets;  // without the button
+    float topWithClose;
+    float closeMargin, closeTop;  // from the right and from the top
+
+    FrRect CloseRect(const FrRect& r) const {
+        constexpr float kSide = 16;
+        const float right = r.x1 - closeMargin, top = r.y1 - closeTop;
+        return {right - kSide, top - kSide, right, top};
+    }
+    // What tips and hints answer in the same way. True: the procedures below don't get it.
+    bool Answer(const FrameMsg& msg, bool hasClose, void* data, void* result) const {
+        switch (msg.code) {
+            case kFrQueryInsets: {
+                auto& answer = FrameData<FrInsets>(result);
+                answer = insets;
+                if (hasClose) answer.top = topWithClose;
+                return true;
+            }
+            case kFrHitTestOuter: {
+                const auto& test = FrameData<FrHitTest>(data);
+                if (hasClose && UiIsInside(test, CloseRect({0, 0, test.width, test.height}))) *test.hit = kFrPartClose;
+                return true;
+            }
+            case kFrPartChanged: UiRedrawClose(msg.frame, FrameData<FrPartChanged>(data)); break;
+        }
+        return false;
+    }
+};
+constexpr Panel kTip = {{7, 9, 7, 9}, 20, 4, 4}, kHint = {{10, 12, 10, 12}, 26, 2, 10};
+
+UiImages s_tipClose(134733, {16, 16}, {64, 16}, 3);
+UiImages s_hintClose(151818, {16, 16}, {32, 16}, 2), s_otherHintClose(151820, {16, 16}, {32, 16}, 2);
+
+void DrawTip(const FrameMsg& msg, const FrBuildContent& build) {
+    constexpr UiPatch kPlain = {143005}, kColored = {284000};
+    const auto color = GrArgb(*msg.user);
+    const FrRect& r = build.drawing;
+    if (build.Wants(kLayerBody) && color >> 24)
+        CtlAddSolid(msg.frame, {r.x0 + 2, r.y0 + 2, r.x1 - 2, r.y1 - 2}, color, kLayerBody);
+    if (build.Wants(kLayerPanel)) UiDrawPatch(msg.frame, r, color >> 24 ? kColored : kPlain, kLayerPanel);
+    if (build.Wants(kUiLayerClose) && msg.flags & kUiTipHasClose)
+        s_tipClose.Draw(msg.frame, kTip.CloseRect(r), UiCloseImage(build, 0, 1, 2), kUiLayerClose);
+}
+
+void DrawHint(const FrameMsg& msg, const FrBuildContent& build) {
+    constexpr UiPatch kPlain = {151817}, kUrgent = {151819}, kCalm = {344369};
+    const bool isPlain = !(msg.flags & (kUiHintIsUrgent | kUiHintIsCalm));
+    if (build.Wants(kLayerPanel))
+        UiDrawPatch(msg.frame, build.drawing,
+                    isPlain                       ? kPlain
+                    : msg.flags & kUiHintIsUrgent ? kUrgent
+                                                  : kCalm,
+                    kLayerPanel);
+    if (build.Wants(kUiLayerClose) && msg.flags & kUiHintHasClose) {
+        const bool isActive = build.hoveredPart == kFrPartClose || build.pressedPart == kFrPartClose;
+        (isPlain ? s_hintClose : s_otherHintClose)
+            .Draw(msg.frame, kHint.CloseRect(build.drawing), isActive, kUiLayerClose);
+    }
+}
+
+void DrawBorder(const FrameMsg& msg, const FrBuildContent& build) {
+    constexpr UiPatch kAbove = {144524}, kGlow = {156340}, kHover = {134696}, kBright = {134697}, kPlain = {191395},
+                      kUsual = {134698};
+    const uint32_t flags = msg.flags;
+    const uint32_t layer = flags & kUiBorderLiesAbove ? kFrLayerTop : kFrLayerFace;
+    if (!build.Wants(layer)) return;
+    const UiPatch& border = flags & kUiBorderLiesAbove  ? kAbove
+                            : flags & kUiBorderGlows    ? kGlow
+                            : flags & kUiBorderIsHover  ? kHover
+                            : flags & kUiBorderIsBright ? kBright
+                            : flags & kUiBorderIsPlain  ? kPlain
+                                                        : kUsual;
+    constexpr uint8_t kFaint = 128;
+    HGrModel model = UiDrawPatch(msg.frame, build.drawing, border, layer);
+    if (model && flags & kUiBorderIsFaint) GrModelSetAlpha(model, kFaint);
+}
+
+}  // namespace
+
+UserWord UiCtlTipProc(const FrameMsg& msg, void* data, void* result) {
+    UiKeepImages(msg.code, s_tipClose);
+    if (kTip.Answer(msg, msg.flags & kUiTipHasClose, data, result)) return 0;
+    if (msg.code == kFrBuildContent) DrawTip(msg, FrameData<FrBuildContent>(data));
+    if (msg.code == UiCtlSetBodyColor && CtlAssign(*msg.user, UserWord(UiCtlSetBodyColor.Read(data))))
+        FrameContentClear(msg.frame);
+    return FrameDefaultProc(msg, data, result);
+}
+
+UserWord UiCtlHintProc(const FrameMsg& msg, void* data, void* result) {
+    UiKeepImages(msg.code, s_hintClose, s_otherHintClose);
+    if (kHint.Answer(msg, msg.flags & kUiHintHasClose, data, result)) return 0;
+    if (msg.code == kFrBuildContent) DrawHint(msg, FrameData<FrBuildContent>(data));
+    return FrameDefaultProc(msg, data, result);
+}
+
+UserWord UiCtlImageBorderProc(const FrameMsg& msg, void* data, void* result) {
+    if (msg.code == kFrBuildContent) DrawBorder(msg, FrameData<FrBuildContent>(data));
+    if (msg.code == kFrQueryInsets && !(msg.flags & kUiBorderLiesAbove)) {
+        FrameData<FrInsets>(result) = msg.flags & kUiBorderGlows ? FrInsets{4, 9, 4, 10} : FrInsets{6, 4, 6, 4};
+        return 0;
+    }
+    return FrameDefaultProc(msg, data, result);
+}
+
+UserWord UiCtlTitleTextProc(const FrameMsg& msg, void* data, void* result) {
+    constexpr UiPatch kBand = {164469, {512, 32}};
+    constexpr uint32_t kStyle = 8;
+    switch (msg.code) {
+        case kFrQueryBase:
+            *FrameData<FrBaseQuery>(data).style |= kCtlTextIsCentered;
+            CtlSetBase(data, CtlTextProc);
+            break;
+        case kFrAttached:
+            CtlTextSetColor(msg.frame, kUiCaption);
+            FrameSetFont(msg.frame, kStyle);
+            break;
+        case kFrBuildContent: {
+            const auto& build = FrameData<FrBuildContent>(data);
+            if (build.Wants(kLayerBand)) UiDrawPatch(msg.frame, build.drawing, kBand, kLayerBand);
+            break;
+        }
+        case kFrQueryInsets: FrameData<FrInsets>(result) = {12, 8, 12, 8}; break;
+    }
+    return FrameDefaultProc(msg, data, result);
+}
+
+UserWord UiCtlHoverFrameProc(const FrameMsg& msg, void* data, void* result) {
+    constexpr float kDim = 0.7f, kSeconds = 0.2f;
+    if (msg.code == kFrAttached) {
+        FrameSetAlpha(msg.frame, kDim);
+        FrameSubscribe(msg.frame, kFrMouseOverChanged);
+    } else if (msg.code == kFrMouseOverChanged) {
+        const auto& change = FrameData<FrChange>(data);
+        auto isInside = [&](HFrame other) { return FrameIsValid(other) && FrameContains(msg.frame, other); };
+        if (const bool isNow = isInside(change.now); isNow != isInside(change.before))
+            FrameFade(msg.frame, 0, isNow ? kDim : 1, isNow ? 1 : kDim, kSeconds);
+    }
+    return FrameDefaultProc(msg, data, result);
+}

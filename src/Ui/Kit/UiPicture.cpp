@@ -1,0 +1,42 @@
+#include "Ui/Kit/UiPicture.h"
+
+#include "Engine/Archive/File.h"
+
+namespace {
+
+HGrModel Draw(HFrame frame, const FrRect& rect, const UiPatch& patch, uint32_t op, uint32_t flags, uint32_t layer) {
+    const FileName name = FileIdToName(patch.file);
+    return FrameContentAddNinePatch(frame, rect, {name, patch.size, op, flags}, layer);
+}
+
+}  // namespace
+
+HGrModel UiDrawPatch(HFrame frame, const FrRect& rect, const UiPatch& patch, uint32_t layer) {
+    constexpr uint32_t kBlend = 7;
+    return Draw(frame, rect, patch, kBlend, 0, layer);
+}
+
+void UiDrawHover(HFrame frame, const FrRect& rect, uint32_t layer) {
+    constexpr uint32_t kFile = 134700, kBrighten = 14, kIgnoresFading = 0x100000;
+    Draw(frame, rect, {kFile}, kBrighten, kIgnoresFading, layer);
+}
+
+void UiDrawCaption(HFrame frame, const FrText& text, GrArgb color, Array<HGrModel>* models) {
+    FrText caption = text;
+    caption.flags |= kFrTextMiddle;
+    caption.color = color;
+    FrameContentAddText(frame, caption, {}, models);
+}
+
+void UiImages::Load() {
+    EdCheck(!m_list);
+    m_list = FrameImageListLoad({.format = kImgArgb8888}, m_cell, m_size, FileIdToName(m_file), m_count);
+}
+void UiImages::Release() { HandleCloseSafe(std::exchange(m_list, nullptr)); }
+void UiImages::Draw(HFrame frame, const FrRect& rect, uint32_t image, uint32_t layer) const {
+    FrameContentAddImage(frame, rect, m_list, image, layer);
+}
+
+void UiRedrawClose(HFrame frame, const FrPartChanged& change) {
+    if (change.changed & FrPartBit(kFrPartClose)) FrameContentClearLayers(frame, FrLayerBit(kUiLayerClose));
+}

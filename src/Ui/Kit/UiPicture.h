@@ -1,0 +1,50 @@
+// The kit's pictures, by the numbers of their files.
+#pragma once
+
+#include "Engine/Controls/CtlInstance.h"
+#include "Engine/Frame/FrContent.h"
+
+// Letters are drawn up to twice as bright as their colour.
+constexpr GrArgb kUiCaption = 0xFFFFFFFF, kUiCaptionOff = 0xFF505050;
+
+struct UiPatch {  // a nine-patch
+    uint32_t file;
+    ImgSize size = {32, 32};
+};
+HGrModel UiDrawPatch(HFrame frame, const FrRect& rect, const UiPatch& patch, uint32_t layer);
+void UiDrawHover(HFrame frame, const FrRect& rect, uint32_t layer);  // laid over what the mouse is over
+void UiDrawCaption(HFrame frame, const FrText& text, GrArgb color, Array<HGrModel>* models = nullptr);
+
+// The states of a control, side by side in one file. They are there as long as the interface is.
+class UiImages {
+public:
+    constexpr UiImages(uint32_t file, ImgSize cell, ImgSize size, uint32_t count)
+        : m_file(file), m_cell(cell), m_size(size), m_count(count) {}
+    void Load();
+    void Release();
+    void Draw(HFrame frame, const FrRect& rect, uint32_t image, uint32_t layer) const;
+
+private:
+    uint32_t m_file;
+    ImgSize m_cell, m_size;
+    uint32_t m_count;
+    HFrameImageList m_list = nullptr;
+};
+
+// Loads and releases a procedure's images when it is told of its class.
+template <class... Images>
+void UiKeepImages(uint32_t code, Images&... images) {
+    if (code == kFrClassFirst) (images.Load(), ...);
+    if (code == kFrClassLast) (images.Release(), ...);
+}
+
+// The square button in a frame's corner that closes it.
+inline uint32_t UiCloseImage(const FrBuildContent& build, uint32_t normal, uint32_t hovered, uint32_t held) {
+    if (build.hoveredPart != kFrPartClose) return normal;
+    return build.pressedPart == kFrPartClose ? held : hovered;
+}
+constexpr uint32_t kUiLayerClose = 2;
+void UiRedrawClose(HFrame frame, const FrPartChanged& change);
+inline bool UiIsInside(const FrHitTest& test, const FrRect& r) {
+    return test.x >= r.x0 && test.x < r.x1 && test.y >= r.y0 && test.y < r.y1;
+}
