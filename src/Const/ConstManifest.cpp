@@ -13,12 +13,15 @@ constexpr uint32_t kFiles[] = {
     175192,  // kinds of sounds
     192402, 206255,
 };
-constexpr uint32_t kFirstMaterial = 1200001, kMaterials = 37;  // that the program itself draws with
-constexpr uint32_t kFirstGlyphs = 1010000, kGlyphs = 27;       // of all fonts
+constexpr uint32_t kPictures[] = {134699, 134700, 134702, 134703, 134704, 134705,
+                                  134710, 134716, 134717, 134737, 195338};  // of the first screens
+constexpr uint32_t kFirstMaterial = 1200001, kMaterials = 37;               // that the program itself draws with
+constexpr uint32_t kFirstGlyphs = 1010000, kGlyphs = 27;                    // of all fonts
 
 constexpr auto kStart = [] {
-    std::array<uint32_t, std::size(kFiles) + kMaterials + kGlyphs> ids{};
-    auto materials = std::ranges::copy(kFiles, ids.begin()).out;
+    std::array<uint32_t, std::size(kFiles) + std::size(kPictures) + kMaterials + kGlyphs> ids{};
+    auto pictures = std::ranges::copy(kFiles, ids.begin()).out;
+    auto materials = std::ranges::copy(kPictures, pictures).out;
     std::iota(materials, materials + kMaterials, kFirstMaterial);
     std::iota(materials + kMaterials, ids.end(), kFirstGlyphs);
     return ids;

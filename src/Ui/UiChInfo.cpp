@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "Engine/Controls/CtlText.h"
+#include "Ui/Kit/UiKit.h"
 #include "Ui/UiChSelect.h"
 #include "Ui/UiChSummary.h"
 #include "Ui/UiLook.h"
@@ -14,19 +15,16 @@ constexpr TextId kTextAdventurer = 456, kTextFighter = 457, kTextLevel = 458, kT
 
 class ChInfo : public UiWindow {
     void OnCreate(UserWord) override {
+        FrameHandlerPush(Frame(), UiCtlDlgProc, 0);
         for (Child child : {kName, kKind, kLevel, kNothing}) FrameCreate(Frame(), 0, child, CtlTextProc);
         FrameSetFont(Text(kName), kUiFontTitle);
         CtlTextSetColor(Text(kNothing), kUiQuietText);
         CtlTextSetColor(Text(kLevel), kUiQuietText);
     }
 
-    void OnPaint(const FrBuildContent& build) override {
-        if (build.Wants(kFrLayerFace)) UiAddPlate(Frame(), build.Client(), kUiPanel, kFrLayerFace);
-    }
-
     // One below the other, from the top.
     void OnArrange(const FrArrange& arrange) override {
-        constexpr float kMargin = 28, kGap = 10;
+        constexpr float kMargin = 14, kGap = 10;
         float top = arrange.height - kMargin;
         for (Child child : {kName, kKind, kLevel, kNothing}) {
             if (!FrameIsVisible(Text(child))) continue;

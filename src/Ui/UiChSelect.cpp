@@ -4,6 +4,7 @@
 
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlText.h"
+#include "Ui/Kit/UiKit.h"
 #include "Ui/UiError.h"
 #include "Ui/UiLook.h"
 #include "Ui/UiScreens.h"
@@ -118,8 +119,9 @@ private:
         FrameSetFont(FrameCreate(Frame(), kCtlTextIsCentered, child, CtlTextProc, UserWord(text), name), font);
     }
     void AddButton(Child child, uint32_t style, TextId text, const char16_t* name) const {
-        FrameSetFont(FrameCreate(Frame(), style, child, UiCtlBtnProc, UserWord(TextEncodeId(text)), name),
-                     kUiFontButton);
+        FrameSetFont(
+            FrameCreate(Frame(), style | kUiBtnHasFace, child, UiCtlBtnProc, UserWord(TextEncodeId(text)), name),
+            kUiFontButton);
     }
 
     std::u16string m_name;  // the selected one

@@ -1,6 +1,6 @@
 #include "Engine/Controls/CtlBtn.h"
+#include "Ui/Kit/UiKit.h"
 #include "Ui/UiChSelect.h"
-#include "Ui/UiLook.h"
 #include "Ui/UiWindow.h"
 
 namespace {
@@ -34,8 +34,7 @@ class ChSelector : public UiWindow {
     }
 
     void Add(const char16_t* name) {
-        HFrame card =
-            FrameCreate(Frame(), kCtlBtnIsRadio | kCtlBtnHasNoIndicator, int32_t(m_names.size()), UiCtlBtnProc);
+        HFrame card = FrameCreate(Frame(), kCtlBtnIsRadio | kUiBtnHasFace, int32_t(m_names.size()), UiCtlBtnProc);
         m_names.push_back(name);
         CtlBtnSetBaseText(card, name);
         FrameInvalidateLayout(Frame());

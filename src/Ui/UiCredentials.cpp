@@ -3,6 +3,7 @@
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlEdit.h"
 #include "Engine/Controls/CtlText.h"
+#include "Ui/Kit/UiKit.h"
 #include "Ui/UiLogin.h"
 #include "Ui/UiLook.h"
 #include "Ui/UiWindow.h"

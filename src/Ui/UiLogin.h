@@ -1,6 +1,8 @@
 // The parts of the login screen.
 #pragma once
 
+#include <string>
+
 #include "Engine/Controls/CtlApi.h"
 
 // Where the player types account and password.

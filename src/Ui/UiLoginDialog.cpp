@@ -6,6 +6,7 @@
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlText.h"
 #include "Net/Client/GcLogin.h"
+#include "Ui/Kit/UiKit.h"
 #include "Ui/UiError.h"
 #include "Ui/UiLogin.h"
 #include "Ui/UiLook.h"
@@ -29,6 +30,7 @@ public:
 
 private:
     void OnCreate(UserWord) override {
+        FrameHandlerPush(Frame(), UiCtlDlgProc, 0);
         m_credentials = FrameCreate(Frame(), 0, kCredentials, UiCredentialsProc, 0, u"Login");
         m_message =
             FrameCreate(Frame(), kCtlTextIsCentered | kCtlTextIsMiddle, kMessage, CtlTextProc, 0, u"TxtMessage");
@@ -36,10 +38,6 @@ private:
         m_cancel = AddButton(kCancel, uint32_t(kCtlBtnTakesEscape) | kFrHidden, kTextCancel, u"BtnCancel");
         FrameSetForm(Frame(), u"ActDlgLogin");
         FrameSubscribe(Frame(), kFrPosted);
-    }
-
-    void OnPaint(const FrBuildContent& build) override {
-        if (build.Wants(kFrLayerFace)) UiAddPlate(Frame(), build.Client(), kUiPanel, kFrLayerFace);
     }
 
     void OnChildNotify(const FrNotify& notify) override {
@@ -106,7 +104,8 @@ private:
         CtlTextSetText(m_message, TextEncodeId(text));
     }
     HFrame AddButton(Child child, uint32_t style, TextId text, const char16_t* name) const {
-        HFrame button = FrameCreate(Frame(), style, child, UiCtlBtnProc, UserWord(TextEncodeId(text)), name);
+        HFrame button =
+            FrameCreate(Frame(), style | kUiBtnHasFace, child, UiCtlBtnProc, UserWord(TextEncodeId(text)), name);
         FrameSetFont(button, kUiFontButton);
         return button;
     }

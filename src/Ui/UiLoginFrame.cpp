@@ -1,20 +1,26 @@
-#include "Engine/Controls/CtlText.h"
+#include "Engine/Archive/File.h"
 #include "Ui/UiLogin.h"
-#include "Ui/UiLook.h"
 #include "Ui/UiScreens.h"
 #include "Ui/UiWindow.h"
 
 namespace {
 
 enum Child : int32_t { kLogo = 1, kDialog = 11 };
-constexpr TextId kTextGame = 17;
+
+class Logo : public UiWindow {
+    void OnPaint(const FrBuildContent& build) override {
+        constexpr ImgSize kSize = {512, 128};
+        if (!build.Wants(kFrLayerImage)) return;
+        const FileName name = FileIdToName(134737);
+        FrameContentAddTexture(Frame(), build.Client(), {name, kSize}, {0, 0, kSize.width, kSize.height},
+                               kFrLayerImage);
+    }
+};
 
 class LoginFrame : public UiWindow {
     void OnCreate(UserWord) override {
         FrameSetMouseFlags(Frame(), 0, kFrTakesAll);
-        HFrame logo = FrameCreate(Frame(), kCtlTextIsCentered | kCtlTextIsOneLine, kLogo, CtlTextProc,
-                                  UserWord(TextEncodeId(kTextGame)), u"Logo");
-        FrameSetFont(logo, kUiFontBanner);
+        FrameCreate(Frame(), 0, kLogo, UiWindowProc<Logo>, 0, u"Logo");
         FrameCreate(Frame(), 0, kDialog, UiLoginDialogProc, 0, u"Login");
         FrameSetForm(Frame(), u"ActFrLogin");
     }

@@ -1,9 +1,7 @@
-// The game's own look: its colours, its surfaces, and the controls that wear them.
+// What the screens look like besides their controls, which Kit/UiKit.h has: colours, fonts, and what lies behind.
 #pragma once
 
 #include "Engine/Frame/FrTypes.h"
-
-constexpr GrArgb kUiAccent = 0xFFE2B866;
 
 // Letters are drawn up to twice as bright as their colour.
 constexpr GrArgb kUiText = 0xFFE8E4DA;
@@ -16,26 +14,9 @@ enum UiFont : uint32_t {
     kUiFontButton = 1,
     kUiFontSmall = 3,
     kUiFontTitle = 9,
-    kUiFontBanner = 10,
-    kUiFontOnLight = 12,  // as high as that of buttons
 };
-
-// A surface with round corners, a thin edge, and a shadow that falls outside of its rectangle.
-struct UiPlate {
-    GrArgb fill;
-    GrArgb edge;
-    uint32_t radius;
-    uint32_t shadow = 0;
-    auto operator<=>(const UiPlate&) const = default;
-};
-void UiAddPlate(HFrame frame, const FrRect& rect, const UiPlate& plate, uint32_t layer);
-constexpr UiPlate kUiPanel = {0xFF1B222D, 0xFF2C3644, 10, 40};
 
 // Behind the screens as long as there is no scene.
 void UiAddBackdrop(HFrame frame, const FrRect& rect, uint32_t layer);
-
-// The controls. A button that takes Enter stands out.
-UserWord UiCtlBtnProc(const FrameMsg& msg, void* data, void* result);
-UserWord UiCtlEditFieldProc(const FrameMsg& msg, void* data, void* result);
 
 void UiLookShutdown();
