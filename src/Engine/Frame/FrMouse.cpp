@@ -109,6 +109,7 @@ void OnButtonDown(const EvtInfo&, const void* data) {
 
 void OnButtonUp(const EvtInfo&, const void* data) {
     const EvtMouse& event = *static_cast<const EvtMouse*>(data);
+    s_last.heldButtons = event.heldButtons;
     if (event.button >= kFrameButtons) return IFrameKeyLift({OsKeyCode(kKeyMouse0 + event.button), 0, event.modifiers});
     if (IFrameDragIsOn()) IFrameDragTestEnd(event, false);
 

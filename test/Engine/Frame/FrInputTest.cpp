@@ -110,7 +110,15 @@ TEST_F(FrInput, AButtonBelongsToTheFrameThatItWentDownOn) {
     FrameSetSortKey(above, 1);
     Step();
     EXPECT_EQ(FrameGetMouseOver(), button);
+    Lift(110, 120, 2);
+    Lift(110, 120);
+    FrameSetSortKey(above, 2);
+    Step();
+    EXPECT_EQ(FrameGetMouseOver(), above);
     FrameDestroy(above);
+    Step();
+    Press(110, 120);
+    Press(110, 120, 2);
     TakeLog();
     seen.clear();
     Move(300, 300);
