@@ -1,6 +1,7 @@
 #include "Engine/Frame/FrContent.h"
 #include "Engine/Frame/FrKey.h"
 #include "test/Engine/Frame/FrameTest.h"
+#include "test/Engine/Text/TextFiles.h"
 
 namespace {
 
@@ -308,6 +309,29 @@ TEST_F(FrFrame, TellHowLongNothingWasDrawn) {
     EXPECT_EQ(Recorded<GrCmdClear>().size(), 1u);
     Step();
     EXPECT_LT(seconds, 1);
+}
+
+TEST_F(FrFrame, HaveTitlesInThePlayersLanguage) {
+    TextFiles files;
+    files.Put(0, {{5, u"Inventory"}, {6, u"Key I"}});
+    files.Put(1, {{kTextsPerFile + 5, u"Inventar"}, {kTextsPerFile + 6, u"Taste I"}});
+    constexpr uint32_t kGerman = 3;
+    TextCacheSetFiles(kGerman, TextFiles::kFirstFile + 1, 1);
+    HFrame window = Make(1);
+    auto wait = [&](const char16_t* title) {
+        files.Wait([&] { return !StrCmpW(FrameGetTitle(window), title); });
+        return std::u16string(FrameGetTitle(window));
+    };
+    FrameSetTitle(window, TextEncodeId(6));  // the second one replaces it, also when it comes late
+    FrameSetTitle(window, TextEncodeId(5));
+    FrameSetShortcutText(window, TextEncodeId(6));
+    EXPECT_EQ(wait(u"Inventory"), u"Inventory");
+    TextSetLanguage(kGerman);
+    FrameSetLanguage(kGerman, kFrLanguageKeepsFonts);
+    EXPECT_EQ(wait(u"Inventar"), u"Inventar");
+    EXPECT_EQ(std::u16string(FrameGetShortcutText(window)), u"Key I");
+    FrameSetTitle(window, TextEncodeId(2000));
+    FrameDestroy(window);  // with its title on the way
 }
 
 }  // namespace
