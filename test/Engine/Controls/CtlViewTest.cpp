@@ -50,6 +50,7 @@ private:
         }
         if (msg.code == 64) FrameNotifyParent(msg.frame, 9, data);
         if (msg.code == 65) FrameData<int>(result) = 17;
+        if (msg.code == kFrFocusChanged) FrameNotifyParent(msg.frame, 10, data);
         return FrameDefaultProc(msg, data, result);
     }
 };
@@ -163,6 +164,8 @@ TEST_F(CtlViews, StandInForTheirContent) {
     CtlViewSetHeader(view, {0, FrameDecorationProc});
     FrameNotifyParent(CtlViewGetHeader(view), 9);
     EXPECT_EQ(TakeNotices(), "7:9=5");
+    FrameSetFocus(view);
+    EXPECT_EQ(TakeNotices(), "7:10=1");
 }
 
 }  // namespace

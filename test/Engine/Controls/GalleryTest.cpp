@@ -15,6 +15,7 @@
 #include "Engine/Controls/CtlView.h"
 #include "Engine/Controls/DlgMsg.h"
 #include "Engine/Graphics/GrImage.h"
+#include "Engine/Graphics/GrTexture.h"
 #include "test/Engine/Controls/ControlTest.h"
 #include "test/Engine/Frame/Offscreen.h"
 #include "test/Engine/Text/TextFiles.h"
@@ -62,6 +63,7 @@ protected:
         FrameContentClear(window);
         FrameSubscribe(window, kFrAfterDraw);
         Step();
+        FrameUnsubscribe(window, kFrAfterDraw);
         return std::move(s_sheet);
     }
     static void Save(const ImgView& sheet, const char* path) {
@@ -71,6 +73,19 @@ protected:
         ASSERT_TRUE(to);
         fwrite(file.Data(), 1, file.Count(), to);
         fclose(to);
+    }
+
+    struct Point {
+        const char* what;
+        uint32_t x, y;
+        GrArgb color;
+    };
+    static void Check(const ImgView& sheet, std::span<const Point> points) {
+        for (const Point& point : points) {
+            const GrArgb seen = reinterpret_cast<const GrArgb*>(sheet.levels[0])[point.y * kScreen.width + point.x];
+            for (uint32_t shift = 0; shift < 24; shift += 8)
+                EXPECT_NEAR(seen >> shift & 0xFF, point.color >> shift & 0xFF, 4) << point.what;
+        }
     }
 
     TextFiles files;
@@ -149,11 +164,7 @@ TEST_F(Gallery, ShowsEveryControl) {
     if (const char* path = getenv("GALLERY")) Save(sheet, path);
 
     constexpr GrArgb kGround = 0x20242C;
-    const struct {
-        const char* what;
-        uint32_t x, y;
-        GrArgb color;
-    } points[] = {
+    const Point points[] = {
         {"button", 40, 70, 0x404040},
         {"pressed button", 200, 70, 0xFF8080},
         {"progress", 180, 262, 0x808080},
@@ -171,12 +182,50 @@ TEST_F(Gallery, ShowsEveryControl) {
         {"edit box", 600, 74, 0x464646},
         {"edit box with the focus", 600, 114, 0x555555},
         {"selected item", 860, 92, 0x808080},
+        {"selected item of a list", 600, 366, 0x808080},
+        {"its scroll bar", 634, 350, 0x808080},
+        {"tab of the page that is shown", 404, 504, 0xFF8080},
     };
-    for (const auto& point : points) {
-        const GrArgb seen = reinterpret_cast<const GrArgb*>(sheet.levels[0])[point.y * kScreen.width + point.x];
-        for (uint32_t shift = 0; shift < 24; shift += 8)
-            EXPECT_NEAR(seen >> shift & 0xFF, point.color >> shift & 0xFF, 4) << point.what;
-    }
+    Check(sheet, points);
+}
+
+TEST_F(Gallery, ShowsAMessageBox) {
+    auto makePicture = [](uint32_t side, GrArgb color) {
+        ImgPicture picture(kImgArgb8888, {side, side}, 1);
+        std::fill_n(reinterpret_cast<GrArgb*>(picture.levels[0]), side * side, color);
+        return picture;
+    };
+    constexpr uint32_t kPicture = 7000;
+    Array<uint8_t> bytes;
+    ASSERT_TRUE(ImgTgaWrite(makePicture(16, 0xFF00C000), bytes));
+    HFile file = FileOpenId(kPicture, kFileWrite);
+    FileSetData(file, bytes.Data(), bytes.Count());
+    HandleClose(file);
+    files.Put(0, {{1, u"<a=3><img fileId=7000 size=(32,32)></a>A message with a picture and an icon"}, {2, u"Yes"}});
+
+    HFrameImageList icons = FrameImageListCreate({kImgArgb8888}, {64, 64});
+    HGrTexture icon = GrTextureCreate(makePicture(64, 0xFFC00000));
+    for (int i = 0; i < 3; ++i) FrameImageListAllocIndex(icons);
+    FrameImageListSetImage(icons, 1, icon, {0, 0});
+    DlgMsgSetIconImageList(icons);
+    HandleClose(icon);
+    HandleClose(icons);
+
+    HFrame box = FrameCreate(window, kDlgMsgHasYesNo | kDlgMsgHasIcon1, 9, DlgMsgProc, UserWord(TextEncodeId(1)));
+    DlgMsgSetYesText(box, TextEncodeId(2));
+    files.Wait([] { return false; });
+    for (int i = 0; i < 20; ++i) Step(100);
+    const ImgPicture sheet = Draw();
+    if (const char* path = getenv("GALLERY_MESSAGE")) Save(sheet, path);
+    // It is 330 x 130, in the middle of the screen.
+    const Point points[] = {
+        {"icon", 350, 330, 0xC00000}, {"picture", 425, 340, 0x00C000}, {"button", 460, 436, 0x404040}};
+    Check(sheet, points);
+
+    HFrame text = CtlViewGetContent(FrameGetChild(box, 1));
+    Press(FrameGetChild(text, 1), {5, 5});
+    EXPECT_EQ(TakeNotices(), "9:6=3");
+    EXPECT_FALSE(FrameIsValid(box));
 }
 
 }  // namespace
