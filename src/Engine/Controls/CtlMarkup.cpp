@@ -139,7 +139,7 @@ private:
 
     void PlaceBullet(const Params& params) {
         EndLine(m_height);
-        if (!m_walk.onImage) return;
+        if (!m_walk.onImage || !s_bullet.material) return;
         const Vec2 size = params.Get(Params::kSize, s_bullet.viewSize);
         const Vec2 place = {m_area.x0 + 2.5f * m_walk.lineHeight - size.x + s_bullet.offset.x,
                             m_area.y1 - size.y + s_bullet.offset.y};
