@@ -1,0 +1,124 @@
+#include "Engine/Controls/CtlModel.h"
+
+#include <vector>
+
+#include "Engine/Controls/CtlInstance.h"
+#include "Engine/Frame/FrContent.h"
+#include "Engine/Frame/FrMouse.h"
+#include "Engine/Graphics/GrDevice.h"
+#include "Engine/Graphics/GrModel.h"
+#include "Engine/Graphics/GrTrans.h"
+
+namespace {
+
+class ModelView {
+public:
+    ModelView() = default;
+    ModelView(const ModelView&) = delete;
+    ~ModelView() {
+        SetLight({});
+        SetModels({});
+    }
+
+    void SetLight(const Ctl3dModelLight& light);
+    void SetModels(std::span<const HGrModel> models);
+    void Draw(HFrame frame) const;
+
+    Vec3 eye{}, target{};
+
+private:
+    HGrLightZone m_zone = nullptr;
+    HGrLight m_light = nullptr;
+    std::vector<HGrModel> m_models;
+};
+
+void ModelView::SetLight(const Ctl3dModelLight& light) {
+    HandleCloseSafe(std::exchange(m_light, nullptr));
+    HandleCloseSafe(std::exchange(m_zone, nullptr));
+    if (light.intensity == 0 && light.secondIntensity == 0) return;
+    m_zone = GrLightZoneCreate(kGrZoneExclusive);
+    m_light = GrLightCreateInZone(m_zone, GrLightKind::kDirectional, light.color, light.intensity);
+    GrLightSetDirection(m_light, light.direction);
+    GrLightSetSecondaryColor(m_light, light.secondColor, light.secondIntensity);
+    GrLightDisable(m_light);
+}
+
+void ModelView::SetModels(std::span<const HGrModel> models) {
+    std::vector<HGrModel> kept;
+    for (HGrModel model : models) kept.push_back(HandleDuplicate(model));
+    m_models.swap(kept);
+    for (HGrModel model : kept) HandleClose(model);
+}
+
+void ModelView::Draw(HFrame frame) const {
+    constexpr float kFieldOfView = 0.5235988f, kDepth = 1000;
+    constexpr Vec3 kUp = {0, 0, -1};
+    if (m_models.empty() || eye == target) return;
+    GrTransPush(kGrStackProjection);
+    GrTransPush(kGrStackView);
+    GrTransLoadIdentity(kGrStackView);
+    GrTransLookAt(kGrStackView, eye, target, kUp);
+    FrameSetFieldOfView(frame, kFieldOfView, kDepth);
+    GrModelBindViewList(m_models);
+    GrModelSetLightZone(m_models, m_zone);
+
+    // Neither the interface behind it nor the weather of the world touches it, and its light takes no room from theirs.
+    GrDeviceClear(nullptr, kGrClearDepth, 0);
+    GrDevicePushHaze(nullptr);
+    GrDeviceSetHaze(nullptr, 0, 0, 0);
+    GrDeviceSetHazeHeight(nullptr, 0, 0);
+    if (m_light) GrLightEnable(m_light);
+    GrDeviceRenderModels(nullptr, m_models);
+    if (m_light) GrLightDisable(m_light);
+    GrDevicePopHaze(nullptr);
+    GrTransPop(kGrStackView);
+    GrTransPop(kGrStackProjection);
+}
+
+struct DraggedModel {
+    DraggedModel() = default;
+    DraggedModel(const DraggedModel&) = delete;
+    ~DraggedModel() { HandleCloseSafe(model); }
+    void Set(HFrame frame, HGrModel shown) {
+        HandleCloseSafe(std::exchange(model, shown ? HandleDuplicate(shown) : nullptr));
+        FrameContentClear(frame);
+    }
+
+    HGrModel model = nullptr;
+};
+
+}  // namespace
+
+UserWord Ctl3dModelProc(const FrameMsg& msg, void* data, void* result) {
+    auto self = [&]() -> ModelView& { return CtlInstance<ModelView>(msg); };
+    switch (msg.code) {
+        case kFrAttached:
+            EdCheck(msg.style & kFrView);
+            CtlInstanceCreate<ModelView>(msg);
+            break;
+        case kFrDetached: CtlInstanceDelete<ModelView>(msg); break;
+        case kFrCustomDraw: self().Draw(msg.frame); break;
+        case Ctl3dModelSetEye: self().eye = Ctl3dModelSetEye.Read(data); break;
+        case Ctl3dModelSetLight: self().SetLight(Ctl3dModelSetLight.Read(data)); break;
+        case Ctl3dModelSetModel: self().SetModels(Ctl3dModelSetModel.Read(data)); break;
+        case Ctl3dModelSetTarget: self().target = Ctl3dModelSetTarget.Read(data); break;
+    }
+    return FrameDefaultProc(msg, data, result);
+}
+
+UserWord CtlDragModelProc(const FrameMsg& msg, void* data, void*) {
+    auto self = [&]() -> DraggedModel& { return CtlInstance<DraggedModel>(msg); };
+    switch (msg.code) {
+        case kFrAttached:
+            CtlInstanceCreate<DraggedModel>(msg).Set(msg.frame, CtlCreateParam<HGrModel>(data));
+            FrameSetMouseFlags(msg.frame, 0, kFrTakesAll);
+            break;
+        case kFrDetached: CtlInstanceDelete<DraggedModel>(msg); break;
+        case kFrBuildContent:
+            if (self().model && FrameData<FrBuildContent>(data).Wants(kFrLayerFill))
+                FrameContentAddModels(msg.frame, {&self().model, 1}, kFrLayerFill);
+            break;
+        case CtlDragModelSetModel: self().Set(msg.frame, CtlDragModelSetModel.Read(data)); break;
+    }
+    return 0;
+}
