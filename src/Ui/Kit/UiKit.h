@@ -39,6 +39,12 @@ UserWord UiCtlEditBoxProc(const FrameMsg& msg, void* data, void* result);  // fo
 UserWord UiCtlScrollProc(const FrameMsg& msg, void* data, void* result);   // on CtlScrollProc
 UserWord UiViewProc(const FrameMsg& msg, void* data, void* result);        // on CtlViewProc
 
+// Message boxes, on DlgMsgProc, and pages with tabs, on CtlPageProc.
+UserWord UiMsgBoxProc(const FrameMsg& msg, void* data, void* result);
+UserWord UiCtlPageProc(const FrameMsg& msg, void* data, void* result);
+UserWord UiCtlPagePanelProc(const FrameMsg& msg, void* data, void* result);  // what it puts on its pages,
+UserWord UiCtlTabBtnProc(const FrameMsg& msg, void* data, void* result);     // and on their tabs
+
 // Panels, to be pushed on top.
 UserWord UiCtlTipProc(const FrameMsg& msg, void* data, void* result);
 constexpr uint32_t kUiTipHasClose = 0x1;

@@ -10,8 +10,10 @@
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlEdit.h"
 #include "Engine/Controls/CtlInstance.h"
+#include "Engine/Controls/CtlPage.h"
 #include "Engine/Controls/CtlScroll.h"
 #include "Engine/Controls/CtlText.h"
+#include "Engine/Controls/DlgMsg.h"
 #include "Ui/Kit/UiKit.h"
 #include "sample/pack/Pack.h"
 #include "test/Engine/Controls/ControlTest.h"
@@ -160,6 +162,12 @@ TEST_F(KitGallery, LooksLikeTheGame) {
         Panel(UiCtlImageBorderProc, flags, {x, 490, x + 80, 550});
         x += 100;
     }
+    HFrame pages = Put(window, UiCtlPageProc, 0, {30, 570, 330, 740});
+    for (int32_t id : {0, 1}) {
+        CtlPageAddPage(pages, {nullptr, 0, id, CtlDefGroupProc});
+        CtlBtnSetBaseText(FrameGetChild(pages, ~id), id ? u"Another" : u"A page");
+    }
+
     FrameSetFocus(focused);
     CtlEditSetSelection(focused, {5, 0});
     Press(held, {20, 10});
@@ -244,6 +252,12 @@ TEST_F(Kit, EscapeClosesDialogsUnlessThePlayerKeepsThem) {
         if (FrameIsValid(dialog)) FrameDestroy(dialog);
         PrefSetFlag(kPrefEscapeKeepsWindows, false);
     }
+}
+
+TEST_F(Kit, MessageBoxesDressTheirParts) {
+    HFrame box = Put(window, UiMsgBoxProc, kDlgMsgHasOk | kDlgMsgHasCancel, {100, 100, 500, 300}, UiCtlDlgProc);
+    for (HFrame part = FrameEnumChild(box, FrEnum::kFirst); part; part = FrameEnumChild(box, FrEnum::kNext, part))
+        EXPECT_TRUE(FrameHasHandler(part, UiCtlBtnProc) || FrameHasHandler(part, UiViewProc)) << FrameGetId(part);
 }
 
 TEST_F(Kit, ButtonsCanBeWiderThanTheirText) {

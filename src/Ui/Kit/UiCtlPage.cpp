@@ -1,0 +1,66 @@
+#include "Engine/Controls/CtlBtn.h"
+#include "Engine/Controls/CtlPage.h"
+#include "Engine/Controls/DlgMsg.h"
+#include "Ui/Kit/UiKit.h"
+#include "Ui/Kit/UiPicture.h"
+
+namespace {
+
+void DrawIn(const FrameMsg& msg, void* data, const UiPatch& patch) {
+    const auto& build = FrameData<FrBuildContent>(data);
+    if (build.Wants(kFrLayerFace)) UiDrawPatch(msg.frame, build.drawing, patch, kFrLayerFace);
+}
+
+}  // namespace
+
+UserWord UiMsgBoxProc(const FrameMsg& msg, void* data, void* result) {
+    if (msg.code == kFrQueryBase) CtlSetBase(data, DlgMsgProc);
+    if (msg.code == DlgMsgGetSkins) {
+        DlgMsgGetSkins.Answer(result) = {UiCtlBtnProc, UiViewProc};
+        return 0;
+    }
+    return FrameDefaultProc(msg, data, result);
+}
+
+UserWord UiCtlPageProc(const FrameMsg& msg, void* data, void* result) {
+    switch (msg.code) {
+        case kFrQueryBase: CtlSetBase(data, CtlPageProc); break;
+        case kFrQueryInsets: FrameData<FrInsets>(result) = {}; return 0;
+        case CtlPageGetMetrics: {
+            const bool isBare = CtlPageGetMetrics.Read(data);
+            CtlPageGetMetrics.Answer(result) =
+                isBare ? CtlPageMetrics{nullptr, nullptr, 0, 0, 0, 0, 0}
+                       : CtlPageMetrics{UiCtlPagePanelProc, UiCtlTabBtnProc, 8, 0, -2, 26, 0};
+            return 0;
+        }
+    }
+    return FrameDefaultProc(msg, data, result);
+}
+
+UserWord UiCtlPagePanelProc(const FrameMsg& msg, void* data, void* result) {
+    constexpr UiPatch kPanel = {134720};
+    if (msg.code == kFrQueryInsets) {
+        FrameData<FrInsets>(result) = {8, 8, 8, 12};
+        return 0;
+    }
+    if (msg.code == kFrBuildContent) DrawIn(msg, data, kPanel);
+    return FrameDefaultProc(msg, data, result);
+}
+
+UserWord UiCtlTabBtnProc(const FrameMsg& msg, void* data, void* result) {
+    constexpr UiPatch kCurrent = {134721}, kOther = {134722};
+    switch (msg.code) {
+        case kFrPaintPart: return 0;
+        case kFrBuildContent: DrawIn(msg, data, CtlBtnIsChecked(msg.frame) ? kCurrent : kOther); break;
+        case kFrQueryInsets:
+            FrameData<FrInsets>(result) = CtlBtnIsChecked(msg.frame) ? FrInsets{16, 5, 16, 3} : FrInsets{16, 3, 16, 5};
+            return 0;
+        case CtlBtnDrawCaption: {
+            const CtlCaption caption = CtlBtnDrawCaption.Read(data);
+            UiDrawCaption(msg.frame, caption.text, FrameIsEnabled(msg.frame) ? kUiCaption : kUiCaptionOff,
+                          caption.models);
+            return 0;
+        }
+    }
+    return FrameDefaultProc(msg, data, result);
+}
