@@ -3,6 +3,7 @@
 #include "Engine/Controls/CtlView.h"
 #include "Engine/Controls/DlgMsg.h"
 #include "test/Engine/Controls/ControlTest.h"
+#include "test/Engine/Text/TextFiles.h"
 
 namespace {
 
@@ -44,6 +45,27 @@ TEST_F(DlgMsgs, PlaceTheirParts) {
     EXPECT_EQ(GetPlace(box, 1), (FrRect{66, 142, 346, 190}));
     EXPECT_EQ(FrameMeasure(box, {1024, 768}), (Vec2{366, 130}));
     EXPECT_EQ(FrameMeasure(Make(DlgMsgProc), {1024, 768}), (Vec2{330, 130}));
+}
+
+TEST_F(DlgMsgs, AreAsLargeAsTheirTextUpToTheScreen) {
+    TextFiles files;
+    std::u16string endless;
+    for (int i = 0; i < 3000; ++i) endless += u"word ";
+    files.Put(0, {{5,
+                   u"Some words that need more than a line of a message box, and even more than two of them, to say "
+                   u"what they have to say to the player"},
+                  {6, endless}});
+    for (TextId id : {5, 6}) {
+        HFrame box = FrameCreate(window, 0, 7, DlgMsgProc, UserWord(TextEncodeId(id)));
+        const HFrame view = FrameGetChild(box, 1);
+        files.Wait([&] { return !CtlTextMlGetTextAfterMark(view).empty(); });
+        Step();
+        const float height = FrameGetPlacement(box).size.y;
+        const bool scrolls = CtlViewGetVertScrollState(view).page;
+        EXPECT_EQ(scrolls, id == 6);
+        EXPECT_EQ(height == 768, id == 6) << height;
+        FrameDestroy(box);
+    }
 }
 
 TEST_F(DlgMsgs, EndWithAnAnswer) {
