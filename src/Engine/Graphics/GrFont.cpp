@@ -62,6 +62,19 @@ HGrFont Wrap(CIGrFont* font) {
     return HandleCreate<HGrFont>(font, "HGrFont", kKey);
 }
 
+GrTextExtent MeasureText(CIGrFont& font, std::u16string_view text, float limit, uint32_t flags) {
+    font.Prepare(text);
+    GrTextLine line(font, text, flags);
+    GrTextLine::Step step;
+    uint32_t count = 0, width = 0;
+    while (line.Next(step) && float(line.Width()) <= limit) {
+        count = line.Count();
+        width = line.Width();
+    }
+    if (line.Width() == width) count = line.Count();  // with a mark at the very end
+    return {count, float(width)};
+}
+
 }  // namespace
 
 CIGrFont& GrFontGet(HGrFont font) {
@@ -179,19 +192,18 @@ GrFontMetrics GrFontGetMetrics(HGrFont font) { return GrFontGet(font).metrics; }
 GrTextExtent GrFontMeasureText(HGrFont handle, std::u16string_view text, float maxWidth, float height, uint32_t flags) {
     EdCheck(height > 0);
     CIGrFont& font = GrFontGet(handle);
-    font.Prepare(text);
-    float lineHeight = float(font.metrics.lineHeight);
-    float limit = std::floor((lineHeight * maxWidth + height / 2) / height);
+    const float lineHeight = float(font.metrics.lineHeight);
+    const float limit = std::floor((lineHeight * maxWidth + height / 2) / height);
 
-    GrTextLine line(font, text, flags);
-    GrTextLine::Step step;
-    uint32_t count = 0, width = 0;
-    while (line.Next(step) && float(line.Width()) <= limit) {
-        count = line.Count();
-        width = line.Width();
+    // Long texts are measured once for each of their lines, so that the cost must not depend on what follows the line.
+    size_t length = text.size();
+    if (limit < float(length)) length = std::min(length, size_t(std::max(limit, 0.0f) / 4) + 16);
+    for (;; length = std::min(2 * length, text.size())) {
+        GrTextExtent extent = MeasureText(font, text.substr(0, length), limit, flags);
+        if (length < text.size() && extent.count + 2 >= length) continue;
+        extent.width = height * extent.width / lineHeight;
+        return extent;
     }
-    if (line.Width() == width) count = line.Count();  // with a mark at the very end
-    return {count, height * float(width) / lineHeight};
 }
 
 void GrFontAgeRanges() {

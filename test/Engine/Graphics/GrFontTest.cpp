@@ -45,6 +45,9 @@ TEST_F(GrFonts, MeasureWhatFitsIntoAWidth) {
     EXPECT_GT(GrFontMeasureText(font, std::u16string_view(u"Hello there").substr(0, part.count + 1), 1e9f, 21).width,
               all.width / 2);
     EXPECT_FLOAT_EQ(GrFontMeasureText(font, u"Hello there", 1e9f, 42).width, all.width * 2);
+    const std::u16string narrow(5000, u'i');
+    const float width = GrFontMeasureText(font, narrow.substr(0, 900), 1e9f, 21).width;
+    EXPECT_EQ(GrFontMeasureText(font, narrow, width, 21).count, 900u);
     EXPECT_EQ(GrFontMeasureText(font, u"Hello", 0, 21).count, 0u);
     // A mark takes a character and no room.
     EXPECT_EQ(GrFontMeasureText(font, u"_File_", 1e9f, 21, kGrTextMarks).count, 6u);
