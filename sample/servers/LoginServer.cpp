@@ -69,7 +69,10 @@ void LoginSession::OnMessage(const ClientMessage& message) {
         case 4:
         case 18: return LogIn(message);
         case 56: return LogInFromPortal(message);
-        case 13: m_account = nullptr; return;
+        case 13:
+            if (m_account) m_connection.Log("%S has logged out", m_account->name.c_str());
+            m_account = nullptr;
+            return;
         case 0:  // signs of life, and what is good to know
         case 1:
         case 14:
@@ -134,7 +137,10 @@ bool LoginSession::IsProven(const ClientMessage& message, const Digest& password
 void LoginSession::LogIn(const ClientMessage& message) {
     uint32_t sequence = message.Number(0);
     Account* account = m_world.accounts.Find(message.Text(3));
-    if (!account || !IsProven(message, account->password)) return SendResult(sequence, kWrongPassword);
+    if (!account || !IsProven(message, account->password)) {
+        m_connection.Log("wrong name or password");
+        return SendResult(sequence, kWrongPassword);
+    }
     LetIn(sequence, *account);
 }
 
@@ -147,6 +153,7 @@ void LoginSession::LogInFromPortal(const ClientMessage& message) {
 
 void LoginSession::LetIn(uint32_t sequence, Account& account) {
     m_account = &account;
+    m_connection.Log("%S has logged in", account.name.c_str());
     for (const Character& character : account.characters)
         Send(Bytes()
                  .U16(7)
@@ -183,7 +190,10 @@ void LoginSession::SendAccount(uint32_t sequence, const Id16& character) {
 void LoginSession::SelectCharacter(const ClientMessage& message) {
     uint32_t sequence = message.Number(0);
     Character* character = m_account->Find(message.Text(1));
-    if (character) SendAccount(sequence, character->Id());
+    if (character) {
+        m_connection.Log("%S is chosen", character->name.c_str());
+        SendAccount(sequence, character->Id());
+    }
     SendAnswer(Bytes().U16(8).U32(sequence).U32(Setting(u"region")).Zeros(24).U32(character ? 0 : kNoSuchCharacter));
 }
 

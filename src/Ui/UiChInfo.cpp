@@ -1,7 +1,6 @@
 #include <algorithm>
 
 #include "Engine/Controls/CtlText.h"
-#include "Ui/Kit/UiKit.h"
 #include "Ui/UiChSelect.h"
 #include "Ui/UiChSummary.h"
 #include "Ui/UiLook.h"
@@ -15,7 +14,6 @@ constexpr TextId kTextAdventurer = 456, kTextFighter = 457, kTextLevel = 458, kT
 
 class ChInfo : public UiWindow {
     void OnCreate(UserWord) override {
-        FrameHandlerPush(Frame(), UiCtlDlgProc, 0);
         for (Child child : {kName, kKind, kLevel, kNothing}) FrameCreate(Frame(), 0, child, CtlTextProc);
         FrameSetFont(Text(kName), kUiFontTitle);
         CtlTextSetColor(Text(kNothing), kUiQuietText);
@@ -24,13 +22,12 @@ class ChInfo : public UiWindow {
 
     // One below the other, from the top.
     void OnArrange(const FrArrange& arrange) override {
-        constexpr float kMargin = 14, kGap = 10;
-        float top = arrange.height - kMargin;
+        constexpr float kGap = 10;
+        float top = arrange.height;
         for (Child child : {kName, kKind, kLevel, kNothing}) {
             if (!FrameIsVisible(Text(child))) continue;
-            const float width = arrange.width - 2 * kMargin;
-            const float height = FrameMeasure(Text(child), {width, top}).y;
-            FrameSetRect(Text(child), {kMargin, top - height}, {width, height});
+            const float height = FrameMeasure(Text(child), {arrange.width, top}).y;
+            FrameSetRect(Text(child), {0, top - height}, {arrange.width, height});
             top -= height + kGap;
         }
     }

@@ -12,8 +12,18 @@
 
 namespace {
 
-enum Child : int32_t { kTitle = 0, kLogOut = 6, kPlay = 7, kInfo = 14, kSelector = 21, kSlotCount = 22, kMessage = 27 };
+enum Child : int32_t {
+    kTitle = 0,
+    kLogOut = 6,
+    kPlay = 7,
+    kInfo = 14,
+    kSelector = 21,
+    kSlotCount = 22,
+    kMessage = 27,
+    kPanel = 28
+};
 constexpr TextId kTextTitle = 452, kTextLogOut = 450, kTextPlay = 451, kTextSlotCount = 41843, kTextWaiting = 342;
+constexpr TextId kTextNoWorld = 100000;  // as long as there is none to enter
 
 std::vector<GcCharacterInfo> GetCharacters() {
     std::vector<GcCharacterInfo> characters;
@@ -31,10 +41,14 @@ public:
 private:
     void OnCreate(UserWord) override {
         FrameSetMouseFlags(Frame(), 0, kFrTakesAll);
+        HFrame panel = FrameCreate(Frame(), 0, kPanel, CtlDefProc, 0, u"Panel");
+        FrameHandlerPush(panel, UiCtlDlgProc, 0);
+        FrameSetMouseFlags(panel, 0, kFrTakesAll);
         AddText(kTitle, u"Title", TextEncodeId(kTextTitle), kUiFontTitle);
         FrameCreate(Frame(), 0, kSelector, UiChSelectorProc, 0, u"Selector");
         FrameCreate(Frame(), kFrHidden, kInfo, UiChInfoProc, 0, u"Info");
         AddText(kSlotCount, u"SlotCount", nullptr, kUiFontSmall);
+        CtlTextSetColor(Get(kSlotCount), kUiQuietText);
         AddText(kMessage, u"TxtMessage", nullptr, kUiFontText);
         AddButton(kLogOut, 0, kTextLogOut, u"Logout");
         AddButton(kPlay, kCtlBtnTakesEnter, kTextPlay, u"Play");
@@ -99,8 +113,9 @@ private:
         CtlTextSetBaseText(Get(kMessage), u"");
         if (result > kGcCancelled) return Tell(UiErrorCodeText(result), kUiWarning);
         GcCharacterInfo character;
-        if (result == 0 && GcFindCharacter(m_name.c_str(), character))
-            FrameNotifyParent(Frame(), kUiChSelectPlay, &character);
+        if (result || !GcFindCharacter(m_name.c_str(), character)) return;
+        Tell(kTextNoWorld, kUiQuietText);
+        FrameNotifyParent(Frame(), kUiChSelectPlay, &character);
     }
 
     void SetWaiting(bool isWaiting) {

@@ -28,7 +28,7 @@ class Credentials : public UiWindow {
         m_account = AddBox(kAccount, 0, kAccountSize, u"EditAccount");
         AddTitle(kPasswordTitle, kTextPassword, u"TxtPassword");
         m_password = AddBox(kPassword, kCtlEditIsPassword, kPasswordSize, u"EditPassword");
-        HFrame remember = FrameCreate(Frame(), kCtlBtnIsCheckBox | kCtlTakesFocus, kRemember, UiCtlBtnProc,
+        HFrame remember = FrameCreate(Frame(), kCtlBtnIsCheckBox, kRemember, UiCtlBtnProc,
                                       UserWord(TextEncodeId(kTextRemember)), u"BtnRemember");
         CtlBtnSetChecked(remember, PrefGetFlag(kPrefRememberAccount));
         CtlEditSetText(m_account, FirstAccount());

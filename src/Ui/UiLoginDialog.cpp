@@ -63,7 +63,7 @@ private:
         if (m_isWaiting) return;
         UiCredentials typed = UiCredentialsGet(m_credentials);
         GcSetVersionExtra(uint32_t(typed.password.size()));
-        if (typed.password.size() > kLongestPassword) typed.password.resize(kLongestPassword);
+        if (typed.password.size() > kLongestPassword) typed.password[kLongestPassword] = 0;
         SetWaiting(true);
         GcLoginStart({.account = typed.account.c_str(),
                       .password = typed.password.c_str(),
@@ -79,6 +79,7 @@ private:
             return GcLoginFallback();
         }
         SetWaiting(false);
+        UiCredentialsClearPassword(m_credentials);
         if (result.result == 0) {
             PrefSetString(kPrefEmail, PrefGetFlag(kPrefRememberAccount) ? result.account.text : u"");
             FrameNotifyParent(Frame(), kUiLoginDialogDone, &result);
@@ -86,7 +87,6 @@ private:
         }
         if (result.result == kFull) GcLogout();
         if (result.result != kGcCancelled) Tell(UiErrorCodeText(result.result), kUiWarning);
-        UiCredentialsClearPassword(m_credentials);
         UiCredentialsFocus(m_credentials);
     }
 

@@ -1,0 +1,90 @@
+// A player's computer for tests of the whole program, which is the test program itself under another name.
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <fstream>
+
+#include "Engine/Archive/ExeFile.h"
+#include "Engine/Archive/Profile.h"
+#include "Platform/Install/OsPatch.h"
+#include "test/Host/Screen.h"
+#include "test/QmServers.h"
+
+namespace fs = std::filesystem;
+
+constexpr HostKeyBytes kSecretKey = {1, 2, 3};
+
+inline std::string Read(const fs::path& path) {
+    std::ifstream file(path, std::ios::binary);
+    return {std::istreambuf_iterator<char>(file), {}};
+}
+
+// A player's computer with the program and some file servers.
+class Start : public ::testing::Test {
+protected:
+    Start() {
+        fs::create_directories(m_folder / "content");
+        fs::create_directories(m_folder / "quellmark");
+        fs::copy_file(fs::read_symlink("/proc/self/exe"), m_folder / "Qm.exe");
+        for (const char* name : {"13290", "175191", "175192"}) std::ofstream(m_folder / "content" / name) << name;
+        std::ofstream(m_folder / "hosts") << "127.0.0.1 File1.quellmark.example Auth1.quellmark.example\n";
+        setenv("QM_HOSTS", (m_folder / "hosts").c_str(), 1);
+        for (const char* variable : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_DOCUMENTS_DIR", "XDG_RUNTIME_DIR"})
+            setenv(variable, m_folder.c_str(), 1);
+    }
+    ~Start() override { fs::remove_all(m_folder); }
+
+    std::string Content() const { return "Files.content=" + (m_folder / "content").string(); }
+    // A new version of the program, which does nothing.
+    std::string NewProgram(bool isSigned) {
+        std::string program = Read("/bin/true");
+        std::vector<uint8_t> file(program.begin(), program.end());
+        if (isSigned) file = OsPatchSign(file, kSecretKey);
+        program.assign(file.begin(), file.end());
+        std::ofstream(m_folder / "content/4102", std::ios::binary) << program;
+        return program;
+    }
+
+    void Install() {
+        std::ofstream(m_folder / "quellmark/registry")
+            << "[Software/Tovrenic/Quellmark]\nPath=\"" << (m_folder / "Qm.exe").string() << "\"\n"
+            << "CD=\"" << (m_folder / "disc/data").string() << "\"\n";
+    }
+    template <class Use>
+    static void UseArchive(const fs::path& path, Use use) {
+        HArchive archive = FileArchiveOpen(path.u16string().c_str(), kFileRead | kFileWrite);
+        FileArchiveSetDefault(archive);
+        use();
+        HandleClose(archive);
+        ExeFileWaitIo(1);
+    }
+    // The archive tells where the servers were found the last time.
+    void UsePort(uint16_t port) {
+        UseArchive(m_folder / "Qm.dat", [port] {
+            HProfile settings = ProfileCreate();
+            ProfileSetUInt(settings, u"File", u"ClientPort", port);
+            ProfileSaveFile(settings, FileIdToName(1));
+            HandleClose(settings);
+        });
+    }
+
+    pid_t Launch(const char* argument = nullptr, const char* another = nullptr) {
+        const std::string program = m_folder / "Qm.exe";
+        pid_t process = fork();
+        if (process == 0) {
+            prctl(PR_SET_PDEATHSIG, SIGKILL);
+            execl(program.c_str(), program.c_str(), argument, another, nullptr);
+            _exit(127);
+        }
+        return process;
+    }
+    static int Wait(pid_t process) {
+        int status = 0;
+        waitpid(process, &status, 0);
+        return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
+    }
+
+    const fs::path m_folder = fs::temp_directory_path() / ("start." + std::to_string(getpid()));
+    Screen m_screen;
+};
