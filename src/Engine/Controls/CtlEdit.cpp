@@ -1,6 +1,7 @@
 #include "Engine/Controls/CtlEdit.h"
 
-#include "Engine/Controls/CtlEditBox.h"
+#include "Engine/Controls/CtlEditMultiLine.h"
+#include "Engine/Controls/CtlIme.h"
 #include "Engine/Controls/CtlScroll.h"
 
 namespace {
@@ -24,7 +25,12 @@ UserWord CtlEditProc(const FrameMsg& msg, void* data, void* result) {
             CtlSetBase(data, CtlDefProc);
             break;
         }
-        case kFrAttached: CtlInstanceCreate<CtlEditBox>(msg, msg.frame, msg.style); break;
+        case kFrAttached:
+            if (msg.style & kCtlEditHasLines)
+                CtlInstanceCreate<CtlEditMultiLine>(msg, msg.frame, msg.style);
+            else
+                CtlInstanceCreate<CtlEditBox>(msg, msg.frame, msg.style);
+            break;
         case kFrCreated: self().OnCreated(); break;
         case kFrDetached: CtlInstanceDelete<CtlEditBox>(msg); break;
         case kFrBuildContent: self().Draw(FrameData<FrBuildContent>(data)); break;
@@ -73,10 +79,11 @@ UserWord CtlEditProc(const FrameMsg& msg, void* data, void* result) {
             EdCheck(data);
             self().SetText(CtlEditSetText.Read(data));
             break;
+        case CtlEditIsComposing: CtlEditIsComposing.Answer(result) = self().Text().IsComposing(); break;
         case CtlEditDrawText: FrameContentAddText(msg.frame, CtlEditDrawText.Read(data)); break;
         case CtlEditGetWindows: {
             CtlEditWindows& windows = CtlEditGetWindows.Answer(result);
-            if (!windows.scrollBar) windows.scrollBar = CtlScrollProc;
+            if (!windows.scrollBar) windows = {CtlImeCandProc, CtlImeReadingProc, CtlScrollProc};
             break;
         }
     }

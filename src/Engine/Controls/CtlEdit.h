@@ -58,6 +58,7 @@ struct CtlEditSelectionEnds {
 };
 constexpr CtlMessage<void(CtlEditSelectionEnds)> CtlEditSetSelection{71};  // must lie in the text
 constexpr CtlMessage<void(const char16_t*)> CtlEditSetText{72};            // tells nobody
+constexpr CtlMessage<bool()> CtlEditIsComposing{78};  // with an input method; a new text would end it
 
 // What a skin can answer.
 constexpr CtlMessage<void(FrText)> CtlEditDrawText{73};

@@ -10,12 +10,6 @@ namespace {
 constexpr int32_t kCapsLockHint = 3;
 constexpr float kHintWidth = 200, kHintGap = 16, kHintFade = 0.15f;
 
-// Key codes are places on a keyboard. The shortcuts go by what is printed there, as long as that is Latin.
-char16_t ShortcutLetter(uint32_t key) {
-    const char16_t printed = CharToUpper(OsInputKeyChar(OsKeyCode(key)));
-    return printed >= u'A' && printed <= u'Z' ? printed : char16_t(key);
-}
-
 }  // namespace
 
 // The frame loses the focus only after its procedures are gone.
@@ -37,6 +31,7 @@ void CtlEditBox::Redraw() const {
 void CtlEditBox::TextChanged() {
     const HFrame frame = m_frame;
     Publish();
+    ShowCaret();
     Redraw();
     CtlNotify(frame, kCtlEditChanged);
 }
@@ -138,7 +133,7 @@ void CtlEditBox::OnKey(const FrameKeyMsg& key) {
             if (isCtrl) return moveTo(m_text.NextWord(caret));
             return moveTo(collapses ? m_text.End() : caret + 1);
     }
-    if (isCtrl) OnShortcut(ShortcutLetter(key.code));
+    if (isCtrl) OnShortcut(CtlKeyLetter(key.code));
 }
 
 void CtlEditBox::OnShortcut(char16_t letter) {

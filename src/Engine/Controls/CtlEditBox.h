@@ -52,6 +52,10 @@ protected:
         uint32_t caret;      // its nearer side
     };
     virtual Hit HitTest(Vec2 point) const;
+    Hit HitLine(const std::u16string& line, float x) const;
+    uint32_t CountFitting(const std::u16string& line, float width) const;
+    float WidthOf(const std::u16string& shown, uint32_t count) const;
+    virtual void ShowCaret() {}  // brings it in sight, when the player has typed
 
     // The ranges that are highlighted and kept in sight; they can lie in the hint.
     struct Ranges {
@@ -74,6 +78,7 @@ protected:
     void DrawIndicator(const FrBuildContent& build, float top) const;
     void Paint(const FrBuildContent& build, uint32_t kind, const FrRect& rect, uint32_t layer,
                UserWord value = 0) const;
+    void PaintCaret(const FrBuildContent& build, float x, float bottom, float top) const;
 
     void Redraw() const;
     void TextChanged();  // by the player; the frame may be gone afterwards
@@ -85,6 +90,7 @@ protected:
     HFrame m_frame;
     uint32_t m_style;
     CtlEditText m_text;
+    Vec2 m_size{};
 
 private:
     static constexpr uint32_t kWindowStyle = kFrTopLevel | kFrArrangedByParent;  // of its hints and lists
@@ -95,14 +101,12 @@ private:
     void TurnImeOn();
     void TurnImeOff();
     void PlaceImeWindows();
-    float WidthOf(const std::u16string& shown, uint32_t count) const;
     void ScrollTo(const Ranges& ranges, const std::u16string& shown, float width);
 
     CtlTextStore m_hint;
     std::vector<uint32_t> m_marks;
     bool m_isReadOnly = false;
     float m_scroll = 0;  // where the text begins
-    Vec2 m_size{};
     Vec2 m_press{};
     uint32_t m_dragAnchor = 0;
     bool m_hasFocus = false;

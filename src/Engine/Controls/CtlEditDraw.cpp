@@ -23,18 +23,25 @@ float CtlEditBox::WidthOf(const std::u16string& shown, uint32_t count) const {
     return FrameMeasureText(m_frame, {.text = part, .rect = {0, 0, kNoLimit, kNoLimit}, .flags = kFrTextOneLine}).x;
 }
 
-CtlEditBox::Hit CtlEditBox::HitTest(Vec2 point) const {
-    const float x = point.x - m_scroll;
-    if (IsHintShown() || x <= 0) return {};
-    const std::u16string shown = Shown();
-    const auto length = uint32_t(shown.size());
-    uint32_t character = 0;
-    FrRect bounds;
-    FrameMeasureText(m_frame, {.text = shown, .rect = {0, 0, x, kNoLimit}, .flags = kFrTextOneLine},
-                     {.bounds = &bounds, .count = &character});
-    if (point.x > m_size.x || character >= length) return {length, length};
-    const float left = WidthOf(shown, character), right = WidthOf(shown, character + 1);
+uint32_t CtlEditBox::CountFitting(const std::u16string& line, float width) const {
+    uint32_t count = 0;
+    if (width > 0 && !line.empty())
+        FrameMeasureText(m_frame, {.text = line, .rect = {0, 0, width, kNoLimit}, .flags = kFrTextOneLine},
+                         {.count = &count});
+    return count;
+}
+
+CtlEditBox::Hit CtlEditBox::HitLine(const std::u16string& line, float x) const {
+    const uint32_t character = CountFitting(line, x);
+    if (character >= line.size()) return {character, character};
+    const float left = WidthOf(line, character), right = WidthOf(line, character + 1);
     return {character, character + (x - left > right - x)};
+}
+
+CtlEditBox::Hit CtlEditBox::HitTest(Vec2 point) const {
+    if (IsHintShown()) return {};
+    if (point.x > m_size.x) return {m_text.Length(), m_text.Length()};
+    return HitLine(Shown(), point.x - m_scroll);
 }
 
 CtlEditBox::Ranges CtlEditBox::GetRanges() const {
@@ -108,15 +115,20 @@ void CtlEditBox::Draw(const FrBuildContent& build) {
         Paint(build, kCtlEditSelection, across(ranges.start, ranges.end),
               ranges.isConverted ? uint32_t(kFrLayerCaret) : kLayerSelection);
     const float caret = m_scroll + WidthOf(shown, IsHintShown() ? 0 : m_text.Caret());
-    if (ranges.hasCaret) {
-        const float pixel = FrameGetPixelSize();
-        const float x = caret - pixel < 0 ? caret + pixel : caret + pixel > build.width ? caret - pixel : caret;
-        Paint(build, kCtlEditCaret, {x - pixel, 0, x + pixel, build.height}, kFrLayerCaret);
-    }
+    if (ranges.hasCaret) PaintCaret(build, caret, 0, build.height);
     DrawIndicator(build, (build.height + IndicatorSize()) / 2);
     for (const Underlay& underlay : GetUnderlays())
         Paint(build, underlay.kind, across(underlay.start, underlay.end), kFrLayerFill);
     SetImeAnchor({caret, 0});
+}
+
+void CtlEditBox::PaintCaret(const FrBuildContent& build, float x, float bottom, float top) const {
+    const float pixel = FrameGetPixelSize();
+    if (x - pixel < 0)
+        x += pixel;
+    else if (x + pixel > build.width)
+        x -= pixel;
+    Paint(build, kCtlEditCaret, {x - pixel, bottom, x + pixel, top}, kFrLayerCaret);
 }
 
 float CtlEditBox::IndicatorWidth() const { return m_ime.language ? 1.2f * FrameGetFontHeight(m_frame) : 0; }

@@ -1,11 +1,11 @@
 #include <algorithm>
 
 #include "Engine/Controls/CtlEditBox.h"
+#include "Engine/Controls/CtlIme.h"
 
 namespace {
 
 constexpr int32_t kCandidates = 1, kReading = 2;
-constexpr uint32_t kUpdateWindow = 64;  // both windows take their records with it
 constexpr uint32_t kBoxComposes = 5;
 
 void DestroyWindow(HFrame box, int32_t id) {
@@ -69,6 +69,7 @@ void CtlEditBox::OnComposition(const EvtComposition& composition) {
     m_text.Compose(text, composition.start, composition.end, composition.isComposing);
     const HFrame frame = m_frame;
     if (m_text.Get() != text) Publish();
+    ShowCaret();
     Redraw();
     CtlNotify(frame, kCtlEditChanged);
 }
@@ -83,7 +84,7 @@ void CtlEditBox::OnImeWindow(uint32_t code, void* data) {
         if (FrameProc proc = isReading ? windows.reading : windows.candidates)
             window = FrameCreate(m_frame, kWindowStyle, id, proc);
     }
-    if (window) FrameSend(window, kUpdateWindow, data);
+    if (window) FrameSend(window, kCtlImeUpdate, data);
 }
 
 void CtlEditBox::SetImeAnchor(Vec2 place) {

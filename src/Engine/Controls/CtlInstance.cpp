@@ -1,13 +1,15 @@
 #include "Engine/Controls/CtlInstance.h"
 
+#include "Base/rtl/CharClass.h"
 #include "Engine/Frame/FrContent.h"
 #include "Engine/Frame/FrModel.h"
 #include "Engine/Graphics/GrBuild.h"
 #include "Engine/Graphics/GrModel.h"
+#include "Platform/OsInput.h"
 
-void CtlTextStore::Set(HFrame frame, CodedString text) {
+void CtlTextStore::Set(HFrame frame, CodedString text, uint32_t item) {
     m_coded = text;
-    Request(frame, 0);
+    Request(frame, item);
 }
 
 void CtlTextStore::SetBase(std::u16string_view text) {
@@ -73,4 +75,9 @@ HGrModel CtlAddSolid(HFrame frame, const FrRect& rect, GrArgb color, uint32_t la
 void CtlPaintSolid(HFrame frame, const FrPaintPart& part, GrArgb color) {
     HGrModel model = CtlAddSolid(frame, part.rect, color, part.layer);
     if (part.model) *part.model = model;
+}
+
+char16_t CtlKeyLetter(uint32_t key) {
+    const char16_t printed = CharToUpper(OsInputKeyChar(OsKeyCode(key)));
+    return printed >= u'A' && printed <= u'Z' ? printed : char16_t(key);
 }

@@ -52,7 +52,8 @@ bool CtlNotify(HFrame frame, uint32_t code, UserWord data = 0);
 // The procedure hands it kFrTextReady and kFrLanguageChanged.
 class CtlTextStore {
 public:
-    void Set(HFrame frame, CodedString text);  // the frame may get its text, and all that follows, before this returns
+    // The frame may get its text, and all that follows, before this returns. Each text of a frame needs its own item.
+    void Set(HFrame frame, CodedString text, uint32_t item = 0);
     void SetBase(std::u16string_view text);
     void Clear();
     void Replace(std::u16string text) { m_shown = std::move(text); }  // until it is decoded again
@@ -83,6 +84,9 @@ std::u16string CtlFormat(const char16_t* format, const Args&... args) {
     StrPrintfW(text, std::size(text), format, args...);
     return text;
 }
+
+// Key codes are places on a keyboard. Shortcuts go by what is printed there, as long as that is Latin.
+char16_t CtlKeyLetter(uint32_t key);
 
 // Letters that can be coloured without being laid out anew.
 class CtlTintedText {

@@ -28,6 +28,12 @@ protected:
         Step();
         return control;
     }
+    // For tests without string files.
+    static void ExpectTexts() { TextCacheSetFiles(0, 5000, 2); }
+    static void Answer(HFrame frame, uint32_t item, const char16_t* text) {
+        const FrTextReady ready = {item, text};
+        IFrameMsgSend(IFrameGetRecord(frame), kFrTextReady, &ready);
+    }
     static std::string TakeNotices() {
         std::string notices = std::exchange(s_notices, {});
         if (!notices.empty()) notices.pop_back();

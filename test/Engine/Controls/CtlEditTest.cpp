@@ -144,12 +144,11 @@ TEST_F(CtlEdits, CopyAndPasteWhatTheyMay) {
 }
 
 TEST_F(CtlEdits, ShowTheirHintWhileTheyAreEmpty) {
-    TextCacheSetFiles(0, 5000, 2);  // missing ones: the test answers
+    ExpectTexts();
     HFrame box = MakeBox(0);
     CtlEditSetHint(box, TextEncodeId(1500));
-    const FrTextReady ready = {0, u"Your name"};
-    IFrameMsgSend(IFrameGetRecord(box), kFrTextReady, &ready);
-    EXPECT_EQ(FrameMeasure(box, {500, 100}).x, WidthOf(box, ready.text) + 8);
+    Answer(box, 0, u"Your name");
+    EXPECT_EQ(FrameMeasure(box, {500, 100}).x, WidthOf(box, u"Your name") + 8);
     Click(box, {60, 10});
     EXPECT_EQ(Keep(box, u"M"), u"M");
     EXPECT_EQ(FrameMeasure(box, {500, 100}).x, WidthOf(box, u"M") + 8);

@@ -6,26 +6,20 @@ namespace {
 
 using CtlTexts = ControlTest;
 
-void Deliver(HFrame control, uint32_t item, const char16_t* text) {
-    const FrTextReady ready = {item, text};
-    IFrameMsgSend(IFrameGetRecord(control), kFrTextReady, &ready);
-}
-
-// The string file is missing, so the requests stay open and the test answers them.
 TEST_F(CtlTexts, ShowOnlyWhatTheyWaitFor) {
-    TextCacheSetFiles(0, 5000, 2);
+    ExpectTexts();
     HFrame text = Make(CtlTextProc, 0, {100, 100, 300, 140}, 7, UserWord(TextEncodeId(1500)));
     EXPECT_EQ(CtlTextGetText(text), u"");
-    Deliver(text, 1, u"other");
+    Answer(text, 1, u"other");
     EXPECT_EQ(CtlTextGetText(text), u"");
-    Deliver(text, 0, u"first");
+    Answer(text, 0, u"first");
     EXPECT_EQ(CtlTextGetText(text), u"first");
     EXPECT_EQ(TakeNotices(), "7:6");
 
     FrameSetLanguage(0);
     EXPECT_EQ(CtlTextGetText(text), u"");
     CtlTextSetBaseText(text, u"7");
-    Deliver(text, 0, u"late");
+    Answer(text, 0, u"late");
     FrameSetLanguage(0);
     EXPECT_EQ(CtlTextGetText(text), u"7");
     EXPECT_EQ(TakeNotices(), "");

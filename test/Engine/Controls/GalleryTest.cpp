@@ -1,10 +1,12 @@
 // Every control in its states, on one screen. GALLERY=sheet.tga writes the picture, to be looked at after any change of
 // what controls draw.
 #include "Engine/Controls/CtlBtn.h"
+#include "Engine/Controls/CtlDropList.h"
 #include "Engine/Controls/CtlEdit.h"
 #include "Engine/Controls/CtlFrameList.h"
 #include "Engine/Controls/CtlImg.h"
 #include "Engine/Controls/CtlInstance.h"
+#include "Engine/Controls/CtlList.h"
 #include "Engine/Controls/CtlPage.h"
 #include "Engine/Controls/CtlProgress.h"
 #include "Engine/Controls/CtlScroll.h"
@@ -101,6 +103,24 @@ TEST_F(Gallery, ShowsEveryControl) {
                   {2, u"First"},
                   {3, u"Second page"},
                   {4, u"Third"}});
+    files.Put(1, {{1024, u"Name"},
+                  {1025, u"Level"},
+                  {1026, u"Alan"},
+                  {1027, u"20"},
+                  {1028, u"Albert"},
+                  {1029, u"12"},
+                  {1030, u"Berta"},
+                  {1031, u"7"},
+                  {1032, u"Carla"},
+                  {1033, u"3"},
+                  {1034, u"Dora"},
+                  {1035, u"1"},
+                  {1036, u"Emil"},
+                  {1037, u"15"},
+                  {1040, u"Apple"},
+                  {1041, u"Banana"},
+                  {1042, u"Cherry"},
+                  {1043, u"Fig"}});
     Label(30, 30, u"Buttons");
     Button(0, 30, 60, u"_Normal");
     FrameEnable(Button(0, 30, 100, u"Disabled"), false);
@@ -152,6 +172,33 @@ TEST_F(Gallery, ShowsEveryControl) {
     HFrame pages = Put(CtlPageProc, 0, 400, 490, 580, 120);
     for (int32_t id = 0; id < 3; ++id)
         CtlPageAddPage(pages, {TextEncodeId(TextId(2 + id)), 0, id, CtlTextMlProc, UserWord(TextEncodeId(1))});
+
+    Label(30, 500, u"A list with columns");
+    const float widths[] = {0.7f};
+    const CtlListCellInfo headers[] = {{.text = TextEncodeId(1024)}, {.text = TextEncodeId(1025)}};
+    const CtlListColumns columns = {2, widths, headers};
+    HFrame table = Put(CtlListProc, kCtlListHasHeader, 30, 530, 300, 84, UserWord(&columns));
+    for (TextId id = 1026; id < 1038; id += 2) {
+        const CtlListCellInfo cells[] = {{.text = TextEncodeId(id), .flags = id == 1030},
+                                         {.text = TextEncodeId(id + 1)}};
+        CtlListAddRow(table, {cells});
+    }
+    CtlListSelectRow(table, 2);
+
+    Label(400, 630, u"Many lines");
+    HFrame lines = Put(CtlEditProc, kCtlEditHasLines | kCtlEditKeepsSelection, 400, 660, 240, 82);
+    CtlEditSetText(lines,
+                   u"A text that is longer than the box is wide is broken into lines.\n\n"
+                   u"The bar moves by lines, and the text goes on below.");
+    CtlEditSetSelection(lines, {20, 7});
+
+    Label(900, 30, u"Drop lists");
+    HFrame dropLists[] = {Put(CtlDropListProc, 0, 900, 60, 100, 20), Put(CtlDropListProc, 0, 900, 90, 100, 20)};
+    for (HFrame dropList : dropLists) {
+        for (TextId id = 1040; id < 1044; ++id)
+            (id == 1042 ? CtlDropListAddDisabledItem : CtlDropListAddItem)(dropList, {TextEncodeId(id), id});
+        CtlDropListFindValue(dropList, 1041);
+    }
     files.Wait([&] { return false; });
 
     FrameSetFocus(focused);
@@ -159,6 +206,8 @@ TEST_F(Gallery, ShowsEveryControl) {
     Press(pressed, {20, 10});
     Release(hovered, {20, 10});
     Press(pressed, {20, 10});
+
+    CtlDropListOpen(dropLists[1]);
 
     const ImgPicture sheet = Draw();
     if (const char* path = getenv("GALLERY")) Save(sheet, path);
@@ -185,6 +234,9 @@ TEST_F(Gallery, ShowsEveryControl) {
         {"selected item of a list", 600, 366, 0x808080},
         {"its scroll bar", 634, 350, 0x808080},
         {"tab of the page that is shown", 404, 504, 0xFF8080},
+        {"selected row", 200, 570, 0x808080},
+        {"closed drop list", 970, 70, 0x202020},
+        {"open drop list's arrow", 990, 100, 0xFF8080},
     };
     Check(sheet, points);
 }

@@ -1,0 +1,43 @@
+// An edit box whose text is broken into lines, with a scroll bar that moves by whole lines.
+#pragma once
+
+#include "Engine/Controls/CtlEditBox.h"
+#include "Engine/Controls/CtlEditLines.h"
+
+class CtlEditMultiLine : public CtlEditBox {
+public:
+    using CtlEditBox::CtlEditBox;
+    void OnCreated() override;
+    void Draw(const FrBuildContent& build) override;
+    void SetText(const char16_t* text) override;
+    void OnKey(const FrameKeyMsg& key) override;
+    void OnWheel(const FrameMouseMsg& mouse) override;
+    void OnNotify(const FrNotify& notify) override;
+
+protected:
+    Hit HitTest(Vec2 point) const override;
+    void ShowCaret() override;
+
+private:
+    // The text as it is now, in its lines.
+    struct Layout {
+        std::u16string Line(uint32_t line) const;
+        FrRect Place(uint32_t line) const;  // in the box, as far as it has scrolled
+
+        std::u16string shown;
+        FrRect area;
+        std::vector<FrRect> rects;
+        CtlEditLines lines;
+        uint32_t first;  // the first line that is seen
+    };
+    Layout Lay() const;
+    void UpdateBar(const Layout& layout) const;
+    void ScrollTo(const Layout& layout, uint32_t first);
+    void MoveTo(uint32_t place, float keptX, bool keepsAnchor);
+    void MoveToLine(const Layout& layout, uint32_t line, bool keepsAnchor);
+
+    uint32_t m_seen = 0;  // a character on the first line that is seen
+    // Up and Down keep to the column that they started in, also across short lines.
+    float m_keptX = 0;
+    uint32_t m_keptAt = ~0u;  // the caret it belongs to
+};

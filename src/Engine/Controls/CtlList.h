@@ -1,0 +1,148 @@
+// Lists of rows with cells in columns: a text each, with small images before it. One row can be selected. Where each
+// row is a frame of its own, see CtlFrameList.h.
+//
+//     const CtlListCellInfo cells[] = {{.text = name, .data = 7}, {.text = level}};
+//     CtlListAddRow(list, {cells});
+#pragma once
+
+#include <optional>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "Engine/Controls/CtlApi.h"
+#include "Engine/Frame/FrContent.h"
+#include "Engine/Frame/FrMouse.h"
+#include "Engine/Frame/FrText.h"
+
+UserWord CtlListProc(const FrameMsg& msg, void* data, void* result);
+
+enum CtlListStyle : uint32_t {
+    kCtlListHasHeader = 0x800,  // its first row stays in its place, and can't be selected, moved or deleted
+    kCtlListHasBarLeft = 0x1000,
+    kCtlListSelectsNothing = 0x2000,
+    kCtlListIsReversed = 0x4000,     // the first row is the lowest one; not with a header
+    kCtlListDrawnByParent = 0x8000,  // see kCtlListDrawsCell
+    kCtlListKeepsBar = 0x10000,      // also when all can be seen
+};
+enum CtlListCellFlags : uint32_t {  // the other bits are the caller's
+    kCtlListCellDisabled = 1,       // in a row's first cell: the row can't be selected
+    kCtlListCellIsOneLine = 2,
+};
+
+struct CtlListColors {
+    GrArgb color;
+    uint32_t glyphFlags;
+    bool operator==(const CtlListColors&) const = default;
+};
+struct CtlListCellInfo {  // all can be left out
+    CodedString text = nullptr;
+    std::optional<uint32_t> flags;
+    std::optional<UserWord> data;
+    std::optional<std::span<const uint32_t>> images;  // in the list's image list
+    std::optional<CtlListColors> colors;
+};
+// The create parameter, a CtlListColumns*. Without it there is one column.
+struct CtlListColumns {
+    uint32_t count;
+    const float* widths;  // parts of 1; the last column gets what is left
+    std::span<const CtlListCellInfo> headers = {};
+};
+
+// A row of -1 is the selected one, and in an answer, none.
+struct CtlListSpot {
+    int32_t row = -1;
+    int32_t column = 0;
+    bool operator==(const CtlListSpot&) const = default;
+};
+struct CtlListNewRow {
+    std::span<const CtlListCellInfo> cells;
+    int32_t row = -1;  // -1: the last one
+};
+struct CtlListCell {
+    int32_t row = -1;
+    std::u16string text;  // as it is shown
+    uint32_t flags = 0;
+    UserWord data = 0;
+    std::vector<uint32_t> images;
+};
+struct CtlListCellChange {
+    CtlListSpot spot;
+    CtlListCellInfo info;  // what is left out stays as it is
+};
+struct CtlListQuery {
+    int32_t column;
+    CtlListCellInfo info;  // what is left out may be anything
+};
+struct CtlListRowMove {
+    int32_t from, to;
+};
+
+constexpr CtlMessage<void(CtlListNewRow)> CtlListAddRow{64};
+constexpr CtlMessage<void()> CtlListClear{65};  // all but the header
+constexpr CtlMessage<void(int32_t)> CtlListDeleteRow{66};
+constexpr CtlMessage<void()> CtlListRedraw{67};
+constexpr CtlMessage<int32_t(CtlListQuery)> CtlListFindRow{68};
+constexpr CtlMessage<CtlListSpot(Vec2)> CtlListHitTest{69};
+constexpr CtlMessage<CtlListCell(CtlListSpot)> CtlListGetCell{70};
+constexpr CtlMessage<uint32_t()> CtlListGetRowCount{71};  // with the header
+constexpr CtlMessage<uint32_t()> CtlListGetFirstRow{73};  // that is seen; the header doesn't count
+constexpr CtlMessage<int32_t()> CtlListGetSelectedRow{74};
+constexpr CtlMessage<void(CtlListRowMove)> CtlListMoveRow{76};
+constexpr CtlMessage<void(HFrameImageList)> CtlListSetImages{78};
+constexpr CtlMessage<void(CtlListCellChange)> CtlListSetCell{79};
+constexpr CtlMessage<void(int32_t)> CtlListSetFirstRow{80};
+constexpr CtlMessage<void(FrameProc)> CtlListPushBarSkin{81};
+constexpr CtlMessage<void(int32_t)> CtlListSelectRow{82};  // tells nobody; -1: none
+
+enum CtlListNotify : uint32_t {
+    kCtlListDoubleClicked = 6,  // these and all from 12 on but 17: a CtlListEvent
+    kCtlListRowDeleted = 7,     // data: the row, which is still there
+    kCtlListPressed = 8,
+    kCtlListDrawsCell = 9,      // data: CtlListCellDrawing; the parent draws into the list
+    kCtlListReleased = 10,      // on the selected row: a CtlListEvent
+    kCtlListMeasuresCell = 11,  // data: CtlListCellMeasure
+    kCtlListDragEnd = 12,
+    kCtlListDragMove = 13,
+    kCtlListDrop = 14,
+    kCtlListQueryDrop = 15,
+    kCtlListRightReleased = 16,
+    kCtlListRowSelected = 17,  // data: the row, or -1; also when the player selects the same one again
+    kCtlListCellEntered = 18,
+    kCtlListCellLeft = 19,
+};
+struct CtlListEvent {
+    CtlListSpot spot;
+    UserWord data;   // of the cell
+    Vec2 place;      // in the parent
+    Vec2 cellPlace;  // from the cell's lower left corner
+    Vec2 cellSize;
+    uint32_t heldButtons, modifiers;
+    const FrameDragMsg* drag;
+};
+struct CtlListCellDrawing {
+    CtlListSpot spot;
+    FrRect rect;
+    uint32_t layer;
+};
+struct CtlListCellMeasure {
+    CtlListSpot spot;
+    Vec2 available;
+    Vec2* wanted;
+};
+
+// What a skin can answer.
+constexpr uint32_t kCtlListPaintSelection = 1;  // kind of kFrPaintPart
+struct CtlListMetrics {
+    FrameProc barSkin;
+    float left, bottom, right, top;  // margins
+    float rowGap, columnGap;
+};
+constexpr CtlMessage<CtlListMetrics()> CtlListGetMetrics{72};
+struct CtlListText {
+    FrText text;
+    float indent;  // of its first line, which starts behind the images
+};
+constexpr CtlMessage<void(CtlListText)> CtlListDrawText{83};
+constexpr CtlMessage<void(CtlListText)> CtlListDrawDisabledText{84};
+constexpr CtlMessage<void(CtlListText)> CtlListDrawSelectedText{85};

@@ -1,0 +1,276 @@
+#include "Engine/Controls/CtlListBox.h"
+
+#include <algorithm>
+
+#include "Engine/Controls/CtlScroll.h"
+#include "Engine/Frame/FrKey.h"
+#include "Engine/Frame/FrLayout.h"
+
+void CtlListBox::Begin(const CtlListColumns* columns) {
+    EdCheck(!(m_style & kCtlListHasHeader) || (columns && !(m_style & kCtlListIsReversed)));
+    const uint32_t count = columns ? columns->count : 1;
+    EdCheck(count);
+    float left = 1;
+    for (uint32_t i = 0; i + 1 < count; ++i) {
+        const float width = columns->widths[i];
+        EdCheck(width >= 0 && width <= left + 1e-6f);
+        m_columns.push_back(width);
+        left -= width;
+    }
+    m_columns.push_back(std::max(left, 0.0f));
+
+    FrameCreate(m_frame, 0, 0, CtlScrollProc);
+    FrameSetLayout(m_frame, 0, kFrCellInParent | (m_style & kCtlListHasBarLeft ? kFrCellLeft : kFrCellRight));
+    FrameSetMouseFlags(m_frame, kFrTakesRight | kFrTakesWheel, 0);
+    FrameSubscribe(m_frame, kFrLanguageChanged);
+    if (!(m_style & kCtlListHasHeader)) return;
+    std::vector<CtlListCellInfo> headers(columns->headers.begin(), columns->headers.end());
+    for (CtlListCellInfo& header : headers) header.flags = header.flags.value_or(0) | kCtlListCellDisabled;
+    Add({headers});
+}
+
+void CtlListBox::OnCreated() const {
+    if (FrameProc skin = CtlListGetMetrics(m_frame).barSkin) FrameHandlerPush(GetBar(), skin, 0);
+}
+
+CtlListBox::~CtlListBox() {
+    for (uint32_t row = Count(); row-- > HeaderCount();) CtlNotify(m_frame, kCtlListRowDeleted, row);
+    if (m_images) HandleClose(m_images);
+}
+
+// Rows.
+
+void CtlListBox::Apply(Cell& cell, const CtlListCellInfo& info) {
+    if (info.flags) cell.flags = *info.flags;
+    if (info.data) cell.data = *info.data;
+    if (info.images) cell.images.assign(info.images->begin(), info.images->end());
+    if (info.colors) cell.colors = info.colors;
+    if (!info.text) return;
+    if (!cell.item) cell.item = ++m_lastItem;
+    cell.text.Set(m_frame, info.text, cell.item);
+}
+
+void CtlListBox::Add(const CtlListNewRow& row) {
+    EdCheck(row.cells.size() == m_columns.size());
+    const uint32_t place = row.row >= 0 ? std::min(uint32_t(row.row), Count()) : Count();
+    EdCheck(m_rows.empty() || place >= HeaderCount());
+    Row& added = *m_rows.insert(m_rows.begin() + place, Row(row.cells.size()));
+    m_hovered = {};
+    if (m_selected >= int32_t(place)) ++m_selected;
+    Changed();
+    // A text can arrive at once, and asks for the row's place.
+    for (size_t i = 0; i < row.cells.size(); ++i) Apply(added[i], row.cells[i]);
+}
+
+void CtlListBox::Clear() {
+    const HFrame frame = m_frame;
+    m_selected = -1;
+    m_hovered = {};
+    while (Count() > HeaderCount()) {
+        if (!CtlNotify(frame, kCtlListRowDeleted, Count() - 1)) return;
+        if (Count() > HeaderCount()) m_rows.pop_back();
+    }
+    m_first = 0;
+    Changed();
+}
+
+void CtlListBox::Delete(int32_t row) {
+    if (row == -1) row = m_selected;
+    if (!IsRow(row)) return;
+    EdCheck(row >= int32_t(HeaderCount()));
+    m_hovered = {};
+    if (!CtlNotify(m_frame, kCtlListRowDeleted, UserWord(row)) || !IsRow(row)) return;
+    m_rows.erase(m_rows.begin() + row);
+    Changed();
+    ScrollTo(m_first);
+    if (m_selected > row)
+        --m_selected;
+    else if (m_selected == row)
+        SelectNeighbour(row);
+}
+
+void CtlListBox::SelectNeighbour(int32_t row) {
+    m_selected = -1;
+    int32_t neighbour = IsRow(row) && IsSelectable(row) ? row : FindSelectable(row, -1);
+    if (neighbour == -1) neighbour = FindSelectable(row, 1);
+    Select(neighbour, true);
+}
+
+void CtlListBox::Move(const CtlListRowMove& move) {
+    const auto [from, to] = move;
+    EdCheck(IsRow(from) && IsRow(to) && std::min(from, to) >= int32_t(HeaderCount()));
+    const auto first = m_rows.begin() + std::min(from, to), last = m_rows.begin() + std::max(from, to) + 1;
+    std::rotate(first, from < to ? first + 1 : last - 1, last);
+    if (m_selected == from)
+        m_selected = to;
+    else if (m_selected > from && m_selected <= to)
+        --m_selected;
+    else if (m_selected < from && m_selected >= to)
+        ++m_selected;
+    m_hovered = {};
+    Changed();
+}
+
+void CtlListBox::Set(const CtlListCellChange& change) {
+    EdCheck(IsRow(change.spot.row) && uint32_t(change.spot.column) < m_columns.size());
+    Changed();
+    Apply(m_rows[uint32_t(change.spot.row)][uint32_t(change.spot.column)], change.info);
+}
+
+void CtlListBox::SetImages(HFrameImageList images) {
+    if (m_images) HandleClose(m_images);
+    m_images = images ? HandleDuplicate(images) : nullptr;
+    FrameContentClear(m_frame);
+}
+
+int32_t CtlListBox::Find(const CtlListQuery& query) const {
+    const CtlListCellInfo& info = query.info;
+    for (uint32_t row = HeaderCount(); row < Count(); ++row) {
+        const Cell& cell = At({int32_t(row), query.column});
+        if (info.text && !(cell.text.IsShown() && cell.text.Source() == info.text)) continue;
+        if (info.flags && *info.flags != cell.flags) continue;
+        if (info.data && *info.data != cell.data) continue;
+        if (info.images && !std::ranges::equal(*info.images, cell.images)) continue;
+        if (info.colors && info.colors != cell.colors) continue;
+        return int32_t(row);
+    }
+    return -1;
+}
+
+CtlListCell CtlListBox::Get(const CtlListSpot& spot) const {
+    const int32_t row = spot.row == -1 ? m_selected : spot.row;
+    if (!IsRow(row)) return {};
+    const Cell& cell = At({row, spot.column});
+    return {row, cell.text.Shown(), cell.flags, cell.data, cell.images};
+}
+
+void CtlListBox::OnText(const FrTextReady& ready) {
+    for (Row& row : m_rows)
+        for (Cell& cell : row)
+            if (cell.item == ready.item && cell.text.OnReady(ready)) return Changed();
+}
+
+void CtlListBox::OnLanguage() {
+    for (Row& row : m_rows)
+        for (Cell& cell : row) cell.text.OnLanguage(m_frame, cell.item);
+    Changed();
+}
+
+// Selection and scrolling.
+
+int32_t CtlListBox::FindSelectable(int32_t from, int32_t step) const {
+    for (int32_t row = from + step; IsRow(row); row += step)
+        if (IsSelectable(row)) return row;
+    return -1;
+}
+
+void CtlListBox::Select(int32_t row, bool notifies) {
+    if (m_style & kCtlListSelectsNothing) return;
+    EdCheck(row == -1 || IsRow(row));
+    if (row != m_selected) {
+        m_selected = row != -1 && IsSelectable(row) ? row : -1;
+        if (m_selected != -1) {
+            if (m_size.y > 0) ScrollTo(GetWindow().Show(m_first, uint32_t(m_selected)));
+            m_followsSelection = true;
+        }
+        FrameContentClear(m_frame);
+    }
+    if (notifies) CtlNotify(m_frame, kCtlListRowSelected, UserWord(int64_t(m_selected)));
+}
+
+void CtlListBox::ScrollTo(int64_t first) {
+    m_followsSelection = false;
+    const auto wanted = uint32_t(std::clamp<int64_t>(first, 0, GetWindow().LastFirst()));
+    if (wanted == m_first) return;
+    m_first = wanted;
+    FrameContentClear(m_frame);
+    UpdateBar();
+}
+
+void CtlListBox::UpdateBar() const {
+    const HFrame bar = GetBar();
+    if (!bar) return;
+    const uint32_t last = GetWindow().LastFirst();
+    CtlScrollSetRange(bar, {0, std::max(int32_t(Count() - HeaderCount()) - 1, 0)});
+    CtlScrollSetPage(bar, GetWindow().Page());
+    CtlScrollSetPosition(bar, int32_t(m_style & kCtlListIsReversed ? last - std::min(last, m_first) : m_first));
+}
+
+// Input.
+
+void CtlListBox::OnKey(uint32_t key) {
+    int32_t row = m_selected;
+    if (key == kKeyDown || key == kKeyRight)
+        row = FindSelectable(m_selected, 1);
+    else if (key == kKeyUp || key == kKeyLeft)
+        row = FindSelectable(m_selected == -1 ? int32_t(Count()) : m_selected, -1);
+    Select(row == -1 ? m_selected : row, true);
+}
+
+void CtlListBox::OnBar(const FrNotify& notify) {
+    const CtlRowWindow& window = GetWindow();
+    const int64_t seen = window.End(m_first) - std::min(window.End(m_first), m_first + HeaderCount());
+    const int64_t first = m_first, step = Forward(), page = std::max<int64_t>(seen - 1, 1) * step;
+    switch (notify.code) {
+        case kCtlScrollStepForward: return ScrollTo(first + step);
+        case kCtlScrollStepBack: return ScrollTo(first - step);
+        case kCtlScrollPageForward: return ScrollTo(first + page);
+        case kCtlScrollPageBack: return ScrollTo(first - page);
+        case kCtlScrollMoved: {
+            const auto position = int32_t(FrameValue(notify.data));
+            return ScrollTo(step > 0 ? position : int64_t(window.LastFirst()) - position);
+        }
+    }
+}
+
+bool CtlListBox::Notify(uint32_t code, const CtlListSpot& spot, Vec2 place, const FrameMouseMsg* mouse,
+                        const FrameDragMsg* drag) const {
+    CtlListEvent event = {.spot = spot, .place = FrameMapPoint(m_frame, place, FrameGetParent(m_frame)), .drag = drag};
+    if (spot.row != -1) {
+        const FrRect rect = GetRect(spot);
+        event.data = At(spot).data;
+        event.cellPlace = {place.x - rect.x0, place.y - rect.y0};
+        event.cellSize = {rect.Width(), rect.Height()};
+    }
+    if (mouse) {
+        event.heldButtons = mouse->heldButtons;
+        event.modifiers = mouse->modifiers;
+    }
+    return CtlNotify(m_frame, code, UserWord(&event));
+}
+
+void CtlListBox::OnMouseDown(const FrameMouseMsg& mouse) {
+    const Vec2 place = {mouse.x, mouse.y};
+    const CtlListSpot spot = HitTest(place);
+    if (spot.row == -1 || At(spot).flags & kCtlListCellDisabled) return;
+    const HFrame frame = m_frame;
+    Select(spot.row, true);
+    if (!FrameIsValid(frame) || !IsRow(spot.row)) return;
+    if (mouse.isDoubleClick && !mouse.button)
+        Notify(kCtlListDoubleClicked, spot, place, &mouse);
+    else if (mouse.heldButtons == 1)
+        Notify(kCtlListPressed, spot, place, &mouse);
+}
+
+void CtlListBox::OnMouseMove(const FrameMouseMsg& mouse) {
+    if (mouse.heldButtons) return;
+    const Vec2 place = {mouse.x, mouse.y};
+    const CtlListSpot spot = HitTest(place), before = std::exchange(m_hovered, spot);
+    if (spot == before) return;
+    if (before.row != -1 && !Notify(kCtlListCellLeft, before, place, &mouse)) return;
+    if (IsRow(spot.row)) Notify(kCtlListCellEntered, spot, place, &mouse);
+}
+
+void CtlListBox::OnMouseLeft() {
+    const CtlListSpot before = std::exchange(m_hovered, {});
+    if (before.row != -1) Notify(kCtlListCellLeft, before, {});
+}
+
+void CtlListBox::OnMouseUp(const FrameMouseMsg& mouse) const {
+    if (m_selected == -1 || mouse.button == 1) return;
+    Notify(mouse.button ? kCtlListRightReleased : kCtlListReleased, {m_selected, 0}, {mouse.x, mouse.y}, &mouse);
+}
+
+void CtlListBox::OnDrag(uint32_t code, const FrameDragMsg& drag) const {
+    Notify(code, HitTest({drag.x, drag.y}), {drag.x, drag.y}, nullptr, &drag);
+}

@@ -1,0 +1,97 @@
+// What a list of rows keeps.
+#pragma once
+
+#include "Engine/Controls/CtlInstance.h"
+#include "Engine/Controls/CtlList.h"
+#include "Engine/Controls/CtlRowWindow.h"
+
+class CtlListBox {
+public:
+    CtlListBox(HFrame frame, uint32_t style) : m_frame(frame), m_style(style) {}
+    CtlListBox(const CtlListBox&) = delete;
+    ~CtlListBox();
+    void Begin(const CtlListColumns* columns);
+    void OnCreated() const;
+
+    // Rows.
+    void Add(const CtlListNewRow& row);
+    void Clear();
+    void Delete(int32_t row);
+    void Move(const CtlListRowMove& move);
+    void Set(const CtlListCellChange& change);
+    void SetImages(HFrameImageList images);
+    int32_t Find(const CtlListQuery& query) const;
+    CtlListCell Get(const CtlListSpot& spot) const;
+    uint32_t Count() const { return uint32_t(m_rows.size()); }
+    void OnText(const FrTextReady& ready);
+    void OnLanguage();
+
+    // Selection and scrolling.
+    int32_t Selected() const { return m_selected; }
+    void Select(int32_t row, bool notifies);
+    uint32_t First() const { return m_first; }
+    void ScrollTo(int64_t first);
+
+    // Layout.
+    void Changed();
+    void Arrange(Vec2 size);
+    Vec2 Measure(Vec2 available) const;
+    void Draw(const FrBuildContent& build) const;
+    void DrawText(const CtlListText& text, GrArgb color) const;
+    CtlListSpot HitTest(Vec2 place) const;
+
+    // Input.
+    void OnKey(uint32_t key);
+    void OnWheel(int32_t amount) { ScrollTo(int64_t(m_first) + (amount > 0 ? -Forward() : Forward())); }
+    void OnBar(const FrNotify& notify);
+    void OnMouseDown(const FrameMouseMsg& mouse);
+    void OnMouseMove(const FrameMouseMsg& mouse);
+    void OnMouseUp(const FrameMouseMsg& mouse) const;
+    void OnMouseLeft();
+    void OnDrag(uint32_t code, const FrameDragMsg& drag) const;
+
+private:
+    struct Cell {
+        CtlTextStore text;
+        uint32_t item = 0;  // of its text's request
+        uint32_t flags = 0;
+        UserWord data = 0;
+        std::vector<uint32_t> images;
+        std::optional<CtlListColors> colors;
+    };
+    using Row = std::vector<Cell>;
+
+    uint32_t HeaderCount() const { return m_style & kCtlListHasHeader ? 1 : 0; }
+    int32_t Forward() const { return m_style & kCtlListIsReversed ? -1 : 1; }
+    HFrame GetBar() const { return FrameGetChild(m_frame, 0); }
+    bool IsRow(int32_t row) const { return row >= 0 && row < int32_t(Count()); }
+    bool IsSelectable(int32_t row) const { return !(m_rows[uint32_t(row)][0].flags & kCtlListCellDisabled); }
+    int32_t FindSelectable(int32_t from, int32_t step) const;  // -1: none
+    const Cell& At(const CtlListSpot& spot) const { return m_rows[uint32_t(spot.row)][uint32_t(spot.column)]; }
+    void Apply(Cell& cell, const CtlListCellInfo& info);
+    void SelectNeighbour(int32_t row);
+
+    FrRect GetArea(const CtlListMetrics& metrics) const;
+    const CtlRowWindow& GetWindow() const;
+    FrRect GetRect(const CtlListSpot& spot) const;
+    Vec2 MeasureCell(const CtlListSpot& spot, Vec2 available) const;
+    void DrawCell(const CtlListSpot& spot, const FrRect& rect) const;
+    void UpdateBar() const;
+    bool Notify(uint32_t code, const CtlListSpot& spot, Vec2 place, const FrameMouseMsg* mouse = nullptr,
+                const FrameDragMsg* drag = nullptr) const;
+
+    HFrame m_frame;
+    uint32_t m_style;
+    std::vector<float> m_columns;  // parts of 1
+    std::vector<Row> m_rows;
+    HFrameImageList m_images = nullptr;
+    uint32_t m_lastItem = 0;
+    int32_t m_selected = -1;
+    CtlListSpot m_hovered;
+    uint32_t m_first = 0;
+
+    bool m_followsSelection = false;  // until the player scrolls
+    Vec2 m_size{};
+    float m_barWidth = 0;                          // 0: it is hidden
+    mutable std::optional<CtlRowWindow> m_window;  // until something changes
+};

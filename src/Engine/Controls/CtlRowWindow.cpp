@@ -1,0 +1,58 @@
+#include "Engine/Controls/CtlRowWindow.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr float kTolerance = 0.25f;  // that much of a row may be missing
+
+}  // namespace
+
+// The rows before `end` fill the room; there is always one.
+uint32_t CtlRowWindow::FirstFor(uint32_t end) const {
+    float used = (m_header ? m_heights[0] : 0) - m_gap;
+    uint32_t row = end;
+    while (row > m_header) {
+        used += m_heights[row - 1] + m_gap;
+        if (used > m_room + kTolerance && row < end) break;
+        --row;
+    }
+    return row > m_header ? row - m_header : 0;
+}
+
+uint32_t CtlRowWindow::Page() const { return std::max(Count() - std::min(Count(), LastFirst() + m_header), 1u); }
+
+uint32_t CtlRowWindow::End(uint32_t first) const {
+    const uint32_t start = first + m_header;
+    float used = (m_header ? m_heights[0] : 0) - m_gap;
+    uint32_t row = start;
+    for (; row < Count(); ++row) {
+        used += m_heights[row] + m_gap;
+        if (used > m_room + kTolerance && row > start) break;
+    }
+    return std::min(row, Count());
+}
+
+uint32_t CtlRowWindow::Show(uint32_t first, uint32_t row) const {
+    if (row < first + m_header) return row > m_header ? row - m_header : 0;
+    return row < End(first) ? first : FirstFor(row + 1);
+}
+
+float CtlRowWindow::Start(uint32_t first, uint32_t row) const {
+    if (row < m_header) return 0;
+    float start = m_header ? m_heights[0] : 0;
+    for (uint32_t before = first + m_header; before < row; ++before) start += m_heights[before] + m_gap;
+    return start;
+}
+
+// The gap between two rows belongs to the second one.
+int32_t CtlRowWindow::RowAt(uint32_t first, float length) const {
+    if (length <= 0 || length > m_room) return -1;
+    if (m_header && length <= m_heights[0]) return 0;
+    float end = (m_header ? m_heights[0] : 0) - m_gap;
+    for (uint32_t row = first + m_header; row < End(first); ++row) {
+        end += m_gap + m_heights[row];
+        if (length <= end) return int32_t(row);
+    }
+    return -1;
+}
