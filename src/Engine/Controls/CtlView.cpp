@@ -36,7 +36,7 @@ constexpr Direction kVert = {kVertBar,
                              kMarginsLeft,
                              kMarginsFillHeight | kMarginsUseWidth};
 
-UserWord ViewportProc(const FrameMsg& msg, void* data, void*) {
+UserWord CtlViewClipProc(const FrameMsg& msg, void* data, void*) {
     if (msg.code != kFrNotify) return 0;
     const auto& notify = FrameData<FrNotify>(data);
     if (notify.code >= kFrFirstOwnNotify) FrameNotifyParent(msg.frame, notify.code, notify.data, notify.data2);
@@ -81,7 +81,7 @@ private:
 
 void View::Begin() {
     for (const Direction& d : {kHorz, kVert}) EdCheck(!(m_style & d.usualStyle) || !(m_style & d.otherStyle));
-    m_viewport = FrameCreate(m_frame, kChildStyle, kViewport, ViewportProc);
+    m_viewport = FrameCreate(m_frame, kChildStyle, kViewport, CtlViewClipProc);
     FrameSetScrollOffset(m_viewport, {0, 0});
     FrameSetMouseFlags(m_viewport, 0, kFrTakesAll);
 }
