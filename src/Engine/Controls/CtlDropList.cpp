@@ -88,7 +88,9 @@ void DropList::Add(const CtlDropListNewItem& item, bool isEnabled) {
 }
 
 void DropList::Clear() {
+    const HFrame frame = m_frame;
     Close();
+    if (!FrameIsValid(frame)) return;
     m_items.clear();
     m_selected = -1;
     FrameContentClear(m_frame);
@@ -372,8 +374,8 @@ UserWord CtlDropListProc(const FrameMsg& msg, void* data, void* result) {
             if (self().OnKey(FrameData<FrameKeyMsg>(data).code)) return 0;
             break;
         case kFrFocusChanged:
-            if (!data) self().Close();
             FrameContentClear(msg.frame);
+            if (!data) self().Close();
             break;
         case kFrShownChanged:
             if (!data) self().Close();

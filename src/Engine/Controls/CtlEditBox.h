@@ -20,12 +20,12 @@ public:
     virtual void Draw(const FrBuildContent& build);
     virtual void SetText(const char16_t* text);
     virtual void OnKey(const FrameKeyMsg& key);
+    virtual void OnMouseDown(const FrameMouseMsg& mouse);
     virtual void OnWheel(const FrameMouseMsg&) {}
     virtual void OnNotify(const FrNotify&) {}
 
     void OnChar(char16_t typed);
     void OnFocus(bool hasFocus);
-    void OnMouseDown(const FrameMouseMsg& mouse);
     void OnMouseMove(const FrameMouseMsg& mouse);
     void OnArrange(const FrArrange& arrange);
     void OnHint(const FrTextReady& ready);

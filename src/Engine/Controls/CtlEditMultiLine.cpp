@@ -134,6 +134,11 @@ void CtlEditMultiLine::OnKey(const FrameKeyMsg& key) {
     if (FrameIsValid(frame)) ShowCaret();
 }
 
+void CtlEditMultiLine::OnMouseDown(const FrameMouseMsg& mouse) {
+    m_keptAt = ~0u;
+    CtlEditBox::OnMouseDown(mouse);
+}
+
 void CtlEditMultiLine::OnWheel(const FrameMouseMsg& mouse) {
     const Layout layout = Lay();
     ScrollTo(layout, layout.lines.Scroll(layout.first, mouse.button < 0 ? 1 : -1));

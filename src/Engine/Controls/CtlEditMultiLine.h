@@ -11,6 +11,7 @@ public:
     void Draw(const FrBuildContent& build) override;
     void SetText(const char16_t* text) override;
     void OnKey(const FrameKeyMsg& key) override;
+    void OnMouseDown(const FrameMouseMsg& mouse) override;
     void OnWheel(const FrameMouseMsg& mouse) override;
     void OnNotify(const FrNotify& notify) override;
 

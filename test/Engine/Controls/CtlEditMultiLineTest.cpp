@@ -74,6 +74,11 @@ TEST_F(MultiLineEdits, TakeTheCaretToThePointer) {
         Click(box, {c.x * m, 200 - (c.line + 0.5f) * line});
         EXPECT_EQ(CaretOf(box), c.to) << c.x << ' ' << c.line;
     }
+    CtlEditSetText(box, u"m\nmmm");
+    Key(kKeyEnd);
+    Click(box, {m, 200 - line / 2});  // where it is already
+    Key(kKeyDown);
+    EXPECT_EQ(CaretOf(box), 3u);
 }
 
 TEST_F(MultiLineEdits, ScrollByLines) {
