@@ -5,7 +5,7 @@
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlText.h"
 #include "Ui/Kit/UiKit.h"
-#include "Ui/UiError.h"
+#include "Ui/UiDialogs.h"
 #include "Ui/UiLook.h"
 #include "Ui/UiScreens.h"
 #include "Ui/UiWindow.h"
@@ -19,8 +19,11 @@ enum Child : int32_t {
     kInfo = 14,
     kSelector = 21,
     kSlotCount = 22,
+    kWait = 25,
+    kError = 26,
     kMessage = 27,
-    kPanel = 28
+    kPanel = 28,
+    kLost = 29
 };
 constexpr TextId kTextTitle = 452, kTextLogOut = 450, kTextPlay = 451, kTextSlotCount = 41843, kTextWaiting = 342;
 constexpr TextId kTextNoWorld = 100000;  // as long as there is none to enter
@@ -50,6 +53,7 @@ private:
         AddText(kSlotCount, u"SlotCount", nullptr, kUiFontSmall);
         CtlTextSetColor(Get(kSlotCount), kUiQuietText);
         AddText(kMessage, u"TxtMessage", nullptr, kUiFontText);
+        CtlTextSetColor(Get(kMessage), kUiQuietText);
         AddButton(kLogOut, 0, kTextLogOut, u"Logout");
         AddButton(kPlay, kCtlBtnTakesEnter, kTextPlay, u"Play");
         FrameSetForm(Frame(), u"UiCharSelect");
@@ -60,6 +64,8 @@ private:
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId == kSelector && notify.code == kUiChSelectorChosen)
             Select(static_cast<const char16_t*>(notify.data));
+        if (notify.childId == kWait && notify.code == kDlgMsgCancel) GcCancelPending(GcRequest::kSelectCharacter);
+        if (notify.childId == kLost && notify.code == kUiDialogClosed) FrameNotifyParent(Frame(), kUiChSelectLogOut);
         if (notify.code != kCtlBtnActivated) return;
         if (notify.childId == kLogOut) FrameNotifyParent(Frame(), kUiChSelectLogOut);
         if (notify.childId == kPlay) Play();
@@ -69,8 +75,11 @@ private:
         switch (GcPosted(posted.id)) {
             case GcPosted::kCharacterData: BuildList(); break;
             case GcPosted::kCharacterSelected:
-                if (m_isWaiting && posted.size >= sizeof(uint32_t))
-                    OnSelected(FrameData<const uint32_t>(const_cast<void*>(posted.data)));
+                if (m_isWaiting && posted.size >= sizeof(GcSelectResult))
+                    OnSelected(*static_cast<const GcSelectResult*>(posted.data));
+                break;
+            case GcPosted::kLoginState:
+                if (!GcAuthLoggedIn()) OnConnectionLost();
                 break;
             default: break;
         }
@@ -105,29 +114,38 @@ private:
     void Play() {
         if (m_isWaiting) return;
         SetWaiting(true);
-        Tell(kTextWaiting, kUiQuietText);
         GcSelectCharacter(m_name.c_str());
     }
-    void OnSelected(uint32_t result) {
+    void OnSelected(const GcSelectResult& result) {
         SetWaiting(false);
-        CtlTextSetBaseText(Get(kMessage), u"");
-        if (result > kGcCancelled) return Tell(UiErrorCodeText(result), kUiWarning);
+        if (result.result > kGcCancelled) UiErrorDialogCreate(Frame(), kError, UiErrorOf(result));
         GcCharacterInfo character;
-        if (result || !GcFindCharacter(m_name.c_str(), character)) return;
-        Tell(kTextNoWorld, kUiQuietText);
+        if (result.result || !GcFindCharacter(m_name.c_str(), character)) return;
+        CtlTextSetText(Get(kMessage), TextEncodeId(kTextNoWorld));
         FrameNotifyParent(Frame(), kUiChSelectPlay, &character);
+    }
+
+    // What the player would do here needs the login.
+    void OnConnectionLost() {
+        if (Get(kLost)) return;
+        if (m_isWaiting) SetWaiting(false);
+        DestroyChild(kError);
+        UiErrorDialogCreate(Frame(), kLost, {GcPosted::kLoginState, kGcConnectionLost});
     }
 
     void SetWaiting(bool isWaiting) {
         m_isWaiting = isWaiting;
+        if (isWaiting) {
+            CtlTextSetText(Get(kMessage), TextEncodeId(kTextWaiting));
+            FrameCreate(Frame(), 0, kWait, DlgNetCancel);
+        } else {
+            CtlTextSetBaseText(Get(kMessage), u"");
+            DestroyChild(kWait);
+        }
         FrameEnable(Get(kSelector), !isWaiting);
         UpdateButtons();
     }
     void UpdateButtons() const { FrameEnable(Get(kPlay), !m_isWaiting && !m_name.empty()); }
-    void Tell(TextId text, GrArgb color) const {
-        CtlTextSetColor(Get(kMessage), color);
-        CtlTextSetText(Get(kMessage), TextEncodeId(text));
-    }
 
     HFrame Get(Child child) const { return FrameGetChild(Frame(), child); }
     void AddText(Child child, const char16_t* name, CodedString text, UiFont font) const {

@@ -2,5 +2,23 @@
 #pragma once
 
 #include "Engine/Text/Text.h"
+#include "Net/Client/GcCharacter.h"
 
-TextId UiErrorCodeText(uint32_t code);  // of GcError, or a server's own
+struct UiError {
+    GcPosted request;               // what has failed
+    uint32_t code;                  // GcError, or a server's own
+    const char16_t* subject = u"";  // what the request was about: an account, a character's new name
+    SocketAddress server = {};      // zeros: the player needn't know it
+    int32_t region = -1;            // of a server that is full
+    uint32_t minutes = 0;           // for which the account stays closed; 0: nobody knows
+    uint32_t reason = 0;            // why it is closed
+    uint32_t detail = 0;            // the store's own code
+    bool isReturning = false;       // to a map that the player was in before
+};
+UiError UiErrorOf(const GcLoginResult& result);
+UiError UiErrorOf(const GcSelectResult& result);
+
+// The code is what the player can tell the support.
+CodedString UiErrorText(const UiError& error, uint32_t& code);
+CodedString UiErrorCodeText(uint32_t code);  // whatever has failed
+CodedString UiErrorWithCode(uint32_t code, CodedString text);

@@ -7,15 +7,15 @@
 #include "Engine/Controls/CtlText.h"
 #include "Net/Client/GcLogin.h"
 #include "Ui/Kit/UiKit.h"
-#include "Ui/UiError.h"
+#include "Ui/UiDialogs.h"
 #include "Ui/UiLogin.h"
 #include "Ui/UiLook.h"
 #include "Ui/UiWindow.h"
 
 namespace {
 
-enum Child : int32_t { kCredentials = 1, kLogin = 2, kCancel = 10, kMessage = 11 };
-constexpr TextId kTextLogin = 173, kTextCancel = 24, kTextWaiting = 342;
+enum Child : int32_t { kMessage = 0, kCredentials = 1, kLogin = 2, kWait = 10, kError = 11 };
+constexpr TextId kTextLogin = 173, kTextWaiting = 342;
 constexpr uint32_t kLongestPassword = 100;
 
 // Nothing of a password stays behind in memory.
@@ -34,8 +34,8 @@ private:
         m_credentials = FrameCreate(Frame(), 0, kCredentials, UiCredentialsProc, 0, u"Login");
         m_message =
             FrameCreate(Frame(), kCtlTextIsCentered | kCtlTextIsMiddle, kMessage, CtlTextProc, 0, u"TxtMessage");
+        CtlTextSetColor(m_message, kUiQuietText);
         m_login = AddButton(kLogin, uint32_t(kCtlBtnTakesEnter) | kFrDisabled, kTextLogin, u"BtnLogin");
-        m_cancel = AddButton(kCancel, uint32_t(kCtlBtnTakesEscape) | kFrHidden, kTextCancel, u"BtnCancel");
         FrameSetForm(Frame(), u"ActDlgLogin");
         FrameSubscribe(Frame(), kFrPosted);
     }
@@ -43,7 +43,8 @@ private:
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId == kCredentials && notify.code == kUiCredentialsChanged) UpdateButton();
         if (notify.childId == kLogin && notify.code == kCtlBtnActivated) LogIn();
-        if (notify.childId == kCancel && notify.code == kCtlBtnActivated) GcCancelPending(GcRequest::kLogin);
+        if (notify.childId == kWait && notify.code == kDlgMsgCancel) GcCancelPending(GcRequest::kLogin);
+        if (notify.childId == kError && notify.code == kUiDialogClosed) TypeAgain();
     }
 
     bool OnMessage(uint32_t code, void*, void*) override {
@@ -86,23 +87,28 @@ private:
             return;
         }
         if (result.result == kFull) GcLogout();
-        if (result.result != kGcCancelled) Tell(UiErrorCodeText(result.result), kUiWarning);
+        if (result.result == kGcCancelled) return TypeAgain();
+        FrameEnable(m_credentials, false);
+        UiErrorDialogCreate(Frame(), kError, UiErrorOf(result));
+    }
+    void TypeAgain() const {
+        FrameEnable(m_credentials, true);
         UiCredentialsFocus(m_credentials);
     }
 
     void SetWaiting(bool isWaiting) {
         m_isWaiting = isWaiting;
         FrameEnable(m_credentials, !isWaiting);
-        FrameShow(m_login, !isWaiting);
-        FrameShow(m_cancel, isWaiting);
-        isWaiting ? Tell(kTextWaiting, kUiQuietText) : CtlTextSetBaseText(m_message, u"");
+        if (isWaiting) {
+            CtlTextSetText(m_message, TextEncodeId(kTextWaiting));
+            FrameCreate(Frame(), 0, kWait, DlgNetCancel);
+        } else {
+            CtlTextSetBaseText(m_message, u"");
+            DestroyChild(kWait);
+        }
         UpdateButton();
     }
     void UpdateButton() const { FrameEnable(m_login, !m_isWaiting && UiCredentialsAreComplete(m_credentials)); }
-    void Tell(TextId text, GrArgb color) const {
-        CtlTextSetColor(m_message, color);
-        CtlTextSetText(m_message, TextEncodeId(text));
-    }
     HFrame AddButton(Child child, uint32_t style, TextId text, const char16_t* name) const {
         HFrame button =
             FrameCreate(Frame(), style | kUiBtnHasFace, child, UiCtlBtnProc, UserWord(TextEncodeId(text)), name);
@@ -110,7 +116,7 @@ private:
         return button;
     }
 
-    HFrame m_credentials = 0, m_login = 0, m_cancel = 0, m_message = 0;
+    HFrame m_credentials = 0, m_login = 0, m_message = 0;
     bool m_isWaiting = false;
 };
 

@@ -25,6 +25,9 @@ public:
     static void ChooseBase(FrBaseQuery&) {}
 
     HFrame Frame() const { return m_frame; }
+    void DestroyChild(int32_t id) const {  // if there is one
+        if (HFrame child = FrameGetChild(m_frame, id)) FrameDestroy(child);
+    }
 
     virtual void OnCreate(UserWord /*createParam*/) {}
     virtual void OnDestroy() {}

@@ -1,6 +1,7 @@
 // The whole road of a player, with real keys and a real mouse, from the login to the characters and back.
 #include <chrono>
 #include <future>
+#include <optional>
 
 #include "test/App/Start.h"
 
@@ -15,27 +16,52 @@ void Until(QmServers& servers, const char* line, Act act) {
     found.get();
 }
 
-TEST_F(Start, PlayersLogInAndOut) {
-    Install();
-    const fs::path sample = fs::read_symlink("/proc/self/exe").parent_path() / "../../sample";
-    const fs::path accounts = m_folder / "accounts.ini";  // the servers write there
-    fs::copy_file(sample / "accounts.ini", accounts);
-    QmServers servers({"Files.content=" + (sample / "content").string(), "Accounts.file=" + accounts.string()});
-    UsePort(servers.port);
-    pid_t process = Launch("-email", "player@example.com");
-    auto logIn = [&](const char* password) {
+class Login : public Start {
+protected:
+    Login() {
+        Install();
+        fs::copy_file(m_sample / "accounts.ini", m_folder / "accounts.ini");  // the servers write there
+    }
+
+    std::vector<std::string> World(const std::string& setting) const {
+        return {"Files.content=" + (m_sample / "content").string(),
+                "Accounts.file=" + (m_folder / "accounts.ini").string(), setting};
+    }
+    auto LogIn(const char* password) {
         return [this, password] {
             m_screen.Use("search --onlyvisible --name Quellmark windowfocus");
             m_screen.Use(std::string("type ") + password);
             m_screen.Use("key Return");
         };
-    };
-    Until(servers, "wrong name or password", logIn("open"));
+    }
+
+private:
+    const fs::path m_sample = fs::read_symlink("/proc/self/exe").parent_path() / "../../sample";
+};
+
+TEST_F(Login, LeadsToTheCharactersAndBack) {
+    QmServers servers(World("Listen.port=0"));
+    UsePort(servers.port);
+    pid_t process = Launch("-email", "player@example.com");
+    Until(servers, "wrong name or password", LogIn("open"));
     for (int time = 0; time < 2; ++time) {
-        Until(servers, "player@example.com has logged in", logIn("quellmark"));
+        Until(servers, "player@example.com has logged in", LogIn("quellmark"));
         Until(servers, "Ada Lovelock is chosen", [&] { m_screen.Use("key Return"); });
         Until(servers, "player@example.com has logged out", [&] { m_screen.Use("mousemove 474 515 click 1"); });
     }
+    kill(process, SIGTERM);
+    EXPECT_EQ(Wait(process), 0);
+}
+
+TEST_F(Login, WorksAgainAfterTheServersWereSilentAndGone) {
+    std::optional<QmServers> servers(World("Login.fault=silent"));
+    const uint16_t port = servers->port;
+    UsePort(port);
+    pid_t process = Launch("-email", "player@example.com");
+    servers->WaitFor("login 127.0.0.1");
+    LogIn("quellmark")();
+    servers.emplace(World("Listen.port=" + std::to_string(port)));
+    Until(*servers, "player@example.com has logged in", LogIn("quellmark"));
     kill(process, SIGTERM);
     EXPECT_EQ(Wait(process), 0);
 }

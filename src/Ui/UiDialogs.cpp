@@ -1,0 +1,128 @@
+#include "Ui/UiDialogs.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "Platform/OsUrl.h"
+#include "Ui/Kit/UiKit.h"
+#include "Ui/UiWindow.h"
+
+namespace {
+
+constexpr TextId kTextOk = 23, kTextCancel = 24;
+
+// Long texts need more room around them than buttons do.
+UserWord MarginProc(const FrameMsg& msg, void* data, void* result) {
+    constexpr float kMargin = 12;
+    const UserWord answer = FrameDefaultProc(msg, data, result);
+    if (msg.code == kFrQueryInsets) {
+        auto& insets = FrameData<FrInsets>(result);
+        for (float* side : {&insets.left, &insets.bottom, &insets.right, &insets.top}) *side += kMargin;
+    }
+    return answer;
+}
+void DressBox(HFrame box) {
+    FrameHandlerPush(box, UiCtlDlgProc, 0);
+    FrameHandlerPush(box, MarginProc, 0);
+}
+
+class Message : public UiWindow {
+    void OnCreate(UserWord text) override {
+        HFrame box = FrameCreate(Frame(), kDlgMsgHasOk | kDlgMsgStays, 0, UiMsgBoxProc, text);
+        DressBox(box);
+        DlgMsgSetOkText(box, TextEncodeId(kTextOk));
+    }
+
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.code == kDlgMsgLink) OpenLink(FrameValue(notify.data));
+        if (notify.code == kDlgMsgOk && CtlNotify(Frame(), kUiDialogClosed)) FrameDestroy(Frame());
+    }
+
+    static void OpenLink(UserWord link) {
+        static constexpr uint32_t kPages[] = {17, 8, 37, 13, 14, 16, 18, 11, 12};
+        if (link >= 1 && link <= std::size(kPages)) OsUrlOpenPage(kPages[link - 1]);
+    }
+};
+
+class Choice : public UiWindow {
+    void OnCreate(UserWord text) override {
+        HFrame box = FrameCreate(Frame(), kDlgMsgHasOk | kDlgMsgHasCancel, 0, UiMsgBoxProc, text);
+        DressBox(box);
+        DlgMsgSetOkText(box, TextEncodeId(kTextOk));
+        DlgMsgSetCancelText(box, TextEncodeId(kTextCancel));
+    }
+
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.code != kDlgMsgOk && notify.code != kDlgMsgCancel) return;
+        if (CtlNotify(Frame(), notify.code == kDlgMsgOk ? kUiDialogAgreed : kUiDialogClosed)) FrameDestroy(Frame());
+    }
+};
+
+class NetCancel : public UiWindow {
+public:
+    static void ChooseBase(FrBaseQuery& query) {
+        *query.base = UiMsgBoxProc;
+        *query.style |= uint32_t(kFrHidden) | kDlgMsgHasCancel | kDlgMsgStays;
+    }
+
+private:
+    void OnCreate(UserWord) override {
+        constexpr TextId kTextWaiting = 342;
+        constexpr float kPatience = 3;  // a quick answer needs no window
+        DressBox(Frame());
+        DlgMsgSetText(Frame(), TextEncodeId(kTextWaiting));
+        DlgMsgSetCancelText(Frame(), TextEncodeId(kTextCancel));
+        FrameSetTimer(Frame(), 0, kPatience);
+    }
+
+    void OnTimer(const FrTimer&) override {
+        FrameShow(Frame(), true);
+        FrameSetFocus(Frame());
+    }
+};
+
+class Timeout : public UiWindow {
+public:
+    static void ChooseBase(FrBaseQuery& query) {
+        *query.base = UiMsgBoxProc;
+        *query.style |= kDlgMsgHasYesNo;
+    }
+
+private:
+    void OnCreate(UserWord text) override {
+        DressBox(Frame());
+        if (text) m_text = reinterpret_cast<CodedString>(text);
+    }
+
+    // A timer's number is the time that is left.
+    void OnTimer(const FrTimer& timer) override {
+        constexpr TextId kTextSeconds = 1416;
+        const uint32_t left = timer.id - std::min(timer.id, uint32_t(std::lrint(timer.seconds)));
+        DlgMsgSetText(Frame(), TextEncodeFormat(kTextSeconds, {{10, m_text.c_str()}, {1, left}}));
+        if (left)
+            FrameSetTimer(Frame(), left, 1);
+        else if (CtlNotify(Frame(), kDlgMsgNo))
+            FrameDestroy(Frame());
+    }
+
+    std::u16string m_text;
+};
+
+}  // namespace
+
+HFrame UiMessageDialogCreate(HFrame parent, int32_t childId, CodedString text) {
+    return FrameCreate(parent, kFrFillsParent | kFrTopLevel, childId, UiWindowProc<Message>, UserWord(text));
+}
+
+HFrame UiErrorDialogCreate(HFrame parent, int32_t childId, const UiError& error) {
+    constexpr uint32_t kNoRoom = 104;
+    uint32_t code;
+    const CodedString text = UiErrorText(error, code);
+    if (code != kNoRoom) return UiMessageDialogCreate(parent, childId, UiErrorWithCode(code, text));
+    return FrameCreate(parent, kFrFillsParent | kFrTopLevel, childId, UiWindowProc<Choice>, UserWord(text));
+}
+
+UserWord DlgNetCancel(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<NetCancel>(msg, data, result);
+}
+UserWord DlgTimeout(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Timeout>(msg, data, result); }

@@ -1,0 +1,71 @@
+#include <gtest/gtest.h>
+
+#include <regex>
+
+#include "Engine/Text/TextExpand.h"
+#include "Ui/UiError.h"
+#include "test/Engine/Frame/FrameTest.h"
+
+namespace {
+
+// A text as its number, with all that was put into it.
+std::string Read(CodedString coded) {
+    std::u16string text;
+    const auto showNumber = [](TextId id, uint64_t) {
+        std::u16string shown = u"(";
+        for (char digit : std::to_string(id)) shown += char16_t(digit);
+        return shown + u" %num1%%str1% %str2% %str3%)";
+    };
+    EXPECT_TRUE(TextExpand(coded, showNumber, text));
+    std::string plain;
+    for (char16_t c : text)
+        if (c > kTextClose) plain += char(c);
+    return std::regex_replace(plain, std::regex(R"(\[\w+\]| +(?=[ )]))"), "");  // also without marks for the grammar
+}
+
+using UiErrors = FrameTestOn<RecorderTest>;
+
+TEST_F(UiErrors, TellWhatHasFailedAndWhy) {
+    SocketAddress server;
+    ASSERT_TRUE(ExeAddrParse(server, u"10.0.0.7", 6112));
+    constexpr uint32_t kHour = 60, kYear = 8760 * kHour;
+    using enum GcPosted;
+    const struct {
+        UiError error;
+        const char* text;
+        uint32_t shownCode = 0;  // if it is another
+    } cases[] = {
+        {{kFriend, 0}, "(1272)"},
+        {{kFriend, 11}, "(1265)"},
+        {{kFriend, 128}, "(81872 (81862))"},
+        {{kLogin, 11, u"Ada", server}, "(1241 (1265) 10.0.0.7:6112)"},
+        {{kLogin, 21, u"Ada"}, "(1277 Ada)"},
+        {{kFriend, 21, u"Ada"}, "(1272)"},
+        {{kLogin, 8, u"Ada", {}, 2}, "(1295 (2578) (17))"},
+        {{kLogin, 8, u"Ada", server, 2}, "(1296 (2578) 10.0.0.7:6112 (17))"},
+        {{kCharacterSelected, 8, u"Ada", {}, 4}, "(1295 (2579) (17))"},
+        {{kTicket, 19}, "(1289)"},
+        {{.request = kTicket, .code = 19, .isReturning = true}, "(1290)"},
+        {{kCharacterPaidRename, 232, u"Bo"}, "(88054 Bo)"},
+
+        {{.request = kLogin, .code = 45}, "(1271)"},
+        {{.request = kLogin, .code = 45, .minutes = 59, .reason = 7}, "(1316 1)"},
+        {{.request = kLogin, .code = 45, .minutes = kYear - kHour, .reason = 16}, "(1328 8759)"},
+        {{.request = kLogin, .code = 45, .minutes = kYear - kHour + 1, .reason = 16}, "(1311)"},
+        {{.request = kLogin, .code = 45, .minutes = kHour + 1, .reason = 99}, "(1323 2)"},
+        {{.request = kLogin, .code = 45, .minutes = ~0u, .reason = 99}, "(1310)"},
+        {{.request = kLogin, .code = 45, .minutes = kHour, .reason = 25}, "(79423 1(81877))"},
+
+        {{.request = kStorePayment, .code = 173}, "(40825)"},
+        {{.request = kStoreCheckout, .code = 175, .detail = 1346}, "(81472)", 1751346},
+        {{.request = kStoreValue, .code = 179, .detail = 1050}, "(1272)", 1791050},
+    };
+    for (const auto& c : cases) {
+        uint32_t code;
+        EXPECT_EQ(Read(UiErrorText(c.error, code)), c.text);
+        EXPECT_EQ(code, c.shownCode ? c.shownCode : c.error.code) << c.text;
+    }
+    EXPECT_EQ(Read(UiErrorWithCode(7, TextEncodeId(1257))), "(1240 (1257) 007)");
+}
+
+}  // namespace
