@@ -13,10 +13,14 @@ constexpr uint32_t kFiles[] = {
     175192,  // kinds of sounds
     192402, 206255,
 };
-constexpr uint32_t kPictures[] = {134699, 134700, 134702, 134703, 134704, 134705,
-                                  134710, 134716, 134717, 134737, 195338};  // of the first screens
-constexpr uint32_t kFirstMaterial = 1200001, kMaterials = 37;               // that the program itself draws with
-constexpr uint32_t kFirstGlyphs = 1010000, kGlyphs = 27;                    // of all fonts
+// Of the interface: a window must not open before its frame is there.
+constexpr uint32_t kPictures[] = {134696, 134697, 134698, 134699, 134700, 134702, 134703, 134704, 134705, 134707,
+                                  134708, 134709, 134710, 134711, 134712, 134713, 134714, 134715, 134716, 134717,
+                                  134720, 134721, 134722, 134723, 134724, 134725, 134726, 134727, 134728, 134731,
+                                  134733, 134737, 143005, 144524, 151817, 151818, 151819, 151820, 156340, 157942,
+                                  158484, 164469, 191395, 193142, 195338, 284000, 293020, 293021, 300838, 344369};
+constexpr uint32_t kFirstMaterial = 1200001, kMaterials = 37;  // that the program itself draws with
+constexpr uint32_t kFirstGlyphs = 1010000, kGlyphs = 27;       // of all fonts
 
 constexpr auto kStart = [] {
     std::array<uint32_t, std::size(kFiles) + std::size(kPictures) + kMaterials + kGlyphs> ids{};

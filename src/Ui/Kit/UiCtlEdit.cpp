@@ -99,7 +99,9 @@ UserWord UiCtlEditBoxProc(const FrameMsg& msg, void* data, void* result) {
         case CtlEditGetCapsLockHint:
             CtlEditGetCapsLockHint.Answer(result) = {TextEncodeId(kTextCapsLock), UiCtlTipProc};
             break;
-        case CtlEditGetWindows: CtlEditGetWindows.Answer(result) = {nullptr, nullptr, UiCtlScrollProc}; break;
+        case CtlEditGetWindows:
+            CtlEditGetWindows.Answer(result) = {UiCtlImeCandProc, UiCtlImeItemProc, UiCtlScrollProc};
+            break;
     }
     return FrameDefaultProc(msg, data, result);
 }

@@ -39,6 +39,17 @@ UserWord UiCtlEditBoxProc(const FrameMsg& msg, void* data, void* result);  // fo
 UserWord UiCtlScrollProc(const FrameMsg& msg, void* data, void* result);   // on CtlScrollProc
 UserWord UiViewProc(const FrameMsg& msg, void* data, void* result);        // on CtlViewProc
 
+// Lists: one that drops down, on CtlDropListProc; one in a box, and one without, both on CtlListProc.
+UserWord UiCtlDropListProc(const FrameMsg& msg, void* data, void* result);
+UserWord UiCtlListBoxProc(const FrameMsg& msg, void* data, void* result);
+UserWord UiCtlListProc(const FrameMsg& msg, void* data, void* result);
+
+// What an input method shows beside an edit box: its candidates, how a text is read, and the parts of the first.
+UserWord UiCtlImeCandProc(const FrameMsg& msg, void* data, void* result);
+UserWord UiCtlImeItemProc(const FrameMsg& msg, void* data, void* result);
+UserWord UiCtlImeRowProc(const FrameMsg& msg, void* data, void* result);
+UserWord UiCtlImeTextProc(const FrameMsg& msg, void* data, void* result);
+
 // Message boxes, on DlgMsgProc, and pages with tabs, on CtlPageProc.
 UserWord UiMsgBoxProc(const FrameMsg& msg, void* data, void* result);
 UserWord UiCtlPageProc(const FrameMsg& msg, void* data, void* result);

@@ -168,24 +168,40 @@ TEST_F(KitGallery, LooksLikeTheGame) {
         CtlBtnSetBaseText(FrameGetChild(pages, ~id), id ? u"Another" : u"A page");
     }
 
+    Put(window, UiCtlListBoxProc, 0, {360, 580, 560, 740});
+    Put(window, UiCtlDropListProc, 0, {600, 580, 780, 616});
+    FrameEnable(Put(window, UiCtlDropListProc, 0, {600, 630, 780, 666}), false);
+
     FrameSetFocus(focused);
     CtlEditSetSelection(focused, {5, 0});
     Press(held, {20, 10});
 
     // What must not look the same.
+    // clang-format off
     constexpr struct {
         const char* what;
         ImgPoint one, other;
     } kPairs[] = {
-        {"dialog and ground", {250, 315}, {10, 10}},    {"button, held", {70, 80}, {210, 80}},
-        {"button, disabled", {70, 80}, {350, 80}},      {"button, taking Enter", {70, 80}, {70, 130}},
-        {"button, on", {70, 80}, {210, 130}},           {"box, on", {58, 177}, {238, 177}},
-        {"box, disabled", {58, 177}, {150, 177}},       {"edit box with the focus", {150, 217}, {360, 217}},
-        {"thumb and track", {180, 334}, {110, 334}},    {"thumb and track, upright", {447, 290}, {447, 320}},
-        {"title bar and body", {600, 40}, {600, 120}},  {"coloured body", {600, 300}, {600, 120}},
-        {"translucent dialog", {850, 300}, {250, 315}}, {"tooltip, coloured", {100, 440}, {270, 440}},
-        {"hint, urgent", {440, 440}, {620, 440}},       {"borders", {330, 520}, {70, 520}},
+        {"dialog and ground", {250, 315}, {10, 10}},
+        {"button, held", {70, 80}, {210, 80}},
+        {"button, disabled", {70, 80}, {350, 80}},
+        {"button, taking Enter", {70, 80}, {70, 130}},
+        {"button, on", {70, 80}, {210, 130}},
+        {"box, on", {58, 177}, {238, 177}},
+        {"box, disabled", {58, 177}, {150, 177}},
+        {"edit box with the focus", {150, 217}, {360, 217}},
+        {"thumb and track", {180, 334}, {110, 334}},
+        {"thumb and track, upright", {447, 290}, {447, 320}},
+        {"title bar and body", {600, 40}, {600, 120}},
+        {"coloured body", {600, 300}, {600, 120}},
+        {"translucent dialog", {850, 300}, {250, 315}},
+        {"tooltip, coloured", {100, 440}, {270, 440}},
+        {"hint, urgent", {440, 440}, {620, 440}},
+        {"borders", {330, 520}, {70, 520}},
+        {"tab that is shown", {100, 575}, {180, 575}},
+        {"drop list, disabled", {640, 600}, {640, 650}},
     };
+    // clang-format on
     std::string same;
     const ImgPicture& sheet = Draw([&](const ImgPicture& seen) {
         same.clear();

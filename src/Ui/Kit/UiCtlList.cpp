@@ -1,0 +1,161 @@
+#include "Engine/Controls/CtlDropList.h"
+#include "Engine/Controls/CtlIme.h"
+#include "Engine/Controls/CtlList.h"
+#include "Engine/Controls/CtlText.h"
+#include "Engine/Controls/CtlTextSelectable.h"
+#include "Ui/Kit/UiKit.h"
+#include "Ui/Kit/UiPicture.h"
+
+namespace {
+
+constexpr GrArgb kText = 0xFFF0F0F0, kChosenText = 0xFF80755C;
+constexpr UiPatch kChosenRow = {134698}, kHoveredRow = {134696};
+
+void DrawDropList(HFrame list, const FrPaintPart& part) {
+    constexpr UiPatch kClosed = {134713, {128, 32}}, kOpen = {134715, {128, 32}}, kDisabled = {300838, {128, 32}};
+    const bool isOpen = FrameEnumChild(list, FrEnum::kFirst) != 0;
+    UiDrawPatch(list, part.rect, isOpen ? kOpen : FrameIsEnabled(list) ? kClosed : kDisabled, part.layer);
+    const FrRect& r = part.rect;
+    if (FrameIsMouseOver(list) && FrameIsEnabled(list))
+        UiDrawHover(list, {r.x0 + 3, r.y0 + 3, r.x1 - 3, r.y1 - 3}, part.layer);
+}
+
+// Its first line starts behind the row's images.
+void DrawListText(HFrame list, const CtlListText& item, GrArgb color) {
+    FrText text = item.text;
+    text.color = color;
+    Vec2 flow = {item.indent, 0};
+    FrameContentAddText(list, text, {.flow = &flow});
+}
+
+}  // namespace
+
+UserWord UiCtlDropListProc(const FrameMsg& msg, void* data, void* result) {
+    switch (msg.code) {
+        case kFrQueryBase: CtlSetBase(data, CtlDropListProc); break;
+        case kFrPaintPart:
+            if (FrameData<FrPaintPart>(data).kind) break;
+            DrawDropList(msg.frame, FrameData<FrPaintPart>(data));
+            return 0;
+        case kFrEnabledChanged:
+        case kFrMouseOver: FrameContentClear(msg.frame); break;
+        case kFrQueryInsets: FrameData<FrInsets>(result) = {14, 9, 36, 11}; return 0;
+        case CtlDropListGetPopup:
+            FrameDefaultProc(msg, data, result);
+            CtlDropListGetPopup.Answer(result) = {UiCtlListBoxProc, 4, -4, 5, -5};
+            return 0;
+        case CtlDropListDrawText:
+            UiDrawCaption(msg.frame, CtlDropListDrawText.Read(data),
+                          FrameIsEnabled(msg.frame) ? kUiCaption : kUiCaptionOff);
+            return 0;
+    }
+    return FrameDefaultProc(msg, data, result);
+}
+
+UserWord UiCtlListBoxProc(const FrameMsg& msg, void* data, void* result) {
+    constexpr UiPatch kBox = {134714};
+    switch (msg.code) {
+        case kFrQueryBase: CtlSetBase(data, UiCtlListProc); break;
+        case kFrPaintPart: {
+            const auto& part = FrameData<FrPaintPart>(data);
+            if (part.kind) break;
+            UiDrawPatch(msg.frame, part.rect, kBox, part.layer);
+            return 0;
+        }
+        case kFrQueryInsets: FrameData<FrInsets>(result) = {4, 4, 4, 2}; return 0;
+    }
+    return FrameDefaultProc(msg, data, result);
+}
+
+UserWord UiCtlListProc(const FrameMsg& msg, void* data, void* result) {
+    switch (msg.code) {
+        case kFrQueryBase: CtlSetBase(data, CtlListProc); break;
+        case kFrPaintPart: {
+            const auto& part = FrameData<FrPaintPart>(data);
+            if (part.kind != kCtlListPaintSelection) break;
+            const FrRect& r = part.rect;
+            HGrModel model = UiDrawPatch(msg.frame, {r.x0 - 3, r.y0 - 1, r.x1 + 5, r.y1 + 1}, kChosenRow, kFrLayerFill);
+            if (part.model) *part.model = model;
+            return 0;
+        }
+        case CtlListGetMetrics:
+            FrameDefaultProc(msg, data, result);
+            CtlListGetMetrics.Answer(result) = {UiCtlScrollProc, 4, 2, 4, 2, 2, 2};
+            return 0;
+        case CtlListDrawText: DrawListText(msg.frame, CtlListDrawText.Read(data), kText); return 0;
+        case CtlListDrawDisabledText:
+            DrawListText(msg.frame, CtlListDrawDisabledText.Read(data), kUiCaptionOff);
+            return 0;
+        case CtlListDrawSelectedText:
+            DrawListText(msg.frame, CtlListDrawSelectedText.Read(data), kChosenText);
+            return 0;
+    }
+    return FrameDefaultProc(msg, data, result);
+}
+
+// The windows of input methods.
+
+UserWord UiCtlImeCandProc(const FrameMsg& msg, void* data, void* result) {
+    switch (msg.code) {
+        case kFrQueryBase: CtlSetBase(data, CtlImeCandProc); break;
+        case kFrAttached: FrameHandlerPush(msg.frame, UiCtlImageBorderProc, kUiBorderIsBright); break;
+        case kFrBuildContent: return 0;  // the border draws it all
+        case CtlImeCandGetParts:
+            CtlImeCandGetParts.Answer(result) = {UiCtlNextBtnProc,
+                                                 UiCtlPrevBtnProc,
+                                                 UiCtlImeRowProc,
+                                                 UiCtlScrollProc,
+                                                 UiCtlImeTextProc,
+                                                 2,
+                                                 3,
+                                                 6,
+                                                 16,
+                                                 60,
+                                                 24};
+            return 0;
+    }
+    return FrameDefaultProc(msg, data, result);
+}
+
+UserWord UiCtlImeItemProc(const FrameMsg& msg, void* data, void* result) {
+    if (msg.code == kFrQueryBase) CtlSetBase(data, CtlImeReadingProc);
+    if (msg.code == kFrAttached) FrameHandlerPush(msg.frame, UiCtlImageBorderProc, kUiBorderIsBright);
+    if (msg.code == kFrPaintPart && !FrameData<FrPaintPart>(data).kind) return 0;
+    return FrameDefaultProc(msg, data, result);
+}
+
+UserWord UiCtlImeRowProc(const FrameMsg& msg, void* data, void* result) {
+    const HFrame row = msg.frame;
+    switch (msg.code) {
+        case kFrQueryBase: CtlSetBase(data, CtlImeRowProc); break;
+        case kFrQueryInsets: FrameData<FrInsets>(result) = {1, 0, 1, 2}; return 0;
+        case CtlTextSelectableDrawText:
+        case CtlTextSelectableDrawNumber: {
+            CtlCaption caption = CtlTextSelectableDrawText.Read(data);
+            if (msg.code == CtlTextSelectableDrawNumber) caption.text.flags |= kFrTextCenter;
+            const GrArgb color = !FrameIsEnabled(row)               ? kUiCaptionOff
+                                 : CtlTextSelectableIsSelected(row) ? kChosenText
+                                                                    : kText;
+            UiDrawCaption(row, caption.text, color, caption.models);
+            return 0;
+        }
+        case CtlTextSelectableDrawSelection: {
+            const FrBuildContent build = CtlTextSelectableDrawSelection.Read(data);
+            if (!build.Wants(kFrLayerImage)) return 0;
+            if (CtlTextSelectableIsSelected(row))
+                UiDrawPatch(row, build.drawing, kChosenRow, kFrLayerImage);
+            else if (CtlTextSelectableIsSelectable(row) && FrameIsMouseOver(row))
+                UiDrawPatch(row, build.drawing, kHoveredRow, kFrLayerImage);
+            return 0;
+        }
+    }
+    return FrameDefaultProc(msg, data, result);
+}
+
+UserWord UiCtlImeTextProc(const FrameMsg& msg, void* data, void* result) {
+    if (msg.code == kFrQueryBase) {
+        *FrameData<FrBaseQuery>(data).style |= kCtlTextIsCentered | kCtlTextIsOneLine;
+        CtlSetBase(data, CtlTextProc);
+    }
+    return FrameDefaultProc(msg, data, result);
+}
