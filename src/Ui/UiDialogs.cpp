@@ -28,7 +28,8 @@ void DressBox(HFrame box) {
 
 class Message : public UiWindow {
     void OnCreate(UserWord text) override {
-        HFrame box = FrameCreate(Frame(), kDlgMsgHasOk | kDlgMsgStays, 0, UiMsgBoxProc, text);
+        const uint32_t width = FrameGetStyle(Frame(), kUiMessageIsWide) ? uint32_t(kDlgMsgIsWide) : 0;
+        HFrame box = FrameCreate(Frame(), kDlgMsgHasOk | kDlgMsgStays | kDlgMsgHasIcon0 | width, 0, UiMsgBoxProc, text);
         DressBox(box);
         DlgMsgSetOkText(box, TextEncodeId(kTextOk));
     }
@@ -46,7 +47,7 @@ class Message : public UiWindow {
 
 class Choice : public UiWindow {
     void OnCreate(UserWord text) override {
-        HFrame box = FrameCreate(Frame(), kDlgMsgHasOk | kDlgMsgHasCancel, 0, UiMsgBoxProc, text);
+        HFrame box = FrameCreate(Frame(), kDlgMsgHasOk | kDlgMsgHasCancel | kDlgMsgHasIcon1, 0, UiMsgBoxProc, text);
         DressBox(box);
         DlgMsgSetOkText(box, TextEncodeId(kTextOk));
         DlgMsgSetCancelText(box, TextEncodeId(kTextCancel));
@@ -110,15 +111,18 @@ private:
 
 }  // namespace
 
-HFrame UiMessageDialogCreate(HFrame parent, int32_t childId, CodedString text) {
-    return FrameCreate(parent, kFrFillsParent | kFrTopLevel, childId, UiWindowProc<Message>, UserWord(text));
+HFrame UiMessageDialogCreate(HFrame parent, int32_t childId, CodedString text, uint32_t style) {
+    return FrameCreate(parent, style | kFrFillsParent | kFrTopLevel, childId, UiWindowProc<Message>, UserWord(text));
 }
 
 HFrame UiErrorDialogCreate(HFrame parent, int32_t childId, const UiError& error) {
-    constexpr uint32_t kNoRoom = 104;
+    constexpr uint32_t kNoRoom = 104, kExplained = 227;
     uint32_t code;
     const CodedString text = UiErrorText(error, code);
-    if (code != kNoRoom) return UiMessageDialogCreate(parent, childId, UiErrorWithCode(code, text));
+    if (code != kNoRoom) {
+        const uint32_t style = code == kExplained ? kUiMessageIsWide : 0;
+        return UiMessageDialogCreate(parent, childId, UiErrorWithCode(code, text), style);
+    }
     return FrameCreate(parent, kFrFillsParent | kFrTopLevel, childId, UiWindowProc<Choice>, UserWord(text));
 }
 

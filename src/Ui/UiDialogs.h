@@ -10,7 +10,8 @@ enum UiDialogNotify : uint32_t {
     kUiDialogClosed = 6,
     kUiDialogAgreed = 7,  // where the error is a question
 };
-HFrame UiMessageDialogCreate(HFrame parent, int32_t childId, CodedString text);
+constexpr uint32_t kUiMessageIsWide = 0x800;  // a style, for long texts
+HFrame UiMessageDialogCreate(HFrame parent, int32_t childId, CodedString text, uint32_t style = 0);
 HFrame UiErrorDialogCreate(HFrame parent, int32_t childId, const UiError& error);
 
 // Stands for a request that runs. The player sees it when that takes long, and can cancel: kDlgMsgCancel. Whoever made

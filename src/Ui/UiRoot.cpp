@@ -2,6 +2,8 @@
 
 #include "App/Download/DnApi.h"
 #include "App/Settings/Pref.h"
+#include "Engine/Archive/File.h"
+#include "Engine/Controls/DlgMsg.h"
 #include "Engine/Event/Evt.h"
 #include "Engine/Graphics/GrDevice.h"
 #include "Engine/Text/Text.h"
@@ -26,10 +28,17 @@ void SaveWindowSize() {
     PrefSetValue(isWindowed ? kPrefWindowSizeY : kPrefScreenSizeY, GrDeviceGetSetting(nullptr, GrDevSetting::kHeight));
 }
 
+void LoadMessageIcons() {
+    HFrameImageList icons = FrameImageListLoad({.format = kImgArgb8888}, {64, 64}, {256, 64}, FileIdToName(144535), 3);
+    DlgMsgSetIconImageList(icons);
+    HandleClose(icons);
+}
+
 class Root : public UiWindow {
     void OnCreate(UserWord) override {
         EvtHandlerAdd(EvtType::kWindowMoved, SaveWindowPlace);
         FrameSubscribe(Frame(), kFrUpdate);
+        LoadMessageIcons();
         FrameSetSortKey(FrameCreate(Frame(), 0, kGame, UiGameProc, 0, u"Game"), -1);
     }
     void OnDestroy() override { EvtHandlerRemove(EvtType::kWindowMoved, SaveWindowPlace); }
