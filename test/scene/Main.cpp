@@ -4,15 +4,12 @@
 // As a test it compares the sheet with the one that was last found good, which is kept at a quarter of its size. When
 // the change is wanted, keep the new one: SceneSheet sample/content test/scene/Sheet.dds
 
-#include <unistd.h>
-
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
 #include <vector>
 
 #include "Base/rtl/Log.h"
-#include "Engine/Archive/File.h"
 #include "Engine/Dx9/Dx9Ddi.h"
 #include "Engine/Graphics/GrBuild.h"
 #include "Engine/Graphics/GrFont.h"
@@ -21,15 +18,13 @@
 #include "Engine/Graphics/GrModel.h"
 #include "Engine/Graphics/GrPostProc.h"
 #include "Engine/Graphics/GrTrans.h"
-#include "sample/pack/Pack.h"
-#include "test/Engine/Image/TestImage.h"
+#include "test/scene/Reference.h"
 #include "test/scene/Scene.h"
 
 namespace {
 
 constexpr ImgSize kSize = {480, 360};
 constexpr uint32_t kColumns = 3;
-constexpr uint32_t kLevels = 3, kShrink = 1 << (kLevels - 1);  // of the sheet; the smallest one is compared
 constexpr float kStep = 1.0f / 30;
 bool s_isGood = true;
 
@@ -60,26 +55,6 @@ constexpr Look kLooks[] = {
      }},
     {u"Debug view 4", [] { GrDeviceSetDebugView(nullptr, 4); }},
     {u"Debug view 5", [] { GrDeviceSetDebugView(nullptr, 5); }},
-};
-
-// The program's content, packed for this run.
-class Content {
-public:
-    explicit Content(const char* folder) {
-        PackFolder(folder, m_path);
-        m_archive = FileArchiveOpen(m_path.u16string().c_str(), kFileRead);
-        FileArchiveSetDefault(m_archive);
-    }
-    ~Content() {
-        FileArchiveSetDefault(nullptr);
-        HandleClose(m_archive);
-        std::filesystem::remove(m_path);
-    }
-
-private:
-    std::filesystem::path m_path =
-        std::filesystem::temp_directory_path() / ("scene-" + std::to_string(getpid()) + ".dat");
-    HArchive m_archive;
 };
 
 void DrawCaption(HGrFont font, std::u16string_view text) {
@@ -152,48 +127,6 @@ void DrawSheet(const TestImage& sheet) {
     HandleClose(device);
 }
 
-Array<uint8_t> ReadFile(const char* path) {
-    Array<uint8_t> bytes;
-    if (std::FILE* file = std::fopen(path, "rb")) {
-        for (int byte; (byte = std::fgetc(file)) != EOF;) bytes.Add(uint8_t(byte));
-        std::fclose(file);
-    }
-    return bytes;
-}
-bool WriteFile(const char* path, const Array<uint8_t>& bytes) {
-    std::FILE* file = std::fopen(path, "wb");
-    if (!file) return false;
-    const bool isWritten = std::fwrite(bytes.Data(), 1, bytes.Count(), file) == bytes.Count();
-    return std::fclose(file) == 0 && isWritten;
-}
-
-// Each square's mean color may differ a little: devices round in their own ways.
-bool IsLike(const TestImage& small, const char* path) {
-    constexpr uint32_t kSquare = 10;
-    constexpr int kTolerance = 12;
-    const Array<uint8_t> file = ReadFile(path);
-    ImgFileInfo info;
-    const ImgBytes bytes = {file.Data(), file.Count()};
-    if (!ImgDdsProbe(bytes, info) || info.size != small.size) return false;
-    TestImage packed(info.format, info.size, 1), good(kImgArgb8888, info.size, 1);
-    if (!ImgDdsRead(bytes, packed)) return false;
-    ImgBltConvert(good, packed);
-    uint32_t differences = 0;
-    for (uint32_t top = 0; top < small.size.height; top += kSquare)
-        for (uint32_t left = 0; left < small.size.width; left += kSquare)
-            for (uint32_t shift = 0; shift < 24; shift += 8) {
-                int difference = 0;
-                for (uint32_t i = 0; i < kSquare * kSquare; ++i) {
-                    const uint32_t x = left + i % kSquare, y = top + i / kSquare;
-                    difference += int(small.At(x, y) >> shift & 0xFF) - int(good.At(x, y) >> shift & 0xFF);
-                }
-                if (std::abs(difference) <= kTolerance * int(kSquare * kSquare)) continue;
-                if (!differences++) std::printf("First difference at %u, %u\n", left * kShrink, top * kShrink);
-            }
-    std::printf("%u differences\n", differences);
-    return differences == 0;
-}
-
 }  // namespace
 
 int main(int count, char** words) {
@@ -207,27 +140,11 @@ int main(int count, char** words) {
         s_isGood = false;
     });
     constexpr uint32_t kRows = (std::size(kLooks) + kColumns - 1) / kColumns;
-    TestImage sheet(kImgArgb8888, {kColumns * kSize.width, kRows * kSize.height}, kLevels);
+    TestImage sheet(kImgArgb8888, {kColumns * kSize.width, kRows * kSize.height}, kReferenceLevels);
     {
-        Content content(words[1]);
+        PackedContent content(words[1]);
         DrawSheet(sheet);
     }
-    ImgMipGenerate(sheet, 1, kLevels);
-    TestImage small(kImgArgb8888, ImgCalcLevelSize(sheet.size, kLevels - 1), 1);
-    std::memcpy(small.levels[0], sheet.levels[kLevels - 1], small.Bytes(0));
-
-    Array<uint8_t> file;
-    if (std::string_view(words[2]).ends_with(".dds")) {
-        TestImage packed(kImgDxt1, small.size, 1);
-        ImgBltConvert(packed, small);
-        ImgDdsWrite(packed, file);
-    } else {
-        ImgTgaWrite({sheet.format, sheet.size, 1, sheet.levels}, file);
-    }
-    if (!WriteFile(words[2], file)) {
-        std::perror(words[2]);
-        return 2;
-    }
-    if (count > 3 && !IsLike(small, words[3])) s_isGood = false;
+    if (!ReferenceKeep(sheet, words[2], count > 3 ? words[3] : nullptr)) s_isGood = false;
     return s_isGood ? 0 : 1;
 }

@@ -2,7 +2,10 @@
 #include "Engine/Controls/CtlTextMl.h"
 #include "Engine/Controls/CtlView.h"
 #include "Engine/Controls/DlgMsg.h"
+#include "Engine/Graphics/GrImage.h"
+#include "Engine/Graphics/GrTexture.h"
 #include "test/Engine/Controls/ControlTest.h"
+#include "test/Engine/Frame/Offscreen.h"
 #include "test/Engine/Text/TextFiles.h"
 
 namespace {
@@ -104,6 +107,64 @@ TEST_F(DlgMsgs, StayWhileTheirCheckBoxIsPressed) {
     CtlBtnActivate(FrameGetChild(box, 2));
     CtlBtnActivate(FrameGetChild(box, 2));
     EXPECT_EQ(TakeNotices(), "7:7 7:7");
+}
+
+class DlgMsgPicture : public ControlTestOn<OffscreenDevice> {
+protected:
+    static UserWord TakePicture(const FrameMsg& msg, void* data, void* result) {
+        if (msg.code == kFrAfterDraw) GrDeviceReadBackBuffer(nullptr, kImgArgb8888, kScreen, s_picture.levels[0]);
+        return FrameDefaultProc(msg, data, result);
+    }
+
+    TextFiles files;
+    static inline ImgPicture s_picture{kImgArgb8888, kScreen, 1};
+};
+
+TEST_F(DlgMsgPicture, HasTheIconThePictureAndTheButtons) {
+    auto makePicture = [](uint32_t side, GrArgb color) {
+        ImgPicture picture(kImgArgb8888, {side, side}, 1);
+        std::fill_n(reinterpret_cast<GrArgb*>(picture.levels[0]), side * side, color);
+        return picture;
+    };
+    constexpr uint32_t kPicture = 7000;
+    Array<uint8_t> bytes;
+    ASSERT_TRUE(ImgTgaWrite(makePicture(16, 0xFF00C000), bytes));
+    HFile file = FileOpenId(kPicture, kFileWrite);
+    FileSetData(file, bytes.Data(), bytes.Count());
+    HandleClose(file);
+    files.Put(0, {{1, u"<a=3><img fileId=7000 size=(32,32)></a>A message with a picture and an icon"}, {2, u"Yes"}});
+
+    HFrameImageList icons = FrameImageListCreate({kImgArgb8888}, {64, 64});
+    HGrTexture icon = GrTextureCreate(makePicture(64, 0xFFC00000));
+    for (int i = 0; i < 3; ++i) FrameImageListAllocIndex(icons);
+    FrameImageListSetImage(icons, 1, icon, {0, 0});
+    DlgMsgSetIconImageList(icons);
+    HandleClose(icon);
+    HandleClose(icons);
+
+    HFrame box = FrameCreate(window, kDlgMsgHasYesNo | kDlgMsgHasIcon1, 9, DlgMsgProc, UserWord(TextEncodeId(1)));
+    DlgMsgSetYesText(box, TextEncodeId(2));
+    files.Wait([] { return false; });
+    for (int i = 0; i < 20; ++i) Step(100);
+    FrameHandlerPush(box, TakePicture, 0);
+    FrameSubscribe(box, kFrAfterDraw);
+    Step();
+    // It is 330 x 130, in the middle of the screen.
+    const struct {
+        const char* what;
+        uint32_t x, y;
+        GrArgb color;
+    } points[] = {{"icon", 350, 330, 0xC00000}, {"picture", 425, 340, 0x00C000}, {"button", 460, 436, 0x404040}};
+    for (const auto& point : points) {
+        const GrArgb seen = reinterpret_cast<const GrArgb*>(s_picture.levels[0])[point.y * kScreen.width + point.x];
+        for (uint32_t shift = 0; shift < 24; shift += 8)
+            EXPECT_NEAR(seen >> shift & 0xFF, point.color >> shift & 0xFF, 4) << point.what;
+    }
+
+    HFrame text = CtlViewGetContent(FrameGetChild(box, 1));
+    Press(FrameGetChild(text, 1), {5, 5});
+    EXPECT_EQ(TakeNotices(), "9:6=3");
+    EXPECT_FALSE(FrameIsValid(box));
 }
 
 }  // namespace

@@ -1,0 +1,437 @@
+#include "test/gallery/Gallery.h"
+
+#include <cmath>
+#include <vector>
+
+#include "Engine/Controls/CtlBtn.h"
+#include "Engine/Controls/CtlDropList.h"
+#include "Engine/Controls/CtlEdit.h"
+#include "Engine/Controls/CtlEditAutoComplete.h"
+#include "Engine/Controls/CtlFrameList.h"
+#include "Engine/Controls/CtlImg.h"
+#include "Engine/Controls/CtlInstance.h"
+#include "Engine/Controls/CtlList.h"
+#include "Engine/Controls/CtlModel.h"
+#include "Engine/Controls/CtlPage.h"
+#include "Engine/Controls/CtlProgress.h"
+#include "Engine/Controls/CtlScroll.h"
+#include "Engine/Controls/CtlSlider.h"
+#include "Engine/Controls/CtlText.h"
+#include "Engine/Controls/CtlTextMl.h"
+#include "Engine/Controls/CtlTextSelectable.h"
+#include "Engine/Controls/CtlView.h"
+#include "Engine/Frame/FrIntern.h"
+#include "Engine/Frame/FrModel.h"
+#include "Engine/Frame/FrMouse.h"
+#include "Engine/Graphics/GrBuild.h"
+#include "Engine/Graphics/GrTrans.h"
+#include "test/Engine/Image/TestImage.h"
+#include "test/gallery/Look.h"
+#include "test/scene/Shapes.h"
+
+namespace {
+
+using Text = const char16_t*;
+
+HFrame Put(HFrame parent, FrameProc proc, uint32_t style = 0, UserWord param = 0) {
+    static int32_t s_id = 0;
+    return FrameCreate(parent, style, ++s_id, proc, param);
+}
+CodedString Coded(Text text) {
+    constexpr TextId kTextItself = 8;
+    return TextEncodeFormat(kTextItself, {{7, text}});
+}
+
+// There is only one mouse and one focus, and there are many controls.
+HFrame Feign(HFrame control, FrameState state) {
+    IFrameSetState(IFrameGetRecord(control), state, true);
+    FrameContentClear(control);
+    return control;
+}
+HFrame Hover(HFrame control) { return Feign(control, kFrIsMouseOver); }
+HFrame Press(HFrame control) {
+    const FrameMouseMsg press = {.isInside = true, .heldButtons = 1};
+    IFrameMsgSend(IFrameGetRecord(control), kFrMouseDown, &press);
+    return control;
+}
+HFrame Disable(HFrame control) {
+    FrameEnable(control, false);
+    return control;
+}
+
+HFrame Label(HFrame parent, Text text, Font font = kFontText, uint32_t style = 0) {
+    HFrame label = Put(parent, CtlTextProc, style | kCtlTextIsMiddle | kCtlTextIsOneLine);
+    FrameSetFont(label, font);
+    CtlTextSetBaseText(label, text);
+    return label;
+}
+HFrame Button(HFrame parent, Text text, uint32_t style = 0) {
+    HFrame button = Put(parent, LookBtn, kCtlTakesFocus | style);
+    CtlBtnSetBaseText(button, text);
+    return button;
+}
+HFrame Choice(HFrame parent, Text text, uint32_t style, bool isChecked) {
+    HFrame choice = Button(parent, text, style);
+    CtlBtnSetChecked(choice, isChecked);
+    return choice;
+}
+HFrame Link(HFrame parent, Text text) {
+    HFrame link = Put(parent, CtlTextBtnProc);
+    CtlTextBtnSetColor(link, 0xFF715C33);
+    CtlTextBtnSetHoverColor(link, kInk);
+    CtlTextBtnSetBaseText(link, text);
+    return link;
+}
+HFrame Edit(HFrame parent, Text text, uint32_t style = 0) {
+    HFrame box = Put(parent, LookEdit, kCtlTakesFocus | kCtlEditKeepsSelection | style);
+    CtlEditSetText(box, text);
+    return box;
+}
+HFrame Item(HFrame parent, Text text) {
+    HFrame item = Put(parent, LookItem, kCtlSelectableIsOneLine);
+    CtlTextSelectableSetBaseText(item, text);
+    return item;
+}
+HFrame Progress(HFrame parent, uint32_t value, uint32_t style = 0) {
+    HFrame bar = Put(parent, LookProgress, style);
+    FrameSetFont(bar, kFontSmall);
+    CtlProgressSetValue(bar, value);
+    return bar;
+}
+HFrame Slider(HFrame parent, uint32_t style = 0) {
+    const CtlSliderRange range = {0, 10};
+    HFrame slider = Put(parent, LookSlider, kCtlTakesFocus | style, UserWord(&range));
+    CtlSliderSetValue(slider, 6);
+    return slider;
+}
+HFrame Bar(HFrame parent, uint32_t style = 0) {
+    HFrame bar = Put(parent, LookScroll, style);
+    CtlScrollSetRange(bar, {0, 300});
+    CtlScrollSetPage(bar, 100);
+    CtlScrollSetPosition(bar, 80);
+    return bar;
+}
+
+HFrame Scrolling(HFrame parent) {
+    const CtlViewChild list = {0, CtlFrameListSelectProc};
+    HFrame view = Put(parent, LookView, kCtlViewHasBarRight, UserWord(&list));
+    int32_t id = 0;
+    for (Text name : {u"Amber Coast", u"Birchwater", u"Cinder Hollow", u"Duskfen", u"Elder Reach", u"Frostmere",
+                      u"Greywillow", u"Highmoor", u"Ironvale"}) {
+        HFrame item = CtlFrameListAddItem(view, {kCtlSelectableIsOneLine, id++, CtlTextSelectableProc});
+        FrameHandlerPush(item, LookItem, 0);
+        CtlTextSelectableSetBaseText(item, name);
+    }
+    CtlFrameListSelect(view, 1);
+    return view;
+}
+
+HFrame Table(HFrame parent) {
+    static constexpr float kWidths[] = {0.74f};
+    constexpr CtlListColors kQuiet = {kQuietInk, 0};
+    const CtlListCellInfo headers[] = {{.text = Coded(u"Name"), .colors = kQuiet},
+                                       {.text = Coded(u"Level"), .colors = kQuiet}};
+    const CtlListColumns columns = {2, kWidths, headers};
+    HFrame table = Put(parent, LookList, kCtlTakesFocus | kCtlListHasHeader, UserWord(&columns));
+    constexpr Text kRows[][2] = {{u"Alric", u"20"}, {u"Brenna", u"17"}, {u"Corin", u"12"}, {u"Dara", u"8"}};
+    for (const auto& [name, level] : kRows) {
+        const CtlListCellInfo cells[] = {{.text = Coded(name)}, {.text = Coded(level)}};
+        CtlListAddRow(table, {cells});
+    }
+    CtlListSelectRow(table, 2);
+    return table;
+}
+
+HFrame DropList(HFrame parent) {
+    HFrame list = Put(parent, LookDropList, kCtlTakesFocus);
+    uint32_t value = 0;
+    for (Text name : {u"Ranger", u"Healer", u"Warden"}) CtlDropListAddItem(list, {Coded(name), value++});
+    CtlDropListAddDisabledItem(list, {Coded(u"Seer"), value});
+    CtlDropListSelect(list, 1);
+    return list;
+}
+
+HFrame Marked(HFrame parent, Text text) {
+    HFrame marked = Put(parent, CtlTextMlProc);
+    CtlTextMlSetLinkColor(marked, 0xFF715C33);
+    CtlTextMlSetLinkHoverColor(marked, kInk);
+    CtlTextMlSetText(marked, Coded(text));
+    return marked;
+}
+
+HFrame Pages(HFrame parent) {
+    HFrame pages = Put(parent, LookPage);
+    int32_t id = 0;
+    for (Text name : {u"Story", u"Map", u"Deeds"})
+        CtlPageAddPage(pages, {Coded(name), 0, id++, CtlTextMlProc,
+                               UserWord(Coded(u"The old road leads north, past the mill and over the hills."))});
+    CtlPageDisable(pages, 2);
+    return pages;
+}
+
+// A picture, in each way of showing one.
+constexpr ImgSize kPictureSize = {64, 64};
+constexpr Vec2 kPictureRoom = {48, 36};
+HGrTexture MakePicture() {
+    TestImage image(kImgArgb8888, kPictureSize, 1);
+    DrawPicture(image, false);
+    return GrTextureCreate(image);
+}
+HGrMaterial MakePictureMaterial() {
+    HGrTexture texture = MakePicture();
+    const GrMaterialStage stage = {.texture = texture, .op = 7, .flags = kFrStageClamps | kFrStageFades};
+    HGrMaterial material = GrMaterialCreate({&stage, 1}, kFrMaterialFlags);
+    HandleClose(texture);
+    return material;
+}
+HFrame Picture(HFrame parent, uint32_t style) {
+    const CtlImgPicture picture = {MakePictureMaterial(), {64, 64}};
+    HFrame frame = Put(parent, CtlImgProc, style, UserWord(&picture));
+    HandleClose(picture.material);
+    return frame;
+}
+HFrame ListPicture(HFrame parent) {
+    HGrTexture texture = MakePicture();
+    CtlImageListPicture picture = {FrameImageListCreate({kImgArgb8888}, kPictureSize)};
+    picture.index = FrameImageListAllocIndex(picture.list);
+    FrameImageListSetImage(picture.list, picture.index, texture, {0, 0});
+    HFrame frame = Put(parent, CtlImageListProc, 0, UserWord(&picture));
+    HandleClose(picture.list);
+    HandleClose(texture);
+    return frame;
+}
+HFrame DraggedPicture(HFrame parent) {
+    HGrMaterial material = MakePictureMaterial();
+    HGrModel model = FrModelMakeQuad({0, 0, kPictureRoom.x, kPictureRoom.y}, {0, 0}, {1, 1}, material);
+    HFrame frame = Put(parent, CtlDragModelProc, 0, UserWord(model));
+    HandleClose(model);
+    HandleClose(material);
+    return frame;
+}
+
+HFrame Model(HFrame parent) {
+    constexpr float kTurn = 6.2831853f;
+    HGrGeoset ring = MakeNet(64, 24, [](float u, float v) {
+        const float a = u * kTurn, b = v * kTurn;
+        const Vec3 normal = {std::cos(a) * std::cos(b), std::sin(a) * std::cos(b), std::sin(b)};
+        return NetVertex{
+            {std::cos(a) + 0.42f * normal.x, std::sin(a) + 0.42f * normal.y, 0.42f * normal.z}, normal, {u, v}};
+    });
+    HGrTexture gold = GrTextureCreateSolid(kAccent);
+    const GrMaterialStage stage = {.texture = gold, .flags = kLitStage};
+    HGrMaterial material = GrMaterialCreate({&stage, 1});
+    HGrModel model = MakeModel(ring, material);
+    GrTransLoadIdentity(kGrStackWorld);
+    GrModelSetTransform(model, 0);
+
+    HFrame view = Put(parent, Ctl3dModelProc, kFrView);
+    Ctl3dModelSetEye(view, {0, -6.6f, -4.4f});
+    Ctl3dModelSetLight(view, {MathVec3Normalize({0.5f, 0.6f, 0.8f}), {220, 235, 255}, 0.7f, {130, 110, 100}, 0.4f});
+    Ctl3dModelSetModel(view, {&model, 1});
+    for (HandleRec* used : std::initializer_list<HandleRec*>{model, material, gold, ring}) HandleClose(used);
+    return view;
+}
+
+HFrame s_open;  // once all is in its place
+
+// What stands on the screen, from the top of each column down. A line has a caption, or takes the whole width; what
+// stands on it shares the room evenly but for what has a width of its own.
+struct Cell {
+    HFrame (*make)(HFrame parent);
+    float width = 0;
+};
+struct Line {
+    Text caption;
+    float height;
+    std::vector<Cell> cells;
+};
+struct Group {
+    Text title;
+    std::vector<Line> lines;
+};
+constexpr float kBox = 26, kLow = 20, kGap = 8;
+using F = HFrame;
+
+const std::vector<Group> kColumns[] = {
+    {{u"Buttons",
+      {{u"At rest", kBox, {{[](F p) { return Button(p, u"Travel"); }}}},
+       {u"Mouse over", kBox, {{[](F p) { return Hover(Button(p, u"Travel")); }}}},
+       {u"Pressed", kBox, {{[](F p) { return Press(Button(p, u"Travel")); }}}},
+       {u"Disabled", kBox, {{[](F p) { return Disable(Button(p, u"Travel")); }}}},
+       {u"Takes Enter", kBox, {{[](F p) { return Button(p, u"Enter World", kCtlBtnTakesEnter); }}}}}},
+     {u"Choices",
+      {{u"Check box", kLow, {{[](F p) { return Choice(p, u"Show names", kCtlBtnIsCheckBox, false); }}}},
+       {u"Checked", kLow, {{[](F p) { return Choice(p, u"Show names", kCtlBtnIsCheckBox, true); }}}},
+       {u"Disabled", kLow, {{[](F p) { return Disable(Choice(p, u"Show names", kCtlBtnIsCheckBox, true)); }}}},
+       {u"Radio", kLow, {{[](F p) { return Choice(p, u"Day", kCtlBtnIsRadio | kCtlBtnStartsGroup, true); }}, {[](F p) {
+                             return Choice(p, u"Night", kCtlBtnIsRadio, false);
+                         }}}}}},
+     {u"Text",
+      {{u"Label", kLow, {{[](F p) { return Label(p, u"Level 20"); }}}},
+       {u"Centred", kLow, {{[](F p) { return Label(p, u"Level 20", kFontText, kCtlTextIsCentered); }}}},
+       {u"Right", kLow, {{[](F p) { return Label(p, u"Level 20", kFontText, kCtlTextIsRight); }}}},
+       {u"Link", kLow, {{[](F p) { return Link(p, u"Read more"); }}}},
+       {u"Mouse over", kLow, {{[](F p) { return Hover(Link(p, u"Read more")); }}}}}}},
+
+    {{u"Edit boxes",
+      {{u"At rest", kBox, {{[](F p) { return Edit(p, u"Wren of Duskfen"); }}}},
+       {u"Selection", kBox, {{[](F p) {
+            HFrame box = Edit(p, u"Wren of Duskfen");
+            CtlEditSetSelection(box, {8, 15});
+            return Feign(box, kFrHasFocus);
+        }}}},
+       {u"Hint", kBox, {{[](F p) {
+            HFrame box = Edit(p, u"");
+            CtlEditSetHint(box, Coded(u"Find a friend"));
+            return box;
+        }}}},
+       {u"Password", kBox, {{[](F p) { return Edit(p, u"quellmark", kCtlEditIsPassword); }}}},
+       {u"Marked", kBox, {{[](F p) {
+            static constexpr uint32_t kMarks[] = {0, 0, 0, 0, 0, 1, 1, 1, 1};
+            HFrame box = Edit(p, u"Wren Oxxy");
+            CtlEditSetCharMarks(box, kMarks);
+            return box;
+        }}}},
+       {u"Disabled", kBox, {{[](F p) { return Disable(Edit(p, u"Wren of Duskfen")); }}}},
+       {u"Completes", kBox, {{[](F p) {
+            HFrame box = Put(p, CtlEditAutoCompleteProc, kCtlTakesFocus);
+            FrameHandlerPush(box, LookEdit, 0);
+            std::u16string words;
+            for (Text name : {u"Wren", u"Willow", u"Winter"}) (words += Coded(name)) += u'\0';
+            CtlEditSetWords(box, words);
+            CtlEditSetText(box, u"Wren");
+            return box;
+        }}}},
+       {u"Many lines", 62, {{[](F p) {
+            return Edit(p, u"Meet at the mill at dusk.\nBring rope, and a lamp for the way back.", kCtlEditHasLines);
+        }}}}}},
+     {u"Drop lists",
+      {{u"Closed", kBox, {{DropList}}},
+       {u"Disabled", kBox, {{[](F p) { return Disable(DropList(p)); }}}},
+       {u"Open", kBox, {{[](F p) { return s_open = DropList(p); }}}}}}},
+
+    {{u"Items",
+      {{u"At rest", kLow, {{[](F p) { return Item(p, u"Oak staff"); }}}},
+       {u"Mouse over", kLow, {{[](F p) { return Hover(Item(p, u"Oak staff")); }}}},
+       {u"Selected", kLow, {{[](F p) {
+            HFrame item = Item(p, u"Oak staff");
+            CtlTextSelectableSelect(item);
+            return item;
+        }}}},
+       {u"Numbered", kLow, {{[](F p) {
+            HFrame item = Item(p, u"Oak staff");
+            CtlTextSelectableSetNumber(item, {12, 28});
+            return item;
+        }}}},
+       {u"Disabled", kLow, {{[](F p) { return Disable(Item(p, u"Oak staff")); }}}}}},
+     {u"Scrolling list", {{nullptr, 84, {{Scrolling}}}}},
+     {u"Columns", {{nullptr, 84, {{Table}}}}},
+     {u"Pages", {{nullptr, 72, {{Pages}}}}}},
+
+    {{u"Progress",
+      {{u"Percent", kLow, {{[](F p) { return Progress(p, 65, kCtlProgressShowsPercent); }}}},
+       {u"Value", kLow, {{[](F p) { return Progress(p, 30, kCtlProgressShowsValue); }}}},
+       {u"Slider", kLow, {{[](F p) { return Slider(p); }}}},
+       {u"Disabled", kLow, {{[](F p) { return Disable(Slider(p)); }}}},
+       {u"Scroll bar", 12, {{[](F p) { return Bar(p, kCtlScrollIsHorizontal); }}}}}},
+     {u"Marked-up text", {{nullptr, 38, {{[](F p) {
+                               return Marked(
+                                   p,
+                                   u"Words can be <b>bold</b>, <u>underlined</u> or <c=#715C33>coloured</c>, and "
+                                   u"<a=1>links</a> lead on to more.");
+                           }}}}}},
+     {u"Pictures",
+      {{u"Fill, cover, fit",
+        kPictureRoom.y,
+        {{[](F p) { return Picture(p, 0); }}, {[](F p) { return Picture(p, kCtlImgCovers); }}, {[](F p) {
+             return Picture(p, kCtlImgFits);
+         }}}},
+       {u"Icon, drag", kPictureRoom.y, {{ListPicture, kPictureRoom.x}, {DraggedPicture}}}}},
+     {u"Model and upright controls",
+      {{nullptr,
+        110,
+        {{Model},
+         {[](F p) { return Progress(p, 65); }, 14},
+         {[](F p) { return Slider(p, kCtlSliderIsVertical); }, 14},
+         {[](F p) { return Bar(p); }, 12}}}}}},
+};
+
+// The grid.
+constexpr float kMargin = 40, kTop = 92, kGutter = 20, kPadding = 18, kCaption = 84;
+constexpr float kCardWidth = (kGalleryWidth - 2 * kMargin - 3 * kGutter) / 4, kInner = kCardWidth - 2 * kPadding;
+constexpr float kHeading = 32, kBetweenGroups = 12;
+
+void Place(HFrame frame, float x, float top, float width, float height) {
+    FrameSetRect(frame, {x, kGalleryHeight - top - height}, {width, height});
+}
+
+void PlaceLine(HFrame parent, const Line& line, float x, float top) {
+    float width = kInner;
+    if (line.caption) {
+        Place(Label(parent, line.caption, kFontSmall), x, top, kCaption, line.height);
+        x += kCaption;
+        width -= kCaption;
+    }
+    constexpr float kBetween = 10;
+    float left = width - kBetween * float(line.cells.size() - 1), shares = 0;
+    for (const Cell& cell : line.cells) {
+        left -= cell.width;
+        shares += cell.width ? 0 : 1;
+    }
+    for (const Cell& cell : line.cells) {
+        const float cellWidth = cell.width ? cell.width : std::floor(left / shares);
+        Place(cell.make(parent), x, top, cellWidth, line.height);
+        x += cellWidth + kBetween;
+    }
+}
+
+void Fill(HFrame gallery) {
+    Place(Label(gallery, u"Controls", kFontTitle), kMargin, 30, 600, 40);
+    Place(Label(gallery, u"Every state, in plain skins", kFontSmall, kCtlTextIsRight), kGalleryWidth - kMargin - 400,
+          34, 400, 40);
+    float x = kMargin + kPadding;
+    for (const std::vector<Group>& column : kColumns) {
+        float top = kTop + kPadding - 6;
+        for (const Group& group : column) {
+            Place(Label(gallery, group.title, kFontHeading), x, top, kInner, 20);
+            top += kHeading;
+            for (const Line& line : group.lines) {
+                PlaceLine(gallery, line, x, top);
+                top += line.height + kGap;
+            }
+            top += kBetweenGroups;
+        }
+        x += kCardWidth + kGutter;
+    }
+}
+
+void Draw(HFrame frame, const FrBuildContent& build) {
+    if (!build.Wants(kFrLayerFace)) return;
+    CtlAddSolid(frame, build.drawing, 0xFF11161E, kFrLayerFace);
+    for (uint32_t column = 0; column < std::size(kColumns); ++column) {
+        const float x = kMargin + float(column) * (kCardWidth + kGutter);
+        AddPlate(frame, {x, kMargin - 12, x + kCardWidth, kGalleryHeight - kTop}, kCard, kFrLayerFace);
+    }
+}
+
+UserWord GalleryProc(const FrameMsg& msg, void* data, void* result) {
+    switch (msg.code) {
+        case kFrQueryBase: CtlSetBase(data, CtlDefGroupProc); break;
+        case kFrAttached: FrameSubscribe(msg.frame, kFrUpdate); break;
+        case kFrBuildContent: Draw(msg.frame, FrameData<FrBuildContent>(data)); break;
+        case kFrUpdate:
+            TextCacheUpdate(uint32_t(std::lrint(FrameData<FrUpdate>(data).stepTime * 1000)));
+            TextBufferRelease();
+            break;
+    }
+    return FrameDefaultProc(msg, data, result);
+}
+
+}  // namespace
+
+HFrame GalleryCreate() {
+    HFrame gallery = FrameCreate(0, kFrFillsParent, 1, GalleryProc);
+    Fill(gallery);
+    CtlDropListOpen(s_open);
+    return gallery;
+}

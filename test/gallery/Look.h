@@ -1,0 +1,33 @@
+// The gallery's plain skins: one quiet surface for all, and one warm colour for what is chosen or has the focus.
+#pragma once
+
+#include "Engine/Frame/FrTypes.h"
+
+constexpr GrArgb kAccent = 0xFFE2B866;
+
+// Letters are drawn up to twice as bright as their colour.
+constexpr GrArgb kInk = 0xFF74726D, kQuietInk = 0xFF3F4853, kFaintInk = 0xFF2C333C, kInkOnAccent = 0xFF120D06;
+enum Font : uint32_t { kFontText, kFontSmall, kFontHeading, kFontTitle };
+
+struct Plate {
+    GrArgb fill, edge;
+    uint32_t radius;
+    GrArgb mark = 0;  // in its middle
+    auto operator<=>(const Plate&) const = default;
+};
+constexpr Plate kCard = {0xFF1A212B, 0xFF252E3A, 10}, kField = {0xFF10151D, 0xFF303A48, 5};
+HGrModel AddPlate(HFrame frame, const FrRect& rect, const Plate& plate, uint32_t layer);  // null: it is empty
+
+// Each stands on the control that it is named for.
+UserWord LookBtn(const FrameMsg& msg, void* data, void* result);
+UserWord LookDropList(const FrameMsg& msg, void* data, void* result);
+UserWord LookEdit(const FrameMsg& msg, void* data, void* result);
+UserWord LookItem(const FrameMsg& msg, void* data, void* result);  // CtlTextSelectable
+UserWord LookList(const FrameMsg& msg, void* data, void* result);
+UserWord LookPage(const FrameMsg& msg, void* data, void* result);
+UserWord LookProgress(const FrameMsg& msg, void* data, void* result);
+UserWord LookScroll(const FrameMsg& msg, void* data, void* result);
+UserWord LookSlider(const FrameMsg& msg, void* data, void* result);
+UserWord LookView(const FrameMsg& msg, void* data, void* result);
+
+void LookShutdown();

@@ -1,0 +1,110 @@
+// Every control of the interface in every state, to be looked at and tried: Gallery sample/content
+//
+// With a file's name it draws the same without a display: Gallery sample/content gallery.tga
+// As a test it compares that with the one that was last found good. When the change is wanted, keep the new one:
+// Gallery sample/content test/gallery/Gallery.dds
+
+#include <cstdio>
+#include <cstdlib>
+#include <filesystem>
+#include <memory>
+#include <vector>
+
+#include "Base/rtl/Log.h"
+#include "Const/ConstFont.h"
+#include "Const/ConstText.h"
+#include "Engine/Dx9/Dx9Ddi.h"
+#include "Engine/Event/Evt.h"
+#include "Engine/Frame/FrApi.h"
+#include "Engine/Frame/FrText.h"
+#include "Engine/Graphics/GrDevice.h"
+#include "Platform/ExeIo.h"
+#include "test/gallery/Gallery.h"
+#include "test/gallery/Look.h"
+#include "test/scene/Reference.h"
+
+namespace {
+
+constexpr ImgSize kSize = {uint32_t(kGalleryWidth), uint32_t(kGalleryHeight)};
+bool s_isGood = true;
+std::unique_ptr<TestImage> s_picture;  // null: it is a window
+
+void DefineFonts() {
+    // By the gallery's fonts: where the game has one of that size.
+    constexpr struct {
+        uint32_t style, size;
+        GrArgb color;
+    } kFonts[] = {{0, 0, kInk}, {3, 0, kQuietInk}, {1, 0, kInk}, {10, 0, kInk}};
+    for (uint32_t id = 0; id < std::size(kFonts); ++id) {
+        const ConstFont& font = ConstFontGet(kFonts[id].style, kFonts[id].size);
+        std::vector<FileName> names;
+        for (uint32_t i = 0; i < ConstFontGetRanges().size(); ++i)
+            names.push_back(FileIdToName(font.firstGlyphFile + i));
+        std::vector<FrFontRange> ranges;
+        for (const ConstFontRange& range : ConstFontGetRanges())
+            ranges.push_back({range.first, range.end, names[ranges.size()]});
+        FrameFontDefine(0, 0, id, {.maxGlyphWidth = 2 * font.height, .height = font.height}, ranges);
+        FrameTextStyleDefine(id, id, 0, kFonts[id].color, nullptr);
+    }
+}
+
+// The content is read while the first pictures are drawn.
+UserWord TakePicture(const FrameMsg& msg, void* data, void* result) {
+    constexpr int kPictures = 30;
+    static int s_count = 0;
+    if (msg.code == kFrAfterDraw && ++s_count == kPictures) {
+        GrDeviceReadBackBuffer(nullptr, kImgArgb8888, kSize, s_picture->levels[0]);
+        EvtQuitContext();
+    }
+    return FrameDefaultProc(msg, data, result);
+}
+
+void Start(const EvtInfo&, const void*) {
+    GrBackEndSet(GrBackEndKind::kDx9, Dx9DdiExecute);
+    HGrDevice device = GrDeviceCreate(GrBackEndKind::kDx9, 0, nullptr);
+    GrDeviceSetTitle(device, u"Gallery");
+    // Windows are no larger than the screen; where there is no display, it is a small one.
+    const GrDevMode mode = s_picture ? GrDevMode::kFullScreen : GrDevMode::kWindowed;
+    GrDeviceSetModeSetting(device, mode, GrDevSetting::kWidth, kSize.width);
+    GrDeviceSetModeSetting(device, mode, GrDevSetting::kHeight, kSize.height);
+    GrDeviceSetMode(device, mode);
+    GrDeviceApplySettings(device);
+    FrameInitialize(device);
+    HandleClose(device);
+    TextCacheSetFiles(0, ConstTextGetFirstFile(0), kConstTextFiles);
+    DefineFonts();
+    HFrame gallery = GalleryCreate();
+    if (s_picture) {
+        FrameHandlerPush(gallery, TakePicture, 0);
+        FrameSubscribe(gallery, kFrAfterDraw);
+    }
+    EvtHandlerAdd(EvtType::kQuit, [](const EvtInfo&, const void*) {
+        FrameShutdown();
+        LookShutdown();
+    });
+}
+
+}  // namespace
+
+int main(int count, char** words) {
+    if (count < 2) {
+        std::fprintf(stderr, "Usage: Gallery CONTENT [FILE.tga|FILE.dds [GOOD.dds]]\n");
+        return 2;
+    }
+    LogAddCallback([](int level, const char16_t* text) {
+        if (level < 2) return;
+        std::fprintf(stderr, "%s\n", std::filesystem::path(text).c_str());
+        s_isGood = false;
+    });
+    if (count > 2) {
+        setenv("SDL_VIDEODRIVER", "offscreen", 1);
+        s_picture = std::make_unique<TestImage>(kImgArgb8888, kSize, kReferenceLevels);
+    }
+    PackedContent content(words[1]);
+    EvtRegister();
+    TextRegister();
+    EvtRunMain(Start);
+    ExeRunMain();
+    if (s_picture && !ReferenceKeep(*s_picture, words[2], count > 3 ? words[3] : nullptr)) s_isGood = false;
+    return s_isGood ? 0 : 1;
+}

@@ -1,0 +1,87 @@
+#include "test/scene/Reference.h"
+
+#include <unistd.h>
+
+#include <cstdio>
+
+#include "sample/pack/Pack.h"
+
+namespace {
+
+Array<uint8_t> ReadFile(const char* path) {
+    Array<uint8_t> bytes;
+    if (std::FILE* file = std::fopen(path, "rb")) {
+        for (int byte; (byte = std::fgetc(file)) != EOF;) bytes.Add(uint8_t(byte));
+        std::fclose(file);
+    }
+    return bytes;
+}
+bool WriteFile(const char* path, const Array<uint8_t>& bytes) {
+    std::FILE* file = std::fopen(path, "wb");
+    if (!file) return false;
+    const bool isWritten = std::fwrite(bytes.Data(), 1, bytes.Count(), file) == bytes.Count();
+    return std::fclose(file) == 0 && isWritten;
+}
+
+// Each square's mean color may differ a little: devices round in their own ways.
+bool IsLike(const TestImage& small, const char* path) {
+    constexpr uint32_t kSquare = 10;
+    constexpr int kTolerance = 12;
+    const Array<uint8_t> file = ReadFile(path);
+    ImgFileInfo info;
+    const ImgBytes bytes = {file.Data(), file.Count()};
+    if (!ImgDdsProbe(bytes, info) || info.size != small.size) return false;
+    TestImage packed(info.format, info.size, 1), good(kImgArgb8888, info.size, 1);
+    if (!ImgDdsRead(bytes, packed)) return false;
+    ImgBltConvert(good, packed);
+    uint32_t differences = 0;
+    for (uint32_t top = 0; top < small.size.height; top += kSquare)
+        for (uint32_t left = 0; left < small.size.width; left += kSquare)
+            for (uint32_t shift = 0; shift < 24; shift += 8) {
+                int difference = 0;
+                for (uint32_t i = 0; i < kSquare * kSquare; ++i) {
+                    const uint32_t x = left + i % kSquare, y = top + i / kSquare;
+                    difference += int(small.At(x, y) >> shift & 0xFF) - int(good.At(x, y) >> shift & 0xFF);
+                }
+                if (std::abs(difference) <= kTolerance * int(kSquare * kSquare)) continue;
+                if (!differences++)
+                    std::printf("First difference at %u, %u\n", left << (kReferenceLevels - 1),
+                                top << (kReferenceLevels - 1));
+            }
+    std::printf("%u differences\n", differences);
+    return differences == 0;
+}
+
+}  // namespace
+
+PackedContent::PackedContent(const char* folder)
+    : m_path(std::filesystem::temp_directory_path() / ("content-" + std::to_string(getpid()) + ".dat")) {
+    PackFolder(folder, m_path);
+    m_archive = FileArchiveOpen(m_path.u16string().c_str(), kFileRead);
+    FileArchiveSetDefault(m_archive);
+}
+PackedContent::~PackedContent() {
+    FileArchiveSetDefault(nullptr);
+    HandleClose(m_archive);
+    std::filesystem::remove(m_path);
+}
+
+bool ReferenceKeep(TestImage& picture, const char* path, const char* good) {
+    ImgMipGenerate(picture, 1, kReferenceLevels);
+    TestImage small(kImgArgb8888, ImgCalcLevelSize(picture.size, kReferenceLevels - 1), 1);
+    std::memcpy(small.levels[0], picture.levels[kReferenceLevels - 1], small.Bytes(0));
+
+    Array<uint8_t> file;
+    if (std::string_view(path).ends_with(".dds")) {
+        TestImage packed(kImgDxt1, small.size, 1);
+        ImgBltConvert(packed, small);
+        ImgDdsWrite(packed, file);
+    } else {
+        ImgTgaWrite({picture.format, picture.size, 1, picture.levels}, file);
+    }
+    if (!WriteFile(path, file)) {
+        std::perror(path);
+        return false;
+    }
+    return !good || IsLike(small, good);
+}

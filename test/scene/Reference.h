@@ -1,0 +1,26 @@
+// Pictures that programs draw without a display, each kept as a file and compared with the one that was last found
+// good.
+#pragma once
+
+#include <filesystem>
+
+#include "Engine/Archive/File.h"
+#include "test/Engine/Image/TestImage.h"
+
+// The program's content, packed for this run.
+class PackedContent {
+public:
+    explicit PackedContent(const char* folder);
+    ~PackedContent();
+
+private:
+    std::filesystem::path m_path;
+    HArchive m_archive;
+};
+
+// A picture to be kept and compared: ARGB 8888 with this many levels, of which the smallest one counts.
+constexpr uint32_t kReferenceLevels = 3;
+
+// Writes the whole picture, as .tga, or what is to be compared, as .dds. False: it can't be written, or it isn't like
+// the good one, if there is one.
+bool ReferenceKeep(TestImage& picture, const char* path, const char* good);
