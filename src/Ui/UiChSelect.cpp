@@ -4,6 +4,7 @@
 
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlText.h"
+#include "Engine/Controls/CtlView.h"
 #include "Ui/Kit/UiKit.h"
 #include "Ui/UiDialogs.h"
 #include "Ui/UiLook.h"
@@ -48,7 +49,8 @@ private:
         FrameHandlerPush(panel, UiCtlDlgProc, 0);
         FrameSetMouseFlags(panel, 0, kFrTakesAll);
         AddText(kTitle, u"Title", TextEncodeId(kTextTitle), kUiFontTitle);
-        FrameCreate(Frame(), 0, kSelector, UiChSelectorProc, 0, u"Selector");
+        const CtlViewChild selector = {0, UiChSelectorProc};
+        FrameCreate(Frame(), kCtlViewHasBarRight, kSelector, UiViewProc, UserWord(&selector), u"Selector");
         FrameCreate(Frame(), kFrHidden, kInfo, UiChInfoProc, 0, u"Info");
         AddText(kSlotCount, u"SlotCount", nullptr, kUiFontSmall);
         CtlTextSetColor(Get(kSlotCount), kUiQuietText);

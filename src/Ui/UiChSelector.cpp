@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "Engine/Controls/CtlBtn.h"
 #include "Ui/Kit/UiKit.h"
 #include "Ui/UiChSelect.h"
@@ -5,9 +7,14 @@
 
 namespace {
 
+constexpr float kHeight = 44, kGap = 8;
+
 class ChSelector : public UiWindow {
+    void OnMeasure(const FrMeasure& measure) override {
+        *measure.wanted = {measure.width, std::max(0.0f, float(m_names.size()) * (kHeight + kGap) - kGap)};
+    }
+
     void OnArrange(const FrArrange& arrange) override {
-        constexpr float kHeight = 44, kGap = 8;
         float top = arrange.height;
         for (size_t i = 0; i < m_names.size(); ++i, top -= kHeight + kGap)
             FrameSetRect(FrameGetChild(Frame(), int32_t(i)), {0, top - kHeight}, {arrange.width, kHeight});
