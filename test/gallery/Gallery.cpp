@@ -325,7 +325,7 @@ const std::vector<Group> kColumns[] = {
         }}}},
        {u"Disabled", kLow, {{[](F p) { return Disable(Item(p, u"Oak staff")); }}}}}},
      {u"Scrolling list", {{nullptr, 84, {{Scrolling}}}}},
-     {u"Columns", {{nullptr, 84, {{Table}}}}},
+     {u"Columns", {{nullptr, 90, {{Table}}}}},
      {u"Pages", {{nullptr, 72, {{Pages}}}}}},
 
     {{u"Progress",

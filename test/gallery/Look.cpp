@@ -248,14 +248,14 @@ UserWord LookList(const FrameMsg& msg, void* data, void* result) {
         case kFrPaintPart: {
             const auto& part = FrameData<FrPaintPart>(data);
             if (part.kind)
-                AddPlate(msg.frame, {part.rect.x0 - 5, part.rect.y0, part.rect.x1 + 5, part.rect.y1},
+                AddPlate(msg.frame, {part.rect.x0 - 5, part.rect.y0 - 1, part.rect.x1 + 5, part.rect.y1 + 1},
                          {0xFF4A4230, 0xFF4A4230, 4}, part.layer);
             else
                 Paint(msg.frame, part, kField);
             return 0;
         }
         case kFrQueryInsets: FrameData<FrInsets>(result) = {3, 3, 3, 3}; return 0;
-        case CtlListGetMetrics: CtlListGetMetrics.Answer(result) = {LookScroll, 6, 1, 8, 1, 2, 4}; return 0;
+        case CtlListGetMetrics: CtlListGetMetrics.Answer(result) = {LookScroll, 6, 2, 8, 2, 4, 4}; return 0;
         case CtlListDrawDisabledText: {
             CtlListText text = CtlListDrawDisabledText.Read(data);
             if (!text.text.color) text.text.color = kFaintInk;

@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "Base/rtl/Log.h"
+#include "Base/rtl/Time.h"
 #include "Const/ConstFont.h"
 #include "Const/ConstText.h"
 #include "Engine/Dx9/Dx9Ddi.h"
@@ -51,9 +52,12 @@ void DefineFonts() {
 // The content is read while the first pictures are drawn.
 UserWord TakePicture(const FrameMsg& msg, void* data, void* result) {
     constexpr int kPictures = 30;
+    constexpr uint32_t kMs = 2000;
     static int s_count = 0;
-    if (msg.code == kFrAfterDraw && ++s_count == kPictures) {
+    static const uint32_t s_start = TimeGetRealMs();
+    if (msg.code == kFrAfterDraw && ++s_count >= kPictures && TimeGetRealMs() - s_start >= kMs) {
         GrDeviceReadBackBuffer(nullptr, kImgArgb8888, kSize, s_picture->levels[0]);
+        FrameUnsubscribe(msg.frame, kFrAfterDraw);
         EvtQuitContext();
     }
     return FrameDefaultProc(msg, data, result);
