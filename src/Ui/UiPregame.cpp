@@ -1,3 +1,4 @@
+#include "App/Settings/Pref.h"
 #include "Ui/UiLook.h"
 #include "Ui/UiScreens.h"
 #include "Ui/UiWindow.h"
@@ -21,6 +22,7 @@ class Pregame : public UiWindow {
         if (notify.code == kUiChSelectPlay) FrameNotifyParent(Frame(), kUiPregamePlay, notify.data);
         if (notify.code == kUiChSelectLogOut) {
             FrameDestroy(notify.child);
+            for (PrefScope scope : {PrefScope::kAccount, PrefScope::kCharacter}) PrefsSavePending(scope);
             GcLogout();
             ShowLogin();
         }

@@ -225,10 +225,14 @@ TEST_F(Pref, AreSavedSoonAfterTheFirstChange) {
     EXPECT_EQ(s_saved[0].size(), 2u);
 
     PrefSetFlag(0, 1);
+    PrefsSavePending(PrefScope::kAccount);  // as when the player logs out
+    EXPECT_EQ(s_saved[0].size(), 3u);
+
+    PrefSetFlag(0, 0);
     PrefSetFlag(11, 0);
     PrefsResetRemote();
     Step(5000);
-    EXPECT_EQ(s_saved[0].size(), 2u);
+    EXPECT_EQ(s_saved[0].size(), 3u);
     EXPECT_EQ(s_saved[1].size(), 0u);
 }
 

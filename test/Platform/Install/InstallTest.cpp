@@ -10,6 +10,7 @@
 #include <thread>
 #include <vector>
 
+#include "Base/rtl/Log.h"
 #include "Platform/HostText.h"
 #include "Platform/Install/InFolder.h"
 #include "Platform/Install/InInstall.h"
@@ -157,6 +158,19 @@ TEST_F(Install, KeepsARunningProgramUnderAnotherName) {
     waitpid(process, nullptr, 0);
 
     EXPECT_FALSE(OsPatchWrite(TextFromHost(m_home + "/none/Qm.exe").c_str(), next));
+}
+
+TEST_F(Install, KeepsThePasswordOutOfTheLog) {
+    static std::string s_log;
+    char words[3][20] = {"Qm.exe", "-password", "secret"};
+    char* arguments[] = {words[0], words[1], words[2]};
+    OsCmdStart(3, arguments);
+    LogCallback keep = [](int, const char16_t* text) { s_log += TextToHost(text); };
+    LogAddCallback(keep);
+    EXPECT_FALSE(OsPatchLaunch(TextFromHost(m_home + "/none.exe").c_str()));
+    LogRemoveCallback(keep);
+    EXPECT_NE(s_log.find("none.exe"), std::string::npos);
+    EXPECT_EQ(s_log.find("secret"), std::string::npos);
 }
 
 TEST_F(Install, InstallsAndLeavesNothingBehind) {
