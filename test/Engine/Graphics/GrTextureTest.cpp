@@ -78,6 +78,17 @@ TEST_F(GrTextures, HaveTheLevelsThatTheirFlagsAskFor) {
     EXPECT_EQ(PixelOf(texture, 0, 0, 6), 0xFFFF0000u);
 }
 
+// The longest sides have the most levels, and each step on the way to an edited copy must have room for them.
+TEST_F(GrTextures, CanBeLongAndThin) {
+    HGrTexture texture = Make(kImgArgb8888, {4096, 4}, kGrTextureIsWritable);
+    HGrTexture copy = Keep(GrTextureDuplicate(texture));
+    GrTextureRemoveLevel(copy);
+    EXPECT_EQ(DataOf(texture).Describe().levels, 13u);
+    EXPECT_EQ(PixelOf(texture, 0, 0, 12), 0xFFFF0000u);
+    EXPECT_EQ(DataOf(copy).Describe().levels, 12u);
+    EXPECT_EQ(PixelOf(copy, 0, 0, 11), 0xFFFF0000u);
+}
+
 TEST_F(GrTextures, TellTheirAlphaOnEveryLevel) {
     HGrTexture texture = Make(kImgDxt5, {4, 4}, 0, 0x80FFFFFF);
     for (uint32_t level : {0, 2, 99}) EXPECT_EQ(GrTextureSampleAlpha(texture, {1, 1}, level), 0x80u) << level;
