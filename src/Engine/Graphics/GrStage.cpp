@@ -52,7 +52,7 @@ private:
     bool IsFull() const { return m_stages + 1 == m_counts[m_pass]; }  // the last place is the pass's end
     bool IsChunkLast() const { return m_start + m_length == m_layers.count; }
 
-    // Takes the next run of layers that can share passes.
+    // Takes the next run of layers that can share passes. False: there is none, or it makes no sense.
     bool Scan() {
         uint32_t left = m_layers.count - m_start;
         m_main = m_second = m_kinds = m_paired = 0;
@@ -76,6 +76,7 @@ private:
                 break;
             uint32_t bit = 1u << i;
             if (flags & kGrStageSecondSet) {
+                if (kind == kNoKind) return false;
                 m_second |= bit;
                 continue;
             }

@@ -82,4 +82,19 @@ TEST_F(GrMaterials, ComeFromFilesThatHoldAnything) {
     EXPECT_GT(drawn, 1u);  // not every word matters
 }
 
+TEST_F(GrMaterials, FromFilesTakeTheTransformsOfTheirModel) {
+    constexpr size_t kTransform = 80;
+    const uint32_t transforms[] = {5};
+    for (uint32_t number : {0x100, 0x101}) {  // only the low byte counts
+        std::vector<uint8_t> file = MakeFile();
+        std::memcpy(&file[kTransform], &number, sizeof number);
+        HGrMaterial material = materials.emplace_back(GrMaterialCreateFromData(file, {}, transforms));
+        uint32_t count = 4;
+        GrStageRecord records[4];
+        const GrPassInfo pass = GrDdiGetCallbacks().materialGetPass(InfoOf(material).desc, 0, &count, records);
+        EXPECT_EQ(pass.isWhole, number == 0x100);
+        EXPECT_EQ(records[0].transform, number == 0x100 ? 5 : -1);
+    }
+}
+
 }  // namespace

@@ -25,6 +25,7 @@ TEST(GrStage, EndsForEveryMaterial) {
     EXPECT_NE(PassesOf({0, 13, 13, 2, 13}, {0x62, 0x19A, 0x62, 0x62, 0x19A}, 7), 99);
     EXPECT_EQ(PassesOf({2, 13, 13, 13}, {0x62, 0x62, 0x62, 0x19A}, 3), 0);
     EXPECT_EQ(PassesOf({2, 13, 13, 13}, {0x62, 0x62, 0x62, 0x19A}, 7), 2);
+    EXPECT_EQ(PassesOf({0}, {0x200000}, 4), 0);  // of the second set, but without what that is for
     uint32_t state = 1;
     auto random = [&] { return state = state * 1664525 + 1013904223, state >> 16; };
     constexpr uint32_t kSomeFlags[] = {0, 0x62, 0x19A, 0x9, 0x100000, 0x200022, 0x400000, 0x84};
