@@ -14,9 +14,10 @@ GrBounds Around(const Vec3& low, const Vec3& high) {
     return {{Vec3Scale(Vec3Add(low, high), 0.5f), MathFastSqrt(Vec3LengthSquared(half))}, half};
 }
 
-// The roots are approximate, hence the tolerance.
+// The roots are approximate, hence the tolerance. Broken geometry, whose corners are not numbers, passes too.
 bool HoldsItsBox(const GrBounds& bounds) {
-    return bounds.sphere.radius + 1 >= std::min({bounds.half.x, bounds.half.y, bounds.half.z});
+    const float reach = bounds.sphere.radius + 1;
+    return !(reach < bounds.half.x && reach < bounds.half.y && reach < bounds.half.z);
 }
 
 float Distance(const GrPlane& plane, const Vec3& point) {
@@ -102,7 +103,7 @@ float GrSphereRayDepth(const GrSphere& sphere, const Vec3& origin, const Vec3& u
 bool GrBoundsCullFrustum(const GrBounds& bounds, const GrFrustum& frustum, float& depth) {
     const GrSphere& sphere = bounds.sphere;
     float inner = std::min({bounds.half.x, bounds.half.y, bounds.half.z});
-    EdCheck(inner <= sphere.radius + 1);
+    EdCheck(HoldsItsBox(bounds));
 
     // Where the sphere reaches through a plane, the box decides. A sphere inside one of two opposite planes by more
     // than its radius can still be outside the other; a sphere that crosses the first can't.

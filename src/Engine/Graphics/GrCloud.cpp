@@ -133,6 +133,7 @@ void CIGrCloud::SetColors(std::span<const GrKey<GrArgb>> keys) {
 }
 
 void CIGrCloud::SetSizes(std::span<const GrKey<float>> keys) {
+    EdCheck(!keys.empty());
     m_size = std::ranges::max(keys, {}, &GrKey<float>::value).value;
     m_sizes.Free();
     if (keys.size() == 1) return;

@@ -1,3 +1,4 @@
+#include <limits>
 #include <numbers>
 
 #include "Engine/Graphics/GrTrans.h"
@@ -100,6 +101,7 @@ TEST_F(GrTrans, BringsBackWhatALevelBeganWith) {
     for (int i = 0; i < 29; ++i) GrTransPush(kGrStackBump);
     EXPECT_EXIT(GrTransPush(kGrStackBump), testing::ExitedWithCode(1), "");
     EXPECT_EXIT(GrTransRestore(kGrStackBump, 0), testing::ExitedWithCode(1), "");
+    GrTransRestore(kGrStackBump, 1);
     GrTransPop(kGrStackBump, 29);
 }
 
@@ -125,6 +127,15 @@ TEST(GrBounds, HoldWhatTheyAreMadeOf) {
     EXPECT_NEAR(bounds.sphere.radius, 3.75f, 0.02f);
     EXPECT_FALSE(GrBoundsOverlapsBox(bounds, {4, 0, -6}, {5, 2, 0}));  // they only touch
     EXPECT_TRUE(GrBoundsOverlapsBox(bounds, {3, 1, -4}, {5, 2, 0}));
+}
+
+TEST_F(GrTrans, SurvivesBoundsThatAreNotNumbers) {
+    constexpr float kNan = std::numeric_limits<float>::quiet_NaN();
+    for (const Vec3& broken : {Vec3{kNan, 0, 0}, {0, kNan, 0}, {0, 0, kNan}}) {
+        const Vec3 points[] = {broken, {60, 60, 60}};
+        float depth;
+        GrBoundsCullFrustum(GrBoundsFromPoints(2, points, sizeof(Vec3)), GrTransGetViewSnapshot()->Frustum(), depth);
+    }
 }
 
 }  // namespace
