@@ -75,6 +75,31 @@ void Begin() {
     EdReportPrintf(s_crash, "*--> %s <--*\r\n", "Crash");
 }
 
+// Every named thread but the calling one. They stand still while their stacks are read.
+void ReportOtherThreads(EdReport& report) {
+    struct Stopped {
+        const char16_t* name;
+        uint32_t id;
+        HostRegisters registers;
+    };
+    static Stopped s_stopped[kMaxThreads];
+    static uint32_t s_count;
+    s_count = 0;
+    ExeThreadVisit(
+        [](ExeThreadRecord& thread, void*) {
+            if (s_count == kMaxThreads || !thread.id || thread.id == HostThreadId()) return;
+            Stopped& stopped = s_stopped[s_count];
+            if (!HostThreadStop(thread.id, stopped.registers)) return;
+            stopped.name = thread.name;
+            stopped.id = thread.id;
+            ++s_count;
+        },
+        nullptr);
+    for (uint32_t i = 0; i < s_count; ++i)
+        EdReportThread(report, s_stopped[i].name, s_stopped[i].id, s_stopped[i].registers, true);
+    HostThreadsContinue();
+}
+
 [[noreturn]] void Finish(const char* kind, const char* file, int line, const HostRegisters& registers,
                          bool withMemory) {
     HostLogAppend("/dev/stderr", s_crash.Text());  // the short form, for whoever watches
@@ -87,6 +112,9 @@ void Begin() {
     if (std::unique_lock hold(s_extra.lock, std::try_to_lock); hold && !s_extra.text.IsEmpty())
         EdReportPrintf(s_crash, "%s", s_extra.text.Data());
     HostLogAppend(s_logPath, s_crash.Text());
+    size_t written = s_crash.length;  // safe by now, whatever state the other threads are in
+    ReportOtherThreads(s_crash);
+    HostLogAppend(s_logPath, s_crash.Text().substr(written));
 
     StrCopyA(s_dialog.kind, kind, sizeof s_dialog.kind);
     StrCopyA(s_dialog.file, file, sizeof s_dialog.file);
@@ -155,30 +183,10 @@ void EdSetDescription(const char* title, EdDescribeProc describe) {
 }
 
 void EdReportDeadlock() {
-    struct Stopped {
-        const char16_t* name;
-        uint32_t id;
-        HostRegisters registers;
-    };
-    static Stopped s_stopped[kMaxThreads];
-    static uint32_t s_count;
-    s_count = 0;
     s_deadlock.length = 0;
     EdReportPrintf(s_deadlock, "*--> %s <--*\r\n%s\r\n", "Crash", "Check Deadlock");
     EdReportSystem(s_deadlock, s_flag);
-    ExeThreadVisit(
-        [](ExeThreadRecord& thread, void*) {
-            Stopped& stopped = s_stopped[s_count];
-            if (s_count + 1 < kMaxThreads && thread.id && HostThreadStop(thread.id, stopped.registers)) {
-                stopped.name = thread.name;
-                stopped.id = thread.id;
-                ++s_count;
-            }
-        },
-        nullptr);
-    for (uint32_t i = 0; i < s_count; ++i)
-        EdReportThread(s_deadlock, s_stopped[i].name, s_stopped[i].id, s_stopped[i].registers, true);
-    HostThreadsContinue();
+    ReportOtherThreads(s_deadlock);
     HostLogAppend(s_logPath, s_deadlock.Text());
 }
 

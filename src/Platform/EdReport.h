@@ -1,6 +1,6 @@
 // Crash reports. A failed check or a fault leaves a report in "Tovrenic.log": what happened, the machine, the thread's
-// registers, calls and stack, and the latest log messages. The process then ends with code 1, and the program starts
-// once more, only to show the report and to mail it when the user wants that.
+// registers, calls and stack, the latest log messages, and what the other named threads did. The process then ends with
+// code 1, and the program starts once more, only to show the report and to mail it when the user wants that.
 #pragma once
 
 #include "Base/rtl/Types.h"
@@ -22,7 +22,7 @@ void EdLogLine(const char* title, const char* text);
 using EdDescribeProc = bool (*)(char* text, size_t size);
 void EdSetDescription(const char* title, EdDescribeProc describe);
 
-// Appends to the log file what every named thread is doing. The calling thread must not be one of them.
+// Appends to the log file what every other named thread is doing.
 void EdReportDeadlock();
 
 // True: the fault is no crash, and the thread can go on behind it. Only breakpoints that were compiled in are crashes.

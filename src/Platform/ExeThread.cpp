@@ -1,5 +1,8 @@
 #include "Platform/ExeThread.h"
 
+#include <chrono>
+#include <thread>
+
 #include "Base/rtl/Log.h"
 #include "Base/rtl/Str.h"
 
@@ -42,7 +45,12 @@ HostThread* ThreadCreate(ExeThreadProc procedure, UserWord data, const char16_t*
     return thread;
 }
 
+// Reports come from broken processes too, where the lock may never be free again. They go without the threads then.
 void ExeThreadVisit(void (*visitor)(ExeThreadRecord& thread, void* context), void* context) {
-    OsLockGuard hold(s_list.lock);
+    std::unique_lock hold(s_list.lock.mutex, std::defer_lock);
+    for (int tries = 0; !hold.try_lock(); ++tries) {
+        if (tries == 100) return;
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    }
     for (ExeThreadRecord* thread : s_list.threads) visitor(*thread, context);
 }

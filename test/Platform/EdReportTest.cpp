@@ -118,6 +118,23 @@ TEST_F(CrashReport, CarriesWhatTheProgramLogged) {
     EXPECT_NE(log.find("*--> Map <--*\r\nnumber 7\r\n"), log.npos);
 }
 
+TEST_F(CrashReport, ShowsWhatTheOtherThreadsDid) {
+    std::string log = After([] {
+        static HostEvent* s_isRunning = HostEventCreate();
+        ThreadCreate(
+            [](ExeThreadRecord&) -> uint32_t {
+                HostEventSet(s_isRunning);
+                for (;;) HostEventWait(HostEventCreate(), kHostNoLimit);
+            },
+            0, u"Other");
+        HostEventWait(s_isRunning, kHostNoLimit);
+        EdAssert("Boom");
+    });
+    EXPECT_EQ(Count(log, "*--> Crash <--*\r\n"), 1);
+    EXPECT_EQ(Count(log, "*--> OtherThread 0x"), 1);
+    EXPECT_EQ(Count(log, "*--> Stack <--*\r\n"), 2);
+}
+
 TEST_F(CrashReport, ShowsEveryNamedThreadAndLetsItGoOn) {
     auto run = [&] {
         Start();
