@@ -17,7 +17,7 @@ constexpr MsgRecvDef kReceives[] = {
     R<56, Drop, Agent, U8, U8>,                // an agent's attribute points: agent, free, total
     R<57, Drop, Agent, U8>,                    // free attribute points: agent, points
     R<58, Drop, Agent, U8>,                    // total attribute points: agent, points
-    R<59, Drop, Agent, U32s<48>>,              // all attributes: agent, then their ids, base ranks and ranks
+    R<59, Drop, Agent, Attributes>,            // all attributes of an agent
     R<60, Drop, Agent, Attribute, U8, U8>,     // one attribute: agent, attribute, base rank, rank
     R<61, Drop, Str<8>, Str<128>, U8, U32>,    // a label over the map: short text, text, colour, value
     R<62, Drop, Agent>,                        // an agent is no character any more

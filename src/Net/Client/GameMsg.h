@@ -2,6 +2,8 @@
 // make up one channel.
 #pragma once
 
+#include <algorithm>
+
 #include "Base/rtl/RtlMath.h"
 #include "Net/Msg/MsgTable.h"
 
@@ -35,6 +37,11 @@ using Agent = Below<0x10000, Id>;
 using Player = Below<0x10000, U32>;
 using OwnPlayer = Below<0x10000, Value<uint32_t, 0x50>>;
 using Attribute = Below<51, U8>;
+struct Attributes : U32s<48> {  // the ids of all, then their base ranks, then their ranks
+    static bool Accepts(Type values) {
+        return std::ranges::all_of(values.first(values.size() / 3), Below<51, U32>::Accepts);
+    }
+};
 using Entry = Below<0x100000, U32>;  // of a table that grows as the server likes
 using Float = Value<float, 0x1>;
 using Point = Value<Vec2, 0x12>;

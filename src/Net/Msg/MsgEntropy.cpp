@@ -44,6 +44,7 @@ void MsgEntropyGather(std::span<uint8_t> bytes) {
     w[0] ^= SystemRandom();
     w[1] ^= std::rotl(w[0], 1);
     w[2] ^= SystemRandom();
+    w[3] ^= std::rotl(w[0], 1);
 
     CptDigest digest = CptHashBuffer(w.data(), sizeof w);
     Mix(bytes, Bytes(digest));

@@ -53,12 +53,12 @@ using U32 = Value<uint32_t, 0x404>;
 // A number below End. Tables grow by it, and the server may be wrong: a message with a larger one is ignored.
 template <uint32_t End, class Field>
 struct Below : Field {
-    static constexpr uint32_t kEnd = End;
+    static bool Accepts(const typename Field::Type& value) { return value < End; }
 };
 template <class Field>
 bool IsInRange(const typename Field::Type& value) {
-    if constexpr (requires { Field::kEnd; })
-        return value < Field::kEnd;
+    if constexpr (requires { Field::Accepts(value); })
+        return Field::Accepts(value);
     else
         return true;
 }

@@ -51,6 +51,10 @@ TEST_F(GameMsg, NumbersThatWouldSwellATableAreIgnored) {
     g_gameMsgDropped = 0;
     EXPECT_TRUE(server.Deliver(server.Encipher(FromHex("5800 ffffff7f 0000  5a00 00000100  5a00 ffff0000"))));
     EXPECT_EQ(g_gameMsgDropped, 1u);
+    EXPECT_TRUE(
+        server.Deliver(server.Encipher(FromHex("3b00 05000000 0300 32000000 ff000000 ff000000"
+                                               "3b00 05000000 0300 33000000 01000000 01000000"))));
+    EXPECT_EQ(g_gameMsgDropped, 2u);
 }
 
 }  // namespace
