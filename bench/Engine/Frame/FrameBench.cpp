@@ -3,16 +3,9 @@
 
 #include <benchmark/benchmark.h>
 
-#include <chrono>
-
-#include "Engine/Event/EvtContext.h"
-#include "Engine/Event/EvtInput.h"
-#include "Engine/Frame/FrApi.h"
 #include "Engine/Frame/FrContent.h"
-#include "Engine/Graphics/GrBackEnd.h"
 #include "Engine/Graphics/GrBuild.h"
-#include "Engine/Graphics/GrDevice.h"
-#include "Engine/Text/Text.h"
+#include "bench/Engine/Frame/Interface.h"
 
 namespace {
 
@@ -26,28 +19,13 @@ UserWord Proc(const FrameMsg& msg, void* data, void* result) {
     return 0;
 }
 
-class Interface {
+class Frames {
 public:
-    Interface() {
-        GrBackEndSet(GrBackEndKind::kDx9, [](GrDeviceId, std::span<const uint8_t>) { return GrDdiResult::kOk; });
-        m_device = GrDeviceCreate(GrBackEndKind::kDx9, 0, nullptr);
-        GrDeviceSetMode(m_device, GrDevMode::kWindowed);
-        EvtRegister();
-        TextRegister();
-        m_context = EvtContextCreate([](const EvtInfo&, const void*) {}, {});
-        PropContextSetCurrent(m_context->prop);
-        EvtDrain(*m_context);
-        FrameInitialize(m_device);
-        Send(EvtType::kWindowSize, EvtWindowSize{1920, 1080});
+    Frames() {
         s_material = GrMaterialCreateFromColor(0xFFFFFFFF);
         for (HFrame& frame : m_changing) frame = Make();
     }
-    ~Interface() {
-        FrameShutdown();
-        HandleClose(s_material);
-        EvtContextEnd(*m_context);
-        HandleClose(m_device);
-    }
+    ~Frames() { HandleClose(s_material); }
 
     HFrame Make() {
         HFrame frame = FrameCreate(0, 0, m_count, Proc);
@@ -64,41 +42,33 @@ public:
         constexpr int kPictures = 4000;
         Cost cost;
         for (int i = 0; i < kPictures; ++i) {
-            const auto start = std::chrono::steady_clock::now();
             const bool changes = i & 1;
-            for (HFrame frame : m_changing) {
-                if (!changes) break;
-                FrameContentClear(frame);
-                FrameMove(frame, {float(i & 2), 0});
-            }
-            Send(EvtType::kElapsed, EvtNumber{16});
-            Send(EvtType::kFrame, EvtNumber{16});
-            const std::chrono::duration<double, std::micro> time = std::chrono::steady_clock::now() - start;
-            (changes ? cost.changes : cost.still) += time.count() / (kPictures / 2);
+            const double time = m_interface.Show([&] {
+                for (HFrame frame : m_changing) {
+                    if (!changes) break;
+                    FrameContentClear(frame);
+                    FrameMove(frame, {float(i & 2), 0});
+                }
+            });
+            (changes ? cost.changes : cost.still) += time / (kPictures / 2);
         }
         return cost;
     }
 
 private:
-    template <class T>
-    void Send(EvtType type, const T& data) {
-        EvtDispatchEvent(*m_context, {type, true, sizeof data, &data}, false);
-    }
-
-    HGrDevice m_device;
-    EvtContext* m_context;
+    Interface m_interface;
     HFrame m_changing[10];
     int32_t m_count = 0;
 };
 
 void PictureWithIdleFrames(benchmark::State& state) {
-    Interface interface;
-    interface.Measure();
-    const double alone = interface.Measure().OfChanging();
-    for (int i = 0; i < 1000; ++i) interface.Make();
-    interface.Measure();
-    Interface::Cost cost;
-    for (auto _ : state) cost = interface.Measure();
+    Frames frames;
+    frames.Measure();
+    const double alone = frames.Measure().OfChanging();
+    for (int i = 0; i < 1000; ++i) frames.Make();
+    frames.Measure();
+    Frames::Cost cost;
+    for (auto _ : state) cost = frames.Measure();
     state.counters["changes"] = cost.changes;
     state.counters["still"] = cost.still;
     state.counters["idle"] = cost.OfChanging() / alone;

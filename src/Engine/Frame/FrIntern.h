@@ -241,6 +241,7 @@ void IFrameTitlesRelease(FrameRecord& frame);
 void IFrameKeySettleStyle(FrameRecord& frame);
 void IFrameKeyStateChanged(FrameRecord& frame, uint32_t before);
 void IFrameKeyRelease(FrameRecord& frame);
+void IFrameKeyOfferFocus(FrameRecord& frame);  // now, or when the modal frames over it have gone
 void IFrameKeyPress(const EvtKey& key);
 void IFrameKeyLift(const EvtKey& key);
 std::span<const FrEventHandler> IFrameKeyGetHandlers();

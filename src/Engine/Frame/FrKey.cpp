@@ -252,6 +252,15 @@ void IFrameKeyRelease(FrameRecord& frame) {
     LiftAllOf(frame);
 }
 
+void IFrameKeyOfferFocus(FrameRecord& frame) {
+    const HFrame handle = frame.handle;
+    auto over = std::ranges::find_if(s_modals, [&](const Modal& modal) { return !FrameContains(modal.frame, handle); });
+    if (over == s_modals.end())
+        FrameSetFocus(handle);
+    else
+        over->focusBefore = handle;
+}
+
 bool FrameSetFocus(HFrame frame) {
     if (frame == s_focus) return true;
     if (frame && !IFrameIsShownInTree(IFrameGetRecord(frame))) return false;

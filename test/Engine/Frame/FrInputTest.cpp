@@ -1,3 +1,4 @@
+#include "Engine/Frame/FrContent.h"
 #include "Engine/Frame/FrKey.h"
 #include "Engine/Frame/FrMouse.h"
 #include "test/Engine/Frame/FrameTest.h"
@@ -390,6 +391,18 @@ TEST_F(FrInput, ClosingAModalFrameGivesTheFocusBack) {
     FrameSetFocus(other);
     FrameShow(other, false);
     EXPECT_EQ(FrameGetFocus(), 0u);
+}
+
+TEST_F(FrInput, AScreenThatFadesInLeavesTheFocusToAModalFrame) {
+    HFrame screen = MakeAt(1, kRect);
+    FrameFade(screen, kFrFadeFromStart | kFrFadeTakesFocus, 0, 1, 0.1f);
+    HFrame box = MakeAt(2, kRect, 0, kFrModal | kFrTopLevel);
+    FrameSetFocus(box);
+    for (int i = 0; i < 10; ++i) Step(100);
+    EXPECT_EQ(FrameGetAlpha(screen), 1);
+    EXPECT_EQ(FrameGetFocus(), box);
+    FrameDestroy(box);
+    EXPECT_EQ(FrameGetFocus(), screen);
 }
 
 TEST_F(FrInput, CharactersGoToTheFocusThatSawTheirKey) {
