@@ -1,9 +1,12 @@
 #include <gtest/gtest.h>
 
+#include <filesystem>
+#include <fstream>
 #include <map>
 #include <string>
 
 #include "App/Settings/Cmd.h"
+#include "Engine/Archive/ExeFile.h"
 
 namespace {
 
@@ -63,6 +66,28 @@ TEST(Cmd, ReadsOptionsInEveryWayOfWritingThem) {
         EXPECT_EQ(std::u16string(reinterpret_cast<const char16_t*>(CmdGetValue(parser, kEmail))), email);
         HandleClose(parser);
     }
+}
+
+TEST(Cmd, ReadsOptionsFromFilesButNotForever) {
+    char folder[] = "/tmp/cmd.XXXXXX";
+    ASSERT_TRUE(mkdtemp(folder));
+    const std::string options = folder + std::string("/options"), loop = folder + std::string("/loop");
+    std::ofstream(options) << "-mute\r\n-fps 30";
+    std::ofstream(loop) << "-nosound @" << loop;
+    auto parse = [](HCmdParser parser, const std::string& path) {
+        std::u16string line = u"@" + std::u16string(path.begin(), path.end());
+        return CmdParse(parser, line.c_str(), nullptr);
+    };
+
+    HCmdParser parser = CmdParserCreate(kTable);
+    EXPECT_TRUE(parse(parser, options));
+    EXPECT_EQ(CmdGetValue(parser, kMute), 1u);
+    EXPECT_EQ(CmdGetValue(parser, kFps), 30u);
+    EXPECT_FALSE(parse(parser, loop)) << "it names itself";
+    EXPECT_EQ(CmdGetValue(parser, kNoSound), 1u);
+    HandleClose(parser);
+    ExeFileWaitIo(1);
+    std::filesystem::remove_all(folder);
 }
 
 }  // namespace
