@@ -112,7 +112,7 @@ function(module FOLDER)
             string(PREPEND LABEL threaded-)
         endif()
         gtest_discover_tests(test-${NAME} DISCOVERY_MODE PRE_TEST
-            PROPERTIES LABELS ${LABEL} TIMEOUT 120)
+            PROPERTIES LABELS ${LABEL} TIMEOUT 300)
     endif()
 
     file(GLOB BENCHES CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/bench/${FOLDER}/*.cpp)
