@@ -21,3 +21,13 @@ constexpr CtlMessage<void()> UiCredentialsFocus{1069};  // the first box that is
 UserWord UiLoginDialogProc(const FrameMsg& msg, void* data, void* result);
 constexpr CtlMessage<void()> UiLoginDialogFocus{68};
 enum UiLoginDialogNotify : uint32_t { kUiLoginDialogDone = 6 };  // data: GcLoginResult*
+
+// The licence of an account's region, to be accepted before the game. Create parameter: the region.
+UserWord UiEulaProc(const FrameMsg& msg, void* data, void* result);
+enum UiEulaNotify : uint32_t {
+    kUiEulaAccepted = 6,  // data: the licence's version
+    kUiEulaDeclined = 7,
+};
+
+// What is new in the game. The panel shows itself when there is something, now or later.
+UserWord UiMotdProc(const FrameMsg& msg, void* data, void* result);
