@@ -1,15 +1,12 @@
 #include "App/MainCli.h"
 
-#include "App/Download/DnApi.h"
 #include "App/MainInst.h"
-#include "App/Settings/Param.h"
-#include "App/Settings/Pref.h"
-#include "App/Settings/StartupOptions.h"
 #include "Base/rtl/Hash.h"
 #include "Base/rtl/Log.h"
 #include "Base/rtl/Random.h"
 #include "Base/rtl/Time.h"
 #include "Const/ConstTxtEmb.h"
+#include "Download/DnApi.h"
 #include "Engine/Dx9/Dx9Ddi.h"
 #include "Engine/Event/Evt.h"
 #include "Engine/Frame/FrApi.h"
@@ -27,6 +24,9 @@
 #include "Platform/OsCmd.h"
 #include "Platform/OsUrl.h"
 #include "Platform/Path.h"
+#include "Settings/Param.h"
+#include "Settings/Pref.h"
+#include "Settings/StartupOptions.h"
 #include "Ui/Ui.h"
 
 namespace {

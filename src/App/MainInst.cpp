@@ -1,11 +1,11 @@
 #include "App/MainInst.h"
 
-#include "App/Download/DnWindows.h"
-#include "App/Settings/Param.h"
 #include "Base/rtl/Product.h"
 #include "Base/rtl/Str.h"
+#include "Download/DnWindows.h"
 #include "Platform/Install/InInstall.h"
 #include "Platform/Install/OsPatch.h"
+#include "Settings/Param.h"
 
 namespace {
 

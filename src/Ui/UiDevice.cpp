@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "App/Settings/Param.h"
-#include "App/Settings/Pref.h"
 #include "Engine/Graphics/GrDevice.h"
 #include "Host/HostWindow.h"
+#include "Settings/Param.h"
+#include "Settings/Pref.h"
 
 namespace {
 

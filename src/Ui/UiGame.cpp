@@ -1,4 +1,4 @@
-#include "App/Settings/Pref.h"
+#include "Settings/Pref.h"
 #include "Ui/UiEvents.h"
 #include "Ui/UiScreens.h"
 #include "Ui/UiWindow.h"

@@ -1,11 +1,11 @@
 #include <cstring>
 
-#include "App/Settings/Param.h"
-#include "App/Settings/Pref.h"
 #include "Base/rtl/Log.h"
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlText.h"
 #include "Net/Client/GcLogin.h"
+#include "Settings/Param.h"
+#include "Settings/Pref.h"
 #include "Ui/Kit/UiKit.h"
 #include "Ui/UiDialogs.h"
 #include "Ui/UiLogin.h"

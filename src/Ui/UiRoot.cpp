@@ -1,13 +1,13 @@
 #include <cmath>
 
-#include "App/Download/DnApi.h"
-#include "App/Settings/Pref.h"
+#include "Download/DnApi.h"
 #include "Engine/Archive/File.h"
 #include "Engine/Controls/DlgMsg.h"
 #include "Engine/Event/Evt.h"
 #include "Engine/Graphics/GrDevice.h"
 #include "Engine/Text/Text.h"
 #include "Net/Client/Gc.h"
+#include "Settings/Pref.h"
 #include "Ui/UiScreens.h"
 #include "Ui/UiWindow.h"
 

@@ -1,6 +1,6 @@
-#include "App/Settings/Pref.h"
 #include "Engine/Frame/FrKey.h"
 #include "Engine/Graphics/GrModel.h"
+#include "Settings/Pref.h"
 #include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiPicture.h"
 

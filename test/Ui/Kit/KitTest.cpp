@@ -5,7 +5,6 @@
 #include <filesystem>
 #include <fstream>
 
-#include "App/Settings/PrefData.h"
 #include "Engine/Archive/File.h"
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlEdit.h"
@@ -14,6 +13,7 @@
 #include "Engine/Controls/CtlScroll.h"
 #include "Engine/Controls/CtlText.h"
 #include "Engine/Controls/DlgMsg.h"
+#include "Settings/PrefData.h"
 #include "Ui/Kit/UiKit.h"
 #include "sample/pack/Pack.h"
 #include "test/Engine/Controls/ControlTest.h"

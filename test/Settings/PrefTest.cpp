@@ -3,11 +3,11 @@
 
 #include <filesystem>
 
-#include "App/Settings/PrefData.h"
 #include "Base/rtl/Str.h"
 #include "Engine/Archive/ExeFile.h"
 #include "Engine/Event/EvtContext.h"
 #include "Engine/Frame/FrApi.h"
+#include "Settings/PrefData.h"
 
 namespace {
 

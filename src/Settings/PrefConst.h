@@ -2,7 +2,7 @@
 // change, and no two preferences of a table have the same one.
 #pragma once
 
-#include "App/Settings/Pref.h"
+#include "Settings/Pref.h"
 
 struct PrefFlagDef {
     uint8_t id;

@@ -1,4 +1,4 @@
-#include "App/Download/Alert.h"
+#include "Download/Alert.h"
 
 #include "Const/ConstTxtEmb.h"
 #include "Engine/Graphics/GrDevice.h"

@@ -1,4 +1,4 @@
-#include "App/Settings/PrefConst.h"
+#include "Settings/PrefConst.h"
 
 #include "Base/rtl/EdAssert.h"
 #include "Engine/Text/Text.h"

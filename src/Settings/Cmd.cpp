@@ -1,4 +1,4 @@
-#include "App/Settings/Cmd.h"
+#include "Settings/Cmd.h"
 
 #include <algorithm>
 #include <bit>

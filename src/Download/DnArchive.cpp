@@ -1,13 +1,13 @@
-#include "App/Download/DnArchive.h"
+#include "Download/DnArchive.h"
 
 #include <algorithm>
 #include <memory>
 
-#include "App/Download/DnWindows.h"
 #include "Base/rtl/Product.h"
 #include "Base/rtl/Str.h"
 #include "Base/rtl/Time.h"
 #include "Const/ConstTxtEmb.h"
+#include "Download/DnWindows.h"
 #include "Engine/Archive/ExeFile.h"
 #include "Engine/Archive/Profile.h"
 #include "Engine/Event/EvtContext.h"

@@ -3,7 +3,7 @@
 
 #include <memory>
 
-#include "App/Download/DnApi.h"
+#include "Download/DnApi.h"
 #include "Net/File/FcApi.h"
 #include "Platform/Dialog/DnDialog.h"
 #include "Platform/Path.h"

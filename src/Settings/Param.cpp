@@ -1,7 +1,7 @@
-#include "App/Settings/Param.h"
+#include "Settings/Param.h"
 
-#include "App/Settings/Cmd.h"
 #include "Base/rtl/Str.h"
+#include "Settings/Cmd.h"
 
 namespace {
 

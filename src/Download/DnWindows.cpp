@@ -1,9 +1,9 @@
-#include "App/Download/DnWindows.h"
+#include "Download/DnWindows.h"
 
-#include "App/Download/DnTrack.h"
 #include "Base/rtl/Log.h"
 #include "Base/rtl/Time.h"
 #include "Const/ConstTxtEmb.h"
+#include "Download/DnTrack.h"
 #include "Platform/Dialog/DnPicture.h"
 #include "Platform/Install/InFolder.h"
 #include "Platform/Install/InInstall.h"

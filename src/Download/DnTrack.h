@@ -2,7 +2,7 @@
 // nearly there already don't move it, and it follows the bytes without running ahead of the files.
 #pragma once
 
-#include "App/Download/DnApi.h"
+#include "Download/DnApi.h"
 #include "Net/File/FcApi.h"
 
 void DnTrackStart(uint32_t flags);

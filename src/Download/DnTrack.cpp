@@ -1,4 +1,4 @@
-#include "App/Download/DnTrack.h"
+#include "Download/DnTrack.h"
 
 #include <algorithm>
 

@@ -1,15 +1,15 @@
-#include "App/Download/DnApi.h"
+#include "Download/DnApi.h"
 
 #include <algorithm>
 #include <vector>
 
-#include "App/Download/DnArchive.h"
-#include "App/Download/DnSplash.h"
-#include "App/Download/DnTrack.h"
 #include "Base/rtl/Product.h"
 #include "Base/rtl/Prop.h"
 #include "Const/ConstManifest.h"
 #include "Const/ConstTxtEmb.h"
+#include "Download/DnArchive.h"
+#include "Download/DnSplash.h"
+#include "Download/DnTrack.h"
 #include "Engine/Event/Evt.h"
 #include "Engine/Graphics/GrImage.h"
 #include "Net/File/DnBloat.h"

@@ -2,7 +2,7 @@
 
 #include <fstream>
 
-#include "App/Download/DnApi.h"
+#include "Download/DnApi.h"
 #include "test/Net/File/Player.h"
 #include "test/QmServers.h"
 

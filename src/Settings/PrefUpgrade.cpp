@@ -1,8 +1,8 @@
 // Blobs of earlier versions. Up to a certain one their sections don't tell their length, so every kind that they had
 // must be known here.
-#include "App/Settings/PrefData.h"
 #include "Base/rtl/ByteCursor.h"
 #include "Base/rtl/UpgradeChain.h"
+#include "Settings/PrefData.h"
 
 namespace {
 

@@ -1,12 +1,12 @@
-#include "App/Download/DnSplash.h"
+#include "Download/DnSplash.h"
 
 #include <vector>
 
-#include "App/Download/DnArchive.h"
 #include "Base/rtl/Log.h"
 #include "Base/rtl/Product.h"
 #include "Const/ConstManifest.h"
 #include "Const/ConstText.h"
+#include "Download/DnArchive.h"
 #include "Engine/Event/EvtContext.h"
 #include "Platform/ExeIo.h"
 #include "Platform/Install/InFolder.h"

@@ -1,9 +1,9 @@
 // A blob is a version (u16) and sections: a letter, the length of what follows (u16), and that. In each section a mask
 // tells by their ids which preferences it has, and their values follow in the order of these ids.
-#include "App/Settings/PrefData.h"
 #include "Base/rtl/BitStream.h"
 #include "Base/rtl/ByteCursor.h"
 #include "Base/rtl/RtlMath.h"
+#include "Settings/PrefData.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "App/Download/DnTrack.h"
 #include "Base/rtl/Time.h"
+#include "Download/DnTrack.h"
 #include "Platform/ExeIo.h"
 #include "test/Net/File/Player.h"
 

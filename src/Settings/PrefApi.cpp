@@ -1,11 +1,11 @@
 #include <cmath>
 
-#include "App/Settings/PrefData.h"
 #include "Base/rtl/Log.h"
 #include "Base/rtl/RtlMath.h"
 #include "Engine/Frame/FrApi.h"
 #include "Engine/Graphics/GrDevice.h"
 #include "Platform/OsLocale.h"
+#include "Settings/PrefData.h"
 
 namespace {
 

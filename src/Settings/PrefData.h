@@ -2,8 +2,8 @@
 // has changed.
 #pragma once
 
-#include "App/Settings/PrefConst.h"
 #include "Base/rtl/Array.h"
+#include "Settings/PrefConst.h"
 
 bool PrefApplyFlag(uint32_t flag, uint32_t value);
 bool PrefApplyValue(uint32_t index, uint32_t value);

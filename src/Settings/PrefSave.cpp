@@ -1,9 +1,9 @@
-#include "App/Settings/PrefData.h"
 #include "Base/rtl/Log.h"
 #include "Base/rtl/Time.h"
 #include "Engine/Archive/File.h"
 #include "Engine/Archive/Profile.h"
 #include "Engine/Event/Evt.h"
+#include "Settings/PrefData.h"
 
 namespace {
 

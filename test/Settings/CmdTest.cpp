@@ -5,8 +5,8 @@
 #include <map>
 #include <string>
 
-#include "App/Settings/Cmd.h"
 #include "Engine/Archive/ExeFile.h"
+#include "Settings/Cmd.h"
 
 namespace {
 

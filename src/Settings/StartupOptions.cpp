@@ -1,12 +1,12 @@
-#include "App/Settings/StartupOptions.h"
+#include "Settings/StartupOptions.h"
 
 #include <algorithm>
 #include <iterator>
 
-#include "App/Settings/Param.h"
-#include "App/Settings/Pref.h"
 #include "Base/rtl/Str.h"
 #include "Platform/OsInput.h"
+#include "Settings/Param.h"
+#include "Settings/Pref.h"
 
 namespace {
 
