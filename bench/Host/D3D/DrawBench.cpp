@@ -59,7 +59,7 @@ void DrawItems(benchmark::State& state) {
 
     constexpr float kVertices[] = {0, 0, 0, 0, 0, 0.02f, 0, 0, 1, 0, 0, -0.02f, 0, 0, 1};
     constexpr uint16_t kIndices[] = {0, 1, 2};
-    IDirect3DBuffer9 *vertices = nullptr, *indices = nullptr;
+    IDirect3DBuffer *vertices = nullptr, *indices = nullptr;
     device->CreateVertexBuffer(sizeof kVertices, 0x208, D3DPOOL_DEFAULT, vertices);
     device->CreateIndexBuffer(sizeof kIndices, 0x208, D3DPOOL_DEFAULT, indices);
     void* bytes;
@@ -71,8 +71,8 @@ void DrawItems(benchmark::State& state) {
     indices->Unlock();
     device->SetStreamSource(vertices, 20);
     device->SetIndices(indices);
-    IDirect3DTexture9* textures[kTextures];
-    for (IDirect3DTexture9*& texture : textures)
+    IDirect3DTexture* textures[kTextures];
+    for (IDirect3DTexture*& texture : textures)
         device->CreateTexture(4, 4, 1, 0, D3DFMT_A8R8G8B8, D3DPOOL_MANAGED, texture);
 
     float matrix[kMatrix * 4] = {1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
@@ -114,7 +114,7 @@ void DrawItems(benchmark::State& state) {
     theirs();
     Compare(state, ours, theirs);
 
-    for (IDirect3DTexture9* texture : textures) texture->Release();
+    for (IDirect3DTexture* texture : textures) texture->Release();
     vertices->Release();
     indices->Release();
     shader->Release();

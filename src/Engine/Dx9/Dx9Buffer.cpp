@@ -12,7 +12,7 @@ DxBufferBlock* CreateBlock(Dx9Device& device, uint32_t size, bool isIndices, boo
     IDirect3DDevice9& direct3D = *device.direct3D;
     uint32_t usage = D3DUSAGE_WRITEONLY | D3DUSAGE_DYNAMIC;
     if (device.hasSoftwareVertices) usage |= D3DUSAGE_SOFTWAREPROCESSING;
-    IDirect3DBuffer9* buffer = nullptr;
+    IDirect3DBuffer* buffer = nullptr;
     D3DResult result = E_FAIL;
     for (D3DPool pool : {D3DPOOL_DEFAULT, D3DPOOL_DEFAULT, D3DPOOL_SYSTEMMEM}) {
         result = isIndices ? direct3D.CreateIndexBuffer(size, usage, pool, buffer)
@@ -23,7 +23,7 @@ DxBufferBlock* CreateBlock(Dx9Device& device, uint32_t size, bool isIndices, boo
     if (result == E_OUTOFMEMORY) MemOutOfMemory(__FILE__, __LINE__);
     if (result == D3DERR_DRIVERINTERNALERROR) Dx9DeviceRequestReset(device);
     if (D3DFailed(result)) return nullptr;
-    auto* block = new DxBufferBlock(D3DPtr<IDirect3DBuffer9>(buffer), size, isIndices, isPerFrame);
+    auto* block = new DxBufferBlock(D3DPtr<IDirect3DBuffer>(buffer), size, isIndices, isPerFrame);
     block->lastUse = device.buffers.allocator->frame;
     device.buffers.allocator->blocks.InsertLast(block);
     return block;

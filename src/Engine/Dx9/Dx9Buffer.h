@@ -23,10 +23,10 @@ struct DxBufferAlloc {
 };
 
 struct DxBufferBlock {
-    DxBufferBlock(D3DPtr<IDirect3DBuffer9> buffer9, uint32_t bytes, bool isIndices, bool isForFrame)
+    DxBufferBlock(D3DPtr<IDirect3DBuffer> buffer9, uint32_t bytes, bool isIndices, bool isForFrame)
         : buffer(std::move(buffer9)), size(bytes), holdsIndices(isIndices), isPerFrame(isForFrame) {}
 
-    D3DPtr<IDirect3DBuffer9> buffer;
+    D3DPtr<IDirect3DBuffer> buffer;
     uint32_t size;
     bool holdsIndices;
     bool isPerFrame;

@@ -108,16 +108,16 @@ void ReleaseResources(Dx9Device& device) {
     device.shaders.declarations.Clear();
     Dx9BufferDestroyAll(device);
     Dx9TextureReleaseDefaultPool(device);
-    for (D3DPtr<IDirect3DSurface9>* surface :
+    for (D3DPtr<IDirect3DSurface>* surface :
          {&device.target.textureDepth, &device.target.backBuffer, &device.target.depthBuffer, &device.readBack})
         surface->reset();
     device.target.textureDepthSize = {};
 }
 
 void ReadBackBufferDesc(Dx9Device& device) {
-    IDirect3DSurface9* surface = nullptr;
+    IDirect3DSurface* surface = nullptr;
     Dx9Check(device.direct3D->GetBackBuffer(surface));
-    Dx9Check(D3DPtr<IDirect3DSurface9>(surface)->GetDesc(device.backBuffer));
+    Dx9Check(D3DPtr<IDirect3DSurface>(surface)->GetDesc(device.backBuffer));
 }
 
 }  // namespace

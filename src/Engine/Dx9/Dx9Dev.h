@@ -32,9 +32,9 @@ struct Dx9Haze {
 struct Dx9Target {
     GrTextureId texture;  // none: the back buffer
     bool hasDepth = true;
-    GrRect viewport = {0, 0, 1, 1};                     // fractions; y counts upward
-    D3DPtr<IDirect3DSurface9> backBuffer, depthBuffer;  // the device's own
-    D3DPtr<IDirect3DSurface9> textureDepth;             // for textures that don't fit the device's
+    GrRect viewport = {0, 0, 1, 1};                    // fractions; y counts upward
+    D3DPtr<IDirect3DSurface> backBuffer, depthBuffer;  // the device's own
+    D3DPtr<IDirect3DSurface> textureDepth;             // for textures that don't fit the device's
     ImgSize textureDepthSize;
 };
 
@@ -60,7 +60,7 @@ struct Dx9Device {
     D3DSurfaceDesc backBuffer{};
     D3DFormat depthFormat = D3DFMT_D24S8;
     uint32_t multisample = 0;
-    D3DPtr<IDirect3DSurface9> readBack;  // in plain memory
+    D3DPtr<IDirect3DSurface> readBack;  // in plain memory
 
     Dx9Window window;
     Dx9Haze haze;

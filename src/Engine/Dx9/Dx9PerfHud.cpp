@@ -45,7 +45,7 @@ public:
         }
         HostFontClose(font);
 
-        IDirect3DTexture9* made = nullptr;
+        IDirect3DTexture* made = nullptr;
         if (D3DFailed(device.CreateTexture(kTextWidth, m_height, 1, 0, D3DFMT_A8R8G8B8, D3DPOOL_MANAGED, made))) return;
         m_texture.reset(made);
         D3DLockedRect locked;
@@ -74,7 +74,7 @@ public:
     }
 
 private:
-    D3DPtr<IDirect3DTexture9> m_texture;
+    D3DPtr<IDirect3DTexture> m_texture;
     uint32_t m_height = 0;
     std::vector<TextVertex> m_vertices;
 };

@@ -23,7 +23,7 @@ ImgFormat PixelFormatOf(D3DFormat format) {
 }
 
 void CacheSurfaces(Dx9Device& device) {
-    IDirect3DSurface9* surface = nullptr;
+    IDirect3DSurface* surface = nullptr;
     if (!device.target.backBuffer) {
         Dx9Check(device.direct3D->GetBackBuffer(surface));
         device.target.backBuffer.reset(surface);
@@ -35,7 +35,7 @@ void CacheSurfaces(Dx9Device& device) {
 }
 
 // The device's own depth buffer serves the textures that it covers; the others share one that grows.
-GrDdiResult FindDepthBuffer(Dx9Device& device, ImgSize size, IDirect3DSurface9*& depth) {
+GrDdiResult FindDepthBuffer(Dx9Device& device, ImgSize size, IDirect3DSurface*& depth) {
     Dx9Target& target = device.target;
     depth = target.depthBuffer.get();
     if (size.width <= device.backBuffer.width && size.height <= device.backBuffer.height && !device.multisample)
@@ -46,7 +46,7 @@ GrDdiResult FindDepthBuffer(Dx9Device& device, ImgSize size, IDirect3DSurface9*&
         target.textureDepth = nullptr;
         known = {};
         device.direct3D->EvictManagedResources();
-        IDirect3DSurface9* made = nullptr;
+        IDirect3DSurface* made = nullptr;
         const D3DResult result =
             device.direct3D->CreateDepthStencilSurface(needed.width, needed.height, device.depthFormat, made);
         if (result == D3DERR_OUTOFVIDEOMEMORY) return GrDdiResult::kOutOfVideoMemory;
@@ -59,15 +59,15 @@ GrDdiResult FindDepthBuffer(Dx9Device& device, ImgSize size, IDirect3DSurface9*&
 }
 
 // Anti-aliased pictures can only be read through a plain copy.
-D3DPtr<IDirect3DSurface9> Resolve(Dx9Device& device, IDirect3DSurface9& from) {
+D3DPtr<IDirect3DSurface> Resolve(Dx9Device& device, IDirect3DSurface& from) {
     const auto [format, width, height] = device.backBuffer;
-    IDirect3DSurface9* made = nullptr;
+    IDirect3DSurface* made = nullptr;
     D3DResult result = device.direct3D->CreateRenderTarget(width, height, format, made);
     if (D3DFailed(result)) {
         device.direct3D->EvictManagedResources();
         result = device.direct3D->CreateRenderTarget(width, height, format, made);
     }
-    D3DPtr<IDirect3DSurface9> copy(made);
+    D3DPtr<IDirect3DSurface> copy(made);
     if (D3DFailed(result)) {
         LogPrintf(2, "Unable to create temp resolving surface for anti-aliased back buffer. (%u, %u) %u 0x%08x", width,
                   height, format, result);
@@ -82,15 +82,15 @@ D3DPtr<IDirect3DSurface9> Resolve(Dx9Device& device, IDirect3DSurface9& from) {
 GrDdiResult CopyPicture(Dx9Device& device) {
     const auto [format, width, height] = device.backBuffer;
     if (!device.readBack) {
-        IDirect3DSurface9* made = nullptr;
+        IDirect3DSurface* made = nullptr;
         const D3DResult result = device.direct3D->CreateOffscreenPlainSurface(width, height, format, made);
         if (result == D3DERR_INVALIDCALL) LogPrintf(2, "(%u, %u, %u)\n", width, height, format);
         Dx9Check(result);
         device.readBack.reset(made);
     }
     CacheSurfaces(device);
-    IDirect3DSurface9* from = device.target.backBuffer.get();
-    const D3DPtr<IDirect3DSurface9> resolved = device.multisample ? Resolve(device, *from) : nullptr;
+    IDirect3DSurface* from = device.target.backBuffer.get();
+    const D3DPtr<IDirect3DSurface> resolved = device.multisample ? Resolve(device, *from) : nullptr;
     switch (device.direct3D->GetRenderTargetData(resolved ? resolved.get() : from, device.readBack.get())) {
         case D3D_OK: return GrDdiResult::kOk;
         case D3DERR_DEVICELOST: return GrDdiResult::kDeviceLost;
@@ -194,8 +194,8 @@ GrDdiResult Dx9SetRenderTarget(Dx9Device& device, const GrCmdSetRenderTarget& co
     if (device.isLost) return GrDdiResult::kDeviceLost;
     CacheSurfaces(device);
     Dx9Target& target = device.target;
-    IDirect3DSurface9 *color = target.backBuffer.get(), *depth = target.depthBuffer.get();
-    D3DPtr<IDirect3DSurface9> surface;
+    IDirect3DSurface *color = target.backBuffer.get(), *depth = target.depthBuffer.get();
+    D3DPtr<IDirect3DSurface> surface;
     if (command.texture) {
         const Dx9Texture* texture;
         const GrDdiResult found = Dx9TextureGetSurface(device, command.texture, false, true, texture, surface);
@@ -225,7 +225,7 @@ GrDdiResult Dx9CopyBackBuffer(Dx9Device& device, const GrCmdCopyBackBuffer& comm
     Dx9DeviceEndScene(device);
     EdCheck(!device.target.texture);
     const Dx9Texture* texture;
-    D3DPtr<IDirect3DSurface9> to;
+    D3DPtr<IDirect3DSurface> to;
     Dx9TextureGetSurface(device, command.texture, false, true, texture, to);
     if (!to || texture->size != ImgSize{device.backBuffer.width, device.backBuffer.height}) return GrDdiResult::kFailed;
     CacheSurfaces(device);
@@ -242,7 +242,7 @@ GrDdiResult Dx9ReadBackBuffer(Dx9Device& device, const GrCmdReadBackBuffer& comm
     Dx9DeviceEndScene(device);
     DrawHud(device);
     GrPixels pixels{};
-    D3DPtr<IDirect3DSurface9> ofTexture;
+    D3DPtr<IDirect3DSurface> ofTexture;
     if (device.target.texture) {
         const Dx9Texture* texture;
         const GrDdiResult result = Dx9TextureGetSurface(device, device.target.texture, true, true, texture, ofTexture);
@@ -255,7 +255,7 @@ GrDdiResult Dx9ReadBackBuffer(Dx9Device& device, const GrCmdReadBackBuffer& comm
         pixels.format = PixelFormatOf(device.backBuffer.format);
         pixels.size = {device.backBuffer.width, device.backBuffer.height};
     }
-    IDirect3DSurface9& surface = ofTexture ? *ofTexture : *device.readBack;
+    IDirect3DSurface& surface = ofTexture ? *ofTexture : *device.readBack;
     D3DLockedRect locked;
     const bool isLocked = !D3DFailed(surface.LockRect(locked, D3DLOCK_READONLY));
     if (isLocked) pixels.data = locked.bits, pixels.pitch = uint32_t(locked.pitch);

@@ -266,7 +266,7 @@ bool BuildPass(Dx9Device& device, const Chunk& chunk, const GrMaterialChunk& mat
         if (anisotropy > 1) AddAnisotropy(stage.samplerStates, anisotropy);
         bool isProjected =
             i < pass.coords.size() && pass.coords[i] != kDx9NoCoords && pass.coords[i] & kDx9CoordProjected;
-        if (isProjected) stage.states = {{D3DTSS_TEXTURETRANSFORMFLAGS, kD3DProjected}};
+        if (isProjected) stage.states = {{D3DTSS_TEXTURETRANSFORMFLAGS, D3DTTFF_PROJECTED}};
     }
 
     pass.pixelShader = Dx9ShaderCacheAddShader(device, chunk.shaders[record.pixelShader]);

@@ -159,7 +159,7 @@ bool CompileStage(const Dx9Device& device, const GrStageRecord& record, uint32_t
         states.Set(D3DTSS_ALPHAOP, D3DTOP_SELECTARG2);
     else if (!CompileHalf(states, record.inputs >> 1, record.alphaOp, D3DTSS_ALPHAOP))
         return false;
-    if (IsProjected(record)) states.Set(D3DTSS_TEXTURETRANSFORMFLAGS, kD3DProjected);
+    if (IsProjected(record)) states.Set(D3DTSS_TEXTURETRANSFORMFLAGS, D3DTTFF_PROJECTED);
     ListWriter sampler(Dx9StateKind::kSampler, index, stage.samplerStates);
     CompileSampler(device, record, sampler);
     stage.texture = record.texture;

@@ -76,15 +76,15 @@ void ChooseFormat(Dx9Device& device, Dx9Texture& texture) {
     }
 }
 
-D3DPtr<IDirect3DTexture9> CreateObject(Dx9Device& device, const Dx9Texture& texture, D3DPool pool) {
+D3DPtr<IDirect3DTexture> CreateObject(Dx9Device& device, const Dx9Texture& texture, D3DPool pool) {
     const uint32_t usage = pool == D3DPOOL_DEFAULT ? D3DUSAGE_RENDERTARGET : 0u;
     const D3DFormat format = kFormats[texture.format];
     auto [width, height] = texture.size;
-    IDirect3DTexture9* made = nullptr;
+    IDirect3DTexture* made = nullptr;
     D3DResult result = texture.kind == GrTextureKind::kCube
                            ? device.direct3D->CreateCubeTexture(width, texture.levels, usage, format, pool, made)
                            : device.direct3D->CreateTexture(width, height, texture.levels, usage, format, pool, made);
-    return D3DPtr<IDirect3DTexture9>(D3DFailed(result) ? nullptr : made);
+    return D3DPtr<IDirect3DTexture>(D3DFailed(result) ? nullptr : made);
 }
 
 // Stands for a texture that the device can't show: a few clear pixels.
@@ -225,7 +225,7 @@ void Dx9TextureUpdateRect(Dx9Device& device, const GrCmdUpdateTexture& command) 
                              std::min(command.bottom, int32_t(texture->size.height))};
     if (rect[0] >= rect[2] || rect[1] >= rect[3]) return;
 
-    IDirect3DTexture9& object = texture->staging ? *texture->staging : *texture->texture;
+    IDirect3DTexture& object = texture->staging ? *texture->staging : *texture->texture;
     GrPixels levels[kImgMaxLevels];
     for (uint32_t level = 0; level < texture->levels; ++level) {
         D3DLockedRect locked;
@@ -253,7 +253,7 @@ void Dx9TextureSetStages(Dx9Device& device, std::span<const GrTextureId> texture
         const GrTextureId id = stage < textures.size() ? textures[stage] : GrTextureId{};
         if (stages[stage] == id) continue;
         stages[stage] = id;
-        IDirect3DTexture9* object = nullptr;
+        IDirect3DTexture* object = nullptr;
         if (id) {
             Dx9Texture& texture = Get(device, id);
             Touch(device, texture, depth);
@@ -275,16 +275,16 @@ bool Dx9TextureGetSize(const Dx9Device& device, GrTextureId id, ImgSize& size) {
 }
 
 GrDdiResult Dx9TextureGetSurface(Dx9Device& device, GrTextureId id, bool readsBack, bool mustBeTarget,
-                                 const Dx9Texture*& found, D3DPtr<IDirect3DSurface9>& surface) {
+                                 const Dx9Texture*& found, D3DPtr<IDirect3DSurface>& surface) {
     Dx9Texture& texture = Get(device, id);
     found = &texture;
     if (mustBeTarget && !IsTarget(texture)) return GrDdiResult::kFailed;
     EdCheck(texture.kind == GrTextureKind::kFlat);
     if (!texture.texture) return GrDdiResult::kOutOfVideoMemory;
-    auto surfaceOf = [](IDirect3DTexture9& object) {
-        IDirect3DSurface9* level = nullptr;
+    auto surfaceOf = [](IDirect3DTexture& object) {
+        IDirect3DSurface* level = nullptr;
         Dx9Check(object.GetSurfaceLevel(0, level));
-        return D3DPtr<IDirect3DSurface9>(level);
+        return D3DPtr<IDirect3DSurface>(level);
     };
     surface = surfaceOf(*texture.texture);
     if (!readsBack || !IsTarget(texture)) return GrDdiResult::kOk;

@@ -20,8 +20,8 @@ struct Dx9Texture {
     ImgFormat format = kImgNoFormat;
     uint32_t bitsPerPixel = 0;
 
-    D3DPtr<IDirect3DTexture9> texture;  // null: it couldn't be made
-    D3DPtr<IDirect3DTexture9> staging;  // of render targets, in plain memory: for changing and reading them
+    D3DPtr<IDirect3DTexture> texture;  // null: it couldn't be made
+    D3DPtr<IDirect3DTexture> staging;  // of render targets, in plain memory: for changing and reading them
 
     uint32_t detail = 0;   // the finest level that is used
     uint32_t bytes = 0;    // from that level on
@@ -51,7 +51,7 @@ void Dx9TextureResetStages(Dx9Device& device);
 bool Dx9TextureGetSize(const Dx9Device& device, GrTextureId id, ImgSize& size);
 // The picture to draw into, or with `readsBack` a copy of it in plain memory.
 GrDdiResult Dx9TextureGetSurface(Dx9Device& device, GrTextureId id, bool readsBack, bool mustBeTarget,
-                                 const Dx9Texture*& texture, D3DPtr<IDirect3DSurface9>& surface);
+                                 const Dx9Texture*& texture, D3DPtr<IDirect3DSurface>& surface);
 
 void Dx9TextureSetDetail(Dx9Device& device, uint32_t level);
 // Once a frame. `other` is what is used besides textures.

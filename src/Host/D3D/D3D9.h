@@ -1,99 +1,25 @@
-// Direct3D 9 on top of OpenGL 3.3: the part of it that the game draws with. Everything belongs to the game thread.
-//
-// Objects are counted as in Direct3D: whoever gets one releases it, and what is bound or belongs to another object
-// stays alive without its owner. D3DPtr does the releasing.
+// Direct3D 9: every vertex goes through a vertex shader, and samplers have states of their own.
 #pragma once
 
-#include <memory>
-#include <span>
-
-#include "Host/D3D/D3DTypes.h"
-
-class D3DObject {
-public:
-    virtual void Release() = 0;
-
-protected:
-    ~D3DObject() = default;
-};
-
-struct D3DReleaser {
-    void operator()(D3DObject* object) const { object->Release(); }
-};
-template <class T>
-using D3DPtr = std::unique_ptr<T, D3DReleaser>;
-
-// A picture that can be drawn to or read: the back buffer, a texture's first level, a depth buffer, plain memory.
-class IDirect3DSurface9 : public D3DObject {
-public:
-    virtual D3DResult GetDesc(D3DSurfaceDesc& desc) = 0;
-    virtual D3DResult LockRect(D3DLockedRect& locked, uint32_t flags) = 0;  // plain memory only
-    virtual D3DResult UnlockRect() = 0;
-};
-
-// A flat texture has one face, a cube six.
-class IDirect3DTexture9 : public D3DObject {
-public:
-    // With D3DLOCK_NO_DIRTY_UPDATE nothing reaches the texture until AddDirtyRect.
-    virtual D3DResult LockRect(uint32_t face, uint32_t level, D3DLockedRect& locked, uint32_t flags) = 0;
-    virtual D3DResult UnlockRect(uint32_t face, uint32_t level) = 0;
-    virtual D3DResult AddDirtyRect(const D3DRect& part) = 0;                             // flat textures only
-    virtual D3DResult GetSurfaceLevel(uint32_t level, IDirect3DSurface9*& surface) = 0;  // flat textures only
-    virtual void SetLOD(uint32_t finestLevel) = 0;
-    virtual void SetPriority(uint32_t priority) = 0;
-    virtual void PreLoad() = 0;
-};
-
-// Vertices or indices. They can be written, never read.
-class IDirect3DBuffer9 : public D3DObject {
-public:
-    virtual D3DResult Lock(uint32_t offset, uint32_t size, void*& bytes, uint32_t flags) = 0;  // size 0: all
-    virtual D3DResult Unlock() = 0;
-};
+#include "Host/D3D/Direct3D.h"
 
 class IDirect3DVertexDeclaration9 : public D3DObject {};
 class IDirect3DVertexShader9 : public D3DObject {};
 class IDirect3DPixelShader9 : public D3DObject {};
 
-class IDirect3DDevice9 : public D3DObject {
+class IDirect3DDevice9 : public IDirect3DDevice {
 public:
-    virtual D3DResult TestCooperativeLevel() = 0;
-    virtual D3DResult Reset(const D3DPresentParameters& parameters) = 0;  // all states return to their defaults
-    virtual D3DResult BeginScene() = 0;
-    virtual D3DResult EndScene() = 0;
-    virtual D3DResult Present() = 0;
-    virtual D3DResult EvictManagedResources() = 0;
-    virtual void SetGammaRamp(const D3DGammaRamp& ramp) = 0;  // seen in full screen only
-
     // Targets. A new one gets a viewport that covers it.
-    virtual D3DResult GetBackBuffer(IDirect3DSurface9*& surface) = 0;
-    virtual D3DResult GetDepthStencilSurface(IDirect3DSurface9*& surface) = 0;  // the device's own
-    virtual D3DResult SetRenderTarget(IDirect3DSurface9* surface) = 0;
-    virtual D3DResult SetDepthStencilSurface(IDirect3DSurface9* surface) = 0;  // null: none
-    virtual D3DResult SetViewport(const D3DViewport& viewport) = 0;
-    virtual D3DResult Clear(uint32_t targets, D3DColor color) = 0;  // the viewport; depth to 1, stencil to 0
-
+    virtual D3DResult SetRenderTarget(IDirect3DSurface* surface) = 0;
+    virtual D3DResult SetDepthStencilSurface(IDirect3DSurface* surface) = 0;  // null: none
     virtual D3DResult CreateRenderTarget(uint32_t width, uint32_t height, D3DFormat format,
-                                         IDirect3DSurface9*& surface) = 0;
-    virtual D3DResult CreateDepthStencilSurface(uint32_t width, uint32_t height, D3DFormat format,
-                                                IDirect3DSurface9*& surface) = 0;
+                                         IDirect3DSurface*& surface) = 0;
     virtual D3DResult CreateOffscreenPlainSurface(uint32_t width, uint32_t height, D3DFormat format,
-                                                  IDirect3DSurface9*& surface) = 0;  // in plain memory
-    virtual D3DResult StretchRect(IDirect3DSurface9* from, IDirect3DSurface9* to) = 0;
-    virtual D3DResult GetRenderTargetData(IDirect3DSurface9* target, IDirect3DSurface9* memory) = 0;
+                                                  IDirect3DSurface*& surface) = 0;  // in plain memory
+    virtual D3DResult StretchRect(IDirect3DSurface* from, IDirect3DSurface* to) = 0;
+    virtual D3DResult GetRenderTargetData(IDirect3DSurface* target, IDirect3DSurface* memory) = 0;
 
-    // Textures. Zero levels: down to a single pixel.
-    virtual D3DResult CreateTexture(uint32_t width, uint32_t height, uint32_t levels, uint32_t usage, D3DFormat format,
-                                    D3DPool pool, IDirect3DTexture9*& texture) = 0;
-    virtual D3DResult CreateCubeTexture(uint32_t edge, uint32_t levels, uint32_t usage, D3DFormat format, D3DPool pool,
-                                        IDirect3DTexture9*& texture) = 0;
-    virtual D3DResult UpdateTexture(IDirect3DTexture9* from, IDirect3DTexture9* to) = 0;  // what AddDirtyRect named
-    virtual D3DResult SetTexture(uint32_t stage, IDirect3DTexture9* texture) = 0;
-
-    // States.
-    virtual D3DResult SetRenderState(uint32_t state, uint32_t value) = 0;
     virtual D3DResult SetSamplerState(uint32_t sampler, uint32_t state, uint32_t value) = 0;
-    virtual D3DResult SetTextureStageState(uint32_t stage, uint32_t state, uint32_t value) = 0;
 
     // Shaders. A constant register holds four floats.
     virtual D3DResult CreateVertexShader(std::span<const uint32_t> tokens, IDirect3DVertexShader9*& shader) = 0;
@@ -104,33 +30,17 @@ public:
     virtual D3DResult SetPixelShaderConstantF(uint32_t firstRegister, std::span<const float> values) = 0;
 
     // Geometry.
-    virtual D3DResult CreateVertexBuffer(uint32_t size, uint32_t usage, D3DPool pool, IDirect3DBuffer9*& buffer) = 0;
-    virtual D3DResult CreateIndexBuffer(uint32_t size, uint32_t usage, D3DPool pool,
-                                        IDirect3DBuffer9*& buffer) = 0;  // of 16 bits each
     virtual D3DResult CreateVertexDeclaration(std::span<const D3DVertexElement> elements,
                                               IDirect3DVertexDeclaration9*& declaration) = 0;
     virtual D3DResult SetVertexDeclaration(IDirect3DVertexDeclaration9* declaration) = 0;
     virtual D3DResult SetFVF(uint32_t format) = 0;
-    virtual D3DResult SetStreamSource(IDirect3DBuffer9* buffer, uint32_t stride) = 0;
-    virtual D3DResult SetIndices(IDirect3DBuffer9* buffer) = 0;
-    virtual D3DResult DrawPrimitive(D3DPrimitive kind, uint32_t firstVertex, uint32_t count) = 0;
+    virtual D3DResult SetIndices(IDirect3DBuffer* buffer) = 0;
     virtual D3DResult DrawIndexedPrimitive(D3DPrimitive kind, uint32_t baseVertex, uint32_t vertexCount,
                                            uint32_t firstIndex, uint32_t count) = 0;
-    virtual D3DResult DrawPrimitiveUP(D3DPrimitive kind, uint32_t count, const void* vertices, uint32_t stride) = 0;
 };
 
-class IDirect3D9 : public D3DObject {
+class IDirect3D9 : public IDirect3D {
 public:
-    virtual uint32_t GetAdapterCount() = 0;
-    virtual D3DResult GetAdapterIdentifier(uint32_t adapter, D3DAdapterIdentifier& identifier) = 0;
-    virtual D3DResult GetDeviceCaps(uint32_t adapter, D3DCaps& caps) = 0;
-    virtual uint32_t GetAdapterModeCount(uint32_t adapter) = 0;
-    virtual D3DResult EnumAdapterModes(uint32_t adapter, uint32_t index, D3DDisplayMode& mode) = 0;
-    virtual D3DResult CheckDeviceMultiSampleType(uint32_t adapter, D3DFormat format, uint32_t multisample,
-                                                 uint32_t* qualityLevels) = 0;
-    // Usage: 0 or D3DUSAGE_RENDERTARGET. What isn't offered is D3DERR_NOTAVAILABLE.
-    virtual D3DResult CheckDeviceFormat(uint32_t adapter, uint32_t usage, D3DFormat format) = 0;
-    virtual D3DResult CheckDepthStencilMatch(uint32_t adapter, D3DFormat target, D3DFormat depth) = 0;
     virtual D3DResult CreateDevice(uint32_t adapter, uint32_t behavior, const D3DPresentParameters& parameters,
                                    IDirect3DDevice9*& device) = 0;
 };

@@ -47,6 +47,7 @@ public:
         caps = {.hardwareRasterization = true,
                 .hardwareTransform = true,
                 .fullScreenGamma = true,
+                .canRenderWindowed = true,
                 .mipLinear = true,
                 .cubeMipPoint = true,
                 .maxAnisotropy = 1,

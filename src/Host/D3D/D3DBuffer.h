@@ -8,7 +8,7 @@
 #include "Host/D3D/D3D9.h"
 #include "Host/D3D/D3DCounted.h"
 
-class D3DBuffer final : public D3DCounted<IDirect3DBuffer9> {
+class D3DBuffer final : public D3DCounted<IDirect3DBuffer> {
 public:
     static D3DResult Create(uint32_t size, D3DPool pool, D3DRef<D3DBuffer>& buffer);
 

@@ -20,7 +20,7 @@ using VertexDeclaration = Holder<IDirect3DVertexDeclaration9, D3DVertexLayout>;
 using VertexShader = Holder<IDirect3DVertexShader9, const D3DVertexStage*>;
 using PixelShader = Holder<IDirect3DPixelShader9, const D3DPixelStage*>;
 
-D3DSurface& ToSurface(IDirect3DSurface9* surface) { return *static_cast<D3DSurface*>(surface); }
+D3DSurface& ToSurface(IDirect3DSurface* surface) { return *static_cast<D3DSurface*>(surface); }
 
 // Hands a new object to the caller.
 template <class Interface, class T>
@@ -42,16 +42,16 @@ public:
     D3DResult EvictManagedResources() override { return D3D_OK; }
     void SetGammaRamp(const D3DGammaRamp& ramp) override { m_core.GetScreen().SetGamma(ramp); }
 
-    D3DResult GetBackBuffer(IDirect3DSurface9*& surface) override { return Share(m_core.GetBackBuffer(), surface); }
-    D3DResult GetDepthStencilSurface(IDirect3DSurface9*& surface) override {
+    D3DResult GetBackBuffer(IDirect3DSurface*& surface) override { return Share(m_core.GetBackBuffer(), surface); }
+    D3DResult GetDepthStencilSurface(IDirect3DSurface*& surface) override {
         return Share(m_core.GetDepthBuffer(), surface);
     }
-    D3DResult SetRenderTarget(IDirect3DSurface9* surface) override {
+    D3DResult SetRenderTarget(IDirect3DSurface* surface) override {
         if (!surface || !ToSurface(surface).IsTarget()) return D3DERR_INVALIDCALL;
         m_core.SetTarget(ToSurface(surface));
         return D3D_OK;
     }
-    D3DResult SetDepthStencilSurface(IDirect3DSurface9* surface) override {
+    D3DResult SetDepthStencilSurface(IDirect3DSurface* surface) override {
         m_core.SetDepth(static_cast<D3DSurface*>(surface));
         return D3D_OK;
     }
@@ -65,39 +65,39 @@ public:
     }
 
     D3DResult CreateRenderTarget(uint32_t width, uint32_t height, D3DFormat format,
-                                 IDirect3DSurface9*& surface) override {
+                                 IDirect3DSurface*& surface) override {
         return CreatePicture({width, height, 1, format, D3DPOOL_DEFAULT, D3DUSAGE_RENDERTARGET, false}, surface);
     }
     D3DResult CreateDepthStencilSurface(uint32_t width, uint32_t height, D3DFormat format,
-                                        IDirect3DSurface9*& surface) override {
+                                        IDirect3DSurface*& surface) override {
         D3DRef<D3DSurface> made;
         if (!D3DIsDepthFormat(format)) return D3DERR_INVALIDCALL;
         D3DResult result = D3DSurface::CreateBuffer(width, height, format, 0, made);
         return Give(result, made, surface);
     }
     D3DResult CreateOffscreenPlainSurface(uint32_t width, uint32_t height, D3DFormat format,
-                                          IDirect3DSurface9*& surface) override {
+                                          IDirect3DSurface*& surface) override {
         return CreatePicture({width, height, 1, format, D3DPOOL_SYSTEMMEM, 0, false}, surface);
     }
-    D3DResult StretchRect(IDirect3DSurface9* from, IDirect3DSurface9* to) override {
+    D3DResult StretchRect(IDirect3DSurface* from, IDirect3DSurface* to) override {
         return D3DCopyPicture(ToSurface(from), ToSurface(to));
     }
-    D3DResult GetRenderTargetData(IDirect3DSurface9* target, IDirect3DSurface9* memory) override {
+    D3DResult GetRenderTargetData(IDirect3DSurface* target, IDirect3DSurface* memory) override {
         return D3DReadPicture(ToSurface(target), ToSurface(memory));
     }
 
     D3DResult CreateTexture(uint32_t width, uint32_t height, uint32_t levels, uint32_t usage, D3DFormat format,
-                            D3DPool pool, IDirect3DTexture9*& texture) override {
+                            D3DPool pool, IDirect3DTexture*& texture) override {
         return CreateTexture({width, height, levels, format, pool, usage, false}, texture);
     }
     D3DResult CreateCubeTexture(uint32_t edge, uint32_t levels, uint32_t usage, D3DFormat format, D3DPool pool,
-                                IDirect3DTexture9*& texture) override {
+                                IDirect3DTexture*& texture) override {
         return CreateTexture({edge, edge, levels, format, pool, usage, true}, texture);
     }
-    D3DResult UpdateTexture(IDirect3DTexture9* from, IDirect3DTexture9* to) override {
+    D3DResult UpdateTexture(IDirect3DTexture* from, IDirect3DTexture* to) override {
         return static_cast<D3DTexture*>(to)->Update(*static_cast<D3DTexture*>(from));
     }
-    D3DResult SetTexture(uint32_t stage, IDirect3DTexture9* texture) override {
+    D3DResult SetTexture(uint32_t stage, IDirect3DTexture* texture) override {
         m_core.SetTexture(stage, static_cast<D3DTexture*>(texture));
         return D3D_OK;
     }
@@ -136,12 +136,12 @@ public:
         return m_core.SetPixelConstants(firstRegister, values);
     }
 
-    D3DResult CreateVertexBuffer(uint32_t size, uint32_t, D3DPool pool, IDirect3DBuffer9*& buffer) override {
+    D3DResult CreateVertexBuffer(uint32_t size, uint32_t, D3DPool pool, IDirect3DBuffer*& buffer) override {
         D3DRef<D3DBuffer> made;
         D3DResult result = D3DBuffer::Create(size, pool, made);
         return Give(result, made, buffer);
     }
-    D3DResult CreateIndexBuffer(uint32_t size, uint32_t usage, D3DPool pool, IDirect3DBuffer9*& buffer) override {
+    D3DResult CreateIndexBuffer(uint32_t size, uint32_t usage, D3DPool pool, IDirect3DBuffer*& buffer) override {
         return CreateVertexBuffer(size, usage, pool, buffer);
     }
     D3DResult CreateVertexDeclaration(std::span<const D3DVertexElement> elements,
@@ -160,11 +160,11 @@ public:
         m_core.SetLayout(place->second);
         return D3D_OK;
     }
-    D3DResult SetStreamSource(IDirect3DBuffer9* buffer, uint32_t stride) override {
+    D3DResult SetStreamSource(IDirect3DBuffer* buffer, uint32_t stride) override {
         m_core.SetVertices(static_cast<D3DBuffer*>(buffer), stride);
         return D3D_OK;
     }
-    D3DResult SetIndices(IDirect3DBuffer9* buffer) override {
+    D3DResult SetIndices(IDirect3DBuffer* buffer) override {
         m_core.SetIndices(static_cast<D3DBuffer*>(buffer));
         return D3D_OK;
     }
@@ -180,17 +180,17 @@ public:
     }
 
 private:
-    static D3DResult Share(D3DSurface& surface, IDirect3DSurface9*& receiver) {
+    static D3DResult Share(D3DSurface& surface, IDirect3DSurface*& receiver) {
         surface.AddRef();
         receiver = &surface;
         return D3D_OK;
     }
-    static D3DResult CreateTexture(const D3DTextureDesc& desc, IDirect3DTexture9*& receiver) {
+    static D3DResult CreateTexture(const D3DTextureDesc& desc, IDirect3DTexture*& receiver) {
         D3DRef<D3DTexture> made;
         D3DResult result = D3DTexture::Create(desc, made);
         return Give(result, made, receiver);
     }
-    static D3DResult CreatePicture(const D3DTextureDesc& desc, IDirect3DSurface9*& receiver) {
+    static D3DResult CreatePicture(const D3DTextureDesc& desc, IDirect3DSurface*& receiver) {
         D3DRef<D3DTexture> made;
         D3DResult result = D3DTexture::Create(desc, made);
         return D3DFailed(result) ? result : made->GetSurfaceLevel(0, receiver);

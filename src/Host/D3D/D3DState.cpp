@@ -133,7 +133,7 @@ D3DPixelKey D3DState::GetPixelKey(const D3DTextureKind (&textures)[kD3DStages], 
             break;
         }
         key.stages[i].texture = textures[i];
-        key.stages[i].isProjected = states[D3DTSS_TEXTURETRANSFORMFLAGS] & kD3DProjected;
+        key.stages[i].isProjected = states[D3DTSS_TEXTURETRANSFORMFLAGS] & D3DTTFF_PROJECTED;
         if (hasShader) continue;
         key.stages[i].colorOp = colorOp;
         key.stages[i].colorArg1 = uint8_t(states[D3DTSS_COLORARG1]);

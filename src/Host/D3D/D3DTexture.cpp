@@ -158,7 +158,7 @@ D3DRect D3DTexture::GetPart(uint32_t level, const D3DRect& part) const {
     return {down(part.left), down(part.top), up(part.right, GetWidth(level)), up(part.bottom, GetHeight(level))};
 }
 
-D3DResult D3DTexture::GetSurfaceLevel(uint32_t level, IDirect3DSurface9*& surface) {
+D3DResult D3DTexture::GetSurfaceLevel(uint32_t level, IDirect3DSurface*& surface) {
     if (m_desc.isCube || level >= m_desc.levels) return D3DERR_INVALIDCALL;
     surface = new D3DSurface(*this, level);
     return D3D_OK;

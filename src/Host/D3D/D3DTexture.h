@@ -16,14 +16,14 @@ struct D3DTextureDesc {
     bool isCube;
 };
 
-class D3DTexture final : public D3DCounted<IDirect3DTexture9> {
+class D3DTexture final : public D3DCounted<IDirect3DTexture> {
 public:
     static D3DResult Create(const D3DTextureDesc& desc, D3DRef<D3DTexture>& texture);
 
     D3DResult LockRect(uint32_t face, uint32_t level, D3DLockedRect& locked, uint32_t flags) override;
     D3DResult UnlockRect(uint32_t face, uint32_t level) override;
     D3DResult AddDirtyRect(const D3DRect& part) override;
-    D3DResult GetSurfaceLevel(uint32_t level, IDirect3DSurface9*& surface) override;
+    D3DResult GetSurfaceLevel(uint32_t level, IDirect3DSurface*& surface) override;
     void SetLOD(uint32_t finestLevel) override;
     void SetPriority(uint32_t) override {}
     void PreLoad() override {}
@@ -69,7 +69,7 @@ private:
 };
 
 // A texture's level, or a renderbuffer.
-class D3DSurface final : public D3DCounted<IDirect3DSurface9> {
+class D3DSurface final : public D3DCounted<IDirect3DSurface> {
 public:
     D3DSurface(D3DTexture& texture, uint32_t level);
     static D3DResult CreateBuffer(uint32_t width, uint32_t height, D3DFormat format, uint32_t samples,

@@ -57,19 +57,28 @@ enum D3DRenderState : uint32_t {
     D3DRS_ALPHABLENDENABLE = 27,
     D3DRS_FOGENABLE = 28,
     D3DRS_FOGCOLOR = 34,
+    D3DRS_FOGSTART = 36,  // the bits of a float, as the next
+    D3DRS_FOGEND = 37,
+    D3DRS_ZBIAS = 47,  // Direct3D 8: the steps that it moves towards the viewer
     D3DRS_STENCILPASS = 55,
     D3DRS_STENCILFUNC = 56,
     D3DRS_TEXTUREFACTOR = 60,
+    D3DRS_LIGHTING = 137,  // for vertices without a shader, as the next four
     D3DRS_AMBIENT = 139,
+    D3DRS_FOGVERTEXMODE = 140,
     D3DRS_LOCALVIEWER = 142,
     D3DRS_NORMALIZENORMALS = 143,
+    D3DRS_VERTEXBLEND = 151,
     D3DRS_CLIPPLANEENABLE = 152,
     D3DRS_MULTISAMPLEANTIALIAS = 161,
+    D3DRS_INDEXEDVERTEXBLENDENABLE = 167,
     D3DRS_COLORWRITEENABLE = 168,  // bits: 1 red, 2 green, 4 blue, 8 alpha
     D3DRS_DEPTHBIAS = 195,         // the bits of a float
 };
 
 enum D3DFillMode : uint32_t { D3DFILL_WIREFRAME = 2, D3DFILL_SOLID = 3 };
+enum D3DFogMode : uint32_t { D3DFOG_NONE = 0, D3DFOG_LINEAR = 3 };
+enum D3DVertexBlend : uint32_t { D3DVBF_DISABLE = 0, D3DVBF_0WEIGHTS = 256 };
 enum D3DCull : uint32_t { D3DCULL_NONE = 1, D3DCULL_CW = 2, D3DCULL_CCW = 3 };
 
 enum D3DCompare : uint32_t {
@@ -130,10 +139,29 @@ enum D3DTextureStageState : uint32_t {
     D3DTSS_BUMPENVMAT01 = 8,
     D3DTSS_BUMPENVMAT10 = 9,
     D3DTSS_BUMPENVMAT11 = 10,
-    D3DTSS_TEXCOORDINDEX = 11,
+    D3DTSS_TEXCOORDINDEX = 11,  // a texture set of the vertex, or a D3DTextureSource
+    D3DTSS_ADDRESSU = 13,       // Direct3D 8, as the next: the states of a sampler
+    D3DTSS_ADDRESSV = 14,
+    D3DTSS_MAGFILTER = 16,
+    D3DTSS_MINFILTER = 17,
+    D3DTSS_MIPFILTER = 18,
+    D3DTSS_MIPMAPLODBIAS = 19,
+    D3DTSS_MAXANISOTROPY = 21,
     D3DTSS_TEXTURETRANSFORMFLAGS = 24,
 };
-constexpr uint32_t kD3DProjected = 256;  // a texture transform flag: divide by the last coordinate
+
+// Coordinates that the device computes, as the viewer sees the place.
+enum D3DTextureSource : uint32_t {
+    D3DTSS_TCI_CAMERASPACENORMAL = 0x10000,
+    D3DTSS_TCI_CAMERASPACEPOSITION = 0x20000,
+    D3DTSS_TCI_CAMERASPACEREFLECTIONVECTOR = 0x30000,
+};
+enum D3DTextureTransformFlags : uint32_t {
+    D3DTTFF_DISABLE = 0,
+    D3DTTFF_COUNT2 = 2,  // the coordinates that the transform makes
+    D3DTTFF_COUNT3 = 3,
+    D3DTTFF_PROJECTED = 256,  // divide by the last one
+};
 
 enum D3DTextureOp : uint32_t {
     D3DTOP_DISABLE = 1,
@@ -194,6 +222,7 @@ enum D3DFvf : uint32_t {
     D3DFVF_NORMAL = 0x10,
     D3DFVF_DIFFUSE = 0x40,
     D3DFVF_TEXCOUNT = 0xF00,
+    D3DFVF_LASTBETA_UBYTE4 = 0x1000,
     D3DFVF_LASTBETA_D3DCOLOR = 0x8000,
 };
 constexpr uint32_t kD3DFvfTexCountShift = 8;
@@ -210,11 +239,43 @@ enum D3DDeclUsage : uint8_t {
 
 enum D3DDeclType : uint8_t { D3DDECLTYPE_FLOAT2, D3DDECLTYPE_FLOAT3, D3DDECLTYPE_FLOAT4, D3DDECLTYPE_D3DCOLOR };
 
+// Where the vertex shaders of Direct3D 8 find things.
+enum D3DVertexRegister : uint8_t {
+    D3DVSDE_POSITION = 0,
+    D3DVSDE_BLENDINDICES = 2,
+    D3DVSDE_NORMAL = 3,
+    D3DVSDE_DIFFUSE = 5,
+    D3DVSDE_TEXCOORD0 = 7,  // and the other sets
+};
+
 struct D3DVertexElement {
     uint16_t offset;  // in the vertex
     D3DDeclType type;
     D3DDeclUsage usage;
     uint8_t usageIndex;
+};
+
+// An input register of a Direct3D 8 vertex shader. They stand in the order in which the vertex has them.
+struct D3DVertexInput {
+    bool operator==(const D3DVertexInput&) const = default;
+
+    D3DVertexRegister place;
+    D3DDeclType type;
+};
+
+enum D3DTransform : uint32_t {
+    D3DTS_VIEW = 2,
+    D3DTS_PROJECTION = 3,
+    D3DTS_TEXTURE0 = 16,  // and those of the other stages
+    D3DTS_WORLD = 256,
+};
+
+struct D3DLight {
+    bool isPoint;  // otherwise it comes from a direction
+    float diffuse[4], ambient[4];
+    float position[3], direction[3];
+    float range;
+    float attenuation0, attenuation1;  // its strength is 1 / (the first + distance x the second)
 };
 
 struct D3DRect {
@@ -258,6 +319,7 @@ struct D3DAdapterIdentifier {
 struct D3DCaps {
     bool hardwareRasterization, hardwareTransform;
     bool fullScreenGamma;
+    bool canRenderWindowed;
     bool onlyPowersOfTwo;  // texture sizes
     bool mipLinear, cubeMipPoint;
     uint32_t maxAnisotropy;  // 1: none

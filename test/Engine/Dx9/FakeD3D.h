@@ -43,7 +43,7 @@ struct FakeObject : Interface {
     void Release() override { delete this; }
 };
 
-struct FakeSurface : FakeObject<IDirect3DSurface9> {
+struct FakeSurface : FakeObject<IDirect3DSurface> {
     explicit FakeSurface(const D3DSurfaceDesc& description)
         : desc(description), pixels(size_t{desc.width} * desc.height) {}
     D3DResult GetDesc(D3DSurfaceDesc& out) override { return out = desc, D3D_OK; }
@@ -56,7 +56,7 @@ struct FakeSurface : FakeObject<IDirect3DSurface9> {
     std::vector<uint32_t> pixels;
 };
 
-struct FakeTexture : FakeObject<IDirect3DTexture9> {
+struct FakeTexture : FakeObject<IDirect3DTexture> {
     explicit FakeTexture(const D3DSurfaceDesc& description)
         : desc(description), pixels(size_t{desc.width} * desc.height) {}
     D3DResult LockRect(uint32_t, uint32_t, D3DLockedRect& locked, uint32_t) override {
@@ -67,7 +67,7 @@ struct FakeTexture : FakeObject<IDirect3DTexture9> {
     D3DResult AddDirtyRect(const D3DRect& r) override {
         return g_fake.Add("AddDirtyRect %d %d %d %d", r.left, r.top, r.right, r.bottom);
     }
-    D3DResult GetSurfaceLevel(uint32_t, IDirect3DSurface9*& surface) override {
+    D3DResult GetSurfaceLevel(uint32_t, IDirect3DSurface*& surface) override {
         surface = new FakeSurface(desc);
         return D3D_OK;
     }
@@ -79,7 +79,7 @@ struct FakeTexture : FakeObject<IDirect3DTexture9> {
     uint32_t lod = 0;
 };
 
-struct FakeBuffer : FakeObject<IDirect3DBuffer9> {
+struct FakeBuffer : FakeObject<IDirect3DBuffer> {
     explicit FakeBuffer(uint32_t size) : bytes(size) { g_fake.Add("CreateBuffer %u", size); }
     D3DResult Lock(uint32_t offset, uint32_t size, void*& out, uint32_t flags) override {
         out = bytes.data() + offset;
@@ -103,51 +103,50 @@ struct FakeDevice : FakeObject<IDirect3DDevice9> {
     D3DResult EvictManagedResources() override { return D3D_OK; }
     void SetGammaRamp(const D3DGammaRamp& ramp) override { g_fake.Add("SetGammaRamp %u", ramp.red[128]); }
 
-    D3DResult GetBackBuffer(IDirect3DSurface9*& surface) override {
+    D3DResult GetBackBuffer(IDirect3DSurface*& surface) override {
         surface = new FakeSurface({parameters.format, parameters.width, parameters.height});
         return D3D_OK;
     }
-    D3DResult GetDepthStencilSurface(IDirect3DSurface9*& surface) override {
+    D3DResult GetDepthStencilSurface(IDirect3DSurface*& surface) override {
         surface = new FakeSurface({parameters.depthFormat, parameters.width, parameters.height});
         return D3D_OK;
     }
-    D3DResult SetRenderTarget(IDirect3DSurface9*) override { return g_fake.Add("SetRenderTarget"); }
-    D3DResult SetDepthStencilSurface(IDirect3DSurface9* surface) override {
+    D3DResult SetRenderTarget(IDirect3DSurface*) override { return g_fake.Add("SetRenderTarget"); }
+    D3DResult SetDepthStencilSurface(IDirect3DSurface* surface) override {
         return g_fake.Add("SetDepthStencilSurface %d", surface != nullptr);
     }
     D3DResult SetViewport(const D3DViewport& v) override {
         return g_fake.Add("SetViewport %u %u %u %u", v.x, v.y, v.width, v.height);
     }
     D3DResult Clear(uint32_t targets, D3DColor color) override { return g_fake.Add("Clear %u %08x", targets, color); }
-    D3DResult CreateRenderTarget(uint32_t w, uint32_t h, D3DFormat format, IDirect3DSurface9*& surface) override {
+    D3DResult CreateRenderTarget(uint32_t w, uint32_t h, D3DFormat format, IDirect3DSurface*& surface) override {
         surface = new FakeSurface({format, w, h});
         return D3D_OK;
     }
-    D3DResult CreateDepthStencilSurface(uint32_t w, uint32_t h, D3DFormat format,
-                                        IDirect3DSurface9*& surface) override {
+    D3DResult CreateDepthStencilSurface(uint32_t w, uint32_t h, D3DFormat format, IDirect3DSurface*& surface) override {
         surface = new FakeSurface({format, w, h});
         return g_fake.Add("CreateDepthStencilSurface %u %u", w, h);
     }
     D3DResult CreateOffscreenPlainSurface(uint32_t w, uint32_t h, D3DFormat format,
-                                          IDirect3DSurface9*& surface) override {
+                                          IDirect3DSurface*& surface) override {
         surface = new FakeSurface({format, w, h});
         return D3D_OK;
     }
-    D3DResult StretchRect(IDirect3DSurface9*, IDirect3DSurface9*) override { return D3D_OK; }
-    D3DResult GetRenderTargetData(IDirect3DSurface9*, IDirect3DSurface9*) override { return D3D_OK; }
+    D3DResult StretchRect(IDirect3DSurface*, IDirect3DSurface*) override { return D3D_OK; }
+    D3DResult GetRenderTargetData(IDirect3DSurface*, IDirect3DSurface*) override { return D3D_OK; }
 
     D3DResult CreateTexture(uint32_t w, uint32_t h, uint32_t levels, uint32_t usage, D3DFormat format, D3DPool,
-                            IDirect3DTexture9*& texture) override {
+                            IDirect3DTexture*& texture) override {
         g_fake.Add("CreateTexture %ux%u %u levels usage %u format %u", w, h, levels, usage, format);
         if (!g_fake.textureResult) texture = new FakeTexture({format, w, h});
         return g_fake.textureResult;
     }
     D3DResult CreateCubeTexture(uint32_t edge, uint32_t levels, uint32_t usage, D3DFormat format, D3DPool pool,
-                                IDirect3DTexture9*& texture) override {
+                                IDirect3DTexture*& texture) override {
         return CreateTexture(edge, edge, levels, usage, format, pool, texture);
     }
-    D3DResult UpdateTexture(IDirect3DTexture9*, IDirect3DTexture9*) override { return D3D_OK; }
-    D3DResult SetTexture(uint32_t stage, IDirect3DTexture9* texture) override {
+    D3DResult UpdateTexture(IDirect3DTexture*, IDirect3DTexture*) override { return D3D_OK; }
+    D3DResult SetTexture(uint32_t stage, IDirect3DTexture* texture) override {
         return g_fake.Add("SetTexture %u %d", stage, texture != nullptr);
     }
 
@@ -183,12 +182,12 @@ struct FakeDevice : FakeObject<IDirect3DDevice9> {
         return g_fake.Add("SetPixelShaderConstantF %u %zu", first, values.size() / 4);
     }
 
-    D3DResult CreateVertexBuffer(uint32_t size, uint32_t, D3DPool, IDirect3DBuffer9*& buffer) override {
+    D3DResult CreateVertexBuffer(uint32_t size, uint32_t, D3DPool, IDirect3DBuffer*& buffer) override {
         if (g_fake.refusedBuffers && g_fake.refusedBuffers--) return D3DERR_OUTOFVIDEOMEMORY;
         buffer = new FakeBuffer(size);
         return D3D_OK;
     }
-    D3DResult CreateIndexBuffer(uint32_t size, uint32_t usage, D3DPool pool, IDirect3DBuffer9*& buffer) override {
+    D3DResult CreateIndexBuffer(uint32_t size, uint32_t usage, D3DPool pool, IDirect3DBuffer*& buffer) override {
         return CreateVertexBuffer(size, usage, pool, buffer);
     }
     D3DResult CreateVertexDeclaration(std::span<const D3DVertexElement> elements,
@@ -202,10 +201,10 @@ struct FakeDevice : FakeObject<IDirect3DDevice9> {
     }
     D3DResult SetVertexDeclaration(IDirect3DVertexDeclaration9*) override { return g_fake.Add("SetVertexDeclaration"); }
     D3DResult SetFVF(uint32_t format) override { return g_fake.Add("SetFVF %x", format); }
-    D3DResult SetStreamSource(IDirect3DBuffer9*, uint32_t stride) override {
+    D3DResult SetStreamSource(IDirect3DBuffer*, uint32_t stride) override {
         return g_fake.Add("SetStreamSource %u", stride);
     }
-    D3DResult SetIndices(IDirect3DBuffer9*) override { return g_fake.Add("SetIndices"); }
+    D3DResult SetIndices(IDirect3DBuffer*) override { return g_fake.Add("SetIndices"); }
     D3DResult DrawPrimitive(D3DPrimitive kind, uint32_t first, uint32_t count) override {
         return g_fake.Add("DrawPrimitive %u %u %u", kind, first, count), g_fake.drawResult;
     }
@@ -228,7 +227,7 @@ struct FakeD3D : FakeObject<IDirect3D9> {
         return D3D_OK;
     }
     D3DResult GetDeviceCaps(uint32_t, D3DCaps& caps) override {
-        caps = {true, true, true, false, true, true, 16, 0, 8, 8, 256, 0xFFFE0200, 0xFFFF0200};
+        caps = {true, true, true, true, false, true, true, 16, 0, 8, 8, 256, 0xFFFE0200, 0xFFFF0200};
         return D3D_OK;
     }
     uint32_t GetAdapterModeCount(uint32_t) override { return 1; }

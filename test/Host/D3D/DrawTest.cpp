@@ -212,13 +212,13 @@ TEST(D3DDraw, MixesInTheFogButNotIntoAlpha) {
 TEST(D3DDraw, ReadsWhatWasWrittenIntoItsBuffers) {
     Studio studio(8, 8);
     constexpr uint32_t kSize = 4096;
-    IDirect3DBuffer9 *vertices = nullptr, *indices = nullptr;
+    IDirect3DBuffer *vertices = nullptr, *indices = nullptr;
     ASSERT_EQ(studio.device->CreateVertexBuffer(kSize, 0x208, D3DPOOL_DEFAULT, vertices), D3D_OK);
     ASSERT_EQ(studio.device->CreateIndexBuffer(kSize, 0x208, D3DPOOL_DEFAULT, indices), D3D_OK);
-    D3DPtr<IDirect3DBuffer9> vertexOwner(vertices), indexOwner(indices);
+    D3DPtr<IDirect3DBuffer> vertexOwner(vertices), indexOwner(indices);
     studio.device->SetStreamSource(vertices, sizeof(Vertex));
     studio.device->SetIndices(indices);
-    auto write = [](IDirect3DBuffer9* buffer, uint32_t offset, const auto& items, uint32_t flags) {
+    auto write = [](IDirect3DBuffer* buffer, uint32_t offset, const auto& items, uint32_t flags) {
         void* bytes = nullptr;
         ASSERT_EQ(buffer->Lock(offset, sizeof items, bytes, flags), D3D_OK);
         std::memcpy(bytes, items, sizeof items);
@@ -254,7 +254,7 @@ TEST(D3DDraw, SmoothsEdgesWithSeveralSamples) {
     studio.DrawRectangle(0, 0, 4, 8);
     auto target = studio.MakeTarget(8, 8);
     auto surface = studio.GetSurface(*target);
-    IDirect3DSurface9* backBuffer = nullptr;
+    IDirect3DSurface* backBuffer = nullptr;
     studio.device->GetBackBuffer(backBuffer);
     EXPECT_EQ(studio.device->StretchRect(backBuffer, surface.get()), D3D_OK);
     backBuffer->Release();

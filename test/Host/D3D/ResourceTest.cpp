@@ -3,7 +3,7 @@
 namespace {
 
 // Writes one pixel into every level and names its rectangle, as the game does when a part of a texture changes.
-void ChangePixel(IDirect3DTexture9& texture, uint32_t levels, int32_t x, int32_t y, uint32_t color) {
+void ChangePixel(IDirect3DTexture& texture, uint32_t levels, int32_t x, int32_t y, uint32_t color) {
     for (uint32_t level = 0; level < levels; ++level) {
         D3DLockedRect locked;
         ASSERT_EQ(texture.LockRect(0, level, locked, D3DLOCK_NO_DIRTY_UPDATE), D3D_OK);
@@ -19,7 +19,7 @@ public:
         device->SetTextureStageState(0, D3DTSS_COLOROP, D3DTOP_SELECTARG1);
         device->SetSamplerState(0, D3DSAMP_MIPFILTER, D3DTEXF_POINT);
     }
-    std::vector<uint32_t> Show(IDirect3DTexture9& texture, float size = 8) {
+    std::vector<uint32_t> Show(IDirect3DTexture& texture, float size = 8) {
         device->SetTexture(0, &texture);
         device->Clear(D3DCLEAR_TARGET | D3DCLEAR_ZBUFFER, 0);
         DrawRectangle(0, 0, size, size, 0xFFFFFFFF, 0.5f, 0.01f);
@@ -29,9 +29,9 @@ public:
 
 TEST(D3DTexture, ChangesInPartsOnEveryLevel) {
     Gallery gallery;
-    IDirect3DTexture9* made = nullptr;
+    IDirect3DTexture* made = nullptr;
     ASSERT_EQ(gallery.device->CreateTexture(8, 8, 0, 0, D3DFMT_A8R8G8B8, D3DPOOL_MANAGED, made), D3D_OK);
-    D3DPtr<IDirect3DTexture9> texture(made);
+    D3DPtr<IDirect3DTexture> texture(made);
     for (uint32_t level = 0; level < 4; ++level) {
         D3DLockedRect locked;
         ASSERT_EQ(texture->LockRect(0, level, locked, 0), D3D_OK);
@@ -53,9 +53,9 @@ TEST(D3DTexture, ChangesInPartsOnEveryLevel) {
 
 TEST(D3DTexture, ChangesCompressedPicturesByWholeBlocks) {
     Gallery gallery;
-    IDirect3DTexture9* made = nullptr;
+    IDirect3DTexture* made = nullptr;
     ASSERT_EQ(gallery.device->CreateTexture(8, 8, 0, 0, D3DFMT_DXT1, D3DPOOL_MANAGED, made), D3D_OK);
-    D3DPtr<IDirect3DTexture9> texture(made);
+    D3DPtr<IDirect3DTexture> texture(made);
     for (uint32_t level = 0; level < 4; ++level) {
         D3DLockedRect locked;
         ASSERT_EQ(texture->LockRect(0, level, locked, D3DLOCK_NO_DIRTY_UPDATE), D3D_OK);
@@ -79,9 +79,9 @@ TEST(D3DTexture, TakesPartsFromMemory) {
     gallery.device->SetRenderTarget(surface.get());
     gallery.device->Clear(D3DCLEAR_TARGET, 0xFF123456);
     gallery.UseBackBuffer();
-    IDirect3DTexture9* made = nullptr;
+    IDirect3DTexture* made = nullptr;
     ASSERT_EQ(gallery.device->CreateTexture(8, 8, 1, 0, D3DFMT_A8R8G8B8, D3DPOOL_SYSTEMMEM, made), D3D_OK);
-    D3DPtr<IDirect3DTexture9> copy(made);
+    D3DPtr<IDirect3DTexture> copy(made);
     ChangePixel(*copy, 1, 3, 4, 0xFF0000FF);
     EXPECT_EQ(gallery.device->UpdateTexture(copy.get(), target.get()), D3D_OK);
     auto pixels = gallery.Read(*surface);
@@ -91,9 +91,9 @@ TEST(D3DTexture, TakesPartsFromMemory) {
 
 TEST(D3DTexture, ShowsTheFaceOfACubeThatIsLookedAt) {
     Gallery gallery;
-    IDirect3DTexture9* made = nullptr;
+    IDirect3DTexture* made = nullptr;
     ASSERT_EQ(gallery.device->CreateCubeTexture(4, 1, 0, D3DFMT_X8R8G8B8, D3DPOOL_MANAGED, made), D3D_OK);
-    D3DPtr<IDirect3DTexture9> cube(made);
+    D3DPtr<IDirect3DTexture> cube(made);
     for (uint32_t face = 0; face < 6; ++face) {
         D3DLockedRect locked;
         ASSERT_EQ(cube->LockRect(face, 0, locked, 0), D3D_OK);

@@ -20,8 +20,8 @@ public:
     }
 
 private:
-    D3DPtr<IDirect3DTexture9> m_target;
-    D3DPtr<IDirect3DSurface9> m_surface;
+    D3DPtr<IDirect3DTexture> m_target;
+    D3DPtr<IDirect3DSurface> m_surface;
 };
 
 TEST(D3DShade, ShowsEachFormatsColors) {

@@ -101,7 +101,7 @@ public:
         device->SetTextureStageState(0, D3DTSS_ALPHAOP, D3DTOP_MODULATE);
     }
     void UseBackBuffer() {
-        IDirect3DSurface9* surface = nullptr;
+        IDirect3DSurface* surface = nullptr;
         device->GetBackBuffer(surface);
         device->SetRenderTarget(surface);
         surface->Release();
@@ -119,27 +119,27 @@ public:
 
     // A texture with one level. Pixels are what the format makes of the bytes.
     template <class Pixel>
-    D3DPtr<IDirect3DTexture9> MakeTexture(uint32_t width, uint32_t height, D3DFormat format,
-                                          const std::vector<Pixel>& pixels) {
-        IDirect3DTexture9* texture = nullptr;
+    D3DPtr<IDirect3DTexture> MakeTexture(uint32_t width, uint32_t height, D3DFormat format,
+                                         const std::vector<Pixel>& pixels) {
+        IDirect3DTexture* texture = nullptr;
         EXPECT_EQ(device->CreateTexture(width, height, 1, 0, format, D3DPOOL_MANAGED, texture), D3D_OK);
         D3DLockedRect locked;
         EXPECT_EQ(texture->LockRect(0, 0, locked, 0), D3D_OK);
         std::memcpy(locked.bits, pixels.data(), pixels.size() * sizeof(Pixel));
         texture->UnlockRect(0, 0);
-        return D3DPtr<IDirect3DTexture9>(texture);
+        return D3DPtr<IDirect3DTexture>(texture);
     }
-    D3DPtr<IDirect3DTexture9> MakeTarget(uint32_t width, uint32_t height) {
-        IDirect3DTexture9* texture = nullptr;
+    D3DPtr<IDirect3DTexture> MakeTarget(uint32_t width, uint32_t height) {
+        IDirect3DTexture* texture = nullptr;
         EXPECT_EQ(
             device->CreateTexture(width, height, 1, D3DUSAGE_RENDERTARGET, D3DFMT_A8R8G8B8, D3DPOOL_DEFAULT, texture),
             D3D_OK);
-        return D3DPtr<IDirect3DTexture9>(texture);
+        return D3DPtr<IDirect3DTexture>(texture);
     }
-    static D3DPtr<IDirect3DSurface9> GetSurface(IDirect3DTexture9& texture) {
-        IDirect3DSurface9* surface = nullptr;
+    static D3DPtr<IDirect3DSurface> GetSurface(IDirect3DTexture& texture) {
+        IDirect3DSurface* surface = nullptr;
         EXPECT_EQ(texture.GetSurfaceLevel(0, surface), D3D_OK);
-        return D3DPtr<IDirect3DSurface9>(surface);
+        return D3DPtr<IDirect3DSurface>(surface);
     }
 
     // A rectangle of pixels in a target of this size, with the whole texture on it.
@@ -155,12 +155,12 @@ public:
         EXPECT_EQ(device->DrawPrimitiveUP(D3DPT_TRIANGLELIST, 2, vertices, sizeof(Vertex)), D3D_OK);
     }
 
-    std::vector<uint32_t> Read(IDirect3DSurface9& surface) {
+    std::vector<uint32_t> Read(IDirect3DSurface& surface) {
         D3DSurfaceDesc desc;
         surface.GetDesc(desc);
-        IDirect3DSurface9* made = nullptr;
+        IDirect3DSurface* made = nullptr;
         EXPECT_EQ(device->CreateOffscreenPlainSurface(desc.width, desc.height, desc.format, made), D3D_OK);
-        D3DPtr<IDirect3DSurface9> memory(made);
+        D3DPtr<IDirect3DSurface> memory(made);
         EXPECT_EQ(device->GetRenderTargetData(&surface, made), D3D_OK);
         std::vector<uint32_t> pixels(desc.width * desc.height);
         D3DLockedRect locked;
@@ -170,9 +170,9 @@ public:
         return pixels;
     }
     std::vector<uint32_t> Read() {
-        IDirect3DSurface9* surface = nullptr;
+        IDirect3DSurface* surface = nullptr;
         device->GetBackBuffer(surface);
-        return Read(*D3DPtr<IDirect3DSurface9>(surface));
+        return Read(*D3DPtr<IDirect3DSurface>(surface));
     }
 
     D3DPresentParameters parameters;
