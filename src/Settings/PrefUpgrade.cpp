@@ -28,9 +28,11 @@ bool CopyList(ByteCursor& cursor, size_t entrySize, Array<uint8_t>& out) {
 size_t PlaceSize(uint8_t flags) { return 8 - (flags & 0x20 ? 2 : 0) - (flags & 0x40 ? 2 : 0); }
 
 // Writes a section anew, without its letter. False: it can't be read.
-using SectionStep = bool (*)(char letter, ByteCursor& cursor, Array<uint8_t>& out);
+using SectionStep = bool(char letter, ByteCursor& cursor, Array<uint8_t>& out);
 
-bool UpgradeSections(std::span<const uint8_t> blob, SectionStep step, Array<uint8_t>& out) {
+// One step of the chain. With sizes each section tells its own, and one that is left empty falls away.
+template <SectionStep kStep, bool kWithSizes>
+bool Upgrade(std::span<const uint8_t> blob, void*, Array<uint8_t>& out) {
     ByteCursor cursor = blob;
     uint16_t version;
     if (!ByteCursorTake(cursor, version)) return false;
@@ -38,27 +40,12 @@ bool UpgradeSections(std::span<const uint8_t> blob, SectionStep step, Array<uint
     while (!cursor.empty()) {
         uint8_t letter;
         ByteCursorTake(cursor, letter);
+        Array<uint8_t> section;
+        if (!kStep(char(letter), cursor, section)) return false;
+        if (kWithSizes && section.IsEmpty()) continue;
         out.Add(letter);
-        if (!step(char(letter), cursor, out)) return false;
-    }
-    return true;
-}
-
-// The same for steps that give a section its length, or leave it out.
-bool MeasureSections(std::span<const uint8_t> blob, SectionStep step, Array<uint8_t>& out) {
-    ByteCursor cursor = blob;
-    uint16_t version;
-    if (!ByteCursorTake(cursor, version)) return false;
-    Add(out, uint16_t(version + 1));
-    while (!cursor.empty()) {
-        uint8_t letter;
-        ByteCursorTake(cursor, letter);
-        Array<uint8_t> body;
-        if (!step(char(letter), cursor, body)) return false;
-        if (body.IsEmpty()) continue;
-        out.Add(letter);
-        Add(out, uint16_t(body.Count()));
-        out.Append(body);
+        if (kWithSizes) Add(out, uint16_t(section.Count()));
+        out.Append(section);
     }
     return true;
 }
@@ -71,37 +58,28 @@ bool RaiseVersion(std::span<const uint8_t> blob, void*, Array<uint8_t>& out) {
 
 // The account's.
 
-bool Account1(std::span<const uint8_t> blob, void*, Array<uint8_t>& out) {
-    return UpgradeSections(
-        blob,
-        [](char letter, ByteCursor& cursor, Array<uint8_t>& out) {
-            if (letter == 'k') return CopyList(cursor, 2, out);
-            uint16_t flags;
-            if (letter != 'f' || !ByteCursorTake(cursor, flags)) return false;
-            Add(out, uint16_t(0x78));  // ids 3 to 6
-            Add(out, uint16_t((flags & 0x38) | (~flags & 0x40)));
-            return true;
-        },
-        out);
+bool Account1(char letter, ByteCursor& cursor, Array<uint8_t>& out) {
+    if (letter == 'k') return CopyList(cursor, 2, out);
+    uint16_t flags;
+    if (letter != 'f' || !ByteCursorTake(cursor, flags)) return false;
+    Add(out, uint16_t(0x78));  // ids 3 to 6
+    Add(out, uint16_t((flags & 0x38) | (~flags & 0x40)));
+    return true;
 }
 
-bool Account2(std::span<const uint8_t> blob, void*, Array<uint8_t>& out) {
-    return UpgradeSections(
-        blob,
-        [](char letter, ByteCursor& cursor, Array<uint8_t>& out) {
-            if (letter == 'k') return CopyList(cursor, 2, out);
-            if (letter != 'f') return false;
-            out.Add(uint8_t(2));
-            return Copy(cursor, 4, out);
-        },
-        out);
+bool Account2(char letter, ByteCursor& cursor, Array<uint8_t>& out) {
+    if (letter == 'k') return CopyList(cursor, 2, out);
+    if (letter != 'f') return false;
+    out.Add(uint8_t(2));
+    return Copy(cursor, 4, out);
 }
 
-bool MeasureWindows(ByteCursor& cursor, Array<uint8_t>& out) {
+bool Account3(char letter, ByteCursor& cursor, Array<uint8_t>& out) {
+    if (letter == 'f' || letter == 'k' || letter == 's') return CopyList(cursor, 2, out);
     constexpr uint32_t kFirstClosed = 44, kLastClosed = 72;
     uint8_t size;
     ByteCursor present;
-    if (!ByteCursorTake(cursor, size) || !ByteCursorTakeBytes(cursor, size, present)) return false;
+    if (letter != 'w' || !ByteCursorTake(cursor, size) || !ByteCursorTakeBytes(cursor, size, present)) return false;
     out.Add(size);
     out.Append(present);
     for (uint32_t id = 0; id < 8u * size; ++id) {
@@ -117,23 +95,9 @@ bool MeasureWindows(ByteCursor& cursor, Array<uint8_t>& out) {
     return true;
 }
 
-bool Account3(std::span<const uint8_t> blob, void*, Array<uint8_t>& out) {
-    return MeasureSections(
-        blob,
-        [](char letter, ByteCursor& cursor, Array<uint8_t>& out) {
-            switch (letter) {
-                case 'f':
-                case 'k':
-                case 's': return CopyList(cursor, 2, out);
-                case 'w': return MeasureWindows(cursor, out);
-                default: return false;
-            }
-        },
-        out);
-}
-
 // The character's.
 
+// The first version had no sections at all: flags, and then the keys.
 bool Character2(std::span<const uint8_t> blob, void*, Array<uint8_t>& out) {
     ByteCursor cursor = blob;
     uint16_t version;
@@ -149,45 +113,42 @@ bool Character2(std::span<const uint8_t> blob, void*, Array<uint8_t>& out) {
     return Copy(cursor, 2 * keys, out);
 }
 
-bool Character3(std::span<const uint8_t> blob, void*, Array<uint8_t>& out) {
-    return UpgradeSections(
-        blob,
-        [](char letter, ByteCursor& cursor, Array<uint8_t>& out) {
-            if (letter == 'k') return CopyList(cursor, 2, out);
-            uint16_t flags;
-            if (letter != 'f' || !ByteCursorTake(cursor, flags)) return false;
-            Add(out, flags);
-            Add(out, flags);
-            return true;
-        },
-        out);
+bool Character3(char letter, ByteCursor& cursor, Array<uint8_t>& out) {
+    if (letter == 'k') return CopyList(cursor, 2, out);
+    uint16_t flags;
+    if (letter != 'f' || !ByteCursorTake(cursor, flags)) return false;
+    Add(out, flags);
+    Add(out, flags);
+    return true;
 }
 
 // Keys and windows belong to the account from here on.
-bool Character4(std::span<const uint8_t> blob, void*, Array<uint8_t>& out) {
-    return MeasureSections(
-        blob,
-        [](char letter, ByteCursor& cursor, Array<uint8_t>& out) {
-            Array<uint8_t> dropped;
-            uint8_t count;
-            switch (letter) {
-                case 'f': out.Add(uint8_t(2)); return Copy(cursor, 4, out);
-                case 'k': return CopyList(cursor, 2, dropped);
-                case 'w':
-                    if (!ByteCursorTake(cursor, count)) return false;
-                    for (; count; --count)
-                        if (cursor.size() < 2 || !Copy(cursor, 2 + PlaceSize(cursor[1]), dropped)) return false;
-                    return true;
-                default: return false;
-            }
-        },
-        out);
+bool Character4(char letter, ByteCursor& cursor, Array<uint8_t>& out) {
+    Array<uint8_t> dropped;
+    uint8_t count;
+    switch (letter) {
+        case 'f': out.Add(uint8_t(2)); return Copy(cursor, 4, out);
+        case 'k': return CopyList(cursor, 2, dropped);
+        case 'w':
+            if (!ByteCursorTake(cursor, count)) return false;
+            for (; count; --count)
+                if (cursor.size() < 2 || !Copy(cursor, 2 + PlaceSize(cursor[1]), dropped)) return false;
+            return true;
+        default: return false;
+    }
 }
 
 // By the version that they start from.
-constexpr UpgradeStep kAccountSteps[] = {nullptr,      Account1,     Account2,     Account3,
-                                         RaiseVersion, RaiseVersion, RaiseVersion, RaiseVersion};
-constexpr UpgradeStep kCharacterSteps[] = {nullptr, nullptr, Character2, Character3, Character4};
+constexpr UpgradeStep kAccountSteps[] = {nullptr,
+                                         Upgrade<Account1, false>,
+                                         Upgrade<Account2, false>,
+                                         Upgrade<Account3, true>,
+                                         RaiseVersion,
+                                         RaiseVersion,
+                                         RaiseVersion,
+                                         RaiseVersion};
+constexpr UpgradeStep kCharacterSteps[] = {nullptr, nullptr, Character2, Upgrade<Character3, false>,
+                                           Upgrade<Character4, true>};
 
 }  // namespace
 
