@@ -1,0 +1,95 @@
+// The model behind the handle. MdlBuild makes its graphics from the file, MdlMaterial their looks, MdlAnim its pose,
+// and MdlApi all the rest.
+#pragma once
+
+#include <limits>
+
+#include "Engine/Graphics/GrEffects.h"
+#include "Engine/Model/MdlFile.h"
+#include "Engine/Model/Model.h"
+
+class MdlMaterialSet;
+
+// A sequence being played.
+struct ModelPlayer {
+    uint32_t flags = 0;  // ModelPlayFlags
+    int32_t time = 0;
+    const MdlSequence* sequence = nullptr;
+};
+struct ModelBoneOverride : ModelPlayer {
+    uint32_t bone;
+    float weight;
+};
+struct ModelTimedBlend {
+    int32_t elapsed = 0, duration = 0;
+    int32_t fadeIn = 0, fadeOut = 0;
+    float strength = 0;
+    bool isRequested = false;  // else it is the transition between two sequences
+};
+
+struct ModelLinkState {
+    ModelLinkPoint place = {.position = Vec3{std::numeric_limits<float>::infinity(), 0, 0}, .direction = {}};
+    bool isActive = true;
+    std::vector<HModel> children;  // handles of the parent's own
+};
+struct ModelCloud {
+    HGrCloud cloud;
+    bool isActive = true;
+};
+
+class CIModel : public HandleObject {
+public:
+    ~CIModel() override;
+
+    std::shared_ptr<ModelFileAnim> anim;
+    std::shared_ptr<ModelFileGeometry> geometry;
+
+    // Place.
+    Vec3 position = {};
+    Vec3 forward = kModelForward;
+    Vec3 up = kModelUp;
+    float scale = 1;
+    bool isTurned = true;  // false: by the position alone
+
+    // What is drawn.
+    HGrModel model = nullptr;
+    bool isBuilt = false;
+    std::vector<ModelCloud> clouds;
+    std::vector<HGrCloth> cloth;
+    std::vector<HGrLightning> lightning;
+    std::vector<HGrStreak> streaks;
+    std::vector<HGrLight> lights;
+    int32_t cloudTime = 0;  // since they were stepped
+    bool hasParticles = false;
+
+    // Looks.
+    uint32_t createFlags = 0;
+    MdlMaterialSet* opaque = nullptr;
+    MdlMaterialSet* translucent = nullptr;  // while it isn't quite there
+    HGrTexture textures[kModelTextureSlots] = {};
+    uint32_t effects = 0;  // four ids, the largest in the low byte
+    Vec4 params[4] = {{}, {}, {}, {0.4f, 0.4f, 0.5f, 1}};
+    uint8_t requestedAlpha = 255;
+    uint8_t alpha = 255;
+    bool needsColors = false;
+    bool isOpaqueAlways = false;  // an effect blends, and colours it by its own parameter
+    bool projectsTexture = false;
+    uint32_t visibility = ~0u;  // a bit for each visibility track
+    uint32_t lod = 0;           // 0 to 2
+
+    // Movement.
+    ModelPlayer player;
+    ModelPlayer blended;
+    ModelTimedBlend blend;
+    std::vector<ModelBoneOverride> overrides;  // by bone
+    bool isDirty = true;                       // its pose must be made anew
+    bool hasPose = false;
+
+    // Links.
+    std::vector<ModelLinkState> links;  // as the file's link points
+    bool isLinked = false;              // to a parent,
+    uint32_t linkFlags = 0;             // in this way
+};
+CIModel& ModelGet(HModel model);
+
+int32_t MdlClock();  // ticks of all model time

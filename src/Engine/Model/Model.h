@@ -1,0 +1,129 @@
+// Models: placed, moving instances of model files. They stand in the world or in a window, and hang on one another.
+//
+//     HModel knight = ModelCreate(name, place);
+//     ModelPlaySequence(knight, kWalk);
+//
+//     ModelViewChanged(eye, direction);            // every frame
+//     ModelAdvanceTime(seconds);
+//     ModelUpdate(knight, &drawn, seconds);        // it and what hangs on it
+//     GrDeviceRenderModels(device, drawn);
+//
+// A file that can't be shown stands there as a white pillar; all calls still work on it. For the game thread.
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "Engine/Graphics/GrTypes.h"
+
+struct HModelRec : HandleRec {};
+using HModel = HModelRec*;
+
+constexpr uint32_t kModelTextureSlots = 6;  // textures that each model can have of its own
+enum ModelCreateFlags : uint32_t {
+    kModelOnlyOwnTextures = 0x1,  // the file's don't stand in for them
+    kModelOnlyPointLights = 0x40,
+    kModelIgnoresHaze = 0x80,
+    kModelWrapsLight = 0x100,
+};
+HModel ModelCreate(const char16_t* fileName, const Vec3& position, uint32_t flags = 0,
+                   std::span<const HGrTexture> ownTextures = {});
+void ModelSetKeepFiles(bool isKept);  // true: files stay loaded when the last model goes
+void ModelShutdown();
+
+// Its place. A model looks along `forward`; both directions are unit vectors. The world's z axis points down.
+constexpr Vec3 kModelForward = {0, 1, 0}, kModelUp = {0, 0, -1};
+void ModelSetPosition(HModel model, const Vec3& position, const Vec3& forward, const Vec3& up = kModelUp);
+void ModelSetPositionOnly(HModel model, const Vec3& position);  // turned as the file has it
+void ModelSetScale(HModel model, float scale);
+float ModelGetScale(HModel model);
+
+// Link points are places in a file where other models can hang. They then belong to the parent, too.
+enum ModelLinkFlags : uint32_t {
+    kModelLinkUntilDone = 0x1,  // it goes when its sequence and its particles have ended
+    kModelLinkOwnAlpha = 0x2,
+    kModelLinkAlwaysUpdated = 0x4,  // also while the link point is off
+    kModelLinkUpright = 0x8,        // it follows the place and the direction alone
+    kModelLinkOwnSequence = 0x10,
+};
+void ModelAttach(HModel parent, uint32_t key, HModel child, uint32_t flags = 0);
+void ModelDetach(HModel parent, uint32_t key, HModel child);
+uint32_t ModelGetAttachKey(HModel model);  // of the link point that its file asks for
+std::vector<uint32_t> ModelGetLinkKeys(HModel model);
+struct ModelLinkPoint {
+    Vec3 position;
+    Vec3 direction;
+};
+std::vector<ModelLinkPoint> ModelGetLinkPoints(HModel model, uint32_t key);  // in the world, as last drawn
+
+// Sequences: what it can do. Files sort them by their ids, of which there may be several alike.
+enum ModelPlayFlags : uint32_t {
+    kModelPlayFromEnd = 0x1,
+    kModelPlayAtOnce = 0x2,  // without a transition
+    kModelPlayOnce = 0x4,
+    kModelPlayFrozen = 0x8,
+    kModelPlayGoOn = 0x10,  // where it is, if this is what it does already
+};
+struct ModelSequenceInfo {
+    uint32_t id;
+    float seconds;
+    uint32_t tag;
+};
+struct ModelSequenceRange {
+    uint32_t first;
+    uint32_t count;
+};
+ModelSequenceRange ModelFindSequences(HModel model, uint32_t id);
+ModelSequenceInfo ModelGetSequenceInfo(HModel model, uint32_t index);
+void ModelPlaySequence(HModel model, uint32_t id, uint32_t flags = 0);  // an unknown id plays the first one
+void ModelPlaySequenceIndex(HModel model, uint32_t index, uint32_t flags = 0);
+struct ModelBlend {  // another sequence for a while, over the one that goes on
+    float start;     // all in seconds
+    float duration;
+    float fadeIn, fadeOut;
+    float strength = 1;  // up to 1
+};
+void ModelBlendSequence(HModel model, uint32_t index, const ModelBlend& blend);
+
+// Looks.
+void ModelSetAlpha(HModel model, uint8_t alpha);
+void ModelSetLayer(HModel model, uint32_t layer);
+void ModelSetTexture(HModel model, uint32_t slot, HGrTexture texture);  // null: the file's
+struct ModelTextures {
+    HGrTexture own, file;  // new handles, or null
+};
+ModelTextures ModelGetTexture(HModel model, uint32_t slot);
+void ModelResetTexture(HModel model, uint32_t slot);  // what was painted on it goes
+void ModelAddEffect(HModel model, uint32_t id);       // of the effects file, up to 255; four at a time
+void ModelRemoveEffect(HModel model, uint32_t id);
+enum class ModelParam : uint32_t { kEffectColor, kFrom, kTo, kColor };  // the middle ones: where lightning goes
+void ModelSetEffectParam(HModel model, ModelParam param, const Vec4& value);
+float ModelStopEmitters(HModel model, bool isStopped);  // the seconds until the last particle is gone
+
+// Questions.
+bool ModelIsBuilt(HModel model);  // false: the pillar stands there
+bool ModelHasPose(HModel model);  // it was drawn
+uint32_t ModelGetFileFlags(HModel model);
+uint32_t ModelGetInfoFlags(HModel model);
+float ModelGetFileScale(HModel model);
+struct ModelBounds {
+    float radius, top, bottom;
+};
+ModelBounds ModelGetBounds(HModel model, uint32_t kind = 0);
+
+// Time and view, for all models.
+void ModelAdvanceTime(float seconds);
+void ModelViewChanged(const Vec3& eye, const Vec3& direction);
+void ModelPushView();  // for a picture within the picture; up to eight
+void ModelPopView();
+void ModelSetWind(const Vec3& wind);
+uint32_t ModelSetLodBias(bool isOn);  // counts; while any is on, all models are drawn in full
+
+enum ModelUpdateFlags : uint32_t {
+    kModelKeepLod = 0x2,
+    kModelHideClouds = 0x4,
+    kModelHideItself = 0x8,  // what hangs on it is drawn
+    kModelHideMeshes = 0x10,
+};
+// With a list it is made ready to be drawn, and added.
+void ModelUpdate(HModel model, std::vector<HGrModel>* drawn, float seconds, uint32_t flags = 0);
