@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "Platform/OsUrl.h"
 #include "Ui/Kit/UiKit.h"
+#include "Ui/UiWeb.h"
 #include "Ui/UiWindow.h"
 
 namespace {
@@ -21,16 +21,12 @@ UserWord MarginProc(const FrameMsg& msg, void* data, void* result) {
     }
     return answer;
 }
-void DressBox(HFrame box) {
-    FrameHandlerPush(box, UiCtlDlgProc, 0);
-    FrameHandlerPush(box, MarginProc, 0);
-}
 
 class Message : public UiWindow {
     void OnCreate(UserWord text) override {
         const uint32_t width = FrameGetStyle(Frame(), kUiMessageIsWide) ? uint32_t(kDlgMsgIsWide) : 0;
         HFrame box = FrameCreate(Frame(), kDlgMsgHasOk | kDlgMsgStays | kDlgMsgHasIcon0 | width, 0, UiMsgBoxProc, text);
-        DressBox(box);
+        UiDialogDress(box);
         DlgMsgSetOkText(box, TextEncodeId(kTextOk));
     }
 
@@ -41,14 +37,14 @@ class Message : public UiWindow {
 
     static void OpenLink(UserWord link) {
         static constexpr uint32_t kPages[] = {17, 8, 37, 13, 14, 16, 18, 11, 12};
-        if (link >= 1 && link <= std::size(kPages)) OsUrlOpenPage(kPages[link - 1]);
+        if (link >= 1 && link <= std::size(kPages)) UiOpenWebLink(kPages[link - 1]);
     }
 };
 
 class Choice : public UiWindow {
     void OnCreate(UserWord text) override {
         HFrame box = FrameCreate(Frame(), kDlgMsgHasOk | kDlgMsgHasCancel | kDlgMsgHasIcon1, 0, UiMsgBoxProc, text);
-        DressBox(box);
+        UiDialogDress(box);
         DlgMsgSetOkText(box, TextEncodeId(kTextOk));
         DlgMsgSetCancelText(box, TextEncodeId(kTextCancel));
     }
@@ -70,7 +66,7 @@ private:
     void OnCreate(UserWord) override {
         constexpr TextId kTextWaiting = 342;
         constexpr float kPatience = 3;  // a quick answer needs no window
-        DressBox(Frame());
+        UiDialogDress(Frame());
         DlgMsgSetText(Frame(), TextEncodeId(kTextWaiting));
         DlgMsgSetCancelText(Frame(), TextEncodeId(kTextCancel));
         FrameSetTimer(Frame(), 0, kPatience);
@@ -91,7 +87,7 @@ public:
 
 private:
     void OnCreate(UserWord text) override {
-        DressBox(Frame());
+        UiDialogDress(Frame());
         if (text) m_text = reinterpret_cast<CodedString>(text);
     }
 
@@ -110,6 +106,11 @@ private:
 };
 
 }  // namespace
+
+void UiDialogDress(HFrame box) {
+    FrameHandlerPush(box, UiCtlDlgProc, 0);
+    FrameHandlerPush(box, MarginProc, 0);
+}
 
 HFrame UiMessageDialogCreate(HFrame parent, int32_t childId, CodedString text, uint32_t style) {
     return FrameCreate(parent, style | kFrFillsParent | kFrTopLevel, childId, UiWindowProc<Message>, UserWord(text));

@@ -5,4 +5,5 @@
 
 enum UiEvent : uint32_t {
     kUiQueryState = 0x1000016E,  // result: UiState
+    kUiOpenUrl = 0x10000179,     // const char*: an address for the browser
 };

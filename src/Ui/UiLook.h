@@ -13,6 +13,7 @@ enum UiFont : uint32_t {
     kUiFontText = 0,
     kUiFontButton = 1,
     kUiFontSmall = 3,
+    kUiFontLabel = 8,
     kUiFontTitle = 9,
 };
 

@@ -8,7 +8,9 @@
 #include "Engine/Text/Text.h"
 #include "Net/Client/Gc.h"
 #include "Settings/Pref.h"
+#include "Ui/UiEvents.h"
 #include "Ui/UiScreens.h"
+#include "Ui/UiWeb.h"
 #include "Ui/UiWindow.h"
 
 namespace {
@@ -38,11 +40,18 @@ class Root : public UiWindow {
     void OnCreate(UserWord) override {
         EvtHandlerAdd(EvtType::kWindowMoved, SaveWindowPlace);
         FrameSubscribe(Frame(), kFrUpdate);
+        FrameSubscribe(Frame(), kUiOpenUrl);
         LoadMessageIcons();
         FrameSetSortKey(FrameCreate(Frame(), 0, kGame, UiGameProc, 0, u"Game"), -1);
     }
     void OnDestroy() override { EvtHandlerRemove(EvtType::kWindowMoved, SaveWindowPlace); }
     void OnArrange(const FrArrange&) override { SaveWindowSize(); }
+
+    bool OnMessage(uint32_t code, void* data, void*) override {
+        if (code != kUiOpenUrl) return false;
+        UiWebAsk(Frame(), static_cast<const char*>(data));
+        return true;
+    }
 
     // What must go on with every frame.
     void OnUpdate(const FrUpdate& update) override {

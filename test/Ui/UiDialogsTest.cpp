@@ -1,5 +1,15 @@
+#include <sys/stat.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlInstance.h"
+#include "Platform/OsUrl.h"
+#include "Settings/Pref.h"
 #include "Ui/UiDialogs.h"
+#include "Ui/UiEvents.h"
+#include "Ui/UiWeb.h"
 #include "test/Engine/Controls/ControlTest.h"
 
 namespace {
@@ -45,6 +55,68 @@ TEST_F(UiDialogs, AnswerThemselvesWhenTheTimeIsOver) {
     Step(200);
     EXPECT_EQ(TakeNotices(), "7:9");
     EXPECT_FALSE(FrameIsValid(box));
+}
+
+// A desktop whose browser tells the test what it opens.
+class Browser {
+public:
+    Browser() {
+        std::filesystem::create_directory(m_folder);
+        mkfifo((m_folder / "opened").c_str(), 0600);
+        std::ofstream(m_folder / "xdg-open") << "#!/bin/sh\necho \"$1\" > " << m_folder / "opened"
+                                             << "\n";
+        std::filesystem::permissions(m_folder / "xdg-open", std::filesystem::perms::owner_all);
+        setenv("PATH", (m_folder.string() + ":" + getenv("PATH")).c_str(), 1);
+    }
+    ~Browser() { std::filesystem::remove_all(m_folder); }
+    std::string Opened() const {
+        std::string address;
+        std::getline(std::ifstream(m_folder / "opened"), address);
+        return address;
+    }
+
+private:
+    const std::filesystem::path m_folder =
+        std::filesystem::temp_directory_path() / ("browser." + std::to_string(getpid()));
+};
+
+std::string s_asked;
+UserWord Desktop(const FrameMsg& msg, void* data, void* result) {
+    if (msg.code == kUiOpenUrl) s_asked = static_cast<const char*>(data);
+    return FrameDefaultProc(msg, data, result);
+}
+
+TEST_F(UiDialogs, HaveLinksToTheWeb) {
+    OsUrlSetLanguage(0);
+    FrameSubscribe(FrameCreate(window, 0, 9, Desktop), kUiOpenUrl);
+    HFrame link = Make(UiCtlUrlProc, 0, {100, 100, 300, 140}, 7, 13);
+    CtlTextBtnActivate(link);
+    EXPECT_EQ(s_asked, "https://www.quellmark.example/support/support.html");
+    UiCtlUrlSetLink(link, 25);
+    CtlTextBtnActivate(link);
+    EXPECT_EQ(s_asked, "https://www.quellmark.example/herald/default.php?id=23&lang=en");
+    EXPECT_EXIT(UiCtlUrlSetLink(link, 26), ::testing::ExitedWithCode(1), "");
+}
+
+TEST_F(UiDialogs, AskBeforeTheBrowserOpensUntilTheyAreToldNotTo) {
+    constexpr int32_t kQuestion = 8;
+    PrefsInit();
+    Browser browser;
+    UiWebAsk(window, "https://a.example/1");
+    Step();
+    Key(kKeyEscape);
+    EXPECT_EQ(FrameGetChild(window, kQuestion), 0u);
+
+    UiWebAsk(window, "https://a.example/2");
+    Step();
+    DlgMsgSetChecked(FrameGetChild(window, kQuestion), true);
+    Key(kKeyEnter);
+    EXPECT_EQ(browser.Opened(), "https://a.example/2");
+
+    UiWebAsk(window, "https://a.example/3");
+    EXPECT_EQ(browser.Opened(), "https://a.example/3");
+    UiWebAsk(window, "https://wiki.a.example");  // players write these pages: another question
+    EXPECT_NE(FrameGetChild(window, kQuestion), 0u);
 }
 
 }  // namespace

@@ -1,27 +1,8 @@
-#include <gtest/gtest.h>
-
-#include <regex>
-
-#include "Engine/Text/TextExpand.h"
 #include "Ui/UiError.h"
 #include "test/Engine/Frame/FrameTest.h"
+#include "test/Ui/CodedText.h"
 
 namespace {
-
-// A text as its number, with all that was put into it.
-std::string Read(CodedString coded) {
-    std::u16string text;
-    const auto showNumber = [](TextId id, uint64_t) {
-        std::u16string shown = u"(";
-        for (char digit : std::to_string(id)) shown += char16_t(digit);
-        return shown + u" %num1%%str1% %str2% %str3%)";
-    };
-    EXPECT_TRUE(TextExpand(coded, showNumber, text));
-    std::string plain;
-    for (char16_t c : text)
-        if (c > kTextClose) plain += char(c);
-    return std::regex_replace(plain, std::regex(R"(\[\w+\]| +(?=[ )]))"), "");  // also without marks for the grammar
-}
 
 using UiErrors = FrameTestOn<RecorderTest>;
 
@@ -62,10 +43,10 @@ TEST_F(UiErrors, TellWhatHasFailedAndWhy) {
     };
     for (const auto& c : cases) {
         uint32_t code;
-        EXPECT_EQ(Read(UiErrorText(c.error, code)), c.text);
+        EXPECT_EQ(ReadCoded(UiErrorText(c.error, code)), c.text);
         EXPECT_EQ(code, c.shownCode ? c.shownCode : c.error.code) << c.text;
     }
-    EXPECT_EQ(Read(UiErrorWithCode(7, TextEncodeId(1257))), "(1240 (1257) 007)");
+    EXPECT_EQ(ReadCoded(UiErrorWithCode(7, TextEncodeId(1257))), "(1240 (1257) 007)");
 }
 
 }  // namespace

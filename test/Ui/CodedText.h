@@ -1,0 +1,22 @@
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <regex>
+
+#include "Engine/Text/TextExpand.h"
+
+// A coded text as its number, with all that was put into it.
+inline std::string ReadCoded(CodedString coded) {
+    std::u16string text;
+    const auto showNumber = [](TextId id, uint64_t) {
+        std::u16string shown = u"(";
+        for (char digit : std::to_string(id)) shown += char16_t(digit);
+        return shown + u" %num1%%str1% %str2% %str3%)";
+    };
+    EXPECT_TRUE(TextExpand(coded, showNumber, text));
+    std::string plain;
+    for (char16_t c : text)
+        if (c > kTextClose) plain += char(c);
+    return std::regex_replace(plain, std::regex(R"(\[\w+\]| +(?=[ )]))"), "");  // also without marks for the grammar
+}
