@@ -17,8 +17,7 @@ public:
     virtual D3DResult GetTextureStageState(uint32_t stage, uint32_t state, uint32_t& value) = 0;
     virtual D3DResult ValidateDevice(uint32_t& passes) = 0;  // could it draw with the states as they are?
 
-    // Shaders are known by handles, which are never 0. A constant register holds four floats; vertex shaders have 96,
-    // pixel shaders 8.
+    // Shaders are known by handles, which are never 0. A constant register holds four floats.
     virtual D3DResult CreateVertexShader(std::span<const D3DVertexInput> declaration, std::span<const uint32_t> tokens,
                                          uint32_t& shader) = 0;
     virtual D3DResult SetVertexShader(uint32_t shaderOrFormat) = 0;  // a D3DFvf is transformed by the device

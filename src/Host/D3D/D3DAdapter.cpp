@@ -3,7 +3,7 @@
 
 #include "Base/rtl/Str.h"
 #include "Host/D3D/D3DCounted.h"
-#include "Host/D3D/D3DDevice9.h"
+#include "Host/D3D/D3DDevice.h"
 #include "Host/D3D/D3DFormat.h"
 #include "Host/HostWindow.h"
 
@@ -30,9 +30,19 @@ D3DDisplayMode ToMode(const HostScreenMode& mode) {
     return {uint32_t(mode.width), uint32_t(mode.height), uint32_t(mode.refresh), D3DFMT_X8R8G8B8};
 }
 
+// What the versions of Direct3D promise differently.
+struct Version {
+    uint32_t vertexShaders, pixelShaders;  // as the first word of a shader
+    uint32_t vertexConstants, textures;
+};
+
 // One adapter, whatever the computer has: OpenGL chooses.
-class Direct3D final : public D3DCounted<IDirect3D9> {
+template <class Interface, class Device>
+class Direct3D final : public D3DCounted<Interface> {
 public:
+    using Create = D3DResult (*)(const D3DPresentParameters&, Device*&);
+    Direct3D(const Version& version, Create create) : m_version(version), m_create(create) {}
+
     uint32_t GetAdapterCount() override { return 1; }
 
     // Of no known maker, so that the rules for old graphics chips leave it alone.
@@ -52,10 +62,10 @@ public:
                 .cubeMipPoint = true,
                 .maxAnisotropy = 1,
                 .maxTextureBlendStages = kD3DStages,
-                .maxSimultaneousTextures = kD3DStages,
-                .maxVertexShaderConst = kD3DVertexConstants,
-                .vertexShaderVersion = 0xFFFE0200,
-                .pixelShaderVersion = 0xFFFF0200};
+                .maxSimultaneousTextures = m_version.textures,
+                .maxVertexShaderConst = m_version.vertexConstants,
+                .vertexShaderVersion = m_version.vertexShaders,
+                .pixelShaderVersion = m_version.pixelShaders};
         if (epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic")) {
             GLfloat most = 1;
             glGetFloatv(GL_MAX_TEXTURE_MAX_ANISOTROPY_EXT, &most);
@@ -92,17 +102,30 @@ public:
         return D3DIsDepthFormat(depth) ? D3D_OK : D3DERR_NOTAVAILABLE;
     }
 
-    D3DResult CreateDevice(uint32_t, uint32_t, const D3DPresentParameters& parameters,
-                           IDirect3DDevice9*& device) override {
-        return D3DCreateDevice9(parameters, device);
+    D3DResult CreateDevice(uint32_t, uint32_t, const D3DPresentParameters& parameters, Device*& device) override {
+        return m_create(parameters, device);
     }
+
+private:
+    Version m_version;
+    Create m_create;
 };
+
+template <class Interface, class Device>
+Interface* Start(const Version& version, D3DResult (*create)(const D3DPresentParameters&, Device*&)) {
+    if (!D3DGlStart()) return nullptr;
+    Interface* direct3D = new Direct3D<Interface, Device>(version, create);
+    D3DGlStop();  // it holds the context itself
+    return direct3D;
+}
 
 }  // namespace
 
+// The game's own vertex shaders leave room for the transforms of four textures.
+IDirect3D8* Direct3DCreate8() {
+    return Start<IDirect3D8>({0xFFFE0101, 0xFFFF0101, kD3DVertexConstants8, 4}, D3DCreateDevice8);
+}
+
 IDirect3D9* Direct3DCreate9() {
-    if (!D3DGlStart()) return nullptr;
-    IDirect3D9* direct3D = new Direct3D;
-    D3DGlStop();  // it holds the context itself
-    return direct3D;
+    return Start<IDirect3D9>({0xFFFE0200, 0xFFFF0200, kD3DVertexConstants, kD3DStages}, D3DCreateDevice9);
 }

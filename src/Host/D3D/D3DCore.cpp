@@ -138,6 +138,7 @@ void D3DCore::SetTexture(uint32_t stage, D3DTexture* texture) {
 }
 
 void D3DCore::SetVertexStage(const D3DVertexStage* stage) {
+    if (m_vertexStage == stage) return;
     m_vertexStage = stage;
     m_isProgramFound = false;
 }
@@ -239,6 +240,16 @@ D3DResult D3DCopyPicture(D3DSurface& from, D3DSurface& to) {
 }
 
 D3DResult D3DReadPicture(D3DSurface& from, D3DSurface& memory) {
+    if (from.GetPicture().renderbuffer) {  // with several samples for each pixel
+        D3DRef<D3DTexture> whole;
+        D3DResult result = D3DTexture::Create({from.GetDesc().width, from.GetDesc().height, 1, from.GetDesc().format,
+                                               D3DPOOL_MANAGED, D3DUSAGE_RENDERTARGET, false},
+                                              whole);
+        if (D3DFailed(result)) return result;
+        D3DRef<D3DSurface> surface = GetSurface(*whole);
+        D3DCopyPicture(from, *surface);
+        return D3DReadPicture(*surface, memory);
+    }
     const D3DSurfaceDesc &source = from.GetDesc(), &goal = memory.GetDesc();
     D3DLockedRect locked;
     if (!from.IsTarget() || source.width != goal.width || source.height != goal.height ||

@@ -19,6 +19,7 @@ public:
     void Present();
     D3DScreen& GetScreen() { return m_screen; }
 
+    D3DSurface& GetTarget() { return *m_target; }
     D3DSurface& GetBackBuffer() { return *m_backBuffer; }
     D3DSurface& GetDepthBuffer() { return *m_depthBuffer; }
     void SetTarget(D3DSurface& target);  // and a viewport that covers it
@@ -26,6 +27,7 @@ public:
     void SetViewport(const D3DViewport& viewport) { m_viewport = viewport; }
     void Clear(uint32_t targets, D3DColor color);
 
+    const D3DState& GetState() const { return m_state; }
     void SetRenderState(uint32_t state, uint32_t value);
     void SetSamplerState(uint32_t sampler, uint32_t state, uint32_t value);
     void SetStageState(uint32_t stage, uint32_t state, uint32_t value);
@@ -33,7 +35,8 @@ public:
 
     D3DPrograms& GetPrograms() { return m_programs; }
     void SetVertexStage(const D3DVertexStage* stage);  // null: vertices that are already in pixels
-    void SetPixelStage(const D3DPixelStage* stage);    // null: the texture stages
+    bool HasPixelStage() const { return m_pixelStage; }
+    void SetPixelStage(const D3DPixelStage* stage);  // null: the texture stages
     D3DResult SetVertexConstants(uint32_t first, std::span<const float> values);
     D3DResult SetPixelConstants(uint32_t first, std::span<const float> values);
 

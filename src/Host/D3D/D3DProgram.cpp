@@ -127,6 +127,15 @@ const D3DVertexStage* D3DPrograms::AddVertexShader(std::span<const uint32_t> tok
     return stage.shader ? &stage : nullptr;
 }
 
+const D3DVertexStage* D3DPrograms::GetFixedVertices(const D3DFixedKey& key) {
+    auto [place, isNew] = m_fixedVertices.try_emplace(key);
+    if (isNew) {
+        D3DShaderText text = D3DWriteFixedVertices(key);
+        place->second = {Compile(GL_VERTEX_SHADER, text.text), text.constantCount};
+    }
+    return &place->second;
+}
+
 const D3DPixelStage* D3DPrograms::AddPixelShader(std::span<const uint32_t> tokens) {
     auto [place, isNew] = m_pixelStages.try_emplace(GetBytes(tokens));
     D3DPixelStage& stage = place->second;

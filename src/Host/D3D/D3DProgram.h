@@ -2,6 +2,7 @@
 // switch for. Making one takes a moment, so all are kept, by what they contain.
 #pragma once
 
+#include <cstring>
 #include <map>
 #include <memory>
 #include <string>
@@ -10,6 +11,7 @@
 #include "Base/rtl/Hash.h"
 #include "Host/D3D/D3D9.h"
 #include "Host/D3D/D3DCounted.h"
+#include "Host/D3D/D3DFixedVertices.h"
 #include "Host/D3D/D3DShaderText.h"
 
 // Constant registers belong to the device, but OpenGL keeps a copy in each program: blocks remember when they changed.
@@ -18,10 +20,16 @@ struct D3DConstants {
     static constexpr uint32_t kBlock = 16;
 
     void Set(uint32_t first, std::span<const float> from) {
-        if (from.empty()) return;
-        std::copy(from.begin(), from.end(), values[first]);
         ++time;
-        for (uint32_t i = first / kBlock; i <= (first + (from.size() - 1) / 4) / kBlock; ++i) changes[i] = time;
+        while (!from.empty()) {
+            std::span part = from.first(std::min(from.size(), size_t{4} * (kBlock - first % kBlock)));
+            if (std::memcmp(values[first], part.data(), part.size_bytes())) {
+                std::memcpy(values[first], part.data(), part.size_bytes());
+                changes[first / kBlock] = time;
+            }
+            from = from.subspan(part.size());
+            first += uint32_t(part.size() / 4);
+        }
     }
 
     float values[kCount][4];
@@ -73,6 +81,7 @@ public:
     const D3DVertexStage* AddVertexShader(std::span<const uint32_t> tokens);
     const D3DPixelStage* AddPixelShader(std::span<const uint32_t> tokens);
     const D3DVertexStage* GetPixelVertices() const { return &m_pixelVertices; }
+    const D3DVertexStage* GetFixedVertices(const D3DFixedKey& key);
 
     // Without a pixel shader the key's stages are drawn. Null: the graphics card refuses the combination.
     D3DProgram* Find(const D3DVertexStage* vertexStage, const D3DPixelStage* pixelStage, const D3DPixelKey& key);
@@ -95,5 +104,6 @@ private:
     std::map<std::string, D3DVertexStage> m_vertexStages;  // by their tokens, as the next
     std::map<std::string, D3DPixelStage> m_pixelStages;
     std::unordered_map<Key, std::unique_ptr<D3DProgram>, KeyHash> m_programs;
+    std::map<D3DFixedKey, D3DVertexStage> m_fixedVertices;
     D3DVertexStage m_pixelVertices;
 };

@@ -11,6 +11,28 @@ constexpr char kD3DShaderStart[] =
     "uniform vec4 settings[12];\n";
 static_assert(kD3DSettings == 12);
 
+// Around what a vertex shader computes. Passes after the first are drawn where the depth is equal, so the same vertex
+// must always land on the same depth.
+constexpr char kD3DVertexStart[] =
+    "invariant gl_Position;\n"
+    "out vec4 color0, color1, texture0, texture1, texture2, texture3, texture4, texture5, texture6, texture7;\n"
+    "out float fog;\n"
+    "void main() {\n"
+    "    vec4 oPos = vec4(0.0, 0.0, 0.0, 1.0), oFog = vec4(1.0), oPts, oD0 = vec4(1.0), oD1 = vec4(0.0);\n"
+    "    vec4 oT0 = vec4(0.0, 0.0, 0.0, 1.0), oT1 = oT0, oT2 = oT0, oT3 = oT0;\n"
+    "    vec4 oT4 = oT0, oT5 = oT0, oT6 = oT0, oT7 = oT0;\n";
+
+// Direct3D's rows run downward and its depth from 0 to 1. Targets keep their first row first, so y is turned round.
+constexpr char kD3DVertexEnd[] =
+    "    vec3 moved = oPos.w * settings[0].xyz;\n"
+    "    gl_Position = vec4(oPos.x + moved.x, moved.y - oPos.y, 2.0 * (oPos.z + moved.z) - oPos.w, oPos.w);\n"
+    "    color0 = clamp(oD0, 0.0, 1.0);\n"
+    "    color1 = clamp(oD1, 0.0, 1.0);\n"
+    "    fog = clamp(oFog.x, 0.0, 1.0);\n"
+    "    texture0 = oT0; texture1 = oT1; texture2 = oT2; texture3 = oT3;\n"
+    "    texture4 = oT4; texture5 = oT5; texture6 = oT6; texture7 = oT7;\n"
+    "}\n";
+
 // Around what decides a pixel's color: its inputs, then the alpha test and the fog.
 std::string D3DWritePixelStart(const D3DPixelKey& key);
 std::string D3DWritePixelEnd(const D3DPixelKey& key, const char* color);

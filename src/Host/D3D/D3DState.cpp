@@ -18,7 +18,9 @@ constexpr struct {
     {D3DRS_CULLMODE, D3DCULL_CCW},
     {D3DRS_ZFUNC, D3DCMP_LESSEQUAL},
     {D3DRS_ALPHAFUNC, D3DCMP_ALWAYS},
+    {D3DRS_FOGEND, std::bit_cast<uint32_t>(1.0f)},
     {D3DRS_TEXTUREFACTOR, 0xFFFFFFFF},
+    {D3DRS_LIGHTING, true},
     {D3DRS_MULTISAMPLEANTIALIAS, true},
     {D3DRS_COLORWRITEENABLE, 15},
 };
@@ -61,11 +63,11 @@ void Set(uint32_t (&states)[kCount], uint32_t state, uint32_t value) {
 
 bool IsSmooth(uint32_t filter) { return filter == D3DTEXF_LINEAR || filter == D3DTEXF_ANISOTROPIC; }
 
-void SetColor(float (&setting)[4], D3DColor color) {
-    for (int i = 0; i < 4; ++i) setting[i] = float(color >> (i == 3 ? 24 : 16 - 8 * i) & 0xFF) / 255;
-}
-
 }  // namespace
+
+void D3DSetColor(float (&values)[4], D3DColor color) {
+    for (int i = 0; i < 4; ++i) values[i] = float(color >> (i == 3 ? 24 : 16 - 8 * i) & 0xFF) / 255;
+}
 
 D3DState::D3DState() {
     for (const auto& [state, value] : kRenderDefaults) m_render[state] = value;
@@ -75,6 +77,7 @@ D3DState::D3DState() {
             m_samplers[i][state] = 1;
         m_stages[i][D3DTSS_COLOROP] = i ? D3DTOP_DISABLE : D3DTOP_MODULATE;
         m_stages[i][D3DTSS_ALPHAOP] = i ? D3DTOP_DISABLE : D3DTOP_SELECTARG1;
+        m_stages[i][D3DTSS_TEXCOORDINDEX] = i;
         for (uint32_t state : {D3DTSS_COLORARG1, D3DTSS_ALPHAARG1}) m_stages[i][state] = D3DTA_TEXTURE;
         for (uint32_t state : {D3DTSS_COLORARG2, D3DTSS_ALPHAARG2}) m_stages[i][state] = D3DTA_CURRENT;
     }
@@ -155,8 +158,8 @@ void D3DState::GetSettings(const D3DViewport& viewport, float (&settings)[kD3DSe
     pixel[1] = 2 * kStep / height;
     pixel[2] = std::bit_cast<float>(m_render[D3DRS_DEPTHBIAS]);
     pixel[3] = float(m_render[D3DRS_ALPHAREF] & 0xFF);
-    SetColor(settings[kD3DFactorSetting], m_render[D3DRS_TEXTUREFACTOR]);
-    SetColor(settings[kD3DFogSetting], m_render[D3DRS_FOGCOLOR]);
+    D3DSetColor(settings[kD3DFactorSetting], m_render[D3DRS_TEXTUREFACTOR]);
+    D3DSetColor(settings[kD3DFogSetting], m_render[D3DRS_FOGCOLOR]);
     const float area[] = {float(viewport.x), float(viewport.y), width, height};
     std::copy(std::begin(area), std::end(area), settings[kD3DViewportSetting]);
     for (uint32_t i = 0; i < kD3DStages; ++i)

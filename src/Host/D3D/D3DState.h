@@ -19,6 +19,8 @@ public:
     void SetSampler(uint32_t sampler, uint32_t state, uint32_t value);
     void SetStage(uint32_t stage, uint32_t state, uint32_t value);
 
+    uint32_t GetRender(uint32_t state) const { return m_render[state]; }
+    uint32_t GetStage(uint32_t stage, uint32_t state) const { return m_stages[stage][state]; }
     D3DGlRaster GetRaster() const;
     D3DSamplerKey GetSampler(uint32_t sampler) const;
     // Of the stages that are drawn with, or of all if a pixel shader decides.
@@ -31,4 +33,5 @@ private:
     uint32_t m_stages[kD3DStages][32]{};
 };
 
+void D3DSetColor(float (&values)[4], D3DColor color);
 GLuint D3DMakeSampler(const D3DSamplerKey& key);

@@ -191,6 +191,9 @@ enum D3DTextureArg : uint32_t {
 constexpr uint32_t kD3DStages = 8;
 constexpr uint32_t kD3DVertexConstants = 256;
 constexpr uint32_t kD3DPixelConstants = 32;
+constexpr uint32_t kD3DVertexConstants8 = 96;
+constexpr uint32_t kD3DPixelConstants8 = 8;
+constexpr uint32_t kD3DLights = 32;
 
 enum D3DPool : uint32_t { D3DPOOL_DEFAULT, D3DPOOL_MANAGED, D3DPOOL_SYSTEMMEM };
 

@@ -16,6 +16,11 @@ uint32_t D3DFindAttribute(uint32_t usage, uint32_t usageIndex) {
     return kD3DAttributes;
 }
 
+uint16_t D3DGetSize(D3DDeclType type) {
+    constexpr uint16_t kSizes[] = {8, 12, 16, 4};
+    return kSizes[type];
+}
+
 D3DVertexLayout D3DMakeLayout(std::span<const D3DVertexElement> elements) {
     static uint32_t s_number;
     D3DVertexLayout layout{.number = ++s_number};
@@ -30,9 +35,8 @@ D3DVertexLayout D3DMakeLayout(uint32_t format) {
     std::vector<D3DVertexElement> elements;
     uint16_t offset = 0;
     auto add = [&](D3DDeclType type, D3DDeclUsage usage, uint8_t usageIndex = 0) {
-        constexpr uint16_t kSizes[] = {8, 12, 16, 4};  // by D3DDeclType
         elements.push_back({offset, type, usage, usageIndex});
-        offset += kSizes[type];
+        offset += D3DGetSize(type);
     };
     bool isInPixels = (format & D3DFVF_POSITION) == D3DFVF_XYZRHW;
     add(isInPixels ? D3DDECLTYPE_FLOAT4 : D3DDECLTYPE_FLOAT3, D3DDECLUSAGE_POSITION);

@@ -30,5 +30,6 @@ struct D3DVertexLayout {
     bool isInPixels;  // D3DFVF_XYZRHW
 };
 
+uint16_t D3DGetSize(D3DDeclType type);
 D3DVertexLayout D3DMakeLayout(std::span<const D3DVertexElement> elements);
 D3DVertexLayout D3DMakeLayout(uint32_t format);  // D3DFvf

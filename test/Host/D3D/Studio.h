@@ -9,6 +9,7 @@
 #include <initializer_list>
 #include <vector>
 
+#include "Host/D3D/D3D8.h"
 #include "Host/D3D/D3D9.h"
 #include "Host/D3D/D3DShaderCode.h"
 #include "Host/HostWindow.h"
@@ -69,12 +70,14 @@ inline D3DColor ReadWindow(int x, int y) {
     return color;
 }
 
-class Studio {
+// The part that versions of Direct3D have in common.
+template <class Direct3D, class Device>
+class StudioBase {
 public:
-    explicit Studio(uint32_t width = 64, uint32_t height = 64, uint32_t multisample = 0)
+    StudioBase(Direct3D* create(), uint32_t width, uint32_t height, uint32_t multisample)
         : m_width(width), m_height(height) {
         setenv("SDL_VIDEODRIVER", "offscreen", 0);
-        m_direct3D.reset(Direct3DCreate9());
+        m_direct3D.reset(create());
         m_window = HostWindowCreate("", {0, 0, int32_t(width), int32_t(height)}, kHostWindowOpenGl);
         parameters = {.window = m_window,
                       .width = width,
@@ -83,38 +86,13 @@ public:
                       .depthFormat = D3DFMT_D24S8,
                       .multisample = multisample,
                       .windowed = true};
-        IDirect3DDevice9* made = nullptr;
+        Device* made = nullptr;
         EXPECT_EQ(m_direct3D->CreateDevice(0, 0, parameters, made), D3D_OK);
         device.reset(made);
-        UsePlainShader();
     }
-    ~Studio() {
-        m_shader.reset();
+    ~StudioBase() {
         device.reset();
         HostWindowClose(m_window);
-    }
-
-    void UsePlainShader() {
-        m_shader = MakeVertexShader(kPlainShader);
-        device->SetVertexShader(m_shader.get());
-        device->SetFVF(kVertexFormat);
-        device->SetTextureStageState(0, D3DTSS_ALPHAOP, D3DTOP_MODULATE);
-    }
-    void UseBackBuffer() {
-        IDirect3DSurface* surface = nullptr;
-        device->GetBackBuffer(surface);
-        device->SetRenderTarget(surface);
-        surface->Release();
-    }
-    D3DPtr<IDirect3DVertexShader9> MakeVertexShader(std::span<const uint32_t> tokens) {
-        IDirect3DVertexShader9* shader = nullptr;
-        device->CreateVertexShader(tokens, shader);
-        return D3DPtr<IDirect3DVertexShader9>(shader);
-    }
-    D3DPtr<IDirect3DPixelShader9> MakePixelShader(std::span<const uint32_t> tokens) {
-        IDirect3DPixelShader9* shader = nullptr;
-        device->CreatePixelShader(tokens, shader);
-        return D3DPtr<IDirect3DPixelShader9>(shader);
     }
 
     // A texture with one level. Pixels are what the format makes of the bytes.
@@ -142,26 +120,18 @@ public:
         return D3DPtr<IDirect3DSurface>(surface);
     }
 
-    // A rectangle of pixels in a target of this size, with the whole texture on it.
-    void DrawRectangle(float left, float top, float right, float bottom, D3DColor color = 0xFFFFFFFF, float z = 0.5f,
-                       float texel = 0) {
-        auto x = [&](float at) { return at / float(m_width) * 2 - 1; };
-        auto y = [&](float at) { return 1 - at / float(m_height) * 2; };
-        Vertex corners[] = {{x(left), y(top), z, color, texel, texel},
-                            {x(right), y(top), z, color, 1 + texel, texel},
-                            {x(left), y(bottom), z, color, texel, 1 + texel},
-                            {x(right), y(bottom), z, color, 1 + texel, 1 + texel}};
-        Vertex vertices[] = {corners[0], corners[1], corners[2], corners[2], corners[1], corners[3]};
-        EXPECT_EQ(device->DrawPrimitiveUP(D3DPT_TRIANGLELIST, 2, vertices, sizeof(Vertex)), D3D_OK);
-    }
-
     std::vector<uint32_t> Read(IDirect3DSurface& surface) {
         D3DSurfaceDesc desc;
         surface.GetDesc(desc);
         IDirect3DSurface* made = nullptr;
-        EXPECT_EQ(device->CreateOffscreenPlainSurface(desc.width, desc.height, desc.format, made), D3D_OK);
+        if constexpr (std::is_same_v<Device, IDirect3DDevice9>) {
+            EXPECT_EQ(device->CreateOffscreenPlainSurface(desc.width, desc.height, desc.format, made), D3D_OK);
+            EXPECT_EQ(device->GetRenderTargetData(&surface, made), D3D_OK);
+        } else {
+            EXPECT_EQ(device->CreateImageSurface(desc.width, desc.height, desc.format, made), D3D_OK);
+            EXPECT_EQ(device->CopyRects(&surface, made), D3D_OK);
+        }
         D3DPtr<IDirect3DSurface> memory(made);
-        EXPECT_EQ(device->GetRenderTargetData(&surface, made), D3D_OK);
         std::vector<uint32_t> pixels(desc.width * desc.height);
         D3DLockedRect locked;
         EXPECT_EQ(memory->LockRect(locked, D3DLOCK_READONLY), D3D_OK);
@@ -176,11 +146,59 @@ public:
     }
 
     D3DPresentParameters parameters;
-    D3DPtr<IDirect3DDevice9> device;
+    D3DPtr<Device> device;
+
+protected:
+    uint32_t m_width, m_height;
 
 private:
-    uint32_t m_width, m_height;
-    D3DPtr<IDirect3D9> m_direct3D;
+    D3DPtr<Direct3D> m_direct3D;
     HostWindow* m_window;
+};
+
+class Studio : public StudioBase<IDirect3D9, IDirect3DDevice9> {
+public:
+    explicit Studio(uint32_t width = 64, uint32_t height = 64, uint32_t multisample = 0)
+        : StudioBase(Direct3DCreate9, width, height, multisample) {
+        UsePlainShader();
+    }
+
+    void UsePlainShader() {
+        m_shader = MakeVertexShader(kPlainShader);
+        device->SetVertexShader(m_shader.get());
+        device->SetFVF(kVertexFormat);
+        device->SetTextureStageState(0, D3DTSS_ALPHAOP, D3DTOP_MODULATE);
+    }
+    void UseBackBuffer() {
+        IDirect3DSurface* surface = nullptr;
+        device->GetBackBuffer(surface);
+        device->SetRenderTarget(surface);
+        surface->Release();
+    }
+    D3DPtr<IDirect3DVertexShader9> MakeVertexShader(std::span<const uint32_t> tokens) {
+        IDirect3DVertexShader9* shader = nullptr;
+        device->CreateVertexShader(tokens, shader);
+        return D3DPtr<IDirect3DVertexShader9>(shader);
+    }
+    D3DPtr<IDirect3DPixelShader9> MakePixelShader(std::span<const uint32_t> tokens) {
+        IDirect3DPixelShader9* shader = nullptr;
+        device->CreatePixelShader(tokens, shader);
+        return D3DPtr<IDirect3DPixelShader9>(shader);
+    }
+
+    // A rectangle of pixels in a target of this size, with the whole texture on it.
+    void DrawRectangle(float left, float top, float right, float bottom, D3DColor color = 0xFFFFFFFF, float z = 0.5f,
+                       float texel = 0) {
+        auto x = [&](float at) { return at / float(m_width) * 2 - 1; };
+        auto y = [&](float at) { return 1 - at / float(m_height) * 2; };
+        Vertex corners[] = {{x(left), y(top), z, color, texel, texel},
+                            {x(right), y(top), z, color, 1 + texel, texel},
+                            {x(left), y(bottom), z, color, texel, 1 + texel},
+                            {x(right), y(bottom), z, color, 1 + texel, 1 + texel}};
+        Vertex vertices[] = {corners[0], corners[1], corners[2], corners[2], corners[1], corners[3]};
+        EXPECT_EQ(device->DrawPrimitiveUP(D3DPT_TRIANGLELIST, 2, vertices, sizeof(Vertex)), D3D_OK);
+    }
+
+private:
     D3DPtr<IDirect3DVertexShader9> m_shader;
 };
