@@ -1,9 +1,24 @@
 #include "Engine/Dx9/Dx9Shader.h"
 
 #include <algorithm>
-#include <cstring>
+#include <bit>
 
+#include "Engine/Dx/DxView.h"
 #include "Engine/Dx9/Dx9Dev.h"
+
+namespace {
+
+void BindPixelShader(Dx9Device& device, IDirect3DPixelShader9* shader) {
+    if (std::exchange(device.shaders.pixelShader, shader) != shader)
+        DxCheck(device.GetDirect3D().SetPixelShader(shader));
+}
+
+void UnbindShaders(Dx9Device& device) {
+    BindPixelShader(device, nullptr);
+    if (std::exchange(device.shaders.vertexShader, nullptr)) DxCheck(device.GetDirect3D().SetVertexShader(nullptr));
+}
+
+}  // namespace
 
 const Dx9Material& Dx9GetMaterialObject(Dx9Device& device, GrMaterialDescId material) {
     auto& materials = device.shaders.materials;
@@ -17,32 +32,61 @@ const Dx9Material& Dx9GetMaterialObject(Dx9Device& device, GrMaterialDescId mate
     return *made;
 }
 
-void Dx9ReleaseMaterial(Dx9Device& device, uint32_t material) {
-    if (material < device.shaders.materials.size()) device.shaders.materials[material] = nullptr;
+uint32_t Dx9Device::GetPassCount(GrMaterialDescId material) {
+    return uint32_t(Dx9GetMaterialObject(*this, material).size());
 }
 
-GrDdiResult Dx9PrepareMaterial(Dx9Device& device, const GrCmdPrepareMaterial& command) {
-    if (!device.direct3D) return GrDdiResult::kNoDevice;
-    if (device.isLost) return GrDdiResult::kDeviceLost;
-    return Dx9GetMaterialObject(device, command.material).empty() ? GrDdiResult::kFailed : GrDdiResult::kOk;
+void Dx9Device::ReleaseObject(GrIdType type, uint32_t id) {
+    EdCheck(type == GrIdType::kMaterialDesc);
+    if (id < shaders.materials.size()) shaders.materials[id] = nullptr;
 }
 
 void Dx9BeginPass(Dx9Device& device, const Dx9Pass& pass) {
-    Dx9ApplyRenderStates(device, pass.states);
-    for (uint32_t i = 0; i < pass.stages.size(); ++i) {
-        Dx9ApplyStageStates(device, i, pass.stages[i].states);
-        Dx9ApplySamplerStates(device, i, pass.stages[i].samplerStates);
+    const auto stageCount = uint32_t(pass.stages.size());
+    DxApplyRenderStates(device, pass.states);
+    for (uint32_t i = 0; i < stageCount; ++i) {
+        DxApplyStageStates(device, i, pass.stages[i].states);
+        DxApplySamplerStates(device, i, pass.stages[i].samplerStates);
     }
     // The first stage that the pass doesn't have ends the combining.
-    if (pass.stages.size() < kD3DStages) Dx9ApplyStageStates(device, uint32_t(pass.stages.size()), {});
-    Dx9BindPixelShader(device, pass.pixelShader ? pass.pixelShader->pixelShader.get() : nullptr);
+    if (stageCount < kD3DStages) DxApplyStageStates(device, stageCount, {});
+    BindPixelShader(device, pass.pixelShader ? pass.pixelShader->pixelShader.get() : nullptr);
     if (!device.haze.isOn) return;
     const GrArgb colors[] = {device.haze.argb, 0, 0xFF7F7F7F, 0xFFFFFFFF};
-    Dx9SetRenderState(device, D3DRS_FOGCOLOR, colors[uint32_t(pass.haze)]);
+    DxSetRenderState(device, D3DRS_FOGCOLOR, colors[uint32_t(pass.haze)]);
 }
 
-std::span<const Dx9Constant> Dx9BindVertexShader(Dx9Device& device, const Dx9Pass& pass, uint32_t createFlags,
-                                                 Dx9Fvf format, const Dx9LightCounts& lights) {
+uint32_t Dx9Device::BeginPass(GrMaterialDescId material, uint32_t index, int32_t (&textures)[kD3DStages]) {
+    const Dx9Pass& pass = Dx9GetMaterialObject(*this, material)[index];
+    Dx9BeginPass(*this, pass);
+    for (uint32_t i = 0; i < pass.stages.size(); ++i) textures[i] = pass.stages[i].texture;
+    return uint32_t(pass.stages.size());
+}
+
+void Dx9Device::SetUpItem(const DxDrawItem& item, uint32_t index) {
+    const Dx9Pass& pass = Dx9GetMaterialObject(*this, item.material->material)[index];
+    const DxDrawLights drawLights = DxSelectLights(*this, item);
+    const std::span<const Dx9Constant> constants = Dx9BindVertexShader(*this, pass, item, drawLights);
+    DxSetItemStates(*this, item, index, pass.flags);
+    constexpr float kStep = -1.0f / 65535;
+    const float bias = item.material->descFlags & kGrDescSplit ? float(index) * kStep : 0.0f;
+    DxSetRenderState(*this, D3DRS_DEPTHBIAS, bias != 0 ? std::bit_cast<uint32_t>(bias) : 0);
+    DxSetView(*this, item.draw->view);
+    Dx9SendConstants(*this, item, pass, drawLights, constants);
+    if (pass.pixelShader) Dx9SendPixelConstants(*this, item, drawLights, *pass.pixelShader);
+    if (pass.flags & kDxPassBump) DxSetBumpMatrices(*this, item, pass.transforms);
+}
+
+void Dx9Device::EndBatch() {
+    boundIndices = nullptr;
+    DxCheck(GetDirect3D().SetIndices(nullptr));
+    UnbindShaders(*this);
+}
+
+std::span<const Dx9Constant> Dx9BindVertexShader(Dx9Device& device, const Dx9Pass& pass, const DxDrawItem& item,
+                                                 const DxDrawLights& lights) {
+    const uint32_t createFlags = item.draw->createFlags;
+    const DxFvf format = item.geometry.format;
     const Dx9Program* program = pass.vertexShader.get();
     if (!program) {
         uint32_t lighting = pass.lighting;
@@ -51,8 +95,8 @@ std::span<const Dx9Constant> Dx9BindVertexShader(Dx9Device& device, const Dx9Pas
                         : device.haze.hasHeight                                   ? kDx9VsHazeHeight
                                                                                   : 0u;
         Dx9VsInput input = {
-            .key = lighting | haze | std::min(lights.point, kDx9MostLights) * kDx9VsPoint |
-                   std::min(lights.directional, kDx9MostLights) * kDx9VsDirectional,
+            .key = lighting | haze | std::min(lights.pointCount, kDx9MostLights) * kDx9VsPoint |
+                   std::min(lights.directionalCount, kDx9MostLights) * kDx9VsDirectional,
             .format = format,
             .coordCount = uint32_t(pass.coords.size()),
         };
@@ -62,62 +106,37 @@ std::span<const Dx9Constant> Dx9BindVertexShader(Dx9Device& device, const Dx9Pas
     Dx9ShaderState& shaders = device.shaders;
     IDirect3DVertexShader9* shader = program->vertexShader.get();
     EdCheck(shader);
-    if (std::exchange(shaders.vertexShader, shader) != shader) Dx9Check(device.direct3D->SetVertexShader(shader));
-    if (std::exchange(shaders.format, format) != format) Dx9FvfApply(*device.direct3D, shaders.declarations, format);
+    if (std::exchange(shaders.vertexShader, shader) != shader) DxCheck(device.GetDirect3D().SetVertexShader(shader));
+    if (std::exchange(shaders.format, format) != format)
+        Dx9FvfApply(device.GetDirect3D(), shaders.declarations, format);
     return {program->constants.Data(), program->constants.Count()};
 }
 
-void Dx9BindPixelShader(Dx9Device& device, IDirect3DPixelShader9* shader) {
-    if (std::exchange(device.shaders.pixelShader, shader) != shader) Dx9Check(device.direct3D->SetPixelShader(shader));
-}
-
-void Dx9UnbindShaders(Dx9Device& device) {
-    Dx9BindPixelShader(device, nullptr);
-    if (std::exchange(device.shaders.vertexShader, nullptr)) Dx9Check(device.direct3D->SetVertexShader(nullptr));
-}
-
-void Dx9SetVsConstants(Dx9Device& device, uint32_t first, std::span<const float> values) {
-    EdCheck(values.size() % 4 == 0 && first + values.size() / 4 <= kD3DVertexConstants);
-    float* known = device.shaders.constants.vertex[0] + 4 * size_t{first};
-    if (!std::memcmp(known, values.data(), values.size_bytes())) return;
-    std::memcpy(known, values.data(), values.size_bytes());
-    Dx9Check(device.direct3D->SetVertexShaderConstantF(first, values));
-}
-
-void Dx9SetPsConstant(Dx9Device& device, uint32_t place, const Vec4& value) {
-    EdCheck(place < kD3DPixelConstants);
-    float* known = device.shaders.constants.pixel[place];
-    if (!std::memcmp(known, &value, sizeof value)) return;
-    std::memcpy(known, &value, sizeof value);
-    Dx9Check(device.direct3D->SetPixelShaderConstantF(place, {known, 4}));
-}
-
-void Dx9ResetShaderState(Dx9Device& device) {
-    Dx9ShaderState& shaders = device.shaders;
+void Dx9Device::ResetShaderState() {
     shaders.vertexShader = nullptr;
     shaders.pixelShader = nullptr;
     shaders.format = 0;
-    Dx9ResetStates(device);
-    Dx9Check(device.direct3D->SetPixelShaderConstantF(0, {shaders.constants.pixel[0], 4 * kD3DPixelConstants}));
-    Dx9Check(device.direct3D->SetVertexShaderConstantF(0, {shaders.constants.vertex[0], 4 * kD3DVertexConstants}));
+    DxResetStates(*this);
+    DxCheck(GetDirect3D().SetPixelShaderConstantF(0, {shaders.constants.pixel[0], 4 * kD3DPixelConstants}));
+    DxCheck(GetDirect3D().SetVertexShaderConstantF(0, {shaders.constants.vertex[0], 4 * kD3DVertexConstants}));
 }
 
-void Dx9DestroyShaderState(Dx9Device& device) {
-    if (device.direct3D) Dx9UnbindShaders(device);
-    device.shaders.materials.clear();
-    device.shaders.cache = {};
+void Dx9Device::ReleaseShaderState() {
+    if (direct3D) UnbindShaders(*this);
+    shaders.materials.clear();
+    shaders.cache = {};
 }
 
-void Dx9SetPlainState(Dx9Device& device) {
-    Dx9UnbindShaders(device);
-    Dx9ApplyRenderStates(device, {{D3DRS_SRCBLEND, D3DBLEND_SRCALPHA},
-                                  {D3DRS_DESTBLEND, D3DBLEND_INVSRCALPHA},
-                                  {D3DRS_ALPHABLENDENABLE, 1},
-                                  {D3DRS_CULLMODE, D3DCULL_NONE}});
+void Dx9Device::SetPlainState() {
+    UnbindShaders(*this);
+    DxApplyRenderStates(*this, {{D3DRS_SRCBLEND, D3DBLEND_SRCALPHA},
+                                {D3DRS_DESTBLEND, D3DBLEND_INVSRCALPHA},
+                                {D3DRS_ALPHABLENDENABLE, 1},
+                                {D3DRS_CULLMODE, D3DCULL_NONE}});
     for (const auto& [state, value] :
-         {Dx9StateValue{D3DRS_ZENABLE, 0}, {D3DRS_FOGENABLE, 0}, {D3DRS_COLORWRITEENABLE, 15}})
-        Dx9SetRenderState(device, state, value);
-    Dx9ApplySamplerStates(device, 0, {});
-    Dx9ApplyStageStates(device, 0, {{D3DTSS_COLORARG2, D3DTA_DIFFUSE}, {D3DTSS_ALPHAOP, D3DTOP_MODULATE}});
-    Dx9ApplyStageStates(device, 1, {});
+         {DxStateValue{D3DRS_ZENABLE, 0}, {D3DRS_FOGENABLE, 0}, {D3DRS_COLORWRITEENABLE, 15}})
+        DxSetRenderState(*this, state, value);
+    DxApplySamplerStates(*this, 0, {});
+    DxApplyStageStates(*this, 0, {{D3DTSS_COLORARG2, D3DTA_DIFFUSE}, {D3DTSS_ALPHAOP, D3DTOP_MODULATE}});
+    DxApplyStageStates(*this, 1, {});
 }

@@ -6,9 +6,12 @@
 #include <unordered_map>
 
 #include "Base/rtl/Hash.h"
+#include "Engine/Dx/DxDraw.h"
+#include "Engine/Dx/DxStates.h"
+#include "Engine/Dx9/Dx9Fvf.h"
 #include "Engine/Dx9/Dx9ShaderGen.h"
-#include "Engine/Dx9/Dx9States.h"
-#include "Engine/Graphics/GrDdi.h"
+
+struct Dx9Device;
 
 // A shader of the device and the constants that it reads.
 struct Dx9Program {
@@ -17,29 +20,19 @@ struct Dx9Program {
     Array<Dx9Constant> constants;
 };
 
-enum Dx9PassFlags : uint32_t {
-    kDx9PassNoColor = 0x4,
-    kDx9PassOnlyAlpha = 0x8,
-    kDx9PassTestsDepth = 0x10,  // also where an earlier pass drew
-    kDx9PassIgnoresDepth = 0x20,
-    kDx9PassKeepsDepth = 0x40,
-    kDx9PassBump = 0x400,
-    kDx9PassTransforms = 0x800,
-};
-
 // Which color the haze has for a pass: one that adds light fades to black.
 enum class Dx9PassHaze : uint32_t { kOwn, kBlack, kGray, kWhite };
 
 struct Dx9Stage {
     int32_t texture = -1;  // its place in the material's textures
-    Dx9StateList states, samplerStates;
+    DxStateList states, samplerStates;
 };
 
 struct Dx9Pass {
     std::vector<Dx9Stage> stages;
-    Dx9StateList states;
+    DxStateList states;
     Dx9PassHaze haze = Dx9PassHaze::kOwn;
-    uint32_t flags = 0;     // Dx9PassFlags
+    uint32_t flags = 0;     // DxPassFlags
     uint32_t lighting = 0;  // Dx9VsKey, from kDx9VsMainLight on
     // What the vertex shader puts out: Dx9TexCoordDesc, and the model's texture transform for each, or -1.
     std::vector<uint32_t> coords;
@@ -48,8 +41,6 @@ struct Dx9Pass {
     std::shared_ptr<const Dx9Program> pixelShader;   // null: the stages do it
 };
 using Dx9Material = std::vector<Dx9Pass>;  // without passes it can't be drawn
-
-constexpr uint32_t kDx9TransformBump = 0x100;  // of a transform: it is for a bump map
 
 // The two ways to passes: shaders that the material's file brings, and the texture stages that every material has.
 Dx9Material Dx9ShaderBinaryCreate(Dx9Device& device, GrMaterialDescId material);
@@ -64,7 +55,7 @@ struct Dx9ShaderCode {
 };
 struct Dx9VsInput {
     uint32_t key = 0;
-    Dx9Fvf format = 0;
+    DxFvf format = 0;
     uint32_t coordCount = 0;
     uint32_t coords[kDx9MostCoords] = {};
     bool operator==(const Dx9VsInput&) const = default;
@@ -96,29 +87,21 @@ void Dx9SetPsConstant(Dx9Device& device, uint32_t place, const Vec4& value);
 struct Dx9ShaderState {
     std::vector<std::unique_ptr<Dx9Material>> materials;  // by their ids
     Dx9ShaderCache cache;
-    Dx9States states;
     Dx9Constants constants;
     Array<Dx9Declaration> declarations;
 
     // What is bound.
     IDirect3DVertexShader9* vertexShader = nullptr;
     IDirect3DPixelShader9* pixelShader = nullptr;
-    Dx9Fvf format = 0;
+    DxFvf format = 0;
 };
 const Dx9Material& Dx9GetMaterialObject(Dx9Device& device, GrMaterialDescId material);
-void Dx9ReleaseMaterial(Dx9Device& device, uint32_t material);
-GrDdiResult Dx9PrepareMaterial(Dx9Device& device, const GrCmdPrepareMaterial& command);
-
 void Dx9BeginPass(Dx9Device& device, const Dx9Pass& pass);
-struct Dx9LightCounts {
-    uint32_t directional, point;
-};
-// Binds the shader for one drawing, and says which constants it waits for.
-std::span<const Dx9Constant> Dx9BindVertexShader(Dx9Device& device, const Dx9Pass& pass, uint32_t createFlags,
-                                                 Dx9Fvf format, const Dx9LightCounts& lights);
-void Dx9BindPixelShader(Dx9Device& device, IDirect3DPixelShader9* shader);
-void Dx9UnbindShaders(Dx9Device& device);
 
-void Dx9ResetShaderState(Dx9Device& device);  // after the device itself was reset
-void Dx9DestroyShaderState(Dx9Device& device);
-void Dx9SetPlainState(Dx9Device& device);  // for what the back-end draws by itself
+// Binds the shader for one drawing, and says which constants it waits for.
+std::span<const Dx9Constant> Dx9BindVertexShader(Dx9Device& device, const Dx9Pass& pass, const DxDrawItem& item,
+                                                 const DxDrawLights& lights);
+void Dx9SendConstants(Dx9Device& device, const DxDrawItem& item, const Dx9Pass& pass, const DxDrawLights& lights,
+                      std::span<const Dx9Constant> constants);
+void Dx9SendPixelConstants(Dx9Device& device, const DxDrawItem& item, const DxDrawLights& lights,
+                           const Dx9Program& program);

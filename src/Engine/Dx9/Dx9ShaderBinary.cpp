@@ -19,7 +19,7 @@ constexpr uint32_t Tag(const char (&text)[5]) {
 // A sampler's states, and the texture that it reads.
 struct Sampler {
     int32_t texture;
-    Dx9StateList states;
+    DxStateList states;
 };
 struct PassRecord {
     Dx9Pass pass;
@@ -96,19 +96,19 @@ private:
 };
 
 // A mask of the states, and then their values.
-Dx9StateList ReadStates(Reader& reader, int64_t at, uint32_t length, Dx9StateKind kind) {
-    Dx9StateList list;
+DxStateList ReadStates(Reader& reader, int64_t at, uint32_t length, DxStateKind kind) {
+    DxStateList list;
     if (!length) return list;
-    const uint32_t maskWords = kind == Dx9StateKind::kRender ? 2 : 1;
+    const uint32_t maskWords = kind == DxStateKind::kRender ? 2 : 1;
     const std::vector<uint32_t> words = reader.Words(at, length);
     if (words.size() < maskWords) return reader.Require(false), list;
     size_t next = maskWords;
     for (uint32_t state = 0; state < 32 * maskWords; ++state) {
         if (!(words[state / 32] >> state % 32 & 1)) continue;
         uint32_t usual;
-        if (next == words.size() || !Dx9StateGetDefault(kind, 0, state, usual)) return reader.Require(false), list;
+        if (next == words.size() || !DxStateGetDefault(kind, 0, state, usual)) return reader.Require(false), list;
         uint32_t value = words[next++];
-        if (kind != Dx9StateKind::kRender || state != D3DRS_FOGCOLOR) list.push_back({state, value});  // the haze's own
+        if (kind != DxStateKind::kRender || state != D3DRS_FOGCOLOR) list.push_back({state, value});  // the haze's own
     }
     reader.Require(next == words.size());
     return list;
@@ -116,7 +116,7 @@ Dx9StateList ReadStates(Reader& reader, int64_t at, uint32_t length, Dx9StateKin
 
 Sampler ReadSampler(Reader& reader, int64_t at) {
     return {int32_t(reader.Word(at)),
-            ReadStates(reader, reader.Follow(at + 8), reader.Word(at + 4), Dx9StateKind::kSampler)};
+            ReadStates(reader, reader.Follow(at + 8), reader.Word(at + 4), DxStateKind::kSampler)};
 }
 
 Dx9ShaderCode ReadShader(Reader& reader, int64_t at) {
@@ -140,7 +140,7 @@ bool IsPixelShader(const Chunk& chunk, uint32_t shader) { return chunk.shaders[s
 PassRecord ReadPass(Reader& reader, int64_t at, const Chunk& chunk, uint32_t descFlags) {
     PassRecord record{};
     reader.Require(reader.Word(at) == Tag("PASS"));
-    record.pass.states = ReadStates(reader, reader.Follow(at + 12), reader.Word(at + 8), Dx9StateKind::kRender);
+    record.pass.states = ReadStates(reader, reader.Follow(at + 12), reader.Word(at + 8), DxStateKind::kRender);
 
     const auto samplers = reader.Words(reader.Follow(at + 20), reader.Word(at + 16));
     if (samplers.size() > std::size(record.samplers)) return reader.Require(false), record;
@@ -172,7 +172,7 @@ PassRecord ReadPass(Reader& reader, int64_t at, const Chunk& chunk, uint32_t des
     record.pass.lighting = (reader.Word(at + 44) & kLighting) << kDx9VsLightingShift;
     record.flags = reader.Word(at + 48);
     bool hasTransform = std::ranges::any_of(record.pass.transforms, [](int32_t transform) { return transform != -1; });
-    reader.Require(!(record.flags & kDx9PassBump) || !hasTransform || descFlags & kGrDescBump);
+    reader.Require(!(record.flags & kDxPassBump) || !hasTransform || descFlags & kGrDescBump);
     return record;
 }
 
@@ -217,7 +217,7 @@ const Technique* ChooseTechnique(const Dx9Device& device, const Chunk& chunk, Gr
 }
 
 // The player's wish for sharper textures, where the file asks for smooth ones.
-void AddAnisotropy(Dx9StateList& states, uint32_t most) {
+void AddAnisotropy(DxStateList& states, uint32_t most) {
     uint32_t minFilter = D3DTEXF_POINT, mipFilter = D3DTEXF_NONE, own = 1;
     for (const auto& [state, value] : states) {
         if (state == D3DSAMP_MINFILTER) minFilter = value;
@@ -225,16 +225,16 @@ void AddAnisotropy(Dx9StateList& states, uint32_t most) {
         if (state == D3DSAMP_MAXANISOTROPY) own = value;
     }
     if (minFilter == D3DTEXF_POINT || mipFilter <= D3DTEXF_POINT || own > most) return;
-    Dx9StateListSet(states, D3DSAMP_MINFILTER, D3DTEXF_ANISOTROPIC);
-    Dx9StateListSet(states, D3DSAMP_MIPFILTER, D3DTEXF_LINEAR);
-    Dx9StateListSet(states, D3DSAMP_MAXANISOTROPY, most);
+    DxStateListSet(states, D3DSAMP_MINFILTER, D3DTEXF_ANISOTROPIC);
+    DxStateListSet(states, D3DSAMP_MIPFILTER, D3DTEXF_LINEAR);
+    DxStateListSet(states, D3DSAMP_MAXANISOTROPY, most);
 }
 
 // False: the device refuses a shader.
 bool BuildPass(Dx9Device& device, const Chunk& chunk, const GrMaterialChunk& material, const PassRecord& record,
                Dx9Pass& pass) {
     pass = record.pass;
-    constexpr uint32_t kPassFlags = 0xC7C;  // those that Dx9PassFlags names
+    constexpr uint32_t kPassFlags = 0xC7C;  // those that DxPassFlags names
     pass.flags = record.flags & kPassFlags;
     pass.haze = record.flags & kHazeBlack   ? Dx9PassHaze::kBlack
                 : record.flags & kHazeGray  ? Dx9PassHaze::kGray
@@ -248,16 +248,16 @@ bool BuildPass(Dx9Device& device, const Chunk& chunk, const GrMaterialChunk& mat
                     : record.flags & kCullCounterClockwise              ? D3DCULL_CCW
                     : record.flags & kCullClockwise                     ? D3DCULL_CW
                                                                         : D3DCULL_NONE;
-    Dx9StateListSet(pass.states, D3DRS_CULLMODE, cull);
+    DxStateListSet(pass.states, D3DRS_CULLMODE, cull);
 
     // The material says which of the model's transforms it uses for those of the file.
     for (int32_t& transform : pass.transforms) {
         if (transform == -1) continue;
-        uint32_t index = transform & 0xFF, bump = transform & kDx9TransformBump;
+        uint32_t index = transform & 0xFF, bump = transform & kDxTransformBump;
         transform = index < material.transforms.size() ? int32_t(material.transforms[index] | bump) : -1;
     }
 
-    const uint32_t anisotropy = Dx9GetSetting(device, GrDevSetting::kAnisotropy) == 1 ? Dx9MaxAnisotropy(device) : 1;
+    const uint32_t anisotropy = DxGetSetting(device, GrDevSetting::kAnisotropy) == 1 ? DxMaxAnisotropy(device) : 1;
     for (uint32_t i = 0; i < record.samplerCount; ++i) {
         const Sampler& sampler = chunk.samplers[record.samplers[i]];
         Dx9Stage& stage = pass.stages.emplace_back();

@@ -65,7 +65,7 @@ void Generate(Dx9Device& device, Dx9VsInput input, Dx9Program& program) {
         IDirect3DVertexShader9* shader = nullptr;
         bool fits = Dx9ShaderGenerate(s_tokens, program.constants, input.key, input.format,
                                       {input.coords, input.coordCount}, device.boneMatrices);
-        if (fits && !D3DFailed(device.direct3D->CreateVertexShader({s_tokens.Data(), s_tokens.Count()}, shader))) {
+        if (fits && !D3DFailed(device.GetDirect3D().CreateVertexShader({s_tokens.Data(), s_tokens.Count()}, shader))) {
             program.vertexShader.reset(shader);
             return;
         }
@@ -85,11 +85,11 @@ std::shared_ptr<const Dx9Program> Dx9ShaderCacheAddShader(Dx9Device& device, Dx9
     constexpr uint32_t kPixelShaders = 0xFFFF0000;
     if (code.tokens[0] >= kPixelShaders) {
         IDirect3DPixelShader9* shader = nullptr;
-        if (D3DFailed(device.direct3D->CreatePixelShader(code.tokens, shader))) return nullptr;
+        if (D3DFailed(device.GetDirect3D().CreatePixelShader(code.tokens, shader))) return nullptr;
         program->pixelShader.reset(shader);
     } else {
         IDirect3DVertexShader9* shader = nullptr;
-        if (D3DFailed(device.direct3D->CreateVertexShader(code.tokens, shader))) return nullptr;
+        if (D3DFailed(device.GetDirect3D().CreateVertexShader(code.tokens, shader))) return nullptr;
         program->vertexShader.reset(shader);
     }
     for (size_t i = 0; i < code.names.size(); ++i) {

@@ -12,14 +12,14 @@ using Source = Dx9Source;
 
 class Generator : Dx9ShaderWriter {
 public:
-    Generator(Array<uint32_t>& tokens, Array<Dx9Constant>& constants, uint32_t key, Dx9Fvf format,
+    Generator(Array<uint32_t>& tokens, Array<Dx9Constant>& constants, uint32_t key, DxFvf format,
               std::span<const uint32_t> coords, uint32_t boneCapacity)
         : Dx9ShaderWriter(tokens, constants, boneCapacity),
           m_key(key),
           m_format(format),
           m_coords(coords),
-          m_isSkinned(Dx9FvfIsSkinned(format)),
-          m_hasNormal(format & D3DFVF_NORMAL || format & kDx9FvfFrame) {}
+          m_isSkinned(DxFvfIsSkinned(format)),
+          m_hasNormal(format & D3DFVF_NORMAL || format & kDxFvfFrame) {}
 
     bool Run() {
         DeclareInputs();
@@ -30,7 +30,7 @@ public:
             Emit(kMov, {Register{Register::kAddress}, kX}, {Source(index).X()});
             Free(index);
         }
-        if (m_format & kDx9FvfFrame)
+        if (m_format & kDxFvfFrame)
             for (Source* direction : {&m_tangent, &m_binormal, &m_normal}) {
                 Register unpacked = Take();
                 Emit(kMad, {unpacked, kXyz}, {*direction, Literal(2), Literal(-1)});
@@ -53,10 +53,10 @@ private:
         Declare(D3DDECLUSAGE_POSITION, kPosition);
         if (m_isSkinned) Declare(D3DDECLUSAGE_BLENDINDICES, kBoneIndex);
         if (m_hasNormal) Declare(D3DDECLUSAGE_NORMAL, kNormal);
-        if (m_format & (kDx9FvfTangent | kDx9FvfFrame)) Declare(D3DDECLUSAGE_TANGENT, kTangent);
-        if (m_format & (kDx9FvfBinormal | kDx9FvfFrame)) Declare(D3DDECLUSAGE_BINORMAL, kBinormal);
+        if (m_format & (kDxFvfTangent | kDxFvfFrame)) Declare(D3DDECLUSAGE_TANGENT, kTangent);
+        if (m_format & (kDxFvfBinormal | kDxFvfFrame)) Declare(D3DDECLUSAGE_BINORMAL, kBinormal);
         if (m_format & D3DFVF_DIFFUSE) Declare(D3DDECLUSAGE_COLOR, kDiffuse);
-        for (uint32_t set = 0; set < Dx9FvfTextureCount(m_format); ++set)
+        for (uint32_t set = 0; set < DxFvfTextureCount(m_format); ++set)
             Declare(D3DDECLUSAGE_TEXCOORD, {Register::kInput, kFirstSet.number + set}, set);
     }
 
@@ -333,7 +333,7 @@ private:
         Register out =
             isColor ? Register{Register::kColor, m_nextColor++} : Register{Register::kCoords, m_nextCoords++};
         bool isSet = kind < 8;
-        if (desc == kDx9NoCoords || (isSet && kind >= Dx9FvfTextureCount(m_format)))
+        if (desc == kDx9NoCoords || (isSet && kind >= DxFvfTextureCount(m_format)))
             return Emit(kMov, {out, isColor ? kXyzw : kXy}, {Literal(0)});
 
         Source value = isSet ? Source(Register{Register::kInput, kFirstSet.number + kind}) : Vector(kind, space);
@@ -402,7 +402,7 @@ private:
     }
 
     uint32_t m_key;
-    Dx9Fvf m_format;
+    DxFvf m_format;
     std::span<const uint32_t> m_coords;
     bool m_isSkinned, m_hasNormal;
     uint32_t m_nextCoords = 0, m_nextColor = 0;
@@ -418,7 +418,7 @@ private:
 
 }  // namespace
 
-bool Dx9ShaderGenerate(Array<uint32_t>& tokens, Array<Dx9Constant>& constants, uint32_t key, Dx9Fvf format,
+bool Dx9ShaderGenerate(Array<uint32_t>& tokens, Array<Dx9Constant>& constants, uint32_t key, DxFvf format,
                        std::span<const uint32_t> coords, uint32_t boneCapacity) {
     return Generator(tokens, constants, key, format, coords, boneCapacity).Run();
 }

@@ -4,7 +4,8 @@
 
 #include <span>
 
-#include "Engine/Dx9/Dx9Fvf.h"
+#include "Base/rtl/Array.h"
+#include "Engine/Dx/DxFvf.h"
 
 // The constants that a shader can name. Those that the game registers follow the built-in ones.
 enum Dx9ConstantId : uint32_t {
@@ -80,5 +81,5 @@ constexpr uint32_t kDx9MostCoords = 7;
 constexpr uint32_t kDx9FirstBone = 53;  // the register; what lies before is for all other constants
 
 // False: this takes more constants than there are registers.
-bool Dx9ShaderGenerate(Array<uint32_t>& tokens, Array<Dx9Constant>& constants, uint32_t key, Dx9Fvf format,
+bool Dx9ShaderGenerate(Array<uint32_t>& tokens, Array<Dx9Constant>& constants, uint32_t key, DxFvf format,
                        std::span<const uint32_t> coords, uint32_t boneCapacity);

@@ -78,17 +78,17 @@ constexpr struct {
 // Keeps a state out of the list when it is the default anyway.
 class ListWriter {
 public:
-    ListWriter(Dx9StateKind kind, uint32_t stage, Dx9StateList& list) : m_kind(kind), m_stage(stage), m_list(list) {}
+    ListWriter(DxStateKind kind, uint32_t stage, DxStateList& list) : m_kind(kind), m_stage(stage), m_list(list) {}
     void Set(uint32_t state, uint32_t value) {
         uint32_t usual = ~value;
-        Dx9StateGetDefault(m_kind, m_stage, state, usual);
+        DxStateGetDefault(m_kind, m_stage, state, usual);
         if (value != usual) m_list.push_back({state, value});
     }
 
 private:
-    Dx9StateKind m_kind;
+    DxStateKind m_kind;
     uint32_t m_stage;
-    Dx9StateList& m_list;
+    DxStateList& m_list;
 };
 
 // One half of a stage, colour or alpha. The alpha's bits lie one above the colour's.
@@ -113,9 +113,9 @@ bool CompileHalf(ListWriter& list, uint32_t inputs, uint32_t op, uint32_t firstS
 }
 
 void CompileSampler(const Dx9Device& device, const GrStageRecord& record, ListWriter& list) {
-    bool isAnisotropic = Dx9GetSetting(device, GrDevSetting::kAnisotropy) == 1;
+    bool isAnisotropic = DxGetSetting(device, GrDevSetting::kAnisotropy) == 1;
     bool isBump = record.colorOp == kBumpOp || record.alphaOp == kBumpOp;
-    uint32_t most = Dx9MaxAnisotropy(device);
+    uint32_t most = DxMaxAnisotropy(device);
     list.Set(D3DSAMP_MAGFILTER, D3DTEXF_LINEAR);
     if ((record.flags & kGrStageAnisotropic || isAnisotropic) && most > 1 && !isBump) {
         list.Set(D3DSAMP_MINFILTER, D3DTEXF_ANISOTROPIC);
@@ -152,15 +152,15 @@ uint32_t CoordsOf(const GrStageRecord& record) {
 
 bool CompileStage(const Dx9Device& device, const GrStageRecord& record, uint32_t index, Dx9Stage& stage) {
     bool isBump = record.colorOp == kBumpOp || record.alphaOp == kBumpOp;
-    if (isBump && device.adapter.quirks & kDx9NoBumpStage) return false;
-    ListWriter states(Dx9StateKind::kStage, index, stage.states);
+    if (isBump && device.adapter.quirks & kDxNoBumpStage) return false;
+    ListWriter states(DxStateKind::kStage, index, stage.states);
     if (!CompileHalf(states, record.inputs, record.colorOp, D3DTSS_COLOROP)) return false;
     if (record.alphaOp == kPlainAlpha)
         states.Set(D3DTSS_ALPHAOP, D3DTOP_SELECTARG2);
     else if (!CompileHalf(states, record.inputs >> 1, record.alphaOp, D3DTSS_ALPHAOP))
         return false;
     if (IsProjected(record)) states.Set(D3DTSS_TEXTURETRANSFORMFLAGS, D3DTTFF_PROJECTED);
-    ListWriter sampler(Dx9StateKind::kSampler, index, stage.samplerStates);
+    ListWriter sampler(DxStateKind::kSampler, index, stage.samplerStates);
     CompileSampler(device, record, sampler);
     stage.texture = record.texture;
     return true;
@@ -168,7 +168,7 @@ bool CompileStage(const Dx9Device& device, const GrStageRecord& record, uint32_t
 
 void CompileRenderStates(std::span<const GrStageRecord> stages, const GrStageRecord& end, uint32_t descFlags,
                          Dx9Pass& pass) {
-    ListWriter list(Dx9StateKind::kRender, 0, pass.states);
+    ListWriter list(DxStateKind::kRender, 0, pass.states);
     uint32_t code = end.colorOp;
     const auto& blend = kBlends[code];
     pass.haze = blend.haze;
@@ -205,22 +205,20 @@ std::optional<Dx9Pass> Compile(const Dx9Device& device, std::span<const GrStageR
     if (end.pixelProgram || end.vertexProgram || end.colorOp >= std::size(kBlends)) return {};
 
     Dx9Pass pass;
-    if (!isFirst && descFlags & (kGrDescTranslucent | kGrDescSplit)) pass.flags |= kDx9PassTestsDepth;
+    if (!isFirst && descFlags & (kGrDescTranslucent | kGrDescSplit)) pass.flags |= kDxPassTestsDepth;
     if (descFlags & (kGrDescNoColor | kGrDescCountsUp | kGrDescCountsDown))
-        pass.flags |= kDx9PassNoColor;
+        pass.flags |= kDxPassNoColor;
     else if (descFlags & kGrDescOnlyAlpha)
-        pass.flags |= kDx9PassOnlyAlpha;
+        pass.flags |= kDxPassOnlyAlpha;
     for (const GrStageRecord& record : stages) {
         constexpr uint32_t kReadsLight = (kGrInputBColor | kGrInputBAlpha) | (kGrInputBColor | kGrInputBAlpha) << 6;
         if (record.flags & (kGrStageColorFromB | kGrStageAlphaFromB) || record.inputs & kReadsLight)
             pass.lighting = kDx9VsMainLight;
-        if (record.flags & kGrStageLit) pass.flags &= ~uint32_t(kDx9PassTestsDepth);
+        if (record.flags & kGrStageLit) pass.flags &= ~uint32_t(kDxPassTestsDepth);
         bool hasTransform = record.texture >= 0 && record.transform >= 0, isBump = record.flags & kGrStageBump;
-        if (hasTransform) pass.flags |= isBump ? kDx9PassTransforms | kDx9PassBump : uint32_t(kDx9PassTransforms);
+        if (hasTransform) pass.flags |= isBump ? kDxPassTransforms | kDxPassBump : uint32_t(kDxPassTransforms);
         pass.coords.push_back(CoordsOf(record));
-        pass.transforms.push_back(!hasTransform ? -1
-                                  : isBump      ? record.transform | kDx9TransformBump
-                                                : record.transform);
+        pass.transforms.push_back(!hasTransform ? -1 : isBump ? record.transform | kDxTransformBump : record.transform);
         if (!CompileStage(device, record, uint32_t(pass.stages.size()), pass.stages.emplace_back())) return {};
     }
     CompileRenderStates(stages, end, descFlags, pass);

@@ -57,10 +57,10 @@ Dx9Source Dx9ShaderWriter::BoneRow(uint32_t row) {
 void Dx9ShaderWriter::Declare(D3DDeclUsage usage, Dx9Register input, uint32_t index) {
     m_tokens.Add(kDcl);
     m_tokens.Add(0x80000000 | usage | index << 16);
-    m_tokens.Add(Dx9Target(input).token);
+    m_tokens.Add(DxTarget(input).token);
 }
 
-void Dx9ShaderWriter::Emit(Dx9Opcode opcode, Dx9Target to, std::initializer_list<Dx9Source> from) {
+void Dx9ShaderWriter::Emit(Dx9Opcode opcode, DxTarget to, std::initializer_list<Dx9Source> from) {
     m_tokens.Add(opcode);
     m_tokens.Add(to.token);
     for (const Dx9Source& source : from) {
@@ -84,7 +84,7 @@ bool Dx9ShaderWriter::Finish() {
     for (uint32_t i = 0; i < m_literals.Count(); ++i) {
         if (i % 4 == 0) {
             m_tokens.Add(kDef);
-            m_tokens.Add(Dx9Target({Dx9Register::kConstant, m_nextConstant + i / 4}).token);
+            m_tokens.Add(DxTarget({Dx9Register::kConstant, m_nextConstant + i / 4}).token);
         }
         m_tokens.Add(std::bit_cast<uint32_t>(m_literals[i]));
     }

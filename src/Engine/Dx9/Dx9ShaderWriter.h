@@ -66,8 +66,8 @@ struct Dx9Source {
     int32_t literal = -1;  // its number; the register is found in the end
 };
 
-struct Dx9Target {
-    Dx9Target(Dx9Register to, uint32_t mask = kXyzw) : token(to.Token() | mask << 16) {}
+struct DxTarget {
+    DxTarget(Dx9Register to, uint32_t mask = kXyzw) : token(to.Token() | mask << 16) {}
     uint32_t token;
 };
 
@@ -84,7 +84,7 @@ public:
     Dx9Source BoneRow(uint32_t row);  // of the matrix that the address register points to
 
     void Declare(D3DDeclUsage usage, Dx9Register input, uint32_t index = 0);
-    void Emit(Dx9Opcode opcode, Dx9Target to, std::initializer_list<Dx9Source> from);
+    void Emit(Dx9Opcode opcode, DxTarget to, std::initializer_list<Dx9Source> from);
     bool Finish();  // false: too many constants
 
 private:

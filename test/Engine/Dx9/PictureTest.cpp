@@ -5,13 +5,14 @@
 #include <vector>
 
 #include "Engine/Dx9/Dx9Ddi.h"
-#include "Engine/Dx9/Dx9Enum.h"
+#include "Engine/Dx9/Dx9Dev.h"
 #include "Engine/Graphics/GrGeoset.h"
 #include "Engine/Graphics/GrLight.h"
 #include "Engine/Graphics/GrMaterial.h"
 #include "Engine/Graphics/GrModel.h"
 #include "Engine/Graphics/GrStage.h"
 #include "Engine/Graphics/GrTrans.h"
+#include "test/Engine/Dx/FakeD3D.h"
 
 namespace {
 
@@ -21,7 +22,7 @@ class Picture : public testing::Test {
 protected:
     Picture() {
         setenv("SDL_VIDEODRIVER", "offscreen", 0);
-        Dx9BindSetLibrary(Direct3DCreate9);
+        DxBindSetLibrary(Dx9GetVersion(), HostD3DCreate);
         GrBackEndSet(GrBackEndKind::kDx9, Dx9DdiExecute);
         device = GrDeviceCreate(GrBackEndKind::kDx9, 0, nullptr);
         GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kWidth, kSize.width);

@@ -1,7 +1,7 @@
 #include <array>
 #include <cstring>
 
-#include "test/Engine/Dx9/Bench.h"
+#include "test/Engine/Dx/Bench.h"
 
 namespace {
 
@@ -12,10 +12,10 @@ std::vector<std::array<uint32_t, 3>> ConstantsOf(const Array<Dx9Constant>& const
 }
 
 TEST(VertexShaders, ConstantsLieInTheOrderOfTheirFirstUse) {
-    constexpr Dx9Fvf kPlain = 0x112, kSkinned = 0x8116;
+    constexpr DxFvf kPlain = 0x112, kSkinned = 0x8116;
     const struct {
         uint32_t key;
-        Dx9Fvf format;
+        DxFvf format;
         std::vector<uint32_t> coords;
         std::vector<std::array<uint32_t, 3>> constants;
     } cases[] = {
@@ -63,18 +63,18 @@ TEST_F(Bench, RefusedShadersGetSimpler) {
 }
 
 TEST_F(Bench, OnlyChangedStatesAreSent) {
-    Dx9ResetStates(device);
+    DxResetStates(device);
     g_fake.Clear();
-    const Dx9StateList blending = {{D3DRS_SRCBLEND, 5}, {D3DRS_DESTBLEND, 6}, {D3DRS_ALPHABLENDENABLE, 1}};
-    Dx9ApplyRenderStates(device, blending);
-    Dx9ApplyRenderStates(device, blending);
+    const DxStateList blending = {{D3DRS_SRCBLEND, 5}, {D3DRS_DESTBLEND, 6}, {D3DRS_ALPHABLENDENABLE, 1}};
+    DxApplyRenderStates(device, blending);
+    DxApplyRenderStates(device, blending);
     EXPECT_EQ(g_fake.calls.size(), 3u);
     g_fake.Clear();
-    Dx9ApplyRenderStates(device, {{D3DRS_ALPHABLENDENABLE, 1}});
+    DxApplyRenderStates(device, {{D3DRS_ALPHABLENDENABLE, 1}});
     EXPECT_EQ(g_fake.calls, (std::vector<std::string>{"SetRenderState 19 2", "SetRenderState 20 1"}));
     g_fake.Clear();
-    Dx9ApplyStageStates(device, 3, {{D3DTSS_TEXCOORDINDEX, 0}});
-    Dx9ApplyStageStates(device, 3, {});
+    DxApplyStageStates(device, 3, {{D3DTSS_TEXCOORDINDEX, 0}});
+    DxApplyStageStates(device, 3, {});
     EXPECT_EQ(g_fake.calls.back(), "SetTextureStageState 3 11 3");
 }
 
@@ -184,7 +184,7 @@ class MaterialFiles : public Bench {
 protected:
     MaterialFiles() {
         device.layer.materialGetChunk = [](GrMaterialDescId, uint32_t) { return GrMaterialChunk{s_chunk, 0, {}}; };
-        Dx9AdapterGet(0, device.adapter);
+        DxAdapterGet(Dx9GetVersion(), 0, device.adapter);
     }
     Dx9Material Create(std::span<const uint32_t> words) {
         s_chunk = {reinterpret_cast<const uint8_t*>(words.data()), words.size_bytes()};
@@ -218,7 +218,7 @@ TEST_F(MaterialFiles, DamagedOnesAreRefusedOrHarmless) {
     const std::vector<uint32_t> good(chunk.All().begin(), chunk.All().end());
     for (size_t length = 0; length < good.size(); ++length)
         EXPECT_TRUE(Create(std::vector(good.begin(), good.begin() + ptrdiff_t(length))).empty()) << length;
-    Dx9ResetStates(device);
+    DxResetStates(device);
     for (size_t i = 0; i < good.size(); ++i)
         for (uint32_t value : {0xFFFFFFFFu, 0x7FFFFFFFu, 0u}) {
             std::vector<uint32_t> damaged = good;

@@ -1,17 +1,17 @@
-#include "Engine/Dx9/Dx9States.h"
+#include "Engine/Dx/DxStates.h"
 
 #include <bit>
 
 #include "Base/rtl/Log.h"
-#include "Engine/Dx9/Dx9Dev.h"
+#include "Engine/Dx/DxDev.h"
 
 namespace {
 
-using enum Dx9StateKind;
+using enum DxStateKind;
 
 // As the device has them after a reset. The first group is for materials, the second for what draws them.
 constexpr struct {
-    Dx9StateKind kind;
+    DxStateKind kind;
     uint32_t state;
     uint32_t value;
 } kDefaults[] = {
@@ -46,7 +46,7 @@ constexpr struct {
     {kStage, D3DTSS_TEXCOORDINDEX, 0},
     {kStage, D3DTSS_TEXTURETRANSFORMFLAGS, 0},
 };
-constexpr Dx9StateValue kDrawDefaults[] = {
+constexpr DxStateValue kDrawDefaults[] = {
     {D3DRS_ZENABLE, 1},
     {D3DRS_ZWRITEENABLE, 1},
     {D3DRS_ZFUNC, D3DCMP_LESSEQUAL},
@@ -66,28 +66,28 @@ uint32_t DefaultOfStage(uint32_t stage, uint32_t state, uint32_t value) {
 }
 
 struct Bank {
-    Dx9StateKind kind;
+    DxStateKind kind;
     uint32_t stage;
-    Dx9StateCache& cache;
+    DxStateCache& cache;
 };
 
-void Send(Dx9Device& device, const Bank& bank, uint32_t state, uint32_t value) {
-    IDirect3DDevice9& direct3D = *device.direct3D;
-    Dx9Check(bank.kind == kRender    ? direct3D.SetRenderState(state, value)
-             : bank.kind == kSampler ? direct3D.SetSamplerState(bank.stage, state, value)
-                                     : direct3D.SetTextureStageState(bank.stage, state, value));
+void Send(DxDevice& device, const Bank& bank, uint32_t state, uint32_t value) {
+    IDirect3DDevice& direct3D = *device.direct3D;
+    DxCheck(bank.kind == kRender    ? direct3D.SetRenderState(state, value)
+            : bank.kind == kSampler ? device.SetSamplerState(bank.stage, state, value)
+                                    : direct3D.SetTextureStageState(bank.stage, state, value));
     bank.cache.values[state] = value;
 }
-void Change(Dx9Device& device, const Bank& bank, uint32_t state, uint32_t value) {
+void Change(DxDevice& device, const Bank& bank, uint32_t state, uint32_t value) {
     if (bank.cache.values[state] != value) Send(device, bank, state, value);
 }
 
-void Apply(Dx9Device& device, const Bank& bank, const Dx9StateList& list) {
+void Apply(DxDevice& device, const Bank& bank, const DxStateList& list) {
     uint64_t listed = 0;
     for (const auto& [state, value] : list) listed |= uint64_t{1} << state;
     for (uint64_t left = bank.cache.listed & ~listed; left; left &= left - 1) {
         uint32_t state = uint32_t(std::countr_zero(left)), value;
-        if (!Dx9StateGetDefault(bank.kind, bank.stage, state, value)) {
+        if (!DxStateGetDefault(bank.kind, bank.stage, state, value)) {
             LogPrintf(2, "index %u", state);
             EdCheck(false);
         }
@@ -99,8 +99,8 @@ void Apply(Dx9Device& device, const Bank& bank, const Dx9StateList& list) {
 
 }  // namespace
 
-void Dx9StateListSet(Dx9StateList& list, uint32_t state, uint32_t value) {
-    for (Dx9StateValue& entry : list) {
+void DxStateListSet(DxStateList& list, uint32_t state, uint32_t value) {
+    for (DxStateValue& entry : list) {
         if (entry.state != state) continue;
         entry.value = value;
         return;
@@ -108,7 +108,7 @@ void Dx9StateListSet(Dx9StateList& list, uint32_t state, uint32_t value) {
     list.push_back({state, value});
 }
 
-bool Dx9StateGetDefault(Dx9StateKind kind, uint32_t stage, uint32_t state, uint32_t& value) {
+bool DxStateGetDefault(DxStateKind kind, uint32_t stage, uint32_t state, uint32_t& value) {
     for (const auto& row : kDefaults) {
         if (row.kind != kind || row.state != state) continue;
         value = kind == kStage ? DefaultOfStage(stage, state, row.value) : row.value;
@@ -117,24 +117,24 @@ bool Dx9StateGetDefault(Dx9StateKind kind, uint32_t stage, uint32_t state, uint3
     return false;
 }
 
-void Dx9SetRenderState(Dx9Device& device, uint32_t state, uint32_t value) {
-    Change(device, {kRender, 0, device.shaders.states.render}, state, value);
+void DxSetRenderState(DxDevice& device, uint32_t state, uint32_t value) {
+    Change(device, {kRender, 0, device.states.render}, state, value);
 }
-void Dx9SetStageState(Dx9Device& device, uint32_t stage, uint32_t state, uint32_t value) {
-    Change(device, {kStage, stage, device.shaders.states.stages[stage]}, state, value);
+void DxSetStageState(DxDevice& device, uint32_t stage, uint32_t state, uint32_t value) {
+    Change(device, {kStage, stage, device.states.stages[stage]}, state, value);
 }
-void Dx9ApplyRenderStates(Dx9Device& device, const Dx9StateList& list) {
-    Apply(device, {kRender, 0, device.shaders.states.render}, list);
+void DxApplyRenderStates(DxDevice& device, const DxStateList& list) {
+    Apply(device, {kRender, 0, device.states.render}, list);
 }
-void Dx9ApplySamplerStates(Dx9Device& device, uint32_t sampler, const Dx9StateList& list) {
-    Apply(device, {kSampler, sampler, device.shaders.states.samplers[sampler]}, list);
+void DxApplySamplerStates(DxDevice& device, uint32_t sampler, const DxStateList& list) {
+    Apply(device, {kSampler, sampler, device.states.samplers[sampler]}, list);
 }
-void Dx9ApplyStageStates(Dx9Device& device, uint32_t stage, const Dx9StateList& list) {
-    Apply(device, {kStage, stage, device.shaders.states.stages[stage]}, list);
+void DxApplyStageStates(DxDevice& device, uint32_t stage, const DxStateList& list) {
+    Apply(device, {kStage, stage, device.states.stages[stage]}, list);
 }
 
-void Dx9ResetStates(Dx9Device& device) {
-    Dx9States& states = device.shaders.states;
+void DxResetStates(DxDevice& device) {
+    DxStates& states = device.states;
     for (const auto& [state, value] : kDrawDefaults) Send(device, {kRender, 0, states.render}, state, value);
     auto reset = [&](const Bank& bank) {
         for (const auto& row : kDefaults)

@@ -2,32 +2,32 @@
 #include <algorithm>
 
 #include "Base/rtl/Str.h"
-#include "Engine/Dx9/Dx9Dev.h"
+#include "Engine/Dx/DxDev.h"
 #include "Platform/Dialog/DnPicture.h"
 #include "Platform/OsInput.h"
 
 namespace {
 
-void Store(Dx9Device& device, std::initializer_list<std::pair<GrDevSetting, int32_t>> values, bool isChange) {
+void Store(DxDevice& device, std::initializer_list<std::pair<GrDevSetting, int32_t>> values, bool isChange) {
     for (const auto& [setting, value] : values)
         device.layer.deviceSetSetting(device.id, device.window.mode, setting, uint32_t(value), isChange);
 }
 
 // To another mode, or back when the device can't do that.
-void SwitchMode(Dx9Device& device, GrDevMode mode) {
+void SwitchMode(DxDevice& device, GrDevMode mode) {
     const GrDevMode before = device.window.mode;
     device.layer.deviceSetMode(device.id, mode, false);
-    if (Dx9DeviceApplySettings(device, kDx9ApplyAll)) return;
+    if (DxDeviceApplySettings(device, kDxApplyAll)) return;
     device.layer.deviceSetMode(device.id, before, false);
-    Dx9DeviceApplySettings(device, kDx9ApplyAll);
+    DxDeviceApplySettings(device, kDxApplyAll);
 }
 
-void HoldCursor(const Dx9Device& device, bool isHeld) {
+void HoldCursor(const DxDevice& device, bool isHeld) {
     const HostRect place = HostWindowGetPlace(device.window.host), inside = {0, 0, place.width, place.height};
     HostCursorClip(device.window.host, isHeld ? &inside : nullptr);
 }
 
-bool PressKey(Dx9Device& device, const HostInput& input) {
+bool PressKey(DxDevice& device, const HostInput& input) {
     constexpr int32_t kEnter = 0x1C, kF4 = 0x3E;
     if (!(input.modifiers & kHostAlt) || input.isRepeat) return false;
     if (input.value == kEnter)
@@ -38,16 +38,16 @@ bool PressKey(Dx9Device& device, const HostInput& input) {
     return false;
 }
 
-void PressCharacter(Dx9Device& device, const HostInput& input) {
+void PressCharacter(DxDevice& device, const HostInput& input) {
     if (!device.hud) return;
     if (input.modifiers & kHostAlt)
-        Dx9PerfOverlayToggle(device, char16_t(input.value));
+        DxPerfOverlayToggle(device, char16_t(input.value));
     else if (input.value == u'\t')
-        Dx9PerfOverlayCycle(device, input.modifiers & kHostShift);
+        DxPerfOverlayCycle(device, input.modifiers & kHostShift);
 }
 
 // A picture smaller than its screen is stretched, and so are the places that the mouse points to.
-bool ScaleMouse(const Dx9Device& device, const HostInput& input) {
+bool ScaleMouse(const DxDevice& device, const HostInput& input) {
     const HostRect shown = HostWindowGetPlace(device.window.host), &picture = device.window.place;
     if (shown.width == picture.width && shown.height == picture.height) return false;
     HostInput scaled = input;
@@ -59,9 +59,9 @@ bool ScaleMouse(const Dx9Device& device, const HostInput& input) {
 }
 
 // True: the game doesn't hear of it.
-bool Dx9WindowProc(const HostInput& input, UserWord owner) {
-    Dx9Device& device = *reinterpret_cast<Dx9Device*>(owner);
-    Dx9Window& window = device.window;
+bool DxWindowProc(const HostInput& input, UserWord owner) {
+    DxDevice& device = *reinterpret_cast<DxDevice*>(owner);
+    DxWindow& window = device.window;
     const bool isFullScreen = window.mode == GrDevMode::kFullScreen;
     switch (input.kind) {
         case HostInputKind::kMoved:
@@ -80,7 +80,7 @@ bool Dx9WindowProc(const HostInput& input, UserWord owner) {
             SwitchMode(device, GrDevMode::kFullScreen);
             break;
         case HostInputKind::kScreenChanged:
-            if (window.mode == GrDevMode::kWindowed) Dx9DeviceApplySettings(device, kGrDirtySize | kGrDirtyColorDepth);
+            if (window.mode == GrDevMode::kWindowed) DxDeviceApplySettings(device, kGrDirtySize | kGrDirtyColorDepth);
             break;
         case HostInputKind::kFocusGained: HoldCursor(device, isFullScreen); break;
         case HostInputKind::kFocusLost: HoldCursor(device, false); break;
@@ -97,7 +97,7 @@ bool Dx9WindowProc(const HostInput& input, UserWord owner) {
 
 }  // namespace
 
-bool Dx9WindowCreate(Dx9Device& device) {
+bool DxWindowCreate(DxDevice& device) {
     HostRect place = HostScreenGetWorkArea(nullptr);
     char title[256];
     StrToAnsi(title, device.layer.deviceGetTitle(device.id), sizeof title);
@@ -107,11 +107,11 @@ bool Dx9WindowCreate(Dx9Device& device) {
     uint32_t icon[kDnIconSize * kDnIconSize];
     DnPictureIcon(icon);
     HostWindowSetIcon(host, {icon, kDnIconSize, kDnIconSize, kDnIconSize});
-    OsInputAttach(host, Dx9WindowProc, reinterpret_cast<UserWord>(&device));
+    OsInputAttach(host, DxWindowProc, reinterpret_cast<UserWord>(&device));
     return true;
 }
 
-void Dx9WindowDestroy(Dx9Device& device) {
+void DxWindowDestroy(DxDevice& device) {
     HostWindow* host = std::exchange(device.window.host, nullptr);
     if (!host) return;
     HostCursorClip(host, nullptr);
@@ -120,20 +120,20 @@ void Dx9WindowDestroy(Dx9Device& device) {
     HostWindowClose(host);
 }
 
-void Dx9WindowFindPlace(Dx9Device& device) {
-    Dx9Window& window = device.window;
+void DxWindowFindPlace(DxDevice& device) {
+    DxWindow& window = device.window;
     const HostScreenMode screen = HostScreenGetMode(window.host);
     const bool isFullScreen = window.mode == GrDevMode::kFullScreen;
-    const bool isBorderless = window.mode == GrDevMode::kWindowed && Dx9GetSetting(device, GrDevSetting::kBorderless);
+    const bool isBorderless = window.mode == GrDevMode::kWindowed && DxGetSetting(device, GrDevSetting::kBorderless);
     HostRect place = {0, 0, 256, 256};
     if (window.mode == GrDevMode::kWindowed) place = HostWindowGetPlace(window.host);
     if (isFullScreen) place = {0, 0, screen.width, screen.height};
     if (window.mode == GrDevMode::kWindowed) {
-        place.x = int32_t(Dx9GetSetting(device, GrDevSetting::kLeft, uint32_t(place.x)));
-        place.y = int32_t(Dx9GetSetting(device, GrDevSetting::kTop, uint32_t(place.y)));
+        place.x = int32_t(DxGetSetting(device, GrDevSetting::kLeft, uint32_t(place.x)));
+        place.y = int32_t(DxGetSetting(device, GrDevSetting::kTop, uint32_t(place.y)));
     }
-    place.width = int32_t(Dx9GetSetting(device, GrDevSetting::kWidth, uint32_t(place.width)));
-    place.height = int32_t(Dx9GetSetting(device, GrDevSetting::kHeight, uint32_t(place.height)));
+    place.width = int32_t(DxGetSetting(device, GrDevSetting::kWidth, uint32_t(place.width)));
+    place.height = int32_t(DxGetSetting(device, GrDevSetting::kHeight, uint32_t(place.height)));
     if (isBorderless) {
         place = HostScreenGetArea(window.host);
     } else if (!isFullScreen) {
@@ -155,12 +155,12 @@ void Dx9WindowFindPlace(Dx9Device& device) {
           false);
 }
 
-void Dx9WindowShow(Dx9Device& device) {
-    Dx9Window& window = device.window;
+void DxWindowShow(DxDevice& device) {
+    DxWindow& window = device.window;
     const bool isFullScreen = window.mode == GrDevMode::kFullScreen;
     HostWindowSetFullScreen(window.host, isFullScreen);
     if (!isFullScreen) {
-        const bool isBorderless = Dx9GetSetting(device, GrDevSetting::kBorderless);
+        const bool isBorderless = DxGetSetting(device, GrDevSetting::kBorderless);
         HostWindowSetStyle(window.host, isBorderless ? kHostWindowBorderless : kHostWindowResizable);
         HostWindowSetPlace(window.host, window.place);
     }
@@ -175,19 +175,19 @@ void Dx9WindowShow(Dx9Device& device) {
     OsInputPost({.kind = OsInputKind::kResized, .x = window.place.width, .y = window.place.height});
 }
 
-GrDdiResult Dx9SetCursor(Dx9Device& device, const GrCmdSetCursor& command) {
-    if (!(device.adapter.caps & kDx9Hardware)) return GrDdiResult::kFailed;
+GrDdiResult DxSetCursor(DxDevice& device, const GrCmdSetCursor& command) {
+    if (!(device.adapter.caps & kDxHardware)) return GrDdiResult::kFailed;
     device.window.cursor = command.texture;
     device.window.hotX = command.hotX;
     device.window.hotY = command.hotY;
-    Dx9WindowUpdateCursor(device);
+    DxWindowUpdateCursor(device);
     return GrDdiResult::kOk;
 }
 
 // The picture is the upper left corner of a texture. What is mostly clear in it is left out.
-void Dx9WindowUpdateCursor(Dx9Device& device) {
+void DxWindowUpdateCursor(DxDevice& device) {
     constexpr uint32_t kSize = 32, kOpaque = 0x80000000;
-    const Dx9Window& window = device.window;
+    const DxWindow& window = device.window;
     uint32_t picture[kSize * kSize] = {};
     if (window.cursor && device.layer.textureExists(window.cursor)) {
         const ImgSize size = device.layer.textureDescribe(window.cursor).size;
@@ -202,7 +202,7 @@ void Dx9WindowUpdateCursor(Dx9Device& device) {
     HostCursorSet(&surface, window.hotX, window.hotY);
 }
 
-void Dx9Ime(const GrCmdIme& command) {
+void DxIme(const GrCmdIme& command) {
     // The desktop shows the candidates and takes the choice among them.
     switch (command.operation) {
         case 0: return ImeDisable();

@@ -1,4 +1,4 @@
-#include "Engine/Dx9/Dx9Compat.h"
+#include "Engine/Dx/DxCompat.h"
 
 #include <iterator>
 
@@ -91,40 +91,40 @@ constexpr struct {
     uint64_t from, below;  // the driver's version
     uint32_t quirks;
 } kRules[] = {
-    {3, 8, 9, 0, kAnyVersion, kDx9NoTrueColorTextures},
+    {3, 8, 9, 0, kAnyVersion, kDxNoTrueColorTextures},
     {6, 38, 38, 0, kAnyVersion, 0x20},
-    {6, 0, 57, 0, Version(6, 0, 0, 0), kDx9ShallowDepth},
-    {6, 0, 57, Version(4, 13, 1, 1240), Version(4, 13, 1, 1241), kDx9PlainLocks},
-    {6, 0, 57, Version(5, 13, 1, 1240), Version(5, 13, 1, 1241), kDx9PlainLocks},
-    {6, 0, 57, 0, Version(6, 13, 10, 4072), kDx9TargetsNeedDepth},
-    {6, 41, 43, 0, kAnyVersion, kDx9BadDxt1Alpha},
-    {6, 43, 43, 0, kAnyVersion, kDx9NoBumpStage},
+    {6, 0, 57, 0, Version(6, 0, 0, 0), kDxShallowDepth},
+    {6, 0, 57, Version(4, 13, 1, 1240), Version(4, 13, 1, 1241), kDxPlainLocks},
+    {6, 0, 57, Version(5, 13, 1, 1240), Version(5, 13, 1, 1241), kDxPlainLocks},
+    {6, 0, 57, 0, Version(6, 13, 10, 4072), kDxTargetsNeedDepth},
+    {6, 41, 43, 0, kAnyVersion, kDxBadDxt1Alpha},
+    {6, 43, 43, 0, kAnyVersion, kDxNoBumpStage},
     {6, 0, 57, 0, kAnyVersion, 0x1000000},
-    {3, 13, 15, 0, kAnyVersion, kDx9NoAnisotropy},
-    {6, 46, 48, Version(4, 14, 10, 5664), Version(4, 14, 10, 5673), kDx9NoHazeHeight},
-    {6, 46, 48, Version(6, 14, 10, 5664), Version(6, 14, 10, 5673), kDx9NoHazeHeight},
+    {3, 13, 15, 0, kAnyVersion, kDxNoAnisotropy},
+    {6, 46, 48, Version(4, 14, 10, 5664), Version(4, 14, 10, 5673), kDxNoHazeHeight},
+    {6, 46, 48, Version(6, 14, 10, 5664), Version(6, 14, 10, 5673), kDxNoHazeHeight},
     {4, 0, 57, 0, kAnyVersion, 0x80},
-    {3, 13, 13, Version(4, 14, 10, 6094), Version(4, 14, 10, 6497), kDx9SoftwareVertices},
-    {3, 13, 13, Version(6, 14, 10, 6094), Version(6, 14, 10, 6497), kDx9SoftwareVertices},
-    {3, 10, 10, Version(4, 14, 10, 6094), Version(4, 14, 10, 6497), kDx9SoftwareVertices},
-    {3, 10, 10, Version(6, 14, 10, 6094), Version(6, 14, 10, 6497), kDx9SoftwareVertices},
-    {4, 27, 27, 0, kAnyVersion, kDx9NoTargetFormats},
-    {6, 39, 40, 0, kAnyVersion, kDx9NoTargetFormats},
-    {6, 0, 57, Version(4, 14, 10, 5664), Version(4, 14, 10, 5673), kDx9NoMultisample},
-    {6, 0, 57, Version(6, 14, 10, 5664), Version(6, 14, 10, 5673), kDx9NoMultisample},
-    {3, 16, 19, 0, kAnyVersion, kDx9SkinInSoftware},
-    {4, 30, 32, 0, kAnyVersion, kDx9AssumeVertexShaders | kDx9SoftwareVertices | kDx9Memory64},
-    {4, 26, 29, 0, kAnyVersion, kDx9Memory16},
-    {3, 0, 57, Version(4, 14, 10, 0), Version(4, 14, 10, 9138), kDx9NotUsable},
-    {3, 0, 57, Version(6, 14, 10, 0), Version(6, 14, 10, 6476), kDx9NotUsable},
-    {6, 0, 57, Version(4, 14, 10, 0), Version(4, 14, 10, 6176), kDx9NotUsable},
-    {6, 0, 57, Version(6, 14, 10, 0), Version(6, 14, 10, 6177), kDx9NotUsable},
+    {3, 13, 13, Version(4, 14, 10, 6094), Version(4, 14, 10, 6497), kDxSoftwareVertices},
+    {3, 13, 13, Version(6, 14, 10, 6094), Version(6, 14, 10, 6497), kDxSoftwareVertices},
+    {3, 10, 10, Version(4, 14, 10, 6094), Version(4, 14, 10, 6497), kDxSoftwareVertices},
+    {3, 10, 10, Version(6, 14, 10, 6094), Version(6, 14, 10, 6497), kDxSoftwareVertices},
+    {4, 27, 27, 0, kAnyVersion, kDxNoTargetFormats},
+    {6, 39, 40, 0, kAnyVersion, kDxNoTargetFormats},
+    {6, 0, 57, Version(4, 14, 10, 5664), Version(4, 14, 10, 5673), kDxNoMultisample},
+    {6, 0, 57, Version(6, 14, 10, 5664), Version(6, 14, 10, 5673), kDxNoMultisample},
+    {3, 16, 19, 0, kAnyVersion, kDxSkinInSoftware},
+    {4, 30, 32, 0, kAnyVersion, kDxAssumeVertexShaders | kDxSoftwareVertices | kDxMemory64},
+    {4, 26, 29, 0, kAnyVersion, kDxMemory16},
+    {3, 0, 57, Version(4, 14, 10, 0), Version(4, 14, 10, 9138), kDxNotUsable},
+    {3, 0, 57, Version(6, 14, 10, 0), Version(6, 14, 10, 6476), kDxNotUsable},
+    {6, 0, 57, Version(4, 14, 10, 0), Version(4, 14, 10, 6176), kDxNotUsable},
+    {6, 0, 57, Version(6, 14, 10, 0), Version(6, 14, 10, 6177), kDxNotUsable},
 };
 
 }  // namespace
 
-Dx9Compat Dx9CompatFind(uint32_t vendor, uint32_t chip, uint64_t driver) {
-    Dx9Compat found = {kDx9NoClipPlanes, {2, 2}, u""};
+DxCompat DxCompatFind(uint32_t vendor, uint32_t chip, uint64_t driver) {
+    DxCompat found = {kDxNoClipPlanes, {2, 2}, u""};
     uint32_t family = 0, chipClass = 0;
     for (const auto& row : kFamilies) {
         if (row.vendor != vendor) continue;

@@ -1,4 +1,4 @@
-#include "Engine/Dx9/Dx9PerfHud.h"
+#include "Engine/Dx/DxPerfHud.h"
 
 #include <algorithm>
 #include <bit>
@@ -6,7 +6,7 @@
 #include <string>
 
 #include "Base/rtl/Str.h"
-#include "Engine/Dx9/Dx9Dev.h"
+#include "Engine/Dx/DxDev.h"
 #include "Host/HostFont.h"
 
 namespace {
@@ -34,7 +34,7 @@ std::string Narrow(std::u16string_view text) {
 // Lines of text in a texture, and where each is shown.
 class TextBlock {
 public:
-    void Create(IDirect3DDevice9& device, const std::vector<std::string>& lines) {
+    void Create(IDirect3DDevice& device, const std::vector<std::string>& lines) {
         m_height = std::bit_ceil(kLineHeight * uint32_t(lines.size()));
         std::vector<uint32_t> pixels(kTextWidth * m_height);
         const HostSurface surface = {pixels.data(), int32_t(kTextWidth), int32_t(m_height), int32_t(kTextWidth)};
@@ -66,7 +66,7 @@ public:
                                       {x + kTextWidth, y + kLineHeight, 0, 1, color, 1, bottom}};
         for (int corner : {0, 1, 2, 2, 1, 3}) m_vertices.push_back(corners[corner]);
     }
-    void Draw(IDirect3DDevice9& device) const {
+    void Draw(IDirect3DDevice& device) const {
         if (!m_texture || m_vertices.empty()) return;
         device.SetTexture(0, m_texture.get());
         device.DrawPrimitiveUP(D3DPT_TRIANGLELIST, uint32_t(m_vertices.size() / 3), m_vertices.data(),
@@ -81,9 +81,9 @@ private:
 
 }  // namespace
 
-class Dx9PerfGraph {
+class DxPerfGraph {
 public:
-    Dx9PerfGraph(IDirect3DDevice9& device, const GrPerfGraphInfo& info)
+    DxPerfGraph(IDirect3DDevice& device, const GrPerfGraphInfo& info)
         : m_min(info.min),
           m_max(info.max),
           m_colors(info.seriesColors.begin(), info.seriesColors.end()),
@@ -124,17 +124,19 @@ public:
         return m_toggles ^= 1u << toggle;
     }
 
-    void Draw(IDirect3DDevice9& device, ImgSize size) {
+    void Draw(DxDevice& owner) {
+        IDirect3DDevice& device = *owner.direct3D;
+        const ImgSize size = {owner.backBuffer.width, owner.backBuffer.height};
         if (!m_isLaidOut || size != m_size) LayOut(size);
         constexpr uint32_t kLineFormat = D3DFVF_XYZRHW | D3DFVF_DIFFUSE, kOneSet = 1 << kD3DFvfTexCountShift;
         device.SetTexture(0, nullptr);
-        device.SetFVF(kLineFormat);
+        owner.SetPixelVertices(kLineFormat);
         if (!m_lines.empty())
             device.DrawPrimitiveUP(D3DPT_LINELIST, uint32_t(m_lines.size() / 2), m_lines.data(), sizeof(LineVertex));
         for (const std::vector<LineVertex>& points : m_series)
             if (points.size() > 1)
                 device.DrawPrimitiveUP(D3DPT_LINESTRIP, uint32_t(points.size() - 1), points.data(), sizeof(LineVertex));
-        device.SetFVF(kLineFormat | kOneSet);
+        owner.SetPixelVertices(kLineFormat | kOneSet);
         for (const TextBlock* block : {&m_values, &m_titles, &m_names, &m_toggleNames}) block->Draw(device);
         device.SetTexture(0, nullptr);
     }
@@ -217,15 +219,15 @@ private:
     size_t m_next = 0;
 };
 
-Dx9PerfOverlay::Dx9PerfOverlay() = default;
-Dx9PerfOverlay::~Dx9PerfOverlay() = default;
+DxPerfOverlay::DxPerfOverlay() = default;
+DxPerfOverlay::~DxPerfOverlay() = default;
 
-void Dx9PerfOverlayShow(Dx9Device& device, const GrCmdPerfHud& command) {
-    if (command.isOn && !device.hud) device.hud = std::make_unique<Dx9PerfOverlay>();
+void DxPerfOverlayShow(DxDevice& device, const GrCmdPerfHud& command) {
+    if (command.isOn && !device.hud) device.hud = std::make_unique<DxPerfOverlay>();
     if (device.hud) device.hud->isVisible = command.isOn;
 }
 
-void Dx9PerfOverlayAddSample(Dx9Device& device, const GrCmdPerfSample& command) {
+void DxPerfOverlayAddSample(DxDevice& device, const GrCmdPerfSample& command) {
     if (!device.hud || !device.direct3D || device.isLost) return;
     auto& graphs = device.hud->graphs;
     const uint32_t id = command.graph.value;
@@ -233,30 +235,30 @@ void Dx9PerfOverlayAddSample(Dx9Device& device, const GrCmdPerfSample& command) 
     if (!graphs[id]) {
         const GrPerfGraphInfo info = device.layer.perfGraphDescribe(command.graph);
         if (info.seriesNames.empty()) return;
-        graphs[id] = std::make_unique<Dx9PerfGraph>(*device.direct3D, info);
+        graphs[id] = std::make_unique<DxPerfGraph>(*device.direct3D, info);
         device.layer.idMark(device.id, GrIdType::kPerfGraph, id);
     }
     graphs[id]->AddSample({GrTail<float>(command), command.count});
 }
 
-void Dx9PerfOverlayRemove(Dx9Device& device, GrPerfGraphId graph) {
+void DxPerfOverlayRemove(DxDevice& device, GrPerfGraphId graph) {
     if (!device.hud || graph.value >= device.hud->graphs.size()) return;
     device.hud->graphs[graph.value] = nullptr;
-    if (device.hud->current == graph.value) Dx9PerfOverlayCycle(device, false);
+    if (device.hud->current == graph.value) DxPerfOverlayCycle(device, false);
 }
 
-void Dx9PerfOverlayDraw(Dx9Device& device) {
-    Dx9PerfOverlay& hud = *device.hud;
+void DxPerfOverlayDraw(DxDevice& device) {
+    DxPerfOverlay& hud = *device.hud;
     if (!hud.isVisible) return;
-    if (!hud.current) Dx9PerfOverlayCycle(device, false);
+    if (!hud.current) DxPerfOverlayCycle(device, false);
     if (!hud.current) return;
     device.direct3D->BeginScene();
-    hud.graphs[hud.current]->Draw(*device.direct3D, {device.backBuffer.width, device.backBuffer.height});
+    hud.graphs[hud.current]->Draw(device);
     device.direct3D->EndScene();
 }
 
-void Dx9PerfOverlayCycle(Dx9Device& device, bool isBackwards) {
-    Dx9PerfOverlay& hud = *device.hud;
+void DxPerfOverlayCycle(DxDevice& device, bool isBackwards) {
+    DxPerfOverlay& hud = *device.hud;
     const uint32_t count = uint32_t(hud.graphs.size()), start = hud.current;
     for (uint32_t step = 1; step <= count; ++step) {
         hud.current = (start + (isBackwards ? count - step : step)) % count;
@@ -265,7 +267,7 @@ void Dx9PerfOverlayCycle(Dx9Device& device, bool isBackwards) {
     hud.current = 0;
 }
 
-void Dx9PerfOverlayToggle(Dx9Device& device, char16_t key) {
+void DxPerfOverlayToggle(DxDevice& device, char16_t key) {
     const uint32_t toggle = key >= '0' && key <= '9' ? key - '0' : key >= 'a' && key <= 'z' ? key - 'a' + 10u : 32;
     const uint32_t current = device.hud->current;
     if (toggle >= 32 || !current) return;

@@ -1,10 +1,10 @@
-#include "Engine/Dx9/Dx9Tex.h"
+#include "Engine/Dx/DxTex.h"
 
 #include <algorithm>
 #include <limits>
 
 #include "Base/rtl/Log.h"
-#include "Engine/Dx9/Dx9Dev.h"
+#include "Engine/Dx/DxDev.h"
 
 namespace {
 
@@ -23,48 +23,48 @@ constexpr uint32_t kTrueColor = Bit(kImgArgb8888) | Bit(kImgXrgb8888) | Bit(kImg
 
 constexpr uint32_t kFaces = 6;
 
-bool IsTarget(const Dx9Texture& texture) { return texture.flags & kGrTextureIsTarget; }
+bool IsTarget(const DxTexture& texture) { return texture.flags & kGrTextureIsTarget; }
 
-uint32_t BytesAt(const Dx9Texture& texture, uint32_t detail) {
+uint32_t BytesAt(const DxTexture& texture, uint32_t detail) {
     if (texture.levels == 1) detail = 0;
     uint32_t width = std::max(texture.size.width >> detail, 1u), height = std::max(texture.size.height >> detail, 1u);
     uint32_t bytes = uint32_t(uint64_t{width} * height * texture.bitsPerPixel / 8);
     return texture.levels > 1 ? uint32_t(uint64_t{bytes} * 4 / 3) : bytes;
 }
 
-void FindFormats(Dx9Device& device) {
-    Dx9TextureState& state = device.textures;
+void FindFormats(DxDevice& device) {
+    DxTextureState& state = device.textures;
     uint32_t& caps = device.adapter.caps;
-    caps &= ~(kDx9RenderTargets | kDx9RenderTargetsWithAlpha);
+    caps &= ~(kDxRenderTargets | kDxRenderTargetsWithAlpha);
     state.formats = state.targetFormats = 0;
-    IDirect3D9& direct3D = *Dx9GetDirect3D();
+    IDirect3D& direct3D = *device.version.direct3D;
     auto isOffered = [&](D3DResult result) {
-        if (result != D3DERR_NOTAVAILABLE) Dx9Check(result);
+        if (result != D3DERR_NOTAVAILABLE) DxCheck(result);
         return result == D3D_OK;
     };
     for (uint32_t i = 0; i < kImgNoFormat; ++i) {
         const D3DFormat format = kFormats[i];
         if (format == D3DFMT_UNKNOWN) continue;
-        if (kTrueColor >> i & 1 && device.adapter.quirks & kDx9NoTrueColorTextures) continue;
+        if (kTrueColor >> i & 1 && device.adapter.quirks & kDxNoTrueColorTextures) continue;
         if (isOffered(direct3D.CheckDeviceFormat(device.adapter.ordinal, 0, format))) state.formats |= 1u << i;
-        if (device.adapter.quirks & kDx9NoTargetFormats) continue;
+        if (device.adapter.quirks & kDxNoTargetFormats) continue;
         if (!isOffered(direct3D.CheckDeviceFormat(device.adapter.ordinal, D3DUSAGE_RENDERTARGET, format)) ||
             !isOffered(direct3D.CheckDepthStencilMatch(device.adapter.ordinal, format, device.depthFormat)))
             continue;
         state.targetFormats |= 1u << i;
-        caps |= kWithAlpha >> i & 1 ? kDx9RenderTargets | kDx9RenderTargetsWithAlpha : uint32_t(kDx9RenderTargets);
+        caps |= kWithAlpha >> i & 1 ? kDxRenderTargets | kDxRenderTargetsWithAlpha : uint32_t(kDxRenderTargets);
     }
 }
 
-Dx9Texture* Find(const Dx9Device& device, GrTextureId id) {
+DxTexture* Find(const DxDevice& device, GrTextureId id) {
     const auto& table = device.textures.byId;
     return id.value < table.Count() ? table[id.value].get() : nullptr;
 }
 
-void ChooseFormat(Dx9Device& device, Dx9Texture& texture) {
-    const Dx9TextureState& state = device.textures;
+void ChooseFormat(DxDevice& device, DxTexture& texture) {
+    const DxTextureState& state = device.textures;
     const uint32_t accepted = IsTarget(texture) ? state.targetFormats : state.formats;
-    bool avoidsDxt1 = texture.flags & kGrTextureAvoidsDxt1 && device.adapter.quirks & kDx9BadDxt1Alpha;
+    bool avoidsDxt1 = texture.flags & kGrTextureAvoidsDxt1 && device.adapter.quirks & kDxBadDxt1Alpha;
     for (uint32_t attempt = 0;; ++attempt) {
         ImgFormat format;
         uint32_t bits;
@@ -76,7 +76,7 @@ void ChooseFormat(Dx9Device& device, Dx9Texture& texture) {
     }
 }
 
-D3DPtr<IDirect3DTexture> CreateObject(Dx9Device& device, const Dx9Texture& texture, D3DPool pool) {
+D3DPtr<IDirect3DTexture> CreateObject(DxDevice& device, const DxTexture& texture, D3DPool pool) {
     const uint32_t usage = pool == D3DPOOL_DEFAULT ? D3DUSAGE_RENDERTARGET : 0u;
     const D3DFormat format = kFormats[texture.format];
     auto [width, height] = texture.size;
@@ -88,13 +88,13 @@ D3DPtr<IDirect3DTexture> CreateObject(Dx9Device& device, const Dx9Texture& textu
 }
 
 // Stands for a texture that the device can't show: a few clear pixels.
-void CreatePlaceholder(Dx9Device& device, Dx9Texture& texture) {
+void CreatePlaceholder(DxDevice& device, DxTexture& texture) {
     texture.flags &= ~uint32_t(kGrTextureIsTarget);
-    Dx9Texture small{.id = texture.id, .kind = texture.kind, .size = {4, 4}, .levels = 1, .format = kImgArgb4444};
+    DxTexture small{.id = texture.id, .kind = texture.kind, .size = {4, 4}, .levels = 1, .format = kImgArgb4444};
     texture.texture = CreateObject(device, small, D3DPOOL_MANAGED);
 }
 
-void Fill(Dx9Device& device, Dx9Texture& texture) {
+void Fill(DxDevice& device, DxTexture& texture) {
     const bool isCube = texture.kind == GrTextureKind::kCube;
     for (uint32_t face = 0; face < (isCube ? kFaces : 1); ++face)
         for (uint32_t level = 0; level < texture.levels; ++level) {
@@ -111,33 +111,33 @@ void Fill(Dx9Device& device, Dx9Texture& texture) {
     if (texture.flags & kGrTextureIsDiscardable) device.layer.textureDiscardImages(texture.id);
 }
 
-bool CanLoseDetail(const Dx9Texture& texture) {
+bool CanLoseDetail(const DxTexture& texture) {
     return texture.texture && !IsTarget(texture) && !(texture.flags & kGrTextureHasFullDetail) &&
            (texture.size.width > 4 || texture.size.height > 4);
 }
 // The setting's level, for this texture.
-uint32_t UsualDetail(const Dx9Device& device, const Dx9Texture& texture) {
+uint32_t UsualDetail(const DxDevice& device, const DxTexture& texture) {
     uint32_t detail = device.textures.detail;
     if (detail && texture.flags & kGrTextureIsFiner) --detail;
     return std::min(detail, texture.levels - 1);
 }
 
-bool ChangeDetail(Dx9Device& device, Dx9Texture& texture, uint32_t detail) {
+bool ChangeDetail(DxDevice& device, DxTexture& texture, uint32_t detail) {
     detail = std::min(detail, texture.levels - 1);
     if (!CanLoseDetail(texture) || detail == texture.detail) return false;
-    Dx9TextureState& state = device.textures;
+    DxTextureState& state = device.textures;
     state.reducedCount += (detail > state.detail) - (texture.detail > state.detail);
     texture.texture->SetLOD(texture.detail = detail);
     texture.bytes = BytesAt(texture, detail);
     return true;
 }
 
-Dx9Texture& Create(Dx9Device& device, GrTextureId id) {
-    Dx9TextureState& state = device.textures;
+DxTexture& Create(DxDevice& device, GrTextureId id) {
+    DxTextureState& state = device.textures;
     if (id.value >= state.byId.Count()) state.byId.SetCount(id.value + 1);
     EdCheck(!state.byId[id.value]);
-    auto owned = std::make_unique<Dx9Texture>();
-    Dx9Texture& texture = *owned;
+    auto owned = std::make_unique<DxTexture>();
+    DxTexture& texture = *owned;
     const GrTextureLayout layout = device.layer.textureDescribe(id);
     texture.id = id;
     texture.kind = device.layer.textureGetKind(id);
@@ -145,7 +145,7 @@ Dx9Texture& Create(Dx9Device& device, GrTextureId id) {
     texture.size = layout.size;
     texture.levels = std::max(layout.levels, 1u);
     texture.depth = std::numeric_limits<float>::infinity();
-    if (texture.kind == GrTextureKind::kCube && !(device.adapter.caps & kDx9CubeMipLevels)) texture.levels = 1;
+    if (texture.kind == GrTextureKind::kCube && !(device.adapter.caps & kDxCubeMipLevels)) texture.levels = 1;
 
     ChooseFormat(device, texture);
     if (texture.format == kImgNoFormat) {
@@ -154,7 +154,7 @@ Dx9Texture& Create(Dx9Device& device, GrTextureId id) {
         texture.texture = CreateObject(device, texture, D3DPOOL_DEFAULT);
         if (!texture.texture) {
             device.direct3D->EvictManagedResources();
-            if (!device.draw.isInBatch) Dx9BufferDestroyAll(device);
+            if (!device.draw.isInBatch) DxBufferDestroyAll(device);
             texture.texture = CreateObject(device, texture, D3DPOOL_DEFAULT);
         }
     } else {
@@ -175,18 +175,18 @@ Dx9Texture& Create(Dx9Device& device, GrTextureId id) {
     return texture;
 }
 
-Dx9Texture& Get(Dx9Device& device, GrTextureId id) {
-    Dx9Texture* texture = Find(device, id);
+DxTexture& Get(DxDevice& device, GrTextureId id) {
+    DxTexture* texture = Find(device, id);
     return texture ? *texture : Create(device, id);
 }
 
-void Destroy(Dx9Device& device, Dx9Texture& texture) {
+void Destroy(DxDevice& device, DxTexture& texture) {
     device.textures.reducedCount -= texture.detail > device.textures.detail;
     device.textures.byId[texture.id.value] = nullptr;
 }
 
 // Counts its bytes once a frame.
-void Touch(Dx9Device& device, Dx9Texture& texture, float depth) {
+void Touch(DxDevice& device, DxTexture& texture, float depth) {
     if (texture.lastUse == device.frame) {
         texture.depth = std::min(texture.depth, depth);
     } else {
@@ -199,7 +199,7 @@ void Touch(Dx9Device& device, Dx9Texture& texture, float depth) {
 
 }  // namespace
 
-void Dx9TextureMark(Dx9Device& device, const GrCmdMarkTextures& command) {
+void DxTextureMark(DxDevice& device, const GrCmdMarkTextures& command) {
     if (!device.direct3D || device.isLost) return;
     const auto* words = GrTail<uint32_t>(command);
     for (uint32_t word = 0; word < command.count; ++word)
@@ -211,9 +211,9 @@ void Dx9TextureMark(Dx9Device& device, const GrCmdMarkTextures& command) {
         }
 }
 
-void Dx9TextureUpdateRect(Dx9Device& device, const GrCmdUpdateTexture& command) {
-    if (device.isLost) return Dx9TextureRelease(device, command.texture);
-    Dx9Texture* texture = Find(device, command.texture);
+void DxTextureUpdateRect(DxDevice& device, const GrCmdUpdateTexture& command) {
+    if (device.isLost) return DxTextureRelease(device, command.texture);
+    DxTexture* texture = Find(device, command.texture);
     if (!texture || !texture->texture || texture->format == kImgNoFormat) return;
     EdCheck(texture->kind == GrTextureKind::kFlat);
     if (IsTarget(*texture) && !texture->staging) {
@@ -229,23 +229,23 @@ void Dx9TextureUpdateRect(Dx9Device& device, const GrCmdUpdateTexture& command) 
     GrPixels levels[kImgMaxLevels];
     for (uint32_t level = 0; level < texture->levels; ++level) {
         D3DLockedRect locked;
-        Dx9Check(object.LockRect(0, level, locked, D3DLOCK_NO_DIRTY_UPDATE));
+        DxCheck(object.LockRect(0, level, locked, D3DLOCK_NO_DIRTY_UPDATE));
         levels[level] = {locked.bits, texture->format, ImgCalcLevelSize(texture->size, level), uint32_t(locked.pitch)};
     }
     device.layer.textureBltRect(texture->id, {levels, texture->levels}, rect);
     for (uint32_t level = 0; level < texture->levels; ++level) object.UnlockRect(0, level);
-    Dx9Check(object.AddDirtyRect({rect[0], rect[1], rect[2], rect[3]}));
-    if (texture->staging) Dx9Check(device.direct3D->UpdateTexture(&object, texture->texture.get()));
+    DxCheck(object.AddDirtyRect({rect[0], rect[1], rect[2], rect[3]}));
+    if (texture->staging) DxCheck(device.direct3D->UpdateTexture(&object, texture->texture.get()));
 }
 
-void Dx9TextureRelease(Dx9Device& device, GrTextureId id) {
-    Dx9Texture* texture = Find(device, id);
+void DxTextureRelease(DxDevice& device, GrTextureId id) {
+    DxTexture* texture = Find(device, id);
     if (!texture) return;
     EdCheck(device.target.texture != id);
     Destroy(device, *texture);
 }
 
-void Dx9TextureSetStages(Dx9Device& device, std::span<const GrTextureId> textures, float depth) {
+void DxTextureSetStages(DxDevice& device, std::span<const GrTextureId> textures, float depth) {
     Array<GrTextureId>& stages = device.textures.stages;
     EdCheck(textures.size() <= kD3DStages);
     if (stages.Count() < textures.size()) stages.SetCount(uint32_t(textures.size()));
@@ -255,35 +255,35 @@ void Dx9TextureSetStages(Dx9Device& device, std::span<const GrTextureId> texture
         stages[stage] = id;
         IDirect3DTexture* object = nullptr;
         if (id) {
-            Dx9Texture& texture = Get(device, id);
+            DxTexture& texture = Get(device, id);
             Touch(device, texture, depth);
             object = texture.texture.get();
         }
-        Dx9Check(device.direct3D->SetTexture(stage, object));
+        DxCheck(device.direct3D->SetTexture(stage, object));
     }
 }
 
-void Dx9TextureResetStages(Dx9Device& device) {
-    Dx9TextureSetStages(device, {}, 0);
+void DxTextureResetStages(DxDevice& device) {
+    DxTextureSetStages(device, {}, 0);
     device.textures.stages.Clear();
 }
 
-bool Dx9TextureGetSize(const Dx9Device& device, GrTextureId id, ImgSize& size) {
-    const Dx9Texture* texture = Find(device, id);
+bool DxTextureGetSize(const DxDevice& device, GrTextureId id, ImgSize& size) {
+    const DxTexture* texture = Find(device, id);
     size = texture ? texture->size : ImgSize{};
     return texture != nullptr;
 }
 
-GrDdiResult Dx9TextureGetSurface(Dx9Device& device, GrTextureId id, bool readsBack, bool mustBeTarget,
-                                 const Dx9Texture*& found, D3DPtr<IDirect3DSurface>& surface) {
-    Dx9Texture& texture = Get(device, id);
+GrDdiResult DxTextureGetSurface(DxDevice& device, GrTextureId id, bool readsBack, bool mustBeTarget,
+                                const DxTexture*& found, D3DPtr<IDirect3DSurface>& surface) {
+    DxTexture& texture = Get(device, id);
     found = &texture;
     if (mustBeTarget && !IsTarget(texture)) return GrDdiResult::kFailed;
     EdCheck(texture.kind == GrTextureKind::kFlat);
     if (!texture.texture) return GrDdiResult::kOutOfVideoMemory;
     auto surfaceOf = [](IDirect3DTexture& object) {
         IDirect3DSurface* level = nullptr;
-        Dx9Check(object.GetSurfaceLevel(0, level));
+        DxCheck(object.GetSurfaceLevel(0, level));
         return D3DPtr<IDirect3DSurface>(level);
     };
     surface = surfaceOf(*texture.texture);
@@ -292,32 +292,32 @@ GrDdiResult Dx9TextureGetSurface(Dx9Device& device, GrTextureId id, bool readsBa
     if (!texture.staging) texture.staging = CreateObject(device, texture, D3DPOOL_SYSTEMMEM);
     if (!texture.staging) return GrDdiResult::kOutOfVideoMemory;
     auto copy = surfaceOf(*texture.staging);
-    const D3DResult result = device.direct3D->GetRenderTargetData(surface.get(), copy.get());
+    const D3DResult result = device.ReadPicture(surface.get(), copy.get());
     surface = nullptr;
     switch (result) {
-        case D3DERR_DRIVERINTERNALERROR: Dx9DeviceRequestReset(device); return GrDdiResult::kDriverError;
+        case D3DERR_DRIVERINTERNALERROR: DxDeviceRequestReset(device); return GrDdiResult::kDriverError;
         case D3DERR_DEVICELOST: return GrDdiResult::kDeviceLost;
         case D3DERR_NOTAVAILABLE: return GrDdiResult::kFailed;
-        default: Dx9Check(result);
+        default: DxCheck(result);
     }
     surface = std::move(copy);
     return GrDdiResult::kOk;
 }
 
-void Dx9TextureSetDetail(Dx9Device& device, uint32_t level) {
+void DxTextureSetDetail(DxDevice& device, uint32_t level) {
     if (std::exchange(device.textures.detail, level) == level) return;
     if (!device.isLost)
-        for (Dx9Texture* texture : device.textures.byUse) ChangeDetail(device, *texture, UsualDetail(device, *texture));
+        for (DxTexture* texture : device.textures.byUse) ChangeDetail(device, *texture, UsualDetail(device, *texture));
     device.textures.reducedCount = 0;
-    for (Dx9Texture* texture : device.textures.byUse) device.textures.reducedCount += texture->detail > level;
+    for (DxTexture* texture : device.textures.byUse) device.textures.reducedCount += texture->detail > level;
 }
 
-void Dx9TextureReleaseDefaultPool(Dx9Device& device) {
-    for (Dx9Texture* texture : device.textures.byUse)
+void DxTextureReleaseDefaultPool(DxDevice& device) {
+    for (DxTexture* texture : device.textures.byUse)
         if (IsTarget(*texture)) texture->texture.reset(), texture->staging.reset();
 }
 
-void Dx9TextureDestroyAll(Dx9Device& device) {
+void DxTextureDestroyAll(DxDevice& device) {
     device.textures.byId.Free();
     device.textures.reducedCount = 0;
     device.textures.stages.Clear();
@@ -325,29 +325,29 @@ void Dx9TextureDestroyAll(Dx9Device& device) {
 
 // Over the budget, a few textures lose a level: first those with the most detail, and of these the farthest. Far below
 // it for a while, one gets a level back.
-void Dx9TextureBudget(Dx9Device& device, uint64_t other) {
+void DxTextureBudget(DxDevice& device, uint64_t other) {
     constexpr uint32_t kMostReductions = 4, kQuietFrames = 600, kReserve = 1u << 20;
-    Dx9TextureState& state = device.textures;
+    DxTextureState& state = device.textures;
     const uint64_t budget = device.adapter.videoMemory;
     uint64_t used = state.frameBytes + other;
     if (!budget || other >= budget * 7 / 8) return;
 
-    static Array<Dx9Texture*> s_candidates(64);
+    static Array<DxTexture*> s_candidates(64);
     s_candidates.Clear();
     auto gather = [&](auto isWanted) {
-        for (Dx9Texture* texture : state.byUse)
+        for (DxTexture* texture : state.byUse)
             if (texture->lastUse == device.frame && CanLoseDetail(*texture) &&
                 !(texture->flags & kGrTextureHasOneLevel) && isWanted(*texture))
                 s_candidates.Add(texture);
     };
     if (used > budget) {
         state.lastReduction = device.frame;
-        gather([](const Dx9Texture& texture) { return texture.detail + 1 < texture.levels; });
-        std::ranges::stable_sort(s_candidates, [](const Dx9Texture* a, const Dx9Texture* b) {
+        gather([](const DxTexture& texture) { return texture.detail + 1 < texture.levels; });
+        std::ranges::stable_sort(s_candidates, [](const DxTexture* a, const DxTexture* b) {
             return a->detail != b->detail ? a->detail < b->detail : a->depth > b->depth;
         });
         uint32_t reductions = 0;
-        for (Dx9Texture* texture : s_candidates) {
+        for (DxTexture* texture : s_candidates) {
             if (used <= budget || reductions == kMostReductions) break;
             const uint32_t before = texture->bytes;
             if (!ChangeDetail(device, *texture, texture->detail + 1)) continue;
@@ -355,11 +355,11 @@ void Dx9TextureBudget(Dx9Device& device, uint64_t other) {
             ++reductions;
         }
     } else if (state.reducedCount && device.frame - state.lastReduction > kQuietFrames && used + kReserve < budget) {
-        gather([&](const Dx9Texture& texture) { return texture.detail > state.detail; });
-        std::ranges::stable_sort(s_candidates, [](const Dx9Texture* a, const Dx9Texture* b) {
+        gather([&](const DxTexture& texture) { return texture.detail > state.detail; });
+        std::ranges::stable_sort(s_candidates, [](const DxTexture* a, const DxTexture* b) {
             return a->detail != b->detail ? a->detail > b->detail : a->depth < b->depth;
         });
-        for (Dx9Texture* texture : s_candidates) {
+        for (DxTexture* texture : s_candidates) {
             if (used - texture->bytes + BytesAt(*texture, texture->detail - 1) + kReserve >= budget) continue;
             ChangeDetail(device, *texture, texture->detail - 1);
             break;
@@ -367,19 +367,19 @@ void Dx9TextureBudget(Dx9Device& device, uint64_t other) {
     }
 }
 
-void Dx9TextureRecreate(Dx9Device& device) {
+void DxTextureRecreate(DxDevice& device) {
     FindFormats(device);
-    Array<Dx9Texture*> missing;
-    for (Dx9Texture* texture : device.textures.byUse)
+    Array<DxTexture*> missing;
+    for (DxTexture* texture : device.textures.byUse)
         if (!texture->texture) missing.Add(texture);
     // What can only lie on the card comes first, then the largest.
-    std::ranges::stable_sort(missing, [](const Dx9Texture* a, const Dx9Texture* b) {
-        auto key = [](const Dx9Texture& texture) {
+    std::ranges::stable_sort(missing, [](const DxTexture* a, const DxTexture* b) {
+        auto key = [](const DxTexture& texture) {
             return std::tuple(!IsTarget(texture), !(texture.flags & kGrTextureHasDepth), ~texture.bytes);
         };
         return key(*a) < key(*b);
     });
-    for (Dx9Texture* texture : missing) {
+    for (DxTexture* texture : missing) {
         const GrTextureId id = texture->id;
         Destroy(device, *texture);
         if (device.layer.textureExists(id)) Create(device, id);

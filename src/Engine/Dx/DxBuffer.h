@@ -6,16 +6,17 @@
 
 #include "Base/rtl/List.h"
 #include "Base/rtl/Pool.h"
-#include "Engine/Dx9/Dx9Fvf.h"
+#include "Engine/Dx/DxFvf.h"
 #include "Engine/Graphics/GrCommand.h"
+#include "Host/D3D/Direct3D.h"
 
-struct Dx9Device;
+struct DxDevice;
 struct DxBufferBlock;
 
 // A part of a buffer, for one run of vertices or of indices.
 struct DxBufferAlloc {
     DxBufferBlock* owner = nullptr;  // null: the content is lost and has to be written again
-    Dx9Fvf format = 0;               // 0: indices
+    DxFvf format = 0;                // 0: indices
     uint32_t offset = 0, size = 0;   // bytes
     uint32_t span = 0;               // with the gap in front that keeps the offset a multiple of the stride
     uint32_t stride = 0;
@@ -48,7 +49,7 @@ struct DxBufferAllocator {
 };
 
 // What a device holds of the graphics layer's geosets, by their ids.
-struct Dx9BufferState {
+struct DxBufferState {
     struct Indices {
         DxBufferAlloc* alloc;
         uint32_t vertexCount;
@@ -65,38 +66,36 @@ struct Dx9BufferState {
     Array<Indices> indices = Array<Indices>(64);
     Array<Vertices> vertices = Array<Vertices>(64);
     DxBufferBlock* boundVertices = nullptr;
-    DxBufferBlock* boundIndices = nullptr;
     uint32_t boundStride = 0;
 };
 
 // Null: no memory, or a failing driver. The next drawing tries again.
-DxBufferAlloc* Dx9BufferAllocIndices(Dx9Device& device, uint32_t count, bool isPerFrame);
-DxBufferAlloc* Dx9BufferAllocVertices(Dx9Device& device, Dx9Fvf format, uint32_t stride, uint32_t count,
-                                      bool isPerFrame);
-void* Dx9BufferLock(Dx9Device& device, DxBufferAlloc& alloc);  // may be null
-void Dx9BufferUnlock(DxBufferAlloc& alloc);
-void Dx9BufferRelease(Dx9Device& device, DxBufferAlloc& alloc);
+DxBufferAlloc* DxBufferAllocIndices(DxDevice& device, uint32_t count, bool isPerFrame);
+DxBufferAlloc* DxBufferAllocVertices(DxDevice& device, DxFvf format, uint32_t stride, uint32_t count, bool isPerFrame);
+void* DxBufferLock(DxDevice& device, DxBufferAlloc& alloc);  // may be null
+void DxBufferUnlock(DxBufferAlloc& alloc);
+void DxBufferRelease(DxDevice& device, DxBufferAlloc& alloc);
 
-struct Dx9BufferRange {
+struct DxBufferRange {
     uint32_t first, count;
 };
-Dx9BufferRange Dx9BufferGetRange(const DxBufferAlloc& alloc);
-void Dx9BufferBindVertices(Dx9Device& device, DxBufferAlloc& alloc);
-void Dx9BufferBindIndices(Dx9Device& device, DxBufferAlloc& alloc);
-void Dx9BufferUnbind(Dx9Device& device);
+DxBufferRange DxBufferGetRange(const DxBufferAlloc& alloc);
+void DxBufferBindVertices(DxDevice& device, DxBufferAlloc& alloc);
+void DxBufferUnbindVertices(DxDevice& device);
+void DxBufferTouch(DxDevice& device, DxBufferBlock& block);  // it is in use
 
 // A draw record's geometry, ready on the device.
-struct Dx9Geometry {
+struct DxGeometry {
     DxBufferAlloc* vertices = nullptr;  // null: it can't be drawn now
     DxBufferAlloc* indices = nullptr;   // null: the vertices are the triangles
     uint32_t vertexCount = 0;
-    Dx9Fvf format = 0;
+    DxFvf format = 0;
     bool isPlaced = false;  // the vertices went through the model's matrices already
 };
-Dx9Geometry Dx9BufferUploadGeoset(Dx9Device& device, uint32_t descFlags, const GrCmdBatchDrawGeoset& command);
-Dx9Geometry Dx9BufferUploadDynamic(Dx9Device& device, const GrCmdBatchDrawDynamic& command);
-void Dx9BufferReleaseIndices(Dx9Device& device, uint32_t geoset);
-void Dx9BufferReleaseVertices(Dx9Device& device, uint32_t vertices);
+DxGeometry DxBufferUploadGeoset(DxDevice& device, uint32_t descFlags, const GrCmdBatchDrawGeoset& command);
+DxGeometry DxBufferUploadDynamic(DxDevice& device, const GrCmdBatchDrawDynamic& command);
+void DxBufferReleaseIndices(DxDevice& device, uint32_t geoset);
+void DxBufferReleaseVertices(DxDevice& device, uint32_t vertices);
 
-void Dx9BufferEndFrame(Dx9Device& device);
-void Dx9BufferDestroyAll(Dx9Device& device);
+void DxBufferEndFrame(DxDevice& device);
+void DxBufferDestroyAll(DxDevice& device);

@@ -248,4 +248,5 @@ struct FakeD3D : FakeObject<IDirect3D9> {
         return D3D_OK;
     }
 };
-inline IDirect3D9* FakeD3DCreate() { return new FakeD3D; }
+inline IDirect3D* FakeD3DCreate() { return new FakeD3D; }
+inline IDirect3D* HostD3DCreate() { return Direct3DCreate9(); }

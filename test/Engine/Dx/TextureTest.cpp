@@ -1,4 +1,4 @@
-#include "test/Engine/Dx9/Bench.h"
+#include "test/Engine/Dx/Bench.h"
 
 namespace {
 
@@ -19,17 +19,17 @@ protected:
             bits = ImgFmtGetBitsPerPixel(format);
             return true;
         };
-        Dx9AdapterGet(0, device.adapter);
-        Dx9TextureRecreate(device);  // finds the formats
+        DxAdapterGet(Dx9GetVersion(), 0, device.adapter);
+        DxTextureRecreate(device);  // finds the formats
     }
     void Use(uint32_t id, float depth = 1) {
         const GrTextureId texture = {id};
-        Dx9TextureSetStages(device, {&texture, 1}, depth);
-        Dx9TextureResetStages(device);
+        DxTextureSetStages(device, {&texture, 1}, depth);
+        DxTextureResetStages(device);
     }
     uint32_t Detail(uint32_t id) { return device.textures.byId[id]->detail; }
     void EndFrame(uint64_t other = 0) {
-        Dx9TextureBudget(device, other);
+        DxTextureBudget(device, other);
         device.textures.frameBytes = 0;
         ++device.frame;
     }
@@ -83,10 +83,10 @@ TEST_F(Textures, ThePlayersDetailAppliesToAllButSome) {
     s_flags[2] = kGrTextureHasFullDetail;
     s_flags[3] = kGrTextureIsFiner;
     Use(1), Use(2), Use(3);
-    Dx9TextureSetDetail(device, 2);
+    DxTextureSetDetail(device, 2);
     Use(4);
     EXPECT_EQ((std::vector{Detail(1), Detail(2), Detail(3), Detail(4)}), (std::vector{2u, 0u, 1u, 2u}));
-    Dx9TextureSetDetail(device, 0);
+    DxTextureSetDetail(device, 0);
     EXPECT_EQ(Detail(1), 0u);
 }
 

@@ -1,15 +1,13 @@
-#include "Engine/Dx9/Dx9Buffer.h"
+#include "Engine/Dx/DxBuffer.h"
 
-#include "Engine/Dx9/Dx9Dev.h"
+#include "Engine/Dx/DxDev.h"
 
 namespace {
 
-constexpr uint32_t kSharedSize = 262'144;
-constexpr uint32_t kOwnBlockSize = kSharedSize * 2 / 3;  // from here on a block for itself
 constexpr uint32_t kIdleFrames = 600;
 
-DxBufferBlock* CreateBlock(Dx9Device& device, uint32_t size, bool isIndices, bool isPerFrame) {
-    IDirect3DDevice9& direct3D = *device.direct3D;
+DxBufferBlock* CreateBlock(DxDevice& device, uint32_t size, bool isIndices, bool isPerFrame) {
+    IDirect3DDevice& direct3D = *device.direct3D;
     uint32_t usage = D3DUSAGE_WRITEONLY | D3DUSAGE_DYNAMIC;
     if (device.hasSoftwareVertices) usage |= D3DUSAGE_SOFTWAREPROCESSING;
     IDirect3DBuffer* buffer = nullptr;
@@ -21,7 +19,7 @@ DxBufferBlock* CreateBlock(Dx9Device& device, uint32_t size, bool isIndices, boo
         direct3D.EvictManagedResources();
     }
     if (result == E_OUTOFMEMORY) MemOutOfMemory(__FILE__, __LINE__);
-    if (result == D3DERR_DRIVERINTERNALERROR) Dx9DeviceRequestReset(device);
+    if (result == D3DERR_DRIVERINTERNALERROR) DxDeviceRequestReset(device);
     if (D3DFailed(result)) return nullptr;
     auto* block = new DxBufferBlock(D3DPtr<IDirect3DBuffer>(buffer), size, isIndices, isPerFrame);
     block->lastUse = device.buffers.allocator->frame;
@@ -43,21 +41,22 @@ void DestroyBlock(DxBufferBlock* block) {
 // The gap that lets the next run start at a multiple of its stride.
 uint32_t PaddingFor(const DxBufferBlock& block, uint32_t stride) { return (stride - block.used % stride) % stride; }
 
-DxBufferBlock* FindBlock(Dx9Device& device, const DxBufferAlloc& wanted, bool isPerFrame) {
+DxBufferBlock* FindBlock(DxDevice& device, const DxBufferAlloc& wanted, bool isPerFrame) {
     bool isIndices = wanted.format == 0;
-    if (wanted.size >= kOwnBlockSize) return CreateBlock(device, wanted.size, isIndices, isPerFrame);
+    const uint32_t sharedSize = device.version.sharedBufferSize;
+    if (wanted.size >= sharedSize * 2 / 3) return CreateBlock(device, wanted.size, isIndices, isPerFrame);
     auto& shared = device.buffers.allocator->shared[isIndices];
     for (DxBufferBlock* block : shared)
         if (block->isPerFrame == isPerFrame &&
             block->size - block->used >= wanted.size + PaddingFor(*block, wanted.stride))
             return block;
-    DxBufferBlock* block = CreateBlock(device, kSharedSize, isIndices, isPerFrame);
+    DxBufferBlock* block = CreateBlock(device, sharedSize, isIndices, isPerFrame);
     if (block) shared.InsertFirst(block);
     return block;
 }
 
-DxBufferAlloc* Alloc(Dx9Device& device, Dx9Fvf format, uint32_t stride, uint32_t count, bool isPerFrame) {
-    Dx9BufferState& buffers = device.buffers;
+DxBufferAlloc* Alloc(DxDevice& device, DxFvf format, uint32_t stride, uint32_t count, bool isPerFrame) {
+    DxBufferState& buffers = device.buffers;
     if (!buffers.allocator) buffers.allocator = std::make_unique<DxBufferAllocator>();
     DxBufferAlloc* alloc = buffers.allocator->pool.Alloc();
     alloc->format = format;
@@ -89,12 +88,6 @@ void FreeAlloc(DxBufferAllocator& allocator, DxBufferAlloc* alloc) {
     allocator.pool.FreeBlock(alloc);
 }
 
-void Touch(Dx9Device& device, DxBufferBlock& block) {
-    DxBufferAllocator& allocator = *device.buffers.allocator;
-    block.lastUse = allocator.frame;
-    allocator.blocks.InsertLast(&block);
-}
-
 bool IsSparse(const DxBufferBlock& block) { return block.used > 3 * (block.size / 4) && block.inUse < block.size / 4; }
 
 }  // namespace
@@ -103,66 +96,60 @@ DxBufferAllocator::~DxBufferAllocator() {
     while (DxBufferBlock* block = blocks.First()) DestroyBlock(block);
 }
 
-DxBufferAlloc* Dx9BufferAllocIndices(Dx9Device& device, uint32_t count, bool isPerFrame) {
+DxBufferAlloc* DxBufferAllocIndices(DxDevice& device, uint32_t count, bool isPerFrame) {
     return Alloc(device, 0, sizeof(uint16_t), count, isPerFrame);
 }
-DxBufferAlloc* Dx9BufferAllocVertices(Dx9Device& device, Dx9Fvf format, uint32_t stride, uint32_t count,
-                                      bool isPerFrame) {
+DxBufferAlloc* DxBufferAllocVertices(DxDevice& device, DxFvf format, uint32_t stride, uint32_t count, bool isPerFrame) {
     EdCheck(format != 0);
     return Alloc(device, format, stride, count, isPerFrame);
 }
 
-void* Dx9BufferLock(Dx9Device& device, DxBufferAlloc& alloc) {
+void* DxBufferLock(DxDevice& device, DxBufferAlloc& alloc) {
     DxBufferBlock& block = *alloc.owner;
     uint32_t frame = device.buffers.allocator->frame, flags = 0;
-    if (!(device.adapter.quirks & kDx9PlainLocks))
+    if (!(device.adapter.quirks & kDxPlainLocks))
         flags =
             D3DLOCK_NOSYSLOCK | (block.isPerFrame && block.lastLock != frame ? D3DLOCK_DISCARD : D3DLOCK_NOOVERWRITE);
     void* bytes = nullptr;
     D3DResult result = block.buffer->Lock(alloc.offset, alloc.size, bytes, flags);
-    if (result == D3DERR_DRIVERINTERNALERROR) Dx9DeviceRequestReset(device);
+    if (result == D3DERR_DRIVERINTERNALERROR) DxDeviceRequestReset(device);
     if (D3DFailed(result)) return nullptr;
     block.lastLock = frame;
     return bytes;
 }
-void Dx9BufferUnlock(DxBufferAlloc& alloc) { alloc.owner->buffer->Unlock(); }
+void DxBufferUnlock(DxBufferAlloc& alloc) { alloc.owner->buffer->Unlock(); }
 
 // The device may still draw from it in this frame.
-void Dx9BufferRelease(Dx9Device& device, DxBufferAlloc& alloc) {
-    device.buffers.allocator->releases.InsertLast(&alloc);
-}
+void DxBufferRelease(DxDevice& device, DxBufferAlloc& alloc) { device.buffers.allocator->releases.InsertLast(&alloc); }
 
-Dx9BufferRange Dx9BufferGetRange(const DxBufferAlloc& alloc) {
+DxBufferRange DxBufferGetRange(const DxBufferAlloc& alloc) {
     EdCheck(alloc.offset % alloc.stride == 0 && alloc.size % alloc.stride == 0);
     return {alloc.offset / alloc.stride, alloc.size / alloc.stride};
 }
 
-void Dx9BufferBindVertices(Dx9Device& device, DxBufferAlloc& alloc) {
-    Dx9BufferState& buffers = device.buffers;
+void DxBufferTouch(DxDevice& device, DxBufferBlock& block) {
+    DxBufferAllocator& allocator = *device.buffers.allocator;
+    block.lastUse = allocator.frame;
+    allocator.blocks.InsertLast(&block);
+}
+
+void DxBufferBindVertices(DxDevice& device, DxBufferAlloc& alloc) {
+    DxBufferState& buffers = device.buffers;
     EdCheck(alloc.owner && alloc.format);
-    Touch(device, *alloc.owner);
+    DxBufferTouch(device, *alloc.owner);
     if (buffers.boundVertices == alloc.owner && buffers.boundStride == alloc.stride) return;
-    Dx9Check(device.direct3D->SetStreamSource(alloc.owner->buffer.get(), alloc.stride));
+    DxCheck(device.direct3D->SetStreamSource(alloc.owner->buffer.get(), alloc.stride));
     buffers.boundVertices = alloc.owner;
     buffers.boundStride = alloc.stride;
 }
 
-void Dx9BufferBindIndices(Dx9Device& device, DxBufferAlloc& alloc) {
-    EdCheck(alloc.owner && !alloc.format);
-    Touch(device, *alloc.owner);
-    if (device.buffers.boundIndices == alloc.owner) return;
-    Dx9Check(device.direct3D->SetIndices(alloc.owner->buffer.get()));
-    device.buffers.boundIndices = alloc.owner;
-}
-
-void Dx9BufferUnbind(Dx9Device& device) {
-    Dx9Check(device.direct3D->SetStreamSource(nullptr, 0));
-    Dx9Check(device.direct3D->SetIndices(nullptr));
-    device.buffers.boundVertices = device.buffers.boundIndices = nullptr;
+void DxBufferUnbindVertices(DxDevice& device) {
+    DxCheck(device.direct3D->SetStreamSource(nullptr, 0));
+    device.buffers.boundVertices = nullptr;
     device.buffers.boundStride = 0;
 }
 
-void Dx9BufferEndFrame(Dx9Device& device) {
+void DxBufferEndFrame(DxDevice& device) {
     DxBufferAllocator* allocator = device.buffers.allocator.get();
     if (!allocator) return;
     while (DxBufferAlloc* alloc = allocator->releases.First()) FreeAlloc(*allocator, alloc);
@@ -181,7 +168,7 @@ void Dx9BufferEndFrame(Dx9Device& device) {
     if (++allocator->frame == 0) allocator->frame = 1;
 }
 
-void Dx9BufferDestroyAll(Dx9Device& device) {
+void DxBufferDestroyAll(DxDevice& device) {
     EdCheck(!device.draw.isInBatch);
     device.buffers = {};
 }

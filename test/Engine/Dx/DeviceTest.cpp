@@ -3,7 +3,7 @@
 
 #include "Engine/Event/EvtInput.h"
 #include "Engine/Graphics/GrPerf.h"
-#include "test/Engine/Dx9/Stage.h"
+#include "test/Engine/Dx/Stage.h"
 
 namespace {
 
@@ -25,7 +25,7 @@ TEST(Compat, QuirksFollowTheChipAndItsDriver) {
         {0x10DE, 0x0301, Version(4, 14, 10, 5673), 0x1C00001 | 0x4000, 1, u"nvidia"},
     };
     for (const auto& c : cases) {
-        const Dx9Compat found = Dx9CompatFind(c.vendor, c.chip, c.driver);
+        const DxCompat found = DxCompatFind(c.vendor, c.chip, c.driver);
         EXPECT_EQ(found.quirks, c.quirks) << std::hex << c.chip << " " << c.driver << " " << found.quirks;
         EXPECT_EQ(found.classes[0], c.strength);
         EXPECT_EQ(std::u16string(found.family), c.family);
@@ -44,20 +44,20 @@ TEST(Adapter, TheHostsAdapterCanDoEverything) {
     ASSERT_TRUE(GrDeviceEnumMode(GrBackEndKind::kDx9, 0, 0, mode));
     EXPECT_EQ(mode.bitsPerPixel, 24u);
     EXPECT_FALSE(GrDeviceEnumMode(GrBackEndKind::kDx9, 0, 10'000, mode));
-    Dx9BindSetLibrary([]() -> IDirect3D9* { return nullptr; });
+    DxBindSetLibrary(Dx9GetVersion(), []() -> IDirect3D* { return nullptr; });
     EXPECT_FALSE(GrDeviceQueryAdapter(GrBackEndKind::kDx9, 0, info));
     EXPECT_EQ(GrDeviceCreate(GrBackEndKind::kDx9, 0, nullptr), nullptr);
-    Dx9BindSetLibrary(Direct3DCreate9);
+    DxBindSetLibrary(Dx9GetVersion(), HostD3DCreate);
 }
 
 TEST(Adapter, MemoryBeyondFourGigabytesCountsAsFour) {
     g_fake.adapter.videoMemory = 8192;
     GrBackEndSet(GrBackEndKind::kDx9, Dx9DdiExecute);
-    Dx9BindSetLibrary(FakeD3DCreate);
+    DxBindSetLibrary(Dx9GetVersion(), FakeD3DCreate);
     GrAdapterInfo info;
     ASSERT_TRUE(GrDeviceQueryAdapter(GrBackEndKind::kDx9, 0, info));
     EXPECT_EQ(info.videoMemory >> 20, 4095u);
-    Dx9BindSetLibrary(Direct3DCreate9);
+    DxBindSetLibrary(Dx9GetVersion(), HostD3DCreate);
 }
 
 TEST_F(Stage, SettingsReachTheDeviceAndTheWindow) {

@@ -1,17 +1,17 @@
 #include <cmath>
 
-#include "test/Engine/Dx9/Bench.h"
-#include "test/Engine/Dx9/Stage.h"
+#include "test/Engine/Dx/Bench.h"
+#include "test/Engine/Dx/Stage.h"
 
 namespace {
 
 class Buffers : public Bench {
 protected:
     DxBufferAlloc& Vertices(uint32_t stride, uint32_t count, bool isPerFrame = false) {
-        return *Dx9BufferAllocVertices(device, D3DFVF_XYZ, stride, count, isPerFrame);
+        return *DxBufferAllocVertices(device, D3DFVF_XYZ, stride, count, isPerFrame);
     }
     void EndFrames(uint32_t count) {
-        while (count--) Dx9BufferEndFrame(device);
+        while (count--) DxBufferEndFrame(device);
     }
 };
 
@@ -19,7 +19,7 @@ TEST_F(Buffers, SmallOnesShareABufferAndKeepTheirStride) {
     DxBufferAlloc &first = Vertices(20, 5), &second = Vertices(24, 10), &perFrame = Vertices(24, 10, true);
     EXPECT_EQ(second.owner, first.owner);
     EXPECT_EQ(second.offset, 120u);
-    EXPECT_EQ(Dx9BufferGetRange(second).first, 5u);
+    EXPECT_EQ(DxBufferGetRange(second).first, 5u);
     EXPECT_NE(perFrame.owner, first.owner);
     EXPECT_EQ(Vertices(1, 174'761).owner->size, 262'144u);
     EXPECT_EQ(Vertices(1, 174'762).owner->size, 174'762u);
@@ -27,7 +27,7 @@ TEST_F(Buffers, SmallOnesShareABufferAndKeepTheirStride) {
 
 TEST_F(Buffers, AFrameDiscardsTheLastOnesContentOnce) {
     DxBufferAlloc *first = &Vertices(12, 10, true), *second = &Vertices(12, 10, true), *kept = &Vertices(12, 10);
-    for (DxBufferAlloc* alloc : {first, second, kept}) Dx9BufferLock(device, *alloc);
+    for (DxBufferAlloc* alloc : {first, second, kept}) DxBufferLock(device, *alloc);
     EXPECT_EQ(g_fake.Find("Lock"),
               (std::vector<std::string>{"Lock 0 120 2800", "Lock 120 120 1800", "Lock 0 120 1800"}));
     EndFrames(1);
@@ -36,13 +36,13 @@ TEST_F(Buffers, AFrameDiscardsTheLastOnesContentOnce) {
 
 TEST_F(Buffers, WhatIsIdleOrFullOfGapsMakesRoom) {
     DxBufferAlloc &large = Vertices(100, 1'400), &small = Vertices(100, 600);  // 140,000 and 60,000 bytes
-    Dx9BufferBindVertices(device, small);
-    Dx9BufferRelease(device, large);
+    DxBufferBindVertices(device, small);
+    DxBufferRelease(device, large);
     EndFrames(1);
     EXPECT_EQ(small.owner, nullptr);  // its content has to be written again
 
     DxBufferAlloc& other = Vertices(100, 10);
-    Dx9BufferBindVertices(device, other);
+    DxBufferBindVertices(device, other);
     EndFrames(601);
     EXPECT_NE(other.owner, nullptr);
     EndFrames(1);

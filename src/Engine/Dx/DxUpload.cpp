@@ -4,7 +4,7 @@
 #include <cstring>
 #include <limits>
 
-#include "Engine/Dx9/Dx9Dev.h"
+#include "Engine/Dx/DxDev.h"
 #include "Engine/Graphics/GrPerf.h"
 
 namespace {
@@ -27,21 +27,21 @@ GrFvf FormatFor(GrFvf source, uint32_t descFlags) {
 }
 
 // Only as many bones as the device has registers for; the last vertices have the highest ones.
-bool NeedsSoftware(const Dx9Device& device, const GrVertices& vertices) {
+bool NeedsSoftware(const DxDevice& device, const GrVertices& vertices) {
     if (!(vertices.format & kGrFvfBone) || vertices.count == 0) return false;
-    if (device.adapter.quirks & kDx9SkinInSoftware) return true;
+    if (device.adapter.quirks & kDxSkinInSoftware) return true;
     uint32_t size = GetFvfVertexSize(vertices.format), bone;
     const auto* last = static_cast<const uint8_t*>(vertices.data) + size_t(size) * (vertices.count - 1);
     std::memcpy(&bone, last + sizeof(Vec3), sizeof bone);
     return bone >= device.boneMatrices;
 }
 
-void UploadVertices(Dx9Device& device, uint32_t descFlags, const GrCmdBatchDrawGeoset& command, uint32_t usedVertices,
-                    Dx9Geometry& geometry) {
-    Dx9BufferState::Vertices& slot = SlotOf(device.buffers.vertices, command.vertices.value);
+void UploadVertices(DxDevice& device, uint32_t descFlags, const GrCmdBatchDrawGeoset& command, uint32_t usedVertices,
+                    DxGeometry& geometry) {
+    DxBufferState::Vertices& slot = SlotOf(device.buffers.vertices, command.vertices.value);
     if (!slot.source) slot.source = device.layer.geosetGetVertices(command.vertices).format;
     GrFvf format = FormatFor(slot.source, descFlags);
-    geometry.format = Dx9FvfFromGrFvf(format);
+    geometry.format = DxFvfFromGrFvf(format);
     for (uint32_t i = 0; i < slot.copies.Count(); ++i) {
         const auto [copyFormat, alloc] = slot.copies[i];
         if (copyFormat != format) continue;
@@ -49,7 +49,7 @@ void UploadVertices(Dx9Device& device, uint32_t descFlags, const GrCmdBatchDrawG
             geometry.vertices = alloc;
             return;
         }
-        Dx9BufferRelease(device, *alloc);
+        DxBufferRelease(device, *alloc);
         slot.copies.RemoveAt(i);
         break;
     }
@@ -59,28 +59,28 @@ void UploadVertices(Dx9Device& device, uint32_t descFlags, const GrCmdBatchDrawG
     const GrMatrix* palette = nullptr;
     if (NeedsSoftware(device, source)) {
         format &= ~uint32_t(kGrFvfBone);
-        geometry.format = Dx9FvfFromGrFvf(format);
+        geometry.format = DxFvfFromGrFvf(format);
         geometry.isPlaced = true;
         palette = device.layer.modelGetTransforms(command.draw.model, command.draw.part).data();
         count = std::min(count, usedVertices);
     }
     DxBufferAlloc* alloc =
-        Dx9BufferAllocVertices(device, geometry.format, GetFvfVertexSize(format), count, geometry.isPlaced);
+        DxBufferAllocVertices(device, geometry.format, GetFvfVertexSize(format), count, geometry.isPlaced);
     if (!alloc) return;
-    void* bytes = Dx9BufferLock(device, *alloc);
+    void* bytes = DxBufferLock(device, *alloc);
     if (bytes) {
         device.layer.fvfConvert(bytes, format, source.data, source.format, count, palette);
-        Dx9BufferUnlock(*alloc);
+        DxBufferUnlock(*alloc);
         geometry.vertices = alloc;
     }
     if (geometry.isPlaced) return;
-    if (!bytes) return Dx9BufferRelease(device, *alloc);
+    if (!bytes) return DxBufferRelease(device, *alloc);
     slot.copies.Add(format, alloc);
     device.layer.idMark(device.id, GrIdType::kVertices, command.vertices.value);
 }
 
 // Triangles in the order in which they are drawn: the farthest first, by their nearest, middle or farthest corner.
-std::span<const uint16_t> SortTriangles(Dx9Device& device, const GrCmdBatchDrawGeoset& command,
+std::span<const uint16_t> SortTriangles(DxDevice& device, const GrCmdBatchDrawGeoset& command,
                                         std::span<const uint16_t> indices, uint32_t vertexCount) {
     struct Triangle {
         float depth;
@@ -113,21 +113,21 @@ std::span<const uint16_t> SortTriangles(Dx9Device& device, const GrCmdBatchDrawG
     return {s_sorted.Data(), s_sorted.Count()};
 }
 
-void WriteIndices(Dx9Device& device, std::span<const uint16_t> indices, bool isPerFrame, Dx9Geometry& geometry) {
-    DxBufferAlloc* alloc = Dx9BufferAllocIndices(device, uint32_t(indices.size()), isPerFrame);
+void WriteIndices(DxDevice& device, std::span<const uint16_t> indices, bool isPerFrame, DxGeometry& geometry) {
+    DxBufferAlloc* alloc = DxBufferAllocIndices(device, uint32_t(indices.size()), isPerFrame);
     if (!alloc) return;
-    if (void* bytes = Dx9BufferLock(device, *alloc)) {
+    if (void* bytes = DxBufferLock(device, *alloc)) {
         std::memcpy(bytes, indices.data(), indices.size_bytes());
-        Dx9BufferUnlock(*alloc);
+        DxBufferUnlock(*alloc);
         geometry.indices = alloc;
     } else if (!isPerFrame) {
-        Dx9BufferRelease(device, *alloc);
+        DxBufferRelease(device, *alloc);
     }
 }
 
-void UploadIndices(Dx9Device& device, const GrCmdBatchDrawGeoset& command, Dx9Geometry& geometry) {
+void UploadIndices(DxDevice& device, const GrCmdBatchDrawGeoset& command, DxGeometry& geometry) {
     constexpr uint32_t kSorted = kGrMaterialSortsByNearest | kGrMaterialSortsByMiddle | kGrMaterialSortsByFarthest;
-    Dx9BufferState::Indices& slot = SlotOf(device.buffers.indices, command.geoset.value);
+    DxBufferState::Indices& slot = SlotOf(device.buffers.indices, command.geoset.value);
     if (command.draw.createFlags & kSorted) {
         auto indices = device.layer.geosetGetIndices(command.geoset, geometry.vertexCount);
         return WriteIndices(device, SortTriangles(device, command, indices, geometry.vertexCount), true, geometry);
@@ -137,7 +137,7 @@ void UploadIndices(Dx9Device& device, const GrCmdBatchDrawGeoset& command, Dx9Ge
         geometry.vertexCount = slot.vertexCount;
         return;
     }
-    if (slot.alloc) Dx9BufferRelease(device, *std::exchange(slot.alloc, nullptr));
+    if (slot.alloc) DxBufferRelease(device, *std::exchange(slot.alloc, nullptr));
     WriteIndices(device, device.layer.geosetGetIndices(command.geoset, geometry.vertexCount), false, geometry);
     if (!geometry.indices) return;
     slot = {geometry.indices, geometry.vertexCount};
@@ -146,31 +146,31 @@ void UploadIndices(Dx9Device& device, const GrCmdBatchDrawGeoset& command, Dx9Ge
 
 }  // namespace
 
-Dx9Geometry Dx9BufferUploadGeoset(Dx9Device& device, uint32_t descFlags, const GrCmdBatchDrawGeoset& command) {
-    Dx9Geometry geometry;
+DxGeometry DxBufferUploadGeoset(DxDevice& device, uint32_t descFlags, const GrCmdBatchDrawGeoset& command) {
+    DxGeometry geometry;
     UploadIndices(device, command, geometry);
     if (!geometry.indices) return {};
     UploadVertices(device, descFlags, command, geometry.vertexCount, geometry);
     if (geometry.vertices)
         device.layer.perfAddCount(geometry.isPlaced ? kGrPerfSoftwareVertices : kGrPerfHardwareVertices,
-                                  Dx9BufferGetRange(*geometry.vertices).count);
+                                  DxBufferGetRange(*geometry.vertices).count);
     return geometry;
 }
 
-Dx9Geometry Dx9BufferUploadDynamic(Dx9Device& device, const GrCmdBatchDrawDynamic& command) {
+DxGeometry DxBufferUploadDynamic(DxDevice& device, const GrCmdBatchDrawDynamic& command) {
     const GrDdiCallbacks& layer = device.layer;
     const GrFvf format = layer.geometryGetFormat(command.geometry);
     const uint32_t vertexCount = layer.geometryGetVertexCount(command.geometry);
     const uint32_t indexCount = layer.geometryGetIndexCount(command.geometry);
     if (!vertexCount) return {};
 
-    Dx9Geometry geometry = {.vertexCount = vertexCount, .format = Dx9FvfFromGrFvf(format)};
+    DxGeometry geometry = {.vertexCount = vertexCount, .format = DxFvfFromGrFvf(format)};
     DxBufferAlloc* vertices =
-        Dx9BufferAllocVertices(device, geometry.format, GetFvfVertexSize(format), vertexCount, true);
-    DxBufferAlloc* indices = vertices && indexCount ? Dx9BufferAllocIndices(device, indexCount, true) : nullptr;
+        DxBufferAllocVertices(device, geometry.format, GetFvfVertexSize(format), vertexCount, true);
+    DxBufferAlloc* indices = vertices && indexCount ? DxBufferAllocIndices(device, indexCount, true) : nullptr;
     if (!vertices || (indexCount && !indices)) return {};
-    void* vertexBytes = Dx9BufferLock(device, *vertices);
-    void* indexBytes = indices ? Dx9BufferLock(device, *indices) : nullptr;
+    void* vertexBytes = DxBufferLock(device, *vertices);
+    void* indexBytes = indices ? DxBufferLock(device, *indices) : nullptr;
     bool isLocked = vertexBytes && (indexBytes || !indices);
     if (isLocked)
         geometry.isPlaced =
@@ -178,22 +178,22 @@ Dx9Geometry Dx9BufferUploadDynamic(Dx9Device& device, const GrCmdBatchDrawDynami
                                  {vertexBytes, format, vertexCount, static_cast<uint16_t*>(indexBytes), indexCount,
                                   layer.modelGetTransforms(command.draw.model, command.draw.part).data(), nullptr,
                                   command.draw.createFlags});
-    if (indexBytes) Dx9BufferUnlock(*indices);
-    if (vertexBytes) Dx9BufferUnlock(*vertices);
+    if (indexBytes) DxBufferUnlock(*indices);
+    if (vertexBytes) DxBufferUnlock(*vertices);
     if (!isLocked) return {};
     geometry.vertices = vertices;
     geometry.indices = indices;
     return geometry;
 }
 
-void Dx9BufferReleaseIndices(Dx9Device& device, uint32_t geoset) {
+void DxBufferReleaseIndices(DxDevice& device, uint32_t geoset) {
     auto& slots = device.buffers.indices;
     if (geoset >= slots.Count()) return;
-    if (DxBufferAlloc* alloc = std::exchange(slots[geoset], {}).alloc) Dx9BufferRelease(device, *alloc);
+    if (DxBufferAlloc* alloc = std::exchange(slots[geoset], {}).alloc) DxBufferRelease(device, *alloc);
 }
 
-void Dx9BufferReleaseVertices(Dx9Device& device, uint32_t vertices) {
+void DxBufferReleaseVertices(DxDevice& device, uint32_t vertices) {
     auto& slots = device.buffers.vertices;
     if (vertices >= slots.Count()) return;
-    for (const auto& copy : std::exchange(slots[vertices], {}).copies) Dx9BufferRelease(device, *copy.alloc);
+    for (const auto& copy : std::exchange(slots[vertices], {}).copies) DxBufferRelease(device, *copy.alloc);
 }

@@ -11,14 +11,14 @@
 #include "Engine/Graphics/GrLight.h"
 #include "Engine/Graphics/GrModel.h"
 #include "Engine/Graphics/GrTrans.h"
-#include "test/Engine/Dx9/FakeD3D.h"
+#include "test/Engine/Dx/FakeD3D.h"
 
 class Stage : public testing::Test {
 protected:
     Stage() {
         setenv("SDL_VIDEODRIVER", "offscreen", 0);
         g_fake = {};
-        Dx9BindSetLibrary(FakeD3DCreate);
+        DxBindSetLibrary(Dx9GetVersion(), FakeD3DCreate);
         GrBackEndSet(GrBackEndKind::kDx9, Dx9DdiExecute);
         device = GrDeviceCreate(GrBackEndKind::kDx9, 0, nullptr);
         GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kWidth, 400);
@@ -32,7 +32,7 @@ protected:
     ~Stage() override {
         for (HandleRec* handle : handles) HandleClose(handle);
         HandleClose(device);
-        Dx9BindSetLibrary(Direct3DCreate9);
+        DxBindSetLibrary(Dx9GetVersion(), HostD3DCreate);
     }
     template <class Handle>
     Handle Keep(Handle handle) {

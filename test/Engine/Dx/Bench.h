@@ -4,19 +4,17 @@
 #include <gtest/gtest.h>
 
 #include "Engine/Dx9/Dx9Dev.h"
-#include "test/Engine/Dx9/FakeD3D.h"
+#include "test/Engine/Dx/FakeD3D.h"
 
 class Bench : public testing::Test {
 protected:
     Bench() {
         g_fake = {};
-        Dx9BindSetLibrary(FakeD3DCreate);
-        Dx9BindAddRef();
+        DxBindSetLibrary(Dx9GetVersion(), FakeD3DCreate);
+        DxBindAddRef(Dx9GetVersion());
         device.layer = GrDdiGetCallbacks();
         device.layer.deviceGetSetting = [](GrDeviceId, GrDevSetting, uint32_t&) { return false; };
-        IDirect3DDevice9* made = nullptr;
-        Dx9GetDirect3D()->CreateDevice(0, 0, {}, made);
-        device.direct3D.reset(made);
+        device.CreateDirect3D(0, {});
     }
 
     Dx9Device device;

@@ -1,0 +1,6 @@
+// The entry of the back-ends: it carries out the graphics layer's commands, whichever version of Direct3D draws.
+#pragma once
+
+#include "Engine/Dx/DxEnum.h"
+
+GrDdiResult DxExecute(DxVersion& version, GrDeviceId device, std::span<const uint8_t> commands);

@@ -1,0 +1,258 @@
+#include "Engine/Dx/DxDev.h"
+
+#include <cmath>
+
+#include "Base/rtl/Str.h"
+#include "Platform/EdReport.h"
+#include "Platform/OsInput.h"
+
+namespace {
+
+// Changes that only another device can show.
+constexpr uint32_t kNeedsReset = kGrDirtyColorDepth | 0x4 | kGrDirtyLockable | kDxApplyAll | kGrDirtyAntiAliasing |
+                                 0x200 | kGrDirtyPresentation | kGrDirtySize;
+
+bool HasSetting(const DxDevice& device, GrDevSetting setting, uint32_t& value) {
+    return device.layer.deviceGetSetting(device.id, setting, value);
+}
+
+void TellCaps(DxDevice& device) {
+    device.layer.deviceSetSetting(device.id, device.window.mode, GrDevSetting::kCaps, device.adapter.caps, false);
+}
+
+D3DFormat ChooseColor(DxDevice& device) {
+    if (device.window.mode != GrDevMode::kFullScreen) return D3DFMT_X8R8G8B8;
+    const uint32_t bits = DxGetSetting(device, GrDevSetting::kColorDepth, 32) > 16 ? 32 : 16;
+    device.layer.deviceSetSetting(device.id, device.window.mode, GrDevSetting::kColorDepth, bits, false);
+    return bits == 32 ? D3DFMT_X8R8G8B8 : D3DFMT_R5G6B5;
+}
+
+void ChooseMultisampling(const DxDevice& device, D3DPresentParameters& parameters) {
+    constexpr uint32_t kSamples[] = {0, 2, 3, 4, 8};
+    const uint32_t level = std::min(DxGetSetting(device, GrDevSetting::kAntiAliasing), 4u);
+    if (!level || device.adapter.quirks & kDxNoMultisample) return;
+    parameters.multisample = device.adapter.hasQualityLevels ? uint32_t(D3DMULTISAMPLE_NONMASKABLE) : kSamples[level];
+    parameters.multisampleQuality = device.adapter.qualityLevels[level];
+}
+
+D3DPresentParameters Presentation(DxDevice& device) {
+    D3DPresentParameters parameters{};
+    parameters.window = device.window.host;
+    parameters.width = uint32_t(device.window.place.width);
+    parameters.height = uint32_t(device.window.place.height);
+    parameters.windowed = device.window.mode != GrDevMode::kFullScreen;
+    parameters.format = ChooseColor(device);
+    ChooseMultisampling(device, parameters);
+    uint32_t waits;
+    if (HasSetting(device, GrDevSetting::kVerticalSync, waits))
+        parameters.interval = waits ? D3DPRESENT_INTERVAL_ONE : D3DPRESENT_INTERVAL_IMMEDIATE;
+    return parameters;
+}
+
+// Hardware first; a device that computes vertices in software is better than none.
+bool CreateDirect3D(DxDevice& device, const D3DPresentParameters& parameters) {
+    const bool isSoftware = device.adapter.quirks & kDxSoftwareVertices || !(device.adapter.caps & kDxVertexShader11);
+    const uint32_t wanted = isSoftware ? D3DCREATE_SOFTWARE_VERTEXPROCESSING : D3DCREATE_HARDWARE_VERTEXPROCESSING;
+    for (uint32_t behavior : {wanted | D3DCREATE_PUREDEVICE, wanted, uint32_t(D3DCREATE_SOFTWARE_VERTEXPROCESSING)}) {
+        if (D3DFailed(device.CreateDirect3D(behavior, parameters))) continue;
+        device.hasSoftwareVertices = behavior & D3DCREATE_SOFTWARE_VERTEXPROCESSING;
+        return true;
+    }
+    return false;
+}
+
+// For crash reports.
+void LogAdapter(const DxDevice& device) {
+    const DxAdapterInfo& info = device.adapter;
+    static bool s_isLogged;
+    if (std::exchange(s_isLogged, true)) return;
+    D3DAdapterIdentifier identifier{};
+    DxCheck(device.version.direct3D->GetAdapterIdentifier(info.ordinal, identifier));
+    const uint64_t version = identifier.driverVersion;
+    char text[1024];
+    StrPrintfA(text, sizeof text,
+               "VendorId    = 0x%04x\r\nDeviceId    = 0x%04x\r\nVersion     = %u.%u.%04u.%04u\r\nDescription = "
+               "%s\r\nCompat      = 0x%08x\r\nVidMem      = %u MB\r\n",
+               info.vendor, info.chip, uint32_t(version >> 48), uint32_t(version >> 32 & 0xFFFF),
+               uint32_t(version >> 16 & 0xFFFF), uint32_t(version & 0xFFFF), identifier.description, info.quirks,
+               uint32_t((uint64_t{info.videoMemory} + 0x80000) >> 20));
+    EdLogLine("DirectX Device Info", text);
+}
+
+void TellAdapter(DxDevice& device) {
+    const DxAdapterInfo& info = device.adapter;
+    for (GrDevMode mode : {GrDevMode::kFullScreen, GrDevMode::kOwnSize, GrDevMode::kWindowed}) {
+        const std::pair<GrDevSetting, uint32_t> values[] = {{GrDevSetting::kVideoMemory, info.videoMemory},
+                                                            {GrDevSetting::kAdapterClass0, info.classes[0]},
+                                                            {GrDevSetting::kAdapterClass1, info.classes[1]},
+                                                            {GrDevSetting::kAdapter0, info.vendor},
+                                                            {GrDevSetting::kAdapter1, info.chip}};
+        for (const auto& [setting, value] : values)
+            device.layer.deviceSetSetting(device.id, mode, setting, value, false);
+    }
+}
+
+void SetGamma(DxDevice& device) {
+    uint32_t setting;
+    if (!(device.adapter.caps & kDxGamma) || !HasSetting(device, GrDevSetting::kGamma, setting)) return;
+    const float exponent = setting ? 65536.0f / float(setting) : 1.0f;
+    D3DGammaRamp ramp;
+    for (uint32_t i = 0; i < 256; ++i)
+        ramp.red[i] = ramp.green[i] = ramp.blue[i] = uint16_t(std::pow(float(i) * (1.0f / 255), exponent) * 65535.0f);
+    device.direct3D->SetGammaRamp(ramp);
+}
+
+// What the device itself must not hold while it is reset.
+void ReleaseResources(DxDevice& device) {
+    DxBufferDestroyAll(device);
+    DxTextureReleaseDefaultPool(device);
+    for (D3DPtr<IDirect3DSurface>* surface :
+         {&device.target.textureDepth, &device.target.backBuffer, &device.target.depthBuffer, &device.readBack})
+        surface->reset();
+    device.target.textureDepthSize = {};
+}
+
+void ReadBackBufferDesc(DxDevice& device) {
+    IDirect3DSurface* surface = nullptr;
+    DxCheck(device.direct3D->GetBackBuffer(surface));
+    DxCheck(D3DPtr<IDirect3DSurface>(surface)->GetDesc(device.backBuffer));
+}
+
+}  // namespace
+
+uint32_t DxGetSetting(const DxDevice& device, GrDevSetting setting, uint32_t absent) {
+    uint32_t value;
+    return HasSetting(device, setting, value) ? value : absent;
+}
+
+uint32_t DxMaxAnisotropy(const DxDevice& device) {
+    const uint32_t caps = device.adapter.caps;
+    return caps & kDxAnisotropy16 ? 16 : caps & kDxAnisotropy8 ? 8 : caps & kDxAnisotropy4 ? 4 : 1;
+}
+
+GrDdiResult DxDeviceCreate(DxDevice& device, const GrCmdCreateDevice& command) {
+    device.layer = *command.callbacks;
+    if (!DxBindAddRef(device.version)) return GrDdiResult::kNoDirect3D;
+    if (!DxAdapterGet(device.version, command.adapter, device.adapter)) return GrDdiResult::kNoDevice;
+    if (!DxWindowCreate(device)) return GrDdiResult::kNoDevice;
+    if (device.adapter.vertexConstants)
+        device.boneMatrices = (device.adapter.vertexConstants - device.version.firstBoneConstant) / 3;
+    return GrDdiResult::kOk;
+}
+
+DxDevice::~DxDevice() {
+    if (direct3D) {
+        DxDeviceEndScene(*this);
+        ReleaseResources(*this);
+        DxTextureDestroyAll(*this);
+        hud = nullptr;
+        direct3D = nullptr;
+    }
+    DxWindowDestroy(*this);
+    DxBindRelease(version);
+}
+
+bool DxDeviceReset(DxDevice& device) {
+    const bool isFirst = !device.direct3D;
+    if (!isFirst) ReleaseResources(device);
+    D3DPresentParameters parameters = Presentation(device);
+    const bool isShallow = device.adapter.quirks & kDxShallowDepth && device.window.mode == GrDevMode::kWindowed;
+    device.isLost = true;
+    for (D3DFormat depth : {D3DFMT_D24S8, D3DFMT_D16}) {
+        if (depth == D3DFMT_D24S8 && isShallow) continue;
+        parameters.depthFormat = depth;
+        device.isLost = isFirst ? !CreateDirect3D(device, parameters)
+                                : D3DFailed(device.direct3D->TestCooperativeLevel()) ||
+                                      D3DFailed(device.direct3D->Reset(parameters));
+        if (!device.isLost) break;
+    }
+    if (device.isLost) return false;
+
+    device.depthFormat = parameters.depthFormat;
+    device.multisample = parameters.multisample;
+    ReadBackBufferDesc(device);
+    // The device draws into its back buffer again, all of it.
+    device.target.texture = {};
+    device.target.hasDepth = true;
+    device.draw = {};
+    device.ResetShaderState();
+    DxTextureRecreate(device);
+    SetGamma(device);
+    device.adapter.caps &= ~uint32_t(kDxStencil);
+    if (parameters.depthFormat == D3DFMT_D24S8) device.adapter.caps |= kDxStencil;
+    TellCaps(device);
+    if (isFirst) {
+        LogAdapter(device);
+        TellAdapter(device);
+        return true;
+    }
+    DxDeviceSetViewport(device);
+    OsInputPost({.kind = OsInputKind::kDeviceReset});
+    device.layer.deviceNotifyReset(device.id);
+    return true;
+}
+
+void DxDeviceRequestReset(DxDevice& device) { device.needsReset = true; }
+
+GrDdiResult DxResetCommand(DxDevice& device) {
+    if (!device.direct3D) return GrDdiResult::kNoDevice;
+    DxDeviceEndScene(device);
+    if (!device.isLost) DxDeviceReset(device);
+    return GrDdiResult::kOk;
+}
+
+bool DxDeviceApplySettings(DxDevice& device, uint32_t changed) {
+    if (!device.window.host) return false;
+    DxDeviceEndScene(device);
+    GrDevMode mode;
+    if (device.layer.deviceGetMode(device.id, mode))
+        device.window.mode = mode;
+    else
+        device.layer.deviceSetMode(device.id, device.window.mode, false);
+    if (changed & kGrDirtyShaderLevel) device.ReleaseShaderState();
+    if (changed & kGrDirtyTitle) {
+        char title[256];
+        StrToAnsi(title, device.layer.deviceGetTitle(device.id), sizeof title);
+        HostWindowSetTitle(device.window.host, title);
+    }
+    if (changed & kGrDirtyFrameRate) {
+        const uint32_t rate = DxGetSetting(device, GrDevSetting::kFrameRateLimit);
+        device.frameInterval = rate ? 1000 / rate : 0;
+    }
+    // Settings that a first device is made with can't wait for a minimized window.
+    if (changed & kNeedsReset && (!device.direct3D || !HostWindowIsMinimized(device.window.host))) {
+        DxWindowFindPlace(device);
+        if (!DxDeviceReset(device)) return false;
+        DxWindowShow(device);
+    } else if (changed & kGrDirtyPosition) {
+        DxWindowFindPlace(device);
+        DxWindowShow(device);
+    }
+    if (device.direct3D && !device.isLost) {
+        if (changed & (kGrDirtySize | kDxApplyAll)) DxWindowUpdateCursor(device);
+        if (changed & kGrDirtyGamma) SetGamma(device);
+        if (changed & (kGrDirtySize | kDxApplyAll | kGrDirtyViewport)) DxDeviceSetViewport(device);
+    }
+    if (changed & kGrDirtyShaderLevel) device.shaderLevel = DxGetSetting(device, GrDevSetting::kShaderLevel, 3);
+    if (changed & (kGrDirtyAnisotropy | kGrDirtyShaderEffects)) {
+        device.blendsMipLevels =
+            DxGetSetting(device, GrDevSetting::kShaderEffects, 1) && device.adapter.caps & kDxBlendsMipLevels;
+        device.ReleaseShaderState();
+    }
+    if (changed & kGrDirtyMipLevels) DxTextureSetDetail(device, DxGetSetting(device, GrDevSetting::kSkippedMipLevels));
+    return true;
+}
+
+GrDdiResult DxClearCaps(DxDevice& device, const GrCmdClearCaps& command) {
+    EdCheck(command.mask & (kDxPixelShader11 | kDxUsesVertexShaders | kDxVertexShader11));
+    uint32_t mask = command.mask;
+    if (mask & kDxVertexShader11) mask |= kDxUsesVertexShaders;
+    device.adapter.caps &= ~mask;
+    TellCaps(device);
+    return GrDdiResult::kOk;
+}
+
+void DxGetDescription(const DxDevice& device, const GrCmdGetDescription& command) {
+    *command.isUsable = !(device.adapter.quirks & kDxNotUsable);
+    StrCopyW(command.text, device.adapter.family, command.capacity);
+}

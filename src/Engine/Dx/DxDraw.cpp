@@ -1,0 +1,234 @@
+#include "Engine/Dx/DxDraw.h"
+
+#include <algorithm>
+#include <bit>
+
+#include "Engine/Dx/DxDev.h"
+#include "Engine/Graphics/GrPerf.h"
+
+namespace {
+
+Array<DxDrawItem> s_items(256);
+Array<const DxDrawItem*> s_order(256);
+
+// Within a state group the order is free: items of the first three vertex formats stand together.
+class Group {
+public:
+    uint32_t Find(DxFvf format) {
+        for (uint32_t i = 0; i < kOthers; ++i) {
+            if (m_formats[i] && m_formats[i] != format) continue;
+            m_formats[i] = format;
+            return i;
+        }
+        return kOthers;
+    }
+    static void Append(std::span<const DxDrawItem> items) {
+        for (uint32_t group = 0; group <= kOthers; ++group)
+            for (const DxDrawItem& item : items)
+                if (item.group == group) s_order.Add(&item);
+    }
+
+private:
+    static constexpr uint32_t kOthers = 3;
+    DxFvf m_formats[kOthers] = {};
+};
+
+// Everything is uploaded before the first drawing, so that the device can work without a break.
+void Gather(DxDevice& device, const GrCmdDrawBatch& batch) {
+    s_items.Clear();
+    s_order.Clear();
+    const GrCmdBatchMaterial* material = nullptr;
+    const GrCmdBatchTextureSet* textures = nullptr;
+    const auto* start = reinterpret_cast<const uint8_t*>(&batch);
+    Group group;
+    for (uint32_t at = batch.size; at < batch.batchSize;) {
+        const auto& command = *reinterpret_cast<const GrCommand*>(start + at);
+        EdCheck(command.size >= sizeof(GrCommand) && command.size <= batch.batchSize - at);
+        at += command.size;
+        auto add = [&](const GrDraw& draw, const DxGeometry& geometry) {
+            if (!s_items.IsEmpty() && s_items.Last().draw->stateGroup != draw.stateGroup) group = {};
+            s_items.Add(&draw, material, textures, geometry, group.Find(geometry.format));
+        };
+        switch (command.op) {
+            case GrOp::kBatchMaterial: material = &GrAs<GrCmdBatchMaterial>(command); break;
+            case GrOp::kBatchTextureSet: textures = &GrAs<GrCmdBatchTextureSet>(command); break;
+            case GrOp::kBatchDrawDynamic: {
+                const auto& dynamic = GrAs<GrCmdBatchDrawDynamic>(command);
+                add(dynamic.draw, DxBufferUploadDynamic(device, dynamic));
+                break;
+            }
+            case GrOp::kBatchDrawGeoset: {
+                const auto& geoset = GrAs<GrCmdBatchDrawGeoset>(command);
+                add(geoset.draw, DxBufferUploadGeoset(device, material->descFlags, geoset));
+                break;
+            }
+            default: EdCheck(false);
+        }
+    }
+    for (uint32_t first = 0, last; first < s_items.Count(); first = last) {
+        const uint32_t stateGroup = s_items[first].draw->stateGroup;
+        for (last = first; last < s_items.Count() && s_items[last].draw->stateGroup == stateGroup;) ++last;
+        Group::Append({&s_items[first], last - first});
+    }
+}
+
+void SetDepthStates(DxDevice& device, const DxDrawItem& item, uint32_t pass, uint32_t flags) {
+    constexpr uint32_t kSorted = kGrMaterialSortsByNearest | kGrMaterialSortsByMiddle | kGrMaterialSortsByFarthest;
+    constexpr uint32_t kCounting = kGrDescCountsUp | kGrDescCountsDown | kGrDescWhereCounted;
+    const uint32_t descFlags = item.material->descFlags, createFlags = item.draw->createFlags;
+    D3DCompare compare = D3DCMP_ALWAYS;
+    bool isWritten = false;
+    if (device.target.hasDepth) {
+        // Later passes lie exactly over the first.
+        const bool isFirst = !pass || flags & kDxPassTestsDepth || createFlags & kGrMaterialKeepsDepth;
+        compare = isFirst ? D3DCMP_LESSEQUAL : D3DCMP_EQUAL;
+        const bool blends =
+            descFlags & kGrDescTranslucent && (!(descFlags & kGrDescOrderDependent) || createFlags & kSorted);
+        isWritten = !(descFlags & kCounting) && !blends;
+    }
+    if (descFlags & kGrDescNoDepthWrite || flags & kDxPassKeepsDepth) isWritten = false;
+    if (createFlags & kGrMaterialSameDepth) compare = D3DCMP_EQUAL;
+    const bool isTested = !(descFlags & kGrDescNoDepthTest) && !(flags & kDxPassIgnoresDepth);
+    DxSetRenderState(device, D3DRS_ZFUNC, compare);
+    DxSetRenderState(device, D3DRS_ZWRITEENABLE, isWritten);
+    DxSetRenderState(device, D3DRS_ZENABLE, isTested);
+}
+
+void BindTextures(DxDevice& device, const DxDrawItem& item, std::span<const int32_t> places) {
+    GrTextureId bound[kD3DStages];
+    const std::span<const GrTextureId> textures = device.layer.textureSetGet(item.textures->set);
+    uint32_t count = 0;
+    // Files can name more textures than their material has.
+    for (int32_t place : places)
+        bound[count++] = uint32_t(place) < textures.size() ? textures[uint32_t(place)] : GrTextureId{};
+    DxTextureSetStages(device, {bound, count}, item.textures->depth);
+}
+
+void Draw(DxDevice& device, const DxGeometry& geometry) {
+    DxBufferBindVertices(device, *geometry.vertices);
+    const auto [firstVertex, vertexCount] = DxBufferGetRange(*geometry.vertices);
+    D3DResult result;
+    if (geometry.indices) {
+        DxBufferBlock& block = *geometry.indices->owner;
+        DxBufferTouch(device, block);
+        const auto [firstIndex, indexCount] = DxBufferGetRange(*geometry.indices);
+        result = device.DrawIndexed(block.buffer.get(), firstVertex, geometry.vertexCount, firstIndex, indexCount / 3);
+    } else {
+        result = device.direct3D->DrawPrimitive(D3DPT_TRIANGLELIST, firstVertex, vertexCount / 3);
+    }
+    if (result == D3DERR_DRIVERINTERNALERROR) DxDeviceRequestReset(device);
+}
+
+struct Counts {
+    uint32_t draws = 0, textureSets = 0, firstTextureSets = 0;
+};
+
+// A pass over a run of items that share a material.
+void DrawPass(DxDevice& device, std::span<const DxDrawItem* const> items, uint32_t pass, Counts& counts) {
+    int32_t places[kD3DStages];
+    const uint32_t stageCount = device.BeginPass(items[0]->material->material, pass, places);
+    GrTextureSetId bound;
+    for (const DxDrawItem* item : items) {
+        if (!item->geometry.vertices) continue;
+        if (std::exchange(bound, item->textures->set) != item->textures->set) {
+            BindTextures(device, *item, {places, stageCount});
+            ++counts.textureSets;
+            counts.firstTextureSets += pass == 0;
+        }
+        device.SetUpItem(*item, pass);
+        Draw(device, item->geometry);
+        ++counts.draws;
+        if (device.needsReset) return;
+    }
+}
+
+void DrawAll(DxDevice& device, Counts& counts) {
+    const std::span<const DxDrawItem* const> items = {s_order.Data(), s_order.Count()};
+    for (size_t first = 0, last; first < items.size(); first = last) {
+        const GrMaterialDescId material = items[first]->material->material;
+        for (last = first; last < items.size() && items[last]->material->material == material;) ++last;
+        const uint32_t passCount = device.GetPassCount(material);
+        for (uint32_t pass = 0; pass < passCount; ++pass) {
+            DrawPass(device, items.subspan(first, last - first), pass, counts);
+            if (device.needsReset || device.isLost) return;
+        }
+    }
+}
+
+}  // namespace
+
+DxDrawLights DxSelectLights(const DxDevice& device, const DxDrawItem& item) {
+    DxDrawLights lights{};
+    const bool isLit = item.material->descFlags & kGrDescLit && !(item.geometry.format & D3DFVF_DIFFUSE);
+    for (uint32_t mask = isLit ? item.draw->lightMask : 0; mask;) {
+        const uint32_t slot = MathLog2Floor(mask);
+        mask &= ~(1u << slot);
+        const DxLight& light = device.lights[slot];
+        Vec4AddAssign(lights.ambient, light.ambient);
+        if (light.isPoint) {
+            if (lights.pointCount < DxDrawLights::kMost) lights.point[lights.pointCount++] = &light;
+        } else if (lights.directionalCount < DxDrawLights::kMost &&
+                   !(item.draw->createFlags & kGrMaterialOnlyPointLights)) {
+            lights.directional[lights.directionalCount++] = &light;
+        }
+    }
+    return lights;
+}
+
+void DxSetItemStates(DxDevice& device, const DxDrawItem& item, uint32_t pass, uint32_t flags) {
+    const uint32_t descFlags = item.material->descFlags, createFlags = item.draw->createFlags;
+    constexpr uint32_t kAlpha = 8, kAll = 15;
+    DxSetRenderState(device, D3DRS_COLORWRITEENABLE,
+                     flags & kDxPassNoColor     ? 0
+                     : flags & kDxPassOnlyAlpha ? kAlpha
+                                                : kAll);
+    if (descFlags & kGrDescSecondA)
+        DxSetRenderState(device, D3DRS_TEXTUREFACTOR, 0);
+    else if (descFlags & kGrDescReadsA)
+        DxSetRenderState(device, D3DRS_TEXTUREFACTOR, item.draw->color);
+    DxSetRenderState(device, D3DRS_FOGENABLE, device.haze.isOn && !(createFlags & kGrMaterialIgnoresHaze));
+    DxSetRenderState(device, D3DRS_MULTISAMPLEANTIALIAS, !(createFlags & kGrMaterialIsJagged));
+    SetDepthStates(device, item, pass, flags);
+}
+
+void DxSetBumpMatrices(DxDevice& device, const DxDrawItem& item, std::span<const int32_t> transforms) {
+    const std::span<const Vec4> matrices = device.layer.modelGetBumpMatrices(item.draw->model, transforms);
+    for (uint32_t stage = 0; stage < transforms.size(); ++stage) {
+        if (transforms[stage] == -1 || !(transforms[stage] & kDxTransformBump)) continue;
+        const Vec4& matrix = matrices[stage];
+        const float values[] = {matrix.x, matrix.y, matrix.z, matrix.w};
+        for (uint32_t i = 0; i < 4; ++i)
+            DxSetStageState(device, stage, D3DTSS_BUMPENVMAT00 + i,
+                            std::bit_cast<uint32_t>(std::clamp(values[i], -1.0f, 1.0f)));
+    }
+}
+
+void DxSetLight(DxDevice& device, const GrCmdSetLight& command) {
+    EdCheck(command.slot < kDxLights);
+    constexpr float kFarthest = 1e19f;  // its square is still a number
+    auto color = [](const GrBgr& from) { return Vec4{from.r, from.g, from.b, 0}; };
+    device.lights[command.slot] = {command.isPoint != 0, command.place, color(command.diffuse), color(command.ambient),
+                                   std::min(command.farRange, kFarthest)};
+    device.ApplyLight(command.slot);
+}
+
+GrDdiResult DxDrawBatch(DxDevice& device, const GrCmdDrawBatch& batch) {
+    if (device.isInScene && (device.isLost || device.needsReset)) return GrDdiResult::kOk;
+    if (GrDdiResult result = DxDeviceBeginScene(device); result != GrDdiResult::kOk) return result;
+    Gather(device, batch);
+    if (device.needsReset) return GrDdiResult::kDriverError;
+    if (s_order.IsEmpty()) return GrDdiResult::kOk;
+
+    device.draw.isInBatch = true;
+    Counts counts;
+    DrawAll(device, counts);
+    DxBufferUnbindVertices(device);
+    DxTextureResetStages(device);
+    device.EndBatch();
+    device.draw.isInBatch = false;
+    device.draw.view = {};
+    device.layer.perfAddCount(kGrPerfDraws, counts.draws);
+    device.layer.perfAddCount(kGrPerfTextureSets, counts.textureSets);
+    device.layer.perfAddCount(kGrPerfTextureSetsFirstPass, counts.firstTextureSets);
+    return device.needsReset ? GrDdiResult::kDriverError : GrDdiResult::kOk;
+}

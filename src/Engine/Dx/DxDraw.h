@@ -1,0 +1,57 @@
+// Draw batches: what the graphics layer has sorted becomes draw calls, by runs of items that share a material.
+#pragma once
+
+#include "Engine/Dx/DxBuffer.h"
+#include "Engine/Graphics/GrDdi.h"
+
+struct DxDevice;
+
+struct DxLight {
+    bool isPoint = false;
+    Vec3 place{};  // a directional one's direction
+    Vec4 diffuse{}, ambient{};
+    float range = 1;
+};
+constexpr uint32_t kDxLights = 32;
+
+struct DxDrawState {
+    bool isInBatch = false;
+    GrViewId view;
+    GrCamera camera{};  // of that view
+    GrMatrix4x4 viewProjection{};
+};
+
+struct DxDrawItem {
+    const GrDraw* draw;
+    const GrCmdBatchMaterial* material;
+    const GrCmdBatchTextureSet* textures;
+    DxGeometry geometry;
+    uint32_t group;  // within a state group: of like vertex formats
+};
+
+// The lights that shine on an item.
+struct DxDrawLights {
+    static constexpr uint32_t kMost = 8;  // of each kind
+    const DxLight* directional[kMost];
+    const DxLight* point[kMost];
+    uint32_t directionalCount, pointCount;
+    Vec4 ambient;
+};
+DxDrawLights DxSelectLights(const DxDevice& device, const DxDrawItem& item);
+
+// What a pass asks of the states that each drawing sets anew.
+enum DxPassFlags : uint32_t {
+    kDxPassNoColor = 0x4,
+    kDxPassOnlyAlpha = 0x8,
+    kDxPassTestsDepth = 0x10,  // also where an earlier pass drew
+    kDxPassIgnoresDepth = 0x20,
+    kDxPassKeepsDepth = 0x40,
+    kDxPassBump = 0x400,
+    kDxPassTransforms = 0x800,
+};
+constexpr int32_t kDxTransformBump = 0x100;  // of a stage's transform: it is for a bump map
+void DxSetItemStates(DxDevice& device, const DxDrawItem& item, uint32_t pass, uint32_t flags);
+void DxSetBumpMatrices(DxDevice& device, const DxDrawItem& item, std::span<const int32_t> transforms);
+
+void DxSetLight(DxDevice& device, const GrCmdSetLight& command);
+GrDdiResult DxDrawBatch(DxDevice& device, const GrCmdDrawBatch& batch);

@@ -1,0 +1,169 @@
+#include "Engine/Dx/DxEnum.h"
+
+#include <algorithm>
+#include <iterator>
+
+#include "Base/rtl/Str.h"
+
+namespace {
+
+constexpr D3DFormat kScreenFormat = D3DFMT_X8R8G8B8;
+
+// Shader versions carry their kind in the upper half.
+bool HasVersion(uint32_t version, uint32_t wanted) { return (version & 0xFFFF) >= wanted; }
+
+uint32_t CapsOf(const D3DCaps& caps, uint32_t quirks) {
+    uint32_t anisotropy = quirks & kDxNoAnisotropy ? 1 : caps.maxAnisotropy;
+    const struct {
+        bool isThere;
+        uint32_t cap;
+    } kRows[] = {
+        {true, kDxAlways | kDxHardware},
+        {caps.hardwareRasterization, kDxHardwareRasterization},
+        {caps.hardwareTransform, kDxHardwareTransform},
+        {caps.fullScreenGamma, kDxGamma},
+        {anisotropy >= 4, kDxAnisotropy4},
+        {anisotropy >= 8, kDxAnisotropy8},
+        {anisotropy >= 16, kDxAnisotropy16},
+        {caps.mipLinear, kDxBlendsMipLevels},
+        {caps.cubeMipPoint, kDxCubeMipLevels},
+        {HasVersion(caps.pixelShaderVersion, 0x101), kDxPixelShader11},
+        {HasVersion(caps.pixelShaderVersion, 0x104), kDxPixelShader14},
+        {HasVersion(caps.pixelShaderVersion, 0x200), kDxPixelShader20},
+        {HasVersion(caps.vertexShaderVersion, 0x101), kDxVertexShader11},
+        {!caps.onlyPowersOfTwo, kDxAnyTextureSize},
+    };
+    uint32_t found = 0;
+    for (const auto& row : kRows)
+        if (row.isThere) found |= row.cap;
+    return found;
+}
+
+void FindMultisampling(IDirect3D& direct3D, DxAdapterInfo& info) {
+    constexpr uint32_t kSampleCaps[][2] = {{2, kDxSamples2}, {3, kDxSamples3}, {4, kDxSamples4}, {8, kDxSamples8}};
+    for (const auto& [samples, cap] : kSampleCaps)
+        if (!D3DFailed(direct3D.CheckDeviceMultiSampleType(info.ordinal, kScreenFormat, samples, nullptr)))
+            info.caps |= cap;
+    if (info.caps & (kDxSamples2 | kDxSamples3 | kDxSamples4)) return;
+
+    uint32_t levels = 0;
+    if (D3DFailed(
+            direct3D.CheckDeviceMultiSampleType(info.ordinal, kScreenFormat, D3DMULTISAMPLE_NONMASKABLE, &levels)))
+        return;
+    constexpr uint32_t kFineLevelsVendor = 0x10DE;
+    bool isFine = info.vendor == kFineLevelsVendor;
+    constexpr uint32_t kFine[] = {0, 0, 1, 2, 2}, kCoarse[] = {0, 0, 0, 1, 1};
+    std::ranges::copy(isFine ? kFine : kCoarse, info.qualityLevels);
+    info.hasQualityLevels = true;
+    info.caps |= kDxSamples2;
+    if (isFine && levels > 0) info.caps |= kDxSamples3;
+    if (levels > (isFine ? 1 : 0)) info.caps |= kDxSamples4;
+}
+
+uint32_t VideoMemory(uint32_t quirks, uint32_t megabytes) {
+    if (quirks & kDxMemory16) megabytes = 16;
+    if (quirks & kDxMemory64) megabytes = 64;
+    return std::min(megabytes, 4095u) << 20;
+}
+
+void Describe(DxVersion& version, uint32_t ordinal) {
+    IDirect3D& direct3D = *version.direct3D;
+    D3DCaps caps{};
+    if (D3DFailed(direct3D.GetDeviceCaps(ordinal, caps)) || !caps.hardwareRasterization) return;
+    D3DAdapterIdentifier identifier{};
+    DxCheck(direct3D.GetAdapterIdentifier(ordinal, identifier));
+    const DxCompat compat = DxCompatFind(identifier.vendorId, identifier.deviceId, identifier.driverVersion);
+
+    DxAdapterInfo& info = version.adapters.Add();
+    info.ordinal = ordinal;
+    info.vendor = identifier.vendorId;
+    info.chip = identifier.deviceId;
+    info.quirks = compat.quirks;
+    info.family = compat.family;
+    std::ranges::copy(compat.classes, info.classes);
+    info.videoMemory = VideoMemory(compat.quirks, identifier.videoMemory);
+    info.textureStages = std::min(caps.maxTextureBlendStages, caps.maxSimultaneousTextures);
+    info.pixelShaderVersion = caps.pixelShaderVersion;
+    info.vertexShaderVersion = caps.vertexShaderVersion;
+    info.caps = CapsOf(caps, info.quirks);
+    if (info.quirks & kDxAssumeVertexShaders) {
+        EdCheck(info.quirks & kDxSoftwareVertices);
+        info.vertexShaderVersion = 0xFFFE0101;
+        info.caps |= kDxVertexShader11 | kDxHardwareTransform;
+    }
+    if (!(info.caps & kDxPixelShader11)) info.caps &= ~uint32_t(kDxVertexShader11);
+    if (info.caps & kDxVertexShader11) {
+        info.caps |= kDxUsesVertexShaders;
+        info.vertexConstants = std::clamp(caps.maxVertexShaderConst, 96u, kD3DVertexConstants);
+    }
+    if (!(info.quirks & kDxNoMultisample)) FindMultisampling(direct3D, info);
+}
+
+void Unbind(DxVersion& version) {
+    version.adapters.Free();
+    version.direct3D = nullptr;
+}
+
+}  // namespace
+
+void DxCheck(D3DResult result, const char* file, int line) {
+    if (!D3DFailed(result)) return;
+    char text[64];
+    StrPrintfA(text, sizeof text, "!FAILED(result), result = 0x%x", result);
+    EdAssert(text, file, line);
+}
+
+IDirect3D* DxGetDirect3D(DxVersion& version) {
+    if (version.direct3D) return version.direct3D.get();
+    version.direct3D.reset(version.create());
+    if (!version.direct3D) return nullptr;
+    for (uint32_t i = 0; i < version.direct3D->GetAdapterCount(); ++i) Describe(version, i);
+    return version.direct3D.get();
+}
+
+bool DxBindAddRef(DxVersion& version) {
+    ++version.devices;
+    return DxGetDirect3D(version) != nullptr;
+}
+
+void DxBindRelease(DxVersion& version) {
+    EdCheck(version.devices > 0);
+    if (--version.devices == 0) Unbind(version);
+}
+
+void DxBindSetLibrary(DxVersion& version, IDirect3D* (*create)()) {
+    EdCheck(version.devices == 0);
+    Unbind(version);
+    version.create = create;
+}
+
+bool DxAdapterGet(const DxVersion& version, uint32_t index, DxAdapterInfo& info) {
+    if (index >= version.adapters.Count()) return false;
+    info = version.adapters[index];
+    return true;
+}
+
+GrDdiResult DxQueryAdapter(DxVersion& version, const GrCmdQueryAdapter& command) {
+    if (!DxGetDirect3D(version)) return GrDdiResult::kNoDirect3D;
+    DxAdapterInfo info;
+    if (!DxAdapterGet(version, command.adapter, info)) return GrDdiResult::kNoDevice;
+    if (command.description && command.capacity) {
+        D3DAdapterIdentifier identifier{};
+        DxCheck(version.direct3D->GetAdapterIdentifier(info.ordinal, identifier));
+        OsStrAnsiToWide(command.description, identifier.description, command.capacity);
+    }
+    if (command.caps) *command.caps = info.caps;
+    if (command.videoMemory) *command.videoMemory = info.videoMemory;
+    return GrDdiResult::kOk;
+}
+
+GrDdiResult DxEnumMode(DxVersion& version, const GrCmdEnumMode& command) {
+    if (!DxGetDirect3D(version)) return GrDdiResult::kNoDirect3D;
+    DxAdapterInfo info;
+    if (!DxAdapterGet(version, command.adapter, info)) return GrDdiResult::kNoDevice;
+    if (command.index >= version.direct3D->GetAdapterModeCount(info.ordinal)) return GrDdiResult::kBadIndex;
+    D3DDisplayMode mode{};
+    DxCheck(version.direct3D->EnumAdapterModes(info.ordinal, command.index, mode));
+    *command.mode = {{mode.width, mode.height}, 24, mode.refreshRate};
+    return GrDdiResult::kOk;
+}

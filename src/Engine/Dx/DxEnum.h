@@ -1,0 +1,76 @@
+// The graphics adapters of this computer, and the binding to Direct3D that finds them.
+#pragma once
+
+#include <memory>
+
+#include "Engine/Dx/DxCompat.h"
+#include "Engine/Graphics/GrCommand.h"
+#include "Host/D3D/Direct3D.h"
+
+// What an adapter can do, as the graphics layer and the game ask for it.
+enum DxCaps : uint32_t {
+    kDxCubeMipLevels = 0x1,
+    kDxAnisotropy4 = 0x2,
+    kDxAnisotropy8 = 0x4,
+    kDxAnisotropy16 = 0x8,
+    kDxBlendsMipLevels = 0x10,
+    kDxGamma = 0x20,
+    kDxHardware = 0x40,
+    kDxHardwareRasterization = 0x80,
+    kDxHardwareTransform = 0x100,
+    kDxSamples2 = 0x400,
+    kDxSamples3 = 0x800,
+    kDxSamples4 = 0x1000,
+    kDxSamples8 = 0x2000,
+    kDxAnyTextureSize = 0x4000,
+    kDxPixelShader11 = 0x8000,
+    kDxPixelShader14 = 0x10000,
+    kDxPixelShader20 = 0x20000,
+    kDxRenderTargets = 0x80000,
+    kDxRenderTargetsWithAlpha = 0x100000,
+    kDxStencil = 0x200000,
+    kDxUsesVertexShaders = 0x400000,
+    kDxVertexShader11 = 0x800000,
+    kDxAlways = 0x2000000,
+};
+
+struct DxAdapterInfo {
+    uint32_t ordinal;
+    uint32_t quirks;  // DxQuirks
+    uint32_t caps;    // DxCaps
+    uint32_t vendor, chip;
+    uint32_t classes[2];
+    const char16_t* family;
+    uint32_t textureStages;
+    uint32_t vertexConstants;  // registers; 0 without vertex shaders
+    uint32_t vertexShaderVersion, pixelShaderVersion;
+    bool hasQualityLevels;  // anti-aliasing is asked for by these, and not by samples
+    uint32_t qualityLevels[5];
+    uint32_t videoMemory;  // bytes
+};
+
+// A version of Direct3D. It is bound when it is first asked for, and goes with its last device.
+struct DxDevice;
+struct DxVersion {
+    uint32_t number;  // 8 or 9
+    IDirect3D* (*create)();
+    std::unique_ptr<DxDevice> (*createDevice)();
+    uint32_t firstBoneConstant;  // of its vertex shaders; bones take all from there on
+    uint32_t sharedBufferSize;
+
+    D3DPtr<IDirect3D> direct3D;
+    uint32_t devices = 0;
+    Array<DxAdapterInfo> adapters = Array<DxAdapterInfo>(1);
+};
+IDirect3D* DxGetDirect3D(DxVersion& version);  // null: there is none
+bool DxBindAddRef(DxVersion& version);
+void DxBindRelease(DxVersion& version);
+void DxBindSetLibrary(DxVersion& version, IDirect3D* (*create)());  // in place of the Host's; for tests
+
+bool DxAdapterGet(const DxVersion& version, uint32_t index, DxAdapterInfo& info);  // false: there is no such adapter
+
+GrDdiResult DxQueryAdapter(DxVersion& version, const GrCmdQueryAdapter& command);
+GrDdiResult DxEnumMode(DxVersion& version, const GrCmdEnumMode& command);
+
+// For calls that only fail when we made a mistake.
+void DxCheck(D3DResult result, const char* file = __builtin_FILE(), int line = __builtin_LINE());

@@ -1,0 +1,28 @@
+// The performance display over the picture: one graph at a time, with its legend and switches. Tab shows the next
+// graph, Alt with a digit or letter turns a switch.
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "Engine/Graphics/GrDdi.h"
+#include "Host/D3D/Direct3D.h"
+
+struct DxDevice;
+
+class DxPerfGraph;
+struct DxPerfOverlay {
+    DxPerfOverlay();
+    ~DxPerfOverlay();
+
+    std::vector<std::unique_ptr<DxPerfGraph>> graphs;  // by their ids; 0 is never one
+    uint32_t current = 0;                              // 0: none
+    bool isVisible = true;
+};
+
+void DxPerfOverlayShow(DxDevice& device, const GrCmdPerfHud& command);
+void DxPerfOverlayAddSample(DxDevice& device, const GrCmdPerfSample& command);
+void DxPerfOverlayRemove(DxDevice& device, GrPerfGraphId graph);
+void DxPerfOverlayDraw(DxDevice& device);
+void DxPerfOverlayCycle(DxDevice& device, bool isBackwards);
+void DxPerfOverlayToggle(DxDevice& device, char16_t key);

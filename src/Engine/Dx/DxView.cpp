@@ -1,0 +1,90 @@
+#include "Engine/Dx/DxView.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "Engine/Dx/DxDev.h"
+
+namespace {
+
+GrMatrix4x4 Inverse(const GrMatrix4x4& matrix) {
+    double m[4][8] = {};
+    for (int row = 0; row < 4; ++row) {
+        std::copy(matrix.m[row], matrix.m[row] + 4, m[row]);
+        m[row][4 + row] = 1;
+    }
+    for (int column = 0; column < 4; ++column) {
+        auto largest = std::max_element(
+            m + column, m + 4, [&](const auto& a, const auto& b) { return std::abs(a[column]) < std::abs(b[column]); });
+        std::swap(*largest, m[column]);
+        const double pivot = m[column][column];
+        for (double& value : m[column]) value /= pivot;
+        for (int row = 0; row < 4; ++row) {
+            if (row == column) continue;
+            const double factor = m[row][column];
+            for (int i = 0; i < 8; ++i) m[row][i] -= factor * m[column][i];
+        }
+    }
+    GrMatrix4x4 out;
+    for (int row = 0; row < 4; ++row)
+        for (int column = 0; column < 4; ++column) out.m[row][column] = float(m[row][4 + column]);
+    return out;
+}
+
+// The device cuts off what lies nearer than depth 0. Depth becomes the distance from the plane, so that it cuts there.
+GrMatrix4x4 FoldPlane(const GrMatrix4x4& projection, const GrMatrix4x4& viewProjection, const GrPlane& plane) {
+    const GrMatrix4x4 toWorld = Inverse(viewProjection);
+    const float world[4] = {plane.a, plane.b, plane.c, plane.d};
+    GrMatrix4x4 fold = kDxIdentity;
+    for (int i = 0; i < 4; ++i) {
+        fold.m[i][2] = 0;
+        for (int j = 0; j < 4; ++j) fold.m[i][2] += toWorld.m[i][j] * world[j];
+    }
+    return DxMultiply(projection, fold);
+}
+
+}  // namespace
+
+GrMatrix4x4 DxMultiply(const GrMatrix4x4& a, const GrMatrix4x4& b) {
+    GrMatrix4x4 out;
+    for (int row = 0; row < 4; ++row)
+        for (int column = 0; column < 4; ++column) {
+            float sum = 0;
+            for (int i = 0; i < 4; ++i) sum += a.m[row][i] * b.m[i][column];
+            out.m[row][column] = sum;
+        }
+    return out;
+}
+
+GrMatrix4x4 DxWorldOf(const DxDevice& device, const DxDrawItem& item) {
+    GrMatrix4x4 world = kDxIdentity;
+    if (item.geometry.isPlaced) return world;
+    const GrMatrix& first = device.layer.modelGetTransforms(item.draw->model, item.draw->part)[0];
+    for (int row = 0; row < 3; ++row)
+        for (int column = 0; column < 4; ++column) world.m[column][row] = first.m[row][column];
+    return world;
+}
+
+void DxSetView(DxDevice& device, GrViewId view) {
+    DxDrawState& state = device.draw;
+    if (state.view == view) return;
+    state.view = view;
+    device.layer.viewGetCamera(view, state.camera);
+    state.viewProjection = DxMultiply(state.camera.view, state.camera.projection);
+    if (device.clipPlanes.IsEmpty()) return;
+    EdCheck(device.clipPlanes.Count() == 1);
+    state.camera.projection = FoldPlane(state.camera.projection, state.viewProjection, device.clipPlanes[0]);
+    state.viewProjection = DxMultiply(state.camera.view, state.camera.projection);
+}
+
+Vec4 DxColorOf(GrArgb argb) {
+    auto channel = [&](uint32_t shift) { return float(argb >> shift & 0xFF) / 255; };
+    return {channel(16), channel(8), channel(0), channel(24)};
+}
+
+const Vec4* DxFindConstant(const DxDevice& device, const GrDraw& draw, uint32_t constant) {
+    for (const GrPartConstant& own : device.layer.modelGetPartConstants(draw.model, draw.part))
+        if (own.constant == constant) return &own.value;
+    const std::span<const Vec4> all = device.layer.deviceGetShaderConstants(device.id);
+    return constant < all.size() ? &all[constant] : nullptr;
+}
