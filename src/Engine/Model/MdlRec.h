@@ -20,11 +20,20 @@ struct ModelBoneOverride : ModelPlayer {
     uint32_t bone;
     float weight;
 };
-struct ModelTimedBlend {
+// How much a second sequence counts, and how long. Without a duration it doesn't.
+struct ModelFade {
     int32_t elapsed = 0, duration = 0;
-    int32_t fadeIn = 0, fadeOut = 0;
+    int32_t in = 0, out = 0;
     float strength = 0;
     bool isRequested = false;  // else it is the transition between two sequences
+
+    float Weight() const {
+        const bool isEnding = duration - out < elapsed;
+        const float part = elapsed < in ? float(elapsed) / float(in)
+                           : isEnding   ? float(duration - elapsed) / float(out)
+                                        : 1;
+        return part * strength;
+    }
 };
 
 struct ModelLinkState {
@@ -54,6 +63,7 @@ public:
     // What is drawn.
     HGrModel model = nullptr;
     bool isBuilt = false;
+    bool isAnimated = false;  // it has more to do each time than to stand where it is
     std::vector<ModelCloud> clouds;
     std::vector<HGrCloth> cloth;
     std::vector<HGrLightning> lightning;
@@ -80,7 +90,7 @@ public:
     // Movement.
     ModelPlayer player;
     ModelPlayer blended;
-    ModelTimedBlend blend;
+    ModelFade fade;                            // of the blended one
     std::vector<ModelBoneOverride> overrides;  // by bone
     bool isDirty = true;                       // its pose must be made anew
     bool hasPose = false;
@@ -92,4 +102,4 @@ public:
 };
 CIModel& ModelGet(HModel model);
 
-int32_t MdlClock();  // ticks of all model time
+uint32_t MdlClock();  // ticks of all model time

@@ -43,7 +43,7 @@ enum ModelLinkFlags : uint32_t {
     kModelLinkUntilDone = 0x1,  // it goes when its sequence and its particles have ended
     kModelLinkOwnAlpha = 0x2,
     kModelLinkAlwaysUpdated = 0x4,  // also while the link point is off
-    kModelLinkUpright = 0x8,        // it follows the place and the direction alone
+    kModelLinkOwnUpdate = 0x8,      // its owner updates it; it only gets its place
     kModelLinkOwnSequence = 0x10,
 };
 void ModelAttach(HModel parent, uint32_t key, HModel child, uint32_t flags = 0);

@@ -1,0 +1,20 @@
+// Makes what is drawn of a model: its parts, in the order mesh pieces, particle clouds, cloth, lightning, streaks.
+#pragma once
+
+#include "Engine/Model/MdlRec.h"
+
+// A file that has nothing to show gives the pillar.
+void MdlBuild(CIModel& model);
+
+struct MdlParts {  // the number of each kind's first part; the meshes begin at 0
+    uint32_t clouds, cloth, lightning, streaks, count;
+};
+MdlParts MdlGetParts(const ModelFileGeometry& geometry);
+uint32_t MdlPartMaterial(const ModelFileGeometry& geometry, uint32_t part);  // as the file numbers them
+
+// The slot that a part's transform has in the model. What hangs on no bone has one of its own, which stays still.
+uint32_t MdlTransformSlot(const ModelFileGeometry& geometry, uint32_t fileSlot);
+
+void MdlShowLod(CIModel& model, uint32_t lod);  // 0, the finest, to 2
+// Clouds whose particles come out of the surface of what the model hangs on. Null: of nothing.
+void MdlBindEmitters(CIModel& model, const CIModel* parent);
