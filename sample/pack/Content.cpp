@@ -8,6 +8,7 @@
 
 #include "sample/pack/Fonts.h"
 #include "sample/pack/Material.h"
+#include "sample/pack/Model.h"
 #include "sample/pack/Picture.h"
 #include "sample/pack/Texts.h"
 
@@ -44,9 +45,10 @@ std::string CompileHex(const fs::path& path, uint32_t) {
     return bytes;
 }
 
-std::string CompileMaterial(const fs::path& path, uint32_t) {
+template <std::string (*Compile)(const std::string& source)>
+std::string CompileText(const fs::path& path, uint32_t) {
     try {
-        return MaterialCompile(ContentRead(path));
+        return Compile(ContentRead(path));
     } catch (const std::exception& error) {
         Refuse(path, error.what());
     }
@@ -68,7 +70,8 @@ struct Compiler {
 };
 constexpr Compiler kCompilers[] = {
     {".hex", CompileHex},
-    {".mat", CompileMaterial},
+    {".mat", CompileText<MaterialCompile>},
+    {".model", CompileText<ModelCompile>},
     {".picture", CompilePicture},
     {".texts", TextsCompile, kTextsFiles},
     {".font", FontsCompile, uint32_t(std::size(kFontsRanges))},

@@ -1,6 +1,7 @@
 #include "Engine/Archive/File.h"
 
 #include "Base/rtl/Prop.h"
+#include "Base/rtl/Str.h"
 #include "Engine/Archive/ExeFile.h"
 #include "Platform/Path.h"
 
@@ -95,6 +96,15 @@ uint32_t FileNameParseId(const char16_t* name, uint8_t& stream) {
     if (name[2] && (name[2] < kFirstDigit || name[3])) return 0;
     stream = uint8_t(name[2]);
     return (name[1] - kFirstDigit) * kDigits + (name[0] - kFirstDigit) + 1;
+}
+
+std::string FileNameForLog(const char16_t* name) {
+    char text[kPathSize];
+    if (uint32_t id = FileNameGetId(name))
+        StrPrintfA(text, sizeof text, "%#08x", id);
+    else
+        StrToAnsi(text, name, sizeof text);
+    return text;
 }
 
 HFile FileOpen(const char16_t* name, uint32_t flags, int* error) {

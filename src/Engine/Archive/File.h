@@ -2,6 +2,8 @@
 // everything that takes a name takes both.
 #pragma once
 
+#include <string>
+
 #include "Base/rtl/Handle.h"
 
 struct HFileRec : HandleRec {};
@@ -24,6 +26,7 @@ FileName FileIdToName(uint32_t id);
 FileName FileIdStreamToName(uint32_t id, uint8_t stream);
 uint32_t FileNameGetId(const char16_t* name);  // 0: a path
 uint32_t FileNameParseId(const char16_t* name, uint8_t& stream);
+std::string FileNameForLog(const char16_t* name);  // the number or the path
 
 // Open files close with HandleClose. Reading starts when a file is opened. `error` (optional) gets a file error code.
 HFile FileOpen(const char16_t* name, uint32_t flags, int* error = nullptr);

@@ -8,15 +8,15 @@
 #include "Engine/Graphics/GrId.h"
 
 // What an object is made of, as bytes. Objects with equal keys are equal.
-class GrKey {
+class GrIdentity {
 public:
     template <class T>
-    requires std::is_trivially_copyable_v<T> GrKey& Add(const T& value) {
+    requires std::is_trivially_copyable_v<T> GrIdentity& Add(const T& value) {
         m_bytes.append(reinterpret_cast<const char*>(&value), sizeof value);
         return *this;
     }
     template <class Range>
-    GrKey& AddAll(const Range& range) {
+    GrIdentity& AddAll(const Range& range) {
         Add(uint32_t(std::size(range)));
         for (const auto& value : range) Add(value);
         return *this;
@@ -36,7 +36,7 @@ public:
 
     // The object with this key, made by `make` when there is none.
     template <class Make>
-    static GrRef<T> Find(const GrKey& key, Make make) {
+    static GrRef<T> Find(const GrIdentity& key, Make make) {
         auto [at, isNew] = Table().try_emplace(key.Bytes());
         if (isNew) {
             T* object = make();

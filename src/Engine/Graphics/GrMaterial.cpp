@@ -61,7 +61,7 @@ GrRef<CIGrMaterial> MakeRecord(GrRef<GrTextureSet> textures, GrRef<GrMaterialDes
     bool isFile = desc->File();
     uint32_t order = isFile ? 2 : ChooseSortOrder(sortOrder, flags, *desc);
     if (!isFile && !(desc->flags & kGrDescOrderDependent)) flags &= ~kOnlyInOrder;
-    GrKey key;
+    GrIdentity key;
     key.Add(textures.get()).Add(desc.get()).Add(flags).Add(order);
     const GrRef<Record> made = Record::Find(key, [&] {
         auto* record = new Record;
@@ -109,7 +109,7 @@ void Resolve(CIGrMaterial& material) {
         material.isValid = false;
         return;
     }
-    std::string name = file.name.empty() ? "in memory" : GrNameForLog(file.name);
+    std::string name = file.name.empty() ? "in memory" : FileNameForLog(file.name.c_str());
     if (header->textures != material.textures->Count()) {
         LogPrintf(0, "Material expected %u textures but got %u.", header->textures, material.textures->Count());
         material.isValid &= material.textures->Count() >= header->textures;
@@ -138,7 +138,7 @@ GrTextureSet::GrTextureSet(std::vector<GrRef<CIGrTexture>> textures)
 }
 
 GrRef<GrTextureSet> GrTextureSet::Make(std::vector<GrRef<CIGrTexture>> textures) {
-    GrKey key;
+    GrIdentity key;
     for (const GrRef<CIGrTexture>& texture : textures) {
         EdCheck(bool(texture));
         key.Add(texture.get());
@@ -255,7 +255,7 @@ HGrMaterial GrMaterialCreateFromPrograms(std::span<const GrMaterialProgramPass> 
 HGrMaterialProgram GrMaterialProgramCreate(GrProgramKind kind, std::span<const uint8_t> tokens,
                                            std::span<const char* const> constants) {
     EdCheck(!tokens.empty() && PropIsInteractive());
-    GrKey key;
+    GrIdentity key;
     key.Add(kind).AddAll(tokens);
     auto program = CIGrMaterialProgram::Find(key, [&] { return new CIGrMaterialProgram(kind, tokens, constants); });
     return HandleCreate<HGrMaterialProgram>(program.get(), "HGrMaterialProgram", HandleKey("grmp"));
@@ -263,7 +263,7 @@ HGrMaterialProgram GrMaterialProgramCreate(GrProgramKind kind, std::span<const u
 
 HGrMaterial GrMaterialCreateFromFile(const char16_t* name, std::span<const HGrTexture> textures,
                                      std::span<const uint32_t> transforms, uint32_t flags) {
-    GrKey key;
+    GrIdentity key;
     key.Add('n').AddAll(std::u16string_view(name));
     auto file = GrMaterialFile::Find(key, [&] { return new GrMaterialFile(name); });
     file->Read(false);
@@ -273,7 +273,7 @@ HGrMaterial GrMaterialCreateFromFile(const char16_t* name, std::span<const HGrTe
 
 HGrMaterial GrMaterialCreateFromData(std::span<const uint8_t> data, std::span<const HGrTexture> textures,
                                      std::span<const uint32_t> transforms, uint32_t flags) {
-    GrKey key;
+    GrIdentity key;
     key.Add('d').AddAll(data);
     auto file = GrMaterialFile::Find(key, [&] { return new GrMaterialFile(data); });
     auto record = MakeRecord(GrTextureSet::Make(TexturesOf(textures)),

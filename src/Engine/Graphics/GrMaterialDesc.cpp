@@ -242,14 +242,14 @@ uint32_t GrDescFlagsOfFile(uint32_t flags) {
 }
 
 GrRef<GrMaterialDesc> GrDescFromOps(GrOpsStages stages, uint32_t descFlags) {
-    GrKey key;
+    GrIdentity key;
     key.Add('o').Add(descFlags & kCounting).AddAll(stages.ops).AddAll(stages.flags);
     key.AddAll(stages.coordSets).AddAll(stages.transforms);
     return GrMaterialDesc::Find(key, [&] { return new OpsDesc(std::move(stages), descFlags & kCounting); });
 }
 
 GrRef<GrMaterialDesc> GrDescFromStates(GrPassRecords passes, uint32_t descFlags) {
-    GrKey key;
+    GrIdentity key;
     key.Add('s').Add(descFlags & kCounting);
     for (const auto& pass : passes) key.AddAll(pass);
     return GrMaterialDesc::Find(key, [&] { return new RecordsDesc(std::move(passes), descFlags & kCounting, {}); });
@@ -260,7 +260,7 @@ GrRef<GrMaterialDesc> GrDescFromPrograms(GrPassRecords passes, uint32_t descFlag
     descFlags |= kHasPrograms;
     for (const auto& program : programs)
         if (program->Type() == GrIdType::kVertexProgram) descFlags |= kHasVertexPrograms;
-    GrKey key;
+    GrIdentity key;
     key.Add('p').Add(descFlags);
     for (const auto& pass : passes) key.AddAll(pass);
     return GrMaterialDesc::Find(key,
@@ -269,7 +269,7 @@ GrRef<GrMaterialDesc> GrDescFromPrograms(GrPassRecords passes, uint32_t descFlag
 
 GrRef<GrMaterialDesc> GrDescFromFile(GrRef<GrMaterialFile> file, uint32_t descFlags,
                                      std::span<const uint32_t> transformMap) {
-    GrKey key;
+    GrIdentity key;
     key.Add('f').Add(file.get()).Add(descFlags).AddAll(transformMap);
     return GrMaterialDesc::Find(key, [&] { return new FileDesc(std::move(file), descFlags, transformMap); });
 }

@@ -58,15 +58,6 @@ uint32_t ReadU32(std::span<const uint8_t> data, size_t at) {
 
 }  // namespace
 
-std::string GrNameForLog(const std::u16string& name) {
-    char text[260];
-    if (uint32_t id = FileNameGetId(name.c_str()))
-        StrPrintfA(text, sizeof text, "%#08x", id);
-    else
-        StrToAnsi(text, name.c_str(), sizeof text);
-    return text;
-}
-
 GrMaterialFile::GrMaterialFile(const char16_t* fileName) : name(fileName) { s_pending.push_back(this); }
 GrMaterialFile::GrMaterialFile(std::span<const uint8_t> data) : m_bytes(data.begin(), data.end()) {}
 GrMaterialFile::~GrMaterialFile() {
@@ -95,7 +86,7 @@ bool GrMaterialFile::Read(bool wait) {
         error = "Incorrect version";
     else
         m_bytes.assign(data, data + size);
-    if (error) LogPrintf(2, "Failed to load material from '%s': %s", GrNameForLog(name).c_str(), error);
+    if (error) LogPrintf(2, "Failed to load material from '%s': %s", FileNameForLog(name.c_str()).c_str(), error);
     FileReleaseData(m_open, data);
     HandleClose(std::exchange(m_open, nullptr));
     s_pending.remove(this);

@@ -42,4 +42,3 @@ private:
     std::vector<uint8_t> m_bytes;
     std::optional<Stages> m_stages;
 };
-std::string GrNameForLog(const std::u16string& name);  // a number for files of the archive

@@ -75,12 +75,8 @@ bool GrTextureFile::Read(bool wait, uint32_t* bytes) {
 
 void GrTextureFile::Report(const char* fault) const {
     const auto& [name, hasLevels, kind] = m_key;
-    char16_t shown[512];
-    if (uint32_t id = FileNameGetId(name.c_str()))
-        StrPrintfW(shown, std::size(shown), u"%#08x", id);
-    else
-        StrCopyW(shown, name.c_str(), std::size(shown));
-    LogPrintf(2, "%s '%s' %s", kind == GrTextureKind::kCube ? "Cube texture" : "Texture", shown, fault);
+    LogPrintf(2, "%s '%s' %s", kind == GrTextureKind::kCube ? "Cube texture" : "Texture",
+              FileNameForLog(name.c_str()).c_str(), fault);
     m_texture.SetUnusable();
 }
 

@@ -122,10 +122,6 @@ struct MdlEmitter : GrEmitterDesc {
     MdlPlace place;
 };
 
-enum MdlLightningFlags : uint32_t {  // besides GrLightningFlags
-    kMdlLightningTargetHeight = 1,   // the targets' height is that of the model's effect parameter 2
-    kMdlLightningByParams = 2,       // from effect parameter 1 to 2
-};
 struct MdlLightningSource : GrLightningSource {
     uint32_t linkPoint;
 };
@@ -134,13 +130,15 @@ struct MdlLightningTarget : GrLightningTarget {
 };
 struct MdlLightning : GrLightningDesc {
     uint32_t material;
+    bool goesByParams;       // from the model's effect parameter 1 to 2, not from link point to link point
+    bool takesTargetHeight;  // from effect parameter 2, in any case
     std::vector<MdlLightningSource> sources;
     std::vector<MdlLightningTarget> targets;
 };
 
-constexpr uint32_t kMdlRibbonFollowsSequence = 8;  // a flag besides GrStreakFlags: its colour does
 struct MdlRibbon : GrRibbonDesc {
     uint32_t colorTrackId;
+    bool followsSequence;  // its colour does
     struct End {
         MdlPlace place;
         Vec3 drift;  // in the space of its bone

@@ -1,0 +1,488 @@
+#include "sample/pack/Model.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <numeric>
+#include <optional>
+#include <sstream>
+#include <stdexcept>
+
+#include "Engine/Archive/File.h"
+#include "Engine/Graphics/GrMaterial.h"
+#include "Engine/Graphics/GrStage.h"
+#include "sample/pack/ModelFile.h"
+#include "sample/pack/ModelShape.h"
+
+namespace {
+
+[[noreturn]] void Refuse(const std::string& reason) { throw std::runtime_error(reason); }
+
+constexpr float kDegree = 0.017453293f;
+constexpr uint32_t kReadsPartColor = 0x2 | kGrStageColorFromB | kGrStageAlphaFromB;
+enum MaterialOps : uint32_t { kOpAdd = 3, kOpBlend = 7 };
+constexpr uint32_t kIdle = 0x8985FC36;  // the sequence of models that only stand there
+
+Vec3 Down(const Vec3& v) { return {v.x, v.y, -v.z}; }
+int32_t ToTicks(float seconds) { return int32_t(std::lround(seconds * float(kMdlTicksPerSecond))); }
+
+Vec4 Multiply(const Vec4& a, const Vec4& b) {
+    return {a.w * b.x + a.x * b.w + a.y * b.z - a.z * b.y, a.w * b.y - a.x * b.z + a.y * b.w + a.z * b.x,
+            a.w * b.z + a.x * b.y - a.y * b.x + a.z * b.w, a.w * b.w - a.x * b.x - a.y * b.y - a.z * b.z};
+}
+// Around x first, then y, then z. The game's quaternions turn the other way, and heights are mirrored.
+Vec4 ToRotation(const Vec3& degrees) {
+    auto half = [](float angle) { return std::pair(std::sin(angle * kDegree / 2), std::cos(angle * kDegree / 2)); };
+    const auto [sx, cx] = half(degrees.x);
+    const auto [sy, cy] = half(degrees.y);
+    const auto [sz, cz] = half(degrees.z);
+    const Vec4 q = Multiply({0, 0, sz, cz}, Multiply({0, sy, 0, cy}, {sx, 0, 0, cx}));
+    return {q.x, q.y, -q.z, q.w};
+}
+
+template <class T>
+using Keys = std::map<int32_t, T>;
+
+struct Bone {
+    std::string name;
+    Vec3 pivot = {};
+    uint32_t parent = 0;
+    Keys<Vec3> moves;
+    Keys<Vec4> turns;
+    std::optional<MdlLight> light;
+};
+struct Link {
+    uint32_t key;
+    uint32_t bone;
+    Vec3 position;
+};
+struct Shape {
+    uint32_t material;
+    ModelShape shape;
+};
+
+class Parser {
+public:
+    ModelRecords Parse(const std::string& source) {
+        std::istringstream lines(source);
+        uint32_t number = 0;
+        for (std::string line; std::getline(lines, line);) try {
+                ++number;
+                line.erase(std::min(line.find('#'), line.size()));
+                ReadLine(line);
+            } catch (const std::exception& error) {
+                Refuse("line " + std::to_string(number) + ": " + error.what());
+            }
+        Finish();
+        return std::move(m_model);
+    }
+
+private:
+    void ReadLine(const std::string& line) {
+        m_words = std::istringstream(line);
+        std::string word;
+        if (!(m_words >> word)) return;
+        const auto read = kLines.find(word);
+        if (read == kLines.end()) Refuse("no such line: " + word);
+        (this->*read->second)();
+        if (m_words >> word) Refuse("too much on this line: " + word);
+    }
+
+    template <class T = float>
+    T Read() {
+        T value;
+        if (!(m_words >> value)) Refuse("something is missing on this line");
+        return value;
+    }
+    Vec3 ReadVec3() {
+        const float x = Read(), y = Read(), z = Read();
+        return {x, y, z};
+    }
+    uint32_t ReadNumber(int base) {
+        const std::string word = Read<std::string>();
+        size_t end = 0;
+        const unsigned long number = std::isxdigit(uint8_t(word[0])) ? std::stoul(word, &end, base) : 0;
+        if (end != word.size() || number > 0xFFFFFFFF) Refuse("no such number: " + word);
+        return uint32_t(number);
+    }
+    uint32_t ReadId() { return ReadNumber(0); }
+    GrArgb ReadColor() { return ReadNumber(16) | 0xFF000000; }
+    bool HasMore() {
+        m_words >> std::ws;
+        return m_words.good();
+    }
+
+    uint32_t ReadMaterial() {
+        const std::string name = Read<std::string>();
+        const auto found = std::ranges::find(m_materialNames, name);
+        if (found == m_materialNames.end()) Refuse("no such material: " + name);
+        return uint32_t(found - m_materialNames.begin());
+    }
+    uint32_t ReadBone() {
+        const std::string name = Read<std::string>();
+        const auto found = std::ranges::find(m_bones, name, &Bone::name);
+        if (found == m_bones.end()) Refuse("no such bone: " + name);
+        return uint32_t(found - m_bones.begin());
+    }
+
+    void ReadMaterialLine();
+    void ReadColors();
+    void ReadBoneLine();
+    void ReadLink();
+    void ReadLight();
+    void ReadUse();
+    void ReadBox() {
+        const Vec3 foot = ReadVec3();
+        Now().AddBox(foot, ReadVec3());
+    }
+    void ReadLathe();
+    void ReadBall();
+    void ReadFace();
+    void ReadCloth();
+    void ReadParticles();
+    void ReadEmitter();
+    void ReadSequence();
+    void ReadTurn();
+    void ReadMove();
+    int32_t ReadTime();
+
+    ModelShape& Now() {
+        if (m_shapes.empty()) Refuse("of what? A line with \"use\" comes first");
+        return m_shapes[m_shape].shape;
+    }
+    uint32_t AddLink(uint32_t key, uint32_t bone, const Vec3& position) {
+        m_links.push_back({key, bone, position});
+        return uint32_t(m_links.size() - 1);
+    }
+
+    void Finish();
+    void FinishBones();
+    void FinishLinks();
+    void FinishMeshes();
+    template <class T>
+    MdlTrack<T> MakeTrack(Keys<T> keys, const T& rest);
+
+    static const std::map<std::string, void (Parser::*)()> kLines;
+
+    std::istringstream m_words;
+    std::vector<std::string> m_materialNames;
+    std::vector<Bone> m_bones = {{.name = "root"}};
+    std::vector<uint32_t> m_places;  // of the bones in the file, where each follows the one on which it hangs
+    std::vector<Link> m_links;
+    std::vector<Shape> m_shapes;
+    size_t m_shape = 0;
+    ModelRecords m_model;
+};
+
+const std::map<std::string, void (Parser::*)()> Parser::kLines = {{"material", &Parser::ReadMaterialLine},
+                                                                  {"colors", &Parser::ReadColors},
+                                                                  {"bone", &Parser::ReadBoneLine},
+                                                                  {"link", &Parser::ReadLink},
+                                                                  {"light", &Parser::ReadLight},
+                                                                  {"use", &Parser::ReadUse},
+                                                                  {"box", &Parser::ReadBox},
+                                                                  {"lathe", &Parser::ReadLathe},
+                                                                  {"ball", &Parser::ReadBall},
+                                                                  {"face", &Parser::ReadFace},
+                                                                  {"cloth", &Parser::ReadCloth},
+                                                                  {"particles", &Parser::ReadParticles},
+                                                                  {"emitter", &Parser::ReadEmitter},
+                                                                  {"sequence", &Parser::ReadSequence},
+                                                                  {"turn", &Parser::ReadTurn},
+                                                                  {"move", &Parser::ReadMove}};
+
+// Materials.
+void Parser::ReadMaterialLine() {
+    const std::string name = Read<std::string>();
+    const uint32_t picture = ReadId();
+    if (std::ranges::count(m_materialNames, name)) Refuse("this material was there already");
+    m_materialNames.push_back(name);
+    MdlMaterial& material = m_model.geometry.materials.emplace_back();
+    MdlStage& stage = material.stages.emplace_back();
+    stage.texture = uint32_t(m_model.geometry.textureNames.size());
+    stage.flags = kReadsPartColor;
+    m_model.geometry.textureNames.emplace_back(FileIdToName(picture));
+    for (std::string word; m_words >> word;) {
+        if (word == "two-sided")
+            material.createFlags |= kGrMaterialTwoSided;
+        else if (word == "glowing")
+            stage.op = kOpAdd, material.createFlags |= kGrMaterialKeepsDepth;
+        else if (word == "clear")
+            stage.op = kOpBlend;
+        else if (word == "unlit")
+            stage.flags = 0;
+        else
+            Refuse("no such word here: " + word);
+    }
+    m_words.clear();
+}
+
+void Parser::ReadColors() {
+    const uint32_t material = ReadMaterial();
+    std::vector<int32_t> times;
+    std::vector<GrArgb> colors;
+    while (HasMore()) {
+        times.push_back(ToTicks(Read()));
+        colors.push_back(ReadColor());
+    }
+    m_words.clear();
+    if (times.empty() || !std::ranges::is_sorted(times)) Refuse("it needs colours in the order of their times");
+    MdlNamedTrack<GrArgb>& track = m_model.anim.colorTracks.emplace_back();
+    track.times = m_model.anim.memory.Copy(times);
+    track.values = m_model.anim.memory.Copy(colors);
+    track.id = m_model.geometry.materials[material].colorTrackId = uint32_t(m_model.anim.colorTracks.size());
+}
+
+// The skeleton.
+void Parser::ReadBoneLine() {
+    Bone bone = {.name = Read<std::string>(), .pivot = ReadVec3()};
+    if (HasMore()) bone.parent = ReadBone();
+    if (std::ranges::count(m_bones, bone.name, &Bone::name)) Refuse("this bone was there already");
+    m_bones.push_back(std::move(bone));
+}
+
+void Parser::ReadLink() {
+    const uint32_t key = ReadId(), bone = ReadBone();
+    AddLink(key, bone, ReadVec3());
+}
+
+void Parser::ReadLight() {
+    Bone& bone = m_bones[ReadBone()];
+    const GrArgb color = ReadColor();
+    const float intensity = Read(), range = Read();
+    bone.light = MdlLight{.kind = GrLightKind::kPoint,
+                          .color = {uint8_t(color), uint8_t(color >> 8), uint8_t(color >> 16)},
+                          .intensity = intensity,
+                          .near = range / 4,
+                          .far = range};
+}
+
+void Parser::ReadSequence() {
+    constexpr int32_t kGap = kMdlTicksPerSecond;  // so that the last key of one isn't the first of the next
+    const int32_t start = m_model.anim.sequences.empty() ? 0 : m_model.anim.sequences.back().end + kGap;
+    const uint32_t id = ReadId();
+    m_model.anim.sequences.push_back({.id = id, .start = start, .end = start + ToTicks(Read())});
+}
+
+int32_t Parser::ReadTime() {
+    if (m_model.anim.sequences.empty()) Refuse("a line with \"sequence\" comes first");
+    const MdlSequence& sequence = m_model.anim.sequences.back();
+    const int32_t time = sequence.start + ToTicks(Read());
+    if (time < sequence.start || time > sequence.end) Refuse("the sequence is shorter");
+    return time;
+}
+
+void Parser::ReadTurn() {
+    Bone& bone = m_bones[ReadBone()];
+    const int32_t time = ReadTime();
+    bone.turns[time] = ToRotation(ReadVec3());
+}
+
+void Parser::ReadMove() {
+    Bone& bone = m_bones[ReadBone()];
+    const int32_t time = ReadTime();
+    bone.moves[time] = Down(ReadVec3());
+}
+
+// Shapes.
+void Parser::ReadUse() {
+    const uint32_t material = ReadMaterial();
+    std::vector<uint32_t> bones;
+    while (HasMore()) bones.push_back(ReadBone());
+    m_words.clear();
+    if (bones.size() > 4) Refuse("at most four bones can move the same vertices");
+    if (bones.empty()) bones.push_back(0);
+    const auto known = std::ranges::find(m_shapes, material, &Shape::material);
+    m_shape = size_t(known - m_shapes.begin());
+    if (known == m_shapes.end()) m_shapes.push_back({material, {}});
+    Now().Follow(bones);
+}
+
+void Parser::ReadLathe() {
+    const Vec3 foot = ReadVec3();
+    const uint32_t sides = Read<uint32_t>();
+    std::vector<ModelShape::Ring> rings;
+    while (HasMore()) {
+        const float radius = Read();
+        rings.push_back({radius, Read()});
+    }
+    m_words.clear();
+    Now().AddLathe(foot, sides, rings);
+}
+
+void Parser::ReadBall() {
+    constexpr uint32_t kSides = 12, kRings = 8;
+    const Vec3 foot = ReadVec3();
+    const float radius = Read();
+    std::vector<ModelShape::Ring> rings;
+    for (uint32_t i = 0; i <= kRings; ++i) {
+        const float angle = float(i) / kRings * 180 * kDegree;
+        const bool isPole = i == 0 || i == kRings;
+        rings.push_back({isPole ? 0 : radius * std::sin(angle), radius * (1 - std::cos(angle))});
+    }
+    Now().AddLathe(foot, kSides, rings);
+}
+
+void Parser::ReadFace() {
+    std::vector<Vec3> corners;
+    while (HasMore()) corners.push_back(ReadVec3());
+    m_words.clear();
+    Now().AddFace(corners);
+}
+
+void Parser::ReadCloth() {
+    const uint32_t material = ReadMaterial(), bone = ReadBone();
+    const Vec3 edge = ReadVec3();
+    const float width = Read(), height = Read();
+    const auto columns = Read<uint32_t>(), rows = Read<uint32_t>();
+    MdlMemory& memory = m_model.geometry.memory;
+    MdlCloth& cloth = m_model.geometry.cloth.emplace_back(ModelMakeCloth(memory, edge, width, height, columns, rows));
+    cloth.material = material;
+    cloth.bones = {memory.Copy(std::vector{1u}), memory.Copy(std::vector{bone})};
+}
+
+// Particles.
+void Parser::ReadParticles() {
+    MdlCloud& cloud = m_model.geometry.clouds.emplace_back();
+    cloud.material = ReadMaterial();
+    cloud.transformSlot = kMdlNoBone;
+    cloud.flags = kGrCloudQuads;
+    for (std::string word; m_words >> word;) {
+        if (word == "size")
+            cloud.size = Read();
+        else if (word == "life")
+            cloud.life.min = Read(), cloud.life.max = Read();
+        else if (word == "rise")
+            cloud.acceleration.z = -Read();
+        else if (word == "drag")
+            cloud.drag = Read();
+        else
+            Refuse("no such word here: " + word);
+    }
+    m_words.clear();
+}
+
+void Parser::ReadEmitter() {
+    static const std::map<std::string, GrEmitterKind> kKinds = {{"ring", GrEmitterKind::kRing},
+                                                                {"line", GrEmitterKind::kAxis},
+                                                                {"rectangle", GrEmitterKind::kRectangle},
+                                                                {"sphere", GrEmitterKind::kSphere}};
+    if (m_model.geometry.clouds.empty()) Refuse("a line with \"particles\" comes first");
+    const auto kind = kKinds.find(Read<std::string>());
+    if (kind == kKinds.end()) Refuse("emitters are a ring, a line, a rectangle or a sphere");
+    const uint32_t bone = ReadBone();
+    const Vec3 position = ReadVec3();
+    MdlEmitter& emitter = m_model.geometry.emitters.emplace_back();
+    emitter.kind = kind->second;
+    emitter.cloud = uint32_t(m_model.geometry.clouds.size() - 1);
+    emitter.place = {AddLink(0, bone, position), bone, Down(position)};
+    for (std::string word; m_words >> word;) {
+        if (word == "every")
+            emitter.interval = Read();
+        else if (word == "radius")
+            emitter.radius.min = Read(), emitter.radius.max = Read();
+        else if (word == "speed")
+            emitter.velocity = Down(ReadVec3());
+        else if (word == "random")
+            emitter.random.min = Read(), emitter.random.max = Read();
+        else
+            Refuse("no such word here: " + word);
+    }
+    m_words.clear();
+}
+
+// All together.
+void Parser::Finish() {
+    if (m_model.anim.sequences.empty()) m_model.anim.sequences.push_back({.id = kIdle, .end = kMdlTicksPerSecond});
+    FinishBones();
+    FinishLinks();
+    FinishMeshes();
+    std::ranges::stable_sort(m_model.anim.sequences, {}, &MdlSequence::id);
+}
+
+// Between sequences, what one doesn't move returns to its rest.
+template <class T>
+MdlTrack<T> Parser::MakeTrack(Keys<T> keys, const T& rest) {
+    if (keys.empty()) return {};
+    for (const MdlSequence& sequence : m_model.anim.sequences) {
+        const auto first = keys.lower_bound(sequence.start), end = keys.upper_bound(sequence.end);
+        const T from = first == end ? rest : first->second, to = first == end ? rest : std::prev(end)->second;
+        keys.emplace(sequence.start, from);
+        keys.emplace(sequence.end, to);
+    }
+    std::vector<int32_t> times;
+    std::vector<T> values;
+    for (const auto& [time, value] : keys) {
+        times.push_back(time);
+        values.push_back(value);
+    }
+    return {m_model.anim.memory.Copy(times), m_model.anim.memory.Copy(values)};
+}
+
+void Parser::FinishBones() {
+    m_places.resize(m_bones.size());
+    uint32_t depth = 0;
+    auto add = [&](auto& self, uint32_t index, uint32_t level) -> void {
+        const Bone& bone = m_bones[index];
+        m_places[index] = uint32_t(m_model.anim.bones.size());
+        m_model.anim.bones.push_back({.pivot = Down(bone.pivot),
+                                      .flags = bone.light ? uint32_t(kMdlBoneHasLight) : 0,
+                                      .parent = level ? m_places[bone.parent] + 1 : 0,
+                                      .restore = depth - level,
+                                      .translation = MakeTrack(bone.moves, Vec3{}),
+                                      .rotation = MakeTrack(bone.turns, Vec4{0, 0, 0, 1})});
+        if (bone.light) m_model.geometry.lights.push_back(*bone.light);
+        depth = level + 1;
+        for (uint32_t child = 1; child < m_bones.size(); ++child)
+            if (m_bones[child].parent == index) self(self, child, level + 1);
+    };
+    add(add, 0, 0);
+    m_model.anim.openLevels = depth;
+}
+
+void Parser::FinishLinks() {
+    constexpr uint32_t kMostLinks = 31;
+    std::vector<uint32_t> order(m_links.size()), places(m_links.size());
+    std::iota(order.begin(), order.end(), 0);
+    std::ranges::stable_sort(order, {}, [&](uint32_t link) { return m_places[m_links[link].bone]; });
+    for (uint32_t link : order) {
+        const uint32_t bone = m_places[m_links[link].bone];
+        places[link] = uint32_t(m_model.anim.linkPoints.size());
+        m_model.anim.linkPoints.push_back({m_links[link].key, Down(m_links[link].position), bone, 0});
+        if (++m_model.anim.bones[bone].linkPoints > kMostLinks) Refuse("too many links and emitters hang on one bone");
+    }
+    for (MdlEmitter& emitter : m_model.geometry.emitters) {
+        emitter.place.linkPoint = places[emitter.place.linkPoint];
+        emitter.place.bone = m_places[emitter.place.bone];
+    }
+}
+
+void Parser::FinishMeshes() {
+    MdlBounds bounds = {0, 0, 0};
+    auto renumber = [&](GrGeosetGroups& groups) {
+        std::vector<uint32_t> slots;
+        for (uint32_t bone : groups.slots) slots.push_back(m_places[bone]);
+        groups.slots = m_model.geometry.memory.Copy(slots);
+    };
+    for (const Shape& shape : m_shapes) {
+        const std::vector<Vec3> positions = shape.shape.Positions();
+        if (positions.empty()) continue;
+        for (const Vec3& position : positions) {
+            bounds.radius = std::max(bounds.radius, std::hypot(position.x, position.y));
+            bounds.top = std::max(bounds.top, position.z);
+            bounds.bottom = std::min(bounds.bottom, position.z);
+        }
+        MdlMesh& mesh = m_model.geometry.meshes.emplace_back();
+        mesh.material = shape.material;
+        shape.shape.Finish(m_model.geometry.memory, mesh);
+        renumber(mesh.groups);
+    }
+    for (MdlCloth& cloth : m_model.geometry.cloth) renumber(cloth.bones);
+    if (bounds.radius > 0) std::ranges::fill(m_model.anim.bounds, bounds);
+}
+
+}  // namespace
+
+ModelRecords ModelParse(const std::string& source) { return Parser().Parse(source); }
+
+std::string ModelCompile(const std::string& source) { return ModelFileWrite(ModelParse(source)); }

@@ -1,0 +1,181 @@
+#include "sample/pack/ModelShape.h"
+
+#include <algorithm>
+#include <cmath>
+#include <stdexcept>
+
+#include "Engine/Model/MdlVertex.h"
+
+namespace {
+
+constexpr float kSmooth = 0.707f;  // the cosine of the sharpest smooth corner
+constexpr float kTurn = 6.2831855f;
+
+Vec3 Normal(const Vec3& a, const Vec3& b, const Vec3& c) {
+    const Vec3 normal = Vec3Cross(Vec3Sub(b, a), Vec3Sub(c, a));
+    return Vec3DivScalar(normal, std::max(std::sqrt(Vec3Dot(normal, normal)), 1e-6f));
+}
+Vec3 Down(const Vec3& v) { return {v.x, v.y, -v.z}; }
+
+}  // namespace
+
+void ModelShape::Follow(const std::vector<uint32_t>& bones) {
+    const auto known = std::ranges::find(m_groups, bones, &Group::bones);
+    m_group = size_t(known - m_groups.begin());
+    if (known == m_groups.end()) m_groups.push_back({bones, {}, {}});
+}
+
+// The front is where the normals point.
+void ModelShape::AddTriangle(uint32_t a, uint32_t b, uint32_t c) {
+    const std::vector<Vertex>& v = Now().vertices;
+    const Vec3 normal = Normal(v[a].position, v[b].position, v[c].position);
+    if (Vec3Dot(normal, Vec3Add(v[a].normal, Vec3Add(v[b].normal, v[c].normal))) < 0) std::swap(b, c);
+    Now().indices.insert(Now().indices.end(), {a, b, c});
+}
+
+void ModelShape::AddFace(const std::vector<Vec3>& corners) {
+    if (corners.size() < 3 || corners.size() > 4) throw std::runtime_error("a face has three corners, or four");
+    constexpr Vec2 kTexture[] = {{0, 1}, {1, 1}, {1, 0}, {0, 0}};
+    const Vec3 normal = Normal(corners[0], corners[1], corners[2]);
+    const auto first = uint32_t(Now().vertices.size());
+    for (size_t i = 0; i < corners.size(); ++i) Now().vertices.push_back({corners[i], normal, kTexture[i]});
+    for (uint32_t i = 2; i < corners.size(); ++i) AddTriangle(first, first + i - 1, first + i);
+}
+
+void ModelShape::AddBox(const Vec3& foot, const Vec3& size) {
+    auto corner = [&](float x, float y, float z) {
+        return Vec3{foot.x + x * size.x / 2, foot.y + y * size.y / 2, foot.z + z * size.z};
+    };
+    constexpr Vec2 kSides[] = {{-1, -1}, {1, -1}, {1, 1}, {-1, 1}};
+    std::vector<Vec3> top, bottom;
+    for (int i = 0; i < 4; ++i) {
+        const Vec2 a = kSides[i], b = kSides[(i + 1) % 4];
+        AddFace({corner(a.x, a.y, 0), corner(b.x, b.y, 0), corner(b.x, b.y, 1), corner(a.x, a.y, 1)});
+        top.push_back(corner(a.x, a.y, 1));
+        bottom.insert(bottom.begin(), corner(a.x, a.y, 0));
+    }
+    AddFace(top);
+    AddFace(bottom);
+}
+
+void ModelShape::AddLathe(const Vec3& foot, uint32_t sides, const std::vector<Ring>& rings) {
+    if (sides < 3 || sides > 64 || rings.size() < 2) throw std::runtime_error("it needs 3 to 64 sides and two rings");
+    float length = 0;
+    std::vector<Vec2> normals;  // outwards and up, of each band between two rings
+    for (size_t i = 1; i < rings.size(); ++i) {
+        const Vec2 way = {rings[i].radius - rings[i - 1].radius, rings[i].height - rings[i - 1].height};
+        const float size = std::hypot(way.x, way.y);
+        if (size == 0) throw std::runtime_error("two rings are the same");
+        normals.push_back({way.y / size, -way.x / size});
+        length += size;
+    }
+    float along = 0;
+    for (size_t band = 0; band < normals.size(); ++band) {
+        const auto first = uint32_t(Now().vertices.size());
+        for (size_t end : {band, band + 1}) {
+            Vec2 normal = normals[band];
+            const size_t next = end == band ? band - 1 : band + 1;  // the band on the other side of this ring
+            if (next < normals.size() && Vec2Dot(normal, normals[next]) > kSmooth)
+                normal = Vec2Add(normal, normals[next]);
+            const float size = std::hypot(normal.x, normal.y);
+            for (uint32_t side = 0; side <= sides; ++side) {
+                const float u = float(side) / float(sides), x = std::cos(u * kTurn), y = std::sin(u * kTurn);
+                const float radius = rings[end].radius;
+                Now().vertices.push_back({Vec3Add(foot, {radius * x, radius * y, rings[end].height}),
+                                          Vec3DivScalar({normal.x * x, normal.x * y, normal.y}, size),
+                                          {u, 1 - along / length}});
+            }
+            if (end == band)
+                along += std::hypot(rings[band + 1].radius - rings[band].radius,
+                                    rings[band + 1].height - rings[band].height);
+        }
+        for (uint32_t side = first; side < first + sides; ++side) {
+            const uint32_t above = side + sides + 1;
+            if (rings[band].radius > 0) AddTriangle(side, side + 1, above);
+            if (rings[band + 1].radius > 0) AddTriangle(side + 1, above + 1, above);
+        }
+    }
+}
+
+std::vector<Vec3> ModelShape::Positions() const {
+    std::vector<Vec3> positions;
+    for (const Group& group : m_groups)
+        for (const Vertex& vertex : group.vertices) positions.push_back(vertex.position);
+    return positions;
+}
+
+void ModelShape::Finish(MdlMemory& memory, MdlMesh& mesh) const {
+    std::vector<Vec3> positions, normals;
+    std::vector<Vec2> texture;
+    std::vector<uint16_t> indices;
+    std::vector<uint32_t> counts, slotCounts, slots;
+    for (const Group& group : m_groups) {
+        const size_t first = positions.size();
+        for (const Vertex& vertex : group.vertices) {
+            positions.push_back(Down(vertex.position));
+            normals.push_back(Down(vertex.normal));
+            texture.push_back(vertex.texture);
+        }
+        // What is mirrored shows its back.
+        for (size_t i = 0; i < group.indices.size(); i += 3)
+            for (size_t corner : {i, i + 2, i + 1}) indices.push_back(uint16_t(first + group.indices[corner]));
+        counts.push_back(uint32_t(group.vertices.size()));
+        slotCounts.push_back(uint32_t(group.bones.size()));
+        slots.insert(slots.end(), group.bones.begin(), group.bones.end());
+    }
+    if (positions.size() > 65536) throw std::runtime_error("one material can't have more than 65536 vertices");
+    const MdlVertexFields fields = {
+        .positions = positions, .normals = normals, .textures = {texture}, .groups = counts};
+    mesh.format = MdlVertexFormat(MdlVertexFileFormat(fields));
+    mesh.vertexCount = uint32_t(positions.size());
+    mesh.vertices = memory.Copy(MdlVertexInterleave(fields));
+    mesh.levels[0] = mesh.levels[1] = mesh.levels[2] = memory.Copy(indices);
+    mesh.groups = {memory.Copy(slotCounts), memory.Copy(slots)};
+}
+
+// Each square is held by its edges and a diagonal.
+MdlCloth ModelMakeCloth(MdlMemory& memory, const Vec3& edge, float width, float height, uint32_t columns,
+                        uint32_t rows) {
+    if (!columns || !rows || columns > 100 || rows > 100)
+        throw std::runtime_error("cloth has 1 to 100 squares in each direction");
+    struct Particle {
+        Vec3 position;
+        Vec2 texture;
+    };
+    std::vector<Particle> particles;
+    std::vector<uint16_t> indices, pairs;
+    std::vector<float> lengths;
+    for (uint32_t row = 0; row <= rows; ++row)
+        for (uint32_t column = 0; column <= columns; ++column) {
+            const float u = float(column) / float(columns), v = float(row) / float(rows);
+            particles.push_back({Down({edge.x + (u - 0.5f) * width, edge.y, edge.z - v * height}), {u, v}});
+        }
+    auto tie = [&](uint32_t a, uint32_t b) {
+        if (b <= columns) return;  // both keep their places
+        const Vec3 way = Vec3Sub(particles[a].position, particles[b].position);
+        pairs.insert(pairs.end(), {uint16_t(a), uint16_t(b)});
+        lengths.push_back(std::sqrt(Vec3Dot(way, way)));
+    };
+    for (uint32_t i = 0; i < particles.size(); ++i) {
+        const bool hasRight = i % (columns + 1) < columns, hasBelow = i / (columns + 1) < rows;
+        const uint32_t below = i + columns + 1;
+        if (hasRight) tie(i, i + 1);
+        if (hasBelow) tie(i, below);
+        if (!hasRight || !hasBelow) continue;
+        tie(i, below + 1);
+        for (uint32_t corner : {i, i + 1, below, i + 1, below + 1, below}) indices.push_back(uint16_t(corner));
+    }
+
+    MdlCloth cloth = {};
+    cloth.mass = 1;
+    cloth.iterations = 4;
+    cloth.textureSets = 1;
+    cloth.particleCount = uint32_t(particles.size());
+    cloth.particles = memory.Copy(particles).data();
+    cloth.indices = memory.Copy(indices);
+    cloth.pinnedCount = columns + 1;
+    cloth.groups = memory.Make<uint32_t>(columns + 1);
+    cloth.flags = kGrClothTwoSided;
+    cloth.constraints = {memory.Copy(pairs), memory.Copy(lengths)};
+    return cloth;
+}

@@ -1,0 +1,65 @@
+// The records of loaded files, by name. Whoever uses one holds it; when the last one lets go, it stays for a while.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <unordered_map>
+
+#include "Base/rtl/Hash.h"
+#include "Base/rtl/Time.h"
+
+template <class Record>
+class MdlCache {
+public:
+    // A new record is empty but for its name.
+    std::shared_ptr<Record> Get(const char16_t* name, bool& isNew) {
+        Entry& entry = m_entries[name];
+        std::shared_ptr<Record> record = entry.held.lock();
+        isNew = !record && !entry.idle;
+        if (record) return record;
+        if (isNew) {
+            entry.idle = std::make_unique<Record>();
+            entry.idle->name = name;
+        }
+        record = {entry.idle.release(), [&entry](Record* released) {
+                      entry.idle.reset(released);
+                      entry.idleSince = TimeGetMs();
+                  }};
+        entry.held = record;
+        return record;
+    }
+    bool Has(const char16_t* name) const { return m_entries.contains(name); }
+
+    void Sweep() {
+        constexpr int32_t kIdleMs = 1000;
+        const uint32_t now = TimeGetMs();
+        RemoveIdle([&](const Entry& entry) { return int32_t(now - entry.idleSince) > kIdleMs; });
+    }
+    void Flush() {
+        // A record that goes may have held others.
+        while (RemoveIdle([](const Entry&) { return true; })) {
+        }
+    }
+
+private:
+    struct Entry {
+        std::weak_ptr<Record> held;
+        std::unique_ptr<Record> idle;
+        uint32_t idleSince = 0;
+    };
+    struct Names {
+        size_t operator()(const std::u16string& name) const {
+            return HashTraits<const char16_t*>::Compute(name.c_str());
+        }
+        bool operator()(const std::u16string& a, const std::u16string& b) const {
+            return HashTraits<const char16_t*>::Equal(a.c_str(), b.c_str());
+        }
+    };
+
+    template <class Condition>
+    size_t RemoveIdle(Condition condition) {
+        return std::erase_if(m_entries, [&](const auto& e) { return e.second.idle && condition(e.second); });
+    }
+
+    std::unordered_map<std::u16string, Entry, Names, Names> m_entries;
+};

@@ -1,0 +1,197 @@
+#include "Engine/Model/MdlFile.h"
+
+#include <optional>
+
+#include "Base/rtl/Log.h"
+#include "Base/rtl/Riff.h"
+#include "Engine/Model/MdlBloat.h"
+#include "Engine/Model/MdlCache.h"
+#include "Engine/Model/MdlFormat.h"
+#include "Engine/Model/MdlRead.h"
+#include "Platform/Path.h"
+
+namespace {
+
+MdlCache<ModelFileAnim>& Anims() {
+    static auto& s_cache = *new MdlCache<ModelFileAnim>;
+    return s_cache;
+}
+MdlCache<ModelFileGeometry>& Geometries() {
+    static auto& s_cache = *new MdlCache<ModelFileGeometry>;
+    return s_cache;
+}
+
+// A file's contents, for as long as they are read.
+class Contents {
+public:
+    explicit Contents(HFile file) : m_file(file), m_data(FileGetData(file, m_size)) {}
+    Contents(const Contents&) = delete;
+    ~Contents() { FileReleaseData(m_file, m_data); }
+    ByteCursor Bytes() const { return {static_cast<const uint8_t*>(m_data), m_data ? m_size : 0}; }
+
+private:
+    HFile m_file;
+    uint32_t m_size = 0;
+    const void* m_data;
+};
+
+class Chunks {
+public:
+    explicit Chunks(HFile file) : m_contents(file) {
+        const uint32_t type = RiffGetType(m_contents.Bytes());
+        if (type == kMdlFileModel || type == kMdlFileWithImpostor) m_riff = RiffOpen(kRiffInPlace, m_contents.Bytes());
+    }
+    Chunks(const Chunks&) = delete;
+    ~Chunks() { HandleCloseSafe(m_riff); }
+    bool IsModel() const { return m_riff; }
+    ByteCursor operator[](MdlChunk id) const { return RiffGetChunk(m_riff, id); }
+
+private:
+    Contents m_contents;
+    HRiff m_riff = nullptr;
+};
+
+// Makes the expanded form anew from what the archive has under the number.
+bool Expand(uint32_t id, uint32_t flags) {
+    HFile source = FileOpenId(id, flags);
+    if (!source) return false;
+    {
+        Contents contents(source);
+        if (!contents.Bytes().empty()) MdlBloat(id, contents.Bytes());
+    }
+    HandleClose(source);
+    return true;
+}
+
+void LogFailure(const std::u16string& name, MdlFailure failure) {
+    LogPrintf(2, "Model: load failed on '%s' (%u)", FileNameForLog(name.c_str()).c_str(), uint32_t(failure));
+}
+
+// The files that this one takes sequences from. Their names are relative to its folder.
+std::optional<std::vector<std::shared_ptr<ModelFileAnim>>> LoadMerged(const ModelFileAnim& anim,
+                                                                      const std::vector<std::u16string>& names) {
+    std::vector<std::shared_ptr<ModelFileAnim>> files;
+    for (const std::u16string& name : names) {
+        char16_t path[kPathSize], folder[kPathSize];
+        StrCopyW(path, name.c_str(), std::size(path));
+        if (!FileNameGetId(name.c_str()) && !FileNameGetId(anim.name.c_str())) {
+            PathGetDir(folder, anim.name.c_str(), std::size(folder));
+            if (*folder) OsPathFullFrom(path, name.c_str(), std::size(path), folder);
+        }
+        const std::shared_ptr<ModelFileAnim> file = ModelFileLoad(path, kModelAnim).anim;
+        // Both move the same bones. A file that takes from itself finds that it has no sequences yet.
+        if (file->sequences.empty() || file->bones.size() != anim.bones.size()) return {};
+        files.push_back(file);
+    }
+    return files;
+}
+
+// The record is filled once all is well.
+bool ReadAnim(const Chunks& chunks, ModelFileAnim& record) {
+    ModelFileAnim anim;
+    anim.name = record.name;
+    anim.soundNames = MdlReadNames(chunks[kMdlSoundNamesChunk]);
+    anim.modelNames = MdlReadNames(chunks[kMdlModelNamesChunk]);
+    const std::vector<std::u16string> merged = MdlReadNames(chunks[kMdlMergedNamesChunk]);
+    const MdlFailure failure = MdlReadAnim(chunks[kMdlAnimChunk], uint32_t(merged.size()), anim);
+    if (failure != MdlFailure::kNone) {
+        LogFailure(record.name, failure);
+        return false;
+    }
+    std::optional<std::vector<std::shared_ptr<ModelFileAnim>>> files = LoadMerged(anim, merged);
+    if (!files) {
+        LogFailure(record.name, MdlFailure::kNoSequences);
+        return false;
+    }
+    anim.mergedFiles = std::move(*files);
+    record = std::move(anim);
+    return true;
+}
+
+void ReadGeometry(const Chunks& chunks, ModelFileGeometry& record) {
+    ModelFileGeometry geometry;
+    geometry.name = record.name;
+    geometry.textureNames = MdlReadNames(chunks[kMdlTextureNamesChunk]);
+    geometry.materialNames = MdlReadNames(chunks[kMdlMaterialNamesChunk]);
+    const MdlFailure failure = MdlReadGeometry(chunks[kMdlGeometryChunk], geometry);
+    if (failure == MdlFailure::kNone)
+        record = std::move(geometry);
+    else
+        LogFailure(record.name, failure);
+    if (!FileNameGetId(record.name.c_str())) record.flags |= kMdlIsLocal;
+}
+
+// Small things are quicker drawn than their pictures, and flat ones have none from above.
+bool IsWorthAnImpostor(const ModelFileAnim& anim, const ModelFileGeometry& geometry) {
+    constexpr float kLowest = 2;
+    constexpr size_t kMostIndices = 299;
+    size_t indices = 0;
+    for (const MdlMesh& mesh : geometry.meshes) indices += mesh.levels[2].size();
+    const size_t elements = geometry.meshes.size() + geometry.streaks.size() + geometry.lightning.size() +
+                            geometry.collisions.size() + geometry.emitters.size();
+    return std::abs(anim.bounds[0].top - anim.bounds[0].bottom) >= kLowest && (indices > kMostIndices || elements > 1);
+}
+
+void Load(const char16_t* name, ModelFileAnim* anim, ModelFileGeometry* geometry) {
+    HFile file = ModelFileOpen(name, kFileRead);
+    if (!file) return;
+    std::optional<Chunks> chunks(std::in_place, file);
+    const uint32_t id = FileNameGetId(name);
+    if (chunks->IsModel() && anim && !ReadAnim(*chunks, *anim) && id) {
+        // What lies expanded in the archive may be older than the program.
+        LogPrintf(1, "Model: rebloating '%s'", FileNameForLog(name).c_str());
+        chunks.reset();
+        Expand(id, kFileRead);
+        chunks.emplace(file);
+        if (chunks->IsModel()) ReadAnim(*chunks, *anim);
+    }
+    if (!chunks->IsModel())
+        LogPrintf(2, "Model: invalid model file '%s'", FileNameForLog(name).c_str());
+    else if (geometry)
+        ReadGeometry(*chunks, *geometry);
+    if (anim && geometry && !geometry->meshes.empty() && !IsWorthAnImpostor(*anim, *geometry))
+        anim->flags &= ~uint32_t(kMdlAnimHasImpostor);
+    chunks.reset();
+    HandleClose(file);
+}
+
+}  // namespace
+
+ModelFiles ModelFileLoad(const char16_t* name, uint32_t sides) {
+    ModelFiles files;
+    bool isNewAnim = false, isNewGeometry = false;
+    if (sides & kModelAnim) files.anim = Anims().Get(name, isNewAnim);
+    if (sides & kModelGeometry) files.geometry = Geometries().Get(name, isNewGeometry);
+    if (isNewAnim || isNewGeometry)
+        Load(name, isNewAnim ? files.anim.get() : nullptr, isNewGeometry ? files.geometry.get() : nullptr);
+    return files;
+}
+
+bool ModelFileIsCached(ModelFileSides side, const char16_t* name) {
+    return side == kModelAnim ? Anims().Has(name) : Geometries().Has(name);
+}
+
+void ModelFileSweep() {
+    Geometries().Sweep();
+    Anims().Sweep();
+}
+
+void ModelFileFlush() {
+    Geometries().Flush();
+    Anims().Flush();
+}
+
+HFile ModelFileOpen(const char16_t* name, uint32_t flags) {
+    int error = 0;
+    HFile file;
+    if (const uint32_t id = FileNameGetId(name)) {
+        file = FileArchiveOpenFile(nullptr, id, kMdlStreamModel, flags, &error);
+        if (!file && !(flags & kFileWrite) && Expand(id, flags))
+            file = FileArchiveOpenFile(nullptr, id, kMdlStreamModel, flags, &error);
+    } else {
+        file = FileOpen(name, flags, &error);
+    }
+    if (!file && !(flags & kFileWrite))
+        LogPrintf(2, "Model: file '%s' could not be opened (%u)", FileNameForLog(name).c_str(), error);
+    return file;
+}

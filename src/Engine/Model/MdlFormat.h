@@ -1,0 +1,342 @@
+// Model files as they are stored: a chunk file (Base/rtl/Riff.h) in the expanded form that is loaded. Lists follow one
+// another without gaps, in the order of the counts in their chunk's header; every number is little-endian.
+#pragma once
+
+#include "Engine/Graphics/GrEffects.h"
+
+// The streams of a model's number in the archive.
+enum MdlStream : uint8_t {
+    kMdlStreamSource = 0,  // as content tools write it
+    kMdlStreamUiImpostor = 1,
+    kMdlStreamModel = 2,
+    kMdlStreamCollision = 11,
+    kMdlStreamUiImpostor2 = 12,
+};
+
+enum MdlFileType : uint32_t { kMdlFileModel = 2, kMdlFileWithImpostor = 5 };
+enum MdlChunk : uint32_t {
+    kMdlGeometryChunk = 4000,
+    kMdlAnimChunk = 4001,
+    // Lists of names: their count, then terminated texts.
+    kMdlTextureNamesChunk = 4005,
+    kMdlSoundNamesChunk = 4006,
+    kMdlMergedNamesChunk = 4008,  // of the files from which sequences were taken over
+    kMdlMaterialNamesChunk = 4013,
+    kMdlModelNamesChunk = 4014,
+};
+constexpr uint32_t kMdlVersion = 38;
+
+struct MdlAnimHeader {
+    uint32_t version;
+    uint32_t reserved;
+    uint32_t flags;
+    uint32_t signature;
+    uint32_t visibilitySignature;
+    uint32_t bounds;
+    uint32_t sequences;
+    uint32_t infoFlags;
+    float impostorDistance;  // 0: by the model's size
+    uint32_t attachKey;
+    float scale;
+    uint32_t bones;
+    int32_t boneStack;  // the levels that are open after the last bone. Negative: the model always counts as animated
+    uint32_t linkPoints;
+    uint32_t visibilityTracks;
+    uint16_t cues;
+    uint16_t events;
+    uint32_t soundKeys;
+    uint32_t keyedSounds;
+    uint32_t textureAnims;
+    uint32_t reserved2;
+    uint16_t colorTracks;
+    uint16_t boneSets;
+    uint8_t sizeTracks;
+    uint8_t floatTracks;
+    uint8_t byteTracks;
+    uint8_t vectorTracks;
+};
+static_assert(sizeof(MdlAnimHeader) == 88);
+enum MdlAnimHeaderFlags : uint32_t { kMdlHeaderCombines = 1, kMdlHeaderImpostor = 2 | 4 };
+
+struct MdlBoundsRecord {
+    uint32_t kind;
+    float values[3];
+};
+struct MdlLinkRecord {
+    uint32_t key;
+    Vec3 position;
+    uint32_t bone;
+    uint32_t elementList;
+};
+struct MdlBoneRecord {  // all of them stand before their keys
+    Vec3 pivot;
+    uint32_t flags;  // MdlBoneFlags; bits 0 to 7 place the bone in the skeleton, 8 to 12 count its link points
+};
+struct MdlBoneKeys {
+    uint16_t translation, rotation, scale;
+};
+struct MdlVisibilityRecord {
+    uint32_t gate;
+    uint32_t keys;
+    uint32_t initialState;
+};
+struct [[gnu::packed]] MdlSequenceRecord {
+    uint8_t file;
+    uint32_t id;
+    int32_t start, end;
+    uint8_t firstCue, endCue;
+    int32_t loopOffset;
+    uint32_t tag;
+};
+struct MdlBoneSetRecord {
+    uint32_t reserved;
+    uint32_t sequence;
+    uint32_t set;
+    uint32_t bones;
+};
+struct [[gnu::packed]] MdlSoundKeyRecord {
+    int32_t time;
+    uint32_t sound;
+    float radius;
+    int16_t offset[3];
+};
+struct MdlKeyedSoundRecord {
+    uint32_t sound;
+    uint32_t reserved;
+    uint32_t key;
+};
+struct MdlTextureAnimRecord {  // all of them stand before their keys
+    Vec3 pivot;
+    uint32_t flags;
+    uint32_t id;
+};
+struct MdlTextureAnimKeys {
+    uint16_t translation, scale;
+};
+struct MdlNamedTrackRecord {
+    uint32_t id;
+    uint32_t keys;
+};
+struct MdlEventRecord {  // their times stand before them
+    uint32_t kind;
+    uint32_t value;
+};
+static_assert(sizeof(MdlSequenceRecord) == 23 && sizeof(MdlSoundKeyRecord) == 18);
+
+struct MdlGeometryHeader {
+    uint32_t version;
+    uint32_t reserved;
+    uint32_t sections;  // MdlSection
+    uint32_t signature;
+    uint32_t visibilitySignature;
+    uint32_t reserved2;
+    uint8_t materials;
+    uint8_t shaderMaterials;
+    uint16_t constants;
+    uint8_t stages;
+    uint8_t shaderStages;
+    uint16_t transforms;
+    uint32_t slots;  // not 0: each stage names a slot of the model's own textures
+    uint32_t fileFlags;
+    float reduction[2];  // how much the levels of detail may differ from the mesh
+    uint8_t lights;
+    uint8_t streaks;
+    uint8_t ribbons;
+    uint8_t reserved3;
+    uint32_t cloudBytes;
+    uint32_t clouds;
+    uint32_t emitters;
+    uint32_t planes;
+    uint32_t meshes;
+    uint32_t elementLists;
+    uint16_t collisions;
+    uint16_t blocks;
+    uint16_t lightAnims;
+    uint16_t lightning;
+};
+static_assert(sizeof(MdlGeometryHeader) == 84);
+enum MdlSection : uint32_t {  // in the order in which they stand in the file, with the materials after the lights
+    kMdlLights = 0x2,
+    kMdlLightAnims = 0x40,
+    kMdlClothPieces = 0x20,
+    kMdlLightnings = 0x80,
+    kMdlMeshes = 0x8,
+    kMdlCollisions = 0x10,
+    kMdlBlocks = 0x400,
+    kMdlStreaks = 0x200,
+    kMdlElementLists = 0x100,
+    kMdlClouds = 0x4,
+};
+enum MdlFileFlags : uint32_t {
+    kMdlFileIsCluster = 0x1000,
+    kMdlFileNeedsIdentity = 0x8000,
+    kMdlFileNeedsCentered = 0x10000,
+};
+
+struct MdlLightRecord {
+    uint8_t kind;
+    uint8_t color[3];
+    float intensity;
+    float near, far;
+    Vec3 direction;
+};
+struct MdlLightAnimRecord {
+    uint32_t light;  // counted from 1
+    uint32_t reserved;
+    uint32_t keys[4];  // of colour, intensity, near and far
+};
+
+enum MdlMaterialFileFlags : uint8_t {
+    kMdlFileTwoSided = 0x1,
+    kMdlFileSorts = 0x2,
+    kMdlFileSortsByFarthest = 0x4,
+    kMdlFileKeepsDepth = 0x8,
+    kMdlFileFollowsSequence = 0x10,
+    kMdlFileOnEffect = 0x20,
+};
+struct [[gnu::packed]] MdlMaterialRecord {
+    uint8_t flags;
+    uint8_t order;
+    uint32_t colorTrack;
+    uint8_t special;
+    uint8_t stages;
+};
+struct [[gnu::packed]] MdlShaderMaterialRecord {
+    uint8_t flags;
+    uint8_t file;
+    uint32_t colorTrack;
+    uint8_t stages;
+    uint8_t constants;
+    uint8_t transforms;
+};
+constexpr uint8_t kMdlFileCubeTexture = 0x80;  // in the number of a stage's texture
+
+struct [[gnu::packed]] MdlClothRecord {
+    uint32_t groups;
+    uint32_t slots;
+    uint32_t material;
+    uint8_t flags;
+    float mass;
+    uint8_t iterations;
+    uint8_t bends;
+    uint8_t textureSets;
+    uint16_t vertices;
+    uint32_t indices;
+    uint32_t pinned;
+    uint32_t colliders;
+    uint16_t weights;
+    uint16_t constraints;
+    uint16_t coarseConstraints;
+    uint16_t coarseVertices;
+    uint32_t coarseIndices;
+};
+static_assert(sizeof(MdlMaterialRecord) == 8 && sizeof(MdlShaderMaterialRecord) == 9 && sizeof(MdlClothRecord) == 46);
+enum MdlClothFlags : uint8_t { kMdlClothTwoSided = 0x1, kMdlClothOneLevel = 0x2, kMdlClothOwnBones = 0x40 };
+
+enum MdlLightningFileFlags : uint32_t { kMdlLightningTakesHeight = 1, kMdlLightningGoesByParams = 2 };
+struct MdlLightningRecord {
+    uint32_t material;
+    uint32_t flags;
+    GrRange life;
+    float reshapeRate;
+    uint32_t points;
+    float scrollRate;
+    float textureLength;
+    float halfWidth;
+    float jitter;
+    uint32_t sources;
+    uint32_t targets;
+};
+struct MdlLightningTargetRecord {
+    uint32_t shape;
+    GrRange radius;
+    uint32_t linkPoint;
+};
+struct MdlLightningSourceRecord : MdlLightningTargetRecord {
+    float interval;
+    uint32_t targetMask;
+};
+static_assert(sizeof(MdlLightningRecord) == 48 && sizeof(MdlLightningSourceRecord) == 24);
+
+struct MdlMeshRecord {
+    uint16_t material;
+    uint16_t isDetail;
+    uint32_t indices[3];  // of each level; one that is as large as the level before isn't stored
+    uint32_t vertices;
+    uint32_t format;  // MdlVertex.h
+    uint32_t groups;
+    uint32_t slots;
+    uint32_t seams;
+};
+static_assert(sizeof(MdlMeshRecord) == 36);
+struct MdlCollisionRecord {
+    uint32_t indices;
+    uint32_t vertices;
+};
+struct MdlBlockRecord {
+    uint32_t reserved;
+    uint32_t indices;
+    uint32_t vertices;
+};
+
+struct MdlStreakRecord {
+    uint32_t material;
+    uint32_t ribbons;
+    uint32_t bone;
+    uint32_t reserved;
+};
+struct MdlPlaceRecord {
+    Vec3 position;
+    uint32_t bone;
+    uint32_t linkPoint;
+};
+constexpr uint32_t kMdlRibbonFollowsSequence = 8;
+struct MdlRibbonRecord {
+    uint32_t flags;  // GrStreakFlags besides it
+    float life;
+    float interval;
+    float textureScale;
+    uint32_t colorTrack;
+    struct {
+        MdlPlaceRecord place;
+        Vec3 drift;
+    } ends[2];
+};
+static_assert(sizeof(MdlRibbonRecord) == 84);
+
+struct MdlElementRecord {
+    uint32_t kind;
+    uint32_t index;
+};
+
+struct MdlCloudRecord {
+    uint32_t flags;
+    uint32_t bone;
+    uint32_t material;
+    float size;
+    Vec3 force;
+    Vec3 acceleration;
+    float drag;
+    GrRange life;
+    uint32_t sizeTrack;
+    GrCloudFrames frames;
+    uint32_t reserved;
+    uint32_t emitters;
+    uint32_t planes;
+};
+struct MdlEmitterRecord {
+    MdlPlaceRecord place;
+    uint32_t kind;
+    float interval;
+    GrRange radius;
+    Vec3 velocity;
+    GrRange inherited;
+    GrRange radial;
+    GrRange random;
+    GrRange mass;
+};
+struct MdlPlaneRecord {  // what happens at each stands after all of them
+    GrPlane plane;
+    float friction;
+};
+static_assert(sizeof(MdlCloudRecord) == 88 && sizeof(MdlEmitterRecord) == 80 && sizeof(MdlPlaneRecord) == 20);

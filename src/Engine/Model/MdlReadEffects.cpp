@@ -1,0 +1,251 @@
+// Cloth, lightning, streaks and particles. What the graphics layer would take as a mistake of ours is refused here.
+#include <algorithm>
+#include <cmath>
+
+#include "Engine/Model/MdlReadGeometry.h"
+
+namespace {
+
+bool IsRange(GrRange range) { return std::isfinite(range.min) && std::isfinite(range.max) && range.min <= range.max; }
+bool IsAbove0(float value) { return std::isfinite(value) && value > 0; }
+
+MdlPlace PlaceOf(const MdlPlaceRecord& record) { return {record.linkPoint, record.bone, record.position}; }
+
+// Cloth.
+bool AreBelow(std::span<const uint16_t> indices, uint32_t count) {
+    return std::ranges::all_of(indices, [&](uint16_t index) { return index < count; });
+}
+
+bool TakeConstraints(MdlReader& in, uint32_t count, uint32_t particles, MdlClothLevel& level) {
+    return in.Take(2 * uint64_t(count), level.pairs) && in.Take(count, level.lengths) &&
+           AreBelow(level.pairs, particles);
+}
+
+bool ReadClothPiece(MdlGeometrySource& source, MdlCloth& cloth) {
+    constexpr uint32_t kMostIterations = 31;
+    MdlReader& in = source.in;
+    MdlClothRecord record;
+    if (!in.Take(record)) return false;
+    const uint32_t particles = record.vertices, coarse = record.coarseVertices;
+    const bool hasOwnBones = record.flags & kMdlClothOwnBones;
+    const bool hasCoarse = !(record.flags & kMdlClothOneLevel);
+    if (!source.HasMaterial(record.material) || !IsAbove0(record.mass) || record.iterations < 1 ||
+        record.iterations > kMostIterations || record.textureSets < 1 || record.textureSets > 4 || !particles ||
+        record.pinned > particles || (record.weights && record.weights != particles - record.pinned) ||
+        (hasCoarse && (coarse == 0 || coarse < record.pinned || coarse > particles)))
+        return false;
+    cloth.material = record.material;
+    cloth.mass = record.mass;
+    cloth.iterations = record.iterations;
+    cloth.textureSets = record.textureSets;
+    cloth.particleCount = particles;
+    cloth.pinnedCount = record.pinned;
+    cloth.flags = (record.flags & kMdlClothTwoSided ? uint32_t(kGrClothTwoSided) : 0) |
+                  (hasOwnBones ? uint32_t(kGrClothPerParticleBones) : 0);
+
+    std::span<const uint8_t> vertices;
+    if (!source.UseGroups(record.groups, record.slots, cloth.bones) ||
+        !in.Take(hasOwnBones ? particles : record.pinned, cloth.groups) ||
+        !in.Take(particles * (sizeof(Vec3) + record.textureSets * sizeof(Vec2)), vertices) ||
+        !in.Take(record.indices, cloth.indices) || !in.Take(record.colliders, cloth.colliders) ||
+        !in.Take(record.weights, cloth.weights) ||
+        !TakeConstraints(in, record.constraints, particles, cloth.constraints) ||
+        !TakeConstraints(in, record.coarseConstraints, particles, cloth.coarseConstraints) ||
+        !in.Take(record.coarseIndices, cloth.coarseIndices))
+        return false;
+    cloth.particles = vertices.data();
+    if (!hasOwnBones) cloth.weights = {};
+    auto isCollider = [](const GrClothCollider& collider) { return collider.shape <= GrClothShape::kSphere; };
+    if (!MdlAreTriangles(cloth.indices, particles) || !std::ranges::all_of(cloth.colliders, isCollider) ||
+        !std::ranges::all_of(cloth.groups, [&](uint32_t group) { return group < record.groups; }))
+        return false;
+    if (!hasCoarse) return true;
+
+    const uint32_t dropped = particles - coarse;
+    cloth.coarseCount = coarse;
+    return in.Take(3 * dropped, cloth.blendWeights) && in.Take(3 * dropped, cloth.blendTriangles) &&
+           MdlAreTriangles(cloth.coarseIndices, coarse) && AreBelow(cloth.coarseConstraints.pairs, coarse) &&
+           AreBelow(cloth.blendTriangles, coarse);
+}
+
+// Lightning.
+template <class Record, class End>
+bool SetEnd(const Record& record, End& end) {
+    end.shape =
+        record.shape <= uint32_t(GrLightningShape::kBall) ? GrLightningShape(record.shape) : GrLightningShape::kDisc;
+    end.radius = record.radius;
+    end.linkPoint = record.linkPoint;
+    return IsRange(record.radius);
+}
+
+// Particles.
+bool SetEmitter(const MdlEmitterRecord& record, MdlEmitter& emitter) {
+    static constexpr GrEmitterKind kKinds[] = {GrEmitterKind::kRing, GrEmitterKind::kAxis, GrEmitterKind::kModelSurface,
+                                               GrEmitterKind::kSphere, GrEmitterKind::kRectangle};
+    emitter.kind = record.kind < std::size(kKinds) ? kKinds[record.kind] : GrEmitterKind::kSphere;
+    emitter.interval = record.interval;
+    emitter.radius = record.radius;
+    emitter.velocity = record.velocity;
+    emitter.inherited = record.inherited;
+    emitter.radial = record.radial;
+    emitter.random = record.random;
+    emitter.mass = record.mass;
+    emitter.place = PlaceOf(record.place);
+    return IsAbove0(record.interval) && IsAbove0(record.mass.min) &&
+           std::ranges::all_of(std::array{record.radius, record.inherited, record.radial, record.random, record.mass},
+                               IsRange);
+}
+
+bool SetCloud(MdlGeometrySource& source, const MdlCloudRecord& record, MdlCloud& cloud) {
+    cloud.transformSlot = record.bone;
+    cloud.size = record.size;
+    cloud.force = record.force;
+    cloud.acceleration = record.acceleration;
+    cloud.drag = record.drag;
+    cloud.life = record.life;
+    cloud.flags = record.flags & (kGrCloudQuads | kGrCloudFlat);
+    cloud.material = record.material;
+    cloud.sizeTrackId = record.sizeTrack;
+    cloud.frames = record.frames;
+    return source.UseBone(record.bone) && source.HasMaterial(record.material) && record.size >= 0 &&
+           std::isfinite(record.size) && IsAbove0(record.life.min) && IsRange(record.life);
+}
+
+// Particles need a material that keeps them in order.
+void MarkMaterial(ModelFileGeometry& geometry, uint32_t material) {
+    if (material >= geometry.materials.size()) {
+        geometry.shaderMaterials[material - geometry.materials.size()].marks |= kMdlMaterialOnEffect;
+        return;
+    }
+    MdlMaterial& marked = geometry.materials[material];
+    marked.marks |= kMdlMaterialOnEffect;
+    if (marked.sortOrder == 0 || marked.sortOrder == 11) marked.sortOrder = 15;
+}
+
+}  // namespace
+
+bool MdlReadCloth(MdlGeometrySource& source) {
+    uint32_t size, count;
+    if (!source.in.Take(size) || !source.in.Take(count) || count == 0) return false;
+    const size_t end = source.in.Rest().size() - size;
+    for (; count; --count)
+        if (!ReadClothPiece(source, source.geometry.cloth.emplace_back())) return false;
+    return source.in.Rest().size() == end;
+}
+
+bool MdlReadLightning(MdlGeometrySource& source) {
+    constexpr uint32_t kMostTargets = 32;
+    std::vector<MdlLightningRecord> records;
+    if (!source.in.Take(source.header.lightning, records) || records.empty()) return false;
+    uint64_t sourceCount = 0, targetCount = 0;
+    for (const MdlLightningRecord& record : records) {
+        if (!source.HasMaterial(record.material) || !IsRange(record.life) || record.targets > kMostTargets)
+            return false;
+        sourceCount += record.sources;
+        targetCount += record.targets;
+    }
+    std::vector<MdlLightningSourceRecord> sources;
+    std::vector<MdlLightningTargetRecord> targets;
+    if (!source.in.Take(sourceCount, sources) || !source.in.Take(targetCount, targets)) return false;
+
+    size_t nextSource = 0, nextTarget = 0;
+    for (const MdlLightningRecord& record : records) {
+        MdlLightning& lightning = source.geometry.lightning.emplace_back();
+        lightning.transformSlot = kMdlNoBone;
+        lightning.life = record.life;
+        lightning.flags = record.flags & kGrLightningOwnPhase;
+        lightning.reshapeRate = record.reshapeRate;
+        lightning.points = record.points;
+        lightning.scrollRate = record.scrollRate;
+        lightning.textureLength = record.textureLength;
+        lightning.halfWidth = record.halfWidth;
+        lightning.jitter = record.jitter;
+        lightning.material = record.material;
+        lightning.goesByParams = record.flags & kMdlLightningGoesByParams;
+        lightning.takesTargetHeight = record.flags & kMdlLightningTakesHeight;
+        for (uint32_t i = 0; i < record.sources; ++i) {
+            const MdlLightningSourceRecord& from = sources[nextSource++];
+            MdlLightningSource& end = lightning.sources.emplace_back();
+            end.interval = from.interval;
+            end.targetMask = from.targetMask;
+            if (!SetEnd(from, end) || !std::isfinite(from.interval)) return false;
+        }
+        for (uint32_t i = 0; i < record.targets; ++i)
+            if (!SetEnd(targets[nextTarget++], lightning.targets.emplace_back())) return false;
+    }
+    return true;
+}
+
+bool MdlReadStreaks(MdlGeometrySource& source) {
+    std::vector<MdlStreakRecord> records;
+    std::vector<MdlRibbonRecord> ribbons;
+    if (!source.in.Take(source.header.streaks, records) || !source.in.Take(source.header.ribbons, ribbons) ||
+        records.empty())
+        return false;
+    size_t next = 0;
+    for (const MdlStreakRecord& record : records) {
+        if (!source.HasMaterial(record.material) || !source.UseBone(record.bone) ||
+            record.ribbons > ribbons.size() - next)
+            return false;
+        MdlStreak& streak = source.geometry.streaks.emplace_back();
+        streak.material = record.material;
+        streak.transformSlot = record.bone;
+        for (uint32_t i = 0; i < record.ribbons; ++i) {
+            const MdlRibbonRecord& from = ribbons[next++];
+            if (!IsAbove0(from.life) || !IsAbove0(from.interval)) return false;
+            MdlRibbon& ribbon = streak.ribbons.emplace_back();
+            ribbon.flags = from.flags & (kGrStreakKeepsAlpha | kGrStreakFixedTexture | kGrStreakByDistance);
+            ribbon.life = from.life;
+            ribbon.interval = from.interval;
+            ribbon.textureScale = from.textureScale;
+            ribbon.colorTrackId = from.colorTrack;
+            ribbon.followsSequence = from.flags & kMdlRibbonFollowsSequence;
+            for (int end : {0, 1}) ribbon.ends[end] = {PlaceOf(from.ends[end].place), from.ends[end].drift};
+        }
+    }
+    return next == ribbons.size();
+}
+
+bool MdlReadClouds(MdlGeometrySource& source) {
+    const MdlGeometryHeader& header = source.header;
+    ModelFileGeometry& geometry = source.geometry;
+    if (header.cloudBytes == 0) return true;
+    std::vector<MdlCloudRecord> clouds;
+    std::vector<MdlEmitterRecord> emitters;
+    std::vector<MdlPlaneRecord> planes;
+    std::vector<uint32_t> responses;
+    const size_t before = source.in.Rest().size();
+    if (!source.in.Take(header.clouds, clouds) || !source.in.Take(header.emitters, emitters) ||
+        !source.in.Take(header.planes, planes) || !source.in.Take(header.planes, responses) || clouds.empty() ||
+        emitters.empty() || before - source.in.Rest().size() != header.cloudBytes)
+        return false;
+
+    std::span<GrCloudPlane> allPlanes = geometry.memory.Make<GrCloudPlane>(planes.size());
+    for (size_t i = 0; i < planes.size(); ++i) {
+        const bool isKnown = responses[i] <= uint32_t(GrPlaneResponse::kKill);
+        allPlanes[i] = {planes[i].plane, isKnown ? GrPlaneResponse(responses[i]) : GrPlaneResponse::kBounce,
+                        planes[i].friction};
+    }
+
+    size_t nextEmitter = 0, nextPlane = 0;
+    for (const MdlCloudRecord& record : clouds) {
+        MdlCloud& cloud = geometry.clouds.emplace_back();
+        if (!SetCloud(source, record, cloud) || record.emitters > emitters.size() - nextEmitter ||
+            record.planes > planes.size() - nextPlane)
+            return false;
+        cloud.planes = allPlanes.subspan(nextPlane, record.planes);
+        nextPlane += record.planes;
+        for (uint32_t i = 0; i < record.emitters; ++i) {
+            MdlEmitter& emitter = geometry.emitters.emplace_back();
+            emitter.cloud = uint32_t(geometry.clouds.size() - 1);
+            if (!SetEmitter(emitters[nextEmitter++], emitter)) return false;
+        }
+        MarkMaterial(geometry, record.material);
+    }
+    if (nextEmitter != emitters.size()) return false;
+
+    std::ranges::stable_sort(geometry.emitters, {}, [](const MdlEmitter& emitter) { return emitter.place.linkPoint; });
+    std::vector<uint32_t> counts(geometry.clouds.size());
+    for (MdlEmitter& emitter : geometry.emitters) emitter.number = counts[emitter.cloud]++;
+    return true;
+}

@@ -1,0 +1,218 @@
+#include "Engine/Model/MdlReadGeometry.h"
+
+#include <algorithm>
+
+#include "Engine/Model/MdlVertex.h"
+
+namespace {
+
+constexpr uint32_t kMostMeshes = 254;
+constexpr uint32_t kMostBones = 65536;
+
+bool ReadLights(MdlGeometrySource& source) {
+    std::vector<MdlLightRecord> records;
+    if (!source.in.Take(source.header.lights, records)) return false;
+    for (const MdlLightRecord& record : records)
+        source.geometry.lights.push_back({record.kind == 1 ? GrLightKind::kDirectional : GrLightKind::kPoint,
+                                          {record.color[0], record.color[1], record.color[2]},
+                                          record.intensity,
+                                          record.near,
+                                          record.far,
+                                          record.direction});
+    return true;
+}
+
+bool ReadLightAnims(MdlGeometrySource& source) {
+    for (uint32_t i = 0; i < source.header.lightAnims; ++i) {
+        MdlLightAnimRecord record;
+        MdlLightAnim& anim = source.geometry.lightAnims.emplace_back();
+        if (!source.in.Take(record) || !source.in.TakeTrackInSeconds(record.keys[0], anim.color) ||
+            !source.in.TakeTrackInSeconds(record.keys[1], anim.intensity) ||
+            !source.in.TakeTrackInSeconds(record.keys[2], anim.near) ||
+            !source.in.TakeTrackInSeconds(record.keys[3], anim.far))
+            return false;
+        anim.light = record.light - 1;
+        if (anim.light >= source.geometry.lights.size()) return false;
+    }
+    return true;
+}
+
+// The vertices of a file that combines with others lie in the order of its seams.
+bool ReadSeams(MdlReader& in, uint32_t count, MdlMesh& mesh, MdlMemory& memory) {
+    std::vector<MdlSeam> seams;
+    if (!in.Take(count, seams)) return false;
+    std::ranges::stable_sort(seams, {}, &MdlSeam::vertex);
+    const auto twice = std::ranges::unique(seams, {}, &MdlSeam::vertex);
+    seams.erase(twice.begin(), twice.end());
+    if (!seams.empty() && seams.back().vertex >= mesh.vertexCount) return false;
+    mesh.seams = memory.Copy(seams);
+    return true;
+}
+
+bool HasGoodGroups(const MdlMesh& mesh) {
+    if (!(mesh.format & kGrFvfBone)) return mesh.groups.slotCounts.size() == 1;
+    const size_t size = GetFvfVertexSize(mesh.format);
+    for (size_t at = sizeof(Vec3); at < mesh.vertices.size(); at += size) {
+        uint32_t group;
+        std::memcpy(&group, &mesh.vertices[at], sizeof group);
+        if (group >= mesh.groups.slotCounts.size()) return false;
+    }
+    return true;
+}
+
+bool ReadMesh(MdlGeometrySource& source, MdlMesh& mesh) {
+    MdlReader& in = source.in;
+    MdlMeshRecord record;
+    if (!in.Take(record) || !source.HasMaterial(record.material)) return false;
+    mesh.material = record.material;
+    mesh.isDetail = record.isDetail != 0;
+    mesh.vertexCount = record.vertices;
+    mesh.format = MdlVertexFormat(record.format);
+    const uint32_t textures = mesh.format & kGrFvfTextures;
+    if (!(mesh.format & kGrFvfPosition) || textures != ((1u << GetFvfTextureCount(mesh.format)) - 1) << 8) return false;
+
+    for (int level = 0; level < 3; ++level) {
+        if (level && record.indices[level] == record.indices[level - 1])
+            mesh.levels[level] = mesh.levels[level - 1];
+        else if (!in.Take(record.indices[level], mesh.levels[level]) ||
+                 !MdlAreTriangles(mesh.levels[level], record.vertices))
+            return false;
+    }
+    return !mesh.levels[0].empty() && record.vertices &&
+           in.Take(uint64_t(record.vertices) * GetFvfVertexSize(mesh.format), mesh.vertices) &&
+           source.UseGroups(record.groups, record.slots, mesh.groups) && HasGoodGroups(mesh) &&
+           std::ranges::all_of(mesh.groups.slots, [&](uint32_t bone) { return source.UseBone(bone); }) &&
+           ReadSeams(in, record.seams, mesh, source.geometry.memory);
+}
+
+bool ReadMeshes(MdlGeometrySource& source) {
+    if (source.header.meshes == 0 || source.header.meshes > kMostMeshes) return false;
+    source.geometry.meshes.resize(source.header.meshes);
+    return std::ranges::all_of(source.geometry.meshes, [&](MdlMesh& mesh) { return ReadMesh(source, mesh); });
+}
+
+bool ReadCollisions(MdlGeometrySource& source) {
+    for (uint32_t i = 0; i < source.header.collisions; ++i) {
+        MdlCollisionRecord record;
+        MdlCollision& collision = source.geometry.collisions.emplace_back();
+        if (!source.in.Take(record) || !source.in.Take(record.indices, collision.indices) ||
+            !source.in.Take(record.vertices, collision.vertices) || collision.indices.empty() ||
+            !MdlAreTriangles(collision.indices, record.vertices))
+            return false;
+    }
+    return source.header.collisions > 0;
+}
+
+// Triangles that nothing uses.
+bool SkipBlocks(MdlGeometrySource& source) {
+    for (uint32_t i = 0; i < source.header.blocks; ++i) {
+        MdlBlockRecord record;
+        if (!source.in.Take(record) ||
+            !source.in.Skip(sizeof(Vec3) * uint64_t(record.vertices) + sizeof(uint16_t) * uint64_t(record.indices)))
+            return false;
+    }
+    return true;
+}
+
+bool ReadElementLists(MdlGeometrySource& source) {
+    const ModelFileGeometry& geometry = source.geometry;
+    const size_t clouds = source.header.sections & kMdlClouds ? source.header.clouds : 0;
+    const struct {
+        MdlElementKind kind;
+        size_t count;
+    } kinds[] = {
+        {MdlElementKind::kMesh, geometry.meshes.size()},
+        {MdlElementKind::kLight, geometry.lights.size()},
+        {MdlElementKind::kCloud, clouds},
+        {MdlElementKind::kLinkPoint, size_t(-1)},
+        {MdlElementKind::kCloth, geometry.cloth.size()},
+        {MdlElementKind::kMesh, geometry.meshes.size()},
+    };
+    for (uint32_t i = 0; i < source.header.elementLists; ++i) {
+        uint32_t count;
+        std::vector<MdlElementRecord> records;
+        std::vector<MdlElement>& list = source.geometry.elementLists.emplace_back();
+        if (!source.in.Take(count) || !source.in.Take(count, records)) return false;
+        for (const MdlElementRecord& record : records) {
+            if (record.kind >= std::size(kinds) || record.index >= kinds[record.kind].count) return false;
+            list.push_back({kinds[record.kind].kind, record.index});
+        }
+    }
+    return source.header.elementLists > 0;
+}
+
+void ReadHeader(MdlGeometrySource& source) {
+    const MdlGeometryHeader& header = source.header;
+    ModelFileGeometry& geometry = source.geometry;
+    geometry.signature = header.signature;
+    geometry.visibilitySignature = header.visibilitySignature;
+    geometry.fileFlags = header.fileFlags;
+    if (header.fileFlags & kMdlFileNeedsIdentity) geometry.flags |= kMdlNeedsIdentity;
+    if (header.fileFlags & kMdlFileNeedsCentered) geometry.flags |= kMdlNeedsCentered;
+    if (header.fileFlags & kMdlFileIsCluster) geometry.flags |= kMdlIsCluster;
+    if (!geometry.lightning.empty()) geometry.flags |= kMdlHasFreeEffects;
+    if (!geometry.lightning.empty() || !geometry.clouds.empty() || !geometry.cloth.empty())
+        geometry.flags |= kMdlHasEffects;
+}
+
+}  // namespace
+
+bool MdlGeometrySource::UseBone(uint32_t bone) {
+    if (bone == kMdlNoBone) {
+        geometry.flags |= kMdlHasFreeEffects;
+        bone = 0;
+    }
+    geometry.boneCount = std::max(geometry.boneCount, bone + 1);
+    return bone < kMostBones;
+}
+
+bool MdlGeometrySource::UseGroups(uint64_t groups, uint64_t slots, GrGeosetGroups& read) {
+    if (!in.Take(groups, read.slotCounts) || !in.Take(slots, read.slots)) return false;
+    uint64_t used = 0;
+    for (uint32_t count : read.slotCounts) {
+        if (count < 1 || count > 4) return false;
+        used += count;
+    }
+    return used > 0 && used <= slots &&
+           std::ranges::all_of(read.slots, [](uint32_t slot) { return slot < kMostBones; });
+}
+
+bool MdlAreTriangles(std::span<const uint16_t> indices, uint32_t vertices) {
+    return indices.size() % 3 == 0 && std::ranges::all_of(indices, [&](uint16_t index) { return index < vertices; });
+}
+
+MdlFailure MdlReadGeometry(ByteCursor chunk, ModelFileGeometry& geometry) {
+    struct Section {
+        uint32_t flag;
+        bool (*read)(MdlGeometrySource&);
+        MdlFailure failure;
+    };
+    constexpr uint32_t kAlways = ~0u;
+    static constexpr Section kSections[] = {
+        {kMdlLights, ReadLights, MdlFailure::kLights},
+        {kMdlLightAnims, ReadLightAnims, MdlFailure::kLights},
+        {kAlways, MdlReadMaterials, MdlFailure::kMaterials},
+        {kMdlClothPieces, MdlReadCloth, MdlFailure::kCloth},
+        {kMdlLightnings, MdlReadLightning, MdlFailure::kLightning},
+        {kMdlMeshes, ReadMeshes, MdlFailure::kMeshes},
+        {kMdlCollisions, ReadCollisions, MdlFailure::kMeshes},
+        {kMdlBlocks, SkipBlocks, MdlFailure::kMeshes},
+        {kMdlStreaks, MdlReadStreaks, MdlFailure::kStreaks},
+        {kMdlElementLists, ReadElementLists, MdlFailure::kElementLists},
+        {kMdlClouds, MdlReadClouds, MdlFailure::kParticles},
+    };
+
+    if (chunk.empty()) return MdlFailure::kNone;
+    uint32_t version;
+    MdlGeometryHeader header;
+    ByteCursor first = chunk;
+    if (!ByteCursorTake(first, version) || version != kMdlVersion) return MdlFailure::kVersion;
+    if (!ByteCursorTake(chunk, header)) return MdlFailure::kHeader;
+    MdlGeometrySource source = {header, {chunk, geometry.memory}, geometry};
+    for (const Section& section : kSections)
+        if ((section.flag == kAlways || header.sections & section.flag) && !section.read(source))
+            return section.failure;
+    if (!source.in.IsAtEnd()) return MdlFailure::kTrailingBytes;
+    ReadHeader(source);
+    return MdlFailure::kNone;
+}

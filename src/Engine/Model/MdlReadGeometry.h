@@ -1,0 +1,26 @@
+// The sections of a model file's drawing side. Each answers whether it could be read whole.
+#pragma once
+
+#include "Engine/Model/MdlFormat.h"
+#include "Engine/Model/MdlRead.h"
+
+struct MdlGeometrySource {
+    MdlGeometryHeader header;
+    MdlReader in;
+    ModelFileGeometry& geometry;
+
+    bool HasMaterial(uint32_t material) const {
+        return material < geometry.materials.size() + geometry.shaderMaterials.size();
+    }
+    bool UseBone(uint32_t bone);  // as a transform slot
+    bool UseGroups(uint64_t groups, uint64_t slots, GrGeosetGroups& read);
+};
+
+bool MdlReadMaterials(MdlGeometrySource& source);
+bool MdlReadCloth(MdlGeometrySource& source);
+bool MdlReadLightning(MdlGeometrySource& source);
+bool MdlReadStreaks(MdlGeometrySource& source);
+bool MdlReadClouds(MdlGeometrySource& source);
+
+// Triangles whose corners exist.
+bool MdlAreTriangles(std::span<const uint16_t> indices, uint32_t vertices);

@@ -1,0 +1,196 @@
+#include <algorithm>
+
+#include "Engine/Graphics/GrId.h"
+#include "Engine/Graphics/GrMaterial.h"
+#include "Engine/Graphics/GrStage.h"
+#include "Engine/Model/MdlFile.h"
+#include "Engine/Model/MdlReadGeometry.h"
+
+namespace {
+
+constexpr uint32_t kMostStages = 15;  // of a material; effects add one
+constexpr uint32_t kMostSpecial = 2;
+constexpr int kLowestCoordSet = -3, kHighestCoordSet = 7;
+
+// The stages of all materials, field by field.
+struct Stages {
+    bool Read(MdlReader& in, uint32_t count, bool isFull, bool hasSlots) {
+        if (!in.Take(count, flags)) return false;
+        if (isFull && !(in.Take(count, coordSets) && in.Take(count, textureAnims) && in.Take(count, ops))) return false;
+        return in.Take(count, textures) && (!hasSlots || in.Take(count, slots));
+    }
+
+    std::vector<uint16_t> flags;
+    std::vector<int8_t> coordSets;
+    std::vector<uint32_t> textureAnims;
+    std::vector<uint8_t> ops;
+    std::vector<uint8_t> textures;
+    std::vector<uint8_t> slots;
+    size_t next = 0;
+};
+
+// A slot for cube textures can't show another one.
+void SetSlot(MdlStage& stage, uint32_t written) {
+    constexpr uint32_t kCubeSlot = 4, kHasSecond = 0x20;
+    const uint32_t slot = (written & 31) - 1;
+    if (slot >= kMdlTextureSlots || (slot == kCubeSlot && !stage.isCube)) return;
+    stage.slot = slot;
+    stage.hasSecond = written & kHasSecond;
+}
+
+bool TakeStages(Stages& stages, uint32_t count, std::vector<MdlStage>& to) {
+    if (count > stages.flags.size() - stages.next) return false;
+    for (; count; --count, ++stages.next) {
+        const size_t i = stages.next;
+        MdlStage& stage = to.emplace_back();
+        stage.texture = stages.textures[i] & ~kMdlFileCubeTexture;
+        stage.isCube = stages.textures[i] & kMdlFileCubeTexture;
+        stage.flags = MdlStageFlags(stages.flags[i]);
+        if (!stages.slots.empty()) SetSlot(stage, stages.slots[i]);
+        if (stages.ops.empty()) continue;
+        stage.coordSet = stages.coordSets[i];
+        stage.op = MdlStageOp(stages.ops[i]);
+        if (stage.flags & kGrStageHasTransform) stage.textureAnim = stages.textureAnims[i];
+    }
+    return true;
+}
+
+void SetFlags(MdlMaterialBase& material, uint8_t file) {
+    constexpr uint8_t kSortsBoth = kMdlFileSorts | kMdlFileSortsByFarthest;
+    if (file & kMdlFileTwoSided) material.createFlags |= kGrMaterialTwoSided;
+    if (file & kMdlFileSorts) material.createFlags |= kGrMaterialSortsByNearest;
+    if (file & kMdlFileSortsByFarthest) material.createFlags |= kGrMaterialSortsByFarthest;
+    if ((file & kSortsBoth) == kSortsBoth) material.createFlags |= kGrMaterialSortsByMiddle;
+    if (file & kMdlFileKeepsDepth) material.createFlags |= kGrMaterialKeepsDepth;
+    if (file & kMdlFileSorts) material.marks |= kMdlMaterialSorts;
+    if (file & kMdlFileFollowsSequence) material.marks |= kMdlMaterialFollowsSequence;
+    if (file & kMdlFileOnEffect) material.marks |= kMdlMaterialOnEffect;
+}
+
+// What the graphics layer takes for granted.
+bool IsGoodStage(const MdlStage& stage, const ModelFileGeometry& geometry) {
+    const bool isSecondSet = stage.flags & kGrStageSecondSet;
+    return stage.coordSet >= kLowestCoordSet && stage.coordSet <= kHighestCoordSet &&
+           (isSecondSet ? bool(stage.flags & kGrStageSelector) : stage.texture < geometry.textureNames.size());
+}
+
+bool ReadPlain(MdlGeometrySource& source) {
+    ModelFileGeometry& geometry = source.geometry;
+    std::vector<MdlMaterialRecord> records;
+    Stages stages;
+    if (!source.in.Take(source.header.materials, records) ||
+        !stages.Read(source.in, source.header.stages, true, source.header.slots))
+        return false;
+    for (const MdlMaterialRecord& record : records) {
+        static constexpr uint8_t kSortOrders[] = {0, 1, 2, 3, 4, 5, 5, 5, 11, 11, 15};
+        const uint32_t order = record.order & 0x7F;
+        MdlMaterial& material = geometry.materials.emplace_back();
+        SetFlags(material, record.flags);
+        material.colorTrackId = record.colorTrack;
+        material.sortOrder = order < std::size(kSortOrders) ? kSortOrders[order] : 0;
+        material.special = record.special;
+        if (record.special > kMostSpecial || record.stages == 0 || record.stages > kMostStages ||
+            !TakeStages(stages, record.stages, material.stages))
+            return false;
+        for (const MdlStage& stage : material.stages) {
+            if (!IsGoodStage(stage, geometry)) return false;
+            if (stage.flags & (kGrStageColorFromB | kGrStageAlphaFromB)) material.marks |= kMdlMaterialReadsColor;
+            if (stage.coordSet < 0 && !(stage.flags & kGrStageHasTransform)) geometry.flags |= kMdlNeedsCentered;
+        }
+    }
+    return stages.next == stages.flags.size();
+}
+
+bool ReadConstants(MdlGeometrySource& source) {
+    enum : uint32_t { kFollowsSequence = 1 };
+    std::vector<uint32_t> flags, tracks;
+    if (!source.in.Take(source.header.constants, flags) || !source.in.Take(source.header.constants, tracks))
+        return false;
+    for (size_t i = 0; i < flags.size(); ++i) {
+        const std::optional<std::string> name = StrListNextA(source.in.Rest());
+        if (!name) return false;
+        source.geometry.constants.push_back({MdlConstantKind(flags[i] >> 1 & 3), bool(flags[i] & kFollowsSequence),
+                                             tracks[i], 0, GrMaterialConstGet(name->c_str())});
+    }
+    return true;
+}
+
+bool ReadShaderMaterials(MdlGeometrySource& source) {
+    enum : uint32_t { kCentered = 1 };
+    ModelFileGeometry& geometry = source.geometry;
+    std::vector<MdlShaderMaterialRecord> records;
+    Stages stages;
+    std::vector<uint32_t> flags, textureAnims;
+    if (!source.in.Take(source.header.shaderMaterials, records) ||
+        !stages.Read(source.in, source.header.shaderStages, false, source.header.slots) || !ReadConstants(source) ||
+        !source.in.Take(source.header.transforms, flags) || !source.in.Take(source.header.transforms, textureAnims))
+        return false;
+    uint32_t nextConstant = 0;
+    size_t nextTransform = 0;
+    for (const MdlShaderMaterialRecord& record : records) {
+        MdlShaderMaterial& material = geometry.shaderMaterials.emplace_back();
+        SetFlags(material, record.flags);
+        material.marks |= kMdlMaterialReadsColor;
+        material.colorTrackId = record.colorTrack;
+        material.file = record.file;
+        material.firstConstant = nextConstant;
+        material.endConstant = nextConstant += record.constants;
+        if (record.file >= geometry.materialNames.size() || !TakeStages(stages, record.stages, material.stages) ||
+            record.transforms > flags.size() - nextTransform)
+            return false;
+        for (uint32_t i = 0; i < record.transforms; ++i, ++nextTransform) {
+            const bool isCentered = flags[nextTransform] & kCentered;
+            material.transforms.push_back({isCentered, textureAnims[nextTransform], 0});
+            if (!textureAnims[nextTransform]) geometry.flags |= isCentered ? kMdlNeedsCentered : kMdlNeedsIdentity;
+        }
+    }
+    return nextConstant == geometry.constants.size();
+}
+
+}  // namespace
+
+uint32_t MdlStageOp(uint32_t fileOp) {
+    static constexpr uint8_t kOps[] = {0, 3, 4, 5, 7, 8, 13, 14, 1, 2, 9, 10, 6};
+    return fileOp < std::size(kOps) ? kOps[fileOp] : 0;
+}
+
+uint32_t MdlStageFlags(uint32_t fileFlags) {
+    static constexpr uint32_t kFlags[] = {
+        0x1,
+        0x2,
+        kGrStageColorFromA,
+        kGrStageColorFromB,
+        kGrStageSecondSet,
+        kGrStageOpaque,
+        kGrStageHasTransform,
+        kGrStageClampU,
+        kGrStageClampV,
+        0x200,
+        0x400,
+        kGrStageAlphaFromA,
+        kGrStageAlphaFromB,
+        kGrStageSofter,
+        kGrStageSharper,
+        kGrStageBlendsLevels,
+        kGrStageLit,
+    };
+    constexpr uint32_t kBothSelectors = 0x3, kColors = kGrStageColorFromA | kGrStageColorFromB,
+                       kAlphas = kGrStageAlphaFromA | kGrStageAlphaFromB;
+    uint32_t flags = 0;
+    for (size_t bit = 0; bit < std::size(kFlags); ++bit)
+        if (fileFlags >> bit & 1) flags |= kFlags[bit];
+    // An input can't be two things at once, and nothing reads one without the other.
+    for (uint32_t both : {kBothSelectors, kColors, kAlphas})
+        if ((flags & both) == both) flags &= ~both;
+    if (!(flags & kBothSelectors)) flags &= ~(kColors | kAlphas);
+    if (!(flags & (kColors | kAlphas))) flags &= ~kBothSelectors;
+    return flags;
+}
+
+bool MdlReadMaterials(MdlGeometrySource& source) {
+    constexpr uint32_t kMostMaterials = 254, kMostValues = 255, kMostStagesInAll = 127, kMostSlotFlags = 7;
+    const MdlGeometryHeader& header = source.header;
+    return header.materials <= kMostMaterials && header.shaderMaterials <= kMostMaterials &&
+           header.constants <= kMostValues && header.transforms <= kMostValues && header.stages <= kMostStagesInAll &&
+           header.slots <= kMostSlotFlags && ReadPlain(source) && ReadShaderMaterials(source);
+}

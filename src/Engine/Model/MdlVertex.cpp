@@ -1,0 +1,60 @@
+#include "Engine/Model/MdlVertex.h"
+
+#include <cmath>
+#include <cstring>
+
+#include "Base/rtl/EdAssert.h"
+
+GrFvf MdlVertexFormat(uint32_t fileFormat) {
+    return (fileFormat & 0xF) | (fileFormat & 0xFF0) << 4 | (fileFormat & 0x3000) >> 8;
+}
+
+uint32_t MdlVertexFileFormat(const MdlVertexFields& fields) {
+    EdCheck(fields.textures.size() <= 8);
+    uint32_t format = 0x1 | ((1u << fields.textures.size()) - 1) << 4;
+    if (fields.hasGroups || fields.groups.size() > 1) format |= 0x2;
+    if (!fields.normals.empty()) format |= 0x4;
+    if (!fields.tangents.empty()) format |= 0x1000;
+    if (!fields.binormals.empty()) format |= 0x2000;
+    return format;
+}
+
+std::vector<uint8_t> MdlVertexInterleave(const MdlVertexFields& fields) {
+    const GrFvf format = MdlVertexFormat(MdlVertexFileFormat(fields));
+    const size_t count = fields.positions.size(), size = GetFvfVertexSize(format);
+    std::vector<uint8_t> vertices(count * size);
+    auto write = [&](uint32_t bit, auto values) {
+        if (!(format & bit)) return;
+        EdCheck(values.size() == count);
+        uint8_t* to = vertices.data() + GetFvfVertexSize(format & (bit - 1));
+        for (const auto& value : values) {
+            std::memcpy(to, &value, sizeof value);
+            to += size;
+        }
+    };
+    std::vector<uint32_t> groupOf;
+    for (uint32_t group = 0; group < fields.groups.size(); ++group)
+        groupOf.insert(groupOf.end(), fields.groups[group], group);
+    groupOf.resize(fields.groups.empty() ? count : groupOf.size());
+
+    write(kGrFvfPosition, fields.positions);
+    write(kGrFvfBone, std::span<const uint32_t>(groupOf));
+    write(kGrFvfNormal, fields.normals);
+    write(kGrFvfTangent, fields.tangents);
+    write(kGrFvfBinormal, fields.binormals);
+    for (size_t set = 0; set < fields.textures.size(); ++set) write(kGrFvfTexture0 << set, fields.textures[set]);
+    return vertices;
+}
+
+bool MdlVertexHasSameTexture(GrFvf format, const void* a, const void* b) {
+    EdCheck(format & kGrFvfTextures);
+    constexpr float kNearly = 1.0f / 256;
+    const size_t first = GetFvfVertexSize(format & ~uint32_t(kGrFvfTextures));
+    for (size_t at = first; at < GetFvfVertexSize(format); at += sizeof(float)) {
+        float coords[2];
+        std::memcpy(&coords[0], static_cast<const uint8_t*>(a) + at, sizeof(float));
+        std::memcpy(&coords[1], static_cast<const uint8_t*>(b) + at, sizeof(float));
+        if (!(std::abs(coords[0] - coords[1]) <= kNearly)) return false;
+    }
+    return true;
+}

@@ -1,0 +1,286 @@
+#include <gtest/gtest.h>
+
+#include "Base/rtl/Riff.h"
+#include "Engine/Model/MdlFile.h"
+#include "Engine/Model/MdlFormat.h"
+#include "Engine/Model/MdlRead.h"
+#include "test/Engine/Model/ModelFixture.h"
+
+namespace {
+
+struct ReadBack : ModelRecords {
+    explicit ReadBack(const std::string& file) {
+        HRiff riff = RiffOpen(0, {reinterpret_cast<const uint8_t*>(file.data()), file.size()});
+        anim.soundNames = MdlReadNames(RiffGetChunk(riff, kMdlSoundNamesChunk));
+        anim.modelNames = MdlReadNames(RiffGetChunk(riff, kMdlModelNamesChunk));
+        geometry.textureNames = MdlReadNames(RiffGetChunk(riff, kMdlTextureNamesChunk));
+        geometry.materialNames = MdlReadNames(RiffGetChunk(riff, kMdlMaterialNamesChunk));
+        animFailure = MdlReadAnim(RiffGetChunk(riff, kMdlAnimChunk), 0, anim);
+        geometryFailure = MdlReadGeometry(RiffGetChunk(riff, kMdlGeometryChunk), geometry);
+        HandleClose(riff);
+    }
+    MdlFailure animFailure, geometryFailure;
+};
+
+template <class T>
+std::vector<T> ToVector(std::span<const T> span) {
+    return {span.begin(), span.end()};
+}
+
+TEST(ModelFile, GivesBackItsAnimation) {
+    const ReadBack read(ModelFileWrite(MakeTestModel()));
+    const ModelFileAnim& anim = read.anim;
+    ASSERT_EQ(read.animFailure, MdlFailure::kNone);
+    EXPECT_EQ(anim.flags, kMdlAnimMoves);
+    EXPECT_EQ(anim.bounds[2].top, 50);
+
+    // The root, an arm with a hand on it, and a foot.
+    ASSERT_EQ(anim.bones.size(), 4u);
+    const uint32_t parents[] = {0, 1, 2, 1}, restores[] = {0, 0, 0, 2};
+    for (int i = 0; i < 4; ++i) {
+        EXPECT_EQ(anim.bones[i].parent, parents[i]) << i;
+        EXPECT_EQ(anim.bones[i].restore, restores[i]) << i;
+    }
+    EXPECT_EQ(anim.openLevels, 2u);
+    EXPECT_EQ(anim.bones[2].flags, kMdlBoneHasLight);
+    EXPECT_EQ(anim.bones[2].linkPoints, 2u);
+    EXPECT_EQ(anim.linkPoints[0].key, 0x8EBFu);
+    EXPECT_EQ(anim.linkPoints[0].position, (Vec3{12, 0, -40}));
+
+    // The first sequence leaves the arm alone, so it rests; in the second it has risen after a second.
+    const MdlTrack<Vec3>& move = anim.bones[1].translation;
+    EXPECT_EQ(ToVector(move.times), (std::vector{0, 100000, 200000, 300000, 400000}));
+    EXPECT_EQ(move.values[1], Vec3{});
+    EXPECT_EQ(move.values[3], (Vec3{0, 0, -5}));
+
+    EXPECT_EQ(anim.sequences[0].id, 3u);
+    EXPECT_EQ(anim.sequences[0].start, 200000);
+    ASSERT_EQ(anim.sequences[0].cues.size(), 2u);
+    EXPECT_FLOAT_EQ(anim.sequences[0].cues[1].seconds, 0.5f);
+    EXPECT_TRUE(anim.sequences[1].cues.empty());
+    EXPECT_EQ(anim.boneSets[0].bones, (std::vector<uint32_t>{1, 2}));
+    EXPECT_EQ(anim.soundKeys[0].offset, (Vec3{1, -2, 3}));
+    EXPECT_EQ(anim.textureAnims[0].id, 6u);
+    EXPECT_EQ(anim.textureAnims[0].translation.values[1], (Vec3{1, 0, 0}));
+    EXPECT_TRUE(anim.visibilityTracks[0].isOnAtFirst);
+    EXPECT_EQ(anim.colorTracks[0].values[1], 0xFFFF0000u);
+    EXPECT_EQ(anim.floatTracks[0].id, 8u);
+    EXPECT_EQ(anim.sizeTracks[0].values[1], 2);
+    EXPECT_EQ(anim.events[0].time, kMdlAlways);
+}
+
+TEST(ModelFile, GivesBackItsGeometry) {
+    const ModelRecords model = MakeTestModel();
+    const ReadBack read(ModelFileWrite(model));
+    const ModelFileGeometry& geometry = read.geometry;
+    ASSERT_EQ(read.geometryFailure, MdlFailure::kNone);
+    EXPECT_EQ(geometry.flags, uint32_t(kMdlHasFreeEffects | kMdlHasEffects));
+    EXPECT_EQ(geometry.boneCount, 3u);
+
+    const MdlMaterial& wood = geometry.materials[0];
+    EXPECT_EQ(wood.createFlags, kGrMaterialTwoSided);
+    EXPECT_EQ(wood.stages[0].flags, model.geometry.materials[0].stages[0].flags);
+    EXPECT_EQ(wood.stages[0].slot, kMdlTextureSlots);
+    EXPECT_EQ(geometry.materials[1].stages[0].op, 3u);
+    EXPECT_EQ(geometry.materials[1].sortOrder, 15u) << "particles show it";
+    const MdlShaderMaterial& glass = geometry.shaderMaterials[0];
+    EXPECT_EQ(glass.stages[0].slot, 2u);
+    EXPECT_EQ(glass.transforms[0].textureAnim, 6u);
+    EXPECT_EQ(geometry.constants[0].constant, GrMaterialConstGet("shine"));
+    EXPECT_EQ(geometry.constants[0].kind, MdlConstantKind::kFloat);
+
+    const MdlMesh& mesh = geometry.meshes[0];
+    EXPECT_EQ(mesh.format, MakeFvf(true, 1, 2));
+    EXPECT_EQ(ToVector(mesh.groups.slotCounts), (std::vector{1u, 2u}));
+    EXPECT_EQ(ToVector(mesh.groups.slots), (std::vector{0u, 1u, 2u}));
+    EXPECT_TRUE(std::ranges::equal(mesh.vertices, model.geometry.meshes[0].vertices));
+    EXPECT_EQ(mesh.levels[2].data(), mesh.levels[0].data());
+
+    const MdlCloth& cloth = geometry.cloth[0];
+    EXPECT_EQ(cloth.particleCount, 9u);
+    EXPECT_EQ(cloth.constraints.lengths.size(), 14u);
+    EXPECT_EQ(cloth.bones.slots[0], 1u);
+    EXPECT_EQ(geometry.lights[0].color.red, 255);
+    EXPECT_EQ(geometry.lightAnims[0].intensity.times[1], 50000);
+    EXPECT_EQ(geometry.collisions[0].vertices[1].x, 9);
+    EXPECT_EQ(geometry.elementLists[0][1].kind, MdlElementKind::kLinkPoint);
+
+    EXPECT_EQ(geometry.clouds[0].life.min, 0.5f);
+    EXPECT_EQ(geometry.clouds[0].planes[0].response, GrPlaneResponse::kSlide);
+    ASSERT_EQ(geometry.emitters.size(), 2u);
+    EXPECT_EQ(geometry.emitters[0].kind, GrEmitterKind::kRectangle);
+    EXPECT_EQ(geometry.emitters[1].number, 1u);
+    EXPECT_EQ(geometry.emitters[1].place.linkPoint, 2u);
+    EXPECT_EQ(geometry.lightning[0].sources[0].interval, 0.5f);
+    EXPECT_EQ(geometry.lightning[0].targets[0].linkPoint, 1u);
+    EXPECT_EQ(geometry.streaks[0].ribbons[0].ends[1].place.position.z, 7);
+}
+
+constexpr uint32_t kOne[] = {1}, kTwo[] = {2}, kFive[] = {5}, kZeros[5] = {}, kFar[] = {0, 70000, 0},
+                   kGroups[] = {0, 200, 0};
+constexpr uint16_t kBeyondMesh[] = {0, 1, 48}, kBeyondFloor[] = {0, 1, 3}, kLine[] = {0, 1}, kPair[] = {0, 9};
+constexpr float kLength[] = {1};
+constexpr GrClothCollider kUnknownShape = {GrClothShape(3)};
+
+// What the graphics layer or the animation would stop the program for.
+TEST(ModelFile, RefusesGeometryThatCantBeDrawn) {
+    using Geometry = ModelFileGeometry;
+    const struct {
+        const char* what;
+        MdlFailure failure;
+        void (*change)(Geometry&);
+    } cases[] = {
+        {"a corner that doesn't exist", MdlFailure::kMeshes,
+         [](Geometry& g) { std::ranges::fill(g.meshes[0].levels, kBeyondMesh); }},
+        {"two bones, but one is named", MdlFailure::kMeshes,
+         [](Geometry& g) {
+             g.meshes[0].groups = {kTwo, kOne};
+         }},
+        {"five bones at once", MdlFailure::kMeshes,
+         [](Geometry& g) {
+             g.meshes[0].groups = {kFive, kZeros};
+         }},
+        {"fewer groups than vertices name", MdlFailure::kMeshes,
+         [](Geometry& g) {
+             g.meshes[0].groups = {kOne, kOne};
+         }},
+        {"a bone that no skeleton has", MdlFailure::kMeshes, [](Geometry& g) { g.meshes[0].groups.slots = kFar; }},
+        {"a missing material", MdlFailure::kMeshes, [](Geometry& g) { g.meshes[0].material = 3; }},
+        {"a floor without a corner", MdlFailure::kMeshes, [](Geometry& g) { g.collisions[0].indices = kBeyondFloor; }},
+        {"a triangle of two corners", MdlFailure::kMeshes, [](Geometry& g) { g.collisions[0].indices = kLine; }},
+        {"a material without a stage", MdlFailure::kMaterials, [](Geometry& g) { g.materials[0].stages.clear(); }},
+        {"sixteen stages", MdlFailure::kMaterials, [](Geometry& g) { g.materials[0].stages.resize(16); }},
+        {"a missing texture", MdlFailure::kMaterials, [](Geometry& g) { g.materials[0].stages[0].texture = 2; }},
+        {"an unknown special kind", MdlFailure::kMaterials, [](Geometry& g) { g.materials[0].special = 3; }},
+        {"a fourth kind of generated coordinates", MdlFailure::kMaterials,
+         [](Geometry& g) { g.materials[0].stages[0].coordSet = -4; }},
+        {"a missing material file", MdlFailure::kMaterials, [](Geometry& g) { g.shaderMaterials[0].file = 1; }},
+        {"cloth in a group that doesn't exist", MdlFailure::kCloth, [](Geometry& g) { g.cloth[0].groups = kGroups; }},
+        {"cloth without weight", MdlFailure::kCloth, [](Geometry& g) { g.cloth[0].mass = 0; }},
+        {"cloth that is worked on for too long", MdlFailure::kCloth, [](Geometry& g) { g.cloth[0].iterations = 32; }},
+        {"a thread to nowhere", MdlFailure::kCloth,
+         [](Geometry& g) {
+             g.cloth[0].constraints = {kPair, kLength};
+         }},
+        {"a collider of unknown shape", MdlFailure::kCloth,
+         [](Geometry& g) {
+             g.cloth[0].colliders = {&kUnknownShape, 1};
+         }},
+        {"33 targets", MdlFailure::kLightning, [](Geometry& g) { g.lightning[0].targets.resize(33); }},
+        {"a life from 2 to 1", MdlFailure::kLightning,
+         [](Geometry& g) {
+             g.lightning[0].life = {2, 1};
+         }},
+        {"a trail without life", MdlFailure::kStreaks, [](Geometry& g) { g.streaks[0].ribbons[0].life = 0; }},
+        {"a trail without interval", MdlFailure::kStreaks, [](Geometry& g) { g.streaks[0].ribbons[0].interval = 0; }},
+        {"a trail on a far bone", MdlFailure::kStreaks, [](Geometry& g) { g.streaks[0].transformSlot = 70000; }},
+        {"particles without life", MdlFailure::kParticles, [](Geometry& g) { g.clouds[0].life.min = 0; }},
+        {"particles of less than nothing", MdlFailure::kParticles, [](Geometry& g) { g.clouds[0].size = -1; }},
+        {"particles on a far bone", MdlFailure::kParticles, [](Geometry& g) { g.clouds[0].transformSlot = 70000; }},
+        {"all particles at once", MdlFailure::kParticles, [](Geometry& g) { g.emitters[0].interval = 0; }},
+        {"weightless particles", MdlFailure::kParticles, [](Geometry& g) { g.emitters[0].mass.min = 0; }},
+        {"a radius that is no number", MdlFailure::kParticles, [](Geometry& g) { g.emitters[0].radius.max = NAN; }},
+        {"an animation of no light", MdlFailure::kLights, [](Geometry& g) { g.lightAnims[0].light = 1; }},
+        {"a list of what doesn't exist", MdlFailure::kElementLists,
+         [](Geometry& g) { g.elementLists[0][0].index = 1; }},
+    };
+    for (const auto& [what, failure, change] : cases) {
+        ModelRecords model = MakeTestModel();
+        change(model.geometry);
+        EXPECT_EQ(ReadBack(ModelFileWrite(model)).geometryFailure, failure) << what;
+    }
+}
+
+TEST(ModelFile, RefusesAnimationThatCantBePlayed) {
+    using Anim = ModelFileAnim;
+    static constexpr int32_t kBack[] = {5, 4, 3, 2, 1}, kOnce[] = {5};
+    const struct {
+        const char* what;
+        MdlFailure failure;
+        void (*change)(Anim&);
+    } cases[] = {
+        {"no sequence", MdlFailure::kSequences, [](Anim& a) { a.sequences.clear(); }},
+        {"a sequence that ends before it starts", MdlFailure::kSequences, [](Anim& a) { a.sequences[0].end = 0; }},
+        {"a sequence of a file that isn't merged", MdlFailure::kSequences, [](Anim& a) { a.sequences[0].file = 1; }},
+        {"no bone", MdlFailure::kBones, [](Anim& a) { a.bones.clear(); }},
+        {"more levels closed than open", MdlFailure::kBones, [](Anim& a) { a.bones[3].restore = 4; }},
+        {"a chain of 26 bones", MdlFailure::kBones, [](Anim& a) { a.bones.resize(a.bones.size() + 24); }},
+        {"more link points than the table has", MdlFailure::kBones, [](Anim& a) { a.bones[0].linkPoints = 1; }},
+        {"keys that go back in time", MdlFailure::kBones, [](Anim& a) { a.bones[1].translation.times = kBack; }},
+        {"33 visibility tracks", MdlFailure::kVisibility, [](Anim& a) { a.visibilityTracks.resize(33); }},
+        {"a switch with one key", MdlFailure::kVisibility, [](Anim& a) { a.visibilityTracks[0].times = kOnce; }},
+        {"a missing sound", MdlFailure::kSounds, [](Anim& a) { a.soundKeys[0].sound = 1; }},
+        {"a missing model", MdlFailure::kEvents, [](Anim& a) { a.events[0].value = 1; }},
+        {"a set of missing bones", MdlFailure::kBoneSets, [](Anim& a) { a.boneSets[0].bones[0] = 4; }},
+    };
+    for (const auto& [what, failure, change] : cases) {
+        ModelRecords model = MakeTestModel();
+        change(model.anim);
+        EXPECT_EQ(ReadBack(ModelFileWrite(model)).animFailure, failure) << what;
+    }
+    ModelRecords deepest = MakeTestModel();
+    deepest.anim.bones.resize(deepest.anim.bones.size() + 23);
+    EXPECT_EQ(ReadBack(ModelFileWrite(deepest)).animFailure, MdlFailure::kNone);
+}
+
+TEST(ModelFile, MakesUseOfOddValues) {
+    ModelRecords model = MakeTestModel();
+    static constexpr int32_t kTime[] = {500};
+    static constexpr Vec3 kPlace[] = {{1, 2, 3}};
+    model.anim.bones[0].translation = {kTime, kPlace};
+    model.anim.sequences[0].loopOffset = 900000;
+    model.geometry.materials[0].stages[0].slot = 4;  // it is for cube textures
+    const ReadBack read(ModelFileWrite(model));
+    const MdlTrack<Vec3>& track = read.anim.bones[0].translation;
+    ASSERT_EQ(track.times.size(), 2u) << "whoever evaluates a track takes two keys";
+    EXPECT_EQ(track.values[1], kPlace[0]);
+    EXPECT_EQ(read.anim.sequences[0].loopOffset, 199999) << "it stands still at its end";
+    EXPECT_EQ(read.geometry.materials[0].stages[0].slot, kMdlTextureSlots);
+}
+
+TEST(ModelFile, KnowsTheParentsInSkeletonsToBeCombined) {
+    ModelRecords model = MakeTestModel();
+    model.anim.flags = kMdlAnimCombines;
+    const ReadBack read(ModelFileWrite(model));
+    ASSERT_EQ(read.animFailure, MdlFailure::kNone);
+    EXPECT_EQ(read.anim.bones[3].restore, 2u);
+    EXPECT_EQ(read.anim.bones[3].parent, 1u);
+    model.anim.bones[3].parent = 4;  // itself
+    EXPECT_EQ(ReadBack(ModelFileWrite(model)).animFailure, MdlFailure::kBones);
+}
+
+TEST(ModelFile, TakesItsFirstBoundsForKindsOutOfOrder) {
+    std::string file = ModelFileWrite(MakeTestModel());
+    const uint32_t chunk = kMdlAnimChunk;
+    const size_t at = file.find({reinterpret_cast<const char*>(&chunk), 4}) + 8 + sizeof(MdlAnimHeader);
+    const MdlBoundsRecord records[] = {{2, {10, 20, 0}}, {0, {30, 40, 0}}, {1, {50, 60, 0}}};
+    std::memcpy(&file[at], records, sizeof records);
+    const ReadBack read(file);
+    for (const MdlBounds& bounds : read.anim.bounds) EXPECT_EQ(bounds.radius, 10);
+}
+
+TEST(ModelFile, FlagsOfStagesNeverContradictEachOther) {
+    const struct {
+        uint32_t file, flags;
+    } cases[] = {
+        {0x6, 0x2 | kGrStageColorFromA},
+        {0x3 | 0x4, 0},        // two selectors are none, and then nothing is selected
+        {0x2 | 0x4 | 0x8, 0},  // a colour from both is from neither
+        {0x4, 0},              // an input without a selector
+        {0x40, kGrStageHasTransform},
+        {0x10000, kGrStageLit},  // only effects can say this
+    };
+    for (const auto& [file, flags] : cases) EXPECT_EQ(MdlStageFlags(file), flags) << std::hex << file;
+}
+
+TEST(ModelFile, DoesNoHarmWhenItIsDamaged) {
+    const std::string file = ModelFileWrite(MakeTestModel());
+    for (size_t size = 5; size < file.size(); size += 7) ReadBack(file.substr(0, size));
+    for (size_t at = 5; at + 4 <= file.size(); at += 4) {
+        std::string damaged = file;
+        damaged.replace(at, 4, "\xFF\xFF\xFF\xFF");
+        ReadBack{damaged};
+    }
+}
+
+}  // namespace

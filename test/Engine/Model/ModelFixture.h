@@ -1,0 +1,73 @@
+// A small model with one of everything that a file can hold.
+#pragma once
+
+#include "Engine/Graphics/GrId.h"
+#include "Engine/Graphics/GrMaterial.h"
+#include "Engine/Graphics/GrStage.h"
+#include "sample/pack/Model.h"
+
+inline ModelRecords MakeTestModel() {
+    ModelRecords model = ModelParse(R"(
+        material wood 1000001 two-sided
+        material spark 1000002 glowing
+        colors spark 0 FFFFFF 0.5 FF0000
+        bone arm 0 0 40
+        bone hand 10 0 40 arm
+        bone foot 0 0 5
+        link 0x8EBF hand 12 0 40
+        light hand FF8000 2 100
+        use wood
+        box 0 0 0 20 20 30
+        use wood arm hand
+        box 5 0 40 4 4 10
+        cloth wood arm 0 5 40 10 8 2 2
+        particles spark size 2 life 0.5 1
+        emitter rectangle hand 12 0 40 every 0.1 radius 1 2
+        emitter sphere foot 0 0 5 every 0.2
+        sequence 7 1
+        sequence 3 2
+        turn hand 0 0 0 0
+        turn hand 1 0 0 90
+        move arm 1 0 0 5
+    )");
+    auto& [anim, geometry] = model;
+    static constexpr MdlCue kCues[] = {{4, 0.25f}, {9, 0.5f}};
+    anim.sequences[0].cues = kCues;
+    anim.soundNames = {u"creak.wav"};
+    anim.modelNames = {u"smoke.mdl"};
+    anim.soundKeys = {{.sequence = 1, .time = 100, .sound = 0, .radius = 300, .offset = {1, -2, 3}}};
+    anim.keyedSounds = {{.key = 5, .sound = 0}};
+    anim.events = {{.time = kMdlAlways, .kind = 0, .value = 0}};
+    anim.boneSets = {{.sequence = 3, .set = 0, .bones = {1, 2}}};
+    static constexpr int32_t kTimes[] = {0, 50000};
+    static constexpr Vec3 kPlaces[] = {{0, 0, 0}, {1, 0, 0}};
+    static constexpr float kNumbers[] = {1, 2};
+    anim.textureAnims = {
+        {.id = 6, .pivot = {0.5f, 0.5f, 0}, .flags = kMdlTextureAnimLoops, .translation = {kTimes, kPlaces}}};
+    anim.visibilityTracks = {{.gate = 0, .isOnAtFirst = true, .times = kTimes}};
+    anim.floatTracks = {{{kTimes, kNumbers}, 8}};
+    anim.sizeTracks = {{{kTimes, kNumbers}, 9}};
+
+    static constexpr Vec3 kCorners[] = {{0, 0, 0}, {9, 0, 0}, {0, 9, 0}};
+    static constexpr uint16_t kTriangle[] = {0, 1, 2};
+    static constexpr GrCloudPlane kFloor = {{0, 0, -1, 0}, GrPlaneResponse::kSlide, 0.5f};
+    geometry.materialNames = {u"glass.mat"};
+    geometry.constants = {{MdlConstantKind::kFloat, true, 8, 0, GrMaterialConstGet("shine")}};
+    MdlShaderMaterial& glass = geometry.shaderMaterials.emplace_back();
+    glass.stages.push_back({.texture = 1, .slot = 2});
+    glass.endConstant = 1;
+    glass.transforms = {{.isCentered = false, .textureAnim = 6, .transform = 0}};
+    geometry.clouds[0].planes = {&kFloor, 1};
+    geometry.collisions = {{kCorners, kTriangle}};
+    geometry.lightAnims = {{.light = 0, .intensity = {kTimes, kNumbers}}};
+    geometry.elementLists = {{{MdlElementKind::kMesh, 0}, {MdlElementKind::kLinkPoint, 0}}};
+
+    MdlLightning& bolt = geometry.lightning.emplace_back();
+    bolt.material = 1;
+    bolt.sources.push_back({{{GrLightningShape::kBall, {0, 4}}, 0.5f, 1}, 0});
+    bolt.targets.push_back({{GrLightningShape::kDisc, {}}, 1});
+    MdlRibbon trail = {};
+    trail.ends[1].place = {1, 2, {0, 0, 7}};
+    geometry.streaks.push_back({.material = 1, .transformSlot = kMdlNoBone, .ribbons = {trail}});
+    return model;
+}
