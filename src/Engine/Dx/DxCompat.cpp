@@ -103,7 +103,7 @@ constexpr struct {
     {3, 13, 15, 0, kAnyVersion, kDxNoAnisotropy},
     {6, 46, 48, Version(4, 14, 10, 5664), Version(4, 14, 10, 5673), kDxNoHazeHeight},
     {6, 46, 48, Version(6, 14, 10, 5664), Version(6, 14, 10, 5673), kDxNoHazeHeight},
-    {4, 0, 57, 0, kAnyVersion, 0x80},
+    {4, 0, 57, 0, kAnyVersion, kDxNoSync},
     {3, 13, 13, Version(4, 14, 10, 6094), Version(4, 14, 10, 6497), kDxSoftwareVertices},
     {3, 13, 13, Version(6, 14, 10, 6094), Version(6, 14, 10, 6497), kDxSoftwareVertices},
     {3, 10, 10, Version(4, 14, 10, 6094), Version(4, 14, 10, 6497), kDxSoftwareVertices},

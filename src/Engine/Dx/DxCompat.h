@@ -8,6 +8,7 @@ enum DxQuirks : uint32_t {
     kDxNoHazeHeight = 0x8,
     kDxNoAnisotropy = 0x10,
     kDxSoftwareVertices = 0x40,
+    kDxNoSync = 0x80,  // by reading a few pixels back
     kDxPlainLocks = 0x100,
     kDxNoMultisample = 0x200,
     kDxNoBumpStage = 0x400,

@@ -98,7 +98,7 @@ GrDdiResult Run(DxVersion& version, GrDeviceId id, const GrCommand& command) {
 
 }  // namespace
 
-GrDdiResult DxExecute(DxVersion& version, GrDeviceId device, std::span<const uint8_t> commands) {
+GrDdiResult DxDdiExecute(DxVersion& version, GrDeviceId device, std::span<const uint8_t> commands) {
     if (s_owner == std::thread::id()) s_owner = std::this_thread::get_id();
     EdCheck(s_owner == std::this_thread::get_id());
     GrDdiResult result = kOk;

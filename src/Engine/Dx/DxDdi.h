@@ -3,4 +3,4 @@
 
 #include "Engine/Dx/DxEnum.h"
 
-GrDdiResult DxExecute(DxVersion& version, GrDeviceId device, std::span<const uint8_t> commands);
+GrDdiResult DxDdiExecute(DxVersion& version, GrDeviceId device, std::span<const uint8_t> commands);

@@ -9,8 +9,11 @@
 namespace {
 
 // Changes that only another device can show.
-constexpr uint32_t kNeedsReset = kGrDirtyColorDepth | 0x4 | kGrDirtyLockable | kDxApplyAll | kGrDirtyAntiAliasing |
-                                 0x200 | kGrDirtyPresentation | kGrDirtySize;
+constexpr uint32_t kNeedsReset =
+    kGrDirtyColorDepth | 0x4 | kDxApplyAll | kGrDirtyAntiAliasing | 0x200 | kGrDirtyPresentation | kGrDirtySize;
+bool NeedsReset(const DxDevice& device, uint32_t changed) {
+    return changed & (device.version.number == 9 ? kNeedsReset | kGrDirtyLockable : kNeedsReset);
+}
 
 bool HasSetting(const DxDevice& device, GrDevSetting setting, uint32_t& value) {
     return device.layer.deviceGetSetting(device.id, setting, value);
@@ -44,14 +47,17 @@ D3DPresentParameters Presentation(DxDevice& device) {
     parameters.format = ChooseColor(device);
     ChooseMultisampling(device, parameters);
     uint32_t waits;
-    if (HasSetting(device, GrDevSetting::kVerticalSync, waits))
+    const bool canWait = device.version.number == 9 || !parameters.windowed;
+    if (canWait && HasSetting(device, GrDevSetting::kVerticalSync, waits))
         parameters.interval = waits ? D3DPRESENT_INTERVAL_ONE : D3DPRESENT_INTERVAL_IMMEDIATE;
     return parameters;
 }
 
 // Hardware first; a device that computes vertices in software is better than none.
 bool CreateDirect3D(DxDevice& device, const D3DPresentParameters& parameters) {
-    const bool isSoftware = device.adapter.quirks & kDxSoftwareVertices || !(device.adapter.caps & kDxVertexShader11);
+    const bool needsShaders = device.version.number == 9;
+    const bool isSoftware =
+        device.adapter.quirks & kDxSoftwareVertices || (needsShaders && !(device.adapter.caps & kDxVertexShader11));
     const uint32_t wanted = isSoftware ? D3DCREATE_SOFTWARE_VERTEXPROCESSING : D3DCREATE_HARDWARE_VERTEXPROCESSING;
     for (uint32_t behavior : {wanted | D3DCREATE_PUREDEVICE, wanted, uint32_t(D3DCREATE_SOFTWARE_VERTEXPROCESSING)}) {
         if (D3DFailed(device.CreateDirect3D(behavior, parameters))) continue;
@@ -106,6 +112,7 @@ void SetGamma(DxDevice& device) {
 void ReleaseResources(DxDevice& device) {
     DxBufferDestroyAll(device);
     DxTextureReleaseDefaultPool(device);
+    device.BeforeReset();
     for (D3DPtr<IDirect3DSurface>* surface :
          {&device.target.textureDepth, &device.target.backBuffer, &device.target.depthBuffer, &device.readBack})
         surface->reset();
@@ -176,6 +183,7 @@ bool DxDeviceReset(DxDevice& device) {
     device.target.hasDepth = true;
     device.draw = {};
     device.ResetShaderState();
+    device.AfterReset();
     DxTextureRecreate(device);
     SetGamma(device);
     device.adapter.caps &= ~uint32_t(kDxStencil);
@@ -220,7 +228,7 @@ bool DxDeviceApplySettings(DxDevice& device, uint32_t changed) {
         device.frameInterval = rate ? 1000 / rate : 0;
     }
     // Settings that a first device is made with can't wait for a minimized window.
-    if (changed & kNeedsReset && (!device.direct3D || !HostWindowIsMinimized(device.window.host))) {
+    if (NeedsReset(device, changed) && (!device.direct3D || !HostWindowIsMinimized(device.window.host))) {
         DxWindowFindPlace(device);
         if (!DxDeviceReset(device)) return false;
         DxWindowShow(device);

@@ -68,9 +68,13 @@ struct DxDevice {
     virtual void ResetShaderState() = 0;    // after the device itself was reset
     virtual void ReleaseShaderState() = 0;  // it is made again when it is needed
 
-    // For a version that keeps these on the device.
+    // For a version that has more to do than that.
+    virtual void BeforeReset() {}
+    virtual void AfterReset() {}
+    virtual void OnBeginScene() {}
+    virtual void OnEndFrame(bool /*wasInScene*/) {}
     virtual void ApplyHaze() {}
-    virtual void ApplyLight(uint32_t) {}
+    virtual void ApplyLight(uint32_t /*slot*/) {}
 
     GrDeviceId id;
     DxVersion& version;

@@ -85,6 +85,10 @@ void SetDepthStates(DxDevice& device, const DxDrawItem& item, uint32_t pass, uin
         const bool blends =
             descFlags & kGrDescTranslucent && (!(descFlags & kGrDescOrderDependent) || createFlags & kSorted);
         isWritten = !(descFlags & kCounting) && !blends;
+        if (flags & kDxPassSameDepth) {
+            compare = D3DCMP_EQUAL;
+            isWritten = false;
+        }
     }
     if (descFlags & kGrDescNoDepthWrite || flags & kDxPassKeepsDepth) isWritten = false;
     if (createFlags & kGrMaterialSameDepth) compare = D3DCMP_EQUAL;
@@ -205,10 +209,9 @@ void DxSetBumpMatrices(DxDevice& device, const DxDrawItem& item, std::span<const
 
 void DxSetLight(DxDevice& device, const GrCmdSetLight& command) {
     EdCheck(command.slot < kDxLights);
-    constexpr float kFarthest = 1e19f;  // its square is still a number
     auto color = [](const GrBgr& from) { return Vec4{from.r, from.g, from.b, 0}; };
     device.lights[command.slot] = {command.isPoint != 0, command.place, color(command.diffuse), color(command.ambient),
-                                   std::min(command.farRange, kFarthest)};
+                                   std::min(command.farRange, kDxFarthestLight)};
     device.ApplyLight(command.slot);
 }
 

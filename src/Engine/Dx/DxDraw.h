@@ -13,6 +13,8 @@ struct DxLight {
     float range = 1;
 };
 constexpr uint32_t kDxLights = 32;
+constexpr float kDxFarthestLight = 1e19f;  // its square is still a number
+constexpr float kDxLightFalloff = 32;      // a point light has the strength range / (this x distance)
 
 struct DxDrawState {
     bool isInBatch = false;
@@ -46,6 +48,7 @@ enum DxPassFlags : uint32_t {
     kDxPassTestsDepth = 0x10,  // also where an earlier pass drew
     kDxPassIgnoresDepth = 0x20,
     kDxPassKeepsDepth = 0x40,
+    kDxPassSameDepth = 0x80,  // only exactly where an earlier one drew
     kDxPassBump = 0x400,
     kDxPassTransforms = 0x800,
 };

@@ -107,6 +107,7 @@ GrDdiResult DxDeviceBeginScene(DxDevice& device) {
         return GrDdiResult::kDeviceLost;
     if (D3DFailed(device.direct3D->BeginScene())) return GrDdiResult::kDeviceLost;
     device.isInScene = true;
+    device.OnBeginScene();
     return GrDdiResult::kOk;
 }
 void DxDeviceEndScene(DxDevice& device) {
@@ -150,17 +151,21 @@ GrDdiResult DxDeviceSetViewport(DxDevice& device) {
 void DxSetHaze(DxDevice& device, const GrCmdSetHaze& command) {
     DxHaze& haze = device.haze;
     haze.isOn = command.end != 0 && command.end >= command.start;
-    if (!haze.isOn) return;
-    const float span = command.end > command.start ? command.end - command.start : 1;
-    auto channel = [&](uint32_t shift) { return float(command.color >> shift & 0xFF) / 255; };
-    haze.argb = command.color;
-    haze.color = {channel(16), channel(8), channel(0), 1};
-    haze.params = {command.start, command.end, 1 / span, command.end / span};
+    if (haze.isOn) {
+        const float span = command.end > command.start ? command.end - command.start : 1;
+        auto channel = [&](uint32_t shift) { return float(command.color >> shift & 0xFF) / 255; };
+        haze.argb = command.color;
+        haze.color = {channel(16), channel(8), channel(0), 1};
+        haze.params = {command.start, command.end, 1 / span, command.end / span};
+    }
+    device.ApplyHaze();
 }
 
 void DxSetHazeHeight(DxDevice& device, const GrCmdSetHazeHeight& command) {
     if (device.adapter.quirks & kDxNoHazeHeight) return;
-    device.haze.hasHeight = command.low < command.high;
+    // Only shaders can do it. A device of version 9 always has some.
+    const bool hasShaders = device.version.number == 9 || device.adapter.caps & kDxVertexShader11;
+    device.haze.hasHeight = hasShaders && command.low < command.high;
     if (!device.haze.hasHeight) return;
     const float span = command.high - command.low;
     device.haze.height = {command.low, 1 / (2 * span), 1 / span, command.high / span};
@@ -206,10 +211,14 @@ GrDdiResult DxCopyBackBuffer(DxDevice& device, const GrCmdCopyBackBuffer& comman
     if (!to || texture->size != ImgSize{device.backBuffer.width, device.backBuffer.height}) return GrDdiResult::kFailed;
     CacheSurfaces(device);
     const D3DResult result = device.CopyPicture(device.target.backBuffer.get(), to.get());
+    if (!D3DFailed(result)) return GrDdiResult::kOk;
     if (result == D3DERR_DEVICELOST) return GrDdiResult::kDeviceLost;
-    if (D3DFailed(result)) LogPrintf(2, "Failed to copy %u to %u.\n", device.backBuffer.format, texture->format);
-    DxCheck(result);
-    return GrDdiResult::kOk;
+    if (result == D3DERR_DRIVERINTERNALERROR) {
+        DxDeviceRequestReset(device);
+        return GrDdiResult::kDriverError;
+    }
+    LogPrintf(2, "Failed to copy %u to %u.\n", device.backBuffer.format, texture->format);
+    return GrDdiResult::kFailed;
 }
 
 GrDdiResult DxReadBackBuffer(DxDevice& device, const GrCmdReadBackBuffer& command) {
@@ -243,7 +252,9 @@ GrDdiResult DxReadBackBuffer(DxDevice& device, const GrCmdReadBackBuffer& comman
 GrDdiResult DxEndFrame(DxDevice& device, const GrCmdEndFrame& command) {
     if (!device.window.host) return GrDdiResult::kOk;
     if (!device.direct3D) return GrDdiResult::kNoDevice;
+    const bool wasInScene = device.isInScene;
     DxDeviceEndScene(device);
+    device.OnEndFrame(wasInScene);
     const uint64_t otherBytes = CountMemory(device);
     DrawHud(device);
     if (!command.skipPresent && device.direct3D->Present() == D3DERR_DEVICELOST) device.isLost = true;

@@ -46,7 +46,10 @@ constexpr struct {
     {kStage, D3DTSS_TEXCOORDINDEX, 0},
     {kStage, D3DTSS_TEXTURETRANSFORMFLAGS, 0},
 };
-constexpr DxStateValue kDrawDefaults[] = {
+constexpr struct {
+    uint32_t state, value;
+    uint32_t version = 0;  // of Direct3D; 0: both
+} kDrawDefaults[] = {
     {D3DRS_ZENABLE, 1},
     {D3DRS_ZWRITEENABLE, 1},
     {D3DRS_ZFUNC, D3DCMP_LESSEQUAL},
@@ -54,7 +57,12 @@ constexpr DxStateValue kDrawDefaults[] = {
     {D3DRS_TEXTUREFACTOR, 0xFFFFFFFF},
     {D3DRS_MULTISAMPLEANTIALIAS, 1},
     {D3DRS_COLORWRITEENABLE, 15},
-    {D3DRS_DEPTHBIAS, 0},
+    {D3DRS_DEPTHBIAS, 0, 9},
+    {D3DRS_ZBIAS, 0, 8},
+    {D3DRS_LIGHTING, 1, 8},
+    {D3DRS_FOGVERTEXMODE, D3DFOG_NONE, 8},
+    {D3DRS_FOGSTART, 0, 8},
+    {D3DRS_FOGEND, 0, 8},
 };
 
 // The first stage shows its texture, lit; and each reads the coordinates of its own number.
@@ -135,7 +143,8 @@ void DxApplyStageStates(DxDevice& device, uint32_t stage, const DxStateList& lis
 
 void DxResetStates(DxDevice& device) {
     DxStates& states = device.states;
-    for (const auto& [state, value] : kDrawDefaults) Send(device, {kRender, 0, states.render}, state, value);
+    for (const auto& [state, value, version] : kDrawDefaults)
+        if (!version || version == device.version.number) Send(device, {kRender, 0, states.render}, state, value);
     auto reset = [&](const Bank& bank) {
         for (const auto& row : kDefaults)
             if (row.kind == bank.kind)

@@ -38,13 +38,14 @@ void FindFormats(DxDevice& device) {
     caps &= ~(kDxRenderTargets | kDxRenderTargetsWithAlpha);
     state.formats = state.targetFormats = 0;
     IDirect3D& direct3D = *device.version.direct3D;
+    const bool hasFloats = device.version.number == 9;
     auto isOffered = [&](D3DResult result) {
         if (result != D3DERR_NOTAVAILABLE) DxCheck(result);
         return result == D3D_OK;
     };
     for (uint32_t i = 0; i < kImgNoFormat; ++i) {
         const D3DFormat format = kFormats[i];
-        if (format == D3DFMT_UNKNOWN) continue;
+        if (format == D3DFMT_UNKNOWN || (format == D3DFMT_R32F && !hasFloats)) continue;
         if (kTrueColor >> i & 1 && device.adapter.quirks & kDxNoTrueColorTextures) continue;
         if (isOffered(direct3D.CheckDeviceFormat(device.adapter.ordinal, 0, format))) state.formats |= 1u << i;
         if (device.adapter.quirks & kDxNoTargetFormats) continue;
@@ -61,15 +62,24 @@ DxTexture* Find(const DxDevice& device, GrTextureId id) {
     return id.value < table.Count() ? table[id.value].get() : nullptr;
 }
 
+// In Direct3D 8, a picture without alpha is drawn into as the screen is.
+bool SuitsScreen(const DxDevice& device, const DxTexture& texture, ImgFormat wanted, ImgFormat format) {
+    return device.version.number == 9 || !IsTarget(texture) || kWithAlpha >> wanted & 1 ||
+           kFormats[format] == device.backBuffer.format;
+}
+
 void ChooseFormat(DxDevice& device, DxTexture& texture) {
     const DxTextureState& state = device.textures;
     const uint32_t accepted = IsTarget(texture) ? state.targetFormats : state.formats;
     bool avoidsDxt1 = texture.flags & kGrTextureAvoidsDxt1 && device.adapter.quirks & kDxBadDxt1Alpha;
+    ImgFormat wanted = kImgNoFormat;  // by the texture itself: the first attempt
     for (uint32_t attempt = 0;; ++attempt) {
         ImgFormat format;
         uint32_t bits;
         if (!device.layer.textureGetFormat(texture.id, attempt, format, bits) || format >= kImgNoFormat) return;
+        if (attempt == 0) wanted = format;
         if (!(accepted & Bit(format)) || (format == kImgDxt1 && avoidsDxt1)) continue;
+        if (!SuitsScreen(device, texture, wanted, format)) continue;
         texture.format = format;
         texture.bitsPerPixel = bits;
         return;
@@ -132,6 +142,13 @@ bool ChangeDetail(DxDevice& device, DxTexture& texture, uint32_t detail) {
     return true;
 }
 
+void MakeRoom(DxDevice& device) {
+    device.direct3D->EvictManagedResources();
+    if (device.draw.isInBatch) return;
+    DxBufferDestroyAll(device);
+    if (device.version.number == 8) device.ReleaseShaderState();
+}
+
 DxTexture& Create(DxDevice& device, GrTextureId id) {
     DxTextureState& state = device.textures;
     if (id.value >= state.byId.Count()) state.byId.SetCount(id.value + 1);
@@ -151,10 +168,10 @@ DxTexture& Create(DxDevice& device, GrTextureId id) {
     if (texture.format == kImgNoFormat) {
         CreatePlaceholder(device, texture);
     } else if (IsTarget(texture)) {
-        texture.texture = CreateObject(device, texture, D3DPOOL_DEFAULT);
+        // Direct3D 8 has to be given room before it is asked.
+        if (device.version.number == 9) texture.texture = CreateObject(device, texture, D3DPOOL_DEFAULT);
         if (!texture.texture) {
-            device.direct3D->EvictManagedResources();
-            if (!device.draw.isInBatch) DxBufferDestroyAll(device);
+            MakeRoom(device);
             texture.texture = CreateObject(device, texture, D3DPOOL_DEFAULT);
         }
     } else {
@@ -373,9 +390,11 @@ void DxTextureRecreate(DxDevice& device) {
     for (DxTexture* texture : device.textures.byUse)
         if (!texture->texture) missing.Add(texture);
     // What can only lie on the card comes first, then the largest.
-    std::ranges::stable_sort(missing, [](const DxTexture* a, const DxTexture* b) {
-        auto key = [](const DxTexture& texture) {
-            return std::tuple(!IsTarget(texture), !(texture.flags & kGrTextureHasDepth), ~texture.bytes);
+    const bool hasPriorities = device.version.number == 9;
+    std::ranges::stable_sort(missing, [&](const DxTexture* a, const DxTexture* b) {
+        auto key = [&](const DxTexture& texture) {
+            const bool isFirst = hasPriorities && texture.flags & kGrTextureHasDepth;
+            return std::tuple(!IsTarget(texture), !isFirst, ~texture.bytes);
         };
         return key(*a) < key(*b);
     });

@@ -16,13 +16,15 @@ T& SlotOf(Array<T>& table, uint32_t id) {
     return table[id];
 }
 
-// The fields that a material needs besides those that the vertices have. A packed frame holds the directions, too.
-GrFvf FormatFor(GrFvf source, uint32_t descFlags) {
-    constexpr uint32_t kDirections = kGrFvfNormal | kGrFvfTangent | kGrFvfBinormal;
-    GrFvf format = source;
+// The fields that a material needs besides those that the vertices have. A packed frame holds the directions, too; only
+// shaders of Direct3D 9 read tangents.
+GrFvf FormatFor(const DxDevice& device, GrFvf source, uint32_t descFlags) {
+    constexpr uint32_t kTangents = kGrFvfTangent | kGrFvfBinormal, kDirections = kGrFvfNormal | kTangents;
+    const bool hasTangents = device.version.number == 9;
+    GrFvf format = hasTangents ? source : source & ~(kTangents | kGrFvfFrame);
     if ((descFlags & kGrDescLit && !(source & kGrFvfColor)) || descFlags & kGrDescGeneratedCoords)
         format |= kGrFvfNormal;
-    if (descFlags & kGrDescNeedsFrame) format |= kGrFvfFrame;
+    if (hasTangents && descFlags & kGrDescNeedsFrame) format |= kGrFvfFrame;
     return format & kGrFvfFrame ? format & ~kDirections : format;
 }
 
@@ -40,7 +42,7 @@ void UploadVertices(DxDevice& device, uint32_t descFlags, const GrCmdBatchDrawGe
                     DxGeometry& geometry) {
     DxBufferState::Vertices& slot = SlotOf(device.buffers.vertices, command.vertices.value);
     if (!slot.source) slot.source = device.layer.geosetGetVertices(command.vertices).format;
-    GrFvf format = FormatFor(slot.source, descFlags);
+    GrFvf format = FormatFor(device, slot.source, descFlags);
     geometry.format = DxFvfFromGrFvf(format);
     for (uint32_t i = 0; i < slot.copies.Count(); ++i) {
         const auto [copyFormat, alloc] = slot.copies[i];

@@ -22,6 +22,11 @@ void SwitchMode(DxDevice& device, GrDevMode mode) {
     DxDeviceApplySettings(device, kDxApplyAll);
 }
 
+bool IsBorderless(const DxDevice& device) {
+    return device.version.number == 9 && device.window.mode == GrDevMode::kWindowed &&
+           DxGetSetting(device, GrDevSetting::kBorderless);
+}
+
 void HoldCursor(const DxDevice& device, bool isHeld) {
     const HostRect place = HostWindowGetPlace(device.window.host), inside = {0, 0, place.width, place.height};
     HostCursorClip(device.window.host, isHeld ? &inside : nullptr);
@@ -124,7 +129,7 @@ void DxWindowFindPlace(DxDevice& device) {
     DxWindow& window = device.window;
     const HostScreenMode screen = HostScreenGetMode(window.host);
     const bool isFullScreen = window.mode == GrDevMode::kFullScreen;
-    const bool isBorderless = window.mode == GrDevMode::kWindowed && DxGetSetting(device, GrDevSetting::kBorderless);
+    const bool isBorderless = IsBorderless(device);
     HostRect place = {0, 0, 256, 256};
     if (window.mode == GrDevMode::kWindowed) place = HostWindowGetPlace(window.host);
     if (isFullScreen) place = {0, 0, screen.width, screen.height};
@@ -160,8 +165,7 @@ void DxWindowShow(DxDevice& device) {
     const bool isFullScreen = window.mode == GrDevMode::kFullScreen;
     HostWindowSetFullScreen(window.host, isFullScreen);
     if (!isFullScreen) {
-        const bool isBorderless = DxGetSetting(device, GrDevSetting::kBorderless);
-        HostWindowSetStyle(window.host, isBorderless ? kHostWindowBorderless : kHostWindowResizable);
+        HostWindowSetStyle(window.host, IsBorderless(device) ? kHostWindowBorderless : kHostWindowResizable);
         HostWindowSetPlace(window.host, window.place);
     }
     if (window.mode == GrDevMode::kOwnSize)

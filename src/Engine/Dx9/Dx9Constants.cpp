@@ -86,7 +86,7 @@ private:
             return isPlace ? Vec4{found->place.x, found->place.y, found->place.z, 0} : found->diffuse;
         }
         // It falls off as 1 / distance, with this strength, and ends at its range.
-        constexpr float kStrength = 1.0f / 32;
+        constexpr float kStrength = 1 / kDxLightFalloff;
         const bool isPlace = id >= kDx9LightPtPos;
         const DxLight* found =
             light(m_lights.point, m_lights.pointCount, id - (isPlace ? kDx9LightPtPos : kDx9LightPtDiffuse));

@@ -1,0 +1,103 @@
+#include "Engine/Dx8/Dx8Dev.h"
+
+#include <algorithm>
+
+namespace {
+
+// Samplers have no states of their own here: their stages have them, by other numbers.
+uint32_t StageStateOf(uint32_t samplerState) {
+    switch (samplerState) {
+        case D3DSAMP_ADDRESSU: return D3DTSS_ADDRESSU;
+        case D3DSAMP_ADDRESSV: return D3DTSS_ADDRESSV;
+        case D3DSAMP_MAGFILTER: return D3DTSS_MAGFILTER;
+        case D3DSAMP_MINFILTER: return D3DTSS_MINFILTER;
+        case D3DSAMP_MIPFILTER: return D3DTSS_MIPFILTER;
+        case D3DSAMP_MIPMAPLODBIAS: return D3DTSS_MIPMAPLODBIAS;
+        default: EdCheck(samplerState == D3DSAMP_MAXANISOTROPY); return D3DTSS_MAXANISOTROPY;
+    }
+}
+
+}  // namespace
+
+Dx8Device::Dx8Device() : DxDevice(Dx8GetVersion()) {}
+Dx8Device::~Dx8Device() {
+    if (direct3D) ReleaseShaderState();
+}
+
+D3DResult Dx8Device::CreateDirect3D(uint32_t behavior, const D3DPresentParameters& parameters) {
+    IDirect3DDevice8* made = nullptr;
+    const D3DResult result =
+        static_cast<IDirect3D8&>(*version.direct3D).CreateDevice(adapter.ordinal, behavior, parameters, made);
+    if (!D3DFailed(result)) direct3D.reset(made);
+    return result;
+}
+
+D3DResult Dx8Device::CreateMemorySurface(const D3DSurfaceDesc& desc, IDirect3DSurface*& surface) {
+    return GetDirect3D().CreateImageSurface(desc.width, desc.height, desc.format, surface);
+}
+D3DResult Dx8Device::CopyPicture(IDirect3DSurface* from, IDirect3DSurface* to) {
+    return GetDirect3D().CopyRects(from, to);
+}
+D3DResult Dx8Device::ReadPicture(IDirect3DSurface* from, IDirect3DSurface* memory) {
+    return GetDirect3D().CopyRects(from, memory);
+}
+D3DResult Dx8Device::SetTarget(IDirect3DSurface* color, IDirect3DSurface* depth) {
+    return GetDirect3D().SetRenderTarget(color, depth);
+}
+D3DResult Dx8Device::SetSamplerState(uint32_t sampler, uint32_t state, uint32_t value) {
+    return GetDirect3D().SetTextureStageState(sampler, StageStateOf(state), value);
+}
+void Dx8Device::SetPixelVertices(uint32_t format) { Dx8BindVertices(*this, format); }
+
+D3DResult Dx8Device::DrawIndexed(IDirect3DBuffer* indices, uint32_t baseVertex, uint32_t vertexCount,
+                                 uint32_t firstIndex, uint32_t triangles) {
+    DxCheck(GetDirect3D().SetIndices(indices, baseVertex));
+    return GetDirect3D().DrawIndexedPrimitive(D3DPT_TRIANGLELIST, vertexCount, firstIndex, triangles);
+}
+
+void Dx8Device::BeforeReset() {
+    sync.target = nullptr;
+    sync.memory = nullptr;
+}
+
+void Dx8Device::AfterReset() {
+    fixed = {};
+    Dx8SyncCreate(*this);
+    ApplyHaze();
+    for (uint32_t slot = 0; slot < kDxLights; ++slot) ApplyLight(slot);
+}
+
+void Dx8Device::ApplyHaze() {
+    if (!direct3D || isLost) return;
+    DxSetRenderState(*this, D3DRS_FOGVERTEXMODE, haze.isOn ? D3DFOG_LINEAR : D3DFOG_NONE);
+    if (!haze.isOn) return;
+    DxSetRenderState(*this, D3DRS_FOGSTART, std::bit_cast<uint32_t>(haze.params.x));
+    DxSetRenderState(*this, D3DRS_FOGEND, std::bit_cast<uint32_t>(haze.params.y));
+}
+
+void Dx8Device::ApplyLight(uint32_t slot) {
+    if (!direct3D || isLost) return;
+    const DxLight& from = lights[slot];
+    D3DLight light{.isPoint = from.isPoint, .range = from.range, .attenuation0 = 1};
+    std::copy_n(&from.diffuse.x, 4, light.diffuse);
+    std::copy_n(&from.ambient.x, 4, light.ambient);
+    std::copy_n(&from.place.x, 3, from.isPoint ? light.position : light.direction);
+    if (from.isPoint && from.range < kDxFarthestLight) {
+        light.attenuation0 = 0;
+        light.attenuation1 = kDxLightFalloff / from.range;
+    }
+    DxCheck(GetDirect3D().SetLight(slot, light));
+    fixed.lights &= ~(1u << slot);
+}
+
+DxVersion& Dx8GetVersion() {
+    // Never destroyed: the process may end on another thread than the one that draws.
+    static DxVersion& s_version = *new DxVersion{
+        .number = 8,
+        .create = []() -> IDirect3D* { return Direct3DCreate8(); },
+        .createDevice = []() -> std::unique_ptr<DxDevice> { return std::make_unique<Dx8Device>(); },
+        .firstBoneConstant = kDx8Bones,
+        .sharedBufferSize = 1024 * 1024,
+    };
+    return s_version;
+}

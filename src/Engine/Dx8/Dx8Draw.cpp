@@ -1,0 +1,85 @@
+// A drawing goes one of two ways: through a vertex shader, or through the device's own transformation and lighting.
+#include "Engine/Dx/DxView.h"
+#include "Engine/Dx8/Dx8Dev.h"
+
+namespace {
+
+bool NeedsShader(const Dx8Device& device, const DxDrawItem& item, const Dx8Pass& pass) {
+    const bool hasHeightHaze =
+        device.haze.isOn && device.haze.hasHeight && !(item.draw->createFlags & kGrMaterialIgnoresHaze);
+    return pass.vertexProgram || item.material->descFlags & kGrDescNeedsVertexShader || hasHeightHaze ||
+           DxFvfIsSkinned(item.geometry.format);
+}
+
+uint32_t PassFlagsOf(uint32_t descFlags, const Dx8Pass& pass) {
+    uint32_t flags = 0;
+    if (descFlags & (kGrDescNoColor | kGrDescCountsUp | kGrDescCountsDown))
+        flags |= kDxPassNoColor;
+    else if (descFlags & kGrDescOnlyAlpha)
+        flags |= kDxPassOnlyAlpha;
+    if (descFlags & (kGrDescTranslucent | kGrDescSplit)) flags |= kDxPassTestsDepth;
+    if (descFlags & kGrDescTranslucent && pass.endFlags & kGrStageLit) flags |= kDxPassSameDepth;
+    return flags;
+}
+
+void SetTransform(Dx8Device& device, uint32_t transform, const GrMatrix4x4& matrix) {
+    DxCheck(device.GetDirect3D().SetTransform(transform, matrix.m));
+}
+
+void SetMatrices(Dx8Device& device, const DxDrawItem& item, const Dx8Pass& pass) {
+    Dx8FixedState& fixed = device.fixed;
+    if (fixed.view != device.draw.view) {
+        fixed.view = device.draw.view;
+        SetTransform(device, D3DTS_VIEW, device.draw.camera.view);
+        SetTransform(device, D3DTS_PROJECTION, device.draw.camera.projection);
+    }
+    if (!fixed.isWorldPlain || !item.geometry.isPlaced) SetTransform(device, D3DTS_WORLD, DxWorldOf(device, item));
+    fixed.isWorldPlain = item.geometry.isPlaced;
+
+    Dx8TextureTransforms transforms;
+    Dx8GetTextureTransforms(device, item, pass, transforms);
+    for (uint32_t stage = 0; stage < pass.coords.size(); ++stage)
+        if (pass.coords[stage].transform) SetTransform(device, D3DTS_TEXTURE0 + stage, transforms[stage]);
+}
+
+void SetLights(Dx8Device& device, const DxDrawItem& item) {
+    const bool isLit = item.material->descFlags & kGrDescLit && !(item.geometry.format & D3DFVF_DIFFUSE);
+    DxSetRenderState(device, D3DRS_LIGHTING, isLit);
+    if (!isLit) return;
+    const uint32_t wanted = item.draw->lightMask;
+    for (uint32_t changed = wanted ^ device.fixed.lights; changed;) {
+        const uint32_t slot = MathLog2Floor(changed);
+        changed &= ~(1u << slot);
+        DxCheck(device.GetDirect3D().LightEnable(slot, wanted >> slot & 1));
+    }
+    device.fixed.lights = wanted;
+}
+
+}  // namespace
+
+uint32_t Dx8Device::BeginPass(GrMaterialDescId material, uint32_t index, int32_t (&textures)[kD3DStages]) {
+    const Dx8Pass& pass = Dx8GetMaterial(*this, material)[index];
+    for (uint32_t i = 0; i < pass.stages.size(); ++i) textures[i] = pass.stages[i].texture;
+    passHasShader.reset();
+    return uint32_t(pass.stages.size());
+}
+
+void Dx8Device::SetUpItem(const DxDrawItem& item, uint32_t index) {
+    const Dx8Pass& pass = Dx8GetMaterial(*this, item.material->material)[index];
+    const bool hasShader = NeedsShader(*this, item, pass);
+    if (std::exchange(passHasShader, hasShader) != hasShader) Dx8ApplyPass(*this, pass, hasShader);
+    DxSetItemStates(*this, item, index, PassFlagsOf(item.material->descFlags, pass));
+    DxSetView(*this, item.draw->view);
+    if (item.material->descFlags & kGrDescBump) DxSetBumpMatrices(*this, item, pass.transforms);
+    if (!hasShader) {
+        SetMatrices(*this, item, pass);
+        SetLights(*this, item);
+        Dx8BindVertices(*this, item.geometry.format);
+    }
+    Dx8SetUpShaders(*this, item, pass, DxSelectLights(*this, item), hasShader);
+}
+
+void Dx8Device::EndBatch() {
+    fixed.view = {};  // its matrices may be others by then
+    DxCheck(GetDirect3D().SetIndices(nullptr, 0));
+}
