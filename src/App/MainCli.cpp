@@ -69,6 +69,12 @@ void ConnectPreferences() {
     });
 }
 
+// The slowest part of the start. Nobody needs to know the adapter yet.
+void LoadGraphicsDriver() {
+    GrAdapterInfo adapter;
+    GrDeviceQueryAdapter(GrBackEndKind::kDx9, 0, adapter);
+}
+
 // The modules of the game, on its thread: they start in this order and end in the reverse one.
 void AppShutdownCallback(const EvtInfo&, const void*) {
     PrefsSavePending();
@@ -80,14 +86,15 @@ void AppShutdownCallback(const EvtInfo&, const void*) {
 void AppInitCallback(const EvtInfo&, const void* data) {
     SeedRandom();
     RecordTerritory();
+    GrBackEndSet(GrBackEndKind::kDx9, Dx9DdiExecute);
     if (!DnStartup({.isInstalled = MainIsInstalledCopy(),
                     .wantsEverything = ParamGetFlag(kParamImage) != 0,
                     .isForced = ParamGetFlag(kParamUpdate) || ParamGetFlag(kParamRepair),
                     .absoluteNames = ParamGetFlag(kParamFqdn) != 0,
-                    .language = PrefGetValue(kPrefLanguage)}))
+                    .language = PrefGetValue(kPrefLanguage),
+                    .meanwhile = LoadGraphicsDriver}))
         return EvtQuit();
     EvtHandlerAdd(EvtType::kQuit, AppShutdownCallback);
-    GrBackEndSet(GrBackEndKind::kDx9, Dx9DdiExecute);
     StartNetwork();
     ConnectPreferences();
     if (!UiInit(*static_cast<const StartupOptionsBlock*>(static_cast<const EvtStart*>(data)->Data()))) return EvtQuit();

@@ -230,6 +230,7 @@ bool DnStartup(const DnStartOptions& options) {
     DnBloatSetProc(DnBloatKind::kTexture, GrImageBloatTexture);
     FcStart(DnArchiveGet(), options.absoluteNames ? kFcAbsoluteNames : 0u);
     DnSetMode(DnMode::kStartup);
+    if (options.isInstalled && options.meanwhile) options.meanwhile();
     return DnSplashRun(options);
 }
 

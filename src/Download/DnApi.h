@@ -75,10 +75,11 @@ bool DnIsEnabled();
 bool DnStartupCheck();  // false: end the program
 struct DnStartOptions {
     bool isInstalled;
-    bool wantsEverything;  // fetch all that there is, and end
-    bool isForced;         // look for content on the installation's discs
-    bool absoluteNames;    // of the servers, with a dot at their end
-    uint32_t language;     // of the texts that the start needs
+    bool wantsEverything;           // fetch all that there is, and end
+    bool isForced;                  // look for content on the installation's discs
+    bool absoluteNames;             // of the servers, with a dot at their end
+    uint32_t language;              // of the texts that the start needs
+    void (*meanwhile)() = nullptr;  // while the servers are asked, if this copy is for playing
 };
 bool DnStartup(const DnStartOptions& options);  // brings program and content up to date. False: end the program
 void DnSplashClose();                           // the game has its own window now

@@ -4,6 +4,7 @@
 
 #include "Base/rtl/Log.h"
 #include "Base/rtl/Product.h"
+#include "Base/rtl/Time.h"
 #include "Const/ConstManifest.h"
 #include "Const/ConstText.h"
 #include "Download/DnArchive.h"
@@ -60,10 +61,16 @@ public:
     explicit Update(const DnStartOptions& options) : m_options(options) { InFolderDefault(m_folder, kPathSize); }
 
     bool Run() {
+        constexpr uint32_t kPatience = 250;  // when all is here already, a window would only delay the game's
+        const uint32_t start = TimeGetRealMs();
         for (; !EvtPumpIsQuitting(); ExeSleep(10)) {
             FcPumpMainThread();
             Step();
             if (m_state == State::kCancelled) break;
+            if (!s_splash && m_options.isInstalled && !m_options.wantsEverything) {
+                if (m_state == State::kDone) return true;
+                if (m_state != State::kFailed && TimeGetRealMs() - start < kPatience) continue;
+            }
             if (!s_splash) s_splash = m_options.isInstalled ? DnUpdateSplash() : DnInstallSplash(m_folder);
             if (!s_splash->window || !s_splash->Update(m_status, m_progress)) break;
             if (m_state == State::kNewProgram && s_splash->IsReady() && !Apply()) break;

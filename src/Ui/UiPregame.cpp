@@ -9,7 +9,7 @@ enum Child : int32_t { kLogin = 0, kCharacters = 1 };
 constexpr float kFadeSeconds = 0.25f;
 
 class Pregame : public UiWindow {
-    void OnCreate(UserWord) override { ShowLogin(); }
+    void OnCreate(UserWord) override { ShowLogin(0); }
 
     void OnPaint(const FrBuildContent& build) override {
         if (build.Wants(kFrLayerFace)) UiAddBackdrop(Frame(), build.Client(), kFrLayerFace);
@@ -24,7 +24,7 @@ class Pregame : public UiWindow {
             FrameDestroy(notify.child);
             for (PrefScope scope : {PrefScope::kAccount, PrefScope::kCharacter}) PrefsSavePending(scope);
             GcLogout();
-            ShowLogin();
+            ShowLogin(kFadeSeconds);
         }
     }
 
@@ -41,20 +41,20 @@ class Pregame : public UiWindow {
         return FrameGetChild(Frame(), kLogin) ? UiState::kLogin : UiState::kBetween;
     }
 
-    void ShowLogin() const {
+    void ShowLogin(float fadeSeconds) const {
         if (HFrame old = FrameGetChild(Frame(), kLogin)) FrameDestroy(old);  // it may still be fading out
-        Show(kLogin, UiLoginFrameProc);
+        Show(kLogin, UiLoginFrameProc, fadeSeconds);
     }
     void ShowCharacters() const {
         if (HFrame login = FrameGetChild(Frame(), kLogin)) {
             FrameEnable(login, false);
             FrameFade(login, kFrFadeDestroys, 1, 0, kFadeSeconds);
         }
-        Show(kCharacters, UiChSelectProc);
+        Show(kCharacters, UiChSelectProc, kFadeSeconds);
     }
-    void Show(Child child, FrameProc proc) const {
+    void Show(Child child, FrameProc proc, float fadeSeconds) const {
         HFrame screen = FrameCreate(Frame(), kFrFillsParent, child, proc);
-        FrameFade(screen, kFrFadeFromStart | kFrFadeTakesFocus, 0, 1, kFadeSeconds);
+        FrameFade(screen, kFrFadeFromStart | kFrFadeTakesFocus, 0, 1, fadeSeconds);
     }
 };
 
