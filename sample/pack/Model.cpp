@@ -458,7 +458,7 @@ void Parser::FinishLinks() {
 }
 
 void Parser::FinishMeshes() {
-    MdlBounds bounds = {0, 0, 0};
+    ModelBounds bounds = {0, 0, 0};
     auto renumber = [&](GrGeosetGroups& groups) {
         std::vector<uint32_t> slots;
         for (uint32_t bone : groups.slots) slots.push_back(m_places[bone]);

@@ -75,7 +75,7 @@ void WriteBones(const ModelFileAnim& anim, Bytes& out) {
 
 // Returns how many cues there are.
 uint32_t WriteSequences(const ModelFileAnim& anim, Bytes& out) {
-    std::vector<MdlCue> cues;
+    std::vector<ModelCue> cues;
     std::vector<MdlSequenceRecord> records;
     for (const MdlSequence& sequence : anim.sequences) {
         const auto first = uint8_t(cues.size());
@@ -83,8 +83,8 @@ uint32_t WriteSequences(const ModelFileAnim& anim, Bytes& out) {
         records.push_back({uint8_t(sequence.file), sequence.id, sequence.start, sequence.end, first,
                            uint8_t(cues.size()), sequence.loopOffset, sequence.tag});
     }
-    for (const MdlCue& cue : cues) out.Add(int32_t(cue.seconds * kMdlTicksPerSecond + 0.5f));
-    for (const MdlCue& cue : cues) out.Add(uint8_t(cue.value));
+    for (const ModelCue& cue : cues) out.Add(int32_t(cue.seconds * kMdlTicksPerSecond + 0.5f));
+    for (const ModelCue& cue : cues) out.Add(uint8_t(cue.value));
     out.AddAll(records);
     return CountOf(cues);
 }
@@ -133,7 +133,7 @@ std::string WriteAnim(const ModelFileAnim& anim) {
                             .byteTracks = uint8_t(anim.byteTracks.size()),
                             .vectorTracks = uint8_t(anim.vectorTracks.size())};
     uint32_t kind = 0;
-    for (const MdlBounds& bounds : anim.bounds)
+    for (const ModelBounds& bounds : anim.bounds)
         out.Add(MdlBoundsRecord{kind++, {bounds.radius, bounds.top, bounds.bottom}});
     for (const MdlLinkPoint& link : anim.linkPoints)
         out.Add(MdlLinkRecord{link.key, link.position, link.bone, link.elementList});
@@ -201,7 +201,7 @@ void WriteStages(const std::vector<MdlStage>& stages, bool isFull, Bytes& out) {
         for (const MdlStage& stage : stages) out.Add(uint8_t(FindWritten(stage.op, 13, MdlStageOp)));
     }
     for (const MdlStage& stage : stages) out.Add(uint8_t(stage.texture | (stage.isCube ? kMdlFileCubeTexture : 0)));
-    for (const MdlStage& stage : stages) out.Add(uint8_t((stage.slot + 1) % (kMdlTextureSlots + 1)));
+    for (const MdlStage& stage : stages) out.Add(uint8_t((stage.slot + 1) % (kModelTextureSlots + 1)));
 }
 
 void WriteMaterials(const ModelFileGeometry& geometry, MdlGeometryHeader& header, Bytes& out) {

@@ -196,6 +196,8 @@ HGrModel GrModelCreateMerged(std::span<const GrModelMergedPart> parts, HGrMateri
     return Wrap(model);
 }
 
+uint32_t GrModelGetSlotCount(HGrModel model) { return GrModelGet(model).combiner.SlotCount(); }
+
 void GrModelSetTransform(HGrModel handle, uint32_t slot) {
     CIGrModel& model = GrModelGet(handle);
     GrMatrix matrix = GrTransGetCurrent(kGrStackWorld);

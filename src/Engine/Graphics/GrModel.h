@@ -31,6 +31,7 @@ struct GrModelMergedPart {
 HGrModel GrModelCreateMerged(std::span<const GrModelMergedPart> parts, HGrMaterial material, uint32_t textureSetCodes);
 
 // Placing it. The slots take what is current on the transform stacks.
+uint32_t GrModelGetSlotCount(HGrModel model);
 void GrModelSetTransform(HGrModel model, uint32_t slot);
 void GrModelLoadTransform(HGrModel model, uint32_t slot);     // the other way round, onto the world stack
 void GrModelCaptureTransform(HGrModel model, uint32_t slot);  // for texture coordinates

@@ -4,8 +4,8 @@
 #include <string>
 #include <vector>
 
-#include "Engine/Graphics/GrTypes.h"
 #include "Engine/Model/MdlMemory.h"
+#include "Engine/Model/Model.h"
 
 // All times are ticks.
 constexpr int32_t kMdlTicksPerSecond = 100000;
@@ -49,17 +49,13 @@ struct MdlLinkPoint {
     uint32_t elementList;  // that switches it on and off, counted from 1; 0: none
 };
 
-struct MdlCue {  // for callers: what happens at a time of a sequence
-    uint32_t value;
-    float seconds;
-};
 struct MdlSequence {
     uint32_t id;
     uint32_t file;  // whose bones it moves: 0 this one's, else those of mergedFiles[file - 1]
     int32_t start, end;
     int32_t loopOffset;  // from the start, and always before the end
     uint32_t tag;        // for callers
-    std::span<const MdlCue> cues;
+    std::span<const ModelCue> cues;
 };
 // The bones that a sequence moves when it is played over another one.
 struct MdlBoneSet {
@@ -107,12 +103,6 @@ struct MdlTextureAnim {
     MdlTrack<Vec3> scale;
 };
 
-struct MdlBounds {
-    float radius = 36;
-    float top = 72;  // heights above the model's place
-    float bottom = 0;
-};
-
 enum MdlAnimFlags : uint32_t {
     kMdlAnimHasImpostor = 1,  // far away, a picture may stand in its place
     kMdlAnimMoves = 2,
@@ -123,7 +113,7 @@ struct ModelFileAnim {
     uint32_t flags = 0;
     uint32_t infoFlags = 0;
     uint32_t signature = 0, visibilitySignature = 0;  // of the skeleton: only what has the same fits together
-    MdlBounds bounds[3];
+    ModelBounds bounds[3];
     float impostorDistance = 0;
     uint32_t attachKey = 0;  // where the model is attached to another one
     float scale = 0;         // 0: not stated

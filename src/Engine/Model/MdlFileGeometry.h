@@ -13,12 +13,11 @@
 constexpr uint32_t kMdlNoBone = 0xFFFFFFFF;  // as a transform slot: the part stands where the model does
 
 // Materials. A part names its material by a number that counts the materials, then the shader materials.
-constexpr uint32_t kMdlTextureSlots = 6;  // textures that each model can have of its own
 struct MdlStage {
     uint32_t texture = 0;  // a place in textureNames; beyond the last, the stage has none
     bool isCube = false;
-    uint32_t slot = kMdlTextureSlots;  // of the model's own texture, which comes before the file's
-    bool hasSecond = false;            // the slot's second texture is the next of the names
+    uint32_t slot = kModelTextureSlots;  // of the model's own texture, which comes before the file's
+    bool hasSecond = false;              // the slot's second texture is the next of the names
     uint32_t op = 0;
     uint32_t flags = 0;  // GrStageFlags
     int32_t coordSet = 0;

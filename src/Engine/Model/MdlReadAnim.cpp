@@ -71,7 +71,7 @@ private:
     MdlReader m_in;
     const uint32_t m_mergedFiles;
     ModelFileAnim& m_anim;
-    std::span<const MdlCue> m_cues;
+    std::span<const ModelCue> m_cues;
 };
 
 void AnimReader::ReadHeader() {
@@ -82,7 +82,7 @@ void AnimReader::ReadHeader() {
     m_anim.scale = m_header.scale;
 
     // From where a model of this size looks no better than its picture.
-    const MdlBounds& bounds = m_anim.bounds[0];
+    const ModelBounds& bounds = m_anim.bounds[0];
     m_anim.impostorDistance = m_header.impostorDistance;
     if (!(m_anim.impostorDistance > 0)) {
         const float wanted = std::fmax(2 * bounds.radius, bounds.top) * 5.2083335f * 1.3032253f;
@@ -177,7 +177,7 @@ bool AnimReader::ReadCues() {
     std::vector<int32_t> times;
     std::vector<uint8_t> values;
     if (!m_in.Take(m_header.cues, times) || !m_in.Take(m_header.cues, values)) return false;
-    std::span<MdlCue> cues = m_anim.memory.Make<MdlCue>(times.size());
+    std::span<ModelCue> cues = m_anim.memory.Make<ModelCue>(times.size());
     for (size_t i = 0; i < cues.size(); ++i) cues[i] = {values[i], float(times[i]) * kSecondsPerTick};
     m_cues = cues;
     return true;

@@ -33,7 +33,7 @@ struct Stages {
 void SetSlot(MdlStage& stage, uint32_t written) {
     constexpr uint32_t kCubeSlot = 4, kHasSecond = 0x20;
     const uint32_t slot = (written & 31) - 1;
-    if (slot >= kMdlTextureSlots || (slot == kCubeSlot && !stage.isCube)) return;
+    if (slot >= kModelTextureSlots || (slot == kCubeSlot && !stage.isCube)) return;
     stage.slot = slot;
     stage.hasSecond = written & kHasSecond;
 }

@@ -46,6 +46,11 @@ struct ModelCloud {
     bool isActive = true;
 };
 
+struct ModelRibbon {  // of all streaks, one after the other
+    uint32_t colorTrack = 0;
+    Vec3 drift[2] = {};  // of its ends, in the world
+};
+
 class CIModel : public HandleObject {
 public:
     ~CIModel() override;
@@ -68,6 +73,7 @@ public:
     std::vector<HGrCloth> cloth;
     std::vector<HGrLightning> lightning;
     std::vector<HGrStreak> streaks;
+    std::vector<ModelRibbon> ribbons;
     std::vector<HGrLight> lights;
     int32_t cloudTime = 0;  // since they were stepped
     bool hasParticles = false;
@@ -86,6 +92,12 @@ public:
     bool projectsTexture = false;
     uint32_t visibility = ~0u;  // a bit for each visibility track
     uint32_t lod = 0;           // 0 to 2
+    uint32_t clothDetail = 0;
+    bool hidesClouds = false;
+    bool hidesMeshes = false;
+    bool isReady = false;     // its textures were there once
+    bool isFadingIn = false;  // they came late
+    uint32_t readyTime = 0;
 
     // Movement.
     ModelPlayer player;
@@ -94,6 +106,7 @@ public:
     std::vector<ModelBoneOverride> overrides;  // by bone
     bool isDirty = true;                       // its pose must be made anew
     bool hasPose = false;
+    bool emittersStopped = false;
 
     // Links.
     std::vector<ModelLinkState> links;  // as the file's link points

@@ -73,9 +73,19 @@ struct ModelSequenceRange {
     uint32_t first;
     uint32_t count;
 };
+struct ModelCue {  // what happens at a time of a sequence, for whoever plays it
+    uint32_t value;
+    float seconds;
+};
 ModelSequenceRange ModelFindSequences(HModel model, uint32_t id);
 ModelSequenceInfo ModelGetSequenceInfo(HModel model, uint32_t index);
-void ModelPlaySequence(HModel model, uint32_t id, uint32_t flags = 0);  // an unknown id plays the first one
+std::vector<uint32_t> ModelGetSequenceIds(HModel model);
+std::span<const ModelCue> ModelGetSequenceCues(HModel model, uint32_t index);
+struct ModelSequenceAlias {
+    uint32_t id, fallback;
+};
+void ModelSetSequenceAliases(std::span<const ModelSequenceAlias> aliases);  // once: what to play in place of what
+void ModelPlaySequence(HModel model, uint32_t id, uint32_t flags = 0);      // an unknown id plays the first one
 void ModelPlaySequenceIndex(HModel model, uint32_t index, uint32_t flags = 0);
 struct ModelBlend {  // another sequence for a while, over the one that goes on
     float start;     // all in seconds
@@ -84,6 +94,10 @@ struct ModelBlend {  // another sequence for a while, over the one that goes on
     float strength = 1;  // up to 1
 };
 void ModelBlendSequence(HModel model, uint32_t index, const ModelBlend& blend);
+// Another sequence for some bones, as an arm that waves while the legs walk. Its file tells which.
+void ModelPlayBoneSequence(HModel model, uint32_t id, float weight, uint32_t flags = 0);
+void ModelStopBoneSequence(HModel model, uint32_t id);
+void ModelSetBoneSequenceTime(HModel model, uint32_t id, float fraction);
 
 // Looks.
 void ModelSetAlpha(HModel model, uint8_t alpha);
@@ -107,7 +121,9 @@ uint32_t ModelGetFileFlags(HModel model);
 uint32_t ModelGetInfoFlags(HModel model);
 float ModelGetFileScale(HModel model);
 struct ModelBounds {
-    float radius, top, bottom;
+    float radius = 36;
+    float top = 72;  // heights above its place
+    float bottom = 0;
 };
 ModelBounds ModelGetBounds(HModel model, uint32_t kind = 0);
 

@@ -80,7 +80,7 @@ TEST(ModelFile, GivesBackItsGeometry) {
     const MdlMaterial& wood = geometry.materials[0];
     EXPECT_EQ(wood.createFlags, kGrMaterialTwoSided);
     EXPECT_EQ(wood.stages[0].flags, model.geometry.materials[0].stages[0].flags);
-    EXPECT_EQ(wood.stages[0].slot, kMdlTextureSlots);
+    EXPECT_EQ(wood.stages[0].slot, kModelTextureSlots);
     EXPECT_EQ(geometry.materials[1].stages[0].op, 3u);
     EXPECT_EQ(geometry.materials[1].sortOrder, 15u) << "particles show it";
     const MdlShaderMaterial& glass = geometry.shaderMaterials[0];
@@ -235,7 +235,7 @@ TEST(ModelFile, MakesUseOfOddValues) {
     ASSERT_EQ(track.times.size(), 2u) << "whoever evaluates a track takes two keys";
     EXPECT_EQ(track.values[1], kPlace[0]);
     EXPECT_EQ(read.anim.sequences[0].loopOffset, 199999) << "it stands still at its end";
-    EXPECT_EQ(read.geometry.materials[0].stages[0].slot, kMdlTextureSlots);
+    EXPECT_EQ(read.geometry.materials[0].stages[0].slot, kModelTextureSlots);
 }
 
 TEST(ModelFile, KnowsTheParentsInSkeletonsToBeCombined) {
@@ -256,7 +256,7 @@ TEST(ModelFile, TakesItsFirstBoundsForKindsOutOfOrder) {
     const MdlBoundsRecord records[] = {{2, {10, 20, 0}}, {0, {30, 40, 0}}, {1, {50, 60, 0}}};
     std::memcpy(&file[at], records, sizeof records);
     const ReadBack read(file);
-    for (const MdlBounds& bounds : read.anim.bounds) EXPECT_EQ(bounds.radius, 10);
+    for (const ModelBounds& bounds : read.anim.bounds) EXPECT_EQ(bounds.radius, 10);
 }
 
 TEST(ModelFile, FlagsOfStagesNeverContradictEachOther) {

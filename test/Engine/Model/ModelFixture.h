@@ -31,7 +31,7 @@ inline ModelRecords MakeTestModel() {
         move arm 1 0 0 5
     )");
     auto& [anim, geometry] = model;
-    static constexpr MdlCue kCues[] = {{4, 0.25f}, {9, 0.5f}};
+    static constexpr ModelCue kCues[] = {{4, 0.25f}, {9, 0.5f}};
     anim.sequences[0].cues = kCues;
     anim.soundNames = {u"creak.wav"};
     anim.modelNames = {u"smoke.mdl"};

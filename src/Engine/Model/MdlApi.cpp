@@ -1,0 +1,247 @@
+#include <algorithm>
+
+#include "Base/rtl/Log.h"
+#include "Engine/Graphics/GrModel.h"
+#include "Engine/Graphics/GrTexture.h"
+#include "Engine/Graphics/GrTrans.h"
+#include "Engine/Model/MdlAnim.h"
+#include "Engine/Model/MdlBuild.h"
+#include "Engine/Model/MdlMaterial.h"
+
+namespace {
+
+constexpr uint32_t kKey = HandleKey("mdl ");
+
+uint32_t s_count;  // of living models
+bool s_keepsFiles;
+
+void ReleaseAll() {
+    MdlMaterialsShutdown();
+    ModelFileFlush();
+}
+
+ModelLinkState* FindLink(CIModel& model, uint32_t key) {
+    const auto point = std::ranges::find(model.anim->linkPoints, key, &MdlLinkPoint::key);
+    return point == model.anim->linkPoints.end() ? nullptr
+                                                 : &model.links[size_t(point - model.anim->linkPoints.begin())];
+}
+
+bool IsUnit(const Vec3& v) { return std::abs(Vec3LengthSquared(v) - 1) < 0.01f; }
+
+template <class Handle>
+void CloseAll(const std::vector<Handle>& handles) {
+    for (Handle handle : handles) HandleClose(handle);
+}
+
+template <class Action>
+void ForEachChild(const CIModel& model, Action action) {
+    for (const ModelLinkState& link : model.links)
+        for (HModel child : link.children) action(ModelGet(child));
+}
+
+}  // namespace
+
+CIModel::~CIModel() {
+    for (size_t i = 0; i < links.size(); ++i)
+        while (!links[i].children.empty()) MdlUnlink(*this, links[i], links[i].children.size() - 1);
+    MdlMaterialsRelease(*this);
+    for (HGrTexture texture : textures) HandleCloseSafe(texture);
+    for (const ModelCloud& cloud : clouds) HandleClose(cloud.cloud);
+    CloseAll(cloth);
+    CloseAll(lightning);
+    CloseAll(streaks);
+    CloseAll(lights);
+    HandleCloseSafe(model);
+    anim.reset();
+    geometry.reset();
+    if (--s_count == 0 && !s_keepsFiles) ReleaseAll();
+}
+
+CIModel& ModelGet(HModel model) {
+    auto* object = HandleGet<CIModel>(model, kKey);
+    EdCheck(object);
+    return *object;
+}
+
+HModel ModelCreate(const char16_t* fileName, const Vec3& position, uint32_t flags,
+                   std::span<const HGrTexture> ownTextures) {
+    EdCheck(fileName && ownTextures.size() <= kModelTextureSlots);
+    ++s_count;
+    auto* model = new CIModel;
+    ModelFiles files = ModelFileLoad(fileName);
+    model->anim = std::move(files.anim);
+    model->geometry = std::move(files.geometry);
+    model->position = position;
+    model->createFlags = flags;
+    model->links.resize(model->anim->linkPoints.size());
+    if (!model->anim->sequences.empty()) {
+        const MdlSequence& first = model->anim->sequences[0];
+        model->player = {0, first.start, &first};
+    }
+    for (size_t i = 0; i < ownTextures.size(); ++i) model->textures[i] = HandleDuplicate(ownTextures[i]);
+    MdlBuild(*model);
+    return HandleCreate<HModel>(model, "HModel", kKey);
+}
+
+void ModelSetKeepFiles(bool isKept) { s_keepsFiles = isKept; }
+void ModelShutdown() { ReleaseAll(); }
+
+// Places.
+
+void MdlPlaceAt(CIModel& model, const Vec3& position, const Vec3& forward, const Vec3& up) {
+    model.position = position;
+    model.forward = forward;
+    model.up = up;
+    model.isTurned = true;
+    model.isDirty = true;
+}
+
+void MdlLoadPlacement(const CIModel& model) {
+    const Vec3 &p = model.position, &f = model.forward, &u = model.up;
+    const Vec3 side = Vec3Cross(u, f);
+    GrMatrix matrix;
+    if (model.isTurned) {
+        GrMatrixSetRows(matrix, {{side.x, f.x, -u.x, p.x}, {side.y, f.y, -u.y, p.y}, {side.z, f.z, -u.z, p.z}});
+        GrTransLoadMatrix(kGrStackWorld, matrix);
+    } else {
+        GrTransLoadIdentity(kGrStackWorld);
+        GrTransTranslate(kGrStackWorld, p);
+    }
+    if (model.scale != 1) GrTransScaleUniform(kGrStackWorld, model.scale);
+}
+
+void ModelSetPosition(HModel model, const Vec3& position, const Vec3& forward, const Vec3& up) {
+    if (IsUnit(forward) && IsUnit(up)) return MdlPlaceAt(ModelGet(model), position, forward, up);
+    LogPrintf(2, "ModelSetPosition: Invalid forward(%f,%f,%f) mag %f or up(%f,%f,%f) mag %f", forward.x, forward.y,
+              forward.z, Vec3LengthSquared(forward), up.x, up.y, up.z, Vec3LengthSquared(up));
+    MdlPlaceAt(ModelGet(model), position, kModelForward, kModelUp);
+}
+
+void ModelSetPositionOnly(HModel model, const Vec3& position) {
+    MdlPlaceAt(ModelGet(model), position, kModelForward, kModelUp);
+    ModelGet(model).isTurned = false;
+}
+
+void ModelSetScale(HModel model, float scale) {
+    EdCheck(scale > 0 && scale < 10000);
+    ModelGet(model).scale = scale;
+    ModelGet(model).isDirty = true;
+}
+float ModelGetScale(HModel model) { return ModelGet(model).scale; }
+
+// Links.
+
+void MdlLink(CIModel& parent, uint32_t key, HModel handle, uint32_t flags) {
+    CIModel& child = ModelGet(handle);
+    const std::string parentName = FileNameForLog(parent.anim->name.c_str());
+    const std::string childName = FileNameForLog(child.anim->name.c_str());
+    if (child.isLinked) return LogPrintf(2, "ModelLink(): Trying to link model that is already linked");
+    ModelLinkState* link = FindLink(parent, key);
+    if (!link)
+        return LogPrintf(1, "Model %s missing link location %#x for model %s", parentName.c_str(), key,
+                         childName.c_str());
+    if (flags & kModelLinkUntilDone && !child.isBuilt)
+        return LogPrintf(2, "Model %s: invalid model file cannot be linked", childName.c_str());
+
+    link->children.push_back(HandleDuplicate(handle));
+    child.isLinked = true;
+    child.linkFlags = flags;
+    if (!(flags & kModelLinkOwnAlpha)) child.requestedAlpha = parent.requestedAlpha;
+    if (!(flags & kModelLinkOwnSequence) && parent.player.sequence)
+        MdlPlay(child, parent.player.sequence->id,
+                kModelPlayAtOnce | (flags & kModelLinkUntilDone ? uint32_t(kModelPlayOnce) : 0));
+    MdlBindEmitters(child, &parent);
+    parent.isDirty = true;
+}
+
+void MdlUnlink(CIModel& parent, ModelLinkState& link, size_t index) {
+    HModel handle = link.children[index];
+    CIModel& child = ModelGet(handle);
+    MdlBindEmitters(child, nullptr);
+    link.children[index] = link.children.back();
+    link.children.pop_back();
+    child.isLinked = false;
+    child.linkFlags = 0;
+    child.isDirty = parent.isDirty = true;
+    HandleClose(handle);
+}
+
+void ModelAttach(HModel parent, uint32_t key, HModel child, uint32_t flags) {
+    MdlLink(ModelGet(parent), key, child, flags);
+}
+
+void ModelDetach(HModel parent, uint32_t key, HModel child) {
+    ModelLinkState* link = FindLink(ModelGet(parent), key);
+    if (!link) return;
+    for (size_t i = 0; i < link->children.size(); ++i)
+        if (&ModelGet(link->children[i]) == &ModelGet(child)) return MdlUnlink(ModelGet(parent), *link, i);
+}
+
+uint32_t ModelGetAttachKey(HModel model) { return ModelGet(model).anim->attachKey; }
+
+std::vector<uint32_t> ModelGetLinkKeys(HModel model) {
+    std::vector<uint32_t> keys;
+    for (const MdlLinkPoint& point : ModelGet(model).anim->linkPoints) keys.push_back(point.key);
+    return keys;
+}
+
+std::vector<ModelLinkPoint> ModelGetLinkPoints(HModel handle, uint32_t key) {
+    const CIModel& model = ModelGet(handle);
+    std::vector<ModelLinkPoint> points;
+    if (!model.isBuilt) return points;
+    for (size_t i = 0; i < model.links.size(); ++i)
+        if (model.anim->linkPoints[i].key == key)
+            points.push_back(model.hasPose ? model.links[i].place : ModelLinkPoint{model.position, model.forward});
+    return points;
+}
+
+// Looks.
+
+void MdlSetAlphaNow(CIModel& model, uint8_t alpha) {
+    const bool changesMaterials = (model.alpha == 255) != (alpha == 255);
+    model.alpha = alpha;
+    model.needsColors = model.isDirty = true;
+    if (changesMaterials && model.isBuilt) MdlApplyMaterials(model);
+    ForEachChild(model, [=](CIModel& child) {
+        if (!(child.linkFlags & kModelLinkOwnAlpha)) MdlSetAlphaNow(child, alpha);
+    });
+}
+
+static void RequestAlpha(CIModel& model, uint8_t alpha) {
+    model.requestedAlpha = alpha;
+    model.needsColors = model.isDirty = true;
+    ForEachChild(model, [=](CIModel& child) {
+        if (!(child.linkFlags & kModelLinkOwnAlpha)) RequestAlpha(child, alpha);
+    });
+}
+
+void ModelSetAlpha(HModel handle, uint8_t alpha) {
+    CIModel& model = ModelGet(handle);
+    if (model.isBuilt && model.requestedAlpha != alpha) RequestAlpha(model, alpha);
+}
+
+void ModelSetLayer(HModel model, uint32_t layer) { GrModelSetLayer(ModelGet(model).model, layer); }
+
+float MdlStopEmitters(CIModel& model, bool isStopped) {
+    float seconds = 0;
+    model.emittersStopped |= isStopped;
+    for (const ModelCloud& cloud : model.clouds) seconds = std::max(seconds, GrCloudGetLife(cloud.cloud));
+    ForEachChild(model, [&](CIModel& child) { seconds = std::max(seconds, MdlStopEmitters(child, isStopped)); });
+    return seconds;
+}
+float ModelStopEmitters(HModel model, bool isStopped) { return MdlStopEmitters(ModelGet(model), isStopped); }
+
+// Questions.
+
+bool ModelIsBuilt(HModel model) { return ModelGet(model).isBuilt; }
+bool ModelHasPose(HModel model) { return ModelGet(model).hasPose; }
+uint32_t ModelGetFileFlags(HModel model) { return ModelGet(model).geometry->fileFlags; }
+uint32_t ModelGetInfoFlags(HModel model) { return ModelGet(model).anim->infoFlags; }
+float ModelGetFileScale(HModel model) {
+    const float scale = ModelGet(model).anim->scale;
+    return scale == 0 ? 1 : scale;
+}
+ModelBounds ModelGetBounds(HModel model, uint32_t kind) {
+    EdCheck(kind < std::size(ModelGet(model).anim->bounds));
+    return ModelGet(model).anim->bounds[kind];
+}

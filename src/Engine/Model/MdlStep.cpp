@@ -1,0 +1,104 @@
+// The effects of a model, step by step.
+#include <algorithm>
+#include <memory>
+#include <utility>
+
+#include "Engine/Graphics/GrCloth.h"
+#include "Engine/Graphics/GrModel.h"
+#include "Engine/Graphics/GrTrans.h"
+#include "Engine/Model/MdlAnim.h"
+#include "Engine/Model/MdlBuild.h"
+
+namespace {
+
+float Seconds(int32_t ticks) { return float(ticks) / float(kMdlTicksPerSecond); }
+
+Vec3 ParamPoint(const CIModel& model, ModelParam param) {
+    const Vec4& value = model.params[int(param)];
+    return {value.x, value.y, value.z};
+}
+
+}  // namespace
+
+bool MdlStepClouds(CIModel& model, int32_t ticks) {
+    constexpr int32_t kLeast = kMdlTicksPerSecond / 200;
+    if (model.clouds.empty()) return false;
+    model.cloudTime += ticks;
+    if (model.cloudTime < kLeast) return true;
+    const std::vector<MdlEmitter>& emitters = model.geometry->emitters;
+    const auto isOn = std::make_unique<bool[]>(emitters.size());
+    bool isAlive = false;
+    for (uint32_t i = 0; i < model.clouds.size(); ++i) {
+        size_t count = 0;
+        for (const MdlEmitter& emitter : emitters)
+            if (emitter.cloud == i)
+                isOn[count++] = model.clouds[i].isActive && model.links[emitter.place.linkPoint].isActive;
+        isAlive |= GrCloudUpdate(model.clouds[i].cloud, Seconds(model.cloudTime), {isOn.get(), count});
+    }
+    model.cloudTime = 0;
+    return isAlive;
+}
+
+void MdlStepCloth(CIModel& model, int32_t ticks, bool keepsDetail) {
+    constexpr float kGravity = 980;
+    const uint32_t detail = keepsDetail ? model.clothDetail : std::min(model.lod, 1u);
+    const bool isChange = std::exchange(model.clothDetail, detail) != detail;
+    for (uint32_t i = 0; i < model.cloth.size(); ++i) {
+        const MdlCloth& desc = model.geometry->cloth[i];
+        if (isChange && desc.coarseCount) GrClothSetDetail(model.cloth[i], detail);
+        const Vec3 wind = Vec3DivScalar(MdlGetWind(), desc.mass);
+        GrClothUpdate(model.cloth[i], {.model = model.model,
+                                       .part = MdlGetParts(*model.geometry).cloth + i,
+                                       .seconds = Seconds(ticks),
+                                       .iterations = desc.iterations,
+                                       .acceleration = {wind.x, wind.y, wind.z + kGravity * desc.mass},
+                                       .mass = desc.mass});
+    }
+}
+
+void MdlStepLightning(CIModel& model, int32_t ticks) {
+    for (uint32_t i = 0; i < model.lightning.size(); ++i) {
+        const MdlLightning& desc = model.geometry->lightning[i];
+        uint32_t sources = 0, targets = 0;
+        for (uint32_t k = 0; k < desc.sources.size(); ++k) {
+            GrLightningSource source = desc.sources[k];
+            const ModelLinkState& link = model.links[desc.sources[k].linkPoint];
+            source.position = desc.goesByParams ? ParamPoint(model, ModelParam::kFrom) : link.place.position;
+            GrLightningSetSource(model.lightning[i], k, source);
+            sources |= uint32_t(link.isActive) << k;
+        }
+        for (uint32_t k = 0; k < desc.targets.size(); ++k) {
+            GrLightningTarget target = desc.targets[k];
+            const ModelLinkState& link = model.links[desc.targets[k].linkPoint];
+            target.position = desc.goesByParams ? ParamPoint(model, ModelParam::kTo) : link.place.position;
+            if (desc.takesTargetHeight) target.position.z = ParamPoint(model, ModelParam::kTo).z;
+            GrLightningSetTarget(model.lightning[i], k, target);
+            targets |= uint32_t(link.isActive) << k;
+        }
+        GrLightningStep(model.lightning[i], sources, Seconds(ticks), targets);
+    }
+}
+
+void MdlStepStreaks(CIModel& model, int32_t ticks) {
+    size_t ribbon = 0;
+    for (uint32_t i = 0; i < model.streaks.size(); ++i) {
+        const MdlStreak& desc = model.geometry->streaks[i];
+        GrTransPush(kGrStackWorld);
+        GrModelLoadTransform(model.model, MdlTransformSlot(*model.geometry, desc.transformSlot));
+        for (uint32_t k = 0; k < desc.ribbons.size(); ++k, ++ribbon) {
+            const MdlRibbon& edge = desc.ribbons[k];
+            GrStreakPoint ends[2];
+            for (int end = 0; end < 2; ++end) {
+                const uint32_t linkPoint = edge.ends[end].place.linkPoint;
+                ends[end] = {model.links[linkPoint].place.position, model.ribbons[ribbon].drift[end]};
+                GrTransTransformPoints(kGrStackWorld, true, {&ends[end].position, 1});
+                GrTransTransformVectors(kGrStackWorld, true, {&ends[end].velocity, 1});
+            }
+            GrStreakUpdate(model.streaks[i], k, Seconds(ticks), ends[0], ends[1]);
+            if (uint32_t track = model.ribbons[ribbon].colorTrack)
+                GrStreakSetColor(model.streaks[i], k, MdlTrackColor(model, track, edge.followsSequence));
+        }
+        GrTransPop(kGrStackWorld);
+        GrStreakEndFrame(model.streaks[i]);
+    }
+}

@@ -1,0 +1,145 @@
+// What changes with a model's time besides its bones: colours, constants of materials, lights, and what can be seen.
+#include <algorithm>
+#include <utility>
+
+#include "Engine/Graphics/GrLight.h"
+#include "Engine/Graphics/GrModel.h"
+#include "Engine/Model/MdlAnim.h"
+#include "Engine/Model/MdlBuild.h"
+#include "Engine/Model/MdlMaterial.h"
+#include "Engine/Model/MdlTrack.h"
+
+namespace {
+
+const MdlMaterialBase& MaterialOf(const ModelFileGeometry& geometry, uint32_t part) {
+    const uint32_t material = MdlPartMaterial(geometry, part);
+    if (material < geometry.materials.size()) return geometry.materials[material];
+    return geometry.shaderMaterials[material - geometry.materials.size()];
+}
+
+template <class Track>
+int32_t TimeOf(const CIModel& model, const Track& track, bool followsSequence) {
+    return followsSequence ? model.player.time : MdlLoopTime(track.times);
+}
+
+void ApplyColors(CIModel& model) {
+    const bool needsColors = std::exchange(model.needsColors, false);
+    if (model.isOpaqueAlways) return;
+    const MdlParts parts = MdlGetParts(*model.geometry);
+    const GrArgb plain = MdlPlainColor(model);
+    for (uint32_t part = 0; part < parts.streaks; ++part) {
+        const MdlMaterialBase& material = MaterialOf(*model.geometry, part);
+        const bool carriesColor = (part >= parts.clouds && part < parts.cloth) || part >= parts.lightning;
+        if (material.colorTrack == 0) {
+            if (needsColors) GrModelSetPartColor(model.model, part, plain);
+        } else if (!carriesColor || !(material.marks & kMdlMaterialReadsColor)) {
+            GrModelSetPartColor(
+                model.model, part,
+                MdlTrackColor(model, material.colorTrack, material.marks & kMdlMaterialFollowsSequence));
+        }
+    }
+}
+
+Vec4 ConstantValue(const CIModel& model, const MdlConstant& constant) {
+    if (constant.track == 0) return {};
+    const ModelFileAnim& anim = *model.anim;
+    const uint32_t row = constant.track - 1;
+    auto at = [&](const auto& track) { return MdlEvaluate(track, TimeOf(model, track, constant.followsSequence)); };
+    auto splat = [](float value) { return Vec4{value, value, value, value}; };
+    switch (constant.kind) {
+        case MdlConstantKind::kVector: return at(anim.vectorTracks[row]);
+        case MdlConstantKind::kFloat: return splat(at(anim.floatTracks[row]));
+        case MdlConstantKind::kByte: return splat(float(at(anim.byteTracks[row])) / 255);
+        case MdlConstantKind::kColor: {
+            const GrArgb color = at(anim.colorTracks[row]);
+            auto part = [=](int shift) { return float(color >> shift & 255) / 255; };
+            return {part(16), part(8), part(0), part(24)};
+        }
+    }
+    return {};
+}
+
+void ApplyConstants(CIModel& model) {
+    const std::vector<MdlConstant>& constants = model.geometry->constants;
+    if (constants.empty()) return;
+    const uint32_t parts = MdlGetParts(*model.geometry).count;
+    for (uint32_t part = 0; part < parts; ++part)
+        for (uint32_t index : MdlConstantsOf(model, part))
+            GrModelSetPartConstant(model.model, part, constants[index].constant,
+                                   ConstantValue(model, constants[index]));
+}
+
+void Switch(CIModel& model, const MdlElement& element, bool isOn) {
+    switch (element.kind) {
+        case MdlElementKind::kMesh: GrModelSetPartVisible(model.model, element.index, isOn); break;
+        case MdlElementKind::kLight:
+            isOn ? GrLightEnable(model.lights[element.index]) : GrLightDisable(model.lights[element.index]);
+            break;
+        case MdlElementKind::kCloud: model.clouds[element.index].isActive = isOn; break;
+        case MdlElementKind::kLinkPoint:
+            if (element.index < model.links.size()) model.links[element.index].isActive = isOn;
+            break;
+        case MdlElementKind::kCloth:
+            GrModelSetPartVisible(model.model, MdlGetParts(*model.geometry).cloth + element.index, isOn);
+            break;
+    }
+}
+
+// Each key switches over.
+bool IsOn(const CIModel& model, const MdlVisibilityTrack& track) {
+    if (!(model.visibility >> track.gate & 1) || track.times.empty()) return false;
+    const int32_t time = model.player.time;
+    const uint32_t key =
+        time >= track.times.back() ? uint32_t(track.times.size()) - 1 : MdlFindSpan(track.times, time).index;
+    return (key % 2 == 0) == track.isOnAtFirst;
+}
+
+void ApplyVisibility(CIModel& model) {
+    const std::vector<MdlVisibilityTrack>& tracks = MdlFileOf(*model.anim, *model.player.sequence).visibilityTracks;
+    const std::vector<std::vector<MdlElement>>& lists = model.geometry->elementLists;
+    for (uint32_t i = 0; i < tracks.size() && i < lists.size(); ++i) {
+        const bool isOn = IsOn(model, tracks[i]);
+        if (isOn == bool(model.visibility >> i & 1)) continue;
+        model.visibility ^= 1u << i;
+        for (const MdlElement& element : lists[i]) Switch(model, element, isOn);
+    }
+}
+
+void AnimateLights(CIModel& model) {
+    const int32_t time = model.player.time;
+    for (const MdlLightAnim& anim : model.geometry->lightAnims) {
+        const MdlLight& light = model.geometry->lights[anim.light];
+        auto at = [=](const auto& track, auto constant) {
+            return track.IsEmpty() ? constant : MdlEvaluate(track, time);
+        };
+        HGrLight shown = model.lights[anim.light];
+        GrLightSetColor(shown, at(anim.color, light.color), at(anim.intensity, light.intensity));
+        const float far = at(anim.far, light.far);
+        if (far != 0 && light.kind == GrLightKind::kPoint) GrLightSetRange(shown, at(anim.near, light.near), far);
+    }
+}
+
+}  // namespace
+
+GrArgb MdlPlainColor(const CIModel& model) {
+    const Vec4& color = model.params[int(ModelParam::kColor)];
+    auto part = [](float value) { return GrArgb(std::clamp(value, 0.0f, 1.0f) * 255); };
+    return GrArgb(model.alpha) << 24 | part(color.x) << 16 | part(color.y) << 8 | part(color.z);
+}
+
+GrArgb MdlTrackColor(const CIModel& model, uint32_t colorTrack, bool followsSequence) {
+    const std::vector<MdlNamedTrack<GrArgb>>& tracks = MdlFileOf(*model.anim, *model.player.sequence).colorTracks;
+    GrArgb color = 0xFFFFFFFF;
+    if (colorTrack <= tracks.size()) {
+        const MdlNamedTrack<GrArgb>& track = tracks[colorTrack - 1];
+        color = MdlEvaluate(track, TimeOf(model, track, followsSequence));
+    }
+    return (color & 0xFFFFFF) | (color >> 24) * model.alpha / 255 << 24;
+}
+
+void MdlApplyTracks(CIModel& model) {
+    if (model.needsColors || !model.anim->colorTracks.empty()) ApplyColors(model);
+    ApplyConstants(model);
+    ApplyVisibility(model);
+    AnimateLights(model);
+}
