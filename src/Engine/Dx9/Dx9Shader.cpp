@@ -42,18 +42,9 @@ void Dx9Device::ReleaseObject(GrIdType type, uint32_t id) {
 }
 
 void Dx9BeginPass(Dx9Device& device, const Dx9Pass& pass) {
-    const auto stageCount = uint32_t(pass.stages.size());
-    DxApplyRenderStates(device, pass.states);
-    for (uint32_t i = 0; i < stageCount; ++i) {
-        DxApplyStageStates(device, i, pass.stages[i].states);
-        DxApplySamplerStates(device, i, pass.stages[i].samplerStates);
-    }
-    // The first stage that the pass doesn't have ends the combining.
-    if (stageCount < kD3DStages) DxApplyStageStates(device, stageCount, {});
+    DxApplyStages(device, pass);
+    DxApplyPassHaze(device, pass.haze);
     BindPixelShader(device, pass.pixelShader ? pass.pixelShader->pixelShader.get() : nullptr);
-    if (!device.haze.isOn) return;
-    const GrArgb colors[] = {device.haze.argb, 0, 0xFF7F7F7F, 0xFFFFFFFF};
-    DxSetRenderState(device, D3DRS_FOGCOLOR, colors[uint32_t(pass.haze)]);
 }
 
 uint32_t Dx9Device::BeginPass(GrMaterialDescId material, uint32_t index, int32_t (&textures)[kD3DStages]) {
@@ -129,14 +120,5 @@ void Dx9Device::ReleaseShaderState() {
 
 void Dx9Device::SetPlainState() {
     UnbindShaders(*this);
-    DxApplyRenderStates(*this, {{D3DRS_SRCBLEND, D3DBLEND_SRCALPHA},
-                                {D3DRS_DESTBLEND, D3DBLEND_INVSRCALPHA},
-                                {D3DRS_ALPHABLENDENABLE, 1},
-                                {D3DRS_CULLMODE, D3DCULL_NONE}});
-    for (const auto& [state, value] :
-         {DxStateValue{D3DRS_ZENABLE, 0}, {D3DRS_FOGENABLE, 0}, {D3DRS_COLORWRITEENABLE, 15}})
-        DxSetRenderState(*this, state, value);
-    DxApplySamplerStates(*this, 0, {});
-    DxApplyStageStates(*this, 0, {{D3DTSS_COLORARG2, D3DTA_DIFFUSE}, {D3DTSS_ALPHAOP, D3DTOP_MODULATE}});
-    DxApplyStageStates(*this, 1, {});
+    DxSetPlainStates(*this);
 }

@@ -6,8 +6,7 @@
 #include <unordered_map>
 
 #include "Base/rtl/Hash.h"
-#include "Engine/Dx/DxDraw.h"
-#include "Engine/Dx/DxStates.h"
+#include "Engine/Dx/DxStage.h"
 #include "Engine/Dx9/Dx9Fvf.h"
 #include "Engine/Dx9/Dx9ShaderGen.h"
 
@@ -20,18 +19,7 @@ struct Dx9Program {
     Array<Dx9Constant> constants;
 };
 
-// Which color the haze has for a pass: one that adds light fades to black.
-enum class Dx9PassHaze : uint32_t { kOwn, kBlack, kGray, kWhite };
-
-struct Dx9Stage {
-    int32_t texture = -1;  // its place in the material's textures
-    DxStateList states, samplerStates;
-};
-
-struct Dx9Pass {
-    std::vector<Dx9Stage> stages;
-    DxStateList states;
-    Dx9PassHaze haze = Dx9PassHaze::kOwn;
+struct Dx9Pass : DxStagePass {
     uint32_t flags = 0;     // DxPassFlags
     uint32_t lighting = 0;  // Dx9VsKey, from kDx9VsMainLight on
     // What the vertex shader puts out: Dx9TexCoordDesc, and the model's texture transform for each, or -1.

@@ -236,10 +236,10 @@ bool BuildPass(Dx9Device& device, const Chunk& chunk, const GrMaterialChunk& mat
     pass = record.pass;
     constexpr uint32_t kPassFlags = 0xC7C;  // those that DxPassFlags names
     pass.flags = record.flags & kPassFlags;
-    pass.haze = record.flags & kHazeBlack   ? Dx9PassHaze::kBlack
-                : record.flags & kHazeGray  ? Dx9PassHaze::kGray
-                : record.flags & kHazeWhite ? Dx9PassHaze::kWhite
-                                            : Dx9PassHaze::kOwn;
+    pass.haze = record.flags & kHazeBlack   ? DxPassHaze::kBlack
+                : record.flags & kHazeGray  ? DxPassHaze::kGray
+                : record.flags & kHazeWhite ? DxPassHaze::kWhite
+                                            : DxPassHaze::kOwn;
     if (material.descFlags & kGrDescHalfColors) pass.lighting |= kDx9VsHalfColors;
 
     uint32_t cull = material.descFlags & kGrDescFrontClockwise          ? D3DCULL_CCW
@@ -260,7 +260,7 @@ bool BuildPass(Dx9Device& device, const Chunk& chunk, const GrMaterialChunk& mat
     const uint32_t anisotropy = DxGetSetting(device, GrDevSetting::kAnisotropy) == 1 ? DxMaxAnisotropy(device) : 1;
     for (uint32_t i = 0; i < record.samplerCount; ++i) {
         const Sampler& sampler = chunk.samplers[record.samplers[i]];
-        Dx9Stage& stage = pass.stages.emplace_back();
+        DxStage& stage = pass.stages.emplace_back();
         stage.texture = sampler.texture;
         stage.samplerStates = sampler.states;
         if (anisotropy > 1) AddAnisotropy(stage.samplerStates, anisotropy);

@@ -7,8 +7,8 @@
 
 namespace {
 
-using Register = Dx9Register;
-using Source = Dx9Source;
+using Register = DxRegister;
+using Source = DxSource;
 
 class Generator : Dx9ShaderWriter {
 public:
@@ -89,12 +89,6 @@ private:
         else
             Emit(kDp4, {depth, kZ}, {kPosition, Constant(kDx9WorldView, 3, 2)});
         return m_viewDepth = Source(depth).Z();
-    }
-
-    void Normalize(Register r) {
-        Emit(kDp3, {r, kW}, {r, r});
-        Emit(kRsq, {r, kW}, {Source(r).W()});
-        Emit(kMul, {r, kXyz}, {r, Source(r).W()});
     }
 
     Source WorldNormal() {

@@ -9,11 +9,7 @@ namespace {
 // Of the mapped creation flags, these count for descriptions that aren't made of programs.
 constexpr uint32_t kCounting = 0x3381B9FE;
 
-enum DescFlags : uint32_t {
-    kNotOpaqueFirst = 0x8000000,
-    kHasPrograms = 0x10000000,
-    kHasVertexPrograms = 0x20000000,
-};
+constexpr uint32_t kNotOpaqueFirst = 0x8000000;
 
 struct FlagPair {
     uint32_t create, desc;
@@ -257,9 +253,9 @@ GrRef<GrMaterialDesc> GrDescFromStates(GrPassRecords passes, uint32_t descFlags)
 
 GrRef<GrMaterialDesc> GrDescFromPrograms(GrPassRecords passes, uint32_t descFlags,
                                          std::vector<GrRef<GrIdObject>> programs) {
-    descFlags |= kHasPrograms;
+    descFlags |= kGrDescHasPrograms;
     for (const auto& program : programs)
-        if (program->Type() == GrIdType::kVertexProgram) descFlags |= kHasVertexPrograms;
+        if (program->Type() == GrIdType::kVertexProgram) descFlags |= kGrDescNeedsVertexShader;
     GrIdentity key;
     key.Add('p').Add(descFlags);
     for (const auto& pass : passes) key.AddAll(pass);

@@ -40,6 +40,7 @@ enum GrStageFlags : uint32_t {
 
 // Of the whole material.
 enum GrMaterialDescFlags : uint32_t {
+    kGrDescTestsAlpha = 0x2,             // whatever the blend codes say
     kGrDescFrontClockwise = 0x4,         // so the others are culled
     kGrDescFrontCounterClockwise = 0x8,  // likewise
     kGrDescTwoSided = 0x10,
@@ -47,8 +48,10 @@ enum GrMaterialDescFlags : uint32_t {
     kGrDescOnlyAlpha = 0x40,
     kGrDescNoDepthTest = 0x80,
     kGrDescNoDepthWrite = 0x100,
+    kGrDescTwoLights = 0x800,  // ambient and point lights alone, in a color of their own
     kGrDescHalfColors = 0x1000,
     kGrDescBump = 0x4000,
+    kGrDescFarthest = 0x8000,  // behind everything, whatever its depth
     kGrDescReadsA = 0x20000,
     kGrDescSecondA = 0x40000,
     kGrDescLit = 0x80000,
@@ -59,6 +62,8 @@ enum GrMaterialDescFlags : uint32_t {
     kGrDescCountsDown = 0x1000000,
     kGrDescWhereCounted = 0x2000000,
     kGrDescTranslucent = 0x4000000,
+    kGrDescHasPrograms = 0x10000000,
+    kGrDescNeedsVertexShader = 0x20000000,
     kGrDescSplit = 0x40000000,
 };
 

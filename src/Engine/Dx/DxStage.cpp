@@ -1,0 +1,231 @@
+#include "Engine/Dx/DxStage.h"
+
+#include <bit>
+
+namespace {
+
+constexpr uint32_t kPlainAlpha = 16;  // as operation: the alpha so far goes on
+constexpr uint32_t kBumpOp = 23;
+
+// The graphics layer's operations. Those that the device can't do are left to other ways of drawing the material.
+constexpr struct {
+    D3DTextureOp op;
+    bool isSwapped = false;     // the arguments change places
+    bool isComplement = false;  // the first counts from the other end
+} kOps[] = {
+    {D3DTOP_SELECTARG1},
+    {D3DTOP_DISABLE},
+    {D3DTOP_DISABLE},
+    {D3DTOP_ADD},
+    {D3DTOP_DISABLE},
+    {D3DTOP_MODULATEALPHA_ADDCOLOR},
+    {D3DTOP_ADDSMOOTH},
+    {D3DTOP_BLENDTEXTUREALPHA},
+    {D3DTOP_DISABLE},
+    {D3DTOP_DISABLE},
+    {D3DTOP_DISABLE},
+    {D3DTOP_BLENDTEXTUREALPHAPM},
+    {D3DTOP_DISABLE},
+    {D3DTOP_MODULATE},
+    {D3DTOP_MODULATE2X},
+    {D3DTOP_MODULATE, false, true},
+    {D3DTOP_SELECTARG2},
+    {D3DTOP_DISABLE},
+    {D3DTOP_DISABLE},
+    {D3DTOP_MODULATEALPHA_ADDCOLOR, true},
+    {D3DTOP_DISABLE},
+    {D3DTOP_BLENDCURRENTALPHA},
+    {D3DTOP_BLENDCURRENTALPHA, true},
+    {D3DTOP_BUMPENVMAP},
+};
+
+// How a pass is laid over the picture, by its blend code.
+constexpr struct {
+    D3DBlend source, target;
+    bool testsAlpha;
+    DxPassHaze haze = DxPassHaze::kOwn;
+} kBlends[] = {
+    {D3DBLEND_ONE, D3DBLEND_ZERO, false},
+    {D3DBLEND_ONE, D3DBLEND_ZERO, true},
+    {D3DBLEND_ONE, D3DBLEND_ZERO, true},
+    {D3DBLEND_ONE, D3DBLEND_ONE, false, DxPassHaze::kBlack},
+    {D3DBLEND_SRCALPHA, D3DBLEND_ONE, true, DxPassHaze::kBlack},
+    {D3DBLEND_ONE, D3DBLEND_SRCALPHA, true, DxPassHaze::kBlack},
+    {D3DBLEND_ONE, D3DBLEND_INVSRCCOLOR, false, DxPassHaze::kBlack},
+    {D3DBLEND_SRCALPHA, D3DBLEND_INVSRCALPHA, true},
+    {D3DBLEND_INVSRCALPHA, D3DBLEND_SRCALPHA, true},
+    {D3DBLEND_SRCCOLOR, D3DBLEND_INVSRCCOLOR, false, DxPassHaze::kBlack},
+    {D3DBLEND_INVSRCCOLOR, D3DBLEND_SRCCOLOR, false, DxPassHaze::kWhite},
+    {D3DBLEND_ONE, D3DBLEND_INVSRCALPHA, false, DxPassHaze::kBlack},
+    {D3DBLEND_INVSRCALPHA, D3DBLEND_ONE, true, DxPassHaze::kBlack},
+    {D3DBLEND_DESTCOLOR, D3DBLEND_ZERO, false, DxPassHaze::kWhite},
+    {D3DBLEND_DESTCOLOR, D3DBLEND_SRCCOLOR, false, DxPassHaze::kGray},
+    {D3DBLEND_ZERO, D3DBLEND_INVSRCCOLOR, false, DxPassHaze::kBlack},
+    {D3DBLEND_ZERO, D3DBLEND_ONE, false},
+    {D3DBLEND_ONE, D3DBLEND_ZERO, true},
+    {D3DBLEND_ONE, D3DBLEND_ZERO, true},
+    {D3DBLEND_SRCALPHA, D3DBLEND_ONE, true, DxPassHaze::kBlack},
+    {D3DBLEND_ONE, D3DBLEND_SRCALPHA, true, DxPassHaze::kBlack},
+    {D3DBLEND_SRCALPHA, D3DBLEND_INVSRCALPHA, true},
+    {D3DBLEND_INVSRCALPHA, D3DBLEND_SRCALPHA, true},
+    {D3DBLEND_ZERO, D3DBLEND_ZERO, false},
+};
+
+// Keeps a state out of the list when it is the default anyway.
+class ListWriter {
+public:
+    ListWriter(DxStateKind kind, uint32_t stage, DxStateList& list) : m_kind(kind), m_stage(stage), m_list(list) {}
+    void Set(uint32_t state, uint32_t value) {
+        uint32_t usual = ~value;
+        DxStateGetDefault(m_kind, m_stage, state, usual);
+        if (value != usual) m_list.push_back({state, value});
+    }
+
+private:
+    DxStateKind m_kind;
+    uint32_t m_stage;
+    DxStateList& m_list;
+};
+
+// One half of a stage, colour or alpha. The alpha's bits lie one above the colour's.
+bool CompileHalf(ListWriter& list, uint32_t inputs, uint32_t op, uint32_t firstState) {
+    if (op >= std::size(kOps) || kOps[op].op == D3DTOP_DISABLE) return false;
+    constexpr uint32_t kComplement = 0x40, kSecondComplement = 0x1000;
+    auto argument = [&](uint32_t bits, bool isComplement) {
+        uint32_t from = bits & kGrInputTextureColor ? D3DTA_TEXTURE
+                        : bits & kGrInputBColor     ? D3DTA_DIFFUSE
+                        : bits & kGrInputAColor     ? D3DTA_TFACTOR
+                                                    : D3DTA_CURRENT;
+        return isComplement ? from | D3DTA_COMPLEMENT : from;
+    };
+    bool isComplement = inputs & kComplement;
+    uint32_t first = argument(inputs, isComplement != kOps[op].isComplement);
+    uint32_t second = argument(inputs >> 6 & ~uint32_t(kGrInputTextureColor), inputs & kSecondComplement);
+    if (kOps[op].isSwapped) std::swap(first, second);
+    list.Set(firstState, kOps[op].op);
+    list.Set(firstState + 1, first);
+    list.Set(firstState + 2, second);
+    return true;
+}
+
+void CompileSampler(const DxDevice& device, const GrStageRecord& record, ListWriter& list) {
+    // With Direct3D 8 only materials ask for it, not the player.
+    bool isAnisotropic = device.version.number != 8 && DxGetSetting(device, GrDevSetting::kAnisotropy) == 1;
+    bool isBump = record.colorOp == kBumpOp || record.alphaOp == kBumpOp;
+    uint32_t most = DxMaxAnisotropy(device);
+    list.Set(D3DSAMP_MAGFILTER, D3DTEXF_LINEAR);
+    if ((record.flags & kGrStageAnisotropic || isAnisotropic) && most > 1 && !isBump) {
+        list.Set(D3DSAMP_MINFILTER, D3DTEXF_ANISOTROPIC);
+        list.Set(D3DSAMP_MAXANISOTROPY, most);
+    } else {
+        list.Set(D3DSAMP_MINFILTER, D3DTEXF_LINEAR);
+    }
+    bool blendsLevels = device.blendsMipLevels || record.flags & kGrStageBlendsLevels || isAnisotropic;
+    list.Set(D3DSAMP_MIPFILTER, blendsLevels && !(record.flags & kGrStageOneLevel) ? D3DTEXF_LINEAR : D3DTEXF_POINT);
+    if (record.flags & kGrStageSharper)
+        list.Set(D3DSAMP_MIPMAPLODBIAS, std::bit_cast<uint32_t>(-0.5f));
+    else if (record.flags & kGrStageSofter)
+        list.Set(D3DSAMP_MIPMAPLODBIAS, std::bit_cast<uint32_t>(0.5f));
+    if (record.texture < 0) return;
+    if (record.flags & kGrStageClampU) list.Set(D3DSAMP_ADDRESSU, D3DTADDRESS_CLAMP);
+    if (record.flags & kGrStageClampV) list.Set(D3DSAMP_ADDRESSV, D3DTADDRESS_CLAMP);
+}
+
+bool CompileStage(const DxDevice& device, const GrStageRecord& record, uint32_t index, DxStage& stage) {
+    bool isBump = record.colorOp == kBumpOp || record.alphaOp == kBumpOp;
+    if (isBump && device.adapter.quirks & kDxNoBumpStage) return false;
+    ListWriter states(DxStateKind::kStage, index, stage.states);
+    if (!CompileHalf(states, record.inputs, record.colorOp, D3DTSS_COLOROP)) return false;
+    if (record.alphaOp == kPlainAlpha)
+        states.Set(D3DTSS_ALPHAOP, D3DTOP_SELECTARG2);
+    else if (!CompileHalf(states, record.inputs >> 1, record.alphaOp, D3DTSS_ALPHAOP))
+        return false;
+    ListWriter sampler(DxStateKind::kSampler, index, stage.samplerStates);
+    CompileSampler(device, record, sampler);
+    stage.texture = record.texture;
+    return true;
+}
+
+void CompileRenderStates(const DxDevice& device, std::span<const GrStageRecord> stages, const GrStageRecord& end,
+                         uint32_t descFlags, DxStagePass& pass) {
+    ListWriter list(DxStateKind::kRender, 0, pass.states);
+    uint32_t code = end.colorOp;
+    const auto& blend = kBlends[code];
+    pass.haze = blend.haze;
+    if (code != 0) {
+        list.Set(D3DRS_ALPHABLENDENABLE, 1);
+        list.Set(D3DRS_SRCBLEND, blend.source);
+        list.Set(D3DRS_DESTBLEND, blend.target);
+    }
+    // Direct3D 8 leaves the test to the material for one blend code, whose light grows with what is missing.
+    constexpr uint32_t kAddsInverted = 12;
+    bool isByMaterial = device.version.number == 8;
+    if (isByMaterial ? descFlags & kGrDescTestsAlpha || (blend.testsAlpha && code != kAddsInverted)
+                     : blend.testsAlpha) {
+        // What is too faint isn't drawn at all; of some materials, what is too strong.
+        bool isSolid = false;
+        for (const GrStageRecord& record : stages)
+            if (record.alphaOp != kPlainAlpha) isSolid = record.flags & kGrStageOpaque;
+        uint32_t least = code == 5 ? 0 : isSolid ? 192 : code == 1 || code == 2 ? 128 : 1;
+        bool isInverted = code == 2 || code == 8 || (isByMaterial && code == kAddsInverted);
+        list.Set(D3DRS_ALPHATESTENABLE, 1);
+        list.Set(D3DRS_ALPHAREF, isInverted ? 255 - least : least);
+        list.Set(D3DRS_ALPHAFUNC, isInverted ? D3DCMP_LESSEQUAL : D3DCMP_GREATEREQUAL);
+    }
+    list.Set(D3DRS_CULLMODE, descFlags & kGrDescFrontClockwise          ? D3DCULL_CCW
+                             : descFlags & kGrDescFrontCounterClockwise ? D3DCULL_CW
+                                                                        : D3DCULL_NONE);
+    constexpr uint32_t kCountUp = 4, kCountDown = 5;
+    if (descFlags & kGrDescCountsUp) list.Set(D3DRS_STENCILPASS, kCountUp);
+    if (descFlags & kGrDescCountsDown) list.Set(D3DRS_STENCILPASS, kCountDown);
+    if (descFlags & kGrDescWhereCounted) list.Set(D3DRS_STENCILFUNC, D3DCMP_LESS);
+    if (end.flags & kGrStageSplit) list.Set(D3DRS_FILLMODE, D3DFILL_WIREFRAME);
+}
+
+}  // namespace
+
+void DxSetPlainStates(DxDevice& device) {
+    DxApplyRenderStates(device, {{D3DRS_SRCBLEND, D3DBLEND_SRCALPHA},
+                                 {D3DRS_DESTBLEND, D3DBLEND_INVSRCALPHA},
+                                 {D3DRS_ALPHABLENDENABLE, 1},
+                                 {D3DRS_CULLMODE, D3DCULL_NONE}});
+    for (const auto& [state, value] :
+         {DxStateValue{D3DRS_ZENABLE, 0}, {D3DRS_FOGENABLE, 0}, {D3DRS_COLORWRITEENABLE, 15}})
+        DxSetRenderState(device, state, value);
+    DxApplySamplerStates(device, 0, {});
+    DxApplyStageStates(device, 0, {{D3DTSS_COLORARG2, D3DTA_DIFFUSE}, {D3DTSS_ALPHAOP, D3DTOP_MODULATE}});
+    DxApplyStageStates(device, 1, {});
+}
+
+void DxApplyStages(DxDevice& device, const DxStagePass& pass) {
+    const auto stageCount = uint32_t(pass.stages.size());
+    DxApplyRenderStates(device, pass.states);
+    for (uint32_t i = 0; i < stageCount; ++i) {
+        DxApplyStageStates(device, i, pass.stages[i].states);
+        DxApplySamplerStates(device, i, pass.stages[i].samplerStates);
+    }
+    // The first stage that the pass doesn't have ends the combining.
+    if (stageCount < kD3DStages) DxApplyStageStates(device, stageCount, {});
+}
+
+void DxApplyPassHaze(DxDevice& device, DxPassHaze haze) {
+    if (!device.haze.isOn) return;
+    const GrArgb colors[] = {device.haze.argb, 0, 0xFF7F7F7F, 0xFFFFFFFF};
+    DxSetRenderState(device, D3DRS_FOGCOLOR, colors[uint32_t(haze)]);
+}
+
+int32_t DxTransformOf(const GrStageRecord& record) {
+    if (record.texture < 0 || record.transform < 0) return -1;
+    return record.flags & kGrStageBump ? record.transform | kDxTransformBump : record.transform;
+}
+
+bool DxCompileStages(const DxDevice& device, std::span<const GrStageRecord> records, uint32_t descFlags,
+                     DxStagePass& pass) {
+    const GrStageRecord& end = records.back();
+    const std::span<const GrStageRecord> stages = records.first(records.size() - 1);
+    if (end.colorOp >= std::size(kBlends)) return false;
+    for (const GrStageRecord& record : stages)
+        if (!CompileStage(device, record, uint32_t(pass.stages.size()), pass.stages.emplace_back())) return false;
+    CompileRenderStates(device, stages, end, descFlags, pass);
+    return true;
+}

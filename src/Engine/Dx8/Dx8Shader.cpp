@@ -1,0 +1,211 @@
+#include "Engine/Dx8/Dx8Shader.h"
+
+#include <type_traits>
+
+#include "Base/rtl/Log.h"
+#include "Engine/Dx8/Dx8Dev.h"
+
+namespace {
+
+static_assert(std::has_unique_object_representations_v<Dx8VsKey>);  // it is hashed by its bytes
+
+Dx8VsKey::Stage CoordsOf(const GrStageRecord& record, uint32_t index) {
+    if (record.texture < 0) return {index, D3DTTFF_DISABLE};
+    constexpr uint32_t kGenerated[] = {D3DTSS_TCI_CAMERASPACEPOSITION, D3DTSS_TCI_CAMERASPACENORMAL,
+                                       D3DTSS_TCI_CAMERASPACEREFLECTIONVECTOR};
+    uint32_t source =
+        record.coordSet < 0 ? kGenerated[std::min(-record.coordSet, 3) - 1] : uint32_t(record.coordSet) & 7;
+    if (DxIsProjected(record)) return {source, D3DTTFF_COUNT3 | D3DTTFF_PROJECTED};
+    return {source, record.transform < 0 ? D3DTTFF_DISABLE : D3DTTFF_COUNT2};
+}
+
+// The device itself knows best whether it can combine several textures like this.
+bool IsAccepted(Dx8Device& device, const Dx8Pass& pass) {
+    Dx8ApplyPass(device, pass, bool(pass.vertexProgram));
+    uint32_t passes = 0;
+    const D3DResult result = device.GetDirect3D().ValidateDevice(passes);
+    if (result == D3DERR_DEVICELOST) device.isLost = true;
+    return !D3DFailed(result) && passes < 2;
+}
+
+std::optional<Dx8Pass> Compile(Dx8Device& device, std::span<const GrStageRecord> records, uint32_t descFlags,
+                               uint32_t index) {
+    const GrStageRecord& end = records.back();
+    const uint32_t caps = device.adapter.caps;
+    if (end.vertexProgram && !(caps & kDxVertexShader11)) return {};
+    if (end.pixelProgram && !(caps & kDxPixelShader11)) return {};
+
+    Dx8Pass pass;
+    if (!DxCompileStages(device, records, descFlags, pass)) return {};
+    for (const GrStageRecord& record : records.first(records.size() - 1)) {
+        const uint32_t stage = uint32_t(pass.coords.size());
+        pass.coords.push_back(CoordsOf(record, stage));
+        pass.transforms.push_back(DxTransformOf(record));
+        // Shaders have no room for the transforms of more stages.
+        if (pass.coords.back().transform && stage >= kDx8MostTransforms) return {};
+    }
+    pass.endFlags = end.flags;
+    pass.depthBias = end.flags & kGrStageSplit ? index : 0;
+    pass.pixelProgram = end.pixelProgram;
+    pass.vertexProgram = end.vertexProgram;
+    constexpr size_t kSimple = 2;  // records that every device can do
+    if (records.size() > kSimple && !IsAccepted(device, pass)) return {};
+    return pass;
+}
+
+void BindPixelShader(Dx8Device& device, uint32_t shader) {
+    if (std::exchange(device.shaders.pixelShader, shader) != shader)
+        DxCheck(device.GetDirect3D().SetPixelShader(shader));
+}
+
+// As the vertex has them.
+std::vector<D3DVertexInput> InputsOf(DxFvf format) {
+    std::vector<D3DVertexInput> inputs = {{D3DVSDE_POSITION, D3DDECLTYPE_FLOAT3}};
+    if (DxFvfIsSkinned(format)) inputs.push_back({D3DVSDE_BLENDINDICES, D3DDECLTYPE_D3DCOLOR});
+    if (format & D3DFVF_NORMAL) inputs.push_back({D3DVSDE_NORMAL, D3DDECLTYPE_FLOAT3});
+    if (format & D3DFVF_DIFFUSE) inputs.push_back({D3DVSDE_DIFFUSE, D3DDECLTYPE_D3DCOLOR});
+    for (uint32_t set = 0; set < DxFvfTextureCount(format); ++set)
+        inputs.push_back({D3DVertexRegister(D3DVSDE_TEXCOORD0 + set), D3DDECLTYPE_FLOAT2});
+    return inputs;
+}
+
+void LogRefusal(const Dx8VsKey& key) {
+    LogPrintf(2,
+              "Error creating shader: 0x%x fvf, %u dir lights, %u point lights, haze mode: %u, dual light: %s, "
+              "skinned: %s",
+              key.format, key.directionalLights, key.pointLights, uint32_t(key.haze),
+              key.hasSecondLight ? "true" : "false", DxFvfIsSkinned(key.format) ? "true" : "false");
+    const auto& s = key.stages;
+    LogPrintf(2, "[0x%x 0x%x] [0x%x 0x%x] [0x%x 0x%x] [0x%x 0x%x] [0x%x 0x%x] [0x%x 0x%x] [0x%x 0x%x] ", s[0].source,
+              s[0].transform, s[1].source, s[1].transform, s[2].source, s[2].transform, s[3].source, s[3].transform,
+              s[4].source, s[4].transform, s[5].source, s[5].transform, s[6].source, s[6].transform);
+}
+
+// A shader that is too much for the device is made with fewer lights.
+void Create(Dx8Device& device, Dx8VsKey key, Dx8Shader& shader) {
+    const std::vector<D3DVertexInput> inputs = InputsOf(key.format);
+    for (;;) {
+        Dx8ShaderCode code = !key.program ? Dx8ShaderGenerate(key)
+                                          : Dx8ShaderLink(key, device.layer.vertexProgramGet(key.program),
+                                                          device.layer.materialConstRegister);
+        const D3DResult result =
+            device.GetDirect3D().CreateVertexShader(inputs, {code.tokens.Data(), code.tokens.Count()}, shader.handle);
+        if (!D3DFailed(result)) {
+            shader.constants = std::move(code.constants);
+            shader.uses = code.uses;
+            return;
+        }
+        if (key.pointLights) {
+            --key.pointLights;
+        } else if (key.directionalLights >= 2) {
+            --key.directionalLights;
+        } else {
+            LogRefusal(key);
+            DxCheck(result);
+        }
+    }
+}
+
+void Delete(Dx8Device& device, const Dx8Shader& shader, bool isPixel) {
+    IDirect3DDevice8& direct3D = device.GetDirect3D();
+    if (isPixel && device.shaders.pixelShader == shader.handle) BindPixelShader(device, 0);
+    if (!isPixel && device.shaders.vertexShader == shader.handle) device.shaders.vertexShader = 0;
+    DxCheck(isPixel ? direct3D.DeletePixelShader(shader.handle) : direct3D.DeleteVertexShader(shader.handle));
+}
+
+}  // namespace
+
+const Dx8Material& Dx8GetMaterial(Dx8Device& device, GrMaterialDescId material) {
+    auto& materials = device.shaders.materials;
+    if (material.value >= materials.size()) materials.resize(material.value + 1);
+    auto& made = materials[material.value];
+    if (made) return *made;
+    made = std::make_unique<Dx8Material>(DxCompileMaterial<Dx8Pass>(
+        device, material, [&](std::span<const GrStageRecord> records, uint32_t descFlags, uint32_t index) {
+            return Compile(device, records, descFlags, index);
+        }));
+    device.layer.idMark(device.id, GrIdType::kMaterialDesc, material.value);
+    return *made;
+}
+
+void Dx8ApplyPass(Dx8Device& device, const Dx8Pass& pass, bool hasVertexShader) {
+    DxApplyStages(device, pass);
+    for (uint32_t i = 0; i < kDx8MostStages; ++i) {
+        const auto [source, transform] = i < pass.coords.size() ? pass.coords[i] : Dx8VsKey::Stage{i, D3DTTFF_DISABLE};
+        if (!hasVertexShader) DxSetStageState(device, i, D3DTSS_TEXCOORDINDEX, source);
+        DxSetStageState(device, i, D3DTSS_TEXTURETRANSFORMFLAGS,
+                        hasVertexShader ? transform & D3DTTFF_PROJECTED : transform);
+    }
+    DxSetRenderState(device, D3DRS_ZBIAS, pass.depthBias);
+    DxApplyPassHaze(device, pass.haze);
+    BindPixelShader(device, pass.pixelProgram ? Dx8GetPixelShader(device, pass.pixelProgram).handle : 0);
+}
+
+void Dx8BindVertices(Dx8Device& device, uint32_t shaderOrFormat) {
+    if (std::exchange(device.shaders.vertexShader, shaderOrFormat) != shaderOrFormat)
+        DxCheck(device.GetDirect3D().SetVertexShader(shaderOrFormat));
+}
+
+const Dx8Shader& Dx8GetVertexShader(Dx8Device& device, const Dx8VsKey& key) {
+    auto [at, isNew] = device.shaders.vertexShaders.try_emplace(key);
+    if (isNew) {
+        Create(device, key, at->second);
+        if (key.program) device.layer.idMark(device.id, GrIdType::kVertexProgram, key.program.value);
+    }
+    return at->second;
+}
+
+const Dx8Shader& Dx8GetPixelShader(Dx8Device& device, GrPixelProgramId program) {
+    auto [at, isNew] = device.shaders.pixelShaders.try_emplace(program.value);
+    Dx8Shader& shader = at->second;
+    if (isNew) {
+        Dx8ShaderCode code =
+            Dx8ShaderLinkPixel(device.layer.pixelProgramGet(program), device.layer.materialConstRegister);
+        DxCheck(device.GetDirect3D().CreatePixelShader({code.tokens.Data(), code.tokens.Count()}, shader.handle));
+        shader.constants = std::move(code.constants);
+        shader.uses = code.uses;
+        device.layer.idMark(device.id, GrIdType::kPixelProgram, program.value);
+    }
+    return shader;
+}
+
+uint32_t Dx8Device::GetPassCount(GrMaterialDescId material) { return uint32_t(Dx8GetMaterial(*this, material).size()); }
+
+void Dx8Device::ReleaseObject(GrIdType type, uint32_t id) {
+    if (type == GrIdType::kMaterialDesc) {
+        if (id < shaders.materials.size()) shaders.materials[id] = nullptr;
+        return;
+    }
+    EdCheck(type == GrIdType::kPixelProgram || type == GrIdType::kVertexProgram);
+    auto release = [&](auto& known, bool isPixel, auto isOfProgram) {
+        std::erase_if(known, [&](const auto& entry) {
+            const bool isReleased = isOfProgram(entry.first);
+            if (isReleased) Delete(*this, entry.second, isPixel);
+            return isReleased;
+        });
+    };
+    if (type == GrIdType::kPixelProgram)
+        release(shaders.pixelShaders, true, [&](uint32_t program) { return program == id; });
+    else
+        release(shaders.vertexShaders, false, [&](const Dx8VsKey& key) { return key.program.value == id; });
+}
+
+void Dx8Device::ReleaseShaderState() {
+    for (const auto& [key, shader] : shaders.vertexShaders) Delete(*this, shader, false);
+    for (const auto& [program, shader] : shaders.pixelShaders) Delete(*this, shader, true);
+    shaders.vertexShaders.clear();
+    shaders.pixelShaders.clear();
+    shaders.materials.clear();
+}
+
+void Dx8Device::ResetShaderState() {
+    shaders.vertexShader = shaders.pixelShader = 0;
+    DxResetStates(*this);
+    DxCheck(GetDirect3D().SetPixelShaderConstant(0, {shaders.pixelConstants[0], 4 * kD3DPixelConstants8}));
+    DxCheck(GetDirect3D().SetVertexShaderConstant(0, {shaders.vertexConstants[0], 4 * kD3DVertexConstants8}));
+}
+
+void Dx8Device::SetPlainState() {
+    BindPixelShader(*this, 0);
+    DxSetPlainStates(*this);
+}

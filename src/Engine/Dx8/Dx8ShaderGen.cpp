@@ -1,0 +1,431 @@
+#include "Engine/Dx8/Dx8ShaderGen.h"
+
+#include <algorithm>
+#include <cstring>
+#include <string_view>
+
+#include "Engine/Dx/DxShaderWriter.h"
+
+namespace {
+
+using Register = DxRegister;
+using Source = DxSource;
+
+constexpr struct {
+    std::string_view name;
+    uint32_t id;
+    uint32_t rows = 0;  // the name ends in their number
+} kBuiltIns[] = {
+    {"grWorldViewProjT", kDx8WorldViewProj, 4},
+    {"grWorldT", kDx8World, 3},
+    {"grViewT", kDx8View, 3},
+    {"grWorldViewT", kDx8WorldView, 3},
+    {"grViewProjT", kDx8ViewProj, 4},
+    {"grLightAmbient", kDx8LightAmbient},
+    {"grLightDir0", kDx8LightDir},
+    {"grLightDirDiffuse0", kDx8LightDirDiffuse},
+    {"grTexTrans0T", kDx8TexTransform, 4},
+    {"grTexTrans1T", kDx8TexTransform + 4, 4},
+    {"grTexTrans2T", kDx8TexTransform + 8, 4},
+    {"grTexTrans3T", kDx8TexTransform + 12, 4},
+    {"grFogColor", kDx8HazeColor},
+    {"grFogParams", kDx8HazeParams},
+    {"grCamera", kDx8Camera},
+    {"grConstColor", kDx8Color},
+    {"grZhot", kDx8Numbers},
+    {"grHalf", kDx8Half},
+    {"grOne", kDx8One},
+};
+
+constexpr struct {
+    uint32_t id, count, use;
+} kUses[] = {
+    {kDx8WorldViewProj, 4, kDx8UsesWorldViewProj}, {kDx8World, 3, kDx8UsesWorld},       {kDx8View, 3, kDx8UsesView},
+    {kDx8WorldView, 3, kDx8UsesWorldView},         {kDx8ViewProj, 4, kDx8UsesViewProj}, {kDx8Camera, 1, kDx8UsesCamera},
+};
+
+uint32_t FindBuiltIn(std::string_view name) {
+    for (const auto& row : kBuiltIns) {
+        if (!name.starts_with(row.name)) continue;
+        std::string_view rest = name.substr(row.name.size());
+        if (rest.empty() && !row.rows) return row.id;
+        if (rest.size() == 1 && rest[0] >= '0' && rest[0] < char('0' + row.rows))
+            return row.id + uint32_t(rest[0] - '0');
+    }
+    return kDx8BuiltInConstants;
+}
+
+// Registers for constants. Each has one that it prefers.
+class Constants {
+public:
+    Constants(Dx8ShaderCode& code, uint32_t preferred, uint32_t count)
+        : m_code(code), m_preferred(preferred), m_isTaken(count) {}
+
+    uint32_t Place(uint32_t id) {
+        for (const Dx8Constant& constant : m_code.constants)
+            if (constant.id == id) return constant.place;
+        uint32_t place = id % m_preferred;
+        if (m_isTaken[place]) place = uint32_t(std::ranges::find(m_isTaken, false) - m_isTaken.begin());
+        EdCheck(place < m_isTaken.size());
+        m_isTaken[place] = true;
+        m_code.constants.Add(id, place);
+        for (const auto& row : kUses)
+            if (id - row.id < row.count) m_code.uses |= row.use;
+        return place;
+    }
+
+private:
+    Dx8ShaderCode& m_code;
+    uint32_t m_preferred;
+    std::vector<bool> m_isTaken;
+};
+
+// What a material's program leaves to the back-end: each is followed by the temporaries that the program holds, and by
+// the register that it wants the result in.
+enum Macro : uint32_t { kWriteHaze = 0xF000, kWriteCoords, kGetPosition, kGetNormal };
+
+constexpr uint32_t kPixelVersion = 0xFFFF0101, kVertexVersion = 0xFFFE0101, kEnd = 0x0000FFFF;
+
+// A program that a material brings. Its constants are numbers of names.
+class Program {
+public:
+    Program(const GrProgramCode& code, uint32_t version, Dx8FindConstant find, Constants& constants)
+        : m_names(code.constants), m_find(find), m_constants(constants), m_words(code.tokens.size() / 4) {
+        std::memcpy(m_words.data(), code.tokens.data(), m_words.size() * 4);
+        m_places.resize(m_names.size(), kUnknown);
+        EdCheck(!m_words.empty() && m_words[0] == version);
+    }
+
+    // A bit for each. Some numbers look like one, too, which does no harm.
+    uint32_t GetTemporaries() const {
+        uint32_t temporaries = 0;
+        for (uint32_t word : m_words)
+            if (word >> 28 == 8) temporaries |= 1u << (word & 31);
+        return temporaries;
+    }
+
+    template <class Expand>
+    void Copy(Array<uint32_t>& to, Expand expand) {
+        for (m_at = 1;;) {
+            uint32_t word = Take(), opcode = word & 0xFFFF;
+            constexpr uint32_t kComment = 0xFFFE;
+            if (opcode == kEnd) return;
+            if (opcode == kComment) {
+                m_at += word >> 16 & 0x7FFF;
+            } else if (opcode >= kWriteHaze) {
+                uint32_t temporaries = Take(), result = Take();
+                expand(opcode, temporaries, Register{Register::Kind(result >> 28 & 7), result & 0x7FF});
+            } else {
+                to.Add(word);
+                if (opcode == kDef) {
+                    to.Add(Relocate(Take()));
+                    for (int i = 0; i < 4; ++i) to.Add(Take());
+                }
+                while (m_at < m_words.size() && m_words[m_at] >> 31) to.Add(Relocate(Take()));
+            }
+        }
+    }
+
+private:
+    static constexpr uint32_t kUnknown = ~0u;
+
+    uint32_t Take() {
+        EdCheck(m_at < m_words.size());
+        return m_words[m_at++];
+    }
+
+    uint32_t Relocate(uint32_t operand) {
+        constexpr uint32_t kNumber = 0x1FFF;
+        if ((operand >> 28 & 7) != Register::kConstant) return operand;
+        uint32_t name = operand & kNumber;
+        EdCheck(name < m_names.size());
+        if (m_places[name] == kUnknown) {
+            uint32_t id = FindBuiltIn(m_names[name]);
+            if (id == kDx8BuiltInConstants) id += m_find(m_names[name], 1);
+            m_places[name] = m_constants.Place(id);
+        }
+        return (operand & ~kNumber) | m_places[name];
+    }
+
+    std::span<const char* const> m_names;
+    Dx8FindConstant m_find;
+    Constants& m_constants;
+    std::vector<uint32_t> m_words;
+    std::vector<uint32_t> m_places;  // registers, by name
+    size_t m_at = 0;
+};
+
+class Generator : DxShaderWriter {
+public:
+    Generator(Dx8ShaderCode& code, const Dx8VsKey& key)
+        : DxShaderWriter(code.tokens),
+          m_key(key),
+          m_isSkinned(DxFvfIsSkinned(key.format)),
+          m_constants(code, kDx8Bones, m_isSkinned ? kDx8Bones : kD3DVertexConstants8) {
+        EdCheck(DxFvfTextureCount(key.format) < kD3DStages);
+    }
+
+    void Generate() {
+        WriteSkinning();
+        WritePosition();
+        WriteLight();
+        if (m_key.haze != Dx8Haze::kNone) WriteHaze(kOutFog);
+        WriteCoords();
+        End();
+    }
+    void Link(const GrProgramCode& program, Dx8FindConstant find) {
+        Program source(program, kVertexVersion, find, m_constants);
+        Reserve(source.GetTemporaries());
+        WriteSkinning();
+        source.Copy(m_tokens, [&](uint32_t macro, uint32_t temporaries, Register to) {
+            Reserve(temporaries);
+            switch (macro) {
+                case kWriteHaze: return WriteHaze(to);
+                case kWriteCoords: return WriteCoords();
+                case kGetPosition: return Emit(kMov, to, {WorldPosition()});
+                case kGetNormal: return Emit(kMov, {to, kXyz}, {WorldNormal()});
+                default: EdCheck(false);
+            }
+        });
+        End();
+    }
+
+private:
+    static constexpr Register kPosition{Register::kInput, D3DVSDE_POSITION},
+        kBoneIndex{Register::kInput, D3DVSDE_BLENDINDICES}, kNormal{Register::kInput, D3DVSDE_NORMAL},
+        kDiffuse{Register::kInput, D3DVSDE_DIFFUSE};
+    static constexpr Register kOutPosition{Register::kRaster, 0}, kOutFog{Register::kRaster, 1};
+
+    Source Constant(uint32_t id) { return Register{Register::kConstant, m_constants.Place(id)}; }
+    Source Zero() { return Constant(kDx8Numbers).X(); }
+    Source One() { return Constant(kDx8Numbers).Z(); }
+
+    // A row of the matrix that moves a vertex into the world: its bone's, or the model's.
+    Source WorldRow(uint32_t row) { return m_isSkinned ? FromAddress(kDx8Bones + row) : Constant(kDx8World + row); }
+
+    template <class Row>
+    void Multiply(DxOpcode opcode, Register to, Source from, Row getRow, uint32_t count = 3) {
+        for (uint32_t i = 0; i < count; ++i) Emit(opcode, {to, 1u << i}, {from, getRow(i)});
+    }
+    auto Rows(uint32_t id) {
+        return [=, this](uint32_t row) { return Constant(id + row); };
+    }
+
+    void WriteSkinning() {
+        if (!m_isSkinned) return;
+        // The index comes as a part of 255; a matrix has three registers.
+        Register index = Take();
+        Emit(kMul, {index, kX}, {Source(kBoneIndex).Z(), Constant(kDx8BoneScale).X()});
+        Emit(kMov, {Register{Register::kAddress}, kX}, {Source(index).X()});
+        Free(index);
+    }
+
+    // Places and directions. Each is computed when it is first needed, and then kept.
+
+    Source WorldPosition() {
+        if (m_worldPosition) return m_worldPosition;
+        Register place = Take();
+        Multiply(kDp4, place, kPosition, [&](uint32_t row) { return WorldRow(row); });
+        Emit(kMov, {place, kW}, {One()});
+        return m_worldPosition = place;
+    }
+    Source ViewPosition() {
+        if (m_viewPosition) return m_viewPosition;
+        Source from = m_isSkinned ? WorldPosition() : Source(kPosition);
+        Register place = Take();
+        Multiply(kDp4, place, from, Rows(m_isSkinned ? kDx8View : kDx8WorldView));
+        Emit(kMov, {place, kW}, {One()});
+        return m_viewPosition = place;
+    }
+    Source WorldNormal() {
+        if (m_worldNormal) return m_worldNormal;
+        Register normal = Take();
+        Multiply(kDp3, normal, kNormal, [&](uint32_t row) { return WorldRow(row); });
+        Normalize(normal);
+        return m_worldNormal = normal;
+    }
+    Source ViewNormal() {
+        if (m_viewNormal) return m_viewNormal;
+        Source from = m_isSkinned ? WorldNormal() : Source(kNormal);
+        Register normal = Take();
+        Multiply(kDp3, normal, from, Rows(m_isSkinned ? kDx8View : kDx8WorldView));
+        Normalize(normal);
+        return m_viewNormal = normal;
+    }
+
+    // Outputs.
+
+    void WritePosition() {
+        Source from = m_isSkinned ? WorldPosition() : Source(kPosition);
+        uint32_t matrix = m_isSkinned ? kDx8ViewProj : kDx8WorldViewProj;
+        Multiply(kDp4, kOutPosition, from, Rows(matrix), m_key.isFarthest ? 2 : 4);
+        if (m_key.isFarthest) Emit(kDp4, {kOutPosition, kZw}, {from, Constant(matrix + 2)});
+    }
+
+    // The first light starts the sum.
+    void Add(Source amount, Source color, Register& sum, bool isFirst) {
+        if (isFirst)
+            Emit(kMul, sum = Take(), {amount, color});
+        else
+            Emit(kMad, sum, {amount, color, sum});
+    }
+
+    void AddDirectionalLight(uint32_t light, Register& sum) {
+        Source normal = WorldNormal();
+        Register amount = Take();
+        Source x = Source(amount).X();
+        Emit(kDp3, {amount, kX}, {normal, -Constant(kDx8LightDir + light)});
+        Emit(kMax, {amount, kX}, {x, Zero()});
+        Add(x, Constant(kDx8LightDirDiffuse + light), sum, light == 0);
+        Free(amount);
+    }
+
+    // It falls off with the distance and ends sharply at its range.
+    void AddPointLight(uint32_t light, Register& sum) {
+        Source place = WorldPosition(), normal = WorldNormal();
+        Register way = Take(), amount = Take(), isNear = Take();
+        Source distance = Source(way).W(), x = Source(amount).X();
+        Source lightPlace = Constant(kDx8LightPoint + light), color = Constant(kDx8LightPointDiffuse + light);
+        Emit(kAdd, way, {lightPlace, -place});
+        Normalize(way);
+        Emit(kDp3, {amount, kX}, {normal, way});
+        Emit(kMax, {amount, kX}, {x, Zero()});
+        Emit(kMul, {amount, kX}, {x, distance});  // still its reciprocal
+        Emit(kRcp, {way, kW}, {distance});
+        Emit(kMul, {amount, kX}, {x, lightPlace.W()});
+        Emit(kSlt, {isNear, kX}, {distance, color.W()});
+        Emit(kMul, {amount, kX}, {x, Source(isNear).X()});
+        Add(x, color, sum, light == 0);
+        Free(way), Free(amount), Free(isNear);
+    }
+
+    void WriteLight() {
+        const Register out{Register::kColor, 0}, outSecond{Register::kColor, 1};
+        Register sum, points;
+        for (uint32_t i = 0; i < m_key.directionalLights; ++i) AddDirectionalLight(i, sum);
+        for (uint32_t i = 0; i < m_key.pointLights; ++i) AddPointLight(i, points);
+        if (m_key.directionalLights && m_key.pointLights)
+            Emit(kAdd, sum, {sum, points});
+        else if (m_key.pointLights)
+            sum = points;
+        else if (!m_key.directionalLights) {
+            if (m_key.format & D3DFVF_DIFFUSE) Emit(kMov, out, {kDiffuse});
+            return;
+        }
+        Emit(kAdd, out, {sum, Constant(kDx8LightAmbient)});
+        if (!m_key.hasSecondLight) return;
+        if (m_key.pointLights)
+            Emit(kAdd, outSecond, {points, Constant(kDx8LightAmbient)});
+        else
+            Emit(kMov, outSecond, {Constant(kDx8LightAmbient)});
+    }
+
+    void WriteHaze(Register out) {
+        if (m_key.haze == Dx8Haze::kNone) return Emit(kMov, {out, kX}, {One()});
+        Source place = m_key.haze == Dx8Haze::kHeight || m_isSkinned ? WorldPosition() : Source(kPosition);
+        Register haze = Take();
+        Source h = haze, depth = h.W();
+        if (m_key.haze == Dx8Haze::kRadial) {
+            Source seen = ViewPosition();
+            Emit(kDp3, {haze, kW}, {seen, seen});
+            Emit(kRsq, {haze, kW}, {depth});
+            Emit(kRcp, {haze, kW}, {depth});
+        } else {
+            bool isInWorld = place.token != Source(kPosition).token;
+            Emit(kDp4, {haze, kW}, {place, Constant((isInWorld ? kDx8View : kDx8WorldView) + 2)});
+        }
+        Source params = Constant(kDx8HazeParams);
+        if (m_key.haze != Dx8Haze::kHeight) {
+            Emit(kMad, {out, kX}, {-depth, params.Z(), params.W()});
+        } else {
+            // The thicker of two hazes, of which the low one also thins out with the distance.
+            Source height = Constant(kDx8HazeHeight);
+            Emit(kMad, {haze, kX}, {-depth, params.Z(), params.W()});
+            Emit(kMad, {haze, kY}, {-place.Z(), height.Z(), height.W()});
+            Emit(kMad, {haze, kZ}, {-depth, height.Y(), One()});
+            Emit(kMin, {haze, kX}, {h.X(), h.Y()});
+            Emit(kMax, {out, kX}, {h.X(), h.Z()});
+        }
+        Free(haze);
+    }
+
+    Source ReflectedEye() {
+        Source place = ViewPosition(), normal = ViewNormal();
+        Register eye = Take(), r = Take();
+        Emit(kMov, {eye, kXyz}, {-place});
+        Normalize(eye);
+        Emit(kDp3, r, {eye, normal});
+        Emit(kAdd, r, {r, r});
+        Emit(kMad, {r, kXyz}, {r, normal, -Source(eye)});
+        Free(eye);
+        return r;
+    }
+
+    void WriteStage(uint32_t index) {
+        const auto [source, transform] = m_key.stages[index];
+        constexpr uint32_t kSet = 0xFFFF, kCount = 0xFF;
+        const uint32_t computed = source & ~kSet;
+        bool isComputed = computed && computed <= D3DTSS_TCI_CAMERASPACEREFLECTIONVECTOR;
+        Source value = computed == D3DTSS_TCI_CAMERASPACENORMAL     ? ViewNormal()
+                       : computed == D3DTSS_TCI_CAMERASPACEPOSITION ? ViewPosition()
+                       : computed == D3DTSS_TCI_CAMERASPACEREFLECTIONVECTOR
+                           ? ReflectedEye()
+                           : Source(Register{Register::kInput, D3DVSDE_TEXCOORD0 + (source & kSet)});
+        uint32_t written = isComputed ? kXyz : kXy;
+        if (transform) {
+            bool isThree = isComputed || (transform & kCount) == D3DTTFF_COUNT3;
+            Register whole = Take(), moved = Take();
+            Emit(kMov, {whole, isThree ? kXyz : kXy}, {value});
+            Emit(kMov, {whole, isThree ? kW : kZw}, {One()});
+            Multiply(kDp4, moved, whole, Rows(kDx8TexTransform + 4 * index), 2);
+            if (isThree) Emit(kDp4, {moved, kZw}, {whole, Constant(kDx8TexTransform + 4 * index + 2)});
+            written = isThree && transform & D3DTTFF_PROJECTED ? kXyzw : written;
+            value = moved;
+            Free(whole), Free(moved);
+        }
+        Emit(kMov, {{Register::kCoords, index}, written}, {value});
+    }
+
+    void WriteCoords() {
+        uint32_t next = 0;
+        for (uint32_t i = 0; i < kDx8MostStages; ++i) {
+            if (i >= DxFvfTextureCount(m_key.format) && m_key.stages[i].source == i) continue;
+            for (; next < i; ++next) Emit(kMov, {{Register::kCoords, next}, kXy}, {One()});
+            WriteStage(next++);
+        }
+    }
+
+    const Dx8VsKey& m_key;
+    bool m_isSkinned;
+    Constants m_constants;
+    Source m_worldPosition, m_viewPosition, m_worldNormal, m_viewNormal;
+};
+
+void Sort(Dx8ShaderCode& code) { std::ranges::sort(code.constants, {}, &Dx8Constant::place); }
+
+}  // namespace
+
+Dx8ShaderCode Dx8ShaderGenerate(const Dx8VsKey& key) {
+    Dx8ShaderCode code;
+    Generator(code, key).Generate();
+    Sort(code);
+    return code;
+}
+
+Dx8ShaderCode Dx8ShaderLink(const Dx8VsKey& key, const GrProgramCode& program, Dx8FindConstant find) {
+    Dx8ShaderCode code;
+    Generator(code, key).Link(program, find);
+    Sort(code);
+    return code;
+}
+
+Dx8ShaderCode Dx8ShaderLinkPixel(const GrProgramCode& program, Dx8FindConstant find) {
+    Dx8ShaderCode code;
+    Constants constants(code, kD3DPixelConstants8, kD3DPixelConstants8);
+    Program source(program, kPixelVersion, find, constants);
+    code.tokens.Add(kPixelVersion);
+    source.Copy(code.tokens, [](uint32_t, uint32_t, Register) { EdCheck(false); });
+    code.tokens.Add(kEnd);
+    Sort(code);
+    return code;
+}

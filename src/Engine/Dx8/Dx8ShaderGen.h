@@ -1,0 +1,84 @@
+// Vertex shaders for Direct3D 8: written for what is drawn, or linked from the programs that materials bring.
+//
+// Every constant has a number of its own, and with it a register that it gets when nothing else took it.
+#pragma once
+
+#include "Engine/Dx/DxFvf.h"
+#include "Engine/Graphics/GrDdi.h"
+
+enum Dx8ConstantId : uint32_t {
+    kDx8WorldViewProj = 0,  // matrices stand in rows
+    kDx8World = 4,
+    kDx8View = 7,
+    kDx8WorldView = 10,
+    kDx8ViewProj = 13,
+    kDx8LightAmbient = 17,
+    kDx8LightDir = 18,  // eight of each
+    kDx8LightDirDiffuse = 26,
+    kDx8LightPoint = 34,         // w: its strength
+    kDx8LightPointDiffuse = 42,  // w: its range
+    kDx8TexTransform = 50,       // four rows for each stage
+    kDx8HazeColor = 66,
+    kDx8HazeParams = 67,
+    kDx8HazeHeight = 68,
+    kDx8Camera = 69,
+    kDx8Color = 70,
+    kDx8Numbers = 71,  // 0, 0.5, 1, 2
+    kDx8Half = 72,
+    kDx8One = 73,
+    kDx8BoneScale = 74,
+    kDx8Bones = 75,             // the register; bones take all from there on
+    kDx8BuiltInConstants = 96,  // those that the game registers follow
+};
+
+struct Dx8Constant {
+    uint32_t id, place;  // its register
+    bool operator==(const Dx8Constant&) const = default;
+};
+
+// Matrices that a shader reads. Most are made for one drawing, so others are spared the work.
+enum Dx8Use : uint32_t {
+    kDx8UsesCamera = 0x1,
+    kDx8UsesView = 0x2,
+    kDx8UsesViewProj = 0x4,
+    kDx8UsesWorld = 0x8,
+    kDx8UsesWorldView = 0x10,
+    kDx8UsesWorldViewProj = 0x20,
+};
+
+struct Dx8ShaderCode {
+    Array<uint32_t> tokens;
+    Array<Dx8Constant> constants;  // by their registers
+    uint32_t uses = 0;             // Dx8Use
+};
+
+enum class Dx8Haze : uint32_t { kDistance, kHeight, kNone, kRadial };
+
+constexpr uint32_t kDx8MostStages = 7;
+constexpr uint32_t kDx8MostTransforms = 4;  // of textures: there are no registers for more
+
+// What is drawn decides the shader.
+struct Dx8VsKey {
+    bool operator==(const Dx8VsKey&) const = default;
+
+    struct Stage {
+        bool operator==(const Stage&) const = default;
+
+        uint32_t source;     // D3DTSS_TEXCOORDINDEX
+        uint32_t transform;  // D3DTSS_TEXTURETRANSFORMFLAGS
+    };
+    DxFvf format = 0;
+    Dx8Haze haze = Dx8Haze::kNone;
+    uint32_t directionalLights = 0, pointLights = 0;
+    uint32_t hasSecondLight = false;  // ambient and point lights alone, in the second color
+    uint32_t isFarthest = false;      // everything lies on the far plane
+    Stage stages[kDx8MostStages] = {{0, 0}, {1, 0}, {2, 0}, {3, 0}, {4, 0}, {5, 0}, {6, 0}};
+    GrVertexProgramId program;  // none: the shader is generated
+};
+
+Dx8ShaderCode Dx8ShaderGenerate(const Dx8VsKey& key);
+
+// The registry of constants gives numbers to names that aren't built in.
+using Dx8FindConstant = uint32_t (*)(const char* name, uint32_t registers);
+Dx8ShaderCode Dx8ShaderLink(const Dx8VsKey& key, const GrProgramCode& program, Dx8FindConstant find);
+Dx8ShaderCode Dx8ShaderLinkPixel(const GrProgramCode& program, Dx8FindConstant find);
