@@ -5,8 +5,10 @@
 #include <libyuv.h>
 #include <squish.h>
 
+#include <algorithm>
 #include <chrono>
 #include <functional>
+#include <vector>
 
 #include "Engine/Image/Color.h"
 #include "test/Engine/Image/TestImage.h"
@@ -24,19 +26,25 @@ constexpr int kHalf = kSide / 2;
 
 using Work = std::function<void()>;
 
+// Other programs only ever add to a time, so the quick runs are compared.
 void Compare(benchmark::State& state, const Work& ours, const Work& theirs) {
     using Clock = std::chrono::steady_clock;
-    Clock::duration ourTime{}, theirTime{};
+    std::vector<double> ourTimes, theirTimes;
     for (auto _ : state) {
         Clock::time_point start = Clock::now();
         ours();
         Clock::time_point between = Clock::now();
         theirs();
-        ourTime += between - start;
-        theirTime += Clock::now() - between;
-        state.SetIterationTime(std::chrono::duration<double>(between - start).count());
+        Clock::time_point end = Clock::now();
+        ourTimes.push_back(std::chrono::duration<double>(between - start).count());
+        theirTimes.push_back(std::chrono::duration<double>(end - between).count());
+        state.SetIterationTime(ourTimes.back());
     }
-    state.counters["speed"] = double(theirTime.count()) / double(ourTime.count());
+    auto quick = [](std::vector<double>& times) {
+        std::sort(times.begin(), times.end());
+        return times[times.size() / 4];
+    };
+    state.counters["speed"] = quick(theirTimes) / quick(ourTimes);
 }
 
 const TestImage& Picture(bool hasAlpha) {
@@ -100,23 +108,29 @@ void DecodeBlocks(benchmark::State& state, ImgFormat format) {
 using YuvConvert = int (*)(const uint8_t*, int, uint8_t*, int, int, int);
 
 void ConvertPixels(benchmark::State& state, ImgFormat to, ImgFormat from, YuvConvert convert) {
-    TestImage source(from, kSize), target(to, kSize);
+    TestImage source(from, kSize), target(to, kSize), theirs(to, kSize);
     ImgBltConvert(Largest(source), Largest(Picture(true)));
-    std::vector<uint8_t> theirs(target.Bytes(0));
     int toPitch = int(target.Bytes(0) / kSide), fromPitch = int(source.Bytes(0) / kSide);
     Compare(
         state, [&] { ImgBltConvert(Largest(target), Largest(source)); },
-        [&] { convert(source.levels[0], fromPitch, theirs.data(), toPitch, kSide, kSide); });
+        [&] { convert(source.levels[0], fromPitch, theirs.levels[0], toPitch, kSide, kSide); });
 }
 
+// What can't be seen mustn't tint what can. The library needs colours that are multiplied by their alpha for that.
 void MipLevel(benchmark::State& state, bool hasAlpha) {
     const TestImage& picture = Picture(hasAlpha);
-    std::vector<uint8_t> theirs(picture.Bytes(1));
+    TestImage multiplied(kImgArgb8888, kSize), theirs(kImgArgb8888, kSize);
+    auto halve = [&](const TestImage& from) {
+        libyuv::ARGBScale(from.levels[0], kSide * 4, kSide, kSide, theirs.levels[1], kHalf * 4, kHalf, kHalf,
+                          libyuv::kFilterBox);
+    };
     Compare(
         state, [&] { ImgMipGenerate(picture, 1, 2); },
         [&] {
-            libyuv::ARGBScale(picture.levels[0], kSide * 4, kSide, kSide, theirs.data(), kHalf * 4, kHalf, kHalf,
-                              libyuv::kFilterBox);
+            if (!hasAlpha) return halve(picture);
+            libyuv::ARGBAttenuate(picture.levels[0], kSide * 4, multiplied.levels[0], kSide * 4, kSide, kSide);
+            halve(multiplied);
+            libyuv::ARGBUnattenuate(theirs.levels[1], kHalf * 4, theirs.levels[1], kHalf * 4, kHalf, kHalf);
         });
 }
 

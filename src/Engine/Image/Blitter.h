@@ -9,11 +9,11 @@
 
 #include "Engine/Image/Image.h"
 
-// Marks functions whose loops are worth a version for newer processors; the program takes the fitting one by itself.
-// Whole numbers and single divisions give the same results in both. The thread sanitizer isn't ready for that choice
-// when it is made.
-#if defined(__GNUC__) && !defined(__clang__) && !defined(__SANITIZE_THREAD__)
-#define IMG_FAST __attribute__((target_clones("avx2", "default")))
+// Marks functions whose loops are worth versions for newer processors; the program takes the fitting one by itself.
+// What they call becomes part of them. Whole numbers and single divisions give the same results in all versions. The
+// thread sanitizer isn't ready for that choice when it is made.
+#if defined(__OPTIMIZE__) && !defined(__clang__) && !defined(__SANITIZE_THREAD__)
+#define IMG_FAST __attribute__((flatten, target_clones("arch=x86-64-v4", "avx2", "default")))
 #else
 #define IMG_FAST
 #endif

@@ -16,14 +16,14 @@ void ImgDxtDecodeAlpha8(DxtPixels& pixels, uint64_t half) {
 namespace {
 
 // The colours of a colour half as DXT1 shows them: in a half of three colours, index 3 is transparent.
-[[gnu::always_inline]] inline std::array<uint32_t, 4> PaletteWithAlpha(uint64_t half) {
+std::array<uint32_t, 4> PaletteWithAlpha(uint64_t half) {
     std::array<uint32_t, 4> colors = ImgDxtColorPalette(half);
     for (uint32_t& color : colors) color |= 0xFF000000;
     if (!ImgDxtIsFourColor(half)) colors[3] &= 0xFFFFFF;
     return colors;
 }
 
-[[gnu::always_inline]] inline void Decode(DxtPixels& pixels, const uint8_t* block, DxtLayout layout) {
+void Decode(DxtPixels& pixels, const uint8_t* block, DxtLayout layout) {
     if (layout.HasColorHalf()) {
         auto half = ImgLoad<uint64_t>(block + layout.ColorOffset());
         std::array<uint32_t, 4> colors = PaletteWithAlpha(half);
@@ -44,7 +44,7 @@ namespace {
 
 // Walks the blocks of the source; decode(words, block) gives the sixteen target pixels of one.
 template <class Word, size_t kBlockBytes, class DecodeBlock>
-[[gnu::always_inline]] inline void EachDecodedBlock(const ImgBltArea& area, DecodeBlock decode) {
+void EachDecodedBlock(const ImgBltArea& area, DecodeBlock decode) {
     auto [width, height] = area.size;
     for (uint32_t y = 0; y < height; y += 4) {
         const uint8_t* block = area.from + y / 4 * area.fromPitch;

@@ -38,7 +38,7 @@ struct Block {
     DxtPixels pixels;
     int32_t ycc[kComponents][kPixels];
 
-    [[gnu::always_inline]] inline Block(const DxtPixels& all, uint32_t threshold) {
+    Block(const DxtPixels& all, uint32_t threshold) {
         for (uint32_t i = 0; i < kPixels; ++i) {
             if (ImgAlphaOf(all[i]) < threshold) continue;
             places[count] = uint8_t(i);
@@ -65,7 +65,7 @@ struct Endpoints {
 // Where the colours lie at a value of their main axis, by a line through each of the other two components.
 class ColorLine {
 public:
-    [[gnu::always_inline]] inline ColorLine(const Block& block, Component mainAxis) : m_mainAxis(mainAxis) {
+    ColorLine(const Block& block, Component mainAxis) : m_mainAxis(mainAxis) {
         // The sums are exact: each stays far below 2^63.
         const int32_t(&main)[kPixels] = block.ycc[mainAxis];
         int64_t sums[kComponents] = {};
@@ -99,7 +99,7 @@ private:
     double m_intercepts[kComponents];
 };
 
-[[gnu::always_inline]] inline Endpoints FirstEndpoints(const Block& block) {
+Endpoints FirstEndpoints(const Block& block) {
     Component mainAxis = kY;
     int32_t widest = -1, start = 0, end = 0;
     for (int c = 0; c < kComponents; ++c) {
@@ -143,8 +143,7 @@ struct Fit {
 
 // The nearest colour for each pixel; on a tie the first.
 template <int kColors>
-[[gnu::always_inline]] inline uint32_t AssignIndices(const Block& block, const Ycc (&colors)[4],
-                                                     int32_t (&indices)[kPixels]) {
+uint32_t AssignIndices(const Block& block, const Ycc (&colors)[4], int32_t (&indices)[kPixels]) {
     int32_t distances[kPixels];
     for (uint32_t i = 0; i < kPixels; ++i) {
         int32_t nearest = INT32_MAX;
@@ -165,7 +164,7 @@ template <int kColors>
 }
 
 // Tries a pair of colours; true when it is the best so far.
-[[gnu::always_inline]] inline bool Try(const Block& block, Endpoints ends, Fit& best) {
+bool Try(const Block& block, Endpoints ends, Fit& best) {
     std::array<uint32_t, 4> palette = ImgDxtColorPalette(ends.Half());
     Ycc colors[4];
     for (int i = 0; i < 4; ++i) colors[i] = RgbToYcc(palette[i]);

@@ -11,8 +11,7 @@ enum class Rule { kPlain, kWeighted, kAlphaBit };
 
 // One pixel from two or four. Without branches, so that many are done at once.
 template <Rule kRule, size_t kCount>
-[[gnu::always_inline]] inline ImgFields Reduce(const ImgFields (&pixels)[kCount]) {
-    constexpr bool kHasAlpha = kRule != Rule::kPlain;
+ImgFields Reduce(const ImgFields (&pixels)[kCount]) {
     constexpr auto kTotal = uint32_t(kCount);
     uint32_t alphaSum = 0;
     uint32_t alphaBits = 0;
@@ -22,18 +21,18 @@ template <Rule kRule, size_t kCount>
         alphaBits |= pixel.alpha;
         unevenBits |= pixel.alpha ^ pixels[0].alpha;
     }
+    // Equal weights give the rounded mean; the others cut it off.
+    constexpr bool kIsWeighted = kRule != Rule::kPlain;
+    uint32_t weightSum = kIsWeighted ? alphaSum + kTotal * !alphaSum : kTotal;
+    uint32_t rounding = kIsWeighted && unevenBits ? 0 : weightSum / 2;
+    float share = 1 / float(int32_t(weightSum));
     auto mean = [&](uint32_t ImgFields::*channel) {
-        uint32_t sum = kTotal / 2;
-        uint32_t weightedSum = 0;
-        for (const ImgFields& pixel : pixels) {
-            sum += pixel.*channel;
-            weightedSum += pixel.*channel * pixel.alpha;
-        }
-        // The sums are small enough for the quotient of two floats to be cut to the right number.
-        auto weighted = uint32_t(int32_t(float(int32_t(weightedSum)) / float(int32_t(alphaSum + !alphaSum))));
-        return kHasAlpha && unevenBits ? weighted : sum / kTotal;
+        uint32_t sum = rounding;
+        for (const ImgFields& pixel : pixels) sum += pixel.*channel * (kIsWeighted ? pixel.alpha + !alphaSum : 1);
+        // The sums are small enough for the float to be cut to the right number.
+        return uint32_t(int32_t((float(int32_t(sum)) + 0.5f) * share));
     };
-    uint32_t alpha = kHasAlpha ? alphaSum / kTotal : mean(&ImgFields::alpha);
+    uint32_t alpha = kIsWeighted ? alphaSum / kTotal : mean(&ImgFields::alpha);
     if (kRule == Rule::kAlphaBit) alpha = 2 * alphaSum >= kTotal * alphaBits ? alphaBits : 0;  // most are opaque
     return {alpha, mean(&ImgFields::red), mean(&ImgFields::green), mean(&ImgFields::blue)};
 }
@@ -55,11 +54,11 @@ constexpr Rule RuleOf(ImgFormat format) {
     }
 }
 
-constexpr size_t kChunk = 64;  // pixels of a result
+constexpr size_t kChunk = 128;  // pixels of a result
 
 // The mean of each byte of two numbers, rounded up; the lowest bits of `odd` tell where it was.
 template <class Word>
-[[gnu::always_inline]] inline Word MeanOfBytes(Word a, Word b, Word& odd) {
+Word MeanOfBytes(Word a, Word b, Word& odd) {
     odd = a ^ b;
     return Word((a | b) - (odd >> 1 & Word(0x7F7F7F7F)));
 }
@@ -67,8 +66,8 @@ template <class Word>
 // The usual case, and the fast one: pixels made of bytes, whose alphas are equal wherever four become one. False when
 // they aren't.
 template <ImgFormat kFormat>
-[[gnu::always_inline]] inline bool ReduceEvenly(uint8_t* __restrict to, const uint8_t* __restrict top,
-                                                const uint8_t* __restrict bottom, size_t count) {
+bool ReduceEvenly(uint8_t* __restrict to, const uint8_t* __restrict top, const uint8_t* __restrict bottom,
+                  size_t count) {
     using Word = typename ImgPixel<kFormat>::Word;
     constexpr auto kAlpha = Word(RuleOf(kFormat) == Rule::kPlain ? 0 : 0xFF000000);
     Word uneven = 0;

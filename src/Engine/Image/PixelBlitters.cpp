@@ -4,20 +4,28 @@
 
 namespace {
 
+// Calls convert(to, from, count) for each row of pixels. Rows that follow one another directly are one.
+template <size_t kToBytes, size_t kFromBytes, class ConvertRow>
+void EachRow(const ImgBltArea& area, ConvertRow convert) {
+    auto [width, height] = area.size;
+    bool isOneRow = area.toPitch == width * kToBytes && area.fromPitch == width * kFromBytes;
+    size_t rowCount = isOneRow ? 1 : height;
+    size_t count = isOneRow ? width * size_t(height) : width;
+    for (size_t y = 0; y < rowCount; ++y) convert(area.to + y * area.toPitch, area.from + y * area.fromPitch, count);
+}
+
 // Sets each target pixel to make(source, target).
 template <ImgFormat kTo, ImgFormat kFrom, class Make>
-[[gnu::always_inline]] inline void EachPixel(const ImgBltArea& area, Make make) {
+void EachPixel(const ImgBltArea& area, Make make) {
     using ToWord = typename ImgPixel<kTo>::Word;
     using FromWord = typename ImgPixel<kFrom>::Word;
-    auto [width, height] = area.size;
-    for (size_t y = 0; y < height; ++y) {
-        uint8_t* __restrict to = area.to + y * area.toPitch;
-        const uint8_t* __restrict from = area.from + y * area.fromPitch;
-        for (size_t x = 0; x < width; ++x) {
-            uint8_t* at = to + x * sizeof(ToWord);
-            ImgStore<ToWord>(at, make(ImgLoad<FromWord>(from + x * sizeof(FromWord)), at));
-        }
-    }
+    EachRow<sizeof(ToWord), sizeof(FromWord)>(
+        area, [&](uint8_t* __restrict to, const uint8_t* __restrict from, size_t count) {
+            for (size_t i = 0; i < count; ++i) {
+                uint8_t* at = to + i * sizeof(ToWord);
+                ImgStore<ToWord>(at, make(ImgLoad<FromWord>(from + i * sizeof(FromWord)), at));
+            }
+        });
 }
 
 template <ImgFormat kTo, ImgFormat kFrom>
@@ -25,6 +33,29 @@ IMG_FAST void Convert(const ImgBltArea& area) {
     auto to = ImgMakePixel<kTo>(area.toPalette, area.toMap);
     auto from = ImgMakePixel<kFrom>(area.fromPalette, nullptr);
     EachPixel<kTo, kFrom>(area, [&](auto source, uint8_t*) { return to.Store(from.Load(source)); });
+}
+
+// Between ARGB 8888 and the formats of 16 bits, the halves of a colour are loaded and stored by themselves.
+template <ImgFormat kFrom>
+IMG_FAST void Widen(const ImgBltArea& area) {
+    using Pixel = ImgPixel<kFrom>;
+    EachRow<4, 2>(area, [](uint8_t* __restrict to, const uint8_t* __restrict from, size_t count) {
+        for (size_t i = 0; i < count; ++i) {
+            auto pixel = ImgLoad<uint16_t>(from + i * 2);
+            ImgStore(to + i * 4, Pixel::kLowPair.Widen(pixel));
+            ImgStore(to + i * 4 + 2, Pixel::kHighPair.Widen(pixel));
+        }
+    });
+}
+
+template <ImgFormat kTo>
+IMG_FAST void Narrow(const ImgBltArea& area) {
+    using Pixel = ImgPixel<kTo>;
+    EachRow<2, 4>(area, [](uint8_t* __restrict to, const uint8_t* __restrict from, size_t count) {
+        for (size_t i = 0; i < count; ++i)
+            ImgStore(to + i * 2, uint16_t(Pixel::kLowPair.Narrow(ImgLoad<uint16_t>(from + i * 4)) |
+                                          Pixel::kHighPair.Narrow(ImgLoad<uint16_t>(from + i * 4 + 2))));
+    });
 }
 
 template <ImgFormat kTo, ImgFormat kFrom>
@@ -47,52 +78,43 @@ IMG_FAST void DrawOpaque(const ImgBltArea& area) {
     });
 }
 
-// Pixels of three bytes, four at a time. A vector reaches beyond its four, so the last ones of a row go one by one.
-using Bytes = uint8_t __attribute__((vector_size(16)));
-constexpr size_t kReach = 6;
-
-IMG_FAST void ArgbToRgb888(const ImgBltArea& area) {
-    auto [width, height] = area.size;
-    for (size_t y = 0; y < height; ++y) {
-        uint8_t* __restrict to = area.to + y * area.toPitch;
-        const uint8_t* __restrict from = area.from + y * area.fromPitch;
-        size_t x = 0;
-        for (; x + kReach <= width; x += 4) {
-            auto colors = ImgLoad<Bytes>(from + x * 4);
-            ImgStore<Bytes>(to + x * 3, __builtin_shufflevector(colors, colors, 0, 1, 2, 4, 5, 6, 8, 9, 10, 12, 13, 14,
-                                                                15, 15, 15, 15));
+// Four pixels of three bytes are three words. What is left of a row goes one by one.
+IMG_FAST void Rgb888ToArgb(const ImgBltArea& area) {
+    EachRow<4, 3>(area, [](uint8_t* __restrict to, const uint8_t* __restrict from, size_t count) {
+        for (size_t i = 0; i < count / 4; ++i) {
+            auto word = [=](size_t index) { return ImgLoad<uint32_t>(from + i * 12 + index * 4); };
+            auto store = [=](size_t index, uint32_t color) { ImgStore(to + i * 16 + index * 4, color | 0xFF000000); };
+            store(0, word(0));
+            store(1, word(0) >> 24 | word(1) << 8);
+            store(2, word(1) >> 16 | word(2) << 16);
+            store(3, word(2) >> 8);
         }
-        for (; x < width; ++x) std::memcpy(to + x * 3, from + x * 4, 3);
-    }
+        using Pixel = ImgPixel<kImgRgb888>;
+        for (size_t i = count & ~size_t(3); i < count; ++i)
+            ImgStore(to + i * 4, Pixel::Load(ImgLoad<Pixel::Word>(from + i * 3)));
+    });
 }
 
-IMG_FAST void Rgb888ToArgb(const ImgBltArea& area) {
-    constexpr Bytes kOpaque = {0, 0, 0, 255, 0, 0, 0, 255, 0, 0, 0, 255, 0, 0, 0, 255};
-    using Pixel = ImgPixel<kImgRgb888>;
-    auto [width, height] = area.size;
-    for (size_t y = 0; y < height; ++y) {
-        uint8_t* __restrict to = area.to + y * area.toPitch;
-        const uint8_t* __restrict from = area.from + y * area.fromPitch;
-        size_t x = 0;
-        for (; x + kReach <= width; x += 4) {
-            auto colors = ImgLoad<Bytes>(from + x * 3);
-            ImgStore<Bytes>(to + x * 4, kOpaque | __builtin_shufflevector(colors, colors, 0, 1, 2, 0, 3, 4, 5, 0, 6, 7,
-                                                                          8, 0, 9, 10, 11, 0));
+IMG_FAST void ArgbToRgb888(const ImgBltArea& area) {
+    EachRow<3, 4>(area, [](uint8_t* __restrict to, const uint8_t* __restrict from, size_t count) {
+        for (size_t i = 0; i < count / 4; ++i) {
+            auto color = [=](size_t index) { return ImgLoad<uint32_t>(from + i * 16 + index * 4) & 0xFFFFFF; };
+            auto store = [=](size_t index, uint32_t word) { ImgStore(to + i * 12 + index * 4, word); };
+            store(0, color(0) | color(1) << 24);
+            store(1, color(1) >> 8 | color(2) << 16);
+            store(2, color(2) >> 16 | color(3) << 8);
         }
-        for (; x < width; ++x) ImgStore(to + x * 4, Pixel::Load(ImgLoad<Pixel::Word>(from + x * 3)));
-    }
+        for (size_t i = count & ~size_t(3); i < count; ++i) std::memcpy(to + i * 3, from + i * 4, 3);
+    });
 }
 
 // Rows of pixels, or of blocks of 4 x 4.
 template <size_t kBytes, uint32_t kSide = 1>
 void Copy(const ImgBltArea& area) {
-    size_t rowBytes = (area.size.width + kSide - 1) / kSide * kBytes;
-    uint32_t rows = (area.size.height + kSide - 1) / kSide;
-    if (area.toPitch == rowBytes && area.fromPitch == rowBytes) {
-        MemMove(area.to, area.from, rows * rowBytes);
-        return;
-    }
-    for (size_t y = 0; y < rows; ++y) MemMove(area.to + y * area.toPitch, area.from + y * area.fromPitch, rowBytes);
+    ImgBltArea blocks = area;
+    blocks.size = {(area.size.width + kSide - 1) / kSide, (area.size.height + kSide - 1) / kSide};
+    EachRow<kBytes, kBytes>(blocks,
+                            [](uint8_t* to, const uint8_t* from, size_t count) { MemMove(to, from, count * kBytes); });
 }
 
 constexpr ImgBlitter* kCopyBlock8 = Copy<8, 4>;
@@ -140,11 +162,11 @@ constexpr ImgBlitterRow kBlends = {kTo, kFrom, kImgBltBlend, Blend<kTo, kFrom>};
 // Blending looks at the fourth byte of XRGB 8888 as if it were an alpha.
 constexpr ImgBlitterRow kConversions[] = {
     kConverts<kImgArgb8888, kImgXrgb8888>,
-    kConverts<kImgArgb8888, kImgArgb4444>,
-    kConverts<kImgArgb8888, kImgArgb1555>,
+    {kImgArgb8888, kImgArgb4444, 0, Widen<kImgArgb4444>},
+    {kImgArgb8888, kImgArgb1555, 0, Widen<kImgArgb1555>},
     {kImgArgb8888, kImgRgb888, 0, Rgb888ToArgb},
-    kConverts<kImgArgb8888, kImgRgb565>,
-    kConverts<kImgArgb8888, kImgRgb555>,
+    {kImgArgb8888, kImgRgb565, 0, Widen<kImgRgb565>},
+    {kImgArgb8888, kImgRgb555, 0, Widen<kImgRgb555>},
     kConverts<kImgArgb8888, kImgR32F>,
     kConverts<kImgArgb8888, kImgAl88>,
     kConverts<kImgArgb8888, kImgAl44>,
@@ -155,11 +177,11 @@ constexpr ImgBlitterRow kConversions[] = {
     kConverts<kImgArgb8888, kImgVu88>,
 
     {kImgXrgb8888, kImgArgb8888, 0, Copy<4>},
-    kConverts<kImgArgb4444, kImgArgb8888>,
-    kConverts<kImgArgb1555, kImgArgb8888>,
+    {kImgArgb4444, kImgArgb8888, 0, Narrow<kImgArgb4444>},
+    {kImgArgb1555, kImgArgb8888, 0, Narrow<kImgArgb1555>},
     {kImgRgb888, kImgArgb8888, 0, ArgbToRgb888},
-    kConverts<kImgRgb565, kImgArgb8888>,
-    kConverts<kImgRgb555, kImgArgb8888>,
+    {kImgRgb565, kImgArgb8888, 0, Narrow<kImgRgb565>},
+    {kImgRgb555, kImgArgb8888, 0, Narrow<kImgRgb555>},
     kConverts<kImgAl88, kImgArgb8888>,
     kConverts<kImgAl44, kImgArgb8888>,
     {kImgAl8, kImgArgb8888, 0, Convert<kImgL8, kImgArgb8888>},
