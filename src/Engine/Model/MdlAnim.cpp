@@ -17,6 +17,13 @@ constexpr float kLeastScale = 0.0001f;
 
 // Sequences.
 
+void FireEvents(CIModel& model, int32_t from, int32_t to) {
+    const ModelFileAnim& anim = MdlFileOf(*model.anim, *model.player.sequence);
+    for (auto event = std::ranges::lower_bound(anim.events, from, {}, &MdlEvent::time);
+         event != anim.events.end() && event->time < to; ++event)
+        MdlFireEvent(model, anim, *event);
+}
+
 // False: it stands still.
 bool AdvancePlayer(CIModel& model, ModelPlayer& player, int32_t ticks) {
     const auto [start, end] = std::pair(player.sequence->start, player.sequence->end);
@@ -25,20 +32,20 @@ bool AdvancePlayer(CIModel& model, ModelPlayer& player, int32_t ticks) {
     const int32_t before = player.time, now = before + ticks;
     player.time = now;
     if (now >= start && now < end) {
-        MdlFireEvents(model, before, now);
+        FireEvents(model, before, now);
         return true;
     }
     if (player.flags & kModelPlayOnce) {
         player.time = end;
         if (before >= end) return false;
-        MdlFireEvents(model, before, end);
+        FireEvents(model, before, end);
         return true;
     }
     const int32_t loop = start + player.sequence->loopOffset;
     if (now > end) player.time = loop + (now - loop) % (end - loop);
     if (now < loop) player.time = end - (end - now) % (end - loop);
-    MdlFireEvents(model, before, end);
-    MdlFireEvents(model, loop, player.time);
+    FireEvents(model, before, end);
+    FireEvents(model, loop, player.time);
     return true;
 }
 
@@ -283,19 +290,15 @@ void MdlComputePose(CIModel& model, float blendWeight) {
     model.hasPose = true;
 }
 
-void MdlFireEvents(CIModel& model, int32_t from, int32_t to) {
+void MdlFireEvent(CIModel& model, const ModelFileAnim& anim, const MdlEvent& event) {
     // A model that attaches itself would never come to an end.
     constexpr uint32_t kDeepest = 8;
     static uint32_t s_depth;
-    const ModelFileAnim& anim = MdlFileOf(*model.anim, *model.player.sequence);
-    for (auto event = std::ranges::lower_bound(anim.events, from, {}, &MdlEvent::time);
-         event != anim.events.end() && event->time < to; ++event) {
-        if (event->kind != 0) continue;
-        if (s_depth == kDeepest)
-            return LogPrintf(2, "Model: '%s' attaches too many models to one another",
-                             FileNameForLog(anim.name.c_str()).c_str());
-        ++s_depth;
-        AttachFile(model, anim, event->value, event->time == kMdlAlways ? 0u : kModelLinkUntilDone);
-        --s_depth;
-    }
+    if (event.kind != 0) return;
+    if (s_depth == kDeepest)
+        return LogPrintf(2, "Model: '%s' attaches too many models to one another",
+                         FileNameForLog(anim.name.c_str()).c_str());
+    ++s_depth;
+    AttachFile(model, anim, event.value, event.time == kMdlAlways ? 0u : kModelLinkUntilDone);
+    --s_depth;
 }

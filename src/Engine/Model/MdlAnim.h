@@ -14,7 +14,7 @@ void MdlComputePose(CIModel& model, float blendWeight);  // on top of the curren
 void MdlApplyTracks(CIModel& model);                     // colours, constants, lights, and what can be seen
 GrArgb MdlPlainColor(const CIModel& model);              // of parts without a track
 GrArgb MdlTrackColor(const CIModel& model, uint32_t colorTrack, bool followsSequence);
-void MdlFireEvents(CIModel& model, int32_t from, int32_t to);
+void MdlFireEvent(CIModel& model, const ModelFileAnim& anim, const MdlEvent& event);
 
 // Effects. True: particles live.
 bool MdlStepClouds(CIModel& model, int32_t ticks);

@@ -11,6 +11,7 @@ struct MdlParts {  // the number of each kind's first part; the meshes begin at 
 };
 MdlParts MdlGetParts(const ModelFileGeometry& geometry);
 uint32_t MdlPartMaterial(const ModelFileGeometry& geometry, uint32_t part);  // as the file numbers them
+const MdlMaterialBase& MdlMaterialBaseOf(const ModelFileGeometry& geometry, uint32_t part);
 
 // The slot that a part's transform has in the model. What hangs on no bone has one of its own, which stays still.
 uint32_t MdlTransformSlot(const ModelFileGeometry& geometry, uint32_t fileSlot);

@@ -178,6 +178,7 @@ enum MdlGeometryFlags : uint32_t {
     kMdlIsCluster = 0x20,
     kMdlIsLocal = 0x40,  // named by a path
 };
+struct MdlGraphics;
 struct ModelFileGeometry {
     std::u16string name;
     uint32_t flags = 0;
@@ -207,4 +208,6 @@ struct ModelFileGeometry {
     }
 
     MdlMemory memory;  // of all the spans
+
+    std::shared_ptr<MdlGraphics> graphics;  // what models of this file share, once there is one
 };

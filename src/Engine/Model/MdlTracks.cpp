@@ -11,12 +11,6 @@
 
 namespace {
 
-const MdlMaterialBase& MaterialOf(const ModelFileGeometry& geometry, uint32_t part) {
-    const uint32_t material = MdlPartMaterial(geometry, part);
-    if (material < geometry.materials.size()) return geometry.materials[material];
-    return geometry.shaderMaterials[material - geometry.materials.size()];
-}
-
 template <class Track>
 int32_t TimeOf(const CIModel& model, const Track& track, bool followsSequence) {
     return followsSequence ? model.player.time : MdlLoopTime(track.times);
@@ -28,7 +22,7 @@ void ApplyColors(CIModel& model) {
     const MdlParts parts = MdlGetParts(*model.geometry);
     const GrArgb plain = MdlPlainColor(model);
     for (uint32_t part = 0; part < parts.streaks; ++part) {
-        const MdlMaterialBase& material = MaterialOf(*model.geometry, part);
+        const MdlMaterialBase& material = MdlMaterialBaseOf(*model.geometry, part);
         const bool carriesColor = (part >= parts.clouds && part < parts.cloth) || part >= parts.lightning;
         if (material.colorTrack == 0) {
             if (needsColors) GrModelSetPartColor(model.model, part, plain);

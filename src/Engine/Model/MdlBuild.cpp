@@ -1,0 +1,271 @@
+#include "Engine/Model/MdlBuild.h"
+
+#include <algorithm>
+
+#include "Base/rtl/Log.h"
+#include "Engine/Graphics/GrBuild.h"
+#include "Engine/Graphics/GrModel.h"
+#include "Engine/Graphics/GrStage.h"
+#include "Engine/Graphics/GrTrans.h"
+#include "Engine/Model/MdlAnim.h"
+#include "Engine/Model/MdlGraphics.h"
+#include "Engine/Model/MdlMaterial.h"
+
+namespace {
+
+// Ids become places, counted from 1.
+template <class Track>
+uint32_t FindTrack(const std::vector<Track>& tracks, uint32_t id) {
+    const auto track = id ? std::ranges::find(tracks, id, &Track::id) : tracks.end();
+    return track == tracks.end() ? 0 : uint32_t(track - tracks.begin()) + 1;
+}
+
+uint32_t FindConstantTrack(const ModelFileAnim& anim, const MdlConstant& constant) {
+    switch (constant.kind) {
+        case MdlConstantKind::kVector: return FindTrack(anim.vectorTracks, constant.trackId);
+        case MdlConstantKind::kFloat: return FindTrack(anim.floatTracks, constant.trackId);
+        case MdlConstantKind::kColor: return FindTrack(anim.colorTracks, constant.trackId);
+        case MdlConstantKind::kByte: return FindTrack(anim.byteTracks, constant.trackId);
+    }
+    return 0;
+}
+
+// Behind the texture transforms that move there may be two that don't.
+uint32_t IdentitySlot(const ModelFileAnim& anim) { return uint32_t(anim.textureAnims.size()); }
+uint32_t CenteredSlot(const ModelFileAnim& anim, const ModelFileGeometry& geometry) {
+    return IdentitySlot(anim) + (geometry.flags & kMdlNeedsIdentity ? 1 : 0);
+}
+
+void ResolveStage(ModelFileAnim& anim, const ModelFileGeometry& geometry, MdlStage& stage) {
+    const uint32_t found = FindTrack(anim.textureAnims, stage.textureAnim);
+    stage.transform = found ? found - 1 : 0;
+    if (stage.coordSet >= 0) return;
+    if (found) {
+        anim.textureAnims[stage.transform].flags |= kMdlTextureAnimCenters;
+    } else {
+        stage.transform = CenteredSlot(anim, geometry);
+        stage.flags |= kGrStageHasTransform;
+    }
+}
+
+void Resolve(ModelFileAnim& anim, ModelFileGeometry& geometry) {
+    for (MdlConstant& constant : geometry.constants) constant.track = FindConstantTrack(anim, constant);
+    for (MdlMaterial& material : geometry.materials) {
+        material.colorTrack = FindTrack(anim.colorTracks, material.colorTrackId);
+        for (MdlStage& stage : material.stages) ResolveStage(anim, geometry, stage);
+    }
+    for (MdlShaderMaterial& material : geometry.shaderMaterials) {
+        material.colorTrack = FindTrack(anim.colorTracks, material.colorTrackId);
+        for (MdlFileTransform& transform : material.transforms) {
+            const uint32_t found = FindTrack(anim.textureAnims, transform.textureAnim);
+            transform.transform = found                  ? found - 1
+                                  : transform.isCentered ? CenteredSlot(anim, geometry)
+                                                         : IdentitySlot(anim);
+        }
+    }
+}
+
+std::shared_ptr<MdlGraphics> MakeGraphics(const ModelFileGeometry& geometry) {
+    auto graphics = std::make_shared<MdlGraphics>();
+    for (const MdlMesh& mesh : geometry.meshes) {
+        HGrGeoset shown =
+            GrGeosetCreate(mesh.format, mesh.vertexCount, mesh.vertices.data(), mesh.levels[0], mesh.groups);
+        graphics->levels[0].push_back(shown);
+        for (int level = 1; level < 3; ++level) {
+            const bool isSame = mesh.levels[level].size() == mesh.levels[level - 1].size();
+            shown = isSame ? HandleDuplicate(shown) : GrGeosetCreateShared(shown, mesh.levels[level]);
+            graphics->levels[level].push_back(shown);
+        }
+    }
+    return graphics;
+}
+
+template <class T>
+std::vector<GrKey<T>> KeysOf(const MdlTrack<T>& track) {
+    std::vector<GrKey<T>> keys;
+    for (size_t i = 0; i < track.times.size(); ++i)
+        keys.push_back({float(track.times[i]) / float(kMdlTicksPerSecond), track.values[i]});
+    return keys;
+}
+
+// Where the colour of an effect's life is told by its material.
+const MdlNamedTrack<GrArgb>* ColorOf(const CIModel& model, uint32_t part) {
+    const MdlMaterialBase& material = MdlMaterialBaseOf(*model.geometry, part);
+    const bool hasKeys = material.marks & kMdlMaterialReadsColor && material.colorTrack;
+    return hasKeys ? &model.anim->colorTracks[material.colorTrack - 1] : nullptr;
+}
+
+void MakeClouds(CIModel& model) {
+    const ModelFileGeometry& geometry = *model.geometry;
+    for (const MdlCloud& desc : geometry.clouds) {
+        GrCloudDesc cloud = desc;
+        cloud.transformSlot = MdlTransformSlot(geometry, desc.transformSlot);
+        HGrCloud shown = model.clouds.emplace_back(GrCloudCreate(cloud)).cloud;
+        if (uint32_t size = FindTrack(model.anim->sizeTracks, desc.sizeTrackId))
+            GrCloudSetSizeKeys(shown, KeysOf(model.anim->sizeTracks[size - 1]));
+        else if (desc.sizeTrackId)
+            LogPrintf(2, "%s: missing cloud scale anim", FileNameForLog(model.anim->name.c_str()).c_str());
+        GrCloudSetPlanes(shown, desc.planes);
+        if (desc.frames.columns) GrCloudSetTextureFrames(shown, desc.frames);
+        const uint32_t part = MdlGetParts(geometry).clouds + uint32_t(model.clouds.size()) - 1;
+        if (const auto* color = ColorOf(model, part)) GrCloudSetColorKeys(shown, KeysOf(*color));
+    }
+    for (const MdlEmitter& emitter : geometry.emitters) GrCloudAddEmitter(model.clouds[emitter.cloud].cloud, emitter);
+}
+
+void MakeCloth(CIModel& model) {
+    for (const MdlCloth& desc : model.geometry->cloth) {
+        HGrCloth cloth = model.cloth.emplace_back(GrClothCreate(desc));
+        GrClothSetConstraints(cloth, 0, desc.constraints.pairs, desc.constraints.lengths);
+        if (!desc.weights.empty()) GrClothSetWeights(cloth, desc.weights);
+        for (const GrClothCollider& collider : desc.colliders) GrClothAddCollider(cloth, collider);
+        if (!desc.coarseCount) continue;
+        GrClothSetLowDetail(cloth, desc.coarseCount, desc.coarseIndices, desc.blendWeights, desc.blendTriangles);
+        GrClothSetConstraints(cloth, 1, desc.coarseConstraints.pairs, desc.coarseConstraints.lengths);
+    }
+}
+
+void MakeLightning(CIModel& model) {
+    for (const MdlLightning& desc : model.geometry->lightning) {
+        GrLightningDesc lightning = desc;
+        lightning.transformSlot = MdlTransformSlot(*model.geometry, kMdlNoBone);
+        HGrLightning shown = model.lightning.emplace_back(GrLightningCreate(lightning));
+        for (const MdlLightningSource& source : desc.sources) GrLightningAddSource(shown, source);
+        for (const MdlLightningTarget& target : desc.targets) GrLightningAddTarget(shown, target);
+        const uint32_t part = MdlGetParts(*model.geometry).lightning + uint32_t(model.lightning.size()) - 1;
+        if (const auto* color = ColorOf(model, part)) GrLightningSetColorKeys(shown, KeysOf(*color));
+    }
+}
+
+void MakeStreaks(CIModel& model) {
+    for (const MdlStreak& desc : model.geometry->streaks) {
+        HGrStreak streak =
+            model.streaks.emplace_back(GrStreakCreate(MdlTransformSlot(*model.geometry, desc.transformSlot)));
+        for (const MdlRibbon& ribbon : desc.ribbons) {
+            GrStreakAddRibbon(streak, ribbon);
+            model.ribbons.push_back({.colorTrack = FindTrack(model.anim->colorTracks, ribbon.colorTrackId)});
+        }
+    }
+}
+
+void MakeLights(CIModel& model) {
+    for (const MdlLight& desc : model.geometry->lights) {
+        HGrLight light = model.lights.emplace_back(GrLightCreate(desc.kind, desc.color, desc.intensity));
+        if (desc.far != 0 && desc.kind == GrLightKind::kPoint) GrLightSetRange(light, desc.near, desc.far);
+    }
+}
+
+void MakeModel(CIModel& model) {
+    std::vector<HGrGeometry> geometries(model.geometry->graphics->levels[0].begin(),
+                                        model.geometry->graphics->levels[0].end());
+    for (const ModelCloud& cloud : model.clouds) geometries.push_back(cloud.cloud);
+    geometries.insert(geometries.end(), model.cloth.begin(), model.cloth.end());
+    geometries.insert(geometries.end(), model.lightning.begin(), model.lightning.end());
+    geometries.insert(geometries.end(), model.streaks.begin(), model.streaks.end());
+    std::vector<GrModelPartDesc> parts;
+    for (uint32_t i = 0; i < geometries.size(); ++i)
+        parts.push_back({geometries[i], MdlMaterialOf(model, i), MdlPlainColor(model)});
+    model.model = GrModelCreate(parts);
+    constexpr uint32_t kOwner = 0xF0000000;
+    GrModelSetTag(model.model, FileNameGetId(model.geometry->name.c_str()) | kOwner);
+}
+
+// Transforms that never move.
+void SetStillTransforms(CIModel& model) {
+    const ModelFileGeometry& geometry = *model.geometry;
+    if (geometry.flags & kMdlHasFreeEffects) {
+        GrTransPush(kGrStackWorld);
+        GrTransLoadIdentity(kGrStackWorld);
+        GrModelSetTransform(model.model, 0);
+        GrModelSetTransform(model.model, MdlTransformSlot(geometry, kMdlNoBone));
+        GrTransPop(kGrStackWorld);
+    }
+    GrTransPush(kGrStackTexture);
+    GrTransLoadIdentity(kGrStackTexture);
+    if (geometry.flags & kMdlNeedsIdentity) GrModelCaptureTransform(model.model, IdentitySlot(*model.anim));
+    if (geometry.flags & kMdlNeedsCentered) {
+        GrTransTranslate(kGrStackTexture, {0.5f, 0.5f, 0});
+        GrTransScale(kGrStackTexture, {0.5f, -0.5f, 1});
+        GrModelCaptureTransform(model.model, CenteredSlot(*model.anim, geometry));
+    }
+    GrTransPop(kGrStackTexture);
+}
+
+void BuildPillar(CIModel& model) {
+    constexpr float kRadius = 36, kTop = -72;
+    HGrMaterial white = GrMaterialCreateFromColor(0xFFFFFFFF);
+    model.model = GrModelCreateCylinder({0, 0}, 0, kTop, kRadius, 4, white);
+    HandleClose(white);
+}
+
+}  // namespace
+
+MdlParts MdlGetParts(const ModelFileGeometry& geometry) {
+    const auto clouds = uint32_t(geometry.meshes.size());
+    const uint32_t cloth = clouds + uint32_t(geometry.clouds.size());
+    const uint32_t lightning = cloth + uint32_t(geometry.cloth.size());
+    const uint32_t streaks = lightning + uint32_t(geometry.lightning.size());
+    return {clouds, cloth, lightning, streaks, streaks + uint32_t(geometry.streaks.size())};
+}
+
+uint32_t MdlPartMaterial(const ModelFileGeometry& geometry, uint32_t part) {
+    const MdlParts parts = MdlGetParts(geometry);
+    if (part < parts.clouds) return geometry.meshes[part].material;
+    if (part < parts.cloth) return geometry.clouds[part - parts.clouds].material;
+    if (part < parts.lightning) return geometry.cloth[part - parts.cloth].material;
+    if (part < parts.streaks) return geometry.lightning[part - parts.lightning].material;
+    return geometry.streaks[part - parts.streaks].material;
+}
+
+const MdlMaterialBase& MdlMaterialBaseOf(const ModelFileGeometry& geometry, uint32_t part) {
+    const uint32_t material = MdlPartMaterial(geometry, part);
+    if (material < geometry.materials.size()) return geometry.materials[material];
+    return geometry.shaderMaterials[material - geometry.materials.size()];
+}
+
+uint32_t MdlTransformSlot(const ModelFileGeometry& geometry, uint32_t fileSlot) {
+    return fileSlot == kMdlNoBone ? geometry.boneCount : fileSlot;
+}
+
+void MdlBuild(CIModel& model) {
+    EdCheck(!model.model);
+    model.isBuilt = model.geometry->HasParts() && !model.anim->sequences.empty();
+    if (!model.isBuilt) return BuildPillar(model);
+    ModelFileGeometry& geometry = *model.geometry;
+    const ModelFileAnim& anim = *model.anim;
+    if (!geometry.graphics) {
+        Resolve(*model.anim, geometry);
+        geometry.graphics = MakeGraphics(geometry);
+    }
+    model.isAnimated = anim.flags & kMdlAnimMoves || geometry.flags & kMdlHasEffects || !geometry.lights.empty() ||
+                       !geometry.streaks.empty() || !anim.textureAnims.empty() || !anim.colorTracks.empty() ||
+                       !geometry.constants.empty();
+    MakeClouds(model);
+    MakeCloth(model);
+    MakeLightning(model);
+    MakeStreaks(model);
+    MakeLights(model);
+    MdlMaterialsBuild(model);
+    MakeModel(model);
+    SetStillTransforms(model);
+    if (!anim.events.empty() && anim.events.back().time == kMdlAlways) MdlFireEvent(model, anim, anim.events.back());
+}
+
+void MdlShowLod(CIModel& model, uint32_t lod) {
+    model.lod = lod;
+    for (uint32_t i = 0; i < model.geometry->meshes.size(); ++i) {
+        GrModelSetPartGeoset(model.model, i, model.geometry->graphics->levels[lod][i]);
+        if (model.geometry->meshes[i].isDetail) GrModelSetPartVisible(model.model, i, lod < 2);
+    }
+}
+
+void MdlBindEmitters(CIModel& model, const CIModel* parent) {
+    std::vector<uint32_t> meshes;
+    if (parent && parent->isBuilt)
+        for (uint32_t i = 0; i < parent->geometry->meshes.size(); ++i) meshes.push_back(i);
+    if (!model.isBuilt) return;
+    for (const MdlEmitter& emitter : model.geometry->emitters)
+        if (emitter.kind == GrEmitterKind::kModelSurface)
+            GrCloudBindMesh(model.clouds[emitter.cloud].cloud, emitter.number, parent ? parent->model : nullptr,
+                            meshes);
+}
