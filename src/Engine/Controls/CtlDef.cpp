@@ -69,7 +69,7 @@ void CtlDefFocusWalk(HFrame start, uint32_t flags, CtlWalkFn callback, UserWord 
 }
 
 bool CtlDefTakeFocus(HFrame control, UserWord) {
-    return FrameGetStyle(control, kCtlTakesFocus) && FrameSetFocus(control);
+    return FrameGetStyle(control, kCtlTakesFocus) && FrameOfferFocus(control);
 }
 
 UserWord CtlDefProc(const FrameMsg& msg, void* data, void* result) {
@@ -98,7 +98,7 @@ UserWord CtlDefGroupProc(const FrameMsg& msg, void* data, void* result) {
             if (!data) break;
             [[fallthrough]];
         case kFrMouseDown:
-            if (!FrameContains(msg.frame, FrameGetFocus())) FocusFirst(msg.frame);
+            if (!FrameHoldsFocus(msg.frame)) FocusFirst(msg.frame);
             break;
         case kFrEnabledChanged: EnableAll(msg.frame, FrameValue(data)); break;
         case kFrFocusChanged:

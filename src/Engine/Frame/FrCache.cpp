@@ -42,7 +42,7 @@ uint32_t WalkChildren(const FrameRecord& frame, uint32_t depth) {
     uint32_t deepest = depth;
     uint32_t childDepth = depth + 1;
     const FrameRecord* before = nullptr;
-    for (FrameRecord* child : frame.sortedChildren) {
+    for (FrameRecord* child : frame.stackInSight) {
         if (child->IsTopLevel()) continue;
         if (before && before->sortKey != child->sortKey) childDepth = deepest + 1;
         deepest = std::max(deepest, Walk(*child, childDepth));

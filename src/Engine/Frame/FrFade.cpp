@@ -56,7 +56,7 @@ void Step(FrameRecord& frame, float seconds) {
     if (isOver && flags & kFrFadeDestroys) s_doomed.InsertLast(&frame);
     frame.alpha = fade.start + done * (fade.target - fade.start);
     Apply(frame, GetAlphaInTree(frame));
-    if (isOver && flags & kFrFadeTakesFocus && FrameIsValid(handle)) IFrameKeyOfferFocus(frame);
+    if (isOver && flags & kFrFadeTakesFocus && FrameIsValid(handle)) FrameOfferFocus(handle);
 }
 
 }  // namespace

@@ -120,6 +120,7 @@ void IFrameSetState(FrameRecord& frame, uint32_t bits, bool on) {
     const uint32_t before = frame.state, now = on ? before | bits : before & ~bits;
     if (now == before) return;
     frame.state = now;
+    IFrameRelationStateChanged(frame, before);
     if (IFrameShownChanged(before, now) || (before ^ now) & kFrIsCached) IFrameCacheInvalidate();
     IFrameContentStateChanged(frame, before);
     IFrameKeyStateChanged(frame, before);

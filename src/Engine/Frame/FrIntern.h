@@ -5,6 +5,7 @@
 #pragma once
 
 #include <memory>
+#include <set>
 #include <span>
 #include <vector>
 
@@ -63,6 +64,17 @@ struct FrFade {
     float elapsed = 0, duration = 0;
 };
 
+// Siblings from the lowest to the topmost: by sort key, and those that got theirs first before the others.
+struct FrIsBelow {
+    bool operator()(const FrameRecord* a, const FrameRecord* b) const;
+};
+using FrStack = std::set<FrameRecord*, FrIsBelow>;
+struct FrChildSpan {
+    float bottom;
+    float top;  // the highest of all up to here
+    FrameRecord* child;
+};
+
 struct FrameRecord {
     FrameRecord(FrameRecord* parent, uint32_t style, int32_t childId, const char16_t* name);
     ~FrameRecord();
@@ -91,18 +103,22 @@ struct FrameRecord {
     FrameRecord* parent;
     int32_t childId;
     int32_t sortKey = 0;
+    uint64_t sortTurn = 0;  // when it got its key
     IdKey idKey;
     NameKey nameKey;
     HashNode<FrameRecord> idNode, nameNode;
-    Link<FrameRecord> siblings, sortedSiblings;
+    Link<FrameRecord> siblings;
     Link<FrameRecord> topLevels;  // linked as long as it can be activated
     List<FrameRecord, &FrameRecord::siblings> children;
-    List<FrameRecord, &FrameRecord::sortedSiblings> sortedChildren;
+    FrStack stack, stackInSight;  // all children, and those that aren't clipped out
 
-    // Its rectangles, on the screen.
+    // Its rectangles, on the screen. Out of sight they stay behind when its parent moves: who isn't sure that the frame
+    // is seen asks IRectGetOuter and IRectGetClient.
     FramePlacement placement{kFrPlacedByForm};
     FrRect outer{}, client{};
-    FrRect clip{};  // for what it and its children show
+    FrRect clip{};                        // for what it and its children show
+    Vec2 parentCorner{};                  // where its parent's client rectangle began then
+    std::vector<FrChildSpan> childSpans;  // in its client rectangle, by their bottoms; empty when one has changed
     Vec2 minSize{}, maxSize{};
     Vec2 scrollOffset{};
     Link<FrameRecord> layoutQueue;
@@ -153,6 +169,7 @@ FrameRecord& IFrameGetRoot();
 std::vector<HFrame> IFrameListChildren(const FrameRecord& frame);  // to walk them while messages are sent
 void IFrameRelationInit(FrameRecord& frame, const char16_t* name);
 void IFrameRelationDone(FrameRecord& frame);
+void IFrameRelationStateChanged(FrameRecord& frame, uint32_t before);
 void IFrameTopLevelRegister(FrameRecord& frame);
 void IFrameTopLevelRemove(FrameRecord& frame);
 std::vector<FrameRecord*> IFrameListTopLevels();          // the front one is last
@@ -165,7 +182,9 @@ void IRectLayoutRun();
 void IRectResetAll();
 void IRectMoveFromTop(FrameRecord& frame, Vec2 position);  // of the upper left, from the parent's upper left
 uint32_t IRectHitTest(FrameRecord& frame, Vec2 point);     // FrPart
-FrRect IRectGetDrawing(const FrameRecord& frame);          // the outer rectangle, in client coordinates
+FrRect IRectGetOuter(const FrameRecord& frame);
+FrRect IRectGetClient(const FrameRecord& frame);
+FrRect IRectGetDrawing(const FrameRecord& frame);  // the outer rectangle, in client coordinates
 // What drawing is cut off at, in whole pixels: for what lies behind and around the client's contents, and for these.
 FrRect IRectGetFrameClip(const FrameRecord& frame);
 FrRect IRectGetClientClip(const FrameRecord& frame);
@@ -241,7 +260,6 @@ void IFrameTitlesRelease(FrameRecord& frame);
 void IFrameKeySettleStyle(FrameRecord& frame);
 void IFrameKeyStateChanged(FrameRecord& frame, uint32_t before);
 void IFrameKeyRelease(FrameRecord& frame);
-void IFrameKeyOfferFocus(FrameRecord& frame);  // now, or when the modal frames over it have gone
 void IFrameKeyPress(const EvtKey& key);
 void IFrameKeyLift(const EvtKey& key);
 std::span<const FrEventHandler> IFrameKeyGetHandlers();

@@ -170,6 +170,13 @@ void AddRegistration(HFrame frame, KeyNodes& list, uint32_t code, uint32_t flags
     record.keyRegistrations.InsertLast(node);
 }
 
+// The lowest one that keeps the frame from input; null: none.
+Modal* FindModalOver(HFrame frame) {
+    auto inside = std::ranges::find_if(s_modals.rbegin(), s_modals.rend(),
+                                       [&](const Modal& modal) { return FrameContains(modal.frame, frame); });
+    return inside == s_modals.rbegin() ? nullptr : &*std::prev(inside);
+}
+
 // The focus goes back to where it was before the frame opened, unless another modal frame lies above it.
 void CloseModal(HFrame frame) {
     auto level = std::ranges::find(s_modals, frame, &Modal::frame);
@@ -252,15 +259,6 @@ void IFrameKeyRelease(FrameRecord& frame) {
     LiftAllOf(frame);
 }
 
-void IFrameKeyOfferFocus(FrameRecord& frame) {
-    const HFrame handle = frame.handle;
-    auto over = std::ranges::find_if(s_modals, [&](const Modal& modal) { return !FrameContains(modal.frame, handle); });
-    if (over == s_modals.end())
-        FrameSetFocus(handle);
-    else
-        over->focusBefore = handle;
-}
-
 bool FrameSetFocus(HFrame frame) {
     if (frame == s_focus) return true;
     if (frame && !IFrameIsShownInTree(IFrameGetRecord(frame))) return false;
@@ -269,6 +267,19 @@ bool FrameSetFocus(HFrame frame) {
 }
 
 HFrame FrameGetFocus() { return s_focus; }
+
+bool FrameOfferFocus(HFrame frame) {
+    Modal* over = FindModalOver(frame);
+    if (!over) return FrameSetFocus(frame);
+    if (!IFrameIsShownInTree(IFrameGetRecord(frame))) return false;
+    over->focusBefore = frame;
+    return true;
+}
+
+bool FrameHoldsFocus(HFrame frame) {
+    const Modal* over = FindModalOver(frame);
+    return FrameContains(frame, over ? over->focusBefore : s_focus);
+}
 
 void FrameKeyRegister(HFrame frame, uint32_t code, uint32_t flags) {
     flags |= kRegistered;

@@ -18,6 +18,9 @@ struct FrameKeyMsg {
 
 bool FrameSetFocus(HFrame frame);  // 0: nobody has it. False: the frame can't be seen
 HFrame FrameGetFocus();
+// The same for frames that modal ones may lie over: the focus is theirs when those have gone.
+bool FrameOfferFocus(HFrame frame);
+bool FrameHoldsFocus(HFrame frame);  // or one that stands in it does
 
 enum FrKeyFlags : uint32_t {
     kFrKeyFirst = 0x1,  // before the frame that has the focus

@@ -178,9 +178,10 @@ FrHit IFrameMouseHitTest(const EvtMouse& event, uint32_t mouseFlags) {
 
 Vec2 IFrameMouseMapPoint(const FrameRecord& frame, const EvtMouse& event) {
     const FrRect screen = IFrameGetScreen();
-    const Vec2 point = {event.x * screen.x1 - frame.client.x0, event.y * screen.y1 - frame.client.y0};
+    const FrRect client = IRectGetClient(frame);
+    const Vec2 point = {event.x * screen.x1 - client.x0, event.y * screen.y1 - client.y0};
     if (!(frame.style & kFrView)) return point;
-    return {2 * point.x / frame.client.Width() - 1, 2 * point.y / frame.client.Height() - 1};
+    return {2 * point.x / client.Width() - 1, 2 * point.y / client.Height() - 1};
 }
 
 void IFrameMouseSetOver(HFrame frame) {

@@ -58,6 +58,12 @@ Vec2 GetParentSize(const FrameRecord& frame) {
     return frame.parent ? Vec2{frame.parent->client.Width(), frame.parent->client.Height()} : Vec2{};
 }
 
+Vec2 GetParentCorner(const FrameRecord& frame) {
+    if (!frame.parent) return {};
+    const FrRect parent = IRectGetClient(*frame.parent);
+    return {parent.x0, parent.y0};
+}
+
 FrRect GetPlacedRect(const FrameRecord& frame) {
     FramePlacement placement = frame.placement;
     const Vec2 parent = GetParentSize(frame);
@@ -90,7 +96,7 @@ Vec2 GetPosition(const FrameRecord& frame, Vec2 size) {
         return {placed.x0, growsDown ? placed.y0 - size.y : placed.y0};
     }
     if (!FrFormHasEntry(frame.handle)) return {};
-    const FrRect& parent = frame.parent->client;
+    const FrRect parent = IRectGetClient(*frame.parent);
     FrPoint place = FrFormGetPlace(frame.handle, Round({parent.x0, IFrameGetScreen().y1 - parent.y1}),
                                    Round(parentSize), Round(size));
     return {float(place.x), parentSize.y - float(place.y) - size.y};
@@ -100,7 +106,7 @@ Vec2 GetPosition(const FrameRecord& frame, Vec2 size) {
 FrRect ComputeTarget(FrameRecord& frame) {
     const FrRect screen = IFrameGetScreen();
     if (!frame.parent) return screen;
-    if (frame.style & kFrFillsParent) return frame.parent->client;
+    if (frame.style & kFrFillsParent) return IRectGetClient(*frame.parent);
 
     const HFrame handle = frame.handle;
     Vec2 size = GetGivenSize(frame);
@@ -118,8 +124,7 @@ FrRect ComputeTarget(FrameRecord& frame) {
     if (frame.IsTopLevel() && frame.style & kFrModal) {
         corner = {screen.x1 / 2 - size.x / 2, screen.y1 / 2 - size.y / 2};
     } else {
-        const FrRect& parent = frame.parent->client;
-        corner = Vec2Add(Vec2Add({parent.x0, parent.y0}, frame.parent->scrollOffset), GetPosition(frame, size));
+        corner = Vec2Add(Vec2Add(GetParentCorner(frame), frame.parent->scrollOffset), GetPosition(frame, size));
     }
     return {corner.x, corner.y, corner.x + size.x, corner.y + size.y};
 }
@@ -158,28 +163,40 @@ void QueueChildren(const FrameRecord& frame) {
 
 FrRect Move(const FrRect& r, Vec2 by) { return {r.x0 + by.x, r.y0 + by.y, r.x1 + by.x, r.y1 + by.y}; }
 
-void Follow(FrameRecord& frame, Vec2 by) {
-    frame.outer = Move(frame.outer, by);
-    frame.client = Move(frame.client, by);
-    frame.clip = ComputeClip(frame);
-    for (FrameRecord* child : frame.children)
-        if (child->IsTopLevel())
-            IRectQueue(*child);
-        else
-            Follow(*child, by);
+// How far its parent has moved since the frame got its rectangles.
+Vec2 GetLag(const FrameRecord& frame) { return Vec2Sub(GetParentCorner(frame), frame.parentCorner); }
+
+FrRect GetOuterInParent(const FrameRecord& frame) { return Move(frame.outer, Vec2Scale(frame.parentCorner, -1)); }
+
+std::span<const FrChildSpan> FindChildren(FrameRecord& frame, float bottom, float top) {
+    std::vector<FrChildSpan>& spans = frame.childSpans;
+    if (spans.empty()) {
+        for (FrameRecord* child : frame.children) {
+            const FrRect outer = GetOuterInParent(*child);
+            spans.push_back({outer.y0, outer.y1, child});
+        }
+        std::ranges::sort(spans, {}, &FrChildSpan::bottom);
+        for (size_t i = 1; i < spans.size(); ++i) spans[i].top = std::max(spans[i].top, spans[i - 1].top);
+    }
+    const auto first = std::ranges::upper_bound(spans, bottom, {}, &FrChildSpan::top);
+    return {first, std::ranges::lower_bound(first, spans.end(), top, {}, &FrChildSpan::bottom)};
 }
 
-// For a frame that moved, with nothing else changed. Of its children, those that were out of sight and stay there only
-// follow it: of a long list that scrolls, that is all but a few items.
-void MoveChildren(const FrameRecord& frame, Vec2 by) {
-    constexpr uint32_t kUnseen = kFrIsPlaced | kFrIsClippedOut;
+// For a frame that moved, with nothing else changed. Of a long list that scrolls, all but a few children were out of
+// sight and stay there: nothing is done for them.
+void QueueChildrenInSight(FrameRecord& frame) {
+    for (FrameRecord* child : frame.stackInSight) IRectQueue(*child);
+    if (frame.stackInSight.size() == frame.stack.size()) return;
     const FrRect clip = IRectGetClientClip(frame);
-    for (FrameRecord* child : frame.children) {
-        const FrRect seen = Intersect(Move(child->outer, by), clip);
-        if ((child->state & kUnseen) == kUnseen && !child->IsTopLevel() && !(seen.Width() > 0 && seen.Height() > 0))
-            Follow(*child, by);
-        else
-            IRectQueue(*child);
+    for (const FrChildSpan& span : FindChildren(frame, clip.y0 - frame.client.y0, clip.y1 - frame.client.y0))
+        if (span.child->state & kFrIsClippedOut) IRectQueue(*span.child);
+}
+
+// Frames of their own follow what they stand in even when that is out of sight.
+void QueueLateTopLevels() {
+    for (FrameRecord* frame : IFrameListTopLevels()) {
+        const Vec2 lag = GetLag(*frame);
+        if (frame->parent->state & kFrIsPlaced && Vec2Dot(lag, lag) > 0) IRectQueue(*frame);
     }
 }
 
@@ -194,7 +211,10 @@ void Apply(FrameRecord& frame, FrRect target) {
     }
     const bool moved = Differs(target, frame.outer);
     const bool resized = moved && SizeDiffers(target, frame.outer);
+    const FrRect before = GetOuterInParent(frame);
     if (moved) frame.outer = target;
+    frame.parentCorner = GetParentCorner(frame);
+    if (frame.parent && Differs(GetOuterInParent(frame), before)) frame.parent->childSpans.clear();
 
     const FrRect seen = Intersect(frame.outer, IRectGetFrameClip(frame));
     IFrameSetState(frame, kFrIsClippedOut, !(seen.Width() > 0 && seen.Height() > 0));
@@ -206,7 +226,6 @@ void Apply(FrameRecord& frame, FrRect target) {
     const FrRect client = Sort({o.x0 + insets.left, o.y0 + insets.bottom, o.x1 - insets.right, o.y1 - insets.top});
     const bool clientMoved = Differs(client, frame.client);
     const bool clientResized = clientMoved && SizeDiffers(client, frame.client);
-    const Vec2 motion = {client.x0 - frame.client.x0, client.y0 - frame.client.y0};
     if (clientMoved) frame.client = client;
     const FrRect clip = ComputeClip(frame);
     const bool clipMoved = Differs(clip, frame.clip);
@@ -220,7 +239,7 @@ void Apply(FrameRecord& frame, FrRect target) {
     if (clientResized || clipMoved)
         QueueChildren(frame);
     else if (clientMoved)
-        MoveChildren(frame, motion);
+        QueueChildrenInSight(frame);
     if (clientResized || frame.state & kFrNeedsArranging) {
         IFrameSetState(frame, kFrNeedsArranging, false);
         const FrArrange arrange = {frame.client.Width(), frame.client.Height(), IRectGetDrawing(frame)};
@@ -229,18 +248,29 @@ void Apply(FrameRecord& frame, FrRect target) {
     }
     if ((!moved && frame.state & kFrIsPlaced) || !frame.parent) return;
     const Vec2 parentSize = GetParentSize(frame);
-    const FrPlaced placed = {frame.outer.x0 - frame.parent->client.x0,
-                             frame.outer.y0 - frame.parent->client.y0,
-                             frame.outer.Width(),
-                             frame.outer.Height(),
-                             parentSize.x,
-                             parentSize.y};
+    const FrRect outer = GetOuterInParent(frame);
+    const FrPlaced placed = {outer.x0, outer.y0, outer.Width(), outer.Height(), parentSize.x, parentSize.y};
     IFrameMsgSend(frame, kFrPlaced, &placed);
+}
+
+// May end with the frame gone.
+void Place(FrameRecord& frame) {
+    // When the parent gets its place, it asks for its children's again.
+    if (frame.parent && !(frame.parent->state & kFrIsPlaced)) return;
+    const HFrame handle = frame.handle;
+    const FrRect target = ComputeTarget(frame);
+    if (!FrameIsValid(handle)) return;
+    Apply(frame, target);
+    if (!FrameIsValid(handle)) return;
+    FrCellsArrange(handle, {frame.client.Width(), frame.client.Height()});
+    if (FrameIsValid(handle)) IFrameSetState(frame, kFrIsPlaced, true);
 }
 
 void Reset(FrameRecord& frame) {
     frame.state &= ~kFrIsPlaced;
     frame.outer = frame.client = frame.clip = {};
+    frame.parentCorner = {};
+    frame.childSpans.clear();
     IRectQueue(frame);
     for (FrameRecord* child : frame.children) Reset(*child);
 }
@@ -266,17 +296,12 @@ void IRectQueue(FrameRecord& frame) { s_queue.InsertLast(&frame); }
 void FrQueueLayout(HFrame frame) { QueueRecord(frame); }
 
 void IRectLayoutRun() {
-    while (FrameRecord* frame = s_queue.First()) {
-        frame->layoutQueue.Unlink();
-        // When the parent gets its place, it asks for its children's again.
-        if (frame->parent && !(frame->parent->state & kFrIsPlaced)) continue;
-        const HFrame handle = frame->handle;
-        const FrRect target = ComputeTarget(*frame);
-        if (!FrameIsValid(handle)) continue;
-        Apply(*frame, target);
-        if (!FrameIsValid(handle)) continue;
-        FrCellsArrange(handle, {frame->client.Width(), frame->client.Height()});
-        if (FrameIsValid(handle)) IFrameSetState(*frame, kFrIsPlaced, true);
+    while (!s_queue.IsEmpty()) {
+        while (FrameRecord* frame = s_queue.First()) {
+            frame->layoutQueue.Unlink();
+            Place(*frame);
+        }
+        QueueLateTopLevels();
     }
 }
 
@@ -293,6 +318,9 @@ void IRectAffectParent(HFrame parent, uint32_t style) {
     if (style & kFrSizesParent) FrameInvalidate(parent);
     if (style & kFrArrangedByParent && FrameIsValid(parent)) FrameInvalidateLayout(parent);
 }
+
+FrRect IRectGetOuter(const FrameRecord& frame) { return Move(frame.outer, GetLag(frame)); }
+FrRect IRectGetClient(const FrameRecord& frame) { return Move(frame.client, GetLag(frame)); }
 
 FrRect IRectGetDrawing(const FrameRecord& frame) {
     const FrRect& o = frame.outer;
@@ -366,11 +394,10 @@ void FrameSetScrollOffset(HFrame frame, Vec2 offset) {
 
 FramePlace FrameGetPlacement(HFrame frame) {
     const FrameRecord& record = IFrameGetRecordOrRoot(frame);
-    const FrRect& outer = record.outer;
+    const FrRect outer = GetOuterInParent(record);
     const Vec2 size = {outer.Width(), outer.Height()};
     if (!record.parent) return {{}, size, {IFrameGetScreen().x1, IFrameGetScreen().y1}, record.placement.flags};
-    const FrRect& parent = record.parent->client;
-    return {{outer.x0 - parent.x0, outer.y0 - parent.y0}, size, GetParentSize(record), record.placement.flags};
+    return {{outer.x0, outer.y0}, size, GetParentSize(record), record.placement.flags};
 }
 
 Vec2 FrameMeasure(HFrame frame, Vec2 available) {

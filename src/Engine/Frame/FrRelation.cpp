@@ -1,3 +1,5 @@
+#include <tuple>
+
 #include "Base/rtl/Str.h"
 #include "Engine/Frame/FrIntern.h"
 
@@ -11,11 +13,16 @@ bool IsChildOfRoot(const FrameRecord& frame, int32_t id) {
     return frame.childId == id && frame.parent && !frame.parent->parent;
 }
 
-void InsertBySortKey(FrameRecord& frame) {
-    auto& siblings = frame.parent->sortedChildren;
-    FrameRecord* above = siblings.First();
-    while (above && (above == &frame || above->sortKey <= frame.sortKey)) above = siblings.Next(above);
-    siblings.InsertBefore(&frame, above);
+void Stack(FrameRecord& frame) {
+    static uint64_t s_turn = 0;
+    frame.sortTurn = ++s_turn;
+    frame.parent->stack.insert(&frame);
+    if (!(frame.state & kFrIsClippedOut)) frame.parent->stackInSight.insert(&frame);
+}
+
+void Unstack(FrameRecord& frame) {
+    frame.parent->stack.erase(&frame);
+    frame.parent->stackInSight.erase(&frame);
 }
 
 // Behind the tooltip and the frame at the cursor, and in front of all others.
@@ -46,6 +53,10 @@ void Activate(FrameRecord* frame) {
 
 }  // namespace
 
+bool FrIsBelow::operator()(const FrameRecord* a, const FrameRecord* b) const {
+    return std::tie(a->sortKey, a->sortTurn) < std::tie(b->sortKey, b->sortTurn);
+}
+
 void IFrameRelationInit(FrameRecord& frame, const char16_t* name) {
     FrameRecord* parent = frame.parent;
     EdCheck(parent || s_byId.IsEmpty());
@@ -54,7 +65,7 @@ void IFrameRelationInit(FrameRecord& frame, const char16_t* name) {
     frame.nameKey = {parentHandle, name ? StrHashIW(name) : 0};
     if (parent) {
         parent->children.InsertLast(&frame);
-        InsertBySortKey(frame);
+        Stack(frame);
     }
     s_byId.Insert(&frame);
     if (name && !s_byName.Find(frame.nameKey)) s_byName.Insert(&frame);
@@ -62,11 +73,22 @@ void IFrameRelationInit(FrameRecord& frame, const char16_t* name) {
 
 void IFrameRelationDone(FrameRecord& frame) {
     EdCheck(!frame.topLevels.IsLinked());
-    EdCheck(!frame.parent || (frame.siblings.IsLinked() && frame.sortedSiblings.IsLinked()));
+    EdCheck(!frame.parent || frame.siblings.IsLinked());
+    if (frame.parent) {
+        Unstack(frame);
+        frame.parent->childSpans.clear();
+    }
     frame.siblings.Unlink();
-    frame.sortedSiblings.Unlink();
     frame.idNode.Unlink();
     frame.nameNode.Unlink();
+}
+
+void IFrameRelationStateChanged(FrameRecord& frame, uint32_t before) {
+    if (!frame.parent || !((before ^ frame.state) & kFrIsClippedOut)) return;
+    if (frame.state & kFrIsClippedOut)
+        frame.parent->stackInSight.erase(&frame);
+    else
+        frame.parent->stackInSight.insert(&frame);
 }
 
 FrameRecord& IFrameGetRoot() {
@@ -114,22 +136,24 @@ HFrame FrameGetChild(HFrame parent, int32_t id) {
 HFrame FrameEnumChild(HFrame frame, FrEnum mode, HFrame from) {
     const FrameRecord& parent = IFrameGetRecord(frame);
     const auto& inOrder = parent.children;
-    const auto& sorted = parent.sortedChildren;
+    const FrStack& stack = parent.stack;
     auto start = [&] {
         FrameRecord& child = IFrameGetRecord(from);
         EdCheck(child.parent == &parent);
         return &child;
     };
+    auto at = [&](FrStack::const_iterator place) { return place == stack.end() ? nullptr : *place; };
+    auto before = [&](FrStack::const_iterator place) { return place == stack.begin() ? nullptr : *std::prev(place); };
     FrameRecord* child = nullptr;
     switch (mode) {
         case FrEnum::kFirst: child = inOrder.First(); break;
         case FrEnum::kLast: child = inOrder.Last(); break;
         case FrEnum::kNext: child = inOrder.Next(start()); break;
         case FrEnum::kPrevious: child = inOrder.Prev(start()); break;
-        case FrEnum::kFirstBySortKey: child = sorted.First(); break;
-        case FrEnum::kLastBySortKey: child = sorted.Last(); break;
-        case FrEnum::kNextBySortKey: child = sorted.Next(start()); break;
-        case FrEnum::kPreviousBySortKey: child = sorted.Prev(start()); break;
+        case FrEnum::kFirstBySortKey: child = at(stack.begin()); break;
+        case FrEnum::kLastBySortKey: child = before(stack.end()); break;
+        case FrEnum::kNextBySortKey: child = at(stack.upper_bound(start())); break;
+        case FrEnum::kPreviousBySortKey: child = before(stack.find(start())); break;
         default: EdCheck(false);
     }
     return child ? child->handle : 0;
@@ -156,9 +180,10 @@ void FrameReorder(HFrame frame, bool isBefore, HFrame other) {
 void FrameSetSortKey(HFrame frame, int32_t key) {
     FrameRecord& record = IFrameGetRecord(frame);
     if (record.sortKey == key) return;
+    if (record.parent) Unstack(record);
     record.sortKey = key;
     if (!record.parent) return;
-    InsertBySortKey(record);
+    Stack(record);
     IFrameCacheInvalidate();
 }
 

@@ -34,7 +34,7 @@ void SelectFonts() {
 }
 
 Vec2 GetClientCorner(HFrame frame) {
-    const FrRect& client = IFrameGetRecordOrRoot(frame).client;
+    const FrRect client = IRectGetClient(IFrameGetRecordOrRoot(frame));
     return {client.x0, client.y0};
 }
 

@@ -39,7 +39,7 @@ void Show() {
     FrameSetMouseFlags(tip, 0, kFrTakesAll);
     const Vec2 size = FrameMeasure(tip, {0, 0});
     if (!FrameIsValid(tip) || !FrameIsValid(owner)) return;
-    const FrRect& rect = IFrameGetRecord(owner).outer;
+    const FrRect rect = IRectGetOuter(IFrameGetRecord(owner));
     const Vec2 anchor = Vec2Add({rect.x0, rect.y0}, Vec2Mul(SideOf(ownerSides), {rect.Width(), rect.Height()}));
     FrameMove(tip, Vec2Add(Vec2Sub(anchor, Vec2Mul(SideOf(tipSides), size)), offset));
 }

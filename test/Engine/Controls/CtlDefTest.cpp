@@ -41,4 +41,29 @@ TEST_F(Ctl, TabGoesAroundInsideItsGroup) {
     (void)other;
 }
 
+TEST_F(Ctl, AGroupLeavesTheFocusToAModalFrameOverIt) {
+    auto make = [&](uint32_t style, HFrame(&stops)[2]) {
+        HFrame group = FrameCreate(window, style | kFrTopLevel, 2, CtlDefGroupProc);
+        FrameSetRect(group, {0, 0}, {200, 200});
+        for (HFrame& stop : stops) {
+            stop = FrameCreate(group, kCtlTakesFocus, 1, CtlDefProc);
+            FrameSetRect(stop, {0, 0}, {100, 40});
+        }
+        Step();
+        return group;
+    };
+    HFrame below[2], inBox[2];
+    HFrame group = make(0, below);
+    FrameSetFocus(below[1]);
+    for (HFrame focus : {below[1], below[0]}) {
+        HFrame box = make(kFrModal, inBox);
+        FrameSetFocus(inBox[1]);
+        FrameActivate(group);
+        EXPECT_EQ(FrameGetFocus(), inBox[1]);
+        FrameDestroy(box);
+        EXPECT_EQ(FrameGetFocus(), focus);
+        FrameSetFocus(0);
+    }
+}
+
 }  // namespace

@@ -113,6 +113,50 @@ TEST_F(FrRects, ScrollAndAreCutOff) {
     EXPECT_TRUE(IFrameGetRecord(child).state & kFrIsClippedOut);
 }
 
+TEST_F(FrRects, FollowAListThatScrollsEvenOutOfSight) {
+    constexpr int kRows = 10;
+    constexpr float kHeight = 100;
+    HFrame view = Make(1), list = Make(2, view), rows[kRows], inner[kRows];
+    FrameSetRect(view, {100, 100}, {200, 2 * kHeight});
+    FrameSetRect(list, {0, 0}, {200, kRows * kHeight});
+    FrameSetScrollOffset(view, {0, 0});
+    for (int i = 0; i < kRows; ++i) {
+        rows[i] = Make(10 + i, list);
+        inner[i] = Make(1, rows[i]);
+        FrameSetRect(rows[i], {0, i * kHeight}, {200, kHeight});
+        FrameSetRect(inner[i], {5, 5}, {50, 50});
+    }
+    HFrame window = Make(2, rows[9], kFrTopLevel);
+    FrameSetRect(window, {0, -600}, {50, 50});
+    Step();
+
+    auto scrollTo = [&](int first) {
+        FrameSetScrollOffset(view, {0, -first * kHeight});
+        Step();
+        for (int i = 0; i < kRows; ++i) {
+            const float bottom = 100 + float(i - first) * kHeight;
+            EXPECT_EQ(FrameMapPoint(rows[i], {1, 2}, 0), (Vec2{101, bottom + 2}));
+            EXPECT_EQ(FrameGetPlacement(rows[i]).position, (Vec2{0, i * kHeight}));
+            EXPECT_EQ(IFrameIsShownInTree(IFrameGetRecord(inner[i])), i == first || i == first + 1) << i;
+        }
+        for (int i : {first, first + 1}) EXPECT_EQ(Outer(inner[i]).y0, 105 + float(i - first) * kHeight);
+    };
+    scrollTo(2);
+    EXPECT_EQ(Outer(window).y0, 200);  // it stands in a row that isn't seen
+    scrollTo(6);
+    scrollTo(1);
+    std::swap(rows[0], rows[8]);
+    std::swap(inner[0], inner[8]);
+    for (int i : {0, 8}) FrameMove(rows[i], {0, i * kHeight});
+    scrollTo(7);
+    FrameDestroy(rows[0]);
+    rows[0] = Make(30, list);
+    inner[0] = Make(1, rows[0]);
+    FrameSetRect(rows[0], {0, 0}, {200, kHeight});
+    FrameSetRect(inner[0], {5, 5}, {50, 50});
+    scrollTo(0);
+}
+
 TEST_F(FrRects, AreToldOfTheirPlaceOnlyWhenItChanges) {
     HFrame parent = Make(1), child = Make(2, parent);
     FrameSetRect(parent, {10, 10}, {100, 100});
