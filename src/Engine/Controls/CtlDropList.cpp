@@ -93,8 +93,7 @@ void DropList::Clear() {
     if (!FrameIsValid(frame)) return;
     m_items.clear();
     m_selected = -1;
-    FrameContentClear(m_frame);
-    FrameInvalidate(m_frame);
+    CtlChanged(m_frame);
 }
 
 void DropList::Select(int32_t index) {
@@ -136,8 +135,7 @@ void DropList::OnText(const FrTextReady& ready) {
     const auto item = std::ranges::find_if(m_items, [&](const auto& other) { return other->id == ready.item; });
     if (item == m_items.end() || !(*item)->text.OnReady(ready)) return;
     if (m_compare) Sort();
-    FrameContentClear(m_frame);
-    FrameInvalidate(m_frame);
+    CtlChanged(m_frame);
 }
 
 void DropList::OnLanguage() {
@@ -361,10 +359,7 @@ UserWord CtlDropListProc(const FrameMsg& msg, void* data, void* result) {
             *offered.wanted = self().Measure(offered);
             break;
         }
-        case kFrFontChanged:
-            FrameContentClear(msg.frame);
-            FrameInvalidate(msg.frame);
-            break;
+        case kFrFontChanged: CtlChanged(msg.frame); break;
         case kFrTextReady: self().OnText(FrameData<FrTextReady>(data)); break;
         case kFrLanguageChanged: self().OnLanguage(); break;
         case kFrNotify: self().OnNotify(FrameData<FrNotify>(data)); break;

@@ -42,11 +42,8 @@ UserWord CtlEditProc(const FrameMsg& msg, void* data, void* result) {
             break;
         }
         case kFrFontChanged:
-            FrameContentClear(msg.frame);
-            FrameInvalidate(msg.frame);
-            break;
-        case kFrTextReady: self().OnHint(FrameData<FrTextReady>(data)); break;
-        case kFrLanguageChanged: self().OnLanguage(); break;
+        case kFrTextReady:
+        case kFrLanguageChanged: self().OnTextMessage(msg, data); break;
         case kFrNotify: self().OnNotify(FrameData<FrNotify>(data)); break;
 
         case kFrChar: self().OnChar(char16_t(FrameData<FrameKeyMsg>(data).code)); break;

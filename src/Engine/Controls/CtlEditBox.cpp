@@ -23,22 +23,17 @@ void CtlEditBox::OnCreated() {
     FrameSetScrollOffset(m_frame, {0, 0});  // so that long text is cut off at the box
 }
 
-void CtlEditBox::Redraw() const {
-    FrameContentClear(m_frame);
-    FrameInvalidate(m_frame);
-}
-
 void CtlEditBox::TextChanged() {
     const HFrame frame = m_frame;
     Publish();
     ShowCaret();
-    Redraw();
+    CtlChanged(m_frame);
     CtlNotify(frame, kCtlEditChanged);
 }
 
 void CtlEditBox::SelectionChanged() const {
     Publish();
-    Redraw();
+    CtlChanged(m_frame);
 }
 
 // What others set.
@@ -58,7 +53,7 @@ void CtlEditBox::Select(CtlEditSelectionEnds ends) {
 void CtlEditBox::SetReadOnly(bool isReadOnly) {
     m_isReadOnly = isReadOnly;
     CompleteComposition();
-    Redraw();
+    CtlChanged(m_frame);
 }
 
 void CtlEditBox::SetMaxCount(uint32_t count) {
@@ -80,12 +75,8 @@ void CtlEditBox::SetHint(CodedString text) {
         m_hint.Set(m_frame, text);
     } else {
         m_hint.Clear();
-        Redraw();
+        CtlChanged(m_frame);
     }
-}
-
-void CtlEditBox::OnHint(const FrTextReady& ready) {
-    if (m_hint.OnReady(ready)) Redraw();
 }
 
 bool CtlEditBox::IsHintShown() const { return !m_text.Length() && !m_text.IsComposing() && !m_hint.Shown().empty(); }
@@ -204,7 +195,7 @@ void CtlEditBox::OnFocus(bool hasFocus) {
         const bool hadIme = m_isImeOn;
         if (hadIme) TurnImeOff();
         if (!(m_style & kCtlEditKeepsSelection)) m_text.MoveTo(m_text.Caret(), false);
-        Redraw();
+        CtlChanged(m_frame);
         if (hadIme) CtlNotify(frame, kCtlEditChanged);
     }
     CtlNotify(frame, hasFocus ? kCtlEditFocused : kCtlEditUnfocused);

@@ -28,8 +28,7 @@ public:
     void OnFocus(bool hasFocus);
     void OnMouseMove(const FrameMouseMsg& mouse);
     void OnArrange(const FrArrange& arrange);
-    void OnHint(const FrTextReady& ready);
-    void OnLanguage() { m_hint.OnLanguage(m_frame, 0); }
+    void OnTextMessage(const FrameMsg& msg, void* data) { m_hint.OnMessage(msg, data); }
     Vec2 Measure(const FrMeasure& offered) const;
     void PaintPart(const FrPaintPart& part) const;
 
@@ -80,7 +79,6 @@ protected:
                UserWord value = 0) const;
     void PaintCaret(const FrBuildContent& build, float x, float bottom, float top) const;
 
-    void Redraw() const;
     void TextChanged();  // by the player; the frame may be gone afterwards
     void SelectionChanged() const;
     void Publish() const;  // to the input method

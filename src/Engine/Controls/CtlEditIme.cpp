@@ -49,14 +49,14 @@ void CtlEditBox::Publish() const {
 void CtlEditBox::OnImeState(const EvtImeState& state) {
     if (!m_isImeOn) return;
     const CtlEditIndicatorState before = std::exchange(m_ime, {state.flags, state.value});
-    if (before.language != m_ime.language || before.status != m_ime.status) Redraw();
+    if (before.language != m_ime.language || before.status != m_ime.status) CtlChanged(m_frame);
 }
 
 void CtlEditBox::OnImeSelection(const EvtImeSelection& selection) {
     if (!m_isImeOn) return;
     const uint32_t caret = selection.activeEnd;
     m_text.Select(caret, selection.end == caret ? selection.start : selection.end);
-    Redraw();
+    CtlChanged(m_frame);
 }
 
 void CtlEditBox::OnComposition(const EvtComposition& composition) {
@@ -70,7 +70,7 @@ void CtlEditBox::OnComposition(const EvtComposition& composition) {
     const HFrame frame = m_frame;
     if (m_text.Get() != text) Publish();
     ShowCaret();
-    Redraw();
+    CtlChanged(m_frame);
     CtlNotify(frame, kCtlEditChanged);
 }
 

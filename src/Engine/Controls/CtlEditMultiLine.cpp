@@ -68,7 +68,7 @@ void CtlEditMultiLine::UpdateBar(const Layout& layout) const {
 void CtlEditMultiLine::ScrollTo(const Layout& layout, uint32_t first) {
     if (first == layout.first) return;
     m_seen = layout.lines.Start(first);
-    Redraw();
+    CtlChanged(m_frame);
 }
 
 void CtlEditMultiLine::ShowCaret() {

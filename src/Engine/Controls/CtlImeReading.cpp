@@ -79,10 +79,7 @@ UserWord CtlImeReadingProc(const FrameMsg& msg, void* data, void* result) {
                       CtlImeGetTexts(reading, std::min(reading.count, kMaxCount))};
             [[fallthrough]];
         }
-        case kFrFontChanged:
-            FrameContentClear(msg.frame);
-            FrameInvalidate(msg.frame);
-            break;
+        case kFrFontChanged: CtlChanged(msg.frame); break;
         case CtlImeReadingDrawText: FrameContentAddText(msg.frame, CtlImeReadingDrawText.Read(data)); break;
     }
     return FrameDefaultProc(msg, data, result);

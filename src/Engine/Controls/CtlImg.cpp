@@ -126,8 +126,7 @@ UserWord CtlImgProc(const FrameMsg& msg, void* data, void* result) {
         }
         case CtlImgSetImage:
             self().Set(CtlImgSetImage.Read(data));
-            FrameContentClear(msg.frame);
-            FrameInvalidate(msg.frame);
+            CtlChanged(msg.frame);
             break;
         case CtlImgSetTransforms: {
             const auto transforms = CtlImgSetTransforms.Read(data);

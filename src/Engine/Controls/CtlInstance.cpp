@@ -7,6 +7,24 @@
 #include "Engine/Graphics/GrModel.h"
 #include "Platform/OsInput.h"
 
+void CtlTextStore::OnMessage(const FrameMsg& msg, void* data, uint32_t arrived) {
+    switch (msg.code) {
+        case kFrAttached:
+            FrameSubscribe(msg.frame, kFrLanguageChanged);
+            if (auto text = CtlCreateParam<CodedString>(data)) Set(msg.frame, text);
+            break;
+        case kFrFontChanged: CtlChanged(msg.frame); break;
+        case kFrTextReady: {
+            const auto& ready = FrameData<FrTextReady>(data);
+            if (!OnReady(ready)) break;
+            CtlChanged(msg.frame);
+            if (arrived) CtlNotify(msg.frame, arrived, ready.item);
+            break;
+        }
+        case kFrLanguageChanged: OnLanguage(msg.frame, FrameData<FrLanguage>(data).isPreview); break;
+    }
+}
+
 void CtlTextStore::Set(HFrame frame, CodedString text, uint32_t item) {
     m_coded = text;
     Request(frame, item);
@@ -57,6 +75,11 @@ void CtlTintedText::SetTint(GrArgb tint) {
 void CtlTintedText::Drop() {
     for (HGrModel model : m_models) HandleClose(model);
     m_models.clear();
+}
+
+void CtlChanged(HFrame frame) {
+    FrameContentClear(frame);
+    FrameInvalidate(frame);
 }
 
 bool CtlNotify(HFrame frame, uint32_t code, UserWord data) {

@@ -48,10 +48,16 @@ bool CtlAssign(T& to, const T& value) {
 // False: the frame has gone.
 bool CtlNotify(HFrame frame, uint32_t code, UserWord data = 0);
 
+// It looks different, and may want another size.
+void CtlChanged(HFrame frame);
+
 // A control's text: a coded string, which is decoded again when the language changes, or one that is shown as it is.
-// The procedure hands it kFrTextReady and kFrLanguageChanged.
 class CtlTextStore {
 public:
+    // For controls with a single text, whose procedures hand on kFrAttached, with the text as its parameter, and
+    // kFrFontChanged, kFrTextReady and kFrLanguageChanged. The parent hears of `arrived`; 0: of nothing.
+    void OnMessage(const FrameMsg& msg, void* data, uint32_t arrived = 0);
+
     // The frame may get its text, and all that follows, before this returns. Each text of a frame needs its own item.
     void Set(HFrame frame, CodedString text, uint32_t item = 0);
     void SetBase(std::u16string_view text);

@@ -11,9 +11,8 @@ constexpr float kSeparatorHeight = 3, kNoLimit = 1e6f;
 
 void CtlListBox::Changed() {
     m_window.reset();
-    FrameContentClear(m_frame);
-    FrameInvalidate(m_frame);
     FrameInvalidateLayout(m_frame);
+    CtlChanged(m_frame);
 }
 
 // Where the cells are, with a gap behind each column.
@@ -126,7 +125,7 @@ void CtlListBox::Draw(const FrBuildContent& build) const {
         const CtlListSpot start = {int32_t(row), 0};
         if (start.row == m_selected && build.Wants(kFrLayerFill)) {
             FrRect rect = GetRect(start);
-            rect.x1 = rect.x0 + GetArea(CtlListGetMetrics(m_frame)).Width();
+            rect.x1 = GetRect({start.row, int32_t(m_columns.size()) - 1}).x1;
             FrameSendPaint(m_frame, kCtlListPaintSelection, 0, rect, kFrLayerFill);
         }
         if (!build.Wants(kFrLayerText)) continue;

@@ -142,7 +142,8 @@ void ScrollBar::SetRange(CtlScrollSpan value) {
 // What sticks out on one side comes into sight there. What is longer than a page shows the end that is farther away.
 void ScrollBar::Show(CtlScrollSpan span) const {
     EdCheck(span.last >= span.first);
-    const bool isBefore = span.first<position, isAfter = span.last> int64_t(position) + page;
+    const bool isBefore = position > span.first;
+    const bool isAfter = span.last > int64_t(position) + page;
     if (isBefore == isAfter) return;
     const bool fits = int64_t(span.last) - span.first <= page;
     CtlNotify(m_frame, kCtlScrollMoved, UserWord(Clamp(isBefore == fits ? span.first : int64_t(span.last) - page)));

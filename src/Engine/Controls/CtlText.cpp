@@ -29,11 +29,6 @@ FrText Layout(const FrameMsg& msg, const TextControl& control, const FrRect& rec
     return text;
 }
 
-void Changed(HFrame frame) {
-    FrameContentClearLayers(frame, FrLayerBit(kFrLayerText));
-    FrameInvalidate(frame);
-}
-
 void Draw(const FrameMsg& msg, TextControl& control, const FrBuildContent& build) {
     if (!build.Wants(kFrLayerText)) return;
     const FrText text = Layout(msg, control, build.Client());
@@ -55,13 +50,13 @@ UserWord CtlTextProc(const FrameMsg& msg, void* data, void* result) {
     auto self = [&]() -> TextControl& { return CtlInstance<TextControl>(msg); };
     switch (msg.code) {
         case kFrQueryBase: CtlSetBase(data, CtlDefProc); break;
-        case kFrAttached: {
-            auto& control = CtlInstanceCreate<TextControl>(msg);
+        case kFrAttached:
+            CtlInstanceCreate<TextControl>(msg);
             FrameSetMouseFlags(msg.frame, 0, kFrTakesAll);
-            FrameSubscribe(msg.frame, kFrLanguageChanged);
-            if (auto text = CtlCreateParam<CodedString>(data)) control.text.Set(msg.frame, text);
-            break;
-        }
+            [[fallthrough]];
+        case kFrFontChanged:
+        case kFrTextReady:
+        case kFrLanguageChanged: self().text.OnMessage(msg, data, kCtlTextArrived); break;
         case kFrDetached: CtlInstanceDelete<TextControl>(msg); break;
         case kFrBuildContent: Draw(msg, self(), FrameData<FrBuildContent>(data)); break;
         case kFrMeasure: {
@@ -69,18 +64,6 @@ UserWord CtlTextProc(const FrameMsg& msg, void* data, void* result) {
             *measure.wanted = Measure(msg, self(), measure);
             break;
         }
-        case kFrFontChanged:
-            FrameContentClear(msg.frame);
-            FrameInvalidate(msg.frame);
-            break;
-        case kFrTextReady: {
-            const auto& ready = FrameData<FrTextReady>(data);
-            if (!self().text.OnReady(ready)) break;
-            Changed(msg.frame);
-            CtlNotify(msg.frame, kCtlTextArrived, ready.item);
-            break;
-        }
-        case kFrLanguageChanged: self().text.OnLanguage(msg.frame, FrameData<FrLanguage>(data).isPreview); break;
 
         case CtlTextGetCodedText: CtlTextGetCodedText.Answer(result) = self().text.Source(); break;
         case CtlTextGetColor: CtlTextGetColor.Answer(result) = self().color; break;
@@ -94,7 +77,7 @@ UserWord CtlTextProc(const FrameMsg& msg, void* data, void* result) {
                 FrameContentClearLayers(msg.frame, FrLayerBit(kFrLayerText));
             break;
         case CtlTextSetGlyphFlags:
-            if (CtlAssign(self().glyphFlags, CtlTextSetGlyphFlags.Read(data))) Changed(msg.frame);
+            if (CtlAssign(self().glyphFlags, CtlTextSetGlyphFlags.Read(data))) CtlChanged(msg.frame);
             break;
         case CtlTextSetText:
             EdCheck(data);
@@ -103,7 +86,7 @@ UserWord CtlTextProc(const FrameMsg& msg, void* data, void* result) {
         case CtlTextSetBaseText:
             EdCheck(data);
             self().text.SetBase(CtlTextSetBaseText.Read(data));
-            Changed(msg.frame);
+            CtlChanged(msg.frame);
             break;
     }
     return FrameDefaultProc(msg, data, result);

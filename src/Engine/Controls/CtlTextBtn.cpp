@@ -28,11 +28,6 @@ void Draw(const FrameMsg& msg, TextButton& button, const FrBuildContent& build) 
         FrameContentAddText(msg.frame, text);
 }
 
-void Changed(HFrame frame) {
-    FrameContentClear(frame);
-    FrameInvalidate(frame);
-}
-
 // Pressing and releasing it, by mouse or key. A disabled link does nothing.
 void Press(const FrameMsg& msg, TextButton& button) {
     button.isPressed = true;
@@ -54,13 +49,13 @@ UserWord CtlTextBtnProc(const FrameMsg& msg, void* data, void* result) {
     auto self = [&]() -> TextButton& { return CtlInstance<TextButton>(msg); };
     switch (msg.code) {
         case kFrQueryBase: CtlSetBase(data, CtlDefProc); break;
-        case kFrAttached: {
-            auto& button = CtlInstanceCreate<TextButton>(msg);
-            FrameSubscribe(msg.frame, kFrLanguageChanged);
+        case kFrAttached:
+            CtlInstanceCreate<TextButton>(msg);
             FrameSetCursor(msg.frame, kFrCursorLink);
-            if (auto text = CtlCreateParam<CodedString>(data)) button.text.Set(msg.frame, text);
-            break;
-        }
+            [[fallthrough]];
+        case kFrFontChanged:
+        case kFrTextReady:
+        case kFrLanguageChanged: self().text.OnMessage(msg, data, kCtlTextBtnArrived); break;
         case kFrDetached: CtlInstanceDelete<TextButton>(msg); break;
         case kFrBuildContent: Draw(msg, self(), FrameData<FrBuildContent>(data)); break;
         case kFrMeasure: {
@@ -95,15 +90,6 @@ UserWord CtlTextBtnProc(const FrameMsg& msg, void* data, void* result) {
             FrameContentClear(msg.frame);
             CtlNotify(msg.frame, kCtlTextBtnHover, FrameValue(data));
             break;
-        case kFrFontChanged: Changed(msg.frame); break;
-        case kFrTextReady: {
-            const auto& ready = FrameData<FrTextReady>(data);
-            if (!self().text.OnReady(ready)) break;
-            Changed(msg.frame);
-            CtlNotify(msg.frame, kCtlTextBtnArrived, ready.item);
-            break;
-        }
-        case kFrLanguageChanged: self().text.OnLanguage(msg.frame, FrameData<FrLanguage>(data).isPreview); break;
 
         case CtlTextBtnActivate:
             if (!self().isPressed) CtlNotify(msg.frame, kCtlTextBtnActivated);
@@ -117,7 +103,7 @@ UserWord CtlTextBtnProc(const FrameMsg& msg, void* data, void* result) {
             break;
         case CtlTextBtnSetGlyphFlags:
             self().glyphFlags = CtlTextBtnSetGlyphFlags.Read(data);
-            Changed(msg.frame);
+            CtlChanged(msg.frame);
             break;
         case CtlTextBtnSetHoverColor:
             self().hoverColor = CtlTextBtnSetHoverColor.Read(data);

@@ -17,12 +17,6 @@ struct Item {
 
 uint32_t TextFlags(const FrameMsg& msg) { return msg.style & kCtlSelectableIsOneLine ? uint32_t(kFrTextOneLine) : 0; }
 
-void ClearText(HFrame frame) { FrameContentClearLayers(frame, FrLayerBit(kFrLayerText)); }
-void Changed(HFrame frame) {
-    ClearText(frame);
-    FrameInvalidate(frame);
-}
-
 void Draw(const FrameMsg& msg, const Item& item, const FrBuildContent& build) {
     if (build.Wants(kFrLayerText)) {
         FrRect rect = build.Client();
@@ -80,7 +74,7 @@ void SetText(HFrame frame, Item& item, const char16_t* text, bool isBase) {
         item.text.SetBase(text);
     else
         item.text.Clear();
-    Changed(frame);
+    CtlChanged(frame);
 }
 
 }  // namespace
@@ -89,16 +83,14 @@ UserWord CtlTextSelectableProc(const FrameMsg& msg, void* data, void* result) {
     auto self = [&]() -> Item& { return CtlInstance<Item>(msg); };
     switch (msg.code) {
         case kFrQueryBase: CtlSetBase(data, CtlDefProc); break;
-        case kFrAttached: {
-            auto& item = CtlInstanceCreate<Item>(msg);
-            FrameSubscribe(msg.frame, kFrLanguageChanged);
-            if (auto text = CtlCreateParam<CodedString>(data)) item.text.Set(msg.frame, text);
-            break;
-        }
+        case kFrAttached: CtlInstanceCreate<Item>(msg); [[fallthrough]];
+        case kFrFontChanged:
+        case kFrTextReady:
+        case kFrLanguageChanged: self().text.OnMessage(msg, data, kCtlSelectableArrived); break;
         case kFrDetached: CtlInstanceDelete<Item>(msg); break;
         case kFrBuildContent: Draw(msg, self(), FrameData<FrBuildContent>(data)); break;
         case kFrEnabledChanged:
-            ClearText(msg.frame);
+            FrameContentClearLayers(msg.frame, FrLayerBit(kFrLayerText));
             if (!data && self().isSelected) CtlNotify(msg.frame, kCtlSelectableMustDeselect);
             break;
         case kFrQueryInsets: FrameData<FrInsets>(result) = {1, 0, 1, 2}; break;
@@ -121,15 +113,6 @@ UserWord CtlTextSelectableProc(const FrameMsg& msg, void* data, void* result) {
                 CtlNotify(msg.frame, kCtlSelectableActivated, UserWord(data));
             break;
         }
-        case kFrFontChanged: Changed(msg.frame); break;
-        case kFrTextReady: {
-            const auto& ready = FrameData<FrTextReady>(data);
-            if (!self().text.OnReady(ready)) break;
-            Changed(msg.frame);
-            CtlNotify(msg.frame, kCtlSelectableArrived, ready.item);
-            break;
-        }
-        case kFrLanguageChanged: self().text.OnLanguage(msg.frame, FrameData<FrLanguage>(data).isPreview); break;
 
         case CtlTextSelectableDeselect:
             EdCheck(self().isSelected);
@@ -146,7 +129,7 @@ UserWord CtlTextSelectableProc(const FrameMsg& msg, void* data, void* result) {
         case CtlTextSelectableIsSelected: CtlTextSelectableIsSelected.Answer(result) = self().isSelected; break;
         case CtlTextSelectableGetText: CtlTextSelectableGetText.Answer(result) = self().text.Shown(); break;
         case CtlTextSelectableSetNumber:
-            if (CtlAssign(self().number, CtlTextSelectableSetNumber.Read(data))) Changed(msg.frame);
+            if (CtlAssign(self().number, CtlTextSelectableSetNumber.Read(data))) CtlChanged(msg.frame);
             break;
         case CtlTextSelectableSetSelectable:
             SetSelectable(msg.frame, self(), CtlTextSelectableSetSelectable.Read(data));
