@@ -15,7 +15,7 @@ bool s_isTyping = true;
 bool s_isOn;
 std::u16string s_late;  // input methods like to send once more what they are told to give up
 
-ImeLanguage FindLanguage() {
+ImeLanguage Language() {
     switch (OsLocaleLanguage()) {
         case OsLanguage::kKorean: return ImeLanguage::kKorean;
         case OsLanguage::kTraditionalChinese: return ImeLanguage::kChineseTraditional;
@@ -24,11 +24,6 @@ ImeLanguage FindLanguage() {
         default: return ImeLanguage::kNone;
     }
 }
-ImeLanguage Language() {
-    static const ImeLanguage s_language = FindLanguage();
-    return s_language;
-}
-
 bool IsShown() { return s_isOn && Language() != ImeLanguage::kNone && s_text.text.size() <= kLongestText; }
 
 void LimitToText() {
