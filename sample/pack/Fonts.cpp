@@ -82,7 +82,8 @@ public:
     Painter(HostFontWeight weight, uint32_t lineHeight)
         : m_lineHeight(lineHeight),
           m_baseline(uint32_t(std::lround(float(lineHeight) * 0.8f))),
-          m_font(HostFontOpen(HostFontFamily::kSans, weight, float(lineHeight) * 0.86f), HostFontClose),
+          m_font(HostFontOpen(HostFontFamily::kSans, weight, float(lineHeight) * 0.86f, HostFontStems::kSharp),
+                 HostFontClose),
           m_pixels(size_t(4) * lineHeight * lineHeight) {}
 
     Picture Draw(char32_t letter) {

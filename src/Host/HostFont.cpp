@@ -71,7 +71,7 @@ struct HostFont {
         auto [found, isNew] = glyphs.try_emplace(character * kSteps + uint32_t(step));
         Glyph& glyph = found->second;
         FT_Face face = isNew ? FaceOf(character) : nullptr;
-        if (!face || FT_Load_Char(face, character, FT_LOAD_TARGET_LIGHT | FT_LOAD_NO_BITMAP) != 0) return glyph;
+        if (!face || FT_Load_Char(face, character, loading | FT_LOAD_NO_BITMAP) != 0) return glyph;
         FT_GlyphSlot slot = face->glyph;
         glyph.advance = float(slot->linearHoriAdvance) / 65536;
         if (slot->format == FT_GLYPH_FORMAT_OUTLINE) FT_Outline_Translate(&slot->outline, step * 64 / kSteps, 0);
@@ -90,11 +90,15 @@ struct HostFont {
     std::vector<std::string> files;
     std::vector<FT_Face> faces;
     float size;
+    int32_t loading;
     std::unordered_map<uint32_t, Glyph> glyphs;
 };
 
-HostFont* HostFontOpen(HostFontFamily family, HostFontWeight weight, float size) {
-    auto* font = new HostFont{.files = {kFiles[int(family)][int(weight)]}, .faces = {}, .size = size, .glyphs = {}};
+HostFont* HostFontOpen(HostFontFamily family, HostFontWeight weight, float size, HostFontStems stems) {
+    const int32_t loading =
+        stems == HostFontStems::kSharp ? FT_LOAD_TARGET_NORMAL | FT_LOAD_FORCE_AUTOHINT : FT_LOAD_TARGET_LIGHT;
+    auto* font = new HostFont{
+        .files = {kFiles[int(family)][int(weight)]}, .faces = {}, .size = size, .loading = loading, .glyphs = {}};
     font->files.insert(font->files.end(), std::begin(kFallbacks), std::end(kFallbacks));
     font->FaceOf(U' ');
     return font;

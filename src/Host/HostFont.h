@@ -10,7 +10,12 @@ enum class HostFontFamily { kSans, kMono, kLogo };
 enum class HostFontWeight { kRegular, kMedium, kBold };
 
 struct HostFont;
-HostFont* HostFontOpen(HostFontFamily family, HostFontWeight weight, float size);  // the size of an em, in pixels
+enum class HostFontStems {
+    kTrue,   // letters keep their shapes, and the distances of their text
+    kSharp,  // their stems fill whole pixels: for letters that are drawn one by one and set on whole pixels
+};
+HostFont* HostFontOpen(HostFontFamily family, HostFontWeight weight, float size,  // of an em, in pixels
+                       HostFontStems stems = HostFontStems::kTrue);
 void HostFontClose(HostFont* font);
 
 int32_t HostFontAscent(const HostFont* font);  // from the top of a line down to the letters' feet

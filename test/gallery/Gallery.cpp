@@ -1,6 +1,7 @@
 #include "test/gallery/Gallery.h"
 
 #include <cmath>
+#include <cstring>
 #include <vector>
 
 #include "Engine/Controls/CtlBtn.h"
@@ -173,8 +174,13 @@ HFrame Pages(HFrame parent) {
 constexpr ImgSize kPictureSize = {64, 64};
 constexpr Vec2 kPictureRoom = {48, 36};
 HGrTexture MakePicture() {
+    // Drawn larger and then shrunk, its waves are smooth.
+    constexpr uint32_t kShrinks = 2;
+    TestImage drawn(kImgArgb8888, {kPictureSize.width << kShrinks, kPictureSize.height << kShrinks}, kShrinks + 1);
+    DrawPicture(drawn, false);
+    ImgMipGenerate(drawn, 1, kShrinks + 1);
     TestImage image(kImgArgb8888, kPictureSize, 1);
-    DrawPicture(image, false);
+    std::memcpy(image.levels[0], drawn.levels[kShrinks], image.Bytes(0));
     return GrTextureCreate(image);
 }
 HGrMaterial MakePictureMaterial() {
@@ -325,7 +331,7 @@ const std::vector<Group> kColumns[] = {
         }}}},
        {u"Disabled", kLow, {{[](F p) { return Disable(Item(p, u"Oak staff")); }}}}}},
      {u"Scrolling list", {{nullptr, 84, {{Scrolling}}}}},
-     {u"Columns", {{nullptr, 90, {{Table}}}}},
+     {u"Columns", {{nullptr, 84, {{Table}}}}},
      {u"Pages", {{nullptr, 72, {{Pages}}}}}},
 
     {{u"Progress",
@@ -341,7 +347,7 @@ const std::vector<Group> kColumns[] = {
                                    u"<a=1>links</a> lead on to more.");
                            }}}}}},
      {u"Pictures",
-      {{u"Fill, cover, fit",
+      {{u"Ways to fit",
         kPictureRoom.y,
         {{[](F p) { return Picture(p, 0); }}, {[](F p) { return Picture(p, kCtlImgCovers); }}, {[](F p) {
              return Picture(p, kCtlImgFits);

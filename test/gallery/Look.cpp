@@ -85,7 +85,7 @@ Plate ButtonPlate(HFrame button, bool standsOut) {
     constexpr uint32_t kRadius = 5;
     if (!FrameIsEnabled(button)) return {0xFF1F2732, 0xFF29323F, kRadius};
     const bool isPressed = CtlBtnIsPressed(button), isOver = FrameIsMouseOver(button);
-    if (standsOut) return {isPressed ? 0xFFC29A4E : isOver ? 0xFFF0CB80 : kAccent, 0xFFF0D08C, kRadius};
+    if (standsOut) return {isPressed ? 0xFF3A301D : isOver ? 0xFF6E5C38 : 0xFF514326, kAccent, kRadius};
     return {isPressed ? 0xFF151B24 : isOver ? 0xFF364355 : 0xFF28313F, isOver ? 0xFF5B6B82 : 0xFF3C4859, kRadius};
 }
 
@@ -95,10 +95,10 @@ void PaintIndicator(HFrame button, const FrPaintPart& part, bool isRadio) {
     Paint(button, part, {kField.fill, isEnabled ? 0xFF4A576A : 0xFF29323F, isRadio ? 8u : 4u, mark});
 }
 
-void DrawCaption(HFrame button, bool standsOut, const CtlCaption& caption) {
+void DrawCaption(HFrame button, const CtlCaption& caption) {
     if (caption.isHidden) return;
     FrText text = caption.text;
-    text.color = !FrameIsEnabled(button) ? kFaintInk : standsOut ? kInkOnAccent : kInk;
+    text.color = FrameIsEnabled(button) ? kInk : kFaintInk;
     FrameContentAddText(button, text, {}, caption.models);
 }
 
@@ -125,29 +125,29 @@ HGrModel AddPlate(HFrame frame, const FrRect& rect, const Plate& plate, uint32_t
     HGrMaterial& material = s_shapes[shape];
     if (!material) material = MakeShape(shape);
     const ImgSize size = TextureSize(shape);
-    return FrameContentAddQuad(frame, rect, material,
-                               {float(shape.width) / float(size.width), float(shape.height) / float(size.height)}, {},
-                               layer);
+    const float width = float(size.width), height = float(size.height);
+    // From the middle of the first pixel: that is where the screen's pixels are.
+    return FrameContentAddQuad(frame, rect, material, {float(shape.width) / width, float(shape.height) / height},
+                               {0.5f / width, 0.5f / height}, layer);
 }
 
 UserWord LookBtn(const FrameMsg& msg, void* data, void* result) {
-    const bool standsOut = msg.style & kCtlBtnTakesEnter, isRadio = msg.style & kCtlBtnIsRadio;
     const bool hasIndicator = msg.style & (kCtlBtnIsCheckBox | kCtlBtnIsRadio);
     switch (msg.code) {
         case kFrQueryBase: CtlSetBase(data, CtlBtnProc); break;
         case kFrPaintPart: {
             const auto& part = FrameData<FrPaintPart>(data);
             if (part.kind == kCtlBtnIndicator)
-                PaintIndicator(msg.frame, part, isRadio);
+                PaintIndicator(msg.frame, part, msg.style & kCtlBtnIsRadio);
             else if (!hasIndicator)
-                Paint(msg.frame, part, ButtonPlate(msg.frame, standsOut));
+                Paint(msg.frame, part, ButtonPlate(msg.frame, msg.style & kCtlBtnTakesEnter));
             return 0;
         }
         case kFrQueryInsets:
             if (!hasIndicator) break;
             FrameData<FrInsets>(result) = {};
             return 0;
-        case CtlBtnDrawCaption: DrawCaption(msg.frame, standsOut, CtlBtnDrawCaption.Read(data)); return 0;
+        case CtlBtnDrawCaption: DrawCaption(msg.frame, CtlBtnDrawCaption.Read(data)); return 0;
         case CtlBtnGetIndicatorSize: CtlBtnGetIndicatorSize.Answer(result) = {16, 16, 10}; return 0;
     }
     return FrameDefaultProc(msg, data, result);
@@ -255,7 +255,7 @@ UserWord LookList(const FrameMsg& msg, void* data, void* result) {
             return 0;
         }
         case kFrQueryInsets: FrameData<FrInsets>(result) = {3, 3, 3, 3}; return 0;
-        case CtlListGetMetrics: CtlListGetMetrics.Answer(result) = {LookScroll, 6, 2, 8, 2, 4, 4}; return 0;
+        case CtlListGetMetrics: CtlListGetMetrics.Answer(result) = {LookScroll, 6, 2, 2, 2, 3, 4}; return 0;
         case CtlListDrawDisabledText: {
             CtlListText text = CtlListDrawDisabledText.Read(data);
             if (!text.text.color) text.text.color = kFaintInk;
@@ -305,7 +305,7 @@ UserWord LookProgress(const FrameMsg& msg, void* data, void* result) {
         case kFrQueryBase: CtlSetBase(data, CtlProgressProc); break;
         case kFrPaintPart: {
             const auto& part = FrameData<FrPaintPart>(data);
-            Paint(msg.frame, part, part.kind ? Plate{0xFF6E5C38, 0xFF8A7446, kField.radius} : kField);
+            Paint(msg.frame, part, part.kind ? Plate{0xFF65552F, 0xFF65552F, kField.radius} : kField);
             return 0;
         }
         case CtlProgressDrawText: {

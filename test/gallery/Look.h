@@ -6,7 +6,7 @@
 constexpr GrArgb kAccent = 0xFFE2B866;
 
 // Letters are drawn up to twice as bright as their colour.
-constexpr GrArgb kInk = 0xFF74726D, kQuietInk = 0xFF3F4853, kFaintInk = 0xFF2C333C, kInkOnAccent = 0xFF120D06;
+constexpr GrArgb kInk = 0xFF74726D, kQuietInk = 0xFF465061, kFaintInk = 0xFF2C333C;
 enum Font : uint32_t { kFontText, kFontSmall, kFontHeading, kFontTitle };
 
 struct Plate {

@@ -71,6 +71,7 @@ void Start(const EvtInfo&, const void*) {
     const GrDevMode mode = s_picture ? GrDevMode::kFullScreen : GrDevMode::kWindowed;
     GrDeviceSetModeSetting(device, mode, GrDevSetting::kWidth, kSize.width);
     GrDeviceSetModeSetting(device, mode, GrDevSetting::kHeight, kSize.height);
+    GrDeviceSetModeSetting(device, mode, GrDevSetting::kAntiAliasing, 2);
     GrDeviceSetMode(device, mode);
     GrDeviceApplySettings(device);
     FrameInitialize(device);
