@@ -47,7 +47,7 @@ private:
         std::unique_ptr<Record> idle;
         uint32_t idleSince = 0;
     };
-    struct Names {
+    struct IgnoringCase {
         size_t operator()(const std::u16string& name) const {
             return HashTraits<const char16_t*>::Compute(name.c_str());
         }
@@ -61,5 +61,5 @@ private:
         return std::erase_if(m_entries, [&](const auto& e) { return e.second.idle && condition(e.second); });
     }
 
-    std::unordered_map<std::u16string, Entry, Names, Names> m_entries;
+    std::unordered_map<std::u16string, Entry, IgnoringCase, IgnoringCase> m_entries;
 };

@@ -118,8 +118,8 @@ struct ModelFileAnim {
     uint32_t attachKey = 0;  // where the model is attached to another one
     float scale = 0;         // 0: not stated
 
-    std::vector<MdlSequence> sequences;  // by id
-    std::vector<std::shared_ptr<ModelFileAnim>> mergedFiles;
+    std::vector<MdlSequence> sequences;                       // by id
+    std::vector<std::shared_ptr<ModelFileAnim>> mergedFiles;  // with as many bones; other tables may differ
     std::vector<MdlBone> bones;
     uint32_t openLevels = 0;           // of the world stack, after the last bone
     std::vector<MdlBoneSet> boneSets;  // by sequence, then by set

@@ -65,7 +65,6 @@ struct MdlShaderMaterial : MdlMaterialBase {  // its stages have no more than te
 struct MdlSeam {  // a vertex that meets those of other files with the same key
     uint32_t vertex;
     uint32_t key[2];
-    bool operator==(const MdlSeam&) const = default;
 };
 struct MdlMesh {
     uint32_t material;

@@ -42,8 +42,8 @@ bool ReadSeams(MdlReader& in, uint32_t count, MdlMesh& mesh, MdlMemory& memory) 
     std::vector<MdlSeam> seams;
     if (!in.Take(count, seams)) return false;
     std::ranges::stable_sort(seams, {}, &MdlSeam::vertex);
-    const auto twice = std::ranges::unique(seams, {}, &MdlSeam::vertex);
-    seams.erase(twice.begin(), twice.end());
+    auto isSame = [](const MdlSeam& a, const MdlSeam& b) { return a.vertex == b.vertex; };
+    seams.erase(std::unique(seams.begin(), seams.end(), isSame), seams.end());
     if (!seams.empty() && seams.back().vertex >= mesh.vertexCount) return false;
     mesh.seams = memory.Copy(seams);
     return true;

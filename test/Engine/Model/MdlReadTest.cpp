@@ -8,20 +8,6 @@
 
 namespace {
 
-struct ReadBack : ModelRecords {
-    explicit ReadBack(const std::string& file) {
-        HRiff riff = RiffOpen(0, {reinterpret_cast<const uint8_t*>(file.data()), file.size()});
-        anim.soundNames = MdlReadNames(RiffGetChunk(riff, kMdlSoundNamesChunk));
-        anim.modelNames = MdlReadNames(RiffGetChunk(riff, kMdlModelNamesChunk));
-        geometry.textureNames = MdlReadNames(RiffGetChunk(riff, kMdlTextureNamesChunk));
-        geometry.materialNames = MdlReadNames(RiffGetChunk(riff, kMdlMaterialNamesChunk));
-        animFailure = MdlReadAnim(RiffGetChunk(riff, kMdlAnimChunk), 0, anim);
-        geometryFailure = MdlReadGeometry(RiffGetChunk(riff, kMdlGeometryChunk), geometry);
-        HandleClose(riff);
-    }
-    MdlFailure animFailure, geometryFailure;
-};
-
 template <class T>
 std::vector<T> ToVector(std::span<const T> span) {
     return {span.begin(), span.end()};

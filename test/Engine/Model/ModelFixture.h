@@ -1,9 +1,12 @@
-// A small model with one of everything that a file can hold.
+// A small model with one of everything that a file can hold, and model files as the game reads them.
 #pragma once
 
+#include "Base/rtl/Riff.h"
 #include "Engine/Graphics/GrId.h"
 #include "Engine/Graphics/GrMaterial.h"
 #include "Engine/Graphics/GrStage.h"
+#include "Engine/Model/MdlFormat.h"
+#include "Engine/Model/MdlRead.h"
 #include "sample/pack/Model.h"
 
 inline ModelRecords MakeTestModel() {
@@ -71,3 +74,17 @@ inline ModelRecords MakeTestModel() {
     geometry.streaks.push_back({.material = 1, .transformSlot = kMdlNoBone, .ribbons = {trail}});
     return model;
 }
+
+struct ReadBack : ModelRecords {
+    explicit ReadBack(const std::string& file) {
+        HRiff riff = RiffOpen(0, {reinterpret_cast<const uint8_t*>(file.data()), file.size()});
+        anim.soundNames = MdlReadNames(RiffGetChunk(riff, kMdlSoundNamesChunk));
+        anim.modelNames = MdlReadNames(RiffGetChunk(riff, kMdlModelNamesChunk));
+        geometry.textureNames = MdlReadNames(RiffGetChunk(riff, kMdlTextureNamesChunk));
+        geometry.materialNames = MdlReadNames(RiffGetChunk(riff, kMdlMaterialNamesChunk));
+        animFailure = MdlReadAnim(RiffGetChunk(riff, kMdlAnimChunk), 0, anim);
+        geometryFailure = MdlReadGeometry(RiffGetChunk(riff, kMdlGeometryChunk), geometry);
+        HandleClose(riff);
+    }
+    MdlFailure animFailure, geometryFailure;
+};

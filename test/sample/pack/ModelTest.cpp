@@ -1,0 +1,76 @@
+#include <gtest/gtest.h>
+
+#include "sample/pack/Content.h"
+#include "sample/pack/Model.h"
+#include "test/Engine/Model/ModelFixture.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+
+TEST(Model, SaysWhichLineMakesNoSense) {
+    const struct {
+        const char* source;
+        const char* error;
+    } cases[] = {
+        {"box 0 0 0 1 1 1", "line 1: of what? A line with \"use\" comes first"},
+        {"# fine\nuse wood", "line 2: no such material: wood"},
+        {"material wood 12 shiny", "line 1: no such word here: shiny"},
+        {"material wood 12x", "line 1: no such number: 12x"},
+        {"bone hand 0 0 0 arm", "line 1: no such bone: arm"},
+        {"bone root 0 0 0", "line 1: this bone was there already"},
+        {"sequence 1 1\nturn root 2 0 0 0", "line 2: the sequence is shorter"},
+        {"turn root 2 0 0 0", "line 1: a line with \"sequence\" comes first"},
+        {"material wood 12\nuse wood\nbox 0 0 0 1 1", "line 3: something is missing on this line"},
+        {"material wood 12\nuse wood\nface 0 0 0 1 1 1", "line 3: a face has three corners, or four"},
+        {"emitter sphere root 0 0 0", "line 1: a line with \"particles\" comes first"},
+    };
+    for (const auto& [source, error] : cases) try {
+            ModelParse(source);
+            ADD_FAILURE() << source;
+        } catch (const std::exception& found) {
+            EXPECT_STREQ(found.what(), error);
+        }
+}
+
+TEST(Model, ShowsTheFrontOfItsShapes) {
+    const ModelRecords model = ModelParse(R"(
+        material wood 12
+        use wood
+        box 0 0 0 4 4 4
+        ball 9 0 0 3
+        face 20 0 0 24 0 0 24 0 4 20 0 4
+    )");
+    const MdlMesh& mesh = model.geometry.meshes[0];
+    struct Vertex {
+        Vec3 position, normal;
+        Vec2 texture;
+    };
+    std::vector<Vertex> vertices(mesh.vertexCount);
+    ASSERT_EQ(mesh.vertices.size(), vertices.size() * sizeof(Vertex));
+    std::memcpy(vertices.data(), mesh.vertices.data(), mesh.vertices.size());
+    for (size_t i = 0; i < mesh.levels[0].size(); i += 3) {
+        const Vertex &a = vertices[mesh.levels[0][i]], &b = vertices[mesh.levels[0][i + 1]],
+                     &c = vertices[mesh.levels[0][i + 2]];
+        const Vec3 front = Vec3Cross(Vec3Sub(b.position, a.position), Vec3Sub(c.position, a.position));
+        EXPECT_GT(Vec3Dot(front, a.normal), 0) << i;
+    }
+    EXPECT_EQ(vertices.back().normal, (Vec3{0, -1, 0})) << "towards whoever sees its corners against the clock";
+    EXPECT_EQ(model.anim.bounds[0].top, 6);
+}
+
+TEST(Model, OfTheSampleWorldCanBeLoaded) {
+    fs::path folder = fs::current_path();
+    while (!fs::exists(folder / "sample/content")) folder = folder.parent_path();
+    int count = 0;
+    for (const fs::directory_entry& file : fs::directory_iterator(folder / "sample/content/models")) {
+        if (file.path().extension() != ".model") continue;
+        const ReadBack read(ModelCompile(ContentRead(file.path())));
+        EXPECT_EQ(read.animFailure, MdlFailure::kNone) << file.path();
+        EXPECT_EQ(read.geometryFailure, MdlFailure::kNone) << file.path();
+        ++count;
+    }
+    EXPECT_GT(count, 0);
+}
+
+}  // namespace
