@@ -45,18 +45,18 @@ std::string CompileHex(const fs::path& path, uint32_t) {
     return bytes;
 }
 
-template <std::string (*Compile)(const std::string& source)>
-std::string CompileText(const fs::path& path, uint32_t) {
-    try {
-        return Compile(ContentRead(path));
-    } catch (const std::exception& error) {
-        Refuse(path, error.what());
-    }
+std::string CompileMaterial(const fs::path& path) {
+    return MaterialCompile(ContentRead(path), [&](const std::string& name) {
+        return ContentRead(path.parent_path() / "shared" / (name + ".txt"));
+    });
 }
+std::string CompileModel(const fs::path& path) { return ModelCompile(ContentRead(path)); }
 
-std::string CompilePicture(const fs::path& path, uint32_t) {
+// Faults are told with the name of the file that has them.
+template <std::string (*Compile)(const fs::path&)>
+std::string CompileNamed(const fs::path& path, uint32_t) {
     try {
-        return PictureCompile(path);
+        return Compile(path);
     } catch (const std::exception& error) {
         Refuse(path, error.what());
     }
@@ -70,9 +70,9 @@ struct Compiler {
 };
 constexpr Compiler kCompilers[] = {
     {".hex", CompileHex},
-    {".mat", CompileText<MaterialCompile>},
-    {".model", CompileText<ModelCompile>},
-    {".picture", CompilePicture},
+    {".mat", CompileNamed<CompileMaterial>},
+    {".model", CompileNamed<CompileModel>},
+    {".picture", CompileNamed<PictureCompile>},
     {".texts", TextsCompile, kTextsFiles},
     {".font", FontsCompile, uint32_t(std::size(kFontsRanges))},
 };

@@ -23,14 +23,18 @@ uint32_t Find(const Names& names, const std::string& name) {
 }
 
 // The numbers that files use.
-const Names kOrders = {{"first", 0},       {"opaque", 1}, {"last-opaque", 2},
-                       {"translucent", 8}, {"on-top", 9}, {"overlay", 10}};
+const Names kOrders = {{"first", 0}, {"opaque", 1},      {"sky", 2},    {"clouds", 4},  {"plants", 11},
+                       {"water", 7}, {"translucent", 8}, {"on-top", 9}, {"overlay", 10}};
 const Names kHeaderFlags = {{"bump", 0x1},       {"lit", 0x2},          {"frame", 0x8},   {"colored", 0x20},
                             {"generated", 0x40}, {"translucent", 0x80}, {"sorted", 0x100}};
 const Names kOps = {{"replace", 0}, {"cut", 1},           {"add", 3},       {"add-by-alpha", 4},   {"screen", 15},
                     {"blend", 6},   {"blend-inverse", 7}, {"modulate", 12}, {"modulate-twice", 13}};
 const Names kStageFlags = {{"color", 0x2 | 0x10 | 0x20},
                            {"color-twice", 0x200000 | 0x10 | 0x20},
+                           {"color-and-fade", 0x2 | 0x10 | 0x8},  // with the alpha of the model
+                           {"color-twice-and-fade", 0x200000 | 0x10 | 0x8},
+                           {"fade", 0x2 | 0x8},
+                           {"tint", 0x2 | 0x4 | 0x8},
                            {"clamp", 0x40 | 0x80},
                            {"transformed", 0x400},
                            {"opaque", 0x20000}};
@@ -38,9 +42,14 @@ const Names kFactors = {{"zero", D3DBLEND_ZERO},           {"one", D3DBLEND_ONE}
                         {"srccolor", D3DBLEND_SRCCOLOR},   {"invsrccolor", D3DBLEND_INVSRCCOLOR},
                         {"srcalpha", D3DBLEND_SRCALPHA},   {"invsrcalpha", D3DBLEND_INVSRCALPHA},
                         {"destcolor", D3DBLEND_DESTCOLOR}, {"invdestcolor", D3DBLEND_INVDESTCOLOR}};
-const Names kPassFlags = {{"cull-counterclockwise", 0x1}, {"cull-clockwise", 0x2}, {"ignores-depth", 0x20},
-                          {"keeps-depth", 0x40},          {"haze-black", 0x80},    {"haze-gray", 0x100},
-                          {"haze-white", 0x200},          {"transforms", 0x800}};
+const Names kPassFlags = {{"cull-counterclockwise", 0x1}, {"cull-clockwise", 0x2}, {"tests-depth", 0x10},
+                          {"ignores-depth", 0x20},        {"keeps-depth", 0x40},   {"haze-black", 0x80},
+                          {"haze-gray", 0x100},           {"haze-white", 0x200},   {"bumps", 0x400},
+                          {"transforms", 0x800}};
+// What a vertex can tell a pixel besides its texture coordinates, and how.
+const Names kVectors = {{"eye", 8}, {"half", 9}, {"light", 10}, {"normal", 11}, {"position", 12}};
+const Names kVectorWords = {{"tangent", 0x10},    {"view", 0x20},    {"world", 0x30},
+                            {"projected", 0x100}, {"sphere", 0x400}, {"reflected", 0x2000}};
 const Names kLights = {{"main", 0x1}, {"others", 0x2}, {"all", 0x3}, {"view", 0x4}, {"wrapped", 0x8}};
 
 // What the lines say.
@@ -68,14 +77,24 @@ struct Technique {
     std::vector<Pass> passes;
 };
 struct Material {
-    uint32_t coordinates = 1, textures = 1, transforms = 0, order = 1, flags = 0;
+    uint32_t coordinates = 1, textures = 1, cubes = 0, transforms = 0, order = 1, flags = 0;
     std::vector<Stage> stages;
     std::vector<Technique> techniques;
 };
 
 class Parser {
 public:
+    explicit Parser(const MaterialReadPart& readPart) : m_readPart(readPart) {}
+
     Material Parse(const std::string& source) {
+        ReadLines(source);
+        EndShader();
+        if (m_material.stages.empty() && m_material.techniques.empty()) Refuse("there is nothing to draw with");
+        return m_material;
+    }
+
+private:
+    void ReadLines(const std::string& source) {
         std::istringstream lines(source);
         uint32_t number = 0;
         for (std::string line; std::getline(lines, line);) try {
@@ -85,16 +104,12 @@ public:
             } catch (const std::exception& error) {
                 Refuse("line " + std::to_string(number) + ": " + error.what());
             }
-        EndShader();
-        if (m_material.stages.empty() && m_material.techniques.empty()) Refuse("there is nothing to draw with");
-        return m_material;
     }
-
-private:
     void ReadLine(const std::string& line) {
         m_words = std::istringstream(line);
         std::string word;
         if (!(m_words >> word)) return;
+        if (word == "include") return ReadLines(m_readPart(Read<std::string>()));
         auto read = kLines.find(word);
         if (read == kLines.end()) {
             if (!m_shader) Refuse("no such line: " + word);
@@ -119,6 +134,10 @@ private:
     }
 
     void ReadTextures() { m_material.textures = Read<uint32_t>(); }
+    void ReadCubes() {
+        for (uint32_t texture; m_words >> texture;) m_material.cubes |= 1u << texture;
+        m_words.clear();
+    }
     void ReadSets() { m_material.coordinates = Read<uint32_t>(); }
     void ReadTransforms() { m_material.transforms = Read<uint32_t>(); }
     void ReadOrder() { m_material.order = Find(kOrders, Read<std::string>()); }
@@ -178,18 +197,30 @@ private:
         m_words.clear();
         Now().samplers.push_back(sampler);
     }
+    // A set of the vertex or a vector, which a transform of the model can move.
     void ReadCoordinates() {
         Pass& pass = Now();
-        constexpr uint32_t kTransformed = 0x8000;
-        uint32_t coordinates = Read<uint32_t>();
+        constexpr uint32_t kThree = 0x200, kTransformedSet = 0x8000, kTransformedVector = 0x10000;
+        constexpr int32_t kBumped = 0x100;
+        const std::string source = Read<std::string>();
+        const bool isSet = source.find_first_not_of("01234567") == source.npos;
+        uint32_t coordinates = isSet ? uint32_t(std::stoul(source)) : Find(kVectors, source);
         int32_t transform = -1;
-        if (std::string word; m_words >> word) {
-            if (word != "transform") Refuse("no such word here: " + word);
-            transform = Read<int32_t>();
-            coordinates |= kTransformed;
-            pass.flags |= Find(kPassFlags, "transforms");
+        for (std::string word; m_words >> word;) {
+            if (word == "transform") {
+                transform = Read<int32_t>();
+                coordinates |= isSet ? kTransformedSet : kTransformedVector;
+                pass.flags |= Find(kPassFlags, "transforms");
+            } else if (word == "bumped" && transform != -1) {
+                transform |= kBumped;
+                pass.flags |= Find(kPassFlags, "bumps");
+                m_material.flags |= Find(kHeaderFlags, "bump");
+            } else {
+                coordinates |= Find(kVectorWords, word);
+            }
         }
         m_words.clear();
+        if (!isSet && transform == -1) coordinates |= kThree;
         pass.coordinates.push_back(coordinates);
         pass.transforms.push_back(transform);
     }
@@ -209,6 +240,7 @@ private:
 
     static const std::map<std::string, void (Parser::*)()> kLines;  // by their first words
 
+    const MaterialReadPart& m_readPart;
     Material m_material;
     std::istringstream m_words;
     std::optional<ShaderAssembler> m_shader;
@@ -217,6 +249,7 @@ private:
 
 const std::map<std::string, void (Parser::*)()> Parser::kLines = {
     {"textures", &Parser::ReadTextures},
+    {"cubes", &Parser::ReadCubes},
     {"coordinate-sets", &Parser::ReadSets},
     {"order", &Parser::ReadOrder},
     {"is", &Parser::ReadFlags},
@@ -366,7 +399,7 @@ std::string MakeHeaderChunk(const Material& material) {
     Blob blob;
     const uint32_t allTextures = (1u << material.textures) - 1;
     blob.Add({material.coordinates | material.textures << 8 | material.transforms << 16 | material.order << 24,
-              material.flags, allTextures, allTextures, allTextures, allTextures});
+              material.flags | material.cubes << 16, allTextures, allTextures, allTextures, allTextures});
     return blob.bytes;
 }
 
@@ -389,9 +422,9 @@ std::string MakeStageChunk(const std::vector<Stage>& stages) {
 
 }  // namespace
 
-std::string MaterialCompile(const std::string& source) {
+std::string MaterialCompile(const std::string& source, const MaterialReadPart& readPart) {
     constexpr uint32_t kVersion = 4;
-    const Material material = Parser().Parse(source);
+    const Material material = Parser(readPart).Parse(source);
     Blob file;
     file.Add({Tag("VMAT"), kVersion});
     auto addChunk = [&](uint32_t tag, const std::string& data) {

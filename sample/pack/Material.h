@@ -9,15 +9,20 @@
 //     pass
 //     blend srcalpha invsrcalpha
 //     sampler 0 clamp linear             # texture 0 as s0 and t0
-//     vertex 1.1                         # left out, the game writes one: it puts out each `coordinates 0`
+//     coordinates 0 transform 1          # a set of the vertex, moved by a transform of the model
+//     coordinates normal world           # or a vector: eye, half, light, normal or position
+//     vertex 1.1                         # left out, the game writes one that puts out these coordinates
 //         m4x4 oPos, position, grWorldViewProj
 //     pixel 2.0
 //         texld r0, t0, s0
 //         mov oC0, r0
 //
-// sample/pack/Shader.h tells how shaders are written.
+// `include NAME` stands for lines that materials share. sample/pack/Shader.h tells how shaders are written.
 #pragma once
 
+#include <functional>
 #include <string>
 
-std::string MaterialCompile(const std::string& source);  // throws where a line makes no sense
+using MaterialReadPart = std::function<std::string(const std::string& name)>;
+
+std::string MaterialCompile(const std::string& source, const MaterialReadPart& readPart);  // throws where it is wrong

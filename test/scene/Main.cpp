@@ -18,6 +18,7 @@
 #include "Engine/Graphics/GrModel.h"
 #include "Engine/Graphics/GrPostProc.h"
 #include "Engine/Graphics/GrTrans.h"
+#include "test/scene/Land.h"
 #include "test/scene/Reference.h"
 #include "test/scene/Scene.h"
 
@@ -57,6 +58,21 @@ constexpr Look kLooks[] = {
     {u"Debug view 5", [] { GrDeviceSetDebugView(nullptr, 5); }},
 };
 
+struct View {
+    const char16_t* name;
+    LandView view;
+};
+constexpr View kViews[] = {
+    {u"Water, sky, ground and plants", {{350, -2700, -170}, {-150, -600, -40}}},
+    {u"Models, and pictures of one", {{60, -900, -190}, {10, -300, -100}}},
+    {u"Plants in the wind", {{350, -620, -150}, {100, -250, -70}}},
+    {u"Shining ground", {{260, -1340, -110}, {-240, -800, 0}, LandGround::kShining}},
+    {u"Mirroring ground", {{260, -1340, -110}, {-240, -800, 0}, LandGround::kMirroring}},
+    {u"The sun on the water", {{1000, -2000, -130}, {300, -1280, 120}}},
+};
+constexpr uint32_t kPictures = std::size(kLooks) + std::size(kViews);
+constexpr uint32_t kRows = (kPictures + kColumns - 1) / kColumns;
+
 void DrawCaption(HGrFont font, std::u16string_view text) {
     constexpr GrRect kEverywhere = {0, float(kSize.height), float(kSize.width), 0};
     GrTransLoadIdentity(kGrStackView);
@@ -73,58 +89,91 @@ void DrawCaption(HGrFont font, std::u16string_view text) {
 // Each material of the program must be one that the device can draw.
 void PrepareMaterials(HGrDevice device) {
     HGrTexture white = GrTextureCreateSolid(0xFFFFFFFF);
-    const std::vector<HGrTexture> textures(6, white);
-    const uint32_t transforms[1] = {};
+    HGrTextureCube around = GrTextureCubeCreateSolid(0xFFFFFFFF, 0);
+    constexpr uint32_t kTransforms[4] = {};
     for (uint32_t id = kGrFileMotionBlur; id < kGrFileEnd; ++id) {
-        HGrMaterial material = GrMaterialCreateFromFile(FileIdToName(id), textures, transforms);
+        std::vector<HGrTexture> textures(4, white);
+        if (id >= kGrFileGroundNearShine && id <= kGrFileGroundFarMirror) {
+            constexpr uint32_t kPlainOnes[] = {5, 3, 4, 2};
+            textures.assign(kPlainOnes[id - kGrFileGroundNearShine], white);
+            textures.push_back(around);
+        }
+        HGrMaterial material = GrMaterialCreateFromFile(FileIdToName(id), textures, kTransforms);
         if (!GrDevicePrepareMaterial(device, material)) {
             std::fprintf(stderr, "The device can't draw material %u.\n", id);
             s_isGood = false;
         }
         HandleClose(material);
     }
+    HandleClose(around);
     HandleClose(white);
 }
 
-void DrawSheet(const TestImage& sheet) {
+// The pictures stand row by row.
+class Sheet {
+public:
+    explicit Sheet(HGrDevice device) : m_device(device), m_font(GrFontCreateBuiltin()) {}
+    ~Sheet() { HandleClose(m_font); }
+
+    // What drew the last frame stays on the device until its picture is taken.
+    void Take(const char16_t* name) {
+        DrawCaption(m_font, name);
+        TestImage picture(kImgArgb8888, kSize, 1);
+        GrDeviceReadBackBuffer(m_device, kImgArgb8888, kSize, picture.levels[0]);
+        const uint32_t pitch = image.size.width * 4;
+        auto* to =
+            reinterpret_cast<uint8_t*>(&image.At(m_next % kColumns * kSize.width, m_next / kColumns * kSize.height));
+        ImgBltConvert({kImgXrgb8888, kSize, 1, &to, nullptr, &pitch}, picture);
+        ++m_next;
+    }
+
+    TestImage image{kImgArgb8888, {kColumns * kSize.width, kRows* kSize.height}, kReferenceLevels};
+
+private:
+    HGrDevice m_device;
+    HGrFont m_font;
+    uint32_t m_next = 0;
+};
+
+void DrawLooks(HGrDevice device, Sheet& sheet) {
+    Scene scene(device);
+    for (int i = 0; i < 90; ++i) scene.Step();
+    for (const Look& look : kLooks) {
+        PostProcReset();
+        GrDeviceSetDebugView(device, 0);
+        look.set();
+        PostProcSetIntensity(0);
+        constexpr int kFrames = 12;
+        for (int frame = 1; frame <= kFrames; ++frame) {
+            scene.Step();
+            PostProcUpdate(kStep);
+            PostProcManagerRender(scene.Models(), {}, true, kSceneSky);
+            if (frame == kFrames) sheet.Take(look.name);
+            GrDeviceEndFrame(device);
+        }
+    }
+    PostProcReset();
+    GrDeviceSetDebugView(device, 0);
+}
+
+void DrawLand(HGrDevice device, Sheet& sheet) {
+    Land land(device);
+    land.Step(3);
+    for (const auto& [name, view] : kViews) {
+        PostProcManagerRender(land.Models(view), {}, true, kLandHaze);
+        sheet.Take(name);
+        GrDeviceEndFrame(device);
+    }
+}
+
+HGrDevice CreateDevice() {
     setenv("SDL_VIDEODRIVER", "offscreen", 1);
     GrBackEndSet(GrBackEndKind::kDx9, Dx9DdiExecute);
     HGrDevice device = GrDeviceCreate(GrBackEndKind::kDx9, 0, nullptr);
     GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kWidth, kSize.width);
     GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kHeight, kSize.height);
     GrDeviceSetMode(device, GrDevMode::kWindowed);
-    if (!PostProcInitialize()) std::fprintf(stderr, "This device has no effects.\n");
-    PrepareMaterials(device);
-    {
-        Scene scene(device);
-        for (int i = 0; i < 90; ++i) scene.Step();
-        HGrFont font = GrFontCreateBuiltin();
-        TestImage picture(kImgArgb8888, kSize, 1);
-        for (uint32_t i = 0; i < std::size(kLooks); ++i) {
-            PostProcReset();
-            GrDeviceSetDebugView(device, 0);
-            kLooks[i].set();
-            PostProcSetIntensity(0);
-            constexpr int kFrames = 12;
-            for (int frame = 1; frame <= kFrames; ++frame) {
-                scene.Step();
-                PostProcUpdate(kStep);
-                PostProcManagerRender(scene.Models(), {}, true, kSceneSky);
-                if (frame == kFrames) {
-                    DrawCaption(font, kLooks[i].name);
-                    GrDeviceReadBackBuffer(device, kImgArgb8888, kSize, picture.levels[0]);
-                }
-                GrDeviceEndFrame(device);
-            }
-            const uint32_t pitch = sheet.size.width * 4;
-            uint32_t& corner = sheet.At(i % kColumns * kSize.width, i / kColumns * kSize.height);
-            uint8_t* to = reinterpret_cast<uint8_t*>(&corner);
-            ImgBltConvert({kImgXrgb8888, kSize, 1, &to, nullptr, &pitch}, picture);
-        }
-        HandleClose(font);
-    }
-    PostProcShutdown();
-    HandleClose(device);
+    return device;
 }
 
 }  // namespace
@@ -139,12 +188,17 @@ int main(int count, char** words) {
         std::fprintf(stderr, "%s\n", std::filesystem::path(text).c_str());
         s_isGood = false;
     });
-    constexpr uint32_t kRows = (std::size(kLooks) + kColumns - 1) / kColumns;
-    TestImage sheet(kImgArgb8888, {kColumns * kSize.width, kRows * kSize.height}, kReferenceLevels);
+    PackedContent content(words[1]);
+    HGrDevice device = CreateDevice();
+    if (!PostProcInitialize()) std::fprintf(stderr, "This device has no effects.\n");
+    PrepareMaterials(device);
     {
-        PackedContent content(words[1]);
-        DrawSheet(sheet);
+        Sheet sheet(device);
+        DrawLooks(device, sheet);
+        DrawLand(device, sheet);
+        if (!ReferenceKeep(sheet.image, words[2], count > 3 ? words[3] : nullptr)) s_isGood = false;
     }
-    if (!ReferenceKeep(sheet, words[2], count > 3 ? words[3] : nullptr)) s_isGood = false;
+    PostProcShutdown();
+    HandleClose(device);
     return s_isGood ? 0 : 1;
 }

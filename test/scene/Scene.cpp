@@ -9,7 +9,6 @@
 
 namespace {
 
-constexpr float kPi = 3.14159265f;
 constexpr Vec3 kUp = {0, 0, -1};  // the world's z axis points down
 constexpr Vec3 kSunlight = {0.45f, 0.55f, 0.70f};
 constexpr Vec3 kKnotPlace = {0, 0, -2.6f}, kBallPlace = {3.6f, 1.5f, -1}, kLampPlace = {-2.3f, -0.8f, -1.3f};
@@ -101,17 +100,7 @@ void Scene::MakeKnot() {
     })));
     const GrMaterialStage stage = {.texture = weave, .flags = kLitStage};
     HGrMaterial material = Keep(GrMaterialCreate({&stage, 1}));
-    auto center = [](float t) {
-        return Vec3{(1.25f + 0.55f * std::cos(3 * t)) * std::cos(2 * t),
-                    (1.25f + 0.55f * std::cos(3 * t)) * std::sin(2 * t), 0.6f * std::sin(3 * t)};
-    };
-    HGrGeoset tube = Keep(MakeNet(240, 20, [&](float u, float v) {
-        const float t = u * 2 * kPi, around = v * 2 * kPi;
-        const Vec3 at = center(t), way = MathVec3Normalize(Vec3Sub(center(t + 0.01f), center(t - 0.01f)));
-        const Vec3 side = MathVec3Normalize(Vec3Cross(way, at)), up = Vec3Cross(side, way);
-        const Vec3 normal = Vec3Add(Vec3Scale(side, std::cos(around)), Vec3Scale(up, std::sin(around)));
-        return NetVertex{Vec3Add(at, Vec3Scale(normal, 0.3f)), normal, {u * 16, v * 2}};
-    }));
+    HGrGeoset tube = Keep(MakeKnotShape());
     m_knot = Keep(MakeModel(tube, material));
     m_silhouettes[0] = Keep(MakeModel(tube, Keep(MakeBlack()), 0xFF000000));
 }

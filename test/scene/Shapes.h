@@ -1,6 +1,7 @@
 // Shapes and pictures out of formulas.
 #pragma once
 
+#include <cmath>
 #include <functional>
 #include <vector>
 
@@ -31,6 +32,22 @@ inline HGrGeoset MakeNet(uint32_t columns, uint32_t rows, const std::function<Ne
                 indices.push_back(uint16_t(index));
         }
     return GrGeosetCreate(kFormat, uint32_t(vertices.size()), vertices.data(), indices);
+}
+
+constexpr float kPi = 3.14159265f;
+
+inline HGrGeoset MakeKnotShape() {
+    auto center = [](float t) {
+        return Vec3{(1.25f + 0.55f * std::cos(3 * t)) * std::cos(2 * t),
+                    (1.25f + 0.55f * std::cos(3 * t)) * std::sin(2 * t), 0.6f * std::sin(3 * t)};
+    };
+    return MakeNet(240, 20, [&](float u, float v) {
+        const float t = u * 2 * kPi, around = v * 2 * kPi;
+        const Vec3 at = center(t), way = MathVec3Normalize(Vec3Sub(center(t + 0.01f), center(t - 0.01f)));
+        const Vec3 side = MathVec3Normalize(Vec3Cross(way, at)), up = Vec3Cross(side, way);
+        const Vec3 normal = Vec3Add(Vec3Scale(side, std::cos(around)), Vec3Scale(up, std::sin(around)));
+        return NetVertex{Vec3Add(at, Vec3Scale(normal, 0.3f)), normal, {u * 16, v * 2}};
+    });
 }
 
 inline ImgPicture Paint(ImgSize size, const std::function<uint32_t(uint32_t, uint32_t)>& colorAt) {

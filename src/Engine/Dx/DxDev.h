@@ -29,7 +29,10 @@ struct DxWindow {
 struct DxHaze {
     bool isOn = false, hasHeight = false;
     GrArgb argb = 0;
-    Vec4 color{}, params{}, height{};
+    Vec4 color{}, params{};
+    Vec4 height = kNoHeight;
+    // Shaders of materials always reckon with a height: with this one, only the distance counts.
+    static constexpr Vec4 kNoHeight = {0, 1e6f, 0, 1e6f};
 };
 
 struct DxTarget {

@@ -166,9 +166,9 @@ void DxSetHazeHeight(DxDevice& device, const GrCmdSetHazeHeight& command) {
     // Only shaders can do it. A device of version 9 always has some.
     const bool hasShaders = device.version.number == 9 || device.adapter.caps & kDxVertexShader11;
     device.haze.hasHeight = hasShaders && command.low < command.high;
-    if (!device.haze.hasHeight) return;
     const float span = command.high - command.low;
-    device.haze.height = {command.low, 1 / (2 * span), 1 / span, command.high / span};
+    device.haze.height =
+        device.haze.hasHeight ? Vec4{command.low, 1 / (2 * span), 1 / span, command.high / span} : DxHaze::kNoHeight;
 }
 
 GrDdiResult DxSetRenderTarget(DxDevice& device, const GrCmdSetRenderTarget& command) {

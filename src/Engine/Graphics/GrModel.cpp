@@ -145,6 +145,19 @@ HGrModel GrModelClone(HGrModel handle) {
     return Wrap(model);
 }
 
+static void FillCoords(GrVertexBuffer& buffer, uint32_t first, uint32_t count, uint32_t set, uint32_t code,
+                       const GrMatrix& place) {
+    const uint32_t size = GetFvfVertexSize(buffer.format);
+    const uint32_t offset = GetFvfVertexSize(buffer.format & ~uint32_t(kGrFvfTextures)) + 8 * set;
+    for (uint32_t i = first; i < first + count; ++i) {
+        uint8_t* vertex = &buffer.bytes[i * size];
+        Vec3 position;
+        MemCopy(&position, vertex, sizeof position);
+        const Vec2 coords = code == 1 ? Vec2{place.m[0][3], place.m[1][3]} : Vec2{place.m[2][3] - position.z, 0};
+        if (code == 1 || code == 2) MemCopy(vertex + offset, &coords, sizeof coords);
+    }
+}
+
 HGrModel GrModelCreateMerged(std::span<const GrModelMergedPart> parts, HGrMaterial materialHandle, uint32_t codes) {
     GrRef<CIGrMaterial> material = GrMaterialFromHandle(materialHandle);
     EdCheck(bool(material) && !parts.empty());
@@ -162,7 +175,6 @@ HGrModel GrModelCreateMerged(std::span<const GrModelMergedPart> parts, HGrMateri
 
     uint32_t codedSets = codes ? MathLog2Floor(codes) / 4 + 1 : 0;
     GrFvf format = MakeFvf(true, std::max(GrMaterialGetInfo(*material).coordSets, codedSets), 1);
-    uint32_t size = GetFvfVertexSize(format);
     GrRef buffer(new GrVertexBuffer(format, vertices));
     GrRef merged(new CIGrGeoset(buffer, vertices));
     merged->indices.Reserve(indices);
@@ -178,13 +190,8 @@ HGrModel GrModelCreateMerged(std::span<const GrModelMergedPart> parts, HGrMateri
                    true);
         if (format & kGrFvfTextures)
             TransformFvfTexCoords(buffer->bytes.Data(), base, format, 0, geoset.vertexCount, texture);
-        for (uint32_t set = 0; set < codedSets; ++set) {
-            if ((codes >> 4 * set & 0xF) != 1 || from & kGrFvfTexture0 << set) continue;
-            const Vec2 at = {place.m[0][3], place.m[1][3]};  // the set is zero otherwise
-            uint32_t offset = GetFvfVertexSize(format & ~uint32_t(kGrFvfTextures)) + 8 * set;
-            for (uint32_t i = 0; i < geoset.vertexCount; ++i)
-                MemCopy(&buffer->bytes[(base + i) * size + offset], &at, sizeof at);
-        }
+        for (uint32_t set = 0; set < codedSets; ++set)
+            FillCoords(*buffer, base, geoset.vertexCount, set, codes >> 4 * set & 0xF, place);
         for (uint16_t index : geoset.indices) merged->indices.Add(uint16_t(index + base));
         base += geoset.vertexCount;
     }

@@ -48,12 +48,13 @@ TEST(Material, SaysWhichLineMakesNoSense) {
         {"technique high\npass\npixel 3.0", "line 3: no such version: 3.0"},
         {"technique high\npass\npixel 1.1\nmove r0, t0", "line 4: no such instruction: move"},
         {"technique high\npass\npixel 1.1\nmov r0.q, t0", "line 4: no such component: q"},
+        {"technique high\npass\npixel 1.1\ninclude part", "line 4: line 2: no such component: q"},
         {"technique high\npass\npixel 1.1\nrcp r0, t0", "no device takes this shader"},
         {"technique high\npass\nvertex 1.1\nmov oPos, position", "a pass needs a pixel shader"},
     };
     for (const auto& test : cases) {
         try {
-            MaterialCompile(test.source);
+            MaterialCompile(test.source, [](const std::string&) { return "tex t0\nmov r0.q, t0"; });
             ADD_FAILURE() << test.source;
         } catch (const std::exception& error) {
             EXPECT_STREQ(error.what(), test.error);
