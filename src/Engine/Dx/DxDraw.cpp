@@ -73,7 +73,6 @@ void Gather(DxDevice& device, const GrCmdDrawBatch& batch) {
 }
 
 void SetDepthStates(DxDevice& device, const DxDrawItem& item, uint32_t pass, uint32_t flags) {
-    constexpr uint32_t kSorted = kGrMaterialSortsByNearest | kGrMaterialSortsByMiddle | kGrMaterialSortsByFarthest;
     constexpr uint32_t kCounting = kGrDescCountsUp | kGrDescCountsDown | kGrDescWhereCounted;
     const uint32_t descFlags = item.material->descFlags, createFlags = item.draw->createFlags;
     D3DCompare compare = D3DCMP_ALWAYS;
@@ -83,7 +82,7 @@ void SetDepthStates(DxDevice& device, const DxDrawItem& item, uint32_t pass, uin
         const bool isFirst = !pass || flags & kDxPassTestsDepth || createFlags & kGrMaterialKeepsDepth;
         compare = isFirst ? D3DCMP_LESSEQUAL : D3DCMP_EQUAL;
         const bool blends =
-            descFlags & kGrDescTranslucent && (!(descFlags & kGrDescOrderDependent) || createFlags & kSorted);
+            descFlags & kGrDescTranslucent && (!(descFlags & kGrDescOrderDependent) || createFlags & kGrMaterialSorts);
         isWritten = !(descFlags & kCounting) && !blends;
         if (flags & kDxPassSameDepth) {
             compare = D3DCMP_EQUAL;

@@ -128,9 +128,8 @@ void WriteIndices(DxDevice& device, std::span<const uint16_t> indices, bool isPe
 }
 
 void UploadIndices(DxDevice& device, const GrCmdBatchDrawGeoset& command, DxGeometry& geometry) {
-    constexpr uint32_t kSorted = kGrMaterialSortsByNearest | kGrMaterialSortsByMiddle | kGrMaterialSortsByFarthest;
     DxBufferState::Indices& slot = SlotOf(device.buffers.indices, command.geoset.value);
-    if (command.draw.createFlags & kSorted) {
+    if (command.draw.createFlags & kGrMaterialSorts) {
         auto indices = device.layer.geosetGetIndices(command.geoset, geometry.vertexCount);
         return WriteIndices(device, SortTriangles(device, command, indices, geometry.vertexCount), true, geometry);
     }

@@ -9,7 +9,6 @@ namespace {
 
 constexpr float kPi = 3.1415927f;
 constexpr uint32_t kMostParticles = kGrMostVertices / 4;
-constexpr uint32_t kSortedDraw = 0xE0000;  // creation flags of materials that want their triangles in order
 
 struct Particle {
     Vec3 position;
@@ -331,7 +330,7 @@ bool CIGrCloud::OutputVertices(const GrDynOutput& out) {
     GrEffectWriter writer(*this, out);
     const GrMatrix& model = out.palette[0];
     const GrMatrix& view = out.view->view;
-    if (out.createFlags & kSortedDraw) Sort(view, model);
+    if (out.createFlags & kGrMaterialSorts) Sort(view, model);
 
     const auto& row = model.m[0];
     const float scale = std::sqrt(row[0] * row[0] + row[1] * row[1] + row[2] * row[2]);

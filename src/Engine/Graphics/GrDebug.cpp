@@ -56,10 +56,10 @@ std::unique_ptr<GrDebugView> GrDebugViewCreate(uint32_t view) {
 }
 
 void GrDebugView::Select(GrMaterialInfo& info) const {
-    constexpr uint32_t kSorted = kGrMaterialSortsByNearest | kGrMaterialSortsByMiddle | kGrMaterialSortsByFarthest;
     const bool isTwoSided = info.createFlags & kGrMaterialTwoSided;
     uint32_t kind = 0;
-    if (m_materials.size() > 2) kind = info.createFlags & kSorted ? 2 : info.descFlags & kGrDescTranslucent ? 1 : 0;
+    if (m_materials.size() > 2)
+        kind = info.createFlags & kGrMaterialSorts ? 2 : info.descFlags & kGrDescTranslucent ? 1 : 0;
     const uint32_t order = info.sortOrder;
     info = GrMaterialGetInfo(*m_materials[2 * kind + isTwoSided]);
     info.sortOrder = order;

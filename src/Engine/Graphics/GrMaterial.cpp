@@ -40,7 +40,10 @@ uint32_t ChooseSortOrder(uint32_t order, uint32_t createFlags, const GrMaterialD
     EdCheck(order <= kMostSortOrder);
     bool isTranslucent = desc.flags & kGrDescTranslucent;
     if (order == 0) {
-        order = createFlags & 0x100000 ? 12 : createFlags & 0x200000 ? 13 : createFlags & 0x400000 ? 14 : 0;
+        order = createFlags & kGrMaterialCountsUp       ? 12
+                : createFlags & kGrMaterialCountsDown   ? 13
+                : createFlags & kGrMaterialWhereCounted ? 14
+                                                        : 0;
         if (order == 0) return isTranslucent ? 11 : 2;
     }
     bool isForOpaque = order <= 3 || (order >= 12 && order <= 14);
@@ -57,10 +60,9 @@ uint32_t ChooseSortOrder(uint32_t order, uint32_t createFlags, const GrMaterialD
 
 GrRef<CIGrMaterial> MakeRecord(GrRef<GrTextureSet> textures, GrRef<GrMaterialDesc> desc, uint32_t flags,
                                uint32_t sortOrder) {
-    constexpr uint32_t kOnlyInOrder = 0xE0000;
     bool isFile = desc->File();
     uint32_t order = isFile ? 2 : ChooseSortOrder(sortOrder, flags, *desc);
-    if (!isFile && !(desc->flags & kGrDescOrderDependent)) flags &= ~kOnlyInOrder;
+    if (!isFile && !(desc->flags & kGrDescOrderDependent)) flags &= ~uint32_t(kGrMaterialSorts);
     GrIdentity key;
     key.Add(textures.get()).Add(desc.get()).Add(flags).Add(order);
     const GrRef<Record> made = Record::Find(key, [&] {
@@ -164,7 +166,6 @@ HGrMaterial GrMaterialCreate(std::span<const GrMaterialStage> stages, uint32_t f
     EdCheck(!stages.empty());
     // A layer that replaces what is below makes the lower ones useless.
     for (size_t i = stages.size() - 1; i > 0; --i) {
-        EdCheck(stages[i].op <= 15);
         if (stages[i].op) continue;
         stages = stages.subspan(i);
         break;
@@ -177,6 +178,7 @@ GrRef<CIGrMaterial> IGrMaterialCreate(std::span<const GrMaterialStage> stages, u
     std::vector<GrRef<CIGrTexture>> textures;
     for (const GrMaterialStage& stage : stages) {
         constexpr uint32_t kCanBeOpaque = 1u << 1 | 1u << 2 | 1u << 4 | 1u << 5 | 1u << 7 | 1u << 8;
+        EdCheck(stage.op <= 15);
         textures.push_back(GrTextureFromHandle(stage.texture));
         layers.ops.push_back(stage.op);
         uint32_t stageFlags = WithCoordFlag(stage.flags, stage.coordSet);

@@ -12,6 +12,8 @@
 enum GrMaterialFlags : uint32_t {
     kGrMaterialWaitForTextures = 0x2,  // not drawn before all its textures are there
     kGrMaterialSameDepth = 0x4,        // only over what was drawn in the same place
+    kGrMaterialNoColor = 0x8,          // it shows in the depth alone
+    kGrMaterialOnlyAlpha = 0x10,
     kGrMaterialIgnoresDepth = 0x20,
     kGrMaterialKeepsDepth = 0x40,  // what lies behind it can still be drawn
     kGrMaterialTwoSided = 0x80,
@@ -24,6 +26,11 @@ enum GrMaterialFlags : uint32_t {
     kGrMaterialSortsByNearest = 0x20000,
     kGrMaterialSortsByMiddle = 0x40000,
     kGrMaterialSortsByFarthest = 0x80000,
+    kGrMaterialSorts = 0xE0000,  // any of these
+    // For shadows that have a volume: their fronts and backs are counted, and the shade lies where a front is left.
+    kGrMaterialCountsUp = 0x100000,
+    kGrMaterialCountsDown = 0x200000,
+    kGrMaterialWhereCounted = 0x400000,
 };
 
 // One texture with the operation that lays it over those before it.

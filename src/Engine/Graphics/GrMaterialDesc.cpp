@@ -14,13 +14,21 @@ constexpr uint32_t kNotOpaqueFirst = 0x8000000;
 struct FlagPair {
     uint32_t create, desc;
 };
-constexpr FlagPair kSameEverywhere[] = {{0x1, 0x2}, {0x20, 0x80}, {0x40, 0x100}};
+constexpr FlagPair kSameEverywhere[] = {
+    {0x1, 0x2}, {kGrMaterialIgnoresDepth, kGrDescNoDepthTest}, {kGrMaterialKeepsDepth, kGrDescNoDepthWrite}};
 constexpr FlagPair kOthers[] = {
-    {0x8, 0x20}, {0x10, 0x40}, {0x1000000, 0x80000}, {0x800000, 0x20000}, {0x400, 0x20000800}, {0x8000, 0x20008000},
+    {kGrMaterialNoColor, kGrDescNoColor},
+    {kGrMaterialOnlyAlpha, kGrDescOnlyAlpha},
+    {0x1000000, kGrDescLit},
+    {0x800000, kGrDescReadsA},
+    {0x400, kHasVertexPrograms | 0x800},
+    {0x8000, kHasVertexPrograms | 0x8000},
 };
 // The first that is set counts alone.
-constexpr FlagPair kStencils[] = {
-    {0x100000, 0x800000}, {0x200000, 0x1000000}, {0x400000, 0x2000000}, {0x10000, 0x10000}};
+constexpr FlagPair kStencils[] = {{kGrMaterialCountsUp, kGrDescCountsUp},
+                                  {kGrMaterialCountsDown, kGrDescCountsDown},
+                                  {kGrMaterialWhereCounted, kGrDescWhereCounted},
+                                  {0x10000, 0x10000}};
 
 uint32_t MapFlags(uint32_t flags, std::span<const FlagPair> pairs) {
     uint32_t mapped = 0;
@@ -222,7 +230,9 @@ public:
 }  // namespace
 
 uint32_t GrDescFlagsOf(uint32_t flags, uint32_t sortOrder) {
-    uint32_t mapped = flags & 0x80 ? 0x10 : flags & 0x200000 ? 0x8 : 0x4;
+    uint32_t mapped = flags & kGrMaterialTwoSided     ? kGrDescTwoSided
+                      : flags & kGrMaterialCountsDown ? kGrDescFrontCounterClockwise
+                                                      : kGrDescFrontClockwise;
     mapped |= MapFlags(flags, kSameEverywhere) | MapFlags(flags, kOthers);
     for (const auto& [create, desc] : kStencils) {
         if (!(flags & create)) continue;
@@ -233,8 +243,11 @@ uint32_t GrDescFlagsOf(uint32_t flags, uint32_t sortOrder) {
 }
 
 uint32_t GrDescFlagsOfFile(uint32_t flags) {
-    EdCheck(!(flags & 0x708418));
-    return (flags & 0x80 ? 0x10 : 0) | MapFlags(flags, kSameEverywhere) | (flags & 0x4000 ? 0x1000 : 0);
+    constexpr FlagPair kOfFiles[] = {{kGrMaterialTwoSided, kGrDescTwoSided}, {0x4000, kGrDescHalfColors}};
+    constexpr uint32_t kNotOfFiles = kGrMaterialNoColor | kGrMaterialOnlyAlpha | 0x8400 | kGrMaterialCountsUp |
+                                     kGrMaterialCountsDown | kGrMaterialWhereCounted;
+    EdCheck(!(flags & kNotOfFiles));
+    return MapFlags(flags, kSameEverywhere) | MapFlags(flags, kOfFiles);
 }
 
 GrRef<GrMaterialDesc> GrDescFromOps(GrOpsStages stages, uint32_t descFlags) {

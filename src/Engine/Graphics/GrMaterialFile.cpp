@@ -26,10 +26,10 @@ uint32_t MapFlags(uint32_t flags, std::span<const FlagPair> pairs) {
 constexpr FlagPair kHeaderFlags[] = {
     {0x1, kGrDescBump},
     {0x6, kGrDescLit},
-    {0x8, 0x300000},
-    {0x10, 0x40000000},
-    {0x20, 0x20000},
-    {0x40, 0x100000},
+    {0x8, kGrDescNeedsFrame | kGrDescGeneratedCoords},
+    {0x10, kGrDescSplit},
+    {0x20, kGrDescReadsA},
+    {0x40, kGrDescGeneratedCoords},
     {0x80, kGrDescTranslucent},
     {0x100, kGrDescOrderDependent},
 };

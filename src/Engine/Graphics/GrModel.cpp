@@ -64,6 +64,20 @@ bool IsSane(const GrMatrix& matrix) {
     return true;
 }
 
+// For shaders that need to know where in a merged model a vertex belongs.
+void FillCoords(GrVertexBuffer& buffer, uint32_t first, uint32_t count, uint32_t set, uint32_t code,
+                const GrMatrix& place) {
+    const uint32_t size = GetFvfVertexSize(buffer.format);
+    const uint32_t offset = GetFvfVertexSize(buffer.format & ~uint32_t(kGrFvfTextures)) + 8 * set;
+    for (uint32_t i = first; i < first + count; ++i) {
+        uint8_t* vertex = &buffer.bytes[i * size];
+        Vec3 position;
+        MemCopy(&position, vertex, sizeof position);
+        const Vec2 coords = code == 1 ? Vec2{place.m[0][3], place.m[1][3]} : Vec2{place.m[2][3] - position.z, 0};
+        MemCopy(vertex + offset, &coords, sizeof coords);
+    }
+}
+
 void LogBadTransform(const CIGrModel& model, uint32_t slot, const GrMatrix& matrix) {
     static uint32_t s_reported = 0;
     if (s_reported++ >= 8) return;
@@ -145,19 +159,6 @@ HGrModel GrModelClone(HGrModel handle) {
     return Wrap(model);
 }
 
-static void FillCoords(GrVertexBuffer& buffer, uint32_t first, uint32_t count, uint32_t set, uint32_t code,
-                       const GrMatrix& place) {
-    const uint32_t size = GetFvfVertexSize(buffer.format);
-    const uint32_t offset = GetFvfVertexSize(buffer.format & ~uint32_t(kGrFvfTextures)) + 8 * set;
-    for (uint32_t i = first; i < first + count; ++i) {
-        uint8_t* vertex = &buffer.bytes[i * size];
-        Vec3 position;
-        MemCopy(&position, vertex, sizeof position);
-        const Vec2 coords = code == 1 ? Vec2{place.m[0][3], place.m[1][3]} : Vec2{place.m[2][3] - position.z, 0};
-        if (code == 1 || code == 2) MemCopy(vertex + offset, &coords, sizeof coords);
-    }
-}
-
 HGrModel GrModelCreateMerged(std::span<const GrModelMergedPart> parts, HGrMaterial materialHandle, uint32_t codes) {
     GrRef<CIGrMaterial> material = GrMaterialFromHandle(materialHandle);
     EdCheck(bool(material) && !parts.empty());
@@ -191,7 +192,8 @@ HGrModel GrModelCreateMerged(std::span<const GrModelMergedPart> parts, HGrMateri
         if (format & kGrFvfTextures)
             TransformFvfTexCoords(buffer->bytes.Data(), base, format, 0, geoset.vertexCount, texture);
         for (uint32_t set = 0; set < codedSets; ++set)
-            FillCoords(*buffer, base, geoset.vertexCount, set, codes >> 4 * set & 0xF, place);
+            if (const uint32_t code = codes >> 4 * set & 0xF; code && !(from & kGrFvfTexture0 << set))
+                FillCoords(*buffer, base, geoset.vertexCount, set, code, place);
         for (uint16_t index : geoset.indices) merged->indices.Add(uint16_t(index + base));
         base += geoset.vertexCount;
     }

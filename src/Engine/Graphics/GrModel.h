@@ -22,8 +22,8 @@ HGrModel GrModelCreate(std::span<const GrModelPartDesc> parts);
 HGrModel GrModelClone(HGrModel model);
 
 // Joins geosets of one group into one part: each is placed by three rows, and its first texture coordinates by two. The
-// codes tell, four bits a set, what else takes the place of texture coordinates: 1 the geoset's place, 2 each vertex's
-// height above it. With both, a shader can bend each geoset from its root.
+// codes tell, four bits a set, what a geoset that lacks these texture coordinates gets there: 1 its place, 2 each
+// vertex's height above it. With both, a shader can bend each geoset from its root.
 struct GrModelMergedPart {
     HGrGeoset geoset;
     float rows[3][4];

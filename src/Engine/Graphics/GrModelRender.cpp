@@ -107,8 +107,7 @@ bool IsLit(const GrModelPart& part, const GrDebugView* debug) {
 
 void WriteDraw(GrCommandBuffer& buffer, const Item& item, uint32_t createFlags, uint32_t stateGroup) {
     const GrModelPart& part = item.Part();
-    constexpr uint32_t kHalveColors = 0x2000;
-    GrArgb color = createFlags & kHalveColors ? part.color >> 1 & 0x7F7F7F7F : part.color;
+    GrArgb color = createFlags & kGrMaterialHalfColors ? part.color >> 1 & 0x7F7F7F7F : part.color;
     const GrDraw draw = {{item.model->Id()}, item.part,  {item.model->view->Id()}, createFlags, color,
                          stateGroup,         item.lights};
     if (part.geoset) {

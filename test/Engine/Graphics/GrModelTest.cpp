@@ -1,3 +1,4 @@
+#include <cstring>
 #include <limits>
 
 #include "Engine/Graphics/GrGeoset.h"
@@ -167,6 +168,37 @@ TEST_F(GrModels, AreMergedAsFarAsIndicesReach) {
     const std::vector<GrModelMergedPart> parts(7, part);
     HGrModel model = Keep(GrModelCreateMerged(parts, material, 0));
     EXPECT_EQ(GrModelGet(model).parts[0].geoset->vertexCount, 60000u);
+}
+
+TEST_F(GrModels, TellShadersWhereMergedGeosetsStand) {
+    const Vec3 corners[] = {{-1, 0, 0}, {1, 0, 0}, {0, 0, -3}};  // the last one is the top
+    const uint16_t indices[] = {0, 1, 2};
+    HGrGeoset leaf = Keep(GrGeosetCreate(kGrFvfPosition, 3, corners, indices));
+    const GrModelMergedPart parts[] = {{leaf, {{1, 0, 0, 5}, {0, 1, 0, 6}, {0, 0, 1, 7}}, {{1, 0, 0}, {0, 1, 0}}},
+                                       {leaf, {{2, 0, 0, 50}, {0, 2, 0, 60}, {0, 0, 2, 70}}, {{1, 0, 0}, {0, 1, 0}}}};
+    HGrModel model = Keep(GrModelCreateMerged(parts, material, 0x120));
+    const GrVertexBuffer& buffer = *GrModelGet(model).parts[0].geoset->vertices;
+    struct Vertex {
+        Vec3 position, normal;
+        Vec2 own, height, place;
+    } top;
+    ASSERT_EQ(buffer.bytes.Count(), 6 * sizeof top);
+    std::memcpy(&top, &buffer.bytes[5 * sizeof top], sizeof top);
+    EXPECT_EQ(top.position, (Vec3{50, 60, 64}));
+    EXPECT_EQ(top.height, (Vec2{6, 0}));
+    EXPECT_EQ(top.place, (Vec2{50, 60}));
+}
+
+TEST_F(GrModels, TakeConstantsUntilTheyAreDrawn) {
+    HGrModel model = MakeTriangle(100);
+    GrDeviceRenderModels(device, {&model, 1});
+    for (uint32_t i = 0; i < 20; ++i) GrModelSetPartConstant(model, 0, i, {float(i), 0, 0, 0});
+    GrDeviceFlush(device);
+    ASSERT_EQ(Recorded<GrCmdBatchDrawGeoset>().size(), 1u);
+    const GrDraw& draw = Recorded<GrCmdBatchDrawGeoset>()[0]->draw;
+    const auto constants = GrDdiGetCallbacks().modelGetPartConstants(draw.model, draw.part);
+    ASSERT_EQ(constants.size(), 20u);
+    EXPECT_EQ(constants[19].value.x, 19);
 }
 
 TEST_F(GrModels, LightIsSentWhenItIsFirstNeededAndAfterAChange) {

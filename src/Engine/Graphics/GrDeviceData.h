@@ -1,0 +1,76 @@
+// The device behind the handle: its settings, and what was written for its back-end since the last submit.
+#pragma once
+
+#include <array>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "Engine/Graphics/GrDebug.h"
+#include "Engine/Graphics/GrInt.h"
+
+struct GrHaze {
+    GrArgb color = 0;
+    float start = 0, end = 0;
+    float low = 0, high = 0;
+};
+
+class CIGrDevice : public GrIdObject {
+public:
+    explicit CIGrDevice(GrBackEndKind kind);
+    ~CIGrDevice() override;
+
+    GrDeviceId DeviceId() const { return {Id()}; }
+    GrCommandBuffer& Buffer(uint32_t index) { return m_buffers[index == m_phase ? (index + 1) % 3 : index]; }
+    template <class Command>
+    Command& Add(size_t tail = 0) {
+        return Buffer(kGrBufferDrawing).Add<Command>(tail);
+    }
+
+    // Hands everything written so far to the back-end. What it makes the layer write meanwhile lands in a later buffer.
+    bool Submit();
+    bool IsSubmitting() const { return m_phase != kIdle; }
+    bool ApplySettings();  // those that changed
+
+    // A frame is open from the first drawing on, and its scenes are handed over one by one.
+    void BeginScene();
+    bool EndScene();
+    void EndFrame();
+    bool IsSceneOpen() const { return m_isSceneOpen; }
+    bool IsFrameOpen() const { return m_isFrameOpen; }
+
+    const GrBackEndKind backEnd;
+    struct Setting {
+        uint32_t value = 0;
+        bool isPresent = false;
+    };
+    using Settings = std::array<Setting, uint32_t(GrDevSetting::kCount)>;
+    std::array<Settings, uint32_t(GrDevMode::kNone)> settings;  // of each window mode
+    GrDevMode mode = GrDevMode::kNone;
+    uint32_t dirty = kGrDirtyAll;
+    std::u16string title;
+    uint32_t resets = 0;
+    bool wasReset = false;  // since the last frame, which is then not shown
+
+    std::vector<GrHaze> haze = {{}};
+    std::vector<Vec4> shaderConstants;
+    GrRef<CIGrTexture> cursor;
+    GrRef<CIGrTexture> renderTarget;
+    uint32_t debugView = 0;
+    std::unique_ptr<GrDebugView> debug;
+
+private:
+    static constexpr uint32_t kIdle = 3;
+
+    void AddFrameTime();
+
+    GrCommandBuffer m_buffers[3];
+    uint32_t m_phase = kIdle;  // which of them is being executed
+    bool m_isFrameOpen = false;
+    bool m_isSceneOpen = false;
+    uint64_t m_lastFrame = 0;
+    HGrPerfGraph m_frameTimes;
+};
+
+CIGrDevice* GrDeviceFind(HGrDevice handle);  // the current one for null, which may be none
+CIGrDevice& GrDeviceGet(HGrDevice handle);

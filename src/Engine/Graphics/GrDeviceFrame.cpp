@@ -1,0 +1,265 @@
+// What a device draws: frames, and the state that they are drawn with.
+#include <algorithm>
+
+#include "Base/rtl/Time.h"
+#include "Engine/Graphics/GrBackEnd.h"
+#include "Engine/Graphics/GrDeviceData.h"
+#include "Engine/Graphics/GrPerf.h"
+#include "Engine/Image/TextEffect.h"
+
+namespace {
+
+// State that is set between frames is lost with the next settings, and so sent again after them.
+bool MarkIfOutside(CIGrDevice& device, uint32_t dirty) {
+    if (!device.IsFrameOpen()) device.dirty |= dirty;
+    return device.IsFrameOpen();
+}
+
+void SendHaze(CIGrDevice& device) {
+    const GrHaze& haze = device.haze.back();
+    bool isInFrame = MarkIfOutside(device, kGrDirtyHaze);
+    auto& distance = device.Add<GrCmdSetHaze>();
+    distance.color = haze.color;
+    distance.start = haze.start;
+    distance.end = haze.end;
+    distance.isInFrame = isInFrame;
+}
+void SendHazeHeight(CIGrDevice& device) {
+    const GrHaze& haze = device.haze.back();
+    bool isInFrame = MarkIfOutside(device, kGrDirtyHaze);
+    auto& height = device.Add<GrCmdSetHazeHeight>();
+    height.low = haze.low;
+    height.high = haze.high;
+    height.isInFrame = isInFrame;
+}
+
+GrTextureId IdOf(const GrRef<CIGrTexture>& texture) { return texture ? texture->Id() : GrTextureId{}; }
+
+// A steady frame time out of an uneven one: what is left out of one frame goes into the next ones. A long pause passes.
+float SmoothFrameTime(float seconds) {
+    static float s_average = 0.03f, s_carried = 0;
+    if (seconds >= 0.25f) return seconds + std::exchange(s_carried, 0.0f);
+    s_average += (seconds - s_average) * 0.125f;
+    float result = s_carried * 0.125f + s_average;
+    s_carried += seconds - result;
+    return result;
+}
+
+}  // namespace
+
+bool CIGrDevice::Submit() {
+    EdCheck(m_phase == kIdle);
+    GrIdSendTextureMarks(DeviceId());
+    GrTextureFlushChanged();
+    GrDdiResult result = GrDdiResult::kOk;
+    for (m_phase = 0; m_phase < kIdle; ++m_phase) {
+        GrCommandBuffer& buffer = m_buffers[m_phase];
+        if (buffer.Bytes().empty()) continue;
+        result = GrBackEndGet(backEnd)(DeviceId(), buffer.Bytes());
+        buffer.Clear();
+    }
+    GrIdClearTextureMarks(DeviceId());
+    return result == GrDdiResult::kOk;
+}
+
+bool CIGrDevice::ApplySettings() {
+    if (!dirty) return true;
+    Add<GrCmdApplySettings>().changed = dirty;
+    if (!Submit()) return false;
+    dirty = 0;
+    return true;
+}
+
+void CIGrDevice::BeginScene() {
+    m_isFrameOpen = true;
+    if (m_isSceneOpen) return;
+    ApplySettings();
+    m_isSceneOpen = true;
+}
+
+bool CIGrDevice::EndScene() {
+    EdCheck(m_isSceneOpen);
+    const bool isDone = Submit();
+    IGrModelQueueReset(DeviceId());
+    GrLightSlotsEndScene();
+    m_isSceneOpen = false;
+    return isDone;
+}
+
+void CIGrDevice::EndFrame() {
+    BeginScene();
+    AddFrameTime();
+    Add<GrCmdEndFrame>().skipPresent = std::exchange(wasReset, false);
+    EndScene();
+    m_isFrameOpen = false;
+}
+
+void CIGrDevice::AddFrameTime() {
+    const uint64_t now = TimeGetFileTime();
+    const float ms = float(now - m_lastFrame) * 0.0001f;
+    m_lastFrame = now;
+    const float samples[] = {ms, SmoothFrameTime(ms * 0.001f) * 1000};
+    GrPerfGraphAddSample(m_frameTimes, samples);
+}
+
+void GrDeviceClear(HGrDevice handle, uint32_t flags, GrArgb color) {
+    CIGrDevice& device = GrDeviceGet(handle);
+    device.BeginScene();
+    bool isForced = device.debug && device.debug->ClearsColor();
+    auto& command = device.Add<GrCmdClear>();
+    command.flags = isForced ? flags | kGrClearColor : flags;
+    command.color = isForced ? 0x00000080 : color;
+}
+
+void GrDeviceRenderModels(HGrDevice handle, std::span<const HGrModel> models, uint32_t flags) {
+    CIGrDevice& device = GrDeviceGet(handle);
+    device.BeginScene();
+    IGrRenderModels(device.DeviceId(), models, flags, device.debug.get());
+}
+
+bool GrDeviceFlush(HGrDevice handle) {
+    CIGrDevice& device = GrDeviceGet(handle);
+    device.BeginScene();
+    return device.EndScene();
+}
+
+void GrDeviceEndFrame(HGrDevice handle) {
+    GrDeviceGet(handle).EndFrame();
+    IGrFontEndFrame();
+    GrLightStatsEndFrame();
+    GrPerfEndFrame();
+    GrMaterialPollFiles();
+    GrTextureEndFrame();
+    FntColorPurge(false);
+}
+
+uint32_t GrDeviceGetFrameCount(HGrDevice handle) {
+    CIGrDevice* device = GrDeviceFind(handle);
+    return device ? device->resets : 0;
+}
+
+void GrDeviceSetViewport(HGrDevice handle, const GrRect& r) {
+    EdCheck(r.left >= 0 && r.right <= 1 && r.top >= 0 && r.bottom <= 1 && r.right >= r.left && r.bottom >= r.top);
+    CIGrDevice& device = GrDeviceGet(handle);
+    bool isInFrame = MarkIfOutside(device, kGrDirtyViewport);
+    auto& command = device.Add<GrCmdSetViewport>();
+    command.fractions = r;
+    command.isInFrame = isInFrame;
+}
+
+void GrDeviceSetClipPlanes(HGrDevice handle, std::span<const GrPlane> planes) {
+    CIGrDevice& device = GrDeviceGet(handle);
+    bool isInFrame = MarkIfOutside(device, kGrDirtyClipPlanes);
+    auto& command = device.Add<GrCmdSetClipPlanes>(planes.size_bytes());
+    command.isInFrame = isInFrame;
+    command.count = uint32_t(planes.size());
+    std::copy(planes.begin(), planes.end(), GrTail<GrPlane>(command));
+}
+
+void GrDeviceSetRenderTarget(HGrDevice handle, HGrTexture texture, bool hasDepth) {
+    CIGrDevice& device = GrDeviceGet(handle);
+    EdCheck(texture ? !device.IsSceneOpen() : hasDepth);
+    device.ApplySettings();
+    device.Submit();
+    device.renderTarget = GrTextureFromHandle(texture);
+    auto& command = device.Add<GrCmdSetRenderTarget>();
+    command.texture = IdOf(device.renderTarget);
+    command.hasDepth = hasDepth;
+    device.BeginScene();
+    if (!texture) device.EndScene();  // the way back takes effect at once
+}
+
+bool GrDeviceCopyBackBuffer(HGrDevice handle, HGrTexture texture) {
+    CIGrDevice& device = GrDeviceGet(handle);
+    EdCheck(!device.IsSceneOpen() && texture);
+    device.Add<GrCmdCopyBackBuffer>().texture = GrTextureFromHandle(texture)->Id();
+    return device.Submit();
+}
+
+void GrDeviceReadBackBuffer(HGrDevice handle, ImgFormat format, ImgSize size, void* pixels) {
+    EdCheck(pixels && !(ImgFmtGetFlags(format) & kImgFmtBlocks));
+    CIGrDevice& device = GrDeviceGet(handle);
+    if (device.IsSceneOpen()) device.EndScene();
+    auto& command = device.Add<GrCmdReadBackBuffer>();
+    command.to = {pixels, format, size, size.width * ImgFmtGetBitsPerPixel(format) / 8};
+    command.copy = [](const GrPixels& to, const GrPixels& from) {
+        if (!from.data) return MemZero(to.data, size_t(to.pitch) * to.size.height);
+        ImgSize common = {std::min(to.size.width, from.size.width), std::min(to.size.height, from.size.height)};
+        uint8_t *toLevel = static_cast<uint8_t*>(to.data), *fromLevel = static_cast<uint8_t*>(from.data);
+        ImgBltConvert({to.format, common, 1, &toLevel, nullptr, &to.pitch},
+                      {from.format, common, 1, &fromLevel, nullptr, &from.pitch});
+    };
+    device.Submit();
+}
+
+void GrDeviceSetCursor(HGrDevice handle, HGrTexture texture, int32_t hotX, int32_t hotY) {
+    CIGrDevice& device = GrDeviceGet(handle);
+    device.ApplySettings();
+    device.Submit();
+    device.cursor = GrTextureFromHandle(texture);
+    if (device.cursor) device.cursor->Data().EnsureLoaded();
+    auto& command = device.Add<GrCmdSetCursor>();
+    command.texture = IdOf(device.cursor);
+    command.hotX = hotX;
+    command.hotY = hotY;
+}
+
+void GrDeviceSetShaderConstant(HGrDevice handle, uint32_t constant, const Vec4& value) {
+    std::vector<Vec4>& constants = GrDeviceGet(handle).shaderConstants;
+    if (constant >= constants.size()) constants.resize(constant + 1);
+    constants[constant] = value;
+}
+
+void GrDeviceSetHaze(HGrDevice handle, GrArgb color, float start, float end) {
+    CIGrDevice& device = GrDeviceGet(handle);
+    GrHaze& haze = device.haze.back();
+    haze.color = color, haze.start = start, haze.end = end;
+    SendHaze(device);
+}
+void GrDeviceSetHazeHeight(HGrDevice handle, float low, float high) {
+    CIGrDevice& device = GrDeviceGet(handle);
+    device.haze.back().low = low;
+    device.haze.back().high = high;
+    SendHazeHeight(device);
+}
+uint32_t GrDevicePushHaze(HGrDevice handle) {
+    std::vector<GrHaze>& haze = GrDeviceGet(handle).haze;
+    haze.push_back(GrHaze(haze.back()));
+    return uint32_t(haze.size());
+}
+void GrDevicePopHaze(HGrDevice handle) {
+    CIGrDevice& device = GrDeviceGet(handle);
+    EdCheck(device.haze.size() >= 2);
+    device.haze.pop_back();
+    SendHaze(device);
+    SendHazeHeight(device);
+}
+
+void GrDevicePreloadTextures(HGrDevice handle, std::span<const HGrTexture> textures) {
+    CIGrDevice& device = GrDeviceGet(handle);
+    std::vector<GrTextureId> ids;
+    for (HGrTexture texture : textures) ids.push_back(GrTextureFromHandle(texture)->Id());
+    GrIdMarkTextures(device.DeviceId(), ids, 0xFFFFFFFF);
+    device.Submit();
+}
+
+bool GrDevicePrepareMaterial(HGrDevice handle, HGrMaterial material) {
+    CIGrDevice& device = GrDeviceGet(handle);
+    EdCheck(!device.IsSceneOpen());
+    GrMaterialDescId desc = GrMaterialGetValidDesc(material);
+    if (!desc) return false;
+    device.Add<GrCmdPrepareMaterial>().material = desc;
+    return device.Submit();
+}
+
+void GrDeviceSetDebugView(HGrDevice handle, uint32_t view) {
+    EdCheck(view <= 5);
+    CIGrDevice& device = GrDeviceGet(handle);
+    device.debug = GrDebugViewCreate(view);
+    device.Buffer(kGrBufferTextures).Add<GrCmdPerfHud>().isOn = view == 1;
+    device.debugView = view;
+}
+uint32_t GrDeviceGetDebugView(HGrDevice handle) {
+    CIGrDevice* device = GrDeviceFind(handle);
+    return device ? device->debugView : 0;
+}
