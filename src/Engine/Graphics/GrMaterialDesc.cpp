@@ -21,8 +21,8 @@ constexpr FlagPair kOthers[] = {
     {kGrMaterialOnlyAlpha, kGrDescOnlyAlpha},
     {0x1000000, kGrDescLit},
     {0x800000, kGrDescReadsA},
-    {0x400, kHasVertexPrograms | 0x800},
-    {0x8000, kHasVertexPrograms | 0x8000},
+    {0x400, kGrDescNeedsVertexShader | 0x800},
+    {0x8000, kGrDescNeedsVertexShader | 0x8000},
 };
 // The first that is set counts alone.
 constexpr FlagPair kStencils[] = {{kGrMaterialCountsUp, kGrDescCountsUp},
