@@ -34,6 +34,12 @@ struct Plate {
     float x, y, width, height, radius;
 };
 
+float Mix(float from, float to, float share) { return from + (to - from) * share; }
+Color Mix(const Color& from, const Color& to, float share) {
+    return {Mix(from.r, to.r, share), Mix(from.g, to.g, share), Mix(from.b, to.b, share), Mix(from.a, to.a, share)};
+}
+float Smooth(float share) { return share * share * (3 - 2 * share); }
+
 // Distances from a shape's edge; inside, they are negative.
 float Distance(Point p, const Plate& plate) {
     const float x = std::abs(p.x - plate.x - plate.width / 2) - plate.width / 2 + plate.radius;
@@ -46,9 +52,50 @@ float Distance(Point p, Point from, Point to) {
     return Length({way.x - along.x * share, way.y - along.y * share});
 }
 
+// The same for every run.
+class Random {
+public:
+    float Next() {  // from 0 to 1
+        m_state = m_state * 1664525 + 1013904223;
+        return float(m_state >> 8) / float(1 << 24);
+    }
+
+private:
+    uint32_t m_state = 1;
+};
+
+// A smooth curve between -1 and 1, with a wave for each unit of x.
+float Noise(float x) {
+    auto at = [](float i) {
+        uint32_t hash = uint32_t(int32_t(i)) * 0x9E3779B1u;
+        hash = (hash ^ hash >> 15) * 0x85EBCA77u;
+        return float((hash ^ hash >> 13) & 0xFFFF) / 0x8000 - 1;
+    };
+    const float before = std::floor(x), share = Smooth(x - before);
+    return Mix(at(before), at(before + 1), share);
+}
+
+// The height of a rough line through the points.
+float Skyline(const std::vector<Point>& points, float roughness, float x) {
+    size_t next = 1;
+    while (next + 1 < points.size() && points[next].x < x) ++next;
+    const Point from = points[next - 1], to = points[next];
+    float y = Mix(from.y, to.y, Smooth((x - from.x) / (to.x - from.x)));
+    const float seed = points[0].y;  // no two lines are alike
+    for (float wave = 64; wave >= 1; wave /= 2, roughness /= 2) y += roughness * Noise(x / wave + seed * wave);
+    return y;
+}
+
+// How far a row of firs rises above the ground.
+float Firs(float width, float x) {
+    const float place = x / width, tree = std::floor(place), side = std::abs(place - tree - 0.5f) * 2;
+    return width * (1 - side) * (1.5f + Noise(tree * 3.7f));
+}
+
 class Painter {
 public:
     explicit Painter(const std::filesystem::path& folder) {
+        if (!std::filesystem::exists(folder / "colors")) return;
         std::istringstream lines(ContentRead(folder / "colors"));
         for (std::string line; std::getline(lines, line);) {
             std::istringstream words(line);
@@ -67,7 +114,8 @@ public:
             static const std::map<std::string, void (Painter::*)()> kCommands = {
                 {"size", &Painter::ReadSize},  {"at", &Painter::ReadOrigin}, {"shadow", &Painter::AddShadow},
                 {"plate", &Painter::AddPlate}, {"rim", &Painter::AddRim},    {"line", &Painter::AddLine},
-                {"arc", &Painter::AddArc}};
+                {"arc", &Painter::AddArc},     {"glow", &Painter::AddGlow},  {"stars", &Painter::AddStars},
+                {"land", &Painter::AddLand},   {"grain", &Painter::AddGrain}};
             auto command = kCommands.find(word);
             if (command == kCommands.end()) throw std::runtime_error("no such line: " + word);
             if (m_pixels.empty() != (word == "size")) throw std::runtime_error("the size comes first, and once");
@@ -161,9 +209,7 @@ private:
         m_words.clear();
         Add(plate.Bounds(), 0, [=](Point p) {
             const float down = std::clamp((p.y - plate.y) / plate.height, 0.0f, 1.0f);
-            auto mix = [&](float from, float to) { return from + (to - from) * down; };
-            return Covered({mix(top.r, bottom.r), mix(top.g, bottom.g), mix(top.b, bottom.b), mix(top.a, bottom.a)},
-                           Distance(p, plate));
+            return Covered(Mix(top, bottom, down), Distance(p, plate));
         });
     }
     void AddRim() {
@@ -171,13 +217,17 @@ private:
         const Color color = ReadColor();
         Add(plate.Bounds(), 0, [=](Point p) { return Covered(color, std::abs(Distance(p, plate) + 0.5f) - 0.5f); });
     }
-    void AddLine() {
-        const float width = Read();
-        const Color color = ReadColor();
+    std::vector<Point> ReadPoints() {
         std::vector<Point> points;
         for (float x; m_words >> x;) points.push_back({x, Read()});
         m_words.clear();
         if (points.size() < 2) throw std::runtime_error("a line needs two points");
+        return points;
+    }
+    void AddLine() {
+        const float width = Read();
+        const Color color = ReadColor();
+        const std::vector<Point> points = ReadPoints();
         Box box = {points[0].x, points[0].y, points[0].x, points[0].y};
         for (Point p : points)
             box = {std::min(box.x0, p.x), std::min(box.y0, p.y), std::max(box.x1, p.x), std::max(box.y1, p.y)};
@@ -203,15 +253,61 @@ private:
         });
     }
 
+    // What landscapes are made of.
+    void AddGlow() {
+        const Color color = ReadColor();
+        const Point center = {Read(), Read()}, reach = {Read(), Read()};
+        const Box box = {center.x - reach.x, center.y - reach.y, center.x + reach.x, center.y + reach.y};
+        Add(box, 0, [=](Point p) {
+            const Point way = p - center;
+            const float left = std::max(0.0f, 1 - Length({way.x / reach.x, way.y / reach.y}));
+            return Color{color.r, color.g, color.b, color.a * Smooth(left)};
+        });
+    }
+    void AddStars() {  // fewer and fainter towards the bottom
+        const Color color = ReadColor();
+        const auto count = Read<uint32_t>();
+        const auto x = Read(), y = Read(), width = Read(), height = Read();
+        Random random;
+        for (uint32_t i = 0; i < count; ++i) {
+            const float across = random.Next(), down = random.Next(), light = random.Next();
+            const Point center = {x + across * width, y + down * height};
+            const float size = 0.35f + 0.5f * light * light * light,
+                        opacity = color.a * (1 - down) * Mix(0.3f, 1, light);
+            Add({center.x, center.y, center.x, center.y}, 2, [=](Point p) {
+                const float far = Length(p - center) / size;
+                return Color{color.r, color.g, color.b, opacity * std::exp(-far * far)};
+            });
+        }
+    }
+    void AddLand() {
+        const Color top = ReadColor(), low = ReadColor();
+        const float ground = Read(), roughness = Read(), firs = Read();
+        const std::vector<Point> points = ReadPoints();
+        const float left = points.front().x, right = points.back().x;
+        std::vector<float> heights;  // of each column of pixels
+        for (float x = left; x <= right; x += 1.0f / kFineness)
+            heights.push_back(Skyline(points, roughness, x) - (firs > 0 ? Firs(firs, x) : 0));
+        const float highest = *std::ranges::min_element(heights);
+        Add({left, highest, right, ground}, 0, [&](Point p) {
+            const float column = std::clamp((p.x - left) * kFineness, 0.0f, float(heights.size() - 1));
+            const float edge = std::max(heights[size_t(column)] - p.y, p.y - ground);
+            return Covered(Mix(top, low, std::clamp((p.y - highest) / (ground - highest), 0.0f, 1.0f)), edge);
+        });
+    }
+    void AddGrain() { m_hasGrain = true; }
+
     std::string Finish() const {
         if (m_pixels.empty()) throw std::runtime_error("it has no size");
         ImgPicture picture(kImgArgb8888, {m_width, m_height}, 1);
         uint8_t* to = picture.levels[0];
         auto put = [&](float value) { *to++ = uint8_t(std::lrint(std::clamp(value, 0.0f, 255.0f))); };
+        Random random;
         for (const Color& pixel : m_pixels) {
-            put(pixel.b);
-            put(pixel.g);
-            put(pixel.r);
+            const float grain = m_hasGrain ? random.Next() - 0.5f : 0;
+            put(pixel.b + grain);
+            put(pixel.g + grain);
+            put(pixel.r + grain);
             put(pixel.a * 255);
         }
         Array<uint8_t> file;
@@ -224,6 +320,7 @@ private:
     uint32_t m_width = 0, m_height = 0;
     std::vector<Color> m_pixels;
     Point m_origin{};
+    bool m_hasGrain = false;
 };
 
 }  // namespace

@@ -7,9 +7,15 @@
 //     rim 1 1 29 28 5 edge              # a line of one pixel inside of its edge
 //     line 1.5 accent 5 8 16 19 27 8    # its width and colour, and the points that it goes through
 //     arc 1 accent 16 16 7 90 180       # ... and its centre, its radius, and the angles from the right, clockwise
+//     glow gold/30 40 20 30 10          # its colour and centre, and how far it reaches to the sides and up
+//     stars ink/80 90 0 0 64 20         # their colour and number, and the place, width and height of their sky
+//     land face panel 32 5 2 0 9 64 12  # the colours at the top and on the ground, and where that is; how rough the
+//     skyline
+//                                       # is, how wide its firs are (0: none), and the points that it goes through
+//     grain                             # hides the steps between dark colours
 //     at 32 0                           # from here on, places count from there: pictures with many cells
 //
-// A colour is RRGGBB, or a name that the file "colors" of the same folder explains. "edge/40" is 40 percent opaque.
+// A colour is RRGGBB, or a name that a file "colors" in the same folder explains. "edge/40" is 40 percent opaque.
 #pragma once
 
 #include <filesystem>

@@ -7,11 +7,12 @@
 namespace {
 
 constexpr uint32_t kFiles[] = {
-    13290,   // what characters are put together from
-    96337,   // the interface's layouts
-    175191,  // reverbs
-    175192,  // kinds of sounds
-    192402, 206255,
+    13290,    // what characters are put together from
+    96337,    // the interface's layouts
+    175191,   // reverbs
+    175192,   // kinds of sounds
+    1030000,  // behind the first screens
+    192402,  206255,
 };
 // Of the interface: a window must not open before its frame is there.
 constexpr uint32_t kPictures[] = {

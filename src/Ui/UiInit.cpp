@@ -17,7 +17,6 @@
 #include "Ui/Ui.h"
 #include "Ui/UiDevice.h"
 #include "Ui/UiEvents.h"
-#include "Ui/UiLook.h"
 #include "Ui/UiScreens.h"
 
 namespace {
@@ -82,7 +81,6 @@ void UiCreateRootFrames() {
 void UiShutdown() {
     EvtHandlerRemove(EvtType::kDeviceFailed, OnDeviceFailed);
     FrameShutdown();
-    UiLookShutdown();
 }
 
 UiState UiGetState() {

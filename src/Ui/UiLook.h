@@ -19,5 +19,3 @@ enum UiFont : uint32_t {
 
 // Behind the screens as long as there is no scene.
 void UiAddBackdrop(HFrame frame, const FrRect& rect, uint32_t layer);
-
-void UiLookShutdown();

@@ -9,7 +9,10 @@ enum Child : int32_t { kLogin = 0, kCharacters = 1 };
 constexpr float kFadeSeconds = 0.25f;
 
 class Pregame : public UiWindow {
-    void OnCreate(UserWord) override { ShowLogin(0); }
+    void OnCreate(UserWord) override {
+        FrameSetCached(Frame(), false);  // what lies behind the screens stays when the interface is hidden
+        ShowLogin(0);
+    }
 
     void OnPaint(const FrBuildContent& build) override {
         if (build.Wants(kFrLayerFace)) UiAddBackdrop(Frame(), build.Client(), kFrLayerFace);

@@ -25,35 +25,43 @@ protected:
         return PictureCompile(path);
     }
 
+    struct Point {
+        uint32_t x, y, color;  // in pixels; 0: clear
+    };
+    void Expect(const std::string& source, std::initializer_list<Point> points) const {
+        const std::string file = Compile(source);
+        const ImgBytes bytes = {reinterpret_cast<const uint8_t*>(file.data()), file.size()};
+        ImgFileInfo info;
+        ASSERT_TRUE(ImgTgaProbe(bytes, info));
+        ASSERT_EQ(info.size.width, 16u);
+        ImgPicture picture(info.format, info.size, 1);
+        ASSERT_TRUE(ImgTgaRead(bytes, picture));
+        for (const Point& point : points) {
+            const uint32_t seen = reinterpret_cast<const uint32_t*>(picture.levels[0])[point.y * 16 + point.x];
+            EXPECT_EQ(point.color ? seen : seen >> 24, point.color) << point.x << ", " << point.y;
+        }
+    }
+
     const fs::path m_folder = fs::temp_directory_path() / ("picture." + std::to_string(getpid()));
 };
 
 TEST_F(Picture, DrawsShapesOverEachOther) {
-    const std::string file = Compile(
+    Expect(
         "size 8 4\nplate 0 0 4 4 0 0000FF  # left\nline 1 pale 0 0.5 8 0.5\nat 6 0\n"
-        "arc 2 red 0 2 1 0 90\n");
-    const ImgBytes bytes = {reinterpret_cast<const uint8_t*>(file.data()), file.size()};
-    ImgFileInfo info;
-    ASSERT_TRUE(ImgTgaProbe(bytes, info));
-    ASSERT_EQ(info.size.width, 16u);
-    ImgPicture picture(info.format, info.size, 1);
-    ASSERT_TRUE(ImgTgaRead(bytes, picture));
-    const struct {
-        uint32_t x, y, color;
-    } points[] = {{2, 5, 0xFF0000FF}, {2, 0, 0xFF800080},  {9, 0, 0x80FF0000},
-                  {9, 5, 0},          {13, 5, 0xFFFF0000}, {10, 5, 0}};
-    for (const auto& point : points) {
-        const uint32_t seen = reinterpret_cast<const uint32_t*>(picture.levels[0])[point.y * 16 + point.x];
-        if (point.color)
-            EXPECT_EQ(seen, point.color) << point.x << ", " << point.y;
-        else
-            EXPECT_EQ(seen >> 24, 0u) << point.x << ", " << point.y;
-    }
+        "arc 2 red 0 2 1 0 90\n",
+        {{2, 5, 0xFF0000FF}, {2, 0, 0xFF800080}, {9, 0, 0x80FF0000}, {9, 5, 0}, {13, 5, 0xFFFF0000}, {10, 5, 0}});
+}
+
+TEST_F(Picture, DrawsLandscapes) {
+    Expect("size 8 8\nland red 0000FF 6 0 0 0 2 8 2\n",
+           {{7, 3, 0}, {7, 4, 0xFFEF0010}, {7, 11, 0xFF1000EF}, {7, 12, 0}});
+    Expect("size 8 8\nglow red 4 4 4 2\n", {{7, 3, 0}, {7, 7, 0xF1FF0000}, {3, 7, 0x63FF0000}, {0, 0, 0}});
 }
 
 TEST_F(Picture, RefusesWhatMakesNoSense) {
-    for (const char* source : {"", "plate 0 0 1 1 0 red", "size 8 8\nplate 0 0 1 1 0 blue", "size 8 8\nline 1 red 0 0",
-                               "size 8 8\nrim 0 0 4 4 1 red red", "size 8 8\ncircle 1", "size 99999 8"})
+    for (const char* source :
+         {"", "plate 0 0 1 1 0 red", "size 8 8\nplate 0 0 1 1 0 blue", "size 8 8\nline 1 red 0 0",
+          "size 8 8\nrim 0 0 4 4 1 red red", "size 8 8\ncircle 1", "size 8 8\nland red red 8 0 0 0 2", "size 99999 8"})
         EXPECT_THROW(Compile(source), std::exception) << source;
 }
 
