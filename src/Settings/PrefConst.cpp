@@ -100,8 +100,8 @@ constexpr PrefFlagDef kFlags[] = {
 static_assert(std::size(kFlags) == kPrefFlagCount);
 
 uint32_t CheckTextLanguage(uint32_t language) {
-    if (language >= uint32_t(OsLanguage::kCount) && language != kLanguageLast) language = uint32_t(OsLocaleLanguage());
-    return language == uint32_t(OsLanguage::kSimplifiedChinese) ? 0 : language;
+    return language < uint32_t(OsLanguage::kCount) || language == kLanguageLast ? language
+                                                                                : uint32_t(OsLocaleLanguage());
 }
 
 uint32_t CheckAudioLanguage(uint32_t language) {

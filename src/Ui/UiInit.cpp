@@ -1,22 +1,20 @@
 #include "Base/rtl/Log.h"
 #include "Const/ConstFont.h"
-#include "Const/ConstText.h"
 #include "Const/ConstTxtEmb.h"
 #include "Download/Alert.h"
-#include "Download/DnApi.h"
 #include "Engine/Archive/File.h"
 #include "Engine/Event/Evt.h"
 #include "Engine/Frame/FrApi.h"
 #include "Engine/Frame/FrKey.h"
 #include "Engine/Frame/FrLayout.h"
 #include "Engine/Frame/FrText.h"
-#include "Engine/Text/Text.h"
 #include "Settings/Param.h"
 #include "Settings/Pref.h"
 #include "Settings/StartupOptions.h"
 #include "Ui/Ui.h"
 #include "Ui/UiDevice.h"
 #include "Ui/UiEvents.h"
+#include "Ui/UiLanguage.h"
 #include "Ui/UiScreens.h"
 
 namespace {
@@ -28,13 +26,6 @@ void OnDeviceFailed(const EvtInfo&, const void*) {
     AlertShow(ConstTxtEmbGet(kTxtDriverFailed), kDriverPage);
     LogPrintf(2, "Driver internal error encountered.");
     EvtQuitContext();
-}
-
-// Wording that isn't here yet is fetched as soon as it is to be shown.
-void RegisterTexts() {
-    TextCacheSetCallback([](uint32_t file) { DnRequestFiles({&file, 1}, kDnFetchFirst); });
-    for (uint32_t language = 0; language <= kLanguageLast; ++language)
-        if (uint32_t first = ConstTextGetFirstFile(language)) TextCacheSetFiles(language, first, kConstTextFiles);
 }
 
 void RegisterFonts() {
@@ -64,7 +55,8 @@ bool UiInit(const StartupOptionsBlock& options) {
     EvtHandlerAdd(EvtType::kDeviceFailed, OnDeviceFailed);
     FrameInitialize(device);
     HandleClose(device);  // the frames have it
-    RegisterTexts();
+    UiLanguageRegisterStringFiles();
+    UiLanguageStart();
     FrameKeySetBindings(PrefGetKeyBindings());
     if (ParamGetFlag(kParamNoUi)) FrameRenderCacheEnable(false);
     RegisterFonts();

@@ -6,11 +6,11 @@
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlInstance.h"
 #include "Platform/OsUrl.h"
-#include "Settings/Pref.h"
 #include "Ui/UiDialogs.h"
 #include "Ui/UiEvents.h"
 #include "Ui/UiWeb.h"
 #include "test/Engine/Controls/ControlTest.h"
+#include "test/Ui/Preferences.h"
 
 namespace {
 
@@ -100,7 +100,7 @@ TEST_F(UiDialogs, HaveLinksToTheWeb) {
 
 TEST_F(UiDialogs, AskBeforeTheBrowserOpensUntilTheyAreToldNotTo) {
     constexpr int32_t kQuestion = 8;
-    PrefsInit();
+    LoadPreferences();
     Browser browser;
     UiWebAsk(window, "https://a.example/1");
     Step();
