@@ -9,7 +9,6 @@
 #include "Engine/Model/MdlBuild.h"
 #include "Engine/Model/MdlMaterial.h"
 #include "Engine/Model/MdlTrack.h"
-#include "Platform/Path.h"
 
 namespace {
 
@@ -227,14 +226,7 @@ void MoveTextures(CIModel& model, float blendWeight) {
 
 // The parent keeps what an event of its file attaches.
 void AttachFile(CIModel& model, const ModelFileAnim& anim, uint32_t modelName, uint32_t linkFlags) {
-    const std::u16string& name = anim.modelNames[modelName];
-    char16_t path[kPathSize], folder[kPathSize];
-    StrCopyW(path, name.c_str(), std::size(path));
-    if (!FileNameGetId(path) && !FileNameGetId(anim.name.c_str())) {
-        PathGetDir(folder, anim.name.c_str(), std::size(folder));
-        OsPathFullFrom(path, name.c_str(), std::size(path), folder);
-    }
-    HModel child = ModelCreate(path, {});
+    HModel child = ModelCreate(MdlPathFrom(anim.name, anim.modelNames[modelName]).c_str(), {});
     if (uint32_t key = ModelGetAttachKey(child); key && ModelIsBuilt(child)) MdlLink(model, key, child, linkFlags);
     HandleClose(child);
 }

@@ -67,18 +67,13 @@ void LogFailure(const std::u16string& name, MdlFailure failure) {
     LogPrintf(2, "Model: load failed on '%s' (%u)", FileNameForLog(name.c_str()).c_str(), uint32_t(failure));
 }
 
-// The files that this one takes sequences from. Their names are relative to its folder.
+// The files that this one takes sequences from.
 std::optional<std::vector<std::shared_ptr<ModelFileAnim>>> LoadMerged(const ModelFileAnim& anim,
                                                                       const std::vector<std::u16string>& names) {
     std::vector<std::shared_ptr<ModelFileAnim>> files;
     for (const std::u16string& name : names) {
-        char16_t path[kPathSize], folder[kPathSize];
-        StrCopyW(path, name.c_str(), std::size(path));
-        if (!FileNameGetId(name.c_str()) && !FileNameGetId(anim.name.c_str())) {
-            PathGetDir(folder, anim.name.c_str(), std::size(folder));
-            if (*folder) OsPathFullFrom(path, name.c_str(), std::size(path), folder);
-        }
-        const std::shared_ptr<ModelFileAnim> file = ModelFileLoad(path, kModelAnim).anim;
+        const std::shared_ptr<ModelFileAnim> file =
+            ModelFileLoad(MdlPathFrom(anim.name, name).c_str(), kModelAnim).anim;
         // Both move the same bones. A file that takes from itself finds that it has no sequences yet.
         if (file->sequences.empty() || file->bones.size() != anim.bones.size()) return {};
         files.push_back(file);
@@ -179,6 +174,13 @@ void ModelFileSweep() {
 void ModelFileFlush() {
     Geometries().Flush();
     Anims().Flush();
+}
+
+std::u16string MdlPathFrom(const std::u16string& modelFile, const std::u16string& name) {
+    if (FileNameGetId(name.c_str()) || FileNameGetId(modelFile.c_str())) return name;
+    char16_t path[kPathSize], folder[kPathSize];
+    PathGetDir(folder, modelFile.c_str(), std::size(folder));
+    return *folder && OsPathFullFrom(path, name.c_str(), std::size(path), folder) ? path : name;
 }
 
 HFile ModelFileOpen(const char16_t* name, uint32_t flags) {

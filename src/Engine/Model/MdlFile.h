@@ -30,6 +30,9 @@ void ModelFileFlush();  // of all of them
 // The file in the form that is loaded. In the archive it may have to be expanded first.
 HFile ModelFileOpen(const char16_t* name, uint32_t flags);
 
+// Where a file lies that a model file names: relative to the folder of the model file.
+std::u16string MdlPathFrom(const std::u16string& modelFile, const std::u16string& name);
+
 // How files write the operations and flags of texture stages.
 uint32_t MdlStageOp(uint32_t fileOp);
 uint32_t MdlStageFlags(uint32_t fileFlags);

@@ -1,9 +1,13 @@
 // What all models of a file share on the side of the graphics layer.
 #pragma once
 
+#include <memory>
 #include <vector>
 
 #include "Engine/Graphics/GrTypes.h"
+#include "Engine/Model/Model.h"
+
+struct MdlMaterialSet;
 
 struct MdlGraphics {
     MdlGraphics() = default;
@@ -11,7 +15,18 @@ struct MdlGraphics {
     ~MdlGraphics() {
         for (const std::vector<HGrGeoset>& level : levels)
             for (HGrGeoset mesh : level) HandleClose(mesh);
+        for (HGrTexture texture : textures) HandleCloseSafe(texture);
+        for (const Slot& slot : slots) {
+            HandleCloseSafe(slot.texture);
+            HandleCloseSafe(slot.second);
+        }
     }
 
     std::vector<HGrGeoset> levels[3];  // a geoset for each mesh
+
+    std::vector<HGrTexture> textures;  // by name. Null: it is only used in slots
+    struct Slot {
+        HGrTexture texture, second;
+    } slots[kModelTextureSlots] = {};  // what models show that have no texture of their own there
+    std::vector<std::weak_ptr<const MdlMaterialSet>> materialSets;
 };

@@ -13,8 +13,8 @@ bool MdlMaterialsReady(const CIModel& model);                    // their textur
 // Constants that change with the model's time: places in the geometry's table, for each part.
 std::span<const uint32_t> MdlConstantsOf(const CIModel& model, uint32_t part);
 
-void MdlMaterialsSweep(int32_t ticks);  // lets go of the sets whose time is over
-void MdlMaterialsShutdown();            // of all that nobody uses
+void MdlMaterialsSweep();     // lets go of the sets whose time is over
+void MdlMaterialsShutdown();  // of all that nobody uses
 
 // The other variant makes lights twice as bright: maps and screens choose it.
 void MdlSetMaterialVariant(bool isOn);

@@ -8,7 +8,7 @@
 #include "Engine/Model/MdlFile.h"
 #include "Engine/Model/Model.h"
 
-class MdlMaterialSet;
+struct MdlMaterialSet;
 
 // A sequence being played.
 struct ModelPlayer {
@@ -80,8 +80,8 @@ public:
 
     // Looks.
     uint32_t createFlags = 0;
-    MdlMaterialSet* opaque = nullptr;
-    MdlMaterialSet* translucent = nullptr;  // while it isn't quite there
+    std::shared_ptr<const MdlMaterialSet> opaque;
+    std::shared_ptr<const MdlMaterialSet> translucent;  // while it isn't quite there
     HGrTexture textures[kModelTextureSlots] = {};
     uint32_t effects = 0;  // four ids, the largest in the low byte
     Vec4 params[4] = {{}, {}, {}, {0.4f, 0.4f, 0.5f, 1}};
@@ -89,9 +89,8 @@ public:
     uint8_t alpha = 255;
     bool needsColors = false;
     bool isOpaqueAlways = false;  // an effect blends, and colours it by its own parameter
-    bool projectsTexture = false;
-    uint32_t visibility = ~0u;  // a bit for each visibility track
-    uint32_t lod = 0;           // 0 to 2
+    uint32_t visibility = ~0u;    // a bit for each visibility track
+    uint32_t lod = 0;             // 0 to 2
     uint32_t clothDetail = 0;
     bool hidesClouds = false;
     bool hidesMeshes = false;

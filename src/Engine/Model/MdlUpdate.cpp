@@ -171,7 +171,7 @@ void ModelAdvanceTime(float seconds) {
         s_sinceSweep = 0;
         ModelFileSweep();
     }
-    MdlMaterialsSweep(ticks);
+    MdlMaterialsSweep();
 }
 
 void ModelViewChanged(const Vec3& eye, const Vec3& direction) {

@@ -1,41 +1,17 @@
 #include <gtest/gtest.h>
 
-#include <filesystem>
-
-#include "Base/rtl/Log.h"
 #include "Base/rtl/Prop.h"
 #include "Base/rtl/Riff.h"
 #include "Base/rtl/Time.h"
 #include "Engine/Model/MdlFile.h"
 #include "Engine/Model/MdlFormat.h"
+#include "test/Engine/Model/ModelArchive.h"
 #include "test/Engine/Model/ModelFixture.h"
 
 namespace {
 
-std::vector<std::string> s_log;
-
-// An archive with model files in it.
 class MdlFiles : public ::testing::Test {
 protected:
-    MdlFiles() {
-        std::filesystem::create_directories(folder);
-        archive = FileArchiveOpen((folder / "Qm.dat").u16string().c_str(), kFileRead | kFileWrite);
-        FileArchiveSetDefault(archive);
-        s_log.clear();
-        LogAddCallback(Note);
-    }
-    ~MdlFiles() override {
-        LogRemoveCallback(Note);
-        ModelFileFlush();
-        FileArchiveSetDefault(nullptr);
-        HandleClose(archive);
-        std::filesystem::remove_all(folder);
-    }
-
-    static void Note(int level, const char16_t* text) {
-        if (level > 0) s_log.push_back(std::filesystem::path(text).string());
-    }
-
     // `merged`: another file of which it has the sequences too.
     FileName Put(uint32_t id, const ModelRecords& model, uint32_t merged = 0) {
         const std::string bytes = ModelFileWrite(model);
@@ -51,14 +27,11 @@ protected:
         Array<uint8_t> all;
         RiffWrite(riff, all);
         HandleClose(riff);
-        HFile file = FileArchiveOpenFile(archive, id, kMdlStreamModel, kFileWrite);
-        FileSetData(file, all.Data(), all.Count());
-        HandleClose(file);
-        return FileIdToName(id);
+        return files.Put(id, {all.Data(), all.Count()}, kMdlStreamModel);
     }
 
-    std::filesystem::path folder = std::filesystem::temp_directory_path() / ("model-test-" + std::to_string(getpid()));
-    HArchive archive;
+    ModelArchive files;
+    std::vector<std::string>& log = files.log;
 };
 
 TEST_F(MdlFiles, AreLoadedOnceAndKeptForAWhile) {
@@ -82,7 +55,7 @@ TEST_F(MdlFiles, AreLoadedOnceAndKeptForAWhile) {
     EXPECT_FALSE(ModelFileIsCached(kModelAnim, name));
     PropContextSetCurrent(nullptr);
     PropContextDestroy(context);
-    EXPECT_TRUE(s_log.empty());
+    EXPECT_TRUE(log.empty());
 }
 
 TEST_F(MdlFiles, ThatCantBeReadStayEmpty) {
@@ -92,12 +65,12 @@ TEST_F(MdlFiles, ThatCantBeReadStayEmpty) {
     EXPECT_TRUE(files.anim->bones.empty());
     EXPECT_EQ(files.anim->bounds[0].top, 72);
     EXPECT_EQ(files.geometry->meshes.size(), 1u) << "the other side is as good as ever";
-    EXPECT_EQ(s_log, (std::vector<std::string>{"Model: load failed on '0x001388' (8)", "Model: rebloating '0x001388'",
-                                               "Model: load failed on '0x001388' (8)"}));
+    EXPECT_EQ(log, (std::vector<std::string>{"Model: load failed on '0x001388' (8)", "Model: rebloating '0x001388'",
+                                             "Model: load failed on '0x001388' (8)"}));
 
-    s_log.clear();
+    log.clear();
     EXPECT_TRUE(ModelFileLoad(FileIdToName(5001)).anim->sequences.empty());
-    EXPECT_EQ(s_log, (std::vector<std::string>{"Model: file '0x001389' could not be opened (2)"}));
+    EXPECT_EQ(log, (std::vector<std::string>{"Model: file '0x001389' could not be opened (2)"}));
 }
 
 TEST_F(MdlFiles, TakeSequencesFromOthersWithTheSameBones) {

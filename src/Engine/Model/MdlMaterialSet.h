@@ -1,0 +1,43 @@
+// The materials of models that look alike, one for each material of their file.
+#pragma once
+
+#include <array>
+
+#include "Engine/Model/MdlRec.h"
+
+enum MdlLookKey : uint32_t {  // or effects, as in CIModel
+    kMdlLookPlain = 0,
+    kMdlLookTranslucent = 1,
+    kMdlLookOnlyAlpha = 2,
+};
+struct MdlLook {
+    uint32_t key;
+    uint32_t flags;  // GrMaterialFlags of all its materials
+    // Of the slots. Materials that show one keep it, so another texture is never taken for it.
+    std::array<const HandleObject*, kModelTextureSlots> textures;
+    bool operator==(const MdlLook&) const = default;
+};
+
+struct MdlMaterialSet {
+    struct Item {
+        HGrMaterial material;
+        std::vector<uint32_t> constants;  // places in the geometry's table
+    };
+
+    explicit MdlMaterialSet(const MdlLook& itsLook) : look(itsLook) {}
+    MdlMaterialSet(const MdlMaterialSet&) = delete;
+    ~MdlMaterialSet() {
+        for (const Item& item : items) HandleClose(item.material);
+    }
+
+    const MdlLook look;
+    std::vector<Item> items;
+    bool isOpaqueAlways = false;
+};
+
+void MdlMakeMaterials(const CIModel& model, MdlMaterialSet& set);
+
+// What the stages show.
+void MdlLoadTextures(CIModel& model);
+HGrTexture MdlTextureOf(const CIModel& model, const MdlStage& stage);
+void MdlCloseSpareTextures();  // which stand in for missing ones

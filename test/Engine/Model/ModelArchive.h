@@ -1,0 +1,50 @@
+// A data archive with the files of a test, and what is logged while it is there.
+#pragma once
+
+#include <unistd.h>
+
+#include <filesystem>
+#include <string>
+#include <vector>
+
+#include "Base/rtl/ByteCursor.h"
+#include "Base/rtl/Log.h"
+#include "Engine/Archive/File.h"
+#include "Engine/Model/Model.h"
+
+class ModelArchive {
+public:
+    ModelArchive() {
+        std::filesystem::create_directories(m_folder);
+        m_archive = FileArchiveOpen((m_folder / "Qm.dat").u16string().c_str(), kFileRead | kFileWrite);
+        FileArchiveSetDefault(m_archive);
+        s_log = &log;
+        LogAddCallback(Note);
+    }
+    ~ModelArchive() {
+        LogRemoveCallback(Note);
+        ModelShutdown();
+        FileArchiveSetDefault(nullptr);
+        HandleClose(m_archive);
+        std::filesystem::remove_all(m_folder);
+    }
+
+    FileName Put(uint32_t id, ByteCursor bytes, uint8_t stream = 0) {
+        HFile file = FileArchiveOpenFile(m_archive, id, stream, kFileWrite);
+        FileSetData(file, bytes.data(), uint32_t(bytes.size()));
+        HandleClose(file);
+        return FileIdToName(id);
+    }
+
+    std::vector<std::string> log;  // but for what is only a note
+
+private:
+    static void Note(int level, const char16_t* text) {
+        if (level > 0) s_log->push_back(std::filesystem::path(text).string());
+    }
+    static inline std::vector<std::string>* s_log;
+
+    std::filesystem::path m_folder =
+        std::filesystem::temp_directory_path() / ("model-test-" + std::to_string(getpid()));
+    HArchive m_archive;
+};
