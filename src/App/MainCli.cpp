@@ -7,6 +7,7 @@
 #include "Base/rtl/Time.h"
 #include "Const/ConstTxtEmb.h"
 #include "Download/DnApi.h"
+#include "Engine/Dx8/Dx8Ddi.h"
 #include "Engine/Dx9/Dx9Ddi.h"
 #include "Engine/Event/Evt.h"
 #include "Engine/Frame/FrApi.h"
@@ -72,7 +73,7 @@ void ConnectPreferences() {
 // The slowest part of the start. Nobody needs to know the adapter yet.
 void LoadGraphicsDriver() {
     GrAdapterInfo adapter;
-    GrDeviceQueryAdapter(GrBackEndKind::kDx9, 0, adapter);
+    GrDeviceQueryAdapter(GrBackEndKind::kChoose, 0, adapter);
 }
 
 // The modules of the game, on its thread: they start in this order and end in the reverse one.
@@ -86,6 +87,7 @@ void AppShutdownCallback(const EvtInfo&, const void*) {
 void AppInitCallback(const EvtInfo&, const void* data) {
     SeedRandom();
     RecordTerritory();
+    GrBackEndSet(GrBackEndKind::kDx8, Dx8DdiExecute);
     GrBackEndSet(GrBackEndKind::kDx9, Dx9DdiExecute);
     if (!DnStartup({.isInstalled = MainIsInstalledCopy(),
                     .wantsEverything = ParamGetFlag(kParamImage) != 0,

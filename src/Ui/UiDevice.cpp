@@ -14,6 +14,8 @@ struct FullScreen {
     uint32_t refreshRate;  // 0: the screen's own
 };
 
+GrBackEndKind WantedBackEnd() { return ParamGetFlag(kParamDx8) ? GrBackEndKind::kDx8 : GrBackEndKind::kChoose; }
+
 // What the player chose, if the screen has it and it has the screen's shape: the picture fills the screen.
 FullScreen ChooseFullScreen(bool isSafeMode) {
     if (isSafeMode) return {{800, 600}, 0};
@@ -23,7 +25,7 @@ FullScreen ChooseFullScreen(bool isSafeMode) {
     const ImgSize screenSize = {uint32_t(screen.width), uint32_t(screen.height)};
     bool hasSize = false, hasRate = false;
     GrDisplayMode mode;
-    for (uint32_t i = 0; GrDeviceEnumMode(GrBackEndKind::kDx9, 0, i, mode); ++i) {
+    for (uint32_t i = 0; GrDeviceEnumMode(WantedBackEnd(), 0, i, mode); ++i) {
         if (mode.size != chosen.size) continue;
         hasSize = true;
         hasRate |= mode.refreshRate == chosen.refreshRate;
@@ -87,7 +89,7 @@ bool OpenSmaller(HGrDevice device) {
 }  // namespace
 
 HGrDevice UiDeviceCreate(bool isSafeMode) {
-    HGrDevice device = GrDeviceCreate(GrBackEndKind::kDx9, 0, nullptr);
+    HGrDevice device = GrDeviceCreate(WantedBackEnd(), 0, nullptr);
     if (!device) return nullptr;
     ApplyPreferences(device, ChooseFullScreen(isSafeMode));
     GrDeviceSetTitle(device, u"Quellmark");

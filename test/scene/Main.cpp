@@ -3,6 +3,8 @@
 //
 // As a test it compares the sheet with the one that was last found good, which is kept at a quarter of its size. When
 // the change is wanted, keep the new one: SceneSheet sample/content test/scene/Sheet.dds
+//
+// Direct3D 9 draws the sheet. Then Direct3D 8 draws the scene without effects, too, and it has to look the same.
 
 #include <cstdio>
 #include <cstdlib>
@@ -10,6 +12,8 @@
 #include <vector>
 
 #include "Base/rtl/Log.h"
+#include "Base/rtl/Random.h"
+#include "Engine/Dx8/Dx8Ddi.h"
 #include "Engine/Dx9/Dx9Ddi.h"
 #include "Engine/Graphics/GrBuild.h"
 #include "Engine/Graphics/GrFont.h"
@@ -166,14 +170,36 @@ void DrawLand(HGrDevice device, Sheet& sheet) {
     }
 }
 
-HGrDevice CreateDevice() {
-    setenv("SDL_VIDEODRIVER", "offscreen", 1);
-    GrBackEndSet(GrBackEndKind::kDx9, Dx9DdiExecute);
-    HGrDevice device = GrDeviceCreate(GrBackEndKind::kDx9, 0, nullptr);
+HGrDevice CreateDevice(GrBackEndKind kind) {
+    HGrDevice device = GrDeviceCreate(kind, 0, nullptr);
     GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kWidth, kSize.width);
     GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kHeight, kSize.height);
     GrDeviceSetMode(device, GrDevMode::kWindowed);
     return device;
+}
+
+void DrawPlain(GrBackEndKind kind, const TestImage& picture) {
+    RandomSeedThread(1, 2);  // sparks fly the same way again
+    HGrDevice device = CreateDevice(kind);
+    {
+        Scene scene(device);
+        for (int i = 0; i < 90; ++i) scene.Step();
+        const std::vector<HGrModel> models = scene.Models();
+        GrDeviceClear(device, kGrClearColor | kGrClearDepth, kSceneSky);
+        GrDeviceRenderModels(device, models);
+        GrDeviceReadBackBuffer(device, kImgArgb8888, kSize, picture.levels[0]);
+        GrDeviceEndFrame(device);
+    }
+    HandleClose(device);
+}
+
+void CompareVersions() {
+    TestImage by8(kImgArgb8888, kSize, kReferenceLevels), by9(kImgArgb8888, kSize, kReferenceLevels);
+    DrawPlain(GrBackEndKind::kDx8, by8);
+    DrawPlain(GrBackEndKind::kDx9, by9);
+    if (ReferenceIsLike(by8, by9)) return;
+    std::fprintf(stderr, "Direct3D 8 draws another picture.\n");
+    s_isGood = false;
 }
 
 }  // namespace
@@ -189,7 +215,10 @@ int main(int count, char** words) {
         s_isGood = false;
     });
     PackedContent content(words[1]);
-    HGrDevice device = CreateDevice();
+    setenv("SDL_VIDEODRIVER", "offscreen", 1);
+    GrBackEndSet(GrBackEndKind::kDx8, Dx8DdiExecute);
+    GrBackEndSet(GrBackEndKind::kDx9, Dx9DdiExecute);
+    HGrDevice device = CreateDevice(GrBackEndKind::kDx9);
     if (!PostProcInitialize()) std::fprintf(stderr, "This device has no effects.\n");
     PrepareMaterials(device);
     {
@@ -200,5 +229,6 @@ int main(int count, char** words) {
     }
     PostProcShutdown();
     HandleClose(device);
+    CompareVersions();
     return s_isGood ? 0 : 1;
 }

@@ -23,17 +23,27 @@ bool WriteFile(const char* path, const Array<uint8_t>& bytes) {
     return std::fclose(file) == 0 && isWritten;
 }
 
-// Each square's mean color may differ a little: devices round in their own ways.
-bool IsLike(const TestImage& small, const char* path) {
-    constexpr uint32_t kSquare = 10;
-    constexpr int kTolerance = 12;
+bool ReadPacked(const char* path, const TestImage& picture) {
     const Array<uint8_t> file = ReadFile(path);
     ImgFileInfo info;
     const ImgBytes bytes = {file.Data(), file.Count()};
-    if (!ImgDdsProbe(bytes, info) || info.size != small.size) return false;
-    TestImage packed(info.format, info.size, 1), good(kImgArgb8888, info.size, 1);
+    if (!ImgDdsProbe(bytes, info) || info.size != picture.size) return false;
+    TestImage packed(info.format, info.size, 1);
     if (!ImgDdsRead(bytes, packed)) return false;
-    ImgBltConvert(good, packed);
+    ImgBltConvert(picture, packed);
+    return true;
+}
+
+ImgSize SmallSizeOf(const TestImage& picture) { return ImgCalcLevelSize(picture.size, kReferenceLevels - 1); }
+void Shrink(TestImage& picture, const TestImage& small) {
+    ImgMipGenerate(picture, 1, kReferenceLevels);
+    std::memcpy(small.levels[0], picture.levels[kReferenceLevels - 1], small.Bytes(0));
+}
+
+// Each square's mean color may differ a little: devices round in their own ways.
+bool IsLike(const TestImage& small, const TestImage& good) {
+    constexpr uint32_t kSquare = 10;
+    constexpr int kTolerance = 12;
     uint32_t differences = 0;
     for (uint32_t top = 0; top < small.size.height; top += kSquare)
         for (uint32_t left = 0; left < small.size.width; left += kSquare)
@@ -67,10 +77,8 @@ PackedContent::~PackedContent() {
 }
 
 bool ReferenceKeep(TestImage& picture, const char* path, const char* good) {
-    ImgMipGenerate(picture, 1, kReferenceLevels);
-    TestImage small(kImgArgb8888, ImgCalcLevelSize(picture.size, kReferenceLevels - 1), 1);
-    std::memcpy(small.levels[0], picture.levels[kReferenceLevels - 1], small.Bytes(0));
-
+    TestImage small(kImgArgb8888, SmallSizeOf(picture), 1);
+    Shrink(picture, small);
     Array<uint8_t> file;
     if (std::string_view(path).ends_with(".dds")) {
         TestImage packed(kImgDxt1, small.size, 1);
@@ -83,5 +91,14 @@ bool ReferenceKeep(TestImage& picture, const char* path, const char* good) {
         std::perror(path);
         return false;
     }
-    return !good || IsLike(small, good);
+    if (!good) return true;
+    TestImage kept(kImgArgb8888, small.size, 1);
+    return ReadPacked(good, kept) && IsLike(small, kept);
+}
+
+bool ReferenceIsLike(TestImage& picture, TestImage& other) {
+    TestImage small(kImgArgb8888, SmallSizeOf(picture), 1), smallOther(kImgArgb8888, small.size, 1);
+    Shrink(picture, small);
+    Shrink(other, smallOther);
+    return IsLike(small, smallOther);
 }

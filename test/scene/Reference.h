@@ -24,3 +24,4 @@ constexpr uint32_t kReferenceLevels = 3;
 // Writes the whole picture, as .tga, or what is to be compared, as .dds. False: it can't be written, or it isn't like
 // the good one, if there is one.
 bool ReferenceKeep(TestImage& picture, const char* path, const char* good);
+bool ReferenceIsLike(TestImage& picture, TestImage& other);

@@ -209,8 +209,12 @@ void DxSetBumpMatrices(DxDevice& device, const DxDrawItem& item, std::span<const
 void DxSetLight(DxDevice& device, const GrCmdSetLight& command) {
     EdCheck(command.slot < kDxLights);
     auto color = [](const GrBgr& from) { return Vec4{from.r, from.g, from.b, 0}; };
-    device.lights[command.slot] = {command.isPoint != 0, command.place, color(command.diffuse), color(command.ambient),
-                                   std::min(command.farRange, kDxFarthestLight)};
+    device.lights[command.slot] = {command.isPoint != 0,
+                                   command.place,
+                                   color(command.diffuse),
+                                   color(command.ambient),
+                                   std::min(command.farRange, kDxFarthestLight),
+                                   command.nearRange >= kDxFarthestLight};
     device.ApplyLight(command.slot);
 }
 

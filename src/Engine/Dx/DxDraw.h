@@ -11,6 +11,7 @@ struct DxLight {
     Vec3 place{};  // a directional one's direction
     Vec4 diffuse{}, ambient{};
     float range = 1;
+    bool isEverywhere = false;  // its range has no end
 };
 constexpr uint32_t kDxLights = 32;
 constexpr float kDxFarthestLight = 1e19f;  // its square is still a number

@@ -87,6 +87,7 @@ void Describe(DxVersion& version, uint32_t ordinal) {
     info.pixelShaderVersion = caps.pixelShaderVersion;
     info.vertexShaderVersion = caps.vertexShaderVersion;
     info.caps = CapsOf(caps, info.quirks);
+    if (version.number == 8) info.caps |= kDxNoScreenEffects;
     if (info.quirks & kDxAssumeVertexShaders) {
         EdCheck(info.quirks & kDxSoftwareVertices);
         info.vertexShaderVersion = 0xFFFE0101;

@@ -18,6 +18,7 @@ enum DxCaps : uint32_t {
     kDxHardware = 0x40,
     kDxHardwareRasterization = 0x80,
     kDxHardwareTransform = 0x100,
+    kDxNoScreenEffects = 0x200,  // they ask too much of it
     kDxSamples2 = 0x400,
     kDxSamples3 = 0x800,
     kDxSamples4 = 0x1000,

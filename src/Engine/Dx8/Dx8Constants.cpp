@@ -104,7 +104,10 @@ void SendBones(Dx8Device& device, const DxDrawItem& item) {
     constexpr size_t kMostBones = (kD3DVertexConstants8 - kDx8Bones) / 3;
     const std::span<const GrMatrix> bones = device.layer.modelGetTransforms(item.draw->model, item.draw->part);
     EdCheck(!bones.empty());
-    SetVertexConstants(device, kDx8Bones, {bones[0].m[0], 12 * std::min(bones.size(), kMostBones)});
+    float rows[kMostBones][12];
+    const size_t count = std::min(bones.size(), kMostBones);
+    for (size_t i = 0; i < count; ++i) std::copy_n(bones[i].m[0], 12, rows[i]);
+    SetVertexConstants(device, kDx8Bones, {rows[0], 12 * count});
 }
 
 }  // namespace

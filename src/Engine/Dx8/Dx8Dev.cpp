@@ -78,11 +78,12 @@ void Dx8Device::ApplyHaze() {
 void Dx8Device::ApplyLight(uint32_t slot) {
     if (!direct3D || isLost) return;
     const DxLight& from = lights[slot];
-    D3DLight light{.isPoint = from.isPoint, .range = from.range, .attenuation0 = 1};
+    D3DLight light{.isPoint = from.isPoint, .range = kDxFarthestLight, .attenuation0 = 1};
     std::copy_n(&from.diffuse.x, 4, light.diffuse);
     std::copy_n(&from.ambient.x, 4, light.ambient);
     std::copy_n(&from.place.x, 3, from.isPoint ? light.position : light.direction);
-    if (from.isPoint && from.range < kDxFarthestLight) {
+    if (from.isPoint && !from.isEverywhere) {
+        light.range = from.range;
         light.attenuation0 = 0;
         light.attenuation1 = kDxLightFalloff / from.range;
     }

@@ -1,7 +1,6 @@
 #include <cmath>
 
-#include "test/Engine/Dx/Bench.h"
-#include "test/Engine/Dx/Stage.h"
+#include "test/Engine/Dx9/Stage9.h"
 
 namespace {
 

@@ -2,14 +2,12 @@
 #include <gtest/gtest.h>
 
 #include "Engine/Dx9/Dx9Ddi.h"
-#include "Engine/Dx9/Dx9Dev.h"
 #include "Engine/Graphics/GrBuild.h"
 #include "Engine/Graphics/GrMaterial.h"
 #include "Engine/Graphics/GrModel.h"
 #include "Engine/Graphics/GrTexture.h"
 #include "Engine/Graphics/GrTrans.h"
 #include "Platform/OsInput.h"
-#include "test/Engine/Dx/FakeD3D.h"
 #include "test/Host/Screen.h"
 
 namespace {
@@ -26,7 +24,6 @@ bool WaitForWidth(int32_t width) {
 
 TEST(Desktop, ThePictureSurvivesEveryChangeOfTheWindow) {
     Screen screen("800x600x24");
-    DxBindSetLibrary(Dx9GetVersion(), HostD3DCreate);
     GrBackEndSet(GrBackEndKind::kDx9, Dx9DdiExecute);
     HGrDevice device = GrDeviceCreate(GrBackEndKind::kDx9, 0, nullptr);
     for (auto [mode, width] : {std::pair{GrDevMode::kWindowed, 320u}, {GrDevMode::kFullScreen, 640u}}) {

@@ -3,7 +3,7 @@
 
 #include "Engine/Event/EvtInput.h"
 #include "Engine/Graphics/GrPerf.h"
-#include "test/Engine/Dx/Stage.h"
+#include "test/Engine/Dx9/Stage9.h"
 
 namespace {
 
@@ -44,20 +44,18 @@ TEST(Adapter, TheHostsAdapterCanDoEverything) {
     ASSERT_TRUE(GrDeviceEnumMode(GrBackEndKind::kDx9, 0, 0, mode));
     EXPECT_EQ(mode.bitsPerPixel, 24u);
     EXPECT_FALSE(GrDeviceEnumMode(GrBackEndKind::kDx9, 0, 10'000, mode));
-    DxBindSetLibrary(Dx9GetVersion(), []() -> IDirect3D* { return nullptr; });
+    const FakeLibrary none(Dx9GetVersion(), []() -> IDirect3D* { return nullptr; });
     EXPECT_FALSE(GrDeviceQueryAdapter(GrBackEndKind::kDx9, 0, info));
     EXPECT_EQ(GrDeviceCreate(GrBackEndKind::kDx9, 0, nullptr), nullptr);
-    DxBindSetLibrary(Dx9GetVersion(), HostD3DCreate);
 }
 
 TEST(Adapter, MemoryBeyondFourGigabytesCountsAsFour) {
     g_fake.adapter.videoMemory = 8192;
     GrBackEndSet(GrBackEndKind::kDx9, Dx9DdiExecute);
-    DxBindSetLibrary(Dx9GetVersion(), FakeD3DCreate);
+    const FakeLibrary library(Dx9GetVersion(), FakeD3D9Create);
     GrAdapterInfo info;
     ASSERT_TRUE(GrDeviceQueryAdapter(GrBackEndKind::kDx9, 0, info));
     EXPECT_EQ(info.videoMemory >> 20, 4095u);
-    DxBindSetLibrary(Dx9GetVersion(), HostD3DCreate);
 }
 
 TEST_F(Stage, SettingsReachTheDeviceAndTheWindow) {

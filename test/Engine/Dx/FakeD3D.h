@@ -6,16 +6,21 @@
 #include <string>
 #include <vector>
 
-#include "Host/D3D/D3D9.h"
+#include "Host/D3D/Direct3D.h"
 
-struct FakeDevice;
+// What a device was told last.
+struct FakeDeviceRecord {
+    D3DPresentParameters parameters;
+    float constants[kD3DVertexConstants][4] = {};
+};
 
 // The newest device, and how the next calls end.
 struct FakeD3DState {
     D3DAdapterIdentifier adapter{.description = "Fake", .videoMemory = 512};
-    FakeDevice* device = nullptr;
+    FakeDeviceRecord* device = nullptr;
     std::vector<std::string> calls;
-    D3DResult drawResult = D3D_OK, presentResult = D3D_OK, createResult = D3D_OK, textureResult = D3D_OK;
+    D3DResult drawResult = D3D_OK, presentResult = D3D_OK, createResult = D3D_OK, textureResult = D3D_OK,
+              copyResult = D3D_OK;
     int refusedBuffers = 0, refusedShaders = 0;
 
     template <class... Args>
@@ -89,8 +94,10 @@ struct FakeBuffer : FakeObject<IDirect3DBuffer> {
     std::vector<uint8_t> bytes;
 };
 
-struct FakeDevice : FakeObject<IDirect3DDevice9> {
-    explicit FakeDevice(const D3DPresentParameters& p) : parameters(p) { g_fake.device = this; }
+// What the versions have in common.
+template <class Interface>
+struct FakeDevice : FakeObject<Interface>, FakeDeviceRecord {
+    explicit FakeDevice(const D3DPresentParameters& p) : FakeDeviceRecord{p} { g_fake.device = this; }
 
     D3DResult TestCooperativeLevel() override { return D3D_OK; }
     D3DResult Reset(const D3DPresentParameters& p) override {
@@ -111,29 +118,14 @@ struct FakeDevice : FakeObject<IDirect3DDevice9> {
         surface = new FakeSurface({parameters.depthFormat, parameters.width, parameters.height});
         return D3D_OK;
     }
-    D3DResult SetRenderTarget(IDirect3DSurface*) override { return g_fake.Add("SetRenderTarget"); }
-    D3DResult SetDepthStencilSurface(IDirect3DSurface* surface) override {
-        return g_fake.Add("SetDepthStencilSurface %d", surface != nullptr);
-    }
     D3DResult SetViewport(const D3DViewport& v) override {
         return g_fake.Add("SetViewport %u %u %u %u", v.x, v.y, v.width, v.height);
     }
     D3DResult Clear(uint32_t targets, D3DColor color) override { return g_fake.Add("Clear %u %08x", targets, color); }
-    D3DResult CreateRenderTarget(uint32_t w, uint32_t h, D3DFormat format, IDirect3DSurface*& surface) override {
-        surface = new FakeSurface({format, w, h});
-        return D3D_OK;
-    }
     D3DResult CreateDepthStencilSurface(uint32_t w, uint32_t h, D3DFormat format, IDirect3DSurface*& surface) override {
         surface = new FakeSurface({format, w, h});
         return g_fake.Add("CreateDepthStencilSurface %u %u", w, h);
     }
-    D3DResult CreateOffscreenPlainSurface(uint32_t w, uint32_t h, D3DFormat format,
-                                          IDirect3DSurface*& surface) override {
-        surface = new FakeSurface({format, w, h});
-        return D3D_OK;
-    }
-    D3DResult StretchRect(IDirect3DSurface*, IDirect3DSurface*) override { return D3D_OK; }
-    D3DResult GetRenderTargetData(IDirect3DSurface*, IDirect3DSurface*) override { return D3D_OK; }
 
     D3DResult CreateTexture(uint32_t w, uint32_t h, uint32_t levels, uint32_t usage, D3DFormat format, D3DPool,
                             IDirect3DTexture*& texture) override {
@@ -153,33 +145,8 @@ struct FakeDevice : FakeObject<IDirect3DDevice9> {
     D3DResult SetRenderState(uint32_t state, uint32_t value) override {
         return g_fake.Add("SetRenderState %u %u", state, value);
     }
-    D3DResult SetSamplerState(uint32_t sampler, uint32_t state, uint32_t value) override {
-        return g_fake.Add("SetSamplerState %u %u %u", sampler, state, value);
-    }
     D3DResult SetTextureStageState(uint32_t stage, uint32_t state, uint32_t value) override {
         return g_fake.Add("SetTextureStageState %u %u %u", stage, state, value);
-    }
-
-    D3DResult CreateVertexShader(std::span<const uint32_t> tokens, IDirect3DVertexShader9*& shader) override {
-        g_fake.Add("CreateVertexShader %zu", tokens.size());
-        if (g_fake.refusedShaders && g_fake.refusedShaders--) return D3DERR_INVALIDCALL;
-        shader = new FakeObject<IDirect3DVertexShader9>;
-        return D3D_OK;
-    }
-    D3DResult CreatePixelShader(std::span<const uint32_t> tokens, IDirect3DPixelShader9*& shader) override {
-        g_fake.Add("CreatePixelShader %zu", tokens.size());
-        if (g_fake.refusedShaders && g_fake.refusedShaders--) return D3DERR_INVALIDCALL;
-        shader = new FakeObject<IDirect3DPixelShader9>;
-        return D3D_OK;
-    }
-    D3DResult SetVertexShader(IDirect3DVertexShader9*) override { return g_fake.Add("SetVertexShader"); }
-    D3DResult SetPixelShader(IDirect3DPixelShader9*) override { return g_fake.Add("SetPixelShader"); }
-    D3DResult SetVertexShaderConstantF(uint32_t first, std::span<const float> values) override {
-        std::ranges::copy(values, constants[0] + 4 * size_t{first});
-        return g_fake.Add("SetVertexShaderConstantF %u %zu", first, values.size() / 4);
-    }
-    D3DResult SetPixelShaderConstantF(uint32_t first, std::span<const float> values) override {
-        return g_fake.Add("SetPixelShaderConstantF %u %zu", first, values.size() / 4);
     }
 
     D3DResult CreateVertexBuffer(uint32_t size, uint32_t, D3DPool, IDirect3DBuffer*& buffer) override {
@@ -190,37 +157,19 @@ struct FakeDevice : FakeObject<IDirect3DDevice9> {
     D3DResult CreateIndexBuffer(uint32_t size, uint32_t usage, D3DPool pool, IDirect3DBuffer*& buffer) override {
         return CreateVertexBuffer(size, usage, pool, buffer);
     }
-    D3DResult CreateVertexDeclaration(std::span<const D3DVertexElement> elements,
-                                      IDirect3DVertexDeclaration9*& declaration) override {
-        std::string text = "CreateVertexDeclaration";
-        for (const D3DVertexElement& e : elements)
-            text += " " + std::to_string(e.usage) + "@" + std::to_string(e.offset);
-        g_fake.calls.push_back(text);
-        declaration = new FakeObject<IDirect3DVertexDeclaration9>;
-        return D3D_OK;
-    }
-    D3DResult SetVertexDeclaration(IDirect3DVertexDeclaration9*) override { return g_fake.Add("SetVertexDeclaration"); }
-    D3DResult SetFVF(uint32_t format) override { return g_fake.Add("SetFVF %x", format); }
     D3DResult SetStreamSource(IDirect3DBuffer*, uint32_t stride) override {
         return g_fake.Add("SetStreamSource %u", stride);
     }
-    D3DResult SetIndices(IDirect3DBuffer*) override { return g_fake.Add("SetIndices"); }
     D3DResult DrawPrimitive(D3DPrimitive kind, uint32_t first, uint32_t count) override {
         return g_fake.Add("DrawPrimitive %u %u %u", kind, first, count), g_fake.drawResult;
-    }
-    D3DResult DrawIndexedPrimitive(D3DPrimitive, uint32_t base, uint32_t vertices, uint32_t first,
-                                   uint32_t count) override {
-        return g_fake.Add("DrawIndexedPrimitive %u %u %u %u", base, vertices, first, count), g_fake.drawResult;
     }
     D3DResult DrawPrimitiveUP(D3DPrimitive kind, uint32_t count, const void*, uint32_t stride) override {
         return g_fake.Add("DrawPrimitiveUP %u %u %u", kind, count, stride);
     }
-
-    D3DPresentParameters parameters;
-    float constants[kD3DVertexConstants][4] = {};
 };
 
-struct FakeD3D : FakeObject<IDirect3D9> {
+template <class Interface>
+struct FakeD3D : FakeObject<Interface> {
     uint32_t GetAdapterCount() override { return 1; }
     D3DResult GetAdapterIdentifier(uint32_t, D3DAdapterIdentifier& identifier) override {
         identifier = g_fake.adapter;
@@ -241,12 +190,4 @@ struct FakeD3D : FakeObject<IDirect3D9> {
         return isOffered ? D3D_OK : D3DERR_NOTAVAILABLE;
     }
     D3DResult CheckDepthStencilMatch(uint32_t, D3DFormat, D3DFormat) override { return D3D_OK; }
-    D3DResult CreateDevice(uint32_t, uint32_t, const D3DPresentParameters& parameters,
-                           IDirect3DDevice9*& device) override {
-        if (g_fake.createResult) return g_fake.createResult;
-        device = new FakeDevice(parameters);
-        return D3D_OK;
-    }
 };
-inline IDirect3D* FakeD3DCreate() { return new FakeD3D; }
-inline IDirect3D* HostD3DCreate() { return Direct3DCreate9(); }

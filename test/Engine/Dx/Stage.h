@@ -5,22 +5,52 @@
 
 #include <cstdlib>
 
-#include "Engine/Dx9/Dx9Ddi.h"
-#include "Engine/Dx9/Dx9Dev.h"
+#include "Engine/Dx/DxDev.h"
+#include "Engine/Graphics/GrBackEnd.h"
 #include "Engine/Graphics/GrGeoset.h"
 #include "Engine/Graphics/GrLight.h"
 #include "Engine/Graphics/GrModel.h"
 #include "Engine/Graphics/GrTrans.h"
 #include "test/Engine/Dx/FakeD3D.h"
 
-class Stage : public testing::Test {
+// Stands in for the Host's Direct3D as long as it lives.
+class FakeLibrary {
+public:
+    FakeLibrary(DxVersion& version, IDirect3D* create()) : m_version(version), m_before(version.create) {
+        DxBindSetLibrary(version, create);
+    }
+    ~FakeLibrary() { DxBindSetLibrary(m_version, m_before); }
+
+private:
+    DxVersion& m_version;
+    IDirect3D* (*m_before)();
+};
+
+// A device of a back-end's own: for what the stream of commands doesn't show.
+template <class Device>
+class BenchOf : public testing::Test {
+    FakeLibrary m_library;
+
 protected:
-    Stage() {
+    BenchOf(DxVersion& version, IDirect3D* create()) : m_library(version, create) {
+        g_fake = {};
+        DxBindAddRef(device.version);
+        device.layer = GrDdiGetCallbacks();
+        device.layer.deviceGetSetting = [](GrDeviceId, GrDevSetting, uint32_t&) { return false; };
+        device.CreateDirect3D(0, {});
+    }
+
+    Device device;
+};
+
+class StageBase : public testing::Test {
+protected:
+    StageBase(DxVersion& version, IDirect3D* create(), GrBackEndKind kind, GrDdiExecute execute)
+        : m_library(version, create) {
         setenv("SDL_VIDEODRIVER", "offscreen", 0);
         g_fake = {};
-        DxBindSetLibrary(Dx9GetVersion(), FakeD3DCreate);
-        GrBackEndSet(GrBackEndKind::kDx9, Dx9DdiExecute);
-        device = GrDeviceCreate(GrBackEndKind::kDx9, 0, nullptr);
+        GrBackEndSet(kind, execute);
+        device = GrDeviceCreate(kind, 0, nullptr);
         GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kWidth, 400);
         GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kHeight, 300);
         GrDeviceSetMode(device, GrDevMode::kWindowed);
@@ -29,10 +59,9 @@ protected:
         GrTransPerspectiveFov(kGrStackProjection, 1.5f, 1000);
         GrTransLoadIdentity(kGrStackView);  // at the origin, looking along z
     }
-    ~Stage() override {
+    ~StageBase() override {
         for (HandleRec* handle : handles) HandleClose(handle);
         HandleClose(device);
-        DxBindSetLibrary(Dx9GetVersion(), HostD3DCreate);
     }
     template <class Handle>
     Handle Keep(Handle handle) {
@@ -70,4 +99,7 @@ protected:
 
     HGrDevice device;
     std::vector<HandleRec*> handles;
+
+private:
+    FakeLibrary m_library;
 };

@@ -1,42 +1,9 @@
-#include "test/Engine/Dx/Bench.h"
+#include "test/Engine/Dx/Textures.h"
+#include "test/Engine/Dx9/Stage9.h"
 
 namespace {
 
-// Textures that a graphics layer of the test describes: 256 x 256, with all levels.
-class Textures : public Bench {
-protected:
-    Textures() {
-        s_flags.assign(64, 0);
-        s_formats = {kImgArgb8888};
-        device.layer.idMark = [](GrDeviceId, GrIdType, uint32_t) {};
-        device.layer.textureExists = [](GrTextureId) { return true; };
-        device.layer.textureGetKind = [](GrTextureId) { return GrTextureKind::kFlat; };
-        device.layer.textureBlt = [](GrTextureId, uint32_t, const GrPixels&) {};
-        device.layer.textureDescribe = [](GrTextureId id) { return GrTextureLayout{{256, 256}, 9, s_flags[id.value]}; };
-        device.layer.textureGetFormat = [](GrTextureId, uint32_t attempt, ImgFormat& format, uint32_t& bits) {
-            if (attempt >= s_formats.size()) return false;
-            format = s_formats[attempt];
-            bits = ImgFmtGetBitsPerPixel(format);
-            return true;
-        };
-        DxAdapterGet(Dx9GetVersion(), 0, device.adapter);
-        DxTextureRecreate(device);  // finds the formats
-    }
-    void Use(uint32_t id, float depth = 1) {
-        const GrTextureId texture = {id};
-        DxTextureSetStages(device, {&texture, 1}, depth);
-        DxTextureResetStages(device);
-    }
-    uint32_t Detail(uint32_t id) { return device.textures.byId[id]->detail; }
-    void EndFrame(uint64_t other = 0) {
-        DxTextureBudget(device, other);
-        device.textures.frameBytes = 0;
-        ++device.frame;
-    }
-
-    static inline std::vector<uint32_t> s_flags;
-    static inline std::vector<ImgFormat> s_formats;
-};
+using Textures = TexturesOn<Bench>;
 
 TEST_F(Textures, TheFirstFormatThatTheDeviceTakesIsUsed) {
     s_formats = {kImgRgb888, kImgRgb565};

@@ -1,6 +1,6 @@
 #include "Engine/Graphics/GrPerf.h"
 #include "Platform/OsInput.h"
-#include "test/Engine/Dx/Stage.h"
+#include "test/Engine/Dx9/Stage9.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include "Engine/Graphics/GrPerf.h"
 #include "Engine/Graphics/GrTexture.h"
 #include "Platform/OsInput.h"
-#include "test/Engine/Dx/Stage.h"
+#include "test/Engine/Dx9/Stage9.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include <array>
 #include <cstring>
 
-#include "test/Engine/Dx/Bench.h"
+#include "test/Engine/Dx9/Stage9.h"
 
 namespace {
 

@@ -4,27 +4,27 @@
 #include <cstdlib>
 #include <vector>
 
+#include "Engine/Dx8/Dx8Ddi.h"
 #include "Engine/Dx9/Dx9Ddi.h"
-#include "Engine/Dx9/Dx9Dev.h"
 #include "Engine/Graphics/GrGeoset.h"
 #include "Engine/Graphics/GrLight.h"
 #include "Engine/Graphics/GrMaterial.h"
 #include "Engine/Graphics/GrModel.h"
 #include "Engine/Graphics/GrStage.h"
 #include "Engine/Graphics/GrTrans.h"
-#include "test/Engine/Dx/FakeD3D.h"
 
 namespace {
 
 constexpr ImgSize kSize = {320, 240};
 
-class Picture : public testing::Test {
+// With each version of Direct3D.
+class Picture : public testing::TestWithParam<GrBackEndKind> {
 protected:
     Picture() {
         setenv("SDL_VIDEODRIVER", "offscreen", 0);
-        DxBindSetLibrary(Dx9GetVersion(), HostD3DCreate);
+        GrBackEndSet(GrBackEndKind::kDx8, Dx8DdiExecute);
         GrBackEndSet(GrBackEndKind::kDx9, Dx9DdiExecute);
-        device = GrDeviceCreate(GrBackEndKind::kDx9, 0, nullptr);
+        device = GrDeviceCreate(GetParam(), 0, nullptr);
         GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kWidth, kSize.width);
         GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kHeight, kSize.height);
         GrDeviceSetMode(device, GrDevMode::kWindowed);
@@ -51,12 +51,15 @@ protected:
     std::vector<HandleRec*> handles;
 };
 
-TEST_F(Picture, AWindowIsCleared) {
+INSTANTIATE_TEST_SUITE_P(, Picture, testing::Values(GrBackEndKind::kDx8, GrBackEndKind::kDx9),
+                         [](const auto& info) { return info.param == GrBackEndKind::kDx8 ? "Dx8" : "Dx9"; });
+
+TEST_P(Picture, AWindowIsCleared) {
     GrDeviceClear(device, kGrClearColor | kGrClearDepth, 0xFF204060);
     EXPECT_EQ(Middle(), 0xFF204060);
 }
 
-TEST_F(Picture, PointLightsFallOffWithTheDistance) {
+TEST_P(Picture, PointLightsFallOffWithTheDistance) {
     struct Vertex {
         Vec3 position, normal;
     };
@@ -73,24 +76,32 @@ TEST_F(Picture, PointLightsFallOffWithTheDistance) {
     GrTransLoadIdentity(kGrStackWorld);
     GrModelSetTransform(model, 0);
     GrModelBindView(model);
-    // Each adds two parts of 32; the eighth is beyond what a shader takes.
+    // Each adds two parts of 32; the eighth is beyond what a shader of version 9 takes.
+    const uint32_t most = GetParam() == GrBackEndKind::kDx9 ? 7 : 8;
     for (uint32_t lights = 1; lights <= 8; ++lights) {
         HGrLight light = Keep(GrLightCreate(GrLightKind::kPoint, {255, 255, 255}, 1));
         GrLightSetRange(light, 64, 64);
         GrDeviceClear(device, kGrClearColor | kGrClearDepth, 0);
         GrDeviceRenderModels(device, {&model, 1});
-        EXPECT_NEAR(int(Middle() & 0xFF), int(std::min(lights, 7u)) * 255 * 2 / 32, 2) << lights;
+        EXPECT_NEAR(int(Middle() & 0xFF), int(std::min(lights, most)) * 255 * 2 / 32, 2) << lights;
     }
 }
 
-// Each bone moves a square of its own to its place. A shader holds 67; vertices with more are moved before they go to
-// the device.
-class BonesPicture : public Picture, public testing::WithParamInterface<uint32_t> {};
-INSTANTIATE_TEST_SUITE_P(Bones, BonesPicture, testing::Values(67, 70));
+// Each bone moves a square of its own to its place. A shader holds 67 or 7; vertices with more are moved before they go
+// to the device.
+class BonesPicture : public Picture {
+protected:
+    void ExpectEachInItsPlace(uint32_t bones);
+};
+INSTANTIATE_TEST_SUITE_P(, BonesPicture, testing::Values(GrBackEndKind::kDx8, GrBackEndKind::kDx9),
+                         [](const auto& info) { return info.param == GrBackEndKind::kDx8 ? "Dx8" : "Dx9"; });
 
 TEST_P(BonesPicture, EveryBoneMovesItsOwnVertices) {
+    for (uint32_t bones : {7, 67, 70}) ExpectEachInItsPlace(bones);
+}
+
+void BonesPicture::ExpectEachInItsPlace(uint32_t bones) {
     constexpr uint32_t kColumns = 10;
-    const uint32_t bones = GetParam();
     struct Vertex {
         Vec3 position;
         uint32_t bone;
