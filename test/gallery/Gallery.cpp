@@ -9,6 +9,7 @@
 #include "Engine/Controls/CtlEdit.h"
 #include "Engine/Controls/CtlEditAutoComplete.h"
 #include "Engine/Controls/CtlFrameList.h"
+#include "Engine/Controls/CtlIme.h"
 #include "Engine/Controls/CtlImg.h"
 #include "Engine/Controls/CtlInstance.h"
 #include "Engine/Controls/CtlList.h"
@@ -21,6 +22,7 @@
 #include "Engine/Controls/CtlTextMl.h"
 #include "Engine/Controls/CtlTextSelectable.h"
 #include "Engine/Controls/CtlView.h"
+#include "Engine/Controls/DlgMsg.h"
 #include "Engine/Frame/FrIntern.h"
 #include "Engine/Frame/FrModel.h"
 #include "Engine/Frame/FrMouse.h"
@@ -170,6 +172,45 @@ HFrame Pages(HFrame parent) {
     return pages;
 }
 
+// Boxes lie over all else, and darken it. Here one stands among the others, as what is pushed on a plain group.
+HFrame MessageBox(HFrame parent) {
+    HFrame box = Put(parent, CtlDefGroupProc, kDlgMsgHasOk | kDlgMsgHasCancel);
+    FrameHandlerPush(box, DlgMsgProc, 0);
+    DlgMsgSetText(box, Coded(u"Leave the party at the mill?"));
+    DlgMsgSetOkText(box, Coded(u"Leave"));
+    DlgMsgSetCancelText(box, Coded(u"Stay"));
+    for (HFrame child = FrameEnumChild(box, FrEnum::kFirst); child; child = FrameEnumChild(box, FrEnum::kNext, child))
+        if (FrameHasHandler(child, CtlBtnProc)) FrameHandlerPush(child, LookBtn, 0);
+    return box;
+}
+
+// What an input method tells the windows of an edit box.
+template <class Event>
+HFrame Tell(HFrame frame, Event event, std::u16string_view texts) {
+    struct {
+        Event event;
+        char16_t texts[32];
+    } told = {event, {}};
+    told.event.size = uint32_t(sizeof(char16_t) * texts.copy(told.texts, std::size(told.texts)));
+    FrameSend(frame, kCtlImeUpdate, &told);
+    return frame;
+}
+HFrame Composing(HFrame parent) {
+    struct {
+        EvtComposition event;
+        char16_t text[12];
+        ImeRun run;
+    } composed = {{.start = 5, .end = 10, .caret = 10, .isComposing = true, .runCount = 1}, u"Wren of mi", {8, 10}};
+    composed.event.textSize = sizeof composed.text;
+    composed.event.runSize = sizeof composed.run;
+    const EvtImeState state = {.flags = uint32_t(ImeLanguage::kJapanese)};
+    FrameRecord& box = IFrameGetRecord(Put(parent, LookEdit, kCtlEditComposes));
+    IFrameMsgSend(box, kFrFocusChanged, FrameFromValue(1));
+    IFrameMsgSend(box, kFrImeState, &state);
+    IFrameMsgSend(box, kFrComposition, &composed);
+    return box.handle;
+}
+
 // A picture, in each way of showing one.
 constexpr ImgSize kPictureSize = {64, 64};
 constexpr Vec2 kPictureRoom = {48, 36};
@@ -231,7 +272,7 @@ HFrame Model(HFrame parent) {
     GrModelSetTransform(model, 0);
 
     HFrame view = Put(parent, Ctl3dModelProc, kFrView);
-    Ctl3dModelSetEye(view, {0, -6.6f, -4.4f});
+    Ctl3dModelSetEye(view, {0, -7.5f, -5});
     Ctl3dModelSetLight(view, {MathVec3Normalize({0.5f, 0.6f, 0.8f}), {220, 235, 255}, 0.7f, {130, 110, 100}, 0.4f});
     Ctl3dModelSetModel(view, {&model, 1});
     for (HandleRec* used : std::initializer_list<HandleRec*>{model, material, gold, ring}) HandleClose(used);
@@ -277,7 +318,14 @@ const std::vector<Group> kColumns[] = {
        {u"Centred", kLow, {{[](F p) { return Label(p, u"Level 20", kFontText, kCtlTextIsCentered); }}}},
        {u"Right", kLow, {{[](F p) { return Label(p, u"Level 20", kFontText, kCtlTextIsRight); }}}},
        {u"Link", kLow, {{[](F p) { return Link(p, u"Read more"); }}}},
-       {u"Mouse over", kLow, {{[](F p) { return Hover(Link(p, u"Read more")); }}}}}}},
+       {u"Mouse over", kLow, {{[](F p) { return Hover(Link(p, u"Read more")); }}}}}},
+     {u"Input method",
+      {{u"Reading", kLow, {{[](F p) {
+            return Tell(Put(p, CtlImeReadingProc), EvtReading{true, 3, 2}, {u"m\0i\0l\0", 6});
+        }}}},
+       {nullptr, 19, {{[](F p) {
+            return Tell(Put(p, LookCandidates), EvtCandidates{false, 9, 1, 1, 0, 3, 3}, {u"mill\0mile\0mint\0", 15});
+        }}}}}}},
 
     {{u"Edit boxes",
       {{u"At rest", kBox, {{[](F p) { return Edit(p, u"Wren of Duskfen"); }}}},
@@ -298,6 +346,7 @@ const std::vector<Group> kColumns[] = {
             CtlEditSetCharMarks(box, kMarks);
             return box;
         }}}},
+       {u"Composing", kBox, {{Composing}}},
        {u"Disabled", kBox, {{[](F p) { return Disable(Edit(p, u"Wren of Duskfen")); }}}},
        {u"Completes", kBox, {{[](F p) {
             HFrame box = Put(p, CtlEditAutoCompleteProc, kCtlTakesFocus);
@@ -330,8 +379,8 @@ const std::vector<Group> kColumns[] = {
             return item;
         }}}},
        {u"Disabled", kLow, {{[](F p) { return Disable(Item(p, u"Oak staff")); }}}}}},
-     {u"Scrolling list", {{nullptr, 84, {{Scrolling}}}}},
-     {u"Columns", {{nullptr, 84, {{Table}}}}},
+     {u"Scrolling list", {{nullptr, 103, {{Scrolling}}}}},
+     {u"Columns", {{nullptr, 103, {{Table}}}}},
      {u"Pages", {{nullptr, 72, {{Pages}}}}}},
 
     {{u"Progress",
@@ -355,11 +404,12 @@ const std::vector<Group> kColumns[] = {
        {u"Icon, drag", kPictureRoom.y, {{ListPicture, kPictureRoom.x}, {DraggedPicture}}}}},
      {u"Model and upright controls",
       {{nullptr,
-        110,
+        90,
         {{Model},
          {[](F p) { return Progress(p, 65); }, 14},
          {[](F p) { return Slider(p, kCtlSliderIsVertical); }, 14},
-         {[](F p) { return Bar(p); }, 12}}}}}},
+         {[](F p) { return Bar(p); }, 12}}}}},
+     {u"Message box", {{nullptr, 76, {{MessageBox}}}}}},
 };
 
 // The grid.

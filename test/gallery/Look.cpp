@@ -8,6 +8,7 @@
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlDropList.h"
 #include "Engine/Controls/CtlEdit.h"
+#include "Engine/Controls/CtlIme.h"
 #include "Engine/Controls/CtlInstance.h"
 #include "Engine/Controls/CtlList.h"
 #include "Engine/Controls/CtlPage.h"
@@ -201,6 +202,12 @@ UserWord LookEdit(const FrameMsg& msg, void* data, void* result) {
                 Paint(msg.frame, part, {kField.fill, FrameHasFocus(msg.frame) ? kAccent : kField.edge, kField.radius});
             else if (part.kind == kCtlEditCaret || part.kind == kCtlEditSelection)
                 CtlPaintSolid(msg.frame, part, part.kind == kCtlEditCaret ? kAccent : 0x50E2B866);
+            else if (part.kind == kCtlEditRun)  // a line below what is composed
+                CtlPaintSolid(msg.frame,
+                              {0, 0, {part.rect.x0, part.rect.y0, part.rect.x1, part.rect.y0 + 2}, part.layer},
+                              kAccent);
+            else if (part.kind == kCtlEditIndicator)
+                Paint(msg.frame, part, {0xFF28313F, 0xFF3C4859, 4, kAccent});
             else
                 break;
             return 0;
@@ -240,6 +247,30 @@ UserWord LookItem(const FrameMsg& msg, void* data, void* result) {
         }
     }
     return FrameDefaultProc(msg, data, result);
+}
+
+namespace {
+
+UserWord LookCandidate(const FrameMsg& msg, void* data, void* result) {
+    if (msg.code != kFrQueryBase) return LookItem(msg, data, result);
+    CtlSetBase(data, CtlImeRowProc);
+    return FrameDefaultProc(msg, data, result);
+}
+
+}  // namespace
+
+UserWord LookCandidates(const FrameMsg& msg, void* data, void* result) {
+    if (msg.code == kFrQueryBase) CtlSetBase(data, CtlImeCandProc);
+    const UserWord answer = FrameDefaultProc(msg, data, result);
+    if (msg.code == CtlImeCandGetParts) {
+        CtlImeCandParts& parts = CtlImeCandGetParts.Answer(result);
+        parts.row = LookCandidate;
+        parts.scrollBar = LookScroll;
+    } else if (msg.code == kFrCreated) {
+        for (int32_t id : {kCtlImeNextPage, kCtlImePreviousPage})
+            FrameHandlerPush(FrameGetChild(msg.frame, id), LookBtn, 0);
+    }
+    return answer;
 }
 
 UserWord LookList(const FrameMsg& msg, void* data, void* result) {

@@ -20,6 +20,7 @@ HGrModel AddPlate(HFrame frame, const FrRect& rect, const Plate& plate, uint32_t
 
 // Each stands on the control that it is named for.
 UserWord LookBtn(const FrameMsg& msg, void* data, void* result);
+UserWord LookCandidates(const FrameMsg& msg, void* data, void* result);  // CtlImeCand
 UserWord LookDropList(const FrameMsg& msg, void* data, void* result);
 UserWord LookEdit(const FrameMsg& msg, void* data, void* result);
 UserWord LookItem(const FrameMsg& msg, void* data, void* result);  // CtlTextSelectable
