@@ -320,29 +320,33 @@ private:
             Emit(kMov, outSecond, {Constant(kDx8LightAmbient)});
     }
 
+    // How far away the haze counts a vertex, into w.
+    void WriteDistance(Register to) {
+        if (m_key.haze == Dx8Haze::kRadial) {
+            Source seen = ViewPosition(), w = Source(to).W();
+            Emit(kDp3, {to, kW}, {seen, seen});
+            Emit(kRsq, {to, kW}, {w});
+            Emit(kRcp, {to, kW}, {w});
+        } else if (m_isSkinned || m_worldPosition) {
+            Emit(kDp4, {to, kW}, {WorldPosition(), Constant(kDx8View + 2)});
+        } else {
+            Emit(kDp4, {to, kW}, {kPosition, Constant(kDx8WorldView + 2)});
+        }
+    }
+
     void WriteHaze(Register out) {
         if (m_key.haze == Dx8Haze::kNone) return Emit(kMov, {out, kX}, {One()});
-        Source place = m_key.haze == Dx8Haze::kHeight || m_isSkinned ? WorldPosition() : Source(kPosition);
         Register haze = Take();
-        Source h = haze, depth = h.W();
-        if (m_key.haze == Dx8Haze::kRadial) {
-            Source seen = ViewPosition();
-            Emit(kDp3, {haze, kW}, {seen, seen});
-            Emit(kRsq, {haze, kW}, {depth});
-            Emit(kRcp, {haze, kW}, {depth});
-        } else {
-            bool isInWorld = place.token != Source(kPosition).token;
-            Emit(kDp4, {haze, kW}, {place, Constant((isInWorld ? kDx8View : kDx8WorldView) + 2)});
-        }
-        Source params = Constant(kDx8HazeParams);
+        Source h = haze, distance = h.W(), params = Constant(kDx8HazeParams);
+        WriteDistance(haze);
         if (m_key.haze != Dx8Haze::kHeight) {
-            Emit(kMad, {out, kX}, {-depth, params.Z(), params.W()});
+            Emit(kMad, {out, kX}, {-distance, params.Z(), params.W()});
         } else {
             // The thicker of two hazes, of which the low one also thins out with the distance.
             Source height = Constant(kDx8HazeHeight);
-            Emit(kMad, {haze, kX}, {-depth, params.Z(), params.W()});
-            Emit(kMad, {haze, kY}, {-place.Z(), height.Z(), height.W()});
-            Emit(kMad, {haze, kZ}, {-depth, height.Y(), One()});
+            Emit(kMad, {haze, kX}, {-distance, params.Z(), params.W()});
+            Emit(kMad, {haze, kY}, {-WorldPosition().Z(), height.Z(), height.W()});
+            Emit(kMad, {haze, kZ}, {-distance, height.Y(), One()});
             Emit(kMin, {haze, kX}, {h.X(), h.Y()});
             Emit(kMax, {out, kX}, {h.X(), h.Z()});
         }

@@ -216,6 +216,50 @@ TEST(Dx8ShaderGen, ShowsWhatTheDeviceItselfWouldShow) {
     }
 }
 
+// A white surface at (3, 0, 4), in a black haze from 0 to 10 that also lies on the ground up to a height of 8.
+TEST(Dx8ShaderGen, HazeCountsDepthDistanceOrHeight) {
+    const struct {
+        Dx8Haze haze;
+        uint32_t seen;  // of 255
+    } kCases[] = {{Dx8Haze::kNone, 255}, {Dx8Haze::kDistance, 153}, {Dx8Haze::kRadial, 128}, {Dx8Haze::kHeight, 191}};
+    constexpr float kHalf = 1.0f / 64;
+    const Vec3 corners[] = {{3 - kHalf, -kHalf, 4}, {3, 3 * kHalf, 4}, {3 + kHalf, -kHalf, 4}};
+    const D3DVertexInput input = {D3DVSDE_POSITION, D3DDECLTYPE_FLOAT3};
+    auto valueOf = [&](uint32_t id) -> std::array<float, 4> {
+        switch (id) {
+            case kDx8WorldViewProj: return {1 / kHalf, 0, 0, -3 / kHalf};  // fills the screen
+            case kDx8WorldViewProj + 1: return {0, 1 / kHalf, 0, 0};
+            case kDx8WorldViewProj + 2: return {0, 0, 0, 0.5f};
+            case kDx8WorldViewProj + 3: return {0, 0, 0, 1};
+            case kDx8World:
+            case kDx8WorldView: return {1, 0, 0, 0};
+            case kDx8World + 1:
+            case kDx8WorldView + 1: return {0, 1, 0, 0};
+            case kDx8World + 2:
+            case kDx8View + 2:
+            case kDx8WorldView + 2: return {0, 0, 1, 0};
+            case kDx8HazeParams: return {0, 10, 0.1f, 1};
+            case kDx8HazeHeight: return {0, 1.0f / 16, 1.0f / 8, 1};
+            case kDx8Numbers: return {0, 0.5f, 1, 2};
+            default: ADD_FAILURE() << "constant " << id; return {};
+        }
+    };
+    StudioBase<IDirect3D8, IDirect3DDevice8> studio(Direct3DCreate8, 8, 8, 0);
+    IDirect3DDevice8& device = *studio.device;
+    device.SetRenderState(D3DRS_FOGENABLE, true);
+    for (const auto& [haze, seen] : kCases) {
+        const Dx8ShaderCode code = Dx8ShaderGenerate({.format = D3DFVF_XYZ, .haze = haze});
+        uint32_t shader = 0;
+        ASSERT_EQ(device.CreateVertexShader({&input, 1}, {code.tokens.Data(), code.tokens.Count()}, shader), D3D_OK);
+        device.SetVertexShader(shader);
+        for (const Dx8Constant& constant : code.constants)
+            device.SetVertexShaderConstant(constant.place, valueOf(constant.id));
+        device.Clear(D3DCLEAR_TARGET | D3DCLEAR_ZBUFFER, 0xFFFF0000);
+        device.DrawPrimitiveUP(D3DPT_TRIANGLELIST, 1, corners, sizeof(Vec3));
+        EXPECT_LE(GetDistance(studio.Read()[4 * 8 + 4], 0xFF000000 | seen * 0x10101), 1u) << int(haze);
+    }
+}
+
 // Programs of materials name their constants and leave pieces to the back-end.
 TEST(Dx8ShaderGen, LinksThePrograms) {
     constexpr uint32_t kHaze = 0xF000, kCoords = 0xF001, kWorldPosition = 0xF002;
