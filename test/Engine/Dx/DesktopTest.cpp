@@ -7,20 +7,21 @@
 #include "Engine/Graphics/GrModel.h"
 #include "Engine/Graphics/GrTexture.h"
 #include "Engine/Graphics/GrTrans.h"
+#include "Host/HostWindow.h"
 #include "Platform/OsInput.h"
 #include "test/Host/Screen.h"
 
 namespace {
 
-// Waits until the window is as wide as that.
-bool WaitForWidth(int32_t width) {
+bool WaitFor(OsInputKind kind, int32_t x = 0) {
     for (int i = 0; i < 100; ++i) {
         for (OsInputRecord record; OsInputNextRecord(record);)
-            if (record.kind == OsInputKind::kResized && record.x == width) return true;
+            if (record.kind == kind && record.x == x) return true;
         HostInputWait(100);
     }
     return false;
 }
+bool WaitForWidth(int32_t width) { return WaitFor(OsInputKind::kResized, width); }
 
 TEST(Desktop, ThePictureSurvivesEveryChangeOfTheWindow) {
     Screen screen("800x600x24");
@@ -61,6 +62,23 @@ TEST(Desktop, ThePictureSurvivesEveryChangeOfTheWindow) {
     expectPicture();
     screen.Use("key alt+Return");
     EXPECT_TRUE(WaitForWidth(400));
+    expectPicture();
+
+    screen.SetState("Quellmark", "_NET_WM_STATE_HIDDEN");
+    for (int i = 0; i < 100 && !HostWindowIsMinimized(GrDeviceGetWindow(device)); ++i) {
+        HostInputWait(100);
+        for (OsInputRecord record; OsInputNextRecord(record);) continue;
+    }
+    EXPECT_TRUE(HostWindowIsMinimized(GrDeviceGetWindow(device)));
+    expectPicture();
+    screen.SetState("Quellmark", "_NET_WM_STATE_FOCUSED");
+    EXPECT_TRUE(WaitForWidth(400));
+    expectPicture();
+    screen.Use("search --maxdepth 0 .* windowfocus");
+    EXPECT_TRUE(WaitFor(OsInputKind::kFocusLost));
+    expectPicture();
+    screen.Use("search --name Quellmark windowfocus --sync key alt+F4");
+    EXPECT_TRUE(WaitFor(OsInputKind::kClose));
     expectPicture();
 
     HandleClose(model);

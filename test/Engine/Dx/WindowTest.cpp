@@ -1,4 +1,5 @@
 #include "Engine/Graphics/GrPerf.h"
+#include "Engine/Graphics/GrTexture.h"
 #include "Platform/OsInput.h"
 #include "test/Engine/Dx9/Stage9.h"
 
@@ -60,6 +61,25 @@ TEST_F(GameWindow, AltEnterFillsTheScreenAndBack) {
     while (OsInputPump()) continue;
     EXPECT_EQ(GrDeviceGetMode(device), GrDevMode::kWindowed);
     g_fake.createResult = D3D_OK;
+}
+
+TEST_F(GameWindow, TheDesktopsButtonsFillTheScreenOrAskForTheEnd) {
+    Post({.kind = HostInputKind::kMaximized});
+    while (OsInputPump()) continue;
+    EXPECT_EQ(GrDeviceGetMode(device), GrDevMode::kFullScreen);
+    Post({.kind = HostInputKind::kKeyDown, .modifiers = kHostAlt, .value = 0x3E});
+    OsInputRecord record;
+    while (OsInputNextRecord(record) && record.kind != OsInputKind::kClose) continue;
+    EXPECT_EQ(record.kind, OsInputKind::kClose);
+    DrawFrame();  // the game decides when
+}
+
+// Their pictures are 32 pixels wide, whatever the texture.
+TEST_F(GameWindow, CursorsComeFromTexturesOfAnySize) {
+    for (uint32_t size : {64u, 16u}) {
+        GrDeviceSetCursor(device, Keep(GrTextureCreateEmpty(kImgArgb8888, {size, size}, 1, 0x100)), 0, 0);
+        DrawFrame();
+    }
 }
 
 TEST_F(GameWindow, KeysChangeThePerformanceDisplay) {

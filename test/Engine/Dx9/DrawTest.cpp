@@ -105,6 +105,16 @@ TEST_F(Stage, TexturesAreCountedMarkedAndUpdated) {
     EXPECT_EQ(g_fake.Find("AddDirtyRect"), std::vector<std::string>{"AddDirtyRect 8 4 24 12"});
 }
 
+TEST_F(Stage, AFilesStageCanNameATextureThatItsMaterialLacks) {
+    constexpr uint32_t kFile[] = {0x54414D56, 4,  0x544D5247, 24, 1,  0,  0, 0, 0,   0,    0x4E535247, 44,
+                                  1,          20, 20,         20, 20, 20, 0, 0, ~0u, 0x31, 9};
+    const std::span file(reinterpret_cast<const uint8_t*>(kFile), sizeof kFile);
+    HGrTexture textures[] = {Keep(GrTextureCreateSolid(0xFF112233)), Keep(GrTextureCreateSolid(0xFF445566))};
+    Render({Model(Triangle(kGrFvfPosition | 0x100), Keep(GrMaterialCreateFromData(file, textures)))});
+    EXPECT_EQ(g_fake.Count("DrawIndexed"), 1u);
+    EXPECT_EQ(g_fake.Count("SetTexture 0 1"), 0u);
+}
+
 TEST_F(Stage, ATextureThatCantBeMadeShowsNothing) {
     GrDeviceClear(device, kGrClearColor, 0);
     GrDeviceFlush(device);
