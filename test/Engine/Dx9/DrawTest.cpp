@@ -43,6 +43,18 @@ TEST_F(Stage, EachPassCoversTheWholeRunOfItsMaterial) {
     EXPECT_EQ(calls, expected);
 }
 
+TEST_F(Stage, NothingIsMadeForAnUnchangedScene) {
+    const GrMaterialStage stage = {Keep(GrTextureCreateSolid(0xFF112233))};
+    HGrModel plain = Model(Triangle(), Plain());
+    HGrModel textured = Model(Triangle(kGrFvfPosition | 0x100), Keep(GrMaterialCreate({&stage, 1})));
+    for (int frame = 0; frame < 3; ++frame) {
+        g_fake.Clear();
+        Render({plain, textured});
+        GrDeviceEndFrame(device);
+        EXPECT_EQ(g_fake.Count("Create") == 0, frame > 0);
+    }
+}
+
 TEST_F(Stage, StagesOfTheLastMaterialDontStayOn) {
     HGrTexture texture = Keep(GrTextureCreateSolid(0xFF808080));
     const GrMaterialState states[] = {{texture, kGrInputTextureColor, 0, 16}, {texture, kGrInputTextureColor, 3, 16}};
