@@ -34,9 +34,9 @@ const Names kStageFlags = {{"color", 0x2 | 0x10 | 0x20},
                            {"color-and-fade", 0x2 | 0x10 | 0x8},  // with the alpha of the model
                            {"color-twice-and-fade", 0x200000 | 0x10 | 0x8},
                            {"fade", 0x2 | 0x8},
-                           {"tint", 0x2 | 0x4 | 0x8},
                            {"clamp", 0x40 | 0x80},
                            {"transformed", 0x400},
+                           {"projected", 0x800},
                            {"opaque", 0x20000}};
 const Names kFactors = {{"zero", D3DBLEND_ZERO},           {"one", D3DBLEND_ONE},
                         {"srccolor", D3DBLEND_SRCCOLOR},   {"invsrccolor", D3DBLEND_INVSRCCOLOR},

@@ -38,13 +38,6 @@ Effects::Effects(const Vec3& lamp) : m_lamp(lamp) {
     for (HGrModel model : m_models) GrModelSetTransform(model, 0);
 }
 
-Effects::~Effects() {
-    while (!m_handles.empty()) {
-        HandleClose(m_handles.back());
-        m_handles.pop_back();
-    }
-}
-
 void Effects::MakeBanner() {
     constexpr uint32_t kHeight = 10, kLength = 18;
     constexpr float kGap = 0.16f, kTop = -4.7f;

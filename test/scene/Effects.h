@@ -6,28 +6,22 @@
 #include <vector>
 
 #include "Engine/Graphics/GrTypes.h"
+#include "test/scene/Keeper.h"
 
-class Effects {
+class Effects : Keeper {
 public:
     explicit Effects(const Vec3& lamp);
-    ~Effects();
 
     void Step(float seconds);
     std::span<const HGrModel> Models() const { return m_models; }  // they stand in the world as they are
 
 private:
-    template <class Handle>
-    Handle Keep(Handle handle) {
-        m_handles.push_back(handle);
-        return handle;
-    }
     void MakeBanner();
     void MakeEmbers();
     void MakeLightning();
     void MakeTrail();
 
     Vec3 m_lamp;
-    std::vector<HandleRec*> m_handles;
     std::vector<HGrModel> m_models;
     HGrCloth m_banner;
     HGrModel m_bannerModel;

@@ -14,14 +14,13 @@
 
 namespace {
 
-constexpr Vec3 kUp = {0, 0, -1};
 constexpr Vec3 kSunlight = {0.60f, -0.62f, 0.50557f};
 constexpr float kField = 96, kSide = 32 * kField;  // of a square of ground
 constexpr Vec3 kModelPlaces[] = {{-260, -330, 0}, {-130, -350, 0}, {0, -360, 0}, {130, -350, 0}, {260, -330, 0}};
 constexpr float kModelSize = 24, kModelHeight = 52;
 
 float Altitude(float x, float y) {
-    const float hill = 165 * std::exp(-(0.7f * x * x + y * y) / 810000) - 30;
+    const float hill = 168 * std::exp(-(0.7f * x * x + y * y) / 740000) - 33;
     return hill + 16 * std::sin(x / 190) * std::cos(y / 230) + 6 * std::sin(x / 71 + 1) * std::sin(y / 83);
 }
 Vec3 OnGround(float x, float y) { return {x, y, -Altitude(x, y)}; }
@@ -149,13 +148,6 @@ Land::Land(HGrDevice device) : m_device(device), m_water(device, kSunlight) {
     MakeImpostors();
 }
 
-Land::~Land() {
-    while (!m_handles.empty()) {
-        HandleClose(m_handles.back());
-        m_handles.pop_back();
-    }
-}
-
 void Land::MakeLights() {
     HGrLight sun = Keep(GrLightCreate(GrLightKind::kDirectional, {196, 226, 255}, 0.85f));
     GrLightSetDirection(sun, kSunlight);
@@ -224,9 +216,10 @@ void Land::MakeSky() {
         })));
     };
     const HGrTexture domeTextures[] = {sky, paintClouds(0.44f, 0.58f)}, cloudTextures[] = {paintClouds(0.5f, 0.66f)};
-    constexpr uint32_t kBehindAll = 192;
+    constexpr uint32_t kBehindAll = kGrMaterialTwoSided | kGrMaterialKeepsDepth;
     m_sky = {Keep(MakeModel(dome, Keep(LoadMaterial(kGrFileSky, domeTextures, {}, kBehindAll)))),
-             Keep(MakeModel(dome, Keep(LoadMaterial(kGrFileClouds, cloudTextures, {}, kBehindAll))))};
+             Keep(MakeModel(
+                 dome, Keep(LoadMaterial(kGrFileClouds, cloudTextures, {}, kBehindAll | kGrMaterialIgnoresHaze))))};
 
     ImgCube faces;
     for (uint32_t face = 0; face < 6; ++face)
@@ -434,7 +427,11 @@ std::vector<HGrModel> Land::Look(const LandView& view) {
 }
 
 std::vector<HGrModel> Land::Models(const LandView& view) {
+    GrDeviceSetModeSetting(m_device, GrDevMode::kWindowed, GrDevSetting::kShaderLevel, view.hasShaders ? 3 : 0);
     GrDeviceSetHaze(m_device, kLandHaze, 1500, 9000);
+    GrDeviceSetHazeHeight(m_device, view.lowHaze.x, view.lowHaze.y);
+    for (HGrModel model : m_models) GrModelSetAlpha(model, view.alpha);
+    GrModelSetAlpha(m_plants, view.alpha);
     GrTransLoadIdentity(kGrStackProjection);
     GrTransPerspectiveFov(kGrStackProjection, 1.1f, 40000);
     LandView mirrored = view;

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "Engine/Graphics/GrTypes.h"
+#include "test/scene/Keeper.h"
 #include "test/scene/Water.h"
 
 constexpr GrArgb kLandHaze = 0xB9CBDA;
@@ -13,23 +14,20 @@ enum class LandGround : uint32_t { kPlain, kShining, kMirroring };
 struct LandView {
     Vec3 eye, target;
     LandGround ground = LandGround::kPlain;
+    uint8_t alpha = 255;  // of models and plants, which fade in and out
+    Vec2 lowHaze = {};    // thickest at the second height; z points down
+    bool hasShaders = true;
 };
 
-class Land {
+class Land : Keeper {
 public:
     explicit Land(HGrDevice device);
-    ~Land();
 
     void Step(float seconds);
     // Draws what the water reflects, and gives what is then to be drawn with it.
     std::vector<HGrModel> Models(const LandView& view);
 
 private:
-    template <class Handle>
-    Handle Keep(Handle handle) {
-        m_handles.push_back(handle);
-        return handle;
-    }
     void MakeLights();
     void MakeSky();
     void MakeGround();
@@ -39,7 +37,6 @@ private:
     std::vector<HGrModel> Look(const LandView& view);
 
     HGrDevice m_device;
-    std::vector<HandleRec*> m_handles;
     float m_time = 0;
     HGrTextureCube m_around;
     HGrTexture m_light;

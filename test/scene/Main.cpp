@@ -73,6 +73,9 @@ constexpr View kViews[] = {
     {u"Shining ground", {{260, -1340, -110}, {-240, -800, 0}, LandGround::kShining}},
     {u"Mirroring ground", {{260, -1340, -110}, {-240, -800, 0}, LandGround::kMirroring}},
     {u"The sun on the water", {{1000, -2000, -130}, {300, -1280, 120}}},
+    {u"Half faded", {.eye = {60, -800, -170}, .target = {10, -300, -100}, .alpha = 128}},
+    {u"Low haze", {.eye = {350, -1900, -170}, .target = {-150, -600, -40}, .lowHaze = {-70, -5}}},
+    {u"Without shaders", {.eye = {350, -1900, -170}, .target = {-150, -600, -40}, .hasShaders = false}},
 };
 constexpr uint32_t kPictures = std::size(kLooks) + std::size(kViews);
 constexpr uint32_t kRows = (kPictures + kColumns - 1) / kColumns;

@@ -9,7 +9,6 @@
 
 namespace {
 
-constexpr Vec3 kUp = {0, 0, -1};  // the world's z axis points down
 constexpr Vec3 kSunlight = {0.45f, 0.55f, 0.70f};
 constexpr Vec3 kKnotPlace = {0, 0, -2.6f}, kBallPlace = {3.6f, 1.5f, -1}, kLampPlace = {-2.3f, -0.8f, -1.3f};
 constexpr float kShadowWidth = 11;
@@ -66,13 +65,6 @@ Scene::Scene(HGrDevice device) : m_device(device), m_effects(kLampPlace) {
     MakeKnot();
     MakeBall();
     MakeShadow();
-}
-
-Scene::~Scene() {
-    while (!m_handles.empty()) {
-        HandleClose(m_handles.back());
-        m_handles.pop_back();
-    }
 }
 
 void Scene::MakeGround() {

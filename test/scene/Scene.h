@@ -4,26 +4,21 @@
 #include <vector>
 
 #include "test/scene/Effects.h"
+#include "test/scene/Keeper.h"
 
 constexpr GrArgb kSceneSky = 0xFF8FA6C4;
 
 // A small place to look at: a turning knot between the sun and a lamp, a mirror ball, their soft shadows on tiles, and
 // effects. What can be drawn shows here, and so does what breaks.
-class Scene {
+class Scene : Keeper {
 public:
     explicit Scene(HGrDevice device);
-    ~Scene();
 
     void Step();  // 1/30 of a second
     // Draws the shadows, and gives what is then to be drawn with them.
     std::vector<HGrModel> Models();
 
 private:
-    template <class Handle>
-    Handle Keep(Handle handle) {
-        m_handles.push_back(handle);
-        return handle;
-    }
     void MakeGround();
     void MakeKnot();
     void MakeBall();
@@ -33,7 +28,6 @@ private:
     void DrawShadow();
 
     HGrDevice m_device;
-    std::vector<HandleRec*> m_handles;
     float m_time = 0;
     HGrModel m_ground, m_knot, m_ball;
     Effects m_effects;

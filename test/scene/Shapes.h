@@ -14,6 +14,9 @@
 constexpr GrFvf kFormat = kGrFvfPosition | kGrFvfNormal | kGrFvfTexture0;
 constexpr uint32_t kLitStage = kGrStageColorFromB | kGrStageAlphaFromB | 0x2;
 
+constexpr float kPi = 3.14159265f;
+constexpr Vec3 kUp = {0, 0, -1};  // the world's z axis points down
+
 struct NetVertex {
     Vec3 position, normal;
     Vec2 coords;
@@ -33,8 +36,6 @@ inline HGrGeoset MakeNet(uint32_t columns, uint32_t rows, const std::function<Ne
         }
     return GrGeosetCreate(kFormat, uint32_t(vertices.size()), vertices.data(), indices);
 }
-
-constexpr float kPi = 3.14159265f;
 
 inline HGrGeoset MakeKnotShape() {
     auto center = [](float t) {

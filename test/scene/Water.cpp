@@ -95,13 +95,6 @@ Water::Water(HGrDevice device, const Vec3& sunlight) : m_device(device), m_sunli
     m_model = Keep(MakeModel(Keep(MakeDisc()), material));
 }
 
-Water::~Water() {
-    while (!m_handles.empty()) {
-        HandleClose(m_handles.back());
-        m_handles.pop_back();
-    }
-}
-
 HGrModel Water::Place(const Vec3& eye) {
     GrTransLoadIdentity(kGrStackWorld);
     GrModelSetTransform(m_model, 0);

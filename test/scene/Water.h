@@ -5,11 +5,11 @@
 #include <vector>
 
 #include "Engine/Graphics/GrTypes.h"
+#include "test/scene/Keeper.h"
 
-class Water {
+class Water : Keeper {
 public:
     Water(HGrDevice device, const Vec3& sunlight);
-    ~Water();
 
     void Step(float seconds) { m_time += seconds; }
     // With the camera that it is seen with. The reflection is drawn with its mirrored one.
@@ -17,15 +17,8 @@ public:
     void Reflect(std::span<const HGrModel> models);
 
 private:
-    template <class Handle>
-    Handle Keep(Handle handle) {
-        m_handles.push_back(handle);
-        return handle;
-    }
-
     HGrDevice m_device;
     Vec3 m_sunlight;
-    std::vector<HandleRec*> m_handles;
     float m_time = 0;
     HGrTexture m_reflection;
     HGrModel m_model;

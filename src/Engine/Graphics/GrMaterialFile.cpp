@@ -147,7 +147,8 @@ const GrMaterialFile::Stages* GrMaterialFile::GetStages() {
         stages.layers.ops.push_back(op < std::size(kOps) ? kOps[op] : 0);
         stages.layers.coordSets.push_back(coordSet < -3 ? -2 : coordSet);
         stages.layers.transforms.push_back(int32_t(ReadU32(arrays[2], 4 * i)));
-        stages.layers.flags.push_back(StageFlagsOf(ReadU32(arrays[3], 4 * i)));
+        const uint32_t flags = StageFlagsOf(ReadU32(arrays[3], 4 * i));
+        stages.layers.flags.push_back(coordSet < 0 ? flags | kGrStageNoCoords : flags);
         stages.textures.push_back(int32_t(ReadU32(arrays[4], 4 * i)));
     }
     m_stages = std::move(stages);
