@@ -169,6 +169,16 @@ void FileSetData(HFile file, const void* data, uint32_t size) {
         ExeFileArchiveSetData(object.stream, data, size);
 }
 
+bool FileSave(const char16_t* name, const void* data, uint32_t size) {
+    HFile file = FileOpen(name, kFileWrite);
+    if (!file) return false;
+    FileSetData(file, data, size);
+    FileObject& object = GetFile(file, kFileWrite);
+    bool isWritten = !object.file || ExeFileIsWritten(object.file);  // what an archive loses ends the program
+    HandleClose(file);
+    return isWritten;
+}
+
 bool FileDelete(const char16_t* name, int* error) {
     EdCheck(name);
     int code = 0;

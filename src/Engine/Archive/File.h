@@ -36,6 +36,8 @@ const void* FileGetData(HFile file, uint32_t& size);  // the whole contents; giv
 void FileReleaseData(HFile file, const void* data);
 const char16_t* FileGetText(HFile file, uint32_t& length);      // the same, as UTF-16 behind a byte-order mark
 void FileSetData(HFile file, const void* data, uint32_t size);  // replaces the contents
+// Replaces the contents of a file by name. False: it can't be opened, or the disk didn't take them.
+bool FileSave(const char16_t* name, const void* data, uint32_t size);
 bool FileDelete(const char16_t* name, int* error = nullptr);
 
 // Archives. Where an archive is asked for, null is the default one.

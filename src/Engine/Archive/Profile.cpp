@@ -260,11 +260,7 @@ bool ProfileSaveFile(HProfile profile, const char16_t* fileName) {
         }
         text += u"\r\n";
     }
-    HFile file = FileOpen(fileName, kFileWrite);
-    if (!file) return false;
-    FileSetData(file, text.data(), uint32_t(text.size() * sizeof(char16_t)));
-    HandleClose(file);
-    return true;
+    return FileSave(fileName, text.data(), uint32_t(text.size() * sizeof(char16_t)));
 }
 
 const char16_t* ProfileGetString(HProfile profile, const char16_t* section, const char16_t* key,

@@ -90,11 +90,7 @@ bool GrImageSaveFile(const char16_t* name, const ImgView& picture) {
     std::u16string_view extension = OsPathExtension(name);
     Array<uint8_t> contents(65536);
     if (extension.empty() || !GrImageSaveMemory(contents, extension.data() + 1, picture)) return false;
-    HFile file = FileOpen(name, kFileWrite);
-    if (!file) return false;
-    FileSetData(file, contents.Data(), contents.Count());
-    HandleClose(file);
-    return true;
+    return FileSave(name, contents.Data(), contents.Count());
 }
 
 void GrReportMissingBlitter(const char* where, ImgFormat to, ImgFormat from, uint32_t flags) {

@@ -185,18 +185,10 @@ bool ImgTgaRead(ImgBytes file, const ImgView& image) {
 }
 
 bool ImgTgaWrite(const ImgView& image, Array<uint8_t>& file) {
-    if (image.levelCount != 1) return false;
-    auto [width, height] = image.size;
-    if (image.format == kImgRgb565) {  // which the file doesn't have: 16 bits are always 5 for each channel
-        std::vector<uint8_t> widened(width * size_t(height) * 3);
-        uint8_t* level = widened.data();
-        ImgView wide = {kImgRgb888, image.size, 1, &level};
-        ImgBltConvert(wide, image);
-        return ImgTgaWrite(wide, file);
-    }
     constexpr ImgFormat kFormats[] = {kImgArgb8888, kImgArgb1555, kImgRgb888, kImgL8, kImgA8, kImgP8};
     if (std::find(std::begin(kFormats), std::end(kFormats), image.format) == std::end(kFormats)) return false;
-    if (width > kImgMaxSide || height > kImgMaxSide) return false;
+    auto [width, height] = image.size;
+    if (image.levelCount != 1 || width > kImgMaxSide || height > kImgMaxSide) return false;
 
     bool isMapped = image.format == kImgP8;
     bool hasClearEntries = isMapped && ImgPalHasAlpha(image.palette);

@@ -28,10 +28,7 @@ bool Read(uint8_t stream, Record& record) {
 
 template <class Record>
 void Write(uint8_t stream, const Record& record) {
-    HFile file = FileArchiveOpenFile(nullptr, kFile, stream, kFileWrite);
-    if (!file) return;
-    FileSetData(file, &record, sizeof record);
-    HandleClose(file);
+    FileSave(FileIdStreamToName(kFile, stream), &record, sizeof record);
 }
 
 struct ServerRecord {

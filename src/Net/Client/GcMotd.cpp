@@ -30,12 +30,10 @@ bool Store(ByteCursor packed) {
     if (!CmpDecompress({text.Data(), text.Count()}, packed) || CrcCompute(0, text.Data(), text.Count()) != header.crc)
         return false;
 
-    if (text.IsEmpty()) {
+    if (text.IsEmpty())
         FileArchiveRemoveId(nullptr, kFile);
-    } else if (HFile file = FileOpenId(kFile, kFileWrite)) {
-        FileSetData(file, text.Data(), text.Count());
-        HandleClose(file);
-    }
+    else
+        FileSave(FileIdToName(kFile), text.Data(), text.Count());
     s_crc = header.crc;
     return true;
 }
