@@ -10,8 +10,8 @@
 #include "Engine/Image/Image.h"
 
 // Marks functions whose loops are worth versions for newer processors; the program takes the fitting one by itself.
-// What they call becomes part of them. Whole numbers and single divisions give the same results in all versions. The
-// thread sanitizer isn't ready for that choice when it is made.
+// What they call becomes part of them, and all versions give the same results. The thread sanitizer isn't ready for
+// that choice when it is made.
 #if defined(__OPTIMIZE__) && !defined(__clang__) && !defined(__SANITIZE_THREAD__)
 #define IMG_FAST __attribute__((flatten, target_clones("arch=x86-64-v4", "avx2", "default")))
 #else

@@ -13,13 +13,15 @@ constexpr uint32_t ImgBlueOf(uint32_t color) { return color & 0xFF; }
 
 // Channels of 0, 1, 4, 5, 6 or 8 bits to 8 bits and back; widening and narrowing again gives the same value. A channel
 // of no bits is full.
-constexpr uint32_t ImgWiden(uint32_t value, uint32_t width) {
+template <class Number>
+constexpr Number ImgWiden(Number value, uint32_t width) {
     if (width == 0) return 255;
-    return width == 1 ? value * 255 : value << (8 - width) | value >> (2 * width - 8);
+    return Number(width == 1 ? value * 255 : value << (8 - width) | value >> (2 * width - 8));
 }
-constexpr uint32_t ImgNarrow(uint32_t value, uint32_t width) {
+template <class Number>
+constexpr Number ImgNarrow(Number value, uint32_t width) {
     if (width == 0) return 0;
-    return width == 1 ? value >> 7 : (value - (value >> width) + (128u >> width)) >> (8 - width);
+    return width == 1 ? value >> 7 : Number(value - (value >> width) + (128 >> width)) >> (8 - width);
 }
 
 // The quotient by 255, for values up to 65,153.

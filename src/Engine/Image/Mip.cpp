@@ -56,33 +56,29 @@ constexpr Rule RuleOf(ImgFormat format) {
 
 constexpr size_t kChunk = 128;  // pixels of a result
 
-// The mean of each byte of two numbers, rounded up; the lowest bits of `odd` tell where it was.
-template <class Word>
-Word MeanOfBytes(Word a, Word b, Word& odd) {
-    odd = a ^ b;
-    return Word((a | b) - (odd >> 1 & Word(0x7F7F7F7F)));
-}
-
 // The usual case, and the fast one: pixels made of bytes, whose alphas are equal wherever four become one. False when
-// they aren't.
+// they aren't. Every second byte leaves room for the sum of four.
 template <ImgFormat kFormat>
 bool ReduceEvenly(uint8_t* __restrict to, const uint8_t* __restrict top, const uint8_t* __restrict bottom,
                   size_t count) {
     using Word = typename ImgPixel<kFormat>::Word;
-    constexpr auto kAlpha = Word(RuleOf(kFormat) == Rule::kPlain ? 0 : 0xFF000000);
+    constexpr uint32_t kBytes = 0x00FF00FF;
+    constexpr uint32_t kHalves = 0x00020002;  // of four, to round by
     Word uneven = 0;
     for (size_t i = 0; i < count; ++i) {
-        size_t at = 2 * i * sizeof(Word);
-        Word leftOdd, rightOdd, odd;
-        Word left = MeanOfBytes(ImgLoad<Word>(top + at), ImgLoad<Word>(bottom + at), leftOdd);
-        Word right =
-            MeanOfBytes(ImgLoad<Word>(top + at + sizeof(Word)), ImgLoad<Word>(bottom + at + sizeof(Word)), rightOdd);
-        Word mean = MeanOfBytes(left, right, odd);
-        Word roundedTwice = (leftOdd | rightOdd) & odd & Word(0x01010101);
-        ImgStore<Word>(to + i * sizeof(Word), Word(mean - roundedTwice));
-        uneven |= leftOdd | rightOdd | odd;
+        const uint8_t* left = top + 2 * i * sizeof(Word);
+        const uint8_t* lowerLeft = bottom + 2 * i * sizeof(Word);
+        const Word pixels[] = {ImgLoad<Word>(left), ImgLoad<Word>(left + sizeof(Word)), ImgLoad<Word>(lowerLeft),
+                               ImgLoad<Word>(lowerLeft + sizeof(Word))};
+        uint32_t evenBytes = kHalves, oddBytes = kHalves;
+        for (Word pixel : pixels) {
+            evenBytes += pixel & kBytes;
+            oddBytes += pixel >> 8 & kBytes;
+            uneven |= pixel ^ pixels[0];
+        }
+        ImgStore(to + i * sizeof(Word), Word((evenBytes >> 2 & kBytes) | (oddBytes << 6 & ~kBytes)));
     }
-    return !(uneven & kAlpha);
+    return RuleOf(kFormat) == Rule::kPlain || !ImgAlphaOf(uneven);
 }
 
 // Halves the width, the height or both; the area's size is that of the result.

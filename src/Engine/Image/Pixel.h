@@ -12,66 +12,46 @@ struct ImgFields {
     uint32_t alpha, red, green, blue;
 };
 
-// Two neighbouring channels of a packed pixel, and the two bytes that they have in ARGB 8888. Colours are changed in
-// such halves because the processor does twice as many numbers of 16 bits at once.
-class ImgChannelPair {
-public:
-    constexpr ImgChannelPair(int lowWidth, int highWidth, int shift)
-        : m_low{lowWidth, shift, 0}, m_high{highWidth, shift + lowWidth, 8} {}
-
-    constexpr uint16_t Widen(uint32_t pixel) const { return uint16_t(m_low.Widen(pixel) | m_high.Widen(pixel)); }
-    constexpr uint16_t Narrow(uint16_t bytes) const {
-        auto rounded = uint16_t(bytes + (m_low.Half() | m_high.Half()) - (m_low.Excess(bytes) | m_high.Excess(bytes)));
-        return uint16_t(m_low.Take(rounded) | m_high.Take(rounded));
-    }
-
-private:
-    struct Channel {
-        int width, shift;  // in the pixel
-        int lane;          // the lowest bit of its byte
-
-        // The top bits are repeated below the channel's own.
-        constexpr uint32_t Widen(uint32_t pixel) const {
-            if (width == 0) return 0xFFu << lane;
-            if (width == 1) return (pixel >> shift & 1) * (0xFFu << lane);
-            return (Move(pixel, lane + 8 - width - shift) & Ones(width) << (8 - width)) |
-                   (Move(pixel, lane + 8 - 2 * width - shift) & Ones(8 - width));
-        }
-        // What ImgNarrow adds and takes away before it cuts the byte.
-        constexpr uint32_t Half() const { return width > 1 ? 128u >> width << lane : 0; }
-        constexpr uint32_t Excess(uint32_t bytes) const { return width > 1 ? bytes >> width & Ones(8 - width) : 0; }
-        constexpr uint32_t Take(uint32_t rounded) const {
-            return Move(rounded, shift - (lane + 8 - width)) & ((1u << width) - 1) << shift;
-        }
-
-        static constexpr uint32_t Move(uint32_t value, int left) { return left >= 0 ? value << left : value >> -left; }
-        constexpr uint32_t Ones(int count) const { return ((1u << count) - 1) << lane; }
-    };
-
-    Channel m_low, m_high;
+// The halves of an ARGB 8888 colour. Pixels of 16 bits are converted in these: the processor does twice as many numbers
+// of 16 bits at once.
+struct ImgHalves {
+    uint16_t low, high;
 };
 
 // Channels packed from bit 0 upwards: blue, green, red, alpha.
 template <class WordType, int kBlue, int kGreen, int kRed, int kAlpha>
 struct ImgPackedPixel {
     using Word = WordType;
-    static constexpr ImgChannelPair kLowPair = {kBlue, kGreen, 0};
-    static constexpr ImgChannelPair kHighPair = {kRed, kAlpha, kBlue + kGreen};
 
     static constexpr ImgFields Split(Word pixel) {
-        auto field = [pixel](int shift, int width) { return uint32_t(pixel) >> shift & ((1u << width) - 1); };
-        return {kAlpha ? field(kBlue + kGreen + kRed, kAlpha) : 0, field(kBlue + kGreen, kRed), field(kBlue, kGreen),
-                field(0, kBlue)};
+        return {Field(pixel, kAlphaAt, kAlpha), Field(pixel, kRedAt, kRed), Field(pixel, kGreenAt, kGreen),
+                Field(pixel, 0, kBlue)};
     }
     static constexpr Word Join(const ImgFields& f) {
-        uint32_t alpha = kAlpha ? f.alpha << (kBlue + kGreen + kRed) : 0;
-        return Word(alpha | f.red << (kBlue + kGreen) | f.green << kBlue | f.blue);
+        uint32_t alpha = kAlpha ? f.alpha << kAlphaAt : 0;
+        return Word(alpha | f.red << kRedAt | f.green << kGreenAt | f.blue);
+    }
+
+    static constexpr ImgHalves LoadHalves(Word pixel) {
+        auto widen = [pixel](int at, int width) { return ImgWiden(uint16_t(Field(pixel, at, width)), width); };
+        return {uint16_t(widen(0, kBlue) | widen(kGreenAt, kGreen) << 8),
+                uint16_t(widen(kRedAt, kRed) | widen(kAlphaAt, kAlpha) << 8)};
+    }
+    static constexpr Word StoreHalves(ImgHalves color) {
+        auto narrow = [](uint32_t channel, int width) { return ImgNarrow(uint16_t(channel), width); };
+        return Word(narrow(color.low & 0xFF, kBlue) | narrow(color.low >> 8, kGreen) << kGreenAt |
+                    narrow(color.high & 0xFF, kRed) << kRedAt | narrow(color.high >> 8, kAlpha) << kAlphaAt);
     }
     static constexpr uint32_t Load(Word pixel) {
-        return kLowPair.Widen(pixel) | uint32_t(kHighPair.Widen(pixel)) << 16;
+        ImgHalves color = LoadHalves(pixel);
+        return color.low | uint32_t(color.high) << 16;
     }
-    static constexpr Word Store(uint32_t color) {
-        return Word(kLowPair.Narrow(uint16_t(color)) | kHighPair.Narrow(uint16_t(color >> 16)));
+    static constexpr Word Store(uint32_t color) { return StoreHalves({uint16_t(color), uint16_t(color >> 16)}); }
+
+private:
+    static constexpr int kGreenAt = kBlue, kRedAt = kGreenAt + kGreen, kAlphaAt = kRedAt + kRed;
+    static constexpr uint32_t Field(Word pixel, int at, int width) {
+        return width ? uint32_t(pixel) >> at & ((1u << width) - 1) : 0;
     }
 };
 

@@ -38,23 +38,22 @@ IMG_FAST void Convert(const ImgBltArea& area) {
 // Between ARGB 8888 and the formats of 16 bits, the halves of a colour are loaded and stored by themselves.
 template <ImgFormat kFrom>
 IMG_FAST void Widen(const ImgBltArea& area) {
-    using Pixel = ImgPixel<kFrom>;
     EachRow<4, 2>(area, [](uint8_t* __restrict to, const uint8_t* __restrict from, size_t count) {
         for (size_t i = 0; i < count; ++i) {
-            auto pixel = ImgLoad<uint16_t>(from + i * 2);
-            ImgStore(to + i * 4, Pixel::kLowPair.Widen(pixel));
-            ImgStore(to + i * 4 + 2, Pixel::kHighPair.Widen(pixel));
+            ImgHalves color = ImgPixel<kFrom>::LoadHalves(ImgLoad<uint16_t>(from + i * 2));
+            ImgStore(to + i * 4, color.low);
+            ImgStore(to + i * 4 + 2, color.high);
         }
     });
 }
 
 template <ImgFormat kTo>
 IMG_FAST void Narrow(const ImgBltArea& area) {
-    using Pixel = ImgPixel<kTo>;
     EachRow<2, 4>(area, [](uint8_t* __restrict to, const uint8_t* __restrict from, size_t count) {
-        for (size_t i = 0; i < count; ++i)
-            ImgStore(to + i * 2, uint16_t(Pixel::kLowPair.Narrow(ImgLoad<uint16_t>(from + i * 4)) |
-                                          Pixel::kHighPair.Narrow(ImgLoad<uint16_t>(from + i * 4 + 2))));
+        for (size_t i = 0; i < count; ++i) {
+            ImgHalves color = {ImgLoad<uint16_t>(from + i * 4), ImgLoad<uint16_t>(from + i * 4 + 2)};
+            ImgStore(to + i * 2, ImgPixel<kTo>::StoreHalves(color));
+        }
     });
 }
 
