@@ -52,6 +52,24 @@ float Distance(Point p, Point from, Point to) {
     return Length({way.x - along.x * share, way.y - along.y * share});
 }
 
+// Of the area that the points surround.
+float Distance(Point p, const std::vector<Point>& points) {
+    float nearest = 1e6f;
+    bool isInside = false;
+    for (size_t i = 0; i < points.size(); ++i) {
+        const Point from = points[i], to = points[(i + 1) % points.size()];
+        nearest = std::min(nearest, Distance(p, from, to));
+        if ((from.y > p.y) != (to.y > p.y)) isInside ^= p.x < Mix(from.x, to.x, (p.y - from.y) / (to.y - from.y));
+    }
+    return isInside ? -nearest : nearest;
+}
+Box BoundsOf(const std::vector<Point>& points) {
+    Box box = {points[0].x, points[0].y, points[0].x, points[0].y};
+    for (Point p : points)
+        box = {std::min(box.x0, p.x), std::min(box.y0, p.y), std::max(box.x1, p.x), std::max(box.y1, p.y)};
+    return box;
+}
+
 // The same for every run.
 class Random {
 public:
@@ -115,7 +133,7 @@ public:
                 {"size", &Painter::ReadSize},  {"at", &Painter::ReadOrigin}, {"shadow", &Painter::AddShadow},
                 {"plate", &Painter::AddPlate}, {"rim", &Painter::AddRim},    {"line", &Painter::AddLine},
                 {"arc", &Painter::AddArc},     {"glow", &Painter::AddGlow},  {"stars", &Painter::AddStars},
-                {"land", &Painter::AddLand},   {"grain", &Painter::AddGrain}};
+                {"shape", &Painter::AddShape}, {"land", &Painter::AddLand},  {"grain", &Painter::AddGrain}};
             auto command = kCommands.find(word);
             if (command == kCommands.end()) throw std::runtime_error("no such line: " + word);
             if (m_pixels.empty() != (word == "size")) throw std::runtime_error("the size comes first, and once");
@@ -228,10 +246,7 @@ private:
         const float width = Read();
         const Color color = ReadColor();
         const std::vector<Point> points = ReadPoints();
-        Box box = {points[0].x, points[0].y, points[0].x, points[0].y};
-        for (Point p : points)
-            box = {std::min(box.x0, p.x), std::min(box.y0, p.y), std::max(box.x1, p.x), std::max(box.y1, p.y)};
-        Add(box, width, [&](Point p) {
+        Add(BoundsOf(points), width, [&](Point p) {
             float nearest = 1e6f;
             for (size_t i = 1; i < points.size(); ++i)
                 nearest = std::min(nearest, Distance(p, points[i - 1], points[i]));
@@ -251,6 +266,12 @@ private:
             if (angle > end) return Color{color.r, color.g, color.b, 0};
             return Covered(color, std::abs(Length(way) - radius) - width / 2);
         });
+    }
+
+    void AddShape() {
+        const Color color = ReadColor();
+        const std::vector<Point> points = ReadPoints();
+        Add(BoundsOf(points), 0, [&](Point p) { return Covered(color, Distance(p, points)); });
     }
 
     // What landscapes are made of.

@@ -6,6 +6,7 @@
 //     plate 1 1 29 28 5 face 1E2632     # the same; the colour at the top, and at the bottom if it is another
 //     rim 1 1 29 28 5 edge              # a line of one pixel inside of its edge
 //     line 1.5 accent 5 8 16 19 27 8    # its width and colour, and the points that it goes through
+//     shape accent 5 8 16 19 27 8        # the same points, filled
 //     arc 1 accent 16 16 7 90 180       # ... and its centre, its radius, and the angles from the right, clockwise
 //     glow gold/30 40 20 30 10          # its colour and centre, and how far it reaches to the sides and up
 //     stars ink/80 90 0 0 64 20         # their colour and number, and the place, width and height of their sky

@@ -1,5 +1,4 @@
-#include <algorithm>
-
+#include "Const/ConstChar.h"
 #include "Engine/Controls/CtlText.h"
 #include "Ui/UiChSelect.h"
 #include "Ui/UiChSummary.h"
@@ -8,23 +7,32 @@
 
 namespace {
 
-enum Child : int32_t { kLevel = 1, kName = 3, kNothing = 5, kKind = 6 };
+enum Child : int32_t { kChapter = 0, kLevel = 1, kName = 3, kProfessions = 4, kNothing = 5, kKind = 6 };
+constexpr Child kTexts[] = {kName, kProfessions, kKind, kChapter, kLevel, kNothing};  // from the top
 constexpr TextId kTextFemale = 10, kTextMale = 11;
 constexpr TextId kTextAdventurer = 456, kTextFighter = 457, kTextLevel = 458, kTextNothing = 460;
+constexpr TextId kTextUnknown = 3, kTextProfessions = 767;
+
+CodedString Professions(const UiChSummary& summary) {
+    const uint32_t first = summary.Profession(), second = summary.secondProfession;
+    if (!first || first >= kConstProfessions) return TextEncodeId(kTextUnknown);
+    const CodedString name = TextEncodeId(ConstCharGetProfessionName(first));
+    if (!second || second >= kConstProfessions) return name;
+    return TextEncodeFormat(kTextProfessions, {{10, name}, {11, TextEncodeId(ConstCharGetProfessionName(second))}});
+}
 
 class ChInfo : public UiWindow {
     void OnCreate(UserWord) override {
-        for (Child child : {kName, kKind, kLevel, kNothing}) FrameCreate(Frame(), 0, child, CtlTextProc);
+        for (Child child : kTexts) FrameCreate(Frame(), 0, child, CtlTextProc);
         FrameSetFont(Text(kName), kUiFontTitle);
-        CtlTextSetColor(Text(kNothing), kUiQuietText);
-        CtlTextSetColor(Text(kLevel), kUiQuietText);
+        FrameSetFont(Text(kProfessions), kUiFontLabel);
+        for (Child child : {kNothing, kKind, kChapter, kLevel}) CtlTextSetColor(Text(child), kUiQuietText);
     }
 
-    // One below the other, from the top.
     void OnArrange(const FrArrange& arrange) override {
         constexpr float kGap = 10;
         float top = arrange.height;
-        for (Child child : {kName, kKind, kLevel, kNothing}) {
+        for (Child child : kTexts) {
             if (!FrameIsVisible(Text(child))) continue;
             const float height = FrameMeasure(Text(child), {arrange.width, top}).y;
             FrameSetRect(Text(child), {0, top - height}, {arrange.width, height});
@@ -39,15 +47,20 @@ class ChInfo : public UiWindow {
     }
 
     void Show(const GcCharacterInfo& character) const {
-        const size_t size = std::min<size_t>(character.summarySize, character.summary.size());
-        const auto summary = UiChSummaryRead({character.summary.data(), size});
+        const auto summary = UiChSummaryRead(character);
         auto gendered = [&](CodedString text) {
             return TextAppendId(text, summary && !summary->IsFemale() ? kTextMale : kTextFemale);
         };
         CtlTextSetBaseText(Text(kName), character.name);
-        for (Child child : {kKind, kLevel}) FrameShow(Text(child), summary.has_value());
+        for (Child child : {kProfessions, kKind, kChapter, kLevel}) FrameShow(Text(child), summary.has_value());
         FrameShow(Text(kNothing), !summary);
         if (summary) {
+            constexpr uint32_t kLastChapter = 5;
+            const bool hasChapter = !summary->isForArena && summary->chapter && summary->chapter <= kLastChapter;
+            FrameShow(Text(kChapter), hasChapter);
+            if (hasChapter)
+                CtlTextSetText(Text(kChapter), gendered(TextEncodeId(ConstChapterGetNameText(summary->chapter))));
+            CtlTextSetText(Text(kProfessions), gendered(Professions(*summary)));
             CtlTextSetText(Text(kKind), gendered(TextEncodeId(summary->isForArena ? kTextFighter : kTextAdventurer)));
             CtlTextSetText(Text(kLevel), gendered(TextEncodeFormat(kTextLevel, {{1, summary->level}})));
         } else {

@@ -24,7 +24,8 @@ enum Child : int32_t {
     kError = 26,
     kMessage = 27,
     kPanel = 28,
-    kLost = 29
+    kLost = 29,
+    kInfoPanel = 30
 };
 constexpr TextId kTextTitle = 452, kTextLogOut = 450, kTextPlay = 451, kTextSlotCount = 41843, kTextWaiting = 342;
 constexpr TextId kTextNoWorld = 100000;  // as long as there is none to enter
@@ -45,9 +46,8 @@ public:
 private:
     void OnCreate(UserWord) override {
         FrameSetMouseFlags(Frame(), 0, kFrTakesAll);
-        HFrame panel = FrameCreate(Frame(), 0, kPanel, CtlDefProc, 0, u"Panel");
-        FrameHandlerPush(panel, UiCtlDlgProc, 0);
-        FrameSetMouseFlags(panel, 0, kFrTakesAll);
+        AddPanel(kPanel, u"Panel");
+        AddPanel(kInfoPanel, u"InfoPanel");
         AddText(kTitle, u"Title", TextEncodeId(kTextTitle), kUiFontTitle);
         const CtlViewChild selector = {0, UiChSelectorProc};
         FrameCreate(Frame(), kCtlViewHasBarRight, kSelector, UiViewProc, UserWord(&selector), u"Selector");
@@ -90,7 +90,7 @@ private:
     void BuildList() {
         const std::vector<GcCharacterInfo> characters = GetCharacters();
         UiChSelectorClear(Get(kSelector));
-        for (const GcCharacterInfo& character : characters) UiChSelectorAdd(Get(kSelector), character.name);
+        for (const GcCharacterInfo& character : characters) UiChSelectorAdd(Get(kSelector), character);
         constexpr uint32_t kFreeSlots = 2, kExtraSlots = 1;
         const uint32_t slots = kFreeSlots + GcGetAccountFeature(kExtraSlots);
         CtlTextSetText(Get(kSlotCount), TextEncodeFormat(kTextSlotCount, {{1, slots}, {2, characters.size()}}));
@@ -150,6 +150,11 @@ private:
     void UpdateButtons() const { FrameEnable(Get(kPlay), !m_isWaiting && !m_name.empty()); }
 
     HFrame Get(Child child) const { return FrameGetChild(Frame(), child); }
+    void AddPanel(Child child, const char16_t* name) const {
+        HFrame panel = FrameCreate(Frame(), 0, child, UiPanelProc, 0, name);
+        FrameSetMouseFlags(panel, 0, kFrTakesAll);
+        FrameSetSortKey(panel, -1);  // it lies below the others
+    }
     void AddText(Child child, const char16_t* name, CodedString text, UiFont font) const {
         FrameSetFont(FrameCreate(Frame(), kCtlTextIsCentered, child, CtlTextProc, UserWord(text), name), font);
     }

@@ -8,9 +8,9 @@
 UserWord UiChInfoProc(const FrameMsg& msg, void* data, void* result);
 constexpr CtlMessage<void(GcCharacterInfo)> UiChInfoShow{69};
 
-// The characters to choose from, by their names.
+// The characters to choose from.
 UserWord UiChSelectorProc(const FrameMsg& msg, void* data, void* result);
 enum UiChSelectorNotify : uint32_t { kUiChSelectorChosen = 7 };  // data: its name
 constexpr CtlMessage<void()> UiChSelectorClear{65};
-constexpr CtlMessage<void(const char16_t*)> UiChSelectorAdd{64};
+constexpr CtlMessage<void(GcCharacterInfo)> UiChSelectorAdd{64};
 constexpr CtlMessage<void(const char16_t*)> UiChSelectorSelect{66};

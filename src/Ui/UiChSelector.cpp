@@ -1,13 +1,75 @@
 #include <algorithm>
 
+#include "Const/ConstChar.h"
 #include "Engine/Controls/CtlBtn.h"
+#include "Engine/Controls/CtlText.h"
 #include "Ui/Kit/UiKit.h"
+#include "Ui/Kit/UiPicture.h"
 #include "Ui/UiChSelect.h"
+#include "Ui/UiChSummary.h"
+#include "Ui/UiLook.h"
 #include "Ui/UiWindow.h"
 
 namespace {
 
-constexpr float kHeight = 44, kGap = 8;
+constexpr float kHeight = 60, kGap = 8;
+
+UiImages s_signs(1040000, {48, 48}, {256, 128}, kConstProfessions - 1);
+
+// A character to choose, with the sign of its profession.
+class Card : public UiWindow {
+public:
+    static void ChooseBase(FrBaseQuery& query) {
+        *query.base = UiCtlBtnProc;
+        *query.baseParam = 0;
+        *query.style |= uint32_t(kCtlBtnIsRadio) | kUiBtnHasFace;
+    }
+
+private:
+    enum Child : int32_t { kName = 0, kLevel = 1 };
+    static constexpr float kSignSide = 48, kTextPlace = 52;
+
+    void OnCreate(UserWord character) override {
+        constexpr TextId kTextLevel = 458;
+        const auto& info = *reinterpret_cast<const GcCharacterInfo*>(character);
+        const auto summary = UiChSummaryRead(info);
+        HFrame name = FrameCreate(Frame(), kCtlTextIsOneLine, kName, CtlTextProc);
+        FrameSetFont(name, kUiFontButton);
+        CtlTextSetBaseText(name, info.name);
+        if (!summary) return;
+        m_profession = summary->Profession();
+        HFrame level = FrameCreate(Frame(), kCtlTextIsOneLine, kLevel, CtlTextProc,
+                                   UserWord(TextEncodeFormat(kTextLevel, {{1, summary->level}})));
+        FrameSetFont(level, kUiFontSmall);
+        CtlTextSetColor(level, kUiQuietText);
+    }
+
+    void OnPaint(const FrBuildContent& build) override {
+        constexpr uint32_t kLayer = 2;  // above the face
+        if (!build.Wants(kLayer) || !m_profession || m_profession >= kConstProfessions) return;
+        const float low = (build.height - kSignSide) / 2;
+        s_signs.Draw(Frame(), {-4, low, kSignSide - 4, low + kSignSide}, m_profession - 1, kLayer);
+    }
+
+    void OnArrange(const FrArrange& arrange) override {
+        const float half = arrange.height / 2;
+        const bool isAlone = !FrameGetChild(Frame(), kLevel);
+        for (Child child : {kName, kLevel}) {
+            const HFrame text = FrameGetChild(Frame(), child);
+            if (!text) continue;
+            const float height = FrameGetFontHeight(text);
+            const float low = isAlone ? half - height / 2 : child == kName ? half - 1 : half - 1 - height;
+            FrameSetRect(text, {kTextPlace, low}, {arrange.width - kTextPlace, height});
+        }
+    }
+
+    uint32_t m_profession = 0;
+};
+
+UserWord CardProc(const FrameMsg& msg, void* data, void* result) {
+    UiKeepImages(msg.code, s_signs);
+    return UiWindowProc<Card>(msg, data, result);
+}
 
 class ChSelector : public UiWindow {
     void OnMeasure(const FrMeasure& measure) override {
@@ -40,10 +102,9 @@ class ChSelector : public UiWindow {
         return false;
     }
 
-    void Add(const char16_t* name) {
-        HFrame card = FrameCreate(Frame(), kCtlBtnIsRadio | kUiBtnHasFace, int32_t(m_names.size()), UiCtlBtnProc);
-        m_names.push_back(name);
-        CtlBtnSetBaseText(card, name);
+    void Add(const GcCharacterInfo& character) {
+        FrameCreate(Frame(), 0, int32_t(m_names.size()), CardProc, UserWord(&character));
+        m_names.emplace_back(character.name.text);
         FrameInvalidateLayout(Frame());
     }
 

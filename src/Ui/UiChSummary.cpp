@@ -1,8 +1,11 @@
 #include "Ui/UiChSummary.h"
 
+#include <algorithm>
+
 #include "Base/rtl/ByteCursor.h"
 
-std::optional<UiChSummary> UiChSummaryRead(std::span<const uint8_t> bytes) {
+std::optional<UiChSummary> UiChSummaryRead(const GcCharacterInfo& character) {
+    ByteCursor bytes = {character.summary.data(), std::min<size_t>(character.summarySize, character.summary.size())};
     constexpr uint16_t kVersion = 6;
     constexpr uint8_t kMostItems = 5;
 #pragma pack(push, 1)
@@ -25,5 +28,10 @@ std::optional<UiChSummary> UiChSummaryRead(std::span<const uint8_t> bytes) {
     if (!ByteCursorTake(bytes, record) || record.version != kVersion || record.itemCount > kMostItems ||
         bytes.size() < record.itemCount * sizeof(Item))
         return {};
-    return UiChSummary{record.appearance, record.bits >> 4 & 31, (record.bits >> 9 & 1) != 0};
+    const uint32_t bits = record.bits;
+    return UiChSummary{.appearance = record.appearance,
+                       .chapter = bits & 15,
+                       .level = bits >> 4 & 31,
+                       .secondProfession = bits >> 10 & 15,
+                       .isForArena = (bits >> 9 & 1) != 0};
 }

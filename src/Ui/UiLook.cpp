@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "Engine/Archive/File.h"
+#include "Engine/Frame/FrApi.h"
 #include "Engine/Frame/FrContent.h"
 
 void UiAddBackdrop(HFrame frame, const FrRect& rect, uint32_t layer) {
@@ -20,4 +21,18 @@ void UiAddBackdrop(HFrame frame, const FrRect& rect, uint32_t layer) {
     }
     const FileName name = FileIdToName(1030000);
     FrameContentAddTexture(frame, rect, {name, kSize}, seen, layer);
+}
+
+UserWord UiPanelProc(const FrameMsg& msg, void* data, void* result) {
+    if (msg.code == kFrBuildContent) {
+        const auto& build = FrameData<FrBuildContent>(data);
+        const FileName name = FileIdToName(192406);
+        if (build.Wants(kFrLayerFace))
+            FrameContentAddNinePatch(msg.frame, build.drawing, {name, {128, 128}}, kFrLayerFace);
+    }
+    if (msg.code == kFrQueryInsets) {
+        FrameData<FrInsets>(result) = {16, 16, 16, 16};
+        return 0;
+    }
+    return FrameDefaultProc(msg, data, result);
 }

@@ -1,5 +1,4 @@
 #include "Base/rtl/Time.h"
-#include "Engine/Archive/File.h"
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlFrameList.h"
 #include "Engine/Controls/CtlText.h"
@@ -84,6 +83,7 @@ class Motd : public UiWindow {
     static constexpr TextId kTextTitle = 33250;
 
     void OnCreate(UserWord) override {
+        FrameHandlerPush(Frame(), UiPanelProc, 0);
         HFrame title = FrameCreate(Frame(), 0, kTitle, CtlTextProc, UserWord(TextEncodeId(kTextTitle)), u"Announce");
         FrameSetFont(title, kUiFontTitle);
         m_list = FrameCreate(Frame(), kCtlViewHasBarRight, kList, UiViewProc, 0, u"List");
@@ -95,13 +95,6 @@ class Motd : public UiWindow {
         Build();
     }
 
-    void OnPaint(const FrBuildContent& build) override {
-        const FileName name = FileIdToName(192406);
-        if (build.Wants(kFrLayerFace))
-            FrameContentAddNinePatch(Frame(), build.drawing, {name, {128, 128}}, kFrLayerFace);
-    }
-
-    void OnGetInsets(FrInsets& insets) override { insets = {16, 16, 16, 16}; }
     void OnLanguageChanged(const FrLanguage&) override { Build(); }
     void OnPostedMessage(const FrPosted& posted) override {
         const auto id = GcPosted(posted.id);

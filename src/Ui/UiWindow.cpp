@@ -12,6 +12,7 @@ bool UiWindowDispatch(UiWindow& window, uint32_t code, void* data, void* result)
         case kFrFocusChanged: window.OnFocus(data); break;
         case kFrQueryInsets: window.OnGetInsets(FrameData<FrInsets>(result)); break;
         case kFrKeyDown: window.OnKeyDown(FrameData<FrameKeyMsg>(data)); break;
+        case kFrKeyUp: window.OnKeyUp(FrameData<FrameKeyMsg>(data)); break;
         case kFrMouseDown: window.OnMouseDown(FrameData<FrameMouseMsg>(data)); break;
         case kFrMouseOver: window.OnMouseOver(data); break;
         case kFrMouseMove: window.OnMouseMove(FrameData<FrameMouseMsg>(data)); break;
@@ -31,6 +32,8 @@ bool UiWindowDispatch(UiWindow& window, uint32_t code, void* data, void* result)
         case kFrLanguageChanged: window.OnLanguageChanged(FrameData<FrLanguage>(data)); break;
         case kFrPosted: window.OnPostedMessage(FrameData<FrPosted>(data)); break;
         case kFrDraw: window.OnPreDraw(FrameData<float>(data)); break;
+        case kFrAfterDraw: window.OnAfterDraw(); break;
+        case kFrScreenChanged: window.OnScreenChanged(); break;
         default: return code >= kFrFirstOwnCode && window.OnMessage(code, data, result);
     }
     return false;

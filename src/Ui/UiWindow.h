@@ -39,6 +39,8 @@ public:
     virtual void OnTick(const FrUpdate&) {}
     virtual void OnPreDraw(float /*seconds*/) {}
     virtual void OnRender(const FrCustomDraw&) {}
+    virtual void OnAfterDraw() {}
+    virtual void OnScreenChanged() {}
     virtual void OnPaint(const FrBuildContent&) {}
     virtual void OnDrawElement(const FrPaintPart&) {}
 
@@ -60,6 +62,7 @@ public:
 
     virtual void OnHotkey(const FrameKeyMsg&) {}
     virtual void OnKeyDown(const FrameKeyMsg&) {}
+    virtual void OnKeyUp(const FrameKeyMsg&) {}
     virtual void OnKeyBindingsChanged() {}
     virtual void OnMouseDown(const FrameMouseMsg&) {}
     virtual void OnMouseMove(const FrameMouseMsg&) {}

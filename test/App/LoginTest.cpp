@@ -47,7 +47,7 @@ TEST_F(Login, LeadsToTheCharactersAndBack) {
     for (int time = 0; time < 2; ++time) {
         Until(servers, "player@example.com has logged in", LogIn("quellmark"));
         Until(servers, "Ada Lovelock is chosen", [&] { m_screen.Use("key Return"); });
-        Until(servers, "player@example.com has logged out", [&] { m_screen.Use("mousemove 474 515 click 1"); });
+        Until(servers, "player@example.com has logged out", [&] { m_screen.Use("mousemove 350 546 click 1"); });
     }
     kill(process, SIGTERM);
     EXPECT_EQ(Wait(process), 0);

@@ -9,6 +9,7 @@ namespace {
 
 UiImages s_checkBoxes(134699, {21, 21}, {128, 32}, 6);
 UiImages s_expanders(193142, {16, 16}, {32, 32}, 4);
+UiImages s_captionButtons(143762, {21, 21}, {128, 32}, 6);
 
 struct State {
     explicit State(HFrame button)
@@ -151,3 +152,22 @@ UserWord UiCtlRowBtnProc(const FrameMsg& msg, void* data, void* result) {
 }
 UserWord UiCtlNextBtnProc(const FrameMsg& msg, void* data, void* result) { return DoArrow(msg, data, result, u">"); }
 UserWord UiCtlPrevBtnProc(const FrameMsg& msg, void* data, void* result) { return DoArrow(msg, data, result, u"<"); }
+
+UserWord UiArtCaptionButton(const FrameMsg& msg, void* data, void* result) {
+    UiKeepImages(msg.code, s_captionButtons);
+    switch (msg.code) {
+        case kFrQueryBase:
+            *FrameData<FrBaseQuery>(data).style |= kCtlBtnHasNoIndicator;
+            CtlSetBase(data, CtlBtnProc);
+            return 0;
+        case kFrPaintPart: {
+            const auto& part = FrameData<FrPaintPart>(data);
+            const uint32_t image = msg.style & kUiCaptionMinimizes ? 4 : msg.style & kUiCaptionRestores ? 2 : 0;
+            if (part.kind == kCtlBtnFace)
+                s_captionButtons.Draw(msg.frame, part.rect, image + CtlBtnIsPressed(msg.frame), part.layer);
+            return 0;
+        }
+        case kFrQueryInsets: FrameData<FrInsets>(result) = {}; return 0;
+    }
+    return FrameDefaultProc(msg, data, result);
+}

@@ -32,6 +32,8 @@ UserWord UiCtlBtnExpandProc(const FrameMsg& msg, void* data, void* result);  // 
 UserWord UiCtlRowBtnProc(const FrameMsg& msg, void* data, void* result);     // a row to choose
 UserWord UiCtlNextBtnProc(const FrameMsg& msg, void* data, void* result);
 UserWord UiCtlPrevBtnProc(const FrameMsg& msg, void* data, void* result);
+UserWord UiArtCaptionButton(const FrameMsg& msg, void* data, void* result);  // a window's, for the whole screen
+enum UiCaptionStyle : uint32_t { kUiCaptionMinimizes = 0x200000, kUiCaptionRestores = 0x400000 };  // if not, it closes
 
 // Texts to type into, and what scrolls.
 UserWord UiCtlEditFieldProc(const FrameMsg& msg, void* data, void* result);  // on CtlEditProc

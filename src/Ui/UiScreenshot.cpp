@@ -1,0 +1,87 @@
+#include "Ui/UiScreenshot.h"
+
+#include <algorithm>
+#include <bitset>
+#include <optional>
+
+#include "Base/rtl/Log.h"
+#include "Engine/Frame/FrApi.h"
+#include "Engine/Frame/FrMouse.h"
+#include "Engine/Graphics/GrDevice.h"
+#include "Engine/Graphics/GrImage.h"
+#include "Platform/Install/InInstall.h"
+#include "Platform/Path.h"
+#include "Settings/Param.h"
+
+namespace {
+
+struct Pending {
+    bool keepsInterface;
+};
+std::optional<Pending> s_pending;
+
+constexpr uint32_t kNumbers = 1000;
+
+// The one after the highest, or else the first that is free; 0: none is.
+uint32_t ChooseNumber(const char16_t* folder) {
+    char16_t pattern[kPathSize];
+    PathJoin(pattern, folder, u"qm???.???", kPathSize);
+    Array<PathFound> found;
+    PathFindFiles(found, pattern, kPathFiles);
+    std::bitset<kNumbers> used;
+    uint32_t highest = 0;
+    for (const PathFound& file : found) {
+        const uint32_t number = StrToUIntW(std::u16string(OsPathFileName(file.path).substr(2, 3)).c_str(), nullptr, 10);
+        highest = std::max(highest, number);
+        if (number < kNumbers) used.set(number);
+    }
+    if (highest + 1 < kNumbers) return highest + 1;
+    for (uint32_t number = 1; number < kNumbers; ++number)
+        if (!used[number]) return number;
+    return 0;
+}
+
+}  // namespace
+
+void UiScreenshotBegin(bool keepsInterface) {
+    if (s_pending) return;
+    s_pending = {keepsInterface};
+    if (!keepsInterface) FrameRenderCacheEnable(false);
+    FrameCursorShow(false);
+}
+
+void UiScreenshotFinish() {
+    EdCheck(s_pending.has_value());
+    char16_t path[kPathSize];
+    if (UiScreenshotPath(path, kPathSize) && UiScreenshotWrite(path))
+        LogPrintf(1, "Screenshot: %S", path);
+    else
+        LogPrintf(2, "The screenshot couldn't be written");
+    if (!s_pending->keepsInterface) FrameRenderCacheEnable(true);
+    FrameCursorShow(true);
+    s_pending.reset();
+}
+
+bool UiScreenshotPath(char16_t* out, size_t size) {
+    char16_t folder[kPathSize], name[16];
+    InGetUserFilesDir(folder, kPathSize);
+    PathJoin(folder, folder, u"Screens", kPathSize);
+    if (PathCreateDirectory(folder, kPathParents) != kPathCreated) return false;
+    const uint32_t number = ChooseNumber(folder);
+    StrPrintfW(name, std::size(name), u"qm%03u.jpg", number);
+    PathJoin(out, folder, name, size);
+    return number != 0;
+}
+
+bool UiScreenshotWrite(char16_t* path) {
+    const ImgSize size = {GrDeviceGetSetting(nullptr, GrDevSetting::kWidth),
+                          GrDeviceGetSetting(nullptr, GrDevSetting::kHeight)};
+    if (!size.width || !size.height) return false;
+    ImgPicture picture(kImgXrgb8888, size, 1);
+    GrDeviceReadBackBuffer(nullptr, kImgXrgb8888, size, picture.levels[0]);
+    if (!ParamGetFlag(kParamBmp) && GrImageSaveFile(path, picture)) return true;
+    PathReplaceExtension(path, path, u".bmp", kPathSize);
+    ImgPicture plain(kImgRgb888, size, 1);
+    GrImageBlt(plain, picture);
+    return GrImageSaveFile(path, plain);
+}
