@@ -60,6 +60,7 @@ constexpr struct {
     {D3DRS_DEPTHBIAS, 0, 9},
     {D3DRS_ZBIAS, 0, 8},
     {D3DRS_LIGHTING, 1, 8},
+    {D3DRS_NORMALIZENORMALS, 1, 8},  // or scaled models are lit too little
     {D3DRS_FOGVERTEXMODE, D3DFOG_NONE, 8},
     {D3DRS_FOGSTART, 0, 8},
     {D3DRS_FOGEND, 0, 8},

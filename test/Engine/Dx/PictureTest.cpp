@@ -63,7 +63,8 @@ TEST_P(Picture, PointLightsFallOffWithTheDistance) {
     struct Vertex {
         Vec3 position, normal;
     };
-    const Vertex corners[] = {{{-3, -3, 32}, {0, 0, -1}}, {{0, 3, 32.1f}, {0, 0, -1}}, {{3, -3, 32}, {0, 0, -1}}};
+    const Vertex corners[] = {
+        {{-1.5f, -1.5f, 16}, {0, 0, -1}}, {{0, 1.5f, 16.05f}, {0, 0, -1}}, {{1.5f, -1.5f, 16}, {0, 0, -1}}};
     const uint16_t indices[] = {0, 1, 2};
     HGrGeoset wall = Keep(GrGeosetCreate(kGrFvfPosition | kGrFvfNormal, 3, corners, indices));
     const GrMaterialState state = {nullptr, kGrInputBColor, 0, 16};
@@ -74,6 +75,7 @@ TEST_P(Picture, PointLightsFallOffWithTheDistance) {
     GrTransPerspectiveFov(kGrStackProjection, 0.1f, 1000);
     GrTransLoadIdentity(kGrStackView);
     GrTransLoadIdentity(kGrStackWorld);
+    GrTransScaleUniform(kGrStackWorld, 2);
     GrModelSetTransform(model, 0);
     GrModelBindView(model);
     // Each adds two parts of 32; the eighth is beyond what a shader of version 9 takes.
