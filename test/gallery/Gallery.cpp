@@ -174,7 +174,7 @@ HFrame Pages(HFrame parent) {
 
 // Boxes lie over all else, and darken it. Here one stands among the others, as what is pushed on a plain group.
 HFrame MessageBox(HFrame parent) {
-    HFrame box = Put(parent, CtlDefGroupProc, kDlgMsgHasOk | kDlgMsgHasCancel);
+    HFrame box = Put(parent, CtlDefGroupProc, kDlgMsgHasOk | kDlgMsgHasCancel | kDlgMsgStays);
     FrameHandlerPush(box, DlgMsgProc, 0);
     DlgMsgSetText(box, Coded(u"Leave the party at the mill?"));
     DlgMsgSetOkText(box, Coded(u"Leave"));
