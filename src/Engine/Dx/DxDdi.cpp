@@ -93,6 +93,7 @@ GrDdiResult Run(DxVersion& version, GrDeviceId id, const GrCommand& command) {
         case GrOp::kQueryAdapter:
         case GrOp::kEnumMode: break;
     }
+    EdCheck(version.number == 9);  // it lets pass what it doesn't know
     return kUnknown;
 }
 

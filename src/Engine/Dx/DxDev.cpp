@@ -9,11 +9,8 @@
 namespace {
 
 // Changes that only another device can show.
-constexpr uint32_t kNeedsReset =
-    kGrDirtyColorDepth | 0x4 | kDxApplyAll | kGrDirtyAntiAliasing | 0x200 | kGrDirtyPresentation | kGrDirtySize;
-bool NeedsReset(const DxDevice& device, uint32_t changed) {
-    return changed & (device.version.number == 9 ? kNeedsReset | kGrDirtyLockable : kNeedsReset);
-}
+constexpr uint32_t kNeedsReset = kGrDirtyColorDepth | 0x4 | kGrDirtyLockable | kDxApplyAll | kGrDirtyAntiAliasing |
+                                 0x200 | kGrDirtyPresentation | kGrDirtySize;
 
 bool HasSetting(const DxDevice& device, GrDevSetting setting, uint32_t& value) {
     return device.layer.deviceGetSetting(device.id, setting, value);
@@ -228,7 +225,7 @@ bool DxDeviceApplySettings(DxDevice& device, uint32_t changed) {
         device.frameInterval = rate ? 1000 / rate : 0;
     }
     // Settings that a first device is made with can't wait for a minimized window.
-    if (NeedsReset(device, changed) && (!device.direct3D || !HostWindowIsMinimized(device.window.host))) {
+    if (changed & kNeedsReset && (!device.direct3D || !HostWindowIsMinimized(device.window.host))) {
         DxWindowFindPlace(device);
         if (!DxDeviceReset(device)) return false;
         DxWindowShow(device);

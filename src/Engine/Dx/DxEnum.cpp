@@ -18,7 +18,8 @@ uint32_t CapsOf(const D3DCaps& caps, uint32_t quirks) {
         bool isThere;
         uint32_t cap;
     } kRows[] = {
-        {true, kDxAlways | kDxHardware},
+        {true, kDxHardware},
+        {caps.canRenderWindowed, kDxDrawsInWindows},
         {caps.hardwareRasterization, kDxHardwareRasterization},
         {caps.hardwareTransform, kDxHardwareTransform},
         {caps.fullScreenGamma, kDxGamma},
@@ -39,13 +40,12 @@ uint32_t CapsOf(const D3DCaps& caps, uint32_t quirks) {
     return found;
 }
 
-void FindMultisampling(const DxVersion& version, DxAdapterInfo& info) {
-    IDirect3D& direct3D = *version.direct3D;
+void FindMultisampling(IDirect3D& direct3D, DxAdapterInfo& info) {
     constexpr uint32_t kSampleCaps[][2] = {{2, kDxSamples2}, {3, kDxSamples3}, {4, kDxSamples4}, {8, kDxSamples8}};
     for (const auto& [samples, cap] : kSampleCaps)
         if (!D3DFailed(direct3D.CheckDeviceMultiSampleType(info.ordinal, kScreenFormat, samples, nullptr)))
             info.caps |= cap;
-    if (version.number == 8 || info.caps & (kDxSamples2 | kDxSamples3 | kDxSamples4)) return;
+    if (info.caps & (kDxSamples2 | kDxSamples3 | kDxSamples4)) return;
 
     uint32_t levels = 0;
     if (D3DFailed(
@@ -98,7 +98,7 @@ void Describe(DxVersion& version, uint32_t ordinal) {
         info.caps |= kDxUsesVertexShaders;
         info.vertexConstants = std::clamp(caps.maxVertexShaderConst, 96u, kD3DVertexConstants);
     }
-    if (!(info.quirks & kDxNoMultisample)) FindMultisampling(version, info);
+    if (!(info.quirks & kDxNoMultisample)) FindMultisampling(direct3D, info);
 }
 
 void Unbind(DxVersion& version) {

@@ -32,7 +32,7 @@ enum DxCaps : uint32_t {
     kDxStencil = 0x200000,
     kDxUsesVertexShaders = 0x400000,
     kDxVertexShader11 = 0x800000,
-    kDxAlways = 0x2000000,
+    kDxDrawsInWindows = 0x2000000,
 };
 
 struct DxAdapterInfo {

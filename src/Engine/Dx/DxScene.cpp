@@ -163,9 +163,7 @@ void DxSetHaze(DxDevice& device, const GrCmdSetHaze& command) {
 
 void DxSetHazeHeight(DxDevice& device, const GrCmdSetHazeHeight& command) {
     if (device.adapter.quirks & kDxNoHazeHeight) return;
-    // Only shaders can do it. A device of version 9 always has some.
-    const bool hasShaders = device.version.number == 9 || device.adapter.caps & kDxVertexShader11;
-    device.haze.hasHeight = hasShaders && command.low < command.high;
+    device.haze.hasHeight = command.low < command.high;
     const float span = command.high - command.low;
     device.haze.height =
         device.haze.hasHeight ? Vec4{command.low, 1 / (2 * span), 1 / span, command.high / span} : DxHaze::kNoHeight;

@@ -390,11 +390,9 @@ void DxTextureRecreate(DxDevice& device) {
     for (DxTexture* texture : device.textures.byUse)
         if (!texture->texture) missing.Add(texture);
     // What can only lie on the card comes first, then the largest.
-    const bool hasPriorities = device.version.number == 9;
-    std::ranges::stable_sort(missing, [&](const DxTexture* a, const DxTexture* b) {
-        auto key = [&](const DxTexture& texture) {
-            const bool isFirst = hasPriorities && texture.flags & kGrTextureHasDepth;
-            return std::tuple(!IsTarget(texture), !isFirst, ~texture.bytes);
+    std::ranges::stable_sort(missing, [](const DxTexture* a, const DxTexture* b) {
+        auto key = [](const DxTexture& texture) {
+            return std::tuple(!IsTarget(texture), !(texture.flags & kGrTextureHasDepth), ~texture.bytes);
         };
         return key(*a) < key(*b);
     });

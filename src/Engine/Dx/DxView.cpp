@@ -57,12 +57,8 @@ GrMatrix4x4 DxMultiply(const GrMatrix4x4& a, const GrMatrix4x4& b) {
 }
 
 GrMatrix4x4 DxWorldOf(const DxDevice& device, const DxDrawItem& item) {
-    GrMatrix4x4 world = kDxIdentity;
-    if (item.geometry.isPlaced) return world;
-    const GrMatrix& first = device.layer.modelGetTransforms(item.draw->model, item.draw->part)[0];
-    for (int row = 0; row < 3; ++row)
-        for (int column = 0; column < 4; ++column) world.m[column][row] = first.m[row][column];
-    return world;
+    return item.geometry.isPlaced ? kDxIdentity
+                                  : device.layer.modelGetTransforms4x4(item.draw->model, item.draw->part)[0];
 }
 
 void DxSetView(DxDevice& device, GrViewId view) {

@@ -63,7 +63,6 @@ void Dx8Device::BeforeReset() {
 void Dx8Device::AfterReset() {
     fixed = {};
     Dx8SyncCreate(*this);
-    ApplyHaze();
     for (uint32_t slot = 0; slot < kDxLights; ++slot) ApplyLight(slot);
 }
 

@@ -5,8 +5,9 @@
 namespace {
 
 bool NeedsShader(const Dx8Device& device, const DxDrawItem& item, const Dx8Pass& pass) {
-    const bool hasHeightHaze =
-        device.haze.isOn && device.haze.hasHeight && !(item.draw->createFlags & kGrMaterialIgnoresHaze);
+    const bool hasHeightHaze = device.haze.isOn && device.haze.hasHeight &&
+                               !(item.draw->createFlags & kGrMaterialIgnoresHaze) &&
+                               device.adapter.caps & kDxVertexShader11;
     return pass.vertexProgram || item.material->descFlags & kGrDescNeedsVertexShader || hasHeightHaze ||
            DxFvfIsSkinned(item.geometry.format);
 }

@@ -203,6 +203,7 @@ void Dx8Device::ResetShaderState() {
     DxResetStates(*this);
     DxCheck(GetDirect3D().SetPixelShaderConstant(0, {shaders.pixelConstants[0], 4 * kD3DPixelConstants8}));
     DxCheck(GetDirect3D().SetVertexShaderConstant(0, {shaders.vertexConstants[0], 4 * kD3DVertexConstants8}));
+    ApplyHaze();
 }
 
 void Dx8Device::SetPlainState() {

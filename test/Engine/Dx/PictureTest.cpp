@@ -6,6 +6,7 @@
 
 #include "Engine/Dx8/Dx8Ddi.h"
 #include "Engine/Dx9/Dx9Ddi.h"
+#include "Engine/Graphics/GrBuild.h"
 #include "Engine/Graphics/GrGeoset.h"
 #include "Engine/Graphics/GrLight.h"
 #include "Engine/Graphics/GrMaterial.h"
@@ -86,6 +87,29 @@ TEST_P(Picture, PointLightsFallOffWithTheDistance) {
         GrDeviceClear(device, kGrClearColor | kGrClearDepth, 0);
         GrDeviceRenderModels(device, {&model, 1});
         EXPECT_NEAR(int(Middle() & 0xFF), int(std::min(lights, most)) * 255 * 2 / 32, 2) << lights;
+    }
+}
+
+// The near wall is clear and the far one isn't seen, though the haze has no depth of its own. A new device shows the
+// same.
+TEST_P(Picture, HazeHidesWhatIsFar) {
+    GrTransLoadIdentity(kGrStackView);
+    GrTransLoadIdentity(kGrStackProjection);
+    GrTransPerspectiveFov(kGrStackProjection, 1, 5000);
+    HGrMaterial material = Keep(GrMaterialCreateFromColor(0xFFFF0000, kGrMaterialTwoSided));
+    for (uint32_t width : {kSize.width, kSize.width + 10}) {
+        GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kWidth, width);
+        GrDeviceClear(device, kGrClearColor, 0);
+        GrDeviceSetHaze(device, 0x0000FF, 1000, 1000);
+        for (const auto& [distance, color] : {std::pair{500.0f, 0xFF0000u}, {2000, 0x0000FF}}) {
+            HGrModel wall = Keep(GrModelCreateQuad({-900, -900, 900, 900}, GrMapping::kWhole, distance, material));
+            GrTransLoadIdentity(kGrStackWorld);
+            GrModelSetTransform(wall, 0);
+            GrModelBindView(wall);
+            GrDeviceClear(device, kGrClearColor | kGrClearDepth, 0);
+            GrDeviceRenderModels(device, {&wall, 1});
+            EXPECT_EQ(Middle() & 0xFFFFFF, color) << distance;
+        }
     }
 }
 

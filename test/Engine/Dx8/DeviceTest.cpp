@@ -62,6 +62,18 @@ TEST_F(Bench8, LightsFallOffWithTheirRange) {
     }
 }
 
+TEST_F(Stage8, HazeStaysBehindThePerformanceDisplay) {
+    GrDeviceSetDebugView(device, 1);
+    HGrModel model = Model(Triangle(), Plain());
+    GrDeviceSetHaze(device, 0x808080, 10, 100);
+    for (int frame = 0; frame < 2; ++frame) {
+        Render({model});
+        GrDeviceEndFrame(device);
+    }
+    EXPECT_GT(g_fake.Count("DrawPrimitiveUP"), 0u);
+    EXPECT_EQ(g_fake.Find("SetRenderState 140").back(), "SetRenderState 140 3");
+}
+
 TEST_F(Stage8, ACopyThatFailsLeavesTheRestOfTheFrame) {
     GrDeviceClear(device, kGrClearColor, 0);
     GrDeviceFlush(device);
