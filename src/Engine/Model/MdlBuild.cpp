@@ -65,6 +65,23 @@ void Resolve(ModelFileAnim& anim, ModelFileGeometry& geometry) {
     }
 }
 
+// The two sides of a file are read apart. What sits at link points must find them.
+bool FitTogether(const ModelFileAnim& anim, const ModelFileGeometry& geometry) {
+    auto isPoint = [&](uint32_t linkPoint) { return linkPoint < anim.linkPoints.size(); };
+    auto isAtPoint = [&](const auto& end) { return isPoint(end.linkPoint); };
+    auto isWhole = [&](const MdlRibbon& ribbon) {
+        return isPoint(ribbon.ends[0].place.linkPoint) && isPoint(ribbon.ends[1].place.linkPoint);
+    };
+    return std::ranges::all_of(geometry.emitters, isAtPoint, &MdlEmitter::place) &&
+           std::ranges::all_of(geometry.lightning,
+                               [&](const MdlLightning& lightning) {
+                                   return std::ranges::all_of(lightning.sources, isAtPoint) &&
+                                          std::ranges::all_of(lightning.targets, isAtPoint);
+                               }) &&
+           std::ranges::all_of(geometry.streaks,
+                               [&](const MdlStreak& streak) { return std::ranges::all_of(streak.ribbons, isWhole); });
+}
+
 std::shared_ptr<MdlGraphics> MakeGraphics(const ModelFileGeometry& geometry) {
     auto graphics = std::make_shared<MdlGraphics>();
     for (const MdlMesh& mesh : geometry.meshes) {
@@ -229,10 +246,10 @@ uint32_t MdlTransformSlot(const ModelFileGeometry& geometry, uint32_t fileSlot) 
 
 void MdlBuild(CIModel& model) {
     EdCheck(!model.model);
-    model.isBuilt = model.geometry->HasParts() && !model.anim->sequences.empty();
-    if (!model.isBuilt) return BuildPillar(model);
     ModelFileGeometry& geometry = *model.geometry;
     const ModelFileAnim& anim = *model.anim;
+    model.isBuilt = geometry.HasParts() && !anim.sequences.empty() && FitTogether(anim, geometry);
+    if (!model.isBuilt) return BuildPillar(model);
     if (!geometry.graphics) {
         Resolve(*model.anim, geometry);
         geometry.graphics = MakeGraphics(geometry);
