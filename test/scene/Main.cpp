@@ -25,6 +25,7 @@
 #include "test/scene/Land.h"
 #include "test/scene/Reference.h"
 #include "test/scene/Scene.h"
+#include "test/scene/Yard.h"
 
 namespace {
 
@@ -77,7 +78,8 @@ constexpr View kViews[] = {
     {u"Low haze", {.eye = {350, -1900, -170}, .target = {-150, -600, -40}, .lowHaze = {-70, -5}}},
     {u"Without shaders", {.eye = {350, -1900, -170}, .target = {-150, -600, -40}, .hasShaders = false}},
 };
-constexpr uint32_t kPictures = std::size(kLooks) + std::size(kViews);
+constexpr const char16_t* kMoments[] = {u"Models", u"A moment later", u"Another moment later"};
+constexpr uint32_t kPictures = std::size(kLooks) + std::size(kViews) + std::size(kMoments);
 constexpr uint32_t kRows = (kPictures + kColumns - 1) / kColumns;
 
 void DrawCaption(HGrFont font, std::u16string_view text) {
@@ -173,6 +175,18 @@ void DrawLand(HGrDevice device, Sheet& sheet) {
     }
 }
 
+void DrawYard(HGrDevice device, Sheet& sheet) {
+    Yard yard;
+    for (const char16_t* moment : kMoments) {
+        constexpr int kFrames = 20;
+        for (int frame = 1; frame <= kFrames; ++frame) {
+            PostProcManagerRender(yard.Step(), {}, true, kLandHaze);
+            if (frame == kFrames) sheet.Take(moment);
+            GrDeviceEndFrame(device);
+        }
+    }
+}
+
 HGrDevice CreateDevice(GrBackEndKind kind) {
     HGrDevice device = GrDeviceCreate(kind, 0, nullptr);
     GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kWidth, kSize.width);
@@ -228,8 +242,10 @@ int main(int count, char** words) {
         Sheet sheet(device);
         DrawLooks(device, sheet);
         DrawLand(device, sheet);
+        DrawYard(device, sheet);
         if (!ReferenceKeep(sheet.image, words[2], count > 3 ? words[3] : nullptr)) s_isGood = false;
     }
+    ModelShutdown();
     PostProcShutdown();
     HandleClose(device);
     CompareVersions();

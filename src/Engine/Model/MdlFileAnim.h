@@ -43,7 +43,7 @@ struct MdlBone {
 // Where other models can be attached, and where effects sit.
 struct MdlLinkPoint {
     uint32_t key;
-    Vec3 position;
+    Vec3 position;  // from the pivot of its bone
     // For models that are combined from several files:
     uint32_t bone;
     uint32_t elementList;  // that switches it on and off, counted from 1; 0: none

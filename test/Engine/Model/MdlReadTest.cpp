@@ -31,7 +31,7 @@ TEST(ModelFile, GivesBackItsAnimation) {
     EXPECT_EQ(anim.bones[2].flags, kMdlBoneHasLight);
     EXPECT_EQ(anim.bones[2].linkPoints, 2u);
     EXPECT_EQ(anim.linkPoints[0].key, 0x8EBFu);
-    EXPECT_EQ(anim.linkPoints[0].position, (Vec3{12, 0, -40}));
+    EXPECT_EQ(anim.linkPoints[0].position, (Vec3{2, 0, 0}));
 
     // The first sequence leaves the arm alone, so it rests; in the second it has risen after a second.
     const MdlTrack<Vec3>& move = anim.bones[1].translation;

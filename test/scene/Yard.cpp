@@ -1,0 +1,73 @@
+#include "test/scene/Yard.h"
+
+#include <cmath>
+#include <string>
+
+#include "Engine/Archive/File.h"
+#include "Engine/Graphics/GrBuild.h"
+#include "Engine/Graphics/GrLight.h"
+#include "Engine/Graphics/GrMaterial.h"
+#include "Engine/Graphics/GrModel.h"
+#include "Engine/Graphics/GrTrans.h"
+
+namespace {
+
+enum File : uint32_t { kCrate = 1300001, kLantern = 1300002, kBanner = 1300003, kFigure = 1300004 };
+enum Sequence : uint32_t { kWalk = 2, kWave = 3, kWait = 0x8985FC36 };
+constexpr uint32_t kHand = 39456;
+constexpr Vec3 kEye = {60, -330, -120}, kTarget = {10, 0, -38};
+
+}  // namespace
+
+Yard::Yard() {
+    HGrLight sun = GrLightCreate(GrLightKind::kDirectional, {190, 225, 255}, 0.6f);
+    GrLightSetDirection(sun, MathVec3Normalize({0.45f, 0.6f, 0.7f}));
+    GrLightSetSecondaryColor(sun, {120, 96, 84}, 0.6f);
+    m_handles.push_back(sun);
+    HGrMaterial ground = GrMaterialCreateFromColor(0xFF6E7A58, kGrMaterialTwoSided);
+    m_ground = GrModelCreateDisc({0, 0, 0}, 48, 2000, GrMapping::kWhole, ground);
+    m_handles.insert(m_handles.end(), {ground, m_ground});
+
+    Put(kCrate, {-110, 40, 0}, 0.4f);
+    Put(kCrate, {-140, 10, 0}, -0.3f);
+    Put(kLantern, {-60, 60, 0}, 0);
+    Put(kBanner, {120, 70, 0}, 0.2f);
+    HModel waiting = Put(kFigure, {-10, 0, 0}, 2.8f);
+    ModelPlaySequence(waiting, kWait);
+    ModelPlaySequence(Put(kFigure, {50, 20, 0}, 1.9f), kWalk);
+    HModel waving = Put(kFigure, {95, -30, 0}, 3.3f);
+    ModelPlaySequence(waving, kWave);
+    HModel carried = Put(kLantern, {}, 0);
+    ModelSetScale(carried, 0.3f);
+    ModelAttach(waiting, kHand, carried);
+    m_models.pop_back();
+}
+
+Yard::~Yard() {
+    for (HandleRec* handle : m_handles) HandleClose(handle);
+}
+
+HModel Yard::Put(uint32_t file, const Vec3& place, float turn) {
+    HModel model = ModelCreate(FileIdToName(file), place);
+    ModelSetPosition(model, place, {std::sin(turn), std::cos(turn), 0});
+    m_handles.push_back(model);
+    m_models.push_back(model);
+    return model;
+}
+
+std::vector<HGrModel> Yard::Step() {
+    constexpr float kStep = 1.0f / 30;
+    GrTransLoadIdentity(kGrStackProjection);
+    GrTransPerspectiveFov(kGrStackProjection, 0.9f, 4000);
+    GrTransLoadIdentity(kGrStackView);
+    GrTransLookAt(kGrStackView, kEye, kTarget, kModelUp);
+    ModelViewChanged(kEye, MathVec3Normalize(Vec3Sub(kTarget, kEye)));
+    ModelSetWind({60, 20, 0});
+    ModelAdvanceTime(kStep);
+    GrTransLoadIdentity(kGrStackWorld);
+    GrModelSetTransform(m_ground, 0);
+    std::vector<HGrModel> drawn = {m_ground};
+    for (HModel model : m_models) ModelUpdate(model, &drawn, kStep);
+    GrModelBindViewList(drawn);
+    return drawn;
+}

@@ -1,0 +1,21 @@
+// Models from the sample's files: someone who waits, walks and waves, among the things of a yard.
+#pragma once
+
+#include <vector>
+
+#include "Engine/Model/Model.h"
+
+class Yard {
+public:
+    Yard();
+    ~Yard();
+
+    std::vector<HGrModel> Step();  // 1/30 of a second; gives what is then to be drawn
+
+private:
+    HModel Put(uint32_t file, const Vec3& place, float turn);
+
+    std::vector<HandleRec*> m_handles;
+    std::vector<HModel> m_models;
+    HGrModel m_ground;
+};
