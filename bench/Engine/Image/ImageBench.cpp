@@ -1,5 +1,6 @@
 // The work on pictures beside the libraries that others use for it, in turns. The counter "speed" tells how many times
-// as fast ours is, and "error" how large its error is beside theirs.
+// as fast ours is, and "error" how large its error is beside theirs. With OMP_NUM_THREADS=1, their block encoder keeps
+// to one processor, as ours does.
 
 #include <benchmark/benchmark.h>
 #include <libyuv.h>
