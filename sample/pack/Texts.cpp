@@ -33,8 +33,8 @@ public:
 
     std::u16string Get(TextId id) const {
         if (auto own = m_own.find(id); own != m_own.end()) return own->second;
-        if (auto range = m_ranges.lower_bound(id); range != m_ranges.end() && id >= range->second.first)
-            return range->second.text;
+        for (auto range = m_ranges.lower_bound(id); range != m_ranges.end(); ++range)
+            if (id >= range->second.first) return range->second.text;
         return m_else ? m_else->Get(id) : u"";
     }
 

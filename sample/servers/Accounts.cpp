@@ -53,12 +53,31 @@ std::vector<std::u16string> ReadList(HProfile profile, const char16_t* section, 
     }
 }
 
+std::vector<uint32_t> ReadNumbers(HProfile profile, const char16_t* section, const char16_t* key) {
+    std::vector<uint32_t> numbers;
+    for (const std::u16string& text : ReadList(profile, section, key)) numbers.push_back(StrToUIntW(text.c_str()));
+    return numbers;
+}
+void WriteNumbers(HProfile profile, const char16_t* section, const char16_t* key, std::span<const uint32_t> numbers) {
+    for (uint32_t i = 0; i < numbers.size(); ++i) ProfileSetUInt(profile, section, key, numbers[i], i);
+}
+
+constexpr struct {
+    const char16_t* key;
+    uint32_t Account::*member;
+} kNumbers[] = {
+    {u"licence", &Account::licence}, {u"unconfirmed", &Account::isUnconfirmed}, {u"expires", &Account::expires}};
+
 Account ReadAccount(HProfile profile, const char16_t* section) {
     Account account = {.name = section + kAccount.size(),
                        .password = {},
                        .characters = {},
                        .friends = {},
-                       .preferences = FromHex(ProfileGetString(profile, section, u"preferences", u""))};
+                       .preferences = FromHex(ProfileGetString(profile, section, u"preferences", u"")),
+                       .card = ReadNumbers(profile, section, u"card"),
+                       .cardAnswer = ProfileGetString(profile, section, u"cardAnswer", u""),
+                       .closed = ReadNumbers(profile, section, u"closed")};
+    for (const auto& [key, member] : kNumbers) account.*member = ProfileGetUInt(profile, section, key, 0);
     auto digest = FromHex(ProfileGetString(profile, section, u"digest", u""));
     if (digest.size() == account.password.size())
         std::ranges::copy(digest, account.password.begin());
@@ -123,6 +142,10 @@ void Accounts::Save() const {
         std::u16string section = std::u16string(kAccount) + account.name;
         ProfileSetString(profile, section.c_str(), u"digest", ToHex(account.password).c_str());
         ProfileSetString(profile, section.c_str(), u"preferences", ToHex(account.preferences).c_str());
+        for (const auto& [key, member] : kNumbers) ProfileSetUInt(profile, section.c_str(), key, account.*member);
+        WriteNumbers(profile, section.c_str(), u"card", account.card);
+        ProfileSetString(profile, section.c_str(), u"cardAnswer", account.cardAnswer.c_str());
+        WriteNumbers(profile, section.c_str(), u"closed", account.closed);
         uint32_t counts[std::size(kFriendKeys)] = {};
         for (const Friend& other : account.friends)
             ProfileSetString(profile, section.c_str(), kFriendKeys[other.kind - 1], other.name.c_str(),

@@ -4,6 +4,12 @@
 //     password = open sesame
 //     characters = Ana Lys, Bero Lys
 //     friends = Dora Lys                 ; optional, as all that follows
+//     licence = 16                       ; that was accepted last; without it, the latest
+//     unconfirmed = 1                    ; the player hasn't confirmed the address
+//     card = 0, 40, 80                   ; fields of a security card that are asked for,
+//     cardAnswer = 123                   ; and what it has there
+//     closed = 90, 12                    ; for so many minutes, and why; 0: for good
+//     expires = 1                        ; once in the game, the player has to log in again
 //
 //     [Character Ana Lys]
 //     map = 1
@@ -40,6 +46,14 @@ struct Account {
     std::vector<Character> characters;
     std::vector<Friend> friends;
     std::vector<uint8_t> preferences;
+
+    // What stands between the player and the game.
+    uint32_t licence = 0;  // 0: the latest
+    uint32_t isUnconfirmed = 0;
+    uint32_t expires = 0;
+    std::vector<uint32_t> card;
+    std::u16string cardAnswer;
+    std::vector<uint32_t> closed;
 
     Id16 Id() const;
     Character* Find(std::u16string_view character);

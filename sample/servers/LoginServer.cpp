@@ -12,9 +12,9 @@
 
 namespace {
 
-constexpr uint32_t kWrongPassword = 11, kNoSuchCharacter = 8;
-constexpr uint32_t kEulaVersion = 17;  // the latest: no player has to read it first
-constexpr uint32_t kToCreate = 11;     // a ticket's kind
+constexpr uint32_t kWrongPassword = 11, kNoSuchCharacter = 8, kWrongCode = 12, kExpired = 14, kClosed = 45;
+constexpr uint32_t kLicences[] = {17, 1, 23, 10, 0, 0, 0};  // the latest, by region
+constexpr uint32_t kToCreate = 11;                          // a ticket's kind
 
 // The sizes of the message of the day's pieces, and of all of it.
 constexpr size_t kMotdPiece = 4096, kMotdSize = 0x8000;
@@ -57,6 +57,7 @@ private:
     World& m_world;
     uint32_t m_nonce = MakeRandom();
     Account* m_account = nullptr;  // logged in
+    bool m_isExpired = false;
     std::vector<uint8_t> m_preferences;
     size_t m_preferencesSize = 0;
 };
@@ -79,8 +80,7 @@ void LoginSession::OnMessage(const ClientMessage& message) {
         case 15:
         case 17:
         case 19:
-        case 22:
-        case 38: return;
+        case 22: return;
     }
     if (!m_account) return SendResult(sequence, kWrongPassword);
     switch (message.id) {
@@ -89,6 +89,8 @@ void LoginSession::OnMessage(const ClientMessage& message) {
         case 42:
         case 55: return ChangeCharacter(message);
         case 10: return SelectCharacter(message);
+        case 38: m_account->licence = message.Number(0); return m_world.accounts.Save();
+        case 50: return SendResult(sequence, message.Text(1) == m_account->cardAnswer ? 0 : kWrongCode);
         case 11: return SendAnswer(Bytes().U16(26).U32(sequence).U8(1).U8(0).U8(uint32_t(m_world.players.size())));
         case 12:
         case 26: return ChangeFriend(message);
@@ -152,6 +154,9 @@ void LoginSession::LogInFromPortal(const ClientMessage& message) {
 }
 
 void LoginSession::LetIn(uint32_t sequence, Account& account) {
+    if (account.closed.size() == 2)
+        return SendAnswer(Bytes().U16(27).U32(sequence).U32(account.closed[0]).U32(account.closed[1]).U32(kClosed));
+    m_isExpired = account.expires && m_account != &account;
     m_account = &account;
     m_connection.Log("%S has logged in", account.name.c_str());
     for (const Character& character : account.characters)
@@ -166,6 +171,9 @@ void LoginSession::LetIn(uint32_t sequence, Account& account) {
         Send(Bytes().U16(10).U32(sequence).U32(other.kind).CountedText(other.name));
     if (Setting(u"omit") != 22) Send(Bytes().U16(22).U32(sequence).CountedBytes(account.preferences));
     SendAccount(sequence, account.characters.empty() ? Id16{} : account.characters.back().Id());
+    if (account.isUnconfirmed) Send(Bytes().U16(20).U32(sequence).U32(2));
+    if (account.card.size() == 3)
+        Send(Bytes().U16(34).U32(sequence).U32(account.card[0]).U32(account.card[1]).U32(account.card[2]));
     SendResult(sequence, 0);
 }
 
@@ -183,12 +191,13 @@ void LoginSession::SendAccount(uint32_t sequence, const Id16& character) {
              .Add(character)
              .U32(0)
              .CountedBytes(features)
-             .U8(kEulaVersion)
+             .U8(m_account->licence ? m_account->licence : kLicences[Setting(u"region") % std::size(kLicences)])
              .U32(0));
 }
 
 void LoginSession::SelectCharacter(const ClientMessage& message) {
     uint32_t sequence = message.Number(0);
+    if (m_isExpired) return SendResult(sequence, kExpired);
     Character* character = m_account->Find(message.Text(1));
     if (character) {
         m_connection.Log("%S is chosen", character->name.c_str());

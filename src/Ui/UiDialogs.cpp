@@ -117,9 +117,10 @@ HFrame UiMessageDialogCreate(HFrame parent, int32_t childId, CodedString text, u
 }
 
 HFrame UiErrorDialogCreate(HFrame parent, int32_t childId, const UiError& error) {
-    constexpr uint32_t kNoRoom = 104, kExplained = 227;
+    constexpr uint32_t kLoggedOut = 14, kNoRoom = 104, kExplained = 227;
     uint32_t code;
     const CodedString text = UiErrorText(error, code);
+    if (code == kLoggedOut) return UiReauthDialogCreate(parent, childId);
     if (code != kNoRoom) {
         const uint32_t style = code == kExplained ? kUiMessageIsWide : 0;
         return UiMessageDialogCreate(parent, childId, UiErrorWithCode(code, text), style);

@@ -1,6 +1,12 @@
+#include "Engine/Text/Text.h"
+#include "Platform/Install/InInstall.h"
+#include "Platform/OsLocale.h"
+#include "Settings/Param.h"
 #include "Settings/Pref.h"
+#include "Ui/UiAccountName.h"
 #include "Ui/UiEvents.h"
 #include "Ui/UiScreens.h"
+#include "Ui/UiWeb.h"
 #include "Ui/UiWindow.h"
 
 namespace {
@@ -10,17 +16,29 @@ constexpr int32_t kPregame = 5;
 class Game : public UiWindow {
     void OnCreate(UserWord) override {
         FrameSubscribe(Frame(), kUiQueryState);
-        FrameCreate(Frame(), kFrFillsParent, kPregame, UiPregameProc);
+        HFrame pregame = FrameCreate(Frame(), kFrFillsParent, kPregame, UiPregameProc);
+        // Only now: who logs out wants to stay out.
+        if (const char16_t* password = ParamGetString(kParamPassword); *password) UiPregameLogIn(pregame, password);
     }
 
     void OnChildNotify(const FrNotify& notify) override {
-        if (notify.childId == kPregame && notify.code == kUiPregameLoggedIn) OnLoggedIn();
+        if (notify.childId != kPregame) return;
+        if (notify.code == kUiPregameLoggedIn) OnLoggedIn();
+        if (notify.code == kUiPregameCreateAccount) CreateAccount();
     }
 
     bool OnMessage(uint32_t code, void*, void* result) override {
         if (code != kUiQueryState) return false;
         if (HFrame pregame = FrameGetChild(Frame(), kPregame)) FrameData<UiState>(result) = UiPregameGetState(pregame);
         return true;
+    }
+
+    // Players make their accounts on the web; those of China have a page of their own.
+    static void CreateAccount() {
+        constexpr uint32_t kPage = 10, kChinaPage = 26;
+        const bool isChina = UiTerritoryOf(InInstallGetTerritory()) != UiTerritory::kInternational &&
+                             TextGetLanguage() == uint32_t(OsLanguage::kSimplifiedChinese);
+        UiOpenWebLink(isChina ? kChinaPage : kPage);
     }
 
     // What the player has chosen before comes with the account.

@@ -2,122 +2,200 @@
 
 #include "Base/rtl/Log.h"
 #include "Engine/Controls/CtlBtn.h"
+#include "Engine/Controls/CtlDropList.h"
 #include "Engine/Controls/CtlText.h"
+#include "Host/HostProcess.h"
 #include "Net/Client/GcLogin.h"
+#include "Platform/Install/InInstall.h"
+#include "Platform/OsLocale.h"
 #include "Settings/Param.h"
 #include "Settings/Pref.h"
 #include "Ui/Kit/UiKit.h"
 #include "Ui/UiDialogs.h"
+#include "Ui/UiForm.h"
 #include "Ui/UiLogin.h"
-#include "Ui/UiLook.h"
-#include "Ui/UiWindow.h"
+#include "Ui/UiWeb.h"
 
 namespace {
 
-enum Child : int32_t { kMessage = 0, kCredentials = 1, kLogin = 2, kWait = 10, kError = 11 };
-constexpr TextId kTextLogin = 173, kTextWaiting = 342;
-constexpr uint32_t kLongestPassword = 100;
+enum Child : int32_t {
+    kCredentials = 1,
+    kLogin = 2,
+    kCreateAccount = 3,
+    kTerritory = 4,
+    kTerritoryLabel = 5,
+    kForgot = 6,
+    kSupport = 8,
+    kTestNetwork = 9,
+    kWait = 10,
+    kMessage = 11,
+};
+constexpr TextId kTextLogin = 173, kTextCreateAccount = 174, kTextForgot = 177, kTextTestNetwork = 82770,
+                 kTextTerritory = 47364, kTextWaiting = 342, kTextNoAccountName = 1276;
+constexpr TextId kTextTerritories[] = {47369, 47368, 47759};  // by UiTerritory
 
-// Nothing of a password stays behind in memory.
-void Erase(std::u16string& secret) {
-    for (volatile char16_t& c : secret) c = 0;
-    secret.clear();
-}
-
-class LoginDialog : public UiWindow {
-public:
-    static void ChooseBase(FrBaseQuery& query) { *query.base = CtlDefGroupProc; }
-
-private:
-    void OnCreate(UserWord) override {
-        FrameHandlerPush(Frame(), UiCtlDlgProc, 0);
-        m_credentials = FrameCreate(Frame(), 0, kCredentials, UiCredentialsProc, 0, u"Login");
-        m_message =
-            FrameCreate(Frame(), kCtlTextIsCentered | kCtlTextIsMiddle, kMessage, CtlTextProc, 0, u"TxtMessage");
-        CtlTextSetColor(m_message, kUiQuietText);
-        m_login = AddButton(kLogin, uint32_t(kCtlBtnTakesEnter) | kFrDisabled, kTextLogin, u"BtnLogin");
-        FrameSetForm(Frame(), u"ActDlgLogin");
-        FrameSubscribe(Frame(), kFrPosted);
+// The account and the character that were played last, or those that the command line names.
+struct Known {
+    Known() {
+        if (PrefGetFlag(kPrefRememberAccount))
+            credentials = {PrefGetString(kPrefEmail), PrefGetString(kPrefSecurityCharacterName)};
+        if (const char16_t* given = ParamGetString(kParamEmail); *given) credentials.account = given;
+        if (const char16_t* given = ParamGetString(kParamCharacter); *given) credentials.character = given;
     }
+    UiKnownCredentials credentials = {u"", u""};
+};
+
+class LoginDialog : public UiForm {
+    void OnCreate(UserWord) override {
+        const Known known;
+        m_credentials =
+            FrameCreate(Frame(), 0, kCredentials, UiCredentialsProc, UserWord(&known.credentials), u"Login");
+        AddLabel(kTerritoryLabel, u"TxtTerritory", kTextTerritory);
+        FrameCreate(Frame(), kCtlTakesFocus, kTerritory, UiCtlDropListProc, 0, u"DrpTerritory");
+        for (uint32_t i = 0; i < std::size(kTextTerritories); ++i)
+            CtlDropListAddItem(Get(kTerritory), {TextEncodeId(kTextTerritories[i]), i});
+        AddButton(kLogin, u"BtnLogin", kTextLogin, uint32_t(kCtlBtnTakesEnter) | kFrDisabled);
+        AddLink(kCreateAccount, u"BtnCreate", kTextCreateAccount);
+        AddLink(kForgot, u"BtnForgot", kTextForgot);
+        AddLink(kTestNetwork, u"BtnNetDiag", kTextTestNetwork);
+        constexpr uint32_t kSupportLink = 13;
+        DressLink(FrameCreate(Frame(), 0, kSupport, UiCtlUrlProc, kSupportLink, u"UrlSupport"));
+        FrameSubscribe(Frame(), kFrLanguageChanged);
+        ChooseTerritory();
+    }
+
+    void OnShow(bool isShown) override {
+        if (!isShown) UiCredentialsClearPassword(m_credentials);
+    }
+    void OnLanguageChanged(const FrLanguage&) override { ChooseTerritory(); }
 
     void OnChildNotify(const FrNotify& notify) override {
-        if (notify.childId == kCredentials && notify.code == kUiCredentialsChanged) UpdateButton();
-        if (notify.childId == kLogin && notify.code == kCtlBtnActivated) LogIn();
-        if (notify.childId == kWait && notify.code == kDlgMsgCancel) GcCancelPending(GcRequest::kLogin);
-        if (notify.childId == kError && notify.code == kUiDialogClosed) TypeAgain();
+        constexpr uint32_t kForgotPage = 17;
+        switch (notify.childId) {
+            case kCredentials:
+                if (notify.code == kUiCredentialsChanged) UpdateButton();
+                break;
+            case kLogin:
+                if (notify.code == kCtlBtnActivated) LogIn(UiCredentialsGet(m_credentials));
+                break;
+            case kTerritory:
+                if (notify.code == kCtlDropListChosen) SetTerritory(UiTerritory(FrameValue(notify.data)));
+                break;
+            case kWait:
+                if (notify.code == kDlgMsgCancel) GcCancelPending(GcRequest::kLogin);
+                break;
+            case kMessage:
+                if (notify.code == kUiDialogClosed) TypeAgain();
+                break;
+            case kCreateAccount:
+                if (notify.code == kCtlTextBtnActivated) CtlNotify(Frame(), kUiLoginDialogCreateAccount);
+                break;
+            case kForgot:
+                if (notify.code == kCtlTextBtnActivated) UiOpenWebLink(kForgotPage);
+                break;
+            case kTestNetwork:
+                if (notify.code == kCtlTextBtnActivated) HostProcessStart({HostProgramPath(), "-diag"});
+                break;
+        }
     }
 
-    bool OnMessage(uint32_t code, void*, void*) override {
-        if (code != UiLoginDialogFocus) return false;
-        UiCredentialsFocus(m_credentials);
-        return true;
+    bool OnMessage(uint32_t code, void* data, void*) override {
+        switch (code) {
+            case UiLoginDialogLogIn: {
+                UiCredentials credentials = UiCredentialsGet(m_credentials);
+                credentials.password = UiLoginDialogLogIn.Read(data);
+                if (!credentials.account.empty() && !credentials.character.empty()) LogIn(std::move(credentials));
+                return true;
+            }
+            case UiLoginDialogClear: UiCredentialsClear(m_credentials); return true;
+            case UiLoginDialogReturn:
+                if (!Get(kWait)) TakeInput();
+                return true;
+            case UiLoginDialogWait: SetWaiting(true); return true;
+        }
+        return false;
     }
 
     void OnPostedMessage(const FrPosted& posted) override {
-        if (!m_isWaiting || GcPosted(posted.id) != GcPosted::kLogin || posted.size < sizeof(GcLoginResult)) return;
+        if (GcPosted(posted.id) != GcPosted::kLogin || posted.size < sizeof(GcLoginResult)) return;
         GcLoginResult result;
         std::memcpy(&result, posted.data, sizeof result);
         OnResult(result);
     }
 
-    void LogIn() {
-        if (m_isWaiting) return;
-        UiCredentials typed = UiCredentialsGet(m_credentials);
-        GcSetVersionExtra(uint32_t(typed.password.size()));
-        if (typed.password.size() > kLongestPassword) typed.password[kLongestPassword] = 0;
+    void LogIn(UiCredentials&& credentials) {
+        const uint32_t flags = ParamGetFlag(kParamNewAuth) ? kUiAccountNameIsShort | kUiAccountNameIsPortals
+                                                           : uint32_t(kUiAccountNameIsShort);
+        const UiAccountNameCheck name = UiAccountNameTest(credentials.account, flags);
+        if (name.fault != UiAccountNameFault::kNone) {
+            FrameEnable(Frame(), false);
+            UiMessageDialogCreate(Frame(), kMessage, TextEncodeFormat(kTextNoAccountName, {{7, name.shown.c_str()}}));
+            return;
+        }
         SetWaiting(true);
-        GcLoginStart({.account = typed.account.c_str(),
-                      .password = typed.password.c_str(),
-                      .character = ParamGetString(kParamCharacter)});
-        Erase(typed.password);
+        UiLogIn(std::move(credentials));
     }
 
     void OnResult(GcLoginResult& result) {
-        if (result.result) LogPrintf(2, "OnAccountLogin err=%u; wasPortal=%u", result.result, result.isFromPortal);
         constexpr uint32_t kFull = 8;
+        if (result.result) LogPrintf(2, "OnAccountLogin err=%u; wasPortal=%u", result.result, result.isFromPortal);
+        if (result.result == kGcChooseAccount) {
+            SetWaiting(false);
+            CtlNotify(Frame(), kUiLoginDialogChooseAccount);
+            return;
+        }
+        // The login server may know accounts that the portal doesn't.
         if (result.result > kGcCancelled && result.isFromPortal && result.result != kFull) {
+            LogPrintf(2, "Portal login failure; trying Qm1 Auth err=%u", result.result);
             GcLogout();
             return GcLoginFallback();
         }
         SetWaiting(false);
-        UiCredentialsClearPassword(m_credentials);
         if (result.result == 0) {
-            PrefSetString(kPrefEmail, PrefGetFlag(kPrefRememberAccount) ? result.account.text : u"");
+            const bool remembers = PrefGetFlag(kPrefRememberAccount);
+            PrefSetString(kPrefEmail, remembers ? result.account : u"");
+            PrefSetString(kPrefSecurityCharacterName, remembers ? result.typedCharacter : u"");
             FrameNotifyParent(Frame(), kUiLoginDialogDone, &result);
             return;
         }
-        if (result.result == kFull) GcLogout();
         if (result.result == kGcCancelled) return TypeAgain();
-        FrameEnable(m_credentials, false);
-        UiErrorDialogCreate(Frame(), kError, UiErrorOf(result));
+        if (result.result == kFull) GcLogout();
+        UiErrorDialogCreate(Frame(), kMessage, UiErrorOf(result));
     }
+
     void TypeAgain() const {
-        FrameEnable(m_credentials, true);
+        UiCredentialsClearPassword(m_credentials);
+        TakeInput();
+    }
+    void TakeInput() const {
+        FrameEnable(Frame(), true);
+        UpdateButton();
         UiCredentialsFocus(m_credentials);
     }
 
-    void SetWaiting(bool isWaiting) {
-        m_isWaiting = isWaiting;
-        FrameEnable(m_credentials, !isWaiting);
-        if (isWaiting) {
-            CtlTextSetText(m_message, TextEncodeId(kTextWaiting));
-            FrameCreate(Frame(), 0, kWait, DlgNetCancel);
-        } else {
-            CtlTextSetBaseText(m_message, u"");
-            DestroyChild(kWait);
-        }
-        UpdateButton();
+    void SetWaiting(bool isWaiting) const {
+        CtlBtnSetText(Get(kLogin), TextEncodeId(isWaiting ? kTextWaiting : kTextLogin));
+        isWaiting ? BeginWaiting(kWait) : EndWaiting(kWait);
     }
-    void UpdateButton() const { FrameEnable(m_login, !m_isWaiting && UiCredentialsAreComplete(m_credentials)); }
-    HFrame AddButton(Child child, uint32_t style, TextId text, const char16_t* name) const {
-        HFrame button =
-            FrameCreate(Frame(), style | kUiBtnHasFace, child, UiCtlBtnProc, UserWord(TextEncodeId(text)), name);
-        FrameSetFont(button, kUiFontButton);
-        return button;
+    void UpdateButton() const {
+        FrameEnable(Get(kLogin), FrameIsEnabled(Frame()) && UiCredentialsAreComplete(m_credentials));
     }
 
-    HFrame m_credentials = 0, m_login = 0, m_message = 0;
-    bool m_isWaiting = false;
+    // Only players in China have a choice. The game in their language is for the first service.
+    void ChooseTerritory() const {
+        const bool isInChinese = TextGetLanguage() == uint32_t(OsLanguage::kSimplifiedChinese);
+        int32_t region;
+        GcGetLoginServerState(region);
+        const UiTerritory territory = isInChinese ? UiTerritory::kChina1 : UiTerritoryOf(region);
+        CtlDropListFindValue(Get(kTerritory), uint32_t(territory));
+        SetTerritory(territory);
+        const bool hasChoice = isInChinese || UiTerritoryOf(InInstallGetTerritory()) != UiTerritory::kInternational;
+        for (Child child : {kTerritory, kTerritoryLabel}) FrameShow(Get(child), hasChoice);
+        FrameSetForm(Frame(), hasChoice ? u"ActDlgLoginChina" : u"ActDlgLogin");
+    }
+    void SetTerritory(UiTerritory territory) const { UiCredentialsSetTerritory(m_credentials, territory); }
+
+    HFrame m_credentials = 0;
 };
 
 }  // namespace

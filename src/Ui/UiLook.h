@@ -7,6 +7,7 @@
 constexpr GrArgb kUiText = 0xFFE8E4DA;
 constexpr GrArgb kUiQuietText = 0xFF505963;
 constexpr GrArgb kUiWarning = 0xFF8C5442;
+constexpr GrArgb kUiLink = 0xFF5C7580, kUiLinkHover = 0xFF707B80;
 
 // Text styles, as the constant table numbers them.
 enum UiFont : uint32_t {

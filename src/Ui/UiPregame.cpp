@@ -21,6 +21,8 @@ class Pregame : public UiWindow {
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId == kLogin && notify.code == kUiLoginFrameLoggedIn)
             FrameNotifyParent(Frame(), kUiPregameLoggedIn, notify.data);
+        if (notify.childId == kLogin && notify.code == kUiLoginFrameCreateAccount)
+            FrameNotifyParent(Frame(), kUiPregameCreateAccount);
         if (notify.childId != kCharacters) return;
         if (notify.code == kUiChSelectPlay) FrameNotifyParent(Frame(), kUiPregamePlay, notify.data);
         if (notify.code == kUiChSelectLogOut) {
@@ -31,9 +33,12 @@ class Pregame : public UiWindow {
         }
     }
 
-    bool OnMessage(uint32_t code, void*, void* result) override {
+    bool OnMessage(uint32_t code, void* data, void* result) override {
         switch (code) {
             case UiPregameGetState: UiPregameGetState.Answer(result) = GetState(); return true;
+            case UiPregameLogIn:
+                UiLoginFrameLogIn(FrameGetChild(Frame(), kLogin), UiPregameLogIn.Read(data));
+                return true;
             case UiPregameShowCharacters: ShowCharacters(); return true;
         }
         return false;

@@ -47,6 +47,7 @@ protected:
         EvtPumpWindowMessages(m_context->events);
         EvtDrain(*m_context);
     }
+    void TakePosted() { EvtDrain(*m_context); }
     void Step(uint32_t ms = 16) {
         Event(EvtType::kElapsed, EvtNumber{ms});
         Event(EvtType::kFrame, EvtNumber{ms});

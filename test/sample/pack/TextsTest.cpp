@@ -22,7 +22,7 @@ protected:
 };
 
 TEST_F(TextsTest, ALanguageIsARowOfStringFiles) {
-    Put("500-english.texts", "# Buttons\n23 OK\n24 Cancel\n1100..1102 gone\n1101 one\\nline\n");
+    Put("500-english.texts", "# Buttons\n23 OK\n24 Cancel\n1100..1103 gone\n1101..1102 left\n1101 one\\nline\n");
     Put("700-german.texts", "else 500-english.texts\n24 Zurück\n");
     std::vector<ContentFile> files = ContentFind(folder);
     ASSERT_EQ(files.size(), 2 * kTextsFiles);
@@ -39,8 +39,10 @@ TEST_F(TextsTest, ALanguageIsARowOfStringFiles) {
         }
         EXPECT_EQ(id, (part + 1) * 1024);
     }
-    EXPECT_EQ(texts, (std::map<uint32_t, std::u16string>{
-                         {23, u"OK"}, {24, u"Zurück"}, {1100, u"gone"}, {1101, u"one\nline"}, {1102, u"gone"}}));
+    EXPECT_EQ(
+        texts,
+        (std::map<uint32_t, std::u16string>{
+            {23, u"OK"}, {24, u"Zurück"}, {1100, u"gone"}, {1101, u"one\nline"}, {1102, u"left"}, {1103, u"gone"}}));
 }
 
 TEST_F(TextsTest, RefusesLinesThatCantBeMeant) {

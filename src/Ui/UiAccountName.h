@@ -1,0 +1,34 @@
+// The names of accounts. They are e-mail addresses, but the services of some countries have names of their own: there
+// players type the first part alone, and the service is added.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "Base/rtl/Types.h"
+
+enum UiAccountNameFlags : uint32_t {
+    kUiAccountNameIsShort = 2,    // "ana@example" is enough
+    kUiAccountNameIsPortals = 4,  // it may have a semicolon, and a backslash in place of the at sign
+};
+bool UiAccountNameAccepts(char16_t letter, uint32_t flags);
+
+enum class UiAccountNameFault : uint32_t {
+    kNone = 0,
+    kIncomplete = 27,
+    kWrongLetter = 28,
+    kTooLong = 30,
+};
+struct UiAccountNameCheck {
+    UiAccountNameFault fault;
+    std::u16string shown;  // in lower case, with a # for each letter that can't be there
+};
+constexpr uint32_t kUiAccountNameSize = 64;  // with the terminator
+UiAccountNameCheck UiAccountNameTest(std::u16string_view name, uint32_t flags);
+
+// The services that a player in China can choose from; all others go by the language and the login server.
+enum class UiTerritory : uint32_t { kInternational = 0, kChina1 = 1, kChina2 = 2 };
+UiTerritory UiTerritoryOf(int32_t region);
+
+// What is added to a name: empty where nothing is.
+std::u16string_view UiAccountNameService(std::u16string_view name, UiTerritory territory);

@@ -1,0 +1,252 @@
+// The login screen with real servers: each account stands for what they can ask of a player.
+#include <fstream>
+
+#include "Base/rtl/Time.h"
+#include "Engine/Archive/ExeFile.h"
+#include "Engine/Controls/CtlBtn.h"
+#include "Engine/Controls/CtlEdit.h"
+#include "Engine/Controls/CtlInstance.h"
+#include "Engine/Controls/CtlTextMl.h"
+#include "Net/Client/GcTransaction.h"
+#include "Platform/ExeIo.h"
+#include "Platform/ExeTimer.h"
+#include "Settings/Pref.h"
+#include "Ui/UiDialogs.h"
+#include "Ui/UiLogin.h"
+#include "Ui/UiScreens.h"
+#include "test/Engine/Controls/ControlTest.h"
+#include "test/QmServers.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+
+constexpr const char* kAccounts = R"([Account ana@example.com]
+password = abc
+[Account all@example.com]
+password = abc
+licence = 16
+unconfirmed = 1
+card = 0, 80, 81
+cardAnswer = 123
+[Account closed@example.com]
+password = abc
+closed = 90, 12
+)";
+
+// The login client keeps what it knows in the data archive, which is there before and after the game thread.
+struct Computer {
+    Computer() {
+        fs::create_directories(folder);
+        archive = FileArchiveOpen((folder / "Qm.dat").u16string().c_str(), kFileRead | kFileWrite);
+        FileArchiveSetDefault(archive);
+    }
+    ~Computer() {
+        PropContextSetCurrent(nullptr);
+        HandleClose(archive);
+        ExeFileWaitIo(1);
+        fs::remove_all(folder);
+    }
+    const fs::path folder = fs::temp_directory_path() / ("login." + std::to_string(getpid()));
+    HArchive archive;
+};
+
+class UiLogin : Computer, public ControlTest {
+protected:
+    // The children of the login frame, and in its dialogs the buttons that this test presses.
+    enum Dialog : int32_t {
+        kMailSent = 6,
+        kWrongAnswer = 7,
+        kEula = 10,
+        kLogin = 11,
+        kMatrixCard = 12,
+        kChangeEmail = 13,
+        kValidation = 14,
+        kChooseAccount = 15,
+        kEmailChanged = 17,
+        kLost = 18,
+    };
+    enum Button : int32_t { kEulaAccept = 2, kEulaDecline = 3, kCardCancel = 1, kCardOk = 2, kCancelChange = 8 };
+
+    UiLogin() {
+        PrefsInit();
+        std::ofstream(folder / "accounts.ini") << kAccounts;
+        m_servers.emplace(std::vector{"Accounts.file=" + (folder / "accounts.ini").string()});
+        SocketAddress address;
+        ExeAddrParse(address, u"127.0.0.1", m_servers->port);
+        GcSetAuthServer(address);
+        GcNetworkStart(m_servers->port);
+        m_screen = FrameCreate(window, kFrFillsParent, 7, UiLoginFrameProc);
+        Step();
+    }
+    ~UiLogin() override {
+        FrameDestroy(m_screen);
+        GcLogout();
+        GcNetworkShutdown();
+    }
+
+    template <class Condition>
+    bool WaitFor(Condition condition) {
+        for (uint32_t start = ExeTimeMs(); !condition(); ExeSleep(1)) {
+            if (ExeTimeMs() - start > 20000) return false;
+            GcFlushSends();
+            TakePosted();
+            Step();
+        }
+        return true;
+    }
+    bool Sees(Dialog dialog) {
+        return WaitFor([&] { return Get(dialog) && FrameIsVisible(Get(dialog)); });
+    }
+    HFrame Get(int32_t id) const { return FrameGetChild(m_screen, id); }
+    HFrame Credentials() const { return FrameGetChild(Get(kLogin), 1); }
+    HFrame Box(Dialog dialog, int32_t id) const { return FrameGetChild(Get(dialog), id); }
+
+    void LogIn(const char16_t* account, const char16_t* password = u"abc") {
+        CtlEditSetText(FrameGetChild(Credentials(), 1), account);
+        CtlEditSetText(FrameGetChild(Credentials(), 4), password);
+        Press(kLogin, 2);
+    }
+    void Press(Dialog dialog, int32_t button) {
+        FrameEnable(Box(dialog, button), true);  // what is typed here tells nobody
+        CtlBtnActivate(Box(dialog, button));
+    }
+    void FollowLink(Dialog dialog, int32_t text) const { CtlNotify(Box(dialog, text), kCtlTextMlLinkActivated, 1); }
+    void Close(Dialog box) { CtlNotify(FrameGetChild(Get(box), 0), kDlgMsgOk); }
+
+    std::optional<QmServers> m_servers;
+    HFrame m_screen;
+};
+
+TEST_F(UiLogin, TakesEveryStepThatTheServerAsksFor) {
+    LogIn(u"All@Example.com");
+    ASSERT_TRUE(Sees(kValidation));
+    EXPECT_FALSE(FrameIsVisible(Get(kLogin)));
+    FollowLink(kValidation, 3);
+    ASSERT_TRUE(Sees(kEula));
+    Press(kEula, kEulaAccept);
+    ASSERT_TRUE(Sees(kMatrixCard));
+    CtlEditSetText(Box(kMatrixCard, 3), u"124");
+    Press(kMatrixCard, kCardOk);
+    ASSERT_TRUE(Sees(kWrongAnswer));
+    Close(kWrongAnswer);
+    ASSERT_TRUE(Sees(kLogin));
+    EXPECT_FALSE(Get(kMatrixCard));
+    EXPECT_FALSE(GcAuthLoggedIn());
+
+    // The licence is accepted for good.
+    LogIn(u"all@example.com");
+    ASSERT_TRUE(Sees(kValidation));
+    FollowLink(kValidation, 2);
+    ASSERT_TRUE(Sees(kMailSent));
+    Close(kMailSent);
+    ASSERT_TRUE(Sees(kMatrixCard));
+    CtlEditSetText(Box(kMatrixCard, 3), u"123");
+    EXPECT_EQ(TakeNotices(), "");
+    Press(kMatrixCard, kCardOk);
+    EXPECT_TRUE(WaitFor([] { return TakeNotices() == "7:6"; }));
+}
+
+TEST_F(UiLogin, CanBeLeftAtEveryStep) {
+    auto leave = [&](Dialog dialog, int32_t button) {
+        ASSERT_TRUE(Sees(dialog));
+        Press(dialog, button);
+        EXPECT_FALSE(Get(dialog));
+        ASSERT_TRUE(Sees(kLogin));
+        EXPECT_FALSE(GcAuthLoggedIn());
+        EXPECT_FALSE(UiCredentialsAreComplete(Credentials())) << "the password is still there";
+    };
+    LogIn(u"all@example.com");
+    leave(kValidation, 4);
+    for (const auto& [dialog, button] : {std::pair{kEula, kEulaDecline}, {kMatrixCard, kCardCancel}}) {
+        LogIn(u"all@example.com");
+        ASSERT_TRUE(Sees(kValidation));
+        FollowLink(kValidation, 3);
+        if (dialog == kMatrixCard) {
+            ASSERT_TRUE(Sees(kEula));
+            Press(kEula, kEulaAccept);
+        }
+        leave(dialog, button);
+    }
+    LogIn(u"all@example.com");
+    ASSERT_TRUE(Sees(kValidation));
+    FollowLink(kValidation, 1);
+    leave(kChangeEmail, kCancelChange);
+}
+
+TEST_F(UiLogin, ChangesTheAddressOfAnAccount) {
+    constexpr int32_t kAddress = 1, kRepeated = 2, kPassword = 3, kSubmit = 7, kMessage = 10;
+    LogIn(u"all@example.com");
+    ASSERT_TRUE(Sees(kValidation));
+    FollowLink(kValidation, 1);
+    ASSERT_TRUE(Sees(kChangeEmail));
+    auto submit = [&](const char16_t* address, const char16_t* repeated, const char16_t* password) {
+        CtlEditSetText(Box(kChangeEmail, kAddress), address);
+        CtlEditSetText(Box(kChangeEmail, kRepeated), repeated);
+        CtlEditSetText(Box(kChangeEmail, kPassword), password);
+        Press(kChangeEmail, kSubmit);
+    };
+    for (const auto& [address, repeated, password] : {std::tuple{u"new@example", u"new@example", u"abc"},
+                                                      {u"ALL@example.com", u"ALL@example.com", u"abc"},
+                                                      {u"new@example.com", u"now@example.com", u"abc"},
+                                                      {u"new@example.com", u"new@example.com", u"wrong"}}) {
+        submit(address, repeated, password);
+        ASSERT_TRUE(WaitFor([&] { return Box(kChangeEmail, kMessage) != 0; }));
+        CtlNotify(FrameGetChild(Box(kChangeEmail, kMessage), 0), kDlgMsgOk);
+        EXPECT_EQ(CtlEditGetTextLength(Box(kChangeEmail, kPassword)), 0u);
+    }
+    submit(u"new@example.com", u"new@example.com", u"abc");
+    ASSERT_TRUE(Sees(kEmailChanged));
+    Close(kEmailChanged);
+    LogIn(u"new@example.com");
+    EXPECT_TRUE(Sees(kValidation));
+}
+
+TEST_F(UiLogin, TellsWhyItDoesntWork) {
+    for (const auto& [account, password] :
+         {std::pair{u"ana", u"abc"}, {u"ana@example.com", u"abd"}, {u"closed@example.com", u"abc"}}) {
+        LogIn(account, password);
+        ASSERT_TRUE(WaitFor([&] { return Box(kLogin, 11) != 0; }));
+        EXPECT_FALSE(FrameIsEnabled(Get(kLogin)));
+        CtlNotify(FrameGetChild(Box(kLogin, 11), 0), kDlgMsgOk);
+        EXPECT_TRUE(FrameIsEnabled(Get(kLogin)));
+        EXPECT_FALSE(UiCredentialsAreComplete(Credentials()));
+    }
+    LogIn(u"ana@example.com");
+    EXPECT_TRUE(WaitFor([] { return TakeNotices() == "7:6"; }));
+}
+
+TEST_F(UiLogin, AsksWhichAccountOfThePortalIsMeant) {
+    constexpr int32_t kCancel = 2;
+    LogIn(u"ana@example.com");
+    GcPost(GcPosted::kLogin, GcLoginResult{.result = kGcChooseAccount, .isFromPortal = 1});
+    ASSERT_TRUE(Sees(kChooseAccount));
+    Press(kChooseAccount, kCancel);
+    EXPECT_TRUE(Sees(kLogin));
+    TakePosted();  // the first login has ended
+    LogIn(u"ana@example.com");
+    EXPECT_TRUE(WaitFor([] { return TakeNotices() == "7:6"; }));
+}
+
+TEST_F(UiLogin, LetsWhoWasLoggedOutLogInAgain) {
+    constexpr int32_t kCredentials = 1, kPassword = 4, kAgain = 2;
+    LogIn(u"ana@example.com");
+    ASSERT_TRUE(WaitFor([] { return TakeNotices() == "7:6"; }));
+    HFrame dialog = FrameGetChild(UiErrorDialogCreate(window, 8, {GcPosted::kCharacterSelected, 14}), 0);
+    HFrame password = FrameGetChild(FrameGetChild(dialog, kCredentials), kPassword);
+    EXPECT_TRUE(FrameHasFocus(password));
+    Type(u"abc");
+    CtlBtnActivate(FrameGetChild(dialog, kAgain));
+    EXPECT_TRUE(WaitFor([] { return TakeNotices() == "8:7"; }));
+}
+
+TEST_F(UiLogin, TellsWhenTheServerGoesBetweenTwoSteps) {
+    LogIn(u"all@example.com");
+    ASSERT_TRUE(Sees(kValidation));
+    m_servers.reset();
+    ASSERT_TRUE(Sees(kLost));
+    EXPECT_FALSE(Get(kValidation));
+    EXPECT_TRUE(FrameIsVisible(Get(kLogin)));
+}
+
+}  // namespace
