@@ -4,7 +4,7 @@
 // As a test it compares the sheet with the one that was last found good, which is kept at a quarter of its size. When
 // the change is wanted, keep the new one: SceneSheet sample/content test/scene/Sheet.dds
 //
-// Direct3D 9 draws the sheet. Then Direct3D 8 draws the scene without effects, too, and it has to look the same.
+// Direct3D 9 draws the sheet. Then Direct3D 8 draws what it can, too, and that has to look the same.
 
 #include <cstdio>
 #include <cstdlib>
@@ -67,6 +67,7 @@ struct View {
     const char16_t* name;
     LandView view;
 };
+constexpr LandView kWithoutShaders = {.eye = {350, -1900, -170}, .target = {-150, -600, -40}, .hasShaders = false};
 constexpr View kViews[] = {
     {u"Water, sky, ground and plants", {{350, -2700, -170}, {-150, -600, -40}}},
     {u"Models, and pictures of one", {{60, -900, -190}, {10, -300, -100}}},
@@ -76,7 +77,7 @@ constexpr View kViews[] = {
     {u"The sun on the water", {{1000, -2000, -130}, {300, -1280, 120}}},
     {u"Half faded", {.eye = {60, -800, -170}, .target = {10, -300, -100}, .alpha = 128}},
     {u"Low haze", {.eye = {350, -1900, -170}, .target = {-150, -600, -40}, .lowHaze = {-70, -5}}},
-    {u"Without shaders", {.eye = {350, -1900, -170}, .target = {-150, -600, -40}, .hasShaders = false}},
+    {u"Without shaders", kWithoutShaders},
 };
 constexpr const char16_t* kMoments[] = {u"Models", u"A moment later", u"Another moment later"};
 constexpr uint32_t kPictures = std::size(kLooks) + std::size(kViews) + std::size(kMoments);
@@ -195,26 +196,34 @@ HGrDevice CreateDevice(GrBackEndKind kind) {
     return device;
 }
 
-void DrawPlain(GrBackEndKind kind, const TestImage& picture) {
-    RandomSeedThread(1, 2);  // sparks fly the same way again
-    HGrDevice device = CreateDevice(kind);
-    {
-        Scene scene(device);
-        for (int i = 0; i < 90; ++i) scene.Step();
-        const std::vector<HGrModel> models = scene.Models();
-        GrDeviceClear(device, kGrClearColor | kGrClearDepth, kSceneSky);
-        GrDeviceRenderModels(device, models);
-        GrDeviceReadBackBuffer(device, kImgArgb8888, kSize, picture.levels[0]);
-        GrDeviceEndFrame(device);
-    }
-    HandleClose(device);
+void DrawPlain(HGrDevice device, std::span<const HGrModel> models, GrArgb sky, const TestImage& picture) {
+    GrDeviceClear(device, kGrClearColor | kGrClearDepth, sky);
+    GrDeviceRenderModels(device, models);
+    GrDeviceReadBackBuffer(device, kImgArgb8888, kSize, picture.levels[0]);
+    GrDeviceEndFrame(device);
 }
 
+// What both versions of Direct3D can draw.
+struct PlainPictures {
+    explicit PlainPictures(GrBackEndKind kind) {
+        RandomSeedThread(1, 2);  // sparks fly the same way again
+        HGrDevice device = CreateDevice(kind);
+        {
+            Scene place(device);
+            for (int i = 0; i < 90; ++i) place.Step();
+            DrawPlain(device, place.Models(), kSceneSky, scene);
+            Land island(device);
+            island.Step(3);
+            DrawPlain(device, island.Models(kWithoutShaders), kLandHaze, land);
+        }
+        HandleClose(device);
+    }
+    TestImage scene{kImgArgb8888, kSize, kReferenceLevels}, land{kImgArgb8888, kSize, kReferenceLevels};
+};
+
 void CompareVersions() {
-    TestImage by8(kImgArgb8888, kSize, kReferenceLevels), by9(kImgArgb8888, kSize, kReferenceLevels);
-    DrawPlain(GrBackEndKind::kDx8, by8);
-    DrawPlain(GrBackEndKind::kDx9, by9);
-    if (ReferenceIsLike(by8, by9)) return;
+    PlainPictures by8(GrBackEndKind::kDx8), by9(GrBackEndKind::kDx9);
+    if (ReferenceIsLike(by8.scene, by9.scene) && ReferenceIsLike(by8.land, by9.land)) return;
     std::fprintf(stderr, "Direct3D 8 draws another picture.\n");
     s_isGood = false;
 }
