@@ -6,6 +6,7 @@
 #include <sstream>
 #include <stdexcept>
 
+#include "sample/pack/Effects.h"
 #include "sample/pack/Fonts.h"
 #include "sample/pack/Material.h"
 #include "sample/pack/Model.h"
@@ -50,6 +51,7 @@ std::string CompileMaterial(const fs::path& path) {
         return ContentRead(path.parent_path() / "shared" / (name + ".txt"));
     });
 }
+std::string CompileEffects(const fs::path& path) { return EffectsCompile(ContentRead(path)); }
 std::string CompileModel(const fs::path& path) { return ModelCompile(ContentRead(path)); }
 
 // Faults are told with the name of the file that has them.
@@ -70,6 +72,7 @@ struct Compiler {
 };
 constexpr Compiler kCompilers[] = {
     {".hex", CompileHex},
+    {".effects", CompileNamed<CompileEffects>},
     {".mat", CompileNamed<CompileMaterial>},
     {".model", CompileNamed<CompileModel>},
     {".picture", CompileNamed<PictureCompile>},

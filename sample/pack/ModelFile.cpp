@@ -194,11 +194,11 @@ std::vector<MdlStage> StagesOf(const std::vector<Material>& materials) {
 }
 
 void WriteStages(const std::vector<MdlStage>& stages, bool isFull, Bytes& out) {
-    for (const MdlStage& stage : stages) out.Add(uint16_t(FindWritten(stage.flags, 65536, MdlStageFlags)));
+    for (const MdlStage& stage : stages) out.Add(uint16_t(ModelWriteStageFlags(stage.flags)));
     if (isFull) {
         for (const MdlStage& stage : stages) out.Add(int8_t(stage.coordSet));
         for (const MdlStage& stage : stages) out.Add(stage.textureAnim);
-        for (const MdlStage& stage : stages) out.Add(uint8_t(FindWritten(stage.op, 13, MdlStageOp)));
+        for (const MdlStage& stage : stages) out.Add(uint8_t(ModelWriteStageOp(stage.op)));
     }
     for (const MdlStage& stage : stages) out.Add(uint8_t(stage.texture | (stage.isCube ? kMdlFileCubeTexture : 0)));
     for (const MdlStage& stage : stages) out.Add(uint8_t((stage.slot + 1) % (kModelTextureSlots + 1)));
@@ -443,6 +443,9 @@ std::string WriteGeometry(const ModelFileGeometry& geometry) {
 }
 
 }  // namespace
+
+uint32_t ModelWriteStageOp(uint32_t op) { return FindWritten(op, 13, MdlStageOp); }
+uint32_t ModelWriteStageFlags(uint32_t flags) { return FindWritten(flags, 65536, MdlStageFlags); }
 
 std::string ModelFileWrite(const ModelRecords& model) {
     const auto& [anim, geometry] = model;

@@ -8,3 +8,7 @@ struct ModelRecords {
     ModelFileGeometry geometry;
 };
 std::string ModelFileWrite(const ModelRecords& model);
+
+// How files write the operations and flags of texture stages.
+uint32_t ModelWriteStageOp(uint32_t op);
+uint32_t ModelWriteStageFlags(uint32_t flags);

@@ -12,7 +12,8 @@ constexpr uint32_t kFiles[] = {
     175191,   // reverbs
     175192,   // kinds of sounds
     1030000,  // behind the first screens
-    192402,  206255,
+    192402,
+    206255,  // how models look under an effect
 };
 // Of the interface: a window must not open before its frame is there.
 constexpr uint32_t kPictures[] = {

@@ -245,7 +245,8 @@ void GrDevicePreloadTextures(HGrDevice handle, std::span<const HGrTexture> textu
 
 bool GrDevicePrepareMaterial(HGrDevice handle, HGrMaterial material) {
     CIGrDevice& device = GrDeviceGet(handle);
-    EdCheck(!device.IsSceneOpen());
+    if (device.IsSceneOpen()) device.EndScene();
+    device.ApplySettings();  // there may not have been a frame yet
     GrMaterialDescId desc = GrMaterialGetValidDesc(material);
     if (!desc) return false;
     device.Add<GrCmdPrepareMaterial>().material = desc;

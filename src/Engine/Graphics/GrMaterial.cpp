@@ -302,6 +302,8 @@ GrMaterialDescId GrMaterialGetValidDesc(HGrMaterial handle) {
     return material->isValid ? desc : GrMaterialDescId{};
 }
 
+bool GrMaterialIsValid(HGrMaterial material) { return bool(GrMaterialGetValidDesc(material)); }
+
 bool IGrMaterialIsReady(const CIGrMaterial& material) {
     if (!material.isValid) return false;
     return !(material.createFlags & kGrMaterialWaitForTextures) ||

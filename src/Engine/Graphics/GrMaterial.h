@@ -80,4 +80,5 @@ HGrMaterial GrMaterialCreateFromFile(const char16_t* name, std::span<const HGrTe
                                      std::span<const uint32_t> transforms = {}, uint32_t flags = 0);
 HGrMaterial GrMaterialCreateFromData(std::span<const uint8_t> file, std::span<const HGrTexture> textures,
                                      std::span<const uint32_t> transforms = {}, uint32_t flags = 0);
+bool GrMaterialIsValid(HGrMaterial material);  // false: its file is missing or doesn't fit. It waits for the file
 bool GrMaterialIsReady(HGrMaterial material);

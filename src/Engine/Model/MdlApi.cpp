@@ -84,7 +84,10 @@ HModel ModelCreate(const char16_t* fileName, const Vec3& position, uint32_t flag
 }
 
 void ModelSetKeepFiles(bool isKept) { s_keepsFiles = isKept; }
-void ModelShutdown() { ReleaseAll(); }
+void ModelShutdown() {
+    ReleaseAll();
+    ModelEffectsStartup(0);
+}
 
 // Places.
 

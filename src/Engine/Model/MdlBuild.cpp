@@ -200,12 +200,8 @@ void SetStillTransforms(CIModel& model) {
     GrTransPush(kGrStackTexture);
     GrTransLoadIdentity(kGrStackTexture);
     if (geometry.flags & kMdlNeedsIdentity) GrModelCaptureTransform(model.model, IdentitySlot(*model.anim));
-    if (geometry.flags & kMdlNeedsCentered) {
-        GrTransTranslate(kGrStackTexture, {0.5f, 0.5f, 0});
-        GrTransScale(kGrStackTexture, {0.5f, -0.5f, 1});
-        GrModelCaptureTransform(model.model, CenteredSlot(*model.anim, geometry));
-    }
     GrTransPop(kGrStackTexture);
+    if (geometry.flags & kMdlNeedsCentered) MdlCaptureCentered(model);
 }
 
 void BuildPillar(CIModel& model) {
@@ -266,6 +262,17 @@ void MdlBuild(CIModel& model) {
     MakeModel(model);
     SetStillTransforms(model);
     if (!anim.events.empty() && anim.events.back().time == kMdlAlways) MdlFireEvent(model, anim, anim.events.back());
+}
+
+uint32_t MdlCenteredSlot(const CIModel& model) { return CenteredSlot(*model.anim, *model.geometry); }
+
+void MdlCaptureCentered(CIModel& model) {
+    GrTransPush(kGrStackTexture);
+    GrTransLoadIdentity(kGrStackTexture);
+    GrTransTranslate(kGrStackTexture, {0.5f, 0.5f, 0});
+    GrTransScale(kGrStackTexture, {0.5f, -0.5f, 1});
+    GrModelCaptureTransform(model.model, MdlCenteredSlot(model));
+    GrTransPop(kGrStackTexture);
 }
 
 void MdlShowLod(CIModel& model, uint32_t lod) {

@@ -16,6 +16,11 @@ const MdlMaterialBase& MdlMaterialBaseOf(const ModelFileGeometry& geometry, uint
 // The slot that a part's transform has in the model. What hangs on no bone has one of its own, which stays still.
 uint32_t MdlTransformSlot(const ModelFileGeometry& geometry, uint32_t fileSlot);
 
+// The slot of the texture transform that maps -1 to 1 onto the texture. Models whose files don't need it get it with an
+// effect.
+uint32_t MdlCenteredSlot(const CIModel& model);
+void MdlCaptureCentered(CIModel& model);
+
 void MdlShowLod(CIModel& model, uint32_t lod);  // 0, the finest, to 2
 // Clouds whose particles come out of the surface of what the model hangs on. Null: of nothing.
 void MdlBindEmitters(CIModel& model, const CIModel* parent);

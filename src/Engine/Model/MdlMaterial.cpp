@@ -5,6 +5,8 @@
 
 #include "Engine/Graphics/GrMaterial.h"
 #include "Engine/Graphics/GrModel.h"
+#include "Engine/Graphics/GrTexture.h"
+#include "Engine/Model/MdlAnim.h"
 #include "Engine/Model/MdlBuild.h"
 #include "Engine/Model/MdlGraphics.h"
 #include "Engine/Model/MdlMaterialSet.h"
@@ -61,6 +63,43 @@ const MdlMaterialSet::Item& ItemOf(const CIModel& model, uint32_t part) {
     return (isTranslucent ? model.translucent : model.opaque)->items[MdlPartMaterial(*model.geometry, part)];
 }
 
+template <class Action>
+void ForEachSurface(const CIModel& model, Action action) {
+    const MdlParts parts = MdlGetParts(*model.geometry);
+    for (uint32_t part = 0; part < parts.clouds; ++part) action(part);
+    for (uint32_t part = parts.cloth; part < parts.lightning; ++part) action(part);
+}
+
+void ApplyEffectColor(CIModel& model) {
+    ForEachSurface(model, [&](uint32_t part) { GrModelSetPartColor(model.model, part, MdlPlainColor(model)); });
+}
+
+// After its textures or its effects have changed.
+void Renew(CIModel& model) {
+    MdlMaterialsBuild(model);
+    const uint32_t parts = MdlGetParts(*model.geometry).count;
+    for (uint32_t part = 0; part < parts; ++part)
+        for (const auto& [constant, value] : ItemOf(model, part).fixedConstants)
+            GrModelSetPartConstant(model.model, part, constant, value);
+    if (model.isOpaqueAlways) ApplyEffectColor(model);
+    if (model.opaque->projectsTexture) MdlCaptureCentered(model);
+    MdlApplyMaterials(model);
+}
+
+// The ids of a model's effects, the largest first.
+using Effects = std::array<uint8_t, 4>;
+Effects GetEffects(const CIModel& model) {
+    Effects ids;
+    for (size_t i = 0; i < ids.size(); ++i) ids[i] = uint8_t(model.effects >> 8 * i);
+    return ids;
+}
+void SetEffects(CIModel& model, Effects ids) {
+    std::ranges::sort(ids, std::greater());
+    model.effects = 0;
+    for (size_t i = 0; i < ids.size(); ++i) model.effects |= uint32_t(ids[i]) << 8 * i;
+    Renew(model);
+}
+
 }  // namespace
 
 void MdlMaterialsBuild(CIModel& model) {
@@ -81,13 +120,8 @@ HGrMaterial MdlMaterialOf(const CIModel& model, uint32_t part) { return ItemOf(m
 std::span<const uint32_t> MdlConstantsOf(const CIModel& model, uint32_t part) { return ItemOf(model, part).constants; }
 
 void MdlApplyMaterials(CIModel& model) {
-    const MdlParts parts = MdlGetParts(*model.geometry);
-    auto apply = [&](uint32_t first, uint32_t end) {
-        for (uint32_t part = first; part < end; ++part)
-            GrModelSetPartMaterial(model.model, part, MdlMaterialOf(model, part));
-    };
-    apply(0, parts.clouds);
-    apply(parts.cloth, parts.lightning);
+    ForEachSurface(model,
+                   [&](uint32_t part) { GrModelSetPartMaterial(model.model, part, MdlMaterialOf(model, part)); });
 }
 
 bool MdlMaterialsReady(const CIModel& model) {
@@ -114,3 +148,51 @@ void MdlSetMaterialVariant(bool isOn) {
 bool MdlGetMaterialVariant() { return s_isBright; }
 
 void MdlSuspendReadiness(bool isOn) { isOn ? ++s_suspensions : --s_suspensions; }
+
+void ModelSetTexture(HModel handle, uint32_t slot, HGrTexture texture) {
+    EdCheck(slot < kModelTextureSlots);
+    CIModel& model = ModelGet(handle);
+    HandleCloseSafe(std::exchange(model.textures[slot], HandleDuplicate(texture)));
+    if (model.isBuilt) Renew(model);
+}
+
+ModelTextures ModelGetTexture(HModel handle, uint32_t slot) {
+    EdCheck(slot < kModelTextureSlots);
+    const CIModel& model = ModelGet(handle);
+    const MdlGraphics* graphics = model.geometry->graphics.get();
+    return {HandleDuplicate(model.textures[slot]), graphics ? HandleDuplicate(graphics->slots[slot].second) : nullptr};
+}
+
+void ModelResetTexture(HModel handle, uint32_t slot) {
+    EdCheck(slot < kModelTextureSlots);
+    const CIModel& model = ModelGet(handle);
+    const MdlGraphics* graphics = model.geometry->graphics.get();
+    if (model.textures[slot] && graphics && graphics->slots[slot].texture)
+        GrTextureBltAll(model.textures[slot], {0, 0}, graphics->slots[slot].texture);
+}
+
+void ModelAddEffect(HModel handle, uint32_t id) {
+    EdCheck(id < 256);
+    CIModel& model = ModelGet(handle);
+    Effects ids = GetEffects(model);
+    if (!model.isBuilt || std::ranges::count(ids, id) || id < ids.back()) return;
+    ids.back() = uint8_t(id);
+    SetEffects(model, ids);
+}
+
+void ModelRemoveEffect(HModel handle, uint32_t id) {
+    CIModel& model = ModelGet(handle);
+    Effects ids = GetEffects(model);
+    const auto found = std::ranges::find(ids, id);
+    if (!model.isBuilt || id == 0 || found == ids.end()) return;
+    *found = 0;
+    SetEffects(model, ids);
+}
+
+void ModelSetEffectParam(HModel handle, ModelParam param, const Vec4& value) {
+    CIModel& model = ModelGet(handle);
+    model.params[uint32_t(param)] = value;
+    if (!model.isBuilt) return;
+    if (param == ModelParam::kColor) model.needsColors = true;
+    if (param == ModelParam::kEffectColor && model.isOpaqueAlways) ApplyEffectColor(model);
+}

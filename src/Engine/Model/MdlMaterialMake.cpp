@@ -1,62 +1,174 @@
+#include <algorithm>
 #include <numeric>
 
+#include "Base/rtl/Log.h"
 #include "Engine/Graphics/GrMaterial.h"
 #include "Engine/Graphics/GrStage.h"
+#include "Engine/Model/MdlBuild.h"
+#include "Engine/Model/MdlEffects.h"
 #include "Engine/Model/MdlMaterial.h"
 #include "Engine/Model/MdlMaterialSet.h"
+#include "Engine/Model/MdlStates.h"
 
 namespace {
 
+constexpr uint32_t kIsTwice = 0x4;
+constexpr size_t kMostStages = 16;
+
+// What shows where an effect has nothing to show.
+HGrMaterial MakeMissing() {
+    const GrMaterialStage stage = {.texture = MdlSpareTexture(MdlSpare::kWhite),
+                                   .flags = kGrStageSplit | kMdlStageIsLit | kGrStageAlphaFromB};
+    return GrMaterialCreate({&stage, 1}, kGrMaterialTwoSided);
+}
+
+HGrMaterial MakePlain(MdlStages stages, uint32_t flags, uint32_t sortOrder) {
+    if (MdlGetMaterialVariant()) {
+        flags |= kGrMaterialHalfColors;
+        for (GrMaterialStage& stage : stages)
+            if (MdlIsLit(stage)) stage.flags = (stage.flags & ~uint32_t(kGrStageSelector)) | kIsTwice;
+    }
+    return GrMaterialCreate(stages, flags, sortOrder);
+}
+
 class Maker {
 public:
-    Maker(const CIModel& model, MdlMaterialSet& set) : m_model(model), m_set(set) {}
+    Maker(const CIModel& model, MdlMaterialSet& set)
+        : m_model(model),
+          m_geometry(*model.geometry),
+          m_set(set),
+          m_effects(MdlGetEffects(model.geometry->flags & kMdlIsLocal)) {
+        if (!HasEffect()) return;
+        m_effect = m_effects.FindEffect(Key(), MdlCenteredSlot(model));
+        if (!m_effect) return;
+        for (GrMaterialStage& stage : m_effect->stages)
+            if (!stage.texture) stage.texture = MdlSpareTexture(MdlSpare::kWhite);
+    }
 
     void MakeAll() {
-        const ModelFileGeometry& geometry = *m_model.geometry;
-        for (const MdlMaterial& material : geometry.materials)
-            m_set.items.push_back({MakePlain(StagesOf(material), FlagsOf(material), material.sortOrder)});
-        for (const MdlShaderMaterial& material : geometry.shaderMaterials) {
-            std::vector<uint32_t> constants(material.endConstant - material.firstConstant);
-            std::iota(constants.begin(), constants.end(), material.firstConstant);
-            m_set.items.push_back({MakeFromFile(material), std::move(constants)});
-        }
+        for (const MdlMaterial& material : m_geometry.materials) m_set.items.push_back({.material = Make(material)});
+        for (const MdlShaderMaterial& material : m_geometry.shaderMaterials) m_set.items.push_back(Make(material));
     }
 
 private:
+    uint32_t Key() const { return m_set.look.key; }
+    bool HasEffect() const { return Key() > kMdlLookOnlyAlpha; }
     uint32_t FlagsOf(const MdlMaterialBase& material) const { return material.createFlags | m_set.look.flags; }
 
-    std::vector<GrMaterialStage> StagesOf(const MdlMaterial& material) const {
-        std::vector<GrMaterialStage> stages;
+    MdlStages StagesOf(const MdlMaterial& material) const {
+        MdlStages stages;
         for (const MdlStage& stage : material.stages)
             stages.push_back(
                 {MdlTextureOf(m_model, stage), stage.op, stage.flags, stage.coordSet, int32_t(stage.transform)});
         return stages;
     }
 
-    static HGrMaterial MakePlain(std::vector<GrMaterialStage> stages, uint32_t flags, uint32_t sortOrder) {
-        constexpr uint32_t kLit = 0x2 | kGrStageColorFromB, kTwice = 0x4;
-        if (MdlGetMaterialVariant()) {
-            flags |= kGrMaterialHalfColors;
-            for (GrMaterialStage& stage : stages)
-                if ((stage.flags & kLit) == kLit) stage.flags = (stage.flags & ~kGrStageSelector) | kTwice;
-        }
-        return GrMaterialCreate(stages, flags, sortOrder);
+    HGrMaterial Make(const MdlMaterial& material) {
+        if (Key() == kMdlLookTranslucent) return MakeTranslucent(material);
+        if (Key() == kMdlLookOnlyAlpha) return MakeOnlyAlpha(material);
+        return MakeSolid(material);
     }
 
-    HGrMaterial MakeFromFile(const MdlShaderMaterial& material) const {
-        constexpr uint32_t kHalfColors = 0x4000;
-        const ModelFileGeometry& geometry = *m_model.geometry;
+    HGrMaterial MakeSolid(const MdlMaterial& material) {
+        constexpr uint32_t kTranslucentOrder = 11;
+        MdlStages stages = StagesOf(material);
+        const bool takesEffect = HasEffect() && material.sortOrder != kTranslucentOrder && stages[0].op != kMdlOpAdd;
+        if (takesEffect) {
+            if (!m_effect) {
+                LogPrintf(1, "no effect found for 0x%x", Key());
+                return MakeMissing();
+            }
+            for (const GrMaterialStage& stage : m_effect->stages)
+                if (stages.size() < kMostStages) stages.push_back(stage);
+            m_set.projectsTexture |= m_effect->projects;
+            m_set.isOpaqueAlways |= m_effect->blends;
+        }
+        const uint32_t flags = FlagsOf(material);
+        if (material.special)
+            if (HGrMaterial special =
+                    MdlMakeSpecial(stages, flags, material.sortOrder, takesEffect && m_effect->blends))
+                return special;
+        return MakePlain(std::move(stages), flags, material.sortOrder);
+    }
+
+    HGrMaterial MakeTranslucent(const MdlMaterial& material) {
+        const HGrMaterial made =
+            MdlMakeTranslucent(StagesOf(material), FlagsOf(material), material.sortOrder, material.special);
+        return made ? made : MakeSolid(material);
+    }
+
+    // How much it covers, without its colours.
+    HGrMaterial MakeOnlyAlpha(const MdlMaterial& material) {
+        const uint32_t flags = FlagsOf(material) | kGrMaterialOnlyAlpha;
+        MdlStages stages = StagesOf(material);
+        stages.push_back({.texture = MdlSpareTexture(MdlSpare::kClear), .op = 1, .coordSet = -1});
+        if (material.special)
+            if (HGrMaterial special = MdlMakeSpecial(stages, flags, material.sortOrder, false)) return special;
+        if (stages[0].op == 0) {
+            stages.resize(1);
+            stages[0].texture = MdlSpareTexture(MdlSpare::kWhite);
+        }
+        return MakePlain(std::move(stages), flags, 0);
+    }
+
+    // An effect puts other files in the place of the material's.
+    MdlMaterialSet::Item Make(const MdlShaderMaterial& material) {
+        const std::u16string file = MdlPathFrom(m_geometry.name, m_geometry.materialNames[material.file]);
+        if (Key() == kMdlLookPlain || m_effects.IsEmpty()) return MakeOwn(material, file);
+        const std::optional<MdlEffectMaterial> replacement = m_effects.FindMaterial(Key(), file);
+        if (m_effect) m_set.isOpaqueAlways |= m_effect->blends;
+        if (replacement) return MakeReplaced(material, *replacement);
+        if (!HasEffect()) return MakeOwn(material, file);
+        if (m_effect)
+            LogPrintf(1, "binary material '%s' lacks effect entry for 0x%x", FileNameForLog(file.c_str()).c_str(),
+                      Key());
+        else
+            LogPrintf(2, "no effect found for 0x%x", Key());
+        return {.material = MakeMissing()};
+    }
+
+    MdlMaterialSet::Item MakeOwn(const MdlShaderMaterial& material, const std::u16string& file) {
         std::vector<HGrTexture> textures;
         for (const MdlStage& stage : material.stages) textures.push_back(MdlTextureOf(m_model, stage));
+        std::vector<uint32_t> constants(material.endConstant - material.firstConstant);
+        std::iota(constants.begin(), constants.end(), material.firstConstant);
+        return {.material = MakeFromFile(material, file, textures), .constants = std::move(constants)};
+    }
+
+    MdlMaterialSet::Item MakeReplaced(const MdlShaderMaterial& material, const MdlEffectMaterial& effect) {
+        std::vector<HGrTexture> textures;
+        for (const auto& [texture, number] : effect.textures) {
+            if (!texture && number >= material.stages.size()) return {.material = MakeMissing()};
+            textures.push_back(texture ? texture : MdlTextureOf(m_model, material.stages[number]));
+        }
+        std::vector<uint32_t> constants;
+        for (uint32_t constant : effect.animated)
+            if (constant < m_geometry.constants.size() - material.firstConstant)
+                constants.push_back(material.firstConstant + constant);
+        return {.material = MakeFromFile(material, effect.file, textures),
+                .constants = std::move(constants),
+                .fixedConstants = effect.constants};
+    }
+
+    HGrMaterial MakeFromFile(const MdlShaderMaterial& material, const std::u16string& file,
+                             const std::vector<HGrTexture>& textures) {
+        constexpr uint32_t kHalfColors = 0x4000;
         std::vector<uint32_t> transforms;
         for (const MdlFileTransform& transform : material.transforms) transforms.push_back(transform.transform);
-        return GrMaterialCreateFromFile(MdlPathFrom(geometry.name, geometry.materialNames[material.file]).c_str(),
-                                        textures, transforms,
-                                        FlagsOf(material) | (MdlGetMaterialVariant() ? 0 : kHalfColors));
+        const uint32_t flags = FlagsOf(material) | (MdlGetMaterialVariant() ? 0 : kHalfColors);
+        HGrMaterial made = GrMaterialCreateFromFile(file.c_str(), textures, transforms, flags);
+        if (GrMaterialIsValid(made)) return made;
+        LogPrintf(2, "Model: '%s' can't use material '%s'", FileNameForLog(m_geometry.name.c_str()).c_str(),
+                  FileNameForLog(file.c_str()).c_str());
+        HandleClose(made);
+        return MakeMissing();
     }
 
     const CIModel& m_model;
+    const ModelFileGeometry& m_geometry;
     MdlMaterialSet& m_set;
+    const MdlEffects& m_effects;
+    std::optional<MdlEffect> m_effect;
 };
 
 }  // namespace

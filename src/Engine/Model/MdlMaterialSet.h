@@ -3,6 +3,7 @@
 
 #include <array>
 
+#include "Engine/Model/MdlEffects.h"
 #include "Engine/Model/MdlRec.h"
 
 enum MdlLookKey : uint32_t {  // or effects, as in CIModel
@@ -22,6 +23,7 @@ struct MdlMaterialSet {
     struct Item {
         HGrMaterial material;
         std::vector<uint32_t> constants;  // places in the geometry's table
+        std::vector<MdlEffectMaterial::Constant> fixedConstants;
     };
 
     explicit MdlMaterialSet(const MdlLook& itsLook) : look(itsLook) {}
@@ -32,7 +34,9 @@ struct MdlMaterialSet {
 
     const MdlLook look;
     std::vector<Item> items;
+    // What an effect asks of the model.
     bool isOpaqueAlways = false;
+    bool projectsTexture = false;
 };
 
 void MdlMakeMaterials(const CIModel& model, MdlMaterialSet& set);
@@ -40,4 +44,6 @@ void MdlMakeMaterials(const CIModel& model, MdlMaterialSet& set);
 // What the stages show.
 void MdlLoadTextures(CIModel& model);
 HGrTexture MdlTextureOf(const CIModel& model, const MdlStage& stage);
-void MdlCloseSpareTextures();  // which stand in for missing ones
+enum class MdlSpare : uint32_t { kMissing, kClear, kWhite };
+HGrTexture MdlSpareTexture(MdlSpare spare);
+void MdlCloseSpareTextures();

@@ -5,7 +5,8 @@
 
 namespace {
 
-HGrTexture s_missing, s_clear;
+constexpr GrArgb kSpareColors[] = {0xFF300000, 0, 0xFFFFFFFF};
+HGrTexture s_spares[std::size(kSpareColors)];
 
 HGrTexture Load(const ModelFileGeometry& geometry, uint32_t texture, bool isCube, uint32_t flags) {
     const std::u16string path = MdlPathFrom(geometry.name, geometry.textureNames[texture]);
@@ -33,11 +34,6 @@ void LoadStage(CIModel& model, const MdlStage& stage, uint32_t flags) {
     model.textures[stage.slot] = GrTextureDuplicate(slot.texture);
 }
 
-HGrTexture Spare(HGrTexture& texture, GrArgb color) {
-    if (!texture) texture = GrTextureCreateSolid(color);
-    return texture;
-}
-
 }  // namespace
 
 void MdlLoadTextures(CIModel& model) {
@@ -52,14 +48,17 @@ void MdlLoadTextures(CIModel& model) {
 
 HGrTexture MdlTextureOf(const CIModel& model, const MdlStage& stage) {
     const std::vector<HGrTexture>& textures = model.geometry->graphics->textures;
-    if (stage.texture >= textures.size()) return Spare(s_missing, 0xFF300000);
+    if (stage.texture >= textures.size()) return MdlSpareTexture(MdlSpare::kMissing);
     if (stage.slot < kModelTextureSlots && model.textures[stage.slot]) return model.textures[stage.slot];
-    return textures[stage.texture] ? textures[stage.texture] : Spare(s_clear, 0);
+    return textures[stage.texture] ? textures[stage.texture] : MdlSpareTexture(MdlSpare::kClear);
+}
+
+HGrTexture MdlSpareTexture(MdlSpare spare) {
+    HGrTexture& texture = s_spares[uint32_t(spare)];
+    if (!texture) texture = GrTextureCreateSolid(kSpareColors[uint32_t(spare)]);
+    return texture;
 }
 
 void MdlCloseSpareTextures() {
-    for (HGrTexture* texture : {&s_missing, &s_clear}) {
-        HandleCloseSafe(*texture);
-        *texture = nullptr;
-    }
+    for (HGrTexture& texture : s_spares) HandleCloseSafe(std::exchange(texture, nullptr));
 }

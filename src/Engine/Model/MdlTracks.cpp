@@ -116,9 +116,10 @@ void AnimateLights(CIModel& model) {
 }  // namespace
 
 GrArgb MdlPlainColor(const CIModel& model) {
-    const Vec4& color = model.params[int(ModelParam::kColor)];
+    const bool isOfEffect = model.isOpaqueAlways;
+    const Vec4& color = model.params[int(isOfEffect ? ModelParam::kEffectColor : ModelParam::kColor)];
     auto part = [](float value) { return GrArgb(std::clamp(value, 0.0f, 1.0f) * 255); };
-    return GrArgb(model.alpha) << 24 | part(color.x) << 16 | part(color.y) << 8 | part(color.z);
+    return GrArgb(isOfEffect ? 255 : model.alpha) << 24 | part(color.x) << 16 | part(color.y) << 8 | part(color.z);
 }
 
 GrArgb MdlTrackColor(const CIModel& model, uint32_t colorTrack, bool followsSequence) {

@@ -100,11 +100,12 @@ void ModelStopBoneSequence(HModel model, uint32_t id);
 void ModelSetBoneSequenceTime(HModel model, uint32_t id, float fraction);
 
 // Looks.
+void ModelEffectsStartup(uint32_t file, const char16_t* localFile = nullptr);  // once: the effects files, or none
 void ModelSetAlpha(HModel model, uint8_t alpha);
 void ModelSetLayer(HModel model, uint32_t layer);
 void ModelSetTexture(HModel model, uint32_t slot, HGrTexture texture);  // null: the file's
 struct ModelTextures {
-    HGrTexture own, file;  // new handles, or null
+    HGrTexture own, second;  // new handles, or null. Files can have a second texture for a slot
 };
 ModelTextures ModelGetTexture(HModel model, uint32_t slot);
 void ModelResetTexture(HModel model, uint32_t slot);  // what was painted on it goes

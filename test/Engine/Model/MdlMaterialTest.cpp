@@ -1,19 +1,131 @@
+#include "Engine/Graphics/GrBuild.h"
+#include "Engine/Graphics/GrMaterial.h"
+#include "Engine/Graphics/GrStage.h"
+#include "Engine/Graphics/GrTexture.h"
+#include "Engine/Model/MdlMaterialSet.h"
+#include "sample/pack/Content.h"
 #include "test/Engine/Model/ModelStage.h"
 
 namespace {
 
-constexpr uint32_t kRed = 1000001;
+constexpr uint32_t kRed = 1000001, kGray = 1000002;
+constexpr uint32_t kLit = 0x2 | kGrStageColorFromB | kGrStageAlphaFromB;
 
 class MdlMaterials : public ModelStage {
 protected:
-    MdlMaterials() { PutTexture(kRed, 0xFFFF0000); }
-    HModel Make(const char* text) { return Keep(ModelCreate(PutModel(5000, ModelParse(text)), {})); }
+    MdlMaterials() {
+        PutTexture(kRed, 0xFFFF0000);
+        PutTexture(kGray, 0xFF808080);
+        box.anim.bounds[0] = {20, 20, 0};
+        box.geometry.materials[0].stages[0].slot = 0;
+    }
+    HModel Make(uint32_t flags = 0, std::span<const HGrTexture> textures = {}) {
+        return Keep(ModelCreate(PutModel(5000, box), {}, flags, textures));
+    }
+    HGrTexture Solid(GrArgb color) { return Keep(GrTextureCreateSolidEx(color, kGrTextureIsWritable)); }
+
+    ModelRecords box = ModelParse("material paint 1000001 unlit\nuse paint\nbox 0 0 0 20 20 20");
 };
 
-TEST_F(MdlMaterials, ShowTheTexturesOfTheirFile) {
-    HModel box = Make("material paint 1000001 unlit\nuse paint\nbox 0 0 0 20 20 20");
-    ASSERT_TRUE(ModelIsBuilt(box));
-    EXPECT_EQ(Look(box), 0xFF0000u);
+TEST_F(MdlMaterials, ShowTheFilesTexturesOrTheModelsOwn) {
+    HModel model = Make(), other = Make();
+    EXPECT_EQ(Look(model), 0xFF0000u);
+    ModelSetTexture(model, 0, Solid(0xFF00FF00));
+    EXPECT_EQ(Look(model), 0x00FF00u);
+    EXPECT_EQ(Look(other), 0xFF0000u);
+    ModelSetTexture(model, 0, nullptr);
+    EXPECT_EQ(Look(model), 0xFF0000u);
+
+    const ModelTextures textures = ModelGetTexture(model, 0);
+    GrTextureBltAll(Keep(textures.own), {0, 0}, Solid(0xFF0000FF));
+    EXPECT_EQ(Look(model), 0x0000FFu);
+    EXPECT_EQ(Look(other), 0xFF0000u) << "what is painted on one model shows on another";
+    ModelResetTexture(model, 0);
+    EXPECT_EQ(Look(model), 0xFF0000u);
+    EXPECT_TRUE(files.log.empty());
+}
+
+TEST_F(MdlMaterials, AreSharedByModelsThatLookAlikeAndStayForTenSeconds) {
+    HGrTexture own = Solid(0xFF00FF00);
+    HModel plain = Make(), first = Make(0, {&own, 1});
+    HModel second = ModelCreate(FileIdToName(5000), {}, 0, {&own, 1});
+    const std::weak_ptr<const MdlMaterialSet> set = ModelGet(second).opaque;
+    EXPECT_EQ(set.lock(), ModelGet(first).opaque);
+    EXPECT_NE(set.lock(), ModelGet(plain).opaque);
+
+    ModelSetTexture(first, 0, Solid(0xFF0000FF));
+    HandleClose(second);
+    ModelAdvanceTime(9.9f);
+    EXPECT_FALSE(set.expired());
+    ModelSetTexture(first, 0, own);
+    EXPECT_EQ(set.lock(), ModelGet(first).opaque);
+    ModelAdvanceTime(10);
+    EXPECT_FALSE(set.expired()) << "it is in use";
+    ModelSetTexture(first, 0, nullptr);
+    ModelAdvanceTime(10);
+    EXPECT_TRUE(set.expired());
+}
+
+// Each way in which a material can let light through, and what none of them can do.
+TEST_F(MdlMaterials, LetWhatIsBehindThemShineThrough) {
+    const struct {
+        const char* name;
+        std::vector<MdlStage> stages;
+        bool isSpecial;
+        GrArgb whole, faint;
+    } cases[] = {
+        {"in one pass", {{.op = 0, .flags = kLit}, {.texture = 1, .op = 13}}, false, 0x800000, 0x2C1824},
+        {"a pair", {{.op = 0}, {.texture = 1, .op = 5, .flags = kLit}}, false, 0xFF8080, 0x4C3844},
+        {"glows", {{.op = 3}, {.texture = 1, .op = 3}}, false, 0xFFA0B0, 0x704050},
+        {"special", {{.op = 0}, {.texture = 1, .op = 7, .flags = kLit}}, true, 0xFFFFFF, 0x889098},
+        {"special, with a gap in its coordinates",
+         {{.op = 0}, {.texture = 1, .op = 5, .flags = kLit, .coordSet = 1}},
+         true,
+         0xFF8080,
+         0x4C3844},
+        {"others", {{.op = 0}, {.texture = 1, .op = 8, .flags = kLit}}, false, 0xFF0000, 0xFF0000},
+    };
+    box.geometry.textureNames.push_back(std::u16string(FileIdToName(kGray)));
+    for (bool hasShaders : {true, false}) {
+        if (!hasShaders) GrDeviceClearCaps(device, 0x8000);
+        for (const auto& c : cases) {
+            box.geometry.materials[0].stages = c.stages;
+            box.geometry.materials[0].special = c.isSpecial;
+            HModel model = ModelCreate(PutModel(5000, box), {});
+            EXPECT_EQ(Look(model), c.whole) << c.name;
+            ModelSetAlpha(model, 64);
+            EXPECT_EQ(Look(model), c.faint) << c.name;
+            HandleClose(model);
+        }
+    }
+    EXPECT_TRUE(files.log.empty());
+}
+
+// Two textures and the light on them, by a shader of the program.
+TEST_F(MdlMaterials, OfASpecialKindHaveShadersOfTheirOwn) {
+    std::filesystem::path folder = std::filesystem::current_path();
+    while (!std::filesystem::exists(folder / "sample/content")) folder = folder.parent_path();
+    for (const ContentFile& file : ContentFind(folder / "sample/content/materials")) {
+        const std::string bytes = ContentCompile(file);
+        files.Put(file.id, {reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()});
+    }
+    box.geometry.textureNames.push_back(std::u16string(FileIdToName(kGray)));
+    box.geometry.materials[0].stages = {{.op = 0}, {.texture = 1, .op = 7, .flags = kLit}};
+    box.geometry.materials[0].special = 1;
+    const struct {
+        bool isBright;
+        GrArgb whole, faint;
+    } cases[] = {{false, 0xD8D8D8, 0x424E5A}, {true, 0xFFFFFF, 0x4C5864}};
+    for (uint32_t sortOrder : {2, 11})
+        for (const auto& [isBright, whole, faint] : cases) {
+            MdlSetMaterialVariant(isBright);
+            box.geometry.materials[0].sortOrder = sortOrder;
+            HModel model = ModelCreate(PutModel(5000, box), {});
+            EXPECT_EQ(Look(model), whole) << sortOrder;
+            ModelSetAlpha(model, 64);
+            EXPECT_EQ(Look(model), faint) << sortOrder;
+            HandleClose(model);
+        }
     EXPECT_TRUE(files.log.empty());
 }
 

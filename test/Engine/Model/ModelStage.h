@@ -1,6 +1,7 @@
 // Models before a camera, on the real device. They are written as the text of sample/pack/Model.h.
 #pragma once
 
+#include "Engine/Graphics/GrLight.h"
 #include "Engine/Graphics/GrModel.h"
 #include "Engine/Graphics/GrTrans.h"
 #include "Engine/Model/MdlFormat.h"
@@ -12,7 +13,10 @@
 
 class ModelStage : public OffscreenDevice {
 protected:
-    ModelStage() { MdlSuspendReadiness(true); }  // what is drawn waits for its textures
+    ModelStage() {
+        MdlSuspendReadiness(true);  // what is drawn waits for its textures
+        GrLightSetDirection(Keep(GrLightCreate(GrLightKind::kDirectional, {255, 255, 255}, 1)), {0, 1, 0});
+    }
     ~ModelStage() override {
         for (HandleRec* handle : m_handles) HandleClose(handle);
     }

@@ -1,0 +1,220 @@
+#include "sample/pack/Effects.h"
+
+#include <algorithm>
+#include <bit>
+#include <map>
+#include <sstream>
+#include <stdexcept>
+
+#include "Engine/Graphics/GrStage.h"
+#include "sample/pack/Blob.h"
+#include "sample/pack/ModelFile.h"
+
+namespace {
+
+using Names = std::map<std::string, uint32_t>;
+const Names kMarks = {{"colored", 1}, {"projected", 2}};
+const Names kOps = {{"replace", 0}, {"cut", 1},           {"add", 3},       {"add-by-alpha", 4},   {"screen", 6},
+                    {"blend", 7},   {"blend-inverse", 8}, {"modulate", 13}, {"modulate-twice", 14}};
+
+struct Stage {
+    uint32_t op, source, index, flags = 0;
+    int32_t coordSet = 0;
+};
+struct Texture {
+    uint32_t kind, index;
+};
+struct Constant {
+    uint32_t name, kind, value;
+};
+struct Replacement {
+    uint32_t file;
+    std::vector<Texture> textures;
+    std::vector<Constant> constants;
+};
+struct Effect {
+    uint32_t marks = 0;
+    std::vector<Stage> stages;
+    std::map<uint32_t, Replacement> replacements;
+};
+
+// The place of a value in a list, which gets it when it lacks it.
+template <class T>
+uint32_t PlaceOf(std::vector<T>& list, const T& value) {
+    const auto found = std::ranges::find(list, value);
+    if (found != list.end()) return uint32_t(found - list.begin());
+    list.push_back(value);
+    return uint32_t(list.size() - 1);
+}
+
+class Parser {
+public:
+    explicit Parser(const std::string& source) {
+        std::istringstream lines(source);
+        for (std::string line; std::getline(lines, line);) {
+            m_words = std::istringstream(line.substr(0, line.find('#')));
+            std::string word;
+            if (m_words >> word) ReadLine(word);
+            if (m_words >> word) Refuse("too much: " + word);
+        }
+    }
+    std::string Write();
+
+private:
+    [[noreturn]] static void Refuse(const std::string& reason) { throw std::runtime_error(reason); }
+
+    template <class T>
+    T Read() {
+        T value;
+        if (!(m_words >> value)) Refuse("something is missing at the end of a line");
+        return value;
+    }
+    uint32_t ReadName(const Names& names) {
+        const std::string name = Read<std::string>();
+        const auto found = names.find(name);
+        if (found == names.end()) Refuse("unknown: " + name);
+        return found->second;
+    }
+    uint32_t ReadId() { return uint32_t(std::stoul(Read<std::string>(), nullptr, 0)); }
+    uint32_t ReadColor() {
+        const std::string digits = Read<std::string>();
+        if (digits.find_first_not_of("0123456789ABCDEF") != digits.npos || (digits.size() != 6 && digits.size() != 8))
+            Refuse("no such colour: " + digits);
+        return uint32_t(std::stoul(digits, nullptr, 16)) | (digits.size() == 6 ? 0xFF000000 : 0);
+    }
+
+    void ReadLine(const std::string& word) {
+        if (word == "effect") return ReadEffect();
+        if (!m_effect) Refuse("which effect? A line with \"effect\" comes first");
+        if (word == "stage") return ReadStage();
+        if (word == "replace") return ReadReplacement();
+        if (!m_replacement) Refuse("no such line: " + word);
+        if (word == "texture")
+            ReadTexture();
+        else if (word == "constant")
+            ReadConstant();
+        else if (word == "animated")
+            m_replacement->constants.push_back({PlaceOf(m_names, Read<std::string>()), 4, Read<uint32_t>()});
+        else
+            Refuse("no such line: " + word);
+    }
+
+    void ReadEffect() {
+        m_effect = &m_effects[ReadId()];
+        m_replacement = nullptr;
+        while (m_words >> std::ws && !m_words.eof()) m_effect->marks |= ReadName(kMarks);
+    }
+
+    void ReadStage() {
+        Stage stage = {.op = ReadName(kOps)};
+        stage.source = ReadName({{"color", 0}, {"picture", 1}, {"nothing", 2}});
+        if (stage.source == 0) stage.index = PlaceOf(m_colors, ReadColor());
+        if (stage.source == 1) stage.index = PlaceOf(m_pictures, Read<uint32_t>());
+        for (std::string word; m_words >> word;) {
+            if (word == "lit")
+                stage.flags = 0x2 | kGrStageColorFromB | kGrStageAlphaFromB;
+            else if (word == "tinted")
+                stage.flags = 0x2 | kGrStageColorFromA | kGrStageAlphaFromA;
+            else if (word == "coordinates")
+                stage.coordSet = Read<int32_t>();
+            else
+                Refuse("unknown: " + word);
+        }
+        m_effect->stages.push_back(stage);
+    }
+
+    void ReadReplacement() {
+        const uint32_t file = Read<uint32_t>();
+        ReadName({{"with", 0}});
+        m_replacement = &(m_effect->replacements[file] = {.file = Read<uint32_t>()});
+    }
+    void ReadTexture() {
+        const uint32_t kind = ReadName({{"picture", 1}, {"own", 2}}), number = Read<uint32_t>();
+        m_replacement->textures.push_back({kind, kind == 1 ? PlaceOf(m_pictures, number) : number});
+    }
+    void ReadConstant() {
+        const uint32_t name = PlaceOf(m_names, Read<std::string>());
+        m_replacement->constants.push_back({name, 3, uint32_t(m_vectors.size() / 4)});
+        for (int i = 0; i < 4; ++i) m_vectors.push_back(std::bit_cast<uint32_t>(Read<float>()));
+    }
+
+    std::istringstream m_words;
+    std::map<uint32_t, Effect> m_effects;
+    Effect* m_effect = nullptr;
+    Replacement* m_replacement = nullptr;
+    std::vector<uint32_t> m_pictures, m_colors, m_vectors;
+    std::vector<std::string> m_names;
+};
+
+// A column of a table, at the end of the file.
+template <class Row, class Value>
+void AddColumn(Blob& blob, uint32_t from, const std::vector<Row>& rows, Value value) {
+    blob.PointHere(from);
+    for (const Row& row : rows) blob.Add(uint32_t(value(row)));
+}
+
+void AddEffect(Blob& blob, const Effect& effect) {
+    const uint32_t record = blob.Add(effect.marks);
+    blob.Add(uint32_t(effect.stages.size()));
+    blob.Add(std::vector<uint32_t>(5));
+    AddColumn(blob, record + 8, effect.stages, [](const Stage& s) { return ModelWriteStageOp(s.op); });
+    AddColumn(blob, record + 12, effect.stages, [](const Stage& s) { return s.source; });
+    AddColumn(blob, record + 16, effect.stages, [](const Stage& s) { return s.index; });
+    AddColumn(blob, record + 20, effect.stages, [](const Stage& s) { return ModelWriteStageFlags(s.flags); });
+    AddColumn(blob, record + 24, effect.stages, [](const Stage& s) { return s.coordSet; });
+}
+
+void FillReplacement(Blob& blob, uint32_t entry, const Replacement& replacement) {
+    blob.Set(entry, replacement.file);
+    blob.Set(entry + 4, uint32_t(replacement.textures.size()));
+    AddColumn(blob, entry + 8, replacement.textures, [](const Texture& t) { return t.kind; });
+    AddColumn(blob, entry + 12, replacement.textures, [](const Texture& t) { return t.index; });
+    blob.Set(entry + 16, uint32_t(replacement.constants.size()));
+    AddColumn(blob, entry + 20, replacement.constants, [](const Constant& c) { return c.name; });
+    AddColumn(blob, entry + 24, replacement.constants, [](const Constant& c) { return c.kind; });
+    AddColumn(blob, entry + 28, replacement.constants, [](const Constant& c) { return c.value; });
+}
+
+std::string Parser::Write() {
+    constexpr uint32_t kVersion = 1, kNamesAreNumbers = 1, kHeaderWords = 19, kEntryWords = 8;
+    std::vector<uint32_t> ids, files;
+    std::vector<const Effect*> effects;
+    for (const auto& [id, effect] : m_effects) {
+        ids.push_back(id);
+        effects.push_back(&effect);
+        for (const auto& [file, replacement] : effect.replacements) PlaceOf(files, file);
+    }
+    std::ranges::sort(files);
+
+    Blob blob;
+    blob.Add(std::vector<uint32_t>(kHeaderWords));
+    auto addList = [&](uint32_t count, uint32_t list, const std::vector<uint32_t>& words) {
+        blob.Set(count, uint32_t(words.size()));
+        blob.PointHere(list);
+        blob.Add(words);
+    };
+    blob.Set(0, Tag("VMET"));
+    blob.Set(4, kVersion);
+    blob.Set(12, kNamesAreNumbers);
+    addList(16, 20, ids);
+    addList(32, 36, files);
+    addList(52, 56, m_pictures);
+    addList(60, 64, m_colors);
+    blob.PointHere(72);
+    blob.Add(m_vectors);
+    blob.AddTable(28, effects.size(), [&](size_t i) { AddEffect(blob, *effects[i]); });
+    blob.AddTable(40, effects.size(), [&](size_t i) {
+        const uint32_t entries = blob.Size();
+        blob.Add(std::vector<uint32_t>(kEntryWords * files.size()));
+        for (const auto& [file, replacement] : effects[i]->replacements) {
+            const auto place = uint32_t(std::ranges::find(files, file) - files.begin());
+            FillReplacement(blob, entries + 4 * kEntryWords * place, replacement);
+        }
+    });
+    blob.AddTable(48, m_names.size(), [&](size_t i) { blob.AddText(m_names[i]); });
+    return std::move(blob.bytes);
+}
+
+}  // namespace
+
+std::string EffectsCompile(const std::string& source) { return Parser(source).Write(); }

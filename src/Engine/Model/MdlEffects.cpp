@@ -1,0 +1,239 @@
+#include "Engine/Model/MdlEffects.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <filesystem>
+#include <ranges>
+
+#include "Base/rtl/Log.h"
+#include "Engine/Archive/File.h"
+#include "Engine/Graphics/GrBuild.h"
+#include "Engine/Graphics/GrId.h"
+#include "Engine/Graphics/GrStage.h"
+#include "Engine/Graphics/GrTexture.h"
+#include "Engine/Model/MdlFile.h"
+#include "Engine/Model/Model.h"
+#include "Platform/Path.h"
+
+// The file is made of words. Many hold the way from themselves to a table. What lies outside the file reads as 0, and
+// is remembered.
+class MdlEffectWords {
+public:
+    explicit MdlEffectWords(ByteCursor file) : m_file(file) {}
+
+    template <class T = uint32_t>
+    T At(size_t table, size_t index = 0) {
+        const size_t place = table + index * sizeof(T);
+        ByteCursor rest = m_file.subspan(std::min(place, m_file.size()));
+        T value = {};
+        isWhole &= ByteCursorTake(rest, value);
+        return value;
+    }
+    size_t Follow(size_t table, size_t index = 0) {
+        return table + 4 * index + size_t(ptrdiff_t(At<int32_t>(table, index)));
+    }
+    ByteCursor Rest(size_t place) const { return m_file.subspan(std::min(place, m_file.size())); }
+
+    bool isWhole = true;
+
+private:
+    ByteCursor m_file;
+};
+
+namespace {
+
+constexpr uint32_t kMagic = 0x54454D56;  // "VMET"
+constexpr uint32_t kVersion = 1;
+constexpr size_t kMostStages = 16;  // of a material
+constexpr int32_t kLowestCoordSet = -3, kHighestCoordSet = 7;
+
+// Words of the header.
+enum : size_t {
+    kVersionWord = 1,
+    kBound = 2,  // less than the file's size
+    kFlags = 3,
+    kIdCount = 4,
+    kIds = 5,  // of the effects, in their order
+    kEffects = 7,
+    kFileCount = 8,
+    kFiles = 9,       // that are replaced, in their order
+    kMaterials = 10,  // for each effect, what replaces each of them
+    kConstantNames = 12,
+    kTextureCount = 13,
+    kTextures = 14,
+    kColorCount = 15,
+    kColors = 16,
+    kVectors = 18,
+};
+enum : uint32_t { kHasNumbers = 1 };
+enum : uint32_t { kBlends = 1, kProjects = 2 };  // of an effect
+enum : uint32_t { kColorSource, kTextureSource, kNoSource };
+enum : uint32_t { kEffectTexture = 1, kOwnTexture = 2 };
+enum : uint32_t { kFixed = 3, kAnimated = 4 };
+
+// The place of a value in a sorted table.
+template <class Less>
+std::optional<uint32_t> FindSorted(uint32_t count, Less isLess, auto isEqual) {
+    const auto places = std::views::iota(0u, count);
+    const auto found = std::ranges::partition_point(places, isLess);
+    if (found == places.end() || !isEqual(*found)) return {};
+    return *found;
+}
+
+std::optional<uint32_t> FindNumber(MdlEffectWords& words, uint32_t count, size_t table, uint32_t number) {
+    return FindSorted(
+        count, [&](uint32_t i) { return words.At(table, i) < number; },
+        [&](uint32_t i) { return words.At(table, i) == number; });
+}
+
+std::u16string TextAt(MdlEffectWords& words, size_t place) {
+    ByteCursor rest = words.Rest(place);
+    const std::optional<std::u16string> text = StrListNext(rest);
+    words.isWhole &= text.has_value();
+    return text.value_or(u"");
+}
+
+// Where the art lies that files name by paths.
+std::u16string ArtRoot() {
+    const char* folder = std::getenv("ArtRoot");
+    return folder ? std::filesystem::path(folder).u16string() : u"C:\\art\\";
+}
+std::u16string InArtRoot(const std::u16string& name) {
+    char16_t path[kPathSize];
+    PathJoin(path, ArtRoot().c_str(), name.c_str(), std::size(path));
+    return path;
+}
+
+MdlEffects s_archive, s_local;
+
+}  // namespace
+
+void MdlEffects::ModelEffectsInitialize(const char16_t* fileName) {
+    EdCheck(fileName);
+    Clear();
+    if (!Read(fileName)) {
+        m_file.clear();
+        return LogPrintf(2, "ModelEffectsInitialize() failed on file '%s'", FileNameForLog(fileName).c_str());
+    }
+    MdlEffectWords words(m_file);
+    const size_t textures = words.Follow(4 * kTextures), colors = words.Follow(4 * kColors);
+    for (uint32_t i = 0; i < words.At(4 * kTextureCount) && words.isWhole; ++i)
+        m_textures.push_back(GrTextureLoad(FileAt(words, textures + 4 * i).c_str()));
+    for (uint32_t i = 0; i < words.At(4 * kColorCount) && words.isWhole; ++i)
+        m_colors.push_back(GrTextureCreateSolid(words.At(colors, i)));
+}
+
+bool MdlEffects::Read(const char16_t* fileName) {
+    HFile file = FileOpen(fileName, kFileRead);
+    if (!file) return false;
+    uint32_t size = 0;
+    const auto* data = static_cast<const uint8_t*>(FileGetData(file, size));
+    if (data) m_file.assign(data, data + size);
+    FileReleaseData(file, data);
+    HandleClose(file);
+    MdlEffectWords words(m_file);
+    return words.At(0) == kMagic && words.At(4 * kVersionWord) == kVersion && words.At(4 * kBound) < m_file.size() &&
+           words.isWhole;
+}
+
+void MdlEffects::Clear() {
+    for (HGrTexture texture : m_textures) HandleClose(texture);
+    for (HGrTexture color : m_colors) HandleClose(color);
+    m_textures.clear();
+    m_colors.clear();
+    m_file.clear();
+}
+
+bool MdlEffects::HasNumbers() const { return MdlEffectWords(m_file).At(4 * kFlags) & kHasNumbers; }
+
+// The name in a word: a number, or the way to a path. Empty: there is none.
+std::u16string MdlEffects::FileAt(MdlEffectWords& words, size_t place) const {
+    if (HasNumbers()) {
+        const uint32_t number = words.At(place);
+        return number ? std::u16string(FileIdToName(number)) : u"";
+    }
+    const std::u16string path = TextAt(words, words.Follow(place));
+    return path.empty() ? path : InArtRoot(path);
+}
+
+std::optional<MdlEffect> MdlEffects::FindEffect(uint32_t id, uint32_t transform) const {
+    MdlEffectWords words(m_file);
+    const auto number = FindNumber(words, words.At(4 * kIdCount), words.Follow(4 * kIds), id);
+    if (!number) return {};
+    const size_t record = words.Follow(words.Follow(4 * kEffects), *number);
+    const size_t ops = words.Follow(record, 2), sources = words.Follow(record, 3), indices = words.Follow(record, 4),
+                 flags = words.Follow(record, 5), coordSets = words.Follow(record, 6);
+    const uint32_t effectFlags = words.At(record);
+    MdlEffect effect = {bool(effectFlags & kBlends), bool(effectFlags & kProjects), {}};
+    const size_t count = std::min<size_t>(words.At(record, 1), kMostStages);
+    for (size_t i = 0; i < count; ++i) {
+        GrMaterialStage stage = {.texture = nullptr,
+                                 .op = MdlStageOp(words.At(ops, i)),
+                                 .flags = MdlStageFlags(words.At(flags, i)),
+                                 .coordSet = words.At<int32_t>(coordSets, i),
+                                 .transform = effect.projects ? int32_t(transform) : 0};
+        const uint32_t source = words.At(sources, i), index = words.At(indices, i);
+        const std::vector<HGrTexture>& textures = source == kColorSource ? m_colors : m_textures;
+        if (source > kNoSource || (source != kNoSource && index >= textures.size())) return {};
+        if (source != kNoSource) stage.texture = textures[index];
+        if (stage.coordSet < kLowestCoordSet || stage.coordSet > kHighestCoordSet ||
+            (stage.flags & kGrStageSecondSet && !(stage.flags & kGrStageSelector)))
+            return {};
+        effect.stages.push_back(stage);
+    }
+    if (!words.isWhole) return {};
+    return effect;
+}
+
+std::optional<MdlEffectMaterial> MdlEffects::FindMaterial(uint32_t id, const std::u16string& replacedFile) const {
+    MdlEffectWords words(m_file);
+    const auto effect = FindNumber(words, words.At(4 * kIdCount), words.Follow(4 * kIds), id);
+    if (!effect) return {};
+    const uint32_t count = words.At(4 * kFileCount);
+    const size_t files = words.Follow(4 * kFiles);
+    std::optional<uint32_t> file;
+    if (HasNumbers()) {
+        file = FindNumber(words, count, files, FileNameGetId(replacedFile.c_str()));
+    } else {
+        char16_t path[kPathSize];
+        if (!OsPathRelative(path, ArtRoot().c_str(), replacedFile.c_str(), std::size(path))) return {};
+        std::ranges::replace(path, u'/', u'\\');
+        auto compare = [&](uint32_t i) { return StrCmpIW(TextAt(words, words.Follow(files, i)).c_str(), path); };
+        file = FindSorted(
+            count, [&](uint32_t i) { return compare(i) < 0; }, [&](uint32_t i) { return compare(i) == 0; });
+    }
+    if (!file) return {};
+
+    constexpr size_t kEntrySize = 32;
+    const size_t entry = words.Follow(words.Follow(4 * kMaterials), *effect) + kEntrySize * *file;
+    MdlEffectMaterial material = {.file = FileAt(words, entry)};
+    const size_t kinds = words.Follow(entry, 2), numbers = words.Follow(entry, 3);
+    for (uint32_t i = 0; i < words.At(entry, 1) && words.isWhole; ++i) {
+        const uint32_t kind = words.At(kinds, i), number = words.At(numbers, i);
+        if (kind != kOwnTexture && (kind != kEffectTexture || number >= m_textures.size())) return {};
+        material.textures.push_back({kind == kOwnTexture ? nullptr : m_textures[number], number});
+    }
+    const size_t constantNames = words.Follow(entry, 5), constantKinds = words.Follow(entry, 6),
+                 values = words.Follow(entry, 7);
+    for (uint32_t i = 0; i < words.At(entry, 4) && words.isWhole; ++i) {
+        const uint32_t value = words.At(values, i);
+        if (words.At(constantKinds, i) == kAnimated) material.animated.push_back(value);
+        if (words.At(constantKinds, i) != kFixed) continue;
+        ByteCursor name = words.Rest(words.Follow(words.Follow(4 * kConstantNames), words.At(constantNames, i)));
+        const std::optional<std::string> text = StrListNextA(name);
+        if (!text) return {};
+        material.constants.push_back(
+            {GrMaterialConstGet(text->c_str()), words.At<Vec4>(words.Follow(4 * kVectors), value)});
+    }
+    if (!words.isWhole || material.file.empty()) return {};
+    return material;
+}
+
+const MdlEffects& MdlGetEffects(bool isLocal) { return isLocal ? s_local : s_archive; }
+
+void ModelEffectsStartup(uint32_t file, const char16_t* localFile) {
+    s_archive.Clear();
+    s_local.Clear();
+    if (file) s_archive.ModelEffectsInitialize(FileIdToName(file));
+    if (localFile) s_local.ModelEffectsInitialize(localFile);
+}

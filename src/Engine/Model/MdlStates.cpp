@@ -1,0 +1,149 @@
+#include "Engine/Model/MdlStates.h"
+
+#include <algorithm>
+
+#include "Engine/Archive/File.h"
+#include "Engine/Graphics/GrDevice.h"
+#include "Engine/Graphics/GrMaterialFiles.h"
+#include "Engine/Model/MdlMaterial.h"
+
+namespace {
+
+// Operations of a stage on the device, besides those of materials.
+constexpr uint32_t kReplace = 0, kModulate = 13, kModulateTwice = 14, kKeep = 16, kAddUnder = 19, kBlendBelow = 21;
+
+constexpr uint32_t kOpaqueOrder = 2, kTranslucentOrder = 11, kLateOrder = 15;
+constexpr uint32_t kBlend = 7;  // a pass over what is there
+
+uint32_t Lighten() { return MdlGetMaterialVariant() ? kModulateTwice : kModulate; }
+
+HGrMaterial IfDrawable(HGrMaterial material) {
+    if (!GrDeviceExists() || GrDevicePrepareMaterial(nullptr, material)) return material;
+    HandleClose(material);
+    return nullptr;
+}
+
+struct Pass {
+    uint32_t blend;
+    std::vector<GrMaterialState> states;
+};
+HGrMaterial MakeFromStates(const std::vector<Pass>& passes, uint32_t flags, uint32_t sortOrder) {
+    std::vector<GrMaterialPass> shown;
+    uint32_t coordSets = 0;
+    for (const Pass& pass : passes) {
+        shown.push_back({pass.blend, pass.states});
+        for (const GrMaterialState& state : pass.states)
+            if (state.coordSet >= 0) coordSets |= 1u << state.coordSet;
+    }
+    // Files may skip a set, which the device can't.
+    if (coordSets & (coordSets + 1)) return nullptr;
+    return IfDrawable(GrMaterialCreateWithStates(shown, flags, sortOrder));
+}
+
+GrMaterialState StateOf(const GrMaterialStage& stage, uint32_t inputs, uint32_t colorOp, uint32_t alphaOp,
+                        uint32_t moreFlags = 0) {
+    return {stage.texture, inputs, colorOp, alphaOp, stage.flags | moreFlags, stage.coordSet, stage.transform};
+}
+
+HGrMaterial MakeFromShader(const MdlStages& stages, uint32_t flags, bool isSolid) {
+    constexpr uint32_t kHasPixelShaders = 0x8000;
+    constexpr uint32_t kNotOfFiles = kGrMaterialOnlyAlpha;
+    if (!(GrDeviceGetSetting(nullptr, GrDevSetting::kCaps) & kHasPixelShaders) || flags & kNotOfFiles) return nullptr;
+    const bool isBright = MdlGetMaterialVariant();
+    uint32_t file;
+    if (stages.size() == 2)
+        file = (isSolid ? kGrFileModelPairSolid : kGrFileModelPair) + isBright;
+    else if (stages.size() == 3 && stages[2].op == kModulateTwice && isBright)
+        file = kGrFileModelTriple;
+    else
+        return nullptr;
+    std::vector<HGrTexture> textures;
+    for (const GrMaterialStage& stage : stages) textures.push_back(stage.texture);
+    return IfDrawable(GrMaterialCreateFromFile(FileIdToName(file), textures, {}, flags));
+}
+
+// Without shaders: the second texture, lit, and a pass over it for each further one.
+HGrMaterial MakeInPasses(const MdlStages& stages, uint32_t flags, uint32_t sortOrder, bool isSolid, bool blends) {
+    constexpr uint32_t kLitTexture = 0xC03, kLitByAlpha = 0x603;
+    constexpr size_t kMostLayers = 4;
+    if (stages.size() < 2) return nullptr;
+    const uint32_t first = isSolid ? 0 : kBlend;
+    if (stages.size() == 2)
+        return MakeFromStates({{first, {StateOf(stages[1], kLitByAlpha, kModulateTwice, kModulateTwice)}}}, flags,
+                              sortOrder);
+    std::vector<Pass> passes = {{first, {StateOf(stages[1], kLitTexture, Lighten(), kModulateTwice)}}};
+    const size_t end = std::min(stages.size(), kMostLayers);
+    for (size_t i = 2; i < end; ++i) {
+        const bool isColored = blends && i + 1 == end;
+        const uint32_t op = stages[i].op;
+        passes.push_back({op == kMdlOpAdd ? kMdlOpAddByAlpha : op,
+                          {StateOf(stages[i], isColored ? 0x303 : 3, isColored ? kModulate : kReplace,
+                                   op == kMdlOpBlend ? kBlendBelow : kKeep, kGrStageLit),
+                           StateOf(stages[1], kGrInputTextureAlpha, kKeep, kModulateTwice, kGrStageLit)}});
+    }
+    return MakeFromStates(passes, flags, sortOrder);
+}
+
+HGrMaterial MakeSpecial(const MdlStages& stages, uint32_t flags, uint32_t sortOrder, bool isSolid, bool blends) {
+    const HGrMaterial made = MakeFromShader(stages, flags, isSolid);
+    return made ? made : MakeInPasses(stages, flags, sortOrder, isSolid, blends);
+}
+
+// Translucent ones, in their ways.
+
+bool IsIn(uint32_t op, std::initializer_list<uint32_t> ops) { return std::ranges::count(ops, op); }
+
+// All stages in one pass.
+HGrMaterial MakeInOnePass(const MdlStages& stages, uint32_t flags, uint32_t sortOrder) {
+    constexpr size_t kMost = 4;
+    constexpr uint32_t kLeftOut = kMdlStageIsLit | kGrStageSecondSet, kKept = 0xFFFBFF84;
+    const uint32_t op = stages[0].op;
+    const bool isSuitable = stages.size() <= kMost && IsIn(op, {0, 1, 2, 7, 8}) &&
+                            std::all_of(stages.begin() + 1, stages.end(), [](const GrMaterialStage& stage) {
+                                return IsIn(stage.op, {kModulate, kModulateTwice});
+                            });
+    if (!isSuitable) return nullptr;
+    const bool isLit = std::ranges::any_of(stages, MdlIsLit);
+    Pass pass = {kBlend, {}};
+    for (const GrMaterialStage& stage : stages) {
+        if (pass.states.empty())
+            pass.states.push_back(StateOf(stage, (isLit ? 0x601 : 0x201) | (op ? kGrInputTextureAlpha : kGrInputBAlpha),
+                                          isLit ? Lighten() : kReplace, kModulate));
+        else if ((stage.flags & kLeftOut) != kLeftOut)
+            pass.states.push_back(StateOf(stage, kGrInputTextureColor, stage.op, kKeep));
+        pass.states.back().flags &= kKept;
+    }
+    return MakeFromStates({pass}, flags, op ? kLateOrder : sortOrder);
+}
+
+// The second texture lit, and the first one over it.
+HGrMaterial MakePair(const MdlStages& stages, uint32_t flags, uint32_t sortOrder) {
+    constexpr uint32_t kKept = 0xFFFFFF84;
+    if (stages.size() != 2 || stages[0].op != 0 || stages[1].op != 5 || !MdlIsLit(stages[1])) return nullptr;
+    Pass pass = {kBlend, {StateOf(stages[1], 0xC03, Lighten(), kReplace), StateOf(stages[0], 9, kAddUnder, kReplace)}};
+    for (GrMaterialState& state : pass.states) state.flags &= kKept;
+    return MakeFromStates({pass}, flags, sortOrder);
+}
+
+HGrMaterial MakeOfGlows(MdlStages stages, uint32_t flags, uint32_t sortOrder) {
+    for (GrMaterialStage& stage : stages) {
+        if (stage.op != kMdlOpAdd || stage.flags & kGrStageSelector) return nullptr;
+        stage.op = kMdlOpAddByAlpha;
+        stage.flags |= 0x2 | kGrStageAlphaFromA;
+    }
+    return GrMaterialCreate(stages, flags, sortOrder);
+}
+
+}  // namespace
+
+HGrMaterial MdlMakeSpecial(const MdlStages& stages, uint32_t flags, uint32_t sortOrder, bool blends) {
+    return MakeSpecial(stages, flags, sortOrder, sortOrder == kOpaqueOrder, blends);
+}
+
+HGrMaterial MdlMakeTranslucent(MdlStages stages, uint32_t flags, uint32_t sortOrder, bool isSpecial) {
+    const uint32_t order = sortOrder == kTranslucentOrder ? kLateOrder : kTranslucentOrder;
+    HGrMaterial made = isSpecial ? MakeSpecial(stages, flags, kLateOrder, false, false) : nullptr;
+    if (!made) made = MakeInOnePass(stages, flags, order);
+    if (!made) made = MakePair(stages, flags, order);
+    return made ? made : MakeOfGlows(std::move(stages), flags, order);
+}

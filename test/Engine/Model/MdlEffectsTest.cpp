@@ -1,0 +1,107 @@
+#include "Engine/Model/MdlEffects.h"
+#include "Engine/Model/MdlRec.h"
+#include "sample/pack/Effects.h"
+#include "test/Engine/Model/ModelStage.h"
+
+namespace {
+
+constexpr uint32_t kPaint = 1000001, kGlass = 1000002, kIce = 1000003, kEffects = 206255;
+
+class MdlEffectFiles : public ModelStage {
+protected:
+    MdlEffectFiles() { PutTexture(kPaint, 0xFFFF0000); }
+    ~MdlEffectFiles() override { ModelEffectsStartup(0); }
+
+    void Start(const std::string& file) {
+        files.Put(kEffects, {reinterpret_cast<const uint8_t*>(file.data()), file.size()});
+        ModelEffectsStartup(kEffects);
+    }
+    HModel MakeBox() {
+        return Keep(
+            ModelCreate(PutModel(5000, ModelParse("material paint 1000001 unlit\nuse paint\nbox 0 0 0 20 20 20")), {}));
+    }
+};
+
+TEST_F(MdlEffectFiles, ChangeHowModelsLook) {
+    Start(EffectsCompile(R"(
+        effect 7
+        stage replace color 00FF00
+        effect 9 colored
+        stage replace color FFFFFF tinted
+        effect 0x0709
+        stage replace color 0000FF
+    )"));
+    HModel box = MakeBox();
+    ModelAddEffect(box, 7);
+    EXPECT_EQ(Look(box), 0x00FF00u);
+    ModelAddEffect(box, 9);
+    EXPECT_EQ(Look(box), 0x0000FFu) << "effects can look different together";
+    ModelRemoveEffect(box, 7);
+    ModelSetEffectParam(box, ModelParam::kEffectColor, {1, 1, 0, 1});
+    EXPECT_EQ(Look(box), 0xFFFF00u);
+    ModelSetAlpha(box, 100);
+    EXPECT_EQ(Look(box), 0xFFFF00u) << "it blends by itself";
+    ModelSetAlpha(box, 255);
+    ModelRemoveEffect(box, 9);
+    EXPECT_EQ(Look(box), 0xFF0000u);
+    EXPECT_TRUE(files.log.empty());
+
+    ModelAddEffect(box, 8);
+    EXPECT_EQ(Look(box) & 0xF0F0F0, 0xF0F0F0u) << "it should be white";
+    EXPECT_EQ(files.log, std::vector<std::string>{"no effect found for 0x8"});
+}
+
+TEST_F(MdlEffectFiles, FourEffectsAreKeptTheLargestFirst) {
+    HModel box = MakeBox();
+    const struct {
+        bool isAdded;
+        uint32_t id, effects;
+    } steps[] = {{true, 5, 0x05},       {true, 9, 0x0509},     {true, 7, 0x050709},
+                 {true, 7, 0x050709},   {true, 3, 0x03050709}, {true, 2, 0x03050709},
+                 {true, 8, 0x05070809}, {false, 7, 0x050809},  {false, 4, 0x050809}};
+    for (const auto& [isAdded, id, effects] : steps) {
+        isAdded ? ModelAddEffect(box, id) : ModelRemoveEffect(box, id);
+        EXPECT_EQ(ModelGet(box).effects, effects) << id;
+    }
+}
+
+// Whatever a file holds, what is looked up in it is found whole, or not at all.
+TEST_F(MdlEffectFiles, CanHoldAnything) {
+    const std::string whole = EffectsCompile(R"(
+        effect 7
+        stage replace picture 1000001
+        replace 1000002 with 1000003
+        texture picture 1000001
+        texture own 0
+        animated glow 1
+        constant shine 1 2 3 4
+    )");
+    const std::u16string glass(FileIdToName(kGlass));
+    auto find = [&] {
+        const std::optional<MdlEffect> effect = MdlGetEffects(false).FindEffect(7, 0);
+        const std::optional<MdlEffectMaterial> material = MdlGetEffects(false).FindMaterial(7, glass);
+        return std::pair(effect.has_value(), material.has_value());
+    };
+    Start(whole);
+    EXPECT_EQ(find(), std::pair(true, true));
+    const std::optional<MdlEffectMaterial> material = MdlGetEffects(false).FindMaterial(7, glass);
+    EXPECT_EQ(material->file, std::u16string(FileIdToName(kIce)));
+    EXPECT_EQ(material->textures.size(), 2u);
+    EXPECT_EQ(material->constants.at(0).value.z, 3);
+    EXPECT_EQ(material->animated, std::vector<uint32_t>{1});
+    EXPECT_TRUE(files.log.empty());
+
+    for (size_t size = 0; size < whole.size(); size += 4) {
+        Start(whole.substr(0, size));
+        EXPECT_NE(find(), std::pair(true, true)) << size;
+    }
+    for (uint32_t word : {0xFFFFFFFFu, 0x80000000u, 0x7FFFFFFFu, 0x10u})
+        for (size_t at = 0; at + 4 <= whole.size(); at += 4) {
+            std::string damaged = whole;
+            std::memcpy(&damaged[at], &word, sizeof word);
+            Start(damaged);
+            find();
+        }
+}
+
+}  // namespace
