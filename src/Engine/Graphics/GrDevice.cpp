@@ -82,15 +82,14 @@ CIGrDevice& GrDeviceGet(HGrDevice handle) {
 }
 
 GrBackEndKind GrDeviceSelectBackEnd() {
-    static const GrBackEndKind s_kind = [] {
-        for (GrBackEndKind kind : {GrBackEndKind::kDx9, GrBackEndKind::kDx8}) {
-            GrAdapterInfo info;
-            if (!GrDeviceQueryAdapter(kind, 0, info) || info.caps & kCapUnfit) continue;
-            if (kind == GrBackEndKind::kDx8 || info.caps & kCapShaders) return kind;
-        }
-        return GrBackEndKind::kDx8;
-    }();
-    return s_kind;
+    static GrBackEndKind s_chosen = GrBackEndKind::kChoose;  // until an adapter answers
+    if (s_chosen != GrBackEndKind::kChoose) return s_chosen;
+    for (GrBackEndKind kind : {GrBackEndKind::kDx9, GrBackEndKind::kDx8}) {
+        GrAdapterInfo info;
+        if (!GrDeviceQueryAdapter(kind, 0, info) || info.caps & kCapUnfit) continue;
+        if (kind == GrBackEndKind::kDx8 || info.caps & kCapShaders) return s_chosen = kind;
+    }
+    return GrBackEndKind::kDx8;
 }
 
 bool GrDeviceQueryAdapter(GrBackEndKind kind, uint32_t adapter, GrAdapterInfo& info) {
