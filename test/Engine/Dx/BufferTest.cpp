@@ -1,4 +1,5 @@
 #include <cmath>
+#include <cstring>
 
 #include "test/Engine/Dx9/Stage9.h"
 
@@ -81,6 +82,11 @@ TEST_F(Stage, TrianglesThatHaveNoDepthAreDrawnAllTheSame) {
     HGrMaterial material = Keep(GrMaterialCreateWithStates({&pass, 1}, kGrMaterialSortsByNearest));
     Render({Model(geoset, material)});
     ASSERT_EQ(g_fake.Count("DrawIndexed"), 1u);
+    std::vector<uint16_t> drawn(indices.size());
+    ASSERT_EQ(g_fake.written[0].size(), drawn.size() * sizeof(uint16_t));
+    std::memcpy(drawn.data(), g_fake.written[0].data(), g_fake.written[0].size());
+    EXPECT_EQ(drawn.back(), 302u);  // what has no depth comes last
+    EXPECT_TRUE(std::ranges::is_permutation(drawn, indices));
 }
 
 }  // namespace

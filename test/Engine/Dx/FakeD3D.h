@@ -19,6 +19,7 @@ struct FakeD3DState {
     D3DAdapterIdentifier adapter{.description = "Fake", .videoMemory = 512};
     FakeDeviceRecord* device = nullptr;
     std::vector<std::string> calls;
+    std::vector<std::vector<uint8_t>> written;  // into buffers, as it was when they were unlocked
     D3DResult drawResult = D3D_OK, presentResult = D3D_OK, createResult = D3D_OK, textureResult = D3D_OK,
               copyResult = D3D_OK;
     int refusedBuffers = 0, refusedShaders = 0;
@@ -88,10 +89,15 @@ struct FakeBuffer : FakeObject<IDirect3DBuffer> {
     explicit FakeBuffer(uint32_t size) : bytes(size) { g_fake.Add("CreateBuffer %u", size); }
     D3DResult Lock(uint32_t offset, uint32_t size, void*& out, uint32_t flags) override {
         out = bytes.data() + offset;
+        locked = {bytes.data() + offset, size};
         return g_fake.Add("Lock %u %u %x", offset, size, flags);
     }
-    D3DResult Unlock() override { return D3D_OK; }
+    D3DResult Unlock() override {
+        g_fake.written.emplace_back(locked.begin(), locked.end());
+        return D3D_OK;
+    }
     std::vector<uint8_t> bytes;
+    std::span<const uint8_t> locked;
 };
 
 // What the versions have in common.

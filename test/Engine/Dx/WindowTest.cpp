@@ -63,6 +63,12 @@ TEST_F(GameWindow, AltEnterFillsTheScreenAndBack) {
     g_fake.createResult = D3D_OK;
 }
 
+TEST_F(GameWindow, AnotherScreenGetsANewPicture) {
+    Post({.kind = HostInputKind::kScreenChanged});
+    while (OsInputPump()) continue;
+    EXPECT_EQ(g_fake.Find("Reset"), std::vector<std::string>{"Reset 400x300"});
+}
+
 TEST_F(GameWindow, TheDesktopsButtonsFillTheScreenOrAskForTheEnd) {
     Post({.kind = HostInputKind::kMaximized});
     while (OsInputPump()) continue;
