@@ -4,7 +4,7 @@
 // each other, and content file 96337 where their parts stand.
 #pragma once
 
-#include "Base/rtl/Types.h"
+#include "Engine/Text/Text.h"
 
 struct StartupOptionsBlock;
 
@@ -28,3 +28,5 @@ enum class UiState : uint32_t {
     kNothing = 10,
 };
 UiState UiGetState();
+
+TextId UiRegionTextId(int32_t region);  // its name; kTextNone: there is no such region

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "Net/Client/GcTravel.h"
+#include "Ui/Ui.h"
 
 namespace {
 
@@ -172,12 +173,6 @@ CodedString EncodeClosed(uint32_t minutes, uint32_t reason) {
     return TextEncodeFormat(texts.forHours, {{1, hours}});
 }
 
-TextId RegionText(int32_t region) {
-    constexpr TextId kRegions[] = {2576, 2580, 2578, 2581, 2579, 2577, 2577};
-    if (region == kGcAnyRegion) return 2575;
-    return region >= 0 && region < int32_t(std::size(kRegions)) ? kRegions[region] : kTextNone;
-}
-
 std::u16string AddressText(const SocketAddress& server) {
     char16_t text[32] = {};
     if (server.address) ExeAddrToString(server, text, std::size(text), ExeAddrFormat::kHostAndPort);
@@ -185,7 +180,7 @@ std::u16string AddressText(const SocketAddress& server) {
 }
 
 CodedString FullText(int32_t region, const std::u16string& address) {
-    const CodedString place = TextEncodeId(RegionText(region)), game = TextEncodeId(kGame);
+    const CodedString place = TextEncodeId(UiRegionTextId(region)), game = TextEncodeId(kGame);
     if (address.empty()) return TextEncodeFormat(1295, {{10, place}, {11, game}});
     return TextEncodeFormat(1296, {{10, place}, {8, address.c_str()}, {12, game}});
 }

@@ -8,6 +8,7 @@
 #include "Engine/Frame/FrKey.h"
 #include "Engine/Frame/FrLayout.h"
 #include "Engine/Frame/FrText.h"
+#include "Net/Client/GcTravel.h"
 #include "Settings/Param.h"
 #include "Settings/Pref.h"
 #include "Settings/StartupOptions.h"
@@ -79,4 +80,10 @@ UiState UiGetState() {
     UiState state = UiState::kNothing;
     FrameBroadcast(kUiQueryState, nullptr, &state);
     return state;
+}
+
+TextId UiRegionTextId(int32_t region) {
+    constexpr TextId kRegions[] = {2576, 2580, 2578, 2581, 2579, 2577, 2577};
+    if (region == kGcAnyRegion) return 2575;
+    return region >= 0 && region < int32_t(std::size(kRegions)) ? kRegions[region] : kTextNone;
 }
