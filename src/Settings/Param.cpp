@@ -85,6 +85,11 @@ const char16_t* ParamGetString(uint32_t id) {
     return s_strings[id - kFirstString];
 }
 
+void ParamEraseString(uint32_t id) {
+    EdCheck(id >= kFirstString && id < kFirstString + kStringCount);
+    for (volatile char16_t& c : s_strings[id - kFirstString]) c = 0;
+}
+
 uint32_t ParamGetInt(uint32_t id) {
     EdCheck(id >= kFirstInt && id < kFirstInt + kIntCount);
     return s_ints[id - kFirstInt];

@@ -48,4 +48,5 @@ void ParamParse();
 uint32_t ParamGetFlag(uint32_t id);
 void ParamSetFlag(uint32_t id, uint32_t value);
 const char16_t* ParamGetString(uint32_t id);  // empty when not given
+void ParamEraseString(uint32_t id);           // a secret that has served
 uint32_t ParamGetInt(uint32_t id);

@@ -4,7 +4,9 @@
 #include "Settings/Param.h"
 #include "Settings/Pref.h"
 #include "Ui/UiAccountName.h"
+#include "Ui/UiDialogs.h"
 #include "Ui/UiEvents.h"
+#include "Ui/UiLanguage.h"
 #include "Ui/UiScreens.h"
 #include "Ui/UiWeb.h"
 #include "Ui/UiWindow.h"
@@ -19,6 +21,7 @@ class Game : public UiWindow {
         HFrame pregame = FrameCreate(Frame(), kFrFillsParent, kPregame, UiPregameProc);
         // Only now: who logs out wants to stay out.
         if (const char16_t* password = ParamGetString(kParamPassword); *password) UiPregameLogIn(pregame, password);
+        ParamEraseString(kParamPassword);
     }
 
     void OnChildNotify(const FrNotify& notify) override {
@@ -46,6 +49,23 @@ class Game : public UiWindow {
         PrefsResetRemote();
         PrefLoadAccount(GcGetStoredPreferences());
         UiPregameShowCharacters(FrameGetChild(Frame(), kPregame));
+        if (const int32_t region = GcGetHomeRegion(); region >= 0) {
+            InInstallSetTerritory(uint32_t(region));
+            PrefSetValue(kPrefTerritory, uint32_t(region));
+        }
+        CheckLanguage();
+    }
+
+    // Not every language is there for accounts of every region.
+    void CheckLanguage() const {
+        constexpr TextId kTextNotHere = 1382;
+        const uint32_t language = UiLanguageGet(UiLanguageKind::kText);
+        UiLanguageRefusal reason;
+        if (UiLanguageCheckAvailable(language, UiLanguageKind::kText, &reason)) return;
+        UiLanguageResetDefaults();
+        if (reason == kUiLanguageOfAnotherRegion)
+            UiMessageDialogCreate(FrameGetParent(Frame()), 0,
+                                  TextEncodeFormat(kTextNotHere, {{10, TextEncodeId(LangGetNameId(language))}}));
     }
 };
 
