@@ -81,9 +81,8 @@ GrBounds GrBoundsFromSpheres(std::span<const GrSphere> spheres) {
 }
 
 bool GrBoundsOverlapsBox(const GrBounds& bounds, const Vec3& low, const Vec3& high) {
-    Vec3 from = Max(Vec3Sub(bounds.sphere.center, bounds.half), low);
-    Vec3 to = Min(Vec3Add(bounds.sphere.center, bounds.half), high);
-    return to.x > from.x && to.y > from.y && to.z > from.z;
+    const Vec3 from = Vec3Sub(bounds.sphere.center, bounds.half), to = Vec3Add(bounds.sphere.center, bounds.half);
+    return from.x < high.x && from.y < high.y && from.z < high.z && to.x > low.x && to.y > low.y && to.z > low.z;
 }
 
 bool GrSphereTouchesCone(const GrSphere& sphere, const Vec3& apex, const Vec3& unitAxis, float spread) {
