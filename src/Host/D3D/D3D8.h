@@ -14,7 +14,6 @@ public:
                                          IDirect3DSurface*& surface) = 0;           // in plain memory
     virtual D3DResult CopyRects(IDirect3DSurface* from, IDirect3DSurface* to) = 0;  // all of it; also into plain memory
 
-    virtual D3DResult GetTextureStageState(uint32_t stage, uint32_t state, uint32_t& value) = 0;
     virtual D3DResult ValidateDevice(uint32_t& passes) = 0;  // could it draw with the states as they are?
 
     // Shaders are known by handles, which are never 0. A constant register holds four floats.

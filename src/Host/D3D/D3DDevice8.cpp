@@ -62,14 +62,12 @@ public:
         return D3DFace::SetRenderState(state, value);
     }
     D3DResult SetTextureStageState(uint32_t stage, uint32_t state, uint32_t value) override {
-        for (const auto& row : kSamplerStates)
-            if (row.stage == state) m_core.SetSamplerState(stage, row.sampler, value);
+        for (const auto& row : kSamplerStates) {
+            if (row.stage != state) continue;
+            m_core.SetSamplerState(stage, row.sampler, value);
+            return D3D_OK;
+        }
         return D3DFace::SetTextureStageState(stage, state, value);
-    }
-    D3DResult GetTextureStageState(uint32_t stage, uint32_t state, uint32_t& value) override {
-        if (stage >= kD3DStages || state > D3DTSS_TEXTURETRANSFORMFLAGS) return D3DERR_INVALIDCALL;
-        value = m_core.GetState().GetStage(stage, state);
-        return D3D_OK;
     }
     D3DResult ValidateDevice(uint32_t& passes) override {
         passes = 1;

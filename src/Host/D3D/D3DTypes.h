@@ -53,7 +53,6 @@ enum D3DRenderState : uint32_t {
     D3DRS_ZFUNC = 23,
     D3DRS_ALPHAREF = 24,
     D3DRS_ALPHAFUNC = 25,
-    D3DRS_DITHERENABLE = 26,
     D3DRS_ALPHABLENDENABLE = 27,
     D3DRS_FOGENABLE = 28,
     D3DRS_FOGCOLOR = 34,
@@ -63,22 +62,17 @@ enum D3DRenderState : uint32_t {
     D3DRS_STENCILPASS = 55,
     D3DRS_STENCILFUNC = 56,
     D3DRS_TEXTUREFACTOR = 60,
-    D3DRS_LIGHTING = 137,  // for vertices without a shader, as the next four
+    D3DRS_LIGHTING = 137,  // for vertices without a shader, as the next three
     D3DRS_AMBIENT = 139,
     D3DRS_FOGVERTEXMODE = 140,
-    D3DRS_LOCALVIEWER = 142,
     D3DRS_NORMALIZENORMALS = 143,
-    D3DRS_VERTEXBLEND = 151,
-    D3DRS_CLIPPLANEENABLE = 152,
     D3DRS_MULTISAMPLEANTIALIAS = 161,
-    D3DRS_INDEXEDVERTEXBLENDENABLE = 167,
     D3DRS_COLORWRITEENABLE = 168,  // bits: 1 red, 2 green, 4 blue, 8 alpha
     D3DRS_DEPTHBIAS = 195,         // the bits of a float
 };
 
 enum D3DFillMode : uint32_t { D3DFILL_WIREFRAME = 2, D3DFILL_SOLID = 3 };
 enum D3DFogMode : uint32_t { D3DFOG_NONE = 0, D3DFOG_LINEAR = 3 };
-enum D3DVertexBlend : uint32_t { D3DVBF_DISABLE = 0, D3DVBF_0WEIGHTS = 256 };
 enum D3DCull : uint32_t { D3DCULL_NONE = 1, D3DCULL_CW = 2, D3DCULL_CCW = 3 };
 
 enum D3DCompare : uint32_t {
@@ -225,7 +219,6 @@ enum D3DFvf : uint32_t {
     D3DFVF_NORMAL = 0x10,
     D3DFVF_DIFFUSE = 0x40,
     D3DFVF_TEXCOUNT = 0xF00,
-    D3DFVF_LASTBETA_UBYTE4 = 0x1000,
     D3DFVF_LASTBETA_D3DCOLOR = 0x8000,
 };
 constexpr uint32_t kD3DFvfTexCountShift = 8;

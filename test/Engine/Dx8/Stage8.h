@@ -20,7 +20,6 @@ struct FakeDevice8 : FakeDevice<IDirect3DDevice8> {
         return g_fake.Add("CopyRects"), g_fake.copyResult;
     }
 
-    D3DResult GetTextureStageState(uint32_t, uint32_t, uint32_t& value) override { return value = 0, D3D_OK; }
     D3DResult ValidateDevice(uint32_t& passes) override {
         passes = 1;
         return g_fake.Add("ValidateDevice");
