@@ -116,10 +116,10 @@ void MdlEffects::ModelEffectsInitialize(const char16_t* fileName) {
         return LogPrintf(2, "ModelEffectsInitialize() failed on file '%s'", FileNameForLog(fileName).c_str());
     }
     MdlEffectWords words(m_file);
-    const size_t textures = words.Follow(4 * kTextures), colors = words.Follow(4 * kColors);
-    for (uint32_t i = 0; i < words.At(4 * kTextureCount) && words.isWhole; ++i)
+    const size_t textures = words.Follow(0, kTextures), colors = words.Follow(0, kColors);
+    for (uint32_t i = 0; i < words.At(0, kTextureCount) && words.isWhole; ++i)
         m_textures.push_back(GrTextureLoad(FileAt(words, textures + 4 * i).c_str()));
-    for (uint32_t i = 0; i < words.At(4 * kColorCount) && words.isWhole; ++i)
+    for (uint32_t i = 0; i < words.At(0, kColorCount) && words.isWhole; ++i)
         m_colors.push_back(GrTextureCreateSolid(words.At(colors, i)));
 }
 
@@ -132,7 +132,7 @@ bool MdlEffects::Read(const char16_t* fileName) {
     FileReleaseData(file, data);
     HandleClose(file);
     MdlEffectWords words(m_file);
-    return words.At(0) == kMagic && words.At(4 * kVersionWord) == kVersion && words.At(4 * kBound) < m_file.size() &&
+    return words.At(0) == kMagic && words.At(0, kVersionWord) == kVersion && words.At(0, kBound) < m_file.size() &&
            words.isWhole;
 }
 
@@ -144,7 +144,7 @@ void MdlEffects::Clear() {
     m_file.clear();
 }
 
-bool MdlEffects::HasNumbers() const { return MdlEffectWords(m_file).At(4 * kFlags) & kHasNumbers; }
+bool MdlEffects::HasNumbers() const { return MdlEffectWords(m_file).At(0, kFlags) & kHasNumbers; }
 
 // The name in a word: a number, or the way to a path. Empty: there is none.
 std::u16string MdlEffects::FileAt(MdlEffectWords& words, size_t place) const {
@@ -158,9 +158,9 @@ std::u16string MdlEffects::FileAt(MdlEffectWords& words, size_t place) const {
 
 std::optional<MdlEffect> MdlEffects::FindEffect(uint32_t id, uint32_t transform) const {
     MdlEffectWords words(m_file);
-    const auto number = FindNumber(words, words.At(4 * kIdCount), words.Follow(4 * kIds), id);
+    const auto number = FindNumber(words, words.At(0, kIdCount), words.Follow(0, kIds), id);
     if (!number) return {};
-    const size_t record = words.Follow(words.Follow(4 * kEffects), *number);
+    const size_t record = words.Follow(words.Follow(0, kEffects), *number);
     const size_t ops = words.Follow(record, 2), sources = words.Follow(record, 3), indices = words.Follow(record, 4),
                  flags = words.Follow(record, 5), coordSets = words.Follow(record, 6);
     const uint32_t effectFlags = words.At(record);
@@ -187,25 +187,29 @@ std::optional<MdlEffect> MdlEffects::FindEffect(uint32_t id, uint32_t transform)
 
 std::optional<MdlEffectMaterial> MdlEffects::FindMaterial(uint32_t id, const std::u16string& replacedFile) const {
     MdlEffectWords words(m_file);
-    const auto effect = FindNumber(words, words.At(4 * kIdCount), words.Follow(4 * kIds), id);
+    const auto effect = FindNumber(words, words.At(0, kIdCount), words.Follow(0, kIds), id);
     if (!effect) return {};
-    const uint32_t count = words.At(4 * kFileCount);
-    const size_t files = words.Follow(4 * kFiles);
+    const uint32_t count = words.At(0, kFileCount);
+    const size_t files = words.Follow(0, kFiles);
     std::optional<uint32_t> file;
     if (HasNumbers()) {
         file = FindNumber(words, count, files, FileNameGetId(replacedFile.c_str()));
     } else {
         char16_t path[kPathSize];
         if (!OsPathRelative(path, ArtRoot().c_str(), replacedFile.c_str(), std::size(path))) return {};
-        std::ranges::replace(path, u'/', u'\\');
-        auto compare = [&](uint32_t i) { return StrCmpIW(TextAt(words, words.Follow(files, i)).c_str(), path); };
+        std::u16string name = path;
+        std::ranges::replace(name, u'/', u'\\');
+        name.erase(0, std::size(u".\\") - 1);
+        auto compare = [&](uint32_t i) {
+            return StrCmpIW(TextAt(words, words.Follow(files, i)).c_str(), name.c_str());
+        };
         file = FindSorted(
             count, [&](uint32_t i) { return compare(i) < 0; }, [&](uint32_t i) { return compare(i) == 0; });
     }
     if (!file) return {};
 
     constexpr size_t kEntrySize = 32;
-    const size_t entry = words.Follow(words.Follow(4 * kMaterials), *effect) + kEntrySize * *file;
+    const size_t entry = words.Follow(words.Follow(0, kMaterials), *effect) + kEntrySize * *file;
     MdlEffectMaterial material = {.file = FileAt(words, entry)};
     const size_t kinds = words.Follow(entry, 2), numbers = words.Follow(entry, 3);
     for (uint32_t i = 0; i < words.At(entry, 1) && words.isWhole; ++i) {
@@ -219,11 +223,11 @@ std::optional<MdlEffectMaterial> MdlEffects::FindMaterial(uint32_t id, const std
         const uint32_t value = words.At(values, i);
         if (words.At(constantKinds, i) == kAnimated) material.animated.push_back(value);
         if (words.At(constantKinds, i) != kFixed) continue;
-        ByteCursor name = words.Rest(words.Follow(words.Follow(4 * kConstantNames), words.At(constantNames, i)));
+        ByteCursor name = words.Rest(words.Follow(words.Follow(0, kConstantNames), words.At(constantNames, i)));
         const std::optional<std::string> text = StrListNextA(name);
         if (!text) return {};
         material.constants.push_back(
-            {GrMaterialConstGet(text->c_str()), words.At<Vec4>(words.Follow(4 * kVectors), value)});
+            {GrMaterialConstGet(text->c_str()), words.At<Vec4>(words.Follow(0, kVectors), value)});
     }
     if (!words.isWhole || material.file.empty()) return {};
     return material;

@@ -108,7 +108,7 @@ void MdlMaterialsBuild(CIModel& model) {
     model.opaque = Take(model, model.effects);
     model.translucent = Take(model, kMdlLookTranslucent);
     model.isOpaqueAlways = model.opaque->isOpaqueAlways;
-    model.needsColors = true;
+    model.needsColors = model.isDirty = true;
 }
 
 void MdlMaterialsRelease(CIModel& model) {
@@ -193,6 +193,6 @@ void ModelSetEffectParam(HModel handle, ModelParam param, const Vec4& value) {
     CIModel& model = ModelGet(handle);
     model.params[uint32_t(param)] = value;
     if (!model.isBuilt) return;
-    if (param == ModelParam::kColor) model.needsColors = true;
+    if (param == ModelParam::kColor) model.needsColors = model.isDirty = true;
     if (param == ModelParam::kEffectColor && model.isOpaqueAlways) ApplyEffectColor(model);
 }

@@ -1,11 +1,14 @@
+#include <fstream>
+
 #include "Engine/Model/MdlEffects.h"
 #include "Engine/Model/MdlRec.h"
+#include "sample/pack/Blob.h"
 #include "sample/pack/Effects.h"
 #include "test/Engine/Model/ModelStage.h"
 
 namespace {
 
-constexpr uint32_t kPaint = 1000001, kGlass = 1000002, kIce = 1000003, kEffects = 206255;
+constexpr uint32_t kPaint = 1000001, kGlass = 1000002, kIce = 1000003, kFrost = 1000004, kEffects = 206255;
 
 class MdlEffectFiles : public ModelStage {
 protected:
@@ -49,6 +52,29 @@ TEST_F(MdlEffectFiles, ChangeHowModelsLook) {
     ModelAddEffect(box, 8);
     EXPECT_EQ(Look(box) & 0xF0F0F0, 0xF0F0F0u) << "it should be white";
     EXPECT_EQ(files.log, std::vector<std::string>{"no effect found for 0x8"});
+}
+
+TEST_F(MdlEffectFiles, PutOtherMaterialFilesInThePlaceOfAModels) {
+    PutTexture(kFrost, 0xFF0000FF);
+    PutMaterial(kGlass, "textures 1\norder opaque\nstage replace texture 0");
+    PutMaterial(kIce, "textures 2\norder opaque\nstage replace texture 0\nstage add texture 1");
+    Start(EffectsCompile(R"(
+        effect 7
+        replace 1000002 with 1000003
+        texture picture 1000004
+        texture own 0
+    )"));
+    ModelRecords box = ModelParse("material paint 1000001\nuse paint\nbox 0 0 0 20 20 20");
+    box.geometry.materials.clear();
+    box.geometry.shaderMaterials.emplace_back().stages = {{.texture = 0}};
+    box.geometry.materialNames = {std::u16string(FileIdToName(kGlass))};
+    HModel model = Keep(ModelCreate(PutModel(5000, box), {}));
+    EXPECT_EQ(Look(model), 0xFF0000u);
+    ModelAddEffect(model, 7);
+    EXPECT_EQ(Look(model), 0xFF00FFu);
+    EXPECT_TRUE(files.log.empty());
+    ModelAddEffect(model, 8);
+    EXPECT_EQ(files.log, std::vector<std::string>{"no effect found for 0x708"});
 }
 
 TEST_F(MdlEffectFiles, FourEffectsAreKeptTheLargestFirst) {
@@ -102,6 +128,40 @@ TEST_F(MdlEffectFiles, CanHoldAnything) {
             Start(damaged);
             find();
         }
+}
+
+// Artists try their models before they are in the archive.
+TEST_F(MdlEffectFiles, OfLocalArtNameFilesByPaths) {
+    const std::filesystem::path art = std::filesystem::temp_directory_path() / ("art-" + std::to_string(getpid()));
+    std::filesystem::create_directories(art);
+    setenv("ArtRoot", art.c_str(), 1);
+    Blob file;
+    auto addPath = [&](std::u16string_view path) {
+        for (char16_t letter : path) file.bytes += {char(letter), char(letter >> 8)};
+        file.bytes += {0, 0};
+    };
+    constexpr uint32_t kHeaderWords = 19, kEffectWords = 7, kEntryWords = 8;
+    file.Add(std::vector<uint32_t>(kHeaderWords));
+    file.Set(0, Tag("VMET"));
+    file.Set(4, 1);
+    file.Set(16, 1);
+    file.PointHere(20);
+    file.Add(7u);
+    file.AddTable(28, 1, [&](size_t) { file.Add(std::vector<uint32_t>(kEffectWords)); });
+    file.Set(32, 1);
+    file.AddTable(36, 1, [&](size_t) { addPath(u"glass.mat"); });
+    file.AddTable(40, 1, [&](size_t) {
+        const uint32_t entry = file.Size();
+        file.Add(std::vector<uint32_t>(kEntryWords));
+        file.PointHere(entry);
+        addPath(u"ice.mat");
+    });
+    std::ofstream(art / "looks.effects", std::ios::binary) << file.bytes;
+    ModelEffectsStartup(0, (art / "looks.effects").u16string().c_str());
+    const std::optional<MdlEffectMaterial> ice = MdlGetEffects(true).FindMaterial(7, (art / "Glass.mat").u16string());
+    ASSERT_TRUE(ice);
+    EXPECT_EQ(ice->file, (art / "ice.mat").u16string());
+    std::filesystem::remove_all(art);
 }
 
 }  // namespace

@@ -66,6 +66,45 @@ TEST_F(MdlMaterials, AreSharedByModelsThatLookAlikeAndStayForTenSeconds) {
     EXPECT_TRUE(set.expired());
 }
 
+TEST_F(MdlMaterials, TakeTheColorOfTheirModel) {
+    PutTexture(kRed, 0xFFFFFFFF);
+    box.geometry.materials[0].stages[0].flags = 0x2 | kGrStageColorFromA | kGrStageAlphaFromA;
+    HModel model = Make();
+    EXPECT_EQ(Look(model), 0x66667Fu);
+    ModelSetEffectParam(model, ModelParam::kColor, {0, 1, 0, 1});
+    EXPECT_EQ(Look(model), 0x00FF00u);
+}
+
+TEST_F(MdlMaterials, CanComeFromFiles) {
+    constexpr uint32_t kSecond = 1000010, kNowhere = 1000011;
+    PutMaterial(kSecond, "textures 2\norder opaque\nstage replace texture 1");
+    box.geometry.textureNames.push_back(std::u16string(FileIdToName(kGray)));
+    box.geometry.materialNames = {std::u16string(FileIdToName(kSecond)), std::u16string(FileIdToName(kNowhere))};
+    box.geometry.materials.clear();
+    MdlShaderMaterial& material = box.geometry.shaderMaterials.emplace_back();
+    material.stages = {{.texture = 0}, {.texture = 1}};
+    EXPECT_EQ(Look(Make()), 0x808080u);
+    EXPECT_TRUE(files.log.empty());
+
+    material.file = 1;
+    HModel lacking = Keep(ModelCreate(PutModel(5001, box), {}));
+    EXPECT_EQ(Look(lacking) & 0xF0F0F0, 0xF0F0F0u) << "it should be there, and white";
+    EXPECT_EQ(files.log.at(0), "Model: '0x001389' can't use material '0x0f424b'");
+}
+
+TEST_F(MdlMaterials, WaitForTheTexturesThatAModelAppearsWith) {
+    constexpr uint32_t kLate = 1000004;
+    MdlSuspendReadiness(false);
+    box.geometry.textureNames = {std::u16string(FileIdToName(kLate))};
+    HModel model = Make();
+    EXPECT_EQ(Look(model, 1), kNothing);
+    PutTexture(kLate, 0xFFFF0000);
+    GrArgb seen = kNothing;
+    for (int frame = 0; frame < 100 && seen != 0xFF0000; ++frame) seen = Look(model, 1);
+    EXPECT_EQ(seen, 0xFF0000u);
+    MdlSuspendReadiness(true);
+}
+
 // Each way in which a material can let light through, and what none of them can do.
 TEST_F(MdlMaterials, LetWhatIsBehindThemShineThrough) {
     const struct {

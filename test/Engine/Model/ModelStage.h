@@ -6,6 +6,7 @@
 #include "Engine/Graphics/GrTrans.h"
 #include "Engine/Model/MdlFormat.h"
 #include "Engine/Model/MdlMaterial.h"
+#include "sample/pack/Material.h"
 #include "sample/pack/Model.h"
 #include "test/Engine/Frame/Offscreen.h"
 #include "test/Engine/Image/TestImage.h"
@@ -19,6 +20,7 @@ protected:
     }
     ~ModelStage() override {
         for (HandleRec* handle : m_handles) HandleClose(handle);
+        MdlSuspendReadiness(false);
     }
 
     template <class Handle>
@@ -33,6 +35,10 @@ protected:
         Array<uint8_t> bytes;
         ImgTgaWrite(image, bytes);
         files.Put(id, {bytes.Data(), bytes.Count()});
+    }
+    void PutMaterial(uint32_t id, const char* text) {
+        const std::string bytes = MaterialCompile(text, {});
+        files.Put(id, {reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()});
     }
     FileName PutModel(uint32_t id, const ModelRecords& model) {
         const std::string bytes = ModelFileWrite(model);
