@@ -1,6 +1,7 @@
 #include "Engine/Model/MdlMaterial.h"
 
 #include <algorithm>
+#include <bit>
 #include <deque>
 
 #include "Engine/Graphics/GrMaterial.h"
@@ -86,17 +87,9 @@ void Renew(CIModel& model) {
     MdlApplyMaterials(model);
 }
 
-// The ids of a model's effects, the largest first.
-using Effects = std::array<uint8_t, 4>;
-Effects GetEffects(const CIModel& model) {
-    Effects ids;
-    for (size_t i = 0; i < ids.size(); ++i) ids[i] = uint8_t(model.effects >> 8 * i);
-    return ids;
-}
-void SetEffects(CIModel& model, Effects ids) {
+void SetEffects(CIModel& model, std::array<uint8_t, 4> ids) {
     std::ranges::sort(ids, std::greater());
-    model.effects = 0;
-    for (size_t i = 0; i < ids.size(); ++i) model.effects |= uint32_t(ids[i]) << 8 * i;
+    model.effects = ids;
     Renew(model);
 }
 
@@ -105,7 +98,7 @@ void SetEffects(CIModel& model, Effects ids) {
 void MdlMaterialsBuild(CIModel& model) {
     MdlLoadTextures(model);
     MdlMaterialsRelease(model);
-    model.opaque = Take(model, model.effects);
+    model.opaque = Take(model, std::bit_cast<uint32_t>(model.effects));
     model.translucent = Take(model, kMdlLookTranslucent);
     model.isOpaqueAlways = model.opaque->isOpaqueAlways;
     model.needsColors = model.isDirty = true;
@@ -174,7 +167,7 @@ void ModelResetTexture(HModel handle, uint32_t slot) {
 void ModelAddEffect(HModel handle, uint32_t id) {
     EdCheck(id < 256);
     CIModel& model = ModelGet(handle);
-    Effects ids = GetEffects(model);
+    std::array<uint8_t, 4> ids = model.effects;
     if (!model.isBuilt || std::ranges::count(ids, id) || id < ids.back()) return;
     ids.back() = uint8_t(id);
     SetEffects(model, ids);
@@ -182,7 +175,7 @@ void ModelAddEffect(HModel handle, uint32_t id) {
 
 void ModelRemoveEffect(HModel handle, uint32_t id) {
     CIModel& model = ModelGet(handle);
-    Effects ids = GetEffects(model);
+    std::array<uint8_t, 4> ids = model.effects;
     const auto found = std::ranges::find(ids, id);
     if (!model.isBuilt || id == 0 || found == ids.end()) return;
     *found = 0;

@@ -6,7 +6,7 @@
 #include "Engine/Model/MdlEffects.h"
 #include "Engine/Model/MdlRec.h"
 
-enum MdlLookKey : uint32_t {  // or effects, as in CIModel
+enum MdlLookKey : uint32_t {  // or the ids of effects, a byte each, the largest in the lowest
     kMdlLookPlain = 0,
     kMdlLookTranslucent = 1,
     kMdlLookOnlyAlpha = 2,

@@ -2,6 +2,7 @@
 // and MdlApi all the rest.
 #pragma once
 
+#include <array>
 #include <limits>
 
 #include "Engine/Graphics/GrEffects.h"
@@ -83,7 +84,7 @@ public:
     std::shared_ptr<const MdlMaterialSet> opaque;
     std::shared_ptr<const MdlMaterialSet> translucent;  // while it isn't quite there
     HGrTexture textures[kModelTextureSlots] = {};
-    uint32_t effects = 0;  // four ids, the largest in the low byte
+    std::array<uint8_t, 4> effects = {};  // their ids, the largest first
     Vec4 params[4] = {{}, {}, {}, {0.4f, 0.4f, 0.5f, 1}};
     uint8_t requestedAlpha = 255;
     uint8_t alpha = 255;

@@ -81,10 +81,11 @@ TEST_F(MdlEffectFiles, FourEffectsAreKeptTheLargestFirst) {
     HModel box = MakeBox();
     const struct {
         bool isAdded;
-        uint32_t id, effects;
-    } steps[] = {{true, 5, 0x05},       {true, 9, 0x0509},     {true, 7, 0x050709},
-                 {true, 7, 0x050709},   {true, 3, 0x03050709}, {true, 2, 0x03050709},
-                 {true, 8, 0x05070809}, {false, 7, 0x050809},  {false, 4, 0x050809}};
+        uint32_t id;
+        std::array<uint8_t, 4> effects;
+    } steps[] = {{true, 5, {5}},          {true, 9, {9, 5}},       {true, 7, {9, 7, 5}},
+                 {true, 7, {9, 7, 5}},    {true, 3, {9, 7, 5, 3}}, {true, 2, {9, 7, 5, 3}},
+                 {true, 8, {9, 8, 7, 5}}, {false, 7, {9, 8, 5}},   {false, 4, {9, 8, 5}}};
     for (const auto& [isAdded, id, effects] : steps) {
         isAdded ? ModelAddEffect(box, id) : ModelRemoveEffect(box, id);
         EXPECT_EQ(ModelGet(box).effects, effects) << id;
