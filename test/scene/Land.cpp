@@ -269,7 +269,7 @@ void Land::MakeGround() {
         return NetVertex{Vec3Add(OnGround(x, y), {-2300, 3300, 0}), GroundNormal(x, y), {u, v}};
     }));
     // The sea's floor.
-    const HGrTexture floor[] = {Keep(GrTextureCreateSolid(0xFFB8A47C)), Keep(GrTextureCreateSolid(0))};
+    const HGrTexture floor[] = {Keep(GrTextureCreateSolid(0xFF8E7B55)), Keep(GrTextureCreateSolid(0))};
     HGrGeoset plain = Keep(MakeNet(1, 1, [](float u, float v) {
         return NetVertex{{(u - 0.5f) * 60000, (0.5f - v) * 60000, 42}, kUp, {u, v}};
     }));

@@ -1,5 +1,6 @@
 #include "test/scene/Water.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "Engine/Archive/File.h"
@@ -15,7 +16,7 @@ constexpr float kRadius = 33941;
 constexpr Vec2 kWind = {0.8f, 0.6f};
 
 struct Look {
-    float waveScale = 5, waveStrength = 0.7f, waveSpeed = 0.6f;
+    float waveScale = 8, waveStrength = 1.4f, waveSpeed = 0.6f;
     float patternScale = 6, patternSpeed = 0.6f;
     float reflection = 0.85f, glint = 0.9f, glintSize = 0.3f;
     Vec4 color = {0.05f, 0.20f, 0.24f, 0.72f}, pattern = {0.9f, 1, 1, 0.22f};
@@ -33,23 +34,25 @@ HGrTexture MakeFresnelRamp() {
     return GrTextureCreate(std::move(ramp));
 }
 
-// Waves in four directions, as slopes.
+// The slopes of many waves, which repeat from edge to edge. Small levels leave out what they can't hold.
 HGrTexture MakeWaves() {
     ImgPicture waves(kImgVu88, {256, 256});
-    float strength = 1;
-    for (uint32_t level = 0; level < waves.levelCount; ++level, strength *= 0.75f) {
+    for (uint32_t level = 0; level < waves.levelCount; ++level) {
         const uint32_t side = ImgCalcLevelSize(waves.size, level).width;
         for (uint32_t i = 0; i < side * side; ++i) {
-            const float c = float(i % side) / float(side) - 0.5f, d = float(i / side) / float(side) - 0.5f;
-            const float angles[] = {(c + d) * 140, (0.85f * d - c) * 80, (0.85f * c - d) * 150, (c + d) * 55};
-            constexpr float kHeights[] = {24, 32, 24, 32};
-            float u = 0, v = 0;
-            for (int wave = 0; wave < 4; ++wave) {
-                u += kHeights[wave] * std::cos(angles[wave]);
-                v += kHeights[wave] * std::sin(angles[wave]);
+            const float x = float(i % side) / float(side), y = float(i / side) / float(side);
+            Vec2 slope = {0, 0};
+            for (uint32_t wave = 0; wave < 24; ++wave) {
+                const float count = 3 + 0.8f * float(wave), way = 0.64f + 4.5f * (Grain(wave, 31) - 0.5f);
+                const float across = std::round(count * std::cos(way)), along = std::round(count * std::sin(way));
+                if (count > float(side) / 4) break;
+                const float steep = 20 * std::cos(6.2831853f * (across * x + along * y + Grain(wave, 32)));
+                slope.x += steep * across / count;
+                slope.y += steep * along / count;
             }
-            waves.levels[level][2 * i] = uint8_t(int8_t(std::lround(strength * u)));
-            waves.levels[level][2 * i + 1] = uint8_t(int8_t(std::lround(strength * v)));
+            auto pack = [](float part) { return uint8_t(int8_t(std::clamp(part, -127.0f, 127.0f))); };
+            waves.levels[level][2 * i] = pack(slope.x);
+            waves.levels[level][2 * i + 1] = pack(slope.y);
         }
     }
     return GrTextureCreate(std::move(waves));
