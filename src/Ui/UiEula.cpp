@@ -87,19 +87,20 @@ private:
         ShowLines(m_width);
     }
 
-    void Fetch(uint32_t id) const {
+    void Fetch(uint32_t id) {
         constexpr float kSeconds = 0.5f;
-        DnRequestFiles({&id, 1}, kDnFetchFirst);
+        if (std::exchange(m_fetched, id) != id) DnRequestFiles({&id, 1}, kDnFetchFirst);
+        FrameKillTimer(Frame(), 0);
         FrameSetTimer(Frame(), 0, kSeconds);
     }
 
     void ShowLines(float width) {
-        constexpr float kBarWidth = 20, kHeight = 100000;
+        constexpr float kAround = 48, kHeight = 100000;  // the margins and the scroll bar
         m_width = width;
         CtlFrameListClear(m_lines);
-        if (m_text.empty() || width <= kBarWidth) return;
+        if (m_text.empty() || width <= kAround) return;
         Array<FrTextLine> lines;
-        FrameMeasureText(Frame(), {.text = m_text, .rect = {0, 0, width - kBarWidth, kHeight}}, {.lines = &lines});
+        FrameMeasureText(Frame(), {.text = m_text, .rect = {0, 0, width - kAround, kHeight}}, {.lines = &lines});
         for (const FrTextLine& line : lines) CtlFrameListAddItem(m_lines, {0, 0, UiWindowProc<Line>, UserWord(&line)});
     }
 
@@ -109,6 +110,7 @@ private:
 
     ConstEula m_licence{};
     uint32_t m_version = 0;  // of the text that is shown
+    uint32_t m_fetched = 0;
     std::u16string m_text;
     float m_width = 0;
     HFrame m_lines = 0;

@@ -61,7 +61,6 @@ bool UiInit(const StartupOptionsBlock& options) {
     FrameKeySetBindings(PrefGetKeyBindings());
     if (ParamGetFlag(kParamNoUi)) FrameRenderCacheEnable(false);
     RegisterFonts();
-    FrameSetTextSize(PrefGetEnum(kPrefUiScale));
     FrameFormLoad(FileIdToName(kForms));
     return true;
 }

@@ -77,6 +77,7 @@ class Root : public UiWindow {
         FrameSubscribe(Frame(), kFrUpdate);
         FrameSubscribe(Frame(), kUiOpenUrl);
         FrameSubscribe(Frame(), kFrScreenChanged);
+        ChooseTextSize();
         LoadMessageIcons();
         LoadCursors();
         FrameKeyRegister(Frame(), kScreenshotKey, kFrKeyFirst | kFrKeyAnyModifiers);
@@ -89,6 +90,7 @@ class Root : public UiWindow {
         FrameSetSortKey(FrameCreate(Frame(), 0, kGame, UiGameProc, 0, u"Game"), -1);
     }
     void OnDestroy() override { EvtHandlerRemove(EvtType::kWindowMoved, SaveWindowPlace); }
+
     // Windows have such buttons of their own.
     void OnArrange(const FrArrange&) override {
         for (Child button : {kExit, kRestore, kMinimize}) FrameShow(FrameGetChild(Frame(), button), FillsScreen());
