@@ -7,9 +7,9 @@
 #include "Engine/Controls/CtlView.h"
 #include "Ui/Kit/UiKit.h"
 #include "Ui/UiDialogs.h"
+#include "Ui/UiForm.h"
 #include "Ui/UiLook.h"
 #include "Ui/UiScreens.h"
-#include "Ui/UiWindow.h"
 
 namespace {
 
@@ -39,25 +39,19 @@ std::vector<GcCharacterInfo> GetCharacters() {
     return characters;
 }
 
-class ChSelect : public UiWindow {
-public:
-    static void ChooseBase(FrBaseQuery& query) { *query.base = CtlDefGroupProc; }
-
-private:
+class ChSelect : public UiForm {
     void OnCreate(UserWord) override {
         FrameSetMouseFlags(Frame(), 0, kFrTakesAll);
         AddPanel(kPanel, u"Panel");
         AddPanel(kInfoPanel, u"InfoPanel");
-        AddText(kTitle, u"Title", TextEncodeId(kTextTitle), kUiFontTitle);
+        AddTitle(kTitle, u"Title", kTextTitle);
         const CtlViewChild selector = {0, UiChSelectorProc};
         FrameCreate(Frame(), kCtlViewHasBarRight, kSelector, UiViewProc, UserWord(&selector), u"Selector");
         FrameCreate(Frame(), kFrHidden, kInfo, UiChInfoProc, 0, u"Info");
-        AddText(kSlotCount, u"SlotCount", nullptr, kUiFontSmall);
-        CtlTextSetColor(Get(kSlotCount), kUiQuietText);
-        AddText(kMessage, u"TxtMessage", nullptr, kUiFontText);
-        CtlTextSetColor(Get(kMessage), kUiQuietText);
-        AddButton(kLogOut, 0, kTextLogOut, u"Logout");
-        AddButton(kPlay, kCtlBtnTakesEnter, kTextPlay, u"Play");
+        AddNote(kSlotCount, u"SlotCount", kUiFontSmall);
+        AddNote(kMessage, u"TxtMessage", kUiFontText);
+        AddButton(kLogOut, u"Logout", kTextLogOut);
+        AddButton(kPlay, u"Play", kTextPlay, kCtlBtnTakesEnter);
         FrameSetForm(Frame(), u"UiCharSelect");
         FrameSubscribe(Frame(), kFrPosted);
         BuildList();
@@ -149,19 +143,15 @@ private:
     }
     void UpdateButtons() const { FrameEnable(Get(kPlay), !m_isWaiting && !m_name.empty()); }
 
-    HFrame Get(Child child) const { return FrameGetChild(Frame(), child); }
     void AddPanel(Child child, const char16_t* name) const {
         HFrame panel = FrameCreate(Frame(), 0, child, UiPanelProc, 0, name);
         FrameSetMouseFlags(panel, 0, kFrTakesAll);
         FrameSetSortKey(panel, -1);  // it lies below the others
     }
-    void AddText(Child child, const char16_t* name, CodedString text, UiFont font) const {
-        FrameSetFont(FrameCreate(Frame(), kCtlTextIsCentered, child, CtlTextProc, UserWord(text), name), font);
-    }
-    void AddButton(Child child, uint32_t style, TextId text, const char16_t* name) const {
-        FrameSetFont(
-            FrameCreate(Frame(), style | kUiBtnHasFace, child, UiCtlBtnProc, UserWord(TextEncodeId(text)), name),
-            kUiFontButton);
+    void AddNote(Child child, const char16_t* name, UiFont font) const {
+        HFrame note = FrameCreate(Frame(), kCtlTextIsCentered, child, CtlTextProc, 0, name);
+        FrameSetFont(note, font);
+        CtlTextSetColor(note, kUiQuietText);
     }
 
     std::u16string m_name;  // the selected one

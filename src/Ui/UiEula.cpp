@@ -3,13 +3,12 @@
 #include "Engine/Archive/File.h"
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlFrameList.h"
-#include "Engine/Controls/CtlText.h"
 #include "Engine/Controls/CtlView.h"
 #include "Platform/OsLocale.h"
 #include "Ui/Kit/UiKit.h"
+#include "Ui/UiForm.h"
 #include "Ui/UiLogin.h"
 #include "Ui/UiLook.h"
-#include "Ui/UiWindow.h"
 
 namespace {
 
@@ -30,22 +29,17 @@ class Line : public UiWindow {
     FrTextLine m_line{};
 };
 
-class Eula : public UiWindow {
-public:
-    static void ChooseBase(FrBaseQuery& query) { *query.base = CtlDefGroupProc; }
-
-private:
+class Eula : public UiForm {
     enum Child : int32_t { kTitle = 0, kText = 1, kAccept = 2, kDecline = 3 };
     static constexpr TextId kTextTitle = 82, kTextAccept = 83, kTextDecline = 84;
 
     void OnCreate(UserWord region) override {
         m_licence = ConstEulaGet(int32_t(region));
-        HFrame title = FrameCreate(Frame(), 0, kTitle, CtlTextProc, UserWord(TextEncodeId(kTextTitle)), u"TxtTitle");
-        FrameSetFont(title, kUiFontLabel);
+        AddTitle(kTitle, u"TxtTitle", kTextTitle);
         const CtlViewChild list = {0, CtlFrameListProc};
         m_lines = FrameCreate(Frame(), kCtlViewHasBarRight, kText, UiViewProc, UserWord(&list), u"TxtEula");
-        AddButton(kAccept, kCtlBtnTakesEnter, kTextAccept, u"BtnAccept");
-        AddButton(kDecline, kCtlBtnTakesEscape, kTextDecline, u"BtnDecline");
+        AddButton(kAccept, u"BtnAccept", kTextAccept, kCtlBtnTakesEnter);
+        AddButton(kDecline, u"BtnDecline", kTextDecline, kCtlBtnTakesEscape);
         FrameSetForm(Frame(), u"ActDlgEula");
         FrameSubscribe(Frame(), kFrLanguageChanged);
         Load();
@@ -57,7 +51,7 @@ private:
     void OnChildNotify(const FrNotify& notify) override {
         const bool isAnswer = notify.childId == kAccept || notify.childId == kDecline;
         if (!isAnswer || notify.code != kCtlBtnActivated) return;
-        for (Child button : {kAccept, kDecline}) FrameEnable(FrameGetChild(Frame(), button), false);
+        for (Child button : {kAccept, kDecline}) FrameEnable(Get(button), false);
         if (notify.childId == kAccept)
             CtlNotify(Frame(), kUiEulaAccepted, m_version);
         else
@@ -102,10 +96,6 @@ private:
         Array<FrTextLine> lines;
         FrameMeasureText(Frame(), {.text = m_text, .rect = {0, 0, width - kAround, kHeight}}, {.lines = &lines});
         for (const FrTextLine& line : lines) CtlFrameListAddItem(m_lines, {0, 0, UiWindowProc<Line>, UserWord(&line)});
-    }
-
-    void AddButton(Child child, uint32_t style, TextId text, const char16_t* name) const {
-        FrameCreate(Frame(), style | kUiBtnHasFace, child, UiCtlBtnProc, UserWord(TextEncodeId(text)), name);
     }
 
     ConstEula m_licence{};

@@ -128,6 +128,7 @@ class LoginDialog : public UiForm {
                                                            : uint32_t(kUiAccountNameIsShort);
         const UiAccountNameCheck name = UiAccountNameTest(credentials.account, flags);
         if (name.fault != UiAccountNameFault::kNone) {
+            UiForget(credentials.password);
             FrameEnable(Frame(), false);
             UiMessageDialogCreate(Frame(), kMessage, TextEncodeFormat(kTextNoAccountName, {{7, name.shown.c_str()}}));
             return;

@@ -53,6 +53,16 @@ TEST_F(Login, LeadsToTheCharactersAndBack) {
     EXPECT_EQ(Wait(process), 0);
 }
 
+TEST_F(Login, AsksForTheSecurityCard) {
+    QmServers servers(World("Listen.port=0"));
+    UsePort(servers.port);
+    pid_t process = Launch("-email", "card@example.com");
+    Until(servers, "card@example.com has logged in", LogIn("quellmark"));
+    Until(servers, "Ida Marsh is chosen", LogIn("123"));
+    kill(process, SIGTERM);
+    EXPECT_EQ(Wait(process), 0);
+}
+
 TEST_F(Login, WorksAgainAfterTheServersWereSilentAndGone) {
     std::optional<QmServers> servers(World("Login.fault=silent"));
     const uint16_t port = servers->port;
