@@ -5,16 +5,17 @@
 #include "Engine/Graphics/GrMatrix.h"
 #include "Engine/Model/MdlRec.h"
 
-// The file whose bones and events a sequence moves.
-const ModelFileAnim& MdlFileOf(const ModelFileAnim& anim, const MdlSequence& sequence);
+// Sequences.
+const ModelFileAnim& MdlFileOf(const ModelFileAnim& anim, const MdlSequence& sequence);  // whose bones it moves
 void MdlPlay(CIModel& model, uint32_t id, uint32_t flags);
+float MdlAdvance(CIModel& model, int32_t ticks);  // how much the blended one counts now
+void MdlFireEvent(CIModel& model, const ModelFileAnim& file, const MdlEvent& event);
 
-float MdlAdvance(CIModel& model, int32_t ticks);         // how much the blended sequence counts now
+// What they move.
 void MdlComputePose(CIModel& model, float blendWeight);  // on top of the current world matrix
-void MdlApplyTracks(CIModel& model);                     // colours, constants, lights, and what can be seen
+void MdlApplyTracks(CIModel& model, float blendWeight);  // textures, colours, constants, lights, what can be seen
 GrArgb MdlPlainColor(const CIModel& model);              // of parts without a track
 GrArgb MdlTrackColor(const CIModel& model, uint32_t colorTrack, bool followsSequence);
-void MdlFireEvent(CIModel& model, const ModelFileAnim& anim, const MdlEvent& event);
 
 // Effects. True: particles live.
 bool MdlStepClouds(CIModel& model, int32_t ticks);
@@ -24,18 +25,20 @@ void MdlStepStreaks(CIModel& model, int32_t ticks);
 
 // The camera, as the models see it: bones can turn to it.
 struct MdlView {
-    Vec3 eye;
-    GrMatrixRows facing;   // wholly,
-    GrMatrixRows upright;  // and about the vertical axis alone
+    Vec3 eye = {};
+    GrMatrixRows facing = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}};   // wholly,
+    GrMatrixRows upright = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}};  // and about the vertical axis alone
 };
 const MdlView& MdlGetView();
 Vec3 MdlGetWind();
+uint32_t MdlClock();  // ticks of all model time
 
 // Where a model stands.
 void MdlPlaceAt(CIModel& model, const Vec3& position, const Vec3& forward, const Vec3& up);
 void MdlLoadPlacement(const CIModel& model);  // onto the world stack
 
+// What hangs on it.
 void MdlLink(CIModel& parent, uint32_t key, HModel child, uint32_t flags);
-void MdlUnlink(CIModel& parent, ModelLinkState& link, size_t index);
+void MdlUnlink(ModelLinkState& link, size_t index);  // another one takes its place
 void MdlSetAlphaNow(CIModel& model, uint8_t alpha);  // and of what follows it
 float MdlStopEmitters(CIModel& model, bool isStopped);

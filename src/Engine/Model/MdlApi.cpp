@@ -39,11 +39,19 @@ void ForEachChild(const CIModel& model, Action action) {
         for (HModel child : link.children) action(ModelGet(child));
 }
 
+void RequestAlpha(CIModel& model, uint8_t alpha) {
+    model.requestedAlpha = alpha;
+    model.needsColors = model.isDirty = true;
+    ForEachChild(model, [=](CIModel& child) {
+        if (!(child.linkFlags & kModelLinkOwnAlpha)) RequestAlpha(child, alpha);
+    });
+}
+
 }  // namespace
 
 CIModel::~CIModel() {
-    for (size_t i = 0; i < links.size(); ++i)
-        while (!links[i].children.empty()) MdlUnlink(*this, links[i], links[i].children.size() - 1);
+    for (ModelLinkState& link : links)
+        while (!link.children.empty()) MdlUnlink(link, link.children.size() - 1);
     MdlMaterialsRelease(*this);
     for (HGrTexture texture : textures) HandleCloseSafe(texture);
     for (const ModelCloud& cloud : clouds) HandleClose(cloud.cloud);
@@ -99,17 +107,23 @@ void MdlPlaceAt(CIModel& model, const Vec3& position, const Vec3& forward, const
     model.isDirty = true;
 }
 
-void MdlLoadPlacement(const CIModel& model) {
-    const Vec3 &p = model.position, &f = model.forward, &u = model.up;
-    const Vec3 side = Vec3Cross(u, f);
+GrMatrix ModelMakePlacementMatrix(const Vec3& position, const Vec3& forward, const Vec3& up, float scale) {
+    const Vec3 &p = position, &f = forward, &u = up, side = Vec3Cross(u, f);
     GrMatrix matrix;
-    if (model.isTurned) {
-        GrMatrixSetRows(matrix, {{side.x, f.x, -u.x, p.x}, {side.y, f.y, -u.y, p.y}, {side.z, f.z, -u.z, p.z}});
-        GrTransLoadMatrix(kGrStackWorld, matrix);
-    } else {
-        GrTransLoadIdentity(kGrStackWorld);
-        GrTransTranslate(kGrStackWorld, p);
-    }
+    GrMatrixSetRows(matrix, {{side.x, f.x, -u.x, p.x}, {side.y, f.y, -u.y, p.y}, {side.z, f.z, -u.z, p.z}});
+    if (scale == 1) return matrix;
+    for (auto& row : matrix.m)
+        for (int column = 0; column < 3; ++column) row[column] *= scale;
+    matrix.flags |= kGrMatrixScale;
+    return matrix;
+}
+
+void MdlLoadPlacement(const CIModel& model) {
+    if (model.isTurned)
+        return GrTransLoadMatrix(kGrStackWorld,
+                                 ModelMakePlacementMatrix(model.position, model.forward, model.up, model.scale));
+    GrTransLoadIdentity(kGrStackWorld);
+    GrTransTranslate(kGrStackWorld, model.position);
     if (model.scale != 1) GrTransScaleUniform(kGrStackWorld, model.scale);
 }
 
@@ -149,7 +163,11 @@ void MdlLink(CIModel& parent, uint32_t key, HModel handle, uint32_t flags) {
     link->children.push_back(HandleDuplicate(handle));
     child.isLinked = true;
     child.linkFlags = flags;
-    if (!(flags & kModelLinkOwnAlpha)) child.requestedAlpha = parent.requestedAlpha;
+    child.createFlags |= parent.createFlags & kModelFullDetail;
+    if (!(flags & kModelLinkOwnAlpha)) {
+        RequestAlpha(child, parent.requestedAlpha);
+        MdlSetAlphaNow(child, parent.alpha);
+    }
     if (!(flags & kModelLinkOwnSequence) && parent.player.sequence)
         MdlPlay(child, parent.player.sequence->id,
                 kModelPlayAtOnce | (flags & kModelLinkUntilDone ? uint32_t(kModelPlayOnce) : 0));
@@ -157,7 +175,7 @@ void MdlLink(CIModel& parent, uint32_t key, HModel handle, uint32_t flags) {
     parent.isDirty = true;
 }
 
-void MdlUnlink(CIModel& parent, ModelLinkState& link, size_t index) {
+void MdlUnlink(ModelLinkState& link, size_t index) {
     HModel handle = link.children[index];
     CIModel& child = ModelGet(handle);
     MdlBindEmitters(child, nullptr);
@@ -165,7 +183,7 @@ void MdlUnlink(CIModel& parent, ModelLinkState& link, size_t index) {
     link.children.pop_back();
     child.isLinked = false;
     child.linkFlags = 0;
-    child.isDirty = parent.isDirty = true;
+    child.isDirty = true;
     HandleClose(handle);
 }
 
@@ -177,7 +195,7 @@ void ModelDetach(HModel parent, uint32_t key, HModel child) {
     ModelLinkState* link = FindLink(ModelGet(parent), key);
     if (!link) return;
     for (size_t i = 0; i < link->children.size(); ++i)
-        if (&ModelGet(link->children[i]) == &ModelGet(child)) return MdlUnlink(ModelGet(parent), *link, i);
+        if (&ModelGet(link->children[i]) == &ModelGet(child)) return MdlUnlink(*link, i);
 }
 
 uint32_t ModelGetAttachKey(HModel model) { return ModelGet(model).anim->attachKey; }
@@ -210,14 +228,6 @@ void MdlSetAlphaNow(CIModel& model, uint8_t alpha) {
     });
 }
 
-static void RequestAlpha(CIModel& model, uint8_t alpha) {
-    model.requestedAlpha = alpha;
-    model.needsColors = model.isDirty = true;
-    ForEachChild(model, [=](CIModel& child) {
-        if (!(child.linkFlags & kModelLinkOwnAlpha)) RequestAlpha(child, alpha);
-    });
-}
-
 void ModelSetAlpha(HModel handle, uint8_t alpha) {
     CIModel& model = ModelGet(handle);
     if (model.isBuilt && model.requestedAlpha != alpha) RequestAlpha(model, alpha);
@@ -238,6 +248,7 @@ float ModelStopEmitters(HModel model, bool isStopped) { return MdlStopEmitters(M
 
 bool ModelIsBuilt(HModel model) { return ModelGet(model).isBuilt; }
 bool ModelHasPose(HModel model) { return ModelGet(model).hasPose; }
+std::u16string ModelCopyFileName(HModel model) { return ModelGet(model).anim->name; }
 uint32_t ModelGetFileFlags(HModel model) { return ModelGet(model).geometry->fileFlags; }
 uint32_t ModelGetInfoFlags(HModel model) { return ModelGet(model).anim->infoFlags; }
 float ModelGetFileScale(HModel model) {
@@ -247,4 +258,19 @@ float ModelGetFileScale(HModel model) {
 ModelBounds ModelGetBounds(HModel model, uint32_t kind) {
     EdCheck(kind < std::size(ModelGet(model).anim->bounds));
     return ModelGet(model).anim->bounds[kind];
+}
+
+std::optional<ModelKeyPoint> ModelGetKeyPoint(HModel model) {
+    constexpr uint32_t kKeyPoint = 0x64B0B3FA;
+    const std::vector<ModelLinkPoint> points = ModelGetLinkPoints(model, kKeyPoint);
+    if (points.size() != 1) return {};
+    return ModelKeyPoint{points[0].position, ModelGetBounds(model, 2).radius};
+}
+
+std::vector<std::u16string> ModelGetKeyedNames(HModel model, uint32_t key) {
+    const ModelFileAnim& anim = *ModelGet(model).anim;
+    std::vector<std::u16string> names;
+    for (const MdlKeyedSound& sound : std::ranges::equal_range(anim.keyedSounds, key, {}, &MdlKeyedSound::key))
+        names.push_back(anim.soundNames[sound.sound]);
+    return names;
 }

@@ -100,8 +100,7 @@ std::shared_ptr<MdlGraphics> MakeGraphics(const ModelFileGeometry& geometry) {
 template <class T>
 std::vector<GrKey<T>> KeysOf(const MdlTrack<T>& track) {
     std::vector<GrKey<T>> keys;
-    for (size_t i = 0; i < track.times.size(); ++i)
-        keys.push_back({float(track.times[i]) / float(kMdlTicksPerSecond), track.values[i]});
+    for (size_t i = 0; i < track.times.size(); ++i) keys.push_back({MdlToSeconds(track.times[i]), track.values[i]});
     return keys;
 }
 
@@ -253,6 +252,7 @@ void MdlBuild(CIModel& model) {
     model.isAnimated = anim.flags & kMdlAnimMoves || geometry.flags & kMdlHasEffects || !geometry.lights.empty() ||
                        !geometry.streaks.empty() || !anim.textureAnims.empty() || !anim.colorTracks.empty() ||
                        !geometry.constants.empty();
+    model.isMeshOff.resize(geometry.meshes.size());
     MakeClouds(model);
     MakeCloth(model);
     MakeLightning(model);
@@ -279,8 +279,13 @@ void MdlShowLod(CIModel& model, uint32_t lod) {
     model.lod = lod;
     for (uint32_t i = 0; i < model.geometry->meshes.size(); ++i) {
         GrModelSetPartGeoset(model.model, i, model.geometry->graphics->levels[lod][i]);
-        if (model.geometry->meshes[i].isDetail) GrModelSetPartVisible(model.model, i, lod < 2);
+        MdlShowMesh(model, i);
     }
+}
+
+void MdlShowMesh(CIModel& model, uint32_t mesh) {
+    const bool isTooFar = model.geometry->meshes[mesh].isDetail && model.lod == 2;
+    GrModelSetPartVisible(model.model, mesh, !model.hidesMeshes && !model.isMeshOff[mesh] && !isTooFar);
 }
 
 void MdlBindEmitters(CIModel& model, const CIModel* parent) {

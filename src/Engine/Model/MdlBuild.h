@@ -21,6 +21,7 @@ uint32_t MdlTransformSlot(const ModelFileGeometry& geometry, uint32_t fileSlot);
 uint32_t MdlCenteredSlot(const CIModel& model);
 void MdlCaptureCentered(CIModel& model);
 
-void MdlShowLod(CIModel& model, uint32_t lod);  // 0, the finest, to 2
+void MdlShowLod(CIModel& model, uint32_t lod);    // 0, the finest, to 2
+void MdlShowMesh(CIModel& model, uint32_t mesh);  // unless it is hidden, off or too far away
 // Clouds whose particles come out of the surface of what the model hangs on. Null: of nothing.
 void MdlBindEmitters(CIModel& model, const CIModel* parent);

@@ -9,6 +9,8 @@
 
 // All times are ticks.
 constexpr int32_t kMdlTicksPerSecond = 100000;
+constexpr int32_t MdlToTicks(float seconds) { return int32_t(seconds * float(kMdlTicksPerSecond)); }
+constexpr float MdlToSeconds(int32_t ticks) { return float(ticks) / float(kMdlTicksPerSecond); }
 
 // Values at times, which never go back. A track has at least two keys; or none, and then it changes nothing.
 template <class T>

@@ -139,7 +139,8 @@ bool MdlReadLightning(MdlGeometrySource& source) {
     if (!source.in.Take(source.header.lightning, records) || records.empty()) return false;
     uint64_t sourceCount = 0, targetCount = 0;
     for (const MdlLightningRecord& record : records) {
-        if (!source.HasMaterial(record.material) || !IsRange(record.life) || record.targets > kMostTargets)
+        if (!source.HasMaterial(record.material) || !source.UseBone(kMdlNoBone) || !IsRange(record.life) ||
+            record.targets > kMostTargets)
             return false;
         sourceCount += record.sources;
         targetCount += record.targets;

@@ -150,7 +150,6 @@ void ReadHeader(MdlGeometrySource& source) {
     if (header.fileFlags & kMdlFileNeedsIdentity) geometry.flags |= kMdlNeedsIdentity;
     if (header.fileFlags & kMdlFileNeedsCentered) geometry.flags |= kMdlNeedsCentered;
     if (header.fileFlags & kMdlFileIsCluster) geometry.flags |= kMdlIsCluster;
-    if (!geometry.lightning.empty()) geometry.flags |= kMdlHasFreeEffects;
     if (!geometry.lightning.empty() || !geometry.clouds.empty() || !geometry.cloth.empty())
         geometry.flags |= kMdlHasEffects;
 }

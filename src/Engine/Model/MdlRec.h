@@ -1,5 +1,5 @@
-// The model behind the handle. MdlBuild makes its graphics from the file, MdlMaterial their looks, MdlAnim its pose,
-// and MdlApi all the rest.
+// The model behind the handle. MdlBuild makes its graphics from the file, MdlMaterial their looks; MdlUpdate takes it
+// from frame to frame, by what MdlAnim.h lists.
 #pragma once
 
 #include <array>
@@ -17,9 +17,9 @@ struct ModelPlayer {
     int32_t time = 0;
     const MdlSequence* sequence = nullptr;
 };
-struct ModelBoneOverride : ModelPlayer {
-    uint32_t bone;
+struct ModelBonePlayer : ModelPlayer {  // over the others, for some bones
     float weight;
+    std::span<const uint32_t> bones;
 };
 // How much a second sequence counts, and how long. Without a duration it doesn't.
 struct ModelFade {
@@ -76,7 +76,8 @@ public:
     std::vector<HGrStreak> streaks;
     std::vector<ModelRibbon> ribbons;
     std::vector<HGrLight> lights;
-    int32_t cloudTime = 0;  // since they were stepped
+    std::vector<GrMatrix> emitterPlaces;  // in the world, as the geometry's emitters
+    int32_t cloudTime = 0;                // since the clouds were stepped
     bool hasParticles = false;
 
     // Looks.
@@ -93,6 +94,7 @@ public:
     uint32_t visibility = ~0u;    // a bit for each visibility track
     uint32_t lod = 0;             // 0 to 2
     uint32_t clothDetail = 0;
+    std::vector<bool> isMeshOff;  // for each mesh, by its visibility track
     bool hidesClouds = false;
     bool hidesMeshes = false;
     bool isReady = false;     // its textures were there once
@@ -102,9 +104,9 @@ public:
     // Movement.
     ModelPlayer player;
     ModelPlayer blended;
-    ModelFade fade;                            // of the blended one
-    std::vector<ModelBoneOverride> overrides;  // by bone
-    bool isDirty = true;                       // its pose must be made anew
+    ModelFade fade;  // of the blended one
+    std::vector<ModelBonePlayer> bonePlayers;
+    bool isDirty = true;  // its pose must be made anew
     bool hasPose = false;
     bool emittersStopped = false;
 
@@ -114,5 +116,3 @@ public:
     uint32_t linkFlags = 0;             // in this way
 };
 CIModel& ModelGet(HModel model);
-
-uint32_t MdlClock();  // ticks of all model time

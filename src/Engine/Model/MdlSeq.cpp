@@ -1,3 +1,4 @@
+// Which sequences a model plays, how they go on, and how one passes into another.
 #include <algorithm>
 #include <unordered_map>
 
@@ -7,14 +8,12 @@
 namespace {
 
 constexpr int32_t kTransition = kMdlTicksPerSecond / 5;
-constexpr uint32_t kFollowsFreely = 0x8EBF;  // a link point whose models go on with what they do
+constexpr uint32_t kKeepsTime = 0x8EBF;  // a link point whose models don't begin anew what they do already
 
 std::unordered_map<uint32_t, uint32_t>& Aliases() {
     static auto& s_aliases = *new std::unordered_map<uint32_t, uint32_t>;
     return s_aliases;
 }
-
-int32_t ToTicks(float seconds) { return int32_t(seconds * float(kMdlTicksPerSecond)); }
 
 std::span<const MdlSequence> FindSequences(const CIModel& model, uint32_t id) {
     return std::ranges::equal_range(model.anim->sequences, id, {}, &MdlSequence::id);
@@ -23,6 +22,12 @@ std::span<const MdlSequence> FindSequences(const CIModel& model, uint32_t id) {
 const MdlSequence* FindSequence(const CIModel& model, uint32_t id) {
     const auto found = FindSequences(model, id);
     return found.empty() ? nullptr : &found[0];
+}
+
+ModelBonePlayer* FindBonePlayer(CIModel& model, uint32_t id) {
+    for (ModelBonePlayer& player : model.bonePlayers)
+        if (player.sequence->id == id) return &player;
+    return nullptr;
 }
 
 const MdlSequence* Resolve(const CIModel& model, uint32_t id) {
@@ -39,8 +44,7 @@ void Propagate(CIModel& model, uint32_t id) {
         for (HModel handle : model.links[i].children) {
             CIModel& child = ModelGet(handle);
             if (child.linkFlags & kModelLinkOwnSequence) continue;
-            const bool goesOn =
-                model.anim->linkPoints[i].key == kFollowsFreely || child.linkFlags & kModelLinkUntilDone;
+            const bool goesOn = model.anim->linkPoints[i].key == kKeepsTime || child.linkFlags & kModelLinkUntilDone;
             MdlPlay(child, id, child.player.flags | (goesOn ? uint32_t(kModelPlayGoOn) : 0));
         }
 }
@@ -51,12 +55,13 @@ void Play(CIModel& model, const MdlSequence& sequence, uint32_t flags) {
         model.player.flags = flags;
         return;
     }
-    const float weight = model.fade.duration ? model.fade.Weight() : 0;
+    const float blendWeight = model.fade.duration ? model.fade.Weight() : 0;
     if (flags & kModelPlayAtOnce) {
         model.fade = {};
-    } else if (weight < 0.5f) {  // a transition that has hardly begun goes on from where it came
-        const int32_t duration = model.fade.isRequested ? ToTicks(weight * 0.2f) : kTransition;
-        const float strength = model.fade.isRequested ? 1 - weight : 1;
+    } else if (blendWeight < 0.5f) {
+        // The old one fades out, unless another sequence covers most of it anyway.
+        const float strength = model.fade.isRequested ? 1 - blendWeight : 1;
+        const auto duration = int32_t(strength * float(kTransition));
         model.blended = model.player;
         model.fade = {.duration = duration, .out = duration, .strength = strength};
     }
@@ -64,10 +69,103 @@ void Play(CIModel& model, const MdlSequence& sequence, uint32_t flags) {
     Propagate(model, sequence.id);
 }
 
+// Going on.
+
+// The parent keeps what an event of its file attaches.
+void AttachFile(CIModel& model, const ModelFileAnim& file, uint32_t modelName, uint32_t linkFlags) {
+    HModel child = ModelCreate(MdlPathFrom(file.name, file.modelNames[modelName]).c_str(), {});
+    if (uint32_t key = ModelGetAttachKey(child); key && ModelIsBuilt(child)) MdlLink(model, key, child, linkFlags);
+    HandleClose(child);
+}
+
+void FireEvents(CIModel& model, const MdlSequence& sequence, int32_t from, int32_t to) {
+    const ModelFileAnim& file = MdlFileOf(*model.anim, sequence);
+    for (auto event = std::ranges::lower_bound(file.events, from, {}, &MdlEvent::time);
+         event != file.events.end() && event->time < to; ++event)
+        MdlFireEvent(model, file, *event);
+}
+
+// False: it stands still.
+bool Advance(CIModel& model, ModelPlayer& player, int32_t ticks) {
+    const MdlSequence& sequence = *player.sequence;
+    const int32_t start = sequence.start, end = sequence.end;
+    if (start == end) return false;
+    if (player.flags & kModelPlayFrozen) return true;
+    const int32_t before = player.time, now = before + ticks;
+    player.time = now;
+    if (now >= start && now < end) {
+        FireEvents(model, sequence, before, now);
+        return true;
+    }
+    if (player.flags & kModelPlayOnce) {
+        player.time = end;
+        if (before >= end) return false;
+        FireEvents(model, sequence, before, end);
+        return true;
+    }
+    const int32_t loop = start + sequence.loopOffset, length = end - loop;
+    if (now < start) {
+        player.time = end - (end - now) % length;
+        return true;
+    }
+    player.time = loop + (now - loop) % length;
+    FireEvents(model, sequence, before, end);
+    FireEvents(model, sequence, loop, player.time);
+    return true;
+}
+
+// Near the seam of a loop, the other end shines through, so that it doesn't jump.
+float BlendSeam(CIModel& model) {
+    constexpr int32_t kSeam = kMdlTicksPerSecond / 10;
+    const ModelPlayer& player = model.player;
+    const MdlSequence& sequence = *player.sequence;
+    if (player.flags & (kModelPlayAtOnce | kModelPlayOnce | kModelPlayFrozen) || sequence.loopOffset ||
+        sequence.end - sequence.start <= 2 * kSeam)
+        return 0;
+    const int32_t sinceStart = player.time - sequence.start, untilEnd = sequence.end - player.time;
+    const int32_t distance = std::min(sinceStart, untilEnd);
+    if (distance >= kSeam) return 0;
+    model.blended = {player.flags, sinceStart < untilEnd ? sequence.end : sequence.start, &sequence};
+    return 0.5f - 0.5f * float(distance) / float(kSeam);
+}
+
 }  // namespace
+
+const ModelFileAnim& MdlFileOf(const ModelFileAnim& anim, const MdlSequence& sequence) {
+    return sequence.file ? *anim.mergedFiles[sequence.file - 1] : anim;
+}
+
+float MdlAdvance(CIModel& model, int32_t ticks) {
+    model.isDirty |= Advance(model, model.player, ticks);
+    std::erase_if(model.bonePlayers, [&](ModelBonePlayer& player) {
+        const bool isMoving = Advance(model, player, ticks);
+        model.isDirty |= isMoving;
+        return !isMoving;
+    });
+    if (model.fade.duration) model.fade.elapsed += ticks;
+    if (model.fade.elapsed >= model.fade.duration) {
+        model.fade = {};
+        return BlendSeam(model);
+    }
+    model.isDirty |= Advance(model, model.blended, ticks);
+    return model.fade.Weight();
+}
 
 void MdlPlay(CIModel& model, uint32_t id, uint32_t flags) {
     if (const MdlSequence* sequence = Resolve(model, id)) Play(model, *sequence, flags);
+}
+
+void MdlFireEvent(CIModel& model, const ModelFileAnim& file, const MdlEvent& event) {
+    // A model that attaches itself would never come to an end.
+    constexpr uint32_t kDeepest = 8;
+    static uint32_t s_depth;
+    if (event.kind != 0) return;
+    if (s_depth == kDeepest)
+        return LogPrintf(2, "Model: '%s' attaches too many models to one another",
+                         FileNameForLog(file.name.c_str()).c_str());
+    ++s_depth;
+    AttachFile(model, file, event.value, event.time == kMdlAlways ? 0u : kModelLinkUntilDone);
+    --s_depth;
 }
 
 ModelSequenceRange ModelFindSequences(HModel handle, uint32_t id) {
@@ -86,7 +184,7 @@ ModelSequenceInfo ModelGetSequenceInfo(HModel handle, uint32_t index) {
         index = 0;
     }
     const MdlSequence& sequence = sequences[index];
-    return {sequence.id, float(sequence.end - sequence.start) / float(kMdlTicksPerSecond), sequence.tag};
+    return {sequence.id, MdlToSeconds(sequence.end - sequence.start), sequence.tag};
 }
 
 void ModelPlaySequence(HModel model, uint32_t id, uint32_t flags) { MdlPlay(ModelGet(model), id, flags); }
@@ -103,13 +201,13 @@ void ModelBlendSequence(HModel handle, uint32_t index, const ModelBlend& blend) 
     if (model.anim->sequences.empty() || model.fade.isRequested) return;
     EdCheck(blend.strength > 0 && blend.strength <= 1 && index < model.anim->sequences.size());
     const MdlSequence& sequence = model.anim->sequences[index];
-    model.fade = {.duration = ToTicks(blend.duration),
-                  .in = ToTicks(blend.fadeIn),
-                  .out = ToTicks(blend.fadeOut),
+    model.fade = {.duration = MdlToTicks(blend.duration),
+                  .in = MdlToTicks(blend.fadeIn),
+                  .out = MdlToTicks(blend.fadeOut),
                   .strength = blend.strength,
                   .isRequested = true};
     EdCheck(model.fade.duration >= model.fade.in + model.fade.out);
-    model.blended = {0, std::min(sequence.start + ToTicks(blend.start), sequence.end), &sequence};
+    model.blended = {0, std::min(sequence.start + MdlToTicks(blend.start), sequence.end), &sequence};
     model.isDirty = true;
     Propagate(model, sequence.id);
 }
@@ -132,41 +230,35 @@ void ModelSetSequenceAliases(std::span<const ModelSequenceAlias> aliases) {
 
 void ModelPlayBoneSequence(HModel handle, uint32_t id, float weight, uint32_t flags) {
     CIModel& model = ModelGet(handle);
+    const std::u16string& name = model.anim->name;
     const MdlSequence* sequence = FindSequence(model, id);
-    const std::string name = FileNameForLog(model.anim->name.c_str());
-    if (!sequence) return LogPrintf(0, "model %s has no deformers for sequence 0x%x", name.c_str(), id);
-    weight = std::clamp(weight, 0.0f, 1.0f);
-
-    bool isRunning = false;
-    for (ModelBoneOverride& bone : model.overrides) {
-        if (bone.sequence != sequence) continue;
-        isRunning = true;
-        bone.flags = flags;
-        if (!(flags & kModelPlayGoOn)) bone.time = sequence->start;
+    if (!sequence)
+        return LogPrintf(0, "model %s has no deformers for sequence 0x%x", FileNameForLog(name.c_str()).c_str(), id);
+    if (ModelBonePlayer* player = FindBonePlayer(model, id)) {
+        player->flags = flags;
+        if (!(flags & kModelPlayGoOn)) player->time = sequence->start;
+    } else {
+        const std::vector<MdlBoneSet>& sets = MdlFileOf(*model.anim, *sequence).boneSets;
+        const auto set = std::ranges::find(sets, id, &MdlBoneSet::sequence);
+        if (set == sets.end())
+            return LogPrintf(0, "model %s has no deformers for sequence 0x%x:%d", FileNameForLog(name.c_str()).c_str(),
+                             id, 0);
+        model.bonePlayers.push_back({{flags, sequence->start, sequence}, std::clamp(weight, 0.0f, 1.0f), set->bones});
     }
     model.isDirty = true;
-    if (isRunning) return;
-    const ModelFileAnim& file = MdlFileOf(*model.anim, *sequence);
-    const auto set = std::ranges::find(file.boneSets, id, &MdlBoneSet::sequence);
-    if (set == file.boneSets.end())
-        return LogPrintf(0, "model %s has no deformers for sequence 0x%x:%d", name.c_str(), id, 0);
-    for (uint32_t bone : set->bones) model.overrides.push_back({{flags, sequence->start, sequence}, bone, weight});
-    std::ranges::stable_sort(model.overrides, {}, &ModelBoneOverride::bone);
 }
 
 void ModelStopBoneSequence(HModel handle, uint32_t id) {
     CIModel& model = ModelGet(handle);
-    if (const MdlSequence* sequence = FindSequence(model, id))
-        model.isDirty |=
-            std::erase_if(model.overrides, [=](const auto& bone) { return bone.sequence == sequence; }) > 0;
+    model.isDirty |=
+        std::erase_if(model.bonePlayers, [=](const auto& player) { return player.sequence->id == id; }) > 0;
 }
 
 void ModelSetBoneSequenceTime(HModel handle, uint32_t id, float fraction) {
     CIModel& model = ModelGet(handle);
-    const MdlSequence* sequence = FindSequence(model, id);
-    if (!sequence) return;
-    const auto length = float(sequence->end - sequence->start);
-    for (ModelBoneOverride& bone : model.overrides)
-        if (bone.sequence == sequence) bone.time = sequence->start + int32_t(std::clamp(fraction, 0.0f, 1.0f) * length);
+    ModelBonePlayer* player = FindBonePlayer(model, id);
+    if (!player) return;
+    const auto [start, end] = std::pair(player->sequence->start, player->sequence->end);
+    player->time = start + int32_t(std::clamp(fraction, 0.0f, 1.0f) * float(end - start));
     model.isDirty = true;
 }

@@ -11,8 +11,6 @@
 
 namespace {
 
-float Seconds(int32_t ticks) { return float(ticks) / float(kMdlTicksPerSecond); }
-
 Vec3 ParamPoint(const CIModel& model, ModelParam param) {
     const Vec4& value = model.params[int(param)];
     return {value.x, value.y, value.z};
@@ -33,7 +31,7 @@ bool MdlStepClouds(CIModel& model, int32_t ticks) {
         for (const MdlEmitter& emitter : emitters)
             if (emitter.cloud == i)
                 isOn[count++] = model.clouds[i].isActive && model.links[emitter.place.linkPoint].isActive;
-        isAlive |= GrCloudUpdate(model.clouds[i].cloud, Seconds(model.cloudTime), {isOn.get(), count});
+        isAlive |= GrCloudUpdate(model.clouds[i].cloud, MdlToSeconds(model.cloudTime), {isOn.get(), count});
     }
     model.cloudTime = 0;
     return isAlive;
@@ -49,7 +47,7 @@ void MdlStepCloth(CIModel& model, int32_t ticks, bool keepsDetail) {
         const Vec3 wind = Vec3DivScalar(MdlGetWind(), desc.mass);
         GrClothUpdate(model.cloth[i], {.model = model.model,
                                        .part = MdlGetParts(*model.geometry).cloth + i,
-                                       .seconds = Seconds(ticks),
+                                       .seconds = MdlToSeconds(ticks),
                                        .iterations = desc.iterations,
                                        .acceleration = {wind.x, wind.y, wind.z + kGravity * desc.mass},
                                        .mass = desc.mass});
@@ -75,7 +73,7 @@ void MdlStepLightning(CIModel& model, int32_t ticks) {
             GrLightningSetTarget(model.lightning[i], k, target);
             targets |= uint32_t(link.isActive) << k;
         }
-        GrLightningStep(model.lightning[i], sources, Seconds(ticks), targets);
+        GrLightningStep(model.lightning[i], sources, MdlToSeconds(ticks), targets);
     }
 }
 
@@ -94,7 +92,7 @@ void MdlStepStreaks(CIModel& model, int32_t ticks) {
                 GrTransTransformPoints(kGrStackWorld, true, {&ends[end].position, 1});
                 GrTransTransformVectors(kGrStackWorld, true, {&ends[end].velocity, 1});
             }
-            GrStreakUpdate(model.streaks[i], k, Seconds(ticks), ends[0], ends[1]);
+            GrStreakUpdate(model.streaks[i], k, MdlToSeconds(ticks), ends[0], ends[1]);
             if (uint32_t track = model.ribbons[ribbon].colorTrack)
                 GrStreakSetColor(model.streaks[i], k, MdlTrackColor(model, track, edge.followsSequence));
         }

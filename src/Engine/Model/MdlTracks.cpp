@@ -1,19 +1,63 @@
-// What changes with a model's time besides its bones: colours, constants of materials, lights, and what can be seen.
+// What changes with a model's time besides its bones: textures, colours, constants of materials, lights, and what can
+// be seen.
 #include <algorithm>
 #include <utility>
 
 #include "Engine/Graphics/GrLight.h"
 #include "Engine/Graphics/GrModel.h"
+#include "Engine/Graphics/GrTrans.h"
 #include "Engine/Model/MdlAnim.h"
 #include "Engine/Model/MdlBuild.h"
+#include "Engine/Model/MdlKeys.h"
 #include "Engine/Model/MdlMaterial.h"
-#include "Engine/Model/MdlTrack.h"
 
 namespace {
 
 template <class Track>
 int32_t TimeOf(const CIModel& model, const Track& track, bool followsSequence) {
     return followsSequence ? model.player.time : MdlLoopTime(track.times);
+}
+
+struct TexturePose {
+    Vec3 translation = {};
+    Vec3 scale = {1, 1, 1};
+};
+
+TexturePose PoseAt(const MdlTextureAnim& anim, int32_t time) {
+    TexturePose pose;
+    if (!anim.translation.IsEmpty()) pose.translation = MdlEvaluate(anim.translation, time);
+    if (!anim.scale.IsEmpty()) pose.scale = MdlEvaluate(anim.scale, time);
+    return pose;
+}
+
+TexturePose PoseNow(const CIModel& model, const MdlTextureAnim& anim, float blendWeight) {
+    if (anim.flags & kMdlTextureAnimLoops) {
+        const std::span<const int32_t> moves = anim.translation.times, scales = anim.scale.times;
+        const bool isScaledLonger = moves.empty() || (!scales.empty() && scales.back() > moves.back());
+        return PoseAt(anim, MdlLoopTime(isScaledLonger ? scales : moves));
+    }
+    const TexturePose pose = PoseAt(anim, model.player.time);
+    if (blendWeight == 0) return pose;
+    const TexturePose other = PoseAt(anim, model.blended.time);
+    return {MdlMix(pose.translation, other.translation, blendWeight), MdlMix(pose.scale, other.scale, blendWeight)};
+}
+
+void MoveTextures(CIModel& model, float blendWeight) {
+    const std::vector<MdlTextureAnim>& anims = model.anim->textureAnims;
+    for (uint32_t i = 0; i < anims.size(); ++i) {
+        const TexturePose pose = PoseNow(model, anims[i], blendWeight);
+        GrTransPush(kGrStackTexture);
+        GrTransLoadIdentity(kGrStackTexture);
+        GrTransTranslate(kGrStackTexture, Vec3Add(anims[i].pivot, pose.translation));
+        if (!anims[i].scale.IsEmpty()) GrTransScale(kGrStackTexture, pose.scale);
+        GrTransTranslate(kGrStackTexture, {-0.5f, -0.5f, 0});
+        if (anims[i].flags & kMdlTextureAnimCenters) {
+            GrTransTranslate(kGrStackTexture, {0.5f, 0.5f, 0});
+            GrTransScale(kGrStackTexture, {0.5f, -0.5f, 1});
+        }
+        GrModelCaptureTransform(model.model, i);
+        GrTransPop(kGrStackTexture);
+    }
 }
 
 void ApplyColors(CIModel& model) {
@@ -65,7 +109,10 @@ void ApplyConstants(CIModel& model) {
 
 void Switch(CIModel& model, const MdlElement& element, bool isOn) {
     switch (element.kind) {
-        case MdlElementKind::kMesh: GrModelSetPartVisible(model.model, element.index, isOn); break;
+        case MdlElementKind::kMesh:
+            model.isMeshOff[element.index] = !isOn;
+            MdlShowMesh(model, element.index);
+            break;
         case MdlElementKind::kLight:
             isOn ? GrLightEnable(model.lights[element.index]) : GrLightDisable(model.lights[element.index]);
             break;
@@ -132,7 +179,8 @@ GrArgb MdlTrackColor(const CIModel& model, uint32_t colorTrack, bool followsSequ
     return (color & 0xFFFFFF) | (color >> 24) * model.alpha / 255 << 24;
 }
 
-void MdlApplyTracks(CIModel& model) {
+void MdlApplyTracks(CIModel& model, float blendWeight) {
+    MoveTextures(model, blendWeight);
     if (model.needsColors || !model.anim->colorTracks.empty()) ApplyColors(model);
     ApplyConstants(model);
     ApplyVisibility(model);

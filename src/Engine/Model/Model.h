@@ -11,7 +11,9 @@
 // A file that can't be shown stands there as a white pillar; all calls still work on it. For the game thread.
 #pragma once
 
+#include <optional>
 #include <span>
+#include <string>
 #include <vector>
 
 #include "Engine/Graphics/GrTypes.h"
@@ -22,6 +24,7 @@ using HModel = HModelRec*;
 constexpr uint32_t kModelTextureSlots = 6;  // textures that each model can have of its own
 enum ModelCreateFlags : uint32_t {
     kModelOnlyOwnTextures = 0x1,  // the file's don't stand in for them
+    kModelFullDetail = 0x10,      // even far away
     kModelOnlyPointLights = 0x40,
     kModelIgnoresHaze = 0x80,
     kModelWrapsLight = 0x100,
@@ -37,6 +40,8 @@ void ModelSetPosition(HModel model, const Vec3& position, const Vec3& forward, c
 void ModelSetPositionOnly(HModel model, const Vec3& position);  // turned as the file has it
 void ModelSetScale(HModel model, float scale);
 float ModelGetScale(HModel model);
+// For others that are to stand as a model would.
+GrMatrix ModelMakePlacementMatrix(const Vec3& position, const Vec3& forward, const Vec3& up, float scale);
 
 // Link points are places in a file where other models can hang. They then belong to the parent, too.
 enum ModelLinkFlags : uint32_t {
@@ -118,6 +123,7 @@ float ModelStopEmitters(HModel model, bool isStopped);  // the seconds until the
 // Questions.
 bool ModelIsBuilt(HModel model);  // false: the pillar stands there
 bool ModelHasPose(HModel model);  // it was drawn
+std::u16string ModelCopyFileName(HModel model);
 uint32_t ModelGetFileFlags(HModel model);
 uint32_t ModelGetInfoFlags(HModel model);
 float ModelGetFileScale(HModel model);
@@ -127,6 +133,12 @@ struct ModelBounds {
     float bottom = 0;
 };
 ModelBounds ModelGetBounds(HModel model, uint32_t kind = 0);
+struct ModelKeyPoint {
+    Vec3 position;
+    float radius;
+};
+std::optional<ModelKeyPoint> ModelGetKeyPoint(HModel model);                 // of files that have just one
+std::vector<std::u16string> ModelGetKeyedNames(HModel model, uint32_t key);  // sounds of the file, for its owner
 
 // Time and view, for all models.
 void ModelAdvanceTime(float seconds);
@@ -139,7 +151,7 @@ uint32_t ModelSetLodBias(bool isOn);  // counts; while any is on, all models are
 enum ModelUpdateFlags : uint32_t {
     kModelKeepLod = 0x2,
     kModelHideClouds = 0x4,
-    kModelHideItself = 0x8,  // what hangs on it is drawn
+    kModelHide = 0x8,  // it is made ready, but not added
     kModelHideMeshes = 0x10,
 };
 // With a list it is made ready to be drawn, and added.

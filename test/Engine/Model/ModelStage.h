@@ -19,6 +19,7 @@ protected:
         GrLightSetDirection(Keep(GrLightCreate(GrLightKind::kDirectional, {255, 255, 255}, 1)), {0, 1, 0});
     }
     ~ModelStage() override {
+        MdlSuspendReadiness(false);
         for (HandleRec* handle : m_handles) HandleClose(handle);
         MdlSuspendReadiness(false);
     }
@@ -46,7 +47,7 @@ protected:
     }
 
     // What is seen at the middle of the screen, 100 units away.
-    GrArgb Look(HModel model, float seconds = 0) {
+    GrArgb Look(HModel model, float seconds = 0, uint32_t flags = 0) {
         constexpr Vec3 kEye = {0, -100, -10}, kAhead = {0, 1, 0};
         GrTransLoadIdentity(kGrStackProjection);
         GrTransPerspectiveFov(kGrStackProjection, 1, 1000);
@@ -55,7 +56,7 @@ protected:
         ModelViewChanged(kEye, kAhead);
         ModelAdvanceTime(seconds);
         std::vector<HGrModel> drawn;
-        ModelUpdate(model, &drawn, seconds);
+        ModelUpdate(model, &drawn, seconds, flags);
         GrModelBindViewList(drawn);
         GrDeviceClear(device, kGrClearColor | kGrClearDepth, kNothing);
         GrDeviceRenderModels(device, drawn);

@@ -17,7 +17,10 @@ protected:
         PutTexture(kRed, 0xFFFF0000);
         PutTexture(kBlue, 0xFF0000FF);
     }
-    HModel Make(uint32_t id, const char* text) { return Keep(ModelCreate(PutModel(id, ModelParse(text)), {})); }
+    HModel Make(uint32_t id, const ModelRecords& records, uint32_t flags = 0) {
+        return Keep(ModelCreate(PutModel(id, records), {}, flags));
+    }
+    HModel Make(uint32_t id, const char* text) { return Make(id, ModelParse(text)); }
     HModel MakeBox(uint32_t id = 5000) { return Make(id, "material red 1000001 unlit\nuse red\nbox 0 0 0 20 20 20"); }
 };
 
@@ -38,6 +41,15 @@ constexpr char kSign[] = R"(
     move pole 0 0 0 0
     move pole 1 -80 0 0
     move pole 2 0 0 0
+)";
+
+// Out of sight, but for what hangs on it. Its texture isn't there yet.
+constexpr char kPost[] = R"(
+    material late 1000003 unlit
+    bone post 0 0 0
+    link 77 post 0 0 0
+    use late post
+    box 300 0 0 20 20 20
 )";
 
 TEST_F(Models, StandAndLookWhereTheyAreTold) {
@@ -101,6 +113,43 @@ TEST_F(Models, HoldOthersAtTheirLinkPoints) {
     EXPECT_EQ(Look(sign), kNothing);
 }
 
+// Nothing tells it that there is something new to see.
+TEST_F(Models, ChangeEvenOnOneThatStandsStill) {
+    HModel post = Make(5000, kPost);
+    HModel held = MakeBox(5001);
+    ModelAttach(post, 77, held, kModelLinkOwnAlpha);
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(Look(post), kSeesRed);
+    ModelSetAlpha(held, 0);
+    EXPECT_EQ(Look(post), kNothing);
+    ModelSetAlpha(held, 255);
+    EXPECT_EQ(Look(post), kSeesRed);
+    EXPECT_EQ(Look(post, 0, kModelHide), kNothing);
+}
+
+TEST_F(Models, AreAsClearAsWhatTheyHangOn) {
+    HModel post = Make(5000, kPost);
+    ModelSetAlpha(post, 0);
+    Look(post);
+    ModelAttach(post, 77, MakeBox(5001));
+    EXPECT_EQ(Look(post), kNothing);
+    ModelSetAlpha(post, 255);
+    EXPECT_EQ(Look(post), kSeesRed);
+}
+
+TEST_F(Models, WhoseTexturesComeLateAppearSoftlyWithAllThatTheyHold) {
+    constexpr uint32_t kLate = 1000003;
+    MdlSuspendReadiness(false);
+    HModel post = Make(5000, kPost), held = MakeBox(5001);
+    ModelAttach(post, 77, held);
+    EXPECT_EQ(Look(post), kNothing);
+    PutTexture(kLate, 0xFF00FF00);
+    for (int i = 0; i < 100 && !ModelGet(post).isReady; ++i) EXPECT_EQ(Look(post), kNothing);
+    EXPECT_NEAR(Look(post, 0.01f) >> 16, 0x10, 8);
+    EXPECT_NEAR(Look(post, 0.19f) >> 16, (0x10 + 0xFF) / 2, 4);
+    EXPECT_EQ(Look(post, 0.2f), kSeesRed);
+    MdlSuspendReadiness(true);
+}
+
 TEST_F(Models, GoWhenTheyAreDone) {
     HModel box = MakeBox();
     HModel sign = Make(5001, kSign);
@@ -118,6 +167,126 @@ TEST_F(Models, GoWhenTheyAreDone) {
     Look(sign, 0.9f);
     EXPECT_EQ(Look(sign), kNothing);
     EXPECT_EQ(Look(box), kSeesRed);
+}
+
+// A sequence over another one: all of it for a while, or for some bones.
+TEST_F(Models, CanDoTwoThingsAtOnce) {
+    ModelRecords records = ModelParse(kSign);
+    records.anim.boneSets = {{.sequence = 5, .set = 0, .bones = {1}}};
+    HModel sign = Make(5000, records);
+    const uint32_t wave = ModelFindSequences(sign, 5).first;
+    ModelBlendSequence(sign, wave, {.start = 0, .duration = 1, .fadeIn = 0, .fadeOut = 0});
+    EXPECT_EQ(Look(sign, 0.5f), kSeesRed);
+    ModelBlendSequence(sign, wave, {.start = 0, .duration = 9, .fadeIn = 0, .fadeOut = 0});  // one at a time
+    EXPECT_EQ(Look(sign, 0.6f), kNothing);
+
+    ModelPlayBoneSequence(sign, 5, 1);
+    EXPECT_EQ(Look(sign, 1), kSeesRed);
+    ModelPlayBoneSequence(sign, 9, 1);  // moves no bones of its own
+    EXPECT_EQ(Look(sign, 1), kSeesRed);
+    ModelStopBoneSequence(sign, 5);
+    EXPECT_EQ(Look(sign), kNothing);
+
+    // What begins beside a blend that hardly counts yet doesn't jump.
+    ModelPlaySequence(sign, 5, kModelPlayAtOnce);
+    ModelBlendSequence(sign, wave, {.start = 0, .duration = 2, .fadeIn = 1, .fadeOut = 1});
+    ModelPlaySequence(sign, 3);
+    EXPECT_EQ(Look(sign, 0.02f), kSeesRed);
+    EXPECT_EQ(Look(sign, 0.3f), kNothing);
+}
+
+TEST_F(Models, GetWhatTheirSequencesAttachOncePerTurn) {
+    ModelRecords spark = ModelParse("material blue 1000002 unlit\nuse blue\nbox 0 0 0 9 9 9\nsequence 3 60");
+    spark.anim.attachKey = 77;
+    ModelRecords records = ModelParse(kSign);
+    records.anim.modelNames = {std::u16string(PutModel(5001, spark))};
+    const MdlSequence& wave = *std::ranges::find(records.anim.sequences, 9u, &MdlSequence::id);
+    records.anim.events = {{.time = wave.start + 50000, .kind = 0, .value = 0}};
+    records.anim.boneSets = {{.sequence = 9, .set = 0, .bones = {0, 1}}};
+    HModel sign = Make(5000, records);
+    auto sparks = [&](float seconds) {
+        Look(sign, seconds);
+        return ModelGet(sign).links[0].children.size();
+    };
+    ModelPlaySequence(sign, 9, kModelPlayAtOnce);
+    EXPECT_EQ(sparks(0.25f), 0u);
+    EXPECT_EQ(sparks(0.5f), 1u);
+    EXPECT_EQ(sparks(1.25f), 1u);  // exactly to the end
+    EXPECT_EQ(sparks(0.25f), 1u);
+    EXPECT_EQ(sparks(0.5f), 2u);
+    ModelPlaySequence(sign, 3, kModelPlayAtOnce);
+    ModelPlayBoneSequence(sign, 9, 1);
+    EXPECT_EQ(sparks(0.75f), 3u);
+}
+
+TEST_F(Models, ShowOnlyWhatIsOnAndNearEnough) {
+    ModelRecords records = ModelParse("material red 1000001 unlit\nuse red\nbox 0 0 0 90 20 90");
+    static constexpr int32_t kTimes[] = {0, 50000};
+    records.anim.visibilityTracks = {{.gate = 0, .isOnAtFirst = true, .times = kTimes}};
+    records.geometry.elementLists = {{{MdlElementKind::kMesh, 0}}};
+    HModel blinking = Make(5000, records);
+    EXPECT_EQ(Look(blinking), kSeesRed);
+    EXPECT_EQ(Look(blinking, 0.6f), kNothing);
+    EXPECT_EQ(Look(blinking, 0, kModelHideMeshes), kNothing);
+    EXPECT_EQ(Look(blinking), kNothing);
+
+    records.anim.visibilityTracks.clear();
+    records.geometry.elementLists.clear();
+    records.geometry.meshes[0].isDetail = true;
+    records.anim.bounds[0] = {.radius = 1, .top = 2, .bottom = 0};  // so it is far away soon
+    HModel small = Make(5001, records), important = Make(5001, records, kModelFullDetail);
+    for (HModel model : {small, important}) {
+        EXPECT_EQ(Look(model), kSeesRed);
+        ModelSetPositionOnly(model, {0, 200, 0});
+        EXPECT_EQ(Look(model), model == important ? kSeesRed : kNothing);
+    }
+    ModelSetLodBias(true);
+    EXPECT_EQ(Look(small), kSeesRed);
+    ModelSetLodBias(false);
+}
+
+// Effects live in a space of their own, wherever their model and its bones are.
+TEST_F(Models, HaveTheirEffectsInPlace) {
+    ModelRecords bolt = ModelParse(R"(
+        material blue 1000002 unlit two-sided
+        bone from 0 0 0
+        link 1 from -90 0 10
+        link 2 from 90 0 10
+    )");
+    MdlLightning& lightning = bolt.geometry.lightning.emplace_back();
+    lightning.life = {1000, 1000};
+    lightning.halfWidth = 20;
+    lightning.points = 3;
+    lightning.sources.push_back({{{}, 0.01f}, 0});
+    lightning.targets.push_back({{}, 1});
+    HModel between = Make(5000, bolt);
+    ModelSetPosition(between, {0, 30, 0}, kModelForward);
+    Look(between, 0.05f);
+    EXPECT_EQ(Look(between, 0.05f), kSeesBlue);
+    bolt.geometry.lightning[0].goesByParams = true;
+    HModel aimed = Make(5001, bolt);
+    ModelSetPosition(aimed, {0, 500, 500}, kModelForward);
+    ModelSetEffectParam(aimed, ModelParam::kFrom, {-90, 0, -10, 0});
+    ModelSetEffectParam(aimed, ModelParam::kTo, {90, 0, -10, 0});
+    Look(aimed, 0.05f);
+    EXPECT_EQ(Look(aimed, 0.05f), kSeesBlue);
+
+    for (uint32_t slot : {1u, kMdlNoBone}) {
+        SCOPED_TRACE(slot);
+        ModelRecords smoke = ModelParse(R"(
+            material blue 1000002 unlit
+            bone pole 0 0 0
+            particles blue size 30 life 100 100
+            emitter sphere pole 40 0 10 every 0.01
+            sequence 5 4
+            move pole 0 -40 0 0
+            move pole 4 -40 0 0
+        )");
+        smoke.geometry.clouds[0].transformSlot = slot;
+        HModel moved = Make(slot == kMdlNoBone ? 5002 : 5003, smoke);
+        Look(moved, 0.05f);
+        EXPECT_EQ(Look(moved, 0.05f), kSeesBlue);
+    }
 }
 
 TEST_F(Models, OfFilesThatCanNotBeShownAreAPillar) {

@@ -1,9 +1,9 @@
-#include "Engine/Model/MdlTrack.h"
+#include "Engine/Model/MdlKeys.h"
 
 #include <algorithm>
 #include <cmath>
 
-#include "Engine/Model/MdlRec.h"
+#include "Engine/Model/MdlAnim.h"
 
 MdlSpan MdlFindSpan(std::span<const int32_t> times, int32_t time) {
     EdCheck(times.size() >= 2);
@@ -15,7 +15,7 @@ MdlSpan MdlFindSpan(std::span<const int32_t> times, int32_t time) {
 
 int32_t MdlLoopTime(std::span<const int32_t> times) {
     const uint32_t period = times.empty() ? 0 : uint32_t(times.back() - times.front());
-    return period ? int32_t(MdlClock() % period) : 0;
+    return period ? times.front() + int32_t(MdlClock() % period) : 0;
 }
 
 Vec4 QuatNlerp(const Vec4& a, const Vec4& b, float weight) {

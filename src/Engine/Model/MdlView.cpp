@@ -1,0 +1,55 @@
+// What all models share: their time, the wind, and the camera.
+#include "Engine/Model/MdlAnim.h"
+#include "Engine/Model/MdlMaterial.h"
+
+namespace {
+
+uint32_t s_clock;
+int32_t s_sinceSweep;
+Vec3 s_wind;
+std::vector<MdlView>& Views() {
+    static auto& s_views = *new std::vector<MdlView>(1);
+    return s_views;
+}
+
+}  // namespace
+
+uint32_t MdlClock() { return s_clock; }
+Vec3 MdlGetWind() { return s_wind; }
+const MdlView& MdlGetView() { return Views().back(); }
+
+void ModelAdvanceTime(float seconds) {
+    constexpr int32_t kSweep = 10 * kMdlTicksPerSecond;
+    const int32_t ticks = MdlToTicks(seconds);
+    s_clock += uint32_t(ticks);
+    s_sinceSweep += ticks;
+    if (s_sinceSweep >= kSweep) {
+        s_sinceSweep = 0;
+        ModelFileSweep();
+    }
+    MdlMaterialsSweep();
+}
+
+void ModelViewChanged(const Vec3& eye, const Vec3& direction) {
+    if (direction.x == 0 && direction.y == 0) return;  // straight down there is no side to turn to
+    const Vec3 n = MathVec3Normalize(Vec3Scale(direction, -1));
+    const Vec2 side = MathVec2Normalize({n.y, -n.x});
+    Views().back() = {.eye = eye,
+                      .facing = {{side.x, n.x, n.z * side.y, 0},
+                                 {side.y, n.y, -n.z * side.x, 0},
+                                 {0, n.z, side.x * n.y - side.y * n.x, 0}},
+                      .upright = {{side.x, -side.y, 0, 0}, {side.y, side.x, 0, 0}, {0, 0, 1, 0}}};
+}
+
+void ModelPushView() {
+    constexpr size_t kMost = 9;
+    Views().push_back(Views().back());
+    EdCheck(Views().size() <= kMost);
+}
+
+void ModelPopView() {
+    EdCheck(Views().size() > 1);
+    Views().pop_back();
+}
+
+void ModelSetWind(const Vec3& wind) { s_wind = wind; }
