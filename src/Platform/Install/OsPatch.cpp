@@ -114,7 +114,9 @@ bool OsPatchStartup() {
     GetModuleName(path.text, kPathSize);
     const PatchPath program = WithExtension(path, u".exe");
     if (IsUpdateCopy(path)) {
-        if (OsPatchWrite(program, ReadFile(path)) && OsPatchLaunch(program)) return false;
+        // A start of the old program that got the lock first has emptied this file.
+        const std::vector<uint8_t> own = ReadFile(path);
+        if (HostIsProgram(own) && OsPatchWrite(program, own) && OsPatchLaunch(program)) return false;
     } else if (StrCmpIW(path, program) == 0) {
         HostFileReplace(PathToHost(WithExtension(path, u".tmp").text), {});
         for (uint32_t i = 0; i < 100 && OsPathDeleteFile(WithNumber(path, i)); ++i) continue;

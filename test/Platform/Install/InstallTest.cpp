@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "Base/rtl/Log.h"
+#include "Host/HostProcess.h"
 #include "Platform/HostText.h"
 #include "Platform/Install/InFolder.h"
 #include "Platform/Install/InInstall.h"
@@ -76,6 +77,7 @@ void WriteFile(const fs::path& path, const Bytes& data = {}) {
 // This test's own program, signed as a new version of the game. Started as that, it goes through the game's first step
 // and then tells its path and its last argument.
 constexpr char kReportVariable[] = "QM_TEST_REPORT";
+constexpr char kEmptied[] = "emptied";
 
 class NewVersion : public ::testing::Environment {
     void SetUp() override {
@@ -86,6 +88,8 @@ class NewVersion : public ::testing::Environment {
         std::vector<char*> words;
         for (size_t at = 0; line[at]; at = line.find('\0', at) + 1) words.push_back(&line[at]);
         OsCmdStart(int(words.size()), words.data());
+        // Another start was faster, and has tidied up.
+        if (OsCmdGetWords().back() == kEmptied) HostFileReplace(HostProgramPath(), {});
         if (OsPatchStartup()) std::ofstream(report) << line.c_str() << ' ' << OsCmdGetWords().back();
         _exit(0);
     }
@@ -138,6 +142,20 @@ TEST_F(Install, ReplacesTheRunningProgramAndStartsTheNewOne) {
     EXPECT_EQ(fs::file_size(m_home + "/Qm.tmp"), 0u);
     EXPECT_FALSE(fs::exists(m_home + "/Qm.000") || fs::exists(m_home + "/Qm.001"));
     EXPECT_TRUE(fs::exists(m_home + "/Qm.003"));
+    unsetenv(kReportVariable);
+}
+
+TEST_F(Install, NeverPutsAnEmptyFileInPlaceOfTheProgram) {
+    const std::string report = m_home + "/report", copy = m_home + "/Qm.tmp";
+    setenv(kReportVariable, report.c_str(), 1);
+    WriteFile(m_home + "/Qm.exe", {1, 2, 3});
+    fs::copy_file("/proc/self/exe", copy);
+    const std::atomic<bool> isCancelled = false;
+    std::string output;
+    int exitCode;
+    EXPECT_EQ(HostProcessRun({copy, kEmptied}, output, isCancelled, exitCode), kHostOk);
+    EXPECT_EQ(ReadFile(m_home + "/Qm.exe"), (Bytes{1, 2, 3}));
+    EXPECT_TRUE(fs::exists(report));  // the copy runs on
     unsetenv(kReportVariable);
 }
 
