@@ -104,6 +104,7 @@ void Catch(int signal, void (*handler)(int, siginfo_t*, void*), int flags) {
 void HostCrashCatch(void (*handler)(const HostCrash& crash)) {
     s_handler = handler;
     for (const auto& row : kFaults) Catch(row.signal, Handle, SA_NODEFER);
+    signal(SIGPIPE, SIG_IGN);  // would end the process without a word when nobody reads its output any more
 }
 
 HostCrashStack::HostCrashStack()

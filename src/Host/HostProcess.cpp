@@ -30,13 +30,19 @@ std::vector<char*> MakeArguments(const std::vector<std::string>& words) {
     return arguments;
 }
 
-// In the new process. It inherits no files.
-[[noreturn]] void Execute(const std::vector<char*>& arguments, int report) {
-    close_range(3, ~0u, CLOSE_RANGE_CLOEXEC);
-    execvp(arguments[0], arguments.data());
+// In the new process, which ends here without becoming the program.
+[[noreturn]] void Fail(int report) {
     int reason = errno;
     (void)!write(report, &reason, sizeof reason);
     _exit(127);
+}
+
+// In the new process. It inherits no files, and no signals that are ignored.
+[[noreturn]] void Execute(const std::vector<char*>& arguments, int report) {
+    close_range(3, ~0u, CLOSE_RANGE_CLOEXEC);
+    signal(SIGPIPE, SIG_DFL);
+    execvp(arguments[0], arguments.data());
+    Fail(report);
 }
 
 // What a process writes to one of its ends. Whole lines only: it has two such ends, and they must not mix.
@@ -70,7 +76,9 @@ HostError HostProcessStart(const std::vector<std::string>& words) {
     pid_t child = fork();
     if (child == 0) {
         // Nobody waits for a grandchild, so it leaves no trace when it ends. It inherits no terminal.
-        if (fork() != 0) _exit(0);
+        pid_t grandchild = fork();
+        if (grandchild < 0) Fail(report[1]);
+        if (grandchild > 0) _exit(0);
         setsid();
         Execute(arguments, report[1]);
     }

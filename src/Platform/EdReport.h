@@ -45,5 +45,5 @@ void EdSetDialogArgument(const char* argument);
 void EdShowText(const char* text);  // alone in that window: why the program ends, when it is no crash
 void EdSetDialogText(uint32_t index, const char* text);
 void EdSetReplyAddress(const char16_t* address);
-void EdSetMail(const char* server,
-               const char* recipients);  // "host:port"; "a@b.c; d@e.f". Without it no mail is offered
+// "host:port"; "a@b.c; d@e.f". Without it no mail is offered.
+void EdSetMail(const char* server, const char* recipients);

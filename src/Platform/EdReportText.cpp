@@ -1,5 +1,7 @@
 #include "Platform/EdReportText.h"
 
+#include <algorithm>
+
 #include "Base/rtl/LogStore.h"
 #include "Base/rtl/Product.h"
 #include "Base/rtl/Time.h"
@@ -12,6 +14,7 @@ namespace {
 
 constexpr int kMaxCalls = 100;
 constexpr uint64_t kTicksPerSecond = 10'000'000;
+constexpr size_t kMostMessages = 0x20000;  // characters of the log: the report has more to tell behind them
 
 struct {
     char name[128];
@@ -84,6 +87,24 @@ void PrintStack(EdReport& report, uint64_t stack) {
     EdReportPrintf(report, "\r\n");
 }
 
+// Prints the log's messages, but for those that repeat one of the four before them.
+struct MessagePrinter {
+    static void Visit(int level, const char16_t* text, void* context) {
+        auto& self = *static_cast<MessagePrinter*>(context);
+        for (const char16_t* known : self.latest)
+            if (StrCmpW(known, text) == 0) return;
+        self.latest[self.next++ & 3] = text;
+        self.size += StrLenW(text);
+        if (self.size > self.skipped) EdReportPrintf(self.report, "(%u) %S\r\n", level, text);
+    }
+
+    EdReport& report;
+    size_t skipped;   // characters of the oldest messages
+    size_t size = 0;  // of all up to here
+    const char16_t* latest[4] = {u"", u"", u"", u""};
+    int next = 0;
+};
+
 }  // namespace
 
 void EdReportVPrintf(EdReport& report, const char* format, StrArgs args) {
@@ -148,20 +169,10 @@ void EdReportThread(EdReport& report, const char16_t* name, uint32_t id, const H
 }
 
 void EdReportErrorLogs(EdReport& report) {
-    struct Printer {
-        EdReport& report;
-        const char16_t* latest[4];  // a message that repeats one of them is left out
-        int next;
-    } printer{report, {u"", u"", u"", u""}, 0};
     EdReportPrintf(report, "*--> %s <--*\r\n", "Error Logs");
-    LogReadAll(
-        [](int level, const char16_t* text, void* context) {
-            auto& [report, latest, next] = *static_cast<Printer*>(context);
-            for (const char16_t* known : latest)
-                if (StrCmpW(known, text) == 0) return;
-            latest[next++ & 3] = text;
-            EdReportPrintf(report, "(%u) %S\r\n", level, text);
-        },
-        &printer);
+    MessagePrinter measure{report, SIZE_MAX};
+    LogReadAll(MessagePrinter::Visit, &measure);
+    MessagePrinter printer{report, measure.size - std::min(measure.size, kMostMessages)};
+    LogReadAll(MessagePrinter::Visit, &printer);
     EdReportPrintf(report, "\r\n");
 }

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 #include <signal.h>
 #include <sys/resource.h>
+#include <unistd.h>
 
 #include <filesystem>
 #include <fstream>
@@ -116,6 +117,29 @@ TEST_F(CrashReport, CarriesWhatTheProgramLogged) {
     EXPECT_EQ(Count(log, "(1) message a\r\n"), 2) << "only what is new or long past";
     EXPECT_EQ(Count(log, "(1) message"), 6);
     EXPECT_NE(log.find("*--> Map <--*\r\nnumber 7\r\n"), log.npos);
+}
+
+TEST_F(CrashReport, OfALongRunEndsWithTheLatestMessages) {
+    std::string log = After([] {
+        LogCursorOpen(0);
+        for (int i = 0; i < 20'000; ++i) LogPrintf(1, "message %u of very many that nobody will read", i);
+        EdLogLine("Map", "number 7");
+        EdAssert("");
+    });
+    EXPECT_EQ(log.find("(1) message 0 "), log.npos);
+    EXPECT_NE(log.find("(1) message 19999 "), log.npos);
+    EXPECT_NE(log.find("*--> Map <--*\r\nnumber 7\r\n"), log.npos);
+}
+
+TEST_F(CrashReport, IsWrittenWhenNobodyReadsTheOutputAnyMore) {
+    std::string log = After([] {
+        int ends[2];
+        if (pipe(ends) != 0) std::_Exit(2);
+        dup2(ends[1], STDERR_FILENO);
+        for (int end : ends) close(end);
+        EdAssert("Boom");
+    });
+    EXPECT_NE(log.find("Assertion: Boom\r\n"), log.npos);
 }
 
 TEST_F(CrashReport, ShowsWhatTheOtherThreadsDid) {
