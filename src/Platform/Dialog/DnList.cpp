@@ -23,7 +23,8 @@ int32_t ParentOf(const DnControl& list, int32_t row) {
 }
 
 bool HandleKey(DnDialog& dialog, DnControl& list, int32_t key) {
-    const DnListRow& row = list.rows[size_t(list.value)];
+    const int32_t at = std::max(list.value, 0);  // at first none is selected
+    const DnListRow& row = list.rows[size_t(at)];
     switch (key) {
         case kKeyUp: Select(dialog, list, list.value - 1); return true;
         case kKeyDown: Select(dialog, list, list.value + 1); return true;
@@ -31,11 +32,9 @@ bool HandleKey(DnDialog& dialog, DnControl& list, int32_t key) {
         case kKeyPageDown: Select(dialog, list, list.value + ShownRows(list)); return true;
         case kKeyHome: Select(dialog, list, 0); return true;
         case kKeyEnd: Select(dialog, list, int32_t(list.rows.size()) - 1); return true;
-        case kKeyLeft:
-            row.isOpen ? dialog.Toggle(list.id, list.value) : Select(dialog, list, ParentOf(list, list.value));
-            return true;
+        case kKeyLeft: row.isOpen ? dialog.Toggle(list.id, at) : Select(dialog, list, ParentOf(list, at)); return true;
         case kKeyRight:
-            if (row.hasMore && !row.isOpen) dialog.Toggle(list.id, list.value);
+            if (row.hasMore && !row.isOpen) dialog.Toggle(list.id, at);
             return true;
         default: return false;
     }

@@ -73,6 +73,24 @@ TEST_F(DialogTest, TakesACommandWhereTheButtonIsPressedAndReleased) {
     while (dialog.Focused() != 3) OsWindowPumpStep(true);
 }
 
+TEST_F(DialogTest, ListTakesKeysBeforeAnythingIsSelected) {
+    struct ListDialog : Dialog {
+        void Toggle(uint32_t, int32_t row) override { toggled.push_back(row); }
+        std::vector<int32_t> toggled;
+    } dialog;
+    DnDialogAdd(dialog, {{.kind = DnKind::kList,
+                          .place = {0, 0, 400, 200},
+                          .id = 1,
+                          .value = -1,
+                          .rows = {{"home", 0, true, false}, {"/", 0, true, false}}}});
+    dialog.Type(kKeyRight);
+    EXPECT_EQ(dialog.toggled, std::vector<int32_t>{0});
+    dialog.Type(kKeyLeft);
+    EXPECT_EQ(DnDialogFindId(dialog, 1)->value, 0);
+    dialog.Type(kKeyDown);
+    EXPECT_EQ(DnDialogFindId(dialog, 1)->value, 1);
+}
+
 TEST_F(DialogTest, FillsItsBarsInProportion) {
     Dialog dialog;
     std::vector<uint32_t> pixels(400 * 300, 0xFF000000);
