@@ -11,7 +11,18 @@
 
 namespace {
 
-std::string FolderOf(const std::string& path) { return path.substr(0, path.rfind('/') + 1); }
+// What the user keeps out of the rights of new files. To ask for it changes it for a moment: so it is asked for before
+// there are other threads.
+const mode_t s_withheldRights = [] {
+    mode_t rights = umask(0);
+    umask(rights);
+    return rights;
+}();
+
+std::string FolderOf(const std::string& path) {
+    size_t end = path.rfind('/') + 1;
+    return end ? path.substr(0, end) : "./";
+}
 
 // A new file outlives a power cut only when its folder is on the disk too.
 void FlushFolder(const std::string& folder) {
@@ -82,9 +93,8 @@ HostError HostFileReplace(const std::string& path, std::span<const uint8_t> data
     int descriptor = mkostemp(temporary.data(), O_CLOEXEC);
     if (descriptor < 0) return errno == ENOENT ? kHostBadPath : HostErrorFromSystem(errno);
 
-    mode_t mask = umask(0);
-    umask(mask);
-    bool isWritten = fchmod(descriptor, (use == HostFileUse::kProgram ? 0777 : 0666) & ~mask) == 0;
+    mode_t rights = use == HostFileUse::kProgram ? 0777 : 0666;
+    bool isWritten = fchmod(descriptor, rights & ~s_withheldRights) == 0;
     while (isWritten && !data.empty()) {
         ssize_t count = write(descriptor, data.data(), data.size());
         if (count > 0) data = data.subspan(size_t(count));

@@ -38,4 +38,26 @@ TEST(HostFile, IsReplacedAsAWholeOrNotAtAll) {
     std::filesystem::remove_all(folder);
 }
 
+TEST(HostFile, OpensInTheCurrentFolder) {
+    char name[] = "/tmp/file-XXXXXX";
+    std::filesystem::current_path(mkdtemp(name));
+    struct {
+        const char* path;
+        HostFileAccess access;
+        HostError expected;
+    } cases[] = {
+        {"new", HostFileAccess::kRead, kHostNotFound},
+        {"new", HostFileAccess::kSecret, kHostOk},
+        {"none/new", HostFileAccess::kCreate, kHostBadPath},
+    };
+    for (const auto& [path, access, expected] : cases) {
+        HostFile file;
+        HostError error = HostFileOpen(path, access, file);
+        EXPECT_EQ(error, expected) << path;
+        if (!error) HostFileClose(file.descriptor);
+    }
+    std::filesystem::current_path("/");
+    std::filesystem::remove_all(name);
+}
+
 }  // namespace
