@@ -152,6 +152,9 @@ void OsInputAttach(HostWindow* window, OsInputProc procedure, UserWord owner) {
 }
 void OsInputDetach(HostWindow* window) {
     std::erase_if(s_windows, [&](const Attached& attached) { return attached.window == window; });
+    if (window != s_captor) return;
+    s_captor = nullptr;  // nobody will hear of the buttons' releases
+    s_heldButtons = 0;
 }
 
 bool OsInputPump() {

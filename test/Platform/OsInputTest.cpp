@@ -93,6 +93,14 @@ TEST(OsInput, ReportsALostCaptureOnlyWhileButtonsAreHeld) {
     EXPECT_FALSE(Translate({.kind = HostInputKind::kCaptureLost}));
 }
 
+TEST(OsInput, ForgetsButtonsThatAreHeldInAWindowThatCloses) {
+    auto* closed = reinterpret_cast<HostWindow*>(1);
+    Translate({.kind = HostInputKind::kMouseDown, .window = closed});
+    OsInputDetach(closed);
+    EXPECT_FALSE(OsInputCursorLock());
+    EXPECT_FALSE(Translate({.kind = HostInputKind::kCaptureLost}));
+}
+
 TEST(OsInput, ReachesTheGameWhenItsWindowLeavesIt) {
     auto* game = reinterpret_cast<HostWindow*>(1);
     auto* dialog = reinterpret_cast<HostWindow*>(2);
