@@ -64,8 +64,8 @@ uint32_t HostKeyModifiers();              // with the latest record that was tak
 char16_t HostKeyCharacter(uint16_t key);  // what the user's layout prints on it; 0: nothing
 
 void HostMouseCapture(HostWindow* window);  // it gets all moves until this is called with null
-void HostMouseLock(
-    HostWindow* window);  // for looking around: hides the cursor and holds it in its place until called with null
+// For looking around: hides the cursor and holds it in its place until called with null.
+void HostMouseLock(HostWindow* window);
 void HostMouseGetPlace(int32_t& x, int32_t& y);  // on the screen
 void HostMouseSetPlace(int32_t x, int32_t y);
 

@@ -134,7 +134,6 @@ void HostWindowSetFullScreen(HostWindow* window, bool isFull) {
 
 void HostWindowShow(HostWindow* window) { SDL_ShowWindow(window->sdl); }
 void HostWindowHide(HostWindow* window) { SDL_HideWindow(window->sdl); }
-void HostWindowRaise(HostWindow* window) { SDL_RaiseWindow(window->sdl); }
 void HostWindowMinimize(HostWindow* window) { SDL_MinimizeWindow(window->sdl); }
 void HostWindowRestore(HostWindow* window) { SDL_RestoreWindow(window->sdl); }
 
@@ -160,8 +159,6 @@ void HostCursorSet(const HostSurface* picture, int32_t hotX, int32_t hotY) {
     if (s_cursor) SDL_FreeCursor(s_cursor);
     s_cursor = cursor;
 }
-
-void HostCursorShow(bool isShown) { SDL_ShowCursor(isShown ? SDL_ENABLE : SDL_DISABLE); }
 
 void HostCursorClip(HostWindow* window, const HostRect* inside) {
     SDL_Rect rect = inside ? SDL_Rect{inside->x, inside->y, inside->width, inside->height} : SDL_Rect{};

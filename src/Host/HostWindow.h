@@ -30,7 +30,6 @@ void HostWindowSetStyle(HostWindow* window, uint32_t style);  // resizable and b
 void HostWindowSetFullScreen(HostWindow* window, bool isFull);  // covers its screen; the screen's mode stays
 void HostWindowShow(HostWindow* window);
 void HostWindowHide(HostWindow* window);
-void HostWindowRaise(HostWindow* window);  // and give it the focus
 void HostWindowMinimize(HostWindow* window);
 void HostWindowRestore(HostWindow* window);
 bool HostWindowIsMinimized(HostWindow* window);
@@ -42,8 +41,7 @@ void HostWindowPresent(HostWindow* window);
 
 // The cursor over the program's windows.
 void HostCursorSet(const HostSurface* picture, int32_t hotX, int32_t hotY);  // null: the arrow
-void HostCursorShow(bool isShown);
-void HostCursorClip(HostWindow* window, const HostRect* inside);  // null: free again
+void HostCursorClip(HostWindow* window, const HostRect* inside);             // null: free again
 
 // The screen that a window is on; null: the main one.
 struct HostScreenMode {

@@ -20,7 +20,7 @@ struct {
 void OsSystemInfoFill(OsSystemInfoRecord& record) {
     record = {.version = 3,
               .size = sizeof record,
-              .cpuCount = uint8_t(HostCpuCount()),
+              .cpuCount = uint8_t(std::min(HostCpuCount(), 0xFFu)),
               .systemMajor = kOsSystemMajor,
               .systemMinor = kOsSystemMinor,
               .memoryMiB = uint16_t(std::min<uint64_t>((HostMemorySize() + 0x80000) >> 20, 0xFFFF)),

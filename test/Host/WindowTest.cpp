@@ -71,7 +71,11 @@ TEST(Window, ReportsWhatTheUserDoes) {
         EXPECT_EQ(input.isDouble, record.isDouble);
         EXPECT_EQ(input.window, window);
     }
+    screen.Use("mousemove 120 80 keydown a");
+    Await(Kind::kKeyDown);
+    EXPECT_TRUE(HostKeyIsDown(0x1E));
     HostWindowClose(window);
+    EXPECT_FALSE(HostKeyIsDown(0x1E));
 }
 
 TEST(Window, ReportsItsPlaceOnlyWhenTheUserChangesIt) {
@@ -133,7 +137,6 @@ TEST(Window, GoesFromOneThreadToTheNext) {
             EXPECT_EQ(Await(Kind::kKeyDown).value, 0x1C);
             other.join();
             HostWindowClose(window);
-            EXPECT_FALSE(HostKeyIsDown(0x1C));
         }).join();
     }
 }

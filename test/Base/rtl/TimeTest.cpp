@@ -24,7 +24,8 @@ TEST(Time, ContextsClockStandsInForTheRealOnes) {
     EXPECT_EQ(TimeGetUnixSeconds(), 978'307'260u);
     EXPECT_EQ(TimeSecondsToFileTime(60), TimeGetFileTime());
     PropContextSetCurrent(nullptr);
-    EXPECT_LT(int32_t(TimeGetMs() - ExeTimeMs()), 1000);  // no clock of its own here
+    uint32_t real = ExeTimeMs();
+    EXPECT_LT(TimeGetMs() - real, 1000u);  // no clock of its own here
     TimeSetModeReal();
     PropContextDestroy(context);
 }
