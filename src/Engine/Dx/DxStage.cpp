@@ -4,9 +4,6 @@
 
 namespace {
 
-constexpr uint32_t kPlainAlpha = 16;  // as operation: the alpha so far goes on
-constexpr uint32_t kBumpOp = 23;
-
 // The graphics layer's operations. Those that the device can't do are left to other ways of drawing the material.
 constexpr struct {
     D3DTextureOp op;
@@ -111,7 +108,7 @@ bool CompileHalf(ListWriter& list, uint32_t inputs, uint32_t op, uint32_t firstS
 void CompileSampler(const DxDevice& device, const GrStageRecord& record, ListWriter& list) {
     // With Direct3D 8 only materials ask for it, not the player.
     bool isAnisotropic = device.version.number != 8 && DxGetSetting(device, GrDevSetting::kAnisotropy) == 1;
-    bool isBump = record.colorOp == kBumpOp || record.alphaOp == kBumpOp;
+    bool isBump = record.colorOp == kGrStageBumpOp || record.alphaOp == kGrStageBumpOp;
     uint32_t most = DxMaxAnisotropy(device);
     list.Set(D3DSAMP_MAGFILTER, D3DTEXF_LINEAR);
     if ((record.flags & kGrStageAnisotropic || isAnisotropic) && most > 1 && !isBump) {
@@ -132,11 +129,11 @@ void CompileSampler(const DxDevice& device, const GrStageRecord& record, ListWri
 }
 
 bool CompileStage(const DxDevice& device, const GrStageRecord& record, uint32_t index, DxStage& stage) {
-    bool isBump = record.colorOp == kBumpOp || record.alphaOp == kBumpOp;
+    bool isBump = record.colorOp == kGrStageBumpOp || record.alphaOp == kGrStageBumpOp;
     if (isBump && device.adapter.quirks & kDxNoBumpStage) return false;
     ListWriter states(DxStateKind::kStage, index, stage.states);
     if (!CompileHalf(states, record.inputs, record.colorOp, D3DTSS_COLOROP)) return false;
-    if (record.alphaOp == kPlainAlpha)
+    if (record.alphaOp == kGrStageKeep)
         states.Set(D3DTSS_ALPHAOP, D3DTOP_SELECTARG2);
     else if (!CompileHalf(states, record.inputs >> 1, record.alphaOp, D3DTSS_ALPHAOP))
         return false;
@@ -165,7 +162,7 @@ void CompileRenderStates(const DxDevice& device, std::span<const GrStageRecord> 
         // What is too faint isn't drawn at all; of some materials, what is too strong.
         bool isSolid = false;
         for (const GrStageRecord& record : stages)
-            if (record.alphaOp != kPlainAlpha) isSolid = record.flags & kGrStageOpaque;
+            if (record.alphaOp != kGrStageKeep) isSolid = record.flags & kGrStageOpaque;
         uint32_t least = code == 5 ? 0 : isSolid ? 192 : code == 1 || code == 2 ? 128 : 1;
         bool isInverted = code == 2 || code == 8 || (isByMaterial && code == kAddsInverted);
         list.Set(D3DRS_ALPHATESTENABLE, 1);

@@ -10,8 +10,6 @@
 
 namespace {
 
-constexpr uint32_t kMostSortOrder = 16;
-
 class CIGrMaterialProgram : public GrIdObject, public GrInterned<CIGrMaterialProgram> {
 public:
     CIGrMaterialProgram(GrProgramKind kind, std::span<const uint8_t> itsTokens, std::span<const char* const> names)
@@ -37,23 +35,26 @@ std::vector<GrRef<CIGrTexture>> TexturesOf(std::span<const HGrTexture> handles) 
 }
 
 uint32_t ChooseSortOrder(uint32_t order, uint32_t createFlags, const GrMaterialDesc& desc) {
-    EdCheck(order <= kMostSortOrder);
+    EdCheck(order <= kGrSortOverlay);
     bool isTranslucent = desc.flags & kGrDescTranslucent;
-    if (order == 0) {
-        order = createFlags & kGrMaterialCountsUp       ? 12
-                : createFlags & kGrMaterialCountsDown   ? 13
-                : createFlags & kGrMaterialWhereCounted ? 14
-                                                        : 0;
-        if (order == 0) return isTranslucent ? 11 : 2;
+    if (order == kGrSortByMaterial) {
+        if (createFlags & kGrMaterialCountsUp)
+            order = kGrSortCountsUp;
+        else if (createFlags & kGrMaterialCountsDown)
+            order = kGrSortCountsDown;
+        else if (createFlags & kGrMaterialWhereCounted)
+            order = kGrSortWhereCounted;
+        else
+            return isTranslucent ? kGrSortTranslucent : kGrSortOpaque;
     }
-    bool isForOpaque = order <= 3 || (order >= 12 && order <= 14);
-    if (isTranslucent && order <= 3) {
+    bool isForOpaque = order <= kGrSortLastOpaque || (order >= kGrSortCountsUp && order <= kGrSortWhereCounted);
+    if (isTranslucent && order <= kGrSortLastOpaque) {
         LogPrintf(2, "Sort order %u not valid for translucent material", order);
-        return 11;
+        return kGrSortTranslucent;
     }
     if (!isTranslucent && !isForOpaque) {
         LogPrintf(2, "Sort order %u not valid for opaque material", order);
-        return 2;
+        return kGrSortOpaque;
     }
     return order;
 }
@@ -61,7 +62,7 @@ uint32_t ChooseSortOrder(uint32_t order, uint32_t createFlags, const GrMaterialD
 GrRef<CIGrMaterial> MakeRecord(GrRef<GrTextureSet> textures, GrRef<GrMaterialDesc> desc, uint32_t flags,
                                uint32_t sortOrder) {
     bool isFile = desc->File();
-    uint32_t order = isFile ? 2 : ChooseSortOrder(sortOrder, flags, *desc);
+    uint32_t order = isFile ? uint32_t(kGrSortOpaque) : ChooseSortOrder(sortOrder, flags, *desc);
     if (!isFile && !(desc->flags & kGrDescOrderDependent)) flags &= ~uint32_t(kGrMaterialSorts);
     GrIdentity key;
     key.Add(textures.get()).Add(desc.get()).Add(flags).Add(order);
@@ -97,7 +98,7 @@ void CheckStageFlags(std::span<const uint32_t> flags) {
 }
 
 uint32_t WithCoordFlag(uint32_t flags, int32_t coordSet) {
-    return coordSet < 0 ? flags | kGrStageNoCoords : flags & ~0x1000u;
+    return coordSet < 0 ? flags | kGrStageNoCoords : flags & ~uint32_t(kGrStageProjected);
 }
 
 // Reads what a file says about its material. Afterwards the material either can be drawn or never will.
@@ -188,8 +189,8 @@ GrRef<CIGrMaterial> IGrMaterialCreate(std::span<const GrMaterialStage> stages, u
         layers.transforms.push_back(stage.flags & kGrStageHasTransform ? stage.transform : -1);
     }
     CheckStageFlags(layers.flags);
-    return MakeRecord(GrTextureSet::Make(std::move(textures)),
-                      GrDescFromOps(std::move(layers), GrDescFlagsOf(flags, sortOrder)), flags, sortOrder);
+    return MakeRecord(GrTextureSet::Make(std::move(textures)), GrDescFromOps(std::move(layers), GrDescFlagsOf(flags)),
+                      flags, sortOrder);
 }
 
 HGrMaterial GrMaterialCreateWithStates(std::span<const GrMaterialPass> passes, uint32_t flags, uint32_t sortOrder) {
@@ -200,10 +201,10 @@ HGrMaterial GrMaterialCreateWithStates(std::span<const GrMaterialPass> passes, u
         std::vector<GrStageRecord>& records = all.emplace_back();
         uint32_t carried = 0;
         for (const GrMaterialState& state : pass.states) {
-            EdCheck(state.colorOp <= 23 && state.alphaOp <= 23);
+            EdCheck(state.colorOp <= kGrStageBumpOp && state.alphaOp <= kGrStageBumpOp);
             GrRef<CIGrTexture> texture = GrTextureFromHandle(state.texture);
             uint32_t stageFlags = WithCoordFlag(state.flags | carried, state.coordSet);
-            if (state.colorOp == 23 || state.alphaOp == 23) stageFlags |= kGrStageBump;
+            if (state.colorOp == kGrStageBumpOp || state.alphaOp == kGrStageBumpOp) stageFlags |= kGrStageBump;
             carried |= stageFlags & (kGrStageLit | kGrStageSplit);
             records.push_back({state.inputs, state.colorOp, state.alphaOp, stageFlags,
                                texture ? int32_t(textures.size()) : -1, state.coordSet,
@@ -216,7 +217,7 @@ HGrMaterial GrMaterialCreateWithStates(std::span<const GrMaterialPass> passes, u
         records.push_back({0x7FFFFFFF, blend, kGrStagePassEnd, carried, -1, kGrStageUnused, kGrStageUnused});
     }
     return Wrap(MakeRecord(GrTextureSet::Make(std::move(textures)),
-                           GrDescFromStates(std::move(all), GrDescFlagsOf(flags, sortOrder)), flags, sortOrder));
+                           GrDescFromStates(std::move(all), GrDescFlagsOf(flags)), flags, sortOrder));
 }
 
 HGrMaterial GrMaterialCreateFromPrograms(std::span<const GrMaterialProgramPass> passes, uint32_t flags,
@@ -235,7 +236,8 @@ HGrMaterial GrMaterialCreateFromPrograms(std::span<const GrMaterialProgramPass> 
         std::vector<GrStageRecord>& records = all.emplace_back();
         for (const GrMaterialStage& stage : pass.stages) {
             uint32_t stageFlags = stage.coordSet < 0 ? stage.flags | kGrStageNoCoords : stage.flags;
-            records.push_back({3, 0, 16, stageFlags, int32_t(textures.size()), stage.coordSet,
+            records.push_back({kGrInputTextureColor | kGrInputTextureAlpha, 0, kGrStageKeep, stageFlags,
+                               int32_t(textures.size()), stage.coordSet,
                                stage.flags & kGrStageHasTransform ? stage.transform : -1});
             textures.push_back(GrTextureFromHandle(stage.texture));
         }
@@ -250,8 +252,8 @@ HGrMaterial GrMaterialCreateFromPrograms(std::span<const GrMaterialProgramPass> 
                            {use(pass.vertex)}});
     }
     return Wrap(MakeRecord(GrTextureSet::Make(std::move(textures)),
-                           GrDescFromPrograms(std::move(all), GrDescFlagsOf(flags, sortOrder), std::move(programs)),
-                           flags, sortOrder));
+                           GrDescFromPrograms(std::move(all), GrDescFlagsOf(flags), std::move(programs)), flags,
+                           sortOrder));
 }
 
 HGrMaterialProgram GrMaterialProgramCreate(GrProgramKind kind, std::span<const uint8_t> tokens,
@@ -332,7 +334,7 @@ GrPassInfo DdiMaterialGetPass(GrMaterialDescId id, uint32_t pass, uint32_t* coun
     GrPassInfo info = {desc.flags, true, true};
     if (desc.GetPass(pass, counts, records, info.isLast)) return info;
     counts[pass] = 2;
-    records[0] = {16, 0, 16, 0, -1, -1, -1};
+    records[0] = {kGrInputBColor, 0, kGrStageKeep, 0, -1, -1, -1};
     records[1] = {0, 0, kGrStagePassEnd, 0, -1, -1, -1};
     return {desc.flags, true, false};
 }

@@ -10,6 +10,7 @@
 #include "Engine/Graphics/GrTypes.h"
 
 enum GrMaterialFlags : uint32_t {
+    kGrMaterialTestsAlpha = 0x1,       // clear pixels leave no depth, however it blends
     kGrMaterialWaitForTextures = 0x2,  // not drawn before all its textures are there
     kGrMaterialSameDepth = 0x4,        // only over what was drawn in the same place
     kGrMaterialNoColor = 0x8,          // it shows in the depth alone
@@ -18,10 +19,13 @@ enum GrMaterialFlags : uint32_t {
     kGrMaterialKeepsDepth = 0x40,  // what lies behind it can still be drawn
     kGrMaterialTwoSided = 0x80,
     kGrMaterialIgnoresHaze = 0x100,
-    kGrMaterialIsJagged = 0x200,  // without anti-aliasing
+    kGrMaterialIsJagged = 0x200,   // without anti-aliasing
+    kGrMaterialTwoLights = 0x400,  // ambient and point lights alone, in the second color
     kGrMaterialWrapsLight = 0x800,
     kGrMaterialOnlyPointLights = 0x1000,
-    kGrMaterialHalfColors = 0x2000,
+    kGrMaterialHalfColors = 0x2000,  // of the model's parts
+    kGrMaterialHalfLight = 0x4000,   // files only
+    kGrMaterialFarthest = 0x8000,    // behind everything, whatever its depth
     // Translucent triangles, the farthest first: by which corner.
     kGrMaterialSortsByNearest = 0x20000,
     kGrMaterialSortsByMiddle = 0x40000,
@@ -31,6 +35,21 @@ enum GrMaterialFlags : uint32_t {
     kGrMaterialCountsUp = 0x100000,
     kGrMaterialCountsDown = 0x200000,
     kGrMaterialWhereCounted = 0x400000,
+    // For materials made from programs; those of stages tell it by what they read.
+    kGrMaterialReadsA = 0x800000,
+    kGrMaterialLit = 0x1000000,
+};
+
+// When a material is drawn, 1 to 16: what is opaque, the nearest first, then the rest, the farthest first.
+enum GrSortOrder : uint32_t {
+    kGrSortByMaterial = 0,  // chooses one of the others
+    kGrSortOpaque = 2,
+    kGrSortLastOpaque = 3,
+    kGrSortTranslucent = 11,
+    kGrSortCountsUp = 12,
+    kGrSortCountsDown = 13,
+    kGrSortWhereCounted = 14,
+    kGrSortOverlay = 16,  // drawn only when asked for; see GrDeviceRenderModels
 };
 
 // One texture with the operation that lays it over those before it.
@@ -41,8 +60,8 @@ struct GrMaterialStage {
     int32_t coordSet = 0;  // -1 none, -2 and -3 generated ones
     int32_t transform = 0;
 };
-// The sort order is 1 to 16; 0 chooses by the material. See GrModelRender.
-HGrMaterial GrMaterialCreate(std::span<const GrMaterialStage> stages, uint32_t flags = 0, uint32_t sortOrder = 0);
+HGrMaterial GrMaterialCreate(std::span<const GrMaterialStage> stages, uint32_t flags = 0,
+                             uint32_t sortOrder = kGrSortByMaterial);
 
 // Stages given as they reach the device, pass by pass.
 struct GrMaterialState {
@@ -59,7 +78,7 @@ struct GrMaterialPass {
     std::span<const GrMaterialState> states;
 };
 HGrMaterial GrMaterialCreateWithStates(std::span<const GrMaterialPass> passes, uint32_t flags = 0,
-                                       uint32_t sortOrder = 0);
+                                       uint32_t sortOrder = kGrSortByMaterial);
 
 // Passes drawn by programs of their own.
 struct GrMaterialProgramPass {
@@ -72,7 +91,7 @@ enum class GrProgramKind : uint32_t { kPixel, kVertex };
 HGrMaterialProgram GrMaterialProgramCreate(GrProgramKind kind, std::span<const uint8_t> tokens,
                                            std::span<const char* const> constants = {});
 HGrMaterial GrMaterialCreateFromPrograms(std::span<const GrMaterialProgramPass> passes, uint32_t flags = 0,
-                                         uint32_t sortOrder = 0);
+                                         uint32_t sortOrder = kGrSortByMaterial);
 
 // Materials made by the content's tools. The file numbers its texture transforms; `transforms` gives the model's for
 // each.

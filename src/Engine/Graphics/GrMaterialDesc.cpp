@@ -6,29 +6,26 @@
 
 namespace {
 
-// Of the mapped creation flags, these count for descriptions that aren't made of programs.
-constexpr uint32_t kCounting = 0x3381B9FE;
-
-constexpr uint32_t kNotOpaqueFirst = 0x8000000;
+constexpr uint32_t kToldByStages = kGrDescReadsA | kGrDescLit;  // but not by programs
 
 struct FlagPair {
     uint32_t create, desc;
 };
-constexpr FlagPair kSameEverywhere[] = {
-    {0x1, 0x2}, {kGrMaterialIgnoresDepth, kGrDescNoDepthTest}, {kGrMaterialKeepsDepth, kGrDescNoDepthWrite}};
+constexpr FlagPair kSameEverywhere[] = {{kGrMaterialTestsAlpha, kGrDescTestsAlpha},
+                                        {kGrMaterialIgnoresDepth, kGrDescNoDepthTest},
+                                        {kGrMaterialKeepsDepth, kGrDescNoDepthWrite}};
 constexpr FlagPair kOthers[] = {
     {kGrMaterialNoColor, kGrDescNoColor},
     {kGrMaterialOnlyAlpha, kGrDescOnlyAlpha},
-    {0x1000000, kGrDescLit},
-    {0x800000, kGrDescReadsA},
-    {0x400, kGrDescNeedsVertexShader | 0x800},
-    {0x8000, kGrDescNeedsVertexShader | 0x8000},
+    {kGrMaterialReadsA, kGrDescReadsA},
+    {kGrMaterialLit, kGrDescLit},
+    {kGrMaterialTwoLights, kGrDescNeedsVertexShader | kGrDescTwoLights},
+    {kGrMaterialFarthest, kGrDescNeedsVertexShader | kGrDescFarthest},
 };
 // The first that is set counts alone.
 constexpr FlagPair kStencils[] = {{kGrMaterialCountsUp, kGrDescCountsUp},
                                   {kGrMaterialCountsDown, kGrDescCountsDown},
-                                  {kGrMaterialWhereCounted, kGrDescWhereCounted},
-                                  {0x10000, 0x10000}};
+                                  {kGrMaterialWhereCounted, kGrDescWhereCounted}};
 
 uint32_t MapFlags(uint32_t flags, std::span<const FlagPair> pairs) {
     uint32_t mapped = 0;
@@ -57,14 +54,14 @@ void CompleteInputs(GrStageRecord& record, bool isFirst) {
         else if (f & kGrStageColorFromA)
             record.inputs |= kGrInputAColor;
         else
-            record.colorOp = 16;
-        if (record.alphaOp == 16) return;
+            record.colorOp = kGrStageKeep;
+        if (record.alphaOp == kGrStageKeep) return;
         if (f & kGrStageAlphaFromB)
             record.inputs |= kGrInputBAlpha;
         else if (f & kGrStageAlphaFromA)
             record.inputs |= kGrInputAAlpha;
         else
-            record.alphaOp = 16;
+            record.alphaOp = kGrStageKeep;
         return;
     }
     record.inputs |= kGrInputTextureColor;
@@ -76,7 +73,7 @@ void CompleteInputs(GrStageRecord& record, bool isFirst) {
         else
             record.colorOp = 0;
     }
-    if (record.alphaOp == 16) return;
+    if (record.alphaOp == kGrStageKeep) return;
     record.inputs |= kGrInputTextureAlpha;
     if (!isFirst) return;
     if (f & kGrStageAlphaFromB)
@@ -127,7 +124,6 @@ public:
             isUneven |= stages.ops[i] != stages.ops[0];
         }
         uint32_t first = stages.ops.front(), last = stages.ops.back();
-        if (first != 0) flags |= kNotOpaqueFirst;
         if (first <= 2 || last == 1 || last == 2 || isWhollyOpaque) return;
         flags |= kGrDescTranslucent;
         if (!BlendsInAnyOrder(first) || isUneven) flags |= kGrDescOrderDependent;
@@ -152,8 +148,8 @@ public:
                 if (record.flags & kGrStageBump) flags |= kGrDescBump;
                 if (record.flags & kGrStageSplit) flags |= kGrDescSplit;
                 if (!programs.empty()) continue;
-                if (record.inputs & 0x30C) flags |= kGrDescReadsA;
-                if (record.inputs & 0xC30) flags |= kGrDescLit;
+                if (record.inputs & kGrInputA) flags |= kGrDescReadsA;
+                if (record.inputs & kGrInputB) flags |= kGrDescLit;
             }
         EdCheck(!programs.empty() || usedSets == (1u << coordSets) - 1);
         programs.empty() ? FindBlending() : FindProgramBlending();
@@ -175,18 +171,15 @@ private:
     static uint32_t BlendOf(const std::vector<GrStageRecord>& pass) { return pass.back().colorOp; }
 
     void FindBlending() {
-        flags |= kNotOpaqueFirst;
         bool isTranslucent = false;
         for (const auto& pass : passes) {
             uint32_t blend = BlendOf(pass);
-            if (blend == 0) {
-                flags &= ~uint32_t(kNotOpaqueFirst);
-                return;
-            }
+            if (blend == 0) return;
             if (blend <= 2 || (blend >= 16 && blend <= 18)) continue;
             uint32_t opaque = 0;
             for (const GrStageRecord& record : pass)
-                if (record.alphaOp != 16 && record.alphaOp != kGrStagePassEnd) opaque = record.flags & kGrStageOpaque;
+                if (record.alphaOp != kGrStageKeep && record.alphaOp != kGrStagePassEnd)
+                    opaque = record.flags & kGrStageOpaque;
             isTranslucent |= !opaque;
         }
         if (!isTranslucent) return;
@@ -229,7 +222,7 @@ public:
 
 }  // namespace
 
-uint32_t GrDescFlagsOf(uint32_t flags, uint32_t sortOrder) {
+uint32_t GrDescFlagsOf(uint32_t flags) {
     uint32_t mapped = flags & kGrMaterialTwoSided     ? kGrDescTwoSided
                       : flags & kGrMaterialCountsDown ? kGrDescFrontCounterClockwise
                                                       : kGrDescFrontClockwise;
@@ -239,29 +232,32 @@ uint32_t GrDescFlagsOf(uint32_t flags, uint32_t sortOrder) {
         mapped |= desc;
         break;
     }
-    return sortOrder == 1 ? mapped | 0x2000 : mapped;
+    return mapped;
 }
 
 uint32_t GrDescFlagsOfFile(uint32_t flags) {
-    constexpr FlagPair kOfFiles[] = {{kGrMaterialTwoSided, kGrDescTwoSided}, {0x4000, kGrDescHalfColors}};
-    constexpr uint32_t kNotOfFiles = kGrMaterialNoColor | kGrMaterialOnlyAlpha | 0x8400 | kGrMaterialCountsUp |
-                                     kGrMaterialCountsDown | kGrMaterialWhereCounted;
+    constexpr FlagPair kOfFiles[] = {{kGrMaterialTwoSided, kGrDescTwoSided}, {kGrMaterialHalfLight, kGrDescHalfColors}};
+    constexpr uint32_t kNotOfFiles = kGrMaterialNoColor | kGrMaterialOnlyAlpha | kGrMaterialTwoLights |
+                                     kGrMaterialFarthest | kGrMaterialCountsUp | kGrMaterialCountsDown |
+                                     kGrMaterialWhereCounted;
     EdCheck(!(flags & kNotOfFiles));
     return MapFlags(flags, kSameEverywhere) | MapFlags(flags, kOfFiles);
 }
 
 GrRef<GrMaterialDesc> GrDescFromOps(GrOpsStages stages, uint32_t descFlags) {
+    descFlags &= ~kToldByStages;
     GrIdentity key;
-    key.Add('o').Add(descFlags & kCounting).AddAll(stages.ops).AddAll(stages.flags);
+    key.Add('o').Add(descFlags).AddAll(stages.ops).AddAll(stages.flags);
     key.AddAll(stages.coordSets).AddAll(stages.transforms);
-    return GrMaterialDesc::Find(key, [&] { return new OpsDesc(std::move(stages), descFlags & kCounting); });
+    return GrMaterialDesc::Find(key, [&] { return new OpsDesc(std::move(stages), descFlags); });
 }
 
 GrRef<GrMaterialDesc> GrDescFromStates(GrPassRecords passes, uint32_t descFlags) {
+    descFlags &= ~kToldByStages;
     GrIdentity key;
-    key.Add('s').Add(descFlags & kCounting);
+    key.Add('s').Add(descFlags);
     for (const auto& pass : passes) key.AddAll(pass);
-    return GrMaterialDesc::Find(key, [&] { return new RecordsDesc(std::move(passes), descFlags & kCounting, {}); });
+    return GrMaterialDesc::Find(key, [&] { return new RecordsDesc(std::move(passes), descFlags, {}); });
 }
 
 GrRef<GrMaterialDesc> GrDescFromPrograms(GrPassRecords passes, uint32_t descFlags,

@@ -22,7 +22,7 @@ public:
 };
 
 // How creation flags show in a description, for materials of a file and for all others.
-uint32_t GrDescFlagsOf(uint32_t createFlags, uint32_t sortOrder);
+uint32_t GrDescFlagsOf(uint32_t createFlags);
 uint32_t GrDescFlagsOfFile(uint32_t createFlags);
 
 struct GrOpsStages {

@@ -13,13 +13,14 @@
 
 namespace {
 
-constexpr uint32_t kOverlay = 16, kBuckets = kOverlay + 1;
+constexpr uint32_t kBuckets = kGrSortOverlay + 1;
 constexpr float kFar = std::numeric_limits<float>::infinity();
 
 // How a bucket is sorted. Its parts are of one sort order.
 enum class Order { kFrontToBack, kBackToFront, kByIds };
 Order OrderOf(uint32_t bucket) {
-    return bucket <= 3 ? Order::kFrontToBack : bucket >= 12 && bucket <= 14 ? Order::kByIds : Order::kBackToFront;
+    if (bucket <= kGrSortLastOpaque) return Order::kFrontToBack;
+    return bucket >= kGrSortCountsUp && bucket <= kGrSortWhereCounted ? Order::kByIds : Order::kBackToFront;
 }
 
 struct Item {
@@ -61,7 +62,7 @@ void QueueModel(GrDeviceId device, CIGrModel& model, uint32_t flags) {
         if (!GrBoundsCullFrustum(model.combiner.PartBounds(i), frustum, depth)) continue;
         const GrModelPart& part = model.parts[i];
         if (!part.isVisible || !IGrMaterialIsReady(*part.material)) continue;
-        if (bool(flags & kGrRenderOverlay) != (part.info.sortOrder == kOverlay)) continue;
+        if (bool(flags & kGrRenderOverlay) != (part.info.sortOrder == kGrSortOverlay)) continue;
         const uint32_t triangles = part.TriangleCount();
         if (!triangles) continue;
         depth = depth > 0 ? depth : 0;  // also when it is not a number

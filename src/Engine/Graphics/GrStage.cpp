@@ -7,7 +7,7 @@
 namespace {
 
 constexpr uint32_t kMaxLayers = 32;
-constexpr uint32_t kNoKind = 24, kPlainAlpha = 16;
+constexpr uint32_t kNoKind = 24;
 
 // By operation: what can lead a run of its own kind, what can follow in one, and what an operation becomes in a pair.
 constexpr uint32_t kLeads = 1u << 3 | 1u << 13;
@@ -120,7 +120,7 @@ private:
         }
         uint32_t kind = KindOf(Flags(layer));
         bool isPlain = IsPlain(m_passOp) && (!isPairing || IsPlain(m_pairOp));
-        return Emit(kind, isPlain ? kPlainAlpha : kind, Flags(layer), layer, true, true);
+        return Emit(kind, isPlain ? kGrStageKeep : kind, Flags(layer), layer, true, true);
     }
 
     bool AddLayer() {
@@ -129,7 +129,7 @@ private:
         uint32_t layer = uint32_t(std::countr_zero(open)), op = m_stages ? Op(layer) : 0;
         if (m_stages && op > 2 && m_stages == 1 && m_pairOp) return false;
         if (m_stages && op == 0) op = m_pairOp;
-        uint32_t alphaOp = m_stages || IsPlain(m_passOp) ? kPlainAlpha : op;
+        uint32_t alphaOp = m_stages || IsPlain(m_passOp) ? kGrStageKeep : op;
         return Emit(op, alphaOp, Flags(layer), layer, m_main >> layer & 1, false);
     }
 
@@ -137,10 +137,10 @@ private:
         uint32_t open = m_kinds & ~m_paired;
         if (IsFull() || m_main & ~m_paired || !open || (m_pairOp && m_stages == 1)) return true;
         uint32_t layer = uint32_t(std::countr_zero(open)), kind = KindOf(Flags(layer));
-        if (m_stages) return Emit(kind, kPlainAlpha, Flags(layer), layer, false, true);
+        if (m_stages) return Emit(kind, kGrStageKeep, Flags(layer), layer, false, true);
         if (kind == kNoKind) return false;
         m_passOp = kind;
-        return Emit(0, IsPlain(kind) ? kPlainAlpha : 0, Flags(layer), layer, false, true);
+        return Emit(0, IsPlain(kind) ? kGrStageKeep : 0, Flags(layer), layer, false, true);
     }
 
     bool GoesOn() const {

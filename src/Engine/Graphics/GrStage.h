@@ -12,6 +12,8 @@ enum GrStageInputs : uint32_t {
     kGrInputAAlpha = 0x8,
     kGrInputBColor = 0x10,
     kGrInputBAlpha = 0x20,
+    kGrInputA = 0x30C,  // either, as either argument
+    kGrInputB = 0xC30,
 };
 
 enum GrStageFlags : uint32_t {
@@ -67,6 +69,8 @@ enum GrMaterialDescFlags : uint32_t {
     kGrDescSplit = 0x40000000,
 };
 
+constexpr uint32_t kGrStageKeep = 16;            // as operation: what the stages before made goes on
+constexpr uint32_t kGrStageBumpOp = 23;          // the last operation: moves the next stage's coordinates
 constexpr uint32_t kGrStagePassEnd = 24;         // alphaOp of the record that ends a pass
 constexpr int32_t kGrStageUnused = 0x7FFFFFFF;   // coordSet of a stage without texture
 constexpr int32_t kGrStageGeneratedCoords = -2;  // and -3: the two generated coordinate sets
