@@ -38,23 +38,30 @@ struct State {
     OsCriticalSection lock;
     std::atomic<LogCallback> callbacks[4];
     List<LogCursor, &LogCursor::link> store;
+    uint32_t messages = 0;  // in the store
     uint32_t cursors = 0;
     List<RecentMessage, &RecentMessage::link> recent;
 };
 State& s_log = *new State;
 
+// The cursors before it go on with the next one.
+void DropOldestMessage() {
+    LogCursor* entry = s_log.store.First();
+    for (; entry->IsCursor(); entry = s_log.store.Next(entry)) entry->hasReadNext = false;
+    delete entry;
+    --s_log.messages;
+}
+
 void KeepMessage(int level, const char16_t* text) {
     auto* message = new LogCursor{.link = {}, .level = level, .text = {StrDupW(text), MemFree}};
     OsLockGuard hold(s_log.lock);
     s_log.store.InsertLast(message);
+    if (++s_log.messages > kLogMostKept) DropOldestMessage();
 }
 
 // Frees the messages that every cursor has passed.
 void Prune() {
-    while (LogCursor* first = s_log.store.First()) {
-        if (first->IsCursor()) break;
-        delete first;
-    }
+    while (!s_log.store.IsEmpty() && !s_log.store.First()->IsCursor()) DropOldestMessage();
 }
 
 bool IsRepeat(const char* file, int line, const char16_t* text) {

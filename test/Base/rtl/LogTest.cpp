@@ -49,6 +49,18 @@ TEST(Log, KeepsAMessageUntilEveryCursorHasPassedIt) {
     EXPECT_EQ(CountKept(), 0);
 }
 
+TEST(Log, KeepsOnlyTheLatestOfVeryManyMessages) {
+    LogCursor* cursor = LogCursorOpen(0);
+    LogPrintf(1, "0");
+    EXPECT_EQ(Next(cursor), u"0");
+    for (uint32_t i = 1; i <= kLogMostKept + 2; ++i) LogPrintf(1, "%u", i);
+    EXPECT_EQ(CountKept(), int(kLogMostKept));
+    EXPECT_EQ(Next(cursor), u"3");
+    EXPECT_EQ(Next(cursor), u"4");
+    LogCursorClose(cursor);
+    EXPECT_EQ(CountKept(), 0);
+}
+
 TEST(Log, DropsARepeatFromTheSameLineWithinTenSeconds) {
     PropContext* context = PropContextCreate(0);
     PropContextSetCurrent(context);
