@@ -1,7 +1,6 @@
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlEdit.h"
 #include "Engine/Controls/CtlTextMl.h"
-#include "Settings/Param.h"
 #include "Settings/Pref.h"
 #include "Ui/Kit/UiKit.h"
 #include "Ui/UiForm.h"
@@ -107,13 +106,13 @@ private:
 
 }  // namespace
 
-void UiLogIn(UiCredentials&& credentials) {
+void UiLogIn(UiCredentials&& credentials, const char16_t* character) {
     std::u16string& password = credentials.password;
     GcSetVersionExtra(uint32_t(password.size()));
     if (password.size() > kLongestPassword) password[kLongestPassword] = 0;
     GcLoginStart({.account = credentials.account.c_str(),
                   .password = password.c_str(),
-                  .character = ParamGetString(kParamCharacter),
+                  .character = character,
                   .typedCharacter = credentials.character.c_str()});
     UiForget(password);
 }

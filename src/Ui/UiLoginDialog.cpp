@@ -134,7 +134,7 @@ class LoginDialog : public UiForm {
             return;
         }
         SetWaiting(true);
-        UiLogIn(std::move(credentials));
+        UiLogIn(std::move(credentials), ParamGetString(kParamCharacter));
     }
 
     void OnResult(GcLoginResult& result) {

@@ -248,7 +248,7 @@ private:
     }
     // What the player does here needs the login.
     void OnLoggedOut() {
-        for (Child step : {kEula, kMatrixCard, kChangeEmail, kValidation}) {
+        for (Child step : {kEula, kMatrixCard, kChangeEmail, kValidation, kMailSent}) {
             if (!Get(step)) continue;
             Cancel(step);
             UiErrorDialogCreate(Frame(), kLost, {GcPosted::kLoginState, kGcConnectionLost});
