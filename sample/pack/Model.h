@@ -18,6 +18,7 @@
 //     face -9 0 0 9 0 0 9 0 40 -9 0 40      # corners, against the clock as seen from the front
 //
 //     cloth wood post 0 4 60 40 50 8 10     # the middle of its upper edge; width and height, in so many squares
+//                                           # of a material that isn't two-sided: cloth has a back of its own
 //     particles spark size 2 life 0.4 1 rise 60 drag 0.5
 //     emitter sphere lamp 0 0 64 every 0.05 radius 0 2 speed 0 0 20 random 0 9
 //

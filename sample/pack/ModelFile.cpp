@@ -201,7 +201,8 @@ void WriteStages(const std::vector<MdlStage>& stages, bool isFull, Bytes& out) {
         for (const MdlStage& stage : stages) out.Add(uint8_t(ModelWriteStageOp(stage.op)));
     }
     for (const MdlStage& stage : stages) out.Add(uint8_t(stage.texture | (stage.isCube ? kMdlFileCubeTexture : 0)));
-    for (const MdlStage& stage : stages) out.Add(uint8_t((stage.slot + 1) % (kModelTextureSlots + 1)));
+    for (const MdlStage& stage : stages)
+        out.Add(uint8_t((stage.slot + 1) % (kModelTextureSlots + 1) | (stage.hasMask ? kMdlFileHasMask : 0)));
 }
 
 void WriteMaterials(const ModelFileGeometry& geometry, MdlGeometryHeader& header, Bytes& out) {

@@ -17,7 +17,7 @@ struct MdlStage {
     uint32_t texture = 0;  // a place in textureNames; beyond the last, the stage has none
     bool isCube = false;
     uint32_t slot = kModelTextureSlots;  // of the model's own texture, which comes before the file's
-    bool hasSecond = false;              // the slot's second texture is the next of the names
+    bool hasMask = false;                // the slot's mask is the next of the textures
     uint32_t op = 0;
     uint32_t flags = 0;  // GrStageFlags
     int32_t coordSet = 0;

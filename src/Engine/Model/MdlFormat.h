@@ -210,6 +210,7 @@ struct [[gnu::packed]] MdlShaderMaterialRecord {
     uint8_t transforms;
 };
 constexpr uint8_t kMdlFileCubeTexture = 0x80;  // in the number of a stage's texture
+constexpr uint8_t kMdlFileHasMask = 0x20;      // in the slot of a stage
 
 struct [[gnu::packed]] MdlClothRecord {
     uint32_t groups;

@@ -18,7 +18,7 @@ struct MdlGraphics {
         for (HGrTexture texture : textures) HandleCloseSafe(texture);
         for (const Slot& slot : slots) {
             HandleCloseSafe(slot.texture);
-            HandleCloseSafe(slot.second);
+            HandleCloseSafe(slot.mask);
         }
     }
 
@@ -26,7 +26,7 @@ struct MdlGraphics {
 
     std::vector<HGrTexture> textures;  // by name. Null: it is only used in slots
     struct Slot {
-        HGrTexture texture, second;
+        HGrTexture texture, mask;
     } slots[kModelTextureSlots] = {};  // what models show that have no texture of their own there
     std::vector<std::weak_ptr<const MdlMaterialSet>> materialSets;
 };

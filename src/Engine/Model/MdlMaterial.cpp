@@ -153,7 +153,7 @@ ModelTextures ModelGetTexture(HModel handle, uint32_t slot) {
     EdCheck(slot < kModelTextureSlots);
     const CIModel& model = ModelGet(handle);
     const MdlGraphics* graphics = model.geometry->graphics.get();
-    return {HandleDuplicate(model.textures[slot]), graphics ? HandleDuplicate(graphics->slots[slot].second) : nullptr};
+    return {HandleDuplicate(model.textures[slot]), graphics ? HandleDuplicate(graphics->slots[slot].mask) : nullptr};
 }
 
 void ModelResetTexture(HModel handle, uint32_t slot) {

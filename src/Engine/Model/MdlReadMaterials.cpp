@@ -31,11 +31,11 @@ struct Stages {
 
 // A slot for cube textures can't show another one.
 void SetSlot(MdlStage& stage, uint32_t written) {
-    constexpr uint32_t kCubeSlot = 4, kHasSecond = 0x20;
+    constexpr uint32_t kCubeSlot = 4;
     const uint32_t slot = (written & 31) - 1;
     if (slot >= kModelTextureSlots || (slot == kCubeSlot && !stage.isCube)) return;
     stage.slot = slot;
-    stage.hasSecond = written & kHasSecond;
+    stage.hasMask = written & kMdlFileHasMask;
 }
 
 bool TakeStages(Stages& stages, uint32_t count, std::vector<MdlStage>& to) {

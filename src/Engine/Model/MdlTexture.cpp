@@ -22,15 +22,16 @@ void LoadStage(CIModel& model, const MdlStage& stage, uint32_t flags) {
         if (!texture) texture = Load(geometry, stage.texture, stage.isCube, flags);
         return;
     }
-    if (model.textures[stage.slot] || model.createFlags & kModelOnlyOwnTextures) return;
+    if (model.textures[stage.slot]) return;
     MdlGraphics::Slot& slot = graphics.slots[stage.slot];
+    if (stage.hasMask && !slot.mask && stage.texture + 1 < geometry.textureNames.size())
+        slot.mask = Load(geometry, stage.texture + 1, stage.isCube, 0);
+    if (model.createFlags & kModelOnlyOwnTextures) return;
     if (!slot.texture) {
         if (!stage.isCube) flags |= kGrTextureIsWritable;
         if (model.createFlags & kModelIgnoresHaze) flags |= kGrTextureAvoidsDxt1;
         slot.texture = Load(geometry, stage.texture, stage.isCube, flags);
     }
-    if (stage.hasSecond && !slot.second && stage.texture + 1 < geometry.textureNames.size())
-        slot.second = Load(geometry, stage.texture + 1, stage.isCube, 0);
     model.textures[stage.slot] = GrTextureDuplicate(slot.texture);
 }
 

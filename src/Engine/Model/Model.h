@@ -110,7 +110,7 @@ void ModelSetAlpha(HModel model, uint8_t alpha);
 void ModelSetLayer(HModel model, uint32_t layer);
 void ModelSetTexture(HModel model, uint32_t slot, HGrTexture texture);  // null: the file's
 struct ModelTextures {
-    HGrTexture own, second;  // new handles, or null. Files can have a second texture for a slot
+    HGrTexture own, mask;  // new handles, or null. The mask tells where dyes take
 };
 ModelTextures ModelGetTexture(HModel model, uint32_t slot);
 void ModelResetTexture(HModel model, uint32_t slot);  // what was painted on it goes

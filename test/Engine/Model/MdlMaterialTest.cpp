@@ -45,6 +45,16 @@ TEST_F(MdlMaterials, ShowTheFilesTexturesOrTheModelsOwn) {
     EXPECT_TRUE(files.log.empty());
 }
 
+TEST_F(MdlMaterials, GiveTheirMasksToWhoeverDyesThem) {
+    box.geometry.textureNames.push_back(std::u16string(FileIdToName(kGray)));
+    box.geometry.materials[0].stages[0].hasMask = true;
+    HModel model = Make(kModelOnlyOwnTextures);
+    const ModelTextures textures = ModelGetTexture(model, 0);
+    EXPECT_FALSE(textures.own) << "it takes the file's";
+    ModelSetTexture(model, 0, Keep(textures.mask));
+    EXPECT_EQ(Look(model), 0x808080u);
+}
+
 TEST_F(MdlMaterials, AreSharedByModelsThatLookAlikeAndStayForTenSeconds) {
     HGrTexture own = Solid(0xFF00FF00);
     HModel plain = Make(), first = Make(0, {&own, 1});
