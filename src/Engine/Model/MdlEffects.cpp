@@ -44,8 +44,6 @@ namespace {
 
 constexpr uint32_t kMagic = 0x54454D56;  // "VMET"
 constexpr uint32_t kVersion = 1;
-constexpr size_t kMostStages = 16;  // of a material
-constexpr int32_t kLowestCoordSet = -3, kHighestCoordSet = 7;
 
 // Words of the header.
 enum : size_t {
@@ -165,7 +163,7 @@ std::optional<MdlEffect> MdlEffects::FindEffect(uint32_t id, uint32_t transform)
                  flags = words.Follow(record, 5), coordSets = words.Follow(record, 6);
     const uint32_t effectFlags = words.At(record);
     MdlEffect effect = {bool(effectFlags & kBlends), bool(effectFlags & kProjects), {}};
-    const size_t count = std::min<size_t>(words.At(record, 1), kMostStages);
+    const size_t count = std::min<size_t>(words.At(record, 1), kMdlMostStages);
     for (size_t i = 0; i < count; ++i) {
         GrMaterialStage stage = {.texture = nullptr,
                                  .op = MdlStageOp(words.At(ops, i)),
@@ -176,7 +174,7 @@ std::optional<MdlEffect> MdlEffects::FindEffect(uint32_t id, uint32_t transform)
         const std::vector<HGrTexture>& textures = source == kColorSource ? m_colors : m_textures;
         if (source > kNoSource || (source != kNoSource && index >= textures.size())) return {};
         if (source != kNoSource) stage.texture = textures[index];
-        if (stage.coordSet < kLowestCoordSet || stage.coordSet > kHighestCoordSet ||
+        if (stage.coordSet < kMdlLowestCoordSet || stage.coordSet > kMdlHighestCoordSet ||
             (stage.flags & kGrStageSecondSet && !(stage.flags & kGrStageSelector)))
             return {};
         effect.stages.push_back(stage);

@@ -11,6 +11,7 @@
 #include "Base/rtl/ByteCursor.h"
 #include "Engine/Graphics/GrMaterial.h"
 
+constexpr size_t kMdlMostStages = 16;  // of a material, with those of effects
 struct MdlEffect {
     bool blends;    // the model gets its colour from the effect's parameter
     bool projects;  // its stages lie on the model as seen from the camera

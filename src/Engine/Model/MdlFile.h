@@ -36,3 +36,4 @@ std::u16string MdlPathFrom(const std::u16string& modelFile, const std::u16string
 // How files write the operations and flags of texture stages.
 uint32_t MdlStageOp(uint32_t fileOp);
 uint32_t MdlStageFlags(uint32_t fileFlags);
+constexpr int32_t kMdlLowestCoordSet = -3, kMdlHighestCoordSet = 7;

@@ -12,10 +12,7 @@
 
 namespace {
 
-constexpr uint32_t kIsTwice = 0x4;
-constexpr size_t kMostStages = 16;
-
-// What shows where an effect has nothing to show.
+// White wires, where an effect or a file has nothing to show.
 HGrMaterial MakeMissing() {
     const GrMaterialStage stage = {.texture = MdlSpareTexture(MdlSpare::kWhite),
                                    .flags = kGrStageSplit | kMdlStageIsLit | kGrStageAlphaFromB};
@@ -26,7 +23,7 @@ HGrMaterial MakePlain(MdlStages stages, uint32_t flags, uint32_t sortOrder) {
     if (MdlGetMaterialVariant()) {
         flags |= kGrMaterialHalfColors;
         for (GrMaterialStage& stage : stages)
-            if (MdlIsLit(stage)) stage.flags = (stage.flags & ~uint32_t(kGrStageSelector)) | kIsTwice;
+            if (MdlIsLit(stage)) stage.flags = (stage.flags & ~uint32_t(kGrStageSelector)) | kMdlStageModulatesTwice;
     }
     return GrMaterialCreate(stages, flags, sortOrder);
 }
@@ -79,7 +76,7 @@ private:
                 return MakeMissing();
             }
             for (const GrMaterialStage& stage : m_effect->stages)
-                if (stages.size() < kMostStages) stages.push_back(stage);
+                if (stages.size() < kMdlMostStages) stages.push_back(stage);
             m_set.projectsTexture |= m_effect->projects;
             m_set.isOpaqueAlways |= m_effect->blends;
         }

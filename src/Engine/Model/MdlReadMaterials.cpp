@@ -10,7 +10,6 @@ namespace {
 
 constexpr uint32_t kMostStages = 15;  // of a material; effects add one
 constexpr uint32_t kMostSpecial = 2;
-constexpr int kLowestCoordSet = -3, kHighestCoordSet = 7;
 
 // The stages of all materials, field by field.
 struct Stages {
@@ -70,7 +69,7 @@ void SetFlags(MdlMaterialBase& material, uint8_t file) {
 // What the graphics layer takes for granted.
 bool IsGoodStage(const MdlStage& stage, const ModelFileGeometry& geometry) {
     const bool isSecondSet = stage.flags & kGrStageSecondSet;
-    return stage.coordSet >= kLowestCoordSet && stage.coordSet <= kHighestCoordSet &&
+    return stage.coordSet >= kMdlLowestCoordSet && stage.coordSet <= kMdlHighestCoordSet &&
            (isSecondSet ? bool(stage.flags & kGrStageSelector) : stage.texture < geometry.textureNames.size());
 }
 

@@ -12,10 +12,16 @@ namespace {
 // Operations of a stage on the device, besides those of materials.
 constexpr uint32_t kReplace = 0, kModulate = 13, kModulateTwice = 14, kKeep = 16, kAddUnder = 19, kBlendBelow = 21;
 
-constexpr uint32_t kOpaqueOrder = 2, kTranslucentOrder = 11, kLateOrder = 15;
 constexpr uint32_t kBlend = 7;  // a pass over what is there
 
-uint32_t Lighten() { return MdlGetMaterialVariant() ? kModulateTwice : kModulate; }
+// What stages read. A is the model's colour, B the light on it.
+constexpr uint32_t Second(uint32_t inputs) { return inputs << 6; }
+constexpr uint32_t kTexture = kGrInputTextureColor | kGrInputTextureAlpha;
+constexpr uint32_t kLight = kGrInputBColor | kGrInputBAlpha, kFadingLight = kGrInputBColor | kGrInputAAlpha;
+
+constexpr uint32_t kOpaqueOrder = 2, kTranslucentOrder = 11, kLateOrder = 15;
+
+uint32_t LightOp() { return MdlGetMaterialVariant() ? kModulateTwice : kModulate; }
 
 HGrMaterial IfDrawable(HGrMaterial material) {
     if (!GrDeviceExists() || GrDevicePrepareMaterial(nullptr, material)) return material;
@@ -63,30 +69,26 @@ HGrMaterial MakeFromShader(const MdlStages& stages, uint32_t flags, bool isSolid
 }
 
 // Without shaders: the second texture, lit, and a pass over it for each further one.
-HGrMaterial MakeInPasses(const MdlStages& stages, uint32_t flags, uint32_t sortOrder, bool isSolid, bool blends) {
-    constexpr uint32_t kLitTexture = 0xC03, kLitByAlpha = 0x603;
+HGrMaterial MakeInPasses(const MdlStages& stages, uint32_t flags, uint32_t sortOrder, bool isColored) {
     constexpr size_t kMostLayers = 4;
     if (stages.size() < 2) return nullptr;
-    const uint32_t first = isSolid ? 0 : kBlend;
+    const uint32_t first = sortOrder == kOpaqueOrder ? 0 : kBlend;
     if (stages.size() == 2)
-        return MakeFromStates({{first, {StateOf(stages[1], kLitByAlpha, kModulateTwice, kModulateTwice)}}}, flags,
-                              sortOrder);
-    std::vector<Pass> passes = {{first, {StateOf(stages[1], kLitTexture, Lighten(), kModulateTwice)}}};
+        return MakeFromStates(
+            {{first, {StateOf(stages[1], kTexture | Second(kFadingLight), kModulateTwice, kModulateTwice)}}}, flags,
+            sortOrder);
+    std::vector<Pass> passes = {{first, {StateOf(stages[1], kTexture | Second(kLight), LightOp(), kModulateTwice)}}};
     const size_t end = std::min(stages.size(), kMostLayers);
     for (size_t i = 2; i < end; ++i) {
-        const bool isColored = blends && i + 1 == end;
+        constexpr uint32_t kColor = Second(kGrInputAColor | kGrInputAAlpha);
+        const bool takesColor = isColored && i + 1 == end;
         const uint32_t op = stages[i].op;
         passes.push_back({op == kMdlOpAdd ? kMdlOpAddByAlpha : op,
-                          {StateOf(stages[i], isColored ? 0x303 : 3, isColored ? kModulate : kReplace,
+                          {StateOf(stages[i], kTexture | (takesColor ? kColor : 0), takesColor ? kModulate : kReplace,
                                    op == kMdlOpBlend ? kBlendBelow : kKeep, kGrStageLit),
                            StateOf(stages[1], kGrInputTextureAlpha, kKeep, kModulateTwice, kGrStageLit)}});
     }
     return MakeFromStates(passes, flags, sortOrder);
-}
-
-HGrMaterial MakeSpecial(const MdlStages& stages, uint32_t flags, uint32_t sortOrder, bool isSolid, bool blends) {
-    const HGrMaterial made = MakeFromShader(stages, flags, isSolid);
-    return made ? made : MakeInPasses(stages, flags, sortOrder, isSolid, blends);
 }
 
 // Translucent ones, in their ways.
@@ -104,15 +106,14 @@ HGrMaterial MakeInOnePass(const MdlStages& stages, uint32_t flags, uint32_t sort
                             });
     if (!isSuitable) return nullptr;
     const bool isLit = std::ranges::any_of(stages, MdlIsLit);
-    Pass pass = {kBlend, {}};
-    for (const GrMaterialStage& stage : stages) {
-        if (pass.states.empty())
-            pass.states.push_back(StateOf(stage, (isLit ? 0x601 : 0x201) | (op ? kGrInputTextureAlpha : kGrInputBAlpha),
-                                          isLit ? Lighten() : kReplace, kModulate));
-        else if ((stage.flags & kLeftOut) != kLeftOut)
-            pass.states.push_back(StateOf(stage, kGrInputTextureColor, stage.op, kKeep));
-        pass.states.back().flags &= kKept;
-    }
+    const uint32_t alpha = op ? kGrInputTextureAlpha : kGrInputBAlpha, light = isLit ? kFadingLight : kGrInputAAlpha;
+    Pass pass = {
+        kBlend,
+        {StateOf(stages[0], kGrInputTextureColor | alpha | Second(light), isLit ? LightOp() : kReplace, kModulate)}};
+    for (size_t i = 1; i < stages.size(); ++i)
+        if ((stages[i].flags & kLeftOut) != kLeftOut)
+            pass.states.push_back(StateOf(stages[i], kGrInputTextureColor, stages[i].op, kKeep));
+    for (GrMaterialState& state : pass.states) state.flags &= kKept;
     return MakeFromStates({pass}, flags, op ? kLateOrder : sortOrder);
 }
 
@@ -120,7 +121,9 @@ HGrMaterial MakeInOnePass(const MdlStages& stages, uint32_t flags, uint32_t sort
 HGrMaterial MakePair(const MdlStages& stages, uint32_t flags, uint32_t sortOrder) {
     constexpr uint32_t kKept = 0xFFFFFF84;
     if (stages.size() != 2 || stages[0].op != 0 || stages[1].op != 5 || !MdlIsLit(stages[1])) return nullptr;
-    Pass pass = {kBlend, {StateOf(stages[1], 0xC03, Lighten(), kReplace), StateOf(stages[0], 9, kAddUnder, kReplace)}};
+    Pass pass = {kBlend,
+                 {StateOf(stages[1], kTexture | Second(kLight), LightOp(), kReplace),
+                  StateOf(stages[0], kGrInputTextureColor | kGrInputAAlpha, kAddUnder, kReplace)}};
     for (GrMaterialState& state : pass.states) state.flags &= kKept;
     return MakeFromStates({pass}, flags, sortOrder);
 }
@@ -129,20 +132,21 @@ HGrMaterial MakeOfGlows(MdlStages stages, uint32_t flags, uint32_t sortOrder) {
     for (GrMaterialStage& stage : stages) {
         if (stage.op != kMdlOpAdd || stage.flags & kGrStageSelector) return nullptr;
         stage.op = kMdlOpAddByAlpha;
-        stage.flags |= 0x2 | kGrStageAlphaFromA;
+        stage.flags |= kMdlStageModulates | kGrStageAlphaFromA;
     }
     return GrMaterialCreate(stages, flags, sortOrder);
 }
 
 }  // namespace
 
-HGrMaterial MdlMakeSpecial(const MdlStages& stages, uint32_t flags, uint32_t sortOrder, bool blends) {
-    return MakeSpecial(stages, flags, sortOrder, sortOrder == kOpaqueOrder, blends);
+HGrMaterial MdlMakeSpecial(const MdlStages& stages, uint32_t flags, uint32_t sortOrder, bool isColored) {
+    const HGrMaterial made = MakeFromShader(stages, flags, sortOrder == kOpaqueOrder);
+    return made ? made : MakeInPasses(stages, flags, sortOrder, isColored);
 }
 
 HGrMaterial MdlMakeTranslucent(MdlStages stages, uint32_t flags, uint32_t sortOrder, bool isSpecial) {
     const uint32_t order = sortOrder == kTranslucentOrder ? kLateOrder : kTranslucentOrder;
-    HGrMaterial made = isSpecial ? MakeSpecial(stages, flags, kLateOrder, false, false) : nullptr;
+    HGrMaterial made = isSpecial ? MdlMakeSpecial(stages, flags, kLateOrder, false) : nullptr;
     if (!made) made = MakeInOnePass(stages, flags, order);
     if (!made) made = MakePair(stages, flags, order);
     return made ? made : MakeOfGlows(std::move(stages), flags, order);

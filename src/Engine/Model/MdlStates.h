@@ -9,10 +9,11 @@
 
 // Operations of stages that decide how a material can be made.
 constexpr uint32_t kMdlOpAdd = 3, kMdlOpAddByAlpha = 4, kMdlOpBlend = 7;
-// It takes the light on the model into account.
-constexpr uint32_t kMdlStageIsLit = 0x2 | kGrStageColorFromB;
+// How a stage takes in the colour that its flags name.
+constexpr uint32_t kMdlStageModulates = 0x2, kMdlStageModulatesTwice = 0x4;
+constexpr uint32_t kMdlStageIsLit = kMdlStageModulates | kGrStageColorFromB;
 inline bool MdlIsLit(const GrMaterialStage& stage) { return (stage.flags & kMdlStageIsLit) == kMdlStageIsLit; }
 
 using MdlStages = std::vector<GrMaterialStage>;
-HGrMaterial MdlMakeSpecial(const MdlStages& stages, uint32_t flags, uint32_t sortOrder, bool blends);
+HGrMaterial MdlMakeSpecial(const MdlStages& stages, uint32_t flags, uint32_t sortOrder, bool isColored);
 HGrMaterial MdlMakeTranslucent(MdlStages stages, uint32_t flags, uint32_t sortOrder, bool isSpecial);

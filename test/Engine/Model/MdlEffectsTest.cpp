@@ -50,7 +50,7 @@ TEST_F(MdlEffectFiles, ChangeHowModelsLook) {
     EXPECT_TRUE(files.log.empty());
 
     ModelAddEffect(box, 8);
-    EXPECT_EQ(Look(box) & 0xF0F0F0, 0xF0F0F0u) << "it should be white";
+    EXPECT_EQ(Look(box) & 0xF0F0F0, 0xF0F0F0u) << "white wires cross in the middle";
     EXPECT_EQ(files.log, std::vector<std::string>{"no effect found for 0x8"});
 }
 

@@ -98,7 +98,7 @@ TEST_F(MdlMaterials, CanComeFromFiles) {
 
     material.file = 1;
     HModel lacking = Keep(ModelCreate(PutModel(5001, box), {}));
-    EXPECT_EQ(Look(lacking) & 0xF0F0F0, 0xF0F0F0u) << "it should be there, and white";
+    EXPECT_EQ(Look(lacking) & 0xF0F0F0, 0xF0F0F0u) << "white wires cross in the middle";
     EXPECT_EQ(files.log.at(0), "Model: '0x001389' can't use material '0x0f424b'");
 }
 
@@ -127,6 +127,11 @@ TEST_F(MdlMaterials, LetWhatIsBehindThemShineThrough) {
         {"a pair", {{.op = 0}, {.texture = 1, .op = 5, .flags = kLit}}, false, 0xFF8080, 0x4C3844},
         {"glows", {{.op = 3}, {.texture = 1, .op = 3}}, false, 0xFFA0B0, 0x704050},
         {"special", {{.op = 0}, {.texture = 1, .op = 7, .flags = kLit}}, true, 0xFFFFFF, 0x889098},
+        {"special, in passes",
+         {{.op = 0}, {.texture = 1, .op = 7, .flags = kLit}, {.op = 4}},
+         true,
+         0xFF8080,
+         0xFF8080},
         {"special, with a gap in its coordinates",
          {{.op = 0}, {.texture = 1, .op = 5, .flags = kLit, .coordSet = 1}},
          true,
