@@ -4,6 +4,7 @@
 #include <cstring>
 #include <vector>
 
+#include "Engine/Archive/File.h"
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlDropList.h"
 #include "Engine/Controls/CtlEdit.h"
@@ -27,14 +28,16 @@
 #include "Engine/Frame/FrModel.h"
 #include "Engine/Frame/FrMouse.h"
 #include "Engine/Graphics/GrBuild.h"
-#include "Engine/Graphics/GrTrans.h"
+#include "Engine/Graphics/GrMaterial.h"
+#include "Engine/Graphics/GrTexture.h"
 #include "test/Engine/Image/TestImage.h"
 #include "test/gallery/Look.h"
-#include "test/scene/Shapes.h"
 
 namespace {
 
 using Text = const char16_t*;
+
+bool s_isStill;  // what moves would not be the same in each picture
 
 HFrame Put(HFrame parent, FrameProc proc, uint32_t style = 0, UserWord param = 0) {
     static int32_t s_id = 0;
@@ -256,26 +259,14 @@ HFrame DraggedPicture(HFrame parent) {
     return frame;
 }
 
-HFrame Model(HFrame parent) {
-    constexpr float kTurn = 6.2831853f;
-    HGrGeoset ring = MakeNet(64, 24, [](float u, float v) {
-        const float a = u * kTurn, b = v * kTurn;
-        const Vec3 normal = {std::cos(a) * std::cos(b), std::sin(a) * std::cos(b), std::sin(b)};
-        return NetVertex{
-            {std::cos(a) + 0.42f * normal.x, std::sin(a) + 0.42f * normal.y, 0.42f * normal.z}, normal, {u, v}};
-    });
-    HGrTexture gold = GrTextureCreateSolid(kAccent);
-    const GrMaterialStage stage = {.texture = gold, .flags = kLitStage};
-    HGrMaterial material = GrMaterialCreate({&stage, 1});
-    HGrModel model = MakeModel(ring, material);
-    GrTransLoadIdentity(kGrStackWorld);
-    GrModelSetTransform(model, 0);
-
+HFrame Figure(HFrame parent) {
+    constexpr uint32_t kFigure = 1300004, kWalk = 2;
     HFrame view = Put(parent, Ctl3dModelProc, kFrView);
-    Ctl3dModelSetEye(view, {0, -7.5f, -5});
-    Ctl3dModelSetLight(view, {MathVec3Normalize({0.5f, 0.6f, 0.8f}), {220, 235, 255}, 0.7f, {130, 110, 100}, 0.4f});
-    Ctl3dModelSetModel(view, {&model, 1});
-    for (HandleRec* used : std::initializer_list<HandleRec*>{model, material, gold, ring}) HandleClose(used);
+    Ctl3dModelSetEye(view, {200, 230, -100});
+    Ctl3dModelSetTarget(view, {0, 0, -36});
+    Ctl3dModelSetLight(view, {MathVec3Normalize({-0.3f, -0.7f, 0.6f}), {220, 235, 255}, 0.7f, {130, 110, 100}, 0.4f});
+    Ctl3dModelSetModel(view, FileIdToName(kFigure));
+    Ctl3dModelPlaySequence(view, {s_isStill ? kModelPlayFrozen : 0u, kWalk});
     return view;
 }
 
@@ -405,7 +396,7 @@ const std::vector<Group> kColumns[] = {
      {u"Model and upright controls",
       {{nullptr,
         90,
-        {{Model},
+        {{Figure},
          {[](F p) { return Progress(p, 65); }, 14},
          {[](F p) { return Slider(p, kCtlSliderIsVertical); }, 14},
          {[](F p) { return Bar(p); }, 12}}}}},
@@ -476,6 +467,7 @@ UserWord GalleryProc(const FrameMsg& msg, void* data, void* result) {
         case kFrAttached: FrameSubscribe(msg.frame, kFrUpdate); break;
         case kFrBuildContent: Draw(msg.frame, FrameData<FrBuildContent>(data)); break;
         case kFrUpdate:
+            ModelAdvanceTime(FrameData<FrUpdate>(data).stepTime);
             TextCacheUpdate(uint32_t(std::lrint(FrameData<FrUpdate>(data).stepTime * 1000)));
             TextBufferRelease();
             break;
@@ -485,7 +477,8 @@ UserWord GalleryProc(const FrameMsg& msg, void* data, void* result) {
 
 }  // namespace
 
-HFrame GalleryCreate() {
+HFrame GalleryCreate(bool isStill) {
+    s_isStill = isStill;
     HFrame gallery = FrameCreate(0, kFrFillsParent, 1, GalleryProc);
     Fill(gallery);
     CtlDropListOpen(s_open);

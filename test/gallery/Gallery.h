@@ -4,4 +4,4 @@
 #include "Engine/Frame/FrTypes.h"
 
 constexpr float kGalleryWidth = 1280, kGalleryHeight = 800;
-HFrame GalleryCreate();
+HFrame GalleryCreate(bool isStill);

@@ -78,7 +78,7 @@ void Start(const EvtInfo&, const void*) {
     HandleClose(device);
     TextCacheSetFiles(0, ConstTextGetFirstFile(0), kConstTextFiles);
     DefineFonts();
-    HFrame gallery = GalleryCreate();
+    HFrame gallery = GalleryCreate(bool(s_picture));
     if (s_picture) {
         FrameHandlerPush(gallery, TakePicture, 0);
         FrameSubscribe(gallery, kFrAfterDraw);

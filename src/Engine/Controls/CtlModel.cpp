@@ -17,19 +17,21 @@ public:
     ModelView(const ModelView&) = delete;
     ~ModelView() {
         SetLight({});
-        SetModels({});
+        SetModel(nullptr);
     }
 
     void SetLight(const Ctl3dModelLight& light);
-    void SetModels(std::span<const HGrModel> models);
-    void Draw(HFrame frame) const;
+    void SetModel(const char16_t* file);
+    void Play(const Ctl3dModelSequence& sequence) const;
+    void Draw(HFrame frame, float seconds);
 
     Vec3 eye{}, target{};
 
 private:
     HGrLightZone m_zone = nullptr;
     HGrLight m_light = nullptr;
-    std::vector<HGrModel> m_models;
+    HModel m_model = nullptr;
+    std::vector<HGrModel> m_drawn;
 };
 
 void ModelView::SetLight(const Ctl3dModelLight& light) {
@@ -43,24 +45,30 @@ void ModelView::SetLight(const Ctl3dModelLight& light) {
     GrLightDisable(m_light);
 }
 
-void ModelView::SetModels(std::span<const HGrModel> models) {
-    std::vector<HGrModel> kept;
-    for (HGrModel model : models) kept.push_back(HandleDuplicate(model));
-    m_models.swap(kept);
-    for (HGrModel model : kept) HandleClose(model);
+void ModelView::SetModel(const char16_t* file) {
+    HandleCloseSafe(std::exchange(m_model, file ? ModelCreate(file, {}, kModelFullDetail) : nullptr));
 }
 
-void ModelView::Draw(HFrame frame) const {
+void ModelView::Play(const Ctl3dModelSequence& sequence) const {
+    if (m_model) ModelPlaySequence(m_model, sequence.id, sequence.flags);
+}
+
+void ModelView::Draw(HFrame frame, float seconds) {
     constexpr float kFieldOfView = 0.5235988f, kDepth = 1000;
-    constexpr Vec3 kUp = {0, 0, -1};
-    if (m_models.empty() || eye == target) return;
+    if (!m_model || eye == target) return;
+    ModelPushView();
+    ModelViewChanged(eye, MathVec3Normalize(Vec3Sub(target, eye)));
+    m_drawn.clear();
+    ModelUpdate(m_model, &m_drawn, seconds);
+    ModelPopView();
+
     GrTransPush(kGrStackProjection);
     GrTransPush(kGrStackView);
     GrTransLoadIdentity(kGrStackView);
-    GrTransLookAt(kGrStackView, eye, target, kUp);
+    GrTransLookAt(kGrStackView, eye, target, kModelUp);
     FrameSetFieldOfView(frame, kFieldOfView, kDepth);
-    GrModelBindViewList(m_models);
-    GrModelSetLightZone(m_models, m_zone);
+    GrModelBindViewList(m_drawn);
+    GrModelSetLightZone(m_drawn, m_zone);
 
     // Neither the interface behind it nor the weather of the world touches it, and its light takes no room from theirs.
     GrDeviceClear(nullptr, kGrClearDepth, 0);
@@ -68,7 +76,7 @@ void ModelView::Draw(HFrame frame) const {
     GrDeviceSetHaze(nullptr, 0, 0, 0);
     GrDeviceSetHazeHeight(nullptr, 0, 0);
     if (m_light) GrLightEnable(m_light);
-    GrDeviceRenderModels(nullptr, m_models);
+    GrDeviceRenderModels(nullptr, m_drawn);
     if (m_light) GrLightDisable(m_light);
     GrDevicePopHaze(nullptr);
     GrTransPop(kGrStackView);
@@ -97,10 +105,11 @@ UserWord Ctl3dModelProc(const FrameMsg& msg, void* data, void* result) {
             CtlInstanceCreate<ModelView>(msg);
             break;
         case kFrDetached: CtlInstanceDelete<ModelView>(msg); break;
-        case kFrCustomDraw: self().Draw(msg.frame); break;
+        case kFrCustomDraw: self().Draw(msg.frame, FrameData<FrCustomDraw>(data).seconds); break;
         case Ctl3dModelSetEye: self().eye = Ctl3dModelSetEye.Read(data); break;
         case Ctl3dModelSetLight: self().SetLight(Ctl3dModelSetLight.Read(data)); break;
-        case Ctl3dModelSetModel: self().SetModels(Ctl3dModelSetModel.Read(data)); break;
+        case Ctl3dModelSetModel: self().SetModel(Ctl3dModelSetModel.Read(data)); break;
+        case Ctl3dModelPlaySequence: self().Play(Ctl3dModelPlaySequence.Read(data)); break;
         case Ctl3dModelSetTarget: self().target = Ctl3dModelSetTarget.Read(data); break;
     }
     return FrameDefaultProc(msg, data, result);

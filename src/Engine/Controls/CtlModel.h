@@ -1,18 +1,17 @@
-// Models in the interface. Ctl3dModel shows some with a camera and a light of their own, such as the preview of a
+// Models in the interface. Ctl3dModel shows one with a camera and a light of its own, such as the preview of a
 // character:
 //
 //     HFrame view = FrameCreate(parent, kFrView, 7, Ctl3dModelProc);
-//     Ctl3dModelSetEye(view, {0, -5, -2});
+//     Ctl3dModelSetEye(view, {0, -150, -60});
 //     Ctl3dModelSetLight(view, light);
-//     Ctl3dModelSetModel(view, models);
+//     Ctl3dModelSetModel(view, FileIdToName(file));
 //
 // CtlDragModel shows one flat in its frame, such as the picture that follows the pointer while something is dragged.
 #pragma once
 
-#include <span>
-
 #include "Engine/Controls/CtlApi.h"
 #include "Engine/Graphics/GrLight.h"
+#include "Engine/Model/Model.h"
 
 UserWord Ctl3dModelProc(const FrameMsg& msg, void* data, void* result);  // the frame must have kFrView
 
@@ -25,8 +24,13 @@ struct Ctl3dModelLight {
 };
 constexpr CtlMessage<void(Vec3)> Ctl3dModelSetEye{64};
 constexpr CtlMessage<void(Ctl3dModelLight)> Ctl3dModelSetLight{65};  // both intensities 0: the light of the world
-constexpr CtlMessage<void(std::span<const HGrModel>)> Ctl3dModelSetModel{67};  // placed by their owner
-constexpr CtlMessage<void(Vec3)> Ctl3dModelSetTarget{69};                      // what the eye looks at
+constexpr CtlMessage<void(const char16_t*)> Ctl3dModelSetModel{67};  // the file's name; null: none
+struct Ctl3dModelSequence {
+    uint32_t flags;  // ModelPlayFlags
+    uint32_t id;
+};
+constexpr CtlMessage<void(Ctl3dModelSequence)> Ctl3dModelPlaySequence{68};
+constexpr CtlMessage<void(Vec3)> Ctl3dModelSetTarget{69};  // what the eye looks at
 
 UserWord CtlDragModelProc(const FrameMsg& msg, void* data, void* result);  // create parameter: an HGrModel, or nothing
 

@@ -1,11 +1,18 @@
 #include "Engine/Controls/CtlModel.h"
 #include "Engine/Graphics/GrBuild.h"
+#include "Engine/Model/MdlFormat.h"
+#include "Engine/Model/MdlMaterial.h"
+#include "sample/pack/Model.h"
 #include "test/Engine/Controls/ControlTest.h"
+#include "test/Engine/Model/ModelArchive.h"
 #include "test/scene/Shapes.h"
 
 namespace {
 
-class CtlModels : public ControlTest {
+struct Content {  // there before the interface is
+    ModelArchive files;
+};
+class CtlModels : protected Content, public ControlTest {
 protected:
     // What the next picture takes.
     size_t Draws() {
@@ -26,23 +33,40 @@ protected:
     }
 };
 
-TEST_F(CtlModels, HaveALightThatShinesOnNothingElse) {
+TEST_F(CtlModels, MoveInALightThatShinesOnNothingElse) {
+    constexpr uint32_t kStay = 3, kHide = 5;
+    const std::string bytes = ModelCompile(R"(
+        material wood 1000001
+        use wood
+        box 0 0 0 20 20 20
+        sequence 3 1
+        sequence 5 1
+        move root 0 5000 0 0
+        move root 1 5000 0 0
+    )");
+    const FileName file =
+        files.Put(5000, {reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()}, kMdlStreamModel);
+    MdlSuspendReadiness(true);  // there is no texture
     HFrame view = Make(Ctl3dModelProc, kFrView);
-    Ctl3dModelSetEye(view, {0, -5, 0});
+    Ctl3dModelSetEye(view, {0, -100, -10});
     Ctl3dModelSetLight(view, {{0, 1, 0}, {10, 20, 30}, 1, {}, 0});
     EXPECT_EQ(Draws(), 0u);
 
-    HGrModel square = MakeSquare();
-    Ctl3dModelSetModel(view, {&square, 1});
-    HandleClose(square);
+    Ctl3dModelSetModel(view, file);
     EXPECT_EQ(Draws(), 1u);
     EXPECT_EQ(Recorded<GrCmdSetLight>().size(), 1u);
+    Ctl3dModelPlaySequence(view, {kModelPlayAtOnce, kHide});
+    EXPECT_EQ(Draws(), 0u);
+    Ctl3dModelPlaySequence(view, {0, kStay});
+    Step(250);
+    EXPECT_EQ(Draws(), 1u);
 
     Ctl3dModelSetLight(view, {});
     EXPECT_EQ(Draws(), 1u);
     EXPECT_EQ(Recorded<GrCmdSetLight>().size(), 0u);
-    Ctl3dModelSetModel(view, {});
+    Ctl3dModelSetModel(view, nullptr);
     EXPECT_EQ(Draws(), 0u);
+    MdlSuspendReadiness(false);
 }
 
 TEST_F(CtlModels, CanBeDraggedAndExchanged) {
