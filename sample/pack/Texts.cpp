@@ -20,8 +20,9 @@ std::u16string Unescape(std::string text) {
 
 class Texts {
 public:
-    explicit Texts(const fs::path& path) {
-        std::istringstream lines(ContentRead(path));
+    explicit Texts(const fs::path& path) : Texts(path, ContentRead(path)) {}
+    Texts(const fs::path& path, const std::string& source) {
+        std::istringstream lines(source);
         uint32_t number = 0;
         for (std::string line; std::getline(lines, line);) {
             ++number;
@@ -66,10 +67,21 @@ private:
     std::unique_ptr<Texts> m_else;
 };
 
+// Each of a language's many files needs the whole source: the last one is kept.
+const Texts& Open(const fs::path& path) {
+    static std::string s_source;
+    static std::unique_ptr<Texts> s_texts;
+    if (std::string source = ContentRead(path); !s_texts || s_source != source) {
+        s_texts = std::make_unique<Texts>(path, source);
+        s_source = std::move(source);
+    }
+    return *s_texts;
+}
+
 }  // namespace
 
 std::string TextsCompile(const fs::path& path, uint32_t part) {
-    const Texts texts(path);
+    const Texts& texts = Open(path);
     std::string file;
     for (TextId id = part * kTextsPerFile; id < (part + 1) * kTextsPerFile; ++id) {
         const std::u16string text = texts.Get(id);

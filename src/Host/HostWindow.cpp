@@ -1,6 +1,8 @@
 #include "Host/HostWindow.h"
 
 #include <algorithm>
+#include <cstdlib>
+#include <string>
 
 #include "Host/HostVideo.h"
 
@@ -21,6 +23,14 @@ constexpr struct {
 uint32_t s_windowCount;
 SDL_Cursor* s_cursor;
 
+// SDL asks for the session's bus. Where there is none, one would be started, by a fork that can hang a program with
+// threads; this is where the bus is if there is one.
+void KeepFromStartingBus() {
+    const char* folder = getenv("XDG_RUNTIME_DIR");
+    const std::string address = std::string("unix:path=") + (folder ? folder : "") + "/bus";
+    setenv("DBUS_SESSION_BUS_ADDRESS", address.c_str(), 0);
+}
+
 bool StartVideo() {
     if (s_windowCount == 0) {
         SDL_SetMainReady();
@@ -31,6 +41,7 @@ bool StartVideo() {
             {SDL_HINT_VIDEO_MINIMIZE_ON_FOCUS_LOSS, "0"}, {SDL_HINT_IME_SUPPORT_EXTENDED_TEXT, "1"},
         };
         for (const auto& [name, value] : hints) SDL_SetHint(name, value);
+        KeepFromStartingBus();
         if (!HostInputStart()) return false;
         SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_CORE);
         SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);

@@ -74,7 +74,8 @@ protected:
         pid_t process = fork();
         if (process == 0) {
             prctl(PR_SET_PDEATHSIG, SIGKILL);
-            execl(program.c_str(), program.c_str(), argument, another, nullptr);
+            // Few frames: without a graphics card, each takes all processors.
+            execl(program.c_str(), program.c_str(), "-fps", "20", argument, another, nullptr);
             _exit(127);
         }
         return process;
