@@ -34,6 +34,13 @@ protected:
             m_screen.Use("key Return");
         };
     }
+    // With the game's own button. No screen may keep the player.
+    int Close(pid_t process) {
+        int status = 0;
+        do m_screen.Use("mousemove 1260 17 click 1 sleep 1");
+        while (waitpid(process, &status, WNOHANG) == 0);
+        return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
+    }
 
 private:
     const fs::path m_sample = fs::read_symlink("/proc/self/exe").parent_path() / "../../sample";
@@ -49,8 +56,7 @@ TEST_F(Login, LeadsToTheCharactersAndBack) {
         Until(servers, "Ada Lovelock is chosen", [&] { m_screen.Use("key Return"); });
         Until(servers, "player@example.com has logged out", [&] { m_screen.Use("mousemove 350 546 click 1"); });
     }
-    kill(process, SIGTERM);
-    EXPECT_EQ(Wait(process), 0);
+    EXPECT_EQ(Close(process), 0);
 }
 
 TEST_F(Login, AsksForTheSecurityCard) {
@@ -59,8 +65,10 @@ TEST_F(Login, AsksForTheSecurityCard) {
     pid_t process = Launch("-email", "card@example.com");
     Until(servers, "card@example.com has logged in", LogIn("quellmark"));
     Until(servers, "Ida Marsh is chosen", LogIn("123"));
-    kill(process, SIGTERM);
-    EXPECT_EQ(Wait(process), 0);
+    EXPECT_EQ(Close(process), 0);
+    process = Launch("-email", "card@example.com");
+    Until(servers, "card@example.com has logged in", LogIn("quellmark"));
+    EXPECT_EQ(Close(process), 0);
 }
 
 TEST_F(Login, WorksAgainAfterTheServersWereSilentAndGone) {
