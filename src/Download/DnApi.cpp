@@ -1,6 +1,7 @@
 #include "Download/DnApi.h"
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 #include "Base/rtl/Product.h"
@@ -67,13 +68,14 @@ void Request(std::span<const uint32_t> ids, uint32_t flags) {
     if (flags & kDnFetchShowsProgress) DnTrackRelease();
 }
 
-// They may ask for more, and add callbacks again.
+// They may ask for more, and add callbacks again. Those that are left then wait for that too.
 void RunCallbacks(DnWhen when) {
     std::vector<DnIdleProc>& callbacks = s_callbacks[int(when)];
-    while (!callbacks.empty()) {
+    while (!s_hasActivity && !callbacks.empty()) {
         DnIdleProc callback = callbacks.front();
         callbacks.erase(callbacks.begin());
         callback();
+        DnFlushBatch();
     }
 }
 
@@ -87,7 +89,7 @@ void Settle(FcStatus status, const FcProgress& progress) {
     if (progress.isWaiting || progress.finished != progress.created) return;
     s_hasActivity = false;
     RunCallbacks(DnWhen::kArrived);
-    if (status != FcStatus::kDone) return;
+    if (s_hasActivity || status != FcStatus::kDone) return;
     if (!s_isSuspended) {
         s_foreground.clear();
         s_background.clear();
@@ -158,7 +160,7 @@ void DnSuspendHeldRequests() {
         std::erase_if(*requests,
                       [](const HeldRequest& held) { return held.request != kNoRequest && !IsRunning(held); });
         for (HeldRequest& held : *requests)
-            if (held.request != kNoRequest) FcCancelRequest(held.request);
+            if (held.request != kNoRequest) FcCancelRequest(std::exchange(held.request, kNoRequest));
     }
 }
 

@@ -58,9 +58,24 @@ TEST_F(DnApi, CallsBackOnceWhenEverythingIsHere) {
     EXPECT_TRUE(Has(5002));
 }
 
+TEST_F(DnApi, CallbacksThatAskForMoreWaitForIt) {
+    s_called.clear();
+    Request({5001});
+    DnAddIdleCallback(
+        [] {
+            Request({5002});
+            DnAddIdleCallback([] { s_called += FileArchiveHasStream(nullptr, 5002, 0) ? "here" : "too early"; },
+                              DnWhen::kIdle);
+        },
+        DnWhen::kArrived);
+    ASSERT_TRUE(m_game.WaitUntil([&] { return Has(5001) && IsIdle(); }));
+    ASSERT_TRUE(m_game.WaitUntil([] { return DnPoll(), !s_called.empty(); }));
+    EXPECT_EQ(s_called, "here");
+}
+
 TEST_F(DnApi, InterruptsHeldRequestsForCinematics) {
     Request({5001, 5002}, kDnFetchHeld);
-    DnSuspendHeldRequests();
+    for (int cinematic = 0; cinematic < 2; ++cinematic) DnSuspendHeldRequests();
     EXPECT_TRUE(IsIdle());
     Request({5003}, kDnFetchHeldInBackground);
     EXPECT_TRUE(IsIdle());
