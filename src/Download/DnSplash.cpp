@@ -20,18 +20,6 @@ std::unique_ptr<DnSplash> s_splash;
 
 enum class Applied { kStarted, kRefused, kDamaged };
 
-std::vector<uint8_t> ReadFile(uint32_t id) {
-    HFile file = FileOpenId(id, kFileRead);
-    if (!file) return {};
-    uint32_t size;
-    const void* data = FileGetData(file, size);
-    auto* bytes = static_cast<const uint8_t*>(data);
-    std::vector<uint8_t> copy(bytes, bytes + size);
-    FileReleaseData(file, data);
-    HandleClose(file);
-    return copy;
-}
-
 // Texts come in the player's language, and in English where that has gaps.
 std::vector<uint32_t> StartContent(uint32_t language) {
     std::span<const uint32_t> manifest = ConstManifestGet(ConstManifest::kStart);
@@ -43,7 +31,7 @@ std::vector<uint32_t> StartContent(uint32_t language) {
 
 // The program is checked where it is written: nothing unsigned gets there.
 Applied ApplyNewExe(uint32_t clientId, bool isInstalled, const char16_t* folder) {
-    const std::vector<uint8_t> program = ReadFile(clientId);
+    const std::vector<uint8_t> program = FileLoad(FileIdToName(clientId));
     if (program.empty()) {
         LogPrintf(2, "The new program is damaged: it is fetched again");
         for (uint32_t id : {kFcClientProgram, clientId}) FileArchiveRemoveId(nullptr, id);

@@ -169,6 +169,17 @@ void FileSetData(HFile file, const void* data, uint32_t size) {
         ExeFileArchiveSetData(object.stream, data, size);
 }
 
+std::vector<uint8_t> FileLoad(const char16_t* name) {
+    HFile file = FileOpen(name, kFileRead);
+    if (!file) return {};
+    uint32_t size;
+    auto* data = static_cast<const uint8_t*>(FileGetData(file, size));
+    std::vector<uint8_t> contents(data, data + size);
+    FileReleaseData(file, data);
+    HandleClose(file);
+    return contents;
+}
+
 bool FileSave(const char16_t* name, const void* data, uint32_t size) {
     HFile file = FileOpen(name, kFileWrite);
     if (!file) return false;

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "Base/rtl/Handle.h"
 
@@ -36,7 +37,9 @@ const void* FileGetData(HFile file, uint32_t& size);  // the whole contents; giv
 void FileReleaseData(HFile file, const void* data);
 const char16_t* FileGetText(HFile file, uint32_t& length);      // the same, as UTF-16 behind a byte-order mark
 void FileSetData(HFile file, const void* data, uint32_t size);  // replaces the contents
-// Replaces the contents of a file by name. False: it can't be opened, or the disk didn't take them.
+// The same by name: the whole contents, or nothing when there is no such file.
+std::vector<uint8_t> FileLoad(const char16_t* name);
+// Replaces the contents. False: it can't be opened, or the disk didn't take them.
 bool FileSave(const char16_t* name, const void* data, uint32_t size);
 bool FileDelete(const char16_t* name, int* error = nullptr);
 

@@ -38,16 +38,10 @@ void Unload(GrFontRange& range, GrFontRange::State state) {
 }
 
 void Load(GrFontRange& range) {
-    if (HFile file = FileOpen(range.name.c_str(), kFileRead)) {
-        uint32_t size;
-        auto* data = static_cast<const uint8_t*>(FileGetData(file, size));
-        range.contents.assign(data, data + size);
-        FileReleaseData(file, data);
-        HandleClose(file);
-        range.pictures = range.contents;
-        range.state = GrFontRange::State::kLoaded;
-        if (ReadGlyphs(range)) return;
-    }
+    range.contents = FileLoad(range.name.c_str());
+    range.pictures = range.contents;
+    range.state = GrFontRange::State::kLoaded;
+    if (!range.contents.empty() && ReadGlyphs(range)) return;
     LogPrintf(2, "Failed to load font range 0x%x - 0x%x", range.first, range.end);
     Unload(range, GrFontRange::State::kFailed);
 }

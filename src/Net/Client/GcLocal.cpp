@@ -15,15 +15,10 @@ constexpr uint8_t kIdentityStream = 1, kServerStream = 2;
 
 template <class Record>
 bool Read(uint8_t stream, Record& record) {
-    HFile file = FileArchiveOpenFile(nullptr, kFile, stream, kFileRead);
-    if (!file) return false;
-    uint32_t size;
-    const void* data = FileGetData(file, size);
-    bool isWhole = size == sizeof record;
-    if (isWhole) memcpy(&record, data, sizeof record);
-    FileReleaseData(file, data);
-    HandleClose(file);
-    return isWhole;
+    std::vector<uint8_t> contents = FileLoad(FileIdStreamToName(kFile, stream));
+    if (contents.size() != sizeof record) return false;
+    memcpy(&record, contents.data(), sizeof record);
+    return true;
 }
 
 template <class Record>

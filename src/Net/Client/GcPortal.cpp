@@ -170,15 +170,10 @@ void OnEvent(const EvtInfo& info, const void* data) {
 }
 
 bool LoadLibrary() {
-    HFile file = FileOpenId(kLibraryFile, kFileRead);
-    if (!file) return false;
-    uint32_t size;
-    const void* data = FileGetData(file, size);
-    std::span<const uint8_t> bytes = {static_cast<const uint8_t*>(data), size};
+    std::vector<uint8_t> library = FileLoad(FileIdToName(kLibraryFile));
+    if (library.empty()) return false;
     std::string error = "not signed";
-    if (OsPatchIsTrusted(bytes)) s_library = HostLibraryLoad(bytes, error);
-    FileReleaseData(file, data);
-    HandleClose(file);
+    if (OsPatchIsTrusted(library)) s_library = HostLibraryLoad(library, error);
     if (!s_library) LogPrintf(2, "Failed to load Portal .dll '%u' err=%s", kLibraryFile, error.c_str());
     return s_library;
 }
