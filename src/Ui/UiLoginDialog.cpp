@@ -124,8 +124,8 @@ class LoginDialog : public UiForm {
     }
 
     void LogIn(UiCredentials&& credentials) {
-        const uint32_t flags = ParamGetFlag(kParamNewAuth) ? kUiAccountNameIsShort | kUiAccountNameIsPortals
-                                                           : uint32_t(kUiAccountNameIsShort);
+        const uint32_t flags =
+            GcUsesPortal() ? kUiAccountNameIsShort | kUiAccountNameIsPortals : uint32_t(kUiAccountNameIsShort);
         const UiAccountNameCheck name = UiAccountNameTest(credentials.account, flags);
         if (name.fault != UiAccountNameFault::kNone) {
             UiForget(credentials.password);
