@@ -24,6 +24,8 @@ public:
         close(ends[0]);
         setenv("DISPLAY", name.c_str(), 1);
         setenv("SDL_VIDEODRIVER", "x11", 1);
+        // Where there is no session bus, D-Bus forks to start one. With the sanitizers' allocator this fork can hang.
+        setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1);
     }
     ~Screen() {
         kill(m_server, SIGTERM);

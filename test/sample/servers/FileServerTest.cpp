@@ -41,7 +41,7 @@ private:
 
 // What the game and the file servers have always said to each other, byte by byte.
 TEST(FileServer, SpeaksAsTheGameExpects) {
-    std::filesystem::path content = std::filesystem::path(testing::TempDir()) / "QmFileServerTest";
+    std::filesystem::path content = std::filesystem::temp_directory_path() / ("served." + std::to_string(getpid()));
     std::filesystem::create_directory(content);
     std::ofstream(content / "4097-list.hex") << "00000000 33750000 ea330000 00000000";
     std::ofstream(content / "13290-hello.txt") << "hello, file\n";
@@ -69,4 +69,5 @@ TEST(FileServer, SpeaksAsTheGameExpects) {
     }
     client.Send(FromHex("f3 63 04 00"));  // there is no such message
     EXPECT_EQ(client.Receive(1), "");
+    std::filesystem::remove_all(content);
 }
