@@ -5,6 +5,7 @@
 #include <stdexcept>
 
 #include "Base/crypt/Cpt.h"
+#include "Base/rtl/Log.h"
 #include "Base/rtl/Str.h"
 #include "sample/servers/Bytes.h"
 
@@ -160,7 +161,7 @@ void Accounts::Save() const {
             ProfileSetString(profile, own.c_str(), u"summary", ToHex(character.summary).c_str());
         }
     }
-    ProfileSaveFile(profile, m_path.c_str());
+    if (!ProfileSaveFile(profile, m_path.c_str())) LogPrintf(2, "the accounts can't be written");
     HandleClose(profile);
 }
 

@@ -50,68 +50,52 @@ constexpr Row kRows[] = {
     {"Unable To Connect\n\nQuellmark is unable to connect to the Tovrenic network. Please verify that your Internet "
      "connection is working, or try again in a few minutes.",
      "Connexion impossible\n\nQuellmark ne parvient pas à se connecter au réseau Tovrenic. Vérifiez que votre "
-     "connexion "
-     "Internet fonctionne ou réessayez dans quelques minutes.",
+     "connexion Internet fonctionne ou réessayez dans quelques minutes.",
      "Keine Verbindung\n\nQuellmark kann das Tovrenic-Netzwerk nicht erreichen. Bitte prüfe, ob deine "
-     "Internetverbindung "
-     "funktioniert, oder versuche es in einigen Minuten noch einmal.",
-     "Impossibile connettersi\n\nQuellmark non riesce a connettersi alla rete Tovrenic. Verifica che la connessione a "
-     "Internet funzioni oppure riprova tra qualche minuto.",
-     "No se puede conectar\n\nQuellmark no puede conectarse a la red de Tovrenic. Comprueba que tu conexión a Internet "
-     "funciona o inténtalo de nuevo dentro de unos minutos."},
+     "Internetverbindung funktioniert, oder versuche es in einigen Minuten noch einmal.",
+     "Impossibile connettersi\n\nQuellmark non riesce a connettersi alla rete Tovrenic. Verifica che la connessione "
+     "a Internet funzioni oppure riprova tra qualche minuto.",
+     "No se puede conectar\n\nQuellmark no puede conectarse a la red de Tovrenic. Comprueba que tu conexión a "
+     "Internet funciona o inténtalo de nuevo dentro de unos minutos."},
     // kTxtUnableToInstall
     {"Unable To Install\n\nThe installer could not write Quellmark to the specified directory. Please check that you "
      "have administrative access, that you have permission to install programs in the specified directory, and that "
      "there is sufficient space available on the drive.",
      "Installation impossible\n\nLe programme d'installation n'a pas pu écrire Quellmark dans le dossier indiqué. "
-     "Vérifiez "
-     "que vous disposez des droits d'administration, que vous pouvez installer des programmes dans ce dossier et qu'il "
-     "reste assez d'espace sur le disque.",
-     "Installation nicht möglich\n\nQuellmark konnte nicht in den angegebenen Ordner geschrieben werden. Bitte prüfe, "
-     "ob "
-     "du Administratorrechte hast, ob du in diesem Ordner Programme installieren darfst und ob auf dem Laufwerk genug "
-     "Platz frei ist.",
-     "Impossibile installare\n\nNon è stato possibile scrivere Quellmark nella cartella specificata. Verifica di avere "
-     "i "
-     "diritti di amministratore, di poter installare programmi in questa cartella e che sul disco ci sia spazio "
-     "sufficiente.",
+     "Vérifiez que vous disposez des droits d'administration, que vous pouvez installer des programmes dans ce "
+     "dossier et qu'il reste assez d'espace sur le disque.",
+     "Installation nicht möglich\n\nQuellmark konnte nicht in den angegebenen Ordner geschrieben werden. Bitte "
+     "prüfe, ob du Administratorrechte hast, ob du in diesem Ordner Programme installieren darfst und ob auf dem "
+     "Laufwerk genug Platz frei ist.",
+     "Impossibile installare\n\nNon è stato possibile scrivere Quellmark nella cartella specificata. Verifica di "
+     "avere i diritti di amministratore, di poter installare programmi in questa cartella e che sul disco ci sia "
+     "spazio sufficiente.",
      "No se puede instalar\n\nEl instalador no ha podido escribir Quellmark en la carpeta indicada. Comprueba que "
-     "tienes "
-     "derechos de administrador, que puedes instalar programas en esa carpeta y que hay suficiente espacio en el "
-     "disco."},
+     "tienes derechos de administrador, que puedes instalar programas en esa carpeta y que hay suficiente espacio en "
+     "el disco."},
     // kTxtUnableToOpenArchive
     {"Unable To Open Archive File\n\nQuellmark is unable to access its archive file %S. Please verify that this file "
-     "is "
-     "accessible and writeable, and that no other program is currently using it.",
+     "is accessible and writeable, and that no other program is currently using it.",
      "Impossible d'ouvrir l'archive\n\nQuellmark ne parvient pas à accéder à son archive %S. Vérifiez que ce fichier "
-     "est "
-     "accessible en écriture et qu'aucun autre programme ne l'utilise.",
+     "est accessible en écriture et qu'aucun autre programme ne l'utilise.",
      "Archiv kann nicht geöffnet werden\n\nQuellmark kann nicht auf sein Archiv %S zugreifen. Bitte prüfe, ob diese "
-     "Datei "
-     "gelesen und geschrieben werden kann und ob kein anderes Programm sie gerade benutzt.",
+     "Datei gelesen und geschrieben werden kann und ob kein anderes Programm sie gerade benutzt.",
      "Impossibile aprire l'archivio\n\nQuellmark non riesce ad accedere al suo archivio %S. Verifica che questo file "
-     "sia "
-     "accessibile e scrivibile e che nessun altro programma lo stia usando.",
-     "No se puede abrir el archivo de datos\n\nQuellmark no puede acceder a su archivo %S. Comprueba que se puede leer "
-     "y "
-     "escribir en él y que ningún otro programa lo está usando."},
+     "sia accessibile e scrivibile e che nessun altro programma lo stia usando.",
+     "No se puede abrir el archivo de datos\n\nQuellmark no puede acceder a su archivo %S. Comprueba que se puede "
+     "leer y escribir en él y que ningún otro programa lo está usando."},
     // kTxtAlreadyRunning
     {"Already Running\n\nQuellmark is unable to start because another copy is already running on this computer, or "
      "because the application has insufficient rights to successfully detect whether another copy is already running "
-     "on "
-     "this computer.",
+     "on this computer.",
      "Déjà lancé\n\nQuellmark ne peut pas démarrer, car une autre copie est déjà lancée sur cet ordinateur ou parce "
-     "que le "
-     "programme n'a pas les droits nécessaires pour le vérifier.",
+     "que le programme n'a pas les droits nécessaires pour le vérifier.",
      "Läuft bereits\n\nQuellmark kann nicht starten, weil es auf diesem Computer schon läuft oder weil dem Programm "
-     "die "
-     "Rechte fehlen, um das festzustellen.",
+     "die Rechte fehlen, um das festzustellen.",
      "Già in esecuzione\n\nQuellmark non può essere avviato perché un'altra copia è già in esecuzione su questo "
-     "computer o "
-     "perché il programma non ha i diritti necessari per verificarlo.",
+     "computer o perché il programma non ha i diritti necessari per verificarlo.",
      "Ya se está ejecutando\n\nQuellmark no puede iniciarse porque ya hay otra copia en ejecución en este equipo o "
-     "porque "
-     "el programa no tiene los permisos necesarios para comprobarlo."},
+     "porque el programa no tiene los permisos necesarios para comprobarlo."},
     // kTxtChange
     {"Change...", "Modifier...", "Ändern...", "Cambia...", "Cambiar..."},
     // kTxtOk
@@ -174,23 +158,21 @@ constexpr Row kRows[] = {
      "Sito di assistenza di Quellmark", "Sitio de asistencia de Quellmark"},
     {""},  // kWebSiteAddress
     {""},  // kSupportSiteAddress
-    {"The location you've chosen to install Quellmark is on a disk that doesn't have enough free space.\n    Required: "
-     " "
-     "%u MB\n    Available: %u MB\n\nPlease choose an alternate location or free additional disk space to proceed with "
-     "installation.",
+    {"The location you've chosen to install Quellmark is on a disk that doesn't have enough free space.\n    "
+     "Required:  %u MB\n    Available: %u MB\n\nPlease choose an alternate location or free additional disk space to "
+     "proceed with installation.",
      "L'emplacement choisi pour installer Quellmark se trouve sur un disque qui n'a pas assez d'espace libre.\n    "
      "Nécessaire : %u Mo\n    Disponible : %u Mo\n\nChoisissez un autre emplacement ou libérez de l'espace pour "
-     "poursuivre "
-     "l'installation.",
-     "Der gewählte Ort für Quellmark liegt auf einem Laufwerk, auf dem nicht genug Platz frei ist.\n    Benötigt:  %u "
-     "MB\n    Verfügbar: %u MB\n\nBitte wähle einen anderen Ort oder schaffe Platz, um die Installation fortzusetzen.",
+     "poursuivre l'installation.",
+     "Der gewählte Ort für Quellmark liegt auf einem Laufwerk, auf dem nicht genug Platz frei ist.\n    Benötigt:  "
+     "%u MB\n    Verfügbar: %u MB\n\nBitte wähle einen anderen Ort oder schaffe Platz, um die Installation "
+     "fortzusetzen.",
      "La posizione scelta per installare Quellmark si trova su un disco che non ha abbastanza spazio libero.\n    "
-     "Necessario:  %u MB\n    Disponibile: %u MB\n\nScegli un'altra posizione o libera spazio sul disco per continuare "
-     "l'installazione.",
+     "Necessario:  %u MB\n    Disponibile: %u MB\n\nScegli un'altra posizione o libera spazio sul disco per "
+     "continuare l'installazione.",
      "La ubicación elegida para instalar Quellmark está en un disco que no tiene suficiente espacio libre.\n    "
-     "Necesario:  %u MB\n    Disponible: %u MB\n\nElige otra ubicación o libera espacio en el disco para continuar con "
-     "la "
-     "instalación."},
+     "Necesario:  %u MB\n    Disponible: %u MB\n\nElige otra ubicación o libera espacio en el disco para continuar "
+     "con la instalación."},
     {"Uninstall Successful", "Désinstallation réussie", "Quellmark wurde deinstalliert", "Disinstallazione completata",
      "Desinstalación completada"},
 
@@ -199,32 +181,24 @@ constexpr Row kRows[] = {
      "&Invia il rapporto a Tovrenic", "&Enviar el informe a Tovrenic"},
     {"Don't send", "Ne pas envoyer", "Nicht senden", "Non inviare", "No enviar"},
     {"A serious error has occurred that prevents the program from continuing to run; however, your help can help "
-     "prevent "
-     "this error from occurring in the future by reporting the error to Tovrenic. Please press the send button to "
-     "report "
-     "this error.",
+     "prevent this error from occurring in the future by reporting the error to Tovrenic. Please press the send "
+     "button to report this error.",
      "Une erreur grave empêche le programme de continuer. En la signalant à Tovrenic, vous pouvez aider à éviter "
-     "qu'elle ne "
-     "se reproduise. Cliquez sur le bouton d'envoi pour la signaler.",
-     "Wegen eines schweren Fehlers kann das Programm nicht weiterlaufen. Wenn du ihn Tovrenic meldest, hilfst du, ihn "
-     "in "
-     "Zukunft zu vermeiden. Bitte melde ihn mit der Schaltfläche zum Senden.",
+     "qu'elle ne se reproduise. Cliquez sur le bouton d'envoi pour la signaler.",
+     "Wegen eines schweren Fehlers kann das Programm nicht weiterlaufen. Wenn du ihn Tovrenic meldest, hilfst du, "
+     "ihn in Zukunft zu vermeiden. Bitte melde ihn mit der Schaltfläche zum Senden.",
      "Si è verificato un errore grave e il programma non può continuare. Segnalandolo a Tovrenic puoi contribuire a "
-     "evitare "
-     "che si ripeta. Premi il pulsante di invio per segnalarlo.",
-     "Se ha producido un error grave y el programa no puede continuar. Si informas a Tovrenic, puedes ayudar a evitar "
-     "que se "
-     "repita. Pulsa el botón de envío para informar del error."},
+     "evitare che si ripeta. Premi il pulsante di invio per segnalarlo.",
+     "Se ha producido un error grave y el programa no puede continuar. Si informas a Tovrenic, puedes ayudar a "
+     "evitar que se repita. Pulsa el botón de envío para informar del error."},
     {"Your assistance in tracking this error is greatly appreciated, and your email address will not be used for any "
      "purpose other than in relation to this error report.",
      "Merci de nous aider à trouver la cause de cette erreur. Votre adresse e-mail ne servira qu'au traitement de ce "
      "rapport.",
-     "Vielen Dank für deine Hilfe bei der Suche nach diesem Fehler. Deine E-Mail-Adresse wird nur im Zusammenhang mit "
-     "diesem "
-     "Bericht verwendet.",
+     "Vielen Dank für deine Hilfe bei der Suche nach diesem Fehler. Deine E-Mail-Adresse wird nur im Zusammenhang "
+     "mit diesem Bericht verwendet.",
      "Grazie per l'aiuto nella ricerca di questo errore. Il tuo indirizzo e-mail verrà usato solo in relazione a "
-     "questo "
-     "rapporto.",
+     "questo rapporto.",
      "Gracias por ayudarnos a localizar este error. Tu dirección de correo solo se usará en relación con este "
      "informe."},
     {"&Please enter any notes you think might be helpful to solving this problem.",
@@ -261,64 +235,50 @@ constexpr Row kRows[] = {
      "¿Quieres continuar?"},
     // kTxtUnsupportedHardware
     {"Quellmark has detected that your System’s Video Card is an unsupported hardware device. Please be certain that "
-     "your "
-     "Video Card meets the minimum system requirements to play Quellmark as intended.",
+     "your Video Card meets the minimum system requirements to play Quellmark as intended.",
      "Quellmark a détecté que votre carte graphique n'est pas prise en charge. Assurez-vous qu'elle répond à la "
      "configuration minimale requise pour jouer à Quellmark dans de bonnes conditions.",
      "Deine Grafikkarte wird von Quellmark nicht unterstützt. Bitte vergewissere dich, dass sie die "
-     "Mindestanforderungen "
-     "erfüllt, damit du Quellmark wie vorgesehen spielen kannst.",
-     "Quellmark ha rilevato una scheda video non supportata. Assicurati che soddisfi i requisiti minimi di sistema per "
-     "giocare a Quellmark come previsto.",
+     "Mindestanforderungen erfüllt, damit du Quellmark wie vorgesehen spielen kannst.",
+     "Quellmark ha rilevato una scheda video non supportata. Assicurati che soddisfi i requisiti minimi di sistema "
+     "per giocare a Quellmark come previsto.",
      "Quellmark ha detectado que tu tarjeta gráfica no es compatible. Asegúrate de que cumple los requisitos mínimos "
-     "para "
-     "jugar a Quellmark como es debido."},
+     "para jugar a Quellmark como es debido."},
     // kTxtDriverFailed
     {"Quellmark has encountered an unrecoverable graphics driver error and must terminate.\n\nClicking on the URL "
-     "below "
-     "will open a web page with more information.",
+     "below will open a web page with more information.",
      "Le pilote graphique a signalé une erreur irrécupérable et Quellmark doit se fermer.\n\nCliquez sur l'adresse "
      "ci-dessous pour ouvrir une page web contenant plus d'informations.",
      "Im Grafiktreiber ist ein schwerer Fehler aufgetreten; Quellmark muss beendet werden.\n\nEin Klick auf die "
-     "Adresse "
-     "unten öffnet eine Webseite mit weiteren Informationen.",
+     "Adresse unten öffnet eine Webseite mit weiteren Informationen.",
      "Il driver grafico ha segnalato un errore irreversibile e Quellmark deve essere chiuso.\n\nFai clic "
-     "sull'indirizzo qui "
-     "sotto per aprire una pagina web con ulteriori informazioni.",
-     "El controlador gráfico ha sufrido un error irrecuperable y Quellmark debe cerrarse.\n\nHaz clic en la dirección "
-     "de "
-     "abajo para abrir una página web con más información."},
+     "sull'indirizzo qui sotto per aprire una pagina web con ulteriori informazioni.",
+     "El controlador gráfico ha sufrido un error irrecuperable y Quellmark debe cerrarse.\n\nHaz clic en la "
+     "dirección de abajo para abrir una página web con más información."},
     // kTxtNo3d
     {"Unable to initialize 3D output. Please verify that you have installed DirectX 8 and an updated video "
-     "driver.\n\nClick "
-     "the URL below to open a web page with more information.",
-     "Impossible d'initialiser l'affichage 3D. Vérifiez que DirectX 8 et un pilote graphique à jour sont installés."
-     "\n\nCliquez sur l'adresse ci-dessous pour ouvrir une page web contenant plus d'informations.",
+     "driver.\n\nClick the URL below to open a web page with more information.",
+     "Impossible d'initialiser l'affichage 3D. Vérifiez que DirectX 8 et un pilote graphique à jour sont "
+     "installés.\n\nCliquez sur l'adresse ci-dessous pour ouvrir une page web contenant plus d'informations.",
      "Die 3D-Ausgabe kann nicht gestartet werden. Bitte prüfe, ob DirectX 8 und ein aktueller Grafiktreiber "
-     "installiert "
-     "sind.\n\nEin Klick auf die Adresse unten öffnet eine Webseite mit weiteren Informationen.",
+     "installiert sind.\n\nEin Klick auf die Adresse unten öffnet eine Webseite mit weiteren Informationen.",
      "Impossibile avviare l'output 3D. Verifica di avere installato DirectX 8 e un driver video aggiornato.\n\nFai "
-     "clic "
-     "sull'indirizzo qui sotto per aprire una pagina web con ulteriori informazioni.",
-     "No se puede iniciar la salida 3D. Comprueba que tienes instalados DirectX 8 y un controlador gráfico actualizado."
-     "\n\nHaz clic en la dirección de abajo para abrir una página web con más información."},
+     "clic sull'indirizzo qui sotto per aprire una pagina web con ulteriori informazioni.",
+     "No se puede iniciar la salida 3D. Comprueba que tienes instalados DirectX 8 y un controlador gráfico "
+     "actualizado.\n\nHaz clic en la dirección de abajo para abrir una página web con más información."},
     // kTxtNoFormerVideo
     {"Unable to revert to previous video settings. Please verify that you have installed DirectX 8 and an updated "
-     "video "
-     "driver.\n\nClick the URL below to open a web page with more information.",
+     "video driver.\n\nClick the URL below to open a web page with more information.",
      "Impossible de rétablir les paramètres vidéo précédents. Vérifiez que DirectX 8 et un pilote graphique à jour "
-     "sont "
-     "installés.\n\nCliquez sur l'adresse ci-dessous pour ouvrir une page web contenant plus d'informations.",
+     "sont installés.\n\nCliquez sur l'adresse ci-dessous pour ouvrir une page web contenant plus d'informations.",
      "Die vorherigen Grafikeinstellungen können nicht wiederhergestellt werden. Bitte prüfe, ob DirectX 8 und ein "
-     "aktueller "
-     "Grafiktreiber installiert sind.\n\nEin Klick auf die Adresse unten öffnet eine Webseite mit weiteren "
+     "aktueller Grafiktreiber installiert sind.\n\nEin Klick auf die Adresse unten öffnet eine Webseite mit weiteren "
      "Informationen.",
      "Impossibile ripristinare le impostazioni video precedenti. Verifica di avere installato DirectX 8 e un driver "
-     "video "
-     "aggiornato.\n\nFai clic sull'indirizzo qui sotto per aprire una pagina web con ulteriori informazioni.",
+     "video aggiornato.\n\nFai clic sull'indirizzo qui sotto per aprire una pagina web con ulteriori informazioni.",
      "No se puede volver a la configuración de vídeo anterior. Comprueba que tienes instalados DirectX 8 y un "
-     "controlador "
-     "gráfico actualizado.\n\nHaz clic en la dirección de abajo para abrir una página web con más información."},
+     "controlador gráfico actualizado.\n\nHaz clic en la dirección de abajo para abrir una página web con más "
+     "información."},
 };
 static_assert(std::size(kRows) == kTxtCount);
 

@@ -57,7 +57,7 @@ void AddFolder(DnDialog& dialog, const OsRect& place, const char16_t* path) {
 int32_t ConnectingPosition(uint32_t ms) {
     uint32_t step = 4000;
     int32_t position = 0;
-    for (; position < kDnBarEnd && ms * kDnBarEnd / step; ++position) {
+    for (; position < kDnBarEnd && ms > (step - 1) >> 12; ++position) {
         ms -= step >> 12;
         step += step >> 10;
     }
