@@ -92,6 +92,14 @@ TEST_F(MdlEffectFiles, FourEffectsAreKeptTheLargestFirst) {
     }
 }
 
+// For pictures that stand in for models: how much these cover.
+TEST_F(MdlEffectFiles, TheSecondEffectDrawsTheAlphaAlone) {
+    HModel box = MakeBox();
+    ModelAddEffect(box, 2);
+    EXPECT_EQ(Look(box), kNothing);
+    EXPECT_TRUE(files.log.empty());
+}
+
 // Whatever a file holds, what is looked up in it is found whole, or not at all.
 TEST_F(MdlEffectFiles, CanHoldAnything) {
     const std::string whole = EffectsCompile(R"(
