@@ -8,6 +8,7 @@
 #include "Engine/Frame/FrKey.h"
 #include "Engine/Frame/FrLayout.h"
 #include "Engine/Frame/FrText.h"
+#include "Engine/Model/Model.h"
 #include "Net/Client/GcTravel.h"
 #include "Settings/Param.h"
 #include "Settings/Pref.h"
@@ -20,7 +21,7 @@
 
 namespace {
 
-constexpr uint32_t kForms = 96337;
+constexpr uint32_t kForms = 96337, kModelEffects = 206255;
 constexpr uint32_t kDriverPage = 6, kDisplayPage = 1;
 
 void OnDeviceFailed(const EvtInfo&, const void*) {
@@ -60,6 +61,8 @@ bool UiInit(const StartupOptionsBlock& options) {
     UiLanguageStart();
     FrameKeySetBindings(PrefGetKeyBindings());
     if (ParamGetFlag(kParamNoUi)) FrameRenderCacheEnable(false);
+    ModelSetKeepFiles(true);
+    ModelEffectsStartup(kModelEffects);
     RegisterFonts();
     FrameFormLoad(FileIdToName(kForms));
     return true;
@@ -73,6 +76,7 @@ void UiCreateRootFrames() {
 void UiShutdown() {
     EvtHandlerRemove(EvtType::kDeviceFailed, OnDeviceFailed);
     FrameShutdown();
+    ModelShutdown();
 }
 
 UiState UiGetState() {
