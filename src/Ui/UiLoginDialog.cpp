@@ -85,7 +85,7 @@ class LoginDialog : public UiForm {
                 if (notify.code == kDlgMsgCancel) GcCancelPending(GcRequest::kLogin);
                 break;
             case kMessage:
-                if (notify.code == kUiDialogClosed) TypeAgain();
+                if (notify.code == kUiDialogClosed || notify.code == kUiDialogAgreed) TypeAgain();
                 break;
             case kCreateAccount:
                 if (notify.code == kCtlTextBtnActivated) CtlNotify(Frame(), kUiLoginDialogCreateAccount);

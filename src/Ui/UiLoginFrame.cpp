@@ -101,7 +101,9 @@ private:
     void OnCreate(UserWord) override {
         FrameSetMouseFlags(Frame(), 0, kFrTakesAll);
         FrameSetSortKey(AddPicture(kBar, kBarPicture, u"BottomBar"), -1);
-        FrameSetMouseFlags(FrameCreate(Frame(), 0, kLogo, UiWindowProc<Logo>, 0, u"Logo"), 0, kFrTakesAll);
+        HFrame logo = FrameCreate(Frame(), 0, kLogo, UiWindowProc<Logo>, 0, u"Logo");
+        FrameSetMouseFlags(logo, 0, kFrTakesAll);
+        FrameSetSortKey(logo, -1);  // some of its pictures reach below the dialogs
         FrameCreate(Frame(), 0, kHide, UiHideButtonProc, 0, u"HideUi");
         CtlBtnSetChecked(Get(kHide), PrefGetFlag(kPrefAutoHideUi));
         FrameCreate(Frame(), 0, kMotd, UiMotdProc, 0, u"Motd");

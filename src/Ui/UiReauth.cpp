@@ -35,7 +35,7 @@ private:
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId == kCredentials && notify.code == kUiCredentialsChanged) UpdateButton();
         if (notify.childId == kWait && notify.code == kDlgMsgCancel) GcCancelPending(GcRequest::kLogin);
-        if (notify.childId == kError && notify.code == kUiDialogClosed) TypeAgain();
+        if (notify.childId == kError && (notify.code == kUiDialogClosed || notify.code == kUiDialogAgreed)) TypeAgain();
         if (notify.code != kCtlBtnActivated) return;
         if (notify.childId == kCancel) CtlNotify(Frame(), kCancelled);
         if (notify.childId == kLogin) {

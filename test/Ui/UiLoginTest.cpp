@@ -240,6 +240,20 @@ TEST_F(UiLogin, LetsWhoWasLoggedOutLogInAgain) {
     EXPECT_TRUE(WaitFor([] { return TakeNotices() == "8:7"; }));
 }
 
+// Some errors are questions.
+TEST_F(UiLogin, TakesAnotherTryAfterEveryQuestion) {
+    for (uint32_t code : {14u, 104u}) {
+        LogIn(u"ana@example.com");
+        GcPost(GcPosted::kLogin, GcLoginResult{.result = code});
+        ASSERT_TRUE(WaitFor([&] { return Box(kLogin, 11) != 0; })) << code;
+        GcCancelPending(GcRequest::kLogin);
+        TakePosted();
+        CtlNotify(Box(kLogin, 11), kUiDialogAgreed);
+        EXPECT_TRUE(FrameIsEnabled(Get(kLogin))) << code;
+        FrameDestroy(Box(kLogin, 11));
+    }
+}
+
 TEST_F(UiLogin, TellsWhenTheServerGoesBetweenTwoSteps) {
     LogIn(u"all@example.com");
     ASSERT_TRUE(Sees(kValidation));
