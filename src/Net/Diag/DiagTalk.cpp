@@ -6,6 +6,8 @@
 
 namespace {
 
+constexpr size_t kLongestAnswer = 1 << 16;  // nobody who means well says more
+
 // One talk at a time. The other threads come here.
 std::mutex s_lock;
 std::condition_variable s_change;
@@ -46,7 +48,7 @@ bool OnSocket(ExeSocket* socket, SocketCode code, SocketRecord* record, UserWord
         case SocketCode::kData:
             call.answer.append(reinterpret_cast<const char*>(record->data.data), record->data.size);
             record->data.consumed = record->data.size;
-            return true;
+            return call.answer.size() < kLongestAnswer;
         case SocketCode::kClosed: SocketDestroy(socket); break;
         case SocketCode::kFailed: break;
     }

@@ -14,7 +14,7 @@ std::vector<SocketAddress> DiagLookUp(const std::u16string& host, uint32_t port,
 struct DiagCall {
     SocketAddress address;
     bool isConnected = false;
-    std::string answer;  // to the request, up to the end of the connection
+    std::string answer;  // to the request, up to the end of the connection. An endless one is cut off
 };
 // Calls all of them at the same time. Without a request it is enough to be connected.
 void DiagTalk(std::vector<DiagCall>& calls, const std::string& request, const std::atomic<bool>& isCancelled);

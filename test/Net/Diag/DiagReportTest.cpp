@@ -49,6 +49,21 @@ TEST_F(DiagReport, TellsWhatAnswersAndWhatDoesNot) {
     EXPECT_NE(report.find("127.0.0.1:" + std::to_string(closed) + " - connect failed\n"), report.npos);
 }
 
+TEST_F(DiagReport, ReadsNoEndlessPage) {
+    LoopbackServer page;
+    std::thread web([&] {
+        LoopbackPeer peer(page.Accept());
+        peer.Receive(1000);
+        peer.Send("<body>" + std::string(10'000'000, 'x') + "</body>");
+    });
+    DiagProgress progress;
+    std::string report = DiagCollect(
+        {.webPage = ToWide("page.test:" + std::to_string(ExeAddrGetPort(page.Address()))), .traced = u"nobody.invalid"},
+        progress);
+    web.join();
+    EXPECT_NE(report.find("Invalid http response\n"), report.npos);
+}
+
 TEST_F(DiagReport, StopsWhenTheUserHasEnough) {
     LoopbackServer silent;
     DiagHosts hosts = {.webPage = ToWide("page.test:" + std::to_string(ExeAddrGetPort(silent.Address())))};
