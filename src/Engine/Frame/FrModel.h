@@ -2,10 +2,12 @@
 #pragma once
 
 #include "Engine/Frame/FrContent.h"
+#include "Engine/Graphics/GrMaterial.h"
+#include "Engine/Graphics/GrStage.h"
 
-constexpr uint32_t kFrMaterialFlags = 0x3E0;  // what lies on the screen: no haze, no lights, no depths
-constexpr uint32_t kFrStageClamps = 0x180;    // the texture doesn't repeat
-constexpr uint32_t kFrStageFades = 0x12;      // with the model's alpha
+constexpr uint32_t kFrMaterialFlags = kGrMaterialOnScreen;
+constexpr uint32_t kFrStageClamps = kGrStageClampU | kGrStageClampV;        // the texture doesn't repeat
+constexpr uint32_t kFrStageFades = kGrStageModulates | kGrStageAlphaFromA;  // with the model's alpha
 
 // Texture places count from the upper left, in fractions.
 HGrModel FrModelMakeQuad(const FrRect& rect, Vec2 textureStart, Vec2 textureEnd, HGrMaterial material);

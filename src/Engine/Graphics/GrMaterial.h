@@ -35,6 +35,9 @@ enum GrMaterialFlags : uint32_t {
     kGrMaterialCountsUp = 0x100000,
     kGrMaterialCountsDown = 0x200000,
     kGrMaterialWhereCounted = 0x400000,
+    // For what lies on the screen.
+    kGrMaterialOnScreen = kGrMaterialIgnoresDepth | kGrMaterialKeepsDepth | kGrMaterialTwoSided |
+                          kGrMaterialIgnoresHaze | kGrMaterialIsJagged,
     // For materials made from programs; those of stages tell it by what they read.
     kGrMaterialReadsA = 0x800000,
     kGrMaterialLit = 0x1000000,
@@ -49,6 +52,7 @@ enum GrSortOrder : uint32_t {
     kGrSortCountsUp = 12,
     kGrSortCountsDown = 13,
     kGrSortWhereCounted = 14,
+    kGrSortLate = 15,     // over all that is translucent
     kGrSortOverlay = 16,  // drawn only when asked for; see GrDeviceRenderModels
 };
 

@@ -8,13 +8,10 @@ namespace {
 
 constexpr uint32_t kToldByStages = kGrDescReadsA | kGrDescLit;  // but not by programs
 
-struct FlagPair {
-    uint32_t create, desc;
-};
-constexpr FlagPair kSameEverywhere[] = {{kGrMaterialTestsAlpha, kGrDescTestsAlpha},
-                                        {kGrMaterialIgnoresDepth, kGrDescNoDepthTest},
-                                        {kGrMaterialKeepsDepth, kGrDescNoDepthWrite}};
-constexpr FlagPair kOthers[] = {
+constexpr GrFlagPair kSameEverywhere[] = {{kGrMaterialTestsAlpha, kGrDescTestsAlpha},
+                                          {kGrMaterialIgnoresDepth, kGrDescNoDepthTest},
+                                          {kGrMaterialKeepsDepth, kGrDescNoDepthWrite}};
+constexpr GrFlagPair kOthers[] = {
     {kGrMaterialNoColor, kGrDescNoColor},
     {kGrMaterialOnlyAlpha, kGrDescOnlyAlpha},
     {kGrMaterialReadsA, kGrDescReadsA},
@@ -23,16 +20,9 @@ constexpr FlagPair kOthers[] = {
     {kGrMaterialFarthest, kGrDescNeedsVertexShader | kGrDescFarthest},
 };
 // The first that is set counts alone.
-constexpr FlagPair kStencils[] = {{kGrMaterialCountsUp, kGrDescCountsUp},
-                                  {kGrMaterialCountsDown, kGrDescCountsDown},
-                                  {kGrMaterialWhereCounted, kGrDescWhereCounted}};
-
-uint32_t MapFlags(uint32_t flags, std::span<const FlagPair> pairs) {
-    uint32_t mapped = 0;
-    for (const auto& [create, desc] : pairs)
-        if (flags & create) mapped |= desc;
-    return mapped;
-}
+constexpr GrFlagPair kStencils[] = {{kGrMaterialCountsUp, kGrDescCountsUp},
+                                    {kGrMaterialCountsDown, kGrDescCountsDown},
+                                    {kGrMaterialWhereCounted, kGrDescWhereCounted}};
 
 bool BlendsInAnyOrder(uint32_t code) { return code == 3 || code == 13; }
 
@@ -226,7 +216,7 @@ uint32_t GrDescFlagsOf(uint32_t flags) {
     uint32_t mapped = flags & kGrMaterialTwoSided     ? kGrDescTwoSided
                       : flags & kGrMaterialCountsDown ? kGrDescFrontCounterClockwise
                                                       : kGrDescFrontClockwise;
-    mapped |= MapFlags(flags, kSameEverywhere) | MapFlags(flags, kOthers);
+    mapped |= GrMapFlags(flags, kSameEverywhere) | GrMapFlags(flags, kOthers);
     for (const auto& [create, desc] : kStencils) {
         if (!(flags & create)) continue;
         mapped |= desc;
@@ -236,12 +226,13 @@ uint32_t GrDescFlagsOf(uint32_t flags) {
 }
 
 uint32_t GrDescFlagsOfFile(uint32_t flags) {
-    constexpr FlagPair kOfFiles[] = {{kGrMaterialTwoSided, kGrDescTwoSided}, {kGrMaterialHalfLight, kGrDescHalfColors}};
+    constexpr GrFlagPair kOfFiles[] = {{kGrMaterialTwoSided, kGrDescTwoSided},
+                                       {kGrMaterialHalfLight, kGrDescHalfColors}};
     constexpr uint32_t kNotOfFiles = kGrMaterialNoColor | kGrMaterialOnlyAlpha | kGrMaterialTwoLights |
                                      kGrMaterialFarthest | kGrMaterialCountsUp | kGrMaterialCountsDown |
                                      kGrMaterialWhereCounted;
     EdCheck(!(flags & kNotOfFiles));
-    return MapFlags(flags, kSameEverywhere) | MapFlags(flags, kOfFiles);
+    return GrMapFlags(flags, kSameEverywhere) | GrMapFlags(flags, kOfFiles);
 }
 
 GrRef<GrMaterialDesc> GrDescFromOps(GrOpsStages stages, uint32_t descFlags) {

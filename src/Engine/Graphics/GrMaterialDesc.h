@@ -21,6 +21,16 @@ public:
     uint32_t transforms = 0;
 };
 
+struct GrFlagPair {
+    uint32_t from, to;
+};
+inline uint32_t GrMapFlags(uint32_t flags, std::span<const GrFlagPair> pairs) {
+    uint32_t mapped = 0;
+    for (const auto& [from, to] : pairs)
+        if (flags & from) mapped |= to;
+    return mapped;
+}
+
 // How creation flags show in a description, for materials of a file and for all others.
 uint32_t GrDescFlagsOf(uint32_t createFlags);
 uint32_t GrDescFlagsOfFile(uint32_t createFlags);

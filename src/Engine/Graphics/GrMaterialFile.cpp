@@ -14,16 +14,7 @@ constexpr uint32_t kMaxStages = 32;
 
 std::list<GrMaterialFile*> s_pending;
 
-struct FlagPair {
-    uint32_t file, own;
-};
-uint32_t MapFlags(uint32_t flags, std::span<const FlagPair> pairs) {
-    uint32_t mapped = 0;
-    for (const auto& [file, own] : pairs)
-        if (flags & file) mapped |= own;
-    return mapped;
-}
-constexpr FlagPair kHeaderFlags[] = {
+constexpr GrFlagPair kHeaderFlags[] = {
     {0x1, kGrDescBump},
     {0x6, kGrDescLit},
     {0x8, kGrDescNeedsFrame | kGrDescGeneratedCoords},
@@ -37,11 +28,16 @@ constexpr uint8_t kSortOrders[] = {1, 2, 3, 4, 7, 5, 6, 10, 11, 15, 16, 9};
 constexpr uint8_t kOps[] = {0, 1, 2, 3, 4, 5, 7, 8, 9, 10, 11, 12, 13, 14, 15, 6};
 
 uint32_t StageFlagsOf(uint32_t file) {
-    static constexpr FlagPair kMoved[] = {{0x1, 0x1},         {0x2, 0x2},         {0x200000, 0x4},
-                                          {0x10000, 0x20000}, {0x20000, 0x40000}, {0x100000, 0x200000}};
+    static constexpr GrFlagPair kMoved[] = {{0x1, kGrStageAdds},
+                                            {0x2, kGrStageModulates},
+                                            {0x200000, kGrStageModulatesTwice},
+                                            {0x10000, kGrStageBlendsLevels},
+                                            {0x20000, kGrStageOpaque},
+                                            {0x100000, kGrStageSecondSet}};
     constexpr uint32_t kColor = kGrStageColorFromA | kGrStageColorFromB,
                        kAlpha = kGrStageAlphaFromA | kGrStageAlphaFromB;
-    uint32_t flags = (file & 0x7FFC) << 1 | MapFlags(file, kMoved);
+    constexpr uint32_t kOnePlaceLower = 0x7FFC;
+    uint32_t flags = (file & kOnePlaceLower) << 1 | GrMapFlags(file, kMoved);
     if (uint32_t selector = flags & kGrStageSelector; selector & (selector - 1)) flags &= ~uint32_t(kGrStageSelector);
     if ((flags & kColor) == kColor) flags &= ~kColor;
     if ((flags & kAlpha) == kAlpha) flags &= ~kAlpha;
@@ -110,7 +106,7 @@ std::optional<GrMaterialFile::Header> GrMaterialFile::GetHeader() const {
     if (chunk.size() < 24) return {};
     Header header = {chunk[0], chunk[1], chunk[2], 2, 0, uint32_t(chunk[6] | chunk[7] << 8), {}};
     if (chunk[3] < std::size(kSortOrders)) header.sortOrder = kSortOrders[chunk[3]];
-    header.descFlags = MapFlags(uint32_t(chunk[4] | chunk[5] << 8), kHeaderFlags);
+    header.descFlags = GrMapFlags(uint32_t(chunk[4] | chunk[5] << 8), kHeaderFlags);
     std::memcpy(header.textureUse, &chunk[8], sizeof header.textureUse);
     if (header.coordSets > 8) {
         LogPrintfOnce(0, __FILE__, __LINE__, "Material texArrayRange %u invalid.", header.coordSets);

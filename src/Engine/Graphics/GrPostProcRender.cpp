@@ -130,9 +130,9 @@ void PostProcPainter::DrawPlain(const PostProcLook& look, std::span<const HGrMod
     GrDeviceRenderModels(nullptr, models);
     if (look.amount > 0 && GrDeviceGetDebugView(nullptr) <= 1) {
         if (!m_glare) {
-            constexpr uint32_t kDoubles = 14, kByColor = 0x1A, kOverAll = 0x3E0;
+            constexpr uint32_t kDoubles = 14, kByColor = kGrStageModulates | kGrStageColorFromA | kGrStageAlphaFromA;
             const GrMaterialStage stage = {GrTextureCreateSolid(0xFFFFFFFF), kDoubles, kByColor, -1};
-            m_glare = MakeScreenModel(MakeGrid(1), GrMaterialCreate({&stage, 1}, kOverAll, 15));
+            m_glare = MakeScreenModel(MakeGrid(1), GrMaterialCreate({&stage, 1}, kGrMaterialOnScreen, kGrSortLate));
             HandleClose(stage.texture);
         }
         const uint32_t gray = uint32_t(std::min((look.mode ? 0.125f : 0.25f) * look.amount * 255 + 128, 255.0f));

@@ -18,10 +18,10 @@ constexpr uint8_t kPaired[23] = {0,  18, 17, 3,  20, 19, 6,  22, 21, 10, 9, 12,
 bool IsPlain(uint32_t op) { return op < 16 && kPaired[op] < 16 && op != 11 && op != 12; }
 
 uint32_t KindOf(uint32_t flags) {
-    if (flags & 0x1) return 3;
+    if (flags & kGrStageAdds) return 3;
     if (flags & kGrStageAIsSecond) return 7;
-    if (flags & 0x2) return 13;
-    return flags & 0x4 ? 14 : kNoKind;
+    if (flags & kGrStageModulates) return 13;
+    return flags & kGrStageModulatesTwice ? 14 : kNoKind;
 }
 
 class Planner {

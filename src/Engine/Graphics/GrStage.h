@@ -17,7 +17,11 @@ enum GrStageInputs : uint32_t {
 };
 
 enum GrStageFlags : uint32_t {
-    kGrStageSelector = 0x7,  // at most one of the three
+    // How it takes in the input that the next flags choose: at most one of the three.
+    kGrStageAdds = 0x1,
+    kGrStageModulates = 0x2,
+    kGrStageModulatesTwice = 0x4,
+    kGrStageSelector = 0x7,
     kGrStageColorFromA = 0x8,
     kGrStageAlphaFromA = 0x10,
     kGrStageColorFromB = 0x20,

@@ -96,8 +96,10 @@ GrRef<CIGrTexture> PutIntoSheet(const ImgPicture& page, ImgSize size, ImgRect& r
 
 HGrMaterial MakeMaterial(const GrRef<CIGrTexture>& texture) {
     HGrTexture handle = GrTextureToHandle(texture);
-    const GrMaterialStage stage = {.texture = handle, .op = 7, .flags = 0x19A};
-    HGrMaterial material = GrMaterialCreate({&stage, 1}, 0x3E0);
+    constexpr uint32_t kBlend = 7, kFlags = kGrStageModulates | kGrStageColorFromA | kGrStageAlphaFromA |
+                                            kGrStageClampU | kGrStageClampV;
+    const GrMaterialStage stage = {.texture = handle, .op = kBlend, .flags = kFlags};
+    HGrMaterial material = GrMaterialCreate({&stage, 1}, kGrMaterialOnScreen);
     HandleClose(handle);
     return material;
 }
