@@ -32,7 +32,7 @@
 
 namespace {
 
-LogCursor* s_runLog;  // open for the whole run, so that a crash report has all its messages
+LogCursor* s_runLog;  // open for the whole run, so that a crash report has its messages
 
 void SeedRandom() {
     uint64_t time = TimeGetFileTime();

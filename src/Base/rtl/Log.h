@@ -29,7 +29,7 @@ using LogCallback = void (*)(int level, const char16_t* text);
 void LogAddCallback(LogCallback callback);
 void LogRemoveCallback(LogCallback callback);
 
-// Reading the kept messages: a message lives until every cursor has passed it.
+// Reading the kept messages: a message lives until every cursor has passed it, or very many newer ones have come.
 struct LogCursor;
 enum LogCursorFlags : uint32_t { kLogFromOldest = 1 };
 constexpr int kLogNoMessage = 4;

@@ -78,7 +78,7 @@ std::vector<uint8_t> ReadFile(const char16_t* path) {
     return {std::istreambuf_iterator<char>(file), {}};
 }
 
-void FailPatch(const char* format, const char16_t* path) {
+[[noreturn]] void FailPatch(const char* format, const char16_t* path) {
     char message[kPathSize];
     StrPrintfA(message, sizeof message, format, path);
     EdAssert(message);
