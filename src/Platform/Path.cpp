@@ -17,11 +17,12 @@ size_t PartEnd(std::u16string_view path, size_t start) {
     return std::min(path.find_first_of(u"/\\", start), path.size());
 }
 
+// A drive, or "//server/share". Without its names the latter is only a number of separators.
 size_t RootLength(std::u16string_view path) {
     if (path.size() >= 2 && path[1] == u':') return 2;
-    if (path.size() < 2 || !IsSeparator(path[0]) || !IsSeparator(path[1])) return 0;
-    size_t server = PartEnd(path, 2);
-    return server == path.size() ? server : PartEnd(path, server + 1);
+    if (path.size() < 3 || !IsSeparator(path[0]) || !IsSeparator(path[1]) || IsSeparator(path[2])) return 0;
+    size_t server = PartEnd(path, 2), share = PartEnd(path, server + 1);
+    return share > server + 1 ? share : server;
 }
 
 std::u16string WithSlashes(std::u16string_view path) {

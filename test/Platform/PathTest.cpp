@@ -48,6 +48,10 @@ TEST(Path, SplitsIntoPartsAndBack) {
         {u"C:/data/f", {u"C:", u"/data/", u"f", u""}},
         {u"some.folder/f", {u"", u"some.folder/", u"f", u""}},
         {u"folder/", {u"", u"folder/", u"", u""}},
+        {u"//server/", {u"//server", u"/", u"", u""}},
+        {u"//server//f", {u"//server", u"//", u"f", u""}},
+        {u"//", {u"", u"//", u"", u""}},
+        {u"////f", {u"", u"////", u"f", u""}},
         {u"", {}},
     };
     for (const auto& [path, parts] : cases) {
