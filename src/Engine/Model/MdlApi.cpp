@@ -60,8 +60,8 @@ CIModel::~CIModel() {
     CloseAll(streaks);
     CloseAll(lights);
     HandleCloseSafe(model);
+    geometry.reset();  // before the animation, so that it isn't kept longer: it refers to places in its tables
     anim.reset();
-    geometry.reset();
     if (--s_count == 0 && !s_keepsFiles) ReleaseAll();
 }
 
@@ -150,24 +150,20 @@ float ModelGetScale(HModel model) { return ModelGet(model).scale; }
 
 void MdlLink(CIModel& parent, uint32_t key, HModel handle, uint32_t flags) {
     CIModel& child = ModelGet(handle);
-    const std::string parentName = FileNameForLog(parent.anim->name.c_str());
-    const std::string childName = FileNameForLog(child.anim->name.c_str());
+    auto nameOf = [](const CIModel& model) { return FileNameForLog(model.anim->name.c_str()); };
     if (child.isLinked) return LogPrintf(2, "ModelLink(): Trying to link model that is already linked");
     ModelLinkState* link = FindLink(parent, key);
     if (!link)
-        return LogPrintf(1, "Model %s missing link location %#x for model %s", parentName.c_str(), key,
-                         childName.c_str());
+        return LogPrintf(1, "Model %s missing link location %#x for model %s", nameOf(parent).c_str(), key,
+                         nameOf(child).c_str());
     if (flags & kModelLinkUntilDone && !child.isBuilt)
-        return LogPrintf(2, "Model %s: invalid model file cannot be linked", childName.c_str());
+        return LogPrintf(2, "Model %s: invalid model file cannot be linked", nameOf(child).c_str());
 
     link->children.push_back(HandleDuplicate(handle));
     child.isLinked = true;
     child.linkFlags = flags;
     child.createFlags |= parent.createFlags & kModelFullDetail;
-    if (!(flags & kModelLinkOwnAlpha)) {
-        RequestAlpha(child, parent.requestedAlpha);
-        MdlSetAlphaNow(child, parent.alpha);
-    }
+    if (!(flags & kModelLinkOwnAlpha)) RequestAlpha(child, parent.requestedAlpha);
     if (!(flags & kModelLinkOwnSequence) && parent.player.sequence)
         MdlPlay(child, parent.player.sequence->id,
                 kModelPlayAtOnce | (flags & kModelLinkUntilDone ? uint32_t(kModelPlayOnce) : 0));

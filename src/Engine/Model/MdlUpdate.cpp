@@ -84,24 +84,20 @@ void AddUnchanged(std::vector<HGrModel>& drawn, const CIModel& model, uint32_t f
         ForEachCarried(model, [&](CIModel& child) { AddUnchanged(drawn, child, FlagsFor(child, flags)); });
 }
 
-// A model whose textures come late appears softly.
-void FadeIn(CIModel& model) {
+// A model whose textures come late appears softly, and what it holds with it.
+void FadeIn(CIModel& model, bool isHidden) {
     constexpr uint32_t kFadeIn = 2 * kMdlTicksPerSecond / 5;
     if (!model.isReady) {
-        model.isReady = MdlMaterialsReady(model);
-        model.readyTime = MdlClock();
+        model.isReady = !isHidden && MdlMaterialsReady(model);
         model.isFadingIn |= !model.isReady;
-        model.isDirty |= !model.isReady;
+        model.readyTime = MdlClock();
     }
-    const bool followsParent = model.isLinked && !(model.linkFlags & kModelLinkOwnAlpha);
-    if (model.isReady && model.isFadingIn) {
-        const uint32_t elapsed = MdlClock() - model.readyTime;
-        model.isFadingIn = elapsed < kFadeIn;
-        MdlSetAlphaNow(model,
-                       model.isFadingIn ? uint8_t(model.requestedAlpha * elapsed / kFadeIn) : model.requestedAlpha);
-    } else if (model.alpha != model.requestedAlpha && !followsParent) {
-        MdlSetAlphaNow(model, model.requestedAlpha);
-    }
+    const uint32_t elapsed = MdlClock() - model.readyTime;
+    if (elapsed >= kFadeIn) model.isFadingIn = false;
+    model.isDirty |= model.isFadingIn;
+    const bool isPartlyThere = model.isReady && model.isFadingIn;
+    const auto alpha = uint8_t(isPartlyThere ? model.requestedAlpha * elapsed / kFadeIn : model.requestedAlpha);
+    if (alpha != model.alpha) MdlSetAlphaNow(model, alpha);
 }
 
 bool Update(CIModel& model, int32_t ticks, std::vector<HGrModel>* drawn, uint32_t flags);
@@ -157,7 +153,7 @@ bool Update(CIModel& model, int32_t ticks, std::vector<HGrModel>* drawn, uint32_
     }
     if (!drawn) return HasChanged(model);
 
-    FadeIn(model);
+    FadeIn(model, flags & kModelHide);
     if (model.isReady) Add(*drawn, model, flags);
     GrTransPush(kGrStackWorld);
     MdlComputePose(model, blendWeight);

@@ -34,7 +34,8 @@ HModel ModelCreate(const char16_t* fileName, const Vec3& position, uint32_t flag
 void ModelSetKeepFiles(bool isKept);  // true: files stay loaded when the last model goes
 void ModelShutdown();
 
-// Its place. A model looks along `forward`; both directions are unit vectors. The world's z axis points down.
+// Its place. A model looks along `forward` and its head points along `up`: unit vectors in the world, whose z axis
+// points down.
 constexpr Vec3 kModelForward = {0, 1, 0}, kModelUp = {0, 0, -1};
 void ModelSetPosition(HModel model, const Vec3& position, const Vec3& forward, const Vec3& up = kModelUp);
 void ModelSetPositionOnly(HModel model, const Vec3& position);  // turned as the file has it

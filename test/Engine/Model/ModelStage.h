@@ -19,7 +19,6 @@ protected:
         GrLightSetDirection(Keep(GrLightCreate(GrLightKind::kDirectional, {255, 255, 255}, 1)), {0, 1, 0});
     }
     ~ModelStage() override {
-        MdlSuspendReadiness(false);
         for (HandleRec* handle : m_handles) HandleClose(handle);
         MdlSuspendReadiness(false);
     }

@@ -1,6 +1,8 @@
 // Models as their owners use them: on the real device, by what is seen in the middle of the screen.
 #include <gmock/gmock.h>
 
+#include <set>
+
 #include "test/Engine/Model/ModelFixture.h"
 #include "test/Engine/Model/ModelStage.h"
 
@@ -245,6 +247,28 @@ TEST_F(Models, ShowOnlyWhatIsOnAndNearEnough) {
     ModelSetLodBias(false);
 }
 
+// As water does, whatever the model itself is at.
+TEST_F(Models, CanHaveTexturesThatFlow) {
+    constexpr uint32_t kStriped = 1000004, kFlow = 6;
+    TestImage stripes(kImgArgb8888, {4, 4}, 1);
+    for (uint32_t i = 0; i < 16; ++i) stripes.At(i % 4, i / 4) = i % 4 < 2 ? 0xFFFF0000 : 0xFF0000FF;
+    Array<uint8_t> bytes;
+    ImgTgaWrite(stripes, bytes);
+    files.Put(kStriped, {bytes.Data(), bytes.Count()});
+
+    ModelRecords water = ModelParse("material water 1000004 unlit\nuse water\nbox 5 0 0 40 20 40");
+    static constexpr int32_t kTimes[] = {0, 100000};
+    static constexpr Vec3 kPlaces[] = {{0, 0, 0}, {1, 0, 0}};
+    water.anim.textureAnims = {
+        {.id = kFlow, .pivot = {0.5f, 0.5f, 0}, .flags = kMdlTextureAnimLoops, .translation = {kTimes, kPlaces}}};
+    water.geometry.materials[0].stages[0].textureAnim = kFlow;
+    water.geometry.materials[0].stages[0].flags |= kGrStageHasTransform;
+    HModel model = Make(5000, water);
+    std::set<GrArgb> seen;
+    for (int i = 0; i < 8; ++i) seen.insert(Look(model, 0.125f));
+    EXPECT_TRUE(seen.contains(kSeesRed) && seen.contains(kSeesBlue));
+}
+
 // Effects live in a space of their own, wherever their model and its bones are.
 TEST_F(Models, HaveTheirEffectsInPlace) {
     ModelRecords bolt = ModelParse(R"(
@@ -332,6 +356,15 @@ TEST_F(Models, SurviveWhatTheirFilesAskFor) {
              m.geometry.lights[0].far = 100;
          }},
         {"link points that aren't there", [](ModelRecords& m) { m.geometry.emitters[0].place.linkPoint = 99; }},
+        {"a texture transform that isn't there",
+         [](ModelRecords& m) {
+             m.anim.textureAnims.clear();
+             for (MdlMaterial& material : m.geometry.materials)
+                 for (MdlStage& stage : material.stages) {
+                     stage.textureAnim = 99;
+                     stage.flags |= kGrStageHasTransform;
+                 }
+         }},
         {"a model that holds itself",
          [](ModelRecords& m) {
              m.anim.attachKey = 0x8EBF;
