@@ -3,11 +3,10 @@
 #include <algorithm>
 #include <bit>
 #include <map>
-#include <sstream>
-#include <stdexcept>
 
 #include "Engine/Graphics/GrStage.h"
 #include "sample/pack/Blob.h"
+#include "sample/pack/Lines.h"
 #include "sample/pack/ModelFile.h"
 
 namespace {
@@ -47,28 +46,12 @@ uint32_t PlaceOf(std::vector<T>& list, const T& value) {
     return uint32_t(list.size() - 1);
 }
 
-class Parser {
+class Parser : LineReader {
 public:
-    explicit Parser(const std::string& source) {
-        std::istringstream lines(source);
-        for (std::string line; std::getline(lines, line);) {
-            m_words = std::istringstream(line.substr(0, line.find('#')));
-            std::string word;
-            if (m_words >> word) ReadLine(word);
-            if (m_words >> word) Refuse("too much: " + word);
-        }
-    }
+    explicit Parser(const std::string& source) { ReadLines(source); }
     std::string Write();
 
 private:
-    [[noreturn]] static void Refuse(const std::string& reason) { throw std::runtime_error(reason); }
-
-    template <class T>
-    T Read() {
-        T value;
-        if (!(m_words >> value)) Refuse("something is missing at the end of a line");
-        return value;
-    }
     uint32_t ReadName(const Names& names) {
         const std::string name = Read<std::string>();
         const auto found = names.find(name);
@@ -83,7 +66,7 @@ private:
         return uint32_t(std::stoul(digits, nullptr, 16)) | (digits.size() == 6 ? 0xFF000000 : 0);
     }
 
-    void ReadLine(const std::string& word) {
+    void ReadLine(const std::string& word, const std::string&) override {
         if (word == "effect") return ReadEffect();
         if (!m_effect) Refuse("which effect? A line with \"effect\" comes first");
         if (word == "stage") return ReadStage();
@@ -102,7 +85,7 @@ private:
     void ReadEffect() {
         m_effect = &m_effects[ReadId()];
         m_replacement = nullptr;
-        while (m_words >> std::ws && !m_words.eof()) m_effect->marks |= ReadName(kMarks);
+        while (HasMore()) m_effect->marks |= ReadName(kMarks);
     }
 
     void ReadStage() {
@@ -138,7 +121,6 @@ private:
         for (int i = 0; i < 4; ++i) m_vectors.push_back(std::bit_cast<uint32_t>(Read<float>()));
     }
 
-    std::istringstream m_words;
     std::map<uint32_t, Effect> m_effects;
     Effect* m_effect = nullptr;
     Replacement* m_replacement = nullptr;

@@ -4,16 +4,13 @@
 #include <functional>
 #include <map>
 #include <optional>
-#include <sstream>
-#include <stdexcept>
 
 #include "Host/D3D/D3DTypes.h"
 #include "sample/pack/Blob.h"
+#include "sample/pack/Lines.h"
 #include "sample/pack/Shader.h"
 
 namespace {
-
-[[noreturn]] void Refuse(const std::string& reason) { throw std::runtime_error(reason); }
 
 using Names = std::map<std::string, uint32_t>;
 
@@ -83,7 +80,7 @@ struct Material {
     std::vector<Technique> techniques;
 };
 
-class Parser {
+class Parser : LineReader {
 public:
     explicit Parser(const MaterialReadPart& readPart) : m_readPart(readPart) {}
 
@@ -95,38 +92,18 @@ public:
     }
 
 private:
-    void ReadLines(const std::string& source) {
-        std::istringstream lines(source);
-        uint32_t number = 0;
-        for (std::string line; std::getline(lines, line);) try {
-                ++number;
-                line.erase(std::min(line.find('#'), line.size()));
-                ReadLine(line);
-            } catch (const std::exception& error) {
-                Refuse("line " + std::to_string(number) + ": " + error.what());
-            }
-    }
-    void ReadLine(const std::string& line) {
-        m_words = std::istringstream(line);
-        std::string word;
-        if (!(m_words >> word)) return;
+    void ReadLine(const std::string& word, const std::string& line) override {
         if (word == "include") return ReadLines(m_readPart(Read<std::string>()));
         auto read = kLines.find(word);
         if (read == kLines.end()) {
             if (!m_shader) Refuse("no such line: " + word);
+            m_words = {};
             return m_shader->Add(line);
         }
         EndShader();
         (this->*read->second)();
-        if (m_words >> word) Refuse("too much on this line: " + word);
     }
 
-    template <class T>
-    T Read() {
-        T value;
-        if (!(m_words >> value)) Refuse("something is missing on this line");
-        return value;
-    }
     uint32_t ReadNames(const Names& names) {
         uint32_t bits = 0;
         for (std::string word; m_words >> word;) bits |= Find(names, word);
@@ -243,7 +220,6 @@ private:
 
     const MaterialReadPart& m_readPart;
     Material m_material;
-    std::istringstream m_words;
     std::optional<ShaderAssembler> m_shader;
     bool m_isPixel = false;
 };

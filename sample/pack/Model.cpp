@@ -5,18 +5,15 @@
 #include <map>
 #include <numeric>
 #include <optional>
-#include <sstream>
-#include <stdexcept>
 
 #include "Engine/Archive/File.h"
 #include "Engine/Graphics/GrMaterial.h"
 #include "Engine/Graphics/GrStage.h"
+#include "sample/pack/Lines.h"
 #include "sample/pack/ModelFile.h"
 #include "sample/pack/ModelShape.h"
 
 namespace {
-
-[[noreturn]] void Refuse(const std::string& reason) { throw std::runtime_error(reason); }
 
 constexpr float kDegree = 0.017453293f;
 constexpr uint32_t kReadsPartColor = 0x2 | kGrStageColorFromB | kGrStageAlphaFromB;
@@ -61,39 +58,21 @@ struct Shape {
     ModelShape shape;
 };
 
-class Parser {
+class Parser : LineReader {
 public:
     ModelRecords Parse(const std::string& source) {
-        std::istringstream lines(source);
-        uint32_t number = 0;
-        for (std::string line; std::getline(lines, line);) try {
-                ++number;
-                line.erase(std::min(line.find('#'), line.size()));
-                ReadLine(line);
-            } catch (const std::exception& error) {
-                Refuse("line " + std::to_string(number) + ": " + error.what());
-            }
+        ReadLines(source);
         Finish();
         return std::move(m_model);
     }
 
 private:
-    void ReadLine(const std::string& line) {
-        m_words = std::istringstream(line);
-        std::string word;
-        if (!(m_words >> word)) return;
+    void ReadLine(const std::string& word, const std::string&) override {
         const auto read = kLines.find(word);
         if (read == kLines.end()) Refuse("no such line: " + word);
         (this->*read->second)();
-        if (m_words >> word) Refuse("too much on this line: " + word);
     }
 
-    template <class T = float>
-    T Read() {
-        T value;
-        if (!(m_words >> value)) Refuse("something is missing on this line");
-        return value;
-    }
     Vec3 ReadVec3() {
         const float x = Read(), y = Read(), z = Read();
         return {x, y, z};
@@ -107,10 +86,6 @@ private:
     }
     uint32_t ReadId() { return ReadNumber(0); }
     GrArgb ReadColor() { return ReadNumber(16) | 0xFF000000; }
-    bool HasMore() {
-        m_words >> std::ws;
-        return m_words.good();
-    }
 
     uint32_t ReadMaterial() {
         const std::string name = Read<std::string>();
@@ -164,7 +139,6 @@ private:
 
     static const std::map<std::string, void (Parser::*)()> kLines;
 
-    std::istringstream m_words;
     std::vector<std::string> m_materialNames;
     std::vector<Bone> m_bones = {{.name = "root"}};
     std::vector<uint32_t> m_places;  // of the bones in the file, where each follows the one on which it hangs

@@ -5,11 +5,11 @@
 #include <map>
 #include <numbers>
 #include <sstream>
-#include <stdexcept>
 #include <vector>
 
 #include "Engine/Image/Image.h"
 #include "sample/pack/Content.h"
+#include "sample/pack/Lines.h"
 
 namespace {
 
@@ -110,7 +110,7 @@ float Firs(float width, float x) {
     return width * (1 - side) * (1.5f + Noise(tree * 3.7f));
 }
 
-class Painter {
+class Painter : LineReader {
 public:
     explicit Painter(const std::filesystem::path& folder) {
         if (!std::filesystem::exists(folder / "colors")) return;
@@ -123,33 +123,23 @@ public:
     }
 
     std::string Paint(const std::string& source) {
-        std::istringstream lines(source);
-        for (std::string line; std::getline(lines, line);) {
-            line.erase(std::min(line.find('#'), line.size()));
-            m_words = std::istringstream(line);
-            std::string word;
-            if (!(m_words >> word)) continue;
-            static const std::map<std::string, void (Painter::*)()> kCommands = {
-                {"size", &Painter::ReadSize},  {"at", &Painter::ReadOrigin}, {"shadow", &Painter::AddShadow},
-                {"plate", &Painter::AddPlate}, {"rim", &Painter::AddRim},    {"line", &Painter::AddLine},
-                {"arc", &Painter::AddArc},     {"glow", &Painter::AddGlow},  {"stars", &Painter::AddStars},
-                {"shape", &Painter::AddShape}, {"land", &Painter::AddLand},  {"grain", &Painter::AddGrain}};
-            auto command = kCommands.find(word);
-            if (command == kCommands.end()) throw std::runtime_error("no such line: " + word);
-            if (m_pixels.empty() != (word == "size")) throw std::runtime_error("the size comes first, and once");
-            (this->*command->second)();
-            if (m_words >> word) throw std::runtime_error("too much on this line: " + word);
-        }
+        ReadLines(source);
         return Finish();
     }
 
 private:
-    template <class T = float>
-    T Read() {
-        T value;
-        if (!(m_words >> value)) throw std::runtime_error("something is missing on this line");
-        return value;
+    void ReadLine(const std::string& word, const std::string&) override {
+        static const std::map<std::string, void (Painter::*)()> kCommands = {
+            {"size", &Painter::ReadSize},  {"at", &Painter::ReadOrigin}, {"shadow", &Painter::AddShadow},
+            {"plate", &Painter::AddPlate}, {"rim", &Painter::AddRim},    {"line", &Painter::AddLine},
+            {"arc", &Painter::AddArc},     {"glow", &Painter::AddGlow},  {"stars", &Painter::AddStars},
+            {"shape", &Painter::AddShape}, {"land", &Painter::AddLand},  {"grain", &Painter::AddGrain}};
+        const auto command = kCommands.find(word);
+        if (command == kCommands.end()) Refuse("no such line: " + word);
+        if (m_pixels.empty() != (word == "size")) Refuse("the size comes first, and once");
+        (this->*command->second)();
     }
+
     Plate ReadPlate() {
         const auto x = Read(), y = Read(), width = Read(), height = Read(), radius = Read();
         return {x, y, width, height, radius};
@@ -165,7 +155,7 @@ private:
             return color;
         }
         if (name.size() != 6 || name.find_first_not_of("0123456789ABCDEF") != name.npos)
-            throw std::runtime_error("no such colour: " + name);
+            Refuse("no such colour: " + name);
         const int rgb = std::stoi(name, nullptr, 16);
         return {float(rgb >> 16), float(rgb >> 8 & 255), float(rgb & 255), opacity};
     }
@@ -173,7 +163,7 @@ private:
     void ReadSize() {
         m_width = Read<uint32_t>() * kFineness;
         m_height = Read<uint32_t>() * kFineness;
-        if (!m_width || !m_height || m_width > 4096 || m_height > 4096) throw std::runtime_error("no such size");
+        if (!m_width || !m_height || m_width > 4096 || m_height > 4096) Refuse("no such size");
         m_pixels.resize(size_t(m_width) * m_height);
     }
     void ReadOrigin() {
@@ -239,7 +229,7 @@ private:
         std::vector<Point> points;
         for (float x; m_words >> x;) points.push_back({x, Read()});
         m_words.clear();
-        if (points.size() < 2) throw std::runtime_error("a line needs two points");
+        if (points.size() < 2) Refuse("a line needs two points");
         return points;
     }
     void AddLine() {
@@ -319,7 +309,7 @@ private:
     void AddGrain() { m_hasGrain = true; }
 
     std::string Finish() const {
-        if (m_pixels.empty()) throw std::runtime_error("it has no size");
+        if (m_pixels.empty()) Refuse("it has no size");
         ImgPicture picture(kImgArgb8888, {m_width, m_height}, 1);
         uint8_t* to = picture.levels[0];
         auto put = [&](float value) { *to++ = uint8_t(std::lrint(std::clamp(value, 0.0f, 255.0f))); };
@@ -332,12 +322,11 @@ private:
             put(pixel.a * 255);
         }
         Array<uint8_t> file;
-        if (!ImgTgaWrite(picture, file)) throw std::runtime_error("it can't be written");
+        if (!ImgTgaWrite(picture, file)) Refuse("it can't be written");
         return {reinterpret_cast<const char*>(file.Data()), file.Count()};
     }
 
     std::map<std::string, std::string> m_colors;
-    std::istringstream m_words;
     uint32_t m_width = 0, m_height = 0;
     std::vector<Color> m_pixels;
     Point m_origin{};

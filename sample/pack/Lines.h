@@ -1,0 +1,46 @@
+// The readable files of the content: a line holds a word and what belongs to it; '#' begins a comment.
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+#include <sstream>
+#include <stdexcept>
+#include <string>
+
+[[noreturn]] inline void Refuse(const std::string& reason) { throw std::runtime_error(reason); }
+
+class LineReader {
+protected:
+    ~LineReader() = default;
+
+    // Mistakes are told with the number of their line.
+    void ReadLines(const std::string& source) {
+        std::istringstream lines(source);
+        uint32_t number = 0;
+        for (std::string line; std::getline(lines, line);) try {
+                ++number;
+                line.erase(std::min(line.find('#'), line.size()));
+                m_words = std::istringstream(line);
+                std::string word;
+                if (!(m_words >> word)) continue;
+                ReadLine(word, line);
+                if (m_words >> word) Refuse("too much on this line: " + word);
+            } catch (const std::exception& error) {
+                Refuse("line " + std::to_string(number) + ": " + error.what());
+            }
+    }
+    virtual void ReadLine(const std::string& word, const std::string& line) = 0;
+
+    template <class T = float>
+    T Read() {
+        T value;
+        if (!(m_words >> value)) Refuse("something is missing on this line");
+        return value;
+    }
+    bool HasMore() {
+        m_words >> std::ws;
+        return m_words.good();
+    }
+
+    std::istringstream m_words;  // what is left of the line
+};
