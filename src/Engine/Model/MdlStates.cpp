@@ -10,7 +10,7 @@
 namespace {
 
 // Operations of a stage on the device, besides those of materials.
-constexpr uint32_t kReplace = 0, kModulate = 13, kModulateTwice = 14, kKeep = 16, kAddUnder = 19, kBlendBelow = 21;
+constexpr uint32_t kReplace = 0, kModulate = 13, kModulateTwice = 14, kAddUnder = 19, kBlendBelow = 21;
 
 constexpr uint32_t kBlend = 7;  // a pass over what is there
 
@@ -18,8 +18,6 @@ constexpr uint32_t kBlend = 7;  // a pass over what is there
 constexpr uint32_t Second(uint32_t inputs) { return inputs << 6; }
 constexpr uint32_t kTexture = kGrInputTextureColor | kGrInputTextureAlpha;
 constexpr uint32_t kLight = kGrInputBColor | kGrInputBAlpha, kFadingLight = kGrInputBColor | kGrInputAAlpha;
-
-constexpr uint32_t kOpaqueOrder = 2, kTranslucentOrder = 11, kLateOrder = 15;
 
 uint32_t LightOp() { return MdlGetMaterialVariant() ? kModulateTwice : kModulate; }
 
@@ -72,7 +70,7 @@ HGrMaterial MakeFromShader(const MdlStages& stages, uint32_t flags, bool isSolid
 HGrMaterial MakeInPasses(const MdlStages& stages, uint32_t flags, uint32_t sortOrder, bool isColored) {
     constexpr size_t kMostLayers = 4;
     if (stages.size() < 2) return nullptr;
-    const uint32_t first = sortOrder == kOpaqueOrder ? 0 : kBlend;
+    const uint32_t first = sortOrder == kGrSortOpaque ? 0 : kBlend;
     if (stages.size() == 2)
         return MakeFromStates(
             {{first, {StateOf(stages[1], kTexture | Second(kFadingLight), kModulateTwice, kModulateTwice)}}}, flags,
@@ -85,8 +83,8 @@ HGrMaterial MakeInPasses(const MdlStages& stages, uint32_t flags, uint32_t sortO
         const uint32_t op = stages[i].op;
         passes.push_back({op == kMdlOpAdd ? kMdlOpAddByAlpha : op,
                           {StateOf(stages[i], kTexture | (takesColor ? kColor : 0), takesColor ? kModulate : kReplace,
-                                   op == kMdlOpBlend ? kBlendBelow : kKeep, kGrStageLit),
-                           StateOf(stages[1], kGrInputTextureAlpha, kKeep, kModulateTwice, kGrStageLit)}});
+                                   op == kMdlOpBlend ? kBlendBelow : kGrStageKeep, kGrStageLit),
+                           StateOf(stages[1], kGrInputTextureAlpha, kGrStageKeep, kModulateTwice, kGrStageLit)}});
     }
     return MakeFromStates(passes, flags, sortOrder);
 }
@@ -112,9 +110,9 @@ HGrMaterial MakeInOnePass(const MdlStages& stages, uint32_t flags, uint32_t sort
         {StateOf(stages[0], kGrInputTextureColor | alpha | Second(light), isLit ? LightOp() : kReplace, kModulate)}};
     for (size_t i = 1; i < stages.size(); ++i)
         if ((stages[i].flags & kLeftOut) != kLeftOut)
-            pass.states.push_back(StateOf(stages[i], kGrInputTextureColor, stages[i].op, kKeep));
+            pass.states.push_back(StateOf(stages[i], kGrInputTextureColor, stages[i].op, kGrStageKeep));
     for (GrMaterialState& state : pass.states) state.flags &= kKept;
-    return MakeFromStates({pass}, flags, op ? kLateOrder : sortOrder);
+    return MakeFromStates({pass}, flags, op ? kGrSortLate : sortOrder);
 }
 
 // The second texture lit, and the first one over it.
@@ -140,13 +138,13 @@ HGrMaterial MakeOfGlows(MdlStages stages, uint32_t flags, uint32_t sortOrder) {
 }  // namespace
 
 HGrMaterial MdlMakeSpecial(const MdlStages& stages, uint32_t flags, uint32_t sortOrder, bool isColored) {
-    const HGrMaterial made = MakeFromShader(stages, flags, sortOrder == kOpaqueOrder);
+    const HGrMaterial made = MakeFromShader(stages, flags, sortOrder == kGrSortOpaque);
     return made ? made : MakeInPasses(stages, flags, sortOrder, isColored);
 }
 
 HGrMaterial MdlMakeTranslucent(MdlStages stages, uint32_t flags, uint32_t sortOrder, bool isSpecial) {
-    const uint32_t order = sortOrder == kTranslucentOrder ? kLateOrder : kTranslucentOrder;
-    HGrMaterial made = isSpecial ? MdlMakeSpecial(stages, flags, kLateOrder, false) : nullptr;
+    const uint32_t order = sortOrder == kGrSortTranslucent ? kGrSortLate : kGrSortTranslucent;
+    HGrMaterial made = isSpecial ? MdlMakeSpecial(stages, flags, kGrSortLate, false) : nullptr;
     if (!made) made = MakeInOnePass(stages, flags, order);
     if (!made) made = MakePair(stages, flags, order);
     return made ? made : MakeOfGlows(std::move(stages), flags, order);
