@@ -7,6 +7,7 @@
 #include "Engine/Controls/CtlView.h"
 #include "Ui/Kit/UiKit.h"
 #include "Ui/UiDialogs.h"
+#include "Ui/UiEvents.h"
 #include "Ui/UiForm.h"
 #include "Ui/UiLook.h"
 #include "Ui/UiScreens.h"
@@ -68,17 +69,11 @@ class ChSelect : public UiForm {
     }
 
     void OnPostedMessage(const FrPosted& posted) override {
-        switch (GcPosted(posted.id)) {
-            case GcPosted::kCharacterData: BuildList(); break;
-            case GcPosted::kCharacterSelected:
-                if (m_isWaiting && posted.size >= sizeof(GcSelectResult))
-                    OnSelected(*static_cast<const GcSelectResult*>(posted.data));
-                break;
-            case GcPosted::kLoginState:
-                if (!GcAuthLoggedIn()) OnConnectionLost();
-                break;
-            default: break;
-        }
+        const auto id = GcPosted(posted.id);
+        GcSelectResult selected;
+        if (id == GcPosted::kCharacterData) BuildList();
+        if (id == GcPosted::kLoginState && !GcAuthLoggedIn()) OnConnectionLost();
+        if (m_isWaiting && UiReadPosted(posted, GcPosted::kCharacterSelected, selected)) OnSelected(selected);
     }
 
     void BuildList() {

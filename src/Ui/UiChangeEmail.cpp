@@ -1,6 +1,7 @@
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlEdit.h"
 #include "Ui/UiDialogs.h"
+#include "Ui/UiEvents.h"
 #include "Ui/UiForm.h"
 #include "Ui/UiLogin.h"
 
@@ -67,8 +68,8 @@ class ChangeEmail : public UiForm {
     }
 
     void OnPostedMessage(const FrPosted& posted) override {
-        if (GcPosted(posted.id) != GcPosted::kAccountName || posted.size < sizeof(GcAccountNameResult)) return;
-        GcAccountNameResult result = *static_cast<const GcAccountNameResult*>(posted.data);
+        GcAccountNameResult result;
+        if (!UiReadPosted(posted, GcPosted::kAccountName, result)) return;
         EndWaiting(kWait);
         if (result.result == 0)
             FrameNotifyParent(Frame(), kUiChangeEmailDone, &result);
@@ -88,7 +89,7 @@ class ChangeEmail : public UiForm {
         BeginWaiting(kWait);
         std::u16string password = CtlEditGetText(Get(kPassword));
         GcChangeAccountName(address.c_str(), password.c_str());
-        UiForget(password);
+        CtlEditForget(password);
     }
     void Refuse(CodedString reason) const {
         FrameEnable(Frame(), false);

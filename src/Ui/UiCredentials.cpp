@@ -114,12 +114,7 @@ void UiLogIn(UiCredentials&& credentials, const char16_t* character) {
                   .password = password.c_str(),
                   .character = character,
                   .typedCharacter = credentials.character.c_str()});
-    UiForget(password);
-}
-
-void UiForget(std::u16string& secret) {
-    for (volatile char16_t& letter : secret) letter = 0;
-    secret.clear();
+    CtlEditForget(password);
 }
 
 UserWord UiCredentialsProc(const FrameMsg& msg, void* data, void* result) {

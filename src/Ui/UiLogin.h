@@ -38,7 +38,6 @@ constexpr CtlMessage<std::u16string()> UiAccountBoxGetName{76};  // complete
 constexpr CtlMessage<void(UiTerritory)> UiAccountBoxSetTerritory{77};
 
 void UiLogIn(UiCredentials&& credentials, const char16_t* character = u"");  // to play; empty: as before
-void UiForget(std::u16string& secret);                                       // nothing of it stays in memory
 
 // The window around them. It logs in, and tells the player what went wrong.
 UserWord UiLoginDialogProc(const FrameMsg& msg, void* data, void* result);

@@ -1,8 +1,7 @@
-#include <cstring>
-
 #include "Base/rtl/Log.h"
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlDropList.h"
+#include "Engine/Controls/CtlEdit.h"
 #include "Engine/Controls/CtlText.h"
 #include "Host/HostProcess.h"
 #include "Net/Client/GcLogin.h"
@@ -12,6 +11,7 @@
 #include "Settings/Pref.h"
 #include "Ui/Kit/UiKit.h"
 #include "Ui/UiDialogs.h"
+#include "Ui/UiEvents.h"
 #include "Ui/UiForm.h"
 #include "Ui/UiLogin.h"
 #include "Ui/UiWeb.h"
@@ -103,8 +103,9 @@ class LoginDialog : public UiForm {
         switch (code) {
             case UiLoginDialogLogIn: {
                 UiCredentials credentials = UiCredentialsGet(m_credentials);
+                if (credentials.account.empty() || credentials.character.empty()) return true;
                 credentials.password = UiLoginDialogLogIn.Read(data);
-                if (!credentials.account.empty() && !credentials.character.empty()) LogIn(std::move(credentials));
+                LogIn(std::move(credentials));
                 return true;
             }
             case UiLoginDialogClear: UiCredentialsClear(m_credentials); return true;
@@ -117,10 +118,8 @@ class LoginDialog : public UiForm {
     }
 
     void OnPostedMessage(const FrPosted& posted) override {
-        if (GcPosted(posted.id) != GcPosted::kLogin || posted.size < sizeof(GcLoginResult)) return;
         GcLoginResult result;
-        std::memcpy(&result, posted.data, sizeof result);
-        OnResult(result);
+        if (UiReadPosted(posted, GcPosted::kLogin, result)) OnResult(result);
     }
 
     void LogIn(UiCredentials&& credentials) {
@@ -128,7 +127,7 @@ class LoginDialog : public UiForm {
             GcUsesPortal() ? kUiAccountNameIsShort | kUiAccountNameIsPortals : uint32_t(kUiAccountNameIsShort);
         const UiAccountNameCheck name = UiAccountNameTest(credentials.account, flags);
         if (name.fault != UiAccountNameFault::kNone) {
-            UiForget(credentials.password);
+            CtlEditForget(credentials.password);
             FrameEnable(Frame(), false);
             UiMessageDialogCreate(Frame(), kMessage, TextEncodeFormat(kTextNoAccountName, {{7, name.shown.c_str()}}));
             return;

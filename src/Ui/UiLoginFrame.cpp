@@ -1,5 +1,3 @@
-#include <cstring>
-
 #include "Const/ConstEula.h"
 #include "Engine/Archive/File.h"
 #include "Engine/Controls/CtlBtn.h"
@@ -7,6 +5,7 @@
 #include "Settings/Pref.h"
 #include "Ui/Kit/UiKit.h"
 #include "Ui/UiDialogs.h"
+#include "Ui/UiEvents.h"
 #include "Ui/UiForm.h"
 #include "Ui/UiLogin.h"
 #include "Ui/UiLook.h"
@@ -36,6 +35,7 @@ enum Child : int32_t {
 
     kEmailChanged = 17,
     kLost = 18,
+    kWaitForCard = 19,
 };
 constexpr struct {
     FrameProc proc;
@@ -145,7 +145,10 @@ private:
                 if (notify.code == kUiDialogClosed) AskForLicence();
                 break;
             case kWrongAnswer:
-                if (notify.code == kUiDialogClosed) Cancel(kMatrixCard);
+                if (notify.code == kUiDialogClosed || notify.code == kUiDialogAgreed) Cancel(kMatrixCard);
+                break;
+            case kWaitForCard:
+                if (notify.code == kDlgMsgCancel) GcCancelPending(GcRequest::kSubmitCode);
                 break;
         }
     }
@@ -198,6 +201,7 @@ private:
                 return AskForCard();
             case kMatrixCard:
                 FrameEnable(notify.child, false);
+                FrameCreate(Frame(), 0, kWaitForCard, DlgNetCancel);
                 return GcSubmitCode(static_cast<const char16_t*>(notify.data));
             case kChangeEmail: {
                 const auto change = FrameData<GcAccountNameResult>(notify.data);
@@ -229,24 +233,17 @@ private:
     void Cancel(int32_t step) {
         const bool isLoggedIn = step != kChooseAccount && step != kSecondDevice;
         DestroyChild(step);
+        DestroyChild(kWrongAnswer);
         isLoggedIn ? GcLogout() : GcCancelPending(GcRequest::kLogin);
         ShowLogin();
     }
 
     void OnPostedMessage(const FrPosted& posted) override {
-        if (posted.size < sizeof(uint32_t)) return;
-        uint32_t value;
-        std::memcpy(&value, posted.data, sizeof value);
-        switch (GcPosted(posted.id)) {
-            case GcPosted::kLoginServerKnown: ShowRating(int32_t(value)); break;
-            case GcPosted::kCodeSubmitted:
-                if (Get(kMatrixCard)) OnCodeResult(value);
-                break;
-            case GcPosted::kLoginState:
-                if (!GcAuthLoggedIn()) OnLoggedOut();
-                break;
-            default: break;
-        }
+        int32_t region;
+        uint32_t result;
+        if (UiReadPosted(posted, GcPosted::kLoginServerKnown, region)) ShowRating(region);
+        if (UiReadPosted(posted, GcPosted::kCodeSubmitted, result)) OnCodeResult(result);
+        if (GcPosted(posted.id) == GcPosted::kLoginState && !GcAuthLoggedIn()) OnLoggedOut();
     }
     // What the player does here needs the login.
     void OnLoggedOut() {
@@ -257,7 +254,11 @@ private:
         }
     }
     void OnCodeResult(uint32_t result) {
-        if (result) {
+        DestroyChild(kWaitForCard);
+        if (!Get(kMatrixCard)) return;
+        if (result == kGcCancelled) {
+            Cancel(kMatrixCard);
+        } else if (result) {
             UiErrorDialogCreate(Frame(), kWrongAnswer, {GcPosted::kCodeSubmitted, result});
         } else {
             DestroyChild(kMatrixCard);

@@ -140,7 +140,7 @@ class MatrixCard : public UiForm {
         std::u16string answer = CtlEditGetText(Get(kAnswer));
         SetAnswer(u"");
         CtlNotify(Frame(), kUiMatrixCardAnswered, UserWord(answer.c_str()));
-        UiForget(answer);
+        CtlEditForget(answer);
     }
     void SetAnswer(const std::u16string& answer) const {
         if (answer.size() < kAnswerSize) CtlEditSetText(Get(kAnswer), answer.c_str());

@@ -7,6 +7,7 @@
 #include "Net/Client/GcLogin.h"
 #include "Ui/Kit/UiKit.h"
 #include "Ui/UiAnnounce.h"
+#include "Ui/UiEvents.h"
 #include "Ui/UiLogin.h"
 #include "Ui/UiLook.h"
 #include "Ui/UiWeb.h"
@@ -97,9 +98,9 @@ class Motd : public UiWindow {
 
     void OnLanguageChanged(const FrLanguage&) override { Build(); }
     void OnPostedMessage(const FrPosted& posted) override {
-        const auto id = GcPosted(posted.id);
-        if (id == GcPosted::kLoginServerKnown) m_region = *static_cast<const int32_t*>(posted.data);
-        if (id == GcPosted::kLoginServerKnown || id == GcPosted::kMotdChanged) Build();
+        if (UiReadPosted(posted, GcPosted::kLoginServerKnown, m_region) ||
+            GcPosted(posted.id) == GcPosted::kMotdChanged)
+            Build();
     }
 
     // What concerns the player isn't known before the login server is.

@@ -1,9 +1,8 @@
-#include <cstring>
-
 #include "Engine/Controls/CtlBtn.h"
 #include "Settings/Pref.h"
 #include "Ui/Kit/UiKit.h"
 #include "Ui/UiDialogs.h"
+#include "Ui/UiEvents.h"
 #include "Ui/UiForm.h"
 #include "Ui/UiLogin.h"
 
@@ -45,10 +44,9 @@ private:
     }
 
     void OnPostedMessage(const FrPosted& posted) override {
-        if (GcPosted(posted.id) != GcPosted::kLogin || posted.size < sizeof(GcLoginResult)) return;
         constexpr uint32_t kFull = 8;
         GcLoginResult result;
-        std::memcpy(&result, posted.data, sizeof result);
+        if (!UiReadPosted(posted, GcPosted::kLogin, result)) return;
         EndWaiting(kWait);
         if (result.result == 0) {
             CtlNotify(Frame(), kDone);

@@ -16,8 +16,8 @@ enum UiPregameNotify : uint32_t {
     kUiPregamePlay = 12,      // data: GcCharacterInfo*
 };
 constexpr CtlMessage<UiState()> UiPregameGetState{72};
-constexpr CtlMessage<void(const char16_t*)> UiPregameLogIn{
-    73};  // with this password, if account and character are known
+// With this password, if account and character are known.
+constexpr CtlMessage<void(const char16_t*)> UiPregameLogIn{73};
 constexpr CtlMessage<void()> UiPregameShowCharacters{74};
 
 UserWord UiLoginFrameProc(const FrameMsg& msg, void* data, void* result);

@@ -1,5 +1,6 @@
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlTextMl.h"
+#include "Ui/UiEvents.h"
 #include "Ui/UiForm.h"
 #include "Ui/UiLogin.h"
 #include "Ui/UiWeb.h"
@@ -27,9 +28,9 @@ class SecondDevice : public UiForm {
 
     void OnPostedMessage(const FrPosted& posted) override {
         constexpr uint32_t kRefused = 42, kTooLate = 241;
-        if (GcPosted(posted.id) != GcPosted::kLogin || posted.size < sizeof(GcLoginResult)) return;
-        const uint32_t result = static_cast<const GcLoginResult*>(posted.data)->result;
-        if (result == kRefused || result == kTooLate) CtlNotify(Frame(), kUiLoginStepCancelled);
+        GcLoginResult login;
+        if (!UiReadPosted(posted, GcPosted::kLogin, login)) return;
+        if (login.result == kRefused || login.result == kTooLate) CtlNotify(Frame(), kUiLoginStepCancelled);
     }
 };
 

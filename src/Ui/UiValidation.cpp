@@ -1,6 +1,7 @@
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlTextMl.h"
 #include "Ui/UiDialogs.h"
+#include "Ui/UiEvents.h"
 #include "Ui/UiForm.h"
 #include "Ui/UiLogin.h"
 
@@ -57,8 +58,8 @@ class Validation : public UiForm {
     }
 
     void OnPostedMessage(const FrPosted& posted) override {
-        if (GcPosted(posted.id) != GcPosted::kValidation || posted.size < sizeof(GcResult)) return;
-        const uint32_t result = static_cast<const GcResult*>(posted.data)->result;
+        uint32_t result;
+        if (!UiReadPosted(posted, GcPosted::kValidation, result)) return;
         EndWaiting(kWait);
         if (result == 0)
             CtlNotify(Frame(), kUiValidationMailSent);

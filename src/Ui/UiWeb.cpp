@@ -2,6 +2,7 @@
 
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlInstance.h"
+#include "Engine/Controls/CtlMarkup.h"
 #include "Engine/Controls/DlgMsg.h"
 #include "Engine/Graphics/GrDevice.h"
 #include "Host/HostWindow.h"
@@ -56,7 +57,8 @@ private:
     void OnCreate(UserWord address) override {
         m_address = reinterpret_cast<const char*>(address);
         UiDialogDress(Frame());
-        CodedString text = TextEncodeFormat(kTextQuestion, {{7, TextFromHost(m_address).c_str()}});
+        const std::u16string shown = CtlTextMlQuote(TextFromHost(m_address));  // whoever wrote it
+        CodedString text = TextEncodeFormat(kTextQuestion, {{7, shown.c_str()}});
         if (IsWiki(m_address)) text = TextAppendId(TextAppendId(text, kTextParagraph), kTextWiki);
         DlgMsgSetText(Frame(), text);
         DlgMsgSetCheckBoxText(Frame(), TextEncodeId(kTextNeverAsk));

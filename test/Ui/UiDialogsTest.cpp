@@ -5,11 +5,13 @@
 
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlInstance.h"
+#include "Engine/Controls/CtlTextMl.h"
 #include "Platform/OsUrl.h"
 #include "Ui/UiDialogs.h"
 #include "Ui/UiEvents.h"
 #include "Ui/UiWeb.h"
 #include "test/Engine/Controls/ControlTest.h"
+#include "test/Ui/CodedText.h"
 #include "test/Ui/Preferences.h"
 
 namespace {
@@ -117,6 +119,16 @@ TEST_F(UiDialogs, AskBeforeTheBrowserOpensUntilTheyAreToldNotTo) {
     EXPECT_EQ(browser.Opened(), "https://a.example/3");
     UiWebAsk(window, "https://wiki.a.example");  // players write these pages: another question
     EXPECT_NE(FrameGetChild(window, kQuestion), 0u);
+}
+
+// Markup could hide where a link leads.
+TEST_F(UiDialogs, ShowAddressesAsTheyAre) {
+    constexpr int32_t kQuestion = 8, kText = 1;
+    LoadPreferences();
+    PrefSetFlag(kPrefWarnOnUrlLaunchGeneric, 1);
+    UiWebAsk(window, "https://a.example/<s>");
+    const HFrame text = FrameGetChild(FrameGetChild(window, kQuestion), kText);
+    EXPECT_EQ(ReadCoded(CtlTextMlGetTextBeforeMark(text).c_str()), "(68604 <quote=21>https://a.example/<s>)");
 }
 
 }  // namespace

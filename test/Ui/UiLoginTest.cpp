@@ -10,12 +10,12 @@
 #include "Net/Client/GcTransaction.h"
 #include "Platform/ExeIo.h"
 #include "Platform/ExeTimer.h"
-#include "Settings/Pref.h"
 #include "Ui/UiDialogs.h"
 #include "Ui/UiLogin.h"
 #include "Ui/UiScreens.h"
 #include "test/Engine/Controls/ControlTest.h"
 #include "test/QmServers.h"
+#include "test/Ui/Preferences.h"
 
 namespace {
 
@@ -65,11 +65,12 @@ protected:
         kChooseAccount = 15,
         kEmailChanged = 17,
         kLost = 18,
+        kWaitForCard = 19,
     };
     enum Button : int32_t { kEulaAccept = 2, kEulaDecline = 3, kCardCancel = 1, kCardOk = 2, kCancelChange = 8 };
 
     UiLogin() {
-        PrefsInit();
+        LoadPreferences();
         std::ofstream(folder / "accounts.ini") << kAccounts;
         m_servers.emplace(std::vector{"Accounts.file=" + (folder / "accounts.ini").string()});
         SocketAddress address;
@@ -110,6 +111,16 @@ protected:
     void Press(Dialog dialog, int32_t button) {
         FrameEnable(Box(dialog, button), true);  // what is typed here tells nobody
         CtlBtnActivate(Box(dialog, button));
+    }
+    void AnswerCard() {
+        LogIn(u"all@example.com");
+        ASSERT_TRUE(Sees(kValidation));
+        FollowLink(kValidation, 3);
+        ASSERT_TRUE(WaitFor([&] { return Get(kEula) || Get(kMatrixCard); }));
+        if (Get(kEula)) Press(kEula, kEulaAccept);
+        ASSERT_TRUE(Sees(kMatrixCard));
+        CtlEditSetText(Box(kMatrixCard, 3), u"123");
+        Press(kMatrixCard, kCardOk);
     }
     void FollowLink(Dialog dialog, int32_t text) const { CtlNotify(Box(dialog, text), kCtlTextMlLinkActivated, 1); }
     void Close(Dialog box) { CtlNotify(FrameGetChild(Get(box), 0), kDlgMsgOk); }
@@ -172,6 +183,21 @@ TEST_F(UiLogin, CanBeLeftAtEveryStep) {
     ASSERT_TRUE(Sees(kValidation));
     FollowLink(kValidation, 1);
     leave(kChangeEmail, kCancelChange);
+}
+
+TEST_F(UiLogin, CanBeLeftWhileTheCardIsChecked) {
+    AnswerCard();
+    CtlNotify(Get(kWaitForCard), kDlgMsgCancel);
+    ASSERT_TRUE(Sees(kLogin));
+    EXPECT_FALSE(Get(kMatrixCard));
+    EXPECT_FALSE(Get(kWaitForCard));
+
+    AnswerCard();
+    GcPost(GcPosted::kCodeSubmitted, GcResult{14});  // a question
+    ASSERT_TRUE(Sees(kWrongAnswer));
+    CtlNotify(Get(kWrongAnswer), kUiDialogAgreed);
+    ASSERT_TRUE(Sees(kLogin));
+    EXPECT_FALSE(Get(kMatrixCard));
 }
 
 TEST_F(UiLogin, ChangesTheAddressOfAnAccount) {

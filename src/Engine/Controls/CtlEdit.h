@@ -60,6 +60,8 @@ constexpr CtlMessage<void(CtlEditSelectionEnds)> CtlEditSetSelection{71};  // mu
 constexpr CtlMessage<void(const char16_t*)> CtlEditSetText{72};            // tells nobody
 constexpr CtlMessage<bool()> CtlEditIsComposing{78};  // with an input method; a new text would end it
 
+void CtlEditForget(std::u16string& password);  // nothing of it stays in memory
+
 // What a skin can answer.
 constexpr CtlMessage<void(FrText)> CtlEditDrawText{73};
 struct CtlEditCapsLockHint {

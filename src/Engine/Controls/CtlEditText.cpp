@@ -12,6 +12,12 @@ bool StartsWord(char16_t previous) { return !previous || IsBlank(previous); }
 
 }  // namespace
 
+void CtlEditForget(std::u16string& password) {
+    password.resize(password.capacity());
+    for (volatile char16_t& letter : password) letter = 0;
+    password.clear();
+}
+
 char16_t CtlEditText::Filter(char16_t typed, char16_t previous, char16_t next) const {
     const bool isLineFeed = typed == u'\n' && m_style & kCtlEditHasLines;
     if ((typed < 32 || typed == 127) && !isLineFeed) typed = u' ';
@@ -31,18 +37,17 @@ char16_t CtlEditText::Filter(char16_t typed, char16_t previous, char16_t next) c
 
 // What was allowed where it was typed may not be so beside its new neighbours.
 void CtlEditText::FilterAll() {
-    std::u16string kept;
-    uint32_t caret = m_caret, anchor = m_anchor;
+    uint32_t kept = 0, caret = m_caret, anchor = m_anchor;
     for (uint32_t i = 0; i < Length(); ++i) {
         const char16_t next = i + 1 < Length() ? m_text[i + 1] : 0;
-        if (char16_t c = Filter(m_text[i], kept.empty() ? 0 : kept.back(), next)) {
-            kept += c;
+        if (char16_t c = Filter(m_text[i], kept ? m_text[kept - 1] : 0, next)) {
+            m_text[kept++] = c;
         } else {
             caret -= m_caret > i;
             anchor -= m_anchor > i;
         }
     }
-    m_text = std::move(kept);
+    m_text.resize(kept);
     Select(caret, anchor);
 }
 
@@ -108,6 +113,7 @@ void CtlEditText::Erase(uint32_t start, uint32_t end) {
 
 void CtlEditText::Set(std::u16string_view text) {
     m_isComposing = false;
+    CtlEditForget(m_text);
     m_text = text;
     MoveTo(Length(), false);
     FilterAll();
@@ -116,6 +122,7 @@ void CtlEditText::Set(std::u16string_view text) {
 
 void CtlEditText::SetMaxLength(uint32_t length) {
     m_maxLength = length;
+    if (m_style & kCtlEditIsPassword) m_text.reserve(length);  // no copies are left behind
     Limit();
 }
 

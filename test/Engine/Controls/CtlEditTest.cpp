@@ -1,4 +1,5 @@
 #include "Engine/Controls/CtlEdit.h"
+#include "Engine/Controls/CtlEditText.h"
 #include "Host/HostWindow.h"
 #include "Platform/OsClipboard.h"
 #include "test/Engine/Controls/ControlTest.h"
@@ -195,6 +196,17 @@ TEST_F(CtlEdits, LeaveNothingBehindWhenTheyGoWithTheFocus) {
     FrameSetFocus(box);
     FrameDestroy(box);
     EXPECT_EQ(Keep(MakeBox(0), u"new"), u"new");
+}
+
+TEST(CtlEditText, KeepsNothingOfAPassword) {
+    CtlEditText text(kCtlEditIsPassword);
+    text.SetMaxLength(40);
+    text.Set(u"abcdefgh");
+    const char16_t* letters = text.Get().data();
+    for (char16_t letter : {u'i', u'j', u'k'}) text.Type(letter);
+    text.Erase(10, 11);
+    text.Set(u"");
+    EXPECT_EQ(std::u16string(letters, 11), std::u16string(11, 0));
 }
 
 TEST_F(CtlEdits, CountCompositionsOnceTheyAreFinished) {
