@@ -3,20 +3,27 @@
 
 #include <benchmark/benchmark.h>
 
+#include <algorithm>
 #include <chrono>
+#include <vector>
 
-// The counter "speed" tells how many times as fast ours is.
+// The counter "speed" tells how many times as fast ours is. Medians: a single turn can be held up for any time.
 template <class Ours, class Theirs>
 void Compare(benchmark::State& state, Ours ours, Theirs theirs) {
     using Clock = std::chrono::steady_clock;
-    Clock::duration ourTime{}, theirTime{};
+    std::vector<Clock::duration> ourTimes, theirTimes;
     for (auto _ : state) {
         Clock::time_point start = Clock::now();
         ours();
         Clock::time_point middle = Clock::now();
         theirs();
-        ourTime += middle - start;
-        theirTime += Clock::now() - middle;
+        ourTimes.push_back(middle - start);
+        theirTimes.push_back(Clock::now() - middle);
     }
-    state.counters["speed"] = double(theirTime.count()) / double(ourTime.count());
+    auto median = [](std::vector<Clock::duration>& times) {
+        auto middle = times.begin() + ptrdiff_t(times.size() / 2);
+        std::ranges::nth_element(times, middle);
+        return double(middle->count());
+    };
+    state.counters["speed"] = median(theirTimes) / median(ourTimes);
 }
