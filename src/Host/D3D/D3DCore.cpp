@@ -79,11 +79,13 @@ bool D3DCore::MakeBuffers(const D3DPresentParameters& parameters) {
     return !D3DFailed(D3DSurface::CreateBuffer(width, height, parameters.depthFormat, samples, m_depthBuffer));
 }
 
-void D3DCore::Present() {
+D3DResult D3DCore::Present() {
+    if (!m_target) return D3DERR_DEVICELOST;  // the last reset failed
     if (m_resolved) D3DCopyPicture(*m_backBuffer, *m_resolved);
     D3DSurface& picture = m_resolved ? *m_resolved : *m_backBuffer;
     m_screen.Show(*picture.GetTexture(), m_parameters.window, !m_parameters.windowed,
                   m_parameters.interval != D3DPRESENT_INTERVAL_IMMEDIATE);
+    return D3D_OK;
 }
 
 void D3DCore::SetTarget(D3DSurface& target) {
@@ -253,7 +255,8 @@ D3DResult D3DReadPicture(D3DSurface& from, D3DSurface& memory) {
     const D3DSurfaceDesc &source = from.GetDesc(), &goal = memory.GetDesc();
     D3DLockedRect locked;
     if (!from.IsTarget() || source.width != goal.width || source.height != goal.height ||
-        (goal.format != D3DFMT_X8R8G8B8 && goal.format != D3DFMT_A8R8G8B8) || memory.LockRect(locked, 0) != D3D_OK)
+        (goal.format != D3DFMT_X8R8G8B8 && goal.format != D3DFMT_A8R8G8B8) ||
+        memory.LockRect(locked, D3DLOCK_NO_DIRTY_UPDATE) != D3D_OK)
         return D3DERR_INVALIDCALL;
     D3DGlSetFramebuffer(GL_READ_FRAMEBUFFER, from.GetPicture(), 0);
     glReadPixels(0, 0, GLsizei(source.width), GLsizei(source.height), GL_BGRA, GL_UNSIGNED_INT_8_8_8_8_REV,

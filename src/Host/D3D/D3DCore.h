@@ -16,7 +16,7 @@ public:
     ~D3DCore();
 
     D3DResult Reset(const D3DPresentParameters& parameters);
-    void Present();
+    D3DResult Present();
     D3DScreen& GetScreen() { return m_screen; }
 
     D3DSurface& GetTarget() { return *m_target; }

@@ -12,10 +12,7 @@ public:
     D3DResult TestCooperativeLevel() override { return D3D_OK; }
     D3DResult BeginScene() override { return D3D_OK; }
     D3DResult EndScene() override { return D3D_OK; }
-    D3DResult Present() override {
-        m_core.Present();
-        return D3D_OK;
-    }
+    D3DResult Present() override { return m_core.Present(); }
     D3DResult EvictManagedResources() override { return D3D_OK; }
     void SetGammaRamp(const D3DGammaRamp& ramp) override { m_core.GetScreen().SetGamma(ramp); }
 

@@ -156,6 +156,8 @@ private:
                 const D3DOperand& matrix = instruction.sources[1];
                 if (matrix.index + kMatrixRows[opcode - kD3DOpM4x4] > CountRegisters(matrix.kind)) return false;
             }
+            if (opcode == kD3DOpTex && m_language == kPixel2 && instruction.sources[1].kind != D3DRegister::kSampler)
+                return false;
             m_code.instructions.push_back(instruction);
             return m_isSound && !HasOperand();
         }

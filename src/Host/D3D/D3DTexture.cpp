@@ -72,7 +72,7 @@ D3DTexture::Image* D3DTexture::FindImage(uint32_t face, uint32_t level) {
 D3DResult D3DTexture::LockRect(uint32_t face, uint32_t level, D3DLockedRect& locked, uint32_t flags) {
     Image* image = FindImage(face, level);
     if (!image) return D3DERR_INVALIDCALL;
-    image->isPartial = flags & D3DLOCK_NO_DIRTY_UPDATE;
+    image->isPartial = flags & (D3DLOCK_NO_DIRTY_UPDATE | D3DLOCK_READONLY);
     m_keepsImages |= image->isPartial;
     if (image->bytes.empty()) {
         image->bytes.resize(size_t(m_format.GetPitch(GetWidth(level))) * m_format.GetRows(GetHeight(level)));

@@ -71,17 +71,21 @@ TEST(D3DTexture, ChangesCompressedPicturesByWholeBlocks) {
     EXPECT_EQ(gallery.Show(*texture, 2)[0], 0xFFFF0000);
 }
 
-// What is drawn into a texture stays beside the part that a copy in memory brings.
+// What is drawn into a texture stays beside the part that a copy in memory brings, though that holds an older picture.
 TEST(D3DTexture, TakesPartsFromMemory) {
     Gallery gallery;
     auto target = gallery.MakeTarget(8, 8);
     auto surface = gallery.GetSurface(*target);
     gallery.device->SetRenderTarget(surface.get());
-    gallery.device->Clear(D3DCLEAR_TARGET, 0xFF123456);
+    gallery.device->Clear(D3DCLEAR_TARGET, 0xFF654321);
     gallery.UseBackBuffer();
     IDirect3DTexture* made = nullptr;
     ASSERT_EQ(gallery.device->CreateTexture(8, 8, 1, 0, D3DFMT_A8R8G8B8, D3DPOOL_SYSTEMMEM, made), D3D_OK);
     D3DPtr<IDirect3DTexture> copy(made);
+    EXPECT_EQ(gallery.device->GetRenderTargetData(surface.get(), gallery.GetSurface(*copy).get()), D3D_OK);
+    gallery.device->SetRenderTarget(surface.get());
+    gallery.device->Clear(D3DCLEAR_TARGET, 0xFF123456);
+    gallery.UseBackBuffer();
     ChangePixel(*copy, 1, 3, 4, 0xFF0000FF);
     EXPECT_EQ(gallery.device->UpdateTexture(copy.get(), target.get()), D3D_OK);
     auto pixels = gallery.Read(*surface);
@@ -137,6 +141,16 @@ TEST(D3DDevice, KeepsTexturesAndShadersOverAReset) {
     gallery.device->SetTextureStageState(0, D3DTSS_COLOROP, D3DTOP_SELECTARG1);
     gallery.DrawRectangle(0, 0, 8, 8);
     EXPECT_EQ(gallery.Read()[0], 0xFF123456);
+}
+
+TEST(D3DDevice, ShowsNothingUntilAResetSucceeds) {
+    Studio studio(8, 8);
+    D3DPresentParameters tooLarge = studio.parameters;
+    tooLarge.width = 1 << 30;
+    EXPECT_TRUE(D3DFailed(studio.device->Reset(tooLarge)));
+    EXPECT_EQ(studio.device->Present(), D3DERR_DEVICELOST);
+    EXPECT_EQ(studio.device->Reset(studio.parameters), D3D_OK);
+    EXPECT_EQ(studio.device->Present(), D3D_OK);
 }
 
 // Text of the overlay: its places are pixels, whatever the viewport.

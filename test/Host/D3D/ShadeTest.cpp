@@ -272,6 +272,8 @@ TEST(D3DShade, RefusesUnsoundShaders) {
     auto isTaken = [&](std::span<const uint32_t> words) {
         return studio.MakeVertexShader(words) || studio.MakePixelShader(words);
     };
+    EXPECT_FALSE(isTaken(std::vector<uint32_t>{kPs20, kD3DOpTex, To(kTemporary, 0), From(kTexture, 0),
+                                               From(kConstant, 31), kEnd}));  // no such sampler
     for (const auto& words : kSound) {
         EXPECT_TRUE(isTaken(words));
         for (size_t size = 0; size < words.size(); ++size) EXPECT_FALSE(isTaken({words.data(), size})) << size;
