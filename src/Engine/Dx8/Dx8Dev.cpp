@@ -62,6 +62,9 @@ void Dx8Device::BeforeReset() {
 
 void Dx8Device::AfterReset() {
     fixed = {};
+    // A device that gets lost refuses what it could draw.
+    for (auto& material : shaders.materials)
+        if (material && material->empty()) material = nullptr;
     Dx8SyncCreate(*this);
     for (uint32_t slot = 0; slot < kDxLights; ++slot) ApplyLight(slot);
 }
@@ -87,7 +90,6 @@ void Dx8Device::ApplyLight(uint32_t slot) {
         light.attenuation1 = kDxLightFalloff / from.range;
     }
     DxCheck(GetDirect3D().SetLight(slot, light));
-    fixed.lights &= ~(1u << slot);
 }
 
 DxVersion& Dx8GetVersion() {

@@ -21,7 +21,7 @@ struct FakeD3DState {
     std::vector<std::string> calls;
     std::vector<std::vector<uint8_t>> written;  // into buffers, as it was when they were unlocked
     D3DResult drawResult = D3D_OK, presentResult = D3D_OK, createResult = D3D_OK, textureResult = D3D_OK,
-              copyResult = D3D_OK;
+              copyResult = D3D_OK, validateResult = D3D_OK;
     int refusedBuffers = 0, refusedShaders = 0;
 
     template <class... Args>

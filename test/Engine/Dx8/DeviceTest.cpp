@@ -45,6 +45,19 @@ TEST_F(Stage8, LightsAreSwitchedForWhatTheyShineOn) {
     EXPECT_EQ(g_fake.Find("LightEnable 1"), Calls{"LightEnable 1 0"});
 }
 
+// The far model comes right after the torch has changed, and stays dark.
+TEST_F(Stage8, AFlickeringTorchShinesOnWhatIsNear) {
+    HGrLight torch = Keep(GrLightCreate(GrLightKind::kPoint, {255, 255, 255}, 1));
+    GrLightSetRange(torch, 20, 20);
+    HGrModel near = Model(Triangle(), Plain());
+    HGrModel far = Model(Triangle(kGrFvfPosition | kGrFvfNormal, 100), Plain());
+    Render({near});
+    g_fake.Clear();
+    GrLightSetColor(torch, {0, 128, 255}, 1);
+    Render({far, near});
+    EXPECT_EQ(g_fake.Find("LightEnable"), (Calls{"LightEnable 0 0", "LightEnable 0 1"}));
+}
+
 TEST_F(Bench8, LightsFallOffWithTheirRange) {
     const D3DLight& light = static_cast<FakeDevice8*>(g_fake.device)->lights[3];
     GrCmdSetLight command{};

@@ -42,6 +42,17 @@ TEST_F(Materials8, APassMovesAtMostFourTextures) {
     EXPECT_EQ(material[0].coords.size(), 4u);
 }
 
+TEST_F(Materials8, AreMadeAgainAfterTheDeviceWasLost) {
+    s_stages.assign(3, kTexture);
+    g_fake.validateResult = D3DERR_DEVICELOST;
+    EXPECT_EQ(device.GetPassCount({1}), 0u);
+    EXPECT_TRUE(device.isLost);
+    g_fake.validateResult = D3D_OK;
+    device.isLost = false;
+    device.AfterReset();
+    EXPECT_EQ(device.GetPassCount({1}), 1u);
+}
+
 TEST_F(Materials8, FaintPixelsAreLeftOutAsTheBlendCodeSays) {
     constexpr uint32_t kAtLeast = D3DCMP_GREATEREQUAL, kAtMost = D3DCMP_LESSEQUAL;
     const struct {

@@ -22,7 +22,7 @@ struct FakeDevice8 : FakeDevice<IDirect3DDevice8> {
 
     D3DResult ValidateDevice(uint32_t& passes) override {
         passes = 1;
-        return g_fake.Add("ValidateDevice");
+        return g_fake.Add("ValidateDevice"), g_fake.validateResult;
     }
 
     D3DResult CreateVertexShader(std::span<const D3DVertexInput> inputs, std::span<const uint32_t> tokens,
