@@ -72,6 +72,7 @@ class ChSelect : public UiForm {
         const auto id = GcPosted(posted.id);
         GcSelectResult selected;
         if (id == GcPosted::kCharacterData) BuildList();
+        if (id == GcPosted::kFeatures) ShowSlotCount();
         if (id == GcPosted::kLoginState && !GcAuthLoggedIn()) OnConnectionLost();
         if (m_isWaiting && UiReadPosted(posted, GcPosted::kCharacterSelected, selected)) OnSelected(selected);
     }
@@ -80,15 +81,20 @@ class ChSelect : public UiForm {
         const std::vector<GcCharacterInfo> characters = GetCharacters();
         UiChSelectorClear(Get(kSelector));
         for (const GcCharacterInfo& character : characters) UiChSelectorAdd(Get(kSelector), character);
-        constexpr uint32_t kFreeSlots = 2, kExtraSlots = 1;
-        const uint32_t slots = kFreeSlots + GcGetAccountFeature(kExtraSlots);
-        CtlTextSetText(Get(kSlotCount), TextEncodeFormat(kTextSlotCount, {{1, slots}, {2, characters.size()}}));
+        m_count = uint32_t(characters.size());
+        ShowSlotCount();
 
         GcCharacterInfo chosen;
         if (GcFindCharacter(m_name.empty() ? nullptr : m_name.c_str(), chosen) || !characters.empty())
             Select(*chosen.name ? chosen.name : characters.front().name);
         else
             Select(u"");
+    }
+
+    void ShowSlotCount() const {
+        constexpr uint32_t kFreeSlots = 2, kExtraSlots = 1;
+        const uint32_t slots = kFreeSlots + GcGetAccountFeature(kExtraSlots);
+        CtlTextSetText(Get(kSlotCount), TextEncodeFormat(kTextSlotCount, {{1, slots}, {2, m_count}}));
     }
 
     void Select(const char16_t* name) {
@@ -149,6 +155,7 @@ class ChSelect : public UiForm {
         CtlTextSetColor(note, kUiQuietText);
     }
 
+    uint32_t m_count = 0;   // of characters
     std::u16string m_name;  // the selected one
     bool m_isWaiting = false;
 };

@@ -55,7 +55,7 @@ class Eula : public UiForm {
         if (notify.childId == kAccept)
             CtlNotify(Frame(), kUiEulaAccepted, m_version);
         else
-            CtlNotify(Frame(), kUiEulaDeclined);
+            CtlNotify(Frame(), kUiLoginStepCancelled);
     }
 
     void OnArrange(const FrArrange& arrange) override {

@@ -79,10 +79,7 @@ enum UiChangeEmailNotify : uint32_t { kUiChangeEmailDone = 6 };  // data: GcAcco
 
 // The licence of an account's region, to be accepted before the game. Create parameter: the region.
 UserWord UiEulaProc(const FrameMsg& msg, void* data, void* result);
-enum UiEulaNotify : uint32_t {
-    kUiEulaAccepted = 6,  // data: the licence's version
-    kUiEulaDeclined = 7,
-};
+enum UiEulaNotify : uint32_t { kUiEulaAccepted = 6 };  // data: the licence's version
 
 // What is new in the game. The panel shows itself when there is something, now or later.
 UserWord UiMotdProc(const FrameMsg& msg, void* data, void* result);

@@ -23,6 +23,7 @@ namespace fs = std::filesystem;
 
 constexpr const char* kAccounts = R"([Account ana@example.com]
 password = abc
+characters = Ada Lovelock, Jory Fenn
 [Account all@example.com]
 password = abc
 licence = 16
@@ -264,6 +265,19 @@ TEST_F(UiLogin, LetsWhoWasLoggedOutLogInAgain) {
     Type(u"abc");
     CtlBtnActivate(FrameGetChild(dialog, kAgain));
     EXPECT_TRUE(WaitFor([] { return TakeNotices() == "8:7"; }));
+}
+
+TEST_F(UiLogin, LeadsBackWhenTheServerGoesWhileCharactersAreChosen) {
+    constexpr int32_t kPlay = 7, kConnectionLost = 29;
+    LogIn(u"ana@example.com");
+    ASSERT_TRUE(WaitFor([] { return TakeNotices() == "7:6"; }));
+    HFrame characters = FrameCreate(window, kFrFillsParent, 8, UiChSelectProc);
+    CtlBtnActivate(FrameGetChild(characters, kPlay));
+    ASSERT_TRUE(WaitFor([] { return TakeNotices() == "8:14"; }));
+    m_servers.reset();
+    ASSERT_TRUE(WaitFor([&] { return FrameGetChild(characters, kConnectionLost) != 0; }));
+    CtlNotify(FrameGetChild(FrameGetChild(characters, kConnectionLost), 0), kDlgMsgOk);
+    EXPECT_EQ(TakeNotices(), "8:11");
 }
 
 // Some errors are questions.

@@ -18,6 +18,7 @@
 #include "sample/pack/Pack.h"
 #include "test/Engine/Controls/ControlTest.h"
 #include "test/Engine/Frame/Offscreen.h"
+#include "test/Ui/Preferences.h"
 
 namespace {
 
@@ -47,17 +48,13 @@ private:
     HArchive m_archive;
 };
 
-bool s_hasPreferences = false;
-
 // The archive is there before the event context, and after it.
 template <class Device>
 class KitOn : Pictures, public ControlTestOn<Device> {
 protected:
     using ControlTestOn<Device>::Step, ControlTestOn<Device>::window;
 
-    KitOn() {
-        if (!std::exchange(s_hasPreferences, true)) PrefsInit();
-    }
+    KitOn() { LoadPreferences(); }
 
     // Places count from the upper left, as one reads.
     HFrame Put(HFrame parent, FrameProc proc, uint32_t style, const FrRect& place, FrameProc skin = nullptr,
