@@ -60,7 +60,7 @@ enum UiChooseAccountNotify : uint32_t { kUiChooseAccountDone = 6 };  // data: co
 
 // Numbers from the player's security card. Create parameter: const uint32_t*, the three cells.
 UserWord UiMatrixCardProc(const FrameMsg& msg, void* data, void* result);
-enum UiMatrixCardNotify : uint32_t { kUiMatrixCardAnswered = 6 };  // data: const char16_t*
+enum UiMatrixCardNotify : uint32_t { kUiMatrixCardDone = 6 };
 
 // Another device has to confirm the login. It goes when the login ends without that.
 UserWord UiSecondDeviceProc(const FrameMsg& msg, void* data, void* result);

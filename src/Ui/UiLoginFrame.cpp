@@ -20,7 +20,6 @@ enum Child : int32_t {
     kRatingReason = 3,
     kMotd = 4,
     kMailSent = 6,
-    kWrongAnswer = 7,
     kLogo = 8,
     kRatingText = 9,
 
@@ -35,7 +34,6 @@ enum Child : int32_t {
 
     kEmailChanged = 17,
     kLost = 18,
-    kWaitForCard = 19,
 };
 constexpr struct {
     FrameProc proc;
@@ -144,12 +142,6 @@ private:
             case kMailSent:
                 if (notify.code == kUiDialogClosed) AskForLicence();
                 break;
-            case kWrongAnswer:
-                if (notify.code == kUiDialogClosed || notify.code == kUiDialogAgreed) Cancel(kMatrixCard);
-                break;
-            case kWaitForCard:
-                if (notify.code == kDlgMsgCancel) GcCancelPending(GcRequest::kSubmitCode);
-                break;
         }
     }
 
@@ -199,10 +191,7 @@ private:
                 GcSendLoginByte(uint32_t(FrameValue(notify.data)));
                 DestroyChild(kEula);
                 return AskForCard();
-            case kMatrixCard:
-                FrameEnable(notify.child, false);
-                FrameCreate(Frame(), 0, kWaitForCard, DlgNetCancel);
-                return GcSubmitCode(static_cast<const char16_t*>(notify.data));
+            case kMatrixCard: DestroyChild(kMatrixCard); return Finish();
             case kChangeEmail: {
                 const auto change = FrameData<GcAccountNameResult>(notify.data);
                 Cancel(kChangeEmail);
@@ -233,16 +222,13 @@ private:
     void Cancel(int32_t step) {
         const bool isLoggedIn = step != kChooseAccount && step != kSecondDevice;
         DestroyChild(step);
-        DestroyChild(kWrongAnswer);
         isLoggedIn ? GcLogout() : GcCancelPending(GcRequest::kLogin);
         ShowLogin();
     }
 
     void OnPostedMessage(const FrPosted& posted) override {
         int32_t region;
-        uint32_t result;
         if (UiReadPosted(posted, GcPosted::kLoginServerKnown, region)) ShowRating(region);
-        if (UiReadPosted(posted, GcPosted::kCodeSubmitted, result)) OnCodeResult(result);
         if (GcPosted(posted.id) == GcPosted::kLoginState && !GcAuthLoggedIn()) OnLoggedOut();
     }
     // What the player does here needs the login.
@@ -251,18 +237,6 @@ private:
             if (!Get(step)) continue;
             Cancel(step);
             UiErrorDialogCreate(Frame(), kLost, {GcPosted::kLoginState, kGcConnectionLost});
-        }
-    }
-    void OnCodeResult(uint32_t result) {
-        DestroyChild(kWaitForCard);
-        if (!Get(kMatrixCard)) return;
-        if (result == kGcCancelled) {
-            Cancel(kMatrixCard);
-        } else if (result) {
-            UiErrorDialogCreate(Frame(), kWrongAnswer, {GcPosted::kCodeSubmitted, result});
-        } else {
-            DestroyChild(kMatrixCard);
-            Finish();
         }
     }
 

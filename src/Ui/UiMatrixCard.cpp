@@ -8,6 +8,8 @@
 #include "Engine/Controls/CtlEdit.h"
 #include "Engine/Controls/CtlText.h"
 #include "Ui/Kit/UiKit.h"
+#include "Ui/UiDialogs.h"
+#include "Ui/UiEvents.h"
 #include "Ui/UiForm.h"
 #include "Ui/UiLogin.h"
 #include "Ui/UiLook.h"
@@ -110,7 +112,17 @@ private:
     }
 };
 
-enum Child : int32_t { kTitle = 0, kCancel = 1, kOk = 2, kAnswer = 3, kHelp = 4, kCard = 5, kKeypad = 6 };
+enum Child : int32_t {
+    kTitle = 0,
+    kCancel = 1,
+    kOk = 2,
+    kAnswer = 3,
+    kHelp = 4,
+    kCard = 5,
+    kKeypad = 6,
+    kWait = 7,
+    kError = 8,
+};
 constexpr TextId kTextTitle = 58760, kTextHelp = 58761, kTextCancel = 24, kTextOk = 31;
 constexpr uint32_t kAnswerSize = 32;  // with the terminator
 
@@ -128,7 +140,10 @@ class MatrixCard : public UiForm {
 
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId == kCancel && notify.code == kCtlBtnActivated) CtlNotify(Frame(), kUiLoginStepCancelled);
-        if (notify.childId == kOk && notify.code == kCtlBtnActivated) Answer();
+        if (notify.childId == kOk && notify.code == kCtlBtnActivated) Submit();
+        if (notify.childId == kWait && notify.code == kDlgMsgCancel) GcCancelPending(GcRequest::kSubmitCode);
+        if (notify.childId == kError && (notify.code == kUiDialogClosed || notify.code == kUiDialogAgreed))
+            CtlNotify(Frame(), kUiLoginStepCancelled);
         if (notify.childId == kAnswer && notify.code == kCtlEditChanged) UpdateButton();
         if (notify.childId != kKeypad) return;
         if (notify.code == Keypad::kClear) SetAnswer(u"");
@@ -136,10 +151,24 @@ class MatrixCard : public UiForm {
             SetAnswer(CtlEditGetText(Get(kAnswer)) + char16_t(u'0' + FrameValue(notify.data)));
     }
 
-    void Answer() const {
+    // A wrong answer ends the login.
+    void OnPostedMessage(const FrPosted& posted) override {
+        uint32_t result;
+        if (!UiReadPosted(posted, GcPosted::kCodeSubmitted, result)) return;
+        EndWaiting(kWait);
+        if (result == 0)
+            CtlNotify(Frame(), kUiMatrixCardDone);
+        else if (result == kGcCancelled)
+            CtlNotify(Frame(), kUiLoginStepCancelled);
+        else
+            UiErrorDialogCreate(Frame(), kError, {GcPosted::kCodeSubmitted, result});
+    }
+
+    void Submit() const {
         std::u16string answer = CtlEditGetText(Get(kAnswer));
         SetAnswer(u"");
-        CtlNotify(Frame(), kUiMatrixCardAnswered, UserWord(answer.c_str()));
+        BeginWaiting(kWait);
+        GcSubmitCode(answer.c_str());
         CtlEditForget(answer);
     }
     void SetAnswer(const std::u16string& answer) const {

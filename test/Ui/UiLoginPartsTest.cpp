@@ -77,9 +77,6 @@ TEST_F(UiLoginParts, SecurityCardsAreAnsweredWithKeysOrMouse) {
     EXPECT_FALSE(FrameIsEnabled(Part(card, kOk)));
     for (int i = 0; i < 40; ++i) press(1);
     EXPECT_EQ(answer(), std::u16string(31, u'1'));
-    CtlBtnActivate(Part(card, kOk));
-    EXPECT_EQ(TakeNotices(), "7:6");
-    EXPECT_EQ(answer(), u"");
 }
 
 TEST_F(UiLoginParts, AccountsToChooseFromAreSorted) {

@@ -57,7 +57,6 @@ protected:
     // The children of the login frame, and in its dialogs the buttons that this test presses.
     enum Dialog : int32_t {
         kMailSent = 6,
-        kWrongAnswer = 7,
         kEula = 10,
         kLogin = 11,
         kMatrixCard = 12,
@@ -66,9 +65,9 @@ protected:
         kChooseAccount = 15,
         kEmailChanged = 17,
         kLost = 18,
-        kWaitForCard = 19,
     };
     enum Button : int32_t { kEulaAccept = 2, kEulaDecline = 3, kCardCancel = 1, kCardOk = 2, kCancelChange = 8 };
+    enum CardChild : int32_t { kAnswer = 3, kCardWait = 7, kCardError = 8 };
 
     UiLogin() {
         LoadPreferences();
@@ -120,8 +119,9 @@ protected:
         ASSERT_TRUE(WaitFor([&] { return Get(kEula) || Get(kMatrixCard); }));
         if (Get(kEula)) Press(kEula, kEulaAccept);
         ASSERT_TRUE(Sees(kMatrixCard));
-        CtlEditSetText(Box(kMatrixCard, 3), u"123");
+        CtlEditSetText(Box(kMatrixCard, kAnswer), u"123");
         Press(kMatrixCard, kCardOk);
+        EXPECT_EQ(CtlEditGetTextLength(Box(kMatrixCard, kAnswer)), 0u);
     }
     void FollowLink(Dialog dialog, int32_t text) const { CtlNotify(Box(dialog, text), kCtlTextMlLinkActivated, 1); }
     void Close(Dialog box) { CtlNotify(FrameGetChild(Get(box), 0), kDlgMsgOk); }
@@ -138,10 +138,10 @@ TEST_F(UiLogin, TakesEveryStepThatTheServerAsksFor) {
     ASSERT_TRUE(Sees(kEula));
     Press(kEula, kEulaAccept);
     ASSERT_TRUE(Sees(kMatrixCard));
-    CtlEditSetText(Box(kMatrixCard, 3), u"124");
+    CtlEditSetText(Box(kMatrixCard, kAnswer), u"124");
     Press(kMatrixCard, kCardOk);
-    ASSERT_TRUE(Sees(kWrongAnswer));
-    Close(kWrongAnswer);
+    ASSERT_TRUE(WaitFor([&] { return Box(kMatrixCard, kCardError) != 0; }));
+    CtlNotify(FrameGetChild(Box(kMatrixCard, kCardError), 0), kDlgMsgOk);
     ASSERT_TRUE(Sees(kLogin));
     EXPECT_FALSE(Get(kMatrixCard));
     EXPECT_FALSE(GcAuthLoggedIn());
@@ -153,7 +153,7 @@ TEST_F(UiLogin, TakesEveryStepThatTheServerAsksFor) {
     ASSERT_TRUE(Sees(kMailSent));
     Close(kMailSent);
     ASSERT_TRUE(Sees(kMatrixCard));
-    CtlEditSetText(Box(kMatrixCard, 3), u"123");
+    CtlEditSetText(Box(kMatrixCard, kAnswer), u"123");
     EXPECT_EQ(TakeNotices(), "");
     Press(kMatrixCard, kCardOk);
     EXPECT_TRUE(WaitFor([] { return TakeNotices() == "7:6"; }));
@@ -188,15 +188,14 @@ TEST_F(UiLogin, CanBeLeftAtEveryStep) {
 
 TEST_F(UiLogin, CanBeLeftWhileTheCardIsChecked) {
     AnswerCard();
-    CtlNotify(Get(kWaitForCard), kDlgMsgCancel);
+    CtlNotify(Box(kMatrixCard, kCardWait), kDlgMsgCancel);
     ASSERT_TRUE(Sees(kLogin));
     EXPECT_FALSE(Get(kMatrixCard));
-    EXPECT_FALSE(Get(kWaitForCard));
 
     AnswerCard();
     GcPost(GcPosted::kCodeSubmitted, GcResult{14});  // a question
-    ASSERT_TRUE(Sees(kWrongAnswer));
-    CtlNotify(Get(kWrongAnswer), kUiDialogAgreed);
+    ASSERT_TRUE(WaitFor([&] { return Box(kMatrixCard, kCardError) != 0; }));
+    CtlNotify(Box(kMatrixCard, kCardError), kUiDialogAgreed);
     ASSERT_TRUE(Sees(kLogin));
     EXPECT_FALSE(Get(kMatrixCard));
 }
