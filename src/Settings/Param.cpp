@@ -1,5 +1,6 @@
 #include "Settings/Param.h"
 
+#include "Base/rtl/Secret.h"
 #include "Base/rtl/Str.h"
 #include "Settings/Cmd.h"
 
@@ -87,7 +88,7 @@ const char16_t* ParamGetString(uint32_t id) {
 
 void ParamEraseString(uint32_t id) {
     EdCheck(id >= kFirstString && id < kFirstString + kStringCount);
-    for (volatile char16_t& c : s_strings[id - kFirstString]) c = 0;
+    SecretErase(s_strings[id - kFirstString]);
 }
 
 uint32_t ParamGetInt(uint32_t id) {

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "Base/rtl/CharClass.h"
+#include "Base/rtl/Secret.h"
 
 namespace {
 
@@ -14,7 +15,7 @@ bool StartsWord(char16_t previous) { return !previous || IsBlank(previous); }
 
 void CtlEditForget(std::u16string& password) {
     password.resize(password.capacity());
-    for (volatile char16_t& letter : password) letter = 0;
+    SecretErase(password);
     password.clear();
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <optional>
 
+#include "Base/rtl/Secret.h"
 #include "Net/Client/GcAccount.h"
 #include "Net/Client/GcAuth.h"
 #include "Net/Client/GcPortal.h"
@@ -17,6 +18,7 @@ constexpr uint32_t kStatusOnline = 1;
 class LoginTransaction final : public GcRecordTransaction<GcLoginResult> {
 public:
     LoginTransaction(const GcLoginInput& input, const std::optional<GcPortalToken>& token);
+    ~LoginTransaction() override { SecretErase(m_passwordText.text); }
     void Send() override;
     void Complete() override;
 
