@@ -279,6 +279,30 @@ TEST_F(UiLogin, LeadsBackWhenTheServerGoesWhileCharactersAreChosen) {
     EXPECT_EQ(TakeNotices(), "8:11");
 }
 
+TEST_F(UiLogin, TakesAnotherPasswordWhileCharactersAreChosen) {
+    constexpr int32_t kPlay = 7, kError = 26, kCredentials = 1, kPassword = 4, kAgain = 2, kReauthError = 5;
+    LogIn(u"ana@example.com");
+    ASSERT_TRUE(WaitFor([] { return TakeNotices() == "7:6"; }));
+    HFrame characters = FrameCreate(window, kFrFillsParent, 8, UiChSelectProc);
+    CtlBtnActivate(FrameGetChild(characters, kPlay));
+    GcPost(GcPosted::kCharacterSelected, GcSelectResult{.result = 14});
+    ASSERT_TRUE(WaitFor([&] { return FrameGetChild(characters, kError) != 0; }));
+    HFrame dialog = FrameGetChild(FrameGetChild(characters, kError), 0);
+    auto logIn = [&](const char16_t* password) {
+        CtlEditSetText(FrameGetChild(FrameGetChild(dialog, kCredentials), kPassword), password);
+        FrameEnable(FrameGetChild(dialog, kAgain), true);
+        CtlBtnActivate(FrameGetChild(dialog, kAgain));
+    };
+    logIn(u"wrong");
+    ASSERT_TRUE(WaitFor([&] { return !FrameIsValid(dialog) || FrameGetChild(dialog, kReauthError); }));
+    ASSERT_TRUE(FrameIsValid(dialog)) << "a wrong password is no lost connection";
+    CtlNotify(FrameGetChild(FrameGetChild(dialog, kReauthError), 0), kDlgMsgOk);
+    logIn(u"abc");
+    EXPECT_TRUE(WaitFor([&] { return !FrameGetChild(characters, kError); }));
+    CtlBtnActivate(FrameGetChild(characters, kPlay));
+    EXPECT_TRUE(WaitFor([] { return TakeNotices() == "8:14"; }));
+}
+
 // Some errors are questions.
 TEST_F(UiLogin, TakesAnotherTryAfterEveryQuestion) {
     for (uint32_t code : {14u, 104u}) {
