@@ -114,6 +114,21 @@ struct DxDevice {
     std::unique_ptr<DxPerfOverlay> hud;  // null until it is first shown
 };
 
+// A version's device, with the forms that it has for everything.
+template <class Direct3D, class Interface>
+struct DxDeviceOf : DxDevice {
+    using DxDevice::DxDevice;
+
+    D3DResult CreateDirect3D(uint32_t behavior, const D3DPresentParameters& parameters) override {
+        Interface* made = nullptr;
+        const D3DResult result =
+            static_cast<Direct3D&>(*version.direct3D).CreateDevice(adapter.ordinal, behavior, parameters, made);
+        if (!D3DFailed(result)) direct3D.reset(made);
+        return result;
+    }
+    Interface& GetDirect3D() { return static_cast<Interface&>(*direct3D); }
+};
+
 // Making and setting up.
 GrDdiResult DxDeviceCreate(DxDevice& device, const GrCmdCreateDevice& command);
 bool DxDeviceApplySettings(DxDevice& device, uint32_t changed);  // GrDeviceDirtyFlags; false: the device is lost

@@ -3,6 +3,7 @@
 
 #include "Base/rtl/Log.h"
 #include "Engine/Dx/DxDev.h"
+#include "Engine/Dx/DxView.h"
 #include "Engine/Graphics/GrPerf.h"
 #include "Platform/OsInput.h"
 
@@ -153,9 +154,8 @@ void DxSetHaze(DxDevice& device, const GrCmdSetHaze& command) {
     haze.isOn = command.end != 0 && command.end >= command.start;
     if (haze.isOn) {
         const float span = command.end > command.start ? command.end - command.start : 1;
-        auto channel = [&](uint32_t shift) { return float(command.color >> shift & 0xFF) / 255; };
         haze.argb = command.color;
-        haze.color = {channel(16), channel(8), channel(0), 1};
+        haze.color = DxColorOf(command.color | 0xFF000000);
         haze.params = {command.start, command.end, 1 / span, command.end / span};
     }
     device.ApplyHaze();

@@ -36,6 +36,27 @@ void DxShaderWriter::Normalize(DxRegister direction) {
     Emit(kMul, {direction, kXyz}, {direction, length});
 }
 
+void DxShaderWriter::FallOff(DxRegister amount, DxRegister way, DxSource lightPlace, DxSource lightColor) {
+    DxSource distance = DxSource(way).W(), x = DxSource(amount).X();
+    DxRegister isNear = Take();
+    Emit(kMul, {amount, kX}, {x, distance});  // still its reciprocal
+    Emit(kRcp, {way, kW}, {distance});
+    Emit(kMul, {amount, kX}, {x, lightPlace.W()});
+    Emit(kSlt, {isNear, kX}, {distance, lightColor.W()});
+    Emit(kMul, {amount, kX}, {x, DxSource(isNear).X()});
+    Free(isNear);
+}
+
+void DxShaderWriter::MixHazes(DxTarget out, DxRegister haze, DxSource distance, DxSource height, DxSource params,
+                              DxSource heightParams) {
+    DxSource h = haze;
+    Emit(kMad, {haze, kX}, {-distance, params.Z(), params.W()});
+    Emit(kMad, {haze, kY}, {-height, heightParams.Z(), heightParams.W()});
+    Emit(kMad, {haze, kZ}, {-distance, heightParams.Y(), h.W()});
+    Emit(kMin, {haze, kX}, {h.X(), h.Y()});
+    Emit(kMax, out, {h.X(), h.Z()});
+}
+
 void DxShaderWriter::End() { m_tokens.Add(0x0000FFFF); }
 
 DxSource DxShaderWriter::FromAddress(uint32_t constant) {

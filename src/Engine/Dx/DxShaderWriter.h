@@ -81,6 +81,12 @@ public:
 
     void Emit(DxOpcode opcode, DxTarget to, std::initializer_list<DxSource> from);
     void Normalize(DxRegister direction);  // w is lost
+    // A point light falls off with the distance, whose reciprocal is `way`.w, and ends sharply at its range. `amount`.x
+    // is what would arrive from nearby.
+    void FallOff(DxRegister amount, DxRegister way, DxSource lightPlace, DxSource lightColor);
+    // The thicker of two hazes, of which the low one also thins out with the distance. `haze` is scratch; its w is one.
+    void MixHazes(DxTarget out, DxRegister haze, DxSource distance, DxSource height, DxSource params,
+                  DxSource heightParams);
     void End();
 
     static DxSource FromAddress(uint32_t constant);  // as far behind it as the address register says

@@ -19,17 +19,9 @@ uint32_t StageStateOf(uint32_t samplerState) {
 
 }  // namespace
 
-Dx8Device::Dx8Device() : DxDevice(Dx8GetVersion()) {}
+Dx8Device::Dx8Device() : DxDeviceOf(Dx8GetVersion()) {}
 Dx8Device::~Dx8Device() {
     if (direct3D) ReleaseShaderState();
-}
-
-D3DResult Dx8Device::CreateDirect3D(uint32_t behavior, const D3DPresentParameters& parameters) {
-    IDirect3DDevice8* made = nullptr;
-    const D3DResult result =
-        static_cast<IDirect3D8&>(*version.direct3D).CreateDevice(adapter.ordinal, behavior, parameters, made);
-    if (!D3DFailed(result)) direct3D.reset(made);
-    return result;
 }
 
 D3DResult Dx8Device::CreateMemorySurface(const D3DSurfaceDesc& desc, IDirect3DSurface*& surface) {

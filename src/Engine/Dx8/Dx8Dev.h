@@ -14,11 +14,10 @@ struct Dx8FixedState {
     bool isWorldPlain = false;
 };
 
-struct Dx8Device final : DxDevice {
+struct Dx8Device final : DxDeviceOf<IDirect3D8, IDirect3DDevice8> {
     Dx8Device();
     ~Dx8Device() override;
 
-    D3DResult CreateDirect3D(uint32_t behavior, const D3DPresentParameters& parameters) override;
     D3DResult CreateMemorySurface(const D3DSurfaceDesc& desc, IDirect3DSurface*& surface) override;
     D3DResult CopyPicture(IDirect3DSurface* from, IDirect3DSurface* to) override;
     D3DResult ReadPicture(IDirect3DSurface* from, IDirect3DSurface* memory) override;
@@ -43,8 +42,6 @@ struct Dx8Device final : DxDevice {
     void OnEndFrame(bool wasInScene) override { Dx8SyncEndFrame(*this, wasInScene); }
     void ApplyHaze() override;
     void ApplyLight(uint32_t slot) override;
-
-    IDirect3DDevice8& GetDirect3D() { return static_cast<IDirect3DDevice8&>(*direct3D); }
 
     Dx8ShaderState shaders;
     Dx8FixedState fixed;

@@ -280,23 +280,18 @@ private:
         Free(amount);
     }
 
-    // It falls off with the distance and ends sharply at its range.
     void AddPointLight(uint32_t light, Register& sum) {
         Source place = WorldPosition(), normal = WorldNormal();
-        Register way = Take(), amount = Take(), isNear = Take();
-        Source distance = Source(way).W(), x = Source(amount).X();
+        Register way = Take(), amount = Take();
+        Source x = Source(amount).X();
         Source lightPlace = Constant(kDx8LightPoint + light), color = Constant(kDx8LightPointDiffuse + light);
         Emit(kAdd, way, {lightPlace, -place});
         Normalize(way);
         Emit(kDp3, {amount, kX}, {normal, way});
         Emit(kMax, {amount, kX}, {x, Zero()});
-        Emit(kMul, {amount, kX}, {x, distance});  // still its reciprocal
-        Emit(kRcp, {way, kW}, {distance});
-        Emit(kMul, {amount, kX}, {x, lightPlace.W()});
-        Emit(kSlt, {isNear, kX}, {distance, color.W()});
-        Emit(kMul, {amount, kX}, {x, Source(isNear).X()});
+        FallOff(amount, way, lightPlace, color);
         Add(x, color, sum, light == 0);
-        Free(way), Free(amount), Free(isNear);
+        Free(way), Free(amount);
     }
 
     void WriteLight() {
@@ -336,21 +331,19 @@ private:
 
     void WriteHaze(Register out) {
         if (m_key.haze == Dx8Haze::kNone) return Emit(kMov, {out, kX}, {One()});
-        Register haze = Take();
-        Source h = haze, distance = h.W(), params = Constant(kDx8HazeParams);
-        WriteDistance(haze);
+        Register way = Take();
+        Source distance = Source(way).W(), params = Constant(kDx8HazeParams);
+        WriteDistance(way);
         if (m_key.haze != Dx8Haze::kHeight) {
             Emit(kMad, {out, kX}, {-distance, params.Z(), params.W()});
         } else {
-            // The thicker of two hazes, of which the low one also thins out with the distance.
-            Source height = Constant(kDx8HazeHeight);
-            Emit(kMad, {haze, kX}, {-distance, params.Z(), params.W()});
-            Emit(kMad, {haze, kY}, {-WorldPosition().Z(), height.Z(), height.W()});
-            Emit(kMad, {haze, kZ}, {-distance, height.Y(), One()});
-            Emit(kMin, {haze, kX}, {h.X(), h.Y()});
-            Emit(kMax, {out, kX}, {h.X(), h.Z()});
+            Source place = WorldPosition();
+            Register haze = Take();
+            Emit(kMov, {haze, kW}, {One()});
+            MixHazes({out, kX}, haze, distance, place.Z(), params, Constant(kDx8HazeHeight));
+            Free(haze);
         }
-        Free(haze);
+        Free(way);
     }
 
     Source ReflectedEye() {

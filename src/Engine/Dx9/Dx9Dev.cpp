@@ -27,16 +27,8 @@ D3DPtr<IDirect3DSurface> Resolve(Dx9Device& device, IDirect3DSurface* from) {
 
 }  // namespace
 
-Dx9Device::Dx9Device() : DxDevice(Dx9GetVersion()) {}
+Dx9Device::Dx9Device() : DxDeviceOf(Dx9GetVersion()) {}
 Dx9Device::~Dx9Device() { ReleaseShaderState(); }
-
-D3DResult Dx9Device::CreateDirect3D(uint32_t behavior, const D3DPresentParameters& parameters) {
-    IDirect3DDevice9* made = nullptr;
-    const D3DResult result =
-        static_cast<IDirect3D9&>(*version.direct3D).CreateDevice(adapter.ordinal, behavior, parameters, made);
-    if (!D3DFailed(result)) direct3D.reset(made);
-    return result;
-}
 
 D3DResult Dx9Device::CreateMemorySurface(const D3DSurfaceDesc& desc, IDirect3DSurface*& surface) {
     return GetDirect3D().CreateOffscreenPlainSurface(desc.width, desc.height, desc.format, surface);

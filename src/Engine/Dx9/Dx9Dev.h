@@ -5,11 +5,10 @@
 #include "Engine/Dx/DxDev.h"
 #include "Engine/Dx9/Dx9Shader.h"
 
-struct Dx9Device final : DxDevice {
+struct Dx9Device final : DxDeviceOf<IDirect3D9, IDirect3DDevice9> {
     Dx9Device();
     ~Dx9Device() override;
 
-    D3DResult CreateDirect3D(uint32_t behavior, const D3DPresentParameters& parameters) override;
     D3DResult CreateMemorySurface(const D3DSurfaceDesc& desc, IDirect3DSurface*& surface) override;
     D3DResult CopyPicture(IDirect3DSurface* from, IDirect3DSurface* to) override;
     D3DResult ReadPicture(IDirect3DSurface* from, IDirect3DSurface* memory) override;
@@ -27,8 +26,6 @@ struct Dx9Device final : DxDevice {
     void SetPlainState() override;
     void ResetShaderState() override;
     void ReleaseShaderState() override;
-
-    IDirect3DDevice9& GetDirect3D() { return static_cast<IDirect3DDevice9&>(*direct3D); }
 
     Dx9ShaderState shaders;
     IDirect3DBuffer* boundIndices = nullptr;

@@ -230,25 +230,19 @@ private:
         Free(amount);
     }
 
-    // It falls off with the distance and ends sharply at its range.
     void AddPointLight(uint32_t light, Register sum) {
         Source place = WorldPosition();
-        Register way = Take(), amount = Take(), isNear = Take();
-        Source distance = Source(way).W(), x = Source(amount).X();
+        Register way = Take(), amount = Take();
         Source lightPlace = Constant(kDx9LightPtPos + light);
         Emit(kAdd, way, {lightPlace, -place});
         Normalize(way);
         Source normal = WorldNormal();
         Emit(kDp3, {amount, kX}, {normal, way});
         ShapeLight(amount);
-        Emit(kMul, {amount, kX}, {x, distance});  // still its reciprocal
-        Emit(kRcp, {way, kW}, {distance});
-        Emit(kMul, {amount, kX}, {x, lightPlace.W()});
         Source color = Constant(kDx9LightPtDiffuse + light);
-        Emit(kSlt, {isNear, kX}, {distance, color.W()});
-        Emit(kMul, {amount, kX}, {x, Source(isNear).X()});
-        Emit(kMad, sum, {x, color, sum});
-        Free(way), Free(amount), Free(isNear);
+        FallOff(amount, way, lightPlace, color);
+        Emit(kMad, sum, {Source(amount).X(), color, sum});
+        Free(way), Free(amount);
     }
 
     void WriteLight() {
@@ -382,17 +376,10 @@ private:
             Source depth = ViewDepth(), params = Constant(kDx9HazeParams);
             return Emit(kMad, kOutFog, {-depth, params.Z(), params.W()});
         }
-        // The thicker of two hazes, of which the low one also thins out with the distance.
-        Source place = WorldPosition(), depth = ViewDepth(), params = Constant(kDx9HazeParams);
+        Source place = WorldPosition(), depth = ViewDepth();
         Register haze = Take();
-        Source h = haze;
-        Emit(kMad, {haze, kX}, {-depth, params.Z(), params.W()});
-        Source height = Constant(kDx9HazeHeight);
-        Emit(kMad, {haze, kY}, {-place.Z(), height.Z(), height.W()});
         Emit(kMov, {haze, kW}, {Literal(1)});
-        Emit(kMad, {haze, kZ}, {-depth, height.Y(), h.W()});
-        Emit(kMin, {haze, kX}, {h.X(), h.Y()});
-        Emit(kMax, kOutFog, {h.X(), h.Z()});
+        MixHazes(kOutFog, haze, depth, place.Z(), Constant(kDx9HazeParams), Constant(kDx9HazeHeight));
     }
 
     uint32_t m_key;

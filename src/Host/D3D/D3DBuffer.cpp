@@ -5,7 +5,7 @@
 
 D3DResult D3DBuffer::Create(uint32_t size, D3DPool pool, D3DRef<D3DBuffer>& buffer) {
     if (!size) return D3DERR_INVALIDCALL;
-    while (glGetError() != GL_NO_ERROR) continue;
+    D3DGlForgetErrors();
     auto made = D3DRef<D3DBuffer>::Take(new D3DBuffer(size, pool));
     if (glGetError() != GL_NO_ERROR) return E_OUTOFMEMORY;
     buffer = std::move(made);

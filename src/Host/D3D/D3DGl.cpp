@@ -85,6 +85,10 @@ void D3DGlStop() {
     if (--s_users == 0) HostGlStop();
 }
 
+void D3DGlForgetErrors() {
+    while (glGetError() != GL_NO_ERROR) continue;
+}
+
 void D3DGlUseProgram(GLuint program) {
     if (Change(s_bound.program, program)) glUseProgram(program);
 }

@@ -8,6 +8,7 @@
 
 bool D3DGlStart();  // counted: the context lives as long as anybody needs it. False: no OpenGL 3.3 here
 void D3DGlStop();
+void D3DGlForgetErrors();  // so that glGetError tells of what follows
 
 void D3DGlUseProgram(GLuint program);
 void D3DGlBindTexture(uint32_t unit, GLenum target, GLuint texture);

@@ -8,10 +8,6 @@ namespace {
 
 constexpr int32_t kBlock = 4;  // compressed formats pack pixels by 4 x 4
 
-void ForgetErrors() {
-    while (glGetError() != GL_NO_ERROR) continue;
-}
-
 }  // namespace
 
 D3DResult D3DTexture::Create(const D3DTextureDesc& desc, D3DRef<D3DTexture>& texture) {
@@ -38,7 +34,7 @@ D3DTexture::~D3DTexture() {
 }
 
 bool D3DTexture::Allocate() {
-    ForgetErrors();
+    D3DGlForgetErrors();
     glGenTextures(1, &m_name);
     D3DGlEditTexture(GetTarget(), m_name);
     glTexParameteri(GetTarget(), GL_TEXTURE_MAX_LEVEL, GLint(m_desc.levels) - 1);
@@ -193,7 +189,7 @@ D3DResult D3DSurface::CreateBuffer(uint32_t width, uint32_t height, D3DFormat fo
     GLint maxSize = 0;
     glGetIntegerv(GL_MAX_RENDERBUFFER_SIZE, &maxSize);
     if (!width || !height || std::max(width, height) > uint32_t(maxSize)) return D3DERR_INVALIDCALL;
-    ForgetErrors();
+    D3DGlForgetErrors();
     auto made = D3DRef<D3DSurface>::Take(new D3DSurface({format, width, height}, samples));
     if (glGetError() != GL_NO_ERROR) return D3DERR_OUTOFVIDEOMEMORY;
     surface = std::move(made);
