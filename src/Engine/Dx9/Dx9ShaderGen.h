@@ -41,7 +41,6 @@ struct Dx9Constant {
 enum Dx9VsKey : uint32_t {
     kDx9VsDirectional = 0x1,
     kDx9VsPoint = 0x8,
-    kDx9VsLights = 0x3F,
     kDx9VsHazeHeight = 0x40,
     kDx9VsNoHaze = 0x80,
     kDx9VsHaze = 0xC0,
