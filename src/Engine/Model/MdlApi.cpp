@@ -108,14 +108,19 @@ void MdlPlaceAt(CIModel& model, const Vec3& position, const Vec3& forward, const
 }
 
 GrMatrix ModelMakePlacementMatrix(const Vec3& position, const Vec3& forward, const Vec3& up, float scale) {
-    const Vec3 &p = position, &f = forward, &u = up, side = Vec3Cross(u, f);
+    const Vec3 &p = position, &f = forward, &u = up, c = Vec3Cross(f, u);
     GrMatrix matrix;
-    GrMatrixSetRows(matrix, {{side.x, f.x, -u.x, p.x}, {side.y, f.y, -u.y, p.y}, {side.z, f.z, -u.z, p.z}});
+    GrMatrixSetRows(matrix, {{-c.x, c.y, -c.z, p.x}, {-f.x, f.y, -f.z, p.y}, {-u.x, u.y, -u.z, p.z}});
     if (scale == 1) return matrix;
     for (auto& row : matrix.m)
         for (int column = 0; column < 3; ++column) row[column] *= scale;
     matrix.flags |= kGrMatrixScale;
     return matrix;
+}
+
+ModelTurn ModelTurnTowards(const Vec3& direction, const Vec3& head) {
+    const Vec3 c = Vec3Cross(direction, head);
+    return {{c.y, direction.y, head.y}, {c.z, direction.z, head.z}};
 }
 
 void MdlLoadPlacement(const CIModel& model) {

@@ -124,10 +124,12 @@ private:
         GrTransTranslate(kGrStackWorld, point.position);
         for (HModel handle : link.children) {
             CIModel& child = ModelGet(handle);
-            if (child.linkFlags & kModelLinkOwnUpdate)
-                MdlPlaceAt(child, link.place.position, link.place.direction, turned(kModelUp));
-            else
+            if (child.linkFlags & kModelLinkOwnUpdate) {
+                const auto [forward, up] = ModelTurnTowards(link.place.direction, turned(kModelUp));
+                MdlPlaceAt(child, link.place.position, forward, up);
+            } else {
                 GrModelSetTransform(child.model, 0);
+            }
         }
         const std::vector<MdlEmitter>& emitters = m_model.geometry->emitters;
         std::vector<GrMatrix>& places = m_model.emitterPlaces;

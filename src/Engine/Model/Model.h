@@ -34,9 +34,13 @@ HModel ModelCreate(const char16_t* fileName, const Vec3& position, uint32_t flag
 void ModelSetKeepFiles(bool isKept);  // true: files stay loaded when the last model goes
 void ModelShutdown();
 
-// Its place. A model looks along `forward` and its head points along `up`: unit vectors in the world, whose z axis
-// points down.
+// Its place, in a world whose z axis points down. Maps and agents tell how a model is turned by two rows of its matrix.
+// Where it stands upright, `forward` is simply where it looks; ModelTurnTowards serves all other cases.
 constexpr Vec3 kModelForward = {0, 1, 0}, kModelUp = {0, 0, -1};
+struct ModelTurn {
+    Vec3 forward, up;
+};
+ModelTurn ModelTurnTowards(const Vec3& direction, const Vec3& head);  // two unit vectors at a right angle
 void ModelSetPosition(HModel model, const Vec3& position, const Vec3& forward, const Vec3& up = kModelUp);
 void ModelSetPositionOnly(HModel model, const Vec3& position);  // turned as the file has it
 void ModelSetScale(HModel model, float scale);

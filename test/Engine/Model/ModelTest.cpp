@@ -68,7 +68,8 @@ TEST_F(Models, StandAndLookWhereTheyAreTold) {
         {{-30, -50, 0}, {0, 2, 0}, {0, 0, -1}, true},  // no direction: as if nothing was said
     };
     for (const auto& [position, forward, up, isSeen] : cases) {
-        ModelSetPosition(model, position, forward, up);
+        const ModelTurn turn = ModelTurnTowards(forward, up);
+        ModelSetPosition(model, position, turn.forward, turn.up);
         EXPECT_EQ(Look(model) == kSeesRed, isSeen) << position.x << " " << position.y << " " << position.z;
     }
     EXPECT_EQ(files.log.size(), 1u);
