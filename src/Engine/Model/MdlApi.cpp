@@ -271,7 +271,7 @@ std::optional<ModelKeyPoint> ModelGetKeyPoint(HModel model) {
 std::vector<std::u16string> ModelGetKeyedNames(HModel model, uint32_t key) {
     const ModelFileAnim& anim = *ModelGet(model).anim;
     std::vector<std::u16string> names;
-    for (const MdlKeyedSound& sound : std::ranges::equal_range(anim.keyedSounds, key, {}, &MdlKeyedSound::key))
-        names.push_back(anim.soundNames[sound.sound]);
+    for (const MdlKeyedSound& sound : anim.keyedSounds)
+        if (sound.key == key) names.push_back(anim.soundNames[sound.sound]);
     return names;
 }

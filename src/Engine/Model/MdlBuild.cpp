@@ -116,7 +116,8 @@ void MakeClouds(CIModel& model) {
     for (const MdlCloud& desc : geometry.clouds) {
         GrCloudDesc cloud = desc;
         cloud.transformSlot = MdlTransformSlot(geometry, desc.transformSlot);
-        HGrCloud shown = model.clouds.emplace_back(GrCloudCreate(cloud)).cloud;
+        HGrCloud shown = GrCloudCreate(cloud);
+        model.clouds.push_back({shown});
         if (uint32_t size = FindTrack(model.anim->sizeTracks, desc.sizeTrackId))
             GrCloudSetSizeKeys(shown, KeysOf(model.anim->sizeTracks[size - 1]));
         else if (desc.sizeTrackId)

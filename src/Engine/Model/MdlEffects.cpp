@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstdlib>
 #include <filesystem>
-#include <ranges>
 
 #include "Base/rtl/Log.h"
 #include "Engine/Archive/File.h"
@@ -72,10 +71,13 @@ enum : uint32_t { kFixed = 3, kAnimated = 4 };
 // The place of a value in a sorted table.
 template <class Less>
 std::optional<uint32_t> FindSorted(uint32_t count, Less isLess, auto isEqual) {
-    const auto places = std::views::iota(0u, count);
-    const auto found = std::ranges::partition_point(places, isLess);
-    if (found == places.end() || !isEqual(*found)) return {};
-    return *found;
+    uint32_t place = 0;
+    for (uint32_t end = count; place < end;) {
+        const uint32_t middle = place + (end - place) / 2;
+        isLess(middle) ? place = middle + 1 : end = middle;
+    }
+    if (place == count || !isEqual(place)) return {};
+    return place;
 }
 
 std::optional<uint32_t> FindNumber(MdlEffectWords& words, uint32_t count, size_t table, uint32_t number) {

@@ -16,7 +16,9 @@ std::unordered_map<uint32_t, uint32_t>& Aliases() {
 }
 
 std::span<const MdlSequence> FindSequences(const CIModel& model, uint32_t id) {
-    return std::ranges::equal_range(model.anim->sequences, id, {}, &MdlSequence::id);
+    const std::vector<MdlSequence>& sequences = model.anim->sequences;
+    return {std::ranges::lower_bound(sequences, id, {}, &MdlSequence::id),
+            std::ranges::upper_bound(sequences, id, {}, &MdlSequence::id)};
 }
 
 const MdlSequence* FindSequence(const CIModel& model, uint32_t id) {
