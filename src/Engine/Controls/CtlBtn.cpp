@@ -30,7 +30,7 @@ public:
     void DrawFace(const FrPaintPart& part) const;
     void Draw(const FrBuildContent& build) const;
     void DrawCaption(const CtlCaption& caption) const;
-    Vec2 Measure(const FrMeasure& measure) const;
+    Vec2 Measure(Vec2 available) const;
 
     uint32_t image = 0;
     bool isChecked = false;
@@ -213,13 +213,13 @@ void Button::DrawCaption(const CtlCaption& caption) const {
     FrameContentAddText(m_frame, text, {}, caption.models);
 }
 
-Vec2 Button::Measure(const FrMeasure& measure) const {
+Vec2 Button::Measure(Vec2 available) const {
     const CtlBtnIndicatorSize indicator = CtlBtnGetIndicatorSize(m_frame);
     const float left = HasIndicator() ? indicator.width + indicator.spacing : 0;
     Vec2 size;
     if (m_text.IsShown()) {
         size = FrameMeasureText(m_frame, {.text = m_text.Shown(),
-                                          .rect = {left, 0, measure.width, measure.height},
+                                          .rect = {left, 0, available.x, available.y},
                                           .flags = HasIndicator() ? 0u : uint32_t(kFrTextOneLine)});
     } else if (m_images) {
         size = FrameImageListGetCellSize(m_images);
@@ -258,11 +258,7 @@ UserWord CtlBtnProc(const FrameMsg& msg, void* data, void* result) {
         case kFrShownChanged: FrameContentClear(msg.frame); break;
         case kFrBuildContent: self().Draw(FrameData<FrBuildContent>(data)); break;
         case kFrQueryInsets: FrameData<FrInsets>(result) = {4, 4, 4, 4}; return 0;
-        case kFrMeasure: {
-            auto& measure = FrameData<FrMeasure>(data);
-            *measure.wanted = self().Measure(measure);
-            break;
-        }
+        case kFrMeasure: CtlMeasure(data, self()); break;
         case kFrKeyDown: self().Activate(); break;
         case kFrMouseDown:
             if (FrameData<FrameMouseMsg>(data).button) break;

@@ -35,7 +35,7 @@ public:
     void Close();
     void SetMaxHeight(float height);
     void Arrange(const FrRect& drawing) const;
-    Vec2 Measure(const FrMeasure& offered) const;
+    Vec2 Measure(Vec2 available) const;
     void Draw(const FrBuildContent& build) const;
     void PaintPart(const FrPaintPart& part) const;
 
@@ -200,14 +200,14 @@ void DropList::Arrange(const FrRect& drawing) const {
 
 // The closed control.
 
-Vec2 DropList::Measure(const FrMeasure& offered) const {
+Vec2 DropList::Measure(Vec2 available) const {
     const float line = FrameGetFontHeight(m_frame);
     float width = line;
     for (const auto& item : m_items)
         if (!item->text.Shown().empty())
-            width = std::max(width, FrameMeasureText(m_frame, {.text = item->text.Shown(),
-                                                               .rect = {0, 0, offered.width, offered.height}})
-                                        .x);
+            width = std::max(
+                width,
+                FrameMeasureText(m_frame, {.text = item->text.Shown(), .rect = {0, 0, available.x, available.y}}).x);
     return {width, line};
 }
 
@@ -354,11 +354,7 @@ UserWord CtlDropListProc(const FrameMsg& msg, void* data, void* result) {
         case kFrBuildContent: self().Draw(FrameData<FrBuildContent>(data)); break;
         case kFrQueryInsets: FrameData<FrInsets>(result) = {0, 0, kArrowWidth, 0}; return 0;
         case kFrArrange: self().Arrange(FrameData<FrArrange>(data).drawing); break;
-        case kFrMeasure: {
-            const auto& offered = FrameData<FrMeasure>(data);
-            *offered.wanted = self().Measure(offered);
-            break;
-        }
+        case kFrMeasure: CtlMeasure(data, self()); break;
         case kFrFontChanged: CtlChanged(msg.frame); break;
         case kFrTextReady: self().OnText(FrameData<FrTextReady>(data)); break;
         case kFrLanguageChanged: self().OnLanguage(); break;

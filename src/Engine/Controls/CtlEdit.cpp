@@ -36,11 +36,7 @@ UserWord CtlEditProc(const FrameMsg& msg, void* data, void* result) {
         case kFrBuildContent: self().Draw(FrameData<FrBuildContent>(data)); break;
         case kFrQueryInsets: FrameData<FrInsets>(result) = {4, 4, 4, 4}; break;
         case kFrArrange: self().OnArrange(FrameData<FrArrange>(data)); break;
-        case kFrMeasure: {
-            auto& measure = FrameData<FrMeasure>(data);
-            *measure.wanted = self().Measure(measure);
-            break;
-        }
+        case kFrMeasure: CtlMeasure(data, self()); break;
         case kFrFontChanged:
         case kFrTextReady:
         case kFrLanguageChanged: self().OnTextMessage(msg, data); break;

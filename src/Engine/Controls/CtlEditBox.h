@@ -29,7 +29,7 @@ public:
     void OnMouseMove(const FrameMouseMsg& mouse);
     void OnArrange(const FrArrange& arrange);
     void OnTextMessage(const FrameMsg& msg, void* data) { m_hint.OnMessage(msg, data); }
-    Vec2 Measure(const FrMeasure& offered) const;
+    Vec2 Measure(Vec2 available) const;
     void PaintPart(const FrPaintPart& part) const;
 
     const CtlEditText& Text() const { return m_text; }

@@ -153,9 +153,9 @@ void CtlEditBox::PaintPart(const FrPaintPart& part) const {
     if (part.kind < std::size(kColors) && kColors[part.kind]) CtlPaintSolid(m_frame, part, kColors[part.kind]);
 }
 
-Vec2 CtlEditBox::Measure(const FrMeasure& offered) const {
+Vec2 CtlEditBox::Measure(Vec2 available) const {
     const std::u16string shown = Shown();
     const float line = FrameGetFontHeight(m_frame);
     if (shown.empty()) return {line, line};
-    return FrameMeasureText(m_frame, {.text = shown, .rect = {0, 0, offered.width, offered.height}});
+    return FrameMeasureText(m_frame, {.text = shown, .rect = {0, 0, available.x, available.y}});
 }

@@ -223,16 +223,8 @@ UserWord CtlFrameListProc(const FrameMsg& msg, void* data, void* result) {
             if (notify.code >= kFrFirstOwnNotify) FrameNotifyParent(msg.frame, kCtlListItemNotified, &notify);
             break;
         }
-        case kFrArrange: {
-            const auto& arrange = FrameData<FrArrange>(data);
-            self().Arrange({arrange.width, arrange.height});
-            break;
-        }
-        case kFrMeasure: {
-            const auto& offered = FrameData<FrMeasure>(data);
-            *offered.wanted = self().Measure({offered.width, offered.height});
-            break;
-        }
+        case kFrArrange: self().Arrange(FrameData<FrArrange>(data).Size()); break;
+        case kFrMeasure: CtlMeasure(data, self()); break;
 
         case CtlFrameListClear: FrameDestroyChildren(msg.frame); break;
         case CtlFrameListAddItem: {

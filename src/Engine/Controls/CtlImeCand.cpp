@@ -206,16 +206,8 @@ UserWord CtlImeCandProc(const FrameMsg& msg, void* data, void* result) {
             break;
         }
         case kFrNotify: self().OnNotify(FrameData<FrNotify>(data)); break;
-        case kFrArrange: {
-            const auto& arrange = FrameData<FrArrange>(data);
-            self().Arrange({arrange.width, arrange.height});
-            break;
-        }
-        case kFrMeasure: {
-            const auto& offered = FrameData<FrMeasure>(data);
-            *offered.wanted = self().Measure({offered.width, offered.height});
-            break;
-        }
+        case kFrArrange: self().Arrange(FrameData<FrArrange>(data).Size()); break;
+        case kFrMeasure: CtlMeasure(data, self()); break;
         case kCtlImeUpdate: self().Update(FrameData<EvtCandidates>(data)); break;
         case CtlImeCandGetParts:
             CtlImeCandGetParts.Answer(result) = {

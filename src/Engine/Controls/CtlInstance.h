@@ -39,6 +39,13 @@ T CtlCreateParam(void* data) {
 // The answer to kFrQueryBase.
 inline void CtlSetBase(void* data, FrameProc base) { *FrameData<FrBaseQuery>(data).base = base; }
 
+// The answer to kFrMeasure: what the control wants of the space that there is.
+template <class Control>
+void CtlMeasure(void* data, const Control& control) {
+    const auto& offered = FrameData<FrMeasure>(data);
+    *offered.wanted = control.Measure(offered.Size());
+}
+
 // True: it was another value.
 template <class T>
 bool CtlAssign(T& to, const T& value) {

@@ -14,16 +14,8 @@ UserWord CtlListProc(const FrameMsg& msg, void* data, void* result) {
         case kFrCreated: self().OnCreated(); break;
         case kFrDetached: CtlInstanceDelete<CtlListBox>(msg); break;
         case kFrBuildContent: self().Draw(FrameData<FrBuildContent>(data)); break;
-        case kFrArrange: {
-            const auto& arrange = FrameData<FrArrange>(data);
-            self().Arrange({arrange.width, arrange.height});
-            break;
-        }
-        case kFrMeasure: {
-            const auto& offered = FrameData<FrMeasure>(data);
-            *offered.wanted = self().Measure({offered.width, offered.height});
-            break;
-        }
+        case kFrArrange: self().Arrange(FrameData<FrArrange>(data).Size()); break;
+        case kFrMeasure: CtlMeasure(data, self()); break;
         case kFrFontChanged: self().Changed(); break;
         case kFrTextReady: self().OnText(FrameData<FrTextReady>(data)); break;
         case kFrLanguageChanged: self().OnLanguage(); break;

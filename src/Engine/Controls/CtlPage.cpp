@@ -202,16 +202,8 @@ UserWord CtlPageProc(const FrameMsg& msg, void* data, void* result) {
             }
             break;
         }
-        case kFrArrange: {
-            const auto& arrange = FrameData<FrArrange>(data);
-            self().Arrange({arrange.width, arrange.height});
-            break;
-        }
-        case kFrMeasure: {
-            const auto& offered = FrameData<FrMeasure>(data);
-            *offered.wanted = self().Measure({offered.width, offered.height});
-            break;
-        }
+        case kFrArrange: self().Arrange(FrameData<FrArrange>(data).Size()); break;
+        case kFrMeasure: CtlMeasure(data, self()); break;
 
         case CtlPageAddPage: {
             const HFrame page = self().Add(CtlPageAddPage.Read(data));

@@ -43,7 +43,7 @@ public:
     void ScrollBy(int32_t amount);
 
     void Draw(const FrBuildContent& build);
-    Vec2 Measure(const FrMeasure& offered) const;
+    Vec2 Measure(Vec2 available) const;
 
     void OnKey(uint32_t key) const;
     void OnMouseDown(const FrameMouseMsg& mouse);
@@ -242,11 +242,11 @@ void ScrollBar::Draw(const FrBuildContent& build) {
     paint(kCtlScrollPaintForwardArrow, g.end, Length(), kFrLayerFill);
 }
 
-Vec2 ScrollBar::Measure(const FrMeasure& offered) const {
+Vec2 ScrollBar::Measure(Vec2 available) const {
     const CtlScrollSize size = CtlScrollGetSize(m_frame);
     const float thickness = size.thickness ? size.thickness : kUsualThickness;
     float length = size.arrowLength ? 2 * size.arrowLength : kUsualLength;
-    if (m_hasTrack) length = std::max(length, m_isHorizontal ? offered.width : offered.height);
+    if (m_hasTrack) length = std::max(length, m_isHorizontal ? available.x : available.y);
     return m_isHorizontal ? Vec2{length, thickness} : Vec2{thickness, length};
 }
 
@@ -269,11 +269,7 @@ UserWord CtlScrollProc(const FrameMsg& msg, void* data, void* result) {
         case kFrAttached: CtlInstanceCreate<ScrollBar>(msg, msg.frame, msg.style); break;
         case kFrDetached: CtlInstanceDelete<ScrollBar>(msg); break;
         case kFrBuildContent: self().Draw(FrameData<FrBuildContent>(data)); break;
-        case kFrMeasure: {
-            auto& measure = FrameData<FrMeasure>(data);
-            *measure.wanted = self().Measure(measure);
-            break;
-        }
+        case kFrMeasure: CtlMeasure(data, self()); break;
         case kFrKeyDown: self().OnKey(FrameData<FrameKeyMsg>(data).code); break;
         case kFrMouseDown: self().OnMouseDown(FrameData<FrameMouseMsg>(data)); break;
         case kFrMouseMove: self().OnMouseMove(FrameData<FrameMouseMsg>(data)); break;

@@ -207,16 +207,8 @@ UserWord CtlTextMlProc(const FrameMsg& msg, void* data, void* result) {
         case kFrDetached: CtlInstanceDelete<MarkedText>(msg); break;
         case kFrBuildContent: self().Draw(FrameData<FrBuildContent>(data)); break;
         case kFrNotify: OnNotify(msg.frame, FrameData<FrNotify>(data)); break;
-        case kFrArrange: {
-            const auto& arrange = FrameData<FrArrange>(data);
-            self().MakeChildren({arrange.width, arrange.height});
-            break;
-        }
-        case kFrMeasure: {
-            const auto& offered = FrameData<FrMeasure>(data);
-            *offered.wanted = self().Measure({offered.width, offered.height});
-            break;
-        }
+        case kFrArrange: self().MakeChildren(FrameData<FrArrange>(data).Size()); break;
+        case kFrMeasure: CtlMeasure(data, self()); break;
         case kFrFontChanged: self().Changed(); break;
         case kFrTextReady: self().OnText(FrameData<FrTextReady>(data)); break;
         case kFrLanguageChanged: self().OnLanguage(FrameData<FrLanguage>(data).isPreview); break;

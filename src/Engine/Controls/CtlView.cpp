@@ -237,11 +237,7 @@ UserWord CtlViewProc(const FrameMsg& msg, void* data, void* result) {
         case kFrDetached: CtlInstanceDelete<View>(msg); break;
         case kFrMouseWheel: self().OnWheel(FrameData<FrameMouseMsg>(data).button); break;
         case kFrNotify: self().OnNotify(FrameData<FrNotify>(data)); break;
-        case kFrArrange: {
-            const auto& arrange = FrameData<FrArrange>(data);
-            self().Arrange({arrange.width, arrange.height});
-            break;
-        }
+        case kFrArrange: self().Arrange(FrameData<FrArrange>(data).Size()); break;
         case kFrMeasure: {
             const auto& offered = FrameData<FrMeasure>(data);
             if (HFrame content = self().GetContent()) {

@@ -218,10 +218,12 @@ struct FrPlaced {
     float parentWidth, parentHeight;
 };
 struct FrArrange {
+    Vec2 Size() const { return {width, height}; }
     float width, height;
     FrRect drawing;
 };
 struct FrMeasure {
+    Vec2 Size() const { return {width, height}; }
     float width, height;  // that there is
     Vec2* wanted;
 };
