@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "Engine/Graphics/GrMaterial.h"
 #include "Engine/Model/MdlReadGeometry.h"
 
 namespace {
@@ -119,7 +120,7 @@ void MarkMaterial(ModelFileGeometry& geometry, uint32_t material) {
     }
     MdlMaterial& marked = geometry.materials[material];
     marked.marks |= kMdlMaterialOnEffect;
-    if (marked.sortOrder == 0 || marked.sortOrder == 11) marked.sortOrder = 15;
+    if (marked.sortOrder == kGrSortByMaterial || marked.sortOrder == kGrSortTranslucent) marked.sortOrder = kGrSortLate;
 }
 
 }  // namespace
@@ -134,13 +135,13 @@ bool MdlReadCloth(MdlGeometrySource& source) {
 }
 
 bool MdlReadLightning(MdlGeometrySource& source) {
-    constexpr uint32_t kMostTargets = 32;
+    constexpr uint32_t kMostEnds = 32;  // each is a bit when the bolts strike
     std::vector<MdlLightningRecord> records;
     if (!source.in.Take(source.header.lightning, records) || records.empty()) return false;
     uint64_t sourceCount = 0, targetCount = 0;
     for (const MdlLightningRecord& record : records) {
         if (!source.HasMaterial(record.material) || !source.UseBone(kMdlNoBone) || !IsRange(record.life) ||
-            record.targets > kMostTargets)
+            record.sources > kMostEnds || record.targets > kMostEnds)
             return false;
         sourceCount += record.sources;
         targetCount += record.targets;

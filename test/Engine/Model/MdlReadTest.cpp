@@ -152,6 +152,7 @@ TEST(ModelFile, RefusesGeometryThatCantBeDrawn) {
          [](Geometry& g) {
              g.cloth[0].colliders = {&kUnknownShape, 1};
          }},
+        {"33 sources", MdlFailure::kLightning, [](Geometry& g) { g.lightning[0].sources.resize(33); }},
         {"33 targets", MdlFailure::kLightning, [](Geometry& g) { g.lightning[0].targets.resize(33); }},
         {"a life from 2 to 1", MdlFailure::kLightning,
          [](Geometry& g) {
