@@ -124,13 +124,7 @@ void MdlEffects::ModelEffectsInitialize(const char16_t* fileName) {
 }
 
 bool MdlEffects::Read(const char16_t* fileName) {
-    HFile file = FileOpen(fileName, kFileRead);
-    if (!file) return false;
-    uint32_t size = 0;
-    const auto* data = static_cast<const uint8_t*>(FileGetData(file, size));
-    if (data) m_file.assign(data, data + size);
-    FileReleaseData(file, data);
-    HandleClose(file);
+    m_file = FileLoad(fileName);
     MdlEffectWords words(m_file);
     return words.At(0) == kMagic && words.At(0, kVersionWord) == kVersion && words.At(0, kBound) < m_file.size() &&
            words.isWhole;

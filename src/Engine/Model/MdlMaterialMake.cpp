@@ -67,9 +67,8 @@ private:
     }
 
     HGrMaterial MakeSolid(const MdlMaterial& material) {
-        constexpr uint32_t kTranslucentOrder = 11;
         MdlStages stages = StagesOf(material);
-        const bool takesEffect = HasEffect() && material.sortOrder != kTranslucentOrder && stages[0].op != kMdlOpAdd;
+        const bool takesEffect = HasEffect() && material.sortOrder != kGrSortTranslucent && stages[0].op != kMdlOpAdd;
         if (takesEffect) {
             if (!m_effect) {
                 LogPrintf(1, "no effect found for 0x%x", Key());
@@ -149,10 +148,9 @@ private:
 
     HGrMaterial MakeFromFile(const MdlShaderMaterial& material, const std::u16string& file,
                              const std::vector<HGrTexture>& textures) {
-        constexpr uint32_t kHalfColors = 0x4000;
         std::vector<uint32_t> transforms;
         for (const MdlFileTransform& transform : material.transforms) transforms.push_back(transform.transform);
-        const uint32_t flags = FlagsOf(material) | (MdlGetMaterialVariant() ? 0 : kHalfColors);
+        const uint32_t flags = FlagsOf(material) | (MdlGetMaterialVariant() ? 0 : uint32_t(kGrMaterialHalfLight));
         HGrMaterial made = GrMaterialCreateFromFile(file.c_str(), textures, transforms, flags);
         if (GrMaterialIsValid(made)) return made;
         LogPrintf(2, "Model: '%s' can't use material '%s'", FileNameForLog(m_geometry.name.c_str()).c_str(),
