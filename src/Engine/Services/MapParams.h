@@ -1,0 +1,30 @@
+// What every layer of a map is told: where the map lies, how old its format is, and which files the layer needs.
+#pragma once
+
+#include <array>
+#include <span>
+#include <string>
+
+#include "Base/rtl/RtlMath.h"
+
+enum MapParamsFlags : uint32_t {
+    kMapBrightMaterials = 0x20,  // set from format version 3 on
+};
+constexpr uint32_t kMapVersionShift = 24;
+constexpr uint32_t kMapVersionNewest = 3;
+
+constexpr float kMapChunkSize = 3072;           // the corners of a map are multiples of it
+constexpr float kMapMaxCoordinate = 1'000'000;  // nothing in a map lies farther out
+
+using MapId = std::array<uint32_t, 4>;
+
+struct MapParams {
+    Vec4 rect{};  // x0, y0, x1, y1
+    uint32_t flags = 0;
+    MapId mapId{};
+
+    uint32_t Version() const { return flags >> kMapVersionShift; }
+};
+
+// The names of files, which a layer's records refer to by their place in the list.
+using MapFileList = std::span<const std::u16string>;

@@ -1,0 +1,41 @@
+// How far a load has come, from 0 to 1. Each step takes a share of its caller's range, and knows nothing of the whole.
+//
+//     for (Layer& layer : layers) {
+//         MsProgressShare share(progress, 1.0f / layers.size());
+//         Load(layer, progress);
+//     }
+#pragma once
+
+#include <vector>
+
+#include "Base/rtl/Types.h"
+
+using MsProgressCallback = void (*)(uint32_t code, UserWord callerValue, float position);
+
+struct MsProgress {
+    struct Range {
+        float start, end;
+    };
+    MsProgressCallback callback = nullptr;
+    UserWord callerValue = 0;
+    float position = 0;
+    float rangeStart = 0;  // where the next share begins
+    float lastReported = 0;
+    std::vector<Range> ranges = {{0, 1}};
+};
+
+void MsProgressPush(MsProgress& progress, float share);
+void MsProgressPop(MsProgress& progress);  // moves to the share's end, and reports
+void MsProgressReport(MsProgress& progress, uint32_t code = 0);
+void MsProgressAdvance(MsProgress& progress, float done);  // to so much of the innermost range, and reports
+void MsProgressRestart(MsProgress& progress);              // back to its start, for another try
+
+class MsProgressShare {
+public:
+    MsProgressShare(MsProgress& progress, float share) : m_progress(progress) { MsProgressPush(progress, share); }
+    MsProgressShare(const MsProgressShare&) = delete;
+    ~MsProgressShare() { MsProgressPop(m_progress); }
+
+private:
+    MsProgress& m_progress;
+};
