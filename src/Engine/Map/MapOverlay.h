@@ -1,0 +1,59 @@
+// Decals that lie on the ground or on a walkable prop, as the ring under a chosen figure. MapDraw draws them.
+//
+//     const MapOverlayLayer ring = {texture, kMapOverlayRotates};
+//     HMapOverlay overlay = MapOverlayCreate({&ring, 1}, radius);
+//     MapOverlayUpdate(overlay, feet, facing);   // whenever the figure moves
+//
+// They belong to the current map, and must be closed before it goes.
+#pragma once
+
+#include <span>
+
+#include "Engine/Graphics/GrTypes.h"
+#include "Engine/Services/MapPoint.h"
+
+struct HMapOverlayRec : HandleRec {};
+using HMapOverlay = HMapOverlayRec*;
+
+enum MapOverlayLayerFlags : uint32_t {
+    kMapOverlayPulsesOpacity = 0x1,  // all layers that do must do it alike
+    kMapOverlayIsColored = 0x2,      // by the overlay's colour
+    kMapOverlayPulsesSize = 0x4,
+    kMapOverlayOtherBlend = 0x8,  // texture operation 15, not 7
+    kMapOverlayRotates = 0x10,
+};
+struct MapOverlayLayer {
+    HGrTexture texture;
+    uint32_t flags = 0;
+};
+HMapOverlay MapOverlayCreate(std::span<const MapOverlayLayer> layers, float radius);          // of 1 at least
+HMapOverlay MapOverlayCreateRect(const Vec4& rect, std::span<const MapOverlayLayer> layers);  // around its place
+
+void MapOverlayUpdate(HMapOverlay overlay, const MapPoint& place, Vec2 direction);
+void MapOverlaySetRadius(HMapOverlay overlay, float radius);
+void MapOverlaySetRect(HMapOverlay overlay, const Vec4& rect);
+void MapOverlaySetScale(HMapOverlay overlay, float scale);  // of its pictures; up to 1
+void MapOverlaySetColor(HMapOverlay overlay, GrArgb color);
+void MapOverlaySetAlpha(HMapOverlay overlay, uint8_t alpha);
+void MapOverlayHide(HMapOverlay overlay);
+void MapOverlayShow(HMapOverlay overlay);
+
+// Depths lie above 0 and up to 1, phases are seconds, frequencies per second, the speed radians a second.
+enum class MapOverlayParam : uint32_t {
+    kOpacityDepth,
+    kOpacityPhase,
+    kOpacityFrequency,
+    kSizeDepth,
+    kSizePhase,
+    kSizeFrequency,
+    kRotationSpeed,
+};
+struct MapOverlayLayerParam {
+    uint32_t layer;
+    MapOverlayParam param;
+    float value;
+};
+void MapOverlaySetLayerParams(HMapOverlay overlay, std::span<const MapOverlayLayerParam> params);
+
+void MapOverlaySetTexture(HMapOverlay overlay, uint32_t layer, HGrTexture texture);
+HGrTexture MapOverlayGetTexture(HMapOverlay overlay, uint32_t layer);  // a new handle
