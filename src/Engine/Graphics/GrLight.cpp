@@ -37,7 +37,7 @@ public:
     bool isEnabled = true;
     uint32_t slot = 0;  // the one it had last, and would like to have again
     Link<CIGrLight> link;
-    PartitionEntry gridPlace;
+    PartitionRecord gridPlace;
 };
 
 }  // namespace
@@ -122,7 +122,7 @@ void Place(CIGrLight& light) {
     if (!light.isEnabled) return light.link.Unlink();
     if (isGridded) {
         zone.gridded.InsertLast(&light);
-        zone.grid->Insert(&light, {light.place.x, light.place.y}, light.farRange);
+        zone.grid->UpdateCircle(&light, {light.place.x, light.place.y}, light.farRange);
     } else if (light.IsPoint()) {
         zone.everywhere.InsertLast(&light);
     } else {
@@ -145,7 +145,8 @@ bool PickFrom(GrLightZone& zone, GrDeviceId device, const GrBounds& bounds, uint
     };
     for (CIGrLight* light : zone.everywhere) take(light);
     const GrSphere& sphere = bounds.sphere;
-    if (zone.grid && isEnough) zone.grid->Visit({sphere.center.x, sphere.center.y}, sphere.radius, take);
+    if (zone.grid && isEnough)
+        zone.grid->Visit(PartitionSquare({sphere.center.x, sphere.center.y}, sphere.radius), take);
     s_mostLights = std::max(s_mostLights, count);
     return isEnough;
 }

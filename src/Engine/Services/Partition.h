@@ -1,83 +1,144 @@
 // A grid over the world's ground that finds what is near without looking at everything.
 //
-//     struct Lamp { PartitionEntry place; };
+//     struct Lamp { PartitionRecord place; };
 //     Partition<Lamp, &Lamp::place> lamps(rect, 4);
-//     lamps.Insert(lamp, {x, y}, radius);
-//     lamps.Visit({x, y}, radius, [](Lamp* lamp) { ... });
+//     lamps.UpdateCircle(lamp, {x, y}, radius);
+//     lamps.Visit(PartitionSquare({x, y}, radius), [](Lamp* lamp) { ... });
+//
+// Rectangles are (x0, y0, x1, y1). Columns count from the west, rows from the north, where y is largest. A partition
+// doesn't own its objects: remove them before they go.
 #pragma once
 
 #include <algorithm>
-#include <bit>
+#include <span>
+#include <utility>
 #include <vector>
 
 #include "Base/rtl/RtlMath.h"
 
 constexpr float kWorldUnit = 96;
 
-// Where an object stands, in cells; the end is not part of it.
-struct PartitionEntry {
+constexpr Vec4 PartitionSquare(Vec2 center, float radius) {
+    return {center.x - radius, center.y - radius, center.x + radius, center.y + radius};
+}
+
+// A rectangle of cells; the ends are not part of it.
+struct PartitionCells {
+    bool operator==(const PartitionCells&) const = default;
+    bool IsEmpty() const { return left >= right || top >= bottom; }
+    bool Contains(uint32_t column, uint32_t row) const {
+        return column >= left && column < right && row >= top && row < bottom;
+    }
+
     uint8_t left = 0, top = 0, right = 0, bottom = 0;
-    uint32_t visit = 0;  // the last visit that met it
 };
 
-template <class T, PartitionEntry T::*Place>
-class Partition {
+// What each object keeps for its partition.
+struct PartitionRecord {
+    PartitionCells cells;
+    uint32_t visits[2] = {};  // the last visit that met it, for either set of visible cells
+};
+
+// What the camera sees, as the map's visibility cache has it: for both sets, a bit for each cell of a square window
+// around the camera. At level 0 a cell is two world units wide, and each level doubles that.
+constexpr uint32_t kPartitionWindowCells = 400;  // a side, at level 0
+struct PartitionVisibleBits {
+    std::span<const uint32_t> sets[2];  // at the partition's VisibilityLevel(); each row begins with a new word
+    int32_t originColumn, originRow;    // of the window, in world units from the map's north-west corner
+};
+
+// Where the cells lie: the part of a partition that is the same for all kinds of objects.
+class PartitionGrid {
 public:
-    // Cells are `units` world units wide: a power of two below 64. The grid has up to 255 of them a side.
-    Partition(const Vec4& rect, uint32_t units) : m_rect(rect), m_cellSize(float(units) * kWorldUnit) {
-        EdCheck(units >= 2 && units < 64 && std::has_single_bit(units));
-        m_width = CellsOf(rect.z - rect.x);
-        m_height = CellsOf(rect.w - rect.y);
-        m_cells.resize(m_width * m_height);
+    // Cells are `units` world units wide: a power of two from 2 to 32. The grid has up to 255 of them a side.
+    PartitionGrid(const Vec4& rect, uint32_t units);
+
+    PartitionCells ClipRect(const Vec4& rect) const;  // all 0 for what lies outside or has no area
+    uint32_t VisibilityLevel() const { return m_level; }
+
+protected:
+    PartitionCells CellsInView(Vec2 camera, float viewDistance) const;
+    bool IsVisible(const PartitionVisibleBits& bits, uint32_t set, uint32_t column, uint32_t row) const;
+
+    Vec4 m_rect;
+    float m_cellsPerLength;
+    uint32_t m_level, m_columns, m_rows;
+};
+
+template <class T, PartitionRecord T::*Record>
+class Partition : public PartitionGrid {
+public:
+    Partition(const Vec4& rect, uint32_t units) : PartitionGrid(rect, units), m_cells(m_columns * m_rows) {}
+
+    // Enters an object or moves it. One that lies outside the grid is in no cell.
+    void Update(T* object, const Vec4& rect) {
+        PartitionCells now = ClipRect(rect);
+        PartitionCells before = std::exchange((object->*Record).cells, now);
+        if (now == before) return;
+        // One that only grows enters anew, and so comes last in all its cells.
+        if (now.Contains(before.left, before.top) && now.Contains(before.right - 1u, before.bottom - 1u))
+            Leave(object, std::exchange(before, {}), {});
+        Leave(object, before, now);
+        ForCells(now, [&](uint32_t column, uint32_t row, Cell& cell) {
+            if (!before.Contains(column, row)) cell.push_back(object);
+        });
+    }
+    void UpdateCircle(T* object, Vec2 center, float radius) { Update(object, PartitionSquare(center, radius)); }
+    void Remove(T* object) { Leave(object, std::exchange(object->*Record, {}).cells, {}); }
+    void Clear() {
+        for (Cell& cell : m_cells) {
+            for (T* object : cell) object->*Record = {};
+            cell.clear();
+        }
     }
 
-    void Insert(T* object, Vec2 center, float radius) {
-        Remove(object);
-        PartitionEntry& place = object->*Place;
-        place = Covered(center, radius);
-        ForCells(place, [&](std::vector<T*>& cell) { cell.push_back(object); });
-    }
-    void Remove(T* object) {
-        PartitionEntry& place = object->*Place;
-        ForCells(place, [&](std::vector<T*>& cell) { std::erase(cell, object); });
-        place = {};
-    }
-    // Each object in the cells around a place, once.
+    // Each object in these cells, once: row by row from the north, and within a cell in the order they came.
     template <class Visitor>
-    void Visit(Vec2 center, float radius, Visitor visitor) {
+    void VisitCells(PartitionCells cells, Visitor visitor) {
         ++m_visits;
-        ForCells(Covered(center, radius), [&](std::vector<T*>& cell) {
-            for (T* object : cell)
-                if (std::exchange((object->*Place).visit, m_visits) != m_visits) visitor(object);
+        ForCells(cells, [&](uint32_t, uint32_t, Cell& cell) { VisitCell(cell, 0, visitor); });
+    }
+    template <class Visitor>
+    void Visit(const Vec4& rect, Visitor visitor) {
+        VisitCells(ClipRect(rect), visitor);
+    }
+
+    // Appends the objects in the visible cells around the camera, each once to the list of either set that sees it.
+    void GatherVisible(Vec2 camera, float viewDistance, const PartitionVisibleBits& bits, std::vector<T*>& inSet0,
+                       std::vector<T*>& inSet1) {
+        ++m_visits;
+        std::vector<T*>* lists[] = {&inSet0, &inSet1};
+        ForCells(CellsInView(camera, viewDistance), [&](uint32_t column, uint32_t row, Cell& cell) {
+            for (uint32_t set = 0; set < 2 && !cell.empty(); ++set)
+                if (IsVisible(bits, set, column, row))
+                    VisitCell(cell, set, [&](T* object) { lists[set]->push_back(object); });
         });
+    }
+    // Whether the last GatherVisible listed the object in this set. Any visit since then spoils the answer.
+    bool WasGathered(const T* object, uint32_t set) const {
+        return m_visits && (object->*Record).visits[set] == m_visits;
     }
 
 private:
-    uint32_t CellsOf(float length) const {
-        uint32_t cells = std::max(1u, MathCeilUInt(length / m_cellSize));
-        EdCheck(cells <= 255);
-        return cells;
-    }
-    PartitionEntry Covered(Vec2 center, float radius) const {
-        auto cell = [&](float at, float start, uint32_t count) {
-            return uint8_t(std::clamp(std::floor((at - start) / m_cellSize), 0.0f, float(count)));
-        };
-        PartitionEntry covered = {cell(center.x - radius, m_rect.x, m_width),
-                                  cell(center.y - radius, m_rect.y, m_height),
-                                  cell(center.x + radius + m_cellSize, m_rect.x, m_width),
-                                  cell(center.y + radius + m_cellSize, m_rect.y, m_height)};
-        bool isEmpty = covered.left >= covered.right || covered.top >= covered.bottom;
-        return isEmpty ? PartitionEntry{} : covered;
-    }
+    using Cell = std::vector<T*>;
+
     template <class Action>
-    void ForCells(PartitionEntry range, Action action) {
-        for (uint32_t y = range.top; y < range.bottom; ++y)
-            for (uint32_t x = range.left; x < range.right; ++x) action(m_cells[y * m_width + x]);
+    void ForCells(PartitionCells cells, Action action) {
+        for (uint32_t row = cells.top; row < std::min<uint32_t>(cells.bottom, m_rows); ++row)
+            for (uint32_t column = cells.left; column < std::min<uint32_t>(cells.right, m_columns); ++column)
+                action(column, row, m_cells[row * m_columns + column]);
+    }
+    template <class Visitor>
+    void VisitCell(const Cell& cell, uint32_t set, Visitor&& visitor) {
+        for (T* object : cell)
+            if (std::exchange((object->*Record).visits[set], m_visits) != m_visits) visitor(object);
+    }
+    void Leave(T* object, PartitionCells cells, PartitionCells kept) {
+        ForCells(cells, [&](uint32_t column, uint32_t row, Cell& cell) {
+            if (!kept.Contains(column, row)) std::erase(cell, object);
+        });
     }
 
-    Vec4 m_rect;
-    float m_cellSize;
-    uint32_t m_width, m_height;
-    std::vector<std::vector<T*>> m_cells;
+    std::vector<Cell> m_cells;
     uint32_t m_visits = 0;
 };

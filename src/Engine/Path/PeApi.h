@@ -1,0 +1,19 @@
+// A second way to find paths, for the few maps that carry a navigation mesh. While one is loaded, it answers for
+// routes, traces and altitudes in place of the path maps. It knows whole coordinates only, and one plane.
+#pragma once
+
+#include "Engine/Path/PathApi.h"
+
+struct PeAdapter;
+
+PeAdapter* PeCreate();
+PeAdapter* PeImport(ByteCursor payload);  // null: the mesh is damaged. One of an unknown kind is just not loaded
+void PeDestroy(PeAdapter* adapter);
+bool PeIsLoaded(const PeAdapter* adapter);
+
+// Only for a loaded mesh.
+bool PeQueryAltitude(const PeAdapter* adapter, const MapPoint& point, float& altitude);  // false and 0 beside the mesh
+uint32_t PeFindPath(const PeAdapter* adapter, const MapPoint& start, const MapPoint& goal,
+                    std::span<PathPoint> points);  // the start is the first
+uint32_t PeTrace(const PeAdapter* adapter, const MapPoint& start, Vec2 move, PathTraceMode mode,
+                 std::span<PathPoint> points);

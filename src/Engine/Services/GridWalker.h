@@ -1,0 +1,35 @@
+// Walks the cells of a grid that a line passes through, in order, and tells where it enters each.
+//
+//     GridWalker walker;
+//     GridWalkerSetGrid(walker, rect, columns, rows);
+//     for (bool isOn = GridWalkerBegin(walker, from, to); isOn; isOn = GridWalkerNext(walker))
+//         Look(walker.column, walker.row);
+//
+// Rectangles are (x0, y0, x1, y1). Columns count from the west, rows from the north, where y is largest. Through a
+// corner the row changes first, then the column in a step of no length.
+#pragma once
+
+#include "Base/rtl/RtlMath.h"
+
+struct GridWalker {
+    uint32_t column = 0, row = 0;
+    Vec2 point = {};  // where the line entered this cell, or began in it
+    Vec2 direction = {};
+    float remaining = 0;  // in lengths of the direction
+
+    Vec4 rect = {};
+    uint32_t columns = 0, rows = 0;
+    Vec2 cellSize = {};
+    uint32_t firstColumn = 0, firstRow = 0, endColumn = 0, endRow = 0;  // the cells that it may enter
+};
+
+void GridWalkerSetGrid(GridWalker& walker, const Vec4& rect, uint32_t columns, uint32_t rows);
+
+// All are false when there is no first cell. A line that begins outside the grid starts where it enters.
+bool GridWalkerBegin(GridWalker& walker, Vec2 from, Vec2 to);
+bool GridWalkerBeginRay(GridWalker& walker, Vec2 point, Vec2 direction, float length);
+// A ray without end, kept to the cells under `clip`. So are all later walks, until the grid is set again.
+bool GridWalkerBeginClipped(GridWalker& walker, Vec2 point, Vec2 direction, const Vec4& clip);
+
+bool GridWalkerNext(GridWalker& walker);  // false when the line ends in this cell or leaves the grid
+Vec4 GridWalkerCellRect(const GridWalker& walker);

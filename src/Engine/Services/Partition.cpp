@@ -1,0 +1,47 @@
+#include "Engine/Services/Partition.h"
+
+#include <bit>
+#include <cmath>
+
+namespace {
+
+constexpr uint32_t kMostCells = 255;
+
+// Into 0 to `limit`; what is no number counts as 0.
+uint8_t Limit(float cell, uint32_t limit) { return cell > 0 ? uint8_t(std::min(cell, float(limit))) : 0; }
+
+}  // namespace
+
+PartitionGrid::PartitionGrid(const Vec4& rect, uint32_t units)
+    : m_rect(rect), m_cellsPerLength(1 / (float(units) * kWorldUnit)), m_level(MathLog2Floor(units) - 1) {
+    EdCheck(units >= 2 && units < 64 && std::has_single_bit(units));
+    auto cellsOf = [&](float length) { return std::max(1u, MathCeilUInt(length / (float(units) * kWorldUnit))); };
+    m_columns = cellsOf(rect.z - rect.x);
+    m_rows = cellsOf(rect.w - rect.y);
+    EdCheck(m_columns <= kMostCells && m_rows <= kMostCells);
+}
+
+PartitionCells PartitionGrid::ClipRect(const Vec4& rect) const {
+    float west = std::max(rect.x, m_rect.x), south = std::max(rect.y, m_rect.y);
+    float east = std::min(rect.z, m_rect.z), north = std::min(rect.w, m_rect.w);
+    if (!(west < east) || !(south < north)) return {};
+    return {Limit(std::floor((west - m_rect.x) * m_cellsPerLength), m_columns),
+            Limit(std::floor((m_rect.w - north) * m_cellsPerLength), m_rows),
+            Limit(std::ceil((east - m_rect.x) * m_cellsPerLength), m_columns),
+            Limit(std::ceil((m_rect.w - south) * m_cellsPerLength), m_rows)};
+}
+
+PartitionCells PartitionGrid::CellsInView(Vec2 camera, float viewDistance) const {
+    float column = Limit((camera.x - m_rect.x) * m_cellsPerLength, m_columns - 1);
+    float row = Limit((m_rect.w - camera.y) * m_cellsPerLength, m_rows - 1);
+    float radius = std::ceil(viewDistance * m_cellsPerLength);
+    return {Limit(column - radius, m_columns), Limit(row - radius, m_rows), Limit(column + radius, m_columns),
+            Limit(row + radius, m_rows)};
+}
+
+bool PartitionGrid::IsVisible(const PartitionVisibleBits& bits, uint32_t set, uint32_t column, uint32_t row) const {
+    uint32_t side = kPartitionWindowCells >> m_level;
+    uint32_t x = column - uint32_t(bits.originColumn >> (m_level + 1));
+    uint32_t y = row - uint32_t(bits.originRow >> (m_level + 1));
+    return x < side && y < side && bits.sets[set][y * ((side + 31) / 32) + x / 32] >> x % 32 & 1;
+}

@@ -1,0 +1,13 @@
+// Areas on the ground, given by their corners in either order. The last corner joins the first.
+#pragma once
+
+#include <span>
+
+#include "Base/rtl/RtlMath.h"
+
+// How often the outline runs around the point, counter-clockwise.
+int32_t PolygonWindingNumber(Vec2 point, std::span<const Vec2> polygon);
+bool PolygonContainsPoint(Vec2 point, std::span<const Vec2> polygon);  // not for an empty polygon
+
+// The mean of the corners, and how far the farthest lies from it.
+void PolygonCentroidRadius(std::span<const Vec2> polygon, Vec2& center, float& radiusSquared);
