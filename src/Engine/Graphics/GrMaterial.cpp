@@ -261,6 +261,7 @@ HGrMaterialProgram GrMaterialProgramCreate(GrProgramKind kind, std::span<const u
     EdCheck(!tokens.empty() && PropIsInteractive());
     GrIdentity key;
     key.Add(kind).AddAll(tokens);
+    for (const char* name : constants) key.AddAll(std::string_view(name)).Add('\0');
     auto program = CIGrMaterialProgram::Find(key, [&] { return new CIGrMaterialProgram(kind, tokens, constants); });
     return HandleCreate<HGrMaterialProgram>(program.get(), "HGrMaterialProgram", HandleKey("grmp"));
 }

@@ -1,0 +1,164 @@
+#include "Engine/Graphics/GrProgram.h"
+
+#include <algorithm>
+#include <sstream>
+#include <vector>
+
+#include "Engine/Graphics/GrDevice.h"
+
+namespace {
+
+struct Name {
+    std::string_view text;
+    uint32_t bits;
+};
+
+constexpr uint32_t kFirstPiece = 0xF000, kEnd = 0xFFFF;
+constexpr Name kInstructions[] = {
+    {"mov", 1},
+    {"add", 2},
+    {"sub", 3},
+    {"mad", 4},
+    {"mul", 5},
+    {"rcp", 6},
+    {"rsq", 7},
+    {"dp3", 8},
+    {"dp4", 9},
+    {"min", 10},
+    {"max", 11},
+    {"slt", 12},
+    {"sge", 13},
+    {"exp", 14},
+    {"log", 15},
+    {"lit", 16},
+    {"dst", 17},
+    {"lrp", 18},
+    {"frc", 19},
+    {"texcoord", 64},
+    {"texkill", 65},
+    {"tex", 66},
+    {"texbem", 67},
+    {"texbeml", 68},
+    {"texm3x2pad", 71},
+    {"texm3x2tex", 72},
+    {"texm3x3pad", 73},
+    {"texm3x3tex", 74},
+    {"texm3x3vspec", 77},
+    {"expp", 78},
+    {"cnd", 80},
+    {"haze", kFirstPiece},
+    {"coords", kFirstPiece + 1},
+    {"worldposition", kFirstPiece + 2},
+    {"worldnormal", kFirstPiece + 3},
+};
+constexpr Name kResultSuffixes[] = {{"_sat", 1u << 20}, {"_x2", 1u << 24}, {"_x4", 2u << 24}, {"_d2", 15u << 24}};
+constexpr Name kSourceSuffixes[] = {{"_bias", 2u << 24}, {"_bx2", 4u << 24}};
+
+constexpr uint32_t Register(uint32_t kind, uint32_t number = 0) { return 0x80000000 | kind << 28 | number; }
+constexpr uint32_t kTemporary = Register(0), kConstant = Register(2);
+constexpr Name kRegisters[] = {
+    // a digit behind the name counts on from there
+    {"r", kTemporary},          {"v", Register(1)},        {"t", Register(3)},           {"position", Register(1, 0)},
+    {"normal", Register(1, 3)}, {"color", Register(1, 5)}, {"texcoord", Register(1, 7)}, {"oPos", Register(4, 0)},
+    {"oFog", Register(4, 1)},   {"oD", Register(5)},       {"oT", Register(6)},
+};
+
+const Name* Find(std::span<const Name> names, std::string_view text) {
+    auto found = std::ranges::find(names, text, &Name::text);
+    return found == names.end() ? nullptr : &*found;
+}
+
+uint32_t TakeSuffix(std::string_view& text, std::span<const Name> suffixes) {
+    for (const auto& [suffix, bits] : suffixes)
+        if (text.ends_with(suffix)) {
+            text.remove_suffix(suffix.size());
+            return bits;
+        }
+    return 0;
+}
+
+bool TakePrefix(std::string_view& text, std::string_view prefix) {
+    if (!text.starts_with(prefix)) return false;
+    text.remove_prefix(prefix.size());
+    return true;
+}
+
+std::string_view TakeComponents(std::string_view& text) {
+    size_t dot = text.find('.');
+    std::string_view components = dot == text.npos ? "xyzw" : text.substr(dot + 1);
+    text = text.substr(0, dot);
+    EdCheck(!components.empty());
+    return components;
+}
+
+uint32_t ComponentOf(char letter) {
+    size_t place = std::string_view("xyzwrgba").find(letter);
+    EdCheck(place != std::string_view::npos);
+    return uint32_t(place % 4);
+}
+
+uint32_t FindRegister(std::string_view text) {  // 0: it is none
+    bool isNumbered = text.back() >= '0' && text.back() <= '9';
+    const Name* name = Find(kRegisters, text.substr(0, text.size() - isNumbered));
+    return name ? name->bits + (isNumbered ? uint32_t(text.back() - '0') : 0) : 0;
+}
+
+struct Assembler {
+    uint32_t Target(std::string_view text) {
+        uint32_t mask = 0;
+        for (char letter : TakeComponents(text)) mask |= 1u << ComponentOf(letter);
+        uint32_t target = FindRegister(text);
+        EdCheck(target);
+        return target | mask << 16;
+    }
+
+    uint32_t Source(std::string_view text) {
+        std::string_view components = TakeComponents(text);
+        uint32_t word = TakePrefix(text, "1-") ? 6u << 24 : TakePrefix(text, "-") ? 1u << 24 : 0;
+        word += TakeSuffix(text, kSourceSuffixes);
+        for (size_t i = 0; i < 4; ++i)
+            word |= ComponentOf(components[std::min(i, components.size() - 1)]) << (16 + 2 * i);
+        if (uint32_t found = FindRegister(text)) return word | found;
+        auto constant = std::ranges::find(constants, text);
+        if (constant == constants.end()) constant = constants.emplace(constant, text);
+        return word | kConstant | uint32_t(constant - constants.begin());
+    }
+
+    void Add(std::string line) {
+        std::ranges::replace(line, ',', ' ');
+        std::istringstream parts(line.substr(0, line.find('#')));
+        std::string first, operand;
+        if (!(parts >> first)) return;
+        uint32_t together = first == "+" && parts >> first ? 1u << 30 : 0, result = 0;
+        std::string_view name = first;
+        while (uint32_t bits = TakeSuffix(name, kResultSuffixes)) result |= bits;
+        const Name* instruction = Find(kInstructions, name);
+        EdCheck(instruction);
+        words.push_back(instruction->bits | together);
+        if (instruction->bits >= kFirstPiece) words.push_back(0);  // the back-end finds the temporaries by itself
+        words.push_back(parts >> operand ? Target(operand) | result : 0);
+        while (parts >> operand) words.push_back(Source(operand));
+    }
+
+    std::vector<uint32_t> words;
+    std::vector<std::string> constants;
+};
+
+}  // namespace
+
+bool GrDeviceHasCaps(uint32_t caps) {
+    return GrDeviceExists() && (GrDeviceGetSetting(nullptr, GrDevSetting::kCaps) & caps) == caps;
+}
+
+HGrMaterialProgram GrProgramAssemble(GrProgramKind kind, std::string_view text) {
+    Assembler assembler = {{kind == GrProgramKind::kPixel ? 0xFFFF0101 : 0xFFFE0101}};
+    std::istringstream lines{std::string(text)};
+    for (std::string line; std::getline(lines, line);) assembler.Add(line);
+    assembler.words.push_back(kEnd);
+
+    std::vector<const char*> names;
+    for (const std::string& name : assembler.constants) names.push_back(name.c_str());
+    return GrMaterialProgramCreate(
+        kind, {reinterpret_cast<const uint8_t*>(assembler.words.data()), assembler.words.size() * sizeof(uint32_t)},
+        names);
+}

@@ -1,0 +1,27 @@
+// The shaders that the program itself brings for devices that can't read material files: version 1.1, written as in
+// the content's materials.
+//
+//     if (GrDeviceHasCaps(kGrCapsNeedsPrograms)) program = GrProgramAssemble(GrProgramKind::kPixel, R"(
+//         tex t0
+//         mul r0.rgb, t0, 1-myTint.a
+//         + mov r0.a, t0)");
+//
+// A vertex has position, normal, color and texcoord0 to texcoord7. Any name that is no register is a constant: the
+// back-end's, as grWorldViewProjT0 to grWorldViewProjT3, grFogColor, grHalf and grOne, or the game's. The back-end
+// writes four pieces itself, and keeps clear of the program's temporaries: "worldposition r0", "worldnormal r1",
+// "haze oFog" and "coords".
+#pragma once
+
+#include <string_view>
+
+#include "Engine/Graphics/GrMaterial.h"
+
+enum GrCaps : uint32_t {
+    kGrCapsNeedsPrograms = 0x200,
+    kGrCapsPixelShaders = 0x8000,
+    kGrCapsRenderTargets = 0x80000,
+    kGrCapsVertexShaders = 0x800000,
+};
+bool GrDeviceHasCaps(uint32_t caps);  // all of them; false without a device
+
+HGrMaterialProgram GrProgramAssemble(GrProgramKind kind, std::string_view text);  // a mistake in it is fatal
