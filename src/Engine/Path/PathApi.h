@@ -79,4 +79,4 @@ PathCoverageGrid PathGetCoverageGrid(const PathLayer* layer, const Vec4& mapRect
 // For developers: the ground's walls and the obstacles, standing in the world.
 using PathAltitudeAt = float (*)(Vec2 place);
 void PathSetDebugView(PathLayer* layer, bool isOn, GrArgb color, PathAltitudeAt altitudeAt);
-void PathAddDebugModel(const PathLayer* layer, Array<HGrModel>& drawn);
+void PathAddDebugModel(const PathLayer* layer, std::vector<HGrModel>& drawn);
