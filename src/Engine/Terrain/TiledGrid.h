@@ -1,0 +1,110 @@
+// Samples at the corners of a grid's cells, stored in tiles of 32 x 32, so that what is near on the map is near in
+// memory.
+//
+//     for (TiledGridIter<float> runs(heights, rect); runs.y < rect.endRow; TiledGridIterNextRun(runs))
+//         for (float height : runs.run) ...
+#pragma once
+
+#include <algorithm>
+#include <span>
+#include <vector>
+
+#include "Base/rtl/EdAssert.h"
+#include "Base/rtl/Types.h"
+
+// Of samples or chunks, without the ends.
+struct GridRect {
+    uint32_t column = 0, row = 0, endColumn = 0, endRow = 0;
+
+    bool operator==(const GridRect&) const = default;
+    bool IsEmpty() const { return column >= endColumn || row >= endRow; }
+    bool Contains(uint32_t x, uint32_t y) const { return x >= column && x < endColumn && y >= row && y < endRow; }
+    GridRect Intersection(const GridRect& other) const {
+        return {std::max(column, other.column), std::max(row, other.row), std::min(endColumn, other.endColumn),
+                std::min(endRow, other.endRow)};
+    }
+    // Row by row.
+    template <class Visit>
+    void ForEach(Visit visit) const {
+        for (uint32_t y = row; y < endRow; ++y)
+            for (uint32_t x = column; x < endColumn; ++x) visit(x, y);
+    }
+};
+
+constexpr uint32_t kTileSide = 32, kTileSamples = kTileSide * kTileSide;
+
+template <class T>
+class TiledGrid {
+public:
+    // Of so many cells, multiples of 32. The last column and row would waste a tile for each 32 samples: 32 of their
+    // tiles share the room of one, side by side or one below the other.
+    TiledGrid(uint32_t width, uint32_t height) : m_width(width), m_height(height), m_across(width / kTileSide + 1) {
+        EdCheck(width > 0 && height > 0 && width % kTileSide == 0 && height % kTileSide == 0);
+        const uint32_t down = height / kTileSide, lastColumn = width * height;
+        const uint32_t lastRow = lastColumn + (down + kTileSide - 1) / kTileSide * kTileSamples;
+        for (uint32_t row = 0; row < down; ++row) {
+            for (uint32_t i = 0; i + 1 < m_across; ++i) m_tiles.push_back((row * (m_across - 1) + i) * kTileSamples);
+            m_tiles.push_back(lastColumn + row / kTileSide * kTileSamples + row % kTileSide);
+        }
+        for (uint32_t i = 0; i < m_across; ++i) m_tiles.push_back(lastRow + i * kTileSide);
+        m_samples.resize(lastRow + m_across * kTileSide);
+    }
+
+    uint32_t Width() const { return m_width; }
+    uint32_t Height() const { return m_height; }
+    const T& At(uint32_t column, uint32_t row) const { return m_samples[Place(column, row)]; }
+    T& At(uint32_t column, uint32_t row) { return m_samples[Place(column, row)]; }
+
+    // All but the last column and row, tile after tile, as files have them.
+    std::span<T> FullTiles() { return {m_samples.data(), size_t(m_width) * m_height}; }
+    void RepeatEdges() {
+        for (uint32_t row = 0; row < m_height; ++row) At(m_width, row) = At(m_width - 1, row);
+        for (uint32_t column = 0; column <= m_width; ++column) At(column, m_height) = At(column, m_height - 1);
+    }
+    void Fill(T value) { std::ranges::fill(m_samples, value); }
+
+private:
+    uint32_t Place(uint32_t column, uint32_t row) const {
+        EdCheck(column <= m_width && row <= m_height);
+        return m_tiles[row / kTileSide * m_across + column / kTileSide] + row % kTileSide * kTileSide +
+               column % kTileSide;
+    }
+
+    uint32_t m_width, m_height, m_across;
+    std::vector<uint32_t> m_tiles;  // where each begins
+    std::vector<T> m_samples;
+};
+
+// Walks a rectangle run by run: the samples of one row that lie in one tile. It doesn't stop by itself; behind the
+// grid's last row its runs are empty.
+template <class T>
+struct TiledGridIter {
+    TiledGridIter(const TiledGrid<T>& samples, const GridRect& area) : grid(&samples), rect(area) {
+        EdCheck(rect.column <= rect.endColumn && rect.endColumn <= grid->Width() + 1);
+        EdCheck(rect.row <= rect.endRow && rect.endRow <= grid->Height() + 1);
+        TiledGridIterSeek(*this, rect.column, rect.row);
+    }
+
+    const TiledGrid<T>* grid;
+    GridRect rect;
+    uint32_t x = 0, y = 0;  // of the run's first sample
+    std::span<const T> run;
+};
+
+template <class T>
+void TiledGridIterSeek(TiledGridIter<T>& iter, uint32_t x, uint32_t y) {
+    iter.x = x;
+    iter.y = y;
+    iter.run = {};
+    if (x < iter.rect.endColumn && y <= iter.grid->Height())
+        iter.run = {&iter.grid->At(x, y), std::min(iter.rect.endColumn - x, kTileSide - x % kTileSide)};
+}
+
+template <class T>
+void TiledGridIterNextRun(TiledGridIter<T>& iter) {
+    const uint32_t next = iter.x + uint32_t(iter.run.size());
+    if (!iter.run.empty() && next < iter.rect.endColumn)
+        TiledGridIterSeek(iter, next, iter.y);
+    else
+        TiledGridIterSeek(iter, iter.rect.column, iter.y + 1);
+}
