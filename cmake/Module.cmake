@@ -11,6 +11,7 @@
 # A file test/FOLDER/NAMEFuzz.cpp, with a function LLVMFuzzerTestOneInput, looks for input that breaks the module.
 # "cmake -B build/fuzz -DFUZZ=ON" builds the program NAMEFuzz from it, and nothing else. As a test it makes the same
 # short run each time; for a longer one run it by hand: build/fuzz/NAMEFuzz -max_total_time=60
+# fuzz_runs(NAME RUNS), before the line of its module, shortens the run of a slow one.
 
 set(CMAKE_CXX_STANDARD 20)
 set(CMAKE_CXX_STANDARD_REQUIRED ON)
@@ -27,9 +28,14 @@ if(FUZZ)
     set(SANITIZE address,undefined,fuzzer-no-link)
 endif()
 
+# With these settings all checkouts on a computer share their results, precompiled headers included.
 find_program(CCACHE ccache)
 if(CCACHE)
-    set(CMAKE_CXX_COMPILER_LAUNCHER ${CCACHE})
+    set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_DEPEND=1
+        CCACHE_INODECACHE=1 CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime ${CCACHE})
+    file(RELATIVE_PATH WAY_TO_SOURCES ${CMAKE_BINARY_DIR} ${CMAKE_SOURCE_DIR})
+    add_compile_options(-ffile-prefix-map=${WAY_TO_SOURCES}=
+        "$<$<CXX_COMPILER_ID:Clang>:SHELL:-Xclang -fno-pch-timestamp>")
 endif()
 
 # Times compare by signed overflow, records are reached through other types, rounding must repeat, and the
@@ -59,12 +65,22 @@ find_package(Threads REQUIRED)
 include(GoogleTest)
 add_custom_target(threaded-tests)
 
+# Most of a file's time would go into reading the standard library, so that is read once for all.
+foreach(NAME Standard Testing)
+    file(CONFIGURE OUTPUT ${NAME}.cpp CONTENT "")
+    add_library(${NAME} OBJECT EXCLUDE_FROM_ALL ${CMAKE_BINARY_DIR}/${NAME}.cpp)
+    target_precompile_headers(${NAME} PRIVATE <algorithm> <array> <bit> <chrono> <cmath> <cstring> <deque> <functional>
+        <map> <memory> <mutex> <optional> <span> <string> <unordered_map> <variant> <vector>)
+endforeach()
+target_precompile_headers(Testing PRIVATE <filesystem> <fstream> <random> <thread> <gtest/gtest.h>)
+target_link_libraries(Testing GTest::gtest)
+
 function(find_sources PATH FOLDER)
-    set(FOUND ${CMAKE_SOURCE_DIR}/src/${FOLDER})
-    if(NOT EXISTS ${FOUND})
-        set(FOUND ${CMAKE_SOURCE_DIR}/${FOLDER})
+    if(FOLDER MATCHES "^(sample|test)/")
+        set(${PATH} ${CMAKE_SOURCE_DIR}/${FOLDER} PARENT_SCOPE)
+    else()
+        set(${PATH} ${CMAKE_SOURCE_DIR}/src/${FOLDER} PARENT_SCOPE)
     endif()
-    set(${PATH} ${FOUND} PARENT_SCOPE)
 endfunction()
 
 function(module FOLDER)
@@ -77,6 +93,7 @@ function(module FOLDER)
     list(REMOVE_ITEM SOURCES ${PATH}/Main.cpp)
     if(SOURCES)
         add_library(${NAME} STATIC ${SOURCES})
+        target_precompile_headers(${NAME} REUSE_FROM Standard)
         set(SCOPE PUBLIC)
     else()
         add_library(${NAME} INTERFACE)
@@ -91,6 +108,7 @@ function(module FOLDER)
     file(GLOB FUZZERS CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/test/${FOLDER}/*Fuzz.cpp)
     if(FUZZ)
         set_target_properties(${NAME} PROPERTIES EXCLUDE_FROM_ALL ON)
+        string(REPLACE "/" "-" FUZZED_WITH "${ARG_TESTED_WITH}")
         fuzzers(${NAME} ${FUZZERS})
         return()
     endif()
@@ -101,6 +119,7 @@ function(module FOLDER)
     endif()
     if(TESTS)
         add_executable(test-${NAME} ${TESTS} ${SANITIZER_SETTINGS})
+        target_precompile_headers(test-${NAME} REUSE_FROM Testing)
         string(REPLACE "/" "-" ABOVE "${ARG_TESTED_WITH}")
         target_link_libraries(test-${NAME} ${ABOVE} ${NAME} GTest::gtest_main)
         if(ARG_SERVERS)
@@ -136,11 +155,18 @@ function(program NAME MODULE)
     target_link_libraries(${NAME} ${LIBRARY})
 endfunction()
 
+function(fuzz_runs NAME RUNS)
+    set(${NAME}_RUNS ${RUNS} PARENT_SCOPE)
+endfunction()
+
 function(fuzzers LIBRARY)
     foreach(SOURCE ${ARGN})
         get_filename_component(NAME ${SOURCE} NAME_WE)
         add_executable(${NAME} ${SOURCE} ${CMAKE_SOURCE_DIR}/cmake/Fuzzer.cpp)
-        target_link_libraries(${NAME} ${LIBRARY} Base-rtl -fsanitize=fuzzer)
-        add_test(NAME ${NAME} COMMAND ${NAME} -seed=1 -runs=50000)
+        target_link_libraries(${NAME} ${FUZZED_WITH} ${LIBRARY} Base-rtl -fsanitize=fuzzer)
+        if(NOT ${NAME}_RUNS)
+            set(${NAME}_RUNS 50000)
+        endif()
+        add_test(NAME ${NAME} COMMAND ${NAME} -seed=1 -runs=${${NAME}_RUNS})
     endforeach()
 endfunction()

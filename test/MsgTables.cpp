@@ -2,11 +2,13 @@
 // of the fields. Two versions of the program speak the same protocol when they print the same.
 #include <cstdio>
 
+#include "Client/Game/GameState.h"
 #include "Net/Client/GcAuth.h"
 #include "Net/Client/GcGame.h"
 #include "Net/Msg/MsgChannel.h"
 
 int main() {
+    GameStateRegister();
     GameMsgRegister();
     GcGameRegister();
     GcAuthRegister();

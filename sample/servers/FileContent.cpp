@@ -9,7 +9,7 @@
 #include "Base/rtl/Product.h"
 #include "Engine/Archive/ExeFile.h"
 #include "sample/pack/Content.h"
-#include "sample/servers/Bytes.h"
+#include "sample/servers/Common/Bytes.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include <stdexcept>
 
 #include "Base/rtl/Crc.h"
-#include "sample/servers/Bytes.h"
+#include "sample/servers/Common/Bytes.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "sample/servers/FileContent.h"
-#include "sample/servers/Frame.h"
+#include "sample/servers/Common/Frame.h"
 
 enum class FileFault {
     kNone,

@@ -265,9 +265,3 @@ std::unique_ptr<Session> OpenLogin(World& world, Connection& connection) {
     return std::make_unique<LoginSession>(world, connection);
 }
 
-SecureFault ReadFault(HProfile settings, const char16_t* section) {
-    constexpr std::u16string_view kFaults[] = {u"", u"silent", u"refuse", u"cut"};
-    auto fault = std::ranges::find(kFaults, std::u16string_view(ProfileGetString(settings, section, u"fault", u"")));
-    if (fault == std::end(kFaults)) throw std::runtime_error("there is no such fault");
-    return SecureFault(fault - kFaults);
-}

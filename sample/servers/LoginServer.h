@@ -6,9 +6,9 @@
 //     omit     a message that never comes with a login, by its id
 #pragma once
 
-#include "sample/servers/SecureSession.h"
-#include "sample/servers/World.h"
+#include "sample/servers/Common/SecureSession.h"
+#include "sample/servers/Common/World.h"
 
 std::unique_ptr<Session> OpenLogin(World& world, Connection& connection);
 
-SecureFault ReadFault(HProfile settings, const char16_t* section);
+

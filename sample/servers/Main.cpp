@@ -11,7 +11,7 @@
 #include <stdexcept>
 
 #include "sample/servers/FileServer.h"
-#include "sample/servers/GameServer.h"
+#include "sample/servers/Game/GameServer.h"
 #include "sample/servers/LoginServer.h"
 
 namespace {

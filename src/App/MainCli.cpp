@@ -5,6 +5,7 @@
 #include "Base/rtl/Log.h"
 #include "Base/rtl/Random.h"
 #include "Base/rtl/Time.h"
+#include "Client/Game/GameState.h"
 #include "Const/ConstTxtEmb.h"
 #include "Download/DnApi.h"
 #include "Engine/Dx8/Dx8Ddi.h"
@@ -63,7 +64,6 @@ void StartNetwork() {
 
 void ConnectPreferences() {
     PrefSetNeighbours({
-        .broadcast = [](uint32_t notice, const void* change) { FrameBroadcast(notice, const_cast<void*>(change)); },
         .setKeyBindings = FrameKeySetBindings,
         .saveAccount = [](std::span<const uint8_t> blob) { GcUploadPreferences(blob); },
         .getHomeRegion = GcGetHomeRegion,
@@ -164,6 +164,7 @@ int MainRun(int argc, char** argv) {
     EdReportStart();
     EvtRegister();
     TextRegister();
+    GameStateRegister();
     if (!ClientStartup()) EvtQuit();
     ExeRunMain();
     DnShutdown();

@@ -6,6 +6,7 @@
 #include <span>
 
 #include "Const/ConstKey.h"
+#include "Engine/Frame/FrNotice.h"
 
 struct FramePlacement;
 
@@ -175,12 +176,6 @@ void PrefsResetRemote();                 // before another account's are loaded
 void PrefsSavePending();                 // at the end of the game: what would have been saved a little later
 void PrefsSavePending(PrefScope scope);  // before the player logs out
 
-// The interface and the servers, as far as the preferences need them. What isn't set is left out.
-enum PrefNotice : uint32_t {
-    kPrefFlagChanged = 0x1000013D,    // PrefChange
-    kPrefValueChanged = 0x1000013E,   // PrefChange
-    kPrefWindowChanged = 0x1000013F,  // PrefWindowChange
-};
 struct PrefChange {
     uint32_t index;
     uint32_t value;
@@ -189,8 +184,12 @@ struct PrefWindowChange {
     uint32_t index;
     const PrefWindowRecord* record;
 };
+constexpr UiEventCode<PrefChange> kPrefFlagChanged{0x1000013D};
+constexpr UiEventCode<PrefChange> kPrefValueChanged{0x1000013E};
+constexpr UiEventCode<PrefWindowChange> kPrefWindowChanged{0x1000013F};
+
+// The interface and the servers, as far as the preferences need them. What isn't set is left out.
 struct PrefNeighbours {
-    void (*broadcast)(uint32_t notice, const void* change) = nullptr;
     void (*setKeyBindings)(const ConstKeyBindings& bindings) = nullptr;
     void (*saveAccount)(std::span<const uint8_t> blob) = nullptr;
     void (*saveCharacter)(std::span<const uint8_t> blob) = nullptr;

@@ -23,11 +23,6 @@ uint32_t Checked(uint32_t index, uint32_t count) {
     return index;
 }
 
-template <class Change>
-void Broadcast(PrefNotice notice, const Change& change) {
-    if (s_neighbours.broadcast) s_neighbours.broadcast(notice, &change);
-}
-
 uint32_t PositionOf(uint32_t index, int32_t value) {
     std::span<const int8_t> values = PrefEnumGetDef(index).values;
     return uint32_t(std::ranges::find(values, value) - values.begin());
@@ -98,7 +93,7 @@ void PrefSetFlag(uint32_t flag, uint32_t value) {
 bool PrefApplyFlag(uint32_t flag, uint32_t value) {
     if (bool(PrefGetFlag(flag)) == bool(value)) return false;
     s_flags[flag] = value;
-    Broadcast(kPrefFlagChanged, PrefChange{flag, value});
+    FrameBroadcast(kPrefFlagChanged, PrefChange{flag, value});
     return true;
 }
 
@@ -112,7 +107,7 @@ void PrefSetValue(uint32_t index, uint32_t value) {
         EdAssert("");
     }
     if (PrefApplyValue(index, value)) PrefScheduleSave(def.scope, PrefUrgency::kChoice);
-    Broadcast(kPrefValueChanged, PrefChange{index, s_values[index]});
+    FrameBroadcast(kPrefValueChanged, PrefChange{index, s_values[index]});
 }
 
 bool PrefApplyValue(uint32_t index, uint32_t value) {
@@ -184,7 +179,7 @@ void PrefSetWindow(uint32_t window, const PrefWindowRecord& record) { SetWindow(
 bool PrefApplyWindow(uint32_t window, const PrefWindowRecord& record) {
     if (PrefWindowRecordsEqual(PrefGetWindow(window), record)) return false;
     s_windows[window] = record;
-    Broadcast(kPrefWindowChanged, PrefWindowChange{window, &s_windows[window]});
+    FrameBroadcast(kPrefWindowChanged, PrefWindowChange{window, &s_windows[window]});
     return true;
 }
 

@@ -3,13 +3,14 @@
 #include "Platform/OsLocale.h"
 #include "Settings/Param.h"
 #include "Settings/Pref.h"
-#include "Ui/UiAccountName.h"
-#include "Ui/UiDialogs.h"
-#include "Ui/UiEvents.h"
-#include "Ui/UiLanguage.h"
+#include "Ui/Login/UiAccountName.h"
+#include "Ui/Kit/UiDialogs.h"
+#include "Ui/Kit/UiEvents.h"
+#include "Ui/Kit/UiLanguage.h"
+#include "Ui/Characters/UiPregame.h"
 #include "Ui/UiScreens.h"
-#include "Ui/UiWeb.h"
-#include "Ui/UiWindow.h"
+#include "Ui/Kit/UiWeb.h"
+#include "Ui/Kit/UiWindow.h"
 
 namespace {
 
@@ -17,7 +18,7 @@ constexpr int32_t kPregame = 5;
 
 class Game : public UiWindow {
     void OnCreate(UserWord) override {
-        FrameSubscribe(Frame(), kUiQueryState);
+        Listen(kUiQueryState, &Game::TellState);
         HFrame pregame = FrameCreate(Frame(), kFrFillsParent, kPregame, UiPregameProc);
         // Only now: who logs out wants to stay out.
         if (const char16_t* password = ParamGetString(kParamPassword); *password) UiPregameLogIn(pregame, password);
@@ -30,10 +31,8 @@ class Game : public UiWindow {
         if (notify.code == kUiPregameCreateAccount) CreateAccount();
     }
 
-    bool OnMessage(uint32_t code, void*, void* result) override {
-        if (code != kUiQueryState) return false;
-        if (HFrame pregame = FrameGetChild(Frame(), kPregame)) FrameData<UiState>(result) = UiPregameGetState(pregame);
-        return true;
+    void TellState(UiState& state) {
+        if (HFrame pregame = FrameGetChild(Frame(), kPregame)) state = UiPregameGetState(pregame);
     }
 
     // Players make their accounts on the web; those of China have a page of their own.

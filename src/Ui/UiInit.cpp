@@ -14,9 +14,9 @@
 #include "Settings/Pref.h"
 #include "Settings/StartupOptions.h"
 #include "Ui/Ui.h"
-#include "Ui/UiDevice.h"
-#include "Ui/UiEvents.h"
-#include "Ui/UiLanguage.h"
+#include "Ui/Options/UiDevice.h"
+#include "Ui/Kit/UiEvents.h"
+#include "Ui/Kit/UiLanguage.h"
 #include "Ui/UiScreens.h"
 
 namespace {
@@ -79,14 +79,3 @@ void UiShutdown() {
     ModelShutdown();
 }
 
-UiState UiGetState() {
-    UiState state = UiState::kNothing;
-    FrameBroadcast(kUiQueryState, nullptr, &state);
-    return state;
-}
-
-TextId UiRegionTextId(int32_t region) {
-    constexpr TextId kRegions[] = {2576, 2580, 2578, 2581, 2579, 2577, 2577};
-    if (region == kGcAnyRegion) return 2575;
-    return region >= 0 && region < int32_t(std::size(kRegions)) ? kRegions[region] : kTextNone;
-}

@@ -12,12 +12,12 @@
 #include "Net/Client/Gc.h"
 #include "Settings/Pref.h"
 #include "Ui/Kit/UiKit.h"
-#include "Ui/UiEvents.h"
-#include "Ui/UiLanguage.h"
+#include "Ui/Kit/UiEvents.h"
+#include "Ui/Kit/UiLanguage.h"
 #include "Ui/UiScreens.h"
 #include "Ui/UiScreenshot.h"
-#include "Ui/UiWeb.h"
-#include "Ui/UiWindow.h"
+#include "Ui/Kit/UiWeb.h"
+#include "Ui/Kit/UiWindow.h"
 
 namespace {
 
@@ -75,7 +75,7 @@ class Root : public UiWindow {
     void OnCreate(UserWord) override {
         EvtHandlerAdd(EvtType::kWindowMoved, SaveWindowPlace);
         FrameSubscribe(Frame(), kFrUpdate);
-        FrameSubscribe(Frame(), kUiOpenUrl);
+        Listen(kUiOpenUrl, [this](const std::string& address) { UiWebAsk(Frame(), address.c_str()); });
         FrameSubscribe(Frame(), kFrScreenChanged);
         ChooseTextSize();
         LoadMessageIcons();
@@ -123,12 +123,6 @@ class Root : public UiWindow {
     void OnAfterDraw() override {
         UiScreenshotFinish();
         FrameUnsubscribe(Frame(), kFrAfterDraw);
-    }
-
-    bool OnMessage(uint32_t code, void* data, void*) override {
-        if (code != kUiOpenUrl) return false;
-        UiWebAsk(Frame(), static_cast<const char*>(data));
-        return true;
     }
 
     // What must go on with every frame.

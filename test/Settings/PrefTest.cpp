@@ -29,14 +29,16 @@ std::vector<uint8_t> FromHex(std::string_view text) {
 std::string s_told;
 std::vector<std::string> s_saved[2];
 
+template <class Change>
+void KeepTold(NoticeListener& listener, UiEventCode<Change> notice) {
+    listener.Listen(notice, [notice](const Change& change) {
+        char text[64];
+        StrPrintfA(text, sizeof text, "%x:%u ", notice.code & 0xFFF, change.index);
+        s_told += text;
+    });
+}
+
 constexpr PrefNeighbours kNeighbours = {
-    .broadcast =
-        [](uint32_t notice, const void* data) {
-            auto& change = *static_cast<const PrefChange*>(data);
-            char text[64];
-            StrPrintfA(text, sizeof text, "%x:%u ", notice & 0xFFF, change.index);
-            s_told += text;
-        },
     .saveAccount = [](std::span<const uint8_t> blob) { s_saved[0].push_back(ToHex(blob)); },
     .saveCharacter = [](std::span<const uint8_t> blob) { s_saved[1].push_back(ToHex(blob)); },
     .getHomeRegion = [] { return 0; },
@@ -44,7 +46,12 @@ constexpr PrefNeighbours kNeighbours = {
 
 class Pref : public ::testing::Test {
 protected:
+    NoticeListener listener;
+
     Pref() {
+        KeepTold(listener, kPrefFlagChanged);
+        KeepTold(listener, kPrefValueChanged);
+        KeepTold(listener, kPrefWindowChanged);
         std::filesystem::create_directory(m_folder);
         m_archive = FileArchiveOpen((m_folder / "Qm.dat").u16string().c_str(), kFileRead | kFileWrite);
         FileArchiveSetDefault(m_archive);

@@ -1,7 +1,7 @@
 #include <cstring>
 
 #include "Engine/Controls/CtlText.h"
-#include "Ui/UiChSelect.h"
+#include "Ui/Characters/UiChSelect.h"
 #include "test/Engine/Controls/ControlTest.h"
 #include "test/Ui/CodedText.h"
 

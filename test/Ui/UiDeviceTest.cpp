@@ -4,7 +4,7 @@
 #include "Engine/Dx9/Dx9Ddi.h"
 #include "Engine/Graphics/GrDevice.h"
 #include "Settings/Param.h"
-#include "Ui/UiDevice.h"
+#include "Ui/Options/UiDevice.h"
 #include "test/Ui/Preferences.h"
 
 namespace {

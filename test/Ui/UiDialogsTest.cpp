@@ -7,9 +7,9 @@
 #include "Engine/Controls/CtlInstance.h"
 #include "Engine/Controls/CtlTextMl.h"
 #include "Platform/OsUrl.h"
-#include "Ui/UiDialogs.h"
-#include "Ui/UiEvents.h"
-#include "Ui/UiWeb.h"
+#include "Ui/Kit/UiDialogs.h"
+#include "Ui/Kit/UiEvents.h"
+#include "Ui/Kit/UiWeb.h"
 #include "test/Engine/Controls/ControlTest.h"
 #include "test/Ui/CodedText.h"
 #include "test/Ui/Preferences.h"
@@ -82,21 +82,17 @@ private:
         std::filesystem::temp_directory_path() / ("browser." + std::to_string(getpid()));
 };
 
-std::string s_asked;
-UserWord Desktop(const FrameMsg& msg, void* data, void* result) {
-    if (msg.code == kUiOpenUrl) s_asked = static_cast<const char*>(data);
-    return FrameDefaultProc(msg, data, result);
-}
-
 TEST_F(UiDialogs, HaveLinksToTheWeb) {
     OsUrlSetLanguage(0);
-    FrameSubscribe(FrameCreate(window, 0, 9, Desktop), kUiOpenUrl);
+    std::string asked;
+    NoticeListener desktop;
+    desktop.Listen(kUiOpenUrl, [&](const std::string& address) { asked = address; });
     HFrame link = Make(UiCtlUrlProc, 0, {100, 100, 300, 140}, 7, 13);
     CtlTextBtnActivate(link);
-    EXPECT_EQ(s_asked, "https://www.quellmark.example/support/support.html");
+    EXPECT_EQ(asked, "https://www.quellmark.example/support/support.html");
     UiCtlUrlSetLink(link, 25);
     CtlTextBtnActivate(link);
-    EXPECT_EQ(s_asked, "https://www.quellmark.example/herald/default.php?id=23&lang=en");
+    EXPECT_EQ(asked, "https://www.quellmark.example/herald/default.php?id=23&lang=en");
     EXPECT_EXIT(UiCtlUrlSetLink(link, 26), ::testing::ExitedWithCode(1), "");
 }
 

@@ -1,4 +1,4 @@
-#include "Ui/UiError.h"
+#include "Ui/Kit/UiError.h"
 #include "test/Engine/Frame/FrameTest.h"
 #include "test/Ui/CodedText.h"
 

@@ -4,8 +4,8 @@
 #include "Engine/Text/Text.h"
 #include "Platform/Install/InInstall.h"
 #include "Ui/Ui.h"
-#include "Ui/UiEvents.h"
-#include "Ui/UiLanguage.h"
+#include "Ui/Kit/UiEvents.h"
+#include "Ui/Kit/UiLanguage.h"
 #include "test/Engine/Controls/ControlTest.h"
 #include "test/Ui/Preferences.h"
 
@@ -21,17 +21,14 @@ protected:
         setenv("XDG_CONFIG_HOME", m_folder.c_str(), 1);
         setenv("LC_ALL", "de_DE.UTF-8", 1);
         LoadPreferences();
-        FrameSubscribe(FrameCreate(window, 0, 9, Screen), kUiQueryState);
+        m_screen.Listen(kUiQueryState, [](UiState& state) { state = s_state; });
     }
     ~UiLanguage() override { std::filesystem::remove_all(m_folder); }
 
     static inline UiState s_state = UiState::kLogin;
 
 private:
-    static UserWord Screen(const FrameMsg& msg, void* data, void* result) {
-        if (msg.code == kUiQueryState) FrameData<UiState>(result) = s_state;
-        return FrameDefaultProc(msg, data, result);
-    }
+    NoticeListener m_screen;
 
     const std::filesystem::path m_folder =
         std::filesystem::temp_directory_path() / ("language." + std::to_string(getpid()));

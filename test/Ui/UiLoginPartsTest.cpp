@@ -5,8 +5,8 @@
 #include "Engine/Controls/CtlList.h"
 #include "Platform/HostText.h"
 #include "Platform/OsLocale.h"
-#include "Ui/UiDialogs.h"
-#include "Ui/UiLogin.h"
+#include "Ui/Kit/UiDialogs.h"
+#include "Ui/Login/UiLogin.h"
 #include "test/Engine/Controls/ControlTest.h"
 
 namespace {

@@ -7,8 +7,8 @@
 #include "Engine/Controls/CtlFrameList.h"
 #include "Engine/Controls/CtlTextMl.h"
 #include "Net/Client/Gc.h"
-#include "Ui/UiAnnounce.h"
-#include "Ui/UiLogin.h"
+#include "Ui/Login/UiAnnounce.h"
+#include "Ui/Login/UiLogin.h"
 #include "test/Engine/Controls/ControlTest.h"
 #include "test/Ui/CodedText.h"
 
@@ -105,7 +105,7 @@ TEST_F(UiNews, AreShownAsSoonAsTheyArrive) {
     auto post = [&](GcPosted id) {
         const uint32_t region = 2;
         FrPosted posted = {uint32_t(id), 0, sizeof region, &region};
-        IFrameMsgBroadcast(kFrPosted, &posted);
+        FrameBroadcastCode(kFrPosted, &posted);
         Step(500);
         const HFrame first = CtlFrameListEnumItem(list, {kCtlListFirst}).frame;
         return ReadCoded(CtlTextMlGetTextBeforeMark(FrameGetChild(first, 1)).c_str());

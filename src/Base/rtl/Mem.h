@@ -2,6 +2,9 @@
 // so that the report of an exhausted heap can tell who asked last.
 #pragma once
 
+#include <type_traits>
+#include <utility>
+
 #include "Base/rtl/Types.h"
 
 enum MemFlags : uint32_t { kMemZero = 2 };  // fill the block with zeros
@@ -20,3 +23,12 @@ size_t MemMove(void* to, const void* from, size_t size);    // the ranges may ov
 void* MemCopy(void* to, const void* from, size_t size);     // they may not
 void MemFill(void* to, int value, size_t size);
 void MemZero(void* to, size_t size);
+
+// A T from the arguments of a constructor or, for a plain record, from its fields.
+template <class T, class... Args>
+T MemMake(Args&&... args) {
+    if constexpr (std::is_constructible_v<T, Args...>)
+        return T(std::forward<Args>(args)...);
+    else  // not every compiler makes these with parentheses
+        return T{std::forward<Args>(args)...};
+}

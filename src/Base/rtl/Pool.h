@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <memory>
-#include <type_traits>
 #include <utility>
 
 #include "Base/rtl/Mem.h"
@@ -21,10 +20,7 @@ public:
     T* Alloc(Args&&... args) {
         if (!m_free) Refill();
         Block* block = std::exchange(m_free, m_free->nextFree);
-        if constexpr (std::is_constructible_v<T, Args...>)
-            return new (block) T(std::forward<Args>(args)...);
-        else  // a plain record, for compilers that make these with braces only
-            return new (block) T{std::forward<Args>(args)...};
+        return new (block) T(MemMake<T>(std::forward<Args>(args)...));
     }
     void FreeBlock(T* element) {
         std::destroy_at(element);

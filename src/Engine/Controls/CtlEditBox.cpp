@@ -13,7 +13,7 @@ constexpr float kHintWidth = 200, kHintGap = 16, kHintFade = 0.15f;
 }  // namespace
 
 // The frame loses the focus only after its procedures are gone.
-CtlEditBox::~CtlEditBox() {
+void CtlEditBox::OnDetached() {
     if (!m_hasFocus) return;
     if (m_isImeOn) ImeDisable();
     ImeSetTyping(false);

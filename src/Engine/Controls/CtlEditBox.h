@@ -13,7 +13,8 @@ class CtlEditBox {
 public:
     CtlEditBox(HFrame frame, uint32_t style) : m_frame(frame), m_style(style), m_text(style) {}
     CtlEditBox(const CtlEditBox&) = delete;
-    virtual ~CtlEditBox();
+    virtual ~CtlEditBox() = default;
+    void OnDetached();
 
     // What depends on where the lines are.
     virtual void OnCreated();

@@ -11,8 +11,8 @@
 #include "Engine/Controls/CtlApi.h"
 #include "Engine/Frame/FrText.h"
 
-// Made in kFrAttached, deleted in kFrDetached. Whoever notifies the parent may find the frame gone afterwards, and this
-// with it.
+// Made in kFrAttached, given up in kFrDetached. Whoever notifies the parent may find the frame gone afterwards; the
+// instance stays until the outermost message has returned, so what needs the frame belongs into its OnDetached.
 template <class T>
 T& CtlInstance(const FrameMsg& msg) {
     EdCheck(*msg.user);
@@ -27,7 +27,8 @@ T& CtlInstanceCreate(const FrameMsg& msg, Args&&... args) {
 }
 template <class T>
 void CtlInstanceDelete(const FrameMsg& msg) {
-    delete &CtlInstance<T>(msg);
+    if constexpr (requires(T instance) { instance.OnDetached(); }) CtlInstance<T>(msg).OnDetached();
+    FrameDeleteAfterMessages(&CtlInstance<T>(msg), [](void* instance) { delete static_cast<T*>(instance); });
     *msg.user = 0;
 }
 

@@ -33,9 +33,8 @@ void CtlListBox::OnCreated() const {
     if (FrameProc skin = CtlListGetMetrics(m_frame).barSkin) FrameHandlerPush(GetBar(), skin, 0);
 }
 
-CtlListBox::~CtlListBox() {
+void CtlListBox::OnDetached() {
     for (uint32_t row = Count(); row-- > HeaderCount();) CtlNotify(m_frame, kCtlListRowDeleted, row);
-    if (m_images) HandleClose(m_images);
 }
 
 // Rows.

@@ -9,7 +9,8 @@ class CtlListBox {
 public:
     CtlListBox(HFrame frame, uint32_t style) : m_frame(frame), m_style(style) {}
     CtlListBox(const CtlListBox&) = delete;
-    ~CtlListBox();
+    ~CtlListBox() { HandleCloseSafe(m_images); }
+    void OnDetached();
     void Begin(const CtlListColumns* columns);
     void OnCreated() const;
 

@@ -5,6 +5,7 @@
 //     FrameSetRect(box, {100, 50}, {400, 300});
 #pragma once
 
+#include "Engine/Frame/FrNotice.h"
 #include "Engine/Frame/FrTypes.h"
 
 void FrameInitialize(HGrDevice device);
@@ -42,10 +43,15 @@ void FrameNotifyParent(HFrame frame, uint32_t code, void* data = nullptr, void* 
 void FrameSendPaint(HFrame frame, uint32_t kind, UserWord value, const FrRect& rect, uint32_t layer,
                     HGrModel* model = nullptr);
 
-// To every frame that subscribed to a code.
+// For the frames' own messages from kFrUpdate on. The game's notices are heard with a NoticeListener.
 void FrameSubscribe(HFrame frame, uint32_t code);
 void FrameUnsubscribe(HFrame frame, uint32_t code);
-void FrameBroadcast(uint32_t code, void* data = nullptr, void* result = nullptr);
+NoticeListener& FrameGetListener(HFrame frame);  // one that goes with the frame
+
+// For a procedure's own object: it is deleted when no message or notice is under way any more, since its frame may
+// have been destroyed from inside one of its functions.
+void FrameDeleteAfterMessages(void* object, void (*destroy)(void* object));
+
 
 // More procedures on top of a frame's own.
 uint32_t FrameHandlerPush(HFrame frame, FrameProc proc, uint32_t flags);

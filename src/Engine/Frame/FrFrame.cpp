@@ -95,7 +95,7 @@ FrameRecord::~FrameRecord() {
     FrCellsEnd(handle);
     IFrameRelationDone(*this);
     IFrameCacheInvalidate();
-    IFrameMsgRelease(*this);
+    subscriptions.ForgetAll();
     RemoveRecord(handle);
 }
 

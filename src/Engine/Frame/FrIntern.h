@@ -29,11 +29,6 @@ struct FrHandler {
     UserWord user = 0;
     uint32_t flags = 0;
 };
-struct FrSubscription {
-    FrameRecord* frame;
-    uint32_t code;
-    Link<FrSubscription> ofCode, ofFrame;
-};
 struct FrTimerNode {
     uint32_t id;
     float interval;
@@ -87,7 +82,7 @@ struct FrameRecord {
     uint32_t style;
     UserWord userData = 0;
     std::vector<std::unique_ptr<FrHandler>> handlers;  // the top one is last
-    List<FrSubscription, &FrSubscription::ofFrame> subscriptions;
+    NoticeListener subscriptions;
 
     // Its place in the tree.
     struct IdKey {
@@ -156,12 +151,11 @@ inline bool IFrameShownChanged(uint32_t before, uint32_t now) { return !(before 
 
 // Messages. Data that is only read may be const.
 UserWord IFrameMsgSend(FrameRecord& frame, uint32_t code, const void* data = nullptr, void* result = nullptr);
-void IFrameMsgBroadcast(uint32_t code, const void* data = nullptr, void* result = nullptr);
+
 void IFrameNotify(FrameRecord& frame, uint32_t code, void* data = nullptr, void* data2 = nullptr);
 void IFrameMsgInit(FrameRecord& frame, FrameProc proc, UserWord createParam);
 void IFrameMsgDetach(FrameRecord& frame);
-void IFrameMsgRelease(FrameRecord& frame);  // who still handles a message finds its word until the next recycling
-void IFrameMsgRecycle();
+void IFrameMsgRecycle();  // who still handles a message finds its word until then
 void IFrameMsgReleaseProcs();  // all frames are gone
 
 // The tree.

@@ -144,7 +144,7 @@ void OnImeState(const EvtInfo&, const void* data) {
     const FrChange change = {s_imeLanguage, static_cast<const EvtImeState*>(data)->flags};
     s_imeLanguage = change.now;
     SendToFocus(kFrImeState, data);
-    if (change.now != change.before) IFrameMsgBroadcast(kFrImeChanged, &change);
+    if (change.now != change.before) FrameBroadcastCode(kFrImeChanged, &change);
 }
 
 void OnReading(const EvtInfo&, const void* data) {
@@ -310,7 +310,7 @@ void FrameKeyHookRemove(HFrame frame) {
 
 void FrameKeySetBindings(const FrKeyBindings& bindings) {
     s_bindings = bindings;
-    IFrameMsgBroadcast(kFrKeysChanged);
+    FrameBroadcastCode(kFrKeysChanged);
 }
 
 const FrKeyBindings& FrameKeyGetBindings() { return s_bindings; }

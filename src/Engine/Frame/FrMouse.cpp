@@ -188,7 +188,7 @@ void IFrameMouseSetOver(HFrame frame) {
     const HFrame old = s_over;
     IFrameMoveMark(s_over, frame, kFrIsMouseOver, kFrMouseOver);
     const FrChange change = {FrameIsValid(old) ? old : 0, s_over};
-    IFrameMsgBroadcast(kFrMouseOverChanged, &change);
+    FrameBroadcastCode(kFrMouseOverChanged, &change);
     IFrameCursorDisplay(s_over);
 }
 

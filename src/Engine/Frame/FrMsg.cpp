@@ -1,15 +1,10 @@
 #include <algorithm>
 #include <functional>
-#include <unordered_map>
 
-#include "Base/rtl/Pool.h"
 #include "Engine/Frame/FrIntern.h"
+#include "Engine/Frame/FrMessageScope.h"
 
 namespace {
-
-using Subscriptions = List<FrSubscription, &FrSubscription::ofCode>;
-std::unordered_map<uint32_t, Subscriptions> s_subscriptions;  // by code
-Pool<FrSubscription> s_subscriptionPool;
 
 std::vector<FrameProc> s_procs;  // sorted; all that were used since there were no frames
 std::vector<std::unique_ptr<FrHandler>> s_oldHandlers;
@@ -24,6 +19,7 @@ void RegisterProc(FrameProc proc) {
 }
 
 UserWord Call(FrameRecord& frame, uint32_t index, uint32_t code, void* data, void* result) {
+    const FrMessageScope scope;
     FrHandler& handler = *frame.handlers[index];
     return handler.proc({frame.handle, code, &handler.user, frame.style, handler.flags, index}, data, result);
 }
@@ -31,12 +27,6 @@ UserWord Call(FrameRecord& frame, uint32_t index, uint32_t code, void* data, voi
 void Attach(FrameRecord& frame, uint32_t index, UserWord createParam) {
     frame.handlers[index]->flags |= FrHandler::kActive;
     Call(frame, index, kFrAttached, &createParam, nullptr);
-}
-
-FrSubscription* FindSubscription(const FrameRecord& frame, uint32_t code) {
-    for (FrSubscription* subscription : frame.subscriptions)
-        if (subscription->code == code) return subscription;
-    return nullptr;
 }
 
 }  // namespace
@@ -75,10 +65,6 @@ void IFrameMsgDetach(FrameRecord& frame) {
     frame.handlers.clear();
 }
 
-void IFrameMsgRelease(FrameRecord& frame) {
-    while (FrSubscription* subscription = frame.subscriptions.First()) s_subscriptionPool.FreeBlock(subscription);
-}
-
 void IFrameMsgRecycle() { s_oldHandlers.clear(); }
 
 void IFrameMsgReleaseProcs() {
@@ -95,19 +81,6 @@ UserWord IFrameMsgSend(FrameRecord& frame, uint32_t code, const void* data, void
             return Call(frame, i, code, const_cast<void*>(data), result);
     }
     return 0;
-}
-
-// Who subscribes meanwhile is left out, and who goes meanwhile leaves the list by itself.
-void IFrameMsgBroadcast(uint32_t code, const void* data, void* result) {
-    auto found = s_subscriptions.find(code);
-    if (found == s_subscriptions.end()) return;
-    Subscriptions& served = found->second;
-    Subscriptions waiting;
-    waiting.Splice(served.First(), served.Last());
-    while (FrSubscription* subscription = waiting.First()) {
-        served.InsertLast(subscription);
-        IFrameMsgSend(*subscription->frame, code, data, result);
-    }
 }
 
 void IFrameNotify(FrameRecord& frame, uint32_t code, void* data, void* data2) {
@@ -152,21 +125,13 @@ void FrameSendPaint(HFrame frame, uint32_t kind, UserWord value, const FrRect& r
 
 void FrameSubscribe(HFrame frame, uint32_t code) {
     FrameRecord& record = IFrameGetRecord(frame);
-    if (FindSubscription(record, code)) return;
-    FrSubscription* subscription = s_subscriptionPool.Alloc(&record, code);
-    record.subscriptions.InsertLast(subscription);
-    s_subscriptions[code].InsertLast(subscription);
+    record.subscriptions.ListenToCode(
+        code, [&record, code](const void* data, void* result) { IFrameMsgSend(record, code, data, result); });
 }
 
-void FrameUnsubscribe(HFrame frame, uint32_t code) {
-    if (FrSubscription* subscription = FindSubscription(IFrameGetRecord(frame), code))
-        s_subscriptionPool.FreeBlock(subscription);
-}
+void FrameUnsubscribe(HFrame frame, uint32_t code) { IFrameGetRecord(frame).subscriptions.ForgetCode(code); }
 
-void FrameBroadcast(uint32_t code, void* data, void* result) {
-    EdCheck(code >= kFrFirstOwnCode);
-    IFrameMsgBroadcast(code, data, result);
-}
+NoticeListener& FrameGetListener(HFrame frame) { return IFrameGetRecord(frame).subscriptions; }
 
 uint32_t FrameHandlerPush(HFrame frame, FrameProc proc, uint32_t flags) {
     FrameRecord& record = IFrameGetRecord(frame);

@@ -53,7 +53,7 @@ void IFrameSetScreenSize(uint32_t width, uint32_t height) {
     }
     const bool isNew = width != s_screen.width || height != s_screen.height;
     s_screen = {width, height, Vec2Scale(size, 1 / scale), 1 / scale};
-    if (isNew) IFrameMsgBroadcast(kFrScreenChanged);
+    if (isNew) FrameBroadcastCode(kFrScreenChanged);
 }
 
 FrRect IFrameGetScreen() { return {0, 0, s_screen.size.x, s_screen.size.y}; }
@@ -128,7 +128,7 @@ void FrameSetLanguage(uint32_t language, uint32_t flags) {
     }
     IFrameTitlesChangeLanguage();
     const FrLanguage data = {language, flags & kFrLanguagePreview ? 1u : 0u};
-    IFrameMsgBroadcast(kFrLanguageChanged, &data);
+    FrameBroadcastCode(kFrLanguageChanged, &data);
 }
 
 void FrameSetTextSize(int32_t size) {

@@ -70,21 +70,21 @@ void OnElapsed(const EvtInfo&, const void* data) {
     if (s_frameTime <= 0) return;
     IFrameRecycleHandles();
     const FrUpdate update = {s_frameTime, s_stepTime};
-    IFrameMsgBroadcast(kFrFrameTime, &update);
+    FrameBroadcastCode(kFrFrameTime, &update);
 }
 
 void Draw(float seconds) {
     IRectLayoutRun();
     IFrameMouseRefresh();
     GrDeviceApplySettings(nullptr);
-    IFrameMsgBroadcast(kFrDraw, &seconds);
+    FrameBroadcastCode(kFrDraw, &seconds);
     IFrameContentTick(seconds);
     IFrameCursorApply();
     if (std::exchange(s_needsClear, false)) GrDeviceClear(nullptr, kGrClearColor | kGrClearDepth, 0);
     IFrameCacheDraw(seconds);
     if (s_capture) s_capture->Save();
     GrDeviceFlush(nullptr);  // from here on, frames may change again
-    IFrameMsgBroadcast(kFrAfterDraw);
+    FrameBroadcastCode(kFrAfterDraw);
     GrDeviceEndFrame(nullptr);
 }
 
@@ -93,7 +93,7 @@ void OnFrame(const EvtInfo& info, const void*) {
     EdCheck(info.mask != 0);
     if (s_frameTime <= 0) return;
     const FrUpdate update = {s_frameTime, s_stepTime, info.mask};
-    IFrameMsgBroadcast(kFrUpdate, &update);
+    FrameBroadcastCode(kFrUpdate, &update);
     IFrameTimerTick(s_stepTime);
     if (!s_canDraw) {
         s_undrawnTime += s_frameTime;
@@ -118,7 +118,7 @@ void OnCapture(const EvtInfo&, const void* data) { FrameCursorShow(static_cast<c
 void OnMessage(const EvtInfo&, const void* data) {
     const auto& message = *static_cast<const EvtMessage*>(data);
     const FrPosted posted = {message.id, message.tag, message.size, message.Data()};
-    IFrameMsgBroadcast(kFrPosted, &posted);
+    FrameBroadcastCode(kFrPosted, &posted);
 }
 
 constexpr FrEventHandler kHandlers[] = {

@@ -1,25 +1,40 @@
 #include "Net/Client/GameMsg.h"
 
+#include <map>
+
 uint32_t g_gameMsgDropped = 0;
 
 namespace {
 
+struct Tables {
+    std::span<const MsgFieldList> sends;
+    std::span<const MsgRecvDef> receives;
+};
+std::map<const MsgRecvDef*, Tables> s_joined;
 MsgConn* s_conn;
 
 }  // namespace
 
+void GameMsgJoin(std::span<const MsgFieldList> sends, std::span<const MsgRecvDef> receives) {
+    s_joined[receives.data()] = {sends, receives};
+}
+
 void GameMsgRegister() {
-    AcctMsgRegister();
+    for (const auto& [key, tables] : s_joined) MsgChannelRegister(kGameChannel, tables.sends, tables.receives);
+
     AgMsgRegister();
     CharMsgRegister();
-    CiMsgRegister();
-    CtMsgRegister();
     GdMsgRegister();
-    GuMsgRegister();
+
     ItMsgRegister();
     MsMsgRegister();
-    PyMsgRegister();
     TrdMsgRegister();
+
+    AcctMsgRegister();
+    CiMsgRegister();
+    CtMsgRegister();
+    GuMsgRegister();
+    PyMsgRegister();
 }
 
 MsgConn* GcGetGameConn() { return s_conn; }

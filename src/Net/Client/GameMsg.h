@@ -9,20 +9,24 @@
 
 constexpr uint32_t kGameChannel = 0;
 
+// A service adds its tables to the channel, before the network starts. They must stay.
+void GameMsgJoin(std::span<const MsgFieldList> sends, std::span<const MsgRecvDef> receives);
 // Registers the tables of all services. Call it each time before the network starts: the channel ends with it.
 void GameMsgRegister();
 
-void AcctMsgRegister();
 void AgMsgRegister();
 void CharMsgRegister();
-void CiMsgRegister();
-void CtMsgRegister();
 void GdMsgRegister();
-void GuMsgRegister();
+
 void ItMsgRegister();
 void MsMsgRegister();
-void PyMsgRegister();
 void TrdMsgRegister();
+
+void AcctMsgRegister();
+void CiMsgRegister();
+void CtMsgRegister();
+void GuMsgRegister();
+void PyMsgRegister();
 
 MsgConn* GcGetGameConn();           // null: not in a game
 void GcSetGameConn(MsgConn* conn);  // for the module that opens it

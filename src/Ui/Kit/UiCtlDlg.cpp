@@ -115,7 +115,9 @@ UserWord UiCtlDlgProc(const FrameMsg& msg, void* data, void* result) {
     switch (msg.code) {
         case kFrAttached:
             dialog.RegisterEscape();
-            FrameSubscribe(msg.frame, kPrefFlagChanged);
+            FrameGetListener(msg.frame).Listen(kPrefFlagChanged, [msg](const PrefChange& change) {
+                if (change.index == kPrefEscapeKeepsWindows) Dialog(msg).RegisterEscape();
+            });
             break;
         case kFrQueryInsets: FrameData<FrInsets>(result) = dialog.Insets(); return 0;
         case kFrHitTestOuter: dialog.HitTest(FrameData<FrHitTest>(data)); return 0;
@@ -125,13 +127,8 @@ UserWord UiCtlDlgProc(const FrameMsg& msg, void* data, void* result) {
             break;
         case kFrPartChanged: UiRedrawClose(msg.frame, FrameData<FrPartChanged>(data)); break;
         case kFrMoveEnd:
-        case kFrSizeEnd: {
-            HFrame frame = msg.frame;
-            if (!(msg.flags & kUiDlgIsQuiet)) FrameBroadcast(kUiDlgPlaced, &frame);
-            break;
-        }
-        case kPrefFlagChanged:
-            if (FrameData<PrefChange>(data).index == kPrefEscapeKeepsWindows) dialog.RegisterEscape();
+        case kFrSizeEnd:
+            if (!(msg.flags & kUiDlgIsQuiet)) FrameBroadcast(kUiDlgPlaced, msg.frame);
             break;
         case UiCtlSetBodyColor:
             if (CtlAssign(*msg.user, UserWord(UiCtlSetBodyColor.Read(data)))) FrameContentClear(msg.frame);

@@ -27,7 +27,10 @@ struct FakeD3DState {
     template <class... Args>
     D3DResult Add(const char* format, Args... args) {
         char text[128];
-        std::snprintf(text, sizeof text, format, args...);
+        if constexpr (sizeof...(args) == 0)
+ std::snprintf(text, sizeof text, "%s", format);
+ else
+ std::snprintf(text, sizeof text, format, args...);
         calls.emplace_back(text);
         return D3D_OK;
     }

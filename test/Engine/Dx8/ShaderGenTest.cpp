@@ -9,7 +9,7 @@ using Matrix = std::array<std::array<float, 4>, 4>;
 using Words = std::vector<uint32_t>;
 
 constexpr uint32_t kPlainFormat = D3DFVF_XYZ | 1 << kD3DFvfTexCountShift;
-constexpr uint32_t kNumber0 = From(kConstant, kDx8Numbers, kX), kNumber1 = From(kConstant, kDx8Numbers, kZ);
+constexpr uint32_t kDx8Numbers, kX), kNumber1 = From(kConstant, kDx8Numbers, kZ);
 
 Words TokensOf(const Dx8ShaderCode& code) { return {code.tokens.begin(), code.tokens.end()}; }
 Words WordsOf(std::initializer_list<Words> instructions) {
@@ -42,7 +42,7 @@ TEST(Dx8ShaderGen, ReadsOnlyWhatItNeeds) {
     key.stages[1].source = D3DTSS_TCI_CAMERASPACEPOSITION;
     const Words tokens = TokensOf(Dx8ShaderGenerate(key));
     const Words unused = {kD3DOpMov, To(kTextureOut, 0, 3), kNumber1};
-    EXPECT_NE(std::ranges::search(tokens, unused).begin(), tokens.end());
+    EXPECT_NE(std::search(tokens.begin(), tokens.end(), unused.begin(), unused.end()), tokens.end());
 }
 
 // A drawing that goes through a generated shader looks as one that the device transforms and lights.

@@ -59,7 +59,7 @@ TEST_F(FrFrame, CanGoInsideEveryMessage) {
         {"focus", [] { FrameSetFocus(frames[1]); }},
         {"invalidate", [] { FrameInvalidate(frames[2]); }},
         {"fade", [] { FrameSetAlpha(frames[0], 0); }},
-        {"broadcast", [] { FrameBroadcast(100); }},
+        {"broadcast", [] { FrameBroadcastCode(100); }},
         {"create", [] { FrameDestroy(Make(5, frames[2])); }},
         {"step", [] {}},
     };
@@ -160,7 +160,7 @@ TEST_F(FrFrame, HearBroadcastsInTheOrderOfTheirSubscriptions) {
     for (int32_t i = 0; i < 5; ++i) frames[i] = Make(i + 1);
     for (int i : {2, 0, 1, 3, 2}) FrameSubscribe(frames[i], 100);
     Log({100});
-    FrameBroadcast(100);
+    FrameBroadcastCode(100);
     EXPECT_EQ(TakeLog(), "3:100=0 1:100=0 2:100=0 4:100=0");
     // One that goes or leaves isn't reached any more, one that comes only the next time. What is sent meanwhile goes to
     // those who had their turn.
@@ -169,9 +169,9 @@ TEST_F(FrFrame, HearBroadcastsInTheOrderOfTheirSubscriptions) {
         FrameDestroy(frames[1]);
         FrameUnsubscribe(frames[3], 100);
         FrameSubscribe(frames[4], 100);
-        FrameBroadcast(100, FrameFromValue(1));
+        FrameBroadcastCode(100, FrameFromValue(1));
     });
-    FrameBroadcast(100);
+    FrameBroadcastCode(100);
     EXPECT_EQ(TakeLog(), "3:100=0 1:100=0 3:100=1 1:100=1 5:100=1");
 }
 

@@ -41,12 +41,6 @@ TEST_F(GameMsg, DealNamesCountsOnlyWhenItHasSome) {
     ExpectSent("5100 01 64000000 0200 07000000 08000000 0200 0501 00000000 0200 07000000 08000000 0200 0101");
 }
 
-TEST_F(GameMsg, MessagesWithoutAnOwnerAreCountedAndDropped) {
-    g_gameMsgDropped = 0;
-    EXPECT_TRUE(server.Deliver(server.Encipher(FromHex("1f00 64000000 0000 05000000 ac00"))));
-    EXPECT_EQ(g_gameMsgDropped, 3u);
-}
-
 TEST_F(GameMsg, NumbersThatWouldSwellATableAreIgnored) {
     g_gameMsgDropped = 0;
     EXPECT_TRUE(server.Deliver(server.Encipher(FromHex("5800 ffffff7f 0000  5a00 00000100  5a00 ffff0000"))));

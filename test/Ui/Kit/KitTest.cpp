@@ -247,8 +247,6 @@ TEST_F(Kit, DialogsKnowTheirParts) {
 }
 
 TEST_F(Kit, EscapeClosesDialogsUnlessThePlayerKeepsThem) {
-    PrefSetNeighbours(
-        {.broadcast = [](uint32_t notice, const void* data) { FrameBroadcast(notice, const_cast<void*>(data)); }});
     const struct {
         uint32_t flags;
         bool keeps, closes;

@@ -1,0 +1,173 @@
+#include "sample/servers/Common/Accounts.h"
+
+#include <algorithm>
+#include <bit>
+#include <stdexcept>
+
+#include "Base/crypt/Cpt.h"
+#include "Base/rtl/Log.h"
+#include "Base/rtl/Str.h"
+#include "sample/servers/Common/Bytes.h"
+
+namespace {
+
+constexpr std::u16string_view kAccount = u"Account ", kCharacter = u"Character ";
+
+std::u16string ToHex(std::span<const uint8_t> bytes) {
+    std::u16string text;
+    for (uint8_t byte : bytes) (text += char16_t(StrHexDigit(byte >> 4))) += char16_t(StrHexDigit(byte & 15));
+    return text;
+}
+std::vector<uint8_t> FromHex(std::u16string_view text) {
+    std::vector<uint8_t> bytes;
+    for (; text.size() >= 2; text = text.substr(2)) {
+        char16_t pair[] = {text[0], text[1], 0};
+        bytes.push_back(uint8_t(StrToUIntW(pair, nullptr, 16)));
+    }
+    return bytes;
+}
+
+Id16 MakeId(std::u16string_view name) {
+    CptDigest digest = CptHashBuffer(name.data(), name.size() * sizeof name[0]);
+    Id16 id;
+    memcpy(id.data(), digest.data(), id.size());
+    return id;
+}
+
+Character ReadCharacter(HProfile profile, const std::u16string& name) {
+    std::u16string section = std::u16string(kCharacter) + name;
+    return {.name = name,
+            .map = ProfileGetUInt(profile, section.c_str(), u"map", 0),
+            .looks = ProfileGetUInt(profile, section.c_str(), u"looks", 0),
+            .level = ProfileGetUInt(profile, section.c_str(), u"level", 0),
+            .summary = FromHex(ProfileGetString(profile, section.c_str(), u"summary", u""))};
+}
+
+constexpr const char16_t* kFriendKeys[] = {u"friends", u"ignored"};  // by kind, from 1
+
+std::vector<std::u16string> ReadList(HProfile profile, const char16_t* section, const char16_t* key) {
+    std::vector<std::u16string> list;
+    for (uint32_t i = 0;; ++i) {
+        std::u16string text = ProfileGetString(profile, section, key, u"", i);
+        if (text.empty()) return list;
+        list.push_back(text);
+    }
+}
+
+std::vector<uint32_t> ReadNumbers(HProfile profile, const char16_t* section, const char16_t* key) {
+    std::vector<uint32_t> numbers;
+    for (const std::u16string& text : ReadList(profile, section, key)) numbers.push_back(StrToUIntW(text.c_str()));
+    return numbers;
+}
+void WriteNumbers(HProfile profile, const char16_t* section, const char16_t* key, std::span<const uint32_t> numbers) {
+    for (uint32_t i = 0; i < numbers.size(); ++i) ProfileSetUInt(profile, section, key, numbers[i], i);
+}
+
+constexpr struct {
+    const char16_t* key;
+    uint32_t Account::*member;
+} kNumbers[] = {
+    {u"licence", &Account::licence}, {u"unconfirmed", &Account::isUnconfirmed}, {u"expires", &Account::expires}};
+
+Account ReadAccount(HProfile profile, const char16_t* section) {
+    Account account = {.name = section + kAccount.size(),
+                       .password = {},
+                       .characters = {},
+                       .friends = {},
+                       .preferences = FromHex(ProfileGetString(profile, section, u"preferences", u"")),
+                       .card = ReadNumbers(profile, section, u"card"),
+                       .cardAnswer = ProfileGetString(profile, section, u"cardAnswer", u""),
+                       .closed = ReadNumbers(profile, section, u"closed")};
+    for (const auto& [key, member] : kNumbers) account.*member = ProfileGetUInt(profile, section, key, 0);
+    auto digest = FromHex(ProfileGetString(profile, section, u"digest", u""));
+    if (digest.size() == account.password.size())
+        std::ranges::copy(digest, account.password.begin());
+    else
+        account.password = MakePasswordDigest(account.name, ProfileGetString(profile, section, u"password", u""));
+    for (const std::u16string& name : ReadList(profile, section, u"characters"))
+        account.characters.push_back(ReadCharacter(profile, name));
+    for (uint32_t kind = 1; kind <= std::size(kFriendKeys); ++kind)
+        for (const std::u16string& name : ReadList(profile, section, kFriendKeys[kind - 1]))
+            account.friends.push_back({name, kind});
+    return account;
+}
+
+}  // namespace
+
+Id16 Character::Id() const { return MakeId(name); }
+
+std::vector<uint8_t> Character::Summary() const {
+    if (!summary.empty()) return summary;
+    constexpr uint32_t kVersion = 6, kCampaign = 1;
+    std::string bytes =
+        Bytes().U16(kVersion).U16(map).U32(0).U32(looks).Zeros(16).U32(kCampaign | level << 4).U8(0).U32(0).ToString();
+    return {bytes.begin(), bytes.end()};
+}
+
+Id16 Account::Id() const { return MakeId(name); }
+
+Character* Account::Find(std::u16string_view character) {
+    auto found = std::ranges::find(characters, character, &Character::name);
+    return found != characters.end() ? &*found : nullptr;
+}
+
+Accounts::Accounts(const std::u16string& path) : m_path(path) {
+    if (path.empty()) return;
+    HProfile profile = ProfileCreate();
+    if (!ProfileAddFile(profile, path.c_str())) throw std::runtime_error("the accounts can't be read");
+    HProfSectionEnum sections = ProfileSectionEnumCreate(profile);
+    while (const char16_t* section = ProfileSectionEnumNext(sections))
+        if (std::u16string_view(section).starts_with(kAccount)) m_accounts.push_back(ReadAccount(profile, section));
+    HandleClose(sections);
+    HandleClose(profile);
+}
+
+Account* Accounts::Find(std::u16string_view name) {
+    auto found = std::ranges::find(m_accounts, name, &Account::name);
+    return found != m_accounts.end() ? &*found : nullptr;
+}
+
+Account* Accounts::Find(const Id16& id) {
+    auto found = std::ranges::find(m_accounts, id, &Account::Id);
+    return found != m_accounts.end() ? &*found : nullptr;
+}
+
+bool Accounts::HasCharacter(std::u16string_view name) {
+    return std::ranges::any_of(m_accounts, [&](Account& account) { return account.Find(name); });
+}
+
+void Accounts::Save() const {
+    if (m_path.empty()) return;
+    HProfile profile = ProfileCreate();
+    for (const Account& account : m_accounts) {
+        std::u16string section = std::u16string(kAccount) + account.name;
+        ProfileSetString(profile, section.c_str(), u"digest", ToHex(account.password).c_str());
+        ProfileSetString(profile, section.c_str(), u"preferences", ToHex(account.preferences).c_str());
+        for (const auto& [key, member] : kNumbers) ProfileSetUInt(profile, section.c_str(), key, account.*member);
+        WriteNumbers(profile, section.c_str(), u"card", account.card);
+        ProfileSetString(profile, section.c_str(), u"cardAnswer", account.cardAnswer.c_str());
+        WriteNumbers(profile, section.c_str(), u"closed", account.closed);
+        uint32_t counts[std::size(kFriendKeys)] = {};
+        for (const Friend& other : account.friends)
+            ProfileSetString(profile, section.c_str(), kFriendKeys[other.kind - 1], other.name.c_str(),
+                             counts[other.kind - 1]++);
+        uint32_t index = 0;
+        for (const Character& character : account.characters) {
+            ProfileSetString(profile, section.c_str(), u"characters", character.name.c_str(), index++);
+            std::u16string own = std::u16string(kCharacter) + character.name;
+            ProfileSetUInt(profile, own.c_str(), u"map", character.map);
+            ProfileSetUInt(profile, own.c_str(), u"looks", character.looks);
+            ProfileSetUInt(profile, own.c_str(), u"level", character.level);
+            ProfileSetString(profile, own.c_str(), u"summary", ToHex(character.summary).c_str());
+        }
+    }
+    if (!ProfileSaveFile(profile, m_path.c_str())) LogPrintf(2, "the accounts can't be written");
+    HandleClose(profile);
+}
+
+// The digest that clients prove: of the password's characters and those of the account's name in lower case.
+Digest MakePasswordDigest(std::u16string_view account, std::u16string_view password) {
+    std::u16string text(password);
+    for (char16_t c : account) text += c >= 'A' && c <= 'Z' ? char16_t(c + 32) : c;
+    return std::bit_cast<Digest>(CptHashBuffer(text.data(), text.size() * sizeof text[0]));
+}

@@ -1,0 +1,76 @@
+// The accounts of the stand-in login server and their characters, in a text file that people write too:
+//
+//     [Account ana@example.com]
+//     password = open sesame
+//     characters = Ana Lys, Bero Lys
+//     friends = Dora Lys                 ; optional, as all that follows
+//     licence = 16                       ; that was accepted last; without it, the latest
+//     unconfirmed = 1                    ; the player hasn't confirmed the address
+//     card = 0, 40, 80                   ; fields of a security card that are asked for,
+//     cardAnswer = 123                   ; and what it has there
+//     closed = 90, 12                    ; for so many minutes, and why; 0: for good
+//     expires = 1                        ; once in the game, the player has to log in again
+//
+//     [Character Ana Lys]
+//     map = 1
+//     looks = 0x1234
+//     level = 20                         ; until it has been played
+//
+// What players change is written back. Without a file it is forgotten when the servers end.
+#pragma once
+
+#include "Engine/Archive/Profile.h"
+#include "sample/servers/Common/ClientMessage.h"
+
+using Digest = std::array<uint8_t, 20>;
+
+struct Character {
+    std::u16string name;
+    uint32_t map = 0;
+    uint32_t looks = 0;
+    uint32_t level = 0;            // to begin with
+    std::vector<uint8_t> summary;  // as the game has last sent it; empty: not yet
+
+    Id16 Id() const;
+    std::vector<uint8_t> Summary() const;  // what the game shows of it before it is played
+};
+
+struct Friend {
+    std::u16string name;
+    uint32_t kind;  // 1: a friend, 2: ignored
+};
+
+struct Account {
+    std::u16string name;
+    Digest password;  // a digest of it
+    std::vector<Character> characters;
+    std::vector<Friend> friends;
+    std::vector<uint8_t> preferences;
+
+    // What stands between the player and the game.
+    uint32_t licence = 0;  // 0: the latest
+    uint32_t isUnconfirmed = 0;
+    uint32_t expires = 0;
+    std::vector<uint32_t> card;
+    std::u16string cardAnswer;
+    std::vector<uint32_t> closed;
+
+    Id16 Id() const;
+    Character* Find(std::u16string_view character);
+};
+
+class Accounts {
+public:
+    explicit Accounts(const std::u16string& path);
+
+    Account* Find(std::u16string_view name);
+    Account* Find(const Id16& id);
+    bool HasCharacter(std::u16string_view name);  // in any account
+    void Save() const;
+
+private:
+    std::u16string m_path;
+    std::vector<Account> m_accounts;
+};
+
+Digest MakePasswordDigest(std::u16string_view account, std::u16string_view password);

@@ -1,0 +1,88 @@
+#include "sample/servers/Common/SecureSession.h"
+
+#include <stdexcept>
+
+#include "Base/crypt/BigNum.h"
+#include "Host/HostSystem.h"
+#include "Net/Msg/MsgKey.h"
+
+namespace {
+
+constexpr uint8_t kClientKey = 0, kKeyReply = 1, kRefusal = 2;
+constexpr uint32_t kRefusalForTests = 33;
+
+// The private half of the key that clients are built with, as long as nobody gives them another one: the SHA-512 of
+// "Quellmark stand-in server". It is no secret, so these servers are not for the open network.
+constexpr uint8_t kPrivateKey[64] = {
+    0xf5, 0x66, 0x3f, 0x6f, 0x96, 0xcc, 0x74, 0xab, 0xae, 0x23, 0xf1, 0xce, 0x55, 0xff, 0x2d, 0x6c,
+    0x48, 0x7d, 0xb2, 0x69, 0xb4, 0x30, 0x74, 0x91, 0xa2, 0xbc, 0x5d, 0xb0, 0x51, 0x0b, 0x38, 0x50,
+    0xee, 0x77, 0xfa, 0x57, 0x54, 0x8a, 0xd0, 0x67, 0xcd, 0x47, 0x66, 0xc2, 0x8c, 0xbd, 0x75, 0x1f,
+    0x13, 0x0a, 0x68, 0x84, 0x93, 0x24, 0xf2, 0x4b, 0xba, 0xae, 0x07, 0xed, 0x5d, 0xb3, 0xe1, 0x2c,
+};
+
+}  // namespace
+
+void SecureSession::OnReceive(ByteCursor& data) {
+    if (m_preambleSize) {
+        if (data.size() < m_preambleSize) return;
+        uint32_t refusal = OnPreamble(data.first(m_preambleSize));
+        data = data.subspan(std::exchange(m_preambleSize, 0));
+        if (m_fault == SecureFault::kRefuse) refusal = kRefusalForTests;
+        if (refusal) return Refuse(refusal);
+    }
+    if (!m_fromClient) {
+        if (data.size() < 2 || data.size() < data[1]) return;
+        if (data[0] != kClientKey || data[1] < 2) throw std::runtime_error("the client sends no key");
+        ByteCursor clientPublic = data.subspan(2, data[1] - 2u);
+        data = data.subspan(data[1]);
+        if (m_fault == SecureFault::kSilent) return;
+        AgreeOnKey(clientPublic);
+        OnStart();
+    }
+    size_t known = m_plain.size();
+    m_plain.insert(m_plain.end(), data.begin(), data.end());
+    data = {};
+    std::span<uint8_t> added = std::span(m_plain).subspan(known);
+    m_fromClient->Apply(added, added.data());
+    ByteCursor rest = m_plain;
+    while (auto message = TakeMessage(rest, m_layouts)) OnMessage(*message);
+    m_plain.assign(rest.begin(), rest.end());
+}
+
+void SecureSession::AgreeOnKey(ByteCursor clientPublic) {
+    const MsgKeyParams& params = MsgServerKeyParams();
+    BigNum shared =
+        BigNumModExp(BigNumInitBytes(clientPublic), BigNumInitBytes(kPrivateKey), BigNumInitBytes(params.prime));
+    Array<uint8_t> secret = BigNumGetBytes(shared);
+    MsgSecret key;
+    HostRandomBytes(key.data(), key.size());
+    m_connection.Send(Bytes().U8(kKeyReply).U8(2 + sizeof key).Add(key));
+    for (uint32_t i = 0; i < key.size() && i < secret.Count(); ++i) key[i] ^= secret[i];
+    m_toClient = m_fromClient = MsgCipherInit(key);
+}
+
+void SecureSession::Send(const Bytes& message) {
+    std::span<const uint8_t> plain = message;
+    std::vector<uint8_t> bytes(plain.size());
+    m_toClient->Apply(plain, bytes.data());
+    m_connection.Send(bytes);
+}
+
+void SecureSession::SendAnswer(const Bytes& message) {
+    if (m_fault != SecureFault::kCut) return Send(message);
+    std::span<const uint8_t> plain = message;
+    Send(Bytes().Add(plain.first(plain.size() - 1)));
+    m_connection.Close();
+}
+
+void SecureSession::Refuse(uint32_t reason) {
+    m_connection.Send(Bytes().U8(kRefusal).U8(6).U32(reason));
+    m_connection.Close();
+}
+
+SecureFault ReadFault(HProfile settings, const char16_t* section) {
+    constexpr std::u16string_view kFaults[] = {u"", u"silent", u"refuse", u"cut"};
+    auto fault = std::ranges::find(kFaults, std::u16string_view(ProfileGetString(settings, section, u"fault", u"")));
+    if (fault == std::end(kFaults)) throw std::runtime_error("there is no such fault");
+    return SecureFault(fault - kFaults);
+}

@@ -1,0 +1,30 @@
+#include "sample/servers/Common/World.h"
+
+#include <chrono>
+#include <filesystem>
+
+void GameService::Send(const Bytes& message) const { m_player.Tell(message); }
+
+void GameService::SendToMap(const Bytes& message) const {
+    Send(message);
+    for (Player* other : Neighbours()) other->Tell(message);
+}
+
+std::vector<Player*> GameService::Neighbours() const {
+    std::vector<Player*> others;
+    for (Player* other : m_world.players)
+        if (other != &m_player && other->hasEntered && other->map == m_player.map) others.push_back(other);
+    return others;
+}
+
+uint32_t ServerNow() {
+    return uint32_t(std::chrono::steady_clock::now().time_since_epoch() / std::chrono::milliseconds(1));
+}
+
+std::u16string MapSection(uint32_t map) { return std::filesystem::path("Map " + std::to_string(map)).u16string(); }
+
+// Its kind of text, its kind of parameter, the characters and an end.
+std::u16string EncodeWords(std::u16string_view text) {
+    constexpr size_t kMost = 117;
+    return u"\x0108\x0107" + std::u16string(text.substr(0, kMost)) + u"\x0001";
+}

@@ -1,0 +1,83 @@
+// What the stand-in login and game servers share: who may enter which map, and who is there.
+#pragma once
+
+#include <memory>
+#include <stdexcept>
+
+#include "sample/servers/Common/Accounts.h"
+#include "sample/servers/Common/Bytes.h"
+
+// What the login server gives a client for the game server.
+struct Ticket {
+    Id16 account;
+    std::u16string accountName;
+    uint32_t value;
+    uint32_t map;  // 0: to create a character
+};
+
+class Player;
+struct World;
+
+// One topic of the game, for one player. Game/GameServer.cpp lists them all, in the order in which they are called.
+class GameService {
+public:
+    GameService(World& world, Player& player) : m_world(world), m_player(player) {}
+    virtual ~GameService() = default;
+
+    virtual void OnConnect() {}  // the player is on the way to a map, or to make a character
+    virtual void OnEnter() {}    // the client has loaded the map: tell it what is there
+    virtual void OnLeave() {}    // of those who had entered
+    virtual void OnMessage(const ClientMessage&) {}
+    virtual void OnTick(uint32_t /*ms*/) {}                        // ten times a second, in a map
+    virtual bool OnCommand(std::u16string_view) { return false; }  // a chat line after its "/". True: it was for us
+
+protected:
+    void Send(const Bytes& message) const;
+    void SendToMap(const Bytes& message) const;  // to all who are there, the player too
+    std::vector<Player*> Neighbours() const;     // all others who are there
+
+    World& m_world;
+    Player& m_player;
+};
+
+struct Place {
+    float x, y;
+    uint32_t plane;
+};
+
+class Player {
+public:
+    virtual void Tell(const Bytes& message) = 0;
+    virtual void Answer(const Bytes& message) = 0;  // to a request
+    template <class Service>
+    Service& Get() const {
+        for (const auto& service : services)
+            if (auto* found = dynamic_cast<Service*>(service.get())) return *found;
+        throw std::logic_error("a service is missing from the list");
+    }
+
+    Account* account = nullptr;
+    Character character;
+    uint32_t number = 0;  // also that of the agent
+    uint32_t map = 0;     // 0: making a character
+    Place place = {};
+    bool hasEntered = false;
+    std::vector<std::unique_ptr<GameService>> services;
+
+protected:
+    ~Player() = default;
+};
+
+struct World {
+    explicit World(HProfile itsSettings)
+        : settings(itsSettings), accounts(ProfileGetString(itsSettings, u"Accounts", u"file", u"")) {}
+
+    HProfile settings;
+    Accounts accounts;
+    std::map<uint32_t, Ticket> tickets;  // by key
+    std::vector<Player*> players;
+};
+
+uint32_t ServerNow();                                 // ms
+std::u16string MapSection(uint32_t map);              // of the settings
+std::u16string EncodeWords(std::u16string_view text);  // that aren't in the client's text files, as a coded string

@@ -1,0 +1,31 @@
+#include "sample/servers/Game/Creation.h"
+
+void Creation::OnConnect() {
+    if (m_player.map == 0) Send(Bytes().U16(392));
+}
+
+void Creation::OnMessage(const ClientMessage& message) {
+    switch (message.id) {
+        case 99: return Begin(message.Number(1));
+        case 140: return Send(Bytes().U16(393));
+        case 141: return Begin(1);
+        case 142: return Finish(message.Text(0), message.Bytes(1));
+    }
+}
+
+void Creation::Begin(uint32_t profession) {
+    Send(Bytes().U16(160).U32(64).U32(1).U32(0));
+    Send(Bytes().U16(56).U32(1).U8(0).U8(0));
+    Send(Bytes().U16(184).U32(1).U8(profession).U8(0).U8(0));
+}
+
+void Creation::Finish(const std::u16string& name, ByteCursor looks) {
+    constexpr uint32_t kNameIsTaken = 29;
+    if (m_world.accounts.HasCharacter(name)) return m_player.Answer(Bytes().U16(394).U32(kNameIsTaken));
+    Character character = {.name = name, .map = ProfileGetUInt(m_world.settings, u"Game", u"firstMap", 1)};
+    ByteCursorTake(looks, character.looks);
+    m_player.account->characters.push_back(character);
+    m_world.accounts.Save();
+    m_player.Answer(
+        Bytes().U16(391).Add(character.Id()).CountedText(name).U16(character.map).CountedBytes(character.Summary()));
+}

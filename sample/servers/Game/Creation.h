@@ -1,0 +1,15 @@
+// Making a character. While it is made, it is agent 1.
+#pragma once
+
+#include "sample/servers/Common/World.h"
+
+class Creation : public GameService {
+public:
+    using GameService::GameService;
+    void OnConnect() override;
+    void OnMessage(const ClientMessage& message) override;
+
+private:
+    void Begin(uint32_t profession);
+    void Finish(const std::u16string& name, ByteCursor looks);
+};

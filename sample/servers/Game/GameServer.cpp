@@ -1,0 +1,116 @@
+#include "sample/servers/Game/GameServer.h"
+
+#include <algorithm>
+
+#include "sample/servers/Game/Bags.h"
+#include "sample/servers/Game/Chat.h"
+#include "sample/servers/Game/Creation.h"
+#include "sample/servers/Game/Moving.h"
+#include "sample/servers/Game/Party.h"
+#include "sample/servers/Game/People.h"
+#include "sample/servers/Game/Scenes.h"
+#include "sample/servers/Game/Travel.h"
+
+namespace {
+
+template <class Service>
+std::unique_ptr<GameService> Make(World& world, Player& player) {
+    return std::make_unique<Service>(world, player);
+}
+
+// A client that enters a map may rely on what the services before have told it.
+constexpr std::array kServices = {
+    Make<Creation>,  // new characters
+    Make<Travel>,  // the map
+    Make<People>,  // the clock, the players
+    Make<Bags>,  // items
+    Make<Party>,  // the party
+    Make<Moving>,  // agents
+    Make<Chat>,  // chat lines
+    Make<Scenes>,  // all that is only shown
+};
+
+// The preamble after its first 12 bytes.
+struct Wanted {
+    uint32_t value;
+    uint32_t map;
+    uint32_t key;
+    Id16 account;
+    Id16 character;
+};
+
+class GameSession final : public SecureSession, public Player {
+public:
+    GameSession(World& world, Connection& connection)
+        : SecureSession(connection, 64, GameLayouts(), ReadFault(world.settings, u"Game")), m_world(world) {}
+    ~GameSession() override {
+        std::erase(m_world.players, this);
+        if (hasEntered)
+            for (const auto& service : services) service->OnLeave();
+    }
+
+    void Tell(const Bytes& message) override { Send(message); }
+    void Answer(const Bytes& message) override { SendAnswer(message); }
+
+private:
+    uint32_t OnPreamble(ByteCursor preamble) override;
+    void OnStart() override;
+    void OnMessage(const ClientMessage& message) override;
+    void OnTick() override;
+
+    World& m_world;
+    uint32_t m_lastTick = 0;
+};
+
+uint32_t GameSession::OnPreamble(ByteCursor preamble) {
+    constexpr uint32_t kNoTicket = 19;
+    preamble = preamble.subspan(12);
+    Wanted wanted;
+    ByteCursorTake(preamble, wanted);
+    auto found = m_world.tickets.find(wanted.key);
+    if (found == m_world.tickets.end()) return kNoTicket;
+    Ticket ticket = found->second;
+    m_world.tickets.erase(found);
+    account = m_world.accounts.Find(ticket.accountName);
+    if (!account || ticket.account != wanted.account || ticket.value != wanted.value || ticket.map != wanted.map)
+        return kNoTicket;
+    map = ticket.map;
+    if (map == 0) return 0;
+    auto chosen = std::ranges::find(account->characters, wanted.character, &Character::Id);
+    if (chosen == account->characters.end()) return kNoTicket;
+    character = *chosen;
+    return 0;
+}
+
+void GameSession::OnStart() {
+    if (map) {
+        uint32_t free = 1;
+        while (std::ranges::find(m_world.players, free, &Player::number) != m_world.players.end()) ++free;
+        number = free;
+        m_world.players.push_back(this);
+    }
+    for (auto make : kServices) services.push_back(make(m_world, *this));
+    for (const auto& service : services) service->OnConnect();
+}
+
+void GameSession::OnMessage(const ClientMessage& message) {
+    constexpr uint32_t kLeaves = 8, kHasLoaded = 148;
+    if (message.id == kLeaves) return m_connection.Close();
+    if (message.id == kHasLoaded && map && !std::exchange(hasEntered, true)) {
+        m_lastTick = ServerNow();
+        for (const auto& service : services) service->OnEnter();
+    }
+    for (const auto& service : services) service->OnMessage(message);
+}
+
+void GameSession::OnTick() {
+    if (!hasEntered) return;
+    const uint32_t now = ServerNow(), ms = now - std::exchange(m_lastTick, now);
+    for (const auto& service : services) service->OnTick(ms);
+}
+
+}  // namespace
+
+std::unique_ptr<Session> OpenGame(World& world, Connection& connection) {
+    return std::make_unique<GameSession>(world, connection);
+}

@@ -1,0 +1,170 @@
+#include "sample/servers/Game/Scenes.h"
+
+#include <algorithm>
+#include <cmath>
+#include <filesystem>
+#include <fstream>
+#include <iomanip>
+#include <sstream>
+
+#include "Base/rtl/Log.h"
+
+namespace {
+
+std::string Narrow(std::u16string_view text) { return std::filesystem::path(text).string(); }
+std::u16string Wide(const std::string& text) { return std::filesystem::path(text).u16string(); }
+
+class Words {
+public:
+    Words(const std::string& line, uint32_t me, Place origin) : m_line(line), m_me(me), m_origin(origin) {}
+
+    bool HasMore() { return (m_line >> std::ws).good() && m_line.peek() != '#'; }
+    std::string Word() {
+        std::string word;
+        if (!HasMore() || !(m_line >> std::quoted(word))) throw std::runtime_error("something is missing");
+        return word;
+    }
+    double Number() { return Sum(Word()); }
+    uint32_t Whole() { return uint32_t(int64_t(Number())); }
+
+    Bytes Message() {
+        Bytes message;
+        for (message.U16(Whole()); HasMore();) {
+            std::string kind;
+            std::getline(m_line, kind, ':');
+            AddField(message, kind);
+        }
+        return message;
+    }
+
+private:
+    double Sum(std::string_view text) const {
+        const std::pair<std::string_view, double> kNames[] = {
+            {"me", m_me}, {"x", m_origin.x}, {"y", m_origin.y}, {"now", ServerNow()}};
+        double sum = 0;
+        for (size_t used = 0; !text.empty(); text.remove_prefix(used)) {
+            const auto* name = std::ranges::find_if(kNames, [&](auto& known) { return text.starts_with(known.first); });
+            if (name == std::end(kNames)) {
+                sum += std::stod(std::string(text), &used);
+            } else {
+                sum += name->second;
+                used = name->first.size();
+            }
+        }
+        return sum;
+    }
+
+    void AddField(Bytes& message, const std::string& kind) {
+        using Writer = Bytes& (Bytes::*)(uint32_t);
+        constexpr std::pair<std::string_view, Writer> kNumbers[] = {
+            {"u8", &Bytes::U8}, {"u16", &Bytes::U16}, {"u32", &Bytes::U32}};
+        for (auto [name, write] : kNumbers) {
+            if (kind == name) return void((message.*write)(Whole()));
+            if (kind != std::string(name) + 's') continue;
+            std::vector<uint32_t> list;
+            std::istringstream items(Word());
+            for (std::string item; std::getline(items, item, ',');) list.push_back(uint32_t(int64_t(Sum(item))));
+            message.U16(uint32_t(list.size()));
+            for (uint32_t item : list) (message.*write)(item);
+            return;
+        }
+        if (kind == "float")
+            message.Float(float(Number()));
+        else if (kind == "text")
+            message.CountedText(Wide(Word()));
+        else if (kind == "words")
+            message.CountedText(EncodeWords(Wide(Word())));
+        else if (kind == "id")
+            message.CountedText(EncodeId(Whole()));
+        else
+            throw std::runtime_error("there is no field " + kind);
+    }
+
+    // Digits of base 0x7F00 from 0x100 on, the highest first; all but the last have their top bit set.
+    static std::u16string EncodeId(uint32_t id) {
+        constexpr uint32_t kBase = 0x7F00, kZero = 0x100, kMore = 0x8000;
+        std::u16string coded(1, char16_t(id % kBase + kZero));
+        while (id /= kBase) coded.insert(coded.begin(), char16_t((id % kBase + kZero) | kMore));
+        return coded;
+    }
+
+    std::istringstream m_line;
+    uint32_t m_me;
+    Place m_origin;
+};
+
+}  // namespace
+
+bool Scenes::Play(const std::string& name) {
+    const bool isPlainName = std::ranges::all_of(name, [](uint8_t c) { return std::isalnum(c) || c == '-'; });
+    if (!isPlainName) return false;  // players type it
+    const std::filesystem::path folder = ProfileGetString(m_world.settings, u"Game", u"scenes", u"sample/scenes");
+    std::ifstream file(folder / (name + ".scene"));
+    if (!file) return false;
+    Running& scene = m_running.emplace_back(Running{.name = name, .origin = m_player.place});
+    for (std::string line; std::getline(file, line);) scene.lines.push_back(line);
+    Advance(scene);
+    return true;
+}
+
+void Scenes::Advance(Running& scene) {
+    try {
+        while (scene.waitMs <= 0 && scene.next < scene.lines.size()) RunLine(scene, scene.lines[scene.next++]);
+    } catch (const std::exception& error) {
+        LogPrintf(2, "scene %s, line %u: %s", scene.name.c_str(), uint32_t(scene.next), error.what());
+        scene.next = scene.lines.size();
+    }
+}
+
+void Scenes::RunLine(Running& scene, const std::string& line) {
+    Words words(line, m_player.number, scene.origin);
+    if (!words.HasMore()) return;
+    const std::string verb = words.Word();
+    if (verb == "send") {
+        Send(words.Message());
+    } else if (verb == "all") {
+        SendToMap(words.Message());
+    } else if (verb == "wait") {
+        scene.waitMs += int32_t(words.Number() * 1000);
+    } else if (verb == "play") {
+        if (!Play(words.Word())) throw std::runtime_error("there is no such scene");
+    } else if (verb == "on") {
+        const std::pair<uint32_t, uint32_t> request{words.Whole(), words.Whole()};
+        m_answers[request] = words.Word();
+    } else if (verb == "near") {
+        m_spots.push_back({float(words.Number()), float(words.Number()), float(words.Number()), words.Word()});
+    } else {
+        throw std::runtime_error("there is no line " + verb);
+    }
+}
+
+void Scenes::OnEnter() {
+    const std::u16string section = MapSection(m_player.map);
+    for (uint32_t i = 0;; ++i) {
+        const std::string name = Narrow(ProfileGetString(m_world.settings, section.c_str(), u"scenes", u"", i));
+        if (name.empty()) break;
+        if (!Play(name)) LogPrintf(2, "there is no scene %s", name.c_str());
+    }
+}
+
+void Scenes::OnMessage(const ClientMessage& message) {
+    const auto found = m_answers.find({message.id, message.fields.empty() ? 0 : message.Number(0)});
+    if (found != m_answers.end()) Play(std::string(found->second));
+}
+
+void Scenes::OnTick(uint32_t ms) {
+    for (Running& scene : m_running) scene.waitMs -= int32_t(ms);
+    for (Running& scene : m_running) Advance(scene);
+    m_running.remove_if([](const Running& scene) { return scene.next == scene.lines.size(); });
+    for (Spot& spot : m_spots) {
+        const bool isInside = std::hypot(m_player.place.x - spot.x, m_player.place.y - spot.y) < spot.radius;
+        if (!std::exchange(spot.isInside, isInside) && isInside) Play(spot.scene);
+    }
+}
+
+bool Scenes::OnCommand(std::u16string_view line) {
+    constexpr std::u16string_view kCommand = u"scene ";
+    if (!line.starts_with(kCommand)) return false;
+    line.remove_prefix(kCommand.size());
+    return std::ranges::all_of(line, [](char16_t c) { return c < 0x80; }) && Play(Narrow(line));
+}

@@ -1,0 +1,50 @@
+// Scenes: what the game server plays from readable files, NAME.scene in the folder that the setting Game.scenes names.
+// A chat line "/scene NAME" starts one, and so can any service. A map's section may name those that play on entering:
+//     scenes = townsfolk, bells
+// A line of a scene is one of these; '#' begins a comment:
+//     send 160 u32:42 u32:me u32:100    a message to the player: its id and its fields
+//     all 93 words:"Look up!"           the same to everybody in the map
+//     wait 1.5                          seconds
+//     play NAME                         starts another scene beside this one
+//     on 61 7 NAME                      from now on the player's message 61 starts a scene, if its first field is 7
+//     near 300 -200 150 NAME            from now on, coming within 150 of this place starts one
+// Fields are u8:, u16:, u32: and float: with a number; u8s:, u16s: and u32s: with a list like 1,2,3; text:"..." as it is;
+// words:"..." and id:NUMBER as coded strings. A number may be a sum of numbers, me (the player's number and agent), x
+// and y (where the player stood when the scene began) and now (the clock), as in float:x+200.
+#pragma once
+
+#include <list>
+
+#include "sample/servers/Common/World.h"
+
+class Scenes : public GameService {
+public:
+    using GameService::GameService;
+    bool Play(const std::string& name);  // false: there is none
+
+    void OnEnter() override;
+    void OnMessage(const ClientMessage& message) override;
+    void OnTick(uint32_t ms) override;
+    bool OnCommand(std::u16string_view line) override;
+
+private:
+    struct Running {
+        std::string name;
+        std::vector<std::string> lines;
+        Place origin;
+        size_t next = 0;
+        int32_t waitMs = 0;
+    };
+    struct Spot {
+        float x, y, radius;
+        std::string scene;
+        bool isInside = false;
+    };
+
+    void Advance(Running& scene);
+    void RunLine(Running& scene, const std::string& line);
+
+    std::list<Running> m_running;
+    std::map<std::pair<uint32_t, uint32_t>, std::string> m_answers;  // by message and first field
+    std::list<Spot> m_spots;
+};

@@ -1,0 +1,30 @@
+// What the services of the game state have in common. A service
+//   - keeps its state in a slot of the thread's context (ServiceState),
+//   - owns the table of the messages that it receives (GameMsgJoin), with their handlers in the same file,
+//   - tells what has changed by notices (FrNotice.h), and is read through plain getters,
+//   - forgets what it knew of a map when the player leaves it (ServiceJoinReset).
+// Its Register function sets up all of this; Client/Game/GameState.h calls those of all. No service draws anything.
+#pragma once
+
+#include "Base/rtl/EdAssert.h"
+#include "Base/rtl/Prop.h"
+#include "Engine/Frame/FrNotice.h"
+#include "Net/Client/GameMsg.h"
+
+template <class State, PropSlot Slot>
+struct ServiceState {
+    static void Register() {
+        PropRegisterSlot(Slot, [] { return reinterpret_cast<UserWord>(new State); });
+        PropRegisterSlotDestroy(Slot, [](UserWord state) { delete reinterpret_cast<State*>(state); });
+    }
+    static State& Get() {
+        const UserWord state = PropGet(Slot);
+        EdCheck(state);
+        return *reinterpret_cast<State*>(state);
+    }
+};
+
+// When the player leaves a map, the services forget it in this order.
+enum class ServiceTurn { kAccount, kCinematics, kChat, kParty, kCharacter, kItem, kGuild, kTrade, kCount };
+void ServiceJoinReset(ServiceTurn turn, void (*reset)());
+void ServiceResetAll();

@@ -1,0 +1,134 @@
+#include "Ui/Kit/UiDialogs.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "Ui/Kit/UiKit.h"
+#include "Ui/Kit/UiWeb.h"
+#include "Ui/Kit/UiWindow.h"
+
+namespace {
+
+constexpr TextId kTextOk = 23, kTextCancel = 24;
+
+// Long texts need more room around them than buttons do.
+UserWord MarginProc(const FrameMsg& msg, void* data, void* result) {
+    constexpr float kMargin = 12;
+    const UserWord answer = FrameDefaultProc(msg, data, result);
+    if (msg.code == kFrQueryInsets) {
+        auto& insets = FrameData<FrInsets>(result);
+        for (float* side : {&insets.left, &insets.bottom, &insets.right, &insets.top}) *side += kMargin;
+    }
+    return answer;
+}
+
+class Message : public UiWindow {
+    void OnCreate(UserWord text) override {
+        const uint32_t width = FrameGetStyle(Frame(), kUiMessageIsWide) ? uint32_t(kDlgMsgIsWide) : 0;
+        HFrame box = FrameCreate(Frame(), kDlgMsgHasOk | kDlgMsgStays | kDlgMsgHasIcon0 | width, 0, UiMsgBoxProc, text);
+        UiDialogDress(box);
+        DlgMsgSetOkText(box, TextEncodeId(kTextOk));
+    }
+
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.code == kDlgMsgLink) OpenLink(FrameValue(notify.data));
+        if (notify.code == kDlgMsgOk && CtlNotify(Frame(), kUiDialogClosed)) FrameDestroy(Frame());
+    }
+
+    static void OpenLink(UserWord link) {
+        static constexpr uint32_t kPages[] = {17, 8, 37, 13, 14, 16, 18, 11, 12};
+        if (link >= 1 && link <= std::size(kPages)) UiOpenWebLink(kPages[link - 1]);
+    }
+};
+
+class Choice : public UiWindow {
+    void OnCreate(UserWord text) override {
+        HFrame box = FrameCreate(Frame(), kDlgMsgHasOk | kDlgMsgHasCancel | kDlgMsgHasIcon1, 0, UiMsgBoxProc, text);
+        UiDialogDress(box);
+        DlgMsgSetOkText(box, TextEncodeId(kTextOk));
+        DlgMsgSetCancelText(box, TextEncodeId(kTextCancel));
+    }
+
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.code != kDlgMsgOk && notify.code != kDlgMsgCancel) return;
+        if (CtlNotify(Frame(), notify.code == kDlgMsgOk ? kUiDialogAgreed : kUiDialogClosed)) FrameDestroy(Frame());
+    }
+};
+
+class NetCancel : public UiWindow {
+public:
+    static void ChooseBase(FrBaseQuery& query) {
+        *query.base = UiMsgBoxProc;
+        *query.style |= uint32_t(kFrHidden) | kDlgMsgHasCancel | kDlgMsgStays;
+    }
+
+private:
+    void OnCreate(UserWord) override {
+        constexpr TextId kTextWaiting = 342;
+        constexpr float kPatience = 3;  // a quick answer needs no window
+        UiDialogDress(Frame());
+        DlgMsgSetText(Frame(), TextEncodeId(kTextWaiting));
+        DlgMsgSetCancelText(Frame(), TextEncodeId(kTextCancel));
+        FrameSetTimer(Frame(), 0, kPatience);
+    }
+
+    void OnTimer(const FrTimer&) override {
+        FrameShow(Frame(), true);
+        FrameSetFocus(Frame());
+    }
+};
+
+class Timeout : public UiWindow {
+public:
+    static void ChooseBase(FrBaseQuery& query) {
+        *query.base = UiMsgBoxProc;
+        *query.style |= kDlgMsgHasYesNo;
+    }
+
+private:
+    void OnCreate(UserWord text) override {
+        UiDialogDress(Frame());
+        if (text) m_text = reinterpret_cast<CodedString>(text);
+    }
+
+    // A timer's number is the time that is left.
+    void OnTimer(const FrTimer& timer) override {
+        constexpr TextId kTextSeconds = 1416;
+        const uint32_t left = timer.id - std::min(timer.id, uint32_t(std::lrint(timer.seconds)));
+        DlgMsgSetText(Frame(), TextEncodeFormat(kTextSeconds, {{10, m_text.c_str()}, {1, left}}));
+        if (left)
+            FrameSetTimer(Frame(), left, 1);
+        else if (CtlNotify(Frame(), kDlgMsgNo))
+            FrameDestroy(Frame());
+    }
+
+    std::u16string m_text;
+};
+
+}  // namespace
+
+void UiDialogDress(HFrame box) {
+    FrameHandlerPush(box, UiCtlDlgProc, 0);
+    FrameHandlerPush(box, MarginProc, 0);
+}
+
+HFrame UiMessageDialogCreate(HFrame parent, int32_t childId, CodedString text, uint32_t style) {
+    return FrameCreate(parent, style | kFrFillsParent | kFrTopLevel, childId, UiWindowProc<Message>, UserWord(text));
+}
+
+HFrame UiErrorDialogCreate(HFrame parent, int32_t childId, const UiError& error) {
+    constexpr uint32_t kLoggedOut = 14, kNoRoom = 104, kExplained = 227;
+    uint32_t code;
+    const CodedString text = UiErrorText(error, code);
+    if (code == kLoggedOut) return UiReauthDialogCreate(parent, childId);
+    if (code != kNoRoom) {
+        const uint32_t style = code == kExplained ? kUiMessageIsWide : 0;
+        return UiMessageDialogCreate(parent, childId, UiErrorWithCode(code, text), style);
+    }
+    return FrameCreate(parent, kFrFillsParent | kFrTopLevel, childId, UiWindowProc<Choice>, UserWord(text));
+}
+
+UserWord DlgNetCancel(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<NetCancel>(msg, data, result);
+}
+UserWord DlgTimeout(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Timeout>(msg, data, result); }

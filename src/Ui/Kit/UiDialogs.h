@@ -1,0 +1,25 @@
+// Small windows that speak to the player. They stand in the middle of the screen, and what lies below gets no input.
+#pragma once
+
+#include "Engine/Controls/DlgMsg.h"
+#include "Ui/Kit/UiError.h"
+
+// A message that only has to be read, and what went wrong. They notify their parent when they were answered, and go.
+// Links in their texts open the game's web pages.
+enum UiDialogNotify : uint32_t {
+    kUiDialogClosed = 6,
+    kUiDialogAgreed = 7,  // where the error is a question
+};
+constexpr uint32_t kUiMessageIsWide = 0x800;  // a style, for long texts
+HFrame UiMessageDialogCreate(HFrame parent, int32_t childId, CodedString text, uint32_t style = 0);
+HFrame UiErrorDialogCreate(HFrame parent, int32_t childId, const UiError& error);
+void UiDialogDress(HFrame box);                               // the look of these, for other boxes on UiMsgBoxProc
+HFrame UiReauthDialogCreate(HFrame parent, int32_t childId);  // the player has to log in again, and agrees by doing so
+
+// Stands for a request that runs. The player sees it when that takes long, and can cancel: kDlgMsgCancel. Whoever made
+// it destroys it with the request.
+UserWord DlgNetCancel(const FrameMsg& msg, void* data, void* result);
+
+// A question that answers itself with kDlgMsgNo when its time is over. It begins to count with
+// FrameSetTimer(box, seconds, 0).
+UserWord DlgTimeout(const FrameMsg& msg, void* data, void* result);

@@ -1,0 +1,248 @@
+#include "Ui/Kit/UiError.h"
+
+#include <algorithm>
+#include <iterator>
+#include <string>
+
+#include "Net/Client/GcTravel.h"
+#include "Ui/Kit/UiEvents.h"
+#include "Ui/Kit/UiLanguage.h"
+
+namespace {
+
+constexpr GcPosted kAnyRequest{0};
+constexpr TextId kGame = 17, kOther = 1272;
+
+// Where a text has a place for something, that is another text, or what the request was about.
+constexpr TextId kNothing = 0, kSubject = kTextNone;
+struct ErrorText {
+    GcPosted request;
+    uint32_t code;
+    TextId text;
+    TextId part = kNothing;
+};
+constexpr ErrorText kErrors[] = {
+    // The account.
+    {GcPosted::kAccountCreated, 22, 1270, kSubject},
+    {GcPosted::kLogin, 18, 1280},
+    {GcPosted::kLogin, 21, 1277, kSubject},
+    {GcPosted::kLogin, 32, 1261},
+    {GcPosted::kLogin, 224, 81871},
+    {GcPosted::kLogin, 225, 81873, 81864},
+    {GcPosted::kLogin, 226, 82873},
+    {GcPosted::kLogin, 227, 89055},
+    {GcPosted::kAccountName, 22, 1270, kSubject},
+    {GcPosted::kAccountName, 70, 1252},
+    {GcPosted::kPasswordReset, 21, 1277, kSubject},
+    {GcPosted::kPasswordReset, 67, 1278, kSubject},
+    {GcPosted::kPasswordReset, 68, 1269},
+
+    // Characters and their names.
+    {GcPosted::kCharacterRenamed, 25, 1273, kSubject},
+    {GcPosted::kCharacterRenamed, 29, 1274, kSubject},
+    {GcPosted::kCharacterRenamed, 31, 1275, kSubject},
+    {GcPosted::kCharacterPaidRename, 25, 1273, kSubject},
+    {GcPosted::kCharacterPaidRename, 29, 1274, kSubject},
+    {GcPosted::kCharacterPaidRename, 31, 1275, kSubject},
+    {GcPosted::kCharacterPaidRename, 232, 88054, kSubject},
+    {GcPosted::kCharacterPaidRename, 235, 87738, kSubject},
+
+    // The way into a map.
+    {GcPosted::kTicket, 19, 1289},
+    {GcPosted::kTicket, 33, 1291},
+
+    // The store.
+    {GcPosted::kStoreValue, 173, 40825},
+    {GcPosted::kStoreValue, 174, 41252},
+
+    // Whatever was asked for.
+    {kAnyRequest, 3, 1262},
+    {kAnyRequest, 4, 1262},
+    {kAnyRequest, kGcUnreachable, 1258},
+    {kAnyRequest, 6, 1255},
+    {kAnyRequest, kGcConnectionLost, 1257},
+    {kAnyRequest, 9, 1283},
+    {kAnyRequest, kGcListTooLong, 1262},
+    {kAnyRequest, 11, 1265},
+    {kAnyRequest, 12, 1256},
+    {kAnyRequest, 13, 1262},
+    {kAnyRequest, 15, 1262},
+    {kAnyRequest, 16, 1262},
+    {kAnyRequest, 17, 1279},
+    {kAnyRequest, 19, 1262},
+    {kAnyRequest, 20, 1262},
+    {kAnyRequest, 24, 1262},
+    {kAnyRequest, kGcNoLoginServer, 1264},
+    {kAnyRequest, 34, 1302},
+    {kAnyRequest, 35, 1282},
+    {kAnyRequest, 40, 1262},
+    {kAnyRequest, 41, 1266},
+    {kAnyRequest, 42, 1262},
+    {kAnyRequest, 43, 1267},
+    {kAnyRequest, 44, 1268},
+    {kAnyRequest, 45, 1271},
+    {kAnyRequest, 46, 1262},
+    {kAnyRequest, 47, 1281},
+    {kAnyRequest, 48, 1262},
+    {kAnyRequest, 49, 1263},
+    {kAnyRequest, 50, 1262},
+    {kAnyRequest, 56, 1262},
+    {kAnyRequest, 57, 1262},
+    {kAnyRequest, kGcLoginServerUnreachable, 1253},
+    {kAnyRequest, 72, 1262},
+    {kAnyRequest, 93, 1284},
+    {kAnyRequest, 94, 1299},
+    {kAnyRequest, 95, 1300},
+    {kAnyRequest, 102, 1244},
+    {kAnyRequest, 103, 1243},
+    {kAnyRequest, 104, 1246},
+    {kAnyRequest, 105, 1247},
+    {kAnyRequest, 107, 1254},
+    {kAnyRequest, 109, 1262},
+    {kAnyRequest, 116, 1288},
+    {kAnyRequest, 119, 1250},
+    {kAnyRequest, 120, 1248},
+    {kAnyRequest, 121, 1249},
+    {kAnyRequest, 122, 1251},
+    {kAnyRequest, 125, 1297},
+    {kAnyRequest, 126, 1298},
+    {kAnyRequest, 127, 1262},
+    {kAnyRequest, 128, 81872, 81862},
+    {kAnyRequest, 133, 1245},
+    {kAnyRequest, 140, 1306},
+    {kAnyRequest, 141, 1305},
+    {kAnyRequest, 164, 1259},
+    {kAnyRequest, 165, 1260},
+    {kAnyRequest, 167, 31413, 31412},
+    {kAnyRequest, 180, 61773},
+    {kAnyRequest, 181, 41983},
+    {kAnyRequest, 186, 47358},
+    {kAnyRequest, 207, 59815},
+    {kAnyRequest, 223, 81475},
+    {kAnyRequest, 241, 1262},
+};
+
+// Why an account is closed: for some hours, and for good.
+constexpr struct ClosedText {
+    uint32_t reason;
+    TextId forHours, forGood;
+} kClosedTexts[] = {
+    {1, 1319, 1310},   {2, 1321, 1310},   {4, 1322, 1315},   {5, 1318, 1309},   {6, 1317, 1308},    {7, 1316, 1307},
+    {10, 1320, 1310},  {12, 1324, 1310},  {13, 1325, 1310},  {14, 1326, 1310},  {15, 1327, 1310},   {16, 1328, 1311},
+    {17, 1329, 1312},  {18, 1330, 1313},  {19, 1331, 1314},  {20, 1323, 81870}, {21, 1333, 1310},   {22, 1334, 1310},
+    {25, 79423, 1310}, {26, 1323, 81875}, {27, 1323, 81874}, {28, 85985, 1310}, {29, 88053, 88053}, {30, 88053, 88053},
+};
+constexpr ClosedText kClosedOtherwise = {0, 1323, 1310};
+
+// The store's own codes, from the first to the last, and the text of the first.
+constexpr struct {
+    uint32_t first, last;
+    TextId text;
+} kStoreDetails[] = {
+    {1001, 1008, 39379}, {1009, 1021, 39388}, {1022, 1022, 38529}, {1023, 1032, 39401}, {1036, 1049, 39411},
+    {1051, 1071, 39425}, {1072, 1072, 40463}, {1073, 1078, 39446}, {1079, 1080, 38534}, {1081, 1082, 39452},
+    {1083, 1087, 39372}, {1088, 1089, 39454}, {1090, 1090, 39377}, {1091, 1092, 39456}, {1093, 1093, 39378},
+    {1094, 1110, 39458}, {1111, 1111, 39387}, {1112, 1125, 39475}, {1126, 1126, 40833}, {1129, 1129, 78168},
+    {1131, 1131, 38529}, {1132, 1132, 77601}, {1133, 1133, 77643}, {1175, 1175, 58887}, {1187, 1187, 68153},
+    {1188, 1188, 77602}, {1189, 1189, 81086}, {1190, 1203, 81326}, {1204, 1204, 81088}, {1205, 1238, 81340},
+    {1239, 1240, 81089}, {1241, 1252, 81374}, {1253, 1253, 81091}, {1254, 1255, 81386}, {1256, 1257, 81092},
+    {1258, 1288, 81388}, {1289, 1289, 81094}, {1290, 1296, 81419}, {1297, 1297, 81095}, {1298, 1322, 81426},
+    {1323, 1323, 81096}, {1324, 1338, 81451}, {1339, 1339, 81087}, {1340, 1346, 81466},
+};
+
+const ErrorText* Find(GcPosted request, uint32_t code) {
+    const auto* found =
+        std::ranges::find_if(kErrors, [&](const ErrorText& row) { return row.request == request && row.code == code; });
+    return found == std::end(kErrors) ? nullptr : found;
+}
+
+CodedString Encode(const ErrorText& row, const char16_t* subject) {
+    if (row.part == kNothing) return TextEncodeId(row.text);
+    if (row.part == kSubject) return TextEncodeFormat(row.text, {{7, subject}});
+    return TextEncodeFormat(row.text, {{10, TextEncodeId(row.part)}});
+}
+
+CodedString EncodeClosed(uint32_t minutes, uint32_t reason) {
+    constexpr uint32_t kLongestHours = 8759;  // a year and more is for good
+    constexpr TextId kAskSupport = 79423, kSupport = 81877;
+    if (!minutes) return UiErrorCodeText(45);
+    const uint32_t hours = minutes / 60 + (minutes % 60 != 0);
+    const auto* found = std::ranges::find(kClosedTexts, reason, &ClosedText::reason);
+    const ClosedText& texts = found == std::end(kClosedTexts) ? kClosedOtherwise : *found;
+    if (hours > kLongestHours) return TextEncodeId(texts.forGood);
+    if (texts.forHours == kAskSupport) return TextEncodeFormat(kAskSupport, {{1, hours}, {10, TextEncodeId(kSupport)}});
+    return TextEncodeFormat(texts.forHours, {{1, hours}});
+}
+
+std::u16string AddressText(const SocketAddress& server) {
+    char16_t text[32] = {};
+    if (server.address) ExeAddrToString(server, text, std::size(text), ExeAddrFormat::kHostAndPort);
+    return text;
+}
+
+CodedString FullText(int32_t region, const std::u16string& address) {
+    const CodedString place = TextEncodeId(UiRegionTextId(region)), game = TextEncodeId(kGame);
+    if (address.empty()) return TextEncodeFormat(1295, {{10, place}, {11, game}});
+    return TextEncodeFormat(1296, {{10, place}, {8, address.c_str()}, {12, game}});
+}
+
+// Null: the store has no words of its own for it.
+CodedString StoreText(uint32_t detail) {
+    for (const auto& range : kStoreDetails)
+        if (detail >= range.first && detail <= range.last) return TextEncodeId(range.text + detail - range.first);
+    return nullptr;
+}
+
+}  // namespace
+
+UiError UiErrorOf(const GcLoginResult& result) {
+    return {.request = GcPosted::kLogin,
+            .code = result.result,
+            .subject = result.account,
+            .server = result.address,
+            .region = result.region,
+            .minutes = result.values[0],
+            .reason = result.values[1]};
+}
+
+UiError UiErrorOf(const GcSelectResult& result) {
+    return {.request = GcPosted::kCharacterSelected,
+            .code = result.result,
+            .subject = result.name,
+            .server = result.address,
+            .region = GcGetHomeRegion()};
+}
+
+CodedString UiErrorText(const UiError& error, uint32_t& code) {
+    constexpr uint32_t kFull = 8, kClosed = 45, kNoPlace = 19, kStoreRefused = 175, kStoreFailed = 179;
+    code = error.code;
+    GcPosted request = error.request;
+    if (request == GcPosted::kStorePayment || request == GcPosted::kStoreCheckout) request = GcPosted::kStoreValue;
+
+    const std::u16string address = AddressText(error.server);
+    CodedString text = nullptr;
+    if (code == kFull && (request == GcPosted::kLogin || request == GcPosted::kCharacterSelected))
+        return FullText(error.region, address);
+    if (code == kClosed && request == GcPosted::kLogin)
+        text = EncodeClosed(error.minutes, error.reason);
+    else if (code == kNoPlace && request == GcPosted::kTicket && error.isReturning)
+        text = TextEncodeId(1290);
+    else if (request == GcPosted::kStoreValue && (code == kStoreRefused || code == kStoreFailed)) {
+        text = StoreText(error.detail);
+        code = error.detail + code * 10000;
+    } else if (const ErrorText* row = Find(request, code))
+        text = Encode(*row, error.subject);
+    if (!text) text = UiErrorCodeText(code);
+    return address.empty() ? text : TextEncodeFormat(1241, {{10, text}, {8, address.c_str()}});
+}
+
+CodedString UiErrorCodeText(uint32_t code) {
+    const ErrorText* row = Find(kAnyRequest, code);
+    return row ? Encode(*row, u"") : TextEncodeId(kOther);
+}
+
+CodedString UiErrorWithCode(uint32_t code, CodedString text) {
+    char16_t digits[16];
+    StrPrintfW(digits, std::size(digits), u"%03u", code);
+    return TextEncodeFormat(1240, {{10, text}, {8, digits}});
+}

@@ -1,0 +1,155 @@
+#include "Ui/Kit/UiLanguage.h"
+
+#include <optional>
+
+#include "Const/ConstText.h"
+#include "Download/DnApi.h"
+#include "Engine/Frame/FrApi.h"
+#include "Engine/Text/Text.h"
+#include "Net/Client/GcLogin.h"
+#include "Net/Client/GcTravel.h"
+#include "Platform/Install/InInstall.h"
+#include "Platform/OsLocale.h"
+#include "Platform/OsUrl.h"
+#include "Settings/Pref.h"
+#include "Ui/Kit/UiEvents.h"
+
+namespace {
+
+using enum UiLanguageKind;
+constexpr uint32_t kNone = 0xFFFFFFFF;
+constexpr auto kEnglish = uint32_t(OsLanguage::kEnglish), kTaiwan = uint32_t(OsLanguage::kTraditionalChinese),
+               kChina = uint32_t(OsLanguage::kSimplifiedChinese), kCount = uint32_t(OsLanguage::kCount);
+
+struct Choice {
+    uint32_t current = kNone, preview = kNone;
+};
+Choice s_choices[2];
+Choice& Get(UiLanguageKind kind) {
+    EdCheck(uint32_t(kind) < std::size(s_choices));
+    return s_choices[uint32_t(kind)];
+}
+
+bool IsKnown(uint32_t language, UiLanguageKind kind) {
+    return kind == kAudio ? LangIsValid(language) : ConstTextGetFirstFile(language) != 0;
+}
+
+// Services in China speak its language alone, and no other does.
+bool IsInChina(int32_t region) { return region == 5 || region == 6; }
+bool IsForChina(uint32_t language, UiLanguageKind kind) {
+    return language == kChina || (kind == kAudio && language == kEnglish);
+}
+
+std::optional<UiLanguageRefusal> FindRefusal(uint32_t language, UiLanguageKind kind) {
+    if (!IsKnown(language, kind)) return kUiLanguageMissing;
+    const UiState state = UiGetState();
+    if (state == UiState::kLogin || state == UiState::kNothing) {
+        if (IsInChina(InInstallGetTerritory()) && !IsForChina(language, kind)) return kUiLanguageUnexplained;
+        return {};
+    }
+    if (state == UiState::kStore && (language == kTaiwan || language >= kCount)) return kUiLanguageNotInStore;
+    if (IsInChina(GcGetHomeRegion())) {
+        if (!IsForChina(language, kind)) return kUiLanguageOfThisRegionOnly;
+    } else if (language == kChina) {
+        return kUiLanguageOfAnotherRegion;
+    }
+    return {};
+}
+
+// The first of these that can be chosen.
+uint32_t FirstAvailable(uint32_t wanted, UiLanguageKind kind) {
+    if (UiLanguageCheckAvailable(wanted, kind)) return wanted;
+    for (uint32_t language = 0; language < kCount; ++language)
+        if (UiLanguageCheckAvailable(language, kind)) return language;
+    return wanted;
+}
+
+void ShowTexts(uint32_t language, uint32_t flags) {
+    TextSetLanguage(language);
+    FrameSetLanguage(language, flags);
+}
+
+}  // namespace
+
+uint32_t UiLanguageGet(UiLanguageKind kind) { return Get(kind).current; }
+uint32_t UiLanguageGetEffective(UiLanguageKind kind) {
+    const Choice& choice = Get(kind);
+    return choice.preview == kNone ? choice.current : choice.preview;
+}
+
+bool UiLanguageCheckAvailable(uint32_t language, UiLanguageKind kind, UiLanguageRefusal* reason) {
+    const auto refusal = FindRefusal(language, kind);
+    if (refusal && reason) *reason = *refusal;
+    return !refusal;
+}
+
+void UiLanguageSet(uint32_t language, UiLanguageKind kind) {
+    EdCheck(language < kLanguageCount);
+    Choice& choice = Get(kind);
+    if (choice.current == language) return;
+    choice = {.current = language};
+    PrefSetValue(kind == kText ? kPrefLanguage : kPrefLanguageAudio, language);
+    if (kind == kAudio) return;
+    GcAuthSetLanguage(language);
+    OsUrlSetLanguage(language);
+    ShowTexts(language, 0);
+}
+
+bool UiLanguageTrySet(uint32_t language, UiLanguageKind kind, UiLanguageRefusal* reason) {
+    if (!UiLanguageCheckAvailable(language, kind, reason)) return false;
+    UiLanguageSet(language, kind);
+    return true;
+}
+
+uint32_t UiLanguageDefaultText() { return FirstAvailable(uint32_t(OsLocaleLanguage()), kText); }
+uint32_t UiLanguageDefaultAudio() { return LangPickValid(UiLanguageGet(kText)); }
+void UiLanguageResetDefaults() {
+    UiLanguageSet(UiLanguageDefaultText(), kText);
+    UiLanguageSet(UiLanguageDefaultAudio(), kAudio);
+}
+
+bool UiLanguagePreview(uint32_t language, uint32_t another, UiLanguageKind kind) {
+    EdCheck(language < kLanguageCount && another < kLanguageCount);
+    const uint32_t shown = UiLanguageGetEffective(kind);
+    if (language == shown) language = another;
+    if (language == shown || !UiLanguageCheckAvailable(language, kind)) return false;
+    Get(kind).preview = language;
+    // English can be read in the fonts of all others.
+    if (kind == kText) ShowTexts(language, kFrLanguagePreview | (language == kEnglish ? kFrLanguageKeepsFonts : 0u));
+    return true;
+}
+bool UiLanguagePreviewEnglish() { return UiLanguagePreview(kEnglish, UiLanguageDefaultText(), kText); }
+bool UiLanguagePreviewDefault() {
+    const uint32_t language = UiLanguageDefaultText();
+    return UiLanguagePreview(language, language, kText);
+}
+
+void UiLanguageEndPreview(UiLanguageKind kind) {
+    Choice& choice = Get(kind);
+    if (choice.preview == kNone || !UiLanguageCheckAvailable(choice.current, kind)) return;
+    choice.preview = kNone;
+    if (kind == kText) ShowTexts(choice.current, kFrLanguagePreview);
+}
+void UiLanguageEndPreviews() {
+    for (UiLanguageKind kind : {kText, kAudio}) UiLanguageEndPreview(kind);
+}
+
+void UiLanguageStart() {
+    const bool isMatched = PrefGetFlag(kPrefLanguageAudioMatchText);
+    const uint32_t text = PrefGetValue(kPrefLanguage), audio = isMatched ? text : PrefGetValue(kPrefLanguageAudio);
+    UiLanguageSet(FirstAvailable(text, kText), kText);
+    UiLanguageSet(FirstAvailable(audio, kAudio), kAudio);
+}
+
+// Wording that isn't here yet is fetched as soon as it is to be shown.
+void UiLanguageRegisterStringFiles() {
+    TextCacheSetCallback([](uint32_t file) { DnRequestFiles({&file, 1}, kDnFetchFirst); });
+    for (uint32_t language = 0; language < kLanguageCount; ++language)
+        if (uint32_t first = ConstTextGetFirstFile(language)) TextCacheSetFiles(language, first, kConstTextFiles);
+}
+
+TextId UiRegionTextId(int32_t region) {
+    constexpr TextId kRegions[] = {2576, 2580, 2578, 2581, 2579, 2577, 2577};
+    if (region == kGcAnyRegion) return 2575;
+    return region >= 0 && region < int32_t(std::size(kRegions)) ? kRegions[region] : kTextNone;
+}

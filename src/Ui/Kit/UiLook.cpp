@@ -1,0 +1,38 @@
+#include "Ui/Kit/UiLook.h"
+
+#include <cmath>
+
+#include "Engine/Archive/File.h"
+#include "Engine/Frame/FrApi.h"
+#include "Engine/Frame/FrContent.h"
+
+void UiAddBackdrop(HFrame frame, const FrRect& rect, uint32_t layer) {
+    constexpr ImgSize kSize = {512, 256};
+    constexpr float kShape = float(kSize.width) / kSize.height;
+    // What has no room is cut off at the sides, or above.
+    const float shape = rect.Width() / rect.Height();
+    ImgRect seen = {0, 0, kSize.width, kSize.height};
+    if (shape < kShape) {
+        const auto margin = uint32_t(std::lrint(float(kSize.width) * (1 - shape / kShape) / 2));
+        seen.left += margin;
+        seen.right -= margin;
+    } else {
+        seen.top = uint32_t(std::lrint(float(kSize.height) * (1 - kShape / shape)));
+    }
+    const FileName name = FileIdToName(1030000);
+    FrameContentAddTexture(frame, rect, {name, kSize}, seen, layer);
+}
+
+UserWord UiPanelProc(const FrameMsg& msg, void* data, void* result) {
+    if (msg.code == kFrBuildContent) {
+        const auto& build = FrameData<FrBuildContent>(data);
+        const FileName name = FileIdToName(192406);
+        if (build.Wants(kFrLayerFace))
+            FrameContentAddNinePatch(msg.frame, build.drawing, {name, {128, 128}}, kFrLayerFace);
+    }
+    if (msg.code == kFrQueryInsets) {
+        FrameData<FrInsets>(result) = {16, 16, 16, 16};
+        return 0;
+    }
+    return FrameDefaultProc(msg, data, result);
+}

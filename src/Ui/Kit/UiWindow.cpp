@@ -1,0 +1,63 @@
+#include "Ui/Kit/UiWindow.h"
+
+bool UiWindowDispatch(UiWindow& window, uint32_t code, void* data, void* result) {
+    switch (code) {
+        case kFrPaintPart: window.OnDrawElement(FrameData<FrPaintPart>(data)); break;
+        case kFrChar: window.OnHotkey(FrameData<FrameKeyMsg>(data)); break;
+        case kFrQueryClose: window.OnCloseRequest(FrameData<uint32_t>(result)); break;
+        case kFrBuildContent: window.OnPaint(FrameData<FrBuildContent>(data)); break;
+        case kFrAttached: window.OnCreate(FrameData<UserWord>(data)); break;
+        case kFrCreated: window.OnCreated(); break;
+        case kFrDetached:
+            window.m_listener.ForgetAll();
+            window.OnDestroy();
+            window.m_isAlive = false;
+            break;
+        case kFrActivated: window.OnActivate(data); break;
+        case kFrAlphaChanged: window.OnAlphaChanged(FrameData<float>(data)); break;
+        case kFrFontChanged: window.OnFontChanged(); break;
+        case kFrMoveStart:
+        case kFrMoveEnd: window.OnMoved(code == kFrMoveEnd); break;
+        case kFrSizeStart:
+        case kFrSizeEnd: window.OnSized(code == kFrSizeEnd); break;
+        case kFrEnabledChanged: window.OnEnable(data); break;
+        case kFrFocusChanged: window.OnFocus(data); break;
+        case kFrQueryInsets: window.OnGetInsets(FrameData<FrInsets>(result)); break;
+        case kFrKeyDown: window.OnKeyDown(FrameData<FrameKeyMsg>(data)); break;
+        case kFrKeyUp: window.OnKeyUp(FrameData<FrameKeyMsg>(data)); break;
+        case kFrMouseDown: window.OnMouseDown(FrameData<FrameMouseMsg>(data)); break;
+        case kFrMouseOver: window.OnMouseOver(data); break;
+        case kFrMouseMove: window.OnMouseMove(FrameData<FrameMouseMsg>(data)); break;
+        case kFrMouseUp: window.OnMouseUp(FrameData<FrameMouseMsg>(data)); break;
+        case kFrMouseWheel: window.OnMouseWheel(FrameData<FrameMouseMsg>(data)); break;
+        case kFrMouseLook: window.OnMouseLook(FrameData<FrameMouseMsg>(data)); break;
+        case kFrMouseOverChanged: window.OnMouseOverChanged(FrameData<FrChange>(data)); break;
+        case kFrPartChanged: window.OnPartChanged(FrameData<FrPartChanged>(data)); break;
+        case kFrHitTest: return window.OnHitTest(FrameData<FrHitTest>(data));
+        case kFrHitTestOuter: return window.OnHitTestOuter(FrameData<FrHitTest>(data));
+        case kFrQueryDrop: return window.OnQueryDrop(FrameData<FrameDragMsg>(data));
+        case kFrDropOver: window.OnDropOver(data); break;
+        case kFrDrop: window.OnDrop(FrameData<FrameDragMsg>(data)); break;
+        case kFrDragMove: window.OnDragMove(FrameData<FrameDragMsg>(data)); break;
+        case kFrDragEnd: window.OnDragEnd(FrameData<FrameDragMsg>(data)); break;
+        case kFrNotify: window.OnChildNotify(FrameData<FrNotify>(data)); break;
+        case kFrNotifySelf: window.OnNotify(FrameData<FrNotify>(data), FrameData<uint32_t>(result)); break;
+        case kFrPlaced: window.OnLayout(FrameData<FrPlaced>(data)); break;
+        case kFrCustomDraw: window.OnRender(FrameData<FrCustomDraw>(data)); break;
+        case kFrShownChanged: window.OnShow(data); break;
+        case kFrArrange: window.OnArrange(FrameData<FrArrange>(data)); break;
+        case kFrMeasure: window.OnMeasure(FrameData<FrMeasure>(data)); break;
+        case kFrTextReady: window.OnTextReady(FrameData<FrTextReady>(data)); break;
+        case kFrTimer: window.OnTimer(FrameData<FrTimer>(data)); break;
+        case kFrUpdate: window.OnUpdate(FrameData<FrUpdate>(data)); break;
+        case kFrFrameTime: window.OnTick(FrameData<FrUpdate>(data)); break;
+        case kFrKeysChanged: window.OnKeyBindingsChanged(); break;
+        case kFrLanguageChanged: window.OnLanguageChanged(FrameData<FrLanguage>(data)); break;
+        case kFrPosted: window.OnPostedMessage(FrameData<FrPosted>(data)); break;
+        case kFrDraw: window.OnPreDraw(FrameData<float>(data)); break;
+        case kFrAfterDraw: window.OnAfterDraw(); break;
+        case kFrScreenChanged: window.OnScreenChanged(); break;
+        default: return code >= kFrFirstOwnCode && window.OnMessage(code, data, result);
+    }
+    return false;
+}

@@ -1,0 +1,77 @@
+#include <vector>
+
+#include "Engine/Controls/CtlEdit.h"
+#include "Ui/Kit/UiKit.h"
+#include "Ui/Login/UiLogin.h"
+#include "Ui/Kit/UiWindow.h"
+
+namespace {
+
+class AccountBox : public UiWindow {
+public:
+    static void ChooseBase(FrBaseQuery& query) {
+        *query.base = UiCtlEditFieldProc;
+        *query.style |= kCtlEditRefusesBlanks;
+    }
+
+private:
+    void OnCreate(UserWord) override {
+        CtlEditSetMaxCount(Frame(), kUiAccountNameSize);
+        FrameSubscribe(Frame(), kFrPosted);
+        FrameSubscribe(Frame(), kFrLanguageChanged);
+    }
+
+    // The service stands behind what is typed.
+    void OnPaint(const FrBuildContent& build) override {
+        constexpr GrArgb kColor = 0x60FFFFFF;
+        constexpr float kGap = 4;
+        if (!build.Wants(kFrLayerText)) return;
+        const std::u16string typed = CtlEditGetText(Frame());
+        const std::u16string_view service = UiAccountNameService(typed, m_territory);
+        const float x = kGap + FrameMeasureText(Frame(), {.text = typed, .rect = build.Client()}).x;
+        if (!service.empty() && x < build.width)
+            FrameContentAddText(Frame(), {.text = service,
+                                          .rect = {x, 0, build.width, build.height},
+                                          .flags = kFrTextMiddle | kFrTextOneLine,
+                                          .color = kColor});
+    }
+
+    void OnNotify(const FrNotify& notify, uint32_t&) override {
+        if (notify.code == kCtlEditChanged) MarkWrongLetters();
+    }
+    void OnLanguageChanged(const FrLanguage&) override { FrameContentClear(Frame()); }
+    void OnPostedMessage(const FrPosted& posted) override {
+        if (GcPosted(posted.id) == GcPosted::kLoginServerKnown) FrameContentClear(Frame());
+    }
+
+    bool OnMessage(uint32_t code, void* data, void* result) override {
+        switch (code) {
+            case UiAccountBoxGetName: {
+                std::u16string& name = UiAccountBoxGetName.Answer(result);
+                name = CtlEditGetText(Frame());
+                name += UiAccountNameService(name, m_territory);
+                return true;
+            }
+            case UiAccountBoxSetTerritory:
+                m_territory = UiAccountBoxSetTerritory.Read(data);
+                FrameContentClear(Frame());
+                return true;
+        }
+        return false;
+    }
+
+    void MarkWrongLetters() const {
+        std::vector<uint32_t> marks;
+        for (char16_t letter : CtlEditGetText(Frame()))
+            marks.push_back(!UiAccountNameAccepts(letter, kUiAccountNameIsPortals));
+        CtlEditSetCharMarks(Frame(), marks);
+    }
+
+    UiTerritory m_territory = UiTerritory::kInternational;
+};
+
+}  // namespace
+
+UserWord UiAccountBoxProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<AccountBox>(msg, data, result);
+}

@@ -1,0 +1,78 @@
+#include "Ui/Login/UiAccountName.h"
+
+#include <algorithm>
+
+#include "Base/rtl/CharClass.h"
+#include "Engine/Text/Text.h"
+#include "Net/Client/GcLogin.h"
+#include "Platform/OsLocale.h"
+
+namespace {
+
+bool IsSmallLetter(char16_t c) { return c >= 'a' && c <= 'z'; }
+bool IsDigit(char16_t c) { return c >= '0' && c <= '9'; }
+
+}  // namespace
+
+bool UiAccountNameAccepts(char16_t letter, uint32_t flags) {
+    const char16_t c = CharToLower(letter);
+    const std::u16string_view signs = flags & kUiAccountNameIsPortals ? u"+-.@_;\\" : u"+-.@_";
+    return IsSmallLetter(c) || IsDigit(c) || signs.find(c) != signs.npos;
+}
+
+UiAccountNameCheck UiAccountNameTest(std::u16string_view name, uint32_t flags) {
+    UiAccountNameCheck check = {UiAccountNameFault::kNone, {}};
+    const bool isTooLong = name.size() >= kUiAccountNameSize;
+    name = name.substr(0, kUiAccountNameSize - 1);
+
+    std::u16string_view missing = flags & kUiAccountNameIsShort ? u"@" : u"@.";  // each with something before it
+    char16_t before = 0;
+    for (size_t i = 0; i < name.size(); ++i) {
+        const char16_t shown = CharToLower(name[i]);
+        const char16_t c = shown == '\\' && flags & kUiAccountNameIsPortals ? u'@' : shown;
+        const bool isBeforeAt = missing.starts_with(u'@'), isLast = i + 1 == name.size();
+        const bool isSeparator = c == '.' || c == '@';
+        const bool fits = UiAccountNameAccepts(shown, flags) && (!isLast || IsSmallLetter(c) || IsDigit(c)) &&
+                          (c != '+' || isBeforeAt) && (c != '@' || isBeforeAt) &&
+                          (!isSeparator || (before != '.' && before != '@'));
+        if (missing.starts_with(c)) {
+            missing.remove_prefix(1);
+            if (i == 0) check.fault = UiAccountNameFault::kIncomplete;
+        }
+        if (!fits) check.fault = UiAccountNameFault::kWrongLetter;
+        check.shown += fits ? shown : u'#';
+        before = c;
+    }
+    if (isTooLong)
+        check.fault = UiAccountNameFault::kTooLong;
+    else if (!missing.empty())
+        check.fault = UiAccountNameFault::kIncomplete;
+    return check;
+}
+
+UiTerritory UiTerritoryOf(int32_t region) {
+    constexpr int32_t kChina1 = 5, kChina2 = 6;
+    return region == kChina1   ? UiTerritory::kChina1
+           : region == kChina2 ? UiTerritory::kChina2
+                               : UiTerritory::kInternational;
+}
+
+std::u16string_view UiAccountNameService(std::u16string_view name, UiTerritory territory) {
+    constexpr std::u16string_view kChina[] = {u"@china1", u"@china2"};
+    constexpr struct {
+        OsLanguage language;
+        int32_t region;
+        std::u16string_view service;
+    } kServices[] = {{OsLanguage::kKorean, 1, u"@korea"},
+                     {OsLanguage::kTraditionalChinese, 3, u"@taiwan"},
+                     {OsLanguage::kJapanese, 4, u"@japan"}};
+    if (name.find(u'@') != name.npos) return {};
+    if (territory != UiTerritory::kInternational) return kChina[uint32_t(territory) - 1];
+    for (const auto& row : kServices)
+        if (TextGetLanguage() == uint32_t(row.language)) return row.service;
+    int32_t region;
+    GcGetLoginServerState(region);
+    for (const auto& row : kServices)
+        if (row.region == region) return row.service;
+    return {};
+}

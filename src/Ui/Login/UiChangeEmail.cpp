@@ -1,0 +1,117 @@
+#include "Engine/Controls/CtlBtn.h"
+#include "Engine/Controls/CtlEdit.h"
+#include "Ui/Kit/UiDialogs.h"
+#include "Ui/Kit/UiEvents.h"
+#include "Ui/Kit/UiForm.h"
+#include "Ui/Login/UiLogin.h"
+
+namespace {
+
+enum Child : int32_t {
+    kAccount = 0,
+    kAddress = 1,
+    kRepeated = 2,
+    kPassword = 3,
+    kAddressLabel = 4,
+    kRepeatedLabel = 5,
+    kPasswordLabel = 6,
+    kSubmit = 7,
+    kCancel = 8,
+    kWait = 9,
+    kMessage = 10,
+    kTitle = 11,
+};
+constexpr TextId kTextTitle = 311, kTextAccount = 310, kTextAddress = 312, kTextRepeated = 313, kTextPassword = 172,
+                 kTextSubmit = 33, kTextCancel = 24;
+constexpr TextId kTextNoAddress = 1276, kTextDiffers = 316, kTextIsPresent = 317;
+constexpr uint32_t kPasswordSize = 101;  // with the terminator
+
+class ChangeEmail : public UiForm {
+    void OnCreate(UserWord) override {
+        char16_t account[kUiAccountNameSize];
+        GcGetLoginName(account, std::size(account));
+        m_account = account;
+        AddTitle(kTitle, u"TxtTitle", kTextTitle);
+        AddText(kAccount, u"TxtAccount", TextEncodeFormat(kTextAccount, {{7, account}}));
+        AddLabel(kAddressLabel, u"TxtEmail1", kTextAddress);
+        AddBox(kAddress, u"EditEmail1", kUiAccountNameSize);
+        AddLabel(kRepeatedLabel, u"TxtEmail2", kTextRepeated);
+        AddBox(kRepeated, u"EditEmail2", kUiAccountNameSize);
+        AddLabel(kPasswordLabel, u"TxtPass", kTextPassword);
+        AddBox(kPassword, u"EditPass", kPasswordSize, kCtlEditIsPassword);
+        AddButton(kSubmit, u"BtnSubmit", kTextSubmit, uint32_t(kCtlBtnTakesEnter) | kFrDisabled);
+        AddButton(kCancel, u"BtnCancel", kTextCancel, kCtlBtnTakesEscape);
+        FrameSetForm(Frame(), u"ActCtlChangeEmail");
+    }
+
+    void OnChildNotify(const FrNotify& notify) override {
+        switch (notify.childId) {
+            case kAddress:
+            case kRepeated:
+            case kPassword:
+                if (notify.code == kCtlEditChanged) UpdateButton();
+                break;
+            case kSubmit:
+                if (notify.code == kCtlBtnActivated) Submit();
+                break;
+            case kCancel:
+                if (notify.code == kCtlBtnActivated) CtlNotify(Frame(), kUiLoginStepCancelled);
+                break;
+            case kWait:
+                if (notify.code == kDlgMsgCancel) GcCancelPending(GcRequest::kChangeAccountName);
+                break;
+            case kMessage:
+                if (notify.code == kUiDialogClosed) TypeAgain();
+                if (notify.code == kUiDialogAgreed) Submit();
+                break;
+        }
+    }
+
+    void OnPostedMessage(const FrPosted& posted) override {
+        GcAccountNameResult result;
+        if (!UiReadPosted(posted, GcPosted::kAccountName, result)) return;
+        EndWaiting(kWait);
+        if (result.result == 0)
+            FrameNotifyParent(Frame(), kUiChangeEmailDone, &result);
+        else if (result.result == kGcCancelled)
+            TypeAgain();
+        else
+            UiErrorDialogCreate(Frame(), kMessage, {GcPosted::kAccountName, result.result, result.newName});
+    }
+
+    void Submit() const {
+        const std::u16string address = CtlEditGetText(Get(kAddress));
+        const UiAccountNameCheck check = UiAccountNameTest(address, 0);
+        if (check.fault != UiAccountNameFault::kNone)
+            return Refuse(TextEncodeFormat(kTextNoAddress, {{7, check.shown.c_str()}}));
+        if (check.shown == m_account) return Refuse(TextEncodeId(kTextIsPresent));
+        if (address != CtlEditGetText(Get(kRepeated))) return Refuse(TextEncodeId(kTextDiffers));
+        BeginWaiting(kWait);
+        std::u16string password = CtlEditGetText(Get(kPassword));
+        GcChangeAccountName(address.c_str(), password.c_str());
+        CtlEditForget(password);
+    }
+    void Refuse(CodedString reason) const {
+        FrameEnable(Frame(), false);
+        UiMessageDialogCreate(Frame(), kMessage, reason);
+    }
+
+    void TypeAgain() const {
+        CtlEditSetText(Get(kPassword), u"");
+        FrameEnable(Frame(), true);
+        UpdateButton();
+        FrameSetFocus(Get(kPassword));
+    }
+    void UpdateButton() const {
+        FrameEnable(Get(kSubmit), CtlEditGetTextLength(Get(kAddress)) && CtlEditGetTextLength(Get(kRepeated)) &&
+                                      CtlEditGetTextLength(Get(kPassword)));
+    }
+
+    std::u16string m_account;
+};
+
+}  // namespace
+
+UserWord UiChangeEmailProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<ChangeEmail>(msg, data, result);
+}

@@ -1,0 +1,61 @@
+#include <algorithm>
+#include <vector>
+
+#include "Engine/Controls/CtlBtn.h"
+#include "Engine/Controls/CtlList.h"
+#include "Engine/Controls/CtlTextMl.h"
+#include "Engine/Controls/CtlTextSelectable.h"
+#include "Ui/Kit/UiKit.h"
+#include "Ui/Kit/UiForm.h"
+#include "Ui/Login/UiLogin.h"
+#include "Ui/Kit/UiWeb.h"
+
+namespace {
+
+enum Child : int32_t { kHelp = 0, kList = 1, kCancel = 2, kLogin = 3 };
+constexpr TextId kTextHelp = 88097, kTextCancel = 24, kTextLogin = 173, kTextItself = 8;
+
+class ChooseAccount : public UiForm {
+    void OnCreate(UserWord param) override {
+        const auto& names = *reinterpret_cast<const std::span<const char16_t* const>*>(param);
+        m_names.assign(names.begin(), names.end());
+        std::ranges::sort(m_names, [](const std::u16string& a, const std::u16string& b) {
+            return CtlTextSelectableCompareNumeric(b.c_str(), a.c_str());
+        });
+        AddText(kHelp, u"TxtHelp", TextEncodeId(kTextHelp));
+        FrameCreate(Frame(), kCtlTakesFocus, kList, UiCtlListBoxProc, 0, u"LstAccounts");
+        for (const std::u16string& name : m_names) {
+            const CtlListCellInfo cell = {.text = TextEncodeFormat(kTextItself, {{7, name.c_str()}}),
+                                          .flags = kCtlListCellIsOneLine};
+            CtlListAddRow(Get(kList), {{&cell, 1}});
+        }
+        AddButton(kLogin, u"BtnLogin", kTextLogin, kCtlBtnTakesEnter);
+        AddButton(kCancel, u"BtnCancel", kTextCancel, kCtlBtnTakesEscape);
+        FrameSetForm(Frame(), u"ActDlgChooseAcct");
+        if (!m_names.empty()) CtlListSelectRow(Get(kList), 0);
+        FrameEnable(Get(kLogin), !m_names.empty());
+    }
+
+    void OnChildNotify(const FrNotify& notify) override {
+        constexpr uint32_t kAccountPage = 10;
+        if (notify.childId == kHelp && notify.code == kCtlTextMlLinkActivated) UiOpenWebLink(kAccountPage);
+        if (notify.childId == kList && notify.code == kCtlListRowSelected)
+            FrameEnable(Get(kLogin), CtlListGetSelectedRow(Get(kList)) >= 0);
+        if (notify.childId == kList && notify.code == kCtlListDoubleClicked) Choose();
+        if (notify.childId == kLogin && notify.code == kCtlBtnActivated) Choose();
+        if (notify.childId == kCancel && notify.code == kCtlBtnActivated) CtlNotify(Frame(), kUiLoginStepCancelled);
+    }
+
+    void Choose() const {
+        const int32_t row = CtlListGetSelectedRow(Get(kList));
+        if (row >= 0) CtlNotify(Frame(), kUiChooseAccountDone, UserWord(m_names[size_t(row)].c_str()));
+    }
+
+    std::vector<std::u16string> m_names;
+};
+
+}  // namespace
+
+UserWord UiChooseAccountProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<ChooseAccount>(msg, data, result);
+}

@@ -1,0 +1,122 @@
+#include "Engine/Controls/CtlBtn.h"
+#include "Engine/Controls/CtlEdit.h"
+#include "Engine/Controls/CtlTextMl.h"
+#include "Settings/Pref.h"
+#include "Ui/Kit/UiKit.h"
+#include "Ui/Kit/UiForm.h"
+#include "Ui/Login/UiLogin.h"
+#include "Ui/Kit/UiLook.h"
+#include "Ui/Kit/UiWeb.h"
+
+namespace {
+
+enum Child : int32_t {
+    kAccountLabel = 0,
+    kAccount = 1,
+    kRemember = 2,
+    kPasswordLabel = 3,
+    kPassword = 4,
+    kCharacterLabel = 5,
+    kCharacterHelp = 6,
+    kCharacter = 7,
+};
+constexpr TextId kTextAccount = 171, kTextPassword = 172, kTextCharacter = 89049, kTextCharacterHelp = 89050,
+                 kTextRemember = 89051;
+constexpr uint32_t kPasswordSize = 404, kCharacterSize = 20;  // with the terminator
+constexpr uint32_t kLongestPassword = 100;                    // that the servers take
+constexpr uint32_t kCharacterStyle =
+    kCtlEditLetters | kCtlEditDigits | kCtlEditCapitalizes | kCtlEditComposes | kCtlEditSingleBlanks;
+
+class Credentials : public UiForm {
+public:
+    static void ChooseBase(FrBaseQuery&) {}  // it is no group of its own: Tab goes on to what stands beside it
+
+private:
+    void OnCreate(UserWord param) override {
+        const auto& known = *reinterpret_cast<const UiKnownCredentials*>(param);
+        FrameSetMouseFlags(Frame(), 0, kFrTakesAll);
+        AddLabel(kAccountLabel, u"TxtAccount", kTextAccount);
+        m_account = FrameCreate(Frame(), 0, kAccount, UiAccountBoxProc, 0, u"EditAccount");
+        AddLabel(kPasswordLabel, u"TxtPassword", kTextPassword);
+        m_password = AddBox(kPassword, u"EditPassword", kPasswordSize, kCtlEditIsPassword);
+        AddLabel(kCharacterLabel, u"TxtSecurityTitle", kTextCharacter);
+        m_character = AddBox(kCharacter, u"EditSecurity", kCharacterSize, kCharacterStyle);
+        FrameSetFont(AddText(kCharacterHelp, u"TxtSecurityDesc", TextEncodeId(kTextCharacterHelp)), kUiFontSmall);
+        CtlTextMlSetColor(Get(kCharacterHelp), kUiQuietText);
+        if (!FrameGetStyle(Frame(), kUiCantRemember)) AddRemember();
+
+        if (known.account) CtlEditSetText(m_account, known.account);
+        if (known.character) CtlEditSetText(m_character, known.character);
+        if (FrameGetStyle(Frame(), kUiAccountIsFixed)) CtlEditSetReadOnly(m_account, true);
+        if (FrameGetStyle(Frame(), kUiCharacterIsFixed)) CtlEditSetReadOnly(m_character, true);
+        FrameSetForm(Frame(), u"ActCtlLogin");
+    }
+
+    void OnChildNotify(const FrNotify& notify) override {
+        constexpr uint32_t kSafeLoginPage = 15;
+        switch (notify.childId) {
+            case kAccount:
+            case kPassword:
+            case kCharacter:
+                if (notify.code == kCtlEditChanged) CtlNotify(Frame(), kUiCredentialsChanged);
+                break;
+            case kRemember:
+                if (notify.code == kCtlBtnChecked || notify.code == kCtlBtnUnchecked)
+                    PrefSetFlag(kPrefRememberAccount, notify.code == kCtlBtnChecked);
+                break;
+            case kCharacterHelp:
+                if (notify.code == kCtlTextMlLinkActivated) UiOpenWebLink(kSafeLoginPage);
+                break;
+        }
+    }
+
+    bool OnMessage(uint32_t code, void* data, void* result) override {
+        switch (code) {
+            case UiCredentialsGet:
+                UiCredentialsGet.Answer(result) = {UiAccountBoxGetName(m_account), CtlEditGetText(m_password),
+                                                   CtlEditGetText(m_character)};
+                return true;
+            case UiCredentialsClear: CtlEditSetText(m_account, u""); [[fallthrough]];
+            case UiCredentialsClearPassword:
+                CtlEditSetText(m_password, u"");
+                CtlNotify(Frame(), kUiCredentialsChanged);
+                return true;
+            case UiCredentialsAreComplete:
+                UiCredentialsAreComplete.Answer(result) =
+                    CtlEditGetTextLength(m_account) && CtlEditGetTextLength(m_password);
+                return true;
+            case UiCredentialsFocus:
+                FrameSetFocus(CtlEditGetTextLength(m_account) ? m_password : m_account);
+                return true;
+            case UiCredentialsSetTerritory:
+                UiAccountBoxSetTerritory(m_account, UiCredentialsSetTerritory.Read(data));
+                return true;
+        }
+        return false;
+    }
+
+    void AddRemember() const {
+        HFrame remember = FrameCreate(Frame(), kCtlBtnIsCheckBox, kRemember, UiCtlBtnProc,
+                                      UserWord(TextEncodeId(kTextRemember)), u"BtnRemember");
+        CtlBtnSetChecked(remember, PrefGetFlag(kPrefRememberAccount));
+    }
+
+    HFrame m_account = 0, m_password = 0, m_character = 0;
+};
+
+}  // namespace
+
+void UiLogIn(UiCredentials&& credentials, const char16_t* character) {
+    std::u16string& password = credentials.password;
+    GcSetVersionExtra(uint32_t(password.size()));
+    if (password.size() > kLongestPassword) password[kLongestPassword] = 0;
+    GcLoginStart({.account = credentials.account.c_str(),
+                  .password = password.c_str(),
+                  .character = character,
+                  .typedCharacter = credentials.character.c_str()});
+    CtlEditForget(password);
+}
+
+UserWord UiCredentialsProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<Credentials>(msg, data, result);
+}

@@ -1,0 +1,103 @@
+#include <cmath>
+
+#include "Engine/Controls/CtlBtn.h"
+#include "Engine/Event/Evt.h"
+#include "Ui/Kit/UiKit.h"
+#include "Ui/Login/UiLogin.h"
+#include "Ui/Kit/UiWindow.h"
+
+namespace {
+
+constexpr TextId kTextHide = 50513, kTextItself = 8, kTextTime = 1130;
+constexpr EvtType kInputs[] = {EvtType::kKeyDown, EvtType::kMouseDown, EvtType::kMouseMove, EvtType::kMouseWheel};
+
+class HideButton : public UiWindow {
+public:
+    static void ChooseBase(FrBaseQuery& query) {
+        *query.base = UiCtlBtnProc;
+        *query.style |= kCtlBtnIsCheckBox;
+    }
+
+private:
+    void OnCreate(UserWord) override {
+        if (s_current) FrameDestroy(s_current->Frame());
+        s_current = this;
+        CtlBtnSetText(Frame(), TextEncodeId(kTextHide));
+    }
+    void OnDestroy() override {
+        Switch(false);
+        if (s_current == this) s_current = nullptr;
+    }
+
+    void OnNotify(const FrNotify& notify, uint32_t&) override {
+        if (notify.code == kCtlBtnChecked || notify.code == kCtlBtnUnchecked) Switch(notify.code == kCtlBtnChecked);
+    }
+    bool OnMessage(uint32_t code, void* data, void*) override {
+        if (code == CtlBtnSetChecked) Switch(CtlBtnSetChecked.Read(data));
+        return false;
+    }
+
+    void Switch(bool isOn) {
+        if (!CtlAssign(m_isOn, isOn)) return;
+        for (EvtType input : kInputs) isOn ? EvtHandlerAdd(input, OnInput, 1) : EvtHandlerRemove(input, OnInput);
+        Rest();
+    }
+    static void OnInput(const EvtInfo&, const void*) { s_current->Rest(); }
+
+    // Everything is there, and the time begins anew.
+    void Rest() {
+        constexpr float kSeconds = 1;
+        StopCounting();
+        ShowInterface(true);
+        FrameKillTimer(Frame(), kTimer);
+        if (m_isOn) FrameSetTimer(Frame(), kTimer, kSeconds);
+    }
+    void OnTimer(const FrTimer& timer) override {
+        constexpr float kSeconds = 10;
+        if (timer.id != kTimer) return;  // it is the button's own
+        m_secondsLeft = kSeconds;
+        ShowSeconds();
+        FrameSubscribe(Frame(), kFrFrameTime);
+    }
+    void OnTick(const FrUpdate& update) override {
+        const float before = std::ceil(m_secondsLeft);
+        m_secondsLeft -= update.stepTime;
+        if (m_secondsLeft > 0) {
+            if (std::ceil(m_secondsLeft) != before) ShowSeconds();
+            return;
+        }
+        StopCounting();
+        ShowInterface(false);
+    }
+    void StopCounting() {
+        if (m_secondsLeft == 0) return;
+        m_secondsLeft = 0;
+        FrameUnsubscribe(Frame(), kFrFrameTime);
+        CtlBtnSetText(Frame(), TextEncodeId(kTextHide));
+    }
+
+    void ShowSeconds() const {
+        const auto seconds = uint32_t(std::ceil(m_secondsLeft));
+        const std::u16string minutes = CtlFormat(u"%02u", seconds / 60), rest = CtlFormat(u"%02u", seconds % 60);
+        const CodedString caption = TextAppendFormat(TextEncodeId(kTextHide), kTextItself, {{7, u" "}});
+        CtlBtnSetText(Frame(), TextAppendFormat(caption, kTextTime, {{7, minutes.c_str()}, {8, rest.c_str()}}));
+    }
+
+    void ShowInterface(bool isShown) {
+        if (!CtlAssign(m_isShown, isShown)) return;
+        FrameRenderCacheEnable(isShown);
+        FrameCursorShow(isShown);
+    }
+
+    static constexpr uint32_t kTimer = 1;
+    static inline HideButton* s_current = nullptr;
+    bool m_isOn = false;
+    bool m_isShown = true;
+    float m_secondsLeft = 0;  // 0: it doesn't count
+};
+
+}  // namespace
+
+UserWord UiHideButtonProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<HideButton>(msg, data, result);
+}

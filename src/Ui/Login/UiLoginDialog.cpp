@@ -1,0 +1,205 @@
+#include "Base/rtl/Log.h"
+#include "Engine/Controls/CtlBtn.h"
+#include "Engine/Controls/CtlDropList.h"
+#include "Engine/Controls/CtlEdit.h"
+#include "Engine/Controls/CtlText.h"
+#include "Host/HostProcess.h"
+#include "Net/Client/GcLogin.h"
+#include "Platform/Install/InInstall.h"
+#include "Platform/OsLocale.h"
+#include "Settings/Param.h"
+#include "Settings/Pref.h"
+#include "Ui/Kit/UiKit.h"
+#include "Ui/Kit/UiDialogs.h"
+#include "Ui/Kit/UiEvents.h"
+#include "Ui/Kit/UiForm.h"
+#include "Ui/Login/UiLogin.h"
+#include "Ui/Kit/UiWeb.h"
+
+namespace {
+
+enum Child : int32_t {
+    kCredentials = 1,
+    kLogin = 2,
+    kCreateAccount = 3,
+    kTerritory = 4,
+    kTerritoryLabel = 5,
+    kForgot = 6,
+    kSupport = 8,
+    kTestNetwork = 9,
+    kWait = 10,
+    kMessage = 11,
+};
+constexpr TextId kTextLogin = 173, kTextCreateAccount = 174, kTextForgot = 177, kTextTestNetwork = 82770,
+                 kTextTerritory = 47364, kTextWaiting = 342, kTextNoAccountName = 1276;
+constexpr TextId kTextTerritories[] = {47369, 47368, 47759};  // by UiTerritory
+
+// The account and the character that were played last, or those that the command line names.
+struct Known {
+    Known() {
+        if (PrefGetFlag(kPrefRememberAccount))
+            credentials = {PrefGetString(kPrefEmail), PrefGetString(kPrefSecurityCharacterName)};
+        if (const char16_t* given = ParamGetString(kParamEmail); *given) credentials.account = given;
+        if (const char16_t* given = ParamGetString(kParamCharacter); *given) credentials.character = given;
+    }
+    UiKnownCredentials credentials = {u"", u""};
+};
+
+class LoginDialog : public UiForm {
+    void OnCreate(UserWord) override {
+        const Known known;
+        m_credentials =
+            FrameCreate(Frame(), 0, kCredentials, UiCredentialsProc, UserWord(&known.credentials), u"Login");
+        AddLabel(kTerritoryLabel, u"TxtTerritory", kTextTerritory);
+        FrameCreate(Frame(), kCtlTakesFocus, kTerritory, UiCtlDropListProc, 0, u"DrpTerritory");
+        for (uint32_t i = 0; i < std::size(kTextTerritories); ++i)
+            CtlDropListAddItem(Get(kTerritory), {TextEncodeId(kTextTerritories[i]), i});
+        AddButton(kLogin, u"BtnLogin", kTextLogin, uint32_t(kCtlBtnTakesEnter) | kFrDisabled);
+        AddLink(kCreateAccount, u"BtnCreate", kTextCreateAccount);
+        AddLink(kForgot, u"BtnForgot", kTextForgot);
+        AddLink(kTestNetwork, u"BtnNetDiag", kTextTestNetwork);
+        constexpr uint32_t kSupportLink = 13;
+        DressLink(FrameCreate(Frame(), 0, kSupport, UiCtlUrlProc, kSupportLink, u"UrlSupport"));
+        FrameSubscribe(Frame(), kFrLanguageChanged);
+        ChooseTerritory();
+    }
+
+    void OnShow(bool isShown) override {
+        if (!isShown) UiCredentialsClearPassword(m_credentials);
+    }
+    void OnLanguageChanged(const FrLanguage&) override { ChooseTerritory(); }
+
+    void OnChildNotify(const FrNotify& notify) override {
+        constexpr uint32_t kForgotPage = 17;
+        switch (notify.childId) {
+            case kCredentials:
+                if (notify.code == kUiCredentialsChanged) UpdateButton();
+                break;
+            case kLogin:
+                if (notify.code == kCtlBtnActivated) LogIn(UiCredentialsGet(m_credentials));
+                break;
+            case kTerritory:
+                if (notify.code == kCtlDropListChosen) SetTerritory(UiTerritory(FrameValue(notify.data)));
+                break;
+            case kWait:
+                if (notify.code == kDlgMsgCancel) GcCancelPending(GcRequest::kLogin);
+                break;
+            case kMessage:
+                if (notify.code == kUiDialogClosed || notify.code == kUiDialogAgreed) TypeAgain();
+                break;
+            case kCreateAccount:
+                if (notify.code == kCtlTextBtnActivated) CtlNotify(Frame(), kUiLoginDialogCreateAccount);
+                break;
+            case kForgot:
+                if (notify.code == kCtlTextBtnActivated) UiOpenWebLink(kForgotPage);
+                break;
+            case kTestNetwork:
+                if (notify.code == kCtlTextBtnActivated) HostProcessStart({HostProgramPath(), "-diag"});
+                break;
+        }
+    }
+
+    bool OnMessage(uint32_t code, void* data, void*) override {
+        switch (code) {
+            case UiLoginDialogLogIn: {
+                UiCredentials credentials = UiCredentialsGet(m_credentials);
+                if (credentials.account.empty() || credentials.character.empty()) return true;
+                credentials.password = UiLoginDialogLogIn.Read(data);
+                LogIn(std::move(credentials));
+                return true;
+            }
+            case UiLoginDialogClear: UiCredentialsClear(m_credentials); return true;
+            case UiLoginDialogReturn:
+                if (!Get(kWait)) TakeInput();
+                return true;
+            case UiLoginDialogWait: SetWaiting(true); return true;
+        }
+        return false;
+    }
+
+    void OnPostedMessage(const FrPosted& posted) override {
+        GcLoginResult result;
+        if (UiReadPosted(posted, GcPosted::kLogin, result)) OnResult(result);
+    }
+
+    void LogIn(UiCredentials&& credentials) {
+        const uint32_t flags =
+            GcUsesPortal() ? kUiAccountNameIsShort | kUiAccountNameIsPortals : uint32_t(kUiAccountNameIsShort);
+        const UiAccountNameCheck name = UiAccountNameTest(credentials.account, flags);
+        if (name.fault != UiAccountNameFault::kNone) {
+            CtlEditForget(credentials.password);
+            FrameEnable(Frame(), false);
+            UiMessageDialogCreate(Frame(), kMessage, TextEncodeFormat(kTextNoAccountName, {{7, name.shown.c_str()}}));
+            return;
+        }
+        SetWaiting(true);
+        UiLogIn(std::move(credentials), ParamGetString(kParamCharacter));
+    }
+
+    void OnResult(GcLoginResult& result) {
+        constexpr uint32_t kFull = 8;
+        if (result.result) LogPrintf(2, "OnAccountLogin err=%u; wasPortal=%u", result.result, result.isFromPortal);
+        if (result.result == kGcChooseAccount) {
+            SetWaiting(false);
+            CtlNotify(Frame(), kUiLoginDialogChooseAccount);
+            return;
+        }
+        // The login server may know accounts that the portal doesn't.
+        if (result.result > kGcCancelled && result.isFromPortal && result.result != kFull) {
+            LogPrintf(2, "Portal login failure; trying Qm1 Auth err=%u", result.result);
+            GcLogout();
+            return GcLoginFallback();
+        }
+        SetWaiting(false);
+        if (result.result == 0) {
+            const bool remembers = PrefGetFlag(kPrefRememberAccount);
+            PrefSetString(kPrefEmail, remembers ? result.account : u"");
+            PrefSetString(kPrefSecurityCharacterName, remembers ? result.typedCharacter : u"");
+            FrameNotifyParent(Frame(), kUiLoginDialogDone, &result);
+            return;
+        }
+        if (result.result == kGcCancelled) return TypeAgain();
+        if (result.result == kFull) GcLogout();
+        UiErrorDialogCreate(Frame(), kMessage, UiErrorOf(result));
+    }
+
+    void TypeAgain() const {
+        UiCredentialsClearPassword(m_credentials);
+        TakeInput();
+    }
+    void TakeInput() const {
+        FrameEnable(Frame(), true);
+        UpdateButton();
+        UiCredentialsFocus(m_credentials);
+    }
+
+    void SetWaiting(bool isWaiting) const {
+        CtlBtnSetText(Get(kLogin), TextEncodeId(isWaiting ? kTextWaiting : kTextLogin));
+        isWaiting ? BeginWaiting(kWait) : EndWaiting(kWait);
+    }
+    void UpdateButton() const {
+        FrameEnable(Get(kLogin), FrameIsEnabled(Frame()) && UiCredentialsAreComplete(m_credentials));
+    }
+
+    // Only players in China have a choice. The game in their language is for the first service.
+    void ChooseTerritory() const {
+        const bool isInChinese = TextGetLanguage() == uint32_t(OsLanguage::kSimplifiedChinese);
+        int32_t region;
+        GcGetLoginServerState(region);
+        const UiTerritory territory = isInChinese ? UiTerritory::kChina1 : UiTerritoryOf(region);
+        CtlDropListFindValue(Get(kTerritory), uint32_t(territory));
+        SetTerritory(territory);
+        const bool hasChoice = isInChinese || UiTerritoryOf(InInstallGetTerritory()) != UiTerritory::kInternational;
+        for (Child child : {kTerritory, kTerritoryLabel}) FrameShow(Get(child), hasChoice);
+        FrameSetForm(Frame(), hasChoice ? u"ActDlgLoginChina" : u"ActDlgLogin");
+    }
+    void SetTerritory(UiTerritory territory) const { UiCredentialsSetTerritory(m_credentials, territory); }
+
+    HFrame m_credentials = 0;
+};
+
+}  // namespace
+
+UserWord UiLoginDialogProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<LoginDialog>(msg, data, result);
+}

@@ -1,0 +1,283 @@
+#include "Const/ConstEula.h"
+#include "Engine/Archive/File.h"
+#include "Engine/Controls/CtlBtn.h"
+#include "Platform/OsLocale.h"
+#include "Settings/Pref.h"
+#include "Ui/Kit/UiKit.h"
+#include "Ui/Kit/UiDialogs.h"
+#include "Ui/Kit/UiEvents.h"
+#include "Ui/Kit/UiForm.h"
+#include "Ui/Login/UiLogin.h"
+#include "Ui/Kit/UiLook.h"
+
+namespace {
+
+enum Child : int32_t {
+    kBar = 0,
+    kHide = 1,
+    kRating = 2,
+    kRatingReason = 3,
+    kMotd = 4,
+    kMailSent = 6,
+    kLogo = 8,
+    kRatingText = 9,
+
+    // The dialogs. Only one of them is seen.
+    kEula = 10,
+    kLogin = 11,
+    kMatrixCard = 12,
+    kChangeEmail = 13,
+    kValidation = 14,
+    kChooseAccount = 15,
+    kSecondDevice = 16,
+
+    kEmailChanged = 17,
+    kLost = 18,
+};
+constexpr struct {
+    FrameProc proc;
+    const char16_t* name;
+} kDialogs[] = {
+    {UiEulaProc, u"Eula"},
+    {UiLoginDialogProc, u"Login"},
+    {UiMatrixCardProc, u"MatrixCard"},
+    {UiChangeEmailProc, u"Rename"},
+    {UiValidationProc, u"ValidationError"},
+    {UiChooseAccountProc, u"ChooseAccount"},
+    {UiSecondDeviceProc, u"SecondaryAuth"},
+};
+constexpr TextId kTextMailSent = 338, kTextEmailChanged = 315, kTextRating = 73187;
+
+// Pictures that only stand there.
+struct Picture {
+    uint32_t file;
+    ImgSize size;
+    ImgRect part;
+};
+constexpr Picture kBarPicture = {164426, {256, 64}, {0, 0, 256, 64}};
+constexpr Picture kRatingPicture = {106033, {256, 128}, {170, 0, 255, 128}},
+                  kReasonPicture = {106033, {256, 128}, {0, 0, 85, 128}};
+
+void Draw(HFrame frame, const FrRect& rect, const Picture& picture) {
+    const FileName name = FileIdToName(picture.file);
+    FrameContentAddTexture(frame, rect, {name, picture.size}, picture.part, kFrLayerImage);
+}
+
+class PictureBox : public UiWindow {
+    void OnCreate(UserWord picture) override { m_picture = reinterpret_cast<const Picture*>(picture); }
+    void OnPaint(const FrBuildContent& build) override {
+        if (build.Wants(kFrLayerImage)) Draw(Frame(), build.Client(), *m_picture);
+    }
+    const Picture* m_picture = nullptr;
+};
+
+// In the letters of the player's language.
+class Logo : public UiWindow {
+    void OnCreate(UserWord) override { FrameSubscribe(Frame(), kFrLanguageChanged); }
+    void OnLanguageChanged(const FrLanguage&) override { FrameContentClear(Frame()); }
+    void OnPaint(const FrBuildContent& build) override {
+        constexpr Picture kLatin = {134737, {512, 128}, {0, 0, 512, 128}},
+                          kTraditional = {164309, {512, 256}, {0, 0, 512, 256}},
+                          kSimplified = {199311, {512, 256}, {0, 0, 512, 256}};
+        const auto is = [](OsLanguage language) {
+            return TextGetLanguage() == uint32_t(language) || OsLocaleLanguage() == language;
+        };
+        const Picture& picture = is(OsLanguage::kTraditionalChinese)  ? kTraditional
+                                 : is(OsLanguage::kSimplifiedChinese) ? kSimplified
+                                                                      : kLatin;
+        if (build.Wants(kFrLayerImage))
+            Draw(Frame(), {0, build.height - float(picture.size.height), build.width, build.height}, picture);
+    }
+};
+
+class LoginFrame : public UiForm {
+public:
+    static void ChooseBase(FrBaseQuery&) {}
+
+private:
+    void OnCreate(UserWord) override {
+        FrameSetMouseFlags(Frame(), 0, kFrTakesAll);
+        FrameSetSortKey(AddPicture(kBar, kBarPicture, u"BottomBar"), -1);
+        HFrame logo = FrameCreate(Frame(), 0, kLogo, UiWindowProc<Logo>, 0, u"Logo");
+        FrameSetMouseFlags(logo, 0, kFrTakesAll);
+        FrameSetSortKey(logo, -1);  // some of its pictures reach below the dialogs
+        FrameCreate(Frame(), 0, kHide, UiHideButtonProc, 0, u"HideUi");
+        CtlBtnSetChecked(Get(kHide), PrefGetFlag(kPrefAutoHideUi));
+        FrameCreate(Frame(), 0, kMotd, UiMotdProc, 0, u"Motd");
+        Open(kLogin);
+        FrameSubscribe(Frame(), kFrPosted);
+        int32_t region;
+        GcGetLoginServerState(region);
+        ShowRating(region);
+    }
+
+    void OnFocus(bool hasFocus) override {
+        if (hasFocus) UiLoginDialogReturn(Get(kLogin));
+    }
+    bool OnMessage(uint32_t code, void* data, void*) override {
+        if (code != UiLoginFrameLogIn) return false;
+        UiLoginDialogLogIn(Get(kLogin), UiLoginFrameLogIn.Read(data));
+        return true;
+    }
+
+    void OnChildNotify(const FrNotify& notify) override {
+        switch (notify.childId) {
+            case kHide:
+                if (notify.code == kCtlBtnChecked || notify.code == kCtlBtnUnchecked)
+                    PrefSetFlag(kPrefAutoHideUi, notify.code == kCtlBtnChecked);
+                break;
+            case kLogin: OnLogin(notify); break;
+            case kEula:
+            case kMatrixCard:
+            case kChangeEmail:
+            case kValidation:
+            case kChooseAccount:
+            case kSecondDevice:
+                if (notify.code == kUiLoginStepCancelled)
+                    Cancel(notify.childId);
+                else if (notify.code >= kFrFirstOwnNotify)
+                    OnStep(notify);
+                break;
+            case kMailSent:
+                if (notify.code == kUiDialogClosed) AskForLicence();
+                break;
+        }
+    }
+
+    void OnLogin(const FrNotify& notify) {
+        switch (notify.code) {
+            case kUiLoginDialogDone:
+                m_result = FrameData<GcLoginResult>(notify.data);
+                DestroyChild(kSecondDevice);
+                if (m_result.accountStatus == 2 || m_result.accountStatus == 3)
+                    Open(kValidation, UserWord(m_result.account.text));
+                else
+                    AskForLicence();
+                break;
+            case kUiLoginDialogCreateAccount: CtlNotify(Frame(), kUiLoginFrameCreateAccount); break;
+            case kUiLoginDialogChooseAccount: {
+                const std::span<const char16_t* const> accounts = GcPortalGameAccounts();
+                DestroyChild(kSecondDevice);
+                Open(kChooseAccount, UserWord(&accounts));
+                break;
+            }
+        }
+    }
+
+    // What is left to do before the player is in, one after the other.
+    void AskForLicence() {
+        const int32_t region = GcGetHomeRegion();
+        const uint32_t version = ConstEulaGet(region).version;
+        if (version && version != m_result.eulaVersion)
+            Open(kEula, UserWord(region));
+        else
+            AskForCard();
+    }
+    void AskForCard() {
+        if (m_result.needsMatrixCard)
+            Open(kMatrixCard, UserWord(m_result.matrixCells));
+        else
+            Finish();
+    }
+    void Finish() {
+        FrameEnable(Frame(), false);
+        FrameNotifyParent(Frame(), kUiLoginFrameLoggedIn, &m_result);
+    }
+
+    void OnStep(const FrNotify& notify) {
+        switch (notify.childId) {
+            case kEula:
+                GcSendLoginByte(uint32_t(FrameValue(notify.data)));
+                DestroyChild(kEula);
+                return AskForCard();
+            case kMatrixCard: DestroyChild(kMatrixCard); return Finish();
+            case kChangeEmail: {
+                const auto change = FrameData<GcAccountNameResult>(notify.data);
+                Cancel(kChangeEmail);
+                UiLoginDialogClear(Get(kLogin));
+                UiMessageDialogCreate(
+                    Frame(), kEmailChanged,
+                    TextEncodeFormat(kTextEmailChanged, {{7, change.oldName.text}, {8, change.newName.text}}));
+                return;
+            }
+            case kValidation:
+                DestroyChild(kValidation);
+                if (notify.code == kUiValidationChangeEmail) return Open(kChangeEmail);
+                if (notify.code == kUiValidationSkipped) return AskForLicence();
+                ShowLogin();
+                UiMessageDialogCreate(Frame(), kMailSent,
+                                      TextEncodeFormat(kTextMailSent, {{7, m_result.account.text}}));
+                return;
+            case kChooseAccount: {
+                const std::u16string account = static_cast<const char16_t*>(notify.data);
+                DestroyChild(kChooseAccount);
+                ShowLogin();
+                UiLoginDialogWait(Get(kLogin));
+                return GcPortalChooseAccount(account.c_str());
+            }
+        }
+    }
+
+    void Cancel(int32_t step) {
+        const bool isLoggedIn = step != kChooseAccount && step != kSecondDevice;
+        DestroyChild(step);
+        isLoggedIn ? GcLogout() : GcCancelPending(GcRequest::kLogin);
+        ShowLogin();
+    }
+
+    void OnPostedMessage(const FrPosted& posted) override {
+        int32_t region;
+        if (UiReadPosted(posted, GcPosted::kLoginServerKnown, region)) ShowRating(region);
+        if (GcPosted(posted.id) == GcPosted::kLoginState && !GcAuthLoggedIn()) OnLoggedOut();
+    }
+    // What the player does here needs the login.
+    void OnLoggedOut() {
+        for (Child step : {kEula, kMatrixCard, kChangeEmail, kValidation, kMailSent}) {
+            if (!Get(step)) continue;
+            Cancel(step);
+            UiErrorDialogCreate(Frame(), kLost, {GcPosted::kLoginState, kGcConnectionLost});
+        }
+    }
+
+    // Korean law wants to see for whom a game is made. Until the login server is known, the player's country counts.
+    void ShowRating(int32_t region) {
+        constexpr int32_t kKorea = 1;
+        for (Child child : {kRating, kRatingReason, kRatingText}) DestroyChild(child);
+        if ((region < 0 ? OsLocaleCountry() : region) != kKorea) return;
+        AddPicture(kRating, kRatingPicture, u"RatingKorea");
+        AddPicture(kRatingReason, kReasonPicture, u"RatingKoreaReason");
+        AddText(kRatingText, u"RatingKoreaTxt", TextEncodeId(kTextRating));
+        FrameSetForm(Frame(), u"ActFrLogin");
+    }
+
+    void Open(Child child, UserWord param = 0) {
+        if (child != kLogin) {
+            FrameShow(Get(kLogin), false);
+            FrameShow(Get(kMotd), false);
+        }
+        const auto& [proc, name] = kDialogs[child - kEula];
+        HFrame dialog = FrameCreate(Frame(), 0, child, proc, param, name);
+        FrameHandlerPush(dialog, UiCtlDlgProc, 0);
+        FrameSetForm(Frame(), u"ActFrLogin");
+        FrameSetFocus(dialog);
+    }
+    void ShowLogin() const {
+        FrameShow(Get(kMotd), true);
+        FrameShow(Get(kLogin), true);
+        UiLoginDialogReturn(Get(kLogin));
+    }
+
+    HFrame AddPicture(Child child, const Picture& picture, const char16_t* name) const {
+        HFrame frame = FrameCreate(Frame(), 0, child, UiWindowProc<PictureBox>, UserWord(&picture), name);
+        FrameSetMouseFlags(frame, 0, kFrTakesAll);
+        return frame;
+    }
+
+    GcLoginResult m_result{};
+};
+
+}  // namespace
+
+UserWord UiLoginFrameProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<LoginFrame>(msg, data, result);
+}

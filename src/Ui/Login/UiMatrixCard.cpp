@@ -1,0 +1,185 @@
+#include <algorithm>
+#include <array>
+#include <numeric>
+#include <string>
+
+#include "Base/rtl/Random.h"
+#include "Engine/Controls/CtlBtn.h"
+#include "Engine/Controls/CtlEdit.h"
+#include "Engine/Controls/CtlText.h"
+#include "Ui/Kit/UiKit.h"
+#include "Ui/Kit/UiDialogs.h"
+#include "Ui/Kit/UiEvents.h"
+#include "Ui/Kit/UiForm.h"
+#include "Ui/Login/UiLogin.h"
+#include "Ui/Kit/UiLook.h"
+
+namespace {
+
+// An empty card. The fields whose numbers are asked for have the colour and the place of their number in the answer.
+class Card : public UiWindow {
+    static constexpr uint32_t kAsked = 3, kSide = 9;  // of the card, which has its headers beside it
+
+    void OnCreate(UserWord cells) override {
+        std::copy_n(reinterpret_cast<const uint32_t*>(cells), kAsked, m_cells.begin());
+    }
+
+    void OnPaint(const FrBuildContent& build) override {
+        constexpr GrArgb kHeader = 0xFF232C3A, kField = 0xFF0E131A, kMarked = 0xFF9C7A3C;
+        for (uint32_t row = 0; row <= kSide; ++row)
+            for (uint32_t column = 0; column <= kSide; ++column) {
+                const bool isHeader = !row || !column;
+                const char16_t number = isHeader ? 0 : NumberOf((row - 1) * kSide + column - 1);
+                const char16_t label = row && column ? number
+                                       : row         ? char16_t(u'0' + row)
+                                       : column      ? char16_t(u'A' + column - 1)
+                                                     : char16_t(0);
+                DrawCell(build, row, column,
+                         isHeader ? kHeader
+                         : number ? kMarked
+                                  : kField,
+                         label, isHeader ? kUiQuietText : kUiText);
+            }
+    }
+
+    char16_t NumberOf(uint32_t cell) const {  // 0: it isn't asked for
+        const auto found = std::ranges::find(m_cells, cell);
+        return found == m_cells.end() ? char16_t(0) : char16_t(u'1' + (found - m_cells.begin()));
+    }
+
+    void DrawCell(const FrBuildContent& build, uint32_t row, uint32_t column, GrArgb color, const char16_t& label,
+                  GrArgb textColor) const {
+        const float width = build.width / (kSide + 1), height = build.height / (kSide + 1);
+        const float x = width * float(column), top = build.height - height * float(row), line = FrameGetPixelSize();
+        if (build.Wants(kFrLayerFill))
+            CtlAddSolid(Frame(), {x + line, top - height + line, x + width, top}, color, kFrLayerFill);
+        if (build.Wants(kFrLayerText) && label)
+            FrameContentAddText(Frame(), {.text = {&label, 1},
+                                          .rect = {x, top - height, x + width, top},
+                                          .flags = kFrTextCenter | kFrTextMiddle,
+                                          .color = textColor});
+    }
+
+    std::array<uint32_t, kAsked> m_cells{};
+};
+
+// The digits change places, so that nobody who watches the mouse learns the answer.
+class Keypad : public UiWindow {
+public:
+    enum Notify : uint32_t { kDigit = 6, kClear = 7 };
+
+private:
+    static constexpr int32_t kDigits = 10, kClearKey = 10, kColumns = 3, kRows = 4;
+    static constexpr float kKey = 32;
+
+    void OnCreate(UserWord) override {
+        constexpr TextId kTextClear = 61655;
+        for (int32_t digit = 0; digit < kDigits; ++digit)
+            CtlBtnSetBaseText(AddKey(digit), std::u16string(1, char16_t(u'0' + digit)).c_str());
+        CtlBtnSetText(AddKey(kClearKey), TextEncodeId(kTextClear));
+    }
+
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.code != kCtlBtnActivated) return;
+        if (notify.childId == kClearKey)
+            CtlNotify(Frame(), kClear);
+        else
+            CtlNotify(Frame(), kDigit, UserWord(notify.childId));
+    }
+
+    void OnArrange(const FrArrange& arrange) override {
+        std::array<int32_t, kDigits> places;
+        std::iota(places.begin(), places.end(), 0);
+        for (size_t i = places.size(); i > 1; --i)
+            std::swap(places[i - 1], places[size_t(RandomRangeInt(0, int32_t(i)))]);
+        for (int32_t digit = 0; digit < kDigits; ++digit) Put(digit, places[size_t(digit)], kKey, arrange.height);
+        Put(kClearKey, kDigits, 2 * kKey + Gap(), arrange.height);
+    }
+    void OnMeasure(const FrMeasure& measure) override {
+        *measure.wanted = {kColumns * kKey + (kColumns - 1) * Gap(), kRows * kKey + (kRows - 1) * Gap()};
+    }
+
+    float Gap() const { return FrameGetFontHeight(Frame()) / 2; }
+    void Put(int32_t key, int32_t place, float width, float height) const {
+        const float pitch = kKey + Gap();
+        const float x = pitch * float(place % kColumns), top = height - pitch * float(place / kColumns);
+        FrameSetRect(FrameGetChild(Frame(), key), {x, top - kKey}, {width, kKey});
+    }
+    HFrame AddKey(int32_t id) const {
+        HFrame key = FrameCreate(Frame(), kUiBtnHasFace, id, UiCtlBtnProc);
+        FrameHandlerSetFlags(key, UiCtlBtnProc, kUiBtnIsCompact, 0);
+        return key;
+    }
+};
+
+enum Child : int32_t {
+    kTitle = 0,
+    kCancel = 1,
+    kOk = 2,
+    kAnswer = 3,
+    kHelp = 4,
+    kCard = 5,
+    kKeypad = 6,
+    kWait = 7,
+    kError = 8,
+};
+constexpr TextId kTextTitle = 58760, kTextHelp = 58761, kTextCancel = 24, kTextOk = 31;
+constexpr uint32_t kAnswerSize = 32;  // with the terminator
+
+class MatrixCard : public UiForm {
+    void OnCreate(UserWord cells) override {
+        AddTitle(kTitle, u"TxtTitle", kTextTitle);
+        AddText(kHelp, u"TxtHelp", TextEncodeId(kTextHelp));
+        AddBox(kAnswer, u"EditAnswer", kAnswerSize, kCtlEditIsPassword);
+        FrameCreate(Frame(), 0, kCard, UiWindowProc<Card>, cells, u"Card");
+        FrameCreate(Frame(), 0, kKeypad, UiWindowProc<Keypad>, 0, u"Keypad");
+        AddButton(kOk, u"BtnOk", kTextOk, uint32_t(kCtlBtnTakesEnter) | kFrDisabled);
+        AddButton(kCancel, u"BtnCancel", kTextCancel, kCtlBtnTakesEscape);
+        FrameSetForm(Frame(), u"ActMatrixCard");
+    }
+
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.childId == kCancel && notify.code == kCtlBtnActivated) CtlNotify(Frame(), kUiLoginStepCancelled);
+        if (notify.childId == kOk && notify.code == kCtlBtnActivated) Submit();
+        if (notify.childId == kWait && notify.code == kDlgMsgCancel) GcCancelPending(GcRequest::kSubmitCode);
+        if (notify.childId == kError && (notify.code == kUiDialogClosed || notify.code == kUiDialogAgreed))
+            CtlNotify(Frame(), kUiLoginStepCancelled);
+        if (notify.childId == kAnswer && notify.code == kCtlEditChanged) UpdateButton();
+        if (notify.childId != kKeypad) return;
+        if (notify.code == Keypad::kClear) SetAnswer(u"");
+        if (notify.code == Keypad::kDigit)
+            SetAnswer(CtlEditGetText(Get(kAnswer)) + char16_t(u'0' + FrameValue(notify.data)));
+    }
+
+    // A wrong answer ends the login.
+    void OnPostedMessage(const FrPosted& posted) override {
+        uint32_t result;
+        if (!UiReadPosted(posted, GcPosted::kCodeSubmitted, result)) return;
+        EndWaiting(kWait);
+        if (result == 0)
+            CtlNotify(Frame(), kUiMatrixCardDone);
+        else if (result == kGcCancelled)
+            CtlNotify(Frame(), kUiLoginStepCancelled);
+        else
+            UiErrorDialogCreate(Frame(), kError, {GcPosted::kCodeSubmitted, result});
+    }
+
+    void Submit() const {
+        std::u16string answer = CtlEditGetText(Get(kAnswer));
+        SetAnswer(u"");
+        BeginWaiting(kWait);
+        GcSubmitCode(answer.c_str());
+        CtlEditForget(answer);
+    }
+    void SetAnswer(const std::u16string& answer) const {
+        if (answer.size() < kAnswerSize) CtlEditSetText(Get(kAnswer), answer.c_str());
+        UpdateButton();
+    }
+    void UpdateButton() const { FrameEnable(Get(kOk), CtlEditGetTextLength(Get(kAnswer)) != 0); }
+};
+
+}  // namespace
+
+UserWord UiMatrixCardProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<MatrixCard>(msg, data, result);
+}

@@ -1,0 +1,84 @@
+#include "Engine/Controls/CtlBtn.h"
+#include "Settings/Pref.h"
+#include "Ui/Kit/UiKit.h"
+#include "Ui/Kit/UiDialogs.h"
+#include "Ui/Kit/UiEvents.h"
+#include "Ui/Kit/UiForm.h"
+#include "Ui/Login/UiLogin.h"
+
+namespace {
+
+enum Child : int32_t { kTitle = 0, kCredentials = 1, kLogin = 2, kCancel = 3, kWait = 4, kError = 5 };
+constexpr TextId kTextTitle = 343, kTextLogin = 344, kTextCancel = 345;
+
+class Reauth : public UiForm {
+public:
+    enum Notify : uint32_t { kDone = 6, kCancelled = 7 };
+
+private:
+    void OnCreate(UserWord) override {
+        FrameHandlerPush(Frame(), UiCtlDlgProc, 0);
+        char16_t account[kUiAccountNameSize];
+        GcGetLoginName(account, std::size(account));
+        const UiKnownCredentials known = {account, PrefGetString(kPrefSecurityCharacterName)};
+        const uint32_t style =
+            kUiAccountIsFixed | kUiCantRemember | (*known.character ? uint32_t(kUiCharacterIsFixed) : 0);
+        AddTitle(kTitle, u"TxtTitle", kTextTitle);
+        m_credentials = FrameCreate(Frame(), style, kCredentials, UiCredentialsProc, UserWord(&known), u"CtlLogin");
+        AddButton(kLogin, u"BtnLogin", kTextLogin, uint32_t(kCtlBtnTakesEnter) | kFrDisabled);
+        AddButton(kCancel, u"BtnCancel", kTextCancel, kCtlBtnTakesEscape);
+        FrameSetForm(Frame(), u"ActDlgAuth");
+        UiCredentialsFocus(m_credentials);
+    }
+
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.childId == kCredentials && notify.code == kUiCredentialsChanged) UpdateButton();
+        if (notify.childId == kWait && notify.code == kDlgMsgCancel) GcCancelPending(GcRequest::kLogin);
+        if (notify.childId == kError && (notify.code == kUiDialogClosed || notify.code == kUiDialogAgreed)) TypeAgain();
+        if (notify.code != kCtlBtnActivated) return;
+        if (notify.childId == kCancel) CtlNotify(Frame(), kCancelled);
+        if (notify.childId == kLogin) {
+            BeginWaiting(kWait);
+            UiLogIn(UiCredentialsGet(m_credentials));
+        }
+    }
+
+    void OnPostedMessage(const FrPosted& posted) override {
+        constexpr uint32_t kFull = 8;
+        GcLoginResult result;
+        if (!UiReadPosted(posted, GcPosted::kLogin, result)) return;
+        EndWaiting(kWait);
+        if (result.result == 0) {
+            CtlNotify(Frame(), kDone);
+            return;
+        }
+        if (result.result == kGcCancelled) return TypeAgain();
+        if (result.result == kFull) GcLogout();
+        UiErrorDialogCreate(Frame(), kError, UiErrorOf(result));
+    }
+
+    void TypeAgain() const {
+        FrameEnable(Frame(), true);
+        UiCredentialsClearPassword(m_credentials);
+        UiCredentialsFocus(m_credentials);
+    }
+    void UpdateButton() const { FrameEnable(Get(kLogin), UiCredentialsAreComplete(m_credentials)); }
+
+    HFrame m_credentials = 0;
+};
+
+// Fills the screen, as all dialogs do.
+class ReauthScreen : public UiWindow {
+    void OnCreate(UserWord) override { FrameCreate(Frame(), kFrModal | kFrTopLevel, 0, UiWindowProc<Reauth>); }
+
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.code != Reauth::kDone && notify.code != Reauth::kCancelled) return;
+        if (CtlNotify(Frame(), notify.code == Reauth::kDone ? kUiDialogAgreed : kUiDialogClosed)) FrameDestroy(Frame());
+    }
+};
+
+}  // namespace
+
+HFrame UiReauthDialogCreate(HFrame parent, int32_t childId) {
+    return FrameCreate(parent, kFrFillsParent | kFrTopLevel, childId, UiWindowProc<ReauthScreen>);
+}

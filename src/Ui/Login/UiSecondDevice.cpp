@@ -1,0 +1,41 @@
+#include "Engine/Controls/CtlBtn.h"
+#include "Engine/Controls/CtlTextMl.h"
+#include "Ui/Kit/UiEvents.h"
+#include "Ui/Kit/UiForm.h"
+#include "Ui/Login/UiLogin.h"
+#include "Ui/Kit/UiWeb.h"
+
+namespace {
+
+enum Child : int32_t { kText = 0, kCancel = 1 };
+constexpr TextId kTextConfirm = 88922, kTextCancel = 24;
+
+class SecondDevice : public UiForm {
+    void OnCreate(UserWord) override {
+        AddText(kText, u"TxtConfirm", TextEncodeId(kTextConfirm));
+        AddButton(kCancel, u"BtnCancel", kTextCancel, kCtlBtnTakesEscape);
+        FrameSetForm(Frame(), u"ActDlgSecondaryAuth");
+        FrameSubscribe(Frame(), kFrPosted);
+    }
+
+    void OnChildNotify(const FrNotify& notify) override {
+        constexpr uint32_t kAccountPage = 10;
+        if (notify.childId == kText && notify.code == kCtlTextMlLinkActivated) UiOpenWebLink(kAccountPage);
+        if (notify.childId != kCancel || notify.code != kCtlBtnActivated) return;
+        FrameEnable(notify.child, false);
+        CtlNotify(Frame(), kUiLoginStepCancelled);
+    }
+
+    void OnPostedMessage(const FrPosted& posted) override {
+        constexpr uint32_t kRefused = 42, kTooLate = 241;
+        GcLoginResult login;
+        if (!UiReadPosted(posted, GcPosted::kLogin, login)) return;
+        if (login.result == kRefused || login.result == kTooLate) CtlNotify(Frame(), kUiLoginStepCancelled);
+    }
+};
+
+}  // namespace
+
+UserWord UiSecondDeviceProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<SecondDevice>(msg, data, result);
+}

@@ -1,0 +1,82 @@
+#include "Engine/Controls/CtlBtn.h"
+#include "Engine/Controls/CtlTextMl.h"
+#include "Ui/Kit/UiDialogs.h"
+#include "Ui/Kit/UiEvents.h"
+#include "Ui/Kit/UiForm.h"
+#include "Ui/Login/UiLogin.h"
+
+namespace {
+
+enum Child : int32_t {
+    kAddress = 0,
+    kChange = 1,
+    kSendAgain = 2,
+    kSkip = 3,
+    kCancel = 4,
+    kError = 5,
+    kWait = 6,
+    kTitle = 7,
+};
+constexpr TextId kTextTitle = 333, kTextAddress = 334, kTextChange = 335, kTextSendAgain = 336, kTextSkip = 337,
+                 kTextCancel = 24;
+
+class Validation : public UiForm {
+    void OnCreate(UserWord address) override {
+        AddTitle(kTitle, u"TxtTitle", kTextTitle);
+        AddText(kAddress, u"TxtAddress",
+                TextEncodeFormat(kTextAddress, {{7, reinterpret_cast<const char16_t*>(address)}}));
+        AddText(kChange, u"TxtChange", TextEncodeId(kTextChange));
+        AddText(kSendAgain, u"TxtSendAgain", TextEncodeId(kTextSendAgain));
+        AddText(kSkip, u"TxtSkip", TextEncodeId(kTextSkip));
+        AddButton(kCancel, u"BtnCancel", kTextCancel, kCtlBtnTakesEscape);
+        FrameSetForm(Frame(), u"ActDlgValidationError");
+    }
+
+    void OnChildNotify(const FrNotify& notify) override {
+        const bool isLink = notify.code == kCtlTextMlLinkActivated;
+        switch (notify.childId) {
+            case kChange:
+                if (isLink) CtlNotify(Frame(), kUiValidationChangeEmail);
+                break;
+            case kSendAgain:
+                if (isLink) SendAgain();
+                break;
+            case kSkip:
+                if (isLink) CtlNotify(Frame(), kUiValidationSkipped);
+                break;
+            case kCancel:
+                if (notify.code == kCtlBtnActivated) CtlNotify(Frame(), kUiLoginStepCancelled);
+                break;
+            case kWait:
+                if (notify.code == kDlgMsgCancel) GcCancelPending(GcRequest::kValidation);
+                break;
+            case kError:
+                if (notify.code == kUiDialogClosed) FrameEnable(Frame(), true);
+                if (notify.code == kUiDialogAgreed) SendAgain();
+                break;
+        }
+    }
+
+    void OnPostedMessage(const FrPosted& posted) override {
+        uint32_t result;
+        if (!UiReadPosted(posted, GcPosted::kValidation, result)) return;
+        EndWaiting(kWait);
+        if (result == 0)
+            CtlNotify(Frame(), kUiValidationMailSent);
+        else if (result == kGcCancelled)
+            FrameEnable(Frame(), true);
+        else
+            UiErrorDialogCreate(Frame(), kError, {GcPosted::kValidation, result});
+    }
+
+    void SendAgain() const {
+        BeginWaiting(kWait);
+        GcValidationRequest();
+    }
+};
+
+}  // namespace
+
+UserWord UiValidationProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<Validation>(msg, data, result);
+}

@@ -1,0 +1,102 @@
+#include "Ui/Options/UiDevice.h"
+
+#include <algorithm>
+
+#include "Engine/Graphics/GrDevice.h"
+#include "Host/HostWindow.h"
+#include "Settings/Param.h"
+#include "Settings/Pref.h"
+
+namespace {
+
+struct FullScreen {
+    ImgSize size;
+    uint32_t refreshRate;  // 0: the screen's own
+};
+
+GrBackEndKind WantedBackEnd() { return ParamGetFlag(kParamDx8) ? GrBackEndKind::kDx8 : GrBackEndKind::kChoose; }
+
+// What the player chose, if the screen has it and it has the screen's shape: the picture fills the screen.
+FullScreen ChooseFullScreen(bool isSafeMode) {
+    if (isSafeMode) return {{800, 600}, 0};
+    const FullScreen chosen = {{PrefGetValue(kPrefScreenSizeX), PrefGetValue(kPrefScreenSizeY)},
+                               PrefGetValue(kPrefRefresh)};
+    const HostScreenMode screen = HostScreenGetMode(nullptr);
+    const ImgSize screenSize = {uint32_t(screen.width), uint32_t(screen.height)};
+    bool hasSize = false, hasRate = false;
+    GrDisplayMode mode;
+    for (uint32_t i = 0; GrDeviceEnumMode(WantedBackEnd(), 0, i, mode); ++i) {
+        if (mode.size != chosen.size) continue;
+        hasSize = true;
+        hasRate |= mode.refreshRate == chosen.refreshRate;
+    }
+    if (!hasSize || chosen.size.width * screenSize.height != chosen.size.height * screenSize.width)
+        return {screenSize, 0};
+    return {chosen.size, hasRate ? chosen.refreshRate : 0};
+}
+
+void ApplyPreferences(HGrDevice device, const FullScreen& fullScreen) {
+    using enum GrDevSetting;
+    struct Setting {
+        GrDevSetting setting;
+        uint32_t value;
+    };
+    const Setting windowed[] = {{kLeft, PrefGetValue(kPrefWindowPosX)},
+                                {kTop, PrefGetValue(kPrefWindowPosY)},
+                                {kWidth, PrefGetValue(kPrefWindowSizeX)},
+                                {kHeight, PrefGetValue(kPrefWindowSizeY)},
+                                {kBorderless, PrefGetFlag(kPrefWindowedFullscreen)}};
+    const Setting full[] = {
+        {kWidth, fullScreen.size.width}, {kHeight, fullScreen.size.height}, {kRefreshRate, fullScreen.refreshRate}};
+    const Setting both[] = {{kGamma, PrefGetValue(kPrefFullscreenGamma)},
+                            {kVerticalSync, PrefGetFlag(kPrefVerticalSync)},
+                            {kAntiAliasing, uint32_t(PrefGetEnum(kPrefMultiSample))},
+                            {kShaderLevel, uint32_t(PrefGetEnum(kPrefShaderQuality))},
+                            {kAnisotropy, PrefGetValue(kPrefTexFilterMode)},
+                            {kSkippedMipLevels, PrefGetValue(kPrefTextureLod)}};
+    auto set = [&](GrDevMode mode, std::span<const Setting> settings) {
+        for (auto [setting, value] : settings) GrDeviceSetModeSetting(device, mode, setting, value);
+    };
+    set(GrDevMode::kWindowed, windowed);
+    set(GrDevMode::kFullScreen, full);
+    for (GrDevMode mode : {GrDevMode::kWindowed, GrDevMode::kFullScreen}) set(mode, both);
+}
+
+bool Open(HGrDevice device, GrDevMode mode) {
+    GrDeviceSetMode(device, mode);
+    return GrDeviceApplySettings(device);
+}
+
+// Less and less, until the screen takes it.
+bool OpenSmaller(HGrDevice device) {
+    constexpr struct {
+        ImgSize size;
+        uint32_t depth;
+    } kTries[] = {{{1024, 768}, 32}, {{1024, 768}, 16}, {{800, 600}, 32}, {{800, 600}, 16}, {{640, 480}, 16}};
+    auto set = [&](GrDevSetting setting, uint32_t value) {
+        GrDeviceSetModeSetting(device, GrDevMode::kFullScreen, setting, value);
+    };
+    set(GrDevSetting::kAntiAliasing, 0);
+    set(GrDevSetting::kRefreshRate, 0);
+    return std::ranges::any_of(kTries, [&](const auto& t) {
+        set(GrDevSetting::kWidth, t.size.width);
+        set(GrDevSetting::kHeight, t.size.height);
+        set(GrDevSetting::kColorDepth, t.depth);
+        return Open(device, GrDevMode::kFullScreen);
+    });
+}
+
+}  // namespace
+
+HGrDevice UiDeviceCreate(bool isSafeMode) {
+    HGrDevice device = GrDeviceCreate(WantedBackEnd(), 0, nullptr);
+    if (!device) return nullptr;
+    ApplyPreferences(device, ChooseFullScreen(isSafeMode));
+    GrDeviceSetTitle(device, u"Quellmark");
+    const bool wantsWindow = !ParamGetFlag(kParamMce) && (PrefGetFlag(kPrefWindowed) || ParamGetFlag(kParamWindowed));
+    if ((!wantsWindow && Open(device, GrDevMode::kFullScreen)) || Open(device, GrDevMode::kWindowed) ||
+        OpenSmaller(device))
+        return device;
+    HandleClose(device);
+    return nullptr;
+}

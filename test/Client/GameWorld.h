@@ -1,0 +1,77 @@
+// The game state without a window, with a server at the other end of its connection and a clock that the test drives.
+//
+//     GameWorld world;
+//     Heard moved(kItemMoved);
+//     world.Tell(Bytes().U16(331).U32(item).U16(bag).U8(slot));
+//     world.Pass(250);
+//     EXPECT_EQ(moved.records.size(), 1u);
+//     EXPECT_EQ(world.Sent(), Hex(Bytes().U16(108).U32(item)));
+#pragma once
+
+#include "Base/rtl/Time.h"
+#include "Client/Game/GameState.h"
+#include "Client/Service.h"
+#include "Engine/Event/EvtContext.h"
+#include "Engine/Text/Text.h"
+#include "sample/servers/Common/Bytes.h"
+#include "test/Net/Msg/MsgPeer.h"
+
+inline std::string Hex(const Bytes& bytes) { return ToHex(bytes); }
+
+class GameWorld {
+public:
+    GameWorld() {
+        EvtRegister();
+        TextRegister();
+        GameStateRegister();
+        GameMsgRegister();
+        m_context = EvtContextCreate([](const EvtInfo&, const void*) {}, {});
+        EvtContextStart(*m_context);
+        PropContextSetCurrent(m_context->prop);
+        m_now = m_context->lastStepMs;
+        server.emplace(kGameChannel);
+        server->Connect();
+        GcSetGameConn(server->conn);
+    }
+    GameWorld(const GameWorld&) = delete;
+    ~GameWorld() {
+        EvtContextEnd(*m_context);
+        GcSetGameConn(nullptr);
+        server.reset();
+        MsgChannelUnregister(kGameChannel);
+    }
+
+    // False: the client has closed the connection.
+    bool Tell(std::span<const uint8_t> message) {
+        return server->Deliver(server->Encipher({message.begin(), message.end()}));
+    }
+    std::string Sent() { return ToHex(server->Read()); }  // since the last time
+    void Pass(uint32_t ms) {                              // in one step
+        EvtContextStep(*m_context, m_now += ms);
+        PropContextSetCurrent(m_context->prop);
+    }
+
+    std::optional<MsgPeer> server;
+
+private:
+    EvtContext* m_context;
+    uint32_t m_now;
+};
+
+// Keeps what comes with a notice.
+template <class Record>
+struct Heard {
+    explicit Heard(UiEventCode<Record> notice) {
+        listener.Listen(notice, [this](const Record& record) { records.push_back(record); });
+    }
+    std::vector<Record> records;
+    NoticeListener listener;
+};
+template <>
+struct Heard<void> {
+    explicit Heard(UiEventCode<> notice) {
+        listener.Listen(notice, [this] { ++count; });
+    }
+    uint32_t count = 0;
+    NoticeListener listener;
+};

@@ -1,0 +1,36 @@
+#include <gtest/gtest.h>
+
+#include "test/Client/GameWorld.h"
+
+namespace {
+
+constexpr UiEventCode<int> kNumber{0x1FFFFFF0};
+
+TEST(Notices, AListenerMayGoInTheMiddleOfOne) {
+    auto first = std::make_unique<NoticeListener>(), second = std::make_unique<NoticeListener>();
+    std::string calls;
+    first->Listen(kNumber, [&, name = std::string(40, 'a')] {
+        first.reset();
+        second.reset();
+        calls += name[0];
+    });
+    second->Listen(kNumber, [&] { calls += 'b'; });
+    Heard third(kNumber);
+    FrameBroadcast(kNumber, 7);
+    FrameBroadcast(kNumber, 8);
+    EXPECT_EQ(calls, "a");
+    EXPECT_EQ(third.records, (std::vector{7, 8}));
+}
+
+TEST(Services, StartAndEndMoreThanOnceWithoutAWindow) {
+    for (int round = 0; round < 2; ++round) {
+        GameWorld world;
+        const uint32_t start = TimeGetMs();
+        EXPECT_TRUE(world.Tell(Bytes().U16(32).U32(1000)));
+        world.Pass(250);
+        EXPECT_EQ(TimeGetMs() - start, 250u);
+        ServiceResetAll();
+    }
+}
+
+}  // namespace
