@@ -1,8 +1,8 @@
 // The stand-in file server. For tests it can also break the rules on purpose.
 #pragma once
 
-#include "sample/servers/FileContent.h"
 #include "sample/servers/Common/Frame.h"
+#include "sample/servers/FileContent.h"
 
 enum class FileFault {
     kNone,

@@ -264,4 +264,3 @@ void LoginSession::GiveTicket(const ClientMessage& message) {
 std::unique_ptr<Session> OpenLogin(World& world, Connection& connection) {
     return std::make_unique<LoginSession>(world, connection);
 }
-

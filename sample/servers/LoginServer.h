@@ -10,5 +10,3 @@
 #include "sample/servers/Common/World.h"
 
 std::unique_ptr<Session> OpenLogin(World& world, Connection& connection);
-
-

@@ -12,4 +12,3 @@ struct StartupOptionsBlock;
 bool UiInit(const StartupOptionsBlock& options);
 void UiCreateRootFrames();  // the first screen
 void UiShutdown();
-

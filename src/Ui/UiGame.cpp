@@ -3,14 +3,14 @@
 #include "Platform/OsLocale.h"
 #include "Settings/Param.h"
 #include "Settings/Pref.h"
-#include "Ui/Login/UiAccountName.h"
+#include "Ui/Characters/UiPregame.h"
 #include "Ui/Kit/UiDialogs.h"
 #include "Ui/Kit/UiEvents.h"
 #include "Ui/Kit/UiLanguage.h"
-#include "Ui/Characters/UiPregame.h"
-#include "Ui/UiScreens.h"
 #include "Ui/Kit/UiWeb.h"
 #include "Ui/Kit/UiWindow.h"
+#include "Ui/Login/UiAccountName.h"
+#include "Ui/UiScreens.h"
 
 namespace {
 

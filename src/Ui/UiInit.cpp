@@ -13,10 +13,10 @@
 #include "Settings/Param.h"
 #include "Settings/Pref.h"
 #include "Settings/StartupOptions.h"
-#include "Ui/Ui.h"
-#include "Ui/Options/UiDevice.h"
 #include "Ui/Kit/UiEvents.h"
 #include "Ui/Kit/UiLanguage.h"
+#include "Ui/Options/UiDevice.h"
+#include "Ui/Ui.h"
 #include "Ui/UiScreens.h"
 
 namespace {
@@ -78,4 +78,3 @@ void UiShutdown() {
     FrameShutdown();
     ModelShutdown();
 }
-

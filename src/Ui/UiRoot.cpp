@@ -11,13 +11,13 @@
 #include "Host/HostWindow.h"
 #include "Net/Client/Gc.h"
 #include "Settings/Pref.h"
-#include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiEvents.h"
+#include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiLanguage.h"
-#include "Ui/UiScreens.h"
-#include "Ui/UiScreenshot.h"
 #include "Ui/Kit/UiWeb.h"
 #include "Ui/Kit/UiWindow.h"
+#include "Ui/UiScreens.h"
+#include "Ui/UiScreenshot.h"
 
 namespace {
 

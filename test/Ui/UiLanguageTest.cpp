@@ -3,9 +3,9 @@
 
 #include "Engine/Text/Text.h"
 #include "Platform/Install/InInstall.h"
-#include "Ui/Ui.h"
 #include "Ui/Kit/UiEvents.h"
 #include "Ui/Kit/UiLanguage.h"
+#include "Ui/Ui.h"
 #include "test/Engine/Controls/ControlTest.h"
 #include "test/Ui/Preferences.h"
 

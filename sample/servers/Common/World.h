@@ -78,6 +78,6 @@ struct World {
     std::vector<Player*> players;
 };
 
-uint32_t ServerNow();                                 // ms
-std::u16string MapSection(uint32_t map);              // of the settings
+uint32_t ServerNow();                                  // ms
+std::u16string MapSection(uint32_t map);               // of the settings
 std::u16string EncodeWords(std::u16string_view text);  // that aren't in the client's text files, as a coded string

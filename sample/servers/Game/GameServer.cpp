@@ -21,13 +21,13 @@ std::unique_ptr<GameService> Make(World& world, Player& player) {
 // A client that enters a map may rely on what the services before have told it.
 constexpr std::array kServices = {
     Make<Creation>,  // new characters
-    Make<Travel>,  // the map
-    Make<People>,  // the clock, the players
-    Make<Bags>,  // items
-    Make<Party>,  // the party
-    Make<Moving>,  // agents
-    Make<Chat>,  // chat lines
-    Make<Scenes>,  // all that is only shown
+    Make<Travel>,    // the map
+    Make<People>,    // the clock, the players
+    Make<Bags>,      // items
+    Make<Party>,     // the party
+    Make<Moving>,    // agents
+    Make<Chat>,      // chat lines
+    Make<Scenes>,    // all that is only shown
 };
 
 // The preamble after its first 12 bytes.

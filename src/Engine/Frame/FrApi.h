@@ -52,7 +52,6 @@ NoticeListener& FrameGetListener(HFrame frame);  // one that goes with the frame
 // have been destroyed from inside one of its functions.
 void FrameDeleteAfterMessages(void* object, void (*destroy)(void* object));
 
-
 // More procedures on top of a frame's own.
 uint32_t FrameHandlerPush(HFrame frame, FrameProc proc, uint32_t flags);
 void FrameHandlerSet(HFrame frame, uint32_t index, FrameProc proc, uint32_t flags);

@@ -155,7 +155,7 @@ UserWord IFrameMsgSend(FrameRecord& frame, uint32_t code, const void* data = nul
 void IFrameNotify(FrameRecord& frame, uint32_t code, void* data = nullptr, void* data2 = nullptr);
 void IFrameMsgInit(FrameRecord& frame, FrameProc proc, UserWord createParam);
 void IFrameMsgDetach(FrameRecord& frame);
-void IFrameMsgRecycle();  // who still handles a message finds its word until then
+void IFrameMsgRecycle();       // who still handles a message finds its word until then
 void IFrameMsgReleaseProcs();  // all frames are gone
 
 // The tree.

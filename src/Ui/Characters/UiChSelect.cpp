@@ -5,12 +5,12 @@
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlText.h"
 #include "Engine/Controls/CtlView.h"
-#include "Ui/Kit/UiKit.h"
+#include "Ui/Characters/UiPregame.h"
 #include "Ui/Kit/UiDialogs.h"
 #include "Ui/Kit/UiEvents.h"
 #include "Ui/Kit/UiForm.h"
+#include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiLook.h"
-#include "Ui/Characters/UiPregame.h"
 
 namespace {
 

@@ -3,11 +3,11 @@
 #include "Const/ConstChar.h"
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlText.h"
-#include "Ui/Kit/UiKit.h"
-#include "Ui/Kit/UiPicture.h"
 #include "Ui/Characters/UiChSelect.h"
 #include "Ui/Characters/UiChSummary.h"
+#include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiLook.h"
+#include "Ui/Kit/UiPicture.h"
 #include "Ui/Kit/UiWindow.h"
 
 namespace {

@@ -1,8 +1,9 @@
+#include "Ui/Characters/UiPregame.h"
+
 #include "Settings/Pref.h"
 #include "Ui/Kit/UiLook.h"
-#include "Ui/Characters/UiPregame.h"
-#include "Ui/Login/UiLogin.h"
 #include "Ui/Kit/UiWindow.h"
+#include "Ui/Login/UiLogin.h"
 
 namespace {
 

@@ -4,8 +4,8 @@
 #include "Engine/Controls/CtlEdit.h"
 #include "Engine/Controls/CtlText.h"
 #include "Engine/Controls/CtlTextMl.h"
-#include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiDialogs.h"
+#include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiLook.h"
 
 HFrame UiForm::AddTitle(int32_t id, const char16_t* name, TextId text) const {

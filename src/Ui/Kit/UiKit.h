@@ -22,7 +22,7 @@ enum UiDlgFlags : uint32_t {
     kUiDlgIsTranslucent = 0x80,
 };
 constexpr CtlMessage<void(GrArgb)> UiCtlSetBodyColor{0x7FFFFFFF};  // of dialogs and tooltips; alpha 0: none
-constexpr UiEventCode<HFrame> kUiDlgPlaced{0x10000083};  // the player has moved or resized this one
+constexpr UiEventCode<HFrame> kUiDlgPlaced{0x10000083};            // the player has moved or resized this one
 
 // Buttons, on CtlBtnProc. With a style that takes Enter they stand out.
 UserWord UiCtlBtnProc(const FrameMsg& msg, void* data, void* result);

@@ -3,8 +3,8 @@
 // A preview shows all texts in another language for a while, such as those of a store; nothing is changed by it.
 #pragma once
 
-#include "Engine/Text/Text.h"
 #include "Base/rtl/Types.h"
+#include "Engine/Text/Text.h"
 
 enum class UiLanguageKind : uint32_t { kText, kAudio };
 

@@ -9,9 +9,9 @@
 #include "Platform/HostText.h"
 #include "Platform/OsUrl.h"
 #include "Settings/Pref.h"
-#include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiDialogs.h"
 #include "Ui/Kit/UiEvents.h"
+#include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiWindow.h"
 
 namespace {

@@ -31,7 +31,7 @@ public:
     HFrame Frame() const { return m_frame; }
     bool IsAlive() const { return m_isAlive; }
     HFrame Get(int32_t id) const { return FrameGetChild(m_frame, id); }  // 0: there is no such child
-    void DestroyChild(int32_t id) const {  // if there is one
+    void DestroyChild(int32_t id) const {                                // if there is one
         if (HFrame child = FrameGetChild(m_frame, id)) FrameDestroy(child);
     }
 

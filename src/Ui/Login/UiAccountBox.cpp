@@ -2,8 +2,8 @@
 
 #include "Engine/Controls/CtlEdit.h"
 #include "Ui/Kit/UiKit.h"
-#include "Ui/Login/UiLogin.h"
 #include "Ui/Kit/UiWindow.h"
+#include "Ui/Login/UiLogin.h"
 
 namespace {
 

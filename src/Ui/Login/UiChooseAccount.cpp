@@ -5,10 +5,10 @@
 #include "Engine/Controls/CtlList.h"
 #include "Engine/Controls/CtlTextMl.h"
 #include "Engine/Controls/CtlTextSelectable.h"
-#include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiForm.h"
-#include "Ui/Login/UiLogin.h"
+#include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiWeb.h"
+#include "Ui/Login/UiLogin.h"
 
 namespace {
 

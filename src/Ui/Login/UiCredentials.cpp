@@ -2,11 +2,11 @@
 #include "Engine/Controls/CtlEdit.h"
 #include "Engine/Controls/CtlTextMl.h"
 #include "Settings/Pref.h"
-#include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiForm.h"
-#include "Ui/Login/UiLogin.h"
+#include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiLook.h"
 #include "Ui/Kit/UiWeb.h"
+#include "Ui/Login/UiLogin.h"
 
 namespace {
 

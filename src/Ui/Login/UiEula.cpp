@@ -5,10 +5,10 @@
 #include "Engine/Controls/CtlFrameList.h"
 #include "Engine/Controls/CtlView.h"
 #include "Platform/OsLocale.h"
-#include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiForm.h"
-#include "Ui/Login/UiLogin.h"
+#include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiLook.h"
+#include "Ui/Login/UiLogin.h"
 
 namespace {
 

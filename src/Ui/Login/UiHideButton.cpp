@@ -3,8 +3,8 @@
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Event/Evt.h"
 #include "Ui/Kit/UiKit.h"
-#include "Ui/Login/UiLogin.h"
 #include "Ui/Kit/UiWindow.h"
+#include "Ui/Login/UiLogin.h"
 
 namespace {
 

@@ -9,12 +9,12 @@
 #include "Platform/OsLocale.h"
 #include "Settings/Param.h"
 #include "Settings/Pref.h"
-#include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiDialogs.h"
 #include "Ui/Kit/UiEvents.h"
 #include "Ui/Kit/UiForm.h"
-#include "Ui/Login/UiLogin.h"
+#include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiWeb.h"
+#include "Ui/Login/UiLogin.h"
 
 namespace {
 

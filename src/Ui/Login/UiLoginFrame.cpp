@@ -3,12 +3,12 @@
 #include "Engine/Controls/CtlBtn.h"
 #include "Platform/OsLocale.h"
 #include "Settings/Pref.h"
-#include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiDialogs.h"
 #include "Ui/Kit/UiEvents.h"
 #include "Ui/Kit/UiForm.h"
-#include "Ui/Login/UiLogin.h"
+#include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiLook.h"
+#include "Ui/Login/UiLogin.h"
 
 namespace {
 

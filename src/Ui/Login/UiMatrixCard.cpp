@@ -7,12 +7,12 @@
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlEdit.h"
 #include "Engine/Controls/CtlText.h"
-#include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiDialogs.h"
 #include "Ui/Kit/UiEvents.h"
 #include "Ui/Kit/UiForm.h"
-#include "Ui/Login/UiLogin.h"
+#include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiLook.h"
+#include "Ui/Login/UiLogin.h"
 
 namespace {
 

@@ -5,13 +5,13 @@
 #include "Engine/Controls/CtlTextMl.h"
 #include "Engine/Controls/CtlView.h"
 #include "Net/Client/GcLogin.h"
-#include "Ui/Kit/UiKit.h"
-#include "Ui/Login/UiAnnounce.h"
 #include "Ui/Kit/UiEvents.h"
-#include "Ui/Login/UiLogin.h"
+#include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiLook.h"
 #include "Ui/Kit/UiWeb.h"
 #include "Ui/Kit/UiWindow.h"
+#include "Ui/Login/UiAnnounce.h"
+#include "Ui/Login/UiLogin.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 #include "Engine/Controls/CtlBtn.h"
 #include "Settings/Pref.h"
-#include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiDialogs.h"
 #include "Ui/Kit/UiEvents.h"
 #include "Ui/Kit/UiForm.h"
+#include "Ui/Kit/UiKit.h"
 #include "Ui/Login/UiLogin.h"
 
 namespace {

@@ -2,8 +2,8 @@
 #include "Engine/Controls/CtlTextMl.h"
 #include "Ui/Kit/UiEvents.h"
 #include "Ui/Kit/UiForm.h"
-#include "Ui/Login/UiLogin.h"
 #include "Ui/Kit/UiWeb.h"
+#include "Ui/Login/UiLogin.h"
 
 namespace {
 

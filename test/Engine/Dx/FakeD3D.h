@@ -28,9 +28,9 @@ struct FakeD3DState {
     D3DResult Add(const char* format, Args... args) {
         char text[128];
         if constexpr (sizeof...(args) == 0)
- std::snprintf(text, sizeof text, "%s", format);
- else
- std::snprintf(text, sizeof text, format, args...);
+            std::snprintf(text, sizeof text, "%s", format);
+        else
+            std::snprintf(text, sizeof text, format, args...);
         calls.emplace_back(text);
         return D3D_OK;
     }
