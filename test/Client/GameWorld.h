@@ -26,9 +26,8 @@ public:
         GameStateRegister();
         GameMsgRegister();
         m_context = EvtContextCreate([](const EvtInfo&, const void*) {}, {});
-        EvtContextStart(*m_context);
-        PropContextSetCurrent(m_context->prop);
         m_now = m_context->lastStepMs;
+        Pass(0);
         server.emplace(kGameChannel);
         server->Connect();
         GcSetGameConn(server->conn);
@@ -48,7 +47,6 @@ public:
     std::string Sent() { return ToHex(server->Read()); }  // since the last time
     void Pass(uint32_t ms) {                              // in one step
         EvtContextStep(*m_context, m_now += ms);
-        PropContextSetCurrent(m_context->prop);
     }
 
     std::optional<MsgPeer> server;

@@ -9,7 +9,7 @@ using Matrix = std::array<std::array<float, 4>, 4>;
 using Words = std::vector<uint32_t>;
 
 constexpr uint32_t kPlainFormat = D3DFVF_XYZ | 1 << kD3DFvfTexCountShift;
-constexpr uint32_t kDx8Numbers, kX), kNumber1 = From(kConstant, kDx8Numbers, kZ);
+constexpr uint32_t kNumber1 = From(kConstant, kDx8Numbers, kZ);
 
 Words TokensOf(const Dx8ShaderCode& code) { return {code.tokens.begin(), code.tokens.end()}; }
 Words WordsOf(std::initializer_list<Words> instructions) {
