@@ -21,7 +21,7 @@ inline std::string Hex(const Bytes& bytes) { return ToHex(bytes); }
 class GameWorld {
 public:
     GameWorld() {
-        EvtRegister();
+        ServiceState<EvtContext, kPropEvents>::Register();  // not the program's own, whose end is the end of all
         TextRegister();
         GameStateRegister();
         GameMsgRegister();
