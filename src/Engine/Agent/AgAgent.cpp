@@ -1,0 +1,265 @@
+#include "Engine/Agent/AgAgent.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "Base/rtl/Log.h"
+#include "Engine/Agent/AgWorld.h"
+
+namespace {
+
+constexpr uint32_t kSlotEnd = 63;  // what is only a look ahead waits for the end of its slot, so many wake together
+
+float Wrap(float angle) { return angle > kAgPi ? angle - 2 * kAgPi : angle < -kAgPi ? angle + 2 * kAgPi : angle; }
+Vec2 Towards(float heading) { return {std::cos(heading), std::sin(heading)}; }
+uint32_t Delay(float ms) { return ms < float(kAgNever) ? uint32_t(ms) : kAgNever; }
+
+}  // namespace
+
+AgAgent::AgAgent(AgView& view, const AgAgentState& state)
+    : AgTimerEntry(state.id), AgAgentState(state), m_view(view), m_isOnDetour(state.destination != state.goal) {}
+
+void AgAgent::Enter() {
+    AgLocation here = Position();
+    m_obstacleCells = m_cells = {};
+    UpdateCells(here);
+    m_obstacleTime = m_contactTime = After(0);
+    CheckApproachers(here);
+    Schedule();
+}
+
+void AgAgent::Remove() {
+    if (m_isRemoved) return;
+    if (!m_view.isClient) m_view.world.notify.Post(AgNotifyCode::kRemoved, *this);
+    m_isRemoved = true;
+    StopAt(Position());
+    UpdateCells(location);
+    Cancel();
+}
+
+uint32_t AgAgent::Now() const { return m_view.timer.Now(); }
+bool AgAgent::IsDue(uint32_t eventTime) const { return eventTime && !TimeBefore()(Now(), eventTime); }
+uint32_t AgAgent::After(uint32_t delay) const { return AgEventTime(Now() + delay); }
+
+void AgAgent::Report(AgNotifyCode code, uint32_t& parameter, const AgAgent* other) {
+    if (m_view.isClient) m_view.world.notify.Post(code, *this, other, std::exchange(parameter, 0));
+}
+
+AgLocation AgAgent::PositionAt(uint32_t time) const {
+    if (IsMoving() && !TimeBefore()(time, arrivalTime)) return destination;
+    float elapsed = float(int32_t(time - stateTime));
+    Vec2 point = Vec2Add(location.Point(), Vec2Scale(Vec2Scale(velocity, 0.001f), elapsed));
+    return AgLocationAt(m_view.world.Clamp(point), location.plane);
+}
+
+float AgAgent::HeadingAt(uint32_t time) const {
+    float heading = m_heading == kAgInfinity ? std::atan2(facing.y, facing.x) : m_heading;
+    if (!IsTurning()) return heading;
+    if (TimeBefore()(turnEndTime, time)) time = turnEndTime;
+    float rate = Wrap(m_targetHeading - heading) >= 0 ? m_turnRate : -m_turnRate;
+    return Wrap(std::fmod(heading + float(int32_t(time - stateTime)) * rate * 0.001f, 2 * kAgPi));
+}
+
+Vec2 AgAgent::FacingAt(uint32_t time) const { return IsTurning() ? Towards(HeadingAt(time)) : facing; }
+
+uint32_t AgAgent::PositionChecksum() const {
+    auto bits = [](float number) { return std::bit_cast<uint32_t>(number); };
+    return bits(location.x) ^ bits(location.y) ^ location.plane ^ bits(velocity.x) ^ bits(velocity.y);
+}
+
+void AgAgent::UpdateState() {
+    if (IsMoving()) location = Position();
+    if (IsTurning()) facing = Towards(m_heading = HeadingAt(Now()));
+    stateTime = Now();
+}
+
+void AgAgent::SetMoveStyle(AgMoveStyle newStyle) {
+    EdCheck(newStyle.IsValid());
+    style = newStyle;
+    m_awaitsMove = true;
+}
+
+void AgAgent::Steer(const AgLocation& point, bool isDetour, bool setsFacing) {
+    UpdateState();
+    if (!(flags & kAgTurnsWhileMoving)) ClearTurn();
+    m_isOnDetour = isDetour;
+    if (!isDetour) detours = 0;
+    destination = point;
+
+    Vec2 way = Vec2Sub(point.Point(), location.Point());
+    if (Vec2Dot(way, way) <= 1) {
+        location = point;
+        velocity = {};
+        arrivalTime = After(1);
+        return;
+    }
+    float distance = std::sqrt(Vec2Dot(way, way)), pace = speed * style.speedFactor;
+    Vec2 direction = {way.x / distance, way.y / distance};
+    arrivalTime = After(pace > 0 ? std::max(Delay(distance * 1000 / pace), 1u) : kAgNever);
+    velocity = Vec2Scale(direction, pace);
+    if (setsFacing) SetFacingByMode(direction, style.facingMode);
+    m_view.world.tracks.OnChange(*this, m_view);
+}
+
+void AgAgent::MoveToGoal(AgLocation newGoal, AgentId newTarget, std::optional<uint32_t> parameter) {
+    m_awaitsMove = false;
+    m_moveParameter = parameter.value_or(m_moveParameter);
+    goal = newGoal;
+    target = newTarget;
+    Steer(newGoal, false, true);
+
+    AgLocation here = location;
+    UpdateCells(here);
+    CheckObstacles(here);
+    m_contactTime = 0;
+    CheckContacts(here);
+    CheckApproachers(here);
+    Schedule();
+}
+
+void AgAgent::StopAt(AgLocation where) {
+    UpdateState();
+    location = where;
+    velocity = {};
+    destination = goal = kAgNowhere;
+    target = 0;
+    m_cellTime = m_obstacleTime = arrivalTime = 0;
+    m_view.world.tracks.OnChange(*this, m_view);
+}
+
+void AgAgent::StopMove(std::optional<uint32_t> parameter) {
+    m_moveParameter = parameter.value_or(m_moveParameter);
+    GiveUp(Position());
+    CheckApproachers(location);
+}
+
+void AgAgent::GiveUp(const AgLocation& here) {
+    Report(AgNotifyCode::kMoveEnded, m_moveParameter);
+    StopAt(here);
+}
+
+void AgAgent::Place(const AgLocation& where) {
+    StopAt(where);
+    UpdateCells(location);
+    m_contactTime = 0;
+    CheckApproachers(location, Who::kAll);
+    Schedule();
+}
+
+void AgAgent::Turn(float heading, float rate, std::optional<uint32_t> parameter) {
+    m_turnParameter = parameter.value_or(m_turnParameter);
+    if (IsMoving() && !(flags & kAgTurnsWhileMoving)) return;
+    UpdateState();
+    float angle = std::abs(Wrap(heading - HeadingAt(Now())));
+    m_targetHeading = heading;
+    m_turnRate = rate;
+    turnEndTime = After(Delay(angle * 1000 / rate));
+    Schedule();
+}
+
+void AgAgent::StopTurn(std::optional<uint32_t> parameter) {
+    m_turnParameter = parameter.value_or(m_turnParameter);
+    Report(AgNotifyCode::kTurnStopped, m_turnParameter);
+    UpdateState();
+    ClearTurn();
+}
+
+void AgAgent::ClearTurn() {
+    turnEndTime = 0;
+    m_turnRate = m_targetHeading = 0;
+}
+
+void AgAgent::SetHeading(float heading) {
+    ClearTurn();
+    UpdateState();
+    facing = Towards(m_heading = heading);
+}
+
+void AgAgent::SetFacingByMode(Vec2 direction, uint32_t mode) {
+    Vec2 ahead = Vec2Scale(direction, 2), back = Vec2Scale(direction, -1);
+    Vec2 left = {direction.y, -direction.x}, right = {-direction.y, direction.x};
+    switch (mode) {
+        case kAgFaceForward: facing = direction; break;
+        case kAgFaceForwardLeft: facing = Vec2Normalize(Vec2Add(ahead, left)); break;
+        case kAgFaceForwardRight: facing = Vec2Normalize(Vec2Add(ahead, right)); break;
+        case kAgFaceBackward: facing = back; break;
+        case kAgFaceBackwardLeft: facing = Vec2Normalize(Vec2Add(back, left)); break;
+        case kAgFaceBackwardRight: facing = Vec2Normalize(Vec2Add(back, right)); break;
+        case kAgFaceLeft: facing = left; break;
+        case kAgFaceRight: facing = right; break;
+        default: return;
+    }
+    m_heading = kAgInfinity;
+}
+
+void AgAgent::SetSpeed(float newSpeed) {
+    UpdateState();
+    speed = newSpeed;
+    if (goal.IsSet()) MoveToGoal(goal, target);
+}
+
+void AgAgent::SetFlags(uint32_t newFlags) {
+    if (!((std::exchange(flags, newFlags) ^ newFlags) & kAgNoObstacle)) return;
+    // In the client view it may still be on the way that its twin has finished.
+    if (IsMoving())
+        MoveToGoal(goal, target);
+    else
+        Place(location);
+}
+
+void AgAgent::SetAllegiance(uint32_t tag) {
+    allegiance = tag;
+    Report(AgNotifyCode::kAllegiance, tag);
+}
+
+void AgAgent::CopyFrom(const AgAgent& twin, bool withHeading) {
+    auto goesOnUntil = [&](uint32_t end) { return end && !TimeBefore()(Now(), twin.Now()) && !TimeBefore()(end, Now()); };
+    if (IsMoving()) StopMove();
+    Place(twin.PositionAt(Now()));
+    if (goesOnUntil(twin.arrivalTime)) {
+        SetMoveStyle(twin.style);
+        MoveToGoal(twin.goal, twin.target);
+    }
+    if (!withHeading) return;
+    if (IsTurning()) StopTurn();
+    SetHeading(twin.HeadingAt(Now()));
+    if (goesOnUntil(twin.turnEndTime) && twin.m_turnRate > 0) Turn(twin.m_targetHeading, twin.m_turnRate);
+}
+
+void AgAgent::Arrive() {
+    if (m_isOnDetour) return Steer(AgLocation(goal), false, false);
+    StopAt(goal);
+    Report(AgNotifyCode::kArrived, m_moveParameter);
+}
+
+void AgAgent::Fire() {
+    if (std::exchange(m_awaitsMove, false)) LogPrintf(2, "Agent %u was told how to move, but not where", id);
+
+    bool arrives = IsDue(arrivalTime);
+    if (arrives) Arrive();
+    if (IsDue(turnEndTime)) {
+        SetHeading(std::isinf(m_targetHeading) ? HeadingAt(Now()) : m_targetHeading);
+        Report(AgNotifyCode::kTurnCompleted, m_turnParameter);
+    }
+
+    AgLocation here = Position();
+    bool hasNewCells = (arrives || IsDue(m_cellTime)) && UpdateCells(here);
+    bool hasNewWay = (arrives || IsDue(m_obstacleTime) || hasNewCells) && CheckObstacles(here);
+    bool looksAfresh = arrives || IsDue(m_contactTime) || hasNewWay;
+    if (looksAfresh) m_contactTime = 0;
+    if (looksAfresh || hasNewCells) hasNewWay |= CheckContacts(here);
+    if (arrives || hasNewWay || hasNewCells) CheckApproachers(here);
+    Schedule();
+}
+
+void AgAgent::Schedule() {
+    auto slotEnd = [](uint32_t time) { return time ? time | kSlotEnd : 0; };
+    std::optional<int32_t> delay;
+    for (uint32_t time : {arrivalTime, turnEndTime, slotEnd(m_cellTime), slotEnd(m_obstacleTime), slotEnd(m_contactTime)})
+        if (time) delay = std::min(delay.value_or(kAgNever), std::max(int32_t(time - Now()), 0));
+    if (delay)
+        m_view.timer.Schedule(*this, Now() + uint32_t(*delay));
+    else
+        Cancel();
+}

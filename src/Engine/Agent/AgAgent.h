@@ -1,0 +1,127 @@
+// One agent in one view. It goes in straight legs and turns at an even rate, so all follows from its state and the
+// clock: it does nothing in a frame, and wakes when its next event is due. Touching something is such an event, too.
+#pragma once
+
+#include <cmath>
+#include <optional>
+
+#include "Engine/Agent/AgMap.h"
+#include "Engine/Agent/AgTimer.h"
+
+struct AgView;
+
+constexpr float kAgPi = 3.14159274f;       // as atan2 gives it in single precision
+constexpr uint32_t kAgNever = 0x1FFFFFFF;  // the longest delay
+constexpr float kAgKindSpacing = 56;       // the room that agents of a kind leave each other
+
+// What the server tells of an agent's nature.
+enum AgAgentFlags : uint32_t {
+    kAgSolid = 0x1,            // it is stopped by obstacles and by others that are solid
+    kAgNoObstacle = 0x2,       // but stops nobody
+    kAgTurnsWhileMoving = 0x4,
+    kAgPressesOn = 0x8,        // an obstacle next to its goal doesn't end its move
+};
+
+inline bool AgIsHeading(float angle) { return std::abs(angle) <= kAgPi || std::isinf(angle); }
+constexpr uint32_t AgEventTime(uint32_t time) { return time ? time : 1; }  // 0 means that there is no event
+
+struct AgMoveStyle {
+    float speedFactor;
+    uint32_t facingMode;
+
+    bool IsValid() const { return speedFactor >= 0.01f && speedFactor <= 1 && facingMode < kAgFacingModes; }
+    bool operator==(const AgMoveStyle&) const = default;
+};
+
+// An agent as the server announces it. Times of events are 0 when there is none.
+struct AgAgentState {
+    AgentId id;
+    uint32_t kindValue;
+    AgKind kind;
+    uint32_t flags;
+    AgLocation location;  // at the state's time, as is the facing
+    Vec2 facing;
+    AgMoveStyle style;
+    float speed;
+    float radius, innerRadius;
+    uint32_t allegiance;
+    uint32_t stateTime;
+    uint32_t turnEndTime = 0;
+    uint32_t arrivalTime = 0;  // at the destination
+    uint32_t detours = 0;      // in a row
+    Vec2 velocity = {};
+    AgLocation goal = kAgNowhere;         // of the whole move
+    AgentId target = 0;                   // to touch it ends the move
+    AgLocation destination = kAgNowhere;  // of this leg
+};
+
+class AgAgent final : public AgTimerEntry, private AgAgentState {
+public:
+    AgAgent(AgView& view, const AgAgentState& state);
+    void Enter();  // once it is in its view's table, and again when the grid has changed
+    void Remove();
+
+    const AgAgentState& State() const { return *this; }
+    bool IsRemoved() const { return m_isRemoved; }
+    bool IsMoving() const { return arrivalTime != 0; }
+    bool IsTurning() const { return turnEndTime != 0; }
+    uint32_t Now() const;
+
+    AgLocation PositionAt(uint32_t time) const;
+    AgLocation Position() const { return PositionAt(Now()); }
+    float HeadingAt(uint32_t time) const;
+    Vec2 FacingAt(uint32_t time) const;
+    uint32_t PositionChecksum() const;
+
+    void SetMoveStyle(AgMoveStyle newStyle);  // for the move that follows
+    void MoveToGoal(AgLocation newGoal, AgentId newTarget, std::optional<uint32_t> parameter = {});
+    void StopMove(std::optional<uint32_t> parameter = {});
+    void Place(const AgLocation& where);
+    void Turn(float heading, float rate, std::optional<uint32_t> parameter = {});
+    void StopTurn(std::optional<uint32_t> parameter = {});
+    void SetFacingByMode(Vec2 direction, uint32_t mode);
+    void SetSpeed(float newSpeed);
+    void SetFlags(uint32_t newFlags);
+    void SetAllegiance(uint32_t tag);
+    void SetKindValue(uint32_t value) { kindValue = value; }
+    void CopyFrom(const AgAgent& twin, bool withHeading);
+
+    bool CanPass(const AgLocation& from, const AgLocation& to) const;  // nothing stops it at the first step
+
+private:
+    void Fire() override;
+    void Schedule();
+    bool IsDue(uint32_t eventTime) const;
+    uint32_t After(uint32_t delay) const;
+    void Report(AgNotifyCode code, uint32_t& parameter, const AgAgent* other = nullptr);
+
+    void UpdateState();
+    void Steer(const AgLocation& point, bool isDetour, bool setsFacing);
+    void StopAt(AgLocation where);
+    void Arrive();
+    void SetHeading(float heading);
+    void ClearTurn();
+
+    // AgContact.cpp. Each looks ahead from where the agent is now and notes when to look again. True: a change.
+    enum class Who { kClosing, kAll };
+    bool UpdateCells(const AgLocation& here);
+    bool CheckObstacles(const AgLocation& here);
+    bool CheckContacts(const AgLocation& here);
+    void CheckApproachers(const AgLocation& here, Who who = Who::kClosing);
+    const AgAgent* FindTouched(const AgLocation& here);
+    void Touch(const AgLocation& here, const AgAgent& other);
+    void ExpectContact(float seconds);
+    bool TakeDetour(const AgLocation& here, Vec2 center, float reachSquared);
+    void GiveUp(const AgLocation& here);
+    float ContactDistanceSquared(const AgAgent& other) const;
+
+    AgView& m_view;
+    float m_heading = kAgInfinity;  // infinite: that of the facing
+    float m_turnRate = 0, m_targetHeading = 0;
+    uint32_t m_moveParameter = 0, m_turnParameter = 0;
+    uint32_t m_cellTime = 0, m_obstacleTime = 0, m_contactTime = 0;
+    AgMapCellRect m_obstacleCells = {}, m_cells = {};
+    bool m_isRemoved = false;
+    bool m_isOnDetour;
+    bool m_awaitsMove = false;  // it has been given a style
+};

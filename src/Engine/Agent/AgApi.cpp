@@ -1,0 +1,107 @@
+#include <algorithm>
+#include <cmath>
+#include <ranges>
+
+#include "Engine/Agent/AgWorld.h"
+
+namespace {
+
+constexpr float kWorldMargin = 1024;
+constexpr float kSlowestTurn = 0.03141593f, kFastestTurn = 62.831856f;
+
+AgAgent& Seen(AgentId id) { return AgGetWorld().client[id]; }
+
+}  // namespace
+
+void AgRegister() {
+    PropRegisterSlot(kPropAgents, [] { return reinterpret_cast<UserWord>(new AgWorld); });
+    PropRegisterSlotDestroy(kPropAgents, [](UserWord world) { delete reinterpret_cast<AgWorld*>(world); });
+}
+
+void AgSetWorldBounds(Vec4 map) {
+    AgWorld& world = AgGetWorld();
+    world.bounds = {map.x - kWorldMargin, map.y - kWorldMargin, map.z + kWorldMargin, map.w + kWorldMargin};
+    for (AgView* view : {&world.server, &world.client}) {
+        view->everybody.Reset(AgMapRectOver(world.bounds));
+        view->obstacles.Reset(AgMapRectOver(world.bounds));
+        for (auto& agent : view->agents)
+            if (agent && !agent->IsRemoved()) agent->Enter();
+    }
+}
+
+bool AgIsInsideWorld(Vec2 point) { return AgGetWorld().Clamp(point) == point; }
+
+void AgRemoveAllAgents(bool tells) {
+    AgWorld& world = AgGetWorld();
+    if (tells) AgWorldAdvance(0);
+    for (AgView* view : {&world.server, &world.client})
+        for (auto& agent : view->agents | std::views::reverse)
+            if (agent) agent->Remove();
+    if (tells) AgWorldAdvance(0);
+}
+
+void AgWorldAdvance(uint32_t elapsedMs) {
+    EdCheck(int32_t(elapsedMs) >= 0);
+    AgWorld& world = AgGetWorld();
+    uint32_t scaled = world.pace.Scale(elapsedMs);
+    world.tracks.Follow();
+    world.Advance(world.client, scaled);
+}
+
+void AgWorldAdvanceSeconds(float elapsed) {
+    double& fraction = AgGetWorld().pace.fractionMs;
+    fraction += double(elapsed) * 1000;
+    double whole = std::floor(fraction + 0.5);
+    fraction -= whole;
+    AgWorldAdvance(uint32_t(whole));
+}
+
+uint32_t AgGetServerTime() { return AgGetWorld().server.timer.Now(); }
+
+bool AgAgentExists(AgentId id) { return AgGetWorld().client.Find(id); }
+AgLocation AgGetAgentLocation(AgentId id) { return Seen(id).Position(); }
+Vec2 AgGetAgentPos2(AgentId id) { return Seen(id).Position().Point(); }
+Vec2 AgGetAgentFacing(AgentId id) { return Seen(id).FacingAt(Seen(id).Now()); }
+Vec2 AgGetAgentVelocity(AgentId id) { return Seen(id).State().velocity; }
+uint32_t AgGetAgentAllegiance(AgentId id) { return Seen(id).State().allegiance; }
+
+void AgAgentMoveTo(AgentId id, const AgLocation& goal, float speedFactor, uint32_t facingMode, uint32_t parameter) {
+    EdCheck(AgAgentExists(id) && AgIsInsideWorld(goal.Point()));
+    AgGetWorld().tracks.TakeControl(id);
+    Seen(id).SetMoveStyle({speedFactor, facingMode % kAgFacingModes});
+    Seen(id).MoveToGoal(goal, 0, parameter);
+}
+
+void AgAgentFace(AgentId id, Vec2 direction, uint32_t facingMode) {
+    EdCheck(AgAgentExists(id) && facingMode < kAgFacingModes);
+    AgGetWorld().tracks.TakeControl(id);
+    Seen(id).SetFacingByMode(direction, facingMode);
+}
+
+void AgAgentTurnTo(AgentId id, uint32_t parameter, float heading, float rate) {
+    EdCheck(AgAgentExists(id) && AgIsHeading(heading) && rate > 0);
+    Seen(id).Turn(heading, std::clamp(rate, kSlowestTurn, kFastestTurn), parameter);
+}
+
+void AgAgentStopMove(AgentId id, uint32_t parameter) {
+    if (!Seen(id).IsRemoved()) Seen(id).StopMove(parameter);
+}
+
+void AgAgentStopTurn(AgentId id, uint32_t parameter) {
+    if (!Seen(id).IsRemoved()) Seen(id).StopTurn(parameter);
+}
+
+void AgAgentRelease(AgentId id) { AgGetWorld().tracks.Release(Seen(id).State().id); }
+void AgResyncAll() { AgGetWorld().tracks.Resync(); }
+void AgRequestResync() { AgGetWorld().isResyncRequested = true; }
+
+void AgRegisterAgentKind(AgKind kind, AgKindCreator creator) {
+    EdCheck(kind != AgKind::kNone && kind <= AgKind::kLast);
+    AgGetWorld().creators[uint32_t(kind)] = creator;
+}
+
+AgAgentInfo AgGetAgentInfo(AgentId id) {
+    AgWorld& world = AgGetWorld();
+    const AgAgent* agent = world.server.FindEvenRemoved(id);
+    return agent ? AgAgentInfo{agent->State().kind, world.notify.RecordOf(id)} : AgAgentInfo{};
+}

@@ -1,0 +1,164 @@
+// How agents keep out of each other's way. Nobody is tested in every frame: each one works out when it will next leave
+// its cells, touch an obstacle or touch another, and sleeps until then.
+#include <algorithm>
+#include <cmath>
+
+#include "Engine/Agent/AgGround.h"
+#include "Engine/Agent/AgWorld.h"
+
+namespace {
+
+constexpr uint32_t kMostDetours = 6;
+constexpr float kDetourMargin = 10;
+constexpr float kFarthestLookMs = 60'000;
+
+float Square(float x) { return x * x; }
+float LengthSquared(Vec2 v) { return Vec2Dot(v, v); }
+bool IsAhead(Vec2 direction, Vec2 offset) {  // within 60 degrees
+    return Vec2Dot(Vec2Normalize(direction), Vec2Normalize(offset)) > 0.5f;
+}
+uint32_t EventDelay(float ms) { return uint32_t(std::ceil(std::clamp(ms, 1.0f, kFarthestLookMs))); }
+
+// When something at `offset` that moves with `velocity` comes within reach.
+float SecondsToContact(Vec2 offset, Vec2 velocity, float reachSquared) {
+    float speedSquared = LengthSquared(velocity), approach = Vec2Dot(velocity, offset);
+    float discriminant = Square(approach) - speedSquared * (LengthSquared(offset) - reachSquared);
+    if (speedSquared == 0 || !(discriminant > 0)) return kAgInfinity;
+    float seconds = (-approach - std::sqrt(discriminant)) / speedSquared;
+    return seconds >= 0 ? seconds : kAgInfinity;
+}
+
+float MsToEdge(float position, float halfSize, float velocity, float low, float high) {
+    if (velocity == 0) return kAgInfinity;
+    float distance = velocity > 0 ? high - (position + halfSize) : position - halfSize - low;
+    return std::min(std::max(distance, 0.0f) * 1000 / std::abs(velocity), kFarthestLookMs);
+}
+
+}  // namespace
+
+float AgAgent::ContactDistanceSquared(const AgAgent& other) const {
+    if (kind != other.kind) return Square(radius + other.radius);
+    bool areFriends = allegiance && allegiance == other.allegiance && target != other.id && other.target != id;
+    return Square(areFriends ? 2 * std::min(innerRadius, other.innerRadius) : radius + other.radius + kAgKindSpacing);
+}
+
+bool AgAgent::UpdateCells(const AgLocation& here) {
+    float halfSize = kAgKindSpacing / 2 + radius;
+    AgMapCellRect cells = m_isRemoved ? AgMapCellRect{} : AgMapRectAround(here.Point(), halfSize);
+    bool hasChanged = m_view.obstacles.Move(id, m_obstacleCells, flags & kAgNoObstacle ? AgMapCellRect{} : cells);
+    hasChanged |= m_view.everybody.Move(id, m_cells, cells);
+
+    Vec4 edges = m_cells.InWorld();
+    float ms = std::min(MsToEdge(here.x, halfSize, velocity.x, edges.x, edges.z),
+                        MsToEdge(here.y, halfSize, velocity.y, edges.y, edges.w));
+    m_cellTime = ms == kAgInfinity ? 0 : After(EventDelay(ms));
+    return hasChanged;
+}
+
+bool AgAgent::CheckObstacles(const AgLocation& here) {
+    m_obstacleTime = 0;
+    bool hasTouched = false;
+    while (velocity != Vec2{} && flags & kAgSolid) {
+        AgObstacleHit hit = AgGetGround().Sweep(here, velocity, radius, m_obstacleCells.InWorld());
+        float ms = std::nearbyint(hit.seconds * 1000);
+        if (!(ms < float(kAgNever))) break;
+        if (ms > 0) {
+            m_obstacleTime = After(uint32_t(ms));
+            break;
+        }
+        hasTouched = true;
+        float reachSquared = Square(hit.obstacle.radius + radius);
+        if (!(flags & kAgPressesOn) && LengthSquared(Vec2Sub(goal.Point(), hit.obstacle.center)) < reachSquared)
+            GiveUp(here);
+        else if (TakeDetour(here, hit.obstacle.center, reachSquared))
+            UpdateCells(here);
+        else
+            break;  // it walks through
+    }
+    return hasTouched;
+}
+
+void AgAgent::ExpectContact(float seconds) {
+    if (seconds == kAgInfinity) return;
+    uint32_t time = After(EventDelay(seconds * 1000));
+    if (!m_contactTime || TimeBefore()(time, m_contactTime)) m_contactTime = time;
+}
+
+// The first in its way that it touches already. Those before that one are expected in their time.
+const AgAgent* AgAgent::FindTouched(const AgLocation& here) {
+    if (!IsMoving() || !(flags & kAgSolid)) return nullptr;
+    for (AgentId otherId : m_view.obstacles.Collect(m_cells)) {
+        const AgAgent& other = m_view[otherId];
+        if (otherId == id || !(other.flags & kAgSolid)) continue;
+        Vec2 offset = Vec2Sub(other.Position().Point(), here.Point()), closing = Vec2Sub(other.velocity, velocity);
+        if (Vec2Dot(closing, offset) > 0 || !IsAhead(velocity, offset)) continue;
+        float reachSquared = ContactDistanceSquared(other);
+        if (LengthSquared(offset) <= reachSquared) return &other;
+        ExpectContact(SecondsToContact(offset, closing, reachSquared));
+    }
+    return nullptr;
+}
+
+void AgAgent::Touch(const AgLocation& here, const AgAgent& other) {
+    if (other.id == target) {
+        Report(AgNotifyCode::kArrived, m_moveParameter, &other);
+        return StopAt(here);
+    }
+    if (!TakeDetour(here, other.Position().Point(), ContactDistanceSquared(other))) return GiveUp(here);
+    CheckObstacles(here);
+    UpdateCells(here);
+}
+
+bool AgAgent::CheckContacts(const AgLocation& here) {
+    bool hasTouched = false;
+    while (const AgAgent* other = FindTouched(here)) {
+        Touch(here, *other);
+        hasTouched = true;
+        m_contactTime = 0;  // that was for the old way
+    }
+    return hasTouched;
+}
+
+void AgAgent::CheckApproachers(const AgLocation& here, Who who) {
+    if (!(flags & kAgSolid)) return;
+    for (AgentId otherId : m_view.everybody.Collect(m_obstacleCells)) {
+        AgAgent& other = m_view[otherId];
+        if (otherId == id || !other.IsMoving() || !(other.flags & kAgSolid)) continue;
+        Vec2 offset = Vec2Sub(here.Point(), other.Position().Point()), closing = Vec2Sub(velocity, other.velocity);
+        if (offset == Vec2{} || (who == Who::kClosing && Vec2Dot(closing, offset) > 0)) continue;
+        float reachSquared = other.ContactDistanceSquared(*this);
+        uint32_t before = other.m_contactTime;
+        other.ExpectContact(LengthSquared(offset) <= reachSquared ? 0 : SecondsToContact(offset, closing, reachSquared));
+        if (other.m_contactTime != before) other.Schedule();
+    }
+}
+
+// A step to the side, just far enough for the straight way to the goal to clear the circle.
+bool AgAgent::TakeDetour(const AgLocation& here, Vec2 center, float reachSquared) {
+    if (detours++ >= kMostDetours || LengthSquared(Vec2Sub(goal.Point(), center)) <= reachSquared) return false;
+    Vec2 across = Vec2Normalize({goal.y - here.y, here.x - goal.x});
+    float offLine = Vec2Dot(across, Vec2Sub(center, here.Point()));
+    Vec2 side = Vec2Normalize(offLine >= 0 ? Vec2{-velocity.y, velocity.x} : Vec2{velocity.y, -velocity.x});
+    Vec2 step = Vec2Scale(side, MathFastSqrt(reachSquared) + kDetourMargin - std::abs(offLine));
+    AgLocation point = AgLocationAt(Vec2Add(here.Point(), step), here.plane);
+
+    AgGround& ground = AgGetGround();
+    if (!AgIsInsideWorld(point.Point()) || !ground.IsOnPath(point) || !CanPass(here, point)) return false;
+    AgLocation room[4];
+    for (const AgLocation& corner : ground.Trace(here, step, room))
+        if (corner.plane != here.plane) return false;
+    Steer(point, true, false);
+    return true;
+}
+
+bool AgAgent::CanPass(const AgLocation& from, const AgLocation& to) const {
+    Vec2 way = Vec2Sub(to.Point(), from.Point());
+    for (AgentId otherId : m_view.obstacles.Collect(m_obstacleCells)) {
+        const AgAgent& other = m_view[otherId];
+        Vec2 offset = Vec2Sub(other.Position().Point(), from.Point());
+        if (otherId != id && IsAhead(way, offset) && LengthSquared(offset) <= ContactDistanceSquared(other))
+            return false;
+    }
+    Vec2 pace = Vec2Scale(Vec2Normalize(way), speed * style.speedFactor);
+    return AgGetGround().Sweep(from, pace, radius, m_obstacleCells.InWorld()).seconds >= 0.0005f;
+}

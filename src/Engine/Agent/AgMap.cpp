@@ -1,0 +1,59 @@
+#include "Engine/Agent/AgMap.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+int8_t Cell(float number) { return int8_t(std::clamp(number, -128.0f, 127.0f)); }
+int8_t CellAfter(float coordinate) { return Cell(std::floor(coordinate / kAgCellSize) + 1); }
+
+}  // namespace
+
+AgMapCellRect AgMapRectOver(Vec4 bounds) {
+    auto first = [](float coordinate) { return Cell(std::floor(coordinate / kAgCellSize)); };
+    return {first(bounds.x), first(bounds.y), CellAfter(bounds.z), CellAfter(bounds.w)};
+}
+
+AgMapCellRect AgMapRectAround(Vec2 point, float halfSize) {
+    auto first = [](float coordinate) { return Cell(std::ceil(coordinate / kAgCellSize) - 1); };
+    return {first(point.x - halfSize), first(point.y - halfSize), CellAfter(point.x + halfSize),
+            CellAfter(point.y + halfSize)};
+}
+
+void AgMap::Reset(AgMapCellRect grid) {
+    EdCheck(grid.minX <= grid.maxX && grid.minY <= grid.maxY);
+    m_grid = grid;
+    m_cells.assign(size_t((grid.maxX - grid.minX) * (grid.maxY - grid.minY)), {});
+}
+
+AgMapCellRect AgMap::Clamp(AgMapCellRect rect) const {
+    auto x = [&](int8_t cell) { return std::clamp(cell, m_grid.minX, m_grid.maxX); };
+    auto y = [&](int8_t cell) { return std::clamp(cell, m_grid.minY, m_grid.maxY); };
+    return {x(rect.minX), y(rect.minY), x(rect.maxX), y(rect.maxY)};
+}
+
+template <class Visit>
+void AgMap::ForCells(AgMapCellRect rect, Visit visit) const {
+    rect = Clamp(rect);
+    for (int y = rect.minY; y < rect.maxY; ++y)
+        for (int x = rect.minX; x < rect.maxX; ++x)
+            visit(size_t((y - m_grid.minY) * (m_grid.maxX - m_grid.minX) + x - m_grid.minX));
+}
+
+bool AgMap::Move(AgentId id, AgMapCellRect& listed, AgMapCellRect wanted) {
+    wanted = Clamp(wanted);
+    if (wanted == listed) return false;
+    ForCells(listed, [&](size_t cell) { std::erase(m_cells[cell], id); });
+    ForCells(wanted, [&](size_t cell) { m_cells[cell].push_back(id); });
+    listed = wanted;
+    return true;
+}
+
+std::vector<AgentId> AgMap::Collect(AgMapCellRect rect) const {
+    std::vector<AgentId> ids;
+    ForCells(rect, [&](size_t cell) { ids.insert(ids.end(), m_cells[cell].begin(), m_cells[cell].end()); });
+    std::ranges::sort(ids);
+    ids.erase(std::unique(ids.begin(), ids.end()), ids.end());
+    return ids;
+}

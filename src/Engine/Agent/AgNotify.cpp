@@ -1,0 +1,33 @@
+#include "Engine/Agent/AgNotify.h"
+
+#include <utility>
+
+#include "Engine/Agent/AgWorld.h"
+
+void AgNotify::Register(AgentId id, AgKindEntry entry) {
+    EdCheck(id && entry.handler);
+    if (id >= m_entries.size()) m_entries.resize(id + 1);
+    m_entries[id] = entry;
+}
+
+void AgNotify::Post(AgNotifyCode code, const AgAgent& agent, const AgAgent* other, uint32_t parameter) {
+    AgentId id = agent.State().id, otherId = other ? other->State().id : 0;
+    if (!m_world.server.Find(id) || (other && !m_world.server.Find(otherId))) return;
+    m_queue.push_back({code, id, agent.State().kind, RecordOf(id), otherId, other ? other->State().kind : AgKind::kNone,
+                       other ? RecordOf(otherId) : nullptr, parameter});
+}
+
+void AgNotify::Fire() {
+    if (m_queue.empty() || std::exchange(m_isFiring, true)) return;
+    for (const AgNotifyRecord& record : std::exchange(m_queue, {})) {
+        m_entries[record.agent].handler(record);
+        if (record.code != AgNotifyCode::kRemoved) continue;
+        m_entries[record.agent] = {};
+        m_world.Delete(record.agent);
+    }
+    m_isFiring = false;
+}
+
+void AgNotify::FireAll() {
+    while (!m_queue.empty() && !m_isFiring) Fire();
+}

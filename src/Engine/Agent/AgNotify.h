@@ -1,0 +1,28 @@
+// What the owners of agents are told. It is queued while agents are updated, and delivered in between.
+#pragma once
+
+#include <vector>
+
+#include "Engine/Agent/Agent.h"
+
+class AgAgent;
+struct AgWorld;
+
+class AgNotify {
+public:
+    explicit AgNotify(AgWorld& world) : m_world(world) {}
+
+    void Register(AgentId id, AgKindEntry entry);
+    void* RecordOf(AgentId id) const { return m_entries[id].record; }
+
+    // Nothing more is told about one that has been removed.
+    void Post(AgNotifyCode code, const AgAgent& agent, const AgAgent* other = nullptr, uint32_t parameter = 0);
+    void Fire();  // what the handlers post waits for the next time
+    void FireAll();
+
+private:
+    AgWorld& m_world;
+    std::vector<AgKindEntry> m_entries;
+    std::vector<AgNotifyRecord> m_queue;
+    bool m_isFiring = false;
+};

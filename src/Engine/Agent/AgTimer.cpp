@@ -1,0 +1,61 @@
+#include "Engine/Agent/AgTimer.h"
+
+#include <optional>
+
+#include "Engine/Agent/AgWorld.h"
+
+namespace {
+
+// So many firings at one instant are a loop, unless there are that many who wait: a crowd wakes together.
+constexpr uint32_t kMostFirings = 4095;
+constexpr uint32_t kMostFiringsEach = 8;
+
+}  // namespace
+
+void AgTimerEntry::Cancel() {
+    if (IsQueued()) m_timer->m_queue.Remove(this);
+}
+
+void AgTimer::SetClock(uint32_t now) {
+    for (uint32_t i = 0; i < m_queue.Count(); ++i) m_queue[i]->m_node.priority.due += now - m_now;
+    m_now = now;
+}
+
+void AgTimer::Schedule(AgTimerEntry& entry, uint32_t due) {
+    EdCheck(!TimeBefore()(due, m_now));
+    entry.Cancel();
+    entry.m_timer = this;
+    m_queue.Insert(&entry, AgTimerEntry::Order{due, entry.m_orderKey});
+}
+
+int32_t AgTimer::Advance(uint32_t ms, void (*between)()) {
+    EdCheck(int32_t(ms) >= 0 && !m_isAdvancing);
+    m_isAdvancing = true;
+    const uint32_t mostFirings = kMostFirings + kMostFiringsEach * m_queue.Count();
+    uint32_t firings = 0;
+    while (between(), !m_queue.IsEmpty()) {
+        uint32_t delay = m_queue.First()->Due() - m_now;
+        if (delay > ms) break;
+        firings = delay ? 0 : firings + 1;
+        EdCheck(firings <= mostFirings);
+        m_now += delay;
+        ms -= delay;
+        m_queue.First()->Fire();
+    }
+    m_now += ms;
+    m_isAdvancing = false;
+    return m_queue.IsEmpty() ? -1 : int32_t(m_queue.First()->Due() - m_now);
+}
+
+void AgTimerScheduleServer(AgTimerEntry& entry, uint32_t due) { AgGetWorld().server.timer.Schedule(entry, due); }
+void AgTimerScheduleClient(AgTimerEntry& entry, uint32_t due) { AgGetWorld().client.timer.Schedule(entry, due); }
+
+void AgTimerScheduleEarliest(AgTimerEntry& entry, uint32_t mask, std::span<const uint32_t> times) {
+    std::optional<uint32_t> earliest;
+    for (uint32_t i = 0; i < times.size(); ++i)
+        if (mask >> i & 1 && (!earliest || TimeBefore()(times[i], *earliest))) earliest = times[i];
+    if (!earliest) return entry.Cancel();
+    // The server may have set its clock forward since a deadline was noted.
+    uint32_t now = AgGetServerTime();
+    AgTimerScheduleServer(entry, TimeBefore()(*earliest, now) ? now : *earliest);
+}

@@ -1,0 +1,190 @@
+#include "Engine/Agent/AgTrack.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "Engine/Agent/AgGround.h"
+#include "Engine/Agent/AgWorld.h"
+
+namespace {
+
+// A follower is left alone within so much of its track; beyond, it is put back on it.
+constexpr float kLeeway = 25;
+constexpr int32_t kLeewayMs = 250;
+
+// The server may be so far from the predicted track; or so far from the predicted agent, if it can get there.
+constexpr float kNearTrack = 100;
+constexpr float kNearAgent = 300;
+
+constexpr int32_t kRepeatAfterMs = 2500;  // a node that says nothing new is still worth noting
+constexpr int32_t kRenewAfterMs = 3333;   // and is noted without a change
+constexpr int32_t kKeepMs = 5000;
+constexpr size_t kMostNodes = 4096;
+
+int32_t Since(uint32_t then, uint32_t now) { return int32_t(now - then); }
+float DistanceSquared(Vec2 a, Vec2 b) { return Vec2Dot(Vec2Sub(a, b), Vec2Sub(a, b)); }
+
+bool IsNearLeg(const AgLocation& point, const AgLocation& from, const AgLocation& to) {
+    float along;
+    if (!(MathDistSqPointSegment2dT(point.Point(), from.Point(), to.Point(), along) < kNearTrack * kNearTrack))
+        return false;
+    if (from.Point() == to.Point()) return true;
+    Vec2 nearest = Vec2Add(from.Point(), Vec2Scale(Vec2Sub(to.Point(), from.Point()), along));
+    return AgGetGround().Distance(point, along >= 0.99f ? to : AgLocationAt(nearest, from.plane), kNearTrack) <=
+           kNearTrack;
+}
+
+}  // namespace
+
+AgLocation AgTracks::Node::At(uint32_t when, const Mark& next) const {
+    if (when == next.time) return next.location;
+    return AgLocationAt(Vec2Add(location.Point(), Vec2Scale(velocity, float(Since(time, when)) * 0.001f)), location.plane);
+}
+
+void AgTracks::Track::Record(const AgAgent& agent) {
+    const AgAgentState& state = agent.State();
+    Node node = {{agent.Position(), agent.Now()}, state.velocity, state.speed, state.style};
+    Mark newEnd = agent.IsMoving() ? Mark{state.destination, state.arrivalTime} : Mark(node);
+    auto repeats = [&](const Node& last) {
+        return Since(last.time, node.time) <= kRepeatAfterMs && newEnd.location == end.location &&
+               node.velocity == last.velocity && node.speed == last.speed && node.style == last.style;
+    };
+    if (!nodes.empty() && repeats(nodes.back())) {
+        if (!agent.IsMoving()) end = newEnd;
+        return;
+    }
+    nodes.push_back(node);
+    end = newEnd;
+
+    size_t first = nodes.size() > kMostNodes ? nodes.size() / 2 : 0;
+    while (first + 1 < nodes.size() && Since(nodes[first + 1].time, node.time) > kKeepMs) ++first;
+    nodes.erase(nodes.begin(), nodes.begin() + ptrdiff_t(first));
+}
+
+// The point of the track that is nearest to the follower, within the leeway of both time and place; else the point
+// that goes with the time. What lies before it is dropped.
+AgTracks::Lead AgTracks::Track::Locate(uint32_t now, Vec2 position, bool isStanding) {
+    if (Since(end.time, now) > kLeewayMs) return {end.location};
+
+    Mark next = end;
+    size_t index = nodes.size() - 1;
+    for (; Since(now, nodes[index].time) > kLeewayMs; next = nodes[index--])
+        if (index == 0) return {nodes[0].location};
+
+    constexpr float kNoneNear = kLeeway * kLeeway;
+    float nearest = kNoneNear;
+    std::optional<size_t> chosen;
+    Lead lead = {};
+    for (;; next = nodes[index--]) {
+        const Node& node = nodes[index];
+        bool moves = node.velocity != Vec2{};
+        auto choose = [&](const AgLocation& point) {
+            chosen = index;
+            lead = {point, moves ? next.location : kAgNowhere, node.style};
+        };
+        auto consider = [&](const AgLocation& point) {
+            float distance = DistanceSquared(position, point.Point());
+            if (distance <= nearest) nearest = distance, choose(point);
+        };
+
+        uint32_t due = Since(now, node.time) > 0 ? node.time : Since(next.time, now) > 0 ? next.time : now;
+        if (nearest == kNoneNear && (!chosen || Since(now, due) >= 0)) choose(node.At(due, next));
+
+        if (moves) {
+            float along = 0;
+            if (DistanceSquared(node.location.Point(), next.location.Point()) >= 1)
+                MathDistSqPointSegment2dT(position, node.location.Point(), next.location.Point(), along);
+            uint32_t passes = node.time + uint32_t(std::llrint(float(Since(node.time, next.time)) * along));
+            passes = now + uint32_t(std::clamp(Since(now, passes), -kLeewayMs, kLeewayMs));
+            if (Since(node.time, passes) >= 0 && Since(passes, next.time) >= 0) consider(node.At(passes, next));
+        } else {
+            consider(node.location);
+        }
+        if (index == 0 || (isStanding && nearest < kNoneNear) || Since(node.time, now) > kLeewayMs) break;
+    }
+    nodes.erase(nodes.begin(), nodes.begin() + ptrdiff_t(*chosen));
+    return lead;
+}
+
+// What lies before the first leg that does is dropped.
+bool AgTracks::Track::PassesNear(const AgLocation& point) {
+    for (auto node = nodes.begin(); node != nodes.end(); ++node) {
+        if (!IsNearLeg(point, node->location, node + 1 == nodes.end() ? end.location : node[1].location)) continue;
+        nodes.erase(nodes.begin(), node);
+        return true;
+    }
+    return false;
+}
+
+void AgTracks::Add(AgentId id) {
+    if (id >= m_tracks.size()) m_tracks.resize(id + 1);
+}
+
+void AgTracks::Forget(AgentId id) {
+    m_tracks[id] = {};
+    if (id == m_ownId) m_ownId = 0;
+}
+
+void AgTracks::TakeControl(AgentId id) {
+    if (m_tracks[id].isLocal) return;
+    m_tracks[id] = {.isLocal = true};
+    m_ownId = id;
+}
+
+void AgTracks::Release(AgentId id) {
+    if (m_tracks[id].isLocal) m_tracks[id] = {};
+}
+
+void AgTracks::OnChange(const AgAgent& agent, const AgView& view) {
+    if (agent.IsRemoved()) return;
+    Track& track = m_tracks[agent.State().id];
+    if (track.isLocal == view.isClient) return track.Record(agent);
+    if (!track.isLocal || IsPredictionSound(track, agent)) return;
+    Release(agent.State().id);
+    track.Record(agent);
+    Resync();
+}
+
+bool AgTracks::IsPredictionSound(Track& track, const AgAgent& serverAgent) const {
+    const AgAgentState& state = serverAgent.State();
+    if ((serverAgent.IsMoving() && state.style.facingMode == kAgFaceCarried) || track.PassesNear(state.location))
+        return true;
+    AgLocation there = serverAgent.Position(), here = m_world.client[state.id].Position();
+    if (AgGetGround().Distance(there, here, kNearAgent) > kNearAgent) return false;
+    AgLocation room[4];
+    AgGround::Way way = AgGetGround().FindPath(there, here, kNearAgent, room);
+    return !way.empty() && serverAgent.CanPass(there, way.front());
+}
+
+void AgTracks::Resync() {
+    for (AgentId id = 1; id < m_tracks.size(); ++id) {
+        AgAgent* agent = m_world.client.Find(id);
+        if (!agent) continue;
+        Release(id);
+        agent->CopyFrom(m_world.server[id], id != m_ownId);
+    }
+}
+
+void AgTracks::Follow(Track& track, AgAgent& agent) {
+    AgLocation here = agent.Position();
+    Lead lead = track.Locate(agent.Now(), here.Point(), agent.State().velocity == Vec2{});
+    if (here != lead.expected && AgGetGround().Distance(here, lead.expected, kLeeway) > kLeeway) {
+        here = AgLocationAt(m_world.Clamp(lead.expected.Point()), lead.expected.plane);
+        agent.Place(here);
+    }
+    Vec2 destination = lead.destination.Point();
+    if (!lead.destination.IsSet() || destination == here.Point() || destination == agent.State().goal.Point()) return;
+    agent.SetMoveStyle(lead.style);
+    agent.MoveToGoal(lead.destination, 0);
+}
+
+void AgTracks::Follow() {
+    for (AgentId id = 1; id < m_tracks.size(); ++id) {
+        Track& track = m_tracks[id];
+        AgAgent* agent = track.nodes.empty() ? nullptr : m_world.client.Find(id);
+        if (!agent) continue;
+        if (!track.isLocal) Follow(track, *agent);
+        if (Since(track.nodes.back().time, agent->Now()) > kRenewAfterMs)
+            track.Record(track.isLocal ? *agent : m_world.server[id]);
+    }
+}

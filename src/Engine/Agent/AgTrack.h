@@ -1,0 +1,60 @@
+// Tracks: how the two views stay together. Every change of a motion in the server view is noted, and the twin in the
+// client view is led along these notes in its own time. Under local control the notes are those of the client view, and
+// each change in the server view is held against them.
+#pragma once
+
+#include <vector>
+
+#include "Engine/Agent/AgAgent.h"
+
+struct AgWorld;
+
+class AgTracks {
+public:
+    explicit AgTracks(AgWorld& world) : m_world(world) {}
+
+    void Add(AgentId id);
+    void Forget(AgentId id);
+
+    bool IsLocallyControlled(AgentId id) const { return m_tracks[id].isLocal || id == m_ownId; }
+    void TakeControl(AgentId id);
+    void Release(AgentId id);
+
+    void OnChange(const AgAgent& agent, const AgView& view);
+    void Follow();  // before the client view's clock goes on
+    void Resync();
+
+private:
+    struct Mark {
+        AgLocation location;
+        uint32_t time;
+    };
+    struct Node : Mark {
+        Vec2 velocity;
+        float speed;
+        AgMoveStyle style;
+
+        AgLocation At(uint32_t when, const Mark& next) const;
+    };
+    // Where a follower should be, and where it goes from there.
+    struct Lead {
+        AgLocation expected;
+        AgLocation destination = kAgNowhere;
+        AgMoveStyle style = {};
+    };
+    struct Track {
+        bool isLocal = false;
+        std::vector<Node> nodes;  // oldest first
+        Mark end = {};            // of the newest node's leg
+
+        void Record(const AgAgent& agent);
+        Lead Locate(uint32_t now, Vec2 position, bool isStanding);
+        bool PassesNear(const AgLocation& point);
+    };
+    void Follow(Track& track, AgAgent& agent);
+    bool IsPredictionSound(Track& track, const AgAgent& serverAgent) const;
+
+    AgWorld& m_world;
+    std::vector<Track> m_tracks;  // by agent
+    AgentId m_ownId = 0;          // the last one under local control
+};

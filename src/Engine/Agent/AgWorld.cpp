@@ -1,0 +1,79 @@
+#include "Engine/Agent/AgWorld.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace {
+
+constexpr uint32_t kStallMs = 1250;  // without a tick; from then on the world slows down
+constexpr uint32_t kSlowDownMs = 2000;
+constexpr uint32_t kEvenPace = 32;
+
+// How far the client view may be behind the server view before it hurries, dawdles or leaps.
+constexpr int32_t kHurryAboveMs = 250, kDawdleBelowMs = -50;
+constexpr int32_t kLeapAboveMs = 1000, kLeapBelowMs = -10'000;
+
+}  // namespace
+
+uint32_t AgPace::Scale(uint32_t elapsedMs) {
+    sinceTickMs = std::min(sinceTickMs + elapsedMs, kStallMs + kSlowDownMs);
+    bool isStalled = sinceTickMs >= kStallMs;
+    if (std::exchange(wasStalled, isStalled) != isStalled) AgSendStalled(isStalled);
+
+    uint32_t pace = isStalled ? kEvenPace - kEvenPace * (sinceTickMs - kStallMs) / kSlowDownMs
+                              : kEvenPace + (behindMs > kHurryAboveMs) - (behindMs < kDawdleBelowMs);
+    uint32_t scaled = remainder + elapsedMs * pace;
+    remainder = scaled % kEvenPace;
+    return scaled / kEvenPace;
+}
+
+Vec2 AgWorld::Clamp(Vec2 point) const {
+    return {std::clamp(point.x, bounds.x, bounds.z), std::clamp(point.y, bounds.y, bounds.w)};
+}
+
+void AgWorld::Create(AgAgentState state, AgKindEntry owner) {
+    ++agentCount;
+    tracks.Add(state.id);
+    notify.Register(state.id, owner);
+    for (AgView* view : {&server, &client}) {
+        for (uint32_t* time : {&state.arrivalTime, &state.turnEndTime})
+            if (*time) *time = AgEventTime(*time + view->timer.Now() - server.timer.Now());
+        if (state.id >= view->agents.size()) view->agents.resize(state.id + 1);
+        EdCheck(!view->agents[state.id]);
+        view->agents[state.id] = std::make_unique<AgAgent>(*view, state);
+        view->agents[state.id]->Enter();
+    }
+    notify.Post(AgNotifyCode::kCreated, server[state.id]);
+}
+
+void AgWorld::Delete(AgentId id) {
+    for (AgView* view : {&server, &client}) {
+        EdCheck((*view)[id].IsRemoved());
+        view->agents[id].reset();
+    }
+    tracks.Forget(id);
+    if (--agentCount) return;
+    pace.remainder = 0;
+    pace.wasStalled = false;
+}
+
+void AgWorld::Advance(AgView& view, uint32_t ms) {
+    view.timer.Advance(ms, [] { AgGetWorld().notify.Fire(); });
+}
+
+void AgWorld::Tick(uint32_t elapsedMs) {
+    Advance(server, elapsedMs);
+    pace.sinceTickMs = 0;
+    pace.behindMs = int32_t(server.timer.Now() - client.timer.Now());
+    // A clock can't go back: one that is far ahead goes half way round, and the next tick does the rest.
+    if (pace.behindMs < kLeapBelowMs) pace.behindMs = INT32_MAX;
+    if (pace.behindMs > kLeapAboveMs) Advance(client, uint32_t(std::exchange(pace.behindMs, 0)));
+}
+
+void AgWorld::SetClock(uint32_t now) {
+    notify.FireAll();
+    pace.behindMs = 0;
+    pace.sinceTickMs = 0;
+    client.timer.SetClock(now);
+    server.timer.SetClock(now);
+}

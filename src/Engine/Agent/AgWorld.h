@@ -1,0 +1,59 @@
+// The inside of the agent world, for its own files, its tests and its viewer.
+#pragma once
+
+#include <array>
+#include <memory>
+
+#include "Base/rtl/Prop.h"
+#include "Engine/Agent/AgNotify.h"
+#include "Engine/Agent/AgTrack.h"
+
+struct AgView {
+    AgWorld& world;
+    const bool isClient;
+    AgTimer timer;
+    AgMap everybody;
+    AgMap obstacles;  // those of them that are in others' way
+    std::vector<std::unique_ptr<AgAgent>> agents;  // by id; removed ones stay until their owners know
+
+    AgAgent* FindEvenRemoved(AgentId id) const { return id < agents.size() ? agents[id].get() : nullptr; }
+    AgAgent* Find(AgentId id) const {
+        AgAgent* agent = FindEvenRemoved(id);
+        return agent && !agent->IsRemoved() ? agent : nullptr;
+    }
+    AgAgent& operator[](AgentId id) const { return EdCheck(FindEvenRemoved(id)), *agents[id]; }
+};
+
+// How fast the client view's clock goes: a little faster or slower to stay just behind the server's, and ever more
+// slowly when the ticks stay away.
+struct AgPace {
+    int32_t behindMs = 0;  // at the last tick
+    uint32_t sinceTickMs = 0;
+    uint32_t remainder = 0;   // in 32nds of a ms
+    double fractionMs = 0;    // of frame time
+    bool wasStalled = false;  // as the server has been told
+
+    uint32_t Scale(uint32_t elapsedMs);
+};
+
+struct AgWorld {
+    AgView server = {*this, false}, client = {*this, true};
+    AgNotify notify{*this};
+    AgTracks tracks{*this};
+    AgPace pace;
+    std::array<AgKindCreator, uint32_t(AgKind::kLast) + 1> creators = {};
+    Vec4 bounds = {};
+    uint32_t agentCount = 0;
+    bool isResyncRequested = false;
+
+    Vec2 Clamp(Vec2 point) const;
+    void Create(AgAgentState state, AgKindEntry owner);
+    void Delete(AgentId id);
+    void Advance(AgView& view, uint32_t ms);
+    void Tick(uint32_t elapsedMs);
+    void SetClock(uint32_t now);
+};
+
+inline AgWorld& AgGetWorld() { return *reinterpret_cast<AgWorld*>(PropGet(kPropAgents)); }
+
+void AgSendStalled(bool isStalled);
