@@ -49,7 +49,7 @@ void AgAgent::Report(AgNotifyCode code, uint32_t& parameter, const AgAgent* othe
 AgLocation AgAgent::PositionAt(uint32_t time) const {
     if (IsMoving() && !TimeBefore()(time, arrivalTime)) return destination;
     float elapsed = float(int32_t(time - stateTime));
-    Vec2 point = Vec2Add(location.Point(), Vec2Scale(Vec2Scale(velocity, 0.001f), elapsed));
+    Vec2 point = Vec2Add(location.Place(), Vec2Scale(Vec2Scale(velocity, 0.001f), elapsed));
     return AgLocationAt(m_view.world.Clamp(point), location.plane);
 }
 
@@ -87,7 +87,7 @@ void AgAgent::Steer(const AgLocation& point, bool isDetour, bool setsFacing) {
     if (!isDetour) detours = 0;
     destination = point;
 
-    Vec2 way = Vec2Sub(point.Point(), location.Point());
+    Vec2 way = Vec2Sub(point.Place(), location.Place());
     if (Vec2Dot(way, way) <= 1) {
         location = point;
         velocity = {};
@@ -196,7 +196,7 @@ void AgAgent::SetFacingByMode(Vec2 direction, uint32_t mode) {
 void AgAgent::SetSpeed(float newSpeed) {
     UpdateState();
     speed = newSpeed;
-    if (goal.IsSet()) MoveToGoal(goal, target);
+    if (AgIsSomewhere(goal)) MoveToGoal(goal, target);
 }
 
 void AgAgent::SetFlags(uint32_t newFlags) {

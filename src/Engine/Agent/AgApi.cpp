@@ -60,13 +60,13 @@ uint32_t AgGetServerTime() { return AgGetWorld().server.timer.Now(); }
 
 bool AgAgentExists(AgentId id) { return AgGetWorld().client.Find(id); }
 AgLocation AgGetAgentLocation(AgentId id) { return Seen(id).Position(); }
-Vec2 AgGetAgentPos2(AgentId id) { return Seen(id).Position().Point(); }
+Vec2 AgGetAgentPos2(AgentId id) { return Seen(id).Position().Place(); }
 Vec2 AgGetAgentFacing(AgentId id) { return Seen(id).FacingAt(Seen(id).Now()); }
 Vec2 AgGetAgentVelocity(AgentId id) { return Seen(id).State().velocity; }
 uint32_t AgGetAgentAllegiance(AgentId id) { return Seen(id).State().allegiance; }
 
 void AgAgentMoveTo(AgentId id, const AgLocation& goal, float speedFactor, uint32_t facingMode, uint32_t parameter) {
-    EdCheck(AgAgentExists(id) && AgIsInsideWorld(goal.Point()));
+    EdCheck(AgAgentExists(id) && AgIsInsideWorld(goal.Place()));
     AgGetWorld().tracks.TakeControl(id);
     Seen(id).SetMoveStyle({speedFactor, facingMode % kAgFacingModes});
     Seen(id).MoveToGoal(goal, 0, parameter);

@@ -44,7 +44,7 @@ float AgAgent::ContactDistanceSquared(const AgAgent& other) const {
 
 bool AgAgent::UpdateCells(const AgLocation& here) {
     float halfSize = kAgKindSpacing / 2 + radius;
-    AgMapCellRect cells = m_isRemoved ? AgMapCellRect{} : AgMapRectAround(here.Point(), halfSize);
+    AgMapCellRect cells = m_isRemoved ? AgMapCellRect{} : AgMapRectAround(here.Place(), halfSize);
     bool hasChanged = m_view.obstacles.Move(id, m_obstacleCells, flags & kAgNoObstacle ? AgMapCellRect{} : cells);
     hasChanged |= m_view.everybody.Move(id, m_cells, cells);
 
@@ -68,7 +68,7 @@ bool AgAgent::CheckObstacles(const AgLocation& here) {
         }
         hasTouched = true;
         float reachSquared = Square(hit.obstacle.radius + radius);
-        if (!(flags & kAgPressesOn) && LengthSquared(Vec2Sub(goal.Point(), hit.obstacle.center)) < reachSquared)
+        if (!(flags & kAgPressesOn) && LengthSquared(Vec2Sub(goal.Place(), hit.obstacle.center)) < reachSquared)
             GiveUp(here);
         else if (TakeDetour(here, hit.obstacle.center, reachSquared))
             UpdateCells(here);
@@ -90,7 +90,7 @@ const AgAgent* AgAgent::FindTouched(const AgLocation& here) {
     for (AgentId otherId : m_view.obstacles.Collect(m_cells)) {
         const AgAgent& other = m_view[otherId];
         if (otherId == id || !(other.flags & kAgSolid)) continue;
-        Vec2 offset = Vec2Sub(other.Position().Point(), here.Point()), closing = Vec2Sub(other.velocity, velocity);
+        Vec2 offset = Vec2Sub(other.Position().Place(), here.Place()), closing = Vec2Sub(other.velocity, velocity);
         if (Vec2Dot(closing, offset) > 0 || !IsAhead(velocity, offset)) continue;
         float reachSquared = ContactDistanceSquared(other);
         if (LengthSquared(offset) <= reachSquared) return &other;
@@ -104,7 +104,7 @@ void AgAgent::Touch(const AgLocation& here, const AgAgent& other) {
         Report(AgNotifyCode::kArrived, m_moveParameter, &other);
         return StopAt(here);
     }
-    if (!TakeDetour(here, other.Position().Point(), ContactDistanceSquared(other))) return GiveUp(here);
+    if (!TakeDetour(here, other.Position().Place(), ContactDistanceSquared(other))) return GiveUp(here);
     CheckObstacles(here);
     UpdateCells(here);
 }
@@ -124,7 +124,7 @@ void AgAgent::CheckApproachers(const AgLocation& here, Who who) {
     for (AgentId otherId : m_view.everybody.Collect(m_obstacleCells)) {
         AgAgent& other = m_view[otherId];
         if (otherId == id || !other.IsMoving() || !(other.flags & kAgSolid)) continue;
-        Vec2 offset = Vec2Sub(here.Point(), other.Position().Point()), closing = Vec2Sub(velocity, other.velocity);
+        Vec2 offset = Vec2Sub(here.Place(), other.Position().Place()), closing = Vec2Sub(velocity, other.velocity);
         if (offset == Vec2{} || (who == Who::kClosing && Vec2Dot(closing, offset) > 0)) continue;
         float reachSquared = other.ContactDistanceSquared(*this);
         uint32_t before = other.m_contactTime;
@@ -135,15 +135,15 @@ void AgAgent::CheckApproachers(const AgLocation& here, Who who) {
 
 // A step to the side, just far enough for the straight way to the goal to clear the circle.
 bool AgAgent::TakeDetour(const AgLocation& here, Vec2 center, float reachSquared) {
-    if (detours++ >= kMostDetours || LengthSquared(Vec2Sub(goal.Point(), center)) <= reachSquared) return false;
+    if (detours++ >= kMostDetours || LengthSquared(Vec2Sub(goal.Place(), center)) <= reachSquared) return false;
     Vec2 across = Vec2Normalize({goal.y - here.y, here.x - goal.x});
-    float offLine = Vec2Dot(across, Vec2Sub(center, here.Point()));
+    float offLine = Vec2Dot(across, Vec2Sub(center, here.Place()));
     Vec2 side = Vec2Normalize(offLine >= 0 ? Vec2{-velocity.y, velocity.x} : Vec2{velocity.y, -velocity.x});
     Vec2 step = Vec2Scale(side, MathFastSqrt(reachSquared) + kDetourMargin - std::abs(offLine));
-    AgLocation point = AgLocationAt(Vec2Add(here.Point(), step), here.plane);
+    AgLocation point = AgLocationAt(Vec2Add(here.Place(), step), here.plane);
 
     AgGround& ground = AgGetGround();
-    if (!AgIsInsideWorld(point.Point()) || !ground.IsOnPath(point) || !CanPass(here, point)) return false;
+    if (!AgIsInsideWorld(point.Place()) || !ground.IsOnPath(point) || !CanPass(here, point)) return false;
     AgLocation room[4];
     for (const AgLocation& corner : ground.Trace(here, step, room))
         if (corner.plane != here.plane) return false;
@@ -152,10 +152,10 @@ bool AgAgent::TakeDetour(const AgLocation& here, Vec2 center, float reachSquared
 }
 
 bool AgAgent::CanPass(const AgLocation& from, const AgLocation& to) const {
-    Vec2 way = Vec2Sub(to.Point(), from.Point());
+    Vec2 way = Vec2Sub(to.Place(), from.Place());
     for (AgentId otherId : m_view.obstacles.Collect(m_obstacleCells)) {
         const AgAgent& other = m_view[otherId];
-        Vec2 offset = Vec2Sub(other.Position().Point(), from.Point());
+        Vec2 offset = Vec2Sub(other.Position().Place(), from.Place());
         if (otherId != id && IsAhead(way, offset) && LengthSquared(offset) <= ContactDistanceSquared(other))
             return false;
     }

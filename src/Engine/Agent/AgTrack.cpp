@@ -26,10 +26,10 @@ float DistanceSquared(Vec2 a, Vec2 b) { return Vec2Dot(Vec2Sub(a, b), Vec2Sub(a,
 
 bool IsNearLeg(const AgLocation& point, const AgLocation& from, const AgLocation& to) {
     float along;
-    if (!(MathDistSqPointSegment2dT(point.Point(), from.Point(), to.Point(), along) < kNearTrack * kNearTrack))
+    if (!(MathDistSqPointSegment2dT(point.Place(), from.Place(), to.Place(), along) < kNearTrack * kNearTrack))
         return false;
-    if (from.Point() == to.Point()) return true;
-    Vec2 nearest = Vec2Add(from.Point(), Vec2Scale(Vec2Sub(to.Point(), from.Point()), along));
+    if (from.Place() == to.Place()) return true;
+    Vec2 nearest = Vec2Add(from.Place(), Vec2Scale(Vec2Sub(to.Place(), from.Place()), along));
     return AgGetGround().Distance(point, along >= 0.99f ? to : AgLocationAt(nearest, from.plane), kNearTrack) <=
            kNearTrack;
 }
@@ -38,7 +38,7 @@ bool IsNearLeg(const AgLocation& point, const AgLocation& from, const AgLocation
 
 AgLocation AgTracks::Node::At(uint32_t when, const Mark& next) const {
     if (when == next.time) return next.location;
-    return AgLocationAt(Vec2Add(location.Point(), Vec2Scale(velocity, float(Since(time, when)) * 0.001f)), location.plane);
+    return AgLocationAt(Vec2Add(location.Place(), Vec2Scale(velocity, float(Since(time, when)) * 0.001f)), location.plane);
 }
 
 void AgTracks::Track::Record(const AgAgent& agent) {
@@ -83,7 +83,7 @@ AgTracks::Lead AgTracks::Track::Locate(uint32_t now, Vec2 position, bool isStand
             lead = {point, moves ? next.location : kAgNowhere, node.style};
         };
         auto consider = [&](const AgLocation& point) {
-            float distance = DistanceSquared(position, point.Point());
+            float distance = DistanceSquared(position, point.Place());
             if (distance <= nearest) nearest = distance, choose(point);
         };
 
@@ -92,8 +92,8 @@ AgTracks::Lead AgTracks::Track::Locate(uint32_t now, Vec2 position, bool isStand
 
         if (moves) {
             float along = 0;
-            if (DistanceSquared(node.location.Point(), next.location.Point()) >= 1)
-                MathDistSqPointSegment2dT(position, node.location.Point(), next.location.Point(), along);
+            if (DistanceSquared(node.location.Place(), next.location.Place()) >= 1)
+                MathDistSqPointSegment2dT(position, node.location.Place(), next.location.Place(), along);
             uint32_t passes = node.time + uint32_t(std::llrint(float(Since(node.time, next.time)) * along));
             passes = now + uint32_t(std::clamp(Since(now, passes), -kLeewayMs, kLeewayMs));
             if (Since(node.time, passes) >= 0 && Since(passes, next.time) >= 0) consider(node.At(passes, next));
@@ -167,13 +167,13 @@ void AgTracks::Resync() {
 
 void AgTracks::Follow(Track& track, AgAgent& agent) {
     AgLocation here = agent.Position();
-    Lead lead = track.Locate(agent.Now(), here.Point(), agent.State().velocity == Vec2{});
+    Lead lead = track.Locate(agent.Now(), here.Place(), agent.State().velocity == Vec2{});
     if (here != lead.expected && AgGetGround().Distance(here, lead.expected, kLeeway) > kLeeway) {
-        here = AgLocationAt(m_world.Clamp(lead.expected.Point()), lead.expected.plane);
+        here = AgLocationAt(m_world.Clamp(lead.expected.Place()), lead.expected.plane);
         agent.Place(here);
     }
-    Vec2 destination = lead.destination.Point();
-    if (!lead.destination.IsSet() || destination == here.Point() || destination == agent.State().goal.Point()) return;
+    Vec2 destination = lead.destination.Place();
+    if (!AgIsSomewhere(lead.destination) || destination == here.Place() || destination == agent.State().goal.Place()) return;
     agent.SetMoveStyle(lead.style);
     agent.MoveToGoal(lead.destination, 0);
 }

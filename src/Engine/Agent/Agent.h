@@ -15,26 +15,19 @@
 
 #include <limits>
 
-#include "Base/rtl/RtlMath.h"
+#include "Engine/Services/MapPoint.h"
 
 using AgentId = uint32_t;  // 0: nobody
 
 constexpr float kAgInfinity = std::numeric_limits<float>::infinity();
 
-struct AgLocation {
-    float x, y;
-    uint32_t plane;  // 0 the ground, else a prop to walk on
-
-    constexpr Vec2 Point() const { return {x, y}; }
-    constexpr bool IsSet() const { return x != kAgInfinity || y != kAgInfinity; }
-    bool operator==(const AgLocation&) const = default;
-};
+using AgLocation = MapPoint;
 constexpr AgLocation kAgNowhere = {kAgInfinity, kAgInfinity, 0};
+constexpr bool AgIsSomewhere(const AgLocation& where) { return where.x != kAgInfinity || where.y != kAgInfinity; }
 constexpr AgLocation AgLocationAt(Vec2 point, uint32_t plane) { return {point.x, point.y, plane}; }
 
 // The world.
-void AgRegister();                   // the context slot; once, before the first context
-void AgMsgRegister();                // the messages
+void AgRegister();                   // the context slot and the messages; once, before the first context
 void AgSetWorldBounds(Vec4 map);     // least x and y, then greatest
 bool AgIsInsideWorld(Vec2 point);    // the map and a margin around it
 void AgRemoveAllAgents(bool tells);  // false: their owners hear of it with the next notifications

@@ -1,0 +1,2 @@
+#include "Engine/Agent/AgWorld.h"
+void AgSendStalled(bool) {}
