@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <cmath>
-#include <ranges>
 
 #include "Engine/Agent/AgWorld.h"
 
@@ -16,6 +15,7 @@ AgAgent& Seen(AgentId id) { return AgGetWorld().client[id]; }
 void AgRegister() {
     PropRegisterSlot(kPropAgents, [] { return reinterpret_cast<UserWord>(new AgWorld); });
     PropRegisterSlotDestroy(kPropAgents, [](UserWord world) { delete reinterpret_cast<AgWorld*>(world); });
+    AgMsgRegister();
 }
 
 void AgSetWorldBounds(Vec4 map) {
@@ -35,8 +35,8 @@ void AgRemoveAllAgents(bool tells) {
     AgWorld& world = AgGetWorld();
     if (tells) AgWorldAdvance(0);
     for (AgView* view : {&world.server, &world.client})
-        for (auto& agent : view->agents | std::views::reverse)
-            if (agent) agent->Remove();
+        for (AgentId id = AgentId(view->agents.size()); id--;)
+            if (AgAgent* agent = view->Find(id)) agent->Remove();
     if (tells) AgWorldAdvance(0);
 }
 

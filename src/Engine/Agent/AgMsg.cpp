@@ -1,2 +1,178 @@
+// What the server says about the agents. Moves go to the server view alone: the client view gets them by the tracks.
+#include "Base/rtl/Log.h"
 #include "Engine/Agent/AgWorld.h"
-void AgSendStalled(bool) {}
+#include "Net/Client/GameMsg.h"
+
+namespace {
+
+using namespace MsgTable;
+
+constexpr uint16_t kTicksStayAway = 11, kTicksAreBack = 12;
+using Sends = SendTable<S<kTicksStayAway>, S<kTicksAreBack>>;
+
+constexpr float kSlowestTurn = 0.001f;
+
+// An agent in both views, if a message about it holds. Its owner hears of the changes when this goes.
+class Twins {
+public:
+    explicit Twins(AgentId id, bool holds = true, const char* handler = __builtin_FUNCTION())
+        : server(AgGetWorld().server.Find(id)), client(AgGetWorld().client.Find(id)) {
+        if (!GameMsgRequire(server && holds, handler)) server = client = nullptr;
+    }
+    ~Twins() { AgGetWorld().notify.Fire(); }
+
+    void ForBoth(auto change) const {
+        if (server) change(*server), change(*client);
+    }
+    void ForBothUnlessLocal(auto change) const {
+        if (!server) return;
+        change(*server);
+        if (!AgGetWorld().tracks.IsLocallyControlled(server->State().id)) change(*client);
+    }
+
+    AgAgent *server, *client;
+};
+
+bool IsMeasure(float number) { return number >= 0 && IsSane(number); }
+
+bool IsSound(const AgAgentState& agent) {
+    auto isToCome = [](uint32_t time) { return !time || !TimeBefore()(time, AgGetServerTime()); };
+    bool walksSoundly = !agent.arrivalTime || (IsSane(agent.velocity) && AgIsInsideWorld(agent.goal.Place()) &&
+                                               AgIsInsideWorld(agent.destination.Place()));
+    return agent.id && AgIsInsideWorld(agent.location.Place()) && agent.style.IsValid() && IsMeasure(agent.speed) &&
+           IsMeasure(agent.innerRadius) && agent.innerRadius <= agent.radius && isToCome(agent.arrivalTime) &&
+           isToCome(agent.turnEndTime) && walksSoundly;
+}
+
+void OnTick(uint32_t elapsedMs) {
+    AgGetWorld().Tick(elapsedMs);
+    AgGetWorld().notify.Fire();
+}
+
+void OnSetClock(uint32_t now) { AgGetWorld().SetClock(now); }
+
+void OnSpawn(AgentId id, uint32_t kindValue, uint32_t kind, uint32_t flags, Vec2 point, uint32_t plane, Vec2 facing,
+             uint32_t facingMode, float speed, float speedFactor, float radius, uint32_t allegiance, float innerRadius,
+             uint32_t arrivalTime, uint32_t turnEndTime, uint32_t stateTime, uint32_t detours, Vec2 velocity, Vec2 goal,
+             uint32_t goalPlane, AgentId target, Vec2 destination, uint32_t destinationPlane) {
+    AgAgentState agent = {id, kindValue, AgKind(kind), flags, AgLocationAt(point, plane), facing, {speedFactor, facingMode},
+                          speed, radius, innerRadius, allegiance, stateTime, turnEndTime, arrivalTime};
+    if (arrivalTime) {
+        agent.detours = detours;
+        agent.velocity = velocity;
+        agent.goal = AgLocationAt(goal, goalPlane);
+        agent.target = target;
+        agent.destination = AgLocationAt(destination, destinationPlane);
+    }
+    AgWorld& world = AgGetWorld();
+    world.notify.FireAll();  // the one who had this id may not be quite gone
+    if (!GameMsgRequire(IsSound(agent) && world.creators[kind] && !world.server.FindEvenRemoved(id))) return;
+    AgKindEntry owner = world.creators[kind](id, kindValue, allegiance);
+    if (!GameMsgRequire(owner.handler)) return;
+    world.Create(agent, owner);
+    world.notify.Fire();
+}
+
+void OnRemove(AgentId id) {
+    Twins(id).ForBoth([](AgAgent& agent) { agent.Remove(); });
+}
+
+void OnAnnounce(AgentId id, uint32_t flags) {
+    if (!id) return AgRemoveAllAgents(false);
+    AgWorld& world = AgGetWorld();
+    if (const AgAgent* agent = world.server.Find(id)) {
+        world.notify.Post(AgNotifyCode::kAnnounced, *agent, agent, flags);
+        world.notify.Fire();
+    }
+}
+
+void OnCheckPosition(AgentId id, uint32_t checksum) {
+    Twins twins(id);
+    if (twins.server && twins.server->PositionChecksum() != checksum && !AgGetWorld().isResyncRequested)
+        LogPrintf(2, "Agent %u position out of sync with server", id);
+}
+
+void OnKindValue(AgentId id, uint32_t value) {
+    Twins(id).ForBoth([&](AgAgent& agent) { agent.SetKindValue(value); });
+}
+
+void OnFace(AgentId id, Vec2 direction, uint32_t mode) {
+    Twins(id).ForBothUnlessLocal([&](AgAgent& agent) { agent.SetFacingByMode(direction, mode); });
+}
+
+void OnFlags(AgentId id, uint32_t flags) {
+    const AgAgent* known = AgGetWorld().server.Find(id);
+    bool changesOnTheWay = known && known->IsMoving() && (known->State().flags ^ flags) & kAgNoObstacle;
+    Twins(id, !changesOnTheWay).ForBoth([&](AgAgent& agent) { agent.SetFlags(flags); });
+}
+
+void OnSpeed(AgentId id, float speed) {
+    Twins(id, IsMeasure(speed)).ForBoth([&](AgAgent& agent) { agent.SetSpeed(speed); });
+}
+
+void OnStop(AgentId id) {
+    Twins(id).ForBoth([](AgAgent& agent) { agent.StopMove(); });
+}
+
+void OnMoveToAgent(AgentId id, Vec2 goal, uint32_t plane, uint32_t parameter, AgentId target) {
+    if (Twins twins(id, AgIsInsideWorld(goal)); twins.server)
+        twins.server->MoveToGoal(AgLocationAt(goal, plane), target, parameter);
+}
+
+void OnMove(AgentId id, Vec2 goal, uint32_t plane, uint32_t parameter) { OnMoveToAgent(id, goal, plane, parameter, 0); }
+
+void OnMoveStyle(AgentId id, float speedFactor, uint32_t facingMode) {
+    AgMoveStyle style = {speedFactor, facingMode};
+    if (Twins twins(id, style.IsValid()); twins.server) twins.server->SetMoveStyle(style);
+}
+
+void OnPlace(AgentId id, Vec2 point, uint32_t plane) {
+    Twins twins(id, AgIsInsideWorld(point));
+    if (twins.server) AgAgentRelease(id);
+    twins.ForBoth([&](AgAgent& agent) { agent.Place(AgLocationAt(point, plane)); });
+}
+
+void OnStopTurn(AgentId id) {
+    Twins(id).ForBothUnlessLocal([](AgAgent& agent) { agent.StopTurn(); });
+}
+
+void OnTurn(AgentId id, float heading, float rate) {
+    Twins twins(id, AgIsHeading(heading) && rate >= kSlowestTurn);
+    twins.ForBothUnlessLocal([&](AgAgent& agent) { agent.Turn(heading, rate); });
+}
+
+void OnAllegiance(AgentId id, uint32_t tag) {
+    Twins(id).ForBoth([&](AgAgent& agent) { agent.SetAllegiance(tag); });
+}
+
+using Kind = Below<uint32_t(AgKind::kLast) + 1, U8>;
+constexpr MsgRecvDef kReceives[] = {
+    R<31, OnTick, Below<0x80000000, U32>>,
+    R<32, OnSetClock, U32>,
+    R<33, OnSpawn, Agent, U32, Kind, U8, Point, U16, Sane<Point>, U8, Float, Float, Sane<Float>, U32, Float, U32, U32,
+      U32, U32, Point, Point, U16, Id, Point, U16>,
+    R<34, OnRemove, Agent>,
+    R<35, OnAnnounce, Agent, U32>,
+    R<36, OnCheckPosition, Agent, U32>,
+    R<37, OnKindValue, Agent, U32>,
+    R<38, OnFace, Agent, Sane<Point>, U8>,
+    R<39, OnFlags, Agent, U8>,
+    R<40, OnSpeed, Agent, Float>,
+    R<41, OnStop, Agent>,
+    R<42, OnMove, Agent, Point, U16, U16>,
+    R<43, OnMoveToAgent, Agent, Point, U16, U16, Agent>,
+    R<44, OnMoveStyle, Agent, Float, U8>,
+    R<45, OnPlace, Agent, Point, U16>,
+    R<46, OnStopTurn, Agent>,
+    R<47, OnTurn, Agent, FloatBits, Sane<FloatBits>>,
+    R<48, OnAllegiance, Agent, U32>,
+};
+
+}  // namespace
+
+void AgMsgRegister() { GameMsgJoin(Sends::kRows, kReceives); }
+
+void AgSendStalled(bool isStalled) {
+    if (MsgConn* conn = GcGetGameConn())
+        isStalled ? MsgSend<Sends, kTicksStayAway>(conn) : MsgSend<Sends, kTicksAreBack>(conn);
+}

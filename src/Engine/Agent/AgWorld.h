@@ -56,4 +56,5 @@ struct AgWorld {
 
 inline AgWorld& AgGetWorld() { return *reinterpret_cast<AgWorld*>(PropGet(kPropAgents)); }
 
+void AgMsgRegister();
 void AgSendStalled(bool isStalled);

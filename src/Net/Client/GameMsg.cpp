@@ -2,6 +2,8 @@
 
 #include <map>
 
+#include "Base/rtl/Log.h"
+
 uint32_t g_gameMsgDropped = 0;
 
 namespace {
@@ -22,7 +24,6 @@ void GameMsgJoin(std::span<const MsgFieldList> sends, std::span<const MsgRecvDef
 void GameMsgRegister() {
     for (const auto& [key, tables] : s_joined) MsgChannelRegister(kGameChannel, tables.sends, tables.receives);
 
-    AgMsgRegister();
     CharMsgRegister();
     GdMsgRegister();
 
@@ -35,6 +36,11 @@ void GameMsgRegister() {
     CtMsgRegister();
     GuMsgRegister();
     PyMsgRegister();
+}
+
+bool GameMsgRequire(bool holds, const char* handler) {
+    if (!holds) LogPrintf(2, "%s: the game server's message breaks a rule, and is dropped", handler);
+    return holds;
 }
 
 MsgConn* GcGetGameConn() { return s_conn; }

@@ -14,7 +14,6 @@ void GameMsgJoin(std::span<const MsgFieldList> sends, std::span<const MsgRecvDef
 // Registers the tables of all services. Call it each time before the network starts: the channel ends with it.
 void GameMsgRegister();
 
-void AgMsgRegister();
 void CharMsgRegister();
 void GdMsgRegister();
 
@@ -30,6 +29,9 @@ void PyMsgRegister();
 
 MsgConn* GcGetGameConn();           // null: not in a game
 void GcSetGameConn(MsgConn* conn);  // for the module that opens it
+
+// For what a handler tests before it changes anything. False, with a line in the log: the message is to be dropped.
+bool GameMsgRequire(bool holds, const char* handler = __builtin_FUNCTION());
 
 // How many messages came in that nobody handles yet.
 extern uint32_t g_gameMsgDropped;
@@ -50,6 +52,15 @@ using Entry = Below<0x100000, U32>;  // of a table that grows as the server like
 using Float = Value<float, 0x1>;
 using Point = Value<Vec2, 0x12>;
 using Vector = Value<Vec3, 0x3>;
+
+// A float, or a point of two, that one can compute with.
+constexpr bool IsSane(float number) { return number >= -1e6f && number <= 1e6f; }
+constexpr bool IsSane(Vec2 point) { return IsSane(point.x) && IsSane(point.y); }
+template <class Field>
+struct Sane : Field {
+    static bool Accepts(const typename Field::Type& value) { return IsSane(value); }
+};
+using FloatBits = Value<float, 0x404>;  // in the field of a whole number
 
 // A list of which only the first N numbers are sent.
 template <uint32_t N>
