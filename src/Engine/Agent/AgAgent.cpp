@@ -214,7 +214,9 @@ void AgAgent::SetAllegiance(uint32_t tag) {
 }
 
 void AgAgent::CopyFrom(const AgAgent& twin, bool withHeading) {
-    auto goesOnUntil = [&](uint32_t end) { return end && !TimeBefore()(Now(), twin.Now()) && !TimeBefore()(end, Now()); };
+    auto goesOnUntil = [&](uint32_t end) {
+        return end && !TimeBefore()(Now(), twin.Now()) && !TimeBefore()(end, Now());
+    };
     if (IsMoving()) StopMove();
     Place(twin.PositionAt(Now()));
     if (goesOnUntil(twin.arrivalTime)) {
@@ -256,7 +258,8 @@ void AgAgent::Fire() {
 void AgAgent::Schedule() {
     auto slotEnd = [](uint32_t time) { return time ? time | kSlotEnd : 0; };
     std::optional<int32_t> delay;
-    for (uint32_t time : {arrivalTime, turnEndTime, slotEnd(m_cellTime), slotEnd(m_obstacleTime), slotEnd(m_contactTime)})
+    for (uint32_t time :
+         {arrivalTime, turnEndTime, slotEnd(m_cellTime), slotEnd(m_obstacleTime), slotEnd(m_contactTime)})
         if (time) delay = std::min(delay.value_or(kAgNever), std::max(int32_t(time - Now()), 0));
     if (delay)
         m_view.timer.Schedule(*this, Now() + uint32_t(*delay));

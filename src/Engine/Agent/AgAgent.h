@@ -16,10 +16,10 @@ constexpr float kAgKindSpacing = 56;       // the room that agents of a kind lea
 
 // What the server tells of an agent's nature.
 enum AgAgentFlags : uint32_t {
-    kAgSolid = 0x1,            // it is stopped by obstacles and by others that are solid
-    kAgNoObstacle = 0x2,       // but stops nobody
+    kAgSolid = 0x1,       // it is stopped by obstacles and by others that are solid
+    kAgNoObstacle = 0x2,  // but stops nobody
     kAgTurnsWhileMoving = 0x4,
-    kAgPressesOn = 0x8,        // an obstacle next to its goal doesn't end its move
+    kAgPressesOn = 0x8,  // an obstacle next to its goal doesn't end its move
 };
 
 inline bool AgIsHeading(float angle) { return std::abs(angle) <= kAgPi || std::isinf(angle); }

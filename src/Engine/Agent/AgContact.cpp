@@ -128,7 +128,8 @@ void AgAgent::CheckApproachers(const AgLocation& here, Who who) {
         if (offset == Vec2{} || (who == Who::kClosing && Vec2Dot(closing, offset) > 0)) continue;
         float reachSquared = other.ContactDistanceSquared(*this);
         uint32_t before = other.m_contactTime;
-        other.ExpectContact(LengthSquared(offset) <= reachSquared ? 0 : SecondsToContact(offset, closing, reachSquared));
+        other.ExpectContact(LengthSquared(offset) <= reachSquared ? 0
+                                                                  : SecondsToContact(offset, closing, reachSquared));
         if (other.m_contactTime != before) other.Schedule();
     }
 }

@@ -55,8 +55,20 @@ void OnSpawn(AgentId id, uint32_t kindValue, uint32_t kind, uint32_t flags, Vec2
              uint32_t facingMode, float speed, float speedFactor, float radius, uint32_t allegiance, float innerRadius,
              uint32_t arrivalTime, uint32_t turnEndTime, uint32_t stateTime, uint32_t detours, Vec2 velocity, Vec2 goal,
              uint32_t goalPlane, AgentId target, Vec2 destination, uint32_t destinationPlane) {
-    AgAgentState agent = {id, kindValue, AgKind(kind), flags, AgLocationAt(point, plane), facing, {speedFactor, facingMode},
-                          speed, radius, innerRadius, allegiance, stateTime, turnEndTime, arrivalTime};
+    AgAgentState agent = {id,
+                          kindValue,
+                          AgKind(kind),
+                          flags,
+                          AgLocationAt(point, plane),
+                          facing,
+                          {speedFactor, facingMode},
+                          speed,
+                          radius,
+                          innerRadius,
+                          allegiance,
+                          stateTime,
+                          turnEndTime,
+                          arrivalTime};
     if (arrivalTime) {
         agent.detours = detours;
         agent.velocity = velocity;

@@ -38,7 +38,8 @@ bool IsNearLeg(const AgLocation& point, const AgLocation& from, const AgLocation
 
 AgLocation AgTracks::Node::At(uint32_t when, const Mark& next) const {
     if (when == next.time) return next.location;
-    return AgLocationAt(Vec2Add(location.Place(), Vec2Scale(velocity, float(Since(time, when)) * 0.001f)), location.plane);
+    return AgLocationAt(Vec2Add(location.Place(), Vec2Scale(velocity, float(Since(time, when)) * 0.001f)),
+                        location.plane);
 }
 
 void AgTracks::Track::Record(const AgAgent& agent) {
@@ -173,7 +174,8 @@ void AgTracks::Follow(Track& track, AgAgent& agent) {
         agent.Place(here);
     }
     Vec2 destination = lead.destination.Place();
-    if (!AgIsSomewhere(lead.destination) || destination == here.Place() || destination == agent.State().goal.Place()) return;
+    if (!AgIsSomewhere(lead.destination) || destination == here.Place() || destination == agent.State().goal.Place())
+        return;
     agent.SetMoveStyle(lead.style);
     agent.MoveToGoal(lead.destination, 0);
 }

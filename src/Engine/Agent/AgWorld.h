@@ -13,7 +13,7 @@ struct AgView {
     const bool isClient;
     AgTimer timer;
     AgMap everybody;
-    AgMap obstacles;  // those of them that are in others' way
+    AgMap obstacles;                               // those of them that are in others' way
     std::vector<std::unique_ptr<AgAgent>> agents;  // by id; removed ones stay until their owners know
 
     AgAgent* FindEvenRemoved(AgentId id) const { return id < agents.size() ? agents[id].get() : nullptr; }

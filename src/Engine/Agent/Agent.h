@@ -75,11 +75,11 @@ enum class AgKind : uint32_t { kNone, kCharacter, kGadget, kPlainGadget, kItem, 
 
 enum class AgNotifyCode : uint32_t {
     kCreated,
-    kRemoved,        // free the record; the agent is gone when the handler returns
-    kAnnounced,      // by the server, with flags as the parameter
-    kAllegiance,     // the parameter is the new tag
-    kMoveEnded,      // short of its goal
-    kArrived,        // `other` is the agent that it walked to, if it touched one
+    kRemoved,     // free the record; the agent is gone when the handler returns
+    kAnnounced,   // by the server, with flags as the parameter
+    kAllegiance,  // the parameter is the new tag
+    kMoveEnded,   // short of its goal
+    kArrived,     // `other` is the agent that it walked to, if it touched one
     kTurnStopped,
     kTurnCompleted,
 };
