@@ -36,7 +36,9 @@ public:
         if (auto own = m_own.find(id); own != m_own.end()) return own->second;
         for (auto range = m_ranges.lower_bound(id); range != m_ranges.end(); ++range)
             if (id >= range->second.first) return range->second.text;
-        return m_else ? m_else->Get(id) : u"";
+        for (const Texts& other : m_else)
+            if (std::u16string text = other.Get(id); !text.empty()) return text;
+        return u"";
     }
 
 private:
@@ -50,7 +52,7 @@ private:
         if (blank == line.npos) return false;
         std::string head = line.substr(0, blank), text = line.substr(blank + 1);
         if (head == "else") {
-            m_else = std::make_unique<Texts>(path.parent_path() / text);
+            m_else.emplace_back(path.parent_path() / text);
             return true;
         }
         std::istringstream numbers(head);
@@ -64,7 +66,7 @@ private:
 
     std::map<TextId, std::u16string> m_own;
     std::map<TextId, Range> m_ranges;  // by the last number
-    std::unique_ptr<Texts> m_else;
+    std::vector<Texts> m_else;
 };
 
 // Each of a language's many files needs the whole source: the last one is kept.

@@ -6,6 +6,8 @@
 #include "Base/rtl/Random.h"
 #include "Base/rtl/Time.h"
 #include "Client/Game/GameState.h"
+#include "Const/Const.h"
+#include "Const/ConstText.h"
 #include "Const/ConstTxtEmb.h"
 #include "Download/DnApi.h"
 #include "Engine/Dx8/Dx8Ddi.h"
@@ -97,6 +99,8 @@ void AppInitCallback(const EvtInfo&, const void* data) {
                     .meanwhile = LoadGraphicsDriver}))
         return EvtQuit();
     EvtHandlerAdd(EvtType::kQuit, AppShutdownCallback);
+    ConstLoad();
+    TextSetSecureIds(ConstTextGetKeyedBits());
     StartNetwork();
     ConnectPreferences();
     if (!UiInit(*static_cast<const StartupOptionsBlock*>(static_cast<const EvtStart*>(data)->Data()))) return EvtQuit();

@@ -1,8 +1,53 @@
-// What characters can be.
+// What characters can be: their professions, attributes and titles, the heroes, and the chapters that they come from.
 #pragma once
 
-#include "Base/rtl/Types.h"
+#include "Engine/Text/Text.h"
 
-constexpr uint32_t kConstProfessions = 11;                 // 0 is none
-uint32_t ConstCharGetProfessionName(uint32_t profession);  // a TextId, like the next one
-uint32_t ConstChapterGetNameText(uint32_t chapter);        // 0 to 5: where its story takes place
+constexpr TextId kTextUnknown = 3;  // the name of what a table has no row for
+
+constexpr uint32_t kConstProfessions = 11;  // 0 is none; this number stands for all of them, or none in particular
+TextId ConstCharGetProfessionName(uint32_t profession);
+TextId ConstCharGetProfessionText2(uint32_t profession);      // its two letters
+TextId ConstCharGetProfessionText3(uint32_t profession);      // on its card
+uint32_t ConstCharGetProfessionChapter(uint32_t profession);  // from which on it can be played
+
+constexpr uint32_t kConstChapters = 6;
+TextId ConstChapterGetNameText(uint32_t chapter);  // where its story takes place
+TextId ConstChapterGetText2(uint32_t chapter);
+TextId ConstChapterGetText3(uint32_t chapter);  // its title
+
+constexpr uint32_t kConstAttributes = 51, kAttributeNone = kConstAttributes;
+uint32_t ConstAttribGetProfession(uint32_t attribute);  // kConstProfessions: it has none
+TextId ConstAttribGetName(uint32_t attribute);
+TextId ConstAttribGetDescription(uint32_t attribute);
+bool ConstAttribIsPrimary(uint32_t attribute);                                // only a first profession has it
+uint32_t ConstAttribNextOfProfession(uint32_t profession, uint32_t& cursor);  // from 0 on, until kAttributeNone
+
+constexpr uint32_t kConstTitles = 48, kTitleNone = kConstTitles;
+TextId ConstTitleGet(uint32_t title);
+
+constexpr uint32_t kConstHeroes = 38;  // 0 is none
+struct ConstHero {
+    uint32_t id = 0;
+    uint32_t cost = 0;
+    uint32_t image = 157942;
+    TextId name = kTextUnknown;
+    TextId epithet = kTextNone;
+    TextId description = kTextNone;
+};
+const ConstHero& ConstHeroGet(uint32_t hero);
+constexpr uint32_t kConstMercenaries = 8;
+uint32_t ConstCharGetMercenaryHero(uint32_t slot);
+uint32_t ConstCharGetEmoteValue(uint32_t kind);  // 0 to 7
+
+TextId ConstCharGetFactionText(uint32_t standing);  // 0 to 3
+TextId ConstCharGetTownText(uint32_t town);         // 1 to 3
+bool ConstCharIsNonTag(uint32_t allegiance);        // of those who take no side
+
+// Words for the names and descriptions of items.
+constexpr uint32_t kConstConditions = 9, kConstDamageKinds = 14, kConstCreatureKinds = 12;
+TextId ConstCharGetItemText1(uint32_t condition);
+TextId ConstCharGetItemText2(uint32_t damageKind);  // before an item's name
+TextId ConstCharGetItemText3(uint32_t damageKind);
+TextId ConstCharGetItemText4(uint32_t creatureKind);
+TextId ConstCharGetItemText5(uint32_t creatureKind);  // behind an item's name

@@ -1,5 +1,7 @@
 #include "Const/ConstKey.h"
 
+#include "Const/ConstTable.h"
+
 namespace {
 
 constexpr ConstKeyBindings kDefaults = {
@@ -11,6 +13,44 @@ constexpr ConstKeyBindings kDefaults = {
     100, 101, 102, 103, 104, 136, 106, 116, 116, 116, 110, 111, 116, 187, 116, 187, 116,
 };
 
+constexpr TextId kTextUnnamed = 1, kTextPlain = 8;
+
+struct Names {
+    TextId name = kTextUnnamed, shortName = kTextUnnamed;
+};
+ConstTable<Names> s_names(ConstFile::kKeyNames, kConstKeyCodes, {{"name", &Names::name}, {"short", &Names::shortName}});
+
+// Codes that share a name and differ by a number.
+struct Family {
+    uint32_t first, last, firstNumber;
+};
+constexpr Family kFamilies[] = {{32, 43, 1},   {95, 104, 0},  {107, 111, 1}, {129, 132, 1},
+                                {150, 157, 1}, {198, 201, 9}, {164, 171, 1}, {180, 181, 1}};
+constexpr uint32_t kFirstHeroSkill = 229, kHeroes = 3, kSkillsOfHero = 8;
+
+CodedString Numbered(TextId name, uint32_t code) {
+    for (const Family& family : kFamilies)
+        if (code >= family.first && code <= family.last)
+            return TextEncodeFormat(name, {{1, code - family.first + family.firstNumber}});
+    if (const uint32_t skill = code - kFirstHeroSkill; skill < kHeroes * kSkillsOfHero)
+        return TextEncodeFormat(name, {{1, skill % kSkillsOfHero + 1}, {2, skill / kSkillsOfHero + 1}});
+    return TextEncodeId(name);
+}
+
 }  // namespace
 
 const ConstKeyBindings& ConstKeyGetTable() { return kDefaults; }
+
+CodedString ConstKeyGetName(uint32_t code) {
+    constexpr char16_t kDelete = 127;
+    if (code < kKeyCount && (code < kKeyPadPlus || code > kKeyPadMinus)) {
+        const char16_t printed[] = {OsInputKeyChar(OsKeyCode(code)), 0};
+        if (printed[0] > u' ' && printed[0] != kDelete) return TextEncodeFormat(kTextPlain, {{7, printed}});
+    }
+    return Numbered(s_names[code].name, code);
+}
+
+CodedString ConstKeyGetShortName(uint32_t command) {
+    EdCheck(command >= kConstFirstCommand);
+    return Numbered(s_names[command].shortName, command);
+}

@@ -4,7 +4,12 @@
 
 #include <array>
 
+#include "Engine/Text/Text.h"
 #include "Platform/OsInput.h"
 
 using ConstKeyBindings = std::array<uint32_t, kKeyCount>;  // the command of each key
 const ConstKeyBindings& ConstKeyGetTable();                // until the player changes them
+
+constexpr uint32_t kConstFirstCommand = 128, kConstKeyCodes = 262;
+CodedString ConstKeyGetName(uint32_t code);          // of a key, as the user's layout has it, or of a command
+CodedString ConstKeyGetShortName(uint32_t command);  // its other wording

@@ -4,6 +4,8 @@
 #include <array>
 #include <numeric>
 
+#include "Const/Const.h"
+
 namespace {
 
 constexpr uint32_t kFiles[] = {
@@ -24,13 +26,15 @@ constexpr uint32_t kPictures[] = {
     164309, 164426, 164469, 191395, 192406, 193142, 195338, 199311, 284000, 293020, 293021, 300838,  344369};
 constexpr uint32_t kFirstMaterial = 1200001, kMaterials = 37;  // that the program itself draws with
 constexpr uint32_t kFirstGlyphs = 1010000, kGlyphs = 27;       // of all fonts
+constexpr uint32_t kFirstTable = uint32_t(ConstFile::kFirst), kTables = uint32_t(ConstFile::kEnd) - kFirstTable;
 
 constexpr auto kStart = [] {
-    std::array<uint32_t, std::size(kFiles) + std::size(kPictures) + kMaterials + kGlyphs> ids{};
+    std::array<uint32_t, std::size(kFiles) + std::size(kPictures) + kMaterials + kGlyphs + kTables> ids{};
     auto pictures = std::ranges::copy(kFiles, ids.begin()).out;
     auto materials = std::ranges::copy(kPictures, pictures).out;
     std::iota(materials, materials + kMaterials, kFirstMaterial);
-    std::iota(materials + kMaterials, ids.end(), kFirstGlyphs);
+    std::iota(materials + kMaterials, ids.end() - kTables, kFirstGlyphs);
+    std::iota(ids.end() - kTables, ids.end(), kFirstTable);
     return ids;
 }();
 

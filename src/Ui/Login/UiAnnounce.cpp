@@ -5,7 +5,7 @@
 
 #include "Base/rtl/Log.h"
 #include "Base/rtl/TokenTable.h"
-#include "Const/ConstWeek.h"
+#include "Const/ConstTime.h"
 #include "Engine/Archive/File.h"
 #include "Engine/Archive/Profile.h"
 #include "Engine/Text/Text.h"

@@ -1,0 +1,52 @@
+#include "Const/ConstAccount.h"
+
+#include "Base/rtl/EdAssert.h"
+
+namespace {
+
+constexpr TextId kFirstCountryName = 40200, kFirstStateName = 40400;
+
+// Some places go by the code of another.
+constexpr char16_t kCountries[kConstCountries][3] = {
+    u"AF", u"AL", u"DZ", u"AD", u"AR", u"AU", u"AT", u"BY", u"BE", u"BA", u"BR", u"BG", u"CA", u"CL", u"CN", u"CO",
+    u"CR", u"HR", u"CY", u"CZ", u"DK", u"EC", u"EG", u"SV", u"EE", u"FO", u"FI", u"FR", u"DE", u"GI", u"GR", u"GL",
+    u"HK", u"HU", u"IS", u"IN", u"ID", u"IE", u"IL", u"IT", u"JP", u"JO", u"KP", u"KR", u"LV", u"LB", u"LI", u"LT",
+    u"LU", u"MK", u"MY", u"MT", u"MX", u"MD", u"MC", u"MA", u"NL", u"NZ", u"NO", u"PK", u"PE", u"PH", u"PL", u"PT",
+    u"PR", u"RO", u"RU", u"SM", u"SA", u"RS", u"SG", u"SK", u"SI", u"ZA", u"ES", u"SE", u"CH", u"TW", u"TH", u"TR",
+    u"UM", u"UA", u"AE", u"GB", u"US", u"VA", u"VE", u"ME", u"AO", u"AG", u"AM", u"AW", u"AZ", u"BS", u"BH", u"BD",
+    u"BB", u"BZ", u"BJ", u"BM", u"BO", u"BW", u"BN", u"BF", u"BI", u"KH", u"CM", u"CV", u"KY", u"TD", u"CG", u"CU",
+    u"DJ", u"DM", u"DO", u"ET", u"FK", u"FJ", u"GF", u"PF", u"GA", u"GM", u"GH", u"GD", u"GP", u"GT", u"GN", u"GY",
+    u"HT", u"AN", u"HN", u"IR", u"IQ", u"CI", u"JM", u"KZ", u"KE", u"KW", u"KG", u"LA", u"LS", u"LY", u"MO", u"MG",
+    u"MW", u"MV", u"MQ", u"MR", u"MU", u"YT", u"MN", u"MZ", u"MM", u"NA", u"NP", u"AN", u"NC", u"NI", u"NE", u"NG",
+    u"OM", u"PA", u"PG", u"PY", u"QA", u"RW", u"LC", u"SV", u"SN", u"SC", u"SK", u"SO", u"LK", u"KN", u"LC", u"VC",
+    u"SD", u"SR", u"PF", u"TJ", u"TZ", u"AU", u"TG", u"TO", u"TT", u"TN", u"TM", u"TV", u"UG", u"UY", u"UZ", u"VU",
+    u"VN", u"YE", u"ZM", u"ZW",
+};
+
+constexpr char16_t kStates[kConstStates][3] = {
+    u"AL", u"AK", u"AS", u"AZ", u"AR", u"CA", u"CZ", u"CO", u"CT", u"DE", u"DC", u"FL", u"GA", u"GU", u"HI", u"ID",
+    u"IL", u"IN", u"IA", u"KS", u"KY", u"LA", u"ME", u"MP", u"MD", u"MA", u"MI", u"MN", u"MS", u"MO", u"MT", u"NE",
+    u"NV", u"NH", u"NJ", u"NM", u"NY", u"NC", u"ND", u"OH", u"OK", u"OR", u"PA", u"PR", u"RI", u"SC", u"SD", u"TN",
+    u"TX", u"UT", u"VT", u"VI", u"VA", u"WA", u"WV", u"WI", u"WY", u"AE", u"AA", u"AP", u"Ot",
+};
+
+}  // namespace
+
+const char16_t* ConstCountryGetCode(uint32_t index) { return index < kConstCountries ? kCountries[index] : nullptr; }
+CodedString ConstCountryGetName(uint32_t index) {
+    return index < kConstCountries ? TextEncodeId(kFirstCountryName + index) : nullptr;
+}
+
+const char16_t* ConstStateGetCode(uint32_t index) { return index < kConstStates ? kStates[index] : nullptr; }
+CodedString ConstStateGetName(uint32_t index) {
+    return index < kConstStates ? TextEncodeId(kFirstStateName + index) : nullptr;
+}
+
+TextId ConstAccountGetFeatureText(uint32_t feature) {
+    constexpr std::pair<uint32_t, TextId> kNames[] = {{1, 2073}, {2, 2074},   {3, 2075},  {4, 2077},
+                                                      {5, 2076}, {36, 78987}, {44, 2074}, {45, 2075}};
+    EdCheck(feature < kConstFeatures);
+    for (auto [named, text] : kNames)
+        if (named == feature) return text;
+    return kTextNone;
+}

@@ -1,0 +1,14 @@
+// What accounts can have, and where their owners can live.
+#pragma once
+
+#include "Engine/Text/Text.h"
+
+constexpr uint32_t kConstFeatures = 131;
+TextId ConstAccountGetFeatureText(uint32_t feature);  // most have kTextNone
+
+// For the forms of addresses. Past the end these give null.
+constexpr uint32_t kConstCountries = 196, kConstStates = 61;
+const char16_t* ConstCountryGetCode(uint32_t index);
+CodedString ConstCountryGetName(uint32_t index);
+const char16_t* ConstStateGetCode(uint32_t index);
+CodedString ConstStateGetName(uint32_t index);

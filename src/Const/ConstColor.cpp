@@ -1,0 +1,134 @@
+#include "Const/ConstColor.h"
+
+#include "Base/rtl/Color.h"
+#include "Const/ConstItem.h"
+#include "Const/ConstTable.h"
+
+bool ConstRead(ConstCell& cell, ConstColorRecord& r) {
+    return cell.Read(r.brightness, r.contrast, r.hue, r.saturation, r.value);
+}
+static bool ConstRead(ConstCell& cell, GrColorChange& c) {
+    return cell.Read(c.brightness, c.contrast, c.hue, c.saturation, c.value);
+}
+
+namespace {
+
+constexpr uint32_t kTeams = 8, kHues = 16, kLevels = 16;
+
+struct Dye {
+    ConstColorRecord color;
+};
+ConstTable<Dye> s_dyes(ConstFile::kDyes, (kConstTints * kConstDyes), {{"color", &Dye::color}});
+
+struct Team {
+    uint32_t color = 0xFFFFFFFF, textColor = 0xFFFFFFFF;
+    GrColorChange change;
+};
+ConstTable<Team> s_teams(ConstFile::kTeams, kTeams,
+                         {{"color", &Team::color}, {"textColor", &Team::textColor}, {"change", &Team::change}});
+
+struct Hue {
+    float darkest = 0, brightest = 0, contrast = 1, angle = 0, saturation = 1, value = 1;
+};
+ConstTable<Hue> s_hues(ConstFile::kHues, kHues,
+                       {{"darkest", &Hue::darkest},
+                        {"brightest", &Hue::brightest},
+                        {"contrast", &Hue::contrast},
+                        {"angle", &Hue::angle},
+                        {"saturation", &Hue::saturation},
+                        {"value", &Hue::value}});
+
+uint32_t TeamRow(uint32_t team) {
+    EdCheck(team != 0);
+    return std::min(team, kTeams - 1);
+}
+
+GrColorChange Unpack(uint32_t word) {
+    auto field = [&](uint32_t bits, uint32_t shift, float lowest, float highest) {
+        const uint32_t mask = (1u << bits) - 1;
+        return float(word >> shift & mask) * ((highest - lowest) / float(mask)) + lowest;
+    };
+    return {field(2, 14, -0.25f, 0), field(2, 12, 0.5f, 1.25f), field(5, 7, 0, 6.2831855f), field(5, 2, 0, 2.214f),
+            field(2, 0, 1, 1.3f)};
+}
+
+uint8_t ToByte(float value) { return uint8_t(std::clamp(MathRoundInt(value), 0, 255)); }
+
+// Dyes mix as the colours that they give, not as their changes.
+ConstColorRecord Mix(std::span<const ConstColorRecord> dyes) {
+    std::vector<ColorBytes> colors;
+    size_t brightness = 0, contrast = 0;
+    for (const ConstColorRecord& dye : dyes) {
+        const Vec3 rgb =
+            ColorHslToRgb({dye.hue / 255.0f, std::min(dye.saturation / 64.0f, 1.0f), dye.value / 510.0f + 0.25f});
+        colors.push_back({ToByte(rgb.x * 255), ToByte(rgb.y * 255), ToByte(rgb.z * 255)});
+        brightness += dye.brightness;
+        contrast += dye.contrast;
+    }
+    const auto [red, green, blue] = ColorAverageRgb(colors).channels;
+    const auto [hue, saturation, lightness] = ColorRgbToHsl({red / 255.0f, green / 255.0f, blue / 255.0f});
+    return {uint8_t(brightness / dyes.size()), ToByte(float(10 + contrast / dyes.size())), ToByte(hue * 255),
+            ToByte((saturation + 0.1f) * 63.75f), ToByte(lightness * 255)};
+}
+
+}  // namespace
+
+GrColorChange ConstColorDecode(const ConstColorRecord& record) {
+    return {float(record.brightness - 128) * 0.003921569f, record.contrast / 64.0f, record.hue / 128.0f * 3.1415927f,
+            record.saturation / 64.0f, record.value / 128.0f};
+}
+
+GrColorChange ConstColorToHsvAdjust(int8_t hue, int8_t saturation, int8_t value) {
+    return {.hue = float(hue < 0 ? hue + 100 : hue) * 0.06283186f,
+            .saturation = saturation * 0.01f + 1,
+            .value = value * 0.01f + 1};
+}
+
+GrColorChange ConstItemColorGet(uint32_t color, uint32_t itemFlags, uint32_t tint) {
+    constexpr size_t kMostDyes = 4;
+    if (!(itemFlags & kItemDyed)) return Unpack(color);
+    if (tint >= kConstTints) tint = 1;
+    std::vector<ConstColorRecord> dyes;
+    for (uint32_t rest = color; rest && dyes.size() < kMostDyes; rest >>= 4)
+        if (uint32_t dye = rest & 15; dye && dye < kConstDyes) dyes.push_back(ConstItemGetDyeColor(dye, tint));
+    if (dyes.empty()) return Unpack(kItemDefaultColor);
+    return ConstColorDecode(color < 16 ? dyes[0] : Mix(dyes));
+}
+
+bool ConstItemColorIsDefault(uint32_t color, uint32_t itemFlags) {
+    return color == (itemFlags & kItemDyed ? 0 : kItemDefaultColor);
+}
+
+const ConstColorRecord& ConstItemGetDyeColor(uint32_t dye, uint32_t tint) {
+    EdCheck(dye < kConstDyes && tint < kConstTints);
+    const uint32_t row = tint * kConstDyes + dye;
+    return s_dyes[s_dyes.Has(row) ? row : dye].color;
+}
+
+TextId ConstItemGetMaterialText(uint32_t dye) {
+    return ConstAt<TextId[kConstDyes]>(
+        {2156, 2157, 2158, 2159, 2160, 2161, 2162, 2163, 2164, 2165, 2166, 53231, 53649, 92318}, dye);
+}
+
+uint32_t ConstColorGetTeamColor(uint32_t team) { return s_teams[TeamRow(team)].color; }
+uint32_t ConstColorGetTeamColor2(uint32_t team) { return s_teams[TeamRow(team)].textColor; }
+GrColorChange ConstColorGetTeamColors(uint32_t team) { return s_teams[TeamRow(team)].change; }
+TextId ConstColorGetTeamText(uint32_t team) {
+    constexpr TextId kNoTeam = 2173;
+    return kNoTeam + TeamRow(team);
+}
+
+uint32_t ConstColorPack(uint32_t hue, uint32_t level) {
+    EdCheck(hue < kHues && level < kLevels);
+    return hue * kLevels + level;
+}
+ConstColorPair ConstColorUnpack(uint32_t packed) {
+    EdCheck(packed < kHues * kLevels);
+    return {packed / kLevels, packed % kLevels};
+}
+GrColorChange ConstColorDecodePair(ConstColorPair pair) {
+    EdCheck(pair.level < kLevels);
+    const Hue& hue = s_hues[pair.hue];
+    return {hue.darkest + (hue.brightest - hue.darkest) * float(pair.level) / (kLevels - 1), hue.contrast, hue.angle,
+            hue.saturation, hue.value};
+}

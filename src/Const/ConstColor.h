@@ -1,0 +1,41 @@
+// Colours, mostly as changes to a texture's own (GrTextureAdjustColor): of dyed items, of teams and of capes.
+#pragma once
+
+#include <array>
+
+#include "Engine/Graphics/GrTexture.h"
+#include "Engine/Text/Text.h"
+
+// A change as tables keep it; these defaults change nothing.
+struct ConstColorRecord {
+    uint8_t brightness = 128, contrast = 64, hue = 0, saturation = 64, value = 128;
+    bool operator==(const ConstColorRecord&) const = default;
+};
+GrColorChange ConstColorDecode(const ConstColorRecord& record);
+GrColorChange ConstColorToHsvAdjust(int8_t hue, int8_t saturation, int8_t value);  // each in hundredths
+
+// An item's colour is a packed change or, when it has kItemDyed, up to four dyes of 4 bits each.
+constexpr uint32_t kItemDefaultColor = 57400;
+constexpr uint32_t kConstDyes = 14;   // 0 is none
+constexpr uint32_t kConstTints = 50;  // of what items are made of: each takes the dyes in its own way
+GrColorChange ConstItemColorGet(uint32_t color, uint32_t itemFlags, uint32_t tint);
+bool ConstItemColorIsDefault(uint32_t color, uint32_t itemFlags);
+const ConstColorRecord& ConstItemGetDyeColor(uint32_t dye, uint32_t tint);
+TextId ConstItemGetMaterialText(uint32_t dye);  // the dye's name
+
+// Teams count from 1; those above 7 look like 7.
+uint32_t ConstColorGetTeamColor(uint32_t team);   // ARGB
+uint32_t ConstColorGetTeamColor2(uint32_t team);  // a lighter one, for text
+GrColorChange ConstColorGetTeamColors(uint32_t team);
+TextId ConstColorGetTeamText(uint32_t team);
+
+// The colours of capes: 16 hues in 16 levels of brightness.
+struct ConstColorPair {
+    uint32_t hue, level;
+};
+uint32_t ConstColorPack(uint32_t hue, uint32_t level);
+ConstColorPair ConstColorUnpack(uint32_t packed);
+GrColorChange ConstColorDecodePair(ConstColorPair pair);
+
+class ConstCell;
+bool ConstRead(ConstCell& cell, ConstColorRecord& record);

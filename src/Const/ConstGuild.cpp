@@ -1,0 +1,34 @@
+#include "Const/ConstGuild.h"
+
+#include "Const/ConstTable.h"
+
+namespace {
+
+ConstTable<ConstFileRow> s_patterns(ConstFile::kCapePatterns, ConstGuildGetEmblemCount(),
+                                    {{"file", &ConstFileRow::file}});
+ConstTable<ConstFileRow> s_emblems(ConstFile::kEmblems, ConstWorldGetTileCount(), {{"file", &ConstFileRow::file}});
+
+}  // namespace
+
+uint32_t ConstGuildGetCost(uint32_t service) {
+    return ConstAt<uint32_t[kConstGuildServices]>(
+        {1000, 10000, 100000, 50000, 100000, 100000, 25000, 50000, 100000, 10000, 25000, 10000, 10000, 10000, 10000},
+        service);
+}
+
+ConstCapeShape ConstGuildGetCapeShape(uint32_t shape) {
+    constexpr ConstCapeShape kShapes[ConstGuildGetCapeShapeCount()] = {
+        {90043, 170907}, {90045, 170909}, {90047, 170911}, {90049, 170913}, {90051, 170915},
+        {90053, 170917}, {91634, 170919}, {91636, 170921}, {91638, 170923},
+    };
+    return kShapes[shape < std::size(kShapes) ? shape : 0];
+}
+
+uint32_t ConstGuildGetEmblem(uint32_t pattern) { return s_patterns[s_patterns.Has(pattern) ? pattern : 0].file; }
+uint32_t ConstWorldGetFileRef(uint32_t emblem) { return s_emblems[s_emblems.Has(emblem) ? emblem : 0].file; }
+
+std::optional<uint32_t> ConstGuildGetCapeValue(uint32_t index) {
+    constexpr uint32_t kDyes[] = {9, 2, 3, 4, 5, 6, 7, 8};
+    if (index >= std::size(kDyes)) return {};
+    return kDyes[index];
+}

@@ -1,0 +1,22 @@
+// What guilds can buy, and what their capes are made of.
+#pragma once
+
+#include <optional>
+
+#include "Base/rtl/Types.h"
+
+constexpr uint32_t kConstGuildServices = 15;
+uint32_t ConstGuildGetCost(uint32_t service);
+
+// Numbers of files. These take any number that a server sends: past the end they give the first, which is plain.
+struct ConstCapeShape {
+    uint32_t background, trim;
+};
+ConstCapeShape ConstGuildGetCapeShape(uint32_t shape);
+uint32_t ConstGuildGetEmblem(uint32_t pattern);
+uint32_t ConstWorldGetFileRef(uint32_t emblem);
+constexpr uint32_t ConstGuildGetCapeShapeCount() { return 9; }
+constexpr uint32_t ConstGuildGetEmblemCount() { return 32; }
+constexpr uint32_t ConstWorldGetTileCount() { return 174; }
+
+std::optional<uint32_t> ConstGuildGetCapeValue(uint32_t index);  // the dyes that a new character can choose from

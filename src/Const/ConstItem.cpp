@@ -1,0 +1,182 @@
+#include "Const/ConstItem.h"
+
+#include <map>
+
+#include "Const/ConstTable.h"
+
+static bool ConstRead(ConstCell& cell, ConstBook::Page& p) { return cell.Read(p.itemModel, p.index, p.flags, p.image); }
+static bool ConstRead(ConstCell& cell, ConstRecipe::Component& component) {
+    return cell.Read(component.kind, component.quantity) && component.kind < kConstItemKinds;
+}
+
+namespace {
+
+constexpr ConstItemType kTypes[kItemTypes] = {
+    {kEquipChest, 37284, 0},             // 0
+    {kEquipMainHand, kTextNone, 0x400},  // 1
+    {kEquipMainHand, 37285, 0x1E9},      // 2
+    {kEquipNone, kTextNone, 0},          // 3
+    {kEquipFeet, 37287, 0x182},          // 4
+    {kEquipMainHand, 37288, 0x1E9},      // 5
+    {kEquipMainHand, kTextNone, 0x400},  // 6
+    {kEquipChest, 37289, 0x182},         // 7
+    {kEquipNone, 37290, 0},              // 8
+    {kEquipNone, 37291, 0},              // 9
+    {kEquipNone, 37292, 0},              // 10
+    {kEquipNone, 37293, 0},              // 11
+    {kEquipOffHand, 37294, 0x351},       // 12
+    {kEquipHands, 37295, 0x182},         // 13
+    {kEquipNone, kTextNone, 0},          // 14
+    {kEquipMainHand, 37297, 0x1E9},      // 15
+    {kEquipHead, 37308, 0x182},          // 16
+    {kEquipNone, 37309, 0},              // 17
+    {kEquipNone, 37310, 0},              // 18
+    {kEquipLegs, 37311, 0x182},          // 19
+    {kEquipNone, 37312, 0},              // 20
+    {kEquipNone, 37313, 0},              // 21
+    {kEquipMainHand, 37314, 0x365},      // 22
+    {kEquipNone, kTextNone, 0},          // 23
+    {kEquipOffHand, 37316, 0x351},       // 24
+    {kEquipChest, kTextNone, 0x400},     // 25
+    {kEquipMainHand, 37317, 0x1E5},      // 26
+    {kEquipMainHand, 37318, 0x1E9},      // 27
+    {kEquipMainHand, 37319, 0x400},      // 28
+    {kEquipNone, 37320, 0},              // 29
+    {kEquipNone, 37322, 0},              // 30
+    {kEquipNone, 37379, 0},              // 31
+    {kEquipMainHand, 37380, 0x1E9},      // 32
+    {kEquipNone, kTextNone, 0},          // 33
+    {kEquipNone, 37381, 0},              // 34
+    {kEquipMainHand, 37382, 0x1E9},      // 35
+    {kEquipMainHand, 37383, 0x1E9},      // 36
+    {kEquipNone, 37395, 0x400},          // 37
+    {kEquipNone, 37384, 0x400},          // 38
+    {kEquipNone, 37403, 0x400},          // 39
+    {kEquipNone, 37397, 0x400},          // 40
+    {kEquipNone, 56061, 0x400},          // 41
+    {kEquipMainHand, 57908, 0x400},      // 42
+    {kEquipNone, 69414, 0},              // 43
+    {kEquipCostume, 89031, 0x2},         // 44
+    {kEquipCostumeHead, 89032, 0x2},     // 45
+};
+
+constexpr ConstItemKind kKinds[kConstItemKinds] = {
+    {2527, 1, 7},  {2554, 1, 0},   {2546, 1, 2},   {2559, 1, 5},   {2560, 1, 6},   {2531, 1, 1},   {2551, 1, 3},
+    {2552, 3, 0},  {2561, 1, 8},   {2535, 1, 4},   {2540, 1, 9},   {2539, 1, 10},  {2547, 0, 11},  {2532, 0, 12},
+    {2533, 0, 13}, {2534, 0, 14},  {2536, 0, 15},  {2555, 0, 16},  {2556, 0, 17},  {2529, 0, 18},  {2537, 0, 19},
+    {2538, 0, 20}, {2543, 0, 22},  {2544, 0, 23},  {2541, 0, 21},  {2542, 0, 35},  {2528, 0, 27},  {2553, 0, 24},
+    {2530, 2, 0},  {2545, 0, 28},  {2548, 0, 29},  {2549, 0, 30},  {2550, 0, 31},  {2557, 0, 32},  {2558, 0, 33},
+    {2562, 0, 34}, {27624, 0, 25}, {27625, 0, 26}, {85794, 2, 35}, {85800, 2, 36}, {85797, 2, 37},
+};
+
+struct NamePart {
+    TextId text = kTextNone;
+};
+ConstTable<NamePart> s_nameParts(ConstFile::kNameParts, kConstNameParts, {{"text", &NamePart::text}});
+ConstTable<NamePart> s_nameParts2(ConstFile::kNameParts2, kConstNameParts2, {{"text", &NamePart::text}});
+
+ConstTable<ConstBook> s_books(ConstFile::kBooks, kConstBooks,
+                              {{"pageKind", &ConstBook::pageKind, ConstBook::kNoPages + 1},
+                               {"flags", &ConstBook::flags},
+                               {"contents", &ConstBook::contents},
+                               {"picture", &ConstBook::picture},
+                               {"pages", &ConstBook::pages}});
+
+ConstTable<ConstRecipe> s_recipes(ConstFile::kRecipes, kConstRecipes,
+                                  {{"gold", &ConstRecipe::gold},
+                                   {"secondCost", &ConstRecipe::secondCost},
+                                   {"components", &ConstRecipe::components}});
+
+constexpr uint32_t kStartSlots = 6;
+struct StartItems {
+    uint32_t campaign = 0;                    // 0: every one
+    uint32_t profession = kConstProfessions;  // every one
+    std::array<uint32_t, kStartSlots> models = {}, dyes = {};
+};
+ConstTable<StartItems> s_startItems(ConstFile::kStartItems, (kConstChapters * kConstProfessions),
+                                    {{"campaign", &StartItems::campaign, kConstChapters},
+                                     {"profession", &StartItems::profession, kConstProfessions},
+                                     {"models", &StartItems::models},
+                                     {"dyes", &StartItems::dyes}});
+
+ConstTable<ConstPvpItem> s_pvpItems(ConstFile::kPvpItems, kConstPvpItems,
+                                    {{"file", &ConstPvpItem::file},
+                                     {"name", &ConstPvpItem::name},
+                                     {"type", &ConstPvpItem::type, kItemTypeNone + 1},
+                                     {"tint", &ConstPvpItem::tint},
+                                     {"profession", &ConstPvpItem::profession, kConstProfessions + 1},
+                                     {"campaign", &ConstPvpItem::campaign, kConstChapters},
+                                     {"flags", &ConstPvpItem::flags},
+                                     {"modifiers", &ConstPvpItem::modifiers}});
+ConstTable<ConstPvpUpgrade> s_pvpUpgrades(ConstFile::kPvpUpgrades, kConstPvpUpgrades,
+                                          {{"file", &ConstPvpUpgrade::file},
+                                           {"name", &ConstPvpUpgrade::name},
+                                           {"type", &ConstPvpUpgrade::type, kItemTypeNone + 1},
+                                           {"profession", &ConstPvpUpgrade::profession, kConstProfessions + 1},
+                                           {"campaign", &ConstPvpUpgrade::campaign, kConstChapters},
+                                           {"flags", &ConstPvpUpgrade::flags},
+                                           {"modifiers", &ConstPvpUpgrade::modifiers},
+                                           {"kind", &ConstPvpUpgrade::kind},
+                                           {"identifier", &ConstPvpUpgrade::identifier}});
+
+ConstTable<ConstStoreRow> s_store(ConstFile::kStore, kConstStoreRows,
+                                  {{"category", &ConstStoreRow::category},
+                                   {"kind", &ConstStoreRow::kind},
+                                   {"variant", &ConstStoreRow::variant},
+                                   {"name", &ConstStoreRow::name},
+                                   {"description", &ConstStoreRow::description},
+                                   {"remark", &ConstStoreRow::remark},
+                                   {"images", &ConstStoreRow::images}});
+
+auto StoreGroups() {
+    std::map<uint8_t, std::vector<const ConstStoreRow*>> groups;
+    for (const ConstStoreRow& row : s_store.Given()) groups[row.category].push_back(&row);
+    return groups;
+}
+
+}  // namespace
+
+ConstItemType ConstItemGetType(uint32_t type) { return type < kItemTypes ? kTypes[type] : ConstItemType(); }
+
+bool ConstItemTypeMatches(uint32_t wanted, uint32_t type) {
+    constexpr std::pair<uint32_t, ItemTraits> kGroups[] = {
+        {0, kItemTraitArmor},    {37, kItemTraitMainHand}, {38, kItemTraitMartial},
+        {39, kItemTraitOffHand}, {40, kItemTraitWeapon},   {41, kItemTraitCaster},
+    };
+    for (auto [group, trait] : kGroups)
+        if (group == wanted && ConstItemGetType(type).traits & trait) return true;
+    return wanted == type;
+}
+
+const ConstItemKind& ConstItemGetKindEntry(uint32_t kind) { return ConstAt(kKinds, kind); }
+TextId ConstItemGetNamePartText(uint32_t part) { return s_nameParts[part].text; }
+TextId ConstItemGetNamePartText2(uint32_t part) { return s_nameParts2[part].text; }
+const ConstBook& ConstItemGetSlot(uint32_t book) { return s_books[book]; }
+const ConstRecipe& ConstItemGet(uint32_t recipe) { return s_recipes[recipe]; }
+
+ConstStartItem ConstItemGetStartItem(uint32_t campaign, uint32_t profession, uint32_t slot) {
+    EdCheck(campaign > 0 && campaign < kConstChapters && profession < kConstProfessions && slot < kStartSlots);
+    const StartItems* items = s_startItems.Find([&](const StartItems& row) {
+        return (!row.campaign || row.campaign == campaign) &&
+               (row.profession == kConstProfessions || row.profession == profession);
+    });
+    return items ? ConstStartItem{items->models[slot], items->dyes[slot]} : ConstStartItem();
+}
+
+const ConstPvpItem& ConstItemPvpGetItem(uint32_t item) { return s_pvpItems[item]; }
+const ConstPvpUpgrade& ConstItemPvpGetUpgrade(uint32_t upgrade) { return s_pvpUpgrades[upgrade]; }
+
+const ConstStoreRow& ConstStoreGet(uint32_t row) { return s_store[row]; }
+uint32_t ConstStoreGetGroupCount() { return uint32_t(StoreGroups().size()); }
+
+std::vector<const ConstStoreRow*> ConstStoreGetGroup(uint32_t group) {
+    const auto groups = StoreGroups();
+    EdCheck(group < groups.size());
+    return std::next(groups.begin(), group)->second;
+}
+
+uint32_t ConstStoreGetPageKind(uint32_t mode, uint32_t kind) {
+    constexpr uint32_t kPages[] = {2, 2, 3, 5, 4, 6};
+    if (mode != 2) return 1;
+    return kPages[kind < std::size(kPages) ? kind : 0];
+}

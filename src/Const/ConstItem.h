@@ -1,0 +1,176 @@
+// Items: their types and where they are worn, books, recipes, what characters begin with, what they can order for
+// fights between players, and the store's catalogue.
+#pragma once
+
+#include <array>
+#include <vector>
+
+#include "Const/ConstChar.h"
+
+enum EquipSlot : uint32_t {
+    kEquipMainHand,
+    kEquipOffHand,
+    kEquipChest,
+    kEquipLegs,
+    kEquipHead,
+    kEquipFeet,
+    kEquipHands,
+    kEquipCostume,
+    kEquipCostumeHead,
+    kEquipSlots,
+    kEquipNone = kEquipSlots,
+};
+
+enum ItemType : uint32_t {  // those that rules ask for
+    kItemTypeSalvage = 0,   // armour that nobody can wear; as a wanted type: any armour
+    kItemTypeBag = 3,
+    kItemTypeFeet = 4,
+    kItemTypeBow = 5,
+    kItemTypeBundle = 6,  // held with both hands
+    kItemTypeChest = 7,
+    kItemTypeUpgrade = 8,
+    kItemTypeDye = 10,
+    kItemTypeMaterial = 11,
+    kItemTypeHands = 13,
+    kItemTypeSigil = 14,
+    kItemTypeHead = 16,
+    kItemTypeSalvageItem = 17,
+    kItemTypeLegs = 19,
+    kItemTypeGold = 20,
+    kItemTypeQuest = 21,
+    kItemTypeScroll = 31,
+    kItemTypeDaggers = 32,
+    kItemTypePresent = 33,
+    kItemTypeCompanion = 34,
+    kItemTypeBook = 43,
+    kItemTypes = 46,
+    kItemTypeNone = kItemTypes,
+};
+
+enum ItemFlags : uint32_t {
+    kItemIdentified = 0x1,  // its value is known
+    kItemIsArmor = 0x2,
+    kItemIsComposite = 0x4,  // its file is the number of a composite
+    kItemUnique = 0x10,
+    kItemRareMaterial = 0x20,
+    kItemAltKey = 0x40,  // its key counts among those of ItCliItemGetCollectionKeyAlt
+    kItemNotPlain = 0x80,
+    kItemUntradable = 0x100,
+    kItemTakesSuffix = 0x400,
+    kItemReserved = 0x2000,
+    kItemNoPrefix = 0x4000,
+    kItemNoSuffix = 0x8000,
+    kItemPrefixUpgrade = 0x10000,
+    kItemRare = 0x20000,
+    kItemSuffixUpgrade = 0x100000,
+    kItemTwoHanded = 0x200000,
+    kItemUncommon = 0x400000,
+    kItemUnidentified = 0x800000,
+    kItemInscription = 0x4000000,
+    kItemInscribable = 0x8000000,
+    kItemPvp = 0x10000000,
+    kItemDyed = 0x20000000,
+    kItemHasRemark = 0x40000000,
+};
+
+enum ItemTraits : uint32_t {
+    kItemTraitWeapon = 0x1,
+    kItemTraitArmor = 0x2,
+    kItemTraitCaster = 0x4,
+    kItemTraitMartial = 0x8,
+    kItemTraitOffHand = 0x10,
+    kItemTraitMainHand = 0x20,
+    kItemTraitInscription = 0x40,  // it takes such an upgrade, as the next two
+    kItemTraitPrefix = 0x80,
+    kItemTraitSuffix = 0x100,
+    kItemTraitSuffixIfFlagged = 0x200,  // only with kItemTakesSuffix
+};
+struct ConstItemType {
+    EquipSlot slot = kEquipNone;
+    TextId name = kTextNone;
+    uint32_t traits = 0;
+};
+ConstItemType ConstItemGetType(uint32_t type);              // any number
+bool ConstItemTypeMatches(uint32_t wanted, uint32_t type);  // some wanted ones stand for all types with a trait
+
+// What things are made of.
+constexpr uint32_t kConstItemKinds = 41;
+struct ConstItemKind {
+    TextId name;
+    uint32_t group;
+    uint32_t position;  // in its group
+};
+const ConstItemKind& ConstItemGetKindEntry(uint32_t kind);
+
+constexpr uint32_t kConstNameParts = 549, kConstNameParts2 = 354;
+TextId ConstItemGetNamePartText(uint32_t part);  // may be kTextNone
+TextId ConstItemGetNamePartText2(uint32_t part);
+
+constexpr uint32_t kConstBooks = 33, kBookNone = kConstBooks;
+struct ConstBook {
+    static constexpr uint32_t kNoPages = 4;
+    struct Page {
+        enum Flags : uint32_t { kImageIsIcon = 1, kImageIsSmall = 2, kRemovable = 4 };
+        int32_t itemModel;  // of the item that fills it; -1: only text
+        uint32_t index;
+        uint32_t flags;
+        uint32_t image;
+    };
+
+    uint32_t id = 0;
+    uint32_t pageKind = kNoPages;
+    uint32_t flags = 0;
+    TextId contents = kTextNone;
+    uint32_t picture = 0;
+    std::vector<Page> pages;
+};
+const ConstBook& ConstItemGetSlot(uint32_t book);
+
+constexpr uint32_t kConstRecipes = 1513, kRecipeNone = kConstRecipes;
+struct ConstRecipe {
+    struct Component {
+        uint32_t kind, quantity;
+    };
+    uint32_t gold = 0;
+    uint32_t secondCost = 0;
+    std::vector<Component> components;
+};
+const ConstRecipe& ConstItemGet(uint32_t recipe);
+
+struct ConstStartItem {
+    uint32_t model = 0;  // 0: none
+    uint32_t dye = 0;
+};
+ConstStartItem ConstItemGetStartItem(uint32_t campaign, uint32_t profession, uint32_t slot);  // 1 to 5; any; 0 to 5
+
+constexpr uint32_t kConstPvpItems = 340, kConstPvpUpgrades = 390;
+struct ConstPvpItem {
+    uint32_t file = 0;  // 0: an empty row, as is one without a name
+    TextId name = kTextNone;
+    uint32_t type = kItemTypeNone;
+    uint32_t tint = 0;
+    uint32_t profession = kConstProfessions;
+    uint32_t campaign = 0;
+    uint32_t flags = 0;  // ItemFlags
+    std::vector<uint32_t> modifiers;
+};
+struct ConstPvpUpgrade : ConstPvpItem {
+    uint32_t kind = 0;
+    uint32_t identifier = 0;
+};
+const ConstPvpItem& ConstItemPvpGetItem(uint32_t item);
+const ConstPvpUpgrade& ConstItemPvpGetUpgrade(uint32_t upgrade);
+
+constexpr uint32_t kConstStoreRows = 100;
+struct ConstStoreRow {
+    uint32_t id = 0;
+    uint8_t category = 0;
+    uint32_t kind = 0;
+    uint32_t variant = 0;
+    TextId name = kTextNone, description = kTextNone, remark = kTextNone;
+    std::array<uint32_t, 4> images = {};  // the first is its own
+};
+const ConstStoreRow& ConstStoreGet(uint32_t row);
+uint32_t ConstStoreGetGroupCount();
+std::vector<const ConstStoreRow*> ConstStoreGetGroup(uint32_t group);  // the rows of a category, the lowest first
+uint32_t ConstStoreGetPageKind(uint32_t mode, uint32_t kind);

@@ -1,0 +1,47 @@
+// How characters can look. Faces, hair and skin come in three sets, one a campaign. A character's appearance word has
+// numbers that run through all sets; these functions go between such a number and a set's own index.
+#pragma once
+
+#include "Const/ConstChar.h"
+#include "Const/ConstColor.h"
+
+enum LooksField : uint32_t { kLooksFace = 0, kLooksHairColor = 1, kLooksHairStyle = 2, kLooksSkin = 7, kLooksFields };
+constexpr uint32_t kConstLooksSets = 3;
+
+// How many choices a set has. Professions count from 1; the sex is 0 or 1.
+uint32_t ConstCharAppearanceRule(uint32_t field, uint32_t set, uint32_t profession, uint32_t sex);
+
+uint32_t ConstCharAppearanceIndex0(uint32_t index, uint32_t set, uint32_t profession, uint32_t sex);  // face
+uint32_t ConstCharAppearanceIndex1(uint32_t index, uint32_t set, uint32_t profession);                // hair colour
+uint32_t ConstCharAppearanceIndex2(uint32_t index, uint32_t set, uint32_t profession, uint32_t sex);  // hair style
+uint32_t ConstCharAppearanceIndex7(uint32_t index, uint32_t set, uint32_t profession);                // skin
+
+// The first set that offers it. A number that none does counts as 0.
+struct LooksChoice {
+    uint32_t index, set;
+    bool operator==(const LooksChoice&) const = default;
+};
+LooksChoice ConstCharAppearanceSplit0(uint32_t number, uint32_t profession, uint32_t sex);
+LooksChoice ConstCharAppearanceSplit1(uint32_t number, uint32_t profession);
+LooksChoice ConstCharAppearanceSplit2(uint32_t number, uint32_t profession, uint32_t sex);
+LooksChoice ConstCharAppearanceSplit7(uint32_t number, uint32_t profession);
+
+// How many different numbers there are.
+uint32_t ConstCharAppearanceTotal1(uint32_t profession);
+uint32_t ConstCharAppearanceTotal2(uint32_t profession, uint32_t sex);
+uint32_t ConstCharAppearanceTotal7(uint32_t profession);
+
+struct ConstPaletteEntry {
+    static constexpr uint32_t kBothSexes = 2;
+    enum Flags : uint32_t { kForRandomLooks = 1 };
+
+    uint32_t id = 0;
+    uint32_t campaign = 0, profession = 0, sex = kBothSexes;
+    ConstColorRecord color;
+    uint32_t flags = kForRandomLooks;
+};
+using ConstPalette = std::span<const ConstPaletteEntry>;                                      // may be empty
+ConstPalette ConstColorSkinGetPalette(uint32_t campaign, uint32_t sex, uint32_t profession);  // campaign 0 to 3
+ConstPalette ConstColorHairGetPalette(uint32_t campaign, uint32_t sex, uint32_t profession);
+uint32_t ConstColorSkinGetColor(uint32_t entry);  // its flags
+uint32_t ConstColorHairGetColor(uint32_t entry);

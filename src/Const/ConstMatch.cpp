@@ -1,0 +1,153 @@
+#include "Const/ConstMatch.h"
+
+#include "Base/rtl/Random.h"
+#include "Const/ConstSkill.h"
+#include "Const/ConstTable.h"
+
+namespace {
+
+using Skills = std::vector<uint32_t>;
+
+struct Pools {
+    Skills common, elite, pickA, pickB;
+};
+ConstTable<Pools> s_pools(ConstFile::kDecks, kConstProfessions,
+                          {{"common", &Pools::common, kConstSkills},
+                           {"elite", &Pools::elite, kConstSkills},
+                           {"pickA", &Pools::pickA, kConstSkills},
+                           {"pickB", &Pools::pickB, kConstSkills}});
+
+// In the order of the draws.
+struct Share {
+    uint32_t profession;
+    uint32_t common, elite;  // of a deck of the usual size
+    std::array<uint32_t, 2> always = {kSkillNone, kSkillNone};
+};
+constexpr Share kShares[] = {
+    {7, 17, 3, {814, kSkillNone}},
+    {5, 20, 5, {40, kSkillNone}},
+    {4, 20, 5, {115, kSkillNone}},
+    {6, 20, 5, {180, kSkillNone}},
+    {3, 16, 4},
+    {1, 17, 3, {1, kSkillNone}},
+    {2, 19, 4, {446, 3068}},
+    {10, 17, 3, {1506, kSkillNone}},
+    {8, 16, 4},
+    {9, 17, 3, {1584, kSkillNone}},
+};
+constexpr uint32_t kClosingSkills[] = {0, 2};
+
+const Share& ShareOf(uint32_t profession) {
+    const Share* share = std::ranges::find(kShares, profession, &Share::profession);
+    EdCheck(share != std::end(kShares));
+    return *share;
+}
+
+// Each pool has a seed of its own: first come those of all common pools, then those of the elite ones.
+uint32_t PoolSeed(uint32_t seed, const Share& share, bool isElite) {
+    RandomPm generator;
+    RandomSeed(generator, seed);
+    for (size_t skip = size_t(&share - kShares) + (isElite ? std::size(kShares) : 0); skip--;) RandomNext(generator);
+    return RandomNext(generator);
+}
+
+void DrawCommon(Skills& deck, uint32_t seed, uint32_t size, const Share& share) {
+    int32_t count = int32_t(ConstSealedDeckCommonCount(size, share.profession));
+    for (uint32_t skill : share.always)
+        if (skill != kSkillNone) deck.push_back(skill), --count;
+    const Pools& pools = s_pools[share.profession];
+    ConstSealedDeckDraw(deck, pools.common, pools.pickA, pools.pickB, PoolSeed(seed, share, false), count);
+}
+
+void DrawElite(Skills& deck, uint32_t seed, uint32_t size, const Share& share) {
+    ConstSealedDeckDraw(deck, s_pools[share.profession].elite, {}, {}, PoolSeed(seed, share, true),
+                        int32_t(ConstSealedDeckExclusiveCount(size, share.profession)));
+}
+
+}  // namespace
+
+TextId ConstTournamentGet(uint32_t index) {
+    constexpr TextId kFirstTwo[] = {59135, 75506}, kThird = 81892;
+    EdCheck(index < kConstTournamentTexts);
+    return index < 2 ? kFirstTwo[index] : kThird + index - 2;
+}
+
+CodedString ConstHeroFormatLevel(const ConstRounds& rounds) {
+    constexpr TextId kByFormat[] = {73504, 73499, 73500, 73501, 73497}, kOther = 73496;
+    return TextEncodeFormat(rounds.format < std::size(kByFormat) ? kByFormat[rounds.format] : kOther,
+                            {{1, rounds.count}, {2, rounds.current}});
+}
+
+TextId ConstObserveGetText(uint32_t index) {
+    return ConstAt<TextId[kConstObserveTexts]>({2663, 2664, 2665, 2666, 2667, 2668, 2669, 65454, 69103, 69104}, index);
+}
+
+TextId ConstObserveGetText2(uint32_t index) {
+    constexpr TextId kFrom1[] = {2684, 2685,  2686,  2687,  2688,  2689,  2690,  2691,  2692,  2693,  2694,  2695,
+                                 2696, 34457, 59961, 59960, 59959, 59958, 59957, 59966, 59965, 59964, 59963, 59962};
+    constexpr TextId kFrom100[] = {2697, 2698, 31743};
+    if (index - 1 < std::size(kFrom1)) return kFrom1[index - 1];
+    return index - 100 < std::size(kFrom100) ? kFrom100[index - 100] : kTextNone;
+}
+
+const ConstFeat& ConstFeatGet(uint32_t feat) {
+    static constexpr ConstFeat kFeats[kConstFeats] = {
+        {0, 3, kTextNone, 10}, {1, 272, 32475, 50}, {2, 230, 32476, 50},   {3, 273, 32474, 50}, {4, 234, 32477, 50},
+        {5, 274, 32473, 50},   {6, 545, 40966, 50}, {7, 554, 40968, 50},   {8, 555, 40970, 50}, {9, 467, 58567, 100},
+        {10, 467, 58567, 100}, {11, 37, 62388, 50}, {12, 868, 97484, 100},
+    };
+    return ConstAt(kFeats, feat);
+}
+
+bool ConstSealedDeckIsMap(uint32_t map) { return map == 796 || (map >= 823 && map <= 836); }
+bool ConstSealedDeckIsOpenMap(uint32_t map) { return map >= 721 && map <= 725; }
+
+uint32_t ConstSealedDeckCommonCount(uint32_t size, uint32_t profession) {
+    const Share& share = ShareOf(profession);
+    return size == kSealedDeckUsualSize ? share.common : size - size / 4;
+}
+uint32_t ConstSealedDeckExclusiveCount(uint32_t size, uint32_t profession) {
+    const Share& share = ShareOf(profession);
+    return size == kSealedDeckUsualSize ? share.elite : size / 4;
+}
+
+void ConstSealedDeckDraw(Skills& deck, std::span<const uint32_t> pool, std::span<const uint32_t> listA,
+                         std::span<const uint32_t> listB, uint32_t seed, int32_t count) {
+    RandomPm generator;
+    RandomSeed(generator, seed);
+    Skills candidates;
+    auto drawFromLast = [&](size_t last) {
+        auto drawn = candidates.end() - ptrdiff_t(last - RandomNext(generator) % last);
+        deck.push_back(*drawn);
+        candidates.erase(drawn);
+        --count;
+    };
+    for (std::span<const uint32_t> list : {listA, listB}) {
+        candidates.insert(candidates.end(), list.begin(), list.end());
+        if (!list.empty()) drawFromLast(list.size());
+    }
+    candidates.insert(candidates.end(), pool.begin(), pool.end());
+    while (count > 0 && !candidates.empty()) drawFromLast(candidates.size());
+}
+
+Skills ConstSealedDeckBuild(uint32_t seed, uint32_t size, uint32_t profession, bool skipsElite) {
+    EdCheck(profession <= kConstProfessions);
+    Skills deck;
+    if (!seed) return deck;
+    for (const Share& share : kShares) {
+        if (profession != share.profession && profession != kConstProfessions) continue;
+        DrawCommon(deck, seed, size, share);
+        if (!skipsElite) DrawElite(deck, seed, size, share);
+    }
+    if (profession == 0 || profession == kConstProfessions)
+        for (uint32_t skill : kClosingSkills) deck.push_back(skill);
+    return deck;
+}
+
+bool ConstSealedDeckContains(uint32_t skill, uint32_t seed, uint32_t profession, bool isElite) {
+    if (!seed) return true;
+    if (!profession) return std::ranges::count(kClosingSkills, skill) > 0;
+    Skills deck;
+    (isElite ? DrawElite : DrawCommon)(deck, seed, kSealedDeckUsualSize, ShareOf(profession));
+    return std::ranges::count(deck, skill) > 0;
+}

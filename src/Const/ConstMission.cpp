@@ -1,0 +1,106 @@
+#include "Const/ConstMission.h"
+
+#include "Const/ConstTable.h"
+#include "Engine/Archive/File.h"
+
+static bool ConstRead(ConstCell& cell, MapRecord::Rect& r) { return cell.Read(r.left, r.top, r.right, r.bottom); }
+static bool ConstRead(ConstCell& cell, FileName& name) {
+    uint32_t file;
+    if (!cell.Read(file) || !file) return false;
+    return name = FileIdToName(file), true;
+}
+
+namespace {
+
+constexpr uint32_t kRegions = 28, kCredits = 209, kTiles = 1226;
+
+ConstTable<MapRecord> s_maps(ConstFile::kMaps, kConstMaps,
+                             {{"campaign", &MapRecord::campaign, kConstChapters},
+                              {"regionKind", &MapRecord::regionKind, kConstRegionKinds},
+                              {"region", &MapRecord::region, kRegions},
+                              {"type", &MapRecord::type, kMapTypes},
+                              {"flags", &MapRecord::flags},
+                              {"picture", &MapRecord::picture},
+                              {"smallestParty", &MapRecord::smallestParty},
+                              {"largestParty", &MapRecord::largestParty},
+                              {"partyReserve", &MapRecord::partyReserve},
+                              {"partyLimit", &MapRecord::partyLimit},
+                              {"allianceTown", &MapRecord::allianceTown},
+                              {"entry", &MapRecord::entryValue},
+                              {"lowestLevel", &MapRecord::lowestLevel},
+                              {"highestLevel", &MapRecord::highestLevel},
+                              {"unlockBit", &MapRecord::unlockBit, MapRecord::kAlwaysUnlocked + 1},
+                              {"parent", &MapRecord::parent, kMapNone + 1},
+                              {"marker", &MapRecord::marker},
+                              {"townRect", &MapRecord::townRect},
+                              {"fieldRect", &MapRecord::fieldRect},
+                              {"minimap", &MapRecord::minimap},
+                              {"name", &MapRecord::name},
+                              {"description", &MapRecord::description}});
+
+constexpr ConstWorld kWorlds[kConstWorlds] = {
+    {1, {{16, 32}, {4, 8}, {2, 4}}, {0, 0}, {8192, 9216}}, {1, {{4, 8}, {1, 2}, {1, 2}}, {286, 190}, {1536, 1440}},
+    {2, {{16, 12}, {4, 3}, {2, 2}}, {0, 0}, {6144, 4608}}, {0, {{4, 8}, {2, 4}, {1, 2}}, {416, 256}, {1632, 1280}},
+    {3, {{16, 12}, {4, 3}, {2, 2}}, {0, 0}, {6144, 4608}}, {3, {{4, 8}, {2, 4}, {1, 2}}, {384, 0}, {1664, 960}},
+    {4, {{8, 16}, {2, 4}, {2, 4}}, {0, 0}, {4096, 3072}},  {1, {{16, 32}, {4, 8}, {2, 4}}, {0, 0}, {8192, 9216}},
+};
+
+struct Tile {
+    uint32_t world = 0, level = 0, column = 0, row = 0;
+    FileName file = {};
+};
+ConstTable<Tile> s_tiles(ConstFile::kWorldMap, kTiles,
+                         {{"world", &Tile::world, kConstWorlds - 1},  // the last one has no tiles
+                          {"level", &Tile::level, kConstWorldLevels},
+                          {"column", &Tile::column},
+                          {"row", &Tile::row},
+                          {"file", &Tile::file}});
+
+const char16_t* FindTile(uint32_t world, uint32_t level, ConstWorld::Pair cell) {
+    const ConstWorld::Pair grid = ConstAt(kWorlds, world).grids[level];
+    if (world == kConstWorlds - 1) return nullptr;
+    EdCheck(cell.x < grid.x && cell.y < grid.y);
+    const Tile* found = s_tiles.Find([&](const Tile& tile) {
+        return tile.world == world && tile.level == level && tile.column == cell.x && tile.row == cell.y;
+    });
+    return found ? found->file.text : nullptr;
+}
+
+ConstTable<ConstCredit> s_credits(ConstFile::kCredits, kCredits,
+                                  {{"campaign", &ConstCredit::campaign, kConstChapters},
+                                   {"texts", &ConstCredit::texts}});
+
+}  // namespace
+
+const MapRecord& ConstMissionGet(uint32_t map) { return s_maps[map]; }
+
+std::vector<uint32_t> ConstMissionGetRegionMaps(uint32_t regionKind) {
+    EdCheck(regionKind < kConstRegionKinds);
+    std::vector<uint32_t> maps;
+    for (const MapRecord& map : s_maps.Given())
+        if (map.regionKind == regionKind) maps.push_back(map.id);
+    return maps;
+}
+
+const ConstCampaignStart& ConstMissionGetCampaignStart(uint32_t campaign) {
+    static const ConstCampaignStart kStarts[kConstChapters] = {
+        {{248, 315, 280}, {3, 0}},
+        {{55, 316, 148}, {0, 1}},
+        {{194, 317, 416}, {2}},
+        {{449, 498, 514}, {4, 5}},
+        {{kMapNone, kMapNone, kMapNone}, {0, 2, 4}},
+        {{kMapNone, kMapNone, kMapNone}, {0, 2, 4}},
+    };
+    return ConstAt(kStarts, campaign);
+}
+
+const ConstWorld& ConstWorldGetRegion(uint32_t world) { return ConstAt(kWorlds, world); }
+const char16_t* ConstWorldMapGetText(uint32_t world, ConstWorld::Pair cell) { return FindTile(world, 0, cell); }
+const char16_t* ConstWorldMapGetText2(uint32_t world, ConstWorld::Pair cell) { return FindTile(world, 1, cell); }
+const char16_t* ConstWorldMapGetText3(uint32_t world, ConstWorld::Pair cell) { return FindTile(world, 2, cell); }
+
+const ConstCredit* ConstWorldMapNextNote(uint32_t campaign, uint32_t& cursor) {
+    for (; cursor < kCredits; ++cursor)
+        if (s_credits.Has(cursor) && s_credits[cursor].campaign == campaign) return &s_credits[cursor++];
+    return nullptr;
+}

@@ -1,0 +1,75 @@
+#include "Const/ConstSkill.h"
+
+#include <cmath>
+
+#include "Const/ConstTable.h"
+
+static bool ConstRead(ConstCell& cell, SkillScale& scale) { return cell.Read(scale.atRank0, scale.atRank15); }
+
+namespace {
+
+ConstTable<SkillRecord> s_skills(ConstFile::kSkills, kConstSkills,
+                                 {{"campaign", &SkillRecord::campaign, kConstChapters},
+                                  {"type", &SkillRecord::type, kSkillTypes},
+                                  {"flags", &SkillRecord::flags},
+                                  {"conditions", &SkillRecord::conditions},
+                                  {"weapons", &SkillRecord::weapons},
+                                  {"profession", &SkillRecord::profession, kConstProfessions},
+                                  {"attribute", &SkillRecord::attribute, kAttributeNone + 1},
+                                  {"title", &SkillRecord::title, kTitleNone + 1},
+                                  {"alternative", &SkillRecord::alternative, kSkillNone + 1},
+                                  {"combo", &SkillRecord::comboState, 4},
+                                  {"target", &SkillRecord::targetKind},
+                                  {"projectile", &SkillRecord::projectileKind},
+                                  {"availability", &SkillRecord::availability, 4},
+                                  {"overcast", &SkillRecord::overcast},
+                                  {"energy", &SkillRecord::energyIndex, kConstEnergyCosts},
+                                  {"sacrifice", &SkillRecord::sacrifice},
+                                  {"adrenaline", &SkillRecord::adrenaline},
+                                  {"activation", &SkillRecord::activationSeconds},
+                                  {"aftercast", &SkillRecord::aftercastSeconds},
+                                  {"recharge", &SkillRecord::rechargeSeconds},
+                                  {"animations", &SkillRecord::animations},
+                                  {"scaleA", &SkillRecord::scaleA},
+                                  {"scaleB", &SkillRecord::scaleB},
+                                  {"scaleC", &SkillRecord::scaleC},
+                                  {"ranges", &SkillRecord::ranges},
+                                  {"effects", &SkillRecord::effects, kEffectNone + 1},
+                                  {"image", &SkillRecord::image},
+                                  {"secondImage", &SkillRecord::secondImage},
+                                  {"name", &SkillRecord::name},
+                                  {"description", &SkillRecord::description},
+                                  {"concise", &SkillRecord::conciseDescription}});
+
+// Nobody serves both of these.
+bool AreRivalTitles(uint32_t a, uint32_t b) { return std::min(a, b) == 5 && std::max(a, b) == 6; }
+
+}  // namespace
+
+const SkillRecord& ConstSkillGet(uint32_t skill) { return s_skills[skill]; }
+
+uint32_t ConstSkillGetEnergyCost(uint32_t index) {
+    return ConstAt<uint32_t[kConstEnergyCosts]>(
+        {0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 15, 25, 40, 60, 90, 135, 200, 0xFFFFFFFF}, index);
+}
+
+uint32_t ConstSkillScaleValue(uint32_t rank, int32_t atRank0, int32_t atRank15) {
+    const float gain = float((atRank15 - atRank0) * int32_t(rank)) * 0.06666667f;
+    return uint32_t(std::max(atRank0 + int32_t(std::lrint(gain)), 0));
+}
+
+bool ConstSkillTypeKeepsAction(uint32_t type) { return type == 3 || type == 15 || type == 16 || type == 20; }
+
+uint32_t ConstSkillBarConflicts(uint32_t skill, uint32_t slot, std::span<const uint32_t, kSkillBarSlots> bar) {
+    constexpr uint32_t kMostRestricted = 3;
+    const SkillRecord& placed = ConstSkillGet(skill);
+    uint32_t conflicts = 0, restricted = 0;
+    for (uint32_t i = kSkillBarSlots; i--;) {
+        const SkillRecord& other = ConstSkillGet(bar[i]);
+        const uint32_t shared = i == slot ? 0 : placed.flags & other.flags;
+        if ((bar[i] == skill && !(placed.flags & kSkillRepeatable)) || shared & kSkillElite ||
+            (shared & kSkillRestricted && ++restricted >= kMostRestricted) || AreRivalTitles(placed.title, other.title))
+            conflicts |= 1u << i;
+    }
+    return conflicts;
+}

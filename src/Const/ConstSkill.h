@@ -1,0 +1,80 @@
+// Skills: what they cost, what they are called, and which of them go together on a bar.
+#pragma once
+
+#include <array>
+
+#include "Const/ConstChar.h"
+#include "Const/ConstEffect.h"
+
+constexpr uint32_t kConstSkills = 3410, kSkillNone = kConstSkills;
+constexpr uint32_t kSkillBarSlots = 8;
+
+enum SkillType : uint32_t {  // of the 30, those that rules ask for
+    kSkillTypeAttack = 14,
+    kSkillTypeGlobal = 22,  // tied to a profession and a title
+    kSkillTypes = 30,
+};
+
+enum SkillFlags : uint32_t {
+    kSkillOvercasts = 0x1,
+    kSkillElite = 0x4,        // one on a bar
+    kSkillRepeatable = 0x10,  // may stand in several slots
+    kSkillTwoStateCast = 0x100,
+    kSkillStacks = 0x10000,  // as the property of an item
+    kSkillDoesNotStack = 0x20000,
+    kSkillRestricted = 0x80000,  // three on a bar, and none where players fight each other
+    kSkillKeepsVersion = 0x400000,
+    kSkillKeepsAction = 0x800000,  // using it doesn't end what the character does
+};
+
+struct SkillScale {
+    int32_t atRank0 = 0, atRank15 = 0;
+};
+
+struct SkillRecord {
+    static constexpr uint8_t kNoOvercast = 99;
+    static constexpr int32_t kUpkeep = 0x20000;          // as scaleC.atRank0
+    static constexpr uint32_t kNoRecharge = 0x7FFFFFFF;  // as is 0
+
+    uint32_t id = 0;
+    uint32_t campaign = 0;
+    uint32_t type = 0;
+    uint32_t flags = 0;
+    uint32_t conditions = 0;  // of the target, that the skill's image shows
+    uint32_t weapons = 0;     // that an attack can be made with
+    uint8_t profession = 0;
+    uint8_t attribute = kAttributeNone;
+    uint8_t title = kTitleNone;         // whose rank scales it, in place of an attribute's
+    uint32_t alternative = kSkillNone;  // takes its place where players fight each other
+    uint8_t comboState = 0;
+    uint8_t targetKind = 0;
+    uint8_t projectileKind = 0;
+    uint8_t availability = 0;  // 1: players may carry it
+    uint8_t overcast = kNoOvercast;
+    uint8_t energyIndex = 0;  // for ConstSkillGetEnergyCost
+    uint8_t sacrifice = 0;
+    uint16_t adrenaline = 0;  // 25 a strike
+    float activationSeconds = 0;
+    float aftercastSeconds = 0;
+    uint32_t rechargeSeconds = 0;
+    std::array<uint32_t, 2> animations = {};  // tried in this order
+    SkillScale scaleA, scaleB, scaleC;        // the numbers of its descriptions
+    std::array<float, 2> ranges = {};
+    std::array<uint32_t, 6> effects = {kEffectNone, kEffectNone, kEffectNone, kEffectNone, kEffectNone, kEffectNone};
+    uint32_t image = 0;
+    uint32_t secondImage = 0;  // for some regions; 0: the first
+    TextId name = kTextUnknown;
+    TextId description = kTextUnknown;
+    TextId conciseDescription = kTextUnknown;
+
+    bool IsForPlayers() const { return availability == 1; }
+};
+const SkillRecord& ConstSkillGet(uint32_t skill);
+
+constexpr uint32_t kConstEnergyCosts = 19;
+uint32_t ConstSkillGetEnergyCost(uint32_t index);
+uint32_t ConstSkillScaleValue(uint32_t rank, int32_t atRank0, int32_t atRank15);  // never below 0
+bool ConstSkillTypeKeepsAction(uint32_t type);
+
+// The slots, as bits, whose skills must go if `skill` is put into `slot`.
+uint32_t ConstSkillBarConflicts(uint32_t skill, uint32_t slot, std::span<const uint32_t, kSkillBarSlots> bar);

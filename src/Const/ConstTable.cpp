@@ -1,0 +1,98 @@
+#include "Const/ConstTable.h"
+
+#include <charconv>
+#include <cmath>
+#include <string>
+#include <utility>
+
+#include "Base/rtl/Log.h"
+#include "Engine/Archive/File.h"
+
+namespace {
+
+constinit ConstTableBase* s_tables[uint32_t(ConstFile::kEnd) - uint32_t(ConstFile::kFirst)];
+
+ConstTableBase*& TableOf(ConstFile file) { return s_tables[uint32_t(file) - uint32_t(ConstFile::kFirst)]; }
+
+// What stands before the separator, which goes with it.
+std::string_view TakeUntil(std::string_view& text, char separator) {
+    const std::string_view piece = text.substr(0, text.find(separator));
+    text.remove_prefix(std::min(piece.size() + 1, text.size()));
+    return piece;
+}
+
+template <class T, class... Base>
+bool Parse(std::string_view word, T& value, Base... base) {
+    auto [end, error] = std::from_chars(word.data(), word.data() + word.size(), value, base...);
+    return error == std::errc() && end == word.data() + word.size();
+}
+
+}  // namespace
+
+std::string_view ConstCell::NextWord() {
+    m_rest.remove_prefix(std::min(m_rest.find_first_not_of(' '), m_rest.size()));
+    return TakeUntil(m_rest, ' ');
+}
+
+bool ConstCell::ReadWhole(int64_t lowest, int64_t highest, int64_t& value) {
+    const std::string_view word = NextWord();
+    const bool isNumber = word.starts_with("0x") ? Parse(word.substr(2), value, 16) : Parse(word, value, 10);
+    return isNumber && value >= lowest && value <= highest && value < m_end;
+}
+
+bool ConstCell::ReadOne(float& value) { return Parse(NextWord(), value) && std::isfinite(value); }
+
+ConstTableBase::ConstTableBase(ConstFile file, uint32_t count) : m_count(count), m_file(file) { TableOf(file) = this; }
+
+void ConstTableBase::Clear() {
+    m_given.clear();
+    SetDefaults();
+}
+
+bool ConstTableBase::ReadHeading(std::string_view line, std::vector<size_t>& columns) const {
+    TakeUntil(line, '\t');  // the index
+    while (!line.empty())
+        if (columns.emplace_back(FindColumn(TakeUntil(line, '\t'))) == kNoColumn) return false;
+    return true;
+}
+
+bool ConstTableBase::ReadRow(std::string_view line, const std::vector<size_t>& columns) {
+    uint32_t index;
+    ConstCell first(TakeUntil(line, '\t'), m_count);
+    if (!first.Read(index) || !first.IsAtEnd() || !m_given.insert(index).second) return false;
+    for (size_t column : columns) {
+        const std::string_view cell = TakeUntil(line, '\t');
+        if (!cell.empty() && cell != "-" && !ReadCell(index, column, cell)) return false;
+    }
+    return line.empty();
+}
+
+bool ConstTableBase::Load(std::string_view text) {
+    Clear();
+    std::vector<size_t> columns;
+    bool hasHeading = false;
+    for (uint32_t number = 1; !text.empty(); ++number) {
+        const std::string_view whole = TakeUntil(text, '\n');
+        std::string_view line = whole.substr(0, whole.find('#'));
+        line = line.substr(0, line.find_last_not_of(" \t\r") + 1);
+        if (line.empty()) continue;
+        if (std::exchange(hasHeading, true) ? ReadRow(line, columns) : ReadHeading(line, columns)) continue;
+        LogPrintf(2, "Table %u is left out for its line %u: %s", m_file, number, std::string(line).c_str());
+        Clear();
+        return false;
+    }
+    return true;
+}
+
+bool ConstLoadTable(ConstFile file, std::string_view text) {
+    EdCheck(file >= ConstFile::kFirst && file < ConstFile::kEnd);
+    ConstTableBase* table = TableOf(file);
+    return !table || table->Load(text);  // a program that never asks for a table doesn't have it
+}
+
+void ConstLoad() {
+    for (uint32_t id = uint32_t(ConstFile::kFirst); id < uint32_t(ConstFile::kEnd); ++id) {
+        const std::vector<uint8_t> file = FileLoad(FileIdToName(id));
+        ConstLoadTable(ConstFile(id), {reinterpret_cast<const char*>(file.data()), file.size()});
+    }
+}

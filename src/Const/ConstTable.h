@@ -1,0 +1,150 @@
+// A table whose rows are content. Its owner names the columns; the defaults are those of the row's type.
+//
+//     ConstTable<Glow> s_glows(ConstFile::kGlows, 11, {{"color", &Glow::color}, {"team", &Glow::team, kTeams}});
+#pragma once
+
+#include <algorithm>
+#include <array>
+#include <functional>
+#include <limits>
+#include <set>
+#include <vector>
+
+#include "Base/rtl/EdAssert.h"
+#include "Const/Const.h"
+
+// An element of a table of the program itself.
+template <class Table>
+constexpr const auto& ConstAt(const Table& table, uint32_t index) {
+    EdCheck(index < std::size(table));
+    return table[index];
+}
+
+// The numbers of one cell. A record is read by a function `bool ConstRead(ConstCell&, Record&)`.
+class ConstCell {
+public:
+    static constexpr int64_t kNoEnd = std::numeric_limits<int64_t>::max();
+
+    explicit ConstCell(std::string_view text, int64_t end = kNoEnd) : m_rest(text), m_end(end) {}
+
+    bool IsAtEnd() const { return m_rest.find_first_not_of(' ') == m_rest.npos; }
+    template <class... Values>
+    bool Read(Values&... values) {
+        return (ReadOne(values) && ...);
+    }
+
+private:
+    std::string_view NextWord();
+    bool ReadWhole(int64_t lowest, int64_t highest, int64_t& value);
+    bool ReadOne(float& value);
+
+    template <class T>
+    bool ReadOne(T& value) {
+        if constexpr (std::is_enum_v<T>) {
+            return ReadOne(reinterpret_cast<std::underlying_type_t<T>&>(value));
+        } else if constexpr (std::is_integral_v<T>) {
+            int64_t number;
+            if (!ReadWhole(std::numeric_limits<T>::min(), std::numeric_limits<T>::max(), number)) return false;
+            return value = T(number), true;
+        } else {
+            return ConstRead(*this, value);
+        }
+    }
+    template <class T, size_t N>
+    bool ReadOne(std::array<T, N>& values) {  // those that are left out keep their defaults
+        return std::ranges::all_of(values, [&](T& value) { return IsAtEnd() || ReadOne(value); });
+    }
+    template <class T>
+    bool ReadOne(std::vector<T>& values) {
+        while (!IsAtEnd())
+            if (!ReadOne(values.emplace_back())) return false;
+        return true;
+    }
+
+    std::string_view m_rest;
+    int64_t m_end;  // whole numbers must be below it
+};
+
+class ConstTableBase {
+public:
+    bool Load(std::string_view text);
+    bool Has(uint32_t index) const { return m_given.contains(index); }  // the file has this row
+
+protected:
+    ConstTableBase(ConstFile file, uint32_t count);
+    ~ConstTableBase() = default;
+
+    static constexpr size_t kNoColumn = size_t(-1);
+    virtual void SetDefaults() = 0;
+    virtual size_t FindColumn(std::string_view name) const = 0;
+    virtual bool ReadCell(uint32_t index, size_t column, std::string_view text) = 0;
+
+    const uint32_t m_count;
+    std::set<uint32_t> m_given;
+
+private:
+    void Clear();
+    bool ReadHeading(std::string_view line, std::vector<size_t>& columns) const;
+    bool ReadRow(std::string_view line, const std::vector<size_t>& columns);
+
+    ConstFile m_file;
+};
+
+template <class Row>
+class ConstTable final : public ConstTableBase {
+public:
+    struct Column {
+        // A number that is an index into another table names the end of its range.
+        template <class T, class Owner>
+        Column(std::string_view itsName, T Owner::*field, int64_t end = ConstCell::kNoEnd)
+            : name(itsName), read([=](Row& row, std::string_view text) {
+                  ConstCell cell(text, end);
+                  return cell.Read(row.*field) && cell.IsAtEnd();
+              }) {}
+
+        std::string_view name;
+        std::function<bool(Row&, std::string_view)> read;
+    };
+
+    ConstTable(ConstFile file, uint32_t count, std::initializer_list<Column> columns)
+        : ConstTableBase(file, count), m_columns(columns) {
+        SetDefaults();
+    }
+
+    const Row& operator[](uint32_t index) const { return ConstAt(m_rows, index); }
+
+    // The rows that the file has, in the order of their indexes.
+    std::vector<std::reference_wrapper<const Row>> Given() const {
+        std::vector<std::reference_wrapper<const Row>> rows;
+        for (uint32_t index : m_given) rows.emplace_back(m_rows[index]);
+        return rows;
+    }
+    template <class Test>
+    const Row* Find(Test test) const {
+        for (uint32_t index : m_given)
+            if (test(m_rows[index])) return &m_rows[index];
+        return nullptr;
+    }
+
+private:
+    void SetDefaults() override {
+        m_rows.assign(m_count, Row());
+        if constexpr (requires(Row row) { row.id; })
+            for (uint32_t i = 0; i < m_rows.size(); ++i) m_rows[i].id = i;
+    }
+    size_t FindColumn(std::string_view name) const override {
+        auto found = std::ranges::find(m_columns, name, &Column::name);
+        return found == m_columns.end() ? kNoColumn : size_t(found - m_columns.begin());
+    }
+    bool ReadCell(uint32_t index, size_t column, std::string_view text) override {
+        return m_columns[column].read(m_rows[index], text);
+    }
+
+    std::vector<Column> m_columns;
+    std::vector<Row> m_rows;
+};
+
+// The row of a table that has nothing but a file's number.
+struct ConstFileRow {
+    uint32_t file = 0;
+};
