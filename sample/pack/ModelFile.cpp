@@ -8,8 +8,7 @@
 #include "Engine/Graphics/GrId.h"
 #include "Engine/Graphics/GrMaterial.h"
 #include "Engine/Graphics/GrStage.h"
-#include "Engine/Model/MdlFile.h"
-#include "Engine/Model/MdlFormat.h"
+#include "Engine/Model/Format/MdlFormat.h"
 
 namespace {
 
@@ -251,7 +250,7 @@ void WriteLights(const ModelFileGeometry& geometry, Bytes& out) {
                                light.intensity,
                                light.near,
                                light.far,
-                               light.direction});
+                               light.vector});
     for (const MdlLightAnim& anim : geometry.lightAnims) {
         out.Add(MdlLightAnimRecord{anim.light + 1,
                                    0,
@@ -366,14 +365,14 @@ void WriteStreaks(const ModelFileGeometry& geometry, MdlGeometryHeader& header, 
     for (const MdlStreak& streak : geometry.streaks)
         for (const MdlRibbon& ribbon : streak.ribbons) {
             ++header.ribbons;
-            MdlRibbonRecord record = {ribbon.flags | (ribbon.followsSequence ? kMdlRibbonFollowsSequence : 0),
-                                      ribbon.life,
-                                      ribbon.interval,
-                                      ribbon.textureScale,
-                                      ribbon.colorTrackId,
-                                      {}};
-            for (int end : {0, 1}) record.ends[end] = {WritePlace(ribbon.ends[end].place), ribbon.ends[end].drift};
-            out.Add(record);
+            out.Add(MdlRibbonRecord{.flags = ribbon.flags | (ribbon.followsSequence ? kMdlRibbonFollowsSequence : 0),
+                                    .life = ribbon.life,
+                                    .interval = ribbon.interval,
+                                    .linkPoint = ribbon.linkPoints[0],
+                                    .otherLinkPoint = ribbon.linkPoints[1],
+                                    .textureScale = ribbon.textureScale,
+                                    .colorTrack = ribbon.colorTrackId,
+                                    .drift = {ribbon.drift[0], ribbon.drift[1]}});
         }
 }
 

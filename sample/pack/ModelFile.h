@@ -1,7 +1,7 @@
 // Writes the records of a model as the file from which the game reads them.
 #pragma once
 
-#include "Engine/Model/MdlFileGeometry.h"
+#include "Engine/Model/Format/MdlFileGeometry.h"
 
 struct ModelRecords {
     ModelFileAnim anim;

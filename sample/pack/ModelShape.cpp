@@ -4,7 +4,7 @@
 #include <cmath>
 #include <stdexcept>
 
-#include "Engine/Model/MdlVertex.h"
+#include "Engine/Model/Format/MdlVertex.h"
 
 namespace {
 

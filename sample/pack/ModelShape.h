@@ -3,7 +3,7 @@
 
 #include <vector>
 
-#include "Engine/Model/MdlFileGeometry.h"
+#include "Engine/Model/Format/MdlFileGeometry.h"
 
 class ModelShape {
 public:

@@ -13,6 +13,7 @@
 #include "Download/DnTrack.h"
 #include "Engine/Event/Evt.h"
 #include "Engine/Graphics/GrImage.h"
+#include "Engine/Model/Expand/MdlBloat.h"
 #include "Net/File/DnBloat.h"
 #include "Platform/Install/OsInstance.h"
 #include "Platform/Install/OsPatch.h"
@@ -230,6 +231,7 @@ bool DnStartup(const DnStartOptions& options) {
     EdCheck(PropIsInteractive());
     if (!s_isEnabled) return true;
     DnBloatSetProc(DnBloatKind::kTexture, GrImageBloatTexture);
+    DnBloatSetProc(DnBloatKind::kModel, MdlBloatDownload);
     FcStart(DnArchiveGet(), options.absoluteNames ? kFcAbsoluteNames : 0u);
     DnSetMode(DnMode::kStartup);
     if (options.isInstalled && options.meanwhile) options.meanwhile();

@@ -67,7 +67,7 @@ bool IsLike(const TestImage& small, const TestImage& good) {
 PackedContent::PackedContent(const char* folder)
     : m_path(std::filesystem::temp_directory_path() / ("content-" + std::to_string(getpid()) + ".dat")) {
     PackFolder(folder, m_path);
-    m_archive = FileArchiveOpen(m_path.u16string().c_str(), kFileRead);
+    m_archive = FileArchiveOpen(m_path.u16string().c_str(), kFileRead | kFileWrite);  // models are expanded there
     FileArchiveSetDefault(m_archive);
 }
 PackedContent::~PackedContent() {

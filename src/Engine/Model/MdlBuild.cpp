@@ -69,9 +69,7 @@ void Resolve(ModelFileAnim& anim, ModelFileGeometry& geometry) {
 bool FitTogether(const ModelFileAnim& anim, const ModelFileGeometry& geometry) {
     auto isPoint = [&](uint32_t linkPoint) { return linkPoint < anim.linkPoints.size(); };
     auto isAtPoint = [&](const auto& end) { return isPoint(end.linkPoint); };
-    auto isWhole = [&](const MdlRibbon& ribbon) {
-        return isPoint(ribbon.ends[0].place.linkPoint) && isPoint(ribbon.ends[1].place.linkPoint);
-    };
+    auto isWhole = [&](const MdlRibbon& ribbon) { return std::ranges::all_of(ribbon.linkPoints, isPoint); };
     return std::ranges::all_of(geometry.emitters, isAtPoint, &MdlEmitter::place) &&
            std::ranges::all_of(geometry.lightning,
                                [&](const MdlLightning& lightning) {

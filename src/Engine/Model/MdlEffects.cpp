@@ -10,7 +10,7 @@
 #include "Engine/Graphics/GrId.h"
 #include "Engine/Graphics/GrStage.h"
 #include "Engine/Graphics/GrTexture.h"
-#include "Engine/Model/MdlFile.h"
+#include "Engine/Model/Format/MdlFormat.h"
 #include "Engine/Model/Model.h"
 #include "Platform/Path.h"
 

@@ -3,12 +3,11 @@
 #include <optional>
 
 #include "Base/rtl/Log.h"
-#include "Base/rtl/Riff.h"
-#include "Engine/Model/MdlBloat.h"
+#include "Engine/Model/Format/MdlChunks.h"
+#include "Engine/Model/Expand/MdlBloat.h"
 #include "Engine/Model/MdlCache.h"
-#include "Engine/Model/MdlFormat.h"
-#include "Engine/Model/MdlRead.h"
-#include "Platform/Path.h"
+#include "Engine/Model/Format/MdlFormat.h"
+#include "Engine/Model/Format/MdlRead.h"
 
 namespace {
 
@@ -21,42 +20,12 @@ MdlCache<ModelFileGeometry>& Geometries() {
     return s_cache;
 }
 
-// A file's contents, for as long as they are read.
-class Contents {
-public:
-    explicit Contents(HFile file) : m_file(file), m_data(FileGetData(file, m_size)) {}
-    Contents(const Contents&) = delete;
-    ~Contents() { FileReleaseData(m_file, m_data); }
-    ByteCursor Bytes() const { return {static_cast<const uint8_t*>(m_data), m_data ? m_size : 0}; }
-
-private:
-    HFile m_file;
-    uint32_t m_size = 0;
-    const void* m_data;
-};
-
-class Chunks {
-public:
-    explicit Chunks(HFile file) : m_contents(file) {
-        const uint32_t type = RiffGetType(m_contents.Bytes());
-        if (type == kMdlFileModel || type == kMdlFileWithImpostor) m_riff = RiffOpen(kRiffInPlace, m_contents.Bytes());
-    }
-    Chunks(const Chunks&) = delete;
-    ~Chunks() { HandleCloseSafe(m_riff); }
-    bool IsModel() const { return m_riff; }
-    ByteCursor operator[](MdlChunk id) const { return RiffGetChunk(m_riff, id); }
-
-private:
-    Contents m_contents;
-    HRiff m_riff = nullptr;
-};
-
 // Makes the expanded form anew from what the archive has under the number.
 bool Expand(uint32_t id, uint32_t flags) {
     HFile source = FileOpenId(id, flags);
     if (!source) return false;
     {
-        Contents contents(source);
+        MdlContents contents(source);
         if (!contents.Bytes().empty()) MdlBloat(id, contents.Bytes());
     }
     HandleClose(source);
@@ -81,8 +50,17 @@ std::optional<std::vector<std::shared_ptr<ModelFileAnim>>> LoadMerged(const Mode
     return files;
 }
 
+// Where the cues of all sequences didn't fit into one file, those of merged ones are still in their own.
+void FetchCues(ModelFileAnim& anim) {
+    for (MdlSequence& sequence : anim.sequences) {
+        if (!sequence.file || !sequence.cues.empty()) continue;
+        for (const MdlSequence& own : anim.mergedFiles[sequence.file - 1]->sequences)
+            if (!own.file && own.id == sequence.id && own.start == sequence.start) sequence.cues = own.cues;
+    }
+}
+
 // The record is filled once all is well.
-bool ReadAnim(const Chunks& chunks, ModelFileAnim& record) {
+bool ReadAnim(const MdlChunks& chunks, ModelFileAnim& record) {
     ModelFileAnim anim;
     anim.name = record.name;
     anim.soundNames = MdlReadNames(chunks[kMdlSoundNamesChunk]);
@@ -99,11 +77,12 @@ bool ReadAnim(const Chunks& chunks, ModelFileAnim& record) {
         return false;
     }
     anim.mergedFiles = std::move(*files);
+    FetchCues(anim);
     record = std::move(anim);
     return true;
 }
 
-void ReadGeometry(const Chunks& chunks, ModelFileGeometry& record) {
+void ReadGeometry(const MdlChunks& chunks, ModelFileGeometry& record) {
     ModelFileGeometry geometry;
     geometry.name = record.name;
     geometry.textureNames = MdlReadNames(chunks[kMdlTextureNamesChunk]);
@@ -130,7 +109,7 @@ bool IsWorthAnImpostor(const ModelFileAnim& anim, const ModelFileGeometry& geome
 void Load(const char16_t* name, ModelFileAnim* anim, ModelFileGeometry* geometry) {
     HFile file = ModelFileOpen(name, kFileRead);
     if (!file) return;
-    std::optional<Chunks> chunks(std::in_place, file);
+    std::optional<MdlChunks> chunks(std::in_place, file);
     const uint32_t id = FileNameGetId(name);
     if (chunks->IsModel() && anim && !ReadAnim(*chunks, *anim) && id) {
         // What lies expanded in the archive may be older than the program.
@@ -174,13 +153,6 @@ void ModelFileSweep() {
 void ModelFileFlush() {
     Geometries().Flush();
     Anims().Flush();
-}
-
-std::u16string MdlPathFrom(const std::u16string& modelFile, const std::u16string& name) {
-    if (FileNameGetId(name.c_str()) || FileNameGetId(modelFile.c_str())) return name;
-    char16_t path[kPathSize], folder[kPathSize];
-    PathGetDir(folder, modelFile.c_str(), std::size(folder));
-    return *folder && OsPathFullFrom(path, name.c_str(), std::size(path), folder) ? path : name;
 }
 
 HFile ModelFileOpen(const char16_t* name, uint32_t flags) {

@@ -10,7 +10,8 @@
 #pragma once
 
 #include "Engine/Archive/File.h"
-#include "Engine/Model/MdlFileGeometry.h"
+#include "Engine/Model/Format/MdlFileGeometry.h"
+#include "Engine/Model/Format/MdlPath.h"
 
 enum ModelFileSides : uint32_t { kModelAnim = 1, kModelGeometry = 2 };
 struct ModelFiles {
@@ -29,11 +30,3 @@ void ModelFileFlush();  // of all of them
 
 // The file in the form that is loaded. In the archive it may have to be expanded first.
 HFile ModelFileOpen(const char16_t* name, uint32_t flags);
-
-// Where a file lies that a model file names: relative to the folder of the model file.
-std::u16string MdlPathFrom(const std::u16string& modelFile, const std::u16string& name);
-
-// How files write the operations and flags of texture stages.
-uint32_t MdlStageOp(uint32_t fileOp);
-uint32_t MdlStageFlags(uint32_t fileFlags);
-constexpr int32_t kMdlLowestCoordSet = -3, kMdlHighestCoordSet = 7;

@@ -3,7 +3,7 @@
 
 #include "Engine/Graphics/GrLight.h"
 #include "Engine/Graphics/GrMatrix.h"
-#include "Engine/Model/MdlFileAnim.h"
+#include "Engine/Model/Format/MdlFileAnim.h"
 
 struct MdlSpan {  // between the key `index` and the next one
     uint32_t index;

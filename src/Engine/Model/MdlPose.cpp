@@ -107,9 +107,9 @@ private:
         if (light >= m_model.lights.size()) return;
         const MdlLight& desc = m_model.geometry->lights[light];
         if (desc.kind == GrLightKind::kDirectional)
-            GrLightSetDirection(m_model.lights[light], desc.direction, true);
+            GrLightSetDirection(m_model.lights[light], desc.vector, true);
         else
-            GrLightSetPosition(m_model.lights[light], {}, true);
+            GrLightSetPosition(m_model.lights[light], desc.vector, true);
     }
 
     void MoveLinkPoint() {
@@ -143,9 +143,8 @@ private:
         auto moved = m_model.ribbons.begin();
         for (const MdlStreak& streak : m_model.geometry->streaks)
             for (const MdlRibbon& ribbon : streak.ribbons) {
-                for (int end = 0; end < 2; ++end)
-                    if (ribbon.ends[end].place.linkPoint == linkPoint)
-                        moved->drift[end] = GrMatrixTransformVector(matrix, ribbon.ends[end].drift);
+                if (ribbon.linkPoints[0] == linkPoint)
+                    for (int end : {0, 1}) moved->drift[end] = GrMatrixTransformVector(matrix, ribbon.drift[end]);
                 ++moved;
             }
     }

@@ -83,20 +83,19 @@ void MdlStepStreaks(CIModel& model, int32_t ticks) {
         const MdlStreak& desc = model.geometry->streaks[i];
         GrTransPush(kGrStackWorld);
         GrModelLoadTransform(model.model, MdlTransformSlot(*model.geometry, desc.transformSlot));
+        GrMatrix toBone = GrTransGetCurrent(kGrStackWorld);
+        GrTransPop(kGrStackWorld);
+        GrMatrixInvert(toBone);  // which may be scaled unevenly
         for (uint32_t k = 0; k < desc.ribbons.size(); ++k, ++ribbon) {
             const MdlRibbon& edge = desc.ribbons[k];
             GrStreakPoint ends[2];
-            for (int end = 0; end < 2; ++end) {
-                const uint32_t linkPoint = edge.ends[end].place.linkPoint;
-                ends[end] = {model.links[linkPoint].place.position, model.ribbons[ribbon].drift[end]};
-                GrTransTransformPoints(kGrStackWorld, true, {&ends[end].position, 1});
-                GrTransTransformVectors(kGrStackWorld, true, {&ends[end].velocity, 1});
-            }
+            for (int end : {0, 1})
+                ends[end] = {GrTransForwardPoint(toBone, model.links[edge.linkPoints[end]].place.position),
+                             GrMatrixTransformVector(toBone, model.ribbons[ribbon].drift[end])};
             GrStreakUpdate(model.streaks[i], k, MdlToSeconds(ticks), ends[0], ends[1]);
             if (uint32_t track = model.ribbons[ribbon].colorTrack)
                 GrStreakSetColor(model.streaks[i], k, MdlTrackColor(model, track, edge.followsSequence));
         }
-        GrTransPop(kGrStackWorld);
         GrStreakEndFrame(model.streaks[i]);
     }
 }

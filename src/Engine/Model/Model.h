@@ -8,6 +8,8 @@
 //     ModelUpdate(knight, &drawn, seconds);        // it and what hangs on it
 //     GrDeviceRenderModels(device, drawn);
 //
+// What stands in the way in a model is told by ModelCollision.h; ModelCluster.h loads the pieces of ground cover.
+//
 // A file that can't be shown stands there as a white pillar; all calls still work on it. For the game thread.
 #pragma once
 
@@ -16,21 +18,32 @@
 #include <string>
 #include <vector>
 
-#include "Engine/Graphics/GrTypes.h"
+#include "Engine/Model/Format/ModelTypes.h"
 
 struct HModelRec : HandleRec {};
 using HModel = HModelRec*;
 
-constexpr uint32_t kModelTextureSlots = 6;  // textures that each model can have of its own
 enum ModelCreateFlags : uint32_t {
     kModelOnlyOwnTextures = 0x1,  // the file's don't stand in for them
+    kModelNoImpostor = 0x2,
+    kModelIsSilent = 0x4,
+    kModelIsOwnSound = 0x8,  // the player's own: its sounds come before others
     kModelFullDetail = 0x10,      // even far away
+    kModelShowsAtOnce = 0x20,  // whether its textures are there or not
     kModelOnlyPointLights = 0x40,
     kModelIgnoresHaze = 0x80,
     kModelWrapsLight = 0x100,
 };
 HModel ModelCreate(const char16_t* fileName, const Vec3& position, uint32_t flags = 0,
                    std::span<const HGrTexture> ownTextures = {});
+// A body of pieces: the file is its skeleton, and nothing is seen but the pillar until pieces are combined on it. Each
+// call replaces all pieces; what the model does and what hangs on it goes on. It tells the ModelGetFileFlags of each
+// piece, or 0 where one was left out.
+HModel ModelCreateCombined(const char16_t* fileName, const Vec3& position, uint32_t flags = 0,
+                           std::span<const HGrTexture> ownTextures = {});
+std::vector<uint32_t> ModelCombineFiles(HModel model, std::span<const std::u16string> fileNames);
+std::vector<uint32_t> ModelCombineFileIds(HModel model, std::span<const uint32_t> files);
+bool ModelPreloadFile(const char16_t* fileName);  // of a model that is wanted soon. False: it is still being read
 void ModelSetKeepFiles(bool isKept);  // true: files stay loaded when the last model goes
 void ModelShutdown();
 
@@ -42,6 +55,7 @@ struct ModelTurn {
 };
 ModelTurn ModelTurnTowards(const Vec3& direction, const Vec3& head);  // two unit vectors at a right angle
 void ModelSetPosition(HModel model, const Vec3& position, const Vec3& forward, const Vec3& up = kModelUp);
+void ModelSetPositionForward(HModel model, const Vec3& position, const Vec3& forward);  // taken even if no unit
 void ModelSetPositionOnly(HModel model, const Vec3& position);  // turned as the file has it
 void ModelSetScale(HModel model, float scale);
 float ModelGetScale(HModel model);
@@ -83,10 +97,6 @@ struct ModelSequenceRange {
     uint32_t first;
     uint32_t count;
 };
-struct ModelCue {  // what happens at a time of a sequence, for whoever plays it
-    uint32_t value;
-    float seconds;
-};
 ModelSequenceRange ModelFindSequences(HModel model, uint32_t id);
 ModelSequenceInfo ModelGetSequenceInfo(HModel model, uint32_t index);
 std::vector<uint32_t> ModelGetSequenceIds(HModel model);
@@ -125,6 +135,42 @@ enum class ModelParam : uint32_t { kEffectColor, kFrom, kTo, kColor };  // the m
 void ModelSetEffectParam(HModel model, ModelParam param, const Vec4& value);
 float ModelStopEmitters(HModel model, bool isStopped);  // the seconds until the last particle is gone
 
+// Sounds come from its sequences. Their scripts are told these values.
+void ModelSetSoundValue(HModel model, uint32_t key, int32_t value);
+
+// Impostors: far away, a picture of a model stands in its place, if its file allows that.
+void ModelImpostorsInitialize();  // once there is a device
+void ModelImpostorsShutdown();
+bool ModelImpostorsEnabled();
+uint32_t ModelSuppressImpostors(bool isOn);                   // counts; while any is on, there are none
+void ModelSetImpostorDistance(HModel model, float distance);  // 0: the file's; infinity: never
+
+// The picture of itself that a file holds for the interface, and the mask that tells where dyes take. Each is loaded if
+// it has GrTextureFlags here, and is null if the file has none.
+struct ModelUiPictures {
+    HGrTexture image = nullptr, mask = nullptr;
+};
+ModelUiPictures ModelUiImpostorLoad(const char16_t* fileName, std::optional<uint32_t> imageFlags,
+                                    std::optional<uint32_t> maskFlags = {});
+
+// For developers: other colours, and a second model that shows what can't be seen.
+enum class ModelMaterialMode : uint32_t { kUsual, kMipLevels, kPartCount };
+void ModelSetMaterialMode(HModel model, ModelMaterialMode mode);
+enum class ModelDebugKind : uint32_t {
+    kNone,
+    kObstacles,
+    kCollision,  // planes and walls
+    kCollisionAndObstacles,
+    kOutlines,
+    kNormals,
+    kBones,
+    kBounds0,
+    kBounds1,
+    kLight,
+    kSounds,
+};
+bool ModelSetDebugModel(HModel model, ModelDebugKind kind);  // false: that is no kind to show
+
 // Questions.
 bool ModelIsBuilt(HModel model);  // false: the pillar stands there
 bool ModelHasPose(HModel model);  // it was drawn
@@ -132,11 +178,6 @@ std::u16string ModelCopyFileName(HModel model);
 uint32_t ModelGetFileFlags(HModel model);
 uint32_t ModelGetInfoFlags(HModel model);
 float ModelGetFileScale(HModel model);
-struct ModelBounds {
-    float radius = 36;
-    float top = 72;  // heights above its place
-    float bottom = 0;
-};
 ModelBounds ModelGetBounds(HModel model, uint32_t kind = 0);
 struct ModelKeyPoint {
     Vec3 position;
@@ -154,6 +195,7 @@ void ModelSetWind(const Vec3& wind);
 uint32_t ModelSetLodBias(bool isOn);  // counts; while any is on, all models are drawn in full
 
 enum ModelUpdateFlags : uint32_t {
+    kModelOnlyImpostor = 0x1,  // where it has one to show, the model itself never shines through
     kModelKeepLod = 0x2,
     kModelHideClouds = 0x4,
     kModelHide = 0x8,  // it is made ready, but not added

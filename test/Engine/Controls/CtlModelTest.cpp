@@ -1,6 +1,6 @@
 #include "Engine/Controls/CtlModel.h"
 #include "Engine/Graphics/GrBuild.h"
-#include "Engine/Model/MdlFormat.h"
+#include "Engine/Model/Format/MdlFormat.h"
 #include "Engine/Model/MdlMaterial.h"
 #include "sample/pack/Model.h"
 #include "test/Engine/Controls/ControlTest.h"

@@ -4,7 +4,7 @@
 #include "Base/rtl/Riff.h"
 #include "Base/rtl/Time.h"
 #include "Engine/Model/MdlFile.h"
-#include "Engine/Model/MdlFormat.h"
+#include "Engine/Model/Format/MdlFormat.h"
 #include "test/Engine/Model/ModelArchive.h"
 #include "test/Engine/Model/ModelFixture.h"
 

@@ -2,8 +2,8 @@
 
 #include "Base/rtl/Riff.h"
 #include "Engine/Model/MdlFile.h"
-#include "Engine/Model/MdlFormat.h"
-#include "Engine/Model/MdlRead.h"
+#include "Engine/Model/Format/MdlFormat.h"
+#include "Engine/Model/Format/MdlRead.h"
 #include "test/Engine/Model/ModelFixture.h"
 
 namespace {
@@ -99,7 +99,7 @@ TEST(ModelFile, GivesBackItsGeometry) {
     EXPECT_EQ(geometry.emitters[1].place.linkPoint, 2u);
     EXPECT_EQ(geometry.lightning[0].sources[0].interval, 0.5f);
     EXPECT_EQ(geometry.lightning[0].targets[0].linkPoint, 1u);
-    EXPECT_EQ(geometry.streaks[0].ribbons[0].ends[1].place.position.z, 7);
+    EXPECT_EQ(geometry.streaks[0].ribbons[0].drift[1].z, 7);
 }
 
 constexpr uint32_t kOne[] = {1}, kTwo[] = {2}, kFive[] = {5}, kZeros[5] = {}, kFar[] = {0, 70000, 0},

@@ -3,7 +3,7 @@
 #include <cmath>
 #include <cstring>
 
-#include "Engine/Model/MdlVertex.h"
+#include "Engine/Model/Format/MdlVertex.h"
 
 namespace {
 

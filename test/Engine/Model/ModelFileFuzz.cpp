@@ -1,5 +1,5 @@
 // Any bytes as the two sides of a model file: they are read whole or refused.
-#include "Engine/Model/MdlRead.h"
+#include "Engine/Model/Format/MdlRead.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     ModelFileAnim anim;

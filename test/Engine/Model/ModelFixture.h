@@ -5,8 +5,8 @@
 #include "Engine/Graphics/GrId.h"
 #include "Engine/Graphics/GrMaterial.h"
 #include "Engine/Graphics/GrStage.h"
-#include "Engine/Model/MdlFormat.h"
-#include "Engine/Model/MdlRead.h"
+#include "Engine/Model/Format/MdlFormat.h"
+#include "Engine/Model/Format/MdlRead.h"
 #include "sample/pack/Model.h"
 
 inline ModelRecords MakeTestModel() {
@@ -70,7 +70,8 @@ inline ModelRecords MakeTestModel() {
     bolt.sources.push_back({{{GrLightningShape::kBall, {0, 4}}, 0.5f, 1}, 0});
     bolt.targets.push_back({{GrLightningShape::kDisc, {}}, 1});
     MdlRibbon trail = {};
-    trail.ends[1].place = {1, 2, {0, 0, 7}};
+    trail.linkPoints[1] = 1;
+    trail.drift[1] = {0, 0, 7};
     geometry.streaks.push_back({.material = 1, .transformSlot = kMdlNoBone, .ribbons = {trail}});
     return model;
 }

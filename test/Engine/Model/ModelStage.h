@@ -4,7 +4,7 @@
 #include "Engine/Graphics/GrLight.h"
 #include "Engine/Graphics/GrModel.h"
 #include "Engine/Graphics/GrTrans.h"
-#include "Engine/Model/MdlFormat.h"
+#include "Engine/Model/Format/MdlFormat.h"
 #include "Engine/Model/MdlMaterial.h"
 #include "sample/pack/Material.h"
 #include "sample/pack/Model.h"

@@ -21,3 +21,6 @@ std::vector<uint8_t> MdlVertexInterleave(const MdlVertexFields& fields);
 
 // Whether two vertices show the same place of their textures, or nearly.
 bool MdlVertexHasSameTexture(GrFvf format, const void* a, const void* b);
+
+// Triangles whose corners exist.
+bool MdlAreTriangles(std::span<const uint16_t> indices, uint32_t vertices);

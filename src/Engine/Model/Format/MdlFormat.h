@@ -23,8 +23,44 @@ enum MdlChunk : uint32_t {
     kMdlMergedNamesChunk = 4008,  // of the files from which sequences were taken over
     kMdlMaterialNamesChunk = 4013,
     kMdlModelNamesChunk = 4014,
+    kMdlBlockChunk = 4009,  // nothing reads it
+    // In the collision stream. Each begins with its version.
+    kMdlOutlineChunk = 4004,
+    kMdlBoundsChunk = 4007,
+    kMdlObstaclesChunk = 4011,
+    kMdlFlagsChunk = 4012,
+    // In the source (MdlSource.h). Lists of names begin with a version here.
+    kMdlSourceGeometryChunk = 3000,
+    kMdlSourceAnimChunk = 3001,
+    kMdlSourceOutlineChunk = 3002,
+    kMdlSourceTextureNamesChunk = 3003,
+    kMdlSourceSoundNamesChunk = 3004,
+    kMdlSourceMergedChunk = 3005,
+    kMdlSourceBlockChunk = 3006,
+    kMdlSourceObstaclesChunk = 3007,
+    kMdlSourceMaterialNamesChunk = 3008,
+    kMdlSourceModelNamesChunk = 3009,
+    kMdlUiImageChunk = 4003,  // these two become streams of their own
+    kMdlUiMaskChunk = 4010,
 };
-constexpr uint32_t kMdlVersion = 38;
+constexpr uint32_t kMdlVersion = 38;  // of both sides
+constexpr uint32_t kMdlOutlineVersion = 2, kMdlListVersion = 1;
+
+struct MdlFlagsRecord {
+    uint32_t version;
+    uint32_t fileFlags;
+    uint32_t infoFlags;
+};
+struct MdlObstacleRecord {
+    uint32_t type;
+    uint32_t planes;
+};
+struct MdlPictureRecord {
+    uint32_t version;
+    uint32_t reserved;
+    uint32_t pictures;  // always 1
+    uint32_t offset;    // of the picture's file, in the chunk
+};
 
 struct MdlAnimHeader {
     uint32_t version;
@@ -166,6 +202,7 @@ enum MdlSection : uint32_t {  // in the order in which they stand in the file, w
     kMdlStreaks = 0x200,
     kMdlElementLists = 0x100,
     kMdlClouds = 0x4,
+    kMdlAlwaysGroups = 0x1,  // no section: vertices name their group even where there is only one
 };
 enum MdlFileFlags : uint32_t {
     kMdlFileIsCluster = 0x1000,
@@ -178,7 +215,7 @@ struct MdlLightRecord {
     uint8_t color[3];
     float intensity;
     float near, far;
-    Vec3 direction;
+    Vec3 vector;
 };
 struct MdlLightAnimRecord {
     uint32_t light;  // counted from 1
@@ -201,6 +238,10 @@ struct [[gnu::packed]] MdlMaterialRecord {
     uint8_t special;
     uint8_t stages;
 };
+// How files write the operations and flags of texture stages.
+uint32_t MdlStageOp(uint32_t fileOp);
+uint32_t MdlStageFlags(uint32_t fileFlags);
+constexpr int32_t kMdlLowestCoordSet = -3, kMdlHighestCoordSet = 7;
 struct [[gnu::packed]] MdlShaderMaterialRecord {
     uint8_t flags;
     uint8_t file;
@@ -296,12 +337,13 @@ struct MdlRibbonRecord {
     uint32_t flags;  // GrStreakFlags besides it
     float life;
     float interval;
+    uint32_t linkPoint;  // of its first edge
+    uint32_t otherLinkPoint;
     float textureScale;
     uint32_t colorTrack;
-    struct {
-        MdlPlaceRecord place;
-        Vec3 drift;
-    } ends[2];
+    uint32_t reserved[4];
+    Vec3 drift[2];  // of the edges; both turn with the bone of the first
+    uint32_t reserved2[4];
 };
 static_assert(sizeof(MdlRibbonRecord) == 84);
 

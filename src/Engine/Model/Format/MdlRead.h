@@ -7,7 +7,7 @@
 #include <limits>
 
 #include "Base/rtl/ByteCursor.h"
-#include "Engine/Model/MdlFileGeometry.h"
+#include "Engine/Model/Format/MdlFileGeometry.h"
 
 // Why a side can't be used; the numbers are those that support knows from logs.
 enum class MdlFailure : uint32_t {

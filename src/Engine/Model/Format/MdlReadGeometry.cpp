@@ -1,8 +1,8 @@
-#include "Engine/Model/MdlReadGeometry.h"
+#include "Engine/Model/Format/MdlReadGeometry.h"
 
 #include <algorithm>
 
-#include "Engine/Model/MdlVertex.h"
+#include "Engine/Model/Format/MdlVertex.h"
 
 namespace {
 
@@ -18,7 +18,7 @@ bool ReadLights(MdlGeometrySource& source) {
                                           record.intensity,
                                           record.near,
                                           record.far,
-                                          record.direction});
+                                          record.vector});
     return true;
 }
 
@@ -174,10 +174,6 @@ bool MdlGeometrySource::UseGroups(uint64_t groups, uint64_t slots, GrGeosetGroup
     }
     return used > 0 && used <= slots &&
            std::ranges::all_of(read.slots, [](uint32_t slot) { return slot < kMostBones; });
-}
-
-bool MdlAreTriangles(std::span<const uint16_t> indices, uint32_t vertices) {
-    return indices.size() % 3 == 0 && std::ranges::all_of(indices, [&](uint16_t index) { return index < vertices; });
 }
 
 MdlFailure MdlReadGeometry(ByteCursor chunk, ModelFileGeometry& geometry) {

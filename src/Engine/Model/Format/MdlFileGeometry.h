@@ -8,7 +8,7 @@
 #include "Engine/Graphics/GrCloth.h"
 #include "Engine/Graphics/GrEffects.h"
 #include "Engine/Graphics/GrLight.h"
-#include "Engine/Model/MdlFileAnim.h"
+#include "Engine/Model/Format/MdlFileAnim.h"
 
 constexpr uint32_t kMdlNoBone = 0xFFFFFFFF;  // as a transform slot: the part stands where the model does
 
@@ -137,10 +137,8 @@ struct MdlLightning : GrLightningDesc {
 struct MdlRibbon : GrRibbonDesc {
     uint32_t colorTrackId;
     bool followsSequence;  // its colour does
-    struct End {
-        MdlPlace place;
-        Vec3 drift;  // in the space of its bone
-    } ends[2];
+    uint32_t linkPoints[2];  // of its edges
+    Vec3 drift[2];           // in the space of the first one's bone
 };
 struct MdlStreak {
     uint32_t material;
@@ -153,7 +151,7 @@ struct MdlLight {
     GrColorBytes color;
     float intensity;
     float near, far;  // far is 0: without a limit
-    Vec3 direction;   // of a directional one
+    Vec3 vector;  // in the space of its bone: the direction of a directional one, else its place
 };
 struct MdlLightAnim {
     uint32_t light;

@@ -3,7 +3,8 @@
 #include <cmath>
 
 #include "Engine/Graphics/GrMaterial.h"
-#include "Engine/Model/MdlReadGeometry.h"
+#include "Engine/Model/Format/MdlReadGeometry.h"
+#include "Engine/Model/Format/MdlVertex.h"
 
 namespace {
 
@@ -60,6 +61,10 @@ bool ReadClothPiece(MdlGeometrySource& source, MdlCloth& cloth) {
     if (!MdlAreTriangles(cloth.indices, particles) || !std::ranges::all_of(cloth.colliders, isCollider) ||
         !std::ranges::all_of(cloth.groups, [&](uint32_t group) { return group < record.groups; }))
         return false;
+    // What it hangs on and bumps into needs its pose as much as what meshes follow.
+    if (!std::ranges::all_of(cloth.bones.slots, [&](uint32_t bone) { return source.UseBone(bone); })) return false;
+    for (const GrClothCollider& collider : cloth.colliders)
+        if (collider.bone == kMdlNoBone || !source.UseBone(collider.bone)) return false;
     if (!hasCoarse) return true;
 
     const uint32_t dropped = particles - coarse;
@@ -202,7 +207,9 @@ bool MdlReadStreaks(MdlGeometrySource& source) {
             ribbon.textureScale = from.textureScale;
             ribbon.colorTrackId = from.colorTrack;
             ribbon.followsSequence = from.flags & kMdlRibbonFollowsSequence;
-            for (int end : {0, 1}) ribbon.ends[end] = {PlaceOf(from.ends[end].place), from.ends[end].drift};
+            ribbon.linkPoints[0] = from.linkPoint;
+            ribbon.linkPoints[1] = from.otherLinkPoint;
+            std::ranges::copy(from.drift, ribbon.drift);
         }
     }
     return next == ribbons.size();

@@ -1,8 +1,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "Engine/Model/MdlFormat.h"
-#include "Engine/Model/MdlRead.h"
+#include "Engine/Model/Format/MdlFormat.h"
+#include "Engine/Model/Format/MdlRead.h"
 
 namespace {
 
@@ -79,7 +79,8 @@ void AnimReader::ReadHeader() {
     m_anim.signature = m_header.signature;
     m_anim.visibilitySignature = m_header.visibilitySignature;
     m_anim.attachKey = m_header.attachKey;
-    m_anim.scale = m_header.scale;
+    constexpr float kLargest = 10000;  // as a model takes it
+    m_anim.scale = m_header.scale > 0 && m_header.scale < kLargest ? m_header.scale : 0;
 
     // From where a model of this size looks no better than its picture.
     const ModelBounds& bounds = m_anim.bounds[0];
@@ -255,7 +256,7 @@ bool AnimReader::ReadTracks(uint32_t count, std::vector<MdlNamedTrack<T>>& track
         MdlNamedTrackRecord record;
         MdlNamedTrack<T>& track = tracks.emplace_back();
         if (!m_in.Take(record) || !m_in.TakeTrack(record.keys, track)) return false;
-        track.id = record.id;
+        track.id = track.IsEmpty() ? 0 : record.id;  // without keys it is as if it weren't there
     }
     return true;
 }

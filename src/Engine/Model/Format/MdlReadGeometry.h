@@ -1,8 +1,8 @@
 // The sections of a model file's drawing side. Each answers whether it could be read whole.
 #pragma once
 
-#include "Engine/Model/MdlFormat.h"
-#include "Engine/Model/MdlRead.h"
+#include "Engine/Model/Format/MdlFormat.h"
+#include "Engine/Model/Format/MdlRead.h"
 
 struct MdlGeometrySource {
     MdlGeometryHeader header;
@@ -21,6 +21,3 @@ bool MdlReadCloth(MdlGeometrySource& source);
 bool MdlReadLightning(MdlGeometrySource& source);
 bool MdlReadStreaks(MdlGeometrySource& source);
 bool MdlReadClouds(MdlGeometrySource& source);
-
-// Triangles whose corners exist.
-bool MdlAreTriangles(std::span<const uint16_t> indices, uint32_t vertices);

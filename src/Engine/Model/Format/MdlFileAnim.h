@@ -4,8 +4,8 @@
 #include <string>
 #include <vector>
 
-#include "Engine/Model/MdlMemory.h"
-#include "Engine/Model/Model.h"
+#include "Engine/Model/Format/MdlMemory.h"
+#include "Engine/Model/Format/ModelTypes.h"
 
 // All times are ticks.
 constexpr int32_t kMdlTicksPerSecond = 100000;

@@ -1,5 +1,6 @@
-#include "Engine/Model/MdlVertex.h"
+#include "Engine/Model/Format/MdlVertex.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstring>
 
@@ -58,3 +59,8 @@ bool MdlVertexHasSameTexture(GrFvf format, const void* a, const void* b) {
     }
     return true;
 }
+
+bool MdlAreTriangles(std::span<const uint16_t> indices, uint32_t vertices) {
+    return indices.size() % 3 == 0 && std::ranges::all_of(indices, [&](uint16_t index) { return index < vertices; });
+}
+

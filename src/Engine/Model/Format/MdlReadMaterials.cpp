@@ -3,8 +3,7 @@
 #include "Engine/Graphics/GrId.h"
 #include "Engine/Graphics/GrMaterial.h"
 #include "Engine/Graphics/GrStage.h"
-#include "Engine/Model/MdlFile.h"
-#include "Engine/Model/MdlReadGeometry.h"
+#include "Engine/Model/Format/MdlReadGeometry.h"
 
 namespace {
 

@@ -1,0 +1,177 @@
+#include "Engine/Model/Expand/MdlBloat.h"
+
+#include "Base/rtl/Log.h"
+#include "Engine/Model/Expand/MdlDecomp.h"
+#include "Engine/Model/Format/MdlChunks.h"
+#include "Engine/Model/Format/ModelTypes.h"
+
+namespace {
+
+void Store(uint32_t id, MdlStream stream, ByteCursor bytes) {
+    HFile file = FileArchiveOpenFile(nullptr, id, stream, kFileWrite);
+    if (file) FileSetData(file, bytes.data(), uint32_t(bytes.size()));
+    HandleCloseSafe(file);
+}
+
+bool StorePictures(uint32_t id, const MdlChunks& source) {
+    const ByteCursor image = source[kMdlUiImageChunk], mask = source[kMdlUiMaskChunk];
+    if (image.empty()) return false;
+    Store(id, kMdlStreamUiImpostor, image);
+    if (!mask.empty()) Store(id, kMdlStreamUiImpostor2, mask);
+    return true;
+}
+
+uint32_t Checksum(ByteCursor bytes) {
+    uint32_t value = 0xA20B56F5;
+    for (uint32_t byte : bytes) value = (value ^ byte ^ byte << 2) << 1;
+    return value;
+}
+
+class Stream {
+public:
+    explicit Stream(uint32_t type) : m_riff(RiffCreate(type)) {}
+    Stream(const Stream&) = delete;
+    ~Stream() { HandleClose(m_riff); }
+
+    void Add(MdlChunk id, ByteCursor bytes) {
+        RiffBeginChunk(m_riff, id).Append(bytes);
+        RiffEndChunk(m_riff, id);
+    }
+    void StoreAs(uint32_t id, MdlStream stream) const {
+        Array<uint8_t> file;
+        RiffWrite(m_riff, file);
+        Store(id, stream, file);
+    }
+
+private:
+    HRiff m_riff;
+};
+
+// Chunks that need no decoding.
+void ExpandNames(MsReader& in, Array<uint8_t>& out) {
+    in.Require(in.U32() == kMdlListVersion);
+    out.Append(in.Rest());
+}
+void ExpandBlock(MsReader& in, Array<uint8_t>& out) {
+    out.Append(in.Rest());
+    in.Require(in.U32() == kMdlListVersion);
+}
+void ExpandOutline(MsReader& in, Array<uint8_t>& out) {
+    const ByteCursor start = in.Rest();
+    in.Require(in.U32() == kMdlOutlineVersion);
+    in.Take(in.U32() * sizeof(ModelOutlinePoint));
+    out.Append(in.Since(start));
+}
+void ExpandObstacles(MsReader& in, Array<uint8_t>& out) {
+    ExpandBlock(in, out);
+    for (uint32_t left = MdlTakeCount(in, 1, ~0u); left && in.Ok(); --left)
+        in.Take(in.Get<MdlObstacleRecord>().planes * sizeof(GrPlane));
+}
+
+class Expansion {
+public:
+    Expansion(std::vector<uint32_t> chain, const MdlChunks& source)
+        : m_id(chain.back()),
+          m_source(source),
+          m_merge{source[kMdlSourceMergedChunk], std::move(chain)},
+          m_model(source.Type()),
+          m_collision(kMdlFileModel) {}
+
+    bool Run() {
+        MsReader geometry(m_source[kMdlSourceGeometryChunk]), anim(m_source[kMdlSourceAnimChunk]);
+        const uint32_t fileFlags = MdlTakeHeader<MdlGeometryHeader>(geometry, kMdlSourceGeometryHeaderSize).fileFlags;
+        const auto header = MdlTakeHeader<MdlAnimHeader>(anim, kMdlSourceAnimHeaderSize);
+        const ByteCursor bounds = anim.Take(header.bounds * sizeof(MdlBoundsRecord));
+
+        if (HasMoreThanVersion(kMdlSourceGeometryChunk))
+            Convert(kMdlSourceGeometryChunk, m_model, kMdlGeometryChunk, MdlExpandGeometry, fileFlags);
+        Convert(kMdlSourceTextureNamesChunk, m_model, kMdlTextureNamesChunk, ExpandNames);
+        Convert(kMdlSourceSoundNamesChunk, m_model, kMdlSoundNamesChunk, ExpandNames);
+        Convert(kMdlSourceMaterialNamesChunk, m_model, kMdlMaterialNamesChunk, ExpandNames);
+        Convert(kMdlSourceModelNamesChunk, m_model, kMdlModelNamesChunk, ExpandNames);
+        Convert(kMdlSourceBlockChunk, m_model, kMdlBlockChunk, ExpandBlock);
+        auto expandAnim = [&](MsReader& in, Array<uint8_t>& out) { MdlExpandAnim(in, m_merge, out); };
+        if (HasMoreThanVersion(kMdlSourceAnimChunk) &&
+            Convert(kMdlSourceAnimChunk, m_model, kMdlAnimChunk, expandAnim, header.infoFlags))
+            AddMergedNames();
+
+        Array<uint8_t> flags, kinds;
+        MsWriter(flags).Put(MdlFlagsRecord{kMdlListVersion, fileFlags, header.infoFlags});
+        m_collision.Add(kMdlFlagsChunk, flags);
+        Convert(kMdlSourceOutlineChunk, m_collision, kMdlOutlineChunk, ExpandOutline);
+        if (!bounds.empty()) MsWriter(kinds).U32(kMdlListVersion).U32(header.bounds).Bytes(bounds);
+        m_collision.Add(kMdlBoundsChunk, kinds);
+        if (HasMoreThanVersion(kMdlSourceObstaclesChunk))
+            Convert(kMdlSourceObstaclesChunk, m_collision, kMdlObstaclesChunk, ExpandObstacles);
+
+        m_model.StoreAs(m_id, kMdlStreamModel);
+        m_collision.StoreAs(m_id, kMdlStreamCollision);
+        return m_isWhole;
+    }
+
+private:
+    bool HasMoreThanVersion(MdlChunk id) const { return m_source[id].size() > sizeof(uint32_t); }
+
+    bool Convert(MdlChunk from, Stream& stream, MdlChunk to, auto expand, uint32_t flags = 0) {
+        const ByteCursor source = m_source[from];
+        if (source.empty()) return true;
+        MsReader in(source);
+        Array<uint8_t> expanded;
+        expand(in, expanded);
+        if (in.Ok()) {
+            stream.Add(to, expanded);
+            return true;
+        }
+        LogPrintf(2, "Model Decomp failed on '%#08x' chunk %u size %u flags %x", m_id, uint32_t(from),
+                  uint32_t(source.size()), flags);
+        LogPrintf(2, "checksum %x", Checksum(source));
+        return m_isWhole = false;
+    }
+
+    void AddMergedNames() {
+        if (m_merge.accepted.empty()) return;
+        Array<uint8_t> names;
+        MsWriter out(names);
+        out.U32(m_merge.accepted.size());
+        for (const std::u16string& name : m_merge.accepted) out.Many(name).U16(0);
+        m_model.Add(kMdlMergedNamesChunk, names);
+    }
+
+    const uint32_t m_id;
+    const MdlChunks& m_source;
+    MdlMerge m_merge;
+    Stream m_model, m_collision;
+    bool m_isWhole = true;
+};
+
+}  // namespace
+
+bool MdlBloatFor(std::vector<uint32_t> waiting, uint32_t id, ByteCursor bytes) {
+    const MdlChunks source(bytes);
+    waiting.push_back(id);
+    return !source.IsModel() || Expansion(std::move(waiting), source).Run();
+}
+
+bool MdlBloat(uint32_t id, ByteCursor bytes, void** job) {
+    // All that a job has to remember is how its first step went: it points to one of these.
+    static bool s_results[] = {false, true};
+    const bool isBegun = job && *job;
+    const bool isWhole = isBegun ? *static_cast<bool*>(std::exchange(*job, nullptr)) : MdlBloatFor({}, id, bytes);
+    if (RiffGetType(bytes) != kMdlFileWithImpostor) return isWhole;
+    if (job && !isBegun)
+        *job = &s_results[isWhole];
+    else
+        StorePictures(id, MdlChunks(bytes));
+    return isWhole;
+}
+
+bool MdlBloatDownload(uint32_t id, ByteCursor source, Array<uint8_t>&, void** job) { return MdlBloat(id, source, job); }
+
+bool IMdlDecompUnpackUiImpostor(uint32_t id) {
+    HFile file = FileOpenId(id, kFileRead);
+    if (!file) return false;
+    const MdlChunks source(file);
+    HandleClose(file);
+    if (source.IsEmpty()) LogPrintf(2, "IMdlDecompUnpackUiImpostor: unable to lock file %x", id);
+    return StorePictures(id, source);
+}

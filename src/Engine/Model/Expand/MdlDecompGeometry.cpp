@@ -1,0 +1,118 @@
+// Most of the drawing side is the same in both forms: only the counts move into the header.
+#include "Engine/Model/Expand/MdlDecomp.h"
+#include "Engine/Model/Format/MdlFileGeometry.h"
+
+namespace {
+
+constexpr uint32_t kAny = 0xFFFFFFFF, kAnyWord = 0xFFFF;
+
+class GeometryExpander {
+public:
+    GeometryExpander(MsReader& in, Array<uint8_t>& out)
+        : m_in(in), m_out(out), m_header(MdlTakeHeader<MdlGeometryHeader>(in, kMdlSourceGeometryHeaderSize)) {}
+
+    MdlGeometryHeader Expand() {
+        if (Has(kMdlLights)) Copy<MdlLightRecord>(m_header.lights = uint8_t(MdlTakeCount(m_in, 0, 4)));
+        if (Has(kMdlLightAnims)) CopyLightAnims();
+        CopyMaterials();
+        CopyShaderMaterials();
+        if (Has(kMdlClothPieces)) MdlExpandCloth(m_in, m_out);
+        if (Has(kMdlLightnings)) CopyLightning();
+        if (Has(kMdlMeshes)) m_header.meshes = Each(254, [&] { MdlExpandMesh(m_in, m_header, m_out); });
+        if (Has(kMdlCollisions)) m_header.collisions = uint16_t(Each(kAnyWord, [&] { CopyTriangles<MdlCollisionRecord>(); }));
+        if (Has(kMdlBlocks)) m_header.blocks = uint16_t(Each(kAnyWord, [&] { CopyTriangles<MdlBlockRecord>(); }));
+        if (Has(kMdlStreaks)) CopyStreaks();
+        if (Has(kMdlElementLists)) m_header.elementLists = Each(kAny, [&] { Copy<MdlElementRecord>(Pass<uint32_t>()); });
+        if (Has(kMdlClouds)) CopyClouds();
+        return m_header;
+    }
+
+private:
+    bool Has(MdlSection section) const { return m_header.sections & section; }
+
+    template <class T = uint8_t>
+    void Copy(uint64_t count) {
+        m_out.Bytes(m_in.Take(count * sizeof(T)));
+    }
+    template <class T>
+    T Pass() {
+        const T record = m_in.Get<T>();
+        m_out.Put(record);
+        return record;
+    }
+    uint32_t Each(uint32_t most, auto expand) {
+        const uint32_t count = MdlTakeCount(m_in, 0, most);
+        for (uint32_t i = 0; i < count && m_in.Ok(); ++i) expand();
+        return count;
+    }
+
+    void CopyLightAnims() {
+        m_header.lightAnims = uint16_t(Each(kAnyWord, [&] {
+            const auto anim = Pass<MdlLightAnimRecord>();
+            Copy(anim.keys[0] * (sizeof(float) + sizeof(GrColorBytes)));
+            Copy<float>(2 * (uint64_t(anim.keys[1]) + anim.keys[2] + anim.keys[3]));
+        }));
+    }
+
+    // Of each stage: its flags and its texture, and perhaps its slot.
+    size_t ShaderStageSize() const { return sizeof(uint16_t) + 1 + (m_header.slots ? 1 : 0); }
+
+    void CopyMaterials() {
+        m_in.Require(m_header.materials < 255 && m_header.stages < 128 && m_header.slots <= 7);
+        Copy<MdlMaterialRecord>(m_header.materials);
+        Copy(m_header.stages * (ShaderStageSize() + 1 + sizeof(uint32_t) + 1));  // coordinates, transform, operation
+    }
+
+    void CopyShaderMaterials() {
+        m_in.Require(m_header.shaderMaterials < 255 && m_header.constants <= 255 && m_header.transforms <= 255);
+        Copy<MdlShaderMaterialRecord>(m_header.shaderMaterials);
+        Copy(m_header.shaderStages * ShaderStageSize());
+        Copy<uint32_t>(2u * m_header.constants);
+        for (uint32_t names = 0; names < m_header.constants;) names += Pass<char>() == '\0';
+        Copy<uint32_t>(2u * m_header.transforms);
+    }
+
+    void CopyLightning() {
+        m_header.lightning = uint16_t(MdlTakeCount(m_in, 1, kAnyWord));
+        const uint32_t sources = MdlTakeCount(m_in, 1, kAny), targets = MdlTakeCount(m_in, 1, kAny);
+        Copy<MdlLightningRecord>(m_header.lightning);
+        Copy<MdlLightningSourceRecord>(sources);
+        Copy<MdlLightningTargetRecord>(targets);
+    }
+
+    template <class Record>
+    void CopyTriangles() {
+        const auto record = Pass<Record>();
+        m_in.Require(record.indices && record.vertices);
+        Copy<uint16_t>(record.indices);
+        Copy<Vec3>(record.vertices);
+    }
+
+    void CopyStreaks() {
+        m_header.streaks = uint8_t(MdlTakeCount(m_in, 1, 32));
+        m_header.ribbons = uint8_t(MdlTakeCount(m_in, 1, 255));
+        Copy<MdlStreakRecord>(m_header.streaks);
+        Copy<MdlRibbonRecord>(m_header.ribbons);
+    }
+
+    void CopyClouds() {
+        m_header.cloudBytes = m_in.U32();
+        m_header.clouds = MdlTakeCount(m_in, 1, kAny);
+        m_header.emitters = MdlTakeCount(m_in, 1, kAny);
+        m_header.planes = m_in.U32();
+        Copy(m_header.cloudBytes);
+    }
+
+    MsReader& m_in;
+    MsWriter m_out;
+    MdlGeometryHeader m_header;
+};
+
+}  // namespace
+
+void MdlExpandGeometry(MsReader& in, Array<uint8_t>& out) {
+    Array<uint8_t> sections;
+    const MdlGeometryHeader header = GeometryExpander(in, sections).Expand();
+    in.Require(in.Rest().empty());
+    MsWriter(out).Put(header).Bytes(sections);
+}

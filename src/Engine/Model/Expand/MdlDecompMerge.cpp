@@ -1,0 +1,181 @@
+// A model can take the sequences of other files that move the same skeleton. Their keys stay where they are: the model
+// gets one table of all sequences, each with the number of its file.
+#include <map>
+
+#include "Base/rtl/Log.h"
+#include "Engine/Model/Expand/MdlDecomp.h"
+#include "Engine/Model/Format/MdlChunks.h"
+#include "Engine/Model/Format/MdlRead.h"
+
+namespace {
+
+constexpr size_t kMostFiles = 255, kMostCues = 255, kMostSequences = 65535;
+
+// What is needed of an expanded animation.
+struct PartialSkeleton {
+    MdlAnimHeader header;
+    MdlSequenceTable table;
+};
+
+std::optional<PartialSkeleton> ReadSkeleton(ByteCursor chunk) {
+    constexpr size_t kTime = sizeof(int32_t), kVectorKey = kTime + sizeof(Vec3);
+    MsReader in(chunk);
+    const auto header = in.Get<MdlAnimHeader>();
+    auto skip = [&](uint32_t count, auto sizeOfRest) {
+        for (uint32_t i = 0; i < count && in.Ok(); ++i) in.Take(sizeOfRest());
+    };
+    auto skipTracks = [&](uint32_t count, size_t valueSize) {
+        skip(count, [&] { return in.Get<MdlNamedTrackRecord>().keys * (kTime + valueSize); });
+    };
+    in.Take(header.bounds * sizeof(MdlBoundsRecord) + header.linkPoints * sizeof(MdlLinkRecord) +
+            header.bones * sizeof(MdlBoneRecord));
+    skip(header.bones, [&] {
+        const auto keys = in.Get<MdlBoneKeys>();
+        return (size_t(keys.translation) + keys.scale) * kVectorKey + keys.rotation * (kTime + sizeof(Vec4));
+    });
+    skip(header.visibilityTracks, [&] {
+        const uint32_t keys = in.Get<MdlVisibilityRecord>().keys;
+        if (keys > 65535) LogPrintf(2, "PartialSkeleton decomp error");
+        in.Require(keys <= 65535);
+        return keys * kTime;
+    });
+    MdlSequenceTable table;
+    table.cueTimes = in.Many<int32_t>(header.cues);
+    table.cueValues = in.Many<uint8_t>(header.cues);
+    table.sequences = in.Many<MdlSequenceRecord>(header.sequences);
+    skip(header.boneSets, [&] { return in.Get<MdlBoneSetRecord>().bones * sizeof(uint32_t); });
+    in.Take(header.soundKeys * (sizeof(uint32_t) + sizeof(MdlSoundKeyRecord)) +
+            header.keyedSounds * sizeof(MdlKeyedSoundRecord) + header.textureAnims * sizeof(MdlTextureAnimRecord));
+    skip(header.textureAnims, [&] {
+        const auto keys = in.Get<MdlTextureAnimKeys>();
+        return (size_t(keys.translation) + keys.scale) * kVectorKey;
+    });
+    skipTracks(header.colorTracks, sizeof(GrArgb));
+    skipTracks(uint32_t(header.sizeTracks) + header.floatTracks, sizeof(float));
+    skipTracks(header.byteTracks, 1);
+    skipTracks(header.vectorTracks, sizeof(Vec4));
+    in.Take(header.events * (kTime + sizeof(MdlEventRecord)));
+    if (!in.Require(header.version == kMdlVersion && in.Rest().empty())) return {};
+    return PartialSkeleton{header, std::move(table)};
+}
+
+// Empty, and a message: the stream is missing or no model file.
+std::vector<uint8_t> LoadChunk(uint32_t id, MdlStream stream, MdlChunk chunk) {
+    HFile file = FileArchiveOpenFile(nullptr, id, stream, kFileRead);
+    const MdlChunks chunks(file);
+    if (!file)
+        LogPrintf(2, "MdlBloat: unable to find anim file 0x%x", id);
+    else if (chunks.IsEmpty())
+        LogPrintf(2, "MdlBloat: unable to lock file %x", id);
+    else if (!chunks.IsModel())
+        LogPrintf(2, "failed to create riff");
+    HandleCloseSafe(file);
+    const ByteCursor bytes = chunks[chunk];
+    return {bytes.begin(), bytes.end()};
+}
+
+class Merger {
+public:
+    Merger(const MdlAnimHeader& header, MdlMerge& merge) : m_header(header), m_merge(merge), m_chain(merge.chain) {}
+
+    // Depth first. Models are expanded under their numbers, so there is no folder that a path could start from.
+    bool Walk(ByteCursor list) {
+        uint32_t version;
+        if (!ByteCursorTake(list, version) || version != kMdlListVersion) return true;
+        for (const std::u16string& name : MdlReadNames(list)) {
+            const uint32_t id = FileNameGetId(name.c_str());
+            if (!id) return false;
+            if (!Accept(id)) continue;
+            m_merge.accepted.push_back(name);
+            m_chain.push_back(id);
+            if (tables.size() > kMostFiles || !Walk(LoadChunk(id, kMdlStreamSource, kMdlSourceMergedChunk))) return false;
+            m_chain.pop_back();
+        }
+        return true;
+    }
+
+    std::vector<MdlSequenceTable> tables;
+
+private:
+    std::optional<PartialSkeleton> Load(uint32_t id) const {
+        if (std::ranges::count(m_chain, id) || m_chain.size() > kMostFiles) {
+            LogPrintf(2, "MdlBloat: unable to find anim file 0x%x", id);
+            return {};
+        }
+        if (!FileArchiveHasStream(nullptr, id, kMdlStreamModel)) MdlBloatFor(m_chain, id, FileLoad(FileIdToName(id)));
+        return ReadSkeleton(LoadChunk(id, kMdlStreamModel, kMdlAnimChunk));
+    }
+
+    const char* FindFault(const std::optional<PartialSkeleton>& other) const {
+        if (!other) return "Parse error";
+        if (other->header.signature != m_header.signature) return "Model signatures differ";
+        if (other->header.bones != m_header.bones) return "Animation counts differ";
+        return other->header.visibilitySignature != m_header.visibilitySignature ? "Vis signatures differ" : nullptr;
+    }
+
+    bool Accept(uint32_t id) {
+        std::optional<PartialSkeleton> other = Load(id);
+        if (const char* fault = FindFault(other)) {
+            LogPrintf(2, "MdlBloat: %s", fault);
+            LogPrintf(2, "failed to combine skeleton %#08x", id);
+            return false;
+        }
+        tables.push_back(std::move(other->table));
+        return true;
+    }
+
+    const MdlAnimHeader& m_header;
+    MdlMerge& m_merge;
+    std::vector<uint32_t> m_chain;  // and the files whose lists are being walked
+};
+
+// By their ids; of each, those of the first file that has it. None: one of them breaks a rule.
+std::vector<MdlSequenceRecord> ChooseSequences(std::span<const MdlSequenceTable> files) {
+    std::vector<MdlSequenceRecord> chosen;
+    std::map<uint32_t, size_t> owners;
+    for (size_t file = 0; file < files.size(); ++file)
+        for (MdlSequenceRecord sequence : files[file].sequences) {
+            if (sequence.file) continue;
+            if (!sequence.id || sequence.firstCue > sequence.endCue || sequence.endCue > files[file].cueTimes.size())
+                return {};
+            sequence.file = uint8_t(file);
+            if (owners.emplace(uint32_t(sequence.id), file).first->second == file) chosen.push_back(sequence);
+        }
+    std::ranges::stable_sort(chosen, {}, [](const MdlSequenceRecord& sequence) { return sequence.id; });
+    if (chosen.size() > kMostSequences) {
+        LogPrintf(2, "skeleton exceeds maximum sequences after combination");
+        chosen.resize(kMostSequences);
+    }
+    return chosen;
+}
+
+// Sequences name their cues by bytes. When there are too many, those of other files are left to the loader, which has
+// these files anyway.
+MdlSequenceTable Combine(std::span<const MdlSequenceTable> files) {
+    MdlSequenceTable all = {ChooseSequences(files)};
+    size_t cues = 0;
+    for (const MdlSequenceRecord& sequence : all.sequences) cues += sequence.endCue - sequence.firstCue;
+    for (MdlSequenceRecord& sequence : all.sequences) {
+        const MdlSequenceTable& from = files[sequence.file];
+        const size_t first = all.cueTimes.size();
+        const bool isLeft = cues > kMostCues && sequence.file;
+        for (size_t cue = sequence.firstCue; !isLeft && cue < sequence.endCue && all.cueTimes.size() < kMostCues; ++cue) {
+            all.cueTimes.push_back(from.cueTimes[cue]);
+            all.cueValues.push_back(from.cueValues[cue]);
+        }
+        sequence.firstCue = uint8_t(isLeft ? 0 : first);
+        sequence.endCue = uint8_t(isLeft ? 0 : all.cueTimes.size());
+    }
+    return all;
+}
+
+}  // namespace
+
+bool MdlMergeSequences(const MdlAnimHeader& header, MdlMerge& merge, MdlSequenceTable& table) {
+    Merger merger(header, merge);
+    if (!merger.Walk(merge.list)) return false;
+    if (merger.tables.empty()) return true;
+    merger.tables.insert(merger.tables.begin(), std::move(table));
+    table = Combine(merger.tables);
+    return !table.sequences.empty();
+}

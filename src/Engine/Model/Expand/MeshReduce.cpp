@@ -1,0 +1,361 @@
+#include "Engine/Model/Expand/MeshReduce.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <functional>
+#include <limits>
+#include <numbers>
+#include <unordered_set>
+
+#include "Base/rtl/PriQ.h"
+
+namespace {
+
+constexpr float kNever = std::numeric_limits<float>::infinity();
+constexpr float kBorderWeight = 100, kSeamWeight = 100;
+
+float Length(const Vec3& v) { return MathFastSqrt(Vec3LengthSquared(v)); }
+
+// What a vertex stands for: sums over the planes and the texture coordinates of all that has collapsed into it.
+struct Error {
+    static Error OfPlane(const Vec3& n, const Vec3& point, float area, float factor = 1) {
+        const float d = -Vec3Dot(n, point);
+        Error error = {{n.x * n.x, n.x * n.y, n.x * n.z, n.x * d, n.y * n.y, n.y * n.z, n.y * d, n.z * n.z, n.z * d,
+                        d * d},
+                       area};
+        for (float& product : error.quadric) product *= area * factor;
+        return error;
+    }
+    Error& operator+=(const Error& other) {
+        for (size_t i = 0; i < quadric.size(); ++i) quadric[i] += other.quadric[i];
+        weight += other.weight;
+        textureWeight += other.textureWeight;
+        Vec2AddAssign(texture, other.texture);
+        textureSquares += other.textureSquares;
+        return *this;
+    }
+
+    float AtPosition(const Vec3& p) const {
+        const auto [aa, ab, ac, ad, bb, bc, bd, cc, cd, dd] = quadric;
+        const float squares = p.x * (aa * p.x + 2 * (ab * p.y + ac * p.z + ad)) +
+                              p.y * (bb * p.y + 2 * (bc * p.z + bd)) + p.z * (cc * p.z + 2 * cd) + dd;
+        return MathFastSqrt(std::abs(squares) / weight) * weight;
+    }
+    float AtTexture(Vec2 t) const {
+        constexpr float kSpread = std::numbers::sqrt2_v<float> / (2 * std::numbers::pi_v<float>);
+        const float squares = Vec2Dot(t, t) * textureWeight - 2 * Vec2Dot(t, texture) + textureSquares;
+        return MathFastSqrt(MathFastSqrt(std::abs(squares) / textureWeight) * textureWeight * kSpread) * textureWeight;
+    }
+
+    std::array<float, 10> quadric = {};
+    float weight = 0;
+    float textureWeight = 0;
+    Vec2 texture = {};
+    float textureSquares = 0;
+};
+
+using Face = std::array<uint16_t, 3>;
+bool Has(const Face& face, uint16_t vertex) { return face[0] == vertex || face[1] == vertex || face[2] == vertex; }
+bool IsWhole(const Face& face) { return face[0] != face[1] && face[1] != face[2] && face[2] != face[0]; }
+Face Replaced(Face face, uint16_t removed, uint16_t kept) {
+    std::ranges::replace(face, removed, kept);
+    return face;
+}
+
+struct Edge {
+    uint16_t Other(uint16_t end) const { return end == removed ? kept : removed; }
+
+    uint16_t removed, kept;  // if it collapses
+    bool isBorder = false, isSeam = false;
+    float cost = 0;
+    PriQNode<Edge, float> queued = {};
+};
+
+struct Vertex {
+    Error error;
+    bool isLocked = false;
+    uint16_t number;
+    std::span<const uint16_t> twins;  // all at its place, and so itself
+    std::vector<uint32_t> faces;
+    std::vector<Edge*> edges;
+};
+
+struct Move {
+    uint16_t removed, kept;
+};
+
+class Reducer {
+public:
+    Reducer(const MeshTriangles& mesh, const MeshAdjacency& adjacency, std::span<const uint16_t> locked)
+        : m_mesh(mesh), m_vertices(mesh.positions.size()) {
+        for (size_t i = 0; i < m_vertices.size(); ++i) {
+            m_vertices[i].number = uint16_t(i);
+            m_vertices[i].twins = {&m_vertices[i].number, 1};
+        }
+        m_edges.reserve(mesh.indices.size());  // they never move
+        for (size_t first = 0; first < mesh.indices.size(); first += 3) AddFace(first, adjacency);
+        if (!mesh.texture.empty()) AddTextures();
+        for (const Edge& edge : m_edges) AddFence(edge);
+        for (const std::vector<uint16_t>& seam : adjacency.seams) JoinTwins(seam);
+        for (uint16_t vertex : locked)
+            for (uint16_t twin : m_vertices[vertex].twins) m_vertices[twin].isLocked = true;
+        for (Edge& edge : m_edges) Rate(edge);
+    }
+
+    std::vector<uint16_t> Reduce(float threshold, size_t collapses) {
+        while (collapses && !m_queue.IsEmpty() && m_queue.First()->cost < threshold)
+            collapses -= TryCollapse(*m_queue.RemoveFirst());
+        return Triangles();
+    }
+
+private:
+    const Vec3& Position(uint16_t vertex) const { return m_mesh.positions[vertex]; }
+    Vec3 Normal(const Face& f) const {  // as long as twice its area
+        return Vec3Cross(Vec3Sub(Position(f[1]), Position(f[0])), Vec3Sub(Position(f[2]), Position(f[0])));
+    }
+    float TextureArea(const Face& f) const {
+        const std::span<const Vec2> t = m_mesh.texture;
+        return std::abs(Vec2Cross(Vec2Sub(t[f[1]], t[f[0]]), Vec2Sub(t[f[2]], t[f[0]]))) / 2;
+    }
+    Edge* FindEdge(uint16_t a, uint16_t b) const {
+        if (m_vertices[a].edges.size() > m_vertices[b].edges.size()) std::swap(a, b);
+        for (Edge* edge : m_vertices[a].edges)
+            if (edge->Other(a) == b) return edge;
+        return nullptr;
+    }
+
+    void AddFace(size_t first, const MeshAdjacency& adjacency);
+    void AddTextures();
+    void AddFence(const Edge& edge);
+    void JoinTwins(std::span<const uint16_t> seam);
+
+    float CostOfKeeping(const Error& both, uint16_t kept, uint16_t removed) const;
+    bool KeepsFronts(Move move) const;
+    bool KeepsTexture(Move move) const;
+    void Rate(Edge& edge);
+
+    uint16_t NearestTwin(uint16_t of, uint16_t to) const;
+    bool TryCollapse(Edge& edge);
+    void Collapse(Move move);
+    void Drop(Edge* edge);
+    std::vector<uint16_t> Triangles() const;
+
+    const MeshTriangles& m_mesh;
+    std::vector<Vertex> m_vertices;
+    std::vector<Face> m_faces;
+    std::vector<Edge> m_edges;
+    PriQ<Edge, &Edge::queued, std::less<float>> m_queue{0};
+    std::vector<Move> m_moves;  // of one collapse
+};
+
+// Building.
+
+void Reducer::AddFace(size_t first, const MeshAdjacency& adjacency) {
+    const Face face = {m_mesh.indices[first], m_mesh.indices[first + 1], m_mesh.indices[first + 2]};
+    if (!IsWhole(face)) return;
+    const Vec3 normal = Normal(face);
+    const Error plane = Error::OfPlane(MathVec3Normalize(normal), Position(face[0]), Length(normal) / 2);
+    for (size_t corner = 0; corner < 3; ++corner) {
+        const uint16_t a = face[corner], b = face[MeshNextCorner(corner)];
+        Edge* edge = FindEdge(a, b);
+        if (!edge) {
+            edge = &m_edges.emplace_back(Edge{a, b});
+            for (uint16_t end : {a, b}) m_vertices[end].edges.push_back(edge);
+        }
+        edge->isBorder |= adjacency.byPosition[first + corner] == MeshAdjacency::kNone;
+        edge->isSeam |= adjacency.byPosition[first + corner] != adjacency.byIndex[first + corner];
+        m_vertices[a].error += plane;
+        m_vertices[a].faces.push_back(uint32_t(m_faces.size()));
+    }
+    m_faces.push_back(face);
+}
+
+void Reducer::AddTextures() {
+    for (Vertex& vertex : m_vertices) {
+        Error& error = vertex.error;
+        const Vec2 t = m_mesh.texture[vertex.number];
+        error.textureWeight = error.weight;
+        error.texture = Vec2Scale(t, error.weight);
+        error.textureSquares = Vec2Dot(t, t) * error.weight;
+    }
+}
+
+// Planes that stand upright on a border or a seam keep its ends on it.
+void Reducer::AddFence(const Edge& edge) {
+    const float factor = (edge.isBorder ? kBorderWeight : 0) + (edge.isSeam ? kSeamWeight : 0);
+    if (factor == 0) return;
+    const Vec3 &start = Position(edge.removed), along = Vec3Sub(Position(edge.kept), start);
+    for (uint32_t face : m_vertices[edge.removed].faces) {
+        if (!Has(m_faces[face], edge.kept)) continue;
+        const Vec3 normal = Normal(m_faces[face]);
+        const Error fence =
+            Error::OfPlane(MathVec3Normalize(Vec3Cross(along, normal)), start, Length(normal) / 2, factor);
+        for (uint16_t end : {edge.removed, edge.kept}) m_vertices[end].error += fence;
+    }
+}
+
+void Reducer::JoinTwins(std::span<const uint16_t> seam) {
+    Error sum;
+    for (uint16_t twin : seam) sum += m_vertices[twin].error;
+    for (uint16_t twin : seam) {
+        m_vertices[twin].error = sum;
+        m_vertices[twin].twins = seam;
+    }
+}
+
+// Costs.
+
+float Reducer::CostOfKeeping(const Error& both, uint16_t kept, uint16_t removed) const {
+    if (m_vertices[removed].isLocked || m_vertices[removed].twins.data() == m_vertices[kept].twins.data())
+        return kNever;
+    const float texture = m_mesh.texture.empty() ? 0 : both.AtTexture(m_mesh.texture[kept]);
+    const float cost = (texture + both.AtPosition(Position(kept))) / (both.textureWeight + both.weight);
+    return cost >= 0 ? cost : kNever;
+}
+
+// No face that is left turns over or becomes a line.
+bool Reducer::KeepsFronts(Move move) const {
+    constexpr float kLeast = 0.001f;
+    float area = 0;
+    for (uint32_t number : m_vertices[move.removed].faces) {
+        const Face& face = m_faces[number];
+        const Vec3 before = Normal(face);
+        area += Length(before);
+        if (Has(face, move.kept)) continue;
+        const Vec3 after = Normal(Replaced(face, move.removed, move.kept));
+        if ((Length(after) < kLeast && area >= kLeast) || Vec3Dot(after, before) < kLeast) return false;
+    }
+    return true;
+}
+
+bool Reducer::KeepsTexture(Move move) const {
+    if (m_mesh.texture.empty()) return true;
+    float before = 0, after = 0;
+    for (uint32_t face : m_vertices[move.removed].faces) {
+        before += TextureArea(m_faces[face]);
+        after += TextureArea(Replaced(m_faces[face], move.removed, move.kept));
+    }
+    return 0.6f * before <= after;
+}
+
+void Reducer::Rate(Edge& edge) {
+    constexpr float kPenalty = 4;
+    const auto [a, c] = std::minmax({edge.removed, edge.kept});
+    Error both = m_vertices[a].error;
+    both += m_vertices[c].error;
+    const float withoutA = CostOfKeeping(both, c, a), withoutC = CostOfKeeping(both, a, c);
+    edge.removed = withoutA < withoutC ? a : c;
+    edge.kept = withoutA < withoutC ? c : a;
+    edge.cost = std::min(withoutA, withoutC);
+    auto isGentle = [&](uint16_t twin) { return KeepsFronts({twin, edge.kept}) && KeepsTexture({twin, edge.kept}); };
+    if (!std::ranges::all_of(m_vertices[edge.removed].twins, isGentle)) edge.cost *= kPenalty;
+    if (edge.queued.IsQueued()) m_queue.Remove(&edge);
+    m_queue.Insert(&edge, edge.cost);
+}
+
+// Collapsing.
+
+uint16_t Reducer::NearestTwin(uint16_t of, uint16_t to) const {
+    if (m_mesh.texture.empty()) return of;
+    auto distance = [&](uint16_t vertex) {
+        const Vec2 way = Vec2Sub(m_mesh.texture[vertex], m_mesh.texture[to]);
+        return Vec2Dot(way, way);
+    };
+    uint16_t nearest = of;
+    for (uint16_t twin : m_vertices[of].twins)
+        if (distance(twin) < distance(nearest)) nearest = twin;
+    return nearest;
+}
+
+// All twins go together, so that no seam opens: each along its own edge if it has one.
+bool Reducer::TryCollapse(Edge& edge) {
+    const Move first = {edge.removed, edge.kept};
+    const std::span<const uint16_t> twins = m_vertices[first.removed].twins, keptTwins = m_vertices[first.kept].twins;
+    float dearest = edge.cost;
+    m_moves.clear();
+    for (uint16_t twin : twins) {
+        Move move = twin == first.removed ? first : Move{twin, NearestTwin(first.kept, twin)};
+        for (const Edge* duplicate : m_vertices[twin].edges) {
+            if (m_vertices[duplicate->Other(twin)].twins.data() != keptTwins.data()) continue;
+            dearest = std::max(dearest, duplicate->cost);
+            if (twin != first.removed) move.kept = duplicate->Other(twin);
+        }
+        m_moves.push_back(move);
+    }
+    if (dearest > edge.cost) {
+        m_queue.Insert(&edge, edge.cost = dearest);
+        return false;
+    }
+    // The faces around it may have changed since it was rated. It gets another turn when they change again.
+    if (!std::ranges::all_of(m_moves, [&](Move move) { return KeepsFronts(move); })) return false;
+
+    for (Move move : m_moves) {
+        const Error& error = m_vertices[move.removed].error;
+        if (FindEdge(move.removed, move.kept)) m_vertices[move.kept].error += error;
+        if (twins.size() > 1) m_vertices[NearestTwin(first.kept, move.removed)].error += error;
+        Collapse(move);
+    }
+    for (uint16_t twin : keptTwins)
+        for (Edge* around : m_vertices[twin].edges) Rate(*around);
+    return true;
+}
+
+void Reducer::Collapse(Move move) {
+    Vertex &removed = m_vertices[move.removed], &kept = m_vertices[move.kept];
+    for (uint32_t number : std::exchange(removed.faces, {})) {
+        Face& face = m_faces[number];
+        face = Replaced(face, move.removed, move.kept);
+        if (IsWhole(face))
+            kept.faces.push_back(number);
+        else
+            for (uint16_t corner : face) std::erase(m_vertices[corner].faces, number);
+    }
+    while (!removed.edges.empty()) {
+        Edge* edge = removed.edges.back();
+        const uint16_t other = edge->Other(move.removed);
+        if (other == move.kept || FindEdge(other, move.kept)) {
+            Drop(edge);
+            continue;
+        }
+        removed.edges.pop_back();
+        edge->removed = other;
+        edge->kept = move.kept;
+        kept.edges.push_back(edge);
+    }
+    for (size_t i = kept.edges.size(); i--;) {
+        auto isOnEdge = [&](uint32_t face) { return Has(m_faces[face], move.kept); };
+        if (std::ranges::none_of(m_vertices[kept.edges[i]->Other(move.kept)].faces, isOnEdge)) Drop(kept.edges[i]);
+    }
+}
+
+void Reducer::Drop(Edge* edge) {
+    for (uint16_t end : {edge->removed, edge->kept}) std::erase(m_vertices[end].edges, edge);
+    if (edge->queued.IsQueued()) m_queue.Remove(edge);
+}
+
+// Faces that have come to lie on one another are one, unless they stand back to back.
+std::vector<uint16_t> Reducer::Triangles() const {
+    std::vector<uint16_t> indices;
+    std::unordered_set<uint64_t> known;
+    for (const Face& face : m_faces) {
+        Face turned = face;
+        std::ranges::rotate(turned, std::ranges::min_element(turned));
+        if (IsWhole(face) && known.insert(uint64_t(turned[0]) << 32 | uint64_t(turned[1]) << 16 | turned[2]).second)
+            indices.insert(indices.end(), face.begin(), face.end());
+    }
+    return indices;
+}
+
+}  // namespace
+
+std::vector<uint16_t> MeshReduceToThreshold(const MeshTriangles& mesh, const MeshAdjacency& adjacency,
+                                            std::span<const uint16_t> locked, float threshold) {
+    return Reducer(mesh, adjacency, locked).Reduce(threshold, mesh.indices.size());
+}
+
+std::vector<uint16_t> MeshReduceToCount(const MeshTriangles& mesh, const MeshAdjacency& adjacency,
+                                        std::span<const uint16_t> locked, uint32_t triangles) {
+    const size_t now = mesh.indices.size() / 3;
+    return Reducer(mesh, adjacency, locked).Reduce(kNever, now > triangles ? (now - triangles) / 2 : 0);
+}

@@ -1,0 +1,35 @@
+// Coarser triangles for the same vertices. The edge whose loss is seen least collapses into one of its ends, again and
+// again; borders and the seams of textures keep their shape longest.
+//
+//     MeshAdjacency adjacency = MeshBuildAdjacency(mesh);
+//     std::vector<uint16_t> coarse = MeshReduceToThreshold(mesh, adjacency, locked, 2);
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "Base/rtl/RtlMath.h"
+
+struct MeshTriangles {
+    std::span<const Vec3> positions;    // all finite
+    std::span<const Vec2> texture;      // of each vertex, or none
+    std::span<const uint16_t> indices;  // whole triangles, whose corners exist
+};
+
+struct MeshAdjacency {
+    // For each index, the triangle beyond the edge that begins there: between the same places, or the same vertices.
+    static constexpr int32_t kNone = -1;
+    std::vector<int32_t> byPosition, byIndex;
+    std::vector<std::vector<uint16_t>> seams;  // vertices that share a place
+    bool isUnclean = false;                    // two triangles run along an edge in the same direction
+};
+MeshAdjacency MeshBuildAdjacency(const MeshTriangles& mesh, float tolerance = 0.1f);
+
+// Locked vertices stay, and so do all that share their places.
+std::vector<uint16_t> MeshReduceToThreshold(const MeshTriangles& mesh, const MeshAdjacency& adjacency,
+                                            std::span<const uint16_t> locked, float threshold);
+std::vector<uint16_t> MeshReduceToCount(const MeshTriangles& mesh, const MeshAdjacency& adjacency,
+                                        std::span<const uint16_t> locked, uint32_t triangles);
+
+constexpr size_t MeshNextCorner(size_t index) { return index % 3 == 2 ? index - 2 : index + 1; }
+constexpr uint32_t MeshEdgeKey(uint32_t a, uint32_t b) { return a < b ? a << 16 | b : b << 16 | a; }

@@ -1,0 +1,52 @@
+// The chunks of a model file, for as long as they are read. What is no model file has none.
+#pragma once
+
+#include <vector>
+
+#include "Base/rtl/ByteCursor.h"
+#include "Base/rtl/Riff.h"
+#include "Engine/Archive/File.h"
+#include "Engine/Model/Format/MdlFormat.h"
+
+// A file's contents, in the same way. No file has none.
+class MdlContents {
+public:
+    explicit MdlContents(HFile file)
+        : m_file(HandleDuplicate(file)), m_data(file ? FileGetData(file, m_size) : nullptr) {}
+    MdlContents(const MdlContents&) = delete;
+    ~MdlContents() {
+        if (m_file) FileReleaseData(m_file, m_data);
+        HandleCloseSafe(m_file);
+    }
+    ByteCursor Bytes() const { return {static_cast<const uint8_t*>(m_data), m_data ? m_size : 0}; }
+
+private:
+    HFile m_file;
+    uint32_t m_size = 0;
+    const void* m_data;
+};
+
+class MdlChunks {
+public:
+    explicit MdlChunks(HFile file) : m_contents(file) { Open(m_contents.Bytes()); }
+    explicit MdlChunks(ByteCursor bytes) : m_contents(nullptr) { Open(bytes); }  // which have to stay
+    MdlChunks(const MdlChunks&) = delete;
+    ~MdlChunks() { HandleCloseSafe(m_riff); }
+
+    bool IsEmpty() const { return m_isEmpty; }
+    bool IsModel() const { return m_riff; }
+    uint32_t Type() const { return m_type; }
+    ByteCursor operator[](MdlChunk id) const { return m_riff ? RiffGetChunk(m_riff, id) : ByteCursor(); }
+
+private:
+    void Open(ByteCursor bytes) {
+        m_isEmpty = bytes.empty();
+        m_type = RiffGetType(bytes);
+        if (m_type == kMdlFileModel || m_type == kMdlFileWithImpostor) m_riff = RiffOpen(kRiffInPlace, bytes);
+    }
+
+    MdlContents m_contents;
+    bool m_isEmpty;
+    uint32_t m_type;
+    HRiff m_riff = nullptr;
+};
