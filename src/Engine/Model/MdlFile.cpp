@@ -3,11 +3,11 @@
 #include <optional>
 
 #include "Base/rtl/Log.h"
-#include "Engine/Model/Format/MdlChunks.h"
 #include "Engine/Model/Expand/MdlBloat.h"
-#include "Engine/Model/MdlCache.h"
+#include "Engine/Model/Format/MdlChunks.h"
 #include "Engine/Model/Format/MdlFormat.h"
 #include "Engine/Model/Format/MdlRead.h"
+#include "Engine/Model/MdlCache.h"
 
 namespace {
 

@@ -27,8 +27,8 @@ enum ModelCreateFlags : uint32_t {
     kModelOnlyOwnTextures = 0x1,  // the file's don't stand in for them
     kModelNoImpostor = 0x2,
     kModelIsSilent = 0x4,
-    kModelIsOwnSound = 0x8,  // the player's own: its sounds come before others
-    kModelFullDetail = 0x10,      // even far away
+    kModelIsOwnSound = 0x8,    // the player's own: its sounds come before others
+    kModelFullDetail = 0x10,   // even far away
     kModelShowsAtOnce = 0x20,  // whether its textures are there or not
     kModelOnlyPointLights = 0x40,
     kModelIgnoresHaze = 0x80,
@@ -44,7 +44,7 @@ HModel ModelCreateCombined(const char16_t* fileName, const Vec3& position, uint3
 std::vector<uint32_t> ModelCombineFiles(HModel model, std::span<const std::u16string> fileNames);
 std::vector<uint32_t> ModelCombineFileIds(HModel model, std::span<const uint32_t> files);
 bool ModelPreloadFile(const char16_t* fileName);  // of a model that is wanted soon. False: it is still being read
-void ModelSetKeepFiles(bool isKept);  // true: files stay loaded when the last model goes
+void ModelSetKeepFiles(bool isKept);              // true: files stay loaded when the last model goes
 void ModelShutdown();
 
 // Its place, in a world whose z axis points down. Maps and agents tell how a model is turned by two rows of its matrix.
@@ -56,7 +56,7 @@ struct ModelTurn {
 ModelTurn ModelTurnTowards(const Vec3& direction, const Vec3& head);  // two unit vectors at a right angle
 void ModelSetPosition(HModel model, const Vec3& position, const Vec3& forward, const Vec3& up = kModelUp);
 void ModelSetPositionForward(HModel model, const Vec3& position, const Vec3& forward);  // taken even if no unit
-void ModelSetPositionOnly(HModel model, const Vec3& position);  // turned as the file has it
+void ModelSetPositionOnly(HModel model, const Vec3& position);                          // turned as the file has it
 void ModelSetScale(HModel model, float scale);
 float ModelGetScale(HModel model);
 // For others that are to stand as a model would.

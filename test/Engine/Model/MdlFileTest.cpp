@@ -3,8 +3,8 @@
 #include "Base/rtl/Prop.h"
 #include "Base/rtl/Riff.h"
 #include "Base/rtl/Time.h"
-#include "Engine/Model/MdlFile.h"
 #include "Engine/Model/Format/MdlFormat.h"
+#include "Engine/Model/MdlFile.h"
 #include "test/Engine/Model/ModelArchive.h"
 #include "test/Engine/Model/ModelFixture.h"
 

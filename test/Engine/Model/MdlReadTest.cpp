@@ -1,9 +1,9 @@
 #include <gtest/gtest.h>
 
 #include "Base/rtl/Riff.h"
-#include "Engine/Model/MdlFile.h"
 #include "Engine/Model/Format/MdlFormat.h"
 #include "Engine/Model/Format/MdlRead.h"
+#include "Engine/Model/MdlFile.h"
 #include "test/Engine/Model/ModelFixture.h"
 
 namespace {

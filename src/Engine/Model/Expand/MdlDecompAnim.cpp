@@ -120,10 +120,11 @@ private:
     Array<uint8_t> TakeTextureAnims() {
         const uint32_t count = Count(kMdlTextureAnims, m_header.textureAnims);
         if (Has(kMdlTextureAnims)) m_header.reserved2 = m_in.U32();
-        return TakeAnimated<MdlTextureAnimRecord, MdlTextureAnimKeys>(count, [&](MdlTextureAnimKeys keys, MsWriter& out) {
-            ExpandVectors(m_in, keys.translation, out);
-            ExpandVectors(m_in, keys.scale, out);
-        });
+        return TakeAnimated<MdlTextureAnimRecord, MdlTextureAnimKeys>(count,
+                                                                      [&](MdlTextureAnimKeys keys, MsWriter& out) {
+                                                                          ExpandVectors(m_in, keys.translation, out);
+                                                                          ExpandVectors(m_in, keys.scale, out);
+                                                                      });
     }
     ByteCursor TakeBoneSets() {
         return TakeEach(Count(kMdlBoneSets, m_header.boneSets, 1),
@@ -143,12 +144,14 @@ private:
         m_table.cueTimes = m_in.Many<int32_t>(Count(kMdlCues, m_header.cues));
         m_table.cueValues = m_in.Many<uint8_t>(m_header.cues);
         for (uint32_t i = 0; i < m_header.sequences && m_in.Ok(); ++i)
-            m_table.sequences.push_back({0, m_in.U32(), m_in.I32(), m_in.I32(), m_in.U8(), m_in.U8(), m_in.I32(), m_in.U32()});
+            m_table.sequences.push_back(
+                {0, m_in.U32(), m_in.I32(), m_in.I32(), m_in.U8(), m_in.U8(), m_in.I32(), m_in.U32()});
     }
 
     Array<uint8_t> TakeEvents() {
         const uint32_t count = Count(kMdlEvents, m_header.events);
-        const ByteCursor times = m_in.Take(count * sizeof(int32_t)), kinds = m_in.Take(count), values = m_in.Take(count);
+        const ByteCursor times = m_in.Take(count * sizeof(int32_t)), kinds = m_in.Take(count),
+                         values = m_in.Take(count);
         Array<uint8_t> events;
         MsWriter(events).Bytes(times);
         for (size_t i = 0; i < values.size(); ++i) MsWriter(events).Put(MdlEventRecord{kinds[i], values[i]});
@@ -183,10 +186,12 @@ private:
                 record.time = 0;
                 keys.emplace_back(kMdlAmbientPlace, record);
             } else {
-                LogPrintf(2, "Model (%#08x): Sound effect missing sequence %u:%u", m_merge.chain.back(), id, occurrence);
+                LogPrintf(2, "Model (%#08x): Sound effect missing sequence %u:%u", m_merge.chain.back(), id,
+                          occurrence);
             }
         }
-        std::ranges::stable_sort(keys, {}, [](const auto& key) { return std::pair(key.first, int32_t(key.second.time)); });
+        std::ranges::stable_sort(keys, {},
+                                 [](const auto& key) { return std::pair(key.first, int32_t(key.second.time)); });
         m_header.soundKeys = uint32_t(keys.size());
         Array<uint8_t> bytes;
         for (const auto& key : keys) MsWriter(bytes).Put(key.first);
@@ -218,7 +223,9 @@ std::optional<int> TakeRestOfCode(MsReader& in, uint8_t first, int furtherBytes,
 
 }  // namespace
 
-void MdlExpandAnim(MsReader& in, MdlMerge& merge, Array<uint8_t>& out) { AnimExpander(in, merge).Expand(MsWriter(out)); }
+void MdlExpandAnim(MsReader& in, MdlMerge& merge, Array<uint8_t>& out) {
+    AnimExpander(in, merge).Expand(MsWriter(out));
+}
 
 uint32_t ExpandUnsignedDeltaDeltaVLEToDword(MsReader& in, uint32_t last, uint32_t beforeLast) {
     constexpr int kGoesBack = 5;

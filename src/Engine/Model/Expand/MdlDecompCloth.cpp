@@ -96,7 +96,8 @@ bool Piece::Read() {
     for (const MdlSourceClothWeight& record : m_in.Many<MdlSourceClothWeight>(m_source.weights))
         if (m_in.Require(record.vertex >= m_pinned && record.vertex < count))
             m_weights[record.vertex] = float(record.weight) / 255;
-    if (!m_in.Require(m_pinned <= count && m_source.textureSets <= 8 && MdlAreTriangles(m_indices, count))) return false;
+    if (!m_in.Require(m_pinned <= count && m_source.textureSets <= 8 && MdlAreTriangles(m_indices, count)))
+        return false;
 
     std::vector<bool> isHeld(count);
     for (uint16_t index : m_indices) isHeld[index] = true;

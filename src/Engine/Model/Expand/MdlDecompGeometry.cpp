@@ -19,10 +19,12 @@ public:
         if (Has(kMdlClothPieces)) MdlExpandCloth(m_in, m_out);
         if (Has(kMdlLightnings)) CopyLightning();
         if (Has(kMdlMeshes)) m_header.meshes = Each(254, [&] { MdlExpandMesh(m_in, m_header, m_out); });
-        if (Has(kMdlCollisions)) m_header.collisions = uint16_t(Each(kAnyWord, [&] { CopyTriangles<MdlCollisionRecord>(); }));
+        if (Has(kMdlCollisions))
+            m_header.collisions = uint16_t(Each(kAnyWord, [&] { CopyTriangles<MdlCollisionRecord>(); }));
         if (Has(kMdlBlocks)) m_header.blocks = uint16_t(Each(kAnyWord, [&] { CopyTriangles<MdlBlockRecord>(); }));
         if (Has(kMdlStreaks)) CopyStreaks();
-        if (Has(kMdlElementLists)) m_header.elementLists = Each(kAny, [&] { Copy<MdlElementRecord>(Pass<uint32_t>()); });
+        if (Has(kMdlElementLists))
+            m_header.elementLists = Each(kAny, [&] { Copy<MdlElementRecord>(Pass<uint32_t>()); });
         if (Has(kMdlClouds)) CopyClouds();
         return m_header;
     }

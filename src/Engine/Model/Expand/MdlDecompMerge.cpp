@@ -88,7 +88,8 @@ public:
             if (!Accept(id)) continue;
             m_merge.accepted.push_back(name);
             m_chain.push_back(id);
-            if (tables.size() > kMostFiles || !Walk(LoadChunk(id, kMdlStreamSource, kMdlSourceMergedChunk))) return false;
+            if (tables.size() > kMostFiles || !Walk(LoadChunk(id, kMdlStreamSource, kMdlSourceMergedChunk)))
+                return false;
             m_chain.pop_back();
         }
         return true;
@@ -159,7 +160,8 @@ MdlSequenceTable Combine(std::span<const MdlSequenceTable> files) {
         const MdlSequenceTable& from = files[sequence.file];
         const size_t first = all.cueTimes.size();
         const bool isLeft = cues > kMostCues && sequence.file;
-        for (size_t cue = sequence.firstCue; !isLeft && cue < sequence.endCue && all.cueTimes.size() < kMostCues; ++cue) {
+        for (size_t cue = sequence.firstCue; !isLeft && cue < sequence.endCue && all.cueTimes.size() < kMostCues;
+             ++cue) {
             all.cueTimes.push_back(from.cueTimes[cue]);
             all.cueValues.push_back(from.cueValues[cue]);
         }

@@ -95,7 +95,8 @@ void MdlExpandMesh(MsReader& in, const MdlGeometryHeader& header, MsWriter& out)
                     std::ranges::all_of(seams, [&](const MdlSeam& seam) { return uint16_t(seam.vertex) < count; })))
         return;
 
-    MdlVertexFields fields = {positions, normals, tangents, binormals, {}, groups, bool(header.sections & kMdlAlwaysGroups)};
+    MdlVertexFields fields = {
+        positions, normals, tangents, binormals, {}, groups, bool(header.sections & kMdlAlwaysGroups)};
     for (size_t set = 0; set < mesh.textureSets; ++set) fields.textures.emplace_back(&textures[set * count], count);
     const auto levels = MakeLevels({positions, std::span(textures).first(textures.empty() ? 0 : count), indices}, seams,
                                    {mesh.flags & kMdlMeshSkipsLevel1 ? 0 : header.reduction[0],

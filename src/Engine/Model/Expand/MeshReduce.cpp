@@ -21,9 +21,8 @@ float Length(const Vec3& v) { return MathFastSqrt(Vec3LengthSquared(v)); }
 struct Error {
     static Error OfPlane(const Vec3& n, const Vec3& point, float area, float factor = 1) {
         const float d = -Vec3Dot(n, point);
-        Error error = {{n.x * n.x, n.x * n.y, n.x * n.z, n.x * d, n.y * n.y, n.y * n.z, n.y * d, n.z * n.z, n.z * d,
-                        d * d},
-                       area};
+        Error error = {
+            {n.x * n.x, n.x * n.y, n.x * n.z, n.x * d, n.y * n.y, n.y * n.z, n.y * d, n.z * n.z, n.z * d, d * d}, area};
         for (float& product : error.quadric) product *= area * factor;
         return error;
     }
@@ -340,7 +339,7 @@ std::vector<uint16_t> Reducer::Triangles() const {
     std::unordered_set<uint64_t> known;
     for (const Face& face : m_faces) {
         Face turned = face;
-        std::ranges::rotate(turned, std::ranges::min_element(turned));
+        std::rotate(turned.begin(), std::ranges::min_element(turned), turned.end());
         if (IsWhole(face) && known.insert(uint64_t(turned[0]) << 32 | uint64_t(turned[1]) << 16 | turned[2]).second)
             indices.insert(indices.end(), face.begin(), face.end());
     }

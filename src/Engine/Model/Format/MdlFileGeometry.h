@@ -136,7 +136,7 @@ struct MdlLightning : GrLightningDesc {
 
 struct MdlRibbon : GrRibbonDesc {
     uint32_t colorTrackId;
-    bool followsSequence;  // its colour does
+    bool followsSequence;    // its colour does
     uint32_t linkPoints[2];  // of its edges
     Vec3 drift[2];           // in the space of the first one's bone
 };
@@ -151,7 +151,7 @@ struct MdlLight {
     GrColorBytes color;
     float intensity;
     float near, far;  // far is 0: without a limit
-    Vec3 vector;  // in the space of its bone: the direction of a directional one, else its place
+    Vec3 vector;      // in the space of its bone: the direction of a directional one, else its place
 };
 struct MdlLightAnim {
     uint32_t light;

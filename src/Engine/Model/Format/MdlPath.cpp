@@ -9,4 +9,3 @@ std::u16string MdlPathFrom(const std::u16string& modelFile, const std::u16string
     PathGetDir(folder, modelFile.c_str(), std::size(folder));
     return *folder && OsPathFullFrom(path, name.c_str(), std::size(path), folder) ? path : name;
 }
-

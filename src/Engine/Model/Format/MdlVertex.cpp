@@ -63,4 +63,3 @@ bool MdlVertexHasSameTexture(GrFvf format, const void* a, const void* b) {
 bool MdlAreTriangles(std::span<const uint16_t> indices, uint32_t vertices) {
     return indices.size() % 3 == 0 && std::ranges::all_of(indices, [&](uint16_t index) { return index < vertices; });
 }
-
