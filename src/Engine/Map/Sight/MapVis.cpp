@@ -1,0 +1,238 @@
+#include "Engine/Map/Sight/MapVis.h"
+
+#include <cfloat>
+#include <cmath>
+
+#include "Engine/Graphics/GrCull.h"
+
+namespace {
+
+constexpr float kUsualMargin = 240;
+constexpr int32_t kTileSamplesASide = kTileSide, kWindowTiles = MapVis::kSide / MapVis::kTileCells;
+// No line of sight gets past these two.
+constexpr MapVis::Cell kOutsideMap = {-FLT_MAX, -FLT_MAX}, kRim = {-INFINITY, -INFINITY};
+
+constexpr size_t RowsAt(uint32_t level) { return MapVis::kSide >> level; }
+constexpr size_t WordsAt(uint32_t level) { return (RowsAt(level) + 31) / 32; }  // of a row
+
+// Every two neighbouring bits become one, in the lower half.
+uint32_t Halve(uint32_t bits) {
+    bits = (bits | bits >> 1) & 0x55555555;
+    bits = (bits | bits >> 1) & 0x33333333;
+    bits = (bits | bits >> 2) & 0x0F0F0F0F;
+    bits = (bits | bits >> 4) & 0x00FF00FF;
+    return (bits | bits >> 8) & 0xFFFF;
+}
+
+void BuildLevel(std::span<const uint32_t> finer, uint32_t level, std::span<uint32_t> coarse) {
+    const size_t from = WordsAt(level - 1), to = WordsAt(level);
+    std::ranges::fill(coarse, 0);
+    for (size_t row = 0; row < RowsAt(level); ++row)
+        for (size_t word = 0; word < from; ++word)
+            coarse[row * to + word / 2] |= Halve(finer[2 * row * from + word] | finer[(2 * row + 1) * from + word])
+                                           << word % 2 * 16;
+}
+
+uint32_t BitsBelow(int64_t count) { return uint32_t((uint64_t(1) << std::clamp<int64_t>(count, 0, 32)) - 1); }
+
+// The last cell of the map stands in for all beyond it, where the rays would start inside a wall.
+int32_t SampleAt(float distance, uint32_t cells) {
+    const float sample = std::floor(distance * (1.0f / 96));
+    return sample > 0 ? int32_t(std::min(sample, float(cells - 1))) : 0;
+}
+
+int32_t Sign(int32_t value) { return (value > 0) - (value < 0); }
+
+}  // namespace
+
+MapVis::MapVis() : m_grid(kSide * kSide) {
+    for (uint32_t set : {0, 1}) {
+        m_reached[set].resize(RowsAt(0) * WordsAt(0));
+        for (uint32_t level = 0; level < kLevels; ++level) m_levels[set][level].resize(RowsAt(level) * WordsAt(level));
+    }
+    Reset();
+}
+
+void MapVis::Reset() {
+    m_tiles.assign(kCachedTiles * kCachedTiles, {});
+    m_margin = kUsualMargin;
+    m_eye = m_highest = INFINITY;
+}
+
+void MapVis::ToggleVisData() {
+    m_usesVisData = !m_usesVisData;
+    Reset();
+}
+
+const MapVis::Tile& MapVis::GetTile(const TiledGrid<float>& heights, Point place) {
+    Tile& tile = m_tiles[size_t(place.row % kCachedTiles * kCachedTiles + place.column % kCachedTiles)];
+    if (std::exchange(tile.place, place) == place) return tile;
+    for (uint32_t i = 0; i < tile.cells.size(); ++i) {
+        const uint32_t x = uint32_t(place.column) * kTileSide + i % kTileCells * 2;
+        const uint32_t y = uint32_t(place.row) * kTileSide + i / kTileCells * 2;
+        Cell cell = {INFINITY, -INFINITY};
+        GridRect{x, y, x + 3, y + 3}.ForEach([&](uint32_t column, uint32_t row) {
+            const float z = std::min(heights.At(column, row), 0.0f);
+            cell = {std::min(cell.top, z), std::max(cell.bottom, z)};
+        });
+        tile.cells[i] = {cell.top - m_margin, cell.bottom};
+    }
+    if (m_raise && m_usesVisData) m_raise(uint32_t(place.column), uint32_t(place.row), tile.cells);
+    // Only now: a tower that the map knows of must stop the rays from ending below it.
+    tile.top = std::ranges::min(tile.cells, {}, &Cell::top).top;
+    return tile;
+}
+
+void MapVis::BuildWindow(const TiledGrid<float>& heights) {
+    std::ranges::fill(m_grid, kOutsideMap);
+    m_highest = INFINITY;
+    for (int32_t y = 0; y < kWindowTiles; ++y)
+        for (int32_t x = 0; x < kWindowTiles; ++x) {
+            const Point place = {m_origin.column / kTileSamplesASide + x, m_origin.row / kTileSamplesASide + y};
+            if (uint32_t(place.column) >= heights.Width() / kTileSide) continue;
+            if (uint32_t(place.row) >= heights.Height() / kTileSide) continue;
+            const Tile& tile = GetTile(heights, place);
+            m_highest = std::min(m_highest, tile.top);
+            for (int32_t row = 0; row < kTileCells; ++row)
+                std::copy_n(tile.cells.begin() + row * kTileCells, kTileCells,
+                            m_grid.begin() + (y * kTileCells + row) * kSide + x * kTileCells);
+        }
+    for (size_t i = 0; i < kSide; ++i)
+        m_grid[i] = m_grid[(kSide - 1) * kSide + i] = m_grid[i * kSide] = m_grid[i * kSide + kSide - 1] = kRim;
+}
+
+// From corner to corner of cells. The line of sight is pinned to the lowest point of each cell that rises above it, and
+// tested against the highest: so a cell is hidden only when all of it is.
+bool MapVis::CastRay(Point from, Point to, float cutoff) {
+    const int32_t sx = Sign(to.column - from.column), sy = Sign(to.row - from.row);
+    const int32_t dx = std::abs(to.column - from.column), dy = std::abs(to.row - from.row);
+    const bool isAlongX = dx >= dy;
+    // Which cell of a corner is met after a step along the ray, and which after one to the side.
+    constexpr struct {
+        Point along, aside;
+    } kCells[4][2] = {{{{0, -1}, {-1, 0}}, {{-1, 0}, {-1, 0}}},
+                      {{{-1, -1}, {-1, -1}}, {{0, 0}, {-1, -1}}},
+                      {{{0, 0}, {0, 0}}, {{-1, -1}, {0, 0}}},
+                      {{{-1, 0}, {0, -1}}, {{0, -1}, {0, -1}}}};
+    const auto& cells = kCells[sx > 0 && sy >= 0 ? 0 : sx <= 0 && sy > 0 ? 1 : sx >= 0 ? 2 : 3][isAlongX];
+
+    constexpr float kNear = 10;
+    Point corner = from;
+    float line = m_eye, slope = INFINITY, steps = 0;
+    bool hidesNear = false, isOverWater = false;
+    auto goesOn = [&](Point offset) {
+        const Point at = {corner.column + offset.column, corner.row + offset.row};
+        const Cell& cell = At(at);
+        if (cell.top >= line) return hidesNear |= steps < kNear, true;
+        const size_t word = size_t(at.row) * WordsAt(0) + size_t(at.column) / 32;
+        const uint32_t bit = 1u << at.column % 32;
+        if (cell.bottom < line) {
+            line = cell.bottom;
+            if (line <= cutoff) {
+                if (line == kOutsideMap.bottom && slope > 0) m_reached[1][word] |= bit;  // the sea around the map
+                return false;
+            }
+            slope = (line - m_eye) / steps;
+        }
+        isOverWater |= line >= m_water;
+        m_reached[0][word] |= bit;
+        if (isOverWater) m_reached[1][word] |= bit;
+        return true;
+    };
+
+    for (int32_t error = 0;;) {
+        (isAlongX ? corner.column : corner.row) += isAlongX ? sx : sy;
+        line += slope;
+        steps += 1;
+        if (line <= cutoff || !goesOn(cells.along)) break;
+        if ((error += std::min(dx, dy)) < std::max(dx, dy)) continue;
+        error -= std::max(dx, dy);
+        (isAlongX ? corner.row : corner.column) += isAlongX ? sy : sx;
+        if (!goesOn(cells.aside)) break;
+    }
+    return hidesNear;
+}
+
+// To every cell of the rim, once around. Where something near hides the view, a second ray looks past its other side.
+void MapVis::CastRays() {
+    for (auto& bits : m_reached) std::ranges::fill(bits, 0);
+    const float cutoff = std::min(m_eye, m_highest - 1);
+    constexpr int32_t kLast = kSide - 1;
+    const Point eye = m_camera, first = {kLast, eye.row};
+    Point at = first;
+    bool wasNear = false;
+    do {
+        const int32_t a = at.column > eye.column || (at.column == eye.column && at.row < eye.row);
+        const int32_t b = at.row < eye.row || (at.row == eye.row && at.column < eye.column);
+        const bool isNear = CastRay({eye.column + 1 - b, eye.row + 1 - a}, {at.column + b, at.row + a}, cutoff);
+        if (std::exchange(wasNear, isNear) || isNear)
+            CastRay({eye.column + b, eye.row + a}, {at.column + 1 - b, at.row + 1 - a}, cutoff);
+
+        if (at.column == kLast && at.row < kLast)
+            ++at.row;
+        else if (at.row == kLast && at.column > 0)
+            --at.column;
+        else if (at.column == 0 && at.row > 0)
+            --at.row;
+        else
+            ++at.column;
+    } while (at != first);
+}
+
+void MapVis::CutToFrustum(const Vec4& rect) {
+    const int32_t left = MathRoundInt(rect.x / kCellSize) + m_origin.column / 2;
+    const int32_t top = MathRoundInt(rect.w / kCellSize) - m_origin.row / 2;
+    GrCellSpan spans[kSide];  // from the south
+    GrCullFrustumToGrid({kCellSize, kCellSize}, top - kSide, spans);
+    for (size_t row = 0; row < kSide; ++row) {
+        const GrCellSpan span = spans[kSide - 1 - row];
+        for (size_t word = 0; word < WordsAt(0); ++word) {
+            const int64_t start = left + int64_t(32 * word);
+            const uint32_t inView = BitsBelow(span.end - start) & ~BitsBelow(span.first - start);
+            const size_t i = row * WordsAt(0) + word;
+            for (uint32_t set : {0, 1}) m_levels[set][0][i] = m_reached[set][i] & inView;
+        }
+    }
+    for (auto& levels : m_levels)
+        for (uint32_t level = 1; level < kLevels; ++level) BuildLevel(levels[level - 1], level, levels[level]);
+}
+
+MapVis::Result MapVis::Update(const TiledGrid<float>& heights, const Vec4& rect, const Vec3& camera, float waterZ) {
+    constexpr float kHeadroom = 50;  // so that the rays hold while the camera bobs
+    auto originOf = [](int32_t sample) { return (sample / kTileSamplesASide - kWindowTiles / 2) * kTileSamplesASide; };
+    const Point sample = {SampleAt(camera.x - rect.x, heights.Width()), SampleAt(rect.w - camera.y, heights.Height())};
+    const Point origin = {originOf(sample.column), originOf(sample.row)};
+    const Point cell = {(sample.column - origin.column) / 2, (sample.row - origin.row) / 2};
+
+    if (std::exchange(m_origin, origin) != origin || m_highest == INFINITY) {
+        BuildWindow(heights);
+        m_eye = INFINITY;
+    }
+    const bool hasChanged = cell != m_camera || camera.z < m_eye || waterZ != m_water;
+    if (hasChanged) {
+        m_camera = cell;
+        m_water = waterZ;
+        m_eye = camera.z - kHeadroom;
+        CastRays();
+    }
+    CutToFrustum(rect);
+    return {hasChanged, AnyWater()};
+}
+
+void MapVis::FillAll() {
+    for (auto& levels : m_levels)
+        for (auto& bits : levels) std::ranges::fill(bits, ~0u);
+}
+
+PartitionVisibleBits MapVis::GetBits(uint32_t level) const {
+    return {{GetBitArray(0, level), GetBitArray(1, level)}, m_origin.column, m_origin.row};
+}
+
+bool MapVis::IsVisible(uint32_t set, uint32_t level, Point cell) const {
+    const size_t column = size_t(cell.column) >> level, row = size_t(cell.row) >> level;
+    return m_levels[set][level][row * WordsAt(level) + column / 32] >> column % 32 & 1;
+}
+
+bool MapVis::AnyWater() const {
+    return std::ranges::any_of(m_levels[1][kLevels - 1], [](uint32_t bits) { return bits != 0; });
+}

@@ -1,0 +1,83 @@
+// Which cells of the ground the camera can see over the terrain, so that nothing behind a ridge is drawn.
+//
+//     const MapVis::Result seen = vis.Update(heights, rect, eye, waterZ);     // every frame, once the camera is set
+//     props.GatherVisible(eye, distance, vis.GetBits(props.VisibilityLevel()), inSight, mirrored);
+//
+// It looks at a window of 400 x 400 cells of 192 units around the camera, and errs only towards "visible". Set 0 has all
+// that is seen; set 1 what is seen where the line of sight has come down to the water, and so may be mirrored.
+#pragma once
+
+#include <functional>
+#include <vector>
+
+#include "Engine/Services/Partition.h"
+#include "Engine/Terrain/TiledGrid.h"
+
+class MapVis {
+public:
+    static constexpr int32_t kSide = kPartitionWindowCells, kTileCells = 16, kLevels = 5;
+    static constexpr float kCellSize = 192;
+
+    // The z axis points down: top <= bottom.
+    struct Cell {
+        float top;     // of the ground, and of what may stand on it
+        float bottom;  // of the ground
+    };
+    struct Point {
+        int32_t column, row;
+        bool operator==(const Point&) const = default;
+    };
+    // Raises the tops of a tile's cells, row by row, where the map knows of something tall.
+    using TileRaiser = std::function<void(uint32_t column, uint32_t row, std::span<Cell, kTileCells * kTileCells>)>;
+
+    MapVis();
+    void Reset();
+    void SetMargin(float margin) { m_margin = margin; }  // how tall things are; for tiles that are read from now on
+    void SetVisData(TileRaiser raise) { m_raise = std::move(raise); }
+    void ToggleVisData();
+
+    struct Result {
+        bool hasChanged;  // apart from the camera's turning
+        bool seesWater;
+    };
+    Result Update(const TiledGrid<float>& heights, const Vec4& rect, const Vec3& camera, float waterZ);
+    void FillAll();  // until the next update, everything is visible
+
+    // Each level has cells twice as wide as the one before.
+    std::span<const uint32_t> GetBitArray(uint32_t set, uint32_t level) const { return m_levels[set][level]; }
+    PartitionVisibleBits GetBits(uint32_t level) const;
+    bool IsVisible(uint32_t set, uint32_t level, Point cell) const;  // of the window, at level 0
+    bool AnyWater() const;
+
+    // For the developers' display.
+    Point Origin() const { return m_origin; }  // of the window, in the terrain's samples
+    Point CameraCell() const { return m_camera; }
+    const Cell& At(Point cell) const { return m_grid[size_t(cell.row * kSide + cell.column)]; }
+
+private:
+    struct Tile {
+        Point place = {-1, -1};
+        float top;
+        std::array<Cell, kTileCells * kTileCells> cells;
+    };
+    static constexpr int32_t kCachedTiles = 26;  // a side
+
+    const Tile& GetTile(const TiledGrid<float>& heights, Point place);
+    void BuildWindow(const TiledGrid<float>& heights);
+    void CastRays();
+    bool CastRay(Point from, Point to, float cutoff);  // true: something near is hidden
+    void CutToFrustum(const Vec4& rect);
+
+    float m_margin;
+    TileRaiser m_raise;
+    bool m_usesVisData = true;
+    std::vector<Tile> m_tiles;
+
+    Point m_origin = {0, 0}, m_camera = {0, 0};
+    std::vector<Cell> m_grid;
+    float m_highest;  // of the window's tops; infinite: there is no window yet
+    float m_eye;      // where the rays began; infinite: they must be cast
+    float m_water = 0;
+    std::vector<uint32_t> m_reached[2];  // by the rays, all around
+    std::vector<uint32_t> m_levels[2][kLevels];
+};

@@ -1,0 +1,122 @@
+#include "Engine/Map/Sight/MapVisDebug.h"
+
+#include <cstring>
+#include <numeric>
+
+#include "Engine/Graphics/GrBuild.h"
+#include "Engine/Graphics/GrDynaset.h"
+#include "Engine/Graphics/GrMaterial.h"
+#include "Engine/Graphics/GrModel.h"
+#include "Engine/Graphics/GrStage.h"
+#include "Engine/Graphics/GrTexture.h"
+#include "Engine/Graphics/GrTrans.h"
+
+namespace {
+
+uint16_t Darken(uint16_t color) {
+    const uint32_t r = color >> 11, g = color >> 5 & 63, b = color & 31;
+    return uint16_t((g + 2 * b + 4 * r) / 16 << 11 | (g + r + b) / 4 << 5 | (g + 4 * b + 2 * r) / 16);
+}
+
+struct Vertex {
+    Vec3 position;
+    GrArgb color;
+};
+
+// Each edge is a triangle without area, drawn as a wire.
+void AddEdges(const Vec3& low, const Vec3& high, GrArgb color, std::vector<Vertex>& vertices) {
+    auto corner = [&](uint32_t i) {
+        return Vertex{{i & 1 ? high.x : low.x, i & 2 ? high.y : low.y, i & 4 ? high.z : low.z}, color};
+    };
+    for (uint32_t i = 0; i < 8; ++i)
+        for (uint32_t axis : {1, 2, 4})
+            if (!(i & axis)) vertices.insert(vertices.end(), {corner(i), corner(i | axis), corner(i | axis)});
+}
+
+GrArgb ColorOf(const MapVis& vis, MapVis::Point cell) {
+    constexpr MapVis::Point kMarked = {136, 129};
+    if (cell == vis.CameraCell()) return 0xFF0000FF;
+    if (cell == kMarked) return 0xFF00FFFF;
+    return vis.IsVisible(0, 0, cell) ? 0xFF00FF00 : 0xFFFF0000;
+}
+
+}  // namespace
+
+void MapVisDebug::Build(const MapVis& vis, const TrnTerrain& terrain, float waterZ) {
+    BuildOverview(vis, terrain, waterZ);
+    BuildBoxes(vis, TrnGetRect(terrain));
+}
+
+// A pixel a cell, of those around the middle of the window.
+void MapVisDebug::BuildOverview(const MapVis& vis, const TrnTerrain& terrain, float waterZ) {
+    constexpr int32_t kPixels = 256, kFirstCell = (MapVis::kSide - kPixels) / 2;
+    constexpr uint16_t kNoGround = 0x5555, kWater = 0x3391;
+    const TiledGrid<float>& heights = TrnGetHeights(terrain);
+    ImgPicture picture(kImgRgb565, {kPixels, kPixels}, 1);
+    for (int32_t i = 0; i < kPixels * kPixels; ++i) {
+        const MapVis::Point cell = {kFirstCell + i % kPixels, kFirstCell + i / kPixels};
+        const auto x = uint32_t(vis.Origin().column + 2 * cell.column), y = uint32_t(vis.Origin().row + 2 * cell.row);
+        uint16_t color = kNoGround;
+        if (x < heights.Width() && y < heights.Height())
+            color = heights.At(x, y) >= waterZ ? kWater : TrnGetAverageColors(terrain)[TrnGetTypes(terrain).At(x, y)];
+        for (uint32_t level : {0, MapVis::kLevels - 1})
+            if (!vis.IsVisible(0, level, cell)) color = Darken(color);
+        std::memcpy(picture.levels[0] + 2 * i, &color, sizeof color);
+    }
+    const Owned texture(GrTextureCreate(std::move(picture), kGrTextureHasOneLevel));
+    const GrMaterialStage stage = {.texture = texture};
+    const Owned material(GrMaterialCreate({&stage, 1}, kGrMaterialOnScreen, kGrSortLate));
+    if (m_quad) return GrModelSetPartMaterial(m_quad, 0, material);
+
+    m_quad.Reset(GrModelCreateQuad({0.3f, 0.1f, 0.95f, 0.95f}, GrMapping::kWhole, 0.5f, material));
+    for (GrStack stack : {kGrStackProjection, kGrStackView, kGrStackWorld}) {
+        GrTransPush(stack);
+        GrTransLoadIdentity(stack);
+    }
+    GrModelSetTransform(m_quad, 0);
+    GrModelBindView(m_quad);
+    for (GrStack stack : {kGrStackProjection, kGrStackView, kGrStackWorld}) GrTransPop(stack);
+}
+
+void MapVisDebug::BuildBoxes(const MapVis& vis, const Vec4& rect) {
+    constexpr int32_t kReach = 16;
+    constexpr float kFar = 90000, kSize = MapVis::kCellSize;
+    std::vector<Vertex> vertices;
+    const MapVis::Point middle = vis.CameraCell(), origin = vis.Origin();
+    for (int32_t row = middle.row - kReach; row < middle.row + kReach; ++row)
+        for (int32_t column = middle.column - kReach; column < middle.column + kReach; ++column) {
+            const MapVis::Cell& cell = vis.At({column, row});
+            if (cell.top < -kFar) continue;  // outside the map
+            const float x = rect.x + float(origin.column / 2 + column) * kSize;
+            const float y = rect.w - float(origin.row / 2 + row) * kSize;
+            AddEdges({x, y - kSize, cell.top}, {x + kSize, y, cell.bottom}, ColorOf(vis, {column, row}), vertices);
+        }
+
+    const auto count = uint32_t(vertices.size());
+    if (!m_edges) m_edges.Reset(GrDynasetCreate(kGrFvfPosition | kGrFvfColor, 0));
+    std::ranges::copy(vertices, static_cast<Vertex*>(GrDynasetLockVertices(m_edges, count)));
+    GrDynasetUnlockVertices(m_edges, Vec3Splat(-kFar), Vec3Splat(kFar));
+    uint16_t* indices = GrDynasetLockIndices(m_edges, count);
+    std::iota(indices, indices + count, uint16_t(0));
+    GrDynasetUnlockIndices(m_edges);
+
+    if (!m_boxes) {
+        const Owned white(GrTextureCreateSolid(0xFFFFFFFF));
+        const GrMaterialStage stage = {white, 0, kGrStageModulates | kGrStageColorFromA | kGrStageSplit, -1};
+        const Owned material(GrMaterialCreate({&stage, 1}, kGrMaterialTwoSided | kGrMaterialIgnoresHaze));
+        const GrModelPartDesc part = {m_edges.Get(), material};
+        m_boxes.Reset(GrModelCreate({&part, 1}));
+    }
+    GrTransPush(kGrStackWorld);
+    GrTransLoadIdentity(kGrStackWorld);
+    GrModelSetTransform(m_boxes, 0);
+    GrTransPop(kGrStackWorld);
+}
+
+void MapVisDebug::AddBoxes(std::vector<HGrModel>& models) const {
+    if (m_boxes) models.push_back(m_boxes);
+}
+
+void MapVisDebug::AddQuad(std::vector<HGrModel>& models) const {
+    if (m_quad) models.push_back(m_quad);
+}

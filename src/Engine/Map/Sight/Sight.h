@@ -1,0 +1,68 @@
+// Lines of sight: whether a solid part of a placed model stands between two points, and where first.
+//
+//     SightBloat(delivered, rect, placedModels, hullsOf, expanded);       // once, when the map is expanded
+//     std::unique_ptr<SightLayer> sight = SightImport(expanded);
+//     if (SightQuery(*sight, from, to, kSightSolid, fraction)) ...
+//
+// Every model is a few convex hulls, and a tree that halves the map again and again finds those near a line.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "Base/rtl/Array.h"
+#include "Base/rtl/ByteCursor.h"
+#include "Engine/Graphics/GrTypes.h"
+
+enum SightHullFlags : uint32_t {
+    kSightOnlyInState1 = 0x1,  // as a gate that is closed
+    kSightOnlyInState2 = 0x2,
+    kSightCamera = 0x4,  // these two are what a query asks for
+    kSightSolid = 0x8,
+};
+struct SightHull {
+    uint32_t flags;
+    std::vector<Vec4> planes;  // inside, none of them is above 0
+};
+using SightHulls = std::vector<SightHull>;
+constexpr uint32_t kSightNoId = 0xFFFFFFFF;
+
+struct SightLayer {
+    struct Node {
+        uint32_t children[2];  // the half below the split and the one above it; 0: none
+        float split;           // the root's on x, its children's on y, and so on
+        std::vector<uint32_t> blockers;
+    };
+    struct Blocker {
+        uint32_t model;
+        Vec4 toModel[3];
+        uint32_t state = 0;
+        uint32_t lastQuery = 0;
+    };
+    std::vector<Node> nodes;
+    std::vector<Blocker> blockers;
+    std::vector<SightHulls> models;
+    std::unordered_map<uint32_t, uint32_t> blockerOfId;
+    uint32_t queries = 0;
+};
+
+std::unique_ptr<SightLayer> SightCreate();                    // nothing blocks
+std::unique_ptr<SightLayer> SightImport(ByteCursor bloated);  // null: damaged
+
+// True: `fraction` of the way is free. Options 0 mean kSightSolid. A line may leave a hull that it starts in, but one
+// with a radius is blocked there at once.
+bool SightQuery(SightLayer& layer, const Vec3& from, const Vec3& to, uint32_t options, float& fraction,
+                float radius = 0);
+void SightSetBlockerState(SightLayer& layer, uint32_t id, uint32_t state);
+
+struct SightPlacement {
+    std::u16string model;
+    GrMatrix toWorld;
+    uint32_t id = kSightNoId;
+};
+using SightHullSource = std::function<SightHulls(const char16_t* model)>;  // asked once for each
+bool SightBloat(ByteCursor stripped, const Vec4& rect, std::span<const SightPlacement> placements,
+                const SightHullSource& hullsOf, Array<uint8_t>& bloated);

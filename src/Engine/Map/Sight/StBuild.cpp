@@ -1,0 +1,191 @@
+#include <cmath>
+#include <cstring>
+#include <deque>
+#include <map>
+#include <optional>
+
+#include "Base/rtl/Str.h"
+#include "Engine/Graphics/GrMatrix.h"
+#include "Engine/Map/Sight/Sight.h"
+#include "Engine/Map/Sight/StFormat.h"
+#include "Engine/Services/MsChunk.h"
+
+namespace {
+
+struct Model {
+    SightHulls hulls;
+    std::vector<Vec3> corners;  // of all hulls; none: it blocks nothing
+    std::optional<uint32_t> offset;
+};
+
+struct Instance {
+    Model* model;
+    GrMatrix toModel;
+    uint32_t id;
+    Vec4 footprint;
+    std::optional<uint32_t> number;
+};
+
+float Area(const Vec4& rect) { return (rect.z - rect.x) * (rect.w - rect.y); }
+Vec3 NormalOf(const Vec4& plane) { return {plane.x, plane.y, plane.z}; }
+
+// False: the planes enclose nothing.
+bool AddCorners(std::span<const Vec4> planes, std::vector<Vec3>& corners) {
+    constexpr float kTolerance = 0.01f;
+    const size_t before = corners.size();
+    for (size_t i = 0; i < planes.size(); ++i)
+        for (size_t j = i + 1; j < planes.size(); ++j)
+            for (size_t k = j + 1; k < planes.size(); ++k) {
+                const Vec3 a = NormalOf(planes[i]), b = NormalOf(planes[j]), c = NormalOf(planes[k]);
+                const float volume = Vec3Dot(a, Vec3Cross(b, c));
+                if (!(std::abs(volume) >= kTolerance)) continue;
+                Vec3 sum = Vec3Scale(Vec3Cross(b, c), planes[i].w);
+                Vec3AddAssign(sum, Vec3Scale(Vec3Cross(c, a), planes[j].w));
+                Vec3AddAssign(sum, Vec3Scale(Vec3Cross(a, b), planes[k].w));
+                const Vec3 point = Vec3DivScalar(sum, -volume);
+                auto isInside = [&](const Vec4& plane) { return Vec3Dot(NormalOf(plane), point) + plane.w <= kTolerance; };
+                if (std::ranges::all_of(planes, isInside)) corners.push_back(point);
+            }
+    return corners.size() > before;
+}
+
+Model MakeModel(SightHulls hulls) {
+    Model model = {std::move(hulls)};
+    for (SightHull& hull : model.hulls) {
+        hull.flags &= kSightOnlyInState1 | kSightOnlyInState2 | kSightCamera | kSightSolid;
+        if (!AddCorners(hull.planes, model.corners)) return {};
+    }
+    return model;
+}
+
+std::optional<Instance> Place(Model& model, const SightPlacement& placement) {
+    Instance instance = {&model, placement.toWorld, placement.id, {INFINITY, INFINITY, -INFINITY, -INFINITY}};
+    Vec4& rect = instance.footprint;
+    for (const Vec3& corner : model.corners) {
+        const Vec3 at = GrTransForwardPoint(placement.toWorld, corner);
+        rect = {std::min(rect.x, at.x), std::min(rect.y, at.y), std::max(rect.z, at.x), std::max(rect.w, at.y)};
+    }
+    GrMatrixInvert(instance.toModel);
+    const float* row = instance.toModel.m[0];
+    const bool hasInverse = Vec3LengthSquared({row[0], row[1], row[2]}) > 0;
+    if (!hasInverse || !std::isfinite(Area(rect))) return std::nullopt;
+    return instance;
+}
+
+class Node {
+public:
+    Node(const Vec4& rect, uint32_t depth) : m_rect(rect), m_depth(depth) {}
+
+    // Large ones stay where they cover more than a quarter.
+    void Insert(Instance* instance) {
+        constexpr size_t kMostInLeaf = 5;
+        const bool hasRoom = m_children.empty() && (instances.size() < kMostInLeaf || m_depth == kStMaxDepth);
+        if (hasRoom || Area(instance->footprint) > Area(m_rect) / 4) return instances.push_back(instance);
+        if (m_children.empty()) Divide();
+        Distribute(instance);
+    }
+
+    // In the order of the file: the upper half before the lower one.
+    template <class Visit>
+    void ForEach(const Visit& visit) {
+        visit(*this);
+        for (size_t side = m_children.size(); side--;) m_children[side].ForEach(visit);
+    }
+
+    StNodeRecord Record() const {
+        StNodeRecord record = {{0, 0}, Split(), uint32_t(instances.size())};
+        for (size_t side = 0; side < m_children.size(); ++side) record.children[side] = m_children[side].offset;
+        return record;
+    }
+
+    std::vector<Instance*> instances;
+    uint32_t offset = 0;
+
+private:
+    float Low(const Vec4& rect) const { return m_depth % 2 ? rect.y : rect.x; }
+    float High(const Vec4& rect) const { return m_depth % 2 ? rect.w : rect.z; }
+    float Split() const { return (Low(m_rect) + High(m_rect)) / 2; }
+
+    void Divide() {
+        Vec4 lower = m_rect, upper = m_rect;
+        (m_depth % 2 ? lower.w : lower.z) = (m_depth % 2 ? upper.y : upper.x) = Split();
+        m_children = {Node(lower, m_depth + 1), Node(upper, m_depth + 1)};
+        for (Instance* instance : std::exchange(instances, {})) Distribute(instance);
+    }
+
+    void Distribute(Instance* instance) {
+        const bool isAbove = Low(instance->footprint) >= Split();
+        if (!isAbove) m_children[0].Insert(instance);
+        if (isAbove || High(instance->footprint) > Split()) m_children[1].Insert(instance);
+    }
+
+    Vec4 m_rect;
+    uint32_t m_depth;
+    std::vector<Node> m_children;
+};
+
+void WriteHulls(Model& model, Array<uint8_t>& blob) {
+    MsWriter out(blob);
+    model.offset = blob.Count();
+    out.U32(model.hulls.size());
+    size_t next = blob.Count() + model.hulls.size() * sizeof(uint32_t);
+    for (const SightHull& hull : model.hulls) {
+        out.U32(next);
+        next += 2 * sizeof(uint32_t) + hull.planes.size() * sizeof(Vec4);
+    }
+    for (const SightHull& hull : model.hulls) out.U32(hull.flags).U32(hull.planes.size()).Many(hull.planes);
+}
+
+void Write(Node& root, MsWriter& out) {
+    Array<uint8_t> hulls;
+    std::vector<StBlockerRecord> blockers;
+    size_t treeSize = 0;
+    root.ForEach([&](Node& node) {
+        node.offset = uint32_t(treeSize);
+        treeSize += sizeof(StNodeRecord) + node.instances.size() * sizeof(uint32_t);
+        for (Instance* instance : node.instances) {
+            if (instance->number) continue;
+            if (!instance->model->offset) WriteHulls(*instance->model, hulls);
+            instance->number = uint32_t(blockers.size());
+            blockers.push_back({.hulls = *instance->model->offset, .id = instance->id});
+            std::memcpy(blockers.back().toModel, instance->toModel.m, sizeof instance->toModel.m);
+        }
+    });
+    out.Record(kStTagTree, [&] {
+        root.ForEach([&](Node& node) {
+            out.Put(node.Record());
+            for (Instance* instance : node.instances) out.U32(*instance->number);
+        });
+    });
+    out.Record(kStTagBlockers, [&] { out.Many(blockers); });
+    out.Record(kStTagHulls, [&] { out.Bytes({hulls.Data(), hulls.Count()}); });
+}
+
+struct IgnoringCase {
+    bool operator()(const std::u16string& a, const std::u16string& b) const {
+        return StrCompareIW(a.c_str(), b.c_str()) < 0;
+    }
+};
+
+}  // namespace
+
+bool SightBloat(ByteCursor stripped, const Vec4& rect, std::span<const SightPlacement> placements,
+                const SightHullSource& hullsOf, Array<uint8_t>& bloated) {
+    MsReader in(stripped);
+    if (in.U32() != kStMagic || in.U32() != kStVersion || !in.Tag(kMsTagEnd)) return false;
+
+    std::map<std::u16string, Model, IgnoringCase> models;
+    std::deque<Instance> instances;
+    Node root(rect, 0);
+    for (const SightPlacement& placement : placements) {
+        const auto [model, isNew] = models.try_emplace(placement.model);
+        if (isNew) model->second = MakeModel(hullsOf(placement.model.c_str()));
+        if (const auto instance = Place(model->second, placement)) root.Insert(&instances.emplace_back(*instance));
+    }
+
+    MsWriter out(bloated, MsForm::kBloated);
+    out.U32(kStMagic).U32(kStVersion);
+    Write(root, out);
+    out.Record(kMsTagEnd);
+    return true;
+}

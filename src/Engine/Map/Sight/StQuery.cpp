@@ -1,0 +1,80 @@
+#include <optional>
+
+#include "Engine/Map/Sight/Sight.h"
+
+namespace {
+
+float PlaneAt(const Vec4& plane, const Vec3& point) { return Vec3Dot({plane.x, plane.y, plane.z}, point) + plane.w; }
+
+Vec3 Apply(const Vec4 (&rows)[3], const Vec3& point) {
+    return {PlaneAt(rows[0], point), PlaneAt(rows[1], point), PlaneAt(rows[2], point)};
+}
+
+// Where the segment enters the hull, grown by the radius. A thick segment is never asked where it leaves.
+std::optional<float> Enter(const SightHull& hull, const Vec3& from, const Vec3& to, float radius) {
+    constexpr float kEdge = 1e-8f;
+    float enters = -1, leaves = 1;
+    bool startsOutside = false, endsOutside = false;
+    for (const Vec4& plane : hull.planes) {
+        const float a = PlaneAt(plane, from) - radius, b = PlaneAt(plane, to) - radius;
+        if (a > 0 && b > 0) return std::nullopt;
+        startsOutside |= a > 0;
+        endsOutside |= b > 0;
+        if (a < 0 && b < 0) continue;
+        if (a > b) enters = std::max(enters, (a - kEdge) / (a - b));
+        if (a < b && radius == 0) leaves = std::min(leaves, (a + kEdge) / (a - b));
+    }
+    if (!startsOutside) return radius > 0 ? std::optional(0.0f) : std::nullopt;
+    if ((enters >= leaves && endsOutside) || enters <= -1) return std::nullopt;
+    return std::max(enters, 0.0f);
+}
+
+struct Query {
+    void Test(SightLayer::Blocker& blocker) {
+        if (std::exchange(blocker.lastQuery, layer.queries) == layer.queries) return;
+        const Vec3 a = Apply(blocker.toModel, from), b = Apply(blocker.toModel, to);
+        for (const SightHull& hull : layer.models[blocker.model]) {
+            if (!(hull.flags & categories)) continue;
+            if (hull.flags & kSightOnlyInState1 && blocker.state != 1) continue;
+            if (hull.flags & kSightOnlyInState2 && blocker.state != 2) continue;
+            if (const std::optional<float> hit = Enter(hull, a, b, radius)) fraction = std::min(fraction, *hit);
+        }
+    }
+
+    // With the piece of the segment from p to q, which is `reach` wide until it is first cut.
+    void Walk(const SightLayer::Node& node, Vec2 p, Vec2 q, bool splitsX, float reach) {
+        for (uint32_t blocker : node.blockers) Test(layer.blockers[blocker]);
+        auto descend = [&](int side, Vec2 start, Vec2 end, float stillReach) {
+            if (node.children[side]) Walk(layer.nodes[node.children[side]], start, end, !splitsX, stillReach);
+        };
+        const float u = (splitsX ? p.x : p.y) - node.split, v = (splitsX ? q.x : q.y) - node.split;
+        if (u > reach && v > reach) return descend(1, p, q, reach);
+        if (u <= -reach && v <= -reach) return descend(0, p, q, reach);
+        if (u == v) return descend(0, p, q, 0), descend(1, p, q, 0);
+        const Vec2 cut = Vec2Add(p, Vec2Scale(Vec2Sub(q, p), u / (u - v)));
+        descend(u > v, p, cut, 0);
+        descend(u < v, cut, q, 0);
+    }
+
+    SightLayer& layer;
+    Vec3 from, to;
+    uint32_t categories;
+    float radius;
+    float fraction = 1;
+};
+
+}  // namespace
+
+bool SightQuery(SightLayer& layer, const Vec3& from, const Vec3& to, uint32_t options, float& fraction, float radius) {
+    if (layer.nodes.empty()) return false;
+    ++layer.queries;
+    Query query = {layer, from, to, (options ? options : kSightSolid) & (kSightCamera | kSightSolid), radius};
+    query.Walk(layer.nodes[0], {from.x, from.y}, {to.x, to.y}, true, std::max(radius, 0.0f));
+    fraction = query.fraction;
+    return fraction < 1;
+}
+
+void SightSetBlockerState(SightLayer& layer, uint32_t id, uint32_t state) {
+    if (auto found = layer.blockerOfId.find(id); found != layer.blockerOfId.end())
+        layer.blockers[found->second].state = state;
+}

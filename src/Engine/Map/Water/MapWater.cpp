@@ -1,0 +1,276 @@
+#include <cmath>
+#include <numbers>
+
+#include "Base/rtl/Log.h"
+#include "Engine/Graphics/GrBuild.h"
+#include "Engine/Graphics/GrDevice.h"
+#include "Engine/Graphics/GrGeoset.h"
+#include "Engine/Graphics/GrModel.h"
+#include "Engine/Graphics/GrProgram.h"
+#include "Engine/Graphics/GrTexture.h"
+#include "Engine/Graphics/GrTrans.h"
+#include "Engine/Map/Water/WaterLook.h"
+#include "Engine/Services/MsChunk.h"
+
+using enum WaterTechnique;
+
+struct WaterLayer {
+    // All that is made again when the water is to look another way.
+    struct Look {
+        WaterTechnique technique = kPlain;
+        WaterTechnique wanted = kPlain;
+        float radius = 0;
+        WaterTextures textures;
+        ImgSize reflectionSize = {0, 0};
+        std::vector<Owned<HGrMaterial>> materials;
+        Owned<HGrModel> model;  // null: nothing is made
+    } look;
+
+    WaterTextureNames names;
+    bool hasFineReflection = true;
+    uint32_t refused = 0;       // a bit for each technique that the device can't draw
+    GrArgb color = 0xC0C0C0C0;  // of its texture
+    float surface = 0;
+    bool isVisible = true;
+
+    float phases[3] = {};
+    Vec2 patternOffset = {0, 0}, waveOffset = {0, 0};
+    float frameClock = 0;
+};
+
+namespace {
+
+constexpr float kTurn = 2 * std::numbers::pi_v<float>;
+
+uint32_t AlphaOf(GrArgb color) { return color >> 24; }
+
+Vec4 ToVector(GrArgb color) {
+    auto part = [color](int shift) { return float(color >> shift & 255) / 255; };
+    return {part(16), part(8), part(0), part(24)};
+}
+
+void UpdateWaves(WaterLayer& water, float seconds, const WaterParams& params) {
+    constexpr struct {
+        float period, weight;
+    } kSwells[] = {{21.96f, 0.75f}, {6.73f, 0.5f}, {2.7f, 0.25f}};
+    float sum = 0;
+    for (size_t i = 0; i < std::size(kSwells); ++i) {
+        water.phases[i] = std::fmod(water.phases[i] + seconds * kTurn / kSwells[i].period, kTurn);
+        sum += kSwells[i].weight * std::sin(water.phases[i]);
+    }
+    water.surface = 2 * params.values.swell * sum - params.level;
+}
+
+// Rings that lie the closer the nearer the middle, where the viewer is.
+HGrGeoset BuildMesh(float radius) {
+    constexpr uint16_t kRings = 16, kAround = 24;
+    struct Vertex {
+        Vec3 position, normal = {0, 0, -1};
+    };
+    std::vector<Vertex> vertices = {{{0, 0, 0}}};
+    for (uint32_t i = 0; i < kRings * kAround; ++i) {
+        const float out = float(i / kAround) / (kRings - 1), angle = float(i % kAround) / (kAround - 1) * kTurn;
+        vertices.push_back({Vec3Scale({std::cos(angle), std::sin(angle), 0}, out * out * radius)});
+    }
+    std::vector<uint16_t> indices;
+    auto add = [&](int a, int b, int c) { indices.insert(indices.end(), {uint16_t(a), uint16_t(b), uint16_t(c)}); };
+    for (int i = 0; i < kAround; ++i) add(0, (i + 1) % kAround + 1, i + 1);
+    for (int ring = 0; ring + 1 < kRings; ++ring)
+        for (int a = 1 + ring * kAround; a < (ring + 1) * kAround; ++a) {
+            add(a, a + 1, a + kAround + 1);
+            add(a, a + kAround + 1, a + kAround);
+        }
+    return GrGeosetCreate(kGrFvfPosition | kGrFvfNormal, uint32_t(vertices.size()), vertices.data(), indices);
+}
+
+WaterTechnique Wanted(const WaterValues& values) {
+    if (values.fresnel > 0) return values.glint != 0 ? kGlint : kShader;
+    return values.waveStrength > 0 ? kBump : kFrames;
+}
+
+bool IsAllowed(const WaterLayer& water, WaterTechnique technique) {
+    if (technique >= kFrames && !GrDeviceHasCaps(kGrCapsRenderTargets)) return false;
+    if (technique >= kShader && !GrDeviceHasCaps(kGrCapsPixelShaders | kGrCapsVertexShaders)) return false;
+    return !(water.refused >> uint32_t(technique) & 1);
+}
+
+ImgSize ReflectionSize(WaterLayer& water) {
+    constexpr uint32_t kMemoryForFine = 64 << 20;
+    auto setting = [](GrDevSetting which) { return GrDeviceGetSetting(nullptr, which); };
+    if (setting(GrDevSetting::kVideoMemory) < kMemoryForFine) water.hasFineReflection = false;
+    return WaterReflectionSize({setting(GrDevSetting::kWidth), setting(GrDevSetting::kHeight)}, water.hasFineReflection);
+}
+
+bool TryTechnique(WaterLayer& water, WaterTechnique technique) {
+    WaterLayer::Look& look = water.look;
+    if (!IsAllowed(water, technique) || (technique != kPlain && look.reflectionSize.width == 0)) return false;
+    look.technique = technique;
+    look.textures = WaterMakeTextures(technique, water.names, water.color);
+    if (technique != kPlain) {
+        const HGrTexture target = GrTextureCreateRenderTarget(look.reflectionSize, true);
+        look.textures.reflection.Reset(target);
+        GrDevicePreloadTextures(nullptr, {&target, 1});
+    }
+    look.materials = WaterMakeMaterials(technique, look.textures);
+    if (look.materials.empty()) water.refused |= 1u << uint32_t(technique);
+    return !look.materials.empty();
+}
+
+void SelectTechnique(WaterLayer& water, const WaterParams& params) {
+    WaterLayer::Look& look = water.look;
+    const WaterTechnique wanted = Wanted(params.values);
+    const ImgSize size = ReflectionSize(water);
+    if (look.model && look.wanted == wanted && look.radius == params.radius && look.reflectionSize == size) return;
+
+    look = {.wanted = wanted, .radius = params.radius, .reflectionSize = size};
+    for (auto technique = uint32_t(wanted); !TryTechnique(water, WaterTechnique(technique));) --technique;
+    const Owned mesh(BuildMesh(params.radius));
+    const GrModelPartDesc part = {mesh.Get(), look.materials[0]};
+    look.model.Reset(GrModelCreate({&part, 1}));
+    constexpr uint32_t kLayer = 7;
+    GrModelSetLayer(look.model, kLayer);
+}
+
+// Texture coordinates come from a point's place before the camera. These lay them on the ground.
+void CaptureOnGround(HGrModel model, WaterTransform slot, Vec2 offset, float scale) {
+    GrTransLoadIdentity(kGrStackTexture);
+    GrTransTranslate(kGrStackTexture, {offset.x, offset.y, 0});
+    GrTransScaleUniform(kGrStackTexture, scale);
+    GrTransMultiplyInverseView(kGrStackTexture);
+    GrModelCaptureTransform(model, slot);
+}
+
+void CaptureOnScreen(HGrModel model, WaterTransform slot, Vec2 offset, float scale) {
+    const Vec2 half = GrTransGetProjectionSlopes();
+    GrTransLoadIdentity(kGrStackTexture);
+    GrTransMapRect(kGrStackTexture, {-half.x, -half.y, half.x, half.y}, {0, 0, 1, 1}, offset, {scale, scale}, true);
+    GrModelCaptureTransform(model, slot);
+}
+
+// False: the sun's image isn't before the camera.
+bool CaptureGlint(const WaterLayer& water, const Vec3& position, const Vec3& sunlight, float size) {
+    Vec3 image = Vec3Sub(position, Vec3Scale(sunlight, water.look.radius));
+    image.z = 2 * water.surface - image.z;
+    GrTransTransformPoints(kGrStackView, false, {&image, 1});
+    GrPlane seen = {image.x, image.y, image.z, 1};
+    GrTransTransformPlanes({&seen, 1});
+    if (!(seen.d > 0 && size > 0)) return false;
+    const float scale = 1 / (2 * size);
+    CaptureOnScreen(water.look.model, kWaterGlint, Vec2Scale({seen.a, seen.b}, -0.5f * scale / seen.d), scale);
+    return true;
+}
+
+void SetConstant(const char* name, const Vec4& value) {
+    GrDeviceSetShaderConstant(nullptr, GrMaterialConstGet(name), value);
+}
+
+// Textures repeat, so whole turns can go; else an evening's drift would leave no room for fractions.
+void Drift(Vec2& offset, Vec2 by) { offset = {std::fmod(offset.x + by.x, 1.0f), std::fmod(offset.y + by.y, 1.0f)}; }
+
+void AnimateWaves(WaterLayer& water, float seconds, const WaterParams& params) {
+    const WaterLayer::Look& look = water.look;
+    const WaterValues& values = params.values;
+    if (look.technique == kFrames) {
+        CaptureOnGround(look.model, kWaterWaves, {0, 0}, values.waveScale * 0.001f);
+        if (values.waveScale == 0) return;
+        constexpr float kLoopSeconds = 3;
+        const auto before = size_t(water.frameClock);
+        water.frameClock = std::fmod(water.frameClock + seconds * kWaterFrames / kLoopSeconds, float(kWaterFrames));
+        if (const auto frame = size_t(water.frameClock); frame != before)
+            GrModelSetPartMaterial(look.model, 0, look.materials[frame]);
+        return;
+    }
+    Drift(water.waveOffset, Vec2Scale(params.wind, -seconds * values.waveSpeed * 0.02f));
+    CaptureOnGround(look.model, kWaterWaves, water.waveOffset, values.waveScale * 0.0005f);
+    GrTransLoadIdentity(kGrStackBump);
+    GrTransScaleUniform(kGrStackBump, values.waveStrength * 0.04f);
+    for (WaterTransform slot : {kWaterPattern, kWaterMirror, kWaterWaves, kWaterGlint})
+        GrModelCaptureBumpMatrix(look.model, slot);
+}
+
+void Animate(WaterLayer& water, float seconds, const Vec3& position, const WaterLight& light, const WaterParams& params) {
+    const WaterLayer::Look& look = water.look;
+    const WaterValues& values = params.values;
+    GrModelSetPartColor(look.model, 0, params.patternColor);
+    GrTransLoadIdentity(kGrStackWorld);
+    GrTransTranslate(kGrStackWorld, {0, 0, water.surface});
+    GrModelSetTransform(look.model, 0);
+    Drift(water.patternOffset, Vec2Scale(params.wind, seconds * values.patternSpeed * 0.01f));
+    CaptureOnGround(look.model, kWaterPattern, water.patternOffset, values.patternScale * 0.00025f);
+    if (look.technique == kPlain) return;
+
+    CaptureOnScreen(look.model, kWaterMirror, {0, 0}, 1);
+    AnimateWaves(water, seconds, params);
+    // Neither clear nor solid, or the material would be taken for another kind.
+    const GrArgb color = std::clamp(AlphaOf(params.color), 1u, 254u) << 24 | (params.color & 0xFFFFFF);
+    if (look.textures.color && std::exchange(water.color, color) != color)
+        GrTextureBltAll(look.textures.color, {0, 0}, Owned(GrTextureCreateSolid(color)));
+    if (look.technique < kShader) return;
+
+    const bool glints = look.technique == kGlint && CaptureGlint(water, position, light.direction, values.glintSize);
+    const Vec4 sun = ToVector(glints ? light.color : 0);
+    SetConstant("waterAbsorption", ToVector(color));
+    SetConstant("waterPattern", ToVector(params.patternColor));
+    SetConstant("waterFresnel", {values.fresnel, values.fresnel, values.fresnel, values.fresnel});
+    SetConstant("waterSpecularColor", {sun.x * values.glint, sun.y * values.glint, sun.z * values.glint, 1});
+}
+
+template <class Value, class New>
+void Change(WaterLayer& water, Value& value, const New& to) {
+    if (value == to) return;
+    value = to;
+    water.look = {};
+}
+
+}  // namespace
+
+WaterPtr WaterCreate() { return WaterPtr(new WaterLayer); }
+void WaterDestroy(WaterLayer* water) { delete water; }
+
+WaterPtr WaterImport(ByteCursor data, MapFileList frames) {
+    constexpr uint32_t kVersion = 1;
+    WaterPtr water = WaterCreate();
+    MsReader in(data);
+    water->hasFineReflection = data.empty() || (in.U32() == kVersion && in.U8() != 0);
+    if (frames.size() >= kWaterFrames && std::ranges::none_of(frames.first(kWaterFrames), &std::u16string::empty))
+        water->names.frames.assign(frames.begin(), frames.begin() + kWaterFrames);
+    else if (!frames.empty())
+        LogPrintf(2, "The map's water has fewer than %u frames", kWaterFrames);
+    return water;
+}
+
+void WaterSetReflectionQuality(WaterLayer& water, bool isHigh) { Change(water, water.hasFineReflection, isHigh); }
+void WaterSetTextureName1(WaterLayer& water, std::u16string_view name) { Change(water, water.names.pattern, name); }
+void WaterSetTextureName2(WaterLayer& water, std::u16string_view name) { Change(water, water.names.waves, name); }
+
+bool WaterUpdate(WaterLayer& water, float seconds, const Vec3& position, const WaterLight& light,
+                 const WaterParams& params) {
+    UpdateWaves(water, seconds, params);
+    SelectTechnique(water, params);
+    water.isVisible = AlphaOf(params.color) != 0 || AlphaOf(params.patternColor) != 0;
+    if (water.isVisible) {
+        GrTransPush(kGrStackWorld);
+        Animate(water, seconds, position, light, params);
+        GrTransPop(kGrStackWorld);
+    }
+    return water.look.textures.reflection && AlphaOf(params.color) != 0 && AlphaOf(params.patternColor) != 255;
+}
+
+float WaterGetSurface(const WaterLayer& water) { return water.surface; }
+
+void WaterAddToDrawList(const WaterLayer& water, std::vector<HGrModel>& models) {
+    if (water.isVisible && water.look.model) models.push_back(water.look.model);
+}
+
+void WaterRenderReflection(const WaterLayer& water, std::span<const HGrModel> models) {
+    if (!water.look.textures.reflection) return;
+    const GrPlane aboveWater = {0, 0, -1, water.surface + 1};
+    GrDeviceFlush(nullptr);  // targets change only between scenes
+    GrDeviceSetRenderTarget(nullptr, water.look.textures.reflection, true);
+    GrDeviceSetClipPlanes(nullptr, {&aboveWater, 1});
+    GrDeviceClear(nullptr, kGrClearDepth, 0);
+    GrDeviceRenderModels(nullptr, models);
+    GrDeviceFlush(nullptr);
+    GrDeviceSetRenderTarget(nullptr, nullptr, true);
+    GrDeviceSetClipPlanes(nullptr, {});
+}

@@ -1,0 +1,142 @@
+#include "Engine/Archive/File.h"
+#include "Engine/Graphics/GrDevice.h"
+#include "Engine/Graphics/GrMaterialFiles.h"
+#include "Engine/Graphics/GrProgram.h"
+#include "Engine/Graphics/GrStage.h"
+#include "Engine/Map/Water/WaterLook.h"
+
+namespace {
+
+constexpr uint32_t kSortOrder = 8;  // after all that is opaque, before what else is translucent
+constexpr uint32_t kReplace = 0, kAdd = 3, kBlend = 7, kModulateTwice = 14;  // operations, and ways to lay a pass
+constexpr int32_t kFromPlace = -1;                                           // coordinates
+constexpr uint32_t kMoves = kGrStageHasTransform, kClamps = kGrStageClampU | kGrStageClampV;
+constexpr uint32_t kOnScreen = kMoves | kGrStageProjected | kClamps;
+constexpr uint32_t kTinted = kGrStageModulates | kGrStageColorFromB | kGrStageAlphaFromB;
+constexpr uint32_t kTexture = kGrInputTextureColor | kGrInputTextureAlpha;
+
+HGrMaterial MakePlain(const WaterTextures& textures) {
+    const GrMaterialStage stage = {textures.pattern, kBlend, kMoves | kTinted, kFromPlace, kWaterPattern};
+    return GrMaterialCreate({&stage, 1}, 0, kSortOrder);
+}
+
+GrMaterialState Mirror(const WaterTextures& textures) {
+    return {textures.reflection, kTexture, kReplace, kGrStageKeep, kOnScreen, kFromPlace, kWaterMirror};
+}
+
+// The colour covers the reflection as much as it covers what lies below the surface.
+GrMaterialState Color(const WaterTextures& textures) {
+    return {textures.color, kTexture, kBlend, kReplace, 0, kFromPlace};
+}
+
+// The pattern floats on the first pass, in the colour of the model's part.
+HGrMaterial MakeWithPattern(std::span<const GrMaterialState> surface, const WaterTextures& textures) {
+    constexpr uint32_t kModulate = 13, kPartColor = (kGrInputBColor | kGrInputBAlpha) << 6;
+    const GrMaterialState pattern = {textures.pattern, kTexture | kPartColor, kModulate, kModulate, kMoves, kFromPlace,
+                                     kWaterPattern};
+    const GrMaterialPass passes[] = {{kBlend, surface}, {kBlend, {&pattern, 1}}};
+    return GrMaterialCreateWithStates(passes, 0, kSortOrder);
+}
+
+HGrMaterial MakeFrame(const WaterTextures& textures, HGrTexture frame) {
+    const GrMaterialState waves = {frame, kTexture, kModulateTwice, kGrStageKeep, kMoves, kFromPlace, kWaterWaves};
+    return MakeWithPattern(std::array{Mirror(textures), Color(textures), waves}, textures);
+}
+
+HGrMaterial MakeBump(const WaterTextures& textures) {
+    const GrMaterialState waves = {textures.waves, kTexture, kGrStageBumpOp, kGrStageKeep, kMoves, kFromPlace, kWaterWaves};
+    return MakeWithPattern(std::array{waves, Mirror(textures), Color(textures)}, textures);
+}
+
+// A stage's rows are grTexTrans with the number of the stage.
+constexpr std::string_view kPlaceVertex = R"(
+    dp4 oPos.x, position, grWorldViewProjT0
+    dp4 oPos.y, position, grWorldViewProjT1
+    dp4 oPos.z, position, grWorldViewProjT2
+    dp4 oPos.w, position, grWorldViewProjT3
+    dp4 r2.x, position, grWorldViewT0
+    dp4 r2.y, position, grWorldViewT1
+    dp4 r2.z, position, grWorldViewT2
+    mov r2.w, grZhot.z
+    dp4 r3.z, position, grWorldT2
+    haze oFog
+    dp4 oT0.x, r2, grTexTrans0T0
+    dp4 oT0.y, r2, grTexTrans0T1
+)";
+// The ramp is read by how steeply the eye looks down: its height above the water, divided by the distance.
+constexpr std::string_view kSurfaceVertex = R"(
+    dp4 oT1.x, r2, grTexTrans1T0
+    dp4 oT1.y, r2, grTexTrans1T1
+    dp4 oT1.zw, r2, grTexTrans1T2
+    add oT2.xy, r3.z, -grCamera.z
+    mov oT2.zw, r2.z
+    dp4 oT3.x, r2, grTexTrans3T0
+    dp4 oT3.y, r2, grTexTrans3T1
+)";
+constexpr std::string_view kSurfacePixel = R"(
+    tex t0
+    texbem t1, t0
+    texbem t2, t0
+    texbem t3, t0
+    mul_x4_sat r1, t2.a, waterAbsorption.a
+    mul r1, r1, waterFresnel
+    lrp r0.rgb, r1, t1, waterAbsorption
+    + mad r0.a, 1-r1, waterAbsorption, r1
+    mul t3, t3, waterPattern
+    lrp r0.rgb, t3.a, t3, r0
+    + mad r0.a, 1-r0, t3, r0
+)";
+constexpr std::string_view kGlintVertex = R"(
+    dp4 oT1.x, r2, grTexTrans1T0
+    dp4 oT1.y, r2, grTexTrans1T1
+    dp4 oT1.zw, r2, grTexTrans1T2
+)";
+constexpr std::string_view kGlintPixel = R"(
+    tex t0
+    texbem t1, t0
+    mul r0, t1, waterSpecularColor
+)";
+
+HGrMaterial MakeFromPrograms(const WaterTextures& textures) {
+    auto vertex = [](std::string_view rest) {
+        return Owned(GrProgramAssemble(GrProgramKind::kVertex, std::string(kPlaceVertex) + std::string(rest)));
+    };
+    auto pixel = [](std::string_view text) { return Owned(GrProgramAssemble(GrProgramKind::kPixel, text)); };
+    const Owned<HGrMaterialProgram> programs[] = {pixel(kSurfacePixel), vertex(kSurfaceVertex), pixel(kGlintPixel),
+                                                  vertex(kGlintVertex)};
+    const GrMaterialStage waves = {textures.waves, 0, kMoves, kFromPlace, kWaterWaves};
+    const GrMaterialStage surface[] = {waves,
+                                       {textures.reflection, 0, kOnScreen | kGrStageBump, kFromPlace, kWaterMirror},
+                                       {textures.fresnel, 0, kOnScreen | kGrStageBump, kFromPlace, kWaterMirror},
+                                       {textures.pattern, 0, kMoves | kGrStageBump, kFromPlace, kWaterPattern}};
+    const GrMaterialStage glint[] = {waves, {textures.glint, 0, kOnScreen | kGrStageBump, kFromPlace, kWaterGlint}};
+    const GrMaterialProgramPass passes[] = {{programs[0], programs[1], kBlend, surface},
+                                            {programs[2], programs[3], kAdd, glint}};
+    return GrMaterialCreateFromPrograms({passes, textures.glint ? 2u : 1u}, 0, kSortOrder);
+}
+
+HGrMaterial MakeFromFile(const WaterTextures& textures) {
+    const HGrTexture all[] = {textures.waves, textures.reflection, textures.fresnel, textures.pattern};
+    constexpr uint32_t kTransforms[] = {kWaterPattern, kWaterMirror, kWaterWaves, kWaterGlint};
+    return GrMaterialCreateFromFile(FileIdToName(kGrFileWater), all, kTransforms);
+}
+
+HGrMaterial MakeFirst(WaterTechnique technique, const WaterTextures& textures) {
+    switch (technique) {
+        case WaterTechnique::kPlain: return MakePlain(textures);
+        case WaterTechnique::kFrames: return MakeFrame(textures, textures.frames[0]);
+        case WaterTechnique::kBump: return MakeBump(textures);
+        default: return GrDeviceHasCaps(kGrCapsNeedsPrograms) ? MakeFromPrograms(textures) : MakeFromFile(textures);
+    }
+}
+
+}  // namespace
+
+std::vector<Owned<HGrMaterial>> WaterMakeMaterials(WaterTechnique technique, const WaterTextures& textures) {
+    std::vector<Owned<HGrMaterial>> materials;
+    const HGrMaterial first = materials.emplace_back(MakeFirst(technique, textures));
+    if (technique != WaterTechnique::kPlain && !(GrMaterialIsValid(first) && GrDevicePrepareMaterial(nullptr, first)))
+        return {};
+    for (size_t i = 1; i < textures.frames.size(); ++i) materials.emplace_back(MakeFrame(textures, textures.frames[i]));
+    return materials;
+}

@@ -1,0 +1,73 @@
+#include <cmath>
+
+#include "Engine/Graphics/GrBuild.h"
+#include "Engine/Graphics/GrTexture.h"
+#include "Engine/Map/Water/WaterLook.h"
+
+namespace {
+
+// `paint` gets a texel's bytes, its place from 0 to 1 and its level.
+template <class Paint>
+HGrTexture MakeTexture(ImgFormat format, ImgSize size, uint32_t bytes, Paint paint) {
+    ImgPicture picture(format, size);
+    for (uint32_t level = 0; level < picture.levelCount; ++level) {
+        const ImgSize side = ImgCalcLevelSize(size, level);
+        for (uint32_t i = 0; i < side.width * side.height; ++i)
+            paint(picture.levels[level] + bytes * i, float(i % side.width) / float(side.width),
+                  float(i / side.width) / float(side.height), level);
+    }
+    return GrTextureCreate(std::move(picture));
+}
+
+// How much it reflects, from flat to steep.
+HGrTexture MakeFresnelRamp() {
+    return MakeTexture(kImgA8, {256, 4}, 1, [](uint8_t* texel, float x, float, uint32_t) {
+        *texel = uint8_t(255 / std::pow(x + 1, 8.0f));
+    });
+}
+
+// Four trains of waves, which calm down in the distance.
+HGrTexture MakeRipples() {
+    return MakeTexture(kImgVu88, {256, 256}, 2, [](uint8_t* texel, float x, float y, uint32_t level) {
+        const float c = x - 0.5f, d = y - 0.5f, calm = std::pow(0.75f, float(level));
+        const struct {
+            float height, angle;
+        } trains[] = {{24, (c + d) * 140}, {32, (0.85f * d - c) * 80}, {24, (0.85f * c - d) * 150}, {32, (c + d) * 55}};
+        Vec2 slope = {0, 0};
+        for (const auto& train : trains)
+            Vec2AddAssign(slope, Vec2Scale({std::cos(train.angle), std::sin(train.angle)}, train.height));
+        texel[0] = uint8_t(MathRoundInt(calm * slope.x));
+        texel[1] = uint8_t(MathRoundInt(calm * slope.y));
+    });
+}
+
+HGrTexture MakeGlint() {
+    return MakeTexture(kImgL8, {256, 256}, 1, [](uint8_t* texel, float x, float y, uint32_t) {
+        const float nearness = 1 - std::hypot(x - 0.5f, y - 0.5f) * 1.6666666f;
+        *texel = uint8_t(std::min(255 * std::pow(nearness, 8.0f), 255.0f));
+    });
+}
+
+}  // namespace
+
+WaterTextures WaterMakeTextures(WaterTechnique technique, const WaterTextureNames& names, GrArgb color) {
+    using enum WaterTechnique;
+    WaterTextures made;
+    made.pattern.Reset(names.pattern.empty() ? GrTextureCreateSolid(0xFF000000) : GrTextureLoad(names.pattern.c_str()));
+    if (technique == kFrames || technique == kBump) made.color.Reset(GrTextureCreateSolidEx(color, kGrTextureIsWritable));
+    for (uint32_t i = 0; technique == kFrames && i < kWaterFrames; ++i)
+        made.frames.emplace_back(names.frames.empty() ? GrTextureCreateSolid(0xFF808080)
+                                                      : GrTextureLoad(names.frames[i].c_str()));
+    if (technique >= kBump) made.waves.Reset(names.waves.empty() ? MakeRipples() : GrTextureLoad(names.waves.c_str()));
+    if (technique >= kShader) made.fresnel.Reset(MakeFresnelRamp());
+    if (technique == kGlint) made.glint.Reset(MakeGlint());
+    return made;
+}
+
+ImgSize WaterReflectionSize(ImgSize screen, bool isHigh) {
+    if (screen.width < 2 || screen.height < 2) return {0, 0};
+    const uint32_t halvings = !isHigh;
+    const uint32_t width = std::min(std::bit_floor(screen.width), 1024u) >> halvings;
+    const uint32_t height = std::min(std::min(std::bit_floor(screen.height), 512u) >> halvings, width);
+    return {std::min(width, 8 * height), height};
+}
