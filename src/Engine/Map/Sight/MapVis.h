@@ -3,8 +3,8 @@
 //     const MapVis::Result seen = vis.Update(heights, rect, eye, waterZ);     // every frame, once the camera is set
 //     props.GatherVisible(eye, distance, vis.GetBits(props.VisibilityLevel()), inSight, mirrored);
 //
-// It looks at a window of 400 x 400 cells of 192 units around the camera, and errs only towards "visible". Set 0 has all
-// that is seen; set 1 what is seen where the line of sight has come down to the water, and so may be mirrored.
+// It looks at a window of 400 x 400 cells of 192 units around the camera, and errs only towards "visible". Set 0 has
+// all that is seen; set 1 what is seen where the line of sight has come down to the water, and so may be mirrored.
 #pragma once
 
 #include <functional>

@@ -43,7 +43,9 @@ bool AddCorners(std::span<const Vec4> planes, std::vector<Vec3>& corners) {
                 Vec3AddAssign(sum, Vec3Scale(Vec3Cross(c, a), planes[j].w));
                 Vec3AddAssign(sum, Vec3Scale(Vec3Cross(a, b), planes[k].w));
                 const Vec3 point = Vec3DivScalar(sum, -volume);
-                auto isInside = [&](const Vec4& plane) { return Vec3Dot(NormalOf(plane), point) + plane.w <= kTolerance; };
+                auto isInside = [&](const Vec4& plane) {
+                    return Vec3Dot(NormalOf(plane), point) + plane.w <= kTolerance;
+                };
                 if (std::ranges::all_of(planes, isInside)) corners.push_back(point);
             }
     return corners.size() > before;
@@ -163,7 +165,7 @@ void Write(Node& root, MsWriter& out) {
 
 struct IgnoringCase {
     bool operator()(const std::u16string& a, const std::u16string& b) const {
-        return StrCompareIW(a.c_str(), b.c_str()) < 0;
+        return StrCmpIW(a.c_str(), b.c_str()) < 0;
     }
 };
 

@@ -1,4 +1,5 @@
-// The sight layer in a map file: a header and, once it is expanded, three records whose parts name each other by offset.
+// The sight layer in a map file: a header and, once it is expanded, three records whose parts name each other by
+// offset.
 #pragma once
 
 #include "Base/rtl/RtlMath.h"

@@ -50,9 +50,7 @@ Vec4 ToVector(GrArgb color) {
 }
 
 void UpdateWaves(WaterLayer& water, float seconds, const WaterParams& params) {
-    constexpr struct {
-        float period, weight;
-    } kSwells[] = {{21.96f, 0.75f}, {6.73f, 0.5f}, {2.7f, 0.25f}};
+    constexpr struct { float period, weight; } kSwells[] = {{21.96f, 0.75f}, {6.73f, 0.5f}, {2.7f, 0.25f}};
     float sum = 0;
     for (size_t i = 0; i < std::size(kSwells); ++i) {
         water.phases[i] = std::fmod(water.phases[i] + seconds * kTurn / kSwells[i].period, kTurn);
@@ -98,7 +96,8 @@ ImgSize ReflectionSize(WaterLayer& water) {
     constexpr uint32_t kMemoryForFine = 64 << 20;
     auto setting = [](GrDevSetting which) { return GrDeviceGetSetting(nullptr, which); };
     if (setting(GrDevSetting::kVideoMemory) < kMemoryForFine) water.hasFineReflection = false;
-    return WaterReflectionSize({setting(GrDevSetting::kWidth), setting(GrDevSetting::kHeight)}, water.hasFineReflection);
+    return WaterReflectionSize({setting(GrDevSetting::kWidth), setting(GrDevSetting::kHeight)},
+                               water.hasFineReflection);
 }
 
 bool TryTechnique(WaterLayer& water, WaterTechnique technique) {
@@ -164,8 +163,9 @@ void SetConstant(const char* name, const Vec4& value) {
     GrDeviceSetShaderConstant(nullptr, GrMaterialConstGet(name), value);
 }
 
-// Textures repeat, so whole turns can go; else an evening's drift would leave no room for fractions.
-void Drift(Vec2& offset, Vec2 by) { offset = {std::fmod(offset.x + by.x, 1.0f), std::fmod(offset.y + by.y, 1.0f)}; }
+// Textures repeat, so whole turns can go, ten at a time for the finer ripples; else an evening's drift would leave no
+// room for fractions.
+void Drift(Vec2& offset, Vec2 by) { offset = {std::fmod(offset.x + by.x, 10.0f), std::fmod(offset.y + by.y, 10.0f)}; }
 
 void AnimateWaves(WaterLayer& water, float seconds, const WaterParams& params) {
     const WaterLayer::Look& look = water.look;
@@ -188,7 +188,8 @@ void AnimateWaves(WaterLayer& water, float seconds, const WaterParams& params) {
         GrModelCaptureBumpMatrix(look.model, slot);
 }
 
-void Animate(WaterLayer& water, float seconds, const Vec3& position, const WaterLight& light, const WaterParams& params) {
+void Animate(WaterLayer& water, float seconds, const Vec3& position, const WaterLight& light,
+             const WaterParams& params) {
     const WaterLayer::Look& look = water.look;
     const WaterValues& values = params.values;
     GrModelSetPartColor(look.model, 0, params.patternColor);

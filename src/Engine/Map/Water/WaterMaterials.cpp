@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr uint32_t kSortOrder = 8;  // after all that is opaque, before what else is translucent
+constexpr uint32_t kSortOrder = 10;  // after all that is opaque, before what else is translucent
 constexpr uint32_t kReplace = 0, kAdd = 3, kBlend = 7, kModulateTwice = 14;  // operations, and ways to lay a pass
 constexpr int32_t kFromPlace = -1;                                           // coordinates
 constexpr uint32_t kMoves = kGrStageHasTransform, kClamps = kGrStageClampU | kGrStageClampV;
@@ -32,8 +32,8 @@ GrMaterialState Color(const WaterTextures& textures) {
 // The pattern floats on the first pass, in the colour of the model's part.
 HGrMaterial MakeWithPattern(std::span<const GrMaterialState> surface, const WaterTextures& textures) {
     constexpr uint32_t kModulate = 13, kPartColor = (kGrInputBColor | kGrInputBAlpha) << 6;
-    const GrMaterialState pattern = {textures.pattern, kTexture | kPartColor, kModulate, kModulate, kMoves, kFromPlace,
-                                     kWaterPattern};
+    const GrMaterialState pattern = {textures.pattern, kTexture | kPartColor, kModulate, kModulate, kMoves,
+                                     kFromPlace,       kWaterPattern};
     const GrMaterialPass passes[] = {{kBlend, surface}, {kBlend, {&pattern, 1}}};
     return GrMaterialCreateWithStates(passes, 0, kSortOrder);
 }
@@ -44,7 +44,8 @@ HGrMaterial MakeFrame(const WaterTextures& textures, HGrTexture frame) {
 }
 
 HGrMaterial MakeBump(const WaterTextures& textures) {
-    const GrMaterialState waves = {textures.waves, kTexture, kGrStageBumpOp, kGrStageKeep, kMoves, kFromPlace, kWaterWaves};
+    const GrMaterialState waves = {textures.waves, kTexture,   kGrStageBumpOp, kGrStageKeep,
+                                   kMoves,         kFromPlace, kWaterWaves};
     return MakeWithPattern(std::array{waves, Mirror(textures), Color(textures)}, textures);
 }
 

@@ -21,9 +21,8 @@ HGrTexture MakeTexture(ImgFormat format, ImgSize size, uint32_t bytes, Paint pai
 
 // How much it reflects, from flat to steep.
 HGrTexture MakeFresnelRamp() {
-    return MakeTexture(kImgA8, {256, 4}, 1, [](uint8_t* texel, float x, float, uint32_t) {
-        *texel = uint8_t(255 / std::pow(x + 1, 8.0f));
-    });
+    return MakeTexture(kImgA8, {256, 4}, 1,
+                       [](uint8_t* texel, float x, float, uint32_t) { *texel = uint8_t(255 / std::pow(x + 1, 8.0f)); });
 }
 
 // Four trains of waves, which calm down in the distance.
@@ -54,7 +53,8 @@ WaterTextures WaterMakeTextures(WaterTechnique technique, const WaterTextureName
     using enum WaterTechnique;
     WaterTextures made;
     made.pattern.Reset(names.pattern.empty() ? GrTextureCreateSolid(0xFF000000) : GrTextureLoad(names.pattern.c_str()));
-    if (technique == kFrames || technique == kBump) made.color.Reset(GrTextureCreateSolidEx(color, kGrTextureIsWritable));
+    if (technique == kFrames || technique == kBump)
+        made.color.Reset(GrTextureCreateSolidEx(color, kGrTextureIsWritable));
     for (uint32_t i = 0; technique == kFrames && i < kWaterFrames; ++i)
         made.frames.emplace_back(names.frames.empty() ? GrTextureCreateSolid(0xFF808080)
                                                       : GrTextureLoad(names.frames[i].c_str()));
