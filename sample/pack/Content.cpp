@@ -52,7 +52,10 @@ std::string CompileMaterial(const fs::path& path) {
     });
 }
 std::string CompileEffects(const fs::path& path) { return EffectsCompile(ContentRead(path)); }
-std::string CompileModel(const fs::path& path) { return ModelCompile(ContentRead(path)); }
+std::string CompileModel(const fs::path& path) {
+    return ModelCompile(ContentRead(path),
+                        [&](const std::string& name) { return ContentCompile({.path = path.parent_path() / name}); });
+}
 
 // Faults are told with the name of the file that has them.
 template <std::string (*Compile)(const fs::path&)>

@@ -1,17 +1,12 @@
 #include "sample/pack/Model.h"
 
 #include <algorithm>
-#include <cmath>
-#include <map>
 #include <numeric>
-#include <optional>
 
 #include "Engine/Archive/File.h"
 #include "Engine/Graphics/GrMaterial.h"
 #include "Engine/Graphics/GrStage.h"
-#include "sample/pack/Lines.h"
-#include "sample/pack/ModelFile.h"
-#include "sample/pack/ModelShape.h"
+#include "sample/pack/ModelParser.h"
 
 namespace {
 
@@ -19,9 +14,6 @@ constexpr float kDegree = 0.017453293f;
 constexpr uint32_t kReadsPartColor = 0x2 | kGrStageColorFromB | kGrStageAlphaFromB;
 enum MaterialOps : uint32_t { kOpAdd = 3, kOpBlend = 7 };
 constexpr uint32_t kIdle = 0x8985FC36;  // the sequence of models that only stand there
-
-Vec3 Down(const Vec3& v) { return {v.x, v.y, -v.z}; }
-int32_t ToTicks(float seconds) { return int32_t(std::lround(seconds * float(kMdlTicksPerSecond))); }
 
 Vec4 Multiply(const Vec4& a, const Vec4& b) {
     return {a.w * b.x + a.x * b.w + a.y * b.z - a.z * b.y, a.w * b.y - a.x * b.z + a.y * b.w + a.z * b.x,
@@ -37,136 +29,51 @@ Vec4 ToRotation(const Vec3& degrees) {
     return {q.x, q.y, -q.z, q.w};
 }
 
-template <class T>
-using Keys = std::map<int32_t, T>;
+}  // namespace
 
-struct Bone {
-    std::string name;
-    Vec3 pivot = {};
-    uint32_t parent = 0;
-    Keys<Vec3> moves;
-    Keys<Vec4> turns;
-    std::optional<MdlLight> light;
+const std::map<std::string, void (ModelParser::*)()> ModelParser::kLines = {
+    {"material", &ModelParser::ReadMaterialLine},
+    {"colors", &ModelParser::ReadColors},
+    {"bone", &ModelParser::ReadBoneLine},
+    {"link", &ModelParser::ReadLink},
+    {"light", &ModelParser::ReadLight},
+    {"use", &ModelParser::ReadUse},
+    {"box", &ModelParser::ReadBox},
+    {"lathe", &ModelParser::ReadLathe},
+    {"ball", &ModelParser::ReadBall},
+    {"face", &ModelParser::ReadFace},
+    {"cloth", &ModelParser::ReadCloth},
+    {"particles", &ModelParser::ReadParticles},
+    {"emitter", &ModelParser::ReadEmitter},
+    {"sequence", &ModelParser::ReadSequence},
+    {"turn", &ModelParser::ReadTurn},
+    {"move", &ModelParser::ReadMove},
+    {"include", &ModelParser::ReadInclude},
+    {"bounds", &ModelParser::ReadBounds},
+    {"reduce", &ModelParser::ReadReduce},
+    {"impostor", &ModelParser::ReadImpostor},
+    {"flags", &ModelParser::ReadFlags},
+    {"info", &ModelParser::ReadInfo},
+    {"attach", &ModelParser::ReadAttach},
+    {"scale", &ModelParser::ReadScale},
+    {"icon", &ModelParser::ReadIcon},
+    {"skeleton", &ModelParser::ReadSkeleton},
+    {"seam", &ModelParser::ReadSeam},
+    {"merge", &ModelParser::ReadMerge},
+    {"cue", &ModelParser::ReadCue},
+    {"event", &ModelParser::ReadEvent},
+    {"always", &ModelParser::ReadAlways},
+    {"sound", &ModelParser::ReadSound},
+    {"ambient", &ModelParser::ReadAmbient},
+    {"keyed", &ModelParser::ReadKeyed},
+    {"walk", &ModelParser::ReadWalk},
+    {"solid", &ModelParser::ReadSolid},
+    {"outline", &ModelParser::ReadOutline},
+    {"obstacle", &ModelParser::ReadObstacle},
 };
-struct Link {
-    uint32_t key;
-    uint32_t bone;
-    Vec3 position;
-};
-struct Shape {
-    uint32_t material;
-    ModelShape shape;
-};
-
-class Parser : LineReader {
-public:
-    ModelRecords Parse(const std::string& source) {
-        ReadLines(source);
-        Finish();
-        return std::move(m_model);
-    }
-
-private:
-    void ReadLine(const std::string& word, const std::string&) override {
-        const auto read = kLines.find(word);
-        if (read == kLines.end()) Refuse("no such line: " + word);
-        (this->*read->second)();
-    }
-
-    Vec3 ReadVec3() {
-        const float x = Read(), y = Read(), z = Read();
-        return {x, y, z};
-    }
-    uint32_t ReadNumber(int base) {
-        const std::string word = Read<std::string>();
-        size_t end = 0;
-        const unsigned long number = std::isxdigit(uint8_t(word[0])) ? std::stoul(word, &end, base) : 0;
-        if (end != word.size() || number > 0xFFFFFFFF) Refuse("no such number: " + word);
-        return uint32_t(number);
-    }
-    uint32_t ReadId() { return ReadNumber(0); }
-    GrArgb ReadColor() { return ReadNumber(16) | 0xFF000000; }
-
-    uint32_t ReadMaterial() {
-        const std::string name = Read<std::string>();
-        const auto found = std::ranges::find(m_materialNames, name);
-        if (found == m_materialNames.end()) Refuse("no such material: " + name);
-        return uint32_t(found - m_materialNames.begin());
-    }
-    uint32_t ReadBone() {
-        const std::string name = Read<std::string>();
-        const auto found = std::ranges::find(m_bones, name, &Bone::name);
-        if (found == m_bones.end()) Refuse("no such bone: " + name);
-        return uint32_t(found - m_bones.begin());
-    }
-
-    void ReadMaterialLine();
-    void ReadColors();
-    void ReadBoneLine();
-    void ReadLink();
-    void ReadLight();
-    void ReadUse();
-    void ReadBox() {
-        const Vec3 foot = ReadVec3();
-        Now().AddBox(foot, ReadVec3());
-    }
-    void ReadLathe();
-    void ReadBall();
-    void ReadFace();
-    void ReadCloth();
-    void ReadParticles();
-    void ReadEmitter();
-    void ReadSequence();
-    void ReadTurn();
-    void ReadMove();
-    int32_t ReadTime();
-
-    ModelShape& Now() {
-        if (m_shapes.empty()) Refuse("of what? A line with \"use\" comes first");
-        return m_shapes[m_shape].shape;
-    }
-    uint32_t AddLink(uint32_t key, uint32_t bone, const Vec3& position) {
-        m_links.push_back({key, bone, position});
-        return uint32_t(m_links.size() - 1);
-    }
-
-    void Finish();
-    void FinishBones();
-    void FinishLinks();
-    void FinishMeshes();
-    template <class T>
-    MdlTrack<T> MakeTrack(Keys<T> keys, const T& rest);
-
-    static const std::map<std::string, void (Parser::*)()> kLines;
-
-    std::vector<std::string> m_materialNames;
-    std::vector<Bone> m_bones = {{.name = "root"}};
-    std::vector<uint32_t> m_places;  // of the bones in the file, where each follows the one on which it hangs
-    std::vector<Link> m_links;
-    std::vector<Shape> m_shapes;
-    size_t m_shape = 0;
-    ModelRecords m_model;
-};
-
-const std::map<std::string, void (Parser::*)()> Parser::kLines = {{"material", &Parser::ReadMaterialLine},
-                                                                  {"colors", &Parser::ReadColors},
-                                                                  {"bone", &Parser::ReadBoneLine},
-                                                                  {"link", &Parser::ReadLink},
-                                                                  {"light", &Parser::ReadLight},
-                                                                  {"use", &Parser::ReadUse},
-                                                                  {"box", &Parser::ReadBox},
-                                                                  {"lathe", &Parser::ReadLathe},
-                                                                  {"ball", &Parser::ReadBall},
-                                                                  {"face", &Parser::ReadFace},
-                                                                  {"cloth", &Parser::ReadCloth},
-                                                                  {"particles", &Parser::ReadParticles},
-                                                                  {"emitter", &Parser::ReadEmitter},
-                                                                  {"sequence", &Parser::ReadSequence},
-                                                                  {"turn", &Parser::ReadTurn},
-                                                                  {"move", &Parser::ReadMove}};
 
 // Materials.
-void Parser::ReadMaterialLine() {
+void ModelParser::ReadMaterialLine() {
     const std::string name = Read<std::string>();
     const uint32_t picture = ReadId();
     if (std::ranges::count(m_materialNames, name)) Refuse("this material was there already");
@@ -185,13 +92,17 @@ void Parser::ReadMaterialLine() {
             stage.op = kOpBlend;
         else if (word == "unlit")
             stage.flags = 0;
+        else if (word == "slot")
+            stage.slot = std::min(ReadId(), kModelTextureSlots);
+        else if (word == "mask")
+            stage.hasMask = true, m_model.geometry.textureNames.emplace_back(FileIdToName(ReadId()));
         else
             Refuse("no such word here: " + word);
     }
     m_words.clear();
 }
 
-void Parser::ReadColors() {
+void ModelParser::ReadColors() {
     const uint32_t material = ReadMaterial();
     std::vector<int32_t> times;
     std::vector<GrArgb> colors;
@@ -208,19 +119,19 @@ void Parser::ReadColors() {
 }
 
 // The skeleton.
-void Parser::ReadBoneLine() {
+void ModelParser::ReadBoneLine() {
     Bone bone = {.name = Read<std::string>(), .pivot = ReadVec3()};
     if (HasMore()) bone.parent = ReadBone();
     if (std::ranges::count(m_bones, bone.name, &Bone::name)) Refuse("this bone was there already");
     m_bones.push_back(std::move(bone));
 }
 
-void Parser::ReadLink() {
+void ModelParser::ReadLink() {
     const uint32_t key = ReadId(), bone = ReadBone();
     AddLink(key, bone, ReadVec3());
 }
 
-void Parser::ReadLight() {
+void ModelParser::ReadLight() {
     Bone& bone = m_bones[ReadBone()];
     const GrArgb color = ReadColor();
     const float intensity = Read(), range = Read();
@@ -231,14 +142,14 @@ void Parser::ReadLight() {
                           .far = range};
 }
 
-void Parser::ReadSequence() {
+void ModelParser::ReadSequence() {
     constexpr int32_t kGap = kMdlTicksPerSecond;  // so that the last key of one isn't the first of the next
     const int32_t start = m_model.anim.sequences.empty() ? 0 : m_model.anim.sequences.back().end + kGap;
     const uint32_t id = ReadId();
     m_model.anim.sequences.push_back({.id = id, .start = start, .end = start + ToTicks(Read())});
 }
 
-int32_t Parser::ReadTime() {
+int32_t ModelParser::ReadTime() {
     if (m_model.anim.sequences.empty()) Refuse("a line with \"sequence\" comes first");
     const MdlSequence& sequence = m_model.anim.sequences.back();
     const int32_t time = sequence.start + ToTicks(Read());
@@ -246,20 +157,20 @@ int32_t Parser::ReadTime() {
     return time;
 }
 
-void Parser::ReadTurn() {
+void ModelParser::ReadTurn() {
     Bone& bone = m_bones[ReadBone()];
     const int32_t time = ReadTime();
     bone.turns[time] = ToRotation(ReadVec3());
 }
 
-void Parser::ReadMove() {
+void ModelParser::ReadMove() {
     Bone& bone = m_bones[ReadBone()];
     const int32_t time = ReadTime();
     bone.moves[time] = Down(ReadVec3());
 }
 
 // Shapes.
-void Parser::ReadUse() {
+void ModelParser::ReadUse() {
     const uint32_t material = ReadMaterial();
     std::vector<uint32_t> bones;
     while (HasMore()) bones.push_back(ReadBone());
@@ -272,7 +183,7 @@ void Parser::ReadUse() {
     Now().Follow(bones);
 }
 
-void Parser::ReadLathe() {
+void ModelParser::ReadLathe() {
     const Vec3 foot = ReadVec3();
     const uint32_t sides = Read<uint32_t>();
     std::vector<ModelShape::Ring> rings;
@@ -284,7 +195,7 @@ void Parser::ReadLathe() {
     Now().AddLathe(foot, sides, rings);
 }
 
-void Parser::ReadBall() {
+void ModelParser::ReadBall() {
     constexpr uint32_t kSides = 12, kRings = 8;
     const Vec3 foot = ReadVec3();
     const float radius = Read();
@@ -297,14 +208,16 @@ void Parser::ReadBall() {
     Now().AddLathe(foot, kSides, rings);
 }
 
-void Parser::ReadFace() {
+std::vector<Vec3> ModelParser::ReadCorners() {
     std::vector<Vec3> corners;
     while (HasMore()) corners.push_back(ReadVec3());
     m_words.clear();
-    Now().AddFace(corners);
+    return corners;
 }
 
-void Parser::ReadCloth() {
+void ModelParser::ReadFace() { Now().AddFace(ReadCorners()); }
+
+void ModelParser::ReadCloth() {
     const uint32_t material = ReadMaterial(), bone = ReadBone();
     const Vec3 edge = ReadVec3();
     const float width = Read(), height = Read();
@@ -316,7 +229,7 @@ void Parser::ReadCloth() {
 }
 
 // Particles.
-void Parser::ReadParticles() {
+void ModelParser::ReadParticles() {
     MdlCloud& cloud = m_model.geometry.clouds.emplace_back();
     cloud.material = ReadMaterial();
     cloud.transformSlot = kMdlNoBone;
@@ -336,7 +249,7 @@ void Parser::ReadParticles() {
     m_words.clear();
 }
 
-void Parser::ReadEmitter() {
+void ModelParser::ReadEmitter() {
     static const std::map<std::string, GrEmitterKind> kKinds = {{"ring", GrEmitterKind::kRing},
                                                                 {"line", GrEmitterKind::kAxis},
                                                                 {"rectangle", GrEmitterKind::kRectangle},
@@ -366,17 +279,18 @@ void Parser::ReadEmitter() {
 }
 
 // All together.
-void Parser::Finish() {
+void ModelParser::Finish() {
     if (m_model.anim.sequences.empty()) m_model.anim.sequences.push_back({.id = kIdle, .end = kMdlTicksPerSecond});
     FinishBones();
     FinishLinks();
     FinishMeshes();
+    FinishFacts();
     std::ranges::stable_sort(m_model.anim.sequences, {}, &MdlSequence::id);
 }
 
 // Between sequences, what one doesn't move returns to its rest.
 template <class T>
-MdlTrack<T> Parser::MakeTrack(Keys<T> keys, const T& rest) {
+MdlTrack<T> ModelParser::MakeTrack(Keys<T> keys, const T& rest) {
     if (keys.empty()) return {};
     for (const MdlSequence& sequence : m_model.anim.sequences) {
         const auto first = keys.lower_bound(sequence.start), end = keys.upper_bound(sequence.end);
@@ -393,7 +307,7 @@ MdlTrack<T> Parser::MakeTrack(Keys<T> keys, const T& rest) {
     return {m_model.anim.memory.Copy(times), m_model.anim.memory.Copy(values)};
 }
 
-void Parser::FinishBones() {
+void ModelParser::FinishBones() {
     m_places.resize(m_bones.size());
     uint32_t depth = 0;
     auto add = [&](auto& self, uint32_t index, uint32_t level) -> void {
@@ -414,7 +328,7 @@ void Parser::FinishBones() {
     m_model.anim.openLevels = depth;
 }
 
-void Parser::FinishLinks() {
+void ModelParser::FinishLinks() {
     constexpr uint32_t kMostLinks = 31;
     std::vector<uint32_t> order(m_links.size()), places(m_links.size());
     std::iota(order.begin(), order.end(), 0);
@@ -429,10 +343,11 @@ void Parser::FinishLinks() {
     for (MdlEmitter& emitter : m_model.geometry.emitters) {
         emitter.place.linkPoint = places[emitter.place.linkPoint];
         emitter.place.bone = m_places[emitter.place.bone];
+        emitter.place.position = m_model.anim.linkPoints[emitter.place.linkPoint].position;
     }
 }
 
-void Parser::FinishMeshes() {
+void ModelParser::FinishMeshes() {
     ModelBounds bounds = {0, 0, 0};
     auto renumber = [&](GrGeosetGroups& groups) {
         std::vector<uint32_t> slots;
@@ -449,15 +364,18 @@ void Parser::FinishMeshes() {
         }
         MdlMesh& mesh = m_model.geometry.meshes.emplace_back();
         mesh.material = shape.material;
-        shape.shape.Finish(m_model.geometry.memory, mesh);
+        shape.shape.Finish(m_model.geometry.memory, mesh, m_model.anim.flags & kMdlAnimCombines);
+        FinishSeams(mesh, positions);
         renumber(mesh.groups);
     }
     for (MdlCloth& cloth : m_model.geometry.cloth) renumber(cloth.bones);
-    if (bounds.radius > 0) std::ranges::fill(m_model.anim.bounds, bounds);
+    if (m_bounds || bounds.radius > 0) std::ranges::fill(m_model.anim.bounds, m_bounds.value_or(bounds));
 }
 
-}  // namespace
+ModelRecords ModelParse(const std::string& source, const ModelFolder& folder) {
+    return ModelParser(folder).Parse(source);
+}
 
-ModelRecords ModelParse(const std::string& source) { return Parser().Parse(source); }
-
-std::string ModelCompile(const std::string& source) { return ModelFileWrite(ModelParse(source)); }
+std::string ModelCompile(const std::string& source, const ModelFolder& folder) {
+    return ModelSourceWrite(ModelParse(source, folder));
+}

@@ -26,9 +26,41 @@
 //     turn lamp 0 0 0 0                     # the time, and the angles around x, y and z
 //     turn lamp 1 10 0 0
 //     move lamp 0.5 0 0 2
+//     cue 0.5 7                             # at this time of the sequence, for whoever plays it
+//     event 0.5 1300020                     # ... a model appears, at the link that it asks for; "always 1300020"
+//     merge 1300005                         # it has the sequences of this file, too, whose bones are the same
+//     sound 2 0.3 1600001 600 0 0 0         # in a sequence, at a time: the file, how far it is heard, and where
+//     ambient 1600010 400 22 0 64           # for as long as the model is there
+//     keyed 5 1600005                       # for its owner, under a key
+//
+//     reduce 0.5 2                          # how much its two coarser levels may differ from it
+//     impostor 3000                         # from here on a picture stands in; without a number: by its size
+//     bounds 36 72 0                        # radius, top and bottom; else those of its shapes
+//     attach 0x8EBF                         # the link of others at which it hangs
+//     scale 1.2                             # these three are for its owner
+//     flags 0x40
+//     info 0x10
+//     icon vest vest-mask                   # vest.picture of this folder, for the interface; and where dyes take
+//     include figure                        # the lines of figure.txt of this folder
+//
+//     skeleton 1                            # it is, or is a piece for, the skeleton of this number: the same bones
+//     seam 43                               # its vertices at this height are joined to those of other pieces
+//     material vest 1300106 slot 0 mask 1300110    # its owner can put another picture there
+//
+//     walk 1 -9 0 5 9 0 5 9 40 5 -9 40 5    # a face of plane 1, on which one can walk; against the clock from above
+//     solid 1 0 0 0 34 34 32                # a box of that plane
+//     outline 0 -9 0 0 link 1 1 9 0 0 9 40 0  # a line on a plane (0: the ground) that nobody crosses. After a point,
+//                                           # a link's number and the plane onto which the line from there leads
+//     obstacle 0 0 0 34 34 32 0             # a box that hides what is behind it; its type, 0 to 4, may be left out
 #pragma once
+
+#include <functional>
 
 #include "sample/pack/ModelFile.h"
 
-std::string ModelCompile(const std::string& source);  // throws where a line makes no sense
-ModelRecords ModelParse(const std::string& source);
+// Gives what the game would read of another file in the model's folder.
+using ModelFolder = std::function<std::string(const std::string& fileName)>;
+
+std::string ModelCompile(const std::string& source,
+                         const ModelFolder& folder = {});  // throws where a line makes no sense
+ModelRecords ModelParse(const std::string& source, const ModelFolder& folder = {});

@@ -1,44 +1,16 @@
 #include "sample/pack/ModelFile.h"
 
 #include <algorithm>
+#include <array>
 #include <functional>
 #include <stdexcept>
 
-#include "Base/rtl/Riff.h"
 #include "Engine/Graphics/GrId.h"
 #include "Engine/Graphics/GrMaterial.h"
 #include "Engine/Graphics/GrStage.h"
-#include "Engine/Model/Format/MdlFormat.h"
+#include "sample/pack/ModelWrite.h"
 
 namespace {
-
-class Bytes {
-public:
-    template <class T>
-    void Add(const T& record) {
-        static_assert(std::is_trivially_copyable_v<T>);
-        m_bytes.append(reinterpret_cast<const char*>(&record), sizeof record);
-    }
-    template <class Range>
-    void AddAll(const Range& range) {
-        for (const auto& value : range) Add(value);
-    }
-    template <class T>
-    void AddTrack(const MdlTrack<T>& track) {
-        AddAll(track.times);
-        AddAll(track.values);
-    }
-    size_t Count() const { return m_bytes.size(); }
-    const std::string& All() const { return m_bytes; }
-
-private:
-    std::string m_bytes;
-};
-
-template <class Range>
-uint32_t CountOf(const Range& range) {
-    return uint32_t(std::size(range));
-}
 
 // How the file writes what the game calls `value`.
 uint32_t FindWritten(uint32_t value, uint32_t end, const std::function<uint32_t(uint32_t)>& read) {
@@ -47,22 +19,8 @@ uint32_t FindWritten(uint32_t value, uint32_t end, const std::function<uint32_t(
     throw std::runtime_error("a model file can't say this: " + std::to_string(value));
 }
 
-std::string WriteNames(const std::vector<std::u16string>& names) {
-    Bytes out;
-    if (names.empty()) return {};
-    out.Add(CountOf(names));
-    for (const std::u16string& name : names) {
-        out.AddAll(name);
-        out.Add(u'\0');
-    }
-    return out.All();
-}
-
-void WriteBones(const ModelFileAnim& anim, Bytes& out) {
-    for (const MdlBone& bone : anim.bones) {
-        const uint32_t place = anim.flags & kMdlAnimCombines ? bone.parent : bone.restore;
-        out.Add(MdlBoneRecord{bone.pivot, bone.flags | place | bone.linkPoints << 8});
-    }
+void WriteBones(const ModelFileAnim& anim, ModelBytes& out) {
+    for (const MdlBone& bone : anim.bones) out.Add(ModelWriteBone(anim, bone));
     for (const MdlBone& bone : anim.bones) {
         out.Add(MdlBoneKeys{uint16_t(bone.translation.times.size()), uint16_t(bone.rotation.times.size()),
                             uint16_t(bone.scale.times.size())});
@@ -72,23 +30,7 @@ void WriteBones(const ModelFileAnim& anim, Bytes& out) {
     }
 }
 
-// Returns how many cues there are.
-uint32_t WriteSequences(const ModelFileAnim& anim, Bytes& out) {
-    std::vector<ModelCue> cues;
-    std::vector<MdlSequenceRecord> records;
-    for (const MdlSequence& sequence : anim.sequences) {
-        const auto first = uint8_t(cues.size());
-        cues.insert(cues.end(), sequence.cues.begin(), sequence.cues.end());
-        records.push_back({uint8_t(sequence.file), sequence.id, sequence.start, sequence.end, first,
-                           uint8_t(cues.size()), sequence.loopOffset, sequence.tag});
-    }
-    for (const ModelCue& cue : cues) out.Add(int32_t(cue.seconds * kMdlTicksPerSecond + 0.5f));
-    for (const ModelCue& cue : cues) out.Add(uint8_t(cue.value));
-    out.AddAll(records);
-    return CountOf(cues);
-}
-
-void WriteSounds(const ModelFileAnim& anim, Bytes& out) {
+void WriteSounds(const ModelFileAnim& anim, ModelBytes& out) {
     for (const MdlSoundKey& key : anim.soundKeys) out.Add(key.sequence);
     for (const MdlSoundKey& key : anim.soundKeys)
         out.Add(MdlSoundKeyRecord{
@@ -96,56 +38,15 @@ void WriteSounds(const ModelFileAnim& anim, Bytes& out) {
     for (const MdlKeyedSound& keyed : anim.keyedSounds) out.Add(MdlKeyedSoundRecord{keyed.sound, 0, keyed.key});
 }
 
-template <class T>
-void WriteTracks(const std::vector<MdlNamedTrack<T>>& tracks, Bytes& out) {
-    for (const MdlNamedTrack<T>& track : tracks) {
-        out.Add(MdlNamedTrackRecord{track.id, CountOf(track.times)});
-        out.AddTrack(track);
-    }
-}
-
 std::string WriteAnim(const ModelFileAnim& anim) {
-    Bytes out;
-    MdlAnimHeader header = {.version = kMdlVersion,
-                            .flags = (anim.flags & kMdlAnimCombines ? uint32_t(kMdlHeaderCombines) : 0) |
-                                     (anim.flags & kMdlAnimHasImpostor ? uint32_t(kMdlHeaderImpostor) : 0),
-                            .signature = anim.signature,
-                            .visibilitySignature = anim.visibilitySignature,
-                            .bounds = CountOf(anim.bounds),
-                            .sequences = CountOf(anim.sequences),
-                            .infoFlags = anim.infoFlags,
-                            .impostorDistance = anim.impostorDistance,
-                            .attachKey = anim.attachKey,
-                            .scale = anim.scale,
-                            .bones = CountOf(anim.bones),
-                            .boneStack = int32_t(anim.openLevels),
-                            .linkPoints = CountOf(anim.linkPoints),
-                            .visibilityTracks = CountOf(anim.visibilityTracks),
-                            .events = uint16_t(anim.events.size()),
-                            .soundKeys = CountOf(anim.soundKeys),
-                            .keyedSounds = CountOf(anim.keyedSounds),
-                            .textureAnims = CountOf(anim.textureAnims),
-                            .colorTracks = uint16_t(anim.colorTracks.size()),
-                            .boneSets = uint16_t(anim.boneSets.size()),
-                            .sizeTracks = uint8_t(anim.sizeTracks.size()),
-                            .floatTracks = uint8_t(anim.floatTracks.size()),
-                            .byteTracks = uint8_t(anim.byteTracks.size()),
-                            .vectorTracks = uint8_t(anim.vectorTracks.size())};
-    uint32_t kind = 0;
-    for (const ModelBounds& bounds : anim.bounds)
-        out.Add(MdlBoundsRecord{kind++, {bounds.radius, bounds.top, bounds.bottom}});
-    for (const MdlLinkPoint& link : anim.linkPoints)
-        out.Add(MdlLinkRecord{link.key, link.position, link.bone, link.elementList});
+    ModelBytes out;
+    out.Add(ModelWriteAnimHeader(anim));
+    ModelWriteBounds(anim, out);
+    ModelWriteLinkPoints(anim, out);
     WriteBones(anim, out);
-    for (const MdlVisibilityTrack& track : anim.visibilityTracks) {
-        out.Add(MdlVisibilityRecord{track.gate, CountOf(track.times), track.isOnAtFirst});
-        out.AddAll(track.times);
-    }
-    header.cues = uint16_t(WriteSequences(anim, out));
-    for (const MdlBoneSet& set : anim.boneSets) {
-        out.Add(MdlBoneSetRecord{0, set.sequence, set.set, CountOf(set.bones)});
-        for (uint32_t bone : set.bones) out.Add(bone + 1);
-    }
+    ModelWriteVisibility(anim, out);
+    out.AddAll(ModelWriteCues(anim, out));
+    ModelWriteBoneSets(anim, out);
     WriteSounds(anim, out);
     for (const MdlTextureAnim& texture : anim.textureAnims)
         out.Add(MdlTextureAnimRecord{texture.pivot, texture.flags, texture.id});
@@ -154,17 +55,14 @@ std::string WriteAnim(const ModelFileAnim& anim) {
         out.AddTrack(texture.translation);
         out.AddTrack(texture.scale);
     }
-    WriteTracks(anim.colorTracks, out);
-    WriteTracks(anim.sizeTracks, out);
-    WriteTracks(anim.floatTracks, out);
-    WriteTracks(anim.byteTracks, out);
-    WriteTracks(anim.vectorTracks, out);
+    ModelWriteTracks(anim.colorTracks, out);
+    ModelWriteTracks(anim.sizeTracks, out);
+    ModelWriteTracks(anim.floatTracks, out);
+    ModelWriteTracks(anim.byteTracks, out);
+    ModelWriteTracks(anim.vectorTracks, out);
     for (const MdlEvent& event : anim.events) out.Add(event.time);
     for (const MdlEvent& event : anim.events) out.Add(MdlEventRecord{event.kind, event.value});
-
-    Bytes all;
-    all.Add(header);
-    return all.All() + out.All();
+    return out.All();
 }
 
 // Materials.
@@ -192,7 +90,7 @@ std::vector<MdlStage> StagesOf(const std::vector<Material>& materials) {
     return stages;
 }
 
-void WriteStages(const std::vector<MdlStage>& stages, bool isFull, Bytes& out) {
+void WriteStages(const std::vector<MdlStage>& stages, bool isFull, ModelBytes& out) {
     for (const MdlStage& stage : stages) out.Add(uint16_t(ModelWriteStageFlags(stage.flags)));
     if (isFull) {
         for (const MdlStage& stage : stages) out.Add(int8_t(stage.coordSet));
@@ -204,7 +102,7 @@ void WriteStages(const std::vector<MdlStage>& stages, bool isFull, Bytes& out) {
         out.Add(uint8_t((stage.slot + 1) % (kModelTextureSlots + 1) | (stage.hasMask ? kMdlFileHasMask : 0)));
 }
 
-void WriteMaterials(const ModelFileGeometry& geometry, MdlGeometryHeader& header, Bytes& out) {
+void WriteMaterials(const ModelFileGeometry& geometry, MdlGeometryHeader& header, ModelBytes& out) {
     static constexpr uint8_t kSortOrders[] = {0, 1, 2, 3, 4, 5, 11, 15};  // and how they are written:
     static constexpr uint8_t kWrittenOrders[] = {0, 1, 2, 3, 4, 5, 8, 10};
     const std::vector<MdlStage> stages = StagesOf(geometry.materials), shared = StagesOf(geometry.shaderMaterials);
@@ -243,7 +141,7 @@ void WriteMaterials(const ModelFileGeometry& geometry, MdlGeometryHeader& header
 }
 
 // Parts.
-void WriteLights(const ModelFileGeometry& geometry, Bytes& out) {
+void WriteLights(const ModelFileGeometry& geometry, ModelBytes& out) {
     for (const MdlLight& light : geometry.lights)
         out.Add(MdlLightRecord{light.kind == GrLightKind::kDirectional,
                                {light.color.blue, light.color.green, light.color.red},
@@ -251,6 +149,9 @@ void WriteLights(const ModelFileGeometry& geometry, Bytes& out) {
                                light.near,
                                light.far,
                                light.vector});
+}
+
+void WriteLightAnims(const ModelFileGeometry& geometry, ModelBytes& out) {
     for (const MdlLightAnim& anim : geometry.lightAnims) {
         out.Add(MdlLightAnimRecord{anim.light + 1,
                                    0,
@@ -267,8 +168,8 @@ void WriteLights(const ModelFileGeometry& geometry, Bytes& out) {
     }
 }
 
-void WriteCloth(const ModelFileGeometry& geometry, Bytes& out) {
-    Bytes pieces;
+void WriteCloth(const ModelFileGeometry& geometry, ModelBytes& out) {
+    ModelBytes pieces;
     for (const MdlCloth& cloth : geometry.cloth) {
         const bool hasOwnBones = cloth.flags & kGrClothPerParticleBones;
         pieces.Add(MdlClothRecord{
@@ -310,7 +211,7 @@ void WriteCloth(const ModelFileGeometry& geometry, Bytes& out) {
     out.AddAll(pieces.All());
 }
 
-void WriteLightning(const ModelFileGeometry& geometry, Bytes& out) {
+void WriteLightning(const ModelFileGeometry& geometry, ModelBytes& out) {
     for (const MdlLightning& bolt : geometry.lightning)
         out.Add(MdlLightningRecord{bolt.material,
                                    (bolt.takesTargetHeight ? uint32_t(kMdlLightningTakesHeight) : 0) |
@@ -328,7 +229,7 @@ void WriteLightning(const ModelFileGeometry& geometry, Bytes& out) {
 
 uint32_t WriteFormat(GrFvf format) { return (format & 0xF) | (format & 0xFF00) >> 4 | (format & 0x30) << 8; }
 
-void WriteMeshes(const ModelFileGeometry& geometry, Bytes& out) {
+void WriteMeshes(const ModelFileGeometry& geometry, ModelBytes& out) {
     for (const MdlMesh& mesh : geometry.meshes) {
         out.Add(MdlMeshRecord{uint16_t(mesh.material),
                               mesh.isDetail,
@@ -348,7 +249,7 @@ void WriteMeshes(const ModelFileGeometry& geometry, Bytes& out) {
     }
 }
 
-void WriteCollisions(const ModelFileGeometry& geometry, Bytes& out) {
+void WriteCollisions(const ModelFileGeometry& geometry, ModelBytes& out) {
     for (const MdlCollision& collision : geometry.collisions) {
         out.Add(MdlCollisionRecord{CountOf(collision.indices), CountOf(collision.vertices)});
         out.AddAll(collision.indices);
@@ -358,7 +259,7 @@ void WriteCollisions(const ModelFileGeometry& geometry, Bytes& out) {
 
 MdlPlaceRecord WritePlace(const MdlPlace& place) { return {place.position, place.bone, place.linkPoint}; }
 
-void WriteStreaks(const ModelFileGeometry& geometry, MdlGeometryHeader& header, Bytes& out) {
+void WriteStreaks(const ModelFileGeometry& geometry, MdlGeometryHeader& header, ModelBytes& out) {
     header.streaks = uint8_t(geometry.streaks.size());
     for (const MdlStreak& streak : geometry.streaks)
         out.Add(MdlStreakRecord{streak.material, CountOf(streak.ribbons), streak.transformSlot, 0});
@@ -376,14 +277,14 @@ void WriteStreaks(const ModelFileGeometry& geometry, MdlGeometryHeader& header, 
         }
 }
 
-void WriteElementLists(const ModelFileGeometry& geometry, Bytes& out) {
+void WriteElementLists(const ModelFileGeometry& geometry, ModelBytes& out) {
     for (const std::vector<MdlElement>& list : geometry.elementLists) {
         out.Add(CountOf(list));
         out.AddAll(list);
     }
 }
 
-void WriteClouds(const ModelFileGeometry& geometry, MdlGeometryHeader& header, Bytes& out) {
+void WriteClouds(const ModelFileGeometry& geometry, MdlGeometryHeader& header, ModelBytes& out) {
     const size_t before = out.Count();
     std::vector<GrCloudPlane> planes;
     std::vector<MdlEmitter> emitters = geometry.emitters;
@@ -409,62 +310,69 @@ void WriteClouds(const ModelFileGeometry& geometry, MdlGeometryHeader& header, B
     header.cloudBytes = uint32_t(out.Count() - before);
 }
 
-std::string WriteGeometry(const ModelFileGeometry& geometry) {
-    Bytes out;
+}  // namespace
+
+std::string ModelWriteGeometry(const ModelRecords& model, bool isSource) {
+    const ModelFileGeometry& geometry = model.geometry;
+    ModelBytes out;
     MdlGeometryHeader header = {.version = kMdlVersion,
                                 .signature = geometry.signature,
                                 .visibilitySignature = geometry.visibilitySignature,
                                 .fileFlags = geometry.fileFlags,
+                                .reduction = {model.reduction[0], model.reduction[1]},
                                 .lights = uint8_t(geometry.lights.size()),
                                 .meshes = CountOf(geometry.meshes),
                                 .elementLists = CountOf(geometry.elementLists),
                                 .collisions = uint16_t(geometry.collisions.size()),
                                 .lightAnims = uint16_t(geometry.lightAnims.size()),
                                 .lightning = uint16_t(geometry.lightning.size())};
-    auto has = [&](MdlSection section, const auto& list) {
-        if (!list.empty()) header.sections |= section;
-        return !list.empty();
+    // The compact form has the counts before their lists.
+    auto begin = [&](MdlSection section, const auto& list, auto... moreCounts) {
+        if (list.empty()) return false;
+        header.sections |= section;
+        if (isSource) out.AddAll(std::array{CountOf(list), uint32_t(moreCounts)...});
+        return true;
     };
-    has(kMdlLights, geometry.lights);
-    has(kMdlLightAnims, geometry.lightAnims);
-    WriteLights(geometry, out);
+    size_t sources = 0, targets = 0, ribbons = 0;
+    for (const MdlLightning& bolt : geometry.lightning) sources += bolt.sources.size(), targets += bolt.targets.size();
+    for (const MdlStreak& streak : geometry.streaks) ribbons += streak.ribbons.size();
+
+    if (begin(kMdlLights, geometry.lights)) WriteLights(geometry, out);
+    if (begin(kMdlLightAnims, geometry.lightAnims)) WriteLightAnims(geometry, out);
     WriteMaterials(geometry, header, out);
-    if (has(kMdlClothPieces, geometry.cloth)) WriteCloth(geometry, out);
-    if (has(kMdlLightnings, geometry.lightning)) WriteLightning(geometry, out);
-    if (has(kMdlMeshes, geometry.meshes)) WriteMeshes(geometry, out);
-    if (has(kMdlCollisions, geometry.collisions)) WriteCollisions(geometry, out);
-    if (has(kMdlStreaks, geometry.streaks)) WriteStreaks(geometry, header, out);
-    if (has(kMdlElementLists, geometry.elementLists)) WriteElementLists(geometry, out);
-    if (has(kMdlClouds, geometry.clouds)) WriteClouds(geometry, header, out);
+    if (!geometry.cloth.empty()) {
+        header.sections |= kMdlClothPieces;
+        (isSource ? ModelWriteSourceCloth : WriteCloth)(geometry, out);
+    }
+    if (begin(kMdlLightnings, geometry.lightning, sources, targets)) WriteLightning(geometry, out);
+    if (begin(kMdlMeshes, geometry.meshes)) (isSource ? ModelWriteSourceMeshes : WriteMeshes)(geometry, out);
+    if (begin(kMdlCollisions, geometry.collisions)) WriteCollisions(geometry, out);
+    if (begin(kMdlStreaks, geometry.streaks, ribbons)) WriteStreaks(geometry, header, out);
+    if (begin(kMdlElementLists, geometry.elementLists)) WriteElementLists(geometry, out);
+    if (!geometry.clouds.empty()) {
+        ModelBytes clouds;
+        WriteClouds(geometry, header, clouds);
+        header.sections |= kMdlClouds;
+        if (isSource) out.AddAll(std::array{header.cloudBytes, header.clouds, header.emitters, header.planes});
+        out.AddAll(clouds.All());
+    }
+    if (model.anim.flags & kMdlAnimCombines) header.sections |= kMdlAlwaysGroups;
 
-    Bytes all;
+    ModelBytes all;
     all.Add(header);
-    return all.All() + out.All();
+    return all.All().substr(0, isSource ? kMdlSourceGeometryHeaderSize : sizeof header) + out.All();
 }
-
-}  // namespace
 
 uint32_t ModelWriteStageOp(uint32_t op) { return FindWritten(op, 13, MdlStageOp); }
 uint32_t ModelWriteStageFlags(uint32_t flags) { return FindWritten(flags, 65536, MdlStageFlags); }
 
 std::string ModelFileWrite(const ModelRecords& model) {
-    const auto& [anim, geometry] = model;
-    const std::pair<MdlChunk, std::string> chunks[] = {
-        {kMdlGeometryChunk, WriteGeometry(geometry)},
-        {kMdlAnimChunk, WriteAnim(anim)},
-        {kMdlTextureNamesChunk, WriteNames(geometry.textureNames)},
-        {kMdlMaterialNamesChunk, WriteNames(geometry.materialNames)},
-        {kMdlSoundNamesChunk, WriteNames(anim.soundNames)},
-        {kMdlModelNamesChunk, WriteNames(anim.modelNames)},
-    };
-    HRiff riff = RiffCreate(kMdlFileModel);
-    for (const auto& [id, bytes] : chunks) {
-        if (bytes.empty()) continue;
-        RiffBeginChunk(riff, id).Append(reinterpret_cast<const uint8_t*>(bytes.data()), uint32_t(bytes.size()));
-        RiffEndChunk(riff, id);
-    }
-    Array<uint8_t> file;
-    RiffWrite(riff, file);
-    HandleClose(riff);
-    return {reinterpret_cast<const char*>(file.Data()), file.Count()};
+    const ModelFileAnim& anim = model.anim;
+    const ModelFileGeometry& geometry = model.geometry;
+    return ModelWriteChunks(kMdlFileModel, {{kMdlGeometryChunk, ModelWriteGeometry(model, false)},
+                                            {kMdlAnimChunk, WriteAnim(anim)},
+                                            {kMdlTextureNamesChunk, ModelWriteNames(geometry.textureNames)},
+                                            {kMdlMaterialNamesChunk, ModelWriteNames(geometry.materialNames)},
+                                            {kMdlSoundNamesChunk, ModelWriteNames(anim.soundNames)},
+                                            {kMdlModelNamesChunk, ModelWriteNames(anim.modelNames)}});
 }

@@ -104,7 +104,7 @@ std::vector<Vec3> ModelShape::Positions() const {
     return positions;
 }
 
-void ModelShape::Finish(MdlMemory& memory, MdlMesh& mesh) const {
+void ModelShape::Finish(MdlMemory& memory, MdlMesh& mesh, bool namesGroups) const {
     std::vector<Vec3> positions, normals;
     std::vector<Vec2> texture;
     std::vector<uint16_t> indices;
@@ -125,7 +125,7 @@ void ModelShape::Finish(MdlMemory& memory, MdlMesh& mesh) const {
     }
     if (positions.size() > 65536) throw std::runtime_error("one material can't have more than 65536 vertices");
     const MdlVertexFields fields = {
-        .positions = positions, .normals = normals, .textures = {texture}, .groups = counts};
+        .positions = positions, .normals = normals, .textures = {texture}, .groups = counts, .hasGroups = namesGroups};
     mesh.format = MdlVertexFormat(MdlVertexFileFormat(fields));
     mesh.vertexCount = uint32_t(positions.size());
     mesh.vertices = memory.Copy(MdlVertexInterleave(fields));

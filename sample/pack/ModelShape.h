@@ -19,7 +19,7 @@ public:
     // Turned around an upright axis, from the lowest ring to the highest. Corners of less than 45 degrees are smooth.
     void AddLathe(const Vec3& foot, uint32_t sides, const std::vector<Ring>& rings);
 
-    void Finish(MdlMemory& memory, MdlMesh& mesh) const;
+    void Finish(MdlMemory& memory, MdlMesh& mesh, bool namesGroups = false) const;  // even a single one
     std::vector<Vec3> Positions() const;
 
 private:

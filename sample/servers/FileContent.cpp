@@ -8,6 +8,8 @@
 #include "Base/rtl/Log.h"
 #include "Base/rtl/Product.h"
 #include "Engine/Archive/ExeFile.h"
+#include "Engine/Model/Format/MdlChunks.h"
+#include "Engine/Model/Format/MdlRead.h"
 #include "sample/pack/Content.h"
 #include "sample/servers/Common/Bytes.h"
 
@@ -56,6 +58,19 @@ uint32_t MakeFileId(uint32_t baseId, const std::string& contents) {
     return 0x40000000 | (check & 0x3FFFFFFF);
 }
 
+// A model names its textures, materials, sounds and other models itself.
+std::vector<uint32_t> FindNamedFiles(const std::string& contents) {
+    const MdlChunks model(ByteCursor(reinterpret_cast<const uint8_t*>(contents.data()), contents.size()));
+    std::vector<uint32_t> ids;
+    for (MdlChunk chunk : {kMdlSourceTextureNamesChunk, kMdlSourceMaterialNamesChunk, kMdlSourceSoundNamesChunk,
+                           kMdlSourceMergedChunk, kMdlSourceModelNamesChunk}) {
+        ByteCursor names = model[chunk];
+        if (uint32_t version; ByteCursorTake(names, version))
+            for (const std::u16string& name : MdlReadNames(names)) ids.push_back(FileNameGetId(name.c_str()));
+    }
+    return ids;
+}
+
 // The list is a 0, and for each file {file id, base id, base ids of the files that it needs, 0}.
 std::string MakeList(HProfile settings, const Readers& readers) {
     Bytes list;
@@ -70,6 +85,8 @@ std::string MakeList(HProfile settings, const Readers& readers) {
         std::u16string key = std::filesystem::path(std::to_string(baseId)).u16string();
         for (uint32_t i = 0; uint32_t needed = ProfileGetUInt(settings, u"Needs", key.c_str(), 0, i); ++i)
             list.U32(needed);
+        for (uint32_t named : FindNamedFiles(contents))
+            if (readers.contains(named)) list.U32(named);
         list.U32(0);
     }
     return list.ToString();

@@ -7,6 +7,7 @@
 #include "Engine/Model/MdlAnim.h"
 #include "Engine/Model/MdlBuild.h"
 #include "Engine/Model/MdlMaterial.h"
+#include "Engine/Model/MdlPreload.h"
 
 namespace {
 
@@ -93,6 +94,7 @@ HModel ModelCreate(const char16_t* fileName, const Vec3& position, uint32_t flag
 
 void ModelSetKeepFiles(bool isKept) { s_keepsFiles = isKept; }
 void ModelShutdown() {
+    MdlPreloadShutdown();
     ReleaseAll();
     ModelEffectsStartup(0);
 }

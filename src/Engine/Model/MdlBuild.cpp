@@ -274,6 +274,16 @@ void MdlCaptureCentered(CIModel& model) {
     GrTransPop(kGrStackTexture);
 }
 
+std::span<const Owned<HGrGeoset>> MdlCollisionGeosets(ModelFileGeometry& geometry) {
+    if (!geometry.collisionGeosets) {
+        geometry.collisionGeosets = std::make_shared<std::vector<Owned<HGrGeoset>>>();
+        for (const MdlCollision& mesh : geometry.collisions)
+            geometry.collisionGeosets->emplace_back(
+                GrGeosetCreate(kGrFvfPosition, uint32_t(mesh.vertices.size()), mesh.vertices.data(), mesh.indices));
+    }
+    return *geometry.collisionGeosets;
+}
+
 void MdlShowLod(CIModel& model, uint32_t lod) {
     model.lod = lod;
     for (uint32_t i = 0; i < model.geometry->meshes.size(); ++i) {

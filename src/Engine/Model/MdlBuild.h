@@ -21,6 +21,8 @@ uint32_t MdlTransformSlot(const ModelFileGeometry& geometry, uint32_t fileSlot);
 uint32_t MdlCenteredSlot(const CIModel& model);
 void MdlCaptureCentered(CIModel& model);
 
+std::span<const Owned<HGrGeoset>> MdlCollisionGeosets(ModelFileGeometry& geometry);
+
 void MdlShowLod(CIModel& model, uint32_t lod);    // 0, the finest, to 2
 void MdlShowMesh(CIModel& model, uint32_t mesh);  // unless it is hidden, off or too far away
 // Clouds whose particles come out of the surface of what the model hangs on. Null: of nothing.

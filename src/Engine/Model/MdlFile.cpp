@@ -155,16 +155,17 @@ void ModelFileFlush() {
     Anims().Flush();
 }
 
+HFile MdlOpenStream(const char16_t* name, MdlStream stream, uint32_t flags, int& error) {
+    const uint32_t id = FileNameGetId(name);
+    if (!id) return FileOpen(name, flags, &error);
+    HFile file = FileArchiveOpenFile(nullptr, id, stream, flags, &error);
+    if (file || flags & kFileWrite || !Expand(id, flags)) return file;
+    return FileArchiveOpenFile(nullptr, id, stream, flags, &error);
+}
+
 HFile ModelFileOpen(const char16_t* name, uint32_t flags) {
     int error = 0;
-    HFile file;
-    if (const uint32_t id = FileNameGetId(name)) {
-        file = FileArchiveOpenFile(nullptr, id, kMdlStreamModel, flags, &error);
-        if (!file && !(flags & kFileWrite) && Expand(id, flags))
-            file = FileArchiveOpenFile(nullptr, id, kMdlStreamModel, flags, &error);
-    } else {
-        file = FileOpen(name, flags, &error);
-    }
+    HFile file = MdlOpenStream(name, kMdlStreamModel, flags, error);
     if (!file && !(flags & kFileWrite))
         LogPrintf(2, "Model: file '%s' could not be opened (%u)", FileNameForLog(name).c_str(), error);
     return file;

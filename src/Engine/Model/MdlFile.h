@@ -11,6 +11,7 @@
 
 #include "Engine/Archive/File.h"
 #include "Engine/Model/Format/MdlFileGeometry.h"
+#include "Engine/Model/Format/MdlFormat.h"
 #include "Engine/Model/Format/MdlPath.h"
 
 enum ModelFileSides : uint32_t { kModelAnim = 1, kModelGeometry = 2 };
@@ -30,3 +31,4 @@ void ModelFileFlush();  // of all of them
 
 // The file in the form that is loaded. In the archive it may have to be expanded first.
 HFile ModelFileOpen(const char16_t* name, uint32_t flags);
+HFile MdlOpenStream(const char16_t* name, MdlStream stream, uint32_t flags, int& error);  // any, without a message

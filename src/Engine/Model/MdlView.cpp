@@ -1,6 +1,7 @@
 // What all models share: their time, the wind, and the camera.
 #include "Engine/Model/MdlAnim.h"
 #include "Engine/Model/MdlMaterial.h"
+#include "Engine/Model/MdlPreload.h"
 
 namespace {
 
@@ -22,6 +23,7 @@ void ModelAdvanceTime(float seconds) {
     constexpr int32_t kSweep = 10 * kMdlTicksPerSecond;
     const int32_t ticks = MdlToTicks(seconds);
     s_clock += uint32_t(ticks);
+    ModelPreloadPump();
     s_sinceSweep += ticks;
     if (s_sinceSweep >= kSweep) {
         s_sinceSweep = 0;

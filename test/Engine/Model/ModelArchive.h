@@ -36,6 +36,10 @@ public:
         return FileIdToName(id);
     }
 
+    FileName Put(uint32_t id, const std::string& bytes, uint8_t stream = 0) {
+        return Put(id, {reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()}, stream);
+    }
+
     std::vector<std::string> log;  // but for what is only a note
 
 private:

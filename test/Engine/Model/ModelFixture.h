@@ -33,7 +33,8 @@ inline ModelRecords MakeTestModel() {
         turn hand 1 0 0 90
         move arm 1 0 0 5
     )");
-    auto& [anim, geometry] = model;
+    ModelFileAnim& anim = model.anim;
+    ModelFileGeometry& geometry = model.geometry;
     static constexpr ModelCue kCues[] = {{4, 0.25f}, {9, 0.5f}};
     anim.sequences[0].cues = kCues;
     anim.soundNames = {u"creak.wav"};

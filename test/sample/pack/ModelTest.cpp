@@ -1,8 +1,9 @@
 #include <gtest/gtest.h>
 
+#include "Engine/Model/MdlFile.h"
 #include "sample/pack/Content.h"
 #include "sample/pack/Model.h"
-#include "test/Engine/Model/ModelFixture.h"
+#include "test/Engine/Model/ModelArchive.h"
 
 namespace {
 
@@ -62,15 +63,13 @@ TEST(Model, ShowsTheFrontOfItsShapes) {
 TEST(Model, OfTheSampleWorldCanBeLoaded) {
     fs::path folder = fs::current_path();
     while (!fs::exists(folder / "sample/content")) folder = folder.parent_path();
-    int count = 0;
-    for (const fs::directory_entry& file : fs::directory_iterator(folder / "sample/content/models")) {
-        if (file.path().extension() != ".model") continue;
-        const ReadBack read(ModelCompile(ContentRead(file.path())));
-        EXPECT_EQ(read.animFailure, MdlFailure::kNone) << file.path();
-        EXPECT_EQ(read.geometryFailure, MdlFailure::kNone) << file.path();
-        ++count;
-    }
-    EXPECT_GT(count, 0);
+    ModelArchive archive;
+    std::vector<FileName> names;
+    for (const ContentFile& file : ContentFind(folder / "sample/content"))
+        if (file.path.extension() == ".model") names.push_back(archive.Put(file.id, ContentCompile(file)));
+    for (const FileName& name : names) EXPECT_FALSE(ModelFileLoad(name).anim->sequences.empty());
+    EXPECT_EQ(archive.log, std::vector<std::string>());
+    EXPECT_FALSE(names.empty());
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "Base/rtl/Owned.h"
 #include "Engine/Graphics/GrCloth.h"
 #include "Engine/Graphics/GrEffects.h"
 #include "Engine/Graphics/GrLight.h"
@@ -207,4 +208,5 @@ struct ModelFileGeometry {
     MdlMemory memory;  // of all the spans
 
     std::shared_ptr<MdlGraphics> graphics;  // what models of this file share, once there is one
+    std::shared_ptr<std::vector<Owned<HGrGeoset>>> collisionGeosets;  // once something has asked
 };

@@ -1,0 +1,127 @@
+// The lines of a model that tell what isn't seen: how it fits to others, how it sounds, and what stands in the way.
+#include "Engine/Archive/File.h"
+#include "Engine/Model/Format/MdlSource.h"
+#include "sample/pack/ModelParser.h"
+
+std::string ModelParser::ReadFile(const char* extension) {
+    if (!m_folder) Refuse("this model has no folder");
+    return m_folder(Read<std::string>() + extension);
+}
+
+uint32_t ModelParser::ReadName(std::vector<std::u16string>& names) {
+    const std::u16string name(FileIdToName(ReadId()));
+    const auto place = uint32_t(std::ranges::find(names, name) - names.begin());
+    if (place == names.size()) names.push_back(name);
+    return place;
+}
+
+void ModelParser::ReadImpostor() {
+    m_model.anim.flags |= kMdlAnimHasImpostor;
+    if (HasMore()) m_model.anim.impostorDistance = Read();
+}
+
+void ModelParser::ReadIcon() {
+    m_model.image = ReadFile(".picture");
+    if (HasMore()) m_model.mask = ReadFile(".picture");
+}
+
+// Pieces.
+
+void ModelParser::ReadSkeleton() {
+    m_model.anim.flags |= kMdlAnimCombines;
+    m_model.anim.signature = m_model.geometry.signature = ReadId();
+}
+
+// The same place gives the same key in every piece.
+void ModelParser::FinishSeams(MdlMesh& mesh, const std::vector<Vec3>& positions) {
+    auto round = [](float length) { return uint32_t(std::lround(length * 16)); };
+    std::vector<MdlSeam> seams;
+    for (uint32_t vertex = 0; vertex < positions.size(); ++vertex) {
+        const Vec3& p = positions[vertex];
+        if (std::ranges::count(m_seams, round(p.z), round))
+            seams.push_back({vertex, {round(p.x) << 16 | (round(p.y) & 0xFFFF), round(p.z)}});
+    }
+    mesh.seams = m_model.geometry.memory.Copy(seams);
+}
+
+// What happens in sequences.
+
+void ModelParser::ReadCue() {
+    const int32_t time = ReadTime();
+    MdlSequence& sequence = m_model.anim.sequences.back();
+    std::vector<ModelCue> cues(sequence.cues.begin(), sequence.cues.end());
+    cues.push_back({ReadId(), MdlToSeconds(time - sequence.start)});
+    sequence.cues = m_model.anim.memory.Copy(cues);
+}
+
+void ModelParser::AddEvent(int32_t time) {
+    m_model.anim.events.push_back({time, 0, ReadName(m_model.anim.modelNames)});
+}
+
+void ModelParser::AddSound(uint32_t sequence, int32_t time) {
+    m_model.soundKeysById.push_back({sequence, time, ReadName(m_model.anim.soundNames), Read(), Down(ReadVec3())});
+}
+void ModelParser::ReadSound() {
+    const uint32_t sequence = ReadId();
+    AddSound(sequence, ToTicks(Read()));
+}
+void ModelParser::ReadAmbient() { AddSound(kMdlAmbientSequence, 0); }
+
+// Collision.
+
+ModelShape& ModelParser::ReadPlane() {
+    const uint32_t plane = ReadId();
+    if (plane == 0 || plane > m_planes.size() + 1) Refuse("planes count from 1, one after the other");
+    if (plane > m_planes.size()) m_planes.emplace_back().Follow({0});
+    return m_planes[plane - 1];
+}
+
+void ModelParser::ReadWalk() {
+    ModelShape& plane = ReadPlane();
+    plane.AddFace(ReadCorners());
+}
+
+void ModelParser::ReadSolid() {
+    ModelShape& plane = ReadPlane();
+    const Vec3 foot = ReadVec3();
+    plane.AddBox(foot, ReadVec3());
+}
+
+void ModelParser::ReadOutline() {
+    const auto plane = uint8_t(ReadId());
+    std::vector<ModelOutlinePoint>& points = m_model.outline;
+    const size_t first = points.size();
+    while (HasMore()) {
+        ModelOutlinePoint point = {.plane = plane, .position = Down(ReadVec3())};
+        if (HasMore() && m_words.peek() == 'l' && Read<std::string>() == "link") {
+            point.link = uint8_t(ReadId());
+            point.linkedPlane = uint8_t(ReadId());
+        }
+        points.push_back(point);
+    }
+    if (points.size() < first + 2) Refuse("an outline has two points at least");
+    points.back().flags = kModelOutlineEnds;
+}
+
+void ModelParser::ReadObstacle() {
+    const Vec3 foot = ReadVec3(), size = ReadVec3();
+    m_model.obstacles.push_back({HasMore() ? ReadId() : 0,
+                                 {{1, 0, 0, -foot.x - size.x / 2},
+                                  {-1, 0, 0, foot.x - size.x / 2},
+                                  {0, 1, 0, -foot.y - size.y / 2},
+                                  {0, -1, 0, foot.y - size.y / 2},
+                                  {0, 0, 1, foot.z},
+                                  {0, 0, -1, -foot.z - size.z}}});
+}
+
+void ModelParser::FinishFacts() {
+    std::ranges::stable_sort(m_model.anim.events, {}, &MdlEvent::time);
+    std::ranges::stable_sort(m_model.anim.keyedSounds, {}, &MdlKeyedSound::key);
+    for (const ModelShape& plane : m_planes) {
+        MdlMesh mesh;
+        plane.Finish(m_model.geometry.memory, mesh);
+        std::vector<Vec3> positions = plane.Positions();
+        std::ranges::transform(positions, positions.begin(), Down);
+        m_model.geometry.collisions.push_back({m_model.geometry.memory.Copy(positions), mesh.levels[0]});
+    }
+}

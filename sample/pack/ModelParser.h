@@ -1,0 +1,161 @@
+// Reads the text of a model, line by line.
+#pragma once
+
+#include <cmath>
+#include <map>
+#include <optional>
+
+#include "sample/pack/Lines.h"
+#include "sample/pack/Model.h"
+#include "sample/pack/ModelShape.h"
+
+class ModelParser : LineReader {
+public:
+    explicit ModelParser(const ModelFolder& folder) : m_folder(folder) {}
+    ModelRecords Parse(const std::string& source) {
+        ReadLines(source);
+        Finish();
+        return std::move(m_model);
+    }
+
+private:
+    template <class T>
+    using Keys = std::map<int32_t, T>;
+
+    struct Bone {
+        std::string name;
+        Vec3 pivot = {};
+        uint32_t parent = 0;
+        Keys<Vec3> moves;
+        Keys<Vec4> turns;
+        std::optional<MdlLight> light;
+    };
+    struct Link {
+        uint32_t key;
+        uint32_t bone;
+        Vec3 position;
+    };
+    struct Shape {
+        uint32_t material;
+        ModelShape shape;
+    };
+
+    static Vec3 Down(const Vec3& v) { return {v.x, v.y, -v.z}; }
+    static int32_t ToTicks(float seconds) { return int32_t(std::lround(seconds * float(kMdlTicksPerSecond))); }
+
+    void ReadLine(const std::string& word, const std::string&) override {
+        const auto read = kLines.find(word);
+        if (read == kLines.end()) Refuse("no such line: " + word);
+        (this->*read->second)();
+    }
+
+    Vec3 ReadVec3() {
+        const float x = Read(), y = Read(), z = Read();
+        return {x, y, z};
+    }
+    uint32_t ReadNumber(int base) {
+        const std::string word = Read<std::string>();
+        size_t end = 0;
+        const unsigned long number = std::isxdigit(uint8_t(word[0])) ? std::stoul(word, &end, base) : 0;
+        if (end != word.size() || number > 0xFFFFFFFF) Refuse("no such number: " + word);
+        return uint32_t(number);
+    }
+    uint32_t ReadId() { return ReadNumber(0); }
+    GrArgb ReadColor() { return ReadNumber(16) | 0xFF000000; }
+
+    uint32_t ReadMaterial() {
+        const std::string name = Read<std::string>();
+        const auto found = std::ranges::find(m_materialNames, name);
+        if (found == m_materialNames.end()) Refuse("no such material: " + name);
+        return uint32_t(found - m_materialNames.begin());
+    }
+    uint32_t ReadBone() {
+        const std::string name = Read<std::string>();
+        const auto found = std::ranges::find(m_bones, name, &Bone::name);
+        if (found == m_bones.end()) Refuse("no such bone: " + name);
+        return uint32_t(found - m_bones.begin());
+    }
+
+    void ReadMaterialLine();
+    void ReadColors();
+    void ReadBoneLine();
+    void ReadLink();
+    void ReadLight();
+    void ReadUse();
+    void ReadBox() {
+        const Vec3 foot = ReadVec3();
+        Now().AddBox(foot, ReadVec3());
+    }
+    void ReadLathe();
+    void ReadBall();
+    void ReadFace();
+    void ReadCloth();
+    void ReadParticles();
+    void ReadEmitter();
+    void ReadSequence();
+    void ReadTurn();
+    void ReadMove();
+    int32_t ReadTime();
+
+    // What isn't seen: ModelFacts.cpp.
+    void ReadInclude() { ReadLines(ReadFile(".txt")); }
+    void ReadBounds() { m_bounds = {Read(), Read(), Read()}; }
+    void ReadReduce() { m_model.reduction[0] = Read(), m_model.reduction[1] = Read(); }
+    void ReadImpostor();
+    void ReadFlags() { m_model.geometry.fileFlags = ReadId(); }
+    void ReadInfo() { m_model.anim.infoFlags = ReadId(); }
+    void ReadAttach() { m_model.anim.attachKey = ReadId(); }
+    void ReadScale() { m_model.anim.scale = Read(); }
+    void ReadIcon();
+    void ReadSkeleton();
+    void ReadSeam() { m_seams.push_back(Read()); }
+    void ReadMerge() { ReadName(m_model.mergedNames); }
+    void ReadCue();
+    void ReadEvent() { AddEvent(ReadTime()); }
+    void ReadAlways() { AddEvent(kMdlAlways); }
+    void ReadSound();
+    void ReadAmbient();
+    void ReadKeyed() { m_model.anim.keyedSounds.push_back({ReadId(), ReadName(m_model.anim.soundNames)}); }
+    void ReadWalk();
+    void ReadSolid();
+    void ReadOutline();
+    void ReadObstacle();
+    std::string ReadFile(const char* extension);
+    uint32_t ReadName(std::vector<std::u16string>& names);  // gives its place there
+    ModelShape& ReadPlane();
+    std::vector<Vec3> ReadCorners();
+    void AddEvent(int32_t time);
+    void AddSound(uint32_t sequence, int32_t time);
+    void FinishFacts();
+    void FinishSeams(MdlMesh& mesh, const std::vector<Vec3>& positions);
+
+    ModelShape& Now() {
+        if (m_shapes.empty()) Refuse("of what? A line with \"use\" comes first");
+        return m_shapes[m_shape].shape;
+    }
+    uint32_t AddLink(uint32_t key, uint32_t bone, const Vec3& position) {
+        m_links.push_back({key, bone, position});
+        return uint32_t(m_links.size() - 1);
+    }
+
+    void Finish();
+    void FinishBones();
+    void FinishLinks();
+    void FinishMeshes();
+    template <class T>
+    MdlTrack<T> MakeTrack(Keys<T> keys, const T& rest);
+
+    static const std::map<std::string, void (ModelParser::*)()> kLines;
+
+    std::vector<std::string> m_materialNames;
+    std::vector<Bone> m_bones = {{.name = "root"}};
+    std::vector<uint32_t> m_places;  // of the bones in the file, where each follows the one on which it hangs
+    std::vector<Link> m_links;
+    std::vector<Shape> m_shapes;
+    size_t m_shape = 0;
+    std::vector<ModelShape> m_planes;
+    std::vector<float> m_seams;  // their heights
+    std::optional<ModelBounds> m_bounds;
+    const ModelFolder& m_folder;
+    ModelRecords m_model;
+};

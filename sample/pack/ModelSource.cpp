@@ -1,0 +1,298 @@
+// The compact form of a model file: vectors and texture coordinates in two words each, keys as codes of their steps.
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <numbers>
+
+#include "sample/pack/Lines.h"
+#include "sample/pack/ModelWrite.h"
+
+namespace {
+
+template <class Narrow>
+Narrow Narrowed(size_t value, const char* what) {
+    if (value > Narrow(~0u)) Refuse(std::string("a model file can't have so many ") + what);
+    return Narrow(value);
+}
+uint16_t ToWord(float fraction, float highest = 65535) {
+    return uint16_t(std::lround(std::clamp(fraction, 0.0f, 1.0f) * highest));
+}
+
+// Meshes.
+
+template <class T>
+std::vector<T> FieldOf(const MdlMesh& mesh, uint32_t field) {
+    std::vector<T> values(mesh.format & field ? mesh.vertexCount : 0);
+    const size_t size = GetFvfVertexSize(mesh.format), offset = GetFvfVertexSize(mesh.format & (field - 1));
+    for (size_t i = 0; i < values.size(); ++i) std::memcpy(&values[i], &mesh.vertices[i * size + offset], sizeof(T));
+    return values;
+}
+
+void WriteVectors(const std::vector<Vec3>& vectors, ModelBytes& out) {
+    for (const Vec3& v : vectors)
+        out.Add(
+            MdlPackedVector{ToWord((v.x + 1) / 2), uint16_t(ToWord((v.y + 1) / 2, 32767) | (v.z < 0 ? 0x8000 : 0))});
+}
+
+// The whole parts of one texture coordinate, in runs. A fraction can be 1, so most meshes need only one.
+struct Runs {
+    uint16_t Add(float value) {
+        if (values.empty() || value < values.back() || value > float(values.back() + 1) || lengths.back() == 0xFFFF) {
+            values.push_back(int16_t(std::floor(value)));
+            lengths.push_back(0);
+        }
+        ++lengths.back();
+        return ToWord(value - values.back());
+    }
+    std::vector<uint16_t> lengths;
+    std::vector<int16_t> values;
+};
+
+void WriteTextures(const MdlMesh& mesh, ModelBytes& out) {
+    Runs u, v;
+    std::vector<uint16_t> fractions;
+    for (uint32_t set = 0; set < GetFvfTextureCount(mesh.format); ++set)
+        for (Vec2 texture : FieldOf<Vec2>(mesh, kGrFvfTexture0 << set))
+            fractions.insert(fractions.end(), {u.Add(texture.x), v.Add(texture.y)});
+    for (const Runs* runs : {&u, &v}) out.Add(Narrowed<uint16_t>(runs->values.size(), "repeats of textures"));
+    for (const Runs* runs : {&u, &v}) out.AddAll(runs->lengths);
+    for (const Runs* runs : {&u, &v}) out.AddAll(runs->values);
+    out.AddAll(fractions);
+}
+
+void WriteGroups(const MdlMesh& mesh, ModelBytes& out) {
+    std::vector<size_t> sizes(mesh.groups.slotCounts.size());
+    for (uint32_t group : FieldOf<uint32_t>(mesh, kGrFvfBone)) ++sizes[group];
+    if (sizes.size() == 1) sizes[0] = mesh.vertexCount;
+    for (size_t size : sizes) out.Add(Narrowed<uint16_t>(size, "vertices"));
+    for (uint32_t count : mesh.groups.slotCounts) out.Add(uint8_t(count));
+    for (uint32_t slot : mesh.groups.slots) out.Add(Narrowed<uint8_t>(slot, "bones"));
+}
+
+// Keys.
+
+void WriteCode(uint32_t value, bool sign, ModelBytes& out) {
+    auto byte = uint8_t((value & 0x3F) | (sign ? 0x40 : 0));
+    for (value >>= 6; value; value >>= 7) out.Add(uint8_t(std::exchange(byte, uint8_t(value & 0x7F)) | 0x80));
+    out.Add(byte);
+}
+
+void WriteTimes(std::span<const int32_t> times, ModelBytes& out) {
+    int64_t last = 0, lastStep = 0;
+    for (int32_t time : times) {
+        const int64_t step = time - std::exchange(last, time), change = step - std::exchange(lastStep, step);
+        WriteCode(uint32_t(std::abs(change)), change >= 0, out);
+    }
+}
+
+void WriteKeys(const MdlTrack<Vec3>& track, ModelBytes& out) {
+    WriteTimes(track.times, out);
+    out.AddAll(track.values);
+}
+
+// Around x, then y, then z. A quarter turn around y makes the other two the same axis.
+std::array<double, 3> ToAngles(const Vec4& q) {
+    const double x = q.x, y = q.y, z = q.z, w = q.w, sine = 2 * (w * y - z * x);
+    if (std::abs(sine) > 0.999999)
+        return {0, std::copysign(std::numbers::pi / 2, sine),
+                std::remainder(2 * std::atan2(z, w), 2 * std::numbers::pi)};
+    return {std::atan2(2 * (w * x + y * z), 1 - 2 * (x * x + y * y)), std::asin(sine),
+            std::atan2(2 * (w * z + x * y), 1 - 2 * (y * y + z * z))};
+}
+
+void WriteKeys(const MdlTrack<Vec4>& track, ModelBytes& out) {
+    WriteTimes(track.times, out);
+    int32_t last[3] = {};
+    for (const Vec4& rotation : track.values)
+        for (size_t axis = 0; double angle : ToAngles(rotation)) {
+            const int32_t word = ToWord(float(angle / (2 * std::numbers::pi) + 0.5));
+            const int32_t step = word - std::exchange(last[axis++], word);
+            WriteCode(uint32_t(std::abs(step)), step < 0, out);
+        }
+}
+
+uint16_t KeysOf(const auto& track) { return Narrowed<uint16_t>(track.times.size(), "keys"); }
+
+void WriteBones(const ModelFileAnim& anim, ModelBytes& out) {
+    out.Add(anim.openLevels);
+    for (const MdlBone& bone : anim.bones) {
+        out.Add(ModelWriteBone(anim, bone));
+        out.Add(MdlBoneKeys{KeysOf(bone.translation), KeysOf(bone.rotation), KeysOf(bone.scale)});
+        WriteKeys(bone.translation, out);
+        WriteKeys(bone.rotation, out);
+        WriteKeys(bone.scale, out);
+    }
+}
+
+void WriteTextureAnims(const ModelFileAnim& anim, ModelBytes& out) {
+    out.Add(0u);
+    for (const MdlTextureAnim& texture : anim.textureAnims) {
+        out.Add(MdlTextureAnimRecord{texture.pivot, texture.flags, texture.id});
+        out.Add(MdlTextureAnimKeys{KeysOf(texture.translation), KeysOf(texture.scale)});
+        WriteKeys(texture.translation, out);
+        WriteKeys(texture.scale, out);
+    }
+}
+
+void WriteSounds(const ModelRecords& model, ModelBytes& out) {
+    const std::vector<MdlSequence>& sequences = model.anim.sequences;
+    auto write = [&](const MdlSoundKey& key, uint32_t id, ptrdiff_t occurrence) {
+        out.Add(MdlSourceSoundKey<uint8_t>{key.time,
+                                           id,
+                                           uint8_t(occurrence),
+                                           Narrowed<uint8_t>(key.sound, "sounds"),
+                                           key.radius,
+                                           {int16_t(key.offset.x), int16_t(key.offset.y), int16_t(key.offset.z)}});
+    };
+    out.Add(CountOf(model.anim.keyedSounds));
+    for (const MdlSoundKey& key : model.anim.soundKeys) {
+        const size_t place = std::min<size_t>(key.sequence, sequences.size());
+        const uint32_t id = place < sequences.size() ? sequences[place].id : kMdlAmbientSequence;
+        write(key, id, std::ranges::count(std::span(sequences).first(place), id, &MdlSequence::id));
+    }
+    for (const MdlSoundKey& key : model.soundKeysById) write(key, key.sequence, 0);
+    for (const MdlKeyedSound& keyed : model.anim.keyedSounds) out.Add(MdlKeyedSoundRecord{keyed.sound, 0, keyed.key});
+}
+
+void WriteEvents(const ModelFileAnim& anim, ModelBytes& out) {
+    for (const MdlEvent& event : anim.events) out.Add(event.time);
+    for (const MdlEvent& event : anim.events) out.Add(uint8_t(event.kind));
+    for (const MdlEvent& event : anim.events) out.Add(Narrowed<uint8_t>(event.value, "events"));
+}
+
+template <class T>
+std::string BytesOf(const T& record) {
+    ModelBytes out;
+    out.Add(record);
+    return out.All();
+}
+
+std::string WriteAnim(const ModelRecords& model) {
+    const ModelFileAnim& anim = model.anim;
+    MdlAnimHeader header = ModelWriteAnimHeader(anim);
+    ModelBytes out;
+    auto begin = [&](MdlAnimSection section, size_t count, bool isThere = false) {
+        if (!count && !isThere) return false;
+        header.flags |= section;
+        out.Add(uint32_t(count));
+        return true;
+    };
+    auto addTracks = [&](MdlAnimSection section, const auto& tracks) {
+        if (begin(section, tracks.size())) ModelWriteTracks(tracks, out);
+    };
+    ModelWriteBounds(anim, out);
+    if (begin(kMdlLinkPoints, header.linkPoints)) ModelWriteLinkPoints(anim, out);
+    if (begin(kMdlBones, header.bones)) WriteBones(anim, out);
+    begin(kMdlCues, Narrowed<uint8_t>(header.cues, "cues"));
+    for (const MdlSequenceRecord& sequence : ModelWriteCues(anim, out))
+        out.AddAll(BytesOf(sequence).substr(sizeof sequence.file));
+    if (begin(kMdlBoneSets, header.boneSets)) ModelWriteBoneSets(anim, out);
+    if (begin(kMdlSounds, header.soundKeys + model.soundKeysById.size(), header.keyedSounds)) WriteSounds(model, out);
+    addTracks(kMdlColorTracks, anim.colorTracks);
+    if (begin(kMdlTextureAnims, header.textureAnims)) WriteTextureAnims(anim, out);
+    addTracks(kMdlFloatTracks, anim.floatTracks);
+    addTracks(kMdlByteTracks, anim.byteTracks);
+    addTracks(kMdlVectorTracks, anim.vectorTracks);
+    if (begin(kMdlEvents, header.events)) WriteEvents(anim, out);
+    if (begin(kMdlVisibilityTracks, header.visibilityTracks)) ModelWriteVisibility(anim, out);
+    addTracks(kMdlSizeTracks, anim.sizeTracks);
+    return BytesOf(header).substr(0, kMdlSourceAnimHeaderSize) + out.All();
+}
+
+// The small chunks. What has nothing to tell is empty, and so left out.
+
+std::string WriteNames(const std::vector<std::u16string>& names) {
+    return names.empty() ? "" : BytesOf(kMdlListVersion) + ModelWriteNames(names);
+}
+
+std::string WriteOutline(const std::vector<ModelOutlinePoint>& points) {
+    ModelBytes out;
+    if (!points.empty()) out.AddAll(std::array{kMdlOutlineVersion, CountOf(points)});
+    out.AddAll(points);
+    return out.All();
+}
+
+std::string WriteObstacles(const std::vector<ModelRecords::Obstacle>& obstacles) {
+    ModelBytes out;
+    if (!obstacles.empty()) out.AddAll(std::array{kMdlListVersion, CountOf(obstacles)});
+    for (const ModelRecords::Obstacle& obstacle : obstacles) {
+        out.Add(MdlObstacleRecord{obstacle.type, CountOf(obstacle.planes)});
+        out.AddAll(obstacle.planes);
+    }
+    return out.All();
+}
+
+std::string WritePicture(const std::string& file) {
+    return file.empty() ? "" : BytesOf(MdlPictureRecord{kMdlListVersion, 0, 1, sizeof(MdlPictureRecord)}) + file;
+}
+
+}  // namespace
+
+void ModelWriteSourceMeshes(const ModelFileGeometry& geometry, ModelBytes& out) {
+    for (const MdlMesh& mesh : geometry.meshes) {
+        if (!(mesh.format & kGrFvfNormal)) Refuse("meshes need their normals");
+        out.Add(MdlSourceMesh{.flags = (mesh.format & kGrFvfTangent ? uint32_t(kMdlMeshHasTangents) : 0) |
+                                       (mesh.format & kGrFvfBinormal ? uint32_t(kMdlMeshHasBinormals) : 0) |
+                                       (mesh.isDetail ? uint32_t(kMdlMeshIsDetail) : 0),
+                              .material = uint16_t(mesh.material),
+                              .indices = CountOf(mesh.levels[0]),
+                              .vertices = mesh.vertexCount,
+                              .textureSets = GetFvfTextureCount(mesh.format),
+                              .groups = CountOf(mesh.groups.slotCounts),
+                              .slots = CountOf(mesh.groups.slots),
+                              .seams = CountOf(mesh.seams)});
+        out.AddAll(mesh.levels[0]);
+        out.AddAll(FieldOf<Vec3>(mesh, kGrFvfPosition));
+        for (uint32_t field : {kGrFvfNormal, kGrFvfTangent, kGrFvfBinormal})
+            WriteVectors(FieldOf<Vec3>(mesh, field), out);
+        WriteTextures(mesh, out);
+        WriteGroups(mesh, out);
+        out.AddAll(mesh.seams);
+    }
+}
+
+void ModelWriteSourceCloth(const ModelFileGeometry& geometry, ModelBytes& out) {
+    ModelBytes pieces;
+    for (const MdlCloth& cloth : geometry.cloth) {
+        pieces.Add(MdlSourceCloth{.groups = CountOf(cloth.bones.slotCounts),
+                                  .slots = CountOf(cloth.bones.slots),
+                                  .material = cloth.material,
+                                  .flags = uint8_t((cloth.flags & kGrClothTwoSided ? kMdlClothTwoSided : 0) |
+                                                   (cloth.flags & kGrClothPerParticleBones ? kMdlClothOwnBones : 0)),
+                                  .mass = cloth.mass,
+                                  .iterations = uint8_t(cloth.iterations),
+                                  .bends = true,
+                                  .textureSets = uint8_t(cloth.textureSets),
+                                  .vertices = uint16_t(cloth.particleCount),
+                                  .indices = CountOf(cloth.indices),
+                                  .pinned = uint16_t(cloth.pinnedCount),
+                                  .colliders = uint8_t(cloth.colliders.size()),
+                                  .weights = uint16_t(cloth.weights.size())});
+        pieces.AddAll(cloth.bones.slotCounts);
+        pieces.AddAll(cloth.bones.slots);
+        pieces.AddAll(cloth.groups);
+        const size_t vertexSize = sizeof(Vec3) + cloth.textureSets * sizeof(Vec2);
+        pieces.AddAll(std::span(static_cast<const uint8_t*>(cloth.particles), cloth.particleCount * vertexSize));
+        pieces.AddAll(cloth.indices);
+        pieces.AddAll(cloth.colliders);
+        for (size_t i = 0; i < cloth.weights.size(); ++i)
+            pieces.Add(MdlSourceClothWeight{uint16_t(cloth.pinnedCount + i), uint8_t(ToWord(cloth.weights[i], 255))});
+    }
+    out.AddAll(std::array{uint32_t(pieces.Count()), CountOf(geometry.cloth)});
+    out.AddAll(pieces.All());
+}
+
+std::string ModelSourceWrite(const ModelRecords& model) {
+    return ModelWriteChunks(model.image.empty() ? kMdlFileModel : kMdlFileWithImpostor,
+                            {{kMdlSourceGeometryChunk, ModelWriteGeometry(model, true)},
+                             {kMdlSourceAnimChunk, WriteAnim(model)},
+                             {kMdlSourceOutlineChunk, WriteOutline(model.outline)},
+                             {kMdlSourceTextureNamesChunk, WriteNames(model.geometry.textureNames)},
+                             {kMdlSourceSoundNamesChunk, WriteNames(model.anim.soundNames)},
+                             {kMdlSourceMergedChunk, WriteNames(model.mergedNames)},
+                             {kMdlSourceObstaclesChunk, WriteObstacles(model.obstacles)},
+                             {kMdlSourceMaterialNamesChunk, WriteNames(model.geometry.materialNames)},
+                             {kMdlSourceModelNamesChunk, WriteNames(model.anim.modelNames)},
+                             {kMdlUiImageChunk, WritePicture(model.image)},
+                             {kMdlUiMaskChunk, WritePicture(model.mask)}});
+}

@@ -1,0 +1,100 @@
+#include "sample/pack/ModelWrite.h"
+
+#include "Base/rtl/Riff.h"
+
+std::string ModelWriteChunks(MdlFileType type, std::initializer_list<std::pair<MdlChunk, std::string>> chunks) {
+    HRiff riff = RiffCreate(type);
+    for (const auto& [id, bytes] : chunks) {
+        RiffBeginChunk(riff, id).Append(reinterpret_cast<const uint8_t*>(bytes.data()), uint32_t(bytes.size()));
+        RiffEndChunk(riff, id);
+    }
+    Array<uint8_t> file;
+    RiffWrite(riff, file);
+    HandleClose(riff);
+    return {reinterpret_cast<const char*>(file.Data()), file.Count()};
+}
+
+std::string ModelWriteNames(const std::vector<std::u16string>& names) {
+    ModelBytes out;
+    if (names.empty()) return {};
+    out.Add(CountOf(names));
+    for (const std::u16string& name : names) {
+        out.AddAll(name);
+        out.Add(u'\0');
+    }
+    return out.All();
+}
+
+MdlAnimHeader ModelWriteAnimHeader(const ModelFileAnim& anim) {
+    size_t cues = 0;
+    for (const MdlSequence& sequence : anim.sequences) cues += sequence.cues.size();
+    return {.version = kMdlVersion,
+            .flags = (anim.flags & kMdlAnimCombines ? uint32_t(kMdlHeaderCombines) : 0) |
+                     (anim.flags & kMdlAnimHasImpostor ? uint32_t(kMdlHeaderImpostor) : 0),
+            .signature = anim.signature,
+            .visibilitySignature = anim.visibilitySignature,
+            .bounds = CountOf(anim.bounds),
+            .sequences = CountOf(anim.sequences),
+            .infoFlags = anim.infoFlags,
+            .impostorDistance = anim.impostorDistance,
+            .attachKey = anim.attachKey,
+            .scale = anim.scale,
+            .bones = CountOf(anim.bones),
+            .boneStack = int32_t(anim.openLevels),
+            .linkPoints = CountOf(anim.linkPoints),
+            .visibilityTracks = CountOf(anim.visibilityTracks),
+            .cues = uint16_t(cues),
+            .events = uint16_t(anim.events.size()),
+            .soundKeys = CountOf(anim.soundKeys),
+            .keyedSounds = CountOf(anim.keyedSounds),
+            .textureAnims = CountOf(anim.textureAnims),
+            .colorTracks = uint16_t(anim.colorTracks.size()),
+            .boneSets = uint16_t(anim.boneSets.size()),
+            .sizeTracks = uint8_t(anim.sizeTracks.size()),
+            .floatTracks = uint8_t(anim.floatTracks.size()),
+            .byteTracks = uint8_t(anim.byteTracks.size()),
+            .vectorTracks = uint8_t(anim.vectorTracks.size())};
+}
+
+MdlBoneRecord ModelWriteBone(const ModelFileAnim& anim, const MdlBone& bone) {
+    const uint32_t place = anim.flags & kMdlAnimCombines ? bone.parent : bone.restore;
+    return {bone.pivot, bone.flags | place | bone.linkPoints << 8};
+}
+
+void ModelWriteBounds(const ModelFileAnim& anim, ModelBytes& out) {
+    uint32_t kind = 0;
+    for (const ModelBounds& bounds : anim.bounds) out.Add(ModelKindOfBounds{kind++, bounds});
+}
+
+void ModelWriteLinkPoints(const ModelFileAnim& anim, ModelBytes& out) {
+    for (const MdlLinkPoint& link : anim.linkPoints)
+        out.Add(MdlLinkRecord{link.key, link.position, link.bone, link.elementList});
+}
+
+void ModelWriteVisibility(const ModelFileAnim& anim, ModelBytes& out) {
+    for (const MdlVisibilityTrack& track : anim.visibilityTracks) {
+        out.Add(MdlVisibilityRecord{track.gate, CountOf(track.times), track.isOnAtFirst});
+        out.AddAll(track.times);
+    }
+}
+
+void ModelWriteBoneSets(const ModelFileAnim& anim, ModelBytes& out) {
+    for (const MdlBoneSet& set : anim.boneSets) {
+        out.Add(MdlBoneSetRecord{0, set.sequence, set.set, CountOf(set.bones)});
+        for (uint32_t bone : set.bones) out.Add(bone + 1);
+    }
+}
+
+std::vector<MdlSequenceRecord> ModelWriteCues(const ModelFileAnim& anim, ModelBytes& out) {
+    std::vector<ModelCue> cues;
+    std::vector<MdlSequenceRecord> records;
+    for (const MdlSequence& sequence : anim.sequences) {
+        const auto first = uint8_t(cues.size());
+        cues.insert(cues.end(), sequence.cues.begin(), sequence.cues.end());
+        records.push_back({uint8_t(sequence.file), sequence.id, sequence.start, sequence.end, first,
+                           uint8_t(cues.size()), sequence.loopOffset, sequence.tag});
+    }
+    for (const ModelCue& cue : cues) out.Add(int32_t(cue.seconds * kMdlTicksPerSecond + 0.5f));
+    for (const ModelCue& cue : cues) out.Add(uint8_t(cue.value));
+    return records;
+}

@@ -1,0 +1,56 @@
+// What the two forms of a model file have in common.
+#pragma once
+
+#include "Engine/Model/Format/MdlSource.h"
+#include "sample/pack/ModelFile.h"
+
+class ModelBytes {
+public:
+    template <class T>
+    void Add(const T& record) {
+        static_assert(std::is_trivially_copyable_v<T>);
+        m_bytes.append(reinterpret_cast<const char*>(&record), sizeof record);
+    }
+    template <class Range>
+    void AddAll(const Range& range) {
+        for (const auto& value : range) Add(value);
+    }
+    template <class T>
+    void AddTrack(const MdlTrack<T>& track) {
+        AddAll(track.times);
+        AddAll(track.values);
+    }
+    size_t Count() const { return m_bytes.size(); }
+    const std::string& All() const { return m_bytes; }
+
+private:
+    std::string m_bytes;
+};
+
+template <class Range>
+uint32_t CountOf(const Range& range) {
+    return uint32_t(std::size(range));
+}
+
+template <class T>
+void ModelWriteTracks(const std::vector<MdlNamedTrack<T>>& tracks, ModelBytes& out) {
+    for (const MdlNamedTrack<T>& track : tracks) {
+        out.Add(MdlNamedTrackRecord{track.id, CountOf(track.times)});
+        out.AddTrack(track);
+    }
+}
+
+std::string ModelWriteChunks(MdlFileType type, std::initializer_list<std::pair<MdlChunk, std::string>> chunks);
+std::string ModelWriteNames(const std::vector<std::u16string>& names);
+
+MdlAnimHeader ModelWriteAnimHeader(const ModelFileAnim& anim);
+MdlBoneRecord ModelWriteBone(const ModelFileAnim& anim, const MdlBone& bone);
+void ModelWriteBounds(const ModelFileAnim& anim, ModelBytes& out);
+void ModelWriteLinkPoints(const ModelFileAnim& anim, ModelBytes& out);
+void ModelWriteVisibility(const ModelFileAnim& anim, ModelBytes& out);
+void ModelWriteBoneSets(const ModelFileAnim& anim, ModelBytes& out);
+std::vector<MdlSequenceRecord> ModelWriteCues(const ModelFileAnim& anim, ModelBytes& out);  // gives what names them
+
+std::string ModelWriteGeometry(const ModelRecords& model, bool isSource);
+void ModelWriteSourceMeshes(const ModelFileGeometry& geometry, ModelBytes& out);
+void ModelWriteSourceCloth(const ModelFileGeometry& geometry, ModelBytes& out);

@@ -1,0 +1,65 @@
+#include <algorithm>
+
+#include "Base/rtl/Log.h"
+#include "Engine/Graphics/GrMaterial.h"
+#include "Engine/Graphics/GrStage.h"
+#include "Engine/Graphics/GrTexture.h"
+#include "Engine/Model/MdlFile.h"
+#include "Engine/Model/MdlStates.h"
+#include "Engine/Model/ModelCluster.h"
+
+namespace {
+
+bool NamesSlot(const MdlMaterialBase& material) {
+    return std::ranges::any_of(material.stages, [](const MdlStage& stage) { return stage.slot < kModelTextureSlots; });
+}
+
+// Whoever draws the cluster brings the material: the file's must be what that one shows.
+bool IsPiece(const ModelFileGeometry& geometry) {
+    if (geometry.meshes.size() != 1 || geometry.meshes[0].groups.slotCounts.size() != 1 ||
+        geometry.textureNames.empty() || geometry.materials.size() + geometry.shaderMaterials.size() != 1)
+        return false;
+    if (geometry.materials.empty()) return !NamesSlot(geometry.shaderMaterials[0]);
+    const MdlMaterial& material = geometry.materials[0];
+    return !NamesSlot(material) && !(material.createFlags & ~uint32_t(kGrMaterialTwoSided)) &&
+           !(material.stages[0].flags & ~uint32_t(kGrStageOpaque)) && material.stages[0].op == kMdlOpBlend;
+}
+
+// The file of its texture. None: it is no piece.
+std::optional<std::u16string> ModelGetClusterInfo(const ModelFileGeometry& geometry) {
+    const std::string name = FileNameForLog(geometry.name.c_str());
+    if (!IsPiece(geometry)) {
+        LogPrintf(2, "Model: GetClusterInfo failed on '%s' %s", name.c_str(), "(undefined)");
+        return {};
+    }
+    if (!geometry.materials.empty() && !(geometry.materials[0].createFlags & kGrMaterialTwoSided))
+        LogPrintf(1, "ClusterModel '%s' doesn't use GR_MATERIAL_DISABLE_CULLING", name.c_str());
+    return MdlPathFrom(geometry.name, geometry.textureNames[0]);
+}
+
+}  // namespace
+
+ModelClusters ModelBuildClusters(std::span<const std::u16string> fileNames) {
+    ModelClusters clusters;
+    std::vector<std::u16string> textures;
+    for (const std::u16string& fileName : fileNames) {
+        ModelClusterPiece& piece = clusters.pieces.emplace_back();
+        const std::shared_ptr<ModelFileGeometry> geometry = ModelFileLoad(fileName.c_str(), kModelGeometry).geometry;
+        const std::optional<std::u16string> texture =
+            geometry->HasParts() ? ModelGetClusterInfo(*geometry) : std::nullopt;
+        if (!texture) continue;
+        auto isSame = [&](const std::u16string& known) {
+            return FileNameGetId(known.c_str()) ? known == *texture : StrCmpIW(known.c_str(), texture->c_str()) == 0;
+        };
+        piece.texture = uint32_t(std::ranges::find_if(textures, isSame) - textures.begin());
+        if (piece.texture == textures.size()) {
+            textures.push_back(*texture);
+            clusters.textures.push_back(GrTextureLoad(texture->c_str(), kGrTextureKeepsPixels));
+        }
+        const MdlMesh& mesh = geometry->meshes[0];
+        piece.geoset = GrGeosetCreate(mesh.format, mesh.vertexCount, mesh.vertices.data(), mesh.levels[0], mesh.groups);
+        piece.flags = (geometry->flags & kMdlIsCluster ? uint32_t(kModelClusterIsMarked) : 0) |
+                      (mesh.format & kGrFvfTextures ? uint32_t(kModelClusterHasCoordinates) : 0);
+    }
+    return clusters;
+}

@@ -1,0 +1,125 @@
+#include <bit>
+#include <numeric>
+
+#include "Base/rtl/Log.h"
+#include "Engine/Graphics/GrTrans.h"
+#include "Engine/Model/Format/MdlChunks.h"
+#include "Engine/Model/MdlAnim.h"
+#include "Engine/Model/MdlBuild.h"
+#include "Engine/Model/ModelCollision.h"
+#include "Engine/Services/MsChunk.h"
+
+namespace {
+
+constexpr Vec3 kDown = {0, 0, 1};
+Vec3 HighAbove(const Vec3& point) { return {point.x, point.y, point.z - 12000}; }
+
+// The model's planes, with the world stack where it stands.
+class Planes {
+public:
+    explicit Planes(HModel handle) : all(MdlCollisionGeosets(*ModelGet(handle).geometry)) {
+        GrTransPush(kGrStackWorld);
+        MdlLoadPlacement(ModelGet(handle));
+    }
+    Planes(const Planes&) = delete;
+    ~Planes() { GrTransPop(kGrStackWorld); }
+    HGrGeoset Find(uint32_t plane) const {
+        EdCheck(plane >= 1);
+        return plane <= all.size() ? all[plane - 1].Get() : nullptr;
+    }
+
+    const std::span<const Owned<HGrGeoset>> all;
+};
+
+uint32_t HashOf(std::span<const Vec3> points) {
+    auto hash = uint32_t(points.size());
+    for (const Vec3& p : points)
+        hash = hash << 4 ^ std::bit_cast<uint32_t>(p.x) ^ std::bit_cast<uint32_t>(p.y) ^ std::bit_cast<uint32_t>(p.z);
+    return hash;
+}
+
+MsReader OpenChunk(const MdlChunks& chunks, MdlChunk id, uint32_t version) {
+    MsReader in(chunks[id]);
+    in.Require(chunks.Type() == kMdlFileModel && in.U32() == version);
+    return in;
+}
+
+template <class Record>
+std::vector<Record> ReadTable(MsReader in) {
+    return in.Many<Record>(in.U32());
+}
+
+}  // namespace
+
+std::optional<float> ModelQueryAltitude(HModel model, const Vec3& point, uint32_t plane, float radius) {
+    const Planes planes(model);
+    const Vec3 origin = HighAbove(point);
+    float distance = std::numeric_limits<float>::infinity();
+    HGrGeoset geoset = planes.Find(plane);
+    if (!geoset || !GrGeosetIntersectCylinder(geoset, origin, kDown, radius, distance)) return {};
+    return origin.z + distance;
+}
+
+uint32_t ModelIntersectRay(HModel model, const Vec3& origin, const Vec3& unitDirection, float radius, float& distance) {
+    const Planes planes(model);
+    for (uint32_t i = 0; i < planes.all.size(); ++i)
+        if (GrGeosetIntersectCylinder(planes.all[i], origin, unitDirection, radius, distance)) return i + 1;
+    return 0;
+}
+
+bool ModelBuildCollisionGeoset(HModel model, const Vec3& point, uint32_t plane, float radius, HGrGeoset& geoset,
+                               uint32_t& hash) {
+    constexpr uint32_t kMostCorners = 65535;
+    const Planes planes(model);
+    Array<Vec3> found;
+    if (HGrGeoset all = planes.Find(plane)) GrGeosetCollectTriangles(all, HighAbove(point), kDown, radius, found);
+    const std::span corners(found.Data(), std::min(found.Count(), kMostCorners));
+    GrTransTransformPoints(kGrStackWorld, false, corners);
+    const uint32_t before = std::exchange(hash, HashOf(corners));
+    if (!corners.empty() && geoset && hash == before) return false;
+
+    HandleCloseSafe(std::exchange(geoset, nullptr));
+    std::vector<uint16_t> indices(corners.size());
+    std::iota(indices.begin(), indices.end(), uint16_t(0));
+    if (!corners.empty()) geoset = GrGeosetCreate(kGrFvfPosition, uint32_t(corners.size()), corners.data(), indices);
+    return true;
+}
+
+HFile ModelOpenCollision(const char16_t* fileName, int* error) {
+    int code = 0;
+    HFile file = MdlOpenStream(fileName, kMdlStreamCollision, kFileRead, code);
+    if (error) *error = code;
+    if (!file)
+        LogPrintf(2, "Model: collision data for model file '%s' could not be opened (%u)",
+                  FileNameForLog(fileName).c_str(), code);
+    return file;
+}
+
+ModelExtras ModelFileReadExtras(HFile collision) {
+    const MdlChunks chunks(collision);
+    ModelExtras extras = {
+        .outline = ReadTable<ModelOutlinePoint>(OpenChunk(chunks, kMdlOutlineChunk, kMdlOutlineVersion)),
+        .bounds = ReadTable<ModelKindOfBounds>(OpenChunk(chunks, kMdlBoundsChunk, kMdlListVersion))};
+    MsReader flags = OpenChunk(chunks, kMdlFlagsChunk, kMdlListVersion);
+    flags.Fits(2, sizeof(uint32_t));
+    extras.fileFlags = flags.U32();
+    extras.infoFlags = flags.U32();
+    return extras;
+}
+
+std::vector<ModelObstacle> ModelFileReadObstacles(HFile collision) {
+    static constexpr uint32_t kFlags[] = {12, 13, 14, 4, 8};
+    const MdlChunks chunks(collision);
+    MsReader in = OpenChunk(chunks, kMdlObstaclesChunk, kMdlListVersion);
+    std::vector<ModelObstacle> obstacles;
+    for (uint32_t left = in.U32(); left; --left) {
+        const auto record = in.Get<MdlObstacleRecord>();
+        std::vector<GrPlane> planes = in.Many<GrPlane>(record.planes);
+        if (!in.Ok()) break;
+        if (record.type < std::size(kFlags))
+            obstacles.push_back({kFlags[record.type], std::move(planes)});
+        else
+            LogPrintf(2, "Model: obstacle of unknown type %u", record.type);
+    }
+    return obstacles;
+}
