@@ -16,6 +16,10 @@ constexpr uint32_t kMapVersionNewest = 3;
 constexpr float kMapChunkSize = 3072;           // the corners of a map are multiples of it
 constexpr float kMapMaxCoordinate = 1'000'000;  // nothing in a map lies farther out
 
+constexpr bool MapIsNear(float x) { return x >= -kMapMaxCoordinate && x <= kMapMaxCoordinate; }  // and a number
+constexpr bool MapIsNear(Vec2 place) { return MapIsNear(place.x) && MapIsNear(place.y); }
+constexpr bool MapIsNear(const Vec3& place) { return MapIsNear(Vec2{place.x, place.y}) && MapIsNear(place.z); }
+
 using MapId = std::array<uint32_t, 4>;
 
 struct MapParams {

@@ -1,0 +1,137 @@
+#include "Engine/Map/Environment/EnvClouds.h"
+
+#include <algorithm>
+
+#include "Base/rtl/Log.h"
+#include "Engine/Graphics/GrDevice.h"
+#include "Engine/Graphics/GrGeoset.h"
+#include "Engine/Graphics/GrImage.h"
+#include "Engine/Graphics/GrStage.h"
+#include "Engine/Graphics/GrTexture.h"
+#include "Engine/Map/Environment/EnvShapes.h"
+
+namespace {
+
+constexpr float kRadius = 28072, kDiameter = 2 * kRadius;
+constexpr size_t kMostHoles = 5;
+constexpr GrColorBytes kWhite = {255, 255, 255};
+
+HGrGeoset EnvCloudsBuildDisc() {
+    constexpr uint32_t kRings = 7;
+    std::vector<EnvVertex> vertices = {{{}, EnvArgb(kWhite), {}}};
+    for (uint32_t ring = 0; ring < kRings; ++ring)
+        for (uint32_t i = 0; i < kEnvRingPoints; ++i) {
+            float out = float(ring) / (kRings - 1);
+            Vec2 way = Vec2Scale(EnvRingPoint(i), out);
+            vertices.push_back({{way.x * kRadius, way.y * kRadius, 0},
+                                EnvArgb(kWhite, uint8_t((1 - out * out) * 255)),
+                                Vec2Scale(way, 0.5f)});
+        }
+    std::vector<uint16_t> indices;
+    for (uint32_t i = 0; i < kEnvRingPoints; ++i)
+        for (uint32_t index : {0u, i + 1, (i + 1) % kEnvRingPoints + 1}) indices.push_back(uint16_t(index));
+    EnvJoinRings(1, kRings, indices);
+    return GrGeosetCreate(kEnvVertexFormat, uint32_t(vertices.size()), vertices.data(), indices);
+}
+
+// Null: the device can't draw it.
+Owned<HGrMaterial> EnvCloudsCreateMaterial(HGrTexture texture, HGrTexture holes) {
+    constexpr uint32_t kModulate = 13, kByAlpha = 7, kSortOrder = 8;
+    constexpr uint32_t kTexture = kGrInputTextureColor | kGrInputTextureAlpha;
+    std::vector<GrMaterialState> states = {
+        {texture, kTexture | kGrInputBAlpha, kModulate, kModulate, kGrStageHasTransform, 0, 0}};
+    if (holes)
+        states.push_back(
+            {holes, kTexture, kModulate, kModulate, kGrStageHasTransform | kGrStageClampU | kGrStageClampV, 0, 1});
+    states.push_back({nullptr, kGrInputAAlpha, kGrStageKeep, kModulate});
+    const GrMaterialPass pass = {kByAlpha, states};
+    Owned material(GrMaterialCreateWithStates({&pass, 1}, kEnvBehindAll, kSortOrder));
+    if (!GrDevicePrepareMaterial(nullptr, material)) material.Reset();
+    return material;
+}
+
+}  // namespace
+
+uint8_t EnvCloudsAlphaOverGround(const EnvCloudSettings& clouds, float altitude) {
+    float band = 2 * clouds.height * clouds.band, thinFrom = clouds.height - band;
+    return altitude <= thinFrom ? 255 : uint8_t((1 - std::fmin((altitude - thinFrom) / band, 1.0f)) * 255);
+}
+
+uint8_t EnvCloudsAlphaSeenFrom(const EnvCloudSettings& clouds, float altitude, float weight) {
+    float away = std::fmin(std::abs(altitude - clouds.height) * 0.002f, 1.0f);
+    return uint8_t(away * away * clouds.opacity * weight * 255);
+}
+
+EnvClouds::EnvClouds(const Vec4& rect, const EnvAreas& areas, const EnvGround* ground) : m_rect(rect), m_areas(areas) {
+    if (!ground) return;
+    AddHoles(areas.base.clouds, *ground);
+    for (const EnvTaggedEnv& area : areas.tagged)
+        if (area.parts & kEnvClouds) AddHoles(area.settings.clouds, *ground);
+}
+
+HGrTexture EnvClouds::FindHoles(float height) const {
+    auto found = std::ranges::find(m_holes, height, &Holes::height);
+    return found == m_holes.end() ? nullptr : found->texture.Get();
+}
+
+void EnvClouds::AddHoles(const EnvCloudSettings& clouds, const EnvGround& ground) {
+    if (clouds.texture.empty() || clouds.band == 0 || FindHoles(clouds.height)) return;
+    if (m_holes.size() == kMostHoles)
+        return LogPrintf(1, "Maps can have a maximum of %d cloud alpha textures.", int(kMostHoles));
+
+    const auto [columns, rows] = ground.samples;
+    const ImgSize size = {std::bit_ceil(columns) / 2, std::bit_ceil(rows) / 2};
+    ImgPicture plain(kImgArgb8888, size), packed(kImgDxt5, size);
+    auto* texel = reinterpret_cast<GrArgb*>(plain.levels[0]);
+    for (uint32_t y = 0; y < size.height; ++y)
+        for (uint32_t x = 0; x < size.width; ++x) {
+            float altitude = -ground.z(x * columns / size.width, y * rows / size.height);
+            *texel++ = EnvArgb(kWhite, EnvCloudsAlphaOverGround(clouds, altitude));
+        }
+    GrImageMakeLevels(plain, 1);
+    GrImageBlt(packed, plain);
+    m_holes.push_back({clouds.height, Owned(GrTextureCreate(std::move(packed)))});
+}
+
+EnvClouds::Deck EnvClouds::CreateDeck(const EnvCloudSettings& clouds) {
+    if (clouds.texture.empty()) return {};
+    if (!m_disc) m_disc.Reset(EnvCloudsBuildDisc());
+    Owned texture(GrTextureLoad(clouds.texture.c_str()));
+    if (HGrTexture holes = FindHoles(clouds.height))
+        if (Owned material = EnvCloudsCreateMaterial(texture, holes)) return {EnvCreateModel(m_disc, material), true};
+    if (Owned material = EnvCloudsCreateMaterial(texture, nullptr)) return {EnvCreateModel(m_disc, material)};
+    return {};
+}
+
+void EnvClouds::Update(const EnvSources& sources, bool haveChanged, float seconds, const Vec3& wind) {
+    Deck decks[2];  // the old ones keep their textures loaded until the new ones have them
+    float speed = 0;
+    for (size_t i = 0; const auto& [index, weight] : sources.Get()) {
+        const EnvCloudSettings& clouds = m_areas.Of(index).clouds;
+        if (haveChanged) decks[i++] = CreateDeck(clouds);
+        speed += weight * clouds.drift;
+    }
+    if (haveChanged) std::swap(decks, m_decks);
+    Vec2AddAssign(m_scroll, Vec2Scale({wind.x, wind.y}, seconds * 0.01f * speed));
+}
+
+void EnvClouds::Draw(const EnvSources& sources, const Vec3& eye, std::vector<HGrModel>& models) {
+    for (size_t i = 0; const auto& [index, weight] : sources.Get()) {
+        const EnvCloudSettings& clouds = m_areas.Of(index).clouds;
+        const Deck& deck = m_decks[i++];
+        if (!deck.model) continue;
+        uint8_t alpha = EnvCloudsAlphaSeenFrom(clouds, -eye.z, weight);
+        if (!alpha) return;
+
+        // The disc goes with the viewer; its pictures must stay where they are.
+        Vec2 moved = Vec2Add({eye.x / kDiameter, eye.y / kDiameter}, m_scroll);
+        EnvPlaceTexture(deck.model, 0, {clouds.tiling, clouds.tiling, 0}, Vec2Scale(moved, clouds.tiling));
+        float width = m_rect.z - m_rect.x, height = m_rect.w - m_rect.y;
+        if (deck.hasHoles)
+            EnvPlaceTexture(deck.model, 1, {kDiameter / width, -kDiameter / height, 0},
+                            {(eye.x - m_rect.x) / width, 1 - (eye.y - m_rect.y) / height});
+        GrModelSetPartColor(deck.model, 0, EnvArgb(kWhite, alpha));
+        EnvPlaceModel(deck.model, {0, 0, -clouds.height});
+        models.push_back(deck.model);
+    }
+}

@@ -1,0 +1,38 @@
+// A low deck of clouds: a disc around the viewer that drifts with the wind, fades as he nears its height, and has
+// holes where hills rise through it.
+#pragma once
+
+#include "Base/rtl/Owned.h"
+#include "Engine/Map/Environment/Env.h"
+#include "Engine/Map/Environment/EnvAreas.h"
+
+uint8_t EnvCloudsAlphaOverGround(const EnvCloudSettings& clouds, float altitude);
+uint8_t EnvCloudsAlphaSeenFrom(const EnvCloudSettings& clouds, float altitude, float weight);
+
+class EnvClouds {
+public:
+    EnvClouds(const Vec4& rect, const EnvAreas& areas, const EnvGround* ground);
+
+    void Update(const EnvSources& sources, bool haveChanged, float seconds, const Vec3& wind);
+    void Draw(const EnvSources& sources, const Vec3& eye, std::vector<HGrModel>& models);
+
+private:
+    struct Holes {
+        float height;
+        Owned<HGrTexture> texture;
+    };
+    struct Deck {
+        Owned<HGrModel> model;
+        bool hasHoles = false;
+    };
+    void AddHoles(const EnvCloudSettings& clouds, const EnvGround& ground);
+    HGrTexture FindHoles(float height) const;
+    Deck CreateDeck(const EnvCloudSettings& clouds);
+
+    Vec4 m_rect;
+    const EnvAreas& m_areas;
+    std::vector<Holes> m_holes;
+    Owned<HGrGeoset> m_disc;
+    Deck m_decks[2];  // one for each source
+    Vec2 m_scroll = {};
+};

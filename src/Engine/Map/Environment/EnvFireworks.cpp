@@ -1,0 +1,191 @@
+#include "Engine/Map/Environment/EnvFireworks.h"
+
+#include <algorithm>
+
+#include "Base/rtl/Random.h"
+#include "Engine/Graphics/GrDynaset.h"
+#include "Engine/Graphics/GrStage.h"
+#include "Engine/Graphics/GrTexture.h"
+#include "Engine/Map/Environment/EnvShapes.h"
+
+namespace {
+
+constexpr size_t kMostShots = 19;
+constexpr size_t kMostParticles = 0x10000 / 4;  // of a list: indices have 16 bits
+constexpr float kFlightTime = 1, kTrailEvery = 1.0f / 40;
+
+constexpr GrColorBytes Rgb(uint8_t red, uint8_t green, uint8_t blue) { return {blue, green, red}; }
+constexpr GrColorBytes kPalettes[2][6] = {
+    {Rgb(255, 247, 16), Rgb(233, 150, 0), Rgb(255, 211, 0), Rgb(0, 69, 238), Rgb(0, 41, 200), Rgb(0, 158, 247)},
+    {Rgb(90, 135, 33), Rgb(230, 255, 7), Rgb(63, 200, 76), Rgb(6, 137, 41), Rgb(131, 185, 44), Rgb(144, 105, 163)},
+};
+
+Vec3 RandomSkyPoint() {
+    constexpr float kDistance = 14036;
+    float azimuth = RandomRange(-std::numbers::pi_v<float>, 0), elevation = RandomRange(0.19634954f, 1.2566371f);
+    return Vec3Scale({std::cos(azimuth), std::sin(azimuth), -std::sin(elevation)}, kDistance);
+}
+
+Vec3 RandomDirection() {  // of any length
+    Vec3 way;
+    for (float* part : {&way.z, &way.y, &way.x}) *part = float(RandomGetU15()) / 16383.5f - 1;
+    return Vec3LengthSquared(way) < 0.010000001f ? Vec3{0, 0, -1} : way;
+}
+
+Vec3 RandomDirectionAround(const Vec3& axis) {
+    Vec3 way = MathVec3Normalize(RandomDirection());
+    if (Vec3Dot(way, axis) >= 0.95f) way = MathVec3Normalize(RandomDirection());
+    return Vec3Normalize(Vec3Sub(way, Vec3Scale(axis, Vec3Dot(way, axis))));
+}
+
+FireworkParticle Flash(const Vec3& position) {
+    return {.position = position, .lifetime = 0.6f, .birthSize = 250, .deathSize = 5000};
+}
+
+}  // namespace
+
+void EnvSettingsApplyShowNight(EnvSettings& settings) {
+    settings.light = {{118, 116, 105}, 0.2f, {255, 127, 118}, 0.896094f};
+    settings.sky.sunSize = 0;
+    settings.sky.hazeRange = 1;
+    for (EnvFileName& clouds : settings.sky.clouds) clouds.clear();
+    settings.grading.amount = 0.6f;
+    settings.haze.color = {};
+}
+
+float FireworkParticle::Brightness() const {
+    float life = std::clamp(age / lifetime, 0.0f, 1.0f), fadeFrom = fadeIn + hold;
+    if (life < fadeIn) return life / fadeIn;
+    return life < fadeFrom ? 1 : 1 - (life - fadeFrom) / (1 - fadeFrom);
+}
+
+EnvFireworks::EnvFireworks(std::span<const EnvFileName, 4> textures, const EnvFileName& sound, uint32_t kind)
+    : m_palette(kind != 0), m_light(GrLightCreate(GrLightKind::kDirectional, {}, 0)) {
+    GrLightSetDirection(m_light, {0, 0, 1});
+    Owned<HGrMaterial> materials[kLists];
+    std::vector<GrModelPartDesc> parts;
+    for (size_t list = 0; list < kLists; ++list) {
+        constexpr uint32_t kAdd = 4, kByAlpha = 7, kSortSmoke = 9, kSortFire = 10;
+        constexpr uint32_t kByVertex = kGrStageModulates | kGrStageColorFromB | kGrStageAlphaFromB;
+        bool isSmoke = list == kTrails;
+        Owned texture(GrTextureLoad(textures[list].c_str()));
+        const GrMaterialStage stage = {texture, isSmoke ? kByAlpha : kAdd, kByVertex | kGrStageClampU | kGrStageClampV};
+        materials[list].Reset(
+            GrMaterialCreate({&stage, 1}, kEnvBehindAll | kGrMaterialIgnoresHaze, isSmoke ? kSortSmoke : kSortFire));
+        m_geometry[list].Reset(GrDynasetCreate(kEnvVertexFormat, 0));
+        parts.push_back({m_geometry[list], materials[list]});
+    }
+    m_model.Reset(GrModelCreate(parts));
+    EnvPlaceModel(m_model);
+    if (!sound.empty()) m_sound.Reset(SndPlay(sound.c_str(), kSndLoop));
+}
+
+void EnvFireworks::Update(float seconds, const Vec3& view) {
+    Spawn(seconds);
+    for (std::vector<FireworkParticle>& particles : m_particles) Advance(particles, seconds);
+    std::erase_if(m_shots, [&](Shot& shot) { return !Fly(shot, seconds); });
+
+    Vec3 right = Vec3Scale(Vec3Normalize({view.y, -view.x, 0}), 0.5f), up = Vec3Cross(view, right);
+    for (List list : {kFlashes, kStars, kTrails, kReserve}) Build(list, right, up);
+}
+
+void EnvFireworks::Spawn(float seconds) {
+    constexpr struct {
+        float from, to;
+    } kPauses[] = {{5, 1}, {3, 0.25f}, {3, 0.5f}};
+    for (size_t kind = 0; kind < std::size(kPauses); ++kind) {
+        if ((m_timers[kind] -= seconds) > 0) continue;
+        float longest = std::lerp(kPauses[kind].from, kPauses[kind].to, RandomGetFloat());
+        m_timers[kind] = RandomGetFloat() * longest;
+        if (m_shots.size() < kMostShots) m_shots.push_back({Kind(kind), RandomSkyPoint()});
+    }
+}
+
+void EnvFireworks::Advance(std::vector<FireworkParticle>& particles, float seconds) {
+    for (size_t i = particles.size(); i--;) {
+        FireworkParticle& particle = particles[i];
+        Vec3AddAssign(particle.position, Vec3Scale(particle.velocity, seconds));
+        if ((particle.age += seconds) <= particle.lifetime) continue;
+        if (particle.carriesLight) {
+            GrLightSetColor(m_light, {}, 0);
+            m_isLightInUse = false;
+        }
+        particle = particles.back();
+        particles.pop_back();
+    }
+}
+
+void EnvFireworks::Add(List list, FireworkParticle particle, bool wantsLight) {
+    if (m_particles[list].size() == kMostParticles) return;
+    particle.carriesLight = wantsLight && !std::exchange(m_isLightInUse, true);
+    m_particles[list].push_back(particle);
+}
+
+bool EnvFireworks::Fly(Shot& shot, float seconds) {
+    if (shot.kind == Kind::kFlash) {
+        Add(kFlashes, Flash(shot.end), true);
+        return false;
+    }
+    shot.flightTime += seconds;
+    if ((shot.sinceTrail += seconds) > kTrailEvery) {
+        shot.sinceTrail = 0;
+        Vec3 position = {shot.end.x, shot.end.y, shot.end.z * std::min(shot.flightTime / kFlightTime, 1.0f)};
+        Add(kTrails, {.position = position, .birthSize = 100, .deathSize = 2000, .hold = 0.4f, .alpha = 48});
+    }
+    if (shot.flightTime > kFlightTime) Burst(shot);
+    return shot.flightTime < kFlightTime;
+}
+
+void EnvFireworks::Burst(const Shot& shot) {
+    const auto& palette = kPalettes[m_palette];
+    FireworkParticle star = {.position = shot.end, .hold = 0.3f, .color = palette[RandomGetU15() % std::size(palette)]};
+    auto scatter = [&](List list, uint32_t count, float size, auto velocity) {
+        const FireworkParticle unseen = star;  // the last one stays in the middle, and only shines
+        star.birthSize = 100;
+        star.deathSize = size;
+        while (--count) {
+            star.velocity = velocity();
+            Add(list, star);
+        }
+        Add(list, unseen, true);
+    };
+    if (shot.kind == Kind::kBurstRocket)
+        return scatter(kStars, 100, 1000, [] { return Vec3Scale(Vec3Normalize(RandomDirection()), 2000); });
+
+    FireworkParticle flash = Flash(shot.end);
+    flash.deathSize *= RandomRange(0.8f, 1.5f);
+    flash.fadeIn = RandomRange(0.05f, 0.15f);
+    flash.hold = RandomRange(0, 0.6f);
+    Add(kFlashes, flash);
+    float speed = RandomRange(1200, 2500);
+    Vec3 axis = MathVec3Normalize(RandomDirection());
+    scatter(kFlashes, 60, 500, [&] { return Vec3Scale(RandomDirectionAround(axis), speed); });
+}
+
+void EnvFireworks::Build(List list, const Vec3& right, const Vec3& up) {
+    const std::vector<FireworkParticle>& particles = m_particles[list];
+    const auto count = uint32_t(particles.size());
+    auto* vertex = static_cast<EnvVertex*>(GrDynasetLockVertices(m_geometry[list], 4 * count));
+    Vec3 low = count ? particles[0].position : Vec3{}, high = low;
+    for (const FireworkParticle& particle : particles) {
+        float size = std::lerp(particle.birthSize, particle.deathSize, particle.age / particle.lifetime);
+        float brightness = particle.Brightness();
+        GrArgb color = EnvArgb(particle.color, uint8_t(particle.alpha * uint32_t(brightness * 255) / 255));
+        for (Vec2 coords : {Vec2{0, 0}, {1, 0}, {1, 1}, {0, 1}}) {
+            Vec3 corner = Vec3Add(Vec3Scale(right, 2 * coords.x - 1), Vec3Scale(up, 1 - 2 * coords.y));
+            Vec3 at = Vec3Add(particle.position, Vec3Scale(corner, size));
+            *vertex++ = {at, color, coords};
+            low = {std::min(low.x, at.x), std::min(low.y, at.y), std::min(low.z, at.z)};
+            high = {std::max(high.x, at.x), std::max(high.y, at.y), std::max(high.z, at.z)};
+        }
+        if (!particle.carriesLight) continue;
+        GrLightSetDirection(m_light, Vec3Normalize(Vec3Scale(particle.position, -1)));
+        GrLightSetColor(m_light, particle.color, 2 * brightness);
+    }
+    GrDynasetUnlockVertices(m_geometry[list], low, high);
+
+    uint16_t* index = GrDynasetLockIndices(m_geometry[list], 6 * count);
+    for (uint32_t first = 0; first < 4 * count; first += 4)
+        for (uint32_t corner : {0, 1, 3, 3, 1, 2}) *index++ = uint16_t(first + corner);
+    GrDynasetUnlockIndices(m_geometry[list]);
+}

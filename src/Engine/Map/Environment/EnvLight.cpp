@@ -1,0 +1,55 @@
+#include "Engine/Map/Environment/EnvLight.h"
+
+#include <cmath>
+
+namespace {
+
+constexpr GrColorBytes kWhite = {255, 255, 255};
+constexpr float kFillShare = 0.35f;
+constexpr uint32_t kLampCellUnits = 32;
+
+}  // namespace
+
+Vec3 EnvLightDirection(float angle) { return {std::cos(angle), 0, std::sin(angle)}; }
+
+// Against the view, and tilted by 60 degrees so that it comes from above.
+Vec3 EnvFillDirection(const Vec3& view) {
+    constexpr float kCos = 0.5f, kSin = 0.8660254f;
+    Vec3 axis = Vec3Normalize({view.y, -view.x, 0}), back = Vec3Scale(view, -1);
+    return Vec3Sub(Vec3Scale(back, kCos), Vec3Scale(Vec3Cross(axis, back), kSin));
+}
+
+EnvLight::EnvLight(const Vec4& rect, const EnvSettings& settings)
+    : m_fillZone(GrLightZoneCreate(0)),
+      m_sunZone(GrLightZoneCreate(kGrZoneExclusive)),
+      m_main(GrLightCreate(GrLightKind::kDirectional, kWhite, 0)),
+      m_fill(GrLightCreateInZone(m_fillZone, GrLightKind::kDirectional, kWhite, 0)),
+      m_sunCopy(GrLightCreateInZone(m_sunZone, GrLightKind::kDirectional, kWhite, 0)) {
+    Apply(settings);
+    GrLightZoneSetGrid(nullptr, rect, kLampCellUnits);
+}
+
+void EnvLight::Apply(const EnvSettings& settings) {
+    const EnvLightSettings& light = settings.light;
+    for (HGrLight sun : {m_main.Get(), m_sunCopy.Get()}) {
+        GrLightSetColor(sun, light.mainColor, light.mainIntensity);
+        GrLightSetSecondaryColor(sun, light.ambientColor, light.ambientIntensity);
+        GrLightSetDirection(sun, EnvLightDirection(settings.lightAngle));
+    }
+    GrLightSetColor(m_fill, kWhite, light.mainIntensity * kFillShare);
+}
+
+void EnvLight::Update(const Vec3& viewDirection, const EnvSettings& before, const EnvSettings& now) {
+    if (now.light != before.light || now.lightAngle != before.lightAngle) Apply(now);
+    GrLightSetDirection(m_fill, EnvFillDirection(viewDirection));
+}
+
+HGrLightZone EnvLight::SelectZone(uint32_t kind) const {
+    const HGrLightZone zones[] = {nullptr, m_fillZone, m_sunZone};
+    EdCheck(kind < std::size(zones));
+    if (zones[kind])
+        GrLightZoneSetCurrent(zones[kind]);
+    else
+        GrLightZoneResetCurrent();
+    return zones[kind];
+}

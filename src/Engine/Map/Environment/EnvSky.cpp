@@ -1,0 +1,262 @@
+#include "Engine/Map/Environment/EnvSky.h"
+
+#include <algorithm>
+
+#include "Engine/Archive/File.h"
+#include "Engine/Graphics/GrBuild.h"
+#include "Engine/Graphics/GrDevice.h"
+#include "Engine/Graphics/GrGeoset.h"
+#include "Engine/Graphics/GrImage.h"
+#include "Engine/Graphics/GrMaterialFiles.h"
+#include "Engine/Graphics/GrProgram.h"
+#include "Engine/Graphics/GrStage.h"
+#include "Engine/Graphics/GrTexData.h"
+#include "Engine/Map/Environment/Env.h"
+#include "Engine/Map/Environment/EnvLight.h"
+#include "Engine/Map/Environment/EnvShapes.h"
+
+namespace {
+
+constexpr uint32_t kReplace = 0, kByAlpha = 7, kAddBehind = 11;  // how a stage or a pass is laid over what is there
+constexpr uint32_t kSortDome = 3, kSortSun = 4, kSortCloudDome = 7;
+
+// How a dome is drawn with shaders, for one source and for two.
+struct DomeShaders {
+    uint32_t flags;
+    GrBuiltInMaterial files[2];
+    uint32_t blendCode, sortOrder;
+    const char* vertex;
+    const char* pixel[2];
+};
+constexpr char kFarthest[] = R"(
+    dp4 oPos.x, position, grWorldViewProjT0
+    dp4 oPos.y, position, grWorldViewProjT1
+    dp4 oPos.zw, position, grWorldViewProjT3)";
+
+constexpr DomeShaders kDome = {kEnvBehindAll,
+                               {kGrFileSky, kGrFileSkyChange},
+                               kReplace,
+                               kSortDome,
+                               R"(
+    mov oT0, texcoord0
+    mov oT2, texcoord0
+    add oT1, texcoord0, skyCloudScroll1
+    add oT3, texcoord0, skyCloudScroll1
+    mad oFog, color.x, skyHazeScale.x, skyHazeScale.y)",
+                               {R"(
+    tex t0
+    tex t1
+    mul r0, t0, t0.a
+    lrp r0, t1.a, t1, r0)",
+                                R"(
+    tex t0
+    tex t1
+    tex t2
+    tex t3
+    mul r0, t0, t0.a
+    mul r1, t2, t2.a
+    lrp r0, skyBlendWeights0.a, r0, r1
+    mul t1.rgb, t1, t1.a
+    mul t3.rgb, t3, t3.a
+    lrp r1, skyBlendWeights0.a, t1, t3
+    mad r0, r0, 1-r1.a, r1)"}};
+
+constexpr DomeShaders kCloudDome = {kEnvBehindAll | kGrMaterialIgnoresHaze | kGrMaterialTestsAlpha,
+                                    {kGrFileClouds, kGrFileCloudsChange},
+                                    kAddBehind,
+                                    kSortCloudDome,
+                                    R"(
+    add oT0, texcoord0, skyCloudScroll2
+    add oT1, texcoord0, skyCloudScroll2
+    mov oD0.xyz, grFogColor
+    mad oD0.w, color.x, skyHazeScale.x, skyHazeScale.y)",
+                                    {R"(
+    tex t0
+    lrp r0.rgb, v0.a, t0, v0
+    mul r0.rgb, r0, t0.a
+    + mov r0.a, t0.a)",
+                                     R"(
+    tex t0
+    tex t1
+    mul t0.rgb, t0, t0.a
+    mul t1.rgb, t1, t1.a
+    lrp r0, skyBlendWeights0.a, t0, t1
+    mul r1.rgb, v0, r0.a
+    lrp r0.rgb, v0.a, r0, r1)"}};
+
+// Null: the device refuses it.
+Owned<HGrMaterial> CreateShaderMaterial(const DomeShaders& dome, size_t sources, std::span<const HGrTexture> textures) {
+    if (!GrDeviceHasCaps(kGrCapsNeedsPrograms))
+        return Owned(GrMaterialCreateFromFile(FileIdToName(dome.files[sources - 1]), textures, {}, dome.flags));
+
+    Owned pixel(GrProgramAssemble(GrProgramKind::kPixel, dome.pixel[sources - 1]));
+    Owned vertex(GrProgramAssemble(GrProgramKind::kVertex, std::string(kFarthest) + dome.vertex));
+    std::vector<GrMaterialStage> stages;
+    for (HGrTexture texture : textures) stages.push_back({.texture = texture, .flags = kGrStageClampV});
+    const GrMaterialProgramPass pass = {pixel, vertex, dome.blendCode, stages};
+    Owned material(GrMaterialCreateFromPrograms({&pass, 1}, dome.flags, dome.sortOrder));
+    if (!GrDevicePrepareMaterial(nullptr, material)) material.Reset();
+    return material;
+}
+
+// `textures` are the sky and the clouds of each source. The model's alpha tells how much of the second shows.
+Owned<HGrMaterial> CreatePlainMaterial(std::span<const HGrTexture> textures, bool hasClouds) {
+    std::vector<GrMaterialStage> stages;
+    for (size_t i = 0; i < textures.size(); i += hasClouds ? 1 : 2) {
+        uint32_t flags = kGrStageClampV;
+        if (i % 2) flags |= kGrStageHasTransform;
+        if (i >= 2) flags |= kGrStageModulates | kGrStageAlphaFromA;
+        stages.push_back({textures[i], i ? kByAlpha : kReplace, flags});
+    }
+    return Owned(GrMaterialCreate(stages, kEnvBehindAll | kGrMaterialIgnoresHaze, kSortDome));
+}
+
+// A drum with a lid. The grey tells the shaders how far above the horizon's haze a vertex lies.
+HGrGeoset EnvSkyBuildDome() {
+    constexpr struct {
+        float height, radius, v;
+    } kRings[] = {{0, 1, 1},
+                  {0.03125f, 1, 0.96875f},
+                  {0.0625f, 1, 0.9375f},
+                  {0.125f, 1, 0.875f},
+                  {0.25f, 1, 0.75f},
+                  {1, 1, 0.25f},
+                  {1, 0.5f, 0.125f},
+                  {1, 0.25f, 0.0625f},
+                  {1, 0.125f, 0.03125f},
+                  {1, 0.0625f, 0.015625f},
+                  {1, 0, 0.001953125f}};
+    std::vector<EnvVertex> vertices;
+    for (const auto& [height, radius, v] : kRings)
+        for (uint32_t i = 0; i < kEnvRingPoints; ++i) {
+            Vec2 way = Vec2Scale(EnvRingPoint(i), kEnvSkyRadius * radius);
+            uint8_t grey = std::max<uint8_t>(uint8_t((1 - v) * (1 - v) * 255), 1);
+            vertices.push_back({{way.x, way.y, -kEnvSkyRadius * height},
+                                EnvArgb({grey, grey, grey}),
+                                {1 - float(i) / (kEnvRingPoints - 1), v}});
+        }
+    std::vector<uint16_t> indices;
+    EnvJoinRings(0, std::size(kRings), indices);
+    return GrGeosetCreate(kEnvVertexFormat, uint32_t(vertices.size()), vertices.data(), indices);
+}
+
+HGrGeoset EnvSkyBuildSunQuad(float halfSize, const Vec3& toSun) {
+    Vec3 across = Vec3Normalize({toSun.y, -toSun.x, 0}), down = Vec3Normalize(Vec3Cross(toSun, across));
+    std::vector<EnvVertex> vertices;
+    for (Vec2 coords : {Vec2{0, 0}, {1, 0}, {0, 1}, {1, 1}}) {
+        Vec3 corner = Vec3Add(Vec3Scale(across, 2 * coords.x - 1), Vec3Scale(down, 1 - 2 * coords.y));
+        vertices.push_back({Vec3Add(Vec3Scale(toSun, kEnvSkyRadius), Vec3Scale(corner, halfSize)), 0xFFFFFFFF, coords});
+    }
+    constexpr uint16_t kIndices[] = {0, 1, 2, 2, 1, 3};
+    return GrGeosetCreate(kEnvVertexFormat, 4, vertices.data(), kIndices);
+}
+
+// Devices without shaders have little memory, too. Null: the file is of no use.
+HGrTexture LoadSmallTexture(const EnvFileName& name) {
+    ImgPicture picture;
+    if (!GrImageLoadFile(name.c_str(), picture) || GrTextureFindFault(GrTextureKind::kFlat, picture.size) ||
+        !ImgBltIsPossible(kImgRgb565, picture.format))
+        return nullptr;
+    ImgPicture small(kImgRgb565, picture.size);
+    small.KeepLevels(picture.levelCount);
+    GrImageBlt(small, picture);
+    return GrTextureCreate(std::move(small));
+}
+
+void SetConstant(const char* name, const Vec4& value) {
+    GrDeviceSetShaderConstant(nullptr, GrMaterialConstGet(name), value);
+}
+
+}  // namespace
+
+EnvSky::EnvSky(const EnvAreas& areas, const EnvSettings& settings)
+    : m_areas(areas),
+      m_hasShaders(GrDeviceHasCaps(kGrCapsPixelShaders | kGrCapsVertexShaders)),
+      m_placeholder(GrTextureCreateSolid(0)) {
+    Owned shape(EnvSkyBuildDome());
+    Owned nothing(GrMaterialCreateFromColor(0));
+    m_dome = EnvCreateModel(shape, nothing);
+    if (m_hasShaders) m_cloudDome = EnvCreateModel(shape, nothing);
+    BuildSun(settings);
+
+    LoadTexture(areas.base.sky.texture);
+    for (const EnvTaggedEnv& area : areas.tagged)
+        if (area.parts & kEnvSky) LoadTexture(area.settings.sky.texture);
+}
+
+HGrTexture EnvSky::LoadTexture(const EnvFileName& name) {
+    if (name.empty()) return m_placeholder;
+    auto [entry, isNew] = m_textures.try_emplace(name);
+    if (isNew) entry->second.Reset(m_hasShaders ? GrTextureLoad(name.c_str()) : LoadSmallTexture(name));
+    return entry->second ? entry->second : m_placeholder;
+}
+
+void EnvSky::BuildSun(const EnvSettings& settings) {
+    const EnvSkySettings& sky = settings.sky;
+    if (sky.sunTexture.empty() || sky.sunSize == 0) return m_sun.Reset();
+    Owned quad(EnvSkyBuildSunQuad(sky.sunSize * 25000, Vec3Scale(EnvLightDirection(settings.lightAngle), -1)));
+    Owned texture(GrTextureLoad(sky.sunTexture.c_str()));
+    const GrMaterialStage stage = {texture, kByAlpha, kGrStageClampU | kGrStageClampV};
+    m_sun = EnvCreateModel(quad, Owned(GrMaterialCreate({&stage, 1}, kEnvBehindAll | kGrMaterialIgnoresHaze, kSortSun)));
+}
+
+void EnvSky::RebuildMaterials(std::span<const EnvSourceWeight> sources) {
+    std::vector<Owned<HGrTexture>> loaded;
+    auto load = [&](const EnvFileName& name) -> HGrTexture {
+        return name.empty() ? m_placeholder : loaded.emplace_back(GrTextureLoad(name.c_str()));
+    };
+    std::vector<HGrTexture> onDome, onCloudDome;
+    bool hasClouds = m_showsCloudDome = false;
+    for (const EnvSourceWeight& source : sources) {
+        const EnvSkySettings& sky = m_areas.Of(source.index).sky;
+        onDome.insert(onDome.end(), {LoadTexture(sky.texture), load(sky.clouds[0])});
+        onCloudDome.push_back(load(sky.clouds[1]));
+        hasClouds |= !sky.clouds[0].empty();
+        m_showsCloudDome |= !sky.clouds[1].empty();
+    }
+
+    Owned<HGrMaterial> material;
+    if (m_hasShaders) material = CreateShaderMaterial(kDome, sources.size(), onDome);
+    if (!material) material = CreatePlainMaterial(onDome, hasClouds);
+    GrModelSetMaterial(m_dome, material);
+    if (!m_cloudDome) return;
+    material = CreateShaderMaterial(kCloudDome, sources.size(), onCloudDome);
+    if (material)
+        GrModelSetMaterial(m_cloudDome, material);
+    else
+        m_showsCloudDome = false;
+}
+
+void EnvSky::Update(const EnvSources& chosen, bool haveChanged, float seconds, const EnvSettings& before,
+                    const EnvSettings& now) {
+    if (now.sky.sunSize != before.sky.sunSize || now.sky.sunTexture != before.sky.sunTexture ||
+        now.lightAngle != before.lightAngle)
+        BuildSun(now);
+
+    std::span<const EnvSourceWeight> sources = chosen.Get();
+    if (haveChanged) RebuildMaterials(sources);
+    if (sources.size() == 2 && m_hasShaders) {
+        SetConstant("skyBlendWeights0", {0, 0, 0, sources[0].weight});
+        SetConstant("skyBlendWeights1", {0, 0, 0, sources[1].weight});
+    } else if (sources.size() == 2) {
+        GrModelSetColor(m_dome, (255 - uint32_t(sources[1].weight * 255)) * 0x01010101);
+    }
+    for (size_t i = 0; i < std::size(m_phases); ++i) m_phases[i] += before.sky.scrollSpeeds[i] * seconds / 32;
+}
+
+void EnvSky::Draw(const EnvSkySettings& sky, std::vector<HGrModel>& models) {
+    auto scroll = [&](size_t i) { return std::fmod(m_phases[i] / (2 * std::numbers::pi_v<float>), 1.0f); };
+    if (m_hasShaders) {
+        SetConstant("skyHazeScale", {sky.hazeRange ? 1 / (sky.hazeRange * sky.hazeRange) : 1e8f, -sky.hazeOffset, 0, 0});
+        SetConstant("skyCloudScroll1", {scroll(0), 0, 0, 0});
+        SetConstant("skyCloudScroll2", {scroll(1), 0, 0, 0});
+    } else {
+        EnvPlaceTexture(m_dome, 0, {1, 1, 1}, {scroll(0), 0});
+    }
+    models.push_back(m_dome);
+    if (m_cloudDome && m_showsCloudDome) {
+        EnvPlaceModel(m_cloudDome, {}, (std::min(sky.cloudDomeScale, 0.95f) + 1) / 2);
+        models.push_back(m_cloudDome);
+    }
+    if (m_sun) models.push_back(m_sun);
+}

@@ -1,0 +1,31 @@
+// A dome with the sky and clouds that move over it, a smaller one with more clouds, and the sun. Devices without
+// shaders get the first dome and the sun alone.
+#pragma once
+
+#include <map>
+
+#include "Base/rtl/Owned.h"
+#include "Engine/Map/Environment/EnvAreas.h"
+
+class EnvSky {
+public:
+    EnvSky(const EnvAreas& areas, const EnvSettings& settings);
+
+    void Update(const EnvSources& sources, bool haveChanged, float seconds, const EnvSettings& before,
+                const EnvSettings& now);
+    void Draw(const EnvSkySettings& settings, std::vector<HGrModel>& models);
+
+    HGrTexture LoadTexture(const EnvFileName& name);  // skies stay loaded: none may be late when the viewer comes
+
+private:
+    void BuildSun(const EnvSettings& settings);
+    void RebuildMaterials(std::span<const EnvSourceWeight> sources);
+
+    const EnvAreas& m_areas;
+    const bool m_hasShaders;
+    Owned<HGrTexture> m_placeholder;
+    std::map<EnvFileName, Owned<HGrTexture>> m_textures;
+    Owned<HGrModel> m_dome, m_cloudDome, m_sun;
+    bool m_showsCloudDome = true;
+    float m_phases[2] = {0, std::numbers::pi_v<float> / 2};
+};
