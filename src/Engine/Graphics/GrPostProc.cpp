@@ -95,6 +95,8 @@ void PostProcShutdown() {
 
 bool PostProcIsInitialized() { return s_isInitialized; }
 
+HGrTexture PostProcGetPicture() { return s_painter ? s_painter->Picture() : nullptr; }
+
 void PostProcReset() { s_state = {}; }
 
 void PostProcSetIntensity(float time) {

@@ -32,6 +32,7 @@ public:
 
     void Draw(const PostProcLook& look, std::span<const HGrModel> models, std::span<const HGrModel> overlay,
               uint32_t clearFlags, GrArgb color);
+    HGrTexture Picture() const { return m_targets[kFull]; }
 
 private:
     enum Target { kScreen, kFull, kSmall, kOtherSmall, kTargetCount };

@@ -47,6 +47,7 @@ struct GrColorChange {
     float hue = 0;  // in radians
     float saturation = 1;
     float value = 1;
+    bool operator==(const GrColorChange&) const = default;
 };
 void GrTextureAdjustColor(HGrTexture texture, const GrColorChange& change);
 void GrTextureRemoveLevel(HGrTexture texture);  // the largest: half the size is left

@@ -22,6 +22,7 @@
 #include "Base/rtl/ByteCursor.h"
 #include "Engine/Graphics/GrLight.h"
 #include "Engine/Graphics/GrTexture.h"
+#include "Engine/Map/Layers/MapMission.h"
 #include "Engine/Services/MapPoint.h"
 #include "Engine/Services/MsProgress.h"
 
@@ -42,16 +43,7 @@ int32_t MapGetMissionId();
 void MapSetMissionId(int32_t id);
 
 // What a map's author placed for the game.
-struct MapCamera {
-    Vec3 eye, target;
-};
 MapCamera MapGetPreviewCamera();
-struct MapMissionPoint {
-    float x, y;
-    float heading;
-    uint32_t value;
-};
-constexpr uint32_t kMapMissionLists = 3;
 uint32_t MapGetMissionPointCount(uint32_t list);
 const MapMissionPoint* MapGetMissionPoint(uint32_t list, uint32_t index);  // null past the end
 

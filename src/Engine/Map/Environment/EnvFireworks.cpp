@@ -77,7 +77,7 @@ EnvFireworks::EnvFireworks(std::span<const EnvFileName, 4> textures, const EnvFi
     }
     m_model.Reset(GrModelCreate(parts));
     EnvPlaceModel(m_model);
-    if (!sound.empty()) m_sound.Reset(SndPlay(sound.c_str(), kSndLoop));
+    if (!sound.empty()) m_sound.Reset(SndPlay(sound.c_str(), kSndChannelWorld));
 }
 
 void EnvFireworks::Update(float seconds, const Vec3& view) {

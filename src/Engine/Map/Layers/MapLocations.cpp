@@ -1,0 +1,46 @@
+#include "Engine/Map/Layers/MapLocations.h"
+
+#include <numbers>
+
+#include "Engine/Services/MsChunk.h"
+
+namespace {
+
+constexpr uint32_t kMagic = 0x090923F8, kVersion = 0;
+
+// The tags are the lists' numbers.
+template <class ReadList>
+bool ReadLists(MsReader& in, ReadList readList) {
+    in.Require(in.U32() == kMagic && in.U32() == kVersion);
+    while (in.Ok() && !in.NextIs(kMsTagEnd)) {
+        uint8_t list = in.NextIs(1);
+        if (in.Tag(list)) readList(list, in.U16());
+    }
+    return in.Tag(kMsTagEnd);
+}
+
+}  // namespace
+
+bool LocationsImport(MapLocations& locations, ByteCursor expanded) {
+    MsReader in(expanded, MsForm::kBloated);
+    return ReadLists(in, [&](uint8_t list, uint32_t count) {
+        for (const MapLocation& location : in.Many<MapLocation>(count)) locations[list].push_back(location);
+    });
+}
+
+bool LocationsBloat(ByteCursor delivered, Array<uint8_t>& bytes) {
+    MsReader in(delivered, MsForm::kStripped);
+    MsWriter out(bytes, MsForm::kBloated);
+    out.U32(kMagic).U32(kVersion);
+    bool isWhole = ReadLists(in, [&](uint8_t list, uint32_t count) {
+        out.Record(list, [&] {
+            for (out.U16(count); count-- && in.Ok();) {
+                const auto [x, y] = in.Get<Vec2>();
+                float heading = float(in.U8()) * 2 * std::numbers::pi_v<float> / 256;
+                out.Put(MapLocation{x, y, float(in.U16()) * 65535 / 65536, heading});
+            }
+        });
+    });
+    out.Record(kMsTagEnd);
+    return isWhole;
+}

@@ -1,0 +1,16 @@
+// Two lists of places that the servers use. The client carries them along.
+#pragma once
+
+#include <array>
+#include <vector>
+
+#include "Base/rtl/Array.h"
+#include "Base/rtl/ByteCursor.h"
+
+struct MapLocation {
+    float x, y, value, heading;
+};
+using MapLocations = std::array<std::vector<MapLocation>, 2>;
+
+bool LocationsImport(MapLocations& locations, ByteCursor expanded);
+bool LocationsBloat(ByteCursor delivered, Array<uint8_t>& out);

@@ -1,0 +1,41 @@
+#include "Engine/Map/Layers/MapParamsLayer.h"
+
+#include "Base/rtl/Str.h"
+#include "Engine/Model/MdlMaterial.h"
+#include "Engine/Services/MsChunk.h"
+
+namespace {
+
+constexpr float kMostChunks = 63;  // a side
+
+bool IsSide(float from, float to) {
+    auto isCorner = [](float x) { return MapIsNear(x) && std::fmod(x, kMapChunkSize) == 0; };
+    return isCorner(from) && isCorner(to) && from < to && to - from <= kMostChunks * kMapChunkSize;
+}
+
+}  // namespace
+
+MapParams MapParamsCreate(Vec2 size) {
+    Vec2 corner = {-std::floor(size.x / kMapChunkSize / 2) * kMapChunkSize,
+                   -std::floor(size.y / kMapChunkSize / 2) * kMapChunkSize};
+    Vec4 rect = {corner.x, corner.y, corner.x + size.x, corner.y + size.y};
+    EdCheck(IsSide(rect.x, rect.z) && IsSide(rect.y, rect.w));
+    return {rect, kMapVersionNewest << kMapVersionShift | kMapBrightMaterials};
+}
+
+bool MapParamsImport(MapParams& params, const char16_t* mapName, ByteCursor data) {
+    MsReader in(data);
+    in.Require(in.U32() == kMapParamsMagic && in.U8() == kMapParamsVersion);
+    params = {in.Get<Vec4>(), in.U32(), in.Get<MapId>()};
+    if (!in.Require(IsSide(params.rect.x, params.rect.z) && IsSide(params.rect.y, params.rect.w))) return false;
+
+    if (params.Version() == 0) params.flags |= 1 << kMapVersionShift;
+    if (params.Version() >= kMapVersionNewest) params.flags |= kMapBrightMaterials;
+    EdCheck(*mapName);
+    for (uint32_t& word : params.mapId) word ^= StrHashIW(mapName + 1) << 1 ^ StrHashIW(mapName);
+    return true;
+}
+
+void MapParamsApplyModelVariant(const MapParams& params) {
+    MdlSetMaterialVariant(params.Version() >= kMapVersionNewest);
+}

@@ -1,0 +1,113 @@
+#include "Engine/Map/Layers/MapSound.h"
+
+#include "Engine/Services/MsChunk.h"
+
+namespace {
+
+constexpr size_t kMostSounds = 4;
+constexpr int32_t kDefault = MapSoundMixer::kDefaultKey;
+
+// From 1 at `near` to 0 at `far`.
+float Falloff(float reach, float near, float far) { return reach <= near ? 1 : (far - reach) / (far - near); }
+
+struct Heard {
+    // The innermost ring that holds the listener counts first, then the distance.
+    std::pair<int, float> Remoteness() const { return {(reach > zone->inner) + (reach > zone->middle), reach}; }
+
+    const MapSoundZone* zone = nullptr;
+    int32_t number = 0;
+    float reach = 0;  // squared
+};
+
+void WeighExclusive(SoundLayer& layer, const Heard& chosen) {
+    const MapSoundZone* zone = chosen.zone;
+    if (zone && chosen.reach <= zone->middle)
+        layer.exclusive.GiveWeight(chosen.number, zone->exclusive, Falloff(chosen.reach, zone->inner, zone->middle));
+    else
+        layer.exclusive.GiveWeight(kDefault, layer.defaults.exclusive,
+                                   zone ? 1 - Falloff(chosen.reach, zone->middle, zone->outer) : 1);
+}
+
+}  // namespace
+
+void MapSoundMixer::GiveWeight(int32_t key, const std::u16string& file, float weight) {
+    if (!m_isOn || file.empty()) return;
+    auto entry = std::ranges::find(m_entries, key, &Entry::key);
+    if (entry == m_entries.end())
+        m_entries.push_back({key, file, weight});
+    else
+        entry->weight = weight + (std::exchange(entry->isWanted, true) ? entry->weight : 0);
+}
+
+void MapSoundMixer::KeepFirst(size_t count, uint32_t fadeMs) {
+    for (; m_entries.size() > count; m_entries.pop_back())
+        if (HSound sound = m_entries.back().sound) SndStop(sound, fadeMs);
+}
+
+void MapSoundMixer::Mix(uint32_t playFlags) {
+    // Stable: of two that weigh the same, the one that plays goes on.
+    std::ranges::stable_sort(m_entries, std::greater(),
+                             [](const Entry& entry) { return std::pair(entry.isWanted, entry.weight); });
+    KeepFirst(std::min<size_t>(std::ranges::count(m_entries, true, &Entry::isWanted), kMostSounds), 1000);
+
+    float total = 0;
+    for (const Entry& entry : m_entries) total += entry.weight;
+    for (Entry& entry : m_entries) {
+        if (!std::exchange(entry.wasStarted, true)) entry.sound.Reset(SndPlay(entry.file.c_str(), playFlags));
+        if (entry.sound) SndSetSoundVolume(entry.sound, entry.weight / std::max(total, 1.0f));
+        entry.isWanted = false;
+    }
+}
+
+void MapSoundMixer::Enable(bool isOn) {
+    m_isOn = isOn;
+    if (!isOn) KeepFirst(0, 500);
+}
+
+bool MapSoundImport(SoundLayer& layer, ByteCursor data, MapFileList files) {
+    MsReader in(data);
+    auto name = [&](uint16_t index) {
+        constexpr uint16_t kNone = 0xFFFF;
+        return index != kNone && in.Require(index < files.size()) ? files[index] : std::u16string();
+    };
+    auto square = [](uint32_t radius) { return float(radius) * float(radius); };
+
+    in.Require(in.U32() == kMapSoundMagic && in.U32() == kMapSoundVersion);
+    in.Tag(kMapSoundTagDefaults);
+    layer.defaults = {name(in.U16()), name(in.U16())};
+    in.Tag(kMapSoundTagZones);
+    for (uint32_t count = in.U16(); count-- && in.Ok();) {
+        uint16_t blended = in.U16(), exclusive = in.U16();
+        Vec2 center = {float(in.I32()), float(in.I32())};
+        uint32_t inner = in.U32(), outer = in.U32(), middle = in.U32();
+        if (inner && inner <= middle && middle <= outer)
+            layer.zones.push_back({name(blended), name(exclusive), center, square(inner), square(outer), square(middle)});
+    }
+    return in.Tag(kMsTagEnd);
+}
+
+void MapSoundUpdate(SoundLayer& layer, Vec2 target) {
+    float sum = 0;
+    Heard chosen;
+    for (int32_t number = 0; const MapSoundZone& zone : layer.zones) {
+        Vec2 way = Vec2Sub(target, zone.center);
+        const Heard heard = {&zone, number++, Vec2Dot(way, way)};
+        if (!(heard.reach <= zone.outer)) continue;
+        if (!zone.blended.empty()) {
+            float weight = Falloff(heard.reach, zone.inner, zone.outer);
+            layer.blended.GiveWeight(heard.number, zone.blended, weight);
+            sum += weight;
+        }
+        if (!zone.exclusive.empty() && (!chosen.zone || heard.Remoteness() <= chosen.Remoteness())) chosen = heard;
+    }
+    if (sum < 1) layer.blended.GiveWeight(kDefault, layer.defaults.blended, 1 - sum);
+    WeighExclusive(layer, chosen);
+
+    layer.blended.Mix(kSndChannelEffects);
+    layer.exclusive.Mix(kSndChannelMusic);
+}
+
+void MapSoundEnable(SoundLayer& layer, bool exclusive, bool blended) {
+    layer.exclusive.Enable(exclusive);
+    layer.blended.Enable(blended);
+}

@@ -1,0 +1,54 @@
+// What is heard in a place. Zones are circles with up to two sounds: one that blends with those of all other zones in
+// reach, as surf does, and one that is heard alone, as music is. The map's own two fill what the zones leave.
+#pragma once
+
+#include <vector>
+
+#include "Base/rtl/ByteCursor.h"
+#include "Base/rtl/Owned.h"
+#include "Engine/Services/MapParams.h"
+#include "Engine/Sound/Sound.h"
+
+struct MapSoundZone {
+    std::u16string blended, exclusive;  // empty: none
+    Vec2 center = {};
+    float inner = 0, outer = 0, middle = 0;  // radii, squared. The exclusive sound ends at the middle one
+};
+
+// Plays the four heaviest of the sounds that were given a weight since the last mix, and stops the rest.
+class MapSoundMixer {
+public:
+    static constexpr int32_t kDefaultKey = -1;  // the others are zones' numbers
+    struct Entry {
+        int32_t key;
+        std::u16string file;
+        float weight;
+        bool isWanted = true;
+        bool wasStarted = false;
+        Owned<HSound> sound;
+    };
+
+    void GiveWeight(int32_t key, const std::u16string& file, float weight);
+    void Mix(uint32_t playFlags);
+    void Enable(bool isOn);
+    std::span<const Entry> Entries() const { return m_entries; }
+
+private:
+    void KeepFirst(size_t count, uint32_t fadeMs);
+
+    bool m_isOn = true;
+    std::vector<Entry> m_entries;
+};
+
+struct SoundLayer {
+    MapSoundZone defaults;
+    std::vector<MapSoundZone> zones;
+    MapSoundMixer blended, exclusive;
+};
+
+constexpr uint32_t kMapSoundMagic = 0x6D736E64, kMapSoundVersion = 2;
+enum MapSoundTag : uint8_t { kMapSoundTagDefaults, kMapSoundTagZones };
+bool MapSoundImport(SoundLayer& layer, ByteCursor data, MapFileList files);
+
+void MapSoundUpdate(SoundLayer& layer, Vec2 target);
+void MapSoundEnable(SoundLayer& layer, bool exclusive, bool blended);

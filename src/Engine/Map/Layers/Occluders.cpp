@@ -1,0 +1,59 @@
+#include "Engine/Map/Layers/Occluders.h"
+
+#include "Engine/Services/MapParams.h"
+#include "Engine/Services/MsChunk.h"
+
+namespace {
+
+using Pivot = OccludersLayer::Pivot;
+constexpr float kReach = 20000;
+
+float DistanceSquared(const Pivot& pivot, const Vec3& point) { return Vec3LengthSquared(Vec3Sub(pivot.center, point)); }
+
+void Insert(OccludersLayer& layer, const Pivot& occluder) {
+    size_t node = 0;
+    while (layer.nodes[node].size() == 2) {
+        std::vector<Pivot>& pivots = layer.nodes[node];
+        Pivot& nearer = pivots[DistanceSquared(pivots[0], occluder.center) >= DistanceSquared(pivots[1], occluder.center)];
+        nearer.radius = std::max(nearer.radius, std::sqrt(DistanceSquared(nearer, occluder.center)));
+        if (!nearer.child) nearer.child = uint32_t(layer.nodes.size());
+        node = nearer.child;
+        if (node == layer.nodes.size()) layer.nodes.emplace_back();
+    }
+    layer.nodes[node].push_back(occluder);
+}
+
+}  // namespace
+
+bool OccludersImport(OccludersLayer& layer, ByteCursor data) {
+    MsReader in(data);
+    in.Require(in.U32() == kOccludersMagic && in.U32() == kOccludersVersion);
+    in.Tag(0);
+    for (uint32_t count = in.U16(); count-- && in.Ok();) {
+        Pivot occluder = {};
+        in.Require(in.U8() == std::size(occluder.quad.corners));
+        in.U32();  // the editor's id for it
+        for (Vec3& corner : occluder.quad.corners) {
+            in.Require(MapIsNear(corner = in.Point3()));
+            Vec3AddAssign(occluder.center, Vec3Scale(corner, 0.25f));
+        }
+        Insert(layer, occluder);
+    }
+    return in.Tag(kMsTagEnd);
+}
+
+std::vector<GrQuad> OccludersCollect(const OccludersLayer& layer, const Vec3& camera) {
+    std::vector<GrQuad> quads;
+    std::vector<const Pivot*> waiting;  // no recursion: a file decides how deep the tree is
+    auto open = [&](uint32_t node) {
+        for (size_t i = layer.nodes[node].size(); i--;) waiting.push_back(&layer.nodes[node][i]);
+    };
+    for (open(0); !waiting.empty();) {
+        const Pivot& pivot = *waiting.back();
+        waiting.pop_back();
+        float distance = std::sqrt(DistanceSquared(pivot, camera));
+        if (distance <= kReach) quads.push_back(pivot.quad);
+        if (pivot.child && distance <= kReach + pivot.radius) open(pivot.child);
+    }
+    return quads;
+}

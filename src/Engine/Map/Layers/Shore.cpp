@@ -1,0 +1,220 @@
+#include "Engine/Map/Layers/Shore.h"
+
+#include <numbers>
+
+#include "Base/rtl/Log.h"
+#include "Base/rtl/Prop.h"
+#include "Engine/Archive/File.h"
+#include "Engine/Graphics/GrDevice.h"
+#include "Engine/Graphics/GrGeoset.h"
+#include "Engine/Graphics/GrImage.h"
+#include "Engine/Graphics/GrMaterial.h"
+#include "Engine/Graphics/GrModel.h"
+#include "Engine/Graphics/GrStage.h"
+#include "Engine/Graphics/GrTexture.h"
+#include "Engine/Graphics/GrTrans.h"
+#include "Engine/Services/MsChunk.h"
+
+namespace {
+
+constexpr int32_t kCellsAround = 5;
+constexpr float kUnitsPerTexel = 6.0f / 7;
+
+int32_t CellOf(float length) { return MathFloorInt(length / kMapChunkSize); }
+
+// Over a few segments, so that the strip doesn't follow every kink.
+Vec2 NormalAt(const ShoreChain& chain, size_t point) {
+    const auto count = ptrdiff_t(chain.points.size());
+    const ptrdiff_t around = chain.isClosed && count < 8 ? 1 : 2;
+    Vec2 along = {};
+    for (ptrdiff_t i = ptrdiff_t(point) - around; i < ptrdiff_t(point) + around; ++i)
+        if (chain.isClosed || (i >= 0 && i + 1 < count))
+            Vec2AddAssign(along, Vec2Sub(chain.points[(i + 1 + count) % count], chain.points[(i + count) % count]));
+    return MathVec2Normalize({-along.y, along.x});
+}
+
+// In a narrow bay the outer corners cross over.
+void Untangle(ShoreStrip& strip) {
+    for (size_t quad = 0; quad < strip.indices.size(); quad += 6) {
+        ShoreVertex* vertices = &strip.vertices[strip.indices[quad]];
+        const Vec3 a = vertices[0].position, b = vertices[2].position, c = vertices[3].position;
+        if (Vec3Cross(Vec3Sub(c, b), Vec3Sub(a, b)).z >= 0) std::swap(vertices[0], vertices[2]);
+    }
+}
+
+ImgSize ReadTextureSize(const std::u16string& name) {
+    ImgFileInfo info;
+    if (GrImageProbeMemory(FileLoad(name.c_str()), info) && info.size.width) return info.size;
+    LogPrintf(2, "Could not get texture dimensions for shore texture.\n");
+    return {128, 128};
+}
+
+// Each part has its own texture transform.
+Owned<HGrMaterial> CreateMaterial(ShoreLayer& layer, const std::u16string& name, int32_t part) {
+    constexpr uint32_t kModulate = 13, kByAlpha = 7, kSortOrder = 6;
+    constexpr uint32_t kFoam = kGrStageAnisotropic | kGrStageHasTransform | kGrStageClampV;
+    Owned texture(GrTextureLoad(name.c_str()));
+    if (layer.canDrawTwoStages != false) {
+        constexpr uint32_t kSecondIsB = (kGrInputBColor | kGrInputBAlpha) << 6;
+        const GrMaterialState states[] = {
+            {texture, kGrInputTextureColor | kGrInputTextureAlpha | kSecondIsB, kModulate, kModulate, kFoam, 0, part},
+            {nullptr, kGrInputAColor | kGrInputAAlpha, kModulate, kModulate},
+        };
+        const GrMaterialPass pass = {kByAlpha, states};
+        Owned material(GrMaterialCreateWithStates({&pass, 1}, kGrMaterialKeepsDepth, kSortOrder));
+        if (!layer.canDrawTwoStages) layer.canDrawTwoStages = GrDevicePrepareMaterial(nullptr, material);
+        if (*layer.canDrawTwoStages) return material;
+    }
+    constexpr uint32_t kByVertex = kGrStageModulates | kGrStageColorFromB | kGrStageAlphaFromB;
+    const GrMaterialStage stage = {texture, kByAlpha, kFoam | kByVertex, 0, part};
+    return Owned(GrMaterialCreate({&stage, 1}, kGrMaterialKeepsDepth, kSortOrder));
+}
+
+ShoreCell BuildCell(ShoreLayer& layer, ShoreLayer::Place place) {
+    const float left = layer.rect.x + kMapChunkSize * float(place.second);
+    const float bottom = layer.rect.y + kMapChunkSize * float(place.first);
+    const Vec4 rect = {left, bottom, left + kMapChunkSize, bottom + kMapChunkSize};
+
+    ShoreCell cell;
+    std::vector<std::pair<Owned<HGrGeoset>, Owned<HGrMaterial>>> held;
+    std::vector<GrModelPartDesc> parts;
+    for (ShoreChain& chain : layer.chains) {
+        const Vec4& box = chain.bounds;
+        if (box.x >= rect.z || box.z < rect.x || box.y >= rect.w || box.w < rect.y) continue;
+        if (!chain.textureSize.width) chain.textureSize = ReadTextureSize(chain.texture);
+        const ShoreStrip strip = ShoreBuildStrip(chain, rect);
+        if (strip.indices.empty()) continue;
+        held.emplace_back(GrGeosetCreate(kGrFvfPosition | kGrFvfColor | kGrFvfTexture0, uint32_t(strip.vertices.size()),
+                                         strip.vertices.data(), strip.indices),
+                          CreateMaterial(layer, chain.texture, int32_t(parts.size())));
+        parts.push_back({held.back().first, held.back().second});
+        cell.frequencies.push_back(chain.frequency);
+    }
+    if (parts.empty()) return cell;
+    cell.waves[0].Reset(GrModelCreate(parts));
+    cell.waves[1].Reset(GrModelClone(cell.waves[0]));
+    return cell;
+}
+
+void MoveWindow(ShoreLayer& layer, const Vec3& camera) {
+    const float width = layer.rect.z - layer.rect.x, height = layer.rect.w - layer.rect.y;
+    const ShoreLayer::Place at = {CellOf(std::fmin(std::fmax(camera.y - layer.rect.y, 0.0f), height)),
+                                  CellOf(std::fmin(std::fmax(camera.x - layer.rect.x, 0.0f), width))};
+    if (std::exchange(layer.cameraAt, at) == at) return;
+
+    const int32_t endRow = std::min(at.first + kCellsAround, CellOf(height));
+    const int32_t endColumn = std::min(at.second + kCellsAround, CellOf(width));
+    std::map<ShoreLayer::Place, ShoreCell> cells;
+    for (int32_t row = std::max(at.first - kCellsAround, 0); row < endRow; ++row)
+        for (int32_t column = std::max(at.second - kCellsAround, 0); column < endColumn; ++column) {
+            auto kept = layer.cells.find({row, column});
+            cells[{row, column}] = kept != layer.cells.end() ? std::move(kept->second) : BuildCell(layer, {row, column});
+        }
+    layer.cells = std::move(cells);
+}
+
+void Animate(const ShoreLayer& layer, const ShoreCell& cell, bool isSecond) {
+    HGrModel model = cell.waves[isSecond];
+    GrModelSetTransform(model, 0);
+    for (uint32_t part = 0; part < cell.frequencies.size(); ++part) {
+        const ShoreWave wave = ShoreWaveAt(layer.clock, cell.frequencies[part], isSecond);
+        GrTransLoadIdentity(kGrStackTexture);
+        GrTransTranslate(kGrStackTexture, {isSecond ? -0.65f : 0, wave.offset, 0});
+        GrModelCaptureTransform(model, part);
+        GrModelSetPartColor(model, part,
+                            GrArgb(wave.alpha) << 24 | layer.color.red << 16 | layer.color.green << 8 | layer.color.blue);
+    }
+}
+
+}  // namespace
+
+bool ShoreImport(ShoreLayer& layer, ByteCursor data, MapFileList files) {
+    MsReader in(data, MsForm::kBloated);  // its end has a length in every form
+    in.Require(in.U32() == kShoreMagic && in.U32() == kShoreVersion);
+    for (uint32_t count = in.U32(); count-- && in.Ok();) {
+        ShoreChain chain = {bool(in.U32() & 1), in.F32(), in.F32(), in.F32(), in.Many<Vec2>(in.U32())};
+        uint32_t file = in.U32();
+        if (!in.Require(MapIsNear(chain.height) && chain.opacity >= 0 && chain.opacity <= 1 &&
+                        chain.points.size() >= 2 && file < files.size()))
+            break;
+        chain.texture = files[file];
+        Vec4& box = chain.bounds = {INFINITY, INFINITY, -INFINITY, -INFINITY};
+        for (Vec2 at : chain.points) {
+            in.Require(MapIsNear(at));
+            box = {std::min(box.x, at.x), std::min(box.y, at.y), std::max(box.z, at.x), std::max(box.w, at.y)};
+        }
+        layer.chains.push_back(std::move(chain));
+    }
+    return in.Tag(kMsTagEnd);
+}
+
+ShoreStrip ShoreBuildStrip(const ShoreChain& chain, const Vec4& cell) {
+    constexpr GrArgb kClear = 0x00FFFFFF;
+    const std::vector<Vec2>& points = chain.points;
+    const size_t segments = points.size() - !chain.isClosed;
+    auto isInside = [&](Vec2 at) { return at.x >= cell.x && at.x < cell.z && at.y >= cell.y && at.y < cell.w; };
+
+    ShoreStrip strip;
+    float u = 0;
+    auto addPair = [&](size_t point) {
+        bool isEnd = !chain.isClosed && (point == 0 || point == segments);
+        Vec2 inner = points[point];
+        Vec2 outer = Vec2Add(inner, Vec2Scale(NormalAt(chain, point), float(chain.textureSize.height) * kUnitsPerTexel));
+        GrArgb color = isEnd ? kClear : kClear | GrArgb(chain.opacity * 255) << 24;
+        strip.vertices.push_back({{outer.x, outer.y, (chain.height - 1) / 2}, kClear, {u, 1}});
+        strip.vertices.push_back({{inner.x, inner.y, chain.height - 1}, color, {u, 0}});
+    };
+    for (size_t i = 0; i < segments; ++i) {
+        if (!isInside(points[i])) continue;
+        const size_t next = (i + 1) % points.size(), first = strip.vertices.size();
+        const bool isFull = first + 8 > UINT16_MAX;
+        addPair(i);
+        Vec2 way = Vec2Sub(points[next], points[i]);
+        u += MathFastSqrt(Vec2Dot(way, way)) / kUnitsPerTexel / float(chain.textureSize.width);
+        for (size_t corner : {0, 3, 1, 0, 2, 3}) strip.indices.push_back(uint16_t(first + corner));
+        if (i + 1 == segments || !isInside(points[next]) || isFull) addPair(next);
+        if (isFull) break;
+    }
+    Untangle(strip);
+    return strip;
+}
+
+ShoreWave ShoreWaveAt(double clock, float frequency, bool isSecond) {
+    constexpr float kPi = std::numbers::pi_v<float>;
+    const float t = frequency == 0 ? 0.5f : float(std::fmod(clock * frequency + (isSecond ? 0.5 : 0), 1));
+    float reach = t < 0.5f ? std::sin(t * kPi) : std::cos((t - 0.5f) * kPi / 2);
+    float alpha = t < 0.5f ? 0.4f * std::pow(2 * t, 8.0f) + 0.5f : std::cos((t - 0.5f) * kPi) * 0.9f;
+    return {reach * 1.0625f - 1, uint8_t(std::clamp(alpha * 255, 0.0f, 255.0f))};
+}
+
+void ShoreUpdate(ShoreLayer& layer, const Vec3& camera, float seconds, float waterZ) {
+    if (layer.chains.empty() || !PropIsInteractive() || !GrDeviceExists()) return;
+    MoveWindow(layer, camera);
+    layer.clock += seconds;
+    GrTransLoadIdentity(kGrStackWorld);
+    GrTransTranslate(kGrStackWorld, {0, 0, std::min(waterZ, 0.0f)});
+    for (const auto& [place, cell] : layer.cells)
+        for (bool isSecond : {false, true})
+            if (cell.waves[isSecond]) Animate(layer, cell, isSecond);
+    GrTransLoadIdentity(kGrStackWorld);
+}
+
+void ShoreSetLight(ShoreLayer& layer, const Vec3& direction, GrColorBytes light, float intensity, GrColorBytes ambient,
+                   float ambientIntensity) {
+    for (uint8_t GrColorBytes::*channel : {&GrColorBytes::blue, &GrColorBytes::green, &GrColorBytes::red}) {
+        float sum = float(ambient.*channel) * ambientIntensity + direction.z * float(light.*channel) * intensity;
+        layer.color.*channel = uint8_t(std::clamp(sum, 0.0f, 255.0f));
+    }
+}
+
+void ShoreDraw(const ShoreLayer& layer, const PartitionVisibleBits& visible, std::vector<HGrModel>& models) {
+    constexpr int32_t kUnitsPerCell = 2 << kShoreVisibilityLevel;
+    constexpr uint32_t kWindow = kPartitionWindowCells >> kShoreVisibilityLevel;  // a row of it fits one word
+    const int32_t lastRow = CellOf(layer.rect.w - layer.rect.y) - 1;
+    for (const auto& [place, cell] : layer.cells) {
+        auto row = uint32_t(lastRow - place.first - visible.originRow / kUnitsPerCell);
+        auto column = uint32_t(place.second - visible.originColumn / kUnitsPerCell);
+        if (cell.waves[0] && row < kWindow && column < kWindow && visible.sets[0][row] >> column & 1)
+            models.insert(models.end(), std::begin(cell.waves), std::end(cell.waves));
+    }
+}

@@ -1,0 +1,70 @@
+// Foam along the coasts: strips on the left of a line of points, up which two waves run in turn. They are built chunk
+// by chunk around the camera.
+#pragma once
+
+#include <map>
+#include <optional>
+#include <vector>
+
+#include "Base/rtl/ByteCursor.h"
+#include "Base/rtl/Owned.h"
+#include "Engine/Graphics/GrLight.h"
+#include "Engine/Image/Image.h"
+#include "Engine/Services/MapParams.h"
+#include "Engine/Services/Partition.h"
+
+struct ShoreChain {
+    bool isClosed;
+    float height;  // a z
+    float opacity;
+    float frequency;  // of the waves, a second; 0: they stand still
+    std::vector<Vec2> points;
+    std::u16string texture;
+    Vec4 bounds;
+    ImgSize textureSize;  // 0 until it is needed
+};
+
+struct ShoreCell {
+    std::vector<float> frequencies;  // of the models' parts
+    Owned<HGrModel> waves[2];        // null: it has no foam
+};
+
+struct ShoreLayer {
+    Vec4 rect = {};
+    std::vector<ShoreChain> chains;
+
+    using Place = std::pair<int32_t, int32_t>;  // a chunk's row from the south, and its column
+    std::optional<Place> cameraAt;
+    std::map<Place, ShoreCell> cells;
+
+    double clock = 0;
+    GrColorBytes color = {255, 255, 255};
+    std::optional<bool> canDrawTwoStages;  // the first material finds out
+};
+
+constexpr uint32_t kShoreMagic = 0x53484F52, kShoreVersion = 3;
+bool ShoreImport(ShoreLayer& layer, ByteCursor data, MapFileList files);  // into a layer that has its rectangle
+
+void ShoreUpdate(ShoreLayer& layer, const Vec3& camera, float seconds, float waterZ);
+void ShoreSetLight(ShoreLayer& layer, const Vec3& direction, GrColorBytes light, float intensity, GrColorBytes ambient,
+                   float ambientIntensity);
+constexpr uint32_t kShoreVisibilityLevel = 4;
+void ShoreDraw(const ShoreLayer& layer, const PartitionVisibleBits& visible, std::vector<HGrModel>& models);
+
+// A wave comes in during the first half of its time, and ebbs away in the second.
+struct ShoreWave {
+    float offset;  // of its texture, across the strip
+    uint8_t alpha;
+};
+ShoreWave ShoreWaveAt(double clock, float frequency, bool isSecond);
+
+struct ShoreVertex {
+    Vec3 position;
+    GrArgb color;
+    Vec2 coords;
+};
+struct ShoreStrip {
+    std::vector<ShoreVertex> vertices;
+    std::vector<uint16_t> indices;
+};
+ShoreStrip ShoreBuildStrip(const ShoreChain& chain, const Vec4& cell);  // of the segments that begin in it

@@ -1,0 +1,89 @@
+// Props: the models that a map's author placed, from a barrel to a bridge. One gets its model when it is first seen.
+//
+//     PropsUpdate(props, eye, target, farDistance, visible);   // every frame
+//     PropsDraw(props, PropsPass::kMain, seconds, frame, drawn);
+//
+// A prop's number is its place in the file. Those that the server speaks of also have an id.
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "Base/rtl/Array.h"
+#include "Base/rtl/ByteCursor.h"
+#include "Engine/Graphics/GrTexture.h"
+#include "Engine/Model/Model.h"
+#include "Engine/Path/PathSources.h"
+#include "Engine/Services/MsProgress.h"
+#include "Engine/Services/Partition.h"
+
+enum PropFlags : uint8_t {
+    kPropHasNoOutline = 0x01,  // one can walk through it, but for its footprint
+    kPropIsAlwaysVisible = 0x02,
+    kPropKeepsImpostor = 0x04,  // although it has an id
+    kPropOnlyPointLights = 0x08,
+    kPropHasNoImpostor = 0x10,
+    kPropMirrors = 0x20,       // the nearest cube map
+    kPropBendsPicture = 0x40,  // it reads the screen effects' picture, and is drawn over them
+    kPropHasNoObstacles = 0x80,
+};
+
+struct PropsLayer;
+
+// False and null: the data breaks a rule. The expansion reads the models' files for their outlines.
+bool PropsBloat(ByteCursor delivered, MapFileList files, MsProgress& progress, Array<uint8_t>& out);
+PropsLayer* PropsImport(const Vec4& rect, ByteCursor expanded, MapFileList files, bool keepPathTables);
+PropsLayer* PropsCreate(const Vec4& rect);
+void PropsDestroy(PropsLayer* layer);
+
+void PropsSetDetailLevel(uint32_t level);  // 2: props are seen farther, in layers made from now on
+using PropsCubeMapSource = HGrTextureCube (*)(const Vec3& point);  // the cube map stays its owner's
+void PropsSetCubeMapSource(PropsLayer& layer, PropsCubeMapSource source);
+
+// Frames.
+constexpr uint32_t kPropsVisibilityLevel = 3;
+void PropsUpdate(PropsLayer& layer, const Vec3& eye, const Vec3& target, float farDistance,
+                 const PartitionVisibleBits& visible);
+enum class PropsPass { kMain, kReflection };
+void PropsDraw(PropsLayer& layer, PropsPass pass, float seconds, uint32_t frame, std::vector<HGrModel>& drawn,
+               std::vector<HGrModel>* overlay = nullptr);
+void PropsSetFading(PropsLayer& layer, bool isOn);  // of those that hide the target from the eye
+void PropsCycleDebugMode(PropsLayer& layer);
+
+// Single props, by their numbers. What is asked of one that wasn't seen yet is kept for then.
+uint32_t PropsGetCount(const PropsLayer& layer);
+std::optional<uint32_t> PropsFindById(const PropsLayer& layer, uint32_t id);
+HModel PropsGetModel(const PropsLayer& layer, uint32_t prop);  // it stays the layer's; null: not seen, or no such prop
+std::u16string PropsGetModelName(const PropsLayer& layer, uint32_t prop);  // empty without a model
+void PropsPlaySequence(PropsLayer& layer, uint32_t prop, uint32_t sequence, uint32_t flags);
+void PropsResetTexture(PropsLayer& layer, uint32_t prop, uint32_t slot);
+void PropsSetTint(PropsLayer& layer, uint32_t prop, const GrColorChange& tint);
+// Hooks are known by their values: the first callback given with a value stays. 0: none.
+using PropTextureHook = void (*)(HGrTexture texture, uint32_t value, bool isSecondTexture);
+void PropsSetTextureHook(PropsLayer& layer, uint32_t prop, uint32_t value, PropTextureHook hook);
+
+// Questions. A `distance` is how far to look along a unit direction, and is shortened by a hit. Parts count from 0.
+std::optional<float> PropsQueryAltitude(const PropsLayer& layer, uint32_t prop, uint32_t part, const Vec3& point,
+                                        float radius);
+bool PropsIntersectCylinder(const PropsLayer& layer, uint32_t prop, const Vec3& origin, const Vec3& direction,
+                            float& distance);
+bool PropsIntersectModel(const PropsLayer& layer, uint32_t prop, const Vec3& origin, const Vec3& direction,
+                         float& distance);  // as it was last drawn
+struct PropsHit {
+    uint32_t prop, part;
+};
+std::optional<PropsHit> PropsIntersectSegment(const PropsLayer& layer, const Vec3& origin, const Vec3& direction,
+                                              float& distance);  // the walkable parts of those in sight
+
+// For those who work out sight and paths while a map is expanded. The last two need `keepPathTables`.
+constexpr uint32_t kPropNoId = 0xFFFFFFFF;
+struct PropPlacement {
+    const char16_t* modelName;  // the layer's
+    Vec3 position, forward, up;
+    float scale;
+    uint32_t id = kPropNoId;
+    uint32_t flags;
+};
+std::vector<PropPlacement> PropsExportForSight(const PropsLayer& layer);
+std::span<const uint16_t> PropsGetPathPlaneOwners(const PropsLayer& layer);
+void PropsAppendPathData(const PropsLayer& layer, std::vector<PathingRecord>& records, std::vector<Vec2>& portalEnds);

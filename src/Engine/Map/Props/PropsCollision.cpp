@@ -1,0 +1,126 @@
+// Places the models' outlines in the world. What comes of it enters the path maps' checksum: every number counts.
+#include <cmath>
+
+#include "Base/rtl/Log.h"
+#include "Base/rtl/Owned.h"
+#include "Engine/Map/Props/Props.h"
+#include "Engine/Map/Props/PropsFormat.h"
+#include "Engine/Model/ModelCollision.h"
+
+namespace {
+
+struct Shape {
+    std::vector<ModelOutlinePoint> outline;
+    float radius = 0;
+};
+
+bool LiesBetween(const Vec3& point, const Vec3& from, const Vec3& to) {
+    constexpr float kStraightEnough = 2;
+    Vec2 along = {to.x - from.x, to.y - from.y}, aside = {point.x - from.x, point.y - from.y};
+    return std::abs(Vec2Cross(along, aside)) < kStraightEnough * std::sqrt(Vec2Dot(along, along));
+}
+
+// Without the corners that hardly are any.
+std::vector<ModelOutlinePoint> Simplify(std::span<const ModelOutlinePoint> points) {
+    std::vector<ModelOutlinePoint> kept;
+    for (size_t i = 0; i < points.size();) {
+        const ModelOutlinePoint& from = kept.emplace_back(points[i++]);
+        if (from.flags & (kModelOutlineAlone | kModelOutlineEnds)) continue;
+        while (i + 1 < points.size() && points[i].flags == from.flags && points[i].plane == from.plane &&
+               points[i].link == from.link && LiesBetween(points[i].position, from.position, points[i + 1].position))
+            ++i;
+    }
+    return kept;
+}
+
+Shape ReadShape(const char16_t* name) {
+    if (uint32_t id = FileNameGetId(name); id && !FileArchiveHasName(nullptr, name))
+        LogPrintf(2, "Prop FileExists: %08x", id);
+    ModelExtras extras = ModelFileReadExtras(Owned(ModelOpenCollision(name)));
+    Shape shape = {Simplify(extras.outline)};
+    for (const ModelKindOfBounds& stated : extras.bounds) {
+        shape.radius = stated.bounds.radius;
+        if (stated.kind == 0) break;
+    }
+    if (!MapIsNear(shape.radius)) shape.radius = 0;
+    return shape;
+}
+
+class Builder {
+public:
+    void AddFootprint(std::span<const Vec2> footprint) {
+        for (Vec2 corner : footprint) m_ground.push_back({{corner.x, corner.y, 0}});
+        if (!footprint.empty()) m_ground.back().flags = kPathingLast;
+    }
+
+    bool AddOutline(std::span<const ModelOutlinePoint> outline, const PropRecord& prop, uint16_t number) {
+        auto after = [](uint32_t base, uint8_t own) { return uint16_t(own ? base + own : 0); };
+        std::optional<PropOutlineRecord> last;
+        uint8_t planes = 0, links = 0;
+        for (const ModelOutlinePoint& point : outline) {
+            Vec3 at = Place(point.position, prop);
+            if (!MapIsNear(at)) return false;
+            PropOutlineRecord record = {{MathRound(at.x), MathRound(at.y), at.z},
+                                        after(m_planes, point.plane),
+                                        uint32_t(point.flags | (point.link ? kPathingPortal : 0)),
+                                        after(m_links, point.link),
+                                        after(m_planes, point.linkedPlane)};
+            if (last && last->position == record.position && last->plane == record.plane &&
+                !(last->flags & kPathingLast))
+                continue;
+            (record.plane ? m_above : m_ground).push_back(record);
+            last = record;
+            planes = std::max(planes, point.plane);
+            links = std::max(links, point.link);
+        }
+        m_links += links;
+        if (planes) {
+            m_planes += planes;
+            m_owners.resize(std::max<size_t>(m_owners.size(), 1));
+            m_owners.resize(m_planes + 1, number);
+        }
+        return m_planes <= INT16_MAX && m_links <= INT16_MAX;
+    }
+
+    PropsPathTables Finish() {
+        PropsPathTables tables = {std::move(m_ground), std::move(m_owners)};
+        std::vector<PropOutlineRecord>& outlines = tables.outlines;
+        for (size_t i = 0; i + 1 < outlines.size(); ++i)
+            if (outlines[i].flags & kPathingPortal)
+                for (size_t end : {i, i + 1}) tables.linkEnds.push_back({outlines[end].position.x, outlines[end].position.y});
+        outlines.insert(outlines.end(), m_above.begin(), m_above.end());
+        return tables;
+    }
+
+private:
+    // Only by its heading: outlines stay level, however a prop leans.
+    static Vec3 Place(const Vec3& point, const PropRecord& prop) {
+        const Vec3& forward = prop.forward;
+        Vec3 turned = {point.x * forward.y + point.y * forward.x, point.y * forward.y - point.x * forward.x, point.z};
+        return Vec3Add(Vec3Scale(turned, prop.scale), prop.position);
+    }
+
+    std::vector<PropOutlineRecord> m_ground, m_above;
+    std::vector<uint16_t> m_owners;
+    uint32_t m_planes = 0, m_links = 0;  // that the props so far have taken
+};
+
+}  // namespace
+
+bool PropsCollisionBuild(std::span<PropRecord> props, MapFileList files, MsProgress& progress,
+                         PropsPathTables& tables) {
+    std::vector<std::optional<Shape>> shapes(files.size());
+    Builder builder;
+    for (size_t number = 0; number < props.size(); ++number) {
+        PropRecord& prop = props[number];
+        std::optional<Shape>& shape = shapes[prop.file];
+        if (!shape) shape = ReadShape(files[prop.file].c_str());
+        prop.radius = prop.scale * shape->radius;
+        builder.AddFootprint(prop.footprint);
+        if (!(prop.flags & kPropHasNoOutline) && !builder.AddOutline(shape->outline, prop, uint16_t(number)))
+            return false;
+        MsProgressAdvance(progress, float(number + 1) / float(props.size()));
+    }
+    tables = builder.Finish();
+    return true;
+}

@@ -1,0 +1,86 @@
+#include <cmath>
+
+#include "Engine/Graphics/GrModel.h"
+#include "Engine/Map/Props/PropsLayer.h"
+
+namespace {
+
+// Neighbours that are alike shall not move in step.
+constexpr float kSpeeds[] = {1.00f, 1.04f, 1.01f, 1.05f, 1.02f, 1.06f, 1.03f};
+constexpr float kTooLowToHide = 36;
+
+bool HidesTarget(const PropsLayer& layer, const Prop& prop) {
+    const PropModelFile& file = *prop.file;
+    if (!layer.isFading || file.neverFades || !(file.bounds.top > kTooLowToHide)) return false;
+    const Circle around = {{prop.placement.position.x, prop.placement.position.y}, file.bounds.radius};
+    float enters, leaves;
+    if (!MathIntersectLineCircle2d(around, {layer.eye.x, layer.eye.y}, {layer.toTarget.x, layer.toTarget.y}, enters,
+                                   leaves))
+        return false;
+    float distance = std::sqrt(Vec3LengthSquared(layer.toTarget));
+    return distance > 0 && std::ranges::any_of(layer.DrawnOf(prop), [&](HGrModel model) {
+               return GrModelIntersectRay(model, layer.eye, Vec3DivScalar(layer.toTarget, distance), 0, distance);
+           });
+}
+
+void UpdateOpacity(const PropsLayer& layer, Prop& prop, float seconds) {
+    float before = prop.opacity.alpha;
+    prop.opacity.Update(HidesTarget(layer, prop), seconds);
+    if (prop.opacity.alpha != before) ModelSetAlpha(prop.model, uint8_t(MathRoundUInt(prop.opacity.alpha * 255)));
+}
+
+// Its clock moves once in a frame, in whichever pass comes first.
+void Advance(PropsLayer& layer, Prop& prop, float seconds, uint32_t frame, uint32_t flags,
+             std::vector<HGrModel>& drawn) {
+    if (!prop.model) PropCreateModel(layer, prop);
+    ModelUpdate(prop.model, &drawn, std::exchange(prop.lastFrame, frame) == frame ? 0 : seconds, flags);
+}
+
+void DrawMainPass(PropsLayer& layer, float seconds, uint32_t frame, std::vector<HGrModel>& drawn,
+                  std::vector<HGrModel>* overlay) {
+    ++layer.mainPasses;
+    layer.drawn.clear();
+    size_t speed = frame;
+    for (Prop* prop : layer.visible[size_t(PropsPass::kMain)]) {
+        prop->firstDrawn = uint32_t(layer.drawn.size());
+        Advance(layer, *prop, seconds * kSpeeds[speed++ % std::size(kSpeeds)], frame, 0, layer.drawn);
+        prop->drawnCount = uint32_t(layer.drawn.size()) - prop->firstDrawn;
+        prop->lastMainPass = layer.mainPasses;
+        UpdateOpacity(layer, *prop, seconds);
+        if (overlay && prop->placement.flags & kPropBendsPicture)
+            overlay->insert(overlay->end(), layer.drawn.begin() + prop->firstDrawn, layer.drawn.end());
+    }
+    drawn.insert(drawn.end(), layer.drawn.begin(), layer.drawn.end());
+}
+
+}  // namespace
+
+void PropOpacity::Update(bool isOccluding, float seconds) {
+    constexpr float kFaintest = 0.2f, kShortDelay = 0.5f;
+    if (isOccluding && delay != 0)
+        delay = std::max(delay - seconds, 0.0f);
+    else if (isOccluding)
+        alpha = std::max(alpha - 2 * seconds, kFaintest);
+    else if (delay < kShortDelay)
+        delay = std::min(delay + seconds, kShortDelay);
+    else if ((alpha += 4 * seconds) >= 1)
+        *this = {};
+}
+
+void PropsUpdate(PropsLayer& layer, const Vec3& eye, const Vec3& target, float farDistance,
+                 const PartitionVisibleBits& bits) {
+    layer.eye = eye;
+    layer.toTarget = Vec3Sub(target, eye);
+    for (std::vector<Prop*>& set : layer.visible) set.clear();
+    layer.partition.GatherVisible({eye.x, eye.y}, std::min(farDistance, layer.drawDistance), bits, layer.visible[0],
+                                  layer.visible[1]);
+    for (std::vector<Prop*>& set : layer.visible)
+        set.insert(set.end(), layer.alwaysVisible.begin(), layer.alwaysVisible.end());
+}
+
+void PropsDraw(PropsLayer& layer, PropsPass pass, float seconds, uint32_t frame, std::vector<HGrModel>& drawn,
+               std::vector<HGrModel>* overlay) {
+    PropsFollowPicture(layer);
+    if (pass == PropsPass::kMain) return DrawMainPass(layer, seconds, frame, drawn, overlay);
+    for (Prop* prop : layer.visible[size_t(pass)]) Advance(layer, *prop, seconds, frame, kModelKeepLod, drawn);
+}

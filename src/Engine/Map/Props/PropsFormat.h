@@ -1,0 +1,47 @@
+// The props' chunk of a map file. Delivered, a prop is a few bytes; expanded, it is ready to use, and three tables tell
+// the path maps where the props stand in the way and where one can walk on them.
+#pragma once
+
+#include <vector>
+
+#include "Engine/Services/MapParams.h"
+#include "Engine/Services/MsProgress.h"
+
+constexpr uint32_t kPropsMagic = 0x39583392;
+constexpr uint8_t kPropsVersion = 17, kPropsNewestVersion = 18;
+enum PropsTag : uint8_t {
+    kPropsTagProps,
+    kPropsTagOutlines,
+    kPropsTagPlaneOwners,
+    kPropsTagLinks,
+    kPropsTagIds,
+    kPropsTagTextures = 6,
+};
+constexpr float kPropLeastScale = 1.0f / 128, kPropScaleStep = (2 - kPropLeastScale) / 256;
+
+struct PropRecord {
+    uint16_t file;
+    Vec3 position, up, forward;
+    float scale;
+    float radius;  // 0: the model's file doesn't tell
+    uint8_t flags;
+    std::vector<Vec2> footprint;  // a line that nobody can cross
+};
+
+struct PropOutlineRecord {
+    Vec3 position;
+    uint32_t plane = 0;
+    uint32_t flags = 0;  // PathingFlags
+    uint16_t link = 0, linkedPlane = 0;
+};
+static_assert(sizeof(PropOutlineRecord) == 24);
+
+struct PropsPathTables {
+    std::vector<PropOutlineRecord> outlines;  // the ground's first
+    std::vector<uint16_t> planeOwners;        // entry 0 stands for the ground
+    std::vector<Vec2> linkEnds;               // in pairs
+};
+
+// Also gives the props their radii. The server numbers planes and links in the same way. False: they are too many, or
+// lie too far out.
+bool PropsCollisionBuild(std::span<PropRecord> props, MapFileList files, MsProgress& progress, PropsPathTables& tables);

@@ -1,0 +1,47 @@
+#include "Engine/Graphics/GrModel.h"
+#include "Engine/Map/Props/PropsLayer.h"
+#include "Engine/Model/ModelCollision.h"
+
+std::optional<float> PropsQueryAltitude(const PropsLayer& layer, uint32_t prop, uint32_t part, const Vec3& point,
+                                        float radius) {
+    HModel model = PropsGetModel(layer, prop);
+    return model ? ModelQueryAltitude(model, point, part + 1, radius) : std::nullopt;
+}
+
+bool PropsIntersectCylinder(const PropsLayer& layer, uint32_t number, const Vec3& origin, const Vec3& direction,
+                            float& distance) {
+    EdCheck(number < layer.props.size());
+    if (distance < 0.1f) return false;
+    const PropPlacement& at = layer.props[number].placement;
+    const ModelBounds& bounds = layer.props[number].file->bounds;
+    const Vec3 way = Vec3Scale(direction, distance);
+    const Vec2 flat = {way.x, way.y};
+    float enters, leaves;
+    if (!MathIntersectLineCircle2d({{at.position.x, at.position.y}, bounds.radius * at.scale}, {origin.x, origin.y},
+                                   flat, enters, leaves))
+        return false;
+
+    float first = origin.z + way.z * enters, second = origin.z + way.z * leaves;
+    float top = at.position.z - at.scale * bounds.top, bottom = at.position.z - at.scale * bounds.bottom;
+    if (std::max(first, second) <= top || std::min(first, second) >= bottom) return false;
+    distance = MathFastSqrt(Vec2Dot(flat, flat) * enters * enters);
+    return true;
+}
+
+bool PropsIntersectModel(const PropsLayer& layer, uint32_t number, const Vec3& origin, const Vec3& direction,
+                         float& distance) {
+    EdCheck(number < layer.props.size());
+    bool isHit = false;
+    for (HGrModel model : layer.DrawnOf(layer.props[number]))
+        isHit |= GrModelIntersectRay(model, origin, direction, 0, distance);
+    return isHit;
+}
+
+std::optional<PropsHit> PropsIntersectSegment(const PropsLayer& layer, const Vec3& origin, const Vec3& direction,
+                                              float& distance) {
+    std::optional<PropsHit> nearest;
+    for (const Prop* prop : layer.visible[size_t(PropsPass::kMain)])
+        if (uint32_t plane = prop->model ? ModelIntersectRay(prop->model, origin, direction, 0, distance) : 0)
+            nearest = {uint32_t(prop - layer.props.data()), plane - 1};
+    return nearest;
+}
