@@ -90,9 +90,7 @@ void EnvFireworks::Update(float seconds, const Vec3& view) {
 }
 
 void EnvFireworks::Spawn(float seconds) {
-    constexpr struct {
-        float from, to;
-    } kPauses[] = {{5, 1}, {3, 0.25f}, {3, 0.5f}};
+    constexpr struct { float from, to; } kPauses[] = {{5, 1}, {3, 0.25f}, {3, 0.5f}};
     for (size_t kind = 0; kind < std::size(kPauses); ++kind) {
         if ((m_timers[kind] -= seconds) > 0) continue;
         float longest = std::lerp(kPauses[kind].from, kPauses[kind].to, RandomGetFloat());

@@ -56,13 +56,18 @@ struct EnvSkySettings {
     EnvFileName sunTexture;
 };
 
-enum EnvWaterFlags : uint32_t { kEnvMirrorsFigures = 1, kEnvMirrorsProps = 2, kEnvMirrorsTerrain = 4, kEnvMirrorsAll = 7 };
+enum EnvWaterFlags : uint32_t {
+    kEnvMirrorsFigures = 1,
+    kEnvMirrorsProps = 2,
+    kEnvMirrorsTerrain = 4,
+    kEnvMirrorsAll = 7
+};
 constexpr uint32_t kEnvWaterKinds = 4;
 struct EnvWaterSettings {
     uint32_t kind = 1;
     uint32_t flags = kEnvMirrorsAll;
-    float level = 0;                                                   // an altitude
-    std::array<float, 9> values = {1, 1, 1, 1, 1, 1, 0.5f, 0, 0.5f};  // the water knows what they mean
+    float level = 0;                                                                 // an altitude
+    std::array<float, 9> values = {1, 1, 1, 1, 1, 1, 0.5f, 0, 0.5f};                 // the water knows what they mean
     std::array<uint8_t, 4> colors[2] = {{208, 176, 128, 192}, {128, 128, 128, 96}};  // blue, green, red, alpha
     EnvFileName textures[2];
 };

@@ -197,7 +197,8 @@ void EnvSky::BuildSun(const EnvSettings& settings) {
     Owned quad(EnvSkyBuildSunQuad(sky.sunSize * 25000, Vec3Scale(EnvLightDirection(settings.lightAngle), -1)));
     Owned texture(GrTextureLoad(sky.sunTexture.c_str()));
     const GrMaterialStage stage = {texture, kByAlpha, kGrStageClampU | kGrStageClampV};
-    m_sun = EnvCreateModel(quad, Owned(GrMaterialCreate({&stage, 1}, kEnvBehindAll | kGrMaterialIgnoresHaze, kSortSun)));
+    m_sun =
+        EnvCreateModel(quad, Owned(GrMaterialCreate({&stage, 1}, kEnvBehindAll | kGrMaterialIgnoresHaze, kSortSun)));
 }
 
 void EnvSky::RebuildMaterials(std::span<const EnvSourceWeight> sources) {
@@ -247,7 +248,8 @@ void EnvSky::Update(const EnvSources& chosen, bool haveChanged, float seconds, c
 void EnvSky::Draw(const EnvSkySettings& sky, std::vector<HGrModel>& models) {
     auto scroll = [&](size_t i) { return std::fmod(m_phases[i] / (2 * std::numbers::pi_v<float>), 1.0f); };
     if (m_hasShaders) {
-        SetConstant("skyHazeScale", {sky.hazeRange ? 1 / (sky.hazeRange * sky.hazeRange) : 1e8f, -sky.hazeOffset, 0, 0});
+        SetConstant("skyHazeScale",
+                    {sky.hazeRange ? 1 / (sky.hazeRange * sky.hazeRange) : 1e8f, -sky.hazeOffset, 0, 0});
         SetConstant("skyCloudScroll1", {scroll(0), 0, 0, 0});
         SetConstant("skyCloudScroll2", {scroll(1), 0, 0, 0});
     } else {

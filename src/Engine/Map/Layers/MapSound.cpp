@@ -81,7 +81,8 @@ bool MapSoundImport(SoundLayer& layer, ByteCursor data, MapFileList files) {
         Vec2 center = {float(in.I32()), float(in.I32())};
         uint32_t inner = in.U32(), outer = in.U32(), middle = in.U32();
         if (inner && inner <= middle && middle <= outer)
-            layer.zones.push_back({name(blended), name(exclusive), center, square(inner), square(outer), square(middle)});
+            layer.zones.push_back(
+                {name(blended), name(exclusive), center, square(inner), square(outer), square(middle)});
     }
     return in.Tag(kMsTagEnd);
 }

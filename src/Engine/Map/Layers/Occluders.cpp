@@ -14,7 +14,8 @@ void Insert(OccludersLayer& layer, const Pivot& occluder) {
     size_t node = 0;
     while (layer.nodes[node].size() == 2) {
         std::vector<Pivot>& pivots = layer.nodes[node];
-        Pivot& nearer = pivots[DistanceSquared(pivots[0], occluder.center) >= DistanceSquared(pivots[1], occluder.center)];
+        Pivot& nearer =
+            pivots[DistanceSquared(pivots[0], occluder.center) >= DistanceSquared(pivots[1], occluder.center)];
         nearer.radius = std::max(nearer.radius, std::sqrt(DistanceSquared(nearer, occluder.center)));
         if (!nearer.child) nearer.child = uint32_t(layer.nodes.size());
         node = nearer.child;

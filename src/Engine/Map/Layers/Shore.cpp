@@ -108,7 +108,8 @@ void MoveWindow(ShoreLayer& layer, const Vec3& camera) {
     for (int32_t row = std::max(at.first - kCellsAround, 0); row < endRow; ++row)
         for (int32_t column = std::max(at.second - kCellsAround, 0); column < endColumn; ++column) {
             auto kept = layer.cells.find({row, column});
-            cells[{row, column}] = kept != layer.cells.end() ? std::move(kept->second) : BuildCell(layer, {row, column});
+            cells[{row, column}] =
+                kept != layer.cells.end() ? std::move(kept->second) : BuildCell(layer, {row, column});
         }
     layer.cells = std::move(cells);
 }
@@ -121,8 +122,8 @@ void Animate(const ShoreLayer& layer, const ShoreCell& cell, bool isSecond) {
         GrTransLoadIdentity(kGrStackTexture);
         GrTransTranslate(kGrStackTexture, {isSecond ? -0.65f : 0, wave.offset, 0});
         GrModelCaptureTransform(model, part);
-        GrModelSetPartColor(model, part,
-                            GrArgb(wave.alpha) << 24 | layer.color.red << 16 | layer.color.green << 8 | layer.color.blue);
+        GrModelSetPartColor(
+            model, part, GrArgb(wave.alpha) << 24 | layer.color.red << 16 | layer.color.green << 8 | layer.color.blue);
     }
 }
 
@@ -159,7 +160,8 @@ ShoreStrip ShoreBuildStrip(const ShoreChain& chain, const Vec4& cell) {
     auto addPair = [&](size_t point) {
         bool isEnd = !chain.isClosed && (point == 0 || point == segments);
         Vec2 inner = points[point];
-        Vec2 outer = Vec2Add(inner, Vec2Scale(NormalAt(chain, point), float(chain.textureSize.height) * kUnitsPerTexel));
+        Vec2 outer =
+            Vec2Add(inner, Vec2Scale(NormalAt(chain, point), float(chain.textureSize.height) * kUnitsPerTexel));
         GrArgb color = isEnd ? kClear : kClear | GrArgb(chain.opacity * 255) << 24;
         strip.vertices.push_back({{outer.x, outer.y, (chain.height - 1) / 2}, kClear, {u, 1}});
         strip.vertices.push_back({{inner.x, inner.y, chain.height - 1}, color, {u, 0}});

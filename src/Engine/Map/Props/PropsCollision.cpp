@@ -87,7 +87,8 @@ public:
         std::vector<PropOutlineRecord>& outlines = tables.outlines;
         for (size_t i = 0; i + 1 < outlines.size(); ++i)
             if (outlines[i].flags & kPathingPortal)
-                for (size_t end : {i, i + 1}) tables.linkEnds.push_back({outlines[end].position.x, outlines[end].position.y});
+                for (size_t end : {i, i + 1})
+                    tables.linkEnds.push_back({outlines[end].position.x, outlines[end].position.y});
         outlines.insert(outlines.end(), m_above.begin(), m_above.end());
         return tables;
     }

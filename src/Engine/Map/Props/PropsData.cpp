@@ -97,7 +97,8 @@ void WriteTable(MsWriter& out, PropsTag tag, const std::vector<T>& table) {
 void AddProp(PropsLayer& layer, const PropRecord& record) {
     PropModelFile& file = layer.files[record.file];
     Prop& prop = layer.props.emplace_back();
-    prop.placement = {file.name.c_str(), record.position, record.forward, record.up, record.scale, kPropNoId, record.flags};
+    prop.placement = {file.name.c_str(), record.position, record.forward, record.up,
+                      record.scale,      kPropNoId,       record.flags};
     prop.file = &file;
     if (record.flags & kPropIsAlwaysVisible)
         layer.alwaysVisible.push_back(&prop);
@@ -126,7 +127,8 @@ bool PropsBloat(ByteCursor delivered, MapFileList files, MsProgress& progress, A
     WriteTable(out, kPropsTagPlaneOwners, tables.planeOwners);
     WriteTable(out, kPropsTagLinks, tables.linkEnds);
     out.Record(kPropsTagIds, [&] { out.U16(tail.ids.size()).Many(tail.ids); });
-    if (tail.textures) out.Record(kPropsTagTextures, [&] { out.U8(0).U16(tail.textures->size()).Many(*tail.textures); });
+    if (tail.textures)
+        out.Record(kPropsTagTextures, [&] { out.U8(0).U16(tail.textures->size()).Many(*tail.textures); });
     out.Record(kMsTagEnd);
     return true;
 }

@@ -34,8 +34,8 @@ struct Prop {
     uint32_t hookValue = 0;
     PropOpacity opacity;
 
-    uint32_t lastFrame = 0;     // in which its clock moved
-    uint32_t lastMainPass = 0;  // in which it was drawn,
+    uint32_t lastFrame = 0;                   // in which its clock moved
+    uint32_t lastMainPass = 0;                // in which it was drawn,
     uint32_t firstDrawn = 0, drawnCount = 0;  // and as which of the layer's `drawn`
 };
 
