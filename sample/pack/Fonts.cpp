@@ -17,7 +17,9 @@ namespace {
 // A glyph's picture has 16 levels of coverage, in runs of pixels. Nearly clear and nearly full pixels become so: that
 // makes letters crisp, and runs long.
 constexpr uint8_t kLevels[] = {0, 102, 121, 141, 151, 165, 175, 189, 198, 206, 214, 222, 231, 239, 247, 255};
-constexpr uint8_t kClear = 0, kFull = 15;
+constexpr uint8_t kClear = 0, kBrightest = 15;
+// The game draws a highlight on all that is brighter than a font's commonest level.
+constexpr uint8_t kFull = 14;
 
 uint8_t LevelOf(uint8_t coverage) {
     constexpr uint8_t kHighestClear = 60, kLowestFull = 232;
@@ -68,7 +70,7 @@ std::string Encode(const Picture& picture) {
     writer.Add(kManyLevels);
     for (auto run = picture.levels.begin(); run != picture.levels.end();) {
         const uint8_t level = *run;
-        const bool isRun = level == kClear || level == kFull;
+        const bool isRun = level == kClear || level == kBrightest;
         auto end = isRun ? std::find_if(run, picture.levels.end(), [=](uint8_t l) { return l != level; }) : run + 1;
         writer.Add(level);
         if (isRun) writer.AddLength(size_t(end - run));

@@ -100,6 +100,7 @@ TEST_F(Pref, KeepsWhatIsAllowed) {
 }
 
 TEST_F(Pref, TellTheInterfaceWhatChanges) {
+    s_told.clear();  // of the start
     PrefSetFlag(5, 1);
     PrefSetFlag(5, 7);  // still set
     PrefSetValue(kPrefChatTab, 0);

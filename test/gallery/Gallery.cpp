@@ -83,7 +83,7 @@ HFrame Choice(HFrame parent, Text text, uint32_t style, bool isChecked) {
 }
 HFrame Link(HFrame parent, Text text) {
     HFrame link = Put(parent, CtlTextBtnProc);
-    CtlTextBtnSetColor(link, 0xFF715C33);
+    CtlTextBtnSetColor(link, 0xFFE2B866);
     CtlTextBtnSetHoverColor(link, kInk);
     CtlTextBtnSetBaseText(link, text);
     return link;
@@ -159,7 +159,7 @@ HFrame DropList(HFrame parent) {
 
 HFrame Marked(HFrame parent, Text text) {
     HFrame marked = Put(parent, CtlTextMlProc);
-    CtlTextMlSetLinkColor(marked, 0xFF715C33);
+    CtlTextMlSetLinkColor(marked, 0xFFE2B866);
     CtlTextMlSetLinkHoverColor(marked, kInk);
     CtlTextMlSetText(marked, Coded(text));
     return marked;
@@ -383,7 +383,7 @@ const std::vector<Group> kColumns[] = {
      {u"Marked-up text", {{nullptr, 38, {{[](F p) {
                                return Marked(
                                    p,
-                                   u"Words can be <b>bold</b>, <u>underlined</u> or <c=#715C33>coloured</c>, and "
+                                   u"Words can be <b>bold</b>, <u>underlined</u> or <c=#E2B866>coloured</c>, and "
                                    u"<a=1>links</a> lead on to more.");
                            }}}}}},
      {u"Pictures",

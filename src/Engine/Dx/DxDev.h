@@ -163,3 +163,16 @@ GrDdiResult DxSetRenderTarget(DxDevice& device, const GrCmdSetRenderTarget& comm
 GrDdiResult DxCopyBackBuffer(DxDevice& device, const GrCmdCopyBackBuffer& command);
 GrDdiResult DxReadBackBuffer(DxDevice& device, const GrCmdReadBackBuffer& command);
 GrDdiResult DxEndFrame(DxDevice& device, const GrCmdEndFrame& command);
+
+// An object's place in one of the device's tables. Ids go out again, so whatever is kept there must go with the object:
+// this tells the graphics layer to report its end.
+template <class Table, GrIdType Type>
+auto& DxHold(DxDevice& device, Table& table, GrId<Type> id) {
+    if constexpr (requires { table.SetCount(0); }) {
+        if (id.value >= table.Count()) table.SetCount(id.value + 1);
+    } else {
+        if (id.value >= table.size()) table.resize(id.value + 1);
+    }
+    device.layer.idMark(device.id, Type, id.value);
+    return table[id.value];
+}

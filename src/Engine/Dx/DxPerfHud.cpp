@@ -229,16 +229,13 @@ void DxPerfOverlayShow(DxDevice& device, const GrCmdPerfHud& command) {
 
 void DxPerfOverlayAddSample(DxDevice& device, const GrCmdPerfSample& command) {
     if (!device.hud || !device.direct3D || device.isLost) return;
-    auto& graphs = device.hud->graphs;
-    const uint32_t id = command.graph.value;
-    if (id >= graphs.size()) graphs.resize(id + 1);
-    if (!graphs[id]) {
+    auto& graph = DxHold(device, device.hud->graphs, command.graph);
+    if (!graph) {
         const GrPerfGraphInfo info = device.layer.perfGraphDescribe(command.graph);
         if (info.seriesNames.empty()) return;
-        graphs[id] = std::make_unique<DxPerfGraph>(*device.direct3D, info);
-        device.layer.idMark(device.id, GrIdType::kPerfGraph, id);
+        graph = std::make_unique<DxPerfGraph>(*device.direct3D, info);
     }
-    graphs[id]->AddSample({GrTail<float>(command), command.count});
+    graph->AddSample({GrTail<float>(command), command.count});
 }
 
 void DxPerfOverlayRemove(DxDevice& device, GrPerfGraphId graph) {

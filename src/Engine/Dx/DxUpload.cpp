@@ -10,12 +10,6 @@
 namespace {
 
 // A slot of a table that grows with the ids.
-template <class T>
-T& SlotOf(Array<T>& table, uint32_t id) {
-    if (id >= table.Count()) table.SetCount(id + 1);
-    return table[id];
-}
-
 // The fields that a material needs besides those that the vertices have. A packed frame holds the directions, too; only
 // shaders of Direct3D 9 read tangents.
 GrFvf FormatFor(const DxDevice& device, GrFvf source, uint32_t descFlags) {
@@ -40,7 +34,7 @@ bool NeedsSoftware(const DxDevice& device, const GrVertices& vertices) {
 
 void UploadVertices(DxDevice& device, uint32_t descFlags, const GrCmdBatchDrawGeoset& command, uint32_t usedVertices,
                     DxGeometry& geometry) {
-    DxBufferState::Vertices& slot = SlotOf(device.buffers.vertices, command.vertices.value);
+    DxBufferState::Vertices& slot = DxHold(device, device.buffers.vertices, command.vertices);
     if (!slot.source) slot.source = device.layer.geosetGetVertices(command.vertices).format;
     GrFvf format = FormatFor(device, slot.source, descFlags);
     geometry.format = DxFvfFromGrFvf(format);
@@ -78,7 +72,6 @@ void UploadVertices(DxDevice& device, uint32_t descFlags, const GrCmdBatchDrawGe
     if (geometry.isPlaced) return;
     if (!bytes) return DxBufferRelease(device, *alloc);
     slot.copies.Add(format, alloc);
-    device.layer.idMark(device.id, GrIdType::kVertices, command.vertices.value);
 }
 
 // Triangles in the order in which they are drawn: the farthest first, by their nearest, middle or farthest corner.
@@ -128,7 +121,7 @@ void WriteIndices(DxDevice& device, std::span<const uint16_t> indices, bool isPe
 }
 
 void UploadIndices(DxDevice& device, const GrCmdBatchDrawGeoset& command, DxGeometry& geometry) {
-    DxBufferState::Indices& slot = SlotOf(device.buffers.indices, command.geoset.value);
+    DxBufferState::Indices& slot = DxHold(device, device.buffers.indices, command.geoset);
     if (command.draw.createFlags & kGrMaterialSorts) {
         auto indices = device.layer.geosetGetIndices(command.geoset, geometry.vertexCount);
         return WriteIndices(device, SortTriangles(device, command, indices, geometry.vertexCount), true, geometry);
@@ -142,7 +135,6 @@ void UploadIndices(DxDevice& device, const GrCmdBatchDrawGeoset& command, DxGeom
     WriteIndices(device, device.layer.geosetGetIndices(command.geoset, geometry.vertexCount), false, geometry);
     if (!geometry.indices) return;
     slot = {geometry.indices, geometry.vertexCount};
-    device.layer.idMark(device.id, GrIdType::kGeoset, command.geoset.value);
 }
 
 }  // namespace

@@ -116,15 +116,12 @@ void Delete(Dx8Device& device, const Dx8Shader& shader, bool isPixel) {
 }  // namespace
 
 const Dx8Material& Dx8GetMaterial(Dx8Device& device, GrMaterialDescId material) {
-    auto& materials = device.shaders.materials;
-    if (material.value >= materials.size()) materials.resize(material.value + 1);
-    auto& made = materials[material.value];
+    auto& made = DxHold(device, device.shaders.materials, material);
     if (made) return *made;
     made = std::make_unique<Dx8Material>(DxCompileMaterial<Dx8Pass>(
         device, material, [&](std::span<const GrStageRecord> records, uint32_t descFlags, uint32_t index) {
             return Compile(device, records, descFlags, index);
         }));
-    device.layer.idMark(device.id, GrIdType::kMaterialDesc, material.value);
     return *made;
 }
 

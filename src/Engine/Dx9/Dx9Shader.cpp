@@ -21,14 +21,11 @@ void UnbindShaders(Dx9Device& device) {
 }  // namespace
 
 const Dx9Material& Dx9GetMaterialObject(Dx9Device& device, GrMaterialDescId material) {
-    auto& materials = device.shaders.materials;
-    if (material.value >= materials.size()) materials.resize(material.value + 1);
-    auto& made = materials[material.value];
+    auto& made = DxHold(device, device.shaders.materials, material);
     if (made) return *made;
     made = std::make_unique<Dx9Material>();
     if (device.layer.materialIsFileBased(material)) *made = Dx9ShaderBinaryCreate(device, material);
     if (made->empty()) *made = Dx9ShaderStageCreate(device, material);
-    device.layer.idMark(device.id, GrIdType::kMaterialDesc, material.value);
     return *made;
 }
 

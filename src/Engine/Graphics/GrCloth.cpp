@@ -32,10 +32,7 @@ struct Level {
 };
 
 GrMatrix Inverse(GrMatrix matrix) {
-    if (matrix.flags & kGrMatrixNonUniform)
-        GrMatrixInvert(matrix);
-    else
-        GrMatrixInvertRigid(matrix);
+    GrMatrixInvert(matrix);  // a mix of two turns is no turn
     return matrix;
 }
 Vec3 Translation(const GrMatrix& matrix) { return {matrix.m[0][3], matrix.m[1][3], matrix.m[2][3]}; }

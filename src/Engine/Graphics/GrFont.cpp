@@ -30,9 +30,9 @@ bool ReadGlyphs(GrFontRange& range) {
 }
 
 void Unload(GrFontRange& range, GrFontRange::State state) {
-    range.contents = {};
+    std::exchange(range.contents, {});  // assigning {} would keep the block
     range.pictures = {};
-    range.glyphs = {};
+    std::exchange(range.glyphs, {});
     range.profileThreshold = 0;
     range.state = state;
 }

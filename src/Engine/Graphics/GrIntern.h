@@ -4,14 +4,22 @@
 #include <span>
 #include <string>
 #include <unordered_map>
+#include <vector>
 
 #include "Engine/Graphics/GrId.h"
 
 // What an object is made of, as bytes. Objects with equal keys are equal.
 class GrIdentity {
 public:
+    // Another object counts by its address, which is its own only while it lives: so the key keeps it.
     template <class T>
-    requires std::is_trivially_copyable_v<T> GrIdentity& Add(const T& value) {
+    GrIdentity& Add(const GrRef<T>& object) {
+        m_objects.emplace_back(object.get());
+        return Add(reinterpret_cast<UserWord>(object.get()));
+    }
+    template <class T>
+    GrIdentity& Add(const T& value) {
+        static_assert(std::is_trivially_copyable_v<T> && !std::is_pointer_v<T>);
         m_bytes.append(reinterpret_cast<const char*>(&value), sizeof value);
         return *this;
     }
@@ -22,9 +30,11 @@ public:
         return *this;
     }
     const std::string& Bytes() const { return m_bytes; }
+    const std::vector<GrRef<HandleObject>>& Objects() const { return m_objects; }
 
 private:
     std::string m_bytes;
+    std::vector<GrRef<HandleObject>> m_objects;
 };
 
 // A base for such objects; they leave the table by themselves.
@@ -43,6 +53,7 @@ public:
             at = Table().find(key.Bytes());  // making it may have made others
             at->second = object;
             object->GrInterned::m_key = &at->first;
+            object->GrInterned::m_keyObjects = key.Objects();
         }
         return GrRef<T>(at->second);
     }
@@ -60,4 +71,5 @@ private:
     }
 
     const std::string* m_key = nullptr;
+    std::vector<GrRef<HandleObject>> m_keyObjects;
 };

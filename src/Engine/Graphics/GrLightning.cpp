@@ -196,7 +196,9 @@ void CIGrLightning::Bend(std::vector<Vec2>& bends, uint32_t from, uint32_t to) c
 
 bool CIGrLightning::OutputVertices(const GrDynOutput& out) {
     GrEffectWriter writer(*this, out);
-    const Vec3 eye = GrTransInversePoint(out.palette[0], out.view->Eye());
+    GrMatrix toEffect = out.palette[0];
+    GrMatrixInvert(toEffect);
+    const Vec3 eye = GrTransForwardPoint(toEffect, out.view->Eye());
     for (const Bolt& bolt : Bolts()) Write(writer, bolt, eye);
     return false;
 }

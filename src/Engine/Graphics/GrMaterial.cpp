@@ -65,7 +65,7 @@ GrRef<CIGrMaterial> MakeRecord(GrRef<GrTextureSet> textures, GrRef<GrMaterialDes
     uint32_t order = isFile ? uint32_t(kGrSortOpaque) : ChooseSortOrder(sortOrder, flags, *desc);
     if (!isFile && !(desc->flags & kGrDescOrderDependent)) flags &= ~uint32_t(kGrMaterialSorts);
     GrIdentity key;
-    key.Add(textures.get()).Add(desc.get()).Add(flags).Add(order);
+    key.Add(textures).Add(desc).Add(flags).Add(order);
     const GrRef<Record> made = Record::Find(key, [&] {
         auto* record = new Record;
         record->textures = std::move(textures);
@@ -117,7 +117,10 @@ void Resolve(CIGrMaterial& material) {
         LogPrintf(0, "Material expected %u textures but got %u.", header->textures, material.textures->Count());
         material.isValid &= material.textures->Count() >= header->textures;
     }
-    if (header->textureKinds != material.textures->Kinds())
+    if (header->textureKinds != material.textures->Kinds() && file.name.empty())
+        LogPrintf(2, "Embedded material texture types 0x%x don't match collage 0x%x!", header->textureKinds,
+                  material.textures->Kinds());
+    else if (header->textureKinds != material.textures->Kinds())
         LogPrintf(2, "Material '%s' texture types 0x%x don't match collage 0x%x!", name.c_str(), header->textureKinds,
                   material.textures->Kinds());
     uint32_t transforms = uint32_t(desc.TransformMap().size());
@@ -144,7 +147,7 @@ GrRef<GrTextureSet> GrTextureSet::Make(std::vector<GrRef<CIGrTexture>> textures)
     GrIdentity key;
     for (const GrRef<CIGrTexture>& texture : textures) {
         EdCheck(bool(texture));
-        key.Add(texture.get());
+        key.Add(texture);
     }
     return Find(key, [&] { return new GrTextureSet(std::move(textures)); });
 }

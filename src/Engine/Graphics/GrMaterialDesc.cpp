@@ -266,6 +266,6 @@ GrRef<GrMaterialDesc> GrDescFromPrograms(GrPassRecords passes, uint32_t descFlag
 GrRef<GrMaterialDesc> GrDescFromFile(GrRef<GrMaterialFile> file, uint32_t descFlags,
                                      std::span<const uint32_t> transformMap) {
     GrIdentity key;
-    key.Add('f').Add(file.get()).Add(descFlags).AddAll(transformMap);
+    key.Add('f').Add(file).Add(descFlags).AddAll(transformMap);
     return GrMaterialDesc::Find(key, [&] { return new FileDesc(std::move(file), descFlags, transformMap); });
 }

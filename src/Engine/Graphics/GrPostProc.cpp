@@ -72,6 +72,11 @@ Vec3 ColorOf(GrArgb color) {
     return {float(color >> 16 & 0xFF) / 255, float(color >> 8 & 0xFF) / 255, float(color & 0xFF) / 255};
 }
 
+PostProcPainter& Painter() {
+    if (!s_painter) s_painter = std::make_unique<PostProcPainter>();
+    return *s_painter;
+}
+
 bool CanDraw() {
     constexpr uint32_t kTargets = 0x80000, kShaders = 0x4000, kIsTooSlow = 0x200;
     const uint32_t caps = GrDeviceGetSetting(nullptr, GrDevSetting::kCaps);
@@ -84,6 +89,7 @@ bool CanDraw() {
 bool PostProcInitialize() {
     s_isInitialized = true;
     s_isAvailable = CanDraw();
+    if (s_isAvailable) Painter().PrepareTargets();
     return s_isAvailable;
 }
 
@@ -95,7 +101,7 @@ void PostProcShutdown() {
 
 bool PostProcIsInitialized() { return s_isInitialized; }
 
-HGrTexture PostProcGetPicture() { return s_painter ? s_painter->Picture() : nullptr; }
+HGrTexture GrGetRenderTarget(uint32_t target) { return s_painter ? s_painter->GetTarget(target) : nullptr; }
 
 void PostProcReset() { s_state = {}; }
 
@@ -179,6 +185,5 @@ void PostProcManagerRender(std::span<const HGrModel> models, std::span<const HGr
     PostProcLook look = s_state.look;
     if (!overlay.empty()) look.passes |= kPostProcOverlay;
     if (!s_isAvailable) look.passes = 0;
-    if (!s_painter) s_painter = std::make_unique<PostProcPainter>();
-    s_painter->Draw(look, models, overlay, kGrClearDepth | (clearsColor ? uint32_t(kGrClearColor) : 0), color);
+    Painter().Draw(look, models, overlay, kGrClearDepth | (clearsColor ? uint32_t(kGrClearColor) : 0), color);
 }

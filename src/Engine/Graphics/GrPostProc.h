@@ -15,6 +15,9 @@
 bool PostProcInitialize();  // false: this device can't; the picture is drawn all the same
 void PostProcShutdown();
 bool PostProcIsInitialized();
+// For what lies on top and shows the scene behind it. It stays ours. Null: there is no such target.
+constexpr uint32_t kGrSceneTarget = 3;
+HGrTexture GrGetRenderTarget(uint32_t target);
 
 // How far the effects show. Times are about what a change takes, in seconds.
 void PostProcSetIntensity(float time);
@@ -32,7 +35,6 @@ void PostProcSetMotionBlur(Vec2 blur);               // how much of the last pic
 void PostProcSetTint(GrArgb color, Vec2 tint);
 
 // The picture before the effects, for models that bend what lies behind them. It stays ours; null while there is none.
-HGrTexture PostProcGetPicture();
 
 void PostProcUpdate(float seconds);
 // The overlay shows over the effects: the last sort order of its models. Without a color the old picture stays below.

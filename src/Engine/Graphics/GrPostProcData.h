@@ -32,10 +32,12 @@ public:
 
     void Draw(const PostProcLook& look, std::span<const HGrModel> models, std::span<const HGrModel> overlay,
               uint32_t clearFlags, GrArgb color);
-    HGrTexture Picture() const { return m_targets[kFull]; }
+
+    enum Target { kScreen, kSmall, kOtherSmall, kFull, kTargetCount };
+    bool PrepareTargets();
+    HGrTexture GetTarget(uint32_t target) const { return target < kTargetCount ? m_targets[target] : nullptr; }
 
 private:
-    enum Target { kScreen, kFull, kSmall, kOtherSmall, kTargetCount };
     enum Pass {
         kMotionBlur,
         kBlurAcross,
@@ -52,7 +54,6 @@ private:
     struct PassDesc;
     static const PassDesc kPasses[kPassCount];
 
-    bool PrepareTargets();
     bool PreparePasses();
     void DrawPlain(const PostProcLook& look, std::span<const HGrModel> models, uint32_t clearFlags, GrArgb color);
     void Bind(Target target);

@@ -170,6 +170,8 @@ bool PostProcPainter::PrepareTargets() {
     Bind(kScreen);
     if (isGood) m_testedAt = now;
     s_isRefused = isNew && !isGood;
+    if (s_isRefused)
+        for (HGrTexture& target : m_targets) HandleCloseSafe(std::exchange(target, nullptr));
     return isGood;
 }
 

@@ -87,7 +87,7 @@ D3DResult D3DTexture::UnlockRect(uint32_t face, uint32_t level) {
         return D3D_OK;
     }
     Upload(face, level, image->bytes.data(), GetWhole(level));
-    if (!m_keepsImages) image->bytes = {};
+    if (!m_keepsImages) std::exchange(image->bytes, {});  // assigning {} would keep the block
     return D3D_OK;
 }
 

@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr GrArgb kText = 0xFFF0F0F0, kChosenText = 0xFF80755C;
+constexpr GrArgb kText = 0xFFF0F0F0, kChosenText = 0xFFFFEAB8;
 constexpr UiPatch kChosenRow = {134698}, kHoveredRow = {134696};
 
 void DrawDropList(HFrame list, const FrPaintPart& part) {

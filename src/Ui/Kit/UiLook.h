@@ -3,11 +3,10 @@
 
 #include "Engine/Frame/FrTypes.h"
 
-// Letters are drawn up to twice as bright as their colour.
 constexpr GrArgb kUiText = 0xFFE8E4DA;
-constexpr GrArgb kUiQuietText = 0xFF505963;
-constexpr GrArgb kUiWarning = 0xFF8C5442;
-constexpr GrArgb kUiLink = 0xFF5C7580, kUiLinkHover = 0xFF707B80;
+constexpr GrArgb kUiQuietText = 0xFFA0AAB8;
+constexpr GrArgb kUiWarning = 0xFFFFA884;
+constexpr GrArgb kUiLink = 0xFFB8EAFF, kUiLinkHover = 0xFFDFF5FF;
 
 // Text styles, as the constant table numbers them.
 enum UiFont : uint32_t {

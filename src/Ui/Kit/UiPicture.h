@@ -5,7 +5,7 @@
 #include "Engine/Frame/FrContent.h"
 
 // Letters are drawn up to twice as bright as their colour.
-constexpr GrArgb kUiCaption = 0xFFFFFFFF, kUiCaptionOff = 0xFF505050;
+constexpr GrArgb kUiCaption = 0xFFFFFFFF, kUiCaptionOff = 0xFFA0A0A0;
 
 struct UiPatch {  // a nine-patch
     uint32_t file;

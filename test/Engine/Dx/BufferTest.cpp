@@ -89,4 +89,17 @@ TEST_F(Stage, TrianglesThatHaveNoDepthAreDrawnAllTheSame) {
     EXPECT_TRUE(std::ranges::is_permutation(drawn, indices));
 }
 
+TEST_F(Stage, AGeosetThatTakesADeadOnesIdHasItsOwnFormat) {
+    const HGrMaterial material = Plain(0);
+    const HGrModel first = Model(Triangle(kGrFvfPosition), material);
+    GrDeviceClear(device, kGrClearColor, 0);
+    GrDeviceFlush(device);
+    g_fake.refusedBuffers = 3;  // so that no copy of it is ever kept
+    Render({first});
+    GrDeviceEndFrame(device);
+    for (int modelAndGeoset = 0; modelAndGeoset < 2; ++modelAndGeoset, handles.pop_back()) HandleClose(handles.back());
+    Render({Model(Triangle(kGrFvfPosition | kGrFvfTexture0), material)});
+    EXPECT_EQ(g_fake.Find("SetFVF").back(), "SetFVF 102");
+}
+
 }  // namespace

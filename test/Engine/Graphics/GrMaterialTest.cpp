@@ -3,6 +3,7 @@
 
 #include "Engine/Graphics/GrMaterial.h"
 #include "Engine/Graphics/GrMaterialData.h"
+#include "Engine/Graphics/GrMaterialFile.h"
 #include "test/Engine/Graphics/Recorder.h"
 
 namespace {
@@ -95,6 +96,17 @@ TEST_F(GrMaterials, FromFilesTakeTheTransformsOfTheirModel) {
         EXPECT_EQ(pass.isWhole, number == 0x100);
         EXPECT_EQ(records[0].transform, number == 0x100 ? 5 : -1);
     }
+}
+
+// Else the next description takes its address, and with it the place of this material in the table.
+TEST_F(GrMaterials, KeepTheDescriptionThatTheyAreFiledUnder) {
+    std::vector<uint8_t> file = MakeFile();
+    file[20] = 0x80;  // translucent, which takes another description
+    const auto before = GrMaterialFile::Find(GrIdentity().Add('d').AddAll(file), [&] { return new GrMaterialFile(file); });
+    const GrMaterialDescId filedUnder = {GrDescFromFile(before, GrDescFlagsOfFile(0), {})->Id()};
+    const GrMaterialDescId resolved = InfoOf(materials.emplace_back(GrMaterialCreateFromData(file, {}))).desc;
+    ASSERT_NE(resolved, filedUnder);
+    EXPECT_TRUE(GrIdExists(GrIdType::kMaterialDesc, filedUnder.value));
 }
 
 }  // namespace

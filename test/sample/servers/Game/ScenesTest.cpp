@@ -1,0 +1,66 @@
+#include "sample/servers/Game/Scenes.h"
+
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "Base/rtl/Owned.h"
+
+namespace {
+
+class Scene : public testing::Test, public Player {
+protected:
+    Scene() {
+        std::filesystem::create_directory(folder);
+        ProfileSetString(settings, u"Game", u"scenes", folder.u16string().c_str());
+        number = 7;
+        place = {100, 0, 0};
+    }
+    ~Scene() override { std::filesystem::remove_all(folder); }
+
+    void Tell(const Bytes& message) override { told += message.ToString(); }
+    void Answer(const Bytes&) override {}
+    void Write(const std::string& name, const char* text) { std::ofstream(folder / (name + ".scene")) << text; }
+    void Expect(const Bytes& bytes) { EXPECT_EQ(std::exchange(told, {}), bytes.ToString()); }
+
+    const std::filesystem::path folder = std::filesystem::temp_directory_path() / ("scenes." + std::to_string(getpid()));
+    Owned<HProfile> settings{ProfileCreate()};
+    World world{settings};
+    Scenes scenes{world, *this};
+    std::string told;
+};
+
+TEST_F(Scene, SendsItsFieldsWithPausesBetween) {
+    Write("a", "# one\nsend 160 u8:1 u32:me+0x10 float:x-0.5 u16s:1,2  # two\nwait 0.25\nsend 93 text:\"a b\" id:32513\n");
+    EXPECT_TRUE(scenes.OnCommand(u"scene a"));
+    scenes.OnTick(200);
+    Expect(Bytes().U16(160).U8(1).U32(23).Float(99.5f).U16(2).U16(1).U16(2));
+    scenes.OnTick(100);
+    Expect(Bytes().U16(93).CountedText(u"a b").CountedText(u"\x8101\x0101"));
+}
+
+TEST_F(Scene, StartsOthersByAnswersAndPlaces) {
+    Write("town", "on 61 5 bell\nnear 0 0 50 bell\n");
+    Write("bell", "send 1\n");
+    scenes.Play("town");
+    scenes.OnMessage({61, {{.number = 4}}});
+    scenes.OnTick(100);
+    Expect({});
+    scenes.OnMessage({61, {{.number = 5}}});
+    Expect(Bytes().U16(1));
+    place.x = 20;
+    scenes.OnTick(100);
+    scenes.OnTick(100);
+    Expect(Bytes().U16(1));
+}
+
+TEST_F(Scene, EndsAtAMistakeAndStaysInItsFolder) {
+    Write("bad", "send 1 u9:3\nsend 2\n");
+    EXPECT_TRUE(scenes.Play("bad"));
+    Expect({});
+    EXPECT_FALSE(scenes.Play("../" + folder.filename().string() + "/bad"));
+}
+
+}  // namespace
