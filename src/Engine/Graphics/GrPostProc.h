@@ -34,8 +34,6 @@ void PostProcSetDistortion(const Vec3& distortion);  // strength, waves, and the
 void PostProcSetMotionBlur(Vec2 blur);               // how much of the last picture stays, and how it grows
 void PostProcSetTint(GrArgb color, Vec2 tint);
 
-// The picture before the effects, for models that bend what lies behind them. It stays ours; null while there is none.
-
 void PostProcUpdate(float seconds);
 // The overlay shows over the effects: the last sort order of its models. Without a color the old picture stays below.
 void PostProcManagerRender(std::span<const HGrModel> models, std::span<const HGrModel> overlay, bool clearsColor,

@@ -172,7 +172,8 @@ TEST_F(GrCloth, KeepsItsLengthBetweenTwoStepsOfATurn) {
     Run(100);
     GrTransRotate(kGrStackWorld, {0, 0, 1}, 1.5707964f);
     GrModelSetTransform(model, 0);
-    GrClothUpdate(cloth, {.model = model, .seconds = 1.5f / 30, .iterations = 20, .acceleration = {0, 0, -300}, .mass = 10});
+    GrClothUpdate(cloth,
+                  {.model = model, .seconds = 1.5f / 30, .iterations = 20, .acceleration = {0, 0, -300}, .mass = 10});
     EXPECT_NEAR(Draw()[kSide * (kSide - 1)].position.z, -kGap * (kSide - 1), 4);
 }
 

@@ -102,7 +102,8 @@ TEST_F(GrMaterials, FromFilesTakeTheTransformsOfTheirModel) {
 TEST_F(GrMaterials, KeepTheDescriptionThatTheyAreFiledUnder) {
     std::vector<uint8_t> file = MakeFile();
     file[20] = 0x80;  // translucent, which takes another description
-    const auto before = GrMaterialFile::Find(GrIdentity().Add('d').AddAll(file), [&] { return new GrMaterialFile(file); });
+    const auto before =
+        GrMaterialFile::Find(GrIdentity().Add('d').AddAll(file), [&] { return new GrMaterialFile(file); });
     const GrMaterialDescId filedUnder = {GrDescFromFile(before, GrDescFlagsOfFile(0), {})->Id()};
     const GrMaterialDescId resolved = InfoOf(materials.emplace_back(GrMaterialCreateFromData(file, {}))).desc;
     ASSERT_NE(resolved, filedUnder);

@@ -101,7 +101,7 @@ void PropCreateModel(PropsLayer& layer, Prop& prop) {
 }
 
 void PropsFollowPicture(PropsLayer& layer) {
-    HGrTexture picture = PostProcGetPicture();
+    HGrTexture picture = GrGetRenderTarget(kGrSceneTarget);
     auto objectOf = [](HGrTexture texture) { return texture ? texture->object : nullptr; };
     if (objectOf(picture) == objectOf(layer.picture)) return;
     layer.picture.Reset(HandleDuplicate(picture));

@@ -5,7 +5,11 @@
 
 inline SightHull Block(uint32_t flags, const Vec3& half) {
     return {flags,
-            {{1, 0, 0, -half.x}, {-1, 0, 0, -half.x}, {0, 1, 0, -half.y}, {0, -1, 0, -half.y}, {0, 0, 1, -half.z},
+            {{1, 0, 0, -half.x},
+             {-1, 0, 0, -half.x},
+             {0, 1, 0, -half.y},
+             {0, -1, 0, -half.y},
+             {0, 0, 1, -half.z},
              {0, 0, -1, -half.z}}};
 }
 
@@ -16,6 +20,7 @@ inline SightPlacement At(const Vec3& place, float scale = 1, uint32_t id = kSigh
 inline std::vector<uint8_t> Expand(std::span<const SightPlacement> placements, const SightHulls& hulls) {
     constexpr uint8_t kDelivered[] = {'T', 'H', 'G', 'S', 2, 0, 0, 0, 255};
     Array<uint8_t> bytes;
-    SightBloat(kDelivered, {-3072, -3072, 3072, 3072}, placements, [&](const char16_t*) { return hulls; }, bytes);
+    SightBloat(
+        kDelivered, {-3072, -3072, 3072, 3072}, placements, [&](const char16_t*) { return hulls; }, bytes);
     return {bytes.begin(), bytes.end()};
 }

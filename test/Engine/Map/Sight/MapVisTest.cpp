@@ -1,9 +1,8 @@
-#include "Engine/Map/Sight/MapVis.h"
-
 #include <gtest/gtest.h>
 
 #include "Engine/Graphics/GrCull.h"
 #include "Engine/Graphics/GrTrans.h"
+#include "Engine/Map/Sight/MapVis.h"
 #include "test/Engine/Graphics/Recorder.h"
 
 namespace {
@@ -47,7 +46,8 @@ TEST_F(Visibility, OnFlatGroundIsTheFrustumAlsoFromTheEdges) {
             const bool isInView = x >= span.first && x < span.end;
             seen += isInView;
             wrong += Sees(column, row) != isInView || Sees(column, row, 1) != isInView;
-            for (uint32_t level = 1; level < MapVis::kLevels; ++level) wrong += isInView && !Sees(column, row, 0, level);
+            for (uint32_t level = 1; level < MapVis::kLevels; ++level)
+                wrong += isInView && !Sees(column, row, 0, level);
         }
         EXPECT_GT(seen, 500);
         EXPECT_EQ(wrong, 0) << eye.x << ", " << eye.y;

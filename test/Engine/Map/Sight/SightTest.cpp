@@ -1,9 +1,8 @@
-#include "Engine/Map/Sight/Sight.h"
-
 #include <gtest/gtest.h>
 
 #include <random>
 
+#include "Engine/Map/Sight/Sight.h"
 #include "test/Engine/Map/Sight/Blocks.h"
 
 namespace {
@@ -77,7 +76,7 @@ TEST(Sight, WhatHasNoAreaOrNoSizeIsSurvived) {
 }
 
 TEST(Sight, ExpandsToTheBytesThatOthersRead) {
-    const std::vector<uint8_t> nothing = {'T', 'H', 'G', 'S', 2, 0, 0, 0, 0, 16, 0, 0, 0, 0, 0, 0, 0,   0, 0, 0, 0, 0,
+    const std::vector<uint8_t> nothing = {'T', 'H', 'G', 'S', 2, 0, 0, 0, 0, 16, 0, 0, 0, 0, 0, 0, 0, 0,   0, 0, 0, 0,
                                           0,   0,   0,   0,   0, 0, 0, 1, 0, 0,  0, 0, 2, 0, 0, 0, 0, 255, 0, 0, 0, 0};
     EXPECT_EQ(Expand({}, {}), nothing);
 }

@@ -1,5 +1,3 @@
-#include "Engine/Map/Water/Water.h"
-
 #include <gtest/gtest.h>
 
 #include "Engine/Dx8/Dx8Ddi.h"
@@ -11,6 +9,7 @@
 #include "Engine/Graphics/GrModel.h"
 #include "Engine/Graphics/GrProgram.h"
 #include "Engine/Graphics/GrTrans.h"
+#include "Engine/Map/Water/Water.h"
 #include "Engine/Map/Water/WaterLook.h"
 #include "sample/pack/Content.h"
 #include "test/Engine/Image/TestImage.h"
@@ -115,7 +114,10 @@ TEST_P(Sea, WantsNoReflectionThatWouldNotShow) {
     const struct {
         GrArgb color, pattern;
         bool isDrawn, reflects;
-    } cases[] = {{0x80000000, 0, true, true}, {0, 0x80000000, true, false}, {0x80000000, 0xFF000000, true, false}, {0, 0, false, false}};
+    } cases[] = {{0x80000000, 0, true, true},
+                 {0, 0x80000000, true, false},
+                 {0x80000000, 0xFF000000, true, false},
+                 {0, 0, false, false}};
     for (const auto& c : cases) {
         WaterParams params = kBlue;
         params.color = c.color, params.patternColor = c.pattern;

@@ -1,5 +1,3 @@
-#include "sample/servers/Game/Scenes.h"
-
 #include <gtest/gtest.h>
 #include <unistd.h>
 
@@ -7,6 +5,7 @@
 #include <fstream>
 
 #include "Base/rtl/Owned.h"
+#include "sample/servers/Game/Scenes.h"
 
 namespace {
 
@@ -25,7 +24,8 @@ protected:
     void Write(const std::string& name, const char* text) { std::ofstream(folder / (name + ".scene")) << text; }
     void Expect(const Bytes& bytes) { EXPECT_EQ(std::exchange(told, {}), bytes.ToString()); }
 
-    const std::filesystem::path folder = std::filesystem::temp_directory_path() / ("scenes." + std::to_string(getpid()));
+    const std::filesystem::path folder =
+        std::filesystem::temp_directory_path() / ("scenes." + std::to_string(getpid()));
     Owned<HProfile> settings{ProfileCreate()};
     World world{settings};
     Scenes scenes{world, *this};
@@ -33,7 +33,8 @@ protected:
 };
 
 TEST_F(Scene, SendsItsFieldsWithPausesBetween) {
-    Write("a", "# one\nsend 160 u8:1 u32:me+0x10 float:x-0.5 u16s:1,2  # two\nwait 0.25\nsend 93 text:\"a b\" id:32513\n");
+    Write("a",
+          "# one\nsend 160 u8:1 u32:me+0x10 float:x-0.5 u16s:1,2  # two\nwait 0.25\nsend 93 text:\"a b\" id:32513\n");
     EXPECT_TRUE(scenes.OnCommand(u"scene a"));
     scenes.OnTick(200);
     Expect(Bytes().U16(160).U8(1).U32(23).Float(99.5f).U16(2).U16(1).U16(2));
