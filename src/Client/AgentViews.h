@@ -162,6 +162,8 @@ struct AvMannequinItem {
     uint32_t composite, dye, colour;
 };
 
+struct HSoundRec;
+
 class AgentViews {
 public:
     virtual ~AgentViews() = default;
@@ -208,6 +210,22 @@ public:
     virtual void AvSelectSetTarget(AgentId) {}
     virtual AgentId AvSelectGetExplicitTarget() { return 0; }
     virtual void AvSetMusicTheme(uint32_t /*theme*/) {}
+
+    // Cinematics. When one ends, all characters stop what it had them do, and hold their items again.
+    virtual void AvBeginCinematic() {}
+    virtual void AvEndCinematic() {}
+    virtual bool AvAgentIsValid(AgentId) { return false; }  // it has a view; the next two need one
+    virtual Vec3 AvGetAgentPosition(AgentId) { return {}; }
+    virtual float AvGetAgentHeight(AgentId) { return 0; }
+    virtual void AvCharacterFadeTo(AgentId, uint32_t /*ms*/, float /*opacity*/) {}
+    virtual void AvCharacterHideHeldItems(AgentId, bool /*isHidden*/) {}
+    virtual void AvCharacterAnimate(AgentId, uint32_t /*animation*/, bool /*loops*/, uint32_t /*offset*/) {}
+    virtual void AvCharacterAnimateStop(AgentId) {}
+    virtual void AvCharacterPlaySequence(AgentId, uint32_t /*sequence*/, bool /*isVariant*/) {}
+    virtual void AvCharacterStopSequence(AgentId, uint32_t /*sequence*/) {}
+    virtual void AvCharacterSetSequencePosition(AgentId, uint32_t /*sequence*/, float /*fraction*/) {}
+    virtual void AvCharacterAttachSpeech(AgentId, HSoundRec*) {}  // the sound stays the caller's
+    virtual void AvCharacterDetachSpeech(AgentId) {}
 
     // Gadgets.
     virtual void AvCreateGadget(AgentId, uint32_t /*type*/) {}

@@ -20,6 +20,12 @@ enum class PrefScope : uint32_t {
 enum PrefFlag : uint32_t {
     kPrefFilterStrictly = 2,  // see PrefGetChatFilterLevel
     kPrefFilterNothing = 3,
+    kPrefHideAllianceChat = 4,
+    kPrefHideEmotes = 6,
+    kPrefHideGuildChat = 7,
+    kPrefHideNearbyChat = 8,
+    kPrefHideTeamChat = 9,
+    kPrefHideTradeChat = 10,
     kPrefShowSkillsInFloaters = 17,
     kPrefShowKoreanRatings = 18,
     kPrefLanguageAudioMatchText = 19,

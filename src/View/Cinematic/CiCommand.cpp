@@ -1,4 +1,4 @@
-#include "Net/Client/CiCommand.h"
+#include "View/Cinematic/CiCommand.h"
 
 #include <algorithm>
 

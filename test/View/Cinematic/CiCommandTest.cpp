@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "Net/Client/CiCommand.h"
+#include "View/Cinematic/CiCommand.h"
 
 namespace {
 

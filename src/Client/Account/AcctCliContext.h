@@ -1,0 +1,42 @@
+// The state of the account service, for its own files.
+#pragma once
+
+#include <map>
+#include <variant>
+
+#include "Client/Account/AcctCli.h"
+#include "Client/Account/AcctCliTemplate.h"
+#include "Client/Service.h"
+#include "Client/SlotTable.h"
+
+struct TemplateFolder {
+    TemplateKind kind;
+    std::u16string path;
+    uint32_t id = 0;
+};
+struct StoredTemplate {
+    TemplateKind kind;
+    std::u16string path;  // cleaned: what the player sees
+    std::u16string file;  // in the kind's folder. One that was put there by hand may have any name
+    std::variant<std::monostate, SkillTemplate, EquipmentTemplate> cache;
+    uint32_t id = 0;
+};
+
+struct AcctCliContext {
+    struct Upgrades {
+        BitArray unlocked;
+        std::map<uint32_t, std::vector<uint32_t>> modifiers;  // of just these
+    };
+    struct TemplateStore {
+        bool isLoaded[size_t(TemplateKind::kNone)] = {};
+        SlotTable<TemplateFolder> folders;
+        SlotTable<StoredTemplate> templates;
+    };
+
+    std::map<uint32_t, AcctFeature> features;
+    BitArray heroes, skills;
+    Upgrades upgrades, stagedUpgrades;
+    bool hasUpgrades = false;
+    TemplateStore store;
+};
+using AcctCliState = ServiceState<AcctCliContext, kPropAccount>;

@@ -1,0 +1,232 @@
+#include <algorithm>
+
+#include "Client/Account/AcctCliContext.h"
+#include "Engine/Archive/File.h"
+#include "Host/HostPath.h"
+#include "Platform/Install/InInstall.h"
+#include "Platform/Path.h"
+
+namespace {
+
+using enum TemplateError;
+
+constexpr size_t kLongestName = 259;
+
+AcctCliContext::TemplateStore& Store() { return AcctCliState::Get().store; }
+
+size_t IndexOf(TemplateKind kind) {
+    EdCheck(kind < TemplateKind::kNone);
+    return size_t(kind);
+}
+
+template <class Record>
+Record& Get(const SlotTable<Record>& table, uint32_t id) {
+    EdCheck(table.Get(id));
+    return *table.Get(id);
+}
+
+// Names.
+
+// Empty: it is no name.
+std::u16string Clean(std::u16string_view name) {
+    constexpr std::u16string_view kForbidden = u".*:/<>|\"?";
+    std::u16string clean;
+    while (!name.empty() && name.front() <= ' ') name.remove_prefix(1);
+    for (char16_t c : name) {
+        const bool partsNothing = c == '\\' && (clean.empty() || clean.back() == '\\');
+        if (c >= ' ' && kForbidden.find(c) == kForbidden.npos && !partsNothing && clean.size() < kLongestName)
+            clean += c;
+    }
+    while (clean.ends_with(' ')) clean.pop_back();
+    return clean.ends_with('\\') ? u"" : clean;
+}
+
+template <class Record>
+Record* FindPath(const SlotTable<Record>& table, TemplateKind kind, const std::u16string& path) {
+    return table.Find(
+        [&](const Record& record) { return record.kind == kind && StrCmpIW(record.path.c_str(), path.c_str()) == 0; });
+}
+
+bool Matches(std::u16string_view path, std::u16string_view text) {
+    const size_t at = path.find(text);
+    if (at == path.npos || (at != 0 && text.find('\\') != text.npos)) return false;
+    return path.find('\\', at + text.size()) == path.npos;
+}
+
+template <class Record>
+bool FindNext(const SlotTable<Record>& table, TemplateKind kind, std::u16string_view text, uint32_t& id) {
+    EdCheck(id == 0 || Get(table, id).kind == kind);
+    for (uint32_t cursor = id + 1; const Record* record = table.Next(cursor);)
+        if (record->kind == kind && Matches(record->path, text)) return id = record->id, true;
+    return id = 0, false;
+}
+
+// Files.
+
+std::u16string PathOf(TemplateKind kind, const std::u16string& file) {
+    return AcctCliTemplateGetKindPath(kind) + u'/' + file;
+}
+
+// At any depth, as seen from the kind's folder.
+std::vector<std::u16string> Scan(TemplateKind kind, const char16_t* pattern, uint32_t what) {
+    Array<PathFound> found;
+    PathFindFiles(found, PathOf(kind, pattern).c_str(), what | kPathSubfolders);
+    const std::u16string folder = AcctCliTemplateGetKindPath(kind);
+    std::vector<std::u16string> paths;
+    for (const PathFound& entry : found) {
+        char16_t relative[kPathSize];
+        if (!OsPathRelative(relative, folder.c_str(), entry.path, kPathSize)) continue;
+        std::u16string& path = paths.emplace_back(relative);
+        if (path.starts_with(u"./")) path.erase(0, 2);
+        std::ranges::replace(path, u'/', u'\\');
+    }
+    return paths;
+}
+
+// The new file takes the old one's place only when all of it is written.
+bool Write(const std::u16string& path, const std::u16string& code) {
+    const std::string bytes(code.begin(), code.end());
+    const std::u16string draft = path + u".new";
+    if (PathCreateDirectory(path.c_str(), kPathParents | kPathNamesFile) != kPathCreated) return false;
+    if (FileSave(draft.c_str(), bytes.data(), uint32_t(bytes.size())) &&
+        !HostFileMove(PathToHost(draft), PathToHost(path), true))
+        return true;
+    return OsPathDeleteFile(draft.c_str()), false;
+}
+
+// The two kinds.
+
+template <class Build>
+struct Codec;
+template <>
+struct Codec<SkillTemplate> {
+    static constexpr TemplateKind kKind = TemplateKind::kSkills;
+    static constexpr auto ToText = AcctCliSkillsToText;
+    static constexpr auto FromText = AcctCliSkillsFromText;
+    static bool IsFilled(const SkillTemplate& build) { return build.primary != 0; }
+};
+template <>
+struct Codec<EquipmentTemplate> {
+    static constexpr TemplateKind kKind = TemplateKind::kEquipment;
+    static constexpr auto ToText = AcctCliEquipmentToText;
+    static constexpr auto FromText = AcctCliEquipmentFromText;
+    static bool IsFilled(const EquipmentTemplate& build) { return !build.items.empty(); }
+};
+
+template <class Build>
+TemplateError Read(uint32_t id, Build& build) {
+    StoredTemplate& record = Get(Store().templates, id);
+    EdCheck(record.kind == Codec<Build>::kKind);
+    if (const Build* cached = std::get_if<Build>(&record.cache); cached && Codec<Build>::IsFilled(*cached))
+        return build = *cached, kNone;
+    build = {};
+    const std::u16string path = PathOf(record.kind, record.file);
+    HFile file = FileOpen(path.c_str(), kFileRead);
+    if (!file) return kFileFailed;
+    const std::vector<uint8_t> bytes = FileLoad(path.c_str());
+    HandleClose(file);
+    const std::optional<Build> read = Codec<Build>::FromText(std::u16string(bytes.begin(), bytes.end()));
+    if (!read) return kInvalidCode;
+    record.cache = build = *read;
+    return kNone;
+}
+
+template <class Build>
+TemplateError Save(std::u16string_view name, const Build& build, bool replaces) {
+    constexpr TemplateKind kKind = Codec<Build>::kKind;
+    const std::u16string path = Clean(name);
+    if (path.empty()) return kBadName;
+    StoredTemplate* known = FindPath(Store().templates, kKind, path);
+    const std::u16string file = known ? known->file : path + u".txt";
+    if (!replaces && OsPathIsFile(PathOf(kKind, file).c_str())) return kFileFailed;
+    if (!Write(PathOf(kKind, file), Codec<Build>::ToText(build))) return kFileFailed;
+    if (known) known->cache = build;
+    const uint32_t id = known ? known->id : Store().templates.Add({kKind, path, file, build}, &StoredTemplate::id).id;
+    FrameBroadcast(known ? kTemplateReplaced : kTemplateAdded, id);
+    return kNone;
+}
+
+template <class Build>
+TemplateError Rename(uint32_t id, std::u16string_view name) {
+    Build build;
+    TemplateError error = Read(id, build);
+    if (error == kNone) error = Save(name, build, false);
+    if (error != kNone) return error;
+    // It keeps its name, and has only got back a file that was missing.
+    if (FindPath(Store().templates, Codec<Build>::kKind, Clean(name)) == Store().templates.Get(id)) return kNone;
+    return AcctCliTemplateDelete(id);
+}
+
+void Forget(uint32_t id) {
+    Store().templates.Free(id);
+    FrameBroadcast(kTemplateRemoved, id);
+}
+
+}  // namespace
+
+void AcctCliTemplateLoadKind(TemplateKind kind) {
+    if (std::exchange(Store().isLoaded[IndexOf(kind)], true)) return;
+    for (const std::u16string& folder : Scan(kind, u"*", kPathFolders))
+        if (const std::u16string path = Clean(folder); !path.empty() && !FindPath(Store().folders, kind, path))
+            Store().folders.Add({kind, path}, &TemplateFolder::id);
+    for (const std::u16string& file : Scan(kind, u"*.txt", kPathFiles))
+        if (const std::u16string path = Clean(file.substr(0, file.rfind('.')));
+            !path.empty() && !FindPath(Store().templates, kind, path))
+            Store().templates.Add({kind, path, file}, &StoredTemplate::id);
+    FrameBroadcast(kTemplatesLoaded, kind);
+}
+
+bool AcctCliTemplateIsLoaded(TemplateKind kind) { return Store().isLoaded[IndexOf(kind)]; }
+
+void AcctCliTemplateUnloadKind(TemplateKind kind) {
+    for (uint32_t cursor = 0; const TemplateFolder* folder = Store().folders.Next(cursor);)
+        if (folder->kind == kind) Store().folders.Free(folder->id);
+    for (uint32_t cursor = 0; const StoredTemplate* record = Store().templates.Next(cursor);)
+        if (record->kind == kind) Forget(record->id);
+    Store().isLoaded[IndexOf(kind)] = false;
+}
+
+std::u16string AcctCliTemplateGetKindPath(TemplateKind kind) {
+    constexpr const char16_t* kFolders[] = {u"Templates/Skills", u"Templates/Equipment"};
+    char16_t path[kPathSize];
+    InGetUserFilesDir(path, kPathSize);
+    PathJoin(path, path, kFolders[IndexOf(kind)], kPathSize);
+    return path;
+}
+
+bool AcctCliTemplateFindNext(TemplateKind kind, std::u16string_view text, uint32_t& id) {
+    return FindNext(Store().templates, kind, text, id);
+}
+
+bool AcctCliTemplateFolderFindNext(TemplateKind kind, std::u16string_view text, uint32_t& id) {
+    return FindNext(Store().folders, kind, text, id);
+}
+
+std::u16string_view AcctCliTemplateFolderGetPath(uint32_t folder) { return Get(Store().folders, folder).path; }
+TemplateKind AcctCliTemplateGetKind(uint32_t id) { return Get(Store().templates, id).kind; }
+
+std::u16string_view AcctCliTemplateGetName(uint32_t id) {
+    const std::u16string_view path = Get(Store().templates, id).path;
+    return path.substr(path.rfind('\\') + 1);
+}
+
+TemplateError AcctCliTemplateGetSkills(uint32_t id, SkillTemplate& build) { return Read(id, build); }
+TemplateError AcctCliTemplateGetEquipment(uint32_t id, EquipmentTemplate& build) { return Read(id, build); }
+TemplateError AcctCliTemplateSaveSkills(std::u16string_view name, const SkillTemplate& build) {
+    return Save(name, build, true);
+}
+TemplateError AcctCliTemplateSaveEquipment(std::u16string_view name, const EquipmentTemplate& build) {
+    return Save(name, build, true);
+}
+
+TemplateError AcctCliTemplateRename(uint32_t id, std::u16string_view name) {
+    return AcctCliTemplateGetKind(id) == TemplateKind::kSkills ? Rename<SkillTemplate>(id, name)
+                                                               : Rename<EquipmentTemplate>(id, name);
+}
+
+TemplateError AcctCliTemplateDelete(uint32_t id) {
+    const StoredTemplate& record = Get(Store().templates, id);
+    if (!FileDelete(PathOf(record.kind, record.file).c_str())) return kFileFailed;
+    Forget(id);
+    return kNone;
+}

@@ -1,0 +1,53 @@
+// Templates: builds that players save and pass on as short codes, in files and in the chat.
+//
+//     OQITE5aaRKAQAYA4fAgA9JqGAAA      two professions, three attributes, seven skills
+//
+// A code may come from anybody. It ends at the first character that no code has, and is checked against the tables.
+#pragma once
+
+#include <array>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "Base/rtl/Types.h"
+
+struct SkillTemplate {
+    struct Attribute {
+        uint32_t id, rank;
+        bool operator==(const Attribute&) const = default;
+    };
+    bool operator==(const SkillTemplate&) const = default;
+
+    uint32_t primary = 0;
+    uint32_t secondary = 0;               // 0: none
+    std::vector<Attribute> attributes;    // up to 11
+    std::array<uint32_t, 8> skills = {};  // 0: an empty slot
+};
+
+struct EquipmentTemplate {
+    struct Item {
+        uint32_t slot, id;  // of the PvP items
+        uint32_t dye;
+        std::vector<uint32_t> upgrades;  // up to 3
+        bool operator==(const Item&) const = default;
+    };
+    bool operator==(const EquipmentTemplate&) const = default;
+
+    std::vector<Item> items;  // up to 7
+};
+
+enum class TemplateKind : uint32_t { kSkills, kEquipment, kNone };
+TemplateKind AcctCliTemplateCheckCode(std::u16string_view code);
+
+std::optional<SkillTemplate> AcctCliSkillsFromText(std::u16string_view code);
+std::optional<EquipmentTemplate> AcctCliEquipmentFromText(std::u16string_view code);
+
+// A number that is out of its range is fatal.
+std::u16string AcctCliSkillsToText(const SkillTemplate& build);
+std::u16string AcctCliEquipmentToText(const EquipmentTemplate& build);
+
+// Whether any attribute or skill is one of the second profession.
+bool AcctCliSkillsUsesSecondary(const SkillTemplate& build);
+bool AcctCliSkillsClearUnusedSecondary(SkillTemplate& build);  // the same; if none is, the build loses it

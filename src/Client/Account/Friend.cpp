@@ -1,0 +1,147 @@
+#include "Client/Account/Friend.h"
+
+#include "Base/rtl/Log.h"
+#include "Client/ChatLine.h"
+#include "Client/Posted.h"
+#include "Client/SlotTable.h"
+#include "Const/ConstMission.h"
+#include "Net/Client/GcFriend.h"
+
+namespace {
+
+using enum FriendType;
+using Name = GcText<20>;
+
+SlotTable<Friend> s_table;
+FriendStatus s_ownStatus = FriendStatus::kUnknown;
+
+bool IsLocal(FriendType type) { return type > kIgnored; }
+uint32_t ServerType(FriendType type) { return uint32_t(std::min(type, kMetInParty)); }
+
+Friend* FindAccount(std::u16string_view account) {
+    return s_table.Find([account](const Friend& entry) { return entry.account == account; });
+}
+
+const Friend& Add(FriendType type, FriendStatus status, const char16_t* account, const char16_t* name) {
+    const Friend& entry = s_table.Add({type, status, account, *name ? name : account}, &Friend::index);
+    FrameBroadcast(kFriendAdded, entry);
+    return entry;
+}
+
+void Remove(uint32_t index) {
+    s_table.Free(index);
+    FrameBroadcast(kFriendRemoved, index);
+}
+
+void Change(Friend& entry, FriendType type, FriendStatus status, const char16_t* name = u"") {
+    if (*name) entry.name = name;
+    FrameBroadcast(kFriendChanged, {&entry, std::exchange(entry.type, type), std::exchange(entry.status, status)});
+}
+
+void OnResult(const GcFriendResult& told) {
+    if (told.result != 0) {
+        if (const TextId text = CommCliGetErrorText(told.result))
+            CommCliShowCodedText(kChatError, TextEncodeFormat(text, {{7, told.account.text}}));
+        return FrameBroadcast(kFriendRequestFailed);
+    }
+    const FriendType type = FriendType(told.kind);
+    if (IsLocal(type)) return LogPrintf(2, "Friends: there is no type %u", told.kind);
+    Friend* entry = FindAccount(told.account.text);
+    if (type == kNone) {
+        if (entry) Remove(entry->index);
+    } else if (entry) {
+        if (type == kIgnored) entry->map = 0;
+        Change(*entry, type, entry->status, told.character);
+    } else {
+        Add(type, FriendStatus::kUnknown, told.account, told.character);
+    }
+}
+
+void OnMap(const GcFriendValue& told) {
+    if (told.value >= kConstMaps) return LogPrintf(2, "Friends: there is no map %u", told.value);
+    Friend* entry = FindAccount(told.account.text);
+    if (!entry) return;
+    entry->map = told.value;
+    Change(*entry, entry->type, entry->status);
+}
+
+void OnStatus(const GcFriendStatus& told) {
+    if (Friend* entry = FindAccount(told.account.text))
+        Change(*entry, entry->type, std::min(FriendStatus(told.status), FriendStatus::kUnknown), told.character);
+}
+
+void OnPosted(const EvtInfo&, const void* data) {
+    switch (const Posted posted(data); posted.Id()) {
+        case GcPosted::kFriend: return OnResult(posted.As<GcFriendResult>());
+        case GcPosted::kFriendValue: return OnMap(posted.As<GcFriendValue>());
+        case GcPosted::kFriendStatus: return OnStatus(posted.As<GcFriendStatus>());
+        default: return;
+    }
+}
+
+}  // namespace
+
+void FriendApiStart() {
+    FriendListReset();
+    EvtHandlerAdd(EvtType::kMessage, OnPosted);
+}
+
+void FriendApiStop() {
+    FriendSetStatus(FriendStatus::kOffline);
+    EvtHandlerRemove(EvtType::kMessage, OnPosted);
+    FriendListReset();
+}
+
+void FriendListReset() {
+    s_table.Clear();
+    s_ownStatus = FriendStatus::kUnknown;
+}
+
+const Friend& FriendTableGet(uint32_t index) {
+    EdCheck(s_table.Get(index));
+    return *s_table.Get(index);
+}
+
+const Friend* FriendTableNext(uint32_t& cursor) { return s_table.Next(cursor); }
+const Friend* FriendTableFindByAccount(std::u16string_view account) { return FindAccount(account); }
+
+const Friend* FriendTableFindByName(std::u16string_view name) {
+    return s_table.Find([name](const Friend& entry) { return entry.name == name; });
+}
+
+uint32_t FriendTableCount(FriendType type) {
+    return s_table.Count([type](const Friend& entry) { return entry.type == type; });
+}
+
+bool FriendIsIgnored(std::u16string_view name) {
+    return s_table.Find([name](const Friend& entry) { return entry.type == kIgnored && entry.name == name; });
+}
+
+const Friend* FriendApiAdd(const char16_t* name, const char16_t* account, FriendType type) {
+    if (!*name || !*account) return nullptr;
+    if (!IsLocal(type)) return GcFriendRequestPair(ServerType(type), name, account), nullptr;
+    const Friend* known = FindAccount(Name(account).text);
+    return known ? known : &Add(type, FriendStatus::kOnline, Name(account), Name(name));
+}
+
+void FriendApiRemove(uint32_t index) {
+    const Friend& entry = FriendTableGet(index);
+    if (IsLocal(entry.type)) return Remove(index);
+    GcFriendRequest(ServerType(kNone), entry.account.c_str());
+}
+
+void FriendApiSetType(uint32_t index, FriendType type) {
+    const Friend& entry = FriendTableGet(index);
+    if (type == kIgnored) s_table.Get(index)->map = 0;
+    if (!IsLocal(entry.type)) return GcFriendRequest(ServerType(type), entry.account.c_str());
+    GcFriendRequestPair(ServerType(type), entry.name.c_str(), entry.account.c_str());
+    Remove(index);
+}
+
+void FriendSetStatus(FriendStatus status) {
+    EdCheck(status < FriendStatus::kUnknown);
+    s_ownStatus = status;
+    GcSetPlayerStatus(uint32_t(status));
+}
+
+FriendStatus FriendGetStatus() { return s_ownStatus; }

@@ -1,0 +1,59 @@
+#include "Client/Chat/CtFilter.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "Base/rtl/Log.h"
+#include "Const/ConstFilterChat.h"
+#include "Engine/Archive/File.h"
+#include "Engine/Archive/Profile.h"
+#include "Net/Client/GcLogin.h"
+#include "Platform/Install/InInstall.h"
+#include "Platform/Path.h"
+
+namespace {
+
+CtFilterLists LoadAllLists() {
+    constexpr uint32_t kMotdFile = 10;
+    CtFilterLists lists;
+    if (!CtFilterLoadLists(lists, FileIdToName(kMotdFile))) LogPrintf(1, "Failed to load message of the day file.");
+    char16_t path[kPathSize];
+    InGetUserFilesDir(path, kPathSize);
+    PathJoin(path, path, u"ChatFilter.ini", kPathSize);
+    CtFilterLoadLists(lists, path);
+    return lists;
+}
+
+}  // namespace
+
+void CtFilterText(std::u16string& text, uint32_t level) {
+    static std::optional<CtFilterLists> s_lists;
+    ConstFilterChatApply(text, level);
+    if (level == 0) return;
+    if (!s_lists && GcGetMotdState() == 0) s_lists = LoadAllLists();
+    if (s_lists) CtFilterApplyLists(*s_lists, text);
+}
+
+bool CtFilterLoadLists(CtFilterLists& lists, const char16_t* fileName) {
+    constexpr char16_t kSection[] = u"ChatFilter";
+    HProfile profile = ProfileCreate();
+    const bool isRead = ProfileAddFile(profile, fileName);
+    HProfKeyEnum keys = ProfileKeyEnumCreate(profile, kSection);
+    while (const char16_t* word = ProfileKeyEnumNext(keys)) {
+        if (!*word) continue;  // every text has that one
+        const char16_t* action = ProfileGetString(profile, kSection, word, u"Censor");
+        if (StrCmpIW(action, u"Censor") == 0) lists.censored.emplace_back(word);
+        if (StrCmpIW(action, u"Suppress") == 0) lists.suppressed.emplace_back(word);
+    }
+    HandleClose(keys);
+    HandleClose(profile);
+    return isRead;
+}
+
+void CtFilterApplyLists(const CtFilterLists& lists, std::u16string& text) {
+    for (const std::u16string& word : lists.suppressed)
+        if (StrFindIW(text.c_str(), word.c_str())) return text.clear();
+    for (const std::u16string& word : lists.censored)
+        for (const char16_t* found = text.c_str(); (found = StrFindIW(found, word.c_str())); found += word.size())
+            std::fill_n(text.begin() + (found - text.c_str()), word.size(), u'-');
+}

@@ -1,0 +1,202 @@
+// Guilds: every one that the server has told of, and the own with its members, invitations, history and alliance.
+// The server numbers guilds anew in each map; only their keys stay. In getters, guild 0 is the own.
+//
+//     listener.Listen(kGuildRequestAnswered, [](const GuildAnswer& answer) { ... });
+//     GuCliPromoteMember(name, cookie);
+#pragma once
+
+#include <array>
+#include <string>
+
+#include "Engine/Frame/FrNotice.h"
+
+void GuCliRegister();
+
+using GuildKey = std::array<uint8_t, 16>;
+constexpr uint32_t kGuildNoFaction = 4, kGuildNoRegion = 7;
+constexpr uint32_t kGuildStatusCape = 20, kGuildStatusHall = 40;  // from which on a guild has one
+
+// Rows of the constant tables, as the server sent them.
+struct GuildCape {
+    uint32_t backgroundColor, patternColor, emblemColor;
+    uint32_t shape, pattern, emblem, trim;
+    bool operator==(const GuildCape&) const = default;
+};
+struct GuildStanding {
+    uint32_t faction = kGuildNoFaction;
+    uint32_t points = 0;
+    bool operator==(const GuildStanding&) const = default;
+};
+enum class GuildRank : uint32_t { kNone, kInvited, kGuest, kMember, kOfficer, kLeader };
+enum class GuildInvitationKind : uint32_t { kAlliance, kGuest, kMember };
+enum class AllianceKind : uint32_t { kNone, kInvited, kMember, kLeads };
+
+namespace GuildClient {
+
+struct Guild {
+    uint32_t index = 0;
+    GuildKey key = {};
+    std::u16string name, tag;
+    uint32_t status = 0;
+    GuildCape cape = {};
+    GuildStanding standing;
+    uint32_t region = kGuildNoRegion;
+    uint32_t rating = 0, score = 0;  // the two figures of the guild window's status line
+    uint32_t serverValue = 0;
+    bool isAllied = false;
+    bool isComplete = false;  // the server has told all of it, not only the short form
+    bool isAway = false;      // in a guild hall: it is another guild's
+    bool isFlagged = false;   // see GuCliGetFlaggedGuild
+};
+struct AllianceRecord {
+    uint32_t guild;  // 0 until the server names it in this map
+    uint32_t date;
+    AllianceKind kind;
+    GuildKey key;
+};
+struct Member {
+    std::u16string name;  // of the account: the one that requests take
+    std::u16string character, inviter, text;
+    uint32_t minutesOffline;
+    uint32_t toldAt;  // TimeGetMs, when that was so
+    uint32_t joined;
+    GuildRank rank;
+    uint32_t onlineState;  // 0: offline, up to 3
+    uint32_t slot;
+};
+struct Invitation {
+    GuildKey key;
+    std::u16string guildName, tag, inviter;
+    uint32_t minutesUsed;
+    uint32_t toldAt;
+    uint32_t date;
+    GuildInvitationKind kind;
+    uint32_t slot;
+};
+struct Event {
+    uint32_t date;
+    std::u16string text;
+    uint32_t position;
+};
+struct LocationHolder {
+    uint32_t map;
+    uint32_t kind;  // 0 or 1
+    uint32_t value, value2;
+    std::u16string guildName, tag;
+    GuildCape cape;
+};
+
+}  // namespace GuildClient
+
+// Any guild. One that isn't known gives null, or what a new Guild has.
+const GuildClient::Guild* GuCliGetGuild(uint32_t guild);
+const char16_t* GuCliGuildGetName(uint32_t guild);
+const char16_t* GuCliGuildGetTag(uint32_t guild);
+uint32_t GuCliGuildGetStatus(uint32_t guild);
+const GuildCape* GuCliGuildGetCape(uint32_t guild);  // null also while it has none
+GuildStanding GuCliGuildGetFaction(uint32_t guild);
+uint32_t GuCliGuildGetRegion(uint32_t guild);
+bool GuCliGuildIsAllied(uint32_t guild);
+uint32_t GuCliGetFlaggedGuild();  // the last that the server has singled out
+
+constexpr UiEventCode<GuildClient::Guild> kGuildTold{0x100000CD}, kGuildToldInShort{0x100000CE};
+struct GuildStatusChanged {
+    uint32_t guild, status;
+};
+constexpr UiEventCode<GuildStatusChanged> kGuildStatusChanged{0x100000D4};
+
+// The own guild.
+struct GuildRef {
+    uint32_t index = 0;  // 0: none
+    GuildKey key = {};
+};
+bool GuCliIsAvailable();  // the guild window may show
+uint32_t GuCliGetOwnGuildIndex();
+const GuildRef& GuCliGetOwnGuildRef();
+GuildRank GuCliGetOwnRank();
+const char16_t* GuCliGetOwnCharacterName();  // null until a guild is joined or left
+const std::u16string& GuCliGetAnnouncement();
+const std::u16string& GuCliGetAnnouncementAuthor();  // empty without an announcement
+uint32_t GuCliGetGuildMap();                         // of the hall, or kMapNone
+uint32_t GuCliGetHallValue();                        // goes to the server with a travel to the hall
+const GuildClient::Event* GuCliGetEvent(uint32_t position);
+
+constexpr UiEventCode<GuildClient::Guild> kGuildJoined{0x100000C8};
+constexpr UiEventCode<> kGuildLeft{0x100000C9}, kGuildAvailable{0x100000CB}, kGuildCapeChanged{0x100000DD};
+constexpr UiEventCode<GuildRank> kGuildRankChanged{0x100000CC};
+constexpr UiEventCode<uint32_t> kGuildScoreChanged{0x100000CF}, kGuildRatingChanged{0x100000DB};
+constexpr UiEventCode<uint32_t> kGuildServerValueChanged{0x100000DA}, kGuildMapChanged{0x100000D8};
+constexpr UiEventCode<GuildStanding> kGuildStandingChanged{0x100000D1};
+constexpr UiEventCode<GuildClient::Event> kGuildEventAdded{0x100000D0};
+constexpr UiEventCode<> kGuildAnnouncementChanged{0x100000D9};
+
+// Its members. Cursors start at 0.
+const GuildClient::Member* GuCliGetMember(uint32_t slot);
+const GuildClient::Member* GuCliNextMember(uint32_t& cursor);
+uint32_t GuCliGetSeniorMemberCount();       // without guests and the invited
+const char16_t* GuCliGuildGetLeaderName();  // or null
+
+struct GuildMemberChanged {
+    const GuildClient::Member* member;
+    uint32_t oldOnlineState, oldToldAt;
+};
+constexpr UiEventCode<GuildClient::Member> kGuildMemberAdded{0x100000D5};
+constexpr UiEventCode<uint32_t> kGuildMemberRemoved{0x100000D6};  // the slot
+constexpr UiEventCode<GuildMemberChanged> kGuildMemberChanged{0x100000D7};
+
+// Invitations for the player, and for the own guild.
+const GuildClient::Invitation* GuCliGetInvitation(uint32_t slot);
+const GuildClient::Invitation* GuCliNextInvitation(uint32_t& cursor);
+uint32_t GuCliGetInvitationCount(GuildInvitationKind kind);
+
+constexpr UiEventCode<GuildClient::Invitation> kGuildInvitationAdded{0x100000D2};
+constexpr UiEventCode<uint32_t> kGuildInvitationRemoved{0x100000D3};  // the slot
+
+// The alliance. A guild without allies leads one of its own.
+const GuildClient::AllianceRecord* GuCliAllianceNext(const GuildClient::AllianceRecord* after = nullptr);
+const GuildClient::AllianceRecord* GuCliAllianceGetRecordInfo(uint32_t guild);
+AllianceKind GuCliAllianceGetKind(uint32_t guild);
+uint32_t GuCliGetAllianceLeader();
+bool GuCliIsAllianceLeader();             // the player leads the guild that leads it
+GuildStanding GuCliAllianceGetFaction();  // the leader's, with the points of all members who share it
+
+constexpr UiEventCode<GuildClient::AllianceRecord> kAllianceGuildAdded{0x100000C5};
+constexpr UiEventCode<uint32_t> kAllianceGuildRemoved{0x100000C6};
+constexpr UiEventCode<> kAllianceCleared{0x100000C7};
+
+// Places that guilds hold.
+const GuildClient::LocationHolder* GuCliGetLocationHolder(uint32_t map);
+uint32_t GuCliGetLocationHolderValue();
+constexpr UiEventCode<> kGuildLocationsTold{0x100000CA};
+
+// Requests. The caller's cookie comes back with the answer; what the player may not ask is answered at once.
+constexpr uint32_t kGuildNoSuchInvitation = 17, kGuildRankTooLow = 25;
+struct GuildAnswer {
+    uint32_t cookie, result;
+    bool operator==(const GuildAnswer&) const = default;
+};
+constexpr UiEventCode<GuildAnswer> kGuildRequestAnswered{0x100000DC};
+
+void GuCliAcceptInvitation(uint32_t slot, uint32_t cookie);
+void GuCliDeclineInvitation(uint32_t slot, uint32_t cookie);
+void GuCliLeaveGuild(uint32_t cookie);
+void GuCliLeaveAlliance(uint32_t cookie);  // the guild that leads it can't, and gets no answer
+// For officers.
+void GuCliInviteGuest(const char16_t* player, uint32_t cookie);
+void GuCliInviteMember(const char16_t* player, uint32_t cookie);
+void GuCliCancelMemberInvitation(const char16_t* player, uint32_t cookie);
+void GuCliCancelGuildInvitation(const char16_t* guildName, uint32_t cookie);
+void GuCliKickGuest(const char16_t* player, uint32_t cookie);
+void GuCliKickMember(const char16_t* player, uint32_t cookie);
+void GuCliPromoteMember(const char16_t* player, uint32_t cookie);
+void GuCliSetAnnouncement(const char16_t* text, uint32_t cookie);
+// For the leader.
+void GuCliDemoteOfficer(const char16_t* player, uint32_t cookie);
+void GuCliTransferLeadership(const char16_t* player, uint32_t cookie);
+void GuCliInviteGuild(const char16_t* guildName, uint32_t cookie);
+void GuCliKickGuild(uint32_t guild, uint32_t cookie);
+
+// Forgetting, from the least to the most. Who holds which place is never forgotten.
+void GuCliClearOwnGuild();  // its number and the rank
+void GuCliLeaveMap();       // and all other guilds' numbers
+void GuCliReset();          // everything: the player leaves the world

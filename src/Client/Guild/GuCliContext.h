@@ -1,0 +1,53 @@
+// The state of the guild service, for its own files.
+#pragma once
+
+#include <deque>
+#include <list>
+#include <optional>
+
+#include "Client/Guild/GuCli.h"
+#include "Client/Service.h"
+#include "Client/SlotTable.h"
+#include "Const/ConstMission.h"
+
+struct GuCliContext {
+    // What goes when the player leaves the guild.
+    struct Own {
+        GuildRef ref;
+        GuildRank rank = GuildRank::kNone;
+        uint32_t hallMap = kMapNone;
+        std::u16string announcement, author;
+        std::deque<GuildClient::Event> history;
+        SlotTable<GuildClient::Member> members;
+        std::optional<GuildClient::AllianceRecord> alone;  // stands for the alliance while the list is empty
+        std::list<GuildClient::AllianceRecord> alliance;   // its leader first; the own guild may be among them
+    };
+    // A member's changes come first, and then whose they are.
+    struct MemberChange {
+        std::optional<std::u16string> character, text;
+        std::optional<std::pair<uint32_t, uint32_t>> presence;  // minutes offline, online state
+        std::optional<GuildRank> rank;
+    };
+    struct Locations {
+        std::vector<GuildClient::LocationHolder> holders;
+        uint32_t value = 0;
+        bool isComplete = false;  // the next holder begins a new list
+    };
+
+    Own own;
+    std::u16string characterName;
+    bool isAvailable = false;
+    uint32_t hallValue = 0;
+    SlotTable<GuildClient::Guild> guilds;  // slot 0 stays empty
+    uint32_t flaggedGuild = 0;
+    SlotTable<GuildClient::Invitation> invitations;
+    std::optional<MemberChange> memberChange;
+    Locations locations;
+};
+using GuCliState = ServiceState<GuCliContext, kPropGuild>;
+
+GuildClient::AllianceRecord* GuCliFindAlly(const GuildKey& key);  // the list's record before the one that stands alone
+void GuCliForgetOwnGuild();                                       // and tells so
+
+std::span<const MsgFieldList> GuCliSends();
+std::span<const MsgRecvDef> GuCliReceives();

@@ -1,0 +1,137 @@
+// Parties: the own, and those that the server has told of. Getters and notices name a party by the server's number,
+// and the own by 0. What isn't there gives 0, false or null; a pointer into a roster lasts until the next message.
+// PyCliEntry.h has the way into missions and battles, PyCliSearch.h the board of parties that look for members.
+#pragma once
+
+#include <span>
+#include <string>
+#include <vector>
+
+#include "Client/Guild/GuCli.h"
+
+void PyCliRegister();
+void PyCliReset();
+
+namespace PartyClient {
+
+struct Player {
+    uint32_t number;
+    uint32_t markedAgent;  // the target that the player has called; known in the own party only
+    bool isPresent;
+    bool isReady;
+    bool isFlagged;  // by the server
+};
+struct Henchman {
+    uint32_t agent;
+    std::u16string name;
+    uint32_t valueA, valueB;
+};
+struct Hero {
+    uint32_t agent;
+    uint32_t owner;  // a player's number
+    uint32_t hero;
+    uint32_t value;
+};
+struct Member {
+    enum Kind : uint32_t { kPlayer, kAgent };
+    uint32_t position;
+    Kind kind;
+    uint32_t id;  // the player's number, or the agent
+    bool operator==(const Member&) const = default;
+};
+struct Party {
+    uint32_t id = 0;
+    std::vector<Player> players;
+    std::vector<Henchman> henchmen;
+    std::vector<Hero> heroes;
+    std::vector<uint32_t> minions;
+    uint32_t extraCount = 0;  // of members who aren't listed
+};
+
+}  // namespace PartyClient
+
+// Rosters.
+const PartyClient::Party& PyCliGetParty(uint32_t party);  // one that isn't known is empty
+uint32_t PyCliGetOwnPartyId();
+bool PyCliIsLeader();
+bool PyCliGetOption();  // that the leader sets for the whole party
+const PartyClient::Player* PyCliPartyFindPlayer(uint32_t party, uint32_t player);
+const PartyClient::Henchman* PyCliPartyFindHenchman(uint32_t party, uint32_t agent);
+const PartyClient::Hero* PyCliPartyFindHero(uint32_t party, uint32_t agent);
+bool PyCliPartyIsPlayerReady(uint32_t party, uint32_t player);  // true for a party that isn't known
+
+// All in one list, as windows show them: each player and the player's heroes, then henchmen, then minions.
+std::span<const PartyClient::Member> PyCliPartyGetMembers(uint32_t party);
+const PartyClient::Member* PyCliPartyFindMemberByAgent(uint32_t party, uint32_t agent);  // never a player
+const PartyClient::Member* PyCliPartyFindMemberByPlayer(uint32_t party, uint32_t player);
+
+struct PartyOwnChanged {
+    uint32_t id;  // 0: it is the same
+    bool isLeader;
+};
+template <class Entry>
+struct PartyEntry {
+    uint32_t party;
+    Entry entry;
+};
+struct PartyHeroLeft {
+    uint32_t party, agent, owner, hero;
+};
+constexpr UiEventCode<PartyOwnChanged> kPartyOwnChanged{0x10000111};
+constexpr UiEventCode<> kPartyLeaderChanged{0x1000011F};
+constexpr UiEventCode<bool> kPartyOptionChanged{0x10000117};
+constexpr UiEventCode<PartyEntry<PartyClient::Player>> kPartyPlayerJoined{0x10000120}, kPartyPlayerPresent{0x10000121},
+    kPartyPlayerUnflagged{0x10000122}, kPartyPlayerAbsent{0x10000123}, kPartyPlayerFlagged{0x10000124},
+    kPartyPlayerReadyChanged{0x10000126};
+constexpr UiEventCode<PartyEntry<uint32_t>> kPartyPlayerLeft{0x10000125};  // the player's number
+constexpr UiEventCode<PartyEntry<PartyClient::Hero>> kPartyHeroJoined{0x1000011B};
+constexpr UiEventCode<PartyHeroLeft> kPartyHeroLeft{0x1000011C};
+constexpr UiEventCode<PartyEntry<PartyClient::Henchman>> kPartyHenchmanJoined{0x10000118};
+constexpr UiEventCode<PartyEntry<uint32_t>> kPartyHenchmanLeft{0x10000119};  // these three: the agent
+constexpr UiEventCode<PartyEntry<uint32_t>> kPartyMinionJoined{0x10000138}, kPartyMinionLeft{0x10000139};
+constexpr UiEventCode<uint32_t> kPartyHenchmenLeft{0x1000011A};
+constexpr UiEventCode<PartyEntry<uint32_t>> kPartyExtraCountChanged{0x1000012F};
+
+// Targets that the own party's players have called.
+const PartyClient::Player* PyCliGetMarkedPlayer(uint32_t age);  // 0: who called last
+struct PartyMarked {
+    uint32_t player, agent;  // the call that counts from now on; 0 when that is no news
+    uint32_t withdrawnBy;    // or 0
+    bool operator==(const PartyMarked&) const = default;
+};
+constexpr UiEventCode<PartyMarked> kPartyMarked{0x10000112};
+
+// Invitations, the oldest first.
+std::span<const PartyClient::Party* const> PyCliGetInvitingParties();
+std::span<const PartyClient::Party* const> PyCliGetInvitedParties();
+bool PyCliIsPlayerInvited(uint32_t player);
+
+// The server has two ways of ending each kind.
+enum class PartyInvitationEnd : uint32_t { kReceived, kSent, kReceivedOtherwise, kSentOtherwise };
+constexpr UiEventCode<uint32_t> kPartyInvitationReceived{0x1000011D}, kPartyInvitationSent{0x1000011E};
+constexpr UiEventCode<PartyEntry<PartyInvitationEnd>> kPartyInvitationEnded{0x1000012E};
+
+// Requests. Without a party nothing is sent.
+void PyCliSetOption(bool isOn);  // holds at once
+void PyCliSetReady(bool isReady);
+void PyCliLeaveParty();
+// Nor are these, unless the player leads it.
+void PyCliInvitePlayer(uint32_t player);
+void PyCliInvitePlayerByName(const char16_t* name);
+void PyCliCancelInvitation(uint32_t party);
+void PyCliAcceptInvitation(uint32_t party);
+void PyCliDeclineInvitation(uint32_t party);
+void PyCliKickPlayer(uint32_t player);
+void PyCliAddHenchman(uint32_t agent);
+void PyCliKickHenchman(uint32_t agent);
+
+// Travels of the whole party.
+void PyCliTravelByKey(const GuildKey& hall, uint32_t option);
+void PyCliTravelToMap(uint32_t map, uint32_t region, uint32_t district, uint32_t language, uint32_t option);
+void PyCliTravelDefault(uint32_t option);
+
+// For the character service: what it learns about parties, and how it finds a player's agent.
+void PyCliSetPlayerAgents(uint32_t (*agentOf)(uint32_t player));
+void PyCliSetMarkedAgent(uint32_t player, uint32_t agent);  // 0: none
+void PyCliPartyAddMinion(uint32_t party, uint32_t agent);
+void PyCliPartyRemoveMinion(uint32_t party, uint32_t agent);

@@ -1,0 +1,109 @@
+// The state of the party service and what it sends, for its own files.
+#pragma once
+
+#include <optional>
+
+#include "Base/rtl/BitArray.h"
+#include "Client/Party/PyCli.h"
+#include "Client/Party/PyCliEntry.h"
+#include "Client/Party/PyCliSearch.h"
+#include "Client/Service.h"
+#include "Client/SlotTable.h"
+
+struct PartyRecord : PartyClient::Party {
+    std::vector<PartyClient::Member> members;  // empty: to be made when they are asked for
+};
+
+struct PyCliContext {
+    struct Roster {
+        SlotTable<PartyRecord> parties;
+        PartyRecord* own = nullptr;
+        std::optional<PartyRecord> staged;  // is being told, and nobody sees it yet
+        std::vector<const PartyClient::Party*> inviting, invited;
+        std::vector<uint32_t> markOrder;  // players' numbers, who called last at the end
+        bool isLeader = false;
+        bool option = false;
+    };
+    struct Entry {
+        struct Awaited {
+            bool guideMode, cancel, entry;
+        };
+        Awaited awaited = {};  // answers of the server
+        uint32_t state = 0;    // 0: not entering
+        uint32_t locks = 0;
+        bool isInGuideMode = false, isRedirectOffered = false, isToChooseAMap = false;
+        SlotTable<PartyClient::BattleGuideEntry> battles;
+        std::optional<PartyMissionChoices> choices;
+    };
+    struct Search {
+        SlotTable<PartyClient::SearchEntry> entries;
+        uint32_t ownId = 0;
+        BitArray linkedTo, linkedFrom;
+    };
+
+    Roster roster;
+    Entry entry;
+    uint32_t tournamentWord = 0;  // outlasts a travel
+    Search search;
+};
+using PyCliState = ServiceState<PyCliContext, kPropParty>;
+
+PartyRecord* PyCliFindParty(uint32_t party);
+uint32_t PyCliIndexOf(const PartyClient::Party& party);  // as notices name it
+
+std::span<const MsgRecvDef> PyCliRosterReceives();
+std::span<const MsgRecvDef> PyCliEntryReceives();
+std::span<const MsgRecvDef> PyCliSearchReceives();
+
+enum PartyRequest : uint16_t {
+    kPyEnterGuideMode = 156,
+    kPyLeaveGuideMode,
+    kPyMissionChoices,
+    kPySetOption,
+    kPyAccept,
+    kPyCancelInvitation,
+    kPyDecline,
+    kPyAddHenchman,
+    kPyInvite,
+    kPyInviteByName,
+    kPyLeave,
+    kPyCancelEntry,
+    kPyEnterBattle,
+    kPyEnterOwnMission,
+    kPyEnterMission,
+    kPyAcceptRedirect,
+    kPyKickHenchman,
+    kPyKickPlayer,
+    kPySearchPost,
+    kPySearchWithdraw,
+    kPySearchLink,
+    kPySearchUnlink,
+    kPySearchCategory,
+    kPySetReady,
+    kPyTravelByKey,
+    kPyTravelToMap,
+    kPyTravelDefault,
+};
+
+namespace MsgTable {
+
+using PartySends = SendTable<
+    // The roster.
+    S<kPySetOption, U8>, S<kPySetReady, U8>, S<kPyInvite, U16>, S<kPyInviteByName, Str<20>>, S<kPyAccept, U16>,
+    S<kPyDecline, U16>, S<kPyCancelInvitation, U16>, S<kPyAddHenchman, U16>, S<kPyKickHenchman, U16>,
+    S<kPyKickPlayer, U16>, S<kPyLeave>,
+    // Missions and battles.
+    S<kPyEnterGuideMode>, S<kPyLeaveGuideMode>, S<kPyEnterBattle, U8, Str<64>>, S<kPyMissionChoices>,
+    S<kPyEnterOwnMission, U8>, S<kPyEnterMission, U16, U32, U8>, S<kPyAcceptRedirect>, S<kPyCancelEntry>,
+    // The search.
+    S<kPySearchPost, U8, Str<32>, U16>, S<kPySearchWithdraw>, S<kPySearchLink, U16>, S<kPySearchUnlink, U16>,
+    S<kPySearchCategory, U8>,
+    // Travels.
+    S<kPyTravelByKey, Blob<16>, U8>, S<kPyTravelToMap, U16, U8, U16, U8, U8>, S<kPyTravelDefault, U8>>;
+
+}  // namespace MsgTable
+
+template <PartyRequest Id, class... Values>
+void PyMsgSend(const Values&... values) {
+    MsgSend<MsgTable::PartySends, Id>(GcGetGameConn(), values...);
+}

@@ -1,0 +1,25 @@
+// What the servers' client posts (Gc.h), for services that hear it as an event of type kMessage.
+#pragma once
+
+#include <algorithm>
+#include <cstring>
+
+#include "Engine/Event/Evt.h"
+#include "Net/Client/Gc.h"
+
+class Posted {
+public:
+    explicit Posted(const void* eventData) : m_message(*static_cast<const EvtMessage*>(eventData)) {}
+
+    GcPosted Id() const { return m_message.tag == 0 ? GcPosted(m_message.id) : GcPosted{}; }
+    // Some records end with their text.
+    template <class Record>
+    Record As() const {
+        Record record = {};
+        std::memcpy(static_cast<void*>(&record), m_message.Data(), std::min<size_t>(m_message.size, sizeof record));
+        return record;
+    }
+
+private:
+    const EvtMessage& m_message;
+};

@@ -1,0 +1,59 @@
+// Records by small numbers, which either the server chooses (Put) or the table (Add). A record keeps its address.
+//
+//     for (uint32_t cursor = 0; Member* member = members.Next(cursor);) ...
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "Base/rtl/Types.h"
+
+template <class T>
+class SlotTable {
+public:
+    uint32_t End() const { return uint32_t(m_slots.size()); }  // no slot from here on was ever taken
+    T* Get(uint32_t slot) const { return slot < End() ? m_slots[slot].get() : nullptr; }
+
+    // A record that is there already takes the new contents.
+    T& Put(uint32_t slot, T record) {
+        if (T* old = Get(slot)) return *old = std::move(record);
+        if (slot >= End()) m_slots.resize(slot + size_t(1));
+        return *(m_slots[slot] = std::make_unique<T>(std::move(record)));
+    }
+    void Erase(uint32_t slot) { m_slots[slot].reset(); }
+
+    // The record learns its number. Freed ones go out again, the latest first; 0 never does.
+    T& Add(T record, uint32_t T::*number) {
+        const uint32_t slot = record.*number = m_freed.empty() ? std::max(End(), 1u) : m_freed.back();
+        if (!m_freed.empty()) m_freed.pop_back();
+        return Put(slot, std::move(record));
+    }
+    void Free(uint32_t slot) {
+        Erase(slot);
+        m_freed.push_back(slot);
+    }
+    void Clear() { *this = {}; }
+
+    // The first record at or after the cursor, which moves behind it; null at the end.
+    T* Next(uint32_t& cursor) const {
+        while (cursor < End())
+            if (T* record = m_slots[cursor++].get()) return record;
+        return nullptr;
+    }
+    template <class Test>
+    T* Find(Test test) const {
+        for (const auto& record : m_slots)
+            if (record && test(*record)) return record.get();
+        return nullptr;
+    }
+    template <class Test>
+    uint32_t Count(Test test) const {
+        uint32_t count = 0;
+        for (const auto& record : m_slots) count += record && test(*record);
+        return count;
+    }
+
+private:
+    std::vector<std::unique_ptr<T>> m_slots;
+    std::vector<uint32_t> m_freed;
+};

@@ -1,0 +1,77 @@
+// The camera of a cinematic. It orbits the point that it looks at; the orbit, the point and the field of view each
+// follow a row of keys. Rows are never sorted: a key waits for all that were added before it.
+#pragma once
+
+#include <deque>
+
+#include "View/Cinematic/CiCli.h"
+#include "View/Cinematic/CiScript.h"
+
+// What the numbers in a script stand for.
+struct CiTokens {
+    struct Character {
+        uint32_t agent;
+        std::u16string name;  // coded
+    };
+    const Character* FindCharacter(uint32_t token) const;
+    const Vec3* FindPosition(uint32_t token) const;
+
+    std::map<uint32_t, Character> characters;
+    std::map<uint32_t, Vec3> positions;
+};
+
+constexpr float kCiFieldOfView = 1.3089969f;  // 75 degrees
+
+class CiCamera {
+public:
+    void Capture();  // starts from the view of the game's camera
+    void Stop();     // drops all keys, and goes back there
+
+    void AddStartKeys(float time);                             // the view as it is
+    bool AddKey(const CinematicCommand& command, float time);  // false: that is no command for the camera
+    void Advance(float clock, const CiTokens& tokens);
+    CinematicView GetView(float clock) const;
+
+    float heightOffset = 0;  // raises the eye
+
+private:
+    struct Orbit {
+        float distance, yaw, pitch;
+    };
+    struct Key {
+        enum Ease { kEven, kSlowStart, kFastStart };
+        enum Turn { kShorter, kDown, kUp };
+        static Key FromFlags(float time, uint32_t flags);
+        float Progress(const Key& from, float clock) const;
+
+        float time;
+        bool isApproached = false;  // else the value jumps when the time has come
+        Ease ease = kEven;
+        Turn turn = kShorter;
+        bool isResolved = false;
+    };
+    struct OrbitKey : Key {
+        std::optional<Orbit> orbit;  // none: the captured one
+    };
+    struct FovKey : Key {
+        float value;
+    };
+    struct LookAtKey : Key {
+        CiOpcode kind;
+        uint32_t token = 0, heightToken = 0;
+        Vec3 point = {};
+    };
+
+    void AdvanceOrbit(float clock);
+    void AdvanceFov(float clock);
+    void AdvanceLookAt(float clock, const CiTokens& tokens);
+    void Resolve(LookAtKey& key, const CiTokens& tokens) const;
+
+    Orbit m_orbit = {}, m_capturedOrbit = {};
+    float m_fieldOfView = kCiFieldOfView;
+    Vec3 m_lookAt = {}, m_capturedLookAt = {};
+    bool m_isLookAtMoving = false;
+    std::deque<OrbitKey> m_orbitKeys;  // of each row, the first is the current one
+    std::deque<FovKey> m_fovKeys;
+    std::deque<LookAtKey> m_lookAtKeys;
+};

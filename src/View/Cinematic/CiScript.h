@@ -1,0 +1,36 @@
+// The script of a cinematic: a byte that tells whether commands have groups, and then commands (CiCommand.h).
+#pragma once
+
+#include <bit>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "Base/rtl/ByteCursor.h"
+#include "Base/rtl/RtlMath.h"
+#include "View/Cinematic/CiCommand.h"
+
+struct CinematicCommand {
+    float Real(size_t operand) const { return std::bit_cast<float>(operands[operand]); }  // a distance or an angle
+
+    CiOpcode opcode;
+    uint32_t group = 0, track = 0;
+    float time = 0;                         // in seconds after the start of its track; may be negative
+    std::array<uint32_t, 4> operands = {};  // a text is its place among the script's
+};
+
+struct CiScript {
+    struct Track {  // the last run of commands that name it
+        uint32_t first = 0, count = 0;
+    };
+    std::vector<CinematicCommand> commands;
+    std::vector<Track> tracks;
+    std::vector<std::u16string> texts;
+    std::map<uint32_t, Vec3> positions;  // by token
+};
+
+// A script that breaks off is logged, and keeps what came before. Positions on the ground need the map.
+CiScript CinematicParse(ByteCursor bytes);
+
+constexpr float kCiHalfTurn = 3.1415927f, kCiFullTurn = 6.2831855f;
+float CiWrapAngle(float radians);  // to at most half a turn either way
