@@ -35,7 +35,7 @@ EvtContext* EvtGetContext() {
     EdCheck(PropContextCurrent() != nullptr);
     return reinterpret_cast<EvtContext*>(PropGet(kPropEvents));
 }
-bool EvtIsPlayback() { return Current().isPlayback; }
+bool EvtIsPlayback() { return PropContextCurrent() && EvtGetContext() && Current().isPlayback; }
 void EvtSetMapId(uint32_t id) { Current().mapId = id; }
 
 void EvtHandlerAdd(EvtType type, EvtHandler handler, int32_t priority) {

@@ -1,0 +1,82 @@
+// The layer's life, and the small questions.
+#include "Base/rtl/Log.h"
+#include "Engine/Path/PathData.h"
+#include "Engine/Services/Partition.h"
+
+using namespace IPath;
+
+namespace {
+
+// Line by line from the top, each taking the cells from its left end on.
+void PathCoverageGridClear(const PathTrapezoid& trapezoid, Vec2 northWest, PathCoverageGrid& grid) {
+    const PathEdge &top = trapezoid.Top(), &bottom = trapezoid.Bottom();
+    float height = top.y - bottom.y;
+    if (height == 0) return;
+    float leftStep = (bottom.left - top.left) / height * kWorldUnit;
+    float rightStep = (bottom.right - top.right) / height * kWorldUnit;
+    float left = top.left - northWest.x, right = top.right - northWest.x;
+    float end = std::min(northWest.y - bottom.y, float(grid.rows) * kWorldUnit);
+    for (float down = northWest.y - top.y; down < end; down += kWorldUnit, left += leftStep, right += rightStep) {
+        if (down < 0) continue;
+        float first = std::floor(left / kWorldUnit), count = std::floor((right - left) / kWorldUnit) + 1;
+        uint8_t* row = grid.cells.data() + std::min(uint32_t(down / kWorldUnit), grid.rows - 1) * grid.columns;
+        for (float column = std::max(first, 0.0f); column < std::min(first + count, float(grid.columns)); ++column)
+            row[uint32_t(column)] = 0;
+    }
+}
+
+PathPlane& PlaneOf(PathLayer* layer, uint32_t plane) {
+    EdCheck(plane < layer->planes.size());
+    return layer->planes[plane];
+}
+
+}  // namespace
+
+PathLayer* PathCreate(const MapId& mapId, std::span<const Vec2>) { return new PathLayer{mapId}; }
+
+void PathDestroy(PathLayer* layer) {
+    EdCheck(layer);
+    delete layer;
+}
+
+bool PathIsCurrent(const PathLayer* layer) { return !layer->isStale; }
+void PathSetMissionId(PathLayer* layer, uint32_t missionId) { layer->missionId = missionId; }
+
+bool PathCanLocate(PathLayer* layer, const MapPoint& point) { return PathLocate(*layer, point).trapezoid; }
+
+bool PathIsPointOnPath(PathLayer* layer, const Vec4& mapRect, const MapPoint& point) {
+    Located located = PathLocate(*layer, point);
+    return located.trapezoid && located.place == point.Place() &&
+           !PathObstacleContains(layer->obstacles, mapRect, point.Place());
+}
+
+float PathIntersectObstacles(const PathLayer* layer, const Vec4& mapRect, Vec2 start, Vec2 move, float radius,
+                             const Vec4& bounds, Circle& obstacle) {
+    return PathObstacleSweep(layer->obstacles, mapRect, start, move, radius, bounds, obstacle);
+}
+
+PathProp PathGetProp(const PathLayer* layer, uint32_t plane) {
+    if (plane < layer->planes.size()) return layer->planes[plane].prop;
+    const MapId& id = layer->mapId;
+    LogPrintfW(1, u"PathGetProp: Map=%d (guid=%08x-%08x-%08x-%08x)", plane, id[0], id[1], id[2], id[3]);
+    LogPrintfW(1, u"PathGetProp: mission=%d map=%d", layer->missionId, plane);
+    return {};
+}
+
+uint32_t PathFindPropPlane(const PathLayer* layer, uint32_t propIndex, uint32_t subPlane) {
+    auto found = std::ranges::find(layer->planes, PathProp{propIndex, subPlane}, &PathPlane::prop);
+    return found == layer->planes.end() ? 0 : uint32_t(found - layer->planes.begin());
+}
+
+void PathDisablePlane(PathLayer* layer, uint32_t plane) { PlaneOf(layer, plane).isDisabled = true; }
+void PathEnablePlane(PathLayer* layer, uint32_t plane) { PlaneOf(layer, plane).isDisabled = false; }
+
+PathCoverageGrid PathGetCoverageGrid(const PathLayer* layer, const Vec4& mapRect) {
+    PathCoverageGrid grid = {MathRoundUInt((mapRect.z - mapRect.x) / kWorldUnit),
+                             MathRoundUInt((mapRect.w - mapRect.y) / kWorldUnit)};
+    grid.cells.assign(grid.columns * grid.rows, 1);
+    if (layer->planes.empty()) return grid;
+    for (const PathTrapezoid& trapezoid : layer->planes[0].trapezoids)
+        PathCoverageGridClear(trapezoid, {mapRect.x, mapRect.w}, grid);
+    return grid;
+}

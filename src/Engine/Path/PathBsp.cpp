@@ -1,0 +1,95 @@
+#include "Engine/Path/PathBsp.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace IPath {
+
+std::span<const Cut> CBsp::Insert(const PathSegment& segment) {
+    m_cuts = {{0, segment.upper, true}, {1, segment.lower, true}};
+    if (m_nodes.empty()) {
+        m_nodes.push_back({segment});
+        return m_cuts;
+    }
+    m_covered.clear();
+    m_openSlots.clear();
+    for (m_toVisit = {&m_nodes.front()}; !m_toVisit.empty();) {
+        BspNode* node = m_toVisit.back();
+        m_toVisit.pop_back();
+        Visit(*node, segment);
+    }
+    if (std::ranges::any_of(m_covered, [](RangeEntry range) { return range.low <= 0 && range.high >= 1; })) return {};
+    SortCuts();
+    for (BspNode** slot : m_openSlots)
+        *slot = &m_nodes.emplace_back(BspNode{{m_cuts.front().point, m_cuts.back().point}});
+    return m_cuts;
+}
+
+void CBsp::Visit(BspNode& node, const PathSegment& segment) {
+    bool straddles = Meet(node.segment, segment);
+    double upper = node.segment.SideOf(segment.upper), lower = node.segment.SideOf(segment.lower);
+    const bool isAvoided[2] = {upper < 0 && lower<0, upper> 0 && lower > 0};
+    for (int side = 0; side < 2; ++side) {
+        if (isAvoided[side] && !straddles) continue;
+        node.children[side] ? m_toVisit.push_back(node.children[side]) : m_openSlots.push_back(&node.children[side]);
+    }
+}
+
+// True if the earlier one's line runs through the inside of the segment.
+bool CBsp::Meet(const PathSegment& earlier, const PathSegment& segment) {
+    double cross = earlier.Dy() * segment.Dx() - earlier.Dx() * segment.Dy();
+    if (cross == 0) {
+        if ((earlier.lower.x - segment.upper.x) * segment.Dy() == (earlier.lower.y - segment.upper.y) * segment.Dx())
+            Overlap(earlier, segment);
+        return false;
+    }
+    Point between = {segment.upper.x - earlier.upper.x, segment.upper.y - earlier.upper.y};
+    double t = (between.y * earlier.Dx() - between.x * earlier.Dy()) / cross;
+    double onEarlier = (between.y * segment.Dx() - between.x * segment.Dy()) / cross;
+    bool isAtItsEnd = onEarlier == 0 || onEarlier == 1;
+    if (isAtItsEnd && (t == 0 || t == 1)) m_cuts[t == 1].isNew = false;
+    if (!(t > 0 && t < 1)) return false;
+    // A corner that exists is taken as it is: computed from t, it could come out a hair beside itself.
+    if (isAtItsEnd) m_cuts.push_back({t, onEarlier == 0 ? earlier.upper : earlier.lower, false});
+    if (onEarlier > 0 && onEarlier < 1) m_cuts.push_back({t, segment.At(t), true});
+    return true;
+}
+
+void CBsp::Overlap(const PathSegment& earlier, const PathSegment& segment) {
+    for (Cut& end : std::span(m_cuts).first(2))
+        if (end.point == earlier.upper || end.point == earlier.lower) end.isNew = false;
+    auto project = [&](Point point) {
+        bool isSteep = std::abs(segment.Dy()) >= std::abs(segment.Dx());
+        return Cut{isSteep ? (point.y - segment.upper.y) / segment.Dy() : (point.x - segment.upper.x) / segment.Dx(),
+                   point, false};
+    };
+    Cut low = project(earlier.upper), high = project(earlier.lower);
+    if (high.t < low.t) std::swap(low, high);
+    for (const Cut& cut : {low, high})
+        if (cut.t > 0 && cut.t < 1) m_cuts.push_back(cut);
+    if (high.t > 0 && low.t < 1) Cover({low.t, high.t});
+}
+
+// Ranges that overlap or touch become one.
+void CBsp::Cover(RangeEntry range) {
+    RangeEntry merged = range;
+    std::erase_if(m_covered, [&](RangeEntry other) {
+        if (other.high < range.low || other.low > range.high) return false;
+        merged = {std::min(merged.low, other.low), std::max(merged.high, other.high)};
+        return true;
+    });
+    m_covered.push_back(merged);
+}
+
+void CBsp::SortCuts() {
+    std::erase_if(m_cuts, [&](const Cut& cut) {
+        return std::ranges::any_of(m_covered,
+                                   [&](RangeEntry range) { return range.low < cut.t && cut.t < range.high; });
+    });
+    // Of the cuts at one place, one that exists stays.
+    std::ranges::stable_sort(m_cuts, {}, [](const Cut& cut) { return std::pair(cut.t, cut.isNew); });
+    auto isSame = [](const Cut& a, const Cut& b) { return a.t == b.t || a.point == b.point; };
+    m_cuts.erase(std::unique(m_cuts.begin(), m_cuts.end(), isSame), m_cuts.end());
+}
+
+}  // namespace IPath

@@ -1,0 +1,275 @@
+// Randomized incremental trapezoidation. Each wall cuts the trapezoids at its two ends along a level line, then those
+// between them into a left and a right part; parts that come to lie between the same two walls grow together again.
+#include <limits>
+
+#include "Base/rtl/Log.h"
+#include "Engine/Path/PathBsp.h"
+#include "Engine/Path/PathBuild.h"
+
+namespace IPath::IBuild {
+namespace {
+
+constexpr double kInfinity = std::numeric_limits<double>::infinity();
+
+// Points that agree to a hundredth are one vertex.
+std::pair<int32_t, int32_t> VertexKey(Point point) { return {int32_t(point.x * 100), int32_t(point.y * 100)}; }
+
+bool IsApart(double a, double b) { return std::abs(a - b) > kNear; }
+bool IsLevel(const PathSegment& segment) { return !IsApart(segment.lower.y, segment.upper.y); }
+
+// As IsAbove, with heights that are near each other taken as one.
+bool IsHigher(Point a, Point b) { return IsApart(a.y, b.y) ? a.y >= b.y : a.x > b.x; }
+
+double XAt(const PathSegment& segment, double y) {
+    if (y == segment.upper.y) return segment.upper.x;
+    if (y == segment.lower.y) return segment.lower.x;
+    return segment.upper.x + (y - segment.upper.y) / segment.Dy() * segment.Dx();
+}
+
+Trapezoid& MakeTrapezoid(CBuilder& builder, Point top, Point bottom, const PathSegment* left,
+                         const PathSegment* right) {
+    Trapezoid& made = builder.trapezoids.emplace_back(Trapezoid{{{top}, {bottom}}, {left, right}});
+    for (Edge& edge : made.edges) {
+        for (Side side : {kLeft, kRight}) {
+            const PathSegment* wall = made.sides[side];
+            edge.x[side] = !wall            ? (side == kLeft ? -kInfinity : kInfinity)
+                           : IsLevel(*wall) ? edge.vertex.x
+                                            : XAt(*wall, edge.Y());
+        }
+    }
+    made.leaf = &builder.nodes.emplace_back(Node{.trapezoid = &made});
+    return made;
+}
+
+// The heir takes over what lies beyond one edge.
+void Inherit(Trapezoid& heir, const Trapezoid& from, End end) {
+    heir.edges[end] = from.edges[end];
+    for (Trapezoid* neighbor : heir.edges[end].neighbors)
+        if (neighbor) neighbor->edges[Opposite(end)].Replace(&from, &heir);
+}
+
+void SetNeighbors(Edge& edge, Trapezoid* first, Trapezoid* second = nullptr) {
+    edge.neighbors[0] = first;
+    edge.neighbors[1] = second;
+}
+
+// Three signs that a segment runs through a trapezoid.
+bool MeetsLineWithin(const PathSegment& segment, const Edge& edge) {
+    double x = XAt(segment, edge.Y());
+    return !(x - edge.x[kRight] > kNear) && !(edge.x[kLeft] - x > kNear);
+}
+bool CrossesBottom(const PathSegment& segment, const Trapezoid& trapezoid) {
+    Point vertex = trapezoid.Bottom().vertex;
+    return !IsLevel(segment) && IsHigher(segment.upper, vertex) && IsHigher(vertex, segment.lower) &&
+           MeetsLineWithin(segment, trapezoid.Bottom());
+}
+bool CrossesTop(const PathSegment& segment, const Trapezoid& trapezoid) {
+    Point vertex = trapezoid.Top().vertex, upper = segment.upper, lower = segment.lower;
+    return !IsLevel(segment) && (IsApart(lower.y, vertex.y) ? upper.y >= vertex.y : lower.x < vertex.x) &&
+           (IsApart(upper.y, vertex.y) ? lower.y <= vertex.y : lower.x > vertex.x) &&
+           MeetsLineWithin(segment, trapezoid.Top());
+}
+bool StartsInside(const PathSegment& segment, const Trapezoid& trapezoid) {
+    Point start = segment.upper, bottom = trapezoid.Bottom().vertex;
+    auto [left, right] = trapezoid.sides;
+    return start.y < trapezoid.Top().Y() && (IsApart(start.y, bottom.y) ? start.y >= bottom.y : start.x >= bottom.x) &&
+           (!left || left->SideOf(start) >= 0) && (!right || right->SideOf(start) <= 0);
+}
+
+Trapezoid* NeighborOnWay(const PathSegment& piece, const Trapezoid& trapezoid, End end) {
+    auto facing = end == kTop ? CrossesBottom : CrossesTop, far = end == kTop ? CrossesTop : CrossesBottom;
+    for (auto test : {facing, far, StartsInside})
+        for (Trapezoid* neighbor : trapezoid.edges[end].neighbors)
+            if (neighbor && test(piece, *neighbor)) return neighbor;
+    return nullptr;
+}
+
+// An end of a piece may lie on other walls. So this begins a tenth of the way along it, and follows it from there.
+Trapezoid* LocateEnd(const CBuilder& builder, const PathSegment& piece, End end) {
+    Point inside =
+        end == kTop ? piece.At(0.1) : Point{piece.lower.x - 0.1 * piece.Dx(), piece.lower.y - 0.1 * piece.Dy()};
+    Trapezoid* trapezoid = PathBuildLocate(builder, inside);
+    for (size_t steps = 0; trapezoid && trapezoid->isLive && steps <= builder.trapezoids.size(); ++steps) {
+        Trapezoid* next = NeighborOnWay(piece, *trapezoid, end);
+        if (!next ||
+            !(end == kTop ? IsHigher(piece.upper, next->Bottom().vertex) : IsHigher(next->Top().vertex, piece.lower)))
+            return trapezoid;
+        trapezoid = next;
+    }
+    return nullptr;
+}
+
+// A trapezoid that a piece runs through, and what becomes of it.
+struct Crossed {
+    Trapezoid* whole;
+    Trapezoid* parts[2];  // by Side
+};
+
+// Where the piece runs on into the next one.
+bool LinkThrough(const Crossed& crossed, const Crossed& next, End end) {
+    auto [first, second] = crossed.whole->edges[end].neighbors;
+    auto [left, right] = crossed.parts;
+    if (next.whole == first) {
+        SetNeighbors(left->edges[end], next.parts[kLeft]);
+        SetNeighbors(right->edges[end], next.parts[kRight], second);
+        if (second) second->edges[Opposite(end)].neighbors[0] = right;
+    } else {
+        SetNeighbors(left->edges[end], first, next.parts[kLeft]);
+        SetNeighbors(right->edges[end], next.parts[kRight]);
+        if (first) first->edges[Opposite(end)].neighbors[0] = left;
+    }
+    return next.whole == first || next.whole == second;
+}
+
+// Where the piece ends. A part that comes to a point there has no neighbors.
+void LinkAtEnd(const Crossed& crossed, End end) {
+    auto ifWide = [&](Trapezoid* part) {
+        return IsApart(part->edges[end].x[kRight], part->edges[end].x[kLeft]) ? part : nullptr;
+    };
+    Trapezoid *left = ifWide(crossed.parts[kLeft]), *right = ifWide(crossed.parts[kRight]);
+    auto [first, second] = crossed.whole->edges[end].neighbors;
+    if (left && right) {
+        SetNeighbors(left->edges[end], first);
+        SetNeighbors(right->edges[end], second ? second : first);
+    } else if (left || right) {
+        SetNeighbors((left ? left : right)->edges[end], first, second);
+    }
+
+    if (second) {
+        for (Trapezoid* part : crossed.parts)
+            for (Trapezoid* neighbor : part->edges[end].neighbors)
+                if (neighbor) neighbor->edges[Opposite(end)].neighbors[0] = part;
+    } else if (first) {
+        Edge& facing = first->edges[Opposite(end)];
+        if (!facing.neighbors[1])
+            left ? SetNeighbors(facing, left, right) : SetNeighbors(facing, right);
+        else if (facing.neighbors[1] == crossed.whole)
+            facing.neighbors[1] = right;
+        else
+            left ? SetNeighbors(facing, left, facing.neighbors[1]) : SetNeighbors(facing, facing.neighbors[1]);
+    }
+}
+
+// From the bottom up; none if the way is lost. `wall` is what the piece was cut from.
+std::vector<Crossed> CollectCrossed(CBuilder& builder, const PathSegment& piece, const PathSegment& wall,
+                                    Trapezoid* lowest) {
+    std::vector<Crossed> crossed;
+    for (Trapezoid* whole = lowest; whole && whole->isLive;) {
+        whole->isLive = false;
+        Point top = whole->Top().vertex, bottom = whole->Bottom().vertex;
+        crossed.push_back({whole,
+                           {&MakeTrapezoid(builder, top, bottom, whole->sides[kLeft], &piece),
+                            &MakeTrapezoid(builder, top, bottom, &piece, whole->sides[kRight])}});
+        if (!IsApart(piece.upper.y, top.y) && piece.upper.x <= top.x) return crossed;
+        auto [first, second] = whole->Top().neighbors;
+        whole = !first || !second || CrossesBottom(wall, *first) ? first : second;
+    }
+    return {};
+}
+
+bool Thread(CBuilder& builder, const PathSegment& piece, const PathSegment& wall, Trapezoid* lowest) {
+    std::vector<Crossed> crossed = CollectCrossed(builder, piece, wall, lowest);
+    if (crossed.empty()) return false;
+    for (size_t i = 0; i < crossed.size(); ++i) {
+        if (i + 1 == crossed.size()) LinkAtEnd(crossed[i], kTop);
+        if (i + 1 < crossed.size() && !LinkThrough(crossed[i], crossed[i + 1], kTop)) return false;
+        if (i == 0) LinkAtEnd(crossed[i], kBottom);
+        if (i > 0 && !LinkThrough(crossed[i], crossed[i - 1], kBottom)) return false;
+    }
+
+    Trapezoid* growing[2] = {};
+    for (const Crossed& step : crossed) {
+        for (Side side : {kLeft, kRight}) {
+            Trapezoid* part = step.parts[side];
+            if (growing[side] && growing[side]->sides[side] == part->sides[side]) {
+                Inherit(*growing[side], *part, kTop);
+                part->isLive = false;
+            } else {
+                growing[side] = part;
+            }
+        }
+        *step.whole->leaf = {kSegmentNode, wall.upper, wall.lower, {growing[kLeft]->leaf, growing[kRight]->leaf}};
+    }
+    return true;
+}
+
+bool InsertPiece(CBuilder& builder, const PathSegment& piece, const PathSegment& wall) {
+    Trapezoid* highest = LocateEnd(builder, piece, kTop);
+    if (!highest) return false;
+    if (highest->Top().vertex != piece.upper) PathBuildSplit(builder, *highest, piece.upper);
+    Trapezoid* lowest = LocateEnd(builder, piece, kBottom);
+    if (!lowest) return false;
+    if (lowest->Bottom().vertex != piece.lower) lowest = PathBuildSplit(builder, *lowest, piece.lower).parts[kTop];
+    return Thread(builder, piece, wall, lowest);
+}
+
+void PathBuildInsertSegment(CBuilder& builder, CBsp& tree, const PathSegment& segment) {
+    std::span<const Cut> cuts = tree.Insert(segment);
+    for (const Cut& cut : cuts)
+        if (cut.isNew) builder.AddVertex(cut.point);
+    for (size_t i = 1; i < cuts.size(); ++i) {
+        builder.pieces.push_back({cuts[i - 1].point, cuts[i].point, segment.plane, segment.portal});
+        if (!InsertPiece(builder, builder.pieces.back(), {cuts.front().point, cuts.back().point}))
+            return builder.Fail("Tangled pathing segments", cuts[i].point);
+    }
+}
+
+}  // namespace
+
+void Edge::Replace(const Trapezoid* neighbor, Trapezoid* with) {
+    for (Trapezoid*& link : neighbors)
+        if (link == neighbor) link = with;
+    if (!neighbors[0]) std::swap(neighbors[0], neighbors[1]);
+    if (neighbors[0] == neighbors[1]) neighbors[1] = nullptr;
+}
+
+void CBuilder::Fail(const char* why, Point where) {
+    LogPrintf(2, "Failure: %s at (%f, %f)", why, where.x, where.y);
+    hasFailed = true;
+}
+
+void CBuilder::AddVertex(Point point) {
+    auto key = VertexKey(point);
+    if (vertexNumbers.try_emplace(key, uint32_t(vertices.size())).second)
+        vertices.push_back({float(key.first * 0.01), float(key.second * 0.01)});
+}
+
+uint32_t CBuilder::FindVertex(Point point) const {
+    auto found = vertexNumbers.find(VertexKey(point));
+    return found == vertexNumbers.end() ? kNone : found->second;
+}
+
+Trapezoid* PathBuildLocate(const CBuilder& builder, Point point) {
+    const Node* node = builder.root;
+    while (node && node->kind != kLeafNode) {
+        if (node->kind == kPointNode)
+            node = node->children[IsAbove(node->upper, point) ? kBottom : kTop];
+        else
+            node = node->children[PathSegment{node->upper, node->lower}.SideOf(point) > 0 ? kRight : kLeft];
+    }
+    return node ? node->trapezoid : nullptr;
+}
+
+Halves PathBuildSplit(CBuilder& builder, Trapezoid& trapezoid, Point point) {
+    auto [left, right] = trapezoid.sides;
+    Trapezoid& above = MakeTrapezoid(builder, trapezoid.Top().vertex, point, left, right);
+    Trapezoid& below = MakeTrapezoid(builder, point, trapezoid.Bottom().vertex, left, right);
+    Inherit(above, trapezoid, kTop);
+    Inherit(below, trapezoid, kBottom);
+    SetNeighbors(above.edges[kBottom], &below);
+    SetNeighbors(below.edges[kTop], &above);
+    *trapezoid.leaf = {kPointNode, point, {}, {above.leaf, below.leaf}};
+    trapezoid.isLive = false;
+    return {{&above, &below}};
+}
+
+void PathBuildDecompose(CBuilder& builder, std::span<const PathSegment> segments, MsProgress& progress) {
+    builder.root = MakeTrapezoid(builder, {kInfinity, kInfinity}, {-kInfinity, -kInfinity}, nullptr, nullptr).leaf;
+    CBsp tree;
+    for (size_t i = 0; i < segments.size() && !builder.hasFailed; ++i) {
+        PathBuildInsertSegment(builder, tree, segments[i]);
+        MsProgressAdvance(progress, float(i + 1) / float(segments.size()));
+    }
+}
+
+}  // namespace IPath::IBuild

@@ -1,0 +1,350 @@
+// Traces: a walk in one direction, up to the first wall or sliding along all that stand in the way.
+#include <array>
+#include <limits>
+
+#include "Base/rtl/Log.h"
+#include "Engine/Event/Evt.h"
+#include "Engine/Path/PathData.h"
+
+namespace IPath {
+namespace {
+
+constexpr float kInfinity = std::numeric_limits<float>::infinity();
+constexpr float kNear = 0.01f;
+constexpr float kEdgeSlack = 0.001f;  // of an edge's length
+constexpr uint32_t kMostSteps = 500, kMostLooksAtCorner = 20;
+
+// The four borders of a trapezoid, clockwise. Each runs that way round, too.
+enum Border { kTopBorder, kRightBorder, kBottomBorder, kLeftBorder, kNoBorder };
+Border Turned(Border border, int clockwise) { return Border((border + 4 + clockwise) % 4); }
+bool IsLevel(Border border) { return border == kTopBorder || border == kBottomBorder; }
+End EndOf(Border border) { return border == kTopBorder ? kTop : kBottom; }
+Side SideOf(Border border) { return border == kLeftBorder ? kLeft : kRight; }
+
+struct Line {
+    Vec2 Along() const { return Vec2Sub(to, from); }
+    Vec2 from, to;
+};
+
+Line LineOf(const PathTrapezoid& trapezoid, Border border) {
+    const Vec2 corners[] = {trapezoid.Top().Corner(kLeft), trapezoid.Top().Corner(kRight),
+                            trapezoid.Bottom().Corner(kRight), trapezoid.Bottom().Corner(kLeft)};
+    return {corners[border], corners[Turned(border, 1)]};
+}
+
+bool IsNear(Vec2 a, Vec2 b) { return std::abs(a.x - b.x) <= kNear && std::abs(a.y - b.y) <= kNear; }
+float Length(Vec2 v) { return std::sqrt(Vec2Dot(v, v)); }
+
+bool IsOnSide(Vec2 point, Line side) {
+    float t = Vec2Dot(Vec2Sub(point, side.from), side.Along()) / Vec2Dot(side.Along(), side.Along());
+    return t >= -0.01f && t <= 1.01f;
+}
+
+// A border, or the part of one that no neighbor shares.
+struct Wall : Line {
+    const PathTrapezoid* trapezoid;
+    Border border;
+};
+Wall WholeWall(const PathTrapezoid& trapezoid, Border border) {
+    return {LineOf(trapezoid, border), &trapezoid, border};
+}
+Wall LevelWall(const PathTrapezoid& trapezoid, Border border, Stretch stretch) {
+    float y = trapezoid.edges[EndOf(border)].y;
+    Vec2 left = {stretch.left, y}, right = {stretch.right, y};
+    return {border == kTopBorder ? Line{left, right} : Line{right, left}, &trapezoid, border};
+}
+
+// What lies at a place of a top or bottom edge: a neighbor, or else a wall.
+struct Beyond {
+    const PathTrapezoid* neighbor;
+    Stretch wall{};
+};
+
+class PathDir {
+public:
+    PathDir(PathLayer& layer, const PathPoint& start, Vec2 direction, float distance, std::span<PathPoint> points)
+        : m_layer(layer), m_start(start), m_direction(direction), m_remaining(distance), m_points(points) {
+        // Along an axis, it would never meet the edges that it grazes.
+        constexpr float kLeast = 0.001f, kMost = 0.999999f;
+        if (std::abs(direction.y) < kLeast)
+            m_direction = {direction.x > 0 ? kMost : -kMost, kLeast};
+        else if (std::abs(direction.x) < kLeast)
+            m_direction = {kLeast, direction.y > 0 ? kMost : -kMost};
+        Located located = PathLocate(layer, start);
+        m_position = located.place;
+        m_here = located.trapezoid;
+    }
+
+    uint32_t Trace(PathTraceMode mode) {
+        return m_here && (mode == PathTraceMode::kStraight ? Walk() : WalkAndSlide()) ? m_count : 0;
+    }
+
+private:
+    // All steps that answer with a bool fail the trace with false, unless they say otherwise.
+    bool WalkAndSlide() {
+        const PathTrapezoid* stoppedIn = nullptr;
+        for (uint32_t round = 0;; ++round) {
+            if (!Walk()) return false;
+            if (m_remaining == 0 || std::exchange(stoppedIn, m_here) == m_here) return true;
+            if (!Slide()) return false;
+            if (m_remaining == 0) return true;
+            if (!Guard(round, kMostSteps)) return false;
+        }
+    }
+
+    // Straight on, until nothing remains or m_wall is in the way.
+    bool Walk() {
+        Border behind = kNoBorder;
+        for (uint32_t step = 0;; ++step) {
+            Exit exit = FindExit(behind);
+            if (exit.border == kNoBorder && m_remaining != 0) return false;
+            if (exit.border != kNoBorder) MoveTo(exit);
+            if (m_remaining == 0 || !Cross(exit.border)) break;
+            if (!Guard(step, kMostSteps)) return false;
+            behind = Turned(exit.border, 2);
+        }
+        Push();
+        return true;
+    }
+
+    struct Exit {
+        Border border = kNoBorder;
+        float distance = -kInfinity;
+    };
+    // The farthest border that the ray meets; where rounding lets it slip past all, the one it misses by least.
+    Exit FindExit(Border behind) const {
+        Exit hit, miss;
+        float leastError = kInfinity;
+        std::array<Border, 3> tied;
+        size_t ties = 0;
+        for (Border border : {m_direction.y > 0 ? kTopBorder : kBottomBorder, kLeftBorder, kRightBorder}) {
+            Line line = LineOf(*m_here, border);
+            float onLine, distance;
+            if (border == behind ||
+                !MathIntersectLines2d(line.from, line.Along(), m_position, m_direction, onLine, distance) ||
+                !std::isfinite(distance))
+                continue;
+            float error = onLine < -kEdgeSlack ? -onLine : onLine > 1 + kEdgeSlack ? onLine - 1 : 0;
+            if (error < leastError) leastError = error, miss = {border, distance};
+            if (error != 0 || distance < hit.distance - kNear) continue;
+            if (distance > hit.distance + kNear) ties = 0, hit = {border, distance};
+            tied[ties++] = border;
+        }
+        if (ties > 1) hit.border = CornerExit(hit, {tied.data(), ties});
+        return ties ? hit : miss;
+    }
+    // At a corner, the border that leads away from it most nearly in our direction.
+    Border CornerExit(Exit hit, std::span<const Border> tied) const {
+        Vec2 met = Vec2Add(m_position, Vec2Scale(m_direction, hit.distance));
+        const PathEdge &top = m_here->Top(), &bottom = m_here->Bottom();
+        const PathEdge& edge = std::abs(met.y - top.y) < std::abs(met.y - bottom.y) ? top : bottom;
+        Vec2 corner = edge.Corner(std::abs(met.x - edge.left) < std::abs(met.x - edge.right) ? kLeft : kRight);
+        float best = -kInfinity;
+        for (Border border : tied) {
+            if (!IsLevel(border) && top.y == bottom.y) continue;
+            Line line = LineOf(*m_here, border);
+            Vec2 leaving = Vec2Scale(line.Along(), IsNear(line.from, corner) ? 1 : -1);
+            float agreement = Vec2Dot(Vec2Normalize(leaving), m_direction);
+            if (agreement > best) best = agreement, hit.border = border;
+        }
+        return hit.border;
+    }
+    void MoveTo(Exit exit) {
+        Vec2 met = Vec2Add(m_position, Vec2Scale(m_direction, exit.distance)), onBorder = met;
+        if (IsLevel(exit.border)) {
+            const PathEdge& edge = m_here->edges[EndOf(exit.border)];
+            met.y = edge.y;
+            onBorder = {std::clamp(met.x, edge.left, edge.right), edge.y};
+        } else if (met.y > m_here->Top().y) {
+            onBorder = m_here->Top().Corner(SideOf(exit.border));
+        } else if (met.y < m_here->Bottom().y) {
+            onBorder = m_here->Bottom().Corner(SideOf(exit.border));
+        }
+        // A side that is nearly level can put the exit far from the ray. Who stops short of it stays on the ground.
+        Vec2 way = Vec2Sub(onBorder, m_position);
+        if (onBorder == met)
+            Advance(onBorder, std::max(exit.distance, 0.0f), m_direction);
+        else
+            Advance(onBorder, Length(way), MathVec2Normalize(way));
+    }
+    // To a place, or as far towards it as remains.
+    void Advance(Vec2 to, float distance, Vec2 direction) {
+        bool arrives = m_remaining >= distance;
+        m_position = arrives ? to : Vec2Add(m_position, Vec2Scale(direction, m_remaining));
+        m_remaining = arrives ? m_remaining - distance : 0;
+    }
+
+    // Into the next trapezoid; false: m_wall is there.
+    bool Cross(Border border) {
+        if (IsLevel(border)) {
+            Beyond beyond = LookThrough(*m_here, EndOf(border));
+            if (!beyond.neighbor) m_wall = LevelWall(*m_here, border, beyond.wall);
+            if (beyond.neighbor) m_here = beyond.neighbor;
+            return beyond.neighbor;
+        }
+        for (const PathTrapezoid* next : m_layer.Behind(m_here->portals[SideOf(border)])) {
+            if (!IsOnSide(m_position, LineOf(*next, Turned(border, 2)))) continue;
+            m_here = next;
+            Push();
+            return true;
+        }
+        m_wall = WholeWall(*m_here, border);
+        return false;
+    }
+    // For who walks through the edge, a wall's end is open.
+    Beyond LookThrough(const PathTrapezoid& trapezoid, End end) const {
+        const PathEdge& edge = trapezoid.edges[end];
+        auto [first, second] = edge.neighbors;
+        if (!first) return {nullptr, edge};
+        float x = m_position.x;
+        Stretch one = Shared(edge, first->edges[Opposite(end)]);
+        if (x < one.left) return {nullptr, {edge.left, one.left}};
+        if (!second) return x > one.right ? Beyond{nullptr, {one.right, edge.right}} : Beyond{first};
+        Stretch two = Shared(edge, second->edges[Opposite(end)]);
+        if (x > two.right) return {nullptr, {two.right, edge.right}};
+        if (x == one.right && x == two.left) return {m_direction.x > 0 ? second : first};
+        if (x <= one.right) return {first};
+        return x >= two.left ? Beyond{second} : Beyond{nullptr, {one.right, two.left}};
+    }
+    // For who slides along it, what lies ahead counts.
+    Beyond LookAlong(const PathTrapezoid& trapezoid, End end, bool goesRight) const {
+        const PathEdge& edge = trapezoid.edges[end];
+        auto [first, second] = edge.neighbors;
+        if (!first) return {nullptr, edge};
+        float x = m_position.x;
+        auto isRightOf = [&](float mark) { return x > mark || (x == mark && goesRight); };
+        Stretch one = Shared(edge, first->edges[Opposite(end)]);
+        Stretch last = second ? Shared(edge, second->edges[Opposite(end)]) : one;
+        if (x < one.left || (!isRightOf(one.left) && one.left > edge.left)) return {nullptr, {edge.left, one.left}};
+        if (x > last.right || (isRightOf(last.right) && last.right < edge.right))
+            return {nullptr, {last.right, edge.right}};
+        if (!second || !isRightOf(one.right)) return {first};
+        return isRightOf(last.left) ? Beyond{second} : Beyond{nullptr, {one.right, last.left}};
+    }
+    Stretch Shared(const PathEdge& edge, const PathEdge& facing) const {
+        if (std::abs(edge.y - facing.y) >= kNear) Log("PathDir: map=%d (0x%x,0x%x,%d) (0x%08x,0x%08x)");
+        return edge.SharedWith(facing);
+    }
+
+    // Along m_wall and those that follow it, until nothing remains or the way is free.
+    bool Slide() {
+        m_clockwise = Vec2Dot(Vec2Normalize(m_wall.Along()), m_direction) > 0 ? 1 : -1;
+        for (uint32_t piece = 0;; ++piece) {
+            SlideAlong();
+            if (m_remaining == 0) break;
+            Vec2 before = m_wall.Along();
+            if (!NextWallWithLength()) return false;
+            Vec2 along = m_wall.Along(), unit = MathVec2Normalize(along);
+            bool staysOnPlane = m_wall.trapezoid->plane == m_here->plane;
+            if (Vec2Dot(along, along) >= kNear * kNear) {
+                bool turnsAway = Vec2Cross(unit, m_direction) < 0;
+                bool leadsBack = Vec2Dot(unit, m_direction) * float(m_clockwise) < 0;
+                if (!turnsAway && leadsBack) m_remaining = 0;
+                if (turnsAway || leadsBack || !staysOnPlane) {
+                    m_here = m_wall.trapezoid;
+                    break;
+                }
+            }
+            bool isCorner = Vec2Cross(before, along) != 0;
+            if (isCorner || staysOnPlane) m_here = m_wall.trapezoid;
+            if (isCorner) Push();
+            if (!Guard(piece, kMostSteps)) return false;
+        }
+        Push();
+        return true;
+    }
+    void SlideAlong() {
+        Vec2 end = m_clockwise > 0 ? m_wall.to : m_wall.from;
+        if (IsLevel(m_wall.border)) end.y = m_position.y;
+        Vec2 way = Vec2Sub(end, m_position);
+        Advance(end, Length(way), MathVec2Normalize(way));
+    }
+    bool NextWallWithLength() {
+        for (uint32_t piece = 0; NextWall(); ++piece) {
+            if (m_wall.from != m_wall.to) return true;
+            if (!Guard(piece, kMostSteps)) return false;
+        }
+        return false;
+    }
+    // Goes round the corner at which we stand, through all trapezoids that meet there, to the wall that begins at it.
+    bool NextWall() {
+        const PathTrapezoid* trapezoid = m_wall.trapezoid;
+        Border border = Turned(m_wall.border, m_clockwise);
+        if (IsLevel(border)) {
+            const PathEdge& edge = trapezoid->edges[EndOf(border)];
+            if (!edge.neighbors[0] && edge.left == edge.right) border = Turned(border, m_clockwise);  // a tip
+        }
+        for (uint32_t look = 0;; ++look) {
+            if (IsLevel(border)) {
+                Beyond beyond = LookAlong(*trapezoid, EndOf(border), (border == kTopBorder) == (m_clockwise > 0));
+                if (!beyond.neighbor) {
+                    m_wall = LevelWall(*trapezoid, border, beyond.wall);
+                    return true;
+                }
+                trapezoid = beyond.neighbor;
+                border = Turned(border, -m_clockwise);
+            } else if (Line side = LineOf(*trapezoid, border);
+                       !IsNear(m_position, side.from) && !IsNear(m_position, side.to)) {
+                border = Turned(border, -m_clockwise);
+            } else if (const PathTrapezoid* next = BehindCorner(*trapezoid, border)) {
+                trapezoid = next;
+            } else {
+                m_wall = WholeWall(*trapezoid, border);
+                return true;
+            }
+            if (!Guard(look, kMostLooksAtCorner)) return false;
+        }
+    }
+    const PathTrapezoid* BehindCorner(const PathTrapezoid& trapezoid, Border border) const {
+        bool takesLevel = (border == kRightBorder) == (m_clockwise > 0);
+        const PathTrapezoid* level = nullptr;
+        for (const PathTrapezoid* next : m_layer.Behind(trapezoid.portals[SideOf(border)])) {
+            float bottom = next->Bottom().y;
+            if (bottom < m_position.y || (takesLevel && bottom == m_position.y)) return next;
+            if (bottom == m_position.y) level = next;
+        }
+        return level;
+    }
+
+    // Of two points at one place the later stays, with its plane.
+    void Push() {
+        if (m_count == m_points.size()) return;
+        if (m_count && m_points[m_count - 1].Place() == m_position) --m_count;
+        m_points[m_count++] = m_here->At(m_position);
+    }
+
+    bool Guard(uint32_t value, uint32_t limit) const {
+        static bool s_hasFailed = false;
+        if (value < limit) return true;
+        if (!std::exchange(s_hasFailed, true)) Log("PathDir: map=%d (0x%x,0x%x,%d) (0x%08x,0x%08x)  value < %d", limit);
+        return false;
+    }
+    // With the bits of its arguments, so that the very trace can be run again.
+    void Log(const char* format, auto... more) const {
+        auto bits = [](float x) { return std::bit_cast<uint32_t>(x); };
+        if (EvtIsPlayback()) return;
+        LogPrintf(1, format, m_layer.missionId, bits(m_start.x), bits(m_start.y), m_start.plane, bits(m_direction.x),
+                  bits(m_direction.y), more...);
+    }
+
+    PathLayer& m_layer;
+    PathPoint m_start;
+    Vec2 m_direction;
+    float m_remaining;
+    Vec2 m_position;
+    const PathTrapezoid* m_here;
+    Wall m_wall{};
+    int m_clockwise = 1;  // or -1: which way the slide goes round
+    std::span<PathPoint> m_points;
+    uint32_t m_count = 0;
+};
+
+}  // namespace
+}  // namespace IPath
+
+uint32_t PathTrace(PathLayer* layer, const PathPoint& start, Vec2 unitDirection, float distance, PathTraceMode mode,
+                   std::span<PathPoint> points) {
+    EdCheck(!points.empty());
+    if (!IPath::PathIsSomewhere(unitDirection) || !(distance >= 0)) return 0;
+    return IPath::PathDir(*layer, start, unitDirection, distance, points).Trace(mode);
+}

@@ -1,0 +1,143 @@
+// Routes: an A* search over trapezoids. Each is entered at one point of its rim, chosen with an eye on the goal.
+#include "Engine/Path/PathData.h"
+
+namespace IPath {
+namespace {
+
+// Where the line to the goal is of no help, a crossing lies this much nearer to where one comes from.
+constexpr float kEntryWeight = 0.9f, kGoalWeight = 1 - kEntryWeight;
+
+float FastDistance(Vec2 a, Vec2 b) { return MathFastSqrt(Vec2Dot(Vec2Sub(a, b), Vec2Sub(a, b))); }
+
+// Unlike std::clamp, it takes a stretch whose ends rounding has swapped.
+float Limit(float x, Stretch stretch) { return std::min(std::max(x, stretch.left), stretch.right); }
+
+Vec2 PathEdgeCrossing(Stretch shared, float y, Vec2 entry, Vec2 goal) {
+    if (goal.y != entry.y) {
+        float t = (y - entry.y) * MathFastRecip(goal.y - entry.y);
+        if (t >= 0) return {Limit(entry.x + t * (goal.x - entry.x), shared), y};
+    }
+    return {kEntryWeight * Limit(entry.x, shared) + kGoalWeight * Limit(goal.x, shared), y};
+}
+
+Vec2 PathPortalCrossing(PortalOverlap overlap, Vec2 entry, Vec2 goal) {
+    Vec2 along = Vec2Sub(overlap.bottom, overlap.top);
+    float onWay, onPortal;
+    if (!MathIntersectLines2d(entry, Vec2Sub(goal, entry), overlap.top, along, onWay, onPortal) || onPortal < 0) {
+        float perLengthSq = MathFastRecip(Vec2Dot(along, along));
+        auto project = [&](Vec2 point) {
+            return Limit(Vec2Dot(Vec2Sub(point, overlap.top), along) * perLengthSq, {0, 1});
+        };
+        onPortal = kEntryWeight * project(entry) + kGoalWeight * project(goal);
+    }
+    return Vec2Add(overlap.top, Vec2Scale(along, std::min(onPortal, 1.0f)));
+}
+
+float PathEstimate(Vec2 goal, const PathTrapezoid& trapezoid) {
+    auto from = [&](const PathEdge& edge) { return FastDistance({Limit(goal.x, edge), edge.y}, goal); };
+    float estimate = std::min(from(trapezoid.Bottom()), from(trapezoid.Top()));
+    return goal.y >= trapezoid.Bottom().y && goal.y <= trapezoid.Top().y ? estimate - 0.01f : estimate;
+}
+
+class PathSearch {
+public:
+    PathSearch(PathLayer& layer, Vec2 goal, float costBound) : m_layer(layer), m_goal(goal), m_costBound(costBound) {}
+    ~PathSearch() {
+        m_layer.open.Clear();
+        for (PathNode* node : m_layer.reached) *node = {};
+        m_layer.reached.clear();
+        m_layer.closed.clear();
+    }
+
+    // Leaves the trapezoids from the start to the goal in the layer's chain; false if there are none.
+    bool Run(Located start, const PathTrapezoid* target) {
+        Push(nullptr, *start.trapezoid, start.place, 0, 0);
+        while (!m_layer.open.IsEmpty()) {
+            PathNode* node = m_layer.open.RemoveFirst();
+            if (node->trapezoid == target) return MakeChain(node);
+            node->isClosed = true;
+            m_layer.closed.push_back(node);
+            for (End end : {kTop, kBottom}) CrossEdge(*node, end);
+            for (Side side : {kLeft, kRight}) CrossPortal(*node, side);
+        }
+        // The goal's own plane is out of reach, but another may lie over or under it.
+        const PathNode* nearest = std::ranges::min(m_layer.closed, {}, [&](const PathNode* node) {
+            return PathTrapezoidDistanceSq(m_goal, *node->trapezoid);
+        });
+        return PathPointInTrapezoid(m_goal, *nearest->trapezoid) && MakeChain(nearest);
+    }
+
+private:
+    bool IsClosed(const PathTrapezoid& trapezoid) const { return m_layer.nodes[trapezoid.id].isClosed; }
+
+    void CrossEdge(const PathNode& node, End end) {
+        const PathEdge& edge = node.trapezoid->edges[end];
+        for (const PathTrapezoid* next : edge.neighbors) {
+            if (!next || IsClosed(*next)) continue;
+            const PathEdge& facing = next->edges[Opposite(end)];
+            Relax(node, *next, PathEdgeCrossing(edge.SharedWith(facing), facing.y, node.entry, m_goal));
+        }
+    }
+    void CrossPortal(const PathNode& node, Side side) {
+        const PathPortal* portal = node.trapezoid->portals[side];
+        if (!portal || portal->isClosed) return;
+        for (const PathTrapezoid* next : m_layer.Behind(portal)) {
+            if (IsClosed(*next)) continue;
+            PortalOverlap overlap = PathPortalOverlap(*node.trapezoid, side, *next);
+            if (overlap.top.y >= overlap.bottom.y) Relax(node, *next, PathPortalCrossing(overlap, node.entry, m_goal));
+        }
+    }
+    void Relax(const PathNode& from, const PathTrapezoid& into, Vec2 crossing) {
+        float cost = from.cost + FastDistance(crossing, from.entry);
+        if (cost < m_costBound) Push(&from, into, crossing, cost, PathEstimate(m_goal, into) + cost);
+    }
+    // Of two ways that look equally good, the later one wins.
+    void Push(const PathNode* parent, const PathTrapezoid& trapezoid, Vec2 entry, float cost, float total) {
+        PathNode& node = m_layer.nodes[trapezoid.id];
+        if (!node.trapezoid)
+            m_layer.reached.push_back(&node);
+        else if (node.open.priority < total)
+            return;
+        else
+            m_layer.open.Remove(&node);
+        node = {&trapezoid, false, cost, entry, parent};
+        m_layer.open.Insert(&node, total);
+    }
+    bool MakeChain(const PathNode* last) {
+        m_layer.chain.clear();
+        for (const PathNode* node = last; node; node = node->parent) m_layer.chain.push_back(node->trapezoid);
+        std::ranges::reverse(m_layer.chain);
+        return true;
+    }
+
+    PathLayer& m_layer;
+    Vec2 m_goal;
+    float m_costBound;
+};
+
+}  // namespace
+
+PortalOverlap PathPortalOverlap(const PathTrapezoid& from, Side side, const PathTrapezoid& to) {
+    return {from.Top().y >= to.Top().y ? to.Top().Corner(Opposite(side)) : from.Top().Corner(side),
+            from.Bottom().y > to.Bottom().y ? from.Bottom().Corner(side) : to.Bottom().Corner(Opposite(side))};
+}
+
+}  // namespace IPath
+
+uint32_t PathFindPath(PathLayer* layer, const PathPoint& start, const PathPoint& goal, float costBound,
+                      std::span<PathPoint> points) {
+    using namespace IPath;
+    EdCheck(!points.empty());
+    Located from = {start.Place(), FindBufferTrapezoid(*layer, start)};
+    if (!from.trapezoid || !PathIsSomewhere(goal.Place())) return 0;
+    Located to = PathLocate(*layer, goal);
+    if (to.trapezoid == from.trapezoid) {
+        points[0] = to.trapezoid->At(to.place);
+        return 1;
+    }
+    if (PathSearch(*layer, to.place, costBound).Run(from, to.trapezoid))
+        return PathSmooth(*layer, from.place, to.place, points);
+
+    Vec2 way = Vec2Sub(goal.Place(), start.Place());
+    return way == Vec2{} ? 0 : PathTrace(layer, start, Vec2Normalize(way), costBound, PathTraceMode::kStraight, points);
+}

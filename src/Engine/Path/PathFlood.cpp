@@ -1,0 +1,216 @@
+#include "Engine/Path/PathFlood.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <queue>
+
+#include "Engine/Services/Partition.h"
+
+namespace IPath {
+namespace {
+
+enum TriangleFlags : uint8_t {
+    kBlocked = 0x1,
+    kSteep = 0x2,  // walkable only from a neighbor that is nearly as steep
+    kReached = 0x4,
+    kAnchor = 0x10,
+    kProtected = 0x20,
+};
+constexpr float kDeepest = 40;  // under water, as z points down
+constexpr uint32_t kProtectedCells = 2;
+constexpr uint32_t kFirstSteepVersion = 2;
+
+// From one triangle to another: rows down, and triangles on within the row.
+struct Offset {
+    int rows, triangles;
+};
+// A kind of edge between a reached triangle and one that isn't. Rows and columns are those of the cell's corners.
+struct EdgeType {
+    int startColumn, startRow, columns, rows;
+    Offset across;     // the triangle on its other side
+    Offset around[6];  // those that meet at its end, from its own on
+    uint8_t next[5];   // the edge that follows when the one after around[i] is the first that isn't reached
+};
+enum : uint8_t { kNorth, kSouth, kWest, kEast, kRising, kFalling };
+constexpr EdgeType kEdgeTypes[] = {
+    {0,
+     0,
+     1,
+     0,
+     {-1, 1},
+     {{0, 0}, {0, 1}, {0, 2}, {-1, 3}, {-1, 2}, {-1, 1}},
+     {kFalling, kEast, kNorth, kRising, kWest}},
+    {1,
+     1,
+     -1,
+     0,
+     {1, -1},
+     {{0, 0}, {0, -1}, {0, -2}, {1, -3}, {1, -2}, {1, -1}},
+     {kRising, kWest, kSouth, kFalling, kEast}},
+    {0,
+     1,
+     0,
+     -1,
+     {0, -1},
+     {{0, 0}, {-1, 1}, {-1, 0}, {-1, -1}, {0, -2}, {0, -1}},
+     {kNorth, kRising, kWest, kSouth, kFalling}},
+    {1, 0, 0, 1, {0, 1}, {{0, 0}, {1, -1}, {1, 0}, {1, 1}, {0, 2}, {0, 1}}, {kSouth, kFalling, kEast, kNorth, kRising}},
+    {0,
+     1,
+     1,
+     -1,
+     {0, -1},
+     {{0, 0}, {0, 1}, {-1, 2}, {-1, 1}, {-1, 0}, {0, -1}},
+     {kEast, kNorth, kRising, kWest, kSouth}},
+    {1,
+     0,
+     -1,
+     1,
+     {0, 1},
+     {{0, 0}, {0, -1}, {1, -2}, {1, -1}, {1, 0}, {0, 1}},
+     {kWest, kSouth, kFalling, kEast, kNorth}},
+};
+// Of a cell's two triangles, in the order in which outlines are looked for.
+constexpr uint8_t kEdgesOfHalf[2][3] = {{kFalling, kWest, kNorth}, {kEast, kRising, kSouth}};
+
+size_t Moved(size_t triangle, Offset offset, uint32_t columns) {
+    return triangle + size_t(ptrdiff_t(offset.rows) * 2 * columns + offset.triangles);
+}
+
+}  // namespace
+
+PathFloodGrid::PathFloodGrid(const PathSources& sources)
+    : m_columns(sources.heightColumns + 2),
+      m_rows(sources.heightRows + 2),
+      m_northWest{sources.params.rect.x - kWorldUnit, sources.params.rect.w + kWorldUnit},
+      m_limits(sources.params.Version() < kFirstSteepVersion
+                   ? SlopeLimits{0.5235988f, 0.6108652f, 0.2617994f}    // 30°, 35°, 15°
+                   : SlopeLimits{0.6981317f, 0.7853982f, 0.1745329f}),  // 40°, 45°, 10°
+      m_triangles(CellAt(0, m_rows)) {
+    uint32_t width = sources.heightColumns, height = sources.heightRows;
+    EdCheck(width >= 2 && height >= 2 && sources.heights.size() == size_t(width) * height);
+    GridWalkerSetGrid(m_walker,
+                      {m_northWest.x, m_northWest.y - float(m_rows) * kWorldUnit,
+                       m_northWest.x + float(m_columns) * kWorldUnit, m_northWest.y},
+                      m_columns, m_rows);
+
+    // The last column and row have no samples beyond them, and repeat the ones before.
+    bool isLowWalkable = sources.params.flags & kPathOutlineFlag;
+    for (uint32_t row = 0; row < height; ++row) {
+        for (uint32_t column = 0; column < width; ++column) {
+            const float* z = &sources.heights[size_t(std::min(row, height - 2)) * width + std::min(column, width - 2)];
+            Vec3 northWest = {0, 0, z[0]}, northEast = {kWorldUnit, 0, z[1]};
+            Vec3 southWest = {0, -kWorldUnit, z[width]}, southEast = {kWorldUnit, -kWorldUnit, z[width + 1]};
+            Triangle* cell = &m_triangles[CellAt(column + 1, row + 1)];
+            cell[0] = Classify(northWest, northEast, southWest, m_limits, isLowWalkable);
+            cell[1] = Classify(northEast, southEast, southWest, m_limits, isLowWalkable);
+        }
+    }
+}
+
+PathFloodGrid::Triangle PathFloodGrid::Classify(const Vec3& a, const Vec3& b, const Vec3& c, SlopeLimits limits,
+                                                bool isLowWalkable) {
+    float slope = std::acos(Vec3Normalize(Vec3Cross(Vec3Sub(a, b), Vec3Sub(c, b))).z);
+    if (isLowWalkable && a.z >= 0) return {slope};
+    if ((a.z > kDeepest && b.z > kDeepest && c.z > kDeepest) || slope > limits.block) return {slope, kBlocked};
+    return {slope, uint8_t(slope > limits.walk ? kSteep : 0)};
+}
+
+Vec2 PathFloodGrid::InCells(Vec2 point) const {
+    return {(point.x - m_northWest.x) / kWorldUnit, (m_northWest.y - point.y) / kWorldUnit};
+}
+
+bool PathFloodGrid::Contains(Vec2 point) const {
+    Vec2 cells = InCells(point);
+    return cells.x >= 0 && cells.y >= 0 && cells.x < float(m_columns) && cells.y < float(m_rows);
+}
+
+void PathFloodGrid::Anchor(uint32_t column, uint32_t row) {
+    uint32_t firstColumn = column - std::min(column, kProtectedCells);
+    uint32_t endColumn = std::min(column + kProtectedCells + 1, m_columns);
+    for (uint32_t near = row - std::min(row, kProtectedCells); near <= row + kProtectedCells && near < m_rows; ++near)
+        for (size_t i = CellAt(firstColumn, near); i < CellAt(endColumn, near); ++i) m_triangles[i].flags |= kProtected;
+    m_triangles[CellAt(column, row)].flags = m_triangles[CellAt(column, row) + 1].flags = kAnchor | kProtected;
+}
+
+void PathFloodGrid::AnchorAt(Vec2 point) { Anchor(uint32_t(InCells(point).x), uint32_t(InCells(point).y)); }
+
+void PathFloodGrid::AnchorAlong(Vec2 from, Vec2 to) {
+    GridWalker walker = m_walker;
+    for (bool isOn = GridWalkerBegin(walker, from, to); isOn; isOn = GridWalkerNext(walker))
+        Anchor(walker.column, walker.row);
+}
+
+bool PathFloodGrid::CrossesAnchor(Vec2 from, Vec2 to) const {
+    GridWalker walker = m_walker;
+    for (bool isOn = GridWalkerBegin(walker, from, to); isOn; isOn = GridWalkerNext(walker))
+        if (m_triangles[CellAt(walker.column, walker.row)].flags & kAnchor) return true;
+    return false;
+}
+
+void PathFloodGrid::BlockBorder() {
+    auto block = [&](uint32_t column, uint32_t row) {
+        std::fill_n(&m_triangles[CellAt(column, row)], 2, Triangle{std::numbers::pi_v<float> / 2, kBlocked});
+    };
+    for (uint32_t column = 0; column < m_columns; ++column) block(column, 0), block(column, m_rows - 1);
+    for (uint32_t row = 0; row < m_rows; ++row) block(0, row), block(m_columns - 1, row);
+}
+
+bool PathFloodGrid::IsReached(size_t triangle) const { return m_triangles[triangle].flags & kReached; }
+
+void PathFloodGrid::Flood(Vec2 seed) {
+    Vec2 cells = InCells(seed), corner = {std::floor(cells.x), std::floor(cells.y)};
+    size_t first = CellAt(uint32_t(corner.x), uint32_t(corner.y)) + ((cells.x - corner.x) + (cells.y - corner.y) > 1);
+    std::queue<size_t> toVisit;
+    auto reach = [&](size_t triangle) {
+        if (m_triangles[triangle].flags & (kBlocked | kReached)) return;
+        m_triangles[triangle].flags |= kReached;
+        toVisit.push(triangle);
+    };
+    for (reach(first); !toVisit.empty(); toVisit.pop()) {
+        size_t from = toVisit.front();
+        for (uint8_t type : kEdgesOfHalf[from % 2]) {
+            size_t to = Moved(from, kEdgeTypes[type].across, m_columns);
+            if (!(m_triangles[to].flags & kSteep) ||
+                std::abs(m_triangles[from].slope - m_triangles[to].slope) < m_limits.step)
+                reach(to);
+        }
+    }
+}
+
+std::vector<Outline> PathFloodGrid::Trace() const {
+    std::vector<Outline> outlines;
+    std::vector<uint8_t> traced(m_triangles.size());  // a bit for each type of edge
+    for (size_t triangle = 0; triangle < m_triangles.size(); ++triangle) {
+        if (!IsReached(triangle)) continue;
+        for (uint8_t type : kEdgesOfHalf[triangle % 2])
+            if (!(traced[triangle] >> type & 1) && !IsReached(Moved(triangle, kEdgeTypes[type].across, m_columns)))
+                outlines.push_back(TraceFrom(triangle, type, traced));
+    }
+    return outlines;
+}
+
+Outline PathFloodGrid::TraceFrom(size_t triangle, uint32_t type, std::vector<uint8_t>& traced) const {
+    int column = int(triangle / 2 % m_columns) + kEdgeTypes[type].startColumn;
+    int row = int(triangle / 2 / m_columns) + kEdgeTypes[type].startRow;
+    Outline outline;
+    auto append = [&] {
+        outline.push_back({{m_northWest.x + kWorldUnit * float(column), m_northWest.y - kWorldUnit * float(row)},
+                           bool(m_triangles[triangle].flags & kProtected)});
+    };
+    for (append(); !(traced[triangle] >> type & 1);) {
+        const EdgeType& edge = kEdgeTypes[type];
+        traced[triangle] |= uint8_t(1 << type);
+        column += edge.columns;
+        row += edge.rows;
+        append();
+        size_t turn = 0;  // the last one around is the one across, which isn't reached
+        while (IsReached(Moved(triangle, edge.around[turn + 1], m_columns))) ++turn;
+        triangle = Moved(triangle, edge.around[turn], m_columns);
+        type = edge.next[turn];
+    }
+    return outline;
+}
+
+}  // namespace IPath

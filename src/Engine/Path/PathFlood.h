@@ -1,0 +1,53 @@
+// The terrain as the paths see it: two triangles a cell, with a ring of blocked cells around it.
+#pragma once
+
+#include "Engine/Path/PathSegment.h"
+#include "Engine/Services/GridWalker.h"
+
+namespace IPath {
+
+struct OutlinePoint {
+    Vec2 place;
+    bool isProtected;  // near a seed or a portal
+};
+using Outline = std::vector<OutlinePoint>;  // closed: the last point repeats the first
+
+class PathFloodGrid {
+public:
+    explicit PathFloodGrid(const PathSources& sources);
+
+    bool Contains(Vec2 point) const;
+    // Seeds and portals are walkable whatever the terrain says; call these before the first flood.
+    void AnchorAt(Vec2 point);
+    void AnchorAlong(Vec2 from, Vec2 to);
+    bool CrossesAnchor(Vec2 from, Vec2 to) const;
+    void BlockBorder();
+
+    void Flood(Vec2 seed);
+    std::vector<Outline> Trace() const;  // of all that any flood has reached, which lies on their right
+
+private:
+    // The first of a cell is its north-west half, the second its south-east half.
+    struct Triangle {
+        float slope = 0;
+        uint8_t flags = 0;
+    };
+    struct SlopeLimits {
+        float walk, block, step;
+    };
+
+    static Triangle Classify(const Vec3& a, const Vec3& b, const Vec3& c, SlopeLimits limits, bool isLowWalkable);
+    Vec2 InCells(Vec2 point) const;
+    size_t CellAt(uint32_t column, uint32_t row) const { return 2 * (size_t(row) * m_columns + column); }
+    void Anchor(uint32_t column, uint32_t row);
+    bool IsReached(size_t triangle) const;
+    Outline TraceFrom(size_t triangle, uint32_t type, std::vector<uint8_t>& traced) const;
+
+    uint32_t m_columns, m_rows;
+    Vec2 m_northWest;
+    SlopeLimits m_limits;
+    GridWalker m_walker;  // with the grid set
+    std::vector<Triangle> m_triangles;
+};
+
+}  // namespace IPath

@@ -1,0 +1,73 @@
+// The stored forms of a map's path layer. The server builds the same bytes and sends their checksum, so every order and
+// every rounding on the way to them is part of the format.
+//
+//     delivered:  magic, version (1 byte), build value; seeds, checksum, end
+//     expanded:   magic, version (4 bytes), build value; seeds, planes, props, obstacles, checksum, end
+//     a plane:    counts, seeds, vertices, trapezoids, root, segment nodes, point nodes, leaves, portal list, portals
+#pragma once
+
+#include <cmath>
+
+#include "Engine/Services/MapParams.h"
+
+namespace IPath {
+
+constexpr uint32_t kMagic = 0xEEFE704C;
+constexpr uint32_t kVersion = 12;
+
+enum Tag : uint8_t {
+    kTagCounts = 0,
+    kTagVertices = 1,
+    kTagTrapezoids = 2,
+    kTagRoot = 3,  // its kind; it is the first of that kind
+    kTagSegmentNodes = 4,
+    kTagPointNodes = 5,
+    kTagLeaves = 6,
+    kTagGroundSeeds = 7,
+    kTagPlanes = 8,
+    kTagPortals = 9,
+    kTagPortalList = 10,
+    kTagSeeds = 11,
+    kTagProps = 12,
+    kTagObstacles = 13,
+    kTagChecksum = 14,
+};
+
+constexpr uint32_t kNone = 0xFFFFFFFF;
+constexpr uint16_t kNoPortal = 0xFFFF;
+constexpr uint8_t kPortalClosed = 4;  // among its side bits
+
+// A prop may reach beyond its map, but not that far. False also for what is no number.
+inline bool IsInWorld(Vec2 point) {
+    return std::abs(point.x) <= 2 * kMapMaxCoordinate && std::abs(point.y) <= 2 * kMapMaxCoordinate;
+}
+
+// These index the pairs in a trapezoid.
+enum End { kTop, kBottom };
+enum Side { kLeft, kRight };
+constexpr End Opposite(End end) { return end == kTop ? kBottom : kTop; }
+constexpr Side Opposite(Side side) { return side == kLeft ? kRight : kLeft; }
+
+// The graph that finds the trapezoid under a point. A segment's children are left and right of it, a point's above and
+// below it. A stored child has its kind in the top two bits, and below them its number among that kind.
+enum NodeKind : uint8_t { kSegmentNode, kPointNode, kLeafNode, kNodeKinds };
+constexpr uint32_t kNodeKindShift = 30;
+
+struct StoredCounts {
+    uint32_t seeds, vertices, trapezoids, nodes[kNodeKinds], portals, portalList;
+};
+struct StoredTrapezoid {
+    uint32_t neighbors[2][2];  // by End
+    uint16_t portals[2];       // by Side
+    float y[2];                // by End
+    float x[2][2];             // by End and Side
+};
+struct [[gnu::packed]] StoredPortal {
+    uint16_t count, first;  // its run in the portal list
+    uint16_t otherPlane;
+    uint16_t pairId;
+    uint8_t sides;
+};
+static_assert(sizeof(StoredCounts) == 32 && sizeof(StoredTrapezoid) == 44 && sizeof(StoredPortal) == 9);
+
+}  // namespace IPath

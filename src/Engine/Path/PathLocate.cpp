@@ -1,0 +1,139 @@
+// Finds the trapezoid under a point, or near it.
+#include <limits>
+
+#include "Base/rtl/Log.h"
+#include "Engine/Path/PathData.h"
+
+namespace IPath {
+namespace {
+
+constexpr float kBuffer = 50;
+constexpr uint32_t kMostRounds = 50000;  // a damaged graph may run in a circle
+constexpr float kInset = 0.01f;
+
+float DistanceSq(Vec2 a, Vec2 b) { return Vec2Dot(Vec2Sub(a, b), Vec2Sub(a, b)); }
+
+// Above 0 on the right of a segment.
+float SideOf(const LocationNode& segment, Vec2 point) {
+    return Vec2Cross(segment.along, Vec2Sub(point, segment.point));
+}
+
+// Walks the graph of the point's plane until `examine` answers true. That pushes the children that are to follow.
+template <class Examine>
+bool Descend(PathLayer& layer, const MapPoint& point, const char16_t* runaway, Examine examine) {
+    if (point.plane >= layer.planes.size() || !PathIsSomewhere(point.Place())) return false;
+    layer.stack.assign(1, layer.planes[point.plane].root);
+    for (uint32_t round = 1; !layer.stack.empty(); ++round) {
+        if (round == kMostRounds) {
+            LogPrintfW(1, runaway);
+            return false;
+        }
+        const LocationNode* node = layer.stack.back();
+        layer.stack.pop_back();
+        if (node && examine(*node)) break;
+    }
+    return true;
+}
+
+// The last pushed is tried first: on a tie that is the child above, or on the right.
+void PushChildren(PathLayer& layer, const LocationNode& node, float beyond, float buffer) {
+    int ahead = node.kind == kPointNode ? int(kTop) : int(kRight);
+    if (beyond <= buffer) layer.stack.push_back(node.children[1 - ahead]);
+    if (beyond >= -buffer) layer.stack.push_back(node.children[ahead]);
+}
+
+float DistanceSqToEdge(Vec2 point, Vec2 a, Vec2 b) {
+    Vec2 along = Vec2Sub(b, a);
+    if (along == Vec2{}) return DistanceSq(point, a);
+    float t = Vec2Dot(Vec2Sub(point, a), along) * MathFastRecip(Vec2Dot(along, along));
+    return DistanceSq(point, t < 0 ? a : t > 1 ? b : Vec2Add(a, Vec2Scale(along, t)));
+}
+
+Vec2 NearestOnEdge(Vec2 point, const PathEdge& edge) {
+    float width = edge.right - edge.left;
+    float t = width == 0 ? 0 : (point.x - edge.left) / width;
+    float x = t <= 0 ? edge.left : t >= 1 ? edge.right : edge.left + width * t;
+    return {std::clamp(x, edge.left, edge.right), edge.y};
+}
+
+// A little inside, so that rounding leaves the point on the walkable side.
+Vec2 NearestOnSide(Vec2 point, const PathTrapezoid& trapezoid, Side side) {
+    auto pulledIn = [&](const PathEdge& edge) {
+        Vec2 corner = edge.Corner(side);
+        if (edge.right - edge.left >= 2 * kInset) corner.x += side == kLeft ? kInset : -kInset;
+        return corner;
+    };
+    Vec2 top = pulledIn(trapezoid.Top()), bottom = pulledIn(trapezoid.Bottom()), along = Vec2Sub(bottom, top);
+    float t = along == Vec2{} ? 0 : Vec2Dot(Vec2Sub(point, top), along) / Vec2Dot(along, along);
+    Vec2 nearest = !(t > 0) ? top : t >= 1 ? bottom : Vec2Add(top, Vec2Scale(along, t));
+    return {nearest.x, std::clamp(nearest.y, bottom.y, top.y)};
+}
+
+Vec2 PathSnapIntoTrapezoid(Vec2 point, const PathTrapezoid& trapezoid) {
+    const Vec2 candidates[] = {NearestOnEdge(point, trapezoid.Top()), NearestOnEdge(point, trapezoid.Bottom()),
+                               NearestOnSide(point, trapezoid, kRight), NearestOnSide(point, trapezoid, kLeft)};
+    return *std::ranges::min_element(candidates, {}, [&](Vec2 candidate) { return DistanceSq(point, candidate); });
+}
+
+}  // namespace
+
+bool PathIsSomewhere(Vec2 point) {
+    constexpr float kFarthest = 1e12f;  // products of two coordinates still fit
+    return std::abs(point.x) < kFarthest && std::abs(point.y) < kFarthest;
+}
+
+bool PathPointInTrapezoid(Vec2 point, const PathTrapezoid& trapezoid) {
+    auto beside = [&](Side side) {
+        Vec2 top = trapezoid.Top().Corner(side);
+        return Vec2Cross(Vec2Sub(trapezoid.Bottom().Corner(side), top), Vec2Sub(point, top));
+    };
+    return point.y > trapezoid.Bottom().y && point.y < trapezoid.Top().y && beside(kLeft) >= 0 && beside(kRight) <= 0;
+}
+
+float PathTrapezoidDistanceSq(Vec2 point, const PathTrapezoid& trapezoid) {
+    if (PathPointInTrapezoid(point, trapezoid)) return 0;
+    Vec2 topLeft = trapezoid.Top().Corner(kLeft), topRight = trapezoid.Top().Corner(kRight);
+    Vec2 bottomLeft = trapezoid.Bottom().Corner(kLeft), bottomRight = trapezoid.Bottom().Corner(kRight);
+    return std::min({DistanceSqToEdge(point, topLeft, topRight), DistanceSqToEdge(point, topRight, bottomRight),
+                     DistanceSqToEdge(point, bottomRight, bottomLeft), DistanceSqToEdge(point, bottomLeft, topLeft)});
+}
+
+const PathTrapezoid* FindTrapezoid(PathLayer& layer, const MapPoint& point) {
+    const PathTrapezoid* found = nullptr;
+    Descend(layer, point, u"Path: FindTrapezoid loop count exceeded", [&](const LocationNode& node) {
+        if (node.kind == kSegmentNode) PushChildren(layer, node, SideOf(node, point.Place()), 0);
+        if (node.kind == kPointNode)
+            PushChildren(layer, node, point.y != node.point.y ? point.y - node.point.y : point.x - node.point.x, 0);
+        found = node.trapezoid;
+        return found != nullptr;
+    });
+    return found;
+}
+
+const PathTrapezoid* FindBufferTrapezoid(PathLayer& layer, const MapPoint& point) {
+    const PathTrapezoid* nearest = nullptr;
+    float least = kBuffer * kBuffer;
+    uint32_t descent = ++layer.descents;
+    auto examine = [&](const LocationNode& node) {
+        if (std::exchange(node.visit, descent) == descent) return false;
+        if (node.kind == kPointNode) {
+            PushChildren(layer, node, point.y - node.point.y, kBuffer);
+        } else if (node.kind == kSegmentNode) {
+            float distance = SideOf(node, point.Place()) * MathFastRsqrt(Vec2Dot(node.along, node.along));
+            PushChildren(layer, node, distance, kBuffer);
+        } else if (float distanceSq = PathTrapezoidDistanceSq(point.Place(), *node.trapezoid); distanceSq < least) {
+            least = distanceSq;
+            nearest = node.trapezoid;
+        }
+        return least == 0;
+    };
+    return Descend(layer, point, u"Path: FindBufferTrapezoid loop count exceeded", examine) ? nearest : nullptr;
+}
+
+Located PathLocate(PathLayer& layer, const MapPoint& point) {
+    if (const PathTrapezoid* under = FindTrapezoid(layer, point)) return {point.Place(), under};
+    const PathTrapezoid* near = FindBufferTrapezoid(layer, point);
+    return {near ? PathSnapIntoTrapezoid(point.Place(), *near) : point.Place(), near};
+}
+
+}  // namespace IPath

@@ -1,0 +1,101 @@
+// The ground's walls: the staircase outline of the walkable triangles, made into few long segments.
+#include <algorithm>
+#include <cmath>
+
+#include "Base/rtl/Log.h"
+#include "Base/rtl/Random.h"
+#include "Engine/Path/PathFlood.h"
+
+namespace IPath {
+namespace {
+
+constexpr float kMostOffSq = 136 * 136;  // a cell's diagonal
+constexpr float kMostOffInAll = 300;
+constexpr uint32_t kMostRejections = 7;
+
+// A shortcut may only take ground away, not much of it, and none that a seed or a portal stands on.
+bool IsShortcut(std::span<const OutlinePoint> stretch, const PathFloodGrid& grid) {
+    Vec2 from = stretch.front().place, chord = Vec2Sub(stretch.back().place, from);
+    float perLengthSq = MathFastRecip(Vec2Dot(chord, chord)), offInAll = 0;
+    bool skipsProtected = false;
+    for (const OutlinePoint& skipped : stretch.subspan(1, stretch.size() - 2)) {
+        Vec2 way = Vec2Sub(skipped.place, from);
+        float t = std::clamp(Vec2Dot(way, chord) * perLengthSq, 0.0f, 1.0f);
+        Vec2 off = Vec2Sub(skipped.place, Vec2Add(from, Vec2Scale(chord, t)));
+        offInAll += std::sqrt(Vec2Dot(off, off));
+        if (Vec2Cross(chord, way) < 0 || Vec2Dot(off, off) > kMostOffSq || offInAll > kMostOffInAll) return false;
+        skipsProtected |= skipped.isProtected;
+    }
+    return !skipsProtected || !grid.CrossesAnchor(from, stretch.back().place);
+}
+
+std::vector<Vec2> TakeShortcuts(std::span<const OutlinePoint> rest, const PathFloodGrid& grid) {
+    std::vector<Vec2> corners = {rest.front().place};
+    while (rest.size() > 1) {
+        size_t end = 1;
+        for (size_t trial = 2; trial < rest.size() && trial <= end + kMostRejections; ++trial)
+            if (IsShortcut(rest.first(trial + 1), grid)) end = trial;
+        rest = rest.subspan(end);
+
+        Vec2 next = rest.front().place, last = corners.back();
+        if (next == last) continue;
+        if (corners.size() > 1 && Vec2Cross(Vec2Sub(last, corners.end()[-2]), Vec2Sub(next, last)) == 0)
+            corners.pop_back();
+        corners.push_back(next);
+    }
+    return corners;
+}
+
+// Nobody should get stuck in a spike, or on one: its tip moves along its longer side.
+void BluntSpikes(std::span<Vec2> corners) {
+    constexpr float kSharp = 0.75f, kSharpWhenShort = 0.49999997f;  // squared cosines, of 30° and 45°
+    for (size_t i = 1; i + 1 < corners.size(); ++i) {
+        Vec2 back = Vec2Sub(corners[i - 1], corners[i]), on = Vec2Sub(corners[i + 1], corners[i]);
+        float dot = Vec2Dot(back, on), backSq = Vec2Dot(back, back), onSq = Vec2Dot(on, on);
+        if (dot <= 0 ||
+            dot * dot / (backSq * onSq) <= (std::min(backSq, onSq) <= kMostOffSq ? kSharpWhenShort : kSharp))
+            continue;
+        Vec2 tip = Vec2Add(corners[i], onSq < backSq ? Vec2Scale(back, dot / backSq) : Vec2Scale(on, dot / onSq));
+        corners[i] = {MathRound(tip.x), MathRound(tip.y)};
+    }
+}
+
+void AppendSimplified(const Outline& outline, const PathFloodGrid& grid, std::vector<PathSegment>& segments) {
+    constexpr size_t kTriangle = 4;  // points, with the first again at the end
+    std::vector<Vec2> corners = TakeShortcuts(outline, grid);
+    if (corners.size() < kTriangle) return;
+    BluntSpikes(corners);
+    corners.erase(std::unique(corners.begin(), corners.end()), corners.end());
+    if (corners.size() < kTriangle) return;
+    for (size_t i = 1; i < corners.size(); ++i) segments.push_back(PathSegment::Between(corners[i - 1], corners[i]));
+}
+
+}  // namespace
+
+bool PathFloodOutline(const PathSources& sources, std::span<const Vec2> seeds, std::vector<PathSegment>& segments) {
+    PathFloodGrid grid(sources);
+    for (size_t i = 0; i + 1 < sources.portalEnds.size(); i += 2)
+        grid.AnchorAlong(sources.portalEnds[i], sources.portalEnds[i + 1]);
+    for (Vec2 seed : seeds) {
+        if (!grid.Contains(seed)) {
+            LogPrintf(2, "Failed to build path maps: the seed at (%g, %g) lies outside the map", seed.x, seed.y);
+            return false;
+        }
+        grid.AnchorAt(seed);
+    }
+    grid.BlockBorder();
+
+    // Each seed outlines again what those before it reached. The repeats are dropped later, but they count in the
+    // shuffle, and so in the checksum.
+    for (Vec2 seed : seeds) {
+        grid.Flood(seed);
+        for (const Outline& outline : grid.Trace()) AppendSimplified(outline, grid, segments);
+    }
+    // In random order, the graph that finds points stays shallow.
+    RandomPm random;
+    RandomSeed(random, 0);
+    for (size_t i = segments.size(); i-- > 0;) std::swap(segments[i], segments[RandomNext(random) % segments.size()]);
+    return true;
+}
+
+}  // namespace IPath

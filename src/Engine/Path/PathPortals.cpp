@@ -1,0 +1,107 @@
+// Gives each portal the trapezoids along it. A prop's portal is first cut to the stretch where the plane behind it is
+// walkable, so that both ends of a passage agree.
+#include "Engine/Path/PathBuild.h"
+
+namespace IPath::IBuild {
+namespace {
+
+constexpr size_t kMostInRun = 1023, kMostInList = 65535;
+
+void WallUp(CBuilder& builder, Trapezoid& trapezoid, Side side) {
+    PathSegment& wall = builder.pieces.emplace_back(*trapezoid.sides[side]);
+    wall.portal = PathSegment::kWall;
+    trapezoid.sides[side] = &wall;
+}
+
+// Answers with the part that still has the portal, if any does.
+Trapezoid* Clip(CBuilder& builder, Trapezoid* trapezoid, Side side, const PathPortalLink& link) {
+    if (std::min(link.ends[kTop].y, trapezoid->Top().Y()) < std::max(link.ends[kBottom].y, trapezoid->Bottom().Y())) {
+        WallUp(builder, *trapezoid, side);
+        return trapezoid;
+    }
+    for (End end : {kTop, kBottom}) {
+        double y = link.ends[end].y;
+        if (end == kTop ? y >= trapezoid->Top().Y() : y <= trapezoid->Bottom().Y()) continue;
+        builder.AddVertex(link.ends[end]);
+        Halves halves = PathBuildSplit(builder, *trapezoid, link.ends[end]);
+        WallUp(builder, *halves.parts[end], side);
+        trapezoid = halves.parts[Opposite(end)];
+    }
+    return trapezoid;
+}
+
+void ClipAll(CBuilder& builder, const PathPortalTable& links) {
+    for (size_t i = 0; i < builder.trapezoids.size(); ++i) {  // new parts come last, and have their turn
+        Trapezoid* trapezoid = &builder.trapezoids[i];
+        for (Side side : {kLeft, kRight}) {
+            int32_t portal = trapezoid->PortalAt(side);
+            if (!trapezoid->isLive || portal == PathSegment::kWall) continue;
+            const PathPortalInput& input = builder.portals[size_t(portal)].input;
+            if (auto link = links.find({input.otherPlane, input.portalId}); link != links.end())
+                trapezoid = Clip(builder, trapezoid, side, link->second);
+        }
+    }
+}
+
+void Attach(CBuilder& builder) {
+    for (Trapezoid& trapezoid : builder.trapezoids) {
+        for (Side side : {kLeft, kRight}) {
+            int32_t portal = trapezoid.PortalAt(side);
+            if (!trapezoid.isLive || portal == PathSegment::kWall) continue;
+            trapezoid.portals[side] = uint16_t(portal);
+            builder.portals[size_t(portal)].beside[Opposite(side)].push_back(&trapezoid);
+        }
+    }
+}
+
+// A portal within one plane becomes a pair, one for each side.
+void MakePair(CBuilder& builder, size_t index) {
+    Portal& left = builder.portals[index];
+    Portal right = {left.input, {{}, std::exchange(left.beside[kRight], {})}};
+    if (left.input.sides == kOpenFromLeft) right.input.sides = kPortalClosed;
+    if (left.input.sides == kOpenFromRight) left.input.sides = kPortalClosed;
+    for (Trapezoid* trapezoid : right.beside[kRight]) trapezoid->portals[kLeft] = uint16_t(builder.portals.size());
+    builder.portals.push_back(std::move(right));
+}
+
+// From the top, up to the first gap.
+void MakeRun(CBuilder& builder, Portal& portal, PathPortalTable& links) {
+    Side side = portal.beside[kLeft].empty() ? kRight : kLeft;
+    std::vector<Trapezoid*>& run = portal.beside[side];
+    if (run.empty()) return;
+    std::ranges::reverse(run);
+    std::ranges::stable_sort(run, IsAbove, [](const Trapezoid* trapezoid) { return trapezoid->Top().vertex; });
+    auto last = std::ranges::adjacent_find(run, [](const Trapezoid* above, const Trapezoid* below) {
+        return std::abs(below->Top().Y() - above->Bottom().Y()) > kNear;
+    });
+    if (last != run.end()) run.erase(last + 1, run.end());
+
+    portal.first = builder.portalList.size();
+    portal.count = run.size();
+    builder.portalList.insert(builder.portalList.end(), run.begin(), run.end());
+    auto corner = [&](const Edge& edge) { return Point{edge.x[Opposite(side)], edge.Y()}; };
+    PathPortalLink link = {{corner(run.front()->Top()), corner(run.back()->Bottom())}};
+    if (portal.count > kMostInRun || builder.portalList.size() > kMostInList || builder.portals.size() >= kNoPortal)
+        builder.Fail("Too many trapezoids on portals", link.ends[kTop]);
+    if (portal.input.otherPlane != builder.plane) links.try_emplace({builder.plane, portal.input.portalId}, link);
+}
+
+}  // namespace
+
+void PathBuildPortals(CBuilder& builder, std::span<const PathPortalInput> inputs, PathPortalTable& links) {
+    for (const PathPortalInput& input : inputs) builder.portals.push_back({input});
+    if (builder.plane != 0) ClipAll(builder, links);
+    Attach(builder);
+    for (size_t i = 0; i < builder.portals.size() && !builder.hasFailed; ++i) {
+        const Portal& portal = builder.portals[i];
+        if (!portal.beside[kLeft].empty() && !portal.beside[kRight].empty()) {
+            const Edge& top = portal.beside[kRight].back()->Top();
+            if (portal.input.otherPlane != builder.plane)
+                return builder.Fail("Dual-sided portal singleton", {top.x[kLeft], top.Y()});
+            MakePair(builder, i);
+        }
+        MakeRun(builder, builder.portals[i], links);
+    }
+}
+
+}  // namespace IPath::IBuild

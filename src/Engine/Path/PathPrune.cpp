@@ -1,0 +1,81 @@
+// Takes out the trapezoids that nobody can stand on: those without height, and those that no seed reaches.
+#include "Engine/Path/PathBuild.h"
+
+namespace IPath::IBuild {
+namespace {
+
+// One without height is still needed where ways fork, and beside a portal.
+bool IsRemovable(const Trapezoid& trapezoid) {
+    return trapezoid.Top().Y() == trapezoid.Bottom().Y() && !trapezoid.Top().neighbors[1] &&
+           !trapezoid.Bottom().neighbors[1] && trapezoid.PortalAt(kLeft) == PathSegment::kWall &&
+           trapezoid.PortalAt(kRight) == PathSegment::kWall;
+}
+
+Node* FirstLeafThatStays(const CBuilder& builder, const Trapezoid* trapezoid, End towards) {
+    for (size_t steps = 0; trapezoid && trapezoid->isLive && steps <= builder.trapezoids.size(); ++steps) {
+        if (!IsRemovable(*trapezoid)) return trapezoid->leaf;
+        trapezoid = trapezoid->edges[towards].neighbors[0];
+    }
+    return nullptr;
+}
+
+bool RemoveFlat(CBuilder& builder) {
+    for (Node& node : builder.nodes) {
+        for (End end : {kTop, kBottom}) {
+            Node*& child = node.children[end];
+            if (!child || child->kind != kLeafNode || !IsRemovable(*child->trapezoid)) continue;
+            child = node.kind == kPointNode ? FirstLeafThatStays(builder, child->trapezoid, Opposite(end)) : nullptr;
+        }
+    }
+    std::vector<Trapezoid*> flat;
+    for (Trapezoid& trapezoid : builder.trapezoids)
+        if (trapezoid.isLive && IsRemovable(trapezoid)) flat.push_back(&trapezoid);
+    for (Trapezoid* trapezoid : flat) {
+        Trapezoid *above = trapezoid->Top().neighbors[0], *below = trapezoid->Bottom().neighbors[0];
+        if (above) above->edges[kBottom].Replace(trapezoid, below);
+        if (below) below->edges[kTop].Replace(trapezoid, above);
+        trapezoid->isLive = false;
+    }
+    return !flat.empty();
+}
+
+// A seed that is level with a corner on either side lay in a trapezoid without height, which is gone by now.
+Trapezoid* LocateSeed(const CBuilder& builder, Point seed) {
+    for (double shift : {0.0, -kNear, kNear})
+        if (Trapezoid* found = PathBuildLocate(builder, {seed.x, seed.y + shift})) return found;
+    return nullptr;
+}
+
+void MarkReached(Trapezoid* first) {
+    for (std::vector<Trapezoid*> toVisit = {first}; !toVisit.empty();) {
+        Trapezoid* trapezoid = toVisit.back();
+        toVisit.pop_back();
+        if (!trapezoid || std::exchange(trapezoid->isReached, true)) continue;
+        for (const Edge& edge : trapezoid->edges) toVisit.insert(toVisit.end(), {edge.neighbors[0], edge.neighbors[1]});
+    }
+}
+
+void RemoveUnreached(CBuilder& builder) {
+    for (const PathSeed& seed : builder.seeds) MarkReached(LocateSeed(builder, seed.point));
+    for (Trapezoid& trapezoid : builder.trapezoids) trapezoid.isLive &= trapezoid.isReached;
+
+    auto dropIfUseless = [](Node*& node) {
+        if (node && (node->kind == kLeafNode ? !node->trapezoid->isLive : node->isUseless)) node = nullptr;
+    };
+    for (size_t i = builder.nodes.size(); i-- > 0;) {
+        Node& node = builder.nodes[i];
+        for (Node*& child : node.children) dropIfUseless(child);
+        node.isUseless = !node.children[0] && !node.children[1];
+    }
+    dropIfUseless(builder.root);
+}
+
+}  // namespace
+
+void PathBuildPrune(CBuilder& builder) {
+    while (RemoveFlat(builder)) {
+    }
+    RemoveUnreached(builder);
+}
+
+}  // namespace IPath::IBuild

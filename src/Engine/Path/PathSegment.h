@@ -1,0 +1,38 @@
+// The walls that a plane is built from. The build computes in double precision.
+#pragma once
+
+#include <vector>
+
+#include "Engine/Path/PathSources.h"
+
+namespace IPath {
+
+struct Point {
+    bool operator==(const Point&) const = default;
+    double x, y;
+};
+
+// Of two points at one height, the one further right counts as the higher.
+constexpr bool IsAbove(Point a, Point b) { return a.y > b.y || (a.y == b.y && a.x > b.x); }
+
+struct PathSegment {
+    static constexpr int32_t kWall = -1;
+    static PathSegment Between(Vec2 a, Vec2 b) {
+        Point first = {a.x, a.y}, second = {b.x, b.y};
+        return IsAbove(first, second) ? PathSegment{first, second} : PathSegment{second, first};
+    }
+
+    double Dx() const { return lower.x - upper.x; }
+    double Dy() const { return lower.y - upper.y; }
+    Point At(double t) const { return {upper.x + t * Dx(), upper.y + t * Dy()}; }
+    double SideOf(Point point) const { return Dx() * (point.y - upper.y) - Dy() * (point.x - upper.x); }  // right: > 0
+
+    Point upper, lower;
+    int16_t plane = 0;
+    int32_t portal = kWall;  // among those of its plane
+};
+
+// Appends the outline of the ground that can be walked to from the seeds, and shuffles the list. False: logged.
+bool PathFloodOutline(const PathSources& sources, std::span<const Vec2> seeds, std::vector<PathSegment>& segments);
+
+}  // namespace IPath

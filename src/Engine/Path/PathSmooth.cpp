@@ -1,0 +1,155 @@
+// Pulls a route taut. From the last corner, a funnel holds all directions that pass every edge so far. Where an edge
+// lies wholly beside it, the route turns round the funnel's rim on that side.
+#include <optional>
+
+#include "Base/rtl/Log.h"
+#include "Engine/Event/Evt.h"
+#include "Engine/Path/PathData.h"
+
+namespace IPath {
+namespace {
+
+constexpr uint32_t kMostSteps = 3000;
+
+// Above 0 when b points to the left of a. What is nearly in line counts as in line.
+float PathSideTest(Vec2 a, Vec2 b) {
+    float cross = Vec2Cross(a, b);
+    if (std::abs(cross) >= 1) return cross;
+    if (std::abs(cross) < 0.01f) return 0;
+    return std::abs(Vec2Cross(MathVec2Normalize(a), MathVec2Normalize(b))) < 0.01f ? 0 : cross;
+}
+
+class PathFunnel {
+public:
+    PathFunnel(PathLayer& layer, Vec2 start, Vec2 goal, std::span<PathPoint> points)
+        : m_layer(layer),
+          m_start(start),
+          m_goal(goal),
+          m_apex(start),
+          m_left{start},
+          m_right{start},
+          m_points(points) {}
+
+    uint32_t Run() {
+        uint32_t step = 0;
+        while (step < kMostSteps && (m_link + 1 < m_layer.chain.size() ? PassEdge() : PassGoal())) ++step;
+        if (step == kMostSteps && !EvtIsPlayback()) {
+            auto bits = [](float x) { return std::bit_cast<uint32_t>(x); };
+            LogPrintf(1, "PathFind: map=%d (0x%x,0x%x,%d) (0x%08x,0x%08x,%d)", m_layer.missionId, bits(m_start.x),
+                      bits(m_start.y), m_layer.chain.front()->plane, bits(m_goal.x), bits(m_goal.y),
+                      m_layer.chain.back()->plane);
+        }
+        m_layer.crossings.clear();
+        return m_count;
+    }
+
+private:
+    // A rim of the funnel.
+    struct Wedge {
+        Vec2 point;
+        Vec2 direction{};  // from the apex; zero: it limits nothing
+        size_t link = 0;   // the trapezoid of the chain that begins there
+        size_t crossings = 0;
+    };
+
+    // Both answer whether there is more to do.
+    bool PassEdge() {
+        const PathTrapezoid &here = *m_layer.chain[m_link], &next = *m_layer.chain[m_link + 1];
+        for (End end : {kTop, kBottom}) {
+            const PathEdge& edge = here.edges[end];
+            if (edge.neighbors[0] != &next && edge.neighbors[1] != &next) continue;
+            Stretch shared = edge.SharedWith(next.edges[Opposite(end)]);
+            Vec2 west = {shared.left, edge.y}, east = {shared.right, edge.y};
+            end == kTop ? Step(west, east) : Step(east, west);
+            return true;
+        }
+        for (Side side : {kRight, kLeft}) {
+            if (!std::ranges::count(m_layer.Behind(here.portals[side]), &next)) continue;
+            PortalOverlap overlap = PathPortalOverlap(here, side, next);
+            m_layer.crossings.push_back({overlap, &next});
+            side == kRight ? Step(overlap.top, overlap.bottom) : Step(overlap.bottom, overlap.top);
+            return true;
+        }
+        if (!EvtIsPlayback()) LogPrintf(1, "Next pathing trapezoid not found");
+        return false;
+    }
+    bool PassGoal() {
+        Vec2 way = Vec2Sub(m_goal, m_apex);
+        bool isBeyondLeft = PathSideTest(way, m_left.direction) < 0;
+        if (!isBeyondLeft && PathSideTest(way, m_right.direction) <= 0) {
+            Emit(m_goal, *m_layer.chain.back());
+            return false;
+        }
+        RestartAt(isBeyondLeft ? m_left : m_right);
+        return true;
+    }
+
+    void Step(Vec2 leftEnd, Vec2 rightEnd) {
+        auto wedgeAt = [&](Vec2 point) {
+            return Wedge{point, Vec2Sub(point, m_apex), m_link + 1, m_layer.crossings.size()};
+        };
+        Wedge left = wedgeAt(leftEnd), right = wedgeAt(rightEnd);
+        if (PathSideTest(left.direction, m_left.direction) < 0) left = m_left;
+        if (PathSideTest(right.direction, m_right.direction) > 0) right = m_right;
+
+        if (m_left.direction == Vec2{} || PathSideTest(left.direction, right.direction) <= 0) {
+            m_left = left;
+            m_right = right;
+            ++m_link;
+        } else if (left.point == m_left.point) {
+            RestartAt(m_left);
+        } else if (right.point == m_right.point) {
+            RestartAt(m_right);
+        } else {  // the edge is seen from behind
+            bool isRightFarther = Vec2Dot(right.direction, right.direction) > Vec2Dot(left.direction, left.direction);
+            TurnAt(isRightFarther ? m_left : m_right);
+        }
+    }
+    void RestartAt(Wedge corner) {
+        m_left = m_right = corner;
+        m_link = corner.link;
+        TurnAt(corner);
+    }
+    void TurnAt(Wedge corner) {
+        m_layer.crossings.resize(std::min(corner.crossings, m_layer.crossings.size()));
+        Emit(corner.point, *m_layer.chain[corner.link]);
+        m_apex = corner.point;
+        m_left.direction = m_right.direction = {};
+    }
+
+    // The straight leg from the apex, with a point on each portal that it crosses.
+    void Emit(Vec2 end, const PathTrapezoid& trapezoid) {
+        for (auto [overlap, entered] : m_layer.crossings) {
+            if (m_count == m_points.size()) break;
+            Vec2 along = Vec2Sub(overlap.bottom, overlap.top);
+            float t = 0, onLeg;
+            MathIntersectLines2d(overlap.top, along, m_apex, Vec2Sub(end, m_apex), t, onLeg);
+            Write(entered->At(t < -0.01f  ? overlap.top
+                              : t > 1.01f ? overlap.bottom
+                                          : Vec2Add(overlap.top, Vec2Scale(along, t))));
+        }
+        m_layer.crossings.clear();
+        Write(trapezoid.At(end));
+    }
+    // Of two points at one place the later stays, with its plane.
+    void Write(const PathPoint& point) {
+        if (m_count == m_points.size()) return;
+        if (m_count && m_points[m_count - 1].Place() == point.Place()) --m_count;
+        m_points[m_count++] = point;
+    }
+
+    PathLayer& m_layer;
+    Vec2 m_start, m_goal, m_apex;
+    Wedge m_left, m_right;
+    size_t m_link = 0;  // the trapezoid whose way out comes next
+    std::span<PathPoint> m_points;
+    uint32_t m_count = 0;
+};
+
+}  // namespace
+
+uint32_t PathSmooth(PathLayer& layer, Vec2 start, Vec2 goal, std::span<PathPoint> points) {
+    return PathFunnel(layer, start, goal, points).Run();
+}
+
+}  // namespace IPath

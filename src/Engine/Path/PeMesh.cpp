@@ -1,0 +1,121 @@
+#include "Engine/Path/PeMesh.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "Engine/Services/MapParams.h"
+#include "Engine/Services/MsChunk.h"
+
+namespace {
+
+constexpr uint32_t kMark = 'Q' | 'm' << 8 | 'N' << 16 | 'v' << 24;
+constexpr size_t kMostCorners = 512;  // a search looks from each to every other
+
+PePosition Moved(PePosition position, PePosition by) { return {position.x + by.x, position.y + by.y}; }
+double Distance(PePosition a, PePosition b) { return std::hypot(a.x - b.x, a.y - b.y); }
+int32_t Sign(int64_t x) { return (x > 0) - (x < 0); }
+
+bool IsOnMap(PePosition position) {
+    return std::abs(float(position.x)) <= kMapMaxCoordinate && std::abs(float(position.y)) <= kMapMaxCoordinate;
+}
+
+}  // namespace
+
+bool PeMesh::IsMesh(ByteCursor data) { return MsReader(data).U32() == kMark; }
+
+void PeMesh::Write(float height, std::span<const PeLoop> loops, Array<uint8_t>& bytes) {
+    MsWriter out(bytes);
+    out.U32(kMark).F32(height).U32(loops.size());
+    for (const PeLoop& loop : loops) out.U32(loop.size()).Many(loop);
+}
+
+std::optional<PeMesh> PeMesh::Load(ByteCursor data, std::span<const PePosition> shape) {
+    MsReader in(data);
+    PeMesh mesh;
+    in.Require(in.U32() == kMark);
+    mesh.m_height = in.F32();
+    for (uint32_t loops = in.U32(); loops > 0 && in.Ok(); --loops) {
+        PeLoop loop = in.Many<PePosition>(in.U32());
+        if (in.Require(loop.size() >= 3 && mesh.m_rim.size() + loop.size() <= kMostCorners &&
+                       std::ranges::all_of(loop, IsOnMap)))
+            mesh.AddWalls(loop, shape);
+    }
+    return in.Ok() ? std::optional(std::move(mesh)) : std::nullopt;
+}
+
+// Each edge moves onto the floor by the corner of the shape that reaches farthest that way. In a nook the moved edges
+// cross; round a corner that juts out, the shape's own edges join them.
+void PeMesh::AddWalls(const PeLoop& loop, std::span<const PePosition> shape) {
+    auto edgeFrom = [&](size_t i) { return PeEdge{loop[i % loop.size()], loop[(i + 1) % loop.size()]}; };
+    auto farthest = [&](PeEdge edge) {
+        auto reach = [&](PePosition corner) { return edge.LeftOf(Moved(edge.from, corner)); };
+        return size_t(std::ranges::max_element(shape, {}, reach) - shape.begin());
+    };
+    for (size_t i = 0; i < loop.size(); ++i) {
+        PeEdge edge = edgeFrom(i), next = edgeFrom(i + 1);
+        size_t corner = farthest(edge);
+        m_rim.push_back(edge);
+        m_walls.push_back(edge);
+        m_walls.push_back({Moved(edge.from, shape[corner]), Moved(edge.to, shape[corner])});
+        if (edge.LeftOf(next.to) > 0) continue;
+        for (size_t last = farthest(next);; corner = (corner + 1) % shape.size()) {
+            PePosition at = Moved(edge.to, shape[corner]);
+            m_corners.push_back(Moved(at, {Sign(shape[corner].x), Sign(shape[corner].y)}));
+            if (corner == last) break;
+            m_walls.push_back({at, Moved(edge.to, shape[(corner + 1) % shape.size()])});
+        }
+    }
+}
+
+bool PeMesh::Contains(PePosition position) const {
+    int turns = 0;
+    for (const PeEdge& edge : m_rim) {
+        int64_t side = edge.LeftOf(position);
+        turns += edge.from.y <= position.y && position.y < edge.to.y && side > 0;
+        turns -= edge.to.y <= position.y && position.y < edge.from.y && side < 0;
+    }
+    return turns > 0;
+}
+
+// Walls stop only who comes from their left: one who stands too near the rim can still step away from it.
+std::optional<PeEdge> PeMesh::FirstCollision(PePosition from, PePosition to) const {
+    std::optional<PeEdge> first;
+    double earliest = 1;
+    PeEdge move = {from, to};
+    for (const PeEdge& wall : m_walls) {
+        int64_t before = wall.LeftOf(from), after = wall.LeftOf(to);
+        if (before < 0 || after >= 0 || Sign(move.LeftOf(wall.from)) * Sign(move.LeftOf(wall.to)) > 0) continue;
+        double t = double(before) / double(before - after);
+        if (t < earliest) earliest = t, first = wall;
+    }
+    return first;
+}
+
+// A* over the corners that see each other.
+std::vector<PePosition> PeMesh::FindPath(PePosition from, PePosition to) const {
+    struct Stop {
+        PePosition position;
+        double cost = INFINITY;
+        const Stop* before = nullptr;
+        bool isClosed = false;
+    };
+    std::vector<Stop> stops = {{to}, {from, 0}};
+    for (PePosition corner : m_corners) stops.push_back({corner});
+    auto promise = [&](const Stop& stop) { return stop.isClosed ? INFINITY : stop.cost + Distance(stop.position, to); };
+
+    for (;;) {
+        Stop& here = *std::ranges::min_element(stops, {}, promise);
+        if (promise(here) == INFINITY) return {};
+        if (&here == &stops.front()) break;
+        here.isClosed = true;
+        for (Stop& next : stops) {
+            double cost = here.cost + Distance(here.position, next.position);
+            if (!next.isClosed && cost < next.cost && !FirstCollision(here.position, next.position))
+                next = {next.position, cost, &here};
+        }
+    }
+    std::vector<PePosition> path;
+    for (const Stop* stop = &stops.front(); stop; stop = stop->before) path.push_back(stop->position);
+    std::ranges::reverse(path);
+    return path;
+}

@@ -1,0 +1,47 @@
+// A navigation mesh of the simplest kind: one level floor with holes in it, on whole coordinates.
+//
+//     "QmNv", f32 height, u32 loops; each loop: u32 corners, then i32 x and y of each
+//
+// The floor lies on the left of every loop: its outline runs counter-clockwise, the holes clockwise.
+#pragma once
+
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "Base/rtl/Array.h"
+#include "Base/rtl/ByteCursor.h"
+
+struct PePosition {
+    bool operator==(const PePosition&) const = default;
+    int32_t x, y;
+};
+using PeLoop = std::vector<PePosition>;
+
+struct PeEdge {
+    int64_t LeftOf(PePosition point) const {  // above 0 on its left
+        return int64_t(to.x - from.x) * (point.y - from.y) - int64_t(to.y - from.y) * (point.x - from.x);
+    }
+    PePosition from, to;
+};
+
+class PeMesh {
+public:
+    static bool IsMesh(ByteCursor data);
+    static void Write(float height, std::span<const PeLoop> loops, Array<uint8_t>& out);
+    // For agents of one shape: convex, around (0, 0), clockwise. None: the data is damaged.
+    static std::optional<PeMesh> Load(ByteCursor data, std::span<const PePosition> shape);
+
+    bool Contains(PePosition position) const;
+    float Height() const { return m_height; }  // upwards
+    std::optional<PeEdge> FirstCollision(PePosition from, PePosition to) const;
+    std::vector<PePosition> FindPath(PePosition from, PePosition to) const;  // with both ends; empty: there is none
+
+private:
+    void AddWalls(const PeLoop& loop, std::span<const PePosition> shape);
+
+    float m_height = 0;
+    std::vector<PeEdge> m_rim;          // as stored
+    std::vector<PeEdge> m_walls;        // the rim, and where an agent's middle is when its shape touches the rim
+    std::vector<PePosition> m_corners;  // what routes bend round: a step off the walls
+};
