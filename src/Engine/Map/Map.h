@@ -25,11 +25,12 @@
 #include "Engine/Map/Layers/MapMission.h"
 #include "Engine/Services/MapPoint.h"
 #include "Engine/Services/MsProgress.h"
+#include "Engine/Services/Partition.h"
 
 // Loading. A map arrives stripped; its first load expands it and keeps that beside it in the archive. A map that can't
 // be loaded is replaced by a flat stand-in. The name "(null)" asks for such a plain, which then is no stand-in.
 bool MapLoadByName(const char16_t* name, MsProgressCallback progress = nullptr, UserWord progressValue = 0);
-bool MapIsStandIn();
+bool MapIsStandIn();  // whoever wanted a real one unloads it, and tells the server
 bool MapIsLoaded();
 void MapUnload();  // also without a map. All overlays must be closed
 
@@ -133,6 +134,9 @@ std::optional<GrArgb> MapDraw(std::vector<HGrModel>& models, std::vector<HGrMode
 // One whole picture from elsewhere, with the camera on the stacks. Null: to the screen.
 void MapRenderView(const Vec3& eye, const Vec3& target, const Vec3& up, HGrTexture renderTarget);
 
+// The cells of the ground that the last update found visible, for a partition of this level.
+PartitionVisibleBits MapVisGetBitArray(uint32_t level);
+
 // Props don't fade and the music of places is silent. Ending needs no map.
 void MapBeginCinematic();
 void MapEndCinematic();
@@ -146,7 +150,7 @@ enum class MapPref : uint32_t {
 };
 int32_t MapGetPref(MapPref pref);
 void MapSetPref(MapPref pref, int32_t value);
-int32_t MapApplyTerrainPrefs();  // to the map that is loaded already
+void MapApplyTerrainPrefs();  // to the map that is loaded already
 
 // How much work on the terrain a frame does.
 enum class MapTerrainBudget : uint32_t { kPlay, kCinematic, kAll };

@@ -129,7 +129,8 @@ void Animate(const ShoreLayer& layer, const ShoreCell& cell, bool isSecond) {
 
 }  // namespace
 
-bool ShoreImport(ShoreLayer& layer, ByteCursor data, MapFileList files) {
+bool ShoreImport(ShoreLayer& layer, const Vec4& rect, ByteCursor data, MapFileList files) {
+    layer.rect = rect;
     MsReader in(data, MsForm::kBloated);  // its end has a length in every form
     in.Require(in.U32() == kShoreMagic && in.U32() == kShoreVersion);
     for (uint32_t count = in.U32(); count-- && in.Ok();) {

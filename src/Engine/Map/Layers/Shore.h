@@ -43,7 +43,7 @@ struct ShoreLayer {
 };
 
 constexpr uint32_t kShoreMagic = 0x53484F52, kShoreVersion = 3;
-bool ShoreImport(ShoreLayer& layer, ByteCursor data, MapFileList files);  // into a layer that has its rectangle
+bool ShoreImport(ShoreLayer& layer, const Vec4& rect, ByteCursor data, MapFileList files);
 
 void ShoreUpdate(ShoreLayer& layer, const Vec3& camera, float seconds, float waterZ);
 void ShoreSetLight(ShoreLayer& layer, const Vec3& direction, GrColorBytes light, float intensity, GrColorBytes ambient,

@@ -1,0 +1,109 @@
+#include "Engine/Map/MapData.h"
+
+#include "Base/rtl/Log.h"
+#include "Base/rtl/Riff.h"
+#include "Engine/Archive/File.h"
+#include "Engine/Map/Layers/MapParamsLayer.h"
+
+namespace {
+
+bool MapDataCheckType(const char16_t* name, ByteCursor file) {
+    uint32_t type = RiffGetType(file);
+    if (type == kMapRiffType || type == kMapToolRiffType) return true;
+    LogPrintf(2, "Map '%s' is not a valid riff type", FileNameForLog(name).c_str());
+    return false;
+}
+
+void MapDataReportChunk(const char16_t* name, const char* problem, MapLayer layer, MsForm form, MapChunk chunk) {
+    constexpr const char* kForms[] = {"Raw", "Stripped", "Bloated"};
+    LogPrintf(2, "Map '%s' %s chunk '%s %s %s'", FileNameForLog(name).c_str(), problem, MapGetLayer(layer).name,
+              kForms[size_t(form)], chunk == MapChunk::kData ? "Data" : "Dependencies");
+}
+
+// A map from a server must not reach the player's own files. Such a name keeps its place, as one that no file has.
+void DisarmPaths(const char16_t* mapName, std::vector<std::u16string>& files) {
+    if (!FileNameGetId(mapName)) return;
+    for (std::u16string& file : files) {
+        if (FileNameGetId(file.c_str())) continue;
+        LogPrintf(2, "Map '%s' names a file outside the archive: '%s'", FileNameForLog(mapName).c_str(),
+                  FileNameForLog(file.c_str()).c_str());
+        file = {0xFFFF, 0xFFFF};
+    }
+}
+
+// Hands over the kind's layers one by one, each with an equal share of the progress, until one is refused.
+// `take` also learns whether the layer has a list of files; `skip` gets those that the file lacks.
+template <class Take, class Skip>
+bool ForLayers(const char16_t* name, ByteCursor file, const MapKindDef& kind, MsForm form, MsProgress& progress,
+               Take take, Skip skip) {
+    if (!MapDataCheckType(name, file)) return false;
+    Owned riff(RiffOpen(kRiffInPlace, file));
+    for (const MapKindLayer& entry : kind.layers) {
+        MsProgressShare share(progress, 1 / float(kind.layers.size()));
+        auto refuse = [&](const char* problem, MapChunk chunk) {
+            MapDataReportChunk(name, problem, entry.layer, form, chunk);
+            return false;
+        };
+        const MapLayerDef& layer = MapGetLayer(entry.layer);
+        const ByteCursor data = RiffGetChunk(riff, MapChunkId(entry.layer, form));
+        const ByteCursor list =
+            entry.dropsFiles ? ByteCursor() : RiffGetChunk(riff, MapChunkId(entry.layer, form, MapChunk::kDependencies));
+        if (data.empty() && list.empty()) {
+            if (!layer.create) return refuse("missing", MapChunk::kData);
+            skip(layer);
+            continue;
+        }
+        auto files = list.empty() ? std::vector<std::u16string>() : MapPathImport(list);
+        if (!files) return refuse("corrupt", MapChunk::kDependencies);
+        DisarmPaths(name, *files);
+        if (!take(entry.layer, MapLayerSource{name, data, *files, progress}, !list.empty()))
+            return refuse("corrupt", MapChunk::kData);
+    }
+    return true;
+}
+
+}  // namespace
+
+MapObjectPtr MapDataCreate(Vec2 size, MsProgress& progress) {
+    auto map = std::make_unique<MapObject>();
+    map->params = MapParamsCreate(size);
+    const MapKindDef& kind = MapGetKind(MapKind::kClient);
+    for (const MapKindLayer& entry : kind.layers) {
+        MsProgressShare share(progress, 1 / float(kind.layers.size()));
+        if (auto create = MapGetLayer(entry.layer).create) create(*map);
+    }
+    return map;
+}
+
+MapObjectPtr MapDataLoad(const char16_t* name, ByteCursor file, MsProgress& progress) {
+    auto map = std::make_unique<MapObject>();
+    const MapKindDef& kind = MapGetKind(MapKind::kClient);
+    auto import = [&](MapLayer layer, const MapLayerSource& source, bool) {
+        return MapGetLayer(layer).import(*map, source);
+    };
+    auto create = [&](const MapLayerDef& layer) { layer.create(*map); };
+    return ForLayers(name, file, kind, kind.form, progress, import, create) ? std::move(map) : nullptr;
+}
+
+bool MapDataBloat(const char16_t* name, ByteCursor file, MapKind kind, MsForm target, BloatContext& context,
+                  MsProgress& progress, Array<uint8_t>& out) {
+    EdCheck(kind != MapKind::kServer && (kind != MapKind::kEditor || target == MsForm::kRaw));
+    Owned riff(RiffCreate(MapGetKind(kind).riffType));
+    auto expand = [&](MapLayer layer, const MapLayerSource& source, bool hasList) {
+        const uint32_t dataId = MapChunkId(layer, target), listId = MapChunkId(layer, target, MapChunk::kDependencies);
+        auto bloat = target == MsForm::kBloated ? MapGetLayer(layer).bloat : nullptr;
+        Array<uint8_t>& chunk = RiffBeginChunk(riff, dataId);
+        const bool isExpanded = !bloat || bloat(context, source, chunk);
+        if (chunk.IsEmpty()) chunk.Append(source.data);
+        RiffEndChunk(riff, dataId);
+        if (hasList) {
+            MapPathWrite(source.files, RiffBeginChunk(riff, listId));
+            RiffEndChunk(riff, listId);
+        }
+        return isExpanded;
+    };
+    const MsForm from = target == MsForm::kBloated ? MsForm::kStripped : MsForm::kRaw;
+    if (!ForLayers(name, file, MapGetKind(kind), from, progress, expand, [](const MapLayerDef&) {})) return false;
+    RiffWrite(riff, out);
+    return true;
+}

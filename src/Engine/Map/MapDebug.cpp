@@ -1,0 +1,53 @@
+#include "Engine/Map/MapDebug.h"
+
+#include "Base/rtl/Log.h"
+#include "Engine/Map/Map.h"
+#include "Engine/Map/MapObject.h"
+
+namespace {
+
+// How much of a texel's span lies in the cell where it begins; the rest lies in the next. Texels are no wider than cells.
+std::pair<uint32_t, float> Overlap(uint32_t texel, uint32_t texels, uint32_t cells) {
+    const uint32_t cell = texel * cells / texels;
+    return {cell, std::min(float((cell + 1) * texels - texel * cells) / float(cells), 1.0f)};
+}
+
+HGrTexture PaintCoverage(const PathCoverageGrid& grid) {
+    const uint32_t height = std::bit_ceil(grid.rows), width = std::max(std::bit_ceil(grid.columns), height);
+    auto at = [&](uint32_t column, uint32_t row) {
+        return float(grid.cells[std::min(row, grid.rows - 1) * grid.columns + std::min(column, grid.columns - 1)] != 0);
+    };
+    ImgPicture picture(kImgRgb565, {width, height}, 1);
+    auto* texel = reinterpret_cast<uint16_t*>(picture.levels[0]);
+    for (uint32_t y = 0; y < height; ++y)
+        for (uint32_t x = 0; x < width; ++x) {
+            const auto [column, left] = Overlap(x, width, grid.columns);
+            const auto [row, top] = Overlap(y, height, grid.rows);
+            const float mean = std::lerp(std::lerp(at(column + 1, row + 1), at(column, row + 1), left),
+                                         std::lerp(at(column + 1, row), at(column, row), left), top);
+            *texel++ = uint16_t((15 * MathRoundUInt(256 * mean) + 128) >> 8 << 11);
+        }
+    return GrTextureCreate(std::move(picture), kGrTextureHasOneLevel);
+}
+
+}  // namespace
+
+void MapToggleTerrainChunkOutlines() { TrnToggleChunkOutlines(*MapCurrent().terrain); }
+void MapCyclePropsDebugMode() { PropsCycleDebugMode(*MapCurrent().props); }
+void MapToggleOcclusionPlanes() { LogPrintf(0, "Occlusion plane rendering is only enabled for Dev. build versions."); }
+void MapToggleVisData() { MapCurrent().vis.ToggleVisData(); }
+
+void MapTogglePathOverlay() {
+    MapObject& map = MapCurrent();
+    map.showsPathOverlay = !map.showsPathOverlay;
+    if (map.showsPathOverlay)
+        TrnSetOverviewTexture(*map.terrain, Owned(PaintCoverage(PathGetCoverageGrid(map.path.get(), map.params.rect))));
+    TrnSetTextureMode(*map.terrain, map.showsPathOverlay ? TrnTextureMode::kOverview : TrnTextureMode::kNormal);
+}
+
+void MapTogglePathDebugModel(GrArgb color) {
+    MapObject& map = MapCurrent();
+    map.showsPathModel = !map.showsPathModel;
+    PathSetDebugView(map.path.get(), map.showsPathModel, color,
+                     [](Vec2 place) { return MapGetAltitude({place.x, place.y}, 0); });
+}

@@ -1,0 +1,63 @@
+// A map's file: a chunk file with up to two chunks a layer, its data and the list of the files that it needs.
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "Engine/Services/MapParams.h"
+#include "Engine/Services/MsChunk.h"
+
+enum class MapLayer : uint32_t {
+    kHeader,
+    kOldEditor,
+    kTerrain,
+    kZones,
+    kProps,
+    kObsolete1,
+    kWater,
+    kMission,
+    kPath,
+    kEnvironment,
+    kLocations,
+    kObsolete2,
+    kParams,
+    kEditor,
+    kCollision,
+    kLight,
+    kShore,
+    kSight,
+    kSound,
+    kCubeMap,
+    kVisData,
+    kOccluders,
+    kPathEngine,
+    kCount,
+};
+
+enum class MapChunk : uint32_t { kData, kDependencies };
+constexpr uint32_t MapChunkId(MapLayer layer, MsForm form, MapChunk chunk = MapChunk::kData) {
+    return uint32_t(layer) | uint32_t(chunk) << 24 | uint32_t(form) << 28;
+}
+
+constexpr uint32_t kMapToolRiffType = 1, kMapRiffType = 3;
+constexpr uint8_t kMapStreamDelivered = 0, kMapStreamExpanded = 1;
+constexpr uint32_t kMapHeaderMagic = 0x39871124, kMapHeaderVersion = 3;
+
+// Which layers a map has for each of its users, in the order in which they are loaded.
+enum class MapKind : uint32_t { kClient, kEditor, kServer, kExpandedEditor };
+struct MapKindLayer {
+    MapLayer layer;
+    bool dropsFiles = false;  // when it is expanded
+};
+struct MapKindDef {
+    std::span<const MapKindLayer> layers;
+    MsForm form;
+    uint32_t riffType;
+};
+const MapKindDef& MapGetKind(MapKind kind);
+
+// The lists of files.
+std::optional<std::vector<std::u16string>> MapPathImport(ByteCursor chunk);  // nothing: damaged, and logged
+void MapPathWrite(MapFileList names, Array<uint8_t>& out);
+
+std::vector<uint32_t> MapFindNeededFiles(ByteCursor file);  // by a delivered map; none for what is no map

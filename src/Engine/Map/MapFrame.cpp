@@ -1,0 +1,261 @@
+// A map's frame: its layers follow the camera, and then hand over their models.
+#include <cmath>
+
+#include "Engine/Graphics/GrDevice.h"
+#include "Engine/Graphics/GrModel.h"
+#include "Engine/Graphics/GrPostProc.h"
+#include "Engine/Map/Map.h"
+#include "Engine/Map/MapObject.h"
+#include "Engine/Model/MdlMaterial.h"
+
+namespace {
+
+bool s_showsVisibility = false;
+bool s_hasHighDetail = false;
+
+enum VisibleSet : uint32_t { kSeen, kMirrored };
+
+void UpdateWater(MapObject& map, float seconds, const Vec3& target) {
+    const EnvLayer& env = *map.environment;
+    const EnvWaterSettings& water = EnvGetCurrent(env).water;
+    if (map.waterTextures[0] != water.textures[0]) WaterSetTextureName1(*map.water, water.textures[0]);
+    if (map.waterTextures[1] != water.textures[1]) WaterSetTextureName2(*map.water, water.textures[1]);
+    std::ranges::copy(water.textures, map.waterTextures);
+
+    const EnvLightSettings& light = EnvGetCurrent(env).light;
+    auto lit = [&](uint8_t channel) { return uint8_t(MathRoundUInt(float(channel) * light.mainIntensity)); };
+    const GrColorBytes sun = {lit(light.mainColor.blue), lit(light.mainColor.green), lit(light.mainColor.red)};
+    map.wantsReflection = WaterUpdate(
+        *map.water, seconds, target, {EnvGetLightDirection(env), EnvArgb(sun)},
+        {water.level, kEnvSkyRadius, std::bit_cast<WaterValues>(water.values), EnvGetWindDirection(env),
+         std::bit_cast<GrArgb>(water.colors[0]), std::bit_cast<GrArgb>(water.colors[1])});
+}
+
+void ShareLight(MapObject& map) {
+    const EnvLightSettings& light = EnvGetCurrent(*map.environment).light;
+    const Vec3 direction = EnvGetLightDirection(*map.environment);
+    TrnTexSetLightConstants(light.mainColor, light.mainIntensity, light.ambientColor, light.ambientIntensity, direction);
+    ShoreSetLight(map.shore, direction, light.mainColor, light.mainIntensity, light.ambientColor, light.ambientIntensity);
+}
+
+// From afar, the player still hears what is near his figure.
+Vec3 PlaceOfEar(const MapObject& map, const MapView& view, const Vec3& direction) {
+    constexpr float kFarthest = 360;
+    const bool isNear = Vec3LengthSquared(Vec3Sub(view.target, view.eye)) <= kFarthest * kFarthest;
+    return map.isCinematic || isNear ? view.eye : Vec3Sub(view.target, Vec3Scale(direction, kFarthest));
+}
+
+// Sky and water go with the viewer: they are drawn for an eye above the origin.
+MapView Centered(MapView view) {
+    const Vec3 aside = {view.eye.x, view.eye.y, 0};
+    return {Vec3Sub(view.eye, aside), Vec3Sub(view.target, aside), view.up};
+}
+
+MapView Mirrored(MapView view, float level) {
+    view.eye.z = 2 * level - view.eye.z;
+    view.target.z = 2 * level - view.target.z;
+    return {view.eye, view.target, kModelUp};
+}
+
+void MapLookAt(const MapView& view) {
+    GrTransLoadIdentity(kGrStackView);
+    GrTransLookAt(kGrStackView, view.eye, view.target, view.up);
+}
+
+void CollectTerrain(MapObject& map, VisibleSet set, std::vector<HGrModel>& models) {
+    constexpr uint32_t kChunkLevel = 4;
+    constexpr int32_t kSamples = kTrnChunkCells;
+    const PartitionVisibleBits bits = map.vis.GetBits(kChunkLevel);
+    TrnCollectModels(*map.terrain, {bits.sets[set], bits.originColumn / kSamples, bits.originRow / kSamples}, models);
+}
+
+// What the player's preference leaves of what the water asks for.
+uint32_t WhatIsMirrored(uint32_t wanted) {
+    const uint32_t byPreference[] = {0, wanted & kEnvMirrorsTerrain, wanted, kEnvMirrorsAll};
+    return byPreference[MapGetPref(MapPref::kReflections)];
+}
+
+void DrawSkyAndWater(MapObject& map, std::vector<HGrModel>& models) {
+    const size_t first = models.size();
+    GrTransPush(kGrStackView);
+    MapLookAt(Centered(map.view));
+    EnvDraw(*map.environment, map.view.eye, models);
+    if (map.seesWater) WaterAddToDrawList(*map.water, models);
+
+    const std::span added = std::span(models).subspan(first);
+    GrModelBindViewList(added);
+    MapSetEnvLightPass(MapLightPass::kSunOnly);
+    GrModelResetLightZone(added);
+    MapSetEnvLightPass(MapLightPass::kDefault);
+    GrTransPop(kGrStackView);
+}
+
+GrArgb HazeColor(const MapObject& map) { return EnvArgb(EnvGetCurrent(*map.environment).haze.color); }
+
+void Draw(MapObject& map, std::vector<HGrModel>& models, std::vector<HGrModel>* overlay, float seconds,
+          bool withDecals) {
+    EdCheck(map.updateCount > 0);
+    PropsDraw(*map.props, PropsPass::kMain, seconds, map.updateCount, models, overlay);
+    ZnDraw(map.zones.get(), ZnPass::kMain, seconds, EnvGetWindStrength(*map.environment), map.updateCount, models);
+    if (withDecals) MapOverlaysDraw(map.overlays, seconds, models);
+    CollectTerrain(map, kSeen, models);
+    if (map.seesWater) ShoreDraw(map.shore, map.vis.GetBits(kShoreVisibilityLevel), models);
+    if (s_showsVisibility) map.visDebug.AddBoxes(models);
+    PathAddDebugModel(map.path.get(), models);
+
+    GrTransSetOccluders(OccludersCollect(map.occluders, map.view.eye));
+    GrModelBindViewList(models);
+    if (overlay) GrModelBindViewList(*overlay);
+    DrawSkyAndWater(map, models);
+    if (s_showsVisibility) map.visDebug.AddQuad(models);
+}
+
+void SetHighDetail(bool isOn) {
+    if (std::exchange(s_hasHighDetail, isOn) == isOn) return;
+    const uint32_t level = isOn ? 2 : 1;
+    EnvSetHazeScale(isOn ? 1.8f : 1);
+    ZnSetDetailLevel(level);
+    PropsSetDetailLevel(level);
+    TrnSetRadiusMultiplier(level);
+    TrnLodSetScale(MapIsLoaded() ? MapCurrent().terrain.get() : nullptr, isOn ? 10 : 1);
+    ModelSetLodBias(isOn);
+    ModelSuppressImpostors(isOn);
+}
+
+void SetCinematic(MapObject& map, bool isOn) {
+    map.isCinematic = isOn;
+    TrnSetUpdateBudget(*map.terrain, isOn ? TrnBudget::kCinematic : TrnBudget::kPlay);
+    if (!isOn) TrnSetUpdateEnabled(*map.terrain, true);
+    PropsSetFading(*map.props, !isOn);
+    ZnSetUpdateMode(map.zones.get(), isOn ? ZnUpdateMode::kCinematic : ZnUpdateMode::kNormal);
+    MapSoundEnable(map.sound, !isOn, true);
+}
+
+}  // namespace
+
+Vec3 MapUpdate(const Vec3& eye, const Vec3& target, float seconds, const Vec3& up) {
+    MapObject& map = MapCurrent();
+    const MapView view = {eye, target, up};
+    const Vec3 direction = eye == target ? kModelForward : MathVec3Normalize(Vec3Sub(target, eye));
+    const bool isFirst = ++map.updateCount == 1, followsView = std::exchange(map.followsView, true);
+
+    MapSoundUpdate(map.sound, {target.x, target.y});
+    EnvUpdate(*map.environment, seconds, target, direction);
+    UpdateWater(map, seconds, target);
+    ShoreUpdate(map.shore, eye, seconds, WaterGetSurface(*map.water));
+
+    const float waterZ = -EnvGetCurrent(*map.environment).water.level;
+    const MapVis::Result seen = map.vis.Update(TrnGetHeights(*map.terrain), map.params.rect, eye, waterZ);
+    map.seesWater = seen.seesWater;
+    if (!followsView) map.vis.FillAll();
+    if (isFirst) GrDevicePresent(nullptr);
+
+    // A frame that had to find out anew what is visible has done enough. Plants wait for the light of the ground.
+    const bool terrainWorks = !followsView || !seen.hasChanged;
+    ShareLight(map);
+    TrnUpdateFrame(*map.terrain, eye, target, terrainWorks);
+    PropsUpdate(*map.props, eye, target, EnvGetViewDistance(*map.environment), map.vis.GetBits(kPropsVisibilityLevel));
+    if (terrainWorks || !ZnIsJump(map.zones.get(), eye))
+        ZnUpdate(map.zones.get(), eye, target,
+                 {{map.vis.GetBits(0), map.vis.GetBits(1), map.vis.GetBits(2), map.vis.GetBits(3)}});
+
+    SndSetListener(PlaceOfEar(map, view, direction), direction);
+    SndUpdate();
+    if (std::exchange(map.view, view) != view) map.overlays.hasCameraMoved = true;
+    if (s_showsVisibility) map.visDebug.Build(map.vis, *map.terrain, waterZ);
+    return direction;
+}
+
+void MapDrawPass(std::span<const HGrModel> others, float seconds) {
+    MapObject& map = MapCurrent();
+    if (!map.seesWater || !map.wantsReflection) return;
+    const uint32_t mirrored = WhatIsMirrored(EnvGetCurrent(*map.environment).water.flags);
+    const MapView view = Mirrored(map.view, WaterGetSurface(*map.water));
+    GrTransPush(kGrStackView);
+    MapLookAt(view);
+    ModelViewChanged(GrTransUnprojectPoint(false, 0, 0), GrTransUnprojectDirection(0, 0));
+
+    std::vector<HGrModel> models;
+    if (mirrored & kEnvMirrorsFigures) models.assign(others.begin(), others.end());
+    if (mirrored & kEnvMirrorsProps) {
+        PropsDraw(*map.props, PropsPass::kReflection, seconds, map.updateCount, models);
+        ZnDraw(map.zones.get(), ZnPass::kReflection, seconds, EnvGetWindStrength(*map.environment), map.updateCount,
+               models);
+    }
+    if (mirrored & kEnvMirrorsTerrain) CollectTerrain(map, kMirrored, models);
+    GrTransSetOccluders(OccludersCollect(map.occluders, map.view.eye));
+    GrModelBindViewList(models);
+
+    const size_t firstOfSky = models.size();
+    MapLookAt(Centered(view));
+    EnvDraw(*map.environment, map.view.eye, models);
+    GrModelBindViewList(std::span(models).subspan(firstOfSky));
+    WaterRenderReflection(*map.water, models);
+    GrTransPop(kGrStackView);
+}
+
+std::optional<GrArgb> MapDraw(std::vector<HGrModel>& models, std::vector<HGrModel>* overlay, float seconds) {
+    MapObject& map = MapCurrent();
+    Draw(map, models, overlay, seconds, true);
+    return map.seesWater ? std::optional(HazeColor(map)) : std::nullopt;
+}
+
+void MapRenderView(const Vec3& eye, const Vec3& target, const Vec3& up, HGrTexture renderTarget) {
+    MapObject& map = MapCurrent();
+    const MapView before = map.view;
+    map.followsView = false;
+    const Vec3 direction = MapUpdate(eye, target, 0, up);
+
+    // There is no later frame in which the rest could appear.
+    std::vector<HGrModel> models;
+    ModelSuppressImpostors(true);
+    MdlSuspendReadiness(true);
+    MapDrawPass({}, 0);
+    ModelViewChanged(eye, direction);
+    Draw(map, models, nullptr, 0, false);
+    ModelSuppressImpostors(false);
+    MdlSuspendReadiness(false);
+
+    if (renderTarget) {
+        GrDeviceSetRenderTarget(nullptr, renderTarget, true);
+        GrDeviceClear(nullptr, kGrClearColor | kGrClearDepth, HazeColor(map));
+        GrDeviceRenderModels(nullptr, models);
+        GrDeviceFlush(nullptr);
+        GrDeviceSetRenderTarget(nullptr, nullptr, true);
+    } else {
+        PostProcManagerRender(models, {}, map.seesWater, HazeColor(map));
+        GrDeviceFlush(nullptr);  // the next update changes these models
+    }
+    map.followsView = false;
+    MapUpdate(before.eye, before.target, 0, before.up);
+}
+
+void MapBeginCinematic() {
+    if (MapObject* map = MapFindFor(__func__)) SetCinematic(*map, true);
+}
+
+void MapEndCinematic() {
+    if (MapObject* map = MapFind()) SetCinematic(*map, false);
+}
+
+int32_t MapGetPref(MapPref pref) {
+    EdCheck(pref < MapPref::kHighDetail);
+    if (pref == MapPref::kShowVisibility) return s_showsVisibility;
+    return TrnGetPref(pref == MapPref::kReflections ? TrnPref::kReflections : TrnPref::kDetail);
+}
+
+void MapSetPref(MapPref pref, int32_t value) {
+    switch (pref) {
+        case MapPref::kShowVisibility: s_showsVisibility = value == 1; break;
+        case MapPref::kReflections: TrnSetPref(TrnPref::kReflections, value); break;
+        case MapPref::kTerrainDetail: TrnSetPref(TrnPref::kDetail, value); break;
+        case MapPref::kHighDetail: SetHighDetail(value != 0); break;
+    }
+}
+
+void MapApplyTerrainPrefs() {
+    if (MapObject* map = MapFind()) TrnApplyPrefs(*map->terrain);
+}
+
+void MapSetTerrainBudgetMode(MapTerrainBudget budget) { TrnSetUpdateBudget(*MapCurrent().terrain, TrnBudget(budget)); }
+void MapSetTerrainUpdateFlag(bool isOn) { TrnSetUpdateEnabled(*MapCurrent().terrain, isOn); }

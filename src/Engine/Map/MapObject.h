@@ -1,0 +1,86 @@
+// A loaded map: its layers, and what it remembers from frame to frame. For this folder; others ask Map.h.
+#pragma once
+
+#include <memory>
+
+#include "Engine/Map/Environment/Env.h"
+#include "Engine/Map/Layers/CubeMap.h"
+#include "Engine/Map/Layers/MapLight.h"
+#include "Engine/Map/Layers/MapLocations.h"
+#include "Engine/Map/Layers/MapMission.h"
+#include "Engine/Map/Layers/MapSound.h"
+#include "Engine/Map/Layers/MapVisData.h"
+#include "Engine/Map/Layers/Occluders.h"
+#include "Engine/Map/Layers/Shore.h"
+#include "Engine/Map/Props/Props.h"
+#include "Engine/Map/Sight/MapVisDebug.h"
+#include "Engine/Map/Sight/Sight.h"
+#include "Engine/Map/Water/Water.h"
+#include "Engine/Map/Zones/Zones.h"
+#include "Engine/Path/PeApi.h"
+#include "Engine/Terrain/Terrain.h"
+
+template <auto Destroy>
+struct MapSlotDeleter {
+    void operator()(auto* layer) const { Destroy(layer); }
+};
+template <class Layer, auto Destroy>
+using MapSlot = std::unique_ptr<Layer, MapSlotDeleter<Destroy>>;
+
+class MapOverlay;
+struct MapOverlayList {
+    ~MapOverlayList() { EdCheck(overlays.empty()); }
+
+    std::vector<MapOverlay*> overlays;
+    double time = 0;
+    bool hasCameraMoved = false;
+};
+
+struct MapView {
+    Vec3 eye = {}, target = kModelForward, up = kModelUp;
+    bool operator==(const MapView&) const = default;
+};
+
+struct MapObject {
+    // The layers, in the order in which they are loaded: one may point to those before it, and so goes before them.
+    MapParams params;
+    MapSlot<PropsLayer, PropsDestroy> props;
+    MapSlot<ZnLayer, ZnDestroy> zones;
+    CubeMapLayer cubeMaps;
+    TrnTerrainPtr terrain;
+    MapMission mission;
+    WaterPtr water;
+    MapSlot<PathLayer, PathDestroy> path;
+    MapSlot<EnvLayer, EnvDestroy> environment;
+    MapLocations locations;
+    MapLight light;
+    ShoreLayer shore;
+    std::unique_ptr<SightLayer> sight;
+    SoundLayer sound;
+    std::optional<MapVisData> visData;
+    OccludersLayer occluders;
+    MapSlot<PeAdapter, PeDestroy> pathEngine;
+
+    bool isStandIn = false;  // for one that couldn't be loaded
+    int32_t missionId = 0;
+    bool isCinematic = false;
+
+    uint32_t updateCount = 0;
+    MapView view;              // of the last update
+    bool followsView = false;  // false: the next update can't build on the last
+    MapVis vis;
+    bool seesWater = false, wantsReflection = false;
+    EnvFileName waterTextures[2];  // as the water was last told
+    MapOverlayList overlays;
+
+    MapVisDebug visDebug;
+    bool showsPathOverlay = false, showsPathModel = false;
+};
+using MapObjectPtr = std::unique_ptr<MapObject>;
+
+void MapInstall(MapObjectPtr map);  // in place of the thread's current one; may be null
+MapObject* MapFind();               // null: there is none
+MapObject& MapCurrent();
+MapObject* MapFindFor(const char* request);  // for what a server asks: it logs when there is none
+
+void MapOverlaysDraw(MapOverlayList& list, float seconds, std::vector<HGrModel>& models);

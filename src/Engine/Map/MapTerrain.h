@@ -1,0 +1,17 @@
+// The current map's ground, sample by sample: for those who draw a picture of it. Terrain.h tells what each call does.
+#pragma once
+
+#include "Engine/Terrain/Terrain.h"
+
+Vec2 MapGetTerrainCellSize(TrnCellKind kind);
+GridRect MapGetTerrainSampleRect();
+bool MapTerrainWorldRectToSamples(const Vec4& rect, uint32_t alignment, GridRect& samples, TrnSample* center = nullptr,
+                                  TrnSize* span = nullptr);
+TiledGridIter<float> MapTerrainCursorInit(const GridRect& samples);        // over the heights
+TiledGridIter<uint8_t> MapTerrainByteCursorInit(const GridRect& samples);  // over the types
+
+// By type.
+std::span<const int32_t> MapGetTerrainTypeSurfaces();
+std::span<const uint16_t> MapGetTerrainTexTable();  // average colours, RGB 565
+
+HGrTexture MapGetTerrainLightTexture(TrnSample sample, uint32_t& level);  // a new handle, or null
