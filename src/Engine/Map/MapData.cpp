@@ -46,8 +46,9 @@ bool ForLayers(const char16_t* name, ByteCursor file, const MapKindDef& kind, Ms
         };
         const MapLayerDef& layer = MapGetLayer(entry.layer);
         const ByteCursor data = RiffGetChunk(riff, MapChunkId(entry.layer, form));
-        const ByteCursor list =
-            entry.dropsFiles ? ByteCursor() : RiffGetChunk(riff, MapChunkId(entry.layer, form, MapChunk::kDependencies));
+        const ByteCursor list = entry.dropsFiles
+                                    ? ByteCursor()
+                                    : RiffGetChunk(riff, MapChunkId(entry.layer, form, MapChunk::kDependencies));
         if (data.empty() && list.empty()) {
             if (!layer.create) return refuse("missing", MapChunk::kData);
             skip(layer);

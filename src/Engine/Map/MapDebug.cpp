@@ -6,7 +6,8 @@
 
 namespace {
 
-// How much of a texel's span lies in the cell where it begins; the rest lies in the next. Texels are no wider than cells.
+// How much of a texel's span lies in the cell where it begins; the rest lies in the next. Texels are no wider than
+// cells.
 std::pair<uint32_t, float> Overlap(uint32_t texel, uint32_t texels, uint32_t cells) {
     const uint32_t cell = texel * cells / texels;
     return {cell, std::min(float((cell + 1) * texels - texel * cells) / float(cells), 1.0f)};
@@ -48,6 +49,7 @@ void MapTogglePathOverlay() {
 void MapTogglePathDebugModel(GrArgb color) {
     MapObject& map = MapCurrent();
     map.showsPathModel = !map.showsPathModel;
-    PathSetDebugView(map.path.get(), map.showsPathModel, color,
-                     [](Vec2 place) { return MapGetAltitude({place.x, place.y}, 0); });
+    PathSetDebugView(map.path.get(), map.showsPathModel, color, [](Vec2 place) {
+        return MapGetAltitude({place.x, place.y}, 0);
+    });
 }

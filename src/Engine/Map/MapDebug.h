@@ -7,5 +7,5 @@ void MapToggleTerrainChunkOutlines();
 void MapCyclePropsDebugMode();  // collision, obstacles, both, light, sounds, the number of parts, nothing
 void MapToggleOcclusionPlanes();
 void MapToggleVisData();
-void MapTogglePathOverlay();                // the ground is red where nobody can walk
+void MapTogglePathOverlay();                 // the ground is red where nobody can walk
 void MapTogglePathDebugModel(GrArgb color);  // the path maps' walls stand in the world

@@ -12,13 +12,14 @@ using enum MapLayer;
 // The parameters come before all that needs the map's rectangle, the zones before the terrain, which links itself to
 // them, and paths and sight behind all that they are made from.
 constexpr MapKindLayer kClientLayers[] = {
-    {kHeader}, {kParams},      {kProps},     {kZones}, {kCollision}, {kCubeMap}, {kTerrain}, {kMission}, {kWater},     {kPath},
-    {kEnvironment}, {kLocations}, {kLight}, {kShore},     {kSight},   {kSound},   {kVisData}, {kOccluders}, {kPathEngine},
+    {kHeader},  {kParams}, {kProps},   {kZones},       {kCollision},  {kCubeMap}, {kTerrain},
+    {kMission}, {kWater},  {kPath},    {kEnvironment}, {kLocations},  {kLight},   {kShore},
+    {kSight},   {kSound},  {kVisData}, {kOccluders},   {kPathEngine},
 };
 constexpr MapKindLayer kEditorLayers[] = {
-    {kHeader}, {kParams}, {kOldEditor}, {kProps},       {kZones},     {kCollision}, {kCubeMap},
-    {kTerrain}, {kMission}, {kWater},   {kPath},        {kEnvironment}, {kLocations}, {kLight},
-    {kShore},  {kSight},  {kSound},     {kVisData},     {kOccluders}, {kPathEngine}, {kEditor},
+    {kHeader},  {kParams},  {kOldEditor}, {kProps},   {kZones},       {kCollision},  {kCubeMap},
+    {kTerrain}, {kMission}, {kWater},     {kPath},    {kEnvironment}, {kLocations},  {kLight},
+    {kShore},   {kSight},   {kSound},     {kVisData}, {kOccluders},   {kPathEngine}, {kEditor},
 };
 constexpr MapKindLayer kServerLayers[] = {
     {kHeader}, {kParams}, {kProps, true}, {kTerrain, true}, {kMission}, {kPath}, {kLocations}, {kSight}, {kPathEngine},

@@ -25,17 +25,19 @@ void UpdateWater(MapObject& map, float seconds, const Vec3& target) {
     const EnvLightSettings& light = EnvGetCurrent(env).light;
     auto lit = [&](uint8_t channel) { return uint8_t(MathRoundUInt(float(channel) * light.mainIntensity)); };
     const GrColorBytes sun = {lit(light.mainColor.blue), lit(light.mainColor.green), lit(light.mainColor.red)};
-    map.wantsReflection = WaterUpdate(
-        *map.water, seconds, target, {EnvGetLightDirection(env), EnvArgb(sun)},
-        {water.level, kEnvSkyRadius, std::bit_cast<WaterValues>(water.values), EnvGetWindDirection(env),
-         std::bit_cast<GrArgb>(water.colors[0]), std::bit_cast<GrArgb>(water.colors[1])});
+    map.wantsReflection =
+        WaterUpdate(*map.water, seconds, target, {EnvGetLightDirection(env), EnvArgb(sun)},
+                    {water.level, kEnvSkyRadius, std::bit_cast<WaterValues>(water.values), EnvGetWindDirection(env),
+                     std::bit_cast<GrArgb>(water.colors[0]), std::bit_cast<GrArgb>(water.colors[1])});
 }
 
 void ShareLight(MapObject& map) {
     const EnvLightSettings& light = EnvGetCurrent(*map.environment).light;
     const Vec3 direction = EnvGetLightDirection(*map.environment);
-    TrnTexSetLightConstants(light.mainColor, light.mainIntensity, light.ambientColor, light.ambientIntensity, direction);
-    ShoreSetLight(map.shore, direction, light.mainColor, light.mainIntensity, light.ambientColor, light.ambientIntensity);
+    TrnTexSetLightConstants(light.mainColor, light.mainIntensity, light.ambientColor, light.ambientIntensity,
+                            direction);
+    ShoreSetLight(map.shore, direction, light.mainColor, light.mainIntensity, light.ambientColor,
+                  light.ambientIntensity);
 }
 
 // From afar, the player still hears what is near his figure.
@@ -148,7 +150,7 @@ Vec3 MapUpdate(const Vec3& eye, const Vec3& target, float seconds, const Vec3& u
     const MapVis::Result seen = map.vis.Update(TrnGetHeights(*map.terrain), map.params.rect, eye, waterZ);
     map.seesWater = seen.seesWater;
     if (!followsView) map.vis.FillAll();
-    if (isFirst) GrDevicePresent(nullptr);
+    if (isFirst && GrDeviceExists()) GrDevicePresent(nullptr);
 
     // A frame that had to find out anew what is visible has done enough. Plants wait for the light of the ground.
     const bool terrainWorks = !followsView || !seen.hasChanged;

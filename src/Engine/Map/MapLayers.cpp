@@ -35,7 +35,8 @@ bool SetTerrain(MapObject& map, TrnTerrainPtr terrain) {
 }
 
 bool BloatTerrain(BloatContext& context, Source source, Bytes& out) {
-    if (MsProgressShare share(source.progress, 0.5f); !TrnDataBloatRun(context.params, source.data, source.progress, out))
+    if (MsProgressShare share(source.progress, 0.5f);
+        !TrnDataBloatRun(context.params, source.data, source.progress, out))
         return false;
     MsProgressShare share(source.progress, 0.5f);
     if (!Fill(context.terrain, TrnImport(context.params, out, source.files, source.progress))) return false;
@@ -45,7 +46,8 @@ bool BloatTerrain(BloatContext& context, Source source, Bytes& out) {
 }
 
 bool BloatZones(BloatContext& context, Source source, Bytes& out) {
-    return ZnBloat(context.params, source.data, out) && Fill(context.zones, ZnImport(context.params, out, source.files));
+    return ZnBloat(context.params, source.data, out) &&
+           Fill(context.zones, ZnImport(context.params, out, source.files));
 }
 
 bool ImportProps(MapObject& map, Source source) {
@@ -177,7 +179,12 @@ PathSources MapGatherPathSources(BloatContext& context, MapPathStore& store) {
     PropsAppendPathData(*context.props, store.records, store.portalEnds);
     for (const ZnPlacement& plant : ZnCollectPlacements(context.zones.get(), kLeastPlantLevel, true))
         store.obstacles.push_back({{plant.position.x, plant.position.y}, plant.size});
-    return {context.params, store.heights,    size.columns,
-            size.rows,      store.records,    store.portalEnds,
-            PropsGetPathPlaneOwners(*context.props), store.obstacles};
+    return {context.params,
+            store.heights,
+            size.columns,
+            size.rows,
+            store.records,
+            store.portalEnds,
+            PropsGetPathPlaneOwners(*context.props),
+            store.obstacles};
 }

@@ -25,7 +25,7 @@ struct Pulse {
 
 struct Layer {
     float& Param(MapOverlayParam param) {
-        float* params[] = {&opacity.depth, &opacity.phase, &opacity.frequency, &size.depth,
+        float* params[] = {&opacity.depth, &opacity.phase,  &opacity.frequency, &size.depth,
                            &size.phase,    &size.frequency, &rotationSpeed};
         EdCheck(size_t(param) < std::size(params));
         return *params[size_t(param)];
@@ -101,7 +101,8 @@ bool MapOverlay::BuildOnGround(const MapObject& map) {
     auto corner = [&](float u, float v) {
         return Vec2{place.x + direction.y * u - direction.x * v, place.y + direction.x * u + direction.y * v};
     };
-    const TrnArea area = {corner(rect.x, rect.y), corner(rect.x, rect.w), corner(rect.z, rect.w), corner(rect.z, rect.y)};
+    const TrnArea area = {corner(rect.x, rect.y), corner(rect.x, rect.w), corner(rect.z, rect.w),
+                          corner(rect.z, rect.y)};
     return TrnBuildAreaGeoset(*map.terrain, area, m_triangles);
 }
 
@@ -144,17 +145,20 @@ void MapOverlay::Animate(uint32_t index) {
     const Layer& layer = layers[index];
     const double time = m_list.time;
     if (layer.flags & kMapOverlayPulsesOpacity)
-        GrModelSetPartColor(m_model, 0,
-                            (color & 0xFFFFFF) | MathRoundUInt((1 - layer.opacity.At(time)) * float(color >> 24)) << 24);
+        GrModelSetPartColor(
+            m_model, 0, (color & 0xFFFFFF) | MathRoundUInt((1 - layer.opacity.At(time)) * float(color >> 24)) << 24);
 
     const double angle = layer.rotationSpeed * time;
-    const auto [c, s] = layer.flags & kMapOverlayRotates ? Vec2{float(std::cos(angle)), float(std::sin(angle))} : direction;
+    const auto [c, s] =
+        layer.flags & kMapOverlayRotates ? Vec2{float(std::cos(angle)), float(std::sin(angle))} : direction;
     constexpr float kSmallest = 1.0f / 1024;  // a full pulse shrinks it to nothing
-    const float shown = scale * (layer.flags & kMapOverlayPulsesSize ? std::max(1 - layer.size.At(time), kSmallest) : 1);
+    const float shown =
+        scale * (layer.flags & kMapOverlayPulsesSize ? std::max(1 - layer.size.At(time), kSmallest) : 1);
     const float width = rect.z - rect.x, height = rect.w - rect.y;
 
     GrTransLoadIdentity(kGrStackTexture);
-    GrTransScaleOffset(kGrStackTexture, {1 / (width * shown), (isCircle ? 1 : -1) / (height * shown), 1}, {0.5f, 0.5f, 0});
+    GrTransScaleOffset(kGrStackTexture, {1 / (width * shown), (isCircle ? 1 : -1) / (height * shown), 1},
+                       {0.5f, 0.5f, 0});
     GrTransMultiplyMatrix(kGrStackTexture, {{s, -c, 0, 0}, {c, s, 0, 0}, {0, 0, 1, 0}});
     GrTransTranslate(kGrStackTexture, {-place.x - rect.x - width / 2, -place.y - rect.y - height / 2, 0});
     GrTransMultiplyInverseView(kGrStackTexture);

@@ -90,9 +90,7 @@ Vec3 MapGetTerrainNormal(const MapPoint& point, float radius) {
 
 uint32_t MapGetSurfaceCode(const MapPoint& point) {
     constexpr uint32_t kPlainGround = 4;
-    constexpr struct {
-        uint32_t fileFlag, code;
-    } kPropSurfaces[] = {{0x100, 28}, {0x10, 40}, {0x80, 12}};
+    constexpr struct { uint32_t fileFlag, code; } kPropSurfaces[] = {{0x100, 28}, {0x10, 40}, {0x80, 12}};
 
     const MapObject& map = MapCurrent();
     if (point.plane) {
@@ -248,7 +246,8 @@ void MapEnvStopFireworks() {
 }
 
 MapEnvLight MapGetEnvLight(MapEnvLightOf which) {
-    const EnvSettings& settings = (which == MapEnvLightOf::kBase ? EnvGetBase : EnvGetCurrent)(*MapCurrent().environment);
+    const EnvSettings& settings =
+        (which == MapEnvLightOf::kBase ? EnvGetBase : EnvGetCurrent)(*MapCurrent().environment);
     const EnvLightSettings& light = settings.light;
     return {light.ambientColor, light.ambientIntensity, light.mainColor, light.mainIntensity, settings.lightAngle};
 }
@@ -257,7 +256,9 @@ void MapSetEnvLightPass(MapLightPass pass) { EnvLightGetZone(*MapCurrent().envir
 uint32_t MapGetEnvValue() { return EnvGetCurrent(*MapCurrent().environment).water.kind; }
 float MapGetWaterLevel() { return WaterGetSurface(*MapCurrent().water); }
 
-HGrTextureCube MapGetCubeMap(uint32_t slot) { return MapIsLoaded() ? CubeMapGet(MapCurrent().cubeMaps, slot) : nullptr; }
+HGrTextureCube MapGetCubeMap(uint32_t slot) {
+    return MapIsLoaded() ? CubeMapGet(MapCurrent().cubeMaps, slot) : nullptr;
+}
 HGrTextureCube MapGetCubeMapForPoint(const Vec3& point) { return CubeMapGetForPoint(MapCurrent().cubeMaps, point); }
 
 PartitionVisibleBits MapVisGetBitArray(uint32_t level) { return MapCurrent().vis.GetBits(level); }
