@@ -12,7 +12,7 @@ constexpr uint32_t kReplace = 0, kAdd = 3, kBlend = 7, kModulateTwice = 14;  // 
 constexpr int32_t kFromPlace = -1;                                           // coordinates
 constexpr uint32_t kMoves = kGrStageHasTransform, kClamps = kGrStageClampU | kGrStageClampV;
 constexpr uint32_t kOnScreen = kMoves | kGrStageProjected | kClamps;
-constexpr uint32_t kTinted = kGrStageModulates | kGrStageColorFromB | kGrStageAlphaFromB;
+constexpr uint32_t kTinted = kGrStageModulates | kGrStageColorFromA | kGrStageAlphaFromA;
 constexpr uint32_t kTexture = kGrInputTextureColor | kGrInputTextureAlpha;
 
 HGrMaterial MakePlain(const WaterTextures& textures) {
@@ -31,7 +31,7 @@ GrMaterialState Color(const WaterTextures& textures) {
 
 // The pattern floats on the first pass, in the colour of the model's part.
 HGrMaterial MakeWithPattern(std::span<const GrMaterialState> surface, const WaterTextures& textures) {
-    constexpr uint32_t kModulate = 13, kPartColor = (kGrInputBColor | kGrInputBAlpha) << 6;
+    constexpr uint32_t kModulate = 13, kPartColor = (kGrInputAColor | kGrInputAAlpha) << 6;
     const GrMaterialState pattern = {textures.pattern, kTexture | kPartColor, kModulate, kModulate, kMoves,
                                      kFromPlace,       kWaterPattern};
     const GrMaterialPass passes[] = {{kBlend, surface}, {kBlend, {&pattern, 1}}};

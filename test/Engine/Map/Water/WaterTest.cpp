@@ -4,7 +4,6 @@
 #include "Engine/Dx9/Dx9Ddi.h"
 #include "Engine/Graphics/GrBuild.h"
 #include "Engine/Graphics/GrDevice.h"
-#include "Engine/Graphics/GrImage.h"
 #include "Engine/Graphics/GrMaterial.h"
 #include "Engine/Graphics/GrModel.h"
 #include "Engine/Graphics/GrProgram.h"
@@ -44,7 +43,7 @@ protected:
         GrTransLookAt(kGrStackView, kEye, {0, 1000, kEye.z}, {0, 0, -1});
     }
 
-    TestImage Draw(const WaterParams& params) {
+    TestImage Draw(const WaterParams& params, GrArgb floor = 0xFF000000) {
         const Owned red(GrMaterialCreateFromColor(0xFFFF0000, kGrMaterialTwoSided));
         const Owned sky(GrModelCreateCylinder({0, 0}, -1, -20000, 3000, 16, red));
         GrTransLoadIdentity(kGrStackWorld);
@@ -60,7 +59,7 @@ protected:
         std::vector<HGrModel> models;
         WaterAddToDrawList(*water, models);
         GrModelBindViewList(models);
-        GrDeviceClear(device, kGrClearColor | kGrClearDepth, 0xFF000000);
+        GrDeviceClear(device, kGrClearColor | kGrClearDepth, floor);
         GrDeviceRenderModels(device, models);
         GrDeviceFlush(device);
         TestImage picture(kImgArgb8888, kScreen, 1);
@@ -88,7 +87,7 @@ TEST_P(Sea, MirrorsTheSkyInEveryTechnique) {
         WaterParams params = kBlue;
         params.values.waveStrength = c.waveStrength, params.values.fresnel = c.fresnel, params.values.glint = c.glint;
         TestImage picture = Draw(params);
-        const GrArgb far = picture.At(20, 136), near = picture.At(20, 250);
+        const GrArgb far = picture.At(20, 150), near = picture.At(20, 250);
         EXPECT_EQ(picture.At(128, 100) & 0xFFFFFF, 0u);
         EXPECT_GT(Red(far), 30);
         EXPECT_GT(Blue(near), 120);
@@ -104,10 +103,7 @@ TEST_P(Sea, ShowsItsPatternWithoutRenderTargets) {
     WaterParams params = kBlue;
     params.patternColor = 0x80FFFFFF;
     EXPECT_FALSE(WaterUpdate(*water, 0, kEye, {}, params));
-    std::vector<HGrModel> models;
-    WaterAddToDrawList(*water, models);
-    EXPECT_EQ(models.size(), 1u);
-    Draw(params);
+    EXPECT_NEAR(Blue(Draw(params, 0xFF0000C8).At(20, 250)), 100, 2);  // half covered by black
 }
 
 TEST_P(Sea, WantsNoReflectionThatWouldNotShow) {
