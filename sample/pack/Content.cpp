@@ -8,6 +8,7 @@
 
 #include "sample/pack/Effects.h"
 #include "sample/pack/Fonts.h"
+#include "sample/pack/Ground.h"
 #include "sample/pack/Material.h"
 #include "sample/pack/Model.h"
 #include "sample/pack/Picture.h"
@@ -56,6 +57,7 @@ std::string CompileModel(const fs::path& path) {
     return ModelCompile(ContentRead(path),
                         [&](const std::string& name) { return ContentCompile({.path = path.parent_path() / name}); });
 }
+std::string CompileGround(const fs::path& path) { return GroundCompile(ContentRead(path)); }
 
 // Faults are told with the name of the file that has them.
 template <std::string (*Compile)(const fs::path&)>
@@ -76,6 +78,7 @@ struct Compiler {
 constexpr Compiler kCompilers[] = {
     {".hex", CompileHex},
     {".effects", CompileNamed<CompileEffects>},
+    {".ground", CompileNamed<CompileGround>},
     {".mat", CompileNamed<CompileMaterial>},
     {".model", CompileNamed<CompileModel>},
     {".picture", CompileNamed<PictureCompile>},

@@ -4,8 +4,8 @@
 //     sun 38                          # degrees above the western horizon
 //     view 8                          # so many chunks around the viewer are drawn
 //     shine 70 0.4                    # ground up to this height is wet, and mirrors so much
-//     ground sand 1300002 8           # its name, its texture, its surface code. The first one lies everywhere;
-//     ground grass 1300001 4          # where two meet, the later one is drawn over the earlier
+//     ground sand 1400002 8           # its name, its texture, its surface code. The first one lies everywhere;
+//     ground grass 1400001 4          # where two meet, the later one is drawn over the earlier
 //
 //     seed 7                          # for the noise of the lines that follow
 //     level 150
@@ -21,7 +21,7 @@
 //     cover marsh within 3000 -900 800 patches 40    # a disc with a frayed edge; so many percent of it
 //     cover paving box 200 -300 800 300              # x0, y0, x1, y1
 //
-// The sample's grounds are in sample/content/grounds.
+// The sample's grounds are in sample/content/grounds; test/Engine/Terrain/TerrainStage.h has a whole landscape.
 #pragma once
 
 #include <span>

@@ -14,6 +14,7 @@
 #include "Engine/Event/Evt.h"
 #include "Engine/Graphics/GrImage.h"
 #include "Engine/Model/Expand/MdlBloat.h"
+#include "Engine/Terrain/Terrain.h"
 #include "Net/File/DnBloat.h"
 #include "Platform/Install/OsInstance.h"
 #include "Platform/Install/OsPatch.h"
@@ -232,6 +233,8 @@ bool DnStartup(const DnStartOptions& options) {
     if (!s_isEnabled) return true;
     DnBloatSetProc(DnBloatKind::kTexture, GrImageBloatTexture);
     DnBloatSetProc(DnBloatKind::kModel, MdlBloatDownload);
+    DnBloatSetProc(DnBloatKind::kTerrainTexture, [](uint32_t, DnBloatBytes file, Array<uint8_t>& expanded,
+                                                    DnBloatJob*) { return TrnTexFileBloat(file, expanded); });
     FcStart(DnArchiveGet(), options.absoluteNames ? kFcAbsoluteNames : 0u);
     DnSetMode(DnMode::kStartup);
     if (options.isInstalled && options.meanwhile) options.meanwhile();

@@ -1,0 +1,233 @@
+#include "sample/pack/Ground.h"
+
+#include <map>
+
+#include "Engine/Terrain/TrnTexFile.h"
+#include "sample/pack/Lines.h"
+#include "sample/pack/Noise.h"
+
+namespace {
+
+constexpr uint32_t kQuadrant = kTrnTextureSize.width / 2, kRim = 8, kSide = kQuadrant - 2 * kRim;
+
+Vec3 Mix(const Vec3& from, const Vec3& to, float share) { return Vec3Add(from, Vec3Scale(Vec3Sub(to, from), share)); }
+float Length(Vec2 way) { return std::sqrt(Vec2Dot(way, way)); }
+
+// Chance at the points of a grid over a cell. On the cell's border it is the same for all four pictures, for opposite
+// sides, and from either end.
+struct Lattice {
+    float At(int32_t x, int32_t y, uint32_t which = 0) const {
+        if (!IsShared(x, y)) return NoiseAt(x, y, (seed * 8 + which) * 5 + picture + 1);
+        auto folded = [&](int32_t i) { return std::min(i, count - i); };
+        return NoiseAt(folded(x), folded(y), (seed * 8 + which) * 5);
+    }
+    float Share(int32_t x, int32_t y, uint32_t which) const { return At(x, y, which) / 2 + 0.5f; }
+    float Smooth(Vec2 place) const {
+        return NoiseBetween(Vec2Scale(place, float(count)), [&](int32_t x, int32_t y) { return At(x, y); });
+    }
+    float Clouds(Vec2 place) const {
+        return 0.55f * Smooth(place) + 0.4f * Lattice{2 * count + 1, seed + 100, picture}.Smooth(place) +
+               0.3f * Lattice{4 * count + 1, seed + 200, picture}.Smooth(place);
+    }
+
+    // A thing near each point. visit(x, y, way) gets the way from those around a place to it, in steps of the grid.
+    template <class Visit>
+    void ForEachNear(Vec2 place, int32_t reach, float scatter, Visit visit) const {
+        const Vec2 at = Vec2Scale(place, float(count));
+        const auto left = int32_t(at.x), top = int32_t(at.y);
+        for (int32_t y = std::max(top + 1 - reach, 0); y <= std::min(top + reach, count); ++y)
+            for (int32_t x = std::max(left + 1 - reach, 0); x <= std::min(left + reach, count); ++x) {
+                float aside = scatter;
+                if (IsShared(x, y)) {  // turned round, it must lie where its twin does
+                    const int32_t along = x % count + y % count;
+                    aside *= along == 0 || 2 * along == count ? 0.0f : 2 * along < count ? 1.0f : -1.0f;
+                }
+                visit(x, y, Vec2{at.x - float(x) - aside * At(x, y, 1), at.y - float(y) - aside * At(x, y, 2)});
+            }
+    }
+
+    // The thing that a place is nearest to, and how far it is from belonging to another.
+    struct Plot {
+        int32_t x, y;
+        float room;
+    };
+    Plot PlotAt(Vec2 place, float scatter) const {
+        Plot plot = {0, 0, 1};
+        Vec2 own = {9, 9};
+        ForEachNear(place, 2, scatter, [&](int32_t x, int32_t y, Vec2 way) {
+            if (Vec2Dot(way, way) < Vec2Dot(own, own)) plot = {x, y, 1}, own = way;
+        });
+        float closeness = 0;  // summed softly, which rounds the corners
+        ForEachNear(place, 2, scatter, [&](int32_t x, int32_t y, Vec2 way) {
+            if (x == plot.x && y == plot.y) return;
+            closeness += std::exp(-24 * (Vec2Dot(way, way) - Vec2Dot(own, own)) / (2 * Length(Vec2Sub(way, own))));
+        });
+        plot.room = -std::log(closeness) / 24;
+        return plot;
+    }
+
+    bool IsShared(int32_t x, int32_t y) const { return x % count == 0 || y % count == 0; }
+    float Pixel() const { return float(count) / kSide; }
+
+    int32_t count;
+    uint32_t seed, picture;
+};
+
+class Painter : LineReader {
+public:
+    std::string Paint(const std::string& source) {
+        ReadLines(source);
+        ImgPicture pixels(kImgArgb8888, kTrnTextureSize, 1), blocks(kImgDxt3, kTrnTextureSize, 1);
+        uint8_t* to = pixels.levels[0];
+        for (uint32_t y = 0; y < kTrnTextureSize.height; ++y)
+            for (uint32_t x = 0; x < kTrnTextureSize.width; ++x) {
+                const uint32_t picture = y / kQuadrant * 2 + x / kQuadrant, column = Inside(x), row = Inside(y);
+                const Vec3& color = m_pixels[(picture * kSide + row) * kSide + column];
+                for (float value : {color.z, color.y, color.x, 255 * Cover(picture, PlaceOf(column, row))})
+                    *to++ = uint8_t(std::lrint(std::clamp(value, 0.0f, 255.0f)));
+            }
+        ImgBltConvert(blocks, pixels);
+        Array<uint8_t> file;
+        if (!ImgVttxWrite(blocks, file)) Refuse("it can't be written");
+        return {file.begin(), file.end()};
+    }
+
+private:
+    void ReadLine(const std::string& word, const std::string&) override {
+        static const std::map<std::string, void (Painter::*)()> kCommands = {
+            {"fill", &Painter::Fill},          {"clouds", &Painter::AddClouds}, {"blades", &Painter::AddBlades},
+            {"pebbles", &Painter::AddPebbles}, {"slabs", &Painter::AddSlabs},   {"cracks", &Painter::AddCracks},
+            {"grain", &Painter::AddGrain},     {"edge", &Painter::ReadEdge}};
+        const auto command = kCommands.find(word);
+        if (command == kCommands.end()) Refuse("no such line: " + word);
+        ++m_seed;
+        (this->*command->second)();
+    }
+
+    int32_t ReadCount() {
+        const auto count = Read<int32_t>();
+        if (count < 1 || count > int32_t(kSide)) Refuse("so many don't fit into a cell");
+        return count;
+    }
+    Vec3 ReadColor() {
+        const auto text = Read<std::string>();
+        if (text.size() != 6 || text.find_first_not_of("0123456789ABCDEF") != text.npos)
+            Refuse("no such colour: " + text);
+        const int rgb = std::stoi(text, nullptr, 16);
+        return {float(rgb >> 16), float(rgb >> 8 & 255), float(rgb & 255)};
+    }
+
+    // A picture's rim mirrors what is inside.
+    static uint32_t Inside(uint32_t texel) {
+        const uint32_t at = texel % kQuadrant;
+        return at < kRim ? kRim - 1 - at : at < kRim + kSide ? at - kRim : 2 * kSide + kRim - 1 - at;
+    }
+    static Vec2 PlaceOf(uint32_t column, uint32_t row) {
+        return {(float(column) + 0.5f) / kSide, (float(row) + 0.5f) / kSide};
+    }
+
+    template <class Change>
+    void Add(int32_t count, Change change) {
+        for (uint32_t i = 0; i < m_pixels.size(); ++i)
+            change(m_pixels[i], Lattice{count, m_seed, i / (kSide * kSide)}, PlaceOf(i % kSide, i / kSide % kSide));
+    }
+
+    void Fill() { std::ranges::fill(m_pixels, ReadColor()); }
+    void AddClouds() {
+        const int32_t count = ReadCount();
+        const Vec3 color = ReadColor();
+        const float opacity = Read() / 100;
+        Add(count, [&](Vec3& pixel, const Lattice& lattice, Vec2 place) {
+            pixel = Mix(pixel, color, opacity * NoiseEase(-0.45f, 0.55f, lattice.Clouds(place)));
+        });
+    }
+    void AddGrain() {
+        const int32_t count = ReadCount();
+        const float strength = Read() / 100;
+        Add(count, [&](Vec3& pixel, const Lattice& lattice, Vec2 place) {
+            pixel = Vec3Scale(pixel, 1 + strength * lattice.Smooth(place));
+        });
+    }
+    void AddBlades() {
+        const int32_t count = ReadCount();
+        const Vec3 dark = ReadColor(), light = ReadColor();
+        const float half = Read() / 2, width = Read();
+        Add(count, [&](Vec3& pixel, const Lattice& lattice, Vec2 place) {
+            lattice.ForEachNear(place, int32_t(half + 1.5f), 0.5f, [&](int32_t x, int32_t y, Vec2 way) {
+                if (Vec2Dot(way, way) >= half * half) return;
+                const Vec2 along = MathVec2Normalize({lattice.At(x, y, 3), lattice.At(x, y, 4)});
+                const float out = Vec2Dot(way, along) / half;
+                const float cover = 0.5f + (width / 2 - std::abs(Vec2Cross(way, along))) / lattice.Pixel();
+                pixel = Mix(pixel, Mix(dark, light, lattice.Share(x, y, 5)),
+                            std::clamp(cover, 0.0f, 1.0f) * (1 - out * out));
+            });
+        });
+    }
+    void AddPebbles() {
+        const int32_t count = ReadCount();
+        const Vec3 dark = ReadColor(), light = ReadColor();
+        const float radius = Read(), share = Read() / 100;
+        Add(count, [&](Vec3& pixel, const Lattice& lattice, Vec2 place) {
+            lattice.ForEachNear(place, 2, 0.45f, [&](int32_t x, int32_t y, Vec2 way) {
+                // None on the border: it would come again in every cell.
+                if (lattice.IsShared(x, y) || lattice.Share(x, y, 6) > share) return;
+                const Vec2 squeezed = {way.x + 0.4f * lattice.At(x, y, 3) * way.y,
+                                       way.y * (1 + 0.3f * lattice.At(x, y, 4))};
+                const float size = radius * (0.45f + 0.55f * lattice.Share(x, y, 7)), out = Length(squeezed) / size;
+                pixel = Vec3Scale(pixel, 1 - 0.3f * NoiseEase(1.7f, 0.9f, out));
+                const Vec3 color = Vec3Scale(Mix(dark, light, lattice.Share(x, y, 5)), 1.08f - 0.25f * out * out);
+                pixel = Mix(pixel, color, std::clamp(0.5f + (1 - out) * size / lattice.Pixel(), 0.0f, 1.0f));
+            });
+        });
+    }
+    void AddSlabs() {
+        const int32_t count = ReadCount();
+        const Vec3 dark = ReadColor(), light = ReadColor();
+        const float joint = Read() / 2, scatter = Read();
+        Add(count, [&](Vec3& pixel, const Lattice& lattice, Vec2 place) {
+            const Lattice::Plot plot = lattice.PlotAt(place, scatter);
+            const float worn = 0.78f + 0.22f * NoiseEase(0, 0.2f, plot.room - joint);
+            // Those on the border come again in every cell, so they mustn't stand out.
+            const float tone = 0.5f + lattice.At(plot.x, plot.y, 5) * (lattice.IsShared(plot.x, plot.y) ? 0.2f : 0.5f);
+            pixel = Mix(pixel, Vec3Scale(Mix(dark, light, tone), worn),
+                        std::clamp(0.5f + (plot.room - joint) / lattice.Pixel(), 0.0f, 1.0f));
+        });
+    }
+    void AddCracks() {
+        const int32_t count = ReadCount();
+        const Vec3 color = ReadColor();
+        const float width = Read(), darkness = Read() / 100;
+        Add(count, [&](Vec3& pixel, const Lattice& lattice, Vec2 place) {
+            const Lattice rough = {4 * count, m_seed + 300, lattice.picture};
+            const float room = lattice.PlotAt(place, 0.5f).room + 0.09f * rough.Clouds(place);
+            const float open = NoiseEase(-0.3f, 0.4f, Lattice{count + 2, m_seed + 400, lattice.picture}.Smooth(place));
+            pixel = Mix(pixel, color, darkness * open * NoiseEase(width + lattice.Pixel(), 0, std::abs(room)));
+        });
+    }
+    void ReadEdge() {
+        m_softness = std::clamp(Read(), 0.05f, 1.0f);
+        m_fraying = Read();
+    }
+
+    // A shape reaches a little beyond the middle of its cell, so that two of them join without a notch.
+    float Cover(uint32_t picture, Vec2 place) const {
+        auto fromCorner = [](float x, float y) {
+            return 1 - std::pow(std::pow(x, 1.15f) + std::pow(y, 1.15f), 1 / 1.15f);
+        };
+        const float depths[] = {place.y, fromCorner(1 - place.x, place.y), 1 - place.x,
+                                fromCorner(1 - place.x, 1 - place.y)};
+        const float depth = depths[picture], frays = NoiseEase(0, 0.2f, depth) * NoiseEase(1, 0.6f, depth);
+        const float noise =
+            0.7f * Lattice{4, 500, picture}.Clouds(place) + 0.3f * Lattice{37, 600, picture}.Smooth(place);
+        constexpr float kEdge = 0.36f;
+        return NoiseEase(kEdge * (1 - m_softness), kEdge * (1 + m_softness), depth + m_fraying * frays * noise);
+    }
+
+    std::vector<Vec3> m_pixels = std::vector<Vec3>(4 * kSide * kSide);  // red, green and blue; picture after picture
+    uint32_t m_seed = 0;
+    float m_softness = 0.6f, m_fraying = 0.5f;
+};
+
+}  // namespace
+
+std::string GroundCompile(const std::string& source) { return Painter().Paint(source); }

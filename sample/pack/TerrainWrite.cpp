@@ -1,0 +1,289 @@
+#include "sample/pack/TerrainWrite.h"
+
+#include <cmath>
+#include <map>
+#include <numbers>
+#include <numeric>
+
+#include "Engine/Services/MsChunk.h"
+#include "Engine/Terrain/Terrain.h"
+#include "Engine/Terrain/TrnCodecHeight.h"
+#include "Engine/Terrain/TrnCodecShadow.h"
+#include "sample/pack/Lines.h"
+
+namespace {
+
+// The highest bit first.
+class Bits {
+public:
+    void Put(uint32_t value, uint32_t width) {
+        for (; width-- > 0; ++m_count) {
+            if (m_count % 8 == 0) bytes.push_back(0);
+            bytes.back() |= uint8_t((value >> width & 1) << (7 - m_count % 8));
+        }
+    }
+    std::vector<uint8_t> bytes;
+
+private:
+    size_t m_count = 0;
+};
+
+uint32_t WidthOf(uint32_t most) { return MathLog2Floor(most) + 1; }
+
+// Heights.
+
+// Numbers as their distance from the least one.
+struct Field {
+    explicit Field(const std::vector<int32_t>& values) {
+        if (values.empty()) return;
+        base = std::ranges::min(values);
+        width = WidthOf(uint32_t(std::ranges::max(values) - base));
+        if (base != int16_t(base) || width > 16) Refuse("the land is too high");
+    }
+    void PutHeader(Bits& bits) const {
+        bits.Put(uint32_t(base), 16);
+        bits.Put(width - 1, 4);
+    }
+    void Put(Bits& bits, int32_t value) const { bits.Put(uint32_t(value - base), width); }
+
+    int32_t base = 0;
+    uint32_t width = 1;
+};
+
+// A tile has too few differences for a code to grow longer than the format allows.
+class Huffman {
+public:
+    explicit Huffman(const std::vector<uint32_t>& text) {
+        std::map<uint32_t, uint32_t> counts;
+        for (uint32_t symbol : text) ++counts[symbol];
+        std::multimap<uint32_t, std::vector<uint32_t>> trees;  // their symbols, by how often they come
+        for (const auto& [symbol, count] : counts) trees.insert({count, {symbol}});
+        if (trees.size() == 1) m_codes[text[0]].length = 1;
+        while (trees.size() > 1) {
+            auto first = trees.extract(trees.begin()), second = trees.extract(trees.begin());
+            first.key() += second.key();
+            first.mapped().insert(first.mapped().end(), second.mapped().begin(), second.mapped().end());
+            for (uint32_t symbol : first.mapped()) ++m_codes[symbol].length;
+            trees.insert(std::move(first));
+        }
+    }
+
+    void PutTable(Bits& bits) {
+        std::vector<uint32_t> symbols, counts(kTrnLongestCode);
+        for (uint32_t length = 1, next = 0; length <= kTrnLongestCode; ++length, next *= 2)
+            for (auto& [symbol, code] : m_codes) {
+                if (code.length != length) continue;
+                code.bits = next++;
+                symbols.push_back(symbol);
+                ++counts[length - 1];
+            }
+        const uint32_t width = WidthOf(std::ranges::max(counts));
+        bits.Put(width - 1, 8);
+        for (uint32_t count : counts) bits.Put(count, width);
+        for (uint32_t symbol : symbols) bits.Put(symbol, kTrnSymbolBits);
+    }
+    void Put(Bits& bits, uint32_t symbol) { bits.Put(m_codes[symbol].bits, m_codes[symbol].length); }
+
+private:
+    struct Code {
+        uint32_t bits, length;
+    };
+    std::map<uint32_t, Code> m_codes;
+};
+
+std::array<float, 16> TransformBlock(std::span<const float> tile, uint32_t x, uint32_t y) {
+    std::array<float, 16> block;
+    for (uint32_t i = 0; i < block.size(); ++i) block[i] = tile[(y + i / 4) * kTileSide + x + i % 4];
+    auto reduce = [&](uint32_t first, uint32_t step) {
+        const float a = block[first], b = block[first + step], c = block[first + 2 * step], d = block[first + 3 * step];
+        const float reduced[] = {(a + b + c + d) / 4, (c + d - a - b) / 4, (b - a) / 2, (d - c) / 2};
+        for (uint32_t i = 0; i < 4; ++i) block[first + i * step] = reduced[i];
+    };
+    for (uint32_t row = 0; row < 4; ++row) reduce(4 * row, 1);
+    for (uint32_t column = 0; column < 4; ++column) reduce(column, 4);
+    return block;
+}
+
+std::vector<uint8_t> EncodeTile(std::span<const float> tile) {
+    std::vector<int32_t> means, differences, escapes;
+    for (uint32_t y = 0; y < kTileSide; y += 4)
+        for (uint32_t x = 0; x < kTileSide; x += 4) {
+            const std::array<float, 16> block = TransformBlock(tile, x, y);
+            for (uint32_t i = 0; i < block.size(); ++i)
+                (i ? differences : means).push_back(int32_t(std::lrint(block[i])));
+        }
+    std::vector<uint32_t> symbols;
+    for (int32_t difference : differences) {
+        symbols.push_back(std::min(uint32_t(difference) + kTrnSymbolZero, kTrnSymbolEscape));
+        if (symbols.back() == kTrnSymbolEscape) escapes.push_back(difference);
+    }
+
+    const Field meanField(means), escapeField(escapes);
+    Huffman codes(symbols);
+    Bits bits;
+    meanField.PutHeader(bits);
+    escapeField.PutHeader(bits);
+    codes.PutTable(bits);
+    for (size_t i = 0; i < symbols.size(); ++i) {
+        if (i % 15 == 0) meanField.Put(bits, means[i / 15]);
+        codes.Put(bits, symbols[i]);
+        if (symbols[i] == kTrnSymbolEscape) escapeField.Put(bits, differences[i]);
+    }
+    return bits.bytes;
+}
+
+// The places in the layer's grids of each chunk's samples.
+template <class Visit>
+void ForEachTile(const TerrainLayer& layer, Visit visit) {
+    GridRect{0, 0, layer.columns / kTileSide, layer.rows / kTileSide}.ForEach([&](uint32_t column, uint32_t row) {
+        std::array<uint32_t, kTileSamples> samples;
+        for (uint32_t i = 0; i < kTileSamples; ++i)
+            samples[i] = (row * kTileSide + i / kTileSide) * layer.columns + column * kTileSide + i % kTileSide;
+        visit(samples);
+    });
+}
+
+void WriteHeights(MsWriter& out, TerrainLayer& layer) {
+    ForEachTile(layer, [&](const auto& samples) {
+        std::array<float, kTileSamples> tile;
+        for (uint32_t i = 0; i < kTileSamples; ++i) tile[i] = layer.altitudes[samples[i]];
+        const std::vector<uint8_t> bytes = EncodeTile(tile);
+        ByteCursor cursor = bytes;
+        EdCheck(TrnHeightDecode(cursor, tile));
+        for (uint32_t i = 0; i < kTileSamples; ++i) layer.altitudes[samples[i]] = tile[i];
+        out.Bytes(bytes);
+    });
+}
+
+void WriteTable(MsWriter& out, const std::vector<uint8_t>& values) {
+    const uint32_t width = WidthOf(std::ranges::max(values));
+    Bits bits;
+    bits.Put(uint32_t(values.size()), 8);
+    bits.Put(width, 3);
+    for (uint8_t value : values) bits.Put(value, width);
+    out.Bytes(bits.bytes);
+}
+
+// Shadows: one picture of the whole map, with the rim that its chunks' pictures have. The light comes from the west.
+class Shadows {
+public:
+    Shadows(const TerrainLayer& layer, float elevation)
+        : m_layer(layer),
+          m_fall(std::tan(elevation)),
+          m_width((layer.columns + 2) * kTrnShadowCellBits),
+          m_height((layer.rows + 2) * kTrnShadowCellBits),
+          m_isDark(size_t(m_width) * m_height) {
+        for (uint32_t y = 0; y < m_height; ++y) {
+            float lowestRay = INFINITY;  // that gets past the hills so far
+            for (uint32_t x = 0; x < m_width; ++x) {
+                const float ground = layer.Altitude(PlaceOf(x, y));
+                lowestRay = std::min(lowestRay + m_fall * kStep, ground);
+                m_isDark[y * m_width + x] = ground > lowestRay + kGrazing;
+            }
+        }
+    }
+
+    void Add(const TerrainCaster& caster) {
+        const float reach = std::hypot(caster.half.x, caster.half.y), foot = m_layer.Altitude(caster.place);
+        const float length = 3 * caster.high / std::max(m_fall, 0.1f);  // it is longer where the ground falls away
+        const GridRect area = {BitOf(caster.place.x - reach - m_layer.rect.x),
+                               BitOf(m_layer.rect.w - caster.place.y - reach),
+                               BitOf(caster.place.x + reach + length - m_layer.rect.x) + 1,
+                               BitOf(m_layer.rect.w - caster.place.y + reach) + 1};
+        // Into the space in which the caster reaches from -1 to 1.
+        const float cosine = std::cos(caster.angle), sine = std::sin(caster.angle);
+        auto toCaster = [&](Vec2 way, float up) {
+            return Vec3{(cosine * way.x + sine * way.y) / caster.half.x,
+                        (cosine * way.y - sine * way.x) / caster.half.y, 2 * up / (caster.high - caster.low)};
+        };
+        const Vec3 toSun = toCaster({-1, 0}, m_fall);
+        area.Intersection({0, 0, m_width, m_height}).ForEach([&](uint32_t x, uint32_t y) {
+            const Vec2 place = PlaceOf(x, y);
+            const Vec3 start =
+                toCaster(Vec2Sub(place, caster.place), foot - m_layer.Altitude(place) - (caster.low + caster.high) / 2);
+            if (caster.isRound ? HitsBall(start, toSun) : HitsCube(start, toSun)) m_isDark[y * m_width + x] = true;
+        });
+    }
+
+    void WriteChunk(MsWriter& out, uint32_t column, uint32_t row) const {
+        constexpr uint32_t kCell = kTrnShadowCellBits, kChunk = kTrnChunkCells * kCell;
+        TrnShadowImage image;
+        GridRect{0, 0, kTrnShadowSide, kTrnShadowSide}.ForEach([&](uint32_t x, uint32_t y) {
+            if (m_isDark[(row * kChunk + y) * m_width + column * kChunk + x]) image.Set(x, y);
+        });
+        // With the cells around it, or its soft edge would be lost.
+        TrnFullShadows full;
+        GridRect{0, 0, kTrnChunkCells, kTrnChunkCells}.ForEach([&](uint32_t x, uint32_t y) {
+            auto isDark = [x](const auto& bytes) { return (bytes[x] & bytes[x + 1] & bytes[x + 2]) == 0xFF; };
+            if (std::ranges::all_of(std::span(image.rows).subspan(y * kCell, 3 * kCell), isDark)) full.Set(x, y);
+        });
+        const std::vector<uint8_t> runs = TrnCodecShadowEncode(image);
+        out.U32(runs.size()).Bytes(runs).Put(full);
+    }
+
+private:
+    static constexpr float kStep = kTrnCellSize / kTrnShadowCellBits;
+    static constexpr float kGrazing = 6;  // a slope that the sun only just misses is dark enough by its intensity
+
+    Vec2 PlaceOf(uint32_t x, uint32_t y) const {
+        return {m_layer.rect.x + (float(x) + 0.5f) * kStep - kTrnCellSize,
+                m_layer.rect.w - (float(y) + 0.5f) * kStep + kTrnCellSize};
+    }
+    static uint32_t BitOf(float distance) { return uint32_t(std::max((distance + kTrnCellSize) / kStep, 0.0f)); }
+
+    static bool HitsBall(const Vec3& start, const Vec3& way) {
+        const float nearest = std::max(-Vec3Dot(start, way) / Vec3Dot(way, way), 0.0f);
+        return Vec3LengthSquared(Vec3Add(start, Vec3Scale(way, nearest))) <= 1;
+    }
+    static bool HitsCube(const Vec3& start, const Vec3& way) {
+        float enters = 0, leaves = INFINITY;
+        for (float Vec3::*axis : {&Vec3::x, &Vec3::y, &Vec3::z}) {
+            const float a = (-1 - start.*axis) / way.*axis, b = (1 - start.*axis) / way.*axis;
+            enters = std::max(enters, std::min(a, b));
+            leaves = std::min(leaves, std::max(a, b));
+        }
+        return enters <= leaves && enters < INFINITY;
+    }
+
+    const TerrainLayer& m_layer;
+    float m_fall;  // of a ray, for each unit eastward
+    uint32_t m_width, m_height;
+    std::vector<bool> m_isDark;
+};
+
+}  // namespace
+
+void TerrainWrite(TerrainLayer& layer, const TerrainSettings& settings, std::span<const TerrainCaster> casters) {
+    constexpr uint8_t kAmbient = 70, kDiffuse = 89;
+    const uint32_t columns = layer.columns / kTrnChunkCells, rows = layer.rows / kTrnChunkCells;
+    TrnStrippedHeader header = {.lastChunkRow = uint8_t(rows - 1),
+                                .lastChunkColumn = uint8_t(columns - 1),
+                                .elevation = uint8_t(std::lrint(settings.sun * 254 / 90)),
+                                .ambient = kAmbient,
+                                .diffuse = kDiffuse};
+    header.radius = settings.view & 63;
+    std::vector<uint8_t> order(layer.grounds.size());
+    std::iota(order.begin(), order.end(), 0);
+
+    Array<uint8_t> bytes;
+    MsWriter out(bytes);
+    out.U32(kTrnDataMagic).U32(kTrnDataVersion).Record(kTrnTagHeader, [&] { out.Put(header); });
+    out.Record(kTrnTagHeights, [&] { WriteHeights(out, layer); });
+    out.Record(kTrnTagTypes, [&] {
+        ForEachTile(layer, [&](const auto& samples) {
+            for (uint32_t sample : samples) out.U8(layer.types[sample]);
+        });
+    });
+    out.Record(kTrnTagTypeLayers, [&] { WriteTable(out, order); });
+    out.Record(kTrnTagTypeSurfaces, [&] { WriteTable(out, settings.surfaces); });
+    out.Record(kTrnTagBlendSelectors, [&] { out.Bytes(std::vector<uint8_t>(layer.types.size() / 4)); });
+    out.Record(kTrnTagShadows, [&] {
+        Shadows shadows(layer, settings.sun * std::numbers::pi_v<float> / 180);
+        for (const TerrainCaster& caster : casters) shadows.Add(caster);
+        GridRect{0, 0, columns, rows}.ForEach(
+            [&](uint32_t column, uint32_t row) { shadows.WriteChunk(out, column, row); });
+    });
+    if (settings.shine.strength != 0) out.Record(kTrnTagShine, [&] { out.U8(0).Put(settings.shine); });
+    out.Record(kMsTagEnd);
+    layer.bytes.assign(bytes.begin(), bytes.end());
+}

@@ -1,0 +1,31 @@
+// Reads the bit fields of the delivered terrain: the highest bit of each byte first, and zeros behind the end.
+#pragma once
+
+#include <algorithm>
+
+#include "Base/rtl/ByteCursor.h"
+
+class TrnBitStore {
+public:
+    explicit TrnBitStore(ByteCursor bytes) : m_bytes(bytes) {}
+
+    uint32_t Peek(uint32_t bits) const {  // 1 to 31
+        uint64_t window = 0;
+        for (size_t i = m_bit / 8; i < m_bit / 8 + 5; ++i) window = window << 8 | (i < m_bytes.size() ? m_bytes[i] : 0);
+        return uint32_t(window << (24 + m_bit % 8) >> (64 - bits));
+    }
+    uint32_t Read(uint32_t bits) {
+        const uint32_t value = Peek(bits);
+        Skip(bits);
+        return value;
+    }
+    void Skip(uint32_t bits) { m_bit += bits; }
+    void Align() { m_bit = (m_bit + 7) / 8 * 8; }
+
+    bool IsExhausted() const { return m_bit >= m_bytes.size() * 8; }
+    size_t BytesUsed() const { return (m_bit + 7) / 8; }  // more than there are: it has read behind the end
+
+private:
+    ByteCursor m_bytes;
+    size_t m_bit = 0;
+};

@@ -1,0 +1,40 @@
+// How fine a chunk is: which of its boxes are split, and in those that aren't, which triangles.
+#pragma once
+
+#include <bitset>
+
+#include "Engine/Terrain/TrnTables.h"
+
+struct TrnChunkBox {
+    bool IsSplit(uint32_t box) const { return box < kTrnSplittableBoxes && boxes[box]; }
+    uint32_t LeafCount() const { return 1 + 3 * uint32_t(boxes.count()); }
+    // The box itself when it is there, or else the leaf that it lies in.
+    uint32_t FindLeaf(uint32_t box) const {
+        while (box > 0 && !boxes[TrnBoxParent(box)]) box = TrnBoxParent(box);
+        return box;
+    }
+    // Each leaf touches the one before it, which keeps a device's last vertices in use.
+    template <class Visit>
+    void ForEachLeaf(Visit&& visit, uint32_t box = 0) const {
+        if (!IsSplit(box)) return visit(box);
+        for (uint32_t position : g_trnTables.boxes[box].curve) ForEachLeaf(visit, TrnBoxChild(box, position));
+    }
+
+    bool IsSplit(const TrnBox& leaf, uint32_t node) const {
+        return node < leaf.SplittableNodes() && triangles[leaf.firstBit + node];
+    }
+    bool IsPresent(const TrnBox& leaf, uint32_t node) const { return node < 2 || IsSplit(leaf, TrnNodeParent(node)); }
+    // From the roots down. visit(corners, isSplit) tells whether the halves of a split one are of interest.
+    template <class Visit>
+    void ForEachTriangle(const TrnBox& leaf, Visit&& visit, uint32_t first = 0) const {
+        for (uint32_t node : {first, first + 1}) {
+            std::array<TrnVertex, 3> corners = g_trnTables.nodes[node].corners;
+            for (TrnVertex& corner : corners) corner = leaf.Place(corner);
+            const bool isSplit = IsSplit(leaf, node);
+            if (visit(corners, isSplit) && isSplit) ForEachTriangle(leaf, visit, TrnNodeChild(node));
+        }
+    }
+
+    std::bitset<kTrnSplittableBoxes> boxes;
+    std::bitset<4096> triangles;
+};

@@ -1,0 +1,132 @@
+// From the terrain layer as it is delivered to the one that loads.
+
+#include "Engine/Services/MsChunk.h"
+#include "Engine/Terrain/TrnBitStore.h"
+#include "Engine/Terrain/TrnCodecHeight.h"
+#include "Engine/Terrain/TrnData.h"
+#include "Engine/Terrain/TrnMap.h"
+
+namespace {
+
+template <class T>
+ByteCursor BytesOf(std::span<T> values) {
+    return {reinterpret_cast<const uint8_t*>(values.data()), values.size_bytes()};
+}
+
+class Converter {
+public:
+    Converter(const MapParams& params, ByteCursor stripped, Array<uint8_t>& bloated)
+        : m_rect(params.rect), m_in(stripped, MsForm::kStripped), m_out(bloated, MsForm::kBloated) {}
+
+    bool Run(MsProgress& progress) {
+        constexpr struct {
+            void (Converter::*convert)();
+            float share;
+        } kSteps[] = {{&Converter::Version, 0.04f},       {&Converter::Header, 0.1f},    {&Converter::Heights, 0.1f},
+                      {&Converter::Types, 0.1f},          {&Converter::Layers, 0.1f},    {&Converter::Surfaces, 0.1f},
+                      {&Converter::BlendSelectors, 0.1f}, {&Converter::Intensity, 0.1f}, {&Converter::Shadows, 0.1f},
+                      {&Converter::Shine, 0.04f},         {&Converter::End, 0.04f}};
+        for (const auto& [convert, share] : kSteps) {
+            MsProgressShare step(progress, share);
+            (this->*convert)();
+            if (!m_in.Ok()) return false;
+        }
+        return true;
+    }
+
+private:
+    void Version() {
+        m_in.Require(m_in.U32() == kTrnDataMagic && m_in.U32() == kTrnDataVersion);
+        m_out.U32(kTrnDataMagic).U32(kTrnDataVersion);
+    }
+
+    void Header() {
+        constexpr TrnStrippedHeader kUsual = {};
+        constexpr float kStrengthStep = 2.0f / 255;
+        m_in.Tag(kTrnTagHeader);
+        const auto header = m_in.Get<TrnStrippedHeader>();
+        m_size = {(header.lastChunkColumn + 1u) * kTrnChunkCells, (header.lastChunkRow + 1u) * kTrnChunkCells};
+        m_in.Require(header.mark == kUsual.mark && header.spacing == kUsual.spacing);
+        m_in.Require(m_rect.z - m_rect.x == float(m_size.columns) * kTrnCellSize &&
+                     m_rect.w - m_rect.y == float(m_size.rows) * kTrnCellSize);
+        m_in.Fits(Samples(), 1);  // the types alone take so much: a few bytes can't ask for a huge grid
+        m_elevation = float(header.elevation) * 282.74335f * 0.000021872265f;  // times 90 pi, by 254 x 180
+        m_out.Record(kTrnTagHeader, [&] {
+            m_out.U32(m_size.columns).U32(m_size.rows).F32(float(header.radius) * kTrnChunkSize).F32(m_elevation);
+            m_out.U16(header.shadowColor);
+            m_out.F32(float(header.ambient) * kStrengthStep).F32(float(header.diffuse) * kStrengthStep);
+        });
+    }
+
+    void Heights() {
+        m_in.Tag(kTrnTagHeights);
+        m_heights.emplace(m_size.columns, m_size.rows);
+        ByteCursor rest = m_in.Rest();
+        if (!m_in.Require(TrnHeightDecode(rest, m_heights->FullTiles()))) return;
+        m_in.Take(m_in.Rest().size() - rest.size());
+        m_out.Record(kTrnTagHeights, [&] { m_out.Bytes(BytesOf(m_heights->FullTiles())); });
+    }
+
+    void Types() { Copy(kTrnTagTypes, Samples()); }
+    void Layers() { Table(kTrnTagTypeLayers); }
+    void Surfaces() { Table(kTrnTagTypeSurfaces); }
+    void BlendSelectors() { Copy(kTrnTagBlendSelectors, Samples() / 4); }
+
+    void Intensity() {
+        m_heights->RepeatEdges();
+        TiledGrid<uint8_t> intensity(m_size.columns, m_size.rows);
+        TrnTexIntensityGrid(*m_heights, {0, 0, m_size.columns, m_size.rows}, TrnLightDirection(m_elevation), intensity);
+        m_out.Record(kTrnTagIntensity, [&] { m_out.Bytes(intensity.FullTiles()); });
+    }
+
+    void Shadows() {
+        const bool isThere = m_in.NextIs(kTrnTagShadows) && m_in.Tag(kTrnTagShadows);
+        m_out.Record(kTrnTagShadows, [&] {
+            for (uint32_t chunk = 0; chunk < Samples() / kTileSamples && m_in.Ok(); ++chunk) {
+                const ByteCursor runs = isThere ? m_in.Take(m_in.U32()) : ByteCursor{};
+                m_out.U32(runs.size()).Bytes(runs).Put(isThere ? m_in.Get<TrnFullShadows>() : TrnFullShadows{});
+            }
+        });
+    }
+
+    void Shine() {
+        if (m_in.NextIs(kTrnTagShine)) Copy(kTrnTagShine, 1 + sizeof(TrnShine));
+    }
+
+    void End() {
+        m_in.Tag(kMsTagEnd);
+        m_out.Record(kMsTagEnd);
+    }
+
+    void Copy(uint8_t tag, size_t size) {
+        m_in.Tag(tag);
+        m_out.Record(tag, [&] { m_out.Bytes(m_in.Take(size)); });
+    }
+
+    void Table(uint8_t tag) {
+        m_in.Tag(tag);
+        TrnBitStore bits(m_in.Rest());
+        const uint32_t count = bits.Read(8), width = count ? bits.Read(3) : 1;
+        if (!m_in.Require(width > 0)) return;
+        m_out.Record(tag, [&] {
+            m_out.U8(count);
+            for (uint32_t i = 0; i < count; ++i) m_out.U8(bits.Read(width));
+        });
+        m_in.Take(bits.BytesUsed());
+    }
+
+    uint32_t Samples() const { return m_size.columns * m_size.rows; }
+
+    Vec4 m_rect;
+    MsReader m_in;
+    MsWriter m_out;
+    TrnSize m_size{};
+    float m_elevation = 0;
+    std::optional<TiledGrid<float>> m_heights;
+};
+
+}  // namespace
+
+bool TrnDataBloatRun(const MapParams& params, ByteCursor stripped, MsProgress& progress, Array<uint8_t>& bloated) {
+    return Converter(params, stripped, bloated).Run(progress);
+}

@@ -1,0 +1,131 @@
+// From the expanded terrain layer to the terrain.
+
+#include "Base/rtl/Log.h"
+#include "Engine/Services/MsChunk.h"
+#include "Engine/Terrain/TrnTerrain.h"
+
+namespace {
+
+constexpr uint64_t kMostSamples = 4096 * 4096;
+constexpr float kWidestRadius = 63 * kTrnChunkSize, kHighestSun = 1.5707964f, kFaintestLight = 0.01f;
+
+class Loader {
+public:
+    Loader(const MapParams& params, ByteCursor bloated) : m_params(params), m_in(bloated, MsForm::kBloated) {}
+
+    TrnTerrainPtr Run(MapFileList files, MsProgress& progress) {
+        constexpr struct {
+            void (Loader::*read)();
+            float share;
+        } kSteps[] = {{&Loader::Version, 0.04f},       {&Loader::Header, 0.1f},     {&Loader::Heights, 0.1f},
+                      {&Loader::Types, 0.1f},          {&Loader::Layers, 0.1f},     {&Loader::Surfaces, 0.1f},
+                      {&Loader::BlendSelectors, 0.1f}, {&Loader::Intensity, 0.12f}, {&Loader::Shadows, 0.12f},
+                      {&Loader::Shine, 0.04f},         {&Loader::End, 0.08f}};
+        for (const auto& [read, share] : kSteps) {
+            MsProgressShare step(progress, share);
+            (this->*read)();
+            if (!m_in.Ok()) return nullptr;
+        }
+        CoverAllTypes();
+        if (m_params.flags & kTrnHasShineTexture && !files.empty()) {
+            m_terrain->tex.shineTextureName = files.front();
+            files = files.subspan(1);
+        }
+        TrnTexSetTextures(m_terrain->tex, files, Map().typeLayers.size());
+        return std::move(m_terrain);
+    }
+
+private:
+    TrnMap& Map() { return m_terrain->map; }
+
+    void Version() { m_in.Require(m_in.U32() == kTrnDataMagic && m_in.U32() == kTrnDataVersion); }
+
+    void Header() {
+        m_in.Tag(kTrnTagHeader);
+        const TrnSize size = {m_in.U32(), m_in.U32()};
+        const float radius = m_in.F32(), elevation = m_in.F32();
+        const uint16_t shadowColor = m_in.U16();
+        const float ambient = m_in.F32(), diffuse = m_in.F32();
+
+        auto spans = [](uint32_t cells, float length) {
+            return cells > 0 && cells % kTrnChunkCells == 0 && float(cells) * kTrnCellSize == length;
+        };
+        const Vec4& rect = m_params.rect;
+        const uint64_t samples = uint64_t(size.columns) * size.rows;
+        m_in.Require(spans(size.columns, rect.z - rect.x) && spans(size.rows, rect.w - rect.y));
+        m_in.Require(radius >= 0 && radius <= kWidestRadius && elevation >= 0 && elevation <= kHighestSun);
+        if (!m_in.Require(samples <= kMostSamples) || !m_in.Fits(samples, sizeof(float))) return;
+
+        m_terrain.reset(new TrnTerrain(m_params, size));
+        TrnSetRadius(m_terrain->update, radius);
+        TrnTexSetLight(*m_terrain,
+                       {std::max(ambient, kFaintestLight), std::max(diffuse, kFaintestLight), elevation, shadowColor});
+    }
+
+    void Heights() {
+        Grid(kTrnTagHeights, Map().heights);
+        auto isSane = [](float z) { return std::abs(z) <= kMapMaxCoordinate; };
+        if (m_in.Require(std::ranges::all_of(Map().heights.FullTiles(), isSane))) TrnMapComputeChunkBounds(Map());
+    }
+    void Types() { Grid(kTrnTagTypes, Map().types); }
+    void Intensity() { Grid(kTrnTagIntensity, Map().intensity); }
+
+    void Layers() {
+        m_in.Tag(kTrnTagTypeLayers);
+        Map().typeLayers = m_in.Many<uint8_t>(m_in.U8());
+    }
+    void Surfaces() {
+        m_in.Tag(kTrnTagTypeSurfaces);
+        for (uint8_t surface : m_in.Take(m_in.U8())) Map().typeSurfaces.push_back(surface & 0x7F);
+    }
+    void BlendSelectors() { Fill(kTrnTagBlendSelectors, std::span(Map().blendSelectors)); }
+
+    void Shadows() {
+        MsReader store = m_in.Record(kTrnTagShadows);
+        for (TrnChunkShadow& shadow : Map().shadows) {
+            const ByteCursor runs = store.Take(store.U32());
+            shadow = {{runs.begin(), runs.end()}, store.Get<TrnFullShadows>()};
+        }
+        m_in.Require(store.Ok());
+    }
+
+    void Shine() {
+        if (!m_in.NextIs(kTrnTagShine)) return;
+        m_in.Tag(kTrnTagShine);
+        m_in.U8();
+        m_terrain->tex.shine = {m_in.F32(), m_in.F32(), m_in.F32(), m_in.F32()};
+    }
+
+    void End() { m_in.Tag(kMsTagEnd); }
+
+    template <class T>
+    void Fill(uint8_t tag, std::span<T> values) {
+        m_in.Tag(tag);
+        const ByteCursor bytes = m_in.Take(values.size_bytes());
+        if (m_in.Ok()) MemCopy(values.data(), bytes.data(), bytes.size());
+    }
+    template <class T>
+    void Grid(uint8_t tag, TiledGrid<T>& grid) {
+        Fill(tag, grid.FullTiles());
+        grid.RepeatEdges();
+    }
+
+    // Files may leave out the entries that are 0.
+    void CoverAllTypes() {
+        const size_t count = std::max<size_t>(std::ranges::max(Map().types.FullTiles()) + 1, Map().typeLayers.size());
+        Map().typeLayers.resize(count);
+        Map().typeSurfaces.resize(count);
+    }
+
+    const MapParams& m_params;
+    MsReader m_in;
+    TrnTerrainPtr m_terrain;
+};
+
+}  // namespace
+
+TrnTerrainPtr TrnImport(const MapParams& params, ByteCursor bloated, MapFileList textures, MsProgress& progress) {
+    TrnTerrainPtr terrain = Loader(params, bloated).Run(textures, progress);
+    if (!terrain) LogPrintf(2, "Terrain: Failed to import data.");
+    return terrain;
+}

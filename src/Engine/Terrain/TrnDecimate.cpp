@@ -1,0 +1,167 @@
+// From a chunk's boxes to triangles without cracks.
+
+#include "Engine/Terrain/TrnLod.h"
+
+namespace {
+
+void QueueDecimation(TrnChunk* chunk, TrnLodWork& work) {
+    if (chunk && !std::exchange(chunk->isDecimationQueued, true)) work.decimations.push_back(chunk->place);
+}
+
+void QueueRequests(TrnChunk& from, TrnSide side, TrnLodWork& work) {
+    if (!std::exchange(from.isRequestQueued[side], true)) work.requests.push_back({from.place, side});
+}
+
+// Cuts the triangles of one chunk.
+class Decimator {
+public:
+    Decimator(TrnChunk& chunk, const TrnChunkTable& table, TrnLodWork& work)
+        : m_chunk(chunk), m_set(chunk.selection), m_table(table), m_work(work) {}
+
+    void TriangulateBox(uint32_t number) {
+        for (TrnSide side : {kTrnWest, kTrnNorth, kTrnEast, kTrnSouth})
+            MatchSide(g_trnTables.boxes[number], side == kTrnEast || side == kTrnSouth, number, side);
+    }
+
+    // Makes the leaf that the box lies in as fine as the box, along that side of it.
+    void ForceSplit(uint32_t box, TrnSide side) {
+        const uint32_t leafNumber = m_set.FindLeaf(box);
+        if (leafNumber == box) return;
+        const TrnBox& leaf = g_trnTables.boxes[leafNumber];
+        const uint32_t parent = TrnBoxParent(box), inLeaf = RelativeTo(leafNumber, parent);
+        // A leaf's own diagonal rises to the east, as in its second and third quarters; in the others it falls.
+        const bool rises = inLeaf == 0 || TrnBoxPosition(parent) == 1 || TrnBoxPosition(parent) == 2;
+        const bool isWestern = side == kTrnWest || side == (rises ? kTrnNorth : kTrnSouth);
+        const uint32_t node = g_trnTables.boxes[inLeaf].roots[!isWestern];
+
+        if (inLeaf > 0 && !m_set.IsPresent(leaf, TrnNodeParent(node))) ForceSplit(parent, side);
+        SplitWithBase(leaf, node, parent);
+        Split(leaf, TrnNodeChild(node) + (TrnIsRowSide(side) == rises));
+    }
+
+    // Each of these may force more.
+    void Finish() {
+        for (; !m_forced.empty(); m_forced.pop_front()) ForceSplit(m_forced.front().box, m_forced.front().side);
+    }
+
+private:
+    struct Forced {
+        uint32_t box;
+        TrnSide side;
+    };
+
+    // The number that a box would have if its ancestor were the whole chunk.
+    static uint32_t RelativeTo(uint32_t ancestor, uint32_t box) {
+        return box == ancestor ? 0 : TrnBoxChild(RelativeTo(ancestor, TrnBoxParent(box)), TrnBoxPosition(box));
+    }
+
+    bool IsNeighbourSplit(uint32_t number, TrnSide side) const {
+        const TrnBox& box = g_trnTables.boxes[number];
+        const TrnChunk* owner = box.IsOnBorder(side) ? m_table.Neighbour(m_chunk, side) : &m_chunk;
+        return owner && owner->selection.IsSplit(box.neighbours[side]);
+    }
+
+    // The node has a leg on that side of `box`, which is the leaf or a part of it.
+    void MatchSide(const TrnBox& leaf, uint32_t node, uint32_t box, TrnSide side) {
+        constexpr uint32_t kAlong[4][2] = {{2, 0}, {1, 3}, {0, 1}, {3, 2}};  // a box's quarters, as the nodes meet them
+        if (!IsNeighbourSplit(box, side)) return;
+        SplitWithBase(leaf, node, box);
+        const uint32_t first = TrnNodeChild(node);
+        const bool isFirstOut = g_trnTables.nodes[first].isOnBorder,
+                   isSecondOut = g_trnTables.nodes[first + 1].isOnBorder;
+        const uint32_t along = first + (isFirstOut && isSecondOut ? TrnIsRowSide(side) : isSecondOut);
+        Split(leaf, along);
+        for (uint32_t half = 0; half < 2; ++half)
+            MatchSide(leaf, TrnNodeChild(along) + half, TrnBoxChild(box, kAlong[side][half]), side);
+    }
+
+    // True: it wasn't there, and its parent had to be split for it.
+    bool Split(const TrnBox& leaf, uint32_t node) {
+        const bool isMissing = !m_set.IsPresent(leaf, node);
+        if (isMissing) Split(leaf, TrnNodeParent(node));
+        m_set.triangles.set(leaf.firstBit + node);
+        return isMissing;
+    }
+
+    // The node and its base neighbour make up `box`. Making room for the second one cuts another side of the box.
+    void SplitWithBase(const TrnBox& leaf, uint32_t node, uint32_t box) {
+        constexpr TrnSide kCutSides[4][2] = {
+            {kTrnWest, kTrnNorth}, {kTrnNorth, kTrnEast}, {kTrnSouth, kTrnWest}, {kTrnEast, kTrnSouth}};
+        if (m_set.IsSplit(leaf, node)) return;
+        Split(leaf, node);
+        if (Split(leaf, g_trnTables.nodes[node].base)) RequestSplit(box, kCutSides[TrnBoxPosition(box)][node % 2]);
+    }
+
+    void RequestSplit(uint32_t number, TrnSide side) {
+        const TrnBox& box = g_trnTables.boxes[number];
+        const uint16_t across = box.neighbours[side];
+        if (!box.IsOnBorder(side)) return m_forced.push_back({across, TrnOpposite(side)});
+        if (!m_table.HasRoomBeside(m_chunk, side)) return;
+        m_chunk.requests[side].push_back(across);
+        if (m_table.Neighbour(m_chunk, side)) QueueRequests(m_chunk, side, m_work);
+    }
+
+    TrnChunk& m_chunk;
+    TrnChunkBox& m_set;
+    const TrnChunkTable& m_table;
+    TrnLodWork& m_work;
+    std::deque<Forced> m_forced;
+};
+
+}  // namespace
+
+void TrnChunkPredecimate(TrnChunk& chunk, const TrnBoxBits& boxes, const TrnChunkTable& table, TrnLodWork& work) {
+    const TrnBoxBits changes = boxes ^ chunk.selection.boxes;
+    if (std::exchange(chunk.needsIndices, false) || changes.any()) {
+        if (!chunk.previous) chunk.previous = chunk.selection;
+        chunk.selection.boxes = boxes;
+        QueueDecimation(&chunk, work);
+    }
+    uint32_t sides = chunk.wasDecimated ? 0 : kTrnAllSides;
+    for (uint32_t box = 0; box < kTrnSplittableBoxes; ++box)
+        if (changes[box]) sides |= g_trnTables.boxes[box].borders;
+    for (TrnSide side : kTrnSides)
+        if (sides >> side & 1) QueueDecimation(table.Neighbour(chunk, side), work);
+}
+
+void TrnChunkDecimate(TrnChunk& chunk, const TrnChunkTable& table, TrnLodWork& work) {
+    const auto requestsBefore = std::exchange(chunk.requests, {});
+    chunk.selection.triangles.reset();
+    Decimator decimator(chunk, table, work);
+    chunk.selection.ForEachLeaf([&](uint32_t box) { decimator.TriangulateBox(box); });
+    decimator.Finish();
+    chunk.previous.reset();
+    chunk.isDecimationQueued = false;
+    chunk.wasDecimated = true;
+
+    for (TrnSide side : kTrnSides) {
+        TrnChunk* neighbour = table.Neighbour(chunk, side);
+        if (!neighbour) continue;
+        // Cuts can be added to a neighbour's triangles, but not taken back: then it has to begin again.
+        auto isWithdrawn = [&](uint16_t box) { return !std::ranges::count(chunk.requests[side], box); };
+        if (std::ranges::any_of(requestsBefore[side], isWithdrawn)) QueueDecimation(neighbour, work);
+        if (!neighbour->requests[TrnOpposite(side)].empty()) QueueRequests(*neighbour, TrnOpposite(side), work);
+    }
+}
+
+TrnChunk& TrnChunkApplyRequests(TrnLodWork::Request request, const TrnChunkTable& table, TrnLodWork& work) {
+    TrnChunk& from = *table.Find(request.from);
+    TrnChunk& to = *table.Neighbour(from, request.side);
+    from.isRequestQueued[request.side] = false;
+    Decimator decimator(to, table, work);
+    for (uint16_t box : from.requests[request.side]) decimator.ForceSplit(box, TrnOpposite(request.side));
+    decimator.Finish();
+    return to;
+}
+
+std::vector<uint16_t> TrnChunkEmitIndices(const TrnChunk& chunk) {
+    std::vector<uint16_t> indices;
+    chunk.selection.ForEachLeaf([&](uint32_t box) {
+        chunk.selection.ForEachTriangle(g_trnTables.boxes[box], [&](const auto& corners, bool isSplit) {
+            if (!isSplit)
+                for (TrnVertex corner : corners) indices.push_back(g_trnTables.VertexNumber(corner));
+            return true;
+        });
+    });
+    return indices;
+}

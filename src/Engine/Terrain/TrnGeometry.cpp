@@ -1,0 +1,197 @@
+#include "Engine/Terrain/TrnGeometry.h"
+
+#include "Engine/Graphics/GrBuild.h"
+#include "Engine/Graphics/GrGeoset.h"
+#include "Engine/Graphics/GrMaterial.h"
+#include "Engine/Graphics/GrModel.h"
+#include "Engine/Graphics/GrTrans.h"
+#include "Engine/Terrain/TrnTerrain.h"
+
+namespace {
+
+constexpr uint32_t kRenderLayer = 5;
+constexpr GridRect kChunkCells = {0, 0, kTrnChunkCells, kTrnChunkCells};
+
+// Upward, and twice as long as the ground is steep.
+Vec3 TrnVertexNormal(const TrnMap& map, uint32_t column, uint32_t row) {
+    const TrnSlopes z(map.heights, column, row);
+    return {(z.east - z.west) / kTrnCellSize, (z.north - z.south) / kTrnCellSize, -2};
+}
+
+void TrnFillLodVertices(std::vector<TrnLodVertex>& vertices, TrnChunkPlace place, const TrnMap& map) {
+    // From the middle of the finest texture's first texel to that of its last.
+    auto ramp = [](uint32_t cell) { return (1 + 2046 * float(cell) / kTrnChunkCells) / 2048; };
+    for (const auto [x, y] : g_trnTables.vertices) {
+        const uint32_t column = place.FirstColumn() + x, row = place.FirstRow() + y;
+        vertices.push_back({map.Point(column, row), TrnVertexNormal(map, column, row), {ramp(x), ramp(y)}});
+    }
+}
+
+void TrnFillHighDetailVertices(std::vector<TrnHighDetailVertex>& vertices, std::span<const TrnLodVertex> samples,
+                               TrnChunkPlace place, const TrnTerrain& terrain) {
+    RandomPm variants = TrnTexVariantSeed(place);
+    kChunkCells.ForEach([&](uint32_t x, uint32_t y) {
+        const TrnCellCoords layers = TrnTexBlendHiCell(
+            terrain.tex.atlas, TrnTexCellLayers(terrain.map, place.FirstColumn() + x, place.FirstRow() + y, variants));
+        for (uint32_t corner = 0; corner < 4; ++corner) {
+            const TrnVertex at = {uint8_t(x + corner % 2), uint8_t(y + corner / 2)};
+            const TrnLodVertex& sample = samples[g_trnTables.VertexNumber(at)];
+            vertices.push_back({sample.position,
+                                sample.normal,
+                                layers[corner],
+                                {float(at.x) / kTrnChunkCells, float(at.y) / kTrnChunkCells}});
+        }
+    });
+}
+
+std::vector<uint16_t> QuadIndices(uint32_t quads) {
+    std::vector<uint16_t> indices;
+    for (uint32_t quad = 0; quad < quads; ++quad)
+        for (uint32_t corner : {0, 1, 2, 2, 1, 3}) indices.push_back(uint16_t(4 * quad + corner));
+    return indices;
+}
+
+HGrModel CreateInWorld(std::span<const GrModelPartDesc> parts) {
+    HGrModel model = GrModelCreate(parts);
+    GrTransPush(kGrStackWorld);
+    GrTransLoadIdentity(kGrStackWorld);
+    GrModelSetTransform(model, 0);
+    GrTransPop(kGrStackWorld);
+    return model;
+}
+
+// To the chunk's share of a texture that lies over the whole terrain.
+void TrnChunkSetTextureTransform(const TrnChunk& chunk, const TrnMap& map) {
+    constexpr float kHalfCell = 0.5f / kTrnChunkCells;
+    const Vec3 share = {1 / float(map.chunks.columns), 1 / float(map.chunks.rows), 0};
+    const Vec3 start = {float(chunk.place.column) - kHalfCell, float(chunk.place.row) - kHalfCell, 0};
+    GrTransLoadIdentity(kGrStackTexture);
+    GrTransTranslate(kGrStackTexture, Vec3Mul(start, share));
+    GrTransScale(kGrStackTexture, share);
+    GrModelCaptureTransform(chunk.model, 0);
+}
+
+// The outlines: fences that open upward like a V.
+class Fences {
+public:
+    Fences(const TrnMap& map, TrnChunkPlace place) : m_map(map), m_place(place) {}
+
+    void AlongRow(uint32_t y) { Add({0, uint8_t(y)}, {1, 0}); }
+    void AlongColumn(uint32_t x) { Add({uint8_t(x), 0}, {0, 1}); }
+    bool IsEmpty() const { return m_points.empty(); }
+    HGrGeoset Geoset() const {
+        const auto count = uint32_t(m_points.size());
+        return GrGeosetCreate(kGrFvfPosition, count, m_points.data(), QuadIndices(count / 4));
+    }
+
+private:
+    void Add(TrnVertex start, TrnVertex step) {
+        constexpr float kHeight = 50, kHalfWidth = 12;
+        for (float side : {-kHalfWidth, kHalfWidth})
+            for (uint32_t cell = 0; cell < kTrnChunkCells; ++cell)
+                for (uint32_t i : {cell, cell + 1}) {
+                    const Vec3 foot = m_map.Point(m_place.FirstColumn() + start.x + i * step.x,
+                                                  m_place.FirstRow() + start.y + i * step.y);
+                    m_points.push_back(foot);
+                    m_points.push_back(Vec3Add(foot, {side * step.y, side * step.x, -kHeight}));
+                }
+    }
+
+    const TrnMap& m_map;
+    TrnChunkPlace m_place;
+    std::vector<Vec3> m_points;
+};
+
+// A green frame on two sides of each chunk, and blue walls through the middle of the second ring from the outside.
+HGrModel CreateOutline(TrnChunkPlace place, const TrnMap& map) {
+    auto isInside = [](uint32_t at, uint32_t count) { return at > 0 && at + 1 < count; };
+    auto isSecond = [](uint32_t at, uint32_t count) { return at == 1 || at + 2 == count; };
+    Fences frame(map, place), walls(map, place);
+    frame.AlongRow(0);
+    frame.AlongColumn(0);
+    if (isSecond(place.column, map.chunks.columns) && isInside(place.row, map.chunks.rows))
+        walls.AlongColumn(kTrnChunkCells / 2);
+    if (isSecond(place.row, map.chunks.rows) && isInside(place.column, map.chunks.columns))
+        walls.AlongRow(kTrnChunkCells / 2);
+
+    auto glass = [](GrArgb color) {
+        Owned texture(GrTextureCreateSolid(color));
+        const GrMaterialStage stage = {.texture = texture, .op = kTrnOpBlend, .coordSet = -1};
+        return Owned(GrMaterialCreate({&stage, 1}, kGrMaterialTwoSided | kGrMaterialKeepsDepth));
+    };
+    const Owned frameShape(frame.Geoset()), wallsShape(walls.IsEmpty() ? nullptr : walls.Geoset());
+    const Owned green = glass(0x6000FF00), blue = glass(0x600F0FFF);
+    const GrModelPartDesc parts[] = {{frameShape, green}, {wallsShape, blue}};
+    return CreateInWorld({parts, walls.IsEmpty() ? 1u : 2u});
+}
+
+// A geometry and a material fit each other only when they are of one kind.
+void ShowPending(TrnChunk& chunk) {
+    TrnPending<HGrGeoset>& geometry = chunk.pendingGeometry;
+    TrnPending<HGrMaterial>& material = chunk.pendingMaterial;
+    if (geometry.handle && material.handle && geometry.isHighDetail == material.isHighDetail) {
+        chunk.showsHighDetail = geometry.isHighDetail;
+        if (!chunk.model) {
+            const GrModelPartDesc part = {geometry.handle, material.handle};
+            chunk.model.Reset(CreateInWorld({&part, 1}));
+            GrModelSetLayer(chunk.model, kRenderLayer);
+        }
+    }
+    if (!chunk.model) return;
+    if (geometry.handle && geometry.isHighDetail == chunk.showsHighDetail) {
+        chunk.geometry = std::move(geometry.handle);
+        GrModelSetPartGeoset(chunk.model, 0, chunk.geometry);
+    }
+    if (material.handle && material.isHighDetail == chunk.showsHighDetail) {
+        GrModelSetPartMaterial(chunk.model, 0, material.handle);
+        material.handle.Reset();
+    }
+}
+
+bool IsVisible(const TrnVisibleChunks& visible, TrnChunkPlace place) {
+    const uint32_t bit = place.column - uint32_t(visible.firstColumn), row = place.row - uint32_t(visible.firstRow);
+    return visible.rows.empty() || (row < visible.rows.size() && bit < 32 && visible.rows[row] >> bit & 1);
+}
+
+}  // namespace
+
+void TrnFillVertices(TrnChunkVertices& vertices, const TrnChunk& chunk, const TrnTerrain& terrain) {
+    vertices.lod.clear();
+    vertices.high.clear();
+    TrnFillLodVertices(vertices.lod, chunk.place, terrain.map);
+    if (chunk.detail != TrnDetail::kHigh) return;
+    TrnFillHighDetailVertices(vertices.high, vertices.lod, chunk.place, terrain);
+    vertices.lod.clear();
+}
+
+void TrnBuildGeometry(TrnChunk& chunk, const TrnChunkVertices& vertices) {
+    static const std::vector<uint16_t> kCellIndices = QuadIndices(kTrnChunkCells * kTrnChunkCells);
+    const bool isHigh = !vertices.high.empty();
+    HGrGeoset geoset =
+        isHigh ? GrGeosetCreate(MakeFvf(true, 4, 0), uint32_t(vertices.high.size()), vertices.high.data(), kCellIndices)
+               : GrGeosetCreate(MakeFvf(true, 1, 0), uint32_t(vertices.lod.size()), vertices.lod.data(), {});
+    chunk.pendingGeometry = {Owned(geoset), isHigh};
+}
+
+void TrnChunkCommit(TrnChunk& chunk, const TrnTerrain& terrain) {
+    chunk.isCommitQueued = false;
+    ShowPending(chunk);
+    const std::vector<uint16_t> indices = std::exchange(chunk.pendingIndices, {});
+    if (!chunk.model) return;
+    if (!indices.empty() && !chunk.showsHighDetail)
+        GrGeosetSetIndices(chunk.geometry, indices, std::ranges::max(indices) + 1u);
+    if (terrain.tex.mode == TrnTextureMode::kOverview) TrnChunkSetTextureTransform(chunk, terrain.map);
+}
+
+uint32_t TrnCollectModels(TrnTerrain& terrain, const TrnVisibleChunks& visible, std::vector<HGrModel>& models) {
+    const size_t before = models.size();
+    terrain.update.window.ForEach([&](uint32_t column, uint32_t row) {
+        TrnChunk* chunk = IsVisible(visible, {column, row}) ? terrain.chunks.FindBuilt({column, row}) : nullptr;
+        if (!chunk) return;
+        if (terrain.showsOutlines != bool(chunk->outline))
+            chunk->outline.Reset(terrain.showsOutlines ? CreateOutline(chunk->place, terrain.map) : nullptr);
+        if (chunk->model) models.push_back(chunk->model);
+        if (chunk->outline) models.push_back(chunk->outline);
+    });
+    return uint32_t(models.size() - before);
+}

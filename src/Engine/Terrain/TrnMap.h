@@ -1,0 +1,82 @@
+// The samples of a terrain: all that its file says about single places. Nothing here changes while it is played on.
+#pragma once
+
+#include "Engine/Terrain/Terrain.h"
+#include "Engine/Terrain/TrnCodecShadow.h"
+
+struct TrnChunkPlace {
+    uint32_t column, row;
+    bool operator==(const TrnChunkPlace&) const = default;
+
+    uint32_t FirstColumn() const { return column * kTrnChunkCells; }  // of samples
+    uint32_t FirstRow() const { return row * kTrnChunkCells; }
+    GridRect Cells() const {
+        return {FirstColumn(), FirstRow(), FirstColumn() + kTrnChunkCells, FirstRow() + kTrnChunkCells};
+    }
+    GridRect Samples() const {
+        return {FirstColumn(), FirstRow(), FirstColumn() + kTrnChunkCells + 1, FirstRow() + kTrnChunkCells + 1};
+    }
+};
+
+struct TrnChunkBounds {
+    float minZ, maxZ;
+};
+struct TrnChunkShadow {
+    std::vector<uint8_t> runs;
+    TrnFullShadows full;
+};
+
+struct TrnMap {
+    TrnMap(TrnSize cells, Vec2 northWest);
+
+    uint32_t ChunkIndex(TrnChunkPlace place) const { return place.row * chunks.columns + place.column; }
+    GridRect AllChunks() const { return {0, 0, chunks.columns, chunks.rows}; }
+    Vec2 Place(uint32_t column, uint32_t row) const {
+        return {rect.x + kTrnCellSize * float(column), rect.w - kTrnCellSize * float(row)};
+    }
+    Vec3 Point(uint32_t column, uint32_t row) const {
+        const Vec2 place = Place(column, row);
+        return {place.x, place.y, heights.At(column, row)};
+    }
+    Vec2 Offset(Vec2 point) const { return {point.x - rect.x, rect.w - point.y}; }  // eastward and southward
+    Vec4 SquareRect(uint32_t column, uint32_t row, uint32_t side) const {
+        const Vec2 low = Place(column, row + side), high = Place(column + side, row);
+        return {low.x, low.y, high.x, high.y};
+    }
+    bool Contains(Vec2 point) const {
+        return point.x >= rect.x && point.x < rect.z && point.y >= rect.y && point.y < rect.w;
+    }
+
+    // Which of its texture's four pictures a cell shows; 0: any.
+    uint32_t BlendSelector(uint32_t column, uint32_t row) const {
+        const uint32_t cell = ChunkIndex({column / kTileSide, row / kTileSide}) * kTileSamples +
+                              row % kTileSide * kTileSide + column % kTileSide;
+        return blendSelectors[cell / 4] >> 2 * (cell % 4) & 3;
+    }
+
+    TrnSize size, chunks;
+    Vec4 rect;
+    TiledGrid<float> heights;
+    TiledGrid<uint8_t> types;
+    TiledGrid<uint8_t> intensity;         // of the sun's light on the slope, whatever stands in its way
+    std::vector<uint8_t> blendSelectors;  // two bits a cell, tile after tile
+    std::vector<TrnChunkBounds> bounds;
+    std::vector<TrnChunkShadow> shadows;
+    std::vector<uint8_t> typeLayers;  // a type is drawn over those of lower layers
+    std::vector<int32_t> typeSurfaces;
+};
+
+void TrnMapComputeChunkBounds(TrnMap& map);
+
+// The cells that a rectangle covers a part of. False: there are none, or it is no rectangle.
+bool TrnMapCellsUnder(const TrnMap& map, const Vec4& rect, GridRect& cells);
+GridRect TrnChunksOf(const GridRect& cells);
+
+// The heights around a sample; beyond the grid they are its own.
+struct TrnSlopes {
+    TrnSlopes(const TiledGrid<float>& heights, uint32_t column, uint32_t row);
+    float here, west, east, north, south;
+};
+Vec3 TrnLightDirection(float elevation);  // the sun stands in the west
+void TrnTexIntensityGrid(const TiledGrid<float>& heights, const GridRect& samples, const Vec3& light,
+                         TiledGrid<uint8_t>& intensity);

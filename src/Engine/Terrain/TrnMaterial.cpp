@@ -1,0 +1,241 @@
+// A chunk's material: from the built-in files, or on devices that can't read those, the best that they take.
+
+#include "Engine/Archive/File.h"
+#include "Engine/Graphics/GrBuild.h"
+#include "Engine/Graphics/GrDevice.h"
+#include "Engine/Graphics/GrMaterialFiles.h"
+#include "Engine/Graphics/GrProgram.h"
+#include "Engine/Graphics/GrStage.h"
+#include "Engine/Graphics/GrTexture.h"
+#include "Engine/Terrain/TrnTex.h"
+
+namespace {
+
+constexpr uint32_t kCapsUsesVertexShaders = 0x400000;
+constexpr int32_t kFineDetail = 3;  // from this preference on: sharper at a slant, and uneven where it shines
+constexpr uint32_t kClamped = kGrStageClampU | kGrStageClampV;
+constexpr uint32_t kLitByVertices = kGrStageModulates | kGrStageColorFromB | kGrStageAlphaFromB;
+constexpr uint32_t kProgramFlags = kGrMaterialLit | kGrMaterialTwoLights;
+
+// The ground in the full light, and toward the shadows in that without the sun.
+constexpr std::string_view kHighGround = R"(
+    tex t0
+    tex t1
+    tex t2
+    tex t3
+    lrp r0, t1.a, t1, t0
+    lrp r0, t2.a, t2, r0
+    lrp r1, t3.a, v1, v0
+    mul r0, r0, r1)";
+constexpr std::string_view kTwiceAsBright = R"(
+    add r0, r0, r0)";
+constexpr std::string_view kLowGround = R"(
+    tex t0
+    tex t1
+    lrp r1, t1.a, v1, v0
+    mul r0, t0, r1)";
+
+// The second pass, which adds the shine. Its colour tells how wet the ground is; r0 is the place, r1 the way to the
+// eye.
+constexpr std::string_view kWetness = R"(
+    dp4 oPos.x, position, grWorldViewProjT0
+    dp4 oPos.y, position, grWorldViewProjT1
+    dp4 oPos.z, position, grWorldViewProjT2
+    dp4 oPos.w, position, grWorldViewProjT3
+    haze oFog
+    worldposition r0
+    mul r2.x, r0.z, trnShinyHeight.x
+    add r2.x, r2.x, trnShinyStep.x
+    mul r2.x, r2.x, trnShinyStep.y
+    max r2.x, r2.x, grZhot.x
+    min r2.x, r2.x, grZhot.z
+    mad r2.y, r2.x, trnShinyStep.z, trnShinyStep.w
+    mul r2.x, r2.x, r2.x
+    mad r2.x, -r2.x, r2.y, trnConst0.x
+    mul oD0, r2.x, trnShinyStrength
+    add r1.xyz, grCamera, -r0
+    dp3 r1.w, r1, r1
+    rsq r1.w, r1.w
+    mul r1.xyz, r1, r1.w)";
+constexpr std::string_view kEvenVertices = R"(
+    worldnormal r3
+    dp3 r3.w, r3, r3
+    rsq r3.w, r3.w
+    mul r3.xyz, r3, r3.w
+    dp3 r3.w, r1, r3
+    add r3.w, r3.w, r3.w
+    mad oT0.xyz, r3, r3.w, -r1)";
+constexpr std::string_view kEvenPixels = R"(
+    tex t0
+    mul r0, t0, v0)";
+// The texture of slopes is turned by a frame of r4, r3 and the normal.
+constexpr std::string_view kUnevenVertices = R"(
+    mul oT0.xy, r0, trnShinyScale
+    mov r3.x, -normal.z
+    mov r3.y, normal.y
+    mov r3.z, grZhot.x
+    dp3 r3.w, r3, r3
+    rsq r3.w, r3.w
+    mul r3.xyz, r3, r3.w
+    mul r4.xyz, normal.yzx, r3.yzx
+    mad r4.xyz, -r3, normal.zxy, r4
+    mov r5.xy, trnNScale.x
+    mov r5.z, grZhot.z
+    mul oT1.xyz, r4, r5
+    mul oT2.xyz, r3.zxy, r5
+    mul oT3.xyz, normal, r5
+    mov oT1.w, r1.x
+    mov oT2.w, r1.y
+    mov oT3.w, r1.z)";
+constexpr std::string_view kUnevenPixels = R"(
+    tex t0
+    texm3x3pad t1, t0_bx2
+    texm3x3pad t2, t0_bx2
+    texm3x3vspec t3, t0_bx2
+    mul r0, t3, v0)";
+
+class Recipes {
+public:
+    Recipes(TrnTexState& state, const TrnChunk& chunk, HGrTexture ground)
+        : m_state(state),
+          m_isHigh(chunk.detail == TrnDetail::kHigh),
+          m_ground(ground),
+          m_light(chunk.lightTexture),
+          m_groundFlags(kClamped | (state.detail >= kFineDetail ? kGrStageAnisotropic : 0u)) {}
+
+    HGrMaterial Basic() {
+        if (!GrDeviceHasCaps(kGrCapsNeedsPrograms))
+            return m_state.isBright ? FromFile(kGrFileGroundNearBright, kGrFileGroundFarBright)
+                                    : FromFile(kGrFileGroundNear, kGrFileGroundFar);
+        HGrMaterial material = nullptr;
+        if (GrDeviceHasCaps(kGrCapsPixelShaders | kCapsUsesVertexShaders))
+            material =
+                Try(m_isHigh ? m_state.takesHighProgram : m_state.takesLowProgram, [&] { return FromPrograms(); });
+        // Without programs there are no shadows.
+        if (!material && m_isHigh) material = Try(m_state.takesHighStates, [&] { return FromStates(); });
+        return material ? material : GrMaterialCreate(GroundStages(kLitByVertices));
+    }
+
+    HGrMaterial Plain() const {
+        return m_state.isBright ? FromFile(kGrFileGroundNearPlainBright, kGrFileGroundFarPlainBright)
+                                : FromFile(kGrFileGroundNearPlain, kGrFileGroundFarPlain);
+    }
+
+    HGrMaterial Shining(HGrTextureCube around) {
+        if (!around || !GrDeviceHasCaps(kGrCapsPixelShaders | kGrCapsVertexShaders)) return Basic();
+        if (m_state.detail >= kFineDetail)
+            if (Owned uneven(Uneven(around)); GrMaterialIsValid(uneven)) return uneven.Release();
+        Owned even(Even(around));
+        return GrMaterialIsValid(even) ? even.Release() : Basic();
+    }
+
+    HGrMaterial Overview() const {
+        EdCheck(m_state.overview);
+        return GrMaterialCreate(StagesUnder(m_state.overview, kTrnOpAdd, kGrStageHasTransform));
+    }
+
+    HGrMaterial Solid() const {
+        return GrMaterialCreate(StagesUnder(Owned(GrTextureCreateSolid(0)), kTrnOpMultiply, kGrStageSplit));
+    }
+
+private:
+    using Stages = std::vector<GrMaterialStage>;
+
+    Stages GroundStages(uint32_t flags = 0) const {
+        Stages stages;
+        for (int32_t layer = 0; layer < (m_isHigh ? 3 : 1); ++layer)
+            stages.push_back({m_ground, layer ? kTrnOpBlend : kTrnOpReplace, m_groundFlags | flags, layer});
+        return stages;
+    }
+    // With a texture that lies over the whole chunk.
+    Stages StagesUnder(HGrTexture texture, uint32_t op, uint32_t flags) const {
+        Stages stages = GroundStages();
+        stages.push_back({texture, op, kClamped | flags, m_isHigh ? 3 : 0});
+        return stages;
+    }
+
+    HGrMaterial FromFile(GrBuiltInMaterial high, GrBuiltInMaterial low,
+                         std::initializer_list<HGrTexture> shine = {}) const {
+        std::vector<HGrTexture> textures(m_isHigh ? 3 : 1, m_ground);
+        textures.push_back(m_light);
+        textures.insert(textures.end(), shine);
+        return GrMaterialCreateFromFile(FileIdToName(m_isHigh ? high : low), textures, {},
+                                        shine.size() ? kGrMaterialLit : 0u);
+    }
+
+    HGrMaterial FromPrograms(const GrMaterialProgramPass* shine = nullptr) const {
+        std::string text(m_isHigh ? kHighGround : kLowGround);
+        if (m_state.isBright && !shine) text += kTwiceAsBright;  // as the files have it
+        const Owned program(GrProgramAssemble(GrProgramKind::kPixel, text));
+        const Stages stages = StagesUnder(m_light, kTrnOpReplace, 0);
+        std::vector<GrMaterialProgramPass> passes = {{program, nullptr, kTrnOpReplace, stages}};
+        if (shine) passes.push_back(*shine);
+        return GrMaterialCreateFromPrograms(passes, kProgramFlags);
+    }
+
+    HGrMaterial WithShinePass(std::string_view vertices, std::string_view pixels, const Stages& stages) const {
+        const Owned vertex(GrProgramAssemble(GrProgramKind::kVertex, std::string(kWetness).append(vertices)));
+        const Owned pixel(GrProgramAssemble(GrProgramKind::kPixel, pixels));
+        const GrMaterialProgramPass pass = {pixel, vertex, kTrnOpAdd, stages};
+        return FromPrograms(&pass);
+    }
+
+    // The layers first and the light once, where stages would light each layer in a pass of its own.
+    HGrMaterial FromStates() const {
+        std::vector<GrMaterialState> states;
+        for (const GrMaterialStage& stage : GroundStages())
+            states.push_back({m_ground, kGrInputTextureColor | kGrInputTextureAlpha, stage.op, kGrStageKeep,
+                              stage.flags, stage.coordSet});
+        states.push_back({nullptr, kGrInputBColor, kTrnOpMultiply, kGrStageKeep});
+        const GrMaterialPass pass = {kTrnOpReplace, states};
+        return GrMaterialCreateWithStates({&pass, 1}, kGrMaterialLit);
+    }
+
+    HGrMaterial Even(HGrTexture around) const {
+        if (!GrDeviceHasCaps(kGrCapsNeedsPrograms))
+            return FromFile(kGrFileGroundNearMirror, kGrFileGroundFarMirror, {around});
+        return WithShinePass(kEvenVertices, kEvenPixels, {{around}});
+    }
+
+    HGrMaterial Uneven(HGrTexture around) {
+        constexpr GrArgb kLevel = 0xFF8080FF;
+        Owned<HGrTexture>& slopes = m_state.shineTexture;
+        const std::u16string& name = m_state.shineTextureName;
+        if (!slopes) slopes.Reset(name.empty() ? GrTextureCreateSolid(kLevel) : GrTextureLoad(name.c_str()));
+        if (!GrDeviceHasCaps(kGrCapsNeedsPrograms))
+            return FromFile(kGrFileGroundNearShine, kGrFileGroundFarShine, {slopes, around});
+        return WithShinePass(kUnevenVertices, kUnevenPixels, {{slopes}, {slopes}, {slopes}, {around}});
+    }
+
+    // The device is asked once.
+    template <class Make>
+    static HGrMaterial Try(std::optional<bool>& isTaken, Make make) {
+        if (isTaken == false) return nullptr;
+        Owned material(make());
+        if (!isTaken) isTaken = GrDevicePrepareMaterial(nullptr, material);
+        return *isTaken ? material.Release() : nullptr;
+    }
+
+    TrnTexState& m_state;
+    bool m_isHigh;
+    HGrTexture m_ground, m_light;
+    uint32_t m_groundFlags;
+};
+
+}  // namespace
+
+HGrMaterial TrnTexMakeMaterial(TrnTexState& state, const TrnMap& map, const TrnChunk& chunk, HGrTexture ground) {
+    const float lowestGround = map.bounds[map.ChunkIndex(chunk.place)].maxZ;
+    const bool shines = state.shine.strength != 0 && lowestGround >= -state.shine.height;
+    Recipes recipes(state, chunk, ground);
+    switch (state.mode) {
+        case TrnTextureMode::kNormal: break;
+        case TrnTextureMode::kOverview: return recipes.Overview();
+        case TrnTextureMode::kShowShine: return shines ? recipes.Solid() : recipes.Basic();
+        case TrnTextureMode::kSolid: return recipes.Solid();
+        case TrnTextureMode::kPlain: return recipes.Plain();
+    }
+    if (!shines || !state.cubeMapSource) return recipes.Basic();
+    const Vec2 corner = map.Place(chunk.place.FirstColumn(), chunk.place.FirstRow());
+    return recipes.Shining(state.cubeMapSource({corner.x, corner.y, lowestGround}));
+}

@@ -1,0 +1,167 @@
+// How high the ground is, and which way it faces.
+
+#include "Engine/Terrain/TrnTerrain.h"
+#include "Engine/Terrain/TrnTriangles.h"
+
+namespace {
+
+constexpr Vec3 kUp = {0, 0, -1};
+
+bool IsInside(Vec2 point, const Circle& disc) {
+    const Vec2 way = Vec2Sub(point, disc.center);
+    return Vec2Dot(way, way) < disc.radius * disc.radius;
+}
+
+Circle AtLeastOneWide(const Circle& disc) {
+    EdCheck(disc.radius >= 0);
+    return {disc.center, std::max(disc.radius, 1.0f)};
+}
+
+// The triangle of the grid under a point, or at the rim the nearest one.
+struct Facet {
+    Facet(const TrnMap& map, Vec2 point) {
+        auto limit = [](float distance, uint32_t cells) {
+            return uint32_t(std::min(std::max(0.0f, distance / kTrnCellSize), float(cells - 1)));
+        };
+        const Vec2 offset = map.Offset(point);
+        const uint32_t column = limit(offset.x, map.size.columns), row = limit(offset.y, map.size.rows);
+        const Vec2 inside = {offset.x - float(column) * kTrnCellSize, offset.y - float(row) * kTrnCellSize};
+        // Seen from its right angle, the second triangle is the first one turned round.
+        const bool isSecond = inside.x + inside.y > kTrnCellSize;
+        const float turn = isSecond ? -1 : 1, start = isSecond ? kTrnCellSize : 0;
+        const Vec2 way = {start + turn * inside.x, start + turn * inside.y};
+        const float corner = map.heights.At(column + isSecond, row + isSecond);
+        const Vec2 rise = Vec2Scale({map.heights.At(column + !isSecond, row + isSecond) - corner,
+                                     map.heights.At(column + isSecond, row + !isSecond) - corner},
+                                    1 / kTrnCellSize);
+        altitude = corner + Vec2Dot(rise, way);
+        slope = {turn * rise.x, -turn * rise.y};
+        room = std::min({(kTrnCellSize - way.x - way.y) * 0.7071f, way.x, way.y});
+    }
+
+    float altitude;
+    Vec2 slope;
+    float room;  // to its nearest edge
+};
+
+// The highest point of all the triangles that touch a disc.
+struct Summit {
+    bool Add(const TrnTriangle& triangle) {
+        const float onEdges = TrnEdgesSummit(triangle, disc);
+        const bool isCut = onEdges < INFINITY;
+        if (!isCut && !triangle.Contains(disc.center)) return false;
+        altitude = std::min(altitude, onEdges);
+        const Vec2 slope = triangle.Slope();
+        const Vec2 peak = Vec2Sub(disc.center, Vec2Scale(MathVec2Normalize(slope), disc.radius));
+        if (!isCut || triangle.Contains(peak))
+            altitude =
+                std::min(altitude, triangle.AltitudeAt(disc.center) - disc.radius * std::sqrt(Vec2Dot(slope, slope)));
+        if (wantsNormal) Vec3AddAssign(normals, TrnUpwardNormal(slope));
+        return true;
+    }
+
+    void AddCells(const TrnMap& map, const GridRect& cells) {
+        cells.ForEach([&](uint32_t column, uint32_t row) {
+            for (const TrnTriangle& triangle : TrnCellTriangles(map, column, row)) Add(triangle);
+        });
+    }
+
+    void AddDrawn(const TrnMap& map, const TrnChunk& chunk) {
+        auto enterBox = [&](uint32_t number, const Vec4& rect) {
+            const Vec2 corners[] = {{rect.x, rect.y}, {rect.z, rect.y}, {rect.x, rect.w}, {rect.z, rect.w}};
+            if (number >= kTrnSplittableBoxes ||
+                !std::ranges::all_of(corners, [&](Vec2 at) { return IsInside(at, disc); }))
+                return TrnRectsOverlap(rect, TrnRectAround(disc));
+            altitude = std::min(altitude, chunk.summits[number]);
+            return false;
+        };
+        TrnWalkDrawn(map, chunk, enterBox, [&](const TrnTriangle& triangle, bool isSplit) {
+            return isSplit ? TrnTouchesDisc(triangle, disc) : Add(triangle);
+        });
+    }
+
+    bool Answer(const TrnTerrain& terrain, float& result, Vec3* normal) const {
+        const bool isOnBase = terrain.hasBasePlane && altitude > 0, isFound = altitude < INFINITY;
+        result = isOnBase || !isFound ? 0 : altitude;
+        if (normal) *normal = isOnBase ? kUp : MathVec3Normalize(normals);
+        return isOnBase || isFound;
+    }
+
+    Circle disc;
+    bool wantsNormal = false;
+    float altitude = INFINITY;
+    Vec3 normals = {};
+};
+
+}  // namespace
+
+float TrnEdgesSummit(const TrnTriangle& triangle, const Circle& disc) {
+    float summit = INFINITY;
+    for (uint32_t i = 0; i < 3; ++i) {
+        const Vec3 &start = triangle.corners[i], &end = triangle.corners[(i + 1) % 3], edge = Vec3Sub(end, start);
+        if (IsInside(TrnFlat(start), disc) && IsInside(TrnFlat(end), disc)) {
+            summit = std::min({summit, start.z, end.z});
+            continue;
+        }
+        // From the edge's point that is nearest to the centre: a small disc would drown in the squares of a long edge.
+        const Vec2 along = TrnFlat(edge), toCenter = Vec2Sub(disc.center, TrnFlat(start));
+        const float square = Vec2Dot(along, along), aside = Vec2Cross(along, toCenter);
+        const float within = disc.radius * disc.radius * square - aside * aside;
+        if (within < 0) continue;
+        const float nearest = Vec2Dot(along, toCenter), reach = std::sqrt(within);
+        for (float t : {(nearest - reach) / square, (nearest + reach) / square})
+            if (t >= 0 && t <= 1) summit = std::min(summit, start.z + t * edge.z);
+    }
+    return summit;
+}
+
+bool TrnQueryAltitude(const TrnTerrain& terrain, const Circle& disc, float& altitude, Vec3* normal) {
+    Summit summit = {AtLeastOneWide(disc), normal != nullptr};
+    if (const Facet facet(terrain.map, disc.center); facet.room > summit.disc.radius) {  // as for most small discs
+        summit.altitude = facet.altitude - summit.disc.radius * std::sqrt(Vec2Dot(facet.slope, facet.slope));
+        summit.normals = {facet.slope.x, facet.slope.y, -1};
+    } else if (GridRect cells; TrnMapCellsUnder(terrain.map, TrnRectAround(summit.disc), cells)) {
+        summit.AddCells(terrain.map, cells);
+    } else {
+        altitude = 0;
+        return false;
+    }
+    return summit.Answer(terrain, altitude, normal);
+}
+
+bool TrnQueryAltitudeLod(TrnTerrain& terrain, const Circle& disc, float& altitude) {
+    Summit summit = {AtLeastOneWide(disc)};
+    altitude = 0;
+    GridRect cells;
+    if (!TrnMapCellsUnder(terrain.map, TrnRectAround(summit.disc), cells)) return false;
+    TrnChunksOf(cells).ForEach([&](uint32_t column, uint32_t row) {
+        const TrnChunkPlace place = {column, row};
+        if (const TrnChunk* chunk = TrnUpdateFlushChunk(terrain, place))
+            summit.AddDrawn(terrain.map, *chunk);
+        else
+            summit.AddCells(terrain.map, cells.Intersection(place.Cells()));
+    });
+    return summit.Answer(terrain, altitude, nullptr);
+}
+
+Vec3 TrnQueryNormal(const TrnTerrain& terrain, Vec2 point) { return TrnUpwardNormal(Facet(terrain.map, point).slope); }
+
+Vec3 TrnQueryMeanNormal(const TrnTerrain& terrain, const Circle& disc) {
+    EdCheck(disc.radius >= 0);
+    const TrnMap& map = terrain.map;
+    GridRect samples;
+    if (disc.radius >= kTrnCellSize) TrnMapCellsUnder(map, TrnRectAround(disc), samples);
+    samples = samples.Intersection({1, 1, map.size.columns - 1, map.size.rows - 1});
+    if (samples.IsEmpty()) return TrnQueryNormal(terrain, disc.center);
+
+    Vec3 sum = {};
+    samples.ForEach([&](uint32_t column, uint32_t row) {
+        const Vec2 way = Vec2Sub(map.Place(column, row), disc.center);
+        const float weight = 1 - Vec2Dot(way, way) / (disc.radius * disc.radius);
+        if (weight < 0) return;
+        const TrnSlopes z(map.heights, column, row);
+        const Vec2 slope = Vec2Scale({z.east - z.west, z.north - z.south}, 0.5f / kTrnCellSize);
+        Vec3AddAssign(sum, Vec3Scale(TrnUpwardNormal(slope), weight));
+    });
+    return MathVec3Normalize(sum);
+}

@@ -1,0 +1,70 @@
+// The triangles under a decal.
+
+#include <numeric>
+
+#include "Base/rtl/Hash.h"
+#include "Engine/Graphics/GrGeoset.h"
+#include "Engine/Terrain/TrnTerrain.h"
+#include "Engine/Terrain/TrnTriangles.h"
+
+namespace {
+
+constexpr size_t kMostPoints = 16383;  // a larger decal loses its southern part
+
+// touches(triangle) is asked only for those near `bounds`.
+template <class Touches>
+std::vector<Vec3> CollectTriangles(TrnTerrain& terrain, const Vec4& bounds, Touches touches) {
+    std::vector<Vec3> points;
+    GridRect cells;
+    if (!TrnMapCellsUnder(terrain.map, bounds, cells)) return points;
+    auto enterBox = [&](uint32_t, const Vec4& rect) { return TrnRectsOverlap(rect, bounds); };
+    auto enterTriangle = [&](const TrnTriangle& triangle, bool isSplit) {
+        if (points.size() == kMostPoints || !touches(triangle)) return false;
+        if (!isSplit) points.insert(points.end(), triangle.corners.begin(), triangle.corners.end());
+        return true;
+    };
+    TrnChunksOf(cells).ForEach([&](uint32_t column, uint32_t row) {
+        if (const TrnChunk* chunk = TrnUpdateFlushChunk(terrain, {column, row}))
+            TrnWalkDrawn(terrain.map, *chunk, enterBox, enterTriangle);
+    });
+    return points;
+}
+
+bool FillSlot(TrnGeosetSlot& slot, const std::vector<Vec3>& points) {
+    if (points.empty()) {
+        slot = {};
+        return true;
+    }
+    const auto count = uint32_t(points.size()), key = count ^ HashComputeBytes(points.data(), count * sizeof(Vec3));
+    if (slot.geoset && key == slot.key) return false;
+    std::vector<uint16_t> indices(count);
+    std::iota(indices.begin(), indices.end(), 0);
+    slot = {Owned(GrGeosetCreate(kGrFvfPosition, count, points.data(), indices)), key};
+    return true;
+}
+
+bool TouchesArea(const TrnTriangle& triangle, const TrnArea& area) {
+    bool holdsApex = true;
+    for (size_t i = 0; i < area.size(); ++i) {
+        const Vec2 side = Vec2Sub(area[(i + 1) % area.size()], area[i]);
+        for (uint32_t edge = 0; edge < 3; ++edge)
+            if (MathSegmentsIntersect2d(area[i], side, triangle.Start(edge), TrnFlat(triangle.Edge(edge)))) return true;
+        holdsApex &= Vec2Cross(side, Vec2Sub(triangle.Start(0), area[i])) < 0;
+    }
+    return holdsApex || triangle.Contains(area[0]);
+}
+
+}  // namespace
+
+bool TrnBuildDiscGeoset(TrnTerrain& terrain, const Circle& disc, TrnGeosetSlot& slot) {
+    return FillSlot(slot, CollectTriangles(terrain, TrnRectAround(disc), [&](const TrnTriangle& triangle) {
+                        return TrnTouchesDisc(triangle, disc);
+                    }));
+}
+
+bool TrnBuildAreaGeoset(TrnTerrain& terrain, const TrnArea& area, TrnGeosetSlot& slot) {
+    const auto [west, east] = std::ranges::minmax(area, {}, &Vec2::x);
+    const auto [south, north] = std::ranges::minmax(area, {}, &Vec2::y);
+    return FillSlot(slot, CollectTriangles(terrain, {west.x, south.y, east.x, north.y},
+                                           [&](const TrnTriangle& triangle) { return TouchesArea(triangle, area); }));
+}

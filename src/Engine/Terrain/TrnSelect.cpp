@@ -1,0 +1,134 @@
+// How fine a chunk has to be.
+
+#include <cmath>
+
+#include "Engine/Terrain/TrnLod.h"
+#include "Engine/Terrain/TrnTerrain.h"
+
+namespace {
+
+constexpr uint32_t kNoticeableGain = 6;  // in errors: boxes are split for more than that
+constexpr uint32_t kWorstError = 40;     // however far away
+constexpr float kFarthestMeasure = 48;   // from there on a whole chunk may be one box
+constexpr uint32_t kCoarsestTextures = 3;
+
+float s_inverseScale = 1;
+
+float HeightAt(const TrnMap& map, TrnChunkPlace place, uint32_t x, uint32_t y) {
+    return map.heights.At(place.FirstColumn() + x, place.FirstRow() + y);
+}
+
+uint8_t ErrorOf(const TrnBox& box, const TrnMap& map, TrnChunkPlace place) {
+    const uint32_t side = box.side;
+    auto z = [&](uint32_t i, uint32_t j) { return HeightAt(map, place, box.x + i, box.y + j); };
+    // A plane through the north-west corner's place, with its rise per cell.
+    struct Plane {
+        float start, east, south;
+        float Tilt() const { return 1 + (east * east + south * south) / (kTrnCellSize * kTrnCellSize); }
+    };
+    const float z00 = z(0, 0), z10 = z(side, 0), z01 = z(0, side), z11 = z(side, side), cells = float(side);
+    const Plane planes[] = {{z00, (z10 - z00) / cells, (z01 - z00) / cells},
+                            {z10 + z01 - z11, (z11 - z01) / cells, (z11 - z10) / cells}};
+    float squares[2] = {};
+    for (uint32_t j = 0; j <= side; ++j)
+        for (uint32_t i = 0; i <= side; ++i) {
+            const Plane& plane = planes[i + j > side];
+            const float off = z(i, j) - (plane.start + plane.east * float(i) + plane.south * float(j));
+            squares[i + j > side] += off * off;
+        }
+    const float distance = std::sqrt(squares[0] / planes[0].Tilt() + squares[1] / planes[1].Tilt());
+    return uint8_t(MathRoundUInt(std::min(4 * distance / ((cells + 1) * (cells + 1)), 255.0f)));
+}
+
+class Selector {
+public:
+    Selector(const TrnChunk& chunk, const TrnMap& map, const Vec3& viewer) : m_errors(chunk.errors) {
+        for (uint32_t corner = 0; corner < 4; ++corner) {
+            const Vec3 point = map.Point(chunk.place.FirstColumn() + corner % 2 * kTrnChunkCells,
+                                         chunk.place.FirstRow() + corner / 2 * kTrnChunkCells);
+            const float square = Vec3LengthSquared(Vec3Sub(point, viewer));
+            m_measures[corner] = (std::sqrt(square) + 1e-13f * square * square) * s_inverseScale / 5000;
+        }
+    }
+
+    void Visit(uint32_t number) {
+        if (number >= kTrnSplittableBoxes || IsFineEnough(number)) return;
+        boxes.set(number);
+        for (uint32_t position = 0; position < 4; ++position) Visit(TrnBoxChild(number, position));
+    }
+
+    TrnBoxBits boxes;
+
+private:
+    bool IsFineEnough(uint32_t number) const {
+        if (m_errors[number] > kWorstError) return false;
+        // Where the distance asks for smaller boxes, those in the first corner tell whether they would show more.
+        const uint32_t allowed = AllowedSide(g_trnTables.boxes[number]);
+        for (uint32_t parent = number; g_trnTables.boxes[parent].side > allowed; parent = TrnBoxChild(parent))
+            for (uint32_t position = 0; position < 4; ++position)
+                if (ErrorOf(parent) - ErrorOf(TrnBoxChild(parent, position)) > kNoticeableGain) return false;
+        return true;
+    }
+
+    uint32_t AllowedSide(const TrnBox& box) const {
+        const float u = float(box.x) / kTrnChunkCells, v = float(box.y) / kTrnChunkCells;
+        const float north = m_measures[0] + (m_measures[1] - m_measures[0]) * u;
+        const float south = m_measures[2] + (m_measures[3] - m_measures[2]) * u;
+        const float measure = std::max(std::min(kFarthestMeasure, north + (south - north) * v), 0.0f);
+        return std::bit_floor(2 * uint32_t(2 * measure / 3) + 1);
+    }
+
+    // Unsigned: a child that is worse than its parent counts as a huge gain.
+    uint32_t ErrorOf(uint32_t box) const { return box < kTrnSplittableBoxes ? m_errors[box] : 0; }
+
+    const std::array<uint8_t, kTrnSplittableBoxes>& m_errors;
+    float m_measures[4];
+};
+
+}  // namespace
+
+void TrnLodSetScale(TrnTerrain* terrain, float scale) {
+    s_inverseScale = 1 / std::max(scale, 0.1f);
+    if (terrain) terrain->update.needsEvaluation = true;
+}
+
+void TrnChunkComputeErrors(TrnChunk& chunk, const TrnMap& map) {
+    for (uint32_t box = 0; box < kTrnSplittableBoxes; ++box)
+        chunk.errors[box] = ErrorOf(g_trnTables.boxes[box], map, chunk.place);
+}
+
+void TrnChunkComputeSummits(TrnChunk& chunk, const TrnMap& map) {
+    for (uint32_t number = kTrnSplittableBoxes; number-- > 0;) {
+        const TrnBox& box = g_trnTables.boxes[number];
+        float summit = INFINITY;
+        if (box.side > 2)
+            summit = std::ranges::min(std::span(chunk.summits).subspan(TrnBoxChild(number), 4));
+        else
+            GridRect{box.x, box.y, box.x + 3u, box.y + 3u}.ForEach(
+                [&](uint32_t x, uint32_t y) { summit = std::min(summit, HeightAt(map, chunk.place, x, y)); });
+        chunk.summits[number] = summit;
+    }
+}
+
+TrnNeed TrnChunkEvaluate(TrnChunk& chunk, const TrnMap& map, int32_t textureDetail, const Vec3& viewer) {
+    const Vec4 rect = map.SquareRect(chunk.place.FirstColumn(), chunk.place.FirstRow(), kTrnChunkCells);
+    const float distance =
+        std::max({0.0f, rect.x - viewer.x, viewer.x - rect.z, rect.y - viewer.y, viewer.y - rect.w}) * s_inverseScale;
+    // A little less than a half or a whole chunk, so that a viewer on such a line has it on one side only.
+    const bool hasHighDetail = textureDetail >= 2;
+    const float near = hasHighDetail ? 3071.6929f : 1535.6929f;
+    const uint32_t level = MathCeilUInt(std::clamp((distance - near) / kTrnChunkSize, 0.0f, float(kCoarsestTextures)));
+    const TrnDetail detail = level > 0 ? TrnDetail::kChosen : hasHighDetail ? TrnDetail::kHigh : TrnDetail::kFull;
+
+    const bool wasHigh = std::exchange(chunk.detail, detail) == TrnDetail::kHigh;
+    const uint32_t levelBefore = std::exchange(chunk.textureLevel, level);
+    if (wasHigh != (detail == TrnDetail::kHigh)) return TrnNeed::kRebuild;
+    return level != levelBefore ? TrnNeed::kTextures : TrnNeed::kNothing;
+}
+
+TrnBoxBits TrnChunkSelect(const TrnChunk& chunk, const TrnMap& map, const Vec3& viewer) {
+    if (chunk.detail != TrnDetail::kChosen) return TrnBoxBits().set();
+    Selector selector(chunk, map, viewer);
+    selector.Visit(0);
+    return selector.boxes;
+}

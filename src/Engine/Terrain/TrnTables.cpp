@@ -1,0 +1,111 @@
+#include "Engine/Terrain/TrnTables.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "Base/rtl/RtlMath.h"
+
+namespace {
+
+constexpr uint32_t kSide = 32;
+constexpr uint16_t kNone = 0xFFFF;
+
+uint32_t LevelOf(uint32_t node) { return MathLog2Floor(node + 2); }
+
+bool IsOnBorder(TrnVertex a, TrnVertex b) {
+    return (a.x == b.x && a.x % kSide == 0) || (a.y == b.y && a.y % kSide == 0);
+}
+
+void TrnTablesBuildTree(TrnTables& tables) {
+    for (auto& row : tables.vertexGrid) std::ranges::fill(row, kNone);
+    uint16_t count = 0;
+    auto number = [&](TrnVertex vertex) {
+        if (tables.VertexNumber(vertex) == kNone)
+            tables.vertices[tables.vertexGrid[vertex.y][vertex.x] = count++] = vertex;
+        return vertex;
+    };
+    const TrnVertex southWest = number({0, kSide}), northWest = number({0, 0}), northEast = number({kSide, 0}),
+                    southEast = number({kSide, kSide});
+    tables.nodes[0].corners = {northWest, northEast, southWest};
+    tables.nodes[1].corners = {southEast, southWest, northEast};
+
+    // Two nodes have each middle of a hypotenuse, when opposite borders count as one.
+    std::vector<uint16_t> firstAt(4 * kSide * kSide, kNone);
+    for (uint16_t n = 0; n < kTrnNodes; ++n) {
+        TrnNode& node = tables.nodes[n];
+        const auto [apex, left, right] = node.corners;
+        node.isOnBorder = IsOnBorder(apex, left) || IsOnBorder(left, right) || IsOnBorder(right, apex);
+        const uint32_t twiceX = left.x + right.x, twiceY = left.y + right.y;
+        if (uint16_t& first = firstAt[twiceY % (2 * kSide) * 2 * kSide + twiceX % (2 * kSide)]; first == kNone) {
+            first = n;
+        } else {
+            node.base = first;
+            tables.nodes[first].base = n;
+        }
+
+        if (TrnNodeChild(n) >= kTrnNodes) continue;
+        const TrnVertex middle = number({uint8_t(twiceX / 2), uint8_t(twiceY / 2)});
+        const uint32_t isOdd = LevelOf(n) % 2;
+        tables.nodes[TrnNodeChild(n) + isOdd].corners = {middle, apex, left};
+        tables.nodes[TrnNodeChild(n) + 1 - isOdd].corners = {middle, right, apex};
+    }
+}
+
+// The box of this side that holds the cell; beyond the border the next chunk begins.
+uint16_t FindBox(uint32_t x, uint32_t y, uint32_t side) {
+    uint32_t box = 0;
+    for (uint32_t half = kSide / 2; half >= side; half /= 2)
+        box = TrnBoxChild(box, bool(x & half) + 2 * bool(y & half));
+    return uint16_t(box);
+}
+
+void TrnTablesBuildBoxes(TrnTables& tables) {
+    tables.boxes[0] = {.x = 0, .y = 0, .side = kSide};
+    for (uint32_t q = 0; q < kTrnBoxes; ++q) {
+        TrnBox& box = tables.boxes[q];
+        const uint32_t x = box.x, y = box.y, side = box.side, half = side / 2;
+        box.borders = uint8_t((x == 0) << kTrnWest | (x + side == kSide) << kTrnEast | (y == 0) << kTrnNorth |
+                              (y + side == kSide) << kTrnSouth);
+        box.neighbours = {FindBox(x - side, y, side), FindBox(x + side, y, side), FindBox(x, y - side, side),
+                          FindBox(x, y + side, side)};
+        for (uint32_t k = 0; k < 4 && half > 0; ++k)
+            tables.boxes[TrnBoxChild(q, k)] = {.x = uint8_t(x + k % 2 * half),
+                                               .y = uint8_t(y + k / 2 * half),
+                                               .side = uint8_t(half),
+                                               .firstBit = uint16_t(box.firstBit + k * 4 * half * half)};
+    }
+
+    for (uint16_t n = 0; n < kTrnNodes; ++n) {
+        if (LevelOf(n) % 2 == 0) continue;  // its hypotenuse is no box's diagonal
+        const auto [apex, left, right] = tables.nodes[n].corners;
+        const uint32_t x = std::min(left.x, right.x), y = std::min(left.y, right.y);
+        tables.boxes[FindBox(x, y, kSide >> LevelOf(n) / 2)].roots[apex.x != x] = n;
+    }
+}
+
+enum Curve : uint8_t { kLoop, kA, kB, kC, kD };
+
+void TrnTablesBuildLeafOrder(TrnTables& tables, uint32_t box, Curve curve) {
+    constexpr struct {
+        std::array<uint8_t, 4> positions;
+        Curve inside[4];
+    } kCurves[] = {{{0, 1, 3, 2}, {kA, kA, kB, kB}},
+                   {{2, 0, 1, 3}, {kC, kA, kA, kD}},
+                   {{1, 3, 2, 0}, {kD, kB, kB, kC}},
+                   {{2, 3, 1, 0}, {kA, kC, kC, kB}},
+                   {{1, 0, 2, 3}, {kB, kD, kD, kA}}};
+    if (box >= kTrnSplittableBoxes) return;
+    const auto& [positions, inside] = kCurves[curve];
+    tables.boxes[box].curve = positions;
+    for (uint32_t i = 0; i < 4; ++i) TrnTablesBuildLeafOrder(tables, TrnBoxChild(box, positions[i]), inside[i]);
+}
+
+}  // namespace
+
+TrnTables::TrnTables() {
+    TrnTablesBuildTree(*this);
+    TrnTablesBuildBoxes(*this);
+    TrnTablesBuildLeafOrder(*this, 0, kLoop);
+}
+
+const TrnTables g_trnTables;

@@ -1,0 +1,57 @@
+// The work that waits for a terrain's frames. What became due together has one generation. The oldest goes first, and
+// within it one kind after the other, so that each finds the results of those before it.
+#pragma once
+
+#include <deque>
+
+#include "Engine/Terrain/TrnMap.h"
+
+// What a frame may still spend, in units that measure the steps against each other.
+struct TrnAllowance {
+    static constexpr int64_t kDearest = 1000;  // whoever has so much can take any step, and may end in debt
+
+    bool Pay(int64_t cost) {
+        if (left < std::min(cost, kDearest)) return false;
+        left -= cost;
+        return true;
+    }
+
+    int64_t left;
+};
+
+enum class TrnTaskKind : uint8_t { kBuild, kPredecimate, kDecimate, kLight, kTexture, kNone };
+
+struct TrnTask {
+    uint32_t generation;
+    TrnChunkPlace place{};  // a decimation is for all chunks
+    uint32_t stage = 0;
+};
+
+class TrnTaskLists {
+public:
+    void Queue(TrnTaskKind kind, const TrnTask& task) {
+        List& list = m_lists[size_t(kind)];
+        list.insert(std::ranges::upper_bound(list, task.generation, {}, &TrnTask::generation), task);
+    }
+
+    TrnTaskKind Current() const {
+        const List* oldest = nullptr;
+        for (const List& list : m_lists)
+            if (!list.empty() && (!oldest || list.front().generation < oldest->front().generation)) oldest = &list;
+        return oldest ? TrnTaskKind(oldest - m_lists.data()) : TrnTaskKind::kNone;
+    }
+    bool IsEmpty() const { return Current() == TrnTaskKind::kNone; }
+    TrnTask& Head(TrnTaskKind kind) { return m_lists[size_t(kind)].front(); }
+    void RetireHead(TrnTaskKind kind) { m_lists[size_t(kind)].pop_front(); }
+
+    void KeepChunks(const GridRect& chunks) {
+        for (List& list : m_lists)
+            if (&list != &m_lists[size_t(TrnTaskKind::kDecimate)])
+                std::erase_if(list,
+                              [&](const TrnTask& task) { return !chunks.Contains(task.place.column, task.place.row); });
+    }
+
+private:
+    using List = std::deque<TrnTask>;
+    std::array<List, size_t(TrnTaskKind::kNone)> m_lists;
+};

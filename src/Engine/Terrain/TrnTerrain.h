@@ -1,0 +1,20 @@
+// The terrain from inside. Its samples are in TrnMap.h. The chunks around the viewer (TrnChunk.h) choose their
+// triangles (TrnLod.h), get textures (TrnTex.h) and become models (TrnGeometry.h), in steps that TrnUpdate.h orders.
+#pragma once
+
+#include "Engine/Terrain/TrnChunk.h"
+#include "Engine/Terrain/TrnTex.h"
+#include "Engine/Terrain/TrnUpdate.h"
+
+struct TrnTerrain {
+    TrnTerrain(const MapParams& params, TrnSize cells);
+
+    bool hasBasePlane;
+    bool showsOutlines = false;
+    TrnMap map;
+    TrnChunkTable chunks;
+    TrnTexState tex;
+    TrnUpdate update;
+};
+
+TrnSize TrnComputeSize(const Vec4& rect);  // whole chunks, so it may stick out in the east and south

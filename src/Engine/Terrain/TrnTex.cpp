@@ -1,0 +1,174 @@
+#include "Engine/Terrain/TrnTex.h"
+
+#include <cmath>
+
+#include "Base/rtl/Log.h"
+#include "Engine/Graphics/GrDevice.h"
+#include "Engine/Graphics/GrId.h"
+#include "Engine/Graphics/GrTexture.h"
+#include "Engine/Terrain/TrnTerrain.h"
+
+namespace {
+
+using Stage = TrnTexWork::Stage;
+
+// So many rows of cells make one step, by the level.
+constexpr uint32_t kLightRows[] = {16, 32, 32, 32}, kBlendRows[] = {1, 4, 16, 32};
+
+void SetConstant(const char* name, const Vec4& value) {
+    GrDeviceSetShaderConstant(nullptr, GrMaterialConstGet(name), value);
+}
+
+void TrnTexShadowStep(TrnTexWork& work, const TrnMap& map, const TrnChunk& chunk) {
+    if (!TrnCodecShadowDecode(map.shadows[map.ChunkIndex(chunk.place)].runs, work.shadows)) {
+        work.shadows = {};
+        LogPrintfW(2, u"Shadow decompression failure");
+    }
+    work.texels = TrnLightTexels(chunk.textureLevel);
+    work.row = 0;
+    work.stage = Stage::kLight;
+}
+
+void TrnTexLightStep(TrnTexWork& work, const TrnMap& map, const TrnChunk& chunk) {
+    const uint32_t first = std::exchange(work.row, work.row + kLightRows[chunk.textureLevel]);
+    TrnTexLightPass(work.texels, first, work.row, map, chunk.place, work.shadows);
+    if (work.row == kTrnChunkCells) work.stage = Stage::kEncodeLight;
+}
+
+void EncodeLightStep(TrnTexWork& work, uint16_t shadowColor, const TrnChunk& chunk) {
+    work.light = TrnTexLightEncode(work.texels, shadowColor);
+    work.stage = chunk.detail == TrnDetail::kHigh ? Stage::kMaterial : Stage::kBlend;
+    work.row = 0;
+    work.cellLevel = chunk.textureLevel;
+}
+
+// The largest levels are painted, each from the cells' pictures of its size.
+void TrnTexBlendLoStep(TrnTexWork& work, TrnTextureList textures, const TrnMap& map, const TrnChunk& chunk) {
+    const uint32_t level = work.cellLevel - chunk.textureLevel, side = 1024 >> chunk.textureLevel;
+    if (work.row == 0) work.variants = TrnTexVariantSeed(chunk.place);
+    if (work.row == 0 && level == 0) work.colors = ImgPicture(kImgDxt1, {side, side});
+    const uint32_t first = std::exchange(work.row, work.row + kBlendRows[work.cellLevel]);
+    TrnTexBlendLoRows(work.colors.levels[level], work.cellLevel, first, work.row, map, chunk.place, textures,
+                      work.variants);
+    if (work.row < kTrnChunkCells) return;
+    work.row = 0;
+    if (++work.cellLevel == kTrnCellLevels) work.stage = Stage::kMips;
+}
+
+void MaterialStep(TrnTexState& state, const TrnMap& map, TrnChunk& chunk) {
+    const bool isHigh = chunk.detail == TrnDetail::kHigh;
+    if (isHigh && !state.atlasTexture)
+        state.atlasTexture.Reset(
+            GrTextureCreate(TrnTexBlendHiPaint(state.atlas, state.textures), kGrTextureHasOwnLevels));
+    chunk.lightTexture.Reset(GrTextureCreate(std::move(state.work.light)));
+    chunk.lightLevel = chunk.textureLevel;
+    const Owned painting(isHigh ? nullptr : GrTextureCreate(std::move(state.work.colors)));
+    chunk.pendingMaterial = {Owned(TrnTexMakeMaterial(state, map, chunk, isHigh ? state.atlasTexture : painting)),
+                             isHigh};
+}
+
+}  // namespace
+
+void TrnTexSetTextures(TrnTexState& state, MapFileList names, size_t typeCount) {
+    constexpr size_t kMostTypes = 256;
+    for (const std::u16string& name : names.first(std::min(names.size(), kMostTypes)))
+        state.textures.push_back(TrnTexFileEntryCreate(name));
+    if (names.empty()) state.textures.push_back(TrnTexFileEntryCreateSolid());
+    state.atlas = TrnAtlas(state.textures.size());
+    for (const TrnTexFileEntry& texture : state.textures) state.averageColors.push_back(texture.averageColor);
+    state.averageColors.resize(std::max(typeCount, state.textures.size()), state.textures[0].averageColor);
+}
+
+void TrnTexSetLight(TrnTerrain& terrain, const TrnLight& light) {
+    terrain.tex.light = light;
+    TrnUpdateRefresh(terrain, true);
+}
+
+uint16_t TrnTexShadowColorOf(GrColorBytes color) {
+    constexpr float kBrightest = 0.15f * 255;
+    const float scale = kBrightest / std::max({kBrightest, float(color.red), float(color.green), float(color.blue)});
+    auto narrow = [scale](uint8_t channel, uint32_t most) {
+        return (MathRoundUInt(channel * scale) * most + 128) / 255;
+    };
+    return uint16_t(narrow(color.red, 31) << 11 | narrow(color.green, 63) << 5 | narrow(color.blue, 31));
+}
+
+void TrnTexSetShineConstants(const TrnTexState& state) {
+    const auto [normalScale, height, scale, strength] = state.shine;
+    if (strength == 0 || !GrDeviceExists()) return;
+    const float repeat = scale != 0 ? 1 / scale : 0;
+    SetConstant("trnShinyScale", {repeat, repeat, repeat, repeat});
+    SetConstant("trnShinyStrength", {strength, strength, strength, strength});
+    SetConstant("trnShinyHeight", {-1 / (2 * (height != 0 ? height : 0.5f)), 0, 0, 0});
+    SetConstant("trnNScale", {normalScale, 0, 0, 0});
+    SetConstant("trnConst0", {1, 0, 0, 0});
+    SetConstant("trnShinyStep", {-0.472f, 17.857141f, -2, 3});  // it fades from 0.944 to 1.056 times the height
+}
+
+void TrnTexSetLightConstants(GrColorBytes key, float keyIntensity, GrColorBytes fill, float fillIntensity,
+                             const Vec3& direction) {
+    auto scaled = [](GrColorBytes color, float intensity) {
+        return Vec3Scale({float(color.red), float(color.green), float(color.blue)}, intensity / 255);
+    };
+    const Vec3 ambient = scaled(fill, fillIntensity), all = Vec3Add(ambient, scaled(key, keyIntensity * direction.z));
+    SetConstant("lightAmbient", {ambient.x, ambient.y, ambient.z, 1});
+    SetConstant("lightDiffusePlusAmbient", {std::min(all.x, 1.0f), std::min(all.y, 1.0f), std::min(all.z, 1.0f), 1});
+}
+
+void TrnTexBegin(TrnTexState& state) { state.work.stage = Stage::kShadows; }
+
+int64_t TrnTexStepCost(const TrnTexState& state, const TrnChunk& chunk) {
+    constexpr int64_t kCosts[][4] = {{300, 300, 300, 300}, {1000, 1000, 210, 125},
+                                     {1000, 601, 151, 38}, {1000, 1000, 1000, 1000},
+                                     {265, 265, 265, 265}, {1300, 900, 90, 50}};  // by stage
+    if (state.work.stage == Stage::kMaterial && chunk.detail == TrnDetail::kHigh) return 500;
+    return kCosts[size_t(state.work.stage)][chunk.textureLevel];
+}
+
+bool TrnTexStep(TrnTexState& state, const TrnMap& map, TrnChunk& chunk) {
+    TrnTexWork& work = state.work;
+    switch (work.stage) {
+        case Stage::kShadows: TrnTexShadowStep(work, map, chunk); break;
+        case Stage::kLight: TrnTexLightStep(work, map, chunk); break;
+        case Stage::kEncodeLight: EncodeLightStep(work, state.light.shadowColor, chunk); break;
+        case Stage::kBlend: TrnTexBlendLoStep(work, state.textures, map, chunk); break;
+        case Stage::kMips:
+            TrnTexBlendLoMips(work.colors, kTrnCellLevels - chunk.textureLevel);
+            work.stage = Stage::kMaterial;
+            break;
+        case Stage::kMaterial: MaterialStep(state, map, chunk); return true;
+    }
+    return false;
+}
+
+HGrTexture TrnTerrainGetLightTexture(const TrnTerrain& terrain, TrnSample sample, uint32_t& level) {
+    const TrnChunk* chunk = terrain.chunks.Find({sample.column / kTrnChunkCells, sample.row / kTrnChunkCells});
+    level = chunk ? chunk->lightLevel : 0;
+    return chunk ? HandleDuplicate(chunk->lightTexture.Get()) : nullptr;
+}
+
+bool TrnIsPointLit(const TrnTerrain& terrain, Vec2 point) {
+    if (!terrain.map.Contains(point)) return false;
+    const Vec2 offset = terrain.map.Offset(point), chunks = {offset.x / kTrnChunkSize, offset.y / kTrnChunkSize};
+    const TrnChunkPlace place = {std::min(uint32_t(chunks.x), terrain.map.chunks.columns - 1),
+                                 std::min(uint32_t(chunks.y), terrain.map.chunks.rows - 1)};
+    uint32_t level;
+    const Owned texture(TrnTerrainGetLightTexture(terrain, {place.FirstColumn(), place.FirstRow()}, level));
+    const Vec2 inside = {std::min(chunks.x - float(place.column), 1.0f), std::min(chunks.y - float(place.row), 1.0f)};
+    return texture && GrTextureSampleAlpha(texture, inside, level > 1 ? 0 : 2 - level) == 255;
+}
+
+void TrnSetCubeMapSource(TrnTerrain& terrain, TrnCubeMapSource source) { terrain.tex.cubeMapSource = source; }
+
+void TrnSetTextureMode(TrnTerrain& terrain, TrnTextureMode mode) {
+    if (mode == terrain.tex.mode) return;
+    TrnUpdateFlush(terrain);
+    terrain.tex.mode = mode;
+    TrnUpdateRefresh(terrain, false);
+    TrnUpdateFlush(terrain);
+}
+
+void TrnSetOverviewTexture(TrnTerrain& terrain, HGrTexture texture) {
+    terrain.tex.overview.Reset(HandleDuplicate(texture));
+    TrnUpdateRefresh(terrain, false);
+}

@@ -1,0 +1,207 @@
+#include "Engine/Terrain/TrnTexBlend.h"
+
+#include "Engine/Graphics/GrImage.h"
+#include "Engine/Image/Dxt.h"
+
+namespace {
+
+constexpr uint32_t kDxt1Bytes = 8;
+constexpr uint64_t kOpaque = UINT64_MAX;
+constexpr uint64_t kLowIndexBits = 0x55555555;
+
+// A block of DXT1 has its four colours only when the first is the larger number.
+uint64_t PackColors(uint64_t first, uint64_t second, uint64_t indices) {
+    if (first < second) return second | first << 16 | (indices ^ kLowIndexBits) << 32;
+    return first | second << 16 | (first == second ? 0 : indices << 32);
+}
+
+template <class Channel>
+TrnTexel Combine(TrnTexel a, TrnTexel b, Channel channel) {
+    return {uint8_t(channel(a.blue, b.blue)), uint8_t(channel(a.green, b.green)), uint8_t(channel(a.red, b.red))};
+}
+
+TrnTexels DecodeColors(uint64_t half) {
+    auto split = [](uint64_t color) {
+        return TrnTexel{uint8_t(color & 31), uint8_t(color >> 5 & 63), uint8_t(color >> 11 & 31)};
+    };
+    auto third = [](uint32_t near, uint32_t far) { return (2 * near + far + 1) / 3; };
+    const TrnTexel first = split(half), second = split(half >> 16);
+    const TrnTexel palette[] = {first, second, Combine(first, second, third), Combine(second, first, third)};
+    TrnTexels texels;
+    for (uint32_t i = 0; i < texels.size(); ++i) texels[i] = palette[half >> (32 + 2 * i) & 3];
+    return texels;
+}
+
+// From blocks of DXT3, the lowest first. Only where they really mix are they decoded.
+uint64_t TrnTexCompositeBlock(std::span<const uint8_t* const> blocks) {
+    auto alphasOf = [](const uint8_t* block) { return ImgLoad<uint64_t>(block); };
+    size_t lowest = blocks.size() - 1;
+    while (lowest > 0 && alphasOf(blocks[lowest]) != kOpaque) --lowest;
+    const auto colors = ImgLoad<uint64_t>(blocks[lowest] + 8);
+    const auto above = blocks.subspan(lowest + 1);
+    if (std::ranges::none_of(above, alphasOf)) return PackColors(colors & 0xFFFF, colors >> 16 & 0xFFFF, colors >> 32);
+
+    TrnTexels texels = DecodeColors(colors);
+    for (const uint8_t* block : above) {
+        const uint64_t alphas = alphasOf(block);
+        const TrnTexels over = DecodeColors(ImgLoad<uint64_t>(block + 8));
+        for (uint32_t i = 0; alphas && i < texels.size(); ++i) {
+            const uint32_t alpha = 17 * uint32_t(alphas >> 4 * i & 15);
+            texels[i] = Combine(over[i], texels[i], [alpha](uint32_t a, uint32_t b) {
+                return (alpha * a + (255 - alpha) * b) * 258 >> 16;
+            });
+        }
+    }
+    return TrnTexEncodeBC1(texels);
+}
+
+// A level of one block stands for all four.
+uint64_t TrnTexDownsampleEncodeBlock(const uint8_t* above, uint32_t blocksAbove, uint32_t x, uint32_t y) {
+    TrnTexels texels;
+    for (uint32_t quarter = 0; quarter < 4; ++quarter) {
+        const uint32_t right = quarter % 2, down = quarter / 2;
+        const uint32_t block = blocksAbove == 1 ? 0 : (2 * y + down) * blocksAbove + 2 * x + right;
+        const TrnTexels fine = DecodeColors(ImgLoad<uint64_t>(above + block * kDxt1Bytes));
+        for (uint32_t i = 0; i < 4; ++i) {
+            const uint32_t at = i / 2 * 8 + i % 2 * 2;
+            const TrnTexel upper = Combine(fine[at], fine[at + 1], std::plus());
+            const TrnTexel lower = Combine(fine[at + 4], fine[at + 5], std::plus());
+            texels[(2 * down + i / 2) * 4 + 2 * right + i % 2] =
+                Combine(upper, lower, [](uint32_t a, uint32_t b) { return (a + b) / 4; });
+        }
+    }
+    return TrnTexEncodeBC1(texels);
+}
+
+constexpr uint32_t kMostSlots = 64, kAtlasLevels = 6, kSlotSide = kTrnTextureSize.width;
+
+ImgPoint SlotOrigin(const TrnAtlas& atlas, uint32_t slot) {
+    return {slot % atlas.columns * kSlotSide, slot / atlas.columns * kSlotSide};
+}
+
+}  // namespace
+
+RandomPm TrnTexVariantSeed(TrnChunkPlace place) {
+    RandomPm variants;
+    RandomSeed(variants, place.row ^ place.column << 16);
+    return variants;
+}
+
+TrnCellLayers TrnTexCellLayers(const TrnMap& map, uint32_t column, uint32_t row, RandomPm& variants) {
+    struct Corner {
+        uint8_t layer, type, bit;
+    } corners[4];
+    for (uint32_t i = 0; i < 4; ++i) {
+        const uint8_t type = map.types.At(column + i % 2, row + i / 2);
+        corners[i] = {map.typeLayers[type], type, uint8_t(1 << i)};
+    }
+    // Which of two types in one layer shows depends on just this way of sorting.
+    for (uint32_t i = 0; i < 3; ++i)
+        for (uint32_t j = i + 1; j < 4; ++j)
+            if (corners[i].layer > corners[j].layer) std::swap(corners[i], corners[j]);
+
+    const uint32_t random = RandomNext(variants) & 3, selector = map.BlendSelector(column, row);
+    TrnCellLayers cell = {{{{corners[0].type, kTrnPlainShapes[selector ? selector : random]}}}, 1};
+    for (uint32_t i = 1; i < 4; ++i) {
+        if (corners[i].layer != corners[i - 1].layer) {
+            if (cell.count == cell.layers.size()) break;
+            cell.layers[cell.count++].type = corners[i].type;
+        }
+        if (cell.count > 1) cell.layers[cell.count - 1].corners |= corners[i].bit;
+    }
+    return cell;
+}
+
+uint64_t TrnTexEncodeBC1(const TrnTexels& texels) {
+    // The darkest and the brightest texel are the two colours; among equals, columns count before rows.
+    std::array<uint32_t, 16> lumas;
+    uint32_t lowest = UINT32_MAX, highest = 0;
+    for (uint32_t i = 0; i < texels.size(); ++i) {
+        lumas[i] = texels[i].blue + 5u * texels[i].green + 3u * texels[i].red;
+        const uint32_t key = 16 * lumas[i] + i % 4 * 4 + i / 4;
+        lowest = std::min(lowest, key);
+        highest = std::max(highest, key);
+    }
+    auto colorOf = [&](uint32_t key) {
+        const TrnTexel texel = texels[key % 4 * 4 + key / 4 % 4];
+        return uint32_t(texel.red << 11 | texel.green << 5 | texel.blue);
+    };
+
+    constexpr uint32_t kFlatRange = 6, kIndices[] = {0, 2, 3, 1};
+    uint32_t indices = 0;
+    if (const uint32_t darkest = lowest / 16, range = highest / 16 - darkest; range > kFlatRange) {
+        const uint32_t scale = 3 * 65536 / range, half = 32768 / scale;
+        for (uint32_t i = 0; i < texels.size(); ++i)
+            indices |= kIndices[(lumas[i] - darkest + half) * scale >> 16] << 2 * i;
+    }
+    return PackColors(colorOf(lowest), colorOf(highest), indices);
+}
+
+void TrnTexBlendLoRows(uint8_t* level, uint32_t cellLevel, uint32_t firstRow, uint32_t endRow, const TrnMap& map,
+                       TrnChunkPlace place, TrnTextureList textures, RandomPm& variants) {
+    const uint32_t side = 8 >> cellLevel;  // of a cell, in blocks
+    GridRect{0, firstRow, kTrnChunkCells, endRow}.ForEach([&](uint32_t x, uint32_t y) {
+        const TrnCellLayers cell = TrnTexCellLayers(map, place.FirstColumn() + x, place.FirstRow() + y, variants);
+        std::array<const uint8_t*, 3> sources;
+        for (uint32_t i = 0; i < cell.count; ++i) {
+            const auto [type, corners] = cell.layers[i];
+            sources[i] = textures[type < textures.size() ? type : 0].CellBlocks(corners, cellLevel);
+        }
+        GridRect{x * side, y * side, (x + 1) * side, (y + 1) * side}.ForEach([&](uint32_t blockX, uint32_t blockY) {
+            ImgStore(level + (blockY * kTrnChunkCells * side + blockX) * kDxt1Bytes,
+                     TrnTexCompositeBlock({sources.data(), cell.count}));
+            for (uint32_t i = 0; i < cell.count; ++i) sources[i] += kTrnDxt3Bytes;
+        });
+    });
+}
+
+void TrnTexBlendLoMips(const ImgView& picture, uint32_t firstLevel) {
+    auto blocksOf = [&](uint32_t level) { return (ImgCalcLevelSize(picture.size, level).width + 3) / 4; };
+    for (uint32_t level = firstLevel; level < picture.levelCount; ++level) {
+        const uint32_t blocks = blocksOf(level), blocksAbove = blocksOf(level - 1);
+        GridRect{0, 0, blocks, blocks}.ForEach([&](uint32_t x, uint32_t y) {
+            ImgStore(picture.levels[level] + (y * blocks + x) * kDxt1Bytes,
+                     TrnTexDownsampleEncodeBlock(picture.levels[level - 1], blocksAbove, x, y));
+        });
+    }
+}
+
+TrnAtlas::TrnAtlas(size_t textureCount) : textures(uint32_t(std::min<size_t>(textureCount, kMostSlots - 1))) {
+    const uint32_t slots = std::bit_ceil(textures + 1);
+    rows = 1u << MathLog2Floor(slots) / 2;
+    columns = slots / rows;
+}
+
+ImgPicture TrnTexBlendHiPaint(const TrnAtlas& atlas, TrnTextureList textures) {
+    constexpr uint64_t kGray = 0x84108410;
+    ImgPicture picture(kImgDxt3, {atlas.columns * kSlotSide, atlas.rows * kSlotSide}, kAtlasLevels);
+    TrnTexFillBlocks(picture, 0, kGray);
+    for (uint32_t i = 0; i < atlas.textures; ++i)
+        GrImageBltRect(picture, SlotOrigin(atlas, i + 1), textures[i].full, {0, 0, kSlotSide, kSlotSide});
+    return picture;
+}
+
+TrnCellCoords TrnTexBlendHiCell(const TrnAtlas& atlas, const TrnCellLayers& cell) {
+    // Each picture has a rim that mirrors it, so that filters don't reach into the next one.
+    constexpr float kQuadrant = kSlotSide / 2, kRim = 8.5f, kExtent = kQuadrant - 2 * kRim;
+    const Vec2 texel = {1 / float(atlas.columns * kSlotSide), 1 / float(atlas.rows * kSlotSide)};
+    TrnCellCoords coords;
+    uint32_t draws = 0;
+    auto add = [&](Vec2 origin, float extent, bool isTurned) {
+        if (draws == coords[0].size()) return;
+        for (uint32_t corner = 0; corner < 4; ++corner) {
+            const Vec2 way = {float(corner % 2) * extent, float(corner / 2) * extent};
+            coords[isTurned ? 3 - corner : corner][draws] = Vec2Mul(Vec2Add(origin, way), texel);
+        }
+        ++draws;
+    };
+    for (const auto [type, corners] : std::span(cell.layers.data(), cell.count)) {
+        const ImgPoint slot = SlotOrigin(atlas, 1 + (type < atlas.textures ? type : 0));
+        for (const auto [number, isTurned] : TrnTexShapeOf(corners))
+            add({float(slot.x) + float(number % 2) * kQuadrant + kRim,
+                 float(slot.y) + float(number / 2) * kQuadrant + kRim},
+                kExtent, isTurned);
+    }
+    while (draws < coords[0].size()) add({kQuadrant, kQuadrant}, 1, false);  // the middle of the blank slot
+    return coords;
+}

@@ -1,0 +1,296 @@
+#include <cmath>
+
+#include "Engine/Terrain/TrnTerrain.h"
+
+namespace {
+
+constexpr uint32_t kLeastRadius = 3, kWidestRadius = 12;
+constexpr float kHalfChunk = kTrnChunkSize / 2;
+
+uint32_t s_radiusMultiplier = 1;
+
+// Queuing.
+
+void QueueOnce(TrnUpdate& update, TrnTaskKind kind, const TrnTask& task, bool& isQueued) {
+    if (!std::exchange(isQueued, true)) update.tasks.Queue(kind, task);
+}
+
+void QueueBuild(TrnUpdate& update, TrnChunk& chunk, uint32_t generation) {
+    for (TrnTaskKind kind : {TrnTaskKind::kBuild, TrnTaskKind::kPredecimate, TrnTaskKind::kTexture})
+        update.tasks.Queue(kind, {generation, chunk.place});
+    chunk.isBuildQueued = chunk.isPredecimateQueued = chunk.isTextureQueued = true;
+}
+
+void QueueCommit(TrnUpdate& update, TrnChunk& chunk) {
+    if (!std::exchange(chunk.isCommitQueued, true)) update.commits.push_back(chunk.place);
+}
+
+void QueueEmission(TrnUpdate& update, TrnChunk& chunk) {
+    if (!std::exchange(chunk.isEmissionQueued, true)) update.lod.emissions.push_back(chunk.place);
+    QueueCommit(update, chunk);
+}
+
+template <class Visit>
+void ForEachBuilt(TrnTerrain& terrain, Visit visit) {
+    terrain.update.window.ForEach([&](uint32_t column, uint32_t row) {
+        if (TrnChunk* chunk = terrain.chunks.FindBuilt({column, row})) visit(*chunk);
+    });
+}
+
+// What it finds belongs to the generation that begins: the chunks' new detail holds for all its tasks.
+void TrnReevaluate(TrnTerrain& terrain, uint32_t generation) {
+    TrnUpdate& update = terrain.update;
+    bool hasChunks = false;
+    ForEachBuilt(terrain, [&](TrnChunk& chunk) {
+        const TrnTask task = {generation, chunk.place};
+        const TrnNeed need = TrnChunkEvaluate(chunk, terrain.map, terrain.tex.detail, update.viewer);
+        if (need == TrnNeed::kRebuild && !chunk.isBuildQueued) QueueBuild(update, chunk, generation);
+        if (need == TrnNeed::kTextures) QueueOnce(update, TrnTaskKind::kTexture, task, chunk.isTextureQueued);
+        QueueOnce(update, TrnTaskKind::kPredecimate, task, chunk.isPredecimateQueued);
+        hasChunks = true;
+    });
+    if (hasChunks) update.tasks.Queue(TrnTaskKind::kDecimate, {generation});
+}
+
+// Steps. Each works on the first task of its kind.
+
+enum class Step { kTooDear, kGoesOn, kDone };
+
+Step TrnStepBuild(TrnTerrain& terrain, TrnTask& task, TrnAllowance& budget) {
+    TrnUpdate& update = terrain.update;
+    TrnChunk& chunk = *terrain.chunks.Find(task.place);
+    const bool isHigh = chunk.detail == TrnDetail::kHigh;
+    if (task.stage == 0) {
+        if (!budget.Pay(isHigh ? 1000 : 120)) return Step::kTooDear;
+        if (!std::exchange(chunk.isBuilt, true))
+            TrnChunkEvaluate(chunk, terrain.map, terrain.tex.detail, update.viewer);
+        TrnFillVertices(update.vertices, chunk, terrain);
+        chunk.isBuildQueued = false;
+        ++task.stage;
+        return Step::kGoesOn;
+    }
+    if (!budget.Pay((chunk.isMeasured ? 100 : 970) + (isHigh ? 30 : 0))) return Step::kTooDear;
+    if (!std::exchange(chunk.isMeasured, true)) {
+        TrnChunkComputeErrors(chunk, terrain.map);
+        TrnChunkComputeSummits(chunk, terrain.map);
+    }
+    TrnBuildGeometry(chunk, update.vertices);
+    chunk.needsIndices = true;
+    QueueCommit(update, chunk);
+    return Step::kDone;
+}
+
+Step TrnStepPredecimate(TrnTerrain& terrain, TrnTask& task, TrnAllowance& budget) {
+    if (!budget.Pay(45)) return Step::kTooDear;
+    TrnChunk& chunk = *terrain.chunks.Find(task.place);
+    chunk.isPredecimateQueued = false;
+    TrnChunkPredecimate(chunk, TrnChunkSelect(chunk, terrain.map, terrain.update.viewer), terrain.chunks,
+                        terrain.update.lod);
+    return Step::kDone;
+}
+
+// One entry of the first list that has any.
+Step TrnStepDecimate(TrnTerrain& terrain, TrnTask&, TrnAllowance& budget) {
+    TrnLodWork& work = terrain.update.lod;
+    if (!work.decimations.empty()) {
+        TrnChunk& chunk = *terrain.chunks.Find(work.decimations.front());
+        if (!budget.Pay(std::min(200 + chunk.selection.LeafCount() * 1433 / 1024, 1000u))) return Step::kTooDear;
+        work.decimations.pop_front();
+        TrnChunkDecimate(chunk, terrain.chunks, work);
+        QueueEmission(terrain.update, chunk);
+    } else if (!work.requests.empty()) {
+        if (!budget.Pay(5)) return Step::kTooDear;
+        QueueEmission(terrain.update, TrnChunkApplyRequests(work.requests.front(), terrain.chunks, work));
+        work.requests.pop_front();
+    } else if (!work.emissions.empty()) {
+        TrnChunk& chunk = *terrain.chunks.Find(work.emissions.front());
+        if (!budget.Pay(std::min(100 + chunk.selection.LeafCount(), 1000u))) return Step::kTooDear;
+        work.emissions.pop_front();
+        chunk.isEmissionQueued = false;
+        if (chunk.detail != TrnDetail::kHigh) chunk.pendingIndices = TrnChunkEmitIndices(chunk);
+    } else {
+        return Step::kDone;
+    }
+    return Step::kGoesOn;
+}
+
+Step TrnStepLight(TrnTerrain& terrain, TrnTask& task, TrnAllowance& budget) {
+    if (!budget.Pay(1000)) return Step::kTooDear;
+    TrnTexIntensityGrid(terrain.map.heights, task.place.Samples(), TrnLightDirection(terrain.tex.light.elevation),
+                        terrain.map.intensity);
+    return Step::kDone;
+}
+
+Step TrnStepTexture(TrnTerrain& terrain, TrnTask& task, TrnAllowance& budget) {
+    TrnChunk& chunk = *terrain.chunks.Find(task.place);
+    if (std::exchange(task.stage, 1) == 0) {
+        chunk.isTextureQueued = false;
+        TrnTexBegin(terrain.tex);
+    }
+    if (!budget.Pay(TrnTexStepCost(terrain.tex, chunk))) return Step::kTooDear;
+    if (!TrnTexStep(terrain.tex, terrain.map, chunk)) return Step::kGoesOn;
+    QueueCommit(terrain.update, chunk);
+    return Step::kDone;
+}
+
+bool RunStep(TrnTerrain& terrain, TrnAllowance& budget) {
+    constexpr std::array kSteps = {TrnStepBuild, TrnStepPredecimate, TrnStepDecimate, TrnStepLight, TrnStepTexture};
+    TrnTaskLists& tasks = terrain.update.tasks;
+    const TrnTaskKind kind = tasks.Current();
+    const Step step = kSteps[size_t(kind)](terrain, tasks.Head(kind), budget);
+    if (step == Step::kDone) tasks.RetireHead(kind);
+    return step != Step::kTooDear;
+}
+
+// Shows what a finished generation made, and begins the next. False: nothing is left to do.
+bool Advance(TrnTerrain& terrain) {
+    TrnUpdate& update = terrain.update;
+    const TrnTaskKind kind = update.tasks.Current();
+    if (kind == TrnTaskKind::kNone) update.generation = 0;
+    const uint32_t oldest = kind == TrnTaskKind::kNone ? 0 : update.tasks.Head(kind).generation;
+    if (kind != TrnTaskKind::kNone && update.running == oldest) return true;
+
+    for (TrnChunkPlace place : update.commits) TrnChunkCommit(*terrain.chunks.Find(place), terrain);
+    update.commits.clear();
+    if (std::exchange(update.needsEvaluation, false)) TrnReevaluate(terrain, oldest);
+    update.running = update.tasks.IsEmpty() ? std::nullopt : std::optional(oldest);
+    return update.running.has_value();
+}
+
+void TrnUpdateRun(TrnTerrain& terrain, int64_t speed) {
+    int64_t& asked = terrain.update.speed;
+    asked = asked == kTrnFlushSpeed ? kTrnUsualSpeed : std::max(asked - 1, kTrnUsualSpeed);
+    TrnAllowance budget = {1000 * speed};
+    while (Advance(terrain) && RunStep(terrain, budget)) {
+    }
+}
+
+// The window.
+
+void ReleaseOutside(TrnTerrain& terrain, const GridRect& kept) {
+    TrnUpdate& update = terrain.update;
+    // Requests between chunks can't outlive one of the two.
+    for (TrnAllowance all = {INT64_MAX}; update.running && !update.tasks.IsEmpty();) {
+        const TrnTaskKind kind = update.tasks.Current();
+        if (kind != TrnTaskKind::kDecimate || update.tasks.Head(kind).generation != update.running) break;
+        RunStep(terrain, all);
+    }
+    auto leaves = [&](TrnChunkPlace place) { return !kept.Contains(place.column, place.row); };
+    update.tasks.KeepChunks(kept);
+    std::erase_if(update.lod.decimations, leaves);
+    std::erase_if(update.commits, leaves);
+    update.window.ForEach([&](uint32_t column, uint32_t row) {
+        if (leaves({column, row})) terrain.chunks.Release({column, row});
+    });
+}
+
+void BuildWindow(TrnTerrain& terrain, const GridRect& except) {
+    TrnUpdate& update = terrain.update;
+    bool isAnyQueued = false;
+    update.window.ForEach([&](uint32_t column, uint32_t row) {
+        TrnChunk& chunk = terrain.chunks.GetOrCreate({column, row});
+        if (except.Contains(column, row) || chunk.isBuildQueued) return;
+        QueueBuild(update, chunk, update.generation);
+        isAnyQueued = true;
+    });
+    if (isAnyQueued) update.tasks.Queue(TrnTaskKind::kDecimate, {update.generation});
+}
+
+void TrnUpdateWindow(TrnTerrain& terrain, int32_t column, int32_t row) {
+    TrnUpdate& update = terrain.update;
+    const auto radius = int32_t(std::min(update.radius * s_radiusMultiplier, kWidestRadius));
+    auto limit = [](int32_t edge, uint32_t count) { return uint32_t(std::clamp(edge, 0, int32_t(count))); };
+    const auto [columns, rows] = terrain.map.chunks;
+    GridRect window = {limit(column - radius, columns), limit(row - radius, rows), limit(column + radius + 1, columns),
+                       limit(row + radius + 1, rows)};
+    if (window.IsEmpty()) window = {};
+    if (window == update.window) return;
+    ReleaseOutside(terrain, window);
+    BuildWindow(terrain, std::exchange(update.window, window));
+}
+
+// The viewer.
+
+int32_t HalfChunkOf(float distance) {
+    constexpr float kFarAway = 1'000'000;  // also where a NaN goes
+    return MathFloorInt(std::min(kFarAway, std::max(distance / kHalfChunk, -kFarAway)));
+}
+
+// One of the four chunks nearest to the viewer should show high detail, and doesn't yet.
+bool IsDetailMissing(const TrnTerrain& terrain, int32_t halfColumn, int32_t halfRow) {
+    for (int32_t row : {(halfRow - 1) >> 1, (halfRow + 1) >> 1})
+        for (int32_t column : {(halfColumn - 1) >> 1, (halfColumn + 1) >> 1})
+            if (const TrnChunk* chunk = terrain.chunks.Find({uint32_t(column), uint32_t(row)}))
+                if (chunk->detail == TrnDetail::kHigh && !chunk->showsHighDetail) return true;
+    return false;
+}
+
+void TrnUpdateViewer(TrnTerrain& terrain, const Vec3& eye, bool run) {
+    TrnUpdate& update = terrain.update;
+    const Vec2 offset = terrain.map.Offset({eye.x, eye.y}), move = {eye.x - update.viewer.x, eye.y - update.viewer.y};
+    const std::array cell = {HalfChunkOf(offset.x), HalfChunkOf(offset.y)};
+    const bool hasJumped = !update.viewerCell || Vec2Dot(move, move) > kHalfChunk * kHalfChunk;
+    const int64_t speed = hasJumped                                    ? kTrnFlushSpeed
+                          : IsDetailMissing(terrain, cell[0], cell[1]) ? kTrnHurriedSpeed
+                                                                       : kTrnUsualSpeed;
+    update.speed = std::exchange(update.keepsSpeed, !run) ? std::max(update.speed, speed) : speed;
+    update.viewer = eye;
+
+    if (std::exchange(update.viewerCell, cell) == cell) return;
+    ++update.generation;
+    update.needsEvaluation = true;
+    TrnUpdateWindow(terrain, cell[0] >> 1, cell[1] >> 1);
+}
+
+}  // namespace
+
+void TrnUpdateFrame(TrnTerrain& terrain, const Vec3& eye, const Vec3&, bool run) {
+    TrnUpdateViewer(terrain, eye, run);
+    TrnTexSetShineConstants(terrain.tex);
+    if (run && !terrain.update.isPaused) TrnUpdateRun(terrain, std::max(terrain.update.mode, terrain.update.speed));
+}
+
+void TrnUpdateFlush(TrnTerrain& terrain) {
+    while (!terrain.update.isPaused && !terrain.update.tasks.IsEmpty()) TrnUpdateRun(terrain, kTrnFlushSpeed);
+}
+
+const TrnChunk* TrnUpdateFlushChunk(TrnTerrain& terrain, TrnChunkPlace place) {
+    const TrnChunk* chunk = terrain.chunks.Find(place);
+    if (!chunk) return nullptr;
+    if (terrain.update.speed == kTrnFlushSpeed) TrnUpdateRun(terrain, kTrnFlushSpeed);
+    while (!chunk->wasDecimated) TrnUpdateRun(terrain, kTrnUsualSpeed);
+    return chunk;
+}
+
+void TrnUpdateRebuild(TrnTerrain& terrain) {
+    ++terrain.update.generation;
+    terrain.update.needsEvaluation = true;
+    BuildWindow(terrain, {});
+}
+
+void TrnUpdateRefresh(TrnTerrain& terrain, bool hasNewLight) {
+    TrnUpdate& update = terrain.update;
+    ++update.generation;
+    ForEachBuilt(terrain, [&](TrnChunk& chunk) {
+        const TrnTask task = {update.generation, chunk.place};
+        if (hasNewLight) {
+            update.tasks.Queue(TrnTaskKind::kLight, task);
+            chunk.isTextureQueued = false;  // a texture that is due already would come before the light
+        }
+        QueueOnce(update, TrnTaskKind::kTexture, task, chunk.isTextureQueued);
+    });
+}
+
+void TrnSetUpdateBudget(TrnTerrain& terrain, TrnBudget budget) {
+    constexpr std::array<int64_t, 3> kModes = {3000, 5000, 5'000'000};
+    EdCheck(size_t(budget) < kModes.size());
+    terrain.update.mode = kModes[size_t(budget)];
+}
+
+void TrnSetUpdateEnabled(TrnTerrain& terrain, bool isOn) { terrain.update.isPaused = !isOn; }
+
+void TrnSetRadius(TrnUpdate& update, float distance) {
+    update.radius = std::max(MathRoundUInt(distance / kTrnChunkSize), kLeastRadius);
+}
+
+void TrnSetRadiusMultiplier(uint32_t multiplier) { s_radiusMultiplier = std::max(multiplier, 1u); }
