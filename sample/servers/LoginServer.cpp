@@ -221,6 +221,8 @@ void LoginSession::ChangeCharacter(const ClientMessage& message) {
 
 void LoginSession::ChangePassword(const ClientMessage& message) {
     if (!IsProven(message, m_account->password)) return SendResult(message.Number(0), kWrongPassword);
+    // A confirmed account keeps its name until the player answers a mail, which these servers never send.
+    if (message.id == 5 && !m_account->isUnconfirmed) return SendResult(message.Number(0), 0);
     std::ranges::copy(message.Bytes(3), m_account->password.begin());
     if (message.id == 5 && !message.Text(4).empty()) m_account->name = message.Text(4);
     m_world.accounts.Save();

@@ -13,6 +13,7 @@
 #include "sample/servers/FileServer.h"
 #include "sample/servers/Game/GameServer.h"
 #include "sample/servers/LoginServer.h"
+#include "sample/servers/MailServer.h"
 
 namespace {
 
@@ -73,6 +74,7 @@ int main(int count, char** words) {
         Listen(settings, {
                              {"login", {0, 4}, [&](Connection& connection) { return OpenLogin(world, connection); }},
                              {"game", {0, 5}, [&](Connection& connection) { return OpenGame(world, connection); }},
+                             {"mail", {8}, OpenMail},
                              {"file", {1}, [&](Connection& connection) { return files.Open(connection); }},
                          });
     } catch (const std::exception& error) {

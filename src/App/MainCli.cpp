@@ -1,6 +1,7 @@
 #include "App/MainCli.h"
 
 #include "App/MainInst.h"
+#include "Base/rtl/DnsName.h"
 #include "Base/rtl/Hash.h"
 #include "Base/rtl/Log.h"
 #include "Base/rtl/Random.h"
@@ -26,6 +27,7 @@
 #include "Platform/ExeWatchdog.h"
 #include "Platform/Install/InInstall.h"
 #include "Platform/OsCmd.h"
+#include "Platform/OsSystemInfo.h"
 #include "Platform/OsUrl.h"
 #include "Platform/Path.h"
 #include "Settings/Param.h"
@@ -34,6 +36,8 @@
 #include "Ui/Ui.h"
 
 namespace {
+
+constexpr uint32_t kUsualPort = 6112;
 
 LogCursor* s_runLog;  // open for the whole run, so that a crash report has its messages
 
@@ -45,7 +49,6 @@ void SeedRandom() {
 
 // The login server that the command line names.
 void MainAuthServerFromParam() {
-    constexpr uint32_t kUsualPort = 6112;
     const char16_t* name = ParamGetString(kParamAuthSrv);
     SocketAddress address;
     if (!*name || !ExeAddrParse(address, name, kUsualPort)) return;
@@ -78,6 +81,17 @@ void LoadGraphicsDriver() {
     GrDeviceQueryAdapter(GrBackEndKind::kChoose, 0, adapter);
 }
 
+// For the login server's statistics.
+void DescribeDisplay() {
+    constexpr uint16_t kLevel9 = 0x9020;
+    auto setting = [](GrDevSetting which) { return GrDeviceGetSetting(nullptr, which); };
+    OsSystemInfoSetDisplay({.vendor = setting(GrDevSetting::kAdapter0),
+                            .device = setting(GrDevSetting::kAdapter1),
+                            .driverBuild = 0,  // drivers here have none
+                            .videoMemory = setting(GrDevSetting::kVideoMemory),
+                            .graphicsLevel = kLevel9});
+}
+
 // The modules of the game, on its thread: they start in this order and end in the reverse one.
 void AppShutdownCallback(const EvtInfo&, const void*) {
     PrefsSavePending();
@@ -88,7 +102,6 @@ void AppShutdownCallback(const EvtInfo&, const void*) {
 
 void AppInitCallback(const EvtInfo&, const void* data) {
     SeedRandom();
-    RecordTerritory();
     GrBackEndSet(GrBackEndKind::kDx8, Dx8DdiExecute);
     GrBackEndSet(GrBackEndKind::kDx9, Dx9DdiExecute);
     if (!DnStartup({.isInstalled = MainIsInstalledCopy(),
@@ -99,11 +112,16 @@ void AppInitCallback(const EvtInfo&, const void* data) {
                     .meanwhile = LoadGraphicsDriver}))
         return EvtQuit();
     EvtHandlerAdd(EvtType::kQuit, AppShutdownCallback);
+    auto options = *static_cast<const StartupOptionsBlock*>(static_cast<const EvtStart*>(data)->Data());
+    PrefsFitAdapter();
+    if (!EvtIsPlayback()) StartupOptionsReadGraphics(options);
+    RecordTerritory();
     ConstLoad();
     TextSetSecureIds(ConstTextGetKeyedBits());
     StartNetwork();
     ConnectPreferences();
-    if (!UiInit(*static_cast<const StartupOptionsBlock*>(static_cast<const EvtStart*>(data)->Data()))) return EvtQuit();
+    if (!UiInit(options)) return EvtQuit();
+    DescribeDisplay();
     DnSplashClose();
     UiCreateRootFrames();
 }
@@ -115,7 +133,13 @@ void GiveTexts() {
     InInstallInit(texts);
 }
 
-void SetReportFolder() {
+void SetUpReports() {
+    char16_t host[kPathSize];
+    DnsNameBuild(0, u"Mail", 1, 1, host, std::size(host), 0);
+    char server[kPathSize];
+    StrPrintfA(server, sizeof server, "%S:%u", host, kUsualPort);
+    EdSetMail(server, "crashes@quellmark.example");
+
     char16_t folder[kPathSize];
     InGetUserFilesDir(folder, kPathSize);
     if (*folder) ExeSetReportFolder(folder);
@@ -137,7 +161,7 @@ bool ClientStartup() {
     ExeWatchdogStart();
     ParamParse();
     if (ParamGetFlag(kParamExit)) return false;
-    SetReportFolder();
+    SetUpReports();
     if (ParamGetFlag(kParamDiag)) {
         RunDiagnostics();
         return false;

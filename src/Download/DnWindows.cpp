@@ -203,13 +203,13 @@ private:
     bool FollowConnection(bool isConnected) {
         constexpr uint32_t kLeastMs = 750, kShineMs = 500;
         const uint32_t now = ExeTimeMs();
-        if (!m_startMs) m_startMs = now | 1;
+        if (!m_startMs) m_startMs = now - (now == 0);  // 0 is for "not yet"
         if (!isConnected || now - m_startMs < kLeastMs) {
             DnSetProgress(*this, ConnectingPosition(now - m_startMs));
             return false;
         }
         if (!m_connectedMs) {
-            m_connectedMs = now | 1;
+            m_connectedMs = now - (now == 0);
             const OsRect picture{kRight - 80, kTextTop - 8, kRight, kTextTop + 24};
             DnDialogAdd(*this, {{.kind = DnKind::kPicture, .place = picture, .picture = DnPictureConnection},
                                 {.kind = DnKind::kShine, .place = picture, .id = kStatus}});

@@ -53,6 +53,14 @@ bool HostRegistersUnwind(HostRegisters& registers);            // to the caller'
 bool HostThreadStop(uint32_t id, HostRegisters& registers);
 void HostThreadsContinue();  // all that were stopped
 
+// A core file with the threads, the failing one first, their stacks, and what these point to. That can be a password:
+// only the file's owner can read it. Once in a process's life.
+struct HostThreadState {
+    uint32_t id;
+    HostRegisters registers;
+};
+void HostCoreWrite(const char* path, std::span<const HostThreadState> threads);
+
 void HostLogAppend(const char* path, std::string_view text);  // only its owner can read the file
 uint32_t HostAddresses(std::span<uint32_t> addresses);        // this machine's IPv4 addresses; their count
 

@@ -1,4 +1,5 @@
 #include "Host/HostInput.h"
+#include "Host/HostKeyboard.h"
 
 #include <algorithm>
 #include <atomic>
@@ -308,7 +309,9 @@ void HostInputPost(const HostInput& input) {
     HostInputWake();
 }
 
-bool HostKeyIsDown(uint16_t key) { return key < std::size(s_keysDown) && s_keysDown[key]; }
+bool HostKeyIsDown(uint16_t key) {
+    return HostAskKeyboard(key).value_or(key < std::size(s_keysDown) && s_keysDown[key]);
+}
 
 uint32_t HostKeyModifiers() { return s_takenModifiers; }
 

@@ -59,7 +59,7 @@ void HostInputWait(uint32_t ms);             // until there is input, or HostInp
 void HostInputWake();                        // any thread
 void HostInputPost(const HostInput& input);  // any thread: as if the user had done it. No text
 
-bool HostKeyIsDown(uint16_t key);         // right now; any thread. Never before the first window
+bool HostKeyIsDown(uint16_t key);         // right now; any thread
 uint32_t HostKeyModifiers();              // with the latest record that was taken
 char16_t HostKeyCharacter(uint16_t key);  // what the user's layout prints on it; 0: nothing
 

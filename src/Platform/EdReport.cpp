@@ -16,14 +16,14 @@ extern "C" const char __executable_start[];  // made by the linker
 
 namespace {
 
-constexpr char16_t kLogName[] = u"Tovrenic.log";
+constexpr char16_t kLogName[] = u"Tovrenic.log", kDumpName[] = u"Crash.dmp";
 constexpr uint32_t kMaxThreads = 128;
 
 EdReport s_crash, s_deadlock;
 std::atomic<uint32_t> s_reportingThread;
 
 char16_t s_folder[kPathSize];
-char s_logPath[3 * kPathSize];
+char s_logPath[3 * kPathSize], s_dumpPath[3 * kPathSize];
 std::atomic<uint32_t> s_flag;
 char s_dialogArgument[32];
 
@@ -58,6 +58,8 @@ void SetLogPath(const char16_t* folder) {
     char16_t path[kPathSize];
     PathJoin(path, folder, kLogName, kPathSize);
     StrCopyA(s_logPath, PathToHost(path).c_str(), sizeof s_logPath);
+    PathJoin(path, folder, kDumpName, kPathSize);
+    StrCopyA(s_dumpPath, PathToHost(path).c_str(), sizeof s_dumpPath);
 }
 
 void OpenDialog(std::string_view text) {
@@ -75,28 +77,27 @@ void Begin() {
     EdReportPrintf(s_crash, "*--> %s <--*\r\n", "Crash");
 }
 
-// Every named thread but the calling one. They stand still while their stacks are read.
-void ReportOtherThreads(EdReport& report) {
-    struct Stopped {
-        const char16_t* name;
-        uint32_t id;
-        HostRegisters registers;
-    };
-    static Stopped s_stopped[kMaxThreads];
+// Every named thread but the calling one. They stand still while their stacks are read. With the registers of the
+// calling one, all of them go into the dump.
+void ReportOtherThreads(EdReport& report, const HostRegisters* failing = nullptr) {
+    static HostThreadState s_threads[kMaxThreads];  // the first is the calling one
+    static const char16_t* s_names[kMaxThreads];
     static uint32_t s_count;
-    s_count = 0;
+    s_count = 1;
     ExeThreadVisit(
         [](ExeThreadRecord& thread, void*) {
             if (s_count == kMaxThreads || !thread.id || thread.id == HostThreadId()) return;
-            Stopped& stopped = s_stopped[s_count];
-            if (!HostThreadStop(thread.id, stopped.registers)) return;
-            stopped.name = thread.name;
-            stopped.id = thread.id;
-            ++s_count;
+            if (!HostThreadStop(thread.id, s_threads[s_count].registers)) return;
+            s_threads[s_count].id = thread.id;
+            s_names[s_count++] = thread.name;
         },
         nullptr);
-    for (uint32_t i = 0; i < s_count; ++i)
-        EdReportThread(report, s_stopped[i].name, s_stopped[i].id, s_stopped[i].registers, true);
+    for (uint32_t i = 1; i < s_count; ++i)
+        EdReportThread(report, s_names[i], s_threads[i].id, s_threads[i].registers, true);
+    if (failing) {
+        s_threads[0] = {HostThreadId(), *failing};
+        HostCoreWrite(s_dumpPath, {s_threads, s_count});
+    }
     HostThreadsContinue();
 }
 
@@ -113,7 +114,7 @@ void ReportOtherThreads(EdReport& report) {
         EdReportPrintf(s_crash, "%s", s_extra.text.Data());
     HostLogAppend(s_logPath, s_crash.Text());
     size_t written = s_crash.length;  // safe by now, whatever state the other threads are in
-    ReportOtherThreads(s_crash);
+    ReportOtherThreads(s_crash, &registers);
     HostLogAppend(s_logPath, s_crash.Text().substr(written));
 
     StrCopyA(s_dialog.kind, kind, sizeof s_dialog.kind);

@@ -14,6 +14,7 @@ struct {
     char text[16];
     uint32_t numbers;
 } s_sound;
+OsDisplayInfo s_display;
 
 }  // namespace
 
@@ -25,6 +26,11 @@ void OsSystemInfoFill(OsSystemInfoRecord& record) {
               .systemMinor = kOsSystemMinor,
               .memoryMiB = uint16_t(std::min<uint64_t>((HostMemorySize() + 0x80000) >> 20, 0xFFFF)),
               .flags = kSystemModemUnknown | kSystemDvdUnknown,
+              .displayDevice = s_display.device,
+.displayDriver = s_display.driverBuild,
+.displayVendor = s_display.vendor,
+.videoMemoryMiB = uint16_t(s_display.videoMemory >> 20),
+.graphicsLevel = s_display.graphicsLevel,
               .soundNumbers = s_sound.numbers};
     OsCpuIdentify(record.cpuFeatures, record.cpuVendor, record.cpuSignature);
     if (record.cpuFeatures & kCpuTimeStamp) record.cpuMhz = uint16_t(HostCpuMhz());
@@ -37,6 +43,8 @@ void OsSystemInfoSetSound(const char* name, const char* text, uint32_t first, ui
     StrCopyA(s_sound.text, text, sizeof s_sound.text);
     s_sound.numbers = ((second << 12) | first) << 4 | third;
 }
+
+void OsSystemInfoSetDisplay(const OsDisplayInfo& display) { s_display = display; }
 
 void OsCpuIdentify(uint16_t& features, char (&vendor)[12], uint16_t& signature) {
     HostCpuWords name = HostCpuId(0), basic = HostCpuId(1), extended = HostCpuId(0x80000001);

@@ -56,6 +56,12 @@ static_assert(sizeof(OsSystemInfoRecord) == 92);
 
 void OsSystemInfoFill(OsSystemInfoRecord& record);
 void OsSystemInfoSetSound(const char* name, const char* text, uint32_t first, uint32_t second, uint32_t third);
+struct OsDisplayInfo {
+    uint32_t vendor, device, driverBuild;
+    uint32_t videoMemory;
+    uint16_t graphicsLevel;
+};
+void OsSystemInfoSetDisplay(const OsDisplayInfo& display);
 // The signature holds the family, the model and the stepping, 4 bits each.
 void OsCpuIdentify(uint16_t& features, char (&vendor)[12], uint16_t& signature);
 

@@ -118,6 +118,8 @@ enum PrefString : uint32_t { kPrefEmail, kPrefSlotOrder, kPrefSecurityCharacterN
 constexpr uint32_t kPrefStringSize = 256;
 
 void PrefsInit();  // once
+// Once the graphics driver is loaded, and before anything is set: what the player has never chosen suits the adapter.
+void PrefsFitAdapter();
 
 uint32_t PrefGetFlag(uint32_t flag);
 void PrefSetFlag(uint32_t flag, uint32_t value);

@@ -48,18 +48,22 @@ void SetRemoteDefaults() {
     SetDefaults(PrefScope::kCharacter);
 }
 
-void SetLocalDefaults() {
-    SetDefaults(PrefScope::kLocal);
-    PrefApplyValue(kPrefLanguage, uint32_t(OsLocaleLanguage()));
-    PrefApplyValue(kPrefLanguageAudio, uint32_t(OsLocaleLanguage()));
+void SetGraphicsDefaults() {
     PrefGraphics graphics = PrefDetectGraphics(PrefAdapter::kFirst);
     PrefApplyEnum(kPrefReflections, PositionOf(kPrefReflections, graphics.reflections));
     PrefApplyEnum(kPrefTerrainQuality, PositionOf(kPrefTerrainQuality, graphics.terrainQuality));
     PrefApplyEnum(kPrefShadowQuality, PositionOf(kPrefShadowQuality, graphics.shadowQuality));
-    PrefApplyEnum(kPrefShaderQuality, PositionOf(kPrefShaderQuality, 3));
-    PrefApplyEnum(kPrefUiScale, PositionOf(kPrefUiScale, 0));
     PrefApplyFlag(kPrefPostProcess, graphics.postProcess);
     PrefApplyValue(kPrefTextureLod, graphics.textureLod);
+}
+
+void SetLocalDefaults() {
+    SetDefaults(PrefScope::kLocal);
+    PrefApplyValue(kPrefLanguage, uint32_t(OsLocaleLanguage()));
+    PrefApplyValue(kPrefLanguageAudio, uint32_t(OsLocaleLanguage()));
+    PrefApplyEnum(kPrefShaderQuality, PositionOf(kPrefShaderQuality, 3));
+    PrefApplyEnum(kPrefUiScale, PositionOf(kPrefUiScale, 0));
+    SetGraphicsDefaults();
 }
 
 }  // namespace
@@ -69,6 +73,11 @@ void PrefsInit() {
     s_isLoaded = true;
     SetRemoteDefaults();
     SetLocalDefaults();
+    PrefLoadLocal();
+}
+
+void PrefsFitAdapter() {
+    SetGraphicsDefaults();
     PrefLoadLocal();
 }
 

@@ -86,7 +86,8 @@ uint32_t ExeFileEntry::QueueFlush(uint64_t truncateTo) {
 ExeFileEntry* ExeFileFind(const char16_t* path) { return s_files.Find(path); }
 
 ExeIoFile* ExeFileOpenOnDisk(const char16_t* path, uint32_t flags, uint64_t& size, int& error) {
-    return ExeIoFileOpen(path, OnIoComplete, error, (flags & kFileWrite) ? uint32_t(kExeIoWrite) : 0, 0, &size);
+    const uint32_t how = flags & kFileWrite ? kExeIoWrite : flags & kFileReadOnly ? uint32_t(kExeIoReadOnly) : 0;
+    return ExeIoFileOpen(path, OnIoComplete, error, how, 0, &size);
 }
 
 const void* ExeFileHandData(const ExeFileRef<ExeFileBuffer>& buffer, uint32_t& size) {

@@ -47,7 +47,9 @@ bool IsInGroup(HFrame frame) {
 }
 
 void FocusFirst(HFrame group) {
-    if (HFrame first = FrameEnumChild(group, FrEnum::kFirst)) CtlDefFocusWalk(first, 0, CtlDefTakeFocus);
+    // A group can be activated under a modal frame, which must keep the keys.
+    auto offer = [](HFrame control, UserWord) { return FrameGetStyle(control, kCtlTakesFocus) && FrameOfferFocus(control); };
+    if (HFrame first = FrameEnumChild(group, FrEnum::kFirst)) CtlDefFocusWalk(first, 0, offer);
 }
 
 void EnableAll(HFrame parent, bool isEnabled) {
@@ -69,7 +71,7 @@ void CtlDefFocusWalk(HFrame start, uint32_t flags, CtlWalkFn callback, UserWord 
 }
 
 bool CtlDefTakeFocus(HFrame control, UserWord) {
-    return FrameGetStyle(control, kCtlTakesFocus) && FrameOfferFocus(control);
+    return FrameGetStyle(control, kCtlTakesFocus) && FrameSetFocus(control);
 }
 
 UserWord CtlDefProc(const FrameMsg& msg, void* data, void* result) {

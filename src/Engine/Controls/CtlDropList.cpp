@@ -60,7 +60,7 @@ private:
     HFrame GetPopup() const { return FrameGetChild(m_frame, kPopup); }
     void FillPopup(HFrame popup) const;
     void Sort();
-    void Choose(int32_t index);
+    void Choose(int32_t index, bool evenTheSame = false);
     int32_t FindEnabled(int32_t from, int32_t step) const;  // `from`, if there is none
     int32_t Search(uint32_t key);
     int32_t PointAt(Vec2 place) const;  // the item in the popup; -1: none
@@ -104,8 +104,8 @@ void DropList::Select(int32_t index) {
     if (const HFrame popup = GetPopup()) CtlListSelectRow(popup, index);
 }
 
-void DropList::Choose(int32_t index) {
-    if (index == m_selected || !At(index).isEnabled) return;
+void DropList::Choose(int32_t index, bool evenTheSame) {
+    if (!At(index).isEnabled || (index == m_selected && !evenTheSame)) return;
     Select(index);
     CtlNotify(m_frame, kCtlDropListChosen, UserWord(index));
 }
@@ -295,11 +295,12 @@ void DropList::OnMouseUp(Vec2 place) {
     const int32_t row = PointAt(place);
     if (row == -1) return;
     const HFrame frame = m_frame;
-    Choose(row);
+    Choose(row, true);
     if (FrameIsValid(frame)) Close();
 }
 
 void DropList::OnNotify(const FrNotify& notify) {
+    if (notify.childId != 0) return;  // only what drops down
     const HFrame frame = m_frame;
     switch (notify.code) {
         case kFrNotifyDestroyed:

@@ -164,6 +164,7 @@ void CtlEditBox::OnMouseDown(const FrameMouseMsg& mouse) {
         return SelectionChanged();
     }
     if (mouse.isDoubleClick) CtlDefTakeFocus(m_frame);  // which selects all, so it can't come later
+    if (!FrameIsValid(m_frame)) return;
     m_press = {mouse.x, mouse.y};
     const Hit hit = HitTest(m_press);
     if (mouse.isDoubleClick)

@@ -21,7 +21,7 @@ UserWord CtlListProc(const FrameMsg& msg, void* data, void* result) {
         case kFrLanguageChanged: self().OnLanguage(); break;
         case kFrNotify: {
             const auto& notify = FrameData<FrNotify>(data);
-            if (notify.code >= kFrFirstOwnNotify) self().OnBar(notify);
+            if (notify.childId == 0 && notify.code >= kFrFirstOwnNotify) self().OnBar(notify);
             break;
         }
 
@@ -48,6 +48,8 @@ UserWord CtlListProc(const FrameMsg& msg, void* data, void* result) {
         case CtlListGetRowCount: CtlListGetRowCount.Answer(result) = self().Count(); break;
         case CtlListGetFirstRow: CtlListGetFirstRow.Answer(result) = self().First(); break;
         case CtlListGetSelectedRow: CtlListGetSelectedRow.Answer(result) = self().Selected(); break;
+        case CtlListRelease: self().Release(kCtlListReleased, CtlListRelease.Read(data)); break;
+        case CtlListReleaseRight: self().Release(kCtlListRightReleased, CtlListReleaseRight.Read(data)); break;
         case CtlListMoveRow: self().Move(CtlListMoveRow.Read(data)); break;
         case CtlListSetImages: self().SetImages(CtlListSetImages.Read(data)); break;
         case CtlListSetCell: self().Set(CtlListSetCell.Read(data)); break;

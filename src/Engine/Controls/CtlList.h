@@ -41,6 +41,7 @@ struct CtlListCellInfo {  // all can be left out
     std::optional<UserWord> data;
     std::optional<std::span<const uint32_t>> images;  // in the list's image list
     std::optional<CtlListColors> colors;
+    std::optional<std::span<const uint8_t>> blob;  // the caller's; it is copied
 };
 // The create parameter, a CtlListColumns*. Without it there is one column.
 struct CtlListColumns {
@@ -65,6 +66,8 @@ struct CtlListCell {
     uint32_t flags = 0;
     UserWord data = 0;
     std::vector<uint32_t> images;
+    std::optional<CtlListColors> colors;
+    std::vector<uint8_t> blob;
 };
 struct CtlListCellChange {
     CtlListSpot spot;
@@ -72,7 +75,12 @@ struct CtlListCellChange {
 };
 struct CtlListQuery {
     int32_t column;
-    CtlListCellInfo info;  // what is left out may be anything
+    CtlListCellInfo info;  // what is left out may be anything; of images and blob, the beginning is enough
+};
+struct CtlListReleaseInfo {
+    int32_t row;
+    Vec2 place;
+    const FrameMouseMsg* mouse = nullptr;
 };
 struct CtlListRowMove {
     int32_t from, to;
@@ -88,6 +96,9 @@ constexpr CtlMessage<CtlListCell(CtlListSpot)> CtlListGetCell{70};
 constexpr CtlMessage<uint32_t()> CtlListGetRowCount{71};  // with the header
 constexpr CtlMessage<uint32_t()> CtlListGetFirstRow{73};  // that is seen; the header doesn't count
 constexpr CtlMessage<int32_t()> CtlListGetSelectedRow{74};
+// The list sends itself these two when a button goes up, and then tells its parent.
+constexpr CtlMessage<void(CtlListReleaseInfo)> CtlListRelease{75};
+constexpr CtlMessage<void(CtlListReleaseInfo)> CtlListReleaseRight{77};
 constexpr CtlMessage<void(CtlListRowMove)> CtlListMoveRow{76};
 constexpr CtlMessage<void(HFrameImageList)> CtlListSetImages{78};
 constexpr CtlMessage<void(CtlListCellChange)> CtlListSetCell{79};
@@ -113,7 +124,7 @@ enum CtlListNotify : uint32_t {
 };
 struct CtlListEvent {
     CtlListSpot spot;
-    UserWord data;   // of the cell
+    UserWord data;   // of the cell; while something is dragged, of its row's first
     Vec2 place;      // in the parent
     Vec2 cellPlace;  // from the cell's lower left corner
     Vec2 cellSize;

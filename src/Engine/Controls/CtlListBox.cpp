@@ -44,6 +44,7 @@ void CtlListBox::Apply(Cell& cell, const CtlListCellInfo& info) {
     if (info.data) cell.data = *info.data;
     if (info.images) cell.images.assign(info.images->begin(), info.images->end());
     if (info.colors) cell.colors = info.colors;
+    if (info.blob) cell.blob.assign(info.blob->begin(), info.blob->end());
     if (!info.text) return;
     if (!cell.item) cell.item = ++m_lastItem;
     cell.text.Set(m_frame, info.text, cell.item);
@@ -124,12 +125,16 @@ void CtlListBox::SetImages(HFrameImageList images) {
 
 int32_t CtlListBox::Find(const CtlListQuery& query) const {
     const CtlListCellInfo& info = query.info;
+    auto beginsWith = [](const auto& all, auto start) {
+ return start.size() <= all.size() && std::equal(start.begin(), start.end(), all.begin());
+ };
     for (uint32_t row = HeaderCount(); row < Count(); ++row) {
         const Cell& cell = At({int32_t(row), query.column});
         if (info.text && !(cell.text.IsShown() && cell.text.Source() == info.text)) continue;
         if (info.flags && *info.flags != cell.flags) continue;
         if (info.data && *info.data != cell.data) continue;
-        if (info.images && !std::ranges::equal(*info.images, cell.images)) continue;
+        if (info.images && !beginsWith(cell.images, *info.images)) continue;
+        if (info.blob && !beginsWith(cell.blob, *info.blob)) continue;
         if (info.colors && info.colors != cell.colors) continue;
         return int32_t(row);
     }
@@ -140,7 +145,7 @@ CtlListCell CtlListBox::Get(const CtlListSpot& spot) const {
     const int32_t row = spot.row == -1 ? m_selected : spot.row;
     if (!IsRow(row)) return {};
     const Cell& cell = At({row, spot.column});
-    return {row, cell.text.Shown(), cell.flags, cell.data, cell.images};
+    return {row, cell.text.Shown(), cell.flags, cell.data, cell.images, cell.colors, cell.blob};
 }
 
 void CtlListBox::OnText(const FrTextReady& ready) {
@@ -227,7 +232,7 @@ bool CtlListBox::Notify(uint32_t code, const CtlListSpot& spot, Vec2 place, cons
     CtlListEvent event = {.spot = spot, .place = FrameMapPoint(m_frame, place, FrameGetParent(m_frame)), .drag = drag};
     if (spot.row != -1) {
         const FrRect rect = GetRect(spot);
-        event.data = At(spot).data;
+        event.data = At({spot.row, drag ? 0 : spot.column}).data;
         event.cellPlace = {place.x - rect.x0, place.y - rect.y0};
         event.cellSize = {rect.Width(), rect.Height()};
     }
@@ -267,7 +272,13 @@ void CtlListBox::OnMouseLeft() {
 
 void CtlListBox::OnMouseUp(const FrameMouseMsg& mouse) const {
     if (m_selected == -1 || mouse.button == 1) return;
-    Notify(mouse.button ? kCtlListRightReleased : kCtlListReleased, {m_selected, 0}, {mouse.x, mouse.y}, &mouse);
+    const CtlListReleaseInfo release = {m_selected, {mouse.x, mouse.y}, &mouse};
+    mouse.button ? CtlListReleaseRight(m_frame, release) : CtlListRelease(m_frame, release);
+}
+
+void CtlListBox::Release(uint32_t code, const CtlListReleaseInfo& release) const {
+    const int32_t row = release.row == -1 ? m_selected : release.row;
+    if (IsRow(row)) Notify(code, {row, 0}, release.place, release.mouse);
 }
 
 void CtlListBox::OnDrag(uint32_t code, const FrameDragMsg& drag) const {

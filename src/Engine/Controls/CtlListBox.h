@@ -48,6 +48,7 @@ public:
     void OnMouseDown(const FrameMouseMsg& mouse);
     void OnMouseMove(const FrameMouseMsg& mouse);
     void OnMouseUp(const FrameMouseMsg& mouse) const;
+    void Release(uint32_t code, const CtlListReleaseInfo& release) const;
     void OnMouseLeft();
     void OnDrag(uint32_t code, const FrameDragMsg& drag) const;
 
@@ -59,6 +60,7 @@ private:
         UserWord data = 0;
         std::vector<uint32_t> images;
         std::optional<CtlListColors> colors;
+        std::vector<uint8_t> blob;
     };
     using Row = std::vector<Cell>;
 

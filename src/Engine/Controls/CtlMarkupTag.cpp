@@ -91,8 +91,9 @@ uint32_t ReadHex(const char16_t*& text, uint32_t most, uint32_t& count) {
 }
 
 Number ReadNamed(TokenTable names, const std::u16string& name) {
-    const uint32_t id = TokenTableFind(names, name.c_str());
-    return id == kNoToken ? Number() : id;
+    for (const auto& [text, value] : names)  // white is also what TokenTableFind answers for none
+        if (StrCmpIW(text, name.c_str()) == 0) return value;
+    return {};
 }
 
 // `isColor`: short hexadecimal numbers are opaque.

@@ -97,21 +97,23 @@ void Pages::Show(int32_t id, bool notifies) {
     const HFrame frame = m_frame, page = GetPage(id);
     EdCheck(page);
     if (id == m_current) return;
+    // A control that loses or gets the focus tells the parent, which may destroy all of this.
     auto turn = [&](int32_t which, bool isShown) {
         if (HFrame turned = GetPage(which)) FrameShow(turned, isShown);
+        if (!FrameIsValid(frame)) return false;
         if (HFrame tab = GetTab(which)) {
             CtlBtnSetChecked(tab, isShown);
             FrameSetSortKey(tab, isShown ? 1 : -1);  // it lies over its neighbours
         }
+        return true;
     };
-    if (m_current != kNone) turn(m_current, false);
-    turn(id, true);
+    if ((m_current != kNone && !turn(m_current, false)) || !turn(id, true)) return;
     m_current = id;
     FrameContentClear(frame);
     FrameInvalidateLayout(frame);
     if (m_style & (kCtlPageFitsHeight | kCtlPageFitsWidth)) FrameInvalidate(frame);
-    FrameActivate(page);
-    if (notifies) CtlNotify(frame, kCtlPagePicked, UserWord(id));
+    if (FrameIsValid(page)) FrameActivate(page);
+    if (notifies && FrameIsValid(frame)) CtlNotify(frame, kCtlPagePicked, UserWord(id));
 }
 
 // How wide a tab can be, so that all of them fit: the widest ones give way first.

@@ -206,6 +206,7 @@ void View::Arrange(Vec2 size) {
 void View::OnNotify(const FrNotify& notify) const {
     if (notify.code < kFrFirstOwnNotify || notify.childId == kHeader) return;
     if (notify.childId == kViewport) return FrameNotifyParent(m_frame, notify.code, notify.data, notify.data2);
+    if (notify.childId != kHorz.bar && notify.childId != kVert.bar) return;
     const Direction& direction = notify.childId == kHorzBar ? kHorz : kVert;
     // A line of the page before stays in sight.
     const int32_t page = GetScroll(direction).page, pageStep = page > step ? page - step : page;

@@ -123,8 +123,9 @@ constexpr struct {
 
 }  // namespace
 
-DxCompat DxCompatFind(uint32_t vendor, uint32_t chip, uint64_t driver) {
-    DxCompat found = {kDxNoClipPlanes, {2, 2}, u""};
+DxCompat DxCompatFind(uint32_t vendor, uint32_t chip, uint64_t driver, uint32_t version) {
+    const uint32_t usualClass = version == 8 ? 1 : 2;
+    DxCompat found = {kDxNoClipPlanes, {usualClass, usualClass}, u""};
     uint32_t family = 0, chipClass = 0;
     for (const auto& row : kFamilies) {
         if (row.vendor != vendor) continue;

@@ -29,4 +29,4 @@ struct DxCompat {
     uint32_t classes[2];  // 0 weak to 2 strong
     const char16_t* family;
 };
-DxCompat DxCompatFind(uint32_t vendor, uint32_t chip, uint64_t driver);
+DxCompat DxCompatFind(uint32_t vendor, uint32_t chip, uint64_t driver, uint32_t version = 9);

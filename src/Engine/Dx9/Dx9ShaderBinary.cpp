@@ -162,8 +162,10 @@ PassRecord ReadPass(Reader& reader, int64_t at, const Chunk& chunk, uint32_t des
             record.pass.transforms.push_back(int32_t(transform));
     }
     bool knowsDepth = std::ranges::count(record.pass.coords, uint32_t(kDx9CoordDepth));
+    uint32_t colorsLeft = 2;  // that a vertex shader can write
     for (uint32_t coords : record.pass.coords) {
         if (coords == kDx9NoCoords || !isGenerated) continue;
+        if (coords & kDx9CoordAsColor) reader.Require(colorsLeft-- > 0);
         uint32_t source = coords & kDx9CoordSource;
         reader.Require(source < kDx9CoordDepth || (source == kDx9CoordDepth && knowsDepth));
     }
@@ -218,7 +220,7 @@ const Technique* ChooseTechnique(const Dx9Device& device, const Chunk& chunk, Gr
 
 // The player's wish for sharper textures, where the file asks for smooth ones.
 void AddAnisotropy(DxStateList& states, uint32_t most) {
-    uint32_t minFilter = D3DTEXF_POINT, mipFilter = D3DTEXF_NONE, own = 1;
+    uint32_t minFilter = D3DTEXF_LINEAR, mipFilter = D3DTEXF_LINEAR, own = 1;  // only what is set counts against it
     for (const auto& [state, value] : states) {
         if (state == D3DSAMP_MINFILTER) minFilter = value;
         if (state == D3DSAMP_MIPFILTER) mipFilter = value;

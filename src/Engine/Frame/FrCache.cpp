@@ -24,7 +24,9 @@ std::vector<Command> s_commands;
 std::vector<HGrModel> s_models;
 uint32_t s_list = 0;  // the number of this list of models
 bool s_areCommandsValid = false;
+// Who draws a view may change frames. The picture is finished with the old commands, less the models that have gone.
 bool s_isDrawing = false;
+bool s_hasChangedMeanwhile = false;
 
 // Neighbours that differ in their sort key can cover each other, each with all that stands in it.
 uint32_t WalkChildren(const FrameRecord& frame, uint32_t depth);
@@ -142,6 +144,13 @@ std::span<HGrModel> FindListed(const FrLayerModels& layer) {
     return {&s_models[layer.first], layer.count};
 }
 
+void DrawModels(std::span<const HGrModel> models) {
+    if (!s_hasChangedMeanwhile) return GrDeviceRenderModels(nullptr, models);
+    std::vector<HGrModel> left(models.begin(), models.end());
+    std::erase(left, nullptr);
+    GrDeviceRenderModels(nullptr, left);
+}
+
 void DrawCustom(HFrame frame, const FrCustomDraw& draw) {
     FrameRecord* record = IFrameFind(frame);
     if (record && !(record->state & kFrNoCustomDraw)) IFrameMsgSend(*record, kFrCustomDraw, &draw);
@@ -157,7 +166,8 @@ void IFrameCacheInvalidate() {
 
 void IFrameCacheDropCommands() {
     if (!s_areCommandsValid) return;
-    if (s_isDrawing) GrDeviceFlush(nullptr);  // who draws now changes frames: nothing may wait for its models
+    s_hasChangedMeanwhile = s_isDrawing;
+    if (s_isDrawing) return;
     std::erase(s_models, nullptr);
     GrModelListUncache(s_models);
     s_models.clear();
@@ -166,7 +176,10 @@ void IFrameCacheDropCommands() {
 }
 
 void IFrameCacheForgetModels(FrLayerModels& layer) {
-    if (s_isDrawing) return IFrameCacheDropCommands();
+    if (s_isDrawing) {
+        GrDeviceFlush(nullptr);  // nothing may wait for these
+        s_hasChangedMeanwhile = true;
+    }
     const std::span<HGrModel> listed = FindListed(layer);
     GrModelListUncache(listed);
     std::ranges::fill(listed, nullptr);
@@ -198,7 +211,7 @@ void IFrameCacheDraw(float seconds) {
         const Command command = s_commands[i];
         switch (command.kind) {
             case Command::Kind::kModels:
-                GrDeviceRenderModels(nullptr, {&s_models[command.first], command.count});
+                DrawModels({&s_models[command.first], command.count});
                 break;
             case Command::Kind::kCustom: DrawCustom(command.frame, {seconds, viewport}); break;
             case Command::Kind::kViewport:
@@ -208,6 +221,7 @@ void IFrameCacheDraw(float seconds) {
         }
     }
     s_isDrawing = false;
+    if (s_hasChangedMeanwhile) IFrameCacheDropCommands();
     GrDeviceSetViewport(nullptr, {0, 0, 1, 1});
 }
 

@@ -117,15 +117,16 @@ void GrImageGenerateMips(const ImgView& picture, uint32_t first, float sharpness
     ImgView colors = ImgGetLevel(picture, first - 1, count + 1);
     ImgPicture converted;
     if (picture.format != kImgArgb8888) {
-        converted = ImgPicture(kImgArgb8888, colors.size, count + 1);
-        ImgBltConvert(converted, ImgGetLevel(colors, 0));
-        colors = converted;
+        // Of the whole picture's size: one that is no power of two ends in two levels of one pixel.
+        converted = ImgPicture(kImgArgb8888, picture.size, picture.levelCount);
+        ImgBltConvert(ImgGetLevel(converted, first - 1), ImgGetLevel(colors, 0));
+        colors = ImgGetLevel(converted, first - 1, count + 1);
     }
     for (uint32_t level = 1; level <= count; ++level) {
         ImgView to = ImgGetLevel(colors, level), from = ImgGetLevel(colors, level - 1);
         ImgScaleResample(to.levels[0], to.size, from.levels[0], from.size, sharpness);
     }
-    if (converted) ImgBltConvert(ImgGetLevel(picture, first, count), ImgGetLevel(converted, 1, count));
+    if (converted) ImgBltConvert(ImgGetLevel(picture, first, count), ImgGetLevel(colors, 1, count));
 }
 
 void GrImageMakeLevels(const ImgView& picture, uint32_t first) {

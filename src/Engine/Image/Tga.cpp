@@ -185,14 +185,14 @@ bool ImgTgaRead(ImgBytes file, const ImgView& image) {
 }
 
 bool ImgTgaWrite(const ImgView& image, Array<uint8_t>& file) {
-    constexpr ImgFormat kFormats[] = {kImgArgb8888, kImgArgb1555, kImgRgb888, kImgL8, kImgA8, kImgP8};
+    constexpr ImgFormat kFormats[] = {kImgArgb8888, kImgArgb1555, kImgRgb555, kImgRgb888, kImgL8, kImgA8, kImgP8};
     if (std::find(std::begin(kFormats), std::end(kFormats), image.format) == std::end(kFormats)) return false;
     auto [width, height] = image.size;
     if (image.levelCount != 1 || width > kImgMaxSide || height > kImgMaxSide) return false;
 
     bool isMapped = image.format == kImgP8;
     bool hasClearEntries = isMapped && ImgPalHasAlpha(image.palette);
-    uint32_t pixelBytes = ImgFmtGetBitsPerPixel(image.format) / 8;
+    uint32_t pixelBytes = (ImgFmtGetBitsPerPixel(image.format) + 7) / 8;
     uint8_t type = isMapped ? kMapped : pixelBytes == 1 ? kGrey : kColored;
 
     file.Clear();

@@ -1,3 +1,6 @@
+#include <cstring>
+#include <filesystem>
+#include <fstream>
 #include <algorithm>
 #include <vector>
 
@@ -18,6 +21,22 @@ uint32_t GetVideoMemory() {
     else if (epoxy_has_gl_extension("GL_ATI_meminfo"))
         glGetIntegerv(GL_TEXTURE_FREE_MEMORY_ATI, kilobytes);
     return std::max(uint32_t(kilobytes[0]) / 1024, kUsualVideoMemory);
+}
+
+// The card that shows the desktop; with the software renderer, none.
+void FindCard(D3DAdapterIdentifier& identifier) {
+    if (std::strstr(reinterpret_cast<const char*>(glGetString(GL_RENDERER)), "llvmpipe")) return;
+    std::error_code error;
+    for (const auto& card : std::filesystem::directory_iterator("/sys/class/drm", error)) {
+        auto read = [&](const char* name) {
+            uint32_t value = 0;
+            std::ifstream(card.path() / "device" / name) >> std::hex >> value;
+            return value;
+        };
+        if (!read("boot_vga")) continue;
+        identifier.vendorId = read("vendor");
+        identifier.deviceId = read("device");
+    }
 }
 
 GLint GetMaxSamples() {
@@ -48,6 +67,7 @@ public:
     // Of no known maker, so that the rules for old graphics chips leave it alone.
     D3DResult GetAdapterIdentifier(uint32_t, D3DAdapterIdentifier& identifier) override {
         identifier = {.driverVersion = 10ull << 48, .videoMemory = GetVideoMemory()};
+        FindCard(identifier);
         StrCopyA(identifier.description, reinterpret_cast<const char*>(glGetString(GL_RENDERER)),
                  sizeof identifier.description);
         return D3D_OK;

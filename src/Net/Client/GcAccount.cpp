@@ -22,7 +22,7 @@ GcAccount& GcGetAccount() { return s_account; }
 
 std::vector<GcFeature> GcReadFeatures(std::span<const uint8_t> pairs) {
     std::vector<GcFeature> features(pairs.size() / sizeof(GcFeature));
-    memcpy(features.data(), pairs.data(), features.size() * sizeof(GcFeature));
+    std::copy_n(pairs.begin(), features.size() * sizeof(GcFeature), reinterpret_cast<uint8_t*>(features.data()));
     std::ranges::stable_sort(features, {}, &GcFeature::key);
     return features;
 }

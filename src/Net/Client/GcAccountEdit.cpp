@@ -72,7 +72,7 @@ void GcChangeAccountName(const char16_t* name, const char16_t* password) {
     GcAccountNameResult record = {.oldName = account.loginName};
     StrCopyLowerW(record.newName.text, name, std::size(record.newName.text));
     GcDigest oldDigest = GcPasswordDigest(account.loginName, password), newDigest = GcPasswordDigest(name, password);
-    bool changesLoginName = !IsUnconfirmed(account.status);
+    bool changesLoginName = IsUnconfirmed(account.status);  // any other keeps its name until the new one is confirmed
     GcQueueRequest(
         GcRequest::kChangeAccountName, GcPosted::kAccountName, record,
         [=](auto& request) {

@@ -9,7 +9,8 @@ namespace {
 // Whether the ticket leads to someone, wherever that is.
 bool HasTarget(int32_t kind) { return kind >= 0 && (kind & 31) == 2; }
 
-void RequestTicket(int32_t kind, const GcTicket& ticket) {
+void RequestTicket(int32_t kind, GcTicket ticket) {
+    ticket.connectionValue = uint32_t(kind);  // until the answer has one
     GcQueueRequest(
         GcRequest::kTicket, GcPosted::kTicket, ticket,
         [kind](auto& request) {

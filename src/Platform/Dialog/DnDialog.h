@@ -58,7 +58,7 @@ struct DnControl {
     uint32_t color = 0;      // 0: the usual one of its kind
     int32_t value = 0;
     DnPicture picture = nullptr;
-    size_t limit = 0;                  // of an edit box, in bytes; 0: none
+    size_t limit = 0;                  // of an edit box, in characters; 0: none
     std::vector<DnListRow> rows = {};  // of a list; value: the selected one
     size_t caret = 0, anchor = 0;      // of an edit box: the selection lies between them
     int32_t scroll = 0;                // lines or rows above the first one shown

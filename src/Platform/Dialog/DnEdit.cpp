@@ -75,8 +75,9 @@ void Insert(DnControl& edit, std::string_view text) {
     auto [start, end] = SelectionOf(edit);
     edit.text.erase(start, end - start);
     edit.caret = edit.anchor = start;
-    size_t room = edit.limit ? edit.limit - edit.text.size() : text.size();
-    while (room < text.size() && room > 0 && (text[room] & 0xC0) == 0x80) --room;
+    auto beginsCharacter = [](char c) { return (c & 0xC0) != 0x80; };
+    size_t room = 0, characters = size_t(std::ranges::count_if(edit.text, beginsCharacter));
+    while (room < text.size() && (!edit.limit || (characters += beginsCharacter(text[room])) <= edit.limit)) ++room;
     text = text.substr(0, room);
     edit.text.insert(start, text);
     edit.caret = edit.anchor = start + text.size();

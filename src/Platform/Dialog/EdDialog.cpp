@@ -15,7 +15,7 @@ namespace {
 constexpr uint32_t kSendMs = 60000;
 constexpr int32_t kWidth = 560, kMargin = 32, kRight = kWidth - kMargin, kTextWidth = kRight - kMargin;
 constexpr int32_t kButtonHeight = 28, kDetailsHeight = 230;
-constexpr size_t kMaxNotes = 1536;  // bytes
+constexpr size_t kMaxNotes = 512;
 
 // The controls. Up to kDetails they stand in the order of the texts that they show.
 enum Id : uint32_t {
@@ -60,11 +60,26 @@ public:
     void Input(const OsInputRecord& record) override {
         if (record.kind == OsInputKind::kKeyDown && record.value == kKeyEscape)
             OsWindowClose(*this);
-        else
+        else if (record.kind != OsInputKind::kKeyDown || !OsInputIsKeyDownAsync(kKeyAlt) || !TakeShortcut(record.value))
             DnDialog::Input(record);
     }
 
 private:
+    // The letter behind the "&" of a text stands for its control; that of the label, for the notes.
+    bool TakeShortcut(uint32_t key) {
+        for (Id id : {kSend, kDetails, kNotesLabel, kReply}) {
+            const char* mark = std::strchr(m_input.texts[id - 1], '&');
+            DnControl* control = DnDialogFindId(*this, id == kNotesLabel ? kNotes : id);
+            if (!mark || !control || std::toupper(uint8_t(mark[1])) != OsInputKeyChar(OsKeyCode(key))) continue;
+            DnDialogFocus(*this, control->id);
+            if (id == kNotesLabel) return true;
+            for (OsInputKind kind : {OsInputKind::kKeyDown, OsInputKind::kKeyUp})
+ DnDialog::Input({.kind = kind, .value = kKeySpace});
+            return true;
+        }
+        return false;
+    }
+
     // Without the mark of the shortcut.
     std::string Text(Id id) {
         std::string text = m_input.texts[id - 1];

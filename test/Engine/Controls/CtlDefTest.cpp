@@ -1,3 +1,5 @@
+#include "Engine/Controls/CtlPage.h"
+#include "Engine/Controls/CtlEdit.h"
 #include "test/Engine/Controls/ControlTest.h"
 
 namespace {
@@ -64,6 +66,43 @@ TEST_F(Ctl, AGroupLeavesTheFocusToAModalFrameOverIt) {
         EXPECT_EQ(FrameGetFocus(), focus);
         FrameSetFocus(0);
     }
+}
+
+TEST_F(Ctl, AClickGivesTheFocusToAWindowAboveAModalFrame) {
+    for (bool isModalShown : {true, false}) {
+        HFrame modal = FrameCreate(window, kFrModal | kFrTopLevel, 2, CtlDefGroupProc);
+        HFrame above = FrameCreate(window, kFrTopLevel, 3, CtlDefGroupProc);
+        HFrame box = FrameCreate(above, kCtlTakesFocus, 1, CtlDefProc);
+        FrameSetRect(above, {100, 100}, {200, 200});
+        FrameSetRect(box, {0, 0}, {100, 40});
+        FrameShow(modal, isModalShown);
+        Step();
+        Click(box, {5, 5});
+        EXPECT_EQ(FrameGetFocus(), box);
+        FrameDestroy(above);
+        FrameDestroy(modal);
+    }
+}
+
+// The parent destroys the control at the first thing that it hears of it.
+TEST_F(Ctl, ControlsSurviveBeingDestroyedByWhatTheyNotify) {
+    const FrameProc destroyer = [](const FrameMsg& msg, void* data, void* result) {
+        if (msg.code != kFrNotify || FrameData<FrNotify>(data).code < kFrFirstOwnNotify)
+            return FrameDefaultProc(msg, data, result);
+        FrameDestroy(FrameData<FrNotify>(data).child);
+        return UserWord(0);
+    };
+    HFrame edit = Make(CtlEditProc), pages = Make(CtlPageProc, 0, {400, 100, 700, 400}, 8);
+    CtlPageAddPage(pages, {.caption = nullptr, .style = 0, .id = 0, .proc = CtlEditProc});
+    CtlPageAddPage(pages, {.caption = nullptr, .style = 0, .id = 1, .proc = CtlDefProc});
+    Step();
+    FrameSetFocus(CtlPageGetPage(pages, 0));
+    FrameHandlerPush(window, destroyer, 0);
+    CtlPageShow(pages, 1);
+    EXPECT_FALSE(FrameIsValid(pages));
+    MoveTo(edit, {5, 5});
+    Mouse(EvtType::kMouseDown, edit, {5, 5}, 0, kOsInputDoubleClick);
+    EXPECT_FALSE(FrameIsValid(edit));
 }
 
 }  // namespace

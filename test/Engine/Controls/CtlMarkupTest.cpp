@@ -149,4 +149,10 @@ TEST_F(CtlMarkup, MistakesAreLoggedAndSkipped) {
     Walk((u"<font=$" + std::u16string(5000, u'x')).c_str());
 }
 
+TEST_F(CtlMarkup, KnowsTheWhiteColoursByName) {
+    for (const char16_t* text : {u"<c=#102030><c=@ItemCommon>a", u"<c=#102030><c=@itembasic>a"})
+        EXPECT_EQ(StyleOf(text).color, 0xFFFFFFFF);
+    EXPECT_EQ(s_messages, "");
+}
+
 }  // namespace

@@ -89,3 +89,17 @@ TEST_F(FrPictures, ShowTheVeilAndOutlines) {
     EXPECT_EQ(Find(0xFFFFFF), Rect(463, 353, 560, 414));
     HandleClose(white);
 }
+
+TEST_F(FrPictures, AreFinishedWhenAViewChangesFramesWhileItDraws) {
+    HGrMaterial red = GrMaterialCreateFromColor(0xFFFF0000, kFrMaterialFlags);
+    HFrame view = Make(1, 0, kFrFillsParent | kFrView), above = Make(2, 0, kFrTopLevel), child = Make(3, view);
+    FrameSetRect(above, {100, 50}, {200, 100});
+    On(2, kFrBuildContent, [&](void* data, void*) {
+        FrameContentAddQuad(above, FrameData<FrBuildContent>(data).drawing, red, {1, 1}, {0, 0}, 0);
+    });
+    bool isShown = true;
+    On(1, kFrCustomDraw, [&](void*, void*) { FrameShow(child, isShown = !isShown); });
+    Draw();
+    EXPECT_EQ(Find(0xFF0000).count, 20000u);
+    HandleClose(red);
+}

@@ -21,7 +21,7 @@ const FileKind kKinds[] = {
      ImgTgaProbe,
      ImgTgaRead,
      ImgTgaWrite,
-     {kImgArgb8888, kImgArgb1555, kImgRgb888, kImgL8, kImgA8, kImgP8},
+     {kImgArgb8888, kImgArgb1555, kImgRgb555, kImgRgb888, kImgL8, kImgA8, kImgP8},
      false},
     {"bmp", ImgBmpProbe, ImgBmpRead, ImgBmpWrite, {kImgXrgb8888, kImgRgb888, kImgRgb565, kImgRgb555, kImgP8}, false},
     {"rle", ImgBmpProbe, ImgBmpRead, ImgBmpWriteRle, {kImgP8}, false},

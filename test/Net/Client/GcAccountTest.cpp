@@ -32,13 +32,24 @@ TEST_F(GcAccount, LogsInAgainWithTheNewPassword) {
     EXPECT_EQ(Await<GcPasswordResult>(GcPosted::kPassword).result, 0u);
     GcLoginStart({});
     EXPECT_EQ(Await<GcLoginResult>(GcPosted::kLogin).result, 0u);
+}
 
-    GcChangeAccountName(u"Other", u"new");
-    EXPECT_EQ(Await<GcAccountNameResult>(GcPosted::kAccountName).result, 0u);
-    GcLoginStart({});
-    auto login = Await<GcLoginResult>(GcPosted::kLogin);
-    EXPECT_EQ(login.result, 0u);
-    EXPECT_EQ(std::u16string(login.account), u"other");
+TEST_F(GcAccount, OnlyAnUnconfirmedOneTakesANewNameAtOnce) {
+    for (bool isUnconfirmed : {false, true}) {
+        const std::string accounts = WriteAccounts();
+        if (isUnconfirmed)
+            std::ofstream(accounts.substr(accounts.find('=') + 1), std::ios::app) << "[Account playerone]\nunconfirmed = 1\n";
+        QmServers servers({accounts});
+        Start(servers);
+        ASSERT_EQ(LogIn(), 0u);
+        GcChangeAccountName(u"Other", u"abc");
+        EXPECT_EQ(Await<GcAccountNameResult>(GcPosted::kAccountName).result, 0u);
+        GcLoginStart({});
+        auto login = Await<GcLoginResult>(GcPosted::kLogin);
+        EXPECT_EQ(login.result, 0u);
+        EXPECT_EQ(std::u16string(login.account), isUnconfirmed ? u"other" : u"playerone");
+        Stop();
+    }
 }
 
 // Also when they are sent in the last moment of a busy connection.

@@ -1,0 +1,133 @@
+// A core file as debuggers read it: notes with the threads' registers, then pieces of memory.
+#include <elf.h>
+#include <fcntl.h>
+#include <sys/procfs.h>
+#include <sys/user.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cstring>
+
+#include "Host/HostCrash.h"
+
+extern "C" const char __executable_start[];  // made by the linker
+
+namespace {
+
+constexpr uint64_t kPage = 4096, kMostStack = 256 * kPage;
+
+// Whole pages, in the order of their addresses.
+class Pages {
+public:
+    bool Add(uint64_t address) {
+        address &= ~(kPage - 1);
+        uint64_t* end = m_pages + m_count;
+        uint64_t* at = std::lower_bound(m_pages, end, address);
+        if (at != end && *at == address) return true;
+        char byte;
+        if (m_count == std::size(m_pages) || !HostMemoryRead(address, &byte, 1)) return false;
+        std::copy_backward(at, end, end + 1);
+        *at = address;
+        ++m_count;
+        return true;
+    }
+    std::span<const uint64_t> All() const { return {m_pages, m_count}; }
+
+private:
+    uint64_t m_pages[4096];
+    size_t m_count;
+};
+Pages s_pages;
+
+void AddStack(const HostRegisters& registers) {
+    for (uint64_t at = registers.sp; at < registers.sp + kMostStack && s_pages.Add(at);) at += kPage;
+}
+
+// What the registers and the top of the stack point to.
+void AddTargets(const HostRegisters& r) {
+    uint64_t words[512] = {};
+    HostMemoryRead(r.sp, words, sizeof words);
+    for (uint64_t value : {r.ax, r.bx, r.cx, r.dx, r.si, r.di, r.ip}) s_pages.Add(value);
+    for (uint64_t value : words) s_pages.Add(value);
+}
+
+class Notes {
+public:
+    void Add(uint32_t type, const void* data, size_t size) {
+        const struct {
+            Elf64_Nhdr header;
+            char owner[8];
+        } start = {{sizeof "CORE", Elf64_Word(size), type}, "CORE"};
+        const size_t whole = sizeof start + (size + 3) / 4 * 4;
+        if (whole > sizeof bytes - length) return;
+        std::memcpy(bytes + length, &start, sizeof start);
+        std::memcpy(bytes + length + sizeof start, data, size);
+        length += whole;
+    }
+
+    char bytes[64 << 10];
+    size_t length;
+};
+Notes s_notes;
+
+void AddThread(const HostThreadState& thread) {
+    const HostRegisters& r = thread.registers;
+    user_regs_struct registers = {};
+    registers.rax = r.ax, registers.rbx = r.bx, registers.rcx = r.cx, registers.rdx = r.dx;
+    registers.rsi = r.si, registers.rdi = r.di, registers.rip = r.ip, registers.rsp = r.sp, registers.rbp = r.bp;
+    registers.eflags = r.flags, registers.cs = r.cs, registers.ss = r.ss;
+    elf_prstatus status = {};
+    status.pr_pid = pid_t(thread.id);
+    std::memcpy(&status.pr_reg, &registers, sizeof registers);
+    s_notes.Add(NT_PRSTATUS, &status, sizeof status);
+}
+
+// From it a debugger learns where the program was loaded.
+void AddStartValues() {
+    char values[1024];
+    const int file = open("/proc/self/auxv", O_RDONLY | O_CLOEXEC);
+    const ssize_t size = read(file, values, sizeof values);
+    close(file);
+    if (size > 0) s_notes.Add(NT_AUXV, values, size_t(size));
+}
+
+}  // namespace
+
+void HostCoreWrite(const char* path, std::span<const HostThreadState> threads) {
+    unlink(path);  // an older one may be open to others
+    const int file = open(path, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
+    if (file < 0) return;
+    auto put = [file](const void* data, size_t size) { [[maybe_unused]] const ssize_t written = write(file, data, size); };
+
+    s_pages.Add(reinterpret_cast<uint64_t>(__executable_start));
+    for (const HostThreadState& thread : threads) AddThread(thread), AddStack(thread.registers);
+    for (const HostThreadState& thread : threads) AddTargets(thread.registers);
+    AddStartValues();
+
+    const std::span<const uint64_t> pages = s_pages.All();
+    const Elf64_Ehdr header = {.e_ident = {ELFMAG0, ELFMAG1, ELFMAG2, ELFMAG3, ELFCLASS64, ELFDATA2LSB, EV_CURRENT},
+                               .e_type = ET_CORE,
+                               .e_machine = EM_X86_64,
+                               .e_version = EV_CURRENT,
+                               .e_phoff = sizeof header,
+                               .e_ehsize = sizeof header,
+                               .e_phentsize = sizeof(Elf64_Phdr),
+                               .e_phnum = Elf64_Half(1 + pages.size())};
+    put(&header, sizeof header);
+    uint64_t offset = sizeof header + header.e_phnum * sizeof(Elf64_Phdr);
+    const Elf64_Phdr notes = {.p_type = PT_NOTE, .p_offset = offset, .p_filesz = s_notes.length};
+    put(&notes, sizeof notes);
+    offset += s_notes.length;
+    for (uint64_t page : pages) {
+        const Elf64_Phdr piece = {PT_LOAD, PF_R | PF_W, offset, page, 0, kPage, kPage, 1};
+        put(&piece, sizeof piece);
+        offset += kPage;
+    }
+    put(s_notes.bytes, s_notes.length);
+    for (uint64_t page : pages) {
+        static char s_copy[kPage];
+        HostMemoryRead(page, s_copy, kPage);
+        put(s_copy, kPage);
+    }
+    close(file);
+}
