@@ -97,7 +97,9 @@ void HostCoreWrite(const char* path, std::span<const HostThreadState> threads) {
     unlink(path);  // an older one may be open to others
     const int file = open(path, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
     if (file < 0) return;
-    auto put = [file](const void* data, size_t size) { [[maybe_unused]] const ssize_t written = write(file, data, size); };
+    auto put = [file](const void* data, size_t size) {
+        [[maybe_unused]] const ssize_t written = write(file, data, size);
+    };
 
     s_pages.Add(reinterpret_cast<uint64_t>(__executable_start));
     for (const HostThreadState& thread : threads) AddThread(thread), AddStack(thread.registers);

@@ -1,5 +1,4 @@
 #include "Host/HostInput.h"
-#include "Host/HostKeyboard.h"
 
 #include <algorithm>
 #include <atomic>
@@ -10,6 +9,7 @@
 #include <vector>
 
 #include "Base/rtl/StrUnicode.h"
+#include "Host/HostKeyboard.h"
 #include "Host/HostThread.h"
 #include "Host/HostVideo.h"
 

@@ -27,10 +27,10 @@ void OsSystemInfoFill(OsSystemInfoRecord& record) {
               .memoryMiB = uint16_t(std::min<uint64_t>((HostMemorySize() + 0x80000) >> 20, 0xFFFF)),
               .flags = kSystemModemUnknown | kSystemDvdUnknown,
               .displayDevice = s_display.device,
-.displayDriver = s_display.driverBuild,
-.displayVendor = s_display.vendor,
-.videoMemoryMiB = uint16_t(s_display.videoMemory >> 20),
-.graphicsLevel = s_display.graphicsLevel,
+              .displayDriver = s_display.driverBuild,
+              .displayVendor = s_display.vendor,
+              .videoMemoryMiB = uint16_t(s_display.videoMemory >> 20),
+              .graphicsLevel = s_display.graphicsLevel,
               .soundNumbers = s_sound.numbers};
     OsCpuIdentify(record.cpuFeatures, record.cpuVendor, record.cpuSignature);
     if (record.cpuFeatures & kCpuTimeStamp) record.cpuMhz = uint16_t(HostCpuMhz());

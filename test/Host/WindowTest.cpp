@@ -75,6 +75,8 @@ TEST(Window, ReportsWhatTheUserDoes) {
     Await(Kind::kKeyDown);
     EXPECT_TRUE(HostKeyIsDown(0x1E));
     HostWindowClose(window);
+    EXPECT_TRUE(HostKeyIsDown(0x1E));  // also when no window hears of it
+    screen.Use("keyup a");
     EXPECT_FALSE(HostKeyIsDown(0x1E));
 }
 

@@ -95,7 +95,8 @@ TEST_F(CrashReport, LeavesADumpThatADebuggerReads) {
     const std::string dump = m_folder + "/Crash.dmp";
     EXPECT_EQ(std::filesystem::status(dump).permissions(), std::filesystem::perms(0600));
     const std::string program = std::filesystem::read_symlink("/proc/self/exe");
-    const std::string command = "gdb -batch -nx -readnever -ex 'bt 1' " + program + ' ' + dump + " 2>&1 | grep -q FailHere";
+    const std::string command =
+        "gdb -batch -nx -readnever -ex 'bt 1' " + program + ' ' + dump + " 2>&1 | grep -q FailHere";
     EXPECT_EQ(std::system(command.c_str()), 0);
 }
 

@@ -14,8 +14,8 @@ using HArchive = HArchiveRec*;
 
 enum FileOpenFlags : uint32_t {
     kFileRead = 1,
-    kFileWrite = 2,  // made when missing
-    kFileSafe = 4,   // with kFileWrite: the old contents go only when the disk has room for the new ones
+    kFileWrite = 2,     // made when missing
+    kFileSafe = 4,      // with kFileWrite: the old contents go only when the disk has room for the new ones
     kFileReadOnly = 8,  // of a path: others may read it meanwhile
 };
 

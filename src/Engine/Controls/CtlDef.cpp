@@ -48,7 +48,9 @@ bool IsInGroup(HFrame frame) {
 
 void FocusFirst(HFrame group) {
     // A group can be activated under a modal frame, which must keep the keys.
-    auto offer = [](HFrame control, UserWord) { return FrameGetStyle(control, kCtlTakesFocus) && FrameOfferFocus(control); };
+    auto offer = [](HFrame control, UserWord) {
+        return FrameGetStyle(control, kCtlTakesFocus) && FrameOfferFocus(control);
+    };
     if (HFrame first = FrameEnumChild(group, FrEnum::kFirst)) CtlDefFocusWalk(first, 0, offer);
 }
 

@@ -126,8 +126,8 @@ void CtlListBox::SetImages(HFrameImageList images) {
 int32_t CtlListBox::Find(const CtlListQuery& query) const {
     const CtlListCellInfo& info = query.info;
     auto beginsWith = [](const auto& all, auto start) {
- return start.size() <= all.size() && std::equal(start.begin(), start.end(), all.begin());
- };
+        return start.size() <= all.size() && std::equal(start.begin(), start.end(), all.begin());
+    };
     for (uint32_t row = HeaderCount(); row < Count(); ++row) {
         const Cell& cell = At({int32_t(row), query.column});
         if (info.text && !(cell.text.IsShown() && cell.text.Source() == info.text)) continue;

@@ -46,7 +46,8 @@ void ModelView::SetLight(const Ctl3dModelLight& light) {
 }
 
 void ModelView::SetModel(const char16_t* file) {
-    HandleCloseSafe(std::exchange(m_model, file ? ModelCreate(file, {}, kModelFullDetail | kModelNoImpostor | kModelShowsAtOnce) : nullptr));
+    HandleCloseSafe(std::exchange(
+        m_model, file ? ModelCreate(file, {}, kModelFullDetail | kModelNoImpostor | kModelShowsAtOnce) : nullptr));
 }
 
 void ModelView::Play(const Ctl3dModelSequence& sequence) const {

@@ -73,7 +73,8 @@ void Describe(DxVersion& version, uint32_t ordinal) {
     if (D3DFailed(direct3D.GetDeviceCaps(ordinal, caps)) || !caps.hardwareRasterization) return;
     D3DAdapterIdentifier identifier{};
     DxCheck(direct3D.GetAdapterIdentifier(ordinal, identifier));
-    const DxCompat compat = DxCompatFind(identifier.vendorId, identifier.deviceId, identifier.driverVersion, version.number);
+    const DxCompat compat =
+        DxCompatFind(identifier.vendorId, identifier.deviceId, identifier.driverVersion, version.number);
 
     DxAdapterInfo& info = version.adapters.Add();
     info.ordinal = ordinal;

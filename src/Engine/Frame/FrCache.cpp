@@ -210,9 +210,7 @@ void IFrameCacheDraw(float seconds) {
     for (size_t i = 0; i < s_commands.size(); ++i) {
         const Command command = s_commands[i];
         switch (command.kind) {
-            case Command::Kind::kModels:
-                DrawModels({&s_models[command.first], command.count});
-                break;
+            case Command::Kind::kModels: DrawModels({&s_models[command.first], command.count}); break;
             case Command::Kind::kCustom: DrawCustom(command.frame, {seconds, viewport}); break;
             case Command::Kind::kViewport:
                 viewport = command.viewport;

@@ -104,8 +104,9 @@ Form ReadForm(HProfile profile, const char16_t* name) {
             {number(key, 5), number(key, 6)},
         };
         if (std::ranges::find(form.entries, entry.child, &Entry::child) != form.entries.end()) {
-            LogPrintf(2, "Frame: Control key '%s' in form '%s' hashes to the same value as another key in the same section.",
-                      key, name);
+            LogPrintf(
+                2, "Frame: Control key '%s' in form '%s' hashes to the same value as another key in the same section.",
+                key, name);
             continue;
         }
         CheckDesignSize(form, entry, key, name);

@@ -192,7 +192,8 @@ HGrModel GrModelCreateMerged(std::span<const GrModelMergedPart> parts, HGrMateri
         if (format & kGrFvfTextures)
             TransformFvfTexCoords(buffer->bytes.Data(), base, format, 0, geoset.vertexCount, texture);
         for (uint32_t set = 0; set < codedSets; ++set)
-            if (const uint32_t code = codes >> 4 * set & 0xF; (code == 1 || code == 2) && !(from & kGrFvfTexture0 << set))
+            if (const uint32_t code = codes >> 4 * set & 0xF;
+                (code == 1 || code == 2) && !(from & kGrFvfTexture0 << set))
                 FillCoords(*buffer, base, geoset.vertexCount, set, code, place);
         for (uint16_t index : geoset.indices) merged->indices.Add(uint16_t(index + base));
         base += geoset.vertexCount;

@@ -227,7 +227,8 @@ void CIGrTextureData::Blt(uint32_t face, uint32_t level, const GrPixels& to) {
     ImgView from = m_faces.empty() ? ClearPicture(level) : ImgGetLevel(m_faces[face], level);
     auto* data = static_cast<uint8_t*>(to.data);
     if (ImgBltConvert({to.format, to.size, 1, &data, nullptr, &to.pitch}, from) != kImgBltDirect)
-        GrReportMissingBlitter(GetKind() == GrTextureKind::kCube ? "DdiTextureCubeBlt()" : "DdiTextureBlt()", to.format, from.format);
+        GrReportMissingBlitter(GetKind() == GrTextureKind::kCube ? "DdiTextureCubeBlt()" : "DdiTextureBlt()", to.format,
+                               from.format);
 }
 
 void CIGrTextureData::BltRect(std::span<const GrPixels> levels, const int32_t (&rect)[4]) {

@@ -1,7 +1,7 @@
+#include <algorithm>
 #include <cstring>
 #include <filesystem>
 #include <fstream>
-#include <algorithm>
 #include <vector>
 
 #include "Base/rtl/Str.h"

@@ -230,11 +230,11 @@ bool LoadStoredList(uint32_t fileId) {
     if (!file) return false;
     uint32_t size;
     const void* data = ExeFileArchiveGetData(file, size);
-    bool isGood = FcDependencyListArrived({static_cast<const uint8_t*>(data), size});
+    const FcDepError error = FcDependencyListArrived({static_cast<const uint8_t*>(data), size});
     ExeFileReleaseData(data);
     ExeFileArchiveCloseFile(file);
-    if (isGood) return true;
-    LogPrintf(2, "File %#x:%#x corrupt", fileId, kFcDependencyList);
+    if (error == FcDepError::kNone) return true;
+    LogPrintf(2, "File %#x:%#x corrupt (%u)", fileId, kFcDependencyList, uint32_t(error));
     ExeFileArchiveRemove(archive, fileId);
     ExeFileArchiveRemove(archive, kFcDependencyList);
     return false;
@@ -321,12 +321,12 @@ void FcFetchAgain(FcVersion version) {
     Pump(true);
 }
 
-bool FcDependencyListArrived(std::span<const uint8_t> list) {
-    if (FcDepLoad(list) != FcDepError::kNone) return false;
+FcDepError FcDependencyListArrived(std::span<const uint8_t> list) {
+    if (const FcDepError error = FcDepLoad(list); error != FcDepError::kNone) return error;
     FcArchiveCleanup();
     OsLockGuard hold(s_client.lock);
     s_client.isListLoaded = true;
-    return true;
+    return FcDepError::kNone;
 }
 
 // The game's side.

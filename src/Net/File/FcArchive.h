@@ -30,5 +30,5 @@ bool FcArchivePumpMainThread();  // true: a file was stored
 
 // What it calls, without its lock.
 void FcPump(bool hasStored);
-void FcFetchAgain(FcVersion version);                         // what came was damaged
-bool FcDependencyListArrived(std::span<const uint8_t> list);  // false: it can't be read
+void FcFetchAgain(FcVersion version);  // what came was damaged
+FcDepError FcDependencyListArrived(std::span<const uint8_t> list);

@@ -74,7 +74,7 @@ private:
             DnDialogFocus(*this, control->id);
             if (id == kNotesLabel) return true;
             for (OsInputKind kind : {OsInputKind::kKeyDown, OsInputKind::kKeyUp})
- DnDialog::Input({.kind = kind, .value = kKeySpace});
+                DnDialog::Input({.kind = kind, .value = kKeySpace});
             return true;
         }
         return false;

@@ -1,5 +1,5 @@
-#include "Engine/Controls/CtlPage.h"
 #include "Engine/Controls/CtlEdit.h"
+#include "Engine/Controls/CtlPage.h"
 #include "test/Engine/Controls/ControlTest.h"
 
 namespace {

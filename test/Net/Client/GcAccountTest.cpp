@@ -38,7 +38,8 @@ TEST_F(GcAccount, OnlyAnUnconfirmedOneTakesANewNameAtOnce) {
     for (bool isUnconfirmed : {false, true}) {
         const std::string accounts = WriteAccounts();
         if (isUnconfirmed)
-            std::ofstream(accounts.substr(accounts.find('=') + 1), std::ios::app) << "[Account playerone]\nunconfirmed = 1\n";
+            std::ofstream(accounts.substr(accounts.find('=') + 1), std::ios::app)
+                << "[Account playerone]\nunconfirmed = 1\n";
         QmServers servers({accounts});
         Start(servers);
         ASSERT_EQ(LogIn(), 0u);

@@ -1,3 +1,4 @@
+#include "Client/Game/GameState.h"
 #include "Net/Client/CtMsg.h"
 #include "Net/Client/GcCharacter.h"
 #include "Net/Client/GcFriend.h"
@@ -16,6 +17,9 @@ public:
         s_records.clear();
         // Nobody else looks at the tables before the first connection.
         auto& channel = const_cast<MsgChannel&>(*MsgChannelOpen(kGameChannel));
+        constexpr uint32_t kFirstOfServices = 16;  // the connection keeps its own
+        for (uint32_t id = kFirstOfServices; id < channel.receives.size(); ++id)
+            channel.receives[id].handler = [](const uint8_t*, UserWord) { return true; };
         for (uint32_t id : ids) channel.receives[id].handler = Keep;
     }
     static bool Has(uint32_t id) { return s_records.contains(id); }
@@ -33,6 +37,7 @@ private:
 TEST_F(GcLogin, LeadsIntoTheGame) {
     for (const char* form : {"Login.form=0", "Login.form=1"}) {
         QmServers servers({WriteAccounts(), form, "Map 7.file=5", "Game.firstMap=7"});
+        GameStateRegister();  // for its tables
         Start(servers);
         GameSpy spy({35, 93, 97, 391, 392, 393, 404, 408});
         auto waitFor = [&](uint32_t id) { ASSERT_TRUE(WaitUntil([&] { return spy.Has(id); })) << id; };
