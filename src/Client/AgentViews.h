@@ -8,6 +8,7 @@
 #pragma once
 
 #include <span>
+#include <vector>
 #include <variant>
 
 #include "Engine/Agent/Agent.h"
@@ -252,6 +253,8 @@ public:
     virtual void AvMannequinPlace(uint32_t /*mannequin*/, const AgLocation&, Vec2 /*facing*/) {}
     virtual void AvMannequinClear(uint32_t /*mannequin*/) {}
     virtual void CpsItemChanged(uint32_t /*item*/) {}
+    virtual void CpsCollectAllFiles(std::vector<uint32_t>& /*files*/) {}  // appends, as does the next
+    virtual void CpsCollectManifestFiles(std::span<const uint32_t> /*composites*/, std::vector<uint32_t>& /*files*/) {}
     virtual uint32_t CpsGetOwnAppearance() { return 0; }
 };
 

@@ -24,6 +24,25 @@ struct ServiceState {
     }
 };
 
+// In a map of any kind. Null: it isn't there.
+template <class Map>
+auto* ServiceFind(Map& map, const typename Map::key_type& key) {
+    auto found = map.find(key);
+    return found == map.end() ? nullptr : &found->second;
+}
+
+// Handlers for messages that mean nothing to the client, and for those whose fields are the record of a notice.
+constexpr auto GameMsgIgnore = [](const auto&...) {};
+template <const auto& Notice>
+constexpr auto GameMsgPost = [](const auto&... fields) {
+    [&]<class Record>(UiEventCode<Record> notice) {
+        if constexpr (std::is_void_v<Record>)
+            FrameBroadcast(notice);
+        else
+            FrameBroadcast(notice, Record{fields...});
+    }(Notice);
+};
+
 // When the player leaves a map, the services forget it in this order.
 enum class ServiceTurn { kAccount, kCinematics, kChat, kParty, kCharacter, kItem, kGuild, kTrade, kCount };
 void ServiceJoinReset(ServiceTurn turn, void (*reset)());

@@ -42,6 +42,7 @@ CodedString TextEncodeFormat2(CodedString head, TextParams params);  // the stri
 CodedString TextAppendId(CodedString text, TextId id);               // `text` may be empty
 CodedString TextAppendFormat(CodedString text, TextId id, TextParams params);
 CodedString TextConcat(CodedString text, CodedString other);
+CodedString TextKeep(CodedString text);  // a copy
 uint32_t TextBufferRelease();
 
 // The same, kept by the caller; the array holds a coded string or nothing.

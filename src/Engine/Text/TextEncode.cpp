@@ -132,6 +132,8 @@ CodedString TextConcat(CodedString text, CodedString other) {
     return to.Data();
 }
 
+CodedString TextKeep(CodedString text) { return Begin(text).Data(); }
+
 CodedString TextReplaceParams(CodedString text, uint32_t firstKind, uint32_t lastKind, TextResolver resolve) {
     constexpr uint32_t kFirstPlain = 7, kFirstCoded = 10;
     EdCheck(lastKind - firstKind < 3);

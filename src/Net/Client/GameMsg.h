@@ -49,6 +49,9 @@ struct Attributes : U32s<48> {  // the ids of all, then their base ranks, then t
     }
 };
 using Entry = Below<0x100000, U32>;  // of a table that grows as the server likes
+struct FileNumber : U32 {
+    static bool Accepts(uint32_t file) { return int32_t(file) > 0; }
+};
 using Float = Value<float, 0x1>;
 using Point = Value<Vec2, 0x12>;
 using Vector = Value<Vec3, 0x3>;

@@ -129,6 +129,17 @@ std::tuple<typename Fields::Type...> ReadFields(const uint8_t* slot) {
     return {next(Fields())...};
 }
 
+// Fields that handlers get together, as the members of a T.
+template <class T, class... Fields>
+struct Struct {
+    using Type = T;
+    static constexpr std::array kCodes = Join(Fields::kCodes...);
+    static constexpr uint32_t kSize = (Fields::kSize + ...);
+    static T Read(const uint8_t* slot) {
+        return std::apply([](auto... values) { return T{values...}; }, ReadFields<Fields...>(slot));
+    }
+};
+
 // What a handler gets for a repeated group of fields: `for (auto [index, count] : groups)`.
 template <class... Fields>
 class Groups {

@@ -56,10 +56,10 @@ class ChInfo : public UiWindow {
         FrameShow(Text(kNothing), !summary);
         if (summary) {
             constexpr uint32_t kLastChapter = 5;
-            const bool hasChapter = !summary->isForArena && summary->chapter && summary->chapter <= kLastChapter;
+            const bool hasChapter = !summary->isForArena && summary->campaign && summary->campaign <= kLastChapter;
             FrameShow(Text(kChapter), hasChapter);
             if (hasChapter)
-                CtlTextSetText(Text(kChapter), gendered(TextEncodeId(ConstChapterGetNameText(summary->chapter))));
+                CtlTextSetText(Text(kChapter), gendered(TextEncodeId(ConstChapterGetNameText(summary->campaign))));
             CtlTextSetText(Text(kProfessions), gendered(Professions(*summary)));
             CtlTextSetText(Text(kKind), gendered(TextEncodeId(summary->isForArena ? kTextFighter : kTextAdventurer)));
             CtlTextSetText(Text(kLevel), gendered(TextEncodeFormat(kTextLevel, {{1, summary->level}})));

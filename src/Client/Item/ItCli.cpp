@@ -1,0 +1,114 @@
+// The item client's life, and the files that items need.
+
+#include "Client/AgentViews.h"
+#include "Client/Item/ItCliContext.h"
+#include "Client/Mission/MsCli.h"
+#include "Download/DnApi.h"
+
+using namespace ItemClient;
+
+namespace {
+
+void ItCliReset() {
+    ItCliContext& context = ItCliState::Get();
+    context.own = nullptr;
+    context.inventories.clear();
+    context.bags.clear();
+    context.items.clear();
+    context.bookPages.clear();
+    ItCliForgetFiles(context.files);
+    ItCliMarketReset();
+}
+
+void ItCliEnableFileNotify() { ItCliState::Get().files.notifies = true; }
+
+void OnFilesArrived() {
+    for (uint32_t item : std::exchange(ItCliState::Get().files.waiting, {}))
+        if (ItCliItemExists(item)) FrameBroadcast(kItemFilesArrived, item);
+}
+
+template <class Table, class Record>
+bool IsIn(const Table& table, const Record* record) {
+    return !record || std::ranges::any_of(table, [&](const auto& entry) { return &entry.second == record; });
+}
+
+bool IsConsistent(const ItCliContext& context, const CItem& item) {
+    if (!IsIn(context.bags, item.holder) || !IsIn(context.bags, item.standsFor)) return false;
+    if (item.standsFor && item.standsFor->item != &item) return false;
+    return !item.holder || (item.holder->At(item.slot) == &item) + std::ranges::count(item.holder->spilled, &item) == 1;
+}
+
+bool IsConsistent(const ItCliContext& context, const CBag& bag) {
+    auto isHeld = [&](const CItem* item) { return IsIn(context.items, item) && item->holder == &bag; };
+    size_t used = bag.spilled.size();
+    for (uint32_t slot = 0; slot < bag.slots.size(); ++slot) {
+        if (bag.slots[slot] && (!isHeld(bag.slots[slot]) || bag.slots[slot]->slot != slot)) return false;
+        used += bag.slots[slot] != nullptr;
+    }
+    return used == bag.used && std::ranges::all_of(bag.spilled, isHeld) && IsIn(context.inventories, bag.inventory) &&
+           IsIn(context.items, bag.item) && (!bag.item || bag.item->standsFor == &bag);
+}
+
+bool IsConsistent(const ItCliContext& context, const ItCliInventory& inventory) {
+    for (uint32_t position = 0; position < inventory.bags.size(); ++position)
+        if (const CBag* bag = inventory.bags[position])
+            if (!IsIn(context.bags, bag) || bag->inventory != &inventory || bag->position != position) return false;
+    for (auto [mainHand, offHand] : inventory.weaponSets)
+        if (!IsIn(context.items, mainHand) || !IsIn(context.items, offHand)) return false;
+    return IsIn(context.items, inventory.held);
+}
+
+template <class Record>
+Record& Required(Record* record) {
+    EdCheck(record);
+    return *record;
+}
+
+}  // namespace
+
+ItCliContext::ItCliContext() { ItCliWorldRegisterKind(); }
+ItCliContext::~ItCliContext() { ItCliForgetFiles(files); }
+
+void ItCliRegister() {
+    ItCliState::Register();
+    ItCliItemJoin();
+    ItCliInvJoin();
+    ItCliWorldJoin();
+    ItCliMarketJoin();
+    ItCliWindowsJoin();
+    ServiceJoinReset(ServiceTurn::kItem, ItCliReset);
+    g_msCliAbove.ItCliEnableFileNotify = ItCliEnableFileNotify;
+}
+
+bool ItCliIsConsistent() {
+    const ItCliContext& context = ItCliState::Get();
+    auto holds = [&](const auto& entry) { return IsConsistent(context, entry.second); };
+    return std::ranges::all_of(context.items, holds) && std::ranges::all_of(context.bags, holds) &&
+           std::ranges::all_of(context.inventories, holds) && IsIn(context.inventories, context.own);
+}
+
+CItem& ItCliGetItem(uint32_t id) { return Required(ItCliFindItem(id)); }
+ItCliInventory& ItCliGetInventory(uint32_t owner) { return Required(ItCliFindInventory(owner)); }
+ItCliInventory& ItCliGetOwnInventory() { return Required(ItCliState::Get().own); }
+
+void ItCliRequestFiles(uint32_t item, std::span<const uint32_t> ids) {
+    ItCliFiles& files = ItCliState::Get().files;
+    const size_t known = files.requested.size();
+    files.requested.insert(ids.begin(), ids.end());
+    if (files.requested.size() == known) return;
+    DnRequestFiles(ids, kDnFetchFirst | kDnFetchAlone);
+    if (!files.notifies) return;
+    files.waiting.push_back(item);  // first: the downloader may call back at once
+    DnAddIdleCallback(OnFilesArrived, DnWhen::kIdle);
+}
+
+void ItCliPrefetchComposite(uint32_t composite) {
+    std::vector<uint32_t> files;
+    Views().CpsCollectManifestFiles({&composite, 1}, files);
+    DnRequestFiles(files, kDnFetchFirst);
+}
+
+void ItCliForgetFiles(ItCliFiles& files) {
+    DnRemoveIdleCallback(OnFilesArrived);
+    files = {};
+}

@@ -1,0 +1,371 @@
+// Inventories, their bags, and what goes in and out of these.
+
+#include "Client/Item/ItCliContext.h"
+
+using namespace ItemClient;
+using namespace MsgTable;
+
+namespace {
+
+using Inventory = ItCliInventory;
+
+// Weapon sets. The one in use and the hands have the same items.
+
+void SetWeaponSet(Inventory& inventory, uint32_t set, Inventory::WeaponSet items) {
+    if (inventory.isOthers) return;
+    auto tell = [&](const CItem& item) { FrameBroadcast(kItemWeaponSetsChanged, {inventory.owner, item.id, item.weaponSets}); };
+    for (uint32_t hand : {kEquipMainHand, kEquipOffHand}) {
+        CItem*& place = inventory.weaponSets[set][hand];
+        if (place == items[hand]) continue;
+        if (place) place->weaponSets &= ~(1u << set), tell(*place);
+        if (items[hand]) items[hand]->weaponSets |= 1u << set, tell(*items[hand]);
+        place = items[hand];
+    }
+    FrameBroadcast(kWeaponSetChanged, {inventory.owner, set});
+}
+
+void LeaveWeaponSets(Inventory& inventory, CItem& item) {
+    for (uint32_t set = 0; set < kWeaponSets; ++set) {
+        Inventory::WeaponSet rest = inventory.weaponSets[set];
+        std::ranges::replace(rest, &item, nullptr);
+        if (rest != inventory.weaponSets[set]) SetWeaponSet(inventory, set, rest);
+    }
+}
+
+void TellHand(const Inventory& inventory, uint32_t hand) {
+    if (const CItem* item = inventory.Worn(hand))
+        FrameBroadcast(kItemEquipped, {inventory.owner, item->id, hand, inventory.IsActive(*item)});
+    if (const CItem* held = inventory.held; held && hand == kEquipMainHand && held->info.type == kItemTypeBundle)
+        FrameBroadcast(kItemEquipped, {inventory.owner, held->id, hand, true});
+}
+
+void Hold(Inventory& inventory, CItem* item) {
+    inventory.held = item;
+    TellHand(inventory, kEquipMainHand);
+    TellHand(inventory, kEquipOffHand);
+}
+
+bool IsHand(const CBag& bag, uint32_t slot) { return bag.type == kEquipment && slot <= kEquipOffHand; }
+uint32_t OtherHand(uint32_t hand) { return hand == kEquipMainHand ? kEquipOffHand : kEquipMainHand; }
+
+void CopyHands(Inventory& inventory) {
+    SetWeaponSet(inventory, inventory.weaponSet, {inventory.Worn(kEquipMainHand), inventory.Worn(kEquipOffHand)});
+}
+
+// Slots.
+
+bool LiesInBag(const CItem* item) { return item && item->holder && item->isInBag; }
+bool HasRoomAt(const CBag* bag, uint32_t slot, const CItem* item) {
+    return bag && slot < bag->slots.size() && (!bag->slots[slot] || bag->slots[slot] == item);
+}
+
+void Remove(Inventory& inventory, CItem& item) {
+    const CBag& bag = *item.holder;
+    const uint32_t slot = item.slot;
+    ItCliLeaveSlot(item);
+    if (bag.type == kEquipment) FrameBroadcast(kItemUnequipped, {inventory.owner, item.id, slot});
+    if (IsHand(bag, slot)) TellHand(inventory, OtherHand(slot));
+    FrameBroadcast(kItemRemoved, {inventory.owner, item.id, bag.position, slot});
+    if (IsHand(bag, slot)) CopyHands(inventory);
+}
+
+void TakeOut(Inventory& inventory, CItem& item) {
+    Remove(inventory, item);
+    LeaveWeaponSets(inventory, item);
+}
+
+// An item lies in one slot only: it leaves the one that it has.
+void Place(Inventory& inventory, CItem& item, CBag& bag, uint32_t slot) {
+    LiesInBag(&item) ? Remove(inventory, item) : ItCliLeaveSlot(item);
+    bag.slots[slot] = &item;
+    ++bag.used;
+    item.holder = &bag;
+    item.slot = slot;
+    item.isInBag = true;
+    if (bag.type != kEquipment) return FrameBroadcast(kItemPlaced, {inventory.owner, item.id, bag.position, slot});
+    FrameBroadcast(kItemEquipped, {inventory.owner, item.id, slot, inventory.IsActive(item)});
+    if (!IsHand(bag, slot)) return;
+    TellHand(inventory, OtherHand(slot));
+    CopyHands(inventory);
+}
+
+void OnPlaced(uint32_t owner, uint32_t id, uint32_t bagId, uint32_t slot) {
+    Inventory* inventory = ItCliFindInventory(owner);
+    CItem* item = ItCliFindItem(id);
+    CBag* bag = ItCliFindBag(bagId);
+    if (!GameMsgRequire(inventory && item && HasRoomAt(bag, slot, nullptr))) return;
+    Place(*inventory, *item, *bag, slot);
+    if (item->info.flags & kItemIsComposite) ItCliPrefetchComposite(item->info.file);
+}
+
+void OnMoved(uint32_t owner, uint32_t id, uint32_t bagId, uint32_t slot) {
+    Inventory* inventory = ItCliFindInventory(owner);
+    CItem* item = ItCliFindItem(id);
+    CBag* bag = ItCliFindBag(bagId);
+    if (!GameMsgRequire(inventory && item && HasRoomAt(bag, slot, item))) return;
+    Place(*inventory, *item, *bag, slot);
+    if (bag->type == kStorage) LeaveWeaponSets(*inventory, *item);
+}
+
+void OnTakenOut(uint32_t owner, uint32_t id) {
+    Inventory* inventory = ItCliFindInventory(owner);
+    CItem* item = ItCliFindItem(id);
+    if (item && GameMsgRequire(inventory && LiesInBag(item))) TakeOut(*inventory, *item);
+}
+
+void OnSwapped(uint32_t owner, uint32_t idA, uint32_t idB) {
+    Inventory* inventory = ItCliFindInventory(owner);
+    CItem *a = ItCliFindItem(idA), *b = ItCliFindItem(idB);
+    auto hasSlot = [](const CItem* item) { return LiesInBag(item) && item->holder->At(item->slot) == item; };
+    if (!GameMsgRequire(inventory && a != b && hasSlot(a) && hasSlot(b))) return;
+    CBag &bagA = *a->holder, &bagB = *b->holder;
+    const uint32_t slotA = a->slot, slotB = b->slot;
+    if (bagA.type == kStorage) LeaveWeaponSets(*inventory, *b);
+    if (bagB.type == kStorage) LeaveWeaponSets(*inventory, *a);
+    Remove(*inventory, *a);
+    Remove(*inventory, *b);
+    Place(*inventory, *a, bagB, slotB);
+    Place(*inventory, *b, bagA, slotA);
+}
+
+// Bags.
+
+bool IsAttached(const CBag* bag, const Inventory* inventory) { return bag && inventory && inventory->bags[bag->position] == bag; }
+
+void ReleaseItemOf(CBag& bag) {
+    CItem* item = std::exchange(bag.item, nullptr);
+    if (!item) return;
+    item->standsFor = nullptr;
+    if (!item->holder) item->isInBag = false;
+}
+
+void FreeBag(CBag& bag) {
+    for (CItem* item : bag.slots)
+        if (item) ItCliLeaveSlot(*item);
+    while (!bag.spilled.empty()) ItCliLeaveSlot(*bag.spilled.back());
+    ReleaseItemOf(bag);
+    if (IsAttached(&bag, bag.inventory)) bag.inventory->bags[bag.position] = nullptr;
+    ItCliState::Get().bags.erase(uint32_t(bag.id));
+}
+
+CBag& MakeBag(BagType type, uint32_t position, uint32_t id, uint32_t slots, CItem* item) {
+    if (CBag* old = ItCliFindBag(id)) FreeBag(*old);
+    if (item && item->standsFor) ReleaseItemOf(*item->standsFor);
+    CBag& bag = ItCliState::Get().bags[id] = {id, type, position, item};
+    bag.slots.resize(slots);
+    if (item) item->standsFor = &bag, item->isInBag = true;
+    return bag;
+}
+
+void Attach(Inventory& inventory, CBag& bag) {
+    inventory.bags[bag.position] = &bag;
+    bag.inventory = &inventory;
+    if (bag.type == kCarried) FrameBroadcast(kBagAttached, {inventory.owner, bag.position, bag.item ? bag.item->id : 0});
+}
+
+void Detach(Inventory& inventory, CBag& bag) {
+    inventory.bags[bag.position] = nullptr;
+    if (bag.type != kCarried) return;
+    for (const CItem* item : bag.slots)
+        if (item) FrameBroadcast(kItemRemoved, {inventory.owner, item->id, bag.position, item->slot});
+    FrameBroadcast(kBagDetached, {inventory.owner, bag.position});
+}
+
+uint32_t PositionOf(uint32_t type, uint32_t wanted) {
+    switch (type) {
+        case kEquipment: return kBagEquipment;
+        case kUnclaimed: return kBagUnclaimed;
+        case kMaterials: return kBagMaterials;
+    }
+    return std::min<uint32_t>(wanted, kBagPositions);
+}
+
+void OnBag(uint32_t owner, uint32_t type, uint32_t wanted, uint32_t id, uint32_t slots, uint32_t item) {
+    Inventory* inventory = ItCliFindInventory(owner);
+    if (!GameMsgRequire(inventory && type >= kCarried && type <= kMaterials)) return;
+    const uint32_t position = PositionOf(type, wanted);
+    const bool hasPosition = type == kEquipment || position < kBagPositions;
+    const CBag* there = hasPosition ? inventory->bags[position] : nullptr;
+    if (!GameMsgRequire(!there || there->id == id)) return;
+    CBag& bag = MakeBag(BagType(type), position, id, slots, ItCliFindItem(item));
+    if (hasPosition) Attach(*inventory, bag);
+}
+
+void OnBagEquipped(uint32_t owner, uint32_t position, uint32_t id, uint32_t slots, uint32_t itemId) {
+    Inventory* inventory = ItCliFindInventory(owner);
+    CItem* item = ItCliFindItem(itemId);
+    if (!GameMsgRequire(inventory && LiesInBag(item))) return;
+    TakeOut(*inventory, *item);
+    Attach(*inventory, MakeBag(kCarried, position, id, slots, item));
+}
+
+void OnBagDetached(uint32_t owner, uint32_t id) {
+    Inventory* inventory = ItCliFindInventory(owner);
+    CBag* bag = ItCliFindBag(id);
+    if (!GameMsgRequire(IsAttached(bag, inventory))) return;
+    ReleaseItemOf(*bag);
+    for (CItem* item : bag->slots) {
+        if (!item) continue;
+        item->isInBag = false;
+        LeaveWeaponSets(*inventory, *item);
+    }
+    Detach(*inventory, *bag);
+}
+
+void OnBagUnequipped(uint32_t owner, uint32_t itemId, uint32_t targetId, uint32_t slot) {
+    Inventory* inventory = ItCliFindInventory(owner);
+    CItem* item = ItCliFindItem(itemId);
+    CBag *bag = item ? item->standsFor : nullptr, *target = ItCliFindBag(targetId);
+    if (!GameMsgRequire(IsAttached(bag, inventory) && IsInRange0To4(bag->position) && HasRoomAt(target, slot, nullptr))) return;
+    Detach(*inventory, *bag);
+    ReleaseItemOf(*bag);
+    Place(*inventory, *item, *target, slot);
+}
+
+void OnBagCompacted(uint32_t owner, uint32_t id) {
+    CBag* bag = ItCliFindBag(id);
+    if (!GameMsgRequire(bag && ItCliFindInventory(owner))) return;
+    uint32_t next = 0;
+    for (CItem*& place : bag->slots)
+        if (CItem* item = std::exchange(place, nullptr)) bag->slots[item->slot = next++] = item;
+    if (bag->type == kCarried) FrameBroadcast(kBagCompacted, {owner, bag->position});
+}
+
+void OnBagResized(uint32_t owner, uint32_t id, uint32_t slots) {
+    CBag* bag = ItCliFindBag(id);
+    if (!GameMsgRequire(bag && ItCliFindInventory(owner))) return;
+    for (uint32_t slot = slots; slot < bag->slots.size(); ++slot)
+        if (bag->slots[slot]) bag->spilled.push_back(bag->slots[slot]);
+    bag->slots.resize(slots);
+    FrameBroadcast(kBagResized, {owner, bag->position, slots});
+}
+
+void OnBagsSwapped(uint32_t owner, uint32_t a, uint32_t b) {
+    Inventory* inventory = ItCliFindInventory(owner);
+    if (a == b || !GameMsgRequire(inventory && IsInRange0To4(a) && IsInRange0To4(b) && inventory->bags[a])) return;
+    std::swap(inventory->bags[a], inventory->bags[b]);
+    for (uint32_t position : {a, b})
+        if (CBag* bag = inventory->bags[position]) bag->position = position;
+    FrameBroadcast(kBagsSwapped, {owner, a, b});
+}
+
+// Inventories.
+
+void OnInventory(uint32_t owner, uint32_t isOthers) {
+    ItCliContext& context = ItCliState::Get();
+    if (!GameMsgRequire(!ItCliFindInventory(owner))) return;
+    Inventory& inventory = context.inventories[owner] = {owner, isOthers != 0};
+    if (!isOthers) context.own = &inventory;
+}
+
+// The handler's first field is an owner, and it gets the inventory in its place.
+template <auto Handler>
+constexpr auto OfOwner = [](uint32_t owner, std::convertible_to<uint32_t> auto... fields) {
+    if (Inventory* inventory = ItCliFindInventory(owner); GameMsgRequire(inventory, "An inventory's owner"))
+        Handler(*inventory, fields...);
+};
+
+void OnInventoryGone(Inventory& inventory) {
+    ItCliContext& context = ItCliState::Get();
+    for (CBag* bag : inventory.bags)
+        if (bag) FreeBag(*bag);
+    for (auto& [id, bag] : context.bags)
+        if (bag.inventory == &inventory) bag.inventory = nullptr;
+    for (const Inventory::WeaponSet& set : inventory.weaponSets)
+        for (CItem* item : set)
+            if (item) item->weaponSets = 0;
+    if (context.own == &inventory) context.own = nullptr;
+    context.inventories.erase(uint32_t(inventory.owner));
+}
+
+void OnWeaponSet(Inventory& inventory, uint32_t set, uint32_t mainHand, uint32_t offHand) {
+    SetWeaponSet(inventory, set, {ItCliFindItem(mainHand), ItCliFindItem(offHand)});
+}
+
+void OnWeaponSetChosen(Inventory& inventory, uint32_t set) {
+    if (!inventory.isOthers && std::exchange(inventory.weaponSet, set) != set)
+        FrameBroadcast(kWeaponSetChosen, {inventory.owner, set});
+}
+
+void OnHeld(Inventory& inventory, uint32_t id) {
+    if (CItem* item = ItCliFindItem(id); GameMsgRequire(item || !id)) Hold(inventory, item);
+}
+
+template <int Sign>
+void OnGold(Inventory& inventory, uint32_t amount) {
+    FrameBroadcast(kGoldChanged, {inventory.owner, inventory.gold += uint32_t(Sign) * amount});
+}
+template <int Sign>
+void OnStoredGold(Inventory& inventory, uint32_t amount) {
+    FrameBroadcast(kStoredGoldChanged, {inventory.owner, inventory.storedGold += uint32_t(Sign) * amount});
+}
+
+using PvpPieces = Repeat<7, U8, U16, U8, Times<3, U16>, U16>;
+void OnPvpEquipment(uint32_t owner, PvpPieces::Type told) {
+    Inventory* inventory = ItCliFindInventory(owner);
+    if (!inventory || !inventory->hasAskedForPvp) return;
+    std::vector<ItPvpPiece> pieces;
+    for (auto [slot, item, count, upgrades, dye] : told) {
+        if (!GameMsgRequire(count <= upgrades.size())) return;
+        pieces.push_back({slot, item, {upgrades.begin(), upgrades.begin() + count}, dye});
+    }
+    inventory->pvpEquipment = std::move(pieces);
+    FrameBroadcast(kItemPvpEquipmentArrived, owner);
+}
+
+using Set = Below<kWeaponSets, U8>;
+
+constexpr MsgRecvDef kReceives[] = {
+    R<319, OnPlaced, U16, U32, U16, U8>,
+    R<320, OnBag, U16, U8, U8, U16, U8, U32>,
+    R<321, OfOwner<OnGold<+1>>, U16, U32>,
+    R<322, OfOwner<OnStoredGold<+1>>, U16, U32>,
+    R<323, OfOwner<OnInventoryGone>, U16>,
+    R<324, OnBagCompacted, U16, U16>,
+    R<325, OnInventory, U16, U8>,
+    R<326, OfOwner<OnInventoryGone>, U16>,
+    R<327, OnBagEquipped, U16, Below<kBagPositions, U8>, U16, U8, U32>,
+    R<328, OfOwner<OnWeaponSet>, U16, Set, U32, U32>,
+    R<329, OfOwner<OnWeaponSetChosen>, U16, Set>,
+    R<330, OnBagResized, U16, U16, U8>,
+    R<332, OnMoved, U16, U32, U16, U8>,
+    R<333, OnBagsSwapped, U16, U8, U8>,
+    R<334, OnTakenOut, U16, U32>,
+    R<335, OnBagDetached, U16, U16>,
+    R<336, OfOwner<OnGold<-1>>, U16, U32>,
+    R<337, OfOwner<OnStoredGold<-1>>, U16, U32>,
+    R<338, OfOwner<OnHeld>, U16, U32>,
+    R<339, OnSwapped, U16, U32, U32>,
+    R<341, OnBagUnequipped, U16, U32, U16, U8>,
+    R<350, OnPvpEquipment, U16, PvpPieces>,
+};
+
+}  // namespace
+
+void ItCliInvJoin() { GameMsgJoin({}, kReceives); }
+
+bool ItCliInventory::IsActive(const CItem& worn) const {
+    if (!worn.isInBag) return false;
+    if (worn.slot > kEquipOffHand) return true;
+    const CItem* mainHand = worn.slot == kEquipOffHand ? Worn(kEquipMainHand) : nullptr;
+    return !held && !(mainHand && mainHand->info.flags & kItemTwoHanded);
+}
+
+void ItCliLeaveSlot(CItem& item) {
+    CBag* bag = std::exchange(item.holder, nullptr);
+    if (!bag) return;
+    if (!std::erase(bag->spilled, &item)) bag->slots[item.slot] = nullptr;
+    --bag->used;
+    item.slot = 0;
+    item.isInBag = false;
+}
+
+void ItCliTakeFromAll(CItem& item) {
+    if (item.holder && item.holder->inventory) Remove(*item.holder->inventory, item);
+    ItCliLeaveSlot(item);
+    if (item.standsFor) ReleaseItemOf(*item.standsFor);
+    for (auto& [owner, inventory] : ItCliState::Get().inventories) {
+        LeaveWeaponSets(inventory, item);
+        if (inventory.held == &item) Hold(inventory, nullptr);
+    }
+}

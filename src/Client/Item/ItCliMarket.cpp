@@ -1,0 +1,48 @@
+// Lists of items that are on offer. Their entries come one by one, and then the number of their list.
+
+#include "Base/rtl/Time.h"
+#include "Client/Item/ItCliContext.h"
+
+using namespace MsgTable;
+
+namespace {
+
+constexpr uint32_t kLists = std::tuple_size_v<decltype(ItCliMarket::lists)>;
+
+ItCliMarket& Market() { return ItCliState::Get().market; }
+
+void OnOffer(uint32_t item, uint32_t valueA, uint32_t valueB, uint32_t age) {
+    Market().coming.push_back({item, valueA, valueB, TimeGetSeconds() - age});
+}
+
+void OnList(uint32_t index, uint32_t value) {
+    const auto& list = Market().lists[index] = {std::exchange(Market().coming, {}), value};
+    FrameBroadcast(kMarketListChanged, {index, uint32_t(list->offers.size())});
+}
+
+constexpr MsgRecvDef kReceives[] = {
+    R<345, OnOffer, U32, U32, U32, U32>,
+    R<346, OnList, Below<kLists, U8>, U8>,
+};
+
+}  // namespace
+
+void ItCliMarketJoin() { GameMsgJoin({}, kReceives); }
+
+void ItCliMarketRemove(uint32_t item) {
+    for (uint32_t index = 0; index < kLists; ++index) {
+        if (!Market().lists[index]) continue;
+        auto& offers = Market().lists[index]->offers;
+        auto found = std::ranges::find(offers, item, &ItCliMarket::Offer::item);
+        if (found == offers.end()) continue;
+        *found = offers.back();
+        offers.pop_back();
+        FrameBroadcast(kMarketListChanged, {index, uint32_t(offers.size() + 1)});  // as many as there were
+    }
+}
+
+void ItCliMarketReset() {
+    const ItCliMarket old = std::exchange(Market(), {});
+    for (uint32_t index = 0; index < kLists; ++index)
+        if (old.lists[index]) FrameBroadcast(kMarketListChanged, {index, 0});
+}

@@ -1,0 +1,152 @@
+// What the windows ask of the server, and what it tells them alone.
+
+#include "Client/Item/ItCliContext.h"
+#include "Const/ConstColor.h"
+
+using namespace ItemClient;
+using namespace MsgTable;
+
+namespace {
+
+template <const auto& Notice>
+void OnChoices(uint32_t value, uint32_t item, std::span<const uint32_t> choices) {
+    ItChoices record = {value, item};
+    std::ranges::copy(choices, record.choices.begin());
+    FrameBroadcast(Notice, record);
+}
+
+void OnRefused(uint32_t what, uint32_t value) {
+    constexpr uint32_t kWeaponSet = 3;
+    if (what == kWeaponSet) FrameBroadcast(kWeaponSetRefused, {0, value});
+}
+
+constexpr MsgRecvDef kReceives[] = {
+    R<311, GameMsgPost<kBookClosed>, U32>,
+    R<312, GameMsgPost<kBookOpened>, U32, U32>,
+    R<317, OnRefused, U8, U32>,
+    R<342, GameMsgPost<kTomeOpened>, U32, U8, U8>,
+    R<357, OnChoices<kSalvageOffered>, U16, U32, U32s<3>>,
+    R<358, GameMsgPost<kSalvageClosed>>,
+    R<359, GameMsgPost<kSalvageAcknowledged>>,
+    R<360, GameMsgPost<kSalvagedMaterials>>,
+    R<361, GameMsgPost<kSalvagedUpgrade>, U8>,
+    R<363, GameMsgPost<kUpgradeOpened>, U8, U32>,
+    R<364, OnChoices<kUpgradeOffered>, U16, U32, U32s<3>>,
+    R<365, GameMsgPost<kUpgradeClosed>>,
+    R<366, GameMsgPost<kUpgradeAcknowledged>>,
+    R<367, GameMsgPost<kUpgradeDone>, U8>,
+};
+
+// It is fatal to ask about what isn't there.
+uint32_t Known(uint32_t item) { return ItCliGetItem(item).id; }
+uint32_t KnownOwner(uint32_t owner) { return ItCliGetInventory(owner).owner; }
+
+const CBag* OwnBag(uint32_t position) {
+    const auto& bags = ItCliGetOwnInventory().bags;
+    return position < bags.size() ? bags[position] : nullptr;
+}
+
+// Null: there is none, or the item is there already.
+const CBag* FindTarget(uint32_t id, uint32_t position, uint32_t slot) {
+    const CBag* target = OwnBag(position);
+    for (uint32_t carried = 0; position == kBagAny && !target && carried < kBagsCarried; ++carried)
+        if (const CBag* bag = OwnBag(carried); bag && bag->used != bag->slots.size()) target = bag;
+    if (!target) return nullptr;
+    const CItem& item = ItCliGetItem(id);
+    return item.holder == target && item.slot == slot ? nullptr : target;
+}
+
+}  // namespace
+
+void ItCliWindowsJoin() { GameMsgJoin({}, kReceives); }
+
+bool ItCliItemMove(uint32_t item, uint32_t position, uint32_t slot) {
+    const CBag* target = FindTarget(item, position, slot);
+    if (target) ItMsgSend<kItSendMove>(item, target->id, slot);
+    return target;
+}
+
+bool ItCliItemMoveQuantity(uint32_t item, uint32_t quantity, uint32_t position, uint32_t slot) {
+    const CBag* target = FindTarget(item, position, slot);
+    if (!target || quantity > ItCliItemGetQuantity(item)) return false;
+    ItMsgSend<kItSendSplit>(item, quantity, target->id, slot);
+    return true;
+}
+
+void ItCliItemDestroy(uint32_t item) { ItMsgSend<kItSendDestroy>(Known(item)); }
+void ItCliItemUse(uint32_t item) { ItMsgSend<kItSendUse>(Known(item)); }
+void ItCliItemConsume(uint32_t item) { ItMsgSend<kItSendConsume>(Known(item)); }
+void ItCliItemUseOnItem(uint32_t item, uint32_t target) { ItMsgSend<kItSendUseOn>(Known(item), Known(target)); }
+void ItCliUseTome(uint32_t tome, uint32_t choice) { ItMsgSend<kItSendTome>(Known(tome), choice); }
+void ItCliGoldTransfer(uint32_t carried, uint32_t stored) { ItMsgSend<kItSendGold>(carried, stored); }
+
+void ItCliItemApplyDyes(uint32_t item, std::span<const uint32_t> dyes) {
+    EdCheck(!dyes.empty() && dyes.size() <= 4 && std::ranges::all_of(dyes, ItCliItemExists));
+    ItMsgSend<kItSendDye>(Known(item), dyes);
+}
+
+void ItCliBagEquip(uint32_t item, uint32_t position) {
+    EdCheck(ItCliGetItem(item).info.type == kItemTypeBag && !ItCliGetItem(item).standsFor);
+    ItMsgSend<kItSendEquipBag>(item, position + 1);
+}
+
+void ItCliBagUnequip(uint32_t item, uint32_t position, uint32_t slot) {
+    EdCheck(ItCliGetItem(item).info.type == kItemTypeBag && ItCliGetItem(item).standsFor);
+    ItMsgSend<kItSendUnequipBag>(item, ItCliInventoryGetBagId(position), slot + 1);
+}
+
+void ItCliBagSwap(uint32_t positionA, uint32_t positionB) {
+    EdCheck(OwnBag(positionA) && positionB != kBagAny);
+    ItMsgSend<kItSendSwapBags>(positionA, positionB);
+}
+
+void ItCliBagAcceptAll(uint32_t position) {
+    EdCheck(position == kBagUnclaimed && OwnBag(position));
+    ItMsgSend<kItSendAcceptAll>(OwnBag(position)->id);
+}
+
+void ItCliBookAction(uint32_t book) { ItMsgSend<kItSendBookAction>(Known(book)); }
+void ItCliBookPutItem(uint32_t book, uint32_t item, uint32_t page) {
+    ItMsgSend<kItSendBookPut>(Known(book), Known(item), page);
+}
+
+void ItCliBookTakeItem(uint32_t book, uint32_t page, uint32_t position, uint32_t slot) {
+    constexpr uint32_t kMostPages = 18;
+    EdCheck(ItCliItemExists(book) && page < kMostPages);
+    const bool isAnywhere = position == kBagAny || position == kBagPositions;
+    if (const CBag* bag = OwnBag(position); bag || isAnywhere)
+        ItMsgSend<kItSendBookTake>(book, page, isAnywhere ? 0 : bag->id, slot);
+}
+
+void ItCliSalvageBegin(uint32_t kit, uint32_t owner, uint32_t item) {
+    ItMsgSend<kItSendSalvage>(KnownOwner(owner), Known(kit), Known(item));
+}
+void ItCliSalvageMaterials() { ItMsgSend<kItSendSalvageMaterials>(); }
+void ItCliSalvageUpgrade(uint32_t which) { ItMsgSend<kItSendSalvageUpgrade>(which); }
+void ItCliSalvageFinish() { ItMsgSend<kItSendSalvageFinish>(); }
+void ItCliSalvageCancel() { ItMsgSend<kItSendSalvageCancel>(); }
+
+void ItCliUpgradeBegin(uint32_t owner, uint32_t item) { ItMsgSend<kItSendUpgrade>(KnownOwner(owner), Known(item)); }
+void ItCliUpgradeApply(uint32_t kind, uint32_t item) { ItMsgSend<kItSendUpgradeApply>(kind, Known(item)); }
+void ItCliUpgradeEnd() { ItMsgSend<kItSendUpgradeEnd>(); }
+void ItCliEquipmentSetEnd() { ItMsgSend<kItSendEquipmentSetEnd>(); }
+
+void ItCliSendDyePreview(uint32_t slot, uint32_t dye) {
+    EdCheck(slot < kEquipSlots && dye < kConstDyes);
+    ItMsgSend<kItSendDyePreview>(slot, dye);
+}
+
+void ItCliPvpEquipmentRequest(uint32_t owner) {
+    ItCliInventory& inventory = ItCliGetInventory(owner);
+    inventory.hasAskedForPvp = true;
+    inventory.pvpEquipment.reset();
+    ItMsgSend<kItSendListPvp>(owner);
+}
+
+void ItCliRequestPvpItem(uint32_t owner, uint32_t pvpItem, std::span<const uint32_t> upgrades, uint32_t dye,
+                         uint32_t slot, uint32_t option) {
+    EdCheck(pvpItem < kConstPvpItems && upgrades.size() <= 3 && slot <= kEquipNone);
+    EdCheck(std::ranges::all_of(upgrades, Below<kConstPvpUpgrades, U32>::Accepts));
+    const std::vector<uint16_t> halves(upgrades.begin(), upgrades.end());
+    ItMsgSend<kItSendOrderPvp>(KnownOwner(owner), pvpItem, halves, dye, slot, option);
+}

@@ -1,0 +1,67 @@
+// Items on the ground: each is an agent, and may be kept for one player for a while.
+
+#include <cmath>
+
+#include "Client/AgentViews.h"
+#include "Client/Item/ItCliContext.h"
+
+using namespace ItemClient;
+using namespace MsgTable;
+
+namespace {
+
+// The item may be gone by now, or be another under the same number.
+void OnAgent(const AgNotifyRecord& notification) {
+    CItem* item = ItCliFindItem(uint32_t(UserWord(notification.record)));
+    if (notification.code == AgNotifyCode::kCreated && item) {
+        item->agent = notification.agent;
+        Views().AvCreateItem(item->agent, item->id);
+        if (item->reservation) Views().AvItemSetReservedFor(item->agent, item->reservation->owner);
+    } else if (notification.code == AgNotifyCode::kRemoved) {
+        if (item && item->agent == notification.agent) item->agent = 0;
+        Views().AvDestroyItem(notification.agent);
+    }
+}
+
+AgKindEntry CreateAgent(AgentId, uint32_t item, uint32_t allegiance) {
+    if (!ItCliItemExists(item) || allegiance) return {};
+    return {OnAgent, reinterpret_cast<void*>(UserWord(item))};
+}
+
+void OnReserved(uint32_t id, AgentId owner, float seconds) {
+    constexpr float kLongest = 2'000'000;  // the clock can tell no more apart
+    CItem* item = ItCliFindItem(id);
+    if (!GameMsgRequire(item && item->details && seconds >= 0 && seconds <= kLongest)) return;
+    ItCliEndReservation(*item);
+    item->reservation = std::make_unique<ItemTimer>(*item, owner);
+    if (const auto ms = uint32_t(std::llrint(seconds * 1000.0)))
+        AgTimerScheduleServer(*item->reservation, AgGetServerTime() + ms);
+    else
+        ItCliEndReservation(*item);
+}
+
+void OnPickedUp(uint32_t id, AgentId picker) {
+    CItem* item = ItCliFindItem(id);
+    if (!GameMsgRequire(item)) return;
+    ItCliEndReservation(*item);
+    item->info.flags &= ~kItemReserved;
+    if (item->agent) Views().AvItemPickUp(item->agent, picker);
+}
+
+constexpr MsgRecvDef kReceives[] = {
+    R<310, OnReserved, U32, U16, FloatBits>,
+    R<347, OnPickedUp, U32, U16>,
+    R<362, [](AgentId item, AgentId holder) { Views().AvItemDropFrom(item, holder); }, U16, U16>,
+};
+
+}  // namespace
+
+ItemTimer::ItemTimer(CItem& itsItem, AgentId itsOwner) : AgTimerEntry(itsItem.id), item(itsItem), owner(itsOwner) {}
+void ItemTimer::Fire() { ItCliEndReservation(item); }  // which deletes this
+
+void ItCliWorldJoin() { GameMsgJoin({}, kReceives); }
+void ItCliWorldRegisterKind() { AgRegisterAgentKind(AgKind::kItem, CreateAgent); }
+
+void ItCliEndReservation(CItem& item) {
+    if (std::exchange(item.reservation, nullptr) && item.agent) Views().AvItemSetReservedFor(item.agent, 0);
+}

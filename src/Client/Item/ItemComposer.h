@@ -1,0 +1,76 @@
+// The state in which an item's texts are composed: ItemName.cpp writes the name and the lines that all items have,
+// ItemLines.cpp those of the modifiers.
+#pragma once
+
+#include "Client/Item/ItemName.h"
+#include "Const/ConstItem.h"
+
+// A coded string of one's own.
+class Coded {
+public:
+    Coded() = default;
+    explicit Coded(CodedString text) { TextAppendCoded(m_words, text); }
+    // Numbers fill the text's slots for numbers in their order, coded strings those for texts.
+    template <class... Values>
+    explicit Coded(TextId id, const Values&... values) {
+        [[maybe_unused]] uint32_t numberKind = 1, textKind = 10;
+        [[maybe_unused]] auto param = [&]<class Value>(const Value& value) {
+            if constexpr (std::is_same_v<Value, Coded>)
+                return TextParam(textKind++, value.Text());
+            else
+                return TextParam(numberKind++, value);
+        };
+        TextEncodeIdTo(m_words, id, {param(values)...});
+    }
+
+    bool IsEmpty() const { return m_words.IsEmpty(); }
+    CodedString Text() const { return IsEmpty() ? u"" : m_words.Data(); }
+    void Append(const Coded& other) { TextAppendCoded(m_words, other.Text()); }
+    void AppendAfter(TextId separator, const Coded& other) {
+        if (!IsEmpty()) TextAppendIdTo(m_words, separator);
+        Append(other);
+    }
+
+private:
+    Array<char16_t> m_words;
+};
+
+// Each is the text that gives a line its colour.
+enum class LineStyle : TextId {
+    kDull = 2366,
+    kBasic = 2363,
+    kBonus = 0,  // by the item's rarity
+    kExtra = 71727,
+};
+
+// A description has these parts, in this order.
+enum LineSection { kLinesMain, kLinesBonus, kLinesNotes, kLineSections };
+
+struct ItemComposer {
+    void Write(LineSection where, LineStyle how, const Coded& text);
+    void Qualify(const Coded& text);  // in brackets behind the line
+    void Flush();                     // ends the line
+    bool TakesNameParts() const { return !(item.itemFlags & kItemUnique) || item.itemFlags & kItemPvp; }
+
+    const ItemFacts& item;
+    const uint32_t flags;  // ItTextFlags
+    const uint32_t level;
+    bool isSound = true;
+
+    uint32_t requiredAttribute = kAttributeNone, requiredRank = 0;
+
+    Coded prefix, suffix;
+    TextId wholeName = kTextNone;  // of an upgrade, in place of its own
+    bool hasBonus = false;
+    bool suffixIsDye = false;
+
+    Coded line, qualifier;
+    LineSection section = kLinesNotes;
+    LineStyle style = LineStyle::kBasic;
+    bool qualifierIsRequirement = false;
+    Coded sections[kLineSections];
+};
+
+void ItemLinesWrite(ItemComposer& composer);
+
+constexpr TextId kTextInscription = 56261;

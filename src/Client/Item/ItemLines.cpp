@@ -1,0 +1,695 @@
+// The lines that modifiers add to an item's description, and the parts that they add to its name. A modifier's rule
+// is a row of the table at the end: the line, what stands in brackets behind it, and what must hold of its numbers.
+
+#include <algorithm>
+#include <optional>
+#include <utility>
+
+#include "Client/Item/ItemComposer.h"
+#include "Const/ConstColor.h"
+#include "Const/ConstSkill.h"
+
+namespace {
+
+enum : TextId {
+    // What is changed.
+    kMaxHealth = 2069,
+    kHealthRegeneration = 2070,
+    kMaxEnergy = 2071,
+    kEnergyRegeneration = 2072,
+    kArmor = 2372,
+    kAttackSpeed = 2373,
+    kKnockDownTime = 2374,
+    kCastingTime = 2375,
+    kChance = 2376,
+    kCharges = 2377,
+    kColor = 2378,
+    kConditionTime = 2379,
+    kDamage = 2380,
+    kWeaponDamage = 2382,
+    kEnergy = 2383,
+    kUses = 2384,
+    kEnergyUpkeep = 2385,
+    kHealth = 2386,
+    kHealthUpkeep = 2387,
+    kSlots = 2388,
+    kMadeForLevel = 2389,
+    kLevel = 2390,
+    kRareChance = 2391,
+    kRechargeTime = 2392,
+    kDamageTaken = 56143,
+    kItemsAttribute = 56454,
+
+    // The forms of lines.
+    kAsItIs = 8,
+    kMinus = 2430,
+    kMinusPercent = 2431,
+    kHalved = 2432,
+    kHalvedFor = 2433,
+    kHalvedForItems = 56260,
+    kPlus = 2436,
+    kPlusPercent = 2437,
+    kIs = 2438,
+    kIsPercent = 2439,
+    kRange = 2440,
+    kRangeOfKind = 2441,
+    kLabelled = 2442,
+    kDetailed = 2443,
+    kOnlyOnce = 2444,
+    kLasts = 2445,
+    kHolds = 2464,
+    kConditionsEnd = 2465,
+    kDrains = 2466,
+    kDoubleAdrenaline = 2467,
+    kLengthens = 2468,
+    kCollectable = 2469,
+    kSalvagesWell = 2470,
+    kShortens = 2471,
+    kWithNumber = 2474,
+    kBound = 2505,
+    kFits = 37404,
+    kInscribes = 56363,
+    kAbsorbs = 53729,
+    kBowKind = 69415,
+    kFirstBow = 69416,
+    kFirstGrade = 2394,
+
+    // When they hold.
+    kRequires = 2473,
+    kAgainstDamage = 2476,
+    kAgainstElements = 2477,
+    kAgainstCursed = 2478,
+    kAgainstCreatures = 2479,
+    kAgainstWeapons = 2480,
+    kStacks = 2481,
+    kDoesNotStack = 2482,
+    kWhileRankBelow = 2483,
+    kWhileAttacking = 2484,
+    kWhileCasting = 2485,
+    kWhileBlessed = 2487,
+    kWhileCursed = 2488,
+    kWhileHolding = 2489,
+    kWhileInStance = 2490,
+    kWhileBelow = 2491,
+    kWhileAbove = 2492,
+    kWhileUsing = 2494,
+    kWhileWithPet = 2495,
+    kWhileSuffering = 2496,
+    kInPercentOfUses = 2497,
+    kWhileRecharging = 27726,
+    kWhileBlessings = 31874,
+    kByLevel = 51163,
+    kOnChest = 51815,
+    kOnLegs = 51816,
+    kOnOthers = 51817,
+    kWhileUsingSkill = 52062,
+    kWhileMinions = 52063,
+    kWhileUnblessed = 52064,
+    kWhileUnder = 52124,
+    kWhileNotUnder = 52125,
+    kForEach = 52126,
+    kWhileKnockedDown = 53730,
+};
+
+enum class NamePart { kNone, kWhole, kPrefix, kSuffix };
+
+// Goes through the modifiers, and keeps what one leaves for those after it.
+struct Reader {
+    ItemModifier Word() const { return {all[at]}; }
+    std::optional<ItemModifier> Later(uint32_t id) const {
+        for (uint32_t word : all.subspan(at + 1))
+            if (ItemModifier{word}.Id() == id) return ItemModifier{word};
+        return {};
+    }
+    bool IsLastOfItsKind() const { return !Later(Word().Id()); }
+
+    void Main(const Coded& text) { out.Write(kLinesMain, LineStyle::kBasic, text); }
+    void Bonus(const Coded& text) { out.Write(kLinesBonus, LineStyle::kBonus, text); }
+    void Note(const Coded& text) { out.Write(kLinesNotes, LineStyle::kDull, text); }
+    void Require(const Coded& text) {
+        out.Qualify(text);
+        out.qualifierIsRequirement = true;
+    }
+    void EndWith(const Coded& qualifier) {
+        out.Qualify(qualifier);
+        out.Flush();
+    }
+    void Suffix(const Coded& text) {
+        if (out.suffix.IsEmpty() && out.TakesNameParts()) out.suffix = text;
+    }
+    // A name part without a text of its own takes it from the modifier after it.
+    void SuffixIfAsked(const Coded& text) {
+        if (namePart == NamePart::kSuffix) Suffix(text);
+    }
+
+    ItemComposer& out;
+    std::span<const uint32_t> all;
+    size_t at = 0, groupStart = 0;
+
+    NamePart namePart = NamePart::kNone, nextNamePart = NamePart::kNone;  // that the word before was, and this one is
+    bool skipsNext = false;
+    bool hasWholeName = false, hasPrefix = false, hasSuffix = false;
+    uint32_t damageKind = kConstDamageKinds;
+    bool damageKindIsBonus = false;
+    uint32_t keptValue = 0, keptAttribute = 0;
+};
+
+// Numbers.
+
+using Number = uint32_t (*)(const Reader&);
+uint32_t Low(const Reader& r) { return r.Word().Low(); }
+uint32_t Arg(const Reader& r) { return r.Word().Argument(); }
+uint32_t Value(const Reader& r) { return r.Word().Value(); }
+uint32_t SignedArg(const Reader& r) { return uint32_t(int32_t(Arg(r) << 22) >> 22); }
+uint32_t SignedValue(const Reader& r) { return uint32_t(int32_t(Value(r) << 14) >> 14); }
+uint32_t RestOfArg(const Reader& r) { return 100 - Arg(r); }
+uint32_t One(const Reader&) { return 1; }
+uint32_t ShortSkill(const Reader& r) { return Value(r) & 0xFFFF; }
+uint32_t PartIndex(const Reader& r) { return Value(r) >> 1 & 0xFFFF; }
+uint32_t Kept(const Reader& r) { return r.keptValue; }
+uint32_t KeptAttribute(const Reader& r) { return r.keptAttribute; }
+uint32_t Required(const Reader& r) { return r.out.requiredAttribute; }
+uint32_t RequiredRank(const Reader& r) { return r.out.requiredRank; }
+
+// Texts.
+
+using Phrase = Coded (*)(const Reader&);
+template <auto Part>
+auto Evaluate(const Reader& r) {
+    if constexpr (std::is_enum_v<decltype(Part)>)
+        return Coded(Part);
+    else
+        return Part(r);
+}
+// A text with its parameters: numbers, phrases, or the ids of plain texts.
+template <TextId Id, auto... Parts>
+Coded Say([[maybe_unused]] const Reader& r) {
+    return Coded(Id, Evaluate<Parts>(r)...);
+}
+
+Coded SignedText(TextId plus, TextId minus, TextId what, uint32_t number) {
+    return int32_t(number) < 0 ? Coded(minus, Coded(what), -number) : Coded(plus, Coded(what), number);
+}
+template <TextId What, Number Amount = SignedArg, TextId Plus = kPlus, TextId Minus = kMinus>
+Coded Signed(const Reader& r) {
+    return SignedText(Plus, Minus, What, Amount(r));
+}
+
+template <TextId (*Table)(uint32_t), Number Index>
+Coded From(const Reader& r) {
+    return Coded(Table(Index(r)));
+}
+TextId SkillName(uint32_t skill) { return ConstSkillGet(skill).name; }
+template <Number Index>
+constexpr Phrase Attribute = From<ConstAttribGetName, Index>;
+template <Number Index>
+constexpr Phrase Damage = From<ConstCharGetItemText3, Index>;
+constexpr Phrase Creatures = From<ConstCharGetItemText4, Arg>;
+constexpr Phrase Skill = From<SkillName, Value>;
+
+Coded AnyDamage(const Reader& r) { return Arg(r) < kConstDamageKinds ? Damage<Arg>(r) : Coded(kTextUnknown); }
+Coded RequiredOrAny(const Reader& r) {
+    return Required(r) == kAttributeNone ? Coded(kItemsAttribute) : Attribute<Required>(r);
+}
+template <auto What>
+Coded HalvedIfRequired(const Reader& r) {
+    return Required(r) == kAttributeNone ? Say<kHalvedForItems, What>(r) : Say<kHalvedFor, What, Attribute<Required>>(r);
+}
+Coded ArmorByLevel(const Reader& r) {
+    constexpr uint32_t kTopLevel = 20;
+    if (!r.out.level) return Say<kRange, kArmor, Low, Arg>(r);
+    return Coded(kIs, Coded(kArmor), Low(r) + r.out.level * (Arg(r) - Low(r)) / kTopLevel);
+}
+Coded LaterAttribute(const Reader& r) {
+    const auto bonus = r.Later(kModifierAttributeBonus);
+    return Coded(bonus ? ConstAttribGetName(bonus->Argument()) : kItemsAttribute);
+}
+
+Coded WithGrade(TextId name, uint32_t grade) {
+    return grade >= 1 && grade <= 3 ? Coded(kDetailed, Coded(name), Coded(kFirstGrade + grade - 1)) : Coded(name);
+}
+
+// Of a type of skills, in the plural.
+TextId SkillTypeName(uint32_t type) {
+    constexpr TextId kNo = kTextNone;
+    constexpr TextId kNames[] = {kNo, 34036, 931, 956, 948, 946, 950, 936, 940,   32224, 960, 32222, 952,   kNo,   911,
+                                 944, 942,   kNo, kNo, 923, 938, 958, kNo, 32219, 32220, 954, 38863, 36382, 18450, 51773};
+    return type < std::size(kNames) ? kNames[type] : kNo;
+}
+
+// Some attributes stand for several, of which one is enough.
+constexpr uint32_t kAnyPrimary = 45, kAnyOfMage = 48;
+std::vector<TextId> AttributeNames(uint32_t attribute) {
+    switch (attribute) {
+        case kAnyPrimary: return {2104, 2078, 2092, 2098, 2146};
+        case 46: return {2078, 2080, 2082, 2084};
+        case 47: return {2092, 2086, 2090, 2088};
+        case kAnyOfMage: return {2098, 2094, 2096, 2100, 2102};
+        case 49: return {2104, 2106, 2110, 2108};
+        case 50: return {2144, 2148, 2150, 2146};
+    }
+    return {ConstAttribGetName(attribute)};
+}
+
+// What a rule does.
+
+using Step = void (*)(Reader&);
+template <Phrase Text>
+void Main(Reader& r) {
+    r.Main(Text(r));
+}
+template <Phrase Text>
+void Bonus(Reader& r) {
+    r.Bonus(Text(r));
+}
+template <LineSection Where, LineStyle How, Phrase Text>
+void Line(Reader& r) {
+    r.out.Write(Where, How, Text(r));
+}
+template <Phrase Text>
+void MainIfLast(Reader& r) {
+    if (r.IsLastOfItsKind()) r.Main(Text(r));
+}
+template <auto What, Number Amount = Low>
+constexpr Step Plus = Bonus<Say<kPlus, What, Amount>>;
+template <auto What, Number Amount = Low>
+constexpr Step Minus = Bonus<Say<kMinus, What, Amount>>;
+template <auto What, Number Amount = Low>
+constexpr Step PlusPercent = Bonus<Say<kPlusPercent, What, Amount>>;
+template <auto What, Number Amount = Low>
+constexpr Step MinusPercent = Bonus<Say<kMinusPercent, What, Amount>>;
+
+template <TextId Id, auto... Parts>
+void When(Reader& r) {
+    r.out.Qualify(Say<Id, Parts...>(r));
+}
+template <TextId Id, auto... Parts>
+void Needs(Reader& r) {
+    r.Require(Say<Id, Parts...>(r));
+}
+template <TextId Id>
+void NeedsSkillType(Reader& r) {
+    if (SkillTypeName(Arg(r)) != kTextNone) Needs<Id, From<SkillTypeName, Arg>>(r);
+}
+constexpr Step NeedsRequired = Needs<kRequires, Attribute<Required>, RequiredRank>;
+constexpr Step ByChance = When<kIsPercent, kChance, Arg>;
+constexpr Step WhileHealthy = When<kWhileAbove, kHealth, Arg>;
+constexpr Step WhileHurt = When<kWhileBelow, kHealth, Arg>;
+
+void Level(Reader& r) {
+    constexpr uint32_t kQualifies = 2;
+    if (r.Word().Kind() == kQualifies) return Needs<kRequires, kLevel, Arg>(r);
+    r.Note(Say<kWithNumber, kMadeForLevel, Arg>(r));
+}
+
+void AddNamePart(Reader& r) {
+    constexpr uint32_t kIsSuffix = 1, kIsWhole = 0x20000;
+    if (r.out.flags & kItTextsNoNameParts) {
+        r.skipsNext = true;
+        return;
+    }
+    const TextId text = ConstItemGetNamePartText(PartIndex(r));
+    if (Value(r) & kIsWhole) {
+        r.nextNamePart = NamePart::kWhole;
+        if (std::exchange(r.hasWholeName, true)) return;
+        r.out.wholeName = text;
+        if (text == kTextNone || r.out.item.type == kItemTypeUpgrade) return;
+        r.Bonus(Coded(kTextInscription, Coded(text)));
+        r.out.Flush();
+    } else if (Value(r) & kIsSuffix) {
+        r.nextNamePart = NamePart::kSuffix;
+        if (!std::exchange(r.hasSuffix, true) && text != kTextNone) r.Suffix(Coded(text));
+    } else {
+        r.nextNamePart = NamePart::kPrefix;
+        if (!std::exchange(r.hasPrefix, true) && text != kTextNone && r.out.prefix.IsEmpty() && r.out.TakesNameParts())
+            r.out.prefix = Coded(text);
+    }
+}
+
+void KeepCreatures(Reader& r) { r.keptValue = Arg(r); }
+void KeepAttribute(Reader& r) { r.keptValue = Low(r), r.keptAttribute = Arg(r); }
+
+// The creatures, the name part, and then the damage against them.
+bool IsNamedForCreatures(const Reader& r) {
+    return r.namePart == NamePart::kSuffix && r.at >= r.groupStart + 2 &&
+           ItemModifier{r.all[r.at - 2]}.Id() == kModifierAgainstCreatures;
+}
+template <TextId Plus, TextId Minus>
+void DamageBonus(Reader& r) {
+    r.Bonus(Signed<kWeaponDamage, SignedArg, Plus, Minus>(r));
+    if (IsNamedForCreatures(r)) r.Suffix(Coded(ConstCharGetItemText5(r.keptValue)));
+}
+
+void AttributeBonus(Reader& r) {
+    Plus<Attribute<Arg>>(r);
+    r.SuffixIfAsked(Coded(kAsItIs, WithGrade(ConstAttribGetName(Arg(r)), Low(r))));
+}
+void AttributeAtTimes(Reader& r) {
+    Plus<Attribute<Arg>, One>(r);
+    r.SuffixIfAsked(Attribute<Arg>(r));
+}
+void AttributeForSkill(Reader& r) {
+    Plus<Attribute<KeptAttribute>, Kept>(r);
+    r.SuffixIfAsked(Say<kAsItIs, Skill>(r));
+}
+
+void HalvedRecharge(Reader& r) { (Low(r) == 1 ? Main<Say<kHalved, kRechargeTime>> : Bonus<Say<kHalved, kRechargeTime>>)(r); }
+
+void Customized(Reader& r) {
+    if (Arg(r) > 100) r.out.Write(kLinesBonus, LineStyle::kBasic, Coded(kPlusPercent, Coded(kDamage), Arg(r) - 100));
+}
+
+void DamageKind(Reader& r) {
+    r.damageKind = Arg(r);
+    if (r.namePart == NamePart::kPrefix) {
+        if (r.out.prefix.IsEmpty() && r.out.TakesNameParts()) r.out.prefix = Coded(ConstCharGetItemText2(Arg(r)));
+        r.damageKindIsBonus = true;
+    }
+    if (r.out.item.type == kItemTypeUpgrade) r.Bonus(Say<kDetailed, kDamage, Damage<Arg>>(r));
+}
+void WriteDamage(Reader& r) {
+    if (r.damageKind == kConstDamageKinds) return r.Main(Say<kRange, kWeaponDamage, Low, Arg>(r));
+    r.out.Write(kLinesMain, r.damageKindIsBonus ? LineStyle::kBonus : LineStyle::kBasic,
+                Coded(kRangeOfKind, Coded(kWeaponDamage), Coded(ConstCharGetItemText3(r.damageKind)), Low(r), Arg(r)));
+}
+void FreeDamage(Reader& r) {
+    if (!r.IsLastOfItsKind()) return;
+    WriteDamage(r);
+    r.damageKindIsBonus = false;
+}
+
+void ForEachRequired(Reader& r, Step write, const std::vector<TextId>& attributes) {
+    for (TextId attribute : attributes) {
+        write(r);
+        r.Require(Coded(kRequires, Coded(attribute), RequiredRank(r)));
+        r.out.Flush();
+    }
+}
+void RequiredDamage(Reader& r) {
+    ForEachRequired(r, WriteDamage, AttributeNames(Required(r)));
+    r.damageKindIsBonus = false;
+}
+void RequiredEnergy(Reader& r) {
+    constexpr Step write = Main<Signed<kMaxEnergy>>;
+    if (Required(r) == kAnyPrimary) return ForEachRequired(r, write, AttributeNames(kAnyPrimary));
+    write(r);
+    NeedsRequired(r);
+}
+
+void Dye(Reader& r) {
+    constexpr uint32_t kMixed = 1;
+    if (!Arg(r)) return;
+    const Coded name(ConstItemGetMaterialText(Arg(r)));
+    if (Arg(r) == kMixed) r.Main(Coded(kLabelled, Coded(kColor), name));
+    r.Suffix(Coded(kAsItIs, name));
+    r.out.suffixIsDye = true;
+}
+
+// A skill's description serves as the line. Grades 1 to 3 stand for the ranks 0, 8 and 15.
+void WriteSkill(Reader& r, uint32_t id, uint32_t grade) {
+    const SkillRecord& skill = ConstSkillGet(id);
+    r.SuffixIfAsked(Coded(kAsItIs, WithGrade(skill.name, grade)));
+    if (skill.flags & (kSkillStacks | kSkillDoesNotStack))
+        r.out.Qualify(Coded(kAsItIs, Coded(skill.flags & kSkillStacks ? kStacks : kDoesNotStack)));
+    const uint32_t value = ConstSkillScaleValue(((grade - 1) * 15 + 1) / 2, skill.scaleA.atRank0, skill.scaleA.atRank15);
+    r.Bonus(Coded(kAsItIs, Coded(skill.description, value)));
+    r.out.Flush();
+}
+void SkillOrKeep(Reader& r) {
+    if (!r.Later(kModifierSkillRank)) return WriteSkill(r, Value(r), 1);
+    r.keptValue = Value(r);
+}
+void KeptSkill(Reader& r) { WriteSkill(r, r.keptValue, Value(r) + 1); }
+void GradedSkill(Reader& r) { WriteSkill(r, ShortSkill(r), (Value(r) >> 16) + 1); }
+
+void Fits(Reader& r) {
+    const TextId type = ConstItemGetType(Arg(r)).name;
+    const bool inscribes = r.out.item.type == kItemTypeUpgrade && r.out.item.itemFlags & kItemInscription;
+    if (type != kTextNone) r.Note(Coded(inscribes ? kInscribes : kFits, Coded(type)));
+}
+
+constexpr TextId kKitUses[] = {2446, 2448, 2449, 2450, 2447, 74690, 74699, kTextNone};
+void KitUse(Reader& r) {
+    if (r.out.flags & kItTextsUse && kKitUses[Arg(r)] != kTextNone) r.Note(Coded(kKitUses[Arg(r)]));
+}
+constexpr uint32_t kBowKinds = 5;
+void BowKind(Reader& r) {
+    if (r.out.item.type == kItemTypeBow) r.Note(Coded(kBowKind, Coded(kFirstBow + Arg(r))));
+}
+void OnlyOnce(Reader& r) {
+    if (Arg(r)) r.Note(Coded(kOnlyOnce));
+}
+void Remark(Reader& r) {
+    if (const TextId text = ConstItemGetNamePartText2(Value(r)); text != kTextNone) r.Note(Coded(text));
+}
+
+// It counts three times on the chest and twice on the legs. What isn't armour yet tells all three.
+template <TextId Form, auto What, Number Amount>
+void ByPiece(Reader& r) {
+    auto write = [&](uint32_t factor) { r.Bonus(Coded(Form, Evaluate<What>(r), factor * Amount(r))); };
+    switch (r.out.item.type) {
+        case kItemTypeFeet:
+        case kItemTypeHands:
+        case kItemTypeHead: write(1); break;
+        case kItemTypeLegs: write(2); break;
+        case kItemTypeChest: write(3); break;
+        default:
+            for (auto [factor, where] : {std::pair(3u, kOnChest), {2, kOnLegs}, {1, kOnOthers}}) {
+                write(factor);
+                r.EndWith(Coded(where));
+            }
+    }
+    r.out.Flush();
+}
+
+// The same armour again for each step.
+void ArmorStep(Reader& r, const Coded& when) {
+    Plus<kArmor, Arg>(r);
+    r.EndWith(when);
+}
+template <TextId Id, uint32_t... Steps>
+void ArmorSteps(Reader& r) {
+    (ArmorStep(r, Coded(Id, Steps)), ...);
+}
+void ArmorByElements(Reader& r) {
+    for (TextId element : {2094, 2096, 2100, 2102}) ArmorStep(r, Coded(kRequires, Coded(element), Low(r)));
+}
+void ArmorBySkills(Reader& r) {
+    if (SkillTypeName(Low(r)) == kTextNone) return;
+    for (uint32_t count : {1, 2, 3, 4}) ArmorStep(r, Coded(kForEach, Coded(SkillTypeName(Low(r))), count));
+}
+void ArmorByWounds(Reader& r) {
+    for (uint32_t percent : {80, 60, 40, 20}) ArmorStep(r, Coded(kWhileBelow, Coded(kHealth), percent));
+}
+
+void Shorten(Reader& r, uint32_t condition, TextId stacking) {
+    r.out.Qualify(Coded(stacking));
+    r.Bonus(Coded(kShortens, Coded(ConstCharGetItemText1(condition))));
+}
+void ShortensOne(Reader& r) {
+    if (Arg(r) != kConstConditions) Shorten(r, Arg(r), kStacks);
+}
+void ShortensTwo(Reader& r) {
+    if (Low(r) == kConstConditions || Arg(r) == kConstConditions) return;
+    Shorten(r, Low(r), kDoesNotStack);
+    r.out.Flush();
+    Shorten(r, Arg(r), kDoesNotStack);
+}
+
+// What must hold.
+
+using Check = bool (*)(const Reader&);
+template <uint32_t End, Number... Numbers>
+bool Below(const Reader& r) {
+    return ((Numbers(r) < End) && ...);
+}
+template <Number Index>
+constexpr Check IsAttribute = Below<kConstAttributes, Index>;
+template <Number Index>
+constexpr Check IsSkill = Below<kConstSkills, Index>;
+
+bool HasCreatures(const Reader& r) { return !IsNamedForCreatures(r) || r.keptValue < kConstCreatureKinds; }
+bool HasSkillAndAttribute(const Reader& r) { return IsSkill<Value>(r) && IsAttribute<KeptAttribute>(r); }
+bool HasBowKind(const Reader& r) { return r.out.item.type != kItemTypeBow || Arg(r) < kBowKinds; }
+bool HasDamageKind(const Reader& r) {
+    const bool isNamed = r.namePart == NamePart::kPrefix || r.out.item.type == kItemTypeUpgrade;
+    return Arg(r) < kConstDamageKinds || (Arg(r) == kConstDamageKinds && !isNamed);
+}
+bool HasLaterAttribute(const Reader& r) {
+    const auto bonus = r.Later(kModifierAttributeBonus);
+    return !bonus || bonus->Argument() < kConstAttributes;
+}
+
+struct Rule {
+    uint32_t id;
+    Step line;
+    Step qualifier = nullptr;
+    Check check = nullptr;
+};
+constexpr Rule kRules[] = {
+    // Conditions for the line of their group.
+    {kModifierRequires, nullptr, Needs<kRequires, Attribute<Arg>, Low>, IsAttribute<Arg>},
+    {3, nullptr, When<kAgainstElements>},
+    {4, nullptr, When<kAgainstWeapons>},
+    {5, nullptr, When<kAgainstDamage, AnyDamage>},
+    {6, Level},
+    {7, AddNamePart, nullptr, Below<kConstNameParts, PartIndex>},
+    {kModifierAgainstCreatures, KeepCreatures, When<kAgainstCreatures, Creatures>, Below<kConstCreatureKinds, Arg>},
+    {9, nullptr, When<kWhileAttacking>},
+    {10, nullptr, When<kWhileSuffering>},
+    {11, nullptr, NeedsSkillType<kWhileUnder>},
+    {12, nullptr, When<kWhileHolding>},
+    {13, nullptr, When<kWhileWithPet>},
+    {14, nullptr, Needs<kWhileRankBelow, Attribute<Arg>, Low>, IsAttribute<Arg>},
+    {15, nullptr, When<kWhileRecharging, Arg>},
+    {16, nullptr, When<kWhileBlessings, Arg>},
+    {17, nullptr, When<kWhileInStance>},
+    {18, nullptr, When<kWhileUsingSkill>},
+    {19, nullptr, When<kWhileUnblessed>},
+    {20, nullptr, NeedsSkillType<kWhileNotUnder>},
+
+    {513, Minus<kArmor>, When<kWhileAttacking>},
+    {514, Minus<kArmor>, When<kWhileCasting>},
+    {515, MinusPercent<kKnockDownTime, RestOfArg>},
+    {516, MinusPercent<kCastingTime, RestOfArg>},
+    {517, MinusPercent<kConditionTime>},
+    {518, MinusPercent<kDamage>},
+    {519, Minus<kDamageTaken>, ByChance},
+    {520, Minus<kDamageTaken>, When<kWhileBlessed>},
+    {521, Minus<kDamageTaken>, When<kWhileCursed>},
+    {522, Minus<kDamageTaken>, When<kWhileInStance>},
+    {523, Minus<kEnergy>},
+    {524, Minus<kEnergyUpkeep>},
+    {525, Minus<kHealth>},
+    {526, Minus<kHealthUpkeep>},
+    {527, Bonus<Signed<kArmor>>},
+    {528, Plus<kArmor>},
+    {529, Plus<kArmor>, When<kAgainstDamage, Damage<Arg>>, Below<kConstDamageKinds, Arg>},
+    {530, Plus<kArmor>, When<kAgainstElements>},
+    {531, Plus<kArmor>, When<kAgainstElements>},
+    {532, Plus<kArmor>, When<kAgainstCreatures, Creatures>, Below<kConstCreatureKinds, Arg>},
+    {533, Plus<kArmor>, When<kAgainstWeapons>},
+    {534, Plus<kArmor>, When<kAgainstWeapons>},
+    {535, Plus<kArmor>, When<kWhileAttacking>},
+    {536, Plus<kArmor>, When<kWhileCasting>},
+    {537, Plus<kArmor>, When<kWhileBlessed>},
+    {538, Plus<kArmor>, WhileHealthy},
+    {539, Plus<kArmor>, WhileHurt},
+    {540, Plus<kArmor>, When<kWhileCursed>},
+    {541, PlusPercent<kKnockDownTime, Arg>},
+    {kModifierAttributeBonus, AttributeBonus, When<kDoesNotStack>, IsAttribute<Arg>},
+    {543, AttributeBonus, When<kStacks>, IsAttribute<Arg>},
+    {544, Bonus<Say<kHalved, kCastingTime>>, ByChance},
+    {545, Bonus<Say<kHalvedFor, kCastingTime, Attribute<Low>>>, ByChance, IsAttribute<Low>},
+    {546, DamageBonus<kPlus, kMinus>, nullptr, HasCreatures},
+    {547, PlusPercent<kDamage>},
+    {548, DamageBonus<kPlusPercent, kMinusPercent>, nullptr, HasCreatures},
+    {549, PlusPercent<kDamage>, When<kAgainstCursed>},
+    {550, PlusPercent<kDamage>, When<kWhileBlessed>},
+    {551, PlusPercent<kDamage>, WhileHealthy},
+    {552, PlusPercent<kDamage>, WhileHurt},
+    {553, PlusPercent<kDamage>, When<kWhileCursed>},
+    {554, PlusPercent<kDamage>, When<kWhileInStance>},
+    {555, Bonus<Say<kDrains, Low>>},
+    {556, MainIfLast<Signed<kMaxEnergy>>},
+    {557, Plus<kEnergy>},
+    {558, Bonus<Signed<kEnergyRegeneration>>},
+    {559, Plus<kEnergy>, When<kWhileBlessed>},
+    {560, Plus<kEnergy>, WhileHealthy},
+    {561, Plus<kEnergy>, WhileHurt},
+    {562, Plus<kEnergy>, When<kWhileCursed>},
+    {563, Bonus<Signed<kMaxHealth>>},
+    {564, Plus<kHealth, Arg>},
+    {565, Bonus<Signed<kHealthRegeneration>>},
+    {566, Plus<kHealth, Arg>, When<kWhileBlessed>},
+    {567, Plus<kHealth, Arg>, When<kWhileCursed>},
+    {568, Plus<kHealth, Arg>, When<kWhileInStance>},
+    {569, Bonus<Say<kHalvedFor, kRechargeTime, Attribute<Low>>>, ByChance, IsAttribute<Low>},
+    {570, HalvedRecharge, ByChance},
+    {571, Bonus<Say<kConditionsEnd>>, When<kIsPercent, kChance, Low>},
+    {572, MainIfLast<Say<kIs, kArmor, Arg>>},
+    {573, Main<ArmorByLevel>, When<kByLevel>},
+    {574, PlusPercent<kAttackSpeed>},
+    {575, PlusPercent<kAttackSpeed>, ByChance},
+    {577, AttributeAtTimes, When<kInPercentOfUses, Low>, IsAttribute<Arg>},
+    {578, AttributeForSkill, When<kWhileUsing, Skill>, HasSkillAndAttribute},
+    {579, KeepAttribute},
+    {580, Main<Say<kHolds, Arg>>},
+    {581, Line<kLinesBonus, LineStyle::kDull, Say<kIs, kCharges, Value>>},
+    {582, Bonus<Say<kLengthens, Skill>>, When<kStacks>, IsSkill<Value>},
+    {583, Bonus<Say<kShortens, Skill>>, When<kStacks>, IsSkill<Value>},
+    {584, FreeDamage},
+    {585, Customized},
+    {kModifierDamageKind, DamageKind, nullptr, HasDamageKind},
+    {589, Dye, nullptr, Below<kConstDyes, Arg>},
+    {593, Main<Say<kIs, kUses, Low>>},
+    {594, Main<Say<kIs, kSlots, Arg>>},
+    {595, AddNamePart, nullptr, Below<kConstNameParts, PartIndex>},
+    {596, Bonus<Say<kIsPercent, kRareChance, Low>>},
+    {600, SkillOrKeep, nullptr, IsSkill<Value>},
+    {kModifierSkillRank, KeptSkill, nullptr, IsSkill<Kept>},
+    {602, Bonus<Say<kDoubleAdrenaline>>, When<kIsPercent, kChance, Low>},
+    {kModifierFits, Fits},
+    {kModifierKit, KitUse, nullptr, Below<std::size(kKitUses), Arg>},
+    {607, Bonus<Say<kSalvagesWell>>},
+    {608, Bonus<Say<kCollectable>>},
+    {609, BowKind, nullptr, HasBowKind},
+    {610, Line<kLinesBonus, LineStyle::kBasic, Say<kBound>>},
+    {611, OnlyOnce, nullptr, Below<2, Arg>},
+    {613, Bonus<Signed<kMaxEnergy>>},
+    {615, Line<kLinesNotes, LineStyle::kBasic, Say<kLasts, Arg>>, nullptr, Below<1, Low>},
+    {619, Bonus<Signed<kDamageTaken>>},
+    {620, ByPiece<kPlus, kEnergy, Low>},
+    {621, ByPiece<kPlus, kHealth, Arg>},
+    {622, ArmorSteps<kWhileRecharging, 1, 3, 5>},
+    {623, ArmorSteps<kWhileBlessings, 1, 2, 3>},
+    {624, ArmorByElements},
+    {625, ArmorBySkills},
+    {626, ArmorSteps<kWhileMinions, 1, 3, 5>},
+    {627, ArmorByWounds},
+    {628, Plus<kArmor, Arg>, When<kWhileKnockedDown>},
+    {629, ByPiece<kAbsorbs, Damage<Low>, Arg>, nullptr, Below<kConstDamageKinds, Low>},
+    {631, ShortensTwo, nullptr, Below<kConstConditions + 1, Low, Arg>},
+    {632, Remark, nullptr, Below<kConstNameParts2, Value>},
+    {634, RequiredDamage, nullptr, IsAttribute<Required>},
+    {635, Main<Say<kIs, kArmor, Arg>>, NeedsRequired, IsAttribute<Required>},
+    {636, RequiredEnergy, nullptr, IsAttribute<Required>},
+    {637, Main<Signed<kMaxHealth>>, NeedsRequired, IsAttribute<Required>},
+    {638, GradedSkill, nullptr, IsSkill<ShortSkill>},
+    {639, Minus<kDamageTaken, Arg>},
+    {640, Bonus<HalvedIfRequired<kCastingTime>>, ByChance},
+    {641, Bonus<Signed<kArmor>>, NeedsRequired, IsAttribute<Required>},
+    {642, Bonus<HalvedIfRequired<kRechargeTime>>, ByChance},
+    {643, Plus<RequiredOrAny, One>, ByChance},
+    {644, Plus<LaterAttribute>, When<kStacks>, HasLaterAttribute},
+    {645, ShortensOne, nullptr, Below<kConstConditions + 1, Arg>},
+    {646, ByPiece<kAbsorbs, Damage<Low>, Arg>, nullptr, Below<kConstDamageKinds, Low>},
+    {649, Bonus<Signed<kMaxHealth, SignedValue>>},
+};
+static_assert(std::ranges::is_sorted(kRules, {}, &Rule::id));
+
+void Apply(Reader& r) {
+    const Rule* rule = std::ranges::lower_bound(kRules, r.Word().Id(), {}, &Rule::id);
+    if (rule == std::end(kRules) || rule->id != r.Word().Id()) return;
+    if (rule->check && !rule->check(r)) {
+        r.out.isSound = false;
+        return;
+    }
+    if (rule->qualifier) rule->qualifier(r);
+    if (rule->line) rule->line(r);
+}
+
+}  // namespace
+
+void ItemLinesWrite(ItemComposer& composer) {
+    for (Reader r = {composer, composer.item.modifiers}; r.at < r.all.size(); ++r.at) {
+        r.namePart = std::exchange(r.nextNamePart, NamePart::kNone);
+        if (!std::exchange(r.skipsNext, false) && !r.Word().IsHidden()) Apply(r);
+        if (!r.Word().EndsGroup()) continue;
+        composer.Flush();
+        r.groupStart = r.at + 1;
+        r.nextNamePart = NamePart::kNone;
+        r.skipsNext = false;
+    }
+    composer.Flush();
+}

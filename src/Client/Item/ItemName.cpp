@@ -1,0 +1,187 @@
+#include <utility>
+
+#include "Client/Item/ItemComposer.h"
+
+namespace {
+
+enum : TextId {
+    kTextLineBreak = 2,
+    kTextComma = 2475,
+    kTextInBrackets = 2472,
+    kTextLabelled = 2442,
+    kTextValue = 2393,
+    kTextExtraValue = 71728,
+    kTextExtraMark = 71729,
+    kTextUnidentified = 2453,
+    kTextNoInscription = 55327,
+    kTextNoInsignia = 70534,
+    kTextPair = 2451,
+    kTextTwoHanded = 2452,
+    kTextCommonMaterial = 2457,
+    kTextRareMaterial = 2458,
+    kTextGold = 2498,
+    kTextPlatinum = 2499,
+    kTextPlatinumGoldShort = 2500,
+    kTextPlatinumGold = 2501,
+
+    kColorBonus = 2364,
+    kColorCommon = 2365,
+    kColorDull = 2366,
+    kColorEnhanced = 2367,
+    kColorRare = 2368,
+    kColorUnmet = 2369,
+    kColorUncommon = 2370,
+    kColorUnique = 2371,
+    kColorUniquePvp = 65820,
+};
+
+struct TypeLines {
+    ItemType type;
+    TextId what, use;
+};
+constexpr TypeLines kTypeLines[] = {
+    {kItemTypeSalvage, 2461, 2462},       {kItemTypeSalvageItem, 2461, 2462}, {kItemTypeUpgrade, 2454, 2455},
+    {kItemTypeQuest, 2460, kTextNone},    {kItemTypeDye, kTextNone, 2456},    {kItemTypeSigil, kTextNone, 2459},
+    {kItemTypeScroll, kTextNone, 2463},   {kItemTypePresent, kTextNone, 771}, {kItemTypeCompanion, kTextNone, 770},
+};
+
+TypeLines LinesOf(const ItemFacts& item) {
+    if (item.type == kItemTypeMaterial && !(item.itemFlags & (kItemRare | kItemUntradable)))
+        return {kItemTypeMaterial, item.itemFlags & kItemRareMaterial ? kTextRareMaterial : kTextCommonMaterial, kTextNone};
+    for (const TypeLines& lines : kTypeLines)
+        if (lines.type == item.type) return lines;
+    return {kItemTypeNone, kTextNone, kTextNone};
+}
+
+TextId UniqueColor(uint32_t itemFlags) { return itemFlags & kItemPvp ? kColorUniquePvp : kColorUnique; }
+
+TextId BonusColor(uint32_t itemFlags) {
+    if (itemFlags & kItemUnique) return UniqueColor(itemFlags);
+    return itemFlags & kItemUncommon ? kColorUncommon : itemFlags & kItemRare ? kColorRare : kColorBonus;
+}
+
+TextId NameColor(uint32_t itemFlags, bool hasBonus) {
+    if (itemFlags & kItemUnique) return UniqueColor(itemFlags);
+    if (itemFlags & kItemRare) return kColorRare;
+    return itemFlags & kItemUncommon ? kColorUncommon : hasBonus ? kColorEnhanced : kColorCommon;
+}
+
+Coded Colored(const ItemComposer& composer, TextId color, const Coded& text) {
+    return composer.flags & kItTextsColored ? Coded(color, text) : text;
+}
+
+Coded Gold(uint32_t amount, bool isShort) {
+    const uint32_t platinum = amount / 1000, gold = amount % 1000;
+    if (!platinum) return Coded(kTextGold, gold);
+    if (!gold) return Coded(kTextPlatinum, platinum);
+    return Coded(isShort ? kTextPlatinumGoldShort : kTextPlatinumGold, platinum, gold);
+}
+
+bool ShowsExtraValue(const ItemComposer& composer) { return composer.flags & kItTextsExtraValue && composer.item.extraValue; }
+
+void WriteLine(ItemComposer& composer, LineSection where, LineStyle how, const Coded& text) {
+    composer.Write(where, how, text);
+    composer.Flush();
+}
+
+void WriteHeader(ItemComposer& composer) {
+    const uint32_t flags = composer.item.itemFlags, type = composer.item.type;
+    if (flags & kItemUnidentified) WriteLine(composer, kLinesBonus, LineStyle::kBonus, Coded(kTextUnidentified));
+    if (flags & kItemInscribable && !(flags & kItemInscription))
+        WriteLine(composer, kLinesNotes, LineStyle::kBonus, Coded(kTextNoInscription));
+    if (flags & kItemIsArmor && flags & kItemNoPrefix && type != kItemTypeSalvage)
+        WriteLine(composer, kLinesNotes, LineStyle::kBasic, Coded(kTextNoInsignia));
+    if (const TextId what = LinesOf(composer.item).what; composer.flags & kItTextsType && what != kTextNone)
+        WriteLine(composer, kLinesMain, LineStyle::kBasic, Coded(what));
+    if (flags & kItemTwoHanded && type != kItemTypeBow)
+        WriteLine(composer, kLinesNotes, LineStyle::kDull, Coded(type == kItemTypeDaggers ? kTextPair : kTextTwoHanded));
+}
+
+void WriteTrailer(ItemComposer& composer) {
+    const ItemFacts& item = composer.item;
+    if (composer.flags & kItTextsValue && item.value && item.itemFlags & kItemIdentified && item.type != kItemTypeGold &&
+        item.type != kItemTypeBag)
+        WriteLine(composer, kLinesNotes, LineStyle::kDull,
+                  Coded(kTextLabelled, Coded(kTextValue), Gold(item.quantity * item.value, true)));
+    if (ShowsExtraValue(composer))
+        WriteLine(composer, kLinesNotes, LineStyle::kExtra,
+                  Coded(kTextLabelled, Coded(kTextExtraValue), Gold(item.extraValue, true)));
+    if (const TextId use = LinesOf(item).use; composer.flags & kItTextsUse && use != kTextNone)
+        WriteLine(composer, kLinesNotes, LineStyle::kDull, Coded(use));
+}
+
+void FindRequirement(ItemComposer& composer) {
+    for (uint32_t word : composer.item.modifiers) {
+        const ItemModifier modifier{word};
+        if (modifier.Id() != kModifierRequirement) continue;
+        if (modifier.Argument() > kAttributeNone) {
+            composer.isSound = false;
+            continue;
+        }
+        composer.requiredAttribute = modifier.Argument();
+        composer.requiredRank = modifier.Low();
+    }
+}
+
+// The texts that join a name's parts. Those with a suffix are followed by their form for a dye.
+struct NameForms {
+    TextId prefixed, suffixed, both;
+};
+constexpr NameForms kSingleForms = {2352, 2355, 2353}, kCountedForms = {2358, 2361, 2359};
+constexpr TextId kTextCounted = 2357;
+
+template <class... Count>
+Coded JoinName(const ItemComposer& composer, const NameForms& forms, Count... count) {
+    const Coded base(composer.item.baseName), &prefix = composer.prefix, &suffix = composer.suffix;
+    if (!suffix.IsEmpty() && !prefix.IsEmpty()) return Coded(forms.both + composer.suffixIsDye, count..., base, prefix, suffix);
+    if (!suffix.IsEmpty()) return Coded(forms.suffixed + composer.suffixIsDye, count..., base, suffix);
+    if (!prefix.IsEmpty()) return Coded(forms.prefixed, count..., base, prefix);
+    return sizeof...(count) ? Coded(kTextCounted, count..., base) : base;
+}
+
+Coded Name(const ItemComposer& composer, uint32_t count) {
+    if (composer.item.type == kItemTypeUpgrade && composer.wholeName != kTextNone)
+        return Coded(kTextInscription, Coded(composer.wholeName));
+    const bool isCounted = count > 1 || composer.flags & kItTextsAlwaysCounted;
+    Coded name = Colored(composer, NameColor(composer.item.itemFlags, composer.hasBonus),
+                         isCounted ? JoinName(composer, kCountedForms, count) : JoinName(composer, kSingleForms));
+    if (ShowsExtraValue(composer)) name.Append(Coded(kTextExtraMark));
+    return name;
+}
+
+}  // namespace
+
+void ItemComposer::Write(LineSection where, LineStyle how, const Coded& text) {
+    section = where;
+    style = how;
+    line.Append(text);
+}
+
+void ItemComposer::Qualify(const Coded& text) { qualifier.AppendAfter(kTextComma, text); }
+
+void ItemComposer::Flush() {
+    if (line.IsEmpty()) return;
+    hasBonus |= style == LineStyle::kBonus;
+    const TextId color = style == LineStyle::kBonus ? BonusColor(item.itemFlags) : TextId(style);
+    sections[section].AppendAfter(kTextLineBreak, Colored(*this, color, std::exchange(line, {})));
+    if (qualifier.IsEmpty()) return;
+    const bool isUnmet = std::exchange(qualifierIsRequirement, false) && flags & kItTextsUnmet;
+    sections[section].Append(
+        Colored(*this, isUnmet ? kColorUnmet : kColorDull, Coded(kTextInBrackets, std::exchange(qualifier, {}))));
+}
+
+ItemWording ItemNameCompose(const ItemFacts& item, uint32_t flags, uint32_t level) {
+    ItemComposer composer = {item, flags, level};
+    WriteHeader(composer);
+    FindRequirement(composer);
+    if (item.type != kItemTypeSalvageItem) ItemLinesWrite(composer);
+    WriteTrailer(composer);
+
+    Coded description;
+    for (const Coded& section : composer.sections)
+        if (!section.IsEmpty()) description.AppendAfter(kTextLineBreak, section);
+    return {Name(composer, item.type == kItemTypeGold ? item.value : item.quantity).Text(), Name(composer, 1).Text(),
+            description.Text(), composer.isSound};
+}
+
+std::u16string ItemNameFormatGold(uint32_t amount, bool isShort) { return Gold(amount, isShort).Text(); }

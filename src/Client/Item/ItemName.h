@@ -1,0 +1,69 @@
+// An item has no wording but a base name. The rest of its name, and its description, are composed from its modifiers.
+#pragma once
+
+#include <string>
+
+#include "Engine/Text/Text.h"
+
+// A property of an item, in one word. Those up to and with one that ends a group make one line of the description.
+struct ItemModifier {
+    static constexpr uint32_t kEndOfList = 0xC0000000;
+
+    uint32_t Kind() const { return word >> 30; }
+    uint32_t Id() const { return word >> 20 & 1023; }
+    bool EndsGroup() const { return word >> 19 & 1; }
+    bool IsHidden() const { return word >> 18 & 1 || Kind() == 3; }
+    uint32_t Value() const { return word & 0x3FFFF; }  // it has this, or the next two
+    uint32_t Argument() const { return word >> 8 & 1023; }
+    uint32_t Low() const { return word & 255; }
+
+    uint32_t word;
+};
+
+enum ItemModifierId : uint32_t {  // those that are looked for; ItemLines.cpp has all that show
+    kModifierRequires = 1,
+    kModifierAgainstCreatures = 8,
+    kModifierAttributeBonus = 542,
+    kModifierDamageKind = 587,
+    kModifierMaterial = 592,
+    kModifierSkillRank = 601,
+    kModifierFits = 603,
+    kModifierKit = 606,
+    kModifierPvpItem = 630,
+    kModifierRequirement = 633,
+    kModifierBook = 647,
+    kModifierBookPages = 648,
+};
+
+enum ItTextFlags : uint32_t {
+    kItTextsColored = 0x1,
+    kItTextsCounted = 0x2,  // the name has the quantity
+    kItTextsCustom = 0x4,   // whom it was made for
+    kItTextsExtraValue = 0x8,
+    kItTextsRemark = 0x10,
+    kItTextsUse = 0x20,  // how it is used
+    kItTextsType = 0x40,
+    kItTextsValue = 0x80,
+    kItTextsAll = 0xFF,
+    kItTextsNoNameParts = 0x100,
+    kItTextsUnmet = 0x200,          // the owner doesn't meet its requirements
+    kItTextsAlwaysCounted = 0x400,  // also one of it
+};
+
+struct ItemFacts {
+    CodedString baseName;
+    uint32_t quantity = 1;
+    uint32_t type = 0;
+    uint32_t itemFlags = 0;
+    uint32_t value = 0;
+    uint32_t extraValue = 0;
+    std::span<const uint32_t> modifiers;
+};
+
+// As coded strings; the description may be empty.
+struct ItemWording {
+    std::u16string fullName, singularName, description;
+    bool isSound = true;  // false: a modifier names something that no table has, and is left out
+};
+ItemWording ItemNameCompose(const ItemFacts& item, uint32_t flags, uint32_t level = 0);
+std::u16string ItemNameFormatGold(uint32_t amount, bool isShort);

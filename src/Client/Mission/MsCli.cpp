@@ -1,0 +1,65 @@
+#include "Client/Mission/MsCliContext.h"
+
+constinit MsCliAbove g_msCliAbove;
+
+namespace {
+
+enum StateFlags : uint32_t { kStateBit2 = 2, kStateBit3 = 4 };  // as the server sends them
+
+const MsPlace& Place() { return MsCliVisit().place; }
+
+const MapRecord& Map() {
+    static constexpr MapRecord kNowhere;
+    return Place().map == kMapNone ? kNowhere : ConstMissionGet(Place().map);
+}
+
+}  // namespace
+
+void MsCliRegister() {
+    MsCliState::Register();
+    MsCliTravelJoin();
+    MsCliMapJoin();
+    MsCliDisplayJoin();
+    MsCliSidesJoin();
+    MsCliListsJoin();
+    MsCliTournJoin();
+    MsCliManJoin();
+}
+
+uint32_t MsCliGetMapId() { return Place().map; }
+uint32_t MsCliGetLastMapId() { return MsCliState::Get().lastMap; }
+InstanceType MsCliGetInstanceType() { return Place().instanceType; }
+int32_t MsCliGetDistrictNumber() { return Place().district; }
+int32_t MsCliGetDistrictRegion() { return Place().language; }
+uint32_t MsCliGetPlayerNumber() { return MsCliState::Get().playerNumber; }
+bool MsCliIsObserving() { return Place().isObserving; }
+bool MsCliHasJoinedGame() { return MsCliVisit().travel.hasJoined; }
+bool MsCliGetConnectionFlag0() { return MsCliVisit().travel.isCreating; }
+bool MsCliGetStateBit2() { return Place().stateFlags & kStateBit2; }
+bool MsCliGetStateBit3() { return Place().stateFlags & kStateBit3; }
+uint32_t MsCliGetServerValue() { return Place().serverValue; }
+
+uint32_t MsCliGetMapType() { return Map().type; }
+uint32_t MsCliGetMapFlags() { return Map().flags; }
+uint32_t MsCliGetMapRegionKind() { return Map().regionKind; }
+bool MsCliMapIsCampaign5() { return Map().campaign == 5; }
+
+bool MsCliMapChatUnrestricted() {
+    const MapRecord& map = Map();
+    const bool isMatch = map.flags & kMapIsPvp || map.type == kMapTypeGuildBattle;
+    return map.type == kMapTypeGuildHall || GcGetCurrentRegion() == kGcAnyRegion ||
+           (Place().instanceType == kInstanceField && isMatch);
+}
+
+bool MsCliHomeRegionIsAlt() { return GcGetHomeRegion() == 5 || GcGetHomeRegion() == 6; }
+
+const GcId& MsCliGetCharacterKey() { return MsCliState::Get().characterKey; }
+void MsCliSetCharacterKey(const GcId& key) { MsCliState::Get().characterKey = key; }
+const char16_t* MsCliGetCharacterName() { return MsCliVisit().characterName; }
+void MsCliSetCharacterName(const char16_t* name) { MsCliVisit().characterName = name; }
+const char16_t* MsCliGetAccountName() { return MsCliState::Get().accountName; }
+void MsCliSetAccountName(const char16_t* name) { MsCliState::Get().accountName = name; }
+
+void MsCliSendCreateName(const char16_t* name, std::span<const uint8_t, 8> looks) {
+    MsMsgSend<kMsSendCreate>(name, looks);
+}

@@ -1,0 +1,127 @@
+// The mission's clock, its progress bars, and the texts that come in pieces.
+
+#include "Client/Mission/MsCliContext.h"
+
+namespace {
+
+constexpr uint32_t kGreen = 0xFF00FF00, kRed = 0xFFFF0000;
+
+MsDisplay& Display() { return MsCliVisit().display; }
+
+void ShowClock(const MsDisplay::Clock& clock) {
+    FrameBroadcast(kMsClockShown, {clock.flag0, clock.flag1, clock.caption.c_str()});
+}
+
+void OnClockRemoved() {
+    if (std::exchange(Display().clock, {})) FrameBroadcast(kMsClockRemoved);
+}
+
+void OnClock(const char16_t* caption, uint32_t flags, uint32_t elapsed, uint32_t limit) {
+    OnClockRemoved();
+    auto& clock = Display().clock = {MsStopwatch(limit), (flags & 1) != 0, (flags & 2) != 0, caption};
+    clock->watch.RunFrom(elapsed);
+    ShowClock(*clock);
+}
+
+// A clock that runs is only ever put back.
+void OnClockCorrected(uint32_t elapsed) {
+    auto& clock = Display().clock;
+    if (!clock) return;
+    MsStopwatch& watch = clock->watch;
+    const int32_t ahead = int32_t(watch.Elapsed() - elapsed);
+    if (watch.IsRunning() ? ahead <= 0 : ahead == 0) return;
+    watch.IsRunning() ? watch.RunFrom(elapsed) : watch.StopAt(elapsed);
+    ShowClock(*clock);
+}
+
+void OnClockStopped(uint32_t elapsed) {
+    if (auto& clock = Display().clock) clock->watch.StopAt(elapsed);
+}
+
+void OnClockCaption(const char16_t* caption, uint32_t flag) {
+    auto& clock = Display().clock;
+    if (!clock) return;
+    clock->flag0 = flag != 0;
+    clock->caption = caption;
+    ShowClock(*clock);
+}
+
+MsDisplay::Bar* FindBar(uint32_t index) { return ServiceFind(Display().bars, index); }
+
+void OnBar(uint32_t index, const char16_t* name, const char16_t* description, uint32_t kind, float rate, float value,
+           uint32_t displayA, uint32_t displayB) {
+    if (!GameMsgRequire(!FindBar(index))) return;
+    Display().bars[index] = {{index, nullptr, nullptr, int8_t(kind), rate, value, displayA, displayB}, name, description};
+    FrameBroadcast(kMsProgressAdded, index);
+}
+
+void OnBarMoved(uint32_t index, uint32_t kind, float rate, float value, uint32_t displayA, uint32_t displayB) {
+    MsDisplay::Bar* bar = FindBar(index);
+    if (!GameMsgRequire(bar)) return;
+    bar->values = {index, nullptr, nullptr, int8_t(kind), rate, value, displayA, displayB};
+    FrameBroadcast(kMsProgressChanged, {index, rate, value});
+}
+
+void OnBarTexts(uint32_t index, const char16_t* name, const char16_t* description) {
+    MsDisplay::Bar* bar = FindBar(index);
+    if (!GameMsgRequire(bar)) return;
+    bar->name = name;
+    bar->description = description;
+    FrameBroadcast(kMsProgressChanged, {index, bar->values.rate, bar->values.value});
+}
+
+void OnBarRemoved(uint32_t index) {
+    if (!GameMsgRequire(FindBar(index))) return;
+    FrameBroadcast(kMsProgressRemoved, index);
+    Display().bars.erase(index);
+}
+
+std::u16string TakeText() { return std::exchange(Display().pieces, {}); }
+
+void OnBanner(uint32_t isGood) {
+    FrameBroadcast(kMsBanner, {.title = TakeText().c_str(), .color = isGood ? kGreen : kRed});
+}
+
+using namespace MsgTable;
+using BarIndex = Below<kMsProgressBars, U8>;
+using Amount = Sane<FloatBits>;
+
+constexpr MsgRecvDef kReceives[] = {
+    R<381, OnBanner, U8>,
+    R<382, [] { FrameBroadcast(kMsNotifyText, TakeText().c_str()); }>,
+    R<385, OnClockRemoved>,
+    R<386, OnClockCorrected, U32>,
+    R<387, OnClock, Str<122>, U8, U32, U32>,
+    R<388, OnClockStopped, U32>,
+    R<389, OnClockCaption, Str<122>, U8>,
+    R<410, GameMsgPost<kMsMessageBox>, Str<122>>,
+    R<414, OnBar, BarIndex, Str<122>, Str<122>, U8, Amount, Amount, U32, U32>,
+    R<415, OnBarRemoved, BarIndex>,
+    R<416, OnBarMoved, BarIndex, U8, Amount, Amount, U32, U32>,
+    R<417, OnBarTexts, BarIndex, Str<122>, Str<122>>,
+    R<429, [](const char16_t* piece) { Display().pieces += piece; }, Str<122>>,
+};
+
+}  // namespace
+
+void MsCliDisplayJoin() { GameMsgJoin({}, kReceives); }
+
+std::optional<uint32_t> MsCliGetClockTime() {
+    const auto& clock = Display().clock;
+    if (!clock) return {};
+    return clock->watch.Shown();
+}
+
+std::optional<MsProgressBar> MsCliProgressGet(uint32_t index) {
+    const MsDisplay::Bar* bar = FindBar(index);
+    if (!bar) return {};
+    MsProgressBar values = bar->values;
+    if (!bar->name.empty()) values.name = bar->name.c_str();
+    if (!bar->description.empty()) values.description = bar->description.c_str();
+    return values;
+}
+
+void MsCliProgressAdvance(float seconds) {
+    for (auto& [index, bar] : Display().bars)
+        bar.values.value = std::clamp(bar.values.value + seconds * bar.values.rate, 0.0f, 1.0f);
+}

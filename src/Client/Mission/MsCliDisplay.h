@@ -1,0 +1,78 @@
+// What a mission shows beside the world: its clock, progress bars, texts, the sides of a match and their scores.
+// Texts are coded strings, and live until the next message.
+#pragma once
+
+#include <array>
+#include <optional>
+#include <vector>
+
+#include "Engine/Frame/FrNotice.h"
+#include "Engine/Text/Text.h"
+
+// The clock.
+std::optional<uint32_t> MsCliGetClockTime();  // ms that are left or, without a limit, have passed
+struct MsClockShown {
+    bool flag0, flag1;
+    CodedString caption;
+};
+constexpr UiEventCode<MsClockShown> kMsClockShown{0x10000091};
+constexpr UiEventCode<> kMsClockRemoved{0x10000090};
+
+// Progress bars. The notices tell their index.
+constexpr uint32_t kMsProgressBars = 32;
+struct MsProgressBar {
+    uint32_t index;
+    CodedString name, description;  // may be null
+    int32_t kind;
+    float rate;   // a second
+    float value;  // 0 to 1
+    uint32_t displayA, displayB;
+};
+std::optional<MsProgressBar> MsCliProgressGet(uint32_t index);
+void MsCliProgressAdvance(float seconds);  // every frame
+constexpr UiEventCode<uint32_t> kMsProgressAdded{0x100000AB};
+constexpr UiEventCode<uint32_t> kMsProgressRemoved{0x100000AC};  // it can still be read
+struct MsProgressChanged {
+    uint32_t index;
+    float rate, value;
+};
+constexpr UiEventCode<MsProgressChanged> kMsProgressChanged{0x100000AD};
+
+// Texts. Other services post these as well.
+struct MsBanner {
+    CodedString title, subtitle;  // may be null
+    uint32_t emphasis = 0;
+    float seconds = -1;  // as long as usual
+    uint32_t color;      // ARGB
+};
+constexpr UiEventCode<MsBanner> kMsBanner{0x10000029};
+constexpr UiEventCode<CodedString> kMsNotifyText{0x1000009F};
+constexpr UiEventCode<CodedString> kMsMessageBox{0x100000A7};
+
+// The sides of a match, by their index. But for MsCliMemberExists it is fatal to ask outside kInstanceField.
+bool MsCliMemberExists(uint32_t key);
+uint32_t MsCliGetMemberCount();
+uint32_t MsCliMemberFind(uint32_t key, uint32_t skip = 0);  // 0 also when there is none
+std::vector<uint32_t> MsCliMemberListKeys();
+CodedString MsCliMemberGetNameText(uint32_t index);
+uint32_t MsCliMemberGetTeamValue(uint32_t index);  // 0: none
+uint32_t MsCliMemberGetValue(uint32_t index);      // its region; 7: none
+uint32_t MsCliMemberGetValueA(uint32_t index);
+uint32_t MsCliMemberGetValueB(uint32_t index);
+using MsCape = std::array<uint32_t, 7>;
+const MsCape* MsCliMemberGetGuildDetails(uint32_t index);  // null: it shows none
+
+// Scores, each with a clock of its own.
+uint32_t MsCliScoreGetTime(uint32_t index);  // as MsCliGetClockTime; 0: it has none
+struct MsScore {
+    enum Flags : uint32_t { kHasClock = 2 };
+    uint32_t index;
+    uint32_t flags;
+    uint32_t limit;
+    CodedString caption;
+    uint32_t value;
+    CodedString secondCaption;
+    uint32_t display, styleA, styleB;
+};
+constexpr UiEventCode<MsScore> kMsScoreAdded{0x100000AE};
+constexpr UiEventCode<uint32_t> kMsScoreRemoved{0x100000AF};

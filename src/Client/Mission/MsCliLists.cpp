@@ -1,0 +1,84 @@
+// The matches to watch, and the boards of feats.
+
+#include "Client/Mission/MsCliContext.h"
+
+namespace {
+
+using namespace MsgTable;
+
+constexpr uint32_t kMatchesGoodMs = 15'000, kFeatsGoodMs = 60'000;
+
+MsMatches& Matches() { return MsCliVisit().matches; }
+
+using Sides = Repeat<2, U8, Times<6, U8>, U16, U8, Str<48>>;
+void OnMatch(uint32_t id, std::span<const uint32_t, 2> halves, std::span<const uint32_t, 3> bytes, Sides::Type sides) {
+    MsMatch match = {id, {halves[0], halves[1], bytes[0], bytes[1], bytes[2]}};
+    for (auto [flags, v, half, last, name] : sides)
+        match.sides.push_back({(flags & 1) != 0, (flags & 2) != 0, {v[0], v[1], v[2], v[3], v[4], v[5], half, last}, name});
+    Matches().coming.push_back(std::move(match));
+}
+
+void OnMatchesComplete() {
+    Matches().listed = std::exchange(Matches().coming, {});
+    FrameBroadcast(kMsMatchesListed);
+}
+
+MsFeats* FindFeats(MsFeatBoard board) { return ServiceFind(MsCliVisit().feats, board); }
+
+using Names = Repeat<8, Str<20>>;
+void OnFeat(uint32_t category, uint32_t value, uint32_t board, uint32_t index, uint32_t score, const char16_t* text,
+            Names::Type names) {
+    MsFeats& feats = MsCliVisit().feats[{category, board}];
+    if (std::exchange(feats.isComplete, false)) feats.entries.clear();
+    MsFeat& feat = feats.entries[index] = {index, value, score, text};
+    for (auto [name] : names) feat.names.emplace_back(name);
+}
+
+void OnFeatsComplete(uint32_t category, uint32_t board) {
+    MsFeats* feats = FindFeats({category, board});
+    if (!feats) return;
+    if (std::exchange(feats->isComplete, true)) feats->entries.clear();  // nothing came since the last time
+    feats->completed.Touch();
+    FrameBroadcast(kMsFeatBoardReady, {category, board});
+}
+
+constexpr MsgRecvDef kReceives[] = {
+    R<401, OnFeat, U16, U8, U8, U8, U32, Str<64>, Names>,
+    R<402, OnFeatsComplete, U16, U8>,
+    R<411, OnMatch, U32, Times<2, U16>, Times<3, U8>, Sides>,
+    R<412, OnMatchesComplete>,
+};
+
+}  // namespace
+
+void MsCliListsJoin() { GameMsgJoin({}, kReceives); }
+
+uint32_t MsCliObserveCount() { return uint32_t(Matches().listed.size()); }
+const MsMatch* MsCliObserveGet(uint32_t index) { return index < MsCliObserveCount() ? &Matches().listed[index] : nullptr; }
+
+const MsMatch* MsCliObserveFind(uint32_t id) {
+    auto found = std::ranges::find(Matches().listed, id, &MsMatch::id);
+    return found == Matches().listed.end() ? nullptr : &*found;
+}
+
+void MsCliObserveRefresh() {
+    if (Matches().asked.IsYoungerThan(kMatchesGoodMs)) return FrameBroadcast(kMsMatchesListed);
+    MsMsgSend<kMsSendListMatches>();
+    Matches().asked.Touch();
+}
+
+void MsCliObserveMatch(uint32_t id) {
+    EdCheck(MsCliObserveFind(id));
+    MsMsgSend<kMsSendObserve>(id);
+}
+
+void MsCliFeatRequest(uint32_t category, uint32_t board) {
+    if (const MsFeats* feats = FindFeats({category, board}); feats && feats->completed.IsYoungerThan(kFeatsGoodMs))
+        return FrameBroadcast(kMsFeatBoardReady, {category, board});
+    MsMsgSend<kMsSendListFeats>(category, board);
+}
+
+const MsFeat* MsCliFeatGet(uint32_t category, uint32_t board, uint32_t index) {
+    const MsFeats* feats = FindFeats({category, board});
+    return feats ? ServiceFind(feats->entries, index) : nullptr;
+}

@@ -1,0 +1,94 @@
+// The lists that a game server keeps for the windows: matches to watch, boards of feats and tournaments. What the
+// getters point to lives until the next message.
+#pragma once
+
+#include <array>
+#include <string>
+#include <vector>
+
+#include "Const/ConstMatch.h"
+#include "Engine/Frame/FrNotice.h"
+
+// Matches.
+struct MsMatch {
+    struct Side {
+        bool flagA, flagB;
+        std::array<uint32_t, 8> values;
+        std::u16string name;
+    };
+    uint32_t id;
+    std::array<uint32_t, 5> values;
+    std::vector<Side> sides;  // two at most
+};
+uint32_t MsCliObserveCount();
+const MsMatch* MsCliObserveGet(uint32_t index);  // may be null, as the next
+const MsMatch* MsCliObserveFind(uint32_t id);
+void MsCliObserveRefresh();  // ends with the notice; the server is asked at most every 15 seconds
+void MsCliObserveMatch(uint32_t id);
+constexpr UiEventCode<> kMsMatchesListed{0x1000010C};
+
+// Feats.
+struct MsFeatBoard {
+    uint32_t category, board;
+    auto operator<=>(const MsFeatBoard&) const = default;
+};
+struct MsFeat {
+    uint32_t index;
+    uint32_t value;
+    uint32_t score;
+    std::u16string text;
+    std::vector<std::u16string> names;  // of players: show them as plain texts
+};
+void MsCliFeatRequest(uint32_t category, uint32_t board);                       // a board is good for a minute
+const MsFeat* MsCliFeatGet(uint32_t category, uint32_t board, uint32_t index);  // may be null
+constexpr UiEventCode<MsFeatBoard> kMsFeatBoardReady{0x10000084};
+
+// Tournaments. Their times are the server's, in seconds: add `base` for those of TimeGetSeconds.
+struct MsTournament {
+    enum Kind : uint32_t { kForLobbies = 0, kForGuildHalls = 1 };
+    enum State : uint32_t { kTakesEntries = 1, kRoundIsCalled = 2, kRoundIsPlayed = 3 };
+
+    uint32_t id;
+    uint32_t kind;
+    TextId name;
+    TextId titleFormat;  // may be kTextNone
+    uint32_t firstTime, secondTime;
+    uint32_t start;  // of what comes next
+    std::array<uint32_t, 2> bytes;
+    ConstRounds rounds;
+    std::array<uint32_t, 9> values;  // only windows read them
+    uint32_t state;
+    uint32_t base;
+};
+// A party in one of a tournament's lists.
+struct MsTournamentRow {
+    uint32_t id;
+    std::u16string name, tag;
+    int32_t opponent;  // -1: none
+    std::array<uint32_t, 6> values, groupValues;
+    std::array<uint32_t, 3> words;
+    uint32_t position;  // from 1
+    uint32_t state;
+};
+uint32_t MsCliTournamentCount();
+const MsTournament* MsCliTournamentGet(uint32_t id);        // may be null
+const MsTournament* MsCliTournamentNext(uint64_t& cursor);  // from 0 on, until null
+uint32_t MsCliTournamentGetScheduleKind(uint32_t id);       // the list that the own party is in; 0: none
+bool MsCliTournRequestRows(uint32_t id, uint32_t list);     // false: there is no such tournament
+uint32_t MsCliTournamentGetRowCount(uint32_t id, uint32_t list);
+const MsTournamentRow* MsCliTournamentGetRow(uint32_t id, uint32_t list, uint32_t index);  // may be null
+void MsCliTournRemind();  // something has changed that the reminder tells
+
+constexpr UiEventCode<> kMsScheduleChanged{0x10000113};
+constexpr UiEventCode<> kMsTournamentsChanged{0x10000159};
+struct MsTournamentList {
+    uint32_t id, list;
+};
+constexpr UiEventCode<MsTournamentList> kMsTournamentRowsArrived{0x1000015A};
+struct MsReminder {
+    CodedString text;  // null: there is nothing to remind of any more
+    uint32_t icon;
+    uint32_t tournament;
+    uint32_t secondsLeft;
+};
+constexpr UiEventCode<MsReminder> kMsReminder{0x1000013A};

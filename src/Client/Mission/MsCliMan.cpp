@@ -1,0 +1,154 @@
+// Fetching the files of maps before they are needed. The server sends a map's manifest when the player is on the way
+// there and, in towns, one after the other for the maps whose version the client doesn't have.
+
+#include "Client/AgentViews.h"
+#include "Client/Mission/MsCliContext.h"
+#include "Const/ConstSkill.h"
+#include "Download/DnApi.h"
+
+namespace {
+
+using namespace MsgTable;
+
+enum Phase : uint32_t { kComposites, kFiles, kPhases };
+enum FetchKind : uint32_t { kToEnter, kSoon, kWhileLoading, kAhead, kFetchKinds };
+
+struct FetchRule {
+    uint32_t flags;
+    uint32_t order;  // a fetch pushes those of a lower one aside, and keeps them out
+    std::optional<DnWhen> ends;
+};
+constexpr FetchRule kRules[kFetchKinds] = {
+    {kDnFetchHeld | kDnFetchShowsProgress, 3, DnWhen::kIdle},
+    {kDnFetchHeld | kDnFetchFirst, 2, DnWhen::kIdle},
+    {kDnFetchHeld, 3, {}},
+    {kDnFetchHeld | kDnFetchLast, 1, DnWhen::kArrived},
+};
+
+MsManifests& Manifests() { return MsCliVisit().manifests; }
+MsManCache& Cache() { return MsCliState::Get().manifestCache; }
+
+bool IsRemembered(uint32_t kind) {
+    return kind == kAhead || (kind == kToEnter && MsCliGetInstanceType() == kInstanceField);
+}
+
+void MsCliManOnDownloaded() {
+    const auto fetch = std::exchange(Manifests().fetch, {});
+    if (!fetch) return;
+    if (IsRemembered(fetch->kind) && fetch->map < kConstMaps) {
+        Cache().SetVersion(fetch->map, fetch->version);
+        Cache().Save();
+    }
+    if (fetch->kind == kAhead) MsCliManSendNext();
+    if (fetch->kind != kToEnter) return;
+    if (const auto images = std::exchange(Manifests().skillImagesFound, {}); !images.empty())
+        FrameBroadcast(kMsSkillImagesArrived, images);
+    MsMsgSend<kMsSendFilesArrived>();
+}
+
+void MsCliManCancel() {
+    DnRemoveIdleCallback(MsCliManOnDownloaded);
+    DnCancelAll();
+    Manifests().fetch.reset();
+}
+
+// False: what is being fetched matters more.
+bool MakeRoomFor(const FetchRule& rule) {
+    if (rule.flags & kDnFetchLast && DnIsRestricted()) return false;
+    const auto& running = Manifests().fetch;
+    if (running && kRules[running->kind].order < rule.order) MsCliManCancel();
+    return !running || kRules[running->kind].order == rule.order;
+}
+
+void OnPhase(uint32_t phase) {
+    Manifests().phases[phase].clear();
+    Manifests().phase = phase;
+}
+
+void OnBytes(std::span<const uint8_t> bytes) {
+    if (!GameMsgRequire(Manifests().phase.has_value())) return;
+    std::vector<uint8_t>& phase = Manifests().phases[*Manifests().phase];
+    phase.insert(phase.end(), bytes.begin(), bytes.end());
+}
+
+void OnManifest(uint32_t kind, uint32_t map, uint32_t version) {
+    const InstanceType instance = MsCliGetInstanceType();
+    if (!GameMsgRequire(instance != kInstanceNone && (map < kConstMaps || !IsRemembered(kind)))) return;
+    MsManifests& manifests = Manifests();
+    auto files = MsCliManDecode(std::exchange(manifests.phases[kFiles], {}));
+    const auto composites = MsCliManDecode(std::exchange(manifests.phases[kComposites], {}));
+    const FetchRule& rule = kRules[kind];
+    if (!GameMsgRequire(files && composites) || !MakeRoomFor(rule)) return;
+
+    if (kind == kToEnter && instance == kInstanceTown) Views().CpsCollectAllFiles(*files);
+    Views().CpsCollectManifestFiles(*composites, *files);
+    if (kind != kWhileLoading && instance == kInstanceField)
+        for (uint32_t file : *files)
+            if (MsCliState::Get().skillImages.contains(file)) manifests.skillImagesFound.push_back(file);
+
+    manifests.phase.reset();
+    manifests.fetch = {kind, map, version};
+    DnRequestFiles(*files, rule.flags);
+    if (rule.ends) DnAddIdleCallback(MsCliManOnDownloaded, *rule.ends);
+}
+
+using Versions = Repeat<16, U16, U32>;
+void OnVersions(Versions::Type versions) {
+    for (auto [map, version] : versions)
+        if (!GameMsgRequire(map < kConstMaps)) return;
+    for (auto [map, version] : versions) {
+        if (Cache().HasVersion(map, version))
+            Cache().SetVersion(map, version);
+        else
+            Manifests().wanted.push_back(map);
+    }
+    Cache().Save();
+    MsCliManSendNext();
+}
+
+// Maps need other files in another language.
+template <MsSend Message>
+void ChangeLanguage(uint32_t language) {
+    constexpr uint32_t kLastLanguage = 10;
+    if (language > kLastLanguage) return;
+    if (MsCliHasJoinedGame()) MsMsgSend<Message>(language);
+    Cache().ResetCurrent();
+    Cache().Save();
+}
+
+constexpr MsgRecvDef kReceives[] = {
+    R<405, OnBytes, Bytes<1024>>,
+    R<406, OnManifest, Below<kFetchKinds, U8>, U16, U32>,
+    R<407, OnPhase, Below<kPhases, U8>>,
+    R<413, OnVersions, Versions>,
+};
+
+}  // namespace
+
+MsCliContext::~MsCliContext() { DnRemoveIdleCallback(MsCliManOnDownloaded); }
+
+void MsCliManJoin() { GameMsgJoin({}, kReceives); }
+
+void MsCliManBegin() {
+    auto& images = MsCliState::Get().skillImages;
+    if (!images.empty()) return;
+    for (uint32_t id = 0; id < kConstSkills; ++id)
+        for (uint32_t image : {ConstSkillGet(id).image, ConstSkillGet(id).secondImage})
+            if (image) images.insert(image);
+}
+
+void MsCliManSendNext() {
+    std::deque<uint32_t>& wanted = Manifests().wanted;
+    if (wanted.empty()) return MsMsgSend<kMsSendCurrentMaps>(std::span<const uint8_t>(Cache().Current()));
+    MsMsgSend<kMsSendListFiles>(wanted.front());
+    wanted.pop_front();
+}
+
+void MsCliManStop() {
+    if (Manifests().fetch) MsCliManCancel();
+    Cache().Save();
+    Cache() = {};
+}
+
+void MsCliSetLanguage(uint32_t language) { ChangeLanguage<kMsSendTextLanguage>(language); }
+void MsCliSetLanguage2(uint32_t language) { ChangeLanguage<kMsSendSpeechLanguage>(language); }

@@ -1,0 +1,110 @@
+#include "Client/Mission/MsCliManCache.h"
+
+#include <utility>
+
+#include "Base/rtl/ByteCursor.h"
+#include "Base/rtl/Owned.h"
+#include "Base/rtl/Riff.h"
+#include "Base/rtl/Time.h"
+#include "Engine/Archive/File.h"
+
+namespace {
+
+constexpr uint32_t kCacheFile = 5, kRiffType = 4;
+enum Chunk : uint32_t { kHeader, kCurrent, kVersions };
+constexpr uint64_t kGoodFor = 24ull * 60 * 60 * 10'000'000;  // as a file time
+
+#pragma pack(push, 4)
+struct Header {
+    uint64_t resetTime;
+    uint32_t maps = kConstMaps;
+};
+#pragma pack(pop)
+
+template <class Record>
+bool ReadChunk(HRiff riff, Chunk id, Record& record) {
+    ByteCursor bytes = RiffGetChunk(riff, id);
+    if (bytes.empty()) return false;
+    const bool fits = ByteCursorTake(bytes, record) && bytes.empty();
+    RiffReleaseChunk(riff, id);
+    return fits;
+}
+
+template <class Record>
+void WriteChunk(HRiff riff, Chunk id, const Record& record) {
+    RiffBeginChunk(riff, id).Append(reinterpret_cast<const uint8_t*>(&record), sizeof record);
+    RiffEndChunk(riff, id);
+}
+
+}  // namespace
+
+std::optional<MsManCache::Contents> MsManCache::Load() {
+    const std::vector<uint8_t> file = FileLoad(FileIdToName(kCacheFile));
+    if (RiffGetType(file) != kRiffType) return {};
+    const Owned riff(RiffOpen(kRiffInPlace, file));
+    Header header;
+    Contents contents;
+    if (!ReadChunk(riff, kHeader, header) || header.maps != kConstMaps || !ReadChunk(riff, kCurrent, contents.current) ||
+        !ReadChunk(riff, kVersions, contents.versions))
+        return {};
+    contents.resetTime = header.resetTime;
+    return contents;
+}
+
+MsManCache::Contents& MsManCache::Get() {
+    if (m_contents) return *m_contents;
+    m_contents = Load();
+    m_hasChanged = !m_contents;
+    if (!m_contents)
+        m_contents = Contents();
+    else if (TimeGetFileTime() - m_contents->resetTime > kGoodFor)
+        ResetCurrent();
+    return *m_contents;
+}
+
+void MsManCache::SetVersion(uint32_t map, uint32_t version) {
+    EdCheck(map < kConstMaps);
+    Contents& contents = Get();
+    const uint8_t bit = uint8_t(1 << map % 8);
+    if (contents.current[map / 8] & bit && contents.versions[map] == version) return;
+    contents.current[map / 8] |= bit;
+    contents.versions[map] = version;
+    m_hasChanged = true;
+}
+
+void MsManCache::ResetCurrent() {
+    Get().current = {};
+    Get().resetTime = TimeGetFileTime();
+    m_hasChanged = true;
+}
+
+void MsManCache::Save() {
+    if (!std::exchange(m_hasChanged, false)) return;
+    const Owned riff(RiffCreate(kRiffType));
+    WriteChunk(riff, kHeader, Header{m_contents->resetTime});
+    WriteChunk(riff, kCurrent, m_contents->current);
+    WriteChunk(riff, kVersions, m_contents->versions);
+    Array<uint8_t> file;
+    RiffWrite(riff, file);
+    FileSave(FileIdToName(kCacheFile), file.Data(), file.Count());
+}
+
+std::optional<std::vector<uint32_t>> MsCliManDecode(std::span<const uint8_t> bytes) {
+    constexpr uint8_t kMediumStep = 254, kLongStep = 255;
+    std::vector<uint32_t> ids;
+    if (bytes.empty()) return ids;
+    uint16_t count;  // only a hint
+    uint32_t id;
+    if (!ByteCursorTake(bytes, count)) return {};
+    if (!count) return ids;
+    if (!ByteCursorTake(bytes, id)) return {};
+    ids.push_back(id);
+    for (uint8_t lead; ByteCursorTake(bytes, lead);) {
+        uint32_t step = lead + 1u;
+        uint16_t more = 0;
+        if (lead == kMediumStep && !ByteCursorTake(bytes, more)) return {};
+        if (lead == kLongStep && !ByteCursorTake(bytes, step)) return {};
+        ids.push_back(id += step + more);
+    }
+    return ids;
+}

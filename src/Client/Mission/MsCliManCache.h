@@ -1,0 +1,36 @@
+// Which version of each map's manifest, the list of the files that it needs, has been fetched. It is kept in the data
+// archive, and read when it is first needed; a damaged one counts as none.
+#pragma once
+
+#include <array>
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "Const/ConstMission.h"
+
+class MsManCache {
+public:
+    using MapBits = std::array<uint8_t, 112>;
+
+    bool HasVersion(uint32_t map, uint32_t version) { return Get().versions[map] == version; }
+    void SetVersion(uint32_t map, uint32_t version);
+    const MapBits& Current() { return Get().current; }  // the maps that the server has confirmed within a day
+    void ResetCurrent();
+    void Save();  // when it has changed
+
+private:
+    struct Contents {
+        uint64_t resetTime = 0;
+        MapBits current = {};
+        std::array<uint32_t, kConstMaps> versions = {};
+    };
+    static std::optional<Contents> Load();
+    Contents& Get();
+
+    std::optional<Contents> m_contents;
+    bool m_hasChanged = false;
+};
+
+// The ids of a manifest: the first, and then the steps from one to the next. None: it ends in the middle of a number.
+std::optional<std::vector<uint32_t>> MsCliManDecode(std::span<const uint8_t> bytes);

@@ -1,0 +1,86 @@
+// The record with which a client finds back to its game server. It holds the connection's key: never log it.
+
+#include "Base/rtl/ByteCursor.h"
+#include "Base/rtl/Crc.h"
+#include "Base/rtl/Product.h"
+#include "Client/Mission/MsCliContext.h"
+#include "Engine/Archive/File.h"
+#include "Engine/Event/Evt.h"
+
+namespace {
+
+constexpr uint32_t kRecordFile = 11;
+constexpr uint32_t kGoodMinutes = 10;
+constexpr float kRewriteSeconds = 60;
+
+// In the file its version comes first.
+constexpr uint8_t kVersion = 1;
+struct Record {
+    uint32_t Sum() const { return CrcCompute(CrcCompute(0, &kVersion, 1), this, offsetof(Record, sum)); }
+
+    uint32_t build;
+    MsConnection connection;
+    GcId character;
+    uint32_t minute;
+    uint32_t sum;
+};
+static_assert(sizeof kVersion + sizeof(Record) == 73);
+
+void Rewrite(const EvtInfo&, const void*) {
+    MsCliWriteReconnectRecord();
+    EvtTimerAdd(Rewrite, 0, kRewriteSeconds);
+}
+
+}  // namespace
+
+void MsCliWriteReconnectRecord() {
+    const MsCliContext& context = MsCliState::Get();
+    if (!context.connection.isField || context.visit.travel.isCreating) return MsCliDeleteReconnectRecord();
+    Record record = {BuildNumber(), context.connection, context.characterKey, TimeGetMinutes()};
+    record.sum = record.Sum();
+    uint8_t bytes[sizeof kVersion + sizeof record] = {kVersion};
+    std::memcpy(bytes + sizeof kVersion, &record, sizeof record);
+    FileSave(FileIdToName(kRecordFile), bytes, sizeof bytes);
+}
+
+std::optional<std::pair<MsConnection, GcId>> MsCliReadReconnectRecord() {
+    const std::vector<uint8_t> file = FileLoad(FileIdToName(kRecordFile));
+    ByteCursor bytes = file;
+    uint8_t version;
+    Record record;
+    if (!ByteCursorTake(bytes, version) || !ByteCursorTake(bytes, record) || !bytes.empty() || version != kVersion ||
+        record.build != BuildNumber() || record.sum != record.Sum() ||
+        TimeGetMinutes() - record.minute > kGoodMinutes || record.connection.map >= kConstMaps)
+        return {};
+    return std::pair(record.connection, record.character);
+}
+
+void MsCliStartReconnectRecord() {
+    MsCliWriteReconnectRecord();
+    if (!std::exchange(MsCliVisit().travel.keepsRecord, true)) EvtTimerAdd(Rewrite, 0, kRewriteSeconds);
+}
+
+void MsCliStopReconnectRecord() {
+    if (std::exchange(MsCliVisit().travel.keepsRecord, false)) EvtTimerRemove(Rewrite, 0);
+}
+
+void MsCliDeleteReconnectRecord() { FileDelete(FileIdToName(kRecordFile)); }
+
+bool MsCliReconnectRecordMatches(const GcId& character) {
+    const auto record = MsCliReadReconnectRecord();
+    return record && record->second == character;
+}
+
+SocketAddress MsCliGetReconnectAddress() {
+    const auto record = MsCliReadReconnectRecord();
+    return record ? record->first.address : SocketAddress{};
+}
+
+bool MsCliReconnect() {
+    const auto record = MsCliReadReconnectRecord();
+    if (!record) return false;
+    MsCliSetCharacterKey(record->second);  // after a restart nobody else knows it
+    g_msCliAbove.GuCliReset();
+    MsCliConnect(record->first, false);
+    return true;
+}

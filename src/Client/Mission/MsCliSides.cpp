@@ -1,0 +1,219 @@
+// The sides of a match, their scores, and what is announced about them.
+
+#include "Client/Mission/MsCliContext.h"
+#include "Const/ConstColor.h"
+
+namespace {
+
+constexpr TextId kTextPlain = 8, kTextGuildWithTag = 2654, kTextPartyOf = 2656, kTextWinsInARow = 2652;
+
+MsSides& Sides() { return MsCliVisit().sides; }
+
+MsMember* MemberAt(uint32_t index) { return ServiceFind(Sides().members, index); }
+
+std::optional<uint32_t> FindIndex(uint32_t key, uint32_t skip = 0) {
+    for (uint32_t index : Sides().order)
+        if (MemberAt(index)->key == key && skip-- == 0) return index;
+    return {};
+}
+
+void CheckIsInField() { EdCheck(MsCliGetInstanceType() == kInstanceField); }
+
+const MsMember* AskFor(uint32_t index) {
+    CheckIsInField();
+    return MemberAt(index);
+}
+
+// They come after the member itself.
+const MsMember::Details* DetailsOf(const MsMember* member) {
+    if (!member) return nullptr;
+    const auto& details = member->flags & MsMember::kIsPlayer ? member->player : member->guild;
+    return details ? &*details : nullptr;
+}
+
+void OnMember(uint32_t index, uint32_t key, uint32_t flags, uint32_t team, uint32_t region, const char16_t* name) {
+    if (!GameMsgRequire(!MemberAt(index))) return;
+    Sides().members[index] = {key, flags, team, region, name};
+    Sides().order.push_back(index);
+}
+
+void OnPlayerDetails(uint32_t index, uint32_t valueA, uint32_t valueB, const char16_t* name) {
+    MsMember* member = MemberAt(index);
+    if (GameMsgRequire(member && member->flags & MsMember::kIsPlayer)) member->player = {valueA, valueB, name};
+}
+
+void OnGuildDetails(uint32_t index, std::span<const uint32_t, 5> cape, uint32_t emblem, uint32_t trim, uint32_t valueA,
+                    uint32_t valueB, const char16_t* name, const char16_t* tag) {
+    MsMember* member = MemberAt(index);
+    if (!GameMsgRequire(member && member->flags & MsMember::kIsGuild)) return;
+    member->guild = {valueA, valueB, name, GcText<5>(tag).text, {cape[0], cape[1], cape[2], cape[3], cape[4], emblem, trim}};
+}
+
+// Scores.
+
+MsStopwatch* ScoreClock(uint32_t index) {
+    auto found = Sides().scores.find(index);
+    return found != Sides().scores.end() && found->second ? &*found->second : nullptr;
+}
+
+void OnScore(uint32_t index, uint32_t flags, uint32_t limit, CodedString caption, uint32_t value,
+             CodedString secondCaption, uint32_t display, uint32_t styleA, uint32_t styleB) {
+    auto& clock = Sides().scores[index] = {};
+    if (flags & MsScore::kHasClock) clock.emplace(limit).RunFrom(0);
+    FrameBroadcast(kMsScoreAdded, {index, flags, limit, caption, value, secondCaption, display, styleA, styleB});
+}
+
+void OnScoreRemoved(uint32_t index) {
+    Sides().scores.erase(index);
+    FrameBroadcast(kMsScoreRemoved, index);
+}
+
+void OnScoreResumed(uint32_t index, uint32_t) {
+    if (MsStopwatch* clock = ScoreClock(index)) clock->RunFrom(clock->Elapsed());
+}
+
+void OnScoreStopped(uint32_t index, uint32_t elapsed) {
+    if (MsStopwatch* clock = ScoreClock(index); clock && clock->IsRunning()) clock->StopAt(elapsed);
+}
+
+// Announcements.
+
+enum Color : uint32_t { kUsual = 0, kGreen = 0xFF00FF00, kRed = 0xFFFF0000, kWhite = 0xFFFFFFFF };
+enum Extra { kPlain, kWithSide, kWithWins, kWithTieBreak };
+constexpr TextId kTextTieBreak = 2653;
+
+struct Wording {
+    TextId text = kTextNone;
+    Color color = kUsual;
+    Extra extra = kPlain;
+};
+struct Announcement {
+    Wording own, other;             // for those who play, by the side that it is about
+    Wording watchedOwn, watched;  // the same for those who watch
+};
+constexpr Wording Side(TextId text, Color color = kUsual) { return {text, color, kWithSide}; }
+constexpr Announcement ToAll(Wording all) { return {all, all, all, all}; }
+constexpr Announcement Each(Wording own, Wording other, Wording watched) { return {own, other, watched, watched}; }
+
+constexpr Announcement kAnnouncements[] = {
+    Each({2628, kRed}, {}, {}),
+    Each({2629, kRed}, {}, {}),
+    Each({2630}, {2631}, Side(2632)),
+    Each({37712}, {54519}, Side(54520)),
+    {{2636}, Side(2638), {2636}, Side(2638)},
+    Each({2633}, {2634}, Side(2635)),
+    Each({2639, kRed}, {}, Side(2640)),
+    ToAll({2641, kWhite}),
+    ToAll({2642, kWhite}),
+    Each({2643}, {2644}, Side(2645)),
+    ToAll({28139}),
+    {{54746, kRed}, {54745, kGreen}, Side(54747, kRed), Side(54747, kWhite)},
+    {{58608, kRed}, {58608, kGreen}, {58608, kRed}, {58608, kWhite}},
+    ToAll({}),
+    ToAll({2646, kWhite, kWithTieBreak}),
+    ToAll({2647, kWhite}),
+    Each({2648, kUsual, kWithWins}, {}, Side(2649)),
+    Each({2650, kUsual, kWithWins}, {}, Side(2651)),
+};
+
+CodedString Subtitle(Extra extra) {
+    const uint32_t type = MsCliGetMapType();
+    const bool countsWins = type != kMapTypeArenaLobby && type != kMapTypeArena && type != kMapTypeTournamentBattle;
+    if (extra == kWithWins && countsWins) return TextEncodeFormat(kTextWinsInARow, {{1, MsCliState::Get().winsInARow}});
+    return extra == kWithTieBreak ? TextEncodeId(kTextTieBreak) : nullptr;
+}
+
+void OnAnnouncement(uint32_t kind, uint32_t key) {
+    const std::optional<uint32_t> index = key ? FindIndex(key) : std::nullopt;
+    if (kind >= std::size(kAnnouncements) || (key && !index)) return;
+    const MsMember* ownSide = MemberAt(g_msCliAbove.PyCliGetOwnPartyId());
+    const bool isOwn = index && ownSide && ownSide->key == key, watches = MsCliIsObserving();
+    const uint32_t team = index ? MemberAt(*index)->team : 0;
+
+    const Announcement& all = kAnnouncements[kind];
+    const Wording& wording = watches ? (isOwn ? all.watchedOwn : all.watched) : (isOwn ? all.own : all.other);
+    if (wording.text == kTextNone) return;
+    uint32_t color = wording.color;
+    if (color == kUsual) color = watches && team ? ConstColorGetTeamColor2(team) : watches || isOwn ? kGreen : kRed;
+    const TextId side = team ? ConstColorGetTeamText(team) : kTextUnknown;
+    const CodedString title = wording.extra == kWithSide ? TextEncodeFormat(wording.text, {{10, TextEncodeId(side)}})
+                                                         : TextEncodeId(wording.text);
+    FrameBroadcast(kMsBanner, {.title = title, .subtitle = Subtitle(wording.extra), .color = color});
+}
+
+using namespace MsgTable;
+
+constexpr MsgRecvDef kReceives[] = {
+    R<390, [](uint32_t wins) { MsCliState::Get().winsInARow = wins; }, U32>,
+    R<399, OnAnnouncement, U8, U32>,
+    R<420, OnScore, U8, U8, U32, Str<122>, U32, Str<122>, U32, U8, U8>,
+    R<421, OnScoreRemoved, U8>,
+    R<422, OnScoreResumed, U8, U32>,
+    R<423, OnScoreStopped, U8, U32>,
+    R<426, OnPlayerDetails, U16, U32, U32, Str<20>>,
+    R<427, OnMember, U16, U32, U8, U8, U8, Str<20>>,
+    R<428, OnGuildDetails, U16, Times<5, U8>, U16, U8, U32, U32, Str<32>, Str<6>>,
+};
+
+}  // namespace
+
+void MsCliSidesJoin() { GameMsgJoin({}, kReceives); }
+
+bool MsCliMemberExists(uint32_t key) { return FindIndex(key).has_value(); }
+
+uint32_t MsCliGetMemberCount() {
+    CheckIsInField();
+    return uint32_t(Sides().order.size());
+}
+
+uint32_t MsCliMemberFind(uint32_t key, uint32_t skip) {
+    CheckIsInField();
+    return FindIndex(key, skip).value_or(0);
+}
+
+std::vector<uint32_t> MsCliMemberListKeys() {
+    CheckIsInField();
+    std::vector<uint32_t> keys;
+    for (uint32_t index : Sides().order) keys.push_back(MemberAt(index)->key);
+    return keys;
+}
+
+CodedString MsCliMemberGetNameText(uint32_t index) {
+    const MsMember* member = AskFor(index);
+    if (!member) return TextEncodeId(kTextUnknown);
+    if (member->player) return TextEncodeFormat(kTextPlain, {{7, member->player->name.c_str()}});
+    if (const auto& guild = member->guild)
+        return TextEncodeFormat(kTextGuildWithTag, {{7, guild->name.c_str()}, {8, guild->tag.c_str()}});
+    return TextEncodeFormat(kTextPartyOf, {{7, member->name.c_str()}});
+}
+
+uint32_t MsCliMemberGetTeamValue(uint32_t index) {
+    const MsMember* member = AskFor(index);
+    return member ? member->team : 0;
+}
+
+uint32_t MsCliMemberGetValue(uint32_t index) {
+    constexpr uint32_t kNoRegion = 7;
+    const MsMember* member = AskFor(index);
+    return member ? member->region : kNoRegion;
+}
+
+uint32_t MsCliMemberGetValueA(uint32_t index) {
+    const MsMember::Details* details = DetailsOf(AskFor(index));
+    return details ? details->valueA : 0;
+}
+
+uint32_t MsCliMemberGetValueB(uint32_t index) {
+    const MsMember::Details* details = DetailsOf(AskFor(index));
+    return details ? details->valueB : 0;
+}
+
+const MsCape* MsCliMemberGetGuildDetails(uint32_t index) {
+    const MsMember* member = AskFor(index);
+    return member && member->flags & MsMember::kShowsCape && member->guild ? &member->guild->cape : nullptr;
+}
+
+uint32_t MsCliScoreGetTime(uint32_t index) {
+    const MsStopwatch* clock = ScoreClock(index);
+    return clock ? clock->Shown() : 0;
+}

@@ -1,0 +1,33 @@
+// What a character was when it was last played: bytes that the login server keeps for the choice of characters.
+#pragma once
+
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "Net/Client/Gc.h"
+
+struct MsSummary {
+    static constexpr size_t kMostItems = 5;
+    struct Item {
+        uint16_t id, dye;
+        uint8_t tint;
+        bool operator==(const Item&) const = default;
+    };
+    bool operator==(const MsSummary&) const = default;
+
+    uint32_t map = 0;
+    uint32_t serverValue = 0;
+    uint32_t appearance = 0;
+    GcId guild = {};
+    uint32_t campaign = 0;
+    uint32_t level = 0;
+    bool isForArena = false;  // made to fight other players alone
+    uint32_t secondProfession = 0;
+    bool showsHeadgear = false;
+    std::vector<Item> items;  // that it wears
+};
+
+std::vector<uint8_t> MsCliSummaryWrite(const MsSummary& summary);  // what doesn't fit its field is cut off
+// Also of older versions. `isOutdated` tells of those that had no campaign yet.
+std::optional<MsSummary> MsCliSummaryRead(std::span<const uint8_t> bytes, bool* isOutdated = nullptr);

@@ -1,0 +1,256 @@
+// Tournaments, their lists of parties, the own party's dates in them, and the reminder of the next.
+
+#include "Client/Mission/MsCliContext.h"
+
+namespace {
+
+using namespace MsgTable;
+using Date = MsTournaments::Date;
+template <size_t N>
+using Numbers = std::span<const uint32_t, N>;
+
+constexpr uint32_t kAskAgainMs = 2000, kVersionGoodMs = 60'000;
+
+MsTournaments& Store() { return MsCliVisit().tournaments; }
+
+// List 0 stands for any.
+Date* FindDate(uint32_t tournament, uint32_t list = 0) {
+    for (Date& date : Store().schedule)
+        if (date.tournament == tournament && (!list || date.list == list)) return &date;
+    return nullptr;
+}
+
+const std::vector<MsTournamentRow>* FindRows(uint32_t id, uint32_t list) {
+    MsTournaments::Entry* entry = ServiceFind(Store().shown, id);
+    const MsTournaments::List* found = entry ? ServiceFind(entry->lists, list) : nullptr;
+    return found ? &found->rows : nullptr;
+}
+
+void TellTable() {
+    if (!Store().coming) FrameBroadcast(kMsTournamentsChanged);
+}
+
+void TellSchedule() {
+    FrameBroadcast(kMsScheduleChanged);
+    MsCliTournRemind();
+}
+
+void OnTableBegins() {
+    if (!GameMsgRequire(!Store().coming)) return;
+    Store().coming.emplace();
+    Store().schedule.clear();
+}
+
+void OnTableComplete() {
+    if (!GameMsgRequire(Store().coming.has_value())) return;
+    Store().shown = *std::exchange(Store().coming, {});
+    FrameBroadcast(kMsScheduleChanged);
+    TellTable();
+    MsCliTournRemind();
+}
+
+template <bool Replaces>
+void OnTournament(uint32_t id, uint32_t kind, TextId name, TextId titleFormat, uint32_t serverNow, Numbers<3> times,
+                  Numbers<5> bytes, Numbers<5> halves, uint32_t word, Numbers<2> pair, uint32_t lastWord,
+                  uint32_t state) {
+    MsTournaments::Table& table = Store().Receiving();
+    if (!GameMsgRequire(!Replaces || table.contains(id))) return;
+    table[id] = {{.id = id,
+                  .kind = kind,
+                  .name = name,
+                  .titleFormat = titleFormat,
+                  .firstTime = times[0],
+                  .secondTime = times[1],
+                  .start = times[2],
+                  .bytes = {bytes[0], bytes[1]},
+                  .rounds = {bytes[2], bytes[3], bytes[4]},
+                  .values = {halves[0], halves[1], halves[2], halves[3], halves[4], word, pair[1], pair[0], lastWord},
+                  .state = state,
+                  .base = TimeGetSeconds() - serverNow}};
+    TellTable();
+    MsCliTournRemind();
+}
+
+void OnDate(uint32_t tournament, uint32_t list, uint32_t state, const char16_t* name) {
+    Store().schedule.push_back({tournament, list, state, GcText<32>(name).text});
+    TellSchedule();
+}
+
+void OnDateChanged(uint32_t tournament, uint32_t list, uint32_t state, const char16_t* name) {
+    Date* date = FindDate(tournament);
+    if (!date) return;
+    *date = {tournament, list, state, GcText<32>(name).text};
+    TellSchedule();
+}
+
+void OnDateRemoved(uint32_t tournament, uint32_t list) {
+    Date* date = FindDate(tournament, list);
+    if (!date) return;
+    std::swap(*date, Store().schedule.back());
+    Store().schedule.pop_back();
+    TellSchedule();
+}
+
+void OnTournamentRemoved(uint32_t id) {
+    if (!GameMsgRequire(Store().Receiving().contains(id))) return;
+    OnDateRemoved(id, 0);
+    Store().Receiving().erase(id);
+    TellTable();
+}
+
+void OnListsRemoved(uint32_t id) {
+    MsTournaments::Entry* entry = ServiceFind(Store().Receiving(), id);
+    if (!GameMsgRequire(entry)) return;
+    entry->lists.clear();
+    OnDateRemoved(id, 0);
+    TellTable();
+    MsCliTournRemind();
+}
+
+void OnRow(uint32_t id, const char16_t* name, const char16_t* tag, uint32_t opponent, Numbers<4> a, Numbers<2> aHalves,
+           Numbers<4> b, Numbers<2> bHalves, Numbers<3> words, uint32_t state) {
+    constexpr uint32_t kNobody = 0xFFFF;
+    auto& rows = Store().comingRows;
+    rows.push_back({.id = id,
+                    .name = GcText<32>(name).text,
+                    .tag = GcText<5>(tag).text,
+                    .opponent = opponent == kNobody ? -1 : int32_t(opponent),
+                    .values = {a[0], a[1], a[2], a[3], aHalves[1], aHalves[0]},
+                    .groupValues = {b[0], b[1], b[2], b[3], bHalves[1], bHalves[0]},
+                    .words = {words[0], words[1], words[2]},
+                    .position = uint32_t(rows.size() + 1),
+                    .state = state});
+}
+
+void OnRowsComplete(uint32_t id, uint32_t index, uint32_t version) {
+    std::vector<MsTournamentRow> rows = std::exchange(Store().comingRows, {});
+    MsTournaments::Entry* entry = ServiceFind(Store().Receiving(), id);
+    if (!entry) return;
+    MsTournaments::List& list = entry->lists[index] = {.version = version, .rows = std::move(rows)};
+    list.fetched.Touch();
+    FrameBroadcast(kMsTournamentRowsArrived, {id, index});
+}
+
+template <uint16_t Id, bool Replaces>
+constexpr MsgRecvDef kTournamentRow = R<Id, OnTournament<Replaces>, U32, U8, U32, U32, U32, Times<3, U32>, Times<5, U8>,
+                                        Times<5, U16>, U32, Times<2, U8>, U32, U8>;
+
+constexpr MsgRecvDef kReceives[] = {
+    R<370, OnTableBegins>,
+    R<371, OnTableComplete>,
+    kTournamentRow<372, false>,
+    R<373, OnTournamentRemoved, U32>,
+    R<374, OnListsRemoved, U32>,
+    kTournamentRow<375, true>,
+    R<376, OnDate, U32, U16, U8, Str<64>>,
+    R<377, OnDateRemoved, U32, U16>,
+    R<378, OnDateChanged, U32, U16, U8, Str<64>>,
+    R<379, OnRow, U16, Str<64>, Str<6>, U16, Times<4, U8>, Times<2, U16>, Times<4, U8>, Times<2, U16>, Times<3, U32>, U8>,
+    R<380, OnRowsComplete, U32, U16, U8>,
+};
+
+// The reminder.
+
+enum Icon : uint32_t { kIconWaiting = 4, kIconUrgent = 5, kIconEntering = 6 };
+enum : TextId {
+    kTextTakesEntries = 59884,
+    kTextEntering = 59885,
+    kTextRoundIsPlayed = 59901,
+    kTextMustEnter = 61782,
+    kTextSitsOut = 63053,
+};
+constexpr uint32_t kDateSitsOut = 1;
+
+bool IsStillIn(const Date& date) {
+    constexpr uint32_t kStates = 0x1FD2;
+    return date.state < 32 && kStates >> date.state & 1;
+}
+
+bool IsPlayedFrom(const MsTournament& tournament, uint32_t mapType) {
+    if (tournament.kind == MsTournament::kForGuildHalls) return mapType == kMapTypeGuildHall;
+    return tournament.kind != MsTournament::kForLobbies || mapType == kMapTypeTournamentLobby;
+}
+
+std::pair<TextId, Icon> CallToRound(const Date& date) {
+    if (date.state == kDateSitsOut) return {kTextSitsOut, kIconWaiting};
+    if (!g_msCliAbove.PyCliIsEntryPending()) return {kTextMustEnter, kIconUrgent};
+    return {kTextEntering, g_msCliAbove.PyCliIsEntering() && g_msCliAbove.PyCliGetFlag7() ? kIconEntering : kIconWaiting};
+}
+
+// Without a text in the other states.
+MsReminder Word(const MsTournament& tournament, const Date& date) {
+    const ConstRounds& rounds = tournament.rounds;
+    const CodedString name = TextEncodeId(tournament.name), round = ConstHeroFormatLevel(rounds);
+    switch (tournament.state) {
+        case MsTournament::kTakesEntries: return {TextEncodeFormat(kTextTakesEntries, {{10, name}}), kIconWaiting};
+        case MsTournament::kRoundIsCalled: {
+            const auto [text, icon] = CallToRound(date);
+            return {TextEncodeFormat(text, {{1, rounds.count}, {2, rounds.current}, {10, name}, {8, date.name.c_str()}, {12, round}}),
+                    icon};
+        }
+        case MsTournament::kRoundIsPlayed:
+            return {TextEncodeFormat(kTextRoundIsPlayed, {{10, name}, {11, round}, {1, rounds.count}, {2, rounds.current}}),
+                    kIconWaiting};
+    }
+    return {};
+}
+
+}  // namespace
+
+void MsCliTournJoin() { GameMsgJoin({}, kReceives); }
+
+void MsCliTournRemind() {
+    MsTournaments& store = Store();
+    const uint32_t mapType = MsCliGetMapType();
+    if (store.coming || store.shown.empty() || (mapType != kMapTypeGuildHall && mapType != kMapTypeTournamentLobby)) return;
+    MsReminder next = {};
+    for (const auto& [id, entry] : store.shown) {
+        const MsTournament& tournament = entry.tournament;
+        const Date* date = FindDate(id);
+        const uint32_t left = uint32_t(std::max(int32_t(tournament.base + tournament.start - TimeGetSeconds()), 0));
+        if (!date || !IsStillIn(*date) || !IsPlayedFrom(tournament, mapType) || (next.text && left >= next.secondsLeft))
+            continue;
+        if (const MsReminder reminder = Word(tournament, *date); reminder.text)
+            next = {reminder.text, reminder.icon, id, left};
+    }
+    if (std::exchange(store.isReminding, next.text != nullptr) || next.text) FrameBroadcast(kMsReminder, next);
+}
+
+uint32_t MsCliTournamentCount() { return uint32_t(Store().shown.size()); }
+
+const MsTournament* MsCliTournamentGet(uint32_t id) {
+    const MsTournaments::Entry* entry = ServiceFind(Store().shown, id);
+    return entry ? &entry->tournament : nullptr;
+}
+
+const MsTournament* MsCliTournamentNext(uint64_t& cursor) {
+    auto found = Store().shown.lower_bound(uint32_t(cursor));
+    if (cursor > UINT32_MAX || found == Store().shown.end()) return nullptr;
+    cursor = uint64_t(found->first) + 1;
+    return &found->second.tournament;
+}
+
+uint32_t MsCliTournamentGetScheduleKind(uint32_t id) {
+    const Date* date = FindDate(id);
+    return date ? date->list : 0;
+}
+
+bool MsCliTournRequestRows(uint32_t id, uint32_t index) {
+    MsTournaments::Entry* entry = ServiceFind(Store().shown, id);
+    if (!entry) return false;
+    MsTournaments::List& list = entry->lists[index];
+    if (list.fetched.IsYoungerThan(kAskAgainMs)) return true;
+    MsMsgSend<kMsSendListParties>(id, index, list.fetched.IsYoungerThan(kVersionGoodMs + 1) ? list.version : 0);
+    list.fetched.Touch();
+    return true;
+}
+
+uint32_t MsCliTournamentGetRowCount(uint32_t id, uint32_t list) {
+    const auto* rows = FindRows(id, list);
+    return rows ? uint32_t(rows->size()) : 0;
+}
+
+const MsTournamentRow* MsCliTournamentGetRow(uint32_t id, uint32_t list, uint32_t index) {
+    const auto* rows = FindRows(id, list);
+    return rows && index < rows->size() ? &(*rows)[index] : nullptr;
+}

@@ -1,0 +1,209 @@
+// The way from one game server to the next.
+
+#include "Base/rtl/Log.h"
+#include "Client/Mission/MsCliContext.h"
+#include "Engine/Event/Evt.h"
+#include "Engine/Map/Map.h"
+#include "Settings/Pref.h"
+
+namespace {
+
+constexpr uint32_t kNoSuchPlace = 20;  // a result of the login server
+constexpr uint32_t kRequestKindHome = 1;
+
+bool IsField(uint32_t map) {
+    const uint32_t type = ConstMissionGet(map).type;
+    return type == kMapTypeField || type == kMapTypeMission || type == kMapTypeDungeon;
+}
+
+void Request(const MsTicketRequest& request) {
+    MsCliContext& context = MsCliState::Get();
+    context.visit.travel.waitsForTicket = true;
+    context.request = request;
+    if (request.shape == MsTicketRequest::kWithoutMap) return GcGameServerTicketAgain();
+    GcTicketRequest ticket = request.ticket;
+    ticket.character = context.visit.characterName;
+    ticket.characterId = context.characterKey;
+    GcGameServerTicket(ticket);
+}
+
+void JoinGame() {
+    EdCheck(!std::exchange(MsCliVisit().travel.hasJoined, true));
+    g_msCliAbove.AcctCliGameBegin();
+    g_msCliAbove.GuCliClearOwnGuild();
+    MsCliManBegin();
+}
+
+void LeaveGame() {
+    if (!MsCliHasJoinedGame()) return;
+    MsCliManStop();
+    MsCliStopReconnectRecord();
+    MsCliVisit() = {};
+    ServiceResetAll();
+}
+
+void OnTicket(const GcTicket& ticket) {
+    MsCliContext& context = MsCliState::Get();
+    context.visit.travel.waitsForTicket = context.visit.travel.hasCancelledTicket = false;
+    const MsTicketRequest request = context.request;
+    uint32_t result = ticket.result;
+    if (result == 0 && ticket.mapId >= kConstMaps) {
+        LogPrintf(2, "The login server's ticket is for map %u, which there isn't", ticket.mapId);
+        result = kGcUnreachable;
+    }
+    if (result == 0)
+        MsCliConnect({ticket.connectionValue, ticket.mapId, IsField(ticket.mapId), ticket.address, ticket.key,
+                      request.isReturning},
+                     true);
+    else if (result == kNoSuchPlace && (request.shape == MsTicketRequest::kToSomebody || request.ticket.mapId))
+        MsCliRedirect(kRequestKindHome, 0);
+    else if (result != kGcCancelled)
+        FrameBroadcast(kMsTravelEnded, {result, ticket.address, ticket.value});
+}
+
+void OnConnected(const GcGameConnection& connection) {
+    MsTravel& travel = MsCliVisit().travel;
+    travel.waitsForConnection = travel.hasCancelledConnection = false;
+    if (connection.result == 0) JoinGame();
+    FrameBroadcast(kMsTravelEnded, {connection.result, connection.address, 0});
+    if (const auto transfer = std::exchange(travel.deferred, {})) return MsCliConnect(*transfer, true);
+    travel.hasAnswer = true;
+    MsCliSendReady();
+}
+
+// Those who hear the notice look at the record, and at whether a travel is pending: the reset comes last.
+void OnGameLost(const uint32_t& reason) {
+    MsTravel& travel = MsCliVisit().travel;
+    travel.hasAnswer = true;
+    if (reason == kGcConnectionLost && travel.keepsRecord)
+        MsCliWriteReconnectRecord();
+    else
+        MsCliDeleteReconnectRecord();
+    MsCliStopReconnectRecord();
+    FrameBroadcast(kMsGameLost, reason);
+    LeaveGame();
+}
+
+void OnPosted(const EvtInfo&, const void* data) {
+    const auto& message = *static_cast<const EvtMessage*>(data);
+    auto deliver = [&]<class Record>(GcPosted id, void (*handler)(const Record&)) {
+        if (message.tag == 0 && GcPosted(message.id) == id && message.size >= sizeof(Record))
+            handler(*static_cast<const Record*>(message.Data()));
+    };
+    deliver(GcPosted::kTicket, OnTicket);
+    deliver(GcPosted::kGameConnected, OnConnected);
+    deliver(GcPosted::kGameLost, OnGameLost);
+}
+
+void OnTransfer(std::span<const uint8_t, 24> address, uint32_t value, uint32_t region, uint32_t map, uint32_t isField,
+                uint32_t key) {
+    MsConnection transfer = {.value = value, .map = map, .isField = isField, .key = key};
+    std::memcpy(&transfer.address, address.data(), sizeof transfer.address);
+    GcSetCurrentRegion(int8_t(region));
+    if (MsTravel& travel = MsCliVisit().travel; travel.waitsForConnection)
+        travel.deferred = transfer;
+    else
+        MsCliConnect(transfer, true);
+}
+
+void OnSentAway(uint32_t map) {
+    const uint32_t kind = MsCliRequestKindForMap(map, IsField(map));
+    if (kind == kRequestKindNone) return LogPrintf(2, "OnErrorRedirect: ms%d mp%d", map, IsField(map));
+    MsCliRedirect(kind, map);
+}
+
+void CancelOnce(bool waits, bool& hasCancelled, GcRequest request) {
+    if (waits && !std::exchange(hasCancelled, true)) GcCancelPending(request);
+}
+
+using namespace MsgTable;
+
+constexpr MsgRecvDef kReceives[] = {
+    R<400, OnSentAway, MapId>,
+    R<419, OnTransfer, Blob<24>, U32, U8, MapId, U8, U32>,
+};
+
+}  // namespace
+
+void MsCliTravelJoin() { GameMsgJoin(MissionSends::kRows, kReceives); }
+
+void MsCliStart() { EvtHandlerAdd(EvtType::kMessage, OnPosted); }
+
+void MsCliStop() {
+    EvtHandlerRemove(EvtType::kMessage, OnPosted);
+    LeaveGame();
+    MsCliDeleteReconnectRecord();
+}
+
+uint32_t MsCliRequestKindForMap(uint32_t map, bool isField) {
+    constexpr uint8_t kNo = kRequestKindNone;
+    constexpr uint8_t kByType[kMapTypes][2] = {
+        {5, 6}, {5, 6}, {kNo, 1}, {kNo, 10}, {2, kNo}, {3, 4},   {5, 6},     {5, 6},   {3, 4},    {3, 4},    {3, kNo},
+        {3, 4}, {7, 8}, {0, kNo}, {kNo, 1},  {5, kNo}, {kNo, 6}, {kNo, kNo}, {kNo, 1}, {15, kNo}, {kNo, 16}, {kNo, kNo},
+    };
+    return kByType[ConstMissionGet(map).type][isField];
+}
+
+void MsCliRedirect(uint32_t kind, uint32_t map, int32_t region, uint32_t value, uint32_t value2) {
+    constexpr uint32_t kKindBits = 31;  // flags may stand above them
+    if ((kind & kKindBits) >= kRequestKindNone) {
+        LogPrintf(2, "RedirectMission: %d %08x", map, kind);
+        EdAssert("no way leads to this map");
+    }
+    Request({MsTicketRequest::kToMap,
+             {.kind = int32_t(kind), .mapId = map, .value = value, .region = region, .value2 = value2}});
+}
+
+void MsCliRequestTravel(uint32_t kind, const GcId& target) {
+    Request({MsTicketRequest::kToSomebody, {.kind = int32_t(kind), .target = target, .value2 = uint32_t(-1)}});
+}
+
+void MsCliRequestReturn(bool isReturning) { Request({MsTicketRequest::kWithoutMap, {}, isReturning}); }
+
+void MsCliRetryRequest() {
+    if (const MsTicketRequest last = MsCliState::Get().request; last.shape != MsTicketRequest::kNone) Request(last);
+}
+
+void MsCliConnect(const MsConnection& connection, bool notifies) {
+    const bool isSameMap = connection.isField == 1 && MsCliGetInstanceType() == kInstanceTown && MapIsLoaded() &&
+                           uint32_t(MapGetMissionId()) == MsCliGetMapId();
+    FrameBroadcast(kMsConnecting, {connection.map, isSameMap, notifies});
+    MsCliState::Get().connection = connection;
+    MsCliVisit().travel.waitsForConnection = true;
+    EvtSetMapId(connection.map);
+    GcGameConnectRequest({.connectionValue = connection.value,
+                          .mapId = connection.map,
+                          .address = connection.address,
+                          .key = connection.key,
+                          .guildValue = g_msCliAbove.GuCliGetGuildValueW(),
+                          .isReturning = connection.isReturning});
+}
+
+void MsCliSendReady() {
+    const MsTravel& travel = MsCliVisit().travel;
+    if (!travel.hasAnswer || !travel.hasEntered) return;
+    if (travel.isCreating) return MsMsgSend<kMsSendReadyWithoutMap>();
+    // The servers have texts and speech for some languages only, here as bits. For the others it is English.
+    constexpr uint32_t kWithTexts = 0b111'0111'1111, kWithSpeech = 0b000'1011'1111;
+    auto choose = [](PrefValue preference, uint32_t offered) {
+        const uint32_t language = PrefGetValue(preference);
+        return language < 32 && offered >> language & 1 ? language : 0;
+    };
+    MsMsgSend<kMsSendReady>(choose(kPrefLanguage, kWithTexts), choose(kPrefLanguageAudio, kWithSpeech));
+}
+
+bool MsCliIsTravelPending() { return MsCliVisit().travel.waitsForTicket || MsCliVisit().travel.waitsForConnection; }
+
+void MsCliCancelTravel() {
+    MsTravel& travel = MsCliVisit().travel;
+    CancelOnce(travel.waitsForTicket, travel.hasCancelledTicket, GcRequest::kTicket);
+    CancelOnce(travel.waitsForConnection, travel.hasCancelledConnection, GcRequest::kGameConnection);
+}
+
+void MsCliCancelConnect() {
+    MsTravel& travel = MsCliVisit().travel;
+    CancelOnce(travel.waitsForConnection, travel.hasCancelledConnection, GcRequest::kGameConnection);
+    GcGameDisconnect();
+}
+
+SocketAddress MsCliGetServerAddress() { return MsCliState::Get().connection.address; }

@@ -1,0 +1,51 @@
+// What the client tells the game server about maps, missions and tournaments.
+#pragma once
+
+#include "Const/ConstMission.h"
+#include "Net/Client/GameMsg.h"
+
+enum MsSend : uint16_t {
+    kMsSendFilesArrived = 139,
+    kMsSendReadyWithoutMap = 140,
+    kMsSendReadyToCreate = 141,
+    kMsSendCreate = 142,
+    kMsSendMapFailed = 143,
+    kMsSendListFeats = 144,
+    kMsSendObserve = 145,
+    kMsSendListMatches = 147,
+    kMsSendMapLoaded = 148,
+    kMsSendReady = 149,
+    kMsSendCurrentMaps = 150,
+    kMsSendListFiles = 151,
+    kMsSendTextLanguage = 152,
+    kMsSendSpeechLanguage = 153,
+    kMsSendListParties = 154,
+};
+
+namespace MsgTable {
+
+using MapId = Below<kConstMaps, U16>;
+
+using MissionSends = SendTable<S<kMsSendFilesArrived>,               //
+                               S<kMsSendReadyWithoutMap>,            //
+                               S<kMsSendReadyToCreate>,              //
+                               S<kMsSendCreate, Str<20>, Blob<8>>,   // name, looks
+                               S<kMsSendMapFailed>,                  //
+                               S<kMsSendListFeats, U16, U8>,         // category, board
+                               S<kMsSendObserve, U32>,               // match
+                               S<kMsSendListMatches>,                //
+                               S<kMsSendMapLoaded, Blob<16>>,        // zeros
+                               S<kMsSendReady, U8, U8>,              // the languages of texts and speech
+                               S<kMsSendCurrentMaps, Bytes<112>>,    // a bit for each whose files are here
+                               S<kMsSendListFiles, U16>,             // map
+                               S<kMsSendTextLanguage, U8>,           //
+                               S<kMsSendSpeechLanguage, U8>,         //
+                               S<kMsSendListParties, U32, U16, U8>>;  // tournament, list, the version that is known
+
+}  // namespace MsgTable
+
+// Without a game server it goes nowhere.
+template <MsSend Id, class... Values>
+void MsMsgSend(const Values&... values) {
+    if (MsgConn* conn = GcGetGameConn()) MsgSend<MsgTable::MissionSends, Id>(conn, values...);
+}
