@@ -8,8 +8,8 @@
 #pragma once
 
 #include <span>
-#include <vector>
 #include <variant>
+#include <vector>
 
 #include "Engine/Agent/Agent.h"
 

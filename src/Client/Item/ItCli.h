@@ -72,15 +72,15 @@ uint32_t ItCliItemGetClassMask(uint32_t item);
 EquipSlot ItCliItemTypeGetClass(uint32_t type);
 
 // What its modifiers say; the defaults are the numbers for "none".
-uint32_t ItCliItemGetModifier587(uint32_t item);                 // its kind of damage
+uint32_t ItCliItemGetModifier587(uint32_t item);  // its kind of damage
 std::optional<uint32_t> ItCliItemGetModifier590(uint32_t item);
-uint32_t ItCliItemGetModifier592(uint32_t item);                 // its kind of material
+uint32_t ItCliItemGetModifier592(uint32_t item);  // its kind of material
 uint32_t ItCliItemGetModifier598(uint32_t item);
-uint32_t ItCliItemGetModifier603(uint32_t item);                 // the type that an upgrade fits
-uint32_t ItCliItemGetModifier606(uint32_t item);                 // its kind of kit
+uint32_t ItCliItemGetModifier603(uint32_t item);  // the type that an upgrade fits
+uint32_t ItCliItemGetModifier606(uint32_t item);  // its kind of kit
 uint32_t ItCliItemGetModifier614(uint32_t item);
-uint32_t ItCliItemGetModifier647(uint32_t item);                 // its kind of book
-uint32_t ItCliItemGetModifier648(uint32_t item);                 // the book's pages that are filled, as bits
+uint32_t ItCliItemGetModifier647(uint32_t item);  // its kind of book
+uint32_t ItCliItemGetModifier648(uint32_t item);  // the book's pages that are filled, as bits
 uint32_t ItCliItemGetPvpItemId(uint32_t item);
 struct ItBookPage {  // any may be null
     CodedString title, emptyTitle, text, description;

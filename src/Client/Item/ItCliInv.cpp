@@ -13,7 +13,9 @@ using Inventory = ItCliInventory;
 
 void SetWeaponSet(Inventory& inventory, uint32_t set, Inventory::WeaponSet items) {
     if (inventory.isOthers) return;
-    auto tell = [&](const CItem& item) { FrameBroadcast(kItemWeaponSetsChanged, {inventory.owner, item.id, item.weaponSets}); };
+    auto tell = [&](const CItem& item) {
+        FrameBroadcast(kItemWeaponSetsChanged, {inventory.owner, item.id, item.weaponSets});
+    };
     for (uint32_t hand : {kEquipMainHand, kEquipOffHand}) {
         CItem*& place = inventory.weaponSets[set][hand];
         if (place == items[hand]) continue;
@@ -130,7 +132,9 @@ void OnSwapped(uint32_t owner, uint32_t idA, uint32_t idB) {
 
 // Bags.
 
-bool IsAttached(const CBag* bag, const Inventory* inventory) { return bag && inventory && inventory->bags[bag->position] == bag; }
+bool IsAttached(const CBag* bag, const Inventory* inventory) {
+    return bag && inventory && inventory->bags[bag->position] == bag;
+}
 
 void ReleaseItemOf(CBag& bag) {
     CItem* item = std::exchange(bag.item, nullptr);
@@ -160,7 +164,8 @@ CBag& MakeBag(BagType type, uint32_t position, uint32_t id, uint32_t slots, CIte
 void Attach(Inventory& inventory, CBag& bag) {
     inventory.bags[bag.position] = &bag;
     bag.inventory = &inventory;
-    if (bag.type == kCarried) FrameBroadcast(kBagAttached, {inventory.owner, bag.position, bag.item ? bag.item->id : 0});
+    if (bag.type == kCarried)
+        FrameBroadcast(kBagAttached, {inventory.owner, bag.position, bag.item ? bag.item->id : 0});
 }
 
 void Detach(Inventory& inventory, CBag& bag) {
@@ -216,7 +221,8 @@ void OnBagUnequipped(uint32_t owner, uint32_t itemId, uint32_t targetId, uint32_
     Inventory* inventory = ItCliFindInventory(owner);
     CItem* item = ItCliFindItem(itemId);
     CBag *bag = item ? item->standsFor : nullptr, *target = ItCliFindBag(targetId);
-    if (!GameMsgRequire(IsAttached(bag, inventory) && IsInRange0To4(bag->position) && HasRoomAt(target, slot, nullptr))) return;
+    if (!GameMsgRequire(IsAttached(bag, inventory) && IsInRange0To4(bag->position) && HasRoomAt(target, slot, nullptr)))
+        return;
     Detach(*inventory, *bag);
     ReleaseItemOf(*bag);
     Place(*inventory, *item, *target, slot);

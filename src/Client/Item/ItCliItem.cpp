@@ -208,7 +208,8 @@ constexpr MsgRecvDef kReceives[] = {
 void ItCliItemJoin() { GameMsgJoin(ItemSends::kRows, kReceives); }
 
 ItemFacts CItem::Facts() const {
-    return {details->baseName.c_str(), info.quantity, info.type, info.flags, info.value, extraValue, details->modifiers};
+    return {details->baseName.c_str(), info.quantity, info.type, info.flags, info.value, extraValue,
+            details->modifiers};
 }
 
 std::optional<ItemModifier> CItem::FindModifier(uint32_t modifier) const {

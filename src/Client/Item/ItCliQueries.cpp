@@ -59,14 +59,16 @@ std::optional<uint32_t> ItCliItemGetCollectionKey(uint32_t item) { return KeyOf(
 std::optional<uint32_t> ItCliItemGetCollectionKeyAlt(uint32_t item) { return KeyOf(item, kItemAltKey); }
 
 bool ItCliItemIsPlain(uint32_t item) {
-    return ItCliItemGetQuantity(item) <= 1 && !ItCliItemHasCustomText(item) && !(ItCliItemGetFlags(item) & kItemNotPlain);
+    return ItCliItemGetQuantity(item) <= 1 && !ItCliItemHasCustomText(item) &&
+           !(ItCliItemGetFlags(item) & kItemNotPlain);
 }
 
 bool ItCliUpgradeFits(uint32_t targetId, uint32_t upgradeId) {
     const CItem &target = ItCliGetItem(targetId), &upgrade = ItCliGetItem(upgradeId);
     if (!target.details || !upgrade.details || upgrade.info.type != kItemTypeUpgrade) return false;
     if (upgrade.profession != kConstProfessions && upgrade.profession != target.profession) return false;
-    return HasPlaceFor(target.info, upgrade.info.flags) && std::ranges::any_of(upgrade.details->modifiers, [&](uint32_t word) {
+    return HasPlaceFor(target.info, upgrade.info.flags) &&
+           std::ranges::any_of(upgrade.details->modifiers, [&](uint32_t word) {
                const ItemModifier modifier{word};
                return modifier.Id() == kModifierFits && ConstItemTypeMatches(modifier.Argument(), target.info.type);
            });
@@ -83,7 +85,8 @@ uint32_t ItCliItemGetBagIndex(uint32_t item) {
 
 EquipSlot ItCliItemGetEquipSlot(uint32_t id) {
     const CItem& item = ItCliGetItem(id);
-    return item.holder && item.holder->type == kEquipment && item.slot < kEquipSlots ? EquipSlot(item.slot) : kEquipNone;
+    return item.holder && item.holder->type == kEquipment && item.slot < kEquipSlots ? EquipSlot(item.slot)
+                                                                                     : kEquipNone;
 }
 
 uint32_t ItCliItemGetLinkedWord(uint32_t id) {
@@ -123,7 +126,8 @@ std::optional<uint32_t> ItCliItemGetModifier590(uint32_t item) {
 }
 
 uint32_t ItCliItemGetModifier603(uint32_t item) {
-    return ItCliItemGetInfo(item).type == kItemTypeUpgrade ? ArgumentOf(item, kModifierFits, kItemTypeNone) : kItemTypeNone;
+    return ItCliItemGetInfo(item).type == kItemTypeUpgrade ? ArgumentOf(item, kModifierFits, kItemTypeNone)
+                                                           : kItemTypeNone;
 }
 
 uint32_t ItCliItemGetModifier606(uint32_t item) {

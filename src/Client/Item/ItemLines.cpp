@@ -213,7 +213,8 @@ Coded RequiredOrAny(const Reader& r) {
 }
 template <auto What>
 Coded HalvedIfRequired(const Reader& r) {
-    return Required(r) == kAttributeNone ? Say<kHalvedForItems, What>(r) : Say<kHalvedFor, What, Attribute<Required>>(r);
+    return Required(r) == kAttributeNone ? Say<kHalvedForItems, What>(r)
+                                         : Say<kHalvedFor, What, Attribute<Required>>(r);
 }
 Coded ArmorByLevel(const Reader& r) {
     constexpr uint32_t kTopLevel = 20;
@@ -232,8 +233,9 @@ Coded WithGrade(TextId name, uint32_t grade) {
 // Of a type of skills, in the plural.
 TextId SkillTypeName(uint32_t type) {
     constexpr TextId kNo = kTextNone;
-    constexpr TextId kNames[] = {kNo, 34036, 931, 956, 948, 946, 950, 936, 940,   32224, 960, 32222, 952,   kNo,   911,
-                                 944, 942,   kNo, kNo, 923, 938, 958, kNo, 32219, 32220, 954, 38863, 36382, 18450, 51773};
+    constexpr TextId kNames[] = {kNo, 34036, 931, 956,   948,   946, 950,   936,   940,   32224,
+                                 960, 32222, 952, kNo,   911,   944, 942,   kNo,   kNo,   923,
+                                 938, 958,   kNo, 32219, 32220, 954, 38863, 36382, 18450, 51773};
     return type < std::size(kNames) ? kNames[type] : kNo;
 }
 
@@ -353,7 +355,9 @@ void AttributeForSkill(Reader& r) {
     r.SuffixIfAsked(Say<kAsItIs, Skill>(r));
 }
 
-void HalvedRecharge(Reader& r) { (Low(r) == 1 ? Main<Say<kHalved, kRechargeTime>> : Bonus<Say<kHalved, kRechargeTime>>)(r); }
+void HalvedRecharge(Reader& r) {
+    (Low(r) == 1 ? Main<Say<kHalved, kRechargeTime>> : Bonus<Say<kHalved, kRechargeTime>>)(r);
+}
 
 void Customized(Reader& r) {
     if (Arg(r) > 100) r.out.Write(kLinesBonus, LineStyle::kBasic, Coded(kPlusPercent, Coded(kDamage), Arg(r) - 100));
@@ -411,7 +415,8 @@ void WriteSkill(Reader& r, uint32_t id, uint32_t grade) {
     r.SuffixIfAsked(Coded(kAsItIs, WithGrade(skill.name, grade)));
     if (skill.flags & (kSkillStacks | kSkillDoesNotStack))
         r.out.Qualify(Coded(kAsItIs, Coded(skill.flags & kSkillStacks ? kStacks : kDoesNotStack)));
-    const uint32_t value = ConstSkillScaleValue(((grade - 1) * 15 + 1) / 2, skill.scaleA.atRank0, skill.scaleA.atRank15);
+    const uint32_t value =
+        ConstSkillScaleValue(((grade - 1) * 15 + 1) / 2, skill.scaleA.atRank0, skill.scaleA.atRank15);
     r.Bonus(Coded(kAsItIs, Coded(skill.description, value)));
     r.out.Flush();
 }

@@ -40,14 +40,15 @@ struct TypeLines {
     TextId what, use;
 };
 constexpr TypeLines kTypeLines[] = {
-    {kItemTypeSalvage, 2461, 2462},       {kItemTypeSalvageItem, 2461, 2462}, {kItemTypeUpgrade, 2454, 2455},
-    {kItemTypeQuest, 2460, kTextNone},    {kItemTypeDye, kTextNone, 2456},    {kItemTypeSigil, kTextNone, 2459},
-    {kItemTypeScroll, kTextNone, 2463},   {kItemTypePresent, kTextNone, 771}, {kItemTypeCompanion, kTextNone, 770},
+    {kItemTypeSalvage, 2461, 2462},     {kItemTypeSalvageItem, 2461, 2462}, {kItemTypeUpgrade, 2454, 2455},
+    {kItemTypeQuest, 2460, kTextNone},  {kItemTypeDye, kTextNone, 2456},    {kItemTypeSigil, kTextNone, 2459},
+    {kItemTypeScroll, kTextNone, 2463}, {kItemTypePresent, kTextNone, 771}, {kItemTypeCompanion, kTextNone, 770},
 };
 
 TypeLines LinesOf(const ItemFacts& item) {
     if (item.type == kItemTypeMaterial && !(item.itemFlags & (kItemRare | kItemUntradable)))
-        return {kItemTypeMaterial, item.itemFlags & kItemRareMaterial ? kTextRareMaterial : kTextCommonMaterial, kTextNone};
+        return {kItemTypeMaterial, item.itemFlags & kItemRareMaterial ? kTextRareMaterial : kTextCommonMaterial,
+                kTextNone};
     for (const TypeLines& lines : kTypeLines)
         if (lines.type == item.type) return lines;
     return {kItemTypeNone, kTextNone, kTextNone};
@@ -77,7 +78,9 @@ Coded Gold(uint32_t amount, bool isShort) {
     return Coded(isShort ? kTextPlatinumGoldShort : kTextPlatinumGold, platinum, gold);
 }
 
-bool ShowsExtraValue(const ItemComposer& composer) { return composer.flags & kItTextsExtraValue && composer.item.extraValue; }
+bool ShowsExtraValue(const ItemComposer& composer) {
+    return composer.flags & kItTextsExtraValue && composer.item.extraValue;
+}
 
 void WriteLine(ItemComposer& composer, LineSection where, LineStyle how, const Coded& text) {
     composer.Write(where, how, text);
@@ -94,13 +97,14 @@ void WriteHeader(ItemComposer& composer) {
     if (const TextId what = LinesOf(composer.item).what; composer.flags & kItTextsType && what != kTextNone)
         WriteLine(composer, kLinesMain, LineStyle::kBasic, Coded(what));
     if (flags & kItemTwoHanded && type != kItemTypeBow)
-        WriteLine(composer, kLinesNotes, LineStyle::kDull, Coded(type == kItemTypeDaggers ? kTextPair : kTextTwoHanded));
+        WriteLine(composer, kLinesNotes, LineStyle::kDull,
+                  Coded(type == kItemTypeDaggers ? kTextPair : kTextTwoHanded));
 }
 
 void WriteTrailer(ItemComposer& composer) {
     const ItemFacts& item = composer.item;
-    if (composer.flags & kItTextsValue && item.value && item.itemFlags & kItemIdentified && item.type != kItemTypeGold &&
-        item.type != kItemTypeBag)
+    if (composer.flags & kItTextsValue && item.value && item.itemFlags & kItemIdentified &&
+        item.type != kItemTypeGold && item.type != kItemTypeBag)
         WriteLine(composer, kLinesNotes, LineStyle::kDull,
                   Coded(kTextLabelled, Coded(kTextValue), Gold(item.quantity * item.value, true)));
     if (ShowsExtraValue(composer))
@@ -133,7 +137,8 @@ constexpr TextId kTextCounted = 2357;
 template <class... Count>
 Coded JoinName(const ItemComposer& composer, const NameForms& forms, Count... count) {
     const Coded base(composer.item.baseName), &prefix = composer.prefix, &suffix = composer.suffix;
-    if (!suffix.IsEmpty() && !prefix.IsEmpty()) return Coded(forms.both + composer.suffixIsDye, count..., base, prefix, suffix);
+    if (!suffix.IsEmpty() && !prefix.IsEmpty())
+        return Coded(forms.both + composer.suffixIsDye, count..., base, prefix, suffix);
     if (!suffix.IsEmpty()) return Coded(forms.suffixed + composer.suffixIsDye, count..., base, suffix);
     if (!prefix.IsEmpty()) return Coded(forms.prefixed, count..., base, prefix);
     return sizeof...(count) ? Coded(kTextCounted, count..., base) : base;

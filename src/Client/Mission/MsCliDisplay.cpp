@@ -51,7 +51,8 @@ MsDisplay::Bar* FindBar(uint32_t index) { return ServiceFind(Display().bars, ind
 void OnBar(uint32_t index, const char16_t* name, const char16_t* description, uint32_t kind, float rate, float value,
            uint32_t displayA, uint32_t displayB) {
     if (!GameMsgRequire(!FindBar(index))) return;
-    Display().bars[index] = {{index, nullptr, nullptr, int8_t(kind), rate, value, displayA, displayB}, name, description};
+    Display().bars[index] = {
+        {index, nullptr, nullptr, int8_t(kind), rate, value, displayA, displayB}, name, description};
     FrameBroadcast(kMsProgressAdded, index);
 }
 

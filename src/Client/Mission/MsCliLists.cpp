@@ -14,7 +14,8 @@ using Sides = Repeat<2, U8, Times<6, U8>, U16, U8, Str<48>>;
 void OnMatch(uint32_t id, std::span<const uint32_t, 2> halves, std::span<const uint32_t, 3> bytes, Sides::Type sides) {
     MsMatch match = {id, {halves[0], halves[1], bytes[0], bytes[1], bytes[2]}};
     for (auto [flags, v, half, last, name] : sides)
-        match.sides.push_back({(flags & 1) != 0, (flags & 2) != 0, {v[0], v[1], v[2], v[3], v[4], v[5], half, last}, name});
+        match.sides.push_back(
+            {(flags & 1) != 0, (flags & 2) != 0, {v[0], v[1], v[2], v[3], v[4], v[5], half, last}, name});
     Matches().coming.push_back(std::move(match));
 }
 
@@ -54,7 +55,9 @@ constexpr MsgRecvDef kReceives[] = {
 void MsCliListsJoin() { GameMsgJoin({}, kReceives); }
 
 uint32_t MsCliObserveCount() { return uint32_t(Matches().listed.size()); }
-const MsMatch* MsCliObserveGet(uint32_t index) { return index < MsCliObserveCount() ? &Matches().listed[index] : nullptr; }
+const MsMatch* MsCliObserveGet(uint32_t index) {
+    return index < MsCliObserveCount() ? &Matches().listed[index] : nullptr;
+}
 
 const MsMatch* MsCliObserveFind(uint32_t id) {
     auto found = std::ranges::find(Matches().listed, id, &MsMatch::id);

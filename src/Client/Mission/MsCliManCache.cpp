@@ -44,8 +44,8 @@ std::optional<MsManCache::Contents> MsManCache::Load() {
     const Owned riff(RiffOpen(kRiffInPlace, file));
     Header header;
     Contents contents;
-    if (!ReadChunk(riff, kHeader, header) || header.maps != kConstMaps || !ReadChunk(riff, kCurrent, contents.current) ||
-        !ReadChunk(riff, kVersions, contents.versions))
+    if (!ReadChunk(riff, kHeader, header) || header.maps != kConstMaps ||
+        !ReadChunk(riff, kCurrent, contents.current) || !ReadChunk(riff, kVersions, contents.versions))
         return {};
     contents.resetTime = header.resetTime;
     return contents;

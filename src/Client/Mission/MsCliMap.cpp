@@ -72,8 +72,9 @@ void OnArrived() {
 void OnState(uint32_t flags) {
     MsCliVisit().place.stateFlags = flags;
     if (!MapIsPathDataInSync()) {
-        LogPrintf(2, "Client pathing data out of sync with server.  You may observe your character 'warping' during "
-                     "movement.");
+        LogPrintf(2,
+                  "Client pathing data out of sync with server.  You may observe your character 'warping' during "
+                  "movement.");
         AgRequestResync();
     }
     FrameBroadcast(kMsMapStateChanged);

@@ -46,7 +46,8 @@ void OnGuildDetails(uint32_t index, std::span<const uint32_t, 5> cape, uint32_t 
                     uint32_t valueB, const char16_t* name, const char16_t* tag) {
     MsMember* member = MemberAt(index);
     if (!GameMsgRequire(member && member->flags & MsMember::kIsGuild)) return;
-    member->guild = {valueA, valueB, name, GcText<5>(tag).text, {cape[0], cape[1], cape[2], cape[3], cape[4], emblem, trim}};
+    member->guild = {
+        valueA, valueB, name, GcText<5>(tag).text, {cape[0], cape[1], cape[2], cape[3], cape[4], emblem, trim}};
 }
 
 // Scores.
@@ -88,7 +89,7 @@ struct Wording {
     Extra extra = kPlain;
 };
 struct Announcement {
-    Wording own, other;             // for those who play, by the side that it is about
+    Wording own, other;           // for those who play, by the side that it is about
     Wording watchedOwn, watched;  // the same for those who watch
 };
 constexpr Wording Side(TextId text, Color color = kUsual) { return {text, color, kWithSide}; }

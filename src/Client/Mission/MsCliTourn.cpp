@@ -145,7 +145,8 @@ constexpr MsgRecvDef kReceives[] = {
     R<376, OnDate, U32, U16, U8, Str<64>>,
     R<377, OnDateRemoved, U32, U16>,
     R<378, OnDateChanged, U32, U16, U8, Str<64>>,
-    R<379, OnRow, U16, Str<64>, Str<6>, U16, Times<4, U8>, Times<2, U16>, Times<4, U8>, Times<2, U16>, Times<3, U32>, U8>,
+    R<379, OnRow, U16, Str<64>, Str<6>, U16, Times<4, U8>, Times<2, U16>, Times<4, U8>, Times<2, U16>, Times<3, U32>,
+      U8>,
     R<380, OnRowsComplete, U32, U16, U8>,
 };
 
@@ -174,7 +175,8 @@ bool IsPlayedFrom(const MsTournament& tournament, uint32_t mapType) {
 std::pair<TextId, Icon> CallToRound(const Date& date) {
     if (date.state == kDateSitsOut) return {kTextSitsOut, kIconWaiting};
     if (!g_msCliAbove.PyCliIsEntryPending()) return {kTextMustEnter, kIconUrgent};
-    return {kTextEntering, g_msCliAbove.PyCliIsEntering() && g_msCliAbove.PyCliGetFlag7() ? kIconEntering : kIconWaiting};
+    return {kTextEntering,
+            g_msCliAbove.PyCliIsEntering() && g_msCliAbove.PyCliGetFlag7() ? kIconEntering : kIconWaiting};
 }
 
 // Without a text in the other states.
@@ -185,12 +187,15 @@ MsReminder Word(const MsTournament& tournament, const Date& date) {
         case MsTournament::kTakesEntries: return {TextEncodeFormat(kTextTakesEntries, {{10, name}}), kIconWaiting};
         case MsTournament::kRoundIsCalled: {
             const auto [text, icon] = CallToRound(date);
-            return {TextEncodeFormat(text, {{1, rounds.count}, {2, rounds.current}, {10, name}, {8, date.name.c_str()}, {12, round}}),
-                    icon};
+            return {
+                TextEncodeFormat(
+                    text, {{1, rounds.count}, {2, rounds.current}, {10, name}, {8, date.name.c_str()}, {12, round}}),
+                icon};
         }
         case MsTournament::kRoundIsPlayed:
-            return {TextEncodeFormat(kTextRoundIsPlayed, {{10, name}, {11, round}, {1, rounds.count}, {2, rounds.current}}),
-                    kIconWaiting};
+            return {
+                TextEncodeFormat(kTextRoundIsPlayed, {{10, name}, {11, round}, {1, rounds.count}, {2, rounds.current}}),
+                kIconWaiting};
     }
     return {};
 }
@@ -202,7 +207,8 @@ void MsCliTournJoin() { GameMsgJoin({}, kReceives); }
 void MsCliTournRemind() {
     MsTournaments& store = Store();
     const uint32_t mapType = MsCliGetMapType();
-    if (store.coming || store.shown.empty() || (mapType != kMapTypeGuildHall && mapType != kMapTypeTournamentLobby)) return;
+    if (store.coming || store.shown.empty() || (mapType != kMapTypeGuildHall && mapType != kMapTypeTournamentLobby))
+        return;
     MsReminder next = {};
     for (const auto& [id, entry] : store.shown) {
         const MsTournament& tournament = entry.tournament;

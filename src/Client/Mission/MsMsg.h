@@ -26,20 +26,20 @@ namespace MsgTable {
 
 using MapId = Below<kConstMaps, U16>;
 
-using MissionSends = SendTable<S<kMsSendFilesArrived>,               //
-                               S<kMsSendReadyWithoutMap>,            //
-                               S<kMsSendReadyToCreate>,              //
-                               S<kMsSendCreate, Str<20>, Blob<8>>,   // name, looks
-                               S<kMsSendMapFailed>,                  //
-                               S<kMsSendListFeats, U16, U8>,         // category, board
-                               S<kMsSendObserve, U32>,               // match
-                               S<kMsSendListMatches>,                //
-                               S<kMsSendMapLoaded, Blob<16>>,        // zeros
-                               S<kMsSendReady, U8, U8>,              // the languages of texts and speech
-                               S<kMsSendCurrentMaps, Bytes<112>>,    // a bit for each whose files are here
-                               S<kMsSendListFiles, U16>,             // map
-                               S<kMsSendTextLanguage, U8>,           //
-                               S<kMsSendSpeechLanguage, U8>,         //
+using MissionSends = SendTable<S<kMsSendFilesArrived>,                //
+                               S<kMsSendReadyWithoutMap>,             //
+                               S<kMsSendReadyToCreate>,               //
+                               S<kMsSendCreate, Str<20>, Blob<8>>,    // name, looks
+                               S<kMsSendMapFailed>,                   //
+                               S<kMsSendListFeats, U16, U8>,          // category, board
+                               S<kMsSendObserve, U32>,                // match
+                               S<kMsSendListMatches>,                 //
+                               S<kMsSendMapLoaded, Blob<16>>,         // zeros
+                               S<kMsSendReady, U8, U8>,               // the languages of texts and speech
+                               S<kMsSendCurrentMaps, Bytes<112>>,     // a bit for each whose files are here
+                               S<kMsSendListFiles, U16>,              // map
+                               S<kMsSendTextLanguage, U8>,            //
+                               S<kMsSendSpeechLanguage, U8>,          //
                                S<kMsSendListParties, U32, U16, U8>>;  // tournament, list, the version that is known
 
 }  // namespace MsgTable
