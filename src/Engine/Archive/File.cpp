@@ -181,6 +181,8 @@ std::vector<uint8_t> FileLoad(const char16_t* name) {
 }
 
 bool FileSave(const char16_t* name, const void* data, uint32_t size) {
+    const ArchiveObject* archive = FileNameGetId(name) ? FindArchive(nullptr) : nullptr;
+    if (archive && !(archive->flags & kFileWrite)) return false;
     HFile file = FileOpen(name, kFileWrite);
     if (!file) return false;
     FileSetData(file, data, size);

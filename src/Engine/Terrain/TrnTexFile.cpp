@@ -33,6 +33,19 @@ bool LoadDxt3(ImgBytes file, ImgSize size, uint32_t leastLevels, ImgPicture& pic
            GrImageLoadMemory(file, picture) && picture.levelCount >= leastLevels;
 }
 
+// A picture's colours show whatever its alphas are when it is the lowest layer, so these must not weigh them.
+void GenerateMips(const ImgView& blocks) {
+    ImgPicture shapes(kImgArgb8888, blocks.size, blocks.levelCount),
+        colors(kImgArgb8888, blocks.size, blocks.levelCount);
+    ImgBltConvert(shapes, ImgGetLevel(blocks, 0));
+    for (uint32_t at = 0; at < 4 * blocks.size.width * blocks.size.height; at += 4)
+        ImgStore(colors.levels[0] + at, ImgLoad<uint32_t>(shapes.levels[0] + at) | 0xFF000000);
+    GrImageGenerateMips(shapes, 1);
+    GrImageGenerateMips(colors, 1);
+    ImgBltConvert(shapes, colors, kImgBltKeepAlpha);
+    ImgBltConvert(ImgGetLevel(blocks, 1, blocks.levelCount - 1), ImgGetLevel(shapes, 1, blocks.levelCount - 1));
+}
+
 template <class Word>
 Word ReverseFields(Word word, uint32_t width) {
     Word reversed = 0;
@@ -51,7 +64,7 @@ ImgPicture TurnQuadrants(const ImgView& quadrants) {
         ImgStore(to + 8, ImgLoad<uint32_t>(from + 8));
         ImgStore(to + 12, ReverseFields(ImgLoad<uint32_t>(from + 12), 2));
     }
-    GrImageGenerateMips(turned, 1);
+    GenerateMips(turned);
     return turned;
 }
 
@@ -124,7 +137,7 @@ bool TrnTexFileBloat(ByteCursor picture, Array<uint8_t>& expanded) {
     ImgPicture full;
     if (!LoadDxt3(picture, kTrnTextureSize, 1, full)) return false;
     full.levelCount = kFullLevels;
-    GrImageGenerateMips(full, 1);
+    GenerateMips(full);
     EdCheck(GrImageSaveMemory(expanded, u"vttx", full));
     const Trailer trailer = {expanded.Count()};
 
