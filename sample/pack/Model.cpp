@@ -50,6 +50,7 @@ const std::map<std::string, void (ModelParser::*)()> ModelParser::kLines = {
     {"move", &ModelParser::ReadMove},
     {"include", &ModelParser::ReadInclude},
     {"bounds", &ModelParser::ReadBounds},
+    {"trunk", &ModelParser::ReadTrunk},
     {"reduce", &ModelParser::ReadReduce},
     {"impostor", &ModelParser::ReadImpostor},
     {"flags", &ModelParser::ReadFlags},
@@ -370,6 +371,7 @@ void ModelParser::FinishMeshes() {
     }
     for (MdlCloth& cloth : m_model.geometry.cloth) renumber(cloth.bones);
     if (m_bounds || bounds.radius > 0) std::ranges::fill(m_model.anim.bounds, m_bounds.value_or(bounds));
+    if (m_trunk) m_model.anim.bounds[1] = *m_trunk;
 }
 
 ModelRecords ModelParse(const std::string& source, const ModelFolder& folder) {

@@ -36,6 +36,7 @@
 //     reduce 0.5 2                          # how much its two coarser levels may differ from it
 //     impostor 3000                         # from here on a picture stands in; without a number: by its size
 //     bounds 36 72 0                        # radius, top and bottom; else those of its shapes
+//     trunk 20 300                          # radius and top of what blocks the way, where zones plant it
 //     attach 0x8EBF                         # the link of others at which it hangs
 //     scale 1.2                             # these three are for its owner
 //     flags 0x40

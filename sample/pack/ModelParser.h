@@ -100,6 +100,7 @@ private:
     // What isn't seen: ModelFacts.cpp.
     void ReadInclude() { ReadLines(ReadFile(".txt")); }
     void ReadBounds() { m_bounds = {Read(), Read(), Read()}; }
+    void ReadTrunk() { m_trunk = {Read(), Read(), 0}; }
     void ReadReduce() { m_model.reduction[0] = Read(), m_model.reduction[1] = Read(); }
     void ReadImpostor();
     void ReadFlags() { m_model.geometry.fileFlags = ReadId(); }
@@ -155,7 +156,7 @@ private:
     size_t m_shape = 0;
     std::vector<ModelShape> m_planes;
     std::vector<float> m_seams;  // their heights
-    std::optional<ModelBounds> m_bounds;
+    std::optional<ModelBounds> m_bounds, m_trunk;
     const ModelFolder& m_folder;
     ModelRecords m_model;
 };

@@ -126,7 +126,7 @@ bool ImeCompose(std::u16string_view text, int32_t caret, int32_t marked) {
 
 bool ImeCommit(char16_t character) {
     if (!IsShown()) return false;
-    Replace({&character, 1});
+    Replace(std::u16string(1, character));
     End();
     return true;
 }

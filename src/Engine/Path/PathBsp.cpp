@@ -51,7 +51,9 @@ bool CBsp::Meet(const PathSegment& earlier, const PathSegment& segment) {
     if (!(t > 0 && t < 1)) return false;
     // A corner that exists is taken as it is: computed from t, it could come out a hair beside itself.
     if (isAtItsEnd) m_cuts.push_back({t, onEarlier == 0 ? earlier.upper : earlier.lower, false});
-    if (onEarlier > 0 && onEarlier < 1) m_cuts.push_back({t, segment.At(t), true});
+    // So is the height of a level wall: a hair beside it, the cut would leave a slit to walk through.
+    Point crossing = {segment.At(t).x, earlier.Dy() == 0 ? earlier.upper.y : segment.At(t).y};
+    if (onEarlier > 0 && onEarlier < 1) m_cuts.push_back({t, crossing, true});
     return true;
 }
 

@@ -5,7 +5,7 @@ bool MsChunkReadAnyTag(MsForm form, ByteCursor& cursor, uint8_t& tag, uint32_t* 
         EdCheck(!length);
         return ByteCursorTake(cursor, tag);
     }
-    uint32_t size;
+    uint32_t size = 0;
     if (cursor.size() < sizeof(tag) + sizeof(size)) return false;
     ByteCursorTake(cursor, tag);
     ByteCursorTake(cursor, size);

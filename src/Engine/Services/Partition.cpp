@@ -39,9 +39,9 @@ PartitionCells PartitionGrid::CellsInView(Vec2 camera, float viewDistance) const
             Limit(row + radius, m_rows)};
 }
 
-bool PartitionGrid::IsVisible(const PartitionVisibleBits& bits, uint32_t set, uint32_t column, uint32_t row) const {
-    uint32_t side = kPartitionWindowCells >> m_level;
-    uint32_t x = column - uint32_t(bits.originColumn >> (m_level + 1));
-    uint32_t y = row - uint32_t(bits.originRow >> (m_level + 1));
-    return x < side && y < side && bits.sets[set][y * ((side + 31) / 32) + x / 32] >> x % 32 & 1;
+bool PartitionVisibleBits::Has(uint32_t level, uint32_t set, uint32_t column, uint32_t row) const {
+    uint32_t side = kPartitionWindowCells >> level;
+    uint32_t x = column - uint32_t(originColumn >> (level + 1));
+    uint32_t y = row - uint32_t(originRow >> (level + 1));
+    return x < side && y < side && sets[set][y * ((side + 31) / 32) + x / 32] >> x % 32 & 1;
 }

@@ -43,6 +43,8 @@ struct PartitionRecord {
 // around the camera. At level 0 a cell is two world units wide, and each level doubles that.
 constexpr uint32_t kPartitionWindowCells = 400;  // a side, at level 0
 struct PartitionVisibleBits {
+    bool Has(uint32_t level, uint32_t set, uint32_t column, uint32_t row) const;  // a cell, counted over the whole map
+
     std::span<const uint32_t> sets[2];  // at the partition's VisibilityLevel(); each row begins with a new word
     int32_t originColumn, originRow;    // of the window, in world units from the map's north-west corner
 };
@@ -58,7 +60,6 @@ public:
 
 protected:
     PartitionCells CellsInView(Vec2 camera, float viewDistance) const;
-    bool IsVisible(const PartitionVisibleBits& bits, uint32_t set, uint32_t column, uint32_t row) const;
 
     Vec4 m_rect;
     float m_cellsPerLength;
@@ -110,7 +111,7 @@ public:
         std::vector<T*>* lists[] = {&inSet0, &inSet1};
         ForCells(CellsInView(camera, viewDistance), [&](uint32_t column, uint32_t row, Cell& cell) {
             for (uint32_t set = 0; set < 2 && !cell.empty(); ++set)
-                if (IsVisible(bits, set, column, row))
+                if (bits.Has(m_level, set, column, row))
                     VisitCell(cell, set, [&](T* object) { lists[set]->push_back(object); });
         });
     }

@@ -112,6 +112,9 @@ struct RiverLand : TestLand {
         bridge = {1248, south, 1824, south + 240};
         Bridge(bridge);
         seeds = {{1150, south + 130}, {1922, south + 130}};
+        for (uint32_t i = 0; i < heights.size(); ++i)  // no hill stands on a seed
+            if (std::abs(3072 - float(i / samples) * 96 - seeds[0].y) < 200 && i % samples - 10 < 13)
+                heights[i] = std::max(heights[i], 0.0f);
         for (int house = 0; house < 8; ++house) {
             Vec2 middle = {dice(0, 3072), dice(0, 3072)};
             float angle = house % 2 ? dice(0, 3) : 0, length = dice(80, 300), width = dice(80, 200);

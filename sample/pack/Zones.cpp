@@ -1,0 +1,195 @@
+#include "sample/pack/Zones.h"
+
+#include <map>
+
+#include "Engine/Map/Zones/ZnAtlas.h"
+#include "Engine/Map/Zones/ZnFormat.h"
+#include "Engine/Services/MsChunk.h"
+#include "sample/pack/Lines.h"
+
+using namespace IZones;
+
+namespace {
+
+struct Plant {
+    uint32_t model;
+    float share = 1;
+    uint32_t flags = 0;
+    uint32_t pictureClass = 8;
+};
+struct PlantGroup {
+    float size;
+    float clearance = 0, density = 1, variation = 0;
+    uint32_t fadeClass = 1;
+    Distribution spread = Distribution::kRandom;
+    std::vector<Plant> plants;
+};
+struct Growth {
+    std::string name;
+    std::vector<PlantGroup> groups;
+    bool isUsed = false;
+};
+struct Area {
+    size_t growth;
+    uint32_t seed;
+    float height;
+    std::vector<Vec2> corners;
+};
+
+template <class T>
+T Named(const std::map<std::string, T>& known, const std::string& word) {
+    auto found = known.find(word);
+    if (found == known.end()) Refuse("no such word here: " + word);
+    return found->second;
+}
+
+class ZonesCompiler final : LineReader {
+public:
+    ZonesLayer Compile(const std::string& source) {
+        ReadLines(source);
+        m_out.U32(kMagic).U8(kVersion);
+        m_out.Record(kTagDefinitions, [&] {
+            m_out.U32(std::ranges::count(m_growths, true, &Growth::isUsed));
+            for (size_t i = 0; i < m_growths.size(); ++i)
+                if (m_growths[i].isUsed) WriteGrowth(i);
+        });
+        MsWriter withLengths(m_bytes, MsForm::kBloated);
+        withLengths.Record(kTagSlots, [&] { WriteSlots(); });
+        m_out.Record(kTagZones, [&] {
+            m_out.U32(m_areas.size());
+            for (const Area& area : m_areas) {
+                m_out.U32(area.growth + 1)
+                    .U8(area.seed)
+                    .U16(std::lround((-area.height - kLowestHeightCode) / kHeightPerCode));
+                m_out.U32(area.corners.size()).Many(area.corners);
+            }
+        });
+        withLengths.Record(kMsTagEnd);
+        return {{m_bytes.begin(), m_bytes.end()}, m_models};
+    }
+
+private:
+    void ReadLine(const std::string& word, const std::string&) override {
+        using Reader = void (ZonesCompiler::*)();
+        (this->*Named<Reader>({{"growth", &ZonesCompiler::ReadGrowth},
+                               {"group", &ZonesCompiler::ReadGroup},
+                               {"plant", &ZonesCompiler::ReadPlant},
+                               {"zone", &ZonesCompiler::ReadZone}},
+                              word))();
+    }
+
+    void ReadGrowth() { m_growths.push_back({Read<std::string>()}); }
+
+    void ReadGroup() {
+        if (m_growths.empty()) Refuse("a group belongs to a growth");
+        PlantGroup& group = m_growths.back().groups.emplace_back(PlantGroup{Read()});
+        for (std::string word; m_words >> word;) {
+            if (word == "fade")
+                group.fadeClass = Read<uint32_t>();
+            else if (word == "spread")
+                group.spread = Named<Distribution>({{"random", Distribution::kRandom},
+                                                    {"mottled", Distribution::kMottled},
+                                                    {"patches", Distribution::kPatches},
+                                                    {"small-patches", Distribution::kSmallPatches},
+                                                    {"rows", Distribution::kRows}},
+                                                   Read<std::string>());
+            else
+                *Named<float*>({{"density", &group.density}, {"clear", &group.clearance}, {"vary", &group.variation}},
+                               word) = Read();
+        }
+        if (group.size < 0 || group.variation < 0 || group.variation > 0.5f) Refuse("no such size");
+    }
+
+    void ReadPlant() {
+        static const std::map<std::string, uint32_t> kFlags = {{"anywhere", kPlantAtAnyHeight},
+                                                               {"floats", kPlantFloats},
+                                                               {"below", kPlantBelow},
+                                                               {"deep", kPlantDeepBelow},
+                                                               {"gentle", kPlantOnGentleGround},
+                                                               {"cliffs", kPlantOnCliffs},
+                                                               {"barren", kPlantOnBarrenGround},
+                                                               {"lush", kPlantOnLushGround},
+                                                               {"passable", kPlantNeverBlocks},
+                                                               {"tilts", kPlantTilts},
+                                                               {"tilts-a-little", kPlantTiltsALittle},
+                                                               {"shrinks", kPlantOnlyShrinks}};
+        if (m_growths.empty() || m_growths.back().groups.empty()) Refuse("a plant belongs to a group");
+        Plant& plant = m_growths.back().groups.back().plants.emplace_back(Plant{Read<uint32_t>()});
+        for (std::string word; m_words >> word;) {
+            if (word == "share")
+                plant.share = Read();
+            else if (word == "picture")
+                plant.pictureClass = ReadPictureClass();
+            else
+                plant.flags |= Named(kFlags, word);
+        }
+    }
+    uint32_t ReadPictureClass() {
+        const ImgSize size = {Read<uint32_t>(), Read<uint32_t>()};
+        for (uint32_t sizeClass = 0; sizeClass <= kLargestSlotClass; ++sizeClass)
+            if (SizeOfClass(sizeClass) == size) return sizeClass;
+        Refuse("a picture is square or twice as wide, in powers of two from 8 to 512");
+    }
+
+    void ReadZone() {
+        auto growth = std::ranges::find(m_growths, Read<std::string>(), &Growth::name);
+        if (growth == m_growths.end()) Refuse("no such growth");
+        growth->isUsed = true;
+        Area area = {size_t(growth - m_growths.begin()), Read<uint32_t>(), Read()};
+        std::vector<Vec2>& corners = area.corners;
+        while (HasMore()) corners.push_back({Read(), Read()});
+        if (corners.size() < 3 || corners.size() > kMostCorners) Refuse("too few corners, or too many");
+        float doubleArea = 0;
+        for (size_t i = 0; i < corners.size(); ++i)
+            doubleArea += Vec2Cross(corners[i], corners[(i + 1) % corners.size()]);
+        if (doubleArea > 0) std::ranges::reverse(corners);  // the game wants them clockwise
+        m_areas.push_back(area);
+    }
+
+    void WriteGrowth(size_t index) {
+        const std::vector<PlantGroup>& groups = m_growths[index].groups;
+        std::vector<uint32_t> counts, flags;
+        std::vector<float> thresholds;
+        for (const PlantGroup& group : groups) {
+            float all = 0, soFar = 0;
+            for (const Plant& plant : group.plants) all += plant.share;
+            for (const Plant& plant : group.plants) {
+                if (LevelOfSize(group.size) == 0) m_slots.push_back({m_models.size(), plant.pictureClass});
+                m_models.push_back(plant.model);
+                thresholds.push_back((soFar += plant.share) / all);
+                flags.push_back(plant.flags);
+            }
+            counts.push_back(uint32_t(group.plants.size()));
+        }
+        m_out.U32(index + 1).U16(0).U32(groups.size()).U32(flags.size());
+        for (const PlantGroup& group : groups) m_out.U32(group.fadeClass);
+        for (auto field : {&PlantGroup::size, &PlantGroup::clearance, &PlantGroup::density, &PlantGroup::variation})
+            for (const PlantGroup& group : groups) m_out.F32(group.*field);
+        for (const PlantGroup& group : groups) m_out.Put(group.spread);
+        m_out.Many(counts).Many(thresholds).Many(flags);
+    }
+
+    void WriteSlots() {
+        if (m_slots.size() > 255) Refuse("too many kinds of grass");
+        m_out.U8(m_slots.size());
+        for (Slot slot : m_slots) m_out.U32(slot.model);
+        for (size_t i = 0; i < m_slots.size(); i += 2)
+            m_out.U8(m_slots[i].sizeClass | (i + 1 < m_slots.size() ? m_slots[i + 1].sizeClass << 4 : 0));
+    }
+
+    std::vector<Growth> m_growths;
+    std::vector<Area> m_areas;
+
+    struct Slot {
+        size_t model;  // its place in the list
+        uint32_t sizeClass;
+    };
+    std::vector<Slot> m_slots;
+    std::vector<uint32_t> m_models;
+    Array<uint8_t> m_bytes;
+    MsWriter m_out{m_bytes};
+};
+
+}  // namespace
+
+ZonesLayer ZonesCompile(const std::string& source) { return ZonesCompiler().Compile(source); }

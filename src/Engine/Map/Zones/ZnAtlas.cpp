@@ -1,0 +1,41 @@
+#include "Engine/Map/Zones/ZnAtlas.h"
+
+#include <utility>
+
+#include "Base/rtl/Log.h"
+
+namespace IZones {
+
+// Two places of one class are the halves of one of the next.
+AtlasLayout ZnAtlasPack(std::span<const uint32_t> sizeClasses) {
+    uint32_t needed[kLargestAtlasClass + 1] = {};
+    for (uint32_t sizeClass : sizeClasses) ++needed[sizeClass];
+    for (uint32_t sizeClass = 0; sizeClass < kLargestAtlasClass; ++sizeClass)
+        needed[sizeClass + 1] += (needed[sizeClass] + 1) / 2;
+
+    uint32_t whole = kLargestAtlasClass;
+    while (whole >= 2 && needed[whole] == 1 && needed[whole - 1] == 1) --whole;
+    AtlasLayout layout = {SizeOfClass(whole), std::vector<ImgPoint>(sizeClasses.size())};
+    if (needed[whole] > 1) {
+        LogPrintf(2, "Maximum groundcover texture budget exceeded");
+        return layout;
+    }
+
+    // The last places of each class go to its pictures, the others are halved.
+    std::vector<ImgPoint> places(1);
+    for (uint32_t sizeClass = whole + 1; sizeClass-- > 0;) {
+        places.resize(needed[sizeClass]);
+        for (size_t i = 0; i < sizeClasses.size(); ++i) {
+            if (sizeClasses[i] != sizeClass) continue;
+            layout.places[i] = places.back();
+            places.pop_back();
+        }
+        ImgSize size = SizeOfClass(sizeClass);
+        ImgPoint half = sizeClass % 2 ? ImgPoint{size.width / 2, 0} : ImgPoint{0, size.height / 2};
+        for (ImgPoint place : std::exchange(places, {}))
+            places.insert(places.end(), {place, {place.x + half.x, place.y + half.y}});
+    }
+    return layout;
+}
+
+}  // namespace IZones

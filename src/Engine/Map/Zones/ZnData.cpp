@@ -1,0 +1,185 @@
+// Reads and expands the layer. It comes from a file server: what breaks a rule fails the whole.
+#include <memory>
+
+#include "Base/rtl/Log.h"
+#include "Engine/Map/Zones/ZnLayer.h"
+#include "Engine/Services/MsChunk.h"
+
+using namespace IZones;
+
+namespace {
+
+constexpr size_t kGroupSize = 25, kEntrySize = 8;
+
+// Field by field, each for all groups.
+std::vector<Group> ReadGroups(MsReader& in) {
+    uint64_t groupCount = in.U32(), entryCount = in.U32();
+    if (!in.Fits(groupCount * kGroupSize + entryCount * kEntrySize, 1)) return {};
+    std::vector<Group> groups(groupCount);
+    for (Group& group : groups) group.fadeClass = in.U32();
+    for (float Group::*field : {&Group::size, &Group::clearance, &Group::density, &Group::scaleVariation})
+        for (Group& group : groups) group.*field = in.F32();
+    for (Group& group : groups) group.distribution = in.Get<Distribution>();
+    for (Group& group : groups) {
+        uint32_t count = in.U32();
+        if (!in.Require(count <= kMostEntries && count <= entryCount && group.size >= 0 && group.scaleVariation >= 0 &&
+                        group.scaleVariation <= 0.5f && group.distribution <= Distribution::kRows))
+            return {};
+        group.entries.resize(count);
+        entryCount -= count;
+    }
+    in.Require(entryCount == 0);
+    for (Group& group : groups)
+        for (Entry& entry : group.entries) entry.threshold = in.F32();
+    for (Group& group : groups)
+        for (Entry& entry : group.entries) entry.flags = in.U32();
+    return groups;
+}
+
+bool IsOnMap(float at) { return std::abs(at) <= kMapMaxCoordinate; }
+
+// One with too many is only stepped over.
+std::vector<Vec2> ReadCorners(MsReader& in) {
+    std::vector<Vec2> corners = in.Many<Vec2>(in.U32());
+    in.Require(corners.size() > kMostCorners || (corners.size() >= 3 && std::ranges::all_of(corners, [](Vec2 c) {
+                                                     return IsOnMap(c.x) && IsOnMap(c.y);
+                                                 })));
+    return corners;
+}
+
+class LayerReader {
+public:
+    LayerReader(ByteCursor data, MapFileList files, ZnLayer& layer)
+        : m_in(data, MsForm::kBloated), m_files(files), m_layer(layer) {}
+
+    bool Read() {
+        m_in.Require(m_in.U32() == kMagic && m_in.U32() == kVersion);
+        ReadEach(kTagDefinitions, &LayerReader::ReadDefinition);
+        ReadSlots();
+        ReadEach(kTagZones, &LayerReader::ReadZone);
+        ByteCursor coverage = m_in.Record(kTagCoverage).Rest();
+        m_layer.coverage.assign(coverage.begin(), coverage.end());
+        for (const Zone& zone : m_layer.zones) m_in.Require(zone.coverage.FitsInto(coverage.size()));
+        return m_in.Tag(kMsTagEnd);
+    }
+
+private:
+    // Some files state too short a length for these: their counts hold.
+    void ReadEach(Tag tag, void (LayerReader::*readOne)()) {
+        m_in.Tag(tag);
+        for (uint32_t count = m_in.U32(); count > 0 && m_in.Ok(); --count) (this->*readOne)();
+    }
+
+    ModelInfo* TakeModel() {
+        if (!m_in.Require(m_taken.size() < m_files.size())) return nullptr;
+        const std::u16string& name = m_files[m_taken.size()];
+        std::u16string key = name;
+        for (char16_t& letter : key)
+            if (letter >= 'A' && letter <= 'Z') letter += 'a' - 'A';
+        return m_taken.emplace_back(&m_layer.models.try_emplace(key, ModelInfo{name}).first->second);
+    }
+
+    void ReadDefinition() {
+        uint32_t id = m_in.U32();
+        Definition definition = {ReadGroups(m_in)};
+        size_t takenBefore = m_taken.size();
+        for (Group& group : definition.groups) {
+            group.level = LevelOfSize(group.size);
+            uint32_t reach = m_layer.reach.Length(group.level);
+            uint32_t fadeLength = group.fadeClass == 0 ? 500 : group.fadeClass == 2 ? 2000 : 1000;
+            group.fadeStart = float(reach - std::min(fadeLength, reach - reach / 2));
+            for (Entry& entry : group.entries) entry.model = TakeModel();
+        }
+        if (m_in.Ok() && m_taken.size() == takenBefore) LogPrintf(1, "Zones: Zone id #%d has zero models", id);
+        auto& all = m_layer.definitions;
+        if (id == 0) id = all.empty() ? 1 : all.rbegin()->first + 1;
+        m_in.Require(id != 0 && all.try_emplace(id, std::move(definition)).second);
+    }
+
+    void ReadSlots() {
+        m_in.Tag(kTagSlots);
+        auto names = m_in.Many<uint32_t>(m_in.U8());
+        ByteCursor classes = m_in.Take((names.size() + 1) / 2);
+        for (size_t i = 0; i < names.size() && m_in.Require(names[i] < m_taken.size()); ++i) {
+            ModelInfo& model = *m_taken[names[i]];
+            if (model.slot) continue;
+            m_layer.slots.push_back({model.name, uint32_t(classes[i / 2] >> i % 2 * 4 & 15)});
+            model.slot = uint32_t(m_layer.slots.size());
+        }
+    }
+
+    void ReadZone() {
+        auto definition = m_layer.definitions.find(m_in.U32());
+        uint32_t seed = m_in.U8();
+        auto height = m_in.Get<float>();
+        std::vector<Vec2> corners = ReadCorners(m_in);
+        auto coverage = m_in.Get<CoverageMap>();
+        if (corners.size() > kMostCorners) return LogPrintf(2, "Zone vertex count exceeded 100");
+        if (!m_in.Require(definition != m_layer.definitions.end() && IsOnMap(height))) return;
+
+        Zone& zone = m_layer.zones.emplace_back(
+            Zone{&definition->second, seed, MathRound(height), ZoneShape(corners), coverage});
+        m_layer.partition.Update(&zone, BoundsOf(corners));
+        if (std::exchange(definition->second.isUsed, true)) return;
+        for (const Group& group : zone.definition->groups)
+            for (const Entry& entry : group.entries)
+                if (group.level == 0 && entry.model->slot) m_layer.slots[entry.model->slot - 1].isUsed = true;
+    }
+
+    MsReader m_in;
+    MapFileList m_files;
+    ZnLayer& m_layer;
+    std::vector<ModelInfo*> m_taken;  // for each name of the list so far
+};
+static_assert(sizeof(CoverageMap) == 20);
+
+void BloatDefinition(MsReader& in, MsWriter& out) {
+    out.U32(in.U32());
+    while (in.U16()) {  // its name
+    }
+    ByteCursor start = in.Rest();
+    ReadGroups(in);
+    out.Bytes(in.Since(start));
+}
+
+void BloatZone(MsReader& in, MsWriter& out, const Vec4& mapRect, std::vector<uint8_t>& coverage) {
+    out.U32(in.U32());
+    out.U8(in.U8());
+    out.F32(float(in.U16()) * kHeightPerCode + kLowestHeightCode);
+    std::vector<Vec2> corners = ReadCorners(in);
+    out.U32(corners.size()).Many(corners);
+    bool isKept = in.Ok() && corners.size() <= kMostCorners;
+    out.Put(isKept ? CoverageAppend(corners, mapRect, coverage) : CoverageMap{uint32_t(coverage.size())});
+}
+
+}  // namespace
+
+ZnLayer* ZnImport(const MapParams& params, ByteCursor expanded, MapFileList files) {
+    auto layer = std::make_unique<ZnLayer>(params);
+    return LayerReader(expanded, files, *layer).Read() ? layer.release() : nullptr;
+}
+
+bool ZnBloat(const MapParams& params, ByteCursor delivered, Array<uint8_t>& bytes) {
+    MsReader in(delivered);
+    MsWriter out(bytes, MsForm::kBloated);
+    auto convertEach = [&](Tag tag, auto convertOne) {
+        in.Tag(tag);
+        out.Record(tag, [&] {
+            uint32_t count = in.U32();
+            for (out.U32(count); count > 0 && in.Ok(); --count) convertOne();
+        });
+    };
+    auto copyRecord = [&] {
+        uint8_t tag = in.U8();
+        out.Record(tag, [&] { out.Bytes(in.Take(in.U32())); });
+    };
+    std::vector<uint8_t> coverage;
+    in.Require(in.U32() == kMagic && in.U8() == kVersion);
+    out.U32(kMagic).U32(kVersion);
+    convertEach(kTagDefinitions, [&] { BloatDefinition(in, out); });
+    copyRecord();
+    convertEach(kTagZones, [&] { BloatZone(in, out, params.rect, coverage); });
+    out.Record(kTagCoverage, [&] { out.Bytes(coverage); });
+    copyRecord();
+    return in.Ok();
+}

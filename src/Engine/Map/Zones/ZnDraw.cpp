@@ -1,0 +1,113 @@
+// Draws what is visible. Plants fade out in the distance, and large ones while they stand before the camera's target.
+#include <cmath>
+
+#include "Engine/Graphics/GrModel.h"
+#include "Engine/Map/Zones/ZnLayer.h"
+
+using namespace IZones;
+
+namespace {
+
+constexpr float kSpeeds[] = {1.0f, 1.01f, 0.99f, 1.005f};  // so that neighbors don't move in step
+constexpr uint32_t kFirstLevelInTheWay = 2;
+constexpr float kLowestInTheWay = 36;
+constexpr float kSeeThrough = 0.2f;
+constexpr float kFadeOutRate = 2, kFadeInRate = 4;  // a second
+constexpr float kReturnDelay = 0.5f;
+constexpr float kClusterFadeLength = 768;
+constexpr float kTurn = 6.2831855f;
+
+float DistanceSq(const ZnLayer& layer, Vec2 place) {
+    Vec2 away = Vec2Sub(place, {layer.eye->x, layer.eye->y});
+    return Vec2Dot(away, away);
+}
+Vec2 PlaceOf(const Instance& plant) { return {plant.position.x, plant.position.y}; }
+
+float FadeByDistance(float distance, float near, float far) {
+    return std::clamp((far - distance) / (far - near), 0.0f, 1.0f);
+}
+uint8_t ToByte(float alpha) { return uint8_t(MathRoundUInt(alpha * 255)); }
+
+bool IsInTheWay(const ZnLayer& layer, const Instance& plant, std::span<const HGrModel> itsModels) {
+    const ModelInfo& info = *plant.entry->model;
+    if (layer.mode == ZnUpdateMode::kCinematic || info.neverFades || !(info.height > kLowestInTheWay)) return false;
+    Vec3 eye = *layer.eye, view = Vec3Sub(layer.target, eye);
+    float enters, leaves, depth = std::sqrt(Vec3LengthSquared(view));
+    // Few plants are wider than they are high.
+    return MathIntersectLineCircle2d({PlaceOf(plant), info.height}, {eye.x, eye.y}, {view.x, view.y}, enters, leaves) &&
+           std::ranges::any_of(itsModels, [&](HGrModel model) {
+               return GrModelIntersectRay(model, eye, MathVec3Normalize(view), 0, depth);
+           });
+}
+
+void Fade(const ZnLayer& layer, Instance& plant, float seconds, std::span<const HGrModel> itsModels) {
+    float before = plant.alpha, near = plant.group->fadeStart, distanceSq = DistanceSq(layer, PlaceOf(plant));
+    if (distanceSq > near * near)
+        plant.alpha = FadeByDistance(MathFastSqrt(distanceSq), near, layer.reach.FadedAt(plant.group->level));
+    else if (plant.group->level < kFirstLevelInTheWay)
+        plant.alpha = 1;
+    else
+        ZnFadeForView(plant, IsInTheWay(layer, plant, itsModels), seconds);
+    if (plant.alpha != before) ModelSetAlpha(plant.model, ToByte(plant.alpha));
+}
+
+void DrawInstances(ZnLayer& layer, ZnPass pass, float seconds, uint32_t frame, std::vector<HGrModel>& drawn) {
+    bool isMain = pass == ZnPass::kMain;
+    uint32_t turn = frame;
+    for (Instance* plant : layer.visible[size_t(pass)].instances) {
+        float far = layer.reach.FadedAt(plant->group->level);
+        if (isMain && !(DistanceSq(layer, PlaceOf(*plant)) < far * far)) continue;
+        bool hasMoved = std::exchange(plant->drawnIn, frame) == frame;
+        size_t first = drawn.size();
+        ModelUpdate(plant->model, &drawn, hasMoved ? 0 : seconds * kSpeeds[++turn % std::size(kSpeeds)],
+                    isMain ? 0 : uint32_t(kModelKeepLod));
+        if (isMain) Fade(layer, *plant, seconds, std::span(drawn).subspan(first));
+    }
+}
+
+void DrawClusters(ZnLayer& layer, ZnPass pass, std::vector<HGrModel>& drawn) {
+    float far = layer.reach.FadedAt(0), near = far - kClusterFadeLength;
+    for (Cluster* cluster : layer.visible[size_t(pass)].clusters) {
+        float distanceSq = DistanceSq(layer, cluster->center);
+        float alpha = distanceSq > far * far      ? 0
+                      : distanceSq <= near * near ? 1
+                                                  : FadeByDistance(MathFastSqrt(distanceSq), near, far);
+        cluster->Draw(ToByte(alpha), drawn);
+    }
+}
+
+void Sway(ZnLayer& layer, float angle) {
+    constexpr float kWaveLength = 16, kStrength = 0.2f;
+    layer.swayPhase = std::fmod(angle + layer.swayPhase, kTurn);
+    if (layer.clusterMaker) ZnSetConstant(kSwayConstant, {kWaveLength, kStrength, 0, layer.swayPhase});
+}
+
+}  // namespace
+
+float IZones::ZnInstanceInitialAlpha(const ZnLayer& layer, const Instance& plant) {
+    EdCheck(plant.group->level > 0);
+    return FadeByDistance(std::sqrt(DistanceSq(layer, PlaceOf(plant))), plant.group->fadeStart,
+                          layer.reach.FadedAt(plant.group->level));
+}
+
+// One timer serves both ways: it runs down before the plant fades, and up again before it returns.
+void IZones::ZnFadeForView(Instance& plant, bool isInTheWay, float seconds) {
+    if (isInTheWay) {
+        if (plant.fadeTimer != 0)
+            plant.fadeTimer = std::max(0.0f, plant.fadeTimer - seconds);
+        else if (plant.alpha > kSeeThrough)
+            plant.alpha = std::max(kSeeThrough, plant.alpha - kFadeOutRate * seconds);
+    } else if (plant.fadeTimer < kReturnDelay) {
+        plant.fadeTimer = std::min(kReturnDelay, plant.fadeTimer + seconds);
+    } else if (plant.alpha < 1) {
+        plant.alpha = std::min(1.0f, plant.alpha + kFadeInRate * seconds);
+        if (plant.alpha == 1) plant.fadeTimer = kFadeDelay;
+    }
+}
+
+void ZnDraw(ZnLayer* layer, ZnPass pass, float seconds, float windStrength, uint32_t frame,
+            std::vector<HGrModel>& drawn) {
+    DrawInstances(*layer, pass, seconds, frame, drawn);
+    DrawClusters(*layer, pass, drawn);
+    if (std::exchange(layer->swayedIn, frame) != frame) Sway(*layer, seconds * windStrength);
+}

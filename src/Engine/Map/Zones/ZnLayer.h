@@ -1,0 +1,183 @@
+// A loaded zones layer: what may grow where, and what stands around the viewer.
+#pragma once
+
+#include <deque>
+#include <map>
+#include <optional>
+
+#include "Base/rtl/Owned.h"
+#include "Engine/Map/Zones/ZnCluster.h"
+#include "Engine/Map/Zones/ZnFormat.h"
+#include "Engine/Map/Zones/ZnShape.h"
+#include "Engine/Map/Zones/Zones.h"
+#include "Engine/Model/Model.h"
+
+namespace IZones {
+
+// How far plants are seen, by their level.
+struct Reach {
+    uint32_t Length(uint32_t level) const {
+        constexpr uint32_t kLengths[kLevels] = {1920, 4416, 7296, 12288, 15360};
+        return detailLevel * kLengths[level] * (level == 0 && detailLevel >= 2 ? 2 : 1);
+    }
+    int32_t Cells(uint32_t level) const {  // to either side of the viewer
+        return int32_t(Length(level)) / int32_t(CellSize(level)) + (level == 0 ? kClusterSide : 1);
+    }
+    float FadedAt(uint32_t level) const { return float(Cells(level) - 1) * CellSize(level); }
+
+    uint32_t detailLevel;
+};
+
+// A model that grows in the layer. Most of this is read from its file when the first of them is placed.
+struct ModelInfo {
+    std::u16string name;
+    uint32_t slot = 0;  // in the atlas, counted from 1; without one it isn't drawn in a cluster
+    bool isRead = false;
+    float extent = 0;  // the radius in which it blocks the way
+    float height = 0;
+    float impostorDistance = 3000;
+    bool neverFades = false;  // for standing in the view
+};
+
+struct Entry {
+    float threshold;  // it is chosen by random numbers up to this, that no entry before it takes
+    uint32_t flags;   // PlantFlags
+    ModelInfo* model = nullptr;
+};
+
+// Plants of one size.
+struct Group {
+    uint32_t fadeClass;  // 0 to 2: over how long a way they fade
+    float size;          // their radius
+    float clearance;     // that smaller plants keep from them
+    float density;
+    float scaleVariation;
+    Distribution distribution;
+    std::vector<Entry> entries;
+    uint32_t level = 0;
+    float fadeStart = 0;
+};
+
+struct Definition {
+    std::vector<Group> groups;
+    bool isUsed = false;
+};
+
+struct Zone {
+    const Definition* definition;
+    uint32_t seed;
+    float height;
+    ZoneShape shape;
+    CoverageMap coverage;
+    PartitionRecord place{};
+};
+
+constexpr float kFadeDelay = 1.5f;  // for so many seconds a plant may stand in the view before it gives way
+
+struct Instance {
+    const Group* group;
+    const Entry* entry;
+    Vec3 position, forward, up;
+    float scale;
+
+    Owned<HModel> model;  // not at level 0
+    float alpha = 1;
+    float fadeTimer = kFadeDelay;
+    std::optional<uint32_t> drawnIn;  // a frame
+};
+
+// It has five slots, each for one plant.
+struct Cell {
+    bool HasSlot(uint32_t slot) const { return filledSlots >> slot & 1; }
+
+    uint8_t filledSlots = 0;
+    std::vector<Instance> instances;  // in the order in which they were placed
+};
+
+// A window onto the endless plane. What leaves it on one side makes room for what enters on the other.
+template <class T>
+class Window {
+public:
+    explicit Window(int32_t side = 0) : m_side(side), m_cells(size_t(side * side)) {}
+
+    const CellRect& Rect() const { return m_rect; }
+    T& At(int32_t x, int32_t y) { return m_cells[IndexOf(x, y)]; }
+    const T* Find(int32_t x, int32_t y) const { return m_rect.Contains(x, y) ? &m_cells[IndexOf(x, y)] : nullptr; }
+
+    // `make` gives the contents of each cell that enters, row by row from the south.
+    template <class Make>
+    void MoveTo(const CellRect& rect, Make make) {
+        EdCheck(rect.x1 - rect.x0 <= m_side && rect.y1 - rect.y0 <= m_side);
+        if (rect == m_rect) return;
+        CellRect before = std::exchange(m_rect, rect);
+        ForOnlyIn(before, rect, [&](int32_t x, int32_t y) { At(x, y) = {}; });
+        ForOnlyIn(rect, before, [&](int32_t x, int32_t y) { At(x, y) = make(x, y); });
+    }
+    void Clear() {
+        MoveTo({}, [](int32_t, int32_t) { return T{}; });
+    }
+
+private:
+    size_t IndexOf(int32_t x, int32_t y) const {
+        auto wrap = [&](int32_t at) { return (at % m_side + m_side) % m_side; };
+        return size_t(wrap(y) * m_side + wrap(x));
+    }
+    static void ForOnlyIn(const CellRect& rect, const CellRect& notIn, auto visit) {
+        for (int32_t y = rect.y0; y < rect.y1; ++y)
+            for (int32_t x = rect.x0; x < rect.x1; ++x)
+                if (!notIn.Contains(x, y)) visit(x, y);
+    }
+
+    int32_t m_side;
+    CellRect m_rect;
+    std::vector<T> m_cells;
+};
+
+using Grids = std::array<Window<Cell>, kLevels>;
+Grids MakeGrids(Reach reach);
+
+// What a pass draws.
+struct Visible {
+    std::vector<Instance*> instances;
+    std::vector<Cluster*> clusters;
+};
+
+}  // namespace IZones
+
+struct ZnLayer {
+    explicit ZnLayer(const MapParams& map);
+    IZones::CellRect MapCells(uint32_t level) const;
+
+    MapParams params;
+    IZones::Reach reach;
+    TrnTerrain* terrain = nullptr;
+
+    // As read.
+    std::map<std::u16string, IZones::ModelInfo> models;
+    std::vector<IZones::ModelSlot> slots;
+    std::map<uint32_t, IZones::Definition> definitions;  // by id
+    std::deque<IZones::Zone> zones;
+    std::vector<uint8_t> coverage;
+    Partition<IZones::Zone, &IZones::Zone::place> partition;
+
+    // Around the viewer.
+    std::optional<Vec3> eye;
+    Vec3 target{};
+    IZones::Grids grids;
+    std::optional<IZones::ClusterMaker> clusterMaker;  // from the first time that there is a device to draw with
+    IZones::Window<IZones::Cluster> clusters;
+    IZones::Visible visible[2];  // by ZnPass
+    ZnUpdateMode mode = ZnUpdateMode::kNormal;
+    float swayPhase = 0;
+    std::optional<uint32_t> swayedIn;  // a frame
+};
+
+namespace IZones {
+
+// The plants of a cell, without models. The grids must hold the larger plants around it.
+Cell ZnPopulateCell(ZnLayer& layer, const Grids& grids, uint32_t level, int32_t x, int32_t y);
+
+float ZnInstanceInitialAlpha(const ZnLayer& layer, const Instance& instance);
+void ZnFadeForView(Instance& instance, bool isInTheWay, float seconds);
+
+}  // namespace IZones

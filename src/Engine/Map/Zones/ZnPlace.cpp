@@ -1,0 +1,250 @@
+// Decides where plants stand. The large ones enter the checksum of the paths, so this is a contract with the server:
+// the order of the random numbers, each rounding, and the divisions that truncate towards zero are all part of it.
+#include <set>
+
+#include "Base/rtl/Random.h"
+#include "Engine/Map/Zones/ZnLayer.h"
+#include "Engine/Map/Zones/ZnNoise.h"
+#include "Engine/Model/ModelCollision.h"
+#include "Engine/Terrain/Terrain.h"
+
+namespace IZones {
+namespace {
+
+// Where each slot's square begins, in cells. Those of the first two reach into the cells to the north and east.
+constexpr Vec2 kSlots[] = {{0.6f, 0.8f}, {0.8f, 0.2f}, {0.4f, 0.4f}, {0.0f, 0.6f}, {0.2f, 0.0f}};
+constexpr float kSlotSide = 0.4f;
+constexpr uint32_t kReachesNorth = 0, kReachesEast = 1;
+
+constexpr uint32_t kFileNeverFades = 0x40;
+
+void ReadModelInfo(ModelInfo& model) {
+    if (std::exchange(model.isRead, true)) return;
+    ModelExtras extras = ModelFileReadExtras(Owned(ModelOpenCollision(model.name.c_str())));
+    model.neverFades = extras.fileFlags & kFileNeverFades;
+    for (auto [kind, bounds] : extras.bounds) {
+        if (kind == 0) {
+            if (model.height == 0) model.height = bounds.top;
+            float distance = std::max(2 * bounds.radius, bounds.top) * (500.0f / 96) * 1.3032253f;
+            model.impostorDistance = distance > 3000 ? std::min(distance, 16000.0f) : 3000;
+        } else if (kind == 1) {
+            model.extent = bounds.radius > 0 && std::isfinite(bounds.radius) ? bounds.radius : 0;
+            model.height = bounds.top;
+        }
+    }
+}
+
+CellRect BlocksOfCell(uint32_t level, int32_t x, int32_t y) {
+    if (level == 0) return {x / 2, y / 2, x / 2 + 1, y / 2 + 1};
+    int32_t side = 1 << (level - 1);
+    return {x * side, y * side, (x + 1) * side, (y + 1) * side};
+}
+
+bool AllowsGround(uint32_t flags, int32_t surface) {
+    return (!(surface & kGroundIsBarren) || flags & kPlantOnBarrenGround) &&
+           (!(flags & kPlantOnLushGround) || surface & kGroundIsLush);
+}
+
+bool AllowsHeight(uint32_t flags, float z, float zoneHeight) {
+    if (flags & kPlantAtAnyHeight) return true;
+    if (flags & kPlantDeepBelow) return z >= zoneHeight + 120;
+    return flags & (kPlantFloats | kPlantBelow) ? z >= zoneHeight : z <= zoneHeight - 16;
+}
+
+bool AllowsSlope(uint32_t flags, const Vec3& normal) {
+    float level = normal.z * normal.z, steep = normal.x * normal.x + normal.y * normal.y;
+    return flags & kPlantOnGentleGround ? !(level < 2.9929f * steep) : !(0.332929f * steep < level);  // 30° and 60°
+}
+
+bool SuitsTerrain(const ZnLayer& layer, const Circle& plant, float zoneHeight, uint32_t flags) {
+    auto [west, south, east, north] = layer.params.rect;
+    auto [at, radius] = plant;
+    if (!(at.x >= west && at.x < east && at.y >= south && at.y < north)) return false;
+    GridRect under = {MathFloorUInt((std::max(at.x - radius, west) - west) / kTrnCellSize),
+                      MathFloorUInt((north - std::min(at.y + radius, north)) / kTrnCellSize),
+                      MathCeilUInt((std::min(at.x + radius + kTrnCellSize, east) - west) / kTrnCellSize),
+                      MathCeilUInt((north - std::max(at.y - radius - kTrnCellSize, south)) / kTrnCellSize)};
+    if (under.IsEmpty()) return true;
+
+    const TrnTerrain& terrain = *layer.terrain;
+    for (uint32_t row = under.row; row < under.endRow; ++row)
+        for (uint32_t column = under.column; column < under.endColumn; ++column)
+            if (!AllowsGround(flags, TrnGetSampleSurface(terrain, {column, row})) ||
+                !AllowsHeight(flags, TrnGetHeights(terrain).At(column, row), zoneHeight))
+                return false;
+    return !(flags & (kPlantOnGentleGround | kPlantOnCliffs)) || AllowsSlope(flags, TrnQueryNormal(terrain, at));
+}
+
+ModelTurn Orient(const TrnTerrain& terrain, Vec2 place, float yaw, uint32_t flags) {
+    ModelTurn upright = {{std::cos(yaw), std::sin(yaw), 0}, kModelUp};
+    if (!(flags & (kPlantOnCliffs | kPlantTilts | kPlantTiltsALittle))) return upright;
+    Vec3 normal = TrnQueryNormal(terrain, place);
+    if (flags & kPlantOnCliffs)
+        return normal.x != 0 || normal.y != 0 ? ModelTurn{Vec3Normalize({normal.x, normal.y, 0}), kModelUp} : upright;
+    if (!(flags & kPlantTilts)) normal = Vec3Normalize({0.35f * normal.x, 0.35f * normal.y, 0.35f * normal.z - 0.65f});
+    Vec3 side = Vec3Normalize(Vec3Cross(normal, upright.forward));
+    if (side == Vec3{}) return upright;
+    Vec3 ahead = Vec3Normalize(Vec3Cross(side, normal));
+    return {{ahead.y, side.y, normal.y}, {ahead.z, side.z, normal.z}};
+}
+
+// The plants of one group in one cell. All groups of a zone draw the same numbers there.
+class Sowing {
+public:
+    Sowing(const ZnLayer& layer, const Grids& grids, const Zone& zone, const Group& group, int32_t x, int32_t y)
+        : m_layer(layer), m_grids(grids), m_zone(zone), m_group(group), m_x(x), m_y(y) {
+        RandomSeed(m_random, zone.seed ^ ((uint32_t(x) << 4 ^ uint32_t(y)) << 8 ^ group.level) << 12);
+    }
+
+    void Fill(Cell& cell, Coverage coverage) {
+        for (uint32_t slot = 0; slot < std::size(kSlots); ++slot) {
+            if (cell.HasSlot(slot) || !Sprouts()) continue;
+            Circle plant = {PlaceIn(kSlots[slot]), m_group.size};
+            if ((coverage != kInside && !m_zone.shape.ContainsCircle(plant)) || IsCrowded(plant)) continue;
+            const Entry& entry = Choose();
+            if (!SuitsTerrain(m_layer, plant, m_zone.height, entry.flags)) continue;
+            cell.instances.push_back(Grow(entry, plant.center));
+            cell.filledSlots |= uint8_t(1 << slot);
+        }
+    }
+
+private:
+    float Next() { return RandomNextFloat(m_random); }
+
+    float Fertility() {
+        int32_t x = int32_t(m_zone.seed) ^ m_x, y = int32_t(m_zone.seed) ^ m_y;
+        switch (m_group.distribution) {
+            case Distribution::kRandom: return Next();
+            case Distribution::kMottled: return Noise(x, y, 0.5f) + Noise(x, y, 0.125f);
+            case Distribution::kPatches: return 2 * Noise(x, y, 0.5f);
+            case Distribution::kSmallPatches: return 2.5f * Noise(x, y, 0.5f);
+            case Distribution::kRows: break;
+        }
+        return 1;
+    }
+    bool Sprouts() {
+        float fertility = Fertility();
+        return fertility <= 1 && Next() <= fertility * m_group.density;
+    }
+
+    Vec2 PlaceIn(Vec2 slot) {
+        float cellSize = CellSize(m_group.level), room = kSlotSide * cellSize - 2 * m_group.size;
+        auto along = [&](int32_t cell, float start) {
+            float jitter = m_group.size + (m_group.distribution == Distribution::kRows ? room : Next() * room);
+            return float(cell) * cellSize + cellSize * start + jitter;
+        };
+        return {along(m_x, slot.x), along(m_y, slot.y)};
+    }
+
+    // By a larger plant: those of the cells that this one lies in, and those that reach in from beside them.
+    bool IsCrowded(const Circle& plant) const {
+        auto isTooNear = [&](const Instance& other) {
+            Vec2 away = Vec2Sub(plant.center, {other.position.x, other.position.y});
+            float least = plant.radius + other.group->clearance;
+            return least * least > Vec2Dot(away, away);
+        };
+        int32_t x = m_x, y = m_y;
+        for (uint32_t level = m_group.level + 1; level < kLevels; ++level, x /= 2, y /= 2) {
+            const Window<Cell>& grid = m_grids[level];
+            const Cell* parent = grid.Find(x / 2, y / 2);
+            if (parent && std::ranges::any_of(parent->instances, isTooNear)) return true;
+            if (y & 1) continue;
+            uint32_t slot = x & 1 ? kReachesNorth : kReachesEast;
+            const Cell* beside = x & 1 ? grid.Find(x / 2, y / 2 - 1) : grid.Find(x / 2 - 1, y / 2);
+            if (beside && beside->HasSlot(slot) &&
+                isTooNear(beside->instances[slot == kReachesEast && beside->HasSlot(0)]))
+                return true;
+        }
+        return false;
+    }
+
+    const Entry& Choose() {
+        float chosen = Next();
+        auto found =
+            std::ranges::find_if(m_group.entries, [&](const Entry& entry) { return entry.threshold >= chosen; });
+        return found == m_group.entries.end() ? m_group.entries.back() : *found;
+    }
+
+    Instance Grow(const Entry& entry, Vec2 place) {
+        float z = m_zone.height, scale = 1;
+        if (!(entry.flags & kPlantFloats)) TrnQueryAltitude(*m_layer.terrain, {place, 0}, z);
+        ModelTurn turn = Orient(*m_layer.terrain, place, Next() * 6.2831855f, entry.flags);
+        if (m_group.level > 0) ReadModelInfo(*entry.model);
+        if (m_group.level > 0 && m_group.scaleVariation != 0) {
+            float share = entry.flags & kPlantOnlyShrinks ? Next() : 2 * Next();
+            scale = MathRound(((share - 1) * m_group.scaleVariation + 1) * 250) * 0.004f;
+        }
+        return {&m_group, &entry, {place.x, place.y, z}, turn.forward, turn.up, scale};
+    }
+
+    const ZnLayer& m_layer;
+    const Grids& m_grids;
+    const Zone& m_zone;
+    const Group& m_group;
+    int32_t m_x, m_y;
+    RandomPm m_random;
+};
+
+void Report(const Cell& cell, bool skipSizeless, std::vector<ZnPlacement>& placements) {
+    for (const Instance& plant : cell.instances) {
+        const ModelInfo& model = *plant.entry->model;
+        float size = plant.scale * model.extent;
+        if (plant.entry->flags & kPlantNeverBlocks || (skipSizeless && size == 0)) continue;
+        placements.push_back({model.name.c_str(), plant.position, plant.forward, plant.up, size, plant.scale});
+    }
+}
+
+}  // namespace
+
+Cell ZnPopulateCell(ZnLayer& layer, const Grids& grids, uint32_t level, int32_t x, int32_t y) {
+    Cell cell;
+    if (!layer.terrain) return cell;
+    // The partition's cells are those of the last level.
+    CellRect map = layer.MapCells(level);
+    uint32_t shift = kLevels - 1 - level;
+    auto column = uint8_t((x - map.x0) >> shift), row = uint8_t((map.y1 - 1 - y) >> shift);
+    layer.partition.VisitCells({column, row, uint8_t(column + 1), uint8_t(row + 1)}, [&](const Zone* zone) {
+        Coverage coverage = zone->coverage.Of(BlocksOfCell(level, x, y), layer.coverage);
+        for (const Group& group : zone->definition->groups)
+            if (coverage != kOutside && group.level == level && !group.entries.empty())
+                Sowing(layer, grids, *zone, group, x, y).Fill(cell, coverage);
+    });
+    return cell;
+}
+
+}  // namespace IZones
+
+// Window by window, as wide as at the plain detail level: the order of the answer depends on that.
+std::vector<ZnPlacement> ZnCollectPlacements(ZnLayer* layer, uint32_t minLevel, bool skipSizeless) {
+    using namespace IZones;
+    EdCheck(minLevel < kLevels);
+    std::vector<ZnPlacement> placements;
+    if (layer->zones.empty()) return placements;
+
+    constexpr Reach kPlain = {1};
+    Grids grids = MakeGrids(kPlain);
+    std::set<std::tuple<uint32_t, int32_t, int32_t>> reported;  // the windows of larger plants overlap
+    CellRect map = layer->MapCells(minLevel);
+    int32_t side = 2 * kPlain.Cells(minLevel);
+    for (int32_t south = map.y0; south < map.y1; south += side) {
+        for (int32_t west = map.x0; west < map.x1; west += side) {
+            CellRect rects[kLevels];
+            rects[minLevel] = CellRect{west, south, west + side, south + side}.Within(map);
+            for (uint32_t level = minLevel + 1; level < kLevels; ++level) {
+                auto [x0, y0, x1, y1] = rects[level - 1];
+                rects[level] =
+                    CellRect{(x0 >> 1) - 1, (y0 >> 1) - 1, (x1 + 1) >> 1, (y1 + 1) >> 1}.Within(layer->MapCells(level));
+            }
+            for (uint32_t level = kLevels; level-- > minLevel;) {
+                grids[level].Clear();
+                grids[level].MoveTo(rects[level], [&](int32_t x, int32_t y) {
+                    Cell cell = ZnPopulateCell(*layer, grids, level, x, y);
+                    if (level == minLevel || reported.insert({level, x, y}).second)
+                        Report(cell, skipSizeless, placements);
+                    return cell;
+                });
+            }
+        }
+    }
+    return placements;
+}

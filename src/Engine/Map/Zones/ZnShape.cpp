@@ -1,0 +1,146 @@
+#include "Engine/Map/Zones/ZnShape.h"
+
+#include <algorithm>
+
+#include "Base/rtl/Random.h"
+
+namespace IZones {
+
+CellRect CellRect::Within(const CellRect& other) const {
+    CellRect both = {std::max(x0, other.x0), std::max(y0, other.y0), std::min(x1, other.x1), std::min(y1, other.y1)};
+    return both.IsEmpty() ? CellRect{} : both;
+}
+
+ZoneShape::ZoneShape(std::span<const Vec2> corners) {
+    EdCheck(corners.size() >= 3);
+    std::vector<Segment> edges;
+    for (size_t i = 0; i < corners.size(); ++i)
+        edges.push_back({corners[i], Vec2Sub(corners[(i + 1) % corners.size()], corners[i])});
+
+    // In random order the tree stays shallow. The closing edge stays last.
+    RandomPm random;
+    RandomSeed(random, 0);
+    size_t shuffled = edges.size() - 1;
+    for (size_t i = 0; i < shuffled; ++i) std::swap(edges[i], edges[RandomNext(random) % shuffled]);
+
+    m_nodes.push_back({edges[0]});
+    for (size_t i = 1; i < edges.size(); ++i) Insert(0, edges[i]);
+}
+
+void ZoneShape::Insert(int32_t node, Segment edge) {
+    const Segment line = m_nodes[size_t(node)];
+    float t, onLine;
+    if (!MathIntersectLines2d(edge.start, edge.along, line.start, line.along, t, onLine) ||
+        !(t > 0.0001f && t < 0.9999f))
+        return InsertBeside(node, line.SideOf(Vec2Add(edge.start, Vec2Scale(edge.along, 0.5f))) > 0, edge);
+    Vec2 first = Vec2Scale(edge.along, t);
+    bool startsInFront = line.SideOf(edge.start) >= 0;
+    InsertBeside(node, startsInFront, {edge.start, first});
+    InsertBeside(node, !startsInFront, {Vec2Add(edge.start, first), Vec2Sub(edge.along, first)});
+}
+
+void ZoneShape::InsertBeside(int32_t node, bool isInFront, Segment edge) {
+    int32_t& child = m_nodes[size_t(node)].children[isInFront];
+    if (child != BspNode::kLeaf) return Insert(child, edge);
+    child = int32_t(m_nodes.size());
+    m_nodes.push_back({edge});
+}
+
+bool ZoneShape::ContainsPoint(Vec2 point) const {
+    bool isInFront = false;
+    for (int32_t node = 0; node != BspNode::kLeaf; node = m_nodes[size_t(node)].children[isInFront])
+        isInFront = m_nodes[size_t(node)].SideOf(point) > 0;
+    return isInFront;
+}
+
+bool ZoneShape::ContainsCircle(int32_t index, const Circle& circle) const {
+    const BspNode& node = m_nodes[size_t(index)];
+    auto [behind, inFront] = node.children;
+    float side = node.SideOf(circle.center);
+    if (side * side * MathFastRecip(Vec2Dot(node.along, node.along)) < circle.radius * circle.radius)
+        return inFront != BspNode::kLeaf && behind != BspNode::kLeaf && ContainsCircle(behind, circle) &&
+               ContainsCircle(inFront, circle);
+    int32_t child = node.children[side > 0];
+    return child == BspNode::kLeaf ? side > 0 : ContainsCircle(child, circle);
+}
+
+void ZoneShape::TestSegment(int32_t index, Segment segment, Found& found) const {
+    const BspNode& node = m_nodes[size_t(index)];
+    auto testBeside = [&](bool isInFront, Segment part) {
+        if (int32_t child = node.children[isInFront]; child != BspNode::kLeaf)
+            TestSegment(child, part, found);
+        else
+            (isInFront ? found.inside : found.outside) = true;
+    };
+    float start = node.SideOf(segment.start), end = node.SideOf(Vec2Add(segment.start, segment.along));
+    if (!(start < 0 && end > 0) && !(start > 0 && end < 0)) return testBeside(start > 0, segment);
+    float t = 0, onLine;
+    MathIntersectLines2d(segment.start, segment.along, node.start, node.along, t, onLine);
+    Vec2 first = Vec2Scale(segment.along, t);
+    testBeside(start > 0, {segment.start, first});
+    testBeside(start < 0, {Vec2Add(segment.start, first), Vec2Sub(segment.along, first)});
+}
+
+Coverage ZoneShape::Classify(Vec2 southWest, float side) const {
+    Vec2 northWest = {southWest.x, southWest.y + side}, northEast = {southWest.x + side, northWest.y};
+    const Segment edges[] = {
+        {southWest, {side, 0}}, {northWest, {side, 0}}, {northWest, {0, -side}}, {northEast, {0, -side}}};
+    bool isAllInside = true;
+    for (const Segment& edge : edges) {
+        Found found;
+        TestSegment(0, edge, found);
+        if (found.inside && found.outside) return kAcross;
+        isAllInside &= !found.outside;
+    }
+    return isAllInside ? kInside : ContainsPoint(southWest) ? kAcross : kOutside;
+}
+
+Vec4 BoundsOf(std::span<const Vec2> corners) {
+    Vec4 bounds = {corners[0].x, corners[0].y, corners[0].x, corners[0].y};
+    for (auto [x, y] : corners)
+        bounds = {std::min(bounds.x, x), std::min(bounds.y, y), std::max(bounds.z, x), std::max(bounds.w, y)};
+    return bounds;
+}
+
+bool CoverageMap::FitsInto(size_t byteCount) const {
+    int64_t width = int64_t(bounds.x1) - bounds.x0, height = int64_t(bounds.y1) - bounds.y0;
+    return width >= 0 && width % kBlocksInByte == 0 && height >= 0 &&
+           offset + uint64_t(width / kBlocksInByte * height) <= byteCount;
+}
+
+Coverage CoverageMap::Of(const CellRect& blocks, std::span<const uint8_t> bytes) const {
+    CellRect known = blocks.Within(bounds);
+    bool isAnyInside = false;
+    for (int64_t y = known.y0; y < known.y1; ++y) {
+        for (int64_t x = known.x0; x < known.x1; ++x) {
+            auto block = size_t((y - bounds.y0) * (int64_t(bounds.x1) - bounds.x0) + x - bounds.x0);
+            int coverage = bytes[offset + block / kBlocksInByte] >> (6 - 2 * (block % kBlocksInByte)) & 3;
+            if (coverage == kAcross) return kAcross;
+            isAnyInside |= coverage == kInside;
+        }
+    }
+    return !isAnyInside ? kOutside : known == blocks ? kInside : kAcross;
+}
+
+CoverageMap CoverageAppend(std::span<const Vec2> corners, const Vec4& mapRect, std::vector<uint8_t>& bytes) {
+    CoverageMap map = {uint32_t(bytes.size())};
+    Vec4 box = BoundsOf(corners);
+    CellRect bounds = {
+        MathFloorInt(std::max(box.x, mapRect.x) / kBlockSize), MathFloorInt(std::max(box.y, mapRect.y) / kBlockSize),
+        MathCeilInt(std::min(box.z, mapRect.z) / kBlockSize), MathCeilInt(std::min(box.w, mapRect.w) / kBlockSize)};
+    if (bounds.x1 < bounds.x0 || bounds.y1 < bounds.y0) return map;  // beside the map
+    bounds.x1 = bounds.x0 + (bounds.x1 - bounds.x0 + kBlocksInByte - 1) / kBlocksInByte * kBlocksInByte;
+    map.bounds = bounds;
+
+    ZoneShape shape(corners);
+    for (int32_t y = bounds.y0; y < bounds.y1; ++y) {
+        for (int32_t x = bounds.x0; x < bounds.x1; ++x) {
+            if ((x - bounds.x0) % kBlocksInByte == 0) bytes.push_back(0);
+            bytes.back() =
+                uint8_t(bytes.back() << 2 | shape.Classify({float(x) * kBlockSize, float(y) * kBlockSize}, kBlockSize));
+        }
+    }
+    return map;
+}
+
+}  // namespace IZones

@@ -1,0 +1,70 @@
+// A zone's polygon, as placement asks about it. The server places by the same steps, so their oddities stay: rounding
+// gives some concave polygons a false region, and a block counts as outside when its west or south edge lies on the
+// polygon's.
+#pragma once
+
+#include <span>
+#include <vector>
+
+#include "Base/rtl/RtlMath.h"
+
+namespace IZones {
+
+// Of cells or blocks, counted from the world's origin to the east and north; without the ends.
+struct CellRect {
+    bool operator==(const CellRect&) const = default;
+    bool IsEmpty() const { return x0 >= x1 || y0 >= y1; }
+    bool Contains(int32_t x, int32_t y) const { return x >= x0 && x < x1 && y >= y0 && y < y1; }
+    CellRect Within(const CellRect& other) const;  // all 0 if nothing is
+
+    int32_t x0 = 0, y0 = 0, x1 = 0, y1 = 0;
+};
+
+enum Coverage : uint8_t { kOutside = 0, kAcross = 1, kInside = 3 };
+
+// A binary space partition of its edges. The corners run clockwise, three at least.
+class ZoneShape {
+public:
+    explicit ZoneShape(std::span<const Vec2> corners);
+
+    bool ContainsPoint(Vec2 point) const;
+    bool ContainsCircle(const Circle& circle) const { return ContainsCircle(0, circle); }
+    Coverage Classify(Vec2 southWest, float side) const;  // a square
+
+private:
+    struct Segment {
+        float SideOf(Vec2 point) const { return Vec2Cross(Vec2Sub(point, start), along); }  // above 0: in front
+        Vec2 start, along;
+    };
+    // Where it has no child, the inside lies in front of it and the outside behind.
+    struct BspNode : Segment {
+        static constexpr int32_t kLeaf = -1;
+        int32_t children[2] = {kLeaf, kLeaf};  // behind, in front
+    };
+    struct Found {
+        bool inside = false, outside = false;
+    };
+
+    void Insert(int32_t node, Segment edge);
+    void InsertBeside(int32_t node, bool isInFront, Segment edge);
+    bool ContainsCircle(int32_t node, const Circle& circle) const;
+    void TestSegment(int32_t node, Segment segment, Found& found) const;
+
+    std::vector<BspNode> m_nodes;  // the root first
+};
+
+Vec4 BoundsOf(std::span<const Vec2> corners);
+
+// How a zone covers the blocks under it: two bits each, the first in the top of its byte, row by row from the south.
+constexpr float kBlockSize = 192;
+constexpr int32_t kBlocksInByte = 4;
+struct CoverageMap {
+    bool FitsInto(size_t byteCount) const;
+    Coverage Of(const CellRect& blocks, std::span<const uint8_t> bytes) const;
+
+    uint32_t offset;  // among the bytes of all zones
+    CellRect bounds;
+};
+CoverageMap CoverageAppend(std::span<const Vec2> corners, const Vec4& mapRect, std::vector<uint8_t>& bytes);
+
+}  // namespace IZones
