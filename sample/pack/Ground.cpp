@@ -1,6 +1,7 @@
 #include "sample/pack/Ground.h"
 
 #include <map>
+#include <vector>
 
 #include "Engine/Terrain/TrnTexFile.h"
 #include "sample/pack/Lines.h"

@@ -145,8 +145,8 @@ enum class TrnTextureMode : uint32_t {
     kNormal,
     kOverview,   // with the overview texture, which must be set, stretched over all of it
     kShowShine,  // as kSolid where it would shine
-    kSolid,
-    kPlain,  // never shines
+    kSolid,      // with the edges of its triangles
+    kPlain,      // never shines
 };
 void TrnSetTextureMode(TrnTerrain& terrain, TrnTextureMode mode);
 void TrnSetOverviewTexture(TrnTerrain& terrain, HGrTexture texture);

@@ -42,7 +42,9 @@ void GenerateMips(const ImgView& blocks) {
         ImgStore(colors.levels[0] + at, ImgLoad<uint32_t>(shapes.levels[0] + at) | 0xFF000000);
     GrImageGenerateMips(shapes, 1);
     GrImageGenerateMips(colors, 1);
-    ImgBltConvert(shapes, colors, kImgBltKeepAlpha);
+    for (uint32_t level = 1; level < blocks.levelCount; ++level)
+        for (uint64_t at = 0, end = ImgCalcLevelBytes(kImgArgb8888, blocks.size, level); at < end; at += 4)
+            std::copy_n(colors.levels[level] + at, 3, shapes.levels[level] + at);
     ImgBltConvert(ImgGetLevel(blocks, 1, blocks.levelCount - 1), ImgGetLevel(shapes, 1, blocks.levelCount - 1));
 }
 
