@@ -62,7 +62,9 @@ bool UiInit(const StartupOptionsBlock& options) {
     FrameKeySetBindings(PrefGetKeyBindings());
     if (ParamGetFlag(kParamNoUi)) FrameRenderCacheEnable(false);
     ModelSetKeepFiles(true);
+    if (EvtIsPlayback()) ModelSuppressImpostors(true);
     ModelEffectsStartup(kModelEffects);
+    ModelImpostorsInitialize();
     RegisterFonts();
     FrameFormLoad(FileIdToName(kForms));
     return true;
@@ -75,6 +77,7 @@ void UiCreateRootFrames() {
 
 void UiShutdown() {
     EvtHandlerRemove(EvtType::kDeviceFailed, OnDeviceFailed);
+    ModelImpostorsShutdown();
     FrameShutdown();
     ModelShutdown();
 }

@@ -17,9 +17,11 @@
 #include "Engine/Graphics/GrMaterial.h"
 
 enum GrCaps : uint32_t {
+    kGrCapsHardwareTransform = 0x100,
     kGrCapsNeedsPrograms = 0x200,
     kGrCapsPixelShaders = 0x8000,
     kGrCapsRenderTargets = 0x80000,
+    kGrCapsTargetsWithAlpha = 0x100000,
     kGrCapsVertexShaders = 0x800000,
 };
 bool GrDeviceHasCaps(uint32_t caps);  // all of them; false without a device

@@ -8,11 +8,12 @@
 // Sequences.
 const ModelFileAnim& MdlFileOf(const ModelFileAnim& anim, const MdlSequence& sequence);  // whose bones it moves
 void MdlPlay(CIModel& model, uint32_t id, uint32_t flags);
+void MdlPlayBones(CIModel& model, uint32_t id, float weight, uint32_t flags);
 float MdlAdvance(CIModel& model, int32_t ticks);  // how much the blended one counts now
 void MdlFireEvent(CIModel& model, const ModelFileAnim& file, const MdlEvent& event);
 
 // What they move.
-void MdlComputePose(CIModel& model, float blendWeight);  // on top of the current world matrix
+void MdlComputePose(CIModel& model, float blendWeight);  // on its base; it changes the world stack's top
 void MdlApplyTracks(CIModel& model, float blendWeight);  // textures, colours, constants, lights, what can be seen
 GrArgb MdlPlainColor(const CIModel& model);              // of parts without a track
 GrArgb MdlTrackColor(const CIModel& model, uint32_t colorTrack, bool followsSequence);
@@ -22,6 +23,11 @@ bool MdlStepClouds(CIModel& model, int32_t ticks);
 void MdlStepCloth(CIModel& model, int32_t ticks, bool keepsDetail);
 void MdlStepLightning(CIModel& model, int32_t ticks);
 void MdlStepStreaks(CIModel& model, int32_t ticks);
+
+// Sounds. The times count from the sequence's start.
+void MdlPlaySoundKeys(CIModel& model, const MdlSequence& sequence, int32_t from, int32_t to);
+void MdlStartAmbientSounds(CIModel& model);
+void MdlMoveSounds(CIModel& model);
 
 // The camera, as the models see it: bones can turn to it.
 struct MdlView {
@@ -35,7 +41,9 @@ uint32_t MdlClock();  // ticks of all model time
 
 // Where a model stands.
 void MdlPlaceAt(CIModel& model, const Vec3& position, const Vec3& forward, const Vec3& up);
-void MdlLoadPlacement(const CIModel& model);  // onto the world stack
+GrMatrix MdlPlacementOf(const CIModel& model);
+void MdlScale(GrMatrix& matrix, const Vec3& scale);  // before what it does
+void MdlSetTransform(HGrModel model, uint32_t slot, const GrMatrix& matrix);  // through the top of the world stack
 
 // What hangs on it.
 void MdlLink(CIModel& parent, uint32_t key, HModel child, uint32_t flags);

@@ -29,11 +29,6 @@ ModelLinkState* FindLink(CIModel& model, uint32_t key) {
 
 bool IsUnit(const Vec3& v) { return std::abs(Vec3LengthSquared(v) - 1) < 0.01f; }
 
-template <class Handle>
-void CloseAll(const std::vector<Handle>& handles) {
-    for (Handle handle : handles) HandleClose(handle);
-}
-
 template <class Action>
 void ForEachChild(const CIModel& model, Action action) {
     for (const ModelLinkState& link : model.links)
@@ -53,16 +48,12 @@ void RequestAlpha(CIModel& model, uint8_t alpha) {
 CIModel::~CIModel() {
     for (ModelLinkState& link : links)
         while (!link.children.empty()) MdlUnlink(link, link.children.size() - 1);
-    MdlMaterialsRelease(*this);
+    impostor.reset();
+    MdlUnbuild(*this);
     for (HGrTexture texture : textures) HandleCloseSafe(texture);
-    for (const ModelCloud& cloud : clouds) HandleClose(cloud.cloud);
-    CloseAll(cloth);
-    CloseAll(lightning);
-    CloseAll(streaks);
-    CloseAll(lights);
-    HandleCloseSafe(model);
     geometry.reset();  // before the animation, so that it isn't kept longer: it refers to places in its tables
     anim.reset();
+    skeleton.reset();
     if (--s_count == 0 && !s_keepsFiles) ReleaseAll();
 }
 
@@ -74,12 +65,19 @@ CIModel& ModelGet(HModel model) {
 
 HModel ModelCreate(const char16_t* fileName, const Vec3& position, uint32_t flags,
                    std::span<const HGrTexture> ownTextures) {
-    EdCheck(fileName && ownTextures.size() <= kModelTextureSlots);
+    EdCheck(fileName);
+    return MdlCreate(ModelFileLoad(fileName), position, flags, ownTextures);
+}
+
+HModel MdlCreate(const ModelFiles& files, const Vec3& position, uint32_t flags, std::span<const HGrTexture> ownTextures,
+                 const ModelDescent& descent) {
+    EdCheck(ownTextures.size() <= kModelTextureSlots);
     ++s_count;
     auto* model = new CIModel;
-    ModelFiles files = ModelFileLoad(fileName);
-    model->anim = std::move(files.anim);
-    model->geometry = std::move(files.geometry);
+    model->anim = files.anim;
+    model->geometry = files.geometry;
+    model->descent = descent;
+    if (flags & kModelShowsAtOnce) model->presence = ModelPresence::kThere;
     model->position = position;
     model->createFlags = flags;
     model->links.resize(model->anim->linkPoints.size());
@@ -89,6 +87,10 @@ HModel ModelCreate(const char16_t* fileName, const Vec3& position, uint32_t flag
     }
     for (size_t i = 0; i < ownTextures.size(); ++i) model->textures[i] = HandleDuplicate(ownTextures[i]);
     MdlBuild(*model);
+    if (model->isBuilt && files.anim->flags & kMdlAnimHasImpostor && !(flags & kModelNoImpostor)) {
+        model->impostor = ModelImpostorCreate(files, {position, kModelForward, kModelUp}, flags & kModelOnlyPointLights);
+        model->impostorDistance = files.anim->impostorDistance * files.anim->impostorDistance;
+    }
     return HandleCreate<HModel>(model, "HModel", kKey);
 }
 
@@ -107,12 +109,15 @@ void MdlPlaceAt(CIModel& model, const Vec3& position, const Vec3& forward, const
     model.up = up;
     model.isTurned = true;
     model.isDirty = true;
+    if (model.impostor) ModelImpostorPlace(*model.impostor, {position, forward, up});
 }
 
 GrMatrix ModelMakePlacementMatrix(const Vec3& position, const Vec3& forward, const Vec3& up, float scale) {
     const Vec3 &p = position, &f = forward, &u = up, c = Vec3Cross(f, u);
     GrMatrix matrix;
     GrMatrixSetRows(matrix, {{-c.x, c.y, -c.z, p.x}, {-f.x, f.y, -f.z, p.y}, {-u.x, u.y, -u.z, p.z}});
+    // Vectors that aren't at a right angle only stretch it, as far as the graphics layer is to know.
+    if (matrix.flags & kGrMatrixShear) matrix.flags = kGrMatrixRotate | kGrMatrixScale | kGrMatrixNonUniform;
     if (scale == 1) return matrix;
     for (auto& row : matrix.m)
         for (int column = 0; column < 3; ++column) row[column] *= scale;
@@ -125,13 +130,16 @@ ModelTurn ModelTurnTowards(const Vec3& direction, const Vec3& head) {
     return {{c.y, direction.y, head.y}, {c.z, direction.z, head.z}};
 }
 
-void MdlLoadPlacement(const CIModel& model) {
-    if (model.isTurned)
-        return GrTransLoadMatrix(kGrStackWorld,
-                                 ModelMakePlacementMatrix(model.position, model.forward, model.up, model.scale));
-    GrTransLoadIdentity(kGrStackWorld);
-    GrTransTranslate(kGrStackWorld, model.position);
-    if (model.scale != 1) GrTransScaleUniform(kGrStackWorld, model.scale);
+GrMatrix MdlPlacementOf(const CIModel& model) {
+    if (model.isTurned) return ModelMakePlacementMatrix(model.position, model.forward, model.up, model.scale);
+    const auto [x, y, z] = model.position;
+    const float s = model.scale;
+    return {{{s, 0, 0, x}, {0, s, 0, y}, {0, 0, s, z}}, s == 1 ? 0 : uint32_t(kGrMatrixScale)};
+}
+
+void MdlSetTransform(HGrModel model, uint32_t slot, const GrMatrix& matrix) {
+    GrTransLoadMatrix(kGrStackWorld, matrix);
+    GrModelSetTransform(model, slot);
 }
 
 void ModelSetPosition(HModel model, const Vec3& position, const Vec3& forward, const Vec3& up) {
@@ -139,6 +147,11 @@ void ModelSetPosition(HModel model, const Vec3& position, const Vec3& forward, c
     LogPrintf(2, "ModelSetPosition: Invalid forward(%f,%f,%f) mag %f or up(%f,%f,%f) mag %f", forward.x, forward.y,
               forward.z, Vec3LengthSquared(forward), up.x, up.y, up.z, Vec3LengthSquared(up));
     MdlPlaceAt(ModelGet(model), position, kModelForward, kModelUp);
+}
+
+void ModelSetPositionForward(HModel model, const Vec3& position, const Vec3& forward) {
+    if (!IsUnit(forward)) LogPrintf(2, "ModelSetPosition: Invalid forward(%f,%f,%f)", forward.x, forward.y, forward.z);
+    MdlPlaceAt(ModelGet(model), position, forward, kModelUp);
 }
 
 void ModelSetPositionOnly(HModel model, const Vec3& position) {
@@ -236,7 +249,17 @@ void ModelSetAlpha(HModel handle, uint8_t alpha) {
     if (model.isBuilt && model.requestedAlpha != alpha) RequestAlpha(model, alpha);
 }
 
-void ModelSetLayer(HModel model, uint32_t layer) { GrModelSetLayer(ModelGet(model).model, layer); }
+void ModelSetLayer(HModel handle, uint32_t layer) {
+    const CIModel& model = ModelGet(handle);
+    GrModelSetLayer(model.model, layer);
+    if (model.debugModel) GrModelSetLayer(model.debugModel, layer);
+}
+
+void ModelSetImpostorDistance(HModel handle, float distance) {
+    CIModel& model = ModelGet(handle);
+    if (distance == 0) distance = model.anim->impostorDistance;
+    model.impostorDistance = distance * std::abs(distance);
+}
 
 float MdlStopEmitters(CIModel& model, bool isStopped) {
     float seconds = 0;

@@ -5,6 +5,7 @@
 #include "Base/rtl/Log.h"
 #include "Engine/Graphics/GrBuild.h"
 #include "Engine/Graphics/GrModel.h"
+#include "Engine/Graphics/GrProgram.h"
 #include "Engine/Graphics/GrStage.h"
 #include "Engine/Graphics/GrTrans.h"
 #include "Engine/Model/MdlAnim.h"
@@ -130,7 +131,9 @@ void MakeClouds(CIModel& model) {
 
 void MakeCloth(CIModel& model) {
     for (const MdlCloth& desc : model.geometry->cloth) {
-        HGrCloth cloth = model.cloth.emplace_back(GrClothCreate(desc));
+        GrClothDesc piece = desc;
+        if (!GrDeviceHasCaps(kGrCapsHardwareTransform)) piece.flags |= kGrClothUnitNormals;
+        HGrCloth cloth = model.cloth.emplace_back(GrClothCreate(piece));
         GrClothSetConstraints(cloth, 0, desc.constraints.pairs, desc.constraints.lengths);
         if (!desc.weights.empty()) GrClothSetWeights(cloth, desc.weights);
         for (const GrClothCollider& collider : desc.colliders) GrClothAddCollider(cloth, collider);
@@ -171,18 +174,14 @@ void MakeLights(CIModel& model) {
 }
 
 void MakeModel(CIModel& model) {
-    std::vector<HGrGeometry> geometries(model.geometry->graphics->levels[0].begin(),
-                                        model.geometry->graphics->levels[0].end());
-    for (const ModelCloud& cloud : model.clouds) geometries.push_back(cloud.cloud);
-    geometries.insert(geometries.end(), model.cloth.begin(), model.cloth.end());
-    geometries.insert(geometries.end(), model.lightning.begin(), model.lightning.end());
-    geometries.insert(geometries.end(), model.streaks.begin(), model.streaks.end());
+    const std::vector<HGrGeometry> geometries = MdlPartGeometries(model);
     std::vector<GrModelPartDesc> parts;
     for (uint32_t i = 0; i < geometries.size(); ++i)
         parts.push_back({geometries[i], MdlMaterialOf(model, i), MdlPlainColor(model)});
     model.model = GrModelCreate(parts);
-    constexpr uint32_t kOwner = 0xF0000000;
-    GrModelSetTag(model.model, FileNameGetId(model.geometry->name.c_str()) | kOwner);
+    constexpr uint32_t kOfFile = 0xF0000000, kCombined = 0xE0000000;
+    const std::u16string& name = model.geometry->name;
+    GrModelSetTag(model.model, name.empty() ? kCombined : FileNameGetId(name.c_str()) | kOfFile);
 }
 
 // Transforms that never move.
@@ -202,6 +201,16 @@ void SetStillTransforms(CIModel& model) {
     if (geometry.flags & kMdlNeedsCentered) MdlCaptureCentered(model);
 }
 
+template <class Handle>
+void CloseAll(std::vector<Handle>& handles) {
+    for (Handle handle : std::exchange(handles, {})) HandleClose(handle);
+}
+
+void BindChildren(CIModel& model, const CIModel* parent) {
+    for (const ModelLinkState& link : model.links)
+        for (HModel child : link.children) MdlBindEmitters(ModelGet(child), parent);
+}
+
 void BuildPillar(CIModel& model) {
     constexpr float kRadius = 36, kTop = -72;
     HGrMaterial white = GrMaterialCreateFromColor(0xFFFFFFFF);
@@ -217,6 +226,16 @@ MdlParts MdlGetParts(const ModelFileGeometry& geometry) {
     const uint32_t lightning = cloth + uint32_t(geometry.cloth.size());
     const uint32_t streaks = lightning + uint32_t(geometry.lightning.size());
     return {clouds, cloth, lightning, streaks, streaks + uint32_t(geometry.streaks.size())};
+}
+
+std::vector<HGrGeometry> MdlPartGeometries(const CIModel& model) {
+    std::vector<HGrGeometry> geometries(model.geometry->graphics->levels[0].begin(),
+                                        model.geometry->graphics->levels[0].end());
+    for (const ModelCloud& cloud : model.clouds) geometries.push_back(cloud.cloud);
+    geometries.insert(geometries.end(), model.cloth.begin(), model.cloth.end());
+    geometries.insert(geometries.end(), model.lightning.begin(), model.lightning.end());
+    geometries.insert(geometries.end(), model.streaks.begin(), model.streaks.end());
+    return geometries;
 }
 
 uint32_t MdlPartMaterial(const ModelFileGeometry& geometry, uint32_t part) {
@@ -242,7 +261,11 @@ void MdlBuild(CIModel& model) {
     EdCheck(!model.model);
     ModelFileGeometry& geometry = *model.geometry;
     const ModelFileAnim& anim = *model.anim;
-    model.isBuilt = geometry.HasParts() && !anim.sequences.empty() && FitTogether(anim, geometry);
+    const bool hasAll = geometry.HasParts() && !anim.sequences.empty();
+    model.isBuilt = hasAll && FitTogether(anim, geometry);
+    model.isDirty = true;
+    if (hasAll && !model.isBuilt)
+        LogPrintf(2, "Model: effects of '%s' sit at link points that it lacks", FileNameForLog(anim.name.c_str()).c_str());
     if (!model.isBuilt) return BuildPillar(model);
     if (!geometry.graphics) {
         Resolve(*model.anim, geometry);
@@ -260,7 +283,28 @@ void MdlBuild(CIModel& model) {
     MdlMaterialsBuild(model);
     MakeModel(model);
     SetStillTransforms(model);
+    MdlStartAmbientSounds(model);
+    MdlMakeDebugModel(model);
+    BindChildren(model, &model);
     if (!anim.events.empty() && anim.events.back().time == kMdlAlways) MdlFireEvent(model, anim, anim.events.back());
+}
+
+void MdlUnbuild(CIModel& model) {
+    BindChildren(model, nullptr);
+    MdlMaterialsRelease(model);
+    model.debugModel.Reset();
+    HandleCloseSafe(std::exchange(model.model, nullptr));
+    for (const ModelCloud& cloud : std::exchange(model.clouds, {})) HandleClose(cloud.cloud);
+    CloseAll(model.cloth);
+    CloseAll(model.lightning);
+    CloseAll(model.streaks);
+    CloseAll(model.lights);
+    model.ribbons.clear();
+    model.isMeshOff.clear();
+    model.lod = model.clothDetail = 0;
+    model.visibility = ~0u;
+    model.isBuilt = model.isAnimated = model.hasParticles = model.hidesClouds = model.hidesMeshes = false;
+    if (model.presence == ModelPresence::kFadingIn) model.presence = ModelPresence::kWaiting;
 }
 
 uint32_t MdlCenteredSlot(const CIModel& model) { return CenteredSlot(*model.anim, *model.geometry); }
@@ -286,10 +330,13 @@ std::span<const Owned<HGrGeoset>> MdlCollisionGeosets(ModelFileGeometry& geometr
 
 void MdlShowLod(CIModel& model, uint32_t lod) {
     model.lod = lod;
-    for (uint32_t i = 0; i < model.geometry->meshes.size(); ++i) {
-        GrModelSetPartGeoset(model.model, i, model.geometry->graphics->levels[lod][i]);
-        MdlShowMesh(model, i);
-    }
+    const std::vector<HGrGeoset>& meshes = model.geometry->graphics->levels[lod];
+    if (!meshes.empty()) GrModelSetGeosets(model.model, std::vector<HGrGeometry>(meshes.begin(), meshes.end()));
+    MdlShowMeshes(model);
+}
+
+void MdlShowMeshes(CIModel& model) {
+    for (uint32_t mesh = 0; mesh < model.geometry->meshes.size(); ++mesh) MdlShowMesh(model, mesh);
 }
 
 void MdlShowMesh(CIModel& model, uint32_t mesh) {

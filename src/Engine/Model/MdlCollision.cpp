@@ -19,7 +19,7 @@ class Planes {
 public:
     explicit Planes(HModel handle) : all(MdlCollisionGeosets(*ModelGet(handle).geometry)) {
         GrTransPush(kGrStackWorld);
-        MdlLoadPlacement(ModelGet(handle));
+        GrTransLoadMatrix(kGrStackWorld, MdlPlacementOf(ModelGet(handle)));
     }
     Planes(const Planes&) = delete;
     ~Planes() { GrTransPop(kGrStackWorld); }

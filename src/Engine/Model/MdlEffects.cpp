@@ -126,7 +126,8 @@ void MdlEffects::ModelEffectsInitialize(const char16_t* fileName) {
 bool MdlEffects::Read(const char16_t* fileName) {
     m_file = FileLoad(fileName);
     MdlEffectWords words(m_file);
-    return words.At(0) == kMagic && words.At(0, kVersionWord) == kVersion && words.At(0, kBound) < m_file.size() &&
+    constexpr size_t kTooSmall = 12;
+    return m_file.size() > kTooSmall && words.At(0) == kMagic && words.At(0, kVersionWord) == kVersion && words.At(0, kBound) < m_file.size() &&
            words.isWhole;
 }
 
@@ -179,31 +180,42 @@ std::optional<MdlEffect> MdlEffects::FindEffect(uint32_t id, uint32_t transform)
     return effect;
 }
 
-std::optional<MdlEffectMaterial> MdlEffects::FindMaterial(uint32_t id, const std::u16string& replacedFile) const {
+std::optional<MdlEffectMaterial> MdlEffects::FindMaterial(uint32_t id, const std::u16string& replacedFile,
+                                                          const std::u16string& modelFile) const {
     MdlEffectWords words(m_file);
     const auto effect = FindNumber(words, words.At(0, kIdCount), words.Follow(0, kIds), id);
-    if (!effect) return {};
+    if (!effect) {
+        LogPrintf(2, "no effect found for 0x%x", id);
+        return {};
+    }
     const uint32_t count = words.At(0, kFileCount);
     const size_t files = words.Follow(0, kFiles);
-    std::optional<uint32_t> file;
+    auto read = [&](std::optional<uint32_t> file) { return file ? ReadMaterial(words, *effect, *file) : std::nullopt; };
     if (HasNumbers()) {
-        file = FindNumber(words, count, files, FileNameGetId(replacedFile.c_str()));
-    } else {
-        char16_t path[kPathSize];
-        if (!OsPathRelative(path, ArtRoot().c_str(), replacedFile.c_str(), std::size(path))) return {};
-        std::u16string name = path;
-        std::ranges::replace(name, u'/', u'\\');
-        name.erase(0, std::size(u".\\") - 1);
-        auto compare = [&](uint32_t i) {
-            return StrCmpIW(TextAt(words, words.Follow(files, i)).c_str(), name.c_str());
-        };
-        file = FindSorted(
-            count, [&](uint32_t i) { return compare(i) < 0; }, [&](uint32_t i) { return compare(i) == 0; });
+        const uint32_t number = FileNameGetId(replacedFile.c_str());
+        const std::optional<MdlEffectMaterial> material = read(FindNumber(words, count, files, number));
+        if (!material) LogPrintf(1, "binary material 0x%x lacks effect entry for for 0x%x", number, id);
+        return material;
     }
-    if (!file) return {};
+    char16_t path[kPathSize];
+    if (!OsPathRelative(path, ArtRoot().c_str(), replacedFile.c_str(), std::size(path))) {
+        LogPrintf(1, "unable to create effect key for model %s", FileNameForLog(modelFile.c_str()).c_str());
+        return {};
+    }
+    StrLowerW(path, std::size(path));
+    std::u16string name = path;
+    std::ranges::replace(name, u'/', u'\\');
+    name.erase(0, std::size(u".\\") - 1);
+    auto compare = [&](uint32_t i) { return StrCmpIW(TextAt(words, words.Follow(files, i)).c_str(), name.c_str()); };
+    const std::optional<MdlEffectMaterial> material = read(FindSorted(
+        count, [&](uint32_t i) { return compare(i) < 0; }, [&](uint32_t i) { return compare(i) == 0; }));
+    if (!material) LogPrintf(1, "binary material '%s' lacks effect entry for 0x%x", FileNameForLog(name.c_str()).c_str(), id);
+    return material;
+}
 
+std::optional<MdlEffectMaterial> MdlEffects::ReadMaterial(MdlEffectWords& words, uint32_t effect, uint32_t file) const {
     constexpr size_t kEntrySize = 32;
-    const size_t entry = words.Follow(words.Follow(0, kMaterials), *effect) + kEntrySize * *file;
+    const size_t entry = words.Follow(words.Follow(0, kMaterials), effect) + kEntrySize * file;
     MdlEffectMaterial material = {.file = FileAt(words, entry)};
     const size_t kinds = words.Follow(entry, 2), numbers = words.Follow(entry, 3);
     for (uint32_t i = 0; i < words.At(entry, 1) && words.isWhole; ++i) {

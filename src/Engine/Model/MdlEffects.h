@@ -43,10 +43,13 @@ public:
     bool IsEmpty() const { return m_file.empty(); }
 
     std::optional<MdlEffect> FindEffect(uint32_t id, uint32_t transform) const;
-    std::optional<MdlEffectMaterial> FindMaterial(uint32_t id, const std::u16string& replacedFile) const;
+    // The log tells why there is none.
+    std::optional<MdlEffectMaterial> FindMaterial(uint32_t id, const std::u16string& replacedFile,
+                                                  const std::u16string& modelFile = {}) const;
 
 private:
     bool Read(const char16_t* fileName);
+    std::optional<MdlEffectMaterial> ReadMaterial(MdlEffectWords& words, uint32_t effect, uint32_t file) const;
     bool HasNumbers() const;  // not paths, for its files
     std::u16string FileAt(MdlEffectWords& words, size_t place) const;
 

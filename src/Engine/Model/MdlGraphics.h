@@ -4,6 +4,7 @@
 #include <memory>
 #include <vector>
 
+#include "Base/rtl/Owned.h"
 #include "Engine/Graphics/GrTypes.h"
 #include "Engine/Model/Model.h"
 
@@ -28,5 +29,6 @@ struct MdlGraphics {
     struct Slot {
         HGrTexture texture, mask;
     } slots[kModelTextureSlots] = {};  // what models show that have no texture of their own there
+    std::vector<Owned<HGrTexture>> mipLevelTextures;  // by name, for developers
     std::vector<std::weak_ptr<const MdlMaterialSet>> materialSets;
 };

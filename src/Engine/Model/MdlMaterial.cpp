@@ -32,7 +32,7 @@ uint32_t s_suspensions;
 uint32_t LookFlags(const CIModel& model) {
     uint32_t flags = 0;
     // What is seen already doesn't go away because its new textures are late.
-    if (!model.hasPose && s_suspensions == 0) flags |= kGrMaterialWaitForTextures;
+    if (model.presence < ModelPresence::kFadingIn && s_suspensions == 0) flags |= kGrMaterialWaitForTextures;
     if (model.createFlags & kModelOnlyPointLights) flags |= kGrMaterialOnlyPointLights;
     if (model.createFlags & kModelIgnoresHaze) flags |= kGrMaterialIgnoresHaze;
     if (model.createFlags & kModelWrapsLight) flags |= kGrMaterialWrapsLight;
@@ -75,12 +75,18 @@ void ApplyEffectColor(CIModel& model) {
     ForEachSurface(model, [&](uint32_t part) { GrModelSetPartColor(model.model, part, MdlPlainColor(model)); });
 }
 
+// From white through green and yellow to red, five parts each.
+GrArgb ColorOfCount(uint32_t parts) {
+    auto beyond = [&](uint32_t first) { return 51 * (std::clamp(parts, first, first + 5) - first); };
+    return 0xFF000000 | (255 - beyond(0) + beyond(5)) << 16 | (255 - beyond(10)) << 8 | (255 - beyond(0));
+}
+
 // After its textures or its effects have changed.
 void Renew(CIModel& model) {
     MdlMaterialsBuild(model);
     const uint32_t parts = MdlGetParts(*model.geometry).count;
     for (uint32_t part = 0; part < parts; ++part)
-        for (const auto& [constant, value] : ItemOf(model, part).fixedConstants)
+        for (const auto& [constant, value] : model.opaque->items[MdlPartMaterial(*model.geometry, part)].fixedConstants)
             GrModelSetPartConstant(model.model, part, constant, value);
     if (model.isOpaqueAlways) ApplyEffectColor(model);
     if (model.opaque->projectsTexture) MdlCaptureCentered(model);
@@ -180,6 +186,20 @@ void ModelRemoveEffect(HModel handle, uint32_t id) {
     if (!model.isBuilt || id == 0 || found == ids.end()) return;
     *found = 0;
     SetEffects(model, ids);
+}
+
+void ModelSetMaterialMode(HModel handle, ModelMaterialMode mode) {
+    CIModel& model = ModelGet(handle);
+    if (!model.isBuilt || mode > ModelMaterialMode::kPartCount) return;
+    if (mode == ModelMaterialMode::kUsual) return Renew(model);
+    const bool isFlat = mode == ModelMaterialMode::kPartCount;
+    Release(model.opaque);
+    model.opaque = Take(model, isFlat ? kMdlLookFlat : kMdlLookMipLevels);
+    model.isOpaqueAlways = model.opaque->isOpaqueAlways;
+    model.needsColors = model.isDirty = true;
+    const GrArgb color = ColorOfCount(MdlGetParts(*model.geometry).count);
+    if (isFlat) ForEachSurface(model, [&](uint32_t part) { GrModelSetPartColor(model.model, part, color); });
+    MdlApplyMaterials(model);
 }
 
 void ModelSetEffectParam(HModel handle, ModelParam param, const Vec4& value) {

@@ -2,6 +2,7 @@
 #include <numeric>
 
 #include "Base/rtl/Log.h"
+#include "Engine/Graphics/GrBuild.h"
 #include "Engine/Graphics/GrMaterial.h"
 #include "Engine/Graphics/GrStage.h"
 #include "Engine/Model/MdlBuild.h"
@@ -12,12 +13,7 @@
 
 namespace {
 
-// White wires, where an effect or a file has nothing to show.
-HGrMaterial MakeMissing() {
-    const GrMaterialStage stage = {.texture = MdlSpareTexture(MdlSpare::kWhite),
-                                   .flags = kGrStageSplit | kMdlStageIsLit | kGrStageAlphaFromB};
-    return GrMaterialCreate({&stage, 1}, kGrMaterialTwoSided);
-}
+HGrMaterial MakeMissing() { return MdlMakeBuiltIn(MdlBuiltIn::kMissing); }
 
 HGrMaterial MakePlain(MdlStages stages, uint32_t flags, uint32_t sortOrder) {
     if (MdlGetMaterialVariant()) {
@@ -43,24 +39,30 @@ public:
     }
 
     void MakeAll() {
+        m_set.isOpaqueAlways = Key() == kMdlLookFlat;
         for (const MdlMaterial& material : m_geometry.materials) m_set.items.push_back({.material = Make(material)});
         for (const MdlShaderMaterial& material : m_geometry.shaderMaterials) m_set.items.push_back(Make(material));
     }
 
 private:
     uint32_t Key() const { return m_set.look.key; }
-    bool HasEffect() const { return Key() > kMdlLookOnlyAlpha; }
+    bool HasEffect() const { return Key() > kMdlLookOnlyAlpha && Key() < kMdlLookFlat; }
     uint32_t FlagsOf(const MdlMaterialBase& material) const { return material.createFlags | m_set.look.flags; }
 
+    HGrTexture TextureOf(const MdlStage& stage) const {
+        return Key() == kMdlLookMipLevels ? MdlMipLevelTextureOf(m_model, stage) : MdlTextureOf(m_model, stage);
+    }
     MdlStages StagesOf(const MdlMaterial& material) const {
         MdlStages stages;
+        const uint32_t moreFlags = Key() == kMdlLookMipLevels ? uint32_t(kGrStageOneLevel) : 0;
         for (const MdlStage& stage : material.stages)
-            stages.push_back(
-                {MdlTextureOf(m_model, stage), stage.op, stage.flags, stage.coordSet, int32_t(stage.transform)});
+            stages.push_back({TextureOf(stage), stage.op, stage.flags | moreFlags, stage.coordSet, int32_t(stage.transform)});
         return stages;
     }
 
     HGrMaterial Make(const MdlMaterial& material) {
+        if (Key() == kMdlLookFlat) return MdlMakeBuiltIn(MdlBuiltIn::kFlat);
+        if (Key() == kMdlLookMipLevels) return MakePlain(StagesOf(material), material.createFlags, material.sortOrder);
         if (Key() == kMdlLookTranslucent) return MakeTranslucent(material);
         if (Key() == kMdlLookOnlyAlpha) return MakeOnlyAlpha(material);
         return MakeSolid(material);
@@ -110,22 +112,16 @@ private:
     // An effect puts other files in the place of the material's.
     MdlMaterialSet::Item Make(const MdlShaderMaterial& material) {
         const std::u16string file = MdlPathFrom(m_geometry.name, m_geometry.materialNames[material.file]);
-        if (Key() == kMdlLookPlain || m_effects.IsEmpty()) return MakeOwn(material, file);
-        const std::optional<MdlEffectMaterial> replacement = m_effects.FindMaterial(Key(), file);
+        if (Key() == kMdlLookFlat) return {.material = MdlMakeBuiltIn(MdlBuiltIn::kFlat)};
+        if (Key() == kMdlLookPlain || Key() == kMdlLookMipLevels || m_effects.IsEmpty()) return MakeOwn(material, file);
         if (m_effect) m_set.isOpaqueAlways |= m_effect->blends;
-        if (replacement) return MakeReplaced(material, *replacement);
-        if (!HasEffect()) return MakeOwn(material, file);
-        if (m_effect)
-            LogPrintf(1, "binary material '%s' lacks effect entry for 0x%x", FileNameForLog(file.c_str()).c_str(),
-                      Key());
-        else
-            LogPrintf(2, "no effect found for 0x%x", Key());
-        return {.material = MakeMissing()};
+        const std::optional<MdlEffectMaterial> replacement = m_effects.FindMaterial(Key(), file, m_geometry.name);
+        return replacement ? MakeReplaced(material, *replacement) : MdlMaterialSet::Item{.material = MakeMissing()};
     }
 
     MdlMaterialSet::Item MakeOwn(const MdlShaderMaterial& material, const std::u16string& file) {
         std::vector<HGrTexture> textures;
-        for (const MdlStage& stage : material.stages) textures.push_back(MdlTextureOf(m_model, stage));
+        for (const MdlStage& stage : material.stages) textures.push_back(TextureOf(stage));
         std::vector<uint32_t> constants(material.endConstant - material.firstConstant);
         std::iota(constants.begin(), constants.end(), material.firstConstant);
         return {.material = MakeFromFile(material, file, textures), .constants = std::move(constants)};
@@ -167,5 +163,26 @@ private:
 };
 
 }  // namespace
+
+HGrMaterial MdlMakeBuiltIn(MdlBuiltIn material) {
+    constexpr GrArgb kWhite = 0xFFFFFFFF;
+    static constexpr struct {
+        GrArgb color;
+        uint32_t op = 0, stageFlags = 0, flags = kGrMaterialTwoSided;
+    } kMaterials[] = {
+        {kWhite, 0, kGrStageSplit | kMdlStageIsLit | kGrStageAlphaFromB},  // where there is nothing else to show
+        {kWhite, kMdlOpBlend, kGrStageModulates | kGrStageColorFromA | kGrStageAlphaFromA, 0},
+        {kWhite, 0, kGrStageSplit},
+        {kWhite},
+        {0xFFFF0000},
+        {0xFF00FF00},
+        {0x60FF0000, kMdlOpBlend},
+        {0x6000FF00, kMdlOpBlend},
+        {0x600000FF, kMdlOpBlend},
+    };
+    const auto& [color, op, stageFlags, flags] = kMaterials[uint32_t(material)];
+    const Owned texture(color == kWhite ? HandleDuplicate(MdlSpareTexture(MdlSpare::kWhite)) : GrTextureCreateSolid(color));
+    return MakePlain({{texture, op, stageFlags}}, flags, kGrSortByMaterial);
+}
 
 void MdlMakeMaterials(const CIModel& model, MdlMaterialSet& set) { Maker(model, set).MakeAll(); }

@@ -10,6 +10,8 @@ enum MdlLookKey : uint32_t {  // or the ids of effects, a byte each, the largest
     kMdlLookPlain = 0,
     kMdlLookTranslucent = 1,
     kMdlLookOnlyAlpha = 2,
+    kMdlLookFlat = 0xFFFFFFFE,  // for developers
+    kMdlLookMipLevels = 0xFFFFFFFF,
 };
 struct MdlLook {
     uint32_t key;
@@ -47,3 +49,9 @@ HGrTexture MdlTextureOf(const CIModel& model, const MdlStage& stage);
 enum class MdlSpare : uint32_t { kMissing, kClear, kWhite };
 HGrTexture MdlSpareTexture(MdlSpare spare);
 void MdlCloseSpareTextures();
+HGrTexture MdlCreatePlaceholderTexture(uint32_t flags);  // white, for a picture that can't be read
+HGrTexture MdlMipLevelTextureOf(const CIModel& model, const MdlStage& stage);  // each level in a colour of its own
+
+// Materials of the program itself. The handle is the caller's.
+enum class MdlBuiltIn : uint32_t { kMissing, kFlat, kWires, kWhite, kRed, kGreen, kClearRed, kClearGreen, kClearBlue };
+HGrMaterial MdlMakeBuiltIn(MdlBuiltIn material);

@@ -1,5 +1,6 @@
 // Where the bones are, and all that hangs on them.
 #include <algorithm>
+#include <cmath>
 
 #include "Engine/Graphics/GrLight.h"
 #include "Engine/Graphics/GrModel.h"
@@ -46,96 +47,83 @@ BonePose PoseNow(const CIModel& model, uint32_t bone, float blendWeight) {
     return pose;
 }
 
-void Apply(const BonePose& pose, const MdlBone& bone) {
-    constexpr float kLeastScale = 0.0001f;
+// Its own transform on top of its parent's, with the pivot at the origin.
+GrMatrix Apply(const GrMatrix& parent, const BonePose& pose, const MdlBone& bone) {
+    GrMatrix matrix;
     const Vec3 place = Vec3Add(bone.pivot, pose.translation);
     if (pose.isTurned) {
         GrMatrixRows rows;
         QuatToMatrix(rows, pose.rotation, place);
-        GrTransMultiplyMatrix(kGrStackWorld, rows);
+        GrMatrixMultiplyRows(matrix, parent, rows, kGrMatrixRotate);
     } else {
-        GrTransTranslate(kGrStackWorld, place);
+        GrMatrixTranslateLocal(matrix, parent, place);
     }
     if (bone.flags & (kMdlBoneTurnsToView | kMdlBoneFacesView)) {
-        GrTransStrip(kGrStackWorld, kGrPartRotation);
+        GrMatrix unturned = matrix;
+        GrMatrixStrip(unturned, kGrPartRotation);
         const MdlView& view = MdlGetView();
-        GrTransMultiplyMatrix(kGrStackWorld, bone.flags & kMdlBoneTurnsToView ? view.upright : view.facing);
+        GrMatrixMultiplyRows(matrix, unturned, bone.flags & kMdlBoneTurnsToView ? view.upright : view.facing, kGrMatrixRotate);
     }
-    if (!pose.isScaled) return;
-    GrTransScale(kGrStackWorld, {std::max(pose.scale.x, kLeastScale), std::max(pose.scale.y, kLeastScale),
-                                 std::max(pose.scale.z, kLeastScale)});
+    if (pose.isScaled) MdlScale(matrix, pose.scale);
+    return matrix;
 }
 
 // Moves what hangs on the bones. It stands in tables, in the order of the bones.
 class Hanging {
 public:
     explicit Hanging(CIModel& model)
-        : m_model(model), m_slots(std::min(GrModelGetSlotCount(model.model), model.geometry->boneCount)) {
-        model.emitterPlaces.clear();
-    }
+        : m_model(model), m_twin(model.DebugTwin()), m_slots(std::min(GrModelGetSlotCount(model.model), model.geometry->boneCount)) {}
 
-    // With the bone's own matrix on the stack.
-    void OnBone(const MdlBone& bone) {
-        if (bone.flags & kMdlBoneHasLight) MoveLight();
-        for (uint32_t i = 0; i < bone.linkPoints; ++i) MoveLinkPoint();
-        GrTransTranslate(kGrStackWorld, Vec3Scale(bone.pivot, -1));
-        if (bone.flags & kMdlBoneHasNoSlot) return;
+    // Gives the matrix for the bone's vertices, and for the bones on it.
+    GrMatrix OnBone(const MdlBone& bone, const GrMatrix& atPivot) {
+        if (bone.flags & kMdlBoneHasLight) MoveLight(atPivot);
+        for (uint32_t i = 0; i < bone.linkPoints; ++i) MoveLinkPoint(atPivot);
+        GrMatrix matrix;
+        GrMatrixTranslateLocal(matrix, atPivot, Vec3Scale(bone.pivot, -1));
         // Skeletons can have more bones than the model uses.
-        if (m_slot < m_slots) GrModelSetTransform(m_model.model, m_slot);
-        ++m_slot;
+        if (!(bone.flags & kMdlBoneHasNoSlot) && m_slot < m_slots) {
+            if (m_twin) MdlSetTransform(m_twin, m_slot, matrix);
+            MdlSetTransform(m_model.model, m_slot++, matrix);
+        }
+        return matrix;
     }
 
     // Particles live in the space of a bone. Emitters are told where they are there, once it has moved.
     void PlaceEmitters() {
         const ModelFileGeometry& geometry = *m_model.geometry;
-        for (size_t i = 0; i < m_model.emitterPlaces.size(); ++i) {
-            const MdlEmitter& emitter = geometry.emitters[i];
+        for (const MdlEmitter& emitter : geometry.emitters) {
+            GrTransLoadMatrix(kGrStackWorld, m_model.links[emitter.place.linkPoint].matrix);
             GrTransPush(kGrStackWorld);
-            GrTransLoadMatrix(kGrStackWorld, m_model.emitterPlaces[i]);
-            GrTransPush(kGrStackWorld);
-            GrModelLoadTransform(m_model.model,
-                                 MdlTransformSlot(geometry, geometry.clouds[emitter.cloud].transformSlot));
+            GrModelLoadTransform(m_model.model, MdlTransformSlot(geometry, geometry.clouds[emitter.cloud].transformSlot));
             GrTransPopInverse(kGrStackWorld);
             GrCloudSetInstanceTransform(m_model.clouds[emitter.cloud].cloud, emitter.number);
-            GrTransPop(kGrStackWorld);
         }
     }
 
 private:
-    void MoveLight() {
+    void MoveLight(const GrMatrix& matrix) {
         const uint32_t light = m_light++;
         if (light >= m_model.lights.size()) return;
         const MdlLight& desc = m_model.geometry->lights[light];
+        GrTransLoadMatrix(kGrStackWorld, matrix);
         if (desc.kind == GrLightKind::kDirectional)
             GrLightSetDirection(m_model.lights[light], desc.vector, true);
         else
             GrLightSetPosition(m_model.lights[light], desc.vector, true);
     }
 
-    void MoveLinkPoint() {
+    void MoveLinkPoint(const GrMatrix& matrix) {
         const uint32_t index = m_linkPoint++;
         const MdlLinkPoint& point = m_model.anim->linkPoints[index];
         ModelLinkState& link = m_model.links[index];
-        const GrMatrix matrix = GrTransGetCurrent(kGrStackWorld);
         auto turned = [&](const Vec3& v) { return MathVec3Normalize(GrMatrixTransformVector(matrix, v)); };
         link.place = {GrTransForwardPoint(matrix, point.position), turned(kModelForward)};
-
-        GrTransPush(kGrStackWorld);
-        GrTransTranslate(kGrStackWorld, point.position);
-        for (HModel handle : link.children) {
-            CIModel& child = ModelGet(handle);
-            if (child.linkFlags & kModelLinkOwnUpdate) {
+        GrMatrixTranslateLocal(link.matrix, matrix, point.position);
+        for (HModel handle : link.children)
+            if (CIModel& child = ModelGet(handle); child.linkFlags & kModelLinkOwnUpdate) {
                 const auto [forward, up] = ModelTurnTowards(link.place.direction, turned(kModelUp));
                 MdlPlaceAt(child, link.place.position, forward, up);
-            } else {
-                GrModelSetTransform(child.model, 0);
             }
-        }
-        const std::vector<MdlEmitter>& emitters = m_model.geometry->emitters;
-        std::vector<GrMatrix>& places = m_model.emitterPlaces;
-        while (places.size() < emitters.size() && emitters[places.size()].place.linkPoint == index)
-            places.push_back(GrTransGetCurrent(kGrStackWorld));
-        GrTransPop(kGrStackWorld);
         MoveRibbons(index, matrix);
     }
 
@@ -150,21 +138,30 @@ private:
     }
 
     CIModel& m_model;
+    const HGrModel m_twin;
     const uint32_t m_slots;  // that bones move
     uint32_t m_slot = 0, m_light = 0, m_linkPoint = 0;
 };
 
 }  // namespace
 
+void MdlScale(GrMatrix& matrix, const Vec3& scale) {
+    constexpr float kLeast = 0.0001f;  // also for what is no number
+    const float s[] = {std::fmax(scale.x, kLeast), std::fmax(scale.y, kLeast), std::fmax(scale.z, kLeast)};
+    for (auto& row : matrix.m)
+        for (int axis = 0; axis < 3; ++axis) row[axis] *= s[axis];
+    const bool isEven = (s[0] - s[1]) * (s[0] - s[1]) + (s[1] - s[2]) * (s[1] - s[2]) < 0.0001f;
+    matrix.flags |= kGrMatrixScale | (isEven ? 0 : uint32_t(kGrMatrixNonUniform));
+}
+
 void MdlComputePose(CIModel& model, float blendWeight) {
+    static auto& s_matrices = *new std::vector<GrMatrix>;  // the base, then one for each bone
     const std::vector<MdlBone>& bones = model.anim->bones;
+    if (s_matrices.size() <= bones.size()) s_matrices.resize(bones.size() + 1);
+    s_matrices[0] = model.base;
     Hanging hanging(model);
-    for (uint32_t i = 0; i < bones.size(); ++i) {
-        GrTransRestore(kGrStackWorld, bones[i].restore);
-        Apply(PoseNow(model, i, blendWeight), bones[i]);
-        hanging.OnBone(bones[i]);
-    }
+    for (uint32_t i = 0; i < bones.size(); ++i)
+        s_matrices[i + 1] = hanging.OnBone(bones[i], Apply(s_matrices[bones[i].parent], PoseNow(model, i, blendWeight), bones[i]));
     hanging.PlaceEmitters();
-    GrTransPop(kGrStackWorld, model.anim->openLevels);
     model.hasPose = true;
 }

@@ -4,10 +4,13 @@
 
 #include <array>
 #include <limits>
+#include <map>
 
 #include "Engine/Graphics/GrEffects.h"
 #include "Engine/Model/MdlFile.h"
+#include "Engine/Model/MdlImpostor.h"
 #include "Engine/Model/Model.h"
+#include "Engine/Sound/Sound.h"
 
 struct MdlMaterialSet;
 
@@ -39,6 +42,7 @@ struct ModelFade {
 
 struct ModelLinkState {
     ModelLinkPoint place = {.position = Vec3{std::numeric_limits<float>::infinity(), 0, 0}, .direction = {}};
+    GrMatrix matrix = {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}}, 0};  // for what hangs there
     bool isActive = true;
     std::vector<HModel> children;  // handles of the parent's own
 };
@@ -52,12 +56,27 @@ struct ModelRibbon {  // of all streaks, one after the other
     Vec3 drift[2] = {};  // of its ends, in the world
 };
 
+struct ModelSound {
+    Owned<HSound> sound;
+    Vec3 offset;
+};
+
+// Events attach models, whose events attach more. So that this ends, each knows where it comes from.
+struct ModelDescent {
+    uint32_t depth = 0;
+    std::shared_ptr<void> family;  // held by all that come from one model, which counts them
+};
+
+// A model that is first drawn before its textures are there waits unseen, and then fades in.
+enum class ModelPresence { kNew, kWaiting, kFadingIn, kThere };
+
 class CIModel : public HandleObject {
 public:
     ~CIModel() override;
 
     std::shared_ptr<ModelFileAnim> anim;
     std::shared_ptr<ModelFileGeometry> geometry;
+    std::shared_ptr<const ModelFileAnim> skeleton;  // of a combined model, whose `anim` is a pruned copy
 
     // Place.
     Vec3 position = {};
@@ -76,9 +95,12 @@ public:
     std::vector<HGrStreak> streaks;
     std::vector<ModelRibbon> ribbons;
     std::vector<HGrLight> lights;
-    std::vector<GrMatrix> emitterPlaces;  // in the world, as the geometry's emitters
     int32_t cloudTime = 0;                // since the clouds were stepped
     bool hasParticles = false;
+    std::unique_ptr<ImpostorInstance> impostor;
+    float impostorDistance = 0;  // squared; infinity: it isn't used
+    ModelDebugKind debugKind = ModelDebugKind::kNone;
+    Owned<HGrModel> debugModel;
 
     // Looks.
     uint32_t createFlags = 0;
@@ -97,15 +119,15 @@ public:
     std::vector<bool> isMeshOff;  // for each mesh, by its visibility track
     bool hidesClouds = false;
     bool hidesMeshes = false;
-    bool isReady = false;     // its textures were there once
-    bool isFadingIn = false;  // they came late
-    uint32_t readyTime = 0;
+    ModelPresence presence = ModelPresence::kNew;
+    uint32_t readyTime = 0;  // when it began to fade in
 
     // Movement.
     ModelPlayer player;
     ModelPlayer blended;
     ModelFade fade;  // of the blended one
     std::vector<ModelBonePlayer> bonePlayers;
+    GrMatrix base = {};  // on which its last pose stands
     bool isDirty = true;  // its pose must be made anew
     bool hasPose = false;
     bool emittersStopped = false;
@@ -114,5 +136,15 @@ public:
     std::vector<ModelLinkState> links;  // as the file's link points
     bool isLinked = false;              // to a parent,
     uint32_t linkFlags = 0;             // in this way
+    ModelDescent descent;
+
+    // Sounds.
+    std::vector<ModelSound> sounds, ambientSounds;
+    std::map<uint32_t, int32_t> soundValues;
+
+    // Its debug model has the same parts, and follows its bones.
+    HGrModel DebugTwin() const {
+        return debugKind == ModelDebugKind::kNormals || debugKind == ModelDebugKind::kBones ? debugModel.Get() : nullptr;
+    }
 };
 CIModel& ModelGet(HModel model);

@@ -4,6 +4,7 @@
 
 #include "Base/rtl/Log.h"
 #include "Engine/Model/MdlAnim.h"
+#include "Engine/Model/MdlBuild.h"
 
 namespace {
 
@@ -73,14 +74,16 @@ void Play(CIModel& model, const MdlSequence& sequence, uint32_t flags) {
 
 // Going on.
 
-// The parent keeps what an event of its file attaches.
-void AttachFile(CIModel& model, const ModelFileAnim& file, uint32_t modelName, uint32_t linkFlags) {
-    HModel child = ModelCreate(MdlPathFrom(file.name, file.modelNames[modelName]).c_str(), {});
-    if (uint32_t key = ModelGetAttachKey(child); key && ModelIsBuilt(child)) MdlLink(model, key, child, linkFlags);
-    HandleClose(child);
+bool Carries(const CIModel& model, const std::u16string& fileName) {
+    for (const ModelLinkState& link : model.links)
+        for (HModel child : link.children)
+            if (ModelGet(child).anim->name == fileName) return true;
+    return false;
 }
 
-void FireEvents(CIModel& model, const MdlSequence& sequence, int32_t from, int32_t to) {
+// What happens between two times of a sequence.
+void Fire(CIModel& model, const MdlSequence& sequence, int32_t from, int32_t to) {
+    MdlPlaySoundKeys(model, sequence, from - sequence.start, to - sequence.start);
     const ModelFileAnim& file = MdlFileOf(*model.anim, sequence);
     for (auto event = std::ranges::lower_bound(file.events, from, {}, &MdlEvent::time);
          event != file.events.end() && event->time < to; ++event)
@@ -96,13 +99,13 @@ bool Advance(CIModel& model, ModelPlayer& player, int32_t ticks) {
     const int32_t before = player.time, now = before + ticks;
     player.time = now;
     if (now >= start && now < end) {
-        FireEvents(model, sequence, before, now);
+        Fire(model, sequence, before, now);
         return true;
     }
     if (player.flags & kModelPlayOnce) {
         player.time = end;
         if (before >= end) return false;
-        FireEvents(model, sequence, before, end);
+        Fire(model, sequence, before, end);
         return true;
     }
     const int32_t loop = start + sequence.loopOffset, length = end - loop;
@@ -111,8 +114,8 @@ bool Advance(CIModel& model, ModelPlayer& player, int32_t ticks) {
         return true;
     }
     player.time = loop + (now - loop) % length;
-    FireEvents(model, sequence, before, end);
-    FireEvents(model, sequence, loop, player.time);
+    Fire(model, sequence, before, end);
+    Fire(model, sequence, loop, player.time);
     return true;
 }
 
@@ -158,16 +161,21 @@ void MdlPlay(CIModel& model, uint32_t id, uint32_t flags) {
 }
 
 void MdlFireEvent(CIModel& model, const ModelFileAnim& file, const MdlEvent& event) {
-    // A model that attaches itself would never come to an end.
     constexpr uint32_t kDeepest = 8;
-    static uint32_t s_depth;
+    constexpr long kLargestFamily = 256;
     if (event.kind != 0) return;
-    if (s_depth == kDeepest)
-        return LogPrintf(2, "Model: '%s' attaches too many models to one another",
-                         FileNameForLog(file.name.c_str()).c_str());
-    ++s_depth;
-    AttachFile(model, file, event.value, event.time == kMdlAlways ? 0u : kModelLinkUntilDone);
-    --s_depth;
+    const std::u16string name = MdlPathFrom(file.name, file.modelNames[event.value]);
+    const bool isForGood = event.time == kMdlAlways;
+    if (isForGood && Carries(model, name)) return;  // since before it was built anew
+    ModelDescent& descent = model.descent;
+    if (!descent.family) descent.family = std::make_shared<char>();
+    if (descent.depth == kDeepest || descent.family.use_count() > kLargestFamily)
+        return LogPrintf(2, "Model: '%s' attaches too many models to one another", FileNameForLog(file.name.c_str()).c_str());
+
+    const Owned child(MdlCreate(ModelFileLoad(name.c_str()), {}, model.createFlags & kModelIsSilent, {},
+                                {descent.depth + 1, descent.family}));
+    if (const uint32_t key = ModelGetAttachKey(child); key && ModelIsBuilt(child))
+        MdlLink(model, key, child, isForGood ? 0u : kModelLinkUntilDone);
 }
 
 ModelSequenceRange ModelFindSequences(HModel handle, uint32_t id) {
@@ -230,8 +238,11 @@ void ModelSetSequenceAliases(std::span<const ModelSequenceAlias> aliases) {
     for (const ModelSequenceAlias& alias : aliases) Aliases().emplace(alias.id, alias.fallback);
 }
 
-void ModelPlayBoneSequence(HModel handle, uint32_t id, float weight, uint32_t flags) {
-    CIModel& model = ModelGet(handle);
+void ModelPlayBoneSequence(HModel model, uint32_t id, float weight, uint32_t flags) {
+    MdlPlayBones(ModelGet(model), id, weight, flags);
+}
+
+void MdlPlayBones(CIModel& model, uint32_t id, float weight, uint32_t flags) {
     const std::u16string& name = model.anim->name;
     const MdlSequence* sequence = FindSequence(model, id);
     if (!sequence)

@@ -5,6 +5,7 @@
 #include "Engine/Archive/File.h"
 #include "Engine/Graphics/GrDevice.h"
 #include "Engine/Graphics/GrMaterialFiles.h"
+#include "Engine/Graphics/GrProgram.h"
 #include "Engine/Model/MdlMaterial.h"
 
 namespace {
@@ -49,10 +50,24 @@ GrMaterialState StateOf(const GrMaterialStage& stage, uint32_t inputs, uint32_t 
     return {stage.texture, inputs, colorOp, alphaOp, stage.flags | moreFlags, stage.coordSet, stage.transform};
 }
 
-HGrMaterial MakeFromShader(const MdlStages& stages, uint32_t flags, bool isSolid) {
-    constexpr uint32_t kHasPixelShaders = 0x8000;
-    constexpr uint32_t kNotOfFiles = kGrMaterialOnlyAlpha;
-    if (!(GrDeviceGetSetting(nullptr, GrDevSetting::kCaps) & kHasPixelShaders) || flags & kNotOfFiles) return nullptr;
+// The picture of the material files for two textures, on devices that can't read those.
+HGrMaterial MakeFromProgram(const MdlStages& stages, uint32_t flags, uint32_t sortOrder) {
+    const Owned program(GrProgramAssemble(GrProgramKind::kPixel, std::string(R"(
+        tex t0
+        tex t1
+        lrp r0.rgb, t1.a, t1, t0
+        + mad r0.a, t0, 1-t1, t1
+        )") + (MdlGetMaterialVariant() ? "mul_x2" : "mul") + R"( r0.rgb, r0, v0
+        + mul r0.a, r0, v0)"));
+    const GrMaterialProgramPass pass = {program, nullptr, sortOrder == kGrSortOpaque ? 0 : kBlend, stages};
+    return GrMaterialCreateFromPrograms({&pass, 1}, flags | kGrMaterialReadsA | kGrMaterialLit, sortOrder);
+}
+
+HGrMaterial MakeFromShader(const MdlStages& stages, uint32_t flags, uint32_t sortOrder) {
+    if (!GrDeviceHasCaps(kGrCapsPixelShaders)) return nullptr;
+    if (GrDeviceHasCaps(kGrCapsNeedsPrograms)) return stages.size() == 2 ? MakeFromProgram(stages, flags, sortOrder) : nullptr;
+    if (flags & kGrMaterialOnlyAlpha) return nullptr;  // which files can't do
+    const bool isSolid = sortOrder == kGrSortOpaque;
     const bool isBright = MdlGetMaterialVariant();
     uint32_t file;
     if (stages.size() == 2)
@@ -138,7 +153,7 @@ HGrMaterial MakeOfGlows(MdlStages stages, uint32_t flags, uint32_t sortOrder) {
 }  // namespace
 
 HGrMaterial MdlMakeSpecial(const MdlStages& stages, uint32_t flags, uint32_t sortOrder, bool isColored) {
-    const HGrMaterial made = MakeFromShader(stages, flags, sortOrder == kGrSortOpaque);
+    const HGrMaterial made = MakeFromShader(stages, flags, sortOrder);
     return made ? made : MakeInPasses(stages, flags, sortOrder, isColored);
 }
 

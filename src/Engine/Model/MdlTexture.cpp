@@ -1,4 +1,8 @@
+#include <cstring>
+
+#include "Base/rtl/Log.h"
 #include "Engine/Graphics/GrBuild.h"
+#include "Engine/Graphics/GrImage.h"
 #include "Engine/Graphics/GrTexture.h"
 #include "Engine/Model/MdlGraphics.h"
 #include "Engine/Model/MdlMaterialSet.h"
@@ -35,6 +39,41 @@ void LoadStage(CIModel& model, const MdlStage& stage, uint32_t flags) {
     model.textures[stage.slot] = GrTextureDuplicate(slot.texture);
 }
 
+// Red, green, and blue from there on. The order of a block's two colours tells whether it has holes, so it stays.
+void ColorLevel(const ImgPicture& picture, uint32_t level) {
+    static constexpr uint16_t kPairs[][2] = {{0xF800, 0xF000}, {0x07E0, 0x07D0}, {0x001F, 0x001E}};
+    const ImgSize size = ImgCalcLevelSize(picture.size, level);
+    const bool hasAlpha = picture.format != kImgDxt1;
+    const uint16_t* pair = kPairs[std::min(level, 3u) - 1];
+    for (size_t block = 0; block < size.width * size.height / 16; ++block) {
+        uint8_t* at = picture.levels[level] + (hasAlpha ? 16 * block + 8 : 8 * block);
+        uint16_t colors[2];
+        std::memcpy(colors, at, sizeof colors);
+        const bool isSwapped = !hasAlpha && colors[0] <= colors[1];
+        colors[0] = pair[isSwapped];
+        colors[1] = pair[!isSwapped];
+        std::memcpy(at, colors, sizeof colors);
+    }
+}
+
+// Null: it isn't made of blocks.
+HGrTexture LoadWithColoredLevels(const std::u16string& path) {
+    ImgPicture picture;
+    if (!GrImageLoadFile(path.c_str(), picture)) {
+        LogPrintf(2, "MdlTex: can't load texture '%s'", FileNameForLog(path.c_str()).c_str());
+        return nullptr;
+    }
+    const uint32_t shorter = std::min(picture.size.width, picture.size.height);
+    if (!std::has_single_bit(picture.size.width) || !std::has_single_bit(picture.size.height) || shorter < 4) {
+        LogPrintf(2, "MdlTex: Invalid texture dimensions for '%s'", FileNameForLog(path.c_str()).c_str());
+        return nullptr;
+    }
+    if (picture.format != kImgDxt1 && picture.format != kImgDxt3 && picture.format != kImgDxt5) return nullptr;
+    picture.levelCount = std::min(picture.levelCount, MathLog2Floor(shorter) + 1);
+    for (uint32_t level = 1; level < picture.levelCount; ++level) ColorLevel(picture, level);
+    return GrTextureCreate(std::move(picture), kGrTextureHasOwnLevels);
+}
+
 }  // namespace
 
 void MdlLoadTextures(CIModel& model) {
@@ -52,6 +91,22 @@ HGrTexture MdlTextureOf(const CIModel& model, const MdlStage& stage) {
     if (stage.texture >= textures.size()) return MdlSpareTexture(MdlSpare::kMissing);
     if (stage.slot < kModelTextureSlots && model.textures[stage.slot]) return model.textures[stage.slot];
     return textures[stage.texture] ? textures[stage.texture] : MdlSpareTexture(MdlSpare::kClear);
+}
+
+HGrTexture MdlMipLevelTextureOf(const CIModel& model, const MdlStage& stage) {
+    const ModelFileGeometry& geometry = *model.geometry;
+    std::vector<Owned<HGrTexture>>& textures = geometry.graphics->mipLevelTextures;
+    while (textures.size() < geometry.textureNames.size())
+        textures.emplace_back(LoadWithColoredLevels(MdlPathFrom(geometry.name, geometry.textureNames[textures.size()])));
+    if (stage.texture >= textures.size()) return MdlSpareTexture(MdlSpare::kMissing);
+    return textures[stage.texture] ? textures[stage.texture].Get() : MdlSpareTexture(MdlSpare::kWhite);
+}
+
+HGrTexture MdlCreatePlaceholderTexture(uint32_t flags) {
+    static constexpr uint8_t kWhiteBlock[] = {0xFF, 0xFF, 0xFF, 0xFF, 0xAA, 0xAA, 0xAA, 0xAA};
+    ImgPicture picture(kImgDxt1, {4, 4});
+    for (uint32_t level = 0; level < picture.levelCount; ++level) std::ranges::copy(kWhiteBlock, picture.levels[level]);
+    return GrTextureCreate(std::move(picture), flags);
 }
 
 HGrTexture MdlSpareTexture(MdlSpare spare) {

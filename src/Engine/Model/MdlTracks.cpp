@@ -32,9 +32,9 @@ TexturePose PoseAt(const MdlTextureAnim& anim, int32_t time) {
 
 TexturePose PoseNow(const CIModel& model, const MdlTextureAnim& anim, float blendWeight) {
     if (anim.flags & kMdlTextureAnimLoops) {
-        const std::span<const int32_t> moves = anim.translation.times, scales = anim.scale.times;
-        const bool isScaledLonger = moves.empty() || (!scales.empty() && scales.back() > moves.back());
-        return PoseAt(anim, MdlLoopTime(isScaledLonger ? scales : moves));
+        auto endOf = [](const MdlTrack<Vec3>& track) { return track.IsEmpty() ? 0 : track.times.back(); };
+        const int32_t period = std::max(endOf(anim.translation), endOf(anim.scale));
+        return PoseAt(anim, period > 0 ? int32_t(MdlClock() % uint32_t(period)) : 0);
     }
     const TexturePose pose = PoseAt(anim, model.player.time);
     if (blendWeight == 0) return pose;
@@ -112,6 +112,7 @@ void Switch(CIModel& model, const MdlElement& element, bool isOn) {
         case MdlElementKind::kMesh:
             model.isMeshOff[element.index] = !isOn;
             MdlShowMesh(model, element.index);
+            if (HGrModel twin = model.DebugTwin()) GrModelSetPartVisible(twin, element.index, isOn);
             break;
         case MdlElementKind::kLight:
             isOn ? GrLightEnable(model.lights[element.index]) : GrLightDisable(model.lights[element.index]);
@@ -121,7 +122,8 @@ void Switch(CIModel& model, const MdlElement& element, bool isOn) {
             if (element.index < model.links.size()) model.links[element.index].isActive = isOn;
             break;
         case MdlElementKind::kCloth:
-            GrModelSetPartVisible(model.model, MdlGetParts(*model.geometry).cloth + element.index, isOn);
+            for (HGrModel shown : {model.model, model.DebugTwin()})
+                if (shown) GrModelSetPartVisible(shown, MdlGetParts(*model.geometry).cloth + element.index, isOn);
             break;
     }
 }
@@ -172,7 +174,7 @@ GrArgb MdlPlainColor(const CIModel& model) {
 GrArgb MdlTrackColor(const CIModel& model, uint32_t colorTrack, bool followsSequence) {
     const std::vector<MdlNamedTrack<GrArgb>>& tracks = MdlFileOf(*model.anim, *model.player.sequence).colorTracks;
     GrArgb color = 0xFFFFFFFF;
-    if (colorTrack <= tracks.size()) {
+    if (colorTrack <= tracks.size() && !tracks[colorTrack - 1].IsEmpty()) {
         const MdlNamedTrack<GrArgb>& track = tracks[colorTrack - 1];
         color = MdlEvaluate(track, TimeOf(model, track, followsSequence));
     }

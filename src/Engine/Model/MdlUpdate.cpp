@@ -1,5 +1,7 @@
 // Models from frame to frame: how finely they are drawn, how they appear, and in which order all that moves does so.
 #include <algorithm>
+#include <cmath>
+#include <cstring>
 #include <utility>
 
 #include "Engine/Graphics/GrModel.h"
@@ -35,8 +37,11 @@ void SelectDetail(CIModel& model, uint32_t flags) {
     if (!model.isBuilt) return;
     const bool hidesClouds = flags & kModelHideClouds, hidesMeshes = flags & kModelHideMeshes || model.emittersStopped;
     const uint32_t lod = flags & kModelKeepLod ? model.lod : ChooseLod(model);
-    if (lod != model.lod) model.isDirty = true;
-    if (std::exchange(model.hidesMeshes, hidesMeshes) != hidesMeshes || lod != model.lod) MdlShowLod(model, lod);
+    if (lod != model.lod) {
+        model.isDirty = true;
+        MdlShowLod(model, lod);
+    }
+    if (std::exchange(model.hidesMeshes, hidesMeshes) != hidesMeshes) MdlShowMeshes(model);
     if (std::exchange(model.hidesClouds, hidesClouds) != hidesClouds) {
         const MdlParts parts = MdlGetParts(*model.geometry);
         for (uint32_t part = parts.clouds; part < parts.cloth; ++part)
@@ -58,11 +63,6 @@ void ForEachCarried(const CIModel& model, Action action) {
             if (IsCarried(link, ModelGet(child))) action(ModelGet(child));
 }
 
-uint32_t FlagsFor(const CIModel& child, uint32_t flags) {
-    const bool isHidden = flags & kModelHideClouds && child.anim->infoFlags & kInfoEffect;
-    return isHidden ? flags | kModelHide : flags;
-}
-
 // It looks different from when it was last drawn.
 bool HasChanged(const CIModel& model) {
     return model.isDirty || model.isAnimated || model.hasParticles || model.needsColors;
@@ -74,96 +74,136 @@ bool FindChanges(CIModel& model) {
     return HasChanged(model);
 }
 
-void Add(std::vector<HGrModel>& drawn, const CIModel& model, uint32_t flags) {
-    if (model.alpha != 0 && !(flags & kModelHide)) drawn.push_back(model.model);
+// One update, as it is handed from a model to what hangs on it.
+struct Step {
+    int32_t ticks;
+    std::vector<HGrModel>* drawn;
+    uint32_t flags;
+    uint8_t mostAlpha = 255;  // an impostor has the rest
+    bool isParentLate = false;  // what a model holds isn't seen before the model is
+
+    Step For(const CIModel& parent, const CIModel& child) const {
+        const bool isHidden = flags & kModelHideClouds && child.anim->infoFlags & kInfoEffect;
+        return {ticks, drawn, isHidden ? flags | kModelHide : flags,
+                child.linkFlags & kModelLinkOwnAlpha ? uint8_t(255) : mostAlpha,
+                isParentLate || parent.presence == ModelPresence::kWaiting};
+    }
+};
+
+void Add(const CIModel& model, const Step& step) {
+    if (step.flags & kModelHide || step.isParentLate || model.presence == ModelPresence::kWaiting) return;
+    if (model.alpha != 0) step.drawn->push_back(model.model);
+    if (model.debugModel) step.drawn->push_back(model.debugModel);
 }
 
-void AddUnchanged(std::vector<HGrModel>& drawn, const CIModel& model, uint32_t flags) {
-    Add(drawn, model, flags);
-    if (model.isBuilt)
-        ForEachCarried(model, [&](CIModel& child) { AddUnchanged(drawn, child, FlagsFor(child, flags)); });
+void AddUnchanged(const CIModel& model, const Step& step) {
+    Add(model, step);
+    if (model.isBuilt) ForEachCarried(model, [&](CIModel& child) { AddUnchanged(child, step.For(model, child)); });
 }
 
-// A model whose textures come late appears softly, and what it holds with it.
-void FadeIn(CIModel& model, bool isHidden) {
+// How it appears.
+
+bool IsReady(const CIModel& model) { return model.presence >= ModelPresence::kFadingIn || MdlMaterialsReady(model); }
+
+void StepPresence(CIModel& model, const Step& step) {
+    using enum ModelPresence;
     constexpr uint32_t kFadeIn = 2 * kMdlTicksPerSecond / 5;
-    if (!model.isReady) {
-        model.isReady = !isHidden && MdlMaterialsReady(model);
-        model.isFadingIn |= !model.isReady;
+    if (model.presence < kFadingIn) {
+        const bool isReady = !step.isParentLate && IsReady(model);
+        model.presence = !isReady ? kWaiting : model.presence == kNew ? kThere : kFadingIn;
         model.readyTime = MdlClock();
     }
     const uint32_t elapsed = MdlClock() - model.readyTime;
-    if (elapsed >= kFadeIn) model.isFadingIn = false;
-    model.isDirty |= model.isFadingIn;
-    const bool isPartlyThere = model.isReady && model.isFadingIn;
-    const auto alpha = uint8_t(isPartlyThere ? model.requestedAlpha * elapsed / kFadeIn : model.requestedAlpha);
+    if (model.presence == kFadingIn && elapsed >= kFadeIn) model.presence = kThere;
+    const uint8_t whole = std::min(model.requestedAlpha, step.mostAlpha);
+    const auto alpha = uint8_t(model.presence == kFadingIn ? whole * elapsed / kFadeIn : whole);
     if (alpha != model.alpha) MdlSetAlphaNow(model, alpha);
+    model.isDirty |= model.presence != kThere;
 }
 
-bool Update(CIModel& model, int32_t ticks, std::vector<HGrModel>* drawn, uint32_t flags);
+// True: it stands alone, and the model needs no update. A picture is taken only once, so not before the textures are
+// there.
+bool ShowImpostor(CIModel& model, Step& step) {
+    if (!model.impostor || model.impostorDistance == INFINITY || !MdlImpostorsAreShown() || !IsReady(model)) return false;
+    const MdlView& view = MdlGetView();
+    if (!ModelImpostorSelect(*model.impostor, view.eye, model.impostorDistance, step.flags)) return false;
+    if (!step.drawn) return true;
+    if (!(step.flags & kModelHide)) step.drawn->push_back(model.impostor->quad);
+    ModelImpostorSetTransform(*model.impostor, view.eye, view.upright, model.scale);
+    if (step.flags & kModelOnlyImpostor) return true;
+    const std::optional<uint8_t> rest = ModelImpostorUpdateFade(*model.impostor, model.requestedAlpha);
+    step.mostAlpha = rest.value_or(0);
+    return !rest;
+}
 
-// Its parent's pose has put it at its link point.
-bool UpdateChild(const CIModel& parent, CIModel& child, int32_t ticks, std::vector<HGrModel>& drawn, uint32_t flags) {
+// How it moves.
+
+void StandOn(CIModel& model, const GrMatrix& base) {
+    model.isDirty |= std::memcmp(model.base.m, base.m, sizeof base.m) != 0;
+    model.base = base;
+}
+
+GrMatrix BaseOfChild(const CIModel& parent, const ModelLinkState& link, const CIModel& child) {
     const uint32_t info = child.anim->infoFlags;
-    GrTransPush(kGrStackWorld);
-    GrModelLoadTransform(child.model, 0);
-    if (info & kInfoParentPlace) {
-        MdlLoadPlacement(parent);
-    } else if (info & kInfoOnlyPosition) {
-        GrTransLoadIdentity(kGrStackWorld);
-        GrTransTranslate(kGrStackWorld, parent.position);
-    }
-    if (child.scale != 1) GrTransScaleUniform(kGrStackWorld, child.scale);
-    child.position = parent.position;
-    SelectDetail(child, flags);
-    const bool hasChanged = Update(child, ticks, &drawn, flags);
-    GrTransPop(kGrStackWorld);
-    return hasChanged;
+    GrMatrix base = info & kInfoParentPlace    ? MdlPlacementOf(parent)
+                    : info & kInfoOnlyPosition ? ModelMakePlacementMatrix(parent.position, kModelForward, kModelUp, 1)
+                                               : link.matrix;
+    if (child.scale != 1) MdlScale(base, Vec3Splat(child.scale));
+    return base;
 }
 
-bool UpdateChildren(CIModel& model, int32_t ticks, std::vector<HGrModel>& drawn, uint32_t flags) {
+bool Update(CIModel& model, const Step& step);
+
+// The model's pose has moved its link points.
+bool UpdateChildren(CIModel& model, const Step& step) {
     bool hasChanged = false;
     for (ModelLinkState& link : model.links)
-        for (size_t i = 0; i < link.children.size();) {
+        for (size_t i = 0; i < link.children.size(); ++i) {
             CIModel& child = ModelGet(link.children[i]);
-            const bool isCarried = IsCarried(link, child);
-            const bool childChanged = isCarried && UpdateChild(model, child, ticks, drawn, FlagsFor(child, flags));
-            if (isCarried && child.linkFlags & kModelLinkUntilDone && !child.isDirty) {
-                MdlUnlink(link, i);  // another one takes its place
-                continue;
-            }
-            hasChanged |= childChanged;
-            ++i;
+            if (!IsCarried(link, child)) continue;
+            child.position = model.position;
+            StandOn(child, BaseOfChild(model, link, child));
+            SelectDetail(child, step.flags);
+            const bool childChanged = Update(child, step.For(model, child));
+            if (child.linkFlags & kModelLinkUntilDone && !child.isDirty)
+                MdlUnlink(link, i--);  // another one takes its place
+            else
+                hasChanged |= childChanged;
         }
     return hasChanged;
 }
 
-// On top of the current world matrix. True: it will look different next time.
-bool Update(CIModel& model, int32_t ticks, std::vector<HGrModel>* drawn, uint32_t flags) {
-    if (drawn) GrModelSetTransform(model.model, 0);
-    if (!model.isBuilt || (!model.isDirty && !model.isAnimated)) {
-        if (drawn) Add(*drawn, model, flags);
+void PlaceWhole(CIModel& model) {
+    MdlSetTransform(model.model, 0, model.base);
+    if (model.debugModel) MdlSetTransform(model.debugModel, 0, model.base);
+}
+
+// True: it will look different next time.
+bool Update(CIModel& model, const Step& step) {
+    MdlMoveSounds(model);
+    if (!model.isBuilt || !HasChanged(model)) {
+        if (step.drawn && !model.isBuilt) PlaceWhole(model);
+        if (step.drawn) AddUnchanged(model, step);
         return HasChanged(model);
     }
-    if (drawn) model.isDirty = false;
-    const float blendWeight = MdlAdvance(model, ticks);
+    if (step.drawn) model.isDirty = false;
+    const float blendWeight = MdlAdvance(model, step.ticks);
     if (model.linkFlags & kModelLinkUntilDone && !model.isDirty) {
         if (MdlStopEmitters(model, true) <= 0) return false;
         model.isDirty = true;
     }
-    if (!drawn) return HasChanged(model);
+    if (!step.drawn) return HasChanged(model);
 
-    FadeIn(model, flags & kModelHide);
-    if (model.isReady) Add(*drawn, model, flags);
-    GrTransPush(kGrStackWorld);
+    StepPresence(model, step);
+    Add(model, step);
+    PlaceWhole(model);
     MdlComputePose(model, blendWeight);
-    GrTransPop(kGrStackWorld);
     MdlApplyTracks(model, blendWeight);
-    model.hasParticles = MdlStepClouds(model, ticks);
-    MdlStepCloth(model, ticks, flags & kModelKeepLod);
-    MdlStepLightning(model, ticks);
-    MdlStepStreaks(model, ticks);
-    model.isDirty |= UpdateChildren(model, ticks, *drawn, model.isReady ? flags : flags | kModelHide);
+    model.hasParticles = MdlStepClouds(model, step.ticks);
+    MdlStepCloth(model, step.ticks, step.flags & kModelKeepLod);
+    MdlStepLightning(model, step.ticks);
+    MdlStepStreaks(model, step.ticks);
+    model.isDirty |= UpdateChildren(model, step);
     return HasChanged(model);
 }
 
@@ -173,13 +213,12 @@ uint32_t ModelSetLodBias(bool isOn) { return isOn ? ++s_lodBias : --s_lodBias; }
 
 void ModelUpdate(HModel handle, std::vector<HGrModel>* drawn, float seconds, uint32_t flags) {
     CIModel& model = ModelGet(handle);
+    Step step = {MdlToTicks(seconds), drawn, flags};
+    if (ShowImpostor(model, step)) return;
     SelectDetail(model, flags);
-    if (FindChanges(model)) {
-        GrTransPush(kGrStackWorld);
-        MdlLoadPlacement(model);
-        Update(model, MdlToTicks(seconds), drawn, flags);
-        GrTransPop(kGrStackWorld);
-    } else if (drawn) {
-        AddUnchanged(*drawn, model, flags);
-    }
+    model.isDirty |= model.alpha != std::min(model.requestedAlpha, step.mostAlpha);
+    if (FindChanges(model)) model.base = MdlPlacementOf(model);
+    GrTransPush(kGrStackWorld);
+    Update(model, step);
+    GrTransPop(kGrStackWorld);
 }

@@ -22,6 +22,7 @@ const MdlView& MdlGetView() { return Views().back(); }
 void ModelAdvanceTime(float seconds) {
     constexpr int32_t kSweep = 10 * kMdlTicksPerSecond;
     const int32_t ticks = MdlToTicks(seconds);
+    ModelImpostorsTick();
     s_clock += uint32_t(ticks);
     ModelPreloadPump();
     s_sinceSweep += ticks;

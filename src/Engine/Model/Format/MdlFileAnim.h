@@ -35,7 +35,7 @@ struct MdlBone {
     Vec3 pivot;
     uint32_t flags;
     uint32_t parent;      // its number, counted from 1; 0: none
-    uint32_t restore;     // the levels for GrTransRestore, before its own transform
+    uint32_t restore;     // the same as files tell it: how many levels up from the bone before
     uint32_t linkPoints;  // that hang on it: the next ones of the table
     MdlTrack<Vec3> translation;
     MdlTrack<Vec4> rotation;  // quaternions
@@ -123,7 +123,7 @@ struct ModelFileAnim {
     std::vector<MdlSequence> sequences;                       // by id
     std::vector<std::shared_ptr<ModelFileAnim>> mergedFiles;  // with as many bones; other tables may differ
     std::vector<MdlBone> bones;
-    uint32_t openLevels = 0;           // of the world stack, after the last bone
+    uint32_t openLevels = 0;           // how deep the file's last bone lies
     std::vector<MdlBoneSet> boneSets;  // by sequence, then by set
     std::vector<MdlLinkPoint> linkPoints;
     std::vector<MdlVisibilityTrack> visibilityTracks;  // at most 32

@@ -24,6 +24,7 @@ struct MdlStage {
     int32_t coordSet = 0;
     uint32_t textureAnim = 0;  // the id of its transform; 0: none
     uint32_t transform = 0;    // the slot of its transform, once the model is built
+    bool operator==(const MdlStage&) const = default;
 };
 enum MdlMaterialMarks : uint32_t {
     kMdlMaterialReadsColor = 1,  // of the vertices: effects then carry the colour there
@@ -37,10 +38,12 @@ struct MdlMaterialBase {
     uint32_t colorTrackId = 0;
     uint32_t colorTrack = 0;  // its place in colorTracks, counted from 1, once the model is built
     std::vector<MdlStage> stages;
+    bool operator==(const MdlMaterialBase&) const = default;
 };
 struct MdlMaterial : MdlMaterialBase {
     uint32_t sortOrder = 0;
     uint32_t special = 0;  // 1 and 2: drawn by a shader of the program where there are shaders
+    bool operator==(const MdlMaterial&) const = default;
 };
 
 enum class MdlConstantKind : uint32_t { kVector, kFloat, kColor, kByte };  // which of the tracks it follows
@@ -50,16 +53,19 @@ struct MdlConstant {
     uint32_t trackId;
     uint32_t track;     // its place in the tracks, counted from 1, once the model is built
     uint32_t constant;  // of GrMaterialConstGet
+    bool operator==(const MdlConstant&) const = default;
 };
 struct MdlFileTransform {  // of textures, as a material file asks for them
     bool isCentered;
     uint32_t textureAnim;
     uint32_t transform;  // as in MdlStage
+    bool operator==(const MdlFileTransform&) const = default;
 };
 struct MdlShaderMaterial : MdlMaterialBase {  // its stages have no more than textures and flags
     uint32_t file = 0;                        // a place in materialNames
     uint32_t firstConstant = 0, endConstant = 0;
     std::vector<MdlFileTransform> transforms;
+    bool operator==(const MdlShaderMaterial&) const = default;
 };
 
 // Meshes.
@@ -165,6 +171,7 @@ enum class MdlElementKind : uint32_t { kMesh, kLight, kCloud, kLinkPoint, kCloth
 struct MdlElement {
     MdlElementKind kind;
     uint32_t index;
+    bool operator==(const MdlElement&) const = default;
 };
 
 enum MdlGeometryFlags : uint32_t {
@@ -203,6 +210,13 @@ struct ModelFileGeometry {
 
     bool HasParts() const {
         return !(meshes.empty() && clouds.empty() && cloth.empty() && lightning.empty() && streaks.empty());
+    }
+
+    // By their link points, and so they get their numbers.
+    void SortEmitters() {
+        std::ranges::stable_sort(emitters, {}, [](const MdlEmitter& emitter) { return emitter.place.linkPoint; });
+        std::vector<uint32_t> counts(clouds.size());
+        for (MdlEmitter& emitter : emitters) emitter.number = counts[emitter.cloud]++;
     }
 
     MdlMemory memory;  // of all the spans

@@ -7,6 +7,7 @@
 #include <memory_resource>
 #include <ranges>
 #include <span>
+#include <vector>
 
 class MdlMemory {
 public:
@@ -25,7 +26,9 @@ public:
         std::ranges::copy(range, copy.begin());
         return std::span<const T>(copy);
     }
+    void Keep(const MdlMemory& other) { m_kept.push_back(other.m_blocks); }  // for spans that still point there
 
 private:
+    std::vector<std::shared_ptr<void>> m_kept;
     std::shared_ptr<std::pmr::memory_resource> m_blocks = std::make_shared<std::pmr::monotonic_buffer_resource>();
 };

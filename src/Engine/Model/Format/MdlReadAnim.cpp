@@ -8,7 +8,6 @@ namespace {
 
 constexpr float kSecondsPerTick = 0.00001f;
 constexpr uint32_t kMostVisibilityTracks = 32;  // a model has a bit for each
-// The world stack has room for more, but attached models and whoever draws them push theirs on top.
 constexpr uint32_t kDeepestBone = 25;
 
 class AnimReader {

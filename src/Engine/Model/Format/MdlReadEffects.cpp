@@ -253,8 +253,6 @@ bool MdlReadClouds(MdlGeometrySource& source) {
     }
     if (nextEmitter != emitters.size()) return false;
 
-    std::ranges::stable_sort(geometry.emitters, {}, [](const MdlEmitter& emitter) { return emitter.place.linkPoint; });
-    std::vector<uint32_t> counts(geometry.clouds.size());
-    for (MdlEmitter& emitter : geometry.emitters) emitter.number = counts[emitter.cloud]++;
+    geometry.SortEmitters();
     return true;
 }

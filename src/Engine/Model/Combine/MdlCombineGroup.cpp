@@ -1,0 +1,120 @@
+#include "Engine/Model/Combine/MdlCombineGroup.h"
+
+#include <algorithm>
+
+#include "Base/rtl/Log.h"
+#include "Engine/Archive/File.h"
+#include "Engine/Model/Format/MdlPath.h"
+
+namespace {
+
+constexpr uint32_t kMostVertices = 65536;
+
+uint32_t PlaceOfName(std::vector<std::u16string>& names, const std::u16string& name) {
+    auto isSame = [&](const std::u16string& known) { return StrCmpIW(known.c_str(), name.c_str()) == 0; };
+    const auto place = uint32_t(std::ranges::find_if(names, isSame) - names.begin());
+    if (place == names.size()) names.push_back(name);
+    return place;
+}
+
+// A later list comes before an earlier one.
+uint32_t ListOf(const ModelFileGeometry& piece, MdlElement element) {
+    auto list = uint32_t(piece.elementLists.size());
+    while (list && !std::ranges::count(piece.elementLists[list - 1], element)) --list;
+    return list;
+}
+
+bool IsWeldable(const MdlMesh& mesh) {
+    constexpr GrFvf kNeeded = kGrFvfPosition | kGrFvfBone | kGrFvfNormal;
+    return (mesh.format & (kNeeded | kGrFvfColor)) == kNeeded && (mesh.seams.empty() || mesh.format & kGrFvfTextures);
+}
+
+bool HasRoom(const MdlCombineGroup& group, const MdlMesh& mesh) {
+    uint64_t vertices = mesh.vertexCount;
+    for (const MdlMesh* other : group.meshes) vertices += other->vertexCount;
+    return vertices <= kMostVertices && (group.meshes.empty() || group.meshes[0]->format == mesh.format);
+}
+
+bool CanCombine(const ModelFileGeometry& piece, const ModelFileAnim& skeleton) {
+    for (size_t list = 0; list < piece.elementLists.size(); ++list)
+        for (const MdlElement& element : piece.elementLists[list]) {
+            if (element.kind == MdlElementKind::kLight) LogPrintf(2, "unsupported visobject");
+            if (element.kind != MdlElementKind::kLinkPoint && list >= skeleton.visibilityTracks.size()) return false;
+        }
+    auto hasBone = [&](const MdlEmitter& emitter) { return emitter.place.bone < skeleton.bones.size(); };
+    return piece.lights.empty() && piece.lightning.empty() && piece.streaks.empty() &&
+           piece.boneCount <= skeleton.bones.size() && std::ranges::all_of(piece.emitters, hasBone) &&
+           std::ranges::all_of(piece.meshes, IsWeldable);
+}
+
+}  // namespace
+
+bool MdlGathering::Add(const ModelFileGeometry& piece) {
+    if (piece.signature != m_skeleton->signature || piece.visibilitySignature != m_skeleton->visibilitySignature)
+        return false;
+    MdlGathering with = *this;
+    if (!CanCombine(piece, *m_skeleton) || !with.Take(piece)) {
+        LogPrintf(2, "Model: '%s' can't be combined on '%s'", FileNameForLog(piece.name.c_str()).c_str(),
+                  FileNameForLog(m_skeleton->name.c_str()).c_str());
+        return false;
+    }
+    *this = std::move(with);
+    return true;
+}
+
+bool MdlGathering::Take(const ModelFileGeometry& piece) {
+    for (uint32_t i = 0; i < piece.clouds.size(); ++i)
+        if (MdlCombineGroup* group = FindGroup(piece, {MdlElementKind::kCloud, i}, piece.clouds[i].material)) {
+            group->clouds.push_back({&piece.clouds[i], {}});
+            for (const MdlEmitter& emitter : piece.emitters)
+                if (emitter.cloud == i) group->clouds.back().emitters.push_back(emitter);
+        }
+    for (uint32_t i = 0; i < piece.cloth.size(); ++i)
+        if (MdlCombineGroup* group = FindGroup(piece, {MdlElementKind::kCloth, i}, piece.cloth[i].material))
+            group->cloth.push_back(&piece.cloth[i]);
+    for (uint32_t i = 0; i < piece.meshes.size(); ++i)
+        if (MdlCombineGroup* group = FindGroup(piece, {MdlElementKind::kMesh, i}, piece.meshes[i].material)) {
+            if (!HasRoom(*group, piece.meshes[i])) return false;
+            group->meshes.push_back(&piece.meshes[i]);
+        }
+    return true;
+}
+
+// Null: it would show an empty slot.
+MdlCombineGroup* MdlGathering::FindGroup(const ModelFileGeometry& piece, MdlElement element, uint32_t material) {
+    MdlCombineGroup::Look look = {.elementList = ListOf(piece, element)};
+    if (material < piece.materials.size())
+        look.material = piece.materials[material];
+    else
+        look.material = piece.shaderMaterials[material - piece.materials.size()];
+    MdlMaterialBase& base = std::visit([](MdlMaterialBase& any) -> MdlMaterialBase& { return any; }, look.material);
+    auto isEmptySlot = [&](const MdlStage& stage) { return stage.slot < kModelTextureSlots && !m_slots[stage.slot]; };
+    if (std::ranges::any_of(base.stages, isEmptySlot)) return nullptr;
+
+    // What a build has found for the piece alone doesn't hold here.
+    base.colorTrack = 0;
+    NameTextures(piece, base);
+    if (auto* shader = std::get_if<MdlShaderMaterial>(&look.material)) {
+        shader->file = PlaceOfName(materialNames, MdlPathFrom(piece.name, piece.materialNames[shader->file]));
+        look.constants.assign(piece.constants.begin() + std::exchange(shader->firstConstant, 0),
+                              piece.constants.begin() + std::exchange(shader->endConstant, 0));
+        for (MdlConstant& constant : look.constants) constant.track = 0;
+        for (MdlFileTransform& transform : shader->transforms) transform.transform = 0;
+    }
+    const auto known = std::ranges::find(groups, look, &MdlCombineGroup::look);
+    return known != groups.end() ? &*known : &groups.emplace_back(MdlCombineGroup{std::move(look)});
+}
+
+// A slot shows one texture: that of the first piece which uses it.
+void MdlGathering::NameTextures(const ModelFileGeometry& piece, MdlMaterialBase& material) {
+    constexpr uint32_t kNoTexture = 0xFFFFFFFF;
+    for (MdlStage& stage : material.stages) {
+        std::optional<uint32_t> own;
+        std::optional<uint32_t>& place = stage.slot < kModelTextureSlots ? m_slotTextures[stage.slot] : own;
+        if (!place && stage.texture < piece.textureNames.size())
+            place = PlaceOfName(textureNames, MdlPathFrom(piece.name, piece.textureNames[stage.texture]));
+        stage.texture = place.value_or(kNoTexture);
+        stage.hasMask = false;
+        stage.transform = 0;
+    }
+}

@@ -1,0 +1,128 @@
+#include "Engine/Model/Combine/MdlWeld.h"
+
+#include <algorithm>
+#include <cstring>
+#include <numeric>
+
+#include "Base/rtl/Log.h"
+#include "Engine/Model/Format/MdlVertex.h"
+
+namespace {
+
+struct VertexHead {  // what all vertices here begin with
+    Vec3 position;
+    uint32_t group;
+    Vec3 normal;
+};
+VertexHead HeadOf(const uint8_t* vertex) {
+    VertexHead head;
+    std::memcpy(&head, vertex, sizeof head);
+    return head;
+}
+
+}  // namespace
+
+uint32_t MdlWelder::Part::NumberOf(const Bones& bones) {
+    const auto [known, isNew] = numbers.try_emplace(bones, uint32_t(boneGroups.size()));
+    if (isNew) boneGroups.push_back(bones);
+    return known->second;
+}
+
+MdlWelder::MdlWelder(std::span<const MdlCombineGroup> groups, std::vector<bool>& isSkinning)
+    : m_groups(groups), m_isSkinning(isSkinning), m_parts(groups.size()) {
+    for (uint32_t part = 0; part < groups.size(); ++part)
+        for (const MdlMesh* mesh : groups[part].meshes) AddMesh(part, *mesh);
+    for (const SeamVertex& seam : m_seams) ChooseBones(seam);
+}
+
+void MdlWelder::AddMesh(uint32_t number, const MdlMesh& mesh) {
+    Part& part = m_parts[number];
+    std::vector<uint32_t> boneGroups;
+    for (auto slot = mesh.groups.slots.begin(); uint32_t count : mesh.groups.slotCounts) {
+        Bones bones(slot, slot + count);
+        slot += count;
+        std::ranges::sort(bones);
+        boneGroups.push_back(part.NumberOf(bones));
+    }
+    std::vector<uint32_t>& remap = part.remaps.emplace_back();
+    const size_t size = GetFvfVertexSize(mesh.format);
+    auto seam = mesh.seams.begin();
+    for (uint32_t i = 0; i < mesh.vertexCount; ++i) {
+        const uint8_t* source = &mesh.vertices[i * size];
+        const CopyVertex vertex = {source, source, boneGroups[HeadOf(source).group]};
+        if (seam != mesh.seams.end() && seam->vertex == i) {
+            remap.push_back(AddSeamVertex(number, mesh.format, *seam++, vertex));
+            continue;
+        }
+        for (uint32_t bone : part.boneGroups[vertex.boneGroup]) m_isSkinning[bone] = true;
+        remap.push_back(uint32_t(part.vertices.size()));
+        part.vertices.push_back(vertex);
+    }
+}
+
+uint32_t MdlWelder::AddSeamVertex(uint32_t number, GrFvf format, const MdlSeam& key, CopyVertex vertex) {
+    Part& part = m_parts[number];
+    const auto [known, isNew] = m_seamsByKey.try_emplace(uint64_t(key.key[0]) << 32 | key.key[1], m_seams.size());
+    if (isNew) m_seams.push_back({vertex.source});
+    SeamVertex& seam = m_seams[known->second];
+    for (uint32_t bone : part.boneGroups[vertex.boneGroup])
+        if (!std::ranges::count(seam.bones, bone)) seam.bones.push_back(bone);
+    for (const auto& [itsPart, place] : seam.copies)
+        if (itsPart == number && MdlVertexHasSameTexture(format, part.vertices[place].source, vertex.source)) return place;
+    vertex.place = seam.first;
+    seam.copies.emplace_back(number, uint32_t(part.vertices.size()));
+    part.vertices.push_back(vertex);
+    return seam.copies.back().second;
+}
+
+// A seam follows those of its bones that are needed anyway. Only where there is none does it keep its own.
+void MdlWelder::ChooseBones(const SeamVertex& seam) {
+    constexpr size_t kMost = 4;
+    Bones bones = seam.bones;
+    std::erase_if(bones, [&](uint32_t bone) { return !m_isSkinning[bone]; });
+    if (bones.empty()) {
+        for (uint32_t bone : seam.bones) m_isSkinning[bone] = true;
+        return;
+    }
+    if (bones.size() > kMost) {
+        LogPrintf(2, "too many seam groups for combine");
+        bones.resize(kMost);
+    }
+    std::ranges::sort(bones);
+    for (const auto& [part, place] : seam.copies) m_parts[part].vertices[place].boneGroup = m_parts[part].NumberOf(bones);
+}
+
+MdlMesh MdlWelder::Finish(size_t group, std::span<const uint32_t> slotOfBone, MdlMemory& memory) const {
+    const Part& part = m_parts[group];
+    const std::vector<const MdlMesh*>& sources = m_groups[group].meshes;
+    MdlMesh mesh = {.format = sources[0]->format, .vertexCount = uint32_t(part.vertices.size())};
+    const size_t size = GetFvfVertexSize(mesh.format);
+
+    // The graphics layer wants them group by group.
+    std::vector<uint32_t> order(mesh.vertexCount), places(mesh.vertexCount), slotCounts, slots;
+    std::iota(order.begin(), order.end(), 0);
+    std::ranges::stable_sort(order, {}, [&](uint32_t vertex) { return part.vertices[vertex].boneGroup; });
+    const std::span<uint8_t> vertices = memory.Make<uint8_t>(order.size() * size);
+    for (uint32_t place = 0; place < order.size(); ++place) {
+        const CopyVertex& vertex = part.vertices[order[place]];
+        if (place == 0 || vertex.boneGroup != part.vertices[order[place - 1]].boneGroup) {
+            slotCounts.push_back(uint32_t(part.boneGroups[vertex.boneGroup].size()));
+            for (uint32_t bone : part.boneGroups[vertex.boneGroup]) slots.push_back(slotOfBone[bone]);
+        }
+        VertexHead head = HeadOf(vertex.place);
+        head.group = uint32_t(slotCounts.size() - 1);
+        std::memcpy(&vertices[place * size], vertex.source, size);
+        std::memcpy(&vertices[place * size], &head, sizeof head);
+        places[order[place]] = place;
+    }
+    mesh.vertices = vertices;
+    mesh.groups = {memory.Copy(slotCounts), memory.Copy(slots)};
+
+    for (size_t level = 0; level < std::size(mesh.levels); ++level) {
+        std::vector<uint16_t> indices;
+        for (size_t i = 0; i < sources.size(); ++i)
+            for (uint16_t index : sources[i]->levels[level]) indices.push_back(uint16_t(places[part.remaps[i][index]]));
+        mesh.levels[level] = memory.Copy(indices);
+    }
+    return mesh;
+}

@@ -1,0 +1,283 @@
+#include "Engine/Model/MdlImpostor.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+
+#include "Engine/Graphics/GrDevice.h"
+#include "Engine/Graphics/GrMaterialFiles.h"
+#include "Engine/Graphics/GrModel.h"
+#include "Engine/Graphics/GrProgram.h"
+#include "Engine/Graphics/GrStage.h"
+#include "Engine/Graphics/GrTexture.h"
+#include "Engine/Graphics/GrTrans.h"
+#include "Engine/Model/MdlAnim.h"
+#include "Engine/Model/MdlImpostorImage.h"
+#include "Engine/Model/MdlKeys.h"
+#include "Engine/Model/MdlMaterialSet.h"
+
+namespace {
+
+constexpr uint32_t kSheets = 14, kSheetSide = 256;
+
+struct ImpostorManager {
+    std::vector<Owned<HGrTextureSheet>> sheets;  // none: it isn't enabled
+    using Key = std::tuple<const ModelFileGeometry*, const ModelFileAnim*, uint32_t, uint32_t>;  // octant and variant
+    std::map<Key, std::weak_ptr<ImpostorImage>> images;
+    uint32_t suppressions = 0;
+    uint32_t targetGeneration = 0;
+    uint32_t lastPass = 0;
+    bool hasAllocated = false;  // since then
+};
+ImpostorManager& Manager() {
+    static auto& s_manager = *new ImpostorManager;
+    return s_manager;
+}
+
+// Views.
+
+struct Picture {
+    ImpostorView& View() const { return image->views[view]; }
+    // How many models wanted it in the last frame.
+    uint32_t Score() const { return View().lastUse == MdlClock() ? View().users : 0; }
+
+    std::shared_ptr<ImpostorImage> image;
+    size_t view;
+};
+
+std::vector<Picture> AllPictures() {
+    std::vector<Picture> pictures;
+    for (const auto& entry : Manager().images)
+        for (size_t view = 0; view < kImpostorViews; ++view) pictures.push_back({entry.second.lock(), view});
+    return pictures;
+}
+
+bool Fits(ImgSize size) {
+    return std::ranges::any_of(Manager().sheets, [&](HGrTextureSheet sheet) { return GrTextureSheetCanFit(sheet, size); });
+}
+
+// False: there is no room.
+bool Take(const Picture& picture) {
+    ImpostorView& view = picture.View();
+    ImgRect rect = {};
+    for (HGrTextureSheet sheet : Manager().sheets)
+        if (!view.region) view.region.Reset(GrTextureSheetAlloc(sheet, picture.image->size, rect));
+    if (!view.region) return false;
+    auto fraction = [](uint32_t texels) { return float(texels) / kSheetSide; };
+    view.rect = {fraction(rect.left), fraction(rect.top), fraction(rect.right), fraction(rect.bottom)};
+    picture.image->Render(picture.view);
+    const HGrTexture texture = view.region;
+    const uint32_t transform = 0;
+    view.material.Reset(
+        GrMaterialCreateFromFile(FileIdToName(kGrFileImpostor), {&texture, 1}, {&transform, 1}, kGrMaterialKeepsDepth));
+    return Manager().hasAllocated = true;
+}
+
+// As many pictures as there are now may stay: the most wanted ones.
+void Evict() {
+    std::vector<Picture> pictures = AllPictures();
+    std::ranges::stable_sort(pictures, std::greater(), &Picture::Score);
+    const auto kept = size_t(std::ranges::count_if(pictures, [](const Picture& p) { return p.View().region.Get(); }));
+    GrDeviceFlush(nullptr);  // quads can't change while they wait to be drawn
+    size_t end = pictures.size();
+    while (end > kept && !pictures[end - 1].Score()) pictures[--end].View().Release();
+    if (end == kept) return;
+    for (size_t wanted = 0; wanted + 1 < kept; ++wanted)
+        while (!pictures[wanted].View().region) {
+            if (end < kept) return;
+            if (!pictures[--end].View().region) continue;
+            pictures[end].View().Release();
+            Take(pictures[wanted]);
+        }
+}
+
+// Render targets have lost what they held.
+void Refresh() {
+    if (!GrDeviceHasCaps(kGrCapsTargetsWithAlpha)) return ModelImpostorsShutdown();
+    for (const Picture& picture : AllPictures())
+        if (picture.View().region) picture.image->Render(picture.view);
+}
+
+// Instances.
+
+Vec2 FacingOf(const Vec3& forward) {
+    Vec2 facing = {forward.x, forward.y};
+    return MathVec2NormalizeInPlace(facing) ? facing : Vec2{0, 1};
+}
+
+std::shared_ptr<ImpostorImage> AcquireImage(const ModelFiles& files, const ImpostorPlace& place, uint32_t variant) {
+    const Vec2 facing = FacingOf(place.forward);
+    const ImpostorManager::Key key = {files.geometry.get(), files.anim.get(), ImpostorOctantOf(facing.x, facing.y), variant};
+    std::weak_ptr<ImpostorImage>& known = Manager().images[key];
+    if (!known.expired()) return known.lock();
+    const std::shared_ptr<ImpostorImage> image(new ImpostorImage(files, place.position, facing, variant),
+                                               [key](ImpostorImage* unused) {
+                                                   Manager().images.erase(key);
+                                                   delete unused;
+                                               });
+    known = image;
+    return image;
+}
+
+// What leans is shown by a quad that leans.
+void Tilt(ImpostorInstance& instance, const ImpostorPlace& place) {
+    const Vec2 up = {place.up.x, place.up.y}, facing = MathVec2Normalize({place.forward.x, place.forward.y});
+    auto signedSquare = [](float x) { return x * std::abs(x); };
+    const float across = signedSquare(Vec2Cross(up, facing)), along = signedSquare(Vec2Dot(up, facing));
+    const bool isUpsideDown = place.up.z > 0;
+    const Vec2 p = MathVec2Normalize(isUpsideDown ? Vec2{across, -1} : Vec2{-1, across});
+    const Vec2 q = MathVec2Normalize(isUpsideDown ? Vec2{-1, along} : Vec2{along, -1});
+    instance.tilts[0] = {0, q.x, 0, q.y};
+    instance.tilts[1] = {0, p.y, 0, p.x};
+}
+
+void MakeQuad(ImpostorInstance& instance, HGrMaterial material) {
+    constexpr uint32_t kLayer = 3, kOwner = 0xC0000000;
+    const Owned geoset(instance.image->MakeQuad());
+    const GrModelPartDesc part = {geoset, material};
+    instance.quad.Reset(GrModelCreate({&part, 1}));
+    GrModelSetLayer(instance.quad, kLayer);
+    GrModelSetTag(instance.quad, FileNameGetId(instance.image->files.anim->name.c_str()) | kOwner);
+}
+
+void Show(ImpostorInstance& instance, ImpostorView& view) {
+    constexpr float kInset = 0.006f;  // or its neighbors in the sheet would bleed into it
+    if (instance.shown) instance.shown->shownBy.erase(&instance);
+    instance.shown = &view;
+    view.shownBy.insert(&instance);
+    if (instance.quad)
+        GrModelSetPartMaterial(instance.quad, 0, view.material);
+    else
+        MakeQuad(instance, view.material);
+    const float left = view.rect.left + kInset, top = view.rect.top + kInset;
+    GrTransPush(kGrStackTexture);
+    GrTransLoadIdentity(kGrStackTexture);
+    GrTransTranslate(kGrStackTexture, {left, 1 - top, 0});
+    GrTransScale(kGrStackTexture, {view.rect.right - kInset - left, top - (view.rect.bottom - kInset), 1});
+    GrModelCaptureTransform(instance.quad, 0);
+    GrTransPop(kGrStackTexture);
+}
+
+void StepFade(ImpostorInstance& instance, bool isUsable, bool isHeld) {
+    if (!instance.fade) {
+        instance.fade = isUsable ? kMdlImpostorFade : 0;
+        instance.fadeTime = MdlClock();
+    }
+    if (isHeld) return;
+    const int64_t elapsed = MdlClock() - std::exchange(instance.fadeTime, MdlClock());
+    instance.fade = int32_t(std::clamp<int64_t>(*instance.fade + (isUsable ? elapsed : -elapsed), 0, kMdlImpostorFade));
+}
+
+}  // namespace
+
+// A material keeps its region, so the quads have to let go of it.
+void ImpostorView::Release() {
+    if (!shownBy.empty()) {
+        const GrMaterialStage stage = {.texture = MdlSpareTexture(MdlSpare::kWhite),
+                                       .flags = kGrStageModulates | kGrStageAlphaFromA};
+        const Owned blank(GrMaterialCreate({&stage, 1}));
+        for (ImpostorInstance* instance : std::exchange(shownBy, {})) {
+            GrModelSetMaterial(instance->quad, blank);
+            instance->shown = nullptr;
+        }
+    }
+    material.Reset();
+    region.Reset();
+    users = 0;
+}
+
+ImpostorInstance::~ImpostorInstance() {
+    if (shown) shown->shownBy.erase(this);
+}
+
+std::unique_ptr<ImpostorInstance> ModelImpostorCreate(const ModelFiles& files, const ImpostorPlace& place, uint32_t variant) {
+    auto instance = std::make_unique<ImpostorInstance>();
+    instance->image = AcquireImage(files, place, variant);
+    instance->position = place.position;
+    Tilt(*instance, place);
+    return instance;
+}
+
+void ModelImpostorPlace(ImpostorInstance& instance, const ImpostorPlace& place) {
+    instance.position = place.position;
+    instance.image = AcquireImage(instance.image->files, place, instance.image->variant);
+    Tilt(instance, place);
+}
+
+bool ModelImpostorSelect(ImpostorInstance& instance, const Vec3& eye, float squaredDistance, uint32_t flags) {
+    const Vec3 way = Vec3Sub(instance.position, eye);
+    const size_t octant = ImpostorOctantOf(way.x, way.y);
+    ImpostorView& view = instance.image->views[octant];
+    const bool isFar = Vec3LengthSquared(way) >= squaredDistance, isHeld = flags & kModelKeepLod;
+    const bool canShow = view.region || Fits(instance.image->size);
+    StepFade(instance, isFar && canShow, isHeld);
+    if (flags & kModelOnlyImpostor && !isFar) return false;
+    if (!isHeld && (isFar || instance.fade != 0)) {
+        if (std::exchange(view.lastUse, MdlClock()) != MdlClock()) view.users = 0;
+        ++view.users;
+    }
+    if (!canShow || (!view.region && !Take({instance.image, octant}))) return false;
+    if (instance.shown != &view) Show(instance, view);
+    return instance.fade != 0;
+}
+
+void ModelImpostorSetTransform(ImpostorInstance& instance, const Vec3& eye, const GrMatrixRows& toView, float scale) {
+    const Vec2 way = MathVec2Normalize({instance.position.x - eye.x, instance.position.y - eye.y});
+    Vec4 alongY = instance.tilts[1];
+    if (way.y > 0) alongY.y = -alongY.y;
+    GrMatrixRows tilt;
+    QuatToMatrix(tilt, QuatNlerp(instance.tilts[0], alongY, way.y * way.y), {});
+    GrTransPush(kGrStackWorld);
+    GrTransLoadIdentity(kGrStackWorld);
+    GrTransTranslate(kGrStackWorld, instance.position);
+    GrTransMultiplyMatrix(kGrStackWorld, toView);
+    GrTransMultiplyMatrix(kGrStackWorld, tilt);
+    if (scale != 1) GrTransScaleUniform(kGrStackWorld, scale);
+    GrModelSetTransform(instance.quad, 0);
+    GrTransPop(kGrStackWorld);
+}
+
+std::optional<uint8_t> ModelImpostorUpdateFade(ImpostorInstance& instance, uint8_t alpha) {
+    const auto ofQuad = uint8_t(alpha * *instance.fade / kMdlImpostorFade);
+    GrModelSetPartColor(instance.quad, 0, GrArgb(ofQuad) << 24 | 0xFFFFFF);
+    if (instance.fade == kMdlImpostorFade) return {};
+    return uint8_t(alpha - ofQuad);
+}
+
+// All of them.
+
+void ModelImpostorsInitialize() {
+    ImpostorManager& manager = Manager();
+    EdCheck(manager.sheets.empty());
+    if (!GrDeviceHasCaps(kGrCapsTargetsWithAlpha)) return;
+    std::vector<HGrTexture> textures;
+    while (textures.size() < kSheets)
+        textures.push_back(GrTextureSheetGetTexture(manager.sheets.emplace_back(GrTextureSheetCreate({kSheetSide, kSheetSide}))));
+    GrDevicePreloadTextures(nullptr, textures);
+    for (HGrTexture texture : textures) HandleClose(texture);
+    manager.targetGeneration = GrDeviceGetFrameCount(nullptr);
+    manager.lastPass = MdlClock();
+    manager.hasAllocated = true;
+}
+
+void ModelImpostorsShutdown() {
+    for (const Picture& picture : AllPictures()) picture.View().Release();
+    Manager().sheets.clear();
+}
+
+bool ModelImpostorsEnabled() { return !Manager().sheets.empty(); }
+uint32_t ModelSuppressImpostors(bool isOn) { return isOn ? ++Manager().suppressions : --Manager().suppressions; }
+bool MdlImpostorsAreShown() { return ModelImpostorsEnabled() && !Manager().suppressions; }
+
+void ModelImpostorsTick() {
+    constexpr int32_t kInterval = kMdlTicksPerSecond / 2;
+    constexpr ImgSize kSmallest = {32, 32};
+    ImpostorManager& manager = Manager();
+    if (!ModelImpostorsEnabled()) return;
+    const uint32_t generation = GrDeviceGetFrameCount(nullptr);
+    if (std::exchange(manager.targetGeneration, generation) != generation) Refresh();
+    if (int32_t(MdlClock() - manager.lastPass) <= kInterval) return;
+    manager.lastPass = MdlClock();
+    if (manager.hasAllocated && !Fits(kSmallest)) Evict();
+    manager.hasAllocated = false;
+}

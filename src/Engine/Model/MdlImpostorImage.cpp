@@ -1,0 +1,131 @@
+#include "Engine/Model/MdlImpostorImage.h"
+
+#include <cmath>
+
+#include "Engine/Graphics/GrDevice.h"
+#include "Engine/Graphics/GrModel.h"
+#include "Engine/Graphics/GrProgram.h"
+#include "Engine/Graphics/GrTrans.h"
+#include "Engine/Model/MdlBuild.h"
+#include "Engine/Model/MdlMaterialSet.h"
+
+namespace {
+
+// Cameras look down by 15 degrees, from the middles of the octants, at a person's head.
+constexpr float kAway = 0.9659258f, kEyeHeight = 205.4f, kTargetHeight = 76;
+constexpr float kCos = 0.892399f, kSin = 0.369644f;
+constexpr Vec2 ImpostorViewDirections[kImpostorViews] = {{kCos, -kSin}, {kSin, -kCos}, {-kSin, -kCos}, {-kCos, -kSin},
+                                                         {-kCos, kSin}, {-kSin, kCos}, {kSin, kCos},   {kCos, kSin}};
+constexpr uint32_t kPose = 0x8985FC36;
+
+void LookAt(GrStack stack, const Vec3& center, Vec2 from) {
+    GrTransLoadIdentity(stack);
+    GrTransLookAt(stack, Vec3Add(center, {from.x, from.y, -kEyeHeight}), Vec3Add(center, {0, 0, -kTargetHeight}), kModelUp);
+}
+
+ImgSize SizeFor(const ModelBounds& bounds) {
+    const float radius = bounds.radius, height = std::abs(bounds.top - bounds.bottom);
+    if (radius <= 45 && height <= 90) return {32, 32};
+    return 2 * height < radius ? ImgSize{64, 32} : 4 * radius < height ? ImgSize{32, 64} : ImgSize{64, 64};
+}
+
+// While it lasts the device draws into a view's region, without haze.
+class Studio {
+public:
+    explicit Studio(const ImpostorView& view) : m_debugView(GrDeviceGetDebugView(nullptr)) {
+        GrDeviceFlush(nullptr);  // the target can't change in the middle of a scene
+        GrDeviceSetRenderTarget(nullptr, view.region, true);
+        GrDevicePushHaze(nullptr);
+        GrDeviceSetHaze(nullptr, 0, 0, 0);
+        GrDeviceSetHazeHeight(nullptr, 0, 0);
+        if (m_debugView != kPerformance) GrDeviceSetDebugView(nullptr, 0);
+        GrDeviceSetViewport(nullptr, view.rect);
+        GrDeviceClear(nullptr, kGrClearColor | kGrClearDepth, 0);
+    }
+    Studio(const Studio&) = delete;
+    ~Studio() {
+        GrDeviceSetRenderTarget(nullptr, nullptr, true);
+        GrDeviceSetViewport(nullptr, {0, 0, 1, 1});
+        GrDevicePopHaze(nullptr);
+        if (m_debugView != kPerformance) GrDeviceSetDebugView(nullptr, m_debugView);
+    }
+    void Draw(std::span<const HGrModel> models) const {
+        GrDeviceRenderModels(nullptr, models);
+        GrDeviceFlush(nullptr);
+    }
+
+private:
+    static constexpr uint32_t kPerformance = 1;  // the debug view that changes no colours
+    const uint32_t m_debugView;
+};
+
+}  // namespace
+
+uint32_t ImpostorOctantOf(float x, float y) {
+    const uint32_t inHalf = std::abs(x) > std::abs(y) ? (x >= 0 ? 3 : 0) : (x >= 0 ? 2 : 1);
+    return y > 0 ? inHalf : 7 - inHalf;
+}
+
+ImpostorImage::ImpostorImage(const ModelFiles& itsFiles, const Vec3& itsCenter, Vec2 itsFacing, uint32_t itsVariant)
+    : files(itsFiles), variant(itsVariant), center(itsCenter), facing(itsFacing), size(SizeFor(files.anim->bounds[0])) {
+    const ModelBounds& box = files.anim->bounds[0];
+    std::vector<Vec3> corners;
+    for (float z : {-box.bottom, -box.top})
+        for (float y : {-box.radius, box.radius})
+            for (float x : {-box.radius, box.radius}) corners.push_back({x, y, z});
+    GrTransPush(kGrStackWorld);
+    LookAt(kGrStackWorld, {}, {files.anim->impostorDistance * kAway, 0});
+    GrTransTransformPoints(kGrStackWorld, false, corners);
+    GrTransPop(kGrStackWorld);
+
+    depth = std::ranges::max(corners, {}, &Vec3::z).z;
+    bounds = {INFINITY, INFINITY, -INFINITY, -INFINITY};
+    for (const Vec3& corner : corners) {
+        const float x = corner.x * depth / corner.z, y = corner.y * depth / corner.z;
+        bounds = {std::min(bounds.left, x), std::min(bounds.top, y), std::max(bounds.right, x), std::max(bounds.bottom, y)};
+    }
+}
+
+ImpostorImage::~ImpostorImage() {
+    for (ImpostorView& view : views) view.Release();
+}
+
+void ImpostorImage::Render(size_t view) const {
+    const Owned model(MdlCreate(files, center, kModelNoImpostor | kModelIsSilent | kModelFullDetail | kModelShowsAtOnce | variant));
+    ModelSetPosition(model, center, {facing.x, facing.y, 0});
+    ModelPlaySequence(model, kPose, kModelPlayAtOnce);
+    std::vector<HGrModel> drawn;
+    ModelUpdate(model, &drawn, 0);
+
+    for (GrStack stack : {kGrStackProjection, kGrStackView}) GrTransPush(stack);
+    GrTransLoadIdentity(kGrStackProjection);
+    GrTransFrustum(kGrStackProjection, bounds, depth);
+    LookAt(kGrStackView, center, Vec2Scale(ImpostorViewDirections[view], files.anim->impostorDistance));
+    GrModelBindViewList(drawn);
+    for (GrStack stack : {kGrStackProjection, kGrStackView}) GrTransPop(stack);
+
+    // Shaders leave in the alpha what they like, so a second pass tells what is covered. What stands in for a material
+    // file in that pass has its colours, too.
+    const Studio studio(views[view]);
+    const bool needsAlphaPass = GrDeviceHasCaps(kGrCapsPixelShaders);
+    if (!needsAlphaPass || !files.geometry->materials.empty()) studio.Draw(drawn);
+    if (!needsAlphaPass) return;
+    ModelAddEffect(model, kMdlLookOnlyAlpha);
+    studio.Draw(drawn);
+}
+
+HGrGeoset ImpostorImage::MakeQuad() const {
+    const ModelBounds& box = files.anim->bounds[0];
+    const float scale = files.anim->impostorDistance * kAway / depth;
+    const float left = scale * bounds.left, right = scale * bounds.right;
+    const float middle = -(box.top + box.bottom) / 2, half = scale * (bounds.bottom - bounds.top) / 2;
+    const struct {
+        Vec3 position;
+        Vec2 texture;
+    } vertices[] = {{{left, 0, middle - half}, {1, 1}},
+                    {{right, 0, middle - half}, {0, 1}},
+                    {{left, 0, middle + half}, {1, 0}},
+                    {{right, 0, middle + half}, {0, 0}}};
+    static constexpr uint16_t kIndices[] = {0, 2, 1, 1, 2, 3};
+    return GrGeosetCreate(kGrFvfPosition | kGrFvfTexture0, std::size(vertices), vertices, kIndices);
+}

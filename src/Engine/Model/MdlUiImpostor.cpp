@@ -1,0 +1,48 @@
+// The pictures that content tools store in a model file, for the interface.
+#include "Base/rtl/Owned.h"
+#include "Engine/Graphics/GrImage.h"
+#include "Engine/Graphics/GrTexData.h"
+#include "Engine/Graphics/GrTexture.h"
+#include "Engine/Model/Expand/MdlBloat.h"
+#include "Engine/Model/Format/MdlChunks.h"
+#include "Engine/Model/MdlMaterialSet.h"
+
+namespace {
+
+// The picture's file, behind its header.
+std::optional<ByteCursor> PictureIn(ByteCursor chunk) {
+    MdlPictureRecord record;
+    ByteCursor rest = chunk;
+    if (!ByteCursorTake(rest, record) || record.version != kMdlListVersion || record.pictures != 1 ||
+        record.offset < sizeof record || record.offset > chunk.size())
+        return {};
+    return chunk.subspan(record.offset);
+}
+
+HGrTexture Decode(std::optional<ByteCursor> file, uint32_t flags) {
+    if (!file) return nullptr;
+    ImgPicture picture;
+    if (!GrImageLoadMemory(*file, picture) || GrTextureFindFault(GrTextureKind::kFlat, picture.size))
+        return MdlCreatePlaceholderTexture(kGrTextureIsWritable);
+    return GrTextureCreate(std::move(picture), flags);
+}
+
+}  // namespace
+
+ModelUiPictures ModelUiImpostorLoad(const char16_t* fileName, std::optional<uint32_t> imageFlags,
+                                    std::optional<uint32_t> maskFlags) {
+    ModelUiPictures pictures;
+    const uint32_t id = FileNameGetId(fileName);
+    if (!id) {
+        if (imageFlags)
+            pictures.image = Decode(PictureIn(MdlChunks(Owned(FileOpen(fileName, kFileRead)))[kMdlUiImageChunk]), *imageFlags);
+        return pictures;
+    }
+    if (!FileArchiveHasStream(nullptr, id, kMdlStreamUiImpostor) && !IMdlDecompUnpackUiImpostor(id)) return pictures;
+    if (imageFlags) pictures.image = Decode(PictureIn(FileLoad(FileIdStreamToName(id, kMdlStreamUiImpostor))), *imageFlags);
+    if (maskFlags) {
+        const std::vector<uint8_t> mask = FileLoad(FileIdStreamToName(id, kMdlStreamUiImpostor2));
+        if (!mask.empty()) pictures.mask = Decode(PictureIn(mask).value_or(mask), *maskFlags);  // which may have no header
+    }
+    return pictures;
+}
