@@ -80,7 +80,10 @@ constexpr View kViews[] = {
     {u"Without shaders", kWithoutShaders},
 };
 constexpr const char16_t* kMoments[] = {u"Models", u"A moment later", u"Another moment later"};
-constexpr uint32_t kPictures = std::size(kLooks) + std::size(kViews) + std::size(kMoments);
+constexpr std::pair<const char16_t*, Exhibit> kExhibits[] = {{u"Pieces, and bodies of them", Exhibit::kCombined},
+                                                             {u"Three levels of detail", Exhibit::kLevels},
+                                                             {u"Models, and their impostors", Exhibit::kImpostors}};
+constexpr uint32_t kPictures = std::size(kLooks) + std::size(kViews) + std::size(kMoments) + std::size(kExhibits);
 constexpr uint32_t kRows = (kPictures + kColumns - 1) / kColumns;
 
 void DrawCaption(HGrFont font, std::u16string_view text) {
@@ -177,15 +180,24 @@ void DrawLand(HGrDevice device, Sheet& sheet) {
 }
 
 void DrawYard(HGrDevice device, Sheet& sheet) {
-    Yard yard;
-    for (const char16_t* moment : kMoments) {
+    auto take = [&](Yard& yard, const char16_t* name) {
         constexpr int kFrames = 20;
         for (int frame = 1; frame <= kFrames; ++frame) {
             PostProcManagerRender(yard.Step(), {}, true, kLandHaze);
-            if (frame == kFrames) sheet.Take(moment);
+            if (frame == kFrames) sheet.Take(name);
             GrDeviceEndFrame(device);
         }
+    };
+    {
+        Yard yard(Exhibit::kLife);
+        for (const char16_t* moment : kMoments) take(yard, moment);
     }
+    ModelImpostorsInitialize();
+    for (const auto& [name, exhibit] : kExhibits) {
+        Yard yard(exhibit);
+        take(yard, name);
+    }
+    ModelImpostorsShutdown();
 }
 
 HGrDevice CreateDevice(GrBackEndKind kind) {

@@ -12,14 +12,15 @@
 
 namespace {
 
-enum File : uint32_t { kCrate = 1300001, kLantern = 1300002, kBanner = 1300003, kFigure = 1300004 };
+enum File : uint32_t { kCrate = 1300001, kLantern = 1300002, kBanner = 1300003, kFigure = 1300004, kUrn = 1300005 };
+enum DollFile : uint32_t { kDoll = 1300010, kLegs = 1300012, kChest, kArmor, kHead };
 enum Sequence : uint32_t { kWalk = 2, kWave = 3, kWait = 0x8985FC36 };
 constexpr uint32_t kHand = 39456;
 constexpr Vec3 kEye = {60, -330, -120}, kTarget = {10, 0, -38};
 
 }  // namespace
 
-Yard::Yard() {
+Yard::Yard(Exhibit exhibit) : m_exhibit(exhibit) {
     HGrLight sun = GrLightCreate(GrLightKind::kDirectional, {190, 225, 255}, 0.6f);
     GrLightSetDirection(sun, MathVec3Normalize({0.45f, 0.6f, 0.7f}));
     GrLightSetSecondaryColor(sun, {120, 96, 84}, 0.6f);
@@ -28,6 +29,34 @@ Yard::Yard() {
     m_ground = GrModelCreateDisc({0, 0, 0}, 48, 2000, GrMapping::kWhole, ground);
     m_handles.insert(m_handles.end(), {ground, m_ground});
 
+    if (exhibit == Exhibit::kLife)
+        PutLife();
+    else if (exhibit == Exhibit::kCombined)
+        PutCombined();
+    else
+        PutUrns();
+}
+
+void Yard::PutCombined() {
+    const std::vector<uint32_t> bodies[] = {{kLegs}, {kChest, kHead}, {kLegs, kChest, kHead}, {kLegs, kArmor, kHead}};
+    for (float x = -35; const std::vector<uint32_t>& pieces : bodies) {
+        HModel body = Put(ModelCreateCombined(FileIdToName(kDoll), {}), {x, -110, 0}, 2.2f);
+        ModelCombineFileIds(body, pieces);
+        ModelPlaySequence(body, kWalk);
+        x += 42;
+    }
+}
+
+// Every other one is to be its impostor.
+void Yard::PutUrns() {
+    const bool hasImpostors = m_exhibit == Exhibit::kImpostors;
+    for (int i = 0; i < 3 + hasImpostors; ++i) {
+        HModel urn = Put(hasImpostors && i >= 2 ? kLantern : kUrn, {hasImpostors ? 66 * float(i) - 85 : 75 * float(i) - 58, hasImpostors ? 20.0f : -40, 0}, 0);
+        ModelSetImpostorDistance(urn, hasImpostors && i % 2 ? 1 : INFINITY);
+    }
+}
+
+void Yard::PutLife() {
     Put(kCrate, {-110, 40, 0}, 0.4f);
     Put(kCrate, {-140, 10, 0}, -0.3f);
     Put(kLantern, {-60, 60, 0}, 0);
@@ -47,8 +76,9 @@ Yard::~Yard() {
     for (HandleRec* handle : m_handles) HandleClose(handle);
 }
 
-HModel Yard::Put(uint32_t file, const Vec3& place, float turn) {
-    HModel model = ModelCreate(FileIdToName(file), place);
+HModel Yard::Put(uint32_t file, const Vec3& place, float turn) { return Put(ModelCreate(FileIdToName(file), place), place, turn); }
+
+HModel Yard::Put(HModel model, const Vec3& place, float turn) {
     ModelSetPosition(model, place, {std::sin(turn), std::cos(turn), 0});
     m_handles.push_back(model);
     m_models.push_back(model);
@@ -67,7 +97,11 @@ std::vector<HGrModel> Yard::Step() {
     GrTransLoadIdentity(kGrStackWorld);
     GrModelSetTransform(m_ground, 0);
     std::vector<HGrModel> drawn = {m_ground};
-    for (HModel model : m_models) ModelUpdate(model, &drawn, kStep);
+    for (size_t i = 0; i < m_models.size(); ++i) {
+        // Each takes the camera to be farther away than the last.
+        if (m_exhibit == Exhibit::kLevels) ModelViewChanged({0, -1000 * float(i), 0}, kModelForward);
+        ModelUpdate(m_models[i], &drawn, kStep);
+    }
     GrModelBindViewList(drawn);
     return drawn;
 }

@@ -5,16 +5,23 @@
 
 #include "Engine/Model/Model.h"
 
+enum class Exhibit { kLife, kCombined, kLevels, kImpostors };
+
 class Yard {
 public:
-    Yard();
+    explicit Yard(Exhibit exhibit);
     ~Yard();
 
     std::vector<HGrModel> Step();  // 1/30 of a second; gives what is then to be drawn
 
 private:
+    HModel Put(HModel model, const Vec3& place, float turn);
     HModel Put(uint32_t file, const Vec3& place, float turn);
+    void PutLife();
+    void PutCombined();
+    void PutUrns();
 
+    const Exhibit m_exhibit;
     std::vector<HandleRec*> m_handles;
     std::vector<HModel> m_models;
     HGrModel m_ground;

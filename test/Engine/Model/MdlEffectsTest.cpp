@@ -63,6 +63,7 @@ TEST_F(MdlEffectFiles, PutOtherMaterialFilesInThePlaceOfAModels) {
         replace 1000002 with 1000003
         texture picture 1000004
         texture own 0
+        effect 1
     )"));
     ModelRecords box = ModelParse("material paint 1000001\nuse paint\nbox 0 0 0 20 20 20");
     box.geometry.materials.clear();
@@ -72,7 +73,9 @@ TEST_F(MdlEffectFiles, PutOtherMaterialFilesInThePlaceOfAModels) {
     EXPECT_EQ(Look(model), 0xFF0000u);
     ModelAddEffect(model, 7);
     EXPECT_EQ(Look(model), 0xFF00FFu);
-    EXPECT_TRUE(files.log.empty());
+    // Fading is an effect, too.
+    EXPECT_EQ(files.log, std::vector<std::string>{"binary material 0xf4242 lacks effect entry for for 0x1"});
+    files.log.clear();
     ModelAddEffect(model, 8);
     EXPECT_EQ(files.log, std::vector<std::string>{"no effect found for 0x708"});
 }

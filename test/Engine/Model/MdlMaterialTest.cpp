@@ -157,12 +157,7 @@ TEST_F(MdlMaterials, LetWhatIsBehindThemShineThrough) {
 
 // Two textures and the light on them, by a shader of the program.
 TEST_F(MdlMaterials, OfASpecialKindHaveShadersOfTheirOwn) {
-    std::filesystem::path folder = std::filesystem::current_path();
-    while (!std::filesystem::exists(folder / "sample/content")) folder = folder.parent_path();
-    for (const ContentFile& file : ContentFind(folder / "sample/content/materials")) {
-        const std::string bytes = ContentCompile(file);
-        files.Put(file.id, {reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()});
-    }
+    for (const ContentFile& file : ContentFind(SampleFolder() / "content/materials")) files.Put(file.id, ContentCompile(file));
     box.geometry.textureNames.push_back(std::u16string(FileIdToName(kGray)));
     box.geometry.materials[0].stages = {{.op = 0}, {.texture = 1, .op = 7, .flags = kLit}};
     box.geometry.materials[0].special = 1;

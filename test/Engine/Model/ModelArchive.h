@@ -12,6 +12,12 @@
 #include "Engine/Archive/File.h"
 #include "Engine/Model/Model.h"
 
+inline std::filesystem::path SampleFolder() {
+    std::filesystem::path folder = std::filesystem::current_path();
+    while (!std::filesystem::exists(folder / "sample/content")) folder = folder.parent_path();
+    return folder / "sample";
+}
+
 class ModelArchive {
 public:
     ModelArchive() {

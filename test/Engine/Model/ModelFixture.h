@@ -90,3 +90,23 @@ struct ReadBack : ModelRecords {
     }
     MdlFailure animFailure, geometryFailure;
 };
+
+// A skeleton that is a piece for itself.
+constexpr char kTestPiece[] = R"(
+    skeleton 4
+    material skin 1000001 slot 1
+    material spark 1000002 glowing
+    bone arm 0 0 40
+    bone tail 0 -5 20
+    link 0x8EBF arm 12 0 40
+    seam 10
+    use skin
+    lathe 0 0 0 3  4 0  4 10
+    use skin arm
+    lathe 0 0 10 3  4 0  4 10
+    cloth skin arm 0 5 40 10 8 2 1
+    particles spark size 2 life 0.5 1
+    emitter ring tail 0 -5 20 every 0.1
+    sequence 1 1
+    turn arm 1 0 0 90
+)";

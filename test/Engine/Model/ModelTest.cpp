@@ -146,7 +146,7 @@ TEST_F(Models, WhoseTexturesComeLateAppearSoftlyWithAllThatTheyHold) {
     ModelAttach(post, 77, held);
     EXPECT_EQ(Look(post), kNothing);
     PutTexture(kLate, 0xFF00FF00);
-    for (int i = 0; i < 100 && !ModelGet(post).presence >= ModelPresence::kFadingIn; ++i) EXPECT_EQ(Look(post), kNothing);
+    for (int i = 0; i < 100 && ModelGet(post).presence < ModelPresence::kFadingIn; ++i) EXPECT_EQ(Look(post), kNothing);
     EXPECT_NEAR(Look(post, 0.01f) >> 16, 0x10, 8);
     EXPECT_NEAR(Look(post, 0.19f) >> 16, (0x10 + 0xFF) / 2, 4);
     EXPECT_EQ(Look(post, 0.2f), kSeesRed);

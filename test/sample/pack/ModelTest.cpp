@@ -7,8 +7,6 @@
 
 namespace {
 
-namespace fs = std::filesystem;
-
 TEST(Model, SaysWhichLineMakesNoSense) {
     const struct {
         const char* source;
@@ -61,11 +59,9 @@ TEST(Model, ShowsTheFrontOfItsShapes) {
 }
 
 TEST(Model, OfTheSampleWorldCanBeLoaded) {
-    fs::path folder = fs::current_path();
-    while (!fs::exists(folder / "sample/content")) folder = folder.parent_path();
     ModelArchive archive;
     std::vector<FileName> names;
-    for (const ContentFile& file : ContentFind(folder / "sample/content"))
+    for (const ContentFile& file : ContentFind(SampleFolder() / "content"))
         if (file.path.extension() == ".model") names.push_back(archive.Put(file.id, ContentCompile(file)));
     for (const FileName& name : names) EXPECT_FALSE(ModelFileLoad(name).anim->sequences.empty());
     EXPECT_EQ(archive.log, std::vector<std::string>());

@@ -144,7 +144,7 @@ private:
     std::vector<Vertex> m_vertices;
     std::vector<Face> m_faces;
     std::vector<Edge> m_edges;
-    PriQ<Edge, &Edge::queued, std::less<float>> m_queue{0};
+    PriQ<Edge, &Edge::queued, std::less<float>> m_queue{4096};
     std::vector<Move> m_moves;  // of one collapse
 };
 
