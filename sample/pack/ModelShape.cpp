@@ -71,14 +71,15 @@ void ModelShape::AddLathe(const Vec3& foot, uint32_t sides, const std::vector<Ri
     }
     float along = 0;
     for (size_t band = 0; band < normals.size(); ++band) {
-        const auto first = uint32_t(Now().vertices.size());
+        const bool sharesRing = band && Vec2Dot(normals[band], normals[band - 1]) > kSmooth;  // with the band below
+        const auto first = uint32_t(Now().vertices.size() - (sharesRing ? sides + 1 : 0));
         for (size_t end : {band, band + 1}) {
             Vec2 normal = normals[band];
             const size_t next = end == band ? band - 1 : band + 1;  // the band on the other side of this ring
             if (next < normals.size() && Vec2Dot(normal, normals[next]) > kSmooth)
                 normal = Vec2Add(normal, normals[next]);
             const float size = std::hypot(normal.x, normal.y);
-            for (uint32_t side = 0; side <= sides; ++side) {
+            for (uint32_t side = 0; side <= sides && !(sharesRing && end == band); ++side) {
                 const float u = float(side) / float(sides), x = std::cos(u * kTurn), y = std::sin(u * kTurn);
                 const float radius = rings[end].radius;
                 Now().vertices.push_back({Vec3Add(foot, {radius * x, radius * y, rings[end].height}),

@@ -51,7 +51,8 @@ void Yard::PutCombined() {
 void Yard::PutUrns() {
     const bool hasImpostors = m_exhibit == Exhibit::kImpostors;
     for (int i = 0; i < 3 + hasImpostors; ++i) {
-        HModel urn = Put(hasImpostors && i >= 2 ? kLantern : kUrn, {hasImpostors ? 66 * float(i) - 85 : 75 * float(i) - 58, hasImpostors ? 20.0f : -40, 0}, 0);
+        HModel urn = Put(hasImpostors && i >= 2 ? kLantern : kUrn,
+                         {hasImpostors ? 66 * float(i) - 85 : 75 * float(i) - 58, hasImpostors ? 20.0f : -40, 0}, 0);
         ModelSetImpostorDistance(urn, hasImpostors && i % 2 ? 1 : INFINITY);
     }
 }
@@ -76,7 +77,9 @@ Yard::~Yard() {
     for (HandleRec* handle : m_handles) HandleClose(handle);
 }
 
-HModel Yard::Put(uint32_t file, const Vec3& place, float turn) { return Put(ModelCreate(FileIdToName(file), place), place, turn); }
+HModel Yard::Put(uint32_t file, const Vec3& place, float turn) {
+    return Put(ModelCreate(FileIdToName(file), place), place, turn);
+}
 
 HModel Yard::Put(HModel model, const Vec3& place, float turn) {
     ModelSetPosition(model, place, {std::sin(turn), std::cos(turn), 0});

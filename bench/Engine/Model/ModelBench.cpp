@@ -24,8 +24,9 @@ void PoseBarely(const ModelFileAnim& anim, int32_t time, GrMatrix* matrices) {
     for (size_t i = 0; i < anim.bones.size(); ++i) {
         const MdlBone& bone = anim.bones[i];
         GrMatrixRows rows;
-        QuatToMatrix(rows, bone.rotation.IsEmpty() ? Vec4{0, 0, 0, 1} : MdlEvaluateRotation(bone.rotation, time),
-                     bone.translation.IsEmpty() ? bone.pivot : Vec3Add(bone.pivot, MdlEvaluate(bone.translation, time)));
+        QuatToMatrix(
+            rows, bone.rotation.IsEmpty() ? Vec4{0, 0, 0, 1} : MdlEvaluateRotation(bone.rotation, time),
+            bone.translation.IsEmpty() ? bone.pivot : Vec3Add(bone.pivot, MdlEvaluate(bone.translation, time)));
         GrMatrix atPivot;
         GrMatrixMultiplyRows(atPivot, matrices[bone.parent], rows, kGrMatrixRotate);
         GrMatrixTranslateLocal(matrices[i + 1], atPivot, Vec3Scale(bone.pivot, -1));
@@ -37,7 +38,8 @@ void Walking(benchmark::State& state) {
     constexpr float kStep = 1.0f / 60;
     ModelArchive files;
     MdlSuspendReadiness(true);
-    const FileName name = files.Put(5000, ContentCompile({.path = SampleFolder() / "content/models/1300004-figure.model"}));
+    const FileName name =
+        files.Put(5000, ContentCompile({.path = SampleFolder() / "content/models/1300004-figure.model"}));
     std::vector<Owned<HModel>> figures;
     std::vector<HGrModel> drawn;
     for (uint32_t i = 0; i < kFigures; ++i) {

@@ -42,7 +42,7 @@ uint32_t MdlClock();  // ticks of all model time
 // Where a model stands.
 void MdlPlaceAt(CIModel& model, const Vec3& position, const Vec3& forward, const Vec3& up);
 GrMatrix MdlPlacementOf(const CIModel& model);
-void MdlScale(GrMatrix& matrix, const Vec3& scale);  // before what it does
+void MdlScale(GrMatrix& matrix, const Vec3& scale);                           // before what it does
 void MdlSetTransform(HGrModel model, uint32_t slot, const GrMatrix& matrix);  // through the top of the world stack
 
 // What hangs on it.

@@ -88,7 +88,8 @@ HModel MdlCreate(const ModelFiles& files, const Vec3& position, uint32_t flags, 
     for (size_t i = 0; i < ownTextures.size(); ++i) model->textures[i] = HandleDuplicate(ownTextures[i]);
     MdlBuild(*model);
     if (model->isBuilt && files.anim->flags & kMdlAnimHasImpostor && !(flags & kModelNoImpostor)) {
-        model->impostor = ModelImpostorCreate(files, {position, kModelForward, kModelUp}, flags & kModelOnlyPointLights);
+        model->impostor =
+            ModelImpostorCreate(files, {position, kModelForward, kModelUp}, flags & kModelOnlyPointLights);
         model->impostorDistance = files.anim->impostorDistance * files.anim->impostorDistance;
     }
     return HandleCreate<HModel>(model, "HModel", kKey);

@@ -265,7 +265,8 @@ void MdlBuild(CIModel& model) {
     model.isBuilt = hasAll && FitTogether(anim, geometry);
     model.isDirty = true;
     if (hasAll && !model.isBuilt)
-        LogPrintf(2, "Model: effects of '%s' sit at link points that it lacks", FileNameForLog(anim.name.c_str()).c_str());
+        LogPrintf(2, "Model: effects of '%s' sit at link points that it lacks",
+                  FileNameForLog(anim.name.c_str()).c_str());
     if (!model.isBuilt) return BuildPillar(model);
     if (!geometry.graphics) {
         Resolve(*model.anim, geometry);

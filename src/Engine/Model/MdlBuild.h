@@ -3,19 +3,19 @@
 
 #include "Engine/Model/MdlRec.h"
 
-HModel MdlCreate(const ModelFiles& files, const Vec3& position, uint32_t flags, std::span<const HGrTexture> ownTextures = {},
-                 const ModelDescent& descent = {});
+HModel MdlCreate(const ModelFiles& files, const Vec3& position, uint32_t flags,
+                 std::span<const HGrTexture> ownTextures = {}, const ModelDescent& descent = {});
 
 // A file that has nothing to show gives the pillar.
 void MdlBuild(CIModel& model);
-void MdlUnbuild(CIModel& model);  // it can be built again
+void MdlUnbuild(CIModel& model);         // it can be built again
 void MdlMakeDebugModel(CIModel& model);  // of its kind, in the place of the one it has
 
 struct MdlParts {  // the number of each kind's first part; the meshes begin at 0
     uint32_t clouds, cloth, lightning, streaks, count;
 };
 MdlParts MdlGetParts(const ModelFileGeometry& geometry);
-std::vector<HGrGeometry> MdlPartGeometries(const CIModel& model);  // with the finest meshes
+std::vector<HGrGeometry> MdlPartGeometries(const CIModel& model);            // with the finest meshes
 uint32_t MdlPartMaterial(const ModelFileGeometry& geometry, uint32_t part);  // as the file numbers them
 const MdlMaterialBase& MdlMaterialBaseOf(const ModelFileGeometry& geometry, uint32_t part);
 
@@ -29,7 +29,7 @@ void MdlCaptureCentered(CIModel& model);
 
 std::span<const Owned<HGrGeoset>> MdlCollisionGeosets(ModelFileGeometry& geometry);
 
-void MdlShowLod(CIModel& model, uint32_t lod);    // 0, the finest, to 2
+void MdlShowLod(CIModel& model, uint32_t lod);  // 0, the finest, to 2
 void MdlShowMeshes(CIModel& model);
 void MdlShowMesh(CIModel& model, uint32_t mesh);  // unless it is hidden, off or too far away
 // Clouds whose particles come out of the surface of what the model hangs on. Null: of nothing.

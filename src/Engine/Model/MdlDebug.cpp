@@ -26,7 +26,8 @@ struct Shape {
     }
     void AddQuad(const std::array<Vertex, 4>& corners) { AddFan(corners); }
     HGrGeoset Make(GrFvf format = kGrFvfPosition, const GrGeosetGroups& groups = {}) const {
-        return indices.empty() ? nullptr : GrGeosetCreate(format, uint32_t(vertices.size()), vertices.data(), indices, groups);
+        return indices.empty() ? nullptr
+                               : GrGeosetCreate(format, uint32_t(vertices.size()), vertices.data(), indices, groups);
     }
 
     std::vector<Vertex> vertices;
@@ -197,7 +198,9 @@ private:
             const Vec3 side = Vec3Scale(MathVec3Normalize({a.y - b.y, b.x - a.x, 0}), halfWidth);
             shape.AddQuad({Vec3Add(a, side), Vec3Add(b, side), Vec3Sub(b, side), Vec3Sub(a, side)});
         };
-        ForEachLine(points, [&](const Vec3& a, const Vec3& b, bool isLink) { addBand(isLink ? narrow : wide, a, b, isLink ? 5 : 10); });
+        ForEachLine(points, [&](const Vec3& a, const Vec3& b, bool isLink) {
+            addBand(isLink ? narrow : wide, a, b, isLink ? 5 : 10);
+        });
         for (const ModelOutlinePoint& point : points)
             if (point.flags & kModelOutlineAlone)
                 addBand(spots, Vec3Sub(point.position, {20, 0, 0}), Vec3Add(point.position, {20, 0, 0}), 20);

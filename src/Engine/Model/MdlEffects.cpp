@@ -127,8 +127,8 @@ bool MdlEffects::Read(const char16_t* fileName) {
     m_file = FileLoad(fileName);
     MdlEffectWords words(m_file);
     constexpr size_t kTooSmall = 12;
-    return m_file.size() > kTooSmall && words.At(0) == kMagic && words.At(0, kVersionWord) == kVersion && words.At(0, kBound) < m_file.size() &&
-           words.isWhole;
+    return m_file.size() > kTooSmall && words.At(0) == kMagic && words.At(0, kVersionWord) == kVersion &&
+           words.At(0, kBound) < m_file.size() && words.isWhole;
 }
 
 void MdlEffects::Clear() {
@@ -209,7 +209,8 @@ std::optional<MdlEffectMaterial> MdlEffects::FindMaterial(uint32_t id, const std
     auto compare = [&](uint32_t i) { return StrCmpIW(TextAt(words, words.Follow(files, i)).c_str(), name.c_str()); };
     const std::optional<MdlEffectMaterial> material = read(FindSorted(
         count, [&](uint32_t i) { return compare(i) < 0; }, [&](uint32_t i) { return compare(i) == 0; }));
-    if (!material) LogPrintf(1, "binary material '%s' lacks effect entry for 0x%x", FileNameForLog(name.c_str()).c_str(), id);
+    if (!material)
+        LogPrintf(1, "binary material '%s' lacks effect entry for 0x%x", FileNameForLog(name.c_str()).c_str(), id);
     return material;
 }
 

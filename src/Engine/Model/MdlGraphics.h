@@ -28,7 +28,7 @@ struct MdlGraphics {
     std::vector<HGrTexture> textures;  // by name. Null: it is only used in slots
     struct Slot {
         HGrTexture texture, mask;
-    } slots[kModelTextureSlots] = {};  // what models show that have no texture of their own there
+    } slots[kModelTextureSlots] = {};                 // what models show that have no texture of their own there
     std::vector<Owned<HGrTexture>> mipLevelTextures;  // by name, for developers
     std::vector<std::weak_ptr<const MdlMaterialSet>> materialSets;
 };

@@ -53,7 +53,8 @@ std::vector<Picture> AllPictures() {
 }
 
 bool Fits(ImgSize size) {
-    return std::ranges::any_of(Manager().sheets, [&](HGrTextureSheet sheet) { return GrTextureSheetCanFit(sheet, size); });
+    return std::ranges::any_of(Manager().sheets,
+                               [&](HGrTextureSheet sheet) { return GrTextureSheetCanFit(sheet, size); });
 }
 
 // False: there is no room.
@@ -107,7 +108,8 @@ Vec2 FacingOf(const Vec3& forward) {
 
 std::shared_ptr<ImpostorImage> AcquireImage(const ModelFiles& files, const ImpostorPlace& place, uint32_t variant) {
     const Vec2 facing = FacingOf(place.forward);
-    const ImpostorManager::Key key = {files.geometry.get(), files.anim.get(), ImpostorOctantOf(facing.x, facing.y), variant};
+    const ImpostorManager::Key key = {files.geometry.get(), files.anim.get(), ImpostorOctantOf(facing.x, facing.y),
+                                      variant};
     std::weak_ptr<ImpostorImage>& known = Manager().images[key];
     if (!known.expired()) return known.lock();
     const std::shared_ptr<ImpostorImage> image(new ImpostorImage(files, place.position, facing, variant),
@@ -190,7 +192,8 @@ ImpostorInstance::~ImpostorInstance() {
     if (shown) shown->shownBy.erase(this);
 }
 
-std::unique_ptr<ImpostorInstance> ModelImpostorCreate(const ModelFiles& files, const ImpostorPlace& place, uint32_t variant) {
+std::unique_ptr<ImpostorInstance> ModelImpostorCreate(const ModelFiles& files, const ImpostorPlace& place,
+                                                      uint32_t variant) {
     auto instance = std::make_unique<ImpostorInstance>();
     instance->image = AcquireImage(files, place, variant);
     instance->position = place.position;
@@ -252,7 +255,8 @@ void ModelImpostorsInitialize() {
     if (!GrDeviceHasCaps(kGrCapsTargetsWithAlpha)) return;
     std::vector<HGrTexture> textures;
     while (textures.size() < kSheets)
-        textures.push_back(GrTextureSheetGetTexture(manager.sheets.emplace_back(GrTextureSheetCreate({kSheetSide, kSheetSide}))));
+        textures.push_back(
+            GrTextureSheetGetTexture(manager.sheets.emplace_back(GrTextureSheetCreate({kSheetSide, kSheetSide}))));
     GrDevicePreloadTextures(nullptr, textures);
     for (HGrTexture texture : textures) HandleClose(texture);
     manager.targetGeneration = GrDeviceGetFrameCount(nullptr);

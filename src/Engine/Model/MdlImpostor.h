@@ -30,7 +30,8 @@ struct ImpostorPlace {
     Vec3 position, forward, up;
 };
 // `variant` is what its creation flags change in its looks.
-std::unique_ptr<ImpostorInstance> ModelImpostorCreate(const ModelFiles& files, const ImpostorPlace& place, uint32_t variant);
+std::unique_ptr<ImpostorInstance> ModelImpostorCreate(const ModelFiles& files, const ImpostorPlace& place,
+                                                      uint32_t variant);
 void ModelImpostorPlace(ImpostorInstance& instance, const ImpostorPlace& place);
 
 // Lets the fade go on. True: the quad has its picture, and some of it is to be seen. The flags are ModelUpdateFlags.

@@ -20,7 +20,8 @@ constexpr uint32_t kPose = 0x8985FC36;
 
 void LookAt(GrStack stack, const Vec3& center, Vec2 from) {
     GrTransLoadIdentity(stack);
-    GrTransLookAt(stack, Vec3Add(center, {from.x, from.y, -kEyeHeight}), Vec3Add(center, {0, 0, -kTargetHeight}), kModelUp);
+    GrTransLookAt(stack, Vec3Add(center, {from.x, from.y, -kEyeHeight}), Vec3Add(center, {0, 0, -kTargetHeight}),
+                  kModelUp);
 }
 
 ImgSize SizeFor(const ModelBounds& bounds) {
@@ -82,7 +83,8 @@ ImpostorImage::ImpostorImage(const ModelFiles& itsFiles, const Vec3& itsCenter, 
     bounds = {INFINITY, INFINITY, -INFINITY, -INFINITY};
     for (const Vec3& corner : corners) {
         const float x = corner.x * depth / corner.z, y = corner.y * depth / corner.z;
-        bounds = {std::min(bounds.left, x), std::min(bounds.top, y), std::max(bounds.right, x), std::max(bounds.bottom, y)};
+        bounds = {std::min(bounds.left, x), std::min(bounds.top, y), std::max(bounds.right, x),
+                  std::max(bounds.bottom, y)};
     }
 }
 
@@ -91,7 +93,8 @@ ImpostorImage::~ImpostorImage() {
 }
 
 void ImpostorImage::Render(size_t view) const {
-    const Owned model(MdlCreate(files, center, kModelNoImpostor | kModelIsSilent | kModelFullDetail | kModelShowsAtOnce | variant));
+    const Owned model(
+        MdlCreate(files, center, kModelNoImpostor | kModelIsSilent | kModelFullDetail | kModelShowsAtOnce | variant));
     ModelSetPosition(model, center, {facing.x, facing.y, 0});
     ModelPlaySequence(model, kPose, kModelPlayAtOnce);
     std::vector<HGrModel> drawn;

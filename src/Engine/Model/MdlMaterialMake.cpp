@@ -56,7 +56,8 @@ private:
         MdlStages stages;
         const uint32_t moreFlags = Key() == kMdlLookMipLevels ? uint32_t(kGrStageOneLevel) : 0;
         for (const MdlStage& stage : material.stages)
-            stages.push_back({TextureOf(stage), stage.op, stage.flags | moreFlags, stage.coordSet, int32_t(stage.transform)});
+            stages.push_back(
+                {TextureOf(stage), stage.op, stage.flags | moreFlags, stage.coordSet, int32_t(stage.transform)});
         return stages;
     }
 
@@ -181,7 +182,8 @@ HGrMaterial MdlMakeBuiltIn(MdlBuiltIn material) {
         {0x600000FF, kMdlOpBlend},
     };
     const auto& [color, op, stageFlags, flags] = kMaterials[uint32_t(material)];
-    const Owned texture(color == kWhite ? HandleDuplicate(MdlSpareTexture(MdlSpare::kWhite)) : GrTextureCreateSolid(color));
+    const Owned texture(color == kWhite ? HandleDuplicate(MdlSpareTexture(MdlSpare::kWhite))
+                                        : GrTextureCreateSolid(color));
     return MakePlain({{texture, op, stageFlags}}, flags, kGrSortByMaterial);
 }
 

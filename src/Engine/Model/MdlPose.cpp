@@ -62,7 +62,8 @@ GrMatrix Apply(const GrMatrix& parent, const BonePose& pose, const MdlBone& bone
         GrMatrix unturned = matrix;
         GrMatrixStrip(unturned, kGrPartRotation);
         const MdlView& view = MdlGetView();
-        GrMatrixMultiplyRows(matrix, unturned, bone.flags & kMdlBoneTurnsToView ? view.upright : view.facing, kGrMatrixRotate);
+        GrMatrixMultiplyRows(matrix, unturned, bone.flags & kMdlBoneTurnsToView ? view.upright : view.facing,
+                             kGrMatrixRotate);
     }
     if (pose.isScaled) MdlScale(matrix, pose.scale);
     return matrix;
@@ -72,7 +73,9 @@ GrMatrix Apply(const GrMatrix& parent, const BonePose& pose, const MdlBone& bone
 class Hanging {
 public:
     explicit Hanging(CIModel& model)
-        : m_model(model), m_twin(model.DebugTwin()), m_slots(std::min(GrModelGetSlotCount(model.model), model.geometry->boneCount)) {}
+        : m_model(model),
+          m_twin(model.DebugTwin()),
+          m_slots(std::min(GrModelGetSlotCount(model.model), model.geometry->boneCount)) {}
 
     // Gives the matrix for the bone's vertices, and for the bones on it.
     GrMatrix OnBone(const MdlBone& bone, const GrMatrix& atPivot) {
@@ -94,7 +97,8 @@ public:
         for (const MdlEmitter& emitter : geometry.emitters) {
             GrTransLoadMatrix(kGrStackWorld, m_model.links[emitter.place.linkPoint].matrix);
             GrTransPush(kGrStackWorld);
-            GrModelLoadTransform(m_model.model, MdlTransformSlot(geometry, geometry.clouds[emitter.cloud].transformSlot));
+            GrModelLoadTransform(m_model.model,
+                                 MdlTransformSlot(geometry, geometry.clouds[emitter.cloud].transformSlot));
             GrTransPopInverse(kGrStackWorld);
             GrCloudSetInstanceTransform(m_model.clouds[emitter.cloud].cloud, emitter.number);
         }
@@ -161,7 +165,8 @@ void MdlComputePose(CIModel& model, float blendWeight) {
     s_matrices[0] = model.base;
     Hanging hanging(model);
     for (uint32_t i = 0; i < bones.size(); ++i)
-        s_matrices[i + 1] = hanging.OnBone(bones[i], Apply(s_matrices[bones[i].parent], PoseNow(model, i, blendWeight), bones[i]));
+        s_matrices[i + 1] =
+            hanging.OnBone(bones[i], Apply(s_matrices[bones[i].parent], PoseNow(model, i, blendWeight), bones[i]));
     hanging.PlaceEmitters();
     model.hasPose = true;
 }

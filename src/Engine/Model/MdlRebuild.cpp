@@ -43,7 +43,8 @@ void CarryLinks(CIModel& model, const ModelFileAnim& before) {
 
 void CarryPlayers(CIModel& model, const ModelFileAnim& before) {
     for (ModelPlayer* player : {&model.player, &model.blended})
-        if (player->sequence) player->sequence = &model.anim->sequences[size_t(player->sequence - before.sequences.data())];
+        if (player->sequence)
+            player->sequence = &model.anim->sequences[size_t(player->sequence - before.sequences.data())];
     for (const ModelBonePlayer& player : std::exchange(model.bonePlayers, {}))
         MdlPlayBones(model, player.sequence->id, player.weight, player.flags);
 }

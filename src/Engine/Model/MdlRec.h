@@ -95,7 +95,7 @@ public:
     std::vector<HGrStreak> streaks;
     std::vector<ModelRibbon> ribbons;
     std::vector<HGrLight> lights;
-    int32_t cloudTime = 0;                // since the clouds were stepped
+    int32_t cloudTime = 0;  // since the clouds were stepped
     bool hasParticles = false;
     std::unique_ptr<ImpostorInstance> impostor;
     float impostorDistance = 0;  // squared; infinity: it isn't used
@@ -127,7 +127,7 @@ public:
     ModelPlayer blended;
     ModelFade fade;  // of the blended one
     std::vector<ModelBonePlayer> bonePlayers;
-    GrMatrix base = {};  // on which its last pose stands
+    GrMatrix base = {};   // on which its last pose stands
     bool isDirty = true;  // its pose must be made anew
     bool hasPose = false;
     bool emittersStopped = false;
@@ -144,7 +144,8 @@ public:
 
     // Its debug model has the same parts, and follows its bones.
     HGrModel DebugTwin() const {
-        return debugKind == ModelDebugKind::kNormals || debugKind == ModelDebugKind::kBones ? debugModel.Get() : nullptr;
+        return debugKind == ModelDebugKind::kNormals || debugKind == ModelDebugKind::kBones ? debugModel.Get()
+                                                                                            : nullptr;
     }
 };
 CIModel& ModelGet(HModel model);

@@ -170,7 +170,8 @@ void MdlFireEvent(CIModel& model, const ModelFileAnim& file, const MdlEvent& eve
     ModelDescent& descent = model.descent;
     if (!descent.family) descent.family = std::make_shared<char>();
     if (descent.depth == kDeepest || descent.family.use_count() > kLargestFamily)
-        return LogPrintf(2, "Model: '%s' attaches too many models to one another", FileNameForLog(file.name.c_str()).c_str());
+        return LogPrintf(2, "Model: '%s' attaches too many models to one another",
+                         FileNameForLog(file.name.c_str()).c_str());
 
     const Owned child(MdlCreate(ModelFileLoad(name.c_str()), {}, model.createFlags & kModelIsSilent, {},
                                 {descent.depth + 1, descent.family}));

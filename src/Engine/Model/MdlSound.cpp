@@ -22,7 +22,8 @@ void MdlPlaySoundKeys(CIModel& model, const MdlSequence& sequence, int32_t from,
     const auto place = uint32_t(&sequence - model.anim->sequences.data());
     for (auto key = std::ranges::lower_bound(keys, place, {}, &MdlSoundKey::sequence);
          key != keys.end() && key->sequence == place && key->time < to; ++key)
-        if (key->time >= from) Start(model, *key, model.createFlags & kModelIsOwnSound ? kSndImportant : 0, model.sounds);
+        if (key->time >= from)
+            Start(model, *key, model.createFlags & kModelIsOwnSound ? kSndImportant : 0, model.sounds);
 }
 
 void MdlStartAmbientSounds(CIModel& model) {

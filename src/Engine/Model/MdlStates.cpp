@@ -65,7 +65,8 @@ HGrMaterial MakeFromProgram(const MdlStages& stages, uint32_t flags, uint32_t so
 
 HGrMaterial MakeFromShader(const MdlStages& stages, uint32_t flags, uint32_t sortOrder) {
     if (!GrDeviceHasCaps(kGrCapsPixelShaders)) return nullptr;
-    if (GrDeviceHasCaps(kGrCapsNeedsPrograms)) return stages.size() == 2 ? MakeFromProgram(stages, flags, sortOrder) : nullptr;
+    if (GrDeviceHasCaps(kGrCapsNeedsPrograms))
+        return stages.size() == 2 ? MakeFromProgram(stages, flags, sortOrder) : nullptr;
     if (flags & kGrMaterialOnlyAlpha) return nullptr;  // which files can't do
     const bool isSolid = sortOrder == kGrSortOpaque;
     const bool isBright = MdlGetMaterialVariant();

@@ -97,7 +97,8 @@ HGrTexture MdlMipLevelTextureOf(const CIModel& model, const MdlStage& stage) {
     const ModelFileGeometry& geometry = *model.geometry;
     std::vector<Owned<HGrTexture>>& textures = geometry.graphics->mipLevelTextures;
     while (textures.size() < geometry.textureNames.size())
-        textures.emplace_back(LoadWithColoredLevels(MdlPathFrom(geometry.name, geometry.textureNames[textures.size()])));
+        textures.emplace_back(
+            LoadWithColoredLevels(MdlPathFrom(geometry.name, geometry.textureNames[textures.size()])));
     if (stage.texture >= textures.size()) return MdlSpareTexture(MdlSpare::kMissing);
     return textures[stage.texture] ? textures[stage.texture].Get() : MdlSpareTexture(MdlSpare::kWhite);
 }

@@ -35,14 +35,17 @@ ModelUiPictures ModelUiImpostorLoad(const char16_t* fileName, std::optional<uint
     const uint32_t id = FileNameGetId(fileName);
     if (!id) {
         if (imageFlags)
-            pictures.image = Decode(PictureIn(MdlChunks(Owned(FileOpen(fileName, kFileRead)))[kMdlUiImageChunk]), *imageFlags);
+            pictures.image =
+                Decode(PictureIn(MdlChunks(Owned(FileOpen(fileName, kFileRead)))[kMdlUiImageChunk]), *imageFlags);
         return pictures;
     }
     if (!FileArchiveHasStream(nullptr, id, kMdlStreamUiImpostor) && !IMdlDecompUnpackUiImpostor(id)) return pictures;
-    if (imageFlags) pictures.image = Decode(PictureIn(FileLoad(FileIdStreamToName(id, kMdlStreamUiImpostor))), *imageFlags);
+    if (imageFlags)
+        pictures.image = Decode(PictureIn(FileLoad(FileIdStreamToName(id, kMdlStreamUiImpostor))), *imageFlags);
     if (maskFlags) {
         const std::vector<uint8_t> mask = FileLoad(FileIdStreamToName(id, kMdlStreamUiImpostor2));
-        if (!mask.empty()) pictures.mask = Decode(PictureIn(mask).value_or(mask), *maskFlags);  // which may have no header
+        if (!mask.empty())
+            pictures.mask = Decode(PictureIn(mask).value_or(mask), *maskFlags);  // which may have no header
     }
     return pictures;
 }

@@ -79,7 +79,7 @@ struct Step {
     int32_t ticks;
     std::vector<HGrModel>* drawn;
     uint32_t flags;
-    uint8_t mostAlpha = 255;  // an impostor has the rest
+    uint8_t mostAlpha = 255;    // an impostor has the rest
     bool isParentLate = false;  // what a model holds isn't seen before the model is
 
     Step For(const CIModel& parent, const CIModel& child) const {
@@ -124,7 +124,8 @@ void StepPresence(CIModel& model, const Step& step) {
 // True: it stands alone, and the model needs no update. A picture is taken only once, so not before the textures are
 // there.
 bool ShowImpostor(CIModel& model, Step& step) {
-    if (!model.impostor || model.impostorDistance == INFINITY || !MdlImpostorsAreShown() || !IsReady(model)) return false;
+    if (!model.impostor || model.impostorDistance == INFINITY || !MdlImpostorsAreShown() || !IsReady(model))
+        return false;
     const MdlView& view = MdlGetView();
     if (!ModelImpostorSelect(*model.impostor, view.eye, model.impostorDistance, step.flags)) return false;
     if (!step.drawn) return true;

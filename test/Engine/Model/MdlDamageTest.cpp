@@ -16,7 +16,8 @@ TEST(MdlDamage, CutShortOrWithAnyWordChangedAFileDoesNoHarm) {
     for (uint32_t bones : {1, 2}) {
         const Array<uint8_t> good = MakeSmallestModel(bones);
         ASSERT_TRUE(trial.Try(good));
-        for (uint32_t size = 0; size < good.Count(); size += bones) EXPECT_FALSE(trial.Try({good.Data(), size})) << size;
+        for (uint32_t size = 0; size < good.Count(); size += bones)
+            EXPECT_FALSE(trial.Try({good.Data(), size})) << size;
         for (uint32_t at = 1; at + 4 <= good.Count(); at += 4)
             for (int byte : {0, 0xFF}) {
                 Array<uint8_t> damaged = good;
@@ -32,10 +33,18 @@ TEST(MdlDamage, OddFilesThatLoadAreShown) {
     void (*const cases[])(ModelRecords&) = {
         [](ModelRecords&) {},  // it attaches itself at once
         [](ModelRecords& m) { m.anim.events.resize(40, m.anim.events[0]); },
-        [](ModelRecords& m) { m.anim.colorTracks[0] = {{}, 1}; },
-        [](ModelRecords& m) { m.anim.sizeTracks[0] = {{}, m.geometry.clouds[0].sizeTrackId = 9}; },
-        [](ModelRecords& m) { m.anim.bones[1].scale = {kTimes, kNoNumbers}; },
-        [](ModelRecords& m) { m.anim.bones[m.geometry.streaks[0].transformSlot = 1].scale = {kTimes, kUneven}; },
+        [](ModelRecords& m) {
+            m.anim.colorTracks[0] = {{}, 1};
+        },
+        [](ModelRecords& m) {
+            m.anim.sizeTracks[0] = {{}, m.geometry.clouds[0].sizeTrackId = 9};
+        },
+        [](ModelRecords& m) {
+            m.anim.bones[1].scale = {kTimes, kNoNumbers};
+        },
+        [](ModelRecords& m) {
+            m.anim.bones[m.geometry.streaks[0].transformSlot = 1].scale = {kTimes, kUneven};
+        },
         [](ModelRecords& m) {
             const MdlBone deeper = {.flags = kMdlBoneFacesView, .scale = {kTimes, kUneven}};
             m.anim.bones.resize(m.anim.bones.size() + 23, deeper);

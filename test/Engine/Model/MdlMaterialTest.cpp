@@ -157,7 +157,8 @@ TEST_F(MdlMaterials, LetWhatIsBehindThemShineThrough) {
 
 // Two textures and the light on them, by a shader of the program.
 TEST_F(MdlMaterials, OfASpecialKindHaveShadersOfTheirOwn) {
-    for (const ContentFile& file : ContentFind(SampleFolder() / "content/materials")) files.Put(file.id, ContentCompile(file));
+    for (const ContentFile& file : ContentFind(SampleFolder() / "content/materials"))
+        files.Put(file.id, ContentCompile(file));
     box.geometry.textureNames.push_back(std::u16string(FileIdToName(kGray)));
     box.geometry.materials[0].stages = {{.op = 0}, {.texture = 1, .op = 7, .flags = kLit}};
     box.geometry.materials[0].special = 1;

@@ -14,7 +14,7 @@ std::vector<std::string> MakeGoodFiles() {
 }  // namespace
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
-    static ModelTrial& s_trial = [] () -> ModelTrial& {
+    static ModelTrial& s_trial = []() -> ModelTrial& {
         auto* trial = new ModelTrial;
         std::atexit([] { delete &s_trial; });
         return *trial;

@@ -1,5 +1,5 @@
-// Takes any bytes the whole way of a downloaded model: expanded, loaded, built, combined, moved and drawn, by a back-end
-// that draws nothing.
+// Takes any bytes the whole way of a downloaded model: expanded, loaded, built, combined, moved and drawn, by a
+// back-end that draws nothing.
 #pragma once
 
 #include "Base/rtl/Owned.h"

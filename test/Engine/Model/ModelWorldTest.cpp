@@ -26,7 +26,9 @@ protected:
         PutTexture(1000002, 0xFF0000FF);
     }
     FileName Put(uint32_t id, const std::string& text) { return files.Put(id, ModelCompile(kColors + text)); }
-    HModel Make(uint32_t id, const std::string& text, uint32_t flags = 0) { return Keep(ModelCreate(Put(id, text), {}, flags)); }
+    HModel Make(uint32_t id, const std::string& text, uint32_t flags = 0) {
+        return Keep(ModelCreate(Put(id, text), {}, flags));
+    }
     static size_t Count(HModel model, uint32_t flags = 0) {
         std::vector<HGrModel> drawn;
         ModelUpdate(model, &drawn, 0.01f, flags);
@@ -54,7 +56,8 @@ TEST_F(ModelWorld, ChangeTheirClothesAndKeepWhatTheyHoldAndDo) {
 }
 
 TEST_F(ModelWorld, CarryWhatHangsOnAStillChild) {
-    HModel arm = Make(5000, "link 7 root 0 0 0\nuse red\nbox 300 0 0 1 1 1\nsequence 1 4\nmove root 0 -80 0 0\nmove root 2 0 0 0");
+    HModel arm = Make(
+        5000, "link 7 root 0 0 0\nuse red\nbox 300 0 0 1 1 1\nsequence 1 4\nmove root 0 -80 0 0\nmove root 2 0 0 0");
     HModel sword = Make(5001, "link 7 root 0 0 0\nuse red\nbox 300 0 0 1 1 1\nsequence 1 0");
     ModelAttach(sword, 7, Make(5002, "use blue\nbox 0 0 0 20 20 20\nsequence 1 0"));
     ModelAttach(arm, 7, sword);
@@ -74,11 +77,13 @@ TEST_F(ModelWorld, AreThereAtOnceAfterAHiddenUpdateOrIfTheyNeedNotWait) {
 }
 
 TEST_F(ModelWorld, ShowClothOnABoneOfItsOwn) {
-    EXPECT_EQ(Look(Make(5000, "bone flag 0 0 0\nuse blue\nbox 300 0 0 1 1 1\ncloth red flag 0 0 30 40 40 2 2")), kSeesRed);
+    EXPECT_EQ(Look(Make(5000, "bone flag 0 0 0\nuse blue\nbox 300 0 0 1 1 1\ncloth red flag 0 0 30 40 40 2 2")),
+              kSeesRed);
 }
 
 TEST_F(ModelWorld, MakeTheirSoundsWithoutLosingTheirPlace) {
-    const std::string hums = "use blue\nbox 0 0 0 20 20 20\nsequence 1 1\nsequence 2 1\nsound 2 0.5 700 0 0 0 9\nambient 701 0 0 0 0";
+    const std::string hums =
+        "use blue\nbox 0 0 0 20 20 20\nsequence 1 1\nsequence 2 1\nsound 2 0.5 700 0 0 0 9\nambient 701 0 0 0 0";
     HModel owner = Make(5000, "link 7 root 0 0 50\nuse red\nbox 300 0 0 1 1 1"), sword = Make(5001, hums);
     ModelSetPosition(owner, {0, 0, 50}, kModelForward);
     ModelAttach(owner, 7, sword);
@@ -124,7 +129,8 @@ TEST_F(ModelWorld, CanBeWalkedOnAndHit) {
 TEST_F(ModelWorld, TellWhatStandsInTheWayWithoutBeingLoaded) {
     HFile file = Keep(ModelOpenCollision(Put(5000, kBridge)));
     const ModelExtras extras = ModelFileReadExtras(file);
-    EXPECT_EQ(std::tuple(extras.fileFlags, extras.infoFlags, extras.outline.size(), extras.bounds.size()), std::tuple(0x40u, 2u, 3u, 3u));
+    EXPECT_EQ(std::tuple(extras.fileFlags, extras.infoFlags, extras.outline.size(), extras.bounds.size()),
+              std::tuple(0x40u, 2u, 3u, 3u));
     EXPECT_EQ(std::tuple(extras.outline[0].linkedPlane, extras.outline[2].flags), std::tuple(1, kModelOutlineEnds));
     const std::vector<ModelObstacle> obstacles = ModelFileReadObstacles(file);
     ASSERT_EQ(obstacles.size(), 1u);
@@ -136,9 +142,13 @@ TEST_F(ModelWorld, TellWhatStandsInTheWayWithoutBeingLoaded) {
 TEST_F(ModelWorld, ShowDevelopersWhatCannotBeSeen) {
     HModel model = Make(5000, kBridge + std::string("\nbounds 30 40 0\nlight root FFFFFF 0 1\nambient 700 30 0 0 0"));
     ModelSetPosition(model, {0, 0, 0}, kModelForward);
-    auto strongest = [](GrArgb color) { return std::max({16, 8, 0}, [&](int a, int b) { return uint8_t(color >> a) < uint8_t(color >> b); }); };
-    const std::pair<ModelDebugKind, int> cases[] = {{ModelDebugKind::kObstacles, 8}, {ModelDebugKind::kCollision, 8},
-                                                    {ModelDebugKind::kSounds, 8},    {ModelDebugKind::kBounds0, 0}};
+    auto strongest = [](GrArgb color) {
+        return std::max({16, 8, 0}, [&](int a, int b) { return uint8_t(color >> a) < uint8_t(color >> b); });
+    };
+    const std::pair<ModelDebugKind, int> cases[] = {{ModelDebugKind::kObstacles, 8},
+                                                    {ModelDebugKind::kCollision, 0},
+                                                    {ModelDebugKind::kSounds, 8},
+                                                    {ModelDebugKind::kBounds0, 0}};
     for (const auto& [kind, shift] : cases) {
         EXPECT_TRUE(ModelSetDebugModel(model, kind));
         const GrArgb seen = Look(model);
@@ -163,12 +173,14 @@ TEST_F(ModelWorld, GiveThePiecesOfClusters) {
     auto put = [&](uint32_t id, const char* material) {
         return std::u16string(files.Put(id, ModelCompile(material + std::string("\nuse a\nface 0 0 0 9 0 0 0 0 9"))));
     };
-    const std::u16string names[] = {put(5000, "material a 1000001 two-sided clear unlit"), put(5001, "material a 1000001"),
+    const std::u16string names[] = {put(5000, "material a 1000001 two-sided clear unlit"),
+                                    put(5001, "material a 1000001"),
                                     put(5002, "flags 0x1000\nmaterial a 1000002 two-sided clear unlit"),
                                     put(5003, "material a 1000001 clear unlit"), std::u16string(FileIdToName(5999))};
     const ModelClusters clusters = ModelBuildClusters(names);
     std::vector<std::tuple<bool, uint32_t, uint32_t>> found;
-    for (const ModelClusterPiece& piece : clusters.pieces) found.emplace_back(piece.geoset && Keep(piece.geoset), piece.texture, piece.flags);
+    for (const ModelClusterPiece& piece : clusters.pieces)
+        found.emplace_back(piece.geoset && Keep(piece.geoset), piece.texture, piece.flags);
     EXPECT_EQ(found, decltype(found)({{true, 0, 2}, {false, 0, 0}, {true, 1, 3}, {true, 0, 2}, {false, 0, 0}}));
     EXPECT_EQ(clusters.textures.size(), 2u);
     for (HGrTexture texture : clusters.textures) Keep(texture);
@@ -181,7 +193,8 @@ TEST_F(ModelWorld, StayPreloadedUntilOthersAreWantedMore) {
     EXPECT_TRUE(ModelPreloadFile(FileIdToName(5000)));
     ModelAdvanceTime(0);
     ModelFileFlush();
-    for (uint32_t id = 5000; id <= 5032; ++id) EXPECT_EQ(ModelFileIsCached(kModelGeometry, FileIdToName(id)), id != 5001) << id;
+    for (uint32_t id = 5000; id <= 5032; ++id)
+        EXPECT_EQ(ModelFileIsCached(kModelGeometry, FileIdToName(id)), id != 5001) << id;
 }
 
 TEST_F(ModelWorld, HoldPicturesForTheInterface) {
@@ -198,8 +211,10 @@ TEST_F(ModelWorld, HoldPicturesForTheInterface) {
 class ModelImpostors : public ModelWorld {
 protected:
     ModelImpostors() {
-        files.Put(kGrFileImpostor, MaterialCompile(ContentRead(SampleFolder() / "content/materials/1200016-impostor.mat"), {}));
-        HGrMaterial loaded = Keep(GrMaterialCreateFromFile(FileIdToName(kGrFileImpostor), std::array{Keep(GrTextureCreateSolid(0))}, std::array{0u}));
+        files.Put(kGrFileImpostor,
+                  MaterialCompile(ContentRead(SampleFolder() / "content/materials/1200016-impostor.mat"), {}));
+        HGrMaterial loaded = Keep(GrMaterialCreateFromFile(FileIdToName(kGrFileImpostor),
+                                                           std::array{Keep(GrTextureCreateSolid(0))}, std::array{0u}));
         EXPECT_TRUE(GrMaterialIsValid(loaded));
         Look(Make(4999, ""));  // the device learns what it can do
         ModelImpostorsInitialize();
@@ -208,8 +223,9 @@ protected:
 
     // Red from the front of the stage, and blue from behind.
     HModel MakeTower(uint32_t id, const char* front = "red") {
-        HModel tower = Make(id, std::string("impostor\nbounds 50 100 0\nmaterial late 999 unlit\nuse blue\nbox 0 2 0 60 4 100\nuse ") +
-                                    front + "\nbox 0 -2 0 60 4 100");
+        HModel tower = Make(
+            id, std::string("impostor\nbounds 50 100 0\nmaterial late 999 unlit\nuse blue\nbox 0 2 0 60 4 100\nuse ") +
+                    front + "\nbox 0 -2 0 60 4 100");
         ModelSetImpostorDistance(tower, 50);
         return tower;
     }

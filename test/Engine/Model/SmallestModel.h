@@ -34,7 +34,8 @@ inline Array<uint8_t> MakeSmallestGeometry(uint32_t bones) {
     out.U8(0).U8(0).U32(0).U8(0).U8(1).U16(0).U8(0).U32(0).U8(0).U8(0);  // the material and its stage
     out.U32(1).Many(std::array{0u, 0u, 36u, 24u, 1u, bones, bones, 0u});
     for (int face = 0; face < 6; ++face)
-        for (int corner : {0, 1, 2, 0, 2, 3}) out.U16(size_t(std::ranges::find(order, 4 * face + corner) - order.begin()));
+        for (int corner : {0, 1, 2, 0, 2, 3})
+            out.U16(size_t(std::ranges::find(order, 4 * face + corner) - order.begin()));
     for (int k : order) out.Put(kFaces[k / 4].corners[k % 4]);
     for (int k : order) out.Put(kFaces[k / 4].normal);
     out.Many(std::array<uint16_t, 6>{1, 1, 24, 24, 0, 0});
@@ -55,7 +56,9 @@ inline Array<uint8_t> MakeSmallestModel(uint32_t bones) {
     if (bones == 2) out.Put(Vec3{0, 0, -36}).U32(0).U16(0).U16(3).U16(0).Many(kLidKeys);
     out.U32(1).U32(0).U32(100000 * (bones - 1)).U8(0).U8(0).U32(0).U32(0);
     MsWriter(names).U32(1).U32(1).U16(kSmallestTexture - 1 + 256).U16(256).U16(0);
-    auto add = [&](uint32_t id, const Array<uint8_t>& chunk) { MsWriter(file).U32(id).U32(chunk.Count()).Bytes(chunk); };
+    auto add = [&](uint32_t id, const Array<uint8_t>& chunk) {
+        MsWriter(file).U32(id).U32(chunk.Count()).Bytes(chunk);
+    };
     add(3000, MakeSmallestGeometry(bones));
     add(3001, anim);
     add(3003, names);

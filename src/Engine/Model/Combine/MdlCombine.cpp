@@ -12,7 +12,8 @@ namespace {
 constexpr uint32_t kMostLinksOnBone = 30, kMostBoneGroups = 256;
 
 bool IsFit(const ModelFileAnim& skeleton) {
-    return skeleton.flags & kMdlAnimCombines && std::ranges::all_of(skeleton.linkPoints, [&](const MdlLinkPoint& point) {
+    return skeleton.flags & kMdlAnimCombines &&
+           std::ranges::all_of(skeleton.linkPoints, [&](const MdlLinkPoint& point) {
                return point.bone < skeleton.bones.size() && point.elementList <= skeleton.visibilityTracks.size();
            });
 }
@@ -111,7 +112,9 @@ void Combiner::NumberBones() {
 
 // Gives the number of each group's.
 std::vector<uint32_t> Combiner::AddMaterials() {
-    auto isPlain = [](const MdlCombineGroup& group) { return std::holds_alternative<MdlMaterial>(group.look.material); };
+    auto isPlain = [](const MdlCombineGroup& group) {
+        return std::holds_alternative<MdlMaterial>(group.look.material);
+    };
     const auto plainCount = size_t(std::ranges::count_if(m_groups, isPlain));
     std::vector<MdlConstant>& constants = m_combined.constants;
     std::vector<uint32_t> numbers;
@@ -195,11 +198,14 @@ void Combiner::Prune(ModelFileAnim& anim) const {
 }
 
 bool Combiner::UsesTextureAnim(uint32_t id) const {
-    auto inStage = [&](const MdlMaterial& material) { return std::ranges::count(material.stages, id, &MdlStage::textureAnim); };
+    auto inStage = [&](const MdlMaterial& material) {
+        return std::ranges::count(material.stages, id, &MdlStage::textureAnim);
+    };
     auto inFile = [&](const MdlShaderMaterial& material) {
         return std::ranges::count(material.transforms, id, &MdlFileTransform::textureAnim);
     };
-    return std::ranges::any_of(m_combined.materials, inStage) || std::ranges::any_of(m_combined.shaderMaterials, inFile);
+    return std::ranges::any_of(m_combined.materials, inStage) ||
+           std::ranges::any_of(m_combined.shaderMaterials, inFile);
 }
 
 }  // namespace

@@ -68,7 +68,8 @@ uint32_t MdlWelder::AddSeamVertex(uint32_t number, GrFvf format, const MdlSeam& 
     for (uint32_t bone : part.boneGroups[vertex.boneGroup])
         if (!std::ranges::count(seam.bones, bone)) seam.bones.push_back(bone);
     for (const auto& [itsPart, place] : seam.copies)
-        if (itsPart == number && MdlVertexHasSameTexture(format, part.vertices[place].source, vertex.source)) return place;
+        if (itsPart == number && MdlVertexHasSameTexture(format, part.vertices[place].source, vertex.source))
+            return place;
     vertex.place = seam.first;
     seam.copies.emplace_back(number, uint32_t(part.vertices.size()));
     part.vertices.push_back(vertex);
@@ -89,7 +90,8 @@ void MdlWelder::ChooseBones(const SeamVertex& seam) {
         bones.resize(kMost);
     }
     std::ranges::sort(bones);
-    for (const auto& [part, place] : seam.copies) m_parts[part].vertices[place].boneGroup = m_parts[part].NumberOf(bones);
+    for (const auto& [part, place] : seam.copies)
+        m_parts[part].vertices[place].boneGroup = m_parts[part].NumberOf(bones);
 }
 
 MdlMesh MdlWelder::Finish(size_t group, std::span<const uint32_t> slotOfBone, MdlMemory& memory) const {

@@ -33,7 +33,7 @@ private:
     };
     struct SeamVertex {
         const uint8_t* first;
-        Bones bones = {};                                       // of all that have its key, as they were met
+        Bones bones = {};                                        // of all that have its key, as they were met
         std::vector<std::pair<uint32_t, uint32_t>> copies = {};  // their parts, and their places there
     };
 

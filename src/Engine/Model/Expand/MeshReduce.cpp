@@ -20,10 +20,9 @@ float Length(const Vec3& v) { return MathFastSqrt(Vec3LengthSquared(v)); }
 // What a vertex stands for: sums over the planes and the texture coordinates of all that has collapsed into it.
 struct Error {
     static Error OfPlane(const Vec3& n, const Vec3& point, float area, float factor = 1) {
-        const float d = -Vec3Dot(n, point);
-        Error error = {
-            {n.x * n.x, n.x * n.y, n.x * n.z, n.x * d, n.y * n.y, n.y * n.z, n.y * d, n.z * n.z, n.z * d, d * d}, area};
-        for (float& product : error.quadric) product *= area * factor;
+        const double a = n.x, b = n.y, c = n.z, d = -(a * point.x + b * point.y + c * point.z);
+        Error error = {{a * a, a * b, a * c, a * d, b * b, b * c, b * d, c * c, c * d, d * d}, area};
+        for (double& product : error.quadric) product *= area * factor;
         return error;
     }
     Error& operator+=(const Error& other) {
@@ -37,9 +36,9 @@ struct Error {
 
     float AtPosition(const Vec3& p) const {
         const auto [aa, ab, ac, ad, bb, bc, bd, cc, cd, dd] = quadric;
-        const float squares = p.x * (aa * p.x + 2 * (ab * p.y + ac * p.z + ad)) +
-                              p.y * (bb * p.y + 2 * (bc * p.z + bd)) + p.z * (cc * p.z + 2 * cd) + dd;
-        return MathFastSqrt(std::abs(squares) / weight) * weight;
+        const double squares = p.x * (aa * p.x + 2 * (ab * p.y + ac * p.z + ad)) +
+                               p.y * (bb * p.y + 2 * (bc * p.z + bd)) + p.z * (cc * p.z + 2 * cd) + dd;
+        return MathFastSqrt(float(std::abs(squares)) / weight) * weight;
     }
     float AtTexture(Vec2 t) const {
         constexpr float kSpread = std::numbers::sqrt2_v<float> / (2 * std::numbers::pi_v<float>);
@@ -47,7 +46,7 @@ struct Error {
         return MathFastSqrt(MathFastSqrt(std::abs(squares) / textureWeight) * textureWeight * kSpread) * textureWeight;
     }
 
-    std::array<float, 10> quadric = {};
+    std::array<double, 10> quadric = {};  // its terms nearly cancel: floats would leave a flat wall with an error
     float weight = 0;
     float textureWeight = 0;
     Vec2 texture = {};

@@ -1,9 +1,8 @@
-#include "Engine/Model/Combine/MdlCombine.h"
-
 #include <gmock/gmock.h>
 
 #include <list>
 
+#include "Engine/Model/Combine/MdlCombine.h"
 #include "test/Engine/Model/ModelFixture.h"
 
 namespace {
@@ -50,7 +49,8 @@ protected:
                 ByteCursorTake(rest, vertex);
                 auto slot = mesh.groups.slots.begin();
                 for (uint32_t group = 0; group < vertex.group; ++group) slot += mesh.groups.slotCounts[group];
-                if (vertex.position.z == -height) found.push_back({{slot, slot + mesh.groups.slotCounts[vertex.group]}, vertex.normal});
+                if (vertex.position.z == -height)
+                    found.push_back({{slot, slot + mesh.groups.slotCounts[vertex.group]}, vertex.normal});
             }
         return found;
     }
@@ -91,7 +91,8 @@ TEST_F(MdlCombining, KeepsOnlyTheBonesThatAreNeeded) {
     Combine();
     for (const ModelFileAnim* anim : {&skeleton, skeleton.mergedFiles[0].get()}) {
         std::vector<std::tuple<uint32_t, bool, uint32_t>> bones;
-        for (const MdlBone& bone : anim->bones) bones.emplace_back(bone.parent, !(bone.flags & kMdlBoneHasNoSlot), bone.linkPoints);
+        for (const MdlBone& bone : anim->bones)
+            bones.emplace_back(bone.parent, !(bone.flags & kMdlBoneHasNoSlot), bone.linkPoints);
         EXPECT_EQ(bones, decltype(bones)({{0, false, 0}, {1, true, 0}, {2, false, 0}, {3, false, 1}}));
         EXPECT_THAT(anim->boneSets[0].bones, ElementsAre(2, 3));
     }
@@ -107,8 +108,8 @@ TEST_F(MdlCombining, GivesEachEmitterTheLinkPointOnItsOwnBone) {
     ASSERT_EQ(body.emitters.size(), 2u);
     for (const MdlEmitter& emitter : body.emitters)
         EXPECT_EQ(skeleton.linkPoints[emitter.place.linkPoint].position.z, emitter.cloud == 0 ? -1 : -2);
-    EXPECT_THAT(body.elementLists.at(0), ElementsAre(MdlElement{MdlElementKind::kCloud, 1},
-                                                                       MdlElement{MdlElementKind::kLinkPoint, 2}));
+    EXPECT_THAT(body.elementLists.at(0),
+                ElementsAre(MdlElement{MdlElementKind::kCloud, 1}, MdlElement{MdlElementKind::kLinkPoint, 2}));
     EXPECT_THAT(body.cloth.at(0).bones.slots, ElementsAre(0));
 }
 

@@ -1,9 +1,9 @@
-#include "Engine/Model/Expand/MeshReduce.h"
-
 #include <gtest/gtest.h>
 
 #include <algorithm>
 #include <cmath>
+
+#include "Engine/Model/Expand/MeshReduce.h"
 
 namespace {
 
@@ -71,7 +71,9 @@ TEST(MeshReduce, TurnsNoTriangleOfAFlatWallOver) {
     for (int seed = 1; seed <= 20; ++seed) {
         Mesh wall;
         auto at = [&](int x, int y) {
-            auto uneven = [&](int a, int b) { return float(30 * a) + 7 * std::sin(float(seed * (a * 7 + b * 13 + 1))); };
+            auto uneven = [&](int a, int b) {
+                return float(30 * a) + 7 * std::sin(float(seed * (a * 7 + b * 13 + 1)));
+            };
             return Vec3{uneven(x, y), uneven(y, x + 5), 0};
         };
         wall.AddGrid(10, at, [](int x, int y) { return x >= 3 && x < 6 && y >= 4 && y < 7; });
@@ -88,7 +90,8 @@ TEST(MeshReduce, WeldsWhatIsNearAndInNoLowerBin) {
     } cases[] = {{5.5f, 5.55f, true}, {5.5f, 5.7f, false}, {6.02f, 5.98f, true}, {5.98f, 6.02f, false}};
     for (const auto& c : cases) {
         const Vec3 positions[] = {{c.first, 0, 0}, {c.second, 0, 0}};
-        EXPECT_EQ(MeshBuildAdjacency({positions, {}, {}}).seams.size(), size_t(c.isWelded)) << c.first << " " << c.second;
+        EXPECT_EQ(MeshBuildAdjacency({positions, {}, {}}).seams.size(), size_t(c.isWelded))
+            << c.first << " " << c.second;
     }
 }
 
