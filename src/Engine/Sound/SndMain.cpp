@@ -1,58 +1,368 @@
-// Until there is a device, nothing plays.
-#include "Engine/Sound/Sound.h"
+#include "Engine/Sound/SndMain.h"
 
-#pragma GCC diagnostic ignored "-Wunused-parameter"
+#include <algorithm>
+#include <cmath>
 
-void SndSetDeviceType(SndDeviceType type) {}
-void SndSetWindow(void* window) {}
-void SndLoadCategories(const char16_t* fileName) {}
-bool SndLoadEnvironments(const char16_t* fileName) { return {}; }
-void SndStartup(uint32_t seed) {}
-void SndShutdown() {}
-void SndUpdate() {}
-void SndSetFocus(bool isActive) {}
-HSound SndPlay(const char16_t* fileName, uint32_t flags) {
-    return flags & kSndNoHandle ? nullptr : HandleCreate<HSound>(new HandleObject, "HSound", 0);
+#include "Base/rtl/Log.h"
+#include "Base/rtl/Random.h"
+#include "Base/rtl/Time.h"
+#include "Engine/Sound/Device/DsDevice.h"
+#include "Engine/Sound/Device/FModDevice.h"
+#include "Engine/Sound/Device/MuteDevice.h"
+#include "Engine/Sound/SndCache.h"
+#include "Engine/Sound/SndCategory.h"
+#include "Engine/Sound/SndMusic.h"
+#include "Engine/Sound/SndRoom.h"
+#include "Engine/Sound/SndSound.h"
+#include "Host/HostSystem.h"
+#include "Platform/OsSystemInfo.h"
+
+namespace {
+
+constexpr SndPreset kPresets[] = {
+    {6, 80, 200, 100, 4, 1296, 0.9703f, 28}, {8, 60, 150, 50, 6, 900, 0.97437f, 36},
+    {10, 40, 100, 0, 8, 576, 0.97815f, 44},  {12, 30, 50, 0, 10, 324, 0.98163f, 60},
+    {14, 20, 25, 0, 12, 144, 0.98481f, 92},
+};
+constexpr int32_t kUsualVoiceLevel = 2;
+constexpr float kUsualVolume = 0.8f;
+constexpr uint32_t kLongestStep = 200;  // so that fades don't jump after a stall
+constexpr int32_t kEnoughForAllInHardware = 28, kEnoughFor3dInHardware = 16;
+
+struct Channel {
+    int32_t base = SndVolumeToMb(kUsualVolume);
+    SndFade fade;
+};
+
+struct Listener {
+    Vec3 position = {}, front = {0, 1, 0};
+    bool isMoved = true, isDirty = true;
+    uint32_t lastCommit = 0;
+};
+
+// The devices are never destroyed: a program that ends without SndShutdown may still be mixing.
+struct Devices {
+    SndDeviceContext context;
+    NullSndDevice none;
+    MuteDevice mute{context};
+    FModDevice kit{context};
+    DsDevice directSound{context};
+};
+Devices& s_devices = *new Devices;
+SndDeviceContext& s_context = s_devices.context;
+ISndDevice* s_device = &s_devices.none;
+SndDeviceType s_deviceType;
+
+bool s_wantsHardware, s_wantsEffects, s_playsInBackground, s_forcesStereo;
+bool s_hasFocus = true;
+Channel s_channels[kSndChannels];
+Listener s_listener;
+float s_maxDistanceSquared;
+int32_t s_voiceLimit = 32;
+float s_pressure = 1;
+
+std::atomic<uint32_t (*)()> s_clock = ExeTimeMs;
+uint32_t s_now, s_lastFadeStep;
+bool s_isFirstUpdate;
+
+bool IsSoftware() { return s_context.hardwareMode == SndHardwareMode::kSoftware; }
+
+void SndUpdateHardwareMode() {
+    const bool hasEnough = s_device->GetHardware2dChannels() >= kEnoughForAllInHardware;
+    s_context.hardwareMode = !s_wantsHardware ? SndHardwareMode::kSoftware
+                             : hasEnough      ? SndHardwareMode::kAll
+                                              : SndHardwareMode::kOnly3d;
+    if (!s_wantsHardware) SndSetEnvironmentEffects(false);
 }
-HSound SndPlay3d(const char16_t* fileName, uint32_t flags, const Vec3& position, float distanceScale) {
-    return flags & kSndNoHandle ? nullptr : HandleCreate<HSound>(new HandleObject, "HSound", 0);
+
+void SndUpdateMaxVoices() {
+    s_voiceLimit = (s_context.hardwareMode == SndHardwareMode::kOnly3d ? kPresets[0] : SndGetPreset()).voiceLimit;
+    if (s_context.hardwareMode == SndHardwareMode::kAll)
+        s_voiceLimit = std::clamp(s_device->GetHardware3dChannels(), 1, s_voiceLimit);
 }
-HSound SndCreate(const char16_t* fileName, const SndPlayParams& params) { return {}; }
-void SndStop(HSound sound, uint32_t fadeMs) {}
-void SndStopAll(uint32_t fadeMs) {}
-void SndDetach(HSound sound) {}
-bool SndIsActive(HSound sound) { return {}; }
-bool SndSetSoundPosition(HSound sound, const Vec3& position) { return {}; }
-void SndSetSoundVolume(HSound sound, float volume) {}
-float SndGetSoundLevel(HSound sound) { return {}; }
-void SndSetScriptValue(HSound sound, uint32_t key, int32_t value) {}
-void SndSetListener(const Vec3& position, const Vec3& front) {}
-void SndSetDistanceModel(float rolloff, float minFactor, float maxFactor, float scale) {}
-void SndSetSightQuery(SndSightQuery query) {}
-void SndSetVolume(uint32_t channel, float volume) {}
-float SndGetVolume(uint32_t channel) { return {}; }
-void SndFadeChannelVolume(uint32_t channel, uint32_t ms, float target) {}
-void SndSetVoiceLevel(int32_t level) {}
-int32_t SndGetVoiceLevel() { return {}; }
-bool SndSetHardware(bool isOn) { return {}; }
-bool SndGetHardware() { return {}; }
-bool SndCanUseHardware() { return {}; }
-void SndSetEnvironmentEffects(bool isOn) {}
-bool SndGetEnvironmentEffects() { return {}; }
-bool SndHasEnvironmentEffects() { return {}; }
-void SndSetPlayInBackground(bool isOn) {}
-bool SndGetPlayInBackground() { return {}; }
-void SndSetForceStereo(bool isOn) {}
-void SndResetOptions() {}
-void SndSetGlobalValue(uint32_t key, int32_t value) {}
-int32_t SndGetGlobalValue(uint32_t key) { return {}; }
-void SndSetMusicState(int32_t mode, int32_t bits) {}
-int32_t SndGetMusicMode() { return {}; }
-void SndSetMapMusic(int32_t value) {}
-void SndAddGlobalWatcher(SndWatcherProc callback, uint32_t key, UserWord user) {}
-void SndRemoveGlobalWatcher(uint32_t key) {}
-void SndFireWatcher(uint32_t key) {}
-SndPluginState SndGetPluginState() { return {}; }
-int32_t SndGetStat(SndStat stat) { return {}; }
-float SndGetVoicePressure() { return {}; }
-bool SndIsOff() { return {}; }
+
+ISndDevice& ChooseDevice(bool isAgain) {
+    if (s_deviceType == SndDeviceType::kNone) return s_devices.none;
+    if (s_deviceType == SndDeviceType::kMute) return s_devices.mute;
+    if (s_deviceType == SndDeviceType::kDirectSound) return s_devices.directSound;
+    if (IsSoftware() || (s_deviceType == SndDeviceType::kKit && !isAgain)) return s_devices.kit;
+    return s_devices.directSound;
+}
+
+// False: sound is off. `verb` tells the log what failed.
+bool StartDevice(const char* verb) {
+    s_context.wantsAsio = SndGetGlobalValue(kSndKeyAsio);
+    s_context.wantsWinMm = SndGetGlobalValue(kSndKeyWinMm);
+    s_context.wantsFastBuffers = SndGetGlobalValue(kSndKeyFastBuffers);
+    s_context.keepsSpeakerMode = SndGetGlobalValue(kSndKeyKeepSpeakerMode);
+    s_device->SetForceStereo(s_forcesStereo);
+    const char* failed = !s_device->Init() ? "Sound" : !SndThreadStart() ? "Sound decode thread" : nullptr;
+    if (!failed) return true;
+    LogPrintf(2, "%s failed to %s", failed, verb);
+    SndShutdown();
+    return false;
+}
+
+void ResetWorld() {
+    SndUpdateMaxVoices();
+    SndSetDistanceModel(1, 0.3f, 100, 1080);
+    s_listener = {.lastCommit = s_now};
+    s_device->UpdateListener(s_listener.position, s_listener.front);
+}
+
+void SndReinit() {
+    SndKeepOnlyScripts();
+    SndMusicDestroyAll();
+    s_device->ClearFailed();
+    SndThreadStop();
+    SndCacheDropDeviceEntries();
+    s_device->Shutdown();
+    s_device = &ChooseDevice(true);
+    if (!StartDevice("re-initialize")) return;
+    ResetWorld();
+    SndSendEnvironment();
+}
+
+void OnChannelChanged(uint32_t channel) {
+    SndRecomputeVolumes(channel);
+    SndMusicOnChannelChanged(channel);
+}
+
+void OnAudibilityChanged() {
+    for (uint32_t channel = 0; channel < kSndChannels; ++channel) OnChannelChanged(channel);
+}
+
+void CommitListenerIfDue() {
+    const SndPreset& preset = SndGetPreset();
+    const uint32_t interval = IsSoftware() ? preset.softwareListenerInterval : preset.hardwareListenerInterval;
+    if (s_now - s_listener.lastCommit >= interval)
+        s_listener.isDirty = true;
+    else if (IsSoftware() && s_context.voiceLevel < 2)
+        s_listener.isDirty = false;
+
+    // A commit costs the kit nothing, and is the mute device's clock.
+    const bool isAlwaysDue = s_device == &s_devices.kit || s_device == &s_devices.mute;
+    if (!isAlwaysDue && !(s_listener.isDirty && s_listener.isMoved)) return;
+    s_device->UpdateListener(s_listener.position, s_listener.front);
+    SndBlendEnvironments(SndGetEnvironmentSources());
+    SndSortManagedVoices();
+    s_listener.isDirty = s_listener.isMoved = false;
+    s_listener.lastCommit = s_now;
+}
+
+void SndUpdateChannelFades() {
+    if (s_now - s_lastFadeStep < SndGetPreset().stepInterval) return;
+    s_lastFadeStep = s_now;
+    for (uint32_t channel = 0; channel < kSndChannels; ++channel) {
+        if (!s_channels[channel].fade.IsActive()) continue;
+        s_channels[channel].fade.Step();
+        OnChannelChanged(channel);
+    }
+}
+
+// It falls fast and rises slowly, so that the categories' caps don't flutter.
+void SndUpdateVoicePressure() {
+    constexpr float kDeadBand = 0.1f, kFastestRise = 0.03f, kFastestFall = 0.5f;
+    const float free = 1 - std::clamp(float(SndCountVoices()) / float(s_voiceLimit), 0.f, 1.f);
+    if (std::abs(free - s_pressure) <= kDeadBand) return;
+    const float perSecond = std::clamp(free - s_pressure, -kFastestFall, kFastestRise);
+    s_pressure = std::clamp(s_pressure + float(SndStep()) / 1000 * perSecond, 0.f, 1.f);
+}
+
+Channel& ChannelOf(uint32_t channel) {
+    EdCheck(channel < kSndChannels);
+    return s_channels[channel];
+}
+
+}  // namespace
+
+ISndDevice& SndDevice() { return *s_device; }
+const SndPreset& SndGetPreset() { return kPresets[s_context.voiceLevel]; }
+uint32_t SndClock() { return s_clock.load()(); }
+void SndSetClock(uint32_t (*clock)()) { s_clock = clock ? clock : ExeTimeMs; }
+uint32_t SndNow() { return s_now; }
+uint32_t SndStep() { return s_context.frameStep; }
+const Vec3& SndListenerPosition() { return s_listener.position; }
+void SndMarkListenerDirty() { s_listener.isDirty = true; }
+float SndMaxDistanceSquared() { return s_maxDistanceSquared; }
+
+int32_t SndComputeVolume(const SndPlayParams& params) {
+    if (!s_hasFocus && !s_playsInBackground) return kSndSilence;
+    const Channel& channel = ChannelOf(params.flags & kSndChannelMask);
+    int64_t sum = int64_t(channel.base) + channel.fade.Current() + params.userVolume + params.baseVolume;
+    if (params.flags & kSndHasCategory) sum += SndCategoryGet(params.category).volume;
+    return int32_t(std::clamp<int64_t>(sum, kSndSilence, 0));
+}
+
+void SndFade::Start(float target, uint32_t ms) {
+    m_from = SndMbToVolume(m_current);
+    m_to = target;
+    m_start = SndNow();
+    m_duration = ms;
+    m_isActive = true;
+}
+
+void SndFade::Step() {
+    if (!m_isActive) return;
+    const uint32_t elapsed = SndNow() - m_start;
+    m_isActive = elapsed < m_duration;
+    const float volume = m_isActive ? m_from + float(elapsed) / float(m_duration) * (m_to - m_from) : m_to;
+    m_current = SndVolumeToMb(std::clamp(volume, 0.f, 1.f));
+}
+
+void SndSetDeviceType(SndDeviceType type) { s_deviceType = type; }
+void SndSetWindow(void* window) { s_context.window = window; }
+bool SndIsOff() { return s_device == &s_devices.none; }
+
+void SndStartup(uint32_t seed) {
+    EdCheck(SndIsOff());
+    s_now = s_lastFadeStep = SndClock();
+    s_isFirstUpdate = true;
+    s_context.frameStep = 0;
+    s_pressure = 1;
+    SndSetGlobalValue(kSndKeyStarted, 0);
+    SndScriptSeed(seed ? seed : RandomGetU32());
+    SndCacheSetBudget(HostMemorySize());
+    for (Channel& channel : s_channels) channel.fade = {};
+
+    s_device = &ChooseDevice(false);
+    if (SndIsOff() || !StartDevice("init")) return;
+    SndUpdateHardwareMode();
+    ResetWorld();
+    OsSystemInfoSetSound(s_device->GetDeviceName(), s_device->GetVendorName(), s_device->GetHardware2dChannels(),
+                         s_device->GetHardware3dChannels(), s_device->GetEaxLevel());
+    SndSetMusicState(0, 0);
+    SndSetMapMusic(0);
+}
+
+void SndShutdown() {
+    SndGlobalsShutdown();
+    SndDeleteAllVoices();
+    SndMusicDestroyAll();
+    s_device->ClearFailed();
+    SndThreadStop();
+    SndCacheShutdown();
+    s_device->Shutdown();
+    SndEnvironmentsShutdown();
+    SndCategoriesShutdown();
+    s_device = &s_devices.none;
+}
+
+void SndUpdate() {
+    if (SndIsOff()) return;
+    const uint32_t before = std::exchange(s_now, SndClock());
+    s_context.frameStep = std::exchange(s_isFirstUpdate, false) ? 0 : std::min(s_now - before, kLongestStep);
+
+    SndThreadReclaim();
+    SndCheckEndedVoices();
+    SndCacheUpdatePending();
+    SndRunDueScripts();
+    CommitListenerIfDue();
+    SndStepEnvelopes();
+    SndUpdateVoiceEnvironments();
+    SndMusicUpdate();
+    SndUpdateChannelFades();
+    SndCacheEvict();
+    SndUpdateVoicePressure();
+    SndUpdateCategoryCaps(s_pressure);
+    s_device->Update();
+    if (!s_device->IsFailed()) return;
+    LogPrintf(2, "A serious sound error occurred, turning off sound.");
+    SndShutdown();
+}
+
+void SndStopAll(uint32_t fadeMs) {
+    SndFadeOutAllVoices(fadeMs);
+    SndMusicStop();
+    SndDeleteAllVoices();
+    SndMusicDestroyAll();
+}
+
+void SndSetFocus(bool isActive) {
+    s_hasFocus = isActive;
+    OnAudibilityChanged();
+}
+
+void SndSetListener(const Vec3& position, const Vec3& front) {
+    s_listener.isMoved = true;
+    if (Vec3LengthSquared(Vec3Sub(position, s_listener.position)) <= SndGetPreset().moveThreshold &&
+        Vec3Dot(front, s_listener.front) >= SndGetPreset().turnThreshold)
+        return;
+    s_listener.position = position;
+    s_listener.front = front;
+}
+
+void SndSetDistanceModel(float rolloff, float minFactor, float maxFactor, float scale) {
+    EdCheck(rolloff >= 0 && rolloff <= 10);
+    s_listener.isDirty = true;
+    s_maxDistanceSquared = maxFactor * scale * (maxFactor * scale);
+    s_device->SetDistanceModel({rolloff, minFactor, maxFactor, scale});
+}
+
+void SndSetVolume(uint32_t channel, float volume) {
+    const int32_t mb = SndVolumeToMb(std::fmin(std::fmax(volume, 0.f), 1.f));
+    if (std::exchange(ChannelOf(channel).base, mb) != mb) OnChannelChanged(channel);
+}
+
+float SndGetVolume(uint32_t channel) { return SndMbToVolume(ChannelOf(channel).base); }
+
+void SndFadeChannelVolume(uint32_t channel, uint32_t ms, float target) {
+    if (channel >= kSndChannels || !(target >= 0 && target <= 1))
+        return LogPrintf(2, "Sound: Channel %u can't fade to %f", channel, target);
+    s_channels[channel].fade.Start(target, ms);
+}
+
+void SndSetVoiceLevel(int32_t level) {
+    s_context.voiceLevel = std::clamp<int32_t>(level, 0, std::size(kPresets) - 1);
+    SndUpdateMaxVoices();
+}
+
+bool SndSetHardware(bool isOn) {
+    const bool isChanged = std::exchange(s_wantsHardware, isOn) != isOn;
+    SndUpdateHardwareMode();
+    if (SndIsOff()) return true;
+    if (isChanged) SndReinit();
+    return false;
+}
+
+void SndSetForceStereo(bool isOn) {
+    const bool isChanged = std::exchange(s_forcesStereo, isOn) != isOn;
+    SndUpdateHardwareMode();
+    if (isChanged && !SndIsOff()) SndReinit();
+}
+
+void SndSetEnvironmentEffects(bool isOn) {
+    s_wantsEffects = isOn;
+    isOn ? SndSendEnvironment() : SndSetEnvironmentOff();
+}
+
+void SndSetPlayInBackground(bool isOn) {
+    s_playsInBackground = isOn;
+    OnAudibilityChanged();
+}
+
+void SndResetOptions() {
+    SndSetPlayInBackground(false);
+    SndSetHardware(false);
+    SndSetVoiceLevel(kUsualVoiceLevel);
+    SndSetForceStereo(false);
+    for (uint32_t channel = 0; channel < kSndChannels; ++channel) SndSetVolume(channel, kUsualVolume);
+}
+
+int32_t SndGetVoiceLevel() { return s_context.voiceLevel; }
+bool SndGetHardware() { return s_wantsHardware; }
+bool SndCanUseHardware() { return s_device->GetHardware3dChannels() >= kEnoughFor3dInHardware; }
+bool SndGetEnvironmentEffects() { return s_wantsEffects; }
+bool SndHasEnvironmentEffects() { return s_device->GetEaxLevel() != 0; }
+bool SndGetPlayInBackground() { return s_playsInBackground; }
+float SndGetVoicePressure() { return s_pressure; }
+
+int32_t SndGetStat(SndStat stat) {
+    switch (stat) {
+        case SndStat::kVoices: return SndCountVoices();
+        case SndStat::kStreams: return SndCountStreams();
+        case SndStat::kScripts: return SndCountScripts();
+        case SndStat::kDecodes: return int32_t(SndCountDecodeTasks());
+        default: return 0;
+    }
+}

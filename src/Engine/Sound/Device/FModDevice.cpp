@@ -1,0 +1,194 @@
+#include "Engine/Sound/Device/FModDevice.h"
+
+#include <algorithm>
+
+#include "Base/rtl/Log.h"
+
+namespace {
+
+constexpr int32_t kChannels = 128;
+constexpr uint32_t kMixFrames = 1024;
+constexpr uint32_t kLargestEmptySound = 1411200;  // 8 seconds
+
+// Both are guarded by the device's lock.
+struct SharedSound {
+    KitSound sound;
+    int32_t voices = 1;
+};
+struct Voice {
+    SharedSound* shared;
+    KitChannel channel = KitChannel::kNone;
+    int32_t references = 1;
+};
+
+Voice& Of(SndDeviceVoice voice) {
+    EdCheck(voice);
+    return *reinterpret_cast<Voice*>(voice);
+}
+SndDeviceVoice NewVoice(SharedSound* shared) { return reinterpret_cast<SndDeviceVoice>(new Voice{shared}); }
+
+SndSpeakers SpeakersOf(KitSpeakerMode mode) {
+    switch (mode) {
+        case KitSpeakerMode::kSurround: return SndSpeakers::kSurround;
+        case KitSpeakerMode::k5Point1: return SndSpeakers::k5Point1;
+        case KitSpeakerMode::k7Point1: return SndSpeakers::k7Point1;
+        default: return SndSpeakers::kStereo;
+    }
+}
+
+}  // namespace
+
+FModDevice::LockedKit FModDevice::Kit() {
+    EdCheck(m_kit != nullptr);
+    return {std::unique_lock(m_mutex), m_kit.get()};
+}
+
+bool FModDevice::Init() {
+    if (!StartKit()) {
+        LogPrintf(2, "Unable to initialize FMod.");
+        return false;
+    }
+    if (!m_isReported) ReportCard(m_hardware3d, m_hardware2d, m_eaxDetected, m_driverCount);
+    m_isReported = true;
+    return true;
+}
+
+bool FModDevice::StartKit() {
+    if (!m_context.window || !(m_kit = m_makeKit())) return false;
+    FindDriver();
+    KitDriverCaps driver;
+    if (!m_kit->SetSoftwareChannels(kChannels) || !m_kit->GetDriverCaps(0, driver)) return false;
+    m_speakers = SpeakersOf(driver.speakerMode);
+    ChooseOutput(driver);
+    if (!m_kit->Init(kChannels)) {
+        m_kit->SetSpeakerMode(KitSpeakerMode::kStereo);
+        if (!m_kit->Init(kChannels)) return false;
+    }
+    return m_kit->GetHardwareChannels(m_hardware2d, m_hardware3d);
+}
+
+// The card behind the primary driver is the one that can do the same.
+void FModDevice::FindDriver() {
+    m_deviceName = kUnknownDevice;
+    m_kit->GetNumDrivers(m_driverCount);
+    KitDriverCaps primary;
+    for (int32_t i = 0; i < m_driverCount; ++i) {
+        std::string name;
+        KitDriverCaps driver;
+        if (!m_kit->GetDriverInfo(i, name) || !m_kit->GetDriverCaps(i, driver)) continue;
+        if (name == kKitPrimaryDriver) {
+            primary = driver;
+        } else if (driver == primary) {
+            m_deviceName = name.substr(0, kLongestName);
+            m_eaxDetected = driver.caps & kKitEax4 ? 4 : driver.caps & kKitEax3 ? 3 : driver.caps & kKitEax2 ? 2 : 0;
+            m_eaxInUse = std::min(m_eaxDetected, m_eaxLimit);
+            return;
+        }
+    }
+}
+
+void FModDevice::ChooseOutput(const KitDriverCaps& driver) {
+    if (m_forcesStereo)
+        m_kit->SetSpeakerMode(KitSpeakerMode::kStereo);
+    else if (!m_context.keepsSpeakerMode)
+        m_kit->SetSpeakerMode(driver.speakerMode);
+
+    // More buffers are safer against gaps, fewer are heard sooner.
+    constexpr int32_t kSafest = 10, kFastest = 4, kByVoiceLevel[] = {8, 8, 6, kFastest, kFastest};
+    const int32_t wanted = m_context.wantsFastBuffers ? kFastest : kByVoiceLevel[m_context.voiceLevel];
+    m_kit->SetDspBufferSize(kMixFrames, driver.caps & kKitEmulated ? kSafest : wanted);
+    if (m_context.wantsWinMm) {
+        m_kit->SetOutput(KitOutput::kWinMm);
+        m_kit->SetDspBufferSize(kMixFrames, kSafest);
+    } else if (m_context.wantsAsio) {
+        m_kit->SetOutput(KitOutput::kAsio);
+    }
+}
+
+void FModDevice::SetDistanceModel(const SndDistanceModel& model) {
+    m_distances = model;
+    Kit()->Set3dSettings(1, kSndMetresPerUnit, model.rolloff);
+}
+
+void FModDevice::UpdateListener(const Vec3& position, const Vec3& front) {
+    Kit()->Set3dListenerAttributes(position, front, kSndListenerUp);
+}
+
+SndDeviceVoice FModDevice::CreateSound(uint32_t flags, const SndFormat& format, uint32_t bytes, const void* data) {
+    EdCheck(data || bytes <= kLargestEmptySound);
+    uint32_t mode =
+        kKitRawInMemory | (flags & kSndDeviceLoops ? kKitLoop : kKitLoopOff) | (flags & kSnd3d ? kKit3d : kKit2d);
+    KitSound sound = Kit()->CreateSound(data, bytes, mode, format);
+    return sound == KitSound::kNone ? nullptr : NewVoice(new SharedSound{sound});
+}
+
+SndDeviceVoice FModDevice::DuplicateVoice(SndDeviceVoice master) {
+    std::lock_guard hold(m_mutex);
+    ++Of(master).shared->voices;
+    return NewVoice(Of(master).shared);
+}
+
+void FModDevice::AddRefVoice(SndDeviceVoice voice) {
+    std::lock_guard hold(m_mutex);
+    ++Of(voice).references;
+}
+
+int32_t FModDevice::ReleaseVoice(SndDeviceVoice handle) {
+    LockedKit kit = Kit();
+    Voice& voice = Of(handle);
+    if (--voice.references) return voice.references;
+    kit->ChannelStop(voice.channel);
+    if (!--voice.shared->voices) {
+        kit->SoundRelease(voice.shared->sound);
+        delete voice.shared;
+    }
+    delete &voice;
+    return 0;
+}
+
+bool FModDevice::LockVoice(SndDeviceVoice voice, uint32_t offset, uint32_t bytes, SndLockedRange& range) {
+    return Kit()->SoundLock(Of(voice).shared->sound, offset, bytes, range);
+}
+
+void FModDevice::UnlockVoice(SndDeviceVoice voice, const SndLockedRange& range) {
+    Kit()->SoundUnlock(Of(voice).shared->sound, range);
+}
+
+void FModDevice::Play(const SndPlayParams& params, const SndFormat& format, SndDeviceVoice voice) {
+    LockedKit kit = Kit();
+    const KitChannel channel = Of(voice).channel = kit->PlaySound(Of(voice).shared->sound, true);
+    if (channel == KitChannel::kNone) return;
+    kit->ChannelSetVolume(channel, SndMbToVolume(CheckedVolume(params.volume)));
+    // The sound's own mode is that of whoever played the file first.
+    kit->ChannelSetLoopCount(channel, params.flags & kSndDeviceLoops ? -1 : 0);
+    if (params.flags & kSndHasPan) kit->ChannelSetPan(channel, params.pan);
+    if (params.flags & kSndHasPitch) kit->ChannelSetFrequency(channel, float(format.rate) * params.pitch);
+    if (params.flags & kSnd3d) {
+        kit->ChannelSet3dMinMaxDistance(channel, m_distances.MinDistance(params), m_distances.MaxDistance(params));
+        kit->ChannelSet3dAttributes(channel, params.position);
+    }
+    kit->ChannelSetPaused(channel, false);
+}
+
+// In these the lock is taken before the voice's channel is read: a call's object is evaluated before its arguments.
+bool FModDevice::IsPlaying(SndDeviceVoice voice) { return Kit()->ChannelIsPlaying(Of(voice).channel); }
+
+bool FModDevice::GetPlayPosition(SndDeviceVoice voice, uint32_t& bytes) {
+    return Kit()->ChannelGetPosition(Of(voice).channel, bytes);
+}
+
+void FModDevice::StopLooping(SndDeviceVoice voice) { Kit()->ChannelSetLoopCount(Of(voice).channel, 0); }
+
+void FModDevice::SetVolume(SndDeviceVoice voice, int32_t mb) {
+    Kit()->ChannelSetVolume(Of(voice).channel, SndMbToVolume(CheckedVolume(mb)));
+}
+
+void FModDevice::SetPan(SndDeviceVoice voice, float pan) { Kit()->ChannelSetPan(Of(voice).channel, pan); }
+
+void FModDevice::SetFrequency(SndDeviceVoice voice, uint32_t hz) {
+    Kit()->ChannelSetFrequency(Of(voice).channel, float(hz));
+}
+
+void FModDevice::SetPosition(SndDeviceVoice voice, const Vec3& position) {
+    Kit()->ChannelSet3dAttributes(Of(voice).channel, position);
+}

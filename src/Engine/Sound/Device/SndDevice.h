@@ -1,0 +1,103 @@
+// The output device: all that the sound system asks of whatever makes it heard. A voice is a buffer of samples with
+// the state of its playing. Voices are counted by reference, and all must be released before Shutdown.
+//
+// For the game thread. The decode thread may also call AddRefVoice, CreateSound, IsFailed, GetPlayPosition, LockVoice,
+// UnlockVoice, ReleaseVoice, StopLooping and SetVolume.
+#pragma once
+
+#include <atomic>
+
+#include "Engine/Sound/Device/SndEnvironment.h"
+#include "Engine/Sound/Device/SndParams.h"
+#include "Host/Audio/HostAudio.h"
+
+using SndFormat = HostWaveFormat;
+using SndLockedRange = HostAudioRange;
+using SndDeviceVoice = struct SndDeviceVoiceRec*;
+
+constexpr uint32_t kSndDeviceLoops = kSndAnyLoop | kSndStreamed;
+constexpr float kSndMetresPerUnit = 0.0254f;
+constexpr Vec3 kSndListenerUp = {0, 0, -1};
+
+enum class SndHardwareMode { kAll, kOnly3d, kSoftware };
+enum class SndSpeakers { kStereo, kQuad, kSurround, k5Point1, k7Point1 };
+
+// What the devices know of the sound system above them, which keeps it up to date.
+struct SndDeviceContext {
+    void* window = nullptr;
+    std::atomic<SndHardwareMode> hardwareMode = SndHardwareMode::kSoftware;
+    std::atomic<int32_t> voiceLevel = 2;
+    uint32_t frameStep = 0;  // ms since the update before
+    bool wantsAsio = false, wantsWinMm = false, wantsFastBuffers = false, keepsSpeakerMode = false;
+};
+
+struct SndDistanceModel {
+    float MinDistance(const SndPlayParams& params) const { return ScaleOf(params) * minFactor; }
+    float MaxDistance(const SndPlayParams& params) const { return ScaleOf(params) * maxFactor; }
+    float ScaleOf(const SndPlayParams& params) const {
+        return params.flags & kSndHasDistanceScale ? params.distanceScale : scale;
+    }
+
+    float rolloff = 1, minFactor = 0.15f, maxFactor = 15, scale = 600;
+};
+
+// An operation that a device doesn't override does nothing.
+class ISndDevice {
+public:
+    virtual ~ISndDevice() = default;
+
+    // Before Init.
+    virtual void SetEaxLevelLimit(int32_t) {}
+    virtual void SetMaxHardwareVoices(int32_t) {}
+    virtual void SetForceStereo(bool) {}
+
+    virtual bool Init() { return false; }
+    virtual void Shutdown() {}
+    virtual void Update() {}                   // every frame, after all else
+    virtual bool IsFailed() { return false; }  // nothing more will work
+    virtual void ClearFailed() {}
+
+    virtual const char* GetDeviceName() { return kUnknownDevice; }
+    virtual const char* GetVendorName() { return kUnknownVendor; }
+    virtual int32_t GetEaxLevel() { return 0; }
+    virtual int32_t GetHardware2dChannels() { return 0; }
+    virtual int32_t GetHardware3dChannels() { return 0; }
+    virtual int32_t GetHardwareVoicesUsed() { return 0; }
+    virtual SndSpeakers GetSpeakerConfig() { return SndSpeakers::kStereo; }
+
+    virtual void SetDistanceModel(const SndDistanceModel&) {}
+    virtual void UpdateListener(const Vec3& /*position*/, const Vec3& /*front*/) {}  // also commits the voices' places
+    virtual void SetListenerEnvironment(const SndEnvironment&) {}
+
+    // Each gives one reference, or null. Without data the caller fills the buffer through LockVoice.
+    virtual SndDeviceVoice CreateSound(uint32_t /*flags*/, const SndFormat&, uint32_t /*bytes*/, const void* /*data*/) {
+        return nullptr;
+    }
+    virtual SndDeviceVoice DuplicateVoice(SndDeviceVoice /*master*/) { return nullptr; }
+    virtual void AddRefVoice(SndDeviceVoice) {}
+    virtual int32_t ReleaseVoice(SndDeviceVoice) { return 0; }  // the references left
+    virtual bool LockVoice(SndDeviceVoice, uint32_t /*offset*/, uint32_t /*bytes*/, SndLockedRange&) { return false; }
+    virtual void UnlockVoice(SndDeviceVoice, const SndLockedRange&) {}
+
+    virtual void Play(const SndPlayParams&, const SndFormat&, SndDeviceVoice) {}
+    virtual bool IsPlaying(SndDeviceVoice) { return false; }
+    virtual bool GetPlayPosition(SndDeviceVoice, uint32_t& /*bytes*/) { return false; }
+    virtual void StopLooping(SndDeviceVoice) {}                 // it plays on to its buffer's end
+    virtual void SetVolume(SndDeviceVoice, int32_t /*mb*/) {}  // never above 0
+    virtual void SetPan(SndDeviceVoice, float) {}
+    virtual void SetFrequency(SndDeviceVoice, uint32_t /*hz*/) {}
+    virtual void SetPosition(SndDeviceVoice, const Vec3&) {}
+    virtual void SetVoiceEnvironment(SndDeviceVoice, const SndVoiceEnvironment&) {}
+
+protected:
+    static constexpr char kUnknownDevice[] = "Unknown Device", kUnknownVendor[] = "Unknown Vendor";
+    static constexpr size_t kLongestName = 47;
+
+    static int32_t CheckedVolume(int32_t mb);
+    // For crash reports.
+    static void ReportCard(int32_t channels3d, int32_t channels2d, int32_t eaxLevel, int32_t devices,
+                           const char* details = "");
+};
+
+// While sound is off.
+class NullSndDevice final : public ISndDevice {};

@@ -1,0 +1,152 @@
+#include "Engine/Sound/Mp3/Mp3Huffman.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <vector>
+
+namespace {
+
+#include "Engine/Sound/Mp3/Mp3Codes.inc"
+
+// Codes of up to 8 bits take one look-up, longer ones a second in a table for their first 8.
+class Decoder {
+public:
+    Decoder() = default;
+    // A code stands for x << 4 | y.
+    Decoder(std::span<const uint16_t> codes, std::span<const uint8_t> lengths, uint32_t columns) : m_entries(256) {
+        for (size_t i = 0; i < codes.size(); ++i)
+            if (lengths[i] > kFirstBits) {
+                Entry& first = m_entries[codes[i] >> (lengths[i] - kFirstBits)];
+                first.moreBits = std::max(first.moreBits, uint8_t(lengths[i] - kFirstBits));
+            }
+        for (size_t first = 0; first < 256; ++first)
+            if (uint32_t more = m_entries[first].moreBits) {
+                m_entries[first].value = uint16_t(m_entries.size());
+                m_entries.resize(m_entries.size() + (1u << more));
+            }
+        for (size_t i = 0; i < codes.size(); ++i)
+            Enter(codes[i], {uint16_t(i / columns << 4 | i % columns), lengths[i]});
+    }
+    bool Exists() const { return !m_entries.empty(); }
+
+    uint32_t Take(uint64_t& word, uint32_t& position) const {
+        Entry entry = m_entries[word >> (64 - kFirstBits)];
+        if (entry.moreBits) entry = m_entries[entry.value + (word << kFirstBits >> (64 - entry.moreBits))];
+        word <<= entry.length;
+        position += entry.length;
+        return entry.value;
+    }
+
+private:
+    static constexpr uint32_t kFirstBits = 8;
+    struct Entry {
+        uint16_t value;  // with more bits: where their table begins
+        uint8_t length, moreBits;
+    };
+
+    void Enter(uint32_t code, Entry entry) {
+        uint32_t table = 0, width = kFirstBits, length = entry.length;
+        if (length > kFirstBits) {
+            length -= kFirstBits;
+            table = m_entries[code >> length].value;
+            width = m_entries[code >> length].moreBits;
+            code &= (1u << length) - 1;
+        }
+        std::fill_n(&m_entries[table + (code << (width - length))], 1u << (width - length), entry);
+    }
+
+    std::vector<Entry> m_entries;
+};
+
+template <size_t kCount>
+Decoder Pairs(const uint16_t (&codes)[kCount], const uint8_t (&lengths)[kCount]) {
+    return {codes, lengths, uint32_t(std::lround(std::sqrt(kCount)))};
+}
+
+// The tables from 16 on have two sets of codes between them, and differ in the bits that extend a value of 15.
+constexpr uint32_t kFirstExtended = 16;
+constexpr uint8_t kExtraBits[] = {1, 2, 3, 4, 6, 8, 10, 13, 4, 5, 6, 7, 8, 9, 11, 13};
+
+struct Decoders {
+    const Decoder& OfTable(uint32_t table) const {
+        return table < kFirstExtended ? pairs[table] : extended[(table - kFirstExtended) / 8];
+    }
+
+    Decoder pairs[kFirstExtended] = {
+        {},
+        Pairs(kCodes1, kLengths1),
+        Pairs(kCodes2, kLengths2),
+        Pairs(kCodes3, kLengths3),
+        {},
+        Pairs(kCodes5, kLengths5),
+        Pairs(kCodes6, kLengths6),
+        Pairs(kCodes7, kLengths7),
+        Pairs(kCodes8, kLengths8),
+        Pairs(kCodes9, kLengths9),
+        Pairs(kCodes10, kLengths10),
+        Pairs(kCodes11, kLengths11),
+        Pairs(kCodes12, kLengths12),
+        Pairs(kCodes13, kLengths13),
+        {},
+        Pairs(kCodes15, kLengths15),
+    };
+    Decoder extended[2] = {Pairs(kCodes16, kLengths16), Pairs(kCodes24, kLengths24)};
+    Decoder quads[2] = {{kQuadCodesA, kQuadLengthsA, 16}, {kQuadCodesB, kQuadLengthsB, 16}};
+};
+
+const Decoders& GetDecoders() {
+    static const Decoders s_decoders;
+    return s_decoders;
+}
+
+// Only a value that isn't 0 has a sign. No branches: signs can't be foreseen.
+int16_t TakeSign(uint32_t value, uint64_t& word, uint32_t& position) {
+    const uint32_t hasSign = value != 0;
+    const auto negative = int32_t(int64_t(word) >> 63);
+    word <<= hasSign;
+    position += hasSign;
+    return int16_t((int32_t(value) ^ negative) - negative);
+}
+
+int16_t TakeBig(uint32_t value, uint32_t extraBits, uint64_t& word, uint32_t& position) {
+    if (extraBits && value == 15) {
+        value += uint32_t(word >> (64 - extraBits));
+        word <<= extraBits;
+        position += extraBits;
+    }
+    return TakeSign(value, word, position);
+}
+
+}  // namespace
+
+void Mp3HuffmanInit() { GetDecoders(); }
+
+uint32_t Mp3HuffmanRead(Mp3Bits bits, uint32_t end, const Mp3Granule& granule, const uint32_t (&regionEnds)[3],
+                        int16_t (&lines)[kMp3Lines]) {
+    const Decoders& decoders = GetDecoders();
+    uint32_t at = 0;
+    for (uint32_t region = 0; region < 3; ++region) {
+        const uint32_t table = granule.tables[region], regionEnd = regionEnds[region];
+        if (table == 0)
+            for (; at < regionEnd; ++at) lines[at] = 0;
+        if (at >= regionEnd) continue;
+        const Decoder& decoder = decoders.OfTable(table);
+        if (!decoder.Exists()) return 0;
+        const uint32_t extraBits = table < kFirstExtended ? 0 : kExtraBits[table - kFirstExtended];
+        for (; at < regionEnd; at += 2) {
+            uint64_t word = bits.Peek();
+            const uint32_t pair = decoder.Take(word, bits.position);
+            lines[at] = TakeBig(pair >> 4, extraBits, word, bits.position);
+            lines[at + 1] = TakeBig(pair & 15, extraBits, word, bits.position);
+            if (bits.position > end) return at;
+        }
+    }
+    for (; at + 4 <= kMp3Lines && bits.position < end; at += 4) {
+        uint64_t word = bits.Peek();
+        const uint32_t quad = decoders.quads[granule.quadTable].Take(word, bits.position);
+        for (uint32_t i = 0; i < 4; ++i) lines[at + i] = TakeSign(quad >> (3 - i) & 1, word, bits.position);
+        if (bits.position > end) break;  // it was padding
+    }
+    return at;
+}

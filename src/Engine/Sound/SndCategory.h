@@ -1,0 +1,36 @@
+// Categories: kinds of sounds, each with its own loudness and a cap on how many of it play at once.
+#pragma once
+
+#include <string_view>
+
+#include "Engine/Sound/Device/SndParams.h"
+
+// Scripts carry these keys, so the rule is fixed: the lower-case letters of the first seven characters are the digits
+// of a number, the first the lowest. There are only 23 digits, so that seven of them fit.
+constexpr uint32_t SndCategoryKey(std::string_view name) {
+    constexpr uint8_t kDigits[] = {0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 15, 20, 21, 22, 21};
+    uint32_t key = 0;
+    for (size_t i = name.size() < 7 ? name.size() : 7; i-- > 0;)
+        if (name[i] >= 'a' && name[i] <= 'z') key = key * 23 + kDigits[name[i] - 'a'];
+    return key + 0x30000000;
+}
+constexpr uint32_t kSndCategoryDefault = SndCategoryKey("default"), kSndCategoryMusic = SndCategoryKey("music");
+
+// Where scripts put a sound, by its category's or their own word: nowhere, at their place, or moving with them.
+constexpr uint32_t kSnd3dModes[] = {0, kSnd3d | kSndHasDistanceScale, kSnd3d | kSndHasDistanceScale | kSndMoving};
+
+struct SndCategory {
+    int32_t volume = 0;
+    int32_t effects = 0;  // what goes into the room
+    uint32_t minSounds = 0, maxSounds = 0;
+    uint32_t soundType = 0;  // the channel of sounds that name none
+    uint32_t mode3d = 0;
+    bool isSolo = false, isMute = false;
+
+    uint32_t cap = 0;  // between the two counts, by how many voices are free
+    uint32_t playing = 0;
+};
+
+SndCategory& SndCategoryGet(uint32_t key);  // the default one for a key without any; it stays until the shutdown
+void SndUpdateCategoryCaps(float pressure);
+void SndCategoriesShutdown();

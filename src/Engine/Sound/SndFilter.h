@@ -1,0 +1,29 @@
+// How loud a sound is at the moment, smoothed so that a speaker's mouth can follow it. The decoder runs ahead of what
+// is heard: it leaves a level for every millisecond, and the game reads them as time goes by. For both threads.
+#pragma once
+
+#include <mutex>
+#include <span>
+#include <vector>
+
+#include "Engine/Sound/Device/SndDevice.h"
+
+class SndLevelFilter {
+public:
+    void Init(const SndFormat& format, uint32_t ringSize);
+    void Process(std::span<const uint8_t> samples);
+    float Read(uint32_t elapsedMs);  // 0 to 0.4
+    void Reset();                    // to the sound's beginning
+
+private:
+    static constexpr uint32_t kLead = 200;  // ms: the smoothing lags by about as much
+    void CloseBlock();
+
+    std::mutex m_mutex;
+    std::vector<float> m_ring;
+    size_t m_read = kLead, m_write = 0;
+    uint32_t m_blockLength = 0, m_inBlock = 0;
+    int32_t m_peak = 0;
+    float m_level = 0, m_velocity = 0;
+    bool m_hasData = false;
+};

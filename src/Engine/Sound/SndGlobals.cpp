@@ -1,0 +1,56 @@
+// The values and the watchers through which the game and the scripts talk.
+
+#include <map>
+
+#include "Engine/Sound/SndMain.h"
+
+namespace {
+
+struct SndGlobalWatcher {
+    SndWatcherProc callback;
+    UserWord user;
+};
+
+std::map<uint32_t, int32_t> s_values;
+std::multimap<uint32_t, SndGlobalWatcher> s_watchers;
+
+auto OldestWatcher(uint32_t key) {
+    auto found = s_watchers.lower_bound(key);
+    return found != s_watchers.end() && found->first == key ? found : s_watchers.end();
+}
+
+}  // namespace
+
+void SndGlobalsShutdown() {
+    s_watchers.clear();
+    s_values.clear();
+}
+
+size_t SndCountGlobalValues() { return s_values.size(); }
+void SndSetGlobalValue(uint32_t key, int32_t value) { s_values[key] = value; }
+
+int32_t SndGetGlobalValue(uint32_t key) {
+    auto found = s_values.find(key);
+    return found == s_values.end() ? 0 : found->second;
+}
+
+void SndSetMusicState(int32_t mode, int32_t bits) {
+    SndSetGlobalValue(kSndKeyMusicMode, mode);
+    SndSetGlobalValue(kSndKeyMusicBits, bits);
+}
+
+int32_t SndGetMusicMode() { return SndGetGlobalValue(kSndKeyMusicMode); }
+void SndSetMapMusic(int32_t value) { SndSetGlobalValue(kSndKeyMapMusic, value); }
+
+void SndAddGlobalWatcher(SndWatcherProc callback, uint32_t key, UserWord user) {
+    EdCheck(callback);
+    s_watchers.insert({key, {callback, user}});
+}
+
+void SndRemoveGlobalWatcher(uint32_t key) {
+    if (auto found = OldestWatcher(key); found != s_watchers.end()) s_watchers.erase(found);
+}
+
+void SndFireWatcher(uint32_t key) {
+    if (auto found = OldestWatcher(key); found != s_watchers.end()) found->second.callback(found->second.user);
+}

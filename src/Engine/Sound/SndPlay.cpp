@@ -1,0 +1,75 @@
+// Playing, and all that goes by a sound's handle.
+
+#include "Base/rtl/Log.h"
+#include "Engine/Sound/SndCache.h"
+
+namespace {
+
+constexpr uint32_t kKey = HandleKey("asnd");
+constexpr uint32_t kOwnFlags = kSndMusicFromFile | kSndCounted | kSndStreamed | kSndUnowned;
+constexpr uint32_t kNeedingParams = kSndHasVolume | kSndHasPan | kSndHasPitch;
+constexpr uint32_t kPlaced = kSnd3d | kSndHasDistanceScale;
+
+CSoundImp* VoiceOf(HSound sound) {
+    EdCheck(sound);
+    return HandleGet<CSoundHandle>(sound, kKey)->voice;
+}
+
+}  // namespace
+
+HSound SndCreate(const char16_t* fileName, const SndPlayParams& wanted) {
+    SndPlayParams params = wanted;
+    uint32_t& flags = params.flags;
+    EdCheck(fileName && (flags & kSndChannelMask) < kSndChannels && !(flags & kSndNoHandle && flags & kSndLoop));
+    if (flags & kSndNoHandle) flags |= kSndUnowned;
+    if (params.distanceScale == 0) flags &= ~kSndHasDistanceScale;
+    if (flags & kSndHasPan) flags &= ~kSnd3d;
+
+    CSoundHandle* handle = flags & kSndNoHandle ? nullptr : new CSoundHandle;
+    if (!SndIsOff()) SndCacheRequest(fileName, handle, params);
+    return handle ? HandleCreate<HSound>(handle, "HSound", kKey) : nullptr;
+}
+
+HSound SndPlay(const char16_t* fileName, uint32_t flags) {
+    EdCheck(!(flags & (kOwnFlags | kNeedingParams | kPlaced | kSndMoving)));
+    return SndCreate(fileName, {.flags = flags});
+}
+
+HSound SndPlay3d(const char16_t* fileName, uint32_t flags, const Vec3& position, float distanceScale) {
+    EdCheck(!(flags & (kOwnFlags | kNeedingParams)));
+    return SndCreate(fileName, {.flags = flags | kPlaced, .distanceScale = distanceScale, .position = position});
+}
+
+void SndStop(HSound sound, uint32_t fadeMs) {
+    CSoundImp* voice = VoiceOf(sound);
+    if (!voice) return;
+    if (voice->Script()) SndScriptStop(voice->Script(), fadeMs);
+    if (fadeMs) voice->FadeOut(fadeMs);
+    delete voice;
+}
+
+void SndDetach(HSound sound) {
+    if (CSoundImp* voice = VoiceOf(sound)) voice->DetachHandle();
+}
+
+bool SndIsActive(HSound sound) { return VoiceOf(sound) != nullptr; }
+
+bool SndSetSoundPosition(HSound sound, const Vec3& position) {
+    CSoundImp* voice = VoiceOf(sound);
+    if (voice) voice->SetPosition(position);
+    return voice != nullptr;
+}
+
+void SndSetSoundVolume(HSound sound, float volume) {
+    if (!(volume >= 0 && volume <= 1)) return LogPrintf(2, "Sound: A sound can't have the volume %f", volume);
+    if (CSoundImp* voice = VoiceOf(sound)) voice->SetVolume(volume);
+}
+
+float SndGetSoundLevel(HSound sound) {
+    const CSoundImp* voice = VoiceOf(sound);
+    return voice ? voice->GetLevel() : 0;
+}
+
+void SndSetScriptValue(HSound sound, uint32_t key, int32_t value) {
+    if (const CSoundImp* voice = VoiceOf(sound); voice && voice->Script()) SndScriptSetValue(voice->Script(), key, value);
+}

@@ -1,0 +1,153 @@
+#include "Engine/Sound/SndRoom.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "Base/rtl/Log.h"
+#include "Base/rtl/Random.h"
+#include "Engine/Archive/Profile.h"
+#include "Engine/Sound/SndMain.h"
+
+namespace {
+
+template <class T>
+struct Field {
+    const char16_t* key;
+    T SndEnvironment::*member;
+    T min, max;
+    uint32_t index = 0;  // among the key's values
+};
+constexpr Field<int32_t> kLevels[] = {
+    {u"RoomEffect", &SndEnvironment::room, kSndSilence, 0},
+    {u"RoomEffectHF", &SndEnvironment::roomHf, kSndSilence, 0},
+    {u"RoomEffectLF", &SndEnvironment::roomLf, kSndSilence, 0},
+    {u"Reflections", &SndEnvironment::reflections, kSndSilence, 1000},
+    {u"Reverb", &SndEnvironment::reverb, kSndSilence, 2000},
+};
+constexpr Field<float> kNumbers[] = {
+    {u"RoomRolloffFactor", &SndEnvironment::roomRolloffFactor, 0, 10},
+    {u"DecayTime", &SndEnvironment::decayTime, 0.1f, 20.1f},
+    {u"DecayHFRatio", &SndEnvironment::decayHfRatio, 0.1f, 2},
+    {u"DecayLFRatio", &SndEnvironment::decayLfRatio, 0.1f, 2},
+    {u"ReflectionsDelay", &SndEnvironment::reflectionsDelay, 0, 0.3f},
+    {u"ReflectionsPan", &SndEnvironment::reflectionsPanX, -1, 1, 0},
+    {u"ReflectionsPan", &SndEnvironment::reflectionsPanY, -1, 1, 1},
+    {u"ReflectionsPan", &SndEnvironment::reflectionsPanZ, -1, 1, 2},
+    {u"EchoTime", &SndEnvironment::echoTime, 0.075f, 0.25f},
+    {u"EchoDepth", &SndEnvironment::echoDepth, 0, 1},
+    {u"ModulationTime", &SndEnvironment::modulationTime, 0.04f, 4},
+    {u"ModulationDepth", &SndEnvironment::modulationDepth, 0, 1},
+    {u"ReverbDelay", &SndEnvironment::reverbDelay, 0, 1},
+    {u"ReverbPan", &SndEnvironment::reverbPanX, -1, 1, 0},
+    {u"ReverbPan", &SndEnvironment::reverbPanY, -1, 1, 1},
+    {u"ReverbPan", &SndEnvironment::reverbPanZ, -1, 1, 2},
+    {u"EnvironmentDiffusion", &SndEnvironment::diffusion, 0, 1},
+    {u"AirAbsorptionHF", &SndEnvironment::airAbsorptionHf, -100, 0},
+};
+constexpr SndEnvironment kNoRoom = {.room = kSndSilence, .roomHf = 0, .roomLf = 0};
+
+constexpr float kEarHeight = 120;
+constexpr float kNeverOccludedWithin = 240;
+constexpr int32_t kLowestLevelThatLooks = 3;
+constexpr uint32_t kLooksPerFrame = 3;
+
+std::vector<SndEnvironment> s_presets;
+SndEnvironment s_current = kNoRoom;
+SndFade s_globalOcclusion;
+SndSightQuery s_querySight;
+uint32_t s_looks;  // in this frame
+
+SndEnvironment ReadPreset(HProfile profile, const char16_t* section) {
+    SndEnvironment preset;
+    for (const auto& field : kLevels)
+        preset.*field.member = ProfileGetInt(profile, section, field.key, preset.*field.member);
+    for (const auto& field : kNumbers)
+        preset.*field.member = ProfileGetFloat(profile, section, field.key, preset.*field.member, field.index);
+    return preset;
+}
+
+// Each source lifts the field from its lowest value, by its weight.
+template <class T>
+T Blend(const Field<T>& field, std::span<const SndEnvironmentSource> sources) {
+    double sum = field.min;
+    for (const auto& [preset, weight] : sources) {
+        const double share = (double(s_presets[preset].*field.member) - field.min) * weight;
+        sum += std::is_integral_v<T> ? std::trunc(share) : share;
+    }
+    return T(std::fmin(std::fmax(sum, field.min), field.max));
+}
+
+}  // namespace
+
+bool SndLoadEnvironments(const char16_t* fileName) {
+    s_globalOcclusion = {};
+    if (!fileName) return false;
+    Owned profile(ProfileCreate());
+    if (!ProfileAddFile(profile, fileName)) {
+        LogPrintf(2, "Sound: Failed to load eax init file %s", FileNameForLog(fileName).c_str());
+        return false;
+    }
+    Owned sections(ProfileSectionEnumCreate(profile));
+    while (const char16_t* name = ProfileSectionEnumNext(sections)) s_presets.push_back(ReadPreset(profile, name));
+    return !s_presets.empty();
+}
+
+uint32_t SndCountEnvironments() { return uint32_t(s_presets.size()); }
+const SndEnvironment& SndGetEnvironment() { return s_current; }
+
+void SndBlendEnvironments(std::span<const SndEnvironmentSource> sources) {
+    if (sources.empty()) return;
+    SndEnvironment blend;
+    for (const auto& field : kLevels) blend.*field.member = Blend(field, sources);
+    for (const auto& field : kNumbers) blend.*field.member = Blend(field, sources);
+    if (std::exchange(s_current, blend) != blend) SndSendEnvironment();
+}
+
+void SndSendEnvironment() {
+    if (SndGetEnvironmentEffects()) SndDevice().SetListenerEnvironment(s_current);
+}
+
+void SndSetEnvironmentOff() { SndDevice().SetListenerEnvironment(s_current = kNoRoom); }
+
+void SndEnvironmentsShutdown() {
+    s_presets.clear();
+    s_current = kNoRoom;
+    s_globalOcclusion = {};
+}
+
+void SndSetSightQuery(SndSightQuery query) { s_querySight = query; }
+void SndGlobalOcclusionFade(float target, uint32_t ms) { s_globalOcclusion.Start(target, ms); }
+
+void SndOcclusionStep() {
+    s_globalOcclusion.Step();
+    s_looks = 0;
+}
+
+// How much of the voice gets through.
+float SndOcclusion::Look(const Vec3& position) {
+    const Vec3 ear = Vec3Sub(SndListenerPosition(), {0, 0, kEarHeight});
+    const float squared = Vec3LengthSquared(Vec3Sub(position, ear));
+    if (!s_querySight || !SndGetEnvironmentEffects() || SndGetVoiceLevel() < kLowestLevelThatLooks) return 1;
+    if (!(squared > kNeverOccludedWithin * kNeverOccludedWithin) || (m_nextLook && s_looks >= kLooksPerFrame)) return 1;
+    ++s_looks;
+    m_nextLook = SndNow() + uint32_t(RandomRangeInt(1500, 2000));  // so that they spread over the frames
+
+    // What stands close to the sound is likely the thing that makes it.
+    constexpr float kOwnBody = 0.75f, kOneAtFullDistance = 2.7822294e-8f;
+    if (s_querySight(ear, position).value_or(1) >= kOwnBody) return 1;
+    return 0.4f - 0.2f * std::min(squared * kOneAtFullDistance, 1.f);
+}
+
+const SndVoiceEnvironment& SndOcclusion::Update(const Vec3& position, int32_t roomSend) {
+    const int32_t send = SndGetEnvironmentEffects() ? roomSend : kSndSilence;
+    m_environment.room = std::clamp(send, kSndSilence, 1000);
+    m_environment.roomHf = std::clamp(send, kSndSilence, 0);
+
+    const bool isFirst = !m_nextLook;
+    if (isFirst || int32_t(SndNow() - *m_nextLook) > 0) m_target = Look(position);
+    // From silence, which has no level of its own, it goes on from the faintest that is heard.
+    const float current = std::max(SndMbToVolume(m_environment.occlusion), 0.01f), most = 0.5f * float(SndStep()) / 1000;
+    const float level = isFirst ? m_target : std::clamp(m_target, current - most, current + most);
+    m_environment.occlusion = std::min(SndVolumeToMb(std::min(level, 1.f)), s_globalOcclusion.Current());
+    return m_environment;
+}

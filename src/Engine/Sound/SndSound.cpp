@@ -1,0 +1,323 @@
+#include "Engine/Sound/SndSound.h"
+
+#include <algorithm>
+
+#include "Base/rtl/Log.h"
+#include "Engine/Sound/SndCache.h"
+
+namespace {
+
+constexpr uint32_t kMostVoices = 256, kMostScripts = 1024;
+constexpr uint32_t kEnvelopes = kSndVolumeEnvelope | kSndPitchEnvelope | kSndPanEnvelope;
+
+List<CSoundImp, &CSoundImp::allLink> s_all;
+PriQ<CSoundImp, &CSoundImp::stealNode, std::less<>> s_voices;  // all but scripts and virtual ones, the least first
+PriQ<CSoundImp, &CSoundImp::dueNode, TimeBefore> s_scripts;
+List<CSoundImp, &CSoundImp::endLink> s_ending;  // those that end by themselves
+List<CSoundImp, &CSoundImp::envelopeLink> s_enveloped;
+List<CSoundImp, &CSoundImp::managedLink> s_managed;
+List<CSoundImp, &CSoundImp::sourceLink> s_environmentSources;  // by their last request
+int32_t s_streams;
+CSoundImp* s_running;  // whose script runs; a watcher may end it meanwhile
+
+uint32_t StealingPriority(uint32_t flags) {
+    const uint32_t channel = flags & kSndChannelMask;
+    if (flags & kSndLoop) return 6;
+    if (channel >= kSndChannelInterface) return channel + 1;
+    return flags & kSndImportant ? 2 : channel;
+}
+
+// The voice is in the queue already. Of equals, the newest loses.
+bool SndAdmitVoice(const CSoundImp& voice) {
+    if (s_voices.Count() < kMostVoices) return true;
+    if (voice.stealNode.priority <= s_voices.First()->stealNode.priority) return false;
+    delete s_voices.First();
+    return true;
+}
+
+}  // namespace
+
+CSoundHandle::~CSoundHandle() {
+    CSoundImp* owned = voice;
+    if (!owned) return;
+    owned->DetachHandle();
+    if (owned->Flags() & kSndLoop || owned->Script()) delete owned;
+}
+
+CSoundImp::CSoundImp(CSndCacheImp& entry, CSoundHandle* handle, const SndPlayParams& params)
+    : m_entry(entry),
+      m_handle(handle),
+      m_params(params),
+      m_category(SndCategoryGet(params.flags & kSndHasCategory ? params.category : kSndCategoryDefault)) {
+    if (handle) handle->voice = this;
+    if (!(Flags() & kSndHasCategory)) m_params.category = kSndCategoryDefault;
+    m_params.flags |= kSndHasCategory;
+    if (!(Flags() & kSndHasVolume)) m_params.baseVolume = 0;
+    if (!(Flags() & kSndChannelMask)) m_params.flags |= m_category.soundType;
+    AdvanceEnvelopes(0);
+    RecomputeVolume();
+
+    entry.AttachVoice(*this);
+    s_all.InsertLast(this);
+    s_voices.Insert(this, StealingPriority(Flags()));
+    if (Flags() & (kEnvelopes | kSndMetered)) s_enveloped.InsertLast(this);
+}
+
+CSoundImp::~CSoundImp() {
+    DetachHandle();
+    if (s_running == this) s_running = nullptr;
+    // A stream's task keeps the device's voice for a while.
+    if (m_task && m_voice) SndDevice().SetVolume(m_voice.get(), kSndSilence);
+    if (m_streamBytes && !m_isVirtual) --s_streams;
+    m_entry.ReleaseBytes(m_streamBytes);
+    m_entry.DetachVoice(*this);
+    if (Flags() & kSndCounted) --m_category.playing;
+    if (stealNode.IsQueued()) s_voices.Remove(this);
+    if (dueNode.IsQueued()) s_scripts.Remove(this);
+}
+
+void CSoundImp::DetachHandle() {
+    if (m_handle) std::exchange(m_handle, nullptr)->voice = nullptr;
+}
+
+bool CSoundImp::PollStream() {
+    if (!(Flags() & kSndStreamed)) m_task.Reset(m_entry.CreateStreamTask(Flags()));
+    m_params.flags |= kSndStreamed;
+    if (m_voice || !m_task) return true;
+    std::optional<SndDecoded> stream = SndDecodeTaskPoll(m_task);
+    if (!stream) return false;
+    m_entry.AddStream(*stream);
+    m_voice = std::move(stream->voice);
+    m_streamBytes = stream->bytes;
+    if (m_streamBytes) ++s_streams;
+    return true;
+}
+
+bool CSoundImp::Start() {
+    m_isWaiting = false;
+    m_startTime = m_lastEnvelopeStep = m_lastMeterStep = SndNow();
+    if (m_entry.GetFormat().channels > 1) m_params.flags &= ~(kSnd3d | kSndMoving);
+    if (Flags() & kSnd3d && Flags() & kSndLoop) {
+        s_managed.InsertLast(this);
+        MakeVirtual();
+        return true;
+    }
+    if (!m_entry.IsStreamed() && !SquaredDistanceInRange()) return false;
+    if (m_category.playing >= m_category.cap || !SndAdmitVoice(*this)) return false;
+    if (!m_voice && !(m_voice = m_entry.NewPlayableVoice())) return false;
+
+    m_params.flags |= kSndCounted;
+    ++m_category.playing;
+    if (!(Flags() & kSndLoop)) s_ending.InsertLast(this);
+    Play();
+    return true;
+}
+
+void CSoundImp::Play() {
+    m_params.volume = SndComputeVolume(m_params);
+    if (Flags() & kSnd3d) {
+        UpdateEnvironment();
+        SndMarkListenerDirty();
+    }
+    SndDevice().Play(m_params, m_entry.GetFormat(), m_voice.get());
+}
+
+bool CSoundImp::AttachScript(HSndScriptCode code) {
+    if (s_scripts.Count() >= kMostScripts) {
+        LogPrintfOnce(2, __FILE__, __LINE__, "Sound: Too many scripts for '%s'", FileNameForLog(m_entry.name.c_str()).c_str());
+        return false;
+    }
+    m_isWaiting = false;
+    m_script.Reset(SndScriptContextCreate(code, m_params));
+    s_voices.Remove(this);
+    s_scripts.Insert(this, SndNow());
+    return true;
+}
+
+bool CSoundImp::IsPlaying() const { return m_isVirtual || m_script || (m_voice && SndDevice().IsPlaying(m_voice.get())); }
+
+bool CSoundImp::HasEnded() const {
+    return Flags() & kSndLoopForTime ? SndNow() - m_startTime >= m_params.playTime : !IsPlaying();
+}
+
+float CSoundImp::GetLevel() const { return m_script ? SndScriptGetLevel(m_script) : m_entry.GetLevel(); }
+
+std::optional<float> CSoundImp::SquaredDistanceInRange() const {
+    if (!(Flags() & kSnd3d)) return 0;
+    const float squared = Vec3LengthSquared(Vec3Sub(m_params.position, SndListenerPosition()));
+    const float scale = Flags() & kSndHasDistanceScale ? m_params.distanceScale : 1;
+    if (squared < SndMaxDistanceSquared() * scale * scale) return squared;
+    return {};
+}
+
+void CSoundImp::SetPosition(const Vec3& position) {
+    if (!(Flags() & kSndMoving)) return;
+    if (Vec3LengthSquared(Vec3Sub(position, m_params.position)) < SndGetPreset().moveThreshold) return;
+    m_params.position = position;
+    SndMarkListenerDirty();
+    if (m_voice) SndDevice().SetPosition(m_voice.get(), position);
+    if (m_script) SndScriptSetPosition(m_script, position);
+}
+
+void CSoundImp::SetVolume(float volume) {
+    m_params.userVolume = SndVolumeToMb(volume);
+    RecomputeVolume();
+    if (m_script) SndScriptSetVolume(m_script, volume);
+}
+
+void CSoundImp::RecomputeVolume() {
+    const int32_t volume = m_isVirtual ? kSndSilence : SndComputeVolume(m_params);
+    if (std::exchange(m_params.volume, volume) != volume && m_voice) SndDevice().SetVolume(m_voice.get(), volume);
+}
+
+void CSoundImp::FadeOut(uint32_t ms) {
+    if (m_voice && !m_isVirtual) SndFadeTaskCreate(std::move(m_voice), ms, m_params.volume);
+}
+
+// A stream can't be taken up again, so it plays on unheard.
+void CSoundImp::MakeVirtual() {
+    if (std::exchange(m_isVirtual, true)) return;
+    s_voices.Remove(this);
+    if (m_streamBytes)
+        --s_streams;
+    else
+        m_voice.reset();
+    RecomputeVolume();
+}
+
+void CSoundImp::MakeAudible() {
+    if (!std::exchange(m_isVirtual, false)) return;
+    s_voices.Insert(this, StealingPriority(Flags()));
+    if (m_streamBytes) ++s_streams;
+    if (IsPlaying()) return RecomputeVolume();
+    if (m_voice || (m_voice = m_entry.NewPlayableVoice())) return Play();
+    m_isWaiting = true;  // until the file is decoded again
+    managedLink.Unlink();
+}
+
+void CSoundImp::AdvanceEnvelopes(uint32_t ms) {
+    // Whether it has a value for now.
+    auto advance = [&](uint32_t flag, SndEnvelope& envelope, auto& value) {
+        if (!(Flags() & flag)) return false;
+        value = std::remove_reference_t<decltype(value)>(envelope.Advance(ms));
+        if (envelope.IsOver()) m_params.flags &= ~flag;
+        return m_voice != nullptr;
+    };
+    if (advance(kSndVolumeEnvelope, m_params.volumeEnvelope, m_params.baseVolume)) RecomputeVolume();
+    if (advance(kSndPitchEnvelope, m_params.pitchEnvelope, m_params.pitch))
+        SndDevice().SetFrequency(m_voice.get(), uint32_t(m_params.pitch * float(m_entry.GetFormat().rate)));
+    if (advance(kSndPanEnvelope, m_params.panEnvelope, m_params.pan)) SndDevice().SetPan(m_voice.get(), m_params.pan);
+}
+
+void CSoundImp::StepEnvelopes() {
+    if (m_isWaiting) return;
+    if (m_voice && SndNow() - m_lastEnvelopeStep >= SndGetPreset().stepInterval)
+        AdvanceEnvelopes(SndNow() - std::exchange(m_lastEnvelopeStep, SndNow()));
+    if (Flags() & kSndMetered && IsPlaying())
+        m_entry.StepMeter(std::max(SndNow() - std::exchange(m_lastMeterStep, SndNow()), 1u));
+    if (!(Flags() & (kEnvelopes | kSndMetered))) envelopeLink.Unlink();
+}
+
+void CSoundImp::UpdateEnvironment() {
+    if (m_voice && Flags() & kSnd3d)
+        SndDevice().SetVoiceEnvironment(m_voice.get(), m_occlusion.Update(m_params.position, m_category.effects));
+}
+
+void SndCreateVoice(CSndCacheImp& entry, CSoundHandle* handle, const SndPlayParams& params) {
+    new CSoundImp(entry, handle, params);  // its lists hold it
+}
+
+// Asking the device takes time: one voice that still plays is enough for a frame.
+void SndCheckEndedVoices() {
+    while (CSoundImp* voice = s_ending.First()) {
+        if (!voice->HasEnded()) return s_ending.InsertLast(voice);
+        delete voice;
+    }
+}
+
+void SndRunDueScripts() {
+    while (!s_scripts.IsEmpty() && !TimeBefore()(SndNow(), s_scripts.First()->dueNode.priority)) {
+        s_running = s_scripts.First();
+        const Owned script(HandleDuplicate(s_running->Script()));
+        const uint32_t wait = SndScriptRun(script);
+        CSoundImp* voice = std::exchange(s_running, nullptr);
+        if (!voice) continue;
+        if (SndScriptTakeEnvironmentRequest(script)) s_environmentSources.InsertLast(voice);
+        if (wait)
+            s_scripts.SetPriority(voice, SndNow() + wait);
+        else
+            delete voice;
+    }
+}
+
+std::vector<SndEnvironmentSource> SndGetEnvironmentSources() {
+    std::vector<SndEnvironmentSource> sources;
+    for (const CSoundImp* voice : s_environmentSources)
+        if (sources.size() < kSndMostEnvironmentSources)
+            sources.push_back({SndScriptGetEnvironment(voice->Script()), voice->UserVolume()});
+    return sources;
+}
+
+void SndSortManagedVoices() {
+    struct Candidate {
+        const SndCategory* category;
+        float squaredDistance;
+        CSoundImp* voice;
+    };
+    static std::vector<Candidate> s_candidates;
+    s_candidates.clear();
+    for (CSoundImp* voice : s_managed) {
+        if (std::optional<float> squared = voice->SquaredDistanceInRange())
+            s_candidates.push_back({&voice->Category(), *squared, voice});
+        else
+            voice->MakeVirtual();
+    }
+    std::ranges::sort(s_candidates, {}, [](const Candidate& c) { return std::pair(c.category, c.squaredDistance); });
+    const SndCategory* category = nullptr;
+    uint32_t rank = 0;
+    for (const Candidate& candidate : s_candidates) {
+        if (std::exchange(category, candidate.category) != candidate.category) rank = 0;
+        rank++ < category->cap ? candidate.voice->MakeAudible() : candidate.voice->MakeVirtual();
+    }
+}
+
+void SndStepEnvelopes() {
+    for (CSoundImp* voice : s_enveloped) voice->StepEnvelopes();
+}
+
+void SndUpdateVoiceEnvironments() {
+    SndOcclusionStep();
+    for (uint32_t i = 0; i < s_voices.Count(); ++i) s_voices[i]->UpdateEnvironment();
+}
+
+void SndRecomputeVolumes(uint32_t channel) {
+    for (CSoundImp* voice : s_all)
+        if ((voice->Flags() & kSndChannelMask) == channel) voice->RecomputeVolume();
+}
+
+void SndFadeOutAllVoices(uint32_t ms) {
+    for (CSoundImp* voice : s_all) voice->FadeOut(ms);
+}
+
+void SndDeleteAllVoices() {
+    while (CSoundImp* voice = s_all.First()) delete voice;
+}
+
+// A script that begins again ends those that it has started, wherever they stand in the list.
+void SndKeepOnlyScripts() {
+    decltype(s_all) kept;
+    while (CSoundImp* voice = s_all.First()) {
+        if (!voice->Script()) {
+            delete voice;
+            continue;
+        }
+        kept.InsertLast(voice);
+        s_scripts.SetPriority(voice, SndNow());
+        SndScriptRestart(voice->Script());
+    }
+    s_all.Splice(kept.First(), kept.Last());
+}
+
+int32_t SndCountVoices() { return int32_t(s_voices.Count()) - s_streams; }
+int32_t SndCountStreams() { return s_streams; }
+int32_t SndCountScripts() { return int32_t(s_scripts.Count()); }

@@ -1,0 +1,88 @@
+// Voices: one for each sound that is played. It waits for its file, and then plays its samples or runs its script.
+// However it ends, it is deleted. Loops that stand in the world are managed: only the nearest of each category are
+// heard, and the others are virtual, without a voice of the device.
+#pragma once
+
+#include "Base/rtl/PriQ.h"
+#include "Engine/Sound/SndCategory.h"
+#include "Engine/Sound/SndRoom.h"
+#include "Engine/Sound/SndScript.h"
+#include "Engine/Sound/SndThread.h"
+
+class CSndCacheImp;
+class CSoundImp;
+
+// What stands behind an HSound.
+struct CSoundHandle : HandleObject {
+    ~CSoundHandle() override;
+    CSoundImp* voice = nullptr;  // null once it has ended
+};
+
+class CSoundImp {
+public:
+    CSoundImp(CSndCacheImp& entry, CSoundHandle* handle, const SndPlayParams& params);
+    ~CSoundImp();
+
+    // For its entry. Where Start or AttachScript fail, the caller deletes the voice.
+    bool IsWaiting() const { return m_isWaiting; }
+    bool PollStream();  // true: its stream is ready, or never will be
+    bool Start();
+    bool AttachScript(HSndScriptCode code);
+
+    uint32_t Flags() const { return m_params.flags; }
+    const SndCategory& Category() const { return m_category; }
+    HSndScriptContext Script() const { return m_script; }
+    float UserVolume() const { return SndMbToVolume(m_params.userVolume); }
+    float GetLevel() const;
+    bool HasEnded() const;
+    std::optional<float> SquaredDistanceInRange() const;
+
+    void DetachHandle();
+    void SetPosition(const Vec3& position);
+    void SetVolume(float volume);
+    void RecomputeVolume();
+    void FadeOut(uint32_t ms);  // its device voice goes its own way
+    void MakeVirtual();
+    void MakeAudible();
+    void StepEnvelopes();
+    void UpdateEnvironment();
+
+    Link<CSoundImp> allLink, entryLink, endLink, envelopeLink, managedLink, sourceLink;
+    PriQNode<CSoundImp, uint32_t> stealNode, dueNode;
+
+private:
+    bool IsPlaying() const;
+    void Play();
+    void AdvanceEnvelopes(uint32_t ms);
+
+    CSndCacheImp& m_entry;
+    CSoundHandle* m_handle;
+    SndPlayParams m_params;
+    SndCategory& m_category;
+    SndVoiceRef m_voice;
+    Owned<HDecodeTask> m_task;
+    uint32_t m_streamBytes = 0;
+    Owned<HSndScriptContext> m_script;
+    SndOcclusion m_occlusion;
+    uint32_t m_startTime = 0, m_lastEnvelopeStep = 0, m_lastMeterStep = 0;
+    bool m_isWaiting = true, m_isVirtual = false;
+};
+
+void SndCreateVoice(CSndCacheImp& entry, CSoundHandle* handle, const SndPlayParams& params);
+
+// In the order of an update.
+void SndCheckEndedVoices();
+void SndRunDueScripts();
+std::vector<SndEnvironmentSource> SndGetEnvironmentSources();
+void SndSortManagedVoices();
+void SndStepEnvelopes();
+void SndUpdateVoiceEnvironments();
+
+void SndRecomputeVolumes(uint32_t channel);
+void SndFadeOutAllVoices(uint32_t ms);
+void SndDeleteAllVoices();
+void SndKeepOnlyScripts();  // which begin again: for a new device
+
+int32_t SndCountVoices();  // without streams, scripts and virtual ones
+int32_t SndCountStreams();
+int32_t SndCountScripts();

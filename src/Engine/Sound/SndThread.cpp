@@ -1,0 +1,147 @@
+#include "Engine/Sound/SndThread.h"
+
+#include <condition_variable>
+
+#include "Engine/Sound/Mp3/Mp3Api.h"
+#include "Engine/Sound/SndPlugin.h"
+#include "Platform/ExeThread.h"
+
+struct SndTaskHandle : HandleObject {
+    ~SndTaskHandle() override {
+        if (!task) return;
+        task->owner = nullptr;
+        task->isCalledOff = true;
+    }
+    SndTask* task;
+    std::function<void()> onGone;
+};
+
+namespace {
+
+constexpr uint32_t kKey = HandleKey("sdec");
+constexpr uint32_t kReclaimInterval = 166;
+
+using TaskList = List<SndTask, &SndTask::link>;
+
+struct Worker {
+    HostThread* thread = nullptr;
+    uint32_t lastReclaim = SndNow();
+    std::mutex stepping;  // one walk over the tasks at a time
+
+    std::mutex lock;  // of all below; never held while a task runs
+    std::condition_variable wake;
+    bool isWoken = false, isRunning = true;
+    TaskList tasks, finished;
+};
+Worker* s_worker;
+
+uint32_t SndThreadProc(ExeThreadRecord&) {
+    Worker& worker = *s_worker;
+    for (uint32_t delay = kHostNoLimit; !SndDevice().IsFailed(); delay = SndThreadStepTasks()) {
+        std::unique_lock hold(worker.lock);
+        worker.wake.wait_for(hold, std::chrono::milliseconds(delay), [&] { return worker.isWoken; });
+        worker.isWoken = false;
+        if (!worker.isRunning) break;
+    }
+    return 0;
+}
+
+template <class Change>
+void ChangeAndWake(Change change) {
+    std::lock_guard hold(s_worker->lock);
+    change();
+    s_worker->isWoken = true;
+    s_worker->wake.notify_one();
+}
+
+void DestroyAll(TaskList& tasks) {
+    while (SndTask* task = tasks.First()) delete task;
+}
+
+}  // namespace
+
+SndTask::~SndTask() {
+    if (!owner) return;
+    owner->task = nullptr;
+    if (owner->onGone) owner->onGone();
+}
+
+bool SndThreadStart() {
+    Mp3InitTables();
+    SndPluginLoad();
+    s_worker = new Worker;
+    s_worker->thread = ThreadCreate(SndThreadProc, 0, u"DsDecodeThread");
+    return s_worker->thread != nullptr;
+}
+
+void SndThreadStop() {
+    if (!s_worker) return;
+    if (s_worker->thread) {
+        ChangeAndWake([] { s_worker->isRunning = false; });
+        HostThreadWait(s_worker->thread, kHostNoLimit);
+        HostThreadClose(s_worker->thread);
+    }
+    DestroyAll(s_worker->tasks);
+    DestroyAll(s_worker->finished);
+    delete std::exchange(s_worker, nullptr);
+    SndPluginUnload();
+}
+
+// Only this takes tasks off their list, so the one at hand stays while the lock is open.
+uint32_t SndThreadStepTasks() {
+    Worker& worker = *s_worker;
+    std::lock_guard alone(worker.stepping);
+    std::unique_lock hold(worker.lock);
+    uint32_t delay = kHostNoLimit;
+    for (SndTask *task = worker.tasks.First(), *next; task; task = next) {
+        hold.unlock();
+        const bool goesOn = !task->isCalledOff && task->Step();
+        hold.lock();
+        next = worker.tasks.Next(task);
+        if (goesOn)
+            delay = std::min(delay, task->NextDelay());
+        else
+            worker.finished.InsertLast(task);
+    }
+    return delay;
+}
+
+void SndThreadReclaim() {
+    if (SndNow() - s_worker->lastReclaim < kReclaimInterval) return;
+    s_worker->lastReclaim = SndNow();
+    TaskList unwanted;
+    {
+        std::lock_guard hold(s_worker->lock);
+        for (SndTask* task : s_worker->finished)
+            if (!task->owner || task->isCalledOff) unwanted.InsertLast(task);
+    }
+    DestroyAll(unwanted);
+}
+
+void SndThreadAddTask(std::unique_ptr<SndTask> task) {
+    ChangeAndWake([&] { s_worker->tasks.InsertLast(task.release()); });
+}
+
+HDecodeTask SndThreadAddOwnedTask(std::unique_ptr<SndTask> task) {
+    SndTaskHandle* owner = task->owner = new SndTaskHandle;
+    owner->task = task.get();
+    SndThreadAddTask(std::move(task));
+    return HandleCreate<HDecodeTask>(owner, "HDecodeTask", kKey);
+}
+
+std::optional<SndDecoded> SndDecodeTaskPoll(Owned<HDecodeTask>& handle) {
+    const SndTask* task = HandleGet<SndTaskHandle>(handle, kKey)->task;
+    if (task && !task->isDone) return {};
+    SndDecoded decoded;
+    if (task && task->result.voice)
+        decoded = {SndShareVoice(task->result.voice), task->result.bytes, task->result.format};
+    if (!decoded.voice || !task->isStream) handle.Reset();
+    return decoded;
+}
+
+void SndDecodeTaskSetCallback(HDecodeTask handle, std::function<void()> onGone) {
+    SndTaskHandle& owner = *HandleGet<SndTaskHandle>(handle, kKey);
+    if (!owner.task) return onGone();
+    owner.onGone = std::move(onGone);
+    owner.task->isCalledOff = true;
+}

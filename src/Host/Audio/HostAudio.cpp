@@ -1,0 +1,108 @@
+#include "Host/Audio/HostAudio.h"
+
+#include <SDL.h>
+
+#include <cstdio>
+#include <utility>
+
+#include "Host/Audio/Mixer.h"
+
+namespace {
+
+constexpr uint16_t kCallbackFrames = 1024;
+
+bool s_isManual;
+uint32_t s_outputs;
+SDL_AudioDeviceID s_device;
+
+// Under the mixer's lock.
+FILE* s_capture;
+uint32_t s_capturedBytes;
+
+void WriteWaveHeader() {
+    constexpr HostWaveFormat kFormat = HostWaveFormat::Pcm16(2, kHostAudioRate);
+    constexpr uint32_t kFormatBytes = offsetof(HostWaveFormat, extraSize);
+    auto writeChunk = [](const char* tags, uint32_t size) {
+        std::fputs(tags, s_capture);
+        std::fwrite(&size, sizeof size, 1, s_capture);
+    };
+    std::rewind(s_capture);
+    writeChunk("RIFF", 20 + kFormatBytes + s_capturedBytes);
+    writeChunk("WAVEfmt ", kFormatBytes);
+    std::fwrite(&kFormat, kFormatBytes, 1, s_capture);
+    writeChunk("data", s_capturedBytes);
+}
+
+void MixAndCapture(std::span<int16_t> out) {
+    auto hold = Mixer::Get().Lock();
+    Mixer::Get().Mix(out);
+    if (s_capture) s_capturedBytes += uint32_t(std::fwrite(out.data(), 1, out.size_bytes(), s_capture));
+}
+
+bool OpenDevice() {
+    SDL_AudioSpec wanted = {.freq = kHostAudioRate, .format = AUDIO_S16SYS, .channels = 2, .samples = kCallbackFrames};
+    wanted.callback = [](void*, Uint8* bytes, int size) {
+        MixAndCapture({reinterpret_cast<int16_t*>(bytes), size / sizeof(int16_t)});
+    };
+    if (SDL_InitSubSystem(SDL_INIT_AUDIO) != 0) return false;
+    s_device = SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0);
+    if (s_device)
+        SDL_PauseAudioDevice(s_device, 0);
+    else
+        SDL_QuitSubSystem(SDL_INIT_AUDIO);
+    return s_device != 0;
+}
+
+// Without a card, SDL's dummy driver still asks for samples in real time, so that sounds end.
+void OpenAnyDevice() {
+    if (OpenDevice()) return;
+    SDL_SetHintWithPriority(SDL_HINT_AUDIODRIVER, "dummy", SDL_HINT_OVERRIDE);
+    OpenDevice();
+    SDL_ResetHint(SDL_HINT_AUDIODRIVER);
+}
+
+}  // namespace
+
+MixerOutput::MixerOutput() {
+    if (s_outputs++) return;
+    {
+        auto hold = Mixer::Get().Lock();
+        Mixer::Get().listener = {};
+        Mixer::Get().reverb.SetRoom({});
+    }
+    if (!s_isManual) OpenAnyDevice();
+}
+
+MixerOutput::~MixerOutput() {
+    if (--s_outputs || !s_device) return;
+    SDL_CloseAudioDevice(std::exchange(s_device, 0));
+    SDL_QuitSubSystem(SDL_INIT_AUDIO);
+}
+
+std::string MixerOutputName() {
+    const char* driver = s_device ? SDL_GetCurrentAudioDriver() : nullptr;
+    return std::string("SDL ") + (driver ? driver : "mixer");
+}
+
+void HostAudioSetManual(bool isManual) { s_isManual = isManual; }
+
+std::vector<int16_t> HostAudioRender(uint32_t frames) {
+    std::vector<int16_t> samples(2 * size_t(frames));
+    MixAndCapture(samples);
+    return samples;
+}
+
+bool HostAudioCapture(const char* path) {
+    auto hold = Mixer::Get().Lock();
+    bool isWritten = true;
+    if (s_capture) {
+        WriteWaveHeader();
+        isWritten = !std::ferror(s_capture);
+        isWritten &= std::fclose(std::exchange(s_capture, nullptr)) == 0;
+    }
+    if (!path) return isWritten;
+    s_capturedBytes = 0;
+    s_capture = std::fopen(path, "wb");
+    if (s_capture) WriteWaveHeader();
+    return s_capture != nullptr;
+}

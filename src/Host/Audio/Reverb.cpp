@@ -1,0 +1,74 @@
+#include "Host/Audio/Reverb.h"
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+
+#include "Host/Audio/HostAudio.h"
+
+namespace {
+
+// In frames. Primes: echoes that never fall together don't ring.
+constexpr uint32_t kLineLengths[] = {1171, 1373, 1619, 1847, 2113, 2381, 2689, 3011};
+constexpr uint32_t kDiffuserLengths[] = {149, 401};
+constexpr uint32_t kEarlyLeft[] = {0, 467}, kEarlyRight[] = {191, 743};
+
+constexpr float kHum = 1e-12f;  // keeps a dying tail away from the numbers that processors are slow with
+
+uint32_t Frames(float seconds, float longest) { return uint32_t(std::clamp(seconds, 0.f, longest) * kHostAudioRate); }
+float GainOfPass(uint32_t frames, float decayTime) {
+    return std::pow(0.001f, float(frames) / kHostAudioRate / std::max(decayTime, 0.01f));
+}
+
+}  // namespace
+
+Reverb::Delay::Delay(uint32_t longest) : m_ring(std::bit_ceil(longest)) {}
+
+void Reverb::SetRoom(const ReverbRoom& room) {
+    if (room.level == 0 && m_room.level != 0) *this = Reverb();  // its tail must not turn up in the next one
+    m_room = room;
+    m_earlyFrames = 1 + Frames(room.earlyDelay, 0.3f);
+    m_lateFrames = m_earlyFrames + Frames(room.lateDelay, 1);
+    for (uint32_t i = 0; i < kLines; ++i) {
+        m_lines[i].lowGain = GainOfPass(kLineLengths[i], room.decayTime);
+        m_lines[i].highGain = GainOfPass(kLineLengths[i], room.decayTime * room.highDecayRatio);
+    }
+    // A long tail holds no more energy than a short one.
+    float gain = m_lines[kLines / 2].lowGain;
+    m_tailGain = std::sqrt(1 - gain * gain) / 2;
+}
+
+float Reverb::Diffuse(float sample) {
+    const float feedback = 0.6f * m_room.diffusion;
+    for (size_t i = 0; i < m_diffusers.size(); ++i) {
+        float old = m_diffusers[i].Ago(kDiffuserLengths[i]), fed = sample + feedback * old;
+        m_diffusers[i].Push(fed);
+        sample = old - feedback * fed;
+    }
+    return sample;
+}
+
+StereoFrame Reverb::Tail(float sample) {
+    float heard[kLines], sum = 0;
+    for (uint32_t i = 0; i < kLines; ++i) {
+        Line& line = m_lines[i];
+        sum += heard[i] = line.tone.Shelve(line.delay.Ago(kLineLengths[i]), line.lowGain, line.highGain);
+    }
+    // A reflection in the space of the lines: each feeds all, and no energy is gained or lost.
+    for (uint32_t i = 0; i < kLines; ++i) m_lines[i].delay.Push(sample + heard[(i + 3) % kLines] - sum * 2 / kLines);
+    return {heard[0] - heard[2] + heard[5] - heard[7], heard[1] - heard[3] + heard[4] - heard[6]};
+}
+
+void Reverb::AddTo(std::span<StereoFrame> mix, std::span<const float> sent) {
+    if (m_room.level == 0) return;
+    const float early = m_room.earlyLevel * 0.7f, late = m_room.lateLevel * m_tailGain;
+    auto reflect = [&](const uint32_t(&taps)[2]) {
+        return early * (m_input.Ago(m_earlyFrames + taps[0]) - m_input.Ago(m_earlyFrames + taps[1]));
+    };
+    for (size_t i = 0; i < mix.size(); ++i) {
+        m_input.Push(m_tone.Shelve(sent[i] + kHum, m_room.level, m_room.level * m_room.highLevel));
+        StereoFrame tail = Tail(Diffuse(m_input.Ago(m_lateFrames)));
+        mix[i].left += reflect(kEarlyLeft) + late * tail.left;
+        mix[i].right += reflect(kEarlyRight) + late * tail.right;
+    }
+}

@@ -1,0 +1,77 @@
+// The mixer as a sound kit: sounds hold samples, and each play of one takes a channel. Calls tell their success.
+// The caller sees to it that they come one at a time.
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "Base/rtl/RtlMath.h"
+#include "Host/Audio/HostAudio.h"
+
+enum class KitSpeakerMode { kRaw, kMono, kStereo, kQuad, kSurround, k5Point1, k7Point1 };
+enum class KitOutput { kWinMm = 7, kAsio = 10 };
+
+enum KitCaps : uint32_t {
+    kKitEmulated = 0x2,
+    kKitEax2 = 0x100,
+    kKitEax3 = 0x200,
+    kKitEax4 = 0x400,
+};
+struct KitDriverCaps {
+    uint32_t caps = 0;
+    int32_t minFrequency = 0, maxFrequency = 0;
+    KitSpeakerMode speakerMode = KitSpeakerMode::kStereo;
+    bool operator==(const KitDriverCaps&) const = default;
+};
+constexpr char kKitPrimaryDriver[] = "Primary Sound Driver";  // stands for the one that the player has chosen
+
+enum KitMode : uint32_t {
+    kKitLoopOff = 0x1,
+    kKitLoop = 0x2,
+    kKit2d = 0x8,
+    kKit3d = 0x80010,
+    kKitRawInMemory = 0x1840,
+};
+
+// Numbers that are never given twice: a channel that has played to its end answers every call with false.
+enum class KitSound : uint64_t { kNone };
+enum class KitChannel : uint64_t { kNone };
+
+class SoundKit {
+public:
+    virtual ~SoundKit() = default;
+
+    virtual bool GetNumDrivers(int32_t& count) = 0;
+    virtual bool GetDriverInfo(int32_t driver, std::string& name) = 0;
+    virtual bool GetDriverCaps(int32_t driver, KitDriverCaps& caps) = 0;
+    virtual bool SetSoftwareChannels(int32_t count) = 0;
+    virtual bool SetSpeakerMode(KitSpeakerMode mode) = 0;
+    virtual bool SetDspBufferSize(uint32_t frames, int32_t buffers) = 0;
+    virtual bool SetOutput(KitOutput output) = 0;
+    virtual bool Init(int32_t channels) = 0;
+
+    virtual bool GetHardwareChannels(int32_t& flat, int32_t& placed) = 0;
+    virtual bool Update() = 0;
+    virtual bool Set3dSettings(float dopplerScale, float metresPerUnit, float rolloff) = 0;
+    virtual bool Set3dListenerAttributes(const Vec3& position, const Vec3& front, const Vec3& up) = 0;
+
+    // Without data it is silent.
+    virtual KitSound CreateSound(const void* data, uint32_t bytes, uint32_t mode, const HostWaveFormat& format) = 0;
+    virtual bool SoundLock(KitSound sound, uint32_t offset, uint32_t bytes, HostAudioRange& range) = 0;
+    virtual bool SoundUnlock(KitSound sound, const HostAudioRange& range) = 0;
+    virtual bool SoundRelease(KitSound sound) = 0;
+
+    virtual KitChannel PlaySound(KitSound sound, bool isPaused) = 0;
+    virtual bool ChannelStop(KitChannel channel) = 0;
+    virtual bool ChannelSetPaused(KitChannel channel, bool isPaused) = 0;
+    virtual bool ChannelIsPlaying(KitChannel channel) = 0;
+    virtual bool ChannelGetPosition(KitChannel channel, uint32_t& bytes) = 0;
+    virtual bool ChannelSetLoopCount(KitChannel channel, int32_t count) = 0;  // -1: for ever
+    virtual bool ChannelSetFrequency(KitChannel channel, float hz) = 0;
+    virtual bool ChannelSetPan(KitChannel channel, float pan) = 0;
+    virtual bool ChannelSetVolume(KitChannel channel, float volume) = 0;
+    virtual bool ChannelSet3dMinMaxDistance(KitChannel channel, float min, float max) = 0;
+    virtual bool ChannelSet3dAttributes(KitChannel channel, const Vec3& position) = 0;
+};
+
+std::unique_ptr<SoundKit> SoundKitCreate();
