@@ -12,6 +12,8 @@
 #include "sample/pack/Material.h"
 #include "sample/pack/Model.h"
 #include "sample/pack/Picture.h"
+#include "sample/pack/Sound.h"
+#include "sample/pack/SoundScript.h"
 #include "sample/pack/Texts.h"
 
 namespace {
@@ -53,6 +55,8 @@ std::string CompileMaterial(const fs::path& path) {
     });
 }
 std::string CompileEffects(const fs::path& path) { return EffectsCompile(ContentRead(path)); }
+std::string CompileSound(const fs::path& path) { return SoundCompile(ContentRead(path)); }
+std::string CompileScript(const fs::path& path) { return SoundScriptCompile(ContentRead(path)); }
 std::string CompileModel(const fs::path& path) {
     return ModelCompile(ContentRead(path),
                         [&](const std::string& name) { return ContentCompile({.path = path.parent_path() / name}); });
@@ -82,6 +86,8 @@ constexpr Compiler kCompilers[] = {
     {".mat", CompileNamed<CompileMaterial>},
     {".model", CompileNamed<CompileModel>},
     {".picture", CompileNamed<PictureCompile>},
+    {".script", CompileNamed<CompileScript>},
+    {".sound", CompileNamed<CompileSound>},
     {".texts", TextsCompile, kTextsFiles},
     {".font", FontsCompile, uint32_t(std::size(kFontsRanges))},
 };

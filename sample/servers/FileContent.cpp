@@ -11,6 +11,7 @@
 #include "Engine/Model/Format/MdlChunks.h"
 #include "Engine/Model/Format/MdlRead.h"
 #include "sample/pack/Content.h"
+#include "sample/pack/SoundScript.h"
 #include "sample/servers/Common/Bytes.h"
 
 namespace {
@@ -58,10 +59,10 @@ uint32_t MakeFileId(uint32_t baseId, const std::string& contents) {
     return 0x40000000 | (check & 0x3FFFFFFF);
 }
 
-// A model names its textures, materials, sounds and other models itself.
+// A model names its textures, materials, sounds and other models itself, and a sound script what it plays.
 std::vector<uint32_t> FindNamedFiles(const std::string& contents) {
     const MdlChunks model(ByteCursor(reinterpret_cast<const uint8_t*>(contents.data()), contents.size()));
-    std::vector<uint32_t> ids;
+    std::vector<uint32_t> ids = SoundScriptFindFiles(contents);
     for (MdlChunk chunk : {kMdlSourceTextureNamesChunk, kMdlSourceMaterialNamesChunk, kMdlSourceSoundNamesChunk,
                            kMdlSourceMergedChunk, kMdlSourceModelNamesChunk}) {
         ByteCursor names = model[chunk];

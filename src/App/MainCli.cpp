@@ -33,6 +33,8 @@
 #include "Settings/Param.h"
 #include "Settings/Pref.h"
 #include "Settings/StartupOptions.h"
+#include "Engine/Sound/Sound.h"
+#include "Engine/Archive/File.h"
 #include "Ui/Ui.h"
 
 namespace {
@@ -75,6 +77,34 @@ void ConnectPreferences() {
     });
 }
 
+void ChooseSoundOutput() {
+    struct Choice {
+        ParamFlag param;
+        SndDeviceType device;
+        uint32_t key;  // of a value that tells the kit more
+    };
+    constexpr Choice kChoices[] = {
+        {kParamNoSound, SndDeviceType::kNone},
+        {kParamMute, SndDeviceType::kMute},
+        {kParamDsound, SndDeviceType::kDirectSound},
+        {kParamSndAsio, SndDeviceType::kKit, kSndKeyAsio},
+        {kParamSndWinMm, SndDeviceType::kKit, kSndKeyWinMm},
+        {kParamSndFastBuf, SndDeviceType::kChoose, kSndKeyFastBuffers},
+    };
+    auto chosen = std::ranges::find_if(kChoices, [](const Choice& choice) { return ParamGetFlag(choice.param); });
+    if (chosen == std::end(kChoices)) return;
+    SndSetDeviceType(chosen->device);
+    if (chosen->key) SndSetGlobalValue(chosen->key, 1);
+}
+
+void StartSound() {
+    constexpr uint32_t kReverbs = 175191, kCategories = 175192;
+    ChooseSoundOutput();
+    SndLoadCategories(FileIdToName(kCategories));
+    SndLoadEnvironments(FileIdToName(kReverbs));
+    SndStartup(0);
+}
+
 // The slowest part of the start. Nobody needs to know the adapter yet.
 void LoadGraphicsDriver() {
     GrAdapterInfo adapter;
@@ -97,6 +127,7 @@ void AppShutdownCallback(const EvtInfo&, const void*) {
     PrefsSavePending();
     UiShutdown();
     GcNetworkShutdown();
+    SndShutdown();
     DnSplashClose();
 }
 
@@ -112,6 +143,8 @@ void AppInitCallback(const EvtInfo&, const void* data) {
                     .meanwhile = LoadGraphicsDriver}))
         return EvtQuit();
     EvtHandlerAdd(EvtType::kQuit, AppShutdownCallback);
+    EvtHandlerAdd(EvtType::kFocusGained, [](const EvtInfo&, const void*) { SndSetFocus(true); });
+    EvtHandlerAdd(EvtType::kFocusLost, [](const EvtInfo&, const void*) { SndSetFocus(false); });
     auto options = *static_cast<const StartupOptionsBlock*>(static_cast<const EvtStart*>(data)->Data());
     PrefsFitAdapter();
     if (!EvtIsPlayback()) StartupOptionsReadGraphics(options);
@@ -122,6 +155,7 @@ void AppInitCallback(const EvtInfo&, const void* data) {
     ConnectPreferences();
     if (!UiInit(options)) return EvtQuit();
     DescribeDisplay();
+    StartSound();
     DnSplashClose();
     UiCreateRootFrames();
 }

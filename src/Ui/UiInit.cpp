@@ -8,6 +8,7 @@
 #include "Engine/Frame/FrKey.h"
 #include "Engine/Frame/FrLayout.h"
 #include "Engine/Frame/FrText.h"
+#include "Engine/Graphics/GrDevice.h"
 #include "Engine/Model/Model.h"
 #include "Net/Client/GcTravel.h"
 #include "Settings/Param.h"
@@ -17,6 +18,7 @@
 #include "Ui/Kit/UiLanguage.h"
 #include "Ui/Options/UiDevice.h"
 #include "Ui/Ui.h"
+#include "Engine/Sound/Sound.h"
 #include "Ui/UiScreens.h"
 
 namespace {
@@ -46,6 +48,16 @@ void RegisterFonts() {
     }
 }
 
+void ApplySoundOptions(const StartupOptionsBlock& options) {
+    const uint32_t percentages[kSndChannels] = {options.volBackground, options.volEffect, options.volUi,
+                                                options.volMusic, options.volDialog};
+    for (uint32_t channel = 0; channel < kSndChannels; ++channel) SndSetVolume(channel, float(percentages[channel]) / 100);
+    SndSetVoiceLevel(int32_t(options.soundQuality));
+    SndSetHardware(options.soundHardware3d);
+    SndSetEnvironmentEffects(options.soundEax);
+    SndSetPlayInBackground(options.soundGlobalFocus);
+}
+
 }  // namespace
 
 bool UiInit(const StartupOptionsBlock& options) {
@@ -56,6 +68,7 @@ bool UiInit(const StartupOptionsBlock& options) {
     }
     EvtHandlerAdd(EvtType::kDeviceFailed, OnDeviceFailed);
     FrameInitialize(device);
+    SndSetWindow(GrDeviceGetWindow(device));
     HandleClose(device);  // the frames have it
     UiLanguageRegisterStringFiles();
     UiLanguageStart();
@@ -67,6 +80,7 @@ bool UiInit(const StartupOptionsBlock& options) {
     ModelImpostorsInitialize();
     RegisterFonts();
     FrameFormLoad(FileIdToName(kForms));
+    ApplySoundOptions(options);
     return true;
 }
 
@@ -77,6 +91,7 @@ void UiCreateRootFrames() {
 
 void UiShutdown() {
     EvtHandlerRemove(EvtType::kDeviceFailed, OnDeviceFailed);
+    SndSetWindow(nullptr);
     ModelImpostorsShutdown();
     FrameShutdown();
     ModelShutdown();

@@ -17,6 +17,7 @@
 #include "Ui/Kit/UiWeb.h"
 #include "Ui/Kit/UiWindow.h"
 #include "Ui/UiScreens.h"
+#include "Engine/Sound/Sound.h"
 #include "Ui/UiScreenshot.h"
 
 namespace {
@@ -131,6 +132,7 @@ class Root : public UiWindow {
         TextCacheUpdate(uint32_t(std::lrint(update.stepTime * 1000)));
         TextBufferRelease();
         GcFlushSends();
+        SndUpdate();
     }
 
     bool m_isHidden = false;  // the interface, until the player wants it back

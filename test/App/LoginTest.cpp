@@ -59,6 +59,32 @@ TEST_F(Login, LeadsToTheCharactersAndBack) {
     EXPECT_EQ(Close(process), 0);
 }
 
+TEST_F(Login, HasItsMusic) {
+    const fs::path heard = m_folder / "heard";
+    setenv("SDL_AUDIODRIVER", "disk", 1);
+    setenv("SDL_DISKAUDIOFILE", heard.c_str(), 1);
+    QmServers servers(World("Listen.port=0"));
+    UsePort(servers.port);
+    pid_t process = Launch();
+    unsetenv("SDL_AUDIODRIVER");
+
+    // Longer than the chime and than a stream's ring, without a hundredth of a second of silence, and without a click.
+    constexpr size_t kSecond = 2 * 44100, kWanted = 7 * kSecond;
+    size_t unbroken = 0;
+    for (int tries = 0; tries < 120 && unbroken < kWanted; ++tries) {
+        m_screen.Use("search --onlyvisible --name Quellmark windowfocus sleep 0.5");
+        const std::string bytes = Read(heard);
+        const std::span samples(reinterpret_cast<const int16_t*>(bytes.data()), bytes.size() / 2);
+        unbroken = 0;
+        for (size_t i = 2, zeros = 0; i < samples.size(); ++i) {
+            zeros = samples[i] ? 0 : zeros + 1;
+            unbroken = zeros > kSecond / 100 || std::abs(samples[i] - samples[i - 2]) > 1200 ? 0 : unbroken + 1;
+        }
+    }
+    EXPECT_GE(unbroken, kWanted);
+    EXPECT_EQ(Close(process), 0);
+}
+
 TEST_F(Login, AsksForTheSecurityCard) {
     QmServers servers(World("Listen.port=0"));
     UsePort(servers.port);

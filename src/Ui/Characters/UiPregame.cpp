@@ -3,17 +3,35 @@
 #include "Settings/Pref.h"
 #include "Ui/Kit/UiLook.h"
 #include "Ui/Kit/UiWindow.h"
+#include "Engine/Sound/Sound.h"
+#include "Engine/Archive/File.h"
+#include "Net/File/FcApi.h"
 #include "Ui/Login/UiLogin.h"
 
 namespace {
 
 enum Child : int32_t { kLogin = 0, kCharacters = 1 };
 constexpr float kFadeSeconds = 0.25f;
+constexpr uint32_t kWelcomeSound = 96693, kMusic = 134812;
+constexpr uint32_t kMusicTimer = 2;
 
 class Pregame : public UiWindow {
     void OnCreate(UserWord) override {
         FrameSetCached(Frame(), false);  // what lies behind the screens stays when the interface is hidden
         ShowLogin(0);
+        SndStopAll(500);
+        FcRequestFiles({&kMusic, 1}, kFcNormal | kFcPostWhenDone);
+        SndPlay(FileIdToName(kWelcomeSound), kSndChannelWorld | kSndNoHandle);
+        FrameSetTimer(Frame(), kMusicTimer, 0);
+    }
+
+    // The music begins when it has arrived.
+    void OnTimer(const FrTimer& timer) override {
+        if (timer.id != kMusicTimer) return;
+        if (FileArchiveHasName(nullptr, FileIdToName(kMusic)))
+            SndPlay(FileIdToName(kMusic), kSndChannelMusic | kSndNoHandle);
+        else
+            FrameSetTimer(Frame(), kMusicTimer, 1);
     }
 
     void OnPaint(const FrBuildContent& build) override {

@@ -104,7 +104,7 @@ void MapSoundUpdate(SoundLayer& layer, Vec2 target) {
     if (sum < 1) layer.blended.GiveWeight(kDefault, layer.defaults.blended, 1 - sum);
     WeighExclusive(layer, chosen);
 
-    layer.blended.Mix(kSndChannelEffects);
+    layer.blended.Mix(kSndChannelBackground);
     layer.exclusive.Mix(kSndChannelMusic);
 }
 

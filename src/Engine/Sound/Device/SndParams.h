@@ -11,7 +11,7 @@ float SndMbToVolume(int32_t mb);
 
 // The player has a slider for each. A sound's flags begin with its channel.
 enum SndChannel : uint32_t {
-    kSndChannelEffects = 0,  // unless its category names another
+    kSndChannelBackground = 0,  // unless its category names another
     kSndChannelWorld = 1,
     kSndChannelInterface = 2,
     kSndChannelMusic = 3,

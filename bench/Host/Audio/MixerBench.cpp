@@ -1,0 +1,24 @@
+#include <benchmark/benchmark.h>
+
+#include <deque>
+
+#include "Host/Audio/Mixer.h"
+
+// 64 voices in the world; with the argument 1 behind walls, in a hall. "load" is the share of the time that they play.
+static void MixOneSecond(benchmark::State& state) {
+    const auto buffer = MixerBuffer::Create(HostWaveFormat::Pcm16(1, 22050), 100000);
+    for (size_t i = 0; i < buffer->samples.size(); ++i) buffer->samples[i] = int16_t(i * i);
+    std::deque<MixerVoice> voices;
+    for (int i = 0; i < 64; ++i) {
+        MixerVoice& voice = voices.emplace_back(buffer);
+        voice.rate += float(100 * i);
+        voice.passesLeft = kMixerForEver;
+        voice.place = {{float(100 * i - 3000), 500, 0}, 324, 108000};
+        if (state.range(0)) voice.paths = {0.8f, 0.3f, 0.3f, 0.1f};
+        Mixer::Get().Play(voice);
+    }
+    Mixer::Get().reverb.SetRoom({.level = float(state.range(0)), .decayTime = 3, .earlyLevel = 0.2f, .lateLevel = 1});
+    for (auto _ : state) benchmark::DoNotOptimize(HostAudioRender(kHostAudioRate));
+    state.counters["load"] = {1, benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert};
+}
+BENCHMARK(MixOneSecond)->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond);

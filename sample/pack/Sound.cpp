@@ -1,0 +1,256 @@
+#include "sample/pack/Sound.h"
+
+#include <lame/lame.h>
+
+#include <cmath>
+#include <memory>
+#include <numbers>
+#include <vector>
+
+#include "Base/rtl/Random.h"
+#include "sample/pack/Blob.h"
+#include "sample/pack/Lines.h"
+
+namespace {
+
+constexpr double kTurn = 2 * std::numbers::pi;
+constexpr double kSixtyDecibels = 0.001;
+
+double PitchOf(const std::string& name) {
+    constexpr std::string_view kSteps = "C.D.EF.G.A.B";
+    if (name.empty() || std::isdigit(uint8_t(name[0]))) return std::stod(name);
+    const size_t step = kSteps.find(name[0]);
+    if (step == kSteps.npos || name.size() < 2 || !std::isdigit(uint8_t(name.back()))) Refuse("no such note: " + name);
+    const int semitone = int(step) + (name[1] == 's') - (name[1] == 'b') + 12 * (name.back() - '0');
+    return 440 * std::exp2((semitone - 57) / 12.0);
+}
+
+double Ease(double share) { return share >= 1 ? 1 : share * share * (3 - 2 * share); }
+
+class SoundMaker : LineReader {
+public:
+    explicit SoundMaker(const std::string& source) {
+        RandomSeed(m_random, uint32_t(source.size()));
+        ReadLines(source);
+        if (m_mix.empty()) Refuse("it has no length");
+    }
+
+    std::string Finish() {
+        constexpr double kFadeOut = 0.02;
+        const size_t channels = m_encoding.channels;
+        for (size_t frame = 0; !m_isLoop && frame < std::min(Frames(), FramesOf(kFadeOut)); ++frame)
+            for (size_t channel = 1; channel <= channels; ++channel)
+                m_mix[m_mix.size() - frame * channels - channel] *= float(Ease(double(frame) / FramesOf(kFadeOut)));
+        if (std::ranges::any_of(m_mix, [](float sample) { return std::abs(sample) > 0.95f; })) Refuse("it is too loud");
+
+        // The encoder hears a loop's end before its beginning, and the beginning again after it.
+        const size_t margin = m_isLoop ? std::min<size_t>(2304 * channels, m_mix.size()) : 0;
+        std::vector<float> samples(m_mix.end() - ptrdiff_t(margin), m_mix.end());
+        samples.insert(samples.end(), m_mix.begin(), m_mix.end());
+        samples.insert(samples.end(), m_mix.begin(), m_mix.begin() + ptrdiff_t(margin));
+        const SoundEncoded encoded = SoundEncode(samples, m_encoding);
+        if (m_isPlain) return encoded.bytes;
+        const size_t start = kSoundEncoderDelay * channels + margin;
+        Blob counts;
+        counts.Add({uint32_t(start), uint32_t(encoded.frames * channels - start - m_mix.size())});
+        return "AMP" + counts.bytes + encoded.bytes;
+    }
+
+private:
+    struct Partial {
+        double multiple, level;
+    };
+    // Where, how loud and how high one sound is.
+    struct Stroke {
+        double time, level, pan, pitch = 1;
+    };
+
+    void ReadLine(const std::string& word, const std::string&) override {
+        if (!ReadSetting(word)) ReadSound(word);
+    }
+
+    bool ReadSetting(const std::string& word) {
+        auto read = [&](auto&... values) { ((values = Read<std::remove_reference_t<decltype(values)>>()), ...); };
+        if (word == "format" && m_mix.empty()) read(m_encoding.rate, m_encoding.channels, m_encoding.kilobits);
+        else if (word == "length") m_mix.resize(FramesOf(Read()) * m_encoding.channels);
+        else if (word == "loop") m_isLoop = true;
+        else if (word == "plain") m_isPlain = true;
+        else if (word == "shape") read(m_attack, m_decay);
+        else if (word == "level") read(m_next.level);
+        else if (word == "pan") read(m_next.pan);
+        else if (word == "at") read(m_next.time);
+        else if (word == "beat") read(m_beat);
+        else if (word == "scatter") read(m_scatter);
+        else if (word == "tone")
+            for (m_partials.clear(); HasMore();) m_partials.push_back({Read(), Read()});
+        else return false;
+        return true;
+    }
+
+    void ReadSound(const std::string& word) {
+        if (m_mix.empty()) Refuse("\"" + word + "\" can't stand before the length");
+        if (word == "notes") return ReadNotes();
+        if (word == "echo") {
+            const size_t delay = FramesOf(Read());
+            return AddEcho(delay, Read());
+        }
+        if (word != "glide" && word != "noise" && word != "bed") Refuse("no such word here: " + word);
+        const double from = PitchOf(Read<std::string>()), to = PitchOf(Read<std::string>());
+        if (word == "bed") {
+            const double swells = Read();
+            return AddBed(from, to, swells, Read());
+        }
+        for (const Stroke& stroke : TakeStrokes()) {
+            if (word == "glide")
+                AddTone(stroke, from * stroke.pitch, to * stroke.pitch);
+            else
+                AddShaped(stroke, m_decay, Noise(FramesOf(m_attack + m_decay), from * stroke.pitch, to * stroke.pitch));
+        }
+    }
+
+    void ReadNotes() {
+        for (; HasMore(); m_next.time += m_beat) {
+            std::istringstream chord(Read<std::string>());
+            for (std::string name; std::getline(chord, name, '+') && name != "-";)
+                AddTone(m_next, PitchOf(name), PitchOf(name));
+        }
+    }
+
+    std::vector<Stroke> TakeStrokes() {
+        if (!m_scatter) return {m_next};
+        const double latest = double(Frames()) / m_encoding.rate - (m_isLoop ? 0 : m_attack + m_decay);
+        std::vector<Stroke> strokes;
+        for (; m_scatter; --m_scatter)
+            strokes.push_back({Between(0, latest), m_next.level * Between(0.3, 1), Between(-0.8, 0.8), Between(0.7, 1.4)});
+        return strokes;
+    }
+
+    // Each partial turns a point round a circle, by a step that only a glide changes.
+    void AddTone(const Stroke& stroke, double from, double to) {
+        for (const auto& [multiple, level] : m_partials) {
+            if (2 * multiple * std::max(from, to) >= m_encoding.rate) continue;
+            const double decay = m_decay / std::sqrt(multiple), perHz = kTurn * multiple / m_encoding.rate;
+            std::vector<float> wave(FramesOf(m_attack + decay));
+            double x = level, y = 0, stepX = std::cos(from * perHz), stepY = std::sin(from * perHz);
+            float* samples = wave.data();
+            for (size_t i = 0, count = wave.size(); i < count; ++i) {
+                samples[i] = float(y);
+                if (from != to) {
+                    const double angle = perHz * (to + (from - to) * std::exp(-4.0 * double(i) / double(count)));
+                    stepX = std::cos(angle), stepY = std::sin(angle);
+                }
+                const double turned = x * stepX - y * stepY;
+                y = x * stepY + y * stepX;
+                x = turned;
+            }
+            AddShaped(stroke, decay, std::move(wave));
+        }
+    }
+
+    // About as loud as a tone, whatever its pitches.
+    std::vector<float> Noise(size_t frames, double low, double high) {
+        auto shareOf = [&](double hz) { return 1 - std::exp(-kTurn * hz / m_encoding.rate); };
+        const double highShare = shareOf(high), lowShare = shareOf(low);
+        std::vector<float> wave(frames);
+        double first = 0, second = 0, below = 0, energy = 1e-9;
+        for (float& sample : wave) {
+            first += highShare * (Between(-1, 1) - first);
+            second += highShare * (first - second);
+            below += lowShare * (second - below);
+            sample = float(second - below);
+            energy += sample * sample;
+        }
+        const auto gain = float(0.4 * std::sqrt(double(frames) / energy));
+        for (float& sample : wave) sample *= gain;
+        return wave;
+    }
+
+    void AddShaped(const Stroke& stroke, double decay, std::vector<float> wave) {
+        const size_t rise = FramesOf(m_attack);
+        const double kept = std::pow(kSixtyDecibels, 1.0 / double(FramesOf(decay) + 1));
+        double level = 1;
+        float* samples = wave.data();
+        for (size_t i = 0, count = wave.size(); i < count; ++i)
+            samples[i] *= float(i < rise ? Ease(double(i) / double(rise)) : level *= kept);
+        Add(stroke, wave);
+    }
+
+    // Each channel has noise of its own, which makes it wide. In a loop its two ends overlap, with a steady power.
+    void AddBed(double low, double high, double swells, double depth) {
+        const size_t overlap = m_isLoop ? Frames() / 8 : 0;
+        for (double pan : m_encoding.channels == 1 ? std::vector{0.0} : std::vector{-1.0, 1.0}) {
+            std::vector<float> wave = Noise(Frames() + overlap, low, high);
+            for (size_t i = 0; i < wave.size(); ++i)
+                wave[i] *= float(1 - depth * (1 + std::cos(kTurn * swells * double(i) / double(Frames()))) / 2);
+            for (size_t i = 0; i < overlap; ++i) {
+                wave[i] *= float(std::sqrt(double(i) / double(overlap)));
+                wave[Frames() + i] *= float(std::sqrt(1 - double(i) / double(overlap)));
+            }
+            Add({0, m_next.level, pan}, wave);
+        }
+    }
+
+    void AddEcho(size_t delay, float level) {
+        if (m_isLoop) Refuse("a loop can't have an echo");
+        const size_t channels = m_encoding.channels, otherSide = channels - 1;
+        float* mix = m_mix.data();
+        for (size_t i = delay * channels, count = m_mix.size(); i < count; ++i)
+            mix[i] += level * mix[(i - delay * channels) ^ otherSide];
+    }
+
+    void Add(const Stroke& stroke, const std::vector<float>& wave) {
+        const size_t channels = m_encoding.channels, frames = Frames(), start = FramesOf(stroke.time);
+        const size_t count = m_isLoop ? wave.size() : std::min(wave.size(), frames - std::min(start, frames));
+        const float* from = wave.data();
+        for (size_t channel = 0; channel < channels; ++channel) {
+            const double side = channels == 1 ? 1 : std::min(1.0, channel ? 1 + stroke.pan : 1 - stroke.pan);
+            const auto gain = float(stroke.level * side);
+            float* to = m_mix.data() + channel;
+            for (size_t i = 0, at = start % frames; i < count; ++i, at = at + 1 < frames ? at + 1 : 0)
+                to[at * channels] += gain * from[i];
+        }
+    }
+
+    double Between(double low, double high) { return low + (high - low) * RandomNextFloat(m_random); }
+    size_t FramesOf(double seconds) const { return size_t(std::lround(std::max(seconds, 0.0) * m_encoding.rate)); }
+    size_t Frames() const { return m_mix.size() / m_encoding.channels; }
+
+    SoundEncoding m_encoding = {22050, 1, 48};
+    bool m_isLoop = false, m_isPlain = false;
+    std::vector<float> m_mix;
+    std::vector<Partial> m_partials = {{1, 1}};
+    double m_attack = 0.005, m_decay = 0.5, m_beat = 0.5;
+    Stroke m_next = {0, 0.2, 0};
+    uint32_t m_scatter = 0;
+    RandomPm m_random;
+};
+
+}  // namespace
+
+std::string SoundCompile(const std::string& source) { return SoundMaker(source).Finish(); }
+
+SoundEncoded SoundEncode(std::span<const float> interleaved, const SoundEncoding& encoding) {
+    const std::unique_ptr<lame_global_flags, decltype(&lame_close)> owner(lame_init(), lame_close);
+    lame_t lame = owner.get();
+    lame_set_in_samplerate(lame, int(encoding.rate));
+    lame_set_out_samplerate(lame, int(encoding.rate));
+    lame_set_num_channels(lame, int(encoding.channels));
+    lame_set_mode(lame, encoding.channels == 1 ? MONO : encoding.isJoint ? JOINT_STEREO : STEREO);
+    lame_set_VBR(lame, std::array{vbr_off, vbr_abr, vbr_default}[encoding.kind]);
+    lame_set_brate(lame, int(encoding.kilobits));
+    lame_set_VBR_mean_bitrate_kbps(lame, int(encoding.kilobits));
+    lame_set_error_protection(lame, encoding.hasCrc);
+    lame_set_bWriteVbrTag(lame, 0);
+    lame_set_quality(lame, 6);
+    if (encoding.channels > 2 || lame_init_params(lame) < 0) Refuse("MP3 has no such format");
+
+    const int frames = int(interleaved.size() / encoding.channels);
+    std::vector<uint8_t> bytes(size_t(frames) * 3 + 32768);
+    const int room = int(bytes.size());
+    int size = encoding.channels == 1
+                   ? lame_encode_buffer_ieee_float(lame, interleaved.data(), interleaved.data(), frames, bytes.data(), room)
+                   : lame_encode_buffer_interleaved_ieee_float(lame, interleaved.data(), frames, bytes.data(), room);
+    if (size < 0) Refuse("it can't be encoded");
+    size += lame_encode_flush(lame, &bytes[size_t(size)], room - size);
+    return {{bytes.begin(), bytes.begin() + size}, uint32_t(lame_get_frameNum(lame) * lame_get_framesize(lame))};
+}

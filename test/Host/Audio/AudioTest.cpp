@@ -1,0 +1,92 @@
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <fstream>
+#include <thread>
+
+#include "Host/Audio/SoundKit.h"
+
+namespace {
+
+using Samples = std::vector<int16_t>;
+
+class Kit : public testing::Test {
+protected:
+    explicit Kit(bool isManual = true) {
+        HostAudioSetManual(isManual);
+        kit = SoundKitCreate();
+    }
+    KitChannel Play(const Samples& samples, uint32_t mode, uint32_t rate = kHostAudioRate, uint32_t channels = 1) {
+        const auto bytes = uint32_t(2 * samples.size());
+        return kit->PlaySound(kit->CreateSound(samples.data(), bytes, mode, HostWaveFormat::Pcm16(channels, rate)), false);
+    }
+
+    std::unique_ptr<SoundKit> kit;
+};
+
+TEST_F(Kit, PlacesASoundByItsDistanceAndDirection) {
+    const struct {
+        Vec3 place;
+        Samples heard;
+    } cases[] = {
+        {{3240, 0, 0}, {0, 1000}},  {{-648, 0, 0}, {5000, 0}}, {{0, 100, 0}, {10000, 10000}},
+        {{0, 0, 0}, {10000, 10000}}, {{0, -9e5f, 0}, {30, 30}},  // it gets no fainter beyond its greatest distance
+        {{150, 200, 0}, {6325, 10000}}, {{NAN, 0, 0}, {0, 0}},
+    };
+    kit->Set3dListenerAttributes({}, {0, 1, 0}, {0, 0, -1});
+    for (const auto& [place, heard] : cases) {
+        KitChannel channel = Play({10000}, kKit3d);
+        kit->ChannelSet3dMinMaxDistance(channel, 324, 108000);
+        kit->ChannelSet3dAttributes(channel, place);
+        EXPECT_EQ(HostAudioRender(1), heard) << place.x;
+    }
+}
+
+TEST_F(Kit, InterpolatesAcrossALoopsSeamAndEndsAfterTheLastPass) {
+    KitChannel channel = Play({0, -8, 100, -4}, kKitLoop, kHostAudioRate / 2, 2);
+    EXPECT_EQ(HostAudioRender(5), Samples({0, -8, 50, -6, 100, -4, 50, -6, 0, -8}));
+    kit->ChannelSetLoopCount(channel, 0);
+    EXPECT_EQ(HostAudioRender(4), Samples({50, -6, 100, -4, 100, -4, 0, 0}));
+    kit->Update();
+    Play({1, 1}, kKitLoop);
+    EXPECT_FALSE(kit->ChannelIsPlaying(channel));
+    EXPECT_FALSE(kit->ChannelSetVolume(channel, 0));
+}
+
+TEST_F(Kit, ClipsTheSumAndSmoothsChangesOfVolume) {
+    KitChannel first = Play({30000}, kKitLoop), second = Play({30000}, kKitLoop);
+    kit->ChannelSetPan(second, 1);
+    EXPECT_EQ(HostAudioRender(1), Samples({30000, 32767}));
+    kit->ChannelSetVolume(first, 0);
+    const Samples fade = HostAudioRender(300);
+    for (size_t i = 2; i < fade.size(); i += 2) ASSERT_LT(std::abs(fade[i] - fade[i - 2]), 200);
+    EXPECT_EQ(fade[598], 0);
+}
+
+TEST_F(Kit, IsCapturedAsAWaveFile) {
+    const std::filesystem::path path = testing::TempDir() + "capture-" + std::to_string(getpid()) + ".wav";
+    ASSERT_TRUE(HostAudioCapture(path.c_str()));
+    Play({0x102}, kKitLoopOff);
+    HostAudioRender(2);
+    ASSERT_TRUE(HostAudioCapture(nullptr));
+    std::ifstream file(path, std::ios::binary);
+    using namespace std::string_literals;
+    EXPECT_EQ(std::string(std::istreambuf_iterator<char>(file), {}),
+              "RIFF\x2C\0\0\0WAVEfmt \x10\0\0\0\1\0\2\0\x44\xAC\0\0\x10\xB1\2\0\4\0\x10\0data\x08\0\0\0\2\1\2\1\0\0\0\0"s);
+    std::filesystem::remove(path);
+}
+
+class KitWithoutCard : public Kit {
+protected:
+    KitWithoutCard() : Kit(setenv("SDL_AUDIODRIVER", "no such card", 1) != 0) {}
+};
+
+TEST_F(KitWithoutCard, StillPlaysSoundsToTheirEnd) {
+    KitChannel channel = Play(Samples(2000), kKitLoopOff);
+    for (int tries = 0; tries < 1000 && kit->ChannelIsPlaying(channel); ++tries)
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    EXPECT_FALSE(kit->ChannelIsPlaying(channel));
+}
+
+}  // namespace
