@@ -71,19 +71,30 @@ private:
 
     bool ReadSetting(const std::string& word) {
         auto read = [&](auto&... values) { ((values = Read<std::remove_reference_t<decltype(values)>>()), ...); };
-        if (word == "format" && m_mix.empty()) read(m_encoding.rate, m_encoding.channels, m_encoding.kilobits);
-        else if (word == "length") m_mix.resize(FramesOf(Read()) * m_encoding.channels);
-        else if (word == "loop") m_isLoop = true;
-        else if (word == "plain") m_isPlain = true;
-        else if (word == "shape") read(m_attack, m_decay);
-        else if (word == "level") read(m_next.level);
-        else if (word == "pan") read(m_next.pan);
-        else if (word == "at") read(m_next.time);
-        else if (word == "beat") read(m_beat);
-        else if (word == "scatter") read(m_scatter);
+        if (word == "format" && m_mix.empty())
+            read(m_encoding.rate, m_encoding.channels, m_encoding.kilobits);
+        else if (word == "length")
+            m_mix.resize(FramesOf(Read()) * m_encoding.channels);
+        else if (word == "loop")
+            m_isLoop = true;
+        else if (word == "plain")
+            m_isPlain = true;
+        else if (word == "shape")
+            read(m_attack, m_decay);
+        else if (word == "level")
+            read(m_next.level);
+        else if (word == "pan")
+            read(m_next.pan);
+        else if (word == "at")
+            read(m_next.time);
+        else if (word == "beat")
+            read(m_beat);
+        else if (word == "scatter")
+            read(m_scatter);
         else if (word == "tone")
             for (m_partials.clear(); HasMore();) m_partials.push_back({Read(), Read()});
-        else return false;
+        else
+            return false;
         return true;
     }
 
@@ -121,7 +132,8 @@ private:
         const double latest = double(Frames()) / m_encoding.rate - (m_isLoop ? 0 : m_attack + m_decay);
         std::vector<Stroke> strokes;
         for (; m_scatter; --m_scatter)
-            strokes.push_back({Between(0, latest), m_next.level * Between(0.3, 1), Between(-0.8, 0.8), Between(0.7, 1.4)});
+            strokes.push_back(
+                {Between(0, latest), m_next.level * Between(0.3, 1), Between(-0.8, 0.8), Between(0.7, 1.4)});
         return strokes;
     }
 
@@ -247,9 +259,10 @@ SoundEncoded SoundEncode(std::span<const float> interleaved, const SoundEncoding
     const int frames = int(interleaved.size() / encoding.channels);
     std::vector<uint8_t> bytes(size_t(frames) * 3 + 32768);
     const int room = int(bytes.size());
-    int size = encoding.channels == 1
-                   ? lame_encode_buffer_ieee_float(lame, interleaved.data(), interleaved.data(), frames, bytes.data(), room)
-                   : lame_encode_buffer_interleaved_ieee_float(lame, interleaved.data(), frames, bytes.data(), room);
+    int size =
+        encoding.channels == 1
+            ? lame_encode_buffer_ieee_float(lame, interleaved.data(), interleaved.data(), frames, bytes.data(), room)
+            : lame_encode_buffer_interleaved_ieee_float(lame, interleaved.data(), frames, bytes.data(), room);
     if (size < 0) Refuse("it can't be encoded");
     size += lame_encode_flush(lame, &bytes[size_t(size)], room - size);
     return {{bytes.begin(), bytes.begin() + size}, uint32_t(lame_get_frameNum(lame) * lame_get_framesize(lame))};

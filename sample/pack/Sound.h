@@ -1,4 +1,5 @@
-// Sounds and music from notes, envelopes and noise. Times are seconds, pitches Hz or names like A4, Fs3 (sharp) and Bb2.
+// Sounds and music from notes, envelopes and noise. Times are seconds, pitches Hz or names like A4, Fs3 (sharp) and
+// Bb2.
 //
 //     format 22050 1 48   the rate, the channels and the kilobits a second
 //     length 1.5

@@ -11,11 +11,13 @@
 #include "Const/ConstText.h"
 #include "Const/ConstTxtEmb.h"
 #include "Download/DnApi.h"
+#include "Engine/Archive/File.h"
 #include "Engine/Dx8/Dx8Ddi.h"
 #include "Engine/Dx9/Dx9Ddi.h"
 #include "Engine/Event/Evt.h"
 #include "Engine/Frame/FrApi.h"
 #include "Engine/Frame/FrKey.h"
+#include "Engine/Sound/Sound.h"
 #include "Engine/Text/Text.h"
 #include "Host/HostProcess.h"
 #include "Net/Client/GcLogin.h"
@@ -33,8 +35,6 @@
 #include "Settings/Param.h"
 #include "Settings/Pref.h"
 #include "Settings/StartupOptions.h"
-#include "Engine/Sound/Sound.h"
-#include "Engine/Archive/File.h"
 #include "Ui/Ui.h"
 
 namespace {

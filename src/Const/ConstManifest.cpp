@@ -31,7 +31,8 @@ constexpr uint32_t kFirstGlyphs = 1010000, kGlyphs = 27;       // of all fonts
 constexpr uint32_t kFirstTable = uint32_t(ConstFile::kFirst), kTables = uint32_t(ConstFile::kEnd) - kFirstTable;
 
 constexpr auto kStart = [] {
-    std::array<uint32_t, std::size(kFiles) + std::size(kSounds) + std::size(kPictures) + kMaterials + kGlyphs + kTables> ids{};
+    std::array<uint32_t, std::size(kFiles) + std::size(kSounds) + std::size(kPictures) + kMaterials + kGlyphs + kTables>
+        ids{};
     auto sounds = std::ranges::copy(kFiles, ids.begin()).out;
     auto pictures = std::ranges::copy(kSounds, sounds).out;
     auto materials = std::ranges::copy(kPictures, pictures).out;

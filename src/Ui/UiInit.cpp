@@ -10,6 +10,7 @@
 #include "Engine/Frame/FrText.h"
 #include "Engine/Graphics/GrDevice.h"
 #include "Engine/Model/Model.h"
+#include "Engine/Sound/Sound.h"
 #include "Net/Client/GcTravel.h"
 #include "Settings/Param.h"
 #include "Settings/Pref.h"
@@ -18,7 +19,6 @@
 #include "Ui/Kit/UiLanguage.h"
 #include "Ui/Options/UiDevice.h"
 #include "Ui/Ui.h"
-#include "Engine/Sound/Sound.h"
 #include "Ui/UiScreens.h"
 
 namespace {
@@ -51,7 +51,8 @@ void RegisterFonts() {
 void ApplySoundOptions(const StartupOptionsBlock& options) {
     const uint32_t percentages[kSndChannels] = {options.volBackground, options.volEffect, options.volUi,
                                                 options.volMusic, options.volDialog};
-    for (uint32_t channel = 0; channel < kSndChannels; ++channel) SndSetVolume(channel, float(percentages[channel]) / 100);
+    for (uint32_t channel = 0; channel < kSndChannels; ++channel)
+        SndSetVolume(channel, float(percentages[channel]) / 100);
     SndSetVoiceLevel(int32_t(options.soundQuality));
     SndSetHardware(options.soundHardware3d);
     SndSetEnvironmentEffects(options.soundEax);

@@ -7,6 +7,7 @@
 #include "Engine/Event/Evt.h"
 #include "Engine/Frame/FrMouse.h"
 #include "Engine/Graphics/GrDevice.h"
+#include "Engine/Sound/Sound.h"
 #include "Engine/Text/Text.h"
 #include "Host/HostWindow.h"
 #include "Net/Client/Gc.h"
@@ -17,7 +18,6 @@
 #include "Ui/Kit/UiWeb.h"
 #include "Ui/Kit/UiWindow.h"
 #include "Ui/UiScreens.h"
-#include "Engine/Sound/Sound.h"
 #include "Ui/UiScreenshot.h"
 
 namespace {

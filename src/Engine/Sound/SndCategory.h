@@ -8,7 +8,8 @@
 // Scripts carry these keys, so the rule is fixed: the lower-case letters of the first seven characters are the digits
 // of a number, the first the lowest. There are only 23 digits, so that seven of them fit.
 constexpr uint32_t SndCategoryKey(std::string_view name) {
-    constexpr uint8_t kDigits[] = {0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 15, 20, 21, 22, 21};
+    constexpr uint8_t kDigits[] = {0,  1,  2,  3,  4,  5,  6,  7,  8,  9,  9,  10, 11,
+                                   12, 13, 14, 15, 16, 17, 18, 19, 15, 20, 21, 22, 21};
     uint32_t key = 0;
     for (size_t i = name.size() < 7 ? name.size() : 7; i-- > 0;)
         if (name[i] >= 'a' && name[i] <= 'z') key = key * 23 + kDigits[name[i] - 'a'];

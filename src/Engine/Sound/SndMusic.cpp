@@ -44,7 +44,8 @@ public:
     }
     void Stop(uint32_t fadeMs = kUsualFade) {
         if (m_state >= State::kStopping) return;
-        if (m_voice && SndDevice().IsPlaying(m_voice.get())) SndFadeTaskCreate(std::move(m_voice), fadeMs, m_params.volume);
+        if (m_voice && SndDevice().IsPlaying(m_voice.get()))
+            SndFadeTaskCreate(std::move(m_voice), fadeMs, m_params.volume);
         m_voice.reset();
         m_state = m_task ? State::kStopping : State::kEnded;
         if (m_task) SndDecodeTaskSetCallback(m_task, [this] { m_state = State::kEnded; });

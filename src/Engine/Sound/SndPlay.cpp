@@ -71,5 +71,6 @@ float SndGetSoundLevel(HSound sound) {
 }
 
 void SndSetScriptValue(HSound sound, uint32_t key, int32_t value) {
-    if (const CSoundImp* voice = VoiceOf(sound); voice && voice->Script()) SndScriptSetValue(voice->Script(), key, value);
+    if (const CSoundImp* voice = VoiceOf(sound); voice && voice->Script())
+        SndScriptSetValue(voice->Script(), key, value);
 }

@@ -146,7 +146,8 @@ const SndVoiceEnvironment& SndOcclusion::Update(const Vec3& position, int32_t ro
     const bool isFirst = !m_nextLook;
     if (isFirst || int32_t(SndNow() - *m_nextLook) > 0) m_target = Look(position);
     // From silence, which has no level of its own, it goes on from the faintest that is heard.
-    const float current = std::max(SndMbToVolume(m_environment.occlusion), 0.01f), most = 0.5f * float(SndStep()) / 1000;
+    const float current = std::max(SndMbToVolume(m_environment.occlusion), 0.01f),
+                most = 0.5f * float(SndStep()) / 1000;
     const float level = isFirst ? m_target : std::clamp(m_target, current - most, current + most);
     m_environment.occlusion = std::min(SndVolumeToMb(std::min(level, 1.f)), s_globalOcclusion.Current());
     return m_environment;

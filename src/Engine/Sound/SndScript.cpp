@@ -380,5 +380,7 @@ float SndScriptGetLevel(HSndScriptContext context) {
 }
 
 void SndScriptSetValue(HSndScriptContext context, uint32_t key, int32_t value) { Get(context).values[key] = value; }
-bool SndScriptTakeEnvironmentRequest(HSndScriptContext context) { return std::exchange(Get(context).wantsEnvironment, false); }
+bool SndScriptTakeEnvironmentRequest(HSndScriptContext context) {
+    return std::exchange(Get(context).wantsEnvironment, false);
+}
 uint32_t SndScriptGetEnvironment(HSndScriptContext context) { return Get(context).environment; }

@@ -124,7 +124,8 @@ void CSoundImp::Play() {
 
 bool CSoundImp::AttachScript(HSndScriptCode code) {
     if (s_scripts.Count() >= kMostScripts) {
-        LogPrintfOnce(2, __FILE__, __LINE__, "Sound: Too many scripts for '%s'", FileNameForLog(m_entry.name.c_str()).c_str());
+        LogPrintfOnce(2, __FILE__, __LINE__, "Sound: Too many scripts for '%s'",
+                      FileNameForLog(m_entry.name.c_str()).c_str());
         return false;
     }
     m_isWaiting = false;
@@ -134,7 +135,9 @@ bool CSoundImp::AttachScript(HSndScriptCode code) {
     return true;
 }
 
-bool CSoundImp::IsPlaying() const { return m_isVirtual || m_script || (m_voice && SndDevice().IsPlaying(m_voice.get())); }
+bool CSoundImp::IsPlaying() const {
+    return m_isVirtual || m_script || (m_voice && SndDevice().IsPlaying(m_voice.get()));
+}
 
 bool CSoundImp::HasEnded() const {
     return Flags() & kSndLoopForTime ? SndNow() - m_startTime >= m_params.playTime : !IsPlaying();

@@ -109,7 +109,8 @@ private:
 // silence, and the pass that holds the last of the sound is the voice's last.
 class SndStreamTask : public SndTask {
 public:
-    SndStreamTask(uint32_t flags, std::shared_ptr<SndLevelFilter> filter) : m_flags(flags), m_filter(std::move(filter)) {
+    SndStreamTask(uint32_t flags, std::shared_ptr<SndLevelFilter> filter)
+        : m_flags(flags), m_filter(std::move(filter)) {
         isStream = true;
     }
     uint32_t NextDelay() const override { return 166; }
@@ -227,7 +228,8 @@ private:
 SndTrim SndTakeTrimHeader(ByteCursor& file) {
     ByteCursor rest = file, mark;
     SndTrim trim;
-    if (!ByteCursorTakeBytes(rest, 3, mark) || std::memcmp(mark.data(), "AMP", 3) || !ByteCursorTake(rest, trim)) return {};
+    if (!ByteCursorTakeBytes(rest, 3, mark) || std::memcmp(mark.data(), "AMP", 3) || !ByteCursorTake(rest, trim))
+        return {};
     file = rest;
     return trim;
 }

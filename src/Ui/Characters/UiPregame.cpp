@@ -1,11 +1,11 @@
 #include "Ui/Characters/UiPregame.h"
 
+#include "Engine/Archive/File.h"
+#include "Engine/Sound/Sound.h"
+#include "Net/File/FcApi.h"
 #include "Settings/Pref.h"
 #include "Ui/Kit/UiLook.h"
 #include "Ui/Kit/UiWindow.h"
-#include "Engine/Sound/Sound.h"
-#include "Engine/Archive/File.h"
-#include "Net/File/FcApi.h"
 #include "Ui/Login/UiLogin.h"
 
 namespace {

@@ -38,11 +38,16 @@ TEST_F(Script, ComputesAndStopsAtFaults) {
     const std::pair<std::string, Numbers> cases[] = {
         {"wait 1..6; wait 1..6; wait 1..6; wait 1..6; wait 1..6", {2, 1, 1, 2, 3}},
         {"subtract 9 2; store 31; add 10; wait; load 31; wait", {17, 7}},
-        {"less -1 1; wait; equal 4 4; wait; not-equal 4 5; wait; less 1 1; jump-unless on; wait 5; on:; wait 6", {1, 1, 1, 6}},
-        {"push 3; again:; store 0; wait; load 0; subtract 1; store 0; jump-unless out; load 0; jump again; out:", {3, 2, 1}},
+        {"less -1 1; wait; equal 4 4; wait; not-equal 4 5; wait; less 1 1; jump-unless on; wait 5; on:; wait 6",
+         {1, 1, 1, 6}},
+        {"push 3; again:; store 0; wait; load 0; subtract 1; store 0; jump-unless out; load 0; jump again; out:",
+         {3, 2, 1}},
         {"random-but 5 5 5; wait; random-but 1 2 1; wait; random-but 2 1 2; wait", {5, 2, 1}},
-        {"set-value 40 7; set-global 50 7; get-value 7; wait; get-global 7; wait; get-value 8; add 1; wait", {40, 50, 1}},
-        {"set-music-mode 2; get-music-mode; wait; set-global 6 0x9735747C; get-music-bit 34; wait; get-music-bits; wait", {2, 4, 6}},
+        {"set-value 40 7; set-global 50 7; get-value 7; wait; get-global 7; wait; get-value 8; add 1; wait",
+         {40, 50, 1}},
+        {"set-music-mode 2; get-music-mode; wait; set-global 6 0x9735747C; get-music-bit 34; wait; get-music-bits; "
+         "wait",
+         {2, 4, 6}},
         {"is-important; wait; push 1 2; drop; wait; end; wait 9", {0x2000, 1}},
         {"wait 0; wait 9", {1}},
         {"wait 300001; wait 9", {1}},
@@ -69,8 +74,9 @@ TEST_F(Script, ComputesAndStopsAtFaults) {
 }
 
 TEST_F(Script, TheLoginsRepeatsItsMusic) {
-    const std::string file = "ffvt\x08\1\0\0\0\6\0\0\0\x9C\x11\2\1\0\0\2\0\0\0\x19\0\0\0"
-                             "\2\0\0\0\0\2\0\0\0\0\2\0\0\0\0\2\0\0\0\0\x1A\x1B\x09\0\0"s;
+    const std::string file =
+        "ffvt\x08\1\0\0\0\6\0\0\0\x9C\x11\2\1\0\0\2\0\0\0\x19\0\0\0"
+        "\2\0\0\0\0\2\0\0\0\0\2\0\0\0\0\2\0\0\0\0\x1A\x1B\x09\0\0"s;
     EXPECT_EQ(SoundScriptCompile("again:\nmusic 134813\nwait-for-silence\njump again"), file);
     EXPECT_EQ(SoundScriptFindFiles(file), Numbers{134813});
     PutTone(134813, 1);
@@ -184,7 +190,8 @@ TEST_F(Music, ThePlugInPlaysInPlaceOfTheFile) {
 }
 
 TEST_F(Script, TheSamplesLoopsHaveNoSeam) {
-    const std::filesystem::path sounds = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "../../sample/content/sounds";
+    const std::filesystem::path sounds =
+        std::filesystem::read_symlink("/proc/self/exe").parent_path() / "../../sample/content/sounds";
     Owned sound(SndPlay(Put(10, SoundCompile(ContentRead(sounds / "places/1600061-still-air.sound"))), kSndLoop));
     const Heard heard = Pass(6400, 200);
     int steepest = 0, atSeam = 0;

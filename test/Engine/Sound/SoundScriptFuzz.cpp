@@ -15,12 +15,14 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     Owned riff(RiffOpen(kRiffWritable, file));
     if (size % 4) {
         for (const FileName& name : {s_tone, s_recursive, FileIdToName(12)})
-            file.insert(file.end(), reinterpret_cast<const uint8_t*>(name.text), reinterpret_cast<const uint8_t*>(name.text + 3));
+            file.insert(file.end(), reinterpret_cast<const uint8_t*>(name.text),
+                        reinterpret_cast<const uint8_t*>(name.text + 3));
         RiffBeginChunk(riff, 1).Append(ByteCursor(file).subspan(5));
         RiffEndChunk(riff, 1);
         Array<uint8_t>& code = RiffBeginChunk(riff, 2);
         // Something to work on: chance seldom fills a stack with numbers that are in range.
-        for (uint8_t i = 0; i < 20; ++i) code.Append(std::array<uint8_t, 5>{2, uint8_t(data[i % size] % (i % 2 ? 3 : 101))});
+        for (uint8_t i = 0; i < 20; ++i)
+            code.Append(std::array<uint8_t, 5>{2, uint8_t(data[i % size] % (i % 2 ? 3 : 101))});
         code.Append(ByteCursor(data, size));
         RiffEndChunk(riff, 2);
     }

@@ -90,8 +90,10 @@ TEST_P(Device, AStreamHasNoSeamWhereItsRingTurnsAndEnds) {
 }
 
 TEST_P(Device, FollowsEnvelopes) {
-    Owned sound(SndPlay(PutScript(20, "volume-point 0 0; volume-point 1000 -4000; pan-point 500 100; pan-point 600 -100;"
-                                      "pitch 200; play 10"), 0));
+    Owned sound(SndPlay(PutScript(20,
+                                  "volume-point 0 0; volume-point 1000 -4000; pan-point 500 100; pan-point 600 -100;"
+                                  "pitch 200; play 10"),
+                        0));
     PutTone(10, 3);
     Pass(250);
     Heard heard = Pass(50);
@@ -124,7 +126,8 @@ TEST_F(Sound, OnlyTheNearestLoopsOfACategoryAreHeard) {
 
 TEST_F(Sound, CategoriesCapAndWeakenTheirSounds) {
     Start(SndDeviceType::kKit,
-          "[default]\nVolume=-2000\nMaxSounds=3\nMinSounds=3\nSoundType=2\n[ui]\nMute=1\n[toolongname]\n[a]\nSoundType=5\n[b]\n3DMode=3\n");
+          "[default]\nVolume=-2000\nMaxSounds=3\nMinSounds=3\nSoundType=2\n[ui]\nMute=1\n[toolongname]\n[a]\nSoundType="
+          "5\n[b]\n3DMode=3\n");
     EXPECT_EQ(log.size(), 3u);
     const FileName tone = PutTone(10, 1);
     SndSetVolume(kSndChannelInterface, 0.5f);
@@ -262,7 +265,8 @@ TEST_F(Sound, TheMeterFollowsTheSound) {
 TEST_F(Sound, MuteStaysMuteAndSoundsStillEnd) {
     Start(SndDeviceType::kMute);
     SndSetHardware(true);
-    Owned sound(SndPlay(PutTone(10, 1), 0)), timed(SndCreate(PutTone(11, 0.1f), {.flags = kSndLoopForTime, .playTime = 1500}));
+    Owned sound(SndPlay(PutTone(10, 1), 0)),
+        timed(SndCreate(PutTone(11, 0.1f), {.flags = kSndLoopForTime, .playTime = 1500}));
     EXPECT_TRUE(Pass(900, 100).IsSilent());
     EXPECT_TRUE(SndIsActive(sound));
     Pass(500, 100);

@@ -19,7 +19,8 @@ protected:
     }
     KitChannel Play(const Samples& samples, uint32_t mode, uint32_t rate = kHostAudioRate, uint32_t channels = 1) {
         const auto bytes = uint32_t(2 * samples.size());
-        return kit->PlaySound(kit->CreateSound(samples.data(), bytes, mode, HostWaveFormat::Pcm16(channels, rate)), false);
+        return kit->PlaySound(kit->CreateSound(samples.data(), bytes, mode, HostWaveFormat::Pcm16(channels, rate)),
+                              false);
     }
 
     std::unique_ptr<SoundKit> kit;
@@ -30,8 +31,8 @@ TEST_F(Kit, PlacesASoundByItsDistanceAndDirection) {
         Vec3 place;
         Samples heard;
     } cases[] = {
-        {{3240, 0, 0}, {0, 1000}},  {{-648, 0, 0}, {5000, 0}}, {{0, 100, 0}, {10000, 10000}},
-        {{0, 0, 0}, {10000, 10000}}, {{0, -9e5f, 0}, {30, 30}},  // it gets no fainter beyond its greatest distance
+        {{3240, 0, 0}, {0, 1000}},      {{-648, 0, 0}, {5000, 0}}, {{0, 100, 0}, {10000, 10000}},
+        {{0, 0, 0}, {10000, 10000}},    {{0, -9e5f, 0}, {30, 30}},  // it gets no fainter beyond its greatest distance
         {{150, 200, 0}, {6325, 10000}}, {{NAN, 0, 0}, {0, 0}},
     };
     kit->Set3dListenerAttributes({}, {0, 1, 0}, {0, 0, -1});
@@ -72,8 +73,9 @@ TEST_F(Kit, IsCapturedAsAWaveFile) {
     ASSERT_TRUE(HostAudioCapture(nullptr));
     std::ifstream file(path, std::ios::binary);
     using namespace std::string_literals;
-    EXPECT_EQ(std::string(std::istreambuf_iterator<char>(file), {}),
-              "RIFF\x2C\0\0\0WAVEfmt \x10\0\0\0\1\0\2\0\x44\xAC\0\0\x10\xB1\2\0\4\0\x10\0data\x08\0\0\0\2\1\2\1\0\0\0\0"s);
+    EXPECT_EQ(
+        std::string(std::istreambuf_iterator<char>(file), {}),
+        "RIFF\x2C\0\0\0WAVEfmt \x10\0\0\0\1\0\2\0\x44\xAC\0\0\x10\xB1\2\0\4\0\x10\0data\x08\0\0\0\2\1\2\1\0\0\0\0"s);
     std::filesystem::remove(path);
 }
 

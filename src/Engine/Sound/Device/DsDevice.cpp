@@ -43,42 +43,76 @@ DsResult Write(DsPropertySet& to, EaxSet set, const Properties& properties) {
 }
 
 EaxListener2 ToEax2(const SndEnvironment& e) {
-    return {.room = e.room, .roomHf = e.roomHf, .roomRolloffFactor = e.roomRolloffFactor,
-            .decayTime = e.decayTime, .decayHfRatio = e.decayHfRatio,
-            .reflections = e.reflections, .reflectionsDelay = e.reflectionsDelay,
-            .reverb = e.reverb, .reverbDelay = e.reverbDelay,
-            .environmentSize = kEnvironmentSize, .environmentDiffusion = e.diffusion,
-            .airAbsorptionHf = e.airAbsorptionHf, .flags = kLimitHighDecay};
+    return {.room = e.room,
+            .roomHf = e.roomHf,
+            .roomRolloffFactor = e.roomRolloffFactor,
+            .decayTime = e.decayTime,
+            .decayHfRatio = e.decayHfRatio,
+            .reflections = e.reflections,
+            .reflectionsDelay = e.reflectionsDelay,
+            .reverb = e.reverb,
+            .reverbDelay = e.reverbDelay,
+            .environmentSize = kEnvironmentSize,
+            .environmentDiffusion = e.diffusion,
+            .airAbsorptionHf = e.airAbsorptionHf,
+            .flags = kLimitHighDecay};
 }
 
 EaxListener3 ToEax3(const SndEnvironment& e) {
-    return {.environmentSize = kEnvironmentSize, .environmentDiffusion = e.diffusion,
-            .room = e.room, .roomHf = e.roomHf, .roomLf = e.roomLf,
-            .decayTime = e.decayTime, .decayHfRatio = e.decayHfRatio, .decayLfRatio = e.decayLfRatio,
-            .reflections = e.reflections, .reflectionsDelay = e.reflectionsDelay,
+    return {.environmentSize = kEnvironmentSize,
+            .environmentDiffusion = e.diffusion,
+            .room = e.room,
+            .roomHf = e.roomHf,
+            .roomLf = e.roomLf,
+            .decayTime = e.decayTime,
+            .decayHfRatio = e.decayHfRatio,
+            .decayLfRatio = e.decayLfRatio,
+            .reflections = e.reflections,
+            .reflectionsDelay = e.reflectionsDelay,
             .reflectionsPan = {e.reflectionsPanX, e.reflectionsPanY, e.reflectionsPanZ},
-            .reverb = e.reverb, .reverbDelay = e.reverbDelay, .reverbPan = {e.reverbPanX, e.reverbPanY, e.reverbPanZ},
-            .echoTime = e.echoTime, .echoDepth = e.echoDepth,
-            .modulationTime = e.modulationTime, .modulationDepth = e.modulationDepth,
-            .airAbsorptionHf = e.airAbsorptionHf, .hfReference = 5000, .lfReference = 250,
-            .roomRolloffFactor = e.roomRolloffFactor, .flags = kLimitHighDecay};
+            .reverb = e.reverb,
+            .reverbDelay = e.reverbDelay,
+            .reverbPan = {e.reverbPanX, e.reverbPanY, e.reverbPanZ},
+            .echoTime = e.echoTime,
+            .echoDepth = e.echoDepth,
+            .modulationTime = e.modulationTime,
+            .modulationDepth = e.modulationDepth,
+            .airAbsorptionHf = e.airAbsorptionHf,
+            .hfReference = 5000,
+            .lfReference = 250,
+            .roomRolloffFactor = e.roomRolloffFactor,
+            .flags = kLimitHighDecay};
 }
 
 EaxBuffer2 ToEax2(const SndVoiceEnvironment& e) {
-    return {.direct = e.direct, .directHf = e.directHf, .room = e.room, .roomHf = e.roomHf,
+    return {.direct = e.direct,
+            .directHf = e.directHf,
+            .room = e.room,
+            .roomHf = e.roomHf,
             .roomRolloffFactor = e.roomRolloffFactor,
-            .obstruction = e.obstruction, .obstructionLfRatio = e.obstructionLfRatio,
-            .occlusion = e.occlusion, .occlusionLfRatio = e.occlusionLfRatio, .occlusionRoomRatio = 0.5f,
+            .obstruction = e.obstruction,
+            .obstructionLfRatio = e.obstructionLfRatio,
+            .occlusion = e.occlusion,
+            .occlusionLfRatio = e.occlusionLfRatio,
+            .occlusionRoomRatio = 0.5f,
             .flags = kAllAutomatic};
 }
 
 EaxBuffer3 ToEax3(const SndVoiceEnvironment& e) {
-    return {.direct = e.direct, .directHf = e.directHf, .room = e.room, .roomHf = e.roomHf,
-            .obstruction = e.obstruction, .obstructionLfRatio = e.obstructionLfRatio,
-            .occlusion = e.occlusion, .occlusionLfRatio = e.occlusionLfRatio,
-            .occlusionRoomRatio = 1.5f, .occlusionDirectRatio = 1,
-            .exclusion = e.exclusion, .exclusionLfRatio = e.exclusionLfRatio,
-            .airAbsorptionFactor = 1, .flags = kAllAutomatic};
+    return {.direct = e.direct,
+            .directHf = e.directHf,
+            .room = e.room,
+            .roomHf = e.roomHf,
+            .obstruction = e.obstruction,
+            .obstructionLfRatio = e.obstructionLfRatio,
+            .occlusion = e.occlusion,
+            .occlusionLfRatio = e.occlusionLfRatio,
+            .occlusionRoomRatio = 1.5f,
+            .occlusionDirectRatio = 1,
+            .exclusion = e.exclusion,
+            .exclusionLfRatio = e.exclusionLfRatio,
+            .airAbsorptionFactor = 1,
+            .flags = kAllAutomatic};
 }
 
 }  // namespace

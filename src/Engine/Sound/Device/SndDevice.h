@@ -82,7 +82,7 @@ public:
     virtual void Play(const SndPlayParams&, const SndFormat&, SndDeviceVoice) {}
     virtual bool IsPlaying(SndDeviceVoice) { return false; }
     virtual bool GetPlayPosition(SndDeviceVoice, uint32_t& /*bytes*/) { return false; }
-    virtual void StopLooping(SndDeviceVoice) {}                 // it plays on to its buffer's end
+    virtual void StopLooping(SndDeviceVoice) {}                // it plays on to its buffer's end
     virtual void SetVolume(SndDeviceVoice, int32_t /*mb*/) {}  // never above 0
     virtual void SetPan(SndDeviceVoice, float) {}
     virtual void SetFrequency(SndDeviceVoice, uint32_t /*hz*/) {}

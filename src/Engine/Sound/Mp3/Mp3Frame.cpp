@@ -23,8 +23,10 @@ std::optional<Lengths> ReadHeader(const uint8_t* bytes, Mp3Header& header) {
     if (layer != kLayer3 || bitrate == 15 || rate == 3) return {};
     if (version != kMpeg1 && version != kMpeg2 && version != kMpeg25) return {};
 
-    header = {rate + (version == kMpeg1 ? 0 : version == kMpeg2 ? 3 : 6), mode == kMono, (joined & 2) != 0,
-              (joined & 1) != 0};
+    header = {rate + (version == kMpeg1   ? 0
+                      : version == kMpeg2 ? 3
+                                          : 6),
+              mode == kMono, (joined & 2) != 0, (joined & 1) != 0};
     const uint32_t bytesPerKilobit = header.Granules() * kMp3Lines * 1000 / 8;
     return Lengths{kHeaderBytes + hasCrc * kCrcBytes,
                    kKilobits[header.IsMpeg1()][bitrate] * bytesPerKilobit / header.Rate() + padding};

@@ -63,15 +63,17 @@ Mp3Bands MakeBands(const BandStarts& starts, Layout layout) {
 }
 
 constexpr int32_t kLargestLine = 15 + 8191;
-constexpr int32_t kUnitGain = 210;   // in steps of a quarter of a doubling
+constexpr int32_t kUnitGain = 210;     // in steps of a quarter of a doubling
 constexpr int32_t kLowestGain = -200;  // nothing below is heard
 
 struct Tables {
     Tables() {
         for (size_t rate = 0; rate < std::size(kStarts); ++rate)
             for (Layout layout : {kLong, kShort, kMixed}) bands[rate][layout] = MakeBands(kStarts[rate], layout);
-        for (int32_t i = -kLargestLine; i <= kLargestLine; ++i) powers[i + kLargestLine] = float(i * std::cbrt(std::abs(i)));
-        for (int32_t i = 0; i < std::ssize(gains); ++i) gains[i] = float(std::exp2((i + kLowestGain - kUnitGain) / 4.0));
+        for (int32_t i = -kLargestLine; i <= kLargestLine; ++i)
+            powers[i + kLargestLine] = float(i * std::cbrt(std::abs(i)));
+        for (int32_t i = 0; i < std::ssize(gains); ++i)
+            gains[i] = float(std::exp2((i + kLowestGain - kUnitGain) / 4.0));
     }
     float Gain(int32_t steps) const { return gains[std::max(steps, kLowestGain) - kLowestGain]; }
 
@@ -214,7 +216,9 @@ void Mp3Spectrum::Read(const Mp3Frame& frame, uint32_t granuleIndex, uint32_t ch
         ReadScales(*this, groups, reused, header.IsMpeg1(), bits);
 
         const uint32_t bigEnd = 2 * granule.bigValues;
-        auto endOf = [&](uint32_t count) { return std::min<uint32_t>(bands->starts[std::min(count, bands->count)], bigEnd); };
+        auto endOf = [&](uint32_t count) {
+            return std::min<uint32_t>(bands->starts[std::min(count, bands->count)], bigEnd);
+        };
         const uint32_t regionEnds[] = {endOf(granule.regionBands[0]),
                                        endOf(granule.regionBands[0] + granule.regionBands[1]), bigEnd};
         if (bits.position <= end) used = Mp3HuffmanRead(bits, end, granule, regionEnds, quantised);

@@ -78,7 +78,9 @@ struct CardDriver final : DirectSound {
     DsResult DuplicateSoundBuffer(DsBuffer& original, DsBuffer*& buffer) override {
         return CreateSoundBuffer(static_cast<CardBuffer&>(original).descriptor, buffer);
     }
-    std::vector<DsDriverInfo> Enumerate() override { return {{"Other"}, {std::string(60, 'x'), "m", "Maker", 1, true}}; }
+    std::vector<DsDriverInfo> Enumerate() override {
+        return {{"Other"}, {std::string(60, 'x'), "m", "Maker", 1, true}};
+    }
     DsResult SetCooperativeLevel(void*, DsCooperation) override { return kDsOk; }
     DsSpeakers GetSpeakerConfig() override { return DsSpeakers::k5Point1; }
     void SetSpeakerConfig(DsSpeakers) override {}
@@ -97,7 +99,8 @@ protected:
     }
     SndDeviceVoice Create(uint32_t flags) { return voices.emplace_back(device.CreateSound(flags, kMono, 4, "abcd")); }
     CardBuffer* Duplicate(SndDeviceVoice master) {
-        return static_cast<CardBuffer*>(reinterpret_cast<DsBuffer*>(voices.emplace_back(device.DuplicateVoice(master))));
+        return static_cast<CardBuffer*>(
+            reinterpret_cast<DsBuffer*>(voices.emplace_back(device.DuplicateVoice(master))));
     }
 
     Card card;

@@ -12,7 +12,8 @@ void DecodeAll(ByteCursor file) {
     const std::optional<Mp3Format> format = Mp3Open(state, file);
     if (!format) return;
     std::vector<uint8_t> out(Mp3FrameBytes(format->rate, format->channels));
-    for (std::span<uint8_t> room = out; Mp3Decode(state, room) == Mp3Result::kDecoded; room = out) EdCheck(room.empty());
+    for (std::span<uint8_t> room = out; Mp3Decode(state, room) == Mp3Result::kDecoded; room = out)
+        EdCheck(room.empty());
 }
 
 }  // namespace

@@ -19,7 +19,8 @@ inline Mp3Bytes Mp3MakeMusic(const SoundEncoding& encoding, uint32_t frames) {
         for (uint32_t channel = 0; channel < encoding.channels; ++channel) {
             const double noise = double(random() % 2001) / 1000 - 1, burst = std::exp(-double(i % 5000) / 150);
             const double own = i / 7000 % 2 * std::sin(i * (0.31 + channel) + 1e-5 * i * i);
-            samples.push_back(float(0.3 * std::sin(i * 0.05) + 0.1 * own + noise * (0.5 * burst + 0.004 * (i / 3000 % 3))));
+            samples.push_back(
+                float(0.3 * std::sin(i * 0.05) + 0.1 * own + noise * (0.5 * burst + 0.004 * (i / 3000 % 3))));
         }
     const std::string bytes = SoundEncode(samples, encoding).bytes;
     return {bytes.begin(), bytes.end()};
