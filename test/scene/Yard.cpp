@@ -9,6 +9,7 @@
 #include "Engine/Graphics/GrMaterial.h"
 #include "Engine/Graphics/GrModel.h"
 #include "Engine/Graphics/GrTrans.h"
+#include "Engine/Model/MdlMaterial.h"
 
 namespace {
 
@@ -21,6 +22,7 @@ constexpr Vec3 kEye = {60, -330, -120}, kTarget = {10, 0, -38};
 }  // namespace
 
 Yard::Yard(Exhibit exhibit) : m_exhibit(exhibit) {
+    MdlSuspendReadiness(true);  // the pictures are to be the same however fast the disk is
     HGrLight sun = GrLightCreate(GrLightKind::kDirectional, {190, 225, 255}, 0.6f);
     GrLightSetDirection(sun, MathVec3Normalize({0.45f, 0.6f, 0.7f}));
     GrLightSetSecondaryColor(sun, {120, 96, 84}, 0.6f);
@@ -33,28 +35,32 @@ Yard::Yard(Exhibit exhibit) : m_exhibit(exhibit) {
         PutLife();
     else if (exhibit == Exhibit::kCombined)
         PutCombined();
-    else
+    else if (exhibit == Exhibit::kLevels)
         PutUrns();
+    else
+        PutImpostors();
 }
 
 void Yard::PutCombined() {
     const std::vector<uint32_t> bodies[] = {{kLegs}, {kChest, kHead}, {kLegs, kChest, kHead}, {kLegs, kArmor, kHead}};
-    for (float x = -35; const std::vector<uint32_t>& pieces : bodies) {
-        HModel body = Put(ModelCreateCombined(FileIdToName(kDoll), {}), {x, -110, 0}, 2.2f);
+    for (float x = -45; const std::vector<uint32_t>& pieces : bodies) {
+        HModel body = Put(ModelCreateCombined(FileIdToName(kDoll), {}), {x, -70, 0}, 2.2f);
         ModelCombineFileIds(body, pieces);
         ModelPlaySequence(body, kWalk);
         x += 42;
     }
 }
 
-// Every other one is to be its impostor.
 void Yard::PutUrns() {
-    const bool hasImpostors = m_exhibit == Exhibit::kImpostors;
-    for (int i = 0; i < 3 + hasImpostors; ++i) {
-        HModel urn = Put(hasImpostors && i >= 2 ? kLantern : kUrn,
-                         {hasImpostors ? 66 * float(i) - 85 : 75 * float(i) - 58, hasImpostors ? 20.0f : -40, 0}, 0);
-        ModelSetImpostorDistance(urn, hasImpostors && i % 2 ? 1 : INFINITY);
-    }
+    for (float x : {-58.0f, 17.0f, 92.0f}) ModelSetImpostorDistance(Put(kUrn, {x, -40, 0}, 0), INFINITY);
+}
+
+void Yard::PutImpostors() {
+    for (float x = -95; uint32_t file : {kUrn, kLantern})
+        for (float distance : {INFINITY, 1.0f}) {
+            ModelSetImpostorDistance(Put(file, {x, 20, 0}, 0), distance);
+            x += 58;
+        }
 }
 
 void Yard::PutLife() {
@@ -74,6 +80,7 @@ void Yard::PutLife() {
 }
 
 Yard::~Yard() {
+    MdlSuspendReadiness(false);
     for (HandleRec* handle : m_handles) HandleClose(handle);
 }
 

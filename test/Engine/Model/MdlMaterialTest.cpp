@@ -1,3 +1,4 @@
+#include "Engine/Dx8/Dx8Ddi.h"
 #include "Engine/Graphics/GrBuild.h"
 #include "Engine/Graphics/GrMaterial.h"
 #include "Engine/Graphics/GrStage.h"
@@ -176,6 +177,25 @@ TEST_F(MdlMaterials, OfASpecialKindHaveShadersOfTheirOwn) {
             EXPECT_EQ(Look(model), faint) << sortOrder;
             HandleClose(model);
         }
+    EXPECT_TRUE(files.log.empty());
+}
+
+TEST_F(MdlMaterials, OfASpecialKindAreOneProgramInDirect3D8) {
+    HandleClose(device);
+    GrBackEndSet(GrBackEndKind::kDx8, Dx8DdiExecute);
+    device = GrDeviceCreate(GrBackEndKind::kDx8, 0, nullptr);
+    GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kWidth, kScreen.width);
+    GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kHeight, kScreen.height);
+    GrDeviceSetMode(device, GrDevMode::kWindowed);
+    PutTexture(2001, 0xFFFF0000);
+    PutTexture(2002, 0x400000FF);
+    box.geometry.textureNames = {std::u16string(FileIdToName(2001)), std::u16string(FileIdToName(2002))};
+    box.geometry.materials[0] = {{.stages = {{.op = 0}, {.texture = 1, .op = 7, .flags = kLit}}}, kGrSortOpaque, 1};
+    MdlSetMaterialVariant(false);
+    HModel model = Keep(ModelCreate(PutModel(5000, box), {}));
+    EXPECT_EQ(Look(model), 0xBF0040u) << "a quarter of the second texture, in full light";
+    ModelSetAlpha(model, 64);
+    EXPECT_NEAR(Look(model) >> 16, 0x10 + (0xBF - 0x10) / 4, 2);
     EXPECT_TRUE(files.log.empty());
 }
 

@@ -9,6 +9,7 @@
 
 #include "Base/rtl/ByteCursor.h"
 #include "Base/rtl/Log.h"
+#include "Engine/Archive/ExeFile.h"
 #include "Engine/Archive/File.h"
 #include "Engine/Model/Model.h"
 
@@ -32,6 +33,7 @@ public:
         ModelShutdown();
         FileArchiveSetDefault(nullptr);
         HandleClose(m_archive);
+        ExeFileWaitIo(1);  // or the next test would find it still open
         std::filesystem::remove_all(m_folder);
     }
 

@@ -254,6 +254,18 @@ TEST_F(ModelImpostors, StandInFarAwayAndMeltIntoTheirModels) {
     EXPECT_TRUE(ModelHasPose(other) && !HasPicture(other));
 }
 
+TEST_F(ModelImpostors, AreTakenAnewWhenTheDeviceHasLostThem) {
+    HModel tower = MakeTower(5000);
+    Look(tower);
+    const uint32_t before = GrDeviceGetFrameCount(device);
+    for (uint32_t width : {kScreen.width / 2, kScreen.width}) {
+        GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kWidth, width);
+        GrDeviceApplySettings(device);
+    }
+    ASSERT_NE(GrDeviceGetFrameCount(device), before);
+    EXPECT_EQ(Look(tower), kSeesRed);
+}
+
 TEST_F(ModelImpostors, WaitForTheirTextures) {
     MdlSuspendReadiness(false);
     HModel tower = MakeTower(5000, "late");
