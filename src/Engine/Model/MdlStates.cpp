@@ -58,7 +58,7 @@ HGrMaterial MakeFromProgram(const MdlStages& stages, uint32_t flags, uint32_t so
         lrp r0.rgb, t1.a, t1, t0
         + mad r0.a, t0, 1-t1, t1
         )") + (MdlGetMaterialVariant() ? "mul_x2" : "mul") + R"( r0.rgb, r0, v0
-        + mul r0.a, r0, v0)"));
+        + mul r0.a, r0, grConstColor)"));
     const GrMaterialProgramPass pass = {program, nullptr, sortOrder == kGrSortOpaque ? 0 : kBlend, stages};
     return GrMaterialCreateFromPrograms({&pass, 1}, flags | kGrMaterialReadsA | kGrMaterialLit, sortOrder);
 }

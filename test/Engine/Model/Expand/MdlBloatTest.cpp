@@ -1,8 +1,7 @@
-#include "Engine/Model/Expand/MdlBloat.h"
-
 #include <gmock/gmock.h>
 
 #include "Base/rtl/Crc.h"
+#include "Engine/Model/Expand/MdlBloat.h"
 #include "Engine/Model/Expand/MdlDecomp.h"
 #include "Engine/Model/Format/MdlChunks.h"
 #include "Engine/Model/MdlFile.h"
@@ -22,7 +21,9 @@ Print PrintOf(ByteCursor bytes) { return {bytes.size(), CrcCompute(0, bytes.data
 
 class MdlExpansion : public testing::Test {
 protected:
-    static std::vector<uint8_t> Stream(uint32_t id, MdlStream stream) { return FileLoad(FileIdStreamToName(id, stream)); }
+    static std::vector<uint8_t> Stream(uint32_t id, MdlStream stream) {
+        return FileLoad(FileIdStreamToName(id, stream));
+    }
     ModelFiles Load(uint32_t id, const std::string& text) { return ModelFileLoad(files.Put(id, ModelCompile(text))); }
     ModelArchive files;
 };
@@ -99,10 +100,12 @@ TEST_F(MdlExpansion, CarriesEverySectionOver) {
 
 TEST_F(MdlExpansion, LeavesOutAChunkWithAByteTooManyAndGoesOn) {
     const Array<uint8_t> geometry = MakeSmallestGeometry(1);
-    const std::string file = ModelWriteChunks(kMdlFileModel, {{kMdlSourceGeometryChunk, std::string(geometry.begin(), geometry.end()) + "x"},
-                                                              {kMdlSourceBlockChunk, std::string("\1\0\0\0ok", 6)}});
+    const std::string file =
+        ModelWriteChunks(kMdlFileModel, {{kMdlSourceGeometryChunk, std::string(geometry.begin(), geometry.end()) + "x"},
+                                         {kMdlSourceBlockChunk, std::string("\1\0\0\0ok", 6)}});
     EXPECT_FALSE(MdlBloat(5000, FileLoad(files.Put(5000, file))));
-    EXPECT_THAT(files.log, ElementsAre("Model Decomp failed on '0x001388' chunk 3000 size 670 flags 0", HasSubstr("checksum")));
+    EXPECT_THAT(files.log,
+                ElementsAre("Model Decomp failed on '0x001388' chunk 3000 size 670 flags 0", HasSubstr("checksum")));
     const std::vector<uint8_t> expanded = Stream(5000, kMdlStreamModel);
     EXPECT_TRUE(MdlChunks(ByteCursor(expanded))[kMdlGeometryChunk].empty());
     EXPECT_EQ(MdlChunks(ByteCursor(expanded))[kMdlBlockChunk].size(), 6u);
@@ -121,7 +124,8 @@ TEST_F(MdlExpansion, LeavesPicturesToASecondStep) {
 }
 
 TEST_F(MdlExpansion, MakesCoarserLevelsWhereTheySaveEnough) {
-    const ModelFiles loaded = Load(5000, "reduce 1 6\nmaterial a 1\nmaterial b 2\nuse a\nball 0 0 0 20\nuse b\nbox 0 0 0 90 90 90");
+    const ModelFiles loaded =
+        Load(5000, "reduce 1 6\nmaterial a 1\nmaterial b 2\nuse a\nball 0 0 0 20\nuse b\nbox 0 0 0 90 90 90");
     const MdlMesh &ball = loaded.geometry->meshes[0], &box = loaded.geometry->meshes[1];
     EXPECT_LT(ball.levels[2].size(), ball.levels[1].size());
     EXPECT_GT(ball.levels[2].size(), 0u);
@@ -136,8 +140,10 @@ TEST_F(MdlExpansion, MergesFilesThatNameEachOtherWithAllTheirCues) {
     };
     files.Put(5001, ModelCompile(text("merge 5000\nsequence 9 4\nsequence 2 1\n", "cue 0.5 22\n")));
     files.Put(5002, ModelCompile("bone more 0 0 0\nsequence 3 1"));
-    const ModelFiles loaded = Load(5000, text("merge 5001\nmerge 5002\nsound 2 0.25 700 0 0 0 0\nsound 3 0 700 0 0 0 0\n"
-                                              "ambient 701 0 0 0 0\nsequence 9 1\n", "cue 0.5 99\n"));
+    const ModelFiles loaded =
+        Load(5000, text("merge 5001\nmerge 5002\nsound 2 0.25 700 0 0 0 0\nsound 3 0 700 0 0 0 0\n"
+                        "ambient 701 0 0 0 0\nsequence 9 1\n",
+                        "cue 0.5 99\n"));
     const std::vector<MdlSequence>& sequences = loaded.anim->sequences;
     ASSERT_EQ(sequences.size(), 2u);
     EXPECT_EQ(std::tuple(sequences[0].id, sequences[0].file, sequences[0].cues.size()), std::tuple(2u, 1u, 200u));
@@ -168,7 +174,8 @@ TEST_F(MdlExpansion, GivesClothACoarseMeshFromWhichTheRestIsFoundAgain) {
         EXPECT_LT(Vec3LengthSquared(miss), 0.01f) << i;
     }
     // Two triangles: five edges and the bend, less the one between the pinned corners.
-    EXPECT_EQ(Load(5001, "material a 1\ncloth a root 0 0 80 40 80 1 1").geometry->cloth.at(0).constraints.lengths.size(), 5u);
+    EXPECT_EQ(
+        Load(5001, "material a 1\ncloth a root 0 0 80 40 80 1 1").geometry->cloth.at(0).constraints.lengths.size(), 5u);
 }
 
 TEST_F(MdlExpansion, RefusesCoarseClothThatHangsOnNothing) {
