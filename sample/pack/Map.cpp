@@ -1,0 +1,269 @@
+#include "Base/rtl/Random.h"
+#include "Base/rtl/Riff.h"
+#include "Engine/Archive/File.h"
+#include "Engine/Map/Layers/MapParamsLayer.h"
+#include "Engine/Map/MapData.h"
+#include "Engine/Map/Props/PropsFormat.h"
+#include "Engine/Map/Sight/StFormat.h"
+#include "sample/pack/Lines.h"
+#include "sample/pack/MapSource.h"
+
+namespace {
+
+constexpr float kTurn = 2 * std::numbers::pi_v<float>;
+using Prop = MapSource::Prop;
+
+float Distance(Vec2 a, Vec2 b) { return std::hypot(a.x - b.x, a.y - b.y); }
+
+void Scatter(const MapSource::Scatter& scatter, const TerrainLayer& terrain, std::vector<Prop>& props) {
+    constexpr float kDry = -10;
+    RandomPm random;  // by its place: a change elsewhere moves nothing here
+    RandomSeed(random, uint32_t(std::lround(scatter.disc.center.x * 31 + scatter.disc.center.y)) * 2654435761u + scatter.prop.model);
+    uint32_t left = scatter.count;
+    for (uint32_t tries = 200 * left; left && tries; --tries) {
+        Prop prop = scatter.prop;
+        const float way = kTurn * RandomNextFloat(random), out = scatter.disc.radius * std::sqrt(RandomNextFloat(random));
+        prop.place = Vec2Add(scatter.disc.center, {out * std::cos(way), out * std::sin(way)});
+        prop.bearing = kTurn * RandomNextFloat(random);
+        prop.scale *= std::lerp(scatter.sizes.x, scatter.sizes.y, RandomNextFloat(random));
+        auto isNear = [&](const Prop& other) { return Distance(other.place, prop.place) < scatter.apart; };
+        if (terrain.Altitude(prop.place) > kDry || (scatter.apart > 0 && std::ranges::any_of(props, isNear)) ||
+            (!scatter.ground.empty() && terrain.Ground(prop.place) != scatter.ground))
+            continue;
+        props.push_back(prop);
+        --left;
+    }
+    if (left) Refuse("there is no room to scatter " + std::to_string(scatter.count) + " of " + std::to_string(scatter.prop.model));
+}
+
+float ZOf(const Prop& prop, const TerrainLayer& terrain) {
+    return (prop.altitude ? -*prop.altitude : terrain.Altitude(prop.place)) - prop.lift;
+}
+
+// What is scattered needs the ground, and the ground needs the shadows of all.
+TerrainLayer MakeGround(MapSource& map) {
+    const TerrainLayer bare = TerrainCompile(map.landscape, map.rect);
+    for (const MapSource::Scatter& scatter : map.scatters) Scatter(scatter, bare, map.props);
+    std::vector<TerrainCaster> casters;
+    for (const Prop& prop : map.props)
+        for (const TerrainCaster& shadow : prop.shadows) {
+            const float foot = bare.Altitude(prop.place) - ZOf(prop, bare);
+            casters.push_back({prop.place, Vec2Scale(shadow.half, prop.scale), foot + shadow.low * prop.scale,
+                               foot + shadow.high * prop.scale, -prop.bearing, shadow.isRound});
+        }
+    return casters.empty() ? bare : TerrainCompile(map.landscape, map.rect, casters);
+}
+
+// A picture for each side of a cube, as a DDS file.
+void WriteSurroundings(MsWriter& out, const MapSource::Mirror& mirror) {
+    constexpr uint32_t kSide = 32;
+    constexpr uint32_t kHeader[32] = {0x20534444, 124, 0x100F, kSide, kSide, 4 * kSide, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0,
+                                      32, 0x41, 0, 32, 0xFF0000, 0xFF00, 0xFF, 0xFF000000, 0x1008, 0xFE00};
+    out.Put(kHeader);
+    for (uint32_t face = 0; face < 6; ++face)
+        for (uint32_t texel = 0; texel < kSide * kSide; ++texel) {
+            const float u = (float(texel % kSide) + 0.5f) * 2 / kSide - 1, v = 1 - (float(texel / kSide) + 0.5f) * 2 / kSide;
+            const float zs[] = {-u, u, -v, v, 1, -1}, z = zs[face] / std::sqrt(1 + u * u + v * v);
+            const GrColorBytes far = z < 0 ? mirror.above : mirror.below;
+            const float share = std::min(std::abs(z) * (z < 0 ? 1.6f : 6), 1.0f);
+            for (auto channel : {&GrColorBytes::blue, &GrColorBytes::green, &GrColorBytes::red})
+                out.U8(std::lround(std::lerp(float(mirror.horizon.*channel), float(far.*channel), share)));
+            out.U8(255);
+        }
+}
+
+class Writer {
+public:
+    explicit Writer(MapSource map) : m_map(std::move(map)), m_terrain(MakeGround(m_map)) {}
+
+    std::string Run(const MapFolder& folder) {
+        Add(MapLayer::kHeader, [](MsWriter& out, auto&) { out.U32(kMapHeaderMagic).U32(kMapHeaderVersion); });
+        Add(MapLayer::kParams, &Writer::WriteParams);
+        Add(MapLayer::kProps, &Writer::WriteProps);
+        Add(MapLayer::kCollision, &Writer::WriteWalls);
+        Add(MapLayer::kTerrain, &Writer::WriteTerrain);
+        if (!m_map.walkable.empty()) AddPaths(folder);
+
+        Add(MapLayer::kSight, [](MsWriter& out, auto&) { out.U32(kSightMagic).U32(kSightVersion).Record(kMsTagEnd); });
+        Add(MapLayer::kCubeMap, &Writer::WriteMirrors);
+        Add(MapLayer::kMission, &Writer::WriteMission);
+        Add(MapLayer::kEnvironment, [&](MsWriter&, MapLayerOut& layer) { layer = MapWriteWeather(m_map); });
+        Add(MapLayer::kLight, &Writer::WriteLamps);
+        if (m_map.foam) Add(MapLayer::kShore, &Writer::WriteFoam);
+        Add(MapLayer::kSound, &Writer::WriteSounds);
+        Add(MapLayer::kOccluders, &Writer::WriteOccluders);
+        const Array<uint8_t> file = File();
+        return {file.begin(), file.end()};
+    }
+
+private:
+    template <class Write>
+    void Add(MapLayer type, Write write) {
+        MapLayerOut layer;
+        MsWriter out(layer.bytes);
+        if constexpr (std::is_member_pointer_v<Write>)
+            (this->*write)(out, layer);
+        else
+            write(out, layer);
+
+        const uint32_t dataId = MapChunkId(type, MsForm::kStripped);
+        RiffBeginChunk(m_riff, dataId).Append(layer.bytes);
+        RiffEndChunk(m_riff, dataId);
+        if (layer.files.empty()) return;
+        std::vector<std::u16string> names;
+        for (uint32_t file : layer.files) names.push_back(FileIdToName(file).text);
+        const uint32_t listId = MapChunkId(type, MsForm::kStripped, MapChunk::kDependencies);
+        MapPathWrite(names, RiffBeginChunk(m_riff, listId));
+        RiffEndChunk(m_riff, listId);
+    }
+
+    Array<uint8_t> File() const {
+        Array<uint8_t> bytes;
+        RiffWrite(m_riff, bytes);
+        return bytes;
+    }
+
+    // The checksum is that of the paths which a client will make of the layers so far.
+    void AddPaths(const MapFolder& folder) {
+        const Array<uint8_t> file = File();
+        if (folder.provide) folder.provide(MapFindNeededFiles(file));
+        BloatContext context;
+        MapPathStore store;
+        MsProgress progress;
+        Array<uint8_t> expanded;
+        std::optional<uint32_t> checksum;
+        if (MapDataBloat(u"new", file, MapKind::kClient, MsForm::kBloated, context, progress, expanded))
+            checksum = PathComputeChecksum(MapGatherPathSources(context, store), m_map.walkable);
+        if (!checksum) Refuse("no paths can be made of this; do outlines or walls cross a link?");
+        Add(MapLayer::kPath,
+            [&](MsWriter&, MapLayerOut& layer) { PathWriteDelivered(m_map.walkable, *checksum, layer.bytes); });
+    }
+
+    Vec3 OnGround(Vec2 place, float height) const { return {place.x, place.y, m_terrain.Altitude(place) - height}; }
+    static void Whole(MsWriter& out, std::initializer_list<float> lengths) {
+        for (float length : lengths) out.U32(std::lround(length));
+    }
+
+    void WriteParams(MsWriter& out, MapLayerOut&) {
+        out.U32(kMapParamsMagic).U8(kMapParamsVersion).Put(m_map.rect);
+        out.U32(kMapVersionNewest << kMapVersionShift).Put(MapId());
+    }
+
+    void WriteTerrain(MsWriter& out, MapLayerOut& layer) {
+        out.Many(m_terrain.bytes);
+        layer.files = m_terrain.textures;
+    }
+
+    void WriteProps(MsWriter& out, MapLayerOut& layer) {
+        if (m_map.props.size() > UINT16_MAX) Refuse("too many props");
+        std::vector<std::array<uint16_t, 2>> ids, textures;
+        out.U32(kPropsMagic).U8(kPropsVersion).U8(kPropsTagProps).U16(m_map.props.size());
+        for (uint16_t number = 0; const Prop& prop : m_map.props) {
+            out.U16(layer.Index(prop.model)).Put(prop.place).F32(ZOf(prop, m_terrain));
+            for (float angle : {-prop.lean.x, prop.lean.y, prop.bearing}) out.U8(std::lround(angle / kTurn * 256));
+            out.U8(std::clamp(std::lround((prop.scale - kPropLeastScale) / kPropScaleStep), 0l, 255l));
+            out.U8(prop.flags).U8(0);
+            if (prop.id) ids.push_back({*prop.id, number});
+            if (prop.texture) textures.push_back({number, layer.Index(prop.texture)});
+            ++number;
+        }
+        out.U8(kPropsTagIds).U16(ids.size()).Many(ids);
+        if (!textures.empty()) out.U8(kPropsTagTextures).U8(0).U16(textures.size()).Many(textures);
+        out.Record(kMsTagEnd);
+    }
+
+    void WriteWalls(MsWriter& out, MapLayerOut&) {
+        size_t corners = 0;
+        for (const std::vector<Vec2>& wall : m_map.walls) corners += wall.size();
+        out.U32(kCollisionMagic).U8(0).U16(m_map.walls.size()).U16(corners);
+        for (const std::vector<Vec2>& wall : m_map.walls) {
+            out.U8(wall.size());
+            for (Vec2 corner : wall) Whole(out, {corner.x, corner.y}), out.U8(0);
+        }
+    }
+
+    void WriteMirrors(MsWriter& out, MapLayerOut&) {
+        out.U32(kCubeMapMagic).U32(kCubeMapVersion).U8(0).U16(m_map.mirrors.size());
+        for (const MapSource::Mirror& mirror : m_map.mirrors) {
+            Array<uint8_t> file;
+            MsWriter picture(file);
+            WriteSurroundings(picture, mirror);
+            out.U32(file.Count()).Put(OnGround({mirror.place.x, mirror.place.y}, mirror.place.z));
+            out.U32(kCubeMapIsForFigures).Bytes(file);
+        }
+        out.Record(kMsTagEnd);
+    }
+
+    void WriteMission(MsWriter& out, MapLayerOut&) {
+        out.U32(kMapMissionMagic).U8(kMapMissionVersion).Put(m_map.mission.preview);
+        for (uint32_t list = 0; list < kMapMissionLists; ++list) {
+            out.U16(m_map.mission.lists[list].size());
+            for (const MapMissionPoint& point : m_map.mission.lists[list]) {
+                if (list == kMapMissionLists - 1) {
+                    out.F32(point.x).F32(point.y);
+                    continue;
+                }
+                Whole(out, {point.x, point.y});
+                out.U8(std::lround(std::remainder(point.heading, kTurn) / kTurn * 254)).U32(point.value);
+            }
+        }
+    }
+
+    void WriteLamps(MsWriter& out, MapLayerOut&) {
+        out.U32(kMapLightMagic).U8(kMapLightVersion).U16(m_map.lamps.size());
+        for (const MapSource::Lamp& lamp : m_map.lamps) {
+            const Vec3 at = OnGround({lamp.place.x, lamp.place.y}, lamp.place.z);
+            Whole(out, {at.x, at.y, at.z, lamp.near, lamp.far});
+            out.Put(lamp.color).U8(std::lround((lamp.intensity - kMapLightWeakest) / kMapLightStep));
+        }
+    }
+
+    void WriteFoam(MsWriter& out, MapLayerOut& layer) {
+        constexpr size_t kTooShort = 8;
+        const MapSource::Foam& foam = *m_map.foam;
+        std::vector<std::vector<Vec2>> coasts = MapTraceCoasts(m_terrain, foam.height);
+        std::erase_if(coasts, [](const std::vector<Vec2>& coast) { return coast.size() <= kTooShort; });
+        out.U32(kShoreMagic).U32(kShoreVersion).U32(coasts.size());
+        for (std::vector<Vec2>& coast : coasts) {
+            const bool isClosed = coast.front() == coast.back();
+            if (isClosed) coast.pop_back();
+            out.U32(isClosed).F32(-foam.height).F32(foam.opacity).F32(foam.frequency);
+            out.U32(coast.size()).Many(coast).U32(layer.Index(foam.texture));
+        }
+        MsWriter(layer.bytes, MsForm::kBloated).Record(kMsTagEnd);
+    }
+
+    void WriteSounds(MsWriter& out, MapLayerOut& layer) {
+        auto writeFiles = [&](const MapSource::Sound& sound) {
+            for (uint32_t file : {sound.around, sound.music}) out.U16(layer.Index(file));
+        };
+        out.U32(kMapSoundMagic).U32(kMapSoundVersion).U8(kMapSoundTagDefaults);
+        writeFiles(m_map.ownSounds);
+        out.U8(kMapSoundTagZones).U16(m_map.sounds.size());
+        for (const MapSource::Sound& sound : m_map.sounds) {
+            writeFiles(sound);
+            Whole(out, {sound.center.x, sound.center.y, sound.inner, sound.outer, sound.middle});
+        }
+        out.Record(kMsTagEnd);
+    }
+
+    void WriteOccluders(MsWriter& out, MapLayerOut&) {
+        out.U32(kOccludersMagic).U32(kOccludersVersion).U8(0).U16(m_map.occluders.size());
+        for (uint32_t id = 0; const auto& [from, to, low, high] : m_map.occluders) {
+            const float foot = m_terrain.Altitude(Vec2Scale(Vec2Add(from, to), 0.5f));
+            const GrQuad quad = {{{from.x, from.y, foot - low}, {to.x, to.y, foot - low}, {to.x, to.y, foot - high}, {from.x, from.y, foot - high}}};
+            out.U8(std::size(quad.corners)).U32(id++).Put(quad);
+        }
+        out.Record(kMsTagEnd);
+    }
+
+    MapSource m_map;
+    const TerrainLayer m_terrain;
+    Owned<HRiff> m_riff{RiffCreate(kMapRiffType)};
+};
+
+}  // namespace
+
+std::string MapCompile(const std::string& source, const MapFolder& folder) {
+    return Writer(MapParse(source, folder)).Run(folder);
+}

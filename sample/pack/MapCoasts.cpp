@@ -1,0 +1,44 @@
+#include <set>
+
+#include "Engine/Services/Partition.h"
+#include "sample/pack/MapSource.h"
+
+std::vector<std::vector<Vec2>> MapTraceCoasts(const TerrainLayer& terrain, float height) {
+    using Edge = std::pair<uint32_t, uint32_t>;  // between two samples, the dry one first
+    auto above = [&](uint32_t sample) { return -terrain.altitudes[sample] - height; };
+    auto placeOf = [&](uint32_t sample) {
+        return Vec2{terrain.rect.x + kWorldUnit * float(sample % terrain.columns),
+                    terrain.rect.w - kWorldUnit * float(sample / terrain.columns)};
+    };
+    auto crossing = [&](Edge edge) {
+        const float share = above(edge.first) / (above(edge.first) - above(edge.second));
+        return Vec2Add(Vec2Scale(placeOf(edge.first), 1 - share), Vec2Scale(placeOf(edge.second), share));
+    };
+
+    // Going round a cell against the clock, a coast begins where one steps ashore, and ends where one left the land.
+    std::map<Edge, Edge> next;
+    std::set<Edge> reached;
+    for (uint32_t row = 0; row + 1 < terrain.rows; ++row)
+        for (uint32_t column = 0; column + 1 < terrain.columns; ++column) {
+            const uint32_t first = row * terrain.columns + column;
+            const uint32_t corners[] = {first, first + terrain.columns, first + terrain.columns + 1, first + 1};
+            auto corner = [&](uint32_t i) { return corners[i % 4]; };
+            for (uint32_t i = 0; i < 4; ++i) {
+                if (above(corner(i)) > 0 || above(corner(i + 1)) <= 0) continue;
+                uint32_t last = i + 1;
+                while (above(corner(last + 1)) > 0) ++last;
+                reached.insert(next[{corner(i + 1), corner(i)}] = {corner(last), corner(last + 1)});
+            }
+        }
+
+    std::vector<std::vector<Vec2>> coasts;
+    auto follow = [&](Edge edge) {
+        std::vector<Vec2>& coast = coasts.emplace_back(1, crossing(edge));
+        while (auto step = next.extract(edge)) coast.push_back(crossing(edge = step.mapped()));
+    };
+    // First those that come in over the map's rim; what is left are islands and lakes.
+    for (const auto& step : std::map(next))
+        if (!reached.contains(step.first)) follow(step.first);
+    while (!next.empty()) follow(next.begin()->first);
+    return coasts;
+}

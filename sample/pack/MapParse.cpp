@@ -1,0 +1,288 @@
+#include <cmath>
+
+#include "Engine/Archive/File.h"
+#include "Engine/Map/Props/Props.h"
+#include "sample/pack/Lines.h"
+#include "sample/pack/MapSource.h"
+
+namespace {
+
+constexpr float kDegree = std::numbers::pi_v<float> / 180;
+
+class MapParser final : LineReader {
+public:
+    MapParser(MapSource& map, const MapFolder& folder) : m_map(map), m_folder(folder) {}
+    using LineReader::ReadLines;
+
+private:
+    using Options = std::map<std::string, std::function<void()>>;
+    using Prop = MapSource::Prop;
+
+    void ReadLine(const std::string& word, const std::string& line) override {
+        static const std::map<std::string, void (MapParser::*)()> kLines = {
+            {"area", &MapParser::ReadArea},       {"include", &MapParser::ReadInclude},
+            {"model", &MapParser::ReadModel},     {"prop", &MapParser::ReadProp},
+            {"row", &MapParser::ReadRow},         {"scatter", &MapParser::ReadScatter},
+            {"walkable", &MapParser::ReadSeed},   {"wall", &MapParser::ReadWall},
+            {"point", &MapParser::ReadPoint},     {"preview", &MapParser::ReadPreview},
+            {"weather", &MapParser::ReadWeather}, {"light", &MapParser::ReadLight},
+            {"haze", &MapParser::ReadHaze},       {"sky", &MapParser::ReadSky},
+            {"deck", &MapParser::ReadDeck},       {"grade", &MapParser::ReadGrade},
+            {"wind", &MapParser::ReadWind},       {"water", &MapParser::ReadWater},
+            {"region", &MapParser::ReadRegion},   {"lamp", &MapParser::ReadLamp},
+            {"foam", &MapParser::ReadFoam},       {"mirror", &MapParser::ReadMirror},
+            {"occluder", &MapParser::ReadOccluder}, {"sounds", &MapParser::ReadOwnSounds},
+            {"sound", &MapParser::ReadSound},
+        };
+        if (auto known = kLines.find(word); known != kLines.end()) return (this->*known->second)();
+
+        // The landscape tells its own mistakes, by the numbers that the lines have in the map's text.
+        if (word == "sun") m_map.sunAngle = Read() * kDegree;
+        std::string& landscape = m_map.landscape;
+        if (size_t lines = std::ranges::count(landscape, '\n') + 1; !m_includes && lines < m_lineNumber)
+            landscape.append(m_lineNumber - lines, '\n');
+        landscape += line + '\n';
+        m_words = {};
+    }
+
+    // Words.
+    Vec2 ReadVec2() { return {Read(), Read()}; }
+    Vec3 ReadVec3() { return {Read(), Read(), Read()}; }
+    uint32_t ReadFile() {
+        const auto file = Read<uint32_t>();
+        if (!file) Refuse("files' numbers begin with 1");
+        return file;
+    }
+    EnvFileName ReadName() { return FileIdToName(ReadFile()).text; }
+    float ReadWithin(float least, float most) {
+        const float value = Read();
+        if (value < least || value > most)
+            Refuse((std::ostringstream() << value << " is not within " << least << " and " << most).str());
+        return value;
+    }
+    float ReadShare() { return ReadWithin(0, 1); }
+    GrColorBytes ReadColor() {
+        const auto text = Read<std::string>();
+        if (text.size() != 6 || text.find_first_not_of("0123456789ABCDEFabcdef") != text.npos)
+            Refuse("no such colour: " + text);
+        const auto rgb = std::stoul(text, nullptr, 16);
+        return {uint8_t(rgb), uint8_t(rgb >> 8), uint8_t(rgb >> 16)};
+    }
+    std::array<uint8_t, 4> ReadColorAndOpacity() {
+        const GrColorBytes color = ReadColor();
+        return {color.blue, color.green, color.red, uint8_t(std::lround(ReadShare() * 255))};
+    }
+    std::vector<Vec2> ReadPoints(size_t least) {
+        std::vector<Vec2> points;
+        while (HasMore() && !std::isalpha(m_words.peek())) points.push_back(ReadVec2());
+        if (points.size() < least || points.size() > 255) Refuse("too few points, or too many");
+        return points;
+    }
+    void ReadOptions(const Options& options) {
+        for (std::string word; m_words >> word;) {
+            auto option = options.find(word);
+            if (option == options.end()) Refuse("this line has no " + word);
+            option->second();
+        }
+    }
+
+    void ReadArea() {
+        const Vec4 rect = m_map.rect = {Read(), Read(), Read(), Read()};
+        for (float corner : {rect.x, rect.y, rect.z, rect.w})
+            if (std::fmod(corner, kMapChunkSize) != 0) Refuse("a map's corners are multiples of 3072");
+    }
+    void ReadInclude() {
+        const auto name = Read<std::string>();
+        if (!m_folder.include || ++m_includes > 8) Refuse("can't include " + name);
+        try {
+            ReadLines(m_folder.include(name));
+        } catch (const std::exception& error) {
+            Refuse(name + ", " + error.what());
+        }
+        --m_includes;
+        m_words = {};
+    }
+
+    // Props.
+    void ReadPropOptions(Prop& prop, Options more = {}) {
+        constexpr std::pair<const char*, PropFlags> kFlags[] = {
+            {"passable", kPropHasNoOutline}, {"see-through", kPropHasNoObstacles}, {"always-visible", kPropIsAlwaysVisible},
+            {"mirrors", kPropMirrors},       {"bends", kPropBendsPicture},         {"lamplit", kPropOnlyPointLights},
+        };
+        for (const auto& named : kFlags) more[named.first] = [&] { prop.flags |= named.second; };
+        more.insert({
+            {"facing", [&] { prop.bearing = Read() * kDegree; }},
+            {"scale", [&] { prop.scale = ReadWithin(0.01f, 2); }},
+            {"lift", [&] { prop.lift = Read(); }},
+            {"at", [&] { prop.altitude = Read(); }},
+            {"lean", [&] { prop.lean = Vec2Scale(ReadVec2(), kDegree); }},
+            {"id", [&] { prop.id = Read<uint16_t>(); }},
+            {"texture", [&] { prop.texture = ReadFile(); }},
+        });
+        ReadOptions(more);
+    }
+    void ReadModel() {
+        const auto name = Read<std::string>();
+        Prop prop = {ReadFile()};
+        auto readShadow = [&] {
+            const auto shape = Read<std::string>();
+            if (shape != "box" && shape != "round") Refuse("a shadow is a box, or round");
+            prop.shadows.push_back({{}, Vec2Scale(ReadVec2(), 0.5f), Read(), Read(), 0, shape == "round"});
+        };
+        ReadPropOptions(prop, {{"shadow", readShadow}});
+        m_models[name] = prop;
+    }
+    Prop ReadKnownModel() {
+        const auto name = Read<std::string>();
+        if (!m_models.contains(name)) Refuse("no such model: " + name);
+        return m_models[name];
+    }
+    void ReadProp() {
+        Prop prop = ReadKnownModel();
+        prop.place = ReadVec2();
+        ReadPropOptions(prop);
+        m_map.props.push_back(prop);
+    }
+    void ReadRow() {
+        Prop prop = ReadKnownModel();
+        const auto count = uint32_t(ReadWithin(2, 10000));
+        const Vec2 first = ReadVec2(), way = Vec2Sub(ReadVec2(), first);
+        prop.bearing = std::atan2(way.x, way.y);
+        ReadPropOptions(prop);
+        for (uint32_t i = 0; i < count; ++i) {
+            prop.place = Vec2Add(first, Vec2Scale(way, float(i) / float(count - 1)));
+            m_map.props.push_back(prop);
+        }
+    }
+    void ReadScatter() {
+        MapSource::Scatter scatter = {ReadKnownModel(), uint32_t(ReadWithin(1, 60000)), {ReadVec2(), Read()}};
+        ReadPropOptions(scatter.prop, {{"apart", [&] { scatter.apart = Read(); }},
+                                       {"on", [&] { scatter.ground = Read<std::string>(); }},
+                                       {"sizes", [&] { scatter.sizes = ReadVec2(); }}});
+        m_map.scatters.push_back(scatter);
+    }
+
+    // Walking.
+    void ReadSeed() { m_map.walkable.push_back(ReadVec2()); }
+    void ReadWall() { m_map.walls.push_back(ReadPoints(2)); }
+    void ReadPoint() {
+        const auto list = uint32_t(ReadWithin(0, kMapMissionLists - 1));
+        MapMissionPoint point = {Read(), Read()};
+        ReadOptions({{"facing", [&] { point.heading = (90 - Read()) * kDegree; }},
+                     {"value", [&] { point.value = Read<uint32_t>(); }}});
+        m_map.mission.lists[list].push_back(point);
+    }
+    void ReadPreview() {
+        for (Vec3* point : {&m_map.mission.preview.eye, &m_map.mission.preview.target})
+            *point = Vec3Mul(ReadVec3(), {1, 1, -1});
+    }
+
+    // Weather. A line replaces the whole of its part.
+    void ReadWeather() { m_map.weathers.push_back({Read<std::string>()}); }
+    EnvSettings& Tell(EnvPart part) {
+        if (m_map.weathers.empty()) Refuse("this belongs to a weather");
+        m_map.weathers.back().parts |= part;
+        return m_map.weathers.back().settings;
+    }
+    void ReadLight() { Tell(kEnvLight).light = {ReadColor(), ReadShare(), ReadColor(), ReadShare()}; }
+    void ReadHaze() {
+        EnvHazeSettings& haze = Tell(kEnvHaze).haze = {ReadColor(), ReadWithin(0, 1e6), ReadWithin(0, 1e6)};
+        ReadOptions({{"mist", [&] { haze.heightLow = Read(), haze.heightHigh = Read(); }}});
+    }
+    void ReadSky() {
+        EnvSkySettings& sky = Tell(kEnvSky).sky = {.hazeRange = 0.2f, .texture = ReadName()};
+        auto readClouds = [&](size_t i) { sky.clouds[i] = ReadName(), sky.scrollSpeeds[i] = ReadWithin(-1, 1); };
+        ReadOptions({{"clouds", [&] { readClouds(0); }},
+                     {"dome", [&] { readClouds(1), sky.cloudDomeScale = ReadShare(); }},
+                     {"sun", [&] { sky.sunTexture = ReadName(), sky.sunSize = ReadShare(); }},
+                     {"horizon", [&] { sky.hazeRange = ReadShare(), sky.hazeOffset = ReadShare(); }}});
+    }
+    void ReadDeck() {
+        EnvCloudSettings& deck = Tell(kEnvClouds).clouds = {.texture = ReadName()};
+        deck.height = ReadWithin(0, 1e6);
+        ReadOptions({{"opacity", [&] { deck.opacity = ReadShare(); }},
+                     {"band", [&] { deck.band = ReadShare(); }},
+                     {"tiling", [&] { deck.tiling = ReadWithin(1, 16); }},
+                     {"drift", [&] { deck.drift = ReadShare(); }}});
+    }
+    void ReadGrade() {
+        EnvGradeSettings& grade = Tell(kEnvGrading).grading = {};
+        ReadOptions({{"glow", [&] { grade.amount = ReadShare(); }},
+                     {"colors", [&] { grade.ownColors = ReadShare(); }},
+                     {"tint", [&] { grade.tint = ReadColor(), grade.tintShare = ReadShare(); }}});
+    }
+    void ReadWind() {
+        EnvWindSettings& wind = Tell(kEnvWind).wind = {.azimuth = (90 - Read()) * kDegree, .strength = ReadWithin(0, 1000)};
+        ReadOptions({{"gust", [&] { wind.gust = ReadShare(); }}});
+    }
+    void ReadWater() {
+        enum { kSwell, kWaves, kPattern = 4, kFresnel = 6, kGlint };  // where their values begin
+        EnvWaterSettings& water = Tell(kEnvWater).water = {};
+        water.colors[0] = ReadColorAndOpacity();
+        auto readValues = [&](size_t first, size_t count) {
+            while (count--) water.values[first++] = Read();
+        };
+        ReadOptions({
+            {"level", [&] { water.level = Read(); }},
+            {"swell", [&] { readValues(kSwell, 1); }},
+            {"waves", [&] { readValues(kWaves, 3); }},
+            {"pattern", [&] { water.textures[0] = ReadName(), water.colors[1] = ReadColorAndOpacity(), readValues(kPattern, 2); }},
+            {"slopes", [&] { water.textures[1] = ReadName(); }},
+            {"fresnel", [&] { readValues(kFresnel, 1); }},
+            {"glint", [&] { readValues(kGlint, 2); }},
+            {"kind", [&] { water.kind = uint32_t(ReadWithin(0, kEnvWaterKinds - 1)); }},
+            {"mirrors", [&] { water.flags = uint32_t(ReadWithin(0, kEnvMirrorsAll)); }},
+        });
+    }
+    void ReadRegion() {
+        const auto name = Read<std::string>();
+        auto weather = std::ranges::find(m_map.weathers, name, &MapSource::Weather::name);
+        if (weather == m_map.weathers.end()) Refuse("no such weather: " + name);
+        MapSource::Region region = {size_t(weather - m_map.weathers.begin())};
+        if (HasMore() && !std::isalpha(m_words.peek()))
+            region = {region.weather, ReadVec2(), ReadWithin(0, 1e6), ReadWithin(0, 1e6)};
+        ReadOptions({{"edge", [&] { region.inner = ReadWithin(0, 1e6), region.polygon = ReadPoints(3); }},
+                     {"nowhere", [&] { region.isNowhere = true; }},
+                     {"tag", [&] { region.tag = Read<uint16_t>(); }}});
+        if (region.isNowhere ? !region.tag : region.polygon.empty() && region.outer < std::max(region.inner, 1.0f))
+            Refuse("a region has two radii, the smaller first; or an edge; or lies nowhere and has a tag");
+        m_map.regions.push_back(region);
+    }
+
+    // All else.
+    void ReadLamp() { m_map.lamps.push_back({ReadVec3(), ReadColor(), ReadWithin(-30, 29), ReadWithin(0, 1e6), ReadWithin(0, 1e6)}); }
+    void ReadFoam() {
+        MapSource::Foam& foam = m_map.foam.emplace(MapSource::Foam{ReadFile()});
+        ReadOptions({{"height", [&] { foam.height = Read(); }},
+                     {"opacity", [&] { foam.opacity = ReadShare(); }},
+                     {"waves", [&] { foam.frequency = Read(); }}});
+    }
+    void ReadMirror() { m_map.mirrors.push_back({ReadVec3(), ReadColor(), ReadColor(), ReadColor()}); }
+    void ReadOccluder() { m_map.occluders.push_back({ReadVec2(), ReadVec2(), Read(), Read()}); }
+    void ReadOwnSounds() {
+        MapSource::Sound& own = m_map.ownSounds;
+        ReadOptions({{"around", [&] { own.around = ReadFile(); }}, {"music", [&] { own.music = ReadFile(); }}});
+    }
+    void ReadSound() {
+        MapSource::Sound sound = {ReadVec2(), ReadWithin(1, 1e6)};
+        sound.middle = sound.outer = ReadWithin(sound.inner, 1e6);
+        ReadOptions({{"around", [&] { sound.around = ReadFile(); }},
+                     {"music", [&] { sound.music = ReadFile(), sound.middle = ReadWithin(sound.inner, sound.outer); }}});
+        m_map.sounds.push_back(sound);
+    }
+
+    MapSource& m_map;
+    const MapFolder& m_folder;
+    std::map<std::string, Prop> m_models;
+    uint32_t m_includes = 0;  // that are open
+};
+
+}  // namespace
+
+MapSource MapParse(const std::string& source, const MapFolder& folder) {
+    MapSource map;
+    for (std::vector<MapMissionPoint>& list : map.mission.lists) list.clear();
+    MapParser(map, folder).ReadLines(source);
+    if (map.rect.x >= map.rect.z || map.rect.y >= map.rect.w) Refuse("a map needs an area");
+    return map;
+}

@@ -1,0 +1,106 @@
+// A map as its text tells it. Heights count upward; those of what stands on the ground are known once there is a terrain.
+#pragma once
+
+#include <map>
+#include <optional>
+
+#include "Engine/Map/Environment/EnvSettings.h"
+#include "Engine/Map/Layers/MapMission.h"
+#include "Engine/Services/MsChunk.h"
+#include "sample/pack/Map.h"
+#include "sample/pack/Terrain.h"
+
+struct MapSource {
+    struct Prop {
+        uint32_t model = 0;
+        std::vector<TerrainCaster> shadows;  // around the origin, unturned
+        Vec2 place = {};
+        float bearing = 0, scale = 1, lift = 0;  // angles in radians
+        Vec2 lean = {};
+        std::optional<float> altitude;
+        std::optional<uint16_t> id;
+        uint32_t texture = 0;
+        uint8_t flags = 0;
+    };
+    struct Scatter {
+        Prop prop;
+        uint32_t count;
+        Circle disc;
+        float apart = 0;
+        Vec2 sizes = {1, 1};
+        std::string ground;  // empty: any
+    };
+    struct Weather {
+        std::string name;
+        EnvSettings settings;
+        uint32_t parts = 0;  // those that its lines tell
+    };
+    struct Region {
+        size_t weather;
+        Vec2 center = {};
+        float inner = 0, outer = 0;
+        std::vector<Vec2> polygon;
+        std::optional<uint16_t> tag;
+        bool isNowhere = false;
+    };
+    struct Lamp {
+        Vec3 place;
+        GrColorBytes color;
+        float intensity, near, far;
+    };
+    struct Foam {
+        uint32_t texture;
+        float height = 5, opacity = 0.8f, frequency = 0.2f;
+    };
+    struct Mirror {
+        Vec3 place;
+        GrColorBytes above, horizon, below;
+    };
+    struct Occluder {
+        Vec2 from, to;
+        float low, high;
+    };
+    struct Sound {
+        Vec2 center = {};
+        float inner = 0, outer = 0, middle = 0;
+        uint32_t around = 0, music = 0;
+    };
+
+    Vec4 rect = {};
+    std::string landscape;  // its lines, each where it stood
+    float sunAngle = EnvSettings().lightAngle;
+    std::vector<Prop> props;
+    std::vector<Scatter> scatters;
+
+    std::vector<Vec2> walkable;
+    std::vector<std::vector<Vec2>> walls;
+    MapMission mission = MapMissionCreate();
+
+    std::vector<Weather> weathers;
+    std::vector<Region> regions;
+    std::vector<Lamp> lamps;
+    std::optional<Foam> foam;
+    std::vector<Mirror> mirrors;
+    std::vector<Occluder> occluders;
+    Sound ownSounds;
+    std::vector<Sound> sounds;
+};
+MapSource MapParse(const std::string& source, const MapFolder& folder);
+
+// A layer as it is being written.
+struct MapLayerOut {
+    // The file's place in the layer's list. No file has none.
+    uint16_t Index(uint32_t file) {
+        if (!file) return 0xFFFF;
+        auto found = std::ranges::find(files, file);
+        if (found == files.end()) found = files.insert(found, file);
+        return uint16_t(found - files.begin());
+    }
+
+    Array<uint8_t> bytes;
+    std::vector<uint32_t> files;
+};
+MapLayerOut MapWriteWeather(const MapSource& map);
+
+// The lines along which the ground has this height, with what lies lower on their left. A closed one ends where it began.
+std::vector<std::vector<Vec2>> MapTraceCoasts(const TerrainLayer& terrain, float height);
