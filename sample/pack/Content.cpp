@@ -3,12 +3,17 @@
 #include <algorithm>
 #include <charconv>
 #include <fstream>
+#include <random>
 #include <sstream>
 #include <stdexcept>
 
+#include "Base/rtl/Owned.h"
+#include "Engine/Archive/ExeFile.h"
+#include "Engine/Archive/File.h"
 #include "sample/pack/Effects.h"
 #include "sample/pack/Fonts.h"
 #include "sample/pack/Ground.h"
+#include "sample/pack/Map.h"
 #include "sample/pack/Material.h"
 #include "sample/pack/Model.h"
 #include "sample/pack/Picture.h"
@@ -63,6 +68,40 @@ std::string CompileModel(const fs::path& path) {
 }
 std::string CompileGround(const fs::path& path) { return GroundCompile(ContentRead(path)); }
 
+// The default archive for a while, as the engine reads models from there.
+class ScratchArchive {
+public:
+    ScratchArchive() {
+        if (!m_archive) Refuse(m_path, "can't be made");
+        FileArchiveSetDefault(m_archive);
+    }
+    ~ScratchArchive() {
+        FileArchiveSetDefault(m_before);
+        m_archive.Reset();
+        ExeFileWaitIo(1);
+        fs::remove(m_path);
+    }
+
+private:
+    fs::path m_path = fs::temp_directory_path() / ("qm-pack-" + std::to_string(std::random_device()()) + ".dat");
+    Owned<HArchive> m_before{FileArchiveGetDefault()};
+    Owned<HArchive> m_archive{FileArchiveOpen(m_path.u16string().c_str(), kFileRead | kFileWrite)};
+};
+
+// A map lies in a folder of the content, and its models in any other.
+std::string CompileMap(const fs::path& path) {
+    const ScratchArchive models;
+    auto include = [&](const std::string& name) { return ContentRead(path.parent_path() / (name + ".txt")); };
+    auto provide = [&](std::span<const uint32_t> needed) {
+        for (const ContentFile& file : ContentFind(fs::absolute(path).parent_path().parent_path()))
+            if (file.path.extension() == ".model" && std::ranges::count(needed, file.id)) {
+                const std::string bytes = ContentCompile(file);
+                FileSave(FileIdToName(file.id), bytes.data(), uint32_t(bytes.size()));
+            }
+    };
+    return MapCompile(ContentRead(path), {include, provide});
+}
+
 // Faults are told with the name of the file that has them.
 template <std::string (*Compile)(const fs::path&)>
 std::string CompileNamed(const fs::path& path, uint32_t) {
@@ -83,6 +122,7 @@ constexpr Compiler kCompilers[] = {
     {".hex", CompileHex},
     {".effects", CompileNamed<CompileEffects>},
     {".ground", CompileNamed<CompileGround>},
+    {".map", CompileNamed<CompileMap>},
     {".mat", CompileNamed<CompileMaterial>},
     {".model", CompileNamed<CompileModel>},
     {".picture", CompileNamed<PictureCompile>},

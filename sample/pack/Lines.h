@@ -18,7 +18,7 @@ protected:
         std::istringstream lines(source);
         uint32_t number = 0;
         for (std::string line; std::getline(lines, line);) try {
-                ++number;
+                m_lineNumber = ++number;
                 line.erase(std::min(line.find('#'), line.size()));
                 m_words = std::istringstream(line);
                 std::string word;
@@ -42,5 +42,6 @@ protected:
         return m_words.good();
     }
 
+    uint32_t m_lineNumber = 0;
     std::istringstream m_words;  // what is left of the line
 };

@@ -84,7 +84,7 @@ public:
         Add(MapLayer::kTerrain, &Writer::WriteTerrain);
         if (!m_map.walkable.empty()) AddPaths(folder);
 
-        Add(MapLayer::kSight, [](MsWriter& out, auto&) { out.U32(kSightMagic).U32(kSightVersion).Record(kMsTagEnd); });
+        Add(MapLayer::kSight, [](MsWriter& out, auto&) { out.U32(kStMagic).U32(kStVersion).Record(kMsTagEnd); });
         Add(MapLayer::kCubeMap, &Writer::WriteMirrors);
         Add(MapLayer::kMission, &Writer::WriteMission);
         Add(MapLayer::kEnvironment, [&](MsWriter&, MapLayerOut& layer) { layer = MapWriteWeather(m_map); });

@@ -7,7 +7,9 @@
 #include "Base/rtl/Crc.h"
 #include "Base/rtl/Log.h"
 #include "Base/rtl/Product.h"
+#include "Base/rtl/Riff.h"
 #include "Engine/Archive/ExeFile.h"
+#include "Engine/Map/MapFile.h"
 #include "Engine/Model/Format/MdlChunks.h"
 #include "Engine/Model/Format/MdlRead.h"
 #include "sample/pack/Content.h"
@@ -59,9 +61,11 @@ uint32_t MakeFileId(uint32_t baseId, const std::string& contents) {
     return 0x40000000 | (check & 0x3FFFFFFF);
 }
 
-// A model names its textures, materials, sounds and other models itself, and a sound script what it plays.
+// Models and maps name their textures, materials, sounds and other models themselves, and sound scripts what they play.
 std::vector<uint32_t> FindNamedFiles(const std::string& contents) {
-    const MdlChunks model(ByteCursor(reinterpret_cast<const uint8_t*>(contents.data()), contents.size()));
+    const ByteCursor bytes(reinterpret_cast<const uint8_t*>(contents.data()), contents.size());
+    if (RiffGetType(bytes) == kMapRiffType) return MapFindNeededFiles(bytes);
+    const MdlChunks model(bytes);
     std::vector<uint32_t> ids = SoundScriptFindFiles(contents);
     for (MdlChunk chunk : {kMdlSourceTextureNamesChunk, kMdlSourceMaterialNamesChunk, kMdlSourceSoundNamesChunk,
                            kMdlSourceMergedChunk, kMdlSourceModelNamesChunk}) {

@@ -12,7 +12,7 @@ struct FileContent {
     //     content  a folder as QmPack takes it, or an archive
     //     list     the file id under which the dependency list is announced; else the server makes one
     //     client   that of the game's program; else that of this build
-    // The section "Needs" tells the files that a file depends on: 13290 = 13291, 13292. Models tell theirs
+    // The section "Needs" tells the files that a file depends on: 13290 = 13291, 13292. Models and maps tell theirs
     // themselves. A file 4097 in the content is the dependency list instead, whatever it says.
     explicit FileContent(HProfile settings);
 

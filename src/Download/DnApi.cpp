@@ -13,6 +13,7 @@
 #include "Download/DnTrack.h"
 #include "Engine/Event/Evt.h"
 #include "Engine/Graphics/GrImage.h"
+#include "Engine/Map/Map.h"
 #include "Engine/Model/Expand/MdlBloat.h"
 #include "Engine/Terrain/Terrain.h"
 #include "Net/File/DnBloat.h"
@@ -232,6 +233,9 @@ bool DnStartup(const DnStartOptions& options) {
     EdCheck(PropIsInteractive());
     if (!s_isEnabled) return true;
     DnBloatSetProc(DnBloatKind::kTexture, GrImageBloatTexture);
+    // A map keeps its expanded form beside the delivered one, which is stored as it came.
+    DnBloatSetProc(DnBloatKind::kMap,
+                   [](uint32_t id, DnBloatBytes file, Array<uint8_t>&, DnBloatJob*) { return MapBloatMemory(id, file); });
     DnBloatSetProc(DnBloatKind::kModel, MdlBloatDownload);
     DnBloatSetProc(DnBloatKind::kTerrainTexture, [](uint32_t, DnBloatBytes file, Array<uint8_t>& expanded,
                                                     DnBloatJob*) { return TrnTexFileBloat(file, expanded); });

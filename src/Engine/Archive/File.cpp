@@ -220,6 +220,9 @@ HArchive FileArchiveOpen(const char16_t* path, uint32_t flags, int* error, FileA
 }
 
 void FileArchiveSetDefault(HArchive archive) { SetDefault(HandleGet<ArchiveObject>(archive, kArchiveKey)); }
+HArchive FileArchiveGetDefault() {
+    return s_defaultArchive ? HandleCreate<HArchive>(s_defaultArchive, "HArchive", kArchiveKey) : nullptr;
+}
 
 bool FileArchiveHasName(HArchive archive, const char16_t* name) {
     uint8_t stream;

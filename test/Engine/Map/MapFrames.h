@@ -1,0 +1,30 @@
+// A frame of the current map, as the game makes it.
+#pragma once
+
+#include "Engine/Graphics/GrPostProc.h"
+#include "Engine/Graphics/GrTrans.h"
+#include "Engine/Map/Map.h"
+#include "Engine/Model/MdlMaterial.h"
+#include "Engine/Model/Model.h"
+
+inline std::vector<HGrModel> MapFrameCollect(const MapCamera& camera, float seconds) {
+    GrTransLoadIdentity(kGrStackProjection);
+    GrTransPerspectiveFov(kGrStackProjection, 1.3f, 48000);
+    GrTransLoadIdentity(kGrStackView);
+    GrTransLookAt(kGrStackView, camera.eye, camera.target, kModelUp);
+    const Vec3 direction = MapUpdate(camera.eye, camera.target, seconds, kModelUp);
+    ModelAdvanceTime(seconds);
+
+    std::vector<HGrModel> models;
+    MdlSuspendReadiness(true);  // what is drawn waits for its textures
+    MapDrawPass({}, seconds);
+    ModelViewChanged(camera.eye, direction);
+    MapDraw(models, nullptr, seconds);
+    MdlSuspendReadiness(false);
+    return models;
+}
+
+// The caller ends the frame.
+inline void MapFrameRender(const MapCamera& camera, float seconds) {
+    PostProcManagerRender(MapFrameCollect(camera, seconds), {}, true, 0xFF000000);
+}
