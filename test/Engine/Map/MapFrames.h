@@ -7,11 +7,15 @@
 #include "Engine/Model/MdlMaterial.h"
 #include "Engine/Model/Model.h"
 
-inline std::vector<HGrModel> MapFrameCollect(const MapCamera& camera, float seconds) {
+inline void MapFrameLookThrough(const MapCamera& camera) {
     GrTransLoadIdentity(kGrStackProjection);
     GrTransPerspectiveFov(kGrStackProjection, 1.3f, 48000);
     GrTransLoadIdentity(kGrStackView);
     GrTransLookAt(kGrStackView, camera.eye, camera.target, kModelUp);
+}
+
+inline std::vector<HGrModel> MapFrameCollect(const MapCamera& camera, float seconds) {
+    MapFrameLookThrough(camera);
     const Vec3 direction = MapUpdate(camera.eye, camera.target, seconds, kModelUp);
     ModelAdvanceTime(seconds);
 

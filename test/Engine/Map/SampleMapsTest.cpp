@@ -1,0 +1,74 @@
+#include <gtest/gtest.h>
+#include <malloc.h>
+
+#include <set>
+
+#include "sample/pack/Content.h"
+#include "test/Engine/Map/MapFrames.h"
+#include "test/Engine/Map/SampleContent.h"
+#include "test/Engine/Map/TestMaps.h"
+
+extern "C" [[gnu::weak]] size_t __sanitizer_get_current_allocated_bytes();
+
+namespace {
+
+size_t BytesInUse() {
+    return __sanitizer_get_current_allocated_bytes ? __sanitizer_get_current_allocated_bytes()
+                                                   : mallinfo2().uordblks + mallinfo2().hblkhd;
+}
+
+// Closed handles wait in a list, which gets shorter with each that stays open.
+size_t CountSpareHandles() {
+    HRiff handle = RiffCreate(kMapRiffType);
+    HandleClose(handle);
+    size_t count = 0;
+    for (const HandleRec* spare = handle; spare; spare = spare->nextFree) ++count;
+    return count;
+}
+
+TEST(SampleMaps, CanBeWalkedAndLeaveNothingBehind) {
+    Owned device = CreateIdleDevice();
+    ModelArchive files;
+    std::vector<uint32_t> maps;
+    for (const ContentFile& file : ContentFind(SampleContent())) {
+        const bool isMap = file.path.extension() == ".map";
+        if (isMap) maps.push_back(file.id);
+        if (isMap || file.path.extension() == ".model") files.Put(file.id, ContentCompile(file), file.stream);
+    }
+    ASSERT_GE(maps.size(), 3u);
+
+    for (uint32_t map : maps) {
+        SCOPED_TRACE(map);
+        MapLoadByName(FileIdToName(map));
+        EXPECT_FALSE(MapIsStandIn());
+        EXPECT_TRUE(MapIsPathDataInSync());
+        // From where players arrive, one gets to all other places that the map names.
+        const MapPathPoint start = {{MapGetMissionPoint(0, 0)->x, MapGetMissionPoint(0, 0)->y}};
+        for (uint32_t list = 0; list < kMapMissionLists; ++list)
+            for (uint32_t i = 0; const MapMissionPoint* point = MapGetMissionPoint(list, i); ++i) {
+                const MapPathPoint goal = {{point->x, point->y}};
+                MapPathPoint route[64];
+                const uint32_t count = MapFindPath(start, goal, 50000, route);
+                EXPECT_TRUE(MapIsPointOnPath(goal) && count && route[count - 1] == goal) << point->x << ' ' << point->y;
+            }
+    }
+
+    auto visitAll = [&] {
+        for (uint32_t map : maps) {
+            MapLoadByName(FileIdToName(map));
+            MapFrameRender(MapGetPreviewCamera(), 0.1f);
+            GrDeviceEndFrame(device);
+            MapUnload();
+        }
+        ModelShutdown();
+        GrDeviceEndFrame(device);
+        files.log = {};
+    };
+    visitAll();
+    const size_t bytes = BytesInUse(), spareHandles = CountSpareHandles();
+    for (int round = 1; round < 20; ++round) visitAll();
+    EXPECT_LE(BytesInUse(), bytes + 16384);  // the heap keeps some small blocks at hand
+    EXPECT_EQ(CountSpareHandles(), spareHandles);
+}
+
+}  // namespace

@@ -1,0 +1,34 @@
+#include <gtest/gtest.h>
+
+#include "sample/pack/MapSource.h"
+
+namespace {
+
+TEST(PackMap, MistakesAreToldWithTheirLines) {
+    const std::pair<const char*, const char*> kCases[] = {
+        {"prop house 0 0", "line 3: no such model: house"},
+        {"model house 5\nprop house 0 0 facing 90 high", "line 4: this line has no high"},
+        {"haze 102030 1 2", "line 3: this belongs to a weather"},
+        {"weather day\nlight 808080 1.5 FFFFFF 1", "line 4: 1.5 is not within 0 and 1"},
+        {"include other", "line 3: other, line 2: no such weather: fog"},
+        {"walkable 0 0\n\nmountain 1 2 3", "line 5: "},
+        {"level -50\nmodel rock 5\nscatter rock 3 900 900 500", "there is no room to scatter 3 of 5"},
+    };
+    for (const auto& [lines, wanted] : kCases) try {
+            MapCompile(std::string("area 0 0 3072 3072\nground grass 1 4\n") + lines,
+                       {[](const std::string&) { return "\nregion fog nowhere tag 1"; }});
+            ADD_FAILURE() << lines;
+        } catch (const std::exception& error) {
+            EXPECT_TRUE(std::string(error.what()).starts_with(wanted)) << error.what();
+        }
+}
+
+TEST(PackMap, ACoastHasTheSeaOnItsLeft) {
+    const Vec4 rect = {-3072, -3072, 3072, 3072};
+    const auto coasts = MapTraceCoasts(TerrainCompile("ground sand 1 4\nlevel -100\nhill 0 0 2000 500", rect), 0);
+    ASSERT_EQ(coasts.size(), 1u);
+    EXPECT_EQ(coasts[0].front(), coasts[0].back());
+    for (size_t i = 1; i < coasts[0].size(); ++i) EXPECT_LE(Vec2Cross(coasts[0][i - 1], coasts[0][i]), 0);
+}
+
+}  // namespace
