@@ -15,7 +15,6 @@
 #include "Engine/Graphics/GrImage.h"
 #include "Engine/Map/Map.h"
 #include "Engine/Model/Expand/MdlBloat.h"
-#include "Engine/Terrain/Terrain.h"
 #include "Net/File/DnBloat.h"
 #include "Platform/Install/OsInstance.h"
 #include "Platform/Install/OsPatch.h"
@@ -238,7 +237,7 @@ bool DnStartup(const DnStartOptions& options) {
                    [](uint32_t id, DnBloatBytes file, Array<uint8_t>&, DnBloatJob*) { return MapBloatMemory(id, file); });
     DnBloatSetProc(DnBloatKind::kModel, MdlBloatDownload);
     DnBloatSetProc(DnBloatKind::kTerrainTexture, [](uint32_t, DnBloatBytes file, Array<uint8_t>& expanded,
-                                                    DnBloatJob*) { return TrnTexFileBloat(file, expanded); });
+                                                    DnBloatJob*) { return MapBloatMemoryTexture(file, expanded); });
     FcStart(DnArchiveGet(), options.absoluteNames ? kFcAbsoluteNames : 0u);
     DnSetMode(DnMode::kStartup);
     if (options.isInstalled && options.meanwhile) options.meanwhile();

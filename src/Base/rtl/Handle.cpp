@@ -3,6 +3,7 @@
 #include <memory>
 #include <vector>
 
+#include "Base/rtl/HandleStats.h"
 #include "Base/rtl/Lock.h"
 #include "Base/rtl/Str.h"
 
@@ -99,4 +100,9 @@ void HandleClose(HandleRec* handle) {
 
 void HandleCloseSafe(HandleRec* handle) {
     if (handle) HandleClose(handle);
+}
+
+uint32_t HandleCountOpen() {
+    OsLockGuard hold(s_table.lock);
+    return s_table.live;
 }

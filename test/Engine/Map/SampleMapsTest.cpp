@@ -1,8 +1,7 @@
 #include <gtest/gtest.h>
 #include <malloc.h>
 
-#include <set>
-
+#include "Base/rtl/HandleStats.h"
 #include "sample/pack/Content.h"
 #include "test/Engine/Map/MapFrames.h"
 #include "test/Engine/Map/SampleContent.h"
@@ -15,15 +14,6 @@ namespace {
 size_t BytesInUse() {
     return __sanitizer_get_current_allocated_bytes ? __sanitizer_get_current_allocated_bytes()
                                                    : mallinfo2().uordblks + mallinfo2().hblkhd;
-}
-
-// Closed handles wait in a list, which gets shorter with each that stays open.
-size_t CountSpareHandles() {
-    HRiff handle = RiffCreate(kMapRiffType);
-    HandleClose(handle);
-    size_t count = 0;
-    for (const HandleRec* spare = handle; spare; spare = spare->nextFree) ++count;
-    return count;
 }
 
 TEST(SampleMaps, CanBeWalkedAndLeaveNothingBehind) {
@@ -65,10 +55,10 @@ TEST(SampleMaps, CanBeWalkedAndLeaveNothingBehind) {
         files.log = {};
     };
     visitAll();
-    const size_t bytes = BytesInUse(), spareHandles = CountSpareHandles();
+    const size_t bytes = BytesInUse(), handles = HandleCountOpen();
     for (int round = 1; round < 20; ++round) visitAll();
     EXPECT_LE(BytesInUse(), bytes + 16384);  // the heap keeps some small blocks at hand
-    EXPECT_EQ(CountSpareHandles(), spareHandles);
+    EXPECT_EQ(HandleCountOpen(), handles);
 }
 
 }  // namespace
