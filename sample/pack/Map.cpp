@@ -18,11 +18,13 @@ float Distance(Vec2 a, Vec2 b) { return std::hypot(a.x - b.x, a.y - b.y); }
 void Scatter(const MapSource::Scatter& scatter, const TerrainLayer& terrain, std::vector<Prop>& props) {
     constexpr float kDry = -10;
     RandomPm random;  // by its place: a change elsewhere moves nothing here
-    RandomSeed(random, uint32_t(std::lround(scatter.disc.center.x * 31 + scatter.disc.center.y)) * 2654435761u + scatter.prop.model);
+    RandomSeed(random, uint32_t(std::lround(scatter.disc.center.x * 31 + scatter.disc.center.y)) * 2654435761u +
+                           scatter.prop.model);
     uint32_t left = scatter.count;
     for (uint32_t tries = 200 * left; left && tries; --tries) {
         Prop prop = scatter.prop;
-        const float way = kTurn * RandomNextFloat(random), out = scatter.disc.radius * std::sqrt(RandomNextFloat(random));
+        const float way = kTurn * RandomNextFloat(random),
+                    out = scatter.disc.radius * std::sqrt(RandomNextFloat(random));
         prop.place = Vec2Add(scatter.disc.center, {out * std::cos(way), out * std::sin(way)});
         prop.bearing = kTurn * RandomNextFloat(random);
         prop.scale *= std::lerp(scatter.sizes.x, scatter.sizes.y, RandomNextFloat(random));
@@ -33,7 +35,9 @@ void Scatter(const MapSource::Scatter& scatter, const TerrainLayer& terrain, std
         props.push_back(prop);
         --left;
     }
-    if (left) Refuse("there is no room to scatter " + std::to_string(scatter.count) + " of " + std::to_string(scatter.prop.model));
+    if (left)
+        Refuse("there is no room to scatter " + std::to_string(scatter.count) + " of " +
+               std::to_string(scatter.prop.model));
 }
 
 float ZOf(const Prop& prop, const TerrainLayer& terrain) {
@@ -57,12 +61,14 @@ TerrainLayer MakeGround(MapSource& map) {
 // A picture for each side of a cube, as a DDS file.
 void WriteSurroundings(MsWriter& out, const MapSource::Mirror& mirror) {
     constexpr uint32_t kSide = 32;
-    constexpr uint32_t kHeader[32] = {0x20534444, 124, 0x100F, kSide, kSide, 4 * kSide, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0,
-                                      32, 0x41, 0, 32, 0xFF0000, 0xFF00, 0xFF, 0xFF000000, 0x1008, 0xFE00};
+    constexpr uint32_t kHeader[32] = {0x20534444, 124,      0x100F, kSide, kSide,      4 * kSide, 0,     0, 0,  0,    0,
+                                      0,          0,        0,      0,     0,          0,         0,     0, 32, 0x41, 0,
+                                      32,         0xFF0000, 0xFF00, 0xFF,  0xFF000000, 0x1008,    0xFE00};
     out.Put(kHeader);
     for (uint32_t face = 0; face < 6; ++face)
         for (uint32_t texel = 0; texel < kSide * kSide; ++texel) {
-            const float u = (float(texel % kSide) + 0.5f) * 2 / kSide - 1, v = 1 - (float(texel / kSide) + 0.5f) * 2 / kSide;
+            const float u = (float(texel % kSide) + 0.5f) * 2 / kSide - 1,
+                        v = 1 - (float(texel / kSide) + 0.5f) * 2 / kSide;
             const float zs[] = {-u, u, -v, v, 1, -1}, z = zs[face] / std::sqrt(1 + u * u + v * v);
             const GrColorBytes far = z < 0 ? mirror.above : mirror.below;
             const float share = std::min(std::abs(z) * (z < 0 ? 1.6f : 6), 1.0f);
@@ -81,9 +87,10 @@ public:
         Add(MapLayer::kParams, &Writer::WriteParams);
         Add(MapLayer::kProps, &Writer::WriteProps);
         Add(MapLayer::kCollision, &Writer::WriteWalls);
-        Add(MapLayer::kTerrain, &Writer::WriteTerrain);
+        Add(MapLayer::kTerrain, [&](MsWriter& out, auto&) { out.Many(m_terrain.bytes); });
         if (!m_map.walkable.empty()) AddPaths(folder);
 
+        AddList(MapLayer::kTerrain, m_terrain.textures);  // only now: the paths don't need them
         Add(MapLayer::kSight, [](MsWriter& out, auto&) { out.U32(kStMagic).U32(kStVersion).Record(kMsTagEnd); });
         Add(MapLayer::kCubeMap, &Writer::WriteMirrors);
         Add(MapLayer::kMission, &Writer::WriteMission);
@@ -109,9 +116,13 @@ private:
         const uint32_t dataId = MapChunkId(type, MsForm::kStripped);
         RiffBeginChunk(m_riff, dataId).Append(layer.bytes);
         RiffEndChunk(m_riff, dataId);
-        if (layer.files.empty()) return;
+        AddList(type, layer.files);
+    }
+
+    void AddList(MapLayer type, std::span<const uint32_t> files) {
+        if (files.empty()) return;
         std::vector<std::u16string> names;
-        for (uint32_t file : layer.files) names.push_back(FileIdToName(file).text);
+        for (uint32_t file : files) names.push_back(FileIdToName(file).text);
         const uint32_t listId = MapChunkId(type, MsForm::kStripped, MapChunk::kDependencies);
         MapPathWrite(names, RiffBeginChunk(m_riff, listId));
         RiffEndChunk(m_riff, listId);
@@ -147,11 +158,6 @@ private:
     void WriteParams(MsWriter& out, MapLayerOut&) {
         out.U32(kMapParamsMagic).U8(kMapParamsVersion).Put(m_map.rect);
         out.U32(kMapVersionNewest << kMapVersionShift).Put(MapId());
-    }
-
-    void WriteTerrain(MsWriter& out, MapLayerOut& layer) {
-        out.Many(m_terrain.bytes);
-        layer.files = m_terrain.textures;
     }
 
     void WriteProps(MsWriter& out, MapLayerOut& layer) {
@@ -251,7 +257,10 @@ private:
         out.U32(kOccludersMagic).U32(kOccludersVersion).U8(0).U16(m_map.occluders.size());
         for (uint32_t id = 0; const auto& [from, to, low, high] : m_map.occluders) {
             const float foot = m_terrain.Altitude(Vec2Scale(Vec2Add(from, to), 0.5f));
-            const GrQuad quad = {{{from.x, from.y, foot - low}, {to.x, to.y, foot - low}, {to.x, to.y, foot - high}, {from.x, from.y, foot - high}}};
+            const GrQuad quad = {{{from.x, from.y, foot - low},
+                                  {to.x, to.y, foot - low},
+                                  {to.x, to.y, foot - high},
+                                  {from.x, from.y, foot - high}}};
             out.U8(std::size(quad.corners)).U32(id++).Put(quad);
         }
         out.Record(kMsTagEnd);

@@ -1,7 +1,7 @@
 // Turns the text of a map into the file that servers deliver. A line holds a word and what belongs to it; '#' begins a
-// comment, and indentation is for people. x goes east and y north; a person is 72 high and runs 288 in a second. Heights
-// count upward, from the ground where something stands on it, else from the sea. Colours are RRGGBB, bearings degrees
-// clockwise from north. What is in [brackets] may be left out, and may come in any order.
+// comment, and indentation is for people. x goes east and y north; a person is 72 high and runs 288 in a second.
+// Heights count upward, from the ground where something stands on it, else from the sea. Colours are RRGGBB, bearings
+// degrees clockwise from north. What is in [brackets] may be left out, and may come in any order.
 //
 //     area -6144 -6144 6144 6144           # x0, y0, x1, y1: multiples of 3072
 //     include isles                        # the lines of isles.txt of this folder
@@ -27,10 +27,11 @@
 //     point 0 100 200 [facing 90] [value 3]    # for the game, in one of its lists 0 to 2
 //     preview 0 -2000 900 0 0 100          # the loading screen's camera and what it looks at, above the sea
 //
-// Weather. The first is the map's. Each of the others tells only the lines in which it differs, and is found in regions.
+// Weather. The first is the map's. Each of the others tells only the lines in which it differs, and is found in
+// regions.
 //
 //     weather day
-//         light 99B2CC 0.6 FFE2C4 0.9      # from all around, and from the sun: colour and strength, below 1
+//         light 99B2CC 0.6 FFE2C4 0.9      # from all around, and from the sun: colour and strength; 0.5 is full
 //         haze C8D8E8 3000 14000 [mist 70 5]   # where it begins and hides all; the same for heights
 //         sky 1310201 [clouds 1310202 0.2] [dome 1310203 0.4 0.8] [sun 1310204 0.1] [horizon 0.2 0]
 //                                          # clouds and their speed; on a lower dome, and its size; the sun's size;
@@ -40,8 +41,8 @@
 //         wind 70 300 [gust 0.3]           # towards this bearing, and how strong, below 1000
 //         water 2A5A68 0.75 [level 0] [swell 1] [waves 1 1 1] [pattern 1310206 FFFFFF 0.3 1 1] [slopes 1310207]
 //                                          # its colour and how opaque; the waves' scale, strength and speed; the
-//                                          # pattern's colour, opacity, scale and speed. Also: fresnel 0.5, glint 1 0.5,
-//                                          # kind 1, mirrors 7 (1 figures, 2 props, 4 the ground)
+//                                          # pattern's colour, opacity, scale and speed. Also: fresnel 0.5, glint 1
+//                                          0.5, # kind 1, mirrors 7 (1 figures, 2 props, 4 the ground)
 //     weather marsh
 //         haze 98A890 300 5000
 //     region marsh 3000 -900 700 1400 [tag 1]  # whole within the first radius, gone at the second

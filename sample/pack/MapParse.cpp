@@ -20,17 +20,17 @@ private:
 
     void ReadLine(const std::string& word, const std::string& line) override {
         static const std::map<std::string, void (MapParser::*)()> kLines = {
-            {"area", &MapParser::ReadArea},       {"include", &MapParser::ReadInclude},
-            {"model", &MapParser::ReadModel},     {"prop", &MapParser::ReadProp},
-            {"row", &MapParser::ReadRow},         {"scatter", &MapParser::ReadScatter},
-            {"walkable", &MapParser::ReadSeed},   {"wall", &MapParser::ReadWall},
-            {"point", &MapParser::ReadPoint},     {"preview", &MapParser::ReadPreview},
-            {"weather", &MapParser::ReadWeather}, {"light", &MapParser::ReadLight},
-            {"haze", &MapParser::ReadHaze},       {"sky", &MapParser::ReadSky},
-            {"deck", &MapParser::ReadDeck},       {"grade", &MapParser::ReadGrade},
-            {"wind", &MapParser::ReadWind},       {"water", &MapParser::ReadWater},
-            {"region", &MapParser::ReadRegion},   {"lamp", &MapParser::ReadLamp},
-            {"foam", &MapParser::ReadFoam},       {"mirror", &MapParser::ReadMirror},
+            {"area", &MapParser::ReadArea},         {"include", &MapParser::ReadInclude},
+            {"model", &MapParser::ReadModel},       {"prop", &MapParser::ReadProp},
+            {"row", &MapParser::ReadRow},           {"scatter", &MapParser::ReadScatter},
+            {"walkable", &MapParser::ReadSeed},     {"wall", &MapParser::ReadWall},
+            {"point", &MapParser::ReadPoint},       {"preview", &MapParser::ReadPreview},
+            {"weather", &MapParser::ReadWeather},   {"light", &MapParser::ReadLight},
+            {"haze", &MapParser::ReadHaze},         {"sky", &MapParser::ReadSky},
+            {"deck", &MapParser::ReadDeck},         {"grade", &MapParser::ReadGrade},
+            {"wind", &MapParser::ReadWind},         {"water", &MapParser::ReadWater},
+            {"region", &MapParser::ReadRegion},     {"lamp", &MapParser::ReadLamp},
+            {"foam", &MapParser::ReadFoam},         {"mirror", &MapParser::ReadMirror},
             {"occluder", &MapParser::ReadOccluder}, {"sounds", &MapParser::ReadOwnSounds},
             {"sound", &MapParser::ReadSound},
         };
@@ -106,8 +106,12 @@ private:
     // Props.
     void ReadPropOptions(Prop& prop, Options more = {}) {
         constexpr std::pair<const char*, PropFlags> kFlags[] = {
-            {"passable", kPropHasNoOutline}, {"see-through", kPropHasNoObstacles}, {"always-visible", kPropIsAlwaysVisible},
-            {"mirrors", kPropMirrors},       {"bends", kPropBendsPicture},         {"lamplit", kPropOnlyPointLights},
+            {"passable", kPropHasNoOutline},
+            {"see-through", kPropHasNoObstacles},
+            {"always-visible", kPropIsAlwaysVisible},
+            {"mirrors", kPropMirrors},
+            {"bends", kPropBendsPicture},
+            {"lamplit", kPropOnlyPointLights},
         };
         for (const auto& named : kFlags) more[named.first] = [&] { prop.flags |= named.second; };
         more.insert({
@@ -212,7 +216,8 @@ private:
                      {"tint", [&] { grade.tint = ReadColor(), grade.tintShare = ReadShare(); }}});
     }
     void ReadWind() {
-        EnvWindSettings& wind = Tell(kEnvWind).wind = {.azimuth = (90 - Read()) * kDegree, .strength = ReadWithin(0, 1000)};
+        EnvWindSettings& wind =
+            Tell(kEnvWind).wind = {.azimuth = (90 - Read()) * kDegree, .strength = ReadWithin(0, 1000)};
         ReadOptions({{"gust", [&] { wind.gust = ReadShare(); }}});
     }
     void ReadWater() {
@@ -226,7 +231,8 @@ private:
             {"level", [&] { water.level = Read(); }},
             {"swell", [&] { readValues(kSwell, 1); }},
             {"waves", [&] { readValues(kWaves, 3); }},
-            {"pattern", [&] { water.textures[0] = ReadName(), water.colors[1] = ReadColorAndOpacity(), readValues(kPattern, 2); }},
+            {"pattern",
+             [&] { water.textures[0] = ReadName(), water.colors[1] = ReadColorAndOpacity(), readValues(kPattern, 2); }},
             {"slopes", [&] { water.textures[1] = ReadName(); }},
             {"fresnel", [&] { readValues(kFresnel, 1); }},
             {"glint", [&] { readValues(kGlint, 2); }},
@@ -250,7 +256,9 @@ private:
     }
 
     // All else.
-    void ReadLamp() { m_map.lamps.push_back({ReadVec3(), ReadColor(), ReadWithin(-30, 29), ReadWithin(0, 1e6), ReadWithin(0, 1e6)}); }
+    void ReadLamp() {
+        m_map.lamps.push_back({ReadVec3(), ReadColor(), ReadWithin(-30, 29), ReadWithin(0, 1e6), ReadWithin(0, 1e6)});
+    }
     void ReadFoam() {
         MapSource::Foam& foam = m_map.foam.emplace(MapSource::Foam{ReadFile()});
         ReadOptions({{"height", [&] { foam.height = Read(); }},
@@ -266,8 +274,9 @@ private:
     void ReadSound() {
         MapSource::Sound sound = {ReadVec2(), ReadWithin(1, 1e6)};
         sound.middle = sound.outer = ReadWithin(sound.inner, 1e6);
-        ReadOptions({{"around", [&] { sound.around = ReadFile(); }},
-                     {"music", [&] { sound.music = ReadFile(), sound.middle = ReadWithin(sound.inner, sound.outer); }}});
+        ReadOptions(
+            {{"around", [&] { sound.around = ReadFile(); }},
+             {"music", [&] { sound.music = ReadFile(), sound.middle = ReadWithin(sound.inner, sound.outer); }}});
         m_map.sounds.push_back(sound);
     }
 

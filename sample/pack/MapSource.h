@@ -1,4 +1,5 @@
-// A map as its text tells it. Heights count upward; those of what stands on the ground are known once there is a terrain.
+// A map as its text tells it. Heights count upward; those of what stands on the ground are known once there is a
+// terrain.
 #pragma once
 
 #include <map>
@@ -102,5 +103,6 @@ struct MapLayerOut {
 };
 MapLayerOut MapWriteWeather(const MapSource& map);
 
-// The lines along which the ground has this height, with what lies lower on their left. A closed one ends where it began.
+// The lines along which the ground has this height, with what lies lower on their left. A closed one ends where it
+// began.
 std::vector<std::vector<Vec2>> MapTraceCoasts(const TerrainLayer& terrain, float height);

@@ -70,6 +70,7 @@ const std::map<std::string, void (ModelParser::*)()> ModelParser::kLines = {
     {"walk", &ModelParser::ReadWalk},
     {"solid", &ModelParser::ReadSolid},
     {"outline", &ModelParser::ReadOutline},
+    {"inside", &ModelParser::ReadInside},
     {"obstacle", &ModelParser::ReadObstacle},
 };
 

@@ -96,11 +96,17 @@ void ModelParser::ReadOutline() {
         if (HasMore() && m_words.peek() == 'l' && Read<std::string>() == "link") {
             point.link = uint8_t(ReadId());
             point.linkedPlane = uint8_t(ReadId());
+            point.flags = kModelOutlineOpenBothWays;
         }
         points.push_back(point);
     }
     if (points.size() < first + 2) Refuse("an outline has two points at least");
     points.back().flags = kModelOutlineEnds;
+}
+
+void ModelParser::ReadInside() {
+    const auto plane = uint8_t(ReadId());
+    m_model.outline.push_back({.plane = plane, .flags = kModelOutlineAlone, .position = Down(ReadVec3())});
 }
 
 void ModelParser::ReadObstacle() {
@@ -115,6 +121,7 @@ void ModelParser::ReadObstacle() {
 }
 
 void ModelParser::FinishFacts() {
+    std::ranges::stable_sort(m_model.outline, {}, &ModelOutlinePoint::plane);
     std::ranges::stable_sort(m_model.anim.events, {}, &MdlEvent::time);
     std::ranges::stable_sort(m_model.anim.keyedSounds, {}, &MdlKeyedSound::key);
     for (const ModelShape& plane : m_planes) {

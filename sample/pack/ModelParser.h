@@ -120,6 +120,7 @@ private:
     void ReadWalk();
     void ReadSolid();
     void ReadOutline();
+    void ReadInside();
     void ReadObstacle();
     std::string ReadFile(const char* extension);
     uint32_t ReadName(std::vector<std::u16string>& names);  // gives its place there

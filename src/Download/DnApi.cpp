@@ -233,8 +233,9 @@ bool DnStartup(const DnStartOptions& options) {
     if (!s_isEnabled) return true;
     DnBloatSetProc(DnBloatKind::kTexture, GrImageBloatTexture);
     // A map keeps its expanded form beside the delivered one, which is stored as it came.
-    DnBloatSetProc(DnBloatKind::kMap,
-                   [](uint32_t id, DnBloatBytes file, Array<uint8_t>&, DnBloatJob*) { return MapBloatMemory(id, file); });
+    DnBloatSetProc(DnBloatKind::kMap, [](uint32_t id, DnBloatBytes file, Array<uint8_t>&, DnBloatJob*) {
+        return MapBloatMemory(id, file);
+    });
     DnBloatSetProc(DnBloatKind::kModel, MdlBloatDownload);
     DnBloatSetProc(DnBloatKind::kTerrainTexture, [](uint32_t, DnBloatBytes file, Array<uint8_t>& expanded,
                                                     DnBloatJob*) { return MapBloatMemoryTexture(file, expanded); });

@@ -33,8 +33,9 @@ public:
         GrDeviceSetModeSetting(m_device, GrDevMode::kWindowed, GrDevSetting::kHeight, kSize.height);
         GrDeviceSetMode(m_device, GrDevMode::kWindowed);
         GrDeviceApplySettings(m_device);
-        GrDeviceClearCaps(m_device, lacks);
-        for (const ContentFile& file : ContentFind(SampleContent() / "materials")) files.Put(file.id, ContentCompile(file));
+        if (lacks) GrDeviceClearCaps(m_device, lacks);
+        for (const ContentFile& file : ContentFind(SampleContent() / "materials"))
+            files.Put(file.id, ContentCompile(file));
         PutTestModels(files);
     }
     ~MapScreen() { MapUnload(); }
@@ -120,7 +121,8 @@ TEST(MapDraw, LowCloudsHaveHolesWhereHillsRiseThroughThem) {
 TEST(MapDraw, DecalsLieOnTheGroundAndOnBridges) {
     MapScreen screen;
     screen.PutTexture(31, 0xFF0000FF);
-    screen.Load("area 0 0 3072 3072\nground grass 32 4\nlevel 100\nmodel bridge 22\nprop bridge 1536 1536\nwalkable 500 500");
+    screen.Load(
+        "area 0 0 3072 3072\nground grass 32 4\nlevel 100\nmodel bridge 22\nprop bridge 1536 1536\nwalkable 500 500");
     const MapCamera atGround = LookDownAt({500, 500}), atDeck = LookDownAt({1536, 1566});
     screen.Look(atGround);
     const GrArgb ground = screen.Look(atGround);

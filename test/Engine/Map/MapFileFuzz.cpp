@@ -1,5 +1,6 @@
-// A map with something in each layer, damaged in either form: it is expanded, loaded, updated and drawn, or refused with
-// a line in the log. The input tells the form, and then where to write what: a chunk, a place in it, and four bytes.
+// A map with something in each layer, damaged in either form: it is expanded, loaded, updated and drawn, or refused
+// with a line in the log. The input tells the form, and then where to write what: a chunk, a place in it, and four
+// bytes.
 #include "test/Engine/Map/MapFrames.h"
 #include "test/Engine/Map/TestMaps.h"
 
@@ -16,7 +17,8 @@ struct World {
             {MapLayer::kLocations, "F8 23 9 9 0 0 0 0  1 1 0  0 0 80 3F 0 0 80 3F 40 1 0  FF"},
             {MapLayer::kWater, "1 0 0 0 1"},
         };
-        for (const auto& [layer, bytes] : kUncompiled) file = WithChunk(file, MapChunkId(layer, MsForm::kStripped), Hex(bytes));
+        for (const auto& [layer, bytes] : kUncompiled)
+            file = WithChunk(file, MapChunkId(layer, MsForm::kStripped), Hex(bytes));
         Array<uint8_t> expanded;
         EdCheck(MapBloatMemory(kFile, file, &expanded));
         forms[0] = file;

@@ -44,14 +44,16 @@ TestBytes SmallestMap() {
     TestBytes file = WithChunk(Hex("66 66 76 74 03"), 0x10000002, GetChunk(ours, 0x10000002));
     const std::pair<uint32_t, const char*> kChunks[] = {
         {0x10000000, "24 11 87 39 03 00 00 00"},
-        {0x1000000C, "EF EE 43 59 02  0 0 0 0  0 0 0 0  0 0 40 45  0 0 40 45  0 0 0 3  0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0"},
+        {0x1000000C,
+         "EF EE 43 59 02  0 0 0 0  0 0 0 0  0 0 40 45  0 0 40 45  0 0 0 3  0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0"},
         {0x11000004, "30 98 93 29 01  9F 88 01 01 00 00"},
         {0x10000004, "92 33 58 39 11  0 1 0  0 0  0 0 C0 44  0 0 C0 44  0 0 C8 C2  0 0 0 7F 2 0  4 0 0 FF"},
         {0x10000009,
          "30 10 99 92 10 0 1 0  0 1 0 FF 0 40 6 0 0 33 80 FF FF  1 1 0 0 FF 0 FF FF FF "
          "2 1 0 80 80 60 88 13 0 0 98 3A 0 0 18 FC FF FF 18 FC FF FF  3 1 0 FF C8 C8 B3 80 FF FF CD  4 1 0 FF FF "
          "5 1 0 FF FF FF FF FF FF FF FF FF 0 0 80 0 80 0 0 "
-         "6 1 0 1 7 0 0 0 0 0 0 0  0 0 80 3F 0 0 80 3F 0 0 80 3F 0 0 80 3F 0 0 80 3F 0 0 80 3F 0 0 0 3F 0 0 0 0 0 0 0 3F "
+         "6 1 0 1 7 0 0 0 0 0 0 0  0 0 80 3F 0 0 80 3F 0 0 80 3F 0 0 80 3F 0 0 80 3F 0 0 80 3F 0 0 0 3F 0 0 0 0 0 0 0 "
+         "3F "
          "D0 B0 80 0 80 80 80 0 FF FF FF FF  7 1 0 0 0 0 0  8 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 0 20  9 0 0 B 0 0 FF"},
         {0x10000007, "20 0 1 40 A  0 0 C0 44 0 0 0 0 0 0 61 C4  0 0 C0 44 0 0 C0 44 0 0 C8 C2  0 0 0 0 0 0"},
         {0x1000000F, "4C 49 54 45 2 1 0  0 6 0 0 0 6 0 0 38 FF FF FF 32 0 0 0 F4 1 0 0 80 FF FF 84"},
@@ -83,7 +85,8 @@ TEST_F(MapLoad, ADeliveredMapIsExpandedOnceAndThenLoadsAsItIs) {
 }
 
 TEST_F(MapLoad, AnExpansionTellsItsProgressLayerByLayer) {
-    ASSERT_TRUE(MapBloatMemory(kFile, WithChunk(SmallestMap(), 0x10000004, Hex("92 33 58 39 11 0 0 0 4 0 0 FF")), nullptr, Report));
+    ASSERT_TRUE(MapBloatMemory(kFile, WithChunk(SmallestMap(), 0x10000004, Hex("92 33 58 39 11 0 0 0 4 0 0 FF")),
+                               nullptr, Report));
     const float kFirst[] = {0.052632f, 0.105263f, 0.152632f, 0.157895f, 0.157895f};
     for (size_t i = 0; i < std::size(kFirst); ++i) EXPECT_NEAR(s_reports.at(i), kFirst[i], 1e-5);
     EXPECT_NEAR(s_reports.back(), 1, 0.001);
@@ -183,7 +186,8 @@ TEST_F(MapLoad, NumbersThatPointNowhereFailTheLoad) {
         TestBytes file = WithChunk(WithChunk(good, Delivered(damage.layer), chunk), Delivered(MapLayer::kPath), {});
         EXPECT_FALSE(Load(file)) << damage.what;
         const std::string blamed = std::string("corrupt chunk '") + MapGetLayer(damage.layer).name;
-        EXPECT_TRUE(std::ranges::any_of(files.log, [&](auto& line) { return line.find(blamed) != line.npos; })) << damage.what;
+        EXPECT_TRUE(std::ranges::any_of(files.log, [&](auto& line) { return line.find(blamed) != line.npos; }))
+            << damage.what;
     }
 }
 

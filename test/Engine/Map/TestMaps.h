@@ -67,6 +67,7 @@ inline void PutTestModels(ModelArchive& files) {
         walk 1  -100 -500 40  100 -500 40  100 500 40  -100 500 40
         outline 0  -80 -500 0 link 1 1  80 -500 0  80 500 0 link 2 1  -80 500 0  -80 -500 0
         outline 1  -80 -500 0 link 1 0  80 -500 0  80 500 0 link 2 0  -80 500 0  -80 -500 0
+        inside 1 0 0 40
         flags 0x10)"));
 }
 

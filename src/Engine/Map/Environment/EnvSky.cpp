@@ -99,14 +99,14 @@ Owned<HGrMaterial> CreateShaderMaterial(const DomeShaders& dome, size_t sources,
     return material;
 }
 
-// `textures` are the sky and the clouds of each source. The model's alpha tells how much of the second shows.
+// `textures` are the sky and the clouds of each source. The first is laid over the second, by the model's alpha.
 Owned<HGrMaterial> CreatePlainMaterial(std::span<const HGrTexture> textures, bool hasClouds) {
     std::vector<GrMaterialStage> stages;
     for (size_t i = 0; i < textures.size(); i += hasClouds ? 1 : 2) {
         uint32_t flags = kGrStageClampV;
         if (i % 2) flags |= kGrStageHasTransform;
         if (i >= 2) flags |= kGrStageModulates | kGrStageAlphaFromA;
-        stages.push_back({textures[i], i ? kByAlpha : kReplace, flags});
+        stages.push_back({textures[(i + 2) % textures.size()], i ? kByAlpha : kReplace, flags});
     }
     return Owned(GrMaterialCreate(stages, kEnvBehindAll | kGrMaterialIgnoresHaze, kSortDome));
 }

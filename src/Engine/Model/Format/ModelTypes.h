@@ -25,8 +25,9 @@ struct ModelKindOfBounds {
 // Outlines are the lines on the ground that nobody can cross, or only onto another plane. Each point is joined to the
 // next one.
 enum ModelOutlineFlags : uint8_t {
-    kModelOutlineAlone = 0x1,  // it is joined to nothing
-    kModelOutlineEnds = 0x2,   // the last one of its chain
+    kModelOutlineAlone = 0x1,          // it is joined to nothing
+    kModelOutlineEnds = 0x2,           // the last one of its chain
+    kModelOutlineOpenBothWays = 0x18,  // its link; a bit for each side
 };
 struct ModelOutlinePoint {
     uint8_t plane;  // 0: the ground; else a collision mesh, counted from 1

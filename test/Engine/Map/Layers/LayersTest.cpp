@@ -114,8 +114,10 @@ TEST(Shore, WavesComeInTurnAndAreNeverDarkerThanBlack) {
 }
 
 TEST(Shore, AStripLiesOnTheLeftAndIsCutIntoCells) {
-    const ShoreChain chain = {false, -9, 0.5f, 0, {{2900, 100}, {3020, 100}, {3140, 100}, {3260, 100}}, {}, {}, {140, 70}};
-    const ShoreStrip first = ShoreBuildStrip(chain, {0, 0, 3072, 3072}), second = ShoreBuildStrip(chain, {3072, 0, 6144, 3072});
+    const ShoreChain chain = {false, -9, 0.5f,     0, {{2900, 100}, {3020, 100}, {3140, 100}, {3260, 100}},
+                              {},    {}, {140, 70}};
+    const ShoreStrip first = ShoreBuildStrip(chain, {0, 0, 3072, 3072}),
+                     second = ShoreBuildStrip(chain, {3072, 0, 6144, 3072});
     ASSERT_EQ(std::pair(first.vertices.size(), second.vertices.size()), std::pair(size_t(6), size_t(4)));
     EXPECT_EQ(first.indices, (std::vector<uint16_t>{0, 3, 1, 0, 2, 3, 2, 5, 3, 2, 4, 5}));
     EXPECT_EQ(first.vertices[0].position, (Vec3{2900, 160, -5}));
@@ -138,7 +140,8 @@ MapSoundZone Zone(float x, float inner, float middle, float outer) {
 
 TEST(MapSound, ZonesAndTheMapShareTheWeight) {
     using Thousandths = std::map<int32_t, float>;
-    SoundLayer layer = {Zone(0, 0, 0, 0), {Zone(0, 100, 200, 400), Zone(2000, 100, 100, 100), Zone(2150, 10, 200, 200)}};
+    SoundLayer layer = {Zone(0, 0, 0, 0),
+                        {Zone(0, 100, 200, 400), Zone(2000, 100, 100, 100), Zone(2150, 10, 200, 200)}};
     const std::tuple<float, Thousandths, Thousandths> kCases[] = {
         {50, {{0, 1000}}, {{0, 1000}}},
         {150, {{-1, 83}, {0, 917}}, {{0, 583}}},

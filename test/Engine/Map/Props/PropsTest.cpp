@@ -31,7 +31,13 @@ protected:
         MsWriter out(delivered);
         out.U32(kPropsMagic).U8(18).U8(0).U16(props.size());
         for (const Delivered& prop : props)
-            out.U16(prop.file).Put(prop.position).Put(prop.angles).U8(prop.scale).U8(prop.flags).U8(prop.footprint.size()).Many(prop.footprint);
+            out.U16(prop.file)
+                .Put(prop.position)
+                .Put(prop.angles)
+                .U8(prop.scale)
+                .U8(prop.flags)
+                .U8(prop.footprint.size())
+                .Many(prop.footprint);
         out.U8(4).U16(props.size());
         for (size_t number = 0; number < props.size(); ++number) out.U16(number + 10).U16(number);
         out.U8(255);
@@ -52,7 +58,8 @@ protected:
 
     Owned<HGrDevice> device = CreateIdleDevice();
     ModelArchive files;
-    std::vector<std::u16string> names = {FileIdToName(kTestHut).text, FileIdToName(kTestBridge).text, FileIdToName(23).text};
+    std::vector<std::u16string> names = {FileIdToName(kTestHut).text, FileIdToName(kTestBridge).text,
+                                         FileIdToName(23).text};
     std::unique_ptr<PropsLayer> layer;
     uint32_t frames = 0;
 };
@@ -67,7 +74,9 @@ TEST_F(Props, AnglesAndScalesAreBytes) {
 }
 
 TEST_F(Props, OutlinesAreTurnedScaledAndSimplified) {
-    files.Put(23, ModelCompile("material a 31\nuse a\nbox 0 0 0 9 9 9\nbounds 40 9 0\noutline 0  10 20 5  50 21 5  90 20 5  90 60 5"));
+    files.Put(
+        23, ModelCompile(
+                "material a 31\nuse a\nbox 0 0 0 9 9 9\nbounds 40 9 0\noutline 0  10 20 5  50 21 5  90 20 5  90 60 5"));
     PropRecord prop = {2, {100, 200, -50}, kModelUp, {0.6f, 0.8f, 0}, 1.5f};
     PropsPathTables tables;
     MsProgress progress;
@@ -79,18 +88,21 @@ TEST_F(Props, OutlinesAreTurnedScaledAndSimplified) {
 }
 
 TEST_F(Props, PlanesAndLinksAreNumberedAcrossProps) {
-    Load({{0, {500, 500, 0}, {}, 127, kPropHasNoOutline, {{-9, 0}, {9, 0}}}, {1, {1000, 1000, 0}}, {1, {2000, 1000, 0}}});
+    Load({{0, {500, 500, 0}, {}, 127, kPropHasNoOutline, {{-9, 0}, {9, 0}}},
+          {1, {1000, 1000, 0}},
+          {1, {2000, 1000, 0}}});
     EXPECT_TRUE(std::ranges::equal(PropsGetPathPlaneOwners(*layer), std::array{0, 1, 2}));
     std::vector<PathingRecord> records;
     std::vector<Vec2> ends;
     PropsAppendPathData(*layer, records, ends);
-    ASSERT_EQ(records.size(), 22u);
+    ASSERT_EQ(records.size(), 24u);
     EXPECT_EQ(std::pair(records[1].place.x, int(records[1].flags)), std::pair(509.0f, 2));
 
     std::vector<std::array<int, 3>> portals;
     for (const PathingRecord& record : records)
         if (record.flags & kPathingPortal) portals.push_back({record.plane, record.portalId, record.otherPlane});
-    EXPECT_EQ(portals, (decltype(portals){{0, 1, 1}, {0, 2, 1}, {0, 3, 2}, {0, 4, 2}, {1, 1, 0}, {1, 2, 0}, {2, 3, 0}, {2, 4, 0}}));
+    EXPECT_EQ(portals, (decltype(portals){
+                           {0, 1, 1}, {0, 2, 1}, {0, 3, 2}, {0, 4, 2}, {1, 1, 0}, {1, 2, 0}, {2, 3, 0}, {2, 4, 0}}));
     ASSERT_EQ(ends.size(), 8u);
     EXPECT_EQ(ends[1], (Vec2{1080, 502}));
 }
