@@ -1,10 +1,13 @@
 #include "sample/pack/Zones.h"
 
-#include <map>
+#include <memory>
 
 #include "Engine/Map/Zones/ZnAtlas.h"
 #include "Engine/Map/Zones/ZnFormat.h"
 #include "Engine/Services/MsChunk.h"
+#include "Engine/Archive/File.h"
+#include "Engine/Map/Zones/Zones.h"
+#include "Engine/Terrain/Terrain.h"
 #include "sample/pack/Lines.h"
 
 using namespace IZones;
@@ -65,7 +68,7 @@ public:
             }
         });
         withLengths.Record(kMsTagEnd);
-        return {{m_bytes.begin(), m_bytes.end()}, m_models};
+        return {{m_bytes.begin(), m_bytes.end()}, m_models, m_shadows};
     }
 
 private:
@@ -118,11 +121,17 @@ private:
         for (std::string word; m_words >> word;) {
             if (word == "share")
                 plant.share = Read();
+            else if (word == "shadow")
+                m_shadows[plant.model] = ReadShadow();
             else if (word == "picture")
                 plant.pictureClass = ReadPictureClass();
             else
                 plant.flags |= Named(kFlags, word);
         }
+    }
+    TerrainCaster ReadShadow() {
+        const float radius = Read() / 2;
+        return {{}, {radius, radius}, Read(), Read(), 0, true};
     }
     uint32_t ReadPictureClass() {
         const ImgSize size = {Read<uint32_t>(), Read<uint32_t>()};
@@ -186,10 +195,42 @@ private:
     };
     std::vector<Slot> m_slots;
     std::vector<uint32_t> m_models;
+    std::map<uint32_t, TerrainCaster> m_shadows;
     Array<uint8_t> m_bytes;
     MsWriter m_out{m_bytes};
 };
 
+ByteCursor BytesOf(const std::string& bytes) { return {reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()}; }
+
+std::vector<std::u16string> NamesOf(std::span<const uint32_t> files) {
+    std::vector<std::u16string> names;
+    for (uint32_t file : files) names.push_back(FileIdToName(file).text);
+    return names;
+}
+
 }  // namespace
 
 ZonesLayer ZonesCompile(const std::string& source) { return ZonesCompiler().Compile(source); }
+
+std::vector<TerrainCaster> ZonesFindShadows(const ZonesLayer& zones, const TerrainLayer& terrain) {
+    if (zones.shadows.empty()) return {};
+    const MapParams params = {terrain.rect};
+    MsProgress progress;
+    Array<uint8_t> ground, plants;
+    if (!TrnDataBloatRun(params, BytesOf(terrain.bytes), progress, ground) || !ZnBloat(params, BytesOf(zones.bytes), plants))
+        Refuse("the game can't expand these zones");
+    const TrnTerrainPtr land = TrnImport(params, ground, NamesOf(terrain.textures), progress);
+    const std::unique_ptr<ZnLayer, void (*)(ZnLayer*)> layer(ZnImport(params, plants, NamesOf(zones.models)), ZnDestroy);
+    if (!land || !layer) Refuse("the game can't load these zones");
+    ZnSetTerrain(layer.get(), land.get());
+
+    std::vector<TerrainCaster> casters;
+    for (const ZnPlacement& plant : ZnCollectPlacements(layer.get(), 1, false)) {
+        auto found = zones.shadows.find(FileNameGetId(plant.modelName));
+        if (found == zones.shadows.end()) continue;
+        const TerrainCaster& shadow = found->second;
+        casters.push_back({{plant.position.x, plant.position.y}, Vec2Scale(shadow.half, plant.scale),
+                           shadow.low * plant.scale, shadow.high * plant.scale, 0, true});
+    }
+    return casters;
+}

@@ -12,15 +12,20 @@
 //                                      # where it grows, if not above the zone's height: anywhere, floats, below, deep
 //                                      # on which ground: gentle, cliffs, barren, lush
 //                                      # and: passable, tilts, tilts-a-little, shrinks
+//         plant 1340007 shadow 200 90 400      # it shades the ground as an egg does: so wide, between these heights
 //     zone meadow 7 0  0 0  900 0  900 700     # its seed (0 to 255), its height above the sea, and its corners
 #pragma once
 
-#include <cstdint>
-#include <string>
-#include <vector>
+#include <map>
+
+#include "sample/pack/Terrain.h"
 
 struct ZonesLayer {
     std::string bytes;
     std::vector<uint32_t> models;  // the layer's list of files, by their numbers
+    std::map<uint32_t, TerrainCaster> shadows;  // by model, around the origin
 };
 ZonesLayer ZonesCompile(const std::string& source);  // throws where a line makes no sense
+
+// Where the game will plant what throws a shadow.
+std::vector<TerrainCaster> ZonesFindShadows(const ZonesLayer& zones, const TerrainLayer& terrain);
