@@ -2,11 +2,11 @@
 
 #include <memory>
 
+#include "Engine/Archive/File.h"
 #include "Engine/Map/Zones/ZnAtlas.h"
 #include "Engine/Map/Zones/ZnFormat.h"
-#include "Engine/Services/MsChunk.h"
-#include "Engine/Archive/File.h"
 #include "Engine/Map/Zones/Zones.h"
+#include "Engine/Services/MsChunk.h"
 #include "Engine/Terrain/Terrain.h"
 #include "sample/pack/Lines.h"
 
@@ -217,10 +217,12 @@ std::vector<TerrainCaster> ZonesFindShadows(const ZonesLayer& zones, const Terra
     const MapParams params = {terrain.rect};
     MsProgress progress;
     Array<uint8_t> ground, plants;
-    if (!TrnDataBloatRun(params, BytesOf(terrain.bytes), progress, ground) || !ZnBloat(params, BytesOf(zones.bytes), plants))
+    if (!TrnDataBloatRun(params, BytesOf(terrain.bytes), progress, ground) ||
+        !ZnBloat(params, BytesOf(zones.bytes), plants))
         Refuse("the game can't expand these zones");
     const TrnTerrainPtr land = TrnImport(params, ground, NamesOf(terrain.textures), progress);
-    const std::unique_ptr<ZnLayer, void (*)(ZnLayer*)> layer(ZnImport(params, plants, NamesOf(zones.models)), ZnDestroy);
+    const std::unique_ptr<ZnLayer, void (*)(ZnLayer*)> layer(ZnImport(params, plants, NamesOf(zones.models)),
+                                                             ZnDestroy);
     if (!land || !layer) Refuse("the game can't load these zones");
     ZnSetTerrain(layer.get(), land.get());
 
@@ -229,8 +231,12 @@ std::vector<TerrainCaster> ZonesFindShadows(const ZonesLayer& zones, const Terra
         auto found = zones.shadows.find(FileNameGetId(plant.modelName));
         if (found == zones.shadows.end()) continue;
         const TerrainCaster& shadow = found->second;
-        casters.push_back({{plant.position.x, plant.position.y}, Vec2Scale(shadow.half, plant.scale),
-                           shadow.low * plant.scale, shadow.high * plant.scale, 0, true});
+        casters.push_back({{plant.position.x, plant.position.y},
+                           Vec2Scale(shadow.half, plant.scale),
+                           shadow.low * plant.scale,
+                           shadow.high * plant.scale,
+                           0,
+                           true});
     }
     return casters;
 }

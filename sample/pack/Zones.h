@@ -22,7 +22,7 @@
 
 struct ZonesLayer {
     std::string bytes;
-    std::vector<uint32_t> models;  // the layer's list of files, by their numbers
+    std::vector<uint32_t> models;               // the layer's list of files, by their numbers
     std::map<uint32_t, TerrainCaster> shadows;  // by model, around the origin
 };
 ZonesLayer ZonesCompile(const std::string& source);  // throws where a line makes no sense
