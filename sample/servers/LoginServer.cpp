@@ -8,7 +8,6 @@
 
 #include "Base/crypt/Cpt.h"
 #include "Base/rtl/Crc.h"
-#include "Host/HostSystem.h"
 
 namespace {
 
@@ -22,12 +21,6 @@ constexpr size_t kMotdPiece = 4096, kMotdSize = 0x8000;
 std::string ReadFile(const std::filesystem::path& path) {
     std::ifstream file(path, std::ios::binary);
     return {std::istreambuf_iterator<char>(file), {}};
-}
-
-uint32_t MakeRandom() {
-    uint32_t number;
-    HostRandomBytes(&number, sizeof number);
-    return number;
 }
 
 class LoginSession final : public SecureSession {
@@ -242,23 +235,17 @@ void LoginSession::TakePreferences(const ClientMessage& message) {
     SendResult(message.Number(0), 0);
 }
 
+// Who names no map, and doesn't want to make a character, goes where all begin.
 void LoginSession::GiveTicket(const ClientMessage& message) {
-    uint32_t map = message.Number(1) == kToCreate ? 0 : message.Number(2);
-    uint32_t key = MakeRandom(), value = MakeRandom();
-    m_world.tickets[key] = {.account = m_account->Id(), .accountName = m_account->name, .value = value, .map = map};
     constexpr uint32_t kIpv4 = 2;
-    Endpoint here = m_connection.Local();
-    SendAnswer(Bytes()
-                   .U16(9)
-                   .U32(message.Number(0))
-                   .U32(value)
-                   .U32(map)
-                   .U16(kIpv4)
-                   .U8(here.port >> 8)
-                   .U8(here.port & 0xFF)
-                   .Add(here.address)
-                   .Zeros(16)
-                   .U32(key));
+    const Endpoint here = m_connection.Local();
+    const uint32_t map = message.Number(2) ? message.Number(2) : ProfileGetUInt(m_world.settings, u"Game", u"firstMap", 1);
+    Ticket ticket = {.account = m_account->Id(),
+                     .accountName = m_account->name,
+                     .address = Bytes().U16(kIpv4).U8(here.port >> 8).U8(here.port & 0xFF).Add(here.address).Zeros(16),
+                     .map = message.Number(1) == kToCreate ? 0 : map};
+    m_world.Issue(ticket);
+    SendAnswer(Bytes().U16(9).U32(message.Number(0)).U32(ticket.value).U32(ticket.map).Add(ticket.address).U32(ticket.key));
 }
 
 }  // namespace

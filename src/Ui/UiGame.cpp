@@ -1,3 +1,4 @@
+#include "Client/Mission/MsCli.h"
 #include "Engine/Text/Text.h"
 #include "Platform/Install/InInstall.h"
 #include "Platform/OsLocale.h"
@@ -17,6 +18,11 @@ namespace {
 constexpr int32_t kPregame = 5;
 
 class Game : public UiWindow {
+public:
+    Game() { MsCliStart(); }
+    ~Game() override { MsCliStop(); }
+
+private:
     void OnCreate(UserWord) override {
         Listen(kUiQueryState, &Game::TellState);
         HFrame pregame = FrameCreate(Frame(), kFrFillsParent, kPregame, UiPregameProc);

@@ -11,9 +11,11 @@
 #include "Base/rtl/Time.h"
 #include "Client/Game/GameState.h"
 #include "Client/Service.h"
+#include "Download/DnApi.h"
 #include "Engine/Event/EvtContext.h"
 #include "Engine/Text/Text.h"
 #include "sample/servers/Common/Bytes.h"
+#include "test/Client/Heard.h"
 #include "test/Net/Msg/MsgPeer.h"
 
 inline std::string Hex(const Bytes& bytes) { return ToHex(bytes); }
@@ -22,6 +24,7 @@ class GameWorld {
 public:
     GameWorld() {
         ServiceState<EvtContext, kPropEvents>::Register();  // not the program's own, whose end is the end of all
+        DnSetEnabled(false);
         TextRegister();
         GameStateRegister();
         GameMsgRegister();
@@ -54,22 +57,4 @@ public:
 private:
     EvtContext* m_context;
     uint32_t m_now;
-};
-
-// Keeps what comes with a notice.
-template <class Record>
-struct Heard {
-    explicit Heard(UiEventCode<Record> notice) {
-        listener.Listen(notice, [this](const Record& record) { records.push_back(record); });
-    }
-    std::vector<Record> records;
-    NoticeListener listener;
-};
-template <>
-struct Heard<void> {
-    explicit Heard(UiEventCode<> notice) {
-        listener.Listen(notice, [this] { ++count; });
-    }
-    uint32_t count = 0;
-    NoticeListener listener;
 };

@@ -3,6 +3,8 @@
 #include <chrono>
 #include <filesystem>
 
+#include "Host/HostSystem.h"
+
 void GameService::Send(const Bytes& message) const { m_player.Tell(message); }
 
 void GameService::SendToMap(const Bytes& message) const {
@@ -27,4 +29,24 @@ std::u16string MapSection(uint32_t map) { return std::filesystem::path("Map " + 
 std::u16string EncodeWords(std::u16string_view text) {
     constexpr size_t kMost = 117;
     return u"\x0108\x0107" + std::u16string(text.substr(0, kMost)) + u"\x0001";
+}
+
+// Digits of base 0x7F00 from 0x100 on, the highest first; all but the last have their top bit set.
+std::u16string EncodeText(uint32_t id) {
+    constexpr uint32_t kBase = 0x7F00, kZero = 0x100, kMore = 0x8000;
+    std::u16string coded(1, char16_t(id % kBase + kZero));
+    while (id /= kBase) coded.insert(coded.begin(), char16_t((id % kBase + kZero) | kMore));
+    return coded;
+}
+
+uint32_t MakeRandom() {
+    uint32_t number;
+    HostRandomBytes(&number, sizeof number);
+    return number;
+}
+
+void World::Issue(Ticket& ticket) {
+    ticket.value = MakeRandom();
+    ticket.key = MakeRandom();
+    tickets[ticket.key] = ticket;
 }

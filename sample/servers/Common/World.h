@@ -1,18 +1,30 @@
 // What the stand-in login and game servers share: who may enter which map, and who is there.
 #pragma once
 
+#include <any>
 #include <memory>
 #include <stdexcept>
+#include <typeindex>
+#include <utility>
 
 #include "sample/servers/Common/Accounts.h"
 #include "sample/servers/Common/Bytes.h"
+
+struct Place {
+    float x, y;
+    uint32_t plane;
+};
 
 // What the login server gives a client for the game server.
 struct Ticket {
     Id16 account;
     std::u16string accountName;
-    uint32_t value;
-    uint32_t map;  // 0: to create a character
+    Bytes address;  // of the game server, as messages have it
+    uint32_t map;   // 0: to create a character
+    uint32_t value = 0, key = 0;
+    // Of a player who has been in the game with it.
+    std::optional<Id16> character;
+    std::optional<Place> place;
 };
 
 class Player;
@@ -40,11 +52,6 @@ protected:
     Player& m_player;
 };
 
-struct Place {
-    float x, y;
-    uint32_t plane;
-};
-
 class Player {
 public:
     virtual void Tell(const Bytes& message) = 0;
@@ -56,6 +63,7 @@ public:
         throw std::logic_error("a service is missing from the list");
     }
 
+    Ticket ticket;
     Account* account = nullptr;
     Character character;
     uint32_t number = 0;  // also that of the agent
@@ -72,12 +80,22 @@ struct World {
     explicit World(HProfile itsSettings)
         : settings(itsSettings), accounts(ProfileGetString(itsSettings, u"Accounts", u"file", u"")) {}
 
+    void Issue(Ticket& ticket);  // it gets a value and a key, and is good for one connection
+    // What a service keeps for all players: one of each type.
+    template <class T>
+    T& Shared() {
+        return std::any_cast<T&>(shared.try_emplace(typeid(T), T()).first->second);
+    }
+
     HProfile settings;
     Accounts accounts;
     std::map<uint32_t, Ticket> tickets;  // by key
     std::vector<Player*> players;
+    std::map<std::type_index, std::any> shared;
 };
 
 uint32_t ServerNow();                                  // ms
 std::u16string MapSection(uint32_t map);               // of the settings
 std::u16string EncodeWords(std::u16string_view text);  // that aren't in the client's text files, as a coded string
+std::u16string EncodeText(uint32_t id);  // one that is
+uint32_t MakeRandom();

@@ -1,7 +1,240 @@
 #include "sample/servers/Game/Bags.h"
 
+#include <algorithm>
+#include <filesystem>
+
+namespace {
+
+constexpr uint32_t kBagSlots = 20, kDyes = 14;
+
+}  // namespace
+
+Bags::Belongings Bags::MakeBelongings() {
+    Belongings has = {.gold = 1500, .storedGold = 10000};
+    auto fill = [&](Bag bag, std::initializer_list<std::pair<const char*, uint32_t>> wares) {
+        for (auto [ware, quantity] : wares) has.bags[bag].push_back(Item::Make(ware, quantity));
+        has.bags[bag].resize(kBagSlots);
+    };
+    fill(kBackpack, {{"keen-sword", 1}, {"bow", 1}, {"wand", 1}, {"cap", 1}, {"iron", 25}, {"wood", 8}, {"blue-dye", 2},
+                     {"yellow-dye", 2}, {"bread", 5}, {"lens", 1}, {"tools", 1}, {"hilt", 1}, {"book", 1}});
+    fill(kStorage, {{"axe", 1}, {"hammer", 1}, {"staff", 1}, {"cloth", 40}, {"amber", 3}, {"red-dye", 1}, {"white-dye", 1}, {"pouch", 1}});
+    std::vector<Item>& worn = has.bags[kWorn] = std::vector<Item>(kWornSlots);
+    for (const char* ware : {"sword", "shield", "coat", "leggings", "boots", "gloves"}) worn[FindWare(ware)->Slot()] = Item::Make(ware);
+    has.weaponSets[0] = {worn[kMainHand].id, worn[kOffHand].id};
+    has.weaponSets[1] = {has.bags[kBackpack][1].id, 0};
+    return has;
+}
+
+uint32_t Bags::Owner() const { return m_player.map ? m_player.number : 1; }
+
+bool Bags::Exists(Spot spot) const { return m_has->bags.contains(spot.bag) && spot.slot < m_has->bags[spot.bag].size(); }
+
+std::optional<Bags::Spot> Bags::SpotOf(uint32_t item) const {
+    for (const auto& [bag, slots] : m_has->bags) {
+        auto found = std::ranges::find(slots, item, &Item::id);
+        if (found != slots.end() && (item || bag == kBackpack)) return Spot{bag, uint32_t(found - slots.begin())};
+    }
+    return {};
+}
+
+const Item* Bags::Find(uint32_t item) const {
+    const std::optional<Spot> spot = item ? SpotOf(item) : std::nullopt;
+    return spot ? &At(*spot) : nullptr;
+}
+
+uint32_t Bags::FreeSlots() const { return uint32_t(std::ranges::count(m_has->bags[kBackpack], 0u, &Item::id)); }
+
 void Bags::OnEnter() {
-    constexpr uint32_t kBackpack = 1;
-    Send(Bytes().U16(325).U16(0).U8(0));
-    Send(Bytes().U16(320).U16(0).U8(kBackpack).U8(0).U16(1).U8(20).U32(0));
+    auto [entry, isNew] = m_world.Shared<std::map<std::u16string, Belongings>>().try_emplace(m_player.character.name);
+    if (isNew) entry->second = MakeBelongings();
+    Open(entry->second);
+
+    constexpr uint32_t kFirstPage = 98760, kPages = 3;
+    for (uint32_t page = 0; page < kPages; ++page) {
+        const std::u16string title = EncodeText(kFirstPage + 2 * page), text = EncodeText(kFirstPage + 2 * page + 1);
+        Send(Bytes().U16(313).U32(0).U8(page).CountedText(title).CountedText(u"").CountedText(text).CountedText(u""));
+    }
+}
+
+void Bags::Open(Belongings& belongings) {
+    constexpr uint32_t kCarried = 1, kEquipment = 2, kStored = 4, kFirstStorage = 7;
+    m_has = &belongings;
+    const uint32_t owner = Owner();
+    const Item backpack = Item::Make("backpack");
+    Send(Bytes().U16(325).U16(owner).U8(0));
+    Send(Bytes().U16(329).U16(owner).U8(m_has->weaponSet));
+    Send(backpack.Describe());
+    Send(Bytes().U16(320).U16(owner).U8(kEquipment).U8(0).U16(kWorn).U8(kWornSlots).U32(0));
+    Send(Bytes().U16(320).U16(owner).U8(kCarried).U8(0).U16(kBackpack).U8(kBagSlots).U32(backpack.id));
+    Send(Bytes().U16(320).U16(owner).U8(kStored).U8(kFirstStorage).U16(kStorage).U8(kBagSlots).U32(0));
+    for (const auto& [bag, slots] : m_has->bags)
+        for (uint32_t slot = 0; slot < slots.size(); ++slot)
+            if (slots[slot]) Put(slots[slot], {bag, slot});
+    for (uint32_t set = 0; const auto& [mainHand, offHand] : m_has->weaponSets)
+        Send(Bytes().U16(328).U16(owner).U8(set++).U32(mainHand).U32(offHand));
+    Send(Bytes().U16(321).U16(owner).U32(m_has->gold));
+    Send(Bytes().U16(322).U16(owner).U32(m_has->storedGold));
+}
+
+void Bags::Put(const Item& item, Spot spot) {
+    At(spot) = item;
+    Send(item.Describe());
+    Send(Bytes().U16(319).U16(Owner()).U32(item.id).U16(spot.bag).U8(spot.slot));
+}
+
+void Bags::Give(const Item& item) { Put(item, SpotOf(0).value()); }
+
+Item Bags::Take(uint32_t id, uint32_t quantity) {
+    if (!Find(id) || !quantity) return {};
+    const Spot spot = *SpotOf(id);
+    Item& item = At(spot);
+    if (quantity < item.quantity) {
+        Send(Bytes().U16(314).U32(id).U32(item.quantity -= quantity));
+        return Item::Make(item.ware->key, quantity);
+    }
+    const Item taken = std::exchange(item, {});
+    Send(Bytes().U16(334).U16(Owner()).U32(id));
+    ForgetInSets(id);
+    OnMoved(spot, spot);
+    return taken;
+}
+
+void Bags::AddGold(int64_t amount) {
+    m_has->gold += uint32_t(amount);
+    Send(Bytes().U16(amount < 0 ? 336 : 321).U16(Owner()).U32(uint32_t(std::abs(amount))));
+}
+
+void Bags::StoreGold(uint32_t carried, uint32_t stored) {
+    if (uint64_t(carried) + stored != uint64_t(m_has->gold) + m_has->storedGold) return;
+    const int64_t withdrawn = int64_t(carried) - m_has->gold;
+    AddGold(withdrawn);
+    m_has->storedGold = stored;
+    Send(Bytes().U16(withdrawn < 0 ? 322 : 337).U16(Owner()).U32(uint32_t(std::abs(withdrawn))));
+}
+
+// What lies there already goes the other way.
+void Bags::Move(uint32_t id, Spot to) {
+    if (!Find(id) || !Exists(to)) return;
+    const Spot from = *SpotOf(id);
+    auto fits = [](const Item& item, Spot spot) { return !item || spot.bag != kWorn || item.ware->Slot() == spot.slot; };
+    if (from == to || !fits(At(from), to) || !fits(At(to), from)) return;
+    if (const Item& other = At(to))
+        Send(Bytes().U16(339).U16(Owner()).U32(id).U32(other.id));
+    else
+        Send(Bytes().U16(332).U16(Owner()).U32(id).U16(to.bag).U8(to.slot));
+    std::swap(At(from), At(to));
+    OnMoved(from, to);
+}
+
+// The client draws the same conclusions.
+void Bags::OnMoved(Spot a, Spot b) {
+    for (Spot spot : {a, b}) {
+        if (spot.bag == kStorage) ForgetInSets(At(spot).id);
+        if (spot.bag != kWorn) continue;
+        m_has->weaponSets[m_has->weaponSet] = {At({kWorn, kMainHand}).id, At({kWorn, kOffHand}).id};
+        m_isShown = false;
+    }
+}
+
+void Bags::ForgetInSets(uint32_t item) {
+    for (auto& set : m_has->weaponSets) std::ranges::replace(set, item, 0u);
+}
+
+void Bags::Split(uint32_t id, uint32_t quantity, Spot to) {
+    const Item* item = Find(id);
+    if (!item || !quantity || !Exists(to) || to.bag == kWorn || At(to)) return;
+    if (quantity >= item->quantity) return Move(id, to);
+    Put(Take(id, quantity), to);
+}
+
+void Bags::ChooseWeaponSet(uint32_t set) {
+    constexpr uint32_t kWeaponSet = 3;
+    if (set >= m_has->weaponSets.size() || FreeSlots() < 2) return Send(Bytes().U16(317).U8(kWeaponSet).U32(set));
+    const auto wanted = m_has->weaponSets[m_has->weaponSet = set];
+    Send(Bytes().U16(329).U16(Owner()).U8(set));
+    for (uint32_t hand : {kMainHand, kOffHand})
+        wanted[hand] ? Move(wanted[hand], {kWorn, hand}) : Move(At({kWorn, hand}).id, *SpotOf(0));
+}
+
+void Bags::Dye(uint32_t id, ByteCursor dyes) {
+    if (!Find(id) || Find(id)->ware->Slot() == kNotWorn) return;
+    uint32_t mixture = 0;
+    for (uint32_t dye; ByteCursorTake(dyes, dye);)
+        if (Find(dye) && Find(dye)->ware->type == kWareDye) mixture = mixture << 4 | Take(dye, 1).dyes;
+    if (!mixture) return;
+    Item& item = At(*SpotOf(id));
+    item.dyes = mixture;
+    Send(item.Describe());
+    m_isShown = false;
+}
+
+// The screen waits for an item's answer, also where nothing is worn.
+void Bags::PreviewDye(uint32_t slot, uint32_t dye) {
+    if (m_player.map || slot >= kWornSlots || dye >= kDyes) return;
+    Item& item = At({kWorn, At({kWorn, slot}) ? slot : kChest});
+    if (item.ware->Slot() == slot) {
+        item.dyes = dye;
+        Send(item.Describe());
+    }
+    Send(Bytes().U16(349).U32(item.id).U32(item.id));
+}
+
+void Bags::Use(uint32_t id) {
+    const Item* item = Find(id);
+    if (!item) return;
+    if (item->ware->type == kWareBook) return Send(Bytes().U16(312).U32(id).U32(0));
+    if (item->ware->type == kWareProvisions) return void(Take(id, 1));
+    Move(id, {kWorn, item->ware->Slot()});
+}
+
+void Bags::OnMessage(const ClientMessage& message) {
+    constexpr uint32_t kReadyToCreate = 141;
+    if (message.id == kReadyToCreate && !m_has) {
+        m_preview.bags[kWorn].resize(kWornSlots);
+        m_preview.bags[kWorn][kChest] = Item::Make("coat");
+        return Open(m_preview);
+    }
+    if (!m_has) return;
+    auto number = [&](size_t field) { return message.Number(field); };
+    switch (message.id) {
+        case 52:
+        case 115:
+        case 129: return Use(number(0));
+        case 54: return ChooseWeaponSet(number(0));
+        case 108:
+            if (Take(number(0), UINT32_MAX)) Send(Bytes().U16(351).U32(0).U32(number(0)));
+            return;
+        case 109: return Dye(number(0), message.Bytes(1));
+        case 117: return Move(number(0), {number(1), number(2)});
+        case 120: return Split(number(0), number(1), {number(2), number(3)});
+        case 127: return StoreGold(number(0), number(1));
+        case 135: return PreviewDye(number(0), number(1));
+    }
+}
+
+void Bags::ShowWornTo(Player& viewer) const {
+    Bytes worn = Bytes().U16(110).U32(m_player.number);
+    for (const Item& item : m_has->bags[kWorn]) {
+        if (item && &viewer != &m_player) viewer.Tell(item.Describe());
+        worn.U32(item.id);
+    }
+    viewer.Tell(worn);
+}
+
+// By now everybody knows the agent. Who is new sees the others as well.
+void Bags::OnTick(uint32_t) {
+    if (std::exchange(m_isShown, true)) return;
+    ShowWornTo(m_player);
+    for (Player* other : Neighbours()) {
+        ShowWornTo(*other);
+        other->Get<Bags>().ShowWornTo(m_player);
+    }
+}
+
+bool Bags::OnCommand(std::u16string_view line) {
+    constexpr std::u16string_view kGive = u"give ";
+    if (!line.starts_with(kGive)) return false;
+    const std::string key = std::filesystem::path(line.substr(kGive.size())).string();
+    if (FindWare(key) && FreeSlots()) Give(Item::Make(key));
+    return true;
 }

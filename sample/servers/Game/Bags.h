@@ -1,10 +1,58 @@
-// What a player carries.
+// What a player wears, carries and has in storage. Characters keep it for as long as the servers run. "/give KEY"
+// makes an item of Wares.cpp.
 #pragma once
 
 #include "sample/servers/Common/World.h"
+#include "sample/servers/Game/Wares.h"
 
 class Bags : public GameService {
 public:
     using GameService::GameService;
     void OnEnter() override;
+    void OnMessage(const ClientMessage& message) override;
+    void OnTick(uint32_t ms) override;
+    bool OnCommand(std::u16string_view line) override;
+
+    const Item* Find(uint32_t item) const;
+    uint32_t FreeSlots() const;
+    void Give(const Item& item);                  // there must be room
+    Item Take(uint32_t item, uint32_t quantity);  // no more than there is; none: the player doesn't have it
+    uint32_t Gold() const { return m_has->gold; }
+    void AddGold(int64_t amount);
+
+private:
+    enum Bag : uint32_t { kWorn = 1, kBackpack, kStorage };
+    struct Spot {
+        uint32_t bag, slot;
+        bool operator==(const Spot&) const = default;
+    };
+    struct Belongings {
+        std::map<uint32_t, std::vector<Item>> bags;
+        std::array<std::array<uint32_t, 2>, 4> weaponSets = {};
+        uint32_t weaponSet = 0;
+        uint32_t gold = 0, storedGold = 0;
+    };
+    static Belongings MakeBelongings();
+
+    uint32_t Owner() const;
+    Item& At(Spot spot) const { return m_has->bags[spot.bag][spot.slot]; }
+    bool Exists(Spot spot) const;
+    std::optional<Spot> SpotOf(uint32_t item) const;  // of 0: a free one in the backpack
+
+    void Open(Belongings& belongings);
+    void Put(const Item& item, Spot spot);
+    void Move(uint32_t item, Spot to);
+    void Split(uint32_t item, uint32_t quantity, Spot to);
+    void OnMoved(Spot a, Spot b);
+    void ForgetInSets(uint32_t item);
+    void ChooseWeaponSet(uint32_t set);
+    void Dye(uint32_t item, ByteCursor dyes);
+    void PreviewDye(uint32_t slot, uint32_t dye);
+    void Use(uint32_t item);
+    void StoreGold(uint32_t carried, uint32_t stored);
+    void ShowWornTo(Player& viewer) const;
+
+    Belongings* m_has = nullptr;
+    Belongings m_preview;  // of a character that is being made
+    bool m_isShown = false;
 };

@@ -9,6 +9,7 @@
 #include "sample/servers/Game/Party.h"
 #include "sample/servers/Game/People.h"
 #include "sample/servers/Game/Scenes.h"
+#include "sample/servers/Game/Trade.h"
 #include "sample/servers/Game/Travel.h"
 
 namespace {
@@ -24,6 +25,7 @@ constexpr std::array kServices = {
     Make<Travel>,    // the map
     Make<People>,    // the clock, the players
     Make<Bags>,      // items
+    Make<Trade>,  // between players
     Make<Party>,     // the party
     Make<Moving>,    // agents
     Make<Chat>,      // chat lines
@@ -69,16 +71,17 @@ uint32_t GameSession::OnPreamble(ByteCursor preamble) {
     ByteCursorTake(preamble, wanted);
     auto found = m_world.tickets.find(wanted.key);
     if (found == m_world.tickets.end()) return kNoTicket;
-    Ticket ticket = found->second;
+    ticket = found->second;
     m_world.tickets.erase(found);
     account = m_world.accounts.Find(ticket.accountName);
     if (!account || ticket.account != wanted.account || ticket.value != wanted.value || ticket.map != wanted.map)
         return kNoTicket;
     map = ticket.map;
     if (map == 0) return 0;
-    auto chosen = std::ranges::find(account->characters, wanted.character, &Character::Id);
+    auto chosen = std::ranges::find(account->characters, ticket.character.value_or(wanted.character), &Character::Id);
     if (chosen == account->characters.end()) return kNoTicket;
     character = *chosen;
+    ticket.character = character.Id();
     return 0;
 }
 

@@ -6,6 +6,8 @@
 // A section like "Map 1" tells a map's content file and where players arrive:
 //     file = 300001
 //     start = 1200.5, -300, 0   ; x, y, plane
+//     field = 1                 ; each party would have it to itself; else it is a town
+//     gate = 2, 0, 2400         ; the map that it leads to, x, y
 #pragma once
 
 #include "sample/servers/Common/SecureSession.h"

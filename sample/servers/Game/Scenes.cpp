@@ -75,17 +75,9 @@ private:
         else if (kind == "words")
             message.CountedText(EncodeWords(Wide(Word())));
         else if (kind == "id")
-            message.CountedText(EncodeId(Whole()));
+            message.CountedText(EncodeText(Whole()));
         else
             throw std::runtime_error("there is no field " + kind);
-    }
-
-    // Digits of base 0x7F00 from 0x100 on, the highest first; all but the last have their top bit set.
-    static std::u16string EncodeId(uint32_t id) {
-        constexpr uint32_t kBase = 0x7F00, kZero = 0x100, kMore = 0x8000;
-        std::u16string coded(1, char16_t(id % kBase + kZero));
-        while (id /= kBase) coded.insert(coded.begin(), char16_t((id % kBase + kZero) | kMore));
-        return coded;
     }
 
     std::istringstream m_line;

@@ -1,14 +1,90 @@
 #include "sample/servers/Game/Travel.h"
 
+#include <cmath>
+
+#include "Base/rtl/Str.h"
+
+namespace {
+
+constexpr uint32_t kToEnter = 0, kAhead = 3;  // kinds of manifests
+
+}  // namespace
+
+uint32_t Travel::Setting(uint32_t map, const char16_t* key, uint32_t index) const {
+    return ProfileGetUInt(m_world.settings, MapSection(map).c_str(), key, 0, index);
+}
+float Travel::Coordinate(const char16_t* key, uint32_t index) const {
+    return ProfileGetFloat(m_world.settings, MapSection(m_player.map).c_str(), key, 0, index);
+}
+
 void Travel::OnConnect() {
-    if (m_player.map) Send(Bytes().U16(408).U32(m_player.number).U16(m_player.map).U8(0).U32(1).U8(0).U8(0));
+    const uint32_t map = m_player.map;
+    if (!map) return;
+    m_player.place = m_player.ticket.place.value_or(
+        Place{Coordinate(u"start", 0), Coordinate(u"start", 1), uint32_t(Coordinate(u"start", 2))});
+    Send(Bytes().U16(408).U32(m_player.number).U16(map).U8(Setting(map, u"field")).U32(1).U8(0).U8(0));
+    Send(Bytes().U16(384).CountedText(m_player.character.name));
+}
+
+void Travel::OnEnter() {
+    Send(Bytes().U16(425).U32(0));
+    Send(Bytes().U16(397));
+}
+
+// Who has lost the connection in the field may come back with the same ticket.
+void Travel::OnLeave() {
+    if (m_isLeaving || !Setting(m_player.map, u"field")) return;
+    Ticket& ticket = m_world.tickets[m_player.ticket.key] = m_player.ticket;
+    ticket.place = m_player.place;
+}
+
+// The map's file brings the others with it, and its number serves as the version.
+void Travel::SendManifest(uint32_t kind, uint32_t map) const {
+    constexpr uint32_t kFiles = 1;
+    const uint32_t file = Setting(map, u"file");
+    Send(Bytes().U16(407).U8(kFiles));
+    if (file) Send(Bytes().U16(405).CountedBytes(Bytes().U16(1).U32(file)));
+    Send(Bytes().U16(406).U8(kind).U16(map).U32(file));
+}
+
+// Each answer makes the client ask again: it gets one only for a map that it lacks, and once.
+void Travel::OfferManifests(ByteCursor current) {
+    const uint32_t next = Setting(m_player.map, u"gate", 0);
+    const bool isCurrent = next / 8 < current.size() && current[next / 8] >> next % 8 & 1;
+    if (next && !isCurrent && m_offered.insert(next).second) Send(Bytes().U16(413).U8(1).U16(next).U32(Setting(next, u"file")));
 }
 
 void Travel::OnMessage(const ClientMessage& message) {
-    if (message.id != 149) return;
-    const std::u16string section = MapSection(m_player.map);
-    auto start = [&](uint32_t index) { return ProfileGetFloat(m_world.settings, section.c_str(), u"start", 0, index); };
-    const Place& place = m_player.place = {start(0), start(1), uint32_t(start(2))};
-    const uint32_t file = ProfileGetUInt(m_world.settings, section.c_str(), u"file", 0);
-    Send(Bytes().U16(404).U32(file).Float(place.x).Float(place.y).U16(place.plane).U8(0).U8(0));
+    const Place& place = m_player.place;
+    switch (message.id) {
+        case 149: return SendManifest(kToEnter, m_player.map);
+        case 139:
+            return Send(Bytes().U16(404).U32(Setting(m_player.map, u"file")).Float(place.x).Float(place.y).U16(place.plane).U8(0).U8(0));
+        case 150: return OfferManifests(message.Bytes(0));
+        case 151: return SendManifest(kAhead, message.Number(0));
+    }
+}
+
+void Travel::GoTo(uint32_t map) {
+    constexpr uint32_t kSameRegion = uint8_t(-3);
+    if (!Setting(map, u"file") || std::exchange(m_isLeaving, true)) return;
+    Ticket ticket = m_player.ticket;
+    ticket.map = map;
+    ticket.place.reset();
+    m_world.Issue(ticket);
+    Send(Bytes().U16(419).Add(ticket.address).U32(ticket.value).U8(kSameRegion).U16(map).U8(Setting(map, u"field")).U32(ticket.key));
+}
+
+void Travel::OnTick(uint32_t) {
+    constexpr float kGateRadius = 200;
+    const uint32_t next = Setting(m_player.map, u"gate", 0);
+    if (next && std::hypot(m_player.place.x - Coordinate(u"gate", 1), m_player.place.y - Coordinate(u"gate", 2)) < kGateRadius)
+        GoTo(next);
+}
+
+bool Travel::OnCommand(std::u16string_view line) {
+    constexpr std::u16string_view kTravel = u"travel ";
+    if (!line.starts_with(kTravel)) return false;
+    GoTo(StrToUIntW(std::u16string(line.substr(kTravel.size())).c_str()));
+    return true;
 }

@@ -1,5 +1,7 @@
-// The way into a map.
+// The way into a map, and on to the next: through a gate, or by "/travel MAP". GameServer.h tells the settings.
 #pragma once
+
+#include <set>
 
 #include "sample/servers/Common/World.h"
 
@@ -7,5 +9,20 @@ class Travel : public GameService {
 public:
     using GameService::GameService;
     void OnConnect() override;
+    void OnEnter() override;
+    void OnLeave() override;
     void OnMessage(const ClientMessage& message) override;
+    void OnTick(uint32_t ms) override;
+    bool OnCommand(std::u16string_view line) override;
+
+    void GoTo(uint32_t map);  // hands the player on, as if to another server
+
+private:
+    uint32_t Setting(uint32_t map, const char16_t* key, uint32_t index = 0) const;
+    float Coordinate(const char16_t* key, uint32_t index) const;
+    void SendManifest(uint32_t kind, uint32_t map) const;
+    void OfferManifests(ByteCursor current);
+
+    bool m_isLeaving = false;
+    std::set<uint32_t> m_offered;  // maps
 };

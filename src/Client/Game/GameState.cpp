@@ -1,5 +1,8 @@
 #include "Client/Game/GameState.h"
 
+#include "Client/Item/ItCli.h"
+#include "Client/Mission/MsCli.h"
+#include "Client/Trade/TrdCli.h"
 #include "Engine/Agent/Agent.h"
 
 void GameStateRegister() {
@@ -7,6 +10,9 @@ void GameStateRegister() {
     AgRegister();
 
     // Where the player is, and what the player owns.
+    MsCliRegister();
+    ItCliRegister();
+    TrdCliRegister();
 
     // Playing with others.
 }

@@ -197,7 +197,7 @@ bool FileDelete(const char16_t* name, int* error) {
     int code = 0;
     char16_t path[kPathSize];
     if (uint32_t id = FileNameGetId(name))
-        code = FileArchiveRemoveId(nullptr, id) ? 0 : kFileNotInArchive;
+        code = s_defaultArchive && FileArchiveRemoveId(nullptr, id) ? 0 : kFileNotInArchive;
     else if (!OsPathFull(path, name, kPathSize))
         code = kFileBadPath;
     else

@@ -27,10 +27,6 @@ void GameMsgRegister() {
     CharMsgRegister();
     GdMsgRegister();
 
-    ItMsgRegister();
-    MsMsgRegister();
-    TrdMsgRegister();
-
     AcctMsgRegister();
     CiMsgRegister();
     CtMsgRegister();

@@ -17,10 +17,6 @@ void GameMsgRegister();
 void CharMsgRegister();
 void GdMsgRegister();
 
-void ItMsgRegister();
-void MsMsgRegister();
-void TrdMsgRegister();
-
 void AcctMsgRegister();
 void CiMsgRegister();
 void CtMsgRegister();

@@ -1,8 +1,8 @@
 #include "Client/Game/GameState.h"
+#include "Client/Mission/MsMsg.h"
 #include "Net/Client/CtMsg.h"
 #include "Net/Client/GcCharacter.h"
 #include "Net/Client/GcFriend.h"
-#include "Net/Client/MsMsg.h"
 #include "Net/Msg/MsgChannel.h"
 #include "test/Net/Client/GcClient.h"
 
@@ -59,9 +59,9 @@ TEST_F(GcLogin, LeadsIntoTheGame) {
         GcGameServerTicketAgain();
         ASSERT_EQ(Enter(), 0u);
         waitFor(392);
-        MsMsgSend<140>();
+        MsMsgSend<kMsSendReadyWithoutMap>();
         waitFor(393);
-        MsMsgSend<142>(u"Cara Lys", std::array<uint8_t, 8>{1, 2});
+        MsMsgSend<kMsSendCreate>(u"Cara Lys", std::array<uint8_t, 8>{1, 2});
         waitFor(391);
         GcSelectCharacter(u"Cara Lys");
         auto selected = Await<GcSelectResult>(GcPosted::kCharacterSelected);
@@ -70,9 +70,10 @@ TEST_F(GcLogin, LeadsIntoTheGame) {
         GcGameServerTicket({.kind = 5, .mapId = 7, .character = u"Cara Lys", .characterId = selected.id});
         ASSERT_EQ(Enter(), 0u);
         waitFor(408);
-        MsMsgSend<149>(0u, 0u);
+        MsMsgSend<kMsSendReady>(0u, 0u);
+        MsMsgSend<kMsSendFilesArrived>();
         waitFor(404);
-        MsMsgSend<148>(GcId{});
+        MsMsgSend<kMsSendMapLoaded>(GcId{});
         waitFor(35);
         CtMsgSend<103>(u"!hello", 0u);
         waitFor(97);

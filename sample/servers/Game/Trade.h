@@ -1,0 +1,29 @@
+// A trade between two players in the same map.
+#pragma once
+
+#include "sample/servers/Common/World.h"
+
+class Trade : public GameService {
+public:
+    using GameService::GameService;
+    void OnLeave() override;
+    void OnMessage(const ClientMessage& message) override;
+
+private:
+    struct Offer {
+        std::map<uint32_t, uint32_t> items;  // their quantities
+        uint32_t gold = 0;
+        bool isSubmitted = false, isAccepted = false;
+    };
+
+    void Open(uint32_t agent);
+    bool Change(const ClientMessage& request);  // false: it is refused
+    void Submit(uint32_t gold);
+    void Retract();
+    bool CanDeliver() const;
+    void Complete();
+    void Close();
+
+    Trade* m_partner = nullptr;
+    Offer m_offer;
+};

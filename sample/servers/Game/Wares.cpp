@@ -1,0 +1,95 @@
+#include "sample/servers/Game/Wares.h"
+
+#include <algorithm>
+
+#include "sample/servers/Common/World.h"
+
+namespace {
+
+enum Flags : uint32_t {
+    kIdentified = 0x1,
+    kArmor = 0x2 | kIdentified,
+    kRareMaterial = 0x20,
+    kTakesUpgrades = 0x400,
+    kPrefixUpgrade = 0x10000,
+    kRare = 0x20000,
+    kTwoHanded = 0x200000,
+    kUncommon = 0x400000,
+    kUnidentified = 0x800000,
+    kDyed = 0x20000000,
+};
+
+// Modifiers. The table at the end of src/Client/Item/ItemLines.cpp tells what their numbers mean.
+constexpr uint32_t Word(uint32_t id, uint32_t value) { return id << 20 | value; }
+constexpr uint32_t Line(uint32_t id, uint32_t argument, uint32_t low = 0) { return Word(id, 1 << 19 | argument << 8 | low); }
+constexpr uint32_t Prefix(uint32_t part) { return part << 1; }
+constexpr uint32_t Suffix(uint32_t part) { return part << 1 | 1; }
+std::vector<uint32_t> Blade(uint32_t least, uint32_t most) { return {Line(587, 2), Line(584, most, least)}; }
+
+const std::vector<Ware>& Wares() {
+    static const std::vector<Ware> s_wares = {
+        {"sword", 98720, 27, 60, kIdentified, Blade(15, 22)},
+        {"keen-sword", 98721, 27, 240, kIdentified | kRare | kTakesUpgrades, {Line(633, 20, 9), Line(587, 2), Line(634, 22, 15), Word(7, Prefix(1)), Line(547, 0, 15), Word(7, Suffix(2)), Line(564, 30), Word(600, 4), Line(601, 0, 1)}},
+        {"axe", 98722, 2, 45, kIdentified, Blade(6, 28)},
+        {"hammer", 98723, 15, 70, kIdentified | kTwoHanded, {Line(587, 0), Line(584, 35, 19)}},
+        {"bow", 98724, 5, 55, kIdentified | kTwoHanded, {Line(587, 1), Line(584, 28, 15), Line(609, 1)}},
+        {"staff", 98725, 26, 80, kIdentified | kTwoHanded | kUncommon, {Line(556, 10), Line(587, 6), Line(584, 22, 11), Line(570, 20, 1)}},
+        {"wand", 98726, 22, 35, kUnidentified, {Line(587, 9), Line(584, 22, 11)}},
+        {"shield", 98727, 24, 30, kIdentified, {Line(633, 21, 4), Line(635, 12), Line(529, 1, 10)}},
+        {"coat", 98728, 7, 40, kArmor, {Line(573, 70, 20), Line(620, 0, 1)}},
+        {"leggings", 98729, 19, 30, kArmor, {Line(572, 60)}},
+        {"boots", 98730, 4, 20, kArmor, {Line(572, 60), Line(530, 0, 10)}},
+        {"gloves", 98731, 13, 20, kArmor, {Line(572, 60)}},
+        {"cap", 98732, 16, 20, kArmor, {Line(572, 60), Line(543, 20, 1)}},
+        {"backpack", 98733, 3, 0, 0, {Line(580, 20)}},
+        {"pouch", 98734, 3, 25, 0, {Line(580, 5)}},
+        {"blue-dye", 98735, 10, 15, kIdentified, {Word(589, 2 << 8)}, 2},
+        {"red-dye", 98736, 10, 15, kIdentified, {Word(589, 5 << 8)}, 5},
+        {"yellow-dye", 98737, 10, 15, kIdentified, {Word(589, 6 << 8)}, 6},
+        {"white-dye", 98738, 10, 15, kIdentified, {Word(589, 12 << 8)}, 12},
+        {"lens", 98739, 29, 50, kIdentified, {Line(593, 0, 25), Line(606, 0)}},
+        {"tools", 98740, 29, 50, kIdentified, {Line(593, 0, 25), Line(606, 1)}},
+        {"hilt", 98741, 8, 25, kIdentified | kPrefixUpgrade, {Word(7, Prefix(3)), Line(528, 0, 5), Line(603, 27)}},
+        {"iron", 98742, 11, 5, kIdentified, {Line(592, 1)}},
+        {"wood", 98743, 11, 4, kIdentified, {Line(592, 2)}},
+        {"cloth", 98744, 11, 4, kIdentified, {Line(592, 5)}},
+        {"amber", 98745, 11, 90, kIdentified | kRareMaterial, {Line(592, 12)}},
+        {"bread", 98746, 9, 2, kIdentified, {Line(606, 3)}},
+        {"claw", 98747, 30, 8, kIdentified, {Line(608, 0), Line(632, 0, 1)}},
+        {"book", 98748, 43, 0, 0, {Line(647, 0), Line(648, 0, 7), Line(632, 0, 2)}},
+        {"coins", 98749, 20, 0, 0, {}},
+    };
+    return s_wares;
+}
+
+}  // namespace
+
+uint32_t Ware::Slot() const {
+    constexpr std::pair<uint32_t, uint32_t> kByType[] = {{2, kMainHand},  {5, kMainHand},  {15, kMainHand}, {22, kMainHand},
+                                                         {26, kMainHand}, {27, kMainHand}, {24, kOffHand},  {7, kChest},
+                                                         {19, 3},         {16, 4},         {4, 5},          {13, 6}};
+    for (auto [worn, slot] : kByType)
+        if (worn == type) return slot;
+    return kNotWorn;
+}
+
+const Ware* FindWare(std::string_view key) {
+    auto found = std::ranges::find(Wares(), key, &Ware::key);
+    return found == Wares().end() ? nullptr : &*found;
+}
+
+Item Item::Make(std::string_view ware, uint32_t quantity) {
+    static uint32_t s_lastId = 1000;  // scenes have those below
+    return {++s_lastId, FindWare(ware), quantity, FindWare(ware)->dye};
+}
+
+Bytes Item::Describe() const {
+    constexpr uint32_t kModel = 1300001, kFetchNow = 0x80000000;
+    const bool isCoins = ware->type == kWareCoins;
+    Bytes message;
+    message.U16(355).U32(id).U32(kModel | kFetchNow).U8(ware->type).U8(0).U16(dyes).U16(0).U8(0);
+    message.U32(ware->flags | kDyed).U32(isCoins ? quantity : ware->value).U32(ware->name).U32(isCoins ? 1 : quantity);
+    message.CountedText(EncodeText(ware->name)).U8(uint32_t(ware->modifiers.size()));
+    for (uint32_t modifier : ware->modifiers) message.U32(modifier);
+    return message;
+}

@@ -1,0 +1,31 @@
+// All kinds of items that the sample world has, and how the client is told of one.
+#pragma once
+
+#include "sample/servers/Common/Bytes.h"
+
+constexpr uint32_t kMainHand = 0, kOffHand = 1, kChest = 2, kWornSlots = 9, kNotWorn = kWornSlots;
+constexpr uint32_t kWareBag = 3, kWareProvisions = 9, kWareDye = 10, kWareCoins = 20, kWareBook = 43;  // types
+
+struct Ware {
+    uint32_t Slot() const;  // where it is worn
+
+    std::string_view key;  // for commands
+    uint32_t name;         // a text
+    uint32_t type;
+    uint32_t value;
+    uint32_t flags;
+    std::vector<uint32_t> modifiers = {};
+    uint32_t dye = 0;  // that it is, or that it has
+};
+const Ware* FindWare(std::string_view key);  // null: there is none
+
+struct Item {
+    static Item Make(std::string_view ware, uint32_t quantity = 1);  // with a new id
+    explicit operator bool() const { return id != 0; }
+    Bytes Describe() const;
+
+    uint32_t id = 0;
+    const Ware* ware = nullptr;
+    uint32_t quantity = 0;
+    uint32_t dyes = 0;  // four bits each
+};

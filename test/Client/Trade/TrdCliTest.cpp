@@ -1,0 +1,79 @@
+#include "Client/Trade/TrdCli.h"
+
+#include <gtest/gtest.h>
+
+#include "test/Client/GameWorld.h"
+
+namespace {
+
+class TrdCli : public ::testing::Test {
+protected:
+    enum Result { kDone, kRefused, kEnded };
+    void Answer(Result result) { m_world.Tell(Bytes().U16(1).U8(result)); }
+    void OpenAndOffer() {
+        m_world.Tell(Bytes().U16(5).U32(2));
+        ASSERT_TRUE(TrdCliAddItem(100, 3));
+        Answer(kDone);
+        ASSERT_TRUE(TrdCliSubmitOffer(50));
+        Answer(kDone);
+    }
+
+    GameWorld m_world;
+    Heard<uint32_t> m_released{kTrdItemReleased};
+};
+
+TEST_F(TrdCli, GoesFromOfferToExchange) {
+    uint32_t goldAtTheEnd = 0;
+    NoticeListener listener;
+    listener.Listen(kTrdCompleted, [&] { goldAtTheEnd = TrdCliGetPartnerOffer().gold; });
+    OpenAndOffer();
+    EXPECT_EQ(TrdCliGetOwnOffer().gold, 50u);
+    m_world.Tell(Bytes().U16(4).U32(200).U8(1).U16(3).U32(70));
+    EXPECT_EQ(TrdCliGetPartnerOffer().items, (std::vector<TrdOffer::Item>{{200, 1}}));
+    EXPECT_TRUE(TrdCliAccept());
+    EXPECT_FALSE(TrdCliCancel());  // one at a time
+    Answer(kDone);
+    EXPECT_EQ(m_world.Sent(), ToHex(FromHex("0200 64000000 03  0300 32000000  0700")));
+    m_world.Tell(Bytes().U16(9));
+    EXPECT_EQ(goldAtTheEnd, 70u);
+    EXPECT_EQ(m_released.records, std::vector{100u});
+    EXPECT_TRUE(TrdCliGetOwnOffer().items.empty() && TrdCliGetPartnerOffer().items.empty());
+}
+
+TEST_F(TrdCli, AfterACancelTheNextTradeBeginsEmpty) {
+    Heard cancelled(kTrdCancelled);
+    OpenAndOffer();
+    EXPECT_TRUE(TrdCliCancel());
+    Answer(kDone);
+    Answer(kEnded);
+    EXPECT_EQ(m_released.records, std::vector{100u});
+    EXPECT_EQ(cancelled.count, 0u);
+    m_world.Sent();
+    EXPECT_TRUE(TrdCliCancel());
+    m_world.Tell(Bytes().U16(0).U32(3));
+    EXPECT_TRUE(TrdCliGetOwnOffer().items.empty());
+    EXPECT_TRUE(TrdCliSubmitOffer(1));
+    EXPECT_EQ(m_world.Sent(), ToHex(FromHex("0000 03000000  0300 01000000")));
+}
+
+TEST_F(TrdCli, WhatIsRefusedOrWithdrawnIsUndone) {
+    OpenAndOffer();
+    EXPECT_FALSE(TrdCliSubmitOffer(1) || TrdCliUnaccept() || TrdCliRemoveItem(7));
+    TrdCliAccept();
+    Answer(kRefused);
+    EXPECT_FALSE(TrdCliUnaccept());
+    TrdCliAccept();
+    Answer(kDone);
+    m_world.Tell(Bytes().U16(7));  // the partner thinks again
+    EXPECT_FALSE(TrdCliUnaccept());
+    EXPECT_TRUE(TrdCliRetractOffer());
+    Answer(kDone);
+    EXPECT_TRUE(TrdCliRemoveItem(100));
+    Answer(kDone);
+    EXPECT_EQ(m_released.records, std::vector{100u});
+    EXPECT_TRUE(TrdCliSubmitOffer(1));
+    Answer(kRefused);
+    EXPECT_TRUE(TrdCliSubmitOffer(2));
+}
+
+}  // namespace

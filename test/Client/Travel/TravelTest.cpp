@@ -1,0 +1,151 @@
+// The services against the stand-in servers, over the network.
+
+#include "Client/Game/GameState.h"
+#include "Client/Item/ItCli.h"
+#include "Client/Mission/MsCliContext.h"
+#include "Download/DnApi.h"
+#include "Engine/Agent/Agent.h"
+#include "Net/Client/GcAccount.h"
+#include "Net/Client/GcCharacter.h"
+#include "test/Client/Heard.h"
+#include "test/Const/SampleTables.h"
+#include "test/Net/Client/GcClient.h"
+
+namespace {
+
+constexpr uint32_t kTown = 55, kField = 2;
+
+struct Registered {
+    Registered() {
+        DnSetEnabled(false);
+        TextRegister();
+        GameStateRegister();
+    }
+};
+
+class Travel : Registered, public GcClient {
+protected:
+    Travel() {
+        MsCliStart();
+        m_listener.Listen(kMsMapLoad, [this](const MsMapLoad& load, bool& isLoaded) {
+            AgRemoveAllAgents(true);
+            AgSetWorldBounds({-9000, -9000, 9000, 9000});
+            m_place = load.place;
+            isLoaded = m_canLoad;
+            ++m_loads;
+        });
+    }
+    ~Travel() override { MsCliStop(); }
+
+    void Begin(std::vector<std::string> settings = {}) {
+        settings.insert(settings.end(), {WriteAccounts(), "Game.firstMap=55", "Map 55.file=5", "Map 2.file=6", "Map 2.field=1"});
+        Stop();
+        Start(m_servers.emplace(settings));
+        ASSERT_EQ(LogIn(), 0u);
+        GcCharacterInfo character;
+        ASSERT_TRUE(GcGetCharacterInfo(0, character));
+        MsCliSetCharacterKey(m_key = character.id);
+        MsCliSetCharacterName(character.name);
+    }
+    uint32_t Result() {
+        const size_t before = m_ended.records.size();
+        EXPECT_TRUE(WaitUntil([&] { return m_ended.records.size() > before; }));
+        return m_ended.records.back().result;
+    }
+    void ExpectToArriveIn(uint32_t map) {
+        ASSERT_EQ(Result(), 0u);
+        ASSERT_TRUE(WaitUntil([] { return MsCliVisit().travel.keepsRecord && ItCliInventoryExists(); }));
+        EXPECT_EQ(MsCliGetMapId(), map);
+        EXPECT_EQ(std::u16string(MsCliGetCharacterName()), u"Ana Lys");
+        EXPECT_FALSE(MsCliIsTravelPending());
+    }
+    void GoTo(uint32_t map) { MsCliRedirect(MsCliRequestKindForMap(map, map == kField), map); }
+    static void Say(const char16_t* line) {
+        MsgSend<MsgTable::SendTable<MsgTable::S<103, MsgTable::Str<138>, MsgTable::Id>>, 103>(GcGetGameConn(), line, 0u);
+    }
+
+    SampleTables m_tables;
+    std::optional<QmServers> m_servers;
+    NoticeListener m_listener;
+    Heard<MsTravelEnded> m_ended{kMsTravelEnded};
+    GcId m_key;
+    MapPoint m_place;
+    bool m_canLoad = true;
+    uint32_t m_loads = 0;
+};
+
+TEST_F(Travel, LeadsFromTownIntoTheFieldWithAllThatIsCarried) {
+    Begin();
+    MsCliRedirect(0, 0);
+    ExpectToArriveIn(kTown);
+    EXPECT_FALSE(MsCliReconnectRecordMatches(m_key));
+    const std::vector<uint32_t> pack = ItCliInventoryBagQuery(0);
+    const uint32_t bow = pack[1], iron = pack[4];
+    ItCliItemMoveQuantity(iron, 10, 0, 19);
+    ItCliItemMove(bow, kBagEquipment, kEquipMainHand);
+    ASSERT_TRUE(WaitUntil([&] { return ItCliItemGetEquipSlot(bow) == kEquipMainHand; }));
+
+    Say(u"/travel 2");
+    ExpectToArriveIn(kField);
+    EXPECT_EQ(ItCliInventoryGetWeaponSetItems(0)[0], bow);
+    EXPECT_EQ(std::pair(ItCliItemGetQuantity(iron), ItCliItemGetQuantity(ItCliInventoryBagQuery(0)[19])), std::pair(15u, 10u));
+    EXPECT_EQ(CountLogged(u"breaks a rule"), 0u);
+}
+
+TEST_F(Travel, ARestartedClientFindsBackIntoTheField) {
+    Begin();
+    GoTo(kField);
+    ExpectToArriveIn(kField);
+    const std::vector<uint8_t> record = FileLoad(FileIdToName(11));
+    GcGameDisconnect();
+    ASSERT_TRUE(WaitUntil([] { return !MsCliHasJoinedGame(); }));
+    EXPECT_FALSE(MsCliReconnect());
+
+    FileSave(FileIdToName(11), record.data(), uint32_t(record.size()));
+    MsCliSetCharacterKey(GcGetAccount().characterId = {});
+    ASSERT_TRUE(MsCliReconnect());
+    ExpectToArriveIn(kField);
+    EXPECT_TRUE(MsCliReconnectRecordMatches(m_key));
+}
+
+TEST_F(Travel, WorksAgainAfterEachFailure) {
+    constexpr uint32_t kNoTicket = 19;
+    Begin({"Game.fault=refuse"});
+    GoTo(kTown);
+    EXPECT_EQ(Result(), kGcUnreachable);
+    EXPECT_FALSE(MsCliIsTravelPending() || MsCliHasJoinedGame());
+
+    Begin();
+    GoTo(kTown);
+    MsCliCancelTravel();
+    ASSERT_TRUE(WaitUntil([] { return !MsCliIsTravelPending(); }));
+    EXPECT_EQ(m_ended.records.size(), 1u);
+
+    MsCliSetCharacterKey({1});  // the ticket isn't for this one
+    MsCliRetryRequest();
+    EXPECT_EQ(Result(), kNoTicket);
+
+    MsCliSetCharacterKey(m_key);
+    m_canLoad = false;
+    MsCliRetryRequest();
+    ASSERT_TRUE(WaitUntil([&] { return m_loads == 1; }));
+    m_canLoad = true;
+    GoTo(kField);
+    ExpectToArriveIn(kField);
+
+    Heard lost(kMsGameLost);
+    m_servers.reset();
+    ASSERT_TRUE(WaitUntil([] { return !MsCliHasJoinedGame(); }));
+    EXPECT_EQ(lost.records, std::vector<uint32_t>{kGcConnectionLost});
+    EXPECT_TRUE(MsCliReconnectRecordMatches(m_key) && !ItCliInventoryExists());
+    MsCliReconnect();
+    EXPECT_EQ(Result(), kGcUnreachable);
+    GoTo(kTown);
+    EXPECT_NE(Result(), 0u);
+
+    Begin();
+    GoTo(kTown);
+    ExpectToArriveIn(kTown);
+}
+
+}  // namespace

@@ -1,0 +1,31 @@
+// The constant tables of the sample world, read from their sources, for as long as this lives.
+#pragma once
+
+#include <filesystem>
+#include <fstream>
+#include <sstream>
+#include <stdexcept>
+
+#include "Const/Const.h"
+
+inline std::filesystem::path SampleFolder() {
+    std::filesystem::path folder = std::filesystem::read_symlink("/proc/self/exe");
+    while (!exists(folder / "sample/content")) folder = folder.parent_path();
+    return folder / "sample";
+}
+
+class SampleTables {
+public:
+    SampleTables() {
+        for (const auto& file : std::filesystem::directory_iterator(SampleFolder() / "content/tables")) {
+            std::ostringstream text;
+            text << std::ifstream(file.path()).rdbuf();
+            if (!ConstLoadTable(ConstFile(std::stoul(file.path().filename())), text.str()))
+                throw std::runtime_error("a bad line in " + file.path().string());
+        }
+    }
+    SampleTables(const SampleTables&) = delete;
+    ~SampleTables() {
+        for (uint32_t id = uint32_t(ConstFile::kFirst); id < uint32_t(ConstFile::kEnd); ++id) ConstLoadTable(ConstFile(id), "");
+    }
+};
