@@ -239,13 +239,15 @@ void LoginSession::TakePreferences(const ClientMessage& message) {
 void LoginSession::GiveTicket(const ClientMessage& message) {
     constexpr uint32_t kIpv4 = 2;
     const Endpoint here = m_connection.Local();
-    const uint32_t map = message.Number(2) ? message.Number(2) : ProfileGetUInt(m_world.settings, u"Game", u"firstMap", 1);
+    const uint32_t map =
+        message.Number(2) ? message.Number(2) : ProfileGetUInt(m_world.settings, u"Game", u"firstMap", 1);
     Ticket ticket = {.account = m_account->Id(),
                      .accountName = m_account->name,
                      .address = Bytes().U16(kIpv4).U8(here.port >> 8).U8(here.port & 0xFF).Add(here.address).Zeros(16),
                      .map = message.Number(1) == kToCreate ? 0 : map};
     m_world.Issue(ticket);
-    SendAnswer(Bytes().U16(9).U32(message.Number(0)).U32(ticket.value).U32(ticket.map).Add(ticket.address).U32(ticket.key));
+    SendAnswer(
+        Bytes().U16(9).U32(message.Number(0)).U32(ticket.value).U32(ticket.map).Add(ticket.address).U32(ticket.key));
 }
 
 }  // namespace

@@ -14,6 +14,7 @@
 #include "Download/DnApi.h"
 #include "Engine/Event/EvtContext.h"
 #include "Engine/Text/Text.h"
+#include "Settings/Pref.h"
 #include "sample/servers/Common/Bytes.h"
 #include "test/Client/Heard.h"
 #include "test/Net/Msg/MsgPeer.h"
@@ -24,6 +25,7 @@ class GameWorld {
 public:
     GameWorld() {
         ServiceState<EvtContext, kPropEvents>::Register();  // not the program's own, whose end is the end of all
+        [[maybe_unused]] static const bool s_hasPreferences = (PrefsInit(), true);
         DnSetEnabled(false);
         TextRegister();
         GameStateRegister();

@@ -36,15 +36,18 @@ protected:
 };
 
 void ExpectChange(const GrColorChange& got, const GrColorChange& wanted) {
-    for (auto field : {&GrColorChange::brightness, &GrColorChange::contrast, &GrColorChange::hue, &GrColorChange::saturation, &GrColorChange::value})
+    for (auto field : {&GrColorChange::brightness, &GrColorChange::contrast, &GrColorChange::hue,
+                       &GrColorChange::saturation, &GrColorChange::value})
         EXPECT_NEAR(got.*field, wanted.*field, 1e-4);
 }
 
 TEST_F(Const, TablesTakeColumnsInAnyOrderAndKeepTheDefaultsOfTheRest) {
-    ASSERT_TRUE(ConstLoadTable(ConstFile::kSkills, "# Two.\r\nid\tscaleA\tflags\tactivation\teffects\r\n\r\n"
-                                                   "3409\t10 -20\t0x80004\t0.25\t7 8  # last\r\n5\t-\t\t2"));
+    ASSERT_TRUE(ConstLoadTable(ConstFile::kSkills,
+                               "# Two.\r\nid\tscaleA\tflags\tactivation\teffects\r\n\r\n"
+                               "3409\t10 -20\t0x80004\t0.25\t7 8  # last\r\n5\t-\t\t2"));
     const SkillRecord& last = ConstSkillGet(3409);
-    EXPECT_EQ(std::tuple(last.id, last.scaleA.atRank15, last.flags, last.activationSeconds), std::tuple(3409u, -20, 0x80004u, 0.25f));
+    EXPECT_EQ(std::tuple(last.id, last.scaleA.atRank15, last.flags, last.activationSeconds),
+              std::tuple(3409u, -20, 0x80004u, 0.25f));
     EXPECT_EQ(last.effects, (std::array<uint32_t, 6>{7, 8, 2077, 2077, 2077, 2077}));
     EXPECT_EQ(ConstSkillGet(5).activationSeconds, 2);
     EXPECT_EQ(ConstSkillGet(1).name, kTextUnknown);  // the sample's row is gone
@@ -52,7 +55,8 @@ TEST_F(Const, TablesTakeColumnsInAnyOrderAndKeepTheDefaultsOfTheRest) {
 }
 
 TEST_F(Const, ATableWithABadLineCountsAsMissing) {
-    for (const char* line : {"3410\t1", "1\t2", "2\t11", "2\t-1", "2\t1x", "2\t1 1", "2\t1\t5", "2\t1\t5 5\t5", "two\t1"}) {
+    for (const char* line :
+         {"3410\t1", "1\t2", "2\t11", "2\t-1", "2\t1x", "2\t1 1", "2\t1\t5", "2\t1\t5 5\t5", "two\t1"}) {
         EXPECT_FALSE(ConstLoadTable(ConstFile::kSkills, std::string("id\tprofession\tscaleA\n1\t4\n") + line)) << line;
         EXPECT_EQ(ConstSkillGet(1).profession, 0) << line;
     }
@@ -67,7 +71,8 @@ TEST_F(Const, SkillsScaleWithTheirRank) {
 }
 
 TEST_F(Const, SomeSkillsDontGoTogether) {
-    ASSERT_TRUE(ConstLoadTable(ConstFile::kSkills, "id\tflags\ttitle\n2\t0x10\n3\t4\n4\t4\n5\t0x80000\n6\t0x80010\n7\t0\t5\n8\t0\t6"));
+    ASSERT_TRUE(ConstLoadTable(ConstFile::kSkills,
+                               "id\tflags\ttitle\n2\t0x10\n3\t4\n4\t4\n5\t0x80000\n6\t0x80010\n7\t0\t5\n8\t0\t6"));
     struct Case {
         uint32_t skill, slot;
         std::array<uint32_t, 8> bar;
@@ -91,7 +96,8 @@ TEST_F(Const, ColorsAreUnpacked) {
 
 TEST_F(Const, DyesMixAsTheirColors) {
     // Pure red and pure green, and for tint 1 another red.
-    ASSERT_TRUE(ConstLoadTable(ConstFile::kDyes, "index\tcolor\n1\t100 60 0 64 128\n2\t140 70 85 64 128\n15\t1 2 3 4 5"));
+    ASSERT_TRUE(
+        ConstLoadTable(ConstFile::kDyes, "index\tcolor\n1\t100 60 0 64 128\n2\t140 70 85 64 128\n15\t1 2 3 4 5"));
     auto dyed = [](uint32_t dyes, uint32_t tint = 0) { return ConstItemColorGet(dyes, kItemDyed, tint); };
     ExpectChange(dyed(0x2), ConstColorDecode({140, 70, 85, 64, 128}));
     ExpectChange(dyed(0x2, 1), dyed(0x2));
@@ -99,7 +105,8 @@ TEST_F(Const, DyesMixAsTheirColors) {
 
     const GrColorChange yellow = dyed(0x21);
     EXPECT_NEAR(yellow.hue, 3.14159f / 3, 0.02);
-    ExpectChange({yellow.brightness, yellow.contrast, 0, yellow.saturation, yellow.value}, ConstColorDecode({120, 75, 0, 69, 64}));
+    ExpectChange({yellow.brightness, yellow.contrast, 0, yellow.saturation, yellow.value},
+                 ConstColorDecode({120, 75, 0, 69, 64}));
     ExpectChange(dyed(0x2F0E1), yellow);
     ExpectChange(dyed(0x21111), dyed(0x1111));
     for (uint32_t noDye : {0xE0, 0x0E, 0}) ExpectChange(dyed(noDye), ConstItemColorGet(kItemDefaultColor, 0, 0));
@@ -129,8 +136,10 @@ TEST_F(Const, TheSampleHasWhatCharactersAreMadeOf) {
     for (uint32_t set = 0; set < kConstLooksSets; ++set)
         for (uint32_t profession = 1; profession < kConstProfessions; ++profession)
             for (uint32_t sex : {0, 1}) {
-                EXPECT_EQ(ConstColorSkinGetPalette(set, sex, profession).size(), ConstCharAppearanceRule(kLooksSkin, set, profession, sex));
-                EXPECT_EQ(ConstColorHairGetPalette(set, sex, profession).size(), ConstCharAppearanceRule(kLooksHairColor, set, profession, sex));
+                EXPECT_EQ(ConstColorSkinGetPalette(set, sex, profession).size(),
+                          ConstCharAppearanceRule(kLooksSkin, set, profession, sex));
+                EXPECT_EQ(ConstColorHairGetPalette(set, sex, profession).size(),
+                          ConstCharAppearanceRule(kLooksHairColor, set, profession, sex));
             }
     const auto rects = ConstCompositeGetRegions(3, 1, 1, ConstCompositeGetValue(17));
     ASSERT_EQ(rects.size(), 1u);
@@ -140,7 +149,8 @@ TEST_F(Const, TheSampleHasWhatCharactersAreMadeOf) {
 
 TEST_F(Const, RowsAreFoundByWhatTheyHold) {
     Numbers attributes;
-    for (uint32_t cursor = 0, next; (next = ConstAttribNextOfProfession(11, cursor)) != kAttributeNone;) attributes.push_back(next);
+    for (uint32_t cursor = 0, next; (next = ConstAttribNextOfProfession(11, cursor)) != kAttributeNone;)
+        attributes.push_back(next);
     EXPECT_EQ(attributes, (Numbers{26, 27, 28, 45, 46, 47, 48, 49, 50}));
 
     ASSERT_TRUE(ConstLoadTable(ConstFile::kMaps, "id\tregionKind\n876\t2\n9\t2\n4\t0"));
@@ -179,12 +189,14 @@ TEST_F(Const, DecksAreDrawnAsTheServersDrawThem) {
         for (uint32_t number : numbers) text += std::to_string(number) + " ";
         return text;
     };
-    ASSERT_TRUE(ConstLoadTable(ConstFile::kDecks, "profession\tcommon\telite\tpickB\n7" + cell(common) + cell(elite) + "\t8 9"));
+    ASSERT_TRUE(ConstLoadTable(ConstFile::kDecks,
+                               "profession\tcommon\telite\tpickB\n7" + cell(common) + cell(elite) + "\t8 9"));
     ConstSealedDeckDraw(wanted, common, {}, Numbers{8, 9}, 97700504, 16);
     ConstSealedDeckDraw(wanted, elite, {}, {}, 525458797, 3);
     EXPECT_EQ(ConstSealedDeckBuild(2024, 20, 7), wanted);
     for (uint32_t skill = 1; skill < 900; ++skill)
-        EXPECT_EQ(ConstSealedDeckContains(skill, 2024, 7, skill / 100 == 3), std::ranges::count(wanted, skill) == 1) << skill;
+        EXPECT_EQ(ConstSealedDeckContains(skill, 2024, 7, skill / 100 == 3), std::ranges::count(wanted, skill) == 1)
+            << skill;
     EXPECT_EQ(ConstSealedDeckBuild(2024, 40, 7).size(), 40u);
     EXPECT_EQ(ConstSealedDeckBuild(2024, 1, 7).size(), 2u);  // what it always has, and one of the list
     EXPECT_EQ(ConstSealedDeckBuild(2024, 20, 0), (Numbers{0, 2}));
@@ -194,11 +206,14 @@ TEST_F(Const, DecksAreDrawnAsTheServersDrawThem) {
 TEST_F(Const, TimesAndKeysAreWorded) {
     setenv("TZ", "UTC", 1);
     tzset();
-    auto clock = [](int32_t hour) { return std::u16string(ConstTimeFormatClock(OsTimeFieldsToFileTime({2026, 3, 0, 1, hour, 5}))); };
+    auto clock = [](int32_t hour) {
+        return std::u16string(ConstTimeFormatClock(OsTimeFieldsToFileTime({2026, 3, 0, 1, hour, 5})));
+    };
     EXPECT_EQ(clock(0), TextEncodeFormat(1634, {{1, 12}, {7, u"05"}, {3, 0}, {11, TextEncodeId(1632)}}));
     EXPECT_EQ(clock(12), TextEncodeFormat(1634, {{1, 12}, {7, u"05"}, {3, 12}, {11, TextEncodeId(1633)}}));
     EXPECT_EQ(std::u16string(ConstTimeFormatDuration(3599)), TextEncodeFormat(31896, {{8, u"59"}, {9, u"59"}}));
-    EXPECT_EQ(std::u16string(ConstTimeFormatDuration(3600)), TextEncodeFormat(31895, {{7, u"01"}, {8, u"00"}, {9, u"00"}}));
+    EXPECT_EQ(std::u16string(ConstTimeFormatDuration(3600)),
+              TextEncodeFormat(31895, {{7, u"01"}, {8, u"00"}, {9, u"00"}}));
     EXPECT_EQ(std::pair(ConstWeekRotationA(13000000), ConstWeekRotationB(13000000)), std::pair(132u, 9u));
 
     ASSERT_TRUE(ConstLoadTable(ConstFile::kKeyNames, "code\tname\tshort\n95\t50\n199\t51\n245\t52\t53"));

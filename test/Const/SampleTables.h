@@ -26,6 +26,7 @@ public:
     }
     SampleTables(const SampleTables&) = delete;
     ~SampleTables() {
-        for (uint32_t id = uint32_t(ConstFile::kFirst); id < uint32_t(ConstFile::kEnd); ++id) ConstLoadTable(ConstFile(id), "");
+        for (uint32_t id = uint32_t(ConstFile::kFirst); id < uint32_t(ConstFile::kEnd); ++id)
+            ConstLoadTable(ConstFile(id), "");
     }
 };

@@ -15,11 +15,30 @@ Bags::Belongings Bags::MakeBelongings() {
         for (auto [ware, quantity] : wares) has.bags[bag].push_back(Item::Make(ware, quantity));
         has.bags[bag].resize(kBagSlots);
     };
-    fill(kBackpack, {{"keen-sword", 1}, {"bow", 1}, {"wand", 1}, {"cap", 1}, {"iron", 25}, {"wood", 8}, {"blue-dye", 2},
-                     {"yellow-dye", 2}, {"bread", 5}, {"lens", 1}, {"tools", 1}, {"hilt", 1}, {"book", 1}});
-    fill(kStorage, {{"axe", 1}, {"hammer", 1}, {"staff", 1}, {"cloth", 40}, {"amber", 3}, {"red-dye", 1}, {"white-dye", 1}, {"pouch", 1}});
+    fill(kBackpack, {{"keen-sword", 1},
+                     {"bow", 1},
+                     {"wand", 1},
+                     {"cap", 1},
+                     {"iron", 25},
+                     {"wood", 8},
+                     {"blue-dye", 2},
+                     {"yellow-dye", 2},
+                     {"bread", 5},
+                     {"lens", 1},
+                     {"tools", 1},
+                     {"hilt", 1},
+                     {"book", 1}});
+    fill(kStorage, {{"axe", 1},
+                    {"hammer", 1},
+                    {"staff", 1},
+                    {"cloth", 40},
+                    {"amber", 3},
+                    {"red-dye", 1},
+                    {"white-dye", 1},
+                    {"pouch", 1}});
     std::vector<Item>& worn = has.bags[kWorn] = std::vector<Item>(kWornSlots);
-    for (const char* ware : {"sword", "shield", "coat", "leggings", "boots", "gloves"}) worn[FindWare(ware)->Slot()] = Item::Make(ware);
+    for (const char* ware : {"sword", "shield", "coat", "leggings", "boots", "gloves"})
+        worn[FindWare(ware)->Slot()] = Item::Make(ware);
     has.weaponSets[0] = {worn[kMainHand].id, worn[kOffHand].id};
     has.weaponSets[1] = {has.bags[kBackpack][1].id, 0};
     return has;
@@ -27,7 +46,9 @@ Bags::Belongings Bags::MakeBelongings() {
 
 uint32_t Bags::Owner() const { return m_player.map ? m_player.number : 1; }
 
-bool Bags::Exists(Spot spot) const { return m_has->bags.contains(spot.bag) && spot.slot < m_has->bags[spot.bag].size(); }
+bool Bags::Exists(Spot spot) const {
+    return m_has->bags.contains(spot.bag) && spot.slot < m_has->bags[spot.bag].size();
+}
 
 std::optional<Bags::Spot> Bags::SpotOf(uint32_t item) const {
     for (const auto& [bag, slots] : m_has->bags) {
@@ -116,7 +137,9 @@ void Bags::StoreGold(uint32_t carried, uint32_t stored) {
 void Bags::Move(uint32_t id, Spot to) {
     if (!Find(id) || !Exists(to)) return;
     const Spot from = *SpotOf(id);
-    auto fits = [](const Item& item, Spot spot) { return !item || spot.bag != kWorn || item.ware->Slot() == spot.slot; };
+    auto fits = [](const Item& item, Spot spot) {
+        return !item || spot.bag != kWorn || item.ware->Slot() == spot.slot;
+    };
     if (from == to || !fits(At(from), to) || !fits(At(to), from)) return;
     if (const Item& other = At(to))
         Send(Bytes().U16(339).U16(Owner()).U32(id).U32(other.id));

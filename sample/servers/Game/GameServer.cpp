@@ -25,7 +25,7 @@ constexpr std::array kServices = {
     Make<Travel>,    // the map
     Make<People>,    // the clock, the players
     Make<Bags>,      // items
-    Make<Trade>,  // between players
+    Make<Trade>,     // between players
     Make<Party>,     // the party
     Make<Moving>,    // agents
     Make<Chat>,      // chat lines

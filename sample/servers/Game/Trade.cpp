@@ -54,7 +54,9 @@ void Trade::Retract() {
 
 bool Trade::CanDeliver() const {
     const Bags& bags = m_player.Get<Bags>();
-    auto has = [&](const auto& offered) { return bags.Find(offered.first) && bags.Find(offered.first)->quantity >= offered.second; };
+    auto has = [&](const auto& offered) {
+        return bags.Find(offered.first) && bags.Find(offered.first)->quantity >= offered.second;
+    };
     return m_offer.gold <= bags.Gold() && std::ranges::all_of(m_offer.items, has) &&
            m_offer.items.size() <= m_partner->m_player.Get<Bags>().FreeSlots();
 }
@@ -76,7 +78,8 @@ bool Trade::Change(const ClientMessage& request) {
         case kRetract:
         case kUnaccept: return Retract(), true;
         case kAccept:
-            if (!m_offer.isSubmitted || !m_partner->m_offer.isSubmitted || !CanDeliver() || !m_partner->CanDeliver()) return false;
+            if (!m_offer.isSubmitted || !m_partner->m_offer.isSubmitted || !CanDeliver() || !m_partner->CanDeliver())
+                return false;
             m_partner->Send(Bytes().U16(6));
             return m_offer.isAccepted = true;
     }

@@ -51,7 +51,8 @@ void Travel::SendManifest(uint32_t kind, uint32_t map) const {
 void Travel::OfferManifests(ByteCursor current) {
     const uint32_t next = Setting(m_player.map, u"gate", 0);
     const bool isCurrent = next / 8 < current.size() && current[next / 8] >> next % 8 & 1;
-    if (next && !isCurrent && m_offered.insert(next).second) Send(Bytes().U16(413).U8(1).U16(next).U32(Setting(next, u"file")));
+    if (next && !isCurrent && m_offered.insert(next).second)
+        Send(Bytes().U16(413).U8(1).U16(next).U32(Setting(next, u"file")));
 }
 
 void Travel::OnMessage(const ClientMessage& message) {
@@ -59,7 +60,14 @@ void Travel::OnMessage(const ClientMessage& message) {
     switch (message.id) {
         case 149: return SendManifest(kToEnter, m_player.map);
         case 139:
-            return Send(Bytes().U16(404).U32(Setting(m_player.map, u"file")).Float(place.x).Float(place.y).U16(place.plane).U8(0).U8(0));
+            return Send(Bytes()
+                            .U16(404)
+                            .U32(Setting(m_player.map, u"file"))
+                            .Float(place.x)
+                            .Float(place.y)
+                            .U16(place.plane)
+                            .U8(0)
+                            .U8(0));
         case 150: return OfferManifests(message.Bytes(0));
         case 151: return SendManifest(kAhead, message.Number(0));
     }
@@ -72,13 +80,21 @@ void Travel::GoTo(uint32_t map) {
     ticket.map = map;
     ticket.place.reset();
     m_world.Issue(ticket);
-    Send(Bytes().U16(419).Add(ticket.address).U32(ticket.value).U8(kSameRegion).U16(map).U8(Setting(map, u"field")).U32(ticket.key));
+    Send(Bytes()
+             .U16(419)
+             .Add(ticket.address)
+             .U32(ticket.value)
+             .U8(kSameRegion)
+             .U16(map)
+             .U8(Setting(map, u"field"))
+             .U32(ticket.key));
 }
 
 void Travel::OnTick(uint32_t) {
     constexpr float kGateRadius = 200;
     const uint32_t next = Setting(m_player.map, u"gate", 0);
-    if (next && std::hypot(m_player.place.x - Coordinate(u"gate", 1), m_player.place.y - Coordinate(u"gate", 2)) < kGateRadius)
+    if (next &&
+        std::hypot(m_player.place.x - Coordinate(u"gate", 1), m_player.place.y - Coordinate(u"gate", 2)) < kGateRadius)
         GoTo(next);
 }
 

@@ -21,7 +21,9 @@ enum Flags : uint32_t {
 
 // Modifiers. The table at the end of src/Client/Item/ItemLines.cpp tells what their numbers mean.
 constexpr uint32_t Word(uint32_t id, uint32_t value) { return id << 20 | value; }
-constexpr uint32_t Line(uint32_t id, uint32_t argument, uint32_t low = 0) { return Word(id, 1 << 19 | argument << 8 | low); }
+constexpr uint32_t Line(uint32_t id, uint32_t argument, uint32_t low = 0) {
+    return Word(id, 1 << 19 | argument << 8 | low);
+}
 constexpr uint32_t Prefix(uint32_t part) { return part << 1; }
 constexpr uint32_t Suffix(uint32_t part) { return part << 1 | 1; }
 std::vector<uint32_t> Blade(uint32_t least, uint32_t most) { return {Line(587, 2), Line(584, most, least)}; }
@@ -29,11 +31,22 @@ std::vector<uint32_t> Blade(uint32_t least, uint32_t most) { return {Line(587, 2
 const std::vector<Ware>& Wares() {
     static const std::vector<Ware> s_wares = {
         {"sword", 98720, 27, 60, kIdentified, Blade(15, 22)},
-        {"keen-sword", 98721, 27, 240, kIdentified | kRare | kTakesUpgrades, {Line(633, 20, 9), Line(587, 2), Line(634, 22, 15), Word(7, Prefix(1)), Line(547, 0, 15), Word(7, Suffix(2)), Line(564, 30), Word(600, 4), Line(601, 0, 1)}},
+        {"keen-sword",
+         98721,
+         27,
+         240,
+         kIdentified | kRare | kTakesUpgrades,
+         {Line(633, 20, 9), Line(587, 2), Line(634, 22, 15), Word(7, Prefix(1)), Line(547, 0, 15), Word(7, Suffix(2)),
+          Line(564, 30), Word(600, 4), Line(601, 0, 1)}},
         {"axe", 98722, 2, 45, kIdentified, Blade(6, 28)},
         {"hammer", 98723, 15, 70, kIdentified | kTwoHanded, {Line(587, 0), Line(584, 35, 19)}},
         {"bow", 98724, 5, 55, kIdentified | kTwoHanded, {Line(587, 1), Line(584, 28, 15), Line(609, 1)}},
-        {"staff", 98725, 26, 80, kIdentified | kTwoHanded | kUncommon, {Line(556, 10), Line(587, 6), Line(584, 22, 11), Line(570, 20, 1)}},
+        {"staff",
+         98725,
+         26,
+         80,
+         kIdentified | kTwoHanded | kUncommon,
+         {Line(556, 10), Line(587, 6), Line(584, 22, 11), Line(570, 20, 1)}},
         {"wand", 98726, 22, 35, kUnidentified, {Line(587, 9), Line(584, 22, 11)}},
         {"shield", 98727, 24, 30, kIdentified, {Line(633, 21, 4), Line(635, 12), Line(529, 1, 10)}},
         {"coat", 98728, 7, 40, kArmor, {Line(573, 70, 20), Line(620, 0, 1)}},
@@ -65,9 +78,9 @@ const std::vector<Ware>& Wares() {
 }  // namespace
 
 uint32_t Ware::Slot() const {
-    constexpr std::pair<uint32_t, uint32_t> kByType[] = {{2, kMainHand},  {5, kMainHand},  {15, kMainHand}, {22, kMainHand},
-                                                         {26, kMainHand}, {27, kMainHand}, {24, kOffHand},  {7, kChest},
-                                                         {19, 3},         {16, 4},         {4, 5},          {13, 6}};
+    constexpr std::pair<uint32_t, uint32_t> kByType[] = {
+        {2, kMainHand}, {5, kMainHand}, {15, kMainHand}, {22, kMainHand}, {26, kMainHand}, {27, kMainHand},
+        {24, kOffHand}, {7, kChest},    {19, 3},         {16, 4},         {4, 5},          {13, 6}};
     for (auto [worn, slot] : kByType)
         if (worn == type) return slot;
     return kNotWorn;

@@ -25,11 +25,13 @@ protected:
         Note(kBagAttached, [](auto r) { return Numbers{r.owner, r.position, r.item}; });
         Note(kBagDetached, [](auto r) { return Numbers{r.owner, r.position}; });
         Note(kBagsSwapped, [](auto r) { return Numbers{r.owner, r.positionA, r.positionB}; });
-        for (auto notice : {kItemPlaced, kItemRemoved}) Note(notice, [](auto r) { return Numbers{r.owner, r.item, r.position, r.slot}; });
+        for (auto notice : {kItemPlaced, kItemRemoved})
+            Note(notice, [](auto r) { return Numbers{r.owner, r.item, r.position, r.slot}; });
         Note(kItemEquipped, [](auto r) { return Numbers{r.owner, r.item, r.slot, r.isActive}; });
         Note(kItemUnequipped, [](auto r) { return Numbers{r.owner, r.item, r.slot}; });
         Note(kItemWeaponSetsChanged, [](auto r) { return Numbers{r.owner, r.item, r.mask}; });
-        for (auto notice : {kWeaponSetChosen, kWeaponSetChanged}) Note(notice, [](auto r) { return Numbers{r.owner, r.set}; });
+        for (auto notice : {kWeaponSetChosen, kWeaponSetChanged})
+            Note(notice, [](auto r) { return Numbers{r.owner, r.set}; });
         Note(kMarketListChanged, [](auto r) { return Numbers{r.list, r.count}; });
         for (auto notice : {kItemChanged, kItemFilesArrived, kItemWent, kItemCame, kItemStayed})
             Note(notice, [](uint32_t item) { return Numbers{item}; });
@@ -42,7 +44,9 @@ protected:
         EXPECT_TRUE(ItCliIsConsistent());
         return std::exchange(m_heard, {});
     }
-    void Put(const ItemSpec& item, uint32_t bag, uint32_t slot) { Tell({item.Whole(), ToSlot(319, item.id, bag, slot)}); }
+    void Put(const ItemSpec& item, uint32_t bag, uint32_t slot) {
+        Tell({item.Whole(), ToSlot(319, item.id, bag, slot)});
+    }
 
     using Numbers = std::vector<uint32_t>;
     template <class Record, class Read>
@@ -70,9 +74,11 @@ TEST_F(ItCli, HandsAndWeaponSetsFollowEachOther) {
 
 TEST_F(ItCli, WhatFillsBothHandsRestsTheOthers) {
     Put({100, 15, kItemTwoHanded}, kWorn, 0);
-    EXPECT_EQ(Tell({ItemSpec{101, kShield}.Whole(), ToSlot(319, 101, kWorn, 1)}), "EC 5 101 1 0, EC 5 100 0 1, ED 5 101 1, E8 5 0");
+    EXPECT_EQ(Tell({ItemSpec{101, kShield}.Whole(), ToSlot(319, 101, kWorn, 1)}),
+              "EC 5 101 1 0, EC 5 100 0 1, ED 5 101 1, E8 5 0");
     EXPECT_EQ(ItCliInventoryGetWeaponSetItems(0), (std::array<uint32_t, 2>{100, 0}));
-    EXPECT_EQ(Tell({ItemSpec{102, kItemTypeBundle}.Whole(), Owners(338).U32(102)}), "EC 5 100 0 0, EC 5 102 0 1, EC 5 101 1 0");
+    EXPECT_EQ(Tell({ItemSpec{102, kItemTypeBundle}.Whole(), Owners(338).U32(102)}),
+              "EC 5 100 0 0, EC 5 102 0 1, EC 5 101 1 0");
 }
 
 TEST_F(ItCli, StoredItemsLeaveTheirWeaponSets) {
@@ -80,7 +86,8 @@ TEST_F(ItCli, StoredItemsLeaveTheirWeaponSets) {
     Put({100}, kPack, 0);
     Put({101}, 3, 4);
     Tell({Owners(328).U8(2).U32(100).U32(0)});
-    EXPECT_EQ(Tell({Owners(339).U32(100).U32(101)}), "ED 5 100 0, E8 5 2, EE 5 100 0 0, EE 5 101 7 4, EB 5 100 7 4, EB 5 101 0 0");
+    EXPECT_EQ(Tell({Owners(339).U32(100).U32(101)}),
+              "ED 5 100 0, E8 5 2, EE 5 100 0 0, EE 5 101 7 4, EB 5 100 7 4, EB 5 101 0 0");
     EXPECT_EQ(ItCliInventoryGetStorageBagCount(), 1u);
 }
 
@@ -93,15 +100,18 @@ TEST_F(ItCli, AnItemBecomesABagAndAnItemAgain) {
     EXPECT_EQ(ItCliInventoryBagQuery(4), (Numbers{101, 0, 0, 0, 0}));
     EXPECT_EQ(ItCliItemGetBagInfo(100).position, 4u);
     EXPECT_EQ(ItCliItemGetLinkedWord(100), kOwner);
-    EXPECT_EQ((Numbers{ItCliFindItemByKey(8), ItCliFindItemByKey(8, 102), ItCliFindItemByKey(8, 101)}), (Numbers{102, 101, 0}));
+    EXPECT_EQ((Numbers{ItCliFindItemByKey(8), ItCliFindItemByKey(8, 102), ItCliFindItemByKey(8, 101)}),
+              (Numbers{102, 101, 0}));
     EXPECT_EQ(Tell({ToSlot(341, 100, kPack, 1)}), "EE 5 101 4 0, E3 5 4, EB 5 100 0 1");
     EXPECT_EQ(ItCliInventoryGetItemIds(kOwner), (Numbers{100, 102}));
 }
 
 TEST_F(ItCli, AReplacedItemIsTakenOutOfEverything) {
     Put({100}, kWorn, 0);
-    Tell({Owners(328).U8(1).U32(100).U32(0), Owners(338).U32(100), Bytes().U16(345).U32(100).Zeros(12), Bytes().U16(346).U8(2).U8(0)});
-    EXPECT_EQ(Tell({ItemSpec{100}.Basics(353)}), "EF 5 100 0, EE 5 100 16 0, ED 5 100 2, E8 5 0, ED 5 100 0, E8 5 1, F2 2 1");
+    Tell({Owners(328).U8(1).U32(100).U32(0), Owners(338).U32(100), Bytes().U16(345).U32(100).Zeros(12),
+          Bytes().U16(346).U8(2).U8(0)});
+    EXPECT_EQ(Tell({ItemSpec{100}.Basics(353)}),
+              "EF 5 100 0, EE 5 100 16 0, ED 5 100 2, E8 5 0, ED 5 100 0, E8 5 1, F2 2 1");
     EXPECT_FALSE(ItCliItemIsInBag(100));
     EXPECT_EQ(Tell({Owners(329).U8(1), Owners(338).U32(0), Bytes().U16(351).U32(7).U32(100)}), "E6 5 1, F6 100, F5 7");
     EXPECT_EQ(Tell({Bytes().U16(351).U32(7).U32(100), Bytes().U16(351).U32(7).U32(7)}), "F5 7, F8 7");
@@ -155,7 +165,8 @@ TEST_F(ItCli, WhatBreaksARuleChangesNothing) {
         EXPECT_EQ(ItCliItemGetQuantity(100), 7u);
     }
     EXPECT_FALSE(ItCliPvpEquipmentHas(kOwner));
-    Tell({ItemSpec{.id = 0xFFFFFFFF, .recipe = 1514}.Whole(), Owners(350).U8(1).U8(0).U16(1).U8(2).U16(7).U16(8).U16(9).U16(0)});
+    Tell({ItemSpec{.id = 0xFFFFFFFF, .recipe = 1514}.Whole(),
+          Owners(350).U8(1).U8(0).U16(1).U8(2).U16(7).U16(8).U16(9).U16(0)});
     EXPECT_EQ(ItCliItemGetConstItemIndex(0xFFFFFFFF), kRecipeNone);
     EXPECT_EQ(ItCliPvpEquipmentGet(kOwner)->at(0).upgrades, (Numbers{7, 8}));
 }
@@ -170,21 +181,31 @@ TEST_F(ItCli, NoOrderOfMessagesLeavesAnythingDangling) {
         auto of = [&](uint32_t message) { return Bytes().U16(message).U16(owner); };
         Bytes message;
         switch (const uint32_t id = 319 + below(38)) {
-            case 319: case 321: case 322: case 336: case 337: message = of(319).U32(item).U16(bag).U8(slot); break;
-            case 332: case 341: message = of(id).U32(item).U16(bag).U8(slot); break;
+            case 319:
+            case 321:
+            case 322:
+            case 336:
+            case 337: message = of(319).U32(item).U16(bag).U8(slot); break;
+            case 332:
+            case 341: message = of(id).U32(item).U16(bag).U8(slot); break;
             case 320: message = of(id).U8(1 + below(4)).U8(below(4)).U16(bag).U8(below(5)).U32(item); break;
             case 323: message = below(8) ? of(325).U8(0) : of(id); break;
-            case 324: case 335: message = of(id).U16(bag); break;
-            case 325: case 329: message = of(id).U8(below(2)); break;
+            case 324:
+            case 335: message = of(id).U16(bag); break;
+            case 325:
+            case 329: message = of(id).U8(below(2)); break;
             case 327: message = of(id).U8(slot).U16(bag).U8(3).U32(item); break;
             case 328: message = of(id).U8(slot).U32(item).U32(other); break;
             case 330: message = of(id).U16(bag).U8(below(5)); break;
             case 333: message = of(id).U8(slot).U8(below(4)); break;
-            case 334: case 338: message = of(id).U32(item); break;
+            case 334:
+            case 338: message = of(id).U32(item); break;
             case 339: message = of(id).U32(item).U32(other); break;
             case 351: message = Bytes().U16(id).U32(0).U32(item); break;
-            case 352: case 353: message = ItemSpec{item}.Basics(id); break;
-            case 355: case 356: message = ItemSpec{item, kShield}.Whole(id); break;
+            case 352:
+            case 353: message = ItemSpec{item}.Basics(id); break;
+            case 355:
+            case 356: message = ItemSpec{item, kShield}.Whole(id); break;
             default: continue;
         }
         withNotices += !Tell({message}).empty();
@@ -213,12 +234,19 @@ TEST_F(ItCli, UpgradesFitByTypeAndFlags) {
         bool fits;
     };
     for (auto [type, flags, upgradeFlags, wanted, fits] : {
-             Case{27, 0, 0x10000, 27, true}, Case{27, 0, 0x10000, 38, true}, Case{27, 0, 0x10000, 41, false},
-             Case{22, 0, 0x10000, 22, false}, Case{27, 0x42, 0x10000, 27, false}, Case{27, 0, 0x110000, 27, false},
-             Case{22, 0, 0x100000, 22, false}, Case{22, 0x400, 0x100000, 41, true}, Case{27, 0, 0x4000000, 40, false},
+             Case{27, 0, 0x10000, 27, true},
+             Case{27, 0, 0x10000, 38, true},
+             Case{27, 0, 0x10000, 41, false},
+             Case{22, 0, 0x10000, 22, false},
+             Case{27, 0x42, 0x10000, 27, false},
+             Case{27, 0, 0x110000, 27, false},
+             Case{22, 0, 0x100000, 22, false},
+             Case{22, 0x400, 0x100000, 41, true},
+             Case{27, 0, 0x4000000, 40, false},
              Case{27, 0x8000000, 0x4000000, 40, true},
          }) {
-        Tell({ItemSpec{1, type, flags}.Whole(), ItemSpec{2, kItemTypeUpgrade, upgradeFlags, {Line(603, wanted)}}.Whole()});
+        Tell({ItemSpec{1, type, flags}.Whole(),
+              ItemSpec{2, kItemTypeUpgrade, upgradeFlags, {Line(603, wanted)}}.Whole()});
         EXPECT_EQ(ItCliUpgradeFits(1, 2), fits) << type << " " << flags << " " << upgradeFlags << " " << wanted;
     }
     Tell({Bytes().U16(348).U32(2).U8(3)});
@@ -248,7 +276,9 @@ TEST_F(ItCli, AnItemOnTheGroundIsKeptForSomebodyUntilItsTimeIsUp) {
     SetViews(&views);
     AgSetWorldBounds({-1000, -1000, 1000, 1000});
     auto reserve = [](float seconds) { return Bytes().U16(310).U32(100).U16(9).Float(seconds); };
-    auto pass = [&](uint32_t ms) { return Tell({Bytes().U16(31).U32(ms)}), AgWorldAdvance(ms), std::exchange(views.seen, {}); };
+    auto pass = [&](uint32_t ms) {
+        return Tell({Bytes().U16(31).U32(ms)}), AgWorldAdvance(ms), std::exchange(views.seen, {});
+    };
     Bytes spawn = Bytes().U16(33).U32(40).U32(100).U8(4).U8(0).Zeros(10).Float(1).Float(0).U8(0).Float(100).Float(1);
     spawn.Float(10).U32(0).Float(10).Zeros(8).U32(AgGetServerTime()).Zeros(36);
 

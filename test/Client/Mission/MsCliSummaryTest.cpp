@@ -1,7 +1,6 @@
-#include "Client/Mission/MsCliSummary.h"
-
 #include <gtest/gtest.h>
 
+#include "Client/Mission/MsCliSummary.h"
 #include "test/Net/Msg/MsgPeer.h"
 
 namespace {
@@ -13,7 +12,8 @@ TEST(MsCliSummary, OldOnesReadLikeNewOnes) {
     bool isOutdated;
     const auto old = MsCliSummaryRead(FromHex(kVersion3), &isOutdated);
     ASSERT_TRUE(old && isOutdated);
-    EXPECT_EQ(std::tuple(old->map, old->campaign, old->showsHeadgear, old->items.at(0).dye), std::tuple(55u, 2u, true, 2));
+    EXPECT_EQ(std::tuple(old->map, old->campaign, old->showsHeadgear, old->items.at(0).dye),
+              std::tuple(55u, 2u, true, 2));
     EXPECT_EQ(ToHex(MsCliSummaryWrite(*old)), kVersion6);
     EXPECT_TRUE(MsCliSummaryRead(FromHex(kVersion6), &isOutdated) == old && !isOutdated);
 }
@@ -25,7 +25,8 @@ TEST(MsCliSummary, FieldsKeepToTheirBits) {
 
 TEST(MsCliSummary, WhatIsCutOrUnknownIsNone) {
     for (const std::string& whole : {kVersion3, kVersion6})
-        for (size_t size = 0; size < whole.size(); size += 2) EXPECT_FALSE(MsCliSummaryRead(FromHex(whole.substr(0, size)))) << size;
+        for (size_t size = 0; size < whole.size(); size += 2)
+            EXPECT_FALSE(MsCliSummaryRead(FromHex(whole.substr(0, size)))) << size;
     for (auto [at, value] : {std::pair(0, 2), {0, 7}, {32, 6}}) {
         std::vector<uint8_t> bytes = FromHex(kVersion6);
         bytes.resize(80);

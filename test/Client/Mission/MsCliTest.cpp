@@ -14,17 +14,23 @@ constexpr uint32_t kTown = 55, kField = 2, kArena = 3, kHall = 4;
 constexpr uint32_t kRecordFile = 11, kCacheFile = 5;
 constexpr uint64_t kMinute = 600'000'000;
 
+struct Archive {
+    Archive() { FileArchiveSetDefault(handle); }
+    ~Archive() {
+        HandleClose(handle);
+        ExeFileWaitIo(1);
+        std::filesystem::remove(path);
+    }
+
+    const std::filesystem::path path = std::filesystem::temp_directory_path() / ("mission." + std::to_string(getpid()));
+    HArchive handle = FileArchiveOpen(path.u16string().c_str(), kFileRead | kFileWrite);
+};
+
 class MsCli : public ::testing::Test {
 protected:
     MsCli() {
-        FileArchiveSetDefault(m_archive = FileArchiveOpen(m_path.u16string().c_str(), kFileRead | kFileWrite));
         ConstLoadTable(ConstFile::kMaps, "id\ttype\n55\t13\n2\t2\n3\t3\n4\t4");
         MsCliStart();
-    }
-    ~MsCli() override {
-        HandleClose(m_archive);
-        ExeFileWaitIo(1);
-        std::filesystem::remove(m_path);
     }
 
     template <class Record>
@@ -43,19 +49,27 @@ protected:
     }
     void Leave(uint32_t reason = kGcCancelled) { Post(GcPosted::kGameLost, reason); }
     std::string Answer(const Bytes& message) { return m_world.Tell(message), m_world.Sent(); }
-    static void SetDate(uint64_t fileTime) { TimeOverrideSet(TimeGetMs(), fileTime); }
+    // A clock can be set only once: this takes that of a new context.
+    static void SetDate(uint64_t fileTime) {
+        const uint32_t now = TimeGetMs();
+        PropContext* other = PropContextCreate(0);
+        std::swap(other->slots[kPropTime], PropContextCurrent()->slots[kPropTime]);
+        PropContextDestroy(other);
+        TimeOverrideSet(now, fileTime);
+    }
 
     static std::vector<uint8_t> Load(uint32_t file) { return FileLoad(FileIdToName(file)); }
-    static void Save(uint32_t file, const std::vector<uint8_t>& bytes) { FileSave(FileIdToName(file), bytes.data(), uint32_t(bytes.size())); }
+    static void Save(uint32_t file, const std::vector<uint8_t>& bytes) {
+        FileSave(FileIdToName(file), bytes.data(), uint32_t(bytes.size()));
+    }
     static Bytes Manifest(uint32_t kind, uint32_t map, const char* files = "0100 4d000000") {
         return Bytes().U16(407).U8(1).U16(405).CountedBytes(FromHex(files)).U16(406).U8(kind).U16(map).U32(9);
     }
     static std::string Current(uint8_t firstByte) { return Hex(Bytes().U16(150).U16(112).U8(firstByte).Zeros(111)); }
 
+    Archive m_archive;
     GameWorld m_world;
     SampleTables m_tables;
-    const std::filesystem::path m_path = std::filesystem::temp_directory_path() / ("mission." + std::to_string(getpid()));
-    HArchive m_archive;
 };
 
 TEST_F(MsCli, IsReadyWhenItIsConnectedAndInTheMap) {
@@ -102,8 +116,9 @@ TEST_F(MsCli, TheReconnectRecordIsGoodForTenMinutesAndOnlyWhole) {
     SetDate(written);
     m_world.Tell(Bytes().U16(397));
     const std::vector<uint8_t> record = Load(kRecordFile);
-    EXPECT_EQ(ToHex(record), "01548f0000070000003700000001000000020017e07f000001000000000000000000000000000000004433221100"
-                             "000000000102030405060708090a0b0c0d0e0f405dc600d401f511");
+    EXPECT_EQ(ToHex(record),
+              "01548f0000070000003700000001000000020017e07f000001000000000000000000000000000000004433221100"
+              "000000000102030405060708090a0b0c0d0e0f405dc600d401f511");
     for (auto [minutes, isGood] : {std::pair(-1, false), {11, false}, {10, true}}) {
         SetDate(written + uint64_t(minutes) * kMinute);
         EXPECT_EQ(MsCliReconnectRecordMatches(key), isGood) << minutes;
@@ -180,7 +195,8 @@ TEST_F(MsCli, FetchesGiveWayToMoreUrgentOnes) {
     ConstLoadTable(ConstFile::kSkills, "id\tsecondImage\n1\t77");
     std::vector<uint32_t> images;
     NoticeListener listener;
-    listener.Listen(kMsSkillImagesArrived, [&](std::span<const uint32_t> files) { images.assign(files.begin(), files.end()); });
+    listener.Listen(kMsSkillImagesArrived,
+                    [&](std::span<const uint32_t> files) { images.assign(files.begin(), files.end()); });
     Enter(kField, 1);
     EXPECT_EQ(Answer(Manifest(2, kField).Add(Manifest(3, kArena))), "");
     EXPECT_EQ(Answer(Manifest(0, kField, "0200 4c000000 00")), "8b00");
@@ -203,7 +219,9 @@ TEST_F(MsCli, TheClockIsOnlyPutBack) {
 }
 
 TEST_F(MsCli, ScoresStopAndResume) {
-    auto score = [](uint32_t index, uint32_t flags) { return Bytes().U16(420).U8(index).U8(flags).U32(10'000).Zeros(14); };
+    auto score = [](uint32_t index, uint32_t flags) {
+        return Bytes().U16(420).U8(index).U8(flags).U32(10'000).Zeros(14);
+    };
     m_world.Tell(score(1, 2).Add(score(2, 0)));
     m_world.Pass(400);
     EXPECT_EQ(std::pair(MsCliScoreGetTime(1), MsCliScoreGetTime(2)), std::pair(9600u, 0u));
@@ -216,7 +234,8 @@ TEST_F(MsCli, ScoresStopAndResume) {
 
 TEST_F(MsCli, BarsFillByThemselves) {
     auto bar = [](uint32_t index, float rate) {
-        return Bytes().U16(414).U8(index).CountedText(u"\x0200").CountedText(u"").U8(255).Float(rate).Float(0.9f).Zeros(8);
+        return Bytes().U16(414).U8(index).CountedText(u"\x0200").CountedText(u"").U8(255).Float(rate).Float(0.9f).Zeros(
+            8);
     };
     m_world.Tell(bar(0, 0.5f).Add(bar(31, -2)).Add(bar(0, 0)).Add(bar(32, 0)).Add(bar(1, NAN)));
     MsCliProgressAdvance(1);
@@ -264,11 +283,19 @@ TEST_F(MsCli, AnnouncementsAreWordedForWhoHearsThem) {
 
 TEST_F(MsCli, MembersCanBeAskedBeforeTheirDetails) {
     Enter(kField, 1);
-    for (uint32_t index : {4, 2}) m_world.Tell(Bytes().U16(427).U16(index).U32(100).U8(6).U8(1).U8(0).CountedText(u"A"));
+    for (uint32_t index : {4, 2})
+        m_world.Tell(Bytes().U16(427).U16(index).U32(100).U8(6).U8(1).U8(0).CountedText(u"A"));
     EXPECT_EQ(std::pair(MsCliMemberFind(100), MsCliMemberFind(100, 1)), std::pair(4u, 2u));
     EXPECT_TRUE(MsCliMemberGetValueA(4) == 0 && !MsCliMemberGetGuildDetails(4));
     m_world.Tell(Bytes().U16(426).U16(4).U32(1).U32(2).CountedText(u"No player"));
-    m_world.Tell(Bytes().U16(428).U16(4).Add(FromHex("0102030405 0600 07")).U32(8).U32(9).CountedText(u"\x0200").CountedText(u"ABCDE"));
+    m_world.Tell(Bytes()
+                     .U16(428)
+                     .U16(4)
+                     .Add(FromHex("0102030405 0600 07"))
+                     .U32(8)
+                     .U32(9)
+                     .CountedText(u"\x0200")
+                     .CountedText(u"ABCDE"));
     EXPECT_EQ(std::u16string(MsCliMemberGetNameText(4)), TextEncodeFormat(2654, {{7, u"\x0200"}, {8, u"ABCD"}}));
     EXPECT_EQ(*MsCliMemberGetGuildDetails(4), (MsCape{1, 2, 3, 4, 5, 6, 7}));
     EXPECT_EQ(MsCliMemberGetValueB(4), 9u);
@@ -280,14 +307,17 @@ TEST_F(MsCli, ListsAreServedFromMemoryWhileTheyAreFresh) {
     EXPECT_EQ(MsCliObserveCount(), 0u);
     m_world.Tell(Bytes().U16(412));
     EXPECT_TRUE(MsCliObserveFind(8)->sides.at(0).flagB);
-    auto feat = [](uint32_t index) { return Bytes().U16(401).U16(1).U8(0).U8(2).U8(index).U32(5).CountedText(u"").U8(1).CountedText(u"Ada"); };
+    auto feat = [](uint32_t index) {
+        return Bytes().U16(401).U16(1).U8(0).U8(2).U8(index).U32(5).CountedText(u"").U8(1).CountedText(u"Ada");
+    };
     const Bytes complete = Bytes().U16(402).U16(1).U8(2);
     m_world.Tell(feat(1).Add(complete).Add(feat(2)).Add(complete));
     EXPECT_TRUE(!MsCliFeatGet(1, 2, 1) && MsCliFeatGet(1, 2, 2)->names.at(0) == u"Ada");
 
     const uint32_t start = TimeGetMs();
-    for (auto [ms, sent] : {std::pair(0, "9300"), {14'999, ""}, {15'000, "9300"}, {59'999, "9300"}, {60'000, "9000010002"}}) {
-        TimeOverrideSet(start + uint32_t(ms), 0);
+    for (auto [ms, sent] :
+         {std::pair(0, "9300"), {14'999, ""}, {15'000, "9300"}, {59'999, "9300"}, {60'000, "9000010002"}}) {
+        TimeOverrideAdvance(start + uint32_t(ms) - TimeGetMs());
         MsCliObserveRefresh();
         MsCliFeatRequest(1, 2);
         EXPECT_EQ(m_world.Sent(), sent) << ms;
@@ -306,7 +336,12 @@ TEST_F(MsCli, TheNextTournamentOfTheOwnPartyIsRemindedOf) {
     Enter(kTown, 0);
     Leave();
     Enter(kHall, 0);
-    m_world.Tell(Bytes().U16(370).Add(Tournament(0xFFFFFFFF, 1, 60)).Add(Tournament(2, 1, 60)).Add(Tournament(3, 0, 5)).Add(Tournament(4, 1, 1)));
+    m_world.Tell(Bytes()
+                     .U16(370)
+                     .Add(Tournament(0xFFFFFFFF, 1, 60))
+                     .Add(Tournament(2, 1, 60))
+                     .Add(Tournament(3, 0, 5))
+                     .Add(Tournament(4, 1, 1)));
     m_world.Tell(Date(0xFFFFFFFF).Add(Date(2)).Add(Date(3)));
     EXPECT_TRUE(!MsCliTournamentGet(2) && reminded.records.empty());
     m_world.Tell(Bytes().U16(371));
@@ -327,7 +362,8 @@ TEST_F(MsCli, PartiesOfATournamentAreAskedForWithTheKnownVersion) {
     };
     EXPECT_EQ(ask(0), "9a0002000000010000");
     EXPECT_EQ(ask(1999), "");
-    m_world.Tell(Bytes().U16(379).U16(1).CountedText(std::u16string(40, u'x')).CountedText(u"ABCDE").U16(0xFFFF).Zeros(29));
+    m_world.Tell(
+        Bytes().U16(379).U16(1).CountedText(std::u16string(40, u'x')).CountedText(u"ABCDE").U16(0xFFFF).Zeros(29));
     m_world.Tell(Bytes().U16(380).U32(2).U16(1).U8(6));
     const MsTournamentRow& row = *MsCliTournamentGetRow(2, 1, 0);
     EXPECT_TRUE(row.name.size() == 31 && row.tag == u"ABCD" && row.opponent == -1 && row.position == 1);

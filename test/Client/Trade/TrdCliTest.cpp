@@ -1,7 +1,6 @@
-#include "Client/Trade/TrdCli.h"
-
 #include <gtest/gtest.h>
 
+#include "Client/Trade/TrdCli.h"
 #include "test/Client/GameWorld.h"
 
 namespace {

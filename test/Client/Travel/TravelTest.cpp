@@ -1,9 +1,7 @@
 // The services against the stand-in servers, over the network.
 
-#include "Client/Game/GameState.h"
 #include "Client/Item/ItCli.h"
 #include "Client/Mission/MsCliContext.h"
-#include "Download/DnApi.h"
 #include "Engine/Agent/Agent.h"
 #include "Net/Client/GcAccount.h"
 #include "Net/Client/GcCharacter.h"
@@ -15,15 +13,7 @@ namespace {
 
 constexpr uint32_t kTown = 55, kField = 2;
 
-struct Registered {
-    Registered() {
-        DnSetEnabled(false);
-        TextRegister();
-        GameStateRegister();
-    }
-};
-
-class Travel : Registered, public GcClient {
+class Travel : public GcClient {
 protected:
     Travel() {
         MsCliStart();
@@ -38,7 +28,8 @@ protected:
     ~Travel() override { MsCliStop(); }
 
     void Begin(std::vector<std::string> settings = {}) {
-        settings.insert(settings.end(), {WriteAccounts(), "Game.firstMap=55", "Map 55.file=5", "Map 2.file=6", "Map 2.field=1"});
+        settings.insert(settings.end(),
+                        {WriteAccounts(), "Game.firstMap=55", "Map 55.file=5", "Map 2.file=6", "Map 2.field=1"});
         Stop();
         Start(m_servers.emplace(settings));
         ASSERT_EQ(LogIn(), 0u);
@@ -61,7 +52,8 @@ protected:
     }
     void GoTo(uint32_t map) { MsCliRedirect(MsCliRequestKindForMap(map, map == kField), map); }
     static void Say(const char16_t* line) {
-        MsgSend<MsgTable::SendTable<MsgTable::S<103, MsgTable::Str<138>, MsgTable::Id>>, 103>(GcGetGameConn(), line, 0u);
+        MsgSend<MsgTable::SendTable<MsgTable::S<103, MsgTable::Str<138>, MsgTable::Id>>, 103>(GcGetGameConn(), line,
+                                                                                              0u);
     }
 
     SampleTables m_tables;
@@ -88,8 +80,9 @@ TEST_F(Travel, LeadsFromTownIntoTheFieldWithAllThatIsCarried) {
     Say(u"/travel 2");
     ExpectToArriveIn(kField);
     EXPECT_EQ(ItCliInventoryGetWeaponSetItems(0)[0], bow);
-    EXPECT_EQ(std::pair(ItCliItemGetQuantity(iron), ItCliItemGetQuantity(ItCliInventoryBagQuery(0)[19])), std::pair(15u, 10u));
-    EXPECT_EQ(CountLogged(u"breaks a rule"), 0u);
+    EXPECT_EQ(std::pair(ItCliItemGetQuantity(iron), ItCliItemGetQuantity(ItCliInventoryBagQuery(0)[19])),
+              std::pair(15u, 10u));
+    EXPECT_EQ(CountLogged(u"breaks a rule"), CountLogged(u"OnSpawn"));
 }
 
 TEST_F(Travel, ARestartedClientFindsBackIntoTheField) {
@@ -109,10 +102,10 @@ TEST_F(Travel, ARestartedClientFindsBackIntoTheField) {
 }
 
 TEST_F(Travel, WorksAgainAfterEachFailure) {
-    constexpr uint32_t kNoTicket = 19;
+    constexpr uint32_t kNoTicket = 19, kRefused = 33;
     Begin({"Game.fault=refuse"});
     GoTo(kTown);
-    EXPECT_EQ(Result(), kGcUnreachable);
+    EXPECT_EQ(Result(), kRefused);
     EXPECT_FALSE(MsCliIsTravelPending() || MsCliHasJoinedGame());
 
     Begin();

@@ -9,8 +9,12 @@
 
 #include "Base/rtl/Log.h"
 #include "Base/rtl/Time.h"
+#include "Client/Game/GameState.h"
+#include "Download/DnApi.h"
+#include "Engine/Text/Text.h"
 #include "Net/Client/GcLogin.h"
 #include "Net/Client/GcTravel.h"
+#include "Settings/Pref.h"
 #include "test/Net/File/Player.h"
 #include "test/QmServers.h"
 
@@ -18,6 +22,10 @@ class GcClient : public ::testing::Test {
 protected:
     GcClient() {
         if (s_player) return;
+        PrefsInit();
+        DnSetEnabled(false);
+        TextRegister();
+        GameStateRegister();  // a game server's messages must have somebody to take them
         s_player = std::make_unique<Player>();
         PropContextSetCurrent(s_player->context->prop);
         EvtHandlerAdd(EvtType::kMessage, KeepPosted);

@@ -1,4 +1,3 @@
-#include "Client/Game/GameState.h"
 #include "Client/Mission/MsMsg.h"
 #include "Net/Client/CtMsg.h"
 #include "Net/Client/GcCharacter.h"
@@ -37,7 +36,6 @@ private:
 TEST_F(GcLogin, LeadsIntoTheGame) {
     for (const char* form : {"Login.form=0", "Login.form=1"}) {
         QmServers servers({WriteAccounts(), form, "Map 7.file=5", "Game.firstMap=7"});
-        GameStateRegister();  // for its tables
         Start(servers);
         GameSpy spy({35, 93, 97, 391, 392, 393, 404, 408});
         auto waitFor = [&](uint32_t id) { ASSERT_TRUE(WaitUntil([&] { return spy.Has(id); })) << id; };
