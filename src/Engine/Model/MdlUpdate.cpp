@@ -91,7 +91,8 @@ struct Step {
 };
 
 void Add(const CIModel& model, const Step& step) {
-    if (step.flags & kModelHide || step.isParentLate || model.presence == ModelPresence::kWaiting) return;
+    const bool isLate = step.isParentLate || (model.isBuilt && model.presence == ModelPresence::kWaiting);
+    if (step.flags & kModelHide || isLate) return;
     if (model.alpha != 0) step.drawn->push_back(model.model);
     if (model.debugModel) step.drawn->push_back(model.debugModel);
 }
