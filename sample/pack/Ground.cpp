@@ -24,7 +24,10 @@ struct Lattice {
     }
     float Share(int32_t x, int32_t y, uint32_t which) const { return At(x, y, which) / 2 + 0.5f; }
     float Smooth(Vec2 place) const {
-        return NoiseBetween(Vec2Scale(place, float(count)), [&](int32_t x, int32_t y) { return At(x, y); });
+        // Large stains on the border would come again in every cell, and show as a grid from afar.
+        const float onBorder = NoiseEase(4, 30, float(count));
+        return NoiseBetween(Vec2Scale(place, float(count)),
+                            [&](int32_t x, int32_t y) { return At(x, y) * (IsShared(x, y) ? onBorder : 1); });
     }
     float Clouds(Vec2 place) const {
         return 0.55f * Smooth(place) + 0.4f * Lattice{2 * count + 1, seed + 100, picture}.Smooth(place) +
@@ -139,7 +142,7 @@ private:
         const Vec3 color = ReadColor();
         const float opacity = Read() / 100;
         Add(count, [&](Vec3& pixel, const Lattice& lattice, Vec2 place) {
-            pixel = Mix(pixel, color, opacity * NoiseEase(-0.45f, 0.55f, lattice.Clouds(place)));
+            pixel = Mix(pixel, color, opacity * NoiseEase(-0.5f, 0.5f, lattice.Clouds(place)));
         });
     }
     void AddGrain() {

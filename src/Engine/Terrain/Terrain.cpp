@@ -42,6 +42,7 @@ TrnTerrainPtr TrnCreate(const MapParams& params) {
     map.intensity.Fill(uint8_t(MathRoundUInt(255 * strength)));
     std::ranges::fill(map.shadows, TrnChunkShadow{TrnCodecShadowEncode({})});
     TrnTexSetTextures(terrain->tex, {}, 1);
+    terrain->tex.light.shadowColor = TrnTexShadowColorOf({});
     return terrain;
 }
 

@@ -62,7 +62,12 @@ struct Summit {
 
     void AddCells(const TrnMap& map, const GridRect& cells) {
         cells.ForEach([&](uint32_t column, uint32_t row) {
-            for (const TrnTriangle& triangle : TrnCellTriangles(map, column, row)) Add(triangle);
+            // A small disc seldom reaches across the diagonal.
+            const Vec2 way = Vec2Sub(disc.center, map.Place(column + 1, row));
+            const float beyond = way.x - way.y, reach = 1.42f * disc.radius;
+            const auto [first, second] = TrnCellTriangles(map, column, row);
+            if (beyond <= reach) Add(first);
+            if (beyond >= -reach) Add(second);
         });
     }
 

@@ -1,0 +1,85 @@
+// What the terrain costs the processor. Each figure is a ratio of two things measured by turns.
+
+#include <benchmark/benchmark.h>
+
+#include <ctime>
+
+#include "Base/rtl/Random.h"
+#include "sample/pack/Noise.h"
+#include "test/Engine/Terrain/TerrainStage.h"
+
+namespace {
+
+constexpr uint32_t kLargest = 63;
+
+// The same hills on maps of every size.
+TrnTerrainPtr MakeHills(uint32_t chunks) {
+    return MakeTerrain(chunks, chunks, [](uint32_t column, uint32_t row) {
+        return -500 * NoiseWaves({float(column) / 40, float(row) / 40}, 1, 4);
+    });
+}
+
+template <class Work>
+double Seconds(Work work) {
+    const std::clock_t start = std::clock();
+    work();
+    return double(std::clock() - start) / CLOCKS_PER_SEC;
+}
+
+// To and fro over the border of two chunks, with a view that the small map just holds. At most 1.25.
+void WalkOnLargestOverSmallMap(benchmark::State& state) {
+    constexpr int kFrames = 1200;
+    const TrnTerrainPtr terrains[] = {MakeHills(kLargest), MakeHills(8)};
+    std::vector<HGrModel> models;
+    auto walk = [&](TrnTerrain& terrain) {
+        terrain.update.radius = 3;
+        for (int frame = 0; frame < kFrames; ++frame) {
+            const float x = 3.3f * kTrnChunkSize + 7 * float(std::min(frame, kFrames - frame));
+            TrnUpdateFrame(terrain, {x, -3.5f * kTrnChunkSize, -600}, {});
+            models.clear();
+            TrnCollectModels(terrain, {}, models);
+        }
+    };
+    double seconds[2] = {};
+    for (const TrnTerrainPtr& terrain : terrains) walk(*terrain);
+    for (auto _ : state)
+        for (int i = 0; i < 2; ++i) seconds[i] += Seconds([&] { walk(*terrains[i]); });
+    state.counters["ratio"] = seconds[0] / seconds[1];
+    state.counters["frame_us"] = 1e6 * seconds[0] / double(state.iterations() * kFrames);
+}
+BENCHMARK(WalkOnLargestOverSmallMap)->Iterations(20)->Unit(benchmark::kMillisecond);
+
+// With a disc of the given radius, against the height of the cell's corner in a plain array. At most 4.
+void AltitudeOverBareLookUp(benchmark::State& state) {
+    static const TrnTerrainPtr terrain = MakeHills(kLargest);
+    TrnSize size;
+    const std::vector<float> heights = TrnCopyHeights(*terrain, size);
+    RandomPm random;
+    RandomSeed(random, 1);
+    std::vector<Vec2> places(1 << 18);
+    constexpr float kSide = kLargest * kTrnChunkSize - 1;
+    for (Vec2& place : places) place = {kSide * RandomNextFloat(random), -kSide * RandomNextFloat(random)};
+
+    const auto radius = float(state.range());
+    double query = 0, bare = 0;
+    for (auto _ : state) {
+        query += Seconds([&] {
+            for (Vec2 place : places) {
+                float z;
+                TrnQueryAltitude(*terrain, {place, radius}, z);
+                benchmark::DoNotOptimize(z);
+            }
+        });
+        bare += Seconds([&] {
+            for (Vec2 place : places) {
+                float z = heights[uint32_t(-place.y / kTrnCellSize) * size.columns + uint32_t(place.x / kTrnCellSize)];
+                benchmark::DoNotOptimize(z);
+            }
+        });
+    }
+    state.counters["ratio"] = query / bare;
+    state.counters["query_ns"] = 1e9 * query / double(size_t(state.iterations()) * places.size());
+}
+BENCHMARK(AltitudeOverBareLookUp)->Arg(0)->Arg(15)->Unit(benchmark::kMillisecond);
+
+}  // namespace

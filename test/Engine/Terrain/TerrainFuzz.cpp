@@ -1,0 +1,88 @@
+// The terrain layer in both forms, its two codecs, and the grounds' textures. The first byte chooses. Whole files are
+// too long to be found by chance, so there the input is a list of changes to a good one.
+
+#include "Engine/Graphics/GrImage.h"
+#include "Engine/Terrain/TrnCodecHeight.h"
+#include "Engine/Terrain/TrnTerrain.h"
+#include "test/Engine/Terrain/SmallestLayer.h"
+
+namespace {
+
+using Bytes = std::vector<uint8_t>;
+
+// Places count from either end, where the headers and trailers are.
+Bytes Changed(ByteCursor good, ByteCursor changes) {
+    struct [[gnu::packed]] Change {
+        int16_t place;
+        uint8_t value;
+    };
+    Bytes bytes(good.begin(), good.end());
+    for (Change change; ByteCursorTake(changes, change);)
+        bytes[(bytes.size() * 32768 + size_t(change.place)) % bytes.size()] = change.value;
+    bytes.resize(bytes.size() - (changes.size() == 2 ? changes[0] : 0));
+    return bytes;
+}
+
+void Load(ByteCursor bloated) {
+    MsProgress progress;
+    const TrnTerrainPtr terrain = TrnImport(kSmallestMap, bloated, {}, progress);
+    if (!terrain) return;
+    float answer;
+    Vec3 normal;
+    TrnQueryAltitude(*terrain, {{100, 3000}, 300}, answer, &normal);
+    TrnIntersectSegmentFraction(*terrain, {0, 3072, -5000}, {3072, 0, 5000}, answer);
+    TrnGetSampleSurface(*terrain, {1, 1});
+
+    TrnChunk chunk = {.textureLevel = 3};
+    TrnChunkComputeErrors(chunk, terrain->map);
+    TrnChunkSelect(chunk, terrain->map, {});
+    for (TrnTexBegin(terrain->tex); terrain->tex.work.stage != TrnTexWork::Stage::kMips;)
+        TrnTexStep(terrain->tex, terrain->map, chunk);
+}
+
+Array<uint8_t> Bloat(ByteCursor stripped) {
+    MsProgress progress;
+    Array<uint8_t> bloated;
+    return TrnDataBloatRun(kSmallestMap, stripped, progress, bloated) ? bloated : Array<uint8_t>();
+}
+
+struct GoodFiles {
+    GoodFiles() {
+        GrImageSaveMemory(texture, u"vttx", ImgGetLevel(TrnTexFileEntryCreateSolid().full, 0));
+        EdCheck(TrnTexFileBloat(texture, expandedTexture) && !bloated.IsEmpty());
+    }
+    Bytes stripped = SmallestLayer();
+    Array<uint8_t> bloated = Bloat(stripped), texture, expandedTexture;
+};
+
+}  // namespace
+
+extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+    static const GoodFiles kGood;
+    ByteCursor input(data, size);
+    uint8_t choice = 0;
+    ByteCursorTake(input, choice);
+    if (choice == 0xFF) {  // seldom: it takes long
+        Array<uint8_t> expanded;
+        TrnTexFileEntry entry;
+        if (TrnTexFileBloat(Changed(kGood.texture, input), expanded)) EdCheck(TrnTexFileRead(expanded, entry));
+    } else if (choice % 5 == 0) {
+        Load(Bloat(Changed(kGood.stripped, input)));
+    } else if (choice % 5 == 1) {
+        Load(Changed(kGood.bloated, input));
+    } else if (choice % 5 == 2) {
+        Bytes padded(input.begin(), input.end());
+        padded.resize(padded.size() + 400);
+        float tile[kTileSamples];
+        TrnHeightDecode(input = padded, tile);
+    } else if (choice % 5 == 3) {
+        Bytes runs(input.begin(), input.end());
+        for (uint32_t row = 0; row < kTrnShadowSide; ++row) runs.insert(runs.end(), {255, 18});
+        TrnShadowImage image, again;
+        if (TrnCodecShadowDecode(runs, image))
+            EdCheck(TrnCodecShadowDecode(TrnCodecShadowEncode(image), again) && again == image);
+    } else if (TrnTexFileEntry entry; TrnTexFileRead(Changed(kGood.expandedTexture, input), entry)) {
+        TrnTexBlendHiPaint(TrnAtlas(1), {&entry, 1});
+    }
+    return 0;
+}
