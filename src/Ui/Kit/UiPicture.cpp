@@ -1,8 +1,13 @@
 #include "Ui/Kit/UiPicture.h"
 
+#include "Engine/Frame/FrModel.h"
+#include "Engine/Graphics/GrModel.h"
+#include "Engine/Graphics/GrTrans.h"
 #include "Engine/Archive/File.h"
 
 namespace {
+
+constexpr uint32_t kBlend = 7;
 
 HGrModel Draw(HFrame frame, const FrRect& rect, const UiPatch& patch, uint32_t op, uint32_t flags, uint32_t layer) {
     const FileName name = FileIdToName(patch.file);
@@ -12,8 +17,30 @@ HGrModel Draw(HFrame frame, const FrRect& rect, const UiPatch& patch, uint32_t o
 }  // namespace
 
 HGrModel UiDrawPatch(HFrame frame, const FrRect& rect, const UiPatch& patch, uint32_t layer) {
-    constexpr uint32_t kBlend = 7;
     return Draw(frame, rect, patch, kBlend, 0, layer);
+}
+
+HGrModel UiDrawPicture(HFrame frame, const FrRect& rect, const UiPatch& picture, uint32_t layer) {
+    const FileName name = FileIdToName(picture.file);
+    return FrameContentAddTexture(frame, rect, {name, picture.size}, {0, 0, picture.size.width, picture.size.height}, layer);
+}
+
+Owned<HGrMaterial> UiMakeMaterial(HGrTexture texture, uint32_t stageFlags) {
+    const GrMaterialStage stage = {texture, kBlend, stageFlags};
+    return Owned(GrMaterialCreate({&stage, 1}, kFrMaterialFlags));
+}
+
+Owned<HGrMaterial> UiLoadMaterial(uint32_t file, uint32_t textureFlags, uint32_t stageFlags) {
+    return UiMakeMaterial(Owned(GrTextureLoad(FileIdToName(file), textureFlags)), stageFlags);
+}
+
+void UiTransformModel(HGrModel model, const GrMatrixRows& rows) {
+    GrMatrix matrix;
+    GrMatrixSetRows(matrix, rows);
+    GrTransPush(kGrStackWorld);
+    GrTransLoadMatrix(kGrStackWorld, matrix);
+    GrModelSetTransform(model, 0);
+    GrTransPop(kGrStackWorld);
 }
 
 void UiDrawHover(HFrame frame, const FrRect& rect, uint32_t layer) {
@@ -33,8 +60,8 @@ void UiImages::Load() {
     m_list = FrameImageListLoad({.format = kImgArgb8888}, m_cell, m_size, FileIdToName(m_file), m_count);
 }
 void UiImages::Release() { HandleCloseSafe(std::exchange(m_list, nullptr)); }
-void UiImages::Draw(HFrame frame, const FrRect& rect, uint32_t image, uint32_t layer) const {
-    FrameContentAddImage(frame, rect, m_list, image, layer);
+HGrModel UiImages::Draw(HFrame frame, const FrRect& rect, uint32_t image, uint32_t layer) const {
+    return FrameContentAddImage(frame, rect, m_list, image, layer);
 }
 
 void UiRedrawClose(HFrame frame, const FrPartChanged& change) {

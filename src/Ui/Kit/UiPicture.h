@@ -1,17 +1,34 @@
 // The kit's pictures, by the numbers of their files.
 #pragma once
 
+#include "Base/rtl/Owned.h"
+#include "Engine/Graphics/GrMatrix.h"
+#include "Engine/Graphics/GrTexture.h"
 #include "Engine/Controls/CtlInstance.h"
 #include "Engine/Frame/FrContent.h"
 
-// Letters are drawn up to twice as bright as their colour.
 constexpr GrArgb kUiCaption = 0xFFFFFFFF, kUiCaptionOff = 0xFFA0A0A0;
+constexpr GrArgb kUiPlainText = 0xFFF0F0F0, kUiLabelText = 0xFFFFEAB8;
 
-struct UiPatch {  // a nine-patch
+constexpr FrRect UiGrow(const FrRect& r, const FrInsets& by) {
+    return {r.x0 - by.left, r.y0 - by.bottom, r.x1 + by.right, r.y1 + by.top};
+}
+constexpr FrRect UiGrow(const FrRect& r, float by) { return UiGrow(r, {by, by, by, by}); }
+
+// Null unless the message asks for this layer.
+inline const FrBuildContent* UiBuilds(const FrameMsg& msg, void* data, uint32_t layer) {
+    return msg.code == kFrBuildContent && FrameData<FrBuildContent>(data).Wants(layer) ? &FrameData<FrBuildContent>(data) : nullptr;
+}
+
+struct UiPatch {  // a nine-patch, or a picture that is drawn whole
     uint32_t file;
     ImgSize size = {32, 32};
 };
 HGrModel UiDrawPatch(HFrame frame, const FrRect& rect, const UiPatch& patch, uint32_t layer);
+HGrModel UiDrawPicture(HFrame frame, const FrRect& rect, const UiPatch& picture, uint32_t layer);
+Owned<HGrMaterial> UiMakeMaterial(HGrTexture texture, uint32_t stageFlags);  // blended by its alpha
+Owned<HGrMaterial> UiLoadMaterial(uint32_t file, uint32_t textureFlags, uint32_t stageFlags);
+void UiTransformModel(HGrModel model, const GrMatrixRows& rows);  // within its frame
 void UiDrawHover(HFrame frame, const FrRect& rect, uint32_t layer);  // laid over what the mouse is over
 void UiDrawCaption(HFrame frame, const FrText& text, GrArgb color, Array<HGrModel>* models = nullptr);
 
@@ -22,7 +39,8 @@ public:
         : m_file(file), m_cell(cell), m_size(size), m_count(count) {}
     void Load();
     void Release();
-    void Draw(HFrame frame, const FrRect& rect, uint32_t image, uint32_t layer) const;
+    HGrModel Draw(HFrame frame, const FrRect& rect, uint32_t image, uint32_t layer) const;
+    HFrameImageList List() const { return m_list; }
 
 private:
     uint32_t m_file;

@@ -1,0 +1,83 @@
+#include "Ui/Kit/UiArt.h"
+
+#include "Base/rtl/Owned.h"
+#include "Engine/Archive/File.h"
+#include "Engine/Controls/CtlBtn.h"
+#include "Engine/Frame/FrModel.h"
+#include "Engine/Graphics/GrGeoset.h"
+#include "Ui/Kit/UiPicture.h"
+
+namespace {
+
+UiImages s_imageButton(151338, {32, 16}, {64, 32}, 3);
+
+}  // namespace
+
+HGrModel UiArtDrawFrame(HFrame frame, const FrRect& rect, uint32_t layer, bool isSelected, bool isHovered) {
+    constexpr uint32_t kBoth = 122683, kSelected = 122681, kHovered = 122679;
+    if (!isSelected && !isHovered) return nullptr;
+    return UiDrawPatch(frame, UiGrow(rect, 2), {!isSelected ? kHovered : isHovered ? kBoth : kSelected, {16, 16}}, layer);
+}
+
+void UiArtBandModel(HFrame frame, Vec2 size, uint32_t layer) {
+    constexpr uint32_t kFile = 205455;
+    constexpr float kEnd = 384, kHeight = 128, kTop = 1.0f / 256, kBottom = 255.0f / 256;
+    const float end = std::min(kEnd, size.x / 2), u = end < kEnd ? end / kEnd : 0.75f;
+    const float top = FrameSnapToPixel(size.y), bottom = FrameSnapToPixel(size.y - kHeight);
+    const Vec2 columns[] = {{0, 1.0f / 1024}, {end, u}, {size.x - end, u}, {FrameSnapToPixel(size.x), 0}};  // x and u
+    const Owned material = UiLoadMaterial(kFile, kGrTextureHasOneLevel, kFrStageFades);
+    for (size_t i = 0; i + 1 < std::size(columns); ++i) {
+        const Vec2 left = columns[i], right = columns[i + 1];
+        FrameContentAddQuad(frame, {left.x, bottom, right.x, top}, material, {right.y - left.y, kBottom - kTop},
+                            {left.y, kTop}, layer);
+    }
+}
+
+void UiArtBanner(HFrame frame, float width, uint32_t layer) {
+    UiDrawPicture(frame, {0, 0, width, 64}, {164426, {256, 64}}, layer);
+}
+
+HGrGeoset UiArtTexturedQuad(Vec2 size, std::span<const Vec2> offsets, std::span<const Vec2> extents) {
+    EdCheck(offsets.size() == extents.size());
+    std::vector<float> vertices;
+    for (const Vec2 corner : {Vec2{0, 0}, {0, 1}, {1, 0}, {1, 1}}) {
+        vertices.insert(vertices.end(), {corner.x * size.x, corner.y * size.y, 0});
+        for (size_t i = 0; i < offsets.size(); ++i)
+            vertices.insert(vertices.end(),
+                            {offsets[i].x + corner.x * extents[i].x, offsets[i].y + (1 - corner.y) * extents[i].y});
+    }
+    constexpr uint16_t kIndices[] = {0, 1, 2, 1, 3, 2};
+    return GrGeosetCreate(kGrFvfPosition | ((1u << offsets.size()) - 1) * kGrFvfTexture0, 4, vertices.data(), kIndices);
+}
+
+UserWord UiArtMarker(const FrameMsg& msg, void* data, void* result) {
+    if (const FrBuildContent* build = UiBuilds(msg, data, kFrLayerFill)) {
+        const FrRect r = build->Client();
+        UiDrawPicture(msg.frame, {r.x0 - 16, r.y1 - 12, r.x0, r.y1 + 4}, {192402, {16, 16}}, kFrLayerFill);
+    }
+    return FrameDefaultProc(msg, data, result);
+}
+
+UserWord UiArtImageButton(const FrameMsg& msg, void* data, void* result) {
+    UiKeepImages(msg.code, s_imageButton);
+    switch (msg.code) {
+        case kFrPaintPart: {
+            const auto& part = FrameData<FrPaintPart>(data);
+            if (part.kind != kCtlBtnFace) break;
+            const bool isLit = FrameIsMouseOver(msg.frame) || CtlBtnIsPressed(msg.frame) || CtlBtnIsChecked(msg.frame);
+            s_imageButton.Draw(msg.frame, part.rect, FrameIsEnabled(msg.frame) ? isLit : 2, part.layer);
+            return 0;
+        }
+        case kFrQueryInsets: return 0;
+        case kFrMeasure: *FrameData<FrMeasure>(data).wanted = {32, 16}; return 0;
+    }
+    return FrameDefaultProc(msg, data, result);
+}
+
+UserWord UiArtPanel(const FrameMsg& msg, void* data, void* result) {
+    if (msg.code == kFrQueryInsets) FrameData<FrInsets>(result) = {8, 14, 16, 10};
+    if (msg.code == kFrQueryInsets || msg.code == kFrHitTestOuter) return 0;
+    if (const FrBuildContent* build = UiBuilds(msg, data, kFrLayerFace))
+        UiDrawPatch(msg.frame, build->drawing, {164437, {128, 128}}, kFrLayerFace);
+    return FrameDefaultProc(msg, data, result);
+}

@@ -1,0 +1,121 @@
+#include "Ui/Kit/UiBarPainter.h"
+
+#include <cmath>
+
+#include "Engine/Archive/File.h"
+#include "Engine/Frame/FrModel.h"
+#include "Engine/Graphics/GrModel.h"
+#include "Engine/Graphics/GrTrans.h"
+
+namespace {
+
+constexpr uint32_t kTinted = kFrStageFades | kGrStageColorFromA;
+
+UiImages s_marks(31522, {10, 16}, {32, 16}, 2);  // falling, rising
+uint32_t s_markUsers;
+
+}  // namespace
+
+float UiCtlProgressFade(float left, float length) {
+    const float done = length > 0 ? std::clamp(1 - left / length, 0.0f, 1.0f) : 1;
+    return done * done * (3 - 2 * done);
+}
+
+GrArgb UiCtlProgressBlendColor(float weight, GrArgb from, GrArgb to) {
+    GrArgb mixed = 0;
+    for (int shift = 0; shift < 32; shift += 8)
+        mixed |= GrArgb(std::lerp(float(from >> shift & 255), float(to >> shift & 255), weight)) << shift;
+    return mixed;
+}
+
+Owned<HGrMaterial> UiLoadFill(uint32_t file, std::optional<GrColorChange> change) {
+    constexpr uint32_t kAsItIs = kGrTextureHasFullDetail | kGrTextureHasOneLevel;
+    if (!change) return UiLoadMaterial(file, kAsItIs, kTinted | kFrStageClamps);
+    const Owned texture(GrTextureLoad(FileIdToName(file), kAsItIs | kGrTextureIsWritable));
+    GrTextureAdjustColor(texture, *change);
+    return UiMakeMaterial(texture, kTinted | kFrStageClamps);
+}
+
+// Beyond the picture's sides its last columns go on, since it doesn't repeat.
+Vec2 UiFillImageRange(const UiFillImage& image, float length, float fraction) {
+    const float cap = image.capEnd - image.capStart, end = std::round(fraction * (length - cap));
+    const float left = std::min(end, end + cap) - image.capStart;
+    const float right = std::max(end, end + cap) + image.width - image.capEnd;
+    return {-left / (right - left), (length - left) / (right - left)};
+}
+
+void UiCtlProgressMarksAcquire() {
+    if (s_markUsers++ == 0) s_marks.Load();
+}
+
+void UiCtlProgressMarksRelease() {
+    if (--s_markUsers == 0) s_marks.Release();
+}
+
+UiBarPainter::UiBarPainter(HFrame frame, const CtlProgressBar& bar, float frameAlpha)
+    : rect(bar.build.Client()), value(bar.value), maximum(bar.maximum), text(bar.text), alpha(frameAlpha),
+      m_frame(frame), m_build(bar.build), m_isUpright(rect.Height() > rect.Width()) {
+    if (m_isUpright) rect = {rect.y0, -rect.x1, rect.y1, -rect.x0};
+}
+
+bool UiBarPainter::HasRoomForText() const { return !m_isUpright && rect.Height() >= 0.85f * FrameGetFontHeight(m_frame); }
+
+void UiBarPainter::Finish(HGrModel model, float opacity, GrArgb color) const {
+    if (!model) return;
+    if (color != kWhite) GrModelSetColor(model, color);
+    GrModelSetAlpha(model, uint8_t(std::round(alpha * opacity * float(color >> 24))));
+    if (!m_isUpright) return;
+    static constexpr GrMatrixRows kQuarterTurn = {{0, -1, 0, 0}, {1, 0, 0, 0}, {0, 0, 1, 0}};
+    UiTransformModel(model, kQuarterTurn);
+}
+
+void UiBarPainter::Fill(uint32_t layer, const UiFillImage* image, uint32_t upTo, float opacity, GrArgb color) {
+    if (!m_build.Wants(layer)) return;
+    if (image) {
+        const Vec2 range = UiFillImageRange(*image, rect.Width(), Fraction(upTo));
+        return Finish(FrameContentAddQuad(m_frame, rect, image->material, {range.y - range.x, 1}, {range.x, 0}, layer),
+                      opacity, color);
+    }
+    const float end = rect.x0 + Fraction(upTo) * rect.Width();
+    Solid(layer, {rect.x0, rect.y0, end, rect.y1}, 0xFFFF00FF, opacity);
+    Solid(layer, {end, rect.y0, rect.x1, rect.y1}, 0xFF800080, opacity);
+}
+
+void UiBarPainter::Patch(uint32_t layer, const FrRect& around, const UiPatch& patch, float border, float opacity,
+                         uint32_t op, GrArgb color) {
+    if (!m_build.Wants(layer)) return;
+    const FileName name = FileIdToName(patch.file);
+    Finish(FrameContentAddNinePatchEx(m_frame, around, {name, patch.size, op, kTinted}, {border, border, border, border}, layer),
+           opacity, color);
+}
+
+void UiBarPainter::Solid(uint32_t layer, const FrRect& area, GrArgb color, float opacity) {
+    if (m_build.Wants(layer) && area.Width() > 0) Finish(CtlAddSolid(m_frame, area, color, layer), opacity);
+}
+
+float UiBarPainter::Text(uint32_t layer, const FrRect& area, uint32_t glyphFlags) {
+    if (!m_build.Wants(layer) || text.empty()) return 0;
+    FrRect bounds = {};
+    Array<HGrModel> models;
+    FrameContentAddText(m_frame,
+                        {.text = text,
+                         .rect = {area.x0, area.y0 - 1, area.x1, area.y1 - 1},
+                         .flags = kFrTextCenter | kFrTextMiddle | kFrTextOneLine,
+                         .glyphFlags = glyphFlags,
+                         .color = kUiPlainText},
+                        {.bounds = &bounds}, &models, layer);
+    for (HGrModel model : models) Finish(model);
+    return bounds.Width();
+}
+
+void UiBarPainter::Marks(uint32_t layer, int32_t count, float gap) {
+    if (!m_build.Wants(layer) || count == 0) return;
+    const float height = FrameGetFontHeight(m_frame), width = height * 10 / 16, many = std::abs(float(count));
+    const float reach = rect.Width() / 2, middle = rect.x0 + reach, y = (rect.y0 + rect.y1 - height) / 2;
+    const float first = std::min((gap > 0 ? 2 * width + gap : 3 * width) / 2, reach - (many + 1) * width);
+    // From the middle outwards, for as long as they are on the bar.
+    for (float i = 0, out = first; i < many && out >= -reach && out + width <= reach; ++i, out += width) {
+        const float x = count > 0 ? middle + out : middle - out - width;
+        Finish(s_marks.Draw(m_frame, {x, y, x + width, y + height}, count > 0, layer));
+    }
+}

@@ -1,0 +1,27 @@
+// Seconds that run, and tell when another whole one has passed.
+#pragma once
+
+#include <cmath>
+
+#include "Engine/Controls/CtlInstance.h"
+#include "Engine/Text/Text.h"
+
+class UiCountdown {
+public:
+    void SetSeconds(int32_t seconds) { m_seconds = float(seconds); }
+    int32_t GetSeconds() const { return int32_t(std::floor(m_seconds)); }
+    // Below 0 it counts down. True: GetSeconds has changed.
+    bool Advance(float seconds) {
+        const int32_t before = GetSeconds();
+        m_seconds += seconds;
+        return GetSeconds() != before;
+    }
+    CodedString Text() const {  // "01:16", without a sign
+        constexpr TextId kTextTime = 1130;
+        const int32_t all = std::abs(GetSeconds());
+        return TextEncodeFormat(kTextTime, {{7, CtlFormat(u"%02i", all / 60).c_str()}, {8, CtlFormat(u"%02i", all % 60).c_str()}});
+    }
+
+private:
+    float m_seconds = 0;
+};

@@ -1,0 +1,312 @@
+#include "Ui/Kit/UiCtlProgress.h"
+
+#include <cmath>
+
+#include "Const/ConstColor.h"
+#include "Engine/Graphics/GrFont.h"
+#include "Ui/Kit/UiBarPainter.h"
+
+namespace {
+
+constexpr uint32_t kLayerFill = 4, kLayerOldFill = 5;
+constexpr uint32_t kFillLayers = FrLayerBit(kLayerFill) | FrLayerBit(kLayerOldFill);
+
+// What all skins do alike. While something fades, its layers are drawn anew with every picture.
+class Skin {
+public:
+    explicit Skin(const FrameMsg& msg) : m_frame(msg.frame), m_style(msg.style) { FrameSetAlphaNotify(m_frame, true); }
+
+    FrInsets Insets() const { return {2, 2, 2, 2}; }
+    float Height() const { return FrameGetFontHeight(m_frame) + 2; }
+    float alpha = 1;
+
+protected:
+    void Start(UiFade& fade, uint32_t layers) {
+        fade.Start();
+        FrameSubscribe(m_frame, kFrFrameTime);
+        FrameContentClearLayers(m_frame, layers);
+    }
+    void Run(UiFade& fade, float seconds, uint32_t layers) {
+        if (fade.Advance(seconds)) FrameContentClearLayers(m_frame, layers);
+    }
+    template <class T>
+    bool Change(T& value, const T& to, uint32_t layers) {
+        if (CtlAssign(value, to)) FrameContentClearLayers(m_frame, layers);
+        return true;
+    }
+
+    HFrame m_frame;
+    uint32_t m_style;
+};
+
+class BarSkin : public Skin {
+public:
+    using Skin::Skin;
+    static void Load() {
+        for (uint32_t i = 0; i < std::size(s_fills); ++i) s_fills[i] = {UiLoadFill(205419 + i), 256, 180, 186};
+    }
+    static void Release() { std::ranges::generate(s_fills, [] { return UiFillImage(); }); }
+    static constexpr uint32_t kLayerText = 6;
+    FrInsets Insets() const { return {4, 2, 4, 2}; }
+
+    void Paint(UiBarPainter& bar) const {
+        constexpr uint32_t kLayerFrame = 8, kFrame = 205424, kAdds = 4;
+        const FrRect around = UiGrow(bar.rect, {3, 3, 4, 2});
+        bar.Fill(kLayerFill, ImageOf(m_fill), bar.value);
+        if (m_change.IsRunning()) bar.Fill(kLayerOldFill, ImageOf(m_before), bar.value, 1 - m_change.Weight());
+        if (bar.HasRoomForText()) bar.Text(kLayerText, bar.rect, kGrTextShadow);
+        bar.Patch(kLayerFrame, around, {kFrame}, 16);
+        if (!m_flash.IsRunning()) return;
+        constexpr float kRise = 0.2f;
+        const float time = m_flash.length - m_flash.left;
+        const float level = time < kRise ? UiCtlProgressFade(kRise - time, kRise) : UiCtlProgressFade(time - kRise, 1);
+        bar.Patch(kFrLayerTop, around, {m_flashFile}, 16, level, kAdds);
+    }
+    void Tick(float seconds) {
+        Run(m_change, seconds, kFillLayers);
+        Run(m_flash, seconds, FrLayerBit(kFrLayerTop));
+    }
+    bool OnMessage(uint32_t code, void* data) {
+        switch (code) {
+            case UiProgressBarFlash0:
+            case UiProgressBarFlash1:
+                m_flashFile = code == UiProgressBarFlash0 ? 205423 : 205425;
+                Start(m_flash, FrLayerBit(kFrLayerTop));
+                return true;
+            case UiProgressBarSetStyle: {
+                const UiBarStyle fill = UiProgressBarSetStyle.Read(data);
+                EdCheck(fill <= UiBarStyle::kPlain);
+                if (fill == m_fill) return true;
+                m_before = m_fill;
+                m_change.left = 0;
+                if (ImageOf(m_before) && ImageOf(fill)) Start(m_change, kFillLayers);
+                return Change(m_fill, fill, kFillLayers);
+            }
+        }
+        return false;
+    }
+
+private:
+    static const UiFillImage* ImageOf(UiBarStyle fill) { return fill < UiBarStyle::kPlain ? &s_fills[size_t(fill)] : nullptr; }
+
+    static inline UiFillImage s_fills[4];
+    UiBarStyle m_fill = UiBarStyle::kPlain, m_before = UiBarStyle::kPlain;
+    UiFade m_change = {0.3f}, m_flash = {1.2f};
+    uint32_t m_flashFile = 0;
+};
+
+class TintSkin : public Skin {
+public:
+    using Skin::Skin;
+    static void Load() {
+        s_fill = {UiLoadFill(198581), 16, 6, 5};
+        s_gloss = {UiLoadFill(198582), 16, 6, 5};
+        UiCtlProgressMarksAcquire();
+    }
+    static void Release() {
+        s_fill = {}, s_gloss = {};
+        UiCtlProgressMarksRelease();
+    }
+    static constexpr uint32_t kLayerText = 6, kLayerFrame = 8;
+
+    void Paint(UiBarPainter& bar) const {
+        bar.Fill(kLayerFill, &s_fill, bar.value, 1, m_fill.Now());
+        bar.Fill(kLayerOldFill, &s_gloss, bar.value);
+        bar.Marks(kLayerText, m_marks, 0);
+        bar.Patch(kLayerFrame, UiGrow(bar.rect, 3), {198583, {16, 16}}, 16.0f / 3, 1, 7, m_border.Now());
+    }
+    void Tick(float seconds) {
+        Run(m_fill.fade, seconds, FrLayerBit(kLayerFill));
+        Run(m_border.fade, seconds, FrLayerBit(kLayerFrame));
+    }
+    bool OnMessage(uint32_t code, void* data) {
+        switch (code) {
+            case UiProgressTintSetFrameColor: return FadeTo(m_border, GrArgb(FrameValue(data)), kLayerFrame);
+            case UiProgressTintSetFillColor: return FadeTo(m_fill, GrArgb(FrameValue(data)), kLayerFill);
+            case UiProgressSetMarks: return Change(m_marks, UiProgressSetMarks.Read(data), FrLayerBit(kLayerText));
+        }
+        return false;
+    }
+
+private:
+    struct Color {
+        GrArgb Now() const { return UiCtlProgressBlendColor(fade.Weight(), from, to); }
+        GrArgb from = 0xFFFFFFFF, to = 0xFFFFFFFF;
+        UiFade fade = {0.5f};
+    };
+    bool FadeTo(Color& color, GrArgb to, uint32_t layer) {
+        color.from = color.Now();
+        color.to = to;
+        Start(color.fade, FrLayerBit(layer));
+        return true;
+    }
+
+    static inline UiFillImage s_fill, s_gloss;
+    Color m_fill, m_border;
+    int32_t m_marks = 0;
+};
+
+class ThinSkin : public Skin {
+public:
+    using Skin::Skin;
+    static void Load() {}
+    static void Release() {}
+    static constexpr uint32_t kLayerText = 6;
+    FrInsets Insets() const { return {}; }
+    float Height() const { return 3 * FrameGetPixelSize(); }
+
+    // In whole pixels.
+    void Paint(UiBarPainter& bar) const {
+        const float pixel = FrameGetPixelSize();
+        const float width = std::round(bar.rect.Width() / pixel), height = std::round(bar.rect.Height() / pixel);
+        const float filled = std::round(bar.Fraction(bar.value) * (width - 2));
+        auto pixels = [&](float x0, float y0, float x1, float y1) {
+            return FrRect{bar.rect.x0 + x0 * pixel, bar.rect.y0 + y0 * pixel, bar.rect.x0 + x1 * pixel, bar.rect.y0 + y1 * pixel};
+        };
+        bar.Solid(kFrLayerFace, pixels(0, 0, width, height), 0xFF000000, alpha);
+        bar.Solid(kLayerFill, pixels(1, 1, 1 + filled, height - 1),
+                  UiCtlProgressBlendColor(m_flash.current, m_color, 0xFFFFFFFF), alpha);
+    }
+    void Tick(float seconds) {
+        if (m_flash.current == 0) return;
+        MathSmoothDampUpdate(m_flash, seconds);
+        if (m_flash.current < 1.0f / 512) m_flash.current = m_flash.velocity = 0;
+        FrameContentClearLayers(m_frame, kFillLayers);
+    }
+    bool OnMessage(uint32_t code, void* data) {
+        if (code == UiProgressThinSetColor) return Change(m_color, UiProgressThinSetColor.Read(data), kFillLayers);
+        if (code != UiProgressThinFlash) return false;
+        FrameSubscribe(m_frame, kFrFrameTime);
+        return Change(m_flash.current, 1.0f, kFillLayers);
+    }
+
+private:
+    GrArgb m_color = 0xFFFFFFFF;
+    MathSmoothDamp m_flash = {0.5f, 0, 0, 0};
+};
+
+class StatusSkin : public Skin {
+public:
+    using Skin::Skin;
+    static void Load() {
+        constexpr uint32_t kFiles[] = {205426, 205427, 205428, 205429, 205430, 205431, 205432, 205433, 205434, 205436};
+        constexpr uint32_t kTeamFile = 205435, kLastTeam = 7;
+        for (uint32_t i = 0; i < std::size(s_fills); ++i) {
+            const uint32_t team = i > kFirstTeam ? i - kFirstTeam : kLastTeam;
+            s_fills[i] = {i < kFirstTeam ? UiLoadFill(kFiles[i]) : UiLoadFill(kTeamFile, ConstColorGetTeamColors(team)), 16, 5, 4};
+        }
+        UiCtlProgressMarksAcquire();
+    }
+    static void Release() {
+        std::ranges::generate(s_fills, [] { return UiFillImage(); });
+        UiCtlProgressMarksRelease();
+    }
+    static constexpr uint32_t kLayerText = 8;
+    FrInsets Insets() const { return m_style & kUiStatusHasWideFrame ? FrInsets{} : Skin::Insets(); }
+
+    void Paint(UiBarPainter& bar) {
+        constexpr uint32_t kLayerFrame = 6, kOverlays[] = {0, 205439, 205440, 205441};
+        if (m_style & kUiStatusIsFaint) bar.alpha *= 60.0f / 255;
+        bar.Fill(kLayerFill, m_image, bar.value);
+        if (m_marker < bar.maximum)
+            bar.Fill(kLayerOldFill, &s_fills[kMarkerImage], m_marker);
+        else if (m_change.IsRunning())
+            bar.Fill(kLayerOldFill, m_before, bar.value, 1 - m_change.Weight());
+        if (m_style & kUiStatusHasWideFrame)
+            bar.Patch(kLayerFrame, UiGrow(bar.rect, {7, 2, 7, 2}), {205437}, 32.0f / 3);
+        else
+            bar.Patch(kLayerFrame, UiGrow(bar.rect, 2), {205438, {16, 16}}, 16.0f / 3);
+
+        const float overflow = m_style & kUiStatusTextOverflows ? 5000 : 0;
+        const bool showsText = !bar.text.empty() && (overflow || bar.HasRoomForText());
+        if (showsText)  // the widest so far, so that the marks stand still while the number changes
+            m_widest = std::max(m_widest, bar.Text(kLayerText, UiGrow(bar.rect, {overflow, 0, overflow, 0}), kGrTextOutline));
+        bar.Marks(kLayerText, m_marks, showsText ? m_widest : 0);
+        if (m_overlays) bar.Patch(kFrLayerTop, UiGrow(bar.rect, 2), {kOverlays[m_overlays], {16, 16}}, 16.0f / 3);
+    }
+    void Tick(float seconds) { Run(m_change, seconds, kFillLayers); }
+    bool OnMessage(uint32_t code, void* data) {
+        switch (code) {
+            case UiProgressStatusSetOverlay0:
+            case UiProgressStatusSetOverlay1: {
+                const uint32_t bit = code == UiProgressStatusSetOverlay0 ? 1 : 2;
+                return Change(m_overlays, data ? m_overlays | bit : m_overlays & ~bit, FrLayerBit(kFrLayerTop));
+            }
+            case UiProgressStatusSetMarker: return Change(m_marker, UiProgressStatusSetMarker.Read(data), kFillLayers);
+            case UiProgressSetMarks: return Change(m_marks, UiProgressSetMarks.Read(data), FrLayerBit(kLayerText));
+            case UiProgressStatusSetFill: return m_fill = UiProgressStatusSetFill.Read(data), Select();
+            case UiProgressStatusSetTeam: return m_team = UiProgressStatusSetTeam.Read(data), Select();
+        }
+        return false;
+    }
+
+private:
+    static constexpr uint32_t kMarkerImage = 7, kFirstTeam = 10;
+
+    const UiFillImage* Choose() const {
+        EdCheck(m_fill <= UiStatusFill::kPlain && m_team <= kUiStatusNoTeam);
+        if (m_team != kUiStatusNoTeam) return m_fill == UiStatusFill::k5 ? &s_fills[kFirstTeam + m_team] : nullptr;
+        const auto fill = uint32_t(m_fill);
+        return m_fill == UiStatusFill::kPlain ? nullptr : &s_fills[fill + (fill >= kMarkerImage)];
+    }
+    bool Select() {
+        const UiFillImage* image = Choose();
+        if (image == m_image) return true;
+        m_before = m_image;
+        m_change.left = 0;
+        if (m_before && image && !(m_style & kUiStatusIsFaint)) Start(m_change, kFillLayers);
+        return Change(m_image, image, kFillLayers);
+    }
+
+    static inline UiFillImage s_fills[kFirstTeam + kUiStatusNoTeam];
+    UiStatusFill m_fill = UiStatusFill::kPlain;
+    uint32_t m_team = kUiStatusNoTeam, m_marker = kUiStatusNoMarker, m_overlays = 0;
+    int32_t m_marks = 0;
+    const UiFillImage *m_image = nullptr, *m_before = nullptr;
+    UiFade m_change = {0.2f};
+    float m_widest = 0;
+};
+
+template <class Look>
+UserWord SkinProc(const FrameMsg& msg, void* data, void* result) {
+    auto self = [&]() -> Look& { return CtlInstance<Look>(msg); };
+    switch (msg.code) {
+        case kFrQueryBase: CtlSetBase(data, CtlProgressProc); break;
+        case kFrClassFirst: Look::Load(); break;
+        case kFrClassLast: Look::Release(); break;
+        case kFrAttached: CtlInstanceCreate<Look>(msg, msg); break;
+        case kFrDetached: CtlInstanceDelete<Look>(msg); break;
+        case kFrQueryInsets: FrameData<FrInsets>(result) = *msg.user ? self().Insets() : FrInsets{}; break;
+        case kFrMeasure: *FrameData<FrMeasure>(data).wanted = {FrameData<FrMeasure>(data).width, self().Height()}; break;
+        case kFrAlphaChanged:
+            if (CtlAssign(self().alpha, FrameData<float>(data))) FrameContentClear(msg.frame);
+            break;
+        case CtlProgressDraw: {
+            UiBarPainter painter(msg.frame, CtlProgressDraw.Read(data), self().alpha);
+            self().Paint(painter);
+            break;
+        }
+        case CtlProgressRedraw: {
+            const uint32_t parts = CtlProgressRedraw.Read(data);
+            FrameContentClearLayers(msg.frame, (parts & kCtlProgressBarChanged ? kFillLayers : 0) |
+                                                   (parts & kCtlProgressTextChanged ? FrLayerBit(Look::kLayerText) : 0));
+            break;
+        }
+        case kFrFrameTime:
+            self().Tick(FrameData<FrUpdate>(data).frameTime);
+            // The bar below gives up the time when it doesn't run, but a skin may still be fading.
+            FrameDefaultProc(msg, data, result);
+            if (FrameIsValid(msg.frame)) FrameSubscribe(msg.frame, kFrFrameTime);
+            break;
+        default:
+            if (msg.code < kFrFirstOwnCode || !self().OnMessage(msg.code, data)) return FrameDefaultProc(msg, data, result);
+    }
+    return 0;
+}
+
+}  // namespace
+
+UserWord UiCtlProgressBarProc(const FrameMsg& msg, void* data, void* result) { return SkinProc<BarSkin>(msg, data, result); }
+UserWord UiCtlProgressTintProc(const FrameMsg& msg, void* data, void* result) { return SkinProc<TintSkin>(msg, data, result); }
+UserWord UiCtlProgressThinProc(const FrameMsg& msg, void* data, void* result) { return SkinProc<ThinSkin>(msg, data, result); }
+UserWord UiCtlProgressStatusProc(const FrameMsg& msg, void* data, void* result) { return SkinProc<StatusSkin>(msg, data, result); }

@@ -1,0 +1,39 @@
+// The game's bars: four skins on CtlProgressProc, which keeps the value, the maximum and the text. A bar that is higher
+// than wide fills from below.
+#pragma once
+
+#include "Engine/Controls/CtlProgress.h"
+
+// For loading and for skills that warm up. Between its four pictures it fades.
+UserWord UiCtlProgressBarProc(const FrameMsg& msg, void* data, void* result);
+enum class UiBarStyle : uint32_t { k0, k1, k2, k3, kPlain };
+constexpr CtlMessage<void()> UiProgressBarFlash0{74};
+constexpr CtlMessage<void()> UiProgressBarFlash1{75};
+constexpr CtlMessage<void(UiBarStyle)> UiProgressBarSetStyle{76};
+
+// In any colours, which it fades to: for missions.
+UserWord UiCtlProgressTintProc(const FrameMsg& msg, void* data, void* result);
+constexpr CtlMessage<void(GrArgb)> UiProgressTintSetFrameColor{74};
+constexpr CtlMessage<void(GrArgb)> UiProgressTintSetFillColor{75};
+// Of this one and of the last: arrows that tell how fast the value rises or, below 0, falls.
+constexpr CtlMessage<void(int32_t)> UiProgressSetMarks{76};
+
+// Three pixels high, for the time that an effect has left.
+UserWord UiCtlProgressThinProc(const FrameMsg& msg, void* data, void* result);
+constexpr CtlMessage<void()> UiProgressThinFlash{74};
+constexpr CtlMessage<void(GrArgb)> UiProgressThinSetColor{75};
+
+// For health, energy, experience and standing.
+UserWord UiCtlProgressStatusProc(const FrameMsg& msg, void* data, void* result);
+enum UiProgressStatusStyle : uint32_t {
+    kUiStatusTextOverflows = 0x2000,  // and is shown however low the bar is
+    kUiStatusHasWideFrame = 0x4000,
+    kUiStatusIsFaint = 0x8000,
+};
+enum class UiStatusFill : uint32_t { k0, k1, k2, k3, k4, k5, k6, k7, k8, kPlain };
+constexpr uint32_t kUiStatusNoTeam = 8, kUiStatusNoMarker = 0xFFFFFFFF;
+constexpr CtlMessage<void(bool)> UiProgressStatusSetOverlay0{74};
+constexpr CtlMessage<void(uint32_t)> UiProgressStatusSetMarker{75};  // the bar is veiled from this value on
+constexpr CtlMessage<void(bool)> UiProgressStatusSetOverlay1{77};
+constexpr CtlMessage<void(UiStatusFill)> UiProgressStatusSetFill{78};
+constexpr CtlMessage<void(uint32_t)> UiProgressStatusSetTeam{79};  // its colour, in place of health's

@@ -1,0 +1,137 @@
+#include "Ui/Kit/UiDropMenu.h"
+
+#include "Engine/Controls/CtlFrameList.h"
+#include "Engine/Controls/CtlText.h"
+#include "Engine/Frame/Margins.h"
+#include "Engine/Graphics/GrFont.h"
+#include "Ui/Kit/UiArt.h"
+#include "Ui/Kit/UiKit.h"
+#include "Ui/Kit/UiPicture.h"
+#include "Ui/Kit/UiSmall.h"
+#include "Ui/Kit/UiWindow.h"
+
+namespace {
+
+class Entry : public UiWindow {
+    enum Child { kIcon, kText };
+    static constexpr uint32_t kAtLeft = kMarginsCenter | kMarginsLeft | kMarginsUseWidth;
+    static constexpr float kMargin = 2, kGap = 4;
+
+    void OnCreate(UserWord record) override {
+        const auto& entry = *reinterpret_cast<const UiMenuEntry*>(record);
+        if (entry.iconProc)
+            FrameCreate(Frame(), kFrArrangedByParent | kFrSizesParent | kUiToggleIsPicture, kIcon, entry.iconProc, entry.iconParam);
+        if (entry.text)
+            CtlTextSetGlyphFlags(FrameCreate(Frame(), kCtlTextIsOneLine | kCtlTextIsMiddle | kFrSizesParent, kText, CtlTextProc, UserWord(entry.text)),
+                                 kGrTextShadow);
+        UpdateLook();
+    }
+    void OnEnable(bool) override { UpdateLook(); }
+    void OnMouseOver(bool) override { UpdateLook(); }
+    void UpdateLook() const {
+        const bool isEnabled = FrameIsEnabled(Frame()), isLit = isEnabled && FrameIsMouseOver(Frame());
+        if (Get(kText)) CtlTextSetColor(Get(kText), isLit ? kUiLabelText : isEnabled ? kUiPlainText : kUiCaptionOff);
+        if (Get(kIcon)) UiToggleSetHighlight(Get(kIcon), isLit);
+        FrameContentClear(Frame());
+    }
+
+    void OnPaint(const FrBuildContent& build) override {
+        if (build.Wants(kFrLayerFace)) UiArtDrawFrame(Frame(), build.Client(), kFrLayerFace, false, FrameIsMouseOver(Frame()));
+    }
+    void OnMouseUp(const FrameMouseMsg& mouse) override {
+        if (mouse.button == 0 && mouse.isInside) FrameNotifyParent(Frame(), kUiMenuEntryClicked);
+    }
+
+    void OnGetInsets(FrInsets& insets) override { insets = {0, 2, 0, 2}; }
+    void OnArrange(const FrArrange& arrange) override {
+        FrRect left = {kMargin, 0, std::max(arrange.width - kMargin, kMargin), arrange.height};
+        if (Get(kIcon)) {
+            MarginsPlaceFrame(Get(kIcon), kAtLeft, left);
+            MarginsInsetRect(kMarginsLeft, left, kGap);
+        }
+        if (Get(kText)) MarginsPlaceFrame(Get(kText), kMarginsFill, left);
+    }
+    void OnMeasure(const FrMeasure& measure) override {
+        const Vec2 icon = Get(kIcon) ? Vec2Add(FrameMeasure(Get(kIcon), measure.Size()), {kGap, 0}) : Vec2{0, 0};
+        const Vec2 text = Get(kText) ? FrameMeasure(Get(kText), measure.Size()) : Vec2{0, 0};
+        *measure.wanted = {2 * kMargin + icon.x + text.x, std::max(icon.y, text.y)};
+    }
+};
+
+class DropMenu : public UiWindow {
+    enum Child { kButton, kList };
+
+    void OnCreate(UserWord record) override {
+        const auto& button = *reinterpret_cast<const UiMenuButton*>(record);
+        FrameCreate(Frame(), kFrFillsParent, kButton, button.proc, button.createParam);
+    }
+    void OnEnable(bool isEnabled) override {
+        if (!isEnabled) DestroyChild(kList);
+        FrameEnable(Get(kButton), isEnabled);
+    }
+    void OnMeasure(const FrMeasure& measure) override { *measure.wanted = FrameMeasure(Get(kButton), measure.Size()); }
+    void OnUpdate(const FrUpdate&) override {
+        m_hasJustClosed = false;
+        FrameUnsubscribe(Frame(), kFrUpdate);
+    }
+
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.childId == kButton && notify.code == kUiToggleOpened) return Open();
+        if (notify.childId == kButton && notify.code == kUiToggleClosed) return DestroyChild(kList);
+        if (notify.childId != kList || FrameIsDestroying(Frame())) return;
+        if (notify.code == kFrNotifyDestroyed) {
+            m_hasJustClosed = true;
+            FrameSubscribe(Frame(), kFrUpdate);
+            UiToggleSetOpen(Get(kButton), false);
+        } else if (notify.code == kCtlListItemNotified && FrameData<FrNotify>(notify.data).code == kUiMenuEntryClicked) {
+            const UserWord value = FrameGetUserData(FrameData<FrNotify>(notify.data).child);
+            DestroyChild(kList);
+            CtlNotify(Frame(), kUiMenuPicked, value);
+        }
+    }
+
+    // A press anywhere else closes the list first, also one on the button, which mustn't open it again then.
+    void Open() {
+        if (m_hasJustClosed) return UiToggleSetOpen(Get(kButton), false);
+        const HFrame list = FrameCreate(Frame(), kCtlListFitsWidth | kFrTopLevel | kFrPopup, kList, CtlFrameListProc);
+        FrameHandlerPush(list, UiCtlTipProc, 0);
+        FrameSetRectAnchored(list, {0, 0}, {0, 0}, kFrAnchorLeft | kFrAnchorTop);
+        FrameNotifyParent(Frame(), kUiMenuWantsEntries);
+    }
+
+    HFrame Add(uint32_t style, FrameProc proc, UserWord createParam) {
+        EdCheck(Get(kList));
+        return CtlFrameListAddItem(Get(kList), {style, m_nextId++, proc, createParam});
+    }
+
+    bool OnMessage(uint32_t code, void* data, void* result) override {
+        switch (code) {
+            case UiDropMenuAdd:
+            case UiDropMenuAddDisabled: {
+                const UiMenuEntry entry = UiDropMenuAdd.Read(data);
+                const HFrame item = Add(0, entry.proc ? entry.proc : UiCtlDropMenuEntryProc, UserWord(&entry));
+                FrameSetUserData(item, entry.value);
+                FrameEnable(item, code == UiDropMenuAdd);
+                break;
+            }
+            case UiDropMenuAddSeparator: Add(0, data ? UiDropMenuAddSeparator.Read(data) : UiCtlSeparatorProc, 0); break;
+            case UiDropMenuGetButton: UiDropMenuGetButton.Answer(result) = Get(kButton); break;
+            case UiDropMenuRefill:
+                if (!Get(kList)) break;
+                CtlFrameListClear(Get(kList));
+                FrameNotifyParent(Frame(), kUiMenuWantsEntries);
+                break;
+            case UiDropMenuSetButtonValue: UiToggleSetValue(Get(kButton), FrameValue(data)); break;
+            default: return false;
+        }
+        return true;
+    }
+
+    bool m_hasJustClosed = false;
+    int32_t m_nextId = 0;
+};
+
+}  // namespace
+
+UserWord UiCtlDropMenuProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<DropMenu>(msg, data, result); }
+UserWord UiCtlDropMenuEntryProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Entry>(msg, data, result); }

@@ -1,0 +1,35 @@
+// A button with a menu under it. Its parent fills the menu each time that it opens, and hears what was picked.
+//
+//     case kUiMenuWantsEntries: UiDropMenuAdd(notify.child, {.value = kLeave, .text = TextEncodeId(kTextLeave)});
+#pragma once
+
+#include "Engine/Controls/CtlApi.h"
+
+struct UiMenuButton {  // the create parameter points to it
+    FrameProc proc;    // on UiCtlToggleProc
+    UserWord createParam = 0;
+};
+UserWord UiCtlDropMenuProc(const FrameMsg& msg, void* data, void* result);
+enum UiDropMenuNotify : uint32_t {
+    kUiMenuWantsEntries = 6,
+    kUiMenuPicked = 7,  // data: the entry's value
+};
+
+struct UiMenuEntry {
+    UserWord value = 0;
+    FrameProc proc = nullptr;      // null: the one below. Its create parameter points to this record
+    FrameProc iconProc = nullptr;  // is told UiToggleSetHighlight
+    UserWord iconParam = 0;
+    CodedString text = nullptr;
+};
+UserWord UiCtlDropMenuEntryProc(const FrameMsg& msg, void* data, void* result);
+constexpr uint32_t kUiMenuEntryClicked = 6;
+
+// Only while it is open.
+constexpr CtlMessage<void(UiMenuEntry)> UiDropMenuAdd{64};
+constexpr CtlMessage<void(UiMenuEntry)> UiDropMenuAddDisabled{65};
+constexpr CtlMessage<void(FrameProc)> UiDropMenuAddSeparator{66};  // null: a line
+
+constexpr CtlMessage<HFrame()> UiDropMenuGetButton{67};
+constexpr CtlMessage<void()> UiDropMenuRefill{68};
+constexpr CtlMessage<void(UserWord)> UiDropMenuSetButtonValue{69};

@@ -1,0 +1,176 @@
+#include "Ui/Kit/UiFrameQueue.h"
+
+#include <cmath>
+
+#include "Engine/Controls/CtlInstance.h"
+#include "Engine/Frame/FrMouse.h"
+
+namespace {
+
+// How much of the free room lies before a child, in halves.
+uint32_t NearestSide(float start, float length, float room) {
+    const float low = std::abs(start), high = std::abs(start + length - room);
+    return std::abs(start + length / 2 - room / 2) < std::min(low, high) ? 1 : low <= high ? 0 : 2;
+}
+
+void Arrange(HFrame container, Vec2 room, UserWord sides) {
+    for (HFrame child = FrameEnumChild(container, FrEnum::kFirst); child;
+         child = FrameEnumChild(container, FrEnum::kNext, child)) {
+        const Vec2 size = FrameMeasure(child, room);
+        FrameSetRect(child, Vec2Mul(Vec2Sub(room, size), {float(sides & 3) / 2, float(sides >> 2) / 2}), size);
+    }
+}
+
+struct Queue {
+    HFrame frame;
+    UserWord priority;
+};
+std::vector<Queue> s_queues;  // the highest priority first
+HFrame s_shown;
+UserWord s_lastTurn;
+constexpr UserWord kNotQueued = ~UserWord(0);  // a child's user data; else that is its turn
+
+bool IsQueued(HFrame child) { return FrameGetUserData(child) != kNotQueued; }
+
+HFrame FindQueued(HFrame queue, HFrame after = 0) {
+    HFrame child = after;
+    do child = FrameEnumChild(queue, child ? FrEnum::kNext : FrEnum::kFirst, child);
+    while (child && (!IsQueued(child) || FrameIsDestroying(child)));
+    return child;
+}
+
+void Show(HFrame child) {
+    const HFrame queue = FrameGetParent(child);
+    s_shown = child;
+    FrameShow(child, true);
+    UiQueuedShow(child);
+    if (s_shown == child) FrameBroadcast(kUiQueuedFrameShown, true);  // it may have been done at once
+    if (!FrameIsValid(queue)) return;
+    FrameInvalidate(queue);
+    FrameInvalidateLayout(queue);
+}
+
+void ShowNext() {
+    HFrame next = 0;
+    for (size_t i = 0; i < s_queues.size() && !(next && s_queues[i].priority != s_queues[i - 1].priority); ++i) {
+        const HFrame first = FrameIsDestroying(s_queues[i].frame) ? 0 : FindQueued(s_queues[i].frame);
+        if (first && (!next || FrameGetUserData(first) < FrameGetUserData(next))) next = first;
+    }
+    if (next && !s_shown) Show(next);
+}
+
+void SetTurn(HFrame child, UserWord turn) {
+    FrameSetUserData(child, turn);
+    FrameReorder(child, true, 0);
+}
+
+void Hide(HFrame child) {
+    FrameShow(child, false);
+    FrameBroadcast(kUiQueuedFrameShown, false);
+}
+
+void Dequeue(HFrame child, bool hides) {
+    SetTurn(child, kNotQueued);
+    if (hides) Hide(child);
+    if (child != s_shown) return;
+    s_shown = 0;
+    ShowNext();
+}
+
+HFrame Add(HFrame queue, const UiNewChild& wanted) {
+    const HFrame child = UiPlacementContainerCreateChild(queue, wanted);
+    FrameShow(child, false);
+    if (!IsQueued(child)) return child;  // it has found that it has nothing to show yet
+    FrameSetUserData(child, ++s_lastTurn);
+    if (!s_shown)
+        Show(child);
+    else if (FrameGetParent(s_shown) == queue)
+        UiQueuedHasFollower(s_shown);
+    return child;
+}
+
+void Remove(HFrame child) {
+    if (!FrameIsVisible(child)) return FrameDestroy(child);
+    if (!IsQueued(child)) return;
+    uint32_t hides = 1;
+    FrameSend(child, kUiQueuedRemove, nullptr, &hides);
+    if (FrameIsValid(child)) Dequeue(child, hides);
+}
+
+void OnChild(HFrame queue, const FrNotify& notify) {
+    const HFrame child = notify.child;
+    switch (notify.code) {
+        case kFrNotifyDestroyed:
+            Dequeue(child, true);
+            if (FrameIsValid(queue) && !FrameIsDestroying(queue) && FrameGetStyle(queue, kUiQueueEndsWhenEmpty) &&
+                FrameEnumChild(queue, FrEnum::kFirst) == FrameEnumChild(queue, FrEnum::kLast))
+                FrameDestroy(queue);
+            return;
+        case kUiQueuedIsDone:
+        case kUiQueuedMakesRoom: return Dequeue(child, notify.code == kUiQueuedIsDone);
+        case kUiQueuedHides: return Hide(child);
+        case kUiQueuedWaitsAgain:
+            if (child == s_shown || IsQueued(child)) return;
+            SetTurn(child, ++s_lastTurn);
+            return ShowNext();
+        case kUiQueuedAsksTurn: FrameData<uint32_t>(notify.data2) = child == s_shown; return;
+        case kUiQueuedAsksNext: FrameData<uint32_t>(notify.data2) = FindQueued(queue, child) != 0; return;
+    }
+}
+
+}  // namespace
+
+UserWord UiPlacementContainerProc(const FrameMsg& msg, void* data, void* result) {
+    switch (msg.code) {
+        case kFrAttached:
+            FrameSetMouseFlags(msg.frame, 0, kFrTakesAll);
+            *msg.user = 1 | 1 << 2;
+            break;
+        case kFrPlaced: {
+            const auto& at = FrameData<FrPlaced>(data);
+            const UserWord sides =
+                NearestSide(at.x, at.width, at.parentWidth) | NearestSide(at.y, at.height, at.parentHeight) << 2;
+            if (CtlAssign(*msg.user, sides)) FrameInvalidateLayout(msg.frame);
+            break;
+        }
+        case kFrArrange: Arrange(msg.frame, FrameData<FrArrange>(data).Size(), *msg.user); break;
+        case kFrMeasure: *FrameData<FrMeasure>(data).wanted = FrameData<FrMeasure>(data).Size(); break;
+        case UiPlacementContainerCreateChild: {
+            const UiNewChild child = UiPlacementContainerCreateChild.Read(data);
+            UiPlacementContainerCreateChild.Answer(result) = FrameCreate(
+                msg.frame, child.style | kFrArrangedByParent | kFrSizesParent, child.id, child.proc, child.createParam);
+            break;
+        }
+        case UiPlacementContainerDestroyChild: {
+            const HFrame child = FrameGetChild(msg.frame, UiPlacementContainerDestroyChild.Read(data));
+            EdCheck(child);
+            FrameDestroy(child);
+            break;
+        }
+        case UiPlacementContainerGetChild:
+        case UiFrameQueueGetChild:
+            FrameData<HFrame>(result) = FrameGetChild(msg.frame, UiPlacementContainerGetChild.Read(data));
+            break;
+    }
+    return 0;
+}
+
+UserWord UiFrameQueueProc(const FrameMsg& msg, void* data, void* result) {
+    switch (msg.code) {
+        case kFrQueryBase: CtlSetBase(data, UiPlacementContainerProc); break;
+        case kFrAttached: {
+            const auto priority = FrameData<UserWord>(data);
+            s_queues.insert(std::ranges::find_if(s_queues, [&](const Queue& other) { return other.priority <= priority; }),
+                            {msg.frame, priority});
+            break;
+        }
+        case kFrDetached: std::erase_if(s_queues, [&](const Queue& queue) { return queue.frame == msg.frame; }); break;
+        case kFrNotify: OnChild(msg.frame, FrameData<FrNotify>(data)); break;
+        case UiFrameQueueClear: FrameDestroyChildren(msg.frame); break;
+        case UiFrameQueueRemove:
+            if (const HFrame child = FrameGetChild(msg.frame, UiFrameQueueRemove.Read(data))) Remove(child);
+            break;
+        case UiFrameQueueAdd: UiFrameQueueAdd.Answer(result) = Add(msg.frame, UiFrameQueueAdd.Read(data)); break;
+    }
+    return FrameDefaultProc(msg, data, result);
+}

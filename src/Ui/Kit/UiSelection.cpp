@@ -1,0 +1,75 @@
+// The band that marches around what is selected.
+#include <cmath>
+
+#include "Engine/Archive/File.h"
+#include "Engine/Frame/FrModel.h"
+#include "Engine/Graphics/GrGeoset.h"
+#include "Engine/Graphics/GrModel.h"
+#include "Engine/Graphics/GrTexture.h"
+#include "Engine/Graphics/GrTrans.h"
+#include "Ui/Kit/UiPicture.h"
+#include "Ui/Kit/UiSmall.h"
+#include "Ui/Kit/UiWindow.h"
+
+namespace {
+
+// Around the unit square, once through the texture, and across one of its halves.
+HGrGeoset MakeBand(float width, float v) {
+    struct Vertex {
+        Vec3 position;
+        Vec2 texture;
+    } vertices[10];
+    constexpr Vec2 kCorners[] = {{0, 0}, {0, 1}, {1, 1}, {1, 0}, {0, 0}};
+    for (uint32_t i = 0; i < 5; ++i) {
+        const auto [x, y] = kCorners[i];
+        vertices[i] = {{x, y, 0}, {float(i) / 4, v}};
+        vertices[5 + i] = {{std::abs(x - width), std::abs(y - width), 0}, {float(i) / 4, v + 0.5f}};
+    }
+    constexpr uint16_t kIndices[] = {0, 1, 6, 0, 6, 5, 6, 1, 2, 6, 2, 7, 8, 7, 2, 8, 2, 3, 4, 9, 8, 4, 8, 3};
+    return GrGeosetCreate(kGrFvfPosition | kGrFvfTexture0, 10, vertices, kIndices);
+}
+
+class Selection : public UiWindow {
+    static constexpr float kStep = 0.01666f;
+
+    void OnCreate(UserWord) override {
+        constexpr uint32_t kFile = 164397, kAdds = 4;
+        constexpr uint32_t kFlags = kFrStageFades | kGrStageColorFromA | kGrStageClampV;
+        const bool isFine = FrameGetStyle(Frame(), kUiSelectionIsFine);
+        const float width = isFine ? 0.051948052f : 0.12987013f;
+        m_speed = isFine ? 0.2f : 0.5f;
+        const Owned texture(GrTextureLoad(FileIdToName(kFile), kGrTextureHasOneLevel));
+        auto material = [&](uint32_t flags) {
+            const GrMaterialStage stage = {texture, kAdds, flags};
+            return Owned(GrMaterialCreate({&stage, 1}, kFrMaterialFlags, kGrSortLate));
+        };
+        const Owned still = material(kFlags), moving = material(kFlags | kGrStageHasTransform);
+        const Owned lower(MakeBand(width, 0.5f)), upper(MakeBand(width, 0));
+        const GrModelPartDesc parts[] = {{lower.Get(), still}, {upper.Get(), moving}};
+        m_model.Reset(GrModelCreate(parts));
+        March(0);
+    }
+    void OnTimer(const FrTimer& timer) override { March(timer.seconds); }
+
+    void March(float seconds) {
+        FrameSetTimer(Frame(), 0, kStep);
+        m_offset = std::fmod(m_offset + seconds * m_speed, 1.0f);
+        GrTransLoadIdentity(kGrStackTexture);
+        GrTransTranslate(kGrStackTexture, {-m_offset, 0, 0});
+        GrModelCaptureTransform(m_model, 0);
+    }
+
+    void OnPaint(const FrBuildContent& build) override {
+        if (!build.Wants(kFrLayerTop) || build.width <= 0 || build.height <= 0) return;
+        const GrMatrixRows toSize = {{build.width, 0, 0, 0}, {0, build.height, 0, 0}, {0, 0, 1, 0}};
+        FrameContentAddModels(Frame(), std::array{m_model.Get()}, kFrLayerTop);
+        UiTransformModel(m_model, toSize);
+    }
+
+    Owned<HGrModel> m_model;
+    float m_speed = 0, m_offset = 0;
+};
+
+}  // namespace
+
+UserWord UiCtlAnimSelectionProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Selection>(msg, data, result); }
