@@ -118,7 +118,19 @@ struct Compiler {
     std::string (*compile)(const fs::path& path, uint32_t part);
     uint32_t parts = 1;
 };
+std::string CompileNeeds(const fs::path& path, uint32_t) {
+    std::string list(kContentNeedsMark);
+    std::istringstream lines(ContentRead(path));
+    for (std::string folder; std::getline(lines, folder);) {
+        if (folder.empty() || folder[0] == '#') continue;
+        for (const ContentFile& file : ContentFind(path.parent_path() / folder))
+            list.append(reinterpret_cast<const char*>(&file.id), sizeof file.id);
+    }
+    return list;
+}
+
 constexpr Compiler kCompilers[] = {
+    {".needs", CompileNeeds},
     {".hex", CompileHex},
     {".effects", CompileNamed<CompileEffects>},
     {".ground", CompileNamed<CompileGround>},

@@ -16,6 +16,10 @@
 #include <string>
 #include <vector>
 
+// A file "NUMBER.needs" names folders, one a line. It becomes this mark and the numbers of all files in them, which the
+// file server then hands out with it.
+constexpr std::string_view kContentNeedsMark = "NEED";
+
 struct ContentFile {
     uint32_t id;
     uint8_t stream;

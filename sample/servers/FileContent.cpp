@@ -61,8 +61,15 @@ uint32_t MakeFileId(uint32_t baseId, const std::string& contents) {
     return 0x40000000 | (check & 0x3FFFFFFF);
 }
 
+std::vector<uint32_t> ToWords(const std::string& bytes) {
+    std::vector<uint32_t> words(bytes.size() / 4);
+    memcpy(words.data(), bytes.data(), words.size() * 4);
+    return words;
+}
+
 // Models and maps name their textures, materials, sounds and other models themselves, and sound scripts what they play.
 std::vector<uint32_t> FindNamedFiles(const std::string& contents) {
+    if (contents.starts_with(kContentNeedsMark)) return ToWords(contents.substr(kContentNeedsMark.size()));
     const ByteCursor bytes(reinterpret_cast<const uint8_t*>(contents.data()), contents.size());
     if (RiffGetType(bytes) == kMapRiffType) return MapFindNeededFiles(bytes);
     const MdlChunks model(bytes);
@@ -97,11 +104,6 @@ std::string MakeList(HProfile settings, const Readers& readers) {
     return list.ToString();
 }
 
-std::vector<uint32_t> ToWords(const std::string& bytes) {
-    std::vector<uint32_t> words(bytes.size() / 4);
-    memcpy(words.data(), bytes.data(), words.size() * 4);
-    return words;
-}
 
 }  // namespace
 

@@ -12,7 +12,9 @@
 #include "Host/HostWindow.h"
 #include "Net/Client/Gc.h"
 #include "Settings/Pref.h"
+#include "Ui/Kit/UiDialogs.h"
 #include "Ui/Kit/UiEvents.h"
+#include "Ui/Login/UiLogin.h"
 #include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiLanguage.h"
 #include "Ui/Kit/UiWeb.h"
@@ -81,6 +83,7 @@ class Root : public UiWindow {
         ChooseTextSize();
         LoadMessageIcons();
         LoadCursors();
+        UiReauthDialogSetProc(UiReauthScreenProc);
         FrameKeyRegister(Frame(), kScreenshotKey, kFrKeyFirst | kFrKeyAnyModifiers);
         FrameKeyRegister(Frame(), kEnglishKey, kFrKeyFirst | kFrKeyAnyModifiers);
         FrameKeyRegister(Frame(), kHideKey, kFrKeyFirst | kFrKeyCtrl | kFrKeyShift);

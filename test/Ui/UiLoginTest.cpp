@@ -71,6 +71,8 @@ protected:
     enum CardChild : int32_t { kAnswer = 3, kCardWait = 7, kCardError = 8 };
 
     UiLogin() {
+        UiReauthDialogSetProc(UiReauthScreenProc);
+
         LoadPreferences();
         std::ofstream(folder / "accounts.ini") << kAccounts;
         m_servers.emplace(std::vector{"Accounts.file=" + (folder / "accounts.ini").string()});

@@ -4,6 +4,8 @@
 // Lengths are frame units; x grows to the right and y upward. Rectangles are {x0, y0, x1, y1}.
 #pragma once
 
+#include <type_traits>
+
 #include "Base/rtl/RtlMath.h"
 #include "Base/rtl/Types.h"
 #include "Engine/Graphics/GrTypes.h"
@@ -52,6 +54,14 @@ enum FrameStyle : uint32_t {
     kFrSizesParent = 0x200,
     kFrFirstOwnStyle = 0x400,  // from here on, styles belong to the procedures
 };
+
+// A frame's style is made of these and of the styles of its procedures.
+template <class A, class B>
+requires(!std::is_same_v<A, B> && std::is_enum_v<A> && std::is_enum_v<B> && std::is_convertible_v<A, uint32_t> &&
+         std::is_convertible_v<B, uint32_t>) constexpr uint32_t
+operator|(A a, B b) {
+    return uint32_t(a) | uint32_t(b);
+}
 
 enum FrameState : uint32_t {
     kFrHasOffset = 0x1,

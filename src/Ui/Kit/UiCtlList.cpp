@@ -3,13 +3,12 @@
 #include "Engine/Controls/CtlList.h"
 #include "Engine/Controls/CtlText.h"
 #include "Engine/Controls/CtlTextSelectable.h"
+#include "Ui/Kit/UiArt.h"
 #include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiPicture.h"
 
 namespace {
 
-constexpr GrArgb kText = 0xFFF0F0F0, kChosenText = 0xFFFFEAB8;
-constexpr UiPatch kChosenRow = {134698}, kHoveredRow = {134696};
 
 void DrawDropList(HFrame list, const FrPaintPart& part) {
     constexpr UiPatch kClosed = {134713, {128, 32}}, kOpen = {134715, {128, 32}}, kDisabled = {300838, {128, 32}};
@@ -74,7 +73,7 @@ UserWord UiCtlListProc(const FrameMsg& msg, void* data, void* result) {
             const auto& part = FrameData<FrPaintPart>(data);
             if (part.kind != kCtlListPaintSelection) break;
             const FrRect& r = part.rect;
-            HGrModel model = UiDrawPatch(msg.frame, {r.x0 - 3, r.y0 - 1, r.x1 + 5, r.y1 + 1}, kChosenRow, kFrLayerFill);
+            HGrModel model = UiArtDrawFrame(msg.frame, UiGrow(r, {3, 1, 5, 1}), kFrLayerFill, true, false);
             if (part.model) *part.model = model;
             return 0;
         }
@@ -82,12 +81,12 @@ UserWord UiCtlListProc(const FrameMsg& msg, void* data, void* result) {
             FrameDefaultProc(msg, data, result);
             CtlListGetMetrics.Answer(result) = {UiCtlScrollProc, 4, 2, 4, 2, 2, 2};
             return 0;
-        case CtlListDrawText: DrawListText(msg.frame, CtlListDrawText.Read(data), kText); return 0;
+        case CtlListDrawText: DrawListText(msg.frame, CtlListDrawText.Read(data), kUiPlainText); return 0;
         case CtlListDrawDisabledText:
             DrawListText(msg.frame, CtlListDrawDisabledText.Read(data), kUiCaptionOff);
             return 0;
         case CtlListDrawSelectedText:
-            DrawListText(msg.frame, CtlListDrawSelectedText.Read(data), kChosenText);
+            DrawListText(msg.frame, CtlListDrawSelectedText.Read(data), kUiLabelText);
             return 0;
     }
     return FrameDefaultProc(msg, data, result);
@@ -134,18 +133,16 @@ UserWord UiCtlImeRowProc(const FrameMsg& msg, void* data, void* result) {
             CtlCaption caption = CtlTextSelectableDrawText.Read(data);
             if (msg.code == CtlTextSelectableDrawNumber) caption.text.flags |= kFrTextCenter;
             const GrArgb color = !FrameIsEnabled(row)               ? kUiCaptionOff
-                                 : CtlTextSelectableIsSelected(row) ? kChosenText
-                                                                    : kText;
+                                 : CtlTextSelectableIsSelected(row) ? kUiLabelText
+                                                                    : kUiPlainText;
             UiDrawCaption(row, caption.text, color, caption.models);
             return 0;
         }
         case CtlTextSelectableDrawSelection: {
             const FrBuildContent build = CtlTextSelectableDrawSelection.Read(data);
             if (!build.Wants(kFrLayerImage)) return 0;
-            if (CtlTextSelectableIsSelected(row))
-                UiDrawPatch(row, build.drawing, kChosenRow, kFrLayerImage);
-            else if (CtlTextSelectableIsSelectable(row) && FrameIsMouseOver(row))
-                UiDrawPatch(row, build.drawing, kHoveredRow, kFrLayerImage);
+            UiArtDrawFrame(row, build.drawing, kFrLayerImage, CtlTextSelectableIsSelected(row),
+ CtlTextSelectableIsSelectable(row) && FrameIsMouseOver(row));
             return 0;
         }
     }

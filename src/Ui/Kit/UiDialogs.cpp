@@ -9,6 +9,8 @@
 
 namespace {
 
+FrameProc s_reauthProc;
+
 constexpr TextId kTextOk = 23, kTextCancel = 24;
 
 // Long texts need more room around them than buttons do.
@@ -132,3 +134,10 @@ UserWord DlgNetCancel(const FrameMsg& msg, void* data, void* result) {
     return UiWindowProc<NetCancel>(msg, data, result);
 }
 UserWord DlgTimeout(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Timeout>(msg, data, result); }
+
+void UiReauthDialogSetProc(FrameProc proc) { s_reauthProc = proc; }
+
+HFrame UiReauthDialogCreate(HFrame parent, int32_t childId) {
+    EdCheck(s_reauthProc);
+    return FrameCreate(parent, kFrFillsParent | kFrTopLevel, childId, s_reauthProc);
+}

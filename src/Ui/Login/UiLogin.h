@@ -59,6 +59,8 @@ constexpr CtlMessage<void()> UiLoginDialogClear{65};
 constexpr CtlMessage<void()> UiLoginDialogReturn{68};  // the player can type again, unless a login runs
 constexpr CtlMessage<void()> UiLoginDialogWait{69};    // for the login with the account that was chosen
 
+UserWord UiReauthScreenProc(const FrameMsg& msg, void* data, void* result);  // see UiReauthDialogCreate
+
 // The windows that follow one another until the player is in. They all can be cancelled.
 constexpr uint32_t kUiLoginStepCancelled = 7;
 

@@ -79,6 +79,4 @@ class ReauthScreen : public UiWindow {
 
 }  // namespace
 
-HFrame UiReauthDialogCreate(HFrame parent, int32_t childId) {
-    return FrameCreate(parent, kFrFillsParent | kFrTopLevel, childId, UiWindowProc<ReauthScreen>);
-}
+UserWord UiReauthScreenProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<ReauthScreen>(msg, data, result); }

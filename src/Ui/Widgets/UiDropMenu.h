@@ -4,6 +4,7 @@
 #pragma once
 
 #include "Engine/Controls/CtlApi.h"
+#include "Engine/Text/Text.h"
 
 struct UiMenuButton {  // the create parameter points to it
     FrameProc proc;    // on UiCtlToggleProc

@@ -1,4 +1,4 @@
-#include "Ui/Kit/UiFrameQueue.h"
+#include "Ui/Widgets/UiFrameQueue.h"
 
 #include <cmath>
 

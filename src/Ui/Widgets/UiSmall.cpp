@@ -1,4 +1,4 @@
-#include "Ui/Kit/UiSmall.h"
+#include "Ui/Widgets/UiSmall.h"
 
 #include "Engine/Archive/File.h"
 #include "Engine/Controls/CtlBtn.h"
@@ -25,7 +25,7 @@ class GroupHeader : public UiWindow {
         const HFrame title = FrameCreate(Frame(), kCtlTextIsMiddle | kCtlTextIsOneLine, kTitle, CtlTextBtnProc, text, u"TxtName");
         CtlTextBtnSetColor(title, kUiLabelText);
         CtlTextBtnSetHoverColor(title, 0xFFFFF5DF);
-        CtlTextBtnSetGlyphFlags(title, kGrTextOutline);
+        CtlTextBtnSetGlyphFlags(title, kGrTextShadow);
         FrameSetFont(title, kUiFontLabel);
         if (FrameGetStyle(Frame(), kUiHeaderTitleIgnoresMouse)) IgnoreMouse(title);
         FrameSetForm(Frame(), u"UiCtlGroupHeader");
@@ -165,7 +165,7 @@ class Stat : public UiWindow {
         CtlTextSetColor(FrameCreate(Frame(), kStyle, kLabel, CtlTextProc), kUiLabelText);
         const HFrame value = FrameCreate(Frame(), kStyle | kCtlTextIsCentered | kCtlTextIsMiddle, kValue, ValueProc);
         CtlTextSetColor(value, kUiPlainText);
-        CtlTextSetGlyphFlags(value, kGrTextShadow);
+        CtlTextSetGlyphFlags(value, kGrTextGlow);
     }
     void OnGetInsets(FrInsets& insets) override { insets = {0, 2, 0, 2}; }
     void OnArrange(const FrArrange& arrange) override {
@@ -207,7 +207,7 @@ class TitledPanel : public UiWindow {
             UiDrawPatch(Frame(), {r.x0 + 5, r.y1 - kStrip, r.x1 - 5, r.y1 + 12}, {134732, {128, 32}}, kFrLayerFace);
         if (const char16_t* title = FrameGetTitle(Frame()); title && build.Wants(kLayerTitle))
             FrameContentAddText(Frame(),
-                                {title, {r.x0 + 32, r.y1 - kStrip, r.x1 - 32, r.y1}, kFrTextMiddle | kFrTextOneLine, kUiFontButton, kGrTextShadow, 0xFFDCDCDC},
+                                {title, {r.x0 + 32, r.y1 - kStrip, r.x1 - 32, r.y1}, kFrTextMiddle | kFrTextOneLine, kUiFontButton, kGrTextGlow, 0xFFDCDCDC},
                                 {}, nullptr, kLayerTitle);
     }
 };

@@ -6,9 +6,9 @@
 
 // For loading and for skills that warm up. Between its four pictures it fades.
 UserWord UiCtlProgressBarProc(const FrameMsg& msg, void* data, void* result);
-enum class UiBarStyle : uint32_t { k0, k1, k2, k3, kPlain };
-constexpr CtlMessage<void()> UiProgressBarFlash0{74};
-constexpr CtlMessage<void()> UiProgressBarFlash1{75};
+enum class UiBarStyle : uint32_t { kUsual, kFailed, kDone, kWarmingUp, kPlain };
+constexpr CtlMessage<void()> UiProgressBarFlashFailed{74};
+constexpr CtlMessage<void()> UiProgressBarFlashDone{75};
 constexpr CtlMessage<void(UiBarStyle)> UiProgressBarSetStyle{76};
 
 // In any colours, which it fades to: for missions.
@@ -30,10 +30,10 @@ enum UiProgressStatusStyle : uint32_t {
     kUiStatusHasWideFrame = 0x4000,
     kUiStatusIsFaint = 0x8000,
 };
-enum class UiStatusFill : uint32_t { k0, k1, k2, k3, k4, k5, k6, k7, k8, kPlain };
+enum class UiStatusFill : uint32_t { kBleeding, kHexed, kInactive, kEnergy, kExperience, kHealth, kStanding, kPoisoned, kUnknown, kPlain };
 constexpr uint32_t kUiStatusNoTeam = 8, kUiStatusNoMarker = 0xFFFFFFFF;
-constexpr CtlMessage<void(bool)> UiProgressStatusSetOverlay0{74};
+constexpr CtlMessage<void(bool)> UiProgressStatusSetHovered{74};
 constexpr CtlMessage<void(uint32_t)> UiProgressStatusSetMarker{75};  // the bar is veiled from this value on
-constexpr CtlMessage<void(bool)> UiProgressStatusSetOverlay1{77};
+constexpr CtlMessage<void(bool)> UiProgressStatusSetSelected{77};
 constexpr CtlMessage<void(UiStatusFill)> UiProgressStatusSetFill{78};
 constexpr CtlMessage<void(uint32_t)> UiProgressStatusSetTeam{79};  // its colour, in place of health's

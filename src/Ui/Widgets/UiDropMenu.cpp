@@ -1,4 +1,4 @@
-#include "Ui/Kit/UiDropMenu.h"
+#include "Ui/Widgets/UiDropMenu.h"
 
 #include "Engine/Controls/CtlFrameList.h"
 #include "Engine/Controls/CtlText.h"
@@ -7,7 +7,7 @@
 #include "Ui/Kit/UiArt.h"
 #include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiPicture.h"
-#include "Ui/Kit/UiSmall.h"
+#include "Ui/Widgets/UiSmall.h"
 #include "Ui/Kit/UiWindow.h"
 
 namespace {
@@ -23,7 +23,7 @@ class Entry : public UiWindow {
             FrameCreate(Frame(), kFrArrangedByParent | kFrSizesParent | kUiToggleIsPicture, kIcon, entry.iconProc, entry.iconParam);
         if (entry.text)
             CtlTextSetGlyphFlags(FrameCreate(Frame(), kCtlTextIsOneLine | kCtlTextIsMiddle | kFrSizesParent, kText, CtlTextProc, UserWord(entry.text)),
-                                 kGrTextShadow);
+                                 kGrTextGlow);
         UpdateLook();
     }
     void OnEnable(bool) override { UpdateLook(); }

@@ -1,4 +1,4 @@
-#include "Ui/Kit/UiBarPainter.h"
+#include "Ui/Widgets/UiBarPainter.h"
 
 #include <cmath>
 

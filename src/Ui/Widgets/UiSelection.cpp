@@ -8,7 +8,7 @@
 #include "Engine/Graphics/GrTexture.h"
 #include "Engine/Graphics/GrTrans.h"
 #include "Ui/Kit/UiPicture.h"
-#include "Ui/Kit/UiSmall.h"
+#include "Ui/Widgets/UiSmall.h"
 #include "Ui/Kit/UiWindow.h"
 
 namespace {

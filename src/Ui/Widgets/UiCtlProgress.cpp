@@ -1,10 +1,10 @@
-#include "Ui/Kit/UiCtlProgress.h"
+#include "Ui/Widgets/UiCtlProgress.h"
 
 #include <cmath>
 
 #include "Const/ConstColor.h"
 #include "Engine/Graphics/GrFont.h"
-#include "Ui/Kit/UiBarPainter.h"
+#include "Ui/Widgets/UiBarPainter.h"
 
 namespace {
 
@@ -54,7 +54,7 @@ public:
         const FrRect around = UiGrow(bar.rect, {3, 3, 4, 2});
         bar.Fill(kLayerFill, ImageOf(m_fill), bar.value);
         if (m_change.IsRunning()) bar.Fill(kLayerOldFill, ImageOf(m_before), bar.value, 1 - m_change.Weight());
-        if (bar.HasRoomForText()) bar.Text(kLayerText, bar.rect, kGrTextShadow);
+        if (bar.HasRoomForText()) bar.Text(kLayerText, bar.rect, kGrTextGlow);
         bar.Patch(kLayerFrame, around, {kFrame}, 16);
         if (!m_flash.IsRunning()) return;
         constexpr float kRise = 0.2f;
@@ -68,9 +68,9 @@ public:
     }
     bool OnMessage(uint32_t code, void* data) {
         switch (code) {
-            case UiProgressBarFlash0:
-            case UiProgressBarFlash1:
-                m_flashFile = code == UiProgressBarFlash0 ? 205423 : 205425;
+            case UiProgressBarFlashFailed:
+            case UiProgressBarFlashDone:
+                m_flashFile = code == UiProgressBarFlashFailed ? 205423 : 205425;
                 Start(m_flash, FrLayerBit(kFrLayerTop));
                 return true;
             case UiProgressBarSetStyle: {
@@ -220,16 +220,16 @@ public:
         const float overflow = m_style & kUiStatusTextOverflows ? 5000 : 0;
         const bool showsText = !bar.text.empty() && (overflow || bar.HasRoomForText());
         if (showsText)  // the widest so far, so that the marks stand still while the number changes
-            m_widest = std::max(m_widest, bar.Text(kLayerText, UiGrow(bar.rect, {overflow, 0, overflow, 0}), kGrTextOutline));
+            m_widest = std::max(m_widest, bar.Text(kLayerText, UiGrow(bar.rect, {overflow, 0, overflow, 0}), kGrTextShadow));
         bar.Marks(kLayerText, m_marks, showsText ? m_widest : 0);
         if (m_overlays) bar.Patch(kFrLayerTop, UiGrow(bar.rect, 2), {kOverlays[m_overlays], {16, 16}}, 16.0f / 3);
     }
     void Tick(float seconds) { Run(m_change, seconds, kFillLayers); }
     bool OnMessage(uint32_t code, void* data) {
         switch (code) {
-            case UiProgressStatusSetOverlay0:
-            case UiProgressStatusSetOverlay1: {
-                const uint32_t bit = code == UiProgressStatusSetOverlay0 ? 1 : 2;
+            case UiProgressStatusSetHovered:
+            case UiProgressStatusSetSelected: {
+                const uint32_t bit = code == UiProgressStatusSetHovered ? 1 : 2;
                 return Change(m_overlays, data ? m_overlays | bit : m_overlays & ~bit, FrLayerBit(kFrLayerTop));
             }
             case UiProgressStatusSetMarker: return Change(m_marker, UiProgressStatusSetMarker.Read(data), kFillLayers);
@@ -245,7 +245,7 @@ private:
 
     const UiFillImage* Choose() const {
         EdCheck(m_fill <= UiStatusFill::kPlain && m_team <= kUiStatusNoTeam);
-        if (m_team != kUiStatusNoTeam) return m_fill == UiStatusFill::k5 ? &s_fills[kFirstTeam + m_team] : nullptr;
+        if (m_team != kUiStatusNoTeam) return m_fill == UiStatusFill::kHealth ? &s_fills[kFirstTeam + m_team] : nullptr;
         const auto fill = uint32_t(m_fill);
         return m_fill == UiStatusFill::kPlain ? nullptr : &s_fills[fill + (fill >= kMarkerImage)];
     }

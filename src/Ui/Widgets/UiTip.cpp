@@ -1,4 +1,4 @@
-#include "Ui/Kit/UiTip.h"
+#include "Ui/Widgets/UiTip.h"
 
 #include "Engine/Controls/CtlTextMl.h"
 #include "Ui/Kit/UiKit.h"

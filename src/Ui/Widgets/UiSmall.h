@@ -4,6 +4,7 @@
 #include <string>
 
 #include "Engine/Controls/CtlApi.h"
+#include "Engine/Text/Text.h"
 
 // A title with a button that opens and closes its group. Create parameter: the title, a CodedString.
 UserWord UiCtlGroupHeaderProc(const FrameMsg& msg, void* data, void* result);
