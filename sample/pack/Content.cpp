@@ -10,6 +10,7 @@
 #include "Base/rtl/Owned.h"
 #include "Engine/Archive/ExeFile.h"
 #include "Engine/Archive/File.h"
+#include "sample/pack/ContentCache.h"
 #include "sample/pack/Effects.h"
 #include "sample/pack/Fonts.h"
 #include "sample/pack/Ground.h"
@@ -182,10 +183,14 @@ std::vector<ContentFile> ContentFind(const fs::path& folder) {
 std::string ContentRead(const fs::path& path) {
     std::ifstream file(path, std::ios::binary);
     if (!file) Refuse(path, "can't be read");
-    return {std::istreambuf_iterator<char>(file), {}};
+    const std::string bytes = {std::istreambuf_iterator<char>(file), {}};
+    ContentCacheNoteRead(path, bytes);
+    return bytes;
 }
 
 std::string ContentCompile(const ContentFile& file) {
     const Compiler* compiler = FindCompiler(file.path);
-    return compiler ? compiler->compile(file.path, file.part) : ContentRead(file.path);
+    if (!compiler) return ContentRead(file.path);
+    if (compiler->compile == CompileNeeds) return CompileNeeds(file.path, 0);  // it depends on which files there are
+    return ContentCacheGet(file, [&] { return compiler->compile(file.path, file.part); });
 }

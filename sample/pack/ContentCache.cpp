@@ -1,0 +1,80 @@
+#include "sample/pack/ContentCache.h"
+
+#include <fstream>
+#include <iomanip>
+#include <map>
+#include <random>
+#include <sstream>
+
+namespace {
+
+namespace fs = std::filesystem;
+
+using Sources = std::map<std::string, size_t>;  // what each held
+thread_local Sources* t_sources;                // of what is being compiled
+
+size_t Fingerprint(const std::string& bytes) { return std::hash<std::string>()(bytes); }
+
+std::string ReadRest(std::istream&& in) { return (std::ostringstream() << in.rdbuf()).str(); }
+
+// Empty: the file isn't of the sample world.
+fs::path FindProject(const fs::path& file) {
+    for (fs::path folder = file; folder.has_relative_path(); folder = folder.parent_path())
+        if (folder.filename() == "content" && fs::exists(folder.parent_path() / "pack/ContentCache.cpp"))
+            return folder.parent_path().parent_path();
+    return {};
+}
+
+size_t FingerprintCompilers(const fs::path& project) {
+    size_t sum = 0;
+    for (const fs::directory_entry& source : fs::recursive_directory_iterator(project / "sample/pack"))
+        if (source.is_regular_file()) sum += Fingerprint(ReadRest(std::ifstream(source.path())));
+    return sum;
+}
+
+// An entry is the compilers' fingerprint, the number of sources, each with its own, and after a line break the result.
+std::optional<std::string> Load(const fs::path& entry, size_t compilers, Sources& sources) {
+    std::ifstream in(entry, std::ios::binary);
+    size_t madeBy, count;
+    if (!(in >> madeBy >> count) || madeBy != compilers) return {};
+    for (std::string path; count--;)
+        if (!(in >> std::quoted(path)) || !(in >> sources[path]) ||
+            sources[path] != Fingerprint(ReadRest(std::ifstream(path, std::ios::binary))))
+            return {};
+    in.ignore();
+    return ReadRest(std::move(in));
+}
+
+// Others may do the same meanwhile. Where nothing can be written, nothing is kept.
+void Store(const fs::path& entry, size_t compilers, const Sources& sources, const std::string& result) {
+    std::error_code ignored;
+    fs::create_directories(entry.parent_path(), ignored);
+    const fs::path unfinished = entry.string() + '.' + std::to_string(std::random_device()());
+    std::ofstream out(unfinished, std::ios::binary);
+    out << compilers << ' ' << sources.size();
+    for (const auto& [path, fingerprint] : sources) out << ' ' << std::quoted(path) << ' ' << fingerprint;
+    if (out << '\n' << result << std::flush) fs::rename(unfinished, entry, ignored);
+}
+
+}  // namespace
+
+std::string ContentCacheGet(const ContentFile& file, const std::function<std::string()>& compile) {
+    const fs::path path = fs::weakly_canonical(file.path), project = FindProject(path);
+    if (project.empty() || t_sources) return compile();  // what one source needs of another counts as its own
+    static const size_t s_compilers = FingerprintCompilers(project);
+    const fs::path entry = project / "build/content" / (path.filename().string() + '-' + std::to_string(file.part));
+    if (Sources old; auto kept = Load(entry, s_compilers, old)) return *kept;
+
+    struct Noting {
+        Noting() { t_sources = &sources; }
+        ~Noting() { t_sources = nullptr; }
+        Sources sources;
+    } noting;
+    const std::string result = compile();
+    Store(entry, s_compilers, noting.sources, result);
+    return result;
+}
+
+void ContentCacheNoteRead(const fs::path& path, const std::string& bytes) {
+    if (t_sources) (*t_sources)[fs::weakly_canonical(path).string()] = Fingerprint(bytes);
+}
