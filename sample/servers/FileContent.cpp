@@ -104,7 +104,6 @@ std::string MakeList(HProfile settings, const Readers& readers) {
     return list.ToString();
 }
 
-
 }  // namespace
 
 FileContent::FileContent(HProfile settings) {

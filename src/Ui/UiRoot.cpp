@@ -14,11 +14,11 @@
 #include "Settings/Pref.h"
 #include "Ui/Kit/UiDialogs.h"
 #include "Ui/Kit/UiEvents.h"
-#include "Ui/Login/UiLogin.h"
 #include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiLanguage.h"
 #include "Ui/Kit/UiWeb.h"
 #include "Ui/Kit/UiWindow.h"
+#include "Ui/Login/UiLogin.h"
 #include "Ui/UiScreens.h"
 #include "Ui/UiScreenshot.h"
 

@@ -16,7 +16,12 @@ UiImages s_imageButton(151338, {32, 16}, {64, 32}, 3);
 HGrModel UiArtDrawFrame(HFrame frame, const FrRect& rect, uint32_t layer, bool isSelected, bool isHovered) {
     constexpr uint32_t kBoth = 122683, kSelected = 122681, kHovered = 122679;
     if (!isSelected && !isHovered) return nullptr;
-    return UiDrawPatch(frame, UiGrow(rect, 2), {!isSelected ? kHovered : isHovered ? kBoth : kSelected, {16, 16}}, layer);
+    return UiDrawPatch(frame, UiGrow(rect, 2),
+                       {!isSelected ? kHovered
+                        : isHovered ? kBoth
+                                    : kSelected,
+                        {16, 16}},
+                       layer);
 }
 
 void UiArtBandModel(HFrame frame, Vec2 size, uint32_t layer) {

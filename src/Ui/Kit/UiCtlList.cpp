@@ -9,7 +9,6 @@
 
 namespace {
 
-
 void DrawDropList(HFrame list, const FrPaintPart& part) {
     constexpr UiPatch kClosed = {134713, {128, 32}}, kOpen = {134715, {128, 32}}, kDisabled = {300838, {128, 32}};
     const bool isOpen = FrameEnumChild(list, FrEnum::kFirst) != 0;
@@ -142,7 +141,7 @@ UserWord UiCtlImeRowProc(const FrameMsg& msg, void* data, void* result) {
             const FrBuildContent build = CtlTextSelectableDrawSelection.Read(data);
             if (!build.Wants(kFrLayerImage)) return 0;
             UiArtDrawFrame(row, build.drawing, kFrLayerImage, CtlTextSelectableIsSelected(row),
- CtlTextSelectableIsSelectable(row) && FrameIsMouseOver(row));
+                           CtlTextSelectableIsSelectable(row) && FrameIsMouseOver(row));
             return 0;
         }
     }

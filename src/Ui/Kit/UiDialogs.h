@@ -15,7 +15,7 @@ HFrame UiMessageDialogCreate(HFrame parent, int32_t childId, CodedString text, u
 HFrame UiErrorDialogCreate(HFrame parent, int32_t childId, const UiError& error);
 void UiDialogDress(HFrame box);                               // the look of these, for other boxes on UiMsgBoxProc
 HFrame UiReauthDialogCreate(HFrame parent, int32_t childId);  // the player has to log in again, and agrees by doing so
-void UiReauthDialogSetProc(FrameProc proc);  // the login has that window, and names it at the start
+void UiReauthDialogSetProc(FrameProc proc);                   // the login has that window, and names it at the start
 
 // Stands for a request that runs. The player sees it when that takes long, and can cancel: kDlgMsgCancel. Whoever made
 // it destroys it with the request.

@@ -1,9 +1,9 @@
 #include "Ui/Kit/UiPicture.h"
 
+#include "Engine/Archive/File.h"
 #include "Engine/Frame/FrModel.h"
 #include "Engine/Graphics/GrModel.h"
 #include "Engine/Graphics/GrTrans.h"
-#include "Engine/Archive/File.h"
 
 namespace {
 
@@ -22,7 +22,8 @@ HGrModel UiDrawPatch(HFrame frame, const FrRect& rect, const UiPatch& patch, uin
 
 HGrModel UiDrawPicture(HFrame frame, const FrRect& rect, const UiPatch& picture, uint32_t layer) {
     const FileName name = FileIdToName(picture.file);
-    return FrameContentAddTexture(frame, rect, {name, picture.size}, {0, 0, picture.size.width, picture.size.height}, layer);
+    return FrameContentAddTexture(frame, rect, {name, picture.size}, {0, 0, picture.size.width, picture.size.height},
+                                  layer);
 }
 
 Owned<HGrMaterial> UiMakeMaterial(HGrTexture texture, uint32_t stageFlags) {

@@ -2,10 +2,10 @@
 #pragma once
 
 #include "Base/rtl/Owned.h"
-#include "Engine/Graphics/GrMatrix.h"
-#include "Engine/Graphics/GrTexture.h"
 #include "Engine/Controls/CtlInstance.h"
 #include "Engine/Frame/FrContent.h"
+#include "Engine/Graphics/GrMatrix.h"
+#include "Engine/Graphics/GrTexture.h"
 
 constexpr GrArgb kUiCaption = 0xFFFFFFFF, kUiCaptionOff = 0xFFA0A0A0;
 constexpr GrArgb kUiPlainText = 0xFFF0F0F0, kUiLabelText = 0xFFFFEAB8;
@@ -17,7 +17,9 @@ constexpr FrRect UiGrow(const FrRect& r, float by) { return UiGrow(r, {by, by, b
 
 // Null unless the message asks for this layer.
 inline const FrBuildContent* UiBuilds(const FrameMsg& msg, void* data, uint32_t layer) {
-    return msg.code == kFrBuildContent && FrameData<FrBuildContent>(data).Wants(layer) ? &FrameData<FrBuildContent>(data) : nullptr;
+    return msg.code == kFrBuildContent && FrameData<FrBuildContent>(data).Wants(layer)
+               ? &FrameData<FrBuildContent>(data)
+               : nullptr;
 }
 
 struct UiPatch {  // a nine-patch, or a picture that is drawn whole
@@ -28,7 +30,7 @@ HGrModel UiDrawPatch(HFrame frame, const FrRect& rect, const UiPatch& patch, uin
 HGrModel UiDrawPicture(HFrame frame, const FrRect& rect, const UiPatch& picture, uint32_t layer);
 Owned<HGrMaterial> UiMakeMaterial(HGrTexture texture, uint32_t stageFlags);  // blended by its alpha
 Owned<HGrMaterial> UiLoadMaterial(uint32_t file, uint32_t textureFlags, uint32_t stageFlags);
-void UiTransformModel(HGrModel model, const GrMatrixRows& rows);  // within its frame
+void UiTransformModel(HGrModel model, const GrMatrixRows& rows);     // within its frame
 void UiDrawHover(HFrame frame, const FrRect& rect, uint32_t layer);  // laid over what the mouse is over
 void UiDrawCaption(HFrame frame, const FrText& text, GrArgb color, Array<HGrModel>* models = nullptr);
 

@@ -79,4 +79,6 @@ class ReauthScreen : public UiWindow {
 
 }  // namespace
 
-UserWord UiReauthScreenProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<ReauthScreen>(msg, data, result); }
+UserWord UiReauthScreenProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<ReauthScreen>(msg, data, result);
+}

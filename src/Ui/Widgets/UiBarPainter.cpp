@@ -53,12 +53,20 @@ void UiCtlProgressMarksRelease() {
 }
 
 UiBarPainter::UiBarPainter(HFrame frame, const CtlProgressBar& bar, float frameAlpha)
-    : rect(bar.build.Client()), value(bar.value), maximum(bar.maximum), text(bar.text), alpha(frameAlpha),
-      m_frame(frame), m_build(bar.build), m_isUpright(rect.Height() > rect.Width()) {
+    : rect(bar.build.Client()),
+      value(bar.value),
+      maximum(bar.maximum),
+      text(bar.text),
+      alpha(frameAlpha),
+      m_frame(frame),
+      m_build(bar.build),
+      m_isUpright(rect.Height() > rect.Width()) {
     if (m_isUpright) rect = {rect.y0, -rect.x1, rect.y1, -rect.x0};
 }
 
-bool UiBarPainter::HasRoomForText() const { return !m_isUpright && rect.Height() >= 0.85f * FrameGetFontHeight(m_frame); }
+bool UiBarPainter::HasRoomForText() const {
+    return !m_isUpright && rect.Height() >= 0.85f * FrameGetFontHeight(m_frame);
+}
 
 void UiBarPainter::Finish(HGrModel model, float opacity, GrArgb color) const {
     if (!model) return;
@@ -85,7 +93,8 @@ void UiBarPainter::Patch(uint32_t layer, const FrRect& around, const UiPatch& pa
                          uint32_t op, GrArgb color) {
     if (!m_build.Wants(layer)) return;
     const FileName name = FileIdToName(patch.file);
-    Finish(FrameContentAddNinePatchEx(m_frame, around, {name, patch.size, op, kTinted}, {border, border, border, border}, layer),
+    Finish(FrameContentAddNinePatchEx(m_frame, around, {name, patch.size, op, kTinted},
+                                      {border, border, border, border}, layer),
            opacity, color);
 }
 

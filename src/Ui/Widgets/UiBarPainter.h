@@ -38,7 +38,8 @@ public:
     bool HasRoomForText() const;
 
     // `opacity` is besides the frame's.
-    void Fill(uint32_t layer, const UiFillImage* image, uint32_t upTo, float opacity = 1, GrArgb color = kWhite);  // null: plain
+    void Fill(uint32_t layer, const UiFillImage* image, uint32_t upTo, float opacity = 1,
+              GrArgb color = kWhite);  // null: plain
     void Patch(uint32_t layer, const FrRect& around, const UiPatch& patch, float border, float opacity = 1,
                uint32_t op = 7, GrArgb color = kWhite);
     void Solid(uint32_t layer, const FrRect& area, GrArgb color, float opacity = 1);

@@ -45,7 +45,9 @@ public:
     static void Load() {
         for (uint32_t i = 0; i < std::size(s_fills); ++i) s_fills[i] = {UiLoadFill(205419 + i), 256, 180, 186};
     }
-    static void Release() { std::ranges::generate(s_fills, [] { return UiFillImage(); }); }
+    static void Release() {
+        std::ranges::generate(s_fills, [] { return UiFillImage(); });
+    }
     static constexpr uint32_t kLayerText = 6;
     FrInsets Insets() const { return {4, 2, 4, 2}; }
 
@@ -87,7 +89,9 @@ public:
     }
 
 private:
-    static const UiFillImage* ImageOf(UiBarStyle fill) { return fill < UiBarStyle::kPlain ? &s_fills[size_t(fill)] : nullptr; }
+    static const UiFillImage* ImageOf(UiBarStyle fill) {
+        return fill < UiBarStyle::kPlain ? &s_fills[size_t(fill)] : nullptr;
+    }
 
     static inline UiFillImage s_fills[4];
     UiBarStyle m_fill = UiBarStyle::kPlain, m_before = UiBarStyle::kPlain;
@@ -161,7 +165,8 @@ public:
         const float width = std::round(bar.rect.Width() / pixel), height = std::round(bar.rect.Height() / pixel);
         const float filled = std::round(bar.Fraction(bar.value) * (width - 2));
         auto pixels = [&](float x0, float y0, float x1, float y1) {
-            return FrRect{bar.rect.x0 + x0 * pixel, bar.rect.y0 + y0 * pixel, bar.rect.x0 + x1 * pixel, bar.rect.y0 + y1 * pixel};
+            return FrRect{bar.rect.x0 + x0 * pixel, bar.rect.y0 + y0 * pixel, bar.rect.x0 + x1 * pixel,
+                          bar.rect.y0 + y1 * pixel};
         };
         bar.Solid(kFrLayerFace, pixels(0, 0, width, height), 0xFF000000, alpha);
         bar.Solid(kLayerFill, pixels(1, 1, 1 + filled, height - 1),
@@ -193,7 +198,8 @@ public:
         constexpr uint32_t kTeamFile = 205435, kLastTeam = 7;
         for (uint32_t i = 0; i < std::size(s_fills); ++i) {
             const uint32_t team = i > kFirstTeam ? i - kFirstTeam : kLastTeam;
-            s_fills[i] = {i < kFirstTeam ? UiLoadFill(kFiles[i]) : UiLoadFill(kTeamFile, ConstColorGetTeamColors(team)), 16, 5, 4};
+            s_fills[i] = {i < kFirstTeam ? UiLoadFill(kFiles[i]) : UiLoadFill(kTeamFile, ConstColorGetTeamColors(team)),
+                          16, 5, 4};
         }
         UiCtlProgressMarksAcquire();
     }
@@ -220,7 +226,8 @@ public:
         const float overflow = m_style & kUiStatusTextOverflows ? 5000 : 0;
         const bool showsText = !bar.text.empty() && (overflow || bar.HasRoomForText());
         if (showsText)  // the widest so far, so that the marks stand still while the number changes
-            m_widest = std::max(m_widest, bar.Text(kLayerText, UiGrow(bar.rect, {overflow, 0, overflow, 0}), kGrTextShadow));
+            m_widest =
+                std::max(m_widest, bar.Text(kLayerText, UiGrow(bar.rect, {overflow, 0, overflow, 0}), kGrTextShadow));
         bar.Marks(kLayerText, m_marks, showsText ? m_widest : 0);
         if (m_overlays) bar.Patch(kFrLayerTop, UiGrow(bar.rect, 2), {kOverlays[m_overlays], {16, 16}}, 16.0f / 3);
     }
@@ -277,7 +284,9 @@ UserWord SkinProc(const FrameMsg& msg, void* data, void* result) {
         case kFrAttached: CtlInstanceCreate<Look>(msg, msg); break;
         case kFrDetached: CtlInstanceDelete<Look>(msg); break;
         case kFrQueryInsets: FrameData<FrInsets>(result) = *msg.user ? self().Insets() : FrInsets{}; break;
-        case kFrMeasure: *FrameData<FrMeasure>(data).wanted = {FrameData<FrMeasure>(data).width, self().Height()}; break;
+        case kFrMeasure:
+            *FrameData<FrMeasure>(data).wanted = {FrameData<FrMeasure>(data).width, self().Height()};
+            break;
         case kFrAlphaChanged:
             if (CtlAssign(self().alpha, FrameData<float>(data))) FrameContentClear(msg.frame);
             break;
@@ -288,8 +297,9 @@ UserWord SkinProc(const FrameMsg& msg, void* data, void* result) {
         }
         case CtlProgressRedraw: {
             const uint32_t parts = CtlProgressRedraw.Read(data);
-            FrameContentClearLayers(msg.frame, (parts & kCtlProgressBarChanged ? kFillLayers : 0) |
-                                                   (parts & kCtlProgressTextChanged ? FrLayerBit(Look::kLayerText) : 0));
+            FrameContentClearLayers(msg.frame,
+                                    (parts & kCtlProgressBarChanged ? kFillLayers : 0) |
+                                        (parts & kCtlProgressTextChanged ? FrLayerBit(Look::kLayerText) : 0));
             break;
         }
         case kFrFrameTime:
@@ -299,14 +309,23 @@ UserWord SkinProc(const FrameMsg& msg, void* data, void* result) {
             if (FrameIsValid(msg.frame)) FrameSubscribe(msg.frame, kFrFrameTime);
             break;
         default:
-            if (msg.code < kFrFirstOwnCode || !self().OnMessage(msg.code, data)) return FrameDefaultProc(msg, data, result);
+            if (msg.code < kFrFirstOwnCode || !self().OnMessage(msg.code, data))
+                return FrameDefaultProc(msg, data, result);
     }
     return 0;
 }
 
 }  // namespace
 
-UserWord UiCtlProgressBarProc(const FrameMsg& msg, void* data, void* result) { return SkinProc<BarSkin>(msg, data, result); }
-UserWord UiCtlProgressTintProc(const FrameMsg& msg, void* data, void* result) { return SkinProc<TintSkin>(msg, data, result); }
-UserWord UiCtlProgressThinProc(const FrameMsg& msg, void* data, void* result) { return SkinProc<ThinSkin>(msg, data, result); }
-UserWord UiCtlProgressStatusProc(const FrameMsg& msg, void* data, void* result) { return SkinProc<StatusSkin>(msg, data, result); }
+UserWord UiCtlProgressBarProc(const FrameMsg& msg, void* data, void* result) {
+    return SkinProc<BarSkin>(msg, data, result);
+}
+UserWord UiCtlProgressTintProc(const FrameMsg& msg, void* data, void* result) {
+    return SkinProc<TintSkin>(msg, data, result);
+}
+UserWord UiCtlProgressThinProc(const FrameMsg& msg, void* data, void* result) {
+    return SkinProc<ThinSkin>(msg, data, result);
+}
+UserWord UiCtlProgressStatusProc(const FrameMsg& msg, void* data, void* result) {
+    return SkinProc<StatusSkin>(msg, data, result);
+}

@@ -30,7 +30,18 @@ enum UiProgressStatusStyle : uint32_t {
     kUiStatusHasWideFrame = 0x4000,
     kUiStatusIsFaint = 0x8000,
 };
-enum class UiStatusFill : uint32_t { kBleeding, kHexed, kInactive, kEnergy, kExperience, kHealth, kStanding, kPoisoned, kUnknown, kPlain };
+enum class UiStatusFill : uint32_t {
+    kBleeding,
+    kHexed,
+    kInactive,
+    kEnergy,
+    kExperience,
+    kHealth,
+    kStanding,
+    kPoisoned,
+    kUnknown,
+    kPlain
+};
 constexpr uint32_t kUiStatusNoTeam = 8, kUiStatusNoMarker = 0xFFFFFFFF;
 constexpr CtlMessage<void(bool)> UiProgressStatusSetHovered{74};
 constexpr CtlMessage<void(uint32_t)> UiProgressStatusSetMarker{75};  // the bar is veiled from this value on

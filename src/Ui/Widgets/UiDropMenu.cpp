@@ -7,8 +7,8 @@
 #include "Ui/Kit/UiArt.h"
 #include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiPicture.h"
-#include "Ui/Widgets/UiSmall.h"
 #include "Ui/Kit/UiWindow.h"
+#include "Ui/Widgets/UiSmall.h"
 
 namespace {
 
@@ -20,9 +20,11 @@ class Entry : public UiWindow {
     void OnCreate(UserWord record) override {
         const auto& entry = *reinterpret_cast<const UiMenuEntry*>(record);
         if (entry.iconProc)
-            FrameCreate(Frame(), kFrArrangedByParent | kFrSizesParent | kUiToggleIsPicture, kIcon, entry.iconProc, entry.iconParam);
+            FrameCreate(Frame(), kFrArrangedByParent | kFrSizesParent | kUiToggleIsPicture, kIcon, entry.iconProc,
+                        entry.iconParam);
         if (entry.text)
-            CtlTextSetGlyphFlags(FrameCreate(Frame(), kCtlTextIsOneLine | kCtlTextIsMiddle | kFrSizesParent, kText, CtlTextProc, UserWord(entry.text)),
+            CtlTextSetGlyphFlags(FrameCreate(Frame(), kCtlTextIsOneLine | kCtlTextIsMiddle | kFrSizesParent, kText,
+                                             CtlTextProc, UserWord(entry.text)),
                                  kGrTextGlow);
         UpdateLook();
     }
@@ -36,7 +38,8 @@ class Entry : public UiWindow {
     }
 
     void OnPaint(const FrBuildContent& build) override {
-        if (build.Wants(kFrLayerFace)) UiArtDrawFrame(Frame(), build.Client(), kFrLayerFace, false, FrameIsMouseOver(Frame()));
+        if (build.Wants(kFrLayerFace))
+            UiArtDrawFrame(Frame(), build.Client(), kFrLayerFace, false, FrameIsMouseOver(Frame()));
     }
     void OnMouseUp(const FrameMouseMsg& mouse) override {
         if (mouse.button == 0 && mouse.isInside) FrameNotifyParent(Frame(), kUiMenuEntryClicked);
@@ -83,7 +86,8 @@ class DropMenu : public UiWindow {
             m_hasJustClosed = true;
             FrameSubscribe(Frame(), kFrUpdate);
             UiToggleSetOpen(Get(kButton), false);
-        } else if (notify.code == kCtlListItemNotified && FrameData<FrNotify>(notify.data).code == kUiMenuEntryClicked) {
+        } else if (notify.code == kCtlListItemNotified &&
+                   FrameData<FrNotify>(notify.data).code == kUiMenuEntryClicked) {
             const UserWord value = FrameGetUserData(FrameData<FrNotify>(notify.data).child);
             DestroyChild(kList);
             CtlNotify(Frame(), kUiMenuPicked, value);
@@ -114,7 +118,9 @@ class DropMenu : public UiWindow {
                 FrameEnable(item, code == UiDropMenuAdd);
                 break;
             }
-            case UiDropMenuAddSeparator: Add(0, data ? UiDropMenuAddSeparator.Read(data) : UiCtlSeparatorProc, 0); break;
+            case UiDropMenuAddSeparator:
+                Add(0, data ? UiDropMenuAddSeparator.Read(data) : UiCtlSeparatorProc, 0);
+                break;
             case UiDropMenuGetButton: UiDropMenuGetButton.Answer(result) = Get(kButton); break;
             case UiDropMenuRefill:
                 if (!Get(kList)) break;
@@ -133,5 +139,9 @@ class DropMenu : public UiWindow {
 
 }  // namespace
 
-UserWord UiCtlDropMenuProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<DropMenu>(msg, data, result); }
-UserWord UiCtlDropMenuEntryProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Entry>(msg, data, result); }
+UserWord UiCtlDropMenuProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<DropMenu>(msg, data, result);
+}
+UserWord UiCtlDropMenuEntryProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<Entry>(msg, data, result);
+}

@@ -160,8 +160,9 @@ UserWord UiFrameQueueProc(const FrameMsg& msg, void* data, void* result) {
         case kFrQueryBase: CtlSetBase(data, UiPlacementContainerProc); break;
         case kFrAttached: {
             const auto priority = FrameData<UserWord>(data);
-            s_queues.insert(std::ranges::find_if(s_queues, [&](const Queue& other) { return other.priority <= priority; }),
-                            {msg.frame, priority});
+            s_queues.insert(
+                std::ranges::find_if(s_queues, [&](const Queue& other) { return other.priority <= priority; }),
+                {msg.frame, priority});
             break;
         }
         case kFrDetached: std::erase_if(s_queues, [&](const Queue& queue) { return queue.frame == msg.frame; }); break;

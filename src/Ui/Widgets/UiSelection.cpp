@@ -8,8 +8,8 @@
 #include "Engine/Graphics/GrTexture.h"
 #include "Engine/Graphics/GrTrans.h"
 #include "Ui/Kit/UiPicture.h"
-#include "Ui/Widgets/UiSmall.h"
 #include "Ui/Kit/UiWindow.h"
+#include "Ui/Widgets/UiSmall.h"
 
 namespace {
 
@@ -72,4 +72,6 @@ class Selection : public UiWindow {
 
 }  // namespace
 
-UserWord UiCtlAnimSelectionProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Selection>(msg, data, result); }
+UserWord UiCtlAnimSelectionProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<Selection>(msg, data, result);
+}

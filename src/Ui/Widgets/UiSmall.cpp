@@ -22,7 +22,8 @@ class GroupHeader : public UiWindow {
 
     void OnCreate(UserWord text) override {
         const HFrame check = FrameCreate(Frame(), 0, kCheck, UiCtlBtnExpandProc, 0, u"CheckOpen");
-        const HFrame title = FrameCreate(Frame(), kCtlTextIsMiddle | kCtlTextIsOneLine, kTitle, CtlTextBtnProc, text, u"TxtName");
+        const HFrame title =
+            FrameCreate(Frame(), kCtlTextIsMiddle | kCtlTextIsOneLine, kTitle, CtlTextBtnProc, text, u"TxtName");
         CtlTextBtnSetColor(title, kUiLabelText);
         CtlTextBtnSetHoverColor(title, 0xFFFFF5DF);
         CtlTextBtnSetGlyphFlags(title, kGrTextShadow);
@@ -60,20 +61,25 @@ class Separator : public UiWindow {
     void OnCreate(UserWord) override { IgnoreMouse(Frame()); }
     void OnGetInsets(FrInsets& insets) override {
         const float pixel = Is(kUiSeparatorIsThick) ? 0 : FrameGetPixelSize();
-        insets = Is(kUiSeparatorIsVertical) ? FrInsets{3 * pixel, 0, 3 * pixel, 0} : FrInsets{0, 3 * pixel, 0, 4 * pixel};
+        insets =
+            Is(kUiSeparatorIsVertical) ? FrInsets{3 * pixel, 0, 3 * pixel, 0} : FrInsets{0, 3 * pixel, 0, 4 * pixel};
     }
     void OnMeasure(const FrMeasure& measure) override {
-        (Is(kUiSeparatorIsVertical) ? measure.wanted->x : measure.wanted->y) = (Is(kUiSeparatorIsThick) ? 12 : 1) * FrameGetPixelSize();
+        (Is(kUiSeparatorIsVertical) ? measure.wanted->x : measure.wanted->y) =
+            (Is(kUiSeparatorIsThick) ? 12 : 1) * FrameGetPixelSize();
     }
 
     // Lying, and then mirrored upright if need be.
     void OnPaint(const FrBuildContent& build) override {
         if (!build.Wants(kFrLayerFace)) return;
         const FrRect rect = Is(kUiSeparatorIsVertical) ? FrRect{0, 0, build.height, build.width} : build.Client();
-        const FileName name = FileIdToName(Is(kUiSeparatorIsThick) ? 294789 : Is(kUiSeparatorIsFaint) ? 329728 : 143760);
+        const FileName name = FileIdToName(Is(kUiSeparatorIsThick)   ? 294789
+                                           : Is(kUiSeparatorIsFaint) ? 329728
+                                                                     : 143760);
         const HGrModel model =
             Is(kUiSeparatorIsThick)
-                ? FrameContentAddNinePatchEx(Frame(), UiGrow(rect, {7, 0, 8, 0}), {name, {32, 16}}, {5, 0, 5, 0}, kFrLayerFace)
+                ? FrameContentAddNinePatchEx(Frame(), UiGrow(rect, {7, 0, 8, 0}), {name, {32, 16}}, {5, 0, 5, 0},
+                                             kFrLayerFace)
                 : FrameContentAddTexture(Frame(), rect, {name, {32, 4}}, {0, 0, 32, 1}, kFrLayerFace);
         static constexpr GrMatrixRows kUpright = {{0, 1, 0, 0.5f}, {1, 0, 0, 0.5f}, {0, 0, 1, 0}};
         if (model && Is(kUiSeparatorIsVertical)) UiTransformModel(model, kUpright);
@@ -187,7 +193,8 @@ class Stat : public UiWindow {
             case UiStatSetText: CtlTextSetText(Get(kValue), UiStatSetText.Read(data)); break;
             case UiStatSetNumber: {
                 const int64_t number = UiStatSetNumber.Read(data);
-                CtlTextSetText(Get(kValue), TextEncodeFormat(number < 0 ? kTextNegative : kTextNumber, {{1, std::abs(number)}}));
+                CtlTextSetText(Get(kValue),
+                               TextEncodeFormat(number < 0 ? kTextNegative : kTextNumber, {{1, std::abs(number)}}));
                 break;
             }
             default: return false;
@@ -207,7 +214,12 @@ class TitledPanel : public UiWindow {
             UiDrawPatch(Frame(), {r.x0 + 5, r.y1 - kStrip, r.x1 - 5, r.y1 + 12}, {134732, {128, 32}}, kFrLayerFace);
         if (const char16_t* title = FrameGetTitle(Frame()); title && build.Wants(kLayerTitle))
             FrameContentAddText(Frame(),
-                                {title, {r.x0 + 32, r.y1 - kStrip, r.x1 - 32, r.y1}, kFrTextMiddle | kFrTextOneLine, kUiFontButton, kGrTextGlow, 0xFFDCDCDC},
+                                {title,
+                                 {r.x0 + 32, r.y1 - kStrip, r.x1 - 32, r.y1},
+                                 kFrTextMiddle | kFrTextOneLine,
+                                 kUiFontButton,
+                                 kGrTextGlow,
+                                 0xFFDCDCDC},
                                 {}, nullptr, kLayerTitle);
     }
 };
@@ -217,8 +229,10 @@ class Reauth : public UiWindow {
 
     void OnCreate(UserWord) override {
         constexpr TextId kTextWhy = 484, kTextLogIn = 485;
-        FrameCreate(Frame(), kCtlBtnIsWidest | kUiBtnHasFace | kCtlBtnTakesEnter, kButton, UiCtlBtnProc, UserWord(TextEncodeId(kTextLogIn)));
-        FrameCreate(Frame(), kCtlTextIsCentered | kCtlTextIsMiddle, kText, CtlTextProc, UserWord(TextEncodeId(kTextWhy)));
+        FrameCreate(Frame(), kCtlBtnIsWidest | kUiBtnHasFace | kCtlBtnTakesEnter, kButton, UiCtlBtnProc,
+                    UserWord(TextEncodeId(kTextLogIn)));
+        FrameCreate(Frame(), kCtlTextIsCentered | kCtlTextIsMiddle, kText, CtlTextProc,
+                    UserWord(TextEncodeId(kTextWhy)));
     }
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId == kDialog && notify.code == kFrNotifyDestroyed && !FrameIsDestroying(Frame()))
@@ -242,14 +256,26 @@ UserWord TextInFont(UiFont font, const FrameMsg& msg, void* data, void* result) 
 
 }  // namespace
 
-UserWord UiCtlGroupHeaderProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<GroupHeader>(msg, data, result); }
-UserWord UiCtlSeparatorProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Separator>(msg, data, result); }
-UserWord UiCtlToggleProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Toggle>(msg, data, result); }
-UserWord UiCtlTextShyProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<ShyText>(msg, data, result); }
+UserWord UiCtlGroupHeaderProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<GroupHeader>(msg, data, result);
+}
+UserWord UiCtlSeparatorProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<Separator>(msg, data, result);
+}
+UserWord UiCtlToggleProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<Toggle>(msg, data, result);
+}
+UserWord UiCtlTextShyProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<ShyText>(msg, data, result);
+}
 UserWord UiCtlStatProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Stat>(msg, data, result); }
-UserWord UiCtlTitledPanelProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<TitledPanel>(msg, data, result); }
+UserWord UiCtlTitledPanelProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<TitledPanel>(msg, data, result);
+}
 UserWord UiReauthProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Reauth>(msg, data, result); }
-UserWord UiCtlSmallTextProc(const FrameMsg& msg, void* data, void* result) { return TextInFont(kUiFontSmall, msg, data, result); }
+UserWord UiCtlSmallTextProc(const FrameMsg& msg, void* data, void* result) {
+    return TextInFont(kUiFontSmall, msg, data, result);
+}
 
 UserWord UiCtlHeadingTextProc(const FrameMsg& msg, void* data, void* result) {
     const UserWord answer = TextInFont(kUiFontLabel, msg, data, result);
@@ -279,9 +305,10 @@ UserWord UiCtlSliderSkinProc(const FrameMsg& msg, void* data, void* result) {
             const auto& part = FrameData<FrPaintPart>(data);
             if (part.kind != kCtlSliderTrack && part.kind != kCtlSliderThumb) break;
             const bool isOn = FrameIsEnabled(msg.frame);
-            const HGrModel model = part.kind == kCtlSliderTrack
-                                       ? UiDrawPatch(msg.frame, part.rect, {isOn ? 134729u : 205451u, {32, 16}}, part.layer)
-                                       : UiDrawPicture(msg.frame, part.rect, {isOn ? 134730u : 205452u}, part.layer);
+            const HGrModel model =
+                part.kind == kCtlSliderTrack
+                    ? UiDrawPatch(msg.frame, part.rect, {isOn ? 134729u : 205451u, {32, 16}}, part.layer)
+                    : UiDrawPicture(msg.frame, part.rect, {isOn ? 134730u : 205452u}, part.layer);
             if (part.model) *part.model = model;
             return 0;
         }

@@ -19,7 +19,9 @@ protected:
 
 private:
     void OnMeasure(const FrMeasure& measure) override {
-        const float most = FrameGetStyle(Frame(), kUiTipIsNarrow) ? 200 : FrameGetStyle(Frame(), kUiTipIsWide) ? 600 : 400;
+        const float most = FrameGetStyle(Frame(), kUiTipIsNarrow) ? 200
+                           : FrameGetStyle(Frame(), kUiTipIsWide) ? 600
+                                                                  : 400;
         *measure.wanted = FrameMeasure(Get(0), {std::min(most, measure.width), measure.height});
     }
 };
@@ -43,8 +45,12 @@ class LiveTip : public Tip {
 
 }  // namespace
 
-UserWord UiTipTextProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<TextTip>(msg, data, result); }
-UserWord UiTipProviderProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<LiveTip>(msg, data, result); }
+UserWord UiTipTextProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<TextTip>(msg, data, result);
+}
+UserWord UiTipProviderProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<LiveTip>(msg, data, result);
+}
 
 void UiSetTip(HFrame owner, CodedString text, uint32_t style) {
     if (!text) return FrameClearTooltip(owner);

@@ -110,4 +110,3 @@ protected:
         std::ofstream(path, std::ios::binary).write(reinterpret_cast<const char*>(file.Data()), file.Count());
     }
 };
-

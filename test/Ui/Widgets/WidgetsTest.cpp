@@ -1,7 +1,7 @@
-#include "Ui/Kit/UiArt.h"
-#include "Ui/Kit/UiCountdown.h"
 #include "Engine/Controls/CtlFrameList.h"
 #include "Engine/Controls/CtlSlider.h"
+#include "Ui/Kit/UiArt.h"
+#include "Ui/Kit/UiCountdown.h"
 #include "Ui/Widgets/UiBarPainter.h"
 #include "Ui/Widgets/UiCtlProgress.h"
 #include "Ui/Widgets/UiDropMenu.h"
@@ -28,7 +28,8 @@ TEST_F(Kit, QueuesShowOneChildAtATimeByPriorityAndAge) {
     const std::pair<size_t, Vec2> turns[] = {{0, {160, 80}}, {3, {80, 40}}, {1, {0, 0}}, {2, {160, 80}}};
     for (const auto& [turn, place] : turns) {
         Step();
-        for (HFrame child : added) EXPECT_EQ(FrameIsValid(child) && FrameIsVisible(child), child == added[turn]) << turn;
+        for (HFrame child : added)
+            EXPECT_EQ(FrameIsValid(child) && FrameIsVisible(child), child == added[turn]) << turn;
         EXPECT_EQ(FrameGetPlacement(added[turn]).position, place);
         turn == 1 ? FrameDestroy(added[turn]) : FrameNotifyParent(added[turn], kUiQueuedIsDone);
     }
@@ -78,7 +79,8 @@ TEST_F(KitGallery, ShowsBarsAndSmallControls) {
     };
     UiProgressStatusSetFill(bar(UiCtlProgressStatusProc, 0, 300), UiStatusFill::kHealth);
     for (uint32_t fill = 0; fill <= uint32_t(UiStatusFill::kPlain); ++fill) {
-        const HFrame status = bar(UiCtlProgressStatusProc, kCtlProgressShowsValue | (fill == 3 ? 0x4000 : 0), 30 + 5 * fill);
+        const HFrame status =
+            bar(UiCtlProgressStatusProc, kCtlProgressShowsValue | (fill == 3 ? 0x4000 : 0), 30 + 5 * fill);
         UiProgressStatusSetFill(status, UiStatusFill(fill));
         UiProgressSetMarks(status, int32_t(fill) - 4);
         UiProgressStatusSetSelected(status, fill == 1);
@@ -109,7 +111,7 @@ TEST_F(KitGallery, ShowsBarsAndSmallControls) {
     const ImgPicture& sheet = Draw([&](const ImgPicture&) { return ++steps > 40; });
     if (const char* path = getenv("GALLERY")) Save(sheet, path);
     EXPECT_EQ(at(sheet, 40, 31), at(sheet, 310, 31));  // more than the maximum fills it,
-    EXPECT_EQ(at(sheet, 330, 31), at(sheet, 10, 31));          // and no more
+    EXPECT_EQ(at(sheet, 330, 31), at(sheet, 10, 31));  // and no more
     EXPECT_GT(at(sheet, 361, 200) & 255, 150u);        // upright, it fills from below
     EXPECT_LT(at(sheet, 361, 100) & 255, 60u);
 }
