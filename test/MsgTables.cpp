@@ -5,10 +5,12 @@
 #include "Client/Game/GameState.h"
 #include "Net/Client/GcAuth.h"
 #include "Net/Client/GcGame.h"
+#include "View/Cinematic/CiCli.h"
 #include "Net/Msg/MsgChannel.h"
 
 int main() {
     GameStateRegister();
+    CiCliRegister();
     GameMsgRegister();
     GcGameRegister();
     GcAuthRegister();

@@ -8,6 +8,7 @@
 
 #include "Base/crypt/Cpt.h"
 #include "Base/rtl/Crc.h"
+#include "sample/servers/Common/Friends.h"
 
 namespace {
 
@@ -50,6 +51,7 @@ private:
     World& m_world;
     uint32_t m_nonce = MakeRandom();
     Account* m_account = nullptr;  // logged in
+    std::optional<Visitor> m_visitor;
     bool m_isExpired = false;
     std::vector<uint8_t> m_preferences;
     size_t m_preferencesSize = 0;
@@ -66,10 +68,12 @@ void LoginSession::OnMessage(const ClientMessage& message) {
         case 13:
             if (m_account) m_connection.Log("%S has logged out", m_account->name.c_str());
             m_account = nullptr;
+            return m_visitor.reset();
+        case 14:
+            if (m_visitor) m_visitor->SetStatus(message.Number(0));
             return;
         case 0:  // signs of life, and what is good to know
         case 1:
-        case 14:
         case 15:
         case 17:
         case 19:
@@ -119,7 +123,9 @@ void LoginSession::ChangeFriend(const ClientMessage& message) {
     std::erase_if(m_account->friends, [&](const Friend& other) { return other.name == changed.name; });
     if (changed.kind == 1 || changed.kind == 2) m_account->friends.push_back(changed);
     m_world.accounts.Save();
+    Send(Bytes().U16(4).U32(message.Number(0)).CountedText(changed.name));
     SendResult(message.Number(0), 0);
+    m_visitor->LookFor(changed);
 }
 
 // The client hashes its nonce, ours and the password's digest.
@@ -168,6 +174,7 @@ void LoginSession::LetIn(uint32_t sequence, Account& account) {
     if (account.card.size() == 3)
         Send(Bytes().U16(34).U32(sequence).U32(account.card[0]).U32(account.card[1]).U32(account.card[2]));
     SendResult(sequence, 0);
+    m_visitor.emplace(m_world, account, [this](const Bytes& news) { Send(news); });
 }
 
 void LoginSession::SendAccount(uint32_t sequence, const Id16& character) {

@@ -35,6 +35,7 @@
 #include "Settings/Param.h"
 #include "Settings/Pref.h"
 #include "Settings/StartupOptions.h"
+#include "View/Cinematic/CiCli.h"
 #include "Ui/Ui.h"
 
 namespace {
@@ -227,6 +228,7 @@ int MainRun(int argc, char** argv) {
     EvtRegister();
     TextRegister();
     GameStateRegister();
+    CiCliRegister();
     if (!ClientStartup()) EvtQuit();
     ExeRunMain();
     DnShutdown();

@@ -1,4 +1,5 @@
 #include "Client/Mission/MsCli.h"
+#include "Client/Account/Friend.h"
 #include "Engine/Text/Text.h"
 #include "Platform/Install/InInstall.h"
 #include "Platform/OsLocale.h"
@@ -24,12 +25,14 @@ public:
 
 private:
     void OnCreate(UserWord) override {
+        FriendApiStart();
         Listen(kUiQueryState, &Game::TellState);
         HFrame pregame = FrameCreate(Frame(), kFrFillsParent, kPregame, UiPregameProc);
         // Only now: who logs out wants to stay out.
         if (const char16_t* password = ParamGetString(kParamPassword); *password) UiPregameLogIn(pregame, password);
         ParamEraseString(kParamPassword);
     }
+    void OnDestroy() override { FriendApiStop(); }
 
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId != kPregame) return;

@@ -132,8 +132,9 @@ Account* Accounts::Find(const Id16& id) {
     return found != m_accounts.end() ? &*found : nullptr;
 }
 
-bool Accounts::HasCharacter(std::u16string_view name) {
-    return std::ranges::any_of(m_accounts, [&](Account& account) { return account.Find(name); });
+Account* Accounts::OwnerOf(std::u16string_view character) {
+    auto found = std::ranges::find_if(m_accounts, [&](Account& account) { return account.Find(character); });
+    return found != m_accounts.end() ? &*found : nullptr;
 }
 
 void Accounts::Save() const {

@@ -65,7 +65,8 @@ public:
 
     Account* Find(std::u16string_view name);
     Account* Find(const Id16& id);
-    bool HasCharacter(std::u16string_view name);  // in any account
+    Account* OwnerOf(std::u16string_view character);
+    bool HasCharacter(std::u16string_view name) { return OwnerOf(name); }
     void Save() const;
 
 private:

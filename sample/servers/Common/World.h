@@ -28,6 +28,7 @@ struct Ticket {
 };
 
 class Player;
+struct Visitor;
 struct World;
 
 // One topic of the game, for one player. Game/GameServer.cpp lists them all, in the order in which they are called.
@@ -92,6 +93,7 @@ struct World {
     std::map<uint32_t, Ticket> tickets;  // by key
     std::vector<Player*> players;
     std::map<std::type_index, std::any> shared;
+    std::vector<Visitor*> visitors;  // of the login server
 };
 
 uint32_t ServerNow();                                  // ms

@@ -1,14 +1,59 @@
 #include "sample/servers/Game/Chat.h"
 
+#include "sample/servers/Common/Friends.h"
+#include "sample/servers/Game/Party.h"
+
+namespace {
+
+enum Channel : uint32_t { kAlliance = 0, kNearby = 3, kGuild = 9, kTeam = 11, kTrade = 12 };
+
+// Nothing that a player types is to end the coded string, or to be read as a tag of the grammar.
+std::u16string Escape(std::u16string_view text) {
+    constexpr size_t kMost = 115;
+    std::u16string escaped;
+    for (char16_t c : text) {
+        if (escaped.size() >= kMost) break;
+        if (c == '[' || c == ']' || c == '\\') escaped += u'\\';
+        escaped += std::max(c, u' ');
+    }
+    return escaped;
+}
+
+}  // namespace
+
+void Chat::OnEnter() { FriendsOnEnter(m_world, m_player); }
+
+// A line's first character tells whom it is for.
 void Chat::OnMessage(const ClientMessage& message) {
-    constexpr std::u16string_view kChannels = u"!@#$%";  // what a line begins with
-    constexpr uint32_t kNearby = 3;                      // a channel
-    if (message.id != 103) return;
-    std::u16string_view text = message.Text(0);
-    if (text.starts_with(u'/'))
-        for (const auto& service : m_player.services)
-            if (service->OnCommand(text.substr(1))) return;
-    if (!text.empty() && kChannels.find(text[0]) != kChannels.npos) text = text.substr(1);
-    SendToMap(Bytes().U16(93).CountedText(EncodeWords(text)));
-    SendToMap(Bytes().U16(97).U16(m_player.number).U8(kNearby));
+    if (message.id != 103 || message.Text(0).empty()) return;
+    const std::u16string_view line = message.Text(0), rest = line.substr(1);
+    switch (line[0]) {
+        case '!': return Say(kNearby, rest);
+        case '@': return Say(kGuild, rest);
+        case '#': return Say(kTeam, rest);
+        case '$': return Say(kTrade, rest);
+        case '%': return Say(kAlliance, rest);
+        case '"':
+            if (const size_t comma = rest.find(','); comma != rest.npos)
+                Whisper(m_world, m_player, std::u16string(rest.substr(0, comma)), rest.substr(comma + 1));
+            return;
+        case '/':
+            for (const auto& service : m_player.services)
+                if (service->OnCommand(rest)) return;
+            [[fallthrough]];
+        default: return Say(kNearby, line);
+    }
+}
+
+// All players are of one guild.
+void Chat::Say(uint32_t channel, std::u16string_view text) {
+    constexpr std::u16string_view kTag = u"LK";
+    const bool isForGuild = channel == kGuild || channel == kAlliance;
+    const Bytes end = isForGuild ? Bytes().U16(96).U8(channel).CountedText(m_player.character.name).CountedText(kTag)
+                                 : Bytes().U16(97).U16(m_player.number).U8(channel);
+    for (Player* listener : channel == kTeam ? m_player.Get<Party>().Members() : m_world.players) {
+        if (!listener->hasEntered || (!isForGuild && listener->map != m_player.map)) continue;
+        listener->Tell(Bytes().U16(93).CountedText(EncodeWords(Escape(text))));
+        listener->Tell(end);
+    }
 }

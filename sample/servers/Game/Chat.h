@@ -6,5 +6,9 @@
 class Chat : public GameService {
 public:
     using GameService::GameService;
+    void OnEnter() override;
     void OnMessage(const ClientMessage& message) override;
+
+private:
+    void Say(uint32_t channel, std::u16string_view text);
 };

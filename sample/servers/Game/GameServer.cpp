@@ -5,7 +5,9 @@
 #include "sample/servers/Game/Bags.h"
 #include "sample/servers/Game/Chat.h"
 #include "sample/servers/Game/Creation.h"
+#include "sample/servers/Game/Guild.h"
 #include "sample/servers/Game/Moving.h"
+#include "sample/servers/Game/Unlocks.h"
 #include "sample/servers/Game/Party.h"
 #include "sample/servers/Game/People.h"
 #include "sample/servers/Game/Scenes.h"
@@ -26,6 +28,8 @@ constexpr std::array kServices = {
     Make<People>,    // the clock, the players
     Make<Bags>,      // items
     Make<Trade>,     // between players
+    Make<Unlocks>,  // what the account has
+    Make<Guild>,  // the guild
     Make<Party>,     // the party
     Make<Moving>,    // agents
     Make<Chat>,      // chat lines

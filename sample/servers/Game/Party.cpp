@@ -1,9 +1,92 @@
 #include "sample/servers/Game/Party.h"
 
-void Party::OnEnter() {
-    constexpr uint32_t kOwnParty = 1;
-    Send(Bytes().U16(464).U16(kOwnParty));
-    Send(Bytes().U16(457).U16(kOwnParty).U16(m_player.number).U8(3));
-    Send(Bytes().U16(465).U16(kOwnParty));
-    Send(Bytes().U16(432).U16(kOwnParty).U8(1));
+#include <algorithm>
+
+namespace {
+
+constexpr uint32_t kPresent = 1;
+
+void TellRoster(Player& to, const std::vector<Player*>& members) {
+    const uint32_t party = members[0]->number;
+    to.Tell(Bytes().U16(464).U16(party));
+    for (const Player* member : members) to.Tell(Bytes().U16(457).U16(party).U16(member->number).U8(kPresent));
+    to.Tell(Bytes().U16(465).U16(party));
+    to.Tell(Bytes().U16(432).U16(party).U8(&to == members[0]));
+}
+
+}  // namespace
+
+std::vector<Player*> Party::Members() const {
+    std::vector<Player*> members = {m_leader};
+    for (Player* other : m_world.players)
+        if (other != m_leader && other->hasEntered && other->Get<Party>().m_leader == m_leader) members.push_back(other);
+    return members;
+}
+
+void Party::OnEnter() { Found(); }
+void Party::OnLeave() { Part(); }
+
+void Party::Found() {
+    m_leader = &m_player;
+    TellRoster(m_player, {&m_player});
+}
+
+// Without its leader a party falls apart.
+void Party::Part() {
+    for (Player* member : Members()) {
+        if (member == &m_player) continue;
+        if (m_leader == &m_player)
+            member->Get<Party>().Found();
+        else
+            member->Tell(Bytes().U16(462).U16(m_leader->number).U16(m_player.number));
+    }
+}
+
+template <class Test>
+void Party::Invite(Test isMeant) {
+    constexpr uint32_t kNotPossible = 42;
+    const std::vector<Player*> others = Neighbours();
+    const auto guest = std::ranges::find_if(others, isMeant);
+    if (guest == others.end() || (*guest)->template Get<Party>().Members().size() > 1)
+        return Send(Bytes().U16(442).U8(kNotPossible));
+    for (Player* member : Members()) member->Tell(Bytes().U16(457).U16(m_leader->number).U16((*guest)->number).U8(kPresent));
+    (*guest)->template Get<Party>().m_leader = m_leader;
+    TellRoster(**guest, Members());
+}
+
+void Party::OnMessage(const ClientMessage& message) {
+    constexpr uint32_t kNothingToEnter = 9;
+    switch (message.id) {
+        case 156: return Send(Bytes().U16(439));
+        case 157: return Send(Bytes().U16(440));
+        case 158: return Send(Bytes().U16(469).U16(0).U8(0));
+        case 159:
+            for (Player* member : Members()) member->Tell(Bytes().U16(444).U8(message.Number(0)));
+            return;
+        case 164: return Invite([&](const Player* other) { return other->number == message.Number(0); });
+        case 165: return Invite([&](const Player* other) { return other->character.name == message.Text(0); });
+        case 166: return Part(), Found();
+        case 167: return Send(Bytes().U16(471).U8(0).U8(0).CountedText(u""));
+        case 168:
+        case 169:
+        case 170:
+        case 171: return Send(Bytes().U16(481).U8(kNothingToEnter));
+        case 172: return Send(Bytes().U16(446).U16(m_leader->number).U16(message.Number(0)));
+        case 173:
+            for (Player* member : Members())
+                if (member->number == message.Number(0) && m_leader == &m_player) member->Get<Party>().OnCommand(u"leave");
+            return;
+        case 179:
+            for (Player* member : Members())
+                member->Tell(Bytes().U16(463).U16(m_leader->number).U16(m_player.number).U8(message.Number(0)));
+            return;
+    }
+}
+
+bool Party::OnCommand(std::u16string_view line) {
+    constexpr std::u16string_view kInvite = u"invite ";
+    if (line == u"leave") return Part(), Found(), true;
+    if (!line.starts_with(kInvite)) return false;
+    Invite([&](const Player* other) { return other->character.name == line.substr(kInvite.size()); });
+    return true;
 }

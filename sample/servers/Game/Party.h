@@ -1,4 +1,4 @@
-// Who plays together.
+// Who plays together. Who is invited joins at once; "/invite NAME" and "/leave" do what the requests do.
 #pragma once
 
 #include "sample/servers/Common/World.h"
@@ -6,5 +6,18 @@
 class Party : public GameService {
 public:
     using GameService::GameService;
+    std::vector<Player*> Members() const;  // the leader first
+
     void OnEnter() override;
+    void OnLeave() override;
+    void OnMessage(const ClientMessage& message) override;
+    bool OnCommand(std::u16string_view line) override;
+
+private:
+    void Found();
+    void Part();
+    template <class Test>
+    void Invite(Test isMeant);
+
+    Player* m_leader = &m_player;  // whose number is the party's
 };

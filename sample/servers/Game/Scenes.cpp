@@ -28,16 +28,21 @@ public:
     uint32_t Whole() { return uint32_t(int64_t(Number())); }
 
     Bytes Message() {
-        Bytes message;
-        for (message.U16(Whole()); HasMore();) {
-            std::string kind;
-            std::getline(m_line, kind, ':');
-            AddField(message, kind);
-        }
-        return message;
+        const uint32_t id = Whole();
+        return Bytes().U16(id).Add(Fields());
     }
 
 private:
+    Bytes Fields() {
+        Bytes fields;
+        while (HasMore()) {
+            std::string kind;
+            std::getline(m_line, kind, ':');
+            AddField(fields, kind);
+        }
+        return fields;
+    }
+
     double Sum(std::string_view text) const {
         const std::pair<std::string_view, double> kNames[] = {
             {"me", m_me}, {"x", m_origin.x}, {"y", m_origin.y}, {"now", ServerNow()}};
@@ -74,6 +79,10 @@ private:
             message.CountedText(Wide(Word()));
         else if (kind == "words")
             message.CountedText(EncodeWords(Wide(Word())));
+        else if (kind == "line")
+            message.Text(EncodeWords(Wide(Word()))).U16(0);
+        else if (kind == "bytes")
+            message.CountedBytes(Fields());
         else if (kind == "id")
             message.CountedText(EncodeText(Whole()));
         else

@@ -3,8 +3,7 @@
 #pragma once
 
 #include "Base/rtl/BitArray.h"
-#include "Engine/Frame/FrNotice.h"
-#include "Engine/Text/Text.h"
+#include "Client/Item/ItCli.h"
 
 void AcctCliRegister();
 void AcctCliGameEnd();  // the features come again with the next map; the unlocks stay
@@ -26,11 +25,7 @@ const BitArray& AcctCliUpgradeUnlockBits();
 bool AcctCliUpgradeListReady();  // the server has told them at least once
 
 // The texts of an upgrade, with the modifiers that the account has unlocked it with.
-struct AcctUpgradeTexts {
-    CodedString name;
-    CodedString description;  // or null
-};
-AcctUpgradeTexts AcctCliUpgradeDescribe(uint32_t upgrade, uint32_t flags);
+ItTexts AcctCliUpgradeDescribe(uint32_t upgrade, uint32_t flags);
 
 // A new unlock that the player is to be shown. The server can also give them quietly.
 struct AcctHeroUnlocked {
@@ -39,7 +34,7 @@ struct AcctHeroUnlocked {
 };
 struct AcctUpgradeUnlocked {
     uint32_t upgrade;
-    AcctUpgradeTexts texts;
+    ItTexts texts;
     uint32_t imageFile;
 };
 constexpr UiEventCode<AcctHeroUnlocked> kAccountHeroUnlocked{0x100000BB};

@@ -71,7 +71,7 @@ void PyCliLeaveGuideMode();
 bool PyCliIsInGuideMode();
 constexpr UiEventCode<bool> kPartyGuideModeChanged{0x10000115};
 
-// When these change, kBattlesChanged tells.
+// When these change, kMsScheduleChanged tells, as it does for tournaments.
 const PartyClient::BattleGuideEntry* PyCliGetBattle(uint32_t index);
 const PartyClient::BattleGuideEntry* PyCliNextBattle(uint32_t& cursor);  // of those that can be entered; from 0
 void PyCliEnterBattle(uint32_t index, const char16_t* text);

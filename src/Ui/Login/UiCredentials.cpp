@@ -2,6 +2,7 @@
 #include "Engine/Controls/CtlEdit.h"
 #include "Engine/Controls/CtlTextMl.h"
 #include "Settings/Pref.h"
+#include "Client/Account/Friend.h"
 #include "Ui/Kit/UiForm.h"
 #include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiLook.h"
@@ -110,6 +111,7 @@ void UiLogIn(UiCredentials&& credentials, const char16_t* character) {
     std::u16string& password = credentials.password;
     GcSetVersionExtra(uint32_t(password.size()));
     if (password.size() > kLongestPassword) password[kLongestPassword] = 0;
+    FriendListReset();
     GcLoginStart({.account = credentials.account.c_str(),
                   .password = password.c_str(),
                   .character = character,

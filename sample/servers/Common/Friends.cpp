@@ -1,0 +1,83 @@
+#include "sample/servers/Common/Friends.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr uint32_t kFriend = 1, kIgnored = 2;
+
+Visitor* FindVisitor(const World& world, const Account* account) {
+    auto found = std::ranges::find(world.visitors, account, [](const Visitor* visitor) { return &visitor->account; });
+    return found != world.visitors.end() ? *found : nullptr;
+}
+
+bool IsResident(const World& world, const std::u16string& name) {
+    for (uint32_t i = 0; const char16_t* resident = ProfileGetString(world.settings, u"Login", u"residents", nullptr, i); ++i)
+        if (name == resident) return true;
+    return false;
+}
+
+void TellAbout(const Visitor& to, const std::u16string& name, uint32_t status, const std::u16string& character, uint32_t map) {
+    to.tell(Bytes().U16(11).U32(status).CountedText(name).CountedText(status ? character : name));
+    if (status && map) to.tell(Bytes().U16(32).U32(map).U16(0).U8(0).U8(0).CountedText(name));
+}
+
+void TellFriendsOf(const Visitor& changed) {
+    for (const Visitor* other : changed.world.visitors)
+        for (const Friend& entry : other->account.friends)
+            if (entry.kind == kFriend && changed.account.Find(entry.name))
+                TellAbout(*other, entry.name, changed.status, changed.character, changed.map);
+}
+
+Bytes Whispered(const std::u16string& sender, std::u16string_view text) {
+    return Bytes().U16(12).U32(0).CountedText(sender).CountedText(text);
+}
+
+}  // namespace
+
+Visitor::Visitor(World& itsWorld, Account& itsAccount, std::function<void(const Bytes&)> send)
+    : world(itsWorld), account(itsAccount), tell(std::move(send)) {
+    for (const Friend& other : account.friends) LookFor(other);
+    TellFriendsOf(*this);
+    world.visitors.push_back(this);
+}
+
+Visitor::~Visitor() {
+    std::erase(world.visitors, this);
+    SetStatus(0);
+}
+
+void Visitor::SetStatus(uint32_t newStatus) {
+    status = newStatus;
+    TellFriendsOf(*this);
+}
+
+void Visitor::LookFor(const Friend& other) const {
+    if (other.kind != kFriend) return;
+    if (IsResident(world, other.name))
+        TellAbout(*this, other.name, 1, other.name, map);
+    else if (const Visitor* there = FindVisitor(world, world.accounts.OwnerOf(other.name)))
+        TellAbout(*this, other.name, there->status, there->character, there->map);
+}
+
+void FriendsOnEnter(World& world, const Player& player) {
+    Visitor* visitor = FindVisitor(world, player.account);
+    if (!visitor) return;
+    visitor->character = player.character.name;
+    visitor->map = player.map;
+    TellFriendsOf(*visitor);
+    for (const Friend& other : visitor->account.friends)
+        if (IsResident(world, other.name)) visitor->LookFor(other);
+}
+
+// Who is ignored isn't told so.
+void Whisper(World& world, const Player& sender, const std::u16string& receiver, std::u16string_view text) {
+    constexpr uint32_t kDelivered = 2, kNotThere = 23;
+    const Visitor *from = FindVisitor(world, sender.account), *to = FindVisitor(world, world.accounts.OwnerOf(receiver));
+    if (!from) return;
+    auto ignores = [&](const Friend& entry) { return entry.kind == kIgnored && sender.account->Find(entry.name); };
+    const bool listens = to && std::ranges::none_of(to->account.friends, ignores), isResident = IsResident(world, receiver);
+    from->tell(Bytes().U16(13).U32(listens || isResident ? kDelivered : kNotThere).U32(0).CountedText(receiver).CountedText(text));
+    if (listens) to->tell(Whispered(sender.character.name, text));
+    if (isResident) from->tell(Whispered(receiver, u"Good to hear from you! Have you been down to the shore yet?"));
+}

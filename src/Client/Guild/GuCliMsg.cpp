@@ -1,0 +1,303 @@
+#include <algorithm>
+
+#include "Base/rtl/Log.h"
+#include "Base/rtl/Time.h"
+#include "Client/ChatLine.h"
+#include "Client/Guild/GuCliContext.h"
+#include "Client/Mission/MsCli.h"
+#include "Net/Client/GcLogin.h"
+
+namespace {
+
+using namespace GuildClient;
+using namespace MsgTable;
+
+using Key = Value<GuildKey, Blob<16>::kCodes[0]>;
+using Rank = Below<6, U8>;
+using OnlineState = Below<4, U32>;
+using Faction = Below<kGuildNoFaction + 1, U8>;
+using Cape = Struct<GuildCape, U8, U8, U8, U8, U8, U16, U8>;
+struct NewGuild : U16 {  // 0 stands for the own
+    static bool Accepts(uint32_t index) { return index != 0; }
+};
+struct AllyKind : U8 {
+    static bool Accepts(uint32_t kind) { return kind != 0 && kind <= uint32_t(AllianceKind::kLeads); }
+};
+
+GuCliContext& State() { return GuCliState::Get(); }
+GuCliContext::Own& Own() { return State().own; }
+
+Guild* RequireGuild(uint32_t index) {
+    Guild* guild = State().guilds.Get(index);
+    if (!guild) LogPrintf(2, "Guild: there is no guild %u", index);
+    return guild;
+}
+
+std::u16string StoredTag(std::u16string_view tag) { return std::u16string(tag.substr(0, 4)); }
+
+// Guilds.
+
+const Guild& Store(Guild guild, const char16_t* name, const char16_t* tag, uint32_t flags) {
+    constexpr uint32_t kAway = 1, kFlagged = 2;
+    guild.name = name;
+    guild.tag = StoredTag(tag);
+    if (flags & kAway) guild.isAway = true;
+    if (flags & kFlagged) guild.isFlagged = true;
+    if (guild.isFlagged) State().flaggedGuild = guild.index;
+
+    // The alliance outlasts a travel, and learns its guilds' new numbers here.
+    if (AllianceRecord* ally = GuCliFindAlly(guild.key)) {
+        ally->guild = guild.index;
+        guild.isAllied = true;
+    }
+    if (Own().alone && Own().alone->key == guild.key) Own().alone->guild = guild.index;
+    return State().guilds.Put(guild.index, guild);
+}
+
+void OnGuildInShort(uint32_t index, const GuildKey& key, const char16_t* name, const char16_t* tag, uint32_t status,
+                    const GuildCape& cape, uint32_t faction, uint32_t points, uint32_t flags) {
+    const Guild* known = State().guilds.Get(index);
+    Guild guild = known && known->key == key ? *known : Guild{index, key};
+    guild.status = status;
+    guild.cape = cape;
+    guild.standing = {faction, points};
+    guild.score = 0;
+    FrameBroadcast(kGuildToldInShort, Store(guild, name, tag, flags));
+}
+
+void OnGuild(uint32_t index, const GuildKey& key, const char16_t* name, const char16_t* tag, uint32_t status,
+             uint32_t region, const GuildCape& cape, uint32_t faction, uint32_t points, uint32_t score, uint32_t rating,
+             uint32_t serverValue, uint32_t flags) {
+    const Guild guild = {.index = index, .key = key, .status = status, .cape = cape, .standing = {faction, points},
+                         .region = region, .rating = rating, .score = score, .serverValue = serverValue,
+                         .isComplete = true};
+    FrameBroadcast(kGuildTold, Store(guild, name, tag, flags));
+}
+
+template <uint32_t Guild::*Figure, const UiEventCode<uint32_t>& Notice>
+void OnFigure(uint32_t index, uint32_t value) {
+    Guild* guild = RequireGuild(index);
+    if (!guild) return;
+    guild->*Figure = value;
+    if (index == Own().ref.index) FrameBroadcast(Notice, value);
+}
+
+void OnStanding(uint32_t index, uint32_t faction, uint32_t points) {
+    Guild* guild = RequireGuild(index);
+    if (!guild) return;
+    guild->standing = {faction, points};
+    if (index == Own().ref.index) FrameBroadcast(kGuildStandingChanged, guild->standing);
+}
+
+void OnStatus(uint32_t index, uint32_t status) {
+    Guild* guild = RequireGuild(index);
+    if (!guild) return;
+    guild->status = status;
+    FrameBroadcast(kGuildStatusChanged, {index, status});
+}
+
+// Invitations.
+
+void OnInvitation(const GuildKey& key, const char16_t* guildName, const char16_t* tag, const char16_t* inviter,
+                  uint32_t date, uint32_t minutesUsed, uint32_t kind) {
+    Invitation invitation = {key, guildName, StoredTag(tag), inviter, minutesUsed, TimeGetMs(), date, GuildInvitationKind(kind)};
+    FrameBroadcast(kGuildInvitationAdded, State().invitations.Add(std::move(invitation), &Invitation::slot));
+}
+
+void RemoveInvitation(uint32_t slot) {
+    State().invitations.Free(slot);
+    FrameBroadcast(kGuildInvitationRemoved, slot);
+}
+
+void OnInvitationGone(const GuildKey& key, uint32_t kind) {
+    auto isMeant = [&](const Invitation& other) { return other.key == key && uint32_t(other.kind) == kind; };
+    if (const Invitation* invitation = State().invitations.Find(isMeant)) RemoveInvitation(invitation->slot);
+}
+
+// The own guild.
+
+void OnOwnGuild(uint32_t index, const GuildKey& key, uint32_t rank) {
+    const Guild* guild = RequireGuild(index);
+    if (!guild) return;
+    Own().ref = {index, key};
+    Own().rank = GuildRank(rank);
+    Own().alone = AllianceRecord{index, 0, AllianceKind::kLeads, guild->key};
+    State().characterName = MsCliGetCharacterName();
+    for (uint32_t cursor = 0; const Invitation* invitation = GuCliNextInvitation(cursor);)
+        if (invitation->kind == GuildInvitationKind::kMember) State().invitations.Free(invitation->slot);
+    FrameBroadcast(kGuildJoined, *guild);
+}
+
+void OnLeft() {
+    State().characterName = MsCliGetCharacterName();
+    GuCliForgetOwnGuild();
+}
+
+void OnDissolved() {
+    State().invitations.Clear();
+    State().hallValue = 0;
+    GuCliForgetOwnGuild();
+}
+
+void OnAvailable() {
+    if (!std::exchange(State().isAvailable, true)) GcConnSelectAuth();
+    FrameBroadcast(kGuildAvailable);
+}
+
+void OnOwnRank(uint32_t rank) { FrameBroadcast(kGuildRankChanged, Own().rank = GuildRank(rank)); }
+void OnHallMap(uint32_t map) { FrameBroadcast(kGuildMapChanged, Own().hallMap = map); }
+void OnHallValue(uint32_t value) { State().hallValue = value ? std::max(value, State().hallValue) : 0; }
+
+void OnEvent(uint32_t date, const char16_t* text) {
+    auto& history = Own().history;
+    FrameBroadcast(kGuildEventAdded, history.emplace_back(Event{date, text, uint32_t(history.size())}));
+}
+
+void OnAnnouncement(const char16_t* text, const char16_t* author) {
+    constexpr TextId kTextAnnouncement = 532;
+    Own().announcement = text;
+    Own().author = *text ? author : u"";
+    if (*text) CommCliShowCodedText(kChatSystem, TextEncodeFormat(kTextAnnouncement, {{7, author}, {8, text}}));
+    FrameBroadcast(kGuildAnnouncementChanged);
+}
+
+// Members.
+
+Member* FindMember(const char16_t* name) {
+    return Own().members.Find([name](const Member& member) { return member.name == name; });
+}
+
+void OnMemberGone(const char16_t* name) {
+    const Member* member = FindMember(name);
+    if (!member) return;
+    const uint32_t slot = member->slot;
+    Own().members.Free(slot);
+    FrameBroadcast(kGuildMemberRemoved, slot);
+}
+
+void OnMember(const char16_t* name, const char16_t* character, const char16_t* inviter, const char16_t* text, uint32_t,
+              uint32_t minutesOffline, uint32_t joined, uint32_t onlineState, uint32_t rank) {
+    OnMemberGone(name);
+    Member member = {name, *character ? character : name, inviter, text, minutesOffline, TimeGetMs(), joined, GuildRank(rank), onlineState};
+    FrameBroadcast(kGuildMemberAdded, Own().members.Add(std::move(member), &Member::slot));
+}
+
+GuCliContext::MemberChange& Change() {
+    auto& change = State().memberChange;
+    return change ? *change : change.emplace();
+}
+void OnChangeCharacter(const char16_t* name) { Change().character = name; }
+void OnChangeText(uint32_t, const char16_t* text) { Change().text = text; }
+void OnChangePresence(uint32_t minutesOffline, uint32_t state) { Change().presence = {minutesOffline, state}; }
+void OnChangeRank(uint32_t rank) { Change().rank = GuildRank(rank); }
+
+void OnMemberChanged(const char16_t* name) {
+    const auto change = std::exchange(State().memberChange, std::nullopt);
+    if (!change) return LogPrintf(2, "Guild: a member has changed, but nothing was told");
+    Member* member = FindMember(name);
+    if (!member) return;
+    const GuildMemberChanged changed = {member, member->onlineState, member->toldAt};
+    member->character = change->character.value_or(member->character);
+    member->text = change->text.value_or(member->text);
+    member->rank = change->rank.value_or(member->rank);
+    if (change->presence) {
+        std::tie(member->minutesOffline, member->onlineState) = *change->presence;
+        member->toldAt = TimeGetMs();
+    }
+    FrameBroadcast(kGuildMemberChanged, changed);
+}
+
+// The alliance. Windows show the own guild as its leader for as long as no other record is.
+
+void AnnounceAlone() {
+    if (Own().alone) FrameBroadcast(kAllianceGuildAdded, *Own().alone);
+}
+
+void RemoveAlly(const GuildKey& key) {
+    auto record = std::ranges::find(Own().alliance, key, &AllianceRecord::key);
+    if (record == Own().alliance.end()) return;
+    const AllianceRecord ally = *record;
+    Own().alliance.erase(record);
+    FrameBroadcast(kAllianceGuildRemoved, ally.guild);
+    if (ally.kind == AllianceKind::kLeads) AnnounceAlone();
+}
+
+void OnAlly(uint32_t index, const GuildKey& key, uint32_t kind, uint32_t date) {
+    Guild* guild = State().guilds.Get(index);
+    if (!guild) return LogPrintf(2, "Guild: %d Rank: %d", index, kind);
+    guild->isAllied = true;
+    const AllianceRecord ally = {index, date, AllianceKind(kind), key};
+    if (ally.kind == AllianceKind::kMember)
+        for (uint32_t cursor = 0; const Invitation* invitation = GuCliNextInvitation(cursor);)
+            if (invitation->kind == GuildInvitationKind::kAlliance) RemoveInvitation(invitation->slot);
+    RemoveAlly(key);
+
+    const bool leads = ally.kind == AllianceKind::kLeads;
+    if (leads && Own().alone) FrameBroadcast(kAllianceGuildRemoved, Own().alone->guild);
+    auto& alliance = Own().alliance;
+    FrameBroadcast(kAllianceGuildAdded, *alliance.insert(leads ? alliance.begin() : alliance.end(), ally));
+}
+
+// When it is the own guild that goes, all others go with it.
+void OnAllyGone(const GuildKey& key) {
+    const bool isOwn = key == Own().ref.key && GuCliFindAlly(key);
+    for (uint32_t cursor = 0; Guild* guild = State().guilds.Next(cursor);)
+        if (isOwn || guild->key == key) guild->isAllied = false;
+    if (!isOwn) return RemoveAlly(key);
+    Own().alliance.clear();
+    FrameBroadcast(kAllianceCleared);
+    AnnounceAlone();
+}
+
+// Who holds which place.
+
+void OnLocationHolder(uint32_t map, uint32_t value, uint32_t kind, uint32_t value2, const char16_t* guildName,
+                      const char16_t* tag, const GuildCape& cape) {
+    GuCliContext::Locations& locations = State().locations;
+    if (std::exchange(locations.isComplete, false)) locations.holders.clear();
+    locations.holders.push_back({map, kind, value, value2, guildName, StoredTag(tag), cape});
+}
+
+void OnLocationsComplete(uint32_t /*stamp*/, uint32_t value) {
+    State().locations.value = value;
+    State().locations.isComplete = true;
+    FrameBroadcast(kGuildLocationsTold);
+}
+
+constexpr MsgRecvDef kReceives[] = {
+    R<279, OnAlly, U16, Key, AllyKind, U32>,
+    R<280, OnAllyGone, Key>,
+    R<281, OnOwnGuild, U16, Key, Rank>,
+    R<282, OnLeft>,
+    R<283, OnLocationHolder, U16, U8, Below<2, U8>, U32, Str<32>, Str<6>, Cape>,
+    R<284, OnLocationsComplete, U32, U8>,
+    R<285, OnAvailable>,
+    R<286, OnOwnRank, Rank>,
+    R<287, OnFigure<&Guild::score, kGuildScoreChanged>, U16, U32>,
+    R<288, OnEvent, U32, Str<64>>,
+    R<289, OnGuildInShort, NewGuild, Key, Str<32>, Str<6>, U8, Cape, Faction, U32, U8>,
+    R<290, OnGuild, NewGuild, Key, Str<32>, Str<6>, U8, U8, Cape, Faction, U32, U32, U32, U32, U8>,
+    R<291, OnStanding, U16, Faction, U32>,
+    R<292, OnInvitation, Key, Str<32>, Str<6>, Str<20>, U32, U32, Below<3, U8>>,
+    R<293, OnInvitationGone, Key, U8>,
+    R<294, OnFigure<&Guild::serverValue, kGuildServerValueChanged>, U16, U32>,
+    R<295, OnStatus, U16, U8>,
+    R<296, OnMember, Str<20>, Str<20>, Str<20>, Str<64>, U32, U32, U32, OnlineState, Rank>,
+    R<297, OnMemberGone, Str<20>>,
+    R<298, OnChangeCharacter, Str<20>>,
+    R<299, OnMemberChanged, Str<20>>,
+    R<300, OnChangeText, U32, Str<64>>,
+    R<301, OnChangePresence, U32, OnlineState>,
+    R<302, OnChangeRank, Rank>,
+    R<303, OnHallMap, Below<kMapNone + 1, U16>>,
+    R<304, OnAnnouncement, Str<256>, Str<20>>,
+    R<305, OnFigure<&Guild::rating, kGuildRatingChanged>, U16, U32>,
+    R<306, OnDissolved>,
+    R<307, GameMsgPost<kGuildRequestAnswered>, U32, U8>,
+    R<308, OnHallValue, U32>,
+    R<309, GameMsgPost<kGuildCapeChanged>>,
+};
+
+}  // namespace
+
+std::span<const MsgRecvDef> GuCliReceives() { return kReceives; }

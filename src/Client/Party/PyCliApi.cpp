@@ -1,0 +1,175 @@
+#include <algorithm>
+
+#include "Client/AgentViews.h"
+#include "Client/Mission/MsCli.h"
+#include "Client/Party/PyCliContext.h"
+
+using namespace PartyClient;
+
+namespace {
+
+PyCliContext::Roster& Roster() { return PyCliState::Get().roster; }
+
+template <class Range, class Field>
+auto* FindIn(Range& range, uint32_t value, Field field) {
+    auto found = std::ranges::find(range, value, field);
+    return found == range.end() ? nullptr : &*found;
+}
+
+void ListMembers(PartyRecord& party) {
+    auto add = [&](Member::Kind kind, uint32_t id) { party.members.push_back({uint32_t(party.members.size()), kind, id}); };
+    for (const Player& player : party.players) {
+        add(Member::kPlayer, player.number);
+        for (const Hero& hero : party.heroes)
+            if (hero.owner == player.number) add(Member::kAgent, hero.agent);
+    }
+    for (const Henchman& henchman : party.henchmen) add(Member::kAgent, henchman.agent);
+    for (uint32_t minion : party.minions) add(Member::kAgent, minion);
+}
+
+const Member* FindMember(uint32_t party, Member::Kind kind, uint32_t id) {
+    for (const Member& member : PyCliPartyGetMembers(party))
+        if (member.kind == kind && member.id == id) return &member;
+    return nullptr;
+}
+
+template <PartyRequest Id, class Value>
+void SendAsLeader(const Value& value) {
+    if (Roster().own && Roster().isLeader) PyMsgSend<Id>(value);
+}
+
+template <PartyRequest Id>
+void AnswerInvitation(std::span<const Party* const> open, uint32_t party) {
+    if (std::ranges::count(open, PyCliFindParty(party))) SendAsLeader<Id>(party);
+}
+
+}  // namespace
+
+void PyCliRegister() {
+    PyCliState::Register();
+    GameMsgJoin(MsgTable::PartySends::kRows, PyCliRosterReceives());
+    GameMsgJoin({}, PyCliEntryReceives());
+    GameMsgJoin({}, PyCliSearchReceives());
+    ServiceJoinReset(ServiceTurn::kParty, PyCliReset);
+    g_msCliAbove.PyCliGetOwnPartyId = PyCliGetOwnPartyId;
+    g_msCliAbove.PyCliIsEntryPending = PyCliIsEntryPending;
+    g_msCliAbove.PyCliIsEntering = PyCliIsEntering;
+    g_msCliAbove.PyCliGetFlag7 = PyCliIsLeader;
+}
+
+void PyCliReset() {
+    PyCliContext& state = PyCliState::Get();
+    state.roster = {};
+    state.entry = {};
+    state.search.entries.Clear();
+}
+
+PartyRecord* PyCliFindParty(uint32_t party) { return party ? Roster().parties.Get(party) : Roster().own; }
+uint32_t PyCliIndexOf(const Party& party) { return &party == Roster().own ? 0 : party.id; }
+
+const Party& PyCliGetParty(uint32_t party) {
+    static const Party kNobody;
+    const Party* found = PyCliFindParty(party);
+    return found ? *found : kNobody;
+}
+
+uint32_t PyCliGetOwnPartyId() { return PyCliGetParty(0).id; }
+bool PyCliIsLeader() { return Roster().isLeader; }
+bool PyCliGetOption() { return Roster().option; }
+
+const Player* PyCliPartyFindPlayer(uint32_t party, uint32_t player) { return FindIn(PyCliGetParty(party).players, player, &Player::number); }
+const Henchman* PyCliPartyFindHenchman(uint32_t party, uint32_t agent) { return FindIn(PyCliGetParty(party).henchmen, agent, &Henchman::agent); }
+const Hero* PyCliPartyFindHero(uint32_t party, uint32_t agent) { return FindIn(PyCliGetParty(party).heroes, agent, &Hero::agent); }
+
+bool PyCliPartyIsPlayerReady(uint32_t party, uint32_t number) {
+    const Player* player = PyCliPartyFindPlayer(party, number);
+    return player ? player->isReady : !PyCliFindParty(party);
+}
+
+std::span<const Member> PyCliPartyGetMembers(uint32_t index) {
+    PartyRecord* party = PyCliFindParty(index);
+    if (!party) return {};
+    if (party->members.empty()) ListMembers(*party);
+    return party->members;
+}
+
+const Member* PyCliPartyFindMemberByAgent(uint32_t party, uint32_t agent) { return FindMember(party, Member::kAgent, agent); }
+const Member* PyCliPartyFindMemberByPlayer(uint32_t party, uint32_t player) { return FindMember(party, Member::kPlayer, player); }
+
+// Those who have called may have left since, or come back without a target.
+const Player* PyCliGetMarkedPlayer(uint32_t age) {
+    for (auto number = Roster().markOrder.rbegin(); number != Roster().markOrder.rend(); ++number)
+        if (const Player* player = PyCliPartyFindPlayer(0, *number); player && player->markedAgent && age-- == 0)
+            return player;
+    return nullptr;
+}
+
+void PyCliSetMarkedAgent(uint32_t number, uint32_t agent) {
+    Player* player = Roster().own ? FindIn(Roster().own->players, number, &Player::number) : nullptr;
+    if (!player) return;
+    const bool wasNewest = player == PyCliGetMarkedPlayer(0);
+    player->markedAgent = agent;
+    std::erase(Roster().markOrder, number);
+    if (agent) {
+        Roster().markOrder.push_back(number);
+        return FrameBroadcast(kPartyMarked, {number, agent, 0});
+    }
+    const Player* next = wasNewest ? PyCliGetMarkedPlayer(0) : nullptr;
+    FrameBroadcast(kPartyMarked, {next ? next->number : 0, next ? next->markedAgent : 0, number});
+}
+
+void PyCliPartyAddMinion(uint32_t index, uint32_t agent) {
+    PartyRecord* party = PyCliFindParty(index);
+    if (!party) party = &Roster().parties.Put(index, {{index}});
+    if (std::ranges::count(party->minions, agent)) return;
+    party->minions.push_back(agent);
+    party->members.clear();
+    FrameBroadcast(kPartyMinionJoined, {PyCliIndexOf(*party), agent});
+    Views().AvUpdateAgentAllyFlag(agent);
+}
+
+void PyCliPartyRemoveMinion(uint32_t index, uint32_t agent) {
+    PartyRecord* party = PyCliFindParty(index);
+    if (!party) return;
+    if (std::erase(party->minions, agent)) {
+        party->members.clear();
+        FrameBroadcast(kPartyMinionLeft, {PyCliIndexOf(*party), agent});
+    }
+    Views().AvUpdateAgentAllyFlag(agent);
+}
+
+std::span<const Party* const> PyCliGetInvitingParties() { return Roster().inviting; }
+std::span<const Party* const> PyCliGetInvitedParties() { return Roster().invited; }
+
+bool PyCliIsPlayerInvited(uint32_t player) {
+    return std::ranges::any_of(Roster().invited, [player](const Party* party) { return FindIn(party->players, player, &Player::number) != nullptr; });
+}
+
+void PyCliSetOption(bool isOn) {
+    if (Roster().own) PyMsgSend<kPySetOption>(Roster().option = isOn);
+}
+
+void PyCliSetReady(bool isReady) {
+    if (Roster().own) PyMsgSend<kPySetReady>(isReady);
+}
+
+void PyCliLeaveParty() {
+    const Party& own = PyCliGetParty(0);
+    if (own.players.size() + own.henchmen.size() + own.heroes.size() > 1) PyMsgSend<kPyLeave>();
+}
+
+void PyCliInvitePlayer(uint32_t player) { SendAsLeader<kPyInvite>(player); }
+void PyCliInvitePlayerByName(const char16_t* name) { SendAsLeader<kPyInviteByName>(name); }
+void PyCliCancelInvitation(uint32_t party) { AnswerInvitation<kPyCancelInvitation>(Roster().invited, party); }
+void PyCliAcceptInvitation(uint32_t party) { AnswerInvitation<kPyAccept>(Roster().inviting, party); }
+void PyCliDeclineInvitation(uint32_t party) { AnswerInvitation<kPyDecline>(Roster().inviting, party); }
+void PyCliKickPlayer(uint32_t player) { SendAsLeader<kPyKickPlayer>(player); }
+void PyCliAddHenchman(uint32_t agent) { SendAsLeader<kPyAddHenchman>(agent); }
+void PyCliKickHenchman(uint32_t agent) { SendAsLeader<kPyKickHenchman>(agent); }
+
+void PyCliTravelByKey(const GuildKey& hall, uint32_t option) { PyMsgSend<kPyTravelByKey>(hall, option); }
+void PyCliTravelDefault(uint32_t option) { PyMsgSend<kPyTravelDefault>(option); }
+
+void PyCliTravelToMap(uint32_t map, uint32_t region, uint32_t district, uint32_t language, uint32_t option) {
+    PyMsgSend<kPyTravelToMap>(map, region, district, language, option);
+}

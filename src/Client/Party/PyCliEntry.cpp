@@ -1,0 +1,301 @@
+#include "Base/rtl/Log.h"
+#include "Client/ChatLine.h"
+#include "Client/Mission/MsCli.h"
+#include "Client/Party/PyCliContext.h"
+#include "Const/ConstMission.h"
+
+using PartyClient::BattleGuideEntry;
+
+namespace {
+
+using namespace MsgTable;
+
+PyCliContext::Entry& State() { return PyCliState::Get().entry; }
+bool HasParty() { return PyCliFindParty(0) != nullptr; }
+
+// Errors.
+
+constexpr TextId kAny = 2599;  // for the codes that have no text of their own
+constexpr TextId kErrorTexts[kPartyNoError] = {
+    59896, 63117, kAny,  2582,  2583,  2584,  62668, 55090, 55091, 2585,   //
+    2587,  2588,  2589,  62670, 2590,  2591,  59836, 59837, 61676, 59897,  //
+    64065, 64066, 64067, 61677, 59898, 59838, 59899, 61678, 59900, 64903,  //
+    68607, 80958, 2592,  kAny,  2593,  2594,  2595,  2596,  2597,  2598,   //
+    kAny,  kAny,  2599,  2600,  75274, 77637, 2601,  2602,  2603,  2604,   //
+    2605,  2606,  2607,  2608,  2609,  2610,  2611,  2612,  2613,  2614,   //
+    2615,  57807, 57808, 2616,  51802, 2617,  51803, 2618,  57809, 2619,   //
+    82876, 83575, 83576, 85987, 88098, 88099, 89153, 89154, 89155, 89156,
+};
+constexpr TextId kBattleErrorTexts[kPartyNoBattleError] = {33746, 2620, 2621, 2622, 2623, 2624, 2625, 51804};
+using ErrorCode = Below<kPartyNoError, U8>;
+using BattleErrorCode = Below<kPartyNoBattleError, U8>;
+
+CodedString ErrorText(uint32_t code) {
+    constexpr uint32_t kLevelTooLow = 46, kLevelTooHigh = 47, kTooManyHelpers = 68, kLacksFeature = 70;
+    constexpr TextId kTextFeature = 82779;
+    const MapRecord map = MsCliGetMapId() < kMapNone ? ConstMissionGet(MsCliGetMapId()) : MapRecord{};
+    const TextId text = kErrorTexts[code];
+    switch (code) {
+        case kLevelTooLow:
+        case kLevelTooHigh: return TextEncodeFormat(text, {{1, map.lowestLevel}, {2, map.highestLevel}});
+        case kTooManyHelpers: return TextEncodeFormat(text, {{1, map.largestParty - map.partyReserve}});
+        case kLacksFeature: return TextEncodeFormat(text, {{10, TextEncodeId(kTextFeature)}});
+        default: return TextEncodeId(text);
+    }
+}
+
+void ShowError(UiEventCode<PartyError> notice, uint32_t code) {
+    const CodedString text = ErrorText(code);
+    CommCliShowCodedText(kChatSystem, text);
+    FrameBroadcast(notice, {code, text});
+}
+
+void FailEntry(uint32_t code) { FrameBroadcast(kPartyEntryFailed, {code, kPartyNoBattleError, ErrorText(code)}); }
+
+// Why the player can't ask for something that only a leader may, if so.
+uint32_t CheckRequest(bool isPossibleNow) {
+    const auto [guideMode, cancel, entry] = State().awaited;
+    if (guideMode || cancel || entry) return kPartyBusy;
+    if (!isPossibleNow) return kPartyNotNow;
+    return PyCliIsLeader() ? kPartyNoError : kPartyNotLeader;
+}
+
+void Lock() {
+    if (State().locks++ == 0) FrameBroadcast(kPartyLockChanged, true);
+}
+
+// A window may have ended the game on hearing what came before.
+void Unlock() {
+    if (State().locks > 0 && --State().locks == 0) FrameBroadcast(kPartyLockChanged, false);
+}
+
+// Battles.
+
+enum BattleType : uint32_t { kTournamentSignUp = 6, kTournamentRound = 7, kTournamentFinal = 8 };
+
+bool IsAvailable(const BattleGuideEntry& battle) {
+    const bool hasTournament = battle.tournament && MsCliTournamentGet(battle.tournament);
+    switch (battle.type) {
+        case kTournamentSignUp: return hasTournament && MsCliTournamentGetScheduleKind(battle.tournament) == 0;
+        case kTournamentRound:
+        case kTournamentFinal: return hasTournament && MsCliTournamentGetScheduleKind(battle.tournament) != 0;
+        default: return hasTournament || !battle.tournament;
+    }
+}
+
+template <PartyRequest Id>
+void RequestGuideMode(bool isOn) {
+    if (!HasParty()) return;
+    if (const uint32_t code = CheckRequest(State().isInGuideMode != isOn); code != kPartyNoError)
+        return ShowError(kPartyRequestFailed, code);
+    PyMsgSend<Id>();
+    State().awaited.guideMode = true;
+}
+
+void OnBattlesComplete() { FrameBroadcast(kMsScheduleChanged); }
+
+template <bool IsAlone>
+void OnBattle(uint32_t index, uint32_t type, const char16_t* name, uint32_t valueX, uint32_t valueY, uint32_t tournament) {
+    State().battles.Put(index, {index, type, name, valueX, valueY, tournament});
+    if (IsAlone && type != kTournamentSignUp) OnBattlesComplete();
+}
+
+void OnBattleGone(uint32_t index) {
+    if (index >= State().battles.End()) return LogPrintf(2, "Party: there is no battle %u", index);
+    State().battles.Erase(index);
+    OnBattlesComplete();
+}
+
+void OnBattlesGone() {
+    State().battles.Clear();
+    OnBattlesComplete();
+}
+
+void OnGuideModeFailed(uint32_t code) {
+    State().awaited.guideMode = false;
+    ShowError(kPartyGuideModeFailed, code);
+}
+
+void SetGuideMode(bool isOn) {
+    State().awaited.guideMode = false;
+    FrameBroadcast(kPartyGuideModeChanged, State().isInGuideMode = isOn);
+}
+
+void OnGuideModeBegins() {
+    if (State().isInGuideMode) return LogPrintf(2, "Party: guide mode begins twice");
+    Lock();
+    SetGuideMode(true);
+}
+
+void OnGuideModeEnds() {
+    if (!State().isInGuideMode) return LogPrintf(2, "Party: guide mode ends without having begun");
+    OnBattlesGone();
+    SetGuideMode(false);
+    Unlock();
+}
+
+// Missions.
+
+struct Maps : U16s<16> {
+    static bool Accepts(Type maps) { return std::ranges::all_of(maps, Below<kMapNone, U16>::Accepts); }
+};
+
+void OfferChoices() {
+    const PartyMissionChoices& choices = *State().choices;
+    if (!choices.maps.empty() && !choices.options.empty()) FrameBroadcast(kPartyMissionChoices, choices);
+}
+
+void OnChoices(std::span<const uint16_t> maps, Groups<U32, U32, U32> options) {
+    PartyMissionChoices& choices = State().choices.emplace();
+    choices.maps.assign(maps.begin(), maps.end());
+    for (auto [value, name, description] : options) choices.options.push_back({value, name, description});
+    OfferChoices();
+}
+
+void OnEntryState(uint32_t state, bool canCancel, const char16_t* text) {
+    State().awaited.cancel = State().awaited.entry = false;
+    if (state == State().state) return;
+    if (State().state == 0) {
+        Lock();
+        FrameBroadcast(kPartyEnteringChanged, true);
+        if (*text) FrameBroadcast(kPartyStatusLine, {text, canCancel, 0});
+    } else if (state == 0) {
+        FrameBroadcast(kPartyEnteringChanged, false);
+        Unlock();
+    }
+    State().state = state;
+    MsCliTournRemind();
+}
+
+void OnTournamentWord(uint32_t word) {
+    PyCliState::Get().tournamentWord = word;
+    MsCliTournRemind();
+}
+
+void OnStatusLine(uint32_t time, bool canCancel, const char16_t* text) { FrameBroadcast(kPartyStatusLine, {text, canCancel, time}); }
+void OnRequestFailed(uint32_t code) { ShowError(kPartyRequestFailed, code); }
+void OnBattleFailed(uint32_t code) { FrameBroadcast(kPartyBattleFailed, {code, TextEncodeId(kBattleErrorTexts[code])}); }
+
+void OnToChooseAMap() {
+    State().isToChooseAMap = true;
+    FrameBroadcast(kPartyIsToChooseAMap);
+}
+
+void OnRedirectOffered() {
+    State().isRedirectOffered = true;
+    FrameBroadcast(kPartyRedirectOffered);
+}
+
+void OnCancelFailed(uint32_t code) {
+    State().awaited.cancel = false;
+    ShowError(kPartyCancelFailed, code);
+}
+
+void OnEntryFailed(uint32_t code) {
+    State().awaited.entry = false;
+    FailEntry(code);
+}
+
+void OnEntryFailedWithText(const char16_t* text) {
+    State().awaited.entry = false;
+    FrameBroadcast(kPartyEntryFailed, {kPartyNoError, kPartyNoBattleError, text});
+}
+
+void OnBattleEntryFailed(uint32_t code) {
+    State().awaited.entry = false;
+    FrameBroadcast(kPartyEntryFailed, {kPartyNoError, code, TextEncodeId(kBattleErrorTexts[code])});
+}
+
+constexpr MsgRecvDef kReceives[] = {
+    R<433, OnBattle<true>, U8, U8, Str<32>, U32, U8, U32>,
+    R<434, OnBattlesGone>,
+    R<435, OnBattle<false>, U8, U8, Str<32>, U32, U8, U32>,
+    R<436, OnBattlesComplete>,
+    R<437, OnBattleGone, U8>,
+    R<438, OnGuideModeFailed, ErrorCode>,
+    R<439, OnGuideModeBegins>,
+    R<440, OnGuideModeEnds>,
+    R<441, OnStatusLine, U16, U8, Str<122>>,
+    R<442, OnRequestFailed, ErrorCode>,
+    R<443, OnTournamentWord, U32>,
+    R<466, GameMsgPost<kMsMessageBox>, Str<122>>,
+    R<467, OnToChooseAMap>,
+    R<468, OnCancelFailed, ErrorCode>,
+    R<469, OnChoices, Maps, Repeat<16, U32, U32, U32>>,
+    R<470, OnRedirectOffered>,
+    R<471, OnEntryState, U8, U8, Str<122>>,
+    R<481, OnEntryFailed, ErrorCode>,
+    R<482, OnEntryFailedWithText, Str<122>>,
+    R<483, OnBattleEntryFailed, BattleErrorCode>,
+    R<484, OnBattleFailed, BattleErrorCode>,
+};
+
+}  // namespace
+
+std::span<const MsgRecvDef> PyCliEntryReceives() { return kReceives; }
+
+bool PyCliIsLocked() { return State().locks != 0; }
+bool PyCliIsEntering() { return State().state != 0; }
+bool PyCliIsToChooseAMap() { return State().isToChooseAMap; }
+bool PyCliIsInGuideMode() { return State().isInGuideMode; }
+
+bool PyCliIsEntryPending() {
+    constexpr uint32_t kPendingState = 3, kPendingBit = 1;
+    return State().state == kPendingState || PyCliState::Get().tournamentWord & kPendingBit;
+}
+
+void PyCliRequestMissionChoices() {
+    if (State().choices) return OfferChoices();
+    PyMsgSend<kPyMissionChoices>();
+}
+
+void PyCliEnterMission(uint32_t map, uint32_t value, uint32_t option) {
+    if (const uint32_t code = CheckRequest(!PyCliIsEntering()); code != kPartyNoError) return FailEntry(code);
+    if (!HasParty()) return;
+    if (map == kMapNone)
+        PyMsgSend<kPyEnterOwnMission>(option);
+    else
+        PyMsgSend<kPyEnterMission>(map, value, option);
+    State().awaited.entry = true;
+}
+
+void PyCliEnterMissionDefault(uint32_t option) { PyCliEnterMission(kMapNone, 0, option); }
+
+void PyCliCancelEntry() {
+    if (State().awaited.cancel || State().awaited.entry) return ShowError(kPartyRequestFailed, kPartyNotNow);
+    if (!HasParty()) return;
+    PyMsgSend<kPyCancelEntry>();
+    State().awaited.cancel = true;
+}
+
+void PyCliAcceptRedirect() {
+    if (CheckRequest(State().isRedirectOffered && !PyCliIsEntering()) != kPartyNoError) return;
+    PyMsgSend<kPyAcceptRedirect>();
+    State().awaited.entry = true;
+}
+
+void PyCliEnterGuideMode() { RequestGuideMode<kPyEnterGuideMode>(true); }
+void PyCliLeaveGuideMode() { RequestGuideMode<kPyLeaveGuideMode>(false); }
+
+const BattleGuideEntry* PyCliGetBattle(uint32_t index) { return State().battles.Get(index); }
+
+const BattleGuideEntry* PyCliNextBattle(uint32_t& cursor) {
+    while (const BattleGuideEntry* battle = State().battles.Next(cursor))
+        if (IsAvailable(*battle)) return battle;
+    return nullptr;
+}
+
+void PyCliEnterBattle(uint32_t index, const char16_t* text) {
+    if (!HasParty()) return;
+    if (const uint32_t code = CheckRequest(State().isInGuideMode && !PyCliIsEntering()); code != kPartyNoError)
+        return FailEntry(code);
+    if (index == 0 || !PyCliGetBattle(index)) return FailEntry(kPartyNotNow);
+    PyMsgSend<kPyEnterBattle>(index, text);
+    State().awaited.entry = true;
+}
+
+void PyCliEnterTournamentBattle(uint32_t tournament) {
+    for (uint32_t cursor = 0; const BattleGuideEntry* battle = PyCliNextBattle(cursor);)
+        if (battle->tournament == tournament) return PyCliEnterBattle(battle->index, u"");
+    PyCliEnterBattle(0, u"");
+}

@@ -1,0 +1,216 @@
+#include <algorithm>
+
+#include "Base/rtl/Log.h"
+#include "Client/AgentViews.h"
+#include "Client/Party/PyCliContext.h"
+#include "Const/ConstChar.h"
+
+namespace {
+
+using namespace MsgTable;
+using PartyClient::Henchman, PartyClient::Hero, PartyClient::Party;
+using PartyPlayer = PartyClient::Player;
+using PlayerNotice = UiEventCode<PartyEntry<PartyPlayer>>;
+
+uint32_t (*s_agentOfPlayer)(uint32_t) = [](uint32_t) { return 0u; };
+
+PyCliContext::Roster& Roster() { return PyCliState::Get().roster; }
+
+void Refuse(const char* what, uint32_t party) { LogPrintf(2, "Party %u: %s", party, what); }
+
+// Parties are told member by member, or whole between a beginning and an end, without notices.
+
+PartyRecord* FindToJoin(uint32_t id) {
+    auto& staged = Roster().staged;
+    return staged && staged->id == id ? &*staged : PyCliFindParty(id);
+}
+
+// False: nobody is to know yet.
+template <class Entry>
+bool Join(PartyRecord& party, std::vector<Entry>& list, const Entry& entry, UiEventCode<PartyEntry<Entry>> notice) {
+    list.push_back(entry);
+    party.members.clear();
+    if (Roster().staged && &party == &*Roster().staged) return false;
+    FrameBroadcast(notice, {PyCliIndexOf(party), entry});
+    return true;
+}
+
+void OnBegin(uint32_t id) {
+    if (Roster().staged) return Refuse("begins in the middle of another", id);
+    Roster().staged = PartyRecord{{id}};
+}
+
+void OnCommit(uint32_t id) {
+    auto& staged = Roster().staged;
+    if (!staged || staged->id != id) return Refuse("ends without a beginning", id);
+    PartyRecord* party = PyCliFindParty(id);
+    if (!party) party = &Roster().parties.Put(id, {{id}});
+    party->players = std::move(staged->players);
+    party->henchmen = std::move(staged->henchmen);
+    party->heroes = std::move(staged->heroes);
+    party->members.clear();
+    staged.reset();
+    Views().AvUpdateAllAllyFlags();
+}
+
+void OnOwnParty(uint32_t id, bool isLeader) {
+    PartyRecord* party = PyCliFindParty(id);
+    if (!party) return Refuse("isn't known, and can't be the own", id);
+    PyCliState::Get().entry.awaited = {};
+    Roster().own = party;
+    Roster().isLeader = isLeader;
+    Views().AvUpdateAllAllyFlags();
+    FrameBroadcast(kPartyOwnChanged, {id, isLeader});
+    if (isLeader) FrameBroadcast(kPartyLeaderChanged);
+}
+
+void OnLeader(bool isLeader) {
+    Roster().isLeader = isLeader;
+    FrameBroadcast(kPartyLeaderChanged);
+}
+
+void OnOption(bool isOn) { FrameBroadcast(kPartyOptionChanged, Roster().option = isOn); }
+
+void OnExtraCount(uint32_t id, uint32_t count) {
+    if (PartyRecord* party = PyCliFindParty(id))
+        FrameBroadcast(kPartyExtraCountChanged, {PyCliIndexOf(*party), party->extraCount = count});
+}
+
+// Players.
+
+void OnPlayer(uint32_t id, uint32_t number, uint32_t flags) {
+    constexpr uint32_t kPresent = 1, kReady = 2;
+    PartyRecord* party = FindToJoin(id);
+    if (!party) return Refuse("isn't known, and can't be joined", id);
+    Join(*party, party->players, {number, 0, bool(flags & kPresent), bool(flags & kReady)}, kPartyPlayerJoined);
+}
+
+PartyPlayer* RequirePlayer(uint32_t id, uint32_t number) {
+    if (PartyRecord* party = PyCliFindParty(id))
+        for (PartyPlayer& player : party->players)
+            if (player.number == number) return &player;
+    return Refuse("lacks the player who is meant", id), nullptr;
+}
+
+void SetPlayerFlag(uint32_t id, uint32_t number, bool PartyPlayer::*flag, bool value, PlayerNotice notice) {
+    PartyPlayer* player = RequirePlayer(id, number);
+    if (!player) return;
+    player->*flag = value;
+    FrameBroadcast(notice, {PyCliIndexOf(PyCliGetParty(id)), *player});
+}
+
+template <bool PartyPlayer::*Flag, bool Value, const PlayerNotice& Notice>
+void OnPlayerFlag(uint32_t id, uint32_t number) {
+    SetPlayerFlag(id, number, Flag, Value, Notice);
+}
+
+void OnPlayerReady(uint32_t id, uint32_t number, bool isReady) {
+    SetPlayerFlag(id, number, &PartyPlayer::isReady, isReady, kPartyPlayerReadyChanged);
+}
+
+void OnPlayerLeft(uint32_t id, uint32_t number) {
+    const PartyPlayer* player = RequirePlayer(id, number);
+    if (!player) return;
+    PartyRecord& party = *PyCliFindParty(id);
+    party.players.erase(party.players.begin() + (player - party.players.data()));
+    party.members.clear();
+    FrameBroadcast(kPartyPlayerLeft, {PyCliIndexOf(party), number});
+    if (const uint32_t agent = s_agentOfPlayer(number)) Views().AvUpdateAgentAllyFlag(agent);
+}
+
+// Henchmen and heroes.
+
+void OnHenchman(uint32_t id, uint32_t agent, const char16_t* name, uint32_t valueA, uint32_t valueB) {
+    PartyRecord* party = FindToJoin(id);
+    if (!party || std::ranges::count(party->henchmen, agent, &Henchman::agent)) return;
+    if (Join(*party, party->henchmen, {agent, name, valueA, valueB}, kPartyHenchmanJoined))
+        Views().AvUpdateAgentAllyFlag(agent);
+}
+
+void OnHenchmanLeft(uint32_t id, uint32_t agent) {
+    PartyRecord* party = PyCliFindParty(id);
+    if (!party || !std::erase_if(party->henchmen, [agent](const Henchman& other) { return other.agent == agent; })) return;
+    party->members.clear();
+    FrameBroadcast(kPartyHenchmanLeft, {PyCliIndexOf(*party), agent});
+    Views().AvUpdateAgentAllyFlag(agent);
+}
+
+void OnHenchmenLeft(uint32_t id) {
+    PartyRecord* party = PyCliFindParty(id);
+    if (!party) return;
+    party->henchmen.clear();
+    party->members.clear();
+    FrameBroadcast(kPartyHenchmenLeft, PyCliIndexOf(*party));
+    Views().AvUpdateAllAllyFlags();
+}
+
+void OnHero(uint32_t id, uint32_t owner, uint32_t agent, uint32_t hero, uint32_t value) {
+    PartyRecord* party = FindToJoin(id);
+    if (party && Join(*party, party->heroes, {agent, owner, hero, value}, kPartyHeroJoined))
+        Views().AvUpdateAgentAllyFlag(agent);
+}
+
+void OnHeroLeft(uint32_t id, uint32_t owner, uint32_t agent) {
+    PartyRecord* party = PyCliFindParty(id);
+    if (!party) return;
+    if (auto entry = std::ranges::find(party->heroes, agent, &Hero::agent); entry != party->heroes.end()) {
+        const uint32_t hero = entry->hero;
+        party->heroes.erase(entry);
+        party->members.clear();
+        if (hero) FrameBroadcast(kPartyHeroLeft, {PyCliIndexOf(*party), agent, owner, hero});
+    }
+    Views().AvUpdateAgentAllyFlag(agent);
+}
+
+// Invitations.
+
+constexpr auto kInviting = &PyCliContext::Roster::inviting, kInvited = &PyCliContext::Roster::invited;
+
+template <auto List, const UiEventCode<uint32_t>& Notice>
+void OnInvitation(uint32_t id) {
+    const Party* party = PyCliFindParty(id);
+    if (!party || std::ranges::count(Roster().inviting, party) || std::ranges::count(Roster().invited, party))
+        return Refuse("isn't known, or has an invitation already", id);
+    (Roster().*List).push_back(party);
+    FrameBroadcast(Notice, PyCliIndexOf(*party));
+}
+
+template <auto List, PartyInvitationEnd How>
+void OnInvitationEnd(uint32_t id) {
+    const Party* party = PyCliFindParty(id);
+    if (!std::erase(Roster().*List, party)) return Refuse("has no such invitation", id);
+    FrameBroadcast(kPartyInvitationEnded, {PyCliIndexOf(*party), How});
+}
+
+constexpr MsgRecvDef kReceives[] = {
+    R<432, OnOwnParty, U16, U8>,
+    R<444, OnOption, U8>,
+    R<445, OnHenchman, U16, U16, Str<20>, U8, U8>,
+    R<446, OnHenchmanLeft, U16, U16>,
+    R<447, OnHenchmenLeft, U16>,
+    R<448, OnHero, U16, U16, U16, Below<kConstHeroes, U8>, U8>,
+    R<449, OnHeroLeft, U16, U16, U16>,
+    R<450, OnInvitation<kInvited, kPartyInvitationSent>, U16>,
+    R<451, OnInvitation<kInviting, kPartyInvitationReceived>, U16>,
+    R<452, OnInvitationEnd<kInvited, PartyInvitationEnd::kSent>, U16>,
+    R<453, OnInvitationEnd<kInviting, PartyInvitationEnd::kReceived>, U16>,
+    R<454, OnInvitationEnd<kInviting, PartyInvitationEnd::kReceivedOtherwise>, U16>,
+    R<455, OnInvitationEnd<kInvited, PartyInvitationEnd::kSentOtherwise>, U16>,
+    R<456, OnLeader, U8>,
+    R<457, OnPlayer, U16, U16, U8>,
+    R<458, OnPlayerFlag<&PartyPlayer::isFlagged, false, kPartyPlayerUnflagged>, U16, U16>,
+    R<459, OnPlayerFlag<&PartyPlayer::isFlagged, true, kPartyPlayerFlagged>, U16, U16>,
+    R<460, OnPlayerFlag<&PartyPlayer::isPresent, true, kPartyPlayerPresent>, U16, U16>,
+    R<461, OnPlayerFlag<&PartyPlayer::isPresent, false, kPartyPlayerAbsent>, U16, U16>,
+    R<462, OnPlayerLeft, U16, U16>,
+    R<463, OnPlayerReady, U16, U16, U8>,
+    R<464, OnBegin, U16>,
+    R<465, OnCommit, U16>,
+    R<472, OnExtraCount, U16, U8>,
+};
+
+}  // namespace
+
+std::span<const MsgRecvDef> PyCliRosterReceives() { return kReceives; }
+
+void PyCliSetPlayerAgents(uint32_t (*agentOf)(uint32_t player)) { s_agentOfPlayer = agentOf; }

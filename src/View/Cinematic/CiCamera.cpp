@@ -1,0 +1,187 @@
+#include "View/Cinematic/CiCamera.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "Base/rtl/Log.h"
+#include "Client/AgentViews.h"
+#include "Client/Mission/MsCli.h"
+#include "Client/Service.h"
+
+namespace {
+
+using enum CiOpcode;
+
+constexpr float kNarrowestView = 0.5235988f, kWidestView = 2.3561945f;  // 30 and 135 degrees
+
+float Mix(float from, float to, float share) { return from + (to - from) * share; }
+
+// Makes the next key the current one, if its time has come.
+template <class Keys>
+bool Step(Keys& keys, float clock) {
+    if (keys.size() < 2 || keys[1].time > clock) return false;
+    return keys.pop_front(), true;
+}
+
+template <class Keys>
+auto* Approached(Keys& keys) {
+    return keys.size() >= 2 && keys[1].isApproached ? &keys[1] : nullptr;
+}
+
+}  // namespace
+
+const CiTokens::Character* CiTokens::FindCharacter(uint32_t token) const { return ServiceFind(characters, token); }
+const Vec3* CiTokens::FindPosition(uint32_t token) const { return ServiceFind(positions, token); }
+
+CiCamera::Key CiCamera::Key::FromFlags(float time, uint32_t flags) {
+    return {time, flags != 0, Ease(std::min(flags >> 3 & 3, 2u)), Turn(std::min(flags >> 1 & 3, 2u))};
+}
+
+float CiCamera::Key::Progress(const Key& from, float clock) const {
+    const float share = (clock - from.time) / (time - from.time);
+    return ease == kSlowStart ? share * share * share : ease == kFastStart ? std::pow(share, 0.333f) : share;
+}
+
+void CiCamera::Capture() {
+    CinematicView view = {Vec3Splat(INFINITY), Vec3Splat(INFINITY), INFINITY};
+    FrameBroadcast(kCinematicQueryCamera, view);
+    const Vec3 offset = Vec3Sub(view.eye, view.lookAt);
+    const float distance = std::sqrt(Vec3LengthSquared(offset));
+    m_capturedLookAt = std::isfinite(distance) ? view.lookAt : Vec3{};
+    m_capturedOrbit = {1, 0, 0};
+    if (std::isnormal(distance))
+        m_capturedOrbit = {distance, std::atan2(offset.y, offset.x), std::asin(std::clamp(-offset.z / distance, -1.f, 1.f))};
+    m_orbit = m_capturedOrbit;
+    m_lookAt = m_capturedLookAt;
+    m_fieldOfView = kCiFieldOfView;
+}
+
+void CiCamera::Stop() {
+    m_orbitKeys.clear();
+    m_fovKeys.clear();
+    m_lookAtKeys.clear();
+    m_orbit = m_capturedOrbit;
+    m_lookAt = m_capturedLookAt;
+    m_fieldOfView = kCiFieldOfView;
+}
+
+void CiCamera::AddStartKeys(float time) {
+    m_orbitKeys.push_back({{time}, m_orbit});
+    m_fovKeys.push_back({{time}, m_fieldOfView});
+    m_lookAtKeys.push_back({{.time = time, .isResolved = true}, kLookAtPosition, 0, 0, m_lookAt});
+}
+
+bool CiCamera::AddKey(const CinematicCommand& command, float time) {
+    const auto& operands = command.operands;
+    switch (command.opcode) {
+        case kCameraPosition:
+            m_orbitKeys.push_back({Key::FromFlags(time, operands[3]), Orbit{command.Real(0), command.Real(1), command.Real(2)}});
+            return true;
+        case kCameraPositionReset: m_orbitKeys.push_back({Key::FromFlags(time, operands[3])}); return true;
+        case kCameraFov: m_fovKeys.push_back({Key::FromFlags(time, operands[1]), command.Real(0)}); return true;
+        case kCameraFovReset: m_fovKeys.push_back({Key::FromFlags(time, operands[1]), kCiFieldOfView}); return true;
+        case kLookAtCharacter:
+        case kLookAtPosition:
+        case kLookAtPositionWithHeight:
+        case kLookAtReset:
+        case kLookAtFollowCharacter:
+            m_lookAtKeys.push_back({Key::FromFlags(time, operands[1]), command.opcode, operands[0], operands[2]});
+            return true;
+        default: return false;
+    }
+}
+
+void CiCamera::Advance(float clock, const CiTokens& tokens) {
+    auto hasBegun = [clock](const auto& keys) { return !keys.empty() && keys.front().time <= clock; };
+    if (hasBegun(m_orbitKeys)) AdvanceOrbit(clock);
+    if (hasBegun(m_fovKeys)) AdvanceFov(clock);
+    if (hasBegun(m_lookAtKeys)) AdvanceLookAt(clock, tokens);
+}
+
+void CiCamera::AdvanceOrbit(float clock) {
+    while (Step(m_orbitKeys, clock)) continue;
+    OrbitKey& current = m_orbitKeys.front();
+    if (!current.orbit) current.orbit = m_capturedOrbit;
+    m_orbit = *current.orbit;
+    OrbitKey* next = Approached(m_orbitKeys);
+    if (!next) return;
+    if (!next->orbit) next->orbit = m_capturedOrbit;
+
+    const float fromYaw = CiWrapAngle(m_orbit.yaw);
+    float toYaw = CiWrapAngle(next->orbit->yaw);
+    const bool isUpShorter = fromYaw > toYaw ? fromYaw - toYaw > kCiHalfTurn : toYaw - fromYaw <= kCiHalfTurn;
+    const bool turnsUp = next->turn == Key::kShorter ? isUpShorter : next->turn == Key::kUp;
+    if (turnsUp && toYaw < fromYaw) toYaw += kCiFullTurn;
+    if (!turnsUp && toYaw > fromYaw) toYaw -= kCiFullTurn;
+
+    const float share = next->Progress(current, clock);
+    m_orbit = {Mix(m_orbit.distance, next->orbit->distance, share), Mix(fromYaw, toYaw, share),
+               Mix(m_orbit.pitch, next->orbit->pitch, share)};
+}
+
+void CiCamera::AdvanceFov(float clock) {
+    while (Step(m_fovKeys, clock)) continue;
+    const FovKey &current = m_fovKeys.front(), *next = Approached(m_fovKeys);
+    m_fieldOfView = next ? Mix(current.value, next->value, next->Progress(current, clock)) : current.value;
+    if (m_fieldOfView < kNarrowestView || m_fieldOfView > kCiHalfTurn) m_fieldOfView = kCiFieldOfView;
+}
+
+// Characters move: one that is followed, or that the point is on its way to, is looked up in every frame.
+void CiCamera::AdvanceLookAt(float clock, const CiTokens& tokens) {
+    while (Step(m_lookAtKeys, clock)) {
+        if (!m_lookAtKeys.front().isResolved) Resolve(m_lookAtKeys.front(), tokens);
+        m_lookAt = m_lookAtKeys.front().point;
+    }
+    LookAtKey &current = m_lookAtKeys.front(), *next = Approached(m_lookAtKeys);
+    const bool follows = current.kind == kLookAtFollowCharacter;
+    if (!current.isResolved || follows) Resolve(current, tokens);
+    m_isLookAtMoving = next != nullptr;
+    if (!next || follows) return void(m_lookAt = current.point);
+
+    if (!next->isResolved || next->kind == kLookAtCharacter) Resolve(*next, tokens);
+    m_lookAt = Vec3Add(current.point, Vec3Scale(Vec3Sub(next->point, current.point), next->Progress(current, clock)));
+}
+
+// What isn't there yet leaves the camera looking where it does, and is tried again. A smaller z is higher.
+void CiCamera::Resolve(LookAtKey& key, const CiTokens& tokens) const {
+    constexpr float kChestHeight = 0.75f;
+    auto findAgent = [&](uint32_t token, const char* role) -> std::optional<AgentId> {
+        const CiTokens::Character* character = tokens.FindCharacter(token);
+        if (!character) LogPrintf(2, "%s token %d unavailable for resolution", role, token);
+        if (!character || !Views().AvAgentIsValid(character->agent)) return {};
+        return character->agent;
+    };
+
+    key.point = m_lookAt;
+    if (key.kind == kLookAtReset) {
+        key.point = m_capturedLookAt;
+    } else if (key.kind == kLookAtCharacter || key.kind == kLookAtFollowCharacter) {
+        const std::optional<AgentId> agent = findAgent(key.token, "Character");
+        if (!agent) return;
+        key.point = Views().AvGetAgentPosition(*agent);
+        key.point.z -= kChestHeight * Views().AvGetAgentHeight(*agent);
+    } else {
+        const Vec3* position = tokens.FindPosition(key.token);
+        if (!position) return LogPrintf(2, "Position token %d unavailable for resolution", key.token);
+        key.point = *position;
+        if (key.kind == kLookAtPositionWithHeight) {
+            const std::optional<AgentId> agent = findAgent(key.heightToken, "Relative");
+            if (!agent) return;
+            key.point.z -= Views().AvGetAgentHeight(*agent);
+        }
+    }
+    key.isResolved = true;
+}
+
+CinematicView CiCamera::GetView(float clock) const {
+    if (m_orbit.distance == 0)
+        LogPrintfOnce(2, __FILE__, __LINE__,
+                      "Cinematic Camera: mission=%d, t=%g, lookAt=(%g,%g,%g) cam=(%g,%g,%d) lookAtStart=(%g,%g,%g), flags=%x",
+                      MsCliGetMapId(), clock, m_lookAt.x, m_lookAt.y, m_lookAt.z, m_orbit.yaw, m_orbit.pitch, 0,
+                      m_capturedLookAt.x, m_capturedLookAt.y, m_capturedLookAt.z, m_isLookAtMoving << 1);
+    const float distance = std::max(m_orbit.distance, 1.f), across = distance * std::cos(m_orbit.pitch);
+    const Vec3 offset = {across * std::cos(m_orbit.yaw), across * std::sin(m_orbit.yaw),
+                         -distance * std::sin(m_orbit.pitch) - heightOffset};
+    return {Vec3Add(m_lookAt, offset), m_lookAt, m_fieldOfView > kWidestView ? kCiFieldOfView : m_fieldOfView,
+            m_isLookAtMoving};
+}

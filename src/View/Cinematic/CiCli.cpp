@@ -1,0 +1,161 @@
+#include "View/Cinematic/CiCli.h"
+
+#include "Base/rtl/Log.h"
+#include "Client/AgentViews.h"
+#include "Client/Service.h"
+#include "Download/DnApi.h"
+#include "Engine/Map/Map.h"
+#include "View/Cinematic/Cinematic.h"
+
+namespace {
+
+using namespace MsgTable;
+
+constexpr size_t kLongestScript = 1 << 20;
+
+AgKindEntry CreateActor(AgentId id, uint32_t kindValue, uint32_t allegiance);
+
+struct CiCliContext {
+    CiCliContext() { AgRegisterAgentKind(AgKind::kActor, CreateActor); }
+
+    struct PendingScript {
+        std::vector<uint8_t> bytes;
+        bool isTooLong = false;
+    };
+    std::optional<Cinematic> cinematic;
+    PendingScript script;
+    CinematicView lastView = {{1, 0, 0}, {}};
+    AgentId actor = 0;
+};
+using CiCliState = ServiceState<CiCliContext, kPropCinematics>;
+
+CiCliContext& State() { return CiCliState::Get(); }
+
+void OnActorNotify(const AgNotifyRecord& notification) {
+    if (notification.code == AgNotifyCode::kCreated) State().actor = notification.agent;
+    if (notification.code == AgNotifyCode::kRemoved) State().actor = 0;
+}
+
+AgKindEntry CreateActor(AgentId id, uint32_t kindValue, uint32_t) {
+    if (kindValue != 0) return {};
+    State().actor = id;
+    return {OnActorNotify};
+}
+
+// The map, the views, the interface and the downloader each count on an end for every beginning, and on no other.
+
+void Begin(bool hasScript) {
+    if (State().cinematic->HasBegun()) return;
+    State().cinematic->Begin();
+    MapBeginCinematic();
+    Views().AvBeginCinematic();
+    FrameBroadcast(kCinematicBegan, hasScript);
+    DnSuspendHeldRequests();
+}
+
+void End(bool tells) {
+    auto& cinematic = State().cinematic;
+    if (!cinematic || !cinematic->HasBegun()) return cinematic.reset();
+    cinematic->RestoreVolumes();
+    MapEndCinematic();
+    Views().AvEndCinematic();
+    cinematic.reset();
+    if (tells) FrameBroadcast(kCinematicEnded);
+    DnResumeHeldRequests();
+}
+
+void MakeRoom() {
+    if (!CiCliIsRunning()) return;
+    LogPrintf(0, "Cinematic already running (map #%d)", MapIsLoaded() ? MapGetMissionId() : 0);
+    End(true);
+}
+
+// An empty piece ends the script.
+void OnScript(std::span<const uint8_t> piece) {
+    MakeRoom();
+    CiCliContext::PendingScript& script = State().script;
+    if (piece.empty()) {
+        State().cinematic.emplace(std::exchange(script, {}).bytes);
+    } else if (script.bytes.size() + piece.size() > kLongestScript) {
+        LogPrintf(2, "Cinematic script is too long");
+        script = {.isTooLong = true};
+    } else if (!script.isTooLong) {
+        script.bytes.insert(script.bytes.end(), piece.begin(), piece.end());
+    }
+}
+
+void OnBlackScreen(bool isForced) {
+    State().script = {};
+    OnScript({});
+    Begin(false);
+    if (isForced) FrameBroadcast(kCinematicCantBeSkipped);
+}
+
+void OnCharacterToken(uint32_t token, uint32_t agent, const char16_t* name) {
+    if (GameMsgRequire(CiCliIsRunning())) State().cinematic->AddCharacterToken(token, agent, name);
+}
+
+void OnBegin() {
+    if (GameMsgRequire(CiCliIsRunning())) Begin(true);
+}
+
+void OnStartTrack(uint32_t track) {
+    if (GameMsgRequire(CiCliIsRunning())) State().cinematic->StartTrack(track);
+}
+
+void OnSkipTally(uint32_t wanting, uint32_t players) {
+    if (CiCliIsRunning() && State().cinematic->HasBegun()) FrameBroadcast(kCinematicSkipTally, {wanting, players});
+}
+
+void OnFinish() {
+    if (GameMsgRequire(CiCliIsRunning())) State().cinematic->Finish();
+}
+
+// The next update ends it, but only one that has begun gets any.
+void OnStop() {
+    if (CiCliIsRunning() && State().cinematic->HasBegun()) return State().cinematic->Stop();
+    End(true);
+}
+
+constexpr uint16_t kSkip = 102;
+using Sends = SendTable<S<kSkip>>;
+constexpr MsgRecvDef kReceives[] = {
+    R<255, OnStop>,
+    R<256, OnSkipTally, U8, U8>,
+    R<257, OnStartTrack, U8>,
+    R<258, OnBlackScreen, U8>,
+    R<259, OnCharacterToken, U32, U16, Str<80>>,
+    R<260, OnBegin>,
+    R<261, OnScript, Bytes<1024>>,
+    R<262, OnFinish>,
+};
+
+}  // namespace
+
+void CiCliRegister() {
+    CiCliState::Register();
+    GameMsgJoin(Sends::kRows, kReceives);
+    ServiceJoinReset(ServiceTurn::kCinematics, CiCliReset);
+}
+
+void CiCliReset() {
+    End(false);
+    State().script = {};
+    State().actor = 0;
+}
+
+bool CiCliIsRunning() { return State().cinematic.has_value(); }
+uint32_t CiCliGetActor() { return State().actor; }
+
+void CiCliRequestSkip() {
+    if (CiCliIsRunning()) MsgSend<Sends, kSkip>(GcGetGameConn());
+}
+
+// After a reset the camera may still ask.
+CinematicView CiCliUpdate(float seconds) {
+    CinematicView& last = State().lastView;
+    if (!CiCliIsRunning()) return {last.eye, last.lookAt, kCiFieldOfView, false, true};
+    last = State().cinematic->Advance(seconds);
+    if (last.isOver) End(true);
+    return last;
+}

@@ -1,0 +1,148 @@
+// What the commands of a cinematic do when their time has come.
+#include "Base/rtl/Log.h"
+#include "Client/AgentViews.h"
+#include "Engine/Archive/File.h"
+#include "Engine/Graphics/GrPostProc.h"
+#include "Engine/Map/Map.h"
+#include "View/Cinematic/Cinematic.h"
+
+namespace {
+
+using enum CiOpcode;
+
+constexpr uint32_t kSpokenLineMs = 10000;
+
+float Seconds(uint32_t ms) { return float(ms) * 0.001f; }
+float Share(uint32_t percent) { return float(percent) * 0.01f; }
+
+struct CiColor {
+    uint32_t color, blend;
+};
+CiColor ColorOf(uint32_t index) {
+    constexpr uint32_t kAdds = 4, kCovers = 7;
+    constexpr CiColor kColorTable[] = {
+        {0xFF000000, kCovers}, {0x8C001803, kCovers}, {0x55000000, kCovers}, {0x23288CFF, kAdds}, {0x4600051E, kCovers},
+        {0x14FF5500, kAdds},   {0x5AF00050, kAdds},   {0xFF5E2612, kCovers}, {0xF0FFFFFF, kAdds}, {0xFFFFFFFF, kAdds},
+    };
+    return kColorTable[index < std::size(kColorTable) ? index : 0];
+}
+
+void FadeOut(uint32_t ms, CiColor to) { FrameBroadcast(kCinematicFadeOut, {Seconds(ms), to.color, to.blend}); }
+
+CodedString SpokenLine(const CiTokens::Character& speaker, const std::u16string& line) {
+    constexpr TextId kTextSays = 754;
+    return TextEncodeFormat(kTextSays, {{10, speaker.name.c_str()}, {11, line.c_str()}});
+}
+
+}  // namespace
+
+void Cinematic::Execute(const Event& event) {
+    const uint32_t a = event.operands[0], b = event.operands[1], c = event.operands[2];
+    auto text = [this](uint32_t operand) { return m_script.texts[operand].c_str(); };
+    switch (event.opcode) {
+        case kWait: return;
+        case kRepeatGroup:
+            if (a > 0) RepeatGroup(event.time, event.group, a - 1);
+            return;
+
+        case kFadeIn: return FrameBroadcast(kCinematicFadeIn, Seconds(a));
+        case kFadeOut: return FadeOut(a, ColorOf(0));
+        case kFadeOutColor: return FadeOut(a, ColorOf(b));
+        case kSubtitle: return FrameBroadcast(kCinematicSubtitle, {text(a), b * 1000});
+        case kTitleCard: return FrameBroadcast(kCinematicTitleCard, {text(a), text(b), c});
+
+        case kCameraShake: return FrameBroadcast(kCinematicShake, {float(a) * 0.32f, Seconds(b)});
+        case kCameraShakeSmooth: return FrameBroadcast(kCinematicShakeSmooth, {float(a), Share(b), Seconds(c)});
+        case kCameraHeightReset: m_camera.heightOffset = 0; return;
+
+        case kSoundChannelFade: return FadeChannel(a, b, c);
+        case kSoundPlayChannel1: PlaySound(kSndChannelWorld, a, b); return;
+        case kSoundPlayChannel3: PlaySound(kSndChannelMusic, a, b); return;
+        case kSoundPlayChannel4: PlaySound(kSndChannelSpeech, a, b); return;
+        case kSoundPlayAtCharacter: PlaySound(kSndChannelWorld, b, c, PlaceOfCharacter(a)); return;
+        case kSoundPlayAtPosition: {
+            const Vec3* place = m_tokens.FindPosition(a);
+            PlaySound(kSndChannelWorld, b, c, place ? std::optional(*place) : std::nullopt);
+            return;
+        }
+        case kCharacterSpeak: {
+            const HSound speech = PlaySound(kSndChannelSpeech | kSndMetered, b, c, PlaceOfCharacter(a));
+            if (const CiTokens::Character* speaker = m_tokens.FindCharacter(a); speaker && speech) {
+                Views().AvCharacterAttachSpeech(speaker->agent, speech);
+                m_speakers.push_back(speaker->agent);
+            }
+            return;
+        }
+
+        case kEnvironmentFade: return MapEnvFade(a, b, Seconds(c));
+        case kTerrainUpdate: return MapSetTerrainUpdateFlag(a);
+        case kPostProcOn: return PostProcSetIntensity(Seconds(a));
+        case kPostProcOff: return PostProcReleaseIntensity(Seconds(a));
+        case kPostProcValue: return PostProcSetAmount(Share(a));
+        case kPostProcOffset: return PostProcSetMotionBlur({Share(a), Share(b)});
+        case kPostProcFocusColor: return PostProcSetTint(ColorOf(c).color | 0xFF000000, {Share(a), Share(b)});
+
+        default:
+            if (const CiTokens::Character* character = m_tokens.FindCharacter(a)) Direct(*character, event);
+    }
+}
+
+// The commands whose first operand is a character.
+void Cinematic::Direct(const CiTokens::Character& character, const Event& event) {
+    constexpr float kUsualHeight = 80;
+    const AgentId agent = character.agent;
+    const uint32_t b = event.operands[1], c = event.operands[2];
+    auto animateAtOffset = [&](bool loops, const char* name) {
+        if (c == 0) LogPrintf(2, "%s will choose a random animation if offset is 0!", name);
+        Views().AvCharacterAnimate(agent, b, loops, c);
+    };
+    switch (event.opcode) {
+        case kCameraHeightFromCharacter:
+            if (!Views().AvAgentIsValid(agent)) return LogPrintf(2, "Character token %d invalid agent", event.operands[0]);
+            m_camera.heightOffset = Views().AvGetAgentHeight(agent) - kUsualHeight;
+            return;
+
+        case kCharacterSayWithCue: m_cueSubtitle = SpokenLine(character, m_script.texts[c]); [[fallthrough]];
+        case kCharacterSay: return FrameBroadcast(kCinematicSubtitle, {SpokenLine(character, m_script.texts[b]), kSpokenLineMs});
+
+        case kCharacterFade: return Views().AvCharacterFadeTo(agent, c, Share(b));
+        case kCharacterHideHeldItems: return Views().AvCharacterHideHeldItems(agent, b);
+        case kCharacterAnimate: return Views().AvCharacterAnimate(agent, b, false, 0);
+        case kCharacterAnimateLoopBegin: return Views().AvCharacterAnimate(agent, b, true, 0);
+        case kCharacterAnimateOffset: return animateAtOffset(false, "CharacterAnimateOffset");
+        case kCharacterAnimateLoopBeginOffset: return animateAtOffset(true, "CharacterAnimateLoopBeginOffset");
+        case kCharacterAnimateLoopEnd: return Views().AvCharacterAnimateStop(agent);
+        case kCharacterSequencePlay: return Views().AvCharacterPlaySequence(agent, b, false);
+        case kCharacterSequencePlayVariant: return Views().AvCharacterPlaySequence(agent, b, true);
+        case kCharacterSequenceStop: return Views().AvCharacterStopSequence(agent, b);
+        case kCharacterSequenceSetPosition: return Views().AvCharacterSetSequencePosition(agent, b, Share(c));
+        default: EdAssert("a command without an effect");
+    }
+}
+
+HSound Cinematic::PlaySound(uint32_t flags, uint32_t file, uint32_t percent, std::optional<Vec3> place) {
+    if (file == 0) return LogPrintf(2, "Cinematic script plays no file"), nullptr;
+    flags |= kSndImportant;
+    const HSound sound = place ? SndPlay3d(FileIdToName(file), flags, *place) : SndPlay(FileIdToName(file), flags);
+    if (percent < 100) SndSetSoundVolume(sound, Share(percent));
+    return m_sounds.emplace_back(sound);
+}
+
+std::optional<Vec3> Cinematic::PlaceOfCharacter(uint32_t token) const {
+    const CiTokens::Character* character = m_tokens.FindCharacter(token);
+    if (!character || !Views().AvAgentIsValid(character->agent)) return {};
+    return Views().AvGetAgentPosition(character->agent);
+}
+
+void Cinematic::FadeChannel(uint32_t type, uint32_t percent, uint32_t ms) {
+    constexpr SndChannel kChannels[] = {kSndChannelEffects, kSndChannelWorld, kSndChannelMusic, kSndChannelSpeech};
+    if (type >= std::size(kChannels) || percent > 100)
+        return LogPrintf(2, "Cinematic script fades channel %u to %u percent", type, percent);
+    SndFadeChannelVolume(kChannels[type], ms, Share(percent));
+    m_hasFadedChannels = true;
+}
+
+void Cinematic::OnSoundCue(UserWord cinematic) {
+    const std::u16string& subtitle = reinterpret_cast<Cinematic*>(cinematic)->m_cueSubtitle;
+    if (!subtitle.empty()) FrameBroadcast(kCinematicSubtitle, {subtitle.c_str(), kSpokenLineMs});
+}

@@ -1,0 +1,114 @@
+#include "View/Cinematic/Cinematic.h"
+
+#include <algorithm>
+
+#include "Base/rtl/Log.h"
+#include "Client/AgentViews.h"
+#include "Engine/Graphics/GrPostProc.h"
+
+namespace {
+
+using enum CiOpcode;
+
+// What the sounds' scripts call, and what they can ask.
+constexpr uint32_t kSoundCueKey = 0x9F04894D, kSoundInCinematicKey = 0x302FD00D;
+
+// Two commands that repeat one group double it with each round.
+constexpr uint32_t kMostRepeatedEvents = 30000;
+
+bool IsRepeated(CiOpcode opcode) {
+    constexpr CiOpcode kRepeated[] = {
+        kWait, kFadeIn, kFadeOut, kFadeOutColor, kSubtitle, kCharacterSay, kCharacterSayWithCue, kCharacterAnimate,
+        kCharacterAnimateLoopBegin, kCharacterAnimateLoopEnd, kCharacterSequencePlay, kCharacterSequenceStop,
+        kCharacterSequenceSetPosition, kCharacterSequencePlayVariant, kTitleCard, kTerrainUpdate, kRepeatGroup,
+    };
+    return std::ranges::count(kRepeated, opcode) > 0;
+}
+
+}  // namespace
+
+Cinematic::Cinematic(ByteCursor script) : m_script(CinematicParse(script)) {
+    m_tokens.positions = std::move(m_script.positions);
+    for (const CinematicCommand& command : m_script.commands)
+        if (IsRepeated(command.opcode)) m_groups[command.group].push_back(&command);
+    SndAddGlobalWatcher(OnSoundCue, kSoundCueKey, reinterpret_cast<UserWord>(this));
+    SndSetGlobalValue(kSoundInCinematicKey, 1);
+}
+
+Cinematic::~Cinematic() {
+    constexpr uint32_t kSoundsFadeMs = 500, kChannelsFadeMs = 250;
+    for (AgentId speaker : m_speakers) Views().AvCharacterDetachSpeech(speaker);
+    for (HSound sound : m_sounds) SndStop(sound, kSoundsFadeMs);
+    SndSetGlobalValue(kSoundInCinematicKey, 0);
+    SndRemoveGlobalWatcher(kSoundCueKey);
+    for (const auto& [token, character] : m_tokens.characters) Views().AvCharacterFadeTo(character.agent, 0, 1);
+    PostProcReleaseIntensity(0);
+    for (uint32_t channel = 0; channel < kSndChannels; ++channel) SndFadeChannelVolume(channel, kChannelsFadeMs, 1);
+}
+
+void Cinematic::AddCharacterToken(uint32_t token, uint32_t agent, CodedString name) {
+    m_tokens.characters[token] = {agent, name};
+}
+
+void Cinematic::Begin() {
+    m_hasBegun = true;
+    for (uint32_t channel = 0; channel < kSndChannels; ++channel) {
+        m_volumes[channel] = SndGetVolume(channel);
+        SndFadeChannelVolume(channel, 0, 1);
+    }
+    m_camera.Capture();
+}
+
+void Cinematic::RestoreVolumes() {
+    if (!m_hasFadedChannels) return;
+    for (uint32_t channel = 0; channel < kSndChannels; ++channel) {
+        SndSetVolume(channel, m_volumes[channel]);
+        SndFadeChannelVolume(channel, 0, 1);
+    }
+}
+
+void Cinematic::StartTrack(uint32_t track) {
+    if (track >= m_script.tracks.size()) return;
+    if (track == 1) {
+        m_clock = 0;
+        m_camera.Capture();
+    }
+    if (track != 0) m_camera.AddStartKeys(m_clock);
+    const auto [first, count] = m_script.tracks[track];
+    for (Event event : std::span(m_script.commands).subspan(first, count)) {
+        event.time += m_clock;
+        if (!m_camera.AddKey(event, event.time)) m_events.push_back(event);
+    }
+}
+
+CinematicView Cinematic::Advance(float seconds) {
+    m_clock += seconds;
+    m_camera.Advance(m_clock, m_tokens);
+    while (!m_events.empty() && m_events.front().time <= m_clock) {
+        const auto event = m_events.begin();  // it may put others before itself
+        Execute(*event);
+        m_events.erase(event);
+    }
+    CinematicView view = m_camera.GetView(m_clock);
+    view.isOver = m_isFinishing && m_events.empty();
+    return view;
+}
+
+void Cinematic::Stop() {
+    Finish();
+    m_events.clear();
+    m_camera.Stop();
+}
+
+void Cinematic::RepeatGroup(float time, uint32_t group, uint32_t count) {
+    auto place = m_events.begin();
+    for (const CinematicCommand* command : m_groups[group]) {
+        if (m_repeatedEvents >= kMostRepeatedEvents) return;
+        if (++m_repeatedEvents == kMostRepeatedEvents) LogPrintf(2, "Cinematic script repeats too much");
+        Event event = *command;
+        event.time += time;
+        if (event.opcode == kRepeatGroup) event.operands[0] = count;
+        place = std::find_if(place, m_events.end(), [&](const Event& other) { return other.time > event.time; });
+        place = m_events.insert(place, event);
+    }
+}

@@ -1,0 +1,116 @@
+#include <gtest/gtest.h>
+
+#include "Client/Account/AcctCli.h"
+#include "Client/Account/Friend.h"
+#include "Net/Client/GcFriend.h"
+#include "test/Client/GameWorld.h"
+#include "test/Client/Notices.h"
+
+namespace {
+
+class Account : public testing::Test {
+protected:
+    Codes Tell(std::initializer_list<Bytes> messages) {
+        for (const Bytes& message : messages) EXPECT_TRUE(world.Tell(message));
+        return trail.Take();
+    }
+    static Codes Set(const BitArray& bits) {
+        Codes set;
+        for (uint32_t bit = bits.FindNext(0); bit != kNoBit; bit = bits.FindNext(bit + 1)) set.push_back(bit);
+        return set;
+    }
+
+    GameWorld world;
+    NoticeTrail trail;
+};
+
+TEST_F(Account, FeaturesLastForOneMap) {
+    EXPECT_EQ(Tell({Bytes().U16(16).U16(7).U16(2).U16(5), Bytes().U16(16).U16(3).U16(5).U16(2)}), (Codes{1, 1}));
+    EXPECT_EQ((Codes{AcctCliFeatureGetFree(7), AcctCliFeatureGetFree(3), AcctCliFeatureGetAmount(3)}), (Codes{0, 3, 5}));
+    ServiceResetAll();
+    EXPECT_EQ(AcctCliFeatureGetAmount(3), 0u);
+}
+
+TEST_F(Account, HeroesAndSkillsAreUnlockedLoudlyOrQuietly) {
+    auto hero = [](uint32_t id, bool isQuiet) { return Bytes().U16(24).U8(id).U8(0).U32(1).U32(2).U8(isQuiet); };
+    auto skill = [](uint32_t id, bool isQuiet) { return Bytes().U16(29).U16(id).U8(isQuiet); };
+    EXPECT_EQ(Tell({Bytes().U16(25).U16(1).U32(0b110), hero(5, false), hero(37, true), hero(38, false), Bytes().U16(17).U8(1), Bytes().U16(17).U8(255)}),
+              (Codes{0xBC, 0xBB, 0xA4, 0xA4}));
+    EXPECT_EQ(Tell({skill(9, true), Bytes().U16(30).U16(2).U32(0).U32(3), skill(3409, false), skill(3410, false), Bytes().U16(19).U16(32)}),
+              (Codes{0xC1, 0xC0, 0xA6}));
+    ServiceResetAll();
+    EXPECT_EQ(Set(AcctCliHeroUnlockBits()), (Codes{2, 5, 37}));
+    EXPECT_EQ(Set(AcctCliSkillUnlockBits()), (Codes{33, 3409}));
+}
+
+TEST_F(Account, AListOfUpgradesHoldsFromItsEndOn) {
+    auto staged = [](uint32_t id) { return Bytes().U16(27).U16(id).U8(1).U32(0); };
+    EXPECT_EQ(Tell({Bytes().U16(26).U16(1).U8(0).U8(0), Bytes().U16(26).U16(390).U8(0).U8(0), staged(9), staged(4), staged(9), staged(65535)}), Codes{0xBD});
+    EXPECT_EQ(Set(AcctCliUpgradeUnlockBits()), Codes{1});
+    EXPECT_FALSE(AcctCliUpgradeListReady());
+    EXPECT_EQ(Tell({Bytes().U16(28), Bytes().U16(18).U16(9), Bytes().U16(18).U16(9)}), (Codes{0xF9, 0xA5}));
+    EXPECT_EQ(Set(AcctCliUpgradeUnlockBits()), Codes{4});
+    EXPECT_TRUE(AcctCliUpgradeListReady());
+
+    Tell({staged(5)});
+    ServiceResetAll();
+    Tell({Bytes().U16(28)});
+    EXPECT_EQ(Set(AcctCliUpgradeUnlockBits()), Codes{});
+}
+
+class Friends : public Account {
+protected:
+    Friends() { FriendApiStart(); }
+    ~Friends() override { FriendApiStop(); }
+
+    template <class Record>
+    Codes Post(GcPosted id, const Record& record) {
+        EvtPost(EvtGetContext(), 0, uint32_t(id), &record, sizeof record);
+        world.Pass(10);
+        return trail.Take();
+    }
+    Codes Result(uint32_t type, const char16_t* account, uint32_t result = 0) {
+        return Post(GcPosted::kFriend, GcFriendResult{.result = result, .kind = type, .account = account});
+    }
+};
+
+TEST_F(Friends, FollowTheLoginServer) {
+    EXPECT_EQ(Result(1, u"Dora"), Codes{0x85});
+    const Friend& dora = *FriendTableFindByName(u"Dora");
+    EXPECT_FALSE(dora.IsOnline());
+
+    Heard changed(kFriendChanged);
+    Post(GcPosted::kFriendStatus, GcFriendStatus{u"Dora", u"Dora Wren", 2});
+    for (uint32_t map : {55, 877}) Post(GcPosted::kFriendValue, GcFriendValue{u"Dora", map});
+    EXPECT_TRUE(dora.IsOnline());
+    EXPECT_EQ(dora.map, 55u);
+    EXPECT_EQ(changed.records.at(0).oldStatus, FriendStatus::kUnknown);
+
+    EXPECT_EQ(Result(2, u"Dora"), Codes{0x88});
+    EXPECT_TRUE(FriendIsIgnored(u"Dora Wren"));
+    EXPECT_EQ(dora.map, 0u);
+    EXPECT_EQ(Result(3, u"Bo"), Codes{});
+    EXPECT_EQ(Result(0, u"Bo"), Codes{});
+    EXPECT_EQ(Result(0, u"Dora"), Codes{0x87});
+    EXPECT_EQ(FriendTableCount(FriendType::kIgnored), 0u);
+}
+
+TEST_F(Friends, AFailedRequestIsToldInTheChat) {
+    ChatTrail chat;
+    EXPECT_EQ(Result(1, u"Bo", 91), (Codes{0x7E, 0x86}));
+    EXPECT_EQ(chat.Take(), (ChatLines{{7, TextEncodeFormat(502, {{7, u"Bo"}})}}));
+    EXPECT_EQ(Result(1, u"Bo", kGcCancelled), Codes{0x86});
+}
+
+TEST_F(Friends, ThoseWhoWereMetNeedNoServer) {
+    const Friend* bo = FriendApiAdd(u"Bo", u"Bo", FriendType::kMetInParty);
+    EXPECT_EQ(FriendApiAdd(u"Bo Two", u"Bo", FriendType::kTradePartner), bo);
+    EXPECT_EQ(FriendApiAdd(u"", u"", FriendType::kMetInParty), nullptr);
+    const uint32_t index = bo->index;
+    FriendApiAdd(u"Cy", u"Cy", FriendType::kMetInParty);
+    FriendApiRemove(index);
+    EXPECT_EQ(FriendApiAdd(u"Di", u"Di", FriendType::kMetInParty)->index, index);
+    EXPECT_EQ(trail.Take(), (Codes{0x85, 0x85, 0x87, 0x85}));
+}
+
+}  // namespace

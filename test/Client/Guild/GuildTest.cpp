@@ -1,0 +1,198 @@
+#include <gtest/gtest.h>
+
+#include "Client/Guild/GuCli.h"
+#include "Const/ConstMission.h"
+#include "test/Client/GameWorld.h"
+#include "test/Client/Notices.h"
+
+namespace {
+
+Bytes Key(uint32_t key) { return Bytes().U8(key).Zeros(15); }
+Bytes Cape() { return Bytes().U8(1).U8(2).U8(3).U8(4).U8(5).U16(600).U8(7); }
+
+Bytes Full(uint32_t index, uint32_t key, uint32_t status = 40, uint32_t faction = 1, uint32_t points = 100) {
+    return Bytes().U16(290).U16(index).Add(Key(key)).CountedText(u"Keepers").CountedText(u"ABCDE").U8(status).U8(2).Add(Cape()).U8(faction).U32(points).U32(124).U32(112).U32(40).U8(0);
+}
+Bytes Short(uint32_t index, uint32_t key) {
+    return Bytes().U16(289).U16(index).Add(Key(key)).CountedText(u"Others").CountedText(u"O").U8(19).Add(Cape()).U8(0).U32(5).U8(2);
+}
+Bytes Own(uint32_t index, uint32_t key, uint32_t rank) { return Bytes().U16(281).U16(index).Add(Key(key)).U8(rank); }
+Bytes Ally(uint32_t index, uint32_t kind, uint32_t date = 0) { return Bytes().U16(279).U16(index).Add(Key(index)).U8(kind).U32(date); }
+Bytes Member(std::u16string_view name, uint32_t rank, uint32_t onlineState = 0) {
+    return Bytes().U16(296).CountedText(name).Zeros(6).U32(0).U32(9).U32(0).U32(onlineState).U8(rank);
+}
+Bytes Invitation(uint32_t key, uint32_t kind) {
+    return Bytes().U16(292).Add(Key(key)).CountedText(u"Others").Zeros(4).U32(0).U32(0).U8(kind);
+}
+
+class Guilds : public testing::Test {
+protected:
+    Guilds() { Tell({Full(1, 1), Own(1, 1, 4)}); }
+    Codes Tell(std::initializer_list<Bytes> messages) {
+        trail.Take();
+        for (const Bytes& message : messages) EXPECT_TRUE(world.Tell(message));
+        return trail.Take();
+    }
+    static Codes Alliance() {
+        Codes guilds;
+        for (auto* ally = GuCliAllianceNext(); ally; ally = GuCliAllianceNext(ally)) guilds.push_back(ally->guild);
+        return guilds;
+    }
+
+    GameWorld world;
+    NoticeTrail trail;
+};
+
+TEST_F(Guilds, TheShortFormKeepsTheRestOfTheSameGuildOnly) {
+    const GuildClient::Guild& guild = *GuCliGetGuild(0);
+    EXPECT_EQ(guild.tag, u"ABCD");
+    EXPECT_EQ(*GuCliGuildGetCape(0), (GuildCape{1, 2, 3, 4, 5, 600, 7}));
+    EXPECT_EQ((Codes{guild.score, guild.rating, guild.serverValue, guild.region}), (Codes{124, 112, 40, 2}));
+
+    EXPECT_EQ(Tell({Short(1, 1)}), Codes{0xCE});
+    EXPECT_EQ((Codes{guild.score, guild.rating, guild.region, guild.isComplete}), (Codes{0, 112, 2, true}));
+    EXPECT_EQ(GuCliGuildGetCape(0), nullptr);
+    EXPECT_EQ(GuCliGetFlaggedGuild(), 1u);
+    Tell({Short(1, 9)});
+    EXPECT_EQ((Codes{guild.rating, guild.region, guild.isComplete}), (Codes{0, kGuildNoRegion, false}));
+}
+
+TEST_F(Guilds, OnlyTheOwnGuildsFiguresAreNews) {
+    Tell({Full(2, 2)});
+    for (uint32_t guild : {1, 2})
+        EXPECT_EQ(Tell({Bytes().U16(287).U16(guild).U32(1), Bytes().U16(291).U16(guild).U8(0).U32(2), Bytes().U16(294).U16(guild).U32(3), Bytes().U16(305).U16(guild).U32(4)}),
+                  (guild == 1 ? Codes{0xCF, 0xD1, 0xDA, 0xDB} : Codes{}));
+    EXPECT_EQ(GuCliGetGuild(2)->rating, 4u);
+
+    Tell({Bytes().U16(303).U16(5)});
+    EXPECT_EQ(GuCliGetGuildMap(), 5u);
+    EXPECT_EQ(Tell({Bytes().U16(295).U16(1).U8(39)}), Codes{0xD4});
+    EXPECT_EQ(GuCliGetGuildMap(), kMapNone);
+}
+
+TEST_F(Guilds, AnAllianceFormsAndEnds) {
+    EXPECT_EQ(Alliance(), Codes{1});
+    EXPECT_EQ(GuCliAllianceGetFaction(), (GuildStanding{1, 100}));
+
+    Tell({Full(2, 2, 0, 1, 20), Full(3, 3, 0, 0, 3), Invitation(2, 0), Invitation(2, 1)});
+    EXPECT_EQ(Tell({Ally(1, 2), Ally(3, 2)}), (Codes{0xD3, 0xC5, 0xC5}));
+    EXPECT_EQ(Tell({Ally(2, 3)}), (Codes{0xC6, 0xC5}));
+    EXPECT_EQ(Alliance(), (Codes{2, 1, 3}));
+    EXPECT_EQ(GuCliAllianceGetKind(0), AllianceKind::kMember);
+    EXPECT_EQ(GuCliAllianceGetFaction(), (GuildStanding{1, 120}));
+
+    Tell({Ally(1, 2, 77)});
+    EXPECT_EQ(Alliance(), (Codes{2, 3, 1}));
+    EXPECT_EQ(GuCliAllianceGetRecordInfo(0)->date, 77u);
+
+    EXPECT_EQ(Tell({Bytes().U16(280).Add(Key(2))}), (Codes{0xC6, 0xC5}));
+    EXPECT_FALSE(GuCliGuildIsAllied(2));
+    EXPECT_EQ(Tell({Bytes().U16(280).Add(Key(1))}), (Codes{0xC7, 0xC5}));
+    EXPECT_EQ(Alliance(), Codes{1});
+}
+
+TEST_F(Guilds, TheAllianceOutlastsATravelByItsKeys) {
+    Tell({Full(2, 2), Full(3, 3), Ally(1, 3), Ally(2, 2), Ally(3, 2)});
+    ServiceResetAll();
+    EXPECT_EQ(GuCliGetOwnGuildIndex(), 0u);
+    EXPECT_EQ(GuCliGuildGetName(2), nullptr);
+    Tell({Bytes().U16(280).Add(Key(3)), Short(8, 2)});
+    EXPECT_EQ(Alliance(), (Codes{0, 8}));
+    EXPECT_TRUE(GuCliGuildIsAllied(8));
+}
+
+TEST_F(Guilds, MembersComeChangeAndGo) {
+    Tell({Member(u"Ana", 3), Member(u"Bo", 5), Bytes().U16(297).CountedText(u"Ana"), Member(u"Cy", 2)});
+    EXPECT_EQ(GuCliGetMember(1)->character, u"Cy");
+    EXPECT_EQ(std::u16string(GuCliGuildGetLeaderName()), u"Bo");
+    EXPECT_EQ(GuCliGetSeniorMemberCount(), 1u);
+    EXPECT_EQ(Tell({Member(u"Cy", 2, 1)}), (Codes{0xD6, 0xD5}));
+
+    Heard changed(kGuildMemberChanged);
+    Tell({Bytes().U16(302).U8(5), Bytes().U16(299).CountedText(u"Nobody"), Bytes().U16(298).CountedText(u"Cy Two"),
+          Bytes().U16(301).U32(0).U32(3), Bytes().U16(299).CountedText(u"Cy")});
+    ASSERT_EQ(changed.records.size(), 1u);
+    EXPECT_EQ(changed.records[0].oldOnlineState, 1u);
+    const GuildClient::Member& member = *changed.records[0].member;
+    EXPECT_EQ(member.rank, GuildRank::kGuest);
+    EXPECT_EQ(member.character, u"Cy Two");
+    EXPECT_EQ(member.onlineState, 3u);
+}
+
+TEST_F(Guilds, EachResetHasItsWidth) {
+    const struct {
+        std::function<void()> reset;
+        Codes kept;  // guilds, invitations, hall value, available
+    } cases[] = {
+        {[&] { world.Tell(Bytes().U16(282)); }, {true, 1, 7, true}},
+        {[&] { world.Tell(Bytes().U16(306)); }, {true, 0, 0, true}},
+        {GuCliReset, {false, 0, 0, false}},
+    };
+    for (const auto& [reset, kept] : cases) {
+        GuCliReset();
+        Tell({Full(1, 1), Own(1, 1, 4), Member(u"Ana", 3), Invitation(2, 1), Bytes().U16(308).U32(7), Bytes().U16(308).U32(3),
+              Bytes().U16(285), Bytes().U16(288).U32(0).CountedText(u"x"),
+              Bytes().U16(283).U16(55).U8(0).U8(1).U32(0).CountedText(u"Keepers").Zeros(2).Add(Cape()), Bytes().U16(284).U32(0).U8(0)});
+        reset();
+        EXPECT_EQ(trail.Take(), (Codes{0xC7, 0xC9}));
+        EXPECT_EQ((Codes{GuCliGetGuild(1) != nullptr, GuCliGetInvitationCount(GuildInvitationKind::kGuest), GuCliGetHallValue(), GuCliIsAvailable()}), kept);
+        EXPECT_FALSE(GuCliGetOwnGuildIndex() || GuCliGetMember(1) || GuCliGetEvent(0) || GuCliAllianceNext());
+        EXPECT_EQ(GuCliGetLocationHolder(55)->guildName, u"Keepers");
+    }
+}
+
+TEST_F(Guilds, TheAnnouncementGoesToTheChat) {
+    ChatTrail chat;
+    EXPECT_EQ(Tell({Bytes().U16(304).CountedText(u"Hi").CountedText(u"Bo")}), (Codes{0x7E, 0xD9}));
+    EXPECT_EQ(chat.Take(), (ChatLines{{10, u"\x0314\x0107" u"Bo\x0001\x0108Hi\x0001"}}));
+    EXPECT_EQ(Tell({Bytes().U16(304).CountedText(u"").CountedText(u"Bo")}), Codes{0xD9});
+    EXPECT_EQ(GuCliGetAnnouncementAuthor(), u"");
+}
+
+TEST_F(Guilds, RequestsNeedTheirRank) {
+    auto named = [](uint32_t id) { return Bytes().U16(id).U32(9).CountedText(u"Bo"); };
+    const struct {
+        void (*request)(const char16_t*, uint32_t);
+        uint32_t rank;
+        Bytes sent;
+    } cases[] = {
+        {GuCliDemoteOfficer, 5, named(183)},      {GuCliTransferLeadership, 5, named(184)},
+        {GuCliInviteGuild, 5, named(185).U8(0)},  {GuCliInviteGuest, 4, named(185).U8(1)},
+        {GuCliInviteMember, 4, named(185).U8(2)}, {GuCliKickGuest, 4, named(188)},
+        {GuCliKickMember, 4, named(190)},         {GuCliPromoteMember, 4, named(193)},
+        {GuCliSetAnnouncement, 4, named(194)},
+        {[](const char16_t*, uint32_t cookie) { GuCliKickGuild(3, cookie); }, 5, Bytes().U16(189).U32(9).U16(3)},
+        {GuCliCancelGuildInvitation, 4, Bytes().U16(195).U32(9).U8(0).CountedText(u"Bo")},
+        {GuCliCancelMemberInvitation, 4, Bytes().U16(195).U32(9).U8(2).CountedText(u"Bo")},
+    };
+    for (const auto& [request, rank, sent] : cases) {
+        Heard answers(kGuildRequestAnswered);
+        for (uint32_t own : {rank - 1, rank}) {
+            Tell({Bytes().U16(286).U8(own)});
+            request(u"Bo", 9);
+        }
+        EXPECT_EQ(answers.records, (std::vector<GuildAnswer>{{9, 25}}));
+        EXPECT_EQ(world.Sent(), Hex(sent));
+    }
+}
+
+TEST_F(Guilds, InvitationsAreAnsweredByTheirSlots) {
+    Heard answers(kGuildRequestAnswered);
+    Tell({Invitation(5, 2), Invitation(6, 1), Own(1, 1, 3)});  // who joins a guild is invited to none
+    GuCliAcceptInvitation(1, 8);
+    GuCliDeclineInvitation(2, 9);
+    GuCliLeaveAlliance(10);
+    EXPECT_EQ(answers.records, (std::vector<GuildAnswer>{{8, 17}}));
+    EXPECT_EQ(world.Sent(), Hex(Bytes().U16(187).U32(9).Add(Key(6)).U8(1)));
+}
+
+TEST_F(Guilds, WhatBreaksARuleChangesNothing) {
+    EXPECT_EQ(Tell({Own(9, 9, 5), Ally(9, 2), Ally(1, 0), Ally(1, 4), Full(0, 2), Full(2, 2, 0, 5), Member(u"Ana", 6),
+                    Member(u"Ana", 3, 4), Invitation(2, 3), Bytes().U16(287).U16(9).U32(0), Bytes().U16(295).U16(9).U8(0),
+                    Bytes().U16(291).U16(1).U8(255).U32(0), Bytes().U16(303).U16(878), Bytes().U16(302).U8(255),
+                    Bytes().U16(299).CountedText(u"Ana"), Bytes().U16(280).Add(Key(9))}),
+              Codes{});
+    EXPECT_EQ(GuCliGetOwnRank(), GuildRank::kOfficer);
+}
+
+}  // namespace

@@ -1,0 +1,243 @@
+#include <gtest/gtest.h>
+
+#include "Client/AgentViews.h"
+#include "Client/Party/PyCli.h"
+#include "Client/Party/PyCliEntry.h"
+#include "Client/Party/PyCliSearch.h"
+#include "test/Client/GameWorld.h"
+#include "test/Client/Notices.h"
+
+namespace {
+
+Bytes Words(uint32_t id, std::initializer_list<uint32_t> words) {
+    Bytes message = Bytes().U16(id);
+    for (uint32_t word : words) message.U16(word);
+    return message;
+}
+Bytes Player(uint32_t party, uint32_t number) { return Words(457, {party, number}).U8(1); }
+Bytes Hero(uint32_t owner, uint32_t agent, uint32_t hero) { return Words(448, {7, owner, agent}).U8(hero).U8(20); }
+Bytes Henchman(uint32_t agent) { return Words(445, {7, agent}).CountedText(u"Ana").U8(1).U8(2); }
+Bytes EntryState(uint32_t state, std::u16string_view text = u"") { return Bytes().U16(471).U8(state).U8(1).CountedText(text); }
+Bytes Battle(uint32_t index, uint32_t type, uint32_t tournament = 0) {
+    return Bytes().U16(433).U8(index).U8(type).CountedText(u"Pit").U32(0).U8(0).U32(tournament);
+}
+Bytes Search(uint32_t id) {
+    return Words(475, {id, 2}).U8(3).U8(4).U8(5).U8(6).U8(7).CountedText(u"Come").CountedText(u"Bo").U8(10).U8(11).U8(12).U32(13);
+}
+
+class Parties : public testing::Test, AgentViews {
+protected:
+    Parties() {
+        SetViews(this);
+        start = Tell({Words(464, {7}), Player(7, 3), Player(7, 4), Hero(3, 21, 5), Henchman(22), Words(465, {7}), Words(432, {7}).U8(1)});
+    }
+    ~Parties() override { SetViews(nullptr); }
+    void AvUpdateAgentAllyFlag(AgentId agent) override { recoloured.push_back(agent); }
+
+    Codes Tell(std::initializer_list<Bytes> messages) {
+        trail.Take();
+        for (const Bytes& message : messages) EXPECT_TRUE(world.Tell(message));
+        return trail.Take();
+    }
+    static Codes Members() {
+        Codes ids;
+        for (const PartyClient::Member& member : PyCliPartyGetMembers(0)) ids.push_back(member.id);
+        return ids;
+    }
+
+    GameWorld world;
+    NoticeTrail trail;
+    Codes start, recoloured;
+};
+
+TEST_F(Parties, MembersFollowTheRoster) {
+    EXPECT_EQ(start, (Codes{0x111, 0x11F}));
+    EXPECT_EQ(Members(), (Codes{3, 21, 4, 22}));
+
+    Heard left(kPartyPlayerLeft);
+    EXPECT_EQ(Tell({Words(462, {7, 3})}), Codes{0x125});
+    EXPECT_EQ(left.records.at(0).party, 0u);
+    EXPECT_EQ(Members(), (Codes{4, 22}));
+    EXPECT_EQ(PyCliGetParty(0).heroes.size(), 1u);
+
+    EXPECT_EQ(Tell({Henchman(22), Henchman(4), Hero(4, 24, 0)}), (Codes{0x118, 0x11B}));
+    for (int twice = 0; twice < 2; ++twice) PyCliPartyAddMinion(7, 30);
+    EXPECT_EQ(trail.Take(), Codes{0x138});
+    EXPECT_EQ(Members(), (Codes{4, 24, 22, 4, 30}));
+    EXPECT_EQ(PyCliPartyFindMemberByAgent(0, 4)->position, 3u);
+    EXPECT_EQ(PyCliPartyFindMemberByPlayer(7, 4)->position, 0u);
+
+    EXPECT_EQ(Tell({Words(449, {7, 4, 24}), Words(449, {7, 3, 21}), Words(446, {7, 22}), Words(447, {7})}), (Codes{0x11C, 0x119, 0x11A}));
+    EXPECT_EQ(Members(), (Codes{4, 30}));
+    EXPECT_EQ(recoloured, (Codes{4, 24, 30, 24, 21, 22}));
+}
+
+TEST_F(Parties, OneThatIsToldAgainKeepsItsPlaceAndItsMinions) {
+    const PartyClient::Party* before = &PyCliGetParty(0);
+    PyCliPartyAddMinion(0, 30);
+    EXPECT_EQ(Tell({Words(464, {7}), Player(7, 9)}), Codes{});
+    EXPECT_EQ(Members().size(), 5u);
+    Tell({Words(465, {7})});
+    EXPECT_EQ(&PyCliGetParty(7), before);
+    EXPECT_EQ(Members(), (Codes{9, 30}));
+}
+
+TEST_F(Parties, PlayersFlagsChange) {
+    EXPECT_EQ(Tell({Words(459, {7, 3}), Words(461, {7, 3}), Words(463, {7, 3}).U8(1)}), (Codes{0x124, 0x123, 0x126}));
+    const PartyClient::Player& player = *PyCliPartyFindPlayer(0, 3);
+    EXPECT_TRUE(player.isFlagged && !player.isPresent && player.isReady);
+    EXPECT_EQ(Tell({Words(458, {7, 3}), Words(460, {7, 3})}), (Codes{0x122, 0x121}));
+    EXPECT_TRUE(!player.isFlagged && player.isPresent);
+}
+
+TEST_F(Parties, TheNewestCalledTargetCounts) {
+    Heard marks(kPartyMarked);
+    for (auto [player, agent] : {std::pair(3, 50), {4, 51}, {3, 0}, {4, 0}, {9, 52}, {3, 50}, {4, 51}, {4, 0}})
+        PyCliSetMarkedAgent(player, agent);
+    EXPECT_EQ(marks.records, (std::vector<PartyMarked>{{3, 50, 0}, {4, 51, 0}, {0, 0, 3}, {0, 0, 4}, {3, 50, 0}, {4, 51, 0}, {3, 50, 4}}));
+
+    PyCliSetMarkedAgent(4, 51);
+    Tell({Player(7, 5), Words(462, {7, 3})});
+    EXPECT_EQ(PyCliGetMarkedPlayer(0)->number, 4u);
+    Tell({Words(462, {7, 4})});
+    EXPECT_EQ(PyCliGetMarkedPlayer(0), nullptr);
+}
+
+TEST_F(Parties, OnlyOpenInvitationsAreAnsweredAndOnlyByTheLeader) {
+    Tell({Words(464, {8}), Player(8, 6), Words(465, {8}), Words(464, {9}), Words(465, {9})});
+    EXPECT_EQ(Tell({Words(450, {8}), Words(451, {9}), Words(451, {8})}), (Codes{0x11E, 0x11D}));
+    EXPECT_TRUE(PyCliIsPlayerInvited(6));
+    for (uint32_t party : {8, 9}) {
+        PyCliAcceptInvitation(party);
+        PyCliCancelInvitation(party);
+    }
+    EXPECT_EQ(world.Sent(), Hex(Words(161, {8}).Add(Words(160, {9}))));
+
+    Heard ended(kPartyInvitationEnded);
+    Tell({Words(453, {8}), Words(455, {8}), Bytes().U16(456).U8(0)});
+    ASSERT_EQ(ended.records.size(), 1u);
+    EXPECT_EQ(uint32_t(ended.records[0].entry), 3u);
+    PyCliDeclineInvitation(9);
+    PyCliKickPlayer(4);
+    PyCliLeaveParty();
+    EXPECT_EQ(world.Sent(), Hex(Words(166, {})));
+}
+
+TEST_F(Parties, RequestsHaveTheirBytes) {
+    const std::pair<void (*)(), Bytes> cases[] = {
+        {[] { PyCliSetOption(true); }, Words(159, {}).U8(1)},
+        {[] { PyCliAddHenchman(22); }, Words(163, {22})},
+        {[] { PyCliInvitePlayer(6); }, Words(164, {6})},
+        {[] { PyCliInvitePlayerByName(u"Abcdefghij Klmnopqrstu"); }, Words(165, {}).CountedText(u"Abcdefghij Klmnopqr")},
+        {[] { PyCliKickHenchman(22); }, Words(172, {22})},
+        {[] { PyCliKickPlayer(4); }, Words(173, {4})},
+        {[] { PyCliSearchPost(2, u"Hi", 9); }, Words(174, {}).U8(2).CountedText(u"Hi").U16(0)},
+        {PyCliSearchWithdraw, Words(175, {})},
+        {[] { PyCliSetReady(true); }, Words(179, {}).U8(1)},
+        {[] { PyCliTravelByKey({5}, 1); }, Words(180, {5}).Zeros(14).U8(1)},
+        {[] { PyCliTravelToMap(55, 1, 2, 3, 4); }, Words(181, {55}).U8(1).U16(2).U8(3).U8(4)},
+        {[] { PyCliTravelDefault(1); }, Words(182, {}).U8(1)},
+        {[] { PyCliEnterMission(55, 6, 1); }, Words(170, {55}).U32(6).U8(1)},
+    };
+    for (const auto& [request, bytes] : cases) {
+        request();
+        EXPECT_EQ(world.Sent(), Hex(bytes));
+    }
+}
+
+TEST_F(Parties, GuideModeAndAnEntryEachHoldTheLock) {
+    EXPECT_EQ(Tell({Words(440, {})}), Codes{});
+    EXPECT_FALSE(PyCliIsLocked());
+    EXPECT_EQ(Tell({Words(439, {}), Words(439, {})}), (Codes{0x127, 0x115}));
+    EXPECT_EQ(Tell({EntryState(1, u"\x0103"), EntryState(3, u"\x0103")}), (Codes{0x12D, 0x12A}));
+    EXPECT_TRUE(PyCliIsEntryPending());
+    EXPECT_EQ(Tell({Words(440, {})}), (Codes{0x113, 0x115}));
+    EXPECT_TRUE(PyCliIsLocked());
+    EXPECT_EQ(Tell({EntryState(0)}), (Codes{0x12D, 0x127}));
+
+    Tell({EntryState(1)});
+    ServiceResetAll();
+    EXPECT_FALSE(PyCliIsLocked() || PyCliIsEntering() || PyCliGetOwnPartyId());
+}
+
+TEST_F(Parties, OneEntryWaitsForItsAnswerAtATime) {
+    Heard failed(kPartyEntryFailed);
+    Tell({Battle(1, 0)});
+    PyCliEnterBattle(1, u"");  // not in guide mode
+    PyCliEnterGuideMode();
+    PyCliEnterMissionDefault(0);  // busy
+    Tell({Words(439, {})});
+    PyCliEnterBattle(2, u"");
+    PyCliEnterBattle(1, u"x");
+    PyCliEnterBattle(1, u"x");
+    Tell({Bytes().U16(483).U8(1), Bytes().U16(456).U8(0)});
+    PyCliEnterMissionDefault(0);
+
+    Codes codes;
+    for (const PartyEntryError& error : failed.records) codes.push_back(error.code);
+    EXPECT_EQ(codes, (Codes{42, 2, 42, 2, 80, 55}));
+    EXPECT_EQ(world.Sent(), Hex(Words(156, {168}).U8(1).CountedText(u"x")));
+
+    Tell({Bytes().U16(456).U8(1)});
+    PyCliAcceptRedirect();
+    EXPECT_EQ(world.Sent(), "");
+    Tell({Words(470, {})});
+    PyCliAcceptRedirect();
+    PyCliCancelEntry();
+    Tell({EntryState(1)});
+    PyCliCancelEntry();
+    EXPECT_EQ(world.Sent(), Hex(Words(171, {167})));
+}
+
+TEST_F(Parties, ErrorsComeWithTheirTexts) {
+    ChatTrail chat;
+    EXPECT_EQ(Tell({Bytes().U16(442).U8(9), Bytes().U16(438).U8(33), Bytes().U16(468).U8(46), Bytes().U16(442).U8(70)}),
+              (Codes{0x7E, 0x116, 0x7E, 0x114, 0x7E, 0x129, 0x7E, 0x116}));
+    EXPECT_EQ(chat.Take(), (ChatLines{{10, TextEncodeId(2585)}, {10, TextEncodeId(2599)},
+                                      {10, TextEncodeFormat(2601, {{1, 0}, {2, 0}})},
+                                      {10, TextEncodeFormat(82876, {{10, TextEncodeId(82779)}})}}));
+}
+
+TEST_F(Parties, BattlesOfUnknownTournamentsAreLeftOut) {
+    EXPECT_EQ(Tell({Battle(1, 6), Battle(2, 0, 99), Battle(3, 7), Battle(5, 4), Battle(6, 0), Bytes().U16(437).U8(6)}).size(), 5u);
+    uint32_t cursor = 0;
+    EXPECT_EQ(PyCliNextBattle(cursor)->index, 5u);
+    EXPECT_EQ(PyCliNextBattle(cursor), nullptr);
+}
+
+TEST_F(Parties, MissionChoicesAreAskedForOnce) {
+    Heard choices(kPartyMissionChoices);
+    PyCliRequestMissionChoices();
+    Tell({Words(469, {2, 55, 2}).U8(1).U32(7).U32(8).U32(9)});
+    PyCliRequestMissionChoices();
+    EXPECT_EQ(world.Sent(), Hex(Words(158, {})));
+    ASSERT_EQ(choices.records.size(), 2u);
+    EXPECT_EQ(choices.records[1].maps, (Codes{55, 2}));
+    EXPECT_EQ(choices.records[1].options.at(0).description, 9u);
+    EXPECT_EQ(Tell({Words(469, {1, 55}).U8(0)}), Codes{});
+}
+
+TEST_F(Parties, TheSearchKeepsTheOwnEntrysLinks) {
+    EXPECT_EQ(Tell({Search(1), Search(2), Search(3), Search(3), Words(476, {1})}), (Codes{0x130, 0x130, 0x130, 0x133, 0x131}));
+    const PartyClient::SearchEntry& entry = *PyCliSearchGet(2);
+    EXPECT_EQ((Codes{entry.district, entry.valueH, entry.valueJ, entry.category, entry.valueF, entry.valueN}), (Codes{2, 3, 5, 6, 7, 13}));
+    EXPECT_EQ(Tell({Words(473, {1, 2}), Words(473, {3, 1}), Words(473, {2, 3}), Words(473, {1, 9})}), (Codes{0x136, 0x134}));
+    EXPECT_TRUE(PyCliSearchIsLinkedTo(2) && PyCliSearchIsLinkedFrom(3) && !PyCliSearchIsLinkedFrom(2));
+
+    Heard changed(kPartySearchChanged);
+    Tell({Words(480, {2}).U8(6).U8(7), Words(480, {2}).U8(1).U8(7)});
+    ASSERT_EQ(changed.records.size(), 1u);
+    EXPECT_EQ(changed.records[0].what, 4u);
+    EXPECT_EQ(Tell({Words(474, {3, 1}), Words(477, {3}), Words(477, {2})}), (Codes{0x135, 0x132, 0x135, 0x132}));
+}
+
+TEST_F(Parties, WhatBreaksARuleChangesNothing) {
+    EXPECT_EQ(Tell({Words(432, {9}).U8(0), Player(9, 1), Words(462, {7, 9}), Words(459, {9, 3}), Words(465, {7}), Words(450, {9}),
+                    Words(452, {7}), Hero(3, 25, 38), Bytes().U16(437).U8(0), Words(477, {1}), Bytes().U16(442).U8(80),
+                    Bytes().U16(481).U8(255), Bytes().U16(483).U8(8), Bytes().U16(484).U8(255), Words(469, {1, 877}).U8(1).Zeros(12)}),
+              Codes{});
+    EXPECT_TRUE(PyCliIsLeader());
+    EXPECT_EQ(Members(), (Codes{3, 21, 4, 22}));
+}
+
+}  // namespace

@@ -1,0 +1,110 @@
+// The stand-in servers' bytes are put together by hand: here the game state reads them.
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "Base/rtl/Owned.h"
+#include "Client/Guild/GuCli.h"
+#include "Client/Party/PyCli.h"
+#include "View/Cinematic/CiCli.h"
+#include "sample/servers/Common/Friends.h"
+#include "sample/servers/Game/Chat.h"
+#include "sample/servers/Game/Guild.h"
+#include "sample/servers/Game/Party.h"
+#include "sample/servers/Game/Scenes.h"
+#include "sample/servers/Game/Unlocks.h"
+#include "test/Client/GameWorld.h"
+#include "test/Client/Notices.h"
+
+namespace {
+
+struct Somebody final : Player {
+    Somebody(World& world, Account& itsAccount, GameWorld* itsClient = nullptr)
+        : client(itsClient), visitor(world, itsAccount, [this](const Bytes& news) { heard += news.ToString(); }) {
+        account = &itsAccount;
+        character = account->characters[0];
+        map = 55;
+        hasEntered = true;
+        world.players.push_back(this);
+        number = uint32_t(world.players.size());
+        auto add = [&]<class... Services>() { (services.push_back(std::make_unique<Services>(world, *this)), ...); };
+        add.operator()<Unlocks, Guild, Party, Chat, Scenes>();
+        for (const auto& service : services) service->OnEnter();
+    }
+    void Tell(const Bytes& message) override { EXPECT_TRUE(!client || client->Tell(message)); }
+    void Answer(const Bytes& message) override { Tell(message); }
+    void Say(const std::u16string& line) { Get<Chat>().OnMessage({103, {{.text = line}}}); }
+
+    GameWorld* client;
+    std::string heard;  // from the login server
+    Visitor visitor;
+};
+
+class Social : public testing::Test {
+protected:
+    Social() {
+        std::filesystem::path folder = std::filesystem::current_path();
+        while (!std::filesystem::exists(folder / "sample/scenes/cinematic.scene")) folder = folder.parent_path();
+        ProfileSetString(settings, u"Game", u"scenes", (folder / "sample/scenes").u16string().c_str());
+        ProfileSetString(settings, u"Accounts", u"file", (folder / "sample/accounts.ini").u16string().c_str());
+        world.emplace(settings);
+        CiCliRegister();
+        client.emplace();
+    }
+    Account& AccountOf(const char16_t* character) { return *world->accounts.OwnerOf(character); }
+
+    Owned<HProfile> settings{ProfileCreate()};
+    std::optional<World> world;
+    std::optional<GameWorld> client;
+};
+
+TEST_F(Social, ThePlayerLeadsAGuildAndFormsAParty) {
+    Somebody ada(*world, AccountOf(u"Ada Lovelock"), &*client), mira(*world, AccountOf(u"Mira Thorn"));
+    EXPECT_TRUE(GuCliIsAvailable() && GuCliIsAllianceLeader());
+    EXPECT_EQ(GuCliAllianceGetFaction().points, 18200u + 7400);
+    Heard answers(kGuildRequestAnswered);
+    ada.Get<Guild>().OnMessage({193, {{.number = 9}, {.text = u"Bo Tallis"}}});
+    EXPECT_EQ(GuCliGetMember(3)->rank, GuildRank::kOfficer);
+    EXPECT_EQ(answers.records, (std::vector<GuildAnswer>{{9, 0}}));
+
+    mira.Say(u"/invite Ada Lovelock");
+    EXPECT_EQ(PyCliGetParty(0).players.size(), 2u);
+    EXPECT_FALSE(PyCliIsLeader());
+    mira.Say(u"/leave");
+    EXPECT_EQ(PyCliGetParty(0).players.size(), 1u);
+    EXPECT_TRUE(PyCliIsLeader());
+}
+
+TEST_F(Social, FriendsSeeEachOtherAndWhisperUnlessIgnored) {
+    Somebody ada(*world, AccountOf(u"Ada Lovelock")), mira(*world, AccountOf(u"Mira Thorn"));
+    EXPECT_TRUE(ada.heard.ends_with(Bytes().U16(32).U32(55).U32(0).CountedText(u"Mira Thorn").ToString()));
+    for (uint32_t result : {2, 23}) {
+        ada.heard = mira.heard = "";
+        ada.Say(u"\"Mira Thorn,a,b");
+        EXPECT_EQ(ada.heard, Bytes().U16(13).U32(result).U32(0).CountedText(u"Mira Thorn").CountedText(u"a,b").ToString());
+        EXPECT_EQ(mira.heard, result == 2 ? Bytes().U16(12).U32(0).CountedText(u"Ada Lovelock").CountedText(u"a,b").ToString() : "");
+        mira.account->friends.push_back({u"Jory Fenn", 2});
+    }
+}
+
+TEST_F(Social, TheScenesPlayToTheirEnds) {
+    Somebody ada(*world, AccountOf(u"Ada Lovelock"), &*client);
+    const std::pair<const char*, Codes> cases[] = {
+        {"party-entry", {0x127, 0x12D, 0x12A, 0x12D, 0x127, 0x7E, 0x116}},
+        {"party-search", {0x130, 0x130, 0x131, 0x134}},
+        {"unlocks", {0xC0, 0xBB, 0xBD, 0x1}},
+        {"blackout", {0x6E, 0x75, 0x79}},
+        {"cinematic", {0x6E, 0x75, 0x6E, 0x7C, 0x7B, 0x77, 0x76, 0x79}},
+    };
+    for (const auto& [scene, notices] : cases) {
+        NoticeTrail trail;
+        ASSERT_TRUE(ada.Get<Scenes>().Play(scene));
+        for (int tick = 0; tick < 200; ++tick) {
+            ada.Get<Scenes>().OnTick(100);
+            CiCliUpdate(0.1f);
+        }
+        EXPECT_EQ(trail.Take(), notices) << scene;
+    }
+}
+
+}  // namespace
