@@ -3,6 +3,10 @@
 #include "Client/Item/ItCli.h"
 #include "Client/Mission/MsCli.h"
 #include "Client/Trade/TrdCli.h"
+#include "Client/Account/AcctCli.h"
+#include "Client/Chat/Chat.h"
+#include "Client/Guild/GuCli.h"
+#include "Client/Party/PyCli.h"
 #include "Engine/Agent/Agent.h"
 
 void GameStateRegister() {
@@ -15,4 +19,8 @@ void GameStateRegister() {
     TrdCliRegister();
 
     // Playing with others.
+    GuCliRegister();
+    PyCliRegister();
+    AcctCliRegister();
+    CommCliRegister();
 }

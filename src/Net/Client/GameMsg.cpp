@@ -27,11 +27,6 @@ void GameMsgRegister() {
     CharMsgRegister();
     GdMsgRegister();
 
-    AcctMsgRegister();
-    CiMsgRegister();
-    CtMsgRegister();
-    GuMsgRegister();
-    PyMsgRegister();
 }
 
 bool GameMsgRequire(bool holds, const char* handler) {

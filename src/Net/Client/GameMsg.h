@@ -17,11 +17,6 @@ void GameMsgRegister();
 void CharMsgRegister();
 void GdMsgRegister();
 
-void AcctMsgRegister();
-void CiMsgRegister();
-void CtMsgRegister();
-void GuMsgRegister();
-void PyMsgRegister();
 
 MsgConn* GcGetGameConn();           // null: not in a game
 void GcSetGameConn(MsgConn* conn);  // for the module that opens it

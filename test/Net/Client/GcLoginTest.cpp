@@ -1,5 +1,5 @@
 #include "Client/Mission/MsMsg.h"
-#include "Net/Client/CtMsg.h"
+#include "Client/Chat/Chat.h"
 #include "Net/Client/GcCharacter.h"
 #include "Net/Client/GcFriend.h"
 #include "Net/Msg/MsgChannel.h"
@@ -73,7 +73,7 @@ TEST_F(GcLogin, LeadsIntoTheGame) {
         waitFor(404);
         MsMsgSend<kMsSendMapLoaded>(GcId{});
         waitFor(35);
-        CtMsgSend<103>(u"!hello", 0u);
+        CommCliSendText(u"!hello", 0);
         waitFor(97);
         EXPECT_EQ(spy.Text(93), u"\x0108\x0107hello\x0001");
         GcDistrictCounts(0, 7, 0);
