@@ -15,7 +15,7 @@ public:
         setenv("XDG_DOCUMENTS_DIR", m_documents.c_str(), 1);
         std::array<const char*, size_t(InText::kCount)> texts;
         texts.fill("Quellmark");
-        InInstallInit(texts);
+        [[maybe_unused]] static const bool s_isNamed = (InInstallInit(texts), true);
     }
     ~UserFiles() { std::filesystem::remove_all(m_documents); }
 

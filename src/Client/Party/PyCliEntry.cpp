@@ -33,7 +33,9 @@ using BattleErrorCode = Below<kPartyNoBattleError, U8>;
 CodedString ErrorText(uint32_t code) {
     constexpr uint32_t kLevelTooLow = 46, kLevelTooHigh = 47, kTooManyHelpers = 68, kLacksFeature = 70;
     constexpr TextId kTextFeature = 82779;
-    const MapRecord map = MsCliGetMapId() < kMapNone ? ConstMissionGet(MsCliGetMapId()) : MapRecord{};
+    constexpr MapRecord kNowhere = {.largestParty = 0, .partyReserve = 0, .lowestLevel = 0, .highestLevel = 0};
+    const bool isInMap = MsCliGetInstanceType() != kInstanceNone && MsCliGetMapId() < kMapNone;
+    const MapRecord& map = isInMap ? ConstMissionGet(MsCliGetMapId()) : kNowhere;
     const TextId text = kErrorTexts[code];
     switch (code) {
         case kLevelTooLow:
