@@ -135,7 +135,7 @@ std::optional<Vec3> Cinematic::PlaceOfCharacter(uint32_t token) const {
 }
 
 void Cinematic::FadeChannel(uint32_t type, uint32_t percent, uint32_t ms) {
-    constexpr SndChannel kChannels[] = {kSndChannelEffects, kSndChannelWorld, kSndChannelMusic, kSndChannelSpeech};
+    constexpr SndChannel kChannels[] = {kSndChannelBackground, kSndChannelWorld, kSndChannelMusic, kSndChannelSpeech};
     if (type >= std::size(kChannels) || percent > 100)
         return LogPrintf(2, "Cinematic script fades channel %u to %u percent", type, percent);
     SndFadeChannelVolume(kChannels[type], ms, Share(percent));
