@@ -5,8 +5,8 @@
 #include "Client/Game/GameState.h"
 #include "Net/Client/GcAuth.h"
 #include "Net/Client/GcGame.h"
-#include "View/Cinematic/CiCli.h"
 #include "Net/Msg/MsgChannel.h"
+#include "View/Cinematic/CiCli.h"
 
 int main() {
     GameStateRegister();

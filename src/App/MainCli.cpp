@@ -35,8 +35,8 @@
 #include "Settings/Param.h"
 #include "Settings/Pref.h"
 #include "Settings/StartupOptions.h"
-#include "View/Cinematic/CiCli.h"
 #include "Ui/Ui.h"
+#include "View/Cinematic/CiCli.h"
 
 namespace {
 

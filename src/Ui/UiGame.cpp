@@ -1,5 +1,5 @@
-#include "Client/Mission/MsCli.h"
 #include "Client/Account/Friend.h"
+#include "Client/Mission/MsCli.h"
 #include "Engine/Text/Text.h"
 #include "Platform/Install/InInstall.h"
 #include "Platform/OsLocale.h"

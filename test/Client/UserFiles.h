@@ -31,5 +31,6 @@ public:
     }
 
 private:
-    std::filesystem::path m_documents = std::filesystem::temp_directory_path() / ("documents." + std::to_string(getpid()));
+    std::filesystem::path m_documents =
+        std::filesystem::temp_directory_path() / ("documents." + std::to_string(getpid()));
 };

@@ -12,12 +12,14 @@ Visitor* FindVisitor(const World& world, const Account* account) {
 }
 
 bool IsResident(const World& world, const std::u16string& name) {
-    for (uint32_t i = 0; const char16_t* resident = ProfileGetString(world.settings, u"Login", u"residents", nullptr, i); ++i)
+    for (uint32_t i = 0;
+         const char16_t* resident = ProfileGetString(world.settings, u"Login", u"residents", nullptr, i); ++i)
         if (name == resident) return true;
     return false;
 }
 
-void TellAbout(const Visitor& to, const std::u16string& name, uint32_t status, const std::u16string& character, uint32_t map) {
+void TellAbout(const Visitor& to, const std::u16string& name, uint32_t status, const std::u16string& character,
+               uint32_t map) {
     to.tell(Bytes().U16(11).U32(status).CountedText(name).CountedText(status ? character : name));
     if (status && map) to.tell(Bytes().U16(32).U32(map).U16(0).U8(0).U8(0).CountedText(name));
 }
@@ -73,11 +75,18 @@ void FriendsOnEnter(World& world, const Player& player) {
 // Who is ignored isn't told so.
 void Whisper(World& world, const Player& sender, const std::u16string& receiver, std::u16string_view text) {
     constexpr uint32_t kDelivered = 2, kNotThere = 23;
-    const Visitor *from = FindVisitor(world, sender.account), *to = FindVisitor(world, world.accounts.OwnerOf(receiver));
+    const Visitor *from = FindVisitor(world, sender.account),
+                  *to = FindVisitor(world, world.accounts.OwnerOf(receiver));
     if (!from) return;
     auto ignores = [&](const Friend& entry) { return entry.kind == kIgnored && sender.account->Find(entry.name); };
-    const bool listens = to && std::ranges::none_of(to->account.friends, ignores), isResident = IsResident(world, receiver);
-    from->tell(Bytes().U16(13).U32(listens || isResident ? kDelivered : kNotThere).U32(0).CountedText(receiver).CountedText(text));
+    const bool listens = to && std::ranges::none_of(to->account.friends, ignores),
+               isResident = IsResident(world, receiver);
+    from->tell(Bytes()
+                   .U16(13)
+                   .U32(listens || isResident ? kDelivered : kNotThere)
+                   .U32(0)
+                   .CountedText(receiver)
+                   .CountedText(text));
     if (listens) to->tell(Whispered(sender.character.name, text));
     if (isResident) from->tell(Whispered(receiver, u"Good to hear from you! Have you been down to the shore yet?"));
 }

@@ -7,12 +7,12 @@
 #include "sample/servers/Game/Creation.h"
 #include "sample/servers/Game/Guild.h"
 #include "sample/servers/Game/Moving.h"
-#include "sample/servers/Game/Unlocks.h"
 #include "sample/servers/Game/Party.h"
 #include "sample/servers/Game/People.h"
 #include "sample/servers/Game/Scenes.h"
 #include "sample/servers/Game/Trade.h"
 #include "sample/servers/Game/Travel.h"
+#include "sample/servers/Game/Unlocks.h"
 
 namespace {
 
@@ -28,8 +28,8 @@ constexpr std::array kServices = {
     Make<People>,    // the clock, the players
     Make<Bags>,      // items
     Make<Trade>,     // between players
-    Make<Unlocks>,  // what the account has
-    Make<Guild>,  // the guild
+    Make<Unlocks>,   // what the account has
+    Make<Guild>,     // the guild
     Make<Party>,     // the party
     Make<Moving>,    // agents
     Make<Chat>,      // chat lines

@@ -14,8 +14,21 @@ Bytes KeyOf(uint32_t guild) { return Bytes().U32(guild).Zeros(12); }
 Bytes GuildRecord(uint32_t guild, std::u16string_view name, std::u16string_view tag, uint32_t points) {
     constexpr uint32_t kHasHall = 40, kRegion = 0, kFaction = 0;
     const Bytes cape = Bytes().U8(8 * guild).U8(3).U8(0).U8(0).U8(guild).U16(guild).U8(0);
-    return Bytes().U16(290).U16(guild).Add(KeyOf(guild)).CountedText(name).CountedText(tag).U8(kHasHall).U8(kRegion)
-        .Add(cape).U8(kFaction).U32(points).U32(12).U32(1040).U32(0).U8(0);
+    return Bytes()
+        .U16(290)
+        .U16(guild)
+        .Add(KeyOf(guild))
+        .CountedText(name)
+        .CountedText(tag)
+        .U8(kHasHall)
+        .U8(kRegion)
+        .Add(cape)
+        .U8(kFaction)
+        .U32(points)
+        .U32(12)
+        .U32(1040)
+        .U32(0)
+        .U8(0);
 }
 
 }  // namespace
@@ -35,16 +48,32 @@ void Guild::OnEnter() {
     AddMember(u"Edda Moss", kMember, 4400);
     AddMember(u"Finn Harrow", kGuest, 20);
     Send(Bytes().U16(288).U32(kFounded).CountedText(EncodeWords(u"The first lantern was lit.")));
-    Send(Bytes().U16(292).Add(KeyOf(kStrangers)).CountedText(u"Marsh Walkers").CountedText(u"MW").CountedText(u"Ida Marsh")
-             .U32(kFounded).U32(0).U8(kAsGuest));
+    Send(Bytes()
+             .U16(292)
+             .Add(KeyOf(kStrangers))
+             .CountedText(u"Marsh Walkers")
+             .CountedText(u"MW")
+             .CountedText(u"Ida Marsh")
+             .U32(kFounded)
+             .U32(0)
+             .U8(kAsGuest));
     Send(Bytes().U16(304).CountedText(u"We meet at the fountain when the lanterns are lit.").CountedText(u"Dora Wren"));
     Send(Bytes().U16(285));
 }
 
 void Guild::AddMember(const std::u16string& name, uint32_t rank, uint32_t minutesOffline) {
     m_members.push_back(name);
-    Send(Bytes().U16(296).CountedText(name).CountedText(u"").CountedText(u"Dora Wren").CountedText(u"").U32(0)
-             .U32(minutesOffline).U32(kFounded).U32(minutesOffline == 0).U8(rank));
+    Send(Bytes()
+             .U16(296)
+             .CountedText(name)
+             .CountedText(u"")
+             .CountedText(u"Dora Wren")
+             .CountedText(u"")
+             .U32(0)
+             .U32(minutesOffline)
+             .U32(kFounded)
+             .U32(minutesOffline == 0)
+             .U8(rank));
 }
 
 uint32_t Guild::SetRank(const std::u16string& name, uint32_t rank) {
@@ -80,7 +109,8 @@ uint32_t Guild::Serve(const ClientMessage& request) {
         case 191: return Send(Bytes().U16(282)), kDone;
         case 192: return Send(Bytes().U16(280).Add(KeyOf(kPlayersGuild))), kDone;
         case 193: return SetRank(request.Text(1), kOfficer);
-        case 194: return Send(Bytes().U16(304).CountedText(request.Text(1)).CountedText(m_player.character.name)), kDone;
+        case 194:
+            return Send(Bytes().U16(304).CountedText(request.Text(1)).CountedText(m_player.character.name)), kDone;
         default: return Remove(request.Text(2));  // an invitation is taken back
     }
 }

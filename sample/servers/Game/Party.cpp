@@ -19,7 +19,8 @@ void TellRoster(Player& to, const std::vector<Player*>& members) {
 std::vector<Player*> Party::Members() const {
     std::vector<Player*> members = {m_leader};
     for (Player* other : m_world.players)
-        if (other != m_leader && other->hasEntered && other->Get<Party>().m_leader == m_leader) members.push_back(other);
+        if (other != m_leader && other->hasEntered && other->Get<Party>().m_leader == m_leader)
+            members.push_back(other);
     return members;
 }
 
@@ -49,7 +50,8 @@ void Party::Invite(Test isMeant) {
     const auto guest = std::ranges::find_if(others, isMeant);
     if (guest == others.end() || (*guest)->template Get<Party>().Members().size() > 1)
         return Send(Bytes().U16(442).U8(kNotPossible));
-    for (Player* member : Members()) member->Tell(Bytes().U16(457).U16(m_leader->number).U16((*guest)->number).U8(kPresent));
+    for (Player* member : Members())
+        member->Tell(Bytes().U16(457).U16(m_leader->number).U16((*guest)->number).U8(kPresent));
     (*guest)->template Get<Party>().m_leader = m_leader;
     TellRoster(**guest, Members());
 }
@@ -74,7 +76,8 @@ void Party::OnMessage(const ClientMessage& message) {
         case 172: return Send(Bytes().U16(446).U16(m_leader->number).U16(message.Number(0)));
         case 173:
             for (Player* member : Members())
-                if (member->number == message.Number(0) && m_leader == &m_player) member->Get<Party>().OnCommand(u"leave");
+                if (member->number == message.Number(0) && m_leader == &m_player)
+                    member->Get<Party>().OnCommand(u"leave");
             return;
         case 179:
             for (Player* member : Members())

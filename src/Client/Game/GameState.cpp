@@ -1,12 +1,12 @@
 #include "Client/Game/GameState.h"
 
-#include "Client/Item/ItCli.h"
-#include "Client/Mission/MsCli.h"
-#include "Client/Trade/TrdCli.h"
 #include "Client/Account/AcctCli.h"
 #include "Client/Chat/Chat.h"
 #include "Client/Guild/GuCli.h"
+#include "Client/Item/ItCli.h"
+#include "Client/Mission/MsCli.h"
 #include "Client/Party/PyCli.h"
+#include "Client/Trade/TrdCli.h"
 #include "Engine/Agent/Agent.h"
 
 void GameStateRegister() {

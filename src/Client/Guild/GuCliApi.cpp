@@ -27,8 +27,12 @@ void GuCliRegister() {
 }
 
 const Guild* GuCliGetGuild(uint32_t guild) { return State().guilds.Get(guild ? guild : State().own.ref.index); }
-const char16_t* GuCliGuildGetName(uint32_t guild) { return GuCliGetGuild(guild) ? GuildOrBlank(guild).name.c_str() : nullptr; }
-const char16_t* GuCliGuildGetTag(uint32_t guild) { return GuCliGetGuild(guild) ? GuildOrBlank(guild).tag.c_str() : nullptr; }
+const char16_t* GuCliGuildGetName(uint32_t guild) {
+    return GuCliGetGuild(guild) ? GuildOrBlank(guild).name.c_str() : nullptr;
+}
+const char16_t* GuCliGuildGetTag(uint32_t guild) {
+    return GuCliGetGuild(guild) ? GuildOrBlank(guild).tag.c_str() : nullptr;
+}
 uint32_t GuCliGuildGetStatus(uint32_t guild) { return GuildOrBlank(guild).status; }
 GuildStanding GuCliGuildGetFaction(uint32_t guild) { return GuildOrBlank(guild).standing; }
 uint32_t GuCliGuildGetRegion(uint32_t guild) { return GuildOrBlank(guild).region; }
@@ -64,7 +68,8 @@ uint32_t GuCliGetSeniorMemberCount() {
 }
 
 const char16_t* GuCliGuildGetLeaderName() {
-    const Member* leader = State().own.members.Find([](const Member& member) { return member.rank == GuildRank::kLeader; });
+    const Member* leader =
+        State().own.members.Find([](const Member& member) { return member.rank == GuildRank::kLeader; });
     return leader ? leader->name.c_str() : nullptr;
 }
 
@@ -77,7 +82,8 @@ uint32_t GuCliGetInvitationCount(GuildInvitationKind kind) {
 
 AllianceRecord* GuCliFindAlly(const GuildKey& key) {
     GuCliContext::Own& own = State().own;
-    if (auto ally = std::ranges::find(own.alliance, key, &AllianceRecord::key); ally != own.alliance.end()) return &*ally;
+    if (auto ally = std::ranges::find(own.alliance, key, &AllianceRecord::key); ally != own.alliance.end())
+        return &*ally;
     return own.alone && own.alone->key == key ? &*own.alone : nullptr;
 }
 
@@ -101,12 +107,14 @@ AllianceKind GuCliAllianceGetKind(uint32_t guild) {
 }
 
 uint32_t GuCliGetAllianceLeader() {
-    if (const AllianceRecord* first = GuCliAllianceNext(); first && first->kind == AllianceKind::kLeads) return first->guild;
+    if (const AllianceRecord* first = GuCliAllianceNext(); first && first->kind == AllianceKind::kLeads)
+        return first->guild;
     return State().own.alone ? State().own.alone->guild : 0;
 }
 
 bool GuCliIsAllianceLeader() {
-    return GuCliGetGuild(0) && GuCliGetOwnRank() == GuildRank::kLeader && GuCliGetAllianceLeader() == GuCliGetOwnGuildIndex();
+    return GuCliGetGuild(0) && GuCliGetOwnRank() == GuildRank::kLeader &&
+           GuCliGetAllianceLeader() == GuCliGetOwnGuildIndex();
 }
 
 GuildStanding GuCliAllianceGetFaction() {

@@ -68,8 +68,15 @@ void OnGuildInShort(uint32_t index, const GuildKey& key, const char16_t* name, c
 void OnGuild(uint32_t index, const GuildKey& key, const char16_t* name, const char16_t* tag, uint32_t status,
              uint32_t region, const GuildCape& cape, uint32_t faction, uint32_t points, uint32_t score, uint32_t rating,
              uint32_t serverValue, uint32_t flags) {
-    const Guild guild = {.index = index, .key = key, .status = status, .cape = cape, .standing = {faction, points},
-                         .region = region, .rating = rating, .score = score, .serverValue = serverValue,
+    const Guild guild = {.index = index,
+                         .key = key,
+                         .status = status,
+                         .cape = cape,
+                         .standing = {faction, points},
+                         .region = region,
+                         .rating = rating,
+                         .score = score,
+                         .serverValue = serverValue,
                          .isComplete = true};
     FrameBroadcast(kGuildTold, Store(guild, name, tag, flags));
 }
@@ -100,7 +107,8 @@ void OnStatus(uint32_t index, uint32_t status) {
 
 void OnInvitation(const GuildKey& key, const char16_t* guildName, const char16_t* tag, const char16_t* inviter,
                   uint32_t date, uint32_t minutesUsed, uint32_t kind) {
-    Invitation invitation = {key, guildName, StoredTag(tag), inviter, minutesUsed, TimeGetMs(), date, GuildInvitationKind(kind)};
+    Invitation invitation = {key,         guildName,   StoredTag(tag), inviter,
+                             minutesUsed, TimeGetMs(), date,           GuildInvitationKind(kind)};
     FrameBroadcast(kGuildInvitationAdded, State().invitations.Add(std::move(invitation), &Invitation::slot));
 }
 
@@ -178,7 +186,9 @@ void OnMemberGone(const char16_t* name) {
 void OnMember(const char16_t* name, const char16_t* character, const char16_t* inviter, const char16_t* text, uint32_t,
               uint32_t minutesOffline, uint32_t joined, uint32_t onlineState, uint32_t rank) {
     OnMemberGone(name);
-    Member member = {name, *character ? character : name, inviter, text, minutesOffline, TimeGetMs(), joined, GuildRank(rank), onlineState};
+    Member member = {
+        name,       *character ? character : name, inviter, text, minutesOffline, TimeGetMs(), joined, GuildRank(rank),
+        onlineState};
     FrameBroadcast(kGuildMemberAdded, Own().members.Add(std::move(member), &Member::slot));
 }
 

@@ -80,6 +80,8 @@ void GuCliCancelGuildInvitation(const char16_t* guildName, uint32_t cookie) {
 }
 
 void GuCliDemoteOfficer(const char16_t* player, uint32_t cookie) { Ask<kDemote, kLeader>(cookie, player); }
-void GuCliTransferLeadership(const char16_t* player, uint32_t cookie) { Ask<kTransferLeadership, kLeader>(cookie, player); }
+void GuCliTransferLeadership(const char16_t* player, uint32_t cookie) {
+    Ask<kTransferLeadership, kLeader>(cookie, player);
+}
 void GuCliInviteGuild(const char16_t* guildName, uint32_t cookie) { Ask<kInvite, kLeader>(cookie, guildName, kAsAlly); }
 void GuCliKickGuild(uint32_t guild, uint32_t cookie) { Ask<kKickGuild, kLeader>(cookie, guild); }

@@ -17,7 +17,9 @@ auto* FindIn(Range& range, uint32_t value, Field field) {
 }
 
 void ListMembers(PartyRecord& party) {
-    auto add = [&](Member::Kind kind, uint32_t id) { party.members.push_back({uint32_t(party.members.size()), kind, id}); };
+    auto add = [&](Member::Kind kind, uint32_t id) {
+        party.members.push_back({uint32_t(party.members.size()), kind, id});
+    };
     for (const Player& player : party.players) {
         add(Member::kPlayer, player.number);
         for (const Hero& hero : party.heroes)
@@ -77,9 +79,15 @@ uint32_t PyCliGetOwnPartyId() { return PyCliGetParty(0).id; }
 bool PyCliIsLeader() { return Roster().isLeader; }
 bool PyCliGetOption() { return Roster().option; }
 
-const Player* PyCliPartyFindPlayer(uint32_t party, uint32_t player) { return FindIn(PyCliGetParty(party).players, player, &Player::number); }
-const Henchman* PyCliPartyFindHenchman(uint32_t party, uint32_t agent) { return FindIn(PyCliGetParty(party).henchmen, agent, &Henchman::agent); }
-const Hero* PyCliPartyFindHero(uint32_t party, uint32_t agent) { return FindIn(PyCliGetParty(party).heroes, agent, &Hero::agent); }
+const Player* PyCliPartyFindPlayer(uint32_t party, uint32_t player) {
+    return FindIn(PyCliGetParty(party).players, player, &Player::number);
+}
+const Henchman* PyCliPartyFindHenchman(uint32_t party, uint32_t agent) {
+    return FindIn(PyCliGetParty(party).henchmen, agent, &Henchman::agent);
+}
+const Hero* PyCliPartyFindHero(uint32_t party, uint32_t agent) {
+    return FindIn(PyCliGetParty(party).heroes, agent, &Hero::agent);
+}
 
 bool PyCliPartyIsPlayerReady(uint32_t party, uint32_t number) {
     const Player* player = PyCliPartyFindPlayer(party, number);
@@ -93,8 +101,12 @@ std::span<const Member> PyCliPartyGetMembers(uint32_t index) {
     return party->members;
 }
 
-const Member* PyCliPartyFindMemberByAgent(uint32_t party, uint32_t agent) { return FindMember(party, Member::kAgent, agent); }
-const Member* PyCliPartyFindMemberByPlayer(uint32_t party, uint32_t player) { return FindMember(party, Member::kPlayer, player); }
+const Member* PyCliPartyFindMemberByAgent(uint32_t party, uint32_t agent) {
+    return FindMember(party, Member::kAgent, agent);
+}
+const Member* PyCliPartyFindMemberByPlayer(uint32_t party, uint32_t player) {
+    return FindMember(party, Member::kPlayer, player);
+}
 
 // Those who have called may have left since, or come back without a target.
 const Player* PyCliGetMarkedPlayer(uint32_t age) {
@@ -142,7 +154,9 @@ std::span<const Party* const> PyCliGetInvitingParties() { return Roster().inviti
 std::span<const Party* const> PyCliGetInvitedParties() { return Roster().invited; }
 
 bool PyCliIsPlayerInvited(uint32_t player) {
-    return std::ranges::any_of(Roster().invited, [player](const Party* party) { return FindIn(party->players, player, &Player::number) != nullptr; });
+    return std::ranges::any_of(Roster().invited, [player](const Party* party) {
+        return FindIn(party->players, player, &Player::number) != nullptr;
+    });
 }
 
 void PyCliSetOption(bool isOn) {

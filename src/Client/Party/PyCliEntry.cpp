@@ -97,7 +97,8 @@ void RequestGuideMode(bool isOn) {
 void OnBattlesComplete() { FrameBroadcast(kMsScheduleChanged); }
 
 template <bool IsAlone>
-void OnBattle(uint32_t index, uint32_t type, const char16_t* name, uint32_t valueX, uint32_t valueY, uint32_t tournament) {
+void OnBattle(uint32_t index, uint32_t type, const char16_t* name, uint32_t valueX, uint32_t valueY,
+              uint32_t tournament) {
     State().battles.Put(index, {index, type, name, valueX, valueY, tournament});
     if (IsAlone && type != kTournamentSignUp) OnBattlesComplete();
 }
@@ -174,9 +175,13 @@ void OnTournamentWord(uint32_t word) {
     MsCliTournRemind();
 }
 
-void OnStatusLine(uint32_t time, bool canCancel, const char16_t* text) { FrameBroadcast(kPartyStatusLine, {text, canCancel, time}); }
+void OnStatusLine(uint32_t time, bool canCancel, const char16_t* text) {
+    FrameBroadcast(kPartyStatusLine, {text, canCancel, time});
+}
 void OnRequestFailed(uint32_t code) { ShowError(kPartyRequestFailed, code); }
-void OnBattleFailed(uint32_t code) { FrameBroadcast(kPartyBattleFailed, {code, TextEncodeId(kBattleErrorTexts[code])}); }
+void OnBattleFailed(uint32_t code) {
+    FrameBroadcast(kPartyBattleFailed, {code, TextEncodeId(kBattleErrorTexts[code])});
+}
 
 void OnToChooseAMap() {
     State().isToChooseAMap = true;

@@ -129,7 +129,8 @@ void OnHenchman(uint32_t id, uint32_t agent, const char16_t* name, uint32_t valu
 
 void OnHenchmanLeft(uint32_t id, uint32_t agent) {
     PartyRecord* party = PyCliFindParty(id);
-    if (!party || !std::erase_if(party->henchmen, [agent](const Henchman& other) { return other.agent == agent; })) return;
+    if (!party || !std::erase_if(party->henchmen, [agent](const Henchman& other) { return other.agent == agent; }))
+        return;
     party->members.clear();
     FrameBroadcast(kPartyHenchmanLeft, {PyCliIndexOf(*party), agent});
     Views().AvUpdateAgentAllyFlag(agent);

@@ -26,7 +26,6 @@ void GameMsgRegister() {
 
     CharMsgRegister();
     GdMsgRegister();
-
 }
 
 bool GameMsgRequire(bool holds, const char* handler) {

@@ -17,7 +17,6 @@ void GameMsgRegister();
 void CharMsgRegister();
 void GdMsgRegister();
 
-
 MsgConn* GcGetGameConn();           // null: not in a game
 void GcSetGameConn(MsgConn* conn);  // for the module that opens it
 

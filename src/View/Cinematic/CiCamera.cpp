@@ -50,7 +50,8 @@ void CiCamera::Capture() {
     m_capturedLookAt = std::isfinite(distance) ? view.lookAt : Vec3{};
     m_capturedOrbit = {1, 0, 0};
     if (std::isnormal(distance))
-        m_capturedOrbit = {distance, std::atan2(offset.y, offset.x), std::asin(std::clamp(-offset.z / distance, -1.f, 1.f))};
+        m_capturedOrbit = {distance, std::atan2(offset.y, offset.x),
+                           std::asin(std::clamp(-offset.z / distance, -1.f, 1.f))};
     m_orbit = m_capturedOrbit;
     m_lookAt = m_capturedLookAt;
     m_fieldOfView = kCiFieldOfView;
@@ -75,7 +76,8 @@ bool CiCamera::AddKey(const CinematicCommand& command, float time) {
     const auto& operands = command.operands;
     switch (command.opcode) {
         case kCameraPosition:
-            m_orbitKeys.push_back({Key::FromFlags(time, operands[3]), Orbit{command.Real(0), command.Real(1), command.Real(2)}});
+            m_orbitKeys.push_back(
+                {Key::FromFlags(time, operands[3]), Orbit{command.Real(0), command.Real(1), command.Real(2)}});
             return true;
         case kCameraPositionReset: m_orbitKeys.push_back({Key::FromFlags(time, operands[3])}); return true;
         case kCameraFov: m_fovKeys.push_back({Key::FromFlags(time, operands[1]), command.Real(0)}); return true;
@@ -175,10 +177,11 @@ void CiCamera::Resolve(LookAtKey& key, const CiTokens& tokens) const {
 
 CinematicView CiCamera::GetView(float clock) const {
     if (m_orbit.distance == 0)
-        LogPrintfOnce(2, __FILE__, __LINE__,
-                      "Cinematic Camera: mission=%d, t=%g, lookAt=(%g,%g,%g) cam=(%g,%g,%d) lookAtStart=(%g,%g,%g), flags=%x",
-                      MsCliGetMapId(), clock, m_lookAt.x, m_lookAt.y, m_lookAt.z, m_orbit.yaw, m_orbit.pitch, 0,
-                      m_capturedLookAt.x, m_capturedLookAt.y, m_capturedLookAt.z, m_isLookAtMoving << 1);
+        LogPrintfOnce(
+            2, __FILE__, __LINE__,
+            "Cinematic Camera: mission=%d, t=%g, lookAt=(%g,%g,%g) cam=(%g,%g,%d) lookAtStart=(%g,%g,%g), flags=%x",
+            MsCliGetMapId(), clock, m_lookAt.x, m_lookAt.y, m_lookAt.z, m_orbit.yaw, m_orbit.pitch, 0,
+            m_capturedLookAt.x, m_capturedLookAt.y, m_capturedLookAt.z, m_isLookAtMoving << 1);
     const float distance = std::max(m_orbit.distance, 1.f), across = distance * std::cos(m_orbit.pitch);
     const Vec3 offset = {across * std::cos(m_orbit.yaw), across * std::sin(m_orbit.yaw),
                          -distance * std::sin(m_orbit.pitch) - heightOffset};

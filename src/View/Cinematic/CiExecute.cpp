@@ -98,12 +98,14 @@ void Cinematic::Direct(const CiTokens::Character& character, const Event& event)
     };
     switch (event.opcode) {
         case kCameraHeightFromCharacter:
-            if (!Views().AvAgentIsValid(agent)) return LogPrintf(2, "Character token %d invalid agent", event.operands[0]);
+            if (!Views().AvAgentIsValid(agent))
+                return LogPrintf(2, "Character token %d invalid agent", event.operands[0]);
             m_camera.heightOffset = Views().AvGetAgentHeight(agent) - kUsualHeight;
             return;
 
         case kCharacterSayWithCue: m_cueSubtitle = SpokenLine(character, m_script.texts[c]); [[fallthrough]];
-        case kCharacterSay: return FrameBroadcast(kCinematicSubtitle, {SpokenLine(character, m_script.texts[b]), kSpokenLineMs});
+        case kCharacterSay:
+            return FrameBroadcast(kCinematicSubtitle, {SpokenLine(character, m_script.texts[b]), kSpokenLineMs});
 
         case kCharacterFade: return Views().AvCharacterFadeTo(agent, c, Share(b));
         case kCharacterHideHeldItems: return Views().AvCharacterHideHeldItems(agent, b);

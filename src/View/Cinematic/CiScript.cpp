@@ -64,7 +64,8 @@ void DefinePosition(CiScript& script, const CinematicCommand& command) {
 void Add(CiScript& script, const CinematicCommand& command) {
     if (command.track >= script.tracks.size()) script.tracks.resize(command.track + 1);
     CiScript::Track& track = script.tracks[command.track];
-    if (script.commands.empty() || script.commands.back().track != command.track) track = {uint32_t(script.commands.size())};
+    if (script.commands.empty() || script.commands.back().track != command.track)
+        track = {uint32_t(script.commands.size())};
     ++track.count;
     script.commands.push_back(command);
 }

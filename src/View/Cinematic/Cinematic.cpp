@@ -18,9 +18,23 @@ constexpr uint32_t kMostRepeatedEvents = 30000;
 
 bool IsRepeated(CiOpcode opcode) {
     constexpr CiOpcode kRepeated[] = {
-        kWait, kFadeIn, kFadeOut, kFadeOutColor, kSubtitle, kCharacterSay, kCharacterSayWithCue, kCharacterAnimate,
-        kCharacterAnimateLoopBegin, kCharacterAnimateLoopEnd, kCharacterSequencePlay, kCharacterSequenceStop,
-        kCharacterSequenceSetPosition, kCharacterSequencePlayVariant, kTitleCard, kTerrainUpdate, kRepeatGroup,
+        kWait,
+        kFadeIn,
+        kFadeOut,
+        kFadeOutColor,
+        kSubtitle,
+        kCharacterSay,
+        kCharacterSayWithCue,
+        kCharacterAnimate,
+        kCharacterAnimateLoopBegin,
+        kCharacterAnimateLoopEnd,
+        kCharacterSequencePlay,
+        kCharacterSequenceStop,
+        kCharacterSequenceSetPosition,
+        kCharacterSequencePlayVariant,
+        kTitleCard,
+        kTerrainUpdate,
+        kRepeatGroup,
     };
     return std::ranges::count(kRepeated, opcode) > 0;
 }

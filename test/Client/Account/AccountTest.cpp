@@ -26,7 +26,8 @@ protected:
 
 TEST_F(Account, FeaturesLastForOneMap) {
     EXPECT_EQ(Tell({Bytes().U16(16).U16(7).U16(2).U16(5), Bytes().U16(16).U16(3).U16(5).U16(2)}), (Codes{1, 1}));
-    EXPECT_EQ((Codes{AcctCliFeatureGetFree(7), AcctCliFeatureGetFree(3), AcctCliFeatureGetAmount(3)}), (Codes{0, 3, 5}));
+    EXPECT_EQ((Codes{AcctCliFeatureGetFree(7), AcctCliFeatureGetFree(3), AcctCliFeatureGetAmount(3)}),
+              (Codes{0, 3, 5}));
     ServiceResetAll();
     EXPECT_EQ(AcctCliFeatureGetAmount(3), 0u);
 }
@@ -34,9 +35,11 @@ TEST_F(Account, FeaturesLastForOneMap) {
 TEST_F(Account, HeroesAndSkillsAreUnlockedLoudlyOrQuietly) {
     auto hero = [](uint32_t id, bool isQuiet) { return Bytes().U16(24).U8(id).U8(0).U32(1).U32(2).U8(isQuiet); };
     auto skill = [](uint32_t id, bool isQuiet) { return Bytes().U16(29).U16(id).U8(isQuiet); };
-    EXPECT_EQ(Tell({Bytes().U16(25).U16(1).U32(0b110), hero(5, false), hero(37, true), hero(38, false), Bytes().U16(17).U8(1), Bytes().U16(17).U8(255)}),
+    EXPECT_EQ(Tell({Bytes().U16(25).U16(1).U32(0b110), hero(5, false), hero(37, true), hero(38, false),
+                    Bytes().U16(17).U8(1), Bytes().U16(17).U8(255)}),
               (Codes{0xBC, 0xBB, 0xA4, 0xA4}));
-    EXPECT_EQ(Tell({skill(9, true), Bytes().U16(30).U16(2).U32(0).U32(3), skill(3409, false), skill(3410, false), Bytes().U16(19).U16(32)}),
+    EXPECT_EQ(Tell({skill(9, true), Bytes().U16(30).U16(2).U32(0).U32(3), skill(3409, false), skill(3410, false),
+                    Bytes().U16(19).U16(32)}),
               (Codes{0xC1, 0xC0, 0xA6}));
     ServiceResetAll();
     EXPECT_EQ(Set(AcctCliHeroUnlockBits()), (Codes{2, 5, 37}));
@@ -45,7 +48,9 @@ TEST_F(Account, HeroesAndSkillsAreUnlockedLoudlyOrQuietly) {
 
 TEST_F(Account, AListOfUpgradesHoldsFromItsEndOn) {
     auto staged = [](uint32_t id) { return Bytes().U16(27).U16(id).U8(1).U32(0); };
-    EXPECT_EQ(Tell({Bytes().U16(26).U16(1).U8(0).U8(0), Bytes().U16(26).U16(390).U8(0).U8(0), staged(9), staged(4), staged(9), staged(65535)}), Codes{0xBD});
+    EXPECT_EQ(Tell({Bytes().U16(26).U16(1).U8(0).U8(0), Bytes().U16(26).U16(390).U8(0).U8(0), staged(9), staged(4),
+                    staged(9), staged(65535)}),
+              Codes{0xBD});
     EXPECT_EQ(Set(AcctCliUpgradeUnlockBits()), Codes{1});
     EXPECT_FALSE(AcctCliUpgradeListReady());
     EXPECT_EQ(Tell({Bytes().U16(28), Bytes().U16(18).U16(9), Bytes().U16(18).U16(9)}), (Codes{0xF9, 0xA5}));

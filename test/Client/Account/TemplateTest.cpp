@@ -12,8 +12,8 @@
 namespace {
 
 using enum TemplateError;
-constexpr TemplateKind kSkills = TemplateKind::kSkills, kEquipment = TemplateKind::kEquipment, kNeither = TemplateKind::kNone;
-
+constexpr TemplateKind kSkills = TemplateKind::kSkills, kEquipment = TemplateKind::kEquipment,
+                       kNeither = TemplateKind::kNone;
 
 const SkillTemplate kBuild = {1, 2, {{17, 12}, {21, 9}, {22, 8}}, {1, 2, 3, 255, 256, 1000, 3409, 0}};
 const EquipmentTemplate kGear = {{{0, 12, 0, {5, 389}}, {3, 339, 13}}};
@@ -24,8 +24,9 @@ std::u16string Wide(const std::string& text) { return {text.begin(), text.end()}
 class TemplateCodes : public testing::Test {
 protected:
     TemplateCodes() {
-        EXPECT_TRUE(ConstLoadTable(ConstFile::kSkills, "id\tprofession\tavailability\n1\t1\t1\n2\t1\t1\n3\t0\t1\n4\t1\t0\n7\t2\t1\n"
-                                                       "9\t3\t1\n255\t0\t1\n256\t0\t1\n1000\t0\t1\n3409\t0\t1\n"));
+        EXPECT_TRUE(ConstLoadTable(ConstFile::kSkills,
+                                   "id\tprofession\tavailability\n1\t1\t1\n2\t1\t1\n3\t0\t1\n4\t1\t0\n7\t2\t1\n"
+                                   "9\t3\t1\n255\t0\t1\n256\t0\t1\n1000\t0\t1\n3409\t0\t1\n"));
     }
 };
 
@@ -44,18 +45,26 @@ TEST_F(TemplateCodes, AreToldFromOtherTexts) {
     auto skills = AcctCliSkillsToText;
     auto gear = [](EquipmentTemplate::Item item) { return AcctCliEquipmentToText({{item}}); };
     const std::pair<std::u16string, TemplateKind> cases[] = {
-        {Wide(kCode) + u".\r\n", kSkills}, {u"OQAAAAAAAAAAAAA", kSkills}, {u"RmRHokMA", kEquipment}, {u"PkJA", kEquipment},
-        {u"OQAAAAAAAAAAAA", kNeither}, {u"OQAAAAA AAAAAAAAA", kNeither}, {u"", kNeither},
-        {u"eQAAAAAAAAAAAAAA", kNeither},         // a later version
+        {Wide(kCode) + u".\r\n", kSkills},
+        {u"OQAAAAAAAAAAAAA", kSkills},
+        {u"RmRHokMA", kEquipment},
+        {u"PkJA", kEquipment},
+        {u"OQAAAAAAAAAAAA", kNeither},
+        {u"OQAAAAA AAAAAAAAA", kNeither},
+        {u"", kNeither},
+        {u"eQAAAAAAAAAAAAAA", kNeither},  // a later version
         {skills({0}), kNeither},
-        {skills({2, 1, {{17, 1}}}), kNeither},   // only a first profession has it
+        {skills({2, 1, {{17, 1}}}), kNeither},  // only a first profession has it
         {skills({2, 3, {{21, 1}}}), kNeither},
         {skills({1, 2, {}, {9}}), kNeither},
-        {skills({1, 2, {}, {4}}), kNeither},     // not for players
-        {gear({0, 340, 0}), kNeither}, {gear({0, 1, 1}), kNeither},
-        {gear({0, 1, 14}), kNeither}, {gear({0, 1, 0, {390}}), kNeither},
+        {skills({1, 2, {}, {4}}), kNeither},  // not for players
+        {gear({0, 340, 0}), kNeither},
+        {gear({0, 1, 1}), kNeither},
+        {gear({0, 1, 14}), kNeither},
+        {gear({0, 1, 0, {390}}), kNeither},
     };
-    for (size_t i = 0; i < std::size(cases); ++i) EXPECT_EQ(AcctCliTemplateCheckCode(cases[i].first), cases[i].second) << i;
+    for (size_t i = 0; i < std::size(cases); ++i)
+        EXPECT_EQ(AcctCliTemplateCheckCode(cases[i].first), cases[i].second) << i;
 }
 
 TEST_F(TemplateCodes, GoRound) {
@@ -87,7 +96,9 @@ TEST_F(TemplateCodes, ASecondProfessionStaysOnlyIfItIsUsed) {
 
 class TemplateStore : public TemplateCodes {
 protected:
-    void Put(const std::string& name, const std::string& code = kCode) { files.Write("Templates/Skills/" + name, code); }
+    void Put(const std::string& name, const std::string& code = kCode) {
+        files.Write("Templates/Skills/" + name, code);
+    }
     std::string Read(const std::string& name) { return files.Read("Templates/Skills/" + name); }
     bool Has(const std::string& name) { return files.Has("Templates/Skills/" + name); }
     static uint32_t First(std::u16string_view text = u"") {
@@ -137,7 +148,10 @@ TEST_F(TemplateStore, AFileWithAnyNameCanBeReadReplacedAndDeleted) {
 }
 
 TEST_F(TemplateStore, NoNameLeadsOutOfTheFolder) {
-    for (auto [name, file] : {std::pair(u"  ..My:Build?  ", "MyBuild.txt"), {u"..\\..\\x", "x.txt"}, {u"/etc/y", "etcy.txt"}, {u"a\\..\\..\\z", "a/z.txt"}}) {
+    for (auto [name, file] : {std::pair(u"  ..My:Build?  ", "MyBuild.txt"),
+                              {u"..\\..\\x", "x.txt"},
+                              {u"/etc/y", "etcy.txt"},
+                              {u"a\\..\\..\\z", "a/z.txt"}}) {
         EXPECT_EQ(AcctCliTemplateSaveSkills(name, kBuild), kNone);
         EXPECT_EQ(Read(file), kCode) << file;
     }

@@ -61,8 +61,8 @@ TEST(GmChatText, EachRegionHasItsLetters) {
         std::u16string text, marked;
         uint32_t faults;
     } cases[] = {
-        {0, false, u"Ça 한", u"Ça #", 8}, {9, false, u"字", u"#", 8}, {1, false, u"Ç 한", u"Ç 한", 0}, {3, false, u"汉字", u"#字", 8},
-        {0, true, u"한字\n", u"한字#", 2}, {0, false, u"12345678", u"1234567", 1},
+        {0, false, u"Ça 한", u"Ça #", 8}, {9, false, u"字", u"#", 8},        {1, false, u"Ç 한", u"Ç 한", 0},
+        {3, false, u"汉字", u"#字", 8},   {0, true, u"한字\n", u"한字#", 2}, {0, false, u"12345678", u"1234567", 1},
     };
     for (const auto& [region, allowsAll, text, marked, faults] : cases) {
         EXPECT_EQ(GmChatTextCheck(text, 8, region, allowsAll).marked, marked);
@@ -72,13 +72,18 @@ TEST(GmChatText, EachRegionHasItsLetters) {
 
 TEST(ChatFilter, MasksWordsAsStrictlyAsEachAsks) {
     using enum ChatWordMatch;
-    constexpr ChatWord kWords[] = {{u"drat", {kUnbroken}}, {u"blast", {kAlways}}, {u"darn", {kWordStart}}, {u"heck", {kWholeWord}},
-                                   {u"dratted", {kUnbroken}}, {u"ばか", {kUnbroken}}, {u"あほ", {kUnbroken}}};
+    constexpr ChatWord kWords[] = {{u"drat", {kUnbroken}},  {u"blast", {kAlways}},     {u"darn", {kWordStart}},
+                                   {u"heck", {kWholeWord}}, {u"dratted", {kUnbroken}}, {u"ばか", {kUnbroken}},
+                                   {u"あほ", {kUnbroken}}};
     const ChatWordFilter filter(kWords);
-    for (auto [text, filtered] : std::initializer_list<std::pair<std::u16string, std::u16string>>{
-             {u"Darn it, darned", u"---- it, ----ed"}, {u"undarned d.a.r.n", u"undarned d.a.r.n"},
-             {u"heck heckle HECK!", u"---- heckle ----!"}, {u"b l.a-s t off", u"- ----- - off"},
-             {u"xdratx dr at", u"x----x dr at"}, {u"dratted dratte", u"------- ----te"}, {u"ＤＲＡＴ バカ ｱﾎ", u"---- -- --"}}) {
+    for (auto [text, filtered] :
+         std::initializer_list<std::pair<std::u16string, std::u16string>>{{u"Darn it, darned", u"---- it, ----ed"},
+                                                                          {u"undarned d.a.r.n", u"undarned d.a.r.n"},
+                                                                          {u"heck heckle HECK!", u"---- heckle ----!"},
+                                                                          {u"b l.a-s t off", u"- ----- - off"},
+                                                                          {u"xdratx dr at", u"x----x dr at"},
+                                                                          {u"dratted dratte", u"------- ----te"},
+                                                                          {u"ＤＲＡＴ バカ ｱﾎ", u"---- -- --"}}) {
         const std::u16string before = text;
         for (uint32_t level : {0, 2, 4}) filter.Apply(text, level);
         EXPECT_EQ(text, before);

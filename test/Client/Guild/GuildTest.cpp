@@ -11,13 +11,39 @@ Bytes Key(uint32_t key) { return Bytes().U8(key).Zeros(15); }
 Bytes Cape() { return Bytes().U8(1).U8(2).U8(3).U8(4).U8(5).U16(600).U8(7); }
 
 Bytes Full(uint32_t index, uint32_t key, uint32_t status = 40, uint32_t faction = 1, uint32_t points = 100) {
-    return Bytes().U16(290).U16(index).Add(Key(key)).CountedText(u"Keepers").CountedText(u"ABCDE").U8(status).U8(2).Add(Cape()).U8(faction).U32(points).U32(124).U32(112).U32(40).U8(0);
+    return Bytes()
+        .U16(290)
+        .U16(index)
+        .Add(Key(key))
+        .CountedText(u"Keepers")
+        .CountedText(u"ABCDE")
+        .U8(status)
+        .U8(2)
+        .Add(Cape())
+        .U8(faction)
+        .U32(points)
+        .U32(124)
+        .U32(112)
+        .U32(40)
+        .U8(0);
 }
 Bytes Short(uint32_t index, uint32_t key) {
-    return Bytes().U16(289).U16(index).Add(Key(key)).CountedText(u"Others").CountedText(u"O").U8(19).Add(Cape()).U8(0).U32(5).U8(2);
+    return Bytes()
+        .U16(289)
+        .U16(index)
+        .Add(Key(key))
+        .CountedText(u"Others")
+        .CountedText(u"O")
+        .U8(19)
+        .Add(Cape())
+        .U8(0)
+        .U32(5)
+        .U8(2);
 }
 Bytes Own(uint32_t index, uint32_t key, uint32_t rank) { return Bytes().U16(281).U16(index).Add(Key(key)).U8(rank); }
-Bytes Ally(uint32_t index, uint32_t kind, uint32_t date = 0) { return Bytes().U16(279).U16(index).Add(Key(index)).U8(kind).U32(date); }
+Bytes Ally(uint32_t index, uint32_t kind, uint32_t date = 0) {
+    return Bytes().U16(279).U16(index).Add(Key(index)).U8(kind).U32(date);
+}
 Bytes Member(std::u16string_view name, uint32_t rank, uint32_t onlineState = 0) {
     return Bytes().U16(296).CountedText(name).Zeros(6).U32(0).U32(9).U32(0).U32(onlineState).U8(rank);
 }
@@ -60,7 +86,8 @@ TEST_F(Guilds, TheShortFormKeepsTheRestOfTheSameGuildOnly) {
 TEST_F(Guilds, OnlyTheOwnGuildsFiguresAreNews) {
     Tell({Full(2, 2)});
     for (uint32_t guild : {1, 2})
-        EXPECT_EQ(Tell({Bytes().U16(287).U16(guild).U32(1), Bytes().U16(291).U16(guild).U8(0).U32(2), Bytes().U16(294).U16(guild).U32(3), Bytes().U16(305).U16(guild).U32(4)}),
+        EXPECT_EQ(Tell({Bytes().U16(287).U16(guild).U32(1), Bytes().U16(291).U16(guild).U8(0).U32(2),
+                        Bytes().U16(294).U16(guild).U32(3), Bytes().U16(305).U16(guild).U32(4)}),
                   (guild == 1 ? Codes{0xCF, 0xD1, 0xDA, 0xDB} : Codes{}));
     EXPECT_EQ(GuCliGetGuild(2)->rating, 4u);
 
@@ -130,12 +157,15 @@ TEST_F(Guilds, EachResetHasItsWidth) {
     };
     for (const auto& [reset, kept] : cases) {
         GuCliReset();
-        Tell({Full(1, 1), Own(1, 1, 4), Member(u"Ana", 3), Invitation(2, 1), Bytes().U16(308).U32(7), Bytes().U16(308).U32(3),
-              Bytes().U16(285), Bytes().U16(288).U32(0).CountedText(u"x"),
-              Bytes().U16(283).U16(55).U8(0).U8(1).U32(0).CountedText(u"Keepers").Zeros(2).Add(Cape()), Bytes().U16(284).U32(0).U8(0)});
+        Tell({Full(1, 1), Own(1, 1, 4), Member(u"Ana", 3), Invitation(2, 1), Bytes().U16(308).U32(7),
+              Bytes().U16(308).U32(3), Bytes().U16(285), Bytes().U16(288).U32(0).CountedText(u"x"),
+              Bytes().U16(283).U16(55).U8(0).U8(1).U32(0).CountedText(u"Keepers").Zeros(2).Add(Cape()),
+              Bytes().U16(284).U32(0).U8(0)});
         reset();
         EXPECT_EQ(trail.Take(), (Codes{0xC7, 0xC9}));
-        EXPECT_EQ((Codes{GuCliGetGuild(1) != nullptr, GuCliGetInvitationCount(GuildInvitationKind::kGuest), GuCliGetHallValue(), GuCliIsAvailable()}), kept);
+        EXPECT_EQ((Codes{GuCliGetGuild(1) != nullptr, GuCliGetInvitationCount(GuildInvitationKind::kGuest),
+                         GuCliGetHallValue(), GuCliIsAvailable()}),
+                  kept);
         EXPECT_FALSE(GuCliGetOwnGuildIndex() || GuCliGetMember(1) || GuCliGetEvent(0) || GuCliAllianceNext());
         EXPECT_EQ(GuCliGetLocationHolder(55)->guildName, u"Keepers");
     }
@@ -144,7 +174,9 @@ TEST_F(Guilds, EachResetHasItsWidth) {
 TEST_F(Guilds, TheAnnouncementGoesToTheChat) {
     ChatTrail chat;
     EXPECT_EQ(Tell({Bytes().U16(304).CountedText(u"Hi").CountedText(u"Bo")}), (Codes{0x7E, 0xD9}));
-    EXPECT_EQ(chat.Take(), (ChatLines{{10, u"\x0314\x0107" u"Bo\x0001\x0108Hi\x0001"}}));
+    EXPECT_EQ(chat.Take(), (ChatLines{{10,
+                                       u"\x0314\x0107"
+                                       u"Bo\x0001\x0108Hi\x0001"}}));
     EXPECT_EQ(Tell({Bytes().U16(304).CountedText(u"").CountedText(u"Bo")}), Codes{0xD9});
     EXPECT_EQ(GuCliGetAnnouncementAuthor(), u"");
 }
@@ -156,10 +188,14 @@ TEST_F(Guilds, RequestsNeedTheirRank) {
         uint32_t rank;
         Bytes sent;
     } cases[] = {
-        {GuCliDemoteOfficer, 5, named(183)},      {GuCliTransferLeadership, 5, named(184)},
-        {GuCliInviteGuild, 5, named(185).U8(0)},  {GuCliInviteGuest, 4, named(185).U8(1)},
-        {GuCliInviteMember, 4, named(185).U8(2)}, {GuCliKickGuest, 4, named(188)},
-        {GuCliKickMember, 4, named(190)},         {GuCliPromoteMember, 4, named(193)},
+        {GuCliDemoteOfficer, 5, named(183)},
+        {GuCliTransferLeadership, 5, named(184)},
+        {GuCliInviteGuild, 5, named(185).U8(0)},
+        {GuCliInviteGuest, 4, named(185).U8(1)},
+        {GuCliInviteMember, 4, named(185).U8(2)},
+        {GuCliKickGuest, 4, named(188)},
+        {GuCliKickMember, 4, named(190)},
+        {GuCliPromoteMember, 4, named(193)},
         {GuCliSetAnnouncement, 4, named(194)},
         {[](const char16_t*, uint32_t cookie) { GuCliKickGuild(3, cookie); }, 5, Bytes().U16(189).U32(9).U16(3)},
         {GuCliCancelGuildInvitation, 4, Bytes().U16(195).U32(9).U8(0).CountedText(u"Bo")},
@@ -188,9 +224,9 @@ TEST_F(Guilds, InvitationsAreAnsweredByTheirSlots) {
 
 TEST_F(Guilds, WhatBreaksARuleChangesNothing) {
     EXPECT_EQ(Tell({Own(9, 9, 5), Ally(9, 2), Ally(1, 0), Ally(1, 4), Full(0, 2), Full(2, 2, 0, 5), Member(u"Ana", 6),
-                    Member(u"Ana", 3, 4), Invitation(2, 3), Bytes().U16(287).U16(9).U32(0), Bytes().U16(295).U16(9).U8(0),
-                    Bytes().U16(291).U16(1).U8(255).U32(0), Bytes().U16(303).U16(878), Bytes().U16(302).U8(255),
-                    Bytes().U16(299).CountedText(u"Ana"), Bytes().U16(280).Add(Key(9))}),
+                    Member(u"Ana", 3, 4), Invitation(2, 3), Bytes().U16(287).U16(9).U32(0),
+                    Bytes().U16(295).U16(9).U8(0), Bytes().U16(291).U16(1).U8(255).U32(0), Bytes().U16(303).U16(878),
+                    Bytes().U16(302).U8(255), Bytes().U16(299).CountedText(u"Ana"), Bytes().U16(280).Add(Key(9))}),
               Codes{});
     EXPECT_EQ(GuCliGetOwnRank(), GuildRank::kOfficer);
 }

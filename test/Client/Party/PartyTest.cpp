@@ -17,19 +17,33 @@ Bytes Words(uint32_t id, std::initializer_list<uint32_t> words) {
 Bytes Player(uint32_t party, uint32_t number) { return Words(457, {party, number}).U8(1); }
 Bytes Hero(uint32_t owner, uint32_t agent, uint32_t hero) { return Words(448, {7, owner, agent}).U8(hero).U8(20); }
 Bytes Henchman(uint32_t agent) { return Words(445, {7, agent}).CountedText(u"Ana").U8(1).U8(2); }
-Bytes EntryState(uint32_t state, std::u16string_view text = u"") { return Bytes().U16(471).U8(state).U8(1).CountedText(text); }
+Bytes EntryState(uint32_t state, std::u16string_view text = u"") {
+    return Bytes().U16(471).U8(state).U8(1).CountedText(text);
+}
 Bytes Battle(uint32_t index, uint32_t type, uint32_t tournament = 0) {
     return Bytes().U16(433).U8(index).U8(type).CountedText(u"Pit").U32(0).U8(0).U32(tournament);
 }
 Bytes Search(uint32_t id) {
-    return Words(475, {id, 2}).U8(3).U8(4).U8(5).U8(6).U8(7).CountedText(u"Come").CountedText(u"Bo").U8(10).U8(11).U8(12).U32(13);
+    return Words(475, {id, 2})
+        .U8(3)
+        .U8(4)
+        .U8(5)
+        .U8(6)
+        .U8(7)
+        .CountedText(u"Come")
+        .CountedText(u"Bo")
+        .U8(10)
+        .U8(11)
+        .U8(12)
+        .U32(13);
 }
 
 class Parties : public testing::Test, AgentViews {
 protected:
     Parties() {
         SetViews(this);
-        start = Tell({Words(464, {7}), Player(7, 3), Player(7, 4), Hero(3, 21, 5), Henchman(22), Words(465, {7}), Words(432, {7}).U8(1)});
+        start = Tell({Words(464, {7}), Player(7, 3), Player(7, 4), Hero(3, 21, 5), Henchman(22), Words(465, {7}),
+                      Words(432, {7}).U8(1)});
     }
     ~Parties() override { SetViews(nullptr); }
     void AvUpdateAgentAllyFlag(AgentId agent) override { recoloured.push_back(agent); }
@@ -67,7 +81,8 @@ TEST_F(Parties, MembersFollowTheRoster) {
     EXPECT_EQ(PyCliPartyFindMemberByAgent(0, 4)->position, 3u);
     EXPECT_EQ(PyCliPartyFindMemberByPlayer(7, 4)->position, 0u);
 
-    EXPECT_EQ(Tell({Words(449, {7, 4, 24}), Words(449, {7, 3, 21}), Words(446, {7, 22}), Words(447, {7})}), (Codes{0x11C, 0x119, 0x11A}));
+    EXPECT_EQ(Tell({Words(449, {7, 4, 24}), Words(449, {7, 3, 21}), Words(446, {7, 22}), Words(447, {7})}),
+              (Codes{0x11C, 0x119, 0x11A}));
     EXPECT_EQ(Members(), (Codes{4, 30}));
     EXPECT_EQ(recoloured, (Codes{4, 24, 30, 24, 21, 22}));
 }
@@ -94,7 +109,8 @@ TEST_F(Parties, TheNewestCalledTargetCounts) {
     Heard marks(kPartyMarked);
     for (auto [player, agent] : {std::pair(3, 50), {4, 51}, {3, 0}, {4, 0}, {9, 52}, {3, 50}, {4, 51}, {4, 0}})
         PyCliSetMarkedAgent(player, agent);
-    EXPECT_EQ(marks.records, (std::vector<PartyMarked>{{3, 50, 0}, {4, 51, 0}, {0, 0, 3}, {0, 0, 4}, {3, 50, 0}, {4, 51, 0}, {3, 50, 4}}));
+    EXPECT_EQ(marks.records, (std::vector<PartyMarked>{
+                                 {3, 50, 0}, {4, 51, 0}, {0, 0, 3}, {0, 0, 4}, {3, 50, 0}, {4, 51, 0}, {3, 50, 4}}));
 
     PyCliSetMarkedAgent(4, 51);
     Tell({Player(7, 5), Words(462, {7, 3})});
@@ -128,7 +144,8 @@ TEST_F(Parties, RequestsHaveTheirBytes) {
         {[] { PyCliSetOption(true); }, Words(159, {}).U8(1)},
         {[] { PyCliAddHenchman(22); }, Words(163, {22})},
         {[] { PyCliInvitePlayer(6); }, Words(164, {6})},
-        {[] { PyCliInvitePlayerByName(u"Abcdefghij Klmnopqrstu"); }, Words(165, {}).CountedText(u"Abcdefghij Klmnopqr")},
+        {[] { PyCliInvitePlayerByName(u"Abcdefghij Klmnopqrstu"); },
+         Words(165, {}).CountedText(u"Abcdefghij Klmnopqr")},
         {[] { PyCliKickHenchman(22); }, Words(172, {22})},
         {[] { PyCliKickPlayer(4); }, Words(173, {4})},
         {[] { PyCliSearchPost(2, u"Hi", 9); }, Words(174, {}).U8(2).CountedText(u"Hi").U16(0)},
@@ -193,13 +210,16 @@ TEST_F(Parties, ErrorsComeWithTheirTexts) {
     ChatTrail chat;
     EXPECT_EQ(Tell({Bytes().U16(442).U8(9), Bytes().U16(438).U8(33), Bytes().U16(468).U8(46), Bytes().U16(442).U8(70)}),
               (Codes{0x7E, 0x116, 0x7E, 0x114, 0x7E, 0x129, 0x7E, 0x116}));
-    EXPECT_EQ(chat.Take(), (ChatLines{{10, TextEncodeId(2585)}, {10, TextEncodeId(2599)},
+    EXPECT_EQ(chat.Take(), (ChatLines{{10, TextEncodeId(2585)},
+                                      {10, TextEncodeId(2599)},
                                       {10, TextEncodeFormat(2601, {{1, 0}, {2, 0}})},
                                       {10, TextEncodeFormat(82876, {{10, TextEncodeId(82779)}})}}));
 }
 
 TEST_F(Parties, BattlesOfUnknownTournamentsAreLeftOut) {
-    EXPECT_EQ(Tell({Battle(1, 6), Battle(2, 0, 99), Battle(3, 7), Battle(5, 4), Battle(6, 0), Bytes().U16(437).U8(6)}).size(), 5u);
+    EXPECT_EQ(
+        Tell({Battle(1, 6), Battle(2, 0, 99), Battle(3, 7), Battle(5, 4), Battle(6, 0), Bytes().U16(437).U8(6)}).size(),
+        5u);
     uint32_t cursor = 0;
     EXPECT_EQ(PyCliNextBattle(cursor)->index, 5u);
     EXPECT_EQ(PyCliNextBattle(cursor), nullptr);
@@ -218,10 +238,13 @@ TEST_F(Parties, MissionChoicesAreAskedForOnce) {
 }
 
 TEST_F(Parties, TheSearchKeepsTheOwnEntrysLinks) {
-    EXPECT_EQ(Tell({Search(1), Search(2), Search(3), Search(3), Words(476, {1})}), (Codes{0x130, 0x130, 0x130, 0x133, 0x131}));
+    EXPECT_EQ(Tell({Search(1), Search(2), Search(3), Search(3), Words(476, {1})}),
+              (Codes{0x130, 0x130, 0x130, 0x133, 0x131}));
     const PartyClient::SearchEntry& entry = *PyCliSearchGet(2);
-    EXPECT_EQ((Codes{entry.district, entry.valueH, entry.valueJ, entry.category, entry.valueF, entry.valueN}), (Codes{2, 3, 5, 6, 7, 13}));
-    EXPECT_EQ(Tell({Words(473, {1, 2}), Words(473, {3, 1}), Words(473, {2, 3}), Words(473, {1, 9})}), (Codes{0x136, 0x134}));
+    EXPECT_EQ((Codes{entry.district, entry.valueH, entry.valueJ, entry.category, entry.valueF, entry.valueN}),
+              (Codes{2, 3, 5, 6, 7, 13}));
+    EXPECT_EQ(Tell({Words(473, {1, 2}), Words(473, {3, 1}), Words(473, {2, 3}), Words(473, {1, 9})}),
+              (Codes{0x136, 0x134}));
     EXPECT_TRUE(PyCliSearchIsLinkedTo(2) && PyCliSearchIsLinkedFrom(3) && !PyCliSearchIsLinkedFrom(2));
 
     Heard changed(kPartySearchChanged);
@@ -232,9 +255,10 @@ TEST_F(Parties, TheSearchKeepsTheOwnEntrysLinks) {
 }
 
 TEST_F(Parties, WhatBreaksARuleChangesNothing) {
-    EXPECT_EQ(Tell({Words(432, {9}).U8(0), Player(9, 1), Words(462, {7, 9}), Words(459, {9, 3}), Words(465, {7}), Words(450, {9}),
-                    Words(452, {7}), Hero(3, 25, 38), Bytes().U16(437).U8(0), Words(477, {1}), Bytes().U16(442).U8(80),
-                    Bytes().U16(481).U8(255), Bytes().U16(483).U8(8), Bytes().U16(484).U8(255), Words(469, {1, 877}).U8(1).Zeros(12)}),
+    EXPECT_EQ(Tell({Words(432, {9}).U8(0), Player(9, 1), Words(462, {7, 9}), Words(459, {9, 3}), Words(465, {7}),
+                    Words(450, {9}), Words(452, {7}), Hero(3, 25, 38), Bytes().U16(437).U8(0), Words(477, {1}),
+                    Bytes().U16(442).U8(80), Bytes().U16(481).U8(255), Bytes().U16(483).U8(8), Bytes().U16(484).U8(255),
+                    Words(469, {1, 877}).U8(1).Zeros(12)}),
               Codes{});
     EXPECT_TRUE(PyCliIsLeader());
     EXPECT_EQ(Members(), (Codes{3, 21, 4, 22}));

@@ -1,5 +1,5 @@
-#include "Client/Mission/MsMsg.h"
 #include "Client/Chat/Chat.h"
+#include "Client/Mission/MsMsg.h"
 #include "Net/Client/GcCharacter.h"
 #include "Net/Client/GcFriend.h"
 #include "Net/Msg/MsgChannel.h"

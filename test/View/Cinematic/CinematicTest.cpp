@@ -19,7 +19,9 @@ constexpr uint32_t kGuard = 40;  // an agent, who is character 1
 Bytes At(int32_t ms, CiOpcode opcode, uint32_t track = 1, uint32_t group = 0) {
     return Bytes().U8(uint32_t(opcode)).U8(group).U8(track).U32(ms);
 }
-Bytes Orbit(int32_t ms, uint32_t distance, int32_t yaw, uint32_t flags) { return At(ms, kCameraPosition).U16(distance).U16(yaw).U8(0).U8(flags); }
+Bytes Orbit(int32_t ms, uint32_t distance, int32_t yaw, uint32_t flags) {
+    return At(ms, kCameraPosition).U16(distance).U16(yaw).U8(0).U8(flags);
+}
 Bytes Script(std::initializer_list<Bytes> commands) {
     Bytes script = Bytes().U8(1);
     for (const Bytes& command : commands) script.Add(command);
@@ -64,9 +66,15 @@ protected:
     bool AvAgentIsValid(AgentId agent) override { return agent == kGuard && guard; }
     Vec3 AvGetAgentPosition(AgentId) override { return *guard; }
     float AvGetAgentHeight(AgentId) override { return 120; }
-    void AvCharacterFadeTo(AgentId, uint32_t ms, float opacity) override { Note("fade", ms, std::lround(100 * opacity)); }
-    void AvCharacterAnimate(AgentId, uint32_t animation, bool loops, uint32_t offset) override { Note("animate", animation, loops, offset); }
-    void AvCharacterPlaySequence(AgentId, uint32_t sequence, bool isVariant) override { Note("play", sequence, isVariant); }
+    void AvCharacterFadeTo(AgentId, uint32_t ms, float opacity) override {
+        Note("fade", ms, std::lround(100 * opacity));
+    }
+    void AvCharacterAnimate(AgentId, uint32_t animation, bool loops, uint32_t offset) override {
+        Note("animate", animation, loops, offset);
+    }
+    void AvCharacterPlaySequence(AgentId, uint32_t sequence, bool isVariant) override {
+        Note("play", sequence, isVariant);
+    }
     void AvCharacterAttachSpeech(AgentId agent, HSoundRec*) override { Note("speak", agent); }
     void AvCharacterDetachSpeech(AgentId agent) override { Note("hush", agent); }
     void Note(const char* call, auto... numbers) { calls += (call + ... + ('.' + std::to_string(numbers))) + ' '; }
@@ -81,20 +89,52 @@ protected:
 
 TEST(CiScript, ATrackIsItsLastRunAndABrokenEndIsLeftOut) {
     for (const Bytes& end : {At(0, kFadeIn).U8(1), At(0, kSubtitle).U16(0x103).U8(0), Bytes().U8(7)}) {
-        const CiScript script = CinematicParse(Script({At(0, kWait).U32(0), At(0, kWait).U32(0), At(-1500, kWait, 2, 5).U32(0),
-                                                       Bytes().U8(9).U8(1).U32(0).U32(0), At(0, kCameraHeightReset), end}));
+        const CiScript script =
+            CinematicParse(Script({At(0, kWait).U32(0), At(0, kWait).U32(0), At(-1500, kWait, 2, 5).U32(0),
+                                   Bytes().U8(9).U8(1).U32(0).U32(0), At(0, kCameraHeightReset), end}));
         ASSERT_EQ(script.commands.size(), 4u);
         EXPECT_FLOAT_EQ(script.commands[2].time, -1.5f);
-        EXPECT_EQ((Codes{script.tracks[1].first, script.tracks[1].count, script.tracks[2].first, script.tracks[2].count}), (Codes{3, 1, 2, 1}));
+        EXPECT_EQ(
+            (Codes{script.tracks[1].first, script.tracks[1].count, script.tracks[2].first, script.tracks[2].count}),
+            (Codes{3, 1, 2, 1}));
         EXPECT_TRUE(script.positions.empty());  // there is no ground
     }
 }
 
 TEST_F(Cinematics, AScriptWithoutGroupsMovesTheCameraAndSpeaks) {
     Heard subtitles(kCinematicSubtitle);
-    Play(Bytes().U8(0).U8(8).U8(1).U32(100).U32(-200).U32(-50).U8(30).U8(1).U32(0).U8(1).U8(0)
-             .U8(23).U8(1).U32(0).U16(500).U16(170).U8(20).U8(0).U8(23).U8(1).U32(1000).U16(700).U16(-170).U8(20).U8(9)
-             .U8(34).U8(1).U32(500).Text(u"\x0108\x0107Hi\x0001").U16(0).U8(3));
+    Play(Bytes()
+             .U8(0)
+             .U8(8)
+             .U8(1)
+             .U32(100)
+             .U32(-200)
+             .U32(-50)
+             .U8(30)
+             .U8(1)
+             .U32(0)
+             .U8(1)
+             .U8(0)
+             .U8(23)
+             .U8(1)
+             .U32(0)
+             .U16(500)
+             .U16(170)
+             .U8(20)
+             .U8(0)
+             .U8(23)
+             .U8(1)
+             .U32(1000)
+             .U16(700)
+             .U16(-170)
+             .U8(20)
+             .U8(9)
+             .U8(34)
+             .U8(1)
+             .U32(500)
+             .Text(u"\x0108\x0107Hi\x0001")
+             .U16(0)
+             .U8(3));
     const CinematicView view = CiCliUpdate(0.5f);
     ExpectNear(view.lookAt, {100, -200, -50});
     ExpectNear(view.eye, {-389.118f, -135.606f, -229.561f});
@@ -105,9 +145,14 @@ TEST_F(Cinematics, AScriptWithoutGroupsMovesTheCameraAndSpeaks) {
 }
 
 TEST_F(Cinematics, AKeysFlagsTellHowItIsApproached) {
-    for (auto [flags, distance, yaw] : {std::tuple(0, 500.f, 170.f), {0x01, 600, 180}, {0x03, 600, 0}, {0x05, 600, 180}, {0x11, 658.777f, 185.8777f}}) {
+    for (auto [flags, distance, yaw] : {std::tuple(0, 500.f, 170.f),
+                                        {0x01, 600, 180},
+                                        {0x03, 600, 0},
+                                        {0x05, 600, 180},
+                                        {0x11, 658.777f, 185.8777f}}) {
         Play(Script({Orbit(0, 500, 170, 0), Orbit(1000, 700, -170, flags)}));
-        ExpectNear(CiCliUpdate(0.5f).eye, {10 + distance * std::cos(yaw * kDegree), 20 + distance * std::sin(yaw * kDegree), 0});
+        ExpectNear(CiCliUpdate(0.5f).eye,
+                   {10 + distance * std::cos(yaw * kDegree), 20 + distance * std::sin(yaw * kDegree), 0});
     }
 }
 
@@ -142,10 +187,10 @@ TEST_F(Cinematics, TheCameraWaitsForACharacterAndFollowsIt) {
 
 TEST_F(Cinematics, CharactersAreDirectedAndSetFreeAgain) {
     Play(Script({At(0, kCharacterFade).U32(1).U8(40).U16(300), At(0, kCharacterAnimate).U32(9).U32(5),
-                 At(0, kCharacterAnimateLoopBeginOffset).U32(1).U32(5).U32(2), At(0, kCharacterSequencePlayVariant).U32(1).U32(6),
-                 At(0, kCharacterSpeak).U32(1).U32(0).U8(100), At(0, kCharacterSpeak).U32(9).U32(77).U8(100),
-                 At(0, kCharacterSpeak).U32(1).U32(77).U8(50), At(0, kSoundChannelFade).U8(4).U8(0).U16(0),
-                 At(0, kSoundChannelFade).U8(0).U8(101).U16(0)}));
+                 At(0, kCharacterAnimateLoopBeginOffset).U32(1).U32(5).U32(2),
+                 At(0, kCharacterSequencePlayVariant).U32(1).U32(6), At(0, kCharacterSpeak).U32(1).U32(0).U8(100),
+                 At(0, kCharacterSpeak).U32(9).U32(77).U8(100), At(0, kCharacterSpeak).U32(1).U32(77).U8(50),
+                 At(0, kSoundChannelFade).U8(4).U8(0).U16(0), At(0, kSoundChannelFade).U8(0).U8(101).U16(0)}));
     CiCliUpdate(0);
     CiCliReset();
     EXPECT_EQ(calls, "begin fade.300.40 animate.5.1.2 play.6.1 speak.40 end hush.40 fade.0.100 ");
@@ -159,7 +204,8 @@ TEST_F(Cinematics, TheScreenIsToldWhatToShow) {
                  At(0, kCharacterSayWithCue).U32(1).U16(0x104).U16(0).U16(0x105).U16(0)}));
     CiCliUpdate(0);
     EXPECT_EQ(trail.Take(), (Codes{0x7C, 0x7C, 0x7B, 0x70, 0x77, 0x76}));
-    EXPECT_EQ((Codes{fades.records[0].color, fades.records[0].blend, fades.records[1].color}), (Codes{0x23288CFF, 4, 0xFF000000}));
+    EXPECT_EQ((Codes{fades.records[0].color, fades.records[0].blend, fades.records[1].color}),
+              (Codes{0x23288CFF, 4, 0xFF000000}));
 
     Heard subtitles(kCinematicSubtitle);
     SndFireWatcher(0x9F04894D);
@@ -200,7 +246,8 @@ TEST_F(Cinematics, AScriptComesInPiecesUpToALimit) {
 TEST_F(Cinematics, OnlyWhatHasBegunEnds) {
     const Bytes tally = Bytes().U16(256).U8(1).U8(2);
     CiCliRequestSkip();
-    EXPECT_EQ(Tell({kStop, kBegin, kFinish, tally, Bytes().U16(257).U8(1), Bytes().U16(259).U32(1).U16(1).U16(0)}), Codes{});
+    EXPECT_EQ(Tell({kStop, kBegin, kFinish, tally, Bytes().U16(257).U8(1), Bytes().U16(259).U32(1).U16(1).U16(0)}),
+              Codes{});
     Build(Script({}));
     EXPECT_EQ(Build(Script({})), Codes{});
     EXPECT_EQ(Tell({tally, kStop}), Codes{});

@@ -81,8 +81,11 @@ TEST_F(Social, FriendsSeeEachOtherAndWhisperUnlessIgnored) {
     for (uint32_t result : {2, 23}) {
         ada.heard = mira.heard = "";
         ada.Say(u"\"Mira Thorn,a,b");
-        EXPECT_EQ(ada.heard, Bytes().U16(13).U32(result).U32(0).CountedText(u"Mira Thorn").CountedText(u"a,b").ToString());
-        EXPECT_EQ(mira.heard, result == 2 ? Bytes().U16(12).U32(0).CountedText(u"Ada Lovelock").CountedText(u"a,b").ToString() : "");
+        EXPECT_EQ(ada.heard,
+                  Bytes().U16(13).U32(result).U32(0).CountedText(u"Mira Thorn").CountedText(u"a,b").ToString());
+        EXPECT_EQ(mira.heard, result == 2
+                                  ? Bytes().U16(12).U32(0).CountedText(u"Ada Lovelock").CountedText(u"a,b").ToString()
+                                  : "");
         mira.account->friends.push_back({u"Jory Fenn", 2});
     }
 }
