@@ -80,6 +80,26 @@ TEST(Mp3, ReadsIntensityStereo) {
     }
 }
 
+// Nor does it mix blocks. Where the low bands have no scale factors, saying so moves no other bit.
+TEST(Mp3, ReadsMixedBlocks) {
+    Mp3Bytes file = Mp3MakeMusic({44100, 1, 320}, 40000);
+    int mixed = 0;
+    for (size_t start : FindFrames(file)) {
+        ByteCursor rest = ByteCursor(file).subspan(start);
+        Mp3Frame frame;
+        Mp3FindFrame(rest, nullptr, frame);
+        for (size_t index = 0; index < 2; ++index) {
+            const Mp3Granule& granule = frame.granules[index][0];
+            if (granule.block != Mp3Block::kShort || granule.scaleCompress > 3) continue;
+            const size_t flag = 8 * start + 86 + 59 * index;
+            file[flag / 8] |= 0x80 >> flag % 8;
+            ++mixed;
+        }
+    }
+    EXPECT_GT(mixed, 0);
+    ExpectLikeTheirs(file);
+}
+
 TEST(Mp3, FullScaleComesOutFullScale) {
     std::vector<float> tone(20000);
     for (size_t i = 0; i < tone.size(); ++i) tone[i] = std::sin(float(i) * 0.1f);
