@@ -34,7 +34,7 @@ TEST(MsChunk, LengthsAndCountsAreComparedWithTheRest) {
     EXPECT_EQ(in.U8(), 0);
     EXPECT_FALSE(in.Ok());
 
-    MsReader notANumber(std::span(bytes).subspan(1));
+    MsReader notANumber(ByteCursor{bytes}.subspan(1));
     EXPECT_EQ(notANumber.F32(), 0);
     EXPECT_FALSE(notANumber.Ok());
 }
