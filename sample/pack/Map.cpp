@@ -7,6 +7,7 @@
 #include "Engine/Map/Sight/StFormat.h"
 #include "sample/pack/Lines.h"
 #include "sample/pack/MapSource.h"
+#include "sample/pack/Zones.h"
 
 namespace {
 
@@ -45,10 +46,10 @@ float ZOf(const Prop& prop, const TerrainLayer& terrain) {
 }
 
 // What is scattered needs the ground, and the ground needs the shadows of all.
-TerrainLayer MakeGround(MapSource& map) {
+TerrainLayer MakeGround(MapSource& map, const ZonesLayer& zones) {
     const TerrainLayer bare = TerrainCompile(map.landscape, map.rect);
     for (const MapSource::Scatter& scatter : map.scatters) Scatter(scatter, bare, map.props);
-    std::vector<TerrainCaster> casters;
+    std::vector<TerrainCaster> casters = ZonesFindShadows(zones, bare);
     for (const Prop& prop : map.props)
         for (const TerrainCaster& shadow : prop.shadows) {
             const float foot = bare.Altitude(prop.place) - ZOf(prop, bare);
@@ -80,13 +81,14 @@ void WriteSurroundings(MsWriter& out, const MapSource::Mirror& mirror) {
 
 class Writer {
 public:
-    explicit Writer(MapSource map) : m_map(std::move(map)), m_terrain(MakeGround(m_map)) {}
+    explicit Writer(MapSource map) : m_map(std::move(map)), m_zones(ZonesCompile(m_map.zones)), m_terrain(MakeGround(m_map, m_zones)) {}
 
     std::string Run(const MapFolder& folder) {
         Add(MapLayer::kHeader, [](MsWriter& out, auto&) { out.U32(kMapHeaderMagic).U32(kMapHeaderVersion); });
         Add(MapLayer::kParams, &Writer::WriteParams);
         Add(MapLayer::kProps, &Writer::WriteProps);
         Add(MapLayer::kCollision, &Writer::WriteWalls);
+        if (!m_zones.models.empty()) Add(MapLayer::kZones, &Writer::WriteZones);
         Add(MapLayer::kTerrain, [&](MsWriter& out, auto&) { out.Many(m_terrain.bytes); });
         if (!m_map.walkable.empty()) AddPaths(folder);
 
@@ -99,6 +101,8 @@ public:
         if (m_map.foam) Add(MapLayer::kShore, &Writer::WriteFoam);
         Add(MapLayer::kSound, &Writer::WriteSounds);
         Add(MapLayer::kOccluders, &Writer::WriteOccluders);
+        if (!m_map.mesh.empty())
+ Add(MapLayer::kPathEngine, [&](MsWriter&, MapLayerOut& layer) { PeMesh::Write(m_map.meshHeight, m_map.mesh, layer.bytes); });
         const Array<uint8_t> file = File();
         return {file.begin(), file.end()};
     }
@@ -158,6 +162,11 @@ private:
     void WriteParams(MsWriter& out, MapLayerOut&) {
         out.U32(kMapParamsMagic).U8(kMapParamsVersion).Put(m_map.rect);
         out.U32(kMapVersionNewest << kMapVersionShift).Put(MapId());
+    }
+
+    void WriteZones(MsWriter& out, MapLayerOut& layer) {
+        out.Many(m_zones.bytes);
+        layer.files = m_zones.models;
     }
 
     void WriteProps(MsWriter& out, MapLayerOut& layer) {
@@ -267,6 +276,7 @@ private:
     }
 
     MapSource m_map;
+    ZonesLayer m_zones;
     const TerrainLayer m_terrain;
     Owned<HRiff> m_riff{RiffCreate(kMapRiffType)};
 };

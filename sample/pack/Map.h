@@ -20,10 +20,16 @@
 //     scatter rock 20 3000 -900 800 [apart 150] [on grass] [sizes 0.7 1.3] [...]
 //                                          # so many at random in a disc, on dry land, each facing its own way
 //
+// Plants.
+//
+//     zone meadow 7 0 0 0 900 0 900 700    # ... and the lines that say what grows there, as Zones.h tells them
+//
 // Walking. One can walk wherever the ground isn't too steep or too deep, and no model's outline is in the way.
 //
 //     walkable 0 0                         # ... and where one can get to from here. One line for each island
 //     wall 0 900 500 900 500 1400          # a line that nobody sees, and nobody crosses
+//     mesh 120 0 0 900 0 900 700           # a level floor of this height, on which all walk in place of the ground;
+//     hole 500 100 600 200 600 100         # its corners against the clock, those of its holes with it
 //     point 0 100 200 [facing 90] [value 3]    # for the game, in one of its lists 0 to 2
 //     preview 0 -2000 900 0 0 100          # the loading screen's camera and what it looks at, above the sea
 //

@@ -33,8 +33,16 @@ private:
             {"foam", &MapParser::ReadFoam},         {"mirror", &MapParser::ReadMirror},
             {"occluder", &MapParser::ReadOccluder}, {"sounds", &MapParser::ReadOwnSounds},
             {"sound", &MapParser::ReadSound},
+{"mesh", &MapParser::ReadMesh},
+{"hole", &MapParser::ReadMeshLoop},
         };
         if (auto known = kLines.find(word); known != kLines.end()) return (this->*known->second)();
+
+        if (word == "growth" || word == "group" || word == "plant" || word == "zone") {
+            m_map.zones += line + '\n';
+            m_words = {};
+            return;
+        }
 
         // The landscape tells its own mistakes, by the numbers that the lines have in the map's text.
         if (word == "sun") m_map.sunAngle = Read() * kDegree;
@@ -168,6 +176,14 @@ private:
 
     // Walking.
     void ReadSeed() { m_map.walkable.push_back(ReadVec2()); }
+    void ReadMesh() {
+        m_map.meshHeight = Read();
+        ReadMeshLoop();
+    }
+    void ReadMeshLoop() {
+        PeLoop& loop = m_map.mesh.emplace_back();
+        for (Vec2 corner : ReadPoints(3)) loop.push_back({MathRoundInt(corner.x), MathRoundInt(corner.y)});
+    }
     void ReadWall() { m_map.walls.push_back(ReadPoints(2)); }
     void ReadPoint() {
         const auto list = uint32_t(ReadWithin(0, kMapMissionLists - 1));

@@ -7,6 +7,7 @@
 
 #include "Engine/Map/Environment/EnvSettings.h"
 #include "Engine/Map/Layers/MapMission.h"
+#include "Engine/Path/PeMesh.h"
 #include "Engine/Services/MsChunk.h"
 #include "sample/pack/Map.h"
 #include "sample/pack/Terrain.h"
@@ -72,9 +73,12 @@ struct MapSource {
     float sunAngle = EnvSettings().lightAngle;
     std::vector<Prop> props;
     std::vector<Scatter> scatters;
+    std::string zones;  // their lines
 
     std::vector<Vec2> walkable;
     std::vector<std::vector<Vec2>> walls;
+    float meshHeight = 0;
+    std::vector<PeLoop> mesh;
     MapMission mission = MapMissionCreate();
 
     std::vector<Weather> weathers;
