@@ -81,7 +81,8 @@ void WriteSurroundings(MsWriter& out, const MapSource::Mirror& mirror) {
 
 class Writer {
 public:
-    explicit Writer(MapSource map) : m_map(std::move(map)), m_zones(ZonesCompile(m_map.zones)), m_terrain(MakeGround(m_map, m_zones)) {}
+    explicit Writer(MapSource map)
+        : m_map(std::move(map)), m_zones(ZonesCompile(m_map.zones)), m_terrain(MakeGround(m_map, m_zones)) {}
 
     std::string Run(const MapFolder& folder) {
         Add(MapLayer::kHeader, [](MsWriter& out, auto&) { out.U32(kMapHeaderMagic).U32(kMapHeaderVersion); });
@@ -102,7 +103,8 @@ public:
         Add(MapLayer::kSound, &Writer::WriteSounds);
         Add(MapLayer::kOccluders, &Writer::WriteOccluders);
         if (!m_map.mesh.empty())
- Add(MapLayer::kPathEngine, [&](MsWriter&, MapLayerOut& layer) { PeMesh::Write(m_map.meshHeight, m_map.mesh, layer.bytes); });
+            Add(MapLayer::kPathEngine,
+                [&](MsWriter&, MapLayerOut& layer) { PeMesh::Write(m_map.meshHeight, m_map.mesh, layer.bytes); });
         const Array<uint8_t> file = File();
         return {file.begin(), file.end()};
     }

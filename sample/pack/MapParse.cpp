@@ -32,9 +32,8 @@ private:
             {"region", &MapParser::ReadRegion},     {"lamp", &MapParser::ReadLamp},
             {"foam", &MapParser::ReadFoam},         {"mirror", &MapParser::ReadMirror},
             {"occluder", &MapParser::ReadOccluder}, {"sounds", &MapParser::ReadOwnSounds},
-            {"sound", &MapParser::ReadSound},
-{"mesh", &MapParser::ReadMesh},
-{"hole", &MapParser::ReadMeshLoop},
+            {"sound", &MapParser::ReadSound},       {"mesh", &MapParser::ReadMesh},
+            {"hole", &MapParser::ReadMeshLoop},
         };
         if (auto known = kLines.find(word); known != kLines.end()) return (this->*known->second)();
 
