@@ -6,6 +6,7 @@
 #include "Base/rtl/Log.h"
 #include "Base/rtl/Random.h"
 #include "Base/rtl/Time.h"
+#include "Client/Char/ChCliRequests.h"
 #include "Client/Game/GameState.h"
 #include "Const/Const.h"
 #include "Const/ConstText.h"
@@ -74,6 +75,7 @@ void ConnectPreferences() {
     PrefSetNeighbours({
         .setKeyBindings = FrameKeySetBindings,
         .saveAccount = [](std::span<const uint8_t> blob) { GcUploadPreferences(blob); },
+        .saveCharacter = ChCliSendPrefsBlob,
         .getHomeRegion = GcGetHomeRegion,
     });
 }
@@ -126,6 +128,7 @@ void DescribeDisplay() {
 // The modules of the game, on its thread: they start in this order and end in the reverse one.
 void AppShutdownCallback(const EvtInfo&, const void*) {
     PrefsSavePending();
+    AgRemoveAllAgents(true);
     UiShutdown();
     GcNetworkShutdown();
     SndShutdown();

@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "Engine/Agent/Agent.h"
+#include "Engine/Graphics/GrTypes.h"
 
 // What a character does, one thing after the other.
 namespace AvAction {
@@ -255,6 +256,7 @@ public:
     virtual void CpsItemChanged(uint32_t /*item*/) {}
     virtual void CpsCollectAllFiles(std::vector<uint32_t>& /*files*/) {}  // appends, as does the next
     virtual void CpsCollectManifestFiles(std::span<const uint32_t> /*composites*/, std::vector<uint32_t>& /*files*/) {}
+    virtual bool CpsApplyMemberEmblem(HGrTexture, uint32_t /*member*/) { return false; }  // that side has none
     virtual uint32_t CpsGetOwnAppearance() { return 0; }
 };
 

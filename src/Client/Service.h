@@ -44,6 +44,6 @@ constexpr auto GameMsgPost = [](const auto&... fields) {
 };
 
 // When the player leaves a map, the services forget it in this order.
-enum class ServiceTurn { kAccount, kCinematics, kChat, kParty, kCharacter, kItem, kGuild, kTrade, kCount };
+enum class ServiceTurn { kAccount, kCinematics, kChat, kParty, kCharacter, kGadget, kItem, kGuild, kTrade, kCount };
 void ServiceJoinReset(ServiceTurn turn, void (*reset)());
 void ServiceResetAll();

@@ -58,6 +58,12 @@ public:
 
 }  // namespace
 
+std::array<float, 2> ClientMessage::Point(size_t field) const {
+    std::array<uint8_t, 8> bytes;
+    std::copy_n(Bytes(field).begin(), bytes.size(), bytes.begin());
+    return std::bit_cast<std::array<float, 2>>(bytes);
+}
+
 Id16 ClientMessage::Id(size_t field) const {
     Id16 id;
     std::copy_n(Bytes(field).begin(), id.size(), id.begin());

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <array>
+#include <bit>
 #include <map>
 #include <optional>
 #include <string>
@@ -21,6 +22,8 @@ struct ClientMessage {
     uint32_t Number(size_t field) const { return fields.at(field).number; }
     const std::u16string& Text(size_t field) const { return fields.at(field).text; }
     const std::vector<uint8_t>& Bytes(size_t field) const { return fields.at(field).bytes; }
+    float Float(size_t field) const { return std::bit_cast<float>(Number(field)); }
+    std::array<float, 2> Point(size_t field) const;
     Id16 Id(size_t field) const;
 
     uint32_t id;

@@ -1,5 +1,7 @@
 #include "sample/servers/Game/Creation.h"
 
+#include <utility>
+
 void Creation::OnConnect() {
     if (m_player.map == 0) Send(Bytes().U16(392));
 }
@@ -15,7 +17,7 @@ void Creation::OnMessage(const ClientMessage& message) {
 
 void Creation::Begin(uint32_t profession) {
     Send(Bytes().U16(160).U32(64).U32(1).U32(0));
-    Send(Bytes().U16(56).U32(1).U8(0).U8(0));
+    if (!std::exchange(m_hasAttributes, true)) Send(Bytes().U16(56).U32(1).U8(0).U8(0));
     Send(Bytes().U16(184).U32(1).U8(profession).U8(0).U8(0));
 }
 

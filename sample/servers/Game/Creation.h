@@ -12,4 +12,6 @@ public:
 private:
     void Begin(uint32_t profession);
     void Finish(const std::u16string& name, ByteCursor looks);
+
+    bool m_hasAttributes = false;
 };

@@ -11,6 +11,7 @@
 #include "sample/servers/Game/People.h"
 #include "sample/servers/Game/Scenes.h"
 #include "sample/servers/Game/Trade.h"
+#include "sample/servers/Game/Skills.h"
 #include "sample/servers/Game/Travel.h"
 #include "sample/servers/Game/Unlocks.h"
 
@@ -26,6 +27,7 @@ constexpr std::array kServices = {
     Make<Creation>,  // new characters
     Make<Travel>,    // the map
     Make<People>,    // the clock, the players
+    Make<Skills>,    // attributes, skills, orders to heroes
     Make<Bags>,      // items
     Make<Trade>,     // between players
     Make<Unlocks>,   // what the account has

@@ -1,31 +1,137 @@
 #include "sample/servers/Game/Moving.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "sample/servers/Game/People.h"
 
+namespace {
+
+constexpr float kRunning = 288, kStrolling = 120;
+constexpr float kFastestTurn = 2.0943952f;
+constexpr uint32_t kCharacter = 1, kGadget = 2;
+constexpr uint32_t kNpc = 0x20000000, kPlayer = 0x30000000;
+constexpr uint32_t kKeepsFacing = 0, kFacesForward = 1;
+
+void Spawn(Player& viewer, uint32_t agent, uint32_t kind, uint32_t value, Place place, float speed, uint32_t side) {
+    constexpr uint32_t kSolid = 0x1, kTurnsWhileMoving = 0x4;
+    constexpr float kRadius = 20, kInnerRadius = 10;
+    Bytes spawn;
+    spawn.U16(33).U32(agent).U32(value).U8(kind).U8(kSolid | kTurnsWhileMoving);
+    spawn.Float(place.x).Float(place.y).U16(place.plane).Float(1).Float(0).U8(kFacesForward);
+    spawn.Float(speed).Float(1).Float(kRadius).U32(side).Float(kInnerRadius);
+    viewer.Tell(spawn.U32(0).U32(0).U32(viewer.Get<People>().ClientsTime()).Zeros(36));  // it stands
+}
+
+Bytes Move(uint32_t agent, Place goal, uint32_t target = 0) {
+    Bytes move = Bytes().U16(target ? 43 : 42).U32(agent).Float(goal.x).Float(goal.y).U16(goal.plane).U16(0);
+    return target ? move.U32(target) : move;
+}
+
+Place PlaceIn(const ClientMessage& message) { return {message.Point(0)[0], message.Point(0)[1], message.Number(1)}; }
+
+}  // namespace
+
+Place Moving::Leg::Reached() const {
+    const float length = std::hypot(goal.x - from.x, goal.y - from.y);
+    const float walked = speed * float(ServerNow() - startMs) / 1000;
+    if (walked >= length) return goal;
+    return {std::lerp(from.x, goal.x, walked / length), std::lerp(from.y, goal.y, walked / length), from.plane};
+}
+
+void Moving::Leg::Begin(Place newGoal, float newSpeed) { *this = {Reached(), newGoal, newSpeed, ServerNow()}; }
+
+void Moving::ShowTo(Player& viewer) const {
+    viewer.Get<People>().Tick();
+    Spawn(viewer, m_player.number, kCharacter, kPlayer + m_player.number, m_leg.Reached(), kRunning, kPlayersSide);
+    if (m_leg.speed) viewer.Tell(Move(m_player.number, m_leg.goal));
+}
+
 void Moving::OnEnter() {
-    constexpr float kSpeed = 288, kRadius = 12;
-    const uint32_t number = m_player.number;
-    const Place& place = m_player.place;
-    Send(Bytes()
-             .U16(33)
-             .U32(number)
-             .U32(0x30000000 + number)
-             .U8(1)
-             .U8(0)
-             .Float(place.x)
-             .Float(place.y)
-             .U16(place.plane)
-             .Float(1)  // facing
-             .Float(0)
-             .U8(0)
-             .Float(kSpeed)
-             .Float(1)
-             .Float(kRadius)
-             .U32(kPlayersSide)
-             .Float(kRadius)
-             .U32(0)  // it stands
-             .U32(0)
-             .U32(ServerNow())
-             .Zeros(36));
-    Send(Bytes().U16(35).U32(number).U32(3));
+    constexpr uint32_t kIsOwnAndAllIsThere = 3;
+    m_leg = {m_player.place, m_player.place};
+    ShowTo(m_player);
+    for (Player* other : Neighbours()) {
+        other->Get<Moving>().ShowTo(m_player);
+        ShowTo(*other);
+    }
+    Send(Bytes().U16(35).U32(m_player.number).U32(kIsOwnAndAllIsThere));
+}
+
+void Moving::TellAll(std::initializer_list<Bytes> messages) const {
+    std::vector<Player*> viewers = Neighbours();
+    viewers.push_back(&m_player);
+    for (Player* viewer : viewers) {
+        viewer->Get<People>().Tick();
+        for (const Bytes& message : messages) viewer->Tell(message);
+    }
+}
+
+void Moving::Go(Place goal, uint32_t facingMode, uint32_t target) {
+    if (!std::isfinite(goal.x + goal.y) || facingMode > 8) return;
+    m_leg.Begin(goal, kRunning * m_speedFactor);
+    TellAll({Bytes().U16(44).U32(m_player.number).Float(m_speedFactor).U8(facingMode), Move(m_player.number, goal, target)});
+}
+
+void Moving::Halt() {
+    m_leg.Begin(m_leg.Reached(), 0);
+    TellAll({Bytes().U16(41).U32(m_player.number)});
+}
+
+// The clients stop it where it touches the other.
+void Moving::Approach(uint32_t agent) {
+    constexpr float kReach = 96;
+    std::optional<Place> place;
+    if (m_agents.contains(agent)) place = m_agents[agent].Reached();
+    for (const Player* other : Neighbours())
+        if (other->number == agent) place = other->place;
+    if (!place) return;
+    m_speedFactor = 1;
+    Go(*place, kFacesForward, agent);
+    const float part = std::max(1 - kReach / std::hypot(place->x - m_leg.from.x, place->y - m_leg.from.y), 0.0f);
+    m_leg.goal = {std::lerp(m_leg.from.x, place->x, part), std::lerp(m_leg.from.y, place->y, part), place->plane};
+}
+
+Place Moving::KeptInside(Place place) const {
+    const std::u16string section = MapSection(m_player.map);
+    auto bound = [&](uint32_t index, float none) { return ProfileGetFloat(m_world.settings, section.c_str(), u"bounds", none, index); };
+    return {std::min(std::max(place.x, bound(0, place.x)), bound(2, place.x)),
+            std::min(std::max(place.y, bound(1, place.y)), bound(3, place.y)), place.plane};
+}
+
+void Moving::OnMessage(const ClientMessage& message) {
+    if (!m_player.hasEntered) return;
+    switch (message.id) {
+        case 65: {  // by the keys
+            const Place from = PlaceIn(message);
+            const uint32_t code = message.Number(3);
+            m_speedFactor = code >= 7 ? 0.75f : code >= 4 ? 0.66f : 1;
+            return Go(KeptInside({from.x + message.Point(2)[0], from.y + message.Point(2)[1], from.plane}), code);
+        }
+        case 66:  // to a point
+        case 76: m_speedFactor = 1; return Go(PlaceIn(message), kFacesForward);
+        case 75: return Go(PlaceIn(message), kKeepsFacing);  // it has stopped there
+        case 68:
+            return TellAll({Bytes().U16(47).U32(m_player.number).U32(message.Number(0)).Float(message.Float(1) * kFastestTurn)});
+        case 42:  // to attack, follow, talk or use
+        case 55:
+        case 67:
+        case 85: return Approach(message.Number(0));
+    }
+}
+
+void Moving::OnTick(uint32_t) { m_player.place = m_leg.Reached(); }
+
+void Moving::AddCharacter(uint32_t agent, uint32_t npc, Place place, uint32_t side) {
+    if (m_agents.try_emplace(agent, Leg{place, place}).second) Spawn(m_player, agent, kCharacter, kNpc + npc, place, kStrolling, side);
+}
+
+void Moving::AddGadget(uint32_t agent, uint32_t type, Place place) {
+    if (m_agents.try_emplace(agent, Leg{place, place}).second) Spawn(m_player, agent, kGadget, type, place, kStrolling, 0);
+}
+
+void Moving::Walk(uint32_t agent, Place goal) {
+    m_agents.at(agent).Begin(goal, kStrolling);
+    m_player.Get<People>().Tick();
+    Send(Move(agent, goal));
 }

@@ -1,4 +1,4 @@
-// Where the players are.
+// Where everybody is. This server knows no walls: all walk in straight lines, and the clients keep them apart.
 #pragma once
 
 #include "sample/servers/Common/World.h"
@@ -7,4 +7,33 @@ class Moving : public GameService {
 public:
     using GameService::GameService;
     void OnEnter() override;
+    void OnMessage(const ClientMessage& message) override;
+    void OnTick(uint32_t ms) override;
+
+    void Halt();  // the player
+
+    // Agents that only this player sees: those of scenes. Players have the low numbers.
+    void AddCharacter(uint32_t agent, uint32_t npc, Place place, uint32_t side);
+    void AddGadget(uint32_t agent, uint32_t type, Place place);
+    void Walk(uint32_t agent, Place goal);
+
+private:
+    struct Leg {
+        Place from, goal;
+        float speed = 0;
+        uint32_t startMs = 0;
+
+        Place Reached() const;
+        void Begin(Place newGoal, float newSpeed);
+    };
+
+    void ShowTo(Player& viewer) const;
+    void TellAll(std::initializer_list<Bytes> messages) const;
+    void Go(Place goal, uint32_t facingMode, uint32_t target = 0);
+    void Approach(uint32_t agent);
+    Place KeptInside(Place place) const;
+
+    Leg m_leg;
+    float m_speedFactor = 1;
+    std::map<uint32_t, Leg> m_agents;
 };

@@ -7,7 +7,22 @@ class People : public GameService {
 public:
     using GameService::GameService;
     void OnEnter() override;
-    void OnTick(uint32_t ms) override;
+    void OnLeave() override;
+    void OnTick(uint32_t) override { Tick(); }
+
+    // For the client, whatever it is told happens at the last tick: so one goes before all that moves.
+    void Tick();
+    void Stall(uint32_t ms) { m_silentUntil = ServerNow() + ms; }
+    uint32_t ClientsTime() const { return m_lastTick; }
+
+private:
+    uint32_t m_lastTick = 0;
+    std::optional<uint32_t> m_silentUntil;
 };
 
-constexpr uint32_t kPlayersSide = 'p' | 'l' << 8 | 'a' << 16 | 'y' << 24;
+constexpr uint32_t SideTag(std::string_view letters) {
+    uint32_t tag = 0;
+    for (char letter : letters) tag = tag << 8 | uint8_t(letter);
+    return tag;
+}
+constexpr uint32_t kPlayersSide = SideTag("play");

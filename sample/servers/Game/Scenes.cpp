@@ -8,6 +8,8 @@
 #include <sstream>
 
 #include "Base/rtl/Log.h"
+#include "sample/servers/Game/Moving.h"
+#include "sample/servers/Game/People.h"
 
 namespace {
 
@@ -26,6 +28,7 @@ public:
     }
     double Number() { return Sum(Word()); }
     uint32_t Whole() { return uint32_t(int64_t(Number())); }
+    Place Spot() { return {float(Number()), float(Number()), 0}; }
 
     Bytes Message() {
         const uint32_t id = Whole();
@@ -129,6 +132,19 @@ void Scenes::RunLine(Running& scene, const std::string& line) {
         scene.waitMs += int32_t(words.Number() * 1000);
     } else if (verb == "play") {
         if (!Play(words.Word())) throw std::runtime_error("there is no such scene");
+    } else if (verb == "again") {
+        scene.next = 0;
+        ++scene.waitMs;
+    } else if (verb == "character" || verb == "gadget") {
+        const uint32_t agent = words.Whole(), number = words.Whole();
+        const Place place = words.Spot();
+        if (verb == "gadget") return m_player.Get<Moving>().AddGadget(agent, number, place);
+        m_player.Get<Moving>().AddCharacter(agent, number, place, SideTag(words.Word()));
+    } else if (verb == "walk") {
+        const uint32_t agent = words.Whole();
+        m_player.Get<Moving>().Walk(agent, words.Spot());
+    } else if (verb == "stall") {
+        m_player.Get<People>().Stall(uint32_t(words.Number() * 1000));
     } else if (verb == "on") {
         const std::pair<uint32_t, uint32_t> request{words.Whole(), words.Whole()};
         m_answers[request] = words.Word();

@@ -7,11 +7,15 @@
 #include "Client/Mission/MsCli.h"
 #include "Client/Party/PyCli.h"
 #include "Client/Trade/TrdCli.h"
+#include "Client/Char/ChCli.h"
+#include "Client/Gadget/GdCli.h"
 #include "Engine/Agent/Agent.h"
 
 void GameStateRegister() {
     // Who moves, and what is known of them.
     AgRegister();
+    ChCliRegister();
+    GdCliRegister();
 
     // Where the player is, and what the player owns.
     MsCliRegister();

@@ -1,12 +1,45 @@
 #include "Engine/Agent/AgGround.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "Engine/Agent/AgWorld.h"
+#include "Engine/Map/Map.h"
 
 namespace {
 
+class MapGround final : public AgGround {
+    bool Contains(Vec2 point) override {
+        const Vec4 rect = MapGetRect();
+        return point.x >= rect.x && point.x < rect.z && point.y >= rect.y && point.y < rect.w;
+    }
+    bool IsOnPath(const AgLocation& point) override { return MapIsPointOnPath({point}); }
+    float Distance(const AgLocation& from, const AgLocation& to, float limit) override {
+        return MapGetPathDistance({from}, {to}, limit, false);
+    }
+    AgObstacleHit Sweep(const AgLocation& from, Vec2 velocity, float radius, Vec4 within) override {
+        AgObstacleHit hit;
+        hit.seconds = MapQueryObstacleHit(from.Place(), velocity, radius, within, hit.obstacle);
+        return hit;
+    }
+    Way FindPath(const AgLocation& from, const AgLocation& to, float limit, Way room) override {
+        return Fill(room, [&](std::span<MapPathPoint> points) { return MapFindPath({from}, {to}, limit, points); });
+    }
+    Way Trace(const AgLocation& from, Vec2 offset, Way room) override {
+        return Fill(room, [&](std::span<MapPathPoint> points) { return MapTracePath({from}, offset, MapTrace::kSliding, points); });
+    }
+
+    template <class Search>
+    static Way Fill(Way room, Search search) {
+        std::vector<MapPathPoint> points(room.size());
+        const uint32_t count = search(points);
+        std::copy_n(points.begin(), count, room.begin());
+        return room.first(count);
+    }
+};
+
 AgGround s_openPlane;
+MapGround s_map;
 AgGround* s_ground;
 
 }  // namespace
@@ -25,5 +58,5 @@ AgGround::Way AgGround::Trace(const AgLocation& from, Vec2 offset, Way room) {
     return room.first(1);
 }
 
-AgGround& AgGetGround() { return s_ground ? *s_ground : s_openPlane; }
+AgGround& AgGetGround() { return s_ground ? *s_ground : MapIsLoaded() ? s_map : s_openPlane; }
 void AgSetGround(AgGround* ground) { s_ground = ground; }

@@ -15,6 +15,7 @@ class AgGround {
 public:
     virtual ~AgGround() = default;
 
+    virtual bool Contains(Vec2 point) { return AgIsInsideWorld(point); }
     virtual bool IsOnPath(const AgLocation&) { return true; }
     virtual float Distance(const AgLocation& from, const AgLocation& to, float limit);  // to walk; or above the limit
     virtual AgObstacleHit Sweep(const AgLocation&, Vec2 /*velocity*/, float /*radius*/, Vec4 /*within*/) { return {}; }

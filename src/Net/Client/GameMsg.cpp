@@ -4,8 +4,6 @@
 
 #include "Base/rtl/Log.h"
 
-uint32_t g_gameMsgDropped = 0;
-
 namespace {
 
 struct Tables {
@@ -23,9 +21,6 @@ void GameMsgJoin(std::span<const MsgFieldList> sends, std::span<const MsgRecvDef
 
 void GameMsgRegister() {
     for (const auto& [key, tables] : s_joined) MsgChannelRegister(kGameChannel, tables.sends, tables.receives);
-
-    CharMsgRegister();
-    GdMsgRegister();
 }
 
 bool GameMsgRequire(bool holds, const char* handler) {

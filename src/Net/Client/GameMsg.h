@@ -14,17 +14,11 @@ void GameMsgJoin(std::span<const MsgFieldList> sends, std::span<const MsgRecvDef
 // Registers the tables of all services. Call it each time before the network starts: the channel ends with it.
 void GameMsgRegister();
 
-void CharMsgRegister();
-void GdMsgRegister();
-
 MsgConn* GcGetGameConn();           // null: not in a game
 void GcSetGameConn(MsgConn* conn);  // for the module that opens it
 
 // For what a handler tests before it changes anything. False, with a line in the log: the message is to be dropped.
 bool GameMsgRequire(bool holds, const char* handler = __builtin_FUNCTION());
-
-// How many messages came in that nobody handles yet.
-extern uint32_t g_gameMsgDropped;
 
 namespace MsgTable {
 
@@ -32,12 +26,6 @@ using Id = Value<uint32_t, 0x10>;
 using Agent = Below<0x10000, Id>;
 using Player = Below<0x10000, U32>;
 using OwnPlayer = Below<0x10000, Value<uint32_t, 0x50>>;
-using Attribute = Below<51, U8>;
-struct Attributes : U32s<48> {  // the ids of all, then their base ranks, then their ranks
-    static bool Accepts(Type values) {
-        return std::ranges::all_of(values.first(values.size() / 3), Below<51, U32>::Accepts);
-    }
-};
 using Entry = Below<0x100000, U32>;  // of a table that grows as the server likes
 struct FileNumber : U32 {
     static bool Accepts(uint32_t file) { return int32_t(file) > 0; }
@@ -62,8 +50,5 @@ struct FirstU32s : U32s<N> {
         U32s<N>::Write(slot, values.first(std::min<size_t>(values.size(), N)));
     }
 };
-
-// Stands in a row until the message has an owner.
-constexpr auto Drop = [](const auto&...) { ++g_gameMsgDropped; };
 
 }  // namespace MsgTable

@@ -1,6 +1,9 @@
 // What the client tells the game server about the characters: what they are, can and do.
 #pragma once
 
+#include "Const/ConstMission.h"
+#include "Const/ConstSkill.h"
+#include "Engine/Agent/Agent.h"
 #include "Net/Client/GameMsg.h"
 
 namespace MsgTable {
@@ -9,38 +12,38 @@ using CharacterSends =
     SendTable<S<13, Agent, U32, U32>,                      // lower an attribute: agent, change, attribute
               S<15, Agent, U32, U32>,                      // raise an attribute: agent, change, attribute
               S<16, Agent, FirstU32s<16>, FirstU32s<16>>,  // set attributes: agent, ids, ranks
-              S<18, U32>,                                  // give a quest up
+              S<18, U32>,                                  // a quest is selected
               S<19, U32>,                                  // tell more about a quest
               S<20>,                                       // follow no quest
               S<22, U32, U8>,                              // follow a quest: quest, flag
               S<23, Agent, U32>,                           // how a hero or pet behaves: agent, behaviour
               S<24, Agent, Agent>,                         // a hero's or pet's target: agent, target
-              S<25, Agent>,                                // a hero drops what it carries
+              S<25, Agent>,                                // a hero drops its bundle
               S<27, U32>,                                  // never sent
               S<28, Agent, U32>,                           // switch a hero's skill on or off: agent, slot
               S<30, Agent, Point, U32>,                    // send a hero there: agent, point, plane
               S<31, Point, U32>,                           // send all heroes there: point, plane
               S<32, Agent, U32, U32, Agent>,               // a hero uses a skill on someone: agent, skill, copy, target
-              S<33, Agent, U32, U32>,                      // a hero uses a skill: agent, skill, copy
+              S<33, Agent, U32, U32>,                      // a hero leaves a skill: agent, skill, copy
               S<34, U16>,                                  // add a hero to the party
               S<35, U16>,                                  // take a hero out of it
-              S<36, U8>,                                   // observe: value
-              S<37, Agent, U32>,                           // end an effect: agent, effect
-              S<38, Agent, U32>,                           // call an effect out: agent, skill
+              S<36, U8>,                                   // a choice of the game view
+              S<37, Agent, U32>,                           // call an effect out: agent, effect
+              S<38, Agent, U32>,                           // the same by its skill
               S<39, U8, Agent>,                            // call something out: kind, agent
-              S<40, Agent, U32>,                           // cancel a hero's skill: agent, value
-              S<41, Agent, U32, U32>,                      // exchange weapons: agent, items
+              S<40, Agent, U32>,                           // call a skill out: agent, skill
+              S<41, Agent, U32, U32>,                      // call weapons out: agent, items
               S<42, Agent, U8>,                            // attack: agent, call it out
-              S<43, Id, U32, U32, U8>,                     // use a skill on an item: skill, copy, target, call it out
-              S<44>,                                       // leave a building or a dialog
+              S<43, Id, U32, U32, U8>,                     // use a skill that is an attack: skill, copy, target, call it out
+              S<44>,                                       // cancel
               S<45, U32>,                                  // end an own effect
               S<46, U32>,                                  // never sent
               S<47, U32, U32s<16>>,                        // draw on the compass: stroke, points
               S<48, U32, U8>,                              // drop an item: item, count
               S<50>,                                       // drop what is carried
               S<51, U32>,                                  // drop gold: amount
-              S<52, U32>,                                  // an own item is shown: item
-              S<53, Agent, U32>,                           // a hero's item is shown: agent, item
+              S<52, U32>,                                  // put an item on
+              S<53, Agent, U32>,                           // a hero puts one on: agent, item
               S<54, U8>,                                   // take another weapon set
               S<55, Agent>,                                // follow an agent
               S<56, U32, U8, U32s<4>>,                     // add services to the guild hall: value, kind, services
@@ -55,8 +58,8 @@ using CharacterSends =
               S<65, Point, U32, Point, U32>,               // move with the keys: location, plane, offset, direction
               S<66, Point, U32>,                           // move there: point, plane
               S<67, Agent, U8>,                            // deal with an NPC: agent, call it out
-              S<68, U32, U32>,                             // turn: rate, direction
-              S<69, Id, U8>,                               // for decks and templates: value, kind
+              S<68, FloatBits, FloatBits>,                             // turn: heading, rate
+              S<69, Id, U8>,                               // a second profession: agent, profession
               S<70, Id>,                                   // select an agent
               S<71, U8>,                                   // a choice of the interface
               S<72, U32>,                                  // select a player
@@ -70,14 +73,14 @@ using CharacterSends =
               S<80, U8, U8, U32, U32s<16>, U32, U32s<16>>,  // ask for a price: kind, buy, money, items, money, items
               S<81, U8, U32, U32s<16>, Bytes<16>, U32, U32s<16>, Bytes<16>>,  // the same with how many of each item
               S<82, U8, Str<122>>,                                            // name the account: kind, name
-              S<83, U8, U16, U8>,                                             // call an item out: kind, item, value
-              S<84, Agent, U8, U16, U8>,         // call an agent's item out: agent, kind, item, value
+              S<83, U8, U16, U8>,                                             // take an item off: equipment slot, bag, slot
+              S<84, Agent, U8, U16, U8>,         // the same for a hero
               S<85, Agent, U8>,                  // deal with an object: agent, call it out
               S<86, Agent, U32>,                 // give an item: agent, item
               S<87, U32>,                        // answer an object's dialog
               S<88, U32>,                        // the character's new looks
               S<89, U16, U32>,                   // a hero's looks: hero, looks
-              S<90, U32, U32>,                   // a choice of the interface: two values
+              S<90, U32, U32>,                   // what is shown of cape, helm and costume: flags, mask
               S<91, U32>,                        // show a title
               S<92>,                             // show no title
               S<93>,                             // capture no skill
@@ -90,23 +93,18 @@ using CharacterSends =
               S<100, Str<32>>,                   // never sent
               S<101, Str<32>, U8>>;              // vote or report: name, choice
 
+// Fields of the messages that come in.
+using Skill = Below<kConstSkills, U16>;
+using Profession = Below<kConstProfessions, U8>;
+using MapOrNone = Below<kConstMaps + 1, U16>;
+using Real = Sane<FloatBits>;
+struct PointOrNone : Point {
+    static bool Accepts(Vec2 point) { return IsSane(point) || point == kAgNowhere.Place(); }
+};
+
 }  // namespace MsgTable
 
 template <uint16_t Id, class... Values>
 void CharMsgSend(const Values&... values) {
-    MsgSend<MsgTable::CharacterSends, Id>(GcGetGameConn(), values...);
+    if (MsgConn* conn = GcGetGameConn()) MsgSend<MsgTable::CharacterSends, Id>(conn, values...);
 }
-
-// A drawing on the compass, as 16-bit numbers.
-struct CharMsgPoint {
-    int32_t x, y;
-};
-void CharMsgSend47(uint32_t stroke, std::span<const CharMsgPoint> points);
-
-// One side of a deal: money and items. Without counts, all there is of each item.
-struct CharMsgGoods {
-    uint32_t money;
-    std::span<const uint32_t> items;
-    std::span<const uint32_t> counts;
-};
-void CharMsgSend78(uint32_t kind, const CharMsgGoods& given, const CharMsgGoods& taken);

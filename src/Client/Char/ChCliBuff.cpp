@@ -1,0 +1,83 @@
+// Effects: those that an agent keeps up, and those that lie on it.
+#include "Base/rtl/Log.h"
+#include "Base/rtl/Time.h"
+#include "Client/Char/ChCliContext.h"
+
+namespace {
+
+using namespace MsgTable;
+
+template <class Entry>
+Entry* FindOrLog(const char* operation, AgentId agent, ChCliTable<Entry> BuffState::*list, uint32_t buff,
+                 const char* whenMissing = "BuffId is not on agent") {
+    BuffState* state = ServiceFind(ChCliMap().buffs, agent);
+    Entry* entry = state ? ServiceFind(state->*list, buff) : nullptr;
+    if (!entry)
+        LogPrintf(2, "%s (agent %d, buffId %d): %s", operation, agent, buff, state ? whenMissing : "No BuffState exists for agent");
+    return entry;
+}
+
+void BuffSourceAdd(AgentId target, AgentId agent, uint32_t skill, uint32_t value, uint32_t buff) {
+    ChCliTable<BuffSourceEntry>& list = ChCliMap().buffs[agent].caused;
+    if (list.contains(buff))
+        return LogPrintf(2, "BuffSourceAdd (agent %d, skill %d): BuffId exists on agent already", agent, skill);
+    if (GameMsgRequire(HasRoom(list)))
+        FrameBroadcast(kChCliBuffSourceAdded, {agent, list[buff] = {skill, int32_t(value), buff, target}});
+}
+
+void BuffSourceRemove(AgentId agent, uint32_t buff) {
+    if (!FindOrLog("BuffSourceRemove", agent, &BuffState::caused, buff)) return;
+    ChCliMap().buffs[agent].caused.erase(buff);
+    FrameBroadcast(kChCliBuffSourceRemoved, {agent, buff});
+}
+
+void AddTarget(AgentId agent, const BuffTargetEntry& entry) {
+    ChCliTable<BuffTargetEntry>& list = ChCliMap().buffs[agent].suffered;
+    if (list.contains(entry.buff))
+        return LogPrintf(2, "BuffTargetAdd (agent %d, skill %d, buffId %d): BuffId exists on agent already", agent,
+                         entry.skill, entry.buff);
+    if (GameMsgRequire(HasRoom(list))) FrameBroadcast(kChCliBuffTargetAdded, {agent, list[entry.buff] = entry});
+}
+
+void BuffTargetAdd(AgentId agent, AgentId source, uint32_t skill, uint32_t value, uint32_t buff) {
+    AddTarget(agent, {skill, int32_t(value), buff, source});
+}
+
+void BuffTargetAddTimed(AgentId agent, uint32_t skill, uint32_t value, uint32_t buff, float seconds) {
+    AddTarget(agent, {skill, int32_t(value), buff, 0, seconds, TimeGetMs()});
+}
+
+void BuffTargetExtendTimed(AgentId agent, uint32_t value, uint32_t buff, float seconds) {
+    BuffTargetEntry* entry = FindOrLog("BuffTargetExtendTimed", agent, &BuffState::suffered, buff, "BuffId not found for agent");
+    if (!entry || !GameMsgRequire(!entry->source)) return;
+    entry->seconds = seconds;
+    entry->startMs = TimeGetMs();
+    FrameBroadcast(kChCliBuffTargetExtended, {buff, int32_t(value), seconds});
+}
+
+void BuffTargetRemove(AgentId agent, uint32_t buff) {
+    if (!FindOrLog("BuffTargetRemove", agent, &BuffState::suffered, buff)) return;
+    ChCliMap().buffs[agent].suffered.erase(buff);
+    FrameBroadcast(kChCliBuffTargetRemoved, buff);
+}
+
+constexpr MsgRecvDef kReceives[] = {
+    R<63, BuffSourceAdd, Agent, Agent, Skill, U32, U32>,
+    R<64, BuffSourceRemove, Agent, U32>,
+    R<65, BuffTargetAdd, Agent, Agent, Skill, U32, U32>,
+    R<66, BuffTargetAddTimed, Agent, Skill, U32, U32, Real>,
+    R<67, BuffTargetExtendTimed, Agent, U32, U32, Real>,
+    R<68, BuffTargetRemove, Agent, U32>,
+};
+
+}  // namespace
+
+void ChCliJoinBuffs() { GameMsgJoin({}, kReceives); }
+
+const BuffSourceEntry* ChCliBuffSourceEnumNext(AgentId agent, uint32_t& cursor) {
+    return EnumNext(FindOrBlank(ChCliMap().buffs, agent).caused, cursor);
+}
+
+const BuffTargetEntry* ChCliBuffTargetEnumNext(AgentId agent, uint32_t& cursor) {
+    return EnumNext(FindOrBlank(ChCliMap().buffs, agent).suffered, cursor);
+}

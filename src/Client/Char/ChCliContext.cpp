@@ -1,0 +1,41 @@
+#include "Client/Char/ChCliContext.h"
+
+#include "Client/ChatLine.h"
+#include "Client/Mission/MsCli.h"
+#include "Client/Party/PyCli.h"
+#include "Client/Service.h"
+
+namespace {
+
+using State = ServiceState<ChCliContext, kPropCharacter>;
+
+constexpr uint32_t kSoundFadeMs = 500;
+
+}  // namespace
+
+ChCliContext::ChCliContext() { AgRegisterAgentKind(AgKind::kCharacter, CharAgentCreate); }
+
+ChCliContext& ChCli() { return State::Get(); }
+
+void ChCliRegister() {
+    State::Register();
+    ServiceJoinReset(ServiceTurn::kCharacter, ChCliReset);
+    CommCliSetPlayerNames(ChCliPlayerGetNameText);
+    PyCliSetPlayerAgents(ChCliPlayerGetAgentId);
+
+    GameMsgJoin(MsgTable::CharacterSends::kRows, {});
+    for (auto join : {ChCliJoinPlayers, ChCliJoinValues, ChCliJoinLooks, ChCliJoinObserver, ChCliJoinAttributes,
+                      ChCliJoinSkillBars, ChCliJoinSkillsOwned, ChCliJoinBuffs, ChCliJoinHeroes, ChCliJoinQuests,
+                      ChCliJoinOwnState, ChCliJoinWorldMap, ChCliJoinScores, ChCliJoinTexts, ChCliJoinVendors})
+        join();
+}
+
+void ChCliReset() {
+    ChCliContext& context = ChCli();
+    for (HSound sound : context.map->sounds) SndStop(sound, kSoundFadeMs);
+    context.map = std::make_unique<ChCliMapState>();
+    std::fill_n(context.standingMax.begin(), 3, 0);  // the fourth holds in all maps
+}
+
+bool ChCliIsInTown() { return MsCliGetInstanceType() == kInstanceTown; }
+bool ChCliIsInField() { return MsCliGetInstanceType() == kInstanceField; }

@@ -1,0 +1,223 @@
+// The character client's state, and what its files need of each other. Each file has the table of its own messages.
+#pragma once
+
+#include <deque>
+#include <map>
+#include <memory>
+#include <set>
+
+#include "Base/rtl/Owned.h"
+#include "Client/Char/ChCliDialog.h"
+#include "Client/Char/ChCliHeroes.h"
+#include "Client/Char/ChCliProgress.h"
+#include "Client/Char/ChCliSkills.h"
+#include "Client/Char/CharAgent.h"
+#include "Client/Char/CharMsg.h"
+#include "Client/CharPool.h"
+#include "Client/Service.h"
+#include "Const/ConstSkill.h"
+#include "Engine/Sound/Sound.h"
+
+// By whatever numbers the server gives. Entries keep their addresses.
+template <class Entry>
+using ChCliTable = std::map<uint32_t, Entry>;
+
+template <class Entry>
+const Entry& FindOrBlank(const ChCliTable<Entry>& table, uint32_t key) {
+    static const Entry kBlank{};
+    const Entry* found = ServiceFind(table, key);
+    return found ? *found : kBlank;
+}
+template <class Entry>
+const Entry* EnumNext(const ChCliTable<Entry>& table, uint32_t& cursor) {
+    return cursor < table.size() ? &std::next(table.begin(), cursor++)->second : nullptr;
+}
+// The numbers below the highest that the server has used count as given, if blank.
+bool Covers(const auto& table, uint32_t key) { return !table.empty() && key <= table.rbegin()->first; }
+// Nothing that the server fills grows without end.
+bool HasRoom(const auto& list, size_t most = 0x10000) { return list.size() < most; }
+
+inline const char16_t* TextOrNull(const std::u16string& text) { return text.empty() ? nullptr : text.c_str(); }
+
+struct ChCliPlayer {
+    AgentId agent;
+    ChCliCharRecord record;
+    std::u16string nameText, name;
+    PlayerNumber leader;
+    uint32_t title;
+    ChCliPlayerGroup group;  // that it leads
+};
+
+// What the server has set for an agent in place of its character's.
+struct ChCliAgentEntry {
+    AppearanceWord appearance;
+    std::array<uint32_t, kChCliPieces> itemWords, colourWords;
+    uint32_t level;
+    uint32_t modelWord;
+    std::optional<std::u16string> name;
+};
+
+struct ChCliMinion {
+    uint32_t ownerKey;  // of mission members
+    OwnerCode npc;
+};
+
+struct AgentPools {
+    RegenPool energy, energyLimit, health;
+    uint32_t status = 0;
+};
+
+struct AttribChange {
+    uint32_t id, attribute;
+    int32_t ranks, points;
+};
+// Ranks and points are the server's, plus the pending changes.
+struct AttribRecord {
+    std::array<AttribEntry, kConstAttributes> entries;
+    std::set<uint32_t> held;
+    std::deque<AttribChange> pending;
+    std::vector<uint32_t> freeIds;
+    uint32_t nextId;
+    int32_t points, pointTotal;
+};
+struct ProfessionRecord {
+    uint32_t primary = kConstProfessions, secondary = kConstProfessions;
+    uint32_t secondaryBits = 0;
+    bool flag = false;
+};
+
+struct SkillBarSlot {
+    SkillCopy skill;
+    uint32_t adrenaline, shownAdrenaline;
+    uint32_t rechargeEnd;  // 0: it is ready
+    bool flag;
+};
+struct SkillBar {
+    AgentId agent;
+    std::array<SkillBarSlot, kSkillBarSlots> slots;
+    std::map<SkillCopy, uint32_t> pendingUses;
+    std::optional<uint32_t> activeSlot;
+};
+
+struct BuffState {
+    ChCliTable<BuffSourceEntry> caused;
+    ChCliTable<BuffTargetEntry> suffered;
+};
+
+struct ExploredGrid {
+    ChCliGridSize size;
+    std::vector<uint32_t> bits;
+};
+
+struct ObserverRanking final : AgTimerEntry {
+    void Fire() override { Cancel(), ChCliObserverRank(); }
+
+    AgentId agent = 0;
+    uint32_t marker = 0;
+};
+
+// Forgotten when the map is left.
+struct ChCliMapState {
+    ChCliTable<ChCliPlayer> players;
+    ChCliTable<ChCliNpcRecord> npcs;
+    ChCliTable<ChCliAgentEntry> agents;
+    ChCliTable<ChCliMinion> minions;
+    std::set<AgentId> partyList;
+    ChCliTable<AgentPools> pools;
+    ChCliTable<int32_t> morale, displayValues;
+    ObserverRanking observer;
+
+    PlayerNumber ownPlayer = 0;
+    CharAgent* own = nullptr;
+    uint32_t ownAllegiance = 0;
+    std::u16string ownNameText;
+    AgLocation reportedLocation = kAgNowhere;
+
+    // For the agents' views. Some messages leave a value here for the next one.
+    bool isWithoutViews = false;
+    struct {
+        uint32_t flags, variant, emote, rankEmote, titleEmote;
+    } nextAnimation = {};
+    uint32_t nextSkill = 0;
+    AgentId createdAgent = 0;
+    std::set<uint32_t> requestedFiles;
+    std::vector<Owned<HSound>> sounds;
+
+    ChCliTable<AttribRecord> attributes;
+    ChCliTable<ProfessionRecord> professions;
+    ChCliTable<SkillBar> bars;
+    std::deque<AgentId> adrenalineToShow;
+    BitArray skillsOwned;
+    ChCliTable<uint32_t> skillCounts;  // without an entry: one
+    ChCliTable<BuffState> buffs;
+
+    ChCliTable<HeroData> heroPool;
+    ChCliTable<HeroEntry> heroes;
+    ChCliTable<PetRecord> pets;
+    AgLocation partyFlag = kAgNowhere;
+
+    ChCliTable<ChCliQuest> quests;
+    uint32_t currentQuest = 0;
+    std::vector<ChCliReward> rewards;
+    std::optional<ChCliStatsRecord> stats;
+    std::array<int32_t, kBalances> balances = {}, shownBalances = {};
+    bool isBalanceToShow = false;
+    uint32_t ownValue1 = 0, ownValue2 = 0, ownFlags = 0;
+    ChCliAreaCount areaCount = {};
+    ChCliTable<ChCliTitleTrack> titleTracks;
+    ChCliTable<MapMarker> markers;
+    struct {
+        ChCliGridSize size;
+        uint32_t missing;  // bytes
+        std::vector<uint8_t> bytes;
+    } gridTransfer = {};
+    std::vector<uint32_t> scoreValues;
+    std::array<std::vector<std::array<int32_t, 3>>, 32> scoreColumns;
+    uint32_t scoreRows = 0;
+
+    std::u16string line, speech;  // as far as they have come
+    std::vector<ChCliNotice> notices;
+    ChCliTable<ChCliNote> notes;
+    std::vector<uint32_t> firstList, secondList;
+};
+
+struct ChCliContext {
+    ChCliContext();
+
+    std::unique_ptr<ChCliMapState> map = std::make_unique<ChCliMapState>();
+    ChCliTable<CharAgent> records;  // they go with their agents
+
+    BitArray questsDone;
+    std::array<BitArray, 4> mapBits;
+    BitArray mapsUnlocked, mapsCleared;
+    ExploredGrid explored = {};
+    ChCliTable<ChCliTitleName> titleNames;
+    std::array<uint32_t, 4> standingMax = {};
+    AgentId vendor = 0;
+    bool isVendorNew = false;
+};
+
+ChCliContext& ChCli();
+inline ChCliMapState& ChCliMap() { return *ChCli().map; }
+
+void ChCliJoinPlayers();
+void ChCliJoinValues();
+void ChCliJoinLooks();
+void ChCliJoinObserver();
+void ChCliJoinAttributes();
+void ChCliJoinSkillBars();
+void ChCliJoinSkillsOwned();
+void ChCliJoinBuffs();
+void ChCliJoinHeroes();
+void ChCliJoinQuests();
+void ChCliJoinOwnState();
+void ChCliJoinWorldMap();
+void ChCliJoinScores();
+void ChCliJoinTexts();
+void ChCliJoinVendors();
+
+bool ChCliIsInTown();
+bool ChCliIsInField();
+void HeroSetLevel(AgentId agent, uint32_t level);
+void CompanionAgentRemove(AgentId agent);
+void SkillBarReplaceSkill(SkillCopy old, uint32_t skill);

@@ -1,0 +1,184 @@
+// What the server says, and which windows it opens. Most of it is only passed on: its texts and lists live as long as
+// the notice.
+#pragma once
+
+#include "Client/Char/ChCli.h"
+
+// Lines for the chat, with the players' names put in. One without a sender is that of Client/ChatLine.h.
+struct ChCliAgentLine {
+    uint32_t channel;
+    CodedString text, tag;
+    AgentId sender;
+};
+struct ChCliNamedLine {
+    uint32_t channel;
+    CodedString text;
+    const char16_t *sender, *tag;
+};
+struct ChCliPlayerLine {
+    uint32_t channel;
+    CodedString text;
+    PlayerNumber sender;
+};
+constexpr UiEventCode<ChCliAgentLine> kChCliAgentLine{0x1000007F};
+constexpr UiEventCode<ChCliNamedLine> kChCliNamedLine{0x10000080};
+constexpr UiEventCode<ChCliPlayerLine> kChCliPlayerLine{0x10000081};
+
+// Talking to a character or an object: first what it says, then the answers to choose from.
+struct ChCliSpeech {
+    bool isCharacter;
+    AgentId agent;
+    CodedString text;  // null: the talk is over
+};
+struct ChCliAnswer {
+    uint32_t kind;
+    CodedString text;
+    uint32_t id, value;
+};
+constexpr UiEventCode<ChCliSpeech> kChCliSpeech{0x100000A3};
+constexpr UiEventCode<ChCliAnswer> kChCliAnswerOffered{0x100000A0};
+
+// Things to read or to see in passing.
+struct ChCliBlurb {
+    AgentId speaker;
+    CodedString name, text;
+    bool isSecondSpeaker;
+};
+struct ChCliHint {
+    static constexpr uint32_t kClientsOwn = 0x10000000;  // in the keys of those that no server sent
+    uint32_t key;
+    CodedString text;
+    uint32_t value;
+    uint32_t ms;
+    uint32_t kind;
+};
+struct ChCliTint {
+    uint32_t preset;
+    float strength;  // 0: off
+    uint32_t fifths;
+};
+struct ChCliShake {
+    float strength, seconds;
+};
+struct ChCliShakeNearAgent : ChCliShake {
+    AgentId agent;
+};
+struct ChCliShakeNearPlace : ChCliShake {
+    AgLocation place;
+};
+constexpr UiEventCode<ChCliBlurb> kChCliBlurb{0x1000000C};
+constexpr UiEventCode<ChCliAgentText> kChCliSpeechBubble{0x10000017};
+constexpr UiEventCode<CodedString> kChCliAnnouncement{0x10000028};
+constexpr UiEventCode<ChCliTint> kChCliTint{0x10000034};
+constexpr UiEventCode<ChCliShake> kChCliShake{0x10000070};
+constexpr UiEventCode<ChCliShakeNearAgent> kChCliShakeNearAgent{0x10000072};
+constexpr UiEventCode<ChCliShakeNearPlace> kChCliShakeNearPlace{0x10000073};
+constexpr UiEventCode<ChCliHint> kChCliHintShown{0x100000DE};
+constexpr UiEventCode<uint32_t> kChCliHintEnded{0x100000DF};
+
+// Lines that stay on the screen until they are all taken away.
+struct ChCliNotice {
+    enum Flags : uint32_t { kEmphasised = 0x1, kBeginsList = 0x2 };
+    std::u16string text;  // coded
+    uint32_t flags;
+};
+const ChCliNotice* ChCliNoticeEnumNext(uint32_t& cursor);
+constexpr UiEventCode<> kChCliNoticesBegin{0x10000144};
+constexpr UiEventCode<ChCliNotice> kChCliNoticeAdded{0x10000145};
+constexpr UiEventCode<> kChCliNoticesCleared{0x10000146};
+
+// What is to be done in this map.
+struct ChCliNote {
+    enum Flags : uint32_t { kDone = 0x2 };
+    uint32_t id;
+    std::u16string text;  // coded
+    uint32_t flags;
+};
+const ChCliNote* ChCliNoteEnumNext(uint32_t& cursor);
+const ChCliNote* ChCliNoteGet(uint32_t id);
+constexpr UiEventCode<ChCliNote> kChCliNoteAdded{0x10000153};
+constexpr UiEventCode<uint32_t> kChCliNoteDone{0x10000154};
+constexpr UiEventCode<uint32_t> kChCliNoteChanged{0x10000155};
+
+// Windows.
+struct ChCliStorageOpening {
+    AgentId agent;
+    bool firstFlag, secondFlag;
+};
+struct ChCliVote {
+    uint32_t kind;
+    const char16_t* name;
+};
+struct ChCliSkillToPlace {
+    AgentId agent;
+    uint32_t skill;
+    bool isOwned;
+};
+struct ChCliSummary {
+    uint32_t kind;
+    CodedString text1;
+    uint32_t value1;
+    CodedString text2;
+    uint32_t value2;
+};
+using ChCliList = std::span<const uint32_t>;
+struct ChCliLists {
+    uint32_t kind;
+    ChCliList first, second;
+};
+constexpr UiEventCode<ChCliStorageOpening> kChCliOpenStorage{0x10000040};
+constexpr UiEventCode<AgentId> kChCliOpenTournaments{0x10000041};
+constexpr UiEventCode<ChCliAgentValue> kChCliOpenFeatBoard{0x10000042};
+constexpr UiEventCode<> kChCliOpenHairStyles{0x10000043};
+constexpr UiEventCode<> kChCliOpenMercenaries{0x10000044};
+constexpr UiEventCode<> kChCliOpenStore{0x10000045};
+constexpr UiEventCode<ChCliLists> kChCliOpenSkillCapture{0x10000052};
+constexpr UiEventCode<> kChCliSkillCaptureDone{0x10000053};
+constexpr UiEventCode<uint32_t> kChCliSealedDeckSeeded{0x10000061};
+constexpr UiEventCode<ChCliVote> kChCliOpenVote{0x1000006D};
+constexpr UiEventCode<ChCliSkillToPlace> kChCliOpenSkillPlace{0x100000A2};
+constexpr UiEventCode<ChCliSummary> kChCliOpenSummary{0x10000156};
+
+// Vendors. What the numbers mean is up to the window of the kind.
+struct ChCliVendorChoice {
+    uint32_t id;
+    bool isMarked;
+};
+struct ChCliVendor {
+    uint32_t kind;
+    AgentId target;  // the last one that the player dealt with
+    uint32_t value;
+    bool isTargetNew;
+    // Each kind has some of these.
+    std::array<uint32_t, 3> numbers;
+    ChCliList list;
+    std::span<const ChCliVendorChoice> choices;
+    CodedString text;
+    float priceFactor;
+};
+struct ChCliVendorHero {
+    uint32_t hero, level, profession, modelFile, skinFile;
+    bool isMarked;
+};
+struct ChCliVendorHeroes {
+    uint32_t kind;
+    std::span<const ChCliVendorHero> heroes;
+};
+struct ChCliVendorValue {
+    uint32_t kind, value;
+};
+struct ChCliVendorQuote {
+    uint32_t item, price;
+};
+struct ChCliVendorUnlock {
+    uint32_t kind, id, value;
+};
+constexpr UiEventCode<ChCliVendor> kChCliVendorOpened{0x100000B2};
+constexpr UiEventCode<ChCliVendorValue> kChCliVendorValue{0x100000B3};
+constexpr UiEventCode<ChCliVendorHeroes> kChCliVendorHeroes{0x100000B4};
+constexpr UiEventCode<ChCliLists> kChCliVendorItems{0x100000B5};  // the first list alone
+constexpr UiEventCode<ChCliLists> kChCliVendorStock{0x100000B6};  // two of one length
+constexpr UiEventCode<ChCliLists> kChCliVendorSkills{0x100000B7};
+constexpr UiEventCode<uint32_t> kChCliVendorDone{0x100000B8};
+constexpr UiEventCode<ChCliVendorUnlock> kChCliVendorUnlocked{0x100000B9};
+constexpr UiEventCode<ChCliVendorQuote> kChCliVendorQuoted{0x100000BA};

@@ -1,0 +1,203 @@
+#include "Base/rtl/Log.h"
+#include "Client/AgentViews.h"
+#include "Client/Char/ChCliContext.h"
+#include "Client/Char/ChCliRequests.h"
+#include "Client/Item/ItCli.h"
+#include "Client/Mission/MsCli.h"
+#include "Const/ConstComposite.h"
+
+namespace {
+
+using namespace MsgTable;
+using Five = std::span<const uint32_t, kChCliPieces>;
+
+constexpr size_t kLongestName = 19;
+
+HeroData* DataOrLog(const char* operation, uint32_t hero) {
+    HeroData* data = ServiceFind(ChCliMap().heroPool, hero);
+    if (!data) LogPrintf(2, "%s (hero %d): Hero not in hero pool", operation, hero);
+    return data;
+}
+
+void HeroDataAdd(const HeroData& data) {
+    if (!GameMsgRequire(data.hero)) return;
+    if (!ChCliMap().heroPool.try_emplace(data.hero, data).second)
+        return LogPrintf(2, "HeroDataAdd (hero %d, level %d): Hero already added", data.hero, data.level);
+    FrameBroadcast(kChCliHeroDataAdded, data);
+}
+
+void OnHero(uint32_t hero, uint32_t level, uint32_t primary, uint32_t secondary, uint32_t modelFile, uint32_t skinFile,
+            uint32_t value7, uint32_t isDisabled) {
+    HeroDataAdd({hero, 0, level, primary, secondary, modelFile, skinFile, value7, isDisabled != 0});
+}
+
+void OnMercenary(uint32_t hero, uint32_t level, uint32_t primary, uint32_t secondary, uint32_t modelFile,
+                 uint32_t skinFile, uint32_t value7, uint32_t isDisabled, AppearanceWord appearance, Five items,
+                 Five colours, std::u16string_view name) {
+    HeroData data = {hero, 0, level, primary, secondary, modelFile, skinFile, value7, isDisabled != 0, appearance};
+    std::ranges::copy(items, data.itemWords.begin());
+    std::ranges::copy(colours, data.colourWords.begin());
+    if (appearance) data.name = name.substr(0, kLongestName);
+    HeroDataAdd(data);
+}
+
+void HeroDisable(uint32_t hero) {
+    if (HeroData* data = DataOrLog("HeroDisable", hero)) data->isDisabled = true, FrameBroadcast(kChCliHeroDisabled, *data);
+}
+
+void HeroEnable(uint32_t hero) {
+    if (HeroData* data = DataOrLog("HeroEnable", hero)) data->isDisabled = false, FrameBroadcast(kChCliHeroEnabled, *data);
+}
+
+void OnHeroSkin(uint32_t hero, uint32_t file) {
+    if (HeroData* data = DataOrLog("HeroEnable", hero)) data->skinFile = file, FrameBroadcast(kChCliHeroSkinChanged, *data);
+}
+
+void HeroActivate(uint32_t hero, AgentId agent, uint32_t inventory, uint32_t behaviour) {
+    ChCliMapState& map = ChCliMap();
+    if (map.heroes.contains(agent))
+        return LogPrintf(2, "HeroActivate (hero %d, agent %d, inventoryId %d, aiMode %d): Hero already activated", hero,
+                         agent, inventory, behaviour);
+    if (!GameMsgRequire(agent && map.heroPool.contains(hero))) return;
+    map.heroPool[hero].agent = agent;
+    FrameBroadcast(kChCliHeroActivated, map.heroes[agent] = {hero, agent, inventory, behaviour});
+}
+
+void HeroDeactivate(AgentId agent) {
+    const auto gone = ChCliMap().heroes.extract(agent);
+    if (!gone) return LogPrintf(2, "HeroDeactivate (agent %d): Hero not activated", agent);
+    ChCliMap().heroPool[gone.mapped().hero].agent = 0;
+    FrameBroadcast(kChCliHeroDeactivated, gone.mapped());
+}
+
+void CommandMoveToPoint(AgentId agent, Vec2 point, uint32_t plane) {
+    HeroEntry* hero = ServiceFind(ChCliMap().heroes, agent);
+    if (!hero) return LogPrintf(2, "CommandMoveToPoint (agent %d, point %f, %f): Hero not activated", agent, point.x, point.y);
+    hero->flag = AgLocationAt(point, plane);
+    FrameBroadcast(kChCliHeroFlagMoved, *hero);
+}
+
+void OnPartyFlag(Vec2 point, uint32_t plane) {
+    FrameBroadcast(kChCliPartyFlagMoved, ChCliMap().partyFlag = AgLocationAt(point, plane));
+}
+
+void OnBehaviour(AgentId agent, uint32_t behaviour) {
+    if (HeroEntry* hero = ServiceFind(ChCliMap().heroes, agent))
+        hero->behaviour = behaviour, FrameBroadcast(kChCliHeroBehaviourChanged, *hero);
+    if (PetRecord* pet = ServiceFind(ChCliMap().pets, agent))
+        pet->behaviour = behaviour, FrameBroadcast(kChCliPetBehaviourChanged, *pet);
+}
+
+void OnTarget(AgentId agent, AgentId target) {
+    if (HeroEntry* hero = ServiceFind(ChCliMap().heroes, agent)) hero->target = target, FrameBroadcast(kChCliHeroTargetChanged, *hero);
+    if (PetRecord* pet = ServiceFind(ChCliMap().pets, agent)) pet->target = target, FrameBroadcast(kChCliPetTargetChanged, *pet);
+}
+
+void PetAdd(AgentId agent, AgentId owner, CodedString name, uint32_t looksA, uint32_t looksB, uint32_t behaviour) {
+    if (ChCliPetGetInfo(agent)) return LogPrintf(2, "PetAdd (agent %d, aiMode %d): Pet already added", agent, behaviour);
+    FrameBroadcast(kChCliPetAdded, ChCliMap().pets[agent] = {agent, owner, name, {looksA, looksB}, behaviour});
+}
+
+void PetRemove(AgentId agent) {
+    if (!ChCliMap().pets.erase(agent)) return LogPrintf(2, "PetRemove (agent %d): Pet not added", agent);
+    FrameBroadcast(kChCliPetRemoved, agent);
+}
+
+void PetRename(AgentId agent, CodedString name) {
+    PetRecord* pet = ServiceFind(ChCliMap().pets, agent);
+    if (!pet) return LogPrintf(2, "PetRename (agent %d): Pet data not reported", agent);
+    pet->name = name;
+    FrameBroadcast(kChCliPetRenamed, agent);
+}
+
+using Hero = Below<kConstHeroes, U16>;
+constexpr MsgRecvDef kReceives[] = {
+    R<98, OnBehaviour, Agent, U32>,
+    R<99, OnTarget, Agent, Agent>,
+    R<102, CommandMoveToPoint, Agent, PointOrNone, U16>,
+    R<103, OnPartyFlag, PointOrNone, U16>,
+    R<114, HeroActivate, Hero, Agent, U32, U32>,
+    R<115, OnHero, Hero, U8, Profession, Profession, U32, U32, U8, U8>,
+    R<116, OnMercenary, Hero, U8, Profession, Profession, U32, U32, U8, U8, U32, Times<5, U32>, Times<5, U32>, Str<32>>,
+    R<117, HeroDeactivate, Agent>,
+    R<118, HeroDisable, U16>,
+    R<119, HeroEnable, U16>,
+    R<121, OnHeroSkin, U16, U32>,
+    R<179, PetAdd, Agent, Agent, Str<32>, U32, U32, U32>,
+    R<180, PetRemove, Agent>,
+    R<181, PetRename, Agent, Str<32>>,
+};
+
+// The own character's armour, or the costumes that it shows in its place.
+void DressLikeOwnCharacter(HeroData& data) {
+    auto worn = [](uint32_t slot) {
+        const uint32_t item = ItCliInventoryExists() ? ItCliGetEquippedItemId(ItCliInventoryGetOwner(), slot) : 0;
+        return item ? &ItCliItemGetInfo(item) : nullptr;
+    };
+    auto put = [&](uint32_t slot, uint32_t composite, const ItItemInfo& item) {
+        data.itemWords[slot - kEquipChest] = composite | uint32_t(item.tint) << 16;
+        data.colourWords[slot - kEquipChest] = item.dye;
+    };
+    for (uint32_t slot = kEquipChest; slot <= kEquipHands; ++slot)
+        if (const ItItemInfo* item = worn(slot)) put(slot, item->file, *item);
+
+    const uint32_t column = ChCliGetPrimaryProfession(ChCliGetOwnAgentId()) - 1;
+    if (column >= kConstProfessions - 1) return;
+    const ItItemInfo* body = ChCliGetOwnFlags() & kOwnShowsCostume ? worn(kEquipCostume) : nullptr;
+    const ItItemInfo* head = ChCliGetOwnFlags() & kOwnShowsCostumeHead ? worn(kEquipCostumeHead) : nullptr;
+    if (uint32_t row = body ? ConstCostumeFindRow23(body->file, 0) : 0) {
+        constexpr EquipSlot kVariants[] = {kEquipFeet, kEquipLegs, kEquipHands, kEquipChest};
+        for (uint32_t variant = 0; variant < std::size(kVariants); ++variant)
+            put(kVariants[variant], ConstCostumeGet23(row, variant, column), *body);
+    }
+    if (uint32_t row = head ? ConstCostumeFindRow59(head->file, 0) : 0) put(kEquipHead, ConstCostumeGet59(row, column), *head);
+}
+
+void HeroAppearanceSet(uint32_t hero, AppearanceWord appearance) {
+    HeroData* data = DataOrLog("HeroEnable", hero);
+    if (!data) return;
+    data->appearance = appearance;
+    data->itemWords = data->colourWords = {};
+    if (!appearance) return;
+    DressLikeOwnCharacter(*data);
+    data->name = FindOrBlank(ChCliMap().players, MsCliGetPlayerNumber()).name.substr(0, kLongestName);
+}
+
+}  // namespace
+
+void ChCliJoinHeroes() { GameMsgJoin({}, kReceives); }
+
+void HeroSetLevel(AgentId agent, uint32_t level) {
+    if (const HeroEntry* hero = ChCliHeroFindByAgent(agent)) ChCliMap().heroPool[hero->hero].level = level;
+}
+
+void CompanionAgentRemove(AgentId agent) {
+    if (ChCliHeroFindByAgent(agent)) HeroDeactivate(agent);
+    if (ChCliPetGetInfo(agent)) PetRemove(agent);
+}
+
+const HeroData* ChCliHeroDataFind(uint32_t hero) { return ServiceFind(ChCliMap().heroPool, hero); }
+const HeroData* ChCliHeroDataEnumNext(uint32_t& cursor) { return EnumNext(ChCliMap().heroPool, cursor); }
+uint32_t ChCliHeroDataCount() { return uint32_t(ChCliMap().heroPool.size()); }
+bool ChCliHeroIsDisabled(uint32_t hero) { return FindOrBlank(ChCliMap().heroPool, hero).isDisabled; }
+
+const HeroEntry* ChCliHeroFindByAgent(AgentId agent) { return ServiceFind(ChCliMap().heroes, agent); }
+const HeroEntry* ChCliHeroEnumNext(uint32_t& cursor) { return EnumNext(ChCliMap().heroes, cursor); }
+uint32_t ChCliHeroCount() { return uint32_t(ChCliMap().heroes.size()); }
+AgLocation ChCliGetCompassLocation() { return ChCliMap().partyFlag; }
+
+const PetRecord* ChCliPetGetInfo(AgentId pet) { return ServiceFind(ChCliMap().pets, pet); }
+const PetRecord* ChCliPetEnumNext(uint32_t& cursor) { return EnumNext(ChCliMap().pets, cursor); }
+
+void ChCliHeroLookSet(uint32_t hero, uint32_t chatter) {
+    HeroAppearanceSet(hero, Views().CpsGetOwnAppearance());
+    ChCliSendMessage35(hero);
+    CharMsgSend<89>(hero, chatter + 1);
+}
+
+void ChCliHeroLookClear(uint32_t hero) {
+    HeroDisable(hero);
+    HeroAppearanceSet(hero, 0);
+    ChCliSendMessage35(hero);
+    CharMsgSend<89>(hero, 0);
+}

@@ -1,0 +1,67 @@
+// Companions: the heroes that the player can take along, those that are along, and everybody's pets.
+#pragma once
+
+#include "Client/Char/ChCli.h"
+
+struct HeroData {
+    uint32_t hero;
+    AgentId agent;  // 0: it isn't along
+    uint32_t level;
+    uint32_t primary, secondary;  // professions
+    uint32_t modelFile, skinFile;
+    uint32_t value7;
+    bool isDisabled;
+
+    // A mercenary has the looks and the name of one of the player's characters.
+    AppearanceWord appearance;  // 0: it is none
+    std::array<uint32_t, kChCliPieces> itemWords, colourWords;
+    std::u16string name;
+};
+const HeroData* ChCliHeroDataFind(uint32_t hero);
+const HeroData* ChCliHeroDataEnumNext(uint32_t& cursor);
+uint32_t ChCliHeroDataCount();
+bool ChCliHeroIsDisabled(uint32_t hero);
+
+void ChCliHeroLookSet(uint32_t hero, uint32_t chatter);  // it becomes like the own character
+void ChCliHeroLookClear(uint32_t hero);
+
+constexpr UiEventCode<HeroData> kChCliHeroDataAdded{0x10000039};
+constexpr UiEventCode<HeroData> kChCliHeroDisabled{0x1000003C};
+constexpr UiEventCode<HeroData> kChCliHeroEnabled{0x1000003D};
+constexpr UiEventCode<HeroData> kChCliHeroSkinChanged{0x1000003E};
+
+struct HeroEntry {
+    uint32_t hero;
+    AgentId agent;
+    uint32_t inventory;
+    uint32_t behaviour;
+    AgLocation flag = kAgNowhere;  // where it has been sent
+    AgentId target = 0;
+};
+const HeroEntry* ChCliHeroFindByAgent(AgentId agent);
+const HeroEntry* ChCliHeroEnumNext(uint32_t& cursor);
+uint32_t ChCliHeroCount();
+AgLocation ChCliGetCompassLocation();  // the flag for all of them
+
+constexpr UiEventCode<HeroEntry> kChCliHeroActivated{0x10000038};
+constexpr UiEventCode<HeroEntry> kChCliHeroBehaviourChanged{0x1000003A};
+constexpr UiEventCode<HeroEntry> kChCliHeroDeactivated{0x1000003B};
+constexpr UiEventCode<HeroEntry> kChCliHeroTargetChanged{0x1000003F};
+constexpr UiEventCode<HeroEntry> kChCliHeroFlagMoved{0x1000009D};
+constexpr UiEventCode<AgLocation> kChCliPartyFlagMoved{0x1000009E};
+
+struct PetRecord {
+    AgentId agent, owner;
+    std::u16string name;            // coded
+    std::array<uint32_t, 2> looks;  // for its picture
+    uint32_t behaviour;
+    AgentId target = 0;
+};
+const PetRecord* ChCliPetGetInfo(AgentId pet);
+const PetRecord* ChCliPetEnumNext(uint32_t& cursor);
+
+constexpr UiEventCode<PetRecord> kChCliPetAdded{0x10000049};
+constexpr UiEventCode<AgentId> kChCliPetRemoved{0x1000004A};
+constexpr UiEventCode<PetRecord> kChCliPetBehaviourChanged{0x1000004B};
+constexpr UiEventCode<PetRecord> kChCliPetTargetChanged{0x1000004C};
+constexpr UiEventCode<AgentId> kChCliPetRenamed{0x100000AA};

@@ -1,0 +1,166 @@
+// What characters wear, and what else is only to be seen or heard: projectiles, mannequins, sounds.
+#include <utility>
+
+#include "Client/AgentViews.h"
+#include "Client/Char/ChCliContext.h"
+#include "Client/Item/ItCli.h"
+#include "Const/ConstComposite.h"
+#include "Download/DnApi.h"
+#include "Engine/Archive/File.h"
+#include "Engine/Map/Map.h"
+
+namespace {
+
+using namespace MsgTable;
+
+constexpr EquipSlot kViewSlots[kEquipSlots] = {kEquipMainHand, kEquipOffHand, kEquipChest,   kEquipHead,       kEquipHands,
+                                               kEquipLegs,     kEquipFeet,    kEquipCostume, kEquipCostumeHead};
+constexpr size_t kMostSounds = 256;
+
+uint32_t AuraOfCostume(uint32_t slot, uint32_t composite) {
+    const bool isBody = slot == kEquipCostume;
+    const uint32_t row = isBody ? ConstCostumeFindRow23(composite, 0) : ConstCostumeFindRow59(composite, 0);
+    return !row ? kConstAuras : isBody ? ConstCostumeGetRowValue23(row) : ConstCostumeGetRowValue59(row);
+}
+
+void ChangeAura(AgentId agent, uint32_t& worn, uint32_t aura) {
+    if (worn < kConstAuras) Views().AvQueueCharEffect(agent, AvEffect::Aura{worn, false});
+    if ((worn = aura) >= kConstAuras) return;
+    if (uint32_t file = ConstAuraGet(aura).file) Views().AvPreloadModel(file);
+    Views().AvQueueCharEffect(agent, AvEffect::Aura{aura, true});
+}
+
+// The item client needn't know the item.
+void Equip(CharAgent& character, uint32_t slot, uint32_t item) {
+    const AgentId agent = character.id;
+    const bool isKnown = item && ItCliItemExists(item);
+    const bool isNew = std::exchange(character.equipment[slot], item) != item;
+    if (slot == kEquipMainHand) {
+        const bool hadBundle = character.weaponType == kItemTypeBundle;
+        character.weaponType = isKnown ? ItCliItemGetInfo(item).type : kItemTypeNone;
+        if (isNew && character.weaponType == kItemTypeBundle)
+            FrameBroadcast(kChCliBundleTaken, {agent, item});
+        else if (isNew && hadBundle)
+            FrameBroadcast(kChCliBundleDropped, agent);
+    }
+    if (slot >= kEquipCostume)
+        ChangeAura(agent, character.costumeAuras[slot - kEquipCostume],
+                   isKnown ? AuraOfCostume(slot, ItCliItemGetInfo(item).file) : kConstAuras);
+
+    const auto viewSlot = uint32_t(std::ranges::find(kViewSlots, slot) - kViewSlots);
+    if (item)
+        Views().AvQueueCharAction(agent, AvAction::Equip{viewSlot, item});
+    else
+        Views().AvQueueCharAction(agent, AvAction::Unequip{viewSlot});
+}
+
+void OnEquipment(AgentId agent, std::span<const uint32_t> items) {
+    CharAgent* character = CharAgentFind(agent);
+    if (!GameMsgRequire(character)) return;
+    for (uint32_t slot = 0; slot < items.size(); ++slot) Equip(*character, slot, items[slot]);
+}
+
+void OnEquipSlot(AgentId agent, uint32_t slot, uint32_t item) {
+    if (CharAgent* character = CharAgentFind(agent); GameMsgRequire(character)) Equip(*character, slot, item);
+}
+
+void OnDressedAnew(AgentId agent) {
+    if (!agent) return;
+    Views().AvReloadAppearance(agent);
+    if (agent == ChCliGetOwnAgentId()) FrameBroadcast(kChCliAgentDressed, agent);
+}
+
+void OnAttackTiming(AgentId agent, float time, float speed) {
+    if (GameMsgRequire(CharAgentFind(agent) && time && speed)) Views().AvSetAttackTiming(agent, time, speed);
+}
+
+void OnCapeShown(AgentId agent, uint32_t isShown) { Views().AvSetCapeShown(agent, isShown); }
+
+void OnIndicator(AgentId viewer, AgentId agent, uint32_t value) {
+    if (viewer == ChCliGetOwnAgentId()) Views().AvQueueCharEffect(agent, AvEffect::Indicator{value});
+}
+
+void OnLaunch(AgentId agent, Vec2 target, uint32_t plane, float flightTime, uint32_t effect, uint32_t key, uint32_t) {
+    if (!GameMsgRequire(AgAgentExists(agent))) return;
+    const AvAction::Launch launch = {AgLocationAt(target, plane), flightTime, effect, key};
+    if (AgGetAgentInfo(agent).kind == AgKind::kCharacter) Views().AvQueueCharAction(agent, launch);
+    if (AgGetAgentInfo(agent).kind == AgKind::kGadget) Views().AvGadgetQueueProjectile(agent, launch);
+}
+
+void OnImpact(AgentId agent, uint32_t key, uint32_t value) {
+    const AvAction::Impact impact = {key, value};
+    if (AgGetAgentInfo(agent).kind == AgKind::kCharacter) Views().AvQueueCharAction(agent, impact);
+    if (AgGetAgentInfo(agent).kind == AgKind::kGadget) Views().AvGadgetQueueEffect(agent, impact);
+}
+
+void OnWorldEffect(Vec2 point, uint32_t plane, uint32_t effect, uint32_t value, uint32_t scale, uint32_t extra) {
+    Views().AvQueueCharEffect(0, AvEffect::InWorld{AgLocationAt(point, plane), effect, value, scale, extra});
+}
+
+using Five = std::span<const uint32_t, kChCliPieces>;
+void OnMannequin(uint32_t mannequin, AppearanceWord appearance, uint32_t count, Five composites, Five dyes, Five colours) {
+    AvMannequinItem items[kChCliPieces];
+    for (uint32_t i = 0; i < count; ++i) items[i] = {composites[i], dyes[i], colours[i]};
+    Views().AvMannequinSet(mannequin, appearance, {items, count});
+}
+
+void OnMannequinGone(uint32_t mannequin) { Views().AvMannequinClear(mannequin); }
+
+void OnMannequinPlace(uint32_t mannequin, const Vec3& place, Vec2 facing) {
+    if (GameMsgRequire(IsSane(Vec2{place.x, place.y})))
+        Views().AvMannequinPlace(mannequin, {place.x, place.y, std::bit_cast<uint32_t>(place.z)}, facing);
+}
+
+void OnFileNeeded(uint32_t file) {
+    std::set<uint32_t>& requested = ChCliMap().requestedFiles;
+    if (GameMsgRequire(file && HasRoom(requested)) && requested.insert(file).second)
+        DnRequestFiles({&file, 1}, kDnFetchFirst | kDnFetchAlone);
+}
+
+void OnWorldSound(Vec2 point, uint32_t plane, uint32_t file) {
+    if (!GameMsgRequire(file && MapIsLoaded())) return;
+    std::vector<Owned<HSound>>& sounds = ChCliMap().sounds;
+    std::erase_if(sounds, [](HSound sound) { return !SndIsActive(sound); });
+    if (!GameMsgRequire(HasRoom(sounds, kMostSounds))) return;
+    const Vec3 place = {point.x, point.y, MapGetAltitude(AgLocationAt(point, plane), 1)};
+    if (HSound sound = SndPlay3d(FileIdToName(file), kSndChannelWorld, place)) sounds.emplace_back(sound);
+}
+
+void OnAgentSound(AgentId agent, uint32_t file) {
+    if (GameMsgRequire(file)) Views().AvPlayAgentSound(agent, file, kSndChannelSpeech);
+}
+
+using Mannequin = Below<64, U8>;
+constexpr MsgRecvDef kReceives[] = {
+    R<54, OnAttackTiming, Agent, Real, Real>,
+    R<72, OnCapeShown, Agent, U8>,
+    R<92, OnIndicator, Id, Agent, U32>,
+    R<106, OnFileNeeded, U32>,
+    R<109, OnEquipment, Agent, Times<2, U32>>,
+    R<110, OnEquipment, Agent, Times<kEquipSlots, U32>>,
+    R<111, OnEquipSlot, Agent, Below<kEquipSlots, U32>, U32>,
+    R<135, OnMannequin, Mannequin, U32, Below<kChCliPieces + 1, U32>, Times<5, U32>, Times<5, U16>, Times<5, U8>>,
+    R<136, OnMannequinGone, Mannequin>,
+    R<137, OnMannequinPlace, Mannequin, Vector, Sane<Point>>,
+    R<162, OnWorldEffect, Sane<Point>, U16, Below<kConstEffects, Id>, U16, U8, U8>,
+    R<165, OnLaunch, Agent, Sane<Point>, U16, Real, Below<kConstEffects + 1, U32>, U32, U8>,
+    R<168, OnImpact, Agent, U32, U32>,
+    R<169, OnWorldSound, Sane<Point>, U16, U32>,
+    R<170, OnAgentSound, Agent, U32>,
+    R<191, OnDressedAnew, Agent>,
+};
+
+}  // namespace
+
+void ChCliJoinLooks() { GameMsgJoin({}, kReceives); }
+
+uint32_t ChCliAgentGetViewSlotItem(AgentId agent, uint32_t viewSlot) {
+    EdCheck(viewSlot < kEquipSlots);
+    const CharAgent* character = ServiceFind(ChCli().records, agent);
+    return character ? character->equipment[kViewSlots[viewSlot]] : 0;
+}
+
+uint32_t ChCliAgentGetBundle(AgentId agent) {
+    const CharAgent* character = ServiceFind(ChCli().records, agent);
+    return character && character->weaponType == kItemTypeBundle ? character->equipment[kEquipMainHand] : 0;
+}

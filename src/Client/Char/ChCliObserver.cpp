@@ -1,0 +1,74 @@
+// For one who watches a match: which sides are where the action is.
+#include <algorithm>
+
+#include "Client/AgentViews.h"
+#include "Client/Char/ChCliContext.h"
+
+namespace {
+
+using namespace MsgTable;
+
+constexpr uint32_t kRankEveryMs = 5000;
+
+std::optional<Vec2> Watched(const ObserverRanking& observer) {
+    if (AgAgentExists(observer.agent)) return AgGetAgentPos2(observer.agent);
+    if (const MapMarker* marker = ChCliGetMapMarker(observer.marker)) return marker->location.Place();
+    return {};
+}
+
+bool TakesPart(const CharAgent& character) {
+    return OwnerIsPlayer(character.owner) || character.npcFlags & (kCharHenchman | kCharHero) || character.isMinion;
+}
+
+float Interest(AgentId agent, Vec2 center) {
+    if (agent == ChCliMap().observer.agent || agent == Views().AvSelectGetExplicitTarget()) return 100;
+    const Vec2 away = Vec2Sub(AgGetAgentPos2(agent), center);
+    const float distanceSquared = Vec2Dot(away, away);
+    return distanceSquared <= 1250 * 1250 ? 1 : distanceSquared <= 2000 * 2000 ? 0.5f : 0.25f;
+}
+
+void OnFollowAgent(AgentId agent, uint32_t selects) {
+    ChCliMap().observer.agent = agent;
+    ChCliMap().observer.marker = 0;
+    Views().AvSetControlledAgent(agent);
+    ChCliObserverRank();
+    if (selects) Views().AvSelectSetTarget(agent);
+}
+
+void OnFollowMarker(uint32_t marker, uint32_t) {
+    if (!GameMsgRequire(ChCliGetMapMarker(marker))) return;
+    ChCliMap().observer.agent = 0;
+    ChCliMap().observer.marker = marker;
+    Views().AvFollowMapMarker(marker);
+    ChCliObserverRank();
+    Views().AvSelectSetTarget(0);
+}
+
+constexpr MsgRecvDef kReceives[] = {
+    R<173, OnFollowAgent, Agent, U8>,
+    R<174, OnFollowMarker, U32, U8>,
+};
+
+}  // namespace
+
+void ChCliJoinObserver() { GameMsgJoin({}, kReceives); }
+
+void ChCliObserverRank() {
+    ChCliMapState& map = ChCliMap();
+    const std::optional<Vec2> center = Watched(map.observer);
+    if (!center) return;
+
+    ChCliTable<float> scores;  // by side; only those of players count
+    for (const auto& [number, player] : map.players)
+        if (AgAgentExists(player.agent) && AgGetAgentAllegiance(player.agent)) scores[AgGetAgentAllegiance(player.agent)] = 0;
+    for (const auto& [agent, character] : ChCli().records) {
+        if (!AgAgentExists(agent) || !TakesPart(character)) continue;
+        if (float* score = ServiceFind(scores, AgGetAgentAllegiance(agent))) *score += Interest(agent, *center);
+    }
+
+    std::vector<uint32_t> sides;
+    for (const auto& [side, score] : scores) sides.push_back(side);
+    std::ranges::sort(sides, [&](uint32_t a, uint32_t b) { return scores[a] > scores[b]; });
+    AgTimerScheduleServer(map.observer, AgGetServerTime() + kRankEveryMs);
+    FrameBroadcast(kChCliSidesRanked, sides);
+}

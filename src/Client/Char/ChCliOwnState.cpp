@@ -1,0 +1,183 @@
+// The own character's numbers: statistics, balances, flags and titles, and the preferences that the server keeps for it.
+#include <utility>
+
+#include "Client/AgentViews.h"
+#include "Client/Char/ChCliContext.h"
+#include "Client/ChatLine.h"
+#include "Settings/Pref.h"
+
+namespace {
+
+using namespace MsgTable;
+using Six = std::span<const uint32_t, 6>;
+
+constexpr TextId kTextNumber = 4, kTextFemale = 10, kTextMale = 11;
+constexpr TextId kTextTenths = 33145, kTextTitleWithRank = 33146, kTextLevelReached = 84410;
+
+// In the order of their colours.
+constexpr ChCliBalance kStandings[] = {kBalanceStanding1, kBalanceStanding2, kBalanceStanding3, kBalanceStanding4};
+
+void OnStats(const char16_t* name, Six values) {
+    std::optional<ChCliStatsRecord>& stats = ChCliMap().stats;
+    if (!GameMsgRequire(!stats)) return;
+    stats = {name};
+    std::ranges::copy(values, stats->values.begin());
+    FrameBroadcast(kChCliStatsCreated, *stats);
+}
+
+void OnStatsName(const char16_t* name) {
+    std::optional<ChCliStatsRecord>& stats = ChCliMap().stats;
+    if (!GameMsgRequire(stats.has_value())) return;
+    stats->name = name;
+    FrameBroadcast(kChCliStatsRenamed, *stats);
+}
+
+void OnStatsValues(Six values) {
+    std::optional<ChCliStatsRecord>& stats = ChCliMap().stats;
+    if (!GameMsgRequire(stats.has_value())) return;
+    std::ranges::copy(values, stats->values.begin());
+    FrameBroadcast(kChCliStatsChanged, *stats);
+}
+
+uint32_t ChCliBalanceTier(int32_t level) { return level >= 16 ? 15 : level <= 10 ? 5 : 10; }
+
+void ShowBalances() {
+    ChCliMapState& map = ChCliMap();
+    if (!std::exchange(map.isBalanceToShow, false)) return;
+    const auto old = std::exchange(map.shownBalances, map.balances);
+    for (uint32_t balance = 0; balance < kBalances; ++balance) {
+        const int32_t value = map.shownBalances[balance];
+        if (value == old[balance]) continue;
+        FrameBroadcast(kChCliBalanceChanged, balance);
+        if (balance == kBalanceLevel)
+            CommCliShowCodedText(kChatSystem, TextEncodeFormat(kTextLevelReached, {{1, value}, {2, ChCliBalanceTier(value)}}));
+    }
+}
+
+void OnBalanceChange(uint32_t balance, uint32_t change) {
+    ChCliMapState& map = ChCliMap();
+    map.balances[balance] += int32_t(change);
+    if (const CharAgent* own = CharAgentOwn(); own && int32_t(change) >= 0) {
+        if (balance == kBalanceExperience) Views().AvQueueCharEffect(own->id, AvEffect::Experience{change});
+        for (uint32_t kind = 0; kind < std::size(kStandings); ++kind)
+            if (balance == kStandings[kind]) Views().AvQueueCharEffect(own->id, AvEffect::Standing{kind, change});
+    }
+    if (!std::exchange(map.isBalanceToShow, true)) Views().AvDefer(ShowBalances);
+}
+
+void OnBalances(std::span<const uint32_t, kBalances> values) {
+    ChCliMapState& map = ChCliMap();
+    std::ranges::copy(values, map.balances.begin());
+    const auto old = std::exchange(map.shownBalances, map.balances);
+    for (uint32_t balance = 0; balance < kBalances; ++balance)
+        if (old[balance] && old[balance] != map.balances[balance]) FrameBroadcast(kChCliBalanceChanged, balance);
+}
+
+template <uint32_t standing>
+void OnStandingMax(uint32_t most) {
+    ChCli().standingMax[standing] = most;
+    FrameBroadcast(kChCliStandingMaxChanged[standing]);
+}
+
+void OnOwnValue1(uint32_t value) { FrameBroadcast(kChCliOwnValue1Changed, ChCliMap().ownValue1 = value); }
+void OnOwnValue2(uint32_t value) { ChCliMap().ownValue2 = value; }
+
+void OnOwnFlags(uint32_t value, uint32_t mask) {
+    uint32_t& flags = ChCliMap().ownFlags;
+    flags = (flags & ~mask) | value;
+    FrameBroadcast(kChCliOwnFlagsChanged, {mask, flags});
+}
+
+void OnAreaCount(uint32_t done, uint32_t remaining) {
+    FrameBroadcast(kChCliAreaCountChanged, ChCliMap().areaCount = {done, remaining});
+}
+
+void OnTitleName(uint32_t title, uint32_t flags, uint32_t rank, CodedString name) {
+    ChCli().titleNames[title] = {flags, rank, name};
+}
+
+void OnTitleTrack(uint32_t number, std::span<const uint32_t, 8> words, CodedString text1, CodedString text2) {
+    ChCliTitleTrack& track = ChCliMap().titleTracks[number] = {{}, text1, text2};
+    std::ranges::copy(words, track.words.begin());
+    FrameBroadcast(kChCliTitleTrackChanged, number);
+}
+
+void OnTitleProgress(uint32_t number, uint32_t value) {
+    ChCliTitleTrack* track = ServiceFind(ChCliMap().titleTracks, number);
+    if (!track || track->text2.empty()) return;
+    track->words[1] = value;
+    FrameBroadcast(kChCliTitleTrackChanged, number);
+}
+
+constexpr MsgRecvDef kReceives[] = {
+    R<49, OnStats, Str<32>, Times<6, U32>>,
+    R<50, OnStatsName, Str<32>>,
+    R<51, OnStatsValues, Times<6, U32>>,
+    R<112, OnOwnValue1, U8>,
+    R<124, OnOwnValue2, U32>,
+    R<125, GameMsgIgnore, U32>,
+    R<182, PrefLoadCharacter, Bytes<256>>,
+    R<234, OnBalances, Times<kBalances, U32>>,
+    R<235, OnStandingMax<0>, U32>,
+    R<236, OnStandingMax<1>, U32>,
+    R<237, OnStandingMax<2>, U32>,
+    R<238, OnStandingMax<3>, U32>,
+    R<239, OnBalanceChange, Below<kBalances, U32>, U32>,
+    R<240, OnOwnFlags, U32, U32>,
+    R<244, OnTitleName, Entry, U32, U32, Str<8>>,
+    R<246, OnTitleProgress, U32, U32>,
+    R<247, OnTitleTrack, Entry, Times<8, U32>, Str<8>, Str<8>>,
+    R<253, OnAreaCount, U32, U32>,
+};
+
+}  // namespace
+
+void ChCliJoinOwnState() { GameMsgJoin({}, kReceives); }
+
+const ChCliStatsRecord* ChCliGetStatsRecord() { return ChCliMap().stats ? &*ChCliMap().stats : nullptr; }
+
+int32_t ChCliGetPointBalance(uint32_t balance) {
+    EdCheck(balance < kBalances);
+    return ChCliMap().shownBalances[balance];
+}
+
+uint32_t ChCliBalanceCompare() {
+    const int32_t first = ChCliGetPointBalance(kBalanceStanding1), second = ChCliGetPointBalance(kBalanceStanding2);
+    return first == second ? 4 : second > first;
+}
+
+uint32_t ChCliGetOwnWord1() { return ChCli().standingMax[0]; }
+uint32_t ChCliGetOwnWord2() { return ChCli().standingMax[1]; }
+uint32_t ChCliGetOwnWord3() { return ChCli().standingMax[2]; }
+uint32_t ChCliGetOwnWord4() { return ChCli().standingMax[3]; }
+uint32_t ChCliGetOwnValue1() { return ChCliMap().ownValue1; }
+uint32_t ChCliGetOwnValue2() { return ChCliMap().ownValue2; }
+uint32_t ChCliGetOwnFlags() { return ChCliMap().ownFlags; }
+bool ChCliGetOwnFlagBit(uint32_t bit) { return EdCheck(bit < 8), ChCliGetOwnFlags() >> bit & 1; }
+uint32_t ChCliGetPairA() { return ChCliMap().areaCount.done; }
+uint32_t ChCliGetPairB() { return ChCliMap().areaCount.remaining; }
+
+std::optional<uint32_t> ChCliTitleTrackEnumNext(uint32_t& cursor) {
+    const ChCliTable<ChCliTitleTrack>& tracks = ChCliMap().titleTracks;
+    for (auto track = tracks.lower_bound(cursor); track != tracks.end(); ++track)
+        if (track->second.Value()) return cursor = track->first + 1, track->first;
+    return {};
+}
+
+const ChCliTitleTrack& ChCliGetTitleTrack(uint32_t track) { return FindOrBlank(ChCliMap().titleTracks, track); }
+CodedString ChCliTitleTrackText1(uint32_t track) { return ChCliGetTitleTrack(track).text1.c_str(); }
+CodedString ChCliTitleTrackText2(uint32_t track) { return ChCliGetTitleTrack(track).text2.c_str(); }
+uint32_t ChCliTitleTrackValue(uint32_t track) { return ChCliGetTitleTrack(track).Value(); }
+const ChCliTitleName& ChCliGetTitleName(uint32_t title) { return FindOrBlank(ChCli().titleNames, title); }
+
+CodedString ChCliGetTitleLabel(uint32_t number, uint32_t gender, bool withRank) {
+    const ChCliTitleName& title = ChCliGetTitleName(number);
+    if (!withRank || title.name.empty()) return title.name.c_str();
+    return TextAppendFormat(TextEncodeId(gender ? kTextFemale : kTextMale), kTextTitleWithRank,
+                            {{10, title.name.c_str()}, {11, ChCliTitleRankText(title.flags, title.rank)}});
+}
+
+CodedString ChCliTitleRankText(uint32_t flags, uint32_t value) {
+    return flags & kTitleInTenths ? TextEncodeFormat(kTextTenths, {{1, value / 10}, {2, value % 10}})
+                                  : TextEncodeFormat(kTextNumber, {{1, value}});
+}

@@ -1,0 +1,197 @@
+// What the own character has achieved and seen: quests, balances, titles, maps and markers, and a match's scores.
+#pragma once
+
+#include <optional>
+
+#include "Base/rtl/BitArray.h"
+#include "Client/Char/ChCli.h"
+
+// Quests. Their texts are coded.
+enum ChCliQuestFlags : uint32_t {
+    kQuestHasDetails = 0x1,
+    kQuestMarkerMoved = 0x2,
+};
+struct ChCliQuestMarker {
+    uint32_t id;
+    AgLocation marker;  // may be nowhere
+    uint32_t markerMap;
+    uint32_t flags;
+};
+struct ChCliQuest : ChCliQuestMarker {
+    std::u16string name, description, thirdText;
+    uint32_t challengeMap;
+    std::u16string challengeText1, challengeText2;  // the details
+};
+const ChCliQuest* ChCliQuestEnumNext(uint32_t& cursor);
+const ChCliQuest* ChCliGetQuestEntry(uint32_t quest);
+const ChCliQuest* ChCliQuestGetDetails(uint32_t quest);  // null until they have come
+const ChCliQuest* ChCliGetCurrentQuest();
+const BitArray& ChCliGetQuestDoneBits();
+
+// For quests of the log.
+void ChCliQuestSendSelected(uint32_t quest);
+void ChCliQuestRequestDetails(uint32_t quest);
+void ChCliQuestSetCurrent(uint32_t quest);
+void ChCliQuestClearCurrent();
+
+constexpr UiEventCode<ChCliQuestMarker> kChCliQuestAdded{0x10000147};
+constexpr UiEventCode<ChCliQuestMarker> kChCliQuestDetailsChanged{0x10000148};
+constexpr UiEventCode<> kChCliQuestCurrentCleared{0x10000149};
+constexpr UiEventCode<ChCliQuestMarker> kChCliQuestCurrentShown{0x1000014A};
+constexpr UiEventCode<uint32_t> kChCliQuestRemoved{0x1000014B};
+constexpr UiEventCode<ChCliQuestMarker> kChCliQuestMadeCurrent{0x1000014C};
+constexpr UiEventCode<ChCliQuestMarker> kChCliQuestMarkerMoved{0x1000014D};
+
+// Something has been completed, and this is what it gave.
+struct ChCliReward {
+    static constexpr uint32_t kSpecial = 4;
+    uint32_t kind;
+    std::array<uint32_t, 3> values;
+};
+struct ChCliCompletion {
+    CodedString title;  // may be null
+    std::span<const ChCliReward> rewards;
+    uint32_t flagsA, flagsB;
+};
+constexpr UiEventCode<ChCliCompletion> kChCliQuestCompleted{0x1000014E};
+constexpr UiEventCode<ChCliCompletion> kChCliChallengeCompleted{0x1000014F};
+constexpr UiEventCode<ChCliCompletion> kChCliMissionCompleted{0x10000150};
+constexpr UiEventCode<ChCliCompletion> kChCliMissionGoalsReached{0x10000151};
+constexpr UiEventCode<ChCliCompletion> kChCliAreaCleared{0x10000152};
+
+// The general page of the character's panel.
+struct ChCliStatsRecord {
+    std::u16string name;
+    std::array<int32_t, 6> values;
+};
+const ChCliStatsRecord* ChCliGetStatsRecord();
+constexpr UiEventCode<ChCliStatsRecord> kChCliStatsCreated{0x1000002A};
+constexpr UiEventCode<ChCliStatsRecord> kChCliStatsRenamed{0x1000002B};
+constexpr UiEventCode<ChCliStatsRecord> kChCliStatsChanged{0x1000002C};
+
+// Balances. A change shows when the world has shown what led to it.
+enum ChCliBalance : uint32_t {
+    kBalanceExperience = 0,
+    kBalanceStanding1 = 1,
+    kBalanceStanding2 = 3,
+    kBalanceStanding4 = 5,
+    kBalanceLevel = 9,
+    kBalanceStanding3 = 11,
+    kBalanceSkillPoints = 13,
+    kBalanceSkillPointsEarned = 14,
+    kBalances = 15,
+};
+int32_t ChCliGetPointBalance(uint32_t balance);
+uint32_t ChCliBalanceCompare();  // which of the first two standings is higher, 0 or 1; 4: neither
+uint32_t ChCliGetOwnWord1();     // the most that each standing can be
+uint32_t ChCliGetOwnWord2();
+uint32_t ChCliGetOwnWord3();
+uint32_t ChCliGetOwnWord4();
+constexpr UiEventCode<uint32_t> kChCliBalanceChanged{0x10000066};
+constexpr UiEventCode<> kChCliStandingMaxChanged[] = {{0x10000067}, {0x10000068}, {0x10000069}, {0x1000006A}};
+
+uint32_t ChCliGetOwnValue1();
+uint32_t ChCliGetOwnValue2();
+constexpr UiEventCode<uint32_t> kChCliOwnValue1Changed{0x10000035};
+
+// Where cape, helm and costumes are shown: two bits each.
+enum ChCliOwnFlags : uint32_t { kOwnShowsCostume = 0x10, kOwnShowsCostumeHead = 0x40 };
+uint32_t ChCliGetOwnFlags();
+bool ChCliGetOwnFlagBit(uint32_t bit);
+struct ChCliOwnFlagsChange {
+    uint32_t mask, flags;
+};
+constexpr UiEventCode<ChCliOwnFlagsChange> kChCliOwnFlagsChanged{0x1000006B};
+
+// The foes of the area: those that are beaten, and those that are left.
+uint32_t ChCliGetPairA();
+uint32_t ChCliGetPairB();
+struct ChCliAreaCount {
+    uint32_t done, remaining;
+};
+constexpr UiEventCode<ChCliAreaCount> kChCliAreaCountChanged{0x1000006C};
+
+// Titles: a track counts towards one title after the other.
+enum ChCliTitleFlags : uint32_t { kTitleInTenths = 0x1, kTitleAgainstLimit = 0x2 };
+struct ChCliTitleTrack {
+    std::array<uint32_t, 8> words;
+    std::u16string text1, text2;  // coded
+
+    uint32_t Value() const { return words[1]; }
+    uint32_t Title() const { return words[2]; }
+    uint32_t Limit() const { return words[5] == 0xFFFFFFFF ? words[3] : words[5]; }
+    uint32_t Flags() const { return words[4]; }
+    bool IsComplete() const { return words[2] >= words[7]; }
+};
+struct ChCliTitleName {
+    uint32_t flags;
+    uint32_t rank;
+    std::u16string name;  // coded
+};
+std::optional<uint32_t> ChCliTitleTrackEnumNext(uint32_t& cursor);  // those with a value
+const ChCliTitleTrack& ChCliGetTitleTrack(uint32_t track);
+CodedString ChCliTitleTrackText1(uint32_t track);
+CodedString ChCliTitleTrackText2(uint32_t track);
+uint32_t ChCliTitleTrackValue(uint32_t track);
+const ChCliTitleName& ChCliGetTitleName(uint32_t title);
+CodedString ChCliGetTitleLabel(uint32_t title, uint32_t gender, bool withRank);
+CodedString ChCliTitleRankText(uint32_t flags, uint32_t value);
+constexpr UiEventCode<uint32_t> kChCliTitleTrackChanged{0x10000065};
+
+// By map: two pairs of sets for what has been done there, the maps that are unlocked, and those that are cleared.
+const BitArray& ChCliGetMapBitSet1();
+const BitArray& ChCliGetMapBitSet2();
+const BitArray& ChCliGetMapBitSet3();
+const BitArray& ChCliGetMapBitSet4();
+const BitArray& ChCliGetFifthBitSet();
+const BitArray& ChCliGetSixthBitSet();
+uint32_t ChCliMapBitsGet(uint32_t map);  // 2 for the first set of the pair, and 1 for the second
+uint32_t ChCliMapBitsGet2(uint32_t map);
+struct ChCliMapUnlock {
+    uint32_t map;
+    bool isAnnounced;
+};
+constexpr UiEventCode<ChCliMapUnlock> kChCliMapUnlocked{0x100000BF};
+constexpr UiEventCode<> kChCliMapBitsChanged{0x100000C4};
+
+// What has been explored: a bit for each cell, row after row.
+struct ChCliGridSize {
+    uint32_t width, height;
+};
+ChCliGridSize ChCliGetGridSize();
+std::span<const uint32_t> ChCliGetGridBits();
+constexpr UiEventCode<> kChCliExplored{0x1000008D};
+
+// Markers on the compass and the maps.
+struct MapMarker {
+    uint32_t id;
+    AgLocation location;
+    uint32_t team, flags, iconFile;
+    std::u16string label;  // coded
+};
+const MapMarker* ChCliGetMapMarker(uint32_t id);
+const MapMarker* ChCliMapMarkerEnumNext(uint32_t& cursor);
+constexpr UiEventCode<uint32_t> kChCliMapMarkerChanged{0x1000008E};
+
+// What players draw on the compass.
+struct ChCliCompassPoint {
+    int32_t x, y;  // 16 bits each
+    bool operator==(const ChCliCompassPoint&) const = default;
+};
+struct ChCliCompassStroke {
+    PlayerNumber player;
+    uint32_t stroke;
+    std::span<const ChCliCompassPoint> points;
+};
+struct ChCliCompassPing {
+    ChCliCompassPoint point;
+    uint32_t colour;
+};
+constexpr UiEventCode<ChCliCompassStroke> kChCliCompassDrawn{0x1000009B};
+constexpr UiEventCode<ChCliCompassPing> kChCliCompassPinged{0x1000009C};
+
+// A table of scores, with three values in each cell.
+std::optional<uint32_t> ChCliScoreColumnEnumNext(uint32_t& cursor);  // those with cells
+std::vector<int32_t> ChCliScoreColumnGet(uint32_t column, uint32_t value);
+constexpr UiEventCode<> kChCliScoresSet{0x10000157};
+constexpr UiEventCode<uint32_t> kChCliScoreRowAdded{0x10000158};  // there are so many now

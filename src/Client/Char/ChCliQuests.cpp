@@ -1,0 +1,163 @@
+// The quest log, and what completing things gives.
+#include <utility>
+
+#include "Client/Char/ChCliContext.h"
+
+namespace {
+
+using namespace MsgTable;
+
+constexpr uint32_t kNoQuestWanted = 0xFFFFFFFF;
+
+ChCliQuest* Logged(uint32_t id, const char* handler = __builtin_FUNCTION()) {
+    ChCliQuest* quest = ServiceFind(ChCliMap().quests, id);
+    return GameMsgRequire(quest, handler) ? quest : nullptr;
+}
+
+void Describe(const ChCliQuestMarker& marker, CodedString name, CodedString description, CodedString thirdText,
+              uint32_t challengeMap) {
+    ChCliQuest& quest = ChCliMap().quests[marker.id];
+    static_cast<ChCliQuestMarker&>(quest) = marker;
+    quest.name = name;
+    quest.description = description;
+    quest.thirdText = thirdText;
+    quest.challengeMap = challengeMap;
+}
+
+void OnQuestToFollow(uint32_t id, Vec2 point, uint32_t plane, uint32_t map, uint32_t flags, CodedString name,
+                     CodedString description, CodedString thirdText, uint32_t challengeMap) {
+    const ChCliQuest* known = ChCliGetQuestEntry(id);
+    const AgLocation marker = AgLocationAt(point, plane);
+    Describe({id, marker, map, known ? known->flags : flags}, name, description, thirdText, challengeMap);
+    ChCliMap().currentQuest = id;
+    FrameBroadcast(kChCliQuestAdded, {id, marker, map, flags});
+}
+
+void OnQuest(uint32_t id, uint32_t flags, CodedString name, CodedString description, CodedString thirdText,
+             uint32_t challengeMap) {
+    if (!GameMsgRequire(!(flags & kQuestHasDetails))) return;
+    const ChCliQuestMarker marker = {id, kAgNowhere, kMapNone, flags};
+    Describe(marker, name, description, thirdText, challengeMap);
+    FrameBroadcast(kChCliQuestAdded, marker);
+}
+
+void OnQuestRemoved(uint32_t id) {
+    ChCliMapState& map = ChCliMap();
+    map.quests.erase(id);
+    if (map.currentQuest == id) map.currentQuest = 0;
+    FrameBroadcast(kChCliQuestRemoved, id);
+}
+
+void OnQuestDone(uint32_t id) {
+    ChCli().questsDone.Set(id);
+    OnQuestRemoved(id);
+}
+
+void OnAllDone(std::span<const uint32_t> words) { ChCli().questsDone.AssignBytes(words.data(), uint32_t(words.size_bytes())); }
+
+void OnSecondDetail(uint32_t id, CodedString text) {
+    ChCliQuest* quest = Logged(id);
+    if (!quest || !(quest->flags & kQuestHasDetails)) return;
+    quest->challengeText2 = text;
+    FrameBroadcast(kChCliQuestDetailsChanged, {id, quest->marker, 0, quest->flags});
+}
+
+void OnDetails(uint32_t id, CodedString first, CodedString second) {
+    ChCliQuest* quest = Logged(id);
+    if (!quest) return;
+    quest->flags |= kQuestHasDetails;
+    quest->challengeText1 = first;
+    OnSecondDetail(id, second);
+}
+
+enum class Marker { kMoved, kCorrected, kFollowed };
+template <Marker how>
+void OnMarker(uint32_t id, Vec2 point, uint32_t plane, uint32_t map) {
+    ChCliQuest* quest = Logged(id);
+    if (!quest) return;
+    quest->marker = AgLocationAt(point, plane);
+    quest->markerMap = map;
+    if (how == Marker::kMoved) {
+        quest->flags |= kQuestMarkerMoved;
+        FrameBroadcast(kChCliQuestMarkerMoved, *quest);
+    } else if (how == Marker::kFollowed) {
+        ChCliMap().currentQuest = id;
+        FrameBroadcast(kChCliQuestMadeCurrent, *quest);
+    } else if (id == ChCliMap().currentQuest) {
+        FrameBroadcast(kChCliQuestCurrentShown, *quest);
+    }
+}
+
+template <const UiEventCode<ChCliCompletion>& notice>
+void OnCompleted(uint32_t a, uint32_t b, uint32_t c) {
+    const ChCliReward reward = {ChCliReward::kSpecial, {a, c, b}};
+    FrameBroadcast(notice, {nullptr, {&reward, a || b || c}});
+}
+
+void OnMissionGoals(uint32_t flagsB, uint32_t flagsA, uint32_t a, uint32_t b, uint32_t c) {
+    const ChCliReward reward = {ChCliReward::kSpecial, {a, c, b}};
+    FrameBroadcast(kChCliMissionGoalsReached, {nullptr, {&reward, a || c}, flagsA & 3, flagsB & 3});
+}
+
+void OnReward(uint32_t kind, uint32_t a, uint32_t b, uint32_t c) {
+    if (GameMsgRequire(HasRoom(ChCliMap().rewards))) ChCliMap().rewards.push_back({kind, {a, b, c}});
+}
+
+void OnMissionCompleted(uint32_t flags, CodedString title) {
+    FrameBroadcast(kChCliMissionCompleted, {title, std::exchange(ChCliMap().rewards, {}), flags});
+}
+
+constexpr MsgRecvDef kReceives[] = {
+    R<73, OnQuestToFollow, Entry, PointOrNone, U16, MapOrNone, U32, Str<8>, Str<8>, Str<8>, MapOrNone>,
+    R<74, OnQuestDone, Entry>,
+    R<75, OnAllDone, U32s<64>>,
+    R<76, OnDetails, U32, Str<128>, Str<128>>,
+    R<77, OnMarker<Marker::kMoved>, U32, PointOrNone, U16, MapOrNone>,
+    R<78, OnCompleted<kChCliQuestCompleted>, U32, U32, U32>,
+    R<80, OnQuest, Entry, U32, Str<8>, Str<8>, Str<8>, MapOrNone>,
+    R<81, OnMarker<Marker::kCorrected>, U32, PointOrNone, U16, MapOrNone>,
+    R<82, OnQuestRemoved, U32>,
+    R<83, OnMarker<Marker::kFollowed>, U32, PointOrNone, U16, MapOrNone>,
+    R<84, OnSecondDetail, U32, Str<128>>,
+    R<108, OnCompleted<kChCliChallengeCompleted>, U32, U32, U32>,
+    R<151, OnMissionGoals, U32, U32, U32, U32, U32>,
+    R<152, OnMissionCompleted, U8, Str<128>>,
+    R<153, OnReward, U8, U32, U32, U32>,
+};
+
+}  // namespace
+
+void ChCliJoinQuests() { GameMsgJoin({}, kReceives); }
+
+const ChCliQuest* ChCliQuestEnumNext(uint32_t& cursor) { return EnumNext(ChCliMap().quests, cursor); }
+const ChCliQuest* ChCliGetQuestEntry(uint32_t quest) { return ServiceFind(ChCliMap().quests, quest); }
+const ChCliQuest* ChCliGetCurrentQuest() { return ChCliGetQuestEntry(ChCliMap().currentQuest); }
+const BitArray& ChCliGetQuestDoneBits() { return ChCli().questsDone; }
+
+const ChCliQuest* ChCliQuestGetDetails(uint32_t id) {
+    const ChCliQuest* quest = ChCliGetQuestEntry(id);
+    return quest && quest->flags & kQuestHasDetails ? quest : nullptr;
+}
+
+void ChCliQuestSendSelected(uint32_t quest) {
+    if (ChCliGetQuestEntry(quest)) CharMsgSend<18>(quest);
+}
+
+void ChCliQuestRequestDetails(uint32_t quest) {
+    if (ChCliGetQuestEntry(quest)) CharMsgSend<19>(quest);
+}
+
+void ChCliQuestSetCurrent(uint32_t id) {
+    const ChCliQuest* quest = ChCliGetQuestEntry(id);
+    if (!quest) return;
+    ChCliMap().currentQuest = id;
+    const bool needsMarker = !AgIsSomewhere(quest->marker);
+    if (!needsMarker) FrameBroadcast(kChCliQuestCurrentShown, *quest);
+    CharMsgSend<22>(id, needsMarker);
+}
+
+void ChCliQuestClearCurrent() {
+    ChCliMap().currentQuest = kNoQuestWanted;
+    FrameBroadcast(kChCliQuestCurrentCleared);
+    CharMsgSend<20>();
+}

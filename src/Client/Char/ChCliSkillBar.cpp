@@ -1,0 +1,344 @@
+// The skill bars of the own character and its heroes, and the use of what is on them.
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "Base/rtl/Log.h"
+#include "Base/rtl/Time.h"
+#include "Client/AgentViews.h"
+#include "Client/Char/ChCliContext.h"
+#include "Client/Party/PyCli.h"
+
+namespace {
+
+using namespace MsgTable;
+
+constexpr uint32_t kStrike = 25;  // of adrenaline
+constexpr uint32_t kNeverReady = 0xFFFFFFFF;
+constexpr uint32_t kSkillTypeNone = 0, kSkillTypePassive = 17;
+
+SkillBar* BarOf(AgentId agent) { return ServiceFind(ChCliMap().bars, agent); }
+
+// As the interface names one.
+SkillBar* NamedBar(AgentId agent, uint32_t slot = 0) {
+    EdCheck(slot < kSkillBarSlots);
+    return agent || BarOf(0) ? BarOf(agent) : BarOf(ChCliGetOwnAgentId());
+}
+SkillBarSlot NamedSlot(AgentId agent, uint32_t slot) {
+    const SkillBar* bar = NamedBar(agent, slot);
+    return bar ? bar->slots[slot] : SkillBarSlot{};
+}
+
+SkillBarSlot* SlotWith(AgentId agent, SkillCopy skill) {
+    SkillBar* bar = BarOf(agent);
+    if (!bar) return nullptr;
+    auto found = std::ranges::find(bar->slots, skill, &SkillBarSlot::skill);
+    return found == bar->slots.end() ? nullptr : &*found;
+}
+
+bool MayRearrange() { return ChCliIsInTown() || ChCliMap().isWithoutViews; }
+
+void SkillPreloadEffects(uint32_t skill) {
+    if (!skill) return;
+    for (uint32_t effect : ConstSkillGet(skill).effects)
+        if (effect < kConstEffects && ConstEffectGet(effect).file) Views().AvPreloadModel(ConstEffectGet(effect).file);
+}
+
+uint32_t RechargeEnd(float seconds) {
+    if (seconds == 0) return 0;
+    const uint32_t end = TimeGetMs() + uint32_t(std::llround(double(seconds) * 1000));
+    return end == 0 || end == kNeverReady ? 1 : end;
+}
+
+void SkillPendingAdd(SkillBar& bar, SkillCopy skill) {
+    if (++bar.pendingUses[skill] == 1) FrameBroadcast(kChCliSkillPending, {bar.agent, skill, true});
+}
+
+void OnBar(AgentId agent, std::span<const uint32_t> skills, std::span<const uint32_t> copies, uint32_t isNew) {
+    if (!GameMsgRequire(std::ranges::all_of(skills, Skill::Accepts)) || (!isNew && !BarOf(agent))) return;
+    SkillBar& bar = ChCliMap().bars[agent];
+    const auto old = std::exchange(bar.slots, {});
+    bar.agent = agent;
+    bar.activeSlot.reset();
+    for (size_t i = 0; i < skills.size(); ++i) {
+        const SkillCopy skill = {skills[i], i < copies.size() ? copies[i] : 0};
+        auto kept = std::ranges::find(old, skill, &SkillBarSlot::skill);
+        bar.slots[i] = !isNew && kept != old.end() ? *kept : SkillBarSlot{skill};
+        bar.slots[i].flag = false;
+        if (ChCliIsInField()) SkillPreloadEffects(skill.skill);
+    }
+    FrameBroadcast(kChCliSkillBarChanged, agent);
+}
+
+void OnSlot(AgentId agent, uint32_t slot, uint32_t skill, uint32_t copy) {
+    SkillBar* bar = BarOf(agent);
+    if (!bar) return;
+    bar->slots[slot] = {.skill = {skill, copy}, .flag = bar->slots[slot].flag};
+    if (ChCliIsInField()) SkillPreloadEffects(skill);
+    FrameBroadcast(kChCliSkillBarChanged, agent);
+}
+
+void OnSlotFlag(AgentId agent, uint32_t slot, uint32_t isSet) {
+    if (SkillBar* bar = BarOf(agent)) FrameBroadcast(kChCliSlotFlagChanged, {agent, slot, bar->slots[slot].flag = isSet});
+}
+
+void OnSlotFlags(AgentId agent, uint32_t bits) {
+    for (uint32_t slot = 0; BarOf(agent) && slot < kSkillBarSlots; ++slot)
+        if (BarOf(agent)->slots[slot].flag != (bits >> slot & 1)) OnSlotFlag(agent, slot, bits >> slot & 1);
+}
+
+void OnActivationEnds(AgentId agent) {
+    SkillBar* bar = BarOf(agent);
+    if (!bar || !bar->activeSlot) return;
+    const uint32_t slot = *std::exchange(bar->activeSlot, std::nullopt);
+    FrameBroadcast(kChCliSkillActive, {agent, bar->slots[slot].skill, false});
+}
+
+void OnActivation(AgentId agent, uint32_t skill, uint32_t copy) {
+    const SkillBarSlot* slot = SlotWith(agent, {skill, copy});
+    if (!slot) return;
+    SkillBar& bar = *BarOf(agent);
+    const auto index = uint32_t(slot - bar.slots.data());
+    if (bar.activeSlot == index) return;
+    OnActivationEnds(agent);
+    bar.activeSlot = index;
+    FrameBroadcast(kChCliSkillActive, {agent, {skill, copy}, true});
+}
+
+// The blow that brought it has been shown.
+void SkillBarAdrenalineCallback() {
+    std::deque<AgentId>& queue = ChCliMap().adrenalineToShow;
+    if (queue.empty()) return;
+    SkillBar* bar = BarOf(queue.front());
+    queue.pop_front();
+    if (!bar) return;
+    for (SkillBarSlot& slot : bar->slots) slot.shownAdrenaline = slot.adrenaline;
+    FrameBroadcast(kChCliAdrenalineChanged, bar->agent);
+}
+
+void OnAdrenalineGain(AgentId agent, uint32_t amount) {
+    SkillBar* bar = BarOf(agent);
+    if (!bar) return;
+    bool hasChanged = false;
+    for (SkillBarSlot& slot : bar->slots) {
+        const uint32_t cost = slot.skill.skill && !slot.rechargeEnd ? ConstSkillGet(slot.skill.skill).adrenaline : 0;
+        const auto gained = uint32_t(std::min<uint64_t>(cost, uint64_t(slot.adrenaline) + amount));
+        if (cost) hasChanged |= std::exchange(slot.adrenaline, gained) != gained;
+    }
+    if (!hasChanged) return;
+    FrameBroadcast(kChCliAdrenalineGained, {agent, kStrike});
+    ChCliMap().adrenalineToShow.push_back(agent);
+    Views().AvDefer(SkillBarAdrenalineCallback);
+}
+
+void OnAdrenalineLost(AgentId agent) {
+    SkillBar* bar = BarOf(agent);
+    if (!bar) return;
+    for (SkillBarSlot& slot : bar->slots) slot.adrenaline = slot.shownAdrenaline = 0;
+    FrameBroadcast(kChCliAdrenalineChanged, agent);
+}
+
+void OnAdrenaline(AgentId agent, uint32_t skill, uint32_t copy, uint32_t value) {
+    SkillBarSlot* slot = SlotWith(agent, {skill, copy});
+    if (!GameMsgRequire(skill) || !slot) return;
+    slot->adrenaline = slot->shownAdrenaline = value;
+    FrameBroadcast(kChCliAdrenalineChanged, agent);
+}
+
+// The skill uses up its own, and a strike of all the others'.
+void OnAdrenalineSpent(AgentId agent, uint32_t skill, uint32_t copy) {
+    if (!GameMsgRequire(skill) || !SlotWith(agent, {skill, copy})) return;
+    for (SkillBarSlot& slot : BarOf(agent)->slots)
+        for (uint32_t* value : {&slot.adrenaline, &slot.shownAdrenaline}) *value -= std::min(*value, kStrike);
+    OnAdrenaline(agent, skill, copy, 0);
+}
+
+void OnUsePending(AgentId agent, uint32_t skill, uint32_t copy) {
+    SkillBar* bar = BarOf(agent);
+    if (bar && agent != ChCliGetOwnAgentId() && GameMsgRequire(HasRoom(bar->pendingUses)))
+        SkillPendingAdd(*bar, {skill, copy});
+}
+
+void OnUseOver(AgentId agent, uint32_t skill, uint32_t copy) {
+    SkillBar* bar = BarOf(agent);
+    if (!bar) return;
+    auto uses = bar->pendingUses.find({skill, copy});
+    if (uses == bar->pendingUses.end()) return LogPrintf(2, "Pending skill %u copy %d not found", skill, copy);
+    if (--uses->second) return;
+    bar->pendingUses.erase(uses);
+    FrameBroadcast(kChCliSkillPending, {agent, {skill, copy}, false});
+}
+
+void BeginRecharge(AgentId agent, SkillCopy skill, uint32_t end, float seconds) {
+    SkillBarSlot* slot = SlotWith(agent, skill);
+    if (!slot) return;
+    slot->adrenaline = 0;
+    slot->rechargeEnd = end;
+    if (std::exchange(slot->shownAdrenaline, 0)) FrameBroadcast(kChCliAdrenalineChanged, agent);
+    FrameBroadcast(kChCliSkillRecharging, {agent, skill, seconds, seconds});
+}
+
+void OnRecharge(AgentId agent, uint32_t skill, uint32_t copy, uint32_t seconds) {
+    BeginRecharge(agent, {skill, copy}, RechargeEnd(float(seconds)), float(seconds));
+}
+
+void OnDisabled(AgentId agent, uint32_t skill, uint32_t copy) { BeginRecharge(agent, {skill, copy}, kNeverReady, kAgInfinity); }
+
+void OnRechargeLeft(AgentId agent, uint32_t skill, uint32_t copy, uint32_t seconds, float secondsLeft) {
+    SkillBarSlot* slot = SlotWith(agent, {skill, copy});
+    if (!GameMsgRequire(secondsLeft >= 0) || !slot) return;
+    slot->rechargeEnd = RechargeEnd(secondsLeft);
+    FrameBroadcast(kChCliSkillRecharging, {agent, {skill, copy}, secondsLeft, float(seconds)});
+}
+
+void OnReady(AgentId agent, uint32_t skill, uint32_t copy) {
+    if (SkillBarSlot* slot = SlotWith(agent, {skill, copy})) slot->rechargeEnd = 0;
+}
+
+using Slot = Below<kSkillBarSlots, U8>;
+constexpr MsgRecvDef kReceives[] = {
+    R<100, OnSlotFlag, Agent, Slot, U8>,
+    R<101, OnSlotFlags, Agent, U8>,
+    R<104, OnActivation, Agent, Skill, U32>,
+    R<105, OnActivationEnds, Agent>,
+    R<208, OnAdrenalineGain, Agent, U32>,
+    R<209, OnAdrenalineLost, Agent>,
+    R<210, OnAdrenaline, Agent, Skill, U32, U32>,
+    R<211, OnAdrenalineSpent, Agent, Skill, U32>,
+    R<218, OnSlot, Agent, Slot, Skill, U32>,
+    R<219, OnBar, Agent, U32s<kSkillBarSlots>, U32s<kSkillBarSlots>, U8>,
+    R<227, OnUseOver, Agent, Skill, U32>,
+    R<228, OnUseOver, Agent, Skill, U32>,
+    R<229, OnUsePending, Agent, Skill, U32>,
+    R<230, OnRecharge, Agent, Skill, U32, Below<kSkillDisabled / 1000, U32>>,
+    R<231, OnReady, Agent, Skill, U32>,
+    R<232, OnDisabled, Agent, Skill, U32>,
+    R<233, OnRechargeLeft, Agent, Skill, U32, U32, Real>,
+};
+
+bool IsInOwnParty(const CharAgent& character) {
+    return OwnerIsPlayer(character.owner) ? PyCliPartyFindMemberByPlayer(0, OwnerNumber(character.owner))
+                                          : PyCliPartyFindMemberByAgent(0, character.id);
+}
+
+}  // namespace
+
+void ChCliJoinSkillBars() { GameMsgJoin({}, kReceives); }
+
+void SkillBarReplaceSkill(SkillCopy old, uint32_t skill) {
+    SkillBar* bar = BarOf(ChCliGetOwnAgentId());
+    if (!bar) return;
+    for (SkillBarSlot& slot : bar->slots) {
+        if (slot.skill == old)
+            slot = {.skill = {skill, 0}, .flag = slot.flag};
+        else if (slot.skill.skill == old.skill && slot.skill.copy > old.copy)
+            --slot.skill.copy;
+    }
+    SkillPreloadEffects(skill);
+    FrameBroadcast(kChCliSkillBarChanged, bar->agent);
+}
+
+SkillCopy ChCliGetSkillBarSkill(AgentId agent, uint32_t slot) { return NamedSlot(agent, slot).skill; }
+uint32_t ChCliSkillBarGetAdrenaline(AgentId agent, uint32_t slot) { return NamedSlot(agent, slot).shownAdrenaline; }
+bool ChCliSkillBarSlotFlagGet(AgentId agent, uint32_t slot) { return NamedSlot(agent, slot).flag; }
+
+bool ChCliSkillBarSlotIsPending(AgentId agent, uint32_t slot) {
+    const SkillBar* bar = NamedBar(agent, slot);
+    return bar && bar->pendingUses.contains(bar->slots[slot].skill);
+}
+
+bool ChCliSkillBarSlotIsActive(AgentId agent, uint32_t slot) {
+    const SkillBar* bar = NamedBar(agent, slot);
+    return bar && bar->activeSlot == slot;
+}
+
+uint32_t ChCliSkillBarRechargeRemaining(AgentId agent, uint32_t slot) {
+    const uint32_t end = NamedSlot(agent, slot).rechargeEnd;
+    return !end ? 0 : end == kNeverReady ? kSkillDisabled : uint32_t(std::max(int32_t(end - TimeGetMs()), 1));
+}
+
+void ChCliSkillBarRequestSlot(AgentId agent, uint32_t slot, SkillCopy skill) {
+    SkillBar* bar = NamedBar(agent, slot);
+    if (!bar || !MayRearrange()) return;
+    CharMsgSend<95>(bar->agent, slot, skill.skill, skill.copy);
+    bar->slots[slot] = {skill};
+    FrameBroadcast(kChCliSkillBarChanged, bar->agent);
+}
+
+void ChCliSkillBarRequestLoad(AgentId agent, std::span<const uint32_t> skills) {
+    SkillBar* bar = NamedBar(agent);
+    if (!bar || !MayRearrange()) return;
+    CharMsgSend<96>(bar->agent, skills);
+    bar->slots = {};
+    for (size_t i = 0; i < std::min(skills.size(), bar->slots.size()); ++i)
+        bar->slots[i].skill = {skills[i], uint32_t(std::ranges::count(skills.first(i), skills[i]))};
+    FrameBroadcast(kChCliSkillBarChanged, bar->agent);
+}
+
+void ChCliSkillBarRequestMove(AgentId agent, uint32_t slot, uint32_t otherSlot) {
+    SkillBar* bar = NamedBar(agent, std::max(slot, otherSlot));
+    if (!bar) return;
+    const SkillCopy one = bar->slots[slot].skill, other = bar->slots[otherSlot].skill;
+    if (one.skill && other.skill)
+        CharMsgSend<97>(bar->agent, one.skill, one.copy, other.skill, other.copy);
+    else if (one.skill)
+        CharMsgSend<98>(bar->agent, one.skill, one.copy, otherSlot);
+    else if (other.skill)
+        CharMsgSend<98>(bar->agent, other.skill, other.copy, slot);
+    std::swap(bar->slots[slot], bar->slots[otherSlot]);
+    FrameBroadcast(kChCliSkillBarChanged, bar->agent);
+}
+
+bool ChCliUseSkill(AgentId agent, uint32_t slot, AgentId target, bool isCalledOut) {
+    const SkillCopy skill = ChCliGetSkillBarSkill(agent, slot);
+    CharAgent* own = CharAgentOwnAlive();
+    if (!ChCliIsInField() || !own || !skill.skill || ChCliSkillBarRechargeRemaining(agent, slot)) return false;
+    const SkillRecord& record = ConstSkillGet(skill.skill);
+    if (record.type == kSkillTypeNone || record.type == kSkillTypePassive) return false;
+    if (!ConstSkillTypeKeepsAction(record.type) && !(record.flags & kSkillKeepsAction)) own->mover.Stop();
+    SkillPendingAdd(*NamedBar(agent), skill);
+    if (record.type == kSkillTypeAttack)
+        CharMsgSend<43>(skill.skill, skill.copy, target, isCalledOut);
+    else
+        CharMsgSend<74>(skill.skill, skill.copy, target, isCalledOut);
+    return true;
+}
+
+void ChCliSkillRequestUseOn(AgentId hero, uint32_t slot, AgentId target) {
+    const SkillCopy skill = ChCliGetSkillBarSkill(hero, slot);
+    if (BarOf(hero) && ChCliIsInField()) CharMsgSend<32>(hero, skill.skill, skill.copy, target);
+}
+
+void ChCliSkillRequestUse(AgentId hero, uint32_t slot) {
+    const SkillCopy skill = ChCliGetSkillBarSkill(hero, slot);
+    if (BarOf(hero) && ChCliIsInField()) CharMsgSend<33>(hero, skill.skill, skill.copy);
+}
+
+bool ChCliSkillTargetTest(uint32_t targetKind, AgentId agent) {
+    const CharAgent* target = CharAgentFind(agent);
+    if (!target || !CharAgentFind(ChCliGetOwnAgentId())) return false;
+    const bool alive = !target->IsDead(), other = !target->IsOwn(), player = OwnerIsPlayer(target->owner);
+    const bool friendly = ChCliAgentGetAllegiance(agent) != kAllegianceHostile;
+    const uint32_t flags = ChCliAgentGetOwnerRecord(target->owner).flags;
+    const PetRecord* pet = ChCliPetGetInfo(agent);
+    switch (targetKind) {
+        case 0: return alive && !other;
+        case 1: return alive;
+        case 2: return alive && other;
+        case 3: return alive && friendly;
+        case 4: return alive && friendly && other;
+        case 5:
+        case 16: return alive && !friendly;
+        case 6: return !alive && other && IsInOwnParty(*target);
+        case 7: return !alive && pet && pet->owner == ChCliGetOwnAgentId();
+        case 9: return alive && flags & kCharBystander;
+        case 11: return !alive && !(target->status & kStatusCorpseUsed) && flags & kCharLeavesCorpse;
+        case 12: return alive && player;
+        case 13: return alive && player && other;
+        case 14: return alive && friendly && flags & kCharMinion;
+        case 15: return !alive && friendly && other;
+        case 18: return alive && friendly && flags & kCharSpirit;
+        case 19: return alive && flags & kCharSpirit;
+        default: return false;
+    }
+}

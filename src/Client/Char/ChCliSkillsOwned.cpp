@@ -1,0 +1,79 @@
+// The skills that the own character has, and how often.
+#include "Client/Char/ChCliContext.h"
+
+namespace {
+
+using namespace MsgTable;
+
+void SetCount(uint32_t skill, uint32_t count) {
+    ChCliMapState& map = ChCliMap();
+    map.skillsOwned.SetBits(skill, 1, count != 0);
+    if (count > 1)
+        map.skillCounts[skill] = count;
+    else
+        map.skillCounts.erase(skill);
+}
+
+uint32_t CountIfOwned(uint32_t skill) { return std::max(FindOrBlank(ChCliMap().skillCounts, skill), 1u); }
+
+void OnAllOwned(std::span<const uint32_t> words) {
+    BitArray owned;
+    owned.AssignBytes(words.data(), uint32_t(words.size_bytes()));
+    if (!GameMsgRequire(owned.FindNext(kConstSkills) == kNoBit)) return;
+    ChCliMap().skillsOwned = std::move(owned);
+    FrameBroadcast(kChCliSkillsOwnedSet);
+}
+
+void OnGained(uint32_t skill, uint32_t count) {
+    if (!GameMsgRequire(skill && count)) return;
+    SetCount(skill, count);
+    FrameBroadcast(kChCliSkillGained, {skill, count - 1});
+}
+
+void OnLost(uint32_t skill) {
+    uint32_t copy = CountIfOwned(skill);
+    SetCount(skill, 0);
+    while (copy--) FrameBroadcast(kChCliSkillLost, {skill, copy});
+}
+
+void OnReplaced(uint32_t skill, uint32_t old, uint32_t copy) {
+    const uint32_t oldCount = CountIfOwned(old);
+    if (!GameMsgRequire(skill && old && skill != old && CountIfOwned(skill) == 1 && copy < oldCount)) return;
+    OnGained(skill, 1);
+    SetCount(old, oldCount - 1);
+    FrameBroadcast(kChCliSkillLost, {old, copy});
+    SkillBarReplaceSkill({old, copy}, skill);
+    FrameBroadcast(kChCliSkillReplaced, skill);
+}
+
+
+using Copies = Below<0x10000, U32>;
+constexpr MsgRecvDef kReceives[] = {
+    R<212, GameMsgIgnore, U32s<128>>,
+    R<215, OnReplaced, Skill, Skill, U32>,
+    R<220, OnAllOwned, U32s<128>>,
+    R<221, OnGained, Skill, Copies>,
+    R<222, SetCount, Skill, Copies>,
+    R<223, OnLost, Skill>,
+};
+
+}  // namespace
+
+void ChCliJoinSkillsOwned() { GameMsgJoin({}, kReceives); }
+
+uint32_t ChCliSkillOwnedCount(uint32_t skill) { return ChCliMap().skillsOwned.Get(skill) ? CountIfOwned(skill) : 0; }
+
+std::optional<SkillOwned> ChCliSkillOwnedEnumNext(uint32_t& cursor) {
+    const uint32_t skill = ChCliMap().skillsOwned.FindNext(std::max(cursor, 1u));
+    if (skill == kNoBit) return {};
+    cursor = skill + 1;
+    return SkillOwned{skill, CountIfOwned(skill)};
+}
+
+uint32_t ChCliSkillEnumPlayerSkills(uint32_t campaign, uint32_t profession, uint32_t& cursor) {
+    while (++cursor < kConstSkills) {
+        const SkillRecord& skill = ConstSkillGet(cursor);
+        if (skill.IsForPlayers() && skill.campaign == campaign && skill.profession == profession) return cursor;
+    }
+    return 0;
+}

@@ -1,0 +1,166 @@
+// Chat lines, speech and announcements. A long text comes in pieces; the message after them tells what it is.
+#include <utility>
+
+#include "Base/rtl/Log.h"
+#include "Client/Account/Friend.h"
+#include "Client/Char/ChCliContext.h"
+#include "Client/ChatLine.h"
+#include "Client/Mission/MsCliDisplay.h"
+
+namespace {
+
+using namespace MsgTable;
+
+constexpr uint32_t kFirstPlayerParam = 13, kLastPlayerParam = 15;
+constexpr TextId kTextFemale = 10, kTextMale = 11;
+constexpr uint32_t kTintPresets = 9;
+
+template <std::u16string ChCliMapState::*text>
+void OnPiece(const char16_t* piece) {
+    if (GameMsgRequire(HasRoom(ChCliMap().*text))) ChCliMap().*text += piece;
+}
+
+// What has come of the line, with names in place of players' numbers. Null: it is not to be shown.
+CodedString TakeLine(const char16_t* sender, bool mayBeEmpty = true) {
+    const std::u16string line = std::exchange(ChCliMap().line, {});
+    if (line.empty() ? !mayBeEmpty : !TextIsCodedString(line.c_str()))
+        return LogPrintf(2, "Invalid coded string received from server"), nullptr;
+    if (sender && FriendIsIgnored(sender)) return nullptr;
+    return line.empty() ? u"" : TextReplaceParams(line.c_str(), kFirstPlayerParam, kLastPlayerParam, ChCliPlayerGetNameText);
+}
+
+const char16_t* NameOf(PlayerNumber player) { return player ? ChCliPlayerGetName(player) : nullptr; }
+
+// Its wording goes by the speaker's sex, or by the own character's.
+void OnLine(PlayerNumber speaker, uint32_t channel) {
+    CodedString text = TakeLine(NameOf(speaker));
+    if (!text || !GameMsgRequire(channel < kChatChannels)) return;
+    if (!speaker) speaker = ChCliMap().ownPlayer;
+    if (speaker && *text && Covers(ChCliMap().players, speaker)) {
+        const bool isFemale = CharDataUnpackField(kAppearanceBodyType, ChCliPlayerGetOrCreate(speaker).appearance);
+        text = TextAppendId(text, isFemale ? kTextFemale : kTextMale);
+    }
+    FrameBroadcast(kChatLine, {ChatChannel(channel), text});
+}
+
+void OnAgentLine(AgentId sender, uint32_t channel, CodedString tag) {
+    CodedString text = TakeLine(nullptr);
+    if (text && GameMsgRequire(channel < kChatChannels)) FrameBroadcast(kChCliAgentLine, {channel, text, tag, sender});
+}
+
+void OnNamedLine(uint32_t channel, const char16_t* sender, const char16_t* tag) {
+    CodedString text = TakeLine(sender, false);
+    if (text && GameMsgRequire(channel < kChatChannels)) FrameBroadcast(kChCliNamedLine, {channel, text, sender, tag});
+}
+
+void OnPlayerLine(PlayerNumber sender, uint32_t channel) {
+    CodedString text = TakeLine(NameOf(sender));
+    if (text && GameMsgRequire(channel < kChatChannels)) FrameBroadcast(kChCliPlayerLine, {channel, text, sender});
+}
+
+void OnSpeech(AgentId speaker) {
+    if (const CharAgent* own = CharAgentOwn()) own->Face(speaker);
+    FrameBroadcast(kChCliSpeech, {true, speaker, TextOrNull(std::exchange(ChCliMap().speech, {}))});
+}
+
+
+
+void OnNotice(CodedString text, uint32_t flags) {
+    std::vector<ChCliNotice>& notices = ChCliMap().notices;
+    if (GameMsgRequire(HasRoom(notices))) FrameBroadcast(kChCliNoticeAdded, notices.emplace_back(ChCliNotice{text, flags}));
+}
+
+void OnNoticesEnd() {
+    ChCliMap().notices.clear();
+    FrameBroadcast(kChCliNoticesCleared);
+}
+
+void OnNote(uint32_t id, uint32_t flags, CodedString text) {
+    ChCliTable<ChCliNote>& notes = ChCliMap().notes;
+    if (!notes.contains(id) && GameMsgRequire(HasRoom(notes))) FrameBroadcast(kChCliNoteAdded, notes[id] = {id, text, flags});
+}
+
+void OnNoteDone(uint32_t id) {
+    if (ChCliNote* note = ServiceFind(ChCliMap().notes, id)) note->flags |= ChCliNote::kDone, FrameBroadcast(kChCliNoteDone, id);
+}
+
+void OnNoteText(uint32_t id, CodedString text) {
+    if (ChCliNote* note = ServiceFind(ChCliMap().notes, id)) note->text = text, FrameBroadcast(kChCliNoteChanged, id);
+}
+
+// For an observer, who has no character to be announced.
+void OnGameBegins() {
+    ChCliMapState& map = ChCliMap();
+    map.notices.clear();
+    map.notes.clear();
+    map.reportedLocation = kAgNowhere;
+    FrameBroadcast(kChCliInitReporting);
+}
+
+
+void OnBlurb(AgentId speaker, CodedString name, uint32_t isSecondSpeaker, CodedString text) {
+    FrameBroadcast(kChCliBlurb, {speaker, name, text, isSecondSpeaker != 0});
+}
+
+void OnLabel(CodedString title, CodedString subtitle, uint32_t emphasis, uint32_t colour) {
+    FrameBroadcast(kMsBanner, {*title ? title : nullptr, *subtitle ? subtitle : nullptr, emphasis, -1, colour});
+}
+
+void OnHint(uint32_t key, CodedString text, uint32_t seconds, uint32_t value, uint32_t kind) {
+    if (GameMsgRequire(!(key & ChCliHint::kClientsOwn)))
+        FrameBroadcast(kChCliHintShown, {key, text, value, seconds * 1000 + 500, kind});
+}
+
+
+void OnTint(uint32_t fifths, uint32_t preset) {
+    if (GameMsgRequire(!fifths || preset < kTintPresets)) FrameBroadcast(kChCliTint, {preset, float(fifths) * 0.2f, fifths});
+}
+
+
+void OnShakeNearAgent(float strength, float seconds, AgentId agent) {
+    FrameBroadcast(kChCliShakeNearAgent, {{strength, seconds}, agent});
+}
+
+void OnShakeNearPlace(float strength, float seconds, Vec2 point, uint32_t plane) {
+    FrameBroadcast(kChCliShakeNearPlace, {{strength, seconds}, AgLocationAt(point, plane)});
+}
+
+constexpr MsgRecvDef kReceives[] = {
+    R<52, GameMsgPost<kChCliAnnouncement>, Str<64>>,
+    R<61, OnLabel, Str<8>, Str<128>, U8, U32>,
+    R<69, GameMsgPost<kChCliShake>, Real, Real>,
+    R<70, OnShakeNearAgent, Real, Real, Id>,
+    R<71, OnShakeNearPlace, Real, Real, Sane<Point>, U16>,
+    R<93, OnPiece<&ChCliMapState::line>, Str<122>>,
+    R<94, OnLine, U16, U8>,
+    R<95, OnAgentLine, Id, U8, Str<8>>,
+    R<96, OnNamedLine, U8, Str<32>, Str<6>>,
+    R<97, OnPlayerLine, U16, U8>,
+    R<107, OnTint, U8, U32>,
+    R<122, OnHint, U32, Str<8>, U32, U32, U32>,
+    R<123, GameMsgPost<kChCliHintEnded>, U32>,
+    R<126, GameMsgPost<kChCliAnswerOffered>, U8, Str<128>, U32, U32>,
+    R<128, OnPiece<&ChCliMapState::speech>, Str<122>>,
+    R<129, OnSpeech, Agent>,
+    R<159, OnBlurb, Id, Str<32>, U8, Str<122>>,
+    R<166, GameMsgPost<kChCliSpeechBubble>, Id, Str<122>>,
+    R<172, OnGameBegins>,
+    R<185, GameMsgPost<kChCliNoticesBegin>>,
+    R<186, OnNotice, Str<128>, U32>,
+    R<187, OnNoticesEnd>,
+    R<188, OnNote, U32, U32, Str<128>>,
+    R<189, OnNoteDone, U32>,
+    R<190, OnNoteText, U32, Str<128>>,
+};
+
+}  // namespace
+
+void ChCliJoinTexts() { GameMsgJoin({}, kReceives); }
+
+const ChCliNotice* ChCliNoticeEnumNext(uint32_t& cursor) {
+    const std::vector<ChCliNotice>& notices = ChCliMap().notices;
+    return cursor < notices.size() ? &notices[cursor++] : nullptr;
+}
+
+const ChCliNote* ChCliNoteEnumNext(uint32_t& cursor) { return EnumNext(ChCliMap().notes, cursor); }
+const ChCliNote* ChCliNoteGet(uint32_t id) { return ServiceFind(ChCliMap().notes, id); }

@@ -1,0 +1,325 @@
+// The stream of numbered events about agents: what they do, and how they are. The pools and the record take their part
+// first; the rest is for the agents' views.
+#include <utility>
+
+#include "Client/AgentViews.h"
+#include "Client/Char/ChCliContext.h"
+
+namespace {
+
+using namespace MsgTable;
+
+// Events that come with a whole number.
+enum class Event : uint32_t {
+    kAppearance = 0,
+    kAttackHits = 1,
+    kAttackMisses = 2,
+    kAttackStops = 3,
+    kAttack = 4,
+    kAuraOn = 6,
+    kAuraOff = 7,
+    kHeld = 8,
+    kQuake = 9,
+    kNextSkill = 10,  // that causes the next change of health
+    kShowMarker = 11,
+    kHideMarkers = 12,
+    kHiddenComposites = 13,
+    kItemWord = 14,
+    kColourWord = 15,
+    kNextActionLinked = 19,
+    kEffectFromOther = 20,
+    kEffect = 21,
+    kAnimate = 22,
+    kNextVariant = 23,
+    kNextFlags = 24,
+    kNextEmote = 25,
+    kNextRankEmote = 26,
+    kNextTitleEmote = 27,
+    kAnimateLooping = 28,
+    kGlow = 29,
+    kGuild = 30,
+    kGuildAgain = 31,
+    kFullHealth = 32,
+    kStumble = 35,
+    kLevel = 36,
+    kLevelUp = 37,
+    kAvoided = 38,
+    kPickUp = 39,
+    kEnergyMax = 41,
+    kHealthMax = 42,
+    kSkillHits = 46,
+    kSkillMisses = 47,
+    kInstantSkill = 48,
+    kSkillStops = 49,
+    kUseSkill = 50,
+    kNumber = 54,
+    kCastEnds = 58,
+    kCastInterrupted = 59,
+    kCast = 60,
+    kCreated = 64,
+    kTeamColor = 65,
+    kSpecialIdle = 66,
+};
+
+// Events that come with a float: mostly a fraction of a meter.
+enum class Amount : uint32_t {
+    kDamage = 16,
+    kCriticalDamage = 17,
+    kShownDamage = 18,
+    kEnergy = 33,
+    kHealth = 34,
+    kEnergyRate = 43,
+    kHealthRate = 44,
+    kEnergyChange = 52,
+    kShownEnergyChange = 53,
+    kHealthChange = 55,
+    kShownHealthChange = 56,
+    kNextCastTime = 61,
+    kEnergySpent = 62,
+    kKnockDown = 63,
+};
+
+constexpr uint32_t kViewsOff = 0x2;
+constexpr uint32_t kAnimationLoops = 0x10;
+constexpr float kStumbleSeconds = 0.4f;
+
+bool IsSound(Event event, AgentId agent, uint32_t other, uint32_t value) {
+    switch (event) {
+        case Event::kAuraOn:
+        case Event::kAuraOff: return value < kConstAuras;
+        case Event::kShowMarker: return value < kConstNpcBangs;
+        case Event::kGlow: return value < kConstGlows;
+        case Event::kEffectFromOther:
+        case Event::kEffect: return value < kConstEffects;
+        case Event::kNextSkill:
+        case Event::kInstantSkill:
+        case Event::kUseSkill:
+        case Event::kCast: return value < kConstSkills;
+        case Event::kItemWord:
+        case Event::kColourWord: return other < kChCliPieces;
+        case Event::kEnergyMax:
+        case Event::kHealthMax: return agent && value;
+        case Event::kFullHealth:
+        case Event::kTeamColor:
+        case Event::kSpecialIdle: return agent;
+        default: return true;
+    }
+}
+
+void AgentPoolsUpdate(AgentPools& pools, Event event, uint32_t value) {
+    const uint32_t now = AgGetServerTime();
+    const bool isAlive = !(pools.status & kStatusDead);
+    if (event == Event::kFullHealth) {
+        RegenPoolSetRate(pools.health, now, 0);
+        RegenPoolSetFraction(pools.health, now, 1);
+    } else if (event == Event::kEnergyMax) {
+        RegenPoolSetMax(pools.energy, now, value, isAlive);
+        RegenPoolSetMax(pools.energyLimit, now, value, isAlive);
+    } else if (event == Event::kHealthMax) {
+        RegenPoolSetMax(pools.health, now, value, isAlive);
+    }
+}
+
+void AgentPoolsUpdate2(AgentPools& pools, Amount kind, float fraction) {
+    const uint32_t now = AgGetServerTime();
+    auto at = [&](const RegenPool& pool) { return RegenPoolValueAt(pool, now); };
+    auto add = [&](RegenPool& pool, float base) { RegenPoolSetFrom(pool, now, base, fraction * pool.maximum, true); };
+    switch (kind) {
+        case Amount::kDamage:
+        case Amount::kHealthChange: add(pools.health, at(pools.health)); break;
+        case Amount::kEnergyChange:
+        case Amount::kEnergySpent: add(pools.energy, std::min(at(pools.energy), at(pools.energyLimit))); break;
+        case Amount::kEnergy: RegenPoolSetFraction(pools.energy, now, fraction); break;
+        case Amount::kHealth: RegenPoolSetFraction(pools.health, now, fraction); break;
+        case Amount::kEnergyRate: RegenPoolSetRate(pools.energy, now, fraction * pools.energy.maximum); break;
+        case Amount::kHealthRate: RegenPoolSetRate(pools.health, now, fraction * pools.health.maximum); break;
+        default: break;
+    }
+}
+
+void CharAgentSetValue(CharAgent& character, Event event, AgentId other, uint32_t value) {
+    const bool attacks = event == Event::kAttack || event == Event::kUseSkill;
+    if (attacks && AgAgentExists(other)) character.attackTime = std::max(AgGetServerTime(), 1u);
+    if (attacks || event == Event::kCast) character.Face(other);
+    if (event == Event::kHeld) character.SetHeld(value);
+    if (event == Event::kHiddenComposites) character.hiddenComposites = value;
+}
+
+AvCharAction TakeAnimation(Event event, uint32_t sequence) {
+    const auto next = std::exchange(ChCliMap().nextAnimation, {});
+    if (event == Event::kAnimateLooping) return AvAction::Animate{sequence, next.flags, next.variant | kAnimationLoops};
+    if (next.rankEmote) return AvAction::RankEmote{sequence, next.rankEmote};
+    if (next.titleEmote) return AvAction::TitleEmote{sequence, next.titleEmote};
+    if (next.emote) return AvAction::Emote{sequence, next.emote};
+    return AvAction::Animate{sequence, next.flags, next.variant};
+}
+
+void Show(Event event, AgentId agent, uint32_t other, uint32_t value) {
+    ChCliMapState& map = ChCliMap();
+    AgentViews& views = Views();
+    auto act = [&](const AvCharAction& action) { views.AvQueueCharAction(agent, action); };
+    auto show = [&](const AvCharEffect& effect) { views.AvQueueCharEffect(agent, effect); };
+    auto change = [&](const AvCharChange& effect) { views.AvQueueCharEffectOrRecord(agent, effect); };
+    auto dress = [&](uint32_t& word) { word = value, views.AvRebuildModel(agent); };
+    switch (event) {
+        case Event::kAttack: return act(AvAction::Attack{other, 0});
+        case Event::kAttackHits: return act(AvAction::AttackHits{});
+        case Event::kAttackMisses: return act(AvAction::AttackMisses{});
+        case Event::kAttackStops: return act(AvAction::AttackStops{});
+        case Event::kUseSkill: return act(AvAction::UseSkill{other, value});
+        case Event::kSkillHits: return act(AvAction::SkillHits{});
+        case Event::kSkillMisses: return act(AvAction::SkillMisses{});
+        case Event::kSkillStops: return act(AvAction::SkillStops{});
+        case Event::kCast: return act(AvAction::Cast{other, value});
+        case Event::kCastEnds: return act(AvAction::CastEnds{});
+        case Event::kCastInterrupted: return act(AvAction::CastInterrupted{});
+        case Event::kPickUp: return act(AvAction::PickUp{value});
+        case Event::kHiddenComposites: return act(AvAction::Relink{});
+        case Event::kNextActionLinked: return views.AvSetNextActionFlag(agent);
+        case Event::kInstantSkill: return FrameBroadcast(kChCliInstantSkillUsed, {agent, value});
+
+        case Event::kNextVariant: map.nextAnimation.variant = value; return;
+        case Event::kNextFlags: map.nextAnimation.flags = value; return;
+        case Event::kNextEmote: map.nextAnimation.emote = value; return;
+        case Event::kNextRankEmote: map.nextAnimation.rankEmote = value; return;
+        case Event::kNextTitleEmote: map.nextAnimation.titleEmote = value; return;
+        case Event::kAnimate:
+        case Event::kAnimateLooping: return act(TakeAnimation(event, value));
+
+        case Event::kAuraOn:
+        case Event::kAuraOff: return show(AvEffect::Aura{value, event == Event::kAuraOn});
+        case Event::kQuake: return show(AvEffect::Quake{});
+        case Event::kEffectFromOther: return show(AvEffect::Model{other, value});
+        case Event::kEffect: return show(AvEffect::Model{agent, value});
+        case Event::kStumble: return show(AvEffect::KnockDown{kStumbleSeconds});
+        case Event::kAvoided: return show(AvEffect::Avoided{other, value});
+        case Event::kNumber: return show(AvEffect::Number{value});
+
+        case Event::kEnergyMax: return change(AvEffect::MeterMax{kAvEnergy, value});
+        case Event::kHealthMax: return change(AvEffect::MeterMax{kAvHealth, value});
+        case Event::kFullHealth:
+            change(AvEffect::MeterRate{kAvHealth, 0});
+            return views.AvSetMeterValue(agent, kAvHealth, 1);
+
+        case Event::kAppearance: return dress(map.agents[agent].appearance);
+        case Event::kItemWord: return dress(map.agents[agent].itemWords[other]);
+        case Event::kColourWord: return dress(map.agents[agent].colourWords[other]);
+        case Event::kShowMarker: return views.AvShowMarker(agent, value);
+        case Event::kHideMarkers: return views.AvHideMarkers(agent);
+        case Event::kGlow: return views.AvSetGlow(agent, value);
+        case Event::kGuild: return views.AvSetGuild(agent, value);
+        case Event::kGuildAgain: return views.AvRefreshGuild(agent, value);
+        case Event::kTeamColor: return views.AvSetTeamColor(agent, value);
+        case Event::kSpecialIdle: return views.AvSetSpecialIdle(agent, value);
+        case Event::kLevel: return views.AvSetLevel(agent, map.agents[agent].level = value);
+        case Event::kLevelUp:
+            HeroSetLevel(agent, value);
+            return views.AvShowLevelUp(agent, map.agents[agent].level = value);
+        default: return;
+    }
+}
+
+void Show(Amount kind, AgentId agent, AgentId source, float amount) {
+    using AvEffect::Damage, AvEffect::MeterChange;
+    AgentViews& views = Views();
+    auto change = [&](const AvCharChange& effect) { views.AvQueueCharEffectOrRecord(agent, effect); };
+    auto skill = [] { return std::exchange(ChCliMap().nextSkill, 0); };
+    switch (kind) {
+        case Amount::kDamage: return change(Damage{source, amount, skill(), 0});
+        case Amount::kCriticalDamage: return change(Damage{source, amount, skill(), Damage::kCritical});
+        case Amount::kShownDamage: return change(Damage{source, amount, skill(), Damage::kOnlyShown});
+        case Amount::kEnergy: return views.AvSetMeterValue(agent, kAvEnergy, amount);
+        case Amount::kHealth: return views.AvSetMeterValue(agent, kAvHealth, amount);
+        case Amount::kEnergyRate: return change(AvEffect::MeterRate{kAvEnergy, amount});
+        case Amount::kHealthRate: return change(AvEffect::MeterRate{kAvHealth, amount});
+        case Amount::kEnergyChange: return change(MeterChange{source, kAvEnergy, amount, 0, false});
+        case Amount::kShownEnergyChange: return change(MeterChange{source, kAvEnergy, amount, 0, true});
+        case Amount::kHealthChange: return change(MeterChange{source, kAvHealth, amount, skill(), false});
+        case Amount::kShownHealthChange: return change(MeterChange{source, kAvHealth, amount, skill(), true});
+        case Amount::kEnergySpent: return change(AvEffect::EnergyChange{amount});
+        case Amount::kNextCastTime: return views.AvQueueCharAction(agent, AvAction::NextCastTime{amount});
+        case Amount::kKnockDown: return views.AvQueueCharEffect(agent, AvEffect::KnockDown{amount});
+    }
+}
+
+void OnEventOfTwo(uint32_t number, AgentId agent, uint32_t other, uint32_t value) {
+    const Event event = Event(number);
+    if (!GameMsgRequire(IsSound(event, agent, other, value))) return;
+    ChCliMapState& map = ChCliMap();
+    AgentPoolsUpdate(map.pools[agent], event, value);
+    if (CharAgent* character = CharAgentFind(agent)) CharAgentSetValue(*character, event, other, value);
+    if (event == Event::kNextSkill) map.nextSkill = value;
+    if (event == Event::kCreated) map.createdAgent = agent;
+    if (!map.isWithoutViews) Show(event, agent, other, value);
+}
+
+void OnAmountOfTwo(uint32_t number, AgentId agent, AgentId source, float amount) {
+    const Amount kind = Amount(number);
+    const bool isLevel = kind == Amount::kEnergy || kind == Amount::kHealth;
+    const bool hurts = kind == Amount::kDamage || kind == Amount::kCriticalDamage;
+    if (!GameMsgRequire(agent && (!isLevel || amount <= 1) && (!hurts || amount <= 0))) return;
+    AgentPoolsUpdate2(ChCliMap().pools[agent], kind, amount);
+    if (!ChCliMap().isWithoutViews) Show(kind, agent, source, amount);
+}
+
+void OnEvent(uint32_t event, AgentId agent, uint32_t value) { OnEventOfTwo(event, agent, 0, value); }
+void OnAmount(uint32_t kind, AgentId agent, float amount) { OnAmountOfTwo(kind, agent, 0, amount); }
+
+void OnEnergyLimit(AgentId agent, float fraction, float rate) {
+    if (!GameMsgRequire(agent && fraction <= 1)) return;
+    RegenPool& limit = ChCliMap().pools[agent].energyLimit;
+    RegenPoolSetFraction(limit, AgGetServerTime(), fraction);
+    RegenPoolSetRate(limit, AgGetServerTime(), rate * limit.maximum);
+    Views().AvQueueCharEffectOrRecord(agent, AvEffect::MeterReport{kAvEnergy, fraction, rate});
+}
+
+template <class Effect>
+void OnStatus(AgentId agent, uint32_t status) {
+    if (!GameMsgRequire(agent)) return;
+    AgentPools& pools = ChCliMap().pools[agent];
+    pools.status = status;
+    if (status & kStatusDead)
+        for (RegenPool* pool : {&pools.health, &pools.energy, &pools.energyLimit})
+            *pool = {.value = 0, .maximum = pool->maximum, .rate = 0, .time = AgGetServerTime()};
+    Views().AvQueueCharEffectOrRecord(agent, Effect{status});
+    if (CharAgent* character = CharAgentFind(agent)) character->SetStatus(status);
+}
+
+void OnViewFlags(uint32_t flags) { ChCliMap().isWithoutViews = flags & kViewsOff; }
+
+void OnMorale(AgentId agent, uint32_t morale) {
+    ChCliMap().morale[agent] = int32_t(morale);
+    FrameBroadcast(kChCliMoraleChanged, {agent, morale});
+}
+
+void OnDisplayValue(AgentId agent, uint32_t value) {
+    ChCliMap().displayValues[agent] = int32_t(value);
+    FrameBroadcast(kChCliDisplayValueChanged, {agent, value});
+}
+
+constexpr MsgRecvDef kReceives[] = {
+    R<91, OnViewFlags, U32>,
+    R<148, OnDisplayValue, Agent, U32>,
+    R<157, OnMorale, Agent, U32>,
+    R<158, OnEnergyLimit, Agent, Real, Real>,
+    R<160, OnEvent, U32, Agent, U32>,
+    R<161, OnEventOfTwo, U32, Agent, Id, U32>,
+    R<163, OnAmount, U32, Agent, Real>,
+    R<164, OnAmountOfTwo, U32, Agent, Id, Real>,
+    R<241, OnStatus<AvEffect::StatusReport>, Agent, U32>,
+    R<242, OnStatus<AvEffect::StatusChange>, Agent, U32>,
+};
+
+}  // namespace
+
+void ChCliJoinValues() { GameMsgJoin({}, kReceives); }
+
+ChCliPoolValues ChCliAgentGetPools(AgentId agent) {
+    const AgentPools& pools = FindOrBlank(ChCliMap().pools, agent);
+    auto at = [](const RegenPool& pool) { return RegenPoolValueAt(pool, AgGetServerTime()); };
+    return {at(pools.energy), at(pools.energyLimit), at(pools.health)};
+}
+
+int32_t ChCliMoraleGet(AgentId agent) { return FindOrBlank(ChCliMap().morale, agent); }
+int32_t ChCliAgentGetDisplayValue(AgentId agent) { return FindOrBlank(ChCliMap().displayValues, agent); }
+AgentId ChCliGetLastKind64Agent() { return ChCliMap().createdAgent; }

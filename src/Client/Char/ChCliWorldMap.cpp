@@ -1,0 +1,163 @@
+// What the compass and the maps show: the places that the character knows, what it has explored, markers and drawings.
+#include <algorithm>
+#include <utility>
+
+#include "Client/Char/ChCliContext.h"
+
+namespace {
+
+using namespace MsgTable;
+using Words = std::span<const uint32_t>;
+
+constexpr uint32_t kLongestGridSide = 8192, kMostGridBytes = 1 << 20;
+constexpr uint32_t kStripRows = 16;
+
+void Assign(BitArray& set, Words words) { set.AssignBytes(words.data(), uint32_t(words.size_bytes())); }
+
+void OnMapBits(Words first, Words second, Words third, Words fourth, Words unlocked) {
+    BitArray* set = ChCli().mapBits.data();
+    for (Words words : {first, second, third, fourth}) Assign(*set++, words);
+    Assign(ChCli().mapsUnlocked, unlocked);
+    FrameBroadcast(kChCliMapBitsChanged);
+}
+
+void OnMapBit(uint32_t map, uint32_t flags) {
+    BitArray* pair = &ChCli().mapBits[flags & 4 ? 2 : 0];
+    pair[0].SetBits(map, 1, flags & 1);
+    pair[1].SetBits(map, 1, flags >> 1 & 1);
+    FrameBroadcast(kChCliMapBitsChanged);
+}
+
+void OnMapUnlocked(uint32_t map, uint32_t isAnnounced) {
+    ChCli().mapsUnlocked.Set(map);
+    FrameBroadcast(kChCliMapUnlocked, {map, isAnnounced != 0});
+}
+
+void OnMapsCleared(Words words) { Assign(ChCli().mapsCleared, words); }
+
+void OnMapCleared(uint32_t map, uint32_t a, uint32_t b) {
+    ChCli().mapsCleared.Set(map);
+    const ChCliReward reward = {ChCliReward::kSpecial, {a, 0, b}};
+    FrameBroadcast(kChCliAreaCleared, {nullptr, {&reward, 1}});
+}
+
+// Runs of clear and set cells take turns. A run's length is the sum of its bytes, up to the first that isn't 255.
+void DecodeStrip(std::span<const uint8_t> runs, std::span<uint32_t> words) {
+    size_t cell = 0;
+    bool isSet = false;
+    for (uint8_t length : runs) {
+        for (const size_t end = std::min(cell + length, 32 * words.size()); cell < end; ++cell)
+            words[cell / 32] |= uint32_t(isSet) << cell % 32;
+        if (length != 255) isSet = !isSet;
+    }
+    if (cell % 32) words[cell / 32] = 0;
+}
+
+// Strips of rows, each with its length in bytes before it.
+ExploredGrid DecodeGrid(ChCliGridSize size, std::span<const uint8_t> bytes) {
+    ExploredGrid grid = {size, std::vector<uint32_t>(size.width / 32 * size.height)};
+    const size_t stripWords = size.width / 32 * kStripRows;
+    for (size_t strip = 0; strip < size.height / kStripRows && bytes.size() >= 2; ++strip) {
+        const size_t length = std::min(size_t(bytes[0] | bytes[1] << 8), bytes.size() - 2);
+        DecodeStrip(bytes.subspan(2, length), std::span(grid.bits).subspan(strip * stripWords, stripWords));
+        bytes = bytes.subspan(2 + length);
+    }
+    return grid;
+}
+
+void OnGridBegins(uint32_t width, uint32_t height, uint32_t bytes) {
+    if (!GameMsgRequire(width % 32 == 0)) return;
+    ChCliMap().gridTransfer = {{width, height}, bytes};
+    if (!bytes) ChCli().explored = DecodeGrid({width, height}, {});
+}
+
+void OnGridChunk(Words words) {
+    auto& transfer = ChCliMap().gridTransfer;
+    if (!GameMsgRequire(transfer.missing)) return;
+    const auto* bytes = reinterpret_cast<const uint8_t*>(words.data());
+    const uint32_t count = std::min(uint32_t(words.size_bytes()), transfer.missing);
+    transfer.bytes.insert(transfer.bytes.end(), bytes, bytes + count);
+    if (!(transfer.missing -= count)) ChCli().explored = DecodeGrid(transfer.size, std::exchange(transfer.bytes, {}));
+}
+
+void OnExplored(uint32_t x, uint32_t y) {
+    auto& [size, bits] = ChCli().explored;
+    if (!bits.empty()) {
+        if (!GameMsgRequire(x < size.width && y < size.height)) return;
+        for (uint32_t row = y ? y - 1 : 0; row < std::min(y + 2, size.height); ++row)
+            for (uint32_t column = x ? x - 1 : 0; column < std::min(x + 2, size.width); ++column)
+                bits[(row * size.width + column) / 32] |= 1u << column % 32;
+    }
+    FrameBroadcast(kChCliExplored);
+}
+
+void OnMarker(uint32_t id, Vec2 point, uint32_t plane, uint32_t team, uint32_t flags, uint32_t iconFile, CodedString label) {
+    if (!GameMsgRequire(id)) return;
+    ChCliMap().markers[id] = {id, AgLocationAt(point, plane), team, flags, iconFile, label};
+    FrameBroadcast(kChCliMapMarkerChanged, id);
+}
+
+void OnMarkerGone(uint32_t id) {
+    if (ChCliMap().markers.erase(id)) FrameBroadcast(kChCliMapMarkerChanged, id);
+}
+
+template <uint32_t MapMarker::*field>
+void OnMarkerChange(uint32_t id, uint32_t value) {
+    MapMarker* marker = ServiceFind(ChCliMap().markers, id);
+    if (!marker) return;
+    marker->*field = value;
+    FrameBroadcast(kChCliMapMarkerChanged, id);
+}
+
+ChCliCompassPoint Unpack(uint32_t word) { return {int16_t(word), int16_t(word >> 16)}; }
+
+void OnStroke(PlayerNumber player, uint32_t stroke, Words words) {
+    std::vector<ChCliCompassPoint> points;
+    for (uint32_t word : words) points.push_back(Unpack(word));
+    FrameBroadcast(kChCliCompassDrawn, {player, stroke, points});
+}
+
+void OnPing(uint32_t point, uint32_t colour) { FrameBroadcast(kChCliCompassPinged, {Unpack(point), colour}); }
+
+using GridSide = Below<kLongestGridSide + 1, U32>;
+constexpr MsgRecvDef kReceives[] = {
+    R<138, OnGridChunk, U32s<64>>,
+    R<139, OnGridBegins, GridSide, GridSide, Below<kMostGridBytes + 1, U32>>,
+    R<140, OnExplored, U32, U32>,
+    R<141, OnMarker, Entry, Sane<Point>, U16, U8, U32, U32, Str<8>>,
+    R<143, OnMarkerGone, U32>,
+    R<144, OnMarkerChange<&MapMarker::team>, U32, U8>,
+    R<145, OnMarkerChange<&MapMarker::iconFile>, U32, U32>,
+    R<146, OnStroke, U16, U32, U32s<16>>,
+    R<147, OnPing, U32, U32>,
+    R<149, OnMapBits, U32s<32>, U32s<32>, U32s<32>, U32s<32>, U32s<32>>,
+    R<150, OnMapBit, MapOrNone, U32>,
+    R<154, OnMapUnlocked, Below<kConstMaps, U16>, U8>,
+    R<251, OnMapsCleared, U32s<32>>,
+    R<252, OnMapCleared, MapOrNone, U32, U32>,
+};
+
+}  // namespace
+
+void ChCliJoinWorldMap() { GameMsgJoin({}, kReceives); }
+
+const BitArray& ChCliGetMapBitSet1() { return ChCli().mapBits[0]; }
+const BitArray& ChCliGetMapBitSet2() { return ChCli().mapBits[1]; }
+const BitArray& ChCliGetMapBitSet3() { return ChCli().mapBits[2]; }
+const BitArray& ChCliGetMapBitSet4() { return ChCli().mapBits[3]; }
+const BitArray& ChCliGetFifthBitSet() { return ChCli().mapsUnlocked; }
+const BitArray& ChCliGetSixthBitSet() { return ChCli().mapsCleared; }
+uint32_t ChCliMapBitsGet(uint32_t map) { return 2 * ChCliGetMapBitSet1().Get(map) + ChCliGetMapBitSet2().Get(map); }
+uint32_t ChCliMapBitsGet2(uint32_t map) { return 2 * ChCliGetMapBitSet3().Get(map) + ChCliGetMapBitSet4().Get(map); }
+
+ChCliGridSize ChCliGetGridSize() { return ChCli().explored.size; }
+std::span<const uint32_t> ChCliGetGridBits() { return ChCli().explored.bits; }
+
+const MapMarker* ChCliGetMapMarker(uint32_t id) { return ServiceFind(ChCliMap().markers, id); }
+
+const MapMarker* ChCliMapMarkerEnumNext(uint32_t& cursor) {
+    auto next = ChCliMap().markers.lower_bound(cursor);
+    if (next == ChCliMap().markers.end()) return nullptr;
+    cursor = next->first + 1;
+    return &next->second;
+}

@@ -1,0 +1,126 @@
+#include <cmath>
+
+#include "Client/AgentViews.h"
+#include "Client/Char/ChCliContext.h"
+
+namespace {
+
+constexpr uint32_t kRecentMs = 2500;
+
+// What the server can announce about a character.
+enum Announcement : uint32_t { kIsOwn = 0x1, kBeginsGame = 0x2 };
+
+void OnCreated(CharAgent& character) {
+    ChCliMapState& map = ChCliMap();
+    character.mover.wantedFacing = AgGetAgentFacing(character.id);
+    if (character.owner == kOwnerPlayer + map.ownPlayer && map.ownPlayer) map.own = &character;
+    if (OwnerIsPlayer(character.owner))
+        return Views().AvCreatePlayerCharacter(character.id, character.owner, OwnerNumber(character.owner));
+    character.npcFlags = ChCliAgentGetOwnerRecord(character.owner).flags;
+    character.isMinion = ChCliIsInField() && ChCliIsMinion(character.id);
+    Views().AvCreateCharacter(character.id, character.owner);
+}
+
+// What is known of members of the party outlasts their being out of sight.
+void OnRemoved(CharAgent& character) {
+    ChCliMapState& map = ChCliMap();
+    const AgentId id = character.id;
+    if (character.IsOwn()) {
+        map.own = nullptr;
+        map.reportedLocation = kAgNowhere;
+    }
+    if (OwnerIsNpc(character.owner)) {
+        if (!(character.npcFlags & kCharHenchman && ChCliIsInTown()) && !ChCliIsMinion(id)) map.agents.erase(id);
+    } else if (AgGetAgentAllegiance(id) != map.ownAllegiance) {
+        Views().AvResetCharacterData(id);
+    }
+    Views().AvDestroyCharacter(id);
+    ChCli().records.erase(id);
+}
+
+void OnAnnounced(CharAgent& character, uint32_t what) {
+    ChCliMapState& map = ChCliMap();
+    const PlayerNumber player = OwnerIsPlayer(character.owner) ? OwnerNumber(character.owner) : 0;
+    if (!GameMsgRequire(!(what & kIsOwn) || (player && AgGetAgentAllegiance(character.id) == map.ownAllegiance))) return;
+    if (what & kBeginsGame) {
+        map.notes.clear();
+        map.reportedLocation = kAgNowhere;
+        TextSetGender(CharDataUnpackField(kAppearanceBodyType, FindOrBlank(map.players, player).record.appearance));
+    }
+    if (what & kIsOwn) {
+        map.ownPlayer = player;
+        map.own = &character;
+    }
+    if (what & kBeginsGame) FrameBroadcast(kChCliInitReporting);
+    if (what & kIsOwn) FrameBroadcast(kChCliOwnCharacterSet, player);
+    Views().AvSetControlledAgent(character.id);
+}
+
+void CharAgentNotify(const AgNotifyRecord& notification) {
+    CharAgent& character = *static_cast<CharAgent*>(notification.record);
+    if (notification.code == AgNotifyCode::kRemoved) return OnRemoved(character);
+    if (!AgAgentExists(character.id)) return;  // its removal is further down the queue
+    switch (notification.code) {
+        case AgNotifyCode::kCreated: return OnCreated(character);
+        case AgNotifyCode::kAnnounced: return OnAnnounced(character, notification.parameter);
+        case AgNotifyCode::kAllegiance:
+            return Views().AvQueueCharEffect(character.id, AvEffect::Allegiance{ChCliAgentGetAllegiance(character.id)});
+        case AgNotifyCode::kMoveEnded: return character.mover.OnMoveEnded();
+        case AgNotifyCode::kArrived: return character.mover.OnArrived(notification.parameter);
+        default: return;
+    }
+}
+
+}  // namespace
+
+AgKindEntry CharAgentCreate(AgentId id, OwnerCode owner, uint32_t allegiance) {
+    ChCliMapState& map = ChCliMap();
+    const uint32_t number = OwnerNumber(owner);
+    bool isKnown = OwnerIsNpc(owner) ? Covers(map.npcs, number) : OwnerIsPlayer(owner) && Covers(map.players, number);
+    bool isOwn = map.ownPlayer && owner == kOwnerPlayer + map.ownPlayer;
+    if (!isKnown || (isOwn && allegiance != map.ownAllegiance)) return {};
+    CharAgent& character = ChCli().records.try_emplace(id, id, owner).first->second;
+    character.status = FindOrBlank(map.pools, id).status;
+    return {CharAgentNotify, &character};
+}
+
+CharAgent* CharAgentFind(AgentId id) { return AgAgentExists(id) ? ServiceFind(ChCli().records, id) : nullptr; }
+
+CharAgent* CharAgentOwn() {
+    CharAgent* own = ChCliMap().own;
+    return own && AgAgentExists(own->id) ? own : nullptr;
+}
+
+CharAgent* CharAgentOwnAlive() {
+    CharAgent* own = CharAgentOwn();
+    return own && !own->IsDead() ? own : nullptr;
+}
+
+bool CharAgent::IsOwn() const { return ChCliMap().own == this; }
+
+void CharAgent::SetStatus(uint32_t newStatus) {
+    const uint32_t gained = newStatus & ~status, lost = status & ~newStatus;
+    if (gained & (kStatusDead | kStatusRooted)) AgAgentStopMove(id, 0);
+    if (gained & kStatusDead) mover.Turn(0);
+    status = newStatus;
+    if (lost & kStatusDead) mover.ArmTurnCheck();
+}
+
+void CharAgent::SetHeld(bool isNowHeld) {
+    isHeld = isNowHeld;
+    isHeld ? mover.Hold() : mover.ArmTurnCheck();
+}
+
+void CharAgent::Face(AgentId other) const {
+    if (!AgAgentExists(other) || npcFlags & kCharNeverTurns) return;
+    Vec2 way = Vec2Sub(AgGetAgentPos2(other), AgGetAgentPos2(id));
+    if (way != Vec2{}) AgAgentTurnTo(id, 0, std::atan2(way.y, way.x), kCharTurnRate);
+}
+
+Vec2 ChCliOwnGetFacing() { return CharAgentOwn() ? CharAgentOwn()->mover.wantedFacing : Vec2{}; }
+bool ChCliOwnIsHeld() { return CharAgentOwn() && CharAgentOwn()->isHeld; }
+
+bool ChCliOwnRecentlySourced() {
+    const CharAgent* own = CharAgentOwn();
+    return own && own->attackTime && int32_t(AgGetServerTime() - own->attackTime) < int32_t(kRecentMs);
+}

@@ -1,0 +1,234 @@
+// The own character's moves and turns: they begin here at once, and the server is told.
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <utility>
+
+#include "Client/Char/ChCliContext.h"
+#include "Client/Char/ChCliRequests.h"
+#include "Engine/Agent/AgGround.h"
+
+namespace {
+
+constexpr uint32_t kMostCorners = 9;
+constexpr float kSearchLimit = 10'000;
+constexpr float kShortestStep = 1;
+constexpr float kNewDirection = 0.0003f;  // squared
+
+constexpr uint32_t kTurnCheckMs = 250, kMoveCheckMs = 100;
+constexpr uint32_t kRestAfterMs = 2000;
+
+float SpeedFactor(AgFacingMode code) { return code >= kAgFaceLeft ? 0.75f : code >= kAgFaceBackward ? 0.66f : 1; }
+float Heading(Vec2 direction) { return std::atan2(direction.y, direction.x); }
+
+bool IsAStepAway(const AgLocation& from, const AgLocation& to) {
+    return AgGetGround().Distance(from, to, kShortestStep) > kShortestStep;
+}
+
+// Stops the character where there is no way. If that is because it stands off the paths, the server knows better.
+void OnNoWay(CharAgent& own) {
+    own.mover.Stop();
+    if (!AgGetGround().IsOnPath(AgGetAgentLocation(own.id))) AgResyncAll();
+}
+
+}  // namespace
+
+bool CharMover::SetWay(const AgLocation& from, std::span<const AgLocation> way) {
+    auto first = std::ranges::find_if(
+        way, [&](const AgLocation& corner) { return corner.plane != from.plane || IsAStepAway(from, corner); });
+    if (first == way.end()) return false;
+    m_waypoints.assign(first, way.end());
+    return true;
+}
+
+// Along a wall it goes the more slowly, the more the keys press it against the wall.
+void CharMover::WalkOn(const AgLocation& from) {
+    const AgLocation next = m_waypoints.front();
+    m_waypoints.erase(m_waypoints.begin());
+    float speedFactor = m_speedFactor;
+    if (m_keyDirection != Vec2{}) {
+        Vec2 leg = MathVec2Normalize(Vec2Sub(next.Place(), from.Place()));
+        speedFactor *= std::clamp(Vec2Dot(leg, MathVec2Normalize(m_keyDirection)) + 0.01f, 0.33f, 1.0f);
+    }
+    AgAgentMoveTo(m_character.id, next, speedFactor, m_followsPath ? kAgFaceForward : kAgFaceUnchanged, ++m_serial);
+}
+
+bool CharMover::MoveDirection(const AgLocation& from, Vec2 direction, Vec2 offset, AgFacingMode code) {
+    if (m_character.status & (kStatusRooted | kStatusDead) || m_character.isHeld) {
+        AgAgentRelease(m_character.id);
+    } else {
+        AgLocation room[kMostCorners];
+        if (!SetWay(from, AgGetGround().Trace(from, offset, room))) return false;
+        Vec2 change = Vec2Sub(direction, m_keyDirection);
+        if (Vec2Dot(change, change) >= kNewDirection || code != m_keyCode)
+            AgAgentFace(m_character.id, m_keyDirection = direction, m_keyCode = code);
+        m_speedFactor = SpeedFactor(code);
+        m_followsPath = false;
+        WalkOn(from);
+    }
+    ChCliMap().reportedLocation = kAgNowhere;
+    return true;
+}
+
+bool CharMover::MoveToPoint(const AgLocation& point) {
+    const AgLocation from = AgGetAgentLocation(m_character.id);
+    if (point.Place() != from.Place()) SetFacing(MathVec2Normalize(Vec2Sub(point.Place(), from.Place())));
+    NoteActivity();
+    if (m_character.status & kStatusRooted || m_character.isHeld) {
+        AgAgentRelease(m_character.id);
+    } else if (IsAStepAway(from, point)) {
+        AgLocation room[kMostCorners];
+        if (!SetWay(from, AgGetGround().FindPath(from, point, kSearchLimit, room))) return false;
+        m_keyDirection = {};
+        m_keyCode = kAgFaceForward;
+        m_speedFactor = 1;
+        m_followsPath = true;
+        WalkOn(from);
+    }
+    ChCliMap().reportedLocation = kAgNowhere;
+    return true;
+}
+
+void CharMover::OnArrived(uint32_t serial) {
+    if (serial != m_serial || m_waypoints.empty()) return OnMoveEnded();
+    WalkOn(AgGetAgentLocation(m_character.id));
+}
+
+void CharMover::OnMoveEnded() {
+    m_waypoints.clear();
+    m_serial = 0;
+    ArmTurnCheck();
+}
+
+void CharMover::Stop() {
+    AgAgentRelease(m_character.id);
+    m_waypoints.clear();
+    m_serial = 0;
+    NoteActivity();
+    FrameBroadcast(kChCliOwnMoveCancelled);
+}
+
+void CharMover::SendTurn(float heading, float rate) { CharMsgSend<68>(m_sentHeading = heading, m_sentRate = rate); }
+
+void CharMover::Turn(float rate) {
+    const AgentId id = m_character.id;
+    bool mayTurn = m_character.IsOwn() && !m_character.IsDead() && !m_character.isHeld;
+    m_keyTurnRate = mayTurn ? rate : 0;
+    if (!mayTurn) return;
+    float heading = rate ? std::copysign(kAgInfinity, rate) : Heading(AgGetAgentFacing(id));
+    float fraction = rate ? std::abs(rate) : 1;
+    rate ? AgAgentTurnTo(id, 0, heading, fraction * kCharTurnRate) : AgAgentStopTurn(id, 0);
+    if (AgGetAgentVelocity(id) == Vec2{} && (heading != m_sentHeading || fraction != m_sentRate))
+        SendTurn(heading, fraction);
+}
+
+void CharMover::Hold() {
+    if (std::exchange(m_keyTurnRate, 0.0f)) AgAgentStopTurn(m_character.id, 0);
+}
+
+void CharMover::SetFacing(Vec2 direction) {
+    wantedFacing = direction;
+    ArmTurnCheck();
+}
+
+void CharMover::SetAutoFace(bool isOn) {
+    m_facesByItself = isOn;
+    if (isOn) ArmTurnCheck();
+}
+
+void CharMover::ArmTurnCheck() { Arm(kTurnCheck, kTurnCheckMs); }
+
+void CharMover::NoteActivity() {
+    m_lastActivity = AgGetServerTime();
+    Arm(kMoveCheck, kMoveCheckMs);
+}
+
+// One that is armed already isn't put off: the facing may change with every frame.
+void CharMover::Arm(Check check, uint32_t delayMs) {
+    if (!m_character.IsOwn() || m_character.IsDead()) return;
+    const uint32_t due = AgGetServerTime() + delayMs;
+    if (!(m_armed >> check & 1) || TimeBefore()(due, m_due[check])) m_due[check] = due;
+    m_armed |= 1u << check;
+    AgTimerScheduleEarliest(*this, m_armed, m_due);
+}
+
+void CharMover::Fire() {
+    if (CharAgentOwn() != &m_character) m_armed = 0;
+    for (Check check : {kTurnCheck, kMoveCheck}) {
+        if (!(m_armed >> check & 1) || TimeBefore()(AgGetServerTime(), m_due[check])) continue;
+        m_armed &= ~(1u << check);
+        check == kTurnCheck ? CheckTurn() : CheckMove();
+    }
+    AgTimerScheduleEarliest(*this, m_armed, m_due);
+}
+
+// A turn takes half a second, or as long as it must.
+void CharMover::CheckTurn() {
+    const AgentId id = m_character.id;
+    if (wantedFacing == Vec2{} || !m_facesByItself) return;
+    if (m_character.IsDead() || m_character.isHeld || m_keyTurnRate || AgGetAgentVelocity(id) != Vec2{})
+        return ArmTurnCheck();
+    const float heading = Heading(wantedFacing);
+    const float angle = std::remainder(heading - Heading(AgGetAgentFacing(id)), 2 * std::numbers::pi_v<float>);
+    const float fraction = std::min(2 * (std::abs(angle) * 0.47746482f), 1.0f);
+    if (fraction < 0.1f) return;
+    AgAgentTurnTo(id, 0, heading, fraction * kCharTurnRate);
+    SendTurn(heading, fraction);
+}
+
+void CharMover::CheckMove() {
+    const Vec2 velocity = AgGetAgentVelocity(m_character.id);
+    if (!m_character.IsDead() && m_followsPath && velocity != Vec2{}) {
+        SetFacing(velocity);
+        m_lastActivity = AgGetServerTime();
+    }
+    if (AgGetServerTime() - m_lastActivity < kRestAfterMs) Arm(kMoveCheck, kMoveCheckMs);
+}
+
+void ChCliMoveDirection(Vec2 direction, int32_t forward, float distance, int32_t lateral, bool sends) {
+    static constexpr AgFacingMode kCodes[3][3] = {{kAgFaceBackwardLeft, kAgFaceBackward, kAgFaceBackwardRight},
+                                                  {kAgFaceLeft, kAgFaceForward, kAgFaceRight},
+                                                  {kAgFaceForwardLeft, kAgFaceForward, kAgFaceForwardRight}};
+    CharAgent* own = CharAgentOwnAlive();
+    if (!own) return;
+    const AgFacingMode code = kCodes[std::clamp(forward, -1, 1) + 1][std::clamp(lateral, -1, 1) + 1];
+    const AgLocation from = AgGetAgentLocation(own->id);
+    const Vec2 offset = Vec2Scale(direction, distance);
+    if (!own->mover.MoveDirection(from, direction, offset, code)) OnNoWay(*own);
+    if (sends) CharMsgSend<65>(from.Place(), from.plane, offset, code);
+}
+
+void ChCliMoveToPoint(const AgLocation& point) {
+    CharAgent* own = CharAgentOwnAlive();
+    if (!own || !AgGetGround().Contains(point.Place())) return;
+    if (!own->mover.MoveToPoint(point)) OnNoWay(*own);
+    CharMsgSend<66>(point.Place(), point.plane);
+}
+
+void ChCliSendMessage76(const AgLocation& point) {
+    if (CharAgentOwnAlive() && AgGetGround().Contains(point.Place())) CharMsgSend<76>(point.Place(), point.plane);
+}
+
+void ChCliSendOwnLocation() {
+    const CharAgent* own = CharAgentOwnAlive();
+    if (!own) return;
+    AgLocation& reported = ChCliMap().reportedLocation;
+    const AgLocation here = AgGetAgentLocation(own->id);
+    if (std::abs(here.x - reported.x) < 1 && std::abs(here.y - reported.y) < 1 && here.plane == reported.plane) return;
+    reported = here;
+    AgAgentStopMove(own->id, 0);
+    CharMsgSend<75>(here.Place(), here.plane);
+}
+
+void ChCliTurn(float rate) {
+    EdCheck(std::abs(rate) <= 1);
+    if (CharAgent* own = CharAgentOwnAlive()) own->mover.Turn(rate);
+}
+
+void ChCliOwnCharSetFacing(Vec2 direction) {
+    if (CharAgent* own = CharAgentOwnAlive()) own->mover.SetFacing(direction);
+}
+
+void ChCliSetAutoFace(bool isOn) {
+    if (CharAgent* own = CharAgentOwn()) own->mover.SetAutoFace(isOn);
+}

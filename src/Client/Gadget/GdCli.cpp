@@ -1,0 +1,179 @@
+#include "Client/Gadget/GdCli.h"
+
+#include <map>
+#include <optional>
+#include <utility>
+
+#include "Client/AgentViews.h"
+#include "Client/Char/ChCliDialog.h"
+#include "Client/Mission/MsCliDisplay.h"
+#include "Client/Service.h"
+#include "Const/ConstColor.h"
+#include "Engine/Map/Map.h"
+
+namespace {
+
+using namespace MsgTable;
+
+// By the numbers that the server has for them.
+constexpr uint32_t kPropSequences[] = {
+    0,          0x35E6AE29, 0x3D1F8A72, 0x31D3EDC8, 0x30502BC2, 0x30B261B9, 0x311497B0, 0x3176CDA7, 0x31D9039E,
+    0x36F05E31, 0xF76334BD, 0xCC893A74, 0x30141DF7, 0x6EBF21C4, 0x3036B0EC, 0x3036B0EC, 0x303419C9, 0x4AB1F342,
+    0xB303D4B2, 0x8B83B5DE, 0x33DCAD77, 0x3CAF86A8, 0x45825FD9, 0x316D40A5, 0x3A4019D6, 0x4312F307};
+constexpr uint32_t kTeams = 8;
+constexpr uint32_t kSightOpen = 1, kSightBlocked = 2;
+constexpr size_t kLongestSpeech = 0x10000;
+
+enum GadgetFlags : uint32_t { kActive = 0x1, kUntargetable = 0x20 };
+struct GadgetRecord {
+    uint32_t type;
+    bool hasModel;
+    uint32_t flags = 0;
+    std::u16string name;
+};
+
+AgKindEntry CreateGadget(AgentId agent, uint32_t type, uint32_t);
+AgKindEntry CreatePlainGadget(AgentId, uint32_t, uint32_t) { return {[](const AgNotifyRecord&) {}}; }
+
+struct GdCliContext {
+    GdCliContext() {
+        AgRegisterAgentKind(AgKind::kGadget, CreateGadget);
+        AgRegisterAgentKind(AgKind::kPlainGadget, CreatePlainGadget);
+    }
+
+    std::map<uint32_t, GadgetType> types;
+    std::map<AgentId, GadgetRecord> gadgets;
+    std::optional<std::u16string> speech;  // as far as it has come
+};
+using State = ServiceState<GdCliContext, kPropGd>;
+
+GadgetRecord* FindGadget(AgentId agent) {
+    const AgAgentInfo info = AgGetAgentInfo(agent);
+    return info.kind == AgKind::kGadget ? static_cast<GadgetRecord*>(info.record) : nullptr;
+}
+bool IsShown(AgentId agent) { return FindGadget(agent) && FindGadget(agent)->hasModel; }
+
+void OnNotification(const AgNotifyRecord& notification) {
+    const GadgetRecord& gadget = *static_cast<GadgetRecord*>(notification.record);
+    if (notification.code == AgNotifyCode::kCreated && gadget.hasModel) Views().AvCreateGadget(notification.agent, gadget.type);
+    if (notification.code != AgNotifyCode::kRemoved) return;
+    if (gadget.hasModel) Views().AvDestroyGadget(notification.agent);
+    State::Get().gadgets.erase(notification.agent);
+}
+
+AgKindEntry CreateGadget(AgentId agent, uint32_t type, uint32_t) {
+    GdCliContext& context = State::Get();
+    if (context.types.empty() || type > context.types.rbegin()->first) return {};
+    return {OnNotification, &(context.gadgets[agent] = {type, !(GdCliGetType(type).flags & kGadgetHasNoModel)})};
+}
+
+void OnType(uint32_t number, uint32_t modelFile, uint32_t flags, uint32_t scale, CodedString name) {
+    GadgetType& type = State::Get().types[number];
+    type = {modelFile, flags, scale, *name ? name : type.name};
+}
+
+void OnTypeWithoutModel(uint32_t number) { State::Get().types[number].flags = kGadgetHasNoModel; }
+
+
+
+void OnSpeechPiece(const char16_t* piece) {
+    std::optional<std::u16string>& speech = State::Get().speech;
+    if (!speech) speech.emplace();
+    if (GameMsgRequire(speech->size() < kLongestSpeech)) *speech += piece;
+}
+
+void OnSpeech(AgentId gadget) {
+    const std::optional<std::u16string> speech = std::exchange(State::Get().speech, std::nullopt);
+    FrameBroadcast(kChCliSpeech, {false, gadget, speech ? speech->c_str() : nullptr});
+}
+
+void OnLaunch(AgentId agent) {
+    if (!IsShown(agent)) return;
+    Views().AvGadgetLaunch(agent);
+    FindGadget(agent)->flags &= ~kActive;
+}
+
+void OnTeam(AgentId agent, uint32_t team) {
+    if (IsShown(agent)) Views().AvGadgetSetTeamColor(agent, team);
+}
+
+void OnMember(AgentId agent, uint32_t member) {
+    if (IsShown(agent) && GameMsgRequire(MsCliMemberExists(member))) Views().AvGadgetSetAppearance(agent, member);
+}
+
+void OnName(AgentId agent, CodedString name) {
+    if (GadgetRecord* gadget = FindGadget(agent); gadget && *name) gadget->name = name;
+}
+
+void OnSwitched(AgentId agent, uint32_t flags) {
+    GadgetRecord* gadget = FindGadget(agent);
+    if (!gadget) return;
+    const uint32_t changed = std::exchange(gadget->flags, flags) ^ flags;
+    if (!gadget->hasModel) return;
+    flags & kActive ? Views().AvGadgetPlayActivate(agent, flags) : Views().AvGadgetPlayIdle(agent, flags);
+    if (changed & kUntargetable) Views().AvGadgetSetUntargetable(agent, flags & kUntargetable);
+}
+
+void OnPropAnimation(uint32_t prop, uint32_t animation, uint32_t flags) {
+    MapPropPlaySequence(prop, kPropSequences[animation], (flags & 1 ? 3 : 0) | (flags & 2 ? 4 : 0));
+}
+
+void OnPropTeam(uint32_t prop, uint32_t team) {
+    if (team) return void(MapPropSetTint(prop, ConstColorGetTeamColors(team)));
+    for (uint32_t slot : {1, 2}) MapPropResetTexture(prop, slot);
+}
+
+// The member may have left by the time that the prop is first seen.
+void PaintForMember(HGrTexture texture, uint32_t member, bool showsEmblem) {
+    if (!MsCliMemberExists(member) || (showsEmblem && Views().CpsApplyMemberEmblem(texture, member))) return;
+    if (const uint32_t team = MsCliMemberGetTeamValue(MsCliMemberFind(member))) GrTextureAdjustColor(texture, ConstColorGetTeamColors(team));
+}
+
+void OnPropMember(uint32_t prop, uint32_t member) {
+    if (GameMsgRequire(!member || MsCliMemberExists(member))) MapPropSetTextureHook(prop, member, member ? PaintForMember : nullptr);
+}
+
+void OnPropGates(uint32_t prop, uint32_t closed, uint32_t changed) {
+    for (; changed; changed &= changed - 1) {
+        const uint32_t gate = MathLowestSetBit(changed);
+        const bool isClosed = closed >> gate & 1;
+        MapSetPropPathPlane(prop, gate, !isClosed);
+        MapSetSightBlockerState(prop, isClosed ? kSightBlocked : kSightOpen);
+    }
+}
+
+using Type = Below<0x100000, Id>;
+constexpr MsgRecvDef kReceives[] = {
+    R<264, OnType, Type, U32, U32, U8, Str<32>>,
+    R<265, OnTypeWithoutModel, Type>,
+    R<266, GameMsgPost<kGdCliText>, U32, Str<122>>,
+    R<267, GameMsgPost<kChCliAnswerOffered>, U8, Str<122>, U32, U16>,
+    R<268, OnSpeechPiece, Str<122>>,
+    R<269, OnSpeech, U32>,
+    R<270, OnLaunch, U32>,
+    R<271, OnPropAnimation, U16, Below<std::size(kPropSequences), U8>, U32>,
+    R<272, OnPropTeam, U16, Below<kTeams, U8>>,
+    R<273, OnPropMember, U16, U32>,
+    R<274, OnPropGates, U16, U32, U32>,
+    R<275, OnTeam, U32, U8>,
+    R<276, OnName, U32, Str<32>>,
+    R<277, OnMember, U32, U32>,
+    R<278, OnSwitched, U32, U32>,
+};
+
+}  // namespace
+
+void GdCliRegister() {
+    State::Register();
+    ServiceJoinReset(ServiceTurn::kGadget, [] { State::Get().speech.reset(); });
+    GameMsgJoin({}, kReceives);
+}
+
+const GadgetType& GdCliGetType(uint32_t type) { return State::Get().types[type]; }
+
+CodedString GdCliGetName(AgentId agent) {
+    const GadgetRecord* gadget = FindGadget(agent);
+    if (!gadget) return nullptr;
+    const std::u16string& name = gadget->name.empty() ? GdCliGetType(gadget->type).name : gadget->name;
+    return name.empty() ? nullptr : name.c_str();
+}

@@ -1,0 +1,209 @@
+#include <gtest/gtest.h>
+
+#include "Client/Char/ChCliDialog.h"
+#include "Client/Char/ChCliProgress.h"
+#include "Client/ChatLine.h"
+#include "Base/rtl/Log.h"
+#include "test/Client/InMap.h"
+#include "test/Client/NotingViews.h"
+
+namespace {
+
+class Characters : public ::testing::Test, public InMap {
+protected:
+    NotingViews views;
+    NoticeListener listener;
+};
+
+TEST_F(Characters, NothingOfAMapIsLeftButWhatTheCharacterHasAchieved) {
+    AddNpc(3, {}, kFoes);
+    Say(74, {40});
+    Say(150, {55, 1});
+    Say(235, {7});
+    Say(238, {8});
+    EXPECT_EQ(ChCliGetOwnAgentId(), kOwn);
+    Leave();
+    EXPECT_EQ(views.Take(), "Create 3; Destroy 3; Destroy 2; ");
+    EXPECT_FALSE(ChCliPlayerGetName(kOwnPlayer));
+    EXPECT_EQ(ChCliGetOwnAgentId(), 0u);
+    EXPECT_TRUE(ChCliGetQuestDoneBits().Get(40));
+    EXPECT_EQ((Numbers{ChCliMapBitsGet(55), ChCliGetOwnWord1(), ChCliGetOwnWord4()}), (Numbers{2, 0, 8}));
+}
+
+TEST_F(Characters, OnlyDescribedOnesAppear) {
+    for (uint32_t owner : {kOwnerNpc + 5, kOwnerPlayer + 5, 0x40000001u, kOwnerPlayer + kOwnPlayer}) {
+        Tell(Spawn{9, {}, owner, AgKind::kCharacter, kFoes}.ToMessage());
+        EXPECT_FALSE(AgAgentExists(9)) << owner;
+    }
+}
+
+TEST_F(Characters, SidesGoByTagsAndFlags) {
+    const std::tuple<uint32_t, uint32_t, ChCliAllegiance> kCases[] = {
+        {kFoes, kCharHero, kAllegianceHostile},    {0x616E696D, 0, kAllegianceAnimal},
+        {0x6E6F6E63, 0, kAllegianceBystander},     {kOwnSide, 0x210, kAllegianceAlly},
+        {kOwnSide, 0x300, kAllegianceBystander},   {kOwnSide, 0x100, kAllegianceMinion},
+        {kOwnSide, 0, kAllegianceNeutral}};
+    AgentId agent = 3;
+    for (auto [side, flags, allegiance] : kCases) {
+        AddNpc(++agent, {}, side, flags);
+        EXPECT_EQ(ChCliAgentGetAllegiance(agent), allegiance) << agent;
+    }
+}
+
+TEST_F(Characters, NamesAndLevelsOfAgentsComeBeforeThoseOfTheirCharacters) {
+    Say(160, {36, 500, 20});
+    AddNpc(500, {}, kFoes);
+    EXPECT_EQ(ChCliAgentGetLevel(500), 20u);
+    EXPECT_EQ(ChCliAgentGetNameText(500), std::u16string(u"\x0200"));
+    Say(156, {500, u"\x0300"});
+    EXPECT_EQ(ChCliAgentGetNameText(500), std::u16string(u"\x0300"));
+    Say(62, {500});
+    EXPECT_EQ(ChCliAgentGetLevel(500), 5u);
+    Say(176, {u"\x0400"});
+    EXPECT_EQ(ChCliAgentGetNameText(kOwn), std::u16string(u"\x0400"));
+    EXPECT_EQ(ChCliAgentGetNameText(77), std::u16string(u"\x0103"));
+}
+
+TEST_F(Characters, APlayerWhoLeavesKeepsOnlyTheName) {
+    AddPlayer(5, 6, {}, kOwnSide);
+    Heard regrouped(kChCliPlayerGroupChanged);
+    Say(178, {5, kOwnPlayer});
+    Say(178, {5, kOwnPlayer});
+    Say(178, {kOwnPlayer, kOwnPlayer});
+    EXPECT_EQ(regrouped.records, (Numbers{5, kOwnPlayer}));
+    Say(90, {5});
+    EXPECT_EQ(ChCliPlayerGetAgentId(5), 0u);
+    EXPECT_EQ(ChCliPlayerFindByName(u"Bob"), 5u);
+    EXPECT_EQ(ChCliPlayerGetGroupBlock(kOwnPlayer).members, Numbers{kOwnPlayer});
+}
+
+TEST_F(Characters, LinesGetTheirPlayersNamesAndABrokenOneLeavesNothingBehind) {
+    std::vector<std::u16string> lines;
+    listener.Listen(kChatLine, [&](const ChatLine& line) { lines.push_back(line.text); });
+    AddPlayer(5, 6, {}, kOwnSide);
+    Say(93, {u"\x0005"});
+    Say(94, {5, 3});
+    Say(93, {u"\x0128\x010D"});
+    Say(93, {u"\x0105"});
+    Say(94, {5, 3});
+    Say(94, {5, 3});
+    EXPECT_EQ(lines, (std::vector<std::u16string>{u"\x0128\x010A\x0BA9\x0107" "Bob\x0001\x0001\x0002\x010A", u""}));
+}
+
+TEST_F(Characters, TheOwnOneTurnsToWhoSpeaksEvenDueWest) {
+    std::u16string speech;
+    listener.Listen(kChCliSpeech, [&](const ChCliSpeech& said) { speech = said.text; });
+    AddNpc(3, {-500, 0}, kOwnSide);
+    Say(128, {u"ab"});
+    Say(128, {u"cd"});
+    Say(129, {3});
+    Live(1500);
+    EXPECT_EQ(speech, u"abcd");
+    EXPECT_NEAR(AgGetAgentFacing(kOwn).x, -1, 1e-6);
+}
+
+TEST_F(Characters, ValuesLeftForTheNextEventAreUsedOnce) {
+    for (auto [kind, value] : {std::pair{23, 1}, {24, 2}, {25, 3}, {22, 7}, {23, 1}, {24, 2}, {22, 7}, {28, 7}, {10, 9}})
+        Say(160, {kind, kOwn, value});
+    Say(164, {55, kOwn, 3, 0.25f});
+    Say(164, {55, kOwn, 3, 0.25f});
+    EXPECT_EQ(views.Take(), "Emote 2 7 3; Animate 2 7 2 1; Animate 2 7 0 16; MeterChange 2 3 1 0.25 9; MeterChange 2 3 1 0.25 0; ");
+    Say(91, {2});
+    Say(160, {36, kOwn, 4});
+    EXPECT_EQ(views.Take(), "");
+}
+
+TEST_F(Characters, PoolsRegenerateAndDie) {
+    Say(160, {41, kOwn, 480});
+    Say(160, {42, kOwn, 100});
+    Say(158, {kOwn, 0.5f, 0.1f});
+    Say(163, {52, kOwn, -0.25f});  // from the limit, which is lower
+    Say(163, {16, kOwn, -0.1f});
+    Live(1000);
+    EXPECT_FLOAT_EQ(ChCliAgentGetPools(kOwn).energy, 120);
+    EXPECT_FLOAT_EQ(ChCliAgentGetPools(kOwn).energyLimit, 288);
+    EXPECT_FLOAT_EQ(ChCliAgentGetPools(kOwn).health, 90);
+    Say(242, {kOwn, kStatusDead});
+    Say(160, {41, kOwn, 500});
+    Live(1000);
+    EXPECT_EQ(ChCliAgentGetPools(kOwn).energyLimit, 0);
+}
+
+TEST_F(Characters, EquipmentNeedNotBeKnownWhenItComesOrGoes) {
+    ConstLoadTable(ConstFile::kCostumeHeads, "row\tcomposites\tvalue\n1\t100 0 0 0 0 0 0 0 0 0\t5\n");
+    Heard dropped(kChCliBundleDropped);
+    Say(352, {7, 100, 45});
+    Say(352, {8, 101, 6});
+    Say(111, {kOwn, 8, 7});
+    Say(111, {kOwn, 0, 8});
+    EXPECT_EQ(ChCliAgentGetBundle(kOwn), 8u);
+    Say(351, {0, 7});
+    Say(351, {0, 8});
+    Say(111, {kOwn, 0, 999});
+    Say(111, {kOwn, 8, 0});
+    Say(111, {kOwn, 3, 999});
+    EXPECT_EQ(views.Take(), "Aura 2 5 1; Equip 2 8; Equip 2 0; Equip 2 0; Aura 2 5 0; Unequip 2 8; Equip 2 5; ");
+    EXPECT_EQ(dropped.records, Numbers{kOwn});
+    EXPECT_EQ(ChCliAgentGetViewSlotItem(kOwn, 5), 999u);
+}
+
+TEST_F(Characters, SidesAreRankedAroundWhatIsWatched) {
+    std::vector<Numbers> rankings;
+    listener.Listen(kChCliSidesRanked, [&](ChCliList sides) { rankings.emplace_back(sides.begin(), sides.end()); });
+    AddPlayer(5, 5, {3000, 0}, kFoes);
+    AddPlayer(6, 6, {3500, 0}, kFoes);
+    AddNpc(7, {3000, 500}, 1);
+    Say(173, {kOwn, 0});
+    Say(141, {4, 3000.f, 0.f});
+    Say(174, {4, 0});
+    Live(5000);
+    EXPECT_EQ(rankings, (std::vector<Numbers>{{kOwnSide, kFoes}, {kFoes, kOwnSide}, {kFoes, kOwnSide}}));
+}
+
+TEST_F(Characters, VendorsUseUpTheLists) {
+    std::vector<Numbers> opened;
+    listener.Listen(kChCliVendorOpened, [&](const ChCliVendor& vendor) {
+        Numbers& words = opened.emplace_back(Numbers{vendor.kind, vendor.target, vendor.isTargetNew, vendor.numbers[0]});
+        words.insert(words.end(), vendor.list.begin(), vendor.list.end());
+        for (auto [id, isMarked] : vendor.choices) words.insert(words.end(), {id, isMarked});
+    });
+    Say(197, {9});
+    Say(132, {Numbers{4}});
+    Say(204, {11});
+    Say(198, {1, u"\x0200"});  // without a list
+    Say(132, {Numbers{7, 1}});
+    Say(225, {2, Numbers{99}});
+    Say(216, {Numbers{2, 3}});
+    Say(198, {1, u"\x0200"});
+    Say(225, {3, Numbers{0x80000005}});
+    Say(204, {10});
+    EXPECT_EQ(opened, (std::vector<Numbers>{{1, 9, 1, 7, 1, 2, 3}, {10, 9, 0, 0, 5, 1}}));
+}
+
+TEST_F(Characters, NumbersPastTheirTablesDropTheMessage) {
+    static uint32_t s_problems;
+    constexpr LogCallback kCount = [](int level, const char16_t*) { s_problems += level == 2; };
+    Numbers skills(107);
+    skills.back() = 1 << 18;
+    const Bytes kMessages[] = {
+        Message(111, {kOwn, 9, 1}),     Message(100, {kOwn, 8, 1}),      Message(271, {1, 26}),
+        Message(135, {0, 0, 6}),        Message(107, {1, 9}),            Message(194, {0x10000, 0}),
+        Message(139, {8224, 16, 0}),    Message(139, {33, 16, 0}),       Message(139, {32, 16, 0x100001}),
+        Message(74, {0x100000}),        Message(221, {1, 0x10000}),      Message(218, {kOwn, 0, 3410}),
+        Message(220, {skills}),         Message(115, {0}),               Message(115, {38}),
+        Message(184, {kOwn, 11}),       Message(60, {kOwn, 20, 13, 13}), Message(59, {kOwn, Numbers{51, 1, 1}}),
+        Message(175, {kOwn, 3}),        Message(171, {3, 0, kOwnerNpc}), Message(163, {34, kOwn, 1.5f}),
+        Message(163, {44, kOwn, NAN}),  Message(160, {42, kOwn, 0}),     Message(161, {14, kOwn, 5, 1}),
+        Message(88, {0x10000, u"Eve"}), Message(76, {1}),                Message(138, {Numbers{1}})};
+    LogAddCallback(kCount);
+    for (const Bytes& message : kMessages) {
+        s_problems = 0;
+        EXPECT_TRUE(Tell(message));
+        EXPECT_EQ(s_problems, 1u) << Hex(message);
+    }
+    LogRemoveCallback(kCount);
+    Say(160, {36, kOwn, 4});
+    EXPECT_EQ(views.Take(), "Level 2 4; ");
+}
+
+}  // namespace

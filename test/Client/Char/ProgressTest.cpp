@@ -1,0 +1,83 @@
+#include <gtest/gtest.h>
+
+#include "Client/Char/ChCliProgress.h"
+#include "Client/ChatLine.h"
+#include "test/Client/InMap.h"
+#include "test/Client/NotingViews.h"
+
+namespace {
+
+class Progress : public ::testing::Test, public InMap {};
+
+TEST_F(Progress, QuestsKeepTheirFlagsAndAskForMissingMarkers) {
+    Heard added(kChCliQuestAdded), shown(kChCliQuestCurrentShown);
+    Say(73, {1, 10.f, 20.f, 0, 55, 4});
+    Say(73, {1, 10.f, 20.f, 0, 55, 8});
+    EXPECT_EQ(added.records.back().flags, 8u);
+    EXPECT_EQ(ChCliGetCurrentQuest()->flags, 4u);
+    Say(84, {1, u"b"});
+    EXPECT_FALSE(ChCliQuestGetDetails(1));
+    Say(76, {1, u"a", u"c"});
+    EXPECT_EQ(ChCliQuestGetDetails(1)->challengeText2, u"c");
+
+    Say(80, {2});
+    ChCliQuestSetCurrent(2);
+    Say(81, {1, 30.f, 40.f, 0, 55});
+    EXPECT_TRUE(shown.records.empty());
+    ChCliQuestSetCurrent(1);
+    EXPECT_EQ(shown.records.at(0).marker, (AgLocation{30, 40}));
+    EXPECT_EQ(Sent(), Hex(Bytes().U16(22).U32(2).U8(1).U16(22).U32(1).U8(0)));
+    Say(74, {1});
+    EXPECT_FALSE(ChCliGetCurrentQuest());
+}
+
+TEST_F(Progress, BalancesChangeTogetherOnceTheWorldHasShownWhy) {
+    NotingViews views;
+    Heard changed(kChCliBalanceChanged);
+    Heard lines(kChatLine);
+    Say(234, {5, 6});
+    for (auto [balance, change] : {std::pair{9, 1}, {0, 100}, {0, 20}, {1, -2}, {3, 0}}) Say(239, {balance, change});
+    EXPECT_EQ(views.Take(), "Experience 2; Experience 2; Standing 2; ");
+    EXPECT_EQ(ChCliGetPointBalance(0), 5);
+    ASSERT_EQ(views.deferred.size(), 1u);
+    views.deferred[0]();
+    EXPECT_EQ(changed.records, (Numbers{0, 1, 9}));
+    EXPECT_EQ(ChCliGetPointBalance(0), 125);
+    EXPECT_EQ(lines.records.size(), 1u);
+}
+
+TEST_F(Progress, TheExploredAreaIsUnpackedAndGrowsUpToItsEdges) {
+    Say(139, {32, 16, 6});
+    Say(138, {Numbers{0x03050004}});
+    Say(138, {Numbers{0x0000F9FF}});
+    Say(140, {0, 0});
+    Say(140, {31, 15});
+    Say(140, {32, 3});
+    Numbers expected(16);
+    expected[0] = 0xE3, expected[1] = 0x3, expected[14] = expected[15] = 0xC0000000;
+    EXPECT_EQ(Numbers(ChCliGetGridBits().begin(), ChCliGetGridBits().end()), expected);
+
+    // A run of 300 that ends inside a word, and a second strip that claims more bytes than there are.
+    Say(139, {32, 32, 9});
+    Say(138, {Numbers{0xFF000003, 0x2000632D, 0x20}});
+    expected.assign(32, 0);
+    std::fill_n(expected.begin(), 9, ~0u);
+    expected[17] = ~0u;
+    EXPECT_EQ(Numbers(ChCliGetGridBits().begin(), ChCliGetGridBits().end()), expected);
+}
+
+TEST_F(Progress, ScoresFillTheColumnsOfTheirMask) {
+    using Cells = std::vector<int32_t>;
+    Say(192, {Numbers{1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12}});
+    Say(194, {2, 5});
+    Say(192, {Numbers{0, 0, 0}});
+    Say(195, {3, 1});  // not the next row
+    Say(192, {Numbers{13, 14, 15}});
+    Say(195, {2, 1});
+    EXPECT_EQ(ChCliScoreColumnGet(0, 0), (Cells{1, 4, 13}));
+    EXPECT_EQ(ChCliScoreColumnGet(2, 2), (Cells{9, 12}));
+    uint32_t cursor = 1;
+    EXPECT_EQ(ChCliScoreColumnEnumNext(cursor), 2u);
+}
+
+}  // namespace

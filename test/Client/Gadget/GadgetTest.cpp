@@ -1,0 +1,45 @@
+#include <gtest/gtest.h>
+
+#include "Client/Char/ChCliDialog.h"
+#include "Client/Gadget/GdCli.h"
+#include "test/Client/InMap.h"
+#include "test/Client/NotingViews.h"
+
+namespace {
+
+class Gadgets : public ::testing::Test, public InMap {
+protected:
+    void Add(AgentId agent, uint32_t type) { Tell(Spawn{agent, {}, type, AgKind::kGadget}.ToMessage()); }
+};
+
+TEST_F(Gadgets, OnlyThoseWithAModelAreShown) {
+    NotingViews views;
+    Say(264, {1, 500, 0, 100, u"\x0200"});
+    Say(265, {2});
+    for (uint32_t type : {1, 2, 3}) Add(10 + type, type);
+    EXPECT_FALSE(AgAgentExists(13));
+    Say(276, {12, u"\x0300"});
+    EXPECT_EQ(std::u16string(GdCliGetName(11)) + GdCliGetName(12), u"\x0200\x0300");
+    for (AgentId agent : {11u, 12u, kOwn}) Say(278, {agent, 0x21}), Say(278, {agent, 0x20});
+    Say(34, {11});
+    Say(34, {12});
+    EXPECT_EQ(views.Take(), "CreateGadget 11 1; Activate 11; Untargetable 11 1; Idle 11; DestroyGadget 11; ");
+}
+
+TEST_F(Gadgets, AnInscriptionIsAnObjectsSpeechAndEndsWithTheMap) {
+    std::vector<std::u16string> texts;
+    NoticeListener listener;
+    listener.Listen(kChCliSpeech, [&](const ChCliSpeech& speech) {
+        EXPECT_EQ(std::pair(speech.isCharacter, speech.agent), std::pair(false, 11u));
+        texts.push_back(speech.text ? speech.text : u"null");
+    });
+    Say(268, {u"ab"});
+    Say(268, {u"cd"});
+    Say(269, {11});
+    Say(268, {u"ef"});
+    Leave();
+    Say(269, {11});
+    EXPECT_EQ(texts, (std::vector<std::u16string>{u"abcd", u"null"}));
+}
+
+}  // namespace

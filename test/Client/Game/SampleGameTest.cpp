@@ -1,0 +1,118 @@
+// The sample server's people and scenes, played to the real game state.
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <thread>
+
+#include "Base/rtl/Log.h"
+#include "Base/rtl/Owned.h"
+#include "Client/Char/ChCliHeroes.h"
+#include "Client/Char/ChCliRequests.h"
+#include "Client/Char/ChCliSkills.h"
+#include "sample/servers/Game/Moving.h"
+#include "sample/servers/Game/People.h"
+#include "sample/servers/Game/Scenes.h"
+#include "sample/servers/Game/Skills.h"
+#include "test/Client/InMap.h"
+
+namespace {
+
+struct Guest final : Player {
+    Guest(World& world, uint32_t itsNumber, GameWorld* itsClient) : client(itsClient) {
+        number = itsNumber;
+        map = 55;
+        place = {0, 300.f * float(number - 1), 0};
+        character = {.name = u"Ada", .looks = 0x00100000};
+        services.push_back(std::make_unique<People>(world, *this));
+        services.push_back(std::make_unique<Skills>(world, *this));
+        services.push_back(std::make_unique<Moving>(world, *this));
+        services.push_back(std::make_unique<Scenes>(world, *this));
+        world.players.push_back(this);
+        hasEntered = true;
+        for (const auto& service : services) service->OnEnter();
+    }
+    void Tell(const Bytes& message) override { EXPECT_TRUE(!client || client->Tell(message)); }
+    void Answer(const Bytes& message) override { Tell(message); }
+    void Hear(const std::string& hex) {
+        const std::vector<uint8_t> bytes = FromHex(hex);
+        ByteCursor rest = bytes;
+        while (auto message = TakeMessage(rest, GameLayouts()))
+            for (const auto& service : services) service->OnMessage(*message);
+    }
+
+    GameWorld* client;
+};
+
+std::u16string s_problems;
+void NoteProblem(int level, const char16_t* text) {
+    if (level >= 2 && !std::u16string_view(text).starts_with(u"Map")) s_problems += text;  // there are no props here
+}
+
+class SampleGame : public ::testing::Test, public InMap {
+protected:
+    SampleGame() {
+        ProfileSetString(settings, u"Game", u"scenes", u"" SAMPLE_FOLDER "/scenes");
+        Leave();
+        Say(408, {1, 55, kField});
+        s_problems.clear();
+        LogAddCallback(NoteProblem);
+        me.emplace(world, 1, this);
+    }
+    ~SampleGame() override {
+        LogRemoveCallback(NoteProblem);
+        EXPECT_EQ(std::string(s_problems.begin(), s_problems.end()), "");
+    }
+
+    // The scenes' time passes at once; the server's clock is the real one.
+    void Exchange(uint32_t seconds = 0) {
+        me->Hear(Sent());
+        for (uint32_t tick = 0; tick <= 10 * seconds; ++tick)
+            for (const auto& service : me->services) service->OnTick(100);
+    }
+
+    Owned<HProfile> settings{ProfileCreate()};
+    World world{settings};
+    std::optional<Guest> me;
+};
+
+TEST_F(SampleGame, PlayersSeeEachOtherWalkAndLeave) {
+    Guest other(world, 2, nullptr);
+    other.Hear(Hex(Bytes().U16(66).Float(50).Float(300).U32(0)));
+    ChCliMoveToPoint({0, -50});
+    for (int frame = 0; frame < 30; ++frame) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        Exchange();
+        AgWorldAdvance(10);
+    }
+    EXPECT_EQ(AgGetAgentPos2(1), (Vec2{0, -50}));
+    EXPECT_EQ(AgGetAgentPos2(2), (Vec2{50, 300}));
+    other.Get<People>().OnLeave();
+    EXPECT_FALSE(AgAgentExists(2));
+}
+
+TEST_F(SampleGame, ScenesKeepTheRulesAndAnswerThePlayer) {
+    for (const char* name : {"watch-guard", "lever", "lesson", "prowler", "companions"}) EXPECT_TRUE(me->Get<Scenes>().Play(name));
+    ChCliSendMessage67(100, false);
+    Exchange();
+    ChCliSendUnlock(1);
+    Exchange();
+    ASSERT_TRUE(ChCliGetCurrentQuest());
+    me->Get<Scenes>().Play("guard-errand-done");
+    EXPECT_EQ(ChCliGetPointBalance(kBalanceExperience), 500);
+
+    ChCliSendMessage85(110, false);
+    ChCliAttribIncrease(1, 20);
+    ChCliSendMessage23(130, 2);
+    ChCliSendMessage31({10, 20});
+    EXPECT_TRUE(ChCliUseSkill(0, 2, 120, false));
+    Exchange(3);
+    EXPECT_TRUE(ChCliSkillBarRechargeRemaining(0, 2));
+    EXPECT_EQ(ChCliAgentGetPools(120).health, 0);
+    Exchange(20);
+    EXPECT_FALSE(ChCliSkillBarRechargeRemaining(0, 2));
+    EXPECT_EQ(ChCliAttribGet(1, 20).rank, 1);
+    EXPECT_EQ(ChCliHeroFindByAgent(130)->behaviour, 2u);
+    EXPECT_EQ(ChCliGetCompassLocation(), (AgLocation{10, 20}));
+}
+
+}  // namespace

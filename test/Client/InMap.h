@@ -1,0 +1,62 @@
+// The game state inside a map, an open plane, with the own character standing at the origin.
+#pragma once
+
+#include "Client/Char/ChCli.h"
+#include "Const/Const.h"
+#include "Download/DnApi.h"
+#include "test/Client/GameWorld.h"
+#include "test/Client/ServerMessage.h"
+#include "test/Ui/Preferences.h"
+
+class InMap : public GameWorld {
+public:
+    static constexpr PlayerNumber kOwnPlayer = 1;
+    static constexpr AgentId kOwn = 2;
+    static constexpr uint32_t kOwnSide = 0x706C6179, kFoes = 0x666F6531;
+    static constexpr uint32_t kTown = 0, kField = 1;
+
+    explicit InMap(uint32_t instanceType = kField) {
+        LoadPreferences();
+        DnSetEnabled(false);
+        ConstLoadTable(ConstFile::kSkills, "id\ttype\tadrenaline\n1\t7\t0\n3\t14\t100\n4\t14\t50\n");
+        Enter(instanceType);
+    }
+    ~InMap() { Leave(); }
+
+    void Say(uint32_t id, const std::vector<MessageValue>& values = {}) { EdCheck(Tell(Message(id, values))); }
+
+    void Enter(uint32_t instanceType) {
+        Say(408, {kOwnPlayer, 55, instanceType});
+        AgSetWorldBounds({-5000, -5000, 5000, 5000});
+        Say(32, {100'000});
+        Say(243, {kOwnSide});
+        AddPlayer(kOwnPlayer, kOwn, {0, 0}, kOwnSide, u"Ada");
+        Say(56, {kOwn, 10, 30});
+        Say(184, {kOwn, 1, 0, 0});
+        Say(219, {kOwn, Numbers{1, 3, 4}, Numbers{0, 0, 0}, 1});
+        Say(35, {kOwn, 3});
+        Sent();
+    }
+    void Leave() {
+        ServiceResetAll();
+        AgRemoveAllAgents(true);
+    }
+
+    void AddPlayer(PlayerNumber player, AgentId agent, Vec2 at, uint32_t side, const char16_t* name = u"Bob") {
+        Say(89, {player, agent, 0x00100001, 0, 0, 0, name});
+        Tell(Spawn{agent, at, kOwnerPlayer + player, AgKind::kCharacter, side, 0x5}.ToMessage());
+    }
+    void AddNpc(AgentId agent, Vec2 at, uint32_t side, uint32_t flags = 0) {  // it shows the NPC of its number
+        Say(86, {agent, 0, 0, 0x64000000, 0, flags, 1, 5, u"\x0200"});
+        Tell(Spawn{agent, at, kOwnerNpc + agent, AgKind::kCharacter, side, 0x5}.ToMessage());
+    }
+
+    void Live(uint32_t ms) {  // the server's clock, the agents and the process in step
+        for (uint32_t step; ms; ms -= step) {
+            step = std::min(ms, 50u);
+            Say(31, {step});
+            AgWorldAdvance(step);
+            Pass(step);
+        }
+    }
+};

@@ -1,0 +1,118 @@
+// AgentViewer: the agent world from above, on an open plane. A ring is an agent as the server has it, a dot as the
+// player would see it. The server is 200 ms away. A click walks the own, green agent there; space holds the ticks back
+// for four seconds.
+//
+//     AgentViewer [PICTURE.ppm]     with a name: no window, but five seconds' traces in a picture
+#include <cmath>
+#include <deque>
+#include <fstream>
+#include <random>
+
+#include "Client/Char/ChCliRequests.h"
+#include "Engine/Agent/AgWorld.h"
+#include "Host/HostWindow.h"
+#include "test/Client/InMap.h"
+
+namespace {
+
+constexpr int32_t kSize = 800;
+constexpr float kUnitsAPixel = 2;
+constexpr AgentId kFirstWalker = 10, kLastWalker = 21;
+constexpr uint32_t kTickMs = 100, kWayMs = 200, kStallMs = 4000;
+constexpr uint32_t kPaper = 0xFF1C2128, kServer = 0xFF8893A0, kOther = 0xFFF0A040, kOwn = 0xFF60D080;
+
+class Stage : public InMap {
+public:
+    Stage() {
+        for (AgentId id = kFirstWalker; id <= kLastWalker; ++id) AddNpc(id, {Anywhere(), Anywhere()}, id);
+    }
+
+    void Click(Vec2 point) {
+        ChCliMoveToPoint({point.x, point.y});
+        m_wanted = point;
+    }
+    void Stall() { m_stallEnd = m_now + kStallMs; }
+
+    void Step(uint32_t ms) {
+        for (m_now += ms; m_serverNow + kTickMs <= m_now; m_serverNow += kTickMs) m_line.push_back(NextBatch());
+        for (; m_line.size() > kWayMs / kTickMs && m_now >= m_stallEnd; m_line.pop_front()) Tell(m_line.front());
+        AgWorldAdvance(ms);
+        Sent();
+    }
+
+private:
+    float Anywhere() { return std::uniform_real_distribution(-700.f, 700.f)(m_random); }
+
+    Bytes NextBatch() {
+        Bytes batch = Message(31, {kTickMs});
+        if (auto point = std::exchange(m_wanted, {})) batch.Add(Message(42, {InMap::kOwn, point->x, point->y}));
+        const AgentId id = kFirstWalker + m_serverNow / kTickMs % (kLastWalker - kFirstWalker + 1);
+        if (!AgGetWorld().server[id].IsMoving()) batch.Add(Message(42, {id, Anywhere(), Anywhere()}));
+        return batch;
+    }
+
+    std::mt19937 m_random;
+    uint32_t m_now = 0, m_serverNow = 0, m_stallEnd = 0;
+    std::deque<Bytes> m_line;
+    std::optional<Vec2> m_wanted;
+};
+
+void DrawRing(const HostSurface& surface, Vec2 center, float inner, float outer, uint32_t colour) {
+    const Vec2 at = Vec2Add(Vec2Scale(center, 1 / kUnitsAPixel), {kSize / 2, kSize / 2});
+    for (int32_t y = int32_t(at.y - outer); y <= int32_t(at.y + outer); ++y)
+        for (int32_t x = int32_t(at.x - outer); x <= int32_t(at.x + outer); ++x)
+            if (float away = std::hypot(float(x) - at.x, float(y) - at.y); away >= inner && away <= outer)
+                HostFill(surface, {x, y, 1, 1}, colour);
+}
+
+void Draw(const HostSurface& surface, bool onlyTraces) {
+    for (const AgView* view : {&AgGetWorld().server, &AgGetWorld().client}) {
+        for (const auto& agent : view->agents) {
+            if (!agent) continue;
+            const uint32_t colour = !view->isClient ? kServer : agent->State().id == InMap::kOwn ? kOwn : kOther;
+            const Vec2 place = agent->Position().Place();
+            if (onlyTraces) {
+                DrawRing(surface, place, 0, 1, colour);
+                continue;
+            }
+            view->isClient ? DrawRing(surface, place, 0, 8, colour) : DrawRing(surface, place, 10, 11.5f, colour);
+            DrawRing(surface, Vec2Add(place, Vec2Scale(agent->FacingAt(agent->Now()), 30)), 0, 2.5f, colour);
+        }
+    }
+}
+
+int WritePicture(Stage& stage, const char* name) {
+    std::vector<uint32_t> pixels(kSize * kSize, kPaper);
+    stage.Click({600, 300});
+    for (int frame = 250; frame--;) {
+        stage.Step(20);
+        Draw({pixels.data(), kSize, kSize, kSize}, frame);
+    }
+    std::ofstream file(name, std::ios::binary);
+    file << "P6 " << kSize << ' ' << kSize << " 255\n";
+    for (uint32_t pixel : pixels) file << char(pixel >> 16) << char(pixel >> 8) << char(pixel);
+    return !file;
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+    Stage stage;
+    if (count > 1) return WritePicture(stage, arguments[1]);
+    HostWindow* window = HostWindowCreate("Agents", {kHostCentered, kHostCentered, kSize, kSize}, 0);
+    if (!window) return 1;
+    for (uint32_t last = ExeTimeMs();; HostInputWait(10)) {
+        for (HostInput input; HostInputNext(input);) {
+            if (input.kind == HostInputKind::kClose) return HostWindowClose(window), 0;
+            if (input.kind == HostInputKind::kCharacter && input.value == ' ') stage.Stall();
+            if (input.kind == HostInputKind::kMouseDown)
+                stage.Click(Vec2Scale({float(input.x - kSize / 2), float(input.y - kSize / 2)}, kUnitsAPixel));
+        }
+        const uint32_t now = ExeTimeMs();
+        stage.Step(now - std::exchange(last, now));
+        const HostSurface surface = HostWindowGetSurface(window);
+        HostFill(surface, {0, 0, surface.width, surface.height}, kPaper);
+        Draw(surface, false);
+        HostWindowPresent(window);
+    }
+}
