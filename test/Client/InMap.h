@@ -6,7 +6,6 @@
 #include "Download/DnApi.h"
 #include "test/Client/GameWorld.h"
 #include "test/Client/ServerMessage.h"
-#include "test/Ui/Preferences.h"
 
 class InMap : public GameWorld {
 public:
@@ -16,7 +15,6 @@ public:
     static constexpr uint32_t kTown = 0, kField = 1;
 
     explicit InMap(uint32_t instanceType = kField) {
-        LoadPreferences();
         DnSetEnabled(false);
         ConstLoadTable(ConstFile::kSkills, "id\ttype\tadrenaline\n1\t7\t0\n3\t14\t100\n4\t14\t50\n");
         Enter(instanceType);

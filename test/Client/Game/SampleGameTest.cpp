@@ -14,6 +14,7 @@
 #include "sample/servers/Game/Scenes.h"
 #include "sample/servers/Game/Skills.h"
 #include "test/Client/InMap.h"
+#include "test/Const/SampleTables.h"
 
 namespace {
 
@@ -51,7 +52,7 @@ void NoteProblem(int level, const char16_t* text) {
 class SampleGame : public ::testing::Test, public InMap {
 protected:
     SampleGame() {
-        ProfileSetString(settings, u"Game", u"scenes", u"" SAMPLE_FOLDER "/scenes");
+        ProfileSetString(settings, u"Game", u"scenes", (SampleFolder() / "scenes").u16string().c_str());
         Leave();
         Say(408, {1, 55, kField});
         s_problems.clear();
