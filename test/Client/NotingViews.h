@@ -25,23 +25,25 @@ private:
     }
     // Its type and its members.
     void NoteRecord(AgentId agent, const auto& any) {
-        std::visit([&]<class Record>(const Record& record) {
-            char* type = abi::__cxa_demangle(typeid(Record).name(), nullptr, nullptr, nullptr);
-            const char* name = strrchr(type, ':') + 1;
-            if constexpr (std::is_same_v<Record, AvEffect::Aura>)
-                Note(name, agent, record.aura, record.isOn);
-            else if constexpr (std::is_same_v<Record, AvEffect::MeterChange>)
-                Note(name, agent, record.source, record.meter, record.delta, record.skill);
-            else if constexpr (std::is_same_v<Record, AvAction::Animate>)
-                Note(name, agent, record.sequence, record.flags, record.variant);
-            else if constexpr (requires { record.viewSlot; })
-                Note(name, agent, record.viewSlot);
-            else if constexpr (requires { record.grade; })
-                Note(name, agent, record.sequence, record.grade);
-            else
-                Note(name, agent);
-            free(type);
-        }, any);
+        std::visit(
+            [&]<class Record>(const Record& record) {
+                char* type = abi::__cxa_demangle(typeid(Record).name(), nullptr, nullptr, nullptr);
+                const char* name = strrchr(type, ':') + 1;
+                if constexpr (std::is_same_v<Record, AvEffect::Aura>)
+                    Note(name, agent, record.aura, record.isOn);
+                else if constexpr (std::is_same_v<Record, AvEffect::MeterChange>)
+                    Note(name, agent, record.source, record.meter, record.delta, record.skill);
+                else if constexpr (std::is_same_v<Record, AvAction::Animate>)
+                    Note(name, agent, record.sequence, record.flags, record.variant);
+                else if constexpr (requires { record.viewSlot; })
+                    Note(name, agent, record.viewSlot);
+                else if constexpr (requires { record.grade; })
+                    Note(name, agent, record.sequence, record.grade);
+                else
+                    Note(name, agent);
+                free(type);
+            },
+            any);
     }
 
     void AvCreateCharacter(AgentId agent, uint32_t) override { Note("Create", agent); }

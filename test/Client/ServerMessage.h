@@ -30,7 +30,9 @@ inline Bytes Message(uint32_t id, const std::vector<MessageValue>& values = {}) 
     size_t used = 0, group = 0;
     uint32_t repeats = 1;
     auto next = [&] { return used < values.size() ? values[used++] : MessageValue(0); };
-    auto number = [&](uint32_t value, uint32_t size) { size == 1 ? bytes.U8(value) : size == 2 ? bytes.U16(value) : bytes.U32(value); };
+    auto number = [&](uint32_t value, uint32_t size) {
+        size == 1 ? bytes.U8(value) : size == 2 ? bytes.U16(value) : bytes.U32(value);
+    };
     for (; repeats; --repeats) {
         for (size_t i = group; i < fields.size() && repeats; ++i) {
             const MsgField& field = fields[i];
@@ -59,7 +61,7 @@ struct Spawn {
     float speed = 300;
 
     Bytes ToMessage() const {
-        return Message(33, {id, value, uint32_t(kind), flags, at.x, at.y, 0, 1.f, 0.f, 1, speed, 1.f, 20.f, side, 10.f, 0, 0,
-                            AgGetServerTime()});
+        return Message(33, {id, value, uint32_t(kind), flags, at.x, at.y, 0, 1.f, 0.f, 1, speed, 1.f, 20.f, side, 10.f,
+                            0, 0, AgGetServerTime()});
     }
 };

@@ -15,8 +15,9 @@ public:
         AgSetWorldBounds({0, 0, m_side, m_side});
         for (AgentId id = 1; id <= count; ++id) {
             const AgLocation place = {Between(0, m_side), Between(0, m_side)};
-            AgGetWorld().Create({id, 0, AgKind::kCharacter, kAgSolid, place, {1, 0}, {1, kAgFaceForward}, 288, 20, 10, id},
-                                {[](const AgNotifyRecord&) {}});
+            AgGetWorld().Create(
+                {id, 0, AgKind::kCharacter, kAgSolid, place, {1, 0}, {1, kAgFaceForward}, 288, 20, 10, id},
+                {[](const AgNotifyRecord&) {}});
         }
     }
     ~Crowd() { PropContextDestroy(m_context); }
@@ -46,7 +47,8 @@ private:
 // "speed" is what the thousand cost, in steps of the hundred.
 void HundredAgainstThousand(benchmark::State& state) {
     Crowd hundred(100), thousand(1000);
-    Compare(state, [&] { hundred.LiveASecond(); }, [&] { thousand.LiveASecond(); });
+    Compare(
+        state, [&] { hundred.LiveASecond(); }, [&] { thousand.LiveASecond(); });
 }
 BENCHMARK(HundredAgainstThousand);
 

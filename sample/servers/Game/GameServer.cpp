@@ -10,8 +10,8 @@
 #include "sample/servers/Game/Party.h"
 #include "sample/servers/Game/People.h"
 #include "sample/servers/Game/Scenes.h"
-#include "sample/servers/Game/Trade.h"
 #include "sample/servers/Game/Skills.h"
+#include "sample/servers/Game/Trade.h"
 #include "sample/servers/Game/Travel.h"
 #include "sample/servers/Game/Unlocks.h"
 

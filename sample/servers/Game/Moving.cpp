@@ -70,7 +70,8 @@ void Moving::TellAll(std::initializer_list<Bytes> messages) const {
 void Moving::Go(Place goal, uint32_t facingMode, uint32_t target) {
     if (!std::isfinite(goal.x + goal.y) || facingMode > 8) return;
     m_leg.Begin(goal, kRunning * m_speedFactor);
-    TellAll({Bytes().U16(44).U32(m_player.number).Float(m_speedFactor).U8(facingMode), Move(m_player.number, goal, target)});
+    TellAll({Bytes().U16(44).U32(m_player.number).Float(m_speedFactor).U8(facingMode),
+             Move(m_player.number, goal, target)});
 }
 
 void Moving::Halt() {
@@ -94,7 +95,9 @@ void Moving::Approach(uint32_t agent) {
 
 Place Moving::KeptInside(Place place) const {
     const std::u16string section = MapSection(m_player.map);
-    auto bound = [&](uint32_t index, float none) { return ProfileGetFloat(m_world.settings, section.c_str(), u"bounds", none, index); };
+    auto bound = [&](uint32_t index, float none) {
+        return ProfileGetFloat(m_world.settings, section.c_str(), u"bounds", none, index);
+    };
     return {std::min(std::max(place.x, bound(0, place.x)), bound(2, place.x)),
             std::min(std::max(place.y, bound(1, place.y)), bound(3, place.y)), place.plane};
 }
@@ -112,7 +115,8 @@ void Moving::OnMessage(const ClientMessage& message) {
         case 76: m_speedFactor = 1; return Go(PlaceIn(message), kFacesForward);
         case 75: return Go(PlaceIn(message), kKeepsFacing);  // it has stopped there
         case 68:
-            return TellAll({Bytes().U16(47).U32(m_player.number).U32(message.Number(0)).Float(message.Float(1) * kFastestTurn)});
+            return TellAll(
+                {Bytes().U16(47).U32(m_player.number).U32(message.Number(0)).Float(message.Float(1) * kFastestTurn)});
         case 42:  // to attack, follow, talk or use
         case 55:
         case 67:
@@ -123,11 +127,13 @@ void Moving::OnMessage(const ClientMessage& message) {
 void Moving::OnTick(uint32_t) { m_player.place = m_leg.Reached(); }
 
 void Moving::AddCharacter(uint32_t agent, uint32_t npc, Place place, uint32_t side) {
-    if (m_agents.try_emplace(agent, Leg{place, place}).second) Spawn(m_player, agent, kCharacter, kNpc + npc, place, kStrolling, side);
+    if (m_agents.try_emplace(agent, Leg{place, place}).second)
+        Spawn(m_player, agent, kCharacter, kNpc + npc, place, kStrolling, side);
 }
 
 void Moving::AddGadget(uint32_t agent, uint32_t type, Place place) {
-    if (m_agents.try_emplace(agent, Leg{place, place}).second) Spawn(m_player, agent, kGadget, type, place, kStrolling, 0);
+    if (m_agents.try_emplace(agent, Leg{place, place}).second)
+        Spawn(m_player, agent, kGadget, type, place, kStrolling, 0);
 }
 
 void Moving::Walk(uint32_t agent, Place goal) {

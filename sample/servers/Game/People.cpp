@@ -7,7 +7,15 @@ namespace {
 void Introduce(const Player& player, Player& to) {
     constexpr uint32_t kLevel = 36, kEnergy = 41, kHealth = 42;
     const uint32_t number = player.number;
-    to.Tell(Bytes().U16(89).U32(number).U32(number).U32(player.character.looks).U8(0).U32(0).U32(0).CountedText(player.character.name));
+    to.Tell(Bytes()
+                .U16(89)
+                .U32(number)
+                .U32(number)
+                .U32(player.character.looks)
+                .U8(0)
+                .U32(0)
+                .U32(0)
+                .CountedText(player.character.name));
     to.Tell(Bytes().U16(160).U32(kLevel).U32(number).U32(1));
     to.Tell(Bytes().U16(160).U32(kEnergy).U32(number).U32(20));
     to.Tell(Bytes().U16(160).U32(kHealth).U32(number).U32(100));

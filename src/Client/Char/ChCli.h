@@ -122,7 +122,7 @@ uint32_t ChCliAgentGetItemWord(AgentId agent, uint32_t piece);  // the composite
 uint32_t ChCliAgentGetColourWord(AgentId agent, uint32_t piece);
 
 uint32_t ChCliAgentGetViewSlotItem(AgentId agent, uint32_t viewSlot);
-uint32_t ChCliAgentGetBundle(AgentId agent);  // the item that it carries in both hands
+uint32_t ChCliAgentGetBundle(AgentId agent);                    // the item that it carries in both hands
 constexpr UiEventCode<AgentId> kChCliAgentDressed{0x10000007};  // the views post it for each new character, too
 constexpr UiEventCode<ChCliAgentValue> kChCliBundleTaken{0x10000031};
 constexpr UiEventCode<AgentId> kChCliBundleDropped{0x10000032};

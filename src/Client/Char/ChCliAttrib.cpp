@@ -109,14 +109,16 @@ void OnChangeDone(AgentId agent, uint32_t id) {
 }
 
 void OnNewSheet(AgentId agent, uint32_t points, uint32_t total) {
-    if (GameMsgRequire(!Sheet(agent))) ChCliMap().attributes[agent] = {.points = int32_t(points), .pointTotal = int32_t(total)};
+    if (GameMsgRequire(!Sheet(agent)))
+        ChCliMap().attributes[agent] = {.points = int32_t(points), .pointTotal = int32_t(total)};
 }
 
 void OnPoints(AgentId agent, uint32_t points) {
     Sheet sheet(agent);
     if (!GameMsgRequire(bool(sheet))) return;
     sheet->points = int32_t(points);
-    for (AttribChange& change : sheet->pending) sheet->points += change.points = std::max(change.points, -sheet->points);
+    for (AttribChange& change : sheet->pending)
+        sheet->points += change.points = std::max(change.points, -sheet->points);
     FrameBroadcast(kChCliAttribPointsChanged, {agent, points});
 }
 
@@ -130,8 +132,11 @@ void OnPointTotal(AgentId agent, uint32_t total) {
 // All attributes, then their base ranks, then their ranks.
 void OnAllAttributes(AgentId agent, std::span<const uint32_t> words) {
     const size_t count = words.size() / 3;
-    const auto attributes = words.first(count), baseRanks = words.subspan(count, count), ranks = words.subspan(2 * count, count);
-    auto areBelow = [](auto values, uint32_t end) { return std::ranges::all_of(values, [&](uint32_t value) { return value < end; }); };
+    const auto attributes = words.first(count), baseRanks = words.subspan(count, count),
+               ranks = words.subspan(2 * count, count);
+    auto areBelow = [](auto values, uint32_t end) {
+        return std::ranges::all_of(values, [&](uint32_t value) { return value < end; });
+    };
     Sheet sheet(agent);
     if (!GameMsgRequire(sheet && ChCliMap().professions.contains(agent) && areBelow(attributes, kConstAttributes) &&
                         areBelow(baseRanks, kAttribMaxRank + 1) && areBelow(ranks, 256)))
@@ -153,7 +158,8 @@ void OnAttribute(AgentId agent, uint32_t attribute, uint32_t baseRank, uint32_t 
 void OnProfessionSecondaryBits(AgentId agent, uint32_t bits) {
     ProfessionRecord* record = ServiceFind(ChCliMap().professions, agent);
     if (!record)
-        return LogPrintf(2, "OnProfessionSecondaryBits (agent %d, secondaryBits %d): Agent not found in sort array", agent, bits);
+        return LogPrintf(2, "OnProfessionSecondaryBits (agent %d, secondaryBits %d): Agent not found in sort array",
+                         agent, bits);
     record->secondaryBits = bits;
     FrameBroadcast(kChCliSecondaryBitsChanged, {agent, bits});
 }

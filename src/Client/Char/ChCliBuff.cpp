@@ -13,7 +13,8 @@ Entry* FindOrLog(const char* operation, AgentId agent, ChCliTable<Entry> BuffSta
     BuffState* state = ServiceFind(ChCliMap().buffs, agent);
     Entry* entry = state ? ServiceFind(state->*list, buff) : nullptr;
     if (!entry)
-        LogPrintf(2, "%s (agent %d, buffId %d): %s", operation, agent, buff, state ? whenMissing : "No BuffState exists for agent");
+        LogPrintf(2, "%s (agent %d, buffId %d): %s", operation, agent, buff,
+                  state ? whenMissing : "No BuffState exists for agent");
     return entry;
 }
 
@@ -48,7 +49,8 @@ void BuffTargetAddTimed(AgentId agent, uint32_t skill, uint32_t value, uint32_t 
 }
 
 void BuffTargetExtendTimed(AgentId agent, uint32_t value, uint32_t buff, float seconds) {
-    BuffTargetEntry* entry = FindOrLog("BuffTargetExtendTimed", agent, &BuffState::suffered, buff, "BuffId not found for agent");
+    BuffTargetEntry* entry =
+        FindOrLog("BuffTargetExtendTimed", agent, &BuffState::suffered, buff, "BuffId not found for agent");
     if (!entry || !GameMsgRequire(!entry->source)) return;
     entry->seconds = seconds;
     entry->startMs = TimeGetMs();
@@ -62,12 +64,9 @@ void BuffTargetRemove(AgentId agent, uint32_t buff) {
 }
 
 constexpr MsgRecvDef kReceives[] = {
-    R<63, BuffSourceAdd, Agent, Agent, Skill, U32, U32>,
-    R<64, BuffSourceRemove, Agent, U32>,
-    R<65, BuffTargetAdd, Agent, Agent, Skill, U32, U32>,
-    R<66, BuffTargetAddTimed, Agent, Skill, U32, U32, Real>,
-    R<67, BuffTargetExtendTimed, Agent, U32, U32, Real>,
-    R<68, BuffTargetRemove, Agent, U32>,
+    R<63, BuffSourceAdd, Agent, Agent, Skill, U32, U32>, R<64, BuffSourceRemove, Agent, U32>,
+    R<65, BuffTargetAdd, Agent, Agent, Skill, U32, U32>, R<66, BuffTargetAddTimed, Agent, Skill, U32, U32, Real>,
+    R<67, BuffTargetExtendTimed, Agent, U32, U32, Real>, R<68, BuffTargetRemove, Agent, U32>,
 };
 
 }  // namespace

@@ -42,15 +42,18 @@ void OnMercenary(uint32_t hero, uint32_t level, uint32_t primary, uint32_t secon
 }
 
 void HeroDisable(uint32_t hero) {
-    if (HeroData* data = DataOrLog("HeroDisable", hero)) data->isDisabled = true, FrameBroadcast(kChCliHeroDisabled, *data);
+    if (HeroData* data = DataOrLog("HeroDisable", hero))
+        data->isDisabled = true, FrameBroadcast(kChCliHeroDisabled, *data);
 }
 
 void HeroEnable(uint32_t hero) {
-    if (HeroData* data = DataOrLog("HeroEnable", hero)) data->isDisabled = false, FrameBroadcast(kChCliHeroEnabled, *data);
+    if (HeroData* data = DataOrLog("HeroEnable", hero))
+        data->isDisabled = false, FrameBroadcast(kChCliHeroEnabled, *data);
 }
 
 void OnHeroSkin(uint32_t hero, uint32_t file) {
-    if (HeroData* data = DataOrLog("HeroEnable", hero)) data->skinFile = file, FrameBroadcast(kChCliHeroSkinChanged, *data);
+    if (HeroData* data = DataOrLog("HeroEnable", hero))
+        data->skinFile = file, FrameBroadcast(kChCliHeroSkinChanged, *data);
 }
 
 void HeroActivate(uint32_t hero, AgentId agent, uint32_t inventory, uint32_t behaviour) {
@@ -72,7 +75,8 @@ void HeroDeactivate(AgentId agent) {
 
 void CommandMoveToPoint(AgentId agent, Vec2 point, uint32_t plane) {
     HeroEntry* hero = ServiceFind(ChCliMap().heroes, agent);
-    if (!hero) return LogPrintf(2, "CommandMoveToPoint (agent %d, point %f, %f): Hero not activated", agent, point.x, point.y);
+    if (!hero)
+        return LogPrintf(2, "CommandMoveToPoint (agent %d, point %f, %f): Hero not activated", agent, point.x, point.y);
     hero->flag = AgLocationAt(point, plane);
     FrameBroadcast(kChCliHeroFlagMoved, *hero);
 }
@@ -89,12 +93,15 @@ void OnBehaviour(AgentId agent, uint32_t behaviour) {
 }
 
 void OnTarget(AgentId agent, AgentId target) {
-    if (HeroEntry* hero = ServiceFind(ChCliMap().heroes, agent)) hero->target = target, FrameBroadcast(kChCliHeroTargetChanged, *hero);
-    if (PetRecord* pet = ServiceFind(ChCliMap().pets, agent)) pet->target = target, FrameBroadcast(kChCliPetTargetChanged, *pet);
+    if (HeroEntry* hero = ServiceFind(ChCliMap().heroes, agent))
+        hero->target = target, FrameBroadcast(kChCliHeroTargetChanged, *hero);
+    if (PetRecord* pet = ServiceFind(ChCliMap().pets, agent))
+        pet->target = target, FrameBroadcast(kChCliPetTargetChanged, *pet);
 }
 
 void PetAdd(AgentId agent, AgentId owner, CodedString name, uint32_t looksA, uint32_t looksB, uint32_t behaviour) {
-    if (ChCliPetGetInfo(agent)) return LogPrintf(2, "PetAdd (agent %d, aiMode %d): Pet already added", agent, behaviour);
+    if (ChCliPetGetInfo(agent))
+        return LogPrintf(2, "PetAdd (agent %d, aiMode %d): Pet already added", agent, behaviour);
     FrameBroadcast(kChCliPetAdded, ChCliMap().pets[agent] = {agent, owner, name, {looksA, looksB}, behaviour});
 }
 
@@ -150,7 +157,8 @@ void DressLikeOwnCharacter(HeroData& data) {
         for (uint32_t variant = 0; variant < std::size(kVariants); ++variant)
             put(kVariants[variant], ConstCostumeGet23(row, variant, column), *body);
     }
-    if (uint32_t row = head ? ConstCostumeFindRow59(head->file, 0) : 0) put(kEquipHead, ConstCostumeGet59(row, column), *head);
+    if (uint32_t row = head ? ConstCostumeFindRow59(head->file, 0) : 0)
+        put(kEquipHead, ConstCostumeGet59(row, column), *head);
 }
 
 void HeroAppearanceSet(uint32_t hero, AppearanceWord appearance) {

@@ -13,8 +13,9 @@ namespace {
 
 using namespace MsgTable;
 
-constexpr EquipSlot kViewSlots[kEquipSlots] = {kEquipMainHand, kEquipOffHand, kEquipChest,   kEquipHead,       kEquipHands,
-                                               kEquipLegs,     kEquipFeet,    kEquipCostume, kEquipCostumeHead};
+constexpr EquipSlot kViewSlots[kEquipSlots] = {kEquipMainHand, kEquipOffHand, kEquipChest,
+                                               kEquipHead,     kEquipHands,   kEquipLegs,
+                                               kEquipFeet,     kEquipCostume, kEquipCostumeHead};
 constexpr size_t kMostSounds = 256;
 
 uint32_t AuraOfCostume(uint32_t slot, uint32_t composite) {
@@ -98,7 +99,8 @@ void OnWorldEffect(Vec2 point, uint32_t plane, uint32_t effect, uint32_t value, 
 }
 
 using Five = std::span<const uint32_t, kChCliPieces>;
-void OnMannequin(uint32_t mannequin, AppearanceWord appearance, uint32_t count, Five composites, Five dyes, Five colours) {
+void OnMannequin(uint32_t mannequin, AppearanceWord appearance, uint32_t count, Five composites, Five dyes,
+                 Five colours) {
     AvMannequinItem items[kChCliPieces];
     for (uint32_t i = 0; i < count; ++i) items[i] = {composites[i], dyes[i], colours[i]};
     Views().AvMannequinSet(mannequin, appearance, {items, count});

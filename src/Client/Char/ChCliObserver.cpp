@@ -60,7 +60,8 @@ void ChCliObserverRank() {
 
     ChCliTable<float> scores;  // by side; only those of players count
     for (const auto& [number, player] : map.players)
-        if (AgAgentExists(player.agent) && AgGetAgentAllegiance(player.agent)) scores[AgGetAgentAllegiance(player.agent)] = 0;
+        if (AgAgentExists(player.agent) && AgGetAgentAllegiance(player.agent))
+            scores[AgGetAgentAllegiance(player.agent)] = 0;
     for (const auto& [agent, character] : ChCli().records) {
         if (!AgAgentExists(agent) || !TakesPart(character)) continue;
         if (float* score = ServiceFind(scores, AgGetAgentAllegiance(agent))) *score += Interest(agent, *center);

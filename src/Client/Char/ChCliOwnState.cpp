@@ -1,4 +1,5 @@
-// The own character's numbers: statistics, balances, flags and titles, and the preferences that the server keeps for it.
+// The own character's numbers: statistics, balances, flags and titles, and the preferences that the server keeps for
+// it.
 #include <utility>
 
 #include "Client/AgentViews.h"
@@ -50,7 +51,8 @@ void ShowBalances() {
         if (value == old[balance]) continue;
         FrameBroadcast(kChCliBalanceChanged, balance);
         if (balance == kBalanceLevel)
-            CommCliShowCodedText(kChatSystem, TextEncodeFormat(kTextLevelReached, {{1, value}, {2, ChCliBalanceTier(value)}}));
+            CommCliShowCodedText(kChatSystem,
+                                 TextEncodeFormat(kTextLevelReached, {{1, value}, {2, ChCliBalanceTier(value)}}));
     }
 }
 

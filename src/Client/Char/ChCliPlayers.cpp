@@ -18,7 +18,9 @@ constexpr uint32_t kAnimalTag = 0x616E696D;  // 'anim'
 const CharAgent* Record(AgentId agent) { return ServiceFind(ChCli().records, agent); }
 const ChCliAgentEntry& EntryOf(AgentId agent) { return FindOrBlank(ChCliMap().agents, agent); }
 const ChCliPlayer& PlayerOf(PlayerNumber player) { return FindOrBlank(ChCliMap().players, player); }
-const ChCliNpcRecord& NpcOf(OwnerCode code) { return FindOrBlank(ChCliMap().npcs, OwnerIsNpc(code) ? OwnerNumber(code) : ~0u); }
+const ChCliNpcRecord& NpcOf(OwnerCode code) {
+    return FindOrBlank(ChCliMap().npcs, OwnerIsNpc(code) ? OwnerNumber(code) : ~0u);
+}
 
 void ForOwnersParties(const ChCliMinion& minion, AgentId agent, void (*change)(uint32_t party, uint32_t agent)) {
     if (!ChCliIsInField()) return;
@@ -54,7 +56,8 @@ void OnPlayer(PlayerNumber number, AgentId agent, AppearanceWord appearance, uin
 
 void OnAgentForgotten(AgentId agent) {
     ChCliMapState& map = ChCliMap();
-    if (const ChCliMinion* minion = ServiceFind(map.minions, agent)) ForOwnersParties(*minion, agent, PyCliPartyRemoveMinion);
+    if (const ChCliMinion* minion = ServiceFind(map.minions, agent))
+        ForOwnersParties(*minion, agent, PyCliPartyRemoveMinion);
     map.minions.erase(agent);
     Views().AvResetCharacterData(agent);
     map.agents.erase(agent);
@@ -79,7 +82,8 @@ void OnAbilitiesForgotten(AgentId agent) {
 }
 
 void OnPartyListed(AgentId agent) {
-    if (GameMsgRequire(agent) && ChCliMap().partyList.insert(agent).second) FrameBroadcast(kChCliPartyListJoined, agent);
+    if (GameMsgRequire(agent) && ChCliMap().partyList.insert(agent).second)
+        FrameBroadcast(kChCliPartyListJoined, agent);
 }
 
 void OnModelWord(AgentId agent, uint32_t word) { ChCliMap().agents[agent].modelWord = word; }
@@ -166,8 +170,12 @@ AgentId ChCliPlayerGetAgentId(PlayerNumber player) { return PlayerOf(player).age
 const ChCliCharRecord& ChCliPlayerGetOrCreate(PlayerNumber player) { return PlayerOf(player).record; }
 const char16_t* ChCliPlayerGetName(PlayerNumber player) { return TextOrNull(PlayerOf(player).name); }
 uint32_t ChCliPlayerGetTitle(PlayerNumber player) { return PlayerOf(player).title; }
-const ChCliPlayerGroup& ChCliPlayerGetGroupBlock(PlayerNumber player) { return PlayerOf(PlayerOf(player).leader).group; }
-bool ChCliIsOwnPlayerFlag11() { return ChCliMap().ownPlayer && PlayerOf(ChCliMap().ownPlayer).record.flags & kCharFlag11; }
+const ChCliPlayerGroup& ChCliPlayerGetGroupBlock(PlayerNumber player) {
+    return PlayerOf(PlayerOf(player).leader).group;
+}
+bool ChCliIsOwnPlayerFlag11() {
+    return ChCliMap().ownPlayer && PlayerOf(ChCliMap().ownPlayer).record.flags & kCharFlag11;
+}
 
 CodedString ChCliPlayerGetNameText(PlayerNumber player) {
     const std::u16string& ownName = ChCliMap().ownNameText;
@@ -222,7 +230,9 @@ ChCliAllegiance ChCliAgentGetAllegiance(AgentId agent) {
     const CharAgent* character = Record(agent);
     if (!character) return kAllegianceBystander;
     if (uint32_t tag = AgGetAgentAllegiance(agent); tag != ChCliMap().ownAllegiance)
-        return tag == kAnimalTag ? kAllegianceAnimal : ConstCharIsNonTag(tag) ? kAllegianceBystander : kAllegianceHostile;
+        return tag == kAnimalTag        ? kAllegianceAnimal
+               : ConstCharIsNonTag(tag) ? kAllegianceBystander
+                                        : kAllegianceHostile;
     const uint32_t flags = NpcOf(character->owner).flags;
     if (OwnerIsPlayer(character->owner) || flags & (kCharHenchman | kCharHero)) return kAllegianceAlly;
     return flags & kCharBystander ? kAllegianceBystander : flags & kCharMinion ? kAllegianceMinion : kAllegianceNeutral;
@@ -241,7 +251,9 @@ uint32_t ChCliAgentGetColourWord(AgentId agent, uint32_t piece) {
 }
 
 bool ChCliIsMinion(AgentId agent) { return ChCliMap().minions.contains(agent); }
-const ChCliNpcRecord& ChCliMinionGetNpcRecord(AgentId agent) { return NpcOf(FindOrBlank(ChCliMap().minions, agent).npc); }
+const ChCliNpcRecord& ChCliMinionGetNpcRecord(AgentId agent) {
+    return NpcOf(FindOrBlank(ChCliMap().minions, agent).npc);
+}
 
 AgentId ChCliPartyListEnumNext(uint32_t& cursor) {
     auto next = ChCliMap().partyList.upper_bound(cursor);

@@ -53,7 +53,9 @@ void OnQuestDone(uint32_t id) {
     OnQuestRemoved(id);
 }
 
-void OnAllDone(std::span<const uint32_t> words) { ChCli().questsDone.AssignBytes(words.data(), uint32_t(words.size_bytes())); }
+void OnAllDone(std::span<const uint32_t> words) {
+    ChCli().questsDone.AssignBytes(words.data(), uint32_t(words.size_bytes()));
+}
 
 void OnSecondDetail(uint32_t id, CodedString text) {
     ChCliQuest* quest = Logged(id);

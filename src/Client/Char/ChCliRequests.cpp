@@ -20,7 +20,9 @@ bool Stops(CharAgent* own) {
 bool StopsAlive() { return Stops(CharAgentOwnAlive()); }
 
 bool AreWholeStacks(const ChCliGoods& goods) {
-    auto isWhole = [](uint32_t item, uint32_t quantity) { return ItCliItemExists(item) && ItCliItemGetQuantity(item) == quantity; };
+    auto isWhole = [](uint32_t item, uint32_t quantity) {
+        return ItCliItemExists(item) && ItCliItemGetQuantity(item) == quantity;
+    };
     return std::ranges::equal(goods.items, goods.quantities, isWhole);
 }
 
@@ -32,7 +34,9 @@ std::vector<uint8_t> QuantitiesOrOnes(const ChCliGoods& goods) {
 
 }  // namespace
 
-void ChCliSendMessage42(AgentId foe, bool isCalledOut) { SendIf<42>(ChCliIsInField() && Stops(CharAgentOwn()), foe, isCalledOut); }
+void ChCliSendMessage42(AgentId foe, bool isCalledOut) {
+    SendIf<42>(ChCliIsInField() && Stops(CharAgentOwn()), foe, isCalledOut);
+}
 void ChCliSendMessage55(AgentId agent) { SendIf<55>(StopsAlive(), agent); }
 void ChCliSendMessage61(AgentId player, bool isCalledOut) { SendIf<61>(StopsAlive(), player, isCalledOut); }
 void ChCliSendMessage67(AgentId npc, bool isCalledOut) { SendIf<67>(StopsAlive(), npc, isCalledOut); }
@@ -50,7 +54,8 @@ void ChCliSendTransaction(uint32_t kind, ChCliGoods given, const ChCliGoods& tak
     if (AreWholeStacks(given)) given.quantities = {};
     if (given.quantities.empty() && taken.quantities.empty())
         return CharMsgSend<78>(kind, given.money, given.items, taken.money, taken.items);
-    CharMsgSend<81>(kind, given.money, given.items, QuantitiesOrOnes(given), taken.money, taken.items, QuantitiesOrOnes(taken));
+    CharMsgSend<81>(kind, given.money, given.items, QuantitiesOrOnes(given), taken.money, taken.items,
+                    QuantitiesOrOnes(taken));
 }
 
 void ChCliSendMessage79(uint32_t kind) { SendIf<79>(IsAlive(), kind); }
@@ -59,10 +64,18 @@ void ChCliSendMessage80(uint32_t kind, bool buys, const ChCliGoods& given, const
     SendIf<80>(IsAlive(), kind, buys, given.money, given.items, taken.money, taken.items);
 }
 
-void ChCliSendMessage56(uint32_t kind, uint32_t price, std::span<const uint32_t> services) { SendIf<56>(IsAlive(), price, kind, services); }
-void ChCliSendMessage57(uint32_t value, uint32_t faction, uint32_t amount) { SendIf<57>(IsAlive(), value, faction, amount); }
-void ChCliSendMessage58(uint32_t price, const char16_t* name, const char16_t* tag) { SendIf<58>(IsAlive(), price, name, tag); }
-void ChCliSendMessage60(uint32_t price, std::span<const uint32_t, 7> cape) { SendIf<60>(IsAlive(), price, cape.first<5>(), cape[5], cape[6]); }
+void ChCliSendMessage56(uint32_t kind, uint32_t price, std::span<const uint32_t> services) {
+    SendIf<56>(IsAlive(), price, kind, services);
+}
+void ChCliSendMessage57(uint32_t value, uint32_t faction, uint32_t amount) {
+    SendIf<57>(IsAlive(), value, faction, amount);
+}
+void ChCliSendMessage58(uint32_t price, const char16_t* name, const char16_t* tag) {
+    SendIf<58>(IsAlive(), price, name, tag);
+}
+void ChCliSendMessage60(uint32_t price, std::span<const uint32_t, 7> cape) {
+    SendIf<60>(IsAlive(), price, cape.first<5>(), cape[5], cape[6]);
+}
 void ChCliSendMessage82(uint32_t kind, const char16_t* accountName) { SendIf<82>(IsAlive(), kind, accountName); }
 
 void ChCliSendMessage23(AgentId agent, uint32_t behaviour) {
@@ -78,7 +91,9 @@ void ChCliSendMessage28(AgentId hero, uint32_t slot) {
     CharMsgSend<28>(hero, slot);
 }
 
-void ChCliSendMessage30(AgentId hero, const AgLocation& flag) { SendIf<30>(ChCliIsInField(), hero, flag.Place(), flag.plane); }
+void ChCliSendMessage30(AgentId hero, const AgLocation& flag) {
+    SendIf<30>(ChCliIsInField(), hero, flag.Place(), flag.plane);
+}
 void ChCliSendMessage31(const AgLocation& flag) { SendIf<31>(ChCliIsInField(), flag.Place(), flag.plane); }
 
 void ChCliSendMessage34(uint32_t hero) {
@@ -95,7 +110,9 @@ void ChCliSendMessage37(AgentId agent, uint32_t buff) { CharMsgSend<37>(agent, b
 void ChCliSendMessage38(AgentId agent, uint32_t skill) { CharMsgSend<38>(agent, skill); }
 void ChCliSendMessage39(uint32_t what, AgentId agent) { CharMsgSend<39>(what, agent); }
 void ChCliSendMessage40(AgentId agent, uint32_t skill) { CharMsgSend<40>(agent, skill); }
-void ChCliSendMessage41(AgentId agent, uint32_t mainHand, uint32_t offHand) { CharMsgSend<41>(agent, mainHand, offHand); }
+void ChCliSendMessage41(AgentId agent, uint32_t mainHand, uint32_t offHand) {
+    CharMsgSend<41>(agent, mainHand, offHand);
+}
 
 void ChCliSendMessage47(uint32_t stroke, std::span<const ChCliCompassPoint> points) {
     std::vector<uint32_t> packed;
@@ -110,7 +127,9 @@ void ChCliSendMessage52(uint32_t item) { CharMsgSend<52>(item); }
 void ChCliSendMessage53(AgentId hero, uint32_t item) { CharMsgSend<53>(hero, item); }
 void ChCliSendMessage54(uint32_t weaponSet) { CharMsgSend<54>(weaponSet); }
 void ChCliSendMessage83(uint32_t equipSlot, uint32_t bag, uint32_t slot) { CharMsgSend<83>(equipSlot, bag, slot); }
-void ChCliSendMessage84(AgentId hero, uint32_t equipSlot, uint32_t bag, uint32_t slot) { CharMsgSend<84>(hero, equipSlot, bag, slot); }
+void ChCliSendMessage84(AgentId hero, uint32_t equipSlot, uint32_t bag, uint32_t slot) {
+    CharMsgSend<84>(hero, equipSlot, bag, slot);
+}
 
 void ChCliSendMessage45(uint32_t buff) { SendIf<45>(CharAgentOwn(), buff); }
 void ChCliSendMessage69(AgentId agent, uint32_t secondaryProfession) { CharMsgSend<69>(agent, secondaryProfession); }

@@ -12,7 +12,8 @@ void ChCliSendMessage76(const AgLocation& point);  // the server is to find the 
 void ChCliSendOwnLocation();                       // it stops, and tells where
 void ChCliTurn(float rate);                        // -1 to 1, until it is set to 0
 void ChCliOwnCharSetFacing(Vec2 direction);
-void ChCliSetAutoFace(bool isOn);  // standing, it turns to that facing by itself: when the player looks through its eyes
+void ChCliSetAutoFace(
+    bool isOn);  // standing, it turns to that facing by itself: when the player looks through its eyes
 constexpr UiEventCode<> kChCliOwnMoveCancelled{0x1000004F};
 
 // Dealing with others. The server leads the character there, so its own move ends.
@@ -37,23 +38,23 @@ struct ChCliGoods {  // one side of a deal
     std::span<const uint32_t> quantities;  // none: all there is of each
 };
 void ChCliSendTransaction(uint32_t kind, ChCliGoods given, const ChCliGoods& taken);
-void ChCliSendMessage79(uint32_t kind);                                                           // a trader's stock
+void ChCliSendMessage79(uint32_t kind);  // a trader's stock
 void ChCliSendMessage80(uint32_t kind, bool buys, const ChCliGoods& given, const ChCliGoods& taken);  // a price
-void ChCliSendMessage56(uint32_t kind, uint32_t price, std::span<const uint32_t> services);       // for the guild hall
-void ChCliSendMessage57(uint32_t value, uint32_t faction, uint32_t amount);                       // give standing
-void ChCliSendMessage58(uint32_t price, const char16_t* name, const char16_t* tag);               // found a guild
+void ChCliSendMessage56(uint32_t kind, uint32_t price, std::span<const uint32_t> services);  // for the guild hall
+void ChCliSendMessage57(uint32_t value, uint32_t faction, uint32_t amount);                  // give standing
+void ChCliSendMessage58(uint32_t price, const char16_t* name, const char16_t* tag);          // found a guild
 void ChCliSendMessage60(uint32_t price, std::span<const uint32_t, 7> cape);
 void ChCliSendMessage82(uint32_t kind, const char16_t* accountName);
 
 // Heroes and pets.
 void ChCliSendMessage23(AgentId agent, uint32_t behaviour);  // 0 to 2
 void ChCliSendMessage24(AgentId agent, AgentId target);
-void ChCliSendMessage25(AgentId hero);                         // drop the bundle
-void ChCliSendMessage28(AgentId hero, uint32_t slot);          // use this skill, or don't
+void ChCliSendMessage25(AgentId hero);                          // drop the bundle
+void ChCliSendMessage28(AgentId hero, uint32_t slot);           // use this skill, or don't
 void ChCliSendMessage30(AgentId hero, const AgLocation& flag);  // in the field only; nowhere takes the flag away
-void ChCliSendMessage31(const AgLocation& flag);               // the same for all
-void ChCliSendMessage34(uint32_t hero);                        // come along; in towns only
-void ChCliSendMessage35(uint32_t hero);                        // stay; kConstHeroes is none
+void ChCliSendMessage31(const AgLocation& flag);                // the same for all
+void ChCliSendMessage34(uint32_t hero);                         // come along; in towns only
+void ChCliSendMessage35(uint32_t hero);                         // stay; kConstHeroes is none
 
 // Calling out to the party.
 void ChCliSendMessage37(AgentId agent, uint32_t buff);
@@ -78,10 +79,10 @@ void ChCliSendMessage45(uint32_t buff);  // stop keeping it up
 void ChCliSendMessage69(AgentId agent, uint32_t secondaryProfession);
 void ChCliSendMessage88(AppearanceWord appearance);
 void ChCliSendMessage90(uint32_t ownFlags, uint32_t mask);
-void ChCliSendMessage91(uint32_t titleTrack);  // show its title
-void ChCliSendMessage92();                     // show none
-void ChCliSendMessage93();                     // capture no skill
-void ChCliSendMessage94(uint32_t skill);       // capture this one
+void ChCliSendMessage91(uint32_t titleTrack);                    // show its title
+void ChCliSendMessage92();                                       // show none
+void ChCliSendMessage93();                                       // capture no skill
+void ChCliSendMessage94(uint32_t skill);                         // capture this one
 void ChCliSendMessage99(uint32_t chapter, uint32_t profession);  // while it is created
 void ChCliSendPrefsBlob(std::span<const uint8_t> blob);
 

@@ -79,7 +79,8 @@ void OnSlot(AgentId agent, uint32_t slot, uint32_t skill, uint32_t copy) {
 }
 
 void OnSlotFlag(AgentId agent, uint32_t slot, uint32_t isSet) {
-    if (SkillBar* bar = BarOf(agent)) FrameBroadcast(kChCliSlotFlagChanged, {agent, slot, bar->slots[slot].flag = isSet});
+    if (SkillBar* bar = BarOf(agent))
+        FrameBroadcast(kChCliSlotFlagChanged, {agent, slot, bar->slots[slot].flag = isSet});
 }
 
 void OnSlotFlags(AgentId agent, uint32_t bits) {
@@ -182,7 +183,9 @@ void OnRecharge(AgentId agent, uint32_t skill, uint32_t copy, uint32_t seconds) 
     BeginRecharge(agent, {skill, copy}, RechargeEnd(float(seconds)), float(seconds));
 }
 
-void OnDisabled(AgentId agent, uint32_t skill, uint32_t copy) { BeginRecharge(agent, {skill, copy}, kNeverReady, kAgInfinity); }
+void OnDisabled(AgentId agent, uint32_t skill, uint32_t copy) {
+    BeginRecharge(agent, {skill, copy}, kNeverReady, kAgInfinity);
+}
 
 void OnRechargeLeft(AgentId agent, uint32_t skill, uint32_t copy, uint32_t seconds, float secondsLeft) {
     SkillBarSlot* slot = SlotWith(agent, {skill, copy});

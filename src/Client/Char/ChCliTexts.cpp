@@ -26,7 +26,8 @@ CodedString TakeLine(const char16_t* sender, bool mayBeEmpty = true) {
     if (line.empty() ? !mayBeEmpty : !TextIsCodedString(line.c_str()))
         return LogPrintf(2, "Invalid coded string received from server"), nullptr;
     if (sender && FriendIsIgnored(sender)) return nullptr;
-    return line.empty() ? u"" : TextReplaceParams(line.c_str(), kFirstPlayerParam, kLastPlayerParam, ChCliPlayerGetNameText);
+    return line.empty() ? u""
+                        : TextReplaceParams(line.c_str(), kFirstPlayerParam, kLastPlayerParam, ChCliPlayerGetNameText);
 }
 
 const char16_t* NameOf(PlayerNumber player) { return player ? ChCliPlayerGetName(player) : nullptr; }
@@ -63,11 +64,10 @@ void OnSpeech(AgentId speaker) {
     FrameBroadcast(kChCliSpeech, {true, speaker, TextOrNull(std::exchange(ChCliMap().speech, {}))});
 }
 
-
-
 void OnNotice(CodedString text, uint32_t flags) {
     std::vector<ChCliNotice>& notices = ChCliMap().notices;
-    if (GameMsgRequire(HasRoom(notices))) FrameBroadcast(kChCliNoticeAdded, notices.emplace_back(ChCliNotice{text, flags}));
+    if (GameMsgRequire(HasRoom(notices)))
+        FrameBroadcast(kChCliNoticeAdded, notices.emplace_back(ChCliNotice{text, flags}));
 }
 
 void OnNoticesEnd() {
@@ -77,11 +77,13 @@ void OnNoticesEnd() {
 
 void OnNote(uint32_t id, uint32_t flags, CodedString text) {
     ChCliTable<ChCliNote>& notes = ChCliMap().notes;
-    if (!notes.contains(id) && GameMsgRequire(HasRoom(notes))) FrameBroadcast(kChCliNoteAdded, notes[id] = {id, text, flags});
+    if (!notes.contains(id) && GameMsgRequire(HasRoom(notes)))
+        FrameBroadcast(kChCliNoteAdded, notes[id] = {id, text, flags});
 }
 
 void OnNoteDone(uint32_t id) {
-    if (ChCliNote* note = ServiceFind(ChCliMap().notes, id)) note->flags |= ChCliNote::kDone, FrameBroadcast(kChCliNoteDone, id);
+    if (ChCliNote* note = ServiceFind(ChCliMap().notes, id))
+        note->flags |= ChCliNote::kDone, FrameBroadcast(kChCliNoteDone, id);
 }
 
 void OnNoteText(uint32_t id, CodedString text) {
@@ -97,7 +99,6 @@ void OnGameBegins() {
     FrameBroadcast(kChCliInitReporting);
 }
 
-
 void OnBlurb(AgentId speaker, CodedString name, uint32_t isSecondSpeaker, CodedString text) {
     FrameBroadcast(kChCliBlurb, {speaker, name, text, isSecondSpeaker != 0});
 }
@@ -111,11 +112,10 @@ void OnHint(uint32_t key, CodedString text, uint32_t seconds, uint32_t value, ui
         FrameBroadcast(kChCliHintShown, {key, text, value, seconds * 1000 + 500, kind});
 }
 
-
 void OnTint(uint32_t fifths, uint32_t preset) {
-    if (GameMsgRequire(!fifths || preset < kTintPresets)) FrameBroadcast(kChCliTint, {preset, float(fifths) * 0.2f, fifths});
+    if (GameMsgRequire(!fifths || preset < kTintPresets))
+        FrameBroadcast(kChCliTint, {preset, float(fifths) * 0.2f, fifths});
 }
-
 
 void OnShakeNearAgent(float strength, float seconds, AgentId agent) {
     FrameBroadcast(kChCliShakeNearAgent, {{strength, seconds}, agent});

@@ -36,13 +36,16 @@ void Open(ChCliVendor vendor) {
 }
 
 void OnVendor(uint32_t kind, uint32_t value) { Open({.kind = kind, .value = value}); }
-void OnVendorWithWords(uint32_t kind, uint32_t value, Words words) { Open({.kind = kind, .value = value, .list = words}); }
+void OnVendorWithWords(uint32_t kind, uint32_t value, Words words) {
+    Open({.kind = kind, .value = value, .list = words});
+}
 void OnVendorWithOne(uint32_t kind, uint32_t a) { Open({.kind = kind, .numbers = {a}}); }
 void OnVendorWithTwo(uint32_t kind, uint32_t a, uint32_t b) { Open({.kind = kind, .numbers = {a, b}}); }
 void OnVendorWithList(uint32_t kind, uint32_t a) { Open({.kind = kind, .numbers = {a}, .list = TakeFirst()}); }
 
 void OnVendorWithThree(uint32_t kind, uint32_t a, uint32_t b, uint32_t c) {
-    if (kind == kVendorOfThree || kind == kVendorOfTwo) Open({.kind = kind, .numbers = {a, b, kind == kVendorOfThree ? c : 0}});
+    if (kind == kVendorOfThree || kind == kVendorOfTwo)
+        Open({.kind = kind, .numbers = {a, b, kind == kVendorOfThree ? c : 0}});
 }
 
 void OnVendorWithText(uint32_t kind, CodedString text) {
@@ -61,7 +64,9 @@ void OnHeroesOffered(uint32_t kind, Groups<U16, U8, U32, U32, U8> groups) {
     std::vector<ChCliVendorHero> heroes;
     for (auto [hero, profession, modelFile, skinFile, isMarked] : groups)
         heroes.push_back({hero, kHeroLevel, profession, modelFile, skinFile, isMarked != 0});
-    auto exists = [](const ChCliVendorHero& one) { return one.hero < kConstHeroes && one.profession < kConstProfessions; };
+    auto exists = [](const ChCliVendorHero& one) {
+        return one.hero < kConstHeroes && one.profession < kConstProfessions;
+    };
     if (GameMsgRequire(std::ranges::all_of(heroes, exists))) FrameBroadcast(kChCliVendorHeroes, {kind, heroes});
 }
 

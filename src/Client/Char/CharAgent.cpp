@@ -41,7 +41,8 @@ void OnRemoved(CharAgent& character) {
 void OnAnnounced(CharAgent& character, uint32_t what) {
     ChCliMapState& map = ChCliMap();
     const PlayerNumber player = OwnerIsPlayer(character.owner) ? OwnerNumber(character.owner) : 0;
-    if (!GameMsgRequire(!(what & kIsOwn) || (player && AgGetAgentAllegiance(character.id) == map.ownAllegiance))) return;
+    if (!GameMsgRequire(!(what & kIsOwn) || (player && AgGetAgentAllegiance(character.id) == map.ownAllegiance)))
+        return;
     if (what & kBeginsGame) {
         map.notes.clear();
         map.reportedLocation = kAgNowhere;

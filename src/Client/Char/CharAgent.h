@@ -42,7 +42,7 @@ private:
 
     const CharAgent& m_character;
     std::vector<AgLocation> m_waypoints;
-    uint32_t m_serial = 0;    // of the leg that it walks
+    uint32_t m_serial = 0;     // of the leg that it walks
     Vec2 m_keyDirection = {};  // 0: it walks to a point
     AgFacingMode m_keyCode = kAgFaceForward;
     bool m_followsPath = true;

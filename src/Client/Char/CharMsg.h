@@ -34,46 +34,46 @@ using CharacterSends =
               S<40, Agent, U32>,                           // call a skill out: agent, skill
               S<41, Agent, U32, U32>,                      // call weapons out: agent, items
               S<42, Agent, U8>,                            // attack: agent, call it out
-              S<43, Id, U32, U32, U8>,                     // use a skill that is an attack: skill, copy, target, call it out
-              S<44>,                                       // cancel
-              S<45, U32>,                                  // end an own effect
-              S<46, U32>,                                  // never sent
-              S<47, U32, U32s<16>>,                        // draw on the compass: stroke, points
-              S<48, U32, U8>,                              // drop an item: item, count
-              S<50>,                                       // drop what is carried
-              S<51, U32>,                                  // drop gold: amount
-              S<52, U32>,                                  // put an item on
-              S<53, Agent, U32>,                           // a hero puts one on: agent, item
-              S<54, U8>,                                   // take another weapon set
-              S<55, Agent>,                                // follow an agent
-              S<56, U32, U8, U32s<4>>,                     // add services to the guild hall: value, kind, services
-              S<57, U32, U8, U32>,                         // give to a faction: value, kind, amount
-              S<58, U32, Str<32>, Str<6>>,                 // found a guild: value, name, tag
-              S<59, U32, U32s<4>>,                         // never sent
-              S<60, U32, Times<5, U8>, U16, U8>,           // the guild's cape: value, colours, shape, sign
-              S<61, Agent, U8>,                            // deal with a player: agent, call it out
-              S<62, U32, U32s<4>>,                         // never sent
-              S<63, U32>,                                  // answer a dialog
-              S<64, U32>,                                  // place a skill
-              S<65, Point, U32, Point, U32>,               // move with the keys: location, plane, offset, direction
-              S<66, Point, U32>,                           // move there: point, plane
-              S<67, Agent, U8>,                            // deal with an NPC: agent, call it out
-              S<68, FloatBits, FloatBits>,                             // turn: heading, rate
-              S<69, Id, U8>,                               // a second profession: agent, profession
-              S<70, Id>,                                   // select an agent
-              S<71, U8>,                                   // a choice of the interface
-              S<72, U32>,                                  // select a player
-              S<73, Bytes<256>>,                           // the preferences to keep
-              S<74, U32, U32, Agent, U8>,                  // use a skill: skill, copy, target, call it out
-              S<75, Point, U32>,                           // where the own character is: location, plane
-              S<76, Point, U32>,                           // walk there over a distance: point, plane
-              S<77, Agent>,                                // deal with an agent
-              S<78, U8, U32, U32s<16>, U32, U32s<16>>,     // buy, sell or craft: kind, money, items, money, items
-              S<79, U8>,                                   // a merchant's dialog: value
+              S<43, Id, U32, U32, U8>,            // use a skill that is an attack: skill, copy, target, call it out
+              S<44>,                              // cancel
+              S<45, U32>,                         // end an own effect
+              S<46, U32>,                         // never sent
+              S<47, U32, U32s<16>>,               // draw on the compass: stroke, points
+              S<48, U32, U8>,                     // drop an item: item, count
+              S<50>,                              // drop what is carried
+              S<51, U32>,                         // drop gold: amount
+              S<52, U32>,                         // put an item on
+              S<53, Agent, U32>,                  // a hero puts one on: agent, item
+              S<54, U8>,                          // take another weapon set
+              S<55, Agent>,                       // follow an agent
+              S<56, U32, U8, U32s<4>>,            // add services to the guild hall: value, kind, services
+              S<57, U32, U8, U32>,                // give to a faction: value, kind, amount
+              S<58, U32, Str<32>, Str<6>>,        // found a guild: value, name, tag
+              S<59, U32, U32s<4>>,                // never sent
+              S<60, U32, Times<5, U8>, U16, U8>,  // the guild's cape: value, colours, shape, sign
+              S<61, Agent, U8>,                   // deal with a player: agent, call it out
+              S<62, U32, U32s<4>>,                // never sent
+              S<63, U32>,                         // answer a dialog
+              S<64, U32>,                         // place a skill
+              S<65, Point, U32, Point, U32>,      // move with the keys: location, plane, offset, direction
+              S<66, Point, U32>,                  // move there: point, plane
+              S<67, Agent, U8>,                   // deal with an NPC: agent, call it out
+              S<68, FloatBits, FloatBits>,        // turn: heading, rate
+              S<69, Id, U8>,                      // a second profession: agent, profession
+              S<70, Id>,                          // select an agent
+              S<71, U8>,                          // a choice of the interface
+              S<72, U32>,                         // select a player
+              S<73, Bytes<256>>,                  // the preferences to keep
+              S<74, U32, U32, Agent, U8>,         // use a skill: skill, copy, target, call it out
+              S<75, Point, U32>,                  // where the own character is: location, plane
+              S<76, Point, U32>,                  // walk there over a distance: point, plane
+              S<77, Agent>,                       // deal with an agent
+              S<78, U8, U32, U32s<16>, U32, U32s<16>>,      // buy, sell or craft: kind, money, items, money, items
+              S<79, U8>,                                    // a merchant's dialog: value
               S<80, U8, U8, U32, U32s<16>, U32, U32s<16>>,  // ask for a price: kind, buy, money, items, money, items
               S<81, U8, U32, U32s<16>, Bytes<16>, U32, U32s<16>, Bytes<16>>,  // the same with how many of each item
               S<82, U8, Str<122>>,                                            // name the account: kind, name
-              S<83, U8, U16, U8>,                                             // take an item off: equipment slot, bag, slot
+              S<83, U8, U16, U8>,                // take an item off: equipment slot, bag, slot
               S<84, Agent, U8, U16, U8>,         // the same for a hero
               S<85, Agent, U8>,                  // deal with an object: agent, call it out
               S<86, Agent, U32>,                 // give an item: agent, item

@@ -33,7 +33,9 @@ struct GadgetRecord {
 };
 
 AgKindEntry CreateGadget(AgentId agent, uint32_t type, uint32_t);
-AgKindEntry CreatePlainGadget(AgentId, uint32_t, uint32_t) { return {[](const AgNotifyRecord&) {}}; }
+AgKindEntry CreatePlainGadget(AgentId, uint32_t, uint32_t) {
+    return {[](const AgNotifyRecord&) {}};
+}
 
 struct GdCliContext {
     GdCliContext() {
@@ -55,7 +57,8 @@ bool IsShown(AgentId agent) { return FindGadget(agent) && FindGadget(agent)->has
 
 void OnNotification(const AgNotifyRecord& notification) {
     const GadgetRecord& gadget = *static_cast<GadgetRecord*>(notification.record);
-    if (notification.code == AgNotifyCode::kCreated && gadget.hasModel) Views().AvCreateGadget(notification.agent, gadget.type);
+    if (notification.code == AgNotifyCode::kCreated && gadget.hasModel)
+        Views().AvCreateGadget(notification.agent, gadget.type);
     if (notification.code != AgNotifyCode::kRemoved) return;
     if (gadget.hasModel) Views().AvDestroyGadget(notification.agent);
     State::Get().gadgets.erase(notification.agent);
@@ -73,8 +76,6 @@ void OnType(uint32_t number, uint32_t modelFile, uint32_t flags, uint32_t scale,
 }
 
 void OnTypeWithoutModel(uint32_t number) { State::Get().types[number].flags = kGadgetHasNoModel; }
-
-
 
 void OnSpeechPiece(const char16_t* piece) {
     std::optional<std::u16string>& speech = State::Get().speech;
@@ -110,7 +111,7 @@ void OnSwitched(AgentId agent, uint32_t flags) {
     if (!gadget) return;
     const uint32_t changed = std::exchange(gadget->flags, flags) ^ flags;
     if (!gadget->hasModel) return;
-    flags & kActive ? Views().AvGadgetPlayActivate(agent, flags) : Views().AvGadgetPlayIdle(agent, flags);
+    flags& kActive ? Views().AvGadgetPlayActivate(agent, flags) : Views().AvGadgetPlayIdle(agent, flags);
     if (changed & kUntargetable) Views().AvGadgetSetUntargetable(agent, flags & kUntargetable);
 }
 
@@ -126,11 +127,13 @@ void OnPropTeam(uint32_t prop, uint32_t team) {
 // The member may have left by the time that the prop is first seen.
 void PaintForMember(HGrTexture texture, uint32_t member, bool showsEmblem) {
     if (!MsCliMemberExists(member) || (showsEmblem && Views().CpsApplyMemberEmblem(texture, member))) return;
-    if (const uint32_t team = MsCliMemberGetTeamValue(MsCliMemberFind(member))) GrTextureAdjustColor(texture, ConstColorGetTeamColors(team));
+    if (const uint32_t team = MsCliMemberGetTeamValue(MsCliMemberFind(member)))
+        GrTextureAdjustColor(texture, ConstColorGetTeamColors(team));
 }
 
 void OnPropMember(uint32_t prop, uint32_t member) {
-    if (GameMsgRequire(!member || MsCliMemberExists(member))) MapPropSetTextureHook(prop, member, member ? PaintForMember : nullptr);
+    if (GameMsgRequire(!member || MsCliMemberExists(member)))
+        MapPropSetTextureHook(prop, member, member ? PaintForMember : nullptr);
 }
 
 void OnPropGates(uint32_t prop, uint32_t closed, uint32_t changed) {

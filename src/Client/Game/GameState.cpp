@@ -1,14 +1,14 @@
 #include "Client/Game/GameState.h"
 
 #include "Client/Account/AcctCli.h"
+#include "Client/Char/ChCli.h"
 #include "Client/Chat/Chat.h"
+#include "Client/Gadget/GdCli.h"
 #include "Client/Guild/GuCli.h"
 #include "Client/Item/ItCli.h"
 #include "Client/Mission/MsCli.h"
 #include "Client/Party/PyCli.h"
 #include "Client/Trade/TrdCli.h"
-#include "Client/Char/ChCli.h"
-#include "Client/Gadget/GdCli.h"
 #include "Engine/Agent/Agent.h"
 
 void GameStateRegister() {

@@ -26,7 +26,9 @@ class MapGround final : public AgGround {
         return Fill(room, [&](std::span<MapPathPoint> points) { return MapFindPath({from}, {to}, limit, points); });
     }
     Way Trace(const AgLocation& from, Vec2 offset, Way room) override {
-        return Fill(room, [&](std::span<MapPathPoint> points) { return MapTracePath({from}, offset, MapTrace::kSliding, points); });
+        return Fill(room, [&](std::span<MapPathPoint> points) {
+            return MapTracePath({from}, offset, MapTrace::kSliding, points);
+        });
     }
 
     template <class Search>

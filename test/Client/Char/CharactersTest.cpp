@@ -1,9 +1,9 @@
 #include <gtest/gtest.h>
 
+#include "Base/rtl/Log.h"
 #include "Client/Char/ChCliDialog.h"
 #include "Client/Char/ChCliProgress.h"
 #include "Client/ChatLine.h"
-#include "Base/rtl/Log.h"
 #include "test/Client/InMap.h"
 #include "test/Client/NotingViews.h"
 
@@ -39,9 +39,9 @@ TEST_F(Characters, OnlyDescribedOnesAppear) {
 
 TEST_F(Characters, SidesGoByTagsAndFlags) {
     const std::tuple<uint32_t, uint32_t, ChCliAllegiance> kCases[] = {
-        {kFoes, kCharHero, kAllegianceHostile},    {0x616E696D, 0, kAllegianceAnimal},
-        {0x6E6F6E63, 0, kAllegianceBystander},     {kOwnSide, 0x210, kAllegianceAlly},
-        {kOwnSide, 0x300, kAllegianceBystander},   {kOwnSide, 0x100, kAllegianceMinion},
+        {kFoes, kCharHero, kAllegianceHostile},  {0x616E696D, 0, kAllegianceAnimal},
+        {0x6E6F6E63, 0, kAllegianceBystander},   {kOwnSide, 0x210, kAllegianceAlly},
+        {kOwnSide, 0x300, kAllegianceBystander}, {kOwnSide, 0x100, kAllegianceMinion},
         {kOwnSide, 0, kAllegianceNeutral}};
     AgentId agent = 3;
     for (auto [side, flags, allegiance] : kCases) {
@@ -87,7 +87,9 @@ TEST_F(Characters, LinesGetTheirPlayersNamesAndABrokenOneLeavesNothingBehind) {
     Say(93, {u"\x0105"});
     Say(94, {5, 3});
     Say(94, {5, 3});
-    EXPECT_EQ(lines, (std::vector<std::u16string>{u"\x0128\x010A\x0BA9\x0107" "Bob\x0001\x0001\x0002\x010A", u""}));
+    EXPECT_EQ(lines, (std::vector<std::u16string>{u"\x0128\x010A\x0BA9\x0107"
+                                                  "Bob\x0001\x0001\x0002\x010A",
+                                                  u""}));
 }
 
 TEST_F(Characters, TheOwnOneTurnsToWhoSpeaksEvenDueWest) {
@@ -103,11 +105,13 @@ TEST_F(Characters, TheOwnOneTurnsToWhoSpeaksEvenDueWest) {
 }
 
 TEST_F(Characters, ValuesLeftForTheNextEventAreUsedOnce) {
-    for (auto [kind, value] : {std::pair{23, 1}, {24, 2}, {25, 3}, {22, 7}, {23, 1}, {24, 2}, {22, 7}, {28, 7}, {10, 9}})
+    for (auto [kind, value] :
+         {std::pair{23, 1}, {24, 2}, {25, 3}, {22, 7}, {23, 1}, {24, 2}, {22, 7}, {28, 7}, {10, 9}})
         Say(160, {kind, kOwn, value});
     Say(164, {55, kOwn, 3, 0.25f});
     Say(164, {55, kOwn, 3, 0.25f});
-    EXPECT_EQ(views.Take(), "Emote 2 7 3; Animate 2 7 2 1; Animate 2 7 0 16; MeterChange 2 3 1 0.25 9; MeterChange 2 3 1 0.25 0; ");
+    EXPECT_EQ(views.Take(),
+              "Emote 2 7 3; Animate 2 7 2 1; Animate 2 7 0 16; MeterChange 2 3 1 0.25 9; MeterChange 2 3 1 0.25 0; ");
     Say(91, {2});
     Say(160, {36, kOwn, 4});
     EXPECT_EQ(views.Take(), "");
@@ -163,7 +167,8 @@ TEST_F(Characters, SidesAreRankedAroundWhatIsWatched) {
 TEST_F(Characters, VendorsUseUpTheLists) {
     std::vector<Numbers> opened;
     listener.Listen(kChCliVendorOpened, [&](const ChCliVendor& vendor) {
-        Numbers& words = opened.emplace_back(Numbers{vendor.kind, vendor.target, vendor.isTargetNew, vendor.numbers[0]});
+        Numbers& words =
+            opened.emplace_back(Numbers{vendor.kind, vendor.target, vendor.isTargetNew, vendor.numbers[0]});
         words.insert(words.end(), vendor.list.begin(), vendor.list.end());
         for (auto [id, isMarked] : vendor.choices) words.insert(words.end(), {id, isMarked});
     });
@@ -185,16 +190,33 @@ TEST_F(Characters, NumbersPastTheirTablesDropTheMessage) {
     constexpr LogCallback kCount = [](int level, const char16_t*) { s_problems += level == 2; };
     Numbers skills(107);
     skills.back() = 1 << 18;
-    const Bytes kMessages[] = {
-        Message(111, {kOwn, 9, 1}),     Message(100, {kOwn, 8, 1}),      Message(271, {1, 26}),
-        Message(135, {0, 0, 6}),        Message(107, {1, 9}),            Message(194, {0x10000, 0}),
-        Message(139, {8224, 16, 0}),    Message(139, {33, 16, 0}),       Message(139, {32, 16, 0x100001}),
-        Message(74, {0x100000}),        Message(221, {1, 0x10000}),      Message(218, {kOwn, 0, 3410}),
-        Message(220, {skills}),         Message(115, {0}),               Message(115, {38}),
-        Message(184, {kOwn, 11}),       Message(60, {kOwn, 20, 13, 13}), Message(59, {kOwn, Numbers{51, 1, 1}}),
-        Message(175, {kOwn, 3}),        Message(171, {3, 0, kOwnerNpc}), Message(163, {34, kOwn, 1.5f}),
-        Message(163, {44, kOwn, NAN}),  Message(160, {42, kOwn, 0}),     Message(161, {14, kOwn, 5, 1}),
-        Message(88, {0x10000, u"Eve"}), Message(76, {1}),                Message(138, {Numbers{1}})};
+    const Bytes kMessages[] = {Message(111, {kOwn, 9, 1}),
+                               Message(100, {kOwn, 8, 1}),
+                               Message(271, {1, 26}),
+                               Message(135, {0, 0, 6}),
+                               Message(107, {1, 9}),
+                               Message(194, {0x10000, 0}),
+                               Message(139, {8224, 16, 0}),
+                               Message(139, {33, 16, 0}),
+                               Message(139, {32, 16, 0x100001}),
+                               Message(74, {0x100000}),
+                               Message(221, {1, 0x10000}),
+                               Message(218, {kOwn, 0, 3410}),
+                               Message(220, {skills}),
+                               Message(115, {0}),
+                               Message(115, {38}),
+                               Message(184, {kOwn, 11}),
+                               Message(60, {kOwn, 20, 13, 13}),
+                               Message(59, {kOwn, Numbers{51, 1, 1}}),
+                               Message(175, {kOwn, 3}),
+                               Message(171, {3, 0, kOwnerNpc}),
+                               Message(163, {34, kOwn, 1.5f}),
+                               Message(163, {44, kOwn, NAN}),
+                               Message(160, {42, kOwn, 0}),
+                               Message(161, {14, kOwn, 5, 1}),
+                               Message(88, {0x10000, u"Eve"}),
+                               Message(76, {1}),
+                               Message(138, {Numbers{1}})};
     LogAddCallback(kCount);
     for (const Bytes& message : kMessages) {
         s_problems = 0;

@@ -106,7 +106,8 @@ TEST_F(Moving, RequestsNameTheirGoodsAndPointsAsTheServerReadsThem) {
     ChCliSendTransaction(1, {100, items, all}, {0, wanted});
     EXPECT_EQ(Sent(), ToHex(FromHex("4e00 01 64000000 0100 07000000 00000000 0200 08000000 09000000")));
     ChCliSendTransaction(1, {100, items, some}, {0, wanted});
-    EXPECT_EQ(Sent(), ToHex(FromHex("5100 01 64000000 0100 07000000 0100 02 00000000 0200 08000000 09000000 0200 0101")));
+    EXPECT_EQ(Sent(),
+              ToHex(FromHex("5100 01 64000000 0100 07000000 0100 02 00000000 0200 08000000 09000000 0200 0101")));
     const ChCliCompassPoint points[] = {{-1, 2}, {0x1234, -32768}};
     ChCliSendMessage47(3, points);
     ChCliSendMessage56(1, 2, items);

@@ -12,17 +12,22 @@ class Skills : public ::testing::Test, public InMap {
 protected:
     static constexpr uint32_t kAttribute = 20;  // of profession 1
 
-    static std::pair<int32_t, int32_t> RankAndPoints() { return {ChCliAttribGet(kOwn, kAttribute).rank, ChCliAttribGetPoints(kOwn)}; }
+    static std::pair<int32_t, int32_t> RankAndPoints() {
+        return {ChCliAttribGet(kOwn, kAttribute).rank, ChCliAttribGetPoints(kOwn)};
+    }
     static Numbers Attributes() {
         Numbers held;
-        for (uint32_t cursor = 0; const AttribEntry* entry = ChCliAttribEnumNext(kOwn, cursor);) held.push_back(entry->attribute);
+        for (uint32_t cursor = 0; const AttribEntry* entry = ChCliAttribEnumNext(kOwn, cursor);)
+            held.push_back(entry->attribute);
         return held;
     }
     void GoToTown() { Leave(), Enter(kTown); }
 };
 
 TEST_F(Skills, RanksChangeAtOnceAndSettleWithTheServersAnswers) {
-    auto request = [](uint32_t id, uint32_t change) { return Hex(Bytes().U16(id).U32(kOwn).U32(change).U32(kAttribute)); };
+    auto request = [](uint32_t id, uint32_t change) {
+        return Hex(Bytes().U16(id).U32(kOwn).U32(change).U32(kAttribute));
+    };
     Say(60, {kOwn, kAttribute, 3, 3});
     for (int i = 0; i < 3; ++i) ChCliAttribIncrease(kOwn, kAttribute);
     EXPECT_EQ(Sent(), request(15, 0) + request(15, 1));
@@ -72,7 +77,10 @@ TEST_F(Skills, AUseWaitsForTheServerAndRechargesAcrossTheClocksWrap) {
 }
 
 TEST_F(Skills, AdrenalineShowsWithTheBlowAndNoneIsLeftOverFromAnotherMap) {
-    auto shown = [] { return Numbers{ChCliSkillBarGetAdrenaline(0, 0), ChCliSkillBarGetAdrenaline(0, 1), ChCliSkillBarGetAdrenaline(0, 2)}; };
+    auto shown = [] {
+        return Numbers{ChCliSkillBarGetAdrenaline(0, 0), ChCliSkillBarGetAdrenaline(0, 1),
+                       ChCliSkillBarGetAdrenaline(0, 2)};
+    };
     {
         NotingViews views;
         Say(208, {kOwn, 30});
@@ -97,7 +105,8 @@ TEST_F(Skills, TheBarIsFilledInTownsAndFollowsAReplacedCopy) {
     GoToTown();
     ChCliSkillBarRequestLoad(kOwn, skills);
     ChCliSkillBarRequestMove(kOwn, 5, 1);
-    EXPECT_EQ(Sent(), Hex(Bytes().U16(96).U32(kOwn).U16(3).U32(7).U32(7).U32(9).U16(98).U32(kOwn).U32(7).U32(1).U32(5)));
+    EXPECT_EQ(Sent(),
+              Hex(Bytes().U16(96).U32(kOwn).U16(3).U32(7).U32(7).U32(9).U16(98).U32(kOwn).U32(7).U32(1).U32(5)));
     Say(221, {7, 2});
     Say(215, {8, 7, 0});
     EXPECT_EQ(ChCliGetSkillBarSkill(0, 0), (SkillCopy{8, 0}));
@@ -115,8 +124,8 @@ TEST_F(Skills, TargetsFitByKind) {
     AddNpc(4, {900, 0}, kOwnSide, kCharMinion);
     AddPlayer(5, 5, {0, 500}, kOwnSide);
     Say(242, {5, kStatusDead});
-    const std::pair<uint32_t, Numbers> kCases[] = {{0, {kOwn}}, {2, {3, 4}}, {3, {kOwn, 4}}, {5, {3}}, {8, {}},
-                                                   {11, {5}},   {12, {kOwn}}, {14, {4}},     {15, {5}}};
+    const std::pair<uint32_t, Numbers> kCases[] = {{0, {kOwn}}, {2, {3, 4}},  {3, {kOwn, 4}}, {5, {3}}, {8, {}},
+                                                   {11, {5}},   {12, {kOwn}}, {14, {4}},      {15, {5}}};
     for (const auto& [kind, expected] : kCases) {
         Numbers fitting;
         for (AgentId agent = 0; agent < 7; ++agent)
@@ -134,7 +143,8 @@ TEST_F(Skills, EffectsAreKeptWithTheirAgents) {
     uint32_t caused = 0, suffered = 0;
     EXPECT_EQ(ChCliBuffSourceEnumNext(kOwn, caused)->target, 9u);
     const BuffTargetEntry effect = *ChCliBuffTargetEnumNext(kOwn, suffered);
-    EXPECT_EQ(std::tuple(effect.skill, effect.value, effect.seconds, effect.startMs), std::tuple(5u, 1, 4.f, TimeGetMs()));
+    EXPECT_EQ(std::tuple(effect.skill, effect.value, effect.seconds, effect.startMs),
+              std::tuple(5u, 1, 4.f, TimeGetMs()));
     EXPECT_FALSE(ChCliBuffTargetEnumNext(kOwn, suffered));
     Say(68, {kOwn, 78});
     EXPECT_FALSE(ChCliBuffTargetEnumNext(kOwn, suffered = 0));

@@ -26,7 +26,8 @@ public:
 
     // Mostly a small number, so that messages meet in the same agents and items.
     uint32_t Word() {
-        constexpr uint32_t kEdges[] = {0xFF, 0xFFFF, 0xFFFFF, 0x7FFFFFFF, 0x80000000, 0xFFFFFFFF, kOwnerNpc + 3, InMap::kOwnSide};
+        constexpr uint32_t kEdges[] = {0xFF,       0xFFFF,     0xFFFFF,       0x7FFFFFFF,
+                                       0x80000000, 0xFFFFFFFF, kOwnerNpc + 3, InMap::kOwnSide};
         constexpr float kFloats[] = {1, 0.5f, -1, 288, 1e-30f, 999'999, INFINITY, NAN};
         const uint32_t choice = Byte();
         if (choice < 128) return choice % 8;
@@ -81,10 +82,13 @@ void Stir(InMap& world, Dice& dice) {
     switch (dice.Below(12)) {
         case 0: return world.AddNpc(agent, point, dice.Word(), dice.Word());
         case 1: return world.AddPlayer(dice.Below(8), agent, point, InMap::kOwnSide);
-        case 2: return void(world.Tell(Spawn{agent, point, dice.Word(), AgKind(dice.Below(6)), 0, dice.Byte()}.ToMessage()));
+        case 2:
+            return void(
+                world.Tell(Spawn{agent, point, dice.Word(), AgKind(dice.Below(6)), 0, dice.Byte()}.ToMessage()));
         case 3: return world.Say(43, {agent, point.x, point.y, 0, 0, dice.Below(8)});
         case 4: return ChCliMoveToPoint({point.x, point.y});
-        case 5: return ChCliMoveDirection(MathVec2Normalize(point), int8_t(dice.Byte()), 300, int8_t(dice.Byte()), true);
+        case 5:
+            return ChCliMoveDirection(MathVec2Normalize(point), int8_t(dice.Byte()), 300, int8_t(dice.Byte()), true);
         case 6: return ChCliSendOwnLocation();
         case 7: return ChCliTurn(point.x / 1024);
         case 8: return ChCliSetAutoFace(true), ChCliOwnCharSetFacing(point);
@@ -117,10 +121,14 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     s_world.AddNpc(3, {200, 0}, InMap::kFoes);
     while (!dice.IsUsedUp()) {
         const uint32_t choice = dice.Below(16);
-        if (choice < 11) TellAnything(s_world, dice);
-        else if (choice < 14) Stir(s_world, dice);
-        else if (choice < 15) s_world.Live(dice.Byte());
-        else AgWorldAdvance(16 * dice.Byte());
+        if (choice < 11)
+            TellAnything(s_world, dice);
+        else if (choice < 14)
+            Stir(s_world, dice);
+        else if (choice < 15)
+            s_world.Live(dice.Byte());
+        else
+            AgWorldAdvance(16 * dice.Byte());
         LookAround();
     }
     TextBufferRelease();

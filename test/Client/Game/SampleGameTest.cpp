@@ -92,7 +92,8 @@ TEST_F(SampleGame, PlayersSeeEachOtherWalkAndLeave) {
 }
 
 TEST_F(SampleGame, ScenesKeepTheRulesAndAnswerThePlayer) {
-    for (const char* name : {"watch-guard", "lever", "lesson", "prowler", "companions"}) EXPECT_TRUE(me->Get<Scenes>().Play(name));
+    for (const char* name : {"watch-guard", "lever", "lesson", "prowler", "companions"})
+        EXPECT_TRUE(me->Get<Scenes>().Play(name));
     ChCliSendMessage67(100, false);
     Exchange();
     ChCliSendUnlock(1);

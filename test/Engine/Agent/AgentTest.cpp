@@ -32,7 +32,9 @@ protected:
     }
     ~Agents() override { AgSetGround(nullptr); }
 
-    void Say(uint32_t id, const std::vector<MessageValue>& values = {}) { ASSERT_TRUE(world.Tell(Message(id, values))); }
+    void Say(uint32_t id, const std::vector<MessageValue>& values = {}) {
+        ASSERT_TRUE(world.Tell(Message(id, values)));
+    }
     void Add(const Spawn& spawn) {
         world.Tell(spawn.ToMessage());
         s_told.clear();
@@ -48,8 +50,10 @@ protected:
 };
 
 TEST_F(Agents, SpawnAsItComesOverTheWire) {
-    world.Tell(FromHex("2100 0C000000 01000020 01 05 00007A44 00009644 0000 0000803F 00000000 01 00009043 0000803F"
-                       "0000A041 31656F66 00002041 0000000000000000 A0860100" + std::string(72, '0')));
+    world.Tell(
+        FromHex("2100 0C000000 01000020 01 05 00007A44 00009644 0000 0000803F 00000000 01 00009043 0000803F"
+                "0000A041 31656F66 00002041 0000000000000000 A0860100" +
+                std::string(72, '0')));
     EXPECT_EQ(s_told, (Told{{12, Code::kCreated}}));
     EXPECT_EQ(AgGetAgentPos2(12), (Vec2{1000, 1200}));
     EXPECT_EQ(AgGetAgentAllegiance(12), 0x666F6531u);
@@ -72,7 +76,9 @@ TEST_F(Agents, TheWorldSlowsDownWithoutTicksAndTellsTheServer) {
     for (int ms = 50; ms <= 4000; ms += 50) {
         AgWorldAdvance(50);
         EXPECT_EQ(world.Sent(), ms == 1250 ? "0b00" : "") << ms;
-        if (ms >= 3250) { EXPECT_EQ(ClientTime(), 102'250u); }
+        if (ms >= 3250) {
+            EXPECT_EQ(ClientTime(), 102'250u);
+        }
     }
     Say(31, {2550});  // 300 ahead: it hurries
     for (int frame = 0; frame < 10; ++frame) AgWorldAdvance(50);
@@ -142,9 +148,9 @@ TEST_F(Agents, WhoIsPutIntoAWalkersWayWarnsIt) {
     Live(1500);  // into the next cell
     Add({.id = 2, .at = {2600, 0}, .flags = kAgSolid});
     for (int step = 0; step < 120; ++step) {
-Live(50);
-EXPECT_GT(Distance(AgGetAgentPos2(1), {2600, 0}), 80);
-}
+        Live(50);
+        EXPECT_GT(Distance(AgGetAgentPos2(1), {2600, 0}), 80);
+    }
     EXPECT_EQ(AgGetAgentPos2(1), (Vec2{3000, 0}));
 }
 
@@ -152,7 +158,8 @@ TEST_F(Agents, TreesAreWalkedRoundUnlessTheGoalIsAtOne) {
     struct OneTree : AgGround {
         AgObstacleHit Sweep(const AgLocation& from, Vec2 velocity, float radius, Vec4) override {
             float enters, leaves;
-            if (!MathIntersectLineCircle2dRoots({{500, 5}, 40 + radius}, from.Place(), velocity, enters, leaves) || enters + leaves < 0)
+            if (!MathIntersectLineCircle2dRoots({{500, 5}, 40 + radius}, from.Place(), velocity, enters, leaves) ||
+                enters + leaves < 0)
                 return {};
             return {std::max(enters, 0.0f), {{500, 5}, 40}};
         }
@@ -161,9 +168,9 @@ TEST_F(Agents, TreesAreWalkedRoundUnlessTheGoalIsAtOne) {
     Add({.id = 1, .flags = kAgSolid, .speed = 100});
     Say(42, {1, 1000.f, 0.f});
     for (int step = 0; step < 260; ++step) {
-Live(50);
-EXPECT_GT(Distance(AgGetAgentPos2(1), {500, 5}), 50);
-}
+        Live(50);
+        EXPECT_GT(Distance(AgGetAgentPos2(1), {500, 5}), 50);
+    }
     EXPECT_EQ(AgGetAgentPos2(1), (Vec2{1000, 0}));
     Say(42, {1, 510.f, 0.f});
     Live(6000);
@@ -280,10 +287,12 @@ TEST_F(Agents, TenMinutesOfWalkingOnAPoorLineShowNoJump) {
         }
         Vec2 before[kWalkers + 1];
         for (AgentId id = 1; id <= kWalkers; ++id) before[id] = AgGetAgentPos2(id);
-        for (; !onTheLine.empty() && onTheLine.front().first <= now; onTheLine.pop_front()) world.Tell(onTheLine.front().second);
+        for (; !onTheLine.empty() && onTheLine.front().first <= now; onTheLine.pop_front())
+            world.Tell(onTheLine.front().second);
         AgWorldAdvance(frame);
         for (AgentId id = 1; id <= kWalkers; ++id)
-            EXPECT_LE(Distance(before[id], AgGetAgentPos2(id)), kSpeed * (float(frame) * 33 / 32 + 2)) << id << " at " << now;
+            EXPECT_LE(Distance(before[id], AgGetAgentPos2(id)), kSpeed * (float(frame) * 33 / 32 + 2))
+                << id << " at " << now;
     }
     for (AgentId id = 1; id <= kWalkers; ++id) EXPECT_EQ(AgGetAgentPos2(id), goals[id]) << id;
 }
