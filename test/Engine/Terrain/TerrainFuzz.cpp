@@ -19,7 +19,7 @@ Bytes Changed(ByteCursor good, ByteCursor changes) {
     Bytes bytes(good.begin(), good.end());
     for (Change change; ByteCursorTake(changes, change);)
         bytes[(bytes.size() * 32768 + size_t(change.place)) % bytes.size()] = change.value;
-    bytes.resize(bytes.size() - (changes.size() == 2 ? changes[0] : 0));
+    if (changes.size() == 2) bytes.resize(bytes.size() - changes[0] % bytes.size());
     return bytes;
 }
 
