@@ -98,8 +98,7 @@ void GameSession::OnStart() {
         number = free;
         m_world.players.push_back(this);
     }
-    for (auto make : kServices) services.push_back(make(m_world, *this));
-    for (const auto& service : services) service->OnConnect();
+    StartServices(m_world, *this);
 }
 
 void GameSession::OnMessage(const ClientMessage& message) {
@@ -122,4 +121,9 @@ void GameSession::OnTick() {
 
 std::unique_ptr<Session> OpenGame(World& world, Connection& connection) {
     return std::make_unique<GameSession>(world, connection);
+}
+
+void StartServices(World& world, Player& player) {
+    for (auto make : kServices) player.services.push_back(make(world, player));
+    for (const auto& service : player.services) service->OnConnect();
 }

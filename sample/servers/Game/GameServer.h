@@ -15,3 +15,4 @@
 #include "sample/servers/Common/World.h"
 
 std::unique_ptr<Session> OpenGame(World& world, Connection& connection);
+void StartServices(World& world, Player& player);  // of one who has connected

@@ -37,7 +37,7 @@ const std::vector<Ware>& Wares() {
          240,
          kIdentified | kRare | kTakesUpgrades,
          {Line(633, 20, 9), Line(587, 2), Line(634, 22, 15), Word(7, Prefix(1)), Line(547, 0, 15), Word(7, Suffix(2)),
-          Line(564, 30), Word(600, 4), Line(601, 0, 1)}},
+          Line(564, 30), Word(600, 17), Line(601, 0, 1)}},
         {"axe", 98722, 2, 45, kIdentified, Blade(6, 28)},
         {"hammer", 98723, 15, 70, kIdentified | kTwoHanded, {Line(587, 0), Line(584, 35, 19)}},
         {"bow", 98724, 5, 55, kIdentified | kTwoHanded, {Line(587, 1), Line(584, 28, 15), Line(609, 1)}},
@@ -46,8 +46,8 @@ const std::vector<Ware>& Wares() {
          26,
          80,
          kIdentified | kTwoHanded | kUncommon,
-         {Line(556, 10), Line(587, 6), Line(584, 22, 11), Line(570, 20, 1)}},
-        {"wand", 98726, 22, 35, kUnidentified, {Line(587, 9), Line(584, 22, 11)}},
+         {Line(556, 10), Line(587, 5), Line(584, 22, 11), Line(570, 20, 1)}},
+        {"wand", 98726, 22, 35, kUnidentified, {Line(587, 8), Line(584, 22, 11)}},
         {"shield", 98727, 24, 30, kIdentified, {Line(633, 21, 4), Line(635, 12), Line(529, 1, 10)}},
         {"coat", 98728, 7, 40, kArmor, {Line(573, 70, 20), Line(620, 0, 1)}},
         {"leggings", 98729, 19, 30, kArmor, {Line(572, 60)}},
@@ -60,14 +60,14 @@ const std::vector<Ware>& Wares() {
         {"red-dye", 98736, 10, 15, kIdentified, {Word(589, 5 << 8)}, 5},
         {"yellow-dye", 98737, 10, 15, kIdentified, {Word(589, 6 << 8)}, 6},
         {"white-dye", 98738, 10, 15, kIdentified, {Word(589, 12 << 8)}, 12},
-        {"lens", 98739, 29, 50, kIdentified, {Line(593, 0, 25), Line(606, 0)}},
-        {"tools", 98740, 29, 50, kIdentified, {Line(593, 0, 25), Line(606, 1)}},
+        {"lens", 98739, 29, 50, kIdentified, {Line(593, 0, 25), Line(606, 1)}},
+        {"tools", 98740, 29, 50, kIdentified, {Line(593, 0, 25), Line(606, 2)}},
         {"hilt", 98741, 8, 25, kIdentified | kPrefixUpgrade, {Word(7, Prefix(3)), Line(528, 0, 5), Line(603, 27)}},
         {"iron", 98742, 11, 5, kIdentified, {Line(592, 1)}},
         {"wood", 98743, 11, 4, kIdentified, {Line(592, 2)}},
         {"cloth", 98744, 11, 4, kIdentified, {Line(592, 5)}},
         {"amber", 98745, 11, 90, kIdentified | kRareMaterial, {Line(592, 12)}},
-        {"bread", 98746, 9, 2, kIdentified, {Line(606, 3)}},
+        {"bread", 98746, 9, 2, kIdentified, {Line(611, 1)}},
         {"claw", 98747, 30, 8, kIdentified, {Line(608, 0), Line(632, 0, 1)}},
         {"book", 98748, 43, 0, 0, {Line(647, 0), Line(648, 0, 7), Line(632, 0, 2)}},
         {"coins", 98749, 20, 0, 0, {}},
@@ -97,10 +97,11 @@ Item Item::Make(std::string_view ware, uint32_t quantity) {
 }
 
 Bytes Item::Describe() const {
-    constexpr uint32_t kModel = 1300001, kFetchNow = 0x80000000;
+    constexpr uint32_t kSword = 1062001, kShield = 1062002, kSack = 1062003, kFetchNow = 0x80000000;
+    const uint32_t model = ware->Slot() == kMainHand ? kSword : ware->Slot() == kOffHand ? kShield : kSack;
     const bool isCoins = ware->type == kWareCoins;
     Bytes message;
-    message.U16(355).U32(id).U32(kModel | kFetchNow).U8(ware->type).U8(0).U16(dyes).U16(0).U8(0);
+    message.U16(355).U32(id).U32(model | kFetchNow).U8(ware->type).U8(0).U16(dyes).U16(0).U8(0);
     message.U32(ware->flags | kDyed).U32(isCoins ? quantity : ware->value).U32(ware->name).U32(isCoins ? 1 : quantity);
     message.CountedText(EncodeText(ware->name)).U8(uint32_t(ware->modifiers.size()));
     for (uint32_t modifier : ware->modifiers) message.U32(modifier);

@@ -1,0 +1,71 @@
+// Items as the sample's game server handles them.
+
+#include <gtest/gtest.h>
+
+#include "Client/Item/ItCli.h"
+#include "Client/Trade/TrdCli.h"
+#include "sample/servers/Game/Bags.h"
+#include "test/Client/LocalGame.h"
+
+namespace {
+
+class SampleItems : public ::testing::Test {
+protected:
+    enum Slot { kBow = 1, kIron = 4, kBlueDye = 6, kYellowDye, kFirstFree = 13 };
+    SampleItems() { m_game.Tick(); }
+    static uint32_t Carried(uint32_t slot) { return ItCliInventoryBagQuery(0)[slot]; }
+    static uint32_t Worn(uint32_t slot) { return ItCliInventoryBagQuery(kBagEquipment)[slot]; }
+    void Ask(const Bytes& message) { m_game.Own().Ask(message), m_game.Tick(); }
+
+    LocalGame m_game{2};
+};
+
+TEST_F(SampleItems, WeaponSetsChangeTheHands) {
+    using Hands = std::array<uint32_t, 2>;
+    const Hands first = {Worn(kEquipMainHand), Worn(kEquipOffHand)}, second = {Carried(kBow), 0};
+    for (uint32_t set : {1, 0}) {
+        Ask(Bytes().U16(54).U8(set));
+        EXPECT_EQ((Hands{Worn(kEquipMainHand), Worn(kEquipOffHand)}), set ? second : first);
+        EXPECT_EQ(std::pair(ItCliInventoryGetWeaponSetItems(0), ItCliInventoryGetWeaponSetItems(1)), std::pair(first, second));
+    }
+}
+
+TEST_F(SampleItems, DyesAreUsedUpAndMixed) {
+    ItCliItemApplyDyes(Worn(kEquipChest), std::array{Carried(kBlueDye), Carried(kYellowDye)});
+    m_game.Tick();
+    EXPECT_EQ(ItCliItemGetInfo(Worn(kEquipChest)).dye, 0x26u);
+    EXPECT_EQ(ItCliItemGetQuantity(Carried(kBlueDye)), 1u);
+}
+
+TEST_F(SampleItems, WhatIsDroppedCanBePickedUp) {
+    const uint32_t bow = Carried(kBow), agent = 0x8000;
+    Ask(Bytes().U16(48).U32(bow).U8(1));
+    EXPECT_TRUE(!ItCliItemIsInBag(bow) && AgGetAgentInfo(agent).kind == AgKind::kItem);
+    Ask(Bytes().U16(67).U32(agent).U8(0));
+    m_game.Tick();
+    EXPECT_TRUE(Carried(kBow) == bow && AgGetAgentInfo(agent).kind == AgKind::kNone);
+}
+
+TEST_F(SampleItems, TwoPlayersTradeIronForGold) {
+    LocalGame::Guest& partner = m_game.Join(u"Jory Fenn");
+    const uint32_t iron = Carried(kIron);
+    Heard completed(kTrdCompleted);
+    for (bool cancels : {true, false}) {
+        partner.Ask(Bytes().U16(77).U32(m_game.Own().number));
+        m_game.Settle();
+        ASSERT_TRUE(TrdCliAddItem(iron, 10));
+        m_game.Settle();
+        ASSERT_TRUE(TrdCliSubmitOffer(0));
+        partner.Ask(Bytes().U16(3).U32(200));
+        m_game.Settle();
+        EXPECT_EQ(TrdCliGetPartnerOffer().gold, 200u);
+        partner.Ask(Bytes().U16(7));
+        ASSERT_TRUE(cancels ? TrdCliCancel() : TrdCliAccept());
+        m_game.Settle();
+    }
+    EXPECT_EQ(completed.count, 1u);
+    EXPECT_EQ(std::pair(ItCliItemGetQuantity(iron), ItCliInventoryGetGold()), std::pair(15u, 1700u));
+    EXPECT_EQ(std::pair(partner.Get<Bags>().FreeSlots(), partner.Get<Bags>().Gold()), std::pair(20u - kFirstFree - 1, 1300u));
+}
+
+}  // namespace
