@@ -74,7 +74,8 @@ bool SetBasics(const Basics& basics) {
     item.recipeByte = item.recipe == kRecipeNone ? 0 : basics.recipeByte;
     item.profession = kConstProfessions;
     item.customText.reset();
-    item.hasLostDetails |= std::exchange(item.details, {}).has_value();
+    item.hasLostDetails |= item.details.has_value();
+    item.details.reset();
     if (!item.isInBag) {
         ItCliLeaveSlot(item);
         item.weaponSets = 0;
