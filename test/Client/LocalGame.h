@@ -43,7 +43,9 @@ public:
         for (const auto& service : guest.services) service->OnEnter();
         return guest;
     }
-    void Command(std::u16string_view line) { Own().Ask(Bytes().U16(103).CountedText(u"/" + std::u16string(line)).U32(0)); }
+    void Command(std::u16string_view line) {
+        Own().Ask(Bytes().U16(103).CountedText(u"/" + std::u16string(line)).U32(0));
+    }
 
     // Until neither side has anything more to say.
     void Settle() {

@@ -5,6 +5,7 @@
 #include "sample/servers/Game/Bags.h"
 #include "sample/servers/Game/Chat.h"
 #include "sample/servers/Game/Creation.h"
+#include "sample/servers/Game/Ground.h"
 #include "sample/servers/Game/Guild.h"
 #include "sample/servers/Game/Moving.h"
 #include "sample/servers/Game/Party.h"
@@ -34,6 +35,7 @@ constexpr std::array kServices = {
     Make<Guild>,     // the guild
     Make<Party>,     // the party
     Make<Moving>,    // agents
+    Make<Ground>,    // items that lie about
     Make<Chat>,      // chat lines
     Make<Scenes>,    // all that is only shown
 };

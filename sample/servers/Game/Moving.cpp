@@ -9,7 +9,7 @@ namespace {
 
 constexpr float kRunning = 288, kStrolling = 120;
 constexpr float kFastestTurn = 2.0943952f;
-constexpr uint32_t kCharacter = 1, kGadget = 2;
+constexpr uint32_t kCharacter = 1, kGadget = 2, kItem = 4;
 constexpr uint32_t kNpc = 0x20000000, kPlayer = 0x30000000;
 constexpr uint32_t kKeepsFacing = 0, kFacesForward = 1;
 
@@ -17,7 +17,7 @@ void Spawn(Player& viewer, uint32_t agent, uint32_t kind, uint32_t value, Place 
     constexpr uint32_t kSolid = 0x1, kTurnsWhileMoving = 0x4;
     constexpr float kRadius = 20, kInnerRadius = 10;
     Bytes spawn;
-    spawn.U16(33).U32(agent).U32(value).U8(kind).U8(kSolid | kTurnsWhileMoving);
+    spawn.U16(33).U32(agent).U32(value).U8(kind).U8((kind == kItem ? 0 : kSolid) | kTurnsWhileMoving);
     spawn.Float(place.x).Float(place.y).U16(place.plane).Float(1).Float(0).U8(kFacesForward);
     spawn.Float(speed).Float(1).Float(kRadius).U32(side).Float(kInnerRadius);
     viewer.Tell(spawn.U32(0).U32(0).U32(viewer.Get<People>().ClientsTime()).Zeros(36));  // it stands
@@ -134,6 +134,15 @@ void Moving::AddCharacter(uint32_t agent, uint32_t npc, Place place, uint32_t si
 void Moving::AddGadget(uint32_t agent, uint32_t type, Place place) {
     if (m_agents.try_emplace(agent, Leg{place, place}).second)
         Spawn(m_player, agent, kGadget, type, place, kStrolling, 0);
+}
+
+void Moving::AddItem(uint32_t agent, uint32_t item, Place place) {
+    if (m_agents.try_emplace(agent, Leg{place, place}).second)
+        Spawn(m_player, agent, kItem, item, place, kStrolling, 0);
+}
+
+void Moving::Remove(uint32_t agent) {
+    if (m_agents.erase(agent)) Send(Bytes().U16(34).U32(agent));
 }
 
 void Moving::Walk(uint32_t agent, Place goal) {

@@ -15,6 +15,8 @@ public:
     // Agents that only this player sees: those of scenes. Players have the low numbers.
     void AddCharacter(uint32_t agent, uint32_t npc, Place place, uint32_t side);
     void AddGadget(uint32_t agent, uint32_t type, Place place);
+    void AddItem(uint32_t agent, uint32_t item, Place place);
+    void Remove(uint32_t agent);
     void Walk(uint32_t agent, Place goal);
 
 private:

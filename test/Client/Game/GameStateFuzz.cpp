@@ -7,6 +7,7 @@
 #include "Client/Char/ChCliRequests.h"
 #include "Client/Char/ChCliSkills.h"
 #include "Client/Item/ItCli.h"
+#include "Client/Mission/MsCli.h"
 #include "test/Client/InMap.h"
 
 namespace {
@@ -101,6 +102,11 @@ void Stir(InMap& world, Dice& dice) {
 // As views and windows do.
 void LookAround() {
     EdCheck(ItCliIsConsistent());
+    for (uint32_t item = 0; item < 8; ++item)
+        if (ItCliItemExists(item))
+            ItCliItemGetTexts(item, kItTextsAll | kItTextsUnmet, 2, 20), ItCliItemGetStrings(item, 0);
+    if (MsCliGetInstanceType() == kInstanceField)
+        for (uint32_t key : MsCliMemberListKeys()) MsCliMemberGetNameText(MsCliMemberFind(key));
     for (AgentId agent = 0; agent < 8; ++agent) {
         if (AgAgentExists(agent))
             EdCheck(AgIsInsideWorld(AgGetAgentPos2(agent)) && std::isfinite(Vec2Dot(AgGetAgentFacing(agent), {1, 1})));

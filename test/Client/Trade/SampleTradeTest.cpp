@@ -26,7 +26,8 @@ TEST_F(SampleItems, WeaponSetsChangeTheHands) {
     for (uint32_t set : {1, 0}) {
         Ask(Bytes().U16(54).U8(set));
         EXPECT_EQ((Hands{Worn(kEquipMainHand), Worn(kEquipOffHand)}), set ? second : first);
-        EXPECT_EQ(std::pair(ItCliInventoryGetWeaponSetItems(0), ItCliInventoryGetWeaponSetItems(1)), std::pair(first, second));
+        EXPECT_EQ(std::pair(ItCliInventoryGetWeaponSetItems(0), ItCliInventoryGetWeaponSetItems(1)),
+                  std::pair(first, second));
     }
 }
 
@@ -65,7 +66,8 @@ TEST_F(SampleItems, TwoPlayersTradeIronForGold) {
     }
     EXPECT_EQ(completed.count, 1u);
     EXPECT_EQ(std::pair(ItCliItemGetQuantity(iron), ItCliInventoryGetGold()), std::pair(15u, 1700u));
-    EXPECT_EQ(std::pair(partner.Get<Bags>().FreeSlots(), partner.Get<Bags>().Gold()), std::pair(20u - kFirstFree - 1, 1300u));
+    EXPECT_EQ(std::pair(partner.Get<Bags>().FreeSlots(), partner.Get<Bags>().Gold()),
+              std::pair(20u - kFirstFree - 1, 1300u));
 }
 
 }  // namespace

@@ -82,7 +82,7 @@ TEST_F(Travel, LeadsFromTownIntoTheFieldWithAllThatIsCarried) {
     EXPECT_EQ(ItCliInventoryGetWeaponSetItems(0)[0], bow);
     EXPECT_EQ(std::pair(ItCliItemGetQuantity(iron), ItCliItemGetQuantity(ItCliInventoryBagQuery(0)[19])),
               std::pair(15u, 10u));
-    EXPECT_EQ(CountLogged(u"breaks a rule"), CountLogged(u"OnSpawn"));
+    EXPECT_EQ(CountLogged(u"breaks a rule"), 0u);
 }
 
 TEST_F(Travel, ARestartedClientFindsBackIntoTheField) {

@@ -1,0 +1,86 @@
+#include "sample/servers/Game/Ground.h"
+
+#include <cmath>
+
+#include "sample/servers/Game/Bags.h"
+#include "sample/servers/Game/Moving.h"
+
+namespace {
+
+constexpr uint32_t kFirstAgent = 0x8000;
+constexpr uint32_t kKeptMs = 5000;
+
+bool IsPast(uint32_t time) { return int32_t(ServerNow() - time) >= 0; }
+
+}  // namespace
+
+void Ground::Show(Player& viewer, uint32_t agent, const Lying& lying) {
+    viewer.Tell(lying.item.Describe());
+    if (!IsPast(lying.keptUntil))
+        viewer.Tell(
+            Bytes().U16(310).U32(lying.item.id).U16(lying.keptFor).Float(float(lying.keptUntil - ServerNow()) / 1000));
+    viewer.Get<Moving>().AddItem(agent, lying.item.id, lying.place);
+}
+
+void Ground::OnEnter() {
+    for (const auto& [agent, lying] : m_world.Shared<ByAgent>())
+        if (lying.map == m_player.map) Show(m_player, agent, lying);
+}
+
+void Ground::Drop(const Item& item, Place place, uint32_t keptFor) {
+    if (!item) return;
+    ByAgent& all = m_world.Shared<ByAgent>();
+    uint32_t agent = kFirstAgent;
+    while (all.contains(agent)) ++agent;
+    const Lying& lying = all[agent] = {item, m_player.map, place, keptFor, ServerNow() + (keptFor ? kKeptMs : 0)};
+    Show(m_player, agent, lying);
+    for (Player* other : Neighbours()) Show(*other, agent, lying);
+}
+
+void Ground::PickUp(uint32_t agent, const Item& item) {
+    Bags& bags = m_player.Get<Bags>();
+    const bool isCoins = item.ware->type == kWareCoins;
+    if (!isCoins && !bags.FreeSlots()) return;
+    SendToMap(Bytes().U16(347).U32(item.id).U16(m_player.number));
+    m_player.Get<Moving>().Remove(agent);
+    for (Player* other : Neighbours()) other->Get<Moving>().Remove(agent);
+    isCoins ? bags.AddGold(item.quantity) : bags.Give(item);
+    m_world.Shared<ByAgent>().erase(agent);
+}
+
+void Ground::OnMessage(const ClientMessage& message) {
+    if (!m_player.hasEntered) return;
+    Bags& bags = m_player.Get<Bags>();
+    switch (message.id) {
+        case 48: return Drop(bags.Take(message.Number(0), message.Number(1)), m_player.place);
+        case 51:
+            if (const uint32_t amount = message.Number(0); amount && amount <= bags.Gold()) {
+                bags.AddGold(-int64_t(amount));
+                Drop(Item::Make("coins", amount), m_player.place);
+            }
+            return;
+        case 67:
+        case 85: m_wanted = message.Number(0); return;
+        case 65:  // it goes elsewhere
+        case 66: m_wanted = 0; return;
+    }
+}
+
+void Ground::OnTick(uint32_t) {
+    constexpr float kReach = 150;
+    const ByAgent& all = m_world.Shared<ByAgent>();
+    auto found = all.find(m_wanted);
+    if (found == all.end()) return;
+    const Lying lying = found->second;
+    if (lying.map != m_player.map ||
+        std::hypot(lying.place.x - m_player.place.x, lying.place.y - m_player.place.y) > kReach)
+        return;
+    const uint32_t agent = std::exchange(m_wanted, 0);
+    if (lying.keptFor == m_player.number || IsPast(lying.keptUntil)) PickUp(agent, lying.item);
+}
+
+bool Ground::OnCommand(std::u16string_view line) {
+    if (line != u"loot") return false;
+    Drop(Item::Make("claw"), {m_player.place.x + 120, m_player.place.y, m_player.place.plane}, m_player.number + 1);
+    return true;
+}
