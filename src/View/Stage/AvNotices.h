@@ -1,0 +1,108 @@
+// What the views tell the interface, at the moment when it is seen in the world. Texts live until the frame ends.
+#pragma once
+
+#include "Engine/Agent/Agent.h"
+#include "Engine/Frame/FrNotice.h"
+#include "Engine/Text/Text.h"
+
+// Characters. A new one is told by kChCliAgentDressed.
+constexpr UiEventCode<AgentId> kAvCharacterRemoved{0x10000008};
+constexpr UiEventCode<AgentId> kAvControlledAgentChanged{0x10000022};
+constexpr UiEventCode<> kAvControlledAgentDied{0x1000008A};  // and has come to rest
+constexpr UiEventCode<> kAvControlledAgentRose{0x1000008B};
+
+struct AvStatusChange {
+    static constexpr uint32_t kTold = 0x8892;  // the bits that windows show
+    AgentId agent;
+    uint32_t status, changed;
+};
+struct AvAgentValue {
+    AgentId agent;
+    uint32_t value;
+};
+struct AvProfessions {
+    AgentId agent;
+    uint32_t primary, secondary;
+};
+constexpr UiEventCode<AvStatusChange> kAvStatusChanged{0x10000009};
+constexpr UiEventCode<AvAgentValue> kAvInfoByteChanged{0x1000000A};
+constexpr UiEventCode<AvAgentValue> kAvLevelChanged{0x10000014};
+constexpr UiEventCode<AvProfessions> kAvProfessionsChanged{0x1000001D};
+
+// Fights.
+struct AvDamageTaken {  // by the player's side
+    int32_t amount;
+    uint32_t skill;
+};
+struct AvScreenFlash {  // a blow to a character that can't be seen, as in first person
+    uint32_t color, kind;
+};
+struct AvSkillUse {
+    AgentId agent;
+    uint32_t skill;
+};
+struct AvSkillStart {
+    AgentId agent;
+    uint32_t skill;
+    float seconds;  // until it takes effect
+    float animationSeconds;
+};
+constexpr UiEventCode<AvDamageTaken> kAvDamageTaken{0x1000000B};
+constexpr UiEventCode<AvScreenFlash> kAvScreenFlash{0x1000001F};
+constexpr UiEventCode<AvSkillUse> kAvSkillFinished{0x10000024};
+constexpr UiEventCode<AvSkillUse> kAvSkillInterrupted{0x10000026};
+constexpr UiEventCode<AvSkillStart> kAvSkillStarted{0x10000027};
+
+// The target, and the camera.
+struct AvTargetChange {
+    AgentId target;
+    bool hasTargetChanged;
+    AgentId automatic;
+    bool hasAutomaticChanged;
+    AgentId chosen;  // the explicit one
+    bool hasChosenChanged;
+};
+struct AvFollowedMarker {
+    uint32_t marker;
+    AgLocation location;
+};
+constexpr UiEventCode<AvTargetChange> kAvTargetChanged{0x10000020};
+constexpr UiEventCode<AvFollowedMarker> kAvMapMarkerFollowed{0x1000006F};
+
+// Names over heads. A colour without alpha leaves the font's.
+struct AvNamePlate {
+    AgentId agent;
+    bool hasBackground, isInteractive;
+    CodedString name;
+    int32_t sortKey;
+    uint32_t nameColor, nameFont, nameTextFlags;
+    CodedString description;  // the second line, or null
+    uint32_t descriptionColor, descriptionFont;
+};
+constexpr UiEventCode<AvNamePlate> kAvNameShown{0x10000019};
+constexpr UiEventCode<AgentId> kAvNameHidden{0x1000001A};
+constexpr UiEventCode<AvNamePlate> kAvNameChanged{0x1000001B};
+
+// What rises from a head.
+struct AvFloatingText {
+    AgentId agent;
+    uint32_t word;  // kept with the frame
+    CodedString text;
+    uint32_t color, font;
+    bool isFast;
+};
+enum AvFloatKind : int32_t { kAvFloatOrdinary, kAvFloatOther, kAvFloatGain };
+enum AvFloatIcon : uint32_t { kAvFloatNoIcon, kAvFloatIcon, kAvFloatIconAndName };
+struct AvModelFloat {
+    AgentId agent = 0;
+    int32_t kind = kAvFloatOrdinary;
+    CodedString text = nullptr;
+    uint32_t color = 0, font = 0;
+    uint32_t skill = 0;
+    AvFloatIcon iconMode = kAvFloatNoIcon;
+    AgentId relatedAgent = 0;
+    int32_t value = 0;
+};
+constexpr UiEventCode<AvFloatingText> kAvFloatingText{0x1000000D};
+constexpr UiEventCode<AvModelFloat> kAvFloatingNumber{0x1000000F};
+constexpr UiEventCode<AvModelFloat> kAvFloatingMessage{0x10000011};

@@ -1,0 +1,31 @@
+// The sounds of agents. Each plays to its end at the place where it began.
+#pragma once
+
+#include "Engine/Model/Model.h"
+
+struct AvSoundPlace {
+    Vec3 position;
+    bool isLoud;  // it concerns the player, and so comes before others
+};
+
+void AvSoundStartup();
+
+void AvPlaySoundAt(uint32_t file, const AvSoundPlace& place);
+void AvPlayInterruptSound(const AvSoundPlace& place);
+void AvPlayFlightSound(const Vec3& start, const Vec3& target, float seconds, bool isLoud);
+
+// One of those that a model's file lists under a key; see AvSoundKeys.h.
+enum class AvModelSound { kImpact, kSecond, kSlightPain, kPain, kGreatPain, kSwing };
+void AvPlayModelSound(HModel model, AvModelSound sound, const AvSoundPlace& place);  // the model may be null
+void AvPlayTableSound(HModel model, uint32_t foot, uint32_t profession, uint32_t surface, const AvSoundPlace& place);
+
+// Weapons have classes; what they hit is made of materials, a bit each.
+uint32_t AvSoundClassOfType(uint32_t damageType);
+struct AvHit {
+    uint32_t weaponClass, materials;
+    int32_t pitch;
+    bool isCritical, isDeadly;
+};
+void AvPlayHitSound(HModel attacker, const AvHit& hit, const AvSoundPlace& place);
+void AvPlayScriptSound(uint32_t weaponClass, uint32_t materials, uint32_t howAvoided, const AvSoundPlace& place);
+void AvPlayStatusSound(bool isSecondSet, uint32_t materials, const AvSoundPlace& place);  // armour that rattles

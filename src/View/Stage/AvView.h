@@ -1,0 +1,144 @@
+// What the views of characters, gadgets and items have in common: a model that follows its agent over the ground, fades
+// with distance, can be pointed at, and bears a name over its head and a mark at its feet.
+#pragma once
+
+#include "Base/rtl/Owned.h"
+#include "Engine/Map/MapOverlay.h"
+#include "Engine/Services/Partition.h"
+#include "View/Stage/AvContext.h"
+#include "View/Stage/AvMasks.h"
+#include "View/Stage/AvNotices.h"
+
+enum AvViewFlags : uint32_t {
+    kAvGroundIsUnknown = 0x1,
+    kAvIsDrawn = 0x2,  // once at least: its link points are known
+    kAvKeepsAlpha = 0x4,
+    kAvIsHovered = 0x8,
+    kAvIsHighlighted = 0x10,
+    kAvIsNear = 0x20,
+    kAvIsGroundAligned = 0x40,
+    kAvIsTarget = 0x80,
+    kAvIsSecondTarget = 0x100,
+    kAvIsUndecorated = 0x200,
+    kAvIsAlwaysNamed = 0x400,
+    kAvIsGreyed = 0x800,
+    kAvIsNamedWhenNear = 0x1000,
+    kAvTurnsUp = 0x2000,  // to a greater angle
+    kAvTurnsDown = 0x4000,
+    kAvIsSingledOut = kAvIsHighlighted | kAvIsTarget | kAvIsSecondTarget,
+};
+
+// Of the effects file.
+enum AvModelEffect : uint32_t { kAvUsedCorpseLook = 3, kAvHighlightLook = 5, kAvHitFlashLook = 8, kAvTintLook = 10 };
+
+enum class AvMarkShape { kTurning, kPulsing, kPlain };
+struct AvMarkStyle {
+    uint32_t color = 0;
+    AvMarkShape shape = AvMarkShape::kPlain;
+};
+
+struct AvDescription {
+    CodedString name = nullptr;  // null: nothing stands over it
+    bool isAlwaysFramed = false;
+    uint32_t color = 0, nearColor = 0;  // the second while it is only shown for being near
+    uint32_t font = 0;
+    CodedString secondLine = nullptr;
+    uint32_t secondColor = 0, secondFont = 0;
+};
+
+class AvAgentView {
+public:
+    AvAgentView(AgentId id, AvKind kind);  // 0: of nobody
+    AvAgentView(const AvAgentView&) = delete;
+    virtual ~AvAgentView();
+
+    // What the kinds do their own way.
+    virtual AvMarkStyle GetMarkStyle(bool /*isTarget*/) const { return {}; }
+    virtual AvDescription Describe(bool /*withSecondLine*/) { return {}; }
+    virtual void Update(float seconds);
+    virtual void Flush() {}  // all that is pending happens now
+    virtual bool IntersectRay(const AvRay& ray, float& distance) const;
+    virtual void Draw(bool isCulled, float seconds, std::vector<HGrModel>& drawn) = 0;
+    // If the mask lets it in: how far it ranks behind others, 0 or 1.
+    virtual std::optional<float> Filter(uint32_t mask) const;
+    virtual void OnControlledAgentChanged() {}
+    virtual bool IsHostile() const { return false; }
+    virtual bool IsSelectable() const { return true; }
+
+    AgentId Id() const { return m_id; }
+    AvKind Kind() const { return m_kind; }
+    bool Has(uint32_t flags) const { return m_flags & flags; }  // any of them
+    HModel Model() const { return m_model; }
+    const Vec3& Position() const { return m_position; }
+    Vec3 Middle() const { return {m_position.x, m_position.y, m_position.z - Height() / 2}; }
+    MapPoint Location() const { return {m_position.x, m_position.y, m_plane}; }
+    Vec2 Facing() const { return m_facing; }
+    float FacingAngle() const { return m_facingAngle; }
+    Vec2 Velocity() const { return m_velocity; }  // smoothed
+    float Radius() const { return m_bounds.radius * m_scale; }
+    float Height() const { return m_bounds.top * m_scale; }
+    uint8_t Alpha() const { return m_alpha; }
+    Vec3 GetAnchorPoint(uint32_t linkKey) const;  // or its middle
+    float QueryGround();                          // the z where it would stand
+
+    void SetModel(HModel model);  // it takes a handle of its own
+    void DetachModel();
+    void SetScale(float scale, bool scalesModel);
+    void SetAlphaLimit(uint8_t limit) { m_alphaLimit = limit; }
+    void SetKeepAlpha(bool isKept);  // the limit then holds in cinematics, too
+    void SetGroundAligned(bool isAligned);
+    void FadeByDistance();  // for Draw
+
+    void SetHighlighted(bool isOn);
+    void SetTargetMark(bool isOn);
+    void SetSecondaryMark(bool isOn) { SetStateFlag(kAvIsSecondTarget, isOn); }
+    void SetStateFlag(uint32_t flags, bool isOn);
+    void RefreshOverhead();  // Describe has something new to say
+    void RefreshHighlightLook();
+
+    // These float up from it, if it can be seen.
+    void PostOverheadText(CodedString text, uint32_t color, uint32_t font, bool isFast) const;
+    void PostOverheadNumber(int32_t value, AgentId related, AvFloatKind kind) const;
+    void PostOverheadSkill(uint32_t skill, int32_t value, AgentId related, AvFloatKind kind) const;
+    void PostOverheadMessage(CodedString text, uint32_t color, uint32_t font, AvFloatKind kind) const;
+
+    // The manager's.
+    PartitionRecord place;
+    struct Frame {
+        bool isVisible = false;
+        uint32_t firstModel = 0, models = 0;
+    } frame;
+
+private:
+    bool TurnToHeading(float seconds);
+    bool FollowLocation();
+    void PlaceModel();
+    void RenewMark();
+    void NotifyOverhead(uint32_t before, bool isForced);
+    bool MayPostOverhead() const;
+
+    const AgentId m_id;
+    const AvKind m_kind;
+    uint32_t m_flags = 0;
+
+    Vec3 m_position = {};
+    uint32_t m_plane = 0;
+    Vec2 m_velocity = {}, m_facing = {1, 0};
+    float m_facingAngle = 0;
+    struct Ground {
+        MapPoint point = kAgNowhere;  // where it was last found
+        float z = 0;
+        Vec3 normal = kModelUp;
+    } m_ground;
+
+    Owned<HModel> m_model;
+    ModelBounds m_bounds = {};  // as the file has them
+    float m_scale = 1;
+    uint8_t m_alpha = 255, m_alphaLimit = 255;
+    bool m_hasHighlightLook = false;
+    Owned<HMapOverlay> m_mark;
+};
+
+// The pictures of the marks.
+void AvMarksStartup();
+void AvMarksShutdown();
