@@ -52,7 +52,7 @@ struct MapSource {
     };
     struct Foam {
         uint32_t texture;
-        float height = 5, opacity = 0.8f, frequency = 0.2f;
+        float height = 1, opacity = 0.8f, frequency = 0.2f;
     };
     struct Mirror {
         Vec3 place;

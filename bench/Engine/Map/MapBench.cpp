@@ -40,6 +40,7 @@ void FrameAmongManyProps(benchmark::State& state) {
         PropSet(kPropMap, map);
         MapUnload();
     }
+    PostProcShutdown();
 }
 BENCHMARK(FrameAmongManyProps)->Unit(benchmark::kMicrosecond);
 

@@ -38,7 +38,10 @@ public:
             files.Put(file.id, ContentCompile(file));
         PutTestModels(files);
     }
-    ~MapScreen() { MapUnload(); }
+    ~MapScreen() {
+        MapUnload();
+        PostProcShutdown();
+    }
 
     void PutTexture(uint32_t id, GrArgb color) {
         TestImage image(kImgArgb8888, {4, 4}, 1);

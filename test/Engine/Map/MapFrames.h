@@ -14,7 +14,7 @@ inline void MapFrameLookThrough(const MapCamera& camera) {
     GrTransLookAt(kGrStackView, camera.eye, camera.target, kModelUp);
 }
 
-inline std::vector<HGrModel> MapFrameCollect(const MapCamera& camera, float seconds) {
+inline std::vector<HGrModel> MapFrameCollect(const MapCamera& camera, float seconds, GrArgb* background = nullptr) {
     MapFrameLookThrough(camera);
     const Vec3 direction = MapUpdate(camera.eye, camera.target, seconds, kModelUp);
     ModelAdvanceTime(seconds);
@@ -23,12 +23,15 @@ inline std::vector<HGrModel> MapFrameCollect(const MapCamera& camera, float seco
     MdlSuspendReadiness(true);  // what is drawn waits for its textures
     MapDrawPass({}, seconds);
     ModelViewChanged(camera.eye, direction);
-    MapDraw(models, nullptr, seconds);
+    const std::optional<GrArgb> color = MapDraw(models, nullptr, seconds);
+    if (background) *background = color.value_or(0xFF000000);
     MdlSuspendReadiness(false);
     return models;
 }
 
 // The caller ends the frame.
 inline void MapFrameRender(const MapCamera& camera, float seconds) {
-    PostProcManagerRender(MapFrameCollect(camera, seconds), {}, true, 0xFF000000);
+    GrArgb background;
+    const std::vector<HGrModel> models = MapFrameCollect(camera, seconds, &background);
+    PostProcManagerRender(models, {}, true, background);
 }

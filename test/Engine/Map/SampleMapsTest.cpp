@@ -51,6 +51,7 @@ TEST(SampleMaps, CanBeWalkedAndLeaveNothingBehind) {
             MapUnload();
         }
         ModelShutdown();
+        PostProcShutdown();
         GrDeviceEndFrame(device);
         files.log = {};
     };
