@@ -61,5 +61,6 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
         MapGetAltitude({1536, 1536, 1}, 1);
     }
     MapUnload();
+    PostProcShutdown();
     return 0;
 }
