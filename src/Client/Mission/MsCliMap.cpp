@@ -71,7 +71,7 @@ void OnArrived() {
 
 void OnState(uint32_t flags) {
     MsCliVisit().place.stateFlags = flags;
-    if (!MapIsPathDataInSync()) {
+    if (MapIsLoaded() && !MapIsPathDataInSync()) {
         LogPrintf(2,
                   "Client pathing data out of sync with server.  You may observe your character 'warping' during "
                   "movement.");

@@ -57,11 +57,8 @@ struct CinematicFade {
 constexpr UiEventCode<CinematicFade> kCinematicFadeOut{0x1000007C};
 constexpr UiEventCode<float> kCinematicFadeIn{0x1000007B};
 
-struct CinematicShake {
-    float strength, seconds;
-};
+// Beside this, it shakes the camera as the server does: kChCliShake.
 struct CinematicShakeSmooth {
     float strength, value, seconds;
 };
-constexpr UiEventCode<CinematicShake> kCinematicShake{0x10000070};
 constexpr UiEventCode<CinematicShakeSmooth> kCinematicShakeSmooth{0x10000071};

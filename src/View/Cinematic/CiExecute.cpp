@@ -1,6 +1,7 @@
 // What the commands of a cinematic do when their time has come.
 #include "Base/rtl/Log.h"
 #include "Client/AgentViews.h"
+#include "Client/Char/ChCliDialog.h"
 #include "Engine/Archive/File.h"
 #include "Engine/Graphics/GrPostProc.h"
 #include "Engine/Map/Map.h"
@@ -51,7 +52,7 @@ void Cinematic::Execute(const Event& event) {
         case kSubtitle: return FrameBroadcast(kCinematicSubtitle, {text(a), b * 1000});
         case kTitleCard: return FrameBroadcast(kCinematicTitleCard, {text(a), text(b), c});
 
-        case kCameraShake: return FrameBroadcast(kCinematicShake, {float(a) * 0.32f, Seconds(b)});
+        case kCameraShake: return FrameBroadcast(kChCliShake, {float(a) * 0.32f, Seconds(b)});
         case kCameraShakeSmooth: return FrameBroadcast(kCinematicShakeSmooth, {float(a), Share(b), Seconds(c)});
         case kCameraHeightReset: m_camera.heightOffset = 0; return;
 
@@ -75,7 +76,9 @@ void Cinematic::Execute(const Event& event) {
         }
 
         case kEnvironmentFade: return MapEnvFade(a, b, Seconds(c));
-        case kTerrainUpdate: return MapSetTerrainUpdateFlag(a);
+        case kTerrainUpdate:
+ if (MapIsLoaded()) MapSetTerrainUpdateFlag(a);
+ return;
         case kPostProcOn: return PostProcSetIntensity(Seconds(a));
         case kPostProcOff: return PostProcReleaseIntensity(Seconds(a));
         case kPostProcValue: return PostProcSetAmount(Share(a));

@@ -8,6 +8,9 @@
 #include "Client/Char/ChCliSkills.h"
 #include "Client/Item/ItCli.h"
 #include "Client/Mission/MsCli.h"
+#include "Client/Party/PyCli.h"
+#include "Client/Party/PyCliEntry.h"
+#include "View/Cinematic/CiCli.h"
 #include "test/Client/InMap.h"
 
 namespace {
@@ -107,6 +110,12 @@ void LookAround() {
             ItCliItemGetTexts(item, kItTextsAll | kItTextsUnmet, 2, 20), ItCliItemGetStrings(item, 0);
     if (MsCliGetInstanceType() == kInstanceField)
         for (uint32_t key : MsCliMemberListKeys()) MsCliMemberGetNameText(MsCliMemberFind(key));
+    EdCheck(PyCliIsLocked() == (PyCliIsInGuideMode() || PyCliIsEntering()));
+    for (const PartyClient::Member& member : PyCliPartyGetMembers(0))
+        EdCheck(member.kind != member.kPlayer || PyCliPartyFindPlayer(0, member.id));
+    if (const PartyClient::Player* caller = PyCliGetMarkedPlayer(0)) EdCheck(caller->markedAgent);
+    EdCheck(GuCliAllianceGetFaction().faction <= kGuildNoFaction);
+    EdCheck(std::isfinite(CiCliUpdate(0.05f).eye.x));
     for (AgentId agent = 0; agent < 8; ++agent) {
         if (AgAgentExists(agent))
             EdCheck(AgIsInsideWorld(AgGetAgentPos2(agent)) && std::isfinite(Vec2Dot(AgGetAgentFacing(agent), {1, 1})));
@@ -120,7 +129,7 @@ void LookAround() {
 }  // namespace
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
-    static InMap& s_world = *new InMap;
+    static InMap& s_world = (CiCliRegister(), *new InMap);
     Dice dice({data, size});
     s_world.Leave();
     s_world.Enter(dice.Below(2));

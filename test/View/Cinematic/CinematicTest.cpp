@@ -215,6 +215,12 @@ TEST_F(Cinematics, TheScreenIsToldWhatToShow) {
     EXPECT_EQ(subtitles.records.size(), 1u);
 }
 
+TEST_F(Cinematics, CommandsForTheMapNeedNone) {
+    Play(Script({At(0, kTerrainUpdate).U8(1), At(0, kEnvironmentFade).U16(1).U16(2).U16(500), At(0, kFadeIn).U16(0)}));
+    CiCliUpdate(0);
+    EXPECT_EQ(trail.Take(), Codes{0x7B});
+}
+
 TEST_F(Cinematics, AGroupRepeatsAndTheEndWaitsForIt) {
     Play(Script({At(1000, kFadeIn, 1, 5).U16(0), At(2000, kRepeatGroup, 1, 5).U8(2)}));
     Tell({kFinish});

@@ -1,0 +1,56 @@
+// A long evening's chat doesn't get slower. The counter "cost" compares a line after 100,000 with one after 100.
+#include <benchmark/benchmark.h>
+
+#include <algorithm>
+#include <chrono>
+
+#include "Client/Service.h"
+#include "Client/Chat/Chat.h"
+#include "Const/ConstFilterChat.h"
+#include "Engine/Event/EvtContext.h"
+
+namespace {
+
+// From the words to the log, as the chat window does it.
+void Say(int lines) {
+    for (; lines > 0; --lines) {
+        std::u16string words = u"Is anybody going down to the damn marsh tonight?";
+        ConstFilterChatApply(words, 2);
+        CtChatEditHistoryAdd(words + char16_t('0' + lines % 10));
+        CommCliShowCodedText(kChatNearby, TextEncodeFormat(1643, {{7, u"Ada Lovelock"}, {8, words.c_str()}}));
+        TextBufferRelease();
+    }
+}
+
+double MedianCost() {
+    std::array<std::chrono::nanoseconds, 51> times;
+    for (auto& time : times) {
+        const auto start = std::chrono::steady_clock::now();
+        Say(1);
+        time = std::chrono::steady_clock::now() - start;
+    }
+    std::ranges::sort(times);
+    return double(times[times.size() / 2].count());
+}
+
+void ChatLineLateAndEarly(benchmark::State& state) {
+    ServiceState<EvtContext, kPropEvents>::Register();  // for the log, without the workers
+    TextRegister();
+    EvtContext* context = EvtContextCreate([](const EvtInfo&, const void*) {}, {});
+    PropContextSetCurrent(context->prop);
+    NoticeListener window;
+    window.Listen(kChatLine, [](const ChatLine& line) { CtChatLogAdd(line.text, line.channel); });
+    CtChatLogCreate();
+    for (auto _ : state) {
+        Say(100);
+        const double early = MedianCost();
+        Say(100'000);
+        state.counters["cost"] = MedianCost() / early;
+        state.counters["ns"] = early;
+    }
+    CtChatLogDestroy();
+    EvtContextEnd(*context);
+}
+BENCHMARK(ChatLineLateAndEarly)->Iterations(1);
+
+}  // namespace
