@@ -4,8 +4,8 @@
 #include <algorithm>
 #include <chrono>
 
-#include "Client/Service.h"
 #include "Client/Chat/Chat.h"
+#include "Client/Service.h"
 #include "Const/ConstFilterChat.h"
 #include "Engine/Event/EvtContext.h"
 

@@ -91,6 +91,8 @@ void CtChatEditAddPartner(std::u16string_view name) {
     CtChatEditRebuildNames();
 }
 
-const char16_t* CtChatEditGetLastPartner() { return s_memory.partners.empty() ? nullptr : s_memory.partners.front().c_str(); }
+const char16_t* CtChatEditGetLastPartner() {
+    return s_memory.partners.empty() ? nullptr : s_memory.partners.front().c_str();
+}
 void CtChatEditRebuildNames() { SetNames(ListNames()); }
 std::u16string_view CtChatEditGetRecentNames() { return s_names; }

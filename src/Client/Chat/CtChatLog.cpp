@@ -36,7 +36,8 @@ void Tell(TextId text, TextParams params = {}) { CommCliShowCodedText(kChatSyste
 
 // Not trade partners: anybody can become one by asking.
 bool IsKnown(const char16_t* sender) {
-    if (const PlayerNumber player = ChCliPlayerFindByName(sender); player && PyCliPartyFindPlayer(0, player)) return true;
+    if (const PlayerNumber player = ChCliPlayerFindByName(sender); player && PyCliPartyFindPlayer(0, player))
+        return true;
     const Friend* entry = FriendTableFindByAccount(sender);
     if (!entry) entry = FriendTableFindByName(sender);
     return entry && (entry->type == FriendType::kFriend || entry->type == FriendType::kMetInParty);

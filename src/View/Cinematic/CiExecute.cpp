@@ -77,8 +77,8 @@ void Cinematic::Execute(const Event& event) {
 
         case kEnvironmentFade: return MapEnvFade(a, b, Seconds(c));
         case kTerrainUpdate:
- if (MapIsLoaded()) MapSetTerrainUpdateFlag(a);
- return;
+            if (MapIsLoaded()) MapSetTerrainUpdateFlag(a);
+            return;
         case kPostProcOn: return PostProcSetIntensity(Seconds(a));
         case kPostProcOff: return PostProcReleaseIntensity(Seconds(a));
         case kPostProcValue: return PostProcSetAmount(Share(a));

@@ -39,7 +39,8 @@ protected:
     }
     void JoinParty(uint32_t player, std::u16string_view name) {
         world.Tell(Bytes().U16(89).U32(player).U32(player).U32(0x100000).U8(0).U32(0).U32(0).CountedText(name));
-        for (const Bytes& message : {Bytes().U16(464).U16(1), Bytes().U16(457).U16(1).U16(player).U8(0), Bytes().U16(465).U16(1), Bytes().U16(432).U16(1).U8(0)})
+        for (const Bytes& message : {Bytes().U16(464).U16(1), Bytes().U16(457).U16(1).U16(player).U8(0),
+                                     Bytes().U16(465).U16(1), Bytes().U16(432).U16(1).U8(0)})
             world.Tell(message);
     }
     static std::u16string NameList(std::initializer_list<std::u16string> names) {
@@ -65,7 +66,9 @@ TEST_F(Chat, ABrokenLineIsNotShown) {
 }
 
 TEST_F(Chat, AWhisperStaysWhatWasTyped) {
-    EXPECT_EQ(Whisper(u"Ana", u"hi [x]"), (ChatLines{{14, u"\x076D\x0107" u"Ana\x0001\x0108hi \\[x\\]\x0001"}}));
+    EXPECT_EQ(Whisper(u"Ana", u"hi [x]"), (ChatLines{{14,
+                                                      u"\x076D\x0107"
+                                                      u"Ana\x0001\x0108hi \\[x\\]\x0001"}}));
     EXPECT_EQ(std::u16string(CtChatEditGetLastPartner()), u"Ana");
 }
 
@@ -81,7 +84,9 @@ TEST_F(Chat, StrangersCanBeKeptFromWhispering) {
 }
 
 TEST_F(Chat, TheSenderHearsWhatBecameOfAWhisper) {
-    auto result = [&](uint32_t code, const char16_t* name) { return Post(GcPosted::kChatResult, GcChatResult{code, 0, name, u"hi"}); };
+    auto result = [&](uint32_t code, const char16_t* name) {
+        return Post(GcPosted::kChatResult, GcChatResult{code, 0, name, u"hi"});
+    };
     EXPECT_EQ(result(118, u"Ana").size(), 2u);
     const ChatLines refused = result(23, u"Bo");
     EXPECT_EQ(refused, (ChatLines{{10, TextEncodeFormat(501, {{1, 0}, {7, u"Bo"}, {8, u"hi"}})}}));
@@ -95,7 +100,8 @@ TEST_F(Chat, NamesToCompleteAreOfThoseWhoAreThere) {
     NoticeTrail trail;
     JoinParty(3, u"Ana Lys (2)");
     for (auto [name, state] : {std::pair(u"Cy", 1), {u"Di", 0}})
-        world.Tell(Bytes().U16(296).CountedText(u"of " + std::u16string(name)).CountedText(name).Zeros(16).U32(state).U8(3));
+        world.Tell(
+            Bytes().U16(296).CountedText(u"of " + std::u16string(name)).CountedText(name).Zeros(16).U32(state).U8(3));
     Post(GcPosted::kFriend, GcFriendResult{.kind = 1, .account = u"Bo"});
     EXPECT_EQ(CtChatEditGetRecentNames(), NameList({u"Cy"}));
     Post(GcPosted::kFriendStatus, GcFriendStatus{u"Bo", u"Bo Two", 3});
@@ -153,12 +159,16 @@ TEST_F(Chat, ADumpHasWhatIsNotHiddenAndReplacesNoOther) {
     files.Write("ChatDumps/qm999.txt", "");
     dump();
     EXPECT_TRUE(files.Has("ChatDumps/qm000.txt"));
-    for (int number = 1000; number < 2000; ++number) files.Write("ChatDumps/qm" + std::to_string(number).substr(1) + ".txt", "");
+    for (int number = 1000; number < 2000; ++number)
+        files.Write("ChatDumps/qm" + std::to_string(number).substr(1) + ".txt", "");
     EXPECT_TRUE(dump().starts_with(TextEncodeId(37651)));
 }
 
 TEST(CtApi, ANameEndsBeforeItsBrackets) {
-    for (auto [text, name] : {std::pair(u"Ana Lys [LK] x", u"Ana Lys"), {u" a(b) (c)", u" a(b)"}, {u"(x)", u""}, {u"Abcdefghijk", u"Abcdefghi"}})
+    for (auto [text, name] : {std::pair(u"Ana Lys [LK] x", u"Ana Lys"),
+                              {u" a(b) (c)", u" a(b)"},
+                              {u"(x)", u""},
+                              {u"Abcdefghijk", u"Abcdefghi"}})
         EXPECT_EQ(CtApiCopyUntilBracket(text, 10), name);
 }
 
