@@ -1,0 +1,8 @@
+// A small light that tells how quick the game server answers, and whether content is being fetched. Its tooltip has the
+// figures.
+#pragma once
+
+#include "Engine/Frame/FrTypes.h"
+
+UserWord DnStatProc(const FrameMsg& msg, void* data, void* result);  // 16 x 16
+void DnStatSetTrackingEnabled(bool isEnabled);                       // not while the loading screen counts the bytes
