@@ -1,0 +1,60 @@
+// The picture of a skill in its frame, with what is laid over it while the skill charges, recharges or can't be used.
+//
+//     HFrame image = FrameCreate(Frame(), 0, kImage, GmCtlSkImageProc);
+//     SkImageMsgSetSkill(image, skill);
+#pragma once
+
+#include <optional>
+
+#include "Base/rtl/Owned.h"
+#include "Const/ConstSkill.h"
+#include "Engine/Agent/Agent.h"
+#include "Engine/Controls/CtlApi.h"
+#include "Platform/OsInput.h"
+
+UserWord GmCtlSkImageProc(const FrameMsg& msg, void* data, void* result);
+enum SkImageStyle : uint32_t {
+    kSkImageShowsType = 0x400,  // by its frame's shape and colour, as for effects
+    kSkImageIsLive = 0x800,     // it tells what its owner's target or weapon lacks
+};
+
+struct SkAdrenaline {
+    uint32_t value = 0, total = 0;
+};
+struct SkSeconds {
+    float left = 0, total = 0;  // infinite: it doesn't run
+};
+constexpr CtlMessage<void()> SkImageMsgPlayCapture{64};
+constexpr CtlMessage<Owned<HGrModel>()> SkImageMsgGetModel{65};  // a copy of the picture, in the unit square
+constexpr CtlMessage<void(AgentId)> SkImageMsgSetOwner{66};
+constexpr CtlMessage<void(SkAdrenaline)> SkImageMsgSetAdrenaline{67};
+constexpr CtlMessage<void(float)> SkImageMsgSetAdrenalineTimer{68};  // the seconds until it is lost
+constexpr CtlMessage<void(bool)> SkImageMsgShowDisabled{69};         // a hero is not to use it
+constexpr CtlMessage<void(bool)> SkImageMsgSetDimmed{70};
+constexpr CtlMessage<void(SkSeconds)> SkImageMsgSetProgress{71};  // of an effect: a bar that runs down
+constexpr CtlMessage<void(bool)> SkImageMsgShowUnusable{72};
+constexpr CtlMessage<void(bool)> SkImageMsgShowReplaced{73};
+constexpr CtlMessage<void(uint32_t)> SkImageMsgSetKeyLabel{74};  // an OsKeyCode; kKeyCount: none
+constexpr CtlMessage<void(bool)> SkImageMsgShowHover{75};
+constexpr CtlMessage<void(bool)> SkImageMsgShowPending{76};
+constexpr CtlMessage<void(bool)> SkImageMsgShowActivating{77};
+constexpr CtlMessage<void(SkSeconds)> SkImageMsgSetRecharge{78};
+constexpr CtlMessage<void(bool)> SkImageMsgShowDropTarget{79};
+constexpr CtlMessage<void(bool)> SkImageMsgSetHighlight{80};  // shown while nothing stands in the skill's way
+constexpr CtlMessage<void(uint32_t)> SkImageMsgSetSkill{81};  // 0: none
+
+// What FrameDragMsg holds while a skill is dragged.
+constexpr uint32_t kSkDragKind = 8;
+struct SkDrag {
+    static constexpr uint32_t kFromList = kSkillBarSlots;
+    uint32_t skill;
+    AgentId agent;
+    uint32_t slot = kFromList;
+};
+HFrame SkDragBegin(HFrame from, const SkDrag& drag, Vec2 size);  // gives the skill image that follows the pointer
+
+Owned<HGrModel> GmCtlSkBuildQuad(const FrRect& rect, HGrMaterial material, Vec2 textureOrigin, Vec2 textureSize);
+
+// Keys that a picture can be labelled with lie in sheets of 5 x 5 cells: the digits, then F1 to F12.
+std::optional<uint32_t> GmKeyGetGlyph(uint32_t key);
+uint32_t GmKeyOfCommand(uint32_t command);  // the first that gives it; kKeyCount: none does

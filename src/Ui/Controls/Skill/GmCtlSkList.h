@@ -1,0 +1,49 @@
+// A list of skills, in groups that fold, with the card of the selected one below it. How they are grouped and how large
+// they are is the player's choice, and the same in all lists.
+//
+//     SkListMsgSetAgent(list, agent);
+//     SkListMsgAddSkill(list, {skill});
+#pragma once
+
+#include <array>
+
+#include "Ui/Controls/Skill/GmCtlSkCard.h"
+
+struct SkListSkill {
+    uint32_t skill = 0;
+    uint32_t flags = 0;  // SkShowFlags
+    bool operator==(const SkListSkill&) const = default;
+};
+
+// Each kind of list remembers for each character which groups are open.
+enum SkListKind : uint32_t {
+    kSkListCapture = 0,
+    kSkListDeck = 1,  // here those of attributes without points are closed at first
+    kSkListTome = 2,
+    kSkListKinds = 5,
+    kSkListForgetful = kSkListKinds,  // as at first
+};
+
+UserWord GmCtlSkListProc(const FrameMsg& msg, void* data, void* result);
+constexpr uint32_t kSkListHasNoCard = 0x400;  // a style; and the selection isn't marked
+constexpr uint32_t kSkListSelected = 8;       // beside SkDragNotify. data: SkListSkill, empty for none
+
+constexpr CtlMessage<void()> SkListMsgClear{64};
+constexpr CtlMessage<void(SkListSkill)> SkListMsgAddSkill{65};  // also one that it has
+constexpr CtlMessage<void(uint32_t)> SkListMsgRemoveSkill{66};  // once; it must be there
+constexpr CtlMessage<bool()> SkListMsgIsEmpty{67};
+constexpr CtlMessage<SkListSkill()> SkListMsgGetSelection{68};
+constexpr CtlMessage<uint32_t(uint32_t)> SkListMsgCountSkill{69};
+constexpr CtlMessage<void(uint32_t)> SkListMsgSelectSkill{70};  // if it is there
+constexpr CtlMessage<void(AgentId)> SkListMsgSetAgent{71};
+constexpr CtlMessage<void(SkListKind)> SkListMsgSetListKind{73};
+constexpr CtlMessage<void(CodedString)> SkListMsgSetCaption{74};
+
+// On maps with sealed decks, from a list's menu: the player wants to see the deck, or all of its skills.
+struct SkSealedDeck {
+    uint32_t seed = 0, size = 0;  // seed 0: there is none
+    std::array<uint32_t, 5> options = {};
+    bool showsAll = false;
+};
+SkSealedDeck SkSealedDeckFromPrefs();
+constexpr UiEventCode<SkSealedDeck> kSkListSealedDeckChosen{0x1000018D};

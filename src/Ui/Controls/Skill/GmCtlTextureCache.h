@@ -1,0 +1,50 @@
+// The pictures of skills, one texture for each file. They stay after their last use, until the cache is trimmed.
+#pragma once
+
+#include <list>
+#include <optional>
+#include <span>
+#include <unordered_map>
+
+#include "Base/rtl/Owned.h"
+#include "Engine/Graphics/GrTexture.h"
+
+class GmCtlTextureCache {
+public:
+    struct Format {
+        ImgFormat format;
+        ImgSize size;
+    };
+
+    ~GmCtlTextureCache();
+    void SetFormat(std::optional<Format> format) { m_format = format; }  // of what is loaded from now on
+
+    void Preload(uint32_t file) { Load(file); }
+    void Acquire(uint32_t file) { ++Load(file).uses; }
+    Owned<HGrTexture> Get(uint32_t file);  // of one that is acquired; it counts as the latest
+    void Release(uint32_t file);
+    void Trim(size_t limit);  // those in use stay, however many they are
+
+    bool Has(uint32_t file) const { return m_byFile.contains(file); }
+    size_t Count() const { return m_entries.size(); }
+
+private:
+    struct Entry {
+        uint32_t file;
+        Owned<HGrTexture> texture;
+        uint32_t uses = 0;
+    };
+    using Entries = std::list<Entry>;
+    Entry& Load(uint32_t file);
+    Entries::iterator InUse(uint32_t file);
+
+    Entries m_entries;  // the latest is the last
+    std::unordered_map<uint32_t, Entries::iterator> m_byFile;
+    std::optional<Format> m_format;
+};
+
+// The one that all skill images share. It lives as long as somebody holds it.
+GmCtlTextureCache& SkImageCacheAddRef();
+void SkImageCacheRelease();
+void SkImageCachePreload(std::span<const uint32_t> files);
+void SkImageCacheTrim();

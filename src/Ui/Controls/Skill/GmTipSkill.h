@@ -1,0 +1,20 @@
+// The tooltip of a skill: its name, what it costs, and its description.
+#pragma once
+
+#include "Engine/Agent/Agent.h"
+#include "Engine/Frame/FrTypes.h"
+
+struct GmTipSkill {
+    enum Hero : uint32_t { kNoHero, kHeroUsesIt, kHeroLeavesIt };  // adds a line on how to change that
+    enum Mode : uint32_t { kAtAgentsRank, kAtAllRanks, kAtRank };
+
+    uint32_t skill;
+    Hero hero = kNoHero;
+    Mode mode = kAtAllRanks;
+    AgentId agent = 0;
+    uint32_t rank = 0;
+};
+UserWord GmTipSkillProc(const FrameMsg& msg, void* data, void* result);  // the create parameter points to the record
+
+void GmTipSkillSet(HFrame owner, const GmTipSkill& tip);  // skill 0: none
+void GmTipSkillSet(HFrame owner, uint32_t skill, AgentId agent = 0);

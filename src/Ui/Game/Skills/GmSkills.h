@@ -1,0 +1,37 @@
+// The windows in which skills are chosen, used and watched, and the bar of weapon sets. Effects: GmEffect.h.
+#pragma once
+
+#include <span>
+
+#include "Engine/Agent/Agent.h"
+#include "Engine/Controls/CtlApi.h"
+
+// The eight skills of the own character or of a hero.
+UserWord GmSkBarProc(const FrameMsg& msg, void* data, void* result);
+enum GmSkBarStyle : uint32_t {
+    kSkBarAlwaysHasTips = 0x400,
+    kSkBarOpensDeck = 0x800,  // in towns: with a click; and it is dim while the deck builder is open
+    kSkBarIsActive = 0x1000,  // in the field a click uses the skill
+    kSkBarHasBackground = 0x2000,
+    kSkBarIsOneRow = 0x4000,
+};
+constexpr CtlMessage<Vec2()> SkBarGetCellSize{64};
+constexpr CtlMessage<void(AgentId)> SkBarSetAgent{65};
+
+// Of the own character: on the chosen target, on itself or on the automatic target, whichever the skill takes first.
+void GmSkUseSkillSlot(AgentId agent, uint32_t slot);
+
+UserWord GmSkWarmupProc(const FrameMsg& msg, void* data, void* result);        // the own character's activations,
+UserWord GmSkMonitorGroupProc(const FrameMsg& msg, void* data, void* result);  // and those of the target
+
+UserWord GmWeaponBarProc(const FrameMsg& msg, void* data, void* result);
+constexpr CtlMessage<void(uint32_t)> WeaponBarSelect{64};
+constexpr CtlMessage<void(bool)> WeaponBarCycle{65};  // true: forward
+
+// Create parameter: the agent to begin with, or 0.
+UserWord GmDeckBuilderProc(const FrameMsg& msg, void* data, void* result);
+
+// Dialogs that the server opens. Their create parameters point to the records of the notices that tell so.
+UserWord GmSkTomeProc(const FrameMsg& msg, void* data, void* result);
+UserWord GmSkPlaceProc(const FrameMsg& msg, void* data, void* result);
+UserWord GmSkCaptureProc(const FrameMsg& msg, void* data, void* result);

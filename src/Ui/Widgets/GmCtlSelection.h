@@ -1,0 +1,8 @@
+// The highlight behind a row of a list. The mouse doesn't see it.
+#pragma once
+
+#include "Engine/Controls/CtlApi.h"
+
+UserWord GmCtlSelectionProc(const FrameMsg& msg, void* data, void* result);
+constexpr CtlMessage<void(bool)> SelectionSetHovered{64};
+constexpr CtlMessage<void(bool)> SelectionSetSelected{65};
