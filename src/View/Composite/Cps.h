@@ -52,6 +52,10 @@ CpsCreated<HComposite> CpsCreate(uint32_t modelFile, uint32_t geometryFile = 0, 
 HModel CpsGetModel(HComposite composite);
 void CpsSetDefault(HCompositePlayer player);  // or null. The own character: it stands in where a line says "or null"
 
+// The link points at which characters hold things.
+constexpr uint32_t kCpsLinkLeftHand = 0x0932B878, kCpsLinkRightHand = 0x5F19EA9B;
+constexpr uint32_t kCpsLinkHead = 0x9A20, kCpsLinkShield = 0x2AE38F;
+
 // Equipment, by EquipSlot. Item 0 empties the slot; a dye other than 0 takes the place of the item's own.
 void CpsSetEquipment(HComposite composite, uint32_t slot, uint32_t item, uint32_t dye = 0);
 uint32_t CpsGetEquipment(HComposite composite, uint32_t slot);

@@ -1,0 +1,255 @@
+#include "View/Composite/CpsBase.h"
+
+#include <algorithm>
+
+#include "Base/rtl/Log.h"
+#include "Client/Item/ItCli.h"
+#include "Const/ConstColor.h"
+#include "Const/ConstComposite.h"
+#include "Engine/Archive/File.h"
+#include "View/Composite/CpsData.h"
+#include "View/Composite/CpsTex.h"
+
+namespace {
+
+constexpr uint32_t kLayerLinks[] = {kCpsLinkLeftHand, kCpsLinkRightHand, kCpsLinkHead, kCpsLinkShield};
+enum LayerBits : uint32_t { kInLeftHand = 0x1, kInRightHand = 0x2, kOnHead = 0x4, kOnArm = 0x8 };
+
+uint32_t LayersOf(uint32_t itemType) {
+    static constexpr struct {
+        uint32_t layers;
+        uint8_t types[9];
+    } kHeld[] = {
+        {kInLeftHand, {5, 12, 15, 35}},
+        {kInRightHand, {1, 2, 6, 22, 26, 27, 28, 36, 42}},
+        {kOnHead, {kItemTypeHead}},
+        {kOnArm, {24}},
+        {kInLeftHand | kInRightHand, {kItemTypeDaggers}},
+    };
+    for (const auto& held : kHeld)
+        if (itemType && std::ranges::count(held.types, itemType)) return held.layers;
+    return 0;
+}
+
+// In the order of a costume's variants.
+constexpr uint32_t kUnderCostume[] = {kEquipFeet, kEquipLegs, kEquipHands, kEquipChest};
+constexpr uint32_t kUnderHeadCostume[] = {kEquipHead};
+
+std::span<const uint32_t> SlotsUnder(uint32_t slot) {
+    if (slot == kEquipCostume) return kUnderCostume;
+    if (slot == kEquipCostumeHead) return kUnderHeadCostume;
+    return {};
+}
+uint32_t CostumeOver(uint32_t slot) {
+    for (uint32_t costume : {kEquipCostume, kEquipCostumeHead})
+        if (std::ranges::count(SlotsUnder(costume), slot)) return costume;
+    return kEquipNone;
+}
+
+// Giants and dwarfs hold things that are a little larger or smaller, unless their file says how large.
+float HeldScale(HModel holder) {
+    constexpr float kUsual = 72, kLowest = 48, kHighest = 96;
+    if (const float scale = ModelGetFileScale(holder); scale != 1) return scale;
+    const ModelBounds bounds = ModelGetBounds(holder);
+    const float height = ModelGetScale(holder) * (bounds.top - bounds.bottom);
+    return height < kLowest || height > kHighest ? std::clamp(height / kUsual, 0.8f, 1.2f) : 1;
+}
+
+void DyeHeld(HModel model, const CpsSlotRecord& record) {
+    const ModelTextures textures = ModelGetTexture(model, kCpsAtlasClothes);
+    const Owned texture(textures.own), mask(textures.mask);
+    if (!texture)
+        return LogPrintf(2,
+                         "Linked item specifies a custom color but uses a model file %xthat does not define an armor "
+                         "texture.",
+                         record.file);
+    const GrColorChange dye = ConstItemColorGet(record.dye, record.flags, record.tint);
+    if (mask)
+        GrTextureBltAll(texture, {}, CpsTexDyedCopy(texture, dye, mask), kCpsBltColors);
+    else
+        GrTextureAdjustColor(texture, dye);
+}
+
+// Never destroyed: composites may live to the end of the process.
+auto& s_all = *new std::vector<CIComposite*>;
+auto& s_dirty = *new std::vector<CIComposite*>;
+
+CIComposite& Get(HComposite composite) {
+    EdCheck(composite);
+    return *HandleGet<CIComposite>(composite, kCpsKey);
+}
+
+void ClearCaches() {
+    CpsTexCacheClear();
+    CpsMonsterCacheClear();
+}
+
+}  // namespace
+
+CIComposite::CIComposite(HModel model) : m_model(model) { s_all.push_back(this); }
+
+CIComposite::~CIComposite() {
+    std::erase(s_all, this);
+    std::erase(s_dirty, this);
+    if (s_all.empty()) ClearCaches();
+}
+
+void CIComposite::MarkDirty() {
+    std::erase(s_dirty, this);
+    s_dirty.push_back(this);
+}
+
+// Slots.
+
+const CIComposite::SlotState& CIComposite::Slot(uint32_t slot) const {
+    EdCheck(slot < kEquipSlots);
+    return m_slots[slot];
+}
+
+// True: a costume has a say in the slot, or has had one until now.
+bool CIComposite::ResolveCostume(uint32_t slot, uint32_t ownFile) {
+    if (Profession() == 0 || Profession() >= kConstProfessions) return false;
+    const uint32_t column = Profession() - 1, over = CostumeOver(slot);
+    CompositeId costume = SlotsUnder(slot).empty() ? 0 : ownFile;
+    if (const uint32_t worn = over == kEquipNone ? 0 : Record(over).file) {
+        if (over == kEquipCostumeHead) {
+            if (const uint32_t row = ConstCostumeFindRow59(worn, 0)) costume = ConstCostumeGet59(row, column);
+        } else if (const uint32_t row = ConstCostumeFindRow23(worn, 0)) {
+            costume = ConstCostumeGet23(row, uint32_t(std::ranges::find(kUnderCostume, slot) - kUnderCostume), column);
+        }
+    }
+    return std::exchange(m_slots[slot].costume, costume) || costume;
+}
+
+CpsSlotRecord CIComposite::MakeRecord(uint32_t slot, uint32_t item, uint32_t dye) const {
+    CpsSlotRecord record;
+    if (item) {
+        const ItItemInfo& info = ItCliItemGetInfo(item);
+        record = {info.file, info.type, info.tint, info.dye, info.flags};
+    }
+    if (dye) record.dye = dye, record.flags |= kItemDyed;
+    if (!m_slots[slot].costume) return record;
+
+    record.file = m_slots[slot].costume;
+    record.flags |= kItemDyed | kItemIsComposite | kItemIsArmor;
+    if (const uint32_t over = CostumeOver(slot); over != kEquipNone)
+        record.dye = Record(over).dye, record.tint = Record(over).tint;
+    return record;
+}
+
+void CIComposite::SetSlot(uint32_t slot, uint32_t item, uint32_t dye) {
+    EdCheck(slot < kEquipSlots);
+    if (item && !ItCliItemExists(item)) item = 0;  // it may have gone since it was put on
+    SlotState& state = m_slots[slot];
+    const bool hasCostume = ResolveCostume(slot, item ? ItCliItemGetInfo(item).file : 0);
+    const bool isShown = item || state.costume;
+    const CpsSlotRecord record = isShown ? MakeRecord(slot, item, dye) : CpsSlotRecord{};
+    if (item == state.item && !hasCostume) {
+        if (record.dye == state.record.dye && !((record.flags ^ state.record.flags) & kItemDyed)) return;
+        state.record = record;
+        return OnSlotRefreshed(slot);
+    }
+    if (state.item || !isShown) OnSlotRemoved(slot);
+    state.item = item;
+    state.record = record;
+    if (isShown) OnSlotAdded(slot);
+    if (hasCostume)
+        for (uint32_t under : SlotsUnder(slot)) SetSlot(under, Item(under), 0);
+}
+
+void CIComposite::ItemChanged(uint32_t item) {
+    for (uint32_t slot = 0; slot < kEquipSlots; ++slot) {
+        SlotState& state = m_slots[slot];
+        if (state.item != item) continue;
+        state.record = MakeRecord(slot, item, 0);
+        for (uint32_t under : SlotsUnder(slot)) {
+            if (!m_slots[under].costume) continue;
+            m_slots[under].record.dye = state.record.dye;
+            m_slots[under].record.tint = state.record.tint;
+            OnSlotRefreshed(under);
+        }
+        OnSlotRefreshed(slot);
+    }
+}
+
+// What it holds.
+
+void CIComposite::Show(Layer& layer, uint32_t slot) {
+    layer.slot = slot;
+    layer.isDirty = true;
+    MarkDirty();
+}
+
+void CIComposite::OnSlotAdded(uint32_t slot) {
+    const uint32_t layers = LayersOf(Record(slot).type);
+    for (size_t i = 0; i < m_layers.size(); ++i)
+        if (layers >> i & 1) Show(m_layers[i], slot);
+}
+
+void CIComposite::OnSlotRefreshed(uint32_t slot) {
+    for (Layer& layer : m_layers)
+        if (layer.slot == slot) Show(layer, slot);
+}
+
+void CIComposite::OnSlotRemoved(uint32_t slot) {
+    for (Layer& layer : m_layers)
+        if (layer.slot == slot) Show(layer, kEquipNone);
+}
+
+HModel CIComposite::HeldModel(uint32_t slot) const {
+    const uint32_t layers = Item(slot) ? LayersOf(Record(slot).type) : 0;
+    return layers ? m_layers[size_t(std::countr_zero(layers))].model.Get() : nullptr;
+}
+
+uint32_t CIComposite::GetItemClassFlags(uint32_t slot) const {
+    const HModel held = HeldModel(slot);
+    return held ? ModelGetFileFlags(held) : 0;
+}
+
+// False: its file hasn't come.
+bool CIComposite::RebuildLayer(Layer& layer, uint32_t link) {
+    if (layer.model) ModelDetach(m_model, link, layer.model);
+    layer.model.Reset();
+    if (layer.slot == kEquipNone) return true;
+    const CpsSlotRecord& record = Record(layer.slot);
+    if (!record.file || record.IsComposite()) return true;
+    if (!CpsHasFile(record.file)) return false;
+
+    Owned model(ModelCreate(FileIdToName(record.file), {}, kModelNoImpostor));
+    if (!AcceptsHeld(model)) return true;
+    ModelSetScale(model, HeldScale(m_model));
+    ModelAttach(m_model, link, model);
+    if (!ConstItemColorIsDefault(record.dye, record.flags)) DyeHeld(model, record);
+    layer.model = std::move(model);
+    return true;
+}
+
+bool CIComposite::Update() {
+    for (size_t i = 0; i < m_layers.size(); ++i)
+        if (m_layers[i].isDirty) m_layers[i].isDirty = !RebuildLayer(m_layers[i], kLayerLinks[i]);
+    return std::ranges::none_of(m_layers, &Layer::isDirty);
+}
+
+// For all composites.
+
+void CpsUpdate() {
+    std::erase_if(s_dirty, [](CIComposite* composite) { return composite->Update(); });
+}
+
+void CpsShutdown() {
+    CpsSetDefault(nullptr);
+    ClearCaches();
+}
+
+void CpsItemChanged(uint32_t item) {
+    if (!item || !ItCliItemExists(item)) return;
+    for (CIComposite* composite : s_all) composite->ItemChanged(item);
+}
+
+HModel CpsGetModel(HComposite composite) { return HandleDuplicate(Get(composite).Model()); }
+void CpsSetEquipment(HComposite composite, uint32_t slot, uint32_t item, uint32_t dye) {
+    Get(composite).SetSlot(slot, item, dye);
+}
+uint32_t CpsGetEquipment(HComposite composite, uint32_t slot) { return Get(composite).Item(slot); }
+HModel CpsGetSlotModel(HComposite composite, uint32_t slot) { return HandleDuplicate(Get(composite).HeldModel(slot)); }
+uint32_t CpsGetItemClassFlags(HComposite composite, uint32_t slot) { return Get(composite).GetItemClassFlags(slot); }

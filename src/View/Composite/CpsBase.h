@@ -1,0 +1,69 @@
+// What all composites have: a model, nine slots of equipment, and four places at which they hold things. A change only
+// marks what is to be done, so that all changes of a frame cost one rebuild in CpsUpdate.
+#pragma once
+
+#include "Const/ConstChar.h"
+#include "View/Composite/Cps.h"
+
+constexpr uint32_t kCpsKey = HandleKey("comp");
+
+struct CpsSlotRecord {  // what a slot shows: its item, or what a costume puts in its place
+    bool IsComposite() const { return flags & kItemIsComposite; }
+
+    uint32_t file = 0;  // or a CompositeId
+    uint32_t type = 0, tint = 0, dye = 0, flags = 0;
+};
+
+class CIComposite : public HandleObject {
+public:
+    explicit CIComposite(HModel model);  // takes it over
+    ~CIComposite() override;
+
+    HModel Model() const { return m_model; }
+    uint32_t Item(uint32_t slot) const { return Slot(slot).item; }
+    const CpsSlotRecord& Record(uint32_t slot) const { return Slot(slot).record; }
+    HModel HeldModel(uint32_t slot) const;  // it stays the composite's; or null
+
+    void SetSlot(uint32_t slot, uint32_t item, uint32_t dye);
+    void ItemChanged(uint32_t item);
+    virtual uint32_t GetItemClassFlags(uint32_t slot) const;
+    virtual bool Update();  // false: it waits for files
+
+protected:
+    void MarkDirty();
+    virtual void OnSlotAdded(uint32_t slot);
+    virtual void OnSlotRefreshed(uint32_t slot);
+    virtual void OnSlotRemoved(uint32_t slot);  // its record is still there
+    virtual bool AcceptsHeld(HModel) const { return true; }
+    virtual uint32_t Profession() const { return kConstProfessions; }
+
+private:
+    struct SlotState {
+        CpsSlotRecord record;
+        uint32_t item = 0;
+        CompositeId costume = 0;  // that is shown instead
+    };
+    struct Layer {
+        Owned<HModel> model;
+        uint32_t slot = kEquipNone;
+        bool isDirty = false;
+    };
+
+    const SlotState& Slot(uint32_t slot) const;
+    bool ResolveCostume(uint32_t slot, uint32_t ownFile);
+    CpsSlotRecord MakeRecord(uint32_t slot, uint32_t item, uint32_t dye) const;
+    void Show(Layer& layer, uint32_t slot);
+    bool RebuildLayer(Layer& layer, uint32_t link);
+
+    Owned<HModel> m_model;
+    std::array<SlotState, kEquipSlots> m_slots;
+    std::array<Layer, 4> m_layers;
+};
+
+template <class H>
+CpsCreated<H> CpsHandOut(CIComposite* composite, float scale) {
+    return {Owned(HandleCreate<H>(composite, "HComposite", kCpsKey)), Owned(HandleDuplicate(composite->Model())),
+            scale};
+}
+
+void CpsMonsterCacheClear();

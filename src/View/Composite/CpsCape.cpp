@@ -1,0 +1,62 @@
+// Capes: a background in a colour, and over it a pattern, a trim and an emblem, each in one of its own.
+#include "Const/ConstColor.h"
+#include "Const/ConstComposite.h"
+#include "Const/ConstGuild.h"
+#include "View/Composite/CpsTex.h"
+
+namespace {
+
+constexpr GrColorChange kTrims[] = {
+    {0.15f, 0.6f, 0, 0, 1},        {0.15f, 1, 0.8f, 0.65f, 1},   {0.15f, 1, 0.6f, 0.9f, 0.4f},
+    {0.15f, 0.9f, 0, 0.9f, 0.35f}, {0.15f, 1, 3.8f, 0.8f, 0.5f}, {0.15f, 0.8f, 2.2f, 0.6f, 0.7f},
+    {0.15f, 0.5f, 5, 1, 0.2f},     {0.15f, 1, 0.5f, 0.8f, 0.7f}, {0.15f, 0, 0, 0, 0},
+    {0.3f, 0.8f, 0, 0, 1},         {0.15f, 1, 5.8f, 0.7f, 0.6f}, {0.3f, 1, 0, 0, 1},
+    {0.9f, 1, 2.8f, 0.9f, 1},
+};
+constexpr float kTeamPatternDarker = 0.25f;
+constexpr uint32_t kEmblemWidth = 128;
+
+GrColorChange CapeColor(uint32_t packed) { return ConstColorDecodePair(ConstColorUnpack(packed & 0xFF)); }
+
+// The alpha of an ornament holds two pictures: the upper half of its range shapes the cloth, the lower one tells where
+// the ornament's colours lie.
+void AddOrnament(HGrTexture target, ImgPoint place, HGrTexture ornament, const GrColorChange& color) {
+    const Owned copy(GrTextureDuplicate(ornament));
+    GrTextureBltAll(target, place, copy, kImgBltBlend | kImgBltKeepColor);
+    GrTextureAdjustColor(copy, color);
+    GrTextureUnpack(copy, kImgUnpackLower);
+    GrTextureBltAll(target, place, copy, kCpsBltColors);
+}
+
+}  // namespace
+
+HGrTexture CpsCreateEmblemTexture(CpsSizeClass size) { return CpsTexCreate(kCpsAtlasCape, size); }
+
+void CpsApplyTexture(HGrTexture texture, CpsSizeClass size, uint32_t team, const GuildCape* cape) {
+    EdCheck(team || cape);
+    const bool isHalf = size == kCpsHalfSize;
+    auto load = [&](uint32_t file) {
+        return CpsTexCacheGet(file, isHalf ? kCpsTexHalfSize | kCpsTexFromTwin : 0).texture;
+    };
+
+    const ConstCapeShape shape = ConstGuildGetCapeShape(cape ? cape->shape : 0);
+    const Owned background = load(shape.background);
+    GrColorChange color = team ? ConstColorGetTeamColors(team) : CapeColor(cape->backgroundColor);
+    GrTextureBltAll(texture, {}, background);
+    GrTextureAdjustColor(texture, color);
+    if (!cape) return;
+
+    if (const uint32_t pattern = ConstGuildGetEmblem(cape->pattern)) {
+        color.brightness -= kTeamPatternDarker;
+        const Owned dyed = CpsTexDyedCopy(background, team ? color : CapeColor(cape->patternColor), load(pattern));
+        GrTextureBltAll(texture, {}, dyed, kCpsBltColors);
+    }
+    if (cape->trim) {
+        EdCheck(cape->trim <= std::size(kTrims));
+        AddOrnament(texture, {}, load(shape.trim), kTrims[cape->trim - 1]);
+    }
+    if (const uint32_t emblem = ConstWorldGetFileRef(cape->emblem)) {
+        const uint32_t middle = ConstCompositeGetRect(kCpsAtlasCape).width / 6 * 4;
+        AddOrnament(texture, {(middle - kEmblemWidth / 2) >> isHalf, 0}, load(emblem), CapeColor(cape->emblemColor));
+    }
+}

@@ -1,0 +1,67 @@
+#include "View/Composite/CpsComponent.h"
+
+#include <algorithm>
+
+#include "Const/ConstColor.h"
+
+void CompositeComponent::Set(CompositeId id, uint32_t sex, CpsSizeClass size) {
+    const CompositeRecord* record = CpsDataGetRecord(id);
+    EdCheck(record);
+    m_id = id;
+    m_geometry = record->File(sex, kCpsSlotGeometry);
+    m_waitsForGeometry = m_geometry && !CpsHasFile(m_geometry);
+    m_keepsBody = record->word & CompositeRecord::kKeepsBody;
+    m_cacheFlags = kCpsTexMayLack | (size == kCpsHalfSize ? kCpsTexHalfSize : kCpsTexFromTwin);
+
+    auto load = [&](CpsFileSlot slot) {
+        const uint32_t file = record->File(sex, slot);
+        return Source{file, file ? CpsTexCacheGet(file, m_cacheFlags) : CpsTexture{}};
+    };
+    auto set = [&](CpsAtlas atlas, CpsFileSlot picture, CpsFileSlot mask, bool isDyedWhole) {
+        AtlasPaint& paint = m_paints[atlas];
+        paint.picture = load(picture);
+        paint.mask = load(mask);
+        paint.takesDye = paint.mask.file || isDyedWhole || record->Class() < kCpsFirstItemClass;
+    };
+    set(kCpsAtlasClothes, kCpsSlotClothes, kCpsSlotClothesMask, false);
+    set(kCpsAtlasSkin, kCpsSlotSkin, kCpsSlotSkinMask, record->word & CompositeRecord::kDyesSkinWhole);
+}
+
+void CompositeComponent::SetItemDye(uint32_t dye, uint32_t itemFlags, uint32_t tint) {
+    for (AtlasPaint& paint : m_paints)
+        paint.dye = ConstItemColorIsDefault(dye, itemFlags) ? Dye() : ConstItemColorGet(dye, itemFlags, tint);
+}
+
+bool CompositeComponent::IsPending() const {
+    return m_waitsForGeometry || std::ranges::any_of(m_paints, [](const AtlasPaint& paint) {
+               return paint.picture.cached.isPending || paint.mask.cached.isPending;
+           });
+}
+
+bool CompositeComponent::TakeArrivals() {
+    bool isNew = m_waitsForGeometry && CpsHasFile(m_geometry);
+    if (isNew) m_waitsForGeometry = false;
+    for (AtlasPaint& paint : m_paints)
+        for (Source* source : {&paint.picture, &paint.mask}) {
+            if (!source->cached.isPending) continue;
+            CpsTexture now = CpsTexCacheGet(source->file, m_cacheFlags);
+            if (now.isPending && (source->cached.texture || !now.texture)) continue;
+            source->cached = std::move(now);
+            isNew = true;
+        }
+    return isNew;
+}
+
+// Skin is drawn over what is there, so that armour can leave some of it bare.
+void CompositeComponent::Paint(const CpsCanvas& canvas) const {
+    for (CpsAtlas atlas : {kCpsAtlasSkin, kCpsAtlasClothes}) {
+        const AtlasPaint& paint = m_paints[atlas];
+        const HGrTexture picture = paint.picture.cached.texture, mask = paint.mask.cached.texture;
+        if (!picture) continue;
+        const uint32_t bltFlags = atlas == kCpsAtlasSkin ? uint32_t(kImgBltBlend) : 0;
+        if (paint.takesDye && paint.dye && (mask || !paint.mask.file))
+            CpsTexBlitDyed(canvas, atlas, picture, bltFlags, *paint.dye, mask);
+        else
+            CpsTexBlit(canvas, atlas, picture, bltFlags);
+    }
+}

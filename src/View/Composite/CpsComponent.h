@@ -1,0 +1,41 @@
+// One part of a player, or the item on it: a piece of geometry, and the textures that it paints on the two atlases.
+#pragma once
+
+#include <optional>
+
+#include "View/Composite/CpsData.h"
+#include "View/Composite/CpsTex.h"
+
+class CompositeComponent {
+public:
+    using Dye = std::optional<GrColorChange>;
+
+    void Set(CompositeId id, uint32_t sex, CpsSizeClass size);  // its dyes stay
+    void SetItemDye(uint32_t dye, uint32_t itemFlags, uint32_t tint);
+    void SetDye(CpsAtlas atlas, const Dye& dye) { m_paints[atlas].dye = dye; }
+
+    CompositeId Id() const { return m_id; }
+    uint32_t Geometry() const { return m_waitsForGeometry ? 0 : m_geometry; }  // a file that is there, or 0
+    bool KeepsBody() const { return m_keepsBody; }
+
+    bool IsPending() const;  // some of its files haven't come
+    bool TakeArrivals();     // true: one of them is there now
+    void Paint(const CpsCanvas& canvas) const;
+
+private:
+    struct Source {
+        uint32_t file = 0;
+        CpsTexture cached;
+    };
+    struct AtlasPaint {
+        Source picture, mask;
+        bool takesDye = false;
+        Dye dye;
+    };
+
+    CompositeId m_id = 0;
+    uint32_t m_geometry = 0;
+    bool m_waitsForGeometry = false, m_keepsBody = false;
+    uint32_t m_cacheFlags = 0;
+    std::array<AtlasPaint, 2> m_paints;  // by CpsAtlas
+};

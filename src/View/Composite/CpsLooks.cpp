@@ -1,0 +1,108 @@
+#include "View/Composite/CpsLooks.h"
+
+#include "Base/rtl/Log.h"
+#include "Const/ConstLooks.h"
+
+namespace {
+
+CpsList FacesOf(uint32_t sex) { return sex ? kCpsWomenFaces : kCpsMenFaces; }
+CpsList HairOf(uint32_t sex) { return sex ? kCpsWomenHair : kCpsMenHair; }
+
+// `choicesOf` gives those of a race. Where the chosen race has none, the body's own stand in.
+template <class ChoicesOf>
+auto Pick(const CpsBuild& build, LooksChoice choice, ChoicesOf choicesOf) {
+    auto choices = choicesOf(choice.set);
+    if (choices.empty()) choices = choicesOf(build.race);
+    return choices[choice.index % choices.size()];
+}
+CompositeId PickFromList(const CpsBuild& build, LooksChoice choice, CpsList list) {
+    return Pick(build, choice, [&](uint32_t race) { return CpsGetCompositeList(list, race, build.profession); });
+}
+GrColorChange PickColor(const CpsBuild& build, uint32_t number, decltype(ConstCharAppearanceSplit1)* split,
+                        decltype(ConstColorSkinGetPalette)* palette) {
+    const LooksChoice choice = build.profession ? split(number, build.profession) : LooksChoice{number, build.race};
+    return ConstColorDecode(
+        Pick(build, choice, [&](uint32_t race) { return palette(race, build.sex, build.profession); }).color);
+}
+
+// Null: nothing is missing.
+const char* CpsPlayerValidateAssets(const CpsBuild& build, CpsList skeletons) {
+    if (!build.Skeleton(skeletons)) return "Missing skeleton";
+    if (!build.First(FacesOf(build.sex))) return "Missing face";
+    if (!build.First(HairOf(build.sex))) return "Missing hair";
+    if (ConstColorSkinGetPalette(build.race, build.sex, build.profession).empty()) return "Missing skin color";
+    if (ConstColorHairGetPalette(build.race, build.sex, build.profession).empty()) return "Missing hair color";
+    for (CpsList list : {kCpsBodyChests, kCpsBodyLegs, kCpsBodyFeet, kCpsBodyHands}) {
+        const CompositeRecord* part = CpsDataGetRecord(build.First(list));
+        if (!part) return "Missing base composite";
+        if (!part->File(build.sex, kCpsSlotGeometry)) return "Missing base geometry";
+    }
+    return nullptr;
+}
+
+void Tell(const char* what, const CpsBuild& build) {
+    LogPrintf(1, "Composite: %s [race %u, sex %u, profession %u]", what, build.race, build.sex, build.profession);
+}
+
+}  // namespace
+
+CompositeId CpsBuild::First(CpsList list) const {
+    const std::span<const uint16_t> ids = CpsGetCompositeList(list, race, profession);
+    return ids.empty() ? 0 : ids[0];
+}
+
+uint32_t CpsBuild::Skeleton(CpsList list) const {
+    const CompositeRecord* record = CpsDataGetRecord(First(list));
+    return record ? record->File(sex, kCpsSlotGeometry) : 0;
+}
+
+CompositeId CpsBuild::Face(AppearanceWord word) const {
+    const uint32_t number = CharDataUnpackField(kAppearanceFace, word);
+    for (uint32_t set = 0, rest = number; profession && set < kConstLooksSets; ++set) {
+        const uint32_t count = ConstCharAppearanceRule(kLooksFace, set, profession, sex);
+        if (rest < count) return PickFromList(*this, {rest, set}, FacesOf(sex));
+        rest -= count;
+    }
+    return PickFromList(*this, {number, race}, FacesOf(sex));
+}
+
+CompositeId CpsBuild::Hair(AppearanceWord word) const {
+    const uint32_t number = CharDataUnpackField(kAppearanceHairStyle, word);
+    return PickFromList(*this,
+                        profession ? ConstCharAppearanceSplit2(number, profession, sex) : LooksChoice{number, race},
+                        HairOf(sex));
+}
+
+GrColorChange CpsBuild::SkinColor(AppearanceWord word) const {
+    return PickColor(*this, CharDataUnpackField(kAppearanceSkinColor, word), ConstCharAppearanceSplit7,
+                     ConstColorSkinGetPalette);
+}
+
+GrColorChange CpsBuild::HairColor(AppearanceWord word) const {
+    return PickColor(*this, CharDataUnpackField(kAppearanceHairColor, word), ConstCharAppearanceSplit1,
+                     ConstColorHairGetPalette);
+}
+
+float CpsBuild::Scale(AppearanceWord word) const {
+    constexpr float kByProfession[kConstProfessions] = {1, 1.05f, 1, 0.95f, 1.03f, 1.05f, 1.05f, 1, 1.03f, 1, 1};
+    constexpr float kRange = 0.16f, kWomenSmaller = 0.06f;
+    const float lowest = kByProfession[profession] - kRange / 2 - (sex ? kWomenSmaller : 0);
+    return lowest + float(CharDataBodyScale(word) + 8) * kRange / 15;
+}
+
+// Another race is tried before the other sex, and that before another profession.
+std::optional<CpsBuild> CpsPlayerFindAssets(AppearanceWord word, CpsList skeletons) {
+    for (uint32_t step = 0; step < kCpsRaces * kCpsSexes * kConstProfessions; ++step) {
+        const CpsBuild build = {
+            (CharDataUnpackField(kAppearanceCampaign, word) + step) % kCpsRaces,
+            (CharDataUnpackField(kAppearanceBodyType, word) + step / kCpsRaces) % kCpsSexes,
+            (CharDataUnpackField(kAppearanceProfession, word) + step / (kCpsRaces * kCpsSexes)) % kConstProfessions};
+        const char* missing = CpsPlayerValidateAssets(build, skeletons);
+        if (missing && step == 0) Tell(missing, build);
+        if (missing) continue;
+        if (step) Tell("Substituting", build);
+        return build;
+    }
+    LogPrintf(2, "Failed to find any composite assets");
+    return {};
+}

@@ -1,0 +1,24 @@
+// What an appearance word picks from the composite file and the palettes.
+#pragma once
+
+#include <optional>
+
+#include "Engine/Graphics/GrTexture.h"
+#include "View/Composite/CpsData.h"
+
+// A kind of body. But for Skeleton, its questions are for one that CpsPlayerFindAssets has given.
+struct CpsBuild {
+    uint32_t Skeleton(CpsList list = kCpsSkeletons) const;  // its file, or 0
+    CompositeId First(CpsList list) const;                  // or 0
+    CompositeId Face(AppearanceWord word) const;
+    CompositeId Hair(AppearanceWord word) const;
+    GrColorChange SkinColor(AppearanceWord word) const;
+    GrColorChange HairColor(AppearanceWord word) const;
+    float Scale(AppearanceWord word) const;
+    bool operator==(const CpsBuild&) const = default;
+
+    uint32_t race = 0, sex = 0, profession = 0;
+};
+
+// The word's own, or where the composite file lacks parts of that, the next that is complete.
+std::optional<CpsBuild> CpsPlayerFindAssets(AppearanceWord word, CpsList skeletons);

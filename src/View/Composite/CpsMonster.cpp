@@ -1,0 +1,119 @@
+// Composites of one model file: monsters, townspeople, and what windows show.
+#include <map>
+#include <tuple>
+
+#include "Base/rtl/Log.h"
+#include "Client/Char/ChCli.h"
+#include "Client/Mission/MsCli.h"
+#include "Engine/Archive/File.h"
+#include "View/Composite/CpsBase.h"
+#include "View/Composite/CpsTex.h"
+
+namespace {
+
+enum ClassFlags : uint32_t { kClassHasPieces = 0x4, kClassIsQuietInTowns = 0x8000 };
+constexpr uint32_t kSoundValueQuiet = 0xD0997AE3;
+constexpr size_t kMostPieces = 8;
+constexpr uint32_t kCharacterLayer = 1;
+
+// All of a class wear the skin that was made for the first. Its files are part of the key, since each map numbers its
+// classes anew. Never destroyed: textures may live to the end of the process.
+auto& s_skins = *new std::map<std::tuple<OwnerCode, uint32_t, uint32_t>, Owned<HGrTexture>>;
+
+std::vector<uint32_t> PiecesOf(AgentId agent) {
+    std::vector<uint32_t> pieces;
+    if (!(ChCliAgentGetCharRecord(agent).flags & kClassHasPieces)) return pieces;
+    uint32_t cursor = 0;
+    while (const uint32_t* file = CharCliCharacterEnumCompositeData(agent, cursor)) {
+        pieces.push_back(*file);
+        if (pieces.size() < kMostPieces) continue;
+        LogPrintf(1,
+                  "CharCliCharacterEnumCompositeData() returned more than %u composite ids and the model geometry was "
+                  "truncated.",
+                  uint32_t(kMostPieces - 1));
+        break;
+    }
+    return pieces;
+}
+
+HModel CpsModelCreate(uint32_t file, std::span<const uint32_t> pieces, const Vec3& position, uint32_t flags = 0,
+                      std::span<const HGrTexture> textures = {}) {
+    const FileName name = file ? FileIdToName(file) : FileName{};
+    const HModel model = (pieces.empty() ? ModelCreate : ModelCreateCombined)(name, position, flags, textures);
+    if (!pieces.empty()) ModelCombineFileIds(model, pieces);
+    ModelSetLayer(model, kCharacterLayer);
+    return model;
+}
+
+class CICompositeModel : public CIComposite {
+public:
+    CICompositeModel(HModel model, bool takesPieces) : CIComposite(model), m_takesPieces(takesPieces) {}
+    bool TakesPieces() const { return m_takesPieces; }
+
+private:
+    bool m_takesPieces;
+};
+
+HModel BuildMonster(AgentId agent, uint32_t file, std::span<const uint32_t> pieces, const Vec3& position,
+                    HGrTexture skin) {
+    const bool isQuiet = ChCliAgentGetCharRecord(agent).flags & kClassIsQuietInTowns;
+    const uint32_t flags = isQuiet && MsCliGetInstanceType() == kInstanceTown ? uint32_t(kModelIsSilent) : 0;
+    const HModel model = CpsModelCreate(file, pieces, position, flags, {&skin, 1});
+    if (isQuiet) ModelSetSoundValue(model, kSoundValueQuiet, 1);
+    return model;
+}
+
+GrColorChange HueShift(uint32_t modelWord) {
+    auto byte = [&](uint32_t index) { return float(int8_t(modelWord >> 8 * index)); };
+    return {.hue = byte(0) * 0.0628f, .saturation = 1 + byte(1) * 0.01f, .value = 1 + byte(2) * 0.01f};
+}
+
+}  // namespace
+
+CpsCreated<HComposite> CpsCreate(uint32_t modelFile, uint32_t geometryFile, const Vec3& position) {
+    const HModel model = CpsModelCreate(modelFile, {&geometryFile, geometryFile ? 1u : 0u}, position);
+    return CpsHandOut<HComposite>(new CICompositeModel(model, geometryFile), 1);
+}
+
+CpsCreated<HComposite> CpsMonsterCreate(AgentId agent, OwnerCode ownerCode, const Vec3& position) {
+    const ChCliCharRecord& record = ChCliAgentGetOwnerRecord(ownerCode);
+    const uint32_t modelWord = ChCliAgentGetModelWord(agent);
+    const std::vector<uint32_t> pieces = PiecesOf(agent);
+
+    const std::tuple key(ownerCode, record.modelFile, record.skinFile);
+    const auto known = s_skins.find(key);
+    Owned<HGrTexture> given;
+    if (known != s_skins.end())
+        given.Reset(HandleDuplicate(known->second.Get()));
+    else if (record.skinFile)
+        given.Reset(GrTextureLoad(FileIdToName(record.skinFile), kGrTextureIsWritable));
+    const HModel model = BuildMonster(agent, record.modelFile, pieces, position, given);
+
+    const bool shiftsHue = modelWord & 0xFFFFFF;
+    if (known == s_skins.end() && (shiftsHue || record.skinFile)) {
+        const ModelTextures skin = ModelGetTexture(model, kCpsAtlasSkin);
+        HandleCloseSafe(skin.mask);
+        if (skin.own) {
+            if (shiftsHue) GrTextureAdjustColor(skin.own, HueShift(modelWord));
+            s_skins[key].Reset(skin.own);
+        } else if (shiftsHue) {
+            LogPrintf(
+                2, "Monster class %u specifies a hue shift but model does not use MODEL_TEX_BLITID_SKIN.  FileId=%x.",
+                ownerCode, record.modelFile);
+        }
+    }
+
+    const uint32_t percent = modelWord >> 24;
+    const float scale = percent ? float(percent) / 100 : 1;  // nothing can be drawn at no size
+    if (scale != 1) ModelSetScale(model, scale);
+    return CpsHandOut<HComposite>(new CICompositeModel(model, !pieces.empty()), scale);
+}
+
+void CpsLinkAgentGeometry(HComposite monster, AgentId agent) {
+    EdCheck(monster && agent);
+    const auto* composite = dynamic_cast<CICompositeModel*>(HandleGet<CIComposite>(monster, kCpsKey));
+    const std::vector<uint32_t> pieces = PiecesOf(agent);
+    if (composite && composite->TakesPieces() && !pieces.empty()) ModelCombineFileIds(composite->Model(), pieces);
+}
+
+void CpsMonsterCacheClear() { s_skins.clear(); }

@@ -1,0 +1,329 @@
+#include "View/Composite/CpsPlayer.h"
+
+#include <algorithm>
+
+#include "Base/rtl/Log.h"
+#include "Const/ConstColor.h"
+#include "Engine/Archive/File.h"
+#include "Engine/Map/Map.h"
+
+namespace {
+
+constexpr uint32_t Bit(uint32_t component) { return 1u << component; }
+constexpr uint32_t kOnHead = Bit(kCpsHeadgear) | Bit(kCpsHair), kWholeHead = Bit(kCpsFace) | kOnHead;
+
+// Costumes with a head of their own, and those with a face: as items, and as rows of their tables.
+constexpr CompositeId kCostumeWithHead = 2801;
+constexpr CompositeId kMasks[] = {2784, 2795, 2804, 3548, 3668};
+constexpr uint32_t kCostumeRowWithHead = 15;
+constexpr uint32_t kMaskRows[] = {10, 12, 13, 16, 17};
+
+constexpr uint32_t kMapCube = 1, kFallbackCubeFile = 296939;
+
+HCompositePlayer s_default;
+
+CpsList SkeletonsFor(uint32_t flags) { return flags & kCpsSecondSkeleton ? kCpsSecondSkeletons : kCpsSkeletons; }
+
+HModel CreateModel(const std::optional<CpsBuild>& build, uint32_t flags, CpsSizeClass size, const Vec3& position) {
+    if (!build) return ModelCreate(u"", position);
+    return CpsPlayerBuildModel(build->Skeleton(SkeletonsFor(flags)), size, position,
+                               kModelWrapsLight | (flags & kCpsFullDetail ? uint32_t(kModelFullDetail) : 0));
+}
+
+bool ValidateComposite(uint32_t profession, CompositeId id) {
+    const CompositeRecord* record = CpsDataGetRecord(id);
+    if (!record || record->Profession() != profession)
+        LogPrintf(2, "Composite item %u is not compatible with character profession %u", id, profession);
+    else if (record->word & CompositeRecord::kInDevelopment)
+        LogPrintf(2, "Composite::ValidateComposite(): Composite item %u marked with DEV flag used in LIVE build", id);
+    else
+        return true;
+    return false;
+}
+
+std::optional<uint32_t> ComponentOf(CompositeId id, const char* caller) {
+    const uint32_t component = CpsDataGetComponent(id);
+    if (component != kComponentNone) return component;
+    LogPrintf(2, "CICompositePlayer::%s(): Undefined component for composite item %u.", caller, id);
+    return {};
+}
+
+CICompositePlayer& Get(HCompositePlayer player) {
+    EdCheck(player);
+    return *CpsGetPlayer(player);
+}
+
+}  // namespace
+
+HModel CpsPlayerBuildModel(uint32_t skeleton, CpsSizeClass size, const Vec3& position, uint32_t modelFlags) {
+    const bool hasBody = !(modelFlags & kModelOnlyOwnTextures);
+    const Owned clothes(CpsTexCreate(kCpsAtlasClothes, size));
+    const Owned skin(hasBody ? CpsTexCreate(kCpsAtlasSkin, size) : nullptr);
+    const Owned cape(hasBody ? CpsTexCreate(kCpsAtlasCape, size) : nullptr);
+    Owned cube(MapGetCubeMap(kMapCube));
+    if (!cube) cube.Reset(GrTextureCubeLoad(FileIdToName(kFallbackCubeFile)));
+    const HGrTexture textures[] = {skin, clothes, cape, nullptr, cube.Get()};
+    return ModelCreateCombined(FileIdToName(skeleton), position, modelFlags, textures);
+}
+
+// The body.
+
+CICompositePlayer::CICompositePlayer(const std::optional<CpsBuild>& build, uint32_t flags, CpsSizeClass size,
+                                     AppearanceWord appearance, const Vec3& position)
+    : CIComposite(CreateModel(build, flags, size, position)),
+      m_build(build.value_or(CpsBuild{})),
+      m_isPillar(!build),
+      m_flags(flags),
+      m_size(size),
+      m_appearance(appearance) {
+    ModelSetScale(Model(), m_build.Scale(appearance));
+    if (m_isPillar) return;
+    SetBody(kCpsChest, m_build.First(kCpsBodyChests));
+    SetBody(kCpsFeet, m_build.First(kCpsBodyFeet));
+    SetBody(kCpsHands, m_build.First(kCpsBodyHands));
+    SetBody(kCpsLegs, m_build.First(kCpsBodyLegs));
+    SetHead();
+    DyeSkin();
+}
+
+void CICompositePlayer::SetBody(CpsComponent component, CompositeId id) {
+    if (m_body[component].Id() == id) return;
+    m_body[component].Set(id, m_build.sex, m_size);
+    Rebuild(Bit(component));
+}
+
+// A face has eyebrows, and perhaps a beard, in the colour of the hair.
+void CICompositePlayer::SetHead() {
+    SetBody(kCpsFace, m_build.Face(m_appearance));
+    SetBody(kCpsHair, m_build.Hair(m_appearance));
+    for (CpsComponent component : {kCpsFace, kCpsHair})
+        m_body[component].SetDye(kCpsAtlasClothes, m_build.HairColor(m_appearance));
+    Repaint(kWholeHead);
+}
+
+void CICompositePlayer::DyeSkin() {
+    for (CpsComponent component : {kCpsFace, kCpsChest, kCpsFeet, kCpsHands, kCpsLegs})
+        m_body[component].SetDye(kCpsAtlasSkin, m_build.SkinColor(m_appearance));
+    Repaint(kAll);
+}
+
+bool CICompositePlayer::SetAppearance(AppearanceWord word, float* scale) {
+    const AppearanceWord difference = word ^ m_appearance;
+    auto differs = [&](AppearanceField field) { return CharDataUnpackField(field, difference) != 0; };
+    if (differs(kAppearanceProfession) || differs(kAppearanceCampaign) || differs(kAppearanceBodyType)) return false;
+    m_appearance = word;
+    if (differs(kAppearanceBodyScale)) ModelSetScale(Model(), m_build.Scale(word));
+    if (scale) *scale = difference ? m_build.Scale(word) : ModelGetScale(Model());
+    if (m_isPillar) return true;
+    if (differs(kAppearanceSkinColor)) DyeSkin();
+    if (differs(kAppearanceFace) || differs(kAppearanceHairColor) || differs(kAppearanceHairStyle)) SetHead();
+    return true;
+}
+
+void CICompositePlayer::SetEmblem(uint32_t team, const GuildCape* cape) {
+    const CompositeId emblem = m_build.First(kCpsEmblems);
+    if (!emblem) return LogPrintf(2, "Composite: no emblems found for profession %u", Profession());
+    const ModelTextures textures = ModelGetTexture(Model(), kCpsAtlasCape);
+    const Owned atlas(textures.own), mask(textures.mask);
+    if (!atlas) return LogPrintf(2, "Composite: emblem texture not found in model for profession %u", Profession());
+    CpsApplyTexture(atlas, m_size, team, cape);
+    if (team) {
+        const uint32_t color = ConstColorGetTeamColor(team);
+        auto share = [&](uint32_t shift) { return float(color >> shift & 0xFF) / 255; };
+        ModelSetEffectParam(Model(), ModelParam::kColor, {share(16), share(8), share(0), 0});
+    }
+    SetBody(kCpsEmblem, emblem);
+    Repaint(Bit(kCpsEmblem));
+}
+
+void CICompositePlayer::ClearEmblem() {
+    if (!m_body[kCpsEmblem].Id()) return;
+    m_body[kCpsEmblem] = {};
+    Rebuild(Bit(kCpsEmblem));
+}
+
+// Armour.
+
+void CICompositePlayer::SetItem(CompositeId id, uint32_t dye, uint32_t itemFlags, uint32_t tint) {
+    if (m_isPillar || !ValidateComposite(Profession(), id)) return;
+    const std::optional<uint32_t> component = ComponentOf(id, "SetItem");
+    if (!component) return;
+    CompositeComponent& item = m_items[*component];
+    if (item.Id() != id) {
+        item.Set(id, m_build.sex, m_size);
+        Rebuild(Bit(*component));
+    }
+    item.SetItemDye(dye, itemFlags, tint);
+    Repaint(Bit(*component));
+    if (Profession() == 0) return;
+    if (ConstCostumeFindRow23(id, Profession() - 1) == kCostumeRowWithHead) Hide(kWholeHead);
+    if (std::ranges::count(kMaskRows, ConstCostumeFindRow59(id, Profession() - 1))) Hide(Bit(kCpsFace));
+}
+
+void CICompositePlayer::ClearItems() { ClearItems(kAll); }
+
+void CICompositePlayer::ClearItems(uint32_t components) {
+    for (uint32_t i = 0; i < kConstComponents; ++i)
+        if (components & Bit(i)) m_items[i] = {};
+    Rebuild(components);
+}
+
+void CICompositePlayer::ShowComponents(uint32_t showBody, uint32_t hideBody, uint32_t showItems, uint32_t hideItems) {
+    auto change = [](uint32_t& shown, uint32_t show, uint32_t hide) {
+        const uint32_t now = ((shown & ~hide) | show) & kAll;
+        return std::exchange(shown, now) ^ now;
+    };
+    Rebuild(change(m_bodyShown, showBody, hideBody) | change(m_itemsShown, showItems, hideItems));
+}
+
+void CICompositePlayer::HideForCostumes(CompositeId body, CompositeId head) {
+    if (body == kCostumeWithHead) Hide(kWholeHead);
+    if (std::ranges::count(kMasks, head)) Hide(Bit(kCpsFace));
+}
+
+void CICompositePlayer::OnSlotAdded(uint32_t slot) {
+    const CpsSlotRecord& record = Record(slot);
+    if (slot == kEquipCostume || slot == kEquipCostumeHead) {
+        if (slot == kEquipCostumeHead) ClearItems(kOnHead);
+        ShowComponents(kWholeHead, 0, kWholeHead, 0);
+        HideForCostumes(Record(kEquipCostume).file, Record(kEquipCostumeHead).file);
+    } else if (record.IsComposite()) {
+        SetItem(record.file, record.dye, record.flags, record.tint);
+    } else {
+        CIComposite::OnSlotAdded(slot);
+    }
+}
+
+// A costume is seen only in the slots that it covers.
+void CICompositePlayer::OnSlotRefreshed(uint32_t slot) {
+    const CpsSlotRecord& record = Record(slot);
+    if (slot == kEquipCostume || slot == kEquipCostumeHead) return;
+    if (!record.IsComposite()) return CIComposite::OnSlotRefreshed(slot);
+    SetItem(record.file, record.dye, record.flags, record.tint);
+}
+
+void CICompositePlayer::OnSlotRemoved(uint32_t slot) {
+    const CpsSlotRecord& record = Record(slot);
+    if (slot == kEquipCostume) {
+        if (record.file == kCostumeWithHead) ShowComponents(kWholeHead, 0, kWholeHead, 0);
+        HideForCostumes(0, Record(kEquipCostumeHead).file);
+    } else if (slot == kEquipCostumeHead) {
+        if (std::ranges::count(kMasks, record.file)) ShowComponents(Bit(kCpsFace), 0, Bit(kCpsFace), 0);
+        HideForCostumes(Record(kEquipCostume).file, 0);
+    } else if (!record.IsComposite()) {
+        CIComposite::OnSlotRemoved(slot);
+    } else if (const std::optional<uint32_t> component = ComponentOf(record.file, "RemoveItem")) {
+        ClearItems(Bit(*component) & kOnHead ? kOnHead : Bit(*component));
+    }
+}
+
+uint32_t CICompositePlayer::GetItemClassFlags(uint32_t slot) const {
+    if (!Item(slot) || !Record(slot).IsComposite()) return CIComposite::GetItemClassFlags(slot);
+    const std::optional<uint32_t> component = ComponentOf(Record(slot).file, "GetItemClassFlags");
+    return component ? m_itemFileFlags[*component] : 0;
+}
+
+// Putting it together.
+
+void CICompositePlayer::Repaint(uint32_t components) {
+    m_texturesDirty |= components & kWholeHead ? components | kWholeHead : components;  // they share rectangles
+    MarkDirty();
+}
+
+void CICompositePlayer::Rebuild(uint32_t components) {
+    m_geometryDirty |= components;
+    Repaint(components);
+}
+
+void CICompositePlayer::Assemble() {
+    std::vector<uint32_t> pieces;
+    std::array<std::optional<size_t>, kConstComponents> itemPieces;
+    for (uint32_t i = 0; i < kConstComponents; ++i) {
+        const CompositeComponent &body = m_body[i], &item = m_items[i];
+        const bool showsBody = m_bodyShown & Bit(i), showsItem = m_itemsShown & Bit(i);
+        const bool itemHasShape = showsItem && item.Geometry();
+        if (showsBody && body.Geometry() && (!itemHasShape || item.KeepsBody())) pieces.push_back(body.Geometry());
+        if (itemHasShape) {
+            itemPieces[i] = pieces.size();
+            pieces.push_back(item.Geometry());
+        }
+        if (!(m_texturesDirty & Bit(i))) continue;
+        const CpsCanvas canvas = {Model(), m_build.profession, m_build.sex, i, m_size};
+        if (showsBody) body.Paint(canvas);
+        if (showsItem) item.Paint(canvas);
+    }
+    if (!m_geometryDirty) return;
+    const std::vector<uint32_t> fileFlags = pieces.empty() ? pieces : ModelCombineFileIds(Model(), pieces);
+    for (uint32_t i = 0; i < kConstComponents; ++i) m_itemFileFlags[i] = itemPieces[i] ? fileFlags[*itemPieces[i]] : 0;
+}
+
+bool CICompositePlayer::Update() {
+    bool isComplete = CIComposite::Update();
+    for (uint32_t i = 0; i < kConstComponents; ++i)
+        for (CompositeComponent* component : {&m_body[i], &m_items[i]}) {
+            const uint32_t before = component->Geometry();
+            if (component->TakeArrivals()) m_texturesDirty |= Bit(i) & kWholeHead ? kWholeHead : Bit(i);
+            if (component->Geometry() != before) m_geometryDirty |= Bit(i);
+            isComplete &= !component->IsPending();
+        }
+    if (!m_isPillar && (m_geometryDirty || m_texturesDirty)) Assemble();
+    m_geometryDirty = m_texturesDirty = 0;
+    return isComplete;
+}
+
+// By their handles.
+
+CICompositePlayer* CpsGetPlayer(HCompositePlayer playerOrNull) {
+    return HandleGet<CICompositePlayer>(playerOrNull ? playerOrNull : s_default, kCpsKey);
+}
+
+CpsCreated<HCompositePlayer> CpsPlayerCreate(uint32_t flags, CpsSizeClass size, AppearanceWord appearance,
+                                             const Vec3& position) {
+    auto* player =
+        new CICompositePlayer(CpsPlayerFindAssets(appearance, SkeletonsFor(flags)), flags, size, appearance, position);
+    return CpsHandOut<HCompositePlayer>(player, ModelGetScale(player->Model()));
+}
+
+void CpsSetDefault(HCompositePlayer player) { HandleCloseSafe(std::exchange(s_default, HandleDuplicate(player))); }
+
+void CpsSetItem(HCompositePlayer playerOrNull, CompositeId id, uint32_t dye, uint32_t tint) {
+    if (CICompositePlayer* player = CpsGetPlayer(playerOrNull))
+        player->SetItem(id, dye, tint ? uint32_t(kItemDyed) : 0, tint);
+}
+
+void CpsClearItems(HCompositePlayer playerOrNull) {
+    if (CICompositePlayer* player = CpsGetPlayer(playerOrNull)) player->ClearItems();
+}
+
+bool CpsUpdateAppearance(HCompositePlayer playerOrNull, AppearanceWord appearance, float* scale) {
+    CICompositePlayer* player = CpsGetPlayer(playerOrNull);
+    return player && player->SetAppearance(appearance, scale);
+}
+
+void CpsPlayerShowComponents(HCompositePlayer player, uint32_t showBody, uint32_t hideBody, uint32_t showItems,
+                             uint32_t hideItems) {
+    Get(player).ShowComponents(showBody, hideBody, showItems, hideItems);
+}
+
+bool CpsGetEquipmentInfo(HCompositePlayer playerOrNull, CpsEquipmentInfo& info) {
+    info = {};
+    const CICompositePlayer* player = CpsGetPlayer(playerOrNull);
+    if (!player) return false;
+    info.appearance = player->Appearance();
+    for (EquipSlot slot : {kEquipHead, kEquipChest, kEquipHands, kEquipLegs, kEquipFeet}) {
+        const CpsSlotRecord& record = player->Record(slot);
+        if (!record.IsComposite()) continue;
+        info.ids[info.count] = record.file;
+        info.dyes[info.count] = record.dye;
+        if (record.flags & kItemDyed) info.tints[info.count] = record.tint ? record.tint : kCpsDefaultTint;
+        ++info.count;
+    }
+    return true;
+}
+
+void CpsSetTeamEmblem(HCompositePlayer player, uint32_t team) {
+    EdCheck(team);
+    Get(player).SetEmblem(team, nullptr);
+}
+void CpsSetEmblem(HCompositePlayer player, const GuildCape& cape, uint32_t team) { Get(player).SetEmblem(team, &cape); }
+void CpsClearEmblem(HCompositePlayer player) { Get(player).ClearEmblem(); }

@@ -1,0 +1,61 @@
+// The composite of a player: eight components of the body, and an item over each or in its place.
+#pragma once
+
+#include "Const/ConstComposite.h"
+#include "View/Composite/CpsBase.h"
+#include "View/Composite/CpsComponent.h"
+#include "View/Composite/CpsLooks.h"
+
+class CICompositePlayer final : public CIComposite {
+public:
+    // Without a build it is a pillar, and stays one whatever it is given.
+    CICompositePlayer(const std::optional<CpsBuild>& build, uint32_t flags, CpsSizeClass size,
+                      AppearanceWord appearance, const Vec3& position);
+
+    AppearanceWord Appearance() const { return m_appearance; }
+    uint32_t Sex() const { return m_build.sex; }
+    bool SetAppearance(AppearanceWord word, float* scale);
+    void SetItem(CompositeId id, uint32_t dye, uint32_t itemFlags, uint32_t tint);
+    void ClearItems();
+    void ShowComponents(uint32_t showBody, uint32_t hideBody, uint32_t showItems, uint32_t hideItems);
+    void SetEmblem(uint32_t team, const GuildCape* cape);
+    void ClearEmblem();
+
+    uint32_t GetItemClassFlags(uint32_t slot) const override;
+    bool Update() override;
+
+private:
+    void OnSlotAdded(uint32_t slot) override;
+    void OnSlotRefreshed(uint32_t slot) override;
+    void OnSlotRemoved(uint32_t slot) override;
+    bool AcceptsHeld(HModel model) const override { return !(m_flags & kCpsOnlyBuiltItems) || ModelIsBuilt(model); }
+    uint32_t Profession() const override { return m_build.profession; }
+
+    void SetBody(CpsComponent component, CompositeId id);
+    void SetHead();
+    void DyeSkin();
+    void ClearItems(uint32_t components);
+    void HideForCostumes(CompositeId body, CompositeId head);
+    void Hide(uint32_t components) { ShowComponents(0, components, 0, components); }
+    void Repaint(uint32_t components);
+    void Rebuild(uint32_t components);  // and repaint
+    void Assemble();
+
+    const CpsBuild m_build;
+    const bool m_isPillar;
+    const uint32_t m_flags;
+    const CpsSizeClass m_size;
+    AppearanceWord m_appearance;
+    std::array<CompositeComponent, kConstComponents> m_body, m_items;
+    std::array<uint32_t, kConstComponents> m_itemFileFlags = {};
+
+    // A bit for each component.
+    static constexpr uint32_t kAll = (1 << kConstComponents) - 1;
+    uint32_t m_bodyShown = kAll, m_itemsShown = kAll;
+    uint32_t m_geometryDirty = kAll, m_texturesDirty = kAll;
+};
+
+CICompositePlayer* CpsGetPlayer(HCompositePlayer playerOrNull);  // null: there is no default one either
+
+// A skeleton with empty atlases; with kModelOnlyOwnTextures only that of the clothes.
+HModel CpsPlayerBuildModel(uint32_t skeleton, CpsSizeClass size, const Vec3& position, uint32_t modelFlags);

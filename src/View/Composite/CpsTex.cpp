@@ -1,0 +1,122 @@
+#include "View/Composite/CpsTex.h"
+
+#include <algorithm>
+#include <bit>
+#include <map>
+
+#include "Base/rtl/Log.h"
+#include "Const/ConstComposite.h"
+#include "Engine/Archive/File.h"
+#include "Engine/Graphics/GrImage.h"
+#include "View/Composite/CpsData.h"
+
+namespace {
+
+// By file and by whether it is at half size. Never destroyed: textures may live to the end of the process.
+auto& s_cache = *new std::map<std::pair<uint32_t, bool>, CpsTexture>;
+
+HGrTexture Enlarge(uint32_t halfFile) {
+    ImgPicture half;
+    if (!CpsHasFile(halfFile) || !GrImageLoadFile(FileIdToName(halfFile), half)) return nullptr;
+    ImgPicture full(half.format, {half.size.width * 2, half.size.height * 2});
+    full.KeepLevels(half.levelCount + 1);
+    GrImageScale(full, half);
+    GrImageBlt(ImgGetLevel(full, 1, half.levelCount), half);
+    return GrTextureCreate(std::move(full), kGrTextureIsWritable);
+}
+
+// Calls `copy` with the place in the atlas and the rectangle in the component's texture, which covers just the box
+// around all of its rectangles.
+class Regions {
+public:
+    Regions(const CpsCanvas& canvas, CpsAtlas atlas) {
+        if (canvas.component >= kConstComponents) return;
+        const uint32_t shift = canvas.size == kCpsHalfSize;
+        for (const ConstAtlasRect& r :
+             ConstCompositeGetRegions(canvas.profession, canvas.sex, atlas, canvas.component)) {
+            const ImgRect& rect =
+                m_rects.emplace_back(ImgRect{r.x0 >> shift, r.y0 >> shift, r.x1 >> shift, r.y1 >> shift});
+            m_box = {std::min(m_box.left, rect.left), std::min(m_box.top, rect.top), std::max(m_box.right, rect.right),
+                     std::max(m_box.bottom, rect.bottom)};
+        }
+    }
+    bool IsEmpty() const { return m_box.left >= m_box.right || m_box.top >= m_box.bottom; }
+    ImgSize Size() const { return {m_box.right - m_box.left, m_box.bottom - m_box.top}; }
+
+    void Copy(HGrTexture atlas, HGrTexture texture, uint32_t bltFlags) const {
+        for (const ImgRect& r : m_rects)
+            GrTextureBlt(atlas, {r.left, r.top}, texture,
+                         {r.left - m_box.left, r.top - m_box.top, r.right - m_box.left, r.bottom - m_box.top}, 0,
+                         bltFlags);
+    }
+
+private:
+    std::vector<ImgRect> m_rects;
+    ImgRect m_box = {UINT32_MAX, UINT32_MAX, 0, 0};
+};
+
+Owned<HGrTexture> AtlasOf(HModel model, CpsAtlas atlas) {
+    const ModelTextures textures = ModelGetTexture(model, atlas);
+    HandleCloseSafe(textures.mask);
+    return Owned(textures.own);
+}
+
+}  // namespace
+
+CpsTexture CpsTexCacheGet(uint32_t file, uint32_t flags) {
+    const bool isHalf = flags & kCpsTexHalfSize, fromTwin = flags & kCpsTexFromTwin, mayLack = flags & kCpsTexMayLack;
+    const auto [found, isNew] = s_cache.try_emplace({file, isHalf});
+    CpsTexture& entry = found->second;
+    auto share = [&] { return CpsTexture{Owned(HandleDuplicate(entry.texture.Get())), entry.isPending}; };
+    if (!isNew && !entry.isPending) return share();
+
+    const uint32_t source = file + (isHalf && !fromTwin);
+    if (!CpsHasFile(source)) {
+        if (!entry.texture && fromTwin && !isHalf) entry.texture.Reset(Enlarge(file + 1));
+        if (isNew && !entry.texture) LogPrintf(2, "Composite texture file %u missing.", source);
+        entry.isPending = true;
+        if (entry.texture || mayLack) return share();
+    }
+    entry = {Owned(GrTextureLoad(FileIdToName(source), kGrTextureIsWritable))};
+    if (isHalf && fromTwin) GrTextureRemoveLevel(entry.texture);
+    return share();
+}
+
+void CpsTexCacheClear() { s_cache.clear(); }
+
+HGrTexture CpsTexCreate(CpsAtlas atlas, CpsSizeClass size) {
+    const ImgSize sides = ImgCalcLevelSize(ConstCompositeGetRect(atlas), size == kCpsHalfSize);
+    return GrTextureCreateEmpty(ConstCompositeGetValue2(atlas), sides, ImgCalcLevelCount(sides),
+                                kGrTextureIsWritable | (size == kCpsHalfSize ? uint32_t(kGrTextureIsFiner) : 0));
+}
+
+void CpsTexBlit(const CpsCanvas& canvas, CpsAtlas atlas, HGrTexture texture, uint32_t bltFlags) {
+    if (const Owned target = AtlasOf(canvas.model, atlas)) Regions(canvas, atlas).Copy(target, texture, bltFlags);
+}
+
+void CpsTexBlitDyed(const CpsCanvas& canvas, CpsAtlas atlas, HGrTexture texture, uint32_t bltFlags,
+                    const GrColorChange& dye, HGrTexture mask) {
+    const Owned target = AtlasOf(canvas.model, atlas);
+    if (!target)
+        return LogPrintf(2, "Composite::ITextureBlit(): ModelGetTexture() with blit id %u failed", uint32_t(atlas));
+    const Regions regions(canvas, atlas);
+    if (regions.IsEmpty()) return;
+    if (!mask) return regions.Copy(target, CpsTexDyedCopy(texture, dye, nullptr), bltFlags);
+
+    // Only block formats take alpha by itself, and the component's own may be any.
+    const uint32_t height = std::bit_ceil(regions.Size().height);
+    const ImgSize sides = {std::max(std::bit_ceil(regions.Size().width), height), height};
+    const Owned dyed(GrTextureCreateEmpty(kImgDxt5, sides, ImgCalcLevelCount(sides), kGrTextureIsWritable));
+    GrTextureBltAll(dyed, {}, texture);
+    GrTextureBltAll(dyed, {}, mask, kImgBltKeepColor);
+    GrTextureAdjustColor(dyed, dye);
+    regions.Copy(target, texture, bltFlags);
+    regions.Copy(target, dyed, kCpsBltColors);
+}
+
+Owned<HGrTexture> CpsTexDyedCopy(HGrTexture texture, const GrColorChange& dye, HGrTexture mask) {
+    Owned copy(GrTextureDuplicate(texture));
+    GrTextureAdjustColor(copy, dye);
+    if (mask) GrTextureBltAll(copy, {}, mask, kImgBltKeepColor);
+    return copy;
+}
