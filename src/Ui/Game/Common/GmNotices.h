@@ -1,0 +1,71 @@
+// What windows ask of the game view. They never open each other: they post one of these, and the view does it.
+#pragma once
+
+#include <string>
+
+#include "Engine/Agent/Agent.h"
+#include "Engine/Frame/FrNotice.h"
+
+// Makes an agent the target, and acts on it.
+enum GmClickFlags : uint32_t {
+    kGmClickIsDouble = 1,
+    kGmClickByMouse = 2,
+    kGmClickOnlySelects = 4,
+};
+struct GmSelection {
+    uint32_t flags;
+    uint32_t id;
+};
+constexpr UiEventCode<GmSelection> kGmSelectAgent{0x100000B0};
+constexpr UiEventCode<GmSelection> kGmSelectPlayer{0x100000B1};  // by number
+constexpr UiEventCode<AgentId> kGmForceHighlight{0x10000183};    // 0: the pointer chooses again
+constexpr UiEventCode<void, bool> kGmQuerySelectOnly{0x10000199};
+
+// Chat.
+constexpr UiEventCode<std::u16string_view> kGmWhisperTo{0x1000008F};
+constexpr UiEventCode<> kGmExamineTarget{0x1000018F}, kGmToggleExamine{0x10000190};  // for developers
+
+// Items.
+struct GmItemUsage {
+    uint32_t item;
+    AgentId agent;
+};
+constexpr UiEventCode<GmItemUsage> kGmUseItem{0x1000019B};
+struct GmItemMovement {
+    static constexpr uint32_t kFirstFreeSlot = 255;
+    uint32_t item, bag, slot;
+    bool isSplit;
+};
+constexpr UiEventCode<GmItemMovement> kGmMoveItem{0x1000019C};
+struct GmItemPair {
+    uint32_t item, tool;
+};
+constexpr UiEventCode<GmItemPair> kGmDyeItem{0x1000018E};
+constexpr UiEventCode<GmItemPair> kGmSalvageIsComing{0x100000FF};  // zeros: it isn't any more
+struct GmItemUpgrade {
+    uint32_t resultKind, target, upgrade;
+};
+constexpr UiEventCode<GmItemUpgrade> kGmUpgradeItem{0x1000019F};
+constexpr UiEventCode<AgentId> kGmRequestTrade{0x1000019E};
+
+// Windows.
+constexpr UiEventCode<> kGmToggleTournaments{0x10000168};
+constexpr UiEventCode<uint32_t> kGmOpenTournament{0x10000185};
+constexpr UiEventCode<AgentId> kGmToggleDeckBuilder{0x1000018B};
+constexpr UiEventCode<> kGmOpenHairStyles{0x10000191};
+constexpr UiEventCode<> kGmOpenHelpGuide{0x10000194};
+constexpr UiEventCode<> kGmOpenPartyBattle{0x100001A1};
+constexpr UiEventCode<> kGmTogglePartySearch{0x100001A6};
+
+// Commanders, by hero id and by the pet's agent.
+constexpr UiEventCode<uint32_t> kGmCloseHeroCommander{0x10000195}, kGmOpenHeroCommander{0x10000196},
+    kGmToggleHeroCommander{0x10000197};
+constexpr UiEventCode<AgentId> kGmClosePetCommander{0x100001A8}, kGmOpenPetCommander{0x100001AB},
+    kGmTogglePetCommander{0x100001AD};
+
+// Templates.
+struct GmTemplateCode {
+    bool isEquipment;
+    std::u16string_view code, name;
+};
+constexpr UiEventCode<GmTemplateCode> kGmShowTemplate{0x100001B7};

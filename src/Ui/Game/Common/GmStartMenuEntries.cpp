@@ -1,0 +1,98 @@
+#include "Client/Char/ChCliProgress.h"
+#include "Client/Mission/MsCli.h"
+#include "Client/Party/PyCli.h"
+#include "Ui/Game/Common/GmApi.h"
+
+namespace {
+
+constexpr uint32_t kMapHasNoPartySearch = 0x80000;
+
+enum Condition : uint32_t {
+    kShownInField = 0x10,
+    kShownInTown = 0x200,
+    kShownObserving = 0x100,
+    kShownPlaying = 0x80,
+    kEnabledInTown = 0x400,
+    kEnabledPlaying = 0x40,
+    kEnabledOutsideHall = 0x4,
+    kEnabledWithPartySearch = 0x1000,
+    kEnabledWithScores = 0x2000,
+    kEnabledWithOwnGear = 0x8,
+};
+constexpr uint32_t kOwnThings = kEnabledPlaying | kEnabledWithOwnGear;
+constexpr TextId kTextSealedDeck = 78943;
+
+constexpr GmStartMenuEntryDesc kEntries[kGmEntryNone] = {
+    {kOwnThings, kGmCmdAllBags, 843, 34, 2},
+    {kOwnThings, kGmCmdAttributes, 844, 35, 0},
+    {kEnabledPlaying, kGmCmdDeckBuilder, 35893, 36, 3},
+    {0, kGmCmdOptions, 846, 37, 9},
+    {0, kGmCmdFriends, 847, 38, 8},
+    {0, kGmCmdGuild, 848, 39, 7},
+    {0, kGmCmdHelp, 69098, 40, 17},
+    {kOwnThings, kGmCmdInventory, 849, 41, 1},
+    {0, kGmCmdWorldMap, 850, 42, 6},
+    {kEnabledOutsideHall, kGmCmdMapWindow, 851, 43, 12},
+    {kShownPlaying | kEnabledInTown, kGmCmdObserve, 852, 44, 14},
+    {kShownObserving, kGmCmdObserve, 853, 44, 15},
+    {0, kGmCmdLogOut, 854, 45, 11},
+    {kShownInField, kGmCmdParty, 855, 46, 13},
+    {kShownInTown | kEnabledWithPartySearch, kGmCmdParty, 47732, 46, 13},
+    {kEnabledPlaying, kGmCmdQuestLog, 856, 48, 5},
+    {kEnabledWithScores, kGmCmdScoreChart, 1151, 49, 10},
+};
+
+struct Test {
+    Condition condition;
+    bool isMet;
+};
+bool Passes(GmStartMenuEntry entry, std::initializer_list<Test> tests) {
+    const uint32_t conditions = GmStartMenuEntryGet(entry).conditions;
+    return std::ranges::all_of(tests, [=](const Test& test) { return test.isMet || !(conditions & test.condition); });
+}
+
+}  // namespace
+
+const GmStartMenuEntryDesc& GmStartMenuEntryGet(GmStartMenuEntry entry) {
+    EdCheck(entry < kGmEntryNone);
+    return kEntries[entry];
+}
+
+bool GmStartMenuEntryVisible(GmStartMenuEntry entry) {
+    return Passes(entry, {{kShownInField, MsCliGetInstanceType() == kInstanceField},
+                          {kShownInTown, MsCliGetInstanceType() == kInstanceTown},
+                          {kShownObserving, MsCliIsObserving()},
+                          {kShownPlaying, !MsCliIsObserving()}});
+}
+
+bool GmStartMenuEntryEnabled(GmStartMenuEntry entry) {
+    const bool isInField = MsCliGetInstanceType() == kInstanceField;
+    uint32_t cursor = 0;
+    return Passes(
+        entry, {{kEnabledInTown, MsCliGetInstanceType() == kInstanceTown},
+                {kEnabledPlaying, !MsCliIsObserving()},
+                {kEnabledOutsideHall, MsCliGetMapType() != kMapTypeGuildHall},
+                {kEnabledWithPartySearch, !(MsCliGetMapFlags() & kMapHasNoPartySearch)},
+                {kEnabledWithScores, (isInField && MsCliGetMapFlags() & kMapIsPvp) || ChCliScoreColumnEnumNext(cursor)},
+                {kEnabledWithOwnGear, !(isInField && MsCliMapIsCampaign5())}});
+}
+
+bool GmStartMenuEntryAvailable(GmStartMenuEntry entry) {
+    return GmStartMenuEntryVisible(entry) && GmStartMenuEntryEnabled(entry) &&
+           (entry != kGmEntryPartySearch || PyCliGetOwnPartyId());
+}
+
+CodedString GmStartMenuEntryText(GmStartMenuEntry entry) {
+    const bool isSealed = entry == kGmEntryDeckBuilder && MsCliMapIsCampaign5();
+    return TextEncodeId(isSealed ? kTextSealedDeck : GmStartMenuEntryGet(entry).text);
+}
+
+bool GmStartMenuAllowsCommand(uint32_t command) {
+    bool hasEntry = false;
+    for (uint32_t entry = 0; entry < kGmEntryNone; ++entry) {
+        if (kEntries[entry].command != command) continue;
+        if (GmStartMenuEntryAvailable(GmStartMenuEntry(entry))) return true;
+        hasEntry = true;
+    }
+    return !hasEntry;
+}

@@ -1,0 +1,6 @@
+// What stands over the agents' heads.
+#include "Ui/Game/GmTopic.h"
+
+extern const GmTopic kGmOverheadTopic = {
+    .notices = {},
+};

@@ -1,0 +1,21 @@
+// The character's attributes, feats, books, guild and tournaments.
+#include "Client/Char/ChCliDialog.h"
+#include "Ui/Game/GmTopic.h"
+
+extern const GmTopic kGmPanelTopic = {
+    .windows =
+        {
+            {kGmAttributes, nullptr, u"Attributes", kGmSizable, kGmRemembered, 706, kGmCmdAttributes,
+             kGmEntryAttributes, 53},
+            {kGmFeatBoard, nullptr, u"FeatBoard", kGmSizable},
+
+            {kGmGuild, nullptr, u"Guild", kGmSizable, kGmRemembered, 1344, kGmCmdGuild, kGmEntryGuild, 58},
+
+            {kGmTournaments, nullptr, u"AutoTourn", kGmSizable, kGmPassing, kTextNone, kGmCmdNone, kGmEntryNone, 54},
+        },
+    .notices =
+        {
+            GmOpensOn(kChCliOpenTournaments, kGmTournaments),
+            GmOn(kGmToggleTournaments, [] { GmViewToggleWindow(kGmTournaments); }),
+        },
+};
