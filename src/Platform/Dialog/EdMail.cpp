@@ -127,7 +127,9 @@ bool SendMail(const EdMail& mail) {
     if (!session.Connect(mail.server.substr(0, colon), port)) return false;
     if (port != kMailPort && !session.Send("\b")) return false;  // tells the game's servers what it will be
 
-    std::vector<std::string> commands{"helo " + std::string(kDomain), "mail from:<" + std::string(kSender) + ">"};
+    std::vector<std::string> commands;
+    commands.push_back(std::string("helo ").append(kDomain));
+    commands.push_back(std::string("mail from:<").append(kSender).append(">"));
     for (const std::string& recipient : RecipientsOf(mail)) commands.push_back("rcpt to:<" + recipient + ">");
     commands.push_back("data");
     for (const std::string& command : commands)
