@@ -1,0 +1,35 @@
+// What agents are called in windows: "W/Mo20 Ana Lys".
+#pragma once
+
+#include "Engine/Agent/Agent.h"
+#include "Engine/Controls/CtlApi.h"
+#include "Engine/Text/Text.h"
+
+constexpr int32_t kGmNoLevel = -1;
+struct GmProfessions {
+    uint32_t primary, secondary;  // 0: none
+    int32_t level = kGmNoLevel;
+};
+CodedString GmTextProfessions(uint32_t primary, uint32_t secondary, int32_t level);
+CodedString GmAgentTextProfessions(AgentId agent, bool withLevel);
+
+// These are never null: who has no name is unknown.
+CodedString GmTextPlayerName(uint32_t player);
+CodedString GmTextAgentName(AgentId agent);      // of a character, in view or not
+CodedString GmTextCharacterName(AgentId agent);  // of one that is in view
+
+// A label with professions and name, which follows the agent.
+UserWord GmAgentNameProc(const FrameMsg& msg, void* data, void* result);
+enum GmAgentNameStyle : uint32_t {
+    kGmNameHasNoLevel = 0x400,
+    kGmNameHasNoName = 0x800,
+    kGmNameIsFaint = 0x1000,
+    kGmNameIsCharacter = 0x2000,  // also out of view
+};
+constexpr CtlMessage<void(AgentId)> GmAgentNameSetAgent{64};
+constexpr CtlMessage<void(GrArgb)> GmAgentNameSetColor{65};
+constexpr CtlMessage<void(bool)> GmAgentNameSetActive{66};  // false: it stays as it is
+constexpr CtlMessage<void(uint32_t)> GmAgentNameSetGlyphFlags{67};
+constexpr CtlMessage<void(uint32_t)> GmAgentNameSetPlayer{68};
+constexpr CtlMessage<void(CodedString)> GmAgentNameSetName{69};
+constexpr CtlMessage<void(GmProfessions)> GmAgentNameSetProfessions{70};

@@ -1,0 +1,35 @@
+// The strip that shows how an agent is: its name and professions, its health and energy, and what ails it. A click on
+// it makes the agent the target. Its style says which parts it has.
+//
+//     HFrame health = FrameCreate(parent, kGmStatusHasHealth | kGmStatusHasNumbers, kHealth, GmAgentStatusProc);
+//     GmAgentStatusSetAgent(health, ChCliGetOwnAgentId());
+#pragma once
+
+#include "Ui/Game/Common/GmAgentName.h"
+
+UserWord GmAgentStatusProc(const FrameMsg& msg, void* data, void* result);  // create parameter: the agent, or 0
+enum GmAgentStatusStyle : uint32_t {
+    kGmStatusIsBrief = 0x400,  // no dot, no level
+    kGmStatusIsThin = 0x800,   // a bar of the HUD, which may stand upright
+    kGmStatusHasMenu = 0x1000,
+    kGmStatusShowsSelection = 0x2000,
+    kGmStatusHasEnergy = 0x4000,
+    kGmStatusHasHealth = 0x8000,
+    kGmStatusShowsAbsence = 0x10000,  // greyed while the agent is out of view
+    kGmStatusHasNumbers = 0x20000,    // in place of the name
+    kGmStatusHasTeamColor = 0x40000,
+    kGmStatusIsFaint = 0x80000,
+    kGmStatusIsCharacter = 0x100000,  // and a healthy one, as long as nothing is known of it
+};
+constexpr uint32_t kGmStatusChosen = 6;  // what it notifies of in towns
+
+constexpr CtlMessage<void(AgentId)> GmAgentStatusSetAgent{64};
+constexpr CtlMessage<void(bool)> GmAgentStatusSetActive{65};
+constexpr CtlMessage<void(uint32_t)> GmAgentStatusSetPlayer{66};  // by number
+constexpr CtlMessage<void(bool)> GmAgentStatusSetSelected{67};
+constexpr CtlMessage<void(CodedString)> GmAgentStatusSetName{68};
+constexpr CtlMessage<void(GmProfessions)> GmAgentStatusSetProfessions{69};
+
+// Its conditions and its dot alone. Create parameter: the agent, or 0.
+UserWord GmAgentStatusDotProc(const FrameMsg& msg, void* data, void* result);
+constexpr CtlMessage<void(AgentId)> GmAgentStatusDotSetAgent{64};

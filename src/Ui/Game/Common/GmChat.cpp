@@ -1,0 +1,52 @@
+#include "Ui/Game/Common/GmChat.h"
+
+#include "Client/Mission/MsCli.h"
+#include "Engine/Event/EvtInput.h"
+#include "Engine/Frame/FrKey.h"
+#include "Ui/Game/Common/GmIds.h"
+
+namespace {
+
+struct ChannelColors {
+    GrArgb words, speaker;
+};
+
+ChannelColors GetColors(uint32_t channel) {
+    constexpr ChannelColors kColors[kChatChannels] = {
+        {0xFFE0E0E0, 0xFFFFC060},  // alliance
+        {0xFFE0E0E0, 0xFF60A0FF},  // allies
+        {0xFFC0D0FF, 0xFFC0D0FF},  //
+        {0xFFFFFFFF, 0xFFFFFF80},  // nearby
+        {0xFFB0B0B0, 0xFFCCCCCC},  //
+        {0xFF50FFDF, 0xFF50FFDF},  //
+        {0xFFFFFFFF, 0xFFFFFFFF},  // emotes
+        {0xFFCCCCCC, 0xFFCCCCCC},  // errors
+        {0xFF50FFDF, 0xFFCCCCCC},  //
+        {0xFFE0E0E0, 0xFF00FF60},  // guild
+        {0xFF80FF80, 0xFF80FF80},  // system
+        {0xFFE0E0E0, 0xFF80C0FF},  // team
+        {0xFFFFC4C0, 0xFFFFC0C4},  // trade
+        {0xFFFF9020, 0xFFFF9020},  // advice
+        {0xFFE0E0E0, 0xFF80C0FF},  // whispers
+    };
+    return kColors[channel < kChatChannels ? channel : kChatError];
+}
+
+}  // namespace
+
+bool GmIsReportKeyDown() {
+    if (MsCliIsObserving()) return false;
+    OsKeyCode key;
+    for (uint32_t iterator = 0; FrameKeyFindBinding(kGmCmdShowFoes, iterator, key);)
+        if (EvtOsIsKeyDown(key)) return true;
+    return false;
+}
+
+GrArgb GmChatChannelColor(uint32_t channel) { return GetColors(channel).words; }
+GrArgb GmChatChannelTextColor(uint32_t channel) { return GetColors(channel).speaker; }
+
+float GmChatLineSpacing() {
+    const uint32_t language = TextGetLanguage();
+    const bool isEastAsian = language == 1 || (language >= 6 && language <= 8);
+    return isEastAsian ? 6 : 2;
+}

@@ -1,0 +1,16 @@
+// What other windows need of the chat.
+#pragma once
+
+#include <string_view>
+
+#include "Client/ChatLine.h"
+#include "Engine/Graphics/GrTypes.h"
+
+// While this key is held, a click on a bar, a skill or an agent tells the party about it. Never for an observer.
+bool GmIsReportKeyDown();
+
+GrArgb GmChatChannelColor(uint32_t channel);      // of what is said
+GrArgb GmChatChannelTextColor(uint32_t channel);  // of who says it
+float GmChatLineSpacing();
+
+constexpr UiEventCode<std::u16string_view> kGmChatInsert{0x10000187};  // at the end of what the player is typing

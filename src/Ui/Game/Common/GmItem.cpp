@@ -1,0 +1,85 @@
+#include "Ui/Game/Common/GmItem.h"
+
+#include "Client/Char/ChCli.h"
+#include "Client/Char/ChCliHeroes.h"
+#include "Client/Char/ChCliRequests.h"
+#include "Client/Item/ItCli.h"
+#include "Engine/Archive/File.h"
+#include "Ui/Kit/UiSound.h"
+
+namespace {
+
+constexpr uint32_t kSoundEquip = 91608, kSoundUnequip = 91625;
+constexpr uint32_t kHands = 1 << kEquipMainHand | 1 << kEquipOffHand;
+
+uint32_t Checked(uint32_t mask) {
+    EdCheck(mask < 1u << kEquipSlots);
+    return mask;
+}
+
+bool IsHero(AgentId agent) {
+    if (agent == ChCliGetOwnAgentId()) return false;
+    EdCheck(ChCliHeroFindByAgent(agent));
+    return true;
+}
+
+uint32_t GetOwnItems() { return ItCliInventoryExists() ? ItCliInventoryGetOwner() : 0; }
+
+}  // namespace
+
+bool GmItemSlotMaskHasLow(uint32_t mask) { return Checked(mask) & kHands; }
+bool GmItemSlotMaskHasHigh(uint32_t mask) { return Checked(mask) & ~kHands; }
+
+uint32_t GmItemGetAgentItems(AgentId agent) {
+    if (agent && agent == ChCliGetOwnAgentId()) return GetOwnItems();
+    const HeroEntry* hero = ChCliHeroFindByAgent(agent);
+    return hero ? hero->inventory : 0;
+}
+
+AgentId GmItemGetItemsAgent(uint32_t owner) {
+    if (!owner) return 0;
+    if (owner == GetOwnItems()) return ChCliGetOwnAgentId();
+    uint32_t cursor = 0;
+    while (const HeroEntry* hero = ChCliHeroEnumNext(cursor))
+        if (hero->inventory == owner) return hero->agent;
+    return 0;
+}
+
+void GmItemUse(uint32_t item, AgentId agent) {
+    EdCheck(item && agent);
+    UiPlaySound(FileIdToName(kSoundEquip));
+    if (IsHero(agent))
+        ChCliSendMessage53(agent, item);
+    else
+        ChCliSendMessage52(item);
+}
+
+void GmItemUnequip(AgentId agent, uint32_t equipSlot, uint32_t position, uint32_t slot) {
+    UiPlaySound(FileIdToName(kSoundUnequip));
+    const uint32_t bag = position == kBagAny ? 0 : ItCliInventoryGetBagId(position);
+    if (IsHero(agent))
+        ChCliSendMessage84(agent, equipSlot, bag, slot);
+    else
+        ChCliSendMessage83(equipSlot, bag, slot);
+}
+
+uint32_t GmItemMove(uint32_t item, uint32_t quantity, uint32_t position, uint32_t slot) {
+    EdCheck(ItCliItemExists(item) && quantity && (position < kBagPositions || position == kBagAny));
+    const ItBagInfo bag = ItCliItemGetBagInfo(item);
+    const bool isBagInUse = bag.position != kBagPositions;
+    if (isBagInUse && bag.used) return bag.used;
+
+    const bool isWhole = quantity == ItCliItemGetQuantity(item);
+    if (const EquipSlot worn = ItCliItemGetEquipSlot(item); worn != kEquipNone) {
+        EdCheck(isWhole);
+        if (AgentId wearer = GmItemGetItemsAgent(ItCliItemGetLinkedWord(item)))
+            GmItemUnequip(wearer, worn, position, slot);
+    } else if (isBagInUse) {
+        ItCliBagUnequip(item, position, slot);
+    } else if (isWhole) {
+        ItCliItemMove(item, position, slot);
+    } else {
+        ItCliItemMoveQuantity(item, quantity, position, slot);
+    }
+    return 0;
+}

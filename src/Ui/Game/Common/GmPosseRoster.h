@@ -1,0 +1,11 @@
+// A row of small dolls: the own character and its heroes. The player picks whom a window is about, and all rosters on
+// the screen follow.
+#pragma once
+
+#include "Engine/Agent/Agent.h"
+#include "Engine/Controls/CtlApi.h"
+
+UserWord GmPosseRosterProc(const FrameMsg& msg, void* data, void* result);
+constexpr uint32_t kGmRosterPicked = 6;  // notified; data: the agent
+constexpr CtlMessage<AgentId()> GmPosseRosterGetAgent{64};
+constexpr CtlMessage<void(AgentId)> GmPosseRosterSelect{65};
