@@ -1,0 +1,166 @@
+#include "View/Marks/AvFootprint.h"
+
+#include <algorithm>
+#include <map>
+#include <memory>
+
+#include "Base/rtl/Owned.h"
+#include "Base/rtl/Random.h"
+#include "Engine/Archive/File.h"
+#include "Engine/Graphics/GrDynaset.h"
+#include "Engine/Graphics/GrMaterial.h"
+#include "Engine/Graphics/GrMaterialFiles.h"
+#include "Engine/Graphics/GrProgram.h"
+#include "Engine/Graphics/GrStage.h"
+#include "Engine/Map/Map.h"
+#include "View/Marks/AvDynamicModel.h"
+#include "View/Marks/AvFootprintShape.h"
+#include "View/Marks/AvTrail.h"
+#include "View/Stage/AvContext.h"
+
+namespace {
+
+constexpr uint32_t kReliefFile = 191423, kPlainFile = 87548;  // 4 x 2 pictures each
+constexpr float kCellSize = 3072;
+constexpr size_t kMostCells = 256;
+constexpr float kHalfLength = 7, kHalfWidth = 3.5f;
+constexpr float kLeastStep = 3;
+
+struct ReliefVertex {
+    Vec3 position, normal, tangent, bitangent;
+    Vec2 uv;
+};
+constexpr GrFvf kPlainFormat = kGrFvfPosition | kGrFvfTexture0;
+constexpr GrFvf kReliefFormat = kPlainFormat | kGrFvfNormal | kGrFvfTangent | kGrFvfBinormal;
+
+struct Surface {
+    uint32_t code;  // of MapGetSurfaceCode
+    float depth;    // of the relief; 0: it takes no prints
+    uint32_t reliefRow, plainRow;
+};
+constexpr Surface kSurfaces[] = {{8, 0, 0, 0},  {12, 0, 0, 0}, {16, 4, 0, 1},     {24, 0.1f, 0, 0},
+                                 {28, 0, 0, 0}, {40, 0, 0, 0}, {44, 0.15f, 0, 0}, {48, 4, 1, 0}};
+
+Surface SurfaceOf(uint32_t code) {
+    const Surface* found = std::ranges::find(kSurfaces, code, &Surface::code);
+    return found != std::end(kSurfaces) ? *found : Surface{code, 1, 0, 1};
+}
+
+using CellKey = std::pair<int32_t, int32_t>;
+CellKey KeyOf(const Vec3& point) { return {MathFloorInt(point.x / kCellSize), MathFloorInt(point.y / kCellSize)}; }
+
+struct Cell {
+    AvDynamicModel drawn;
+    AvPrintRing ring;
+    float top = 0, bottom = 0;
+    uint64_t lastUse = 0;
+};
+
+struct Footprints {
+    Cell& CellAt(CellKey key);
+    void Store(const Vec3& position, const ReliefVertex& frame);
+
+    bool hasRelief = false;
+    Owned<HGrMaterial> material;
+    std::map<CellKey, Cell> cells;
+    uint64_t uses = 0;
+    Vec3 lastPosition = {};  // of anybody's foot
+    AvPrintShape shape;
+};
+std::unique_ptr<Footprints> s;
+
+Cell& Footprints::CellAt(CellKey key) {
+    if (const auto found = cells.find(key); found != cells.end()) return found->second;
+    if (cells.size() == kMostCells)
+        cells.erase(std::ranges::min_element(cells, {}, [](const auto& entry) { return entry.second.lastUse; }));
+    Cell cell = {.drawn = AvDynamicModel(hasRelief ? kReliefFormat : kPlainFormat, material), .lastUse = ++uses};
+    return cells.emplace(key, std::move(cell)).first->second;
+}
+
+// All vertices of the shape get the directions of `frame`.
+void Footprints::Store(const Vec3& position, const ReliefVertex& frame) {
+    const CellKey key = KeyOf(position);
+    Cell& cell = CellAt(key);
+    uint32_t slot = cell.ring.Add(uint32_t(shape.vertices.size()), shape.indices);
+    void* vertices = GrDynasetLockVertices(cell.drawn.dynaset, cell.ring.VertexCount());
+    for (const AvPrintVertex& vertex : shape.vertices) {
+        if (hasRelief)
+            static_cast<ReliefVertex*>(vertices)[slot] = {vertex.position, frame.normal, frame.tangent, frame.bitangent,
+                                                          vertex.uv};
+        else
+            static_cast<AvPrintVertex*>(vertices)[slot] = vertex;
+        slot = (slot + 1) % cell.ring.VertexCount();
+    }
+    cell.top = std::min(cell.top, position.z - kHalfLength);
+    cell.bottom = std::max(cell.bottom, position.z + kHalfLength);
+    const float x = float(key.first) * kCellSize, y = float(key.second) * kCellSize;
+    GrDynasetUnlockVertices(cell.drawn.dynaset, {x, y, cell.top}, {x + kCellSize, y + kCellSize, cell.bottom});
+    GrDynasetSetIndices(cell.drawn.dynaset, uint32_t(cell.ring.Indices().size()), cell.ring.Indices().data());
+}
+
+HGrMaterial CreateMaterial(bool hasRelief) {
+    constexpr uint32_t kModulateTwice = 14, kOnGround = 4;
+    const Owned texture(GrTextureLoad(FileIdToName(hasRelief ? kReliefFile : kPlainFile), kGrTextureHasFullDetail));
+    const GrMaterialStage stage = {texture, kModulateTwice, kGrStageClampU | kGrStageClampV};
+    return hasRelief ? GrMaterialCreateFromFile(FileIdToName(kGrFileFootprint), {&stage.texture, 1})
+                     : GrMaterialCreate({&stage, 1}, kGrMaterialKeepsDepth, kOnGround);
+}
+
+bool IsInsideMap(const Vec3& point, float reach) {
+    const Vec4 map = MapGetRect();
+    return point.x - reach >= map.x && point.x + reach <= map.z && point.y - reach >= map.y && point.y + reach <= map.w;
+}
+
+}  // namespace
+
+void AvFootprintStartup() {
+    s = std::make_unique<Footprints>();
+    s->hasRelief = GrDeviceHasCaps(kGrCapsPixelShaders | kGrCapsVertexShaders) && !GrDeviceHasCaps(kGrCapsNeedsPrograms);
+    s->material.Reset(CreateMaterial(s->hasRelief));
+    AvTrailReset(MapGetRect());
+}
+
+void AvFootprintShutdown() {
+    AvTrailFree();
+    s.reset();
+}
+
+void AvFootprintAdd(const MapPoint& ground, const Vec3& position, const AvFoot& foot) {
+    if (!s || !s->material || !IsInsideMap(position, kHalfLength * foot.size)) return;
+    if (Vec3LengthSquared(Vec3Sub(position, s->lastPosition)) < kLeastStep * kLeastStep) return;
+    s->lastPosition = position;
+    if (ground.plane != 0) return;
+    const Surface surface = SurfaceOf(MapGetSurfaceCode(ground));
+    if (surface.depth == 0) return;
+
+    const Vec3 normal = MapGetTerrainNormal(ground, 0);
+    const Vec3 forward = MathVec3Normalize(Vec3Cross(normal, Vec3Cross({foot.facing.x, foot.facing.y, 0}, normal)));
+    const Vec3 side = Vec3Scale(Vec3Cross(normal, forward), kHalfWidth * foot.size);
+    const Vec3 along = Vec3Scale(forward, kHalfLength * foot.size);
+
+    const float mirror = foot.kind & 1 ? -1 : 1;
+    const Vec2 middle = {(foot.kind < 2 ? 0.625f : 0.125f) + 0.25f * float(RandomGetU32() & 1),
+                         0.25f + 0.5f * float(s->hasRelief ? surface.reliefRow : surface.plainRow)};
+    auto corner = [&](float across, float ahead) {
+        return AvPrintVertex{Vec3Add(position, Vec3Add(Vec3Scale(side, across), Vec3Scale(along, ahead))),
+                             {middle.x + 0.125f * across * mirror, middle.y - 0.25f * ahead}};
+    };
+    const AvPrintVertex corners[] = {corner(-1, 1), corner(1, 1), corner(1, -1), corner(-1, -1)};
+    AvPrintCut(corners, [](Vec2 place) { return MapGetAltitude({place.x, place.y, 0}, 0); }, s->shape);
+    if (s->shape.vertices.size() > AvPrintRing::kMostVertices / 2) return;  // a giant's
+    s->Store(position, {.normal = normal,
+                        .tangent = Vec3Scale(side, mirror * surface.depth),
+                        .bitangent = Vec3Scale(along, -surface.depth)});
+}
+
+void AvFootprintCollect(std::vector<HGrModel>& models) {
+    const CellKey center = KeyOf(AvCameraGetEye());
+    for (int32_t y = center.second - 1; y <= center.second + 1; ++y) {
+        for (int32_t x = center.first - 1; x <= center.first + 1; ++x) {
+            const auto found = s->cells.find({x, y});
+            if (found == s->cells.end()) continue;
+            found->second.lastUse = ++s->uses;
+            models.push_back(found->second.drawn.model);
+        }
+    }
+}

@@ -1,0 +1,209 @@
+#include "View/Marks/AvItem.h"
+
+#include <algorithm>
+#include <set>
+
+#include "Client/Char/ChCli.h"
+#include "Client/Item/ItCli.h"
+#include "Const/ConstColor.h"
+#include "Engine/Archive/File.h"
+#include "View/Composite/Cps.h"
+#include "View/Stage/AvManager.h"
+#include "View/Stage/AvSelect.h"
+#include "View/Stage/AvSequence.h"
+#include "View/Stage/AvSound.h"
+
+namespace {
+
+constexpr uint32_t kMarkerFile = 23098, kFallFile = 84584;
+constexpr uint32_t kFallLinkKey = 36543;
+constexpr uint32_t kLyingSequence = 809390854;
+constexpr uint32_t kDyedTexture = 1;
+constexpr uint32_t kItemIsGreyed = 0x8;  // among its ItemFlags
+constexpr TextId kTextNewLine = 2, kTextReservedFor = 2502;
+
+struct ItemSounds {
+    uint32_t drop, pickUp;
+};
+ItemSounds SoundsOf(uint32_t type) {
+    constexpr uint32_t kAxe = 2, kHammer = 15, kShield = 24, kStaff = 26, kSword = 27;
+    switch (type) {
+        case kItemTypeSalvage:
+        case kItemTypeLegs: return {91602, 91603};
+        case kAxe:
+        case kHammer:
+        case kItemTypeHead:
+        case kShield: return {91612, 91613};
+        case kItemTypeFeet:
+        case kItemTypeHands:
+        case kSword:
+        case kItemTypeDaggers: return {91617, 91618};
+        case kItemTypeBow:
+        case kStaff: return {91626, 91627};
+        case kItemTypeChest: return {91604, 91605};
+        case kItemTypeDye: return {91619, 91620};
+        case kItemTypeGold: return {91606, 91611};
+        default: return {91607, 91614};
+    }
+}
+
+// Never null: what can't be shown is a pillar, which can still be picked up.
+Owned<HModel> CreateItemModel(uint32_t item, const Vec3& position) {
+    const ItItemInfo info = ItCliItemExists(item) ? ItCliItemGetInfo(item) : ItItemInfo{};
+    const bool isComposite = info.flags & kItemIsComposite;
+    if (Owned model(isComposite ? CpsCreateItemModel(item, position) : nullptr); model) return model;
+    if (isComposite || !info.file) return Owned(ModelCreate(u"", position, kModelNoImpostor));
+
+    Owned model(ModelCreate(FileIdToName(info.file), position, kModelNoImpostor));
+    if (!ConstItemColorIsDefault(info.dye, info.flags))
+        AvAdjustModelColor(model, kDyedTexture, ConstItemColorGet(info.dye, info.flags, info.tint));
+    return model;
+}
+
+std::set<AgentId> s_pendingDrops;
+
+}  // namespace
+
+AvItemView::AvItemView(AgentId id, uint32_t item) : AvAgentView(id, kKind), m_item(item) {
+    CreateModel();
+    if (!s_pendingDrops.erase(id)) Build(false);
+}
+
+void AvItemView::CreateModel() {
+    if (ItCliItemExists(m_item)) {
+        m_type = ItCliItemGetInfo(m_item).type;
+        m_itemFlags = ItCliItemGetInfo(m_item).flags;
+    }
+    SetModel(CreateItemModel(m_item, Position()));
+    ModelPlaySequence(Model(), kLyingSequence, kModelPlayFromEnd | kModelPlayAtOnce);
+    ModelSetPositionForward(Model(), Position(), {Facing().x, Facing().y, 0});
+}
+
+void AvItemView::RebuildModel() {
+    if (m_fall) ModelDetach(m_fall, kFallLinkKey, Model());
+    DetachModel();
+    CreateModel();
+    if (m_fall) ModelAttach(m_fall, kFallLinkKey, Model());
+}
+
+void AvItemView::Build(bool falls) {
+    if (std::exchange(m_isBuilt, true)) return;
+    if (!falls || !BeginFall()) Land();
+}
+
+bool AvItemView::BeginFall() {
+    Owned fall(AvCreateEffectModel(kFallFile, Position()));
+    const int32_t sequence = fall ? AvSeqPickIndex(fall, 0) : kAvNoSequence;
+    if (sequence == kAvNoSequence) return false;
+    m_fall = std::move(fall);
+    ModelPlaySequenceIndex(m_fall, uint32_t(sequence), kModelPlayAtOnce | kModelPlayOnce);
+    ModelAttach(m_fall, kFallLinkKey, Model());
+    m_triggers.Add(AvSeqDuration(m_fall, sequence), [this] {
+        ModelDetach(m_fall, kFallLinkKey, Model());
+        ModelSetPositionForward(Model(), Position(), {Facing().x, Facing().y, 0});
+        m_fall.Reset();
+        Land();
+    });
+    return true;
+}
+
+void AvItemView::Land() {
+    if (!(m_itemFlags & kItemReserved)) m_marker.Reset(AvCreateEffectModel(kMarkerFile, Position()));
+    AvPlaySoundAt(SoundsOf(m_type).drop, {Position(), false});
+    RefreshReserved();
+}
+
+void AvItemView::SetOwner(AgentId owner) {
+    if (std::exchange(m_owner, owner) == owner) return;
+    AvSelectRefresh(Id());
+    if (m_isBuilt) RefreshReserved();
+}
+
+void AvItemView::RefreshReserved() {
+    const bool isGreyed = ItCliItemExists(m_item) && ItCliItemGetInfo(m_item).flags & kItemIsGreyed;
+    SetStateFlag(kAvIsGreyed, isGreyed || (m_owner && m_owner != AvGetControlledAgent()));
+}
+
+bool AvItemView::HasLivingOwner() const { return m_owner && AgAgentExists(m_owner); }
+
+void AvItemView::FinishPickUp() {
+    const AgentId id = Id();
+    if (m_picker == AvGetControlledAgent()) {
+        AvPlaySoundAt(SoundsOf(m_type).pickUp, {Position(), false});
+        if (ItCliItemExists(m_item)) FrameBroadcast(kAvItemTaken, {m_item, m_picker});
+    }
+    if (AvAgentLookup(id) == this) AvDestroyView(*this);
+}
+
+void AvItemView::RemoveUnlessPickedUp() {
+    if (!m_picker) AvDestroyView(*this);
+}
+
+AvMarkStyle AvItemView::GetMarkStyle(bool isTarget) const {
+    return {isTarget ? 0xFF00FF00 : 0x6000FF00, AvMarkShape::kPulsing};
+}
+
+CodedString AvItemView::DescribeDetails() {
+    const CodedString details = ItCliItemGetDescription(m_item, kItTextsAll, 0);
+    if (!HasLivingOwner() || AgGetAgentInfo(m_owner).kind != AgKind::kCharacter) {
+        m_owner = 0;
+        return details;
+    }
+    const TextParams owner = {{10, ChCliAgentGetNameText(m_owner)}};
+    return details ? TextAppendFormat(TextAppendId(details, kTextNewLine), kTextReservedFor, owner)
+                   : TextEncodeFormat(kTextReservedFor, owner);
+}
+
+AvDescription AvItemView::Describe(bool withSecondLine) {
+    constexpr uint32_t kGrey = 0xFF808080;
+    if (!ItCliItemExists(m_item)) return {};
+    const bool isMine = !HasLivingOwner() || m_owner == AvGetControlledAgent();
+    return {.name = ItCliItemComposeText(m_item, isMine ? kItTextsAll : kItTextsAll & ~kItTextsColored),
+            .isAlwaysFramed = true,
+            .color = isMine ? 0 : kGrey,
+            .nearColor = isMine ? 0 : kGrey,
+            .secondLine = withSecondLine ? DescribeDetails() : nullptr};
+}
+
+void AvItemView::Update(float seconds) {
+    if (!m_picker) AvAgentView::Update(seconds);
+}
+
+bool AvItemView::IntersectRay(const AvRay& ray, float& distance) const {
+    constexpr float kLeastHeight = 25;
+    const Vec3& at = Position();
+    return Alpha() != 0 &&
+           AvSegmentHitsCylinder(ray, {{at.x, at.y}, 1.5f * Radius(), at.z - std::max(Height(), kLeastHeight), at.z},
+                                 distance);
+}
+
+void AvItemView::Draw(bool isCulled, float seconds, std::vector<HGrModel>& drawn) {
+    if (isCulled || (AvInCinematic() && m_type != kItemTypeBundle && m_type != kItemTypeQuest)) return;
+    FadeByDistance();
+    if (!m_isBuilt || Alpha() == 0) return;
+    ModelUpdate(m_fall ? m_fall.Get() : Model(), &drawn, seconds);
+    if (m_marker) ModelUpdate(m_marker, &drawn, seconds);
+    SetStateFlag(kAvIsDrawn, true);
+}
+
+std::optional<float> AvItemView::Filter(uint32_t mask) const {
+    if (!(mask & kKind) || m_picker) return {};
+    if (mask & kAvNoReservedItems && HasLivingOwner() && m_owner != AvGetControlledAgent()) return {};
+    return 0;
+}
+
+void AvItemQueueDrop(AgentId item) { s_pendingDrops.insert(item); }
+
+void AvItemReleaseDrop(AgentId item) {
+    s_pendingDrops.erase(item);
+    if (AvItemView* view = AvLookup<AvItemView>(item)) view->Build(true);
+}
+
+void AvItemPickUpDone(AgentId picker) {
+    AvForEachView([&](AvAgentView& view) {
+        AvItemView* item = AvLookup<AvItemView>(view.Id());
+        if (item && picker && item->Picker() == picker) item->FinishPickUp();
+    });
+}
+
+void AvItemFreePending() { s_pendingDrops.clear(); }

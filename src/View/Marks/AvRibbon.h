@@ -1,0 +1,46 @@
+// The triangles of a streak: segments that are added at a steady rate along the way of an edge, and fade one by one.
+#pragma once
+
+#include <array>
+#include <optional>
+#include <vector>
+
+#include "Const/ConstEffect.h"
+#include "Engine/Graphics/GrTypes.h"
+
+class AvRibbon {
+public:
+    struct Vertex {
+        Vec3 position;
+        GrArgb color;  // only its alpha counts
+        Vec2 uv;
+    };
+    using Segment = std::array<Vertex, 6>;  // two triangles
+    using Edge = std::array<Vec3, 2>;
+
+    AvRibbon(const ConstStreak& kind, float growingSeconds, const Edge& start);
+
+    // `edge` is where it is now; none: it is lost. False: the ribbon is over.
+    bool Advance(float seconds, const std::optional<Edge>& edge);
+
+    const std::vector<Segment>& Segments() const { return m_segments; }  // in no order; faded ones are used again
+    const Vec3& Low() const { return m_low; }
+    const Vec3& High() const { return m_high; }
+
+private:
+    bool Fade(float seconds);
+    void AddSegment(const Edge& now, float t);
+    void Include(const Edge& edge);
+
+    const uint32_t m_mostSegments;
+    const uint8_t m_alpha;
+    const float m_segmentsPerSecond, m_alphaPerSecond;
+
+    float m_age = 0, m_alphaOwed = 0;
+    uint32_t m_added = 0;
+    Edge m_before, m_last;  // where the edge was when segments were last added, and the time before
+    std::vector<Segment> m_segments;
+    std::vector<size_t> m_faded;
+    std::optional<size_t> m_newest;
+    Vec3 m_low, m_high;
+};

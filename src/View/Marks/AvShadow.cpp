@@ -1,0 +1,308 @@
+#include "View/Marks/AvShadow.h"
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+
+#include "Engine/Archive/File.h"
+#include "Engine/Graphics/GrBuild.h"
+#include "Engine/Graphics/GrDevice.h"
+#include "Engine/Graphics/GrMaterial.h"
+#include "Engine/Graphics/GrModel.h"
+#include "Engine/Graphics/GrProgram.h"
+#include "Engine/Graphics/GrTrans.h"
+#include "Engine/Map/Map.h"
+#include "View/Marks/AvShadowShape.h"
+#include "View/Stage/AvManager.h"
+
+namespace {
+
+constexpr uint32_t kBlobFile = 9087;
+constexpr uint32_t kPicturesByQuality[kAvBestShadows + 1] = {0, 0, 1, 9};
+constexpr ImgSize kPictureSize = {128, 128}, kFinePictureSize = {256, 256};
+constexpr float kSwapSeconds = 0.25f;
+constexpr float kNearest = 1.0f / 1024;  // the depth where a camera begins to see
+
+// A value that runs to 0 or to 1.
+struct Fade {
+    void Advance(float seconds) {
+        value = std::clamp(value + seconds * rate, 0.0f, 1.0f);
+        if (value == (rate < 0 ? 0 : 1)) rate = 0;
+    }
+    bool IsOut() const { return value == 0 && rate == 0; }
+
+    float value = 1, rate = 0;
+};
+
+class Shadow : public HandleObject {
+public:
+    Shadow(HModel model, const Vec3& itsPosition, bool isFirst);
+    ~Shadow() override;
+
+    bool Update(HModel model, const AvShadowFrame& frame);
+    void GivePictureBack();
+    void TakePicture();
+
+    Vec3 position;
+    const bool comesFirst;
+    Owned<HGrTexture> picture;  // one of the pool's; null: it is a blob
+    Fade swap, death;
+    GrArgb color = 0;
+
+private:
+    void Show(HGrTexture texture);
+    MapOverlayLayer Layer() const;
+    void ShapeAsBlob(HModel model);
+    void CollectAndFit(HModel model, float seconds);
+    void DrawPicture() const;
+
+    Owned<HMapOverlay> m_overlay;
+    AvShadowExtent m_extent;
+    bool m_hasChangedLook = true;
+};
+
+// Draws silhouettes twice as fine as they are kept, which softens their edges.
+struct Studio {
+    Studio();
+
+    Owned<HGrTexture> finePicture;
+    Owned<HGrModel> shrinker;
+};
+
+struct Shadows {
+    AvShadowSun sun;
+    Owned<HGrTexture> blob;
+    std::optional<Studio> studio;
+    std::vector<Owned<HGrTexture>> freePictures;
+    uint32_t pictures = 0;
+    uint32_t promised = 0;            // of the free ones, which new shadows must leave alone
+    std::vector<Shadow*> assignable;  // all but those of giants
+    std::vector<Shadow*> swapping;
+    std::vector<HGrModel> drawn;
+};
+std::unique_ptr<Shadows> s;
+uint32_t s_quality = kAvBestShadows;
+
+Studio::Studio() : finePicture(GrTextureCreateRenderTarget(kFinePictureSize, false)) {
+    const GrMaterialStage stage = {.texture = finePicture};
+    GrDevicePreloadTextures(nullptr, {&stage.texture, 1});
+    const Owned material(GrMaterialCreate({&stage, 1}, kGrMaterialOnScreen));
+    shrinker.Reset(GrModelCreateQuad({-0.5f, -0.5f, 0.5f, 0.5f}, GrMapping::kWhole, 0.5f, material));
+    for (GrStack stack : {kGrStackProjection, kGrStackView, kGrStackWorld}) {
+        GrTransPush(stack);
+        GrTransLoadIdentity(stack);
+    }
+    GrModelSetTransform(shrinker, 0);
+    GrModelBindView(shrinker);
+    for (GrStack stack : {kGrStackProjection, kGrStackView, kGrStackWorld}) GrTransPop(stack);
+}
+
+Shadow::Shadow(HModel model, const Vec3& itsPosition, bool isFirst) : position(itsPosition), comesFirst(isFirst) {
+    const ModelBounds bounds = ModelGetBounds(model);
+    const float scale = ModelGetScale(model);
+    if (bounds.radius * scale >= AvShadowExtent::kMostRadius || bounds.top * scale >= AvShadowExtent::kMostHeight)
+        return;
+    s->assignable.push_back(this);
+    if (s->freePictures.size() > s->promised) TakePicture();
+}
+
+Shadow::~Shadow() {
+    m_overlay.Reset();
+    GivePictureBack();
+    std::erase(s->assignable, this);
+    std::erase(s->swapping, this);
+}
+
+void Shadow::Show(HGrTexture texture) {
+    if (m_overlay) MapOverlaySetTexture(m_overlay, 0, texture);
+    m_hasChangedLook = true;
+}
+
+void Shadow::GivePictureBack() {
+    if (!picture) return;
+    s->freePictures.push_back(std::move(picture));
+    Show(s->blob);
+}
+
+void Shadow::TakePicture() {
+    EdCheck(!picture && !s->freePictures.empty());
+    picture = std::move(s->freePictures.back());
+    s->freePictures.pop_back();
+    Show(picture);
+}
+
+MapOverlayLayer Shadow::Layer() const {
+    return {picture ? picture : s->blob, kMapOverlayIsColored | kMapOverlayOtherBlend};
+}
+
+void Shadow::ShapeAsBlob(HModel model) {
+    const float radius =
+        std::min(ModelGetBounds(model, 1).radius * ModelGetScale(model) * 0.75f, AvShadowExtent::kMostRadius);
+    if (m_overlay) return MapOverlaySetRadius(m_overlay, radius);
+    const MapOverlayLayer layer = Layer();
+    m_overlay.Reset(MapOverlayCreate({&layer, 1}, radius));
+}
+
+void Shadow::CollectAndFit(HModel model, float seconds) {
+    s->drawn.clear();
+    ModelUpdate(model, &s->drawn, seconds, kModelKeepLod | kModelHideClouds);
+    const GrModelsExtent measured = GrModelsGetExtentAround(s->drawn, {position.x, position.y});
+    if (!m_extent.Fit(measured.radius, position.z - measured.low) || m_extent.IsEmpty()) return;
+
+    const Vec4 rect = s->sun.GroundRect(m_extent);
+    if (m_overlay) return MapOverlaySetRect(m_overlay, rect);
+    const MapOverlayLayer layer = Layer();
+    m_overlay.Reset(MapOverlayCreateRect(rect, {&layer, 1}));
+}
+
+void Shadow::DrawPicture() const {
+    constexpr float kBorder = 2.6f / 256;  // stays empty, since the picture's edge is repeated all around it
+    const AvShadowCamera camera = s->sun.CameraFor(m_extent, position);
+    GrTransLoadIdentity(kGrStackProjection);
+    GrTransLoadIdentity(kGrStackView);
+    GrTransOrtho(kGrStackProjection, camera.window, 2 * AvShadowSun::kDistance);
+    GrTransLookAt(kGrStackView, camera.eye, camera.target, {0, 1, 0});
+    GrModelBindViewList(s->drawn);
+
+    GrDevicePushHaze(nullptr);
+    GrDeviceSetHaze(nullptr, 0xFFFFFFFF, kNearest, 1 + kNearest);  // so thick that all is white
+    GrDeviceFlush(nullptr);
+    GrDeviceSetRenderTarget(nullptr, s->studio->finePicture, false);
+    GrDeviceClear(nullptr, kGrClearColor, 0);
+    GrDeviceSetViewport(nullptr, {kBorder, kBorder, 1 - kBorder, 1 - kBorder});
+    GrDeviceRenderModels(nullptr, s->drawn, kGrRenderKeepDepths);
+    GrDeviceSetViewport(nullptr, {0, 0, 1, 1});
+    GrDeviceFlush(nullptr);
+
+    const HGrModel shrinker = s->studio->shrinker;
+    GrDeviceSetRenderTarget(nullptr, picture, false);
+    GrDeviceRenderModels(nullptr, {&shrinker, 1}, kGrRenderKeepDepths);
+    GrDeviceFlush(nullptr);
+    GrDevicePopHaze(nullptr);
+}
+
+bool Shadow::Update(HModel model, const AvShadowFrame& frame) {
+    position = frame.position;
+    swap.Advance(frame.seconds);
+    death.Advance(frame.seconds);
+    const float strength = std::min({AvShadowStrengthAt(frame.cameraDistance), swap.value, death.value});
+    color = AvShadowColor(MapGetEnvLight(MapEnvLightOf::kHere), strength);
+
+    const bool isDrawn = strength > 0 && picture;
+    if (strength > 0 && std::exchange(m_hasChangedLook, false)) {
+        m_extent = {};
+        if (!picture) ShapeAsBlob(model);
+    }
+    if (isDrawn) CollectAndFit(model, frame.seconds * frame.timeFactor);
+    if (!m_overlay) return isDrawn;
+
+    MapOverlaySetColor(m_overlay, strength > 0 ? color : 0);
+    MapOverlayUpdate(m_overlay, {position.x, position.y, frame.plane}, {0, 1});
+    if (isDrawn && !m_extent.IsEmpty()) DrawPicture();
+    return isDrawn;
+}
+
+Shadow& Get(HShadow shadow) { return *HandleGet<Shadow>(shadow, 0); }
+
+// Lists those who hold a picture and shouldn't, or the other way round.
+void ChooseSwaps(const Vec3& around) {
+    std::ranges::sort(s->assignable, {}, [&](const Shadow* shadow) {
+        return shadow->comesFirst ? -1 : Vec3LengthSquared(Vec3Sub(shadow->position, around));
+    });
+    s->promised = 0;
+    for (size_t rank = 0; rank < s->assignable.size(); ++rank) {
+        Shadow* shadow = s->assignable[rank];
+        const bool deserves = rank < s->pictures;
+        if (deserves == bool(shadow->picture)) continue;
+        s->swapping.push_back(shadow);
+        s->promised += deserves;
+    }
+}
+
+void Swap(Fade then) {
+    std::vector<Shadow*> gaining;
+    for (Shadow* shadow : std::exchange(s->swapping, {})) {
+        if (!shadow->picture) gaining.push_back(shadow);
+        shadow->GivePictureBack();
+        shadow->swap = then;
+    }
+    for (Shadow* shadow : gaining) shadow->TakePicture();
+}
+
+void CancelSwaps() {
+    for (Shadow* shadow : std::exchange(s->swapping, {})) shadow->swap = {};
+}
+
+void BuildPool() {
+    const uint32_t pictures = GrDeviceHasCaps(kGrCapsRenderTargets) ? kPicturesByQuality[s_quality] : 0;
+    if (pictures == s->pictures) return;
+    CancelSwaps();
+    for (Shadow* shadow : s->assignable) shadow->GivePictureBack();
+    s->freePictures.clear();
+    s->pictures = s->promised = pictures;
+    if (!pictures) return s->studio.reset();
+
+    if (!s->studio) s->studio.emplace();
+    std::vector<HGrTexture> made;
+    while (made.size() < pictures)
+        made.push_back(s->freePictures.emplace_back(GrTextureCreateRenderTarget(kPictureSize, false)));
+    GrDevicePreloadTextures(nullptr, made);
+}
+
+}  // namespace
+
+void AvShadowStartup() {
+    EdCheck(!s);
+    s.reset(new Shadows{AvShadowSun(MapGetEnvLight(MapEnvLightOf::kBase).angle)});
+    s->blob.Reset(GrTextureLoad(FileIdToName(kBlobFile), kGrTextureHasOneLevel));
+    BuildPool();
+}
+
+void AvShadowShutdown() {
+    EdCheck(!s || s->assignable.empty());
+    s.reset();
+}
+
+HShadow AvShadowCreate(HModel model, const Vec3& position, bool comesFirst) {
+    const HShadow shadow = HandleCreate<HShadow>(new Shadow(model, position, comesFirst), "HShadow", 0);
+    if (comesFirst) {  // it doesn't wait for others to fade
+        CancelSwaps();
+        ChooseSwaps(position);
+        Swap({});
+    }
+    return shadow;
+}
+
+bool AvShadowUpdate(HShadow shadow, HModel model, const AvShadowFrame& frame) {
+    return Get(shadow).Update(model, frame);
+}
+
+void AvShadowFadeOut(HShadow shadow, float seconds) {
+    if (shadow) Get(shadow).death = {1, seconds > 0 ? -1 / seconds : 0};
+}
+
+bool AvShadowIsShaped(HShadow shadow) { return Get(shadow).picture; }
+GrArgb AvShadowGetColor(HShadow shadow) { return Get(shadow).color; }
+
+void AvShadowAssignTextures(AgentId around) {
+    const AvAgentView* view = AvAgentLookup(around);
+    AvShadowAssignTexturesAt(view ? view->Position() : Vec3{});
+}
+
+void AvShadowAssignTexturesAt(const Vec3& point) {
+    if (s->assignable.empty() || !s->swapping.empty()) return;
+    ChooseSwaps(point);
+    for (Shadow* shadow : s->swapping) shadow->swap = {1, -1 / kSwapSeconds};
+}
+
+void AvShadowCommitSwaps() {
+    if (!s->swapping.empty() && s->swapping.front()->swap.IsOut()) Swap({0, 1 / kSwapSeconds});
+}
+
+uint32_t AvShadowGetQuality() { return s_quality; }
+
+void AvShadowSetQuality(uint32_t quality) {
+    EdCheck(quality <= kAvBestShadows);
+    s_quality = quality;
+    if (s) BuildPool();
+}
