@@ -1,6 +1,118 @@
 // What stands over the agents' heads.
+#include "Client/Char/ChCli.h"
+#include "Client/Char/ChCliDialog.h"
+#include "Client/ChatLine.h"
+#include "Client/Mission/MsCli.h"
+#include "Const/ConstMission.h"
 #include "Ui/Game/GmTopic.h"
+#include "Ui/Game/Overhead/At.h"
+#include "View/Agent/AvApi.h"
+
+namespace {
+
+constexpr UiEventCode<AgentId> kClearFloatingTexts{0x1000000E}, kClearFloatingNumbers{0x10000010},
+    kClearFloatingMessages{0x10000012}, kClearSpeech{0x10000018};
+
+constexpr int32_t kBehindNames = -7;
+constexpr uint32_t kChatBubbleMs = 3000;
+
+// Each kind has a range of ids, with one for each agent.
+GmChild Over(GmChild kind, AgentId agent) { return GmChild(kind + agent); }
+
+template <class Record>
+void Create(GmChild kind, AgentId agent, FrameProc proc, const Record& record) {
+    if (!agent || agent >= kGmBubbles - kGmFloaters) return;
+    const HFrame frame = FrameCreate(GmViewFrame(), 0, Over(kind, agent), proc, UserWord(&record));
+    if (kind != kGmNamePlates) FrameSetSortKey(frame, kBehindNames);
+}
+
+template <class Record>
+void Replace(GmChild kind, AgentId agent, FrameProc proc, const Record& record) {
+    if (agent >= kGmBubbles - kGmFloaters) return;
+    GmViewDestroy(Over(kind, agent));
+    Create(kind, agent, proc, record);
+}
+
+template <class Record>
+GmNoticeHandler FloatsOn(UiEventCode<Record> notice, FrameProc proc) {
+    return GmOn(notice, [=](const Record& record) { Create(kGmFloaters, record.agent, proc, record); });
+}
+
+GmNoticeHandler DestroysOn(UiEventCode<AgentId> notice, GmChild kind) {
+    return GmOn(notice, [=](AgentId agent) { GmViewDestroy(Over(kind, agent)); });
+}
+
+void ShowName(const AvNamePlate& plate) { Replace(kGmNamePlates, plate.agent, AtCreateName, plate); }
+
+void ChangeName(const AvNamePlate& plate) {
+    if (const HFrame frame = GmViewGet(Over(kGmNamePlates, plate.agent))) AtNameChange(frame, plate);
+}
+
+void Speak(const AtSpeech& speech) { Replace(kGmBubbles, speech.agent, AtCreateMonolog, speech); }
+
+void OnSpeech(const ChCliAgentText& speech) {
+    if (!AvInCinematic()) Speak({speech.agent, speech.text});
+}
+
+bool ShowsChat() { return MsCliGetInstanceType() != kInstanceField || !(MsCliGetMapFlags() & kMapIsPvp); }
+
+void OnAgentLine(const ChCliAgentLine& line) {
+    if ((line.channel == kChatAllies || line.channel == kChatTeam) && ShowsChat())
+        Speak({line.sender, line.text, kChatBubbleMs});
+}
+
+void OnPlayerLine(const ChCliPlayerLine& line) {
+    if ((line.channel == kChatAllies || line.channel == kChatNearby || line.channel == kChatTeam) && ShowsChat())
+        Speak({ChCliPlayerGetAgentId(line.sender), line.text, kChatBubbleMs, true});
+}
+
+bool HasPartyMarkers() {
+    constexpr uint32_t kRegionWithout = 1, kOtherTypeWithout = 19, kFlagsWithout = 0x80010;
+    const uint32_t type = MsCliGetMapType();
+    return MsCliGetInstanceType() == kInstanceTown && MsCliGetMapRegionKind() != kRegionWithout &&
+           type != kMapTypeTown && type != kOtherTypeWithout && !(MsCliGetMapFlags() & kFlagsWithout);
+}
+
+void MarkPlayer(PlayerNumber player) {
+    if (!player || player == MsCliGetPlayerNumber() || !HasPartyMarkers()) return;
+    const uint32_t count = ChCliPlayerGetGroupBlock(player).kind;
+    Replace(kGmPartyMarkers, ChCliPlayerGetAgentId(player), AtCreateParty,
+            AtPartyMarker{player, count, count == 1 ? 0xFFFFFFFF : 0xFF00FFFF});
+}
+
+void MarkAgent(AgentId agent) { MarkPlayer(AvGetAgentPlayerNumber(agent)); }
+
+void MarkAllPlayers() {
+    for (AgentId agent : AvEnumAgents(kAvPlayers)) MarkAgent(agent);
+}
+
+}  // namespace
 
 extern const GmTopic kGmOverheadTopic = {
-    .notices = {},
+    .notices =
+        {
+            GmOn(kAvNameShown, ShowName),
+            GmOn(kAvNameChanged, ChangeName),
+            DestroysOn(kAvNameHidden, kGmNamePlates),
+
+            FloatsOn(kAvFloatingText, AtCreateFloat),
+            FloatsOn(kAvFloatingNumber, AtCreateModelNumber),
+            FloatsOn(kAvFloatingMessage, AtCreateModelText),
+            DestroysOn(kClearFloatingTexts, kGmFloaters),
+            DestroysOn(kClearFloatingNumbers, kGmFloaters),
+            DestroysOn(kClearFloatingMessages, kGmFloaters),
+
+            GmOn(kChCliSpeechBubble, OnSpeech),
+            GmOn(kChCliAgentLine, OnAgentLine),
+            GmOn(kChCliPlayerLine, OnPlayerLine),
+            DestroysOn(kClearSpeech, kGmBubbles),
+
+            GmOn(kChCliAgentDressed, MarkAgent),
+            GmOn(kChCliPlayerGroupChanged, MarkPlayer),
+            DestroysOn(kAvCharacterRemoved, kGmPartyMarkers),
+        },
+    .prepare = AtStartup,
+    .begin = MarkAllPlayers,
+    .update = [](float) { AtUpdate(); },
+    .end = AtShutdown,
 };

@@ -1,0 +1,189 @@
+#include "Ui/Game/Overhead/AtBase.h"
+
+#include <optional>
+
+#include "Engine/Archive/File.h"
+#include "Engine/Graphics/GrBuild.h"
+#include "Engine/Graphics/GrGeoset.h"
+#include "Engine/Graphics/GrMaterial.h"
+#include "Engine/Graphics/GrModel.h"
+#include "Engine/Graphics/GrStage.h"
+#include "Engine/Graphics/GrTexture.h"
+#include "Engine/Graphics/GrTrans.h"
+#include "Ui/Controls/UiIcon.h"
+#include "Ui/Game/Camera/GmCam.h"
+#include "Ui/Game/Common/GmApi.h"
+#include "Ui/Game/Common/GmNotices.h"
+#include "Ui/Game/Overhead/AtRules.h"
+#include "View/Agent/AvApi.h"
+
+namespace {
+
+constexpr uint32_t kPartyIconFile = 9125, kBubbleFile = 144538;
+constexpr uint32_t kDigitFiles[kAtDigitKinds] = {265565, 265566, 265569, 265567, 265568};
+
+struct Camera {
+    GrMatrix view, projection;
+};
+
+std::optional<AtArt> s_art;
+std::optional<Camera> s_camera;  // of the last update: frames are also made while the stacks hold something else
+std::vector<AtFrame*> s_stacked, s_floats;  // the oldest first
+bool s_stepsLeft;
+
+Owned<HGrMaterial> LoadMaterial(uint32_t file, uint32_t textureFlags, uint32_t stageFlags) {
+    constexpr uint32_t kByAlpha = 7;
+    const Owned texture(GrTextureLoad(FileIdToName(file), textureFlags));
+    const GrMaterialStage stage = {texture, kByAlpha, kGrStageModulates | kGrStageAlphaFromA | stageFlags};
+    return Owned(GrMaterialCreate({&stage, 1}, kGrMaterialOnScreen, kGrSortTranslucent));
+}
+
+// From -1 to 1; none: it is off the screen.
+std::optional<Vec2> ToScreen(const Vec3& point) {
+    if (!s_camera) return {};
+    const Vec3 seen = GrTransForwardPoint(s_camera->projection, GrTransForwardPoint(s_camera->view, point));
+    if (!(seen.z > 0 && std::abs(seen.x) <= seen.z && std::abs(seen.y) <= seen.z)) return {};
+    return Vec2{seen.x / seen.z, seen.y / seen.z};
+}
+
+std::vector<FrRect> RectsOf(std::span<AtFrame* const> frames) {
+    std::vector<FrRect> rects;
+    for (const AtFrame* frame : frames) rects.push_back(frame->Rect());
+    return rects;
+}
+
+}  // namespace
+
+void AtStartup() {
+    EdCheck(!s_art);
+    AtArt& art = s_art.emplace();
+    art.background.Reset(GrMaterialCreateFromColor(0x40000000, kGrMaterialOnScreen));
+    art.darkBackground.Reset(GrMaterialCreateFromColor(0x80000000, kGrMaterialOnScreen));
+    art.bubble =
+        LoadMaterial(kBubbleFile, kGrTextureHasFullDetail | kGrTextureHasOneLevel, kGrStageClampU | kGrStageClampV);
+    for (uint32_t kind = 0; kind < kAtDigitKinds; ++kind)
+        art.digits[kind] = LoadMaterial(kDigitFiles[kind], kGrTextureHasOneLevel, 0);
+    art.partyIcon.Reset(FrameImageListLoad({ImgFormat(17)}, {16, 16}, {16, 16}, FileIdToName(kPartyIconFile), 1));
+    art.skillIcons = UiIconImageListCreate(1, true);
+}
+
+void AtShutdown() {
+    for (std::vector<AtFrame*>* frames : {&s_stacked, &s_floats})
+        for (AtFrame* frame : std::exchange(*frames, {})) FrameDestroy(frame->Frame());
+    s_art.reset();
+    s_camera.reset();
+}
+
+void AtUpdate() {
+    s_camera = {GrTransGetCurrent(kGrStackView), GrTransGetCurrent(kGrStackProjection)};
+    std::vector<AtFrame*> seen = s_stacked;
+    std::erase_if(seen, [](AtFrame* frame) { return !frame->Place(); });
+    const std::vector<float> rises = AtStack(RectsOf(seen));
+    for (size_t index = 0; index < seen.size(); ++index) seen[index]->Move({0, rises[index]});
+}
+
+const AtArt& AtGetArt() {
+    EdCheck(s_art);
+    return *s_art;
+}
+
+Owned<HGrGeoset> AtCreateGeoset(std::span<const AtVertex> vertices, std::span<const uint16_t> indices) {
+    return Owned(GrGeosetCreate(kGrFvfPosition | kGrFvfTexture0, uint32_t(vertices.size()), vertices.data(), indices));
+}
+
+void AtScaleModel(HGrModel model, float scale) {
+    GrTransPush(kGrStackWorld);
+    GrTransLoadIdentity(kGrStackWorld);
+    GrTransScaleUniform(kGrStackWorld, scale);
+    GrModelSetTransform(model, 0);
+    GrTransPop(kGrStackWorld);
+}
+
+void AtFrame::JoinStack() { s_stacked.push_back(this); }
+
+void AtFrame::JoinFloats(float gap, float widthIfAlone) {
+    Place();
+    float step = widthIfAlone + gap;  // from one that was never seen, and so has no rectangle to go by
+    if (!widthIfAlone || s_floats.size() != 1 || s_floats[0]->Rect() != FrRect{}) {
+        s_stepsLeft = !s_stepsLeft;
+        step = AtStepAside(m_rect, RectsOf(s_floats), s_stepsLeft ? -1 : 1, gap);
+    }
+    m_offset.x += step;
+    Move({step, 0});
+    FrameShow(Frame(), false);
+    FrameEnable(Frame(), false);
+    FrameSubscribe(Frame(), kFrUpdate);
+    s_floats.push_back(this);
+}
+
+void AtFrame::OnDestroy() {
+    std::erase(s_stacked, this);
+    std::erase(s_floats, this);
+}
+
+bool AtFrame::Project() {
+    constexpr float kAbove = 12, kBelow = 2;
+    std::optional<Vec2> onScreen;
+    if (AvAgentIsValid(m_agent)) {
+        Vec3 point = AvGetAgentPosition(m_agent);
+        const float height = AvGetAgentHeight(m_agent) * (m_anchor == Anchor::kChest ? 0.75f : 1);
+        point.z += m_anchor == Anchor::kFeet ? kBelow : -(height + kAbove);
+        onScreen = ToScreen(point);
+    }
+    if (FrameIsVisible(Frame()) != onScreen.has_value()) FrameShow(Frame(), onScreen.has_value());
+    if (onScreen) m_anchorPoint = FrameMapNormalized(FrameGetParent(Frame()), *onScreen);
+    return onScreen.has_value();
+}
+
+void AtFrame::CenterOnAnchor(Vec2 size) {
+    m_rect = AtCenterInView(Vec2Add(m_anchorPoint, m_offset), size, GmViewGetSize().x);
+    m_position = {m_rect.x0, m_rect.y0};
+}
+
+bool AtFrame::Place() {
+    constexpr Vec2 kMargin = {3, 3};
+    if (!Project()) return false;
+    const Vec2 whole = FrameMeasure(Frame(), GmViewGetSize());
+    const Vec2 line = Get(kFirstLine) ? FrameMeasure(Get(kFirstLine), {whole.x, GmViewGetSize().y}) : whole;
+    CenterOnAnchor(Vec2Add(line, kMargin));
+    m_position.y -= whole.y - line.y;
+    return true;
+}
+
+void AtFrame::Move(Vec2 by) {
+    m_rect = AtMoved(m_rect, by);
+    FrameMove(Frame(), Vec2AddAssign(m_position, by));
+}
+
+bool AtFrame::HasSecondLine() const { return Get(kSecondLine) && FrameIsVisible(Get(kSecondLine)); }
+
+float AtFrame::SquaredDistanceToEye() const {
+    return Vec3LengthSquared(Vec3Sub(AvGetAgentPosition(m_agent), GmCamGetCurrentView().eye));
+}
+
+void AtFrame::OnPaint(const FrBuildContent& build) {
+    if (!m_hasBackground || !build.Wants(kFrLayerFace)) return;
+    FrameContentAddQuad(Frame(), build.Client(), m_isDark ? AtGetArt().darkBackground : AtGetArt().background, {1, 1},
+                        {0, 0}, kFrLayerFace);
+}
+
+bool AtFrame::OnHitTest(const FrHitTest& test) {
+    constexpr float kSlack = 10;
+    bool isHit = m_isInteractive;
+    if (isHit && HasSecondLine()) {  // that one lets the mouse through
+        const Vec2 line = FrameGetPlacement(Get(kFirstLine)).size;
+        isHit = test.y > test.height - line.y - kSlack && test.x < line.x + kSlack;
+    }
+    *test.hit = isHit ? kFrPartClient : kFrPartNone;
+    return true;
+}
+
+void AtFrame::OnMouseDown(const FrameMouseMsg& mouse) {
+    if (!m_isInteractive || !AvAgentIsValid(m_agent) || mouse.button != 0 || !mouse.isInside) return;
+    FrameBroadcast(kGmSelectAgent, {kGmClickByMouse | (mouse.isDoubleClick ? uint32_t(kGmClickIsDouble) : 0), m_agent});
+}
+
+// Leaving is told whatever has become of the agent, or the highlight would stay forced.
+void AtFrame::OnMouseOver(bool isOver) {
+    if (m_isInteractive && (!isOver || AvAgentIsValid(m_agent))) FrameBroadcast(kGmForceHighlight, isOver ? m_agent : 0);
+}

@@ -1,0 +1,119 @@
+// A speech bubble, whose tail points at the speaker.
+#include <algorithm>
+
+#include "Client/Chat/CtFilter.h"
+#include "Engine/Controls/CtlText.h"
+#include "Engine/Frame/FrText.h"
+#include "Engine/Graphics/GrModel.h"
+#include "Settings/Pref.h"
+#include "Ui/Game/Common/GmApi.h"
+#include "Ui/Game/Overhead/AtBase.h"
+#include "Ui/Game/Overhead/AtRules.h"
+
+namespace {
+
+constexpr float kRim = 4, kTailWidth = 8, kTailHeight = 10;
+constexpr float kWidest = 256, kHighest = 4096;
+constexpr uint32_t kBubbleLayer = 1;
+
+// The picture is stretched between its corners and its tail.
+Owned<HGrModel> CreateBubble(const FrRect& rect, float tailLeft) {
+    struct Line {
+        float place, texture;
+    };
+    const Line columns[] = {{rect.x0, 0},
+                            {rect.x0 + kRim, 0.0625f},
+                            {tailLeft, 0.4375f},
+                            {tailLeft + kTailWidth, 0.5625f},
+                            {rect.x1 - kRim, 0.9375f},
+                            {rect.x1, 1}};
+    const Line rows[] = {{rect.y1, 0}, {rect.y1 - kRim, 0.0625f}, {rect.y0 + kTailHeight, 0.84375f}, {rect.y0, 1}};
+    constexpr size_t kRows = std::size(rows);
+
+    std::vector<AtVertex> vertices;
+    for (const Line& column : columns)
+        for (const Line& row : rows) vertices.push_back({{column.place, row.place, 0}, {column.texture, row.texture}});
+    std::vector<uint16_t> indices;
+    for (size_t corner = 0; corner + kRows < vertices.size(); ++corner) {
+        if (corner % kRows == kRows - 1) continue;
+        for (size_t step : {size_t(0), kRows, kRows + 1, size_t(0), kRows + 1, size_t(1)})
+            indices.push_back(uint16_t(corner + step));
+    }
+    const Owned geoset = AtCreateGeoset(vertices, indices);
+    const GrModelPartDesc part = {geoset.Get(), AtGetArt().bubble};
+    Owned model(GrModelCreate({&part, 1}));
+    AtScaleModel(model, 1);
+    return model;
+}
+
+class AtMonolog : public AtFrame {
+    static constexpr int32_t kDecoder = 3;  // a text that is never seen
+    static constexpr uint32_t kEndTimer = 0;
+
+    void OnCreate(UserWord createParam) override {
+        const AtSpeech& speech = *reinterpret_cast<const AtSpeech*>(createParam);
+        m_agent = speech.agent;
+        m_anchor = Anchor::kHead;
+        m_isShort = speech.isShort;
+        m_hasOwnTime = speech.ms != 0;
+        if (m_hasOwnTime) FrameSetTimer(Frame(), kEndTimer, float(speech.ms) / 1000);
+        FrameEnable(Frame(), false);
+        Listen(kPrefChatFilterChanged, &AtMonolog::Prepare);
+        JoinStack();
+        CtlTextSetText(FrameCreate(Frame(), kFrHidden, kDecoder, CtlTextProc), speech.text);
+    }
+
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.childId != kDecoder || notify.code != kCtlTextArrived) return;
+        m_said = CtlTextGetText(notify.child);
+        Prepare(PrefGetChatFilterLevel());
+        if (!m_hasOwnTime) FrameSetTimer(Frame(), kEndTimer, GmTextDisplaySeconds(m_shown));
+    }
+
+    void Prepare(uint32_t filterLevel) {
+        m_shown = m_said;
+        AtCleanSpeech(m_shown);
+        CtFilterText(m_shown, filterLevel);
+        if (m_isShort) AtShortenSpeech(m_shown);
+        m_textSize = m_shown.empty() ? Vec2{} : FrameMeasureText(Frame(), {m_shown, {0, 0, kWidest, kHighest}});
+        FrameInvalidate(Frame());
+        FrameContentClear(Frame());
+    }
+
+    bool Place() override {
+        if (m_said.empty() || !AtFrame::Place()) return false;
+        const float tail = std::clamp(m_anchorPoint.x - m_position.x, 0.0f, Rect().Width());
+        if (std::abs(tail - m_tail) >= 1) {  // it is held inside the view, and the speaker moves on
+            m_tail = tail;
+            FrameContentClearLayers(Frame(), FrLayerBit(kBubbleLayer));
+        }
+        return true;
+    }
+
+    void OnTimer(const FrTimer&) override { FrameFade(Frame(), kFrFadeDestroys, 1, 0, 1); }
+    void OnGetInsets(FrInsets& insets) override { insets = {kRim, kTailHeight, kRim, kRim}; }
+    void OnMeasure(const FrMeasure& measure) override { *measure.wanted = Vec2Add(m_textSize, {2, 2}); }
+
+    void OnPaint(const FrBuildContent& build) override {
+        if (build.Wants(kBubbleLayer)) {
+            const FrRect& rect = build.drawing;
+            const float tail = std::max(std::min(m_tail - kTailWidth / 2, rect.Width() - kRim - kTailWidth), kRim);
+            const Owned bubble = CreateBubble(rect, rect.x0 + tail);
+            const HGrModel model = bubble;
+            FrameContentAddModels(Frame(), {&model, 1}, kBubbleLayer);
+        }
+        if (build.Wants(kFrLayerText) && !m_shown.empty())
+            FrameContentAddText(Frame(), {.text = m_shown, .rect = build.Client(), .color = 0xFFFFFFFF});
+    }
+
+    std::u16string m_said, m_shown;
+    Vec2 m_textSize = {};
+    float m_tail = 0;  // from its left edge
+    bool m_isShort = false, m_hasOwnTime = false;
+};
+
+}  // namespace
+
+UserWord AtCreateMonolog(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<AtMonolog>(msg, data, result);
+}

@@ -1,0 +1,72 @@
+// Over a player in a town: the size of the party, or the professions of one who is alone.
+#include <algorithm>
+
+#include "Client/Char/ChCli.h"
+#include "Engine/Controls/CtlImg.h"
+#include "Engine/Controls/CtlText.h"
+#include "Engine/Frame/FrText.h"
+#include "Engine/Graphics/GrFont.h"
+#include "Ui/Game/Common/GmAgentName.h"
+#include "Ui/Game/Overhead/AtBase.h"
+
+namespace {
+
+constexpr TextId kTextNumber = 4;
+constexpr float kIconSize = 16, kMargin = 2;
+
+class AtParty : public AtFrame {
+    enum Child : int32_t { kCount = 4, kName, kIcon };
+
+    void OnCreate(UserWord createParam) override {
+        const AtPartyMarker& marker = *reinterpret_cast<const AtPartyMarker*>(createParam);
+        m_agent = ChCliPlayerGetAgentId(marker.player);
+        m_anchor = Anchor::kHead;
+        m_hasBackground = m_isInteractive = true;
+        FrameSetFont(Frame(), 0);
+        if (marker.count < 2)
+            CreateName(marker);
+        else
+            CreateCount(marker);
+        JoinStack();
+    }
+
+    void CreateName(const AtPartyMarker& marker) {
+        const HFrame name = FrameCreate(
+            Frame(), (kFrArrangedByParent | kFrSizesParent) | (kGmNameHasNoName | kGmNameIsCharacter), kName, GmAgentNameProc);
+        FrameSetMouseFlags(name, 0, kFrTakesAll);
+        GmAgentNameSetPlayer(name, marker.player);
+        GmAgentNameSetColor(name, marker.color);
+        GmAgentNameSetGlyphFlags(name, kGrTextShadow);
+    }
+
+    void CreateCount(const AtPartyMarker& marker) {
+        const CtlImageListPicture icon = {AtGetArt().partyIcon, 0};
+        FrameCreate(Frame(), kFrArrangedByParent | kFrSizesParent, kIcon, CtlImageListProc, UserWord(&icon));
+        const HFrame count =
+            FrameCreate(Frame(), kFrSizesParent | (kCtlTextIsOneLine | kCtlTextIsMiddle | kCtlTextIsCentered), kCount,
+                        CtlTextProc, UserWord(TextEncodeFormat(kTextNumber, {{1, marker.count}})));
+        CtlTextSetColor(count, marker.color);
+        CtlTextSetGlyphFlags(count, kGrTextShadow);
+    }
+
+    HFrame Text() const { return Get(Get(kIcon) ? kCount : kName); }
+
+    void OnMeasure(const FrMeasure& measure) override {
+        Vec2 size = FrameMeasure(Text(), measure.Size());
+        if (Get(kIcon)) size = {size.x + 1 + kIconSize, std::max(size.y, kIconSize)};
+        *measure.wanted = Vec2Add(size, {2 * kMargin, 2 * kMargin});
+    }
+
+    void OnArrange(const FrArrange& room) override {
+        const Vec2 text = FrameMeasure(Text(), room.Size());
+        FrameSetRect(Text(), {kMargin, (room.height - text.y) / 2}, text);
+        if (Get(kIcon))
+            FrameSetRect(Get(kIcon), {kMargin + text.x + 1, (room.height - kIconSize) / 2}, {kIconSize, kIconSize});
+    }
+};
+
+}  // namespace
+
+UserWord AtCreateParty(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<AtParty>(msg, data, result);
+}
