@@ -112,7 +112,7 @@ float Firs(float width, float x) {
 
 class Painter : LineReader {
 public:
-    explicit Painter(const std::filesystem::path& folder) {
+    explicit Painter(const std::filesystem::path& folder) : m_folder(folder) {
         if (!std::filesystem::exists(folder / "colors")) return;
         std::istringstream lines(ContentRead(folder / "colors"));
         for (std::string line; std::getline(lines, line);) {
@@ -130,7 +130,7 @@ public:
 private:
     void ReadLine(const std::string& word, const std::string&) override {
         static const std::map<std::string, void (Painter::*)()> kCommands = {
-            {"size", &Painter::ReadSize},  {"at", &Painter::ReadOrigin}, {"shadow", &Painter::AddShadow},
+            {"color", &Painter::NameColor}, {"include", &Painter::Include}, {"size", &Painter::ReadSize},  {"at", &Painter::ReadOrigin}, {"shadow", &Painter::AddShadow},
             {"plate", &Painter::AddPlate}, {"rim", &Painter::AddRim},    {"line", &Painter::AddLine},
             {"arc", &Painter::AddArc},     {"glow", &Painter::AddGlow},  {"stars", &Painter::AddStars},
             {"shape", &Painter::AddShape}, {"land", &Painter::AddLand},  {"grain", &Painter::AddGrain}};
@@ -166,6 +166,11 @@ private:
         if (!m_width || !m_height || m_width > 4096 || m_height > 4096) Refuse("no such size");
         m_pixels.resize(size_t(m_width) * m_height);
     }
+    void NameColor() {
+        const auto name = Read<std::string>();
+        m_colors[name] = Read<std::string>();
+    }
+    void Include() { ReadLines(ContentRead(m_folder / (Read<std::string>() + ".txt"))); }
     void ReadOrigin() {
         m_origin.x = Read();
         m_origin.y = Read();
@@ -326,6 +331,7 @@ private:
         return {reinterpret_cast<const char*>(file.Data()), file.Count()};
     }
 
+    const std::filesystem::path m_folder;
     std::map<std::string, std::string> m_colors;
     uint32_t m_width = 0, m_height = 0;
     std::vector<Color> m_pixels;

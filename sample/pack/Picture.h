@@ -15,6 +15,8 @@
 //                                       # is, how wide its firs are (0: none), and the points that it goes through
 //     grain                             # hides the steps between dark colours
 //     at 32 0                           # from here on, places count from there: pictures with many cells
+//     color accent E2B866               # a name for a colour
+//     include digits                    # the lines of digits.txt in the same folder
 //
 // A colour is RRGGBB, or a name that a file "colors" in the same folder explains. "edge/40" is 40 percent opaque.
 #pragma once

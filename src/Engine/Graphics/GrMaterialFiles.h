@@ -42,5 +42,6 @@ enum GrBuiltInMaterial : uint32_t {
     kGrFileGroundNearPlainBright,
     kGrFileGroundFarPlain,
     kGrFileGroundFarPlainBright,
+    kGrFileFootprint,
     kGrFileEnd,
 };

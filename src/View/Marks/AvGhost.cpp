@@ -4,6 +4,7 @@
 
 #include "Const/ConstColor.h"
 #include "Engine/Map/Map.h"
+#include "View/Marks/AvColor.h"
 #include "View/Stage/AvManager.h"
 #include "View/Stage/AvSequence.h"
 #include "View/Stage/AvTrigger.h"

@@ -8,6 +8,7 @@
 #include "Const/ConstColor.h"
 #include "Engine/Archive/File.h"
 #include "View/Composite/Cps.h"
+#include "View/Marks/AvColor.h"
 #include "View/Stage/AvManager.h"
 #include "View/Stage/AvSelect.h"
 #include "View/Stage/AvSequence.h"

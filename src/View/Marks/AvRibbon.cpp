@@ -1,6 +1,7 @@
 #include "View/Marks/AvRibbon.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 

@@ -158,11 +158,14 @@ void Shadow::CollectAndFit(HModel model, float seconds) {
 void Shadow::DrawPicture() const {
     constexpr float kBorder = 2.6f / 256;  // stays empty, since the picture's edge is repeated all around it
     const AvShadowCamera camera = s->sun.CameraFor(m_extent, position);
-    GrTransLoadIdentity(kGrStackProjection);
-    GrTransLoadIdentity(kGrStackView);
+    for (GrStack stack : {kGrStackProjection, kGrStackView}) {
+        GrTransPush(stack);
+        GrTransLoadIdentity(stack);
+    }
     GrTransOrtho(kGrStackProjection, camera.window, 2 * AvShadowSun::kDistance);
     GrTransLookAt(kGrStackView, camera.eye, camera.target, {0, 1, 0});
     GrModelBindViewList(s->drawn);
+    for (GrStack stack : {kGrStackProjection, kGrStackView}) GrTransPop(stack);
 
     GrDevicePushHaze(nullptr);
     GrDeviceSetHaze(nullptr, 0xFFFFFFFF, kNearest, 1 + kNearest);  // so thick that all is white
@@ -178,6 +181,7 @@ void Shadow::DrawPicture() const {
     GrDeviceSetRenderTarget(nullptr, picture, false);
     GrDeviceRenderModels(nullptr, {&shrinker, 1}, kGrRenderKeepDepths);
     GrDeviceFlush(nullptr);
+    GrDeviceSetRenderTarget(nullptr, nullptr, true);
     GrDevicePopHaze(nullptr);
 }
 

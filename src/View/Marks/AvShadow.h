@@ -22,8 +22,8 @@ struct AvShadowFrame {
     float timeFactor;  // how much faster the model's time runs
     float cameraDistance;
 };
-// True: the model was drawn from the sun, and its time has moved on for this frame. That leaves the camera's transform
-// stacks and the render target changed: the caller pushes and restores them, once for all its characters.
+// True: the model was drawn from the sun, and its time has moved on for this frame. Its parts must then be bound to the
+// camera's view again.
 bool AvShadowUpdate(HShadow shadow, HModel model, const AvShadowFrame& frame);
 void AvShadowFadeOut(HShadow shadow, float seconds);  // for good; 0 seconds bring it back. The shadow may be null
 bool AvShadowIsShaped(HShadow shadow);

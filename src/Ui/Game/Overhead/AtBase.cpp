@@ -63,7 +63,7 @@ void AtStartup() {
         LoadMaterial(kBubbleFile, kGrTextureHasFullDetail | kGrTextureHasOneLevel, kGrStageClampU | kGrStageClampV);
     for (uint32_t kind = 0; kind < kAtDigitKinds; ++kind)
         art.digits[kind] = LoadMaterial(kDigitFiles[kind], kGrTextureHasOneLevel, 0);
-    art.partyIcon.Reset(FrameImageListLoad({ImgFormat(17)}, {16, 16}, {16, 16}, FileIdToName(kPartyIconFile), 1));
+    art.partyIcon.Reset(FrameImageListLoad({.format = kImgArgb8888}, {16, 16}, {16, 16}, FileIdToName(kPartyIconFile), 1));
     art.skillIcons = UiIconImageListCreate(1, true);
 }
 

@@ -58,7 +58,9 @@ class AtMonolog : public AtFrame {
         m_hasOwnTime = speech.ms != 0;
         if (m_hasOwnTime) FrameSetTimer(Frame(), kEndTimer, float(speech.ms) / 1000);
         FrameEnable(Frame(), false);
-        Listen(kPrefChatFilterChanged, &AtMonolog::Prepare);
+        Listen(kPrefFlagChanged, [this](const PrefChange& change) {
+            if (change.index == kPrefFilterStrictly || change.index == kPrefFilterNothing) Prepare();
+        });
         JoinStack();
         CtlTextSetText(FrameCreate(Frame(), kFrHidden, kDecoder, CtlTextProc), speech.text);
     }
@@ -66,14 +68,14 @@ class AtMonolog : public AtFrame {
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId != kDecoder || notify.code != kCtlTextArrived) return;
         m_said = CtlTextGetText(notify.child);
-        Prepare(PrefGetChatFilterLevel());
+        Prepare();
         if (!m_hasOwnTime) FrameSetTimer(Frame(), kEndTimer, GmTextDisplaySeconds(m_shown));
     }
 
-    void Prepare(uint32_t filterLevel) {
+    void Prepare() {
         m_shown = m_said;
         AtCleanSpeech(m_shown);
-        CtFilterText(m_shown, filterLevel);
+        CtFilterText(m_shown, PrefGetChatFilterLevel());
         if (m_isShort) AtShortenSpeech(m_shown);
         m_textSize = m_shown.empty() ? Vec2{} : FrameMeasureText(Frame(), {m_shown, {0, 0, kWidest, kHighest}});
         FrameInvalidate(Frame());

@@ -26,10 +26,9 @@ class AtName : public AtFrame {
         });
     }
 
-    bool OnMessage(uint32_t code, void* data, void* result) override {
-        if (code != AtNameChange.code) return false;
-        AtNameChange.Serve(data, result, [this](const AvNamePlate& plate) { Apply(plate); });
-        return true;
+    bool OnMessage(uint32_t code, void* data, void*) override {
+        if (code == AtNameChange) Apply(AtNameChange.Read(data));
+        return code == AtNameChange;
     }
 
     void SetLine(int32_t line, CodedString text, GrArgb color, uint32_t font, uint32_t glyphFlags) {
