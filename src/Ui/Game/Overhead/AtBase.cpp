@@ -83,7 +83,7 @@ void AtUpdate() {
 }
 
 const AtArt& AtGetArt() {
-    EdCheck(s_art);
+    EdCheck(s_art.has_value());
     return *s_art;
 }
 
