@@ -130,10 +130,11 @@ public:
 private:
     void ReadLine(const std::string& word, const std::string&) override {
         static const std::map<std::string, void (Painter::*)()> kCommands = {
-            {"color", &Painter::NameColor}, {"include", &Painter::Include}, {"size", &Painter::ReadSize},  {"at", &Painter::ReadOrigin}, {"shadow", &Painter::AddShadow},
-            {"plate", &Painter::AddPlate}, {"rim", &Painter::AddRim},    {"line", &Painter::AddLine},
-            {"arc", &Painter::AddArc},     {"glow", &Painter::AddGlow},  {"stars", &Painter::AddStars},
-            {"shape", &Painter::AddShape}, {"land", &Painter::AddLand},  {"grain", &Painter::AddGrain}};
+            {"color", &Painter::NameColor}, {"include", &Painter::Include},  {"size", &Painter::ReadSize},
+            {"at", &Painter::ReadOrigin},   {"shadow", &Painter::AddShadow}, {"plate", &Painter::AddPlate},
+            {"rim", &Painter::AddRim},      {"line", &Painter::AddLine},     {"arc", &Painter::AddArc},
+            {"glow", &Painter::AddGlow},    {"stars", &Painter::AddStars},   {"shape", &Painter::AddShape},
+            {"land", &Painter::AddLand},    {"grain", &Painter::AddGrain}};
         const auto command = kCommands.find(word);
         if (command == kCommands.end()) Refuse("no such line: " + word);
         if (m_pixels.empty() != (word == "size")) Refuse("the size comes first, and once");

@@ -115,7 +115,8 @@ bool IsInsideMap(const Vec3& point, float reach) {
 
 void AvFootprintStartup() {
     s = std::make_unique<Footprints>();
-    s->hasRelief = GrDeviceHasCaps(kGrCapsPixelShaders | kGrCapsVertexShaders) && !GrDeviceHasCaps(kGrCapsNeedsPrograms);
+    s->hasRelief =
+        GrDeviceHasCaps(kGrCapsPixelShaders | kGrCapsVertexShaders) && !GrDeviceHasCaps(kGrCapsNeedsPrograms);
     s->material.Reset(CreateMaterial(s->hasRelief));
     AvTrailReset(MapGetRect());
 }
@@ -146,7 +147,12 @@ void AvFootprintAdd(const MapPoint& ground, const Vec3& position, const AvFoot& 
                              {middle.x + 0.125f * across * mirror, middle.y - 0.25f * ahead}};
     };
     const AvPrintVertex corners[] = {corner(-1, 1), corner(1, 1), corner(1, -1), corner(-1, -1)};
-    AvPrintCut(corners, [](Vec2 place) { return MapGetAltitude({place.x, place.y, 0}, 0); }, s->shape);
+    AvPrintCut(
+        corners,
+        [](Vec2 place) {
+            return MapGetAltitude({place.x, place.y, 0}, 0);
+        },
+        s->shape);
     if (s->shape.vertices.size() > AvPrintRing::kMostVertices / 2) return;  // a giant's
     s->Store(position, {.normal = normal,
                         .tangent = Vec3Scale(side, mirror * surface.depth),

@@ -72,8 +72,10 @@ void AvPrintCut(std::span<const AvPrintVertex, 4> corners, AvGroundQuery groundA
 
     const auto xs = std::ranges::minmax(corners, {}, [](const AvPrintVertex& v) { return v.position.x; });
     const auto ys = std::ranges::minmax(corners, {}, [](const AvPrintVertex& v) { return v.position.y; });
-    const int32_t x0 = MathFloorInt(xs.min.position.x / kSampleSpacing), x1 = MathCeilInt(xs.max.position.x / kSampleSpacing);
-    const int32_t y0 = MathFloorInt(ys.min.position.y / kSampleSpacing), y1 = MathCeilInt(ys.max.position.y / kSampleSpacing);
+    const int32_t x0 = MathFloorInt(xs.min.position.x / kSampleSpacing),
+                  x1 = MathCeilInt(xs.max.position.x / kSampleSpacing);
+    const int32_t y0 = MathFloorInt(ys.min.position.y / kSampleSpacing),
+                  y1 = MathCeilInt(ys.max.position.y / kSampleSpacing);
 
     constexpr float kSlant = std::numbers::sqrt2_v<float> / 2;
     for (int32_t x = x0 + 1; x < x1; ++x) cutter.CutAll({{1, 0}, float(-x) * kSampleSpacing});

@@ -56,8 +56,8 @@ bool Ghost::StretchFrom(const AvAgentView& view) {
 void Ghost::Follow(const AvAgentView& view) {
     position = PlaceOn(view, flags);
     if (linkKey && view.Has(kAvIsDrawn) && view.Model())
-        position = isBeam && StretchFrom(view) ? view.Position()
-                                               : AvGetLinkPoint(view.Model(), linkKey).value_or(position);
+        position =
+            isBeam && StretchFrom(view) ? view.Position() : AvGetLinkPoint(view.Model(), linkKey).value_or(position);
     if (flags & kAvGhostIsKeyed) position.z = MapGetWaterLevel() - kAboveWater;
     hasMoved = true;
 }

@@ -73,7 +73,8 @@ TEST(FootprintShape, IsCutAlongTheTerrainsTriangles) {
             area += Vec3Cross(Vec3Sub(corner(2), corner(0)), Vec3Sub(corner(1), corner(0))).z / 2;
         }
         EXPECT_NEAR(area, 14 * 7, 0.05);
-        for (const AvPrintVertex& vertex : print.vertices) EXPECT_NEAR(vertex.uv.y, (at.x + 7 - vertex.position.x) / 14, 1e-4);
+        for (const AvPrintVertex& vertex : print.vertices)
+            EXPECT_NEAR(vertex.uv.y, (at.x + 7 - vertex.position.x) / 14, 1e-4);
     }
 }
 

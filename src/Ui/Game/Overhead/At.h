@@ -1,5 +1,5 @@
-// Overhead frames: names, party markers, numbers and speech that follow agents over the screen. They are children of the
-// game view, and hide while their agent is out of sight.
+// Overhead frames: names, party markers, numbers and speech that follow agents over the screen. They are children of
+// the game view, and hide while their agent is out of sight.
 //
 //     const AtSpeech speech = {agent, text};
 //     FrameCreate(view, 0, id, AtCreateMonolog, UserWord(&speech));

@@ -63,7 +63,8 @@ void AtStartup() {
         LoadMaterial(kBubbleFile, kGrTextureHasFullDetail | kGrTextureHasOneLevel, kGrStageClampU | kGrStageClampV);
     for (uint32_t kind = 0; kind < kAtDigitKinds; ++kind)
         art.digits[kind] = LoadMaterial(kDigitFiles[kind], kGrTextureHasOneLevel, 0);
-    art.partyIcon.Reset(FrameImageListLoad({.format = kImgArgb8888}, {16, 16}, {16, 16}, FileIdToName(kPartyIconFile), 1));
+    art.partyIcon.Reset(
+        FrameImageListLoad({.format = kImgArgb8888}, {16, 16}, {16, 16}, FileIdToName(kPartyIconFile), 1));
     art.skillIcons = UiIconImageListCreate(1, true);
 }
 
@@ -185,5 +186,6 @@ void AtFrame::OnMouseDown(const FrameMouseMsg& mouse) {
 
 // Leaving is told whatever has become of the agent, or the highlight would stay forced.
 void AtFrame::OnMouseOver(bool isOver) {
-    if (m_isInteractive && (!isOver || AvAgentIsValid(m_agent))) FrameBroadcast(kGmForceHighlight, isOver ? m_agent : 0);
+    if (m_isInteractive && (!isOver || AvAgentIsValid(m_agent)))
+        FrameBroadcast(kGmForceHighlight, isOver ? m_agent : 0);
 }

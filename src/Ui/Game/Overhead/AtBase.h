@@ -25,7 +25,7 @@ class AtFrame : public UiWindow {
 public:
     static void ChooseBase(FrBaseQuery& query) { *query.style |= kFrHidden; }  // until it is first placed
 
-    virtual bool Place();  // works out where it belongs. False: it can't be seen, and has been hidden
+    virtual bool Place();     // works out where it belongs. False: it can't be seen, and has been hidden
     void Move(Vec2 by = {});  // there, or beside it
     const FrRect& Rect() const { return m_rect; }
 
@@ -39,8 +39,9 @@ protected:
     static constexpr int32_t kFirstLine = 0, kSecondLine = 1;  // children; it is the first that sits on the anchor
     enum class Anchor { kFeet, kChest, kHead };
 
-    void JoinStack();                // AtUpdate places it from now on
-    void JoinFloats(float gap, float widthIfAlone = 0);  // it steps aside from the others, and places itself in OnUpdate
+    void JoinStack();  // AtUpdate places it from now on
+    void JoinFloats(float gap,
+                    float widthIfAlone = 0);  // it steps aside from the others, and places itself in OnUpdate
     bool Project();
     void CenterOnAnchor(Vec2 size);
     bool HasSecondLine() const;

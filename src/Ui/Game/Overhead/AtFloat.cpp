@@ -28,8 +28,8 @@ class AtFloat : public AtFrame {
         m_timing = record.isFast ? kFast : kSlow;
 
         const HFrame text = FrameCreate(
-            Frame(), (kFrFillsParent | kFrSizesParent) | (kCtlTextHasTint | kCtlTextIsOneLine | kCtlTextIsCentered), kText,
-            CtlTextProc, UserWord(record.text));
+            Frame(), (kFrFillsParent | kFrSizesParent) | (kCtlTextHasTint | kCtlTextIsOneLine | kCtlTextIsCentered),
+            kText, CtlTextProc, UserWord(record.text));
         CtlTextSetColor(text, record.color);
         CtlTextSetGlyphFlags(text, kGrTextShadow);
         FrameSetFont(text, record.font);

@@ -33,7 +33,8 @@ protected:
 
 private:
     float ChooseBaseScale() const {
-        float scale = std::min(1 / FrameGetTextScale(), 1.0f) * (0.7f + 0.008f * float(PrefGetValue(kPrefFloaterScale)));
+        float scale =
+            std::min(1 / FrameGetTextScale(), 1.0f) * (0.7f + 0.008f * float(PrefGetValue(kPrefFloaterScale)));
         if (AvAgentIsValid(m_agent)) scale *= 1.1f - SquaredDistanceToEye() * 1e-7f;
         return std::max(scale, 0.5f);
     }
@@ -142,8 +143,8 @@ class AtModelNumber : public AtModelFloat {
 
     void AddSkillName(const AvModelFloat& number) {
         const HFrame name =
-            FrameCreate(Frame(), kFrSizesParent | (kCtlTextHasTint | kCtlTextIsOneLine | kCtlTextIsCentered), kSkillName,
-                        CtlTextProc, UserWord(number.text));
+            FrameCreate(Frame(), kFrSizesParent | (kCtlTextHasTint | kCtlTextIsOneLine | kCtlTextIsCentered),
+                        kSkillName, CtlTextProc, UserWord(number.text));
         CtlTextSetColor(name, IsFriend(number.relatedAgent) ? 0xFFFFFF00 : 0xFFFF8080);
         CtlTextSetGlyphFlags(name, kGrTextShadow);
         FrameSetFont(name, number.font);

@@ -31,8 +31,9 @@ class AtParty : public AtFrame {
     }
 
     void CreateName(const AtPartyMarker& marker) {
-        const HFrame name = FrameCreate(
-            Frame(), (kFrArrangedByParent | kFrSizesParent) | (kGmNameHasNoName | kGmNameIsCharacter), kName, GmAgentNameProc);
+        const HFrame name =
+            FrameCreate(Frame(), (kFrArrangedByParent | kFrSizesParent) | (kGmNameHasNoName | kGmNameIsCharacter),
+                        kName, GmAgentNameProc);
         FrameSetMouseFlags(name, 0, kFrTakesAll);
         GmAgentNameSetPlayer(name, marker.player);
         GmAgentNameSetColor(name, marker.color);

@@ -64,7 +64,8 @@ std::vector<float> AtStack(std::span<const FrRect> rects) {
     for (size_t index : order) {
         FrRect rect = rects[index];
         auto isInTheWay = [&](const FrRect& other) { return Overlap(rect, other); };
-        for (auto other = placed.rend(); (other = std::find_if(placed.rbegin(), placed.rend(), isInTheWay)) != placed.rend();)
+        for (auto other = placed.rend();
+             (other = std::find_if(placed.rbegin(), placed.rend(), isInTheWay)) != placed.rend();)
             rect = {rect.x0, other->y1, rect.x1, other->y1 + rect.Height()};
         rises[index] = rect.y0 - rects[index].y0;
         placed.push_back(rect);
@@ -108,7 +109,8 @@ void AtCleanSpeech(std::u16string& text) {
         open = text.find(u'[', payload);
     }
     constexpr std::u16string_view kParagraph = u"<p>";
-    for (size_t tag = 0; (tag = text.find(u'<', tag)) != kNone && text.compare(tag, kParagraph.size(), kParagraph) == 0;)
+    for (size_t tag = 0;
+         (tag = text.find(u'<', tag)) != kNone && text.compare(tag, kParagraph.size(), kParagraph) == 0;)
         text.erase(tag, kParagraph.size());
 }
 

@@ -1,6 +1,6 @@
-#include "Ui/Game/Overhead/AtRules.h"
-
 #include <gtest/gtest.h>
+
+#include "Ui/Game/Overhead/AtRules.h"
 
 namespace {
 
