@@ -15,6 +15,7 @@ CodedString GmAgentTextProfessions(AgentId agent, bool withLevel);
 
 // These are never null: who has no name is unknown.
 CodedString GmTextPlayerName(uint32_t player);
+CodedString GmTextPlayerNameQuoted(uint32_t player);  // for marked-up texts
 CodedString GmTextAgentName(AgentId agent);      // of a character, in view or not
 CodedString GmTextCharacterName(AgentId agent);  // of one that is in view
 

@@ -6,6 +6,7 @@
 #pragma once
 
 #include "Ui/Game/Common/GmAgentName.h"
+#include "View/Agent/AvApi.h"
 
 UserWord GmAgentStatusProc(const FrameMsg& msg, void* data, void* result);  // create parameter: the agent, or 0
 enum GmAgentStatusStyle : uint32_t {
@@ -33,3 +34,15 @@ constexpr CtlMessage<void(GmProfessions)> GmAgentStatusSetProfessions{69};
 // Its conditions and its dot alone. Create parameter: the agent, or 0.
 UserWord GmAgentStatusDotProc(const FrameMsg& msg, void* data, void* result);
 constexpr CtlMessage<void(AgentId)> GmAgentStatusDotSetAgent{64};
+
+// How a meter shows on a bar.
+struct GmBarReading {
+    static constexpr uint32_t kFull = 2048;
+    bool operator==(const GmBarReading&) const = default;
+    uint32_t value = 0;
+    uint32_t limit = kFull;  // that it can reach at present
+    uint32_t points = 0;
+    int32_t arrows = 0;
+};
+GmBarReading GmReadHealth(const AvMeter& meter, bool showsWounds = true);
+GmBarReading GmReadEnergy(const AvMeter& meter);

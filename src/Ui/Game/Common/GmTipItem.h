@@ -25,6 +25,8 @@ inline void GmSetItemTip(HFrame owner, const GmTipItem& tip, FrameProc proc = Gm
     FrameSetTooltip(owner, style, proc, &tip, sizeof tip);
 }
 
+void GmTipItemServeImages();  // from now on, item images have these tooltips
+
 // A skill that is kept up, and on whom.
 struct GmUpkeepInfo {
     uint32_t skill;

@@ -1,0 +1,117 @@
+#include "Ui/Game/Chat/GmChatControls.h"
+
+#include "Client/Chat/Chat.h"
+#include "Client/Mission/MsCli.h"
+#include "Engine/Controls/CtlEdit.h"
+#include "Engine/Controls/CtlPage.h"
+#include "Settings/Pref.h"
+#include "Ui/Game/Common/GmParts.h"
+#include "Ui/Kit/UiLook.h"
+#include "Ui/Widgets/UiTip.h"
+
+namespace {
+
+struct Filter {
+    ChatChannel channel;
+    TextId text, observersText;
+};
+constexpr Filter kFilters[] = {
+    {kChatNearby, 718, 718}, {kChatGuild, 717, 717},        {kChatTeam, 720, 719},
+    {kChatTrade, 721, 721},  {kChatAlliance, 27504, 27504}, {kChatEmote, 716, 716},
+};
+
+class FilterBar : public GmWindow {
+    void OnCreate(UserWord) override {
+        FrameSetFont(Frame(), kUiFontSmall);
+        int32_t id = 0;
+        for (const Filter& filter : kFilters)
+            CtlBtnSetChecked(AddCheckBox(id++, 0, MsCliIsObserving() ? filter.observersText : filter.text),
+                             !CtChatLogChannelHidden(filter.channel));
+    }
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.code == kCtlBtnChecked || notify.code == kCtlBtnUnchecked)
+            PrefSetFlag(CtChatLogChannelFilterPref(kFilters[notify.childId].channel), notify.code == kCtlBtnUnchecked);
+    }
+    void OnArrange(const FrArrange& arrange) override {
+        const float width = arrange.width / std::size(kFilters);
+        for (HFrame button : GmGetChildren(Frame()))
+            FrameSetRect(button, {FrameSnapToPixel(width * float(FrameGetId(button))), 0}, {width, arrange.height});
+    }
+};
+
+UserWord PagePanelProc(const FrameMsg& msg, void* data, void* result) {
+    if (auto* build = UiBuilds(msg, data, kFrLayerFace)) UiDrawPatch(msg.frame, build->drawing, {134756}, kFrLayerFace);
+    if (msg.code != kFrQueryInsets) return FrameDefaultProc(msg, data, result);
+    FrameData<FrInsets>(result) = {};
+    return 0;
+}
+
+constexpr int32_t kWarning = 0x1000000;
+
+// Towards the middle of the screen.
+void PlaceWarning(HFrame box, HFrame warning, Vec2 boxSize) {
+    const Vec2 screen = GmGetScreenSize(box), corner = FrameMapPoint(box, {0, 0}, 0);
+    const Vec2 size = FrameMeasure(warning, screen);
+    FrameSetRect(warning, {corner.x > screen.x / 2 ? boxSize.x - size.x : 0, corner.y > screen.y / 2 ? -size.y : boxSize.y}, size);
+}
+
+void SetWarning(HFrame box, TextId text) {
+    if (HFrame earlier = FrameGetChild(box, kWarning)) FrameDestroy(earlier);
+    if (text != kTextNone)
+        GmIgnoreMouse(FrameCreate(box, kFrTopLevel | kFrArrangedByParent, kWarning, UiTipTextProc, UserWord(TextEncodeId(text))));
+}
+
+UiImages s_button(143014, {40, 32}, {64, 64}, 2);
+
+}  // namespace
+
+UserWord GmChatFilterBar(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<FilterBar>(msg, data, result);
+}
+
+UserWord GmChatPageProc(const FrameMsg& msg, void* data, void* result) {
+    if (msg.code == kFrQueryBase) CtlSetBase(data, UiCtlPageProc);
+    if (msg.code == kFrAttached) GmIgnoreMouse(msg.frame);
+    const UserWord answer = FrameDefaultProc(msg, data, result);
+    if (msg.code == CtlPageGetMetrics) CtlPageGetMetrics.Answer(result).pageSkin = PagePanelProc;
+    return answer;
+}
+
+UserWord GmChatBtnProc(const FrameMsg& msg, void* data, void* result) {
+    UiKeepImages(msg.code, s_button);
+    switch (msg.code) {
+        case kFrQueryBase: CtlSetBase(data, UiCtlBtnProc); break;
+        case kFrPaintPart:
+        case kFrQueryInsets: return 0;
+        case kFrBuildContent:
+            if (auto* build = UiBuilds(msg, data, kFrLayerImage))
+                s_button.Draw(msg.frame, build->Client(), uint32_t(*msg.user), kFrLayerImage);
+            return 0;
+        case GmChatBtnSetOpen:
+            if (CtlAssign(*msg.user, UserWord(GmChatBtnSetOpen.Read(data)))) FrameContentClear(msg.frame);
+            return 0;
+    }
+    return FrameDefaultProc(msg, data, result);
+}
+
+UserWord GmChatEditHook(const FrameMsg& msg, void* data, void* result) {
+    switch (msg.code) {
+        case kFrKeyDown:
+            // The window has its own idea of where Tab leads.
+            if (!CtlNotify(msg.frame, kGmChatEditKey, UserWord(data)) || FrameData<FrameKeyMsg>(data).code == kKeyTab) return 0;
+            break;
+        case kFrArrange:
+            if (HFrame warning = FrameGetChild(msg.frame, kWarning))
+                PlaceWarning(msg.frame, warning, FrameData<FrArrange>(data).Size());
+            break;
+        case CtlEditDrawText: {
+            GrArgb color = 0;
+            FrameNotifyParent(msg.frame, kGmChatEditWantsColor, nullptr, &color);
+            if (!color) break;
+            UiDrawCaption(msg.frame, CtlEditDrawText.Read(data), color);
+            return 0;
+        }
+        case GmChatEditSetWarning: SetWarning(msg.frame, GmChatEditSetWarning.Read(data)); return 0;
+    }
+    return FrameDefaultProc(msg, data, result);
+}

@@ -1,0 +1,99 @@
+#include "Ui/Game/Chat/GmChatInput.h"
+
+#include "Base/rtl/Str.h"
+#include "Base/rtl/TokenTable.h"
+#include "Client/Char/ChCliDialog.h"
+#include "Client/Chat/Chat.h"
+#include "Client/Chat/GmName.h"
+#include "Client/Mission/MsCli.h"
+#include "Net/Client/GcTravel.h"
+#include "Platform/OsUrl.h"
+#include "Ui/Game/Common/GmNotices.h"
+#include "Ui/Kit/UiWeb.h"
+#include "View/Agent/AvApi.h"
+
+namespace {
+
+constexpr char16_t kWhiteSpace[] = u"\t\n\v\f\r ";
+
+char16_t GetSign(ChatChannel channel) {
+    switch (channel) {
+        case kChatAlliance: return u'%';
+        case kChatGuild: return u'@';
+        case kChatTeam: return u'#';
+        case kChatTrade: return u'$';
+        case kChatWhisper: return u'"';
+        default: return u'!';
+    }
+}
+
+std::u16string GetHead(const GmChatDraft& draft) {
+    return GetSign(draft.channel) + (draft.channel == kChatWhisper ? draft.name + u',' : u"");
+}
+
+enum Command : uint32_t { kWiki, kReport, kHelp, kDump, kExamine, kToggleExamine };
+constexpr Token kDeveloperCommands[] = {{u".chatDump", kDump}, {u".examine", kExamine}, {u".toggleexamine", kToggleExamine}};
+constexpr Token kUserCommands[] = {
+    {u"wiki", kWiki},  {u"report", kReport}, {u"help", kHelp},  {u"도움", kHelp}, {u"도움줘", kHelp},
+    {u"aide", kHelp},  {u"hilfe", kHelp},    {u"aiuto", kHelp}, {u"ayuda", kHelp}, {u"幫助", kHelp},
+    {u"帮助", kHelp}, {u"ヘルプ", kHelp},   {u"pomoc", kHelp},
+};
+
+// False: it is one for the server.
+bool RunCommand(const GmChatDraft& draft) {
+    constexpr uint32_t kWikiPage = 20;
+    const char16_t* argument = draft.text.c_str() + 1;
+    char16_t word[kGmChatLongestLine + 1];
+    if (!StrTokenW(argument, word, std::size(word), u" \"")) return false;
+    while (*argument == u' ') ++argument;
+
+    uint32_t command = MsCliGetStateBit3() ? TokenTableFind(kDeveloperCommands, word) : kNoToken;
+    if (command == kNoToken) command = TokenTableFind(kUserCommands, word);
+    switch (command) {
+        case kWiki: UiOpenUrl(*argument ? OsUrlOpenSearch(argument) : OsUrlBuild(kWikiPage)); return true;
+        case kReport:
+            if (*argument || draft.channel != kChatWhisper || draft.name.empty()) return false;
+            FrameBroadcast(kChCliOpenVote, {0, draft.name.c_str()});
+            return true;
+        case kHelp: FrameBroadcast(kGmOpenHelpGuide); return true;
+        case kDump: CtChatLogDump(); return true;
+        case kExamine:
+            if (*argument || !AvSelectGetExplicitTarget()) return false;
+            FrameBroadcast(kGmExamineTarget);
+            return true;
+        case kToggleExamine: FrameBroadcast(kGmToggleExamine); return true;
+        default: return false;
+    }
+}
+
+}  // namespace
+
+std::u16string GmChatComposeLine(const GmChatDraft& draft) {
+    const bool hasSign = draft.text.find_first_of(u"!#$%/@\"") == 0;
+    return hasSign ? draft.text : GetHead(draft) + draft.text;
+}
+
+uint32_t GmChatGetRoom(const GmChatDraft& draft) { return kGmChatLongestLine - uint32_t(GetHead(draft).size()); }
+
+GmChatVerdict GmChatValidate(const GmChatDraft& draft) {
+    const bool isPublic = draft.channel == kChatNearby || draft.channel == kChatTeam || draft.channel == kChatTrade;
+    const bool allowsAll = !isPublic || MsCliIsObserving() || MsCliMapChatUnrestricted();
+    const std::u16string line = GmChatComposeLine(draft);
+    const GmChatTextVerdict checked = GmChatTextCheck(line, kGmChatLongestLine + 1, uint32_t(GcGetCurrentRegion()), allowsAll);
+
+    GmChatVerdict verdict = {checked.faults, {}};
+    if (!line.starts_with(checked.marked))
+        for (size_t i = line.size() - draft.text.size(); i < line.size(); ++i)
+            verdict.marks.push_back(i >= checked.marked.size() || checked.marked[i] != line[i]);
+    return verdict;
+}
+
+GmChatOutcome GmChatSendLine(const GmChatDraft& draft) {
+    const std::u16string line = GmChatComposeLine(draft);
+    if (draft.text.empty() || line.find_first_not_of(kWhiteSpace, 1) == line.npos) return GmChatOutcome::kEmpty;
+    CtChatEditHistoryAdd(draft.text);
+    const bool isCommand = draft.text[0] == u'/';
+    if (isCommand && RunCommand(draft)) return GmChatOutcome::kCommand;
+    CommCliSendText(line.c_str(), isCommand && AvSelectGetExplicitTarget() ? AvSelectGetTarget() : 0);
+    return GmChatOutcome::kSent;
+}

@@ -1,0 +1,208 @@
+#include "Client/Char/ChCliDialog.h"
+#include "Client/Chat/Chat.h"
+#include "Client/Mission/MsCli.h"
+#include "Engine/Controls/CtlFrameList.h"
+#include "Engine/Controls/CtlMarkup.h"
+#include "Engine/Controls/CtlView.h"
+#include "Settings/Pref.h"
+#include "Ui/Game/Chat/GmChatControls.h"
+#include "Ui/Game/Chat/GmChatMarkup.h"
+#include "Ui/Game/Common/GmAgentName.h"
+#include "Ui/Game/Common/GmChat.h"
+#include "Ui/Game/Common/GmNotices.h"
+#include "Ui/Game/Common/GmParts.h"
+
+namespace {
+
+enum : TextId {
+    kTextSays = 1643,
+    kTextObserverSays = 1644,
+    kTextNameAndTag = 2067,
+    kTextAllySays = 36304,
+    kTextAdvice = 57736,
+};
+constexpr TextId kLinkLabels[] = {75648, 75647};
+
+constexpr CtlMessage<void()> LineRewrite{64};
+constexpr CtlMessage<void(ChatLine)> LineSet{67};
+constexpr uint32_t kLineNameClicked = 41;
+
+// Create parameter: the log's labels.
+class Line : public GmWindow {
+    void OnCreate(UserWord labels) override {
+        m_labels = reinterpret_cast<const GmChatLinkLabels*>(labels);
+        GmIgnoreMouse(Frame());
+        const HFrame text = AddMarkup(0, kFrFillsParent | kFrSizesParent);
+        CtlTextMlSetAsksParent(text, true);
+        CtlTextMlSetGlyphFlags(text, kGrTextOutline | kGrTextShadow);
+        CtlTextMlSetLinkGlyphFlags(text, kGrTextOutline | kGrTextShadow);
+        CtlTextMlSetLinkHoverColor(text, 0xFFFF0000);
+        FrameSubscribe(Frame(), kFrLanguageChanged);
+    }
+    bool OnMessage(uint32_t code, void* data, void*) override {
+        if (code == LineRewrite) CtlTextMlArriveAgain(Get(0));
+        if (code == LineSet) Set(LineSet.Read(data));
+        return true;
+    }
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.code == kCtlTextMlLinkActivated) Follow(uint32_t(FrameValue(notify.data)));
+        if (notify.code != kCtlTextMlArriving) return;
+        auto& text = FrameData<std::u16string>(notify.data2);
+        GmChatMarkup markup = GmChatMarkUp(text, m_channel, *m_labels, PrefGetChatFilterLevel());
+        text = std::move(markup.text);
+        m_links = std::move(markup.links);
+    }
+    void OnLanguageChanged(const FrLanguage&) override { Rearrange(); }
+    void OnGetInsets(FrInsets& insets) override { insets = {0, 0, 0, GmChatLineSpacing()}; }
+    void OnMeasure(const FrMeasure& measure) override { *measure.wanted = FrameMeasure(Get(0), measure.Size()); }
+
+    void Set(const ChatLine& line) {
+        m_channel = line.channel;
+        CtlTextMlSetColor(Get(0), GmChatChannelColor(m_channel));
+        CtlTextMlSetLinkColor(Get(0), GmChatChannelTextColor(m_channel));
+        CtlTextMlSetText(Get(0), m_channel == kChatAdvice ? TextConcat(TextEncodeId(kTextAdvice), line.text) : line.text);
+    }
+    void Follow(uint32_t link) const {
+        if (link == kGmChatSenderLink) Notify(kLineNameClicked, UserWord(CtlTextMlGetLinkText(Get(0), link).c_str()));
+        if (link - kGmChatFirstTemplateLink >= m_links.size()) return;
+        const GmChatTemplateLink build = m_links[link - kGmChatFirstTemplateLink];
+        FrameBroadcast(kGmShowTemplate, {build.kind == TemplateKind::kEquipment, build.code, build.name});
+    }
+
+    const GmChatLinkLabels* m_labels = nullptr;
+    ChatChannel m_channel = kChatNearby;
+    std::vector<GmChatTemplateLink> m_links;
+};
+
+UserWord IndentProc(const FrameMsg& msg, void* data, void* result) {
+    if (msg.code != kFrQueryInsets) return FrameDefaultProc(msg, data, result);
+    FrameData<FrInsets>(result) = {12, 0, 0, 0};
+    return 0;
+}
+
+bool IsAtEnd(const CtlViewScroll& scroll) { return scroll.position + scroll.page >= scroll.last; }
+
+// A line's id is its place in m_lines, and that of its timer.
+class Log : public GmWindow {
+    static constexpr size_t kMostLines = 256;
+    static constexpr float kFreshSeconds = 18.5f, kFadeSeconds = 2.5f;
+
+    void OnCreate(UserWord) override {
+        GmIgnoreMouse(Frame());
+        const CtlViewChild list = {0, CtlFrameListProc};
+        m_view = FrameCreate(Frame(), kFrFillsParent | kCtlViewAlignsToBottom | kCtlViewHasBarLeft | kCtlViewKeepsBars, 0,
+                             UiViewProc, UserWord(&list));
+        FrameHandlerPush(CtlViewGetContent(m_view), IndentProc, 0);
+        uint32_t cursor = 0;
+        while (const ChatLogLine* line = CtChatLogNext(cursor)) Add(line->channel, line->text.c_str(), true);
+        OnLanguageChanged({});
+
+        FrameSubscribe(Frame(), kFrLanguageChanged);
+        Listen(kChatLine, [this](const ChatLine& line) { Add(line.channel, line.text); });
+        Listen(kChCliAgentLine, &Log::AddAgentLine);
+        Listen(kChCliNamedLine, &Log::AddNamedLine);
+        Listen(kChCliPlayerLine, &Log::AddPlayerLine);
+        Listen(kPrefFlagChanged, [this](const PrefChange& change) {
+            if (change.index == kPrefFilterStrictly || change.index == kPrefFilterNothing) Rewrite();
+            if (change.index >= kPrefHideAllianceChat && change.index <= kPrefHideTradeChat) ShowLines();
+        });
+    }
+    bool OnMessage(uint32_t code, void* data, void*) override {
+        if (code == GmChatLogSetOpen) SetOpen(GmChatLogSetOpen.Read(data));
+        return true;
+    }
+    void OnLanguageChanged(const FrLanguage&) override {
+        for (uint32_t kind = 0; kind < m_labels.size(); ++kind) FrameRequestText(Frame(), TextEncodeId(kLinkLabels[kind]), kind);
+    }
+    void OnTextReady(const FrTextReady& label) override {
+        m_labels[label.item] = label.text;
+        Rewrite();
+    }
+    void OnTimer(const FrTimer& timer) override {
+        m_lines[timer.id].isOld = true;
+        if (!m_isOpen) FrameFade(m_lines[timer.id].frame, 0, 1, 0, kFadeSeconds);
+    }
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.code == kCtlListItemNotified) Notify(kGmChatLogNameClicked, UserWord(FrameData<FrNotify>(notify.data).data));
+        if (notify.code == kCtlViewResized && (!m_isOpen || IsAtEnd(FrameData<CtlViewResize>(notify.data).before.vert)))
+            ScrollToEnd();
+    }
+
+    void AddAgentLine(const ChCliAgentLine& line) {
+        const CodedString name = line.tag && *line.tag ? line.tag : GmTextAgentName(line.sender);
+        Add(line.channel, TextEncodeFormat(kTextSays, {{10, name}, {11, line.text}}));
+    }
+    void AddNamedLine(const ChCliNamedLine& line) {
+        const std::u16string sender = CtlTextMlQuote(line.sender);
+        const CodedString name = line.tag && *line.tag
+                                     ? TextEncodeFormat(kTextNameAndTag, {{7, sender.c_str()}, {8, CtlTextMlQuote(line.tag).c_str()}})
+                                     : GmText::Plain(sender.c_str());
+        Add(line.channel, TextEncodeFormat(kTextSays, {{10, name}, {11, line.text}}));
+    }
+    void AddPlayerLine(const ChCliPlayerLine& line) {
+        const TextId form = line.channel == kChatTeam && MsCliIsObserving() ? kTextObserverSays
+                            : line.channel == kChatAllies                   ? kTextAllySays
+                                                                            : kTextSays;
+        Add(line.channel, TextEncodeFormat(form, {{10, GmTextPlayerNameQuoted(line.sender)}, {11, line.text}}));
+    }
+    void Add(uint32_t channel, CodedString text, bool isOld = false) {
+        if (channel == kChatError) return;
+        const int32_t id = m_lines.size() < kMostLines ? MakeLine() : ReuseOldest();
+        Entry& line = m_lines[size_t(id)];
+        line = {line.frame, ChatChannel(channel), isOld};
+        LineSet(line.frame, {line.channel, text});
+        Show(line);
+        GmSetAlphaNow(line.frame, 1);
+        if (!isOld) GmRestartTimer(Frame(), uint32_t(id), kFreshSeconds);
+    }
+    int32_t MakeLine() {
+        const auto id = int32_t(m_lines.size());
+        m_lines.push_back({CtlFrameListAddItem(m_view, {0, id, UiWindowProc<Line>, UserWord(&m_labels)})});
+        return id;
+    }
+    int32_t ReuseOldest() const {
+        const CtlListItem oldest = CtlFrameListEnumItem(m_view, {kCtlListFirst});
+        const CtlViewScroll scroll = CtlViewGetVertScrollState(m_view);
+        if (m_isOpen && FrameIsVisible(oldest.frame) && !IsAtEnd(scroll))  // what is being read stays where it is
+            CtlViewSetVertPos(m_view, scroll.position - int32_t(std::lrint(FrameGetPlacement(oldest.frame).size.y)));
+        CtlFrameListMoveItem(m_view, {oldest.id, {kCtlListLast}});
+        return oldest.id;
+    }
+
+    struct Entry {
+        HFrame frame;
+        ChatChannel channel = kChatNearby;
+        bool isOld = false;
+    };
+    void SetOpen(bool isOpen) {
+        m_isOpen = isOpen;
+        for (HFrame frame : {m_view, CtlViewGetContent(m_view)})
+            FrameSetMouseFlags(frame, isOpen ? kFrTakesLeft | kFrTakesHover : 0, kFrTakesAll);
+        CtlViewShowScrollBars(m_view, isOpen);
+        ShowLines();
+        if (!isOpen) ScrollToEnd();
+    }
+    void ShowLines() const {
+        for (const Entry& line : m_lines) {
+            Show(line);
+            if (m_isOpen) GmSetAlphaNow(line.frame, 1);
+        }
+    }
+    void Show(const Entry& line) const {
+        const bool isShown = (m_isOpen || !line.isOld) && !CtChatLogChannelHidden(line.channel);
+        CtlFrameListShowItem(m_view, {FrameGetId(line.frame), isShown});
+    }
+    void ScrollToEnd() const { CtlViewSetVertPos(m_view, CtlViewGetVertScrollState(m_view).last); }
+    void Rewrite() const {
+        for (const Entry& line : m_lines) LineRewrite(line.frame);
+    }
+
+    HFrame m_view = 0;
+    bool m_isOpen = false;
+    std::vector<Entry> m_lines;
+    GmChatLinkLabels m_labels;
+};
+
+}  // namespace
+
+UserWord GmChatLogProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Log>(msg, data, result); }

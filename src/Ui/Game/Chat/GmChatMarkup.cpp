@@ -1,0 +1,97 @@
+#include "Ui/Game/Chat/GmChatMarkup.h"
+
+#include "Client/Chat/CtFilter.h"
+#include "Engine/Controls/CtlInstance.h"
+#include "Engine/Controls/CtlMarkup.h"
+#include "Ui/Game/Common/GmChat.h"
+
+namespace {
+
+using View = std::u16string_view;
+constexpr View kQuoteAll = u"<quote>", kQuoteSome = u"<quote=", kParagraph = u"<p>";
+
+View Take(View& text, size_t count) {
+    const View taken = text.substr(0, count);
+    text.remove_prefix(taken.size());
+    return taken;
+}
+
+// The filter sees what is shown and never a tag: a player who censors "quote" must not set other people's markup free.
+class Writer {
+public:
+    Writer(uint32_t channel, const GmChatLinkLabels& labels, uint32_t level)
+        : m_channel(channel), m_labels(labels), m_level(level) {}
+
+    // False: the line has nothing but a head.
+    bool WriteHead(View& line) {
+        for (;;) {
+            m_out.text += Filter(Take(line, line.find(u'<')));
+            const size_t end = line.find(u'>');
+            if (end == View::npos) return false;
+            const View tag = Take(line, end + 1);
+            if (tag == kQuoteAll) return true;
+            if (tag.starts_with(kQuoteSome))
+                Quote(Take(line, StrToUIntW(tag.data() + kQuoteSome.size(), nullptr, 10)));
+            else
+                m_out.text += tag;
+        }
+    }
+    void WriteWords(View words) {
+        // What townsfolk say comes on the team's channel, in paragraphs.
+        while (m_channel == kChatTeam && words.substr(std::min(words.find(u'<'), words.size())).starts_with(kParagraph)) {
+            Quote(Take(words, words.find(u'<')));
+            words.remove_prefix(kParagraph.size());
+        }
+        if (m_channel != kChatNearby && m_channel != kChatTrade) WriteTemplates(words);
+        Quote(words);
+    }
+    GmChatMarkup Finish() { return m_isSuppressed ? GmChatMarkup() : std::move(m_out); }
+
+private:
+    void WriteTemplates(View& words) {
+        for (size_t from = 0;;) {
+            const size_t open = words.find(u'[', from), middle = words.find(u';', open), close = words.find(u']', middle);
+            if (close == View::npos || middle == open + 1 || close == middle + 1) return;
+            const View name = words.substr(open + 1, middle - open - 1), code = words.substr(middle + 1, close - middle - 1);
+            const TemplateKind kind = AcctCliTemplateCheckCode(code);
+            from = close + 1;
+            if (kind == TemplateKind::kNone) continue;
+            Quote(words.substr(0, open));
+            WriteLink({kind, Filter(name), std::u16string(code)});
+            words.remove_prefix(std::exchange(from, 0));
+        }
+    }
+    void WriteLink(GmChatTemplateLink link) {
+        const uint32_t id = kGmChatFirstTemplateLink + uint32_t(m_out.links.size());
+        const std::u16string bracket = CtlFormat(u"<a=%u color=@Quest>", id);
+        m_out.text += bracket + u'[' + m_labels[uint32_t(link.kind)] + u"</a>";
+        m_out.text += CtlFormat(u"<a=%u color=%u>", id, GmChatChannelColor(m_channel)) + CtlTextMlQuote(link.name) + u"</a>";
+        m_out.text += bracket + u"]</a>";
+        m_out.links.push_back(std::move(link));
+    }
+    void Quote(View words) {
+        if (!words.empty()) m_out.text += CtlTextMlQuote(Filter(words));
+    }
+    std::u16string Filter(View words) {
+        std::u16string text(words);
+        CtFilterText(text, m_level);
+        m_isSuppressed |= text.empty() && !words.empty();
+        return text;
+    }
+
+    uint32_t m_channel;
+    const GmChatLinkLabels& m_labels;
+    uint32_t m_level;
+    GmChatMarkup m_out;
+    bool m_isSuppressed = false;
+};
+
+}  // namespace
+
+GmChatMarkup GmChatMarkUp(View line, uint32_t channel, const GmChatLinkLabels& labels, uint32_t filterLevel) {
+    Writer writer(channel, labels, filterLevel);
+    View words = line;
+    if (!writer.WriteHead(words)) return {std::u16string(line), {}};
+    writer.WriteWords(words);
+    return writer.Finish();
+}

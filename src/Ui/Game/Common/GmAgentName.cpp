@@ -1,0 +1,139 @@
+#include "Ui/Game/Common/GmAgentName.h"
+
+#include "Client/Char/ChCli.h"
+#include "Client/Gadget/GdCli.h"
+#include "Client/Item/ItCli.h"
+#include "Ui/Game/Common/GmParts.h"
+#include "View/Agent/AvApi.h"
+
+namespace {
+
+enum : TextId { kTextLevel = 705, kTextOneProfession = 825, kTextTwoProfessions = 826 };
+
+CodedString OrUnknown(CodedString name) { return name && *name ? name : TextEncodeId(kTextUnknown); }
+
+class NameLabel : public GmStackedWindow {
+    enum Child : int32_t { kName, kProfessions };
+
+    void OnCreate(UserWord) override {
+        GmIgnoreMouse(Frame());
+        if (!HasStyle(kGmNameHasNoName)) {
+            AddMarkup(kName, kGmFitted | kCtlTextMlIsOneLine);
+            Listen(kChCliMinionRenamed, [this](const ChCliAgentText& renamed) { Follow(renamed.agent); });
+        }
+        AddMarkup(kProfessions, kGmFitted | kCtlTextMlIsOneLine);
+        TellBoth(CtlTextMlSetGlyphFlags, uint32_t(kGrTextShadow));
+        if (HasStyle(kGmNameIsFaint)) FrameSetAlpha(Frame(), 0.5f);
+        Listen(kChCliAgentDressed, &NameLabel::Follow);
+        Listen(kAvLevelChanged, [this](const AvAgentValue& level) { FollowProfessions(level.agent); });
+        Listen(kAvProfessionsChanged, [this](const AvProfessions& changed) { FollowProfessions(changed.agent); });
+    }
+
+    bool OnMessage(uint32_t code, void* data, void*) override {
+        switch (code) {
+            case GmAgentNameSetAgent: Show(GmAgentNameSetAgent.Read(data), 0); break;
+            case GmAgentNameSetColor: TellBoth(CtlTextMlSetColor, GmAgentNameSetColor.Read(data)); break;
+            case GmAgentNameSetActive:
+                m_isFrozen = !GmAgentNameSetActive.Read(data);
+                Follow(m_agent);
+                break;
+            case GmAgentNameSetGlyphFlags: TellBoth(CtlTextMlSetGlyphFlags, GmAgentNameSetGlyphFlags.Read(data)); break;
+            case GmAgentNameSetPlayer: {
+                const PlayerNumber player = GmAgentNameSetPlayer.Read(data);
+                Show(ChCliPlayerGetAgentId(player), player);
+                break;
+            }
+            case GmAgentNameSetName: SetName(GmAgentNameSetName.Read(data)); break;
+            case GmAgentNameSetProfessions: {
+                const GmProfessions told = GmAgentNameSetProfessions.Read(data);
+                CtlTextMlSetText(Get(kProfessions), GmTextProfessions(told.primary, told.secondary, told.level));
+                break;
+            }
+            default: return false;
+        }
+        return true;
+    }
+
+    void Stack(GmStack& stack) override {
+        if (!stack.IsMeasuring()) stack.Gap(kMarginsTop, 1);
+        stack.Place(Get(kProfessions), GmStack::kFromLeft);
+        stack.Gap(kMarginsLeft, 6);
+        if (stack.Room().Width() > 0) stack.Place(Get(kName), GmStack::kFromLeft);
+    }
+
+    template <class Message, class Value>
+    void TellBoth(Message message, Value value) const {
+        for (HFrame line : GmGetChildren(Frame())) message(line, value);
+    }
+    void Show(AgentId agent, PlayerNumber player) {
+        m_agent = agent, m_player = player, m_isFrozen = false;
+        TellBoth(CtlTextMlSetText, TextEncodeId(GmText::kEmpty));
+        Follow(agent);
+    }
+    void Follow(AgentId agent) {
+        if (agent != m_agent || m_isFrozen) return;
+        SetName(FindName());
+        FollowProfessions(agent);
+    }
+    void FollowProfessions(AgentId agent) const {
+        if (agent != m_agent || m_isFrozen) return;
+        CtlTextMlSetText(Get(kProfessions), IsCharacter() ? GmAgentTextProfessions(agent, !HasStyle(kGmNameHasNoLevel))
+                                                          : TextEncodeId(GmText::kEmpty));
+    }
+    void SetName(CodedString name) const {
+        if (name && *name && Get(kName)) CtlTextMlSetText(Get(kName), name);
+    }
+    bool IsCharacter() const {
+        return m_player || HasStyle(kGmNameIsCharacter) || AvGetAgentKind(m_agent) == kAvKindCharacter;
+    }
+    CodedString FindName() const {
+        if (IsCharacter()) {
+            const CodedString name = m_player ? ChCliPlayerGetNameText(m_player) : ChCliAgentGetNameText(m_agent);
+            return name && *name ? GmText::QuotedToEnd(name) : nullptr;
+        }
+        if (AvGetAgentKind(m_agent) == kAvKindGadget) return GdCliGetName(m_agent);
+        const uint32_t item = AvGetAgentKind(m_agent) == kAvKindItem ? AvItemGetRecord(m_agent) : 0;
+        return ItCliItemExists(item) ? ItCliItemComposeText(item, kItTextsAll) : nullptr;
+    }
+
+    AgentId m_agent = 0;
+    PlayerNumber m_player = 0;
+    bool m_isFrozen = false;
+};
+
+}  // namespace
+
+CodedString GmTextProfessions(uint32_t primary, uint32_t secondary, int32_t level) {
+    const bool hasLevel = level != kGmNoLevel;
+    if (!primary) return hasLevel ? TextEncodeFormat(kTextLevel, {{1, level}}) : TextEncodeId(GmText::kEmpty);
+    const CodedString first = TextEncodeId(ConstCharGetProfessionText2(primary));
+    if (!secondary)
+        return hasLevel ? TextEncodeFormat(kTextOneProfession, {{10, first}, {1, level}})
+                        : TextEncodeFormat(kTextOneProfession, {{10, first}});
+    const CodedString second = TextEncodeId(ConstCharGetProfessionText2(secondary));
+    return hasLevel ? TextEncodeFormat(kTextTwoProfessions, {{10, first}, {11, second}, {1, level}})
+                    : TextEncodeFormat(kTextTwoProfessions, {{10, first}, {11, second}});
+}
+
+CodedString GmAgentTextProfessions(AgentId agent, bool withLevel) {
+    const AvProfessions professions = AvGetAgentProfessions(agent);
+    const uint8_t level = withLevel ? AvGetAgentLevel(agent) : kAvNoLevel;
+    return GmTextProfessions(professions.primary, professions.secondary, level == kAvNoLevel ? kGmNoLevel : level);
+}
+
+CodedString GmTextPlayerName(uint32_t player) { return OrUnknown(ChCliPlayerGetNameText(player)); }
+CodedString GmTextPlayerNameQuoted(uint32_t player) {
+    const char16_t* name = ChCliPlayerGetName(player);
+    const bool looksLikeMarkup = name && std::u16string_view(name).find(u'<') != std::u16string_view::npos;
+    return looksLikeMarkup ? GmText::Quoted(name) : GmTextPlayerName(player);
+}
+CodedString GmTextAgentName(AgentId agent) { return OrUnknown(ChCliAgentGetNameText(agent)); }
+CodedString GmTextCharacterName(AgentId agent) {
+    if (AvGetAgentKind(agent) != kAvKindCharacter) return TextEncodeId(GmText::kNobody);
+    const PlayerNumber player = AvGetAgentPlayerNumber(agent);
+    return player ? GmTextPlayerNameQuoted(player) : GmTextAgentName(agent);
+}
+
+UserWord GmAgentNameProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<NameLabel>(msg, data, result);
+}

@@ -1,0 +1,272 @@
+#include "Ui/Game/Common/GmAgentStatus.h"
+
+#include "Client/Char/ChCli.h"
+#include "Client/Char/ChCliRequests.h"
+#include "Client/Mission/MsCli.h"
+#include "Client/Party/PyCli.h"
+#include "Engine/Controls/CtlProgress.h"
+#include "Ui/Game/Common/GmChat.h"
+#include "Ui/Game/Common/GmCoreAction.h"
+#include "Ui/Game/Common/GmNotices.h"
+#include "Ui/Game/Common/GmParts.h"
+#include "Ui/Widgets/UiCtlProgress.h"
+
+namespace {
+
+constexpr uint32_t kBleeding = 0x1, kDeeplyWounded = 0x20, kPoisoned = 0x40, kDrained = 0x400;  // of an agent's status
+constexpr uint32_t kUnknownTeam = 7;
+constexpr float kEnergyHeight = 12;
+
+GmBarReading Read(const AvMeter& meter, float pointsPerArrow, float leastPoints, float scale) {
+    auto onBar = [](float fraction) { return uint32_t(std::lrint(std::max(fraction, 0.0f) * GmBarReading::kFull)); };
+    const float fraction = std::min(meter.fraction, meter.reported), maximum = float(meter.maximum);
+    const uint32_t value = onBar(scale * fraction);
+    return {value, std::max(value, onBar(scale < 1 ? scale : meter.reported)),
+            meter.status & kStatusDead ? 0 : uint32_t(std::max(maximum * fraction, leastPoints) + 0.001f),
+            int32_t(std::lrint(maximum * meter.rate / pointsPerArrow))};
+}
+
+UiStatusFill GetHealthFill(uint32_t status) {
+    if (status & kPoisoned) return UiStatusFill::kPoisoned;
+    if (status & kBleeding) return UiStatusFill::kBleeding;
+    return status & kDrained ? UiStatusFill::kHexed : UiStatusFill::kHealth;
+}
+
+struct Bar {
+    bool operator==(const Bar&) const = default;
+    UiStatusFill fill = UiStatusFill::kPlain;
+    std::optional<GmBarReading> reading = {};  // none: it is blank
+    uint32_t team = kUiStatusNoTeam;
+};
+
+bool IsTown() { return MsCliGetInstanceType() == kInstanceTown; }
+
+UiImages s_readyFlags(31105, {32, 32}, {128, 32}, 3);
+
+UserWord ReadyFlagProc(const FrameMsg& msg, void* data, void*) {
+    UiKeepImages(msg.code, s_readyFlags);
+    if (auto* build = UiBuilds(msg, data, kFrLayerImage)) s_readyFlags.Draw(msg.frame, build->Client(), 1, kFrLayerImage);
+    if (msg.code == kFrMeasure) *FrameData<FrMeasure>(data).wanted = {24, 24};
+    return 0;
+}
+
+class Status : public GmWindow {
+    enum Child : int32_t { kMenu, kReadyFlag, kName, kHealth, kEnergy, kDot };
+
+    void OnCreate(UserWord agent) override {
+        if (HasStyle(kGmStatusHasMenu)) FrameCreate(Frame(), kFrArrangedByParent, kMenu, GmCoreActionProc);
+        if (HasStyle(kGmStatusHasEnergy)) AddBar(kEnergy);
+        if (HasStyle(kGmStatusHasHealth)) AddBar(kHealth);
+        if (!HasStyle(kGmStatusHasNumbers)) AddName();
+        Show(AgentId(agent), 0);
+
+        Listen(kChCliAgentDressed, [this](AgentId appeared) { SetAbsent(appeared, false); });
+        Listen(kAvCharacterRemoved, [this](AgentId gone) { SetAbsent(gone, true); });
+        Listen(kAvStatusChanged, [this](const AvStatusChange& change) {
+            if (change.agent == m_agent && CtlAssign(m_isDead, bool(change.status & kStatusDead))) ColorName();
+        });
+        Listen(kAvTargetChanged, [this](const AvTargetChange& change) { FollowTarget(change.chosen); });
+        Listen(kPartyPlayerReadyChanged, [this](const PartyEntry<PartyClient::Player>& player) {
+            if (!player.party && player.entry.number == m_player) ShowReadyFlag();
+        });
+    }
+    void AddBar(Child id) const {
+        const uint32_t style = kFrArrangedByParent | kUiStatusTextOverflows |
+                               Pass(kGmStatusIsThin, kUiStatusHasWideFrame) | Pass(kGmStatusIsFaint, kUiStatusIsFaint);
+        const HFrame bar = GmIgnoreMouse(FrameCreate(Frame(), style, id, UiCtlProgressStatusProc));
+        CtlProgressSetMaximum(bar, GmBarReading::kFull);
+        FrameSetSortKey(bar, -1);
+        FrameSubscribe(Frame(), kFrFrameTime);
+    }
+    void AddName() const {
+        if (!HasStyle(kGmStatusIsBrief)) FrameCreate(Frame(), kFrArrangedByParent, kDot, GmAgentStatusDotProc);
+        const uint32_t style = kFrArrangedByParent | Pass(kGmStatusIsBrief, kGmNameHasNoLevel) |
+                               Pass(kGmStatusIsFaint, kGmNameIsFaint) | Pass(kGmStatusIsCharacter, kGmNameIsCharacter);
+        FrameCreate(Frame(), style, kName, GmAgentNameProc);
+    }
+    uint32_t Pass(GmAgentStatusStyle own, uint32_t childs) const { return HasStyle(own) ? childs : 0; }
+
+    bool OnMessage(uint32_t code, void* data, void*) override {
+        switch (code) {
+            case GmAgentStatusSetAgent: Show(GmAgentStatusSetAgent.Read(data), 0); break;
+            case GmAgentStatusSetActive: SetActive(GmAgentStatusSetActive.Read(data)); break;
+            case GmAgentStatusSetPlayer: {
+                const PlayerNumber player = GmAgentStatusSetPlayer.Read(data);
+                Show(ChCliPlayerGetAgentId(player), player);
+                break;
+            }
+            case GmAgentStatusSetSelected: SetSelected(GmAgentStatusSetSelected.Read(data)); break;
+            case GmAgentStatusSetName: Tell(kName, GmAgentNameSetName, GmAgentStatusSetName.Read(data)); break;
+            case GmAgentStatusSetProfessions:
+                Tell(kName, GmAgentNameSetProfessions, GmAgentStatusSetProfessions.Read(data));
+                break;
+            default: return false;
+        }
+        return true;
+    }
+    template <class Message, class Value>
+    void Tell(Child id, Message message, const Value& value) const {
+        if (HFrame child = Get(id)) message(child, value);
+    }
+
+    void Show(AgentId agent, PlayerNumber player) {
+        // Bars fade from one look to the next, but not from one agent's to another's.
+        if (CtlAssign(m_agent, agent)) SetBar(kHealth, {}), SetBar(kEnergy, {});
+        m_player = player;
+        m_isActive = true;
+        m_isDead = AvAgentIsKnown(agent) && AvGetAgentFlags(agent) & kStatusDead;
+        m_isSelected = agent && agent == AvSelectGetExplicitTarget();
+        m_isAbsent = HasStyle(kGmStatusShowsAbsence) && !AvAgentIsValid(agent);
+        MarkBars();
+        ColorName();
+        Tell(kMenu, GmCoreActionSetAgent, agent);
+        if (player)
+            Tell(kName, GmAgentNameSetPlayer, player);
+        else
+            Tell(kName, GmAgentNameSetAgent, agent);
+        Tell(kDot, GmAgentStatusDotSetAgent, agent);
+        Tell(kDot, FrameShow, true);
+        DestroyChild(kReadyFlag);
+        if (PyCliPartyFindPlayer(0, player) && player != MsCliGetPlayerNumber() && IsTown() && !MsCliIsObserving()) {
+            FrameSetSortKey(GmIgnoreMouse(FrameCreate(Frame(), 0, kReadyFlag, ReadyFlagProc)), 1);
+            ShowReadyFlag();
+        }
+        TakeMouse(true);
+        UpdateBars();
+        FrameInvalidateLayout(Frame());
+        FollowTarget(AvSelectGetExplicitTarget());
+    }
+    void ShowReadyFlag() const { Tell(kReadyFlag, FrameShow, PyCliPartyIsPlayerReady(0, m_player)); }
+    void TakeMouse(bool takes) const {
+        FrameSetMouseFlags(Frame(), takes ? kFrTakesLeft | kFrTakesHover : 0, kFrTakesAll);
+    }
+    void SetActive(bool isActive) {
+        if (!CtlAssign(m_isActive, isActive)) return;
+        Tell(kDot, FrameShow, isActive);
+        Tell(kName, GmAgentNameSetActive, isActive);
+        TakeMouse(isActive || IsTown());
+        UpdateBars();
+        ColorName();
+    }
+    void SetAbsent(AgentId agent, bool isAbsent) {
+        if (agent == m_agent && HasStyle(kGmStatusShowsAbsence) && CtlAssign(m_isAbsent, isAbsent)) ColorName();
+    }
+    void SetSelected(bool isSelected) {
+        if (CtlAssign(m_isSelected, isSelected)) MarkBars(), ColorName();
+    }
+    // In towns the mark is the party window's choice, and stays.
+    void FollowTarget(AgentId target) {
+        const bool isTarget = m_agent && m_agent == target;
+        if (isTarget || !IsTown()) SetSelected(isTarget);
+        if (isTarget && IsTown()) Notify(kGmStatusChosen, 1);
+    }
+
+    void MarkBars() const {
+        if (!HasStyle(kGmStatusShowsSelection)) return;
+        for (Child bar : {kHealth, kEnergy}) {
+            Tell(bar, UiProgressStatusSetHovered, FrameIsMouseOver(Frame()));
+            Tell(bar, UiProgressStatusSetSelected, m_isSelected);
+        }
+    }
+    void ColorName() const { Tell(kName, GmAgentNameSetColor, GetNameColor()); }
+    GrArgb GetNameColor() const {
+        if (!m_isActive) return CtlGrey(128);
+        if (m_isDead) return CtlGrey(160);
+        if (m_isAbsent) return CtlGrey(192);
+        return m_isSelected && HasStyle(kGmStatusShowsSelection) ? 0xFFFFEB46 : CtlGrey(255);
+    }
+
+    void UpdateBars() { SetBar(kHealth, GetHealthBar()), SetBar(kEnergy, GetEnergyBar()); }
+    Bar GetEnergyBar() const {
+        if (!m_isActive) return {UiStatusFill::kInactive};
+        if (!AvAgentIsKnown(m_agent)) return {UiStatusFill::kUnknown};
+        return {UiStatusFill::kEnergy, GmReadEnergy(AvGetEnergyMeter(m_agent))};
+    }
+    Bar GetHealthBar() const {
+        if (!m_isActive) return {UiStatusFill::kInactive};
+        if (!AvAgentIsKnown(m_agent))
+            return HasStyle(kGmStatusIsCharacter) ? Bar{UiStatusFill::kHealth, GmReadHealth({1, 1, 0, 1, 0})}
+                                                  : Bar{UiStatusFill::kUnknown};
+        const AvMeter meter = AvGetHealthMeter(m_agent);
+        if (!HasStyle(kGmStatusHasTeamColor)) return {GetHealthFill(meter.status), GmReadHealth(meter)};
+        return {UiStatusFill::kHealth, GmReadHealth(meter, false),
+                AvAgentIsValid(m_agent) ? AvGetAgentCharByte(m_agent) : kUnknownTeam};
+    }
+    void SetBar(Child id, const Bar& now) {
+        const HFrame bar = Get(id);
+        const std::optional<Bar> before = std::exchange(m_bars[id - kHealth], now);
+        if (!bar || before == now) return;
+        const GmBarReading reading = now.reading.value_or(GmBarReading());
+        const bool hasNumbers = now.reading && HasStyle(kGmStatusHasNumbers);
+        CtlProgressSetValue(bar, reading.value);
+        if (!hasNumbers || !before || !before->reading || before->reading->points != reading.points)
+            CtlProgressSetText(bar, hasNumbers ? GmText::Number(reading.points) : nullptr);
+        UiProgressStatusSetMarker(bar, reading.limit);
+        UiProgressSetMarks(bar, hasNumbers ? reading.arrows : 0);
+        UiProgressStatusSetTeam(bar, now.team);
+        UiProgressStatusSetFill(bar, now.fill);
+    }
+
+    void OnTick(const FrUpdate&) override { UpdateBars(); }
+    void OnEnable(bool isEnabled) override { TakeMouse(isEnabled); }
+    void OnMouseOver(bool) override { MarkBars(); }
+    void OnMouseDown(const FrameMouseMsg& mouse) override {
+        if (mouse.button) return;
+        const uint32_t again = mouse.isDoubleClick ? uint32_t(kGmClickIsDouble) : 0;
+        const bool onlySelects = HasStyle(kGmStatusHasNumbers) || !again;
+        const uint32_t flags = kGmClickByMouse | again | (onlySelects ? uint32_t(kGmClickOnlySelects) : 0);
+        if (HasStyle(kGmStatusHasNumbers) && GmIsReportKeyDown() && AvAgentIsKnown(m_agent)) Report();
+        FrameBroadcast(m_player ? kGmSelectPlayer : kGmSelectAgent, {flags, m_player ? m_player : m_agent});
+        if (IsAlive() && IsTown()) Notify(kGmStatusChosen, 1);
+    }
+    void Report() const {
+        enum : uint32_t { kReportDead = 0, kReportEnergy = 1, kReportHealth = 5 };
+        if (m_isDead) return ChCliSendMessage39(kReportDead, m_agent);
+        if (Get(kHealth)) ChCliSendMessage39(kReportHealth, m_agent);
+        if (Get(kEnergy)) ChCliSendMessage39(kReportEnergy, m_agent);
+    }
+
+    void OnArrange(const FrArrange& arrange) override {
+        GmStack stack(arrange);
+        if (Get(kMenu)) stack.Place(Get(kMenu), GmStack::kFromLeft), stack.Gap(kMarginsLeft, 3);
+        if (Get(kHealth))
+            stack.Place(Get(kEnergy), kMarginsBottom | kMarginsFillWidth | kMarginsUseHeight,
+                        {kMarginsFixedHeight, 0, kEnergyHeight});
+        stack.Place(Get(Get(kHealth) ? kHealth : kEnergy), kMarginsFill);
+        stack.Gap(kMarginsLeft, 3);
+        stack.Gap(kMarginsRight, 4);
+        stack.Place(Get(kReadyFlag), GmStack::kFromLeft);
+        if (stack.Place(Get(kDot), GmStack::kFromRight).Height() > 0) stack.Gap(kMarginsRight, 4);
+        const bool isCharacter = HasStyle(kGmStatusIsCharacter) || AvGetAgentKind(m_agent) == kAvKindCharacter;
+        if (isCharacter) stack.Gap(kMarginsLeft, 2);
+        stack.Place(Get(kName), isCharacter ? kMarginsLeft | kMarginsCenter : kMarginsCenter,
+                    {kMarginsMaxWidth, stack.Room().Width()});
+    }
+    void OnMeasure(const FrMeasure& measure) override {
+        auto thickness = [](float length, float room) { return std::max(4.0f, std::min(0.08f * length, room)); };
+        Vec2& wanted = *measure.wanted;
+        if (!HasStyle(kGmStatusIsThin))
+            wanted = {measure.width, 22};
+        else if (measure.height <= measure.width)
+            wanted = {measure.width, thickness(measure.width, measure.height)};
+        else
+            wanted = {thickness(measure.height, measure.width), measure.height};
+        if (Get(kHealth) && Get(kEnergy)) wanted.y += kEnergyHeight;
+    }
+
+    AgentId m_agent = 0;
+    PlayerNumber m_player = 0;
+    bool m_isActive = true, m_isDead = false, m_isAbsent = false, m_isSelected = false;
+    std::optional<Bar> m_bars[2];  // as they are shown
+};
+
+}  // namespace
+
+GmBarReading GmReadHealth(const AvMeter& meter, bool showsWounds) {
+    return Read(meter, 2, 1, showsWounds && meter.status & kDeeplyWounded ? 0.8f : 1);
+}
+GmBarReading GmReadEnergy(const AvMeter& meter) { return Read(meter, 0.33f, 0, 1); }
+
+UserWord GmAgentStatusProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<Status>(msg, data, result);
+}

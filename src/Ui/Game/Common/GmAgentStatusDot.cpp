@@ -1,0 +1,74 @@
+#include "Engine/Controls/CtlImg.h"
+#include "Ui/Game/Common/GmAgentStatus.h"
+#include "Ui/Game/Common/GmParts.h"
+
+namespace {
+
+UiImages s_conditions(31106, {16, 16}, {32, 32}, 4), s_dots(31107, {16, 16}, {32, 32}, 3);
+constexpr uint32_t kConditions[] = {0x80, 0x2, 0x800, 0x8000};  // enchanted, ailing, hexed, a spell on the weapon
+constexpr uint32_t kDots = 3;
+constexpr float kIconSize = 16;
+
+class StatusDot : public GmWindow {
+public:
+    static void OnFirstUse() { s_conditions.Load(), s_dots.Load(); }
+    static void OnLastUse() { s_conditions.Release(), s_dots.Release(); }
+
+private:
+    enum Child : int32_t { kDot, kFirstCondition };
+
+    void OnCreate(UserWord agent) override {
+        GmIgnoreMouse(Frame());
+        AddIcon(kDot, {s_dots.List(), 0});
+        for (uint32_t i = 0; i < std::size(kConditions); ++i) AddIcon(kFirstCondition + int32_t(i), {s_conditions.List(), i});
+        SetAgent(AgentId(agent));
+        Listen(kAvStatusChanged, [this](const AvStatusChange& change) {
+            if (change.agent == m_agent) ShowConditions(change.status);
+        });
+        Listen(kAvInfoByteChanged, [this](const AvAgentValue& dot) {
+            if (dot.agent == m_agent) ShowDot(dot.value);
+        });
+    }
+    bool OnMessage(uint32_t code, void* data, void*) override {
+        if (code == GmAgentStatusDotSetAgent) SetAgent(GmAgentStatusDotSetAgent.Read(data));
+        return true;
+    }
+    void OnMeasure(const FrMeasure& measure) override {
+        const float side = std::min(kIconSize, measure.height);
+        *measure.wanted = {side * float(std::ranges::count_if(GmGetChildren(Frame()), FrameIsVisible)), side};
+    }
+    void OnArrange(const FrArrange& arrange) override {
+        const float side = std::min(kIconSize, arrange.height);
+        GmStack stack(arrange);
+        for (HFrame icon : GmGetChildren(Frame())) stack.Place(icon, GmStack::kFromRight, GmStack::Fixed(side, side));
+    }
+
+    void AddIcon(int32_t id, const CtlImageListPicture& picture) const {
+        FrameCreate(Frame(), kFrHidden, id, CtlImageListProc, UserWord(&picture));
+    }
+    void SetAgent(AgentId agent) {
+        m_agent = agent;
+        const bool isCharacter = AvGetAgentKind(agent) == kAvKindCharacter;
+        ShowConditions(isCharacter ? AvGetAgentFlags(agent) : 0);
+        ShowDot(isCharacter ? AvGetAgentInfoByte(agent) : 0);
+    }
+    void ShowConditions(uint32_t status) const {
+        int32_t id = kFirstCondition;
+        for (uint32_t condition : kConditions) FrameShow(Get(id++), status & condition);
+        Rearrange();
+    }
+    void ShowDot(uint32_t dot) const {
+        const bool hasDot = dot >= 1 && dot <= kDots;
+        if (hasDot) CtlImageListSetIndex(Get(kDot), dot - 1);
+        FrameShow(Get(kDot), hasDot);
+        Rearrange();
+    }
+
+    AgentId m_agent = 0;
+};
+
+}  // namespace
+
+UserWord GmAgentStatusDotProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<StatusDot>(msg, data, result);
+}

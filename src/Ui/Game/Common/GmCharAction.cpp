@@ -1,0 +1,114 @@
+#include "Ui/Game/Common/GmCharAction.h"
+
+#include "Engine/Controls/CtlFrameList.h"
+#include "Ui/Game/Common/GmParts.h"
+#include "Ui/Kit/UiArt.h"
+
+namespace {
+
+constexpr TextId kTexts[kGmCharActions] = {443, 439, 440, 441, 442};
+constexpr CtlMessage<void(bool)> EntrySetHovered{64};
+constexpr uint32_t kEntryClicked = 6;
+
+// Create parameter: its text.
+class Entry : public GmWindow {
+    void OnCreate(UserWord text) override {
+        const HFrame label = AddText(0, kFrFillsParent | kFrSizesParent | kCtlTextIsMiddle, CodedString(text));
+        CtlTextSetGlyphFlags(label, kGrTextShadow);
+        OnMouseOver(false);
+    }
+    bool OnMessage(uint32_t code, void* data, void*) override {
+        if (code == EntrySetHovered) OnMouseOver(EntrySetHovered.Read(data));
+        return true;
+    }
+    void OnMouseOver(bool isOver) override {
+        m_isHovered = isOver;
+        CtlTextSetColor(Get(0), isOver ? kUiLabelText : kUiPlainText);
+        FrameContentClear(Frame());
+    }
+    void OnMouseUp(const FrameMouseMsg& mouse) override {
+        if (!mouse.button && mouse.isInside) Notify(kEntryClicked);
+    }
+    void OnPaint(const FrBuildContent& build) override {
+        if (build.Wants(kFrLayerImage)) UiArtDrawFrame(Frame(), build.drawing, kFrLayerImage, false, m_isHovered);
+    }
+    void OnGetInsets(FrInsets& insets) override { insets = {1, 0, 1, 2}; }
+    void OnMeasure(const FrMeasure& measure) override { *measure.wanted = FrameMeasure(Get(0), measure.Size()); }
+
+    bool m_isHovered = false;
+};
+
+// An entry is picked by a second click, or by letting go over it.
+class Picker : public GmWindow {
+public:
+    static void ChooseBase(FrBaseQuery& query) {
+        *query.base = UiCtlBtnProc;
+        *query.baseParam = 0;
+    }
+
+private:
+    enum Child : int32_t { kList };
+
+    void OnCreate(UserWord param) override {
+        const auto& actions = *reinterpret_cast<const GmCharActions*>(param);
+        m_mask = actions.mask;
+        m_name = actions.name;
+    }
+    void OnMouseDown(const FrameMouseMsg& mouse) override {
+        if (mouse.button) return;
+        m_press = {mouse.x, mouse.y};
+        m_isDragging = false;
+        if (Get(kList)) return DestroyChild(kList);
+        const HFrame list = FrameCreate(Frame(), kFrPopup | kFrTopLevel | kCtlListFitsWidth, kList, CtlFrameListProc);
+        FrameHandlerPush(list, UiCtlTipProc, 0);
+        for (int32_t action = 0; action < int32_t(kGmCharActions); ++action)
+            if (m_mask >> action & 1)
+                CtlFrameListAddItem(list, {0, action, UiWindowProc<Entry>,
+                                           UserWord(TextEncodeFormat(kTexts[action], {{7, m_name.c_str()}}))});
+        FrameInvalidateLayout(Frame());
+    }
+    void OnMouseMove(const FrameMouseMsg& mouse) override {
+        constexpr float kDragDistance = 4;
+        if (!(mouse.heldButtons & 1) || !Get(kList)) return;
+        m_isDragging |= std::hypot(mouse.x - m_press.x, mouse.y - m_press.y) >= kDragDistance;
+        if (!m_isDragging) return;
+        const HFrame under = FindEntry(mouse);
+        for (HFrame entry : GmGetChildren(Get(kList))) EntrySetHovered(entry, entry == under);
+    }
+    void OnMouseUp(const FrameMouseMsg& mouse) override {
+        if (!std::exchange(m_isDragging, false) || !Get(kList)) return;
+        if (HFrame entry = FindEntry(mouse)) Pick(FrameGetId(entry));
+    }
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.code == kCtlListItemNotified) Pick(FrameData<FrNotify>(notify.data).childId);
+        if (notify.code == kFrNotifyDestroyed && !FrameIsDestroying(Frame())) CtlBtnSetChecked(Frame(), false);
+    }
+    void OnArrange(const FrArrange&) override {
+        if (!Get(kList)) return;
+        const Vec2 size = FrameMeasure(Get(kList), {0, 0});
+        FrameSetRect(Get(kList), {0, -size.y}, size);
+    }
+
+    HFrame FindEntry(const FrameMouseMsg& mouse) const {
+        const Vec2 point = FrameMapPoint(Frame(), {mouse.x, mouse.y}, 0);
+        for (HFrame entry : GmGetChildren(Get(kList))) {
+            const FrRect rect = CtlFrameListGetItemRect(Get(kList), FrameGetId(entry));
+            if (point.x >= rect.x0 && point.x < rect.x1 && point.y >= rect.y0 && point.y < rect.y1) return entry;
+        }
+        return 0;
+    }
+    void Pick(int32_t action) const {
+        if (Notify(kGmCharActionPicked, UserWord(action))) DestroyChild(kList);
+    }
+
+    uint32_t m_mask = 0;
+    std::u16string m_name;
+    Vec2 m_press{};
+    bool m_isDragging = false;
+};
+
+}  // namespace
+
+UserWord GmCharActionProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<Picker>(msg, data, result);
+}

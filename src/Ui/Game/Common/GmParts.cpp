@@ -1,0 +1,82 @@
+#include "Ui/Game/Common/GmParts.h"
+
+#include "Engine/Controls/CtlMarkup.h"
+#include "Engine/Controls/DlgMsg.h"
+#include "Ui/Kit/UiDialogs.h"
+
+CodedString GmText::Quoted(std::u16string_view text) { return Plain(CtlTextMlQuote(text).c_str()); }
+CodedString GmText::QuotedToEnd(CodedString text) { return TextConcat(Plain(u"<quote>"), text); }
+
+std::vector<HFrame> GmGetChildren(HFrame frame) {
+    std::vector<HFrame> children;
+    for (HFrame child = FrameEnumChild(frame, FrEnum::kFirst); child; child = FrameEnumChild(frame, FrEnum::kNext, child))
+        children.push_back(child);
+    return children;
+}
+
+HFrame GmAsk(HFrame parent, int32_t id, CodedString question) {
+    if (HFrame earlier = FrameGetChild(parent, id)) FrameDestroy(earlier);
+    const HFrame box = FrameCreate(parent, kDlgMsgHasYesNo | kDlgMsgHasIcon1, id, UiMsgBoxProc, UserWord(question));
+    UiDialogDress(box);
+    DlgMsgSetYesText(box, TextEncodeId(GmText::kYes));
+    DlgMsgSetNoText(box, TextEncodeId(GmText::kNo));
+    return box;
+}
+
+GmStack::GmStack(const FrArrange& arrange)
+    : m_isMeasuring(false), m_room{0, 0, std::max(arrange.width, 0.0f), std::max(arrange.height, 0.0f)} {}
+
+GmStack::GmStack(const FrMeasure& measure) : m_isMeasuring(true) {
+    constexpr float kEndless = 10000;
+    m_room = {0, 0, measure.width > 0 ? measure.width : kEndless, kEndless};
+}
+
+FrRect GmStack::Place(HFrame frame, uint32_t flags, const MarginsSize& size) {
+    if (!frame || !FrameIsVisible(frame)) return {};
+    if (!m_isMeasuring) return MarginsPlaceFrame(frame, flags, m_room, size);
+
+    // What would fill the room counts with the size that it wants.
+    if (flags & kMarginsFillWidth) flags = (flags & ~kMarginsFillWidth) | kMarginsLeft;
+    if (flags & kMarginsFillHeight) flags = (flags & ~kMarginsFillHeight) | kMarginsTop;
+    Vec2 own{};
+    const FrRect place = MarginsMeasureFrame(frame, flags, m_room, own, size);
+    m_extent = {std::max(m_extent.x, m_used.x + own.x), std::max(m_extent.y, m_used.y + own.y)};
+    Use({flags & kMarginsUseWidth ? own.x : 0, flags & kMarginsUseHeight ? own.y : 0});
+    return place;
+}
+
+void GmStack::Gap(uint32_t sides, float amount) {
+    Vec2 taken{};
+    MarginsInsetRectAccumulate(sides, m_room, amount, taken);
+    Use(taken);
+}
+
+void GmStack::Use(Vec2 size) {
+    m_used = Vec2Add(m_used, size);
+    m_extent = {std::max(m_extent.x, m_used.x), std::max(m_extent.y, m_used.y)};
+}
+
+HFrame GmWindow::AddText(int32_t id, uint32_t style, CodedString text, const char16_t* name) const {
+    return FrameCreate(Frame(), style, id, CtlTextProc, UserWord(text), name);
+}
+HFrame GmWindow::AddMarkup(int32_t id, uint32_t style, CodedString text, const char16_t* name) const {
+    return GmIgnoreMouse(FrameCreate(Frame(), style, id, CtlTextMlProc, UserWord(text), name));
+}
+HFrame GmWindow::AddButton(int32_t id, uint32_t style, TextId text, const char16_t* name) const {
+    return AddCheckBox(id, style | kUiBtnHasFace, text, name);
+}
+HFrame GmWindow::AddCheckBox(int32_t id, uint32_t style, TextId text, const char16_t* name) const {
+    if (!(style & (kUiBtnHasFace | kCtlBtnIsRadio))) style |= kCtlBtnIsCheckBox;
+    return FrameCreate(Frame(), style, id, UiCtlBtnProc, text == kTextNone ? 0 : UserWord(TextEncodeId(text)), name);
+}
+
+Vec2 GmGetScreenSize(HFrame frame) {
+    while (FrameGetParent(frame)) frame = FrameGetParent(frame);
+    return FrameGetPlacement(frame).parentSize;
+}
+
+void GmCenterOnScreen(HFrame dialog) {
+    const Vec2 screen = GmGetScreenSize(dialog), size = FrameMeasure(dialog, screen);
+    const Vec2 corner = {FrameSnapToPixel((screen.x - size.x) / 2), FrameSnapToPixel((screen.y - size.y) / 2)};
+    FrameSetRect(dialog, FrameMapPoint(0, corner, FrameGetParent(dialog)), size);
+}

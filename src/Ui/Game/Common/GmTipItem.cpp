@@ -1,0 +1,158 @@
+#include "Ui/Game/Common/GmTipItem.h"
+
+#include "Client/Account/AcctCli.h"
+#include "Client/Item/ItCli.h"
+#include "Const/ConstSkill.h"
+#include "Ui/Controls/GmCtlItemImage.h"
+#include "Ui/Game/Common/GmAgentName.h"
+#include "Ui/Game/Common/GmItem.h"
+#include "Ui/Game/Common/GmParts.h"
+#include "View/Agent/AvApi.h"
+
+namespace {
+
+enum : TextId {
+    kTextPortions = 1060,
+    kTextNoPortion = 1061,
+    kTextEndUpkeep = 1114,
+    kTextCommonMaterial = 2457,
+    kTextRareMaterial = 2458,
+};
+
+class Tip : public GmStackedWindow {
+public:
+    static void ChooseBase(FrBaseQuery& query) { *query.base = UiCtlTipProc; }
+
+    void OnMeasure(const FrMeasure& measure) override {
+        constexpr float kWidest = 400;
+        GmStackedWindow::OnMeasure({std::min(measure.width, kWidest), measure.height, measure.wanted});
+        if (measure.height > 0) measure.wanted->y = std::min(measure.wanted->y, measure.height);
+    }
+};
+
+// Names with their descriptions, one below the other.
+class ItemTip : public Tip {
+protected:
+    virtual void Describe() = 0;
+
+    ItTexts GetTexts(uint32_t item, uint32_t count = 0, uint32_t level = 0) const {
+        return ItCliItemExists(item) ? ItCliItemGetTexts(item, m_tip.flags, count, level) : ItTexts{};
+    }
+    void Show(const ItTexts& texts, int32_t place = 0) const {
+        FrameSetFont(SetText(2 * place + 1, texts.name), kGmFontBody);
+        SetText(2 * place, texts.description);
+    }
+    HFrame SetText(int32_t id, CodedString text) const {
+        const HFrame child = Get(id) ? Get(id) : AddMarkup(id, kGmFitted);
+        CtlTextMlSetText(child, text && *text ? text : TextEncodeId(GmText::kEmpty));
+        return child;
+    }
+    void Stack(GmStack& stack) override {
+        for (int32_t name = 1; Get(name); name += 2) {
+            if (name > 1) stack.Gap(kMarginsTop, LineHeight() / 2);
+            stack.Place(Get(name), GmStack::kAcrossTop);
+            if (CtlTextMlGetTextAfterMark(Get(name - 1)).empty()) continue;
+            stack.Gap(kMarginsTop, 5);
+            stack.Place(Get(name - 1), GmStack::kAcrossTop);
+        }
+    }
+
+    GmTipItem m_tip = {};
+
+private:
+    void OnCreate(UserWord tip) override {
+        m_tip = *reinterpret_cast<const GmTipItem*>(tip);
+        Describe();
+        Listen(kItemChanged, [this](uint32_t item) {
+            if (item == m_tip.item || item == m_tip.value) Describe();
+        });
+    }
+};
+
+class OneItem : public ItemTip {
+    void Describe() override {
+        const AgentId owner = GmItemGetItemsAgent(ItCliItemGetLinkedWord(m_tip.item));
+        const uint8_t level = HasStyle(kGmTipAtOwnersLevel) && AvAgentIsKnown(owner) ? AvGetAgentLevel(owner) : 0;
+        Show(GetTexts(m_tip.item, 0, level == kAvNoLevel ? 0 : level));
+    }
+};
+class Pair : public ItemTip {
+    void Describe() override { Show(GetTexts(m_tip.item)), Show(GetTexts(m_tip.value), 1); }
+};
+class Counted : public ItemTip {
+    void Describe() override { Show(GetTexts(m_tip.item, m_tip.value)); }
+};
+class PvpItem : public ItemTip {
+    void Describe() override { Show(ItCliPvpItemGetTexts(m_tip.item, m_tip.flags)); }
+};
+class Unlock : public ItemTip {
+    void Describe() override { Show(AcctCliUpgradeDescribe(m_tip.item, m_tip.flags)); }
+};
+class Kind : public ItemTip {
+    void Describe() override {
+        const bool isRare = ConstItemGetKindEntry(m_tip.item).group & 1;
+        Show({ItCliItemKindGetName(m_tip.item), TextEncodeId(isRare ? kTextRareMaterial : kTextCommonMaterial)});
+    }
+};
+
+class Portions : public ItemTip {
+    static constexpr int32_t kLine = 2;
+
+    void Describe() override {
+        EdCheck(m_tip.value);
+        Show(GetTexts(m_tip.item));
+        const CodedString name = ItCliItemExists(m_tip.item) ? ItCliItemComposeText(m_tip.item, m_tip.flags) : nullptr;
+        if (!name) return;
+        const uint32_t portions = ItCliItemGetQuantity(m_tip.item) / m_tip.value;
+        SetText(kLine, portions ? TextEncodeFormat(kTextPortions, {{10, name}, {1, portions}, {2, m_tip.value}})
+                                : TextEncodeFormat(kTextNoPortion, {{10, name}}));
+    }
+    void Stack(GmStack& stack) override {
+        ItemTip::Stack(stack);
+        stack.Gap(kMarginsTop, LineHeight());
+        stack.Place(Get(kLine), GmStack::kAcrossTop);
+    }
+};
+
+class Upkeep : public Tip {
+public:
+    static void ChooseBase(FrBaseQuery& query) {
+        Tip::ChooseBase(query);
+        *query.style |= kFrTopLevel;
+    }
+
+private:
+    void OnCreate(UserWord param) override {
+        const auto& upkeep = *reinterpret_cast<const GmUpkeepInfo*>(param);
+        GmIgnoreMouse(Frame());
+        FrameSetFont(Frame(), 0);
+        CtlTextMlSetColor(AddMarkup(0, kGmFitted, TextEncodeId(ConstSkillGet(upkeep.skill).name)), 0xFFFFFF80);
+        CtlTextMlSetColor(AddMarkup(1, kGmFitted, GmTextCharacterName(upkeep.agent)), kUiCaption);
+        CtlTextMlSetColor(AddMarkup(2, kGmFitted, TextEncodeId(kTextEndUpkeep)), kUiCaption);
+    }
+    void Stack(GmStack& stack) override {
+        for (HFrame line : GmGetChildren(Frame())) stack.Place(line, GmStack::kAcrossTop);
+    }
+};
+
+void SetImageTip(HFrame image, const ItemImageItem& item, int32_t quantity) {
+    const bool isCounted = quantity != kItemImageOwnQuantity;
+    const FrameProc proc = item.source == ItemSource::kPvpItem      ? GmTipPvpItemProc
+                           : item.source == ItemSource::kPvpUpgrade ? GmTipUnlockProc
+                           : isCounted                              ? GmTipItemCountProc
+                                                                    : GmTipItemProc;
+    GmSetItemTip(image, {item.item, kItTextsAll, isCounted ? uint32_t(quantity) : 0}, proc, kGmTipAtOwnersLevel);
+}
+
+}  // namespace
+
+void GmTipItemServeImages() { ItemImageSetTipFunction(SetImageTip); }
+
+UserWord GmTipItemProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<OneItem>(msg, data, result); }
+UserWord GmTipItemPairProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Pair>(msg, data, result); }
+UserWord GmTipItemCountProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Counted>(msg, data, result); }
+UserWord GmTipItemPortionsProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Portions>(msg, data, result); }
+UserWord GmTipItemKindProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Kind>(msg, data, result); }
+UserWord GmTipPvpItemProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<PvpItem>(msg, data, result); }
+UserWord GmTipUnlockProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Unlock>(msg, data, result); }
+UserWord GmUpkeepInfoProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Upkeep>(msg, data, result); }
