@@ -5,6 +5,7 @@
 #include "Engine/Controls/CtlText.h"
 #include "Engine/Controls/CtlTextMl.h"
 #include "Engine/Frame/Margins.h"
+#include "Engine/Graphics/GrFont.h"
 #include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiPicture.h"
 #include "Ui/Kit/UiWindow.h"
