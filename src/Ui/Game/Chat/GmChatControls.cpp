@@ -52,13 +52,16 @@ constexpr int32_t kWarning = 0x1000000;
 void PlaceWarning(HFrame box, HFrame warning, Vec2 boxSize) {
     const Vec2 screen = GmGetScreenSize(box), corner = FrameMapPoint(box, {0, 0}, 0);
     const Vec2 size = FrameMeasure(warning, screen);
-    FrameSetRect(warning, {corner.x > screen.x / 2 ? boxSize.x - size.x : 0, corner.y > screen.y / 2 ? -size.y : boxSize.y}, size);
+    FrameSetRect(warning,
+                 {corner.x > screen.x / 2 ? boxSize.x - size.x : 0, corner.y > screen.y / 2 ? -size.y : boxSize.y},
+                 size);
 }
 
 void SetWarning(HFrame box, TextId text) {
     if (HFrame earlier = FrameGetChild(box, kWarning)) FrameDestroy(earlier);
     if (text != kTextNone)
-        GmIgnoreMouse(FrameCreate(box, kFrTopLevel | kFrArrangedByParent, kWarning, UiTipTextProc, UserWord(TextEncodeId(text))));
+        GmIgnoreMouse(
+            FrameCreate(box, kFrTopLevel | kFrArrangedByParent, kWarning, UiTipTextProc, UserWord(TextEncodeId(text))));
 }
 
 UiImages s_button(143014, {40, 32}, {64, 64}, 2);
@@ -98,7 +101,8 @@ UserWord GmChatEditHook(const FrameMsg& msg, void* data, void* result) {
     switch (msg.code) {
         case kFrKeyDown:
             // The window has its own idea of where Tab leads.
-            if (!CtlNotify(msg.frame, kGmChatEditKey, UserWord(data)) || FrameData<FrameKeyMsg>(data).code == kKeyTab) return 0;
+            if (!CtlNotify(msg.frame, kGmChatEditKey, UserWord(data)) || FrameData<FrameKeyMsg>(data).code == kKeyTab)
+                return 0;
             break;
         case kFrArrange:
             if (HFrame warning = FrameGetChild(msg.frame, kWarning))

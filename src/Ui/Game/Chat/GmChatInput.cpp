@@ -32,10 +32,11 @@ std::u16string GetHead(const GmChatDraft& draft) {
 }
 
 enum Command : uint32_t { kWiki, kReport, kHelp, kDump, kExamine, kToggleExamine };
-constexpr Token kDeveloperCommands[] = {{u".chatDump", kDump}, {u".examine", kExamine}, {u".toggleexamine", kToggleExamine}};
+constexpr Token kDeveloperCommands[] = {
+    {u".chatDump", kDump}, {u".examine", kExamine}, {u".toggleexamine", kToggleExamine}};
 constexpr Token kUserCommands[] = {
-    {u"wiki", kWiki},  {u"report", kReport}, {u"help", kHelp},  {u"도움", kHelp}, {u"도움줘", kHelp},
-    {u"aide", kHelp},  {u"hilfe", kHelp},    {u"aiuto", kHelp}, {u"ayuda", kHelp}, {u"幫助", kHelp},
+    {u"wiki", kWiki}, {u"report", kReport}, {u"help", kHelp},  {u"도움", kHelp},  {u"도움줘", kHelp},
+    {u"aide", kHelp}, {u"hilfe", kHelp},    {u"aiuto", kHelp}, {u"ayuda", kHelp}, {u"幫助", kHelp},
     {u"帮助", kHelp}, {u"ヘルプ", kHelp},   {u"pomoc", kHelp},
 };
 
@@ -79,7 +80,8 @@ GmChatVerdict GmChatValidate(const GmChatDraft& draft) {
     const bool isPublic = draft.channel == kChatNearby || draft.channel == kChatTeam || draft.channel == kChatTrade;
     const bool allowsAll = !isPublic || MsCliIsObserving() || MsCliMapChatUnrestricted();
     const std::u16string line = GmChatComposeLine(draft);
-    const GmChatTextVerdict checked = GmChatTextCheck(line, kGmChatLongestLine + 1, uint32_t(GcGetCurrentRegion()), allowsAll);
+    const GmChatTextVerdict checked =
+        GmChatTextCheck(line, kGmChatLongestLine + 1, uint32_t(GcGetCurrentRegion()), allowsAll);
 
     GmChatVerdict verdict = {checked.faults, {}};
     if (!line.starts_with(checked.marked))

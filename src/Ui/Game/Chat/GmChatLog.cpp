@@ -60,7 +60,8 @@ class Line : public GmWindow {
         m_channel = line.channel;
         CtlTextMlSetColor(Get(0), GmChatChannelColor(m_channel));
         CtlTextMlSetLinkColor(Get(0), GmChatChannelTextColor(m_channel));
-        CtlTextMlSetText(Get(0), m_channel == kChatAdvice ? TextConcat(TextEncodeId(kTextAdvice), line.text) : line.text);
+        CtlTextMlSetText(Get(0),
+                         m_channel == kChatAdvice ? TextConcat(TextEncodeId(kTextAdvice), line.text) : line.text);
     }
     void Follow(uint32_t link) const {
         if (link == kGmChatSenderLink) Notify(kLineNameClicked, UserWord(CtlTextMlGetLinkText(Get(0), link).c_str()));
@@ -90,8 +91,8 @@ class Log : public GmWindow {
     void OnCreate(UserWord) override {
         GmIgnoreMouse(Frame());
         const CtlViewChild list = {0, CtlFrameListProc};
-        m_view = FrameCreate(Frame(), kFrFillsParent | kCtlViewAlignsToBottom | kCtlViewHasBarLeft | kCtlViewKeepsBars, 0,
-                             UiViewProc, UserWord(&list));
+        m_view = FrameCreate(Frame(), kFrFillsParent | kCtlViewAlignsToBottom | kCtlViewHasBarLeft | kCtlViewKeepsBars,
+                             0, UiViewProc, UserWord(&list));
         FrameHandlerPush(CtlViewGetContent(m_view), IndentProc, 0);
         uint32_t cursor = 0;
         while (const ChatLogLine* line = CtChatLogNext(cursor)) Add(line->channel, line->text.c_str(), true);
@@ -112,7 +113,8 @@ class Log : public GmWindow {
         return true;
     }
     void OnLanguageChanged(const FrLanguage&) override {
-        for (uint32_t kind = 0; kind < m_labels.size(); ++kind) FrameRequestText(Frame(), TextEncodeId(kLinkLabels[kind]), kind);
+        for (uint32_t kind = 0; kind < m_labels.size(); ++kind)
+            FrameRequestText(Frame(), TextEncodeId(kLinkLabels[kind]), kind);
     }
     void OnTextReady(const FrTextReady& label) override {
         m_labels[label.item] = label.text;
@@ -123,7 +125,8 @@ class Log : public GmWindow {
         if (!m_isOpen) FrameFade(m_lines[timer.id].frame, 0, 1, 0, kFadeSeconds);
     }
     void OnChildNotify(const FrNotify& notify) override {
-        if (notify.code == kCtlListItemNotified) Notify(kGmChatLogNameClicked, UserWord(FrameData<FrNotify>(notify.data).data));
+        if (notify.code == kCtlListItemNotified)
+            Notify(kGmChatLogNameClicked, UserWord(FrameData<FrNotify>(notify.data).data));
         if (notify.code == kCtlViewResized && (!m_isOpen || IsAtEnd(FrameData<CtlViewResize>(notify.data).before.vert)))
             ScrollToEnd();
     }
@@ -134,9 +137,10 @@ class Log : public GmWindow {
     }
     void AddNamedLine(const ChCliNamedLine& line) {
         const std::u16string sender = CtlTextMlQuote(line.sender);
-        const CodedString name = line.tag && *line.tag
-                                     ? TextEncodeFormat(kTextNameAndTag, {{7, sender.c_str()}, {8, CtlTextMlQuote(line.tag).c_str()}})
-                                     : GmText::Plain(sender.c_str());
+        const CodedString name =
+            line.tag && *line.tag
+                ? TextEncodeFormat(kTextNameAndTag, {{7, sender.c_str()}, {8, CtlTextMlQuote(line.tag).c_str()}})
+                : GmText::Plain(sender.c_str());
         Add(line.channel, TextEncodeFormat(kTextSays, {{10, name}, {11, line.text}}));
     }
     void AddPlayerLine(const ChCliPlayerLine& line) {

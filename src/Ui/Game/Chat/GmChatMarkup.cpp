@@ -38,7 +38,8 @@ public:
     }
     void WriteWords(View words) {
         // What townsfolk say comes on the team's channel, in paragraphs.
-        while (m_channel == kChatTeam && words.substr(std::min(words.find(u'<'), words.size())).starts_with(kParagraph)) {
+        while (m_channel == kChatTeam &&
+               words.substr(std::min(words.find(u'<'), words.size())).starts_with(kParagraph)) {
             Quote(Take(words, words.find(u'<')));
             words.remove_prefix(kParagraph.size());
         }
@@ -50,9 +51,11 @@ public:
 private:
     void WriteTemplates(View& words) {
         for (size_t from = 0;;) {
-            const size_t open = words.find(u'[', from), middle = words.find(u';', open), close = words.find(u']', middle);
+            const size_t open = words.find(u'[', from), middle = words.find(u';', open),
+                         close = words.find(u']', middle);
             if (close == View::npos || middle == open + 1 || close == middle + 1) return;
-            const View name = words.substr(open + 1, middle - open - 1), code = words.substr(middle + 1, close - middle - 1);
+            const View name = words.substr(open + 1, middle - open - 1),
+                       code = words.substr(middle + 1, close - middle - 1);
             const TemplateKind kind = AcctCliTemplateCheckCode(code);
             from = close + 1;
             if (kind == TemplateKind::kNone) continue;
@@ -65,7 +68,8 @@ private:
         const uint32_t id = kGmChatFirstTemplateLink + uint32_t(m_out.links.size());
         const std::u16string bracket = CtlFormat(u"<a=%u color=@Quest>", id);
         m_out.text += bracket + u'[' + m_labels[uint32_t(link.kind)] + u"</a>";
-        m_out.text += CtlFormat(u"<a=%u color=%u>", id, GmChatChannelColor(m_channel)) + CtlTextMlQuote(link.name) + u"</a>";
+        m_out.text +=
+            CtlFormat(u"<a=%u color=%u>", id, GmChatChannelColor(m_channel)) + CtlTextMlQuote(link.name) + u"</a>";
         m_out.text += bracket + u"]</a>";
         m_out.links.push_back(std::move(link));
     }

@@ -21,4 +21,5 @@ struct GmChatMarkup {
 };
 using GmChatLinkLabels = std::array<std::u16string, 2>;  // by TemplateKind
 
-GmChatMarkup GmChatMarkUp(std::u16string_view line, uint32_t channel, const GmChatLinkLabels& labels, uint32_t filterLevel);
+GmChatMarkup GmChatMarkUp(std::u16string_view line, uint32_t channel, const GmChatLinkLabels& labels,
+                          uint32_t filterLevel);

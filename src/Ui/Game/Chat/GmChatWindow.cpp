@@ -13,6 +13,7 @@
 #include "Ui/Game/Chat/GmChatInput.h"
 #include "Ui/Game/Common/GmChat.h"
 #include "Ui/Game/Common/GmParts.h"
+#include "Ui/Widgets/UiCtlInput.h"
 
 namespace {
 
@@ -78,12 +79,12 @@ class Chat : public GmWindow {
         Listen(kGmChatInsert, &Chat::Insert);
     }
     void AddChildren() const {
-        constexpr uint32_t kNameStyle = kCtlEditListsAllWords | kCtlEditLetters | kCtlEditDigits | kCtlEditSingleBlanks |
-                                        kCtlEditCapitalizes | kCtlEditComposes;
+        constexpr uint32_t kNameStyle = kCtlEditListsAllWords | kCtlEditLetters | kCtlEditDigits |
+                                        kCtlEditSingleBlanks | kCtlEditCapitalizes | kCtlEditComposes;
         FrameCreate(Frame(), kCtlBtnActsOnPress, kSwitch, GmChatBtnProc, 0, u"BtnStateSwitch");
-        FrameCreate(Frame(), kCtlEditComposes | kCtlEditKeepsSelection, kMessage, UiCtlEditFieldProc, 0, u"EditMessage");
-        const HFrame name = FrameCreate(Frame(), kNameStyle, kName, CtlEditAutoCompleteProc, 0, u"EditName");
-        FrameHandlerPush(name, UiCtlEditBoxProc, 0);
+        FrameCreate(Frame(), kCtlEditComposes | kCtlEditKeepsSelection, kMessage, UiCtlEditFieldProc, 0,
+                    u"EditMessage");
+        const HFrame name = FrameCreate(Frame(), kNameStyle, kName, UiCtlChatCompleteProc, 0, u"EditName");
         CtlEditSetMaxCount(name, 20);
         CtlEditSetHint(name, TextEncodeId(kTextNameHint));
         for (Child box : {kMessage, kName}) FrameHandlerPush(Get(box), GmChatEditHook, 0);
@@ -94,7 +95,8 @@ class Chat : public GmWindow {
         FrameSetSortKey(tabs, -1);
         for (Tab tab : kTabOrder) {
             const TabRow& row = kTabRows[tab];
-            CtlPageAddPage(tabs, {TextEncodeId(MsCliIsObserving() ? row.observersText : row.text), 0, tab, EmptyPageProc});
+            CtlPageAddPage(tabs,
+                           {TextEncodeId(MsCliIsObserving() ? row.observersText : row.text), 0, tab, EmptyPageProc});
             if (row.needs == kPlaying && MsCliIsObserving()) CtlPageDisable(tabs, tab);
         }
     }
@@ -136,9 +138,12 @@ class Chat : public GmWindow {
 
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId == kMessage || notify.childId == kName) return OnBoxNotify(Child(notify.childId), notify);
-        if (notify.childId == kSwitch && notify.code == kCtlBtnActivated) SetMode(m_mode == kClosed ? kPinned : kClosed, m_tab);
-        if (notify.childId == kLog && notify.code == kGmChatLogNameClicked) Whisper(static_cast<const char16_t*>(notify.data));
-        if (notify.childId == kTabStrip && notify.code == kCtlPagePicked) SetMode(m_mode, Tab(FrameValue(notify.data))), Focus();
+        if (notify.childId == kSwitch && notify.code == kCtlBtnActivated)
+            SetMode(m_mode == kClosed ? kPinned : kClosed, m_tab);
+        if (notify.childId == kLog && notify.code == kGmChatLogNameClicked)
+            Whisper(static_cast<const char16_t*>(notify.data));
+        if (notify.childId == kTabStrip && notify.code == kCtlPagePicked)
+            SetMode(m_mode, Tab(FrameValue(notify.data))), Focus();
     }
     void OnBoxNotify(Child box, const FrNotify& notify) {
         switch (notify.code) {

@@ -16,8 +16,8 @@ CodedString GmAgentTextProfessions(AgentId agent, bool withLevel);
 // These are never null: who has no name is unknown.
 CodedString GmTextPlayerName(uint32_t player);
 CodedString GmTextPlayerNameQuoted(uint32_t player);  // for marked-up texts
-CodedString GmTextAgentName(AgentId agent);      // of a character, in view or not
-CodedString GmTextCharacterName(AgentId agent);  // of one that is in view
+CodedString GmTextAgentName(AgentId agent);           // of a character, in view or not
+CodedString GmTextCharacterName(AgentId agent);       // of one that is in view
 
 // A label with professions and name, which follows the agent.
 UserWord GmAgentNameProc(const FrameMsg& msg, void* data, void* result);

@@ -20,7 +20,8 @@ private:
     void OnCreate(UserWord agent) override {
         GmIgnoreMouse(Frame());
         AddIcon(kDot, {s_dots.List(), 0});
-        for (uint32_t i = 0; i < std::size(kConditions); ++i) AddIcon(kFirstCondition + int32_t(i), {s_conditions.List(), i});
+        for (uint32_t i = 0; i < std::size(kConditions); ++i)
+            AddIcon(kFirstCondition + int32_t(i), {s_conditions.List(), i});
         SetAgent(AgentId(agent));
         Listen(kAvStatusChanged, [this](const AvStatusChange& change) {
             if (change.agent == m_agent) ShowConditions(change.status);

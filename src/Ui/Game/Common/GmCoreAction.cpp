@@ -97,7 +97,8 @@ std::vector<GmCoreAction> GmCoreActionList(AgentId agent) {
     const GmCoreAction usual = GmCoreActionDefault(agent);
     if (usual != kGmActionNone && usual != kGmActionGoTo) actions.push_back(usual);
     actions.push_back(kGmActionGoTo);
-    if (AvGetAgentPlayerNumber(agent) && AvGetAllegiance(agent) != kAllegianceHostile) actions.push_back(kGmActionTrade);
+    if (AvGetAgentPlayerNumber(agent) && AvGetAllegiance(agent) != kAllegianceHostile)
+        actions.push_back(kGmActionTrade);
     return actions;
 }
 

@@ -56,7 +56,8 @@ private:
     bool HasGold() const { return HasStyle(kIsCarried) ? GetCarried() : GetStored(); }
     void SetCursor() {
         constexpr uint32_t kFileHand = 134684;
-        HasGold() ? FrameSetCursorImage(Frame(), FileIdToName(kFileHand), {7, 14}) : FrameSetCursor(Frame(), kFrCursorArrow);
+        HasGold() ? FrameSetCursorImage(Frame(), FileIdToName(kFileHand), {7, 14})
+                  : FrameSetCursor(Frame(), kFrCursorArrow);
     }
 };
 
@@ -92,7 +93,8 @@ class Display : public GmWindow {
         return true;
     }
     void OnChildNotify(const FrNotify& notify) override {
-        if (notify.childId <= kPlatinumIcon && notify.code == kCtlImgDragEnd) Notify(kGmGoldDragEnded, UserWord(notify.data));
+        if (notify.childId <= kPlatinumIcon && notify.code == kCtlImgDragEnd)
+            Notify(kGmGoldDragEnded, UserWord(notify.data));
     }
 
     void FollowGold() {
@@ -243,4 +245,6 @@ uint32_t GmGoldGetLimit(GmGoldMode mode) {
 }
 
 UserWord GmGoldProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Display>(msg, data, result); }
-UserWord GmGoldEditProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Entry>(msg, data, result); }
+UserWord GmGoldEditProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<Entry>(msg, data, result);
+}

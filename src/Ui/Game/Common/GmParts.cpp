@@ -9,7 +9,8 @@ CodedString GmText::QuotedToEnd(CodedString text) { return TextConcat(Plain(u"<q
 
 std::vector<HFrame> GmGetChildren(HFrame frame) {
     std::vector<HFrame> children;
-    for (HFrame child = FrameEnumChild(frame, FrEnum::kFirst); child; child = FrameEnumChild(frame, FrEnum::kNext, child))
+    for (HFrame child = FrameEnumChild(frame, FrEnum::kFirst); child;
+         child = FrameEnumChild(frame, FrEnum::kNext, child))
         children.push_back(child);
     return children;
 }

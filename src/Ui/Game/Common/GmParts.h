@@ -38,7 +38,9 @@ inline HFrame GmIgnoreMouse(HFrame frame) {
     FrameSetMouseFlags(frame, 0, kFrTakesAll);
     return frame;
 }
-inline void GmSetAlphaNow(HFrame frame, float alpha) { FrameFade(frame, kFrFadeFromStart, alpha, alpha, 0); }  // ends a fade
+inline void GmSetAlphaNow(HFrame frame, float alpha) {
+    FrameFade(frame, kFrFadeFromStart, alpha, alpha, 0);
+}  // ends a fade
 inline void GmRestartTimer(HFrame frame, uint32_t id, float seconds) {
     FrameKillTimer(frame, id);
     FrameSetTimer(frame, id, seconds);
@@ -64,7 +66,8 @@ public:
     explicit GmStack(const FrArrange& arrange);
     explicit GmStack(const FrMeasure& measure);
 
-    FrRect Place(HFrame frame, uint32_t flags, const MarginsSize& size = {});  // one that is hidden, or 0, takes no room
+    FrRect Place(HFrame frame, uint32_t flags,
+                 const MarginsSize& size = {});  // one that is hidden, or 0, takes no room
     void Gap(uint32_t sides, float amount);
     bool IsMeasuring() const { return m_isMeasuring; }
     const FrRect& Room() const { return m_room; }
@@ -88,7 +91,9 @@ protected:
 
     bool HasStyle(uint32_t style) const { return FrameGetStyle(Frame(), style); }
     float LineHeight() const { return FrameGetFontHeight(Frame()); }
-    bool Notify(uint32_t code, UserWord data = 0) const { return CtlNotify(Frame(), code, data); }  // false: it has gone
+    bool Notify(uint32_t code, UserWord data = 0) const {
+        return CtlNotify(Frame(), code, data);
+    }  // false: it has gone
     void Rearrange() const {
         FrameInvalidate(Frame());
         FrameInvalidateLayout(Frame());

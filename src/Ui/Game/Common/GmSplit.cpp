@@ -66,7 +66,8 @@ class ItemSplit : public Split {
         EdCheck(ItCliItemGetQuantity(m_item) >= 2);
         AddCommonParts(question.texts);
         CtlEditSetMaxCount(FrameCreate(Frame(), kCtlEditDigits, kEntry, UiCtlEditFieldProc, 0, u"EditValue"), 7);
-        CtlScrollSetRange(FrameCreate(Frame(), kCtlScrollHasOnlyArrows, kSpinner, UiCtlScrollProc, 0, u"Spinner"), {0, 1});
+        CtlScrollSetRange(FrameCreate(Frame(), kCtlScrollHasOnlyArrows, kSpinner, UiCtlScrollProc, 0, u"Spinner"),
+                          {0, 1});
         FrameSetForm(Frame(), u"GmItemSplit");
         FollowStack();
         Set(1);

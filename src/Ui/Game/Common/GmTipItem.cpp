@@ -148,11 +148,27 @@ void SetImageTip(HFrame image, const ItemImageItem& item, int32_t quantity) {
 
 void GmTipItemServeImages() { ItemImageSetTipFunction(SetImageTip); }
 
-UserWord GmTipItemProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<OneItem>(msg, data, result); }
-UserWord GmTipItemPairProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Pair>(msg, data, result); }
-UserWord GmTipItemCountProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Counted>(msg, data, result); }
-UserWord GmTipItemPortionsProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Portions>(msg, data, result); }
-UserWord GmTipItemKindProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Kind>(msg, data, result); }
-UserWord GmTipPvpItemProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<PvpItem>(msg, data, result); }
-UserWord GmTipUnlockProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Unlock>(msg, data, result); }
-UserWord GmUpkeepInfoProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Upkeep>(msg, data, result); }
+UserWord GmTipItemProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<OneItem>(msg, data, result);
+}
+UserWord GmTipItemPairProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<Pair>(msg, data, result);
+}
+UserWord GmTipItemCountProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<Counted>(msg, data, result);
+}
+UserWord GmTipItemPortionsProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<Portions>(msg, data, result);
+}
+UserWord GmTipItemKindProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<Kind>(msg, data, result);
+}
+UserWord GmTipPvpItemProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<PvpItem>(msg, data, result);
+}
+UserWord GmTipUnlockProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<Unlock>(msg, data, result);
+}
+UserWord GmUpkeepInfoProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<Upkeep>(msg, data, result);
+}
