@@ -10,14 +10,20 @@ constexpr uint32_t kConstSkills = 3410, kSkillNone = kConstSkills;
 constexpr uint32_t kSkillBarSlots = 8;
 
 enum SkillType : uint32_t {  // of the 30, those that rules ask for
+    kSkillTypeCurse = 4,
+    kSkillTypeBlessing = 6,
+    kSkillTypeCondition = 8,
     kSkillTypeAttack = 14,
     kSkillTypeGlobal = 22,  // tied to a profession and a title
+    kSkillTypeWeaponSpell = 25,
     kSkillTypes = 30,
 };
 
 enum SkillFlags : uint32_t {
     kSkillOvercasts = 0x1,
-    kSkillElite = 0x4,        // one on a bar
+    kSkillNeedsTouch = 0x2,
+    kSkillElite = 0x4,  // one on a bar
+    kSkillHasHalfRange = 0x8,
     kSkillRepeatable = 0x10,  // may stand in several slots
     kSkillTwoStateCast = 0x100,
     kSkillStacks = 0x10000,  // as the property of an item

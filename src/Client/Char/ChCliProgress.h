@@ -121,6 +121,7 @@ struct ChCliTitleTrack {
     uint32_t Title() const { return words[2]; }
     uint32_t Limit() const { return words[5] == 0xFFFFFFFF ? words[3] : words[5]; }
     uint32_t Flags() const { return words[4]; }
+    uint32_t RankCount() const { return words[6]; }
     bool IsComplete() const { return words[2] >= words[7]; }
 };
 struct ChCliTitleName {

@@ -230,7 +230,7 @@ Coded WithGrade(TextId name, uint32_t grade) {
     return grade >= 1 && grade <= 3 ? Coded(kDetailed, Coded(name), Coded(kFirstGrade + grade - 1)) : Coded(name);
 }
 
-// Of a type of skills, in the plural.
+// Of a type of skills.
 TextId SkillTypeName(uint32_t type) {
     constexpr TextId kNo = kTextNone;
     constexpr TextId kNames[] = {kNo, 34036, 931, 956,   948,   946, 950,   936,   940,   32224,

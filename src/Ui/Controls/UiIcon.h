@@ -17,7 +17,7 @@ void UiIconOverlayListCreate();
 void UiIconOverlayListRelease();
 
 // Framed pictures in image lists, 56 x 56 each, from cell 0 on.
-Owned<HFrameImageList> UiIconImageListCreate(uint32_t cellCount, bool isBlended);  // if not, it is added to the screen
+Owned<HFrameImageList> UiIconImageListCreate(uint32_t cellCount, bool fades);  // with their frames
 enum UiIconFlags : uint32_t {
     kUiIconIsDimmed = 0x1,
     kUiIconIsLocked = 0x4,  // a lock in the picture's place

@@ -65,10 +65,9 @@ void DrawRow(HFrame button, const FrPaintPart& part) {
         else if (state.isOver)
             UiDrawPatch(button, part.rect, kHovered, part.layer);
     } else if (part.kind == kCtlBtnIndicator && state.isChecked) {
-        constexpr uint32_t kCheckMark = 157942;
-        constexpr ImgSize kSize = {64, 64};
-        const FileName name = FileIdToName(kCheckMark);
-        FrameContentAddTexture(button, part.rect, {name, kSize}, {0, 0, kSize.width, kSize.height}, kFrLayerFill);
+        constexpr ImgRect kPassed = {32, 0, 64, 32};
+        const FileName name = FileIdToName(kUiMarksFile);
+        FrameContentAddTexture(button, part.rect, {name, {64, 64}}, kPassed, kFrLayerFill);
     }
 }
 

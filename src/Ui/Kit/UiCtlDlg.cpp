@@ -66,10 +66,7 @@ public:
             s_close.Draw(m_frame, CloseRect(r), UiCloseImage(build, 0, 1, 2), kUiLayerClose);
     }
 
-    void RegisterEscape() const {
-        const bool closes = Has(kUiDlgHasClose) && !Has(kUiDlgKeepsEscape) && !PrefGetFlag(kPrefEscapeKeepsWindows);
-        (closes ? FrameKeyRegister : FrameKeyUnregister)(m_frame, kKeyEscape, 0);
-    }
+    void RegisterEscape() const { UiCtlDlgEscapeUpdate(m_frame, Has(kUiDlgHasClose), !Has(kUiDlgKeepsEscape)); }
 
 private:
     bool Has(uint32_t flag) const { return m_flags & flag; }
@@ -135,4 +132,9 @@ UserWord UiCtlDlgProc(const FrameMsg& msg, void* data, void* result) {
             break;
     }
     return FrameDefaultProc(msg, data, result);
+}
+
+void UiCtlDlgEscapeUpdate(HFrame frame, bool hasClose, bool allowsEscape) {
+    const bool closes = hasClose && allowsEscape && !PrefGetFlag(kPrefEscapeKeepsWindows);
+    (closes ? FrameKeyRegister : FrameKeyUnregister)(frame, kKeyEscape, 0);
 }

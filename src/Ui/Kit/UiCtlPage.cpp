@@ -53,7 +53,8 @@ UserWord UiCtlTabBtnProc(const FrameMsg& msg, void* data, void* result) {
         case kFrPaintPart: return 0;
         case kFrBuildContent: DrawIn(msg, data, CtlBtnIsChecked(msg.frame) ? kCurrent : kOther); break;
         case kFrQueryInsets:
-            FrameData<FrInsets>(result) = CtlBtnIsChecked(msg.frame) ? FrInsets{16, 5, 16, 3} : FrInsets{16, 3, 16, 5};
+            FrameData<FrInsets>(result) =
+                CtlBtnIsChecked(msg.frame) ? FrInsets{16, 4, 16, 12} : FrInsets{16, 2, 16, 14};
             return 0;
         case CtlBtnDrawCaption: {
             const CtlCaption caption = CtlBtnDrawCaption.Read(data);

@@ -1,3 +1,4 @@
+#include "Engine/Archive/File.h"
 #include "Engine/Controls/CtlText.h"
 #include "Engine/Graphics/GrModel.h"
 #include "Ui/Kit/UiKit.h"
@@ -82,7 +83,10 @@ void DrawBorder(const FrameMsg& msg, const FrBuildContent& build) {
                             : flags & kUiBorderIsPlain  ? kPlain
                                                         : kUsual;
     constexpr uint8_t kFaint = 128;
-    HGrModel model = UiDrawPatch(msg.frame, build.drawing, border, layer);
+    constexpr uint32_t kAdds = 4, kBlends = 7;
+    const FileName name = FileIdToName(border.file);
+    HGrModel model = FrameContentAddNinePatch(msg.frame, build.drawing,
+                                              {name, border.size, &border == &kGlow ? kAdds : kBlends}, layer);
     if (model && flags & kUiBorderIsFaint) GrModelSetAlpha(model, kFaint);
 }
 

@@ -21,8 +21,9 @@ enum UiDlgFlags : uint32_t {
     kUiDlgHasTitle = 0x40,  // FrameSetTitle
     kUiDlgIsTranslucent = 0x80,
 };
-constexpr CtlMessage<void(GrArgb)> UiCtlSetBodyColor{0x7FFFFFFF};  // of dialogs and tooltips; alpha 0: none
-constexpr UiEventCode<HFrame> kUiDlgPlaced{0x10000083};            // the player has moved or resized this one
+void UiCtlDlgEscapeUpdate(HFrame frame, bool hasClose, bool allowsEscape);  // it gets Escape if that is to close it
+constexpr CtlMessage<void(GrArgb)> UiCtlSetBodyColor{0x7FFFFFFF};           // of dialogs and tooltips; alpha 0: none
+constexpr UiEventCode<HFrame> kUiDlgPlaced{0x10000083};                     // the player has moved or resized this one
 
 // Buttons, on CtlBtnProc. With a style that takes Enter they stand out.
 UserWord UiCtlBtnProc(const FrameMsg& msg, void* data, void* result);

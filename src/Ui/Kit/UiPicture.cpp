@@ -44,6 +44,21 @@ void UiTransformModel(HGrModel model, const GrMatrixRows& rows) {
     GrTransPop(kGrStackWorld);
 }
 
+Owned<HGrModel> UiMakeModel(HGrGeometry geometry, HGrMaterial material) {
+    constexpr uint32_t kInterfaceLayer = 6;
+    const GrModelPartDesc part = {geometry, material};
+    Owned model(GrModelCreate({&part, 1}));
+    GrModelSetLayer(model, kInterfaceLayer);
+    return model;
+}
+
+void UiDrawStretched(HFrame frame, const FrBuildContent& build, HGrModel unitSquare, uint32_t layer) {
+    const Vec2 size = FrameSnapSizeToPixel({build.width, build.height});
+    if (!build.Wants(layer) || size.x <= 0 || size.y <= 0) return;
+    UiTransformModel(unitSquare, {{size.x, 0, 0, 0}, {0, size.y, 0, 0}, {0, 0, 1, 0}});
+    FrameContentAddModels(frame, {&unitSquare, 1}, layer);
+}
+
 void UiDrawHover(HFrame frame, const FrRect& rect, uint32_t layer) {
     constexpr uint32_t kFile = 134700, kBrighten = 14, kIgnoresFading = 0x100000;
     Draw(frame, rect, {kFile}, kBrighten, kIgnoresFading, layer);
@@ -58,7 +73,7 @@ void UiDrawCaption(HFrame frame, const FrText& text, GrArgb color, Array<HGrMode
 
 void UiImages::Load() {
     EdCheck(!m_list);
-    m_list = FrameImageListLoad({.format = kImgArgb8888}, m_cell, m_size, FileIdToName(m_file), m_count);
+    m_list = FrameImageListLoad(m_look, m_cell, m_size, FileIdToName(m_file), m_count);
 }
 void UiImages::Release() { HandleCloseSafe(std::exchange(m_list, nullptr)); }
 HGrModel UiImages::Draw(HFrame frame, const FrRect& rect, uint32_t image, uint32_t layer) const {

@@ -4,11 +4,19 @@
 #include "Base/rtl/Owned.h"
 #include "Engine/Controls/CtlInstance.h"
 #include "Engine/Frame/FrContent.h"
+#include "Engine/Frame/FrModel.h"
+#include "Engine/Frame/FrMouse.h"
 #include "Engine/Graphics/GrMatrix.h"
 #include "Engine/Graphics/GrTexture.h"
 
 constexpr GrArgb kUiCaption = 0xFFFFFFFF, kUiCaptionOff = 0xFFA0A0A0;
 constexpr GrArgb kUiPlainText = 0xFFF0F0F0, kUiLabelText = 0xFFFFEAB8;
+
+// A picture that is blended by its alpha, takes its model's colour, and fades with its frame.
+constexpr uint32_t kUiStageTinted = kFrStageFades | kGrStageColorFromA | kFrStageClamps;
+constexpr FrImageLook kUiTintedLook = {kImgArgb8888, 7, kUiStageTinted};
+
+inline void UiIgnoreMouse(HFrame frame) { FrameSetMouseFlags(frame, 0, kFrTakesAll); }
 
 constexpr FrRect UiGrow(const FrRect& r, const FrInsets& by) {
     return {r.x0 - by.left, r.y0 - by.bottom, r.x1 + by.right, r.y1 + by.top};
@@ -30,15 +38,21 @@ HGrModel UiDrawPatch(HFrame frame, const FrRect& rect, const UiPatch& patch, uin
 HGrModel UiDrawPicture(HFrame frame, const FrRect& rect, const UiPatch& picture, uint32_t layer);
 Owned<HGrMaterial> UiMakeMaterial(HGrTexture texture, uint32_t stageFlags);  // blended by its alpha
 Owned<HGrMaterial> UiLoadMaterial(uint32_t file, uint32_t textureFlags, uint32_t stageFlags);
-void UiTransformModel(HGrModel model, const GrMatrixRows& rows);     // within its frame
+void UiTransformModel(HGrModel model, const GrMatrixRows& rows);  // within its frame
+Owned<HGrModel> UiMakeModel(HGrGeometry geometry, HGrMaterial material);
+void UiDrawStretched(HFrame frame, const FrBuildContent& build, HGrModel unitSquare,
+                     uint32_t layer);                                // if it is wanted
 void UiDrawHover(HFrame frame, const FrRect& rect, uint32_t layer);  // laid over what the mouse is over
 void UiDrawCaption(HFrame frame, const FrText& text, GrArgb color, Array<HGrModel>* models = nullptr);
+
+enum UiMark : uint32_t { kUiMarkPassed = 1, kUiMarkFailed = 3 };  // among the four cells of this:
+constexpr uint32_t kUiMarksFile = 157942;
 
 // The states of a control, side by side in one file. They are there as long as the interface is.
 class UiImages {
 public:
-    constexpr UiImages(uint32_t file, ImgSize cell, ImgSize size, uint32_t count)
-        : m_file(file), m_cell(cell), m_size(size), m_count(count) {}
+    constexpr UiImages(uint32_t file, ImgSize cell, ImgSize size, uint32_t count, FrImageLook look = {kImgArgb8888})
+        : m_file(file), m_cell(cell), m_size(size), m_count(count), m_look(look) {}
     void Load();
     void Release();
     HGrModel Draw(HFrame frame, const FrRect& rect, uint32_t image, uint32_t layer) const;
@@ -48,6 +62,7 @@ private:
     uint32_t m_file;
     ImgSize m_cell, m_size;
     uint32_t m_count;
+    FrImageLook m_look;
     HFrameImageList m_list = nullptr;
 };
 

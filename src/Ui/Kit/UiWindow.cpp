@@ -61,3 +61,18 @@ bool UiWindowDispatch(UiWindow& window, uint32_t code, void* data, void* result)
     }
     return false;
 }
+
+std::vector<HFrame> UiGetChildren(HFrame parent) {
+    std::vector<HFrame> children;
+    for (HFrame child = FrameEnumChild(parent, FrEnum::kFirst); child;
+         child = FrameEnumChild(parent, FrEnum::kNext, child))
+        children.push_back(child);
+    return children;
+}
+
+Vec2 UiGetMiddleOnScreen(HFrame frame, const FrPlaced& placed) {
+    Vec2 middle = {placed.x + placed.width / 2, placed.y + placed.height / 2};
+    if (const HFrame parent = FrameGetParent(frame)) middle = FrameMapPoint(parent, middle, 0);
+    const Vec2 screen = FrameGetPlacement(0).size;
+    return {middle.x / screen.x, middle.y / screen.y};
+}

@@ -116,6 +116,10 @@ private:
     NoticeListener m_listener;
 };
 
+std::vector<HFrame> UiGetChildren(HFrame parent);  // in their order
+// For OnLayout: where the frame's middle is, in fractions of the screen from its lower left.
+Vec2 UiGetMiddleOnScreen(HFrame frame, const FrPlaced& placed);
+
 // True: the procedures below don't get it.
 bool UiWindowDispatch(UiWindow& window, uint32_t code, void* data, void* result);
 

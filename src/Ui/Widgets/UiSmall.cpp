@@ -15,8 +15,6 @@
 
 namespace {
 
-void IgnoreMouse(HFrame frame) { FrameSetMouseFlags(frame, 0, kFrTakesAll); }
-
 class GroupHeader : public UiWindow {
     enum Child { kCheck, kTitle };
 
@@ -28,7 +26,7 @@ class GroupHeader : public UiWindow {
         CtlTextBtnSetHoverColor(title, 0xFFFFF5DF);
         CtlTextBtnSetGlyphFlags(title, kGrTextShadow);
         FrameSetFont(title, kUiFontLabel);
-        if (FrameGetStyle(Frame(), kUiHeaderTitleIgnoresMouse)) IgnoreMouse(title);
+        if (FrameGetStyle(Frame(), kUiHeaderTitleIgnoresMouse)) UiIgnoreMouse(title);
         FrameSetForm(Frame(), u"UiCtlGroupHeader");
         if (!FrameGetStyle(Frame(), kUiHeaderStaysOpen)) return;
         FrameShow(check, false);
@@ -58,7 +56,7 @@ class GroupHeader : public UiWindow {
 class Separator : public UiWindow {
     bool Is(UiSeparatorStyle style) const { return FrameGetStyle(Frame(), style); }
 
-    void OnCreate(UserWord) override { IgnoreMouse(Frame()); }
+    void OnCreate(UserWord) override { UiIgnoreMouse(Frame()); }
     void OnGetInsets(FrInsets& insets) override {
         const float pixel = Is(kUiSeparatorIsThick) ? 0 : FrameGetPixelSize();
         insets =
@@ -89,7 +87,7 @@ class Separator : public UiWindow {
 class Toggle : public UiWindow {
     void OnCreate(UserWord value) override {
         m_value = value;
-        if (FrameGetStyle(Frame(), kUiToggleIsPicture)) IgnoreMouse(Frame());
+        if (FrameGetStyle(Frame(), kUiToggleIsPicture)) UiIgnoreMouse(Frame());
     }
     void OnPaint(const FrBuildContent& build) override {
         auto draw = [&](uint32_t layer, UiTogglePart part, UserWord value = 0) {

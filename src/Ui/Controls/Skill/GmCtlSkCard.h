@@ -12,6 +12,7 @@ enum SkShowFlags : uint32_t {
     kSkIsLocked = 0x4,
 };
 TextId SkGetTag(uint32_t flags);  // kTextNone: they have none
+constexpr uint32_t kSkFontTag = 2;
 
 // Picture, name, costs and description.
 UserWord GmCtlSkCardProc(const FrameMsg& msg, void* data, void* result);

@@ -57,4 +57,3 @@ Owned<HGrModel> GmCtlSkBuildQuad(const FrRect& rect, HGrMaterial material, Vec2 
 
 // Keys that a picture can be labelled with lie in sheets of 5 x 5 cells: the digits, then F1 to F12.
 std::optional<uint32_t> GmKeyGetGlyph(uint32_t key);
-uint32_t GmKeyOfCommand(uint32_t command);  // the first that gives it; kKeyCount: none does

@@ -3,6 +3,7 @@
 
 #include "Const/ConstSkill.h"
 #include "Engine/Agent/Agent.h"
+#include "Engine/Frame/FrNotice.h"
 
 uint32_t UiSkillGetImageFile(uint32_t skill);  // some regions have pictures of their own
 float GmSkGetActivationTime(uint32_t skill);
@@ -25,5 +26,13 @@ CodedString GmSkGetDescriptionTextAtRank(uint32_t skill, uint32_t rank);
 CodedString GmSkGetDescriptionTextRange(uint32_t skill, bool isConcise);
 CodedString GmSkGetDescriptionTextFor(uint32_t skill, AgentId agent);  // at its rank; agent 0: at all ranks
 
-CodedString GmSkFormatSeconds(float seconds);  // in quarters
+// Has `refresh` called whenever the description of what is `shown` then may have changed.
+struct GmSkOfAgent {
+    uint32_t skill;
+    AgentId agent;
+};
+void GmSkFollowDescription(NoticeListener& listener, std::function<GmSkOfAgent()> shown, std::function<void()> refresh);
+
+CodedString GmSkColorText(const char16_t* tag, CodedString text);  // such as "<c=@Label>"
+CodedString GmSkFormatSeconds(float seconds);                      // in quarters
 constexpr uint32_t GmSkGetStrikes(uint32_t adrenaline) { return (adrenaline + 24) / 25; }

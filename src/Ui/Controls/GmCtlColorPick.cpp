@@ -1,0 +1,138 @@
+#include "Ui/Controls/GmCtlColorPick.h"
+
+#include <cmath>
+
+#include "Const/ConstColor.h"
+#include "Const/ConstItem.h"
+#include "Engine/Archive/File.h"
+#include "Engine/Controls/CtlBtn.h"
+#include "Ui/Kit/UiPicture.h"
+#include "Ui/Kit/UiWindow.h"
+#include "Ui/Widgets/UiSmall.h"
+
+namespace {
+
+enum Cell : uint32_t { kFrame = 0, kFrameLit = 2, kBlank = 3 };
+constexpr uint32_t kFile = 175123, kCells = 4;
+UiImages s_cells(kFile, {32, 32}, {128, 32}, kCells, kUiTintedLook);
+
+constexpr CtlMessage<void(HGrMaterial)> SwatchSetColor{75};  // null: it has none
+
+// A radio button that shows nothing.
+UserWord GmCtlColorSwatchBaseProc(const FrameMsg& msg, void* data, void* result) {
+    if (msg.code == kFrQueryBase) {
+        *FrameData<FrBaseQuery>(data).style |= kCtlBtnIsRadio | kCtlBtnHasNoIndicator | kCtlBtnActsOnPress;
+        CtlSetBase(data, CtlBtnProc);
+    }
+    return msg.code == kFrPaintPart || msg.code == kFrQueryInsets ? 0 : FrameDefaultProc(msg, data, result);
+}
+
+class Swatch : public UiWindow {
+public:
+    static void ChooseBase(FrBaseQuery& query) { *query.base = GmCtlColorSwatchBaseProc; }
+
+private:
+    static constexpr int32_t kBand = 0;
+    static constexpr float kAtRest = 0.85f;
+
+    void OnCreate(UserWord) override {
+        const HFrame band = FrameCreate(Frame(), kFrFillsParent | kFrHidden, kBand, UiCtlAnimSelectionProc);
+        FrameSetSortKey(band, 2);
+        UiIgnoreMouse(band);
+        FrameSubscribe(Frame(), kFrFrameTime);
+    }
+    bool OnMessage(uint32_t code, void* data, void*) override {
+        if (code != SwatchSetColor) return false;
+        m_color.Reset(data ? HandleDuplicate(SwatchSetColor.Read(data)) : nullptr);
+        FrameContentClear(Frame());
+        return true;
+    }
+
+    bool IsOn() const { return CtlBtnIsChecked(Frame()) || CtlBtnIsPressed(Frame()); }
+    bool IsLit() const { return IsOn() || FrameIsMouseOver(Frame()) || FrameHasFocus(Frame()); }
+    void OnTick(const FrUpdate& update) override {
+        constexpr float kThere = 0.001f;
+        FrameShow(Get(kBand), IsOn());
+        if (CtlAssign(m_scale.target, IsLit() ? 1 : kAtRest)) FrameSetSortKey(Frame(), IsLit());
+        if (std::abs(m_scale.current - m_scale.target) < kThere) return;
+        MathSmoothDampUpdate(m_scale, update.frameTime);
+        FrameContentClear(Frame());
+    }
+    void OnPaint(const FrBuildContent& build) override {
+        const Vec2 less = Vec2Scale({build.width, build.height}, (m_scale.current - 1) / 2);
+        const FrRect rect = UiGrow(build.Client(), {less.x, less.y, less.x, less.y});
+        if (m_color && build.Wants(0))
+            FrameContentAddQuad(Frame(), rect, m_color, {1.0f / kCells, 1}, {float(kBlank) / kCells, 0}, 0);
+        if (build.Wants(1)) s_cells.Draw(Frame(), rect, IsLit() ? kFrameLit : kFrame, 1);
+    }
+
+    Owned<HGrMaterial> m_color;
+    MathSmoothDamp m_scale = {0.075f, kAtRest, kAtRest, 0};
+};
+
+class Picker : public UiWindow {
+public:
+    static void OnFirstUse() { s_cells.Load(); }
+    static void OnLastUse() { s_cells.Release(); }
+
+private:
+    void OnCreate(UserWord record) override {
+        const auto& create = *reinterpret_cast<const ColorPickCreate*>(record);
+        m_count = int32_t(create.colors.colors.size());
+        m_rows = std::max(1, int32_t(create.rows));
+        m_areCapeColors = create.areCapeColors;
+        m_isFirstEmpty = create.isFirstEmpty;
+        for (int32_t i = 0; i < m_count; ++i) FrameCreate(Frame(), 0, i, UiWindowProc<Swatch>);
+        Tint(create.colors);
+    }
+    bool OnMessage(uint32_t code, void* data, void* result) override {
+        switch (code) {
+            case ColorPickGetSelection: ColorPickGetSelection.Answer(result) = m_selected; break;
+            case ColorPickSelect: Select(ColorPickSelect.Read(data)); break;
+            case ColorPickSetColors: Tint(ColorPickSetColors.Read(data)); break;
+            default: return false;
+        }
+        return true;
+    }
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.code != kCtlBtnActivated) return;
+        m_selected = notify.childId;
+        FrameNotifyParent(Frame(), kColorPicked, FrameFromValue(UserWord(m_selected)));
+    }
+
+    void Select(int32_t index) {
+        EdCheck(index < m_count);
+        if (m_selected >= 0) CtlBtnSetChecked(Get(m_selected), false);
+        if ((m_selected = index) >= 0) CtlBtnSetChecked(Get(index), true);
+    }
+    void Tint(const ColorPickColors& given) {
+        EdCheck(std::ssize(given.colors) == m_count);
+        for (int32_t i = m_isFirstEmpty; i < m_count; ++i) {
+            const uint32_t color = given.colors[size_t(i)];
+            const Owned picture(GrTextureLoad(FileIdToName(kFile),
+                                              kGrTextureIsWritable | kGrTextureHasFullDetail | kGrTextureHasOneLevel));
+            GrTextureAdjustColor(picture, m_areCapeColors ? ConstColorDecodePair(ConstColorUnpack(color))
+                                                          : ConstItemColorGet(color, kItemDyed, 0));
+            SwatchSetColor(Get(i), UiMakeMaterial(picture, kUiStageTinted));
+        }
+        Select(given.selected);
+    }
+
+    void OnArrange(const FrArrange& arrange) override {
+        if (arrange.width <= 0 || arrange.height <= 0 || !m_count) return;
+        const int32_t columns = (m_count + m_rows - 1) / m_rows;
+        const float side = std::min(arrange.width / float(columns), arrange.height);
+        for (int32_t i = 0; i < m_count; ++i)
+            FrameSetRect(Get(i), {side * float(i % columns), arrange.height - side * float(i / columns + 1)},
+                         {side, side});
+    }
+
+    int32_t m_count = 0, m_rows = 1, m_selected = -1;
+    bool m_areCapeColors = false, m_isFirstEmpty = false;
+};
+
+}  // namespace
+
+UserWord GmCtlColorPickProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<Picker>(msg, data, result);
+}

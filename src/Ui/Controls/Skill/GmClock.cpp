@@ -1,0 +1,67 @@
+#include "Ui/Controls/Skill/GmClock.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <numeric>
+
+#include "Engine/Frame/FrModel.h"
+#include "Engine/Graphics/GrBuild.h"
+#include "Engine/Graphics/GrDynaset.h"
+#include "Engine/Graphics/GrModel.h"
+#include "Ui/Kit/UiPicture.h"
+
+std::vector<Vec2> GmClockGetOutline(const FrRect& rect, float turn) {
+    static constexpr struct {
+        float turn;
+        Vec2 direction;
+    } kCorners[] = {{0.125f, {1, 1}}, {0.375f, {1, -1}}, {0.625f, {-1, -1}}, {0.875f, {-1, 1}}, {1, {0, 1}}};
+    auto onEdge = [&](Vec2 direction) {
+        const Vec2 way = Vec2Scale(direction, 0.5f / std::max(std::abs(direction.x), std::abs(direction.y)));
+        return Vec2{rect.x0 + rect.Width() * (0.5f + way.x), rect.y0 + rect.Height() * (0.5f + way.y)};
+    };
+    if (!(turn < 1)) return {};
+    const float angle = turn * 2 * std::numbers::pi_v<float>;
+    std::vector<Vec2> outline = {onEdge({std::sin(angle), std::cos(angle)})};
+    for (const auto& corner : kCorners)
+        if (corner.turn > turn) outline.push_back(onEdge(corner.direction));
+    return outline;
+}
+
+GmClock::GmClock(const FrRect& rect) : m_rect(rect), m_geometry(GrDynasetCreate(kGrFvfPosition | kGrFvfTexture0, 0)) {
+    constexpr GrArgb kShade = 0xA0000000;
+    const Owned material = UiMakeMaterial(Owned(GrTextureCreateSolid(kShade)), kFrStageFades);
+    UpdateGeometry();
+    m_model = UiMakeModel(m_geometry.Get(), material);
+}
+
+void GmClock::Start(float elapsed, float duration) {
+    EdCheck(elapsed <= duration);
+    m_elapsed = elapsed;
+    m_duration = duration;
+    UpdateGeometry();
+}
+
+bool GmClock::Advance(float seconds) {
+    m_elapsed = std::min(m_elapsed + seconds, m_duration);
+    UpdateGeometry();
+    return m_elapsed < m_duration;
+}
+
+void GmClock::UpdateGeometry() const {
+    struct Vertex {
+        Vec3 position;
+        Vec2 texture = {0.5f, 0.5f};
+    };
+    const std::vector<Vec2> outline = GmClockGetOutline(m_rect, m_elapsed / m_duration);
+    if (outline.empty()) return;
+    std::vector<uint16_t> indices;
+    auto* vertices = static_cast<Vertex*>(GrDynasetLockVertices(m_geometry, uint32_t(outline.size() + 1)));
+    vertices[0] = {{std::midpoint(m_rect.x0, m_rect.x1), std::midpoint(m_rect.y0, m_rect.y1), 0}};
+    for (uint16_t i = 1; i <= outline.size(); ++i) {
+        vertices[i] = {{outline[i - 1].x, outline[i - 1].y, 0}};
+        if (i > 1) indices.insert(indices.end(), {0, uint16_t(i - 1), i});
+    }
+    GrDynasetUnlockVertices(m_geometry, {m_rect.x0, m_rect.y0, 0}, {m_rect.x1, m_rect.y1, 0});
+    GrDynasetSetIndices(m_geometry, uint32_t(indices.size()), indices.data());
+}

@@ -1,0 +1,26 @@
+// The dark wedge over a picture that recharges. Its edge sweeps once around, clockwise from the top.
+#pragma once
+
+#include <vector>
+
+#include "Base/rtl/Owned.h"
+#include "Engine/Frame/FrTypes.h"
+
+// Where the wedge meets the rectangle's edges, from its moving edge on; none when the whole turn is done.
+std::vector<Vec2> GmClockGetOutline(const FrRect& rect, float turn);
+
+class GmClock {
+public:
+    explicit GmClock(const FrRect& rect);
+    HGrModel Model() const { return m_model; }
+    void Start(float elapsed, float duration);
+    bool Advance(float seconds);  // false: it has run out
+
+private:
+    void UpdateGeometry() const;
+
+    FrRect m_rect;
+    float m_elapsed = 0, m_duration = 1;
+    Owned<HGrDynaset> m_geometry;
+    Owned<HGrModel> m_model;
+};

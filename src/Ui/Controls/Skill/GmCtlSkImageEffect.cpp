@@ -1,0 +1,300 @@
+#include "Ui/Controls/Skill/GmCtlSkImageEffect.h"
+
+#include <cmath>
+#include <numbers>
+
+#include "Base/rtl/Random.h"
+#include "Engine/Archive/File.h"
+#include "Engine/Graphics/GrModel.h"
+#include "Engine/Graphics/GrTrans.h"
+#include "Ui/Controls/Skill/GmClock.h"
+#include "Ui/Kit/UiPicture.h"
+#include "Ui/Kit/UiWindow.h"
+#include "Ui/Widgets/UiCtlProgress.h"
+
+namespace {
+
+// In pictures that brighten, middle grey changes nothing.
+constexpr FrImageLook kDarkens = {kImgArgb8888, 13, kGrStageModulates | kGrStageColorFromA};
+constexpr FrImageLook kBrightens = {kImgArgb8888, 14, kGrStageAIsSecond};
+constexpr ImgSize kSlot = {56, 56}, kWhole = {64, 64}, kMark = {32, 32}, kFilm = {256, 256};
+
+UiImages s_disabled(kUiMarksFile, kMark, kWhole, 4, kUiTintedLook), s_activating = s_disabled;
+UiImages s_adrenaline(143772, kWhole, kFilm, 16, kDarkens);
+UiImages s_unusable(122685, kSlot, kWhole, 1, kUiTintedLook);
+UiImages s_replaced(265557, kSlot, kWhole, 1, kUiTintedLook);
+UiImages s_keys(143032, {24, 24}, {128, 128}, 22, kUiTintedLook);
+UiImages s_wait(257172, kSlot, kWhole, 1, kUiTintedLook);
+UiImages s_hover(144753, kWhole, kWhole, 1, kBrightens);
+UiImages s_pending(143774, kWhole, kFilm, 16, kBrightens);
+UiImages s_highlight(143776, kWhole, kWhole, 1, kBrightens);
+UiImages s_dropTarget(265562, kSlot, kWhole, 1, kUiTintedLook);
+UiImages s_unmet(158162, kSlot, kWhole, 1, kUiTintedLook);
+UiImages s_kinds(164476, kMark, {128, 64}, 6, kUiTintedLook);
+UiImages s_targets(164477, kMark, {128, 64}, 6, kUiTintedLook);
+UiImages s_weapons(158160, {21, 64}, {128, 128}, 9, kUiTintedLook);
+
+template <UiImages&... Images>
+class Showing : public UiWindow {
+public:
+    static void OnFirstUse() { (Images.Load(), ...); }
+    static void OnLastUse() { (Images.Release(), ...); }
+};
+
+template <UiImages& Images, uint32_t Cell = 0, uint8_t Alpha = 255>
+class Still : public Showing<Images> {
+    void OnPaint(const FrBuildContent& build) override {
+        if (!build.Wants(kFrLayerFace)) return;
+        if (const HGrModel model = Images.Draw(this->Frame(), build.drawing, Cell, kFrLayerFace))
+            GrModelSetAlpha(model, Alpha);
+    }
+};
+
+// Each begins somewhere else, so that neighbours are out of step.
+class Film {
+public:
+    uint32_t Cell() const { return m_cell; }
+    bool Advance(float seconds) {
+        if ((m_phase += seconds) < kCellSeconds) return false;
+        m_phase = 0;
+        m_cell = (m_cell + 1) % kCells;
+        return true;
+    }
+
+private:
+    static constexpr uint32_t kCells = 16;
+    static constexpr float kCellSeconds = 0.0625f;
+    uint32_t m_cell = RandomGetU32() % kCells;
+    float m_phase = RandomRange(0, kCellSeconds);
+};
+
+class Pending : public Showing<s_pending> {
+    void OnCreate(UserWord) override { FrameSubscribe(Frame(), kFrFrameTime); }
+    void OnTick(const FrUpdate& update) override {
+        if (m_film.Advance(update.frameTime)) FrameContentClear(Frame());
+    }
+    void OnPaint(const FrBuildContent& build) override {
+        if (build.Wants(kFrLayerFace)) s_pending.Draw(Frame(), build.drawing, m_film.Cell(), kFrLayerFace);
+    }
+
+    Film m_film;
+};
+
+// Flames that rise with the fill. Above them lies their picture's first row, which is dark.
+class Adrenaline : public Showing<s_adrenaline> {
+    void OnCreate(UserWord) override { FrameSubscribe(Frame(), kFrFrameTime); }
+    bool OnMessage(uint32_t code, void* data, void*) override {
+        constexpr float kWarning = 4;
+        if (code == SkAdrenalineSetFill) m_fill = std::clamp(SkAdrenalineSetFill.Read(data), 0.0f, 1.0f);
+        if (code == SkAdrenalineSetCountdown) {
+            m_countdown = std::max(SkAdrenalineSetCountdown.Read(data), 0.0f);
+            m_nextBlink = std::min(m_countdown, kWarning);
+            m_isOut = false;
+        }
+        FrameContentClear(Frame());
+        return true;
+    }
+    void OnTick(const FrUpdate& update) override {
+        if (m_film.Advance(update.frameTime)) FrameContentClear(Frame());
+        if (m_countdown <= 0 || (m_countdown -= update.frameTime) > m_nextBlink) return;
+        m_isOut = !m_isOut || m_countdown <= 0;
+        m_nextBlink = std::max(m_countdown - SkBlinkGap(m_countdown), 0.0f);
+        FrameContentClear(Frame());
+    }
+    void OnPaint(const FrBuildContent& build) override {
+        if (!build.Wants(kFrLayerFace)) return;
+        FrImagePlace cell;
+        const Owned material(FrameImageListGetImage(s_adrenaline.List(), m_film.Cell(), cell));
+        const FrRect& r = build.drawing;
+        const float split = r.y0 + (m_isOut ? 0 : r.Height() * m_fill);
+        FrameContentAddQuad(Frame(), {r.x0, split, r.x1, r.y1}, material, {cell.size.x, 0}, cell.origin, kFrLayerFace);
+        FrameContentAddQuad(Frame(), {r.x0, r.y0, r.x1, split}, material, {cell.size.x, cell.size.y * m_fill},
+                            cell.origin, kFrLayerFace);
+    }
+
+    Film m_film;
+    float m_fill = 1, m_countdown = INFINITY, m_nextBlink = 0;
+    bool m_isOut = false;
+};
+
+class Progress : public UiWindow {
+    static constexpr int32_t kBar = 0;
+    static constexpr uint32_t kSteps = 10000;
+
+    void OnCreate(UserWord) override {
+        const HFrame bar = FrameCreate(Frame(), kFrArrangedByParent, kBar, UiCtlProgressThinProc);
+        UiIgnoreMouse(bar);
+        CtlProgressSetMaximum(bar, kSteps);
+    }
+    void OnArrange(const FrArrange& arrange) override { SkPlaceThinBar(Get(kBar), arrange.Size()); }
+    bool OnMessage(uint32_t code, void* data, void*) override {
+        if (code == SkOverlayProgressSetColor) UiProgressThinSetColor(Get(kBar), SkOverlayProgressSetColor.Read(data));
+        if (code == SkOverlayProgressSet) Run(SkOverlayProgressSet.Read(data));
+        return true;
+    }
+    void Run(SkSeconds seconds) const {
+        const HFrame bar = Get(kBar);
+        const bool isEndless = std::isinf(seconds.left), runs = !isEndless && seconds.total > 0;
+        const uint32_t value =
+            runs ? uint32_t(std::min(seconds.left / seconds.total, 1.0f) * kSteps) : isEndless * kSteps;
+        if (value > CtlProgressGetValue(bar)) UiProgressThinFlash(bar);
+        CtlProgressSetValue(bar, value);
+        CtlProgressSetSpeed(bar, runs ? -float(kSteps) / seconds.total : 0);
+    }
+};
+
+class KeyLabel : public Showing<s_keys> {
+    bool OnMessage(uint32_t code, void* data, void*) override {
+        if (code == SkKeyLabelSet && CtlAssign(m_glyph, GmKeyGetGlyph(SkKeyLabelSet.Read(data))))
+            FrameContentClear(Frame());
+        return true;
+    }
+    void OnMeasure(const FrMeasure& measure) override {
+        *measure.wanted = {std::min(measure.width, 24.0f), std::min(measure.height, 24.0f)};
+    }
+    void OnPaint(const FrBuildContent& build) override {
+        if (m_glyph && build.Wants(kFrLayerFace)) s_keys.Draw(Frame(), build.drawing, *m_glyph, kFrLayerFace);
+    }
+
+    std::optional<uint32_t> m_glyph;
+};
+
+class Wait : public Still<s_wait> {
+    void OnCreate(UserWord file) override {
+        m_file = uint32_t(file);
+        FrameSetTimer(Frame(), 0, 1);
+    }
+    void OnTimer(const FrTimer&) override {
+        FileArchiveHasStream(nullptr, m_file, 0) ? FrameFade(Frame(), kFrFadeDestroys, 1, 0, 1.5f)
+                                                 : FrameSetTimer(Frame(), 0, 1);
+    }
+
+    uint32_t m_file = 0;
+};
+
+class Recharge : public UiWindow {
+    bool OnMessage(uint32_t code, void* data, void*) override {
+        if (code != SkRechargeStart) return false;
+        const auto [left, total] = SkRechargeStart.Read(data);
+        m_clock.Start(left < total && std::isfinite(total) ? total - left : 0, total);
+        FrameSubscribe(Frame(), kFrFrameTime);
+        return true;
+    }
+    void OnTick(const FrUpdate& update) override {
+        if (m_clock.Advance(update.frameTime)) return;
+        FrameUnsubscribe(Frame(), kFrFrameTime);
+        FrameNotifyParent(Frame(), kSkRechargeEnded);
+    }
+    void OnPaint(const FrBuildContent& build) override {
+        UiDrawStretched(Frame(), build, m_clock.Model(), kFrLayerFace);
+    }
+
+    GmClock m_clock{{0, 0, 1, 1}};
+};
+
+class Needs : public Showing<s_unmet, s_kinds, s_targets, s_weapons> {
+    bool OnMessage(uint32_t code, void* data, void*) override {
+        if (code == SkNeedsSet && CtlAssign(m_needs, SkNeedsSet.Read(data))) FrameContentClear(Frame());
+        return true;
+    }
+    void OnPaint(const FrBuildContent& build) override {
+        const FrRect& r = build.drawing;
+        const Vec2 mark = {r.Width() * 4 / 7, r.Height() * 4 / 7};
+        if (m_needs.isUnmet && build.Wants(kFrLayerFace)) s_unmet.Draw(Frame(), r, 0, kFrLayerFace);
+        if (!build.Wants(kFrLayerImage)) return;
+        if (m_needs.kind != SkNeeds::kNoKind)
+            s_kinds.Draw(Frame(), {r.x1 - mark.x, r.y1 - mark.y, r.x1, r.y1}, m_needs.kind, kFrLayerImage);
+        if (m_needs.weapon != SkNeeds::kAnyWeapon)
+            s_weapons.Draw(Frame(), {r.x0, r.y1 - 2 * mark.y, r.x0 + r.Width() * 0.375f, r.y1}, m_needs.weapon,
+                           kFrLayerImage);
+        else if (m_needs.target != SkNeeds::kAnyTarget)
+            s_targets.Draw(Frame(), {r.x0, r.y1 - mark.y, r.x0 + mark.x, r.y1}, m_needs.target, kFrLayerImage);
+    }
+
+    SkNeeds m_needs;
+};
+
+// Two stars and a halo that turn against each other, and shrink onto the picture.
+class Capture : public UiWindow {
+    static constexpr float kSeconds = 3;
+    struct Light {
+        Vec2 textureOrigin;
+        float textureSide;
+        float firstScale, lastScale, halfTurns;
+    };
+    static constexpr Light kLights[] = {{{-0.0078125f, 0.0234375f}, 0.40625f, 1, 0.75f, 1},
+                                        {{-0.0078125f, 0.0234375f}, 0.40625f, 1, 0.75f, -0.6f},
+                                        {{0.390625f, 0.375f}, 0.625f, 1.5f, 0.75f, 0.5f}};
+
+    void OnCreate(UserWord) override {
+        constexpr uint32_t kFile = 85012, kAdds = 4;
+        const Owned texture(GrTextureLoad(FileIdToName(kFile)));
+        const GrMaterialStage stage = {texture, kAdds, kUiStageTinted};
+        const Owned material(GrMaterialCreate({&stage, 1}, kFrMaterialFlags));
+        for (size_t i = 0; i < m_models.size(); ++i)
+            m_models[i] = GmCtlSkBuildQuad({-1, -1, 1, 1}, material, kLights[i].textureOrigin,
+                                           {kLights[i].textureSide, kLights[i].textureSide});
+        FrameSubscribe(Frame(), kFrDraw);
+        OnPreDraw(0);
+    }
+    void OnPaint(const FrBuildContent& build) override {
+        m_size = {build.width, build.height};
+        if (!build.Wants(kFrLayerFill)) return;
+        for (const HGrModel model : m_models) FrameContentAddModels(Frame(), {&model, 1}, kFrLayerFill);
+    }
+    void OnPreDraw(float seconds) override {
+        if ((m_elapsed += seconds) > kSeconds) return FrameDestroy(Frame());
+        const float done = m_elapsed / kSeconds;
+        const float brightness = std::clamp(10 * std::min(done, 1 - done), 0.0f, 1.0f);
+        for (size_t i = 0; i < m_models.size(); ++i) {
+            const Light& light = kLights[i];
+            const float scale = std::lerp(light.firstScale, light.lastScale, done) * 0.4f * (m_size.x + m_size.y);
+            const float angle = light.halfTurns * done * std::numbers::pi_v<float>;
+            const float c = scale * std::cos(angle), s = scale * std::sin(angle);
+            UiTransformModel(m_models[i], {{c, s, 0, m_size.x / 2}, {-s, c, 0, m_size.y / 2}, {0, 0, 1, 0}});
+            GrModelSetColor(m_models[i], uint32_t(brightness * 255) * 0x01010101);
+        }
+    }
+
+    std::array<Owned<HGrModel>, std::size(kLights)> m_models;
+    Vec2 m_size = {1, 1};
+    float m_elapsed = 0;
+};
+
+constexpr struct {
+    FrameProc proc;
+    int32_t sortKey;
+} kOverlays[] = {
+    // In the order of SkOverlay.
+    {UiWindowProc<Still<s_disabled, kUiMarkFailed>>, 8},
+    {UiWindowProc<Adrenaline>, 3},
+    {UiWindowProc<Capture>, 14},
+    {UiWindowProc<Progress>, 2},
+    {UiWindowProc<Still<s_unusable, 0, 128>>, 11},
+    {UiWindowProc<Still<s_replaced>>, 12},
+    {UiWindowProc<KeyLabel>, 10},
+    {UiWindowProc<Wait>, 0},
+    {UiWindowProc<Still<s_hover>>, 13},
+    {UiWindowProc<Pending>, 6},
+    {UiWindowProc<Still<s_activating, kUiMarkPassed>>, 9},
+    {UiWindowProc<Still<s_highlight>>, 7},
+    {UiWindowProc<Recharge>, 4},
+    {UiWindowProc<Needs>, 1},
+    {UiWindowProc<Still<s_dropTarget>>, 5},
+};
+
+}  // namespace
+
+HFrame SkOverlayCreate(HFrame image, SkOverlay overlay, UserWord createParam) {
+    const uint32_t style = overlay == kSkOverlayKey ? kFrArrangedByParent : kFrFillsParent;
+    const HFrame frame = FrameCreate(image, style, overlay, kOverlays[overlay].proc, createParam);
+    FrameSetSortKey(frame, kOverlays[overlay].sortKey);
+    UiIgnoreMouse(frame);
+    return frame;
+}
+
+void SkPlaceThinBar(HFrame bar, Vec2 imageSize) {
+    const Vec2 size = {0.85f * imageSize.x, FrameMeasure(bar, imageSize).y};
+    const float pixel = FrameGetPixelSize();
+    FrameSetRect(bar, {(imageSize.x - size.x) / 2, std::floor(imageSize.y * 0.04f / pixel) * pixel}, size);
+}

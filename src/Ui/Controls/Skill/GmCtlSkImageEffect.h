@@ -1,0 +1,54 @@
+// What a skill image lays over its picture. Each is a child of its own, and there only while it has something to show.
+#pragma once
+
+#include <algorithm>
+
+#include "Ui/Controls/Skill/GmCtlSkImage.h"
+
+enum SkOverlay : int32_t {  // their ids
+    kSkOverlayDisabled,
+    kSkOverlayAdrenaline,
+    kSkOverlayCapture,
+    kSkOverlayProgress,
+    kSkOverlayUnusable,
+    kSkOverlayReplaced,
+    kSkOverlayKey,
+    kSkOverlayWait,  // create parameter: the file that it waits for
+    kSkOverlayHover,
+    kSkOverlayPending,
+    kSkOverlayActivating,
+    kSkOverlayHighlight,
+    kSkOverlayRecharge,
+    kSkOverlayNeeds,
+    kSkOverlayDropTarget,
+};
+HFrame SkOverlayCreate(HFrame image, SkOverlay overlay, UserWord createParam = 0);
+
+constexpr CtlMessage<void(float)> SkAdrenalineSetFill{64};
+constexpr CtlMessage<void(float)> SkAdrenalineSetCountdown{65};  // it blinks in the last four seconds
+constexpr CtlMessage<void(GrArgb)> SkOverlayProgressSetColor{64};
+constexpr CtlMessage<void(SkSeconds)> SkOverlayProgressSet{65};
+constexpr CtlMessage<void(uint32_t)> SkKeyLabelSet{64};
+constexpr CtlMessage<void(SkSeconds)> SkRechargeStart{64};
+constexpr uint32_t kSkRechargeEnded = 6;
+
+// The marks in the corners; each enum counts the cells of its picture.
+struct SkNeeds {
+    enum Kind : uint32_t { kLead, kOffHand, kBlessing, kDual, kCurse, kWeaponSpell, kNoKind };
+    enum Target : uint32_t { kAfterLead, kAfterOffHand, kBlessed, kAfterDual, kCursed, kAnyTarget };
+    enum Weapon : uint32_t { kBow, kSword, kHammer, kAxe, kDaggers, kMelee, kSpear, kRanged, kScythe, kAnyWeapon };
+
+    Kind kind = kNoKind;
+    Target target = kAnyTarget;
+    Weapon weapon = kAnyWeapon;
+    bool isUnmet = false;
+    bool operator==(const SkNeeds&) const = default;
+};
+SkNeeds SkGetNeeds(uint32_t skill, AgentId owner, bool isLive);  // a live image shows only those that aren't met
+uint32_t SkGetOwnersItems(AgentId owner);                        // whose inventory it is; 0: there is none
+constexpr CtlMessage<void(SkNeeds)> SkNeedsSet{65};
+
+void SkPlaceThinBar(HFrame bar, Vec2 imageSize);  // along the lower edge
+
+// What runs out blinks ever faster.
+constexpr float SkBlinkGap(float secondsLeft) { return std::clamp(secondsLeft / 8, 1.0f / 16, 1.0f / 3); }

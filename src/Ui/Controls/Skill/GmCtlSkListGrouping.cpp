@@ -1,0 +1,87 @@
+#include <cmath>
+
+#include "Client/Char/ChCliSkills.h"
+#include "Ui/Controls/Skill/GmCtlSkListParts.h"
+#include "Ui/Controls/Skill/GmSk.h"
+
+namespace {
+
+SkGrouping InKeyOrder(uint32_t key, CodedString title) { return {key, key, title}; }
+
+SkGrouping SkListGroupByAttribute(const SkillRecord& skill, AgentId) {
+    constexpr TextId kTextNoAttribute = 886;
+    if (skill.attribute != kAttributeNone)
+        return {skill.attribute, 0, TextEncodeId(ConstAttribGetName(skill.attribute))};
+    if (skill.title != kTitleNone)
+        return {kAttributeNone + 1 + skill.title, 1, TextEncodeId(ConstTitleGet(skill.title))};
+    return {kAttributeNone, 2, TextEncodeId(kTextNoAttribute)};
+}
+
+SkGrouping SkListGroupByChapter(const SkillRecord& skill, AgentId) {
+    constexpr TextId kTextAllChapters = 888;
+    return InKeyOrder(skill.campaign,
+                      TextEncodeId(skill.campaign ? ConstChapterGetNameText(skill.campaign) : kTextAllChapters));
+}
+
+SkGrouping SkListGroupByCost(const SkillRecord& skill, AgentId) {
+    constexpr TextId kTextFree = 892, kTextStrikes = 58915, kTextEnergy = 58916;
+    if (const uint32_t energy = ConstSkillGetEnergyCost(skill.energyIndex))
+        return InKeyOrder(0x20000 + energy, TextEncodeFormat(kTextEnergy, {{1, energy}}));
+    if (const uint32_t strikes = GmSkGetStrikes(skill.adrenaline))
+        return InKeyOrder(0x10000 + strikes, TextEncodeFormat(kTextStrikes, {{1, strikes}}));
+    return InKeyOrder(0, TextEncodeId(kTextFree));
+}
+
+SkGrouping SkListGroupByFlag(const SkillRecord& skill, AgentId) {
+    constexpr TextId kTextElite = 59869, kTextUsual = 59870;
+    return skill.flags & kSkillElite ? InKeyOrder(0, TextEncodeId(kTextElite))
+                                     : InKeyOrder(1, TextEncodeId(kTextUsual));
+}
+
+SkGrouping SkListGroupByProfession(const SkillRecord& skill, AgentId agent) {
+    enum Order : uint32_t { kCommon, kPrimary, kSecondary, kOther, kOfNobody };
+    constexpr TextId kTitles[] = {57818, 57820, 57822, 57819, 57821};
+    const Order order = !skill.profession                                        ? kCommon
+                        : !agent                                                 ? kOfNobody
+                        : skill.profession == ChCliGetPrimaryProfession(agent)   ? kPrimary
+                        : skill.profession == ChCliGetSecondaryProfession(agent) ? kSecondary
+                                                                                 : kOther;
+    return {skill.profession, order,
+            TextEncodeFormat(kTitles[order], {{10, TextEncodeId(ConstCharGetProfessionName(skill.profession))}})};
+}
+
+SkGrouping SkListGroupByRecharge(const SkillRecord& skill, AgentId) {
+    constexpr TextId kTextAtOnce = 58917, kTextNever = 58918, kTextSeconds = 58919;
+    const uint32_t seconds = skill.rechargeSeconds;
+    if (seconds == SkillRecord::kNoRecharge) return InKeyOrder(seconds, TextEncodeId(kTextNever));
+    return InKeyOrder(seconds, TextEncodeFormat(seconds ? kTextSeconds : kTextAtOnce, {{1, seconds}}));
+}
+
+// The key holds all that a type's caption goes by.
+SkGrouping SkListGroupByType(const SkillRecord& skill, AgentId) {
+    constexpr uint32_t kUntyped = 10, kAlsoUntyped = 16, kNoComboState = 4;
+    const bool isAttack = skill.type == kSkillTypeAttack;
+    const uint32_t type = skill.type == kAlsoUntyped ? kUntyped : skill.type;
+    const uint32_t comboState = isAttack ? skill.comboState : kNoComboState;
+    const uint32_t variant = isAttack ? skill.weapons : type == kSkillTypeBlessing && skill.flags & kSkillKeepsAction;
+    const uint32_t profession = type == kSkillTypeGlobal ? skill.profession : kConstProfessions;
+    return {(comboState << 28) + (variant << 20) + (type << 8) + profession, 0, GmSkGetTypeCaptionText(skill.id)};
+}
+
+SkGrouping SkListGroupByActivation(const SkillRecord& skill, AgentId) {
+    constexpr TextId kTextAtOnce = 58920, kTextSeconds = 58921;
+    const float seconds = skill.activationSeconds;
+    if (!(seconds > 0)) return InKeyOrder(0, TextEncodeId(kTextAtOnce));
+    return InKeyOrder(uint32_t(std::lrint(seconds * 1000)),
+                      TextEncodeFormat(kTextSeconds, {{10, GmSkFormatSeconds(seconds)}}));
+}
+
+}  // namespace
+
+SkGrouping SkListGetGrouping(SkListMode mode, uint32_t skill, AgentId agent) {
+    constexpr SkGrouping (*kRules[kSkListModes])(const SkillRecord&, AgentId) = {
+        SkListGroupByAttribute,  SkListGroupByChapter,  SkListGroupByCost, SkListGroupByFlag,
+        SkListGroupByProfession, SkListGroupByRecharge, SkListGroupByType, SkListGroupByActivation};
+    EdCheck(mode < kSkListModes);
+    return kRules[mode](ConstSkillGet(skill), agent);
+}

@@ -1,0 +1,50 @@
+// What a skill list is made of: groups with entries, the rules by which skills go into them, and its menus.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "Ui/Controls/Skill/GmCtlSkListContext.h"
+
+enum SkEntryKind : uint32_t { kSkLargeIcons, kSkSmallIcons, kSkRows };  // kPrefSkillListViewMode
+
+// Groups stand by their order, then by their titles.
+struct SkGrouping {
+    uint32_t key;
+    uint32_t order;
+    CodedString title;
+};
+SkGrouping SkListGetGrouping(SkListMode mode, uint32_t skill, AgentId agent);
+
+// Groups are the items of a list with a selection, and so are the entries of each. Both take the style
+// kSkListHasNoCard, and tell these besides what items do.
+enum SkListPartNotify : uint32_t {
+    kSkPartAsksDragSize = 9,
+    kSkPartAsksMayDrag = 10,
+    kSkGroupToggled = 11,  // data: whether it is to be open
+    kSkPartRenamed = 12,
+    kSkGroupSelected = 13,  // data: SkListSkill, empty for none
+};
+constexpr CtlMessage<void(AgentId)> SkPartSetAgent{75};
+constexpr CtlMessage<void(SkEntryKind)> SkPartSetEntryKind{76};
+
+UserWord GmCtlSkListGroupProc(const FrameMsg& msg, void* data, void* result);  // create parameter: an SkGrouping*
+bool SkListCompareGroups(HFrame a, HFrame b);
+constexpr CtlMessage<void(SkListSkill)> SkGroupAdd{66};
+constexpr CtlMessage<void(uint32_t)> SkGroupRemove{67};  // the skill's latest entry
+constexpr CtlMessage<bool()> SkGroupIsEmpty{68};
+constexpr CtlMessage<SkListSkill()> SkGroupGetSelection{70};
+constexpr CtlMessage<uint32_t(uint32_t)> SkGroupCountSkill{71};
+constexpr CtlMessage<std::vector<SkListSkill>()> SkGroupGetSkills{72};
+constexpr CtlMessage<void(uint32_t)> SkGroupSelectSkill{74};
+constexpr CtlMessage<void(bool)> SkGroupSetOpen{77};
+
+UserWord GmCtlSkListEntryProc(const FrameMsg& msg, void* data, void* result);  // create parameter: an SkListSkill*
+constexpr CtlMessage<std::u16string_view()> SkEntryGetName{66};
+constexpr CtlMessage<SkListSkill()> SkEntryGetSkill{67};
+
+// A button that shows one of a few options, with a menu of all. Create parameter: its SkOptionKind.
+enum SkOptionKind : uint32_t { kSkOptionMode, kSkOptionEntryKind, kSkOptionSealedDeck };
+UserWord GmCtlSkListOptionProc(const FrameMsg& msg, void* data, void* result);
+constexpr CtlMessage<void(uint32_t)> SkOptionShow{66};
+constexpr uint32_t kSkOptionChosen = 8;  // data: its value

@@ -1,0 +1,98 @@
+#include "Engine/Controls/CtlImg.h"
+#include "Engine/Controls/CtlText.h"
+#include "Engine/Frame/Margins.h"
+#include "Ui/Controls/Skill/GmCtlSkCard.h"
+#include "Ui/Controls/Skill/GmSk.h"
+#include "Ui/Kit/UiLook.h"
+#include "Ui/Kit/UiPicture.h"
+#include "Ui/Kit/UiWindow.h"
+#include "Ui/Widgets/UiTip.h"
+
+namespace {
+
+constexpr struct {
+    uint32_t symbol;
+    TextId tip;
+} kKinds[] = {{8, kTextUnknown}, {4, 905}, {5, 906}, {1, 907},          {7, 73188},
+              {2, 910},          {3, 908}, {0, 909}, {6, kTextUnknown}, {10, kTextUnknown}};  // by SkStatKind
+
+CodedString GetValueText(const SkStat& stat) {
+    constexpr TextId kTextNumber = 4, kTextNegative = 5, kTextPercent = 858;
+    auto number = [](uint32_t value) { return TextEncodeFormat(kTextNumber, {{1, value}}); };
+    const SkillRecord& skill = ConstSkillGet(stat.skill);
+    switch (stat.kind) {
+        case kSkStatAdrenaline: return number(GmSkGetStrikes(skill.adrenaline));
+        case kSkStatHealth: return TextEncodeFormat(kTextPercent, {{10, number(5)}});
+        case kSkStatEnergy: return number(ConstSkillGetEnergyCost(skill.energyIndex));
+        case kSkStatSacrifice: return TextEncodeFormat(kTextPercent, {{10, number(skill.sacrifice)}});
+        case kSkStatActivation: return GmSkFormatSeconds(skill.activationSeconds);
+        case kSkStatRecharge: return number(skill.rechargeSeconds);
+        case kSkStatUpkeep: return TextEncodeFormat(kTextNegative, {{1, 1}});
+        case kSkStatOvercast: return number(skill.overcast);
+        default: return TextEncodeId(kTextUnknown);
+    }
+}
+
+UiImages s_symbols(9131, {16, 16}, {128, 32}, 11, kUiTintedLook);
+
+class Stat : public UiWindow {
+public:
+    static void OnFirstUse() { s_symbols.Load(); }
+    static void OnLastUse() { s_symbols.Release(); }
+
+private:
+    enum Child { kSymbol, kValue };
+
+    void OnCreate(UserWord record) override {
+        constexpr uint32_t kStyle = kFrArrangedByParent | kFrSizesParent;
+        EdCheck(record);
+        const SkStat& stat = *reinterpret_cast<const SkStat*>(record);
+        const CtlImageListPicture symbol = {s_symbols.List(), kKinds[stat.kind].symbol};
+        const CodedString value = GetValueText(stat);
+        FrameCreate(Frame(), kStyle, kSymbol, CtlImageListProc, UserWord(&symbol));
+        FrameSetFont(
+            FrameCreate(Frame(), kStyle | kCtlTextIsOneLine | kCtlTextIsRight, kValue, CtlTextProc, UserWord(value)),
+            kUiFontButton);
+        if (kKinds[stat.kind].tip != kTextUnknown)
+            UiSetTip(Frame(), TextEncodeFormat(kKinds[stat.kind].tip, {{10, value}}));
+    }
+    void OnArrange(const FrArrange& arrange) override {
+        FrRect left = {0, 0, arrange.width, arrange.height};
+        for (const Child child : {kSymbol, kValue})
+            MarginsPlaceFrame(Get(child), kMarginsCenter | kMarginsRight | kMarginsUseWidth, left);
+    }
+    void OnMeasure(const FrMeasure& measure) override {
+        const Vec2 symbol = FrameMeasure(Get(kSymbol), {}), value = FrameMeasure(Get(kValue), {});
+        *measure.wanted = {symbol.x + value.x, std::max(symbol.y, value.y)};
+    }
+};
+
+}  // namespace
+
+UserWord GmCtlSkStatProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<Stat>(msg, data, result);
+}
+
+bool SkHasStat(uint32_t id, SkStatKind kind) {
+    const SkillRecord& skill = ConstSkillGet(id);
+    switch (kind) {
+        case kSkStatAdrenaline: return skill.adrenaline;
+        case kSkStatEnergy: return ConstSkillGetEnergyCost(skill.energyIndex);
+        case kSkStatSacrifice: return skill.sacrifice;
+        case kSkStatActivation: return skill.activationSeconds > 0;
+        case kSkStatRecharge: return skill.rechargeSeconds && skill.rechargeSeconds != SkillRecord::kNoRecharge;
+        case kSkStatUpkeep: return skill.scaleC.atRank0 == SkillRecord::kUpkeep;
+        case kSkStatOvercast: return skill.overcast && skill.flags & kSkillOvercasts;
+        default: return false;
+    }
+}
+
+SkStatKind SkGetStatOfColumn(uint32_t skill, uint32_t column) {
+    constexpr SkStatKind kColumns[kSkStatColumns][3] = {{kSkStatUpkeep, kSkStatSacrifice, kSkStatOvercast},
+                                                        {kSkStatEnergy, kSkStatAdrenaline},
+                                                        {kSkStatActivation},
+                                                        {kSkStatRecharge}};
+    for (const SkStatKind kind : kColumns[column])
+        if (SkHasStat(skill, kind)) return kind;
+    return kSkStatNone;
+}

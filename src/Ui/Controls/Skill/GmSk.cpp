@@ -1,0 +1,275 @@
+#include "Ui/Controls/Skill/GmSk.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "Base/rtl/Log.h"
+#include "Client/Char/ChCliHeroes.h"
+#include "Client/Char/ChCliProgress.h"
+#include "Client/Char/ChCliSkills.h"
+#include "Client/Mission/MsCli.h"
+#include "Const/ConstMatch.h"
+#include "Const/ConstMission.h"
+#include "Settings/Pref.h"
+
+namespace {
+
+enum : TextId {
+    kTextEmpty = 1,
+    kTextNumber = 4,
+    kTextAsItIs = 8,
+    kTextRange = 859,
+    kTextWithCaption = 876,
+    kTextWithoutCaption = 877,
+    kTextByAttribute = 878,
+    kTextByTitle = 70166,
+};
+constexpr uint32_t kHighestBoughtRank = 12, kHighestTitleRank = 15;
+
+uint32_t GetTitleRank(uint32_t title) {
+    const ChCliTitleTrack& track = ChCliGetTitleTrack(title);
+    const ChCliTitleName& name = ChCliGetTitleName(track.Title());
+    if (!track.Value() || !track.RankCount() || name.name.empty()) return 0;
+    return uint32_t(
+        std::min<uint64_t>(uint64_t(name.rank) * 2 * kHighestTitleRank / track.RankCount(), kHighestTitleRank));
+}
+
+// A kind of skill is called by one of these, each as {usual, elite}; 0: there is no such wording.
+struct Captions {
+    using Pair = std::array<TextId, 2>;
+    uint32_t key;
+    Pair plain, halfRange = {}, touch = {};
+};
+constexpr Captions kTypes[] = {
+    {1, {34036, 34036}},
+    {2, {931, 931}},
+    {3, {956, 957}},
+    {4, {948, 949}, {64890, 71977}, {64891, 64889}},
+    {5, {946, 947}, {64887, 71976}, {64888, 64886}},
+    {6, {950, 951}},
+    {7, {936, 937}, {82819, 82818}, {64885, 64884}},
+    {8, {940, 941}},
+    {9, {32224, 32225}},
+    {10, {960, 961}, {71979, 71978}, {64895, 64894}},
+    {11, {32222, 32223}},
+    {12, {952, 953}},
+    {13, {52243, 52243}},
+    {15, {944, 945}},
+    {16, {942, 943}},
+    {17, {kTextEmpty, kTextEmpty}},
+    {18, {kTextEmpty, kTextEmpty}},
+    {19, {923, 924}},
+    {20, {938, 939}},
+    {21, {958, 959}},
+    {23, {32219, 32219}},
+    {24, {32220, 32221}},
+    {25, {954, 955}},
+    {26, {38863, 39729}},
+    {27, {36382, 36383}},
+    {28, {18450, 18451}},
+    {29, {51773, 51773}},
+};
+constexpr uint32_t kMelee = 0xB9, kDaggers = 0x8;
+constexpr Captions kAttacksByWeapons[] = {
+    {0xFF, {911, 912}},
+    {0x01, {913, 914}},
+    {0x02, {915, 916}, {64883, 71973}},
+    {0x10, {917, 918}},
+    {0x80, {921, 922}},
+    {kMelee, {919, 920}},
+    {0x20, {36630, 36631}},
+    {0x40, {36632, 36633}, {}, {71975, 71974}},
+    {0x46, {40705, 40706}},
+};
+constexpr Captions kAttacksByComboState[] = {{1, {927, 928}}, {2, {929, 930}}, {3, {925, 926}}};
+constexpr Captions kGlobalsByProfession[] = {{2, {932, 933}}, {8, {934, 935}}};
+constexpr Captions kGlobalOfTitle = {40, {73526, 73527}}, kFlashBlessing = {kSkillTypeBlessing, {92313, 92312}};
+
+const Captions* Find(std::span<const Captions> table, uint32_t key) {
+    const auto found = std::ranges::find(table, key, &Captions::key);
+    return found == table.end() ? nullptr : &*found;
+}
+
+const Captions* FindAttackCaptions(const SkillRecord& skill) {
+    if (!skill.comboState || (skill.weapons == kMelee && skill.comboState <= 3)) {
+        if (const Captions* found = Find(kAttacksByWeapons, skill.weapons)) return found;
+        LogPrintf(2, "There is no string to describe an attack skill with attackCompat flags of 0x%04x. (skill %u)",
+                  skill.weapons, skill.id);
+        return nullptr;
+    }
+    if (const Captions* found = Find(kAttacksByComboState, skill.comboState); found && skill.weapons == kDaggers)
+        return found;
+    LogPrintf(2,
+              "There is no string to describe an attack skill that provides combo state %u and has attackCompat flags "
+              "of 0x%04x. (skill %u)",
+              uint32_t(skill.comboState), skill.weapons, skill.id);
+    return nullptr;
+}
+
+const Captions* FindGlobalCaptions(const SkillRecord& skill) {
+    if (skill.title == kGlobalOfTitle.key) return &kGlobalOfTitle;
+    if (const Captions* found = Find(kGlobalsByProfession, skill.profession)) return found;
+    LogPrintf(2,
+              "There is no string to describe a global skill that is associated with profession %u and title %u. "
+              "(skill %u)",
+              uint32_t(skill.profession), uint32_t(skill.title), skill.id);
+    return nullptr;
+}
+
+const Captions* FindCaptions(const SkillRecord& skill) {
+    if (skill.type == kSkillTypeAttack) return FindAttackCaptions(skill);
+    if (skill.type == kSkillTypeGlobal) return FindGlobalCaptions(skill);
+    if (skill.type == kSkillTypeBlessing && skill.flags & kSkillKeepsAction) return &kFlashBlessing;
+    return Find(kTypes, skill.type);
+}
+
+CodedString DescribeNumber(const SkillScale& scale, uint32_t lowRank, uint32_t highRank) {
+    const uint32_t low = ConstSkillScaleValue(lowRank, scale.atRank0, scale.atRank15);
+    const uint32_t high = ConstSkillScaleValue(highRank, scale.atRank0, scale.atRank15);
+    const CodedString number =
+        low == high ? TextEncodeFormat(kTextNumber, {{1, low}}) : TextEncodeFormat(kTextRange, {{1, low}, {2, high}});
+    return scale.atRank0 == scale.atRank15 ? number : GmSkColorText(u"<c=#8fff8f>", number);
+}
+
+CodedString DescribeAttribute(const SkillRecord& skill) {
+    if (skill.title != kTitleNone)
+        return TextEncodeFormat(kTextByTitle, {{10, TextEncodeId(ConstTitleGet(skill.title))}});
+    if (skill.attribute == kAttributeNone || skill.type == kSkillTypeCondition) return TextEncodeId(kTextEmpty);
+    return TextEncodeFormat(kTextByAttribute, {{10, TextEncodeId(ConstAttribGetName(skill.attribute))}});
+}
+
+CodedString GmSkBuildDescription(uint32_t id, uint32_t lowRank, uint32_t highRank, bool isConcise) {
+    const SkillRecord& skill = ConstSkillGet(id);
+    auto number = [=](const SkillScale& scale) { return DescribeNumber(scale, lowRank, highRank); };
+    const CodedString body =
+        TextEncodeFormat(isConcise ? skill.conciseDescription : skill.description,
+                         {{10, number(skill.scaleA)}, {11, number(skill.scaleB)}, {12, number(skill.scaleC)}});
+    const TextId caption = GmSkGetTypeCaptionId(id, false);
+    if (caption == kTextEmpty)
+        return TextEncodeFormat(kTextWithoutCaption, {{10, body}, {11, DescribeAttribute(skill)}});
+    return TextEncodeFormat(kTextWithCaption,
+                            {{10, TextEncodeId(caption)}, {11, body}, {12, DescribeAttribute(skill)}});
+}
+
+}  // namespace
+
+uint32_t UiSkillGetImageFile(uint32_t skill) {
+    const SkillRecord& record = ConstSkillGet(skill);
+    return record.secondImage && MsCliHomeRegionIsAlt() ? record.secondImage : record.image;
+}
+
+float GmSkGetActivationTime(uint32_t skill) { return ConstSkillGet(skill).activationSeconds; }
+
+uint32_t GmSkGetAttributeRank(uint32_t skill, AgentId agent) {
+    EdCheck(skill && agent);
+    const SkillRecord& record = ConstSkillGet(skill);
+    if (record.title != kTitleNone) return agent == ChCliGetOwnAgentId() ? GetTitleRank(record.title) : 0;
+    return record.attribute == kAttributeNone ? 0 : uint32_t(std::max(0, ChCliAttribGet(agent, record.attribute).rank));
+}
+
+uint32_t GmSkGetUsualForm(uint32_t skill) {
+    const SkillRecord& record = ConstSkillGet(skill);
+    return record.flags & kSkillKeepsVersion && record.alternative != kSkillNone ? record.alternative : skill;
+}
+
+uint32_t GmSkGetPvpForm(uint32_t skill) {
+    const SkillRecord& record = ConstSkillGet(skill);
+    return !(record.flags & kSkillKeepsVersion) && record.alternative != kSkillNone ? record.alternative : skill;
+}
+
+uint32_t GmSkGetSealedSeed() { return ConstSealedDeckIsMap(MsCliGetMapId()) ? PrefGetValue(kPrefSealedSeed) : 0; }
+
+bool GmSkIsInSealedDeck(uint32_t skill, uint32_t seed) {
+    const SkillRecord& record = ConstSkillGet(skill);
+    const bool isElite = record.flags & kSkillElite;
+    return ConstSealedDeckContains(skill, seed, record.profession, isElite) ||
+           ConstSealedDeckContains(skill, seed, 0, isElite);
+}
+
+bool GmSkIsUsableHere(uint32_t skill) {
+    constexpr uint32_t kMapTypeWithLevels = 1, kTopLevel = 20;
+    const uint32_t map = MsCliGetMapId();
+    if (!skill || map == kMapNone) return true;
+    const uint32_t flags = ConstSkillGet(skill).flags;
+    const MapRecord& rules = ConstMissionGet(map);
+    if (flags & kSkillRestricted && rules.flags & kMapIsPvp) return false;
+    if (flags & kSkillElite && rules.type == kMapTypeWithLevels && rules.highestLevel != kTopLevel) return false;
+
+    const uint32_t seed = GmSkGetSealedSeed();
+    if (!seed || ConstSealedDeckIsOpenMap(map)) return true;
+    const uint32_t usual = GmSkGetUsualForm(skill);
+    const SkillRecord& record = ConstSkillGet(usual);
+    if (record.flags & kSkillElite && record.profession != ChCliGetPrimaryProfession(ChCliGetOwnAgentId()))
+        return false;
+    return GmSkIsInSealedDeck(usual, seed);
+}
+
+CodedString GmSkGetName(uint32_t skill) { return TextEncodeId(ConstSkillGet(skill).name); }
+
+CodedString GmSkGetAttributeLabel(uint32_t skill) {
+    const uint32_t attribute = ConstSkillGet(skill).attribute;
+    return TextEncodeId(attribute == kAttributeNone ? kTextEmpty : ConstAttribGetName(attribute));
+}
+
+TextId GmSkGetTypeCaptionId(uint32_t skill, bool isPlain) {
+    constexpr uint32_t kDisguise = 29;
+    const SkillRecord& record = ConstSkillGet(skill);
+    if (record.type == kDisguise && MsCliMapIsCampaign5()) return kTextEmpty;
+    const Captions* captions = FindCaptions(record);
+    if (!captions) return kTextUnknown;
+    if (isPlain) return captions->plain[0];
+
+    // Concise descriptions leave the range to the caption.
+    const bool isElite = record.flags & kSkillElite, tellsRange = PrefGetFlag(kPrefConciseText);
+    if (tellsRange && record.flags & kSkillNeedsTouch && captions->touch[isElite]) return captions->touch[isElite];
+    if (tellsRange && record.flags & kSkillHasHalfRange && captions->halfRange[isElite])
+        return captions->halfRange[isElite];
+    return captions->plain[isElite];
+}
+
+CodedString GmSkGetTypeCaptionText(uint32_t skill) { return TextEncodeId(GmSkGetTypeCaptionId(skill, true)); }
+
+CodedString GmSkGetDescriptionTextRange(uint32_t skill, bool isConcise) {
+    const bool isByTitle = ConstSkillGet(skill).title != kTitleNone;
+    return GmSkBuildDescription(skill, 0, isByTitle ? kHighestTitleRank : kHighestBoughtRank, isConcise);
+}
+
+CodedString GmSkGetDescriptionText(uint32_t skill) {
+    return GmSkGetDescriptionTextRange(skill, PrefGetFlag(kPrefConciseText));
+}
+
+CodedString GmSkGetDescriptionTextAtRank(uint32_t skill, uint32_t rank) {
+    return GmSkBuildDescription(skill, rank, rank, PrefGetFlag(kPrefConciseText));
+}
+
+CodedString GmSkGetDescriptionTextFor(uint32_t skill, AgentId agent) {
+    return agent ? GmSkGetDescriptionTextAtRank(skill, GmSkGetAttributeRank(skill, agent))
+                 : GmSkGetDescriptionText(skill);
+}
+
+void GmSkFollowDescription(NoticeListener& listener, std::function<GmSkOfAgent()> shown,
+                           std::function<void()> refresh) {
+    listener.Listen(kChCliAttribChanged, [=](const ChCliAttribChanged& change) {
+        const GmSkOfAgent now = shown();
+        if (change.agent == now.agent && change.entry.attribute == ConstSkillGet(now.skill).attribute) refresh();
+    });
+    listener.Listen(kChCliTitleTrackChanged, [=](uint32_t track) {
+        if (track == ConstSkillGet(shown().skill).title) refresh();
+    });
+    listener.Listen(kPrefFlagChanged, [=](const PrefChange& change) {
+        if (change.index == kPrefConciseText) refresh();
+    });
+}
+
+CodedString GmSkColorText(const char16_t* tag, CodedString text) {
+    return TextAppendFormat(TextConcat(TextEncodeFormat(kTextAsItIs, {{7, tag}}), text), kTextAsItIs, {{7, u"</c>"}});
+}
+
+CodedString GmSkFormatSeconds(float seconds) {
+    constexpr const char16_t* kFractions[] = {u"\u00BC", u"\u00BD", u"\u00BE"};
+    EdCheck(seconds >= 0);
+    const auto quarters = std::max(uint32_t(std::lrint(seconds * 4)), uint32_t(seconds > 0));
+    const CodedString whole =
+        quarters >= 4 ? TextEncodeFormat(kTextNumber, {{1, quarters / 4}}) : TextEncodeId(kTextEmpty);
+    return quarters % 4 ? TextAppendFormat(whole, kTextAsItIs, {{7, kFractions[quarters % 4 - 1]}}) : whole;
+}

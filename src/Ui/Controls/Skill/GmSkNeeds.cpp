@@ -1,0 +1,96 @@
+// What a skill asks of its owner's target and weapon, and whether they have it.
+#include "Client/Char/ChCliHeroes.h"
+#include "Client/Item/ItCli.h"
+#include "Client/Mission/MsCli.h"
+#include "Ui/Controls/Skill/GmCtlSkImageEffect.h"
+#include "View/Agent/AvApi.h"
+
+namespace {
+
+// The bits of SkillRecord::conditions; the first that a skill has is shown.
+constexpr struct {
+    uint32_t bit;
+    SkNeeds::Target mark;
+    uint32_t comboState, status;  // of a target that has it: one of them
+} kConditions[] = {{0x02, SkNeeds::kAfterLead, 1, 0},
+                   {0x04, SkNeeds::kAfterOffHand, 2, 0},
+                   {0x01, SkNeeds::kAfterDual, 3, 0},
+                   {0x08, SkNeeds::kBlessed, 0, 0x80},
+                   {0x10, SkNeeds::kCursed, 0, 0x800}};
+
+// The same for SkillRecord::weapons, and which of its bits each type of item is.
+constexpr std::pair<uint32_t, SkNeeds::Weapon> kWeaponMarks[] = {
+    {0xB9, SkNeeds::kMelee},  {0x46, SkNeeds::kRanged},  {0x01, SkNeeds::kAxe},
+    {0x02, SkNeeds::kBow},    {0x08, SkNeeds::kDaggers}, {0x10, SkNeeds::kHammer},
+    {0x20, SkNeeds::kScythe}, {0x40, SkNeeds::kSpear},   {0x80, SkNeeds::kSword}};
+constexpr std::pair<uint32_t, uint32_t> kWeaponBits[] = {{2, 0x01},  {5, 0x02},  {15, 0x10}, {22, 0x04}, {26, 0x04},
+                                                         {27, 0x80}, {32, 0x08}, {35, 0x20}, {36, 0x40}};
+
+SkNeeds::Kind GetKind(const SkillRecord& skill) {
+    switch (skill.comboState) {
+        case 1: return SkNeeds::kLead;
+        case 2: return SkNeeds::kOffHand;
+        case 3: return SkNeeds::kDual;
+    }
+    switch (skill.type) {
+        case kSkillTypeCurse: return SkNeeds::kCurse;
+        case kSkillTypeBlessing: return SkNeeds::kBlessing;
+        case kSkillTypeWeaponSpell: return SkNeeds::kWeaponSpell;
+    }
+    return SkNeeds::kNoKind;
+}
+
+SkNeeds::Target GetTargetMark(uint32_t conditions) {
+    for (const auto& condition : kConditions)
+        if (conditions & condition.bit) return condition.mark;
+    return SkNeeds::kAnyTarget;
+}
+
+uint32_t GetTargetsConditions() {
+    const AgentId target = AvSelectGetTarget();
+    if (!AvAgentIsValid(target)) return 0;
+    const uint32_t allegiance = AvGetAllegiance(target);
+    if (allegiance != kAllegianceAnimal && allegiance != kAllegianceHostile) return 0;
+    uint32_t bits = 0;
+    for (const auto& condition : kConditions)
+        if (condition.status ? AvGetAgentFlags(target) & condition.status
+                             : AvGetAgentInfoByte(target) == condition.comboState)
+            bits |= condition.bit;
+    return bits;
+}
+
+SkNeeds::Weapon GetWeaponMark(uint32_t weapons) {
+    for (const auto& [bits, mark] : kWeaponMarks)
+        if ((weapons & bits) == bits) return mark;
+    return SkNeeds::kAnyWeapon;
+}
+
+uint32_t GetHeldWeaponBit(AgentId owner) {
+    const uint32_t items = SkGetOwnersItems(owner);
+    const uint32_t weapon = items ? ItCliGetEquippedItemId(items, kEquipMainHand) : 0;
+    for (const auto& [type, bit] : kWeaponBits)
+        if (weapon && ItCliItemGetInfo(weapon).type == type) return bit;
+    return 0;
+}
+
+}  // namespace
+
+uint32_t SkGetOwnersItems(AgentId owner) {
+    if (owner == ChCliGetOwnAgentId()) return ItCliInventoryExists() ? ItCliInventoryGetOwner() : 0;
+    const HeroEntry* hero = ChCliHeroFindByAgent(owner);
+    return hero && ItCliHasInventory(hero->inventory) ? hero->inventory : 0;
+}
+
+SkNeeds SkGetNeeds(uint32_t id, AgentId owner, bool isLive) {
+    if (!id) return {};
+    const SkillRecord& skill = ConstSkillGet(id);
+    SkNeeds needs = {.kind = GetKind(skill)};
+    if (!owner) return needs;
+    if (skill.conditions && owner == ChCliGetOwnAgentId() && (!isLive || skill.conditions & ~GetTargetsConditions()))
+        needs.target = GetTargetMark(skill.conditions);
+    if (!isLive) return needs;
+    if (skill.weapons && !MsCliIsObserving() && !(skill.weapons & GetHeldWeaponBit(owner)))
+        needs.weapon = GetWeaponMark(skill.weapons);
+    needs.isUnmet = needs.target != SkNeeds::kAnyTarget || needs.weapon != SkNeeds::kAnyWeapon;
+    return needs;
+}

@@ -1,0 +1,107 @@
+#include "Ui/Controls/Skill/GmTipSkill.h"
+
+#include "Const/ConstKey.h"
+#include "Engine/Controls/CtlTextMl.h"
+#include "Engine/Frame/Margins.h"
+#include "Ui/Controls/Skill/GmCtlSkCard.h"
+#include "Ui/Controls/Skill/GmSk.h"
+#include "Ui/Kit/UiKit.h"
+#include "Ui/Kit/UiPicture.h"
+#include "Ui/Kit/UiWindow.h"
+
+namespace {
+
+class SkillTip : public UiWindow {
+public:
+    static void ChooseBase(FrBaseQuery& query) { *query.base = UiCtlTipProc; }
+
+private:
+    enum Child { kDescription = 11, kName };  // and the statistics, by their kinds
+    static constexpr SkStatKind kFromRight[] = {kSkStatRecharge, kSkStatActivation, kSkStatAdrenaline, kSkStatEnergy,
+                                                kSkStatOvercast, kSkStatSacrifice,  kSkStatUpkeep};
+    static constexpr float kGap = 5, kStatOverhang = 4, kLeastWidth = 200;
+
+    void OnCreate(UserWord record) override {
+        EdCheck(record);
+        m_tip = *reinterpret_cast<const GmTipSkill*>(record);
+        EdCheck(m_tip.skill);
+        for (const SkStatKind kind : kFromRight) {
+            const SkStat stat = {m_tip.skill, kind};
+            if (SkHasStat(m_tip.skill, kind)) Add(kind, GmCtlSkStatProc, UserWord(&stat));
+        }
+        CtlTextMlSetColor(Add(kName, CtlTextMlProc, UserWord(GmSkGetName(m_tip.skill))), kUiLabelText);
+        CtlTextMlSetColor(Add(kDescription, CtlTextMlProc, 0), kUiPlainText);
+        Describe();
+        GmSkFollowDescription(
+            FrameGetListener(Frame()),
+            [this] {
+                return GmSkOfAgent{m_tip.skill, m_tip.agent};
+            },
+            [this] { Describe(); });
+    }
+    HFrame Add(int32_t id, FrameProc proc, UserWord createParam) const {
+        const HFrame child = FrameCreate(Frame(), kFrArrangedByParent | kFrSizesParent, id, proc, createParam);
+        UiIgnoreMouse(child);
+        return child;
+    }
+
+    void Describe() const {
+        constexpr TextId kTextParagraph = 7, kTextHowToDisable = 54515, kTextHowToEnable = 56680;
+        constexpr uint32_t kCommandSelectOnly = 208;
+        CodedString text =
+            m_tip.mode == GmTipSkill::kAtRank
+                ? GmSkGetDescriptionTextAtRank(m_tip.skill, m_tip.rank)
+                : GmSkGetDescriptionTextFor(m_tip.skill, m_tip.mode == GmTipSkill::kAtAgentsRank ? m_tip.agent : 0);
+        if (m_tip.hero != GmTipSkill::kNoHero) {
+            uint32_t cursor = 0;
+            OsKeyCode key;
+            const uint32_t code = FrameKeyFindBinding(kCommandSelectOnly, cursor, key) ? key : kCommandSelectOnly;
+            text = TextAppendFormat(TextAppendId(text, kTextParagraph),
+                                    m_tip.hero == GmTipSkill::kHeroUsesIt ? kTextHowToDisable : kTextHowToEnable,
+                                    {{10, ConstKeyGetName(code)}});
+        }
+        CtlTextMlSetText(Get(kDescription), text);
+    }
+
+    Vec2 MeasureHeader() const {
+        Vec2 size = Vec2Add(FrameMeasure(Get(kName), {}), {2, 0});
+        for (const SkStatKind kind : kFromRight)
+            if (const HFrame stat = Get(kind)) {
+                const Vec2 wanted = FrameMeasure(stat, {});
+                size = {size.x + std::max(kSkStatWidth, wanted.x), std::max(size.y, wanted.y - kStatOverhang)};
+            }
+        return size;
+    }
+    void OnMeasure(const FrMeasure& measure) override {
+        const Vec2 header = MeasureHeader();
+        const Vec2 text = FrameMeasure(Get(kDescription), {std::max(header.x, kLeastWidth), 0});
+        *measure.wanted = {std::max(header.x, text.x), header.y + kGap + text.y};
+    }
+    void OnArrange(const FrArrange& arrange) override {
+        FrRect header = {0, 0, arrange.width, arrange.height}, rest = header;
+        MarginsPlaceFrame(Get(kName), kMarginsTop | kMarginsLeft, header);
+        for (const SkStatKind kind : kFromRight)
+            if (const HFrame stat = Get(kind))
+                MarginsPlaceFrame(stat, kMarginsTop | kMarginsRight | kMarginsUseWidth, header,
+                                  {kMarginsMinWidth, kSkStatWidth});
+        MarginsInsetRect(kMarginsTop, rest, MeasureHeader().y + kGap);
+        MarginsPlaceFrame(Get(kDescription), kMarginsFill, rest);
+    }
+
+    GmTipSkill m_tip{};
+};
+
+}  // namespace
+
+UserWord GmTipSkillProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<SkillTip>(msg, data, result);
+}
+
+void GmTipSkillSet(HFrame owner, const GmTipSkill& tip) {
+    tip.skill ? FrameSetTooltip(owner, 0, GmTipSkillProc, &tip, sizeof tip) : FrameClearTooltip(owner);
+}
+
+void GmTipSkillSet(HFrame owner, uint32_t skill, AgentId agent) {
+    GmTipSkillSet(owner,
+                  {skill, GmTipSkill::kNoHero, agent ? GmTipSkill::kAtAgentsRank : GmTipSkill::kAtAllRanks, agent});
+}

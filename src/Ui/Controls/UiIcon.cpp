@@ -1,0 +1,190 @@
+#include "Ui/Controls/UiIcon.h"
+
+#include <algorithm>
+#include <list>
+
+#include "Const/ConstMission.h"
+#include "Download/DnApi.h"
+#include "Engine/Archive/File.h"
+#include "Engine/Controls/CtlImg.h"
+#include "Engine/Controls/CtlText.h"
+#include "Engine/Graphics/GrBuild.h"
+#include "Ui/Controls/Skill/GmSk.h"
+#include "Ui/Kit/UiKit.h"
+#include "Ui/Kit/UiLook.h"
+#include "Ui/Kit/UiPicture.h"
+#include "Ui/Kit/UiWindow.h"
+#include "View/Composite/Cps.h"
+
+namespace {
+
+constexpr uint32_t kIconFlags = kGrTextureHasFullDetail | kGrTextureIsWritable;
+constexpr ImgSize kCell = {56, 56};
+
+// When it is full, the one that was asked for longest ago goes.
+class UiIconCache {
+public:
+    using Key = std::pair<uint32_t, uint32_t>;
+    explicit UiIconCache(size_t capacity) : m_capacity(capacity) {}
+
+    template <class Make>
+    Owned<HGrTexture> Get(Key key, Make make) {
+        EdCheck(key.first);
+        if (const auto known = std::ranges::find(m_entries, key, &Entry::key); known != m_entries.end())
+            m_entries.splice(m_entries.begin(), m_entries, known);
+        else
+            m_entries.push_front({key, Owned(make())});
+        if (m_entries.size() > m_capacity) m_entries.pop_back();
+        return Owned(HandleDuplicate(m_entries.front().texture.Get()));
+    }
+    void Forget(Key key) {
+        m_entries.remove_if([&](const Entry& entry) { return entry.key == key; });
+    }
+
+private:
+    struct Entry {
+        Key key;
+        Owned<HGrTexture> texture;
+    };
+    size_t m_capacity;
+    std::list<Entry> m_entries;
+};
+
+struct Icons {
+    UiIconCache items{54}, pvpItems{54}, pvpUpgrades{54}, skills{64};
+    Owned<HFrameImageList> overlays;
+    Owned<HGrTexture> lock;
+};
+Icons* s_icons;  // never destroyed at the program's end: the device has gone by then
+
+Icons& GetIcons() { return s_icons ? *s_icons : *(s_icons = new Icons); }
+
+enum Overlay : uint32_t { kFrame, kEmptySlot, kEliteFrame, kCross, kGlow, kOverlays };
+
+// The first takes the place of what was there; the others are laid over it.
+void SetOverlay(HFrameImageList list, uint32_t cell, Overlay overlay) {
+    EdCheck(GetIcons().overlays);
+    FrameImageListCopyImage(list, cell, GetIcons().overlays, overlay,
+                            kFrImageSecondStage | (overlay > kEmptySlot ? kFrImageBlend : 0u));
+}
+
+void Darken(HFrameImageList list, uint32_t cell) {
+    FrImagePlace place;
+    const Owned picture(FrameImageListGetImageRect(list, cell, place));
+    GrTextureAdjustColor(picture, {.saturation = 0.25f});
+    FrameImageListSetImage(list, cell, picture, {0, 0});
+}
+
+class MissionImage : public UiWindow {
+    enum Child { kPicture, kCaption };
+
+    void OnCreate(UserWord map) override {
+        constexpr TextId kTextNoPicture = 691;
+        const HFrame picture = FrameCreate(Frame(), kFrFillsParent, kPicture, CtlImgProc);
+        FrameSetSortKey(picture, 1);
+        if (!FrameGetStyle(Frame(), kUiMissionImageHasNoBorder))
+            FrameHandlerPush(picture, UiCtlImageBorderProc, kUiBorderLiesAbove);
+        if (!FrameGetStyle(Frame(), kUiMissionImageHasNoCaption)) {
+            const HFrame caption =
+                FrameCreate(Frame(), kFrFillsParent | kCtlTextIsOneLine | kCtlTextIsCentered | kCtlTextIsMiddle,
+                            kCaption, CtlTextProc, UserWord(TextEncodeId(kTextNoPicture)));
+            FrameSetFont(caption, kUiFontLabel);
+            CtlTextSetColor(caption, 0xFFE6E6E6);
+        }
+        SetMap(uint32_t(map));
+        UiIgnoreMouse(Frame());
+    }
+    bool OnMessage(uint32_t code, void* data, void*) override {
+        if (code == UiMissionImageSetMap) SetMap(UiMissionImageSetMap.Read(data));
+        return true;
+    }
+    void SetMap(uint32_t map) const {
+        constexpr uint32_t kFileOfNoMap = 164483;
+        constexpr GrArgb kMissing = 0xFFFF00FF;
+        if (map >= kConstMaps) return CtlImgSetImage(Get(kPicture), {});
+        const uint32_t file = map ? ConstMissionGet(map).picture : kFileOfNoMap;
+        if (file) DnRequestFiles({&file, 1}, kDnFetchFirst);
+        const Owned material = file ? UiLoadMaterial(file, 0, kFrStageFades | kFrStageClamps)
+                                    : Owned(GrMaterialCreateFromColor(kMissing, kFrMaterialFlags));
+        CtlImgSetImage(Get(kPicture), {material, {256, 256}});
+    }
+    void OnMeasure(const FrMeasure& measure) override {
+        const float side = std::min(measure.width, measure.height);
+        *measure.wanted = {side, side};
+    }
+};
+
+}  // namespace
+
+Owned<HGrTexture> UiIconGetItemTexture(uint32_t item) {
+    return GetIcons().items.Get({item, 0}, [=] { return CpsLoadItemUiTexture(item); });
+}
+
+Owned<HGrTexture> UiIconGetPvpItemTexture(uint32_t pvpItem, uint32_t dye) {
+    const ConstPvpItem& row = ConstItemPvpGetItem(pvpItem);
+    return GetIcons().pvpItems.Get({pvpItem, dye},
+                                   [&] { return CpsLoadUiTextureDyed(row.file, row.flags, dye, row.tint); });
+}
+
+Owned<HGrTexture> UiIconGetPvpUpgradeTexture(uint32_t upgrade) {
+    const ConstPvpItem& row = ConstItemPvpGetUpgrade(upgrade);
+    return GetIcons().pvpUpgrades.Get({upgrade, 0}, [&] { return CpsLoadUiTextureEx(row.file, row.flags); });
+}
+
+void UiIconForgetItem(uint32_t item) {
+    if (s_icons) s_icons->items.Forget({item, 0});
+}
+
+void UiIconItemChanged(uint32_t item) {
+    UiIconForgetItem(item);
+    FrameBroadcast(kUiIconChanged, item);
+}
+
+void UiIconOverlayListCreate() {
+    constexpr uint32_t kFile = 104946;
+    EdCheck(!GetIcons().overlays);
+    GetIcons().overlays.Reset(
+        FrameImageListLoad({kImgArgb8888, 7, kFrStageFades}, kCell, {256, 128}, FileIdToName(kFile), kOverlays));
+}
+
+void UiIconOverlayListRelease() { delete std::exchange(s_icons, nullptr); }
+
+Owned<HFrameImageList> UiIconImageListCreate(uint32_t cellCount, bool fades) {
+    const FrImageLook look = {kImgArgb8888, 7, fades ? kFrStageFades : 0};
+    Owned list(FrameImageListCreate(look, kCell));
+    FrameImageListAdd(list, look);
+    FrameImageListUpdate(list, kGrMaterialWaitForTextures, kGrSortByMaterial);
+    while (cellCount--) FrameImageListAllocIndex(list);
+    return list;
+}
+
+void UiIconSetSkillImage(HFrameImageList list, uint32_t cell, uint32_t skill, uint32_t flags) {
+    constexpr uint32_t kLockFile = 122685;
+    Icons& icons = GetIcons();
+    if (flags & kUiIconIsLocked) {
+        if (!icons.lock) icons.lock.Reset(GrTextureLoad(FileIdToName(kLockFile), kIconFlags));
+        FrameImageListSetImage(list, cell, icons.lock, {0, 0});
+        SetOverlay(list, cell, kFrame);
+    } else if (const uint32_t file = skill ? UiSkillGetImageFile(skill) : 0) {
+        const Owned picture =
+            icons.skills.Get({skill, 0}, [=] { return GrTextureLoad(FileIdToName(file), kIconFlags); });
+        FrameImageListSetImage(list, cell, picture, {4, 4});
+        SetOverlay(list, cell, kFrame);
+        if (ConstSkillGet(skill).flags & kSkillElite) SetOverlay(list, cell, kEliteFrame);
+    } else {
+        SetOverlay(list, cell, kEmptySlot);
+    }
+    if (flags & kUiIconHasGlow) SetOverlay(list, cell, kGlow);
+    if (flags & kUiIconHasCross) SetOverlay(list, cell, kCross);
+    if (flags & kUiIconIsDimmed) Darken(list, cell);
+}
+
+void UiIconSetImageFile(HFrameImageList list, uint32_t cell, const char16_t* fileName) {
+    EdCheck(fileName && *fileName);
+    FrameImageListSetImage(list, cell, Owned(GrTextureLoad(fileName, kIconFlags)), {0, 0});
+    SetOverlay(list, cell, kFrame);
+}
+
+UserWord UiMissionImageProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<MissionImage>(msg, data, result);
+}

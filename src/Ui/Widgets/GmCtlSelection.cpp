@@ -1,0 +1,28 @@
+#include "Ui/Widgets/GmCtlSelection.h"
+
+#include "Ui/Kit/UiArt.h"
+#include "Ui/Kit/UiPicture.h"
+#include "Ui/Kit/UiWindow.h"
+
+namespace {
+
+class RowHighlight : public UiWindow {
+    void OnCreate(UserWord) override { UiIgnoreMouse(Frame()); }
+    void OnPaint(const FrBuildContent& build) override {
+        if (build.Wants(kFrLayerFace)) UiArtDrawFrame(Frame(), build.drawing, kFrLayerFace, m_isSelected, m_isHovered);
+    }
+    bool OnMessage(uint32_t code, void* data, void*) override {
+        if (code != SelectionSetHovered && code != SelectionSetSelected) return false;
+        if (CtlAssign(code == SelectionSetHovered ? m_isHovered : m_isSelected, data != nullptr))
+            FrameContentClear(Frame());
+        return false;
+    }
+
+    bool m_isHovered = false, m_isSelected = false;
+};
+
+}  // namespace
+
+UserWord GmCtlSelectionProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<RowHighlight>(msg, data, result);
+}
