@@ -1,0 +1,240 @@
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <optional>
+
+#include "Base/rtl/Random.h"
+#include "Client/Char/ChCliRequests.h"
+#include "Client/Mission/MsCli.h"
+#include "Engine/Map/Map.h"
+#include "Ui/Game/Camera/GmCamMode.h"
+#include "View/Agent/AvApi.h"
+
+namespace {
+
+Vec3 RandomOffset(float size) {
+    return Vec3Scale({RandomGetFloat() - 0.5f, RandomGetFloat() - 0.5f, RandomGetFloat() - 0.5f}, size);
+}
+
+// A curve through random offsets.
+class SmoothShake {
+public:
+    SmoothShake(float amplitude, float period) : m_amplitude(amplitude), m_period(period) {
+        for (Vec3& key : m_keys) key = RandomOffset(amplitude);
+    }
+    void Advance(float seconds) {
+        m_phase += seconds / m_period;
+        for (size_t i = 0; i < m_keys.size() && float(i + 1) <= m_phase; ++i)
+            m_keys = {m_keys[1], m_keys[2], RandomOffset(m_amplitude)};
+        m_phase = std::isfinite(m_phase) ? m_phase - std::floor(m_phase) : 0;
+    }
+    Vec3 Offset() const {
+        const float t = m_phase, bend = t * t * (0.75f - 0.25f * t);
+        const Vec3 outer = Vec3Add(Vec3Scale(m_keys[0], bend - t / 2), Vec3Scale(m_keys[2], bend + t / 2));
+        return Vec3Add(outer, Vec3Scale(m_keys[1], 1 - 2 * bend));
+    }
+
+private:
+    float m_amplitude, m_period, m_phase = 0;
+    std::array<Vec3, 3> m_keys;
+};
+
+constexpr uint8_t kOpaque = 255;
+constexpr GmCamRequest kNoRequest = kGmCamRequests;
+// The first of these that is set decides the mode.
+constexpr GmCamRequest kPrecedence[] = {kGmCamFree, kGmCamOverview, kGmCamObserving,      kGmCamCinematic,
+                                        kGmCamDead, kGmCamDuel,     kGmCamWalkingByMouse, kGmCamWalkingByKeys};
+
+struct GmCamera {
+    AgentId subject = 0;
+    uint32_t marker = 0;
+    std::array<bool, kGmCamRequests> requests = {};
+    GmCamRequest deciding = kNoRequest;
+    std::shared_ptr<GmCamMode> mode;      // shared with its own update, in which it may be replaced
+    std::map<uint32_t, uint32_t> skills;  // that are active, by key
+    bool isReversed = false;
+    GmCamView lastValid = {{1, 1, 1}, {}, kGmCamFov};
+
+    float shakeSeconds = 0, shakeMagnitude = 0;
+    std::optional<SmoothShake> smoothShake;
+
+    AgentId faded = 0;
+    uint8_t opacity = kOpaque;
+};
+GmCamera s_camera;
+GmCamState s_state;
+
+std::unique_ptr<GmCamMode> MakeMode() {
+    const AgentId subject = s_camera.subject;
+    switch (s_camera.deciding) {
+        case kGmCamFree: return GmCamModeFree(s_state);
+        case kGmCamOverview:
+            return subject || s_camera.marker ? GmCamModeOverview(s_state, subject, s_camera.marker) : nullptr;
+        case kGmCamObserving:
+            return subject || s_camera.marker ? GmCamModeSpectate(s_state, subject, s_camera.marker) : nullptr;
+        default: break;
+    }
+    switch (AvAgentIsValid(subject) ? s_camera.deciding : kNoRequest) {
+        case kGmCamCinematic: return GmCamModeCinematic(s_state);
+        case kGmCamDead: return GmCamModeOrbit(s_state, subject);
+        case kGmCamDuel: return GmCamModeDuel(s_state);
+        case kGmCamWalkingByMouse: return GmCamModeLockedFollow(s_state);
+        case kGmCamWalkingByKeys: return GmCamModeFastFollow(s_state);
+        default: return GmCamModeFollow(s_state);
+    }
+}
+
+void RebuildMode() {
+    if (s_camera.mode) s_camera.mode->OnLeave();
+    s_camera.mode = MakeMode();
+    if (s_camera.mode)
+        for (const auto& [key, skill] : s_camera.skills) s_camera.mode->OnSkill(skill, true);
+}
+
+GmCamView GetView(bool mayBeReversed) {
+    const GmCamPointSmoother& eye = mayBeReversed && s_camera.isReversed ? s_state.reverseEye : s_state.eye;
+    GmCamView view = {eye.current, s_state.lookAt.current, s_state.fov};
+    if (s_camera.shakeSeconds) {
+        const Vec3 offset = s_camera.smoothShake ? s_camera.smoothShake->Offset() : RandomOffset(s_camera.shakeMagnitude);
+        Vec3AddAssign(view.eye, offset);
+        Vec3AddAssign(view.lookAt, offset);
+    }
+    if (eye.IsSet() && GmFlat(view.eye) != GmFlat(view.lookAt)) s_camera.lastValid = view;  // else no way is up
+    return {s_camera.lastValid.eye, s_camera.lastValid.lookAt, view.fov};
+}
+
+// The own character makes way for an eye that comes too close.
+void FadeCharacter(const GmCamView& view) {
+    constexpr float kGone = 55, kWhole = 65;
+    for (const auto& [key, skill] : s_camera.skills)
+        if (skill == kGmSkillMounted) return;
+    const float distance = std::sqrt(Vec3LengthSquared(Vec3Sub(view.lookAt, view.eye)));
+    const AgentId agent = distance < kWhole ? AvGetControlledAgent() : 0;
+    const auto opacity = uint8_t(std::lround(std::clamp((distance - kGone) / (kWhole - kGone), 0.0f, 1.0f) * kOpaque));
+    if (agent == s_camera.faded && opacity == s_camera.opacity) return;
+
+    const auto apply = [](AgentId to, uint8_t alpha) {
+        if (!AvAgentIsValid(to)) return;
+        AvSetAgentAlphaLimit(to, alpha);
+        ChCliSetAutoFace(alpha == 0);
+    };
+    if (s_camera.faded != agent) apply(s_camera.faded, kOpaque);
+    apply(s_camera.faded = agent, s_camera.opacity = opacity);
+}
+
+// In the boxing rings, these show both fighters.
+bool IsFramingSkill(uint32_t skill) {
+    const uint32_t map = MsCliGetMapId();
+    return map >= 686 && map <= 688 &&
+           ((skill >= 2310 && skill <= 2327) || (skill >= 2401 && skill <= 2408) || skill == 2410);
+}
+
+}  // namespace
+
+void GmCamUpdate(float seconds, GmCamView& view) {
+    if (s_camera.shakeSeconds) {
+        s_camera.shakeSeconds = std::max(s_camera.shakeSeconds - seconds, 0.0f);
+        if (s_camera.smoothShake) s_camera.smoothShake->Advance(seconds);
+    } else {
+        s_camera.smoothShake.reset();
+    }
+    const std::shared_ptr<GmCamMode> mode = s_camera.mode;
+    if (!mode || !mode->Update(seconds, s_camera.subject)) return;
+    view = GetView(true);
+    FadeCharacter(view);
+}
+
+GmCamView GmCamGetCurrentView() { return GetView(true); }
+
+Vec3 GmCamGetViewVector(bool mayBeReversed) {
+    const GmCamView view = GetView(mayBeReversed);
+    return Vec3Sub(view.lookAt, view.eye);
+}
+
+GmCamView GmCamDefaultEye(Vec2 point, float yaw) {
+    const GmCamState::Orbit orbit;
+    const Vec3 lookAt = {point.x, point.y, MapQueryTerrainAltitude(point, 0) - 80};
+    const float level = std::cos(orbit.pitch);
+    const Vec3 ahead = {std::cos(yaw) * level, std::sin(yaw) * level, std::sin(orbit.pitch)};
+    return {Vec3Sub(lookAt, Vec3Scale(ahead, orbit.distance)), lookAt, kGmCamFov};
+}
+
+void GmCamReset() {
+    if (s_camera.mode) s_camera.mode->OnLeave();
+    s_camera = {};
+    s_state.Reset();
+}
+
+void GmCamFollowAgent(AgentId agent) {
+    s_camera.subject = agent;
+    s_camera.marker = 0;
+    RebuildMode();
+}
+
+void GmCamFollowMarker(uint32_t marker) {
+    s_camera.subject = 0;
+    s_camera.marker = marker;
+    RebuildMode();
+}
+
+void GmCamForgetAgent(AgentId agent) {
+    if (agent != s_camera.subject) return;
+    s_camera.subject = 0;
+    if (s_camera.deciding != kGmCamCinematic) RebuildMode();
+}
+
+void GmCamSetModeRequest(GmCamRequest request, bool isSet) {
+    s_camera.requests.at(request) = isSet;
+    const auto first = std::ranges::find_if(kPrecedence, GmCamGetModeRequest);
+    const GmCamRequest deciding = first == std::end(kPrecedence) ? kNoRequest : *first;
+    if (std::exchange(s_camera.deciding, deciding) != deciding) RebuildMode();
+}
+
+bool GmCamGetModeRequest(GmCamRequest request) { return s_camera.requests.at(request); }
+
+void GmCamRotate(uint32_t buttons, Vec2 motion) {
+    if (s_camera.mode) s_camera.mode->OnRotate(buttons, {motion.x, s_state.invertsY ? -motion.y : motion.y});
+    s_state.since.input = 0;
+}
+
+void GmCamZoom(int32_t steps) {
+    if (s_camera.mode) s_camera.mode->OnZoom(steps);
+    s_state.since.input = 0;
+}
+
+void GmCamSetFreeLook(bool isOn) { s_state.isFreeLook = isOn; }
+bool GmCamIsFreeLook() { return s_state.isFreeLook; }
+void GmCamSetInvertY(bool isOn) { s_state.invertsY = isOn; }
+void GmCamSetReverseView(bool isOn) {
+    if (!isOn || !GmCamGetModeRequest(kGmCamFree)) s_camera.isReversed = isOn;
+}
+void GmCamResetTurnTimer() { s_state.since.turn = 0; }
+void GmCamResetOrderTimer() { s_state.since.order = 0; }
+void GmCamResetInteractTimer() { s_state.since.interaction = 0; }
+
+void GmCamOnSkillStarted(uint32_t skill, uint32_t key) {
+    if (IsFramingSkill(skill)) GmCamSetModeRequest(kGmCamDuel, true);
+    s_camera.skills[key] = skill;
+    if (s_camera.mode) s_camera.mode->OnSkill(skill, true);
+}
+
+void GmCamOnSkillEnded(uint32_t key) {
+    const auto entry = s_camera.skills.extract(key);
+    if (!entry) return;
+    if (s_camera.mode) s_camera.mode->OnSkill(entry.mapped(), false);
+    if (IsFramingSkill(entry.mapped())) GmCamSetModeRequest(kGmCamDuel, false);
+}
+
+void GmCamShake(float magnitude, float seconds) {
+    s_camera.shakeMagnitude = magnitude;
+    s_camera.shakeSeconds = seconds;
+}
+
+void GmCamShakeSmooth(float amplitude, float keyPeriod, float seconds) {
+    GmCamShake(0, seconds);
+    s_camera.smoothShake.reset();
+    if (keyPeriod > 0) s_camera.smoothShake.emplace(amplitude, keyPeriod);
+}
+
+bool GmCamFreeCamKeyDown(uint32_t key) { return GmCamFlightOnKey(s_state, key, true); }
+bool GmCamFreeCamKeyUp(uint32_t key) { return GmCamFlightOnKey(s_state, key, false); }

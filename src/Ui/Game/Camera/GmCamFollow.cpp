@@ -1,0 +1,211 @@
+// The modes in which the player steers a character.
+#include <algorithm>
+#include <cmath>
+
+#include "Client/Char/ChCliRequests.h"
+#include "Ui/Game/Camera/GmCamMode.h"
+#include "View/Agent/AvApi.h"
+
+namespace {
+
+constexpr float kEyeLevel = 0.92f;  // of a character's height
+constexpr GmCamState::Limits kFirstPerson = {1, 2}, kMounted = {400, 550}, kDuel = {600, 800};
+
+Vec3 Raised(Vec3 point, float height) { return {point.x, point.y, point.z - height}; }
+bool IsLeftAlone(const GmCamState& state) { return std::min(state.since.input, state.since.reset) >= 0.25f; }
+
+// A character that was turned by keys keeps the camera behind it, once it has been there.
+class HeadingCoupling {
+public:
+    bool Update(GmCamState& state, Vec2 facing) {
+        constexpr float kOneDegree = kGmPi / 180;
+        const bool isAlignedNow = std::abs(GmAngleWrap(state.target.yaw - GmAngleOf(ChCliOwnGetFacing()))) <= kOneDegree;
+        const bool wasTurnedLast = state.since.turn < std::min(state.since.input, state.since.order);
+        m_isAligned = isAlignedNow || (wasTurnedLast && m_isAligned);
+        if (!wasTurnedLast || !m_isAligned) return false;
+        ChCliOwnCharSetFacing(facing);
+        if (ChCliOwnRecentlySourced()) state.SetYaw(GmAngleOf(facing));
+        return true;
+    }
+
+private:
+    bool m_isAligned = false;
+};
+
+class Following : public GmCamMode {
+public:
+    explicit Following(GmCamState& state) : GmCamMode(state) { state.RestoreView(); }
+
+protected:
+    void OnLeave() override { SetLimits(); }
+    void OnSkill(uint32_t skill, bool isActive) override {
+        if (skill == kGmSkillMounted) m_isMounted = isActive;
+        if (skill == kGmSkillRaised) m_isRaised = isActive;
+    }
+    void OnRotate(uint32_t buttons, Vec2 motion) override {
+        GmCamMode::OnRotate(buttons, motion);
+        if (!m_state.isFreeLook) TurnCharacterWithView();
+    }
+    void OnZoom(int32_t steps) override {
+        if (m_state.isFirstPerson)
+            m_state.stepsOutward += float(std::max(-steps, 0));
+        else
+            GmCamMode::OnZoom(steps);
+    }
+
+    void Follow(float seconds, float rate, AgentId subject, float level = kEyeLevel) {
+        const Vec2 facing = AvGetAgentFacing(subject);
+        Vec3 point = AvGetAgentPosition(subject);
+        if (m_isMounted)
+            Vec3AddAssign(point, {facing.x * 150, facing.y * 150, -180});
+        else
+            point.z -= m_isRaised ? 80 : level * AvGetAgentHeight(subject);
+        SetLimits();
+        m_state.Update(seconds, rate, point, facing);
+    }
+
+    // It takes a few quick steps, so that one slip of the wheel doesn't.
+    void LeaveFirstPerson(float seconds) {
+        if (m_state.stepsOutward <= 2) {
+            m_state.stepsOutward = std::max(m_state.stepsOutward - seconds / 2, 0.0f);
+            return;
+        }
+        m_state.stepsOutward = 0;
+        m_state.isFirstPerson = false;
+        SetLimits();
+        OnZoom(-1);
+    }
+
+    // For a player who only walks and has never touched the wheel.
+    void CreepCloser(float seconds) {
+        constexpr float kPatience = 60, kNear = 275, kSpeed = 5;
+        const GmCamState::Timers& since = m_state.since;
+        if (std::min(since.order, since.interaction) >= kPatience && since.zoom == kGmUnset &&
+            m_state.target.distance > kNear)
+            m_state.AddDistance(-std::min(m_state.target.distance - kNear, kSpeed * seconds), GmCamState::kEased);
+    }
+
+private:
+    void SetLimits() {
+        m_state.limits = m_state.isFirstPerson ? kFirstPerson : m_isMounted ? kMounted : GmCamState::Limits();
+    }
+
+    bool m_isMounted = false, m_isRaised = false;
+};
+
+class Standing : public Following {
+    using Following::Following;
+
+    bool Update(float seconds, AgentId subject) override {
+        constexpr uint32_t kStatusSitting = 0x2000;
+        if (!AvAgentIsValid(subject)) return false;
+        LeaveFirstPerson(seconds);
+        m_coupling.Update(m_state, AvGetAgentFacing(subject));
+        Follow(seconds, kGmCamUsualRate, subject, AvGetAgentFlags(subject) & kStatusSitting ? 0.33f : kEyeLevel);
+        return true;
+    }
+    void OnZoom(int32_t steps) override {
+        Following::OnZoom(steps);
+        TurnCharacterWithView();
+        if (m_state.target.distance == GmCamState::Limits().least) m_state.isFirstPerson = true;
+    }
+
+    HeadingCoupling m_coupling;
+};
+
+class WalkingByKeys : public Following {
+    using Following::Following;
+
+    bool Update(float seconds, AgentId subject) override {
+        if (!AvAgentIsValid(subject)) return false;
+        LeaveFirstPerson(seconds);
+        if (IsLeftAlone(m_state) && !m_state.isFreeLook) m_state.SetYaw(GmAngleOf(ChCliOwnGetFacing()));
+        CreepCloser(seconds);
+        Follow(seconds, 8, subject);
+        return true;
+    }
+};
+
+class WalkingByMouse : public Following {
+    using Following::Following;
+
+    bool Update(float seconds, AgentId subject) override {
+        if (!AvAgentIsValid(subject)) return false;
+        if (IsLeftAlone(m_state)) m_state.SetYaw(GmAngleOf(AvGetAgentFacing(subject)));
+        CreepCloser(seconds);
+        Follow(seconds, 0.8f, subject);
+        return true;
+    }
+    void OnRotate(uint32_t, Vec2) override {}
+    void OnZoom(int32_t) override {}
+};
+
+class Duel : public GmCamMode {
+    using GmCamMode::GmCamMode;
+
+    bool Update(float seconds, AgentId subject) override {
+        constexpr float kAside = -0.2007129f;  // so that neither hides the other
+        if (!AvAgentIsValid(subject)) return false;
+        Vec3 point = AvGetAgentPosition(subject);
+        Vec2 facing = AvGetAgentFacing(subject);
+        const bool isCoupled = m_coupling.Update(m_state, facing);
+        m_state.limits = {};
+        if (const AgentId other = FindOpponent()) {
+            m_state.limits = kDuel;
+            const Vec3 way = Vec3Sub(AvGetAgentPosition(other), point);
+            Vec3AddAssign(point, Vec3Scale(way, 0.5f));
+            const float yaw = GmAngleWrap(GmAngleOf(GmFlat(way)) + kAside);
+            facing = {std::cos(yaw), std::sin(yaw)};
+            if (isCoupled && IsLeftAlone(m_state)) m_state.SetYaw(yaw);
+        }
+        m_state.Update(seconds, kGmCamUsualRate, Raised(point, kEyeLevel * AvGetAgentHeight(subject)), facing);
+        return true;
+    }
+    void OnRotate(uint32_t buttons, Vec2 motion) override {
+        m_state.isPitchFree = true;
+        GmCamMode::OnRotate(buttons, motion);
+    }
+    void OnZoom(int32_t steps) override {
+        m_state.isPitchFree = true;
+        GmCamMode::OnZoom(steps);
+    }
+
+    static AgentId FindOpponent() {
+        constexpr uint32_t kNonCombatants = 0x6E6F6E63;
+        for (AgentId agent : AvEnumAgents(kAvBystanders))
+            if (AgAgentExists(agent) && AgGetAgentAllegiance(agent) == kNonCombatants) return agent;
+        const std::vector<AgentId> foes = AvEnumAgents(kAvHostiles);
+        return foes.empty() ? 0 : foes.front();
+    }
+
+    HeadingCoupling m_coupling;
+};
+
+}  // namespace
+
+void GmCamMode::OnRotate(uint32_t buttons, Vec2 motion) {
+    if (buttons & kGmRightButton) {
+        m_state.AddYaw(motion.x * -2.1048672f, GmCamState::kAtOnce);
+        m_state.AddPitch(motion.y * -kGmPi / 2, GmCamState::kAtOnce);
+    } else if (buttons & kGmMiddleButton && motion.y) {
+        const float brake = motion.y <= 0 ? 1 : std::clamp((m_state.target.distance - 25) / 375, 0.2f, 1.0f);
+        m_state.AddDistance(brake * motion.y * -750, GmCamState::kAtOnce);
+        m_state.since.zoom = 0;
+    }
+}
+
+void GmCamMode::OnZoom(int32_t steps) {
+    if (!steps) return;
+    m_state.AddDistance(float(-steps) * 93.75f, GmCamState::kAtOnce);
+    m_state.since.zoom = 0;
+}
+
+void GmCamMode::TurnCharacterWithView() const {
+    const float yaw = m_state.target.yaw;
+    if (yaw != kGmUnset) ChCliOwnCharSetFacing({std::cos(yaw), std::sin(yaw)});
+}
+
+std::unique_ptr<GmCamMode> GmCamModeFollow(GmCamState& state) { return std::make_unique<Standing>(state); }
+std::unique_ptr<GmCamMode> GmCamModeFastFollow(GmCamState& state) { return std::make_unique<WalkingByKeys>(state); }
+std::unique_ptr<GmCamMode> GmCamModeLockedFollow(GmCamState& state) { return std::make_unique<WalkingByMouse>(state); }
+std::unique_ptr<GmCamMode> GmCamModeDuel(GmCamState& state) { return std::make_unique<Duel>(state); }

@@ -1,0 +1,129 @@
+// The developers' free flight.
+#include <algorithm>
+#include <cmath>
+
+#include "Base/rtl/Str.h"
+#include "Client/ChatLine.h"
+#include "Engine/Frame/FrKey.h"
+#include "Engine/Map/Map.h"
+#include "Ui/Game/Camera/GmCamMode.h"
+
+namespace {
+
+enum GmCamFlightKey : uint32_t {
+    kForward = 0x1,
+    kBack = 0x2,
+    kLeft = 0x4,
+    kRight = 0x8,
+    kUp = 0x10,
+    kDown = 0x20,
+    kReport = 0x40,
+    kTurnLeft = 0x80,
+    kTurnRight = 0x100,
+    kPitchUp = 0x200,
+    kPitchDown = 0x400,
+};
+constexpr uint32_t kMoving = kForward | kBack | kLeft | kRight | kUp | kDown;
+constexpr uint32_t kTurning = kTurnLeft | kTurnRight | kPitchUp | kPitchDown;
+
+constexpr struct {
+    uint32_t key, bit, opposite;
+    float speedFactor = 1;
+} kKeys[] = {
+    {'W', kForward, kBack},       {'S', kBack, kForward},       {'A', kLeft, kRight},
+    {'D', kRight, kLeft},         {kKeyPageUp, kUp, kDown},     {kKeyPageDown, kDown, kUp},
+    {'Q', kTurnLeft, kTurnRight}, {'E', kTurnRight, kTurnLeft}, {'2', kPitchUp, kPitchDown},
+    {'Z', kPitchDown, kPitchUp},  {kKeyAlt, kReport, 0},        {kKeyMinus, 0, 0, 0.75f},
+    {kKeyEquals, 0, 0, 4.0f / 3},
+};
+
+class Flight : public GmCamMode {
+public:
+    explicit Flight(GmCamState& state) : GmCamMode(state), m_position(GmCamGetCurrentView().eye) {
+        state.ignoresSight = state.ignoresGround = true;
+        state.flightKeys = 0;
+        state.RestoreView();
+        MapSetTerrainBudgetMode(MapTerrainBudget::kCinematic);
+    }
+
+private:
+    static constexpr float kSlowest = 50, kFastest = 5000;
+
+    bool Update(float seconds, AgentId) override {
+        const float turn = seconds * m_turnSpeed * 0.0008726647f, step = seconds * m_moveSpeed;
+        if (const float axis = Axis(kTurnLeft, kTurnRight)) m_state.AddYaw(axis * turn, GmCamState::kAtOnce);
+        if (const float axis = Axis(kPitchUp, kPitchDown)) m_state.AddPitch(axis * turn, GmCamState::kAtOnce);
+
+        const Vec3 ahead = MathVec3Normalize(GmCamGetViewVector(false));
+        Vec3AddAssign(m_position, Vec3Scale(ahead, Axis(kForward, kBack) * step));
+        Vec3AddAssign(m_position, Vec3Scale({-ahead.y, ahead.x, 0}, Axis(kLeft, kRight) * step));
+        m_position.z -= Axis(kUp, kDown) * step * 0.2f;
+        Throttle(m_moveSpeed, kMoving, seconds);
+        Throttle(m_turnSpeed, kTurning, seconds);
+
+        const bool wasReporting = std::exchange(m_isReporting, m_state.flightKeys & kReport);
+        if (m_isReporting && !wasReporting) Report();
+        m_state.limits = {};
+        m_state.Update(seconds, kGmCamUsualRate, m_position, {1, 0});
+        return true;
+    }
+
+    void OnLeave() override {
+        if (MapIsLoaded()) MapSetTerrainBudgetMode(MapTerrainBudget::kPlay);
+        m_state.ignoresSight = m_state.ignoresGround = false;
+    }
+    void OnRotate(uint32_t buttons, Vec2 motion) override {
+        GmCamMode::OnRotate(buttons, motion);
+        if (!m_state.isFreeLook) TurnCharacterWithView();
+    }
+    void OnZoom(int32_t steps) override {
+        GmCamMode::OnZoom(steps);
+        TurnCharacterWithView();
+    }
+
+    float Axis(uint32_t more, uint32_t less) const {
+        return m_state.flightKeys & more ? 1 : m_state.flightKeys & less ? -1 : 0;
+    }
+    void Throttle(float& speed, uint32_t keys, float seconds) const {
+        const float scale = m_state.flightSpeedScale;
+        speed = m_state.flightKeys & keys ? std::min(speed + scale * seconds * 1750, scale * kFastest)
+                                          : std::max(speed - scale * seconds * 3500, scale * kSlowest);
+    }
+
+    static void Report() {
+        constexpr float kToDegrees = 180 / kGmPi;
+        constexpr TextId kTextPlain = 8;
+        const auto [eye, lookAt, fov] = GmCamGetCurrentView();
+        const Vec3 way = Vec3Sub(lookAt, eye);
+        const float distance = std::sqrt(Vec3LengthSquared(way)), yaw = (GmAngleOf(GmFlat(way)) - kGmPi) * kToDegrees;
+        char16_t text[256];
+        StrPrintfW(text, std::size(text),
+                   u"TargetPos: (%.0f, %.0f, %.0f)    CameraPos: (%.0f, %0.f, %0.f)    Angle: (%.0f, %.0f)    "
+                   u"ViewDistance: (%.0f)    Fov: (%.0f)",
+                   lookAt.x, lookAt.y, lookAt.z, eye.x, eye.y, eye.z, yaw < 0 ? yaw + 360 : yaw,
+                   std::asin(way.z / distance) * kToDegrees, distance, fov * kToDegrees);
+        CommCliShowCodedText(kChatSystem, TextEncodeFormat(kTextPlain, {{7, text}}));
+    }
+
+    Vec3 m_position;
+    float m_moveSpeed = kSlowest, m_turnSpeed = kSlowest;
+    bool m_isReporting = false;
+};
+
+}  // namespace
+
+std::unique_ptr<GmCamMode> GmCamModeFree(GmCamState& state) { return std::make_unique<Flight>(state); }
+
+void GmCamRegisterFreeCamKeys(HFrame frame) {
+    for (const auto& row : kKeys) FrameKeyRegister(frame, row.key, kFrKeyAnyModifiers);
+}
+
+bool GmCamFlightOnKey(GmCamState& state, uint32_t key, bool isDown) {
+    for (const auto& row : kKeys) {
+        if (row.key != key) continue;
+        state.flightKeys = isDown ? (state.flightKeys | row.bit) & ~row.opposite : state.flightKeys & ~row.bit;
+        if (isDown) state.flightSpeedScale *= row.speedFactor;
+        return row.bit != kReport;
+    }
+    return false;
+}

@@ -1,0 +1,41 @@
+// The camera's modes: each decides what it looks at, and what the player's mouse does meanwhile.
+#pragma once
+
+#include <memory>
+
+#include "Ui/Game/Camera/GmCamState.h"
+
+class GmCamMode {
+public:
+    explicit GmCamMode(GmCamState& state) : m_state(state) {}
+    GmCamMode(const GmCamMode&) = delete;
+    virtual ~GmCamMode() = default;
+
+    virtual bool Update(float seconds, AgentId subject) = 0;  // false: there is nothing to look at
+    virtual void OnLeave() {}
+    virtual void OnRotate(uint32_t buttons, Vec2 motion);
+    virtual void OnZoom(int32_t steps);
+    virtual void OnSkill(uint32_t /*skill*/, bool /*isActive*/) {}
+
+protected:
+    void TurnCharacterWithView() const;
+
+    GmCamState& m_state;
+};
+
+// Behind the own character.
+constexpr uint32_t kGmSkillMounted = 2504, kGmSkillRaised = 3401;  // effects that move the camera
+std::unique_ptr<GmCamMode> GmCamModeFollow(GmCamState& state);
+std::unique_ptr<GmCamMode> GmCamModeFastFollow(GmCamState& state);    // it walks by keys
+std::unique_ptr<GmCamMode> GmCamModeLockedFollow(GmCamState& state);  // after the pointer
+std::unique_ptr<GmCamMode> GmCamModeDuel(GmCamState& state);
+
+// Watching.
+std::unique_ptr<GmCamMode> GmCamModeCinematic(GmCamState& state);
+std::unique_ptr<GmCamMode> GmCamModeOrbit(GmCamState& state, AgentId corpse);
+std::unique_ptr<GmCamMode> GmCamModeSpectate(GmCamState& state, AgentId subject, uint32_t marker);
+std::unique_ptr<GmCamMode> GmCamModeOverview(GmCamState& state, AgentId subject, uint32_t marker);
+
+// Flying.
+std::unique_ptr<GmCamMode> GmCamModeFree(GmCamState& state);
+bool GmCamFlightOnKey(GmCamState& state, uint32_t key, bool isDown);

@@ -1,0 +1,190 @@
+#include "Ui/Game/Camera/GmCamState.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "Engine/Map/Map.h"
+
+namespace {
+
+constexpr float kLeap = 500, kFollowRate = 10;
+constexpr float kSteepest = 0.9424778f;
+constexpr float kAboveSea = -20, kHighAboveGround = 100;
+constexpr float kMostBelowLookAt = 60;
+constexpr float kNearestTested = 55, kEyeRadius = 50;
+
+float Share(float seconds, float rate) { return std::clamp(seconds * rate, 0.0f, 1.0f); }
+float Length(const Vec3& v) { return std::sqrt(Vec3LengthSquared(v)); }
+Vec3 Between(const Vec3& from, const Vec3& to, float share) {
+    return Vec3Add(from, Vec3Scale(Vec3Sub(to, from), share));
+}
+
+struct Polar {
+    explicit Polar(const Vec3& v)
+        : distance(Length(v)), yaw(GmAngleOf(GmFlat(v))), pitch(std::atan2(v.z, std::hypot(v.x, v.y))) {}
+    Polar(float itsDistance, float itsYaw, float itsPitch) : distance(itsDistance), yaw(itsYaw), pitch(itsPitch) {}
+    Vec3 ToVector() const {
+        return Vec3Scale({std::cos(pitch) * std::cos(yaw), std::cos(pitch) * std::sin(yaw), std::sin(pitch)}, distance);
+    }
+    float distance, yaw, pitch;
+};
+
+void Ease(GmCamState& state, float seconds, float rate) {
+    if (rate == kGmCamUsualRate) rate = std::lerp(state.lastRate, rate, std::min(seconds, 1.0f));
+    state.lastRate = rate;
+
+    GmCamState::Orbit &current = state.current, &target = state.target;
+    target.distance = std::min(std::max(target.distance, state.limits.least), state.limits.most);
+    if (!state.isPitchFree) target.pitch = state.curve.At(target.distance);
+    using Orbit = GmCamState::Orbit;
+    for (float Orbit::*value : {&Orbit::yaw, &Orbit::pitch, &Orbit::distance, &Orbit::height})
+        current.*value += (target.*value - current.*value) * Share(seconds, rate);
+
+    if (state.isPitchFree && current.pitch < 0) {
+        const float farthest = kMostBelowLookAt / std::max(-std::sin(current.pitch), 0.001f);
+        current.distance = std::max(state.limits.least, std::min(current.distance, farthest));
+    }
+}
+
+Vec3 PlaceEye(const GmCamState& state, const Vec3& lookAt, float yaw) {
+    float pitch = state.current.pitch;
+    if (!state.staysHigh && !state.ignoresGround)
+        pitch = GmCamClampPitch(lookAt, {std::cos(yaw), std::sin(yaw)}, pitch, state.current.distance);
+    Vec3 eye = Vec3Sub(lookAt, Polar(state.current.distance, yaw, pitch).ToVector());
+    if (state.staysHigh && !state.ignoresGround) {
+        const Vec4 map = MapGetRect();
+        const MapPoint below = {std::clamp(eye.x, map.x + 1, map.z - 1), std::clamp(eye.y, map.y + 1, map.w - 1)};
+        eye.z = std::min(eye.z, MapGetAltitude(below, 0) - kHighAboveGround);
+    }
+    return eye;
+}
+
+}  // namespace
+
+float GmAngleOf(Vec2 direction) { return std::atan2(direction.y, direction.x); }
+float GmAngleWrap(float angle) { return std::remainder(angle, 2 * kGmPi); }
+
+void GmCamPointSmoother::Approach(const Vec3& point, float seconds, float rate, float mostSpeed) {
+    if (!IsSet()) return Jump(point);
+    goal = point;
+    const float way = Length(Vec3Sub(goal, current));
+    float share = Share(seconds, rate);
+    if (way * share > mostSpeed * seconds) share = mostSpeed * seconds / way;
+    current = Between(current, goal, share);
+}
+
+void GmCamPointSmoother::Follow(const Vec3& point, float seconds) {
+    Length(Vec3Sub(point, goal)) >= kLeap ? Jump(point) : Approach(point, seconds, kFollowRate);
+}
+
+void GmCamPointSmoother::FollowAround(const Vec3& center, const Vec3& point, float seconds) {
+    if (Length(Vec3Sub(point, goal)) >= kLeap) return Jump(point);
+    goal = point;
+    const Polar from(Vec3Sub(current, center)), to(Vec3Sub(goal, center));
+    const float share = Share(seconds, kFollowRate);
+    const Polar now(std::lerp(from.distance, to.distance, share), from.yaw + GmAngleWrap(to.yaw - from.yaw) * share,
+                    std::lerp(from.pitch, to.pitch, share));
+    current = Vec3Add(center, now.ToVector());
+}
+
+float GmCamPitchCurve::At(float distance) const {
+    if (distance <= near) return nearPitch;
+    const auto bend = [this](float d) { return std::pow(d + 1 - near, 0.35f) - 1; };
+    return std::lerp(nearPitch, farPitch, std::min(bend(distance) / bend(far), 1.0f));
+}
+
+void GmCamState::Reset() {
+    current.yaw = target.yaw = stored.yaw = kGmUnset;
+    target.height = 0;
+    lastRate = kGmCamUsualRate;
+    since.reset = 0;
+    isFreeLook = false;
+    fov = kGmCamFov;
+    eye = reverseEye = lookAt = {};
+}
+
+void GmCamState::Update(float seconds, float rate, const Vec3& point, Vec2 facing) {
+    if (target.yaw == kGmUnset) target.yaw = GmAngleOf(facing);
+    if (current.yaw == kGmUnset) current.yaw = target.yaw;
+    if (stored.yaw == kGmUnset) stored.yaw = target.yaw;
+    ::Ease(*this, seconds, rate);
+
+    Vec3 center = {point.x, point.y, std::min(point.z + current.height, kAboveSea)};
+    Vec3 behind = PlaceEye(*this, center, current.yaw), before = PlaceEye(*this, center, current.yaw + kGmPi);
+    const float lift = std::min({kAboveSea - behind.z, kAboveSea - before.z, 0.0f});
+    for (Vec3* lifted : {&center, &behind, &before}) lifted->z += lift;
+
+    if (!ignoresSight && current.distance > kNearestTested) {
+        if (float share; MapQuerySight(center, behind, kMapSightCamera, share)) behind = Between(center, behind, share);
+        behind = GmCamClearTerrain(behind, kEyeRadius);
+    }
+
+    eye.Follow(behind, seconds);
+    reverseEye.Follow(before, seconds);
+    lookAt.Follow(center, seconds);
+    fov = std::lerp(fov, kGmCamFov, Share(seconds, kFollowRate));
+    for (float* timer : {&since.turn, &since.input, &since.order, &since.interaction, &since.zoom, &since.reset})
+        *timer += seconds;
+}
+
+void GmCamState::SetView(const GmCamView& view, float seconds, bool isSmoothed) {
+    const Vec3 opposite = {2 * view.lookAt.x - view.eye.x, 2 * view.lookAt.y - view.eye.y, view.eye.z};
+    if (isSmoothed) {
+        eye.FollowAround(view.lookAt, view.eye, seconds);
+        reverseEye.FollowAround(view.lookAt, opposite, seconds);
+        lookAt.Follow(view.lookAt, seconds);
+    } else {
+        eye.Jump(view.eye);
+        reverseEye.Jump(opposite);
+        lookAt.Jump(view.lookAt);
+    }
+    fov = std::lerp(fov, view.fov, isSmoothed ? Share(seconds, kFollowRate) : 1);
+}
+
+void GmCamState::SetYaw(float yaw, Ease ease) {
+    target.yaw = yaw;
+    if (remembersView) stored.yaw = yaw;
+    if (yaw == kGmUnset) return;
+    if (ease == kAtOnce)
+        current.yaw = yaw;
+    else if (current.yaw != kGmUnset)
+        current.yaw = yaw + GmAngleWrap(current.yaw - yaw);  // it turns the short way
+}
+
+void GmCamState::AddYaw(float angle, Ease ease) {
+    if (target.yaw != kGmUnset) SetYaw(GmAngleWrap(target.yaw + angle), ease);
+}
+
+void GmCamState::AddPitch(float angle, Ease ease) {
+    isPitchFree = true;
+    target.pitch = std::clamp(target.pitch + angle, -kSteepest, kSteepest);
+    if (remembersView) stored.pitch = target.pitch;
+    if (ease == kAtOnce) current.pitch = target.pitch;
+}
+
+void GmCamState::AddDistance(float distance, Ease ease) {
+    target.distance = std::min(std::max(target.distance + distance, limits.least), limits.most);
+    if (remembersView) stored.distance = target.distance;
+    if (ease == kAtOnce) current.distance = target.distance;
+}
+
+float GmCamState::GetSeenYaw() const {
+    return eye.IsSet() ? GmAngleOf(GmFlat(Vec3Sub(lookAt.current, eye.current))) : kGmUnset;
+}
+
+void GmCamState::Borrow(const GmCamPitchCurve& itsCurve, float distance) {
+    curve = itsCurve;
+    isPitchFree = false;
+    remembersView = false;
+    target.height = 0;
+    target.distance = distance;
+    SetYaw(GetSeenYaw());
+}
+
+void GmCamState::RestoreView() {
+    curve = {};
+    remembersView = true;
+    target.height = 0;
+    target.distance = stored.distance;
+    SetYaw(stored.yaw);
+}

@@ -1,0 +1,85 @@
+// The camera's orbit: where it stands around what it looks at, where it wants to be, and how it gets there. The modes
+// steer it; it keeps itself out of the ground.
+#pragma once
+
+#include <numbers>
+
+#include "Ui/Game/Camera/GmCam.h"
+
+constexpr float kGmPi = std::numbers::pi_v<float>;
+constexpr float kGmUnset = kAgInfinity;  // of angles and points; of timers: never
+constexpr float kGmCamFov = 1.3089969f;
+constexpr float kGmCamUsualRate = 1.5f;
+
+float GmAngleOf(Vec2 direction);
+float GmAngleWrap(float angle);  // into -pi to pi
+constexpr Vec2 GmFlat(const Vec3& v) { return {v.x, v.y}; }
+
+struct GmCamPointSmoother {
+    bool IsSet() const { return current.x != kGmUnset; }
+    void Jump(const Vec3& point) { current = goal = point; }
+    void Approach(const Vec3& point, float seconds, float rate, float mostSpeed = kAgInfinity);
+    void Follow(const Vec3& point, float seconds);  // quickly, and at once when it has leapt
+    void FollowAround(const Vec3& center, const Vec3& point, float seconds);
+
+    Vec3 current = Vec3Splat(kGmUnset), goal = Vec3Splat(kGmUnset);
+};
+
+// The farther away, the steeper.
+struct GmCamPitchCurve {
+    float At(float distance) const;
+
+    float nearPitch = -kGmPi / 8, farPitch = kGmPi / 6;
+    float near = 25, far = 750;
+};
+
+struct GmCamState {
+    struct Orbit {
+        float yaw = kGmUnset, pitch = 0.224f, distance = 400, height = 0;
+    };
+    struct Limits {
+        float least = 25, most = 750;
+    };
+    // Seconds since it happened.
+    struct Timers {
+        float turn = kGmUnset, input = kGmUnset, order = kGmUnset, interaction = kGmUnset, zoom = kGmUnset;
+        float reset = 0;
+    };
+    enum Ease { kEased, kAtOnce };
+
+    void Reset();  // the player's distance and pitch stay
+    void Update(float seconds, float rate, const Vec3& point, Vec2 facing);
+    void SetView(const GmCamView& view, float seconds, bool isSmoothed);
+
+    void SetYaw(float yaw, Ease ease = kEased);
+    void AddYaw(float angle, Ease ease);
+    void AddPitch(float angle, Ease ease);
+    void AddDistance(float distance, Ease ease);
+    float GetSeenYaw() const;  // may be unset
+
+    // Modes that aren't the player's own borrow the orbit, and the next one gives it back.
+    void Borrow(const GmCamPitchCurve& itsCurve, float distance);
+    void RestoreView();
+
+    Orbit current = {.pitch = 0}, target, stored;
+    Limits limits;
+    GmCamPitchCurve curve;
+    bool isPitchFree = false;  // the player has chosen it, and the curve doesn't count
+    bool isFreeLook = false, invertsY = false;
+    bool ignoresSight = false, staysHigh = false, ignoresGround = false;
+    bool remembersView = false;
+    float lastRate = kGmCamUsualRate;
+    Timers since;
+
+    GmCamPointSmoother eye, reverseEye, lookAt;
+    float fov = kGmCamFov;
+
+    bool isFirstPerson = false;
+    float stepsOutward = 0;   // enough of them end that
+    uint32_t flightKeys = 0;  // GmCamFlightKey
+    float flightSpeedScale = 1;
+};
+
+// The pitch from which an eye at this distance sees over the hills behind it.
+float GmCamClampPitch(const Vec3& lookAt, Vec2 direction, float pitch, float distance);
+Vec3 GmCamClearTerrain(const Vec3& eye, float radius);  // lifted until a ball around it is above the ground

@@ -1,0 +1,110 @@
+// How the eye stays above the ground.
+#include <algorithm>
+#include <cmath>
+
+#include "Engine/Map/Map.h"
+#include "Engine/Map/MapTerrain.h"
+#include "Ui/Game/Camera/GmCamState.h"
+
+namespace {
+
+bool IsInside(const Vec4& rect, Vec2 point) {
+    return point.x >= rect.x && point.y >= rect.y && point.x < rect.z && point.y < rect.w;
+}
+
+// The ground from the look-at point outward, with a margin that grows to the eye: x is the way, y the z beyond it.
+std::vector<Vec2> GetProfile(const Vec3& lookAt, Vec2 outward, float distance) {
+    constexpr float kMargin = 40;
+    const Vec4 map = MapGetRect();
+    const Vec2 start = GmFlat(lookAt);
+    if (!IsInside(map, start)) return {};
+
+    float length = distance;
+    if (outward.x) length = std::min(length, ((outward.x > 0 ? map.z : map.x) - start.x) / outward.x - 1);
+    if (outward.y) length = std::min(length, ((outward.y > 0 ? map.w : map.y) - start.y) / outward.y - 1);
+    if (length < 1) return {};
+
+    std::vector<Vec2> profile;
+    for (const Vec3& point : MapQueryTerrainLine(Vec2Add(start, Vec2Scale(outward, length)), start)) {
+        const float way = std::hypot(point.x - start.x, point.y - start.y);
+        profile.push_back({way, point.z - way * kMargin / distance - lookAt.z});
+    }
+    std::reverse(profile.begin(), profile.end());
+    return profile;
+}
+
+// The slope at which the eye rests on the line through two points of the profile, if it would lie under it.
+float RestOn(Vec2 from, Vec2 to, float slope, float distance) {
+    if (to.x <= from.x || to.y >= slope * to.x) return slope;
+    const float rise = (to.y - from.y) / (to.x - from.x), base = to.y - rise * to.x;
+    const float crossing = rise == slope ? to.x : base / (slope - rise);
+    if (std::hypot(crossing, slope * crossing) >= distance) return slope;
+
+    const float a = rise * rise + 1, halfB = rise * base, c = base * base - distance * distance;
+    const float way = (-halfB + std::sqrt(halfB * halfB - a * c)) / a;
+    return way > 0 ? (rise * way + base) / way : slope;
+}
+
+float ClampSlope(std::span<const Vec2> profile, float slope, float distance) {
+    constexpr float kNearestObstacle = 25;
+    for (size_t i = 1; i < profile.size(); ++i) {
+        const Vec2 point = profile[i], before = profile[i - 1];
+        if (std::hypot(point.x, std::min(slope * point.x, point.y)) >= distance) {
+            while (i < profile.size() && profile[i].x == before.x) ++i;
+            return i < profile.size() ? RestOn(before, profile[i], slope, distance) : slope;
+        }
+        if (point.x >= kNearestObstacle) slope = std::min(slope, point.y / point.x);
+    }
+    return slope;
+}
+
+// The z of the centre of a ball that is let down on a triangle at this place. Infinite: it falls past it.
+float DropBall(Vec2 place, float radius, const std::array<Vec3, 3>& corners) {
+    Vec3 up = MathVec3Normalize(Vec3Cross(Vec3Sub(corners[1], corners[0]), Vec3Sub(corners[2], corners[0])));
+    if (up.z > 0) up = Vec3Scale(up, -1);
+    Vec3 contact = {place.x - radius * up.x, place.y - radius * up.y, 0};
+    contact.z = corners[0].z - Vec2Dot(GmFlat(up), GmFlat(Vec3Sub(contact, corners[0]))) / up.z;
+
+    int sides = 0;
+    Vec3 nearest = corners[0];
+    for (size_t i = 0; i < 3; ++i) {
+        const Vec3 &from = corners[i], &to = corners[(i + 1) % 3];
+        sides += Vec2Cross(GmFlat(Vec3Sub(to, from)), GmFlat(Vec3Sub(contact, from))) >= 0;
+        const Vec3 point = MathClosestPointOnSegment3d(contact, from, to);
+        if (Vec3LengthSquared(Vec3Sub(point, contact)) < Vec3LengthSquared(Vec3Sub(nearest, contact))) nearest = point;
+    }
+    if (sides == 0 || sides == 3) return contact.z + radius * up.z;
+
+    const Vec2 aside = Vec2Sub(GmFlat(nearest), place);
+    const float room = radius * radius - Vec2Dot(aside, aside);
+    return room >= 0 ? nearest.z - std::sqrt(room) : kAgInfinity;
+}
+
+}  // namespace
+
+float GmCamClampPitch(const Vec3& lookAt, Vec2 direction, float pitch, float distance) {
+    const float slope = -std::tan(pitch);
+    const float clamped = ClampSlope(GetProfile(lookAt, Vec2Scale(direction, -1), distance), slope, distance);
+    return clamped == slope ? pitch : -std::atan(clamped);
+}
+
+Vec3 GmCamClearTerrain(const Vec3& eye, float radius) {
+    const Vec4 map = MapGetRect();
+    if (!IsInside(map, GmFlat(eye))) return eye;
+    const Vec2 cell = MapGetTerrainCellSize(TrnCellKind::kSample);
+    const TiledGrid<float>& heights = *MapTerrainCursorInit(MapGetTerrainSampleRect()).grid;
+    const auto corner = [&](uint32_t column, uint32_t row) {
+        return Vec3{map.x + float(column) * cell.x, map.w - float(row) * cell.y, heights.At(column, row)};
+    };
+    const auto first = [&](float way, float size) { return uint32_t(std::max(way - radius, 0.0f) / size); };
+    const auto end = [&](float way, float size) { return uint32_t(std::ceil((way + radius) / size)); };
+    const Vec2 way = {eye.x - map.x, map.w - eye.y};
+    const GridRect cells = {first(way.x, cell.x), first(way.y, cell.y), end(way.x, cell.x), end(way.y, cell.y)};
+
+    Vec3 lifted = eye;
+    cells.Intersection({0, 0, heights.Width(), heights.Height()}).ForEach([&](uint32_t x, uint32_t y) {
+        for (const Vec3& third : {corner(x, y), corner(x + 1, y + 1)})
+            lifted.z = std::min(lifted.z, DropBall(GmFlat(eye), radius, {corner(x + 1, y), corner(x, y + 1), third}));
+    });
+    return lifted;
+}

@@ -1,0 +1,182 @@
+// The modes in which the player only watches: a cinematic, the own corpse, a match.
+#include <algorithm>
+#include <cmath>
+
+#include "Client/Char/ChCliProgress.h"
+#include "Engine/Map/Map.h"
+#include "Ui/Game/Camera/GmCamMode.h"
+#include "View/Agent/AvApi.h"
+#include "View/Cinematic/CiCli.h"
+
+namespace {
+
+constexpr float Degrees(float angle) { return angle * kGmPi / 180; }
+float FlatDistance(const Vec3& a, const Vec3& b) { return std::hypot(a.x - b.x, a.y - b.y); }
+
+class Cinematic : public GmCamMode {
+    using GmCamMode::GmCamMode;
+
+    bool Update(float seconds, AgentId) override {  // the script goes on also when it has sent the subject away
+        const CinematicView view = CiCliUpdate(seconds);
+        const float fov = view.fieldOfView > 0 ? view.fieldOfView : kGmCamFov;
+        m_state.SetView({view.eye, view.lookAt, fov}, seconds, view.isLookAtMoving);
+        if (view.isOver) GmCamSetModeRequest(kGmCamCinematic, false);
+        return true;
+    }
+    void OnZoom(int32_t) override {}
+};
+
+class Orbit : public GmCamMode {
+public:
+    Orbit(GmCamState& state, AgentId corpse) : GmCamMode(state) {
+        const float facing = GmAngleOf(AvGetAgentFacing(corpse)), yaw = state.GetSeenYaw();
+        m_direction = (yaw < facing) == (std::abs(facing - yaw) < kGmPi) ? 1 : -1;
+        state.limits = {.least = 150};
+        state.Borrow({Degrees(15), Degrees(45), 150, 700}, 700);
+    }
+
+private:
+    bool Update(float seconds, AgentId subject) override {
+        if (!AvAgentIsValid(subject)) return false;
+        m_state.AddYaw(seconds * m_direction * 0.04f, GmCamState::kEased);
+        const bool lies = AvGetHealthMeter(subject).status & kStatusDead;
+        const float wanted = lies ? 0 : -0.92f * AvGetAgentHeight(subject), step = 100 * seconds;
+        m_state.target.height += std::clamp(wanted - m_state.target.height, -step, step);
+        m_state.Update(seconds, 0.2f, AvGetAgentPosition(subject), AvGetAgentFacing(subject));
+        return true;
+    }
+    void OnLeave() override { m_state.limits = {}; }
+    void OnRotate(uint32_t buttons, Vec2 motion) override {
+        HandOver();
+        GmCamMode::OnRotate(buttons, motion);
+    }
+    void OnZoom(int32_t steps) override {
+        HandOver();
+        GmCamMode::OnZoom(steps);
+    }
+    void HandOver() {
+        m_direction = 0;
+        m_state.isPitchFree = true;
+    }
+
+    float m_direction;
+};
+
+class Observing : public GmCamMode {
+protected:
+    static constexpr float kAboveFeet = 100;
+
+    Observing(GmCamState& state, AgentId subject, uint32_t marker, const GmCamPitchCurve& curve, float distance)
+        : GmCamMode(state) {
+        state.ignoresSight = state.staysHigh = true;
+        if (state.remembersView) state.Borrow(curve, distance);
+        state.limits = {curve.near, curve.far};
+
+        Vec3 focus = AvGetAgentPosition(subject);
+        if (const MapMarker* found = subject ? nullptr : ChCliGetMapMarker(marker))
+            focus = {found->location.x, found->location.y, MapGetAltitude(found->location, 0)};
+        focus.z -= kAboveFeet;
+        if (!state.lookAt.IsSet()) state.lookAt.current = focus;
+        m_focus = {state.lookAt.current, focus};
+    }
+
+    void OnLeave() override {
+        m_state.limits = {};
+        m_state.ignoresSight = m_state.staysHigh = false;
+    }
+    void LookAtFocus(float seconds) { m_state.Update(seconds, kGmCamUsualRate, m_focus.current, {0, 1}); }
+
+    GmCamPointSmoother m_focus;
+};
+
+class Spectate : public Observing {
+public:
+    Spectate(GmCamState& state, AgentId subject, uint32_t marker)
+        : Observing(state, subject, marker, {Degrees(15), Degrees(36), 150, 1400}, 700) {}
+
+private:
+    bool Update(float seconds, AgentId subject) override {
+        const bool isThere = AvAgentIsValid(subject);
+        m_focus.Approach(isThere ? Vec3Sub(AvGetAgentPosition(subject), {0, 0, kAboveFeet}) : m_focus.goal, seconds,
+                         2.5f);
+        LookAtFocus(seconds);
+        return true;
+    }
+};
+
+// Looks at the crowd around the subject, from where its next opponents can be seen too.
+class Overview : public Observing {
+public:
+    Overview(GmCamState& state, AgentId subject, uint32_t marker)
+        : Observing(state, subject, marker, {Degrees(22.5f), Degrees(45), kNear, kFar}, kNear) {}
+
+private:
+    static constexpr float kNear = 500, kFar = 2250;
+    static constexpr float kCrowd = 168, kOpponentsFrom = 1000, kOpponentsTo = 2000;
+
+    bool Update(float seconds, AgentId subject) override {
+        const bool isThere = AvAgentIsValid(subject) && AgAgentExists(subject);
+        Vec3 crowd = Average(isThere ? AvGetAgentPosition(subject) : m_focus.goal, 0, kCrowd, 0);
+        if (crowd != m_focus.goal) crowd.z -= kAboveFeet;
+        const Vec3 opponents = Average(crowd, kOpponentsFrom, kOpponentsTo, isThere ? AgGetAgentAllegiance(subject) : 0);
+
+        Vec2 aim = GmFlat(crowd);
+        if (FlatDistance(opponents, crowd) > kOpponentsFrom) {
+            const float eighth = kGmPi / 4;
+            const float angle = std::round(GmAngleOf(GmFlat(Vec3Sub(opponents, crowd))) / eighth) * eighth;
+            Vec2AddAssign(aim, {600 * std::cos(angle), 600 * std::sin(angle)});
+        }
+        if (m_state.eye.IsSet()) Frame(seconds, aim, FlatDistance(crowd, m_focus.current) >= kOpponentsTo ? kFar : kNear);
+
+        Throttle(m_focusSpeed, FlatDistance(crowd, m_focus.goal) > kCrowd, seconds);
+        const float zoom = m_state.target.distance / kNear;
+        m_focus.Approach(crowd, seconds, m_focusSpeed * 0.8f, std::min(6.0f, zoom * zoom) * 300);
+        LookAtFocus(seconds);
+        return true;
+    }
+
+    void Frame(float seconds, Vec2 aim, float distance) {
+        if (m_state.target.yaw == kGmUnset) return;
+        const float turn = GmAngleWrap(GmAngleOf(Vec2Sub(aim, GmFlat(m_state.eye.current))) - m_state.target.yaw);
+        Throttle(m_turnSpeed, std::abs(turn) > kGmPi / 16, seconds);
+        const float freedom = std::clamp((m_state.since.input - 2) / 5, 0.0f, 1.0f);  // the player has the last word
+        const float share = std::min(1.0f, freedom * seconds);
+        m_state.AddYaw(turn * std::min(1.0f, freedom * m_turnSpeed * seconds), GmCamState::kEased);
+        m_state.AddPitch((m_state.curve.At(distance) - m_state.target.pitch) * share, GmCamState::kEased);
+        m_state.AddDistance((distance - m_state.target.distance) * share, GmCamState::kEased);
+    }
+
+    static void Throttle(float& speed, bool isNeeded, float seconds) {
+        speed = std::clamp(speed + (isNeeded ? seconds : -seconds), 0.0f, 2.0f);
+    }
+
+    // Of those in a ring around the point who aren't on this side. Without any it is the point.
+    static Vec3 Average(const Vec3& point, float inner, float outer, uint32_t side) {
+        const Vec4 square = {point.x - outer, point.y - outer, point.x + outer, point.y + outer};
+        Vec3 sum = {};
+        float count = 0;
+        for (AgentId agent : AvEnumAgentsInRect(square, kAvBystanders | kAvHostiles)) {
+            if (side && AgAgentExists(agent) && AgGetAgentAllegiance(agent) == side) continue;
+            const Vec3 position = AvGetAgentPosition(agent);
+            if (const float distance = FlatDistance(position, point); distance < inner || distance > outer) continue;
+            Vec3AddAssign(sum, position);
+            ++count;
+        }
+        return count ? Vec3DivScalar(sum, count) : point;
+    }
+
+    float m_turnSpeed = 0, m_focusSpeed = 0;
+};
+
+}  // namespace
+
+std::unique_ptr<GmCamMode> GmCamModeCinematic(GmCamState& state) { return std::make_unique<Cinematic>(state); }
+std::unique_ptr<GmCamMode> GmCamModeOrbit(GmCamState& state, AgentId corpse) {
+    return std::make_unique<Orbit>(state, corpse);
+}
+std::unique_ptr<GmCamMode> GmCamModeSpectate(GmCamState& state, AgentId subject, uint32_t marker) {
+    return std::make_unique<Spectate>(state, subject, marker);
+}
+std::unique_ptr<GmCamMode> GmCamModeOverview(GmCamState& state, AgentId subject, uint32_t marker) {
+    return std::make_unique<Overview>(state, subject, marker);
+}

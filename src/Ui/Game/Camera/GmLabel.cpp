@@ -1,0 +1,115 @@
+#include "Ui/Game/Camera/GmLabel.h"
+
+#include <cmath>
+#include <set>
+
+#include "Client/Guild/GuCli.h"
+#include "Engine/Controls/CtlText.h"
+#include "Ui/Kit/UiLook.h"
+#include "Ui/Kit/UiWindow.h"
+
+namespace {
+
+constexpr TextId kTextGuildAndTag = 510, kTextHeldBy = 33061;
+std::set<HFrame> s_labels;
+
+class Label : public UiWindow {
+public:
+    struct Param {
+        MsBanner banner;
+        float delay;
+    };
+
+private:
+    enum Child : int32_t { kTitle, kSubtitle };
+    enum Timer : uint32_t { kShowTitle, kShowSubtitle, kEnd };
+    static constexpr uint32_t kLargestFont = 10;
+    static constexpr float kFade = 2, kUsualSeconds = 4;
+
+    void OnCreate(UserWord word) override {
+        const auto& [banner, delay] = *reinterpret_cast<const Param*>(word);
+        m_seconds = banner.seconds > 0 ? std::round(banner.seconds) : kUsualSeconds;
+        FrameSetMouseFlags(Frame(), 0, kFrTakesAll);
+        AddLine(kTitle, banner.title, kLargestFont, banner.color);
+        AddLine(kSubtitle, banner.subtitle, banner.emphasis ? kUiFontLabel : kUiFontTitle, banner.color);
+        FrameSetTimer(Frame(), kShowTitle, delay);
+        s_labels.insert(Frame());
+    }
+    void OnDestroy() override { s_labels.erase(Frame()); }
+
+    void AddLine(Child id, CodedString text, uint32_t font, GrArgb color) const {
+        const HFrame line =
+            FrameCreate(Frame(), kFrArrangedByParent | kCtlTextIsCentered | kCtlTextIsMiddle, id, CtlTextProc, UserWord(text));
+        FrameSetFont(line, font);
+        CtlTextSetColor(line, color);
+        FrameSetAlpha(line, 0);
+    }
+
+    void OnTimer(const FrTimer& timer) override {
+        if (timer.id == kEnd) return FrameFade(Frame(), kFrFadeDestroys, 1, 0, kFade);
+        FrameFade(Get(timer.id == kShowTitle ? kTitle : kSubtitle), 0, 0, 1, kFade);
+        if (timer.id != kShowTitle) return;
+        FrameSetTimer(Frame(), kShowSubtitle, 1);
+        FrameSetTimer(Frame(), kEnd, m_seconds);
+    }
+
+    void OnArrange(const FrArrange& area) override {
+        constexpr float kGap = 12;
+        const float title = FrameMeasure(Get(kTitle), area.Size()).y, subtitle = FrameMeasure(Get(kSubtitle), area.Size()).y;
+        const float bottom = (area.height - title - kGap - subtitle) / 2;
+        FrameSetRect(Get(kSubtitle), {0, bottom}, {area.width, subtitle});
+        FrameSetRect(Get(kTitle), {0, bottom + subtitle + kGap}, {area.width, title});
+    }
+
+    float m_seconds = 0;
+};
+
+void Create(HFrame parent, int32_t childId, const Label::Param& param) {
+    GmLabelFadeAll();
+    FrameCreate(parent, kFrFillsParent, childId, UiWindowProc<Label>, UserWord(&param));
+}
+
+CodedString DescribeKind(uint32_t kind) {
+    static constexpr std::pair<uint32_t, TextId> kTexts[] = {
+        {0, 819},  {1, 23682}, {12, 23682}, {15, 23682}, {2, 23681},  {14, 23681}, {5, 31435},  {6, 31435},
+        {7, 818},  {8, 1213},  {9, 820},    {10, 32240}, {11, 31434}, {13, 32241}, {18, 71287}, {19, 77605},
+    };
+    for (const auto& [itsKind, text] : kTexts)
+        if (itsKind == kind) return TextEncodeId(text);
+    return nullptr;
+}
+
+CodedString NameGuild(const std::u16string& name, const std::u16string& tag) {
+    return TextEncodeFormat(kTextGuildAndTag, {{7, name.c_str()}, {8, tag.c_str()}});
+}
+
+}  // namespace
+
+void GmLabelCreate(HFrame parent, int32_t childId, const MsBanner& banner) { Create(parent, childId, {banner, 0}); }
+
+void GmLabelCreateMapName(HFrame parent, int32_t childId) {
+    constexpr uint32_t kNamelessMap = 646;
+    const uint32_t map = MsCliGetMapId(), kind = MsCliGetMapType();
+    const bool isAlwaysNamed = kind == kMapTypeField || kind == kMapTypeMission || kind == kMapTypeDungeon;
+    if (map >= kConstMaps || map == kNamelessMap || !(isAlwaysNamed || MsCliGetInstanceType() == kInstanceTown)) return;
+
+    const MapRecord& record = ConstMissionGet(map);
+    MsBanner banner = {TextEncodeId(record.name), DescribeKind(kind), false, 6, 0};
+    if (const GuildClient::Guild* guild = kind == kMapTypeGuildHall ? GuCliGetGuild(GuCliGetFlaggedGuild()) : nullptr) {
+        banner.subtitle = NameGuild(guild->name, guild->tag);
+        banner.emphasis = true;
+    }
+    if (const GuildClient::LocationHolder* holder = record.allianceTown ? GuCliGetLocationHolder(map) : nullptr) {
+        const CodedString guild = NameGuild(holder->guildName, holder->tag);
+        banner.subtitle = banner.subtitle ? TextEncodeFormat(kTextHeldBy, {{10, banner.subtitle}, {11, guild}}) : guild;
+        banner.emphasis = true;
+    }
+    Create(parent, childId, {banner, 3});
+}
+
+void GmLabelFadeAll() {
+    for (HFrame label : std::exchange(s_labels, {})) {
+        FrameKillAllTimers(label);
+        FrameFade(label, kFrFadeDestroys, 1, 0, 1);
+    }
+}

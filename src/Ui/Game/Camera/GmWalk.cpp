@@ -1,0 +1,376 @@
+#include "Ui/Game/Camera/GmWalk.h"
+
+#include <cmath>
+#include <optional>
+
+#include "Base/rtl/Time.h"
+#include "Client/Char/ChCliRequests.h"
+#include "Engine/Frame/FrKey.h"
+#include "Engine/Graphics/GrTrans.h"
+#include "Engine/Map/Map.h"
+#include "Ui/Game/Camera/GmCamState.h"
+#include "Ui/Game/Common/GmIds.h"
+#include "View/Agent/AvApi.h"
+
+namespace {
+
+constexpr float kStride = 768, kStrideRenewed = 256;  // how far a move reaches ahead, and how near its end may come
+constexpr float kTurnSpeed = 2 * kGmPi / 3;
+constexpr float kSlightTurn = 0.0003f, kSharpTurn = 0.268f;  // squared differences of directions
+constexpr uint32_t kDoubleTapMs = 200, kAboutFaceMs = 500;
+constexpr uint32_t kDriveBeginsMs = 750, kDriveRepeatsMs = 250;
+constexpr uint32_t kCameraButtons = kGmMiddleButton | kGmRightButton;
+constexpr uint32_t kWalkLocations = 1;  // the list of a map's points
+
+using Moment = std::optional<uint32_t>;
+bool IsWithin(Moment since, uint32_t ms) { return since && TimeGetMs() - *since < ms; }
+
+struct Axes {
+    bool IsMoving() const { return forward || lateral; }
+    bool IsIdle() const { return !IsMoving() && !turn; }
+    int32_t forward = 0, lateral = 0;  // to the right
+    float turn = 0;                    // to the left
+};
+
+// What the player holds.
+struct Hands {
+    int32_t forward = 0, lateral = 0, turn = 0;  // of each pair of keys the later one counts
+    bool runsOn = false;
+    Moment forwardTap, backTap;
+    bool wantsAboutFace = false;
+    Moment aboutFace;
+
+    bool isLeftHeld = false;
+    uint32_t cameraButtons = 0;
+    Vec2 pointer = {};
+    Moment drive;  // since when the character follows the pointer, or last did
+};
+
+struct Walker {
+    PlayerNumber player = 0;
+    bool takesDoubleTaps = false;
+    bool isOverruled = false;  // until the player's next move
+    Hands hands;
+
+    Axes last;
+    float sentTurnRate = 0;
+    std::optional<AgLocation> target;
+    bool isTargetAhead = false;  // it stands for a direction
+    uint32_t sentAt = 0;
+    float turningFor = 0;
+};
+Walker s_walk;
+Hands& s_hands = s_walk.hands;
+
+AgentId Character() {
+    const AgentId agent = s_walk.player ? ChCliPlayerGetAgentId(s_walk.player) : 0;
+    return agent && AgAgentExists(agent) && AvAgentIsValid(agent) ? agent : 0;
+}
+
+bool IsOnItsWay(AgentId agent) { return agent && AgGetAgentVelocity(agent) != Vec2{}; }
+float DistanceSquared(Vec2 a, Vec2 b) { return Vec2Dot(Vec2Sub(a, b), Vec2Sub(a, b)); }
+Vec2 ViewDirection() { return MathVec2Normalize(GmFlat(GmCamGetViewVector(false))); }
+
+std::optional<AgLocation> FindGround(Vec2 point) {
+    const Vec3 near = GrTransUnprojectPoint(false, point.x, point.y), far = GrTransUnprojectPoint(true, point.x, point.y);
+    const std::optional<MapHit> hit = MapIntersectSegment(near, MathVec3Normalize(Vec3Sub(far, near)));
+    return hit ? std::optional(AgLocationAt(GmFlat(hit->point), hit->plane)) : std::nullopt;
+}
+
+void WalkTo(const AgLocation& point) {
+    if (s_walk.target == point && !s_walk.isTargetAhead && IsOnItsWay(Character())) return;
+    s_walk.target = point;
+    s_walk.isTargetAhead = false;
+    ChCliMoveToPoint(point);
+}
+
+void Move(Vec2 from, Vec2 direction, float distance, const Axes& axes, bool tellsServer = true) {
+    if (!MathVec2NormalizeInPlace(direction)) return;
+    const AgLocation target = AgLocationAt(Vec2Add(from, Vec2Scale(direction, distance)), 0);
+    if (s_walk.isTargetAhead && s_walk.target == target) return;
+    if (tellsServer) {
+        s_walk.target = target;
+        s_walk.isTargetAhead = true;
+    }
+    ChCliMoveDirection(direction, axes.forward, distance, axes.lateral, tellsServer);
+}
+
+void Stop() {
+    s_walk.target.reset();
+    ChCliSendOwnLocation();
+}
+
+void SetTurnRate(float rate) {
+    if (std::exchange(s_walk.sentTurnRate, rate) != rate) ChCliTurn(rate);
+}
+
+void EndDrive() {
+    if (!GmCamGetModeRequest(kGmCamWalkingByMouse)) return;
+    GmCamSetModeRequest(kGmCamWalkingByMouse, false);
+    Stop();
+}
+
+void FollowPointer(Vec2 here) {
+    if (IsWithin(s_hands.drive, GmCamGetModeRequest(kGmCamWalkingByMouse) ? kDriveRepeatsMs : kDriveBeginsMs)) return;
+    if (const auto ground = s_walk.isOverruled ? std::nullopt : FindGround(s_hands.pointer))
+        Move(here, Vec2Sub(ground->Place(), here), kStride, {.forward = 1});
+    GmCamSetModeRequest(kGmCamWalkingByMouse, true);
+    s_hands.drive = TimeGetMs();
+}
+
+void TurnAbout(Vec2 here) {
+    const Vec2 heading = Vec2Scale(ViewDirection(), -1);
+    SetTurnRate(0);
+    Move(here, heading, 2, {.forward = 1});
+    ChCliOwnCharSetFacing(heading);
+}
+
+Axes ReadAxes(AgentId agent) {
+    const bool isLooking = s_hands.cameraButtons & kGmRightButton;
+    const bool goesForward = s_hands.runsOn || s_hands.forward > 0 || (s_hands.isLeftHeld && isLooking);
+    Axes axes = {goesForward - (s_hands.forward < 0), s_hands.lateral};
+    if (isLooking && !GmCamIsFreeLook())
+        axes.lateral -= s_hands.turn;  // the mouse does the turning
+    else if (axes.IsMoving() || !(IsOnItsWay(agent) || ChCliOwnIsHeld()))
+        axes.turn = float(s_hands.turn);
+    return axes;
+}
+
+// A walker begins to turn gently, so that a tap only corrects the course.
+float RampTurn(const Axes& axes, float seconds) {
+    float& time = s_walk.turningFor;
+    if (!axes.turn || !axes.IsMoving()) {
+        time = axes.turn ? kAgInfinity : 0;
+        return axes.turn;
+    }
+    const float share = time < 0.5f ? 0.425f : time < 0.75f ? 0.565f : time < 1 ? 0.752f : 1;
+    time += seconds;
+    return axes.turn * share;
+}
+
+Vec2 Steer(AgentId agent, const Axes& axes, float seconds) {
+    Vec2 heading = ChCliOwnGetFacing();
+    if (!MathVec2NormalizeInPlace(heading)) heading = AgGetAgentFacing(agent);
+    if (s_walk.isOverruled) return heading;
+    const bool setsOut = axes.IsMoving() && !GmCamGetModeRequest(kGmCamWalkingByKeys) && !GmCamIsFreeLook();
+    if (!setsOut && !axes.turn) return heading;
+    const float angle = GmAngleOf(setsOut ? ViewDirection() : heading) + axes.turn * seconds * kTurnSpeed;
+    heading = {std::cos(angle), std::sin(angle)};
+    ChCliOwnCharSetFacing(heading);
+    return heading;
+}
+
+Vec2 GetDirection(Vec2 heading, const Axes& axes) {
+    const float forward = axes.forward > 0 ? 2 : float(axes.forward);
+    return MathVec2Normalize(Vec2Add(Vec2Scale(heading, forward), Vec2Scale({heading.y, -heading.x}, float(axes.lateral))));
+}
+
+// The server hears of every change of the keys, but of a gradual turn only now and then.
+void Send(Vec2 here, Vec2 direction, const Axes& axes) {
+    const Axes& last = s_walk.last;
+    const bool hasTurnChanged = axes.turn != s_walk.sentTurnRate;
+    const uint32_t elapsed = TimeGetMs() - s_walk.sentAt;
+    const Vec2 target = s_walk.target ? s_walk.target->Place() : here;
+    const float deviation = DistanceSquared(direction, MathVec2Normalize(Vec2Sub(target, here)));
+    const bool isOffCourse = elapsed >= 250 && deviation >= (elapsed < 500 ? kSharpTurn : kSlightTurn);
+    const bool isRunningOut = DistanceSquared(target, here) < kStrideRenewed * kStrideRenewed;
+    const bool tellsServer = axes.forward != last.forward || axes.lateral != last.lateral || (last.turn && !axes.turn) ||
+                             (axes.IsMoving() && (hasTurnChanged || isRunningOut || isOffCourse));
+
+    SetTurnRate(axes.turn);
+    if (axes.IsMoving() && (tellsServer || (elapsed >= 50 && deviation >= kSlightTurn)))
+        Move(here, direction, kStride, axes, tellsServer);
+    else if (tellsServer)
+        Stop();
+    if (tellsServer || hasTurnChanged) s_walk.sentAt = TimeGetMs();
+}
+
+// False: the keys do nothing.
+bool FollowKeys(AgentId agent, Vec2 here, float seconds) {
+    Axes axes = ReadAxes(agent);
+    if (axes.IsIdle() && s_walk.last.IsIdle()) return false;
+    if (axes.turn && !s_walk.last.turn) GmCamResetTurnTimer();
+    axes.turn = RampTurn(axes, seconds);
+    const Vec2 heading = Steer(agent, axes, seconds);
+    if (!s_walk.isOverruled) Send(here, GetDirection(heading, axes), axes);
+    s_walk.last = axes;
+    return !axes.IsIdle();
+}
+
+struct AxisKey {
+    GmCommand command, opposite;
+    int32_t Hands::*axis;
+    int32_t sign;
+};
+constexpr AxisKey kAxisKeys[] = {
+    {kGmCmdForward, kGmCmdBack, &Hands::forward, 1},       {kGmCmdBack, kGmCmdForward, &Hands::forward, -1},
+    {kGmCmdStepRight, kGmCmdStepLeft, &Hands::lateral, 1}, {kGmCmdStepLeft, kGmCmdStepRight, &Hands::lateral, -1},
+    {kGmCmdTurnLeft, kGmCmdTurnRight, &Hands::turn, 1},    {kGmCmdTurnRight, kGmCmdTurnLeft, &Hands::turn, -1},
+};
+const AxisKey* FindAxisKey(uint32_t command) {
+    const auto found = std::ranges::find(kAxisKeys, command, &AxisKey::command);
+    return found == std::end(kAxisKeys) ? nullptr : found;
+}
+
+bool IsHeld(GmCommand command) {
+    OsKeyCode key;
+    for (uint32_t iterator = 0; FrameKeyFindBinding(command, iterator, key);)
+        if (EvtOsIsKeyDown(key)) return true;
+    return false;
+}
+
+bool IsSecondTap(Moment& tap) {
+    if (!s_walk.takesDoubleTaps) return false;
+    const bool isSecond = IsWithin(tap, kDoubleTapMs);
+    tap = isSecond ? Moment() : TimeGetMs();
+    return isSecond;
+}
+
+void SetAutoRun(bool isOn) {
+    s_hands.runsOn = isOn;
+    s_hands.forward = 0;
+}
+
+}  // namespace
+
+void GmWalkSetPlayer(uint32_t player) {
+    GmWalkClear();
+    s_walk.player = player;
+}
+
+void GmWalkClear() {
+    s_hands = {};
+    GmCamSetModeRequest(kGmCamWalkingByKeys, false);
+    GmCamSetModeRequest(kGmCamWalkingByMouse, false);
+}
+
+void GmWalkReset() {
+    GmWalkClear();
+    s_walk = {};
+}
+
+void GmWalkSetTapMode(bool isOn) {
+    s_walk.takesDoubleTaps = isOn;
+    s_hands.forwardTap = s_hands.backTap = {};
+}
+
+void GmWalkUpdate(float seconds) {
+    const AgentId agent = Character();
+    if (!agent) return;
+    const Vec2 here = AgGetAgentPos2(agent);
+    bool isActive = false;
+    if (s_hands.isLeftHeld && !s_hands.cameraButtons && s_hands.drive)
+        FollowPointer(here);
+    else if (std::exchange(s_hands.wantsAboutFace, false))
+        TurnAbout(here);
+    else
+        isActive = FollowKeys(agent, here, seconds);
+    GmCamSetModeRequest(kGmCamWalkingByKeys, isActive || IsWithin(s_hands.aboutFace, kAboutFaceMs));
+}
+
+void GmWalkUpdateNow() {
+    static bool s_isUpdating = false;  // a move that fails tells so, and the game view answers with this
+    s_walk.isOverruled = true;
+    s_hands.runsOn = false;
+    if (std::exchange(s_isUpdating, true)) return;
+    GmWalkUpdate(0);
+    s_isUpdating = false;
+}
+
+void GmWalkToLocation(const AgLocation& location) {
+    if (!s_walk.player) return;
+    GmWalkUpdateNow();
+    WalkTo(location);
+}
+
+void GmWalkAboutFace() {
+    s_hands.backTap.reset();
+    if (s_hands.isLeftHeld || s_hands.cameraButtons) return;
+    s_hands.wantsAboutFace = true;
+    s_hands.aboutFace = TimeGetMs();
+}
+
+void GmWalkStopAutoRun() { s_hands.runsOn = false; }
+
+void GmWalkRegisterKeys(HFrame frame) {
+    for (const AxisKey& key : kAxisKeys) FrameKeyRegister(frame, key.command, kFrKeyAnyModifiers);
+    for (GmCommand command : {kGmCmdAboutFace, kGmCmdAutoRun}) FrameKeyRegister(frame, command, kFrKeyAnyModifiers);
+}
+
+bool GmWalkOnKeyDown(uint32_t command) {
+    if (command == kGmCmdAboutFace || (command == kGmCmdBack && IsSecondTap(s_hands.backTap))) {
+        GmWalkAboutFace();
+    } else if (command == kGmCmdAutoRun) {
+        SetAutoRun(!s_hands.runsOn);
+    } else if (command == kGmCmdForward && IsSecondTap(s_hands.forwardTap)) {
+        SetAutoRun(true);
+    } else if (const AxisKey* key = FindAxisKey(command)) {
+        if (key->axis == &Hands::forward) s_hands.runsOn = false;
+        s_hands.*key->axis = key->sign;
+    } else {
+        return false;
+    }
+    s_walk.isOverruled = false;
+    return true;
+}
+
+bool GmWalkOnKeyUp(uint32_t command) {
+    if (const AxisKey* key = FindAxisKey(command)) {
+        int32_t& axis = s_hands.*key->axis;
+        axis = IsHeld(key->opposite) ? -key->sign : axis == key->sign ? 0 : axis;
+    } else if (command != kGmCmdAboutFace && command != kGmCmdAutoRun) {
+        return false;
+    }
+    s_walk.isOverruled = false;
+    return true;
+}
+
+void GmWalkOnWorldClick(Vec2 point) {
+    if (!s_walk.player) return;
+    GmWalkUpdateNow();
+    GmWalkArmMouse();
+    s_hands.pointer = point;
+    s_hands.drive = TimeGetMs();
+    if (const std::optional<AgLocation> ground = FindGround(point)) {
+        AvSelectPlaceMarker(*ground);
+        WalkTo(*ground);
+    }
+}
+
+void GmWalkArmMouse() {
+    s_walk.isOverruled = false;
+    s_hands.isLeftHeld = true;
+    s_hands.pointer = {};
+    s_hands.drive = s_hands.aboutFace = {};
+    s_hands.wantsAboutFace = s_hands.runsOn = false;
+}
+
+void GmWalkOnMouseMove(Vec2 point) {
+    if (DistanceSquared(point, s_hands.pointer) < 0.001f) return;
+    s_hands.pointer = point;
+    if (!s_hands.isLeftHeld || s_hands.drive) return;
+    s_hands.drive = TimeGetMs();
+    s_walk.isOverruled = s_hands.runsOn = false;
+}
+
+void GmWalkSetMouseButtons(uint32_t buttons, bool isPress) {
+    s_hands.cameraButtons = buttons & kCameraButtons;
+    if (isPress) s_walk.isOverruled = false;
+    if (!s_walk.isOverruled && s_hands.cameraButtons) EndDrive();
+}
+
+void GmWalkReleaseMouse() {
+    s_hands.isLeftHeld = false;
+    s_hands.pointer = {};
+    s_hands.drive.reset();
+    if (!s_walk.isOverruled) EndDrive();
+    GmCamSetModeRequest(kGmCamWalkingByMouse, false);
+}
+
+void GmWalkToCursorDirect(Vec2 point) {
+    if (const std::optional<AgLocation> ground = FindGround(point)) ChCliSendMessage76(*ground);
+}
+
+void GmWalkToMapLocation(uint32_t index) {
+    if (const MapMissionPoint* point = MapGetMissionPoint(kWalkLocations, index)) ChCliSendMessage76({point->x, point->y});
+}

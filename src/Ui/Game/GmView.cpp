@@ -1,0 +1,174 @@
+#include "Ui/Game/GmView.h"
+
+#include <cmath>
+
+#include "Client/Mission/MsCli.h"
+#include "Download/DnApi.h"
+#include "Engine/Graphics/GrDevice.h"
+#include "Net/Client/Gc.h"
+#include "Ui/Game/Camera/GmWalk.h"
+#include "Ui/Game/GmViewParts.h"
+#include "Ui/Kit/UiDialogs.h"
+#include "Ui/Kit/UiEvents.h"
+#include "Ui/Kit/UiWindow.h"
+#include "View/Agent/AvApi.h"
+
+extern const GmTopic kGmWorldTopic, kGmMouseTopic, kGmWindowTopic, kGmTargetTopic, kGmOverheadTopic, kGmHudTopic,
+    kGmStatusTopic, kGmSkillTopic, kGmChatTopic, kGmAgentTopic, kGmHeroTopic, kGmTradeTopic, kGmInventoryTopic,
+    kGmCompassTopic, kGmPanelTopic, kGmMissingTopic, kGmAdviceTopic, kGmDeveloperTopic;
+
+namespace {
+
+// The world comes first: the others look through its camera.
+const GmTopic* const kTopics[] = {
+    &kGmWorldTopic,  &kGmMouseTopic, &kGmWindowTopic,  &kGmTargetTopic,    &kGmOverheadTopic, &kGmHudTopic,
+    &kGmStatusTopic, &kGmSkillTopic, &kGmChatTopic,    &kGmAgentTopic,     &kGmHeroTopic,     &kGmTradeTopic,
+    &kGmInventoryTopic, &kGmCompassTopic, &kGmPanelTopic, &kGmMissingTopic, &kGmAdviceTopic, &kGmDeveloperTopic,
+};
+
+HFrame s_view = 0;
+std::array<uint8_t, kGmChildCount> s_hideReasons;  // a bit for each
+
+template <class... Arguments>
+void Tell(void (*GmTopic::*step)(Arguments...), Arguments... arguments) {
+    for (const GmTopic* topic : kTopics)
+        if (topic->*step) (topic->*step)(arguments...);
+}
+
+class View : public UiWindow {
+public:
+    static void ChooseBase(FrBaseQuery& query) { *query.style |= kFrView; }
+
+private:
+    void OnCreate(UserWord flags) override {
+        EdCheck(!s_view);
+        s_view = Frame();
+        s_hideReasons = {};
+        FrameSetCached(Frame(), false);  // the world stays when the player hides the interface
+        FrameSetMouseFlags(Frame(), kFrTakesLeft | kFrTakesMiddle | kFrTakesRight | kFrTakesDrops | kFrTakesWheel, 0);
+        Tell(&GmTopic::prepare);
+
+        GmViewCreateHud();
+        GmViewReopenWindows();
+        FrameSetForm(Frame(), u"GmView");
+        GmHudPlaceAll();
+        GmViewRegisterKeys();
+
+        for (size_t i = 0; i < std::size(kTopics); ++i)
+            for (const GmNoticeHandler& subscribe : kTopics[i]->notices) subscribe(m_listeners[i]);
+        for (FrameCode code : {kFrUpdate, kFrFrameTime, kFrKeysChanged, kFrDraw}) FrameSubscribe(Frame(), code);
+        if (flags & kGmViewBeginsInCinematic) GmViewBeginInCinematic();
+        Tell(&GmTopic::begin);
+    }
+
+    void OnDestroy() override {
+        for (NoticeListener& listener : m_listeners) listener.ForgetAll();
+        FrameDestroyChildren(Frame());  // while what they use is still there
+        Tell(&GmTopic::end);
+        s_view = 0;
+        GmViewSetSize({});
+        FrameBroadcast(kUiLeave, {});
+    }
+
+    // A frame, step by step.
+    void OnTick(const FrUpdate& update) override {
+        GmViewLookThroughCamera();
+        GmWalkUpdate(update.frameTime);
+        AvUpdate(update.frameTime);
+        MsCliProgressAdvance(update.stepTime);
+    }
+    void OnUpdate(const FrUpdate& update) override {
+        DnPump();
+        TextCacheUpdate(uint32_t(std::lrint(update.stepTime * 1000)));
+        TextBufferRelease();
+        GcFlushSends();
+        if (IsAlive()) Tell(&GmTopic::update, update.frameTime);
+    }
+    void OnArrange(const FrArrange& area) override {
+        const bool isFullScreen = GrDeviceGetMode(nullptr) == GrDevMode::kFullScreen;
+        FrameSetForm(Frame(), isFullScreen ? u"GmView-FullScreen" : u"GmView-Windowed");
+        GmViewSetSize(area.Size());
+    }
+    void OnPreDraw(float seconds) override { GmViewDrawWorld(seconds); }
+    void OnRender(const FrCustomDraw&) override { GmViewRenderWorld(); }
+
+    void OnKeyDown(const FrameKeyMsg& key) override { GmViewOnKeyCommand(key); }
+    void OnKeyUp(const FrameKeyMsg& key) override { GmViewOnKeyCommandUp(key); }
+    void OnKeyBindingsChanged() override { GmViewRefreshWindowTitles(); }
+    void OnMouseDown(const FrameMouseMsg& mouse) override { GmViewOnMouseDown(mouse); }
+    void OnMouseUp(const FrameMouseMsg& mouse) override { GmViewOnMouseUp(mouse); }
+    void OnMouseMove(const FrameMouseMsg& mouse) override { GmViewOnMouseMove(mouse); }
+    void OnMouseWheel(const FrameMouseMsg& mouse) override { GmViewOnMouseWheel(mouse); }
+    void OnMouseLook(const FrameMouseMsg& mouse) override { GmCamRotate(mouse.heldButtons, {mouse.x, mouse.y}); }
+
+    bool OnQueryDrop(const FrameDragMsg& drag) override {
+        GmViewForEach(&GmTopic::drops, [&](const GmDropHandler& row) {
+            if (row.kind == drag.value) *drag.result = row.accept(drag);
+        });
+        return true;
+    }
+    void OnDrop(const FrameDragMsg& drag) override {
+        GmViewForEach(&GmTopic::drops, [&](const GmDropHandler& row) {
+            if (row.kind == drag.value && row.drop && row.accept(drag)) row.drop(drag);
+        });
+    }
+
+    void OnChildNotify(const FrNotify& notify) override {
+        if (FrameIsDestroying(Frame())) return;
+        if (notify.code == kFrNotifyClose && GmViewFindWindow(notify.childId)) GmViewCloseWindow(GmChild(notify.childId));
+        GmViewForEach(&GmTopic::children, [&](const GmChildHandler& row) {
+            if (row.code == notify.code && uint32_t(notify.childId - row.first) < row.count) row.handle(notify);
+        });
+    }
+
+    NoticeListener m_listeners[std::size(kTopics)];
+};
+
+}  // namespace
+
+UserWord GmViewProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<View>(msg, data, result); }
+
+std::span<const GmTopic* const> GmViewGetTopics() { return kTopics; }
+
+GmMode GmViewGetMode() { return MsCliIsObserving() ? kGmObserving : kGmPlaying; }
+
+HFrame GmViewFrame() { return s_view; }
+
+HFrame GmViewGet(GmChild id) { return s_view ? FrameGetChild(s_view, id) : 0; }
+
+void GmViewDestroy(GmChild id) {
+    for (HFrame child; (child = GmViewGet(id)) && !FrameIsDestroying(child);) FrameDestroy(child);
+}
+
+HFrame GmViewCreate(GmChild id, FrameProc proc, uint32_t style, UserWord createParam, const char16_t* name) {
+    EdCheck(s_view);
+    const HFrame child = FrameCreate(s_view, style, id, proc, createParam, name);
+    if (id < kGmChildCount && !GmViewChildShown(id) && FrameIsValid(child)) FrameShow(child, false);
+    return child;
+}
+
+HFrame GmViewAsk(GmChild id, uint32_t style, CodedString question) {
+    constexpr TextId kTextYes = 25, kTextNo = 26;
+    GmViewDestroy(id);
+    const HFrame box = GmViewCreate(id, UiMsgBoxProc, style | kDlgMsgHasYesNo | kFrTopLevel, UserWord(question));
+    UiDialogDress(box);
+    DlgMsgSetYesText(box, TextEncodeId(kTextYes));
+    DlgMsgSetNoText(box, TextEncodeId(kTextNo));
+    return box;
+}
+
+void GmViewSetChildHidden(GmChild id, GmHideReason reason, bool isHidden) {
+    uint8_t& reasons = s_hideReasons.at(id);
+    reasons = uint8_t((reasons & ~(1 << reason)) | isHidden << reason);
+    if (const HFrame child = GmViewGet(id)) FrameShow(child, !reasons);
+}
+
+void GmViewHideHud(GmHideReason reason, bool isHidden) {
+    const bool isAll = reason == kGmHiddenByCinematic;
+    for (int32_t id = isAll ? kGmBook : kGmBundle; id <= (isAll ? kGmWorldMap : kGmLabel - 1); ++id)
+        GmViewSetChildHidden(GmChild(id), reason, isHidden);
+}
+
+bool GmViewChildShown(GmChild id) { return !s_hideReasons.at(id); }
+
+bool GmViewChildNotHiddenBy(GmChild id, GmHideReason reason) { return !(s_hideReasons.at(id) >> reason & 1); }

@@ -1,0 +1,180 @@
+// What the game view tells the player by itself: errors, and lines in the chat about what would be easy to miss.
+#include "Client/Account/AcctCli.h"
+#include "Client/Account/Friend.h"
+#include "Client/Char/ChCliDialog.h"
+#include "Client/Char/ChCliHeroes.h"
+#include "Client/Char/ChCliProgress.h"
+#include "Client/Char/ChCliSkills.h"
+#include "Client/Chat/Chat.h"
+#include "Client/Mission/MsCli.h"
+#include "Client/Party/PyCli.h"
+#include "Client/Party/PyCliEntry.h"
+#include "Client/Party/PyCliSearch.h"
+#include "Const/ConstAccount.h"
+#include "Engine/Archive/File.h"
+#include "Engine/Controls/CtlText.h"
+#include "Engine/Frame/FrText.h"
+#include "Ui/Game/GmTopic.h"
+#include "Ui/Kit/UiDialogs.h"
+#include "Ui/Kit/UiLook.h"
+#include "Ui/Kit/UiSound.h"
+#include "Ui/Kit/UiWindow.h"
+
+namespace {
+
+void Say(TextId text, TextParams params) { CommCliShowCodedText(kChatSystem, TextEncodeFormat(text, params)); }
+
+class ErrorText : public UiWindow {
+public:
+    static void ChooseBase(FrBaseQuery& query) { *query.base = CtlTextProc; }
+
+private:
+    static constexpr float kSeconds = 1.5f;
+
+    void OnCreated() override {
+        constexpr uint32_t kOutlined = 8;
+        FrameSetSortKey(Frame(), 1);
+        FrameSetFont(Frame(), kUiFontLabel);
+        CtlTextSetColor(Frame(), 0xFFFC423B);
+        CtlTextSetGlyphFlags(Frame(), kOutlined);
+        FrameSetTimer(Frame(), 0, kSeconds);
+    }
+    void OnTimer(const FrTimer&) override { FrameFade(Frame(), 0, 1, 0, kSeconds); }
+};
+
+void OnChatLine(const ChatLine& line) {
+    constexpr uint32_t kErrorSound = 230194;
+    if (line.channel != kChatError) return;
+    GmViewDestroy(kGmErrorText);
+    GmViewCreate(kGmErrorText, UiWindowProc<ErrorText>, kFrTopLevel | kCtlTextIsCentered | kCtlTextIsMiddle,
+                 UserWord(line.text), u"TxtError");
+    UiPlaySound(FileIdToName(kErrorSound));
+    FrameSetForm(GmViewFrame(), u"GmView-Popup");
+}
+
+// Heroes.
+void LetHeroSay(const HeroEntry& hero, CodedString words) {
+    constexpr TextId kTextPlain = 8, kTextSays = 1643;
+    const HeroData* data = ChCliHeroDataFind(hero.hero);
+    const CodedString name = data && !data->name.empty() ? TextEncodeFormat(kTextPlain, {{7, data->name.c_str()}})
+                                                         : ChCliAgentGetNameText(hero.agent);
+    if (name && *name) CommCliShowCodedText(kChatTeam, TextEncodeFormat(kTextSays, {{10, name}, {11, words}}));
+}
+
+CodedString NameKey(GmCommand command) {
+    const OsKeyCode key = GmCommandGetKey(command);
+    return ConstKeyGetName(key == kKeyCount ? uint32_t(command) : uint32_t(key));
+}
+
+void WarnOfUnspentPoints(const HeroEntry& hero) {
+    constexpr TextId kTextUnspentPoints = 56362;
+    const int32_t total = ChCliAttribGetPointTotal(hero.agent), unspent = ChCliAttribGetPoints(hero.agent);
+    if (total > 9 && (total - unspent) * 2 < total)
+        LetHeroSay(hero, TextEncodeFormat(kTextUnspentPoints, {{1, unspent}, {10, NameKey(kGmCmdDeckBuilder)}}));
+}
+
+void WarnIfUnprepared(const HeroEntry& hero) {
+    constexpr TextId kTextNoSkills = 56560, kTextNoWeapon = 56561;
+    constexpr uint32_t kSlots = 8;
+    bool hasSkill = false;
+    for (uint32_t slot = 0; slot < kSlots; ++slot) hasSkill |= ChCliGetSkillBarSkill(hero.agent, slot).skill != 0;
+    if (!hasSkill) LetHeroSay(hero, TextEncodeFormat(kTextNoSkills, {{10, NameKey(kGmCmdDeckBuilder)}}));
+    if (!ItCliGetEquippedItemId(hero.inventory, kEquipMainHand))
+        LetHeroSay(hero, TextEncodeFormat(kTextNoWeapon, {{10, NameKey(kGmCmdInventory)}}));
+}
+
+void OnHeroActivated(const HeroEntry& hero) {
+    constexpr uint32_t kHeroBarredFromMatches = 16;
+    constexpr TextId kTextBarred = 82876, kTextItsName = 82779;
+    WarnOfUnspentPoints(hero);
+    if (hero.hero == kHeroBarredFromMatches && MsCliGetMapFlags() & kMapIsPvp) Say(kTextBarred, {{10, TextEncodeId(kTextItsName)}});
+}
+
+void OnHeroBehaviour(const HeroEntry& hero) {
+    constexpr TextId kAnswers[] = {56359, 56360, 56361};
+    if (hero.behaviour < std::size(kAnswers)) LetHeroSay(hero, TextEncodeId(kAnswers[hero.behaviour]));
+}
+
+// Guilds and parties.
+void OnInvitation(const GuildClient::Invitation& invitation) {
+    constexpr TextId kTextToAlliance = 32919, kTextAsGuest = 1844, kTextAsMember = 32920;
+    const char16_t *guild = invitation.guildName.c_str(), *inviter = invitation.inviter.c_str();
+    switch (invitation.kind) {
+        case GuildInvitationKind::kAlliance: return Say(kTextToAlliance, {{7, guild}});
+        case GuildInvitationKind::kGuest: return Say(kTextAsGuest, {{7, inviter}, {8, guild}});
+        case GuildInvitationKind::kMember: return Say(kTextAsMember, {{7, inviter}, {8, guild}});
+    }
+}
+
+void RemindOfInvitations() {
+    static constexpr std::pair<GuildInvitationKind, TextId> kReminders[] = {
+        {GuildInvitationKind::kMember, 32923}, {GuildInvitationKind::kAlliance, 32921}, {GuildInvitationKind::kGuest, 32922}};
+    for (const auto& [kind, text] : kReminders)
+        if (const uint32_t count = GuCliGetInvitationCount(kind)) Say(text, {{1, count}});
+}
+
+void Meet(const PartyClient::Player& player) {
+    const char16_t* name = ChCliPlayerGetName(player.number);
+    if (!name || player.number == MsCliGetPlayerNumber()) return;
+    const std::u16string plain = CtApiCopyUntilBracket(name);
+    FriendApiAdd(plain.c_str(), plain.c_str(), FriendType::kMetInParty);
+}
+
+void MeetParty() {
+    for (const PartyClient::Player& player : PyCliGetParty(0).players) Meet(player);
+}
+
+void OnAskedToJoin(uint32_t id) {
+    constexpr TextId kTextWantsToJoin = 57793;
+    if (const PartyClient::SearchEntry* entry = PyCliSearchGet(id)) Say(kTextWantsToJoin, {{7, entry->name.c_str()}});
+}
+
+void OnEntryFailed(const PartyEntryError& error) {
+    if (!PyCliIsLeader() || error.battleCode != kPartyNoBattleError || !error.text || !*error.text) return;
+    GmViewDestroy(kGmPartyMessage);
+    UiMessageDialogCreate(GmViewFrame(), kGmPartyMessage, error.text);
+}
+
+void OnFeatureChanged(const AcctFeature& feature) {
+    constexpr TextId kTextFeatureCount = 1728;
+    // Some have a second id, which counts with the first.
+    static constexpr std::pair<uint32_t, uint32_t> kCounted[] = {{5, 5}, {36, 36}, {4, 4}, {2, 44}, {3, 45}};
+    for (const auto& [first, second] : kCounted) {
+        if (feature.id != first && feature.id != second) continue;
+        const uint32_t count = AcctCliFeatureGetFree(first) + (second != first ? AcctCliFeatureGetFree(second) : 0);
+        if (count) Say(kTextFeatureCount, {{1, count}, {10, TextEncodeId(ConstAccountGetFeatureText(first))}});
+    }
+}
+
+void OnQuestAdded(const ChCliQuestMarker& marker) {
+    constexpr TextId kTextQuestAdded = 1735;
+    if (const ChCliQuest* quest = ChCliGetQuestEntry(marker.quest); quest && !quest->name.empty())
+        FrameBroadcast(kMsNotifyText, TextEncodeFormat(kTextQuestAdded, {{10, quest->name.c_str()}}));
+}
+
+void Begin() {
+    if (MsCliGetInstanceType() == kInstanceTown) RemindOfInvitations();
+    for (uint32_t cursor = 0; const HeroEntry* hero = ChCliHeroEnumNext(cursor);) {
+        WarnOfUnspentPoints(*hero);
+        if (MsCliGetInstanceType() == kInstanceField) WarnIfUnprepared(*hero);
+    }
+    MeetParty();
+}
+
+}  // namespace
+
+extern const GmTopic kGmAdviceTopic = {
+    .notices = {
+        GmOn(kChatLine, OnChatLine),
+        GmOn(kChCliHeroActivated, OnHeroActivated),
+        GmOn(kChCliHeroBehaviourChanged, OnHeroBehaviour),
+        GmOn(kGuildInvitationAdded, OnInvitation),
+        GmOn(kPartyOwnChanged, MeetParty),
+        GmOn(kPartyPlayerJoined, [](const PartyEntry<PartyClient::Player>& joined) { Meet(joined.entry); }),
+        GmOn(kPartySearchLinkedFrom, OnAskedToJoin),
+        GmOn(kPartyEntryFailed, OnEntryFailed),
+        GmOn(kAccountFeatureChanged, OnFeatureChanged),
+        GmOn(kChCliQuestAdded, OnQuestAdded),
+    },
+    .begin = Begin,
+};

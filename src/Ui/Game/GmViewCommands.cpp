@@ -1,0 +1,74 @@
+// From a key to what it does.
+#include <set>
+
+#include "Ui/Game/Camera/GmWalk.h"
+#include "Ui/Game/GmViewParts.h"
+#include "Ui/Kit/UiEvents.h"
+#include "View/Cinematic/CiCli.h"
+
+namespace {
+
+template <class Visitor>
+void ForEachRow(uint32_t command, Visitor visitor) {
+    GmViewForEach(&GmTopic::commands, [&](const GmCommandDesc& row) {
+        if (command - row.first < row.count) visitor(row);
+    });
+}
+
+void Run(uint32_t command, uint32_t modifiers) {
+    bool hasRow = false;
+    ForEachRow(command, [&](const GmCommandDesc& row) {
+        hasRow = true;
+        if (row.mode & GmViewGetMode()) row.down({command - row.first, modifiers});
+    });
+    if (hasRow) return;
+    GmViewForEach(&GmTopic::windows, [=](const GmWindowDesc& window) {
+        if (window.command == command) GmViewToggleWindow(window.id);
+    });
+}
+
+}  // namespace
+
+void GmViewRegisterKeys() {
+    const HFrame view = GmViewFrame();
+    std::set<uint32_t> commands;
+    GmViewForEach(&GmTopic::commands, [&](const GmCommandDesc& row) {
+        if (!(row.mode & GmViewGetMode())) return;
+        for (uint32_t i = 0; i < row.count; ++i) commands.insert(row.first + i);
+    });
+    GmViewForEach(&GmTopic::windows, [&](const GmWindowDesc& window) { commands.insert(window.command); });
+    commands.erase(kGmCmdNone);
+
+    FrameKeyUnregisterAll(view);
+    for (uint32_t command : commands) FrameKeyRegister(view, command, kFrKeyAnyModifiers);
+    if (GmViewGetMode() == kGmPlaying) GmWalkRegisterKeys(view);
+    GmViewRegisterDeveloperKeys();
+    if (GmCamGetModeRequest(kGmCamFree)) GmCamRegisterFreeCamKeys(view);
+}
+
+void GmViewOnKeyCommand(const FrameKeyMsg& key) {
+    const bool isFlying = GmCamGetModeRequest(kGmCamFree);
+    if (GmViewOnDeveloperKey(key) || (isFlying && GmCamFreeCamKeyDown(key.code))) return;
+    if (CiCliIsRunning() || !GmStartMenuAllowsCommand(key.code)) return;
+    if (GmViewIsCovered() && key.code != kGmCmdWorldMap) return;
+    if (GmViewGetMode() == kGmPlaying && !isFlying && GmWalkOnKeyDown(key.code)) return GmViewCloseNpcWindows();
+    Run(key.code, key.modifiers);
+}
+
+void GmViewOnKeyCommandUp(const FrameKeyMsg& key) {
+    GmViewOnDeveloperKeyUp(key);
+    ForEachRow(key.code, [](const GmCommandDesc& row) {
+        if (row.up) row.up();
+    });
+    GmCamFreeCamKeyUp(key.code);
+    GmWalkOnKeyUp(key.code);
+}
+
+void GmViewChooseEntry(GmStartMenuEntry entry) {
+    if (entry == kGmEntryLogOut)
+        FrameBroadcast(kUiAskLogOut);
+    else if (entry == kGmEntryOptions)
+        FrameBroadcast(kUiToggleOptions);
+    else if (GmStartMenuEntryAvailable(entry))
+        Run(GmStartMenuEntryGet(entry).command, 0);
+}

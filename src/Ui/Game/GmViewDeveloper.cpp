@@ -1,0 +1,175 @@
+// What developers can do with Ctrl, Shift and a key, as long as the server lets them.
+#include "Base/rtl/Log.h"
+#include "Client/Char/ChCli.h"
+#include "Client/Chat/Chat.h"
+#include "Client/Mission/MsCli.h"
+#include "Const/ConstSkill.h"
+#include "Engine/Archive/File.h"
+#include "Engine/Graphics/GrDevice.h"
+#include "Engine/Graphics/GrTrans.h"
+#include "Engine/Map/Map.h"
+#include "Engine/Map/MapDebug.h"
+#include "Engine/Model/Model.h"
+#include "Ui/Game/Camera/GmWalk.h"
+#include "Ui/Game/GmViewParts.h"
+#include "View/Agent/AvApi.h"
+
+namespace {
+
+constexpr TextId kTextUnnamed = 3, kTextPlain = 8;
+constexpr uint32_t kKeyFlags = kFrKeyFirst | kFrKeyCtrl | kFrKeyShift;
+constexpr uint32_t kConciseKey = 'D';
+
+struct Switches {
+    bool echoesSkills = false, examines = false, isConciseFlipped = false;
+    bool suppressesImpostors = false, freezesTerrain = false;
+    uint32_t location = 0;
+    uint32_t screenEffect = kGmScreenEffects;
+};
+Switches s_switches;
+
+bool IsDeveloper() { return MsCliGetStateBit3(); }
+bool Flip(bool& value) { return value = !value; }
+CodedString Plain(const char16_t* text) { return TextEncodeFormat(kTextPlain, {{7, text}}); }
+constexpr uint32_t F(uint32_t n) { return kKeyF1 + n - 1; }
+
+void StepLocation(bool isForward) {
+    const uint32_t count = MapGetMissionPointCount(1);
+    if (count) GmWalkToMapLocation(s_switches.location = (s_switches.location + (isForward ? 1 : count - 1)) % count);
+}
+
+void NameProp() {
+    const std::optional<Vec2> pointer = GmViewGetPointer();
+    if (!pointer) return;
+    const Vec3 start = GrTransUnprojectPoint(false, pointer->x, pointer->y);
+    const Vec3 direction = MathVec3Normalize(Vec3Sub(GrTransUnprojectPoint(true, pointer->x, pointer->y), start));
+    float distance = 25'000;
+    MapIntersectTerrain(start, direction, distance);
+    const std::optional<uint32_t> prop = MapIntersectProps(start, direction, distance);
+    if (!prop) return LogPrintf(1, "No prop intersection found");
+    const std::u16string name = MapGetPropModelName(*prop);
+    if (const uint32_t file = FileNameToId(name.c_str()))
+        LogPrintf(1, "Intersection with prop file 0x%x found", file);
+    else
+        LogPrintfW(1, u"Intersection with prop file \"%s\" found", name.c_str());
+}
+
+void SetConciseFlipped(bool isFlipped) {
+    if (std::exchange(s_switches.isConciseFlipped, isFlipped) == isFlipped) return;
+    LogPrintf(1, isFlipped ? "Engaging quick-toggle of concise skill descriptions."
+                           : "Disengaging quick-toggle of concise skill descriptions.");
+    PrefSetFlag(kPrefConciseText, !PrefGetFlag(kPrefConciseText));
+}
+
+void ToggleFreeCamera() {
+    GmCamSetModeRequest(kGmCamFree, !GmCamGetModeRequest(kGmCamFree));
+    GmViewRegisterKeys();
+}
+
+void ToggleVisibility() {
+    MapSetPref(MapPref::kShowVisibility, !MapGetPref(MapPref::kShowVisibility));
+    MapToggleOcclusionPlanes();
+}
+
+void NextScreenEffect() {
+    s_switches.screenEffect = (s_switches.screenEffect + 1) % (kGmScreenEffects + 1);
+    GmViewSetScreenEffect(s_switches.screenEffect, 1);
+}
+
+void GoToPointer() {
+    if (const std::optional<Vec2> pointer = GmViewGetPointer()) GmWalkToCursorDirect(*pointer);
+}
+
+const struct {
+    uint32_t key;
+    void (*run)();
+} kKeys[] = {
+    {kKeyPageDown, [] { StepLocation(false); }},
+    {kKeyPageUp, [] { StepLocation(true); }},
+    {F(2), MapToggleTerrainChunkOutlines},
+    {F(3), [] { ModelSuppressImpostors(Flip(s_switches.suppressesImpostors)); }},
+    {F(4), MapCyclePropsDebugMode},
+    {F(7), NextScreenEffect},
+    {F(8), MapToggleVisData},
+    {F(9), [] { GrDeviceSetDebugView(nullptr, GrDeviceGetDebugView(nullptr) ? 0 : 2); }},
+    {F(10), [] { CommCliSendText(u"/.write", 0); }},
+    {F(11), NameProp},
+    {'A', AvLogSaved},
+    {kConciseKey, [] { SetConciseFlipped(true); }},
+    {'F', ToggleFreeCamera},
+    {'K', [] { MapSetTerrainUpdateFlag(!Flip(s_switches.freezesTerrain)); }},
+    {'L', [] { Flip(s_switches.echoesSkills); }},
+    {'O', MapTogglePathOverlay},
+    {'P', [] { MapTogglePathDebugModel(0x60FF0000); }},
+    {'T', GoToPointer},
+    {'V', ToggleVisibility},
+    {'Z', [] { CommCliSendText(u"/.hotkey 1 4", 0); }},
+};
+
+void Echo(AgentId agent, const char16_t* verb, uint32_t skill) {
+    constexpr auto kChannel = ChatChannel(5);
+    if (!s_switches.echoesSkills || !IsDeveloper() || skill >= kConstSkills) return;
+    const CodedString name = ChCliAgentGetNameText(agent);
+    const CodedString start = TextConcat(name && *name ? name : TextEncodeId(kTextUnnamed), Plain(verb));
+    FrameBroadcast(kChatLine, {kChannel, TextAppendId(start, ConstSkillGet(skill).name)});
+}
+
+void ExamineTarget() {
+    if (!IsDeveloper() || !AvSelectGetTarget()) return;
+    char16_t line[32];
+    StrPrintfW(line, std::size(line), u"/.examine %u", AvSelectGetTarget());
+    CommCliSendText(line, 0);
+}
+
+void ToggleExamine() {
+    if (!IsDeveloper()) return;
+    CommCliShowCodedText(kChatSystem, Plain(Flip(s_switches.examines) ? u"Examine mode enabled." : u"Examine mode disabled."));
+}
+
+void OnMapState() {
+    if (IsDeveloper()) return;
+    s_switches.examines = false;
+    if (GmCamGetModeRequest(kGmCamFree)) ToggleFreeCamera();
+}
+
+void End() {
+    SetConciseFlipped(false);
+    if (s_switches.suppressesImpostors) ModelSuppressImpostors(false);
+    s_switches = {};
+}
+
+}  // namespace
+
+void GmViewRegisterDeveloperKeys() {
+    if (!IsDeveloper()) return;
+    for (const auto& row : kKeys) FrameKeyRegister(GmViewFrame(), row.key, kKeyFlags);
+}
+
+bool GmViewOnDeveloperKey(const FrameKeyMsg& key) {
+    if (!IsDeveloper() || key.modifiers != (kEvtCtrl | kEvtShift)) return false;
+    for (const auto& row : kKeys) {
+        if (row.key != key.code) continue;
+        GmViewLookThroughCamera();
+        row.run();
+        return true;
+    }
+    return false;
+}
+
+void GmViewOnDeveloperKeyUp(const FrameKeyMsg& key) {
+    if (key.code == kConciseKey) SetConciseFlipped(false);
+}
+
+extern const GmTopic kGmDeveloperTopic = {
+    .notices = {
+        GmOn(kMsMapStateChanged, OnMapState),
+        GmOn(kGmExamineTarget, ExamineTarget),
+        GmOn(kGmToggleExamine, ToggleExamine),
+        GmOn(kAvTargetChanged, [] { if (s_switches.examines) ExamineTarget(); }),
+        GmOn(kAvSkillFinished, [](const AvSkillUse& use) { Echo(use.agent, u" executed ", use.skill); }),
+        GmOn(kChCliInstantSkillUsed, [](const ChCliAgentValue& use) { Echo(use.agent, u" used ", use.value); }),
+        GmOn(kAvSkillInterrupted, [](const AvSkillUse& use) { Echo(use.agent, u" was interrupted while using ", use.skill); }),
+        GmOn(kAvSkillStarted, [](const AvSkillStart& use) { Echo(use.agent, u" is warming up ", use.skill); }),
+    },
+    .end = End,
+};

@@ -1,0 +1,206 @@
+// The windows that this version of the game doesn't have: party, quests, maps, merchants, templates. Their keys and
+// the server open and close them like any other, and they say so.
+#include "Client/Char/ChCliDialog.h"
+#include "Client/Mission/MsCli.h"
+#include "Client/Party/PyCli.h"
+#include "Client/Party/PyCliEntry.h"
+#include "Engine/Controls/CtlBtn.h"
+#include "Engine/Controls/CtlText.h"
+#include "Engine/Controls/DlgMsg.h"
+#include "Ui/Game/GmViewParts.h"
+#include "Ui/Kit/UiEvents.h"
+#include "Ui/Kit/UiLook.h"
+#include "Ui/Kit/UiWindow.h"
+
+namespace {
+
+constexpr TextId kTextMissing = 100201, kTextParty = 855;
+
+HFrame AddApology(HFrame parent, int32_t id, uint32_t style) {
+    const HFrame text = FrameCreate(parent, style | kCtlTextIsCentered | kCtlTextIsMiddle, id, CtlTextProc,
+                                    UserWord(TextEncodeId(kTextMissing)));
+    CtlTextSetColor(text, kUiText);
+    return text;
+}
+
+class Notice : public UiWindow {
+    static constexpr uint32_t kWidth = 300, kHeight = 100;
+
+    void OnCreate(UserWord) override {
+        AddApology(Frame(), 0, kFrFillsParent);
+        FrameSetMinSize(Frame(), kWidth, kHeight);
+    }
+    void OnMeasure(const FrMeasure& measure) override { *measure.wanted = {kWidth, kHeight}; }
+};
+
+GmWindowDesc Missing(GmChild id, const char16_t* name, uint32_t dialogFlags, TextId title, uint32_t command = kGmCmdNone,
+                     uint32_t preference = kGmNoPreference) {
+    return {id, UiWindowProc<Notice>, name, dialogFlags, kGmPassing, title, command, kGmEntryNone, preference};
+}
+
+GmWindowDesc Remembered(GmChild id, const char16_t* name, TextId title, uint32_t command, GmStartMenuEntry entry,
+                        uint32_t preference) {
+    return {id, UiWindowProc<Notice>, name, kGmSizable, kGmRemembered, title, command, entry, preference};
+}
+
+// The world map lies over all else.
+enum class Overlay { kClosed, kOpening, kCovering };
+Overlay s_overlay = Overlay::kClosed;
+
+class WorldMap : public UiWindow {
+public:
+    enum Notify : uint32_t { kWantsToClose = 6, kHasOpened };
+    static constexpr float kFade = 0.3f;
+
+private:
+    enum Child : int32_t { kText, kBack };
+
+    void OnCreate(UserWord) override {
+        constexpr TextId kTextBack = 27;
+        AddApology(Frame(), kText, kFrArrangedByParent);
+        FrameCreate(Frame(), kFrArrangedByParent | kUiBtnHasFace, kBack, UiCtlBtnProc, UserWord(TextEncodeId(kTextBack)));
+        FrameKeyRegister(Frame(), kKeyEscape, kFrKeyFirst);
+        FrameSetAlpha(Frame(), 0);
+    }
+    void OnPaint(const FrBuildContent& content) override {
+        if (content.Wants(kFrLayerFace)) UiAddBackdrop(Frame(), content.drawing, kFrLayerFace);
+    }
+    void OnArrange(const FrArrange& area) override {
+        constexpr Vec2 kButton = {160, 44};
+        FrameSetRect(Get(kText), {0, area.height / 2}, {area.width, 60});
+        FrameSetRect(Get(kBack), {(area.width - kButton.x) / 2, area.height / 2 - kButton.y}, kButton);
+    }
+    void OnTimer(const FrTimer&) override { FrameNotifyParent(Frame(), kHasOpened); }
+    void OnKeyDown(const FrameKeyMsg&) override { FrameNotifyParent(Frame(), kWantsToClose); }
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.code == kCtlBtnActivated) FrameNotifyParent(Frame(), kWantsToClose);
+    }
+};
+
+void OpenWorldMap() {
+    HFrame map = GmViewGet(kGmWorldMap);
+    if (!map) map = GmViewCreate(kGmWorldMap, UiWindowProc<WorldMap>, kFrTopLevel | kFrFillsParent);
+    s_overlay = Overlay::kOpening;
+    FrameActivate(map);
+    FrameFade(map, 0, 0, 1, WorldMap::kFade);
+    FrameSetTimer(map, 0, WorldMap::kFade);
+}
+
+void CoverWorld() {
+    s_overlay = Overlay::kCovering;
+    GmViewHideHud(kGmHiddenByWorldMap, true);
+}
+
+void CloseWorldMap() {
+    if (std::exchange(s_overlay, Overlay::kClosed) == Overlay::kCovering) GmViewHideHud(kGmHiddenByWorldMap, false);
+    FrameKillAllTimers(GmViewGet(kGmWorldMap));
+    FrameFade(GmViewGet(kGmWorldMap), 0, 1, 0, WorldMap::kFade);
+}
+
+void ToggleParty(GmKey) {
+    if (MsCliGetInstanceType() == kInstanceTown)
+        GmViewToggleWindow(kGmPartySearch);
+    else if (GmViewGet(kGmPartyWindow) || PyCliGetOwnPartyId() || MsCliIsObserving())
+        GmViewToggleWindow(kGmPartyWindow);
+}
+
+void Observe(GmKey) {
+    constexpr TextId kTextLeaveObserving = 830;
+    if (MsCliIsObserving())
+        GmViewAsk(kGmLeaveObserving, kDlgMsgHasIcon1, TextEncodeId(kTextLeaveObserving));
+    else
+        GmViewToggleWindow(kGmObserveSelect);
+}
+
+void ToggleItemCreation(GmKey) {
+    if (ChCliIsOwnPlayerFlag11() && MsCliGetInstanceType() == kInstanceTown) GmViewToggleWindow(kGmItemCreation);
+}
+
+void ToggleTemplates(GmKey key) {
+    const GmChild window = GmNth(kGmTemplateLoadEquip, key.index);
+    const bool isEquipment = window == kGmTemplateLoadEquip || window == kGmTemplateSaveEquip;
+    const bool isLoading = window == kGmTemplateLoadEquip || window == kGmTemplateLoadSkill;
+    if (isEquipment && !ChCliIsOwnPlayerFlag11()) return;
+    if (GmViewGet(window) || !isLoading || MsCliGetInstanceType() != kInstanceField) GmViewToggleWindow(window);
+}
+
+void OnVendor(const ChCliVendor& vendor) {
+    constexpr uint32_t kOnlyTalks = 6;
+    constexpr TextId kTextUnnamed = 3;
+    const GmChild id = vendor.kind == kOnlyTalks ? kGmVendorDialogue : kGmVendor;
+    if (vendor.isTargetNew) {
+        GmViewCloseWindow(id);
+        GmViewSetNpcTarget(vendor.target);
+        GmViewCloseNpcWindows();
+    }
+    const CodedString name = ChCliAgentGetNameText(vendor.target);
+    FrameSetTitle(GmViewOpenWindow(id), name && *name ? name : TextEncodeId(kTextUnnamed));
+}
+
+void OpenBattleGuide() {
+    if (PyCliIsLeader()) GmViewOpenWindow(kGmPartyBattle);
+}
+
+void ShowBlank(GmChild id, const char16_t* name) {
+    if (!GmViewGet(id)) GmViewCreate(id, GmBlankProc, 0, 0, name);
+}
+
+}  // namespace
+
+bool GmViewIsCovered() { return s_overlay == Overlay::kCovering; }
+
+extern const GmTopic kGmMissingTopic = {
+    .hud = {
+        {kGmObserveAuto, GmBlankProc, u"ObserveAuto", 743, kGmObserving, kGmNoPreference, 17},
+        {kGmObservedParties, GmBlankProc, u"ObservedPartiesHud", 744, kGmObserving, kGmNoPreference, 18, 0, -3},
+    },
+    .windows = {
+        Remembered(kGmMapWindow, u"MapWindow", 851, kGmCmdMapWindow, kGmEntryMapWindow, 65),
+        Remembered(kGmObserveSelect, u"ObserveSelect", 827, kGmCmdObserve, kGmEntryObserve, 67),
+        Remembered(kGmMinions, u"PartyMinions", 88052, kGmCmdMinions, kGmEntryNone, 92),
+        Remembered(kGmPartySearch, u"PartySearch", 52266, kGmCmdParty, kGmEntryPartySearch, 72),
+        Remembered(kGmQuestLog, u"Quest", 1116, kGmCmdQuestLog, kGmEntryQuestLog, 78),
+        Remembered(kGmScoreChart, u"ScoreChart", 1151, kGmCmdScoreChart, kGmEntryScoreChart, 80),
+        Missing(kGmPartyWindow, u"Party", kGmFixed, kTextParty, kGmCmdParty, 71),
+        Missing(kGmPartyBattle, u"PartyBattle", kGmSizable, kTextParty, kGmCmdNone, 70),
+        Missing(kGmItemCreation, u"PvpItemCreate", kGmSizable, 50515, kGmCmdItemCreation, 77),
+        Missing(kGmTemplateCodeEquip, u"TempltCodeEquip", kGmFixed, 50525, kGmCmdLoadEquipment),
+        Missing(kGmTemplateCodeSkill, u"TempltCodeSkill", kGmFixed, 50526, kGmCmdLoadSkills),
+        Missing(kGmTemplateLoadEquip, u"TempltLoadEquip", kGmSizable, 50525, kGmCmdLoadEquipment, 84),
+        Missing(kGmTemplateLoadSkill, u"TempltLoadSkill", kGmSizable, 50526, kGmCmdLoadSkills, 84),
+        Missing(kGmTemplateManage, u"TempltManage", kGmSizable, 54203, kGmCmdManageTemplates, 86),
+        Missing(kGmTemplateSaveEquip, u"TempltSaveEquip", kGmSizable, 50530, kGmCmdSaveEquipment, 87),
+        Missing(kGmTemplateSaveSkill, u"TempltSaveSkill", kGmSizable, 50531, kGmCmdSaveSkills, 88),
+        Missing(kGmVendor, u"Vendor", kGmSizable, kTextNone, kGmCmdNone, 91),
+        Missing(kGmVendorDialogue, u"NPCInteract", kGmFixed, kTextNone),
+    },
+    .commands = {
+        {kGmCmdWorldMap, 1, kGmAlways, [](GmKey) { s_overlay == Overlay::kClosed ? OpenWorldMap() : CloseWorldMap(); }},
+        {kGmCmdParty, 1, kGmAlways, ToggleParty},
+        {kGmCmdObserve, 1, kGmAlways, Observe},
+        {kGmCmdMinions, 1, kGmPlaying, [](GmKey) { GmViewToggleWindow(kGmMinions); }},
+        {kGmCmdItemCreation, 1, kGmAlways, ToggleItemCreation},
+        {kGmCmdLoadEquipment, 5, kGmAlways, ToggleTemplates},
+    },
+    .children = {
+        {kGmWorldMap, WorldMap::kHasOpened, [](const FrNotify&) { CoverWorld(); }},
+        {kGmWorldMap, WorldMap::kWantsToClose, [](const FrNotify&) { CloseWorldMap(); }},
+        {kGmLeaveObserving, kDlgMsgYes, [](const FrNotify&) { FrameBroadcast(kUiTravelBack); }},
+    },
+    .notices = {
+        GmOn(kChCliVendorOpened, OnVendor),
+        GmOn(kChCliOpenStore, [] { FrameBroadcast(kUiAskLeave, true); }),
+        GmOn(kChCliOpenSummary, [] { ShowBlank(kGmScoreSummary, nullptr); }),
+        GmOn(kPartyRedirectOffered, [] { ShowBlank(kGmRedirect, u"DlgRedirect"); }),
+        GmOpensOn(kPartyIsToChooseAMap, kGmMapWindow),
+        GmOn(kGmOpenPartyBattle, OpenBattleGuide),
+        GmOn(kPartyGuideModeChanged, [](bool isOn) { if (!isOn) OpenBattleGuide(); }),
+        GmOn(kPartyEnteringChanged, [](bool isEntering) { if (!isEntering && PyCliIsInGuideMode()) OpenBattleGuide(); }),
+        GmOn(kPartyLockChanged, [](bool isLocked) { if (isLocked) GmViewCloseWindow(kGmPartySearch); }),
+        GmOn(kGmTogglePartySearch, [] { GmViewToggleWindow(kGmPartySearch); }),
+        GmOn(kGmShowTemplate, [](const GmTemplateCode& code) {
+            GmViewOpenWindow(code.isEquipment ? kGmTemplateCodeEquip : kGmTemplateCodeSkill, &code);
+        }),
+    },
+    .prepare = [] { s_overlay = Overlay::kClosed; },
+};

@@ -1,0 +1,205 @@
+// Choosing a target, acting on it, and whose names are shown.
+#include "Client/Char/ChCliDialog.h"
+#include "Client/Char/ChCliRequests.h"
+#include "Client/Mission/MsCli.h"
+#include "Client/Party/PyCli.h"
+#include "Ui/Game/Common/GmChat.h"
+#include "Ui/Game/Common/GmCoreAction.h"
+#include "Ui/Game/GmViewParts.h"
+#include "View/Agent/AvApi.h"
+
+namespace {
+
+using PartyClient::Member;
+
+struct Targeting {
+    bool isSelectOnly = false;
+    uint32_t shownNames = 0;  // GmNameGroup
+    float townAttacks = 0;    // one is forgotten each second
+};
+Targeting s_targeting;
+
+bool IsDead(AgentId agent) { return AvGetAgentFlags(agent) & kStatusDead; }
+bool IsOwnDead() { return IsDead(ChCliGetOwnAgentId()); }
+
+// An observer can look through anybody's eyes, and the dead through those of their party: the server has to know.
+bool CanWatchPlayer(PlayerNumber player) {
+    return player && (MsCliIsObserving() || player == MsCliGetPlayerNumber() ||
+                      (IsOwnDead() && PyCliPartyFindPlayer(0, player)));
+}
+
+bool CanWatchAgent(AgentId agent) {
+    if (const PlayerNumber player = AvGetAgentPlayerNumber(agent)) return CanWatchPlayer(player);
+    return agent && (MsCliIsObserving() || agent == ChCliGetOwnAgentId() ||
+                     (IsOwnDead() && (PyCliPartyFindMemberByAgent(0, agent) || ChCliIsMinion(agent))));
+}
+
+void Select(AgentId agent, PlayerNumber player, uint32_t flags) {
+    if (AvAgentIsValid(agent)) AvSelectSetTarget(agent);
+    if (!s_targeting.isSelectOnly) {
+        if (CanWatchPlayer(player))
+            ChCliSendMessage72(player);
+        else if (CanWatchAgent(agent))
+            ChCliSendMessage70(agent);
+    }
+    if (flags & kGmClickByMouse) GmCamResetInteractTimer();
+    if (!(flags & kGmClickOnlySelects)) GmViewActOnAgent(agent, false, flags);
+}
+
+// Who keeps attacking where there is no fighting is told so.
+void NoteAttack() {
+    constexpr TextId kTextNoFightingHere = 2243;
+    constexpr uint32_t kPatience = 5, kHintMs = 15'000, kHintKind = 18;
+    const uint32_t type = MsCliGetMapType();
+    if (MsCliGetMapFlags() & kMapIsPvp || (type != 7 && type != 11) || ++s_targeting.townAttacks < kPatience) return;
+    s_targeting.townAttacks = 0;
+    if (GmViewChildNotHiddenBy(kGmHint, kGmHiddenByPlayer))
+        FrameBroadcast(kChCliHintShown, {ChCliHint::kClientsOwn, TextEncodeId(kTextNoFightingHere), 0, kHintMs, kHintKind});
+}
+
+bool IsHarmless(AgentId agent) {
+    const uint32_t side = AvGetAllegiance(agent);
+    return side == kAllegianceAlly || side == kAllegianceAnimal || side == kAllegianceNeutral || side == kAllegianceMinion;
+}
+
+AgentId GetAgent(const Member& member) { return member.kind == Member::kPlayer ? ChCliPlayerGetAgentId(member.id) : member.id; }
+
+void SelectMember(size_t index) {
+    const std::span<const Member> members = PyCliPartyGetMembers(0);
+    if (index >= members.size()) return;
+    const Member member = members[index];
+    FrameBroadcast(member.kind == Member::kPlayer ? kGmSelectPlayer : kGmSelectAgent, {kGmClickOnlySelects, member.id});
+}
+
+void CycleParty(bool isForward) {
+    const std::span<const Member> members = PyCliPartyGetMembers(0);
+    const size_t count = members.size();
+    const AgentId current = IsOwnDead() ? AvGetControlledAgent() : AvSelectGetTarget();
+    size_t index = current ? std::ranges::find(members, current, GetAgent) - members.begin() : count;
+    size_t steps = count - 1;
+    if (index == count) {
+        index = isForward ? count - 1 : 0;
+        steps = count;
+    }
+    while (steps--) {
+        index = (index + (isForward ? 1 : count - 1)) % count;
+        if (IsOwnDead() || AvAgentIsValid(GetAgent(members[index]))) return SelectMember(index);
+    }
+}
+
+template <GmNameGroup kGroup>
+void SelectNearest(GmKey) {
+    AvSelectCycleFirst(GmViewNameMask(kGroup, true));
+}
+
+template <GmNameGroup kGroup, bool kIsForward>
+void Cycle(GmKey key) {
+    (key.IsReversed() != kIsForward ? AvSelectCycleNext : AvSelectCyclePrevious)(GmViewNameMask(kGroup, true));
+}
+
+void SelectCalledTarget(GmKey) {
+    if (const PartyClient::Player* caller = PyCliGetMarkedPlayer(0))
+        FrameBroadcast(kGmSelectAgent, {kGmClickOnlySelects, caller->markedAgent});
+}
+
+void SelectSelf(GmKey) {
+    if (AvAgentIsValid(ChCliGetOwnAgentId())) AvSelectSetTarget(ChCliGetOwnAgentId());
+}
+
+void ShowNames(GmNameGroup group, bool isShown) {
+    s_targeting.shownNames = isShown ? s_targeting.shownNames | group : s_targeting.shownNames & ~group;
+    AvSetAlwaysNameMask(GmViewNameMask(s_targeting.shownNames, false));
+}
+
+uint32_t NotSelfUnlessObserving() { return MsCliIsObserving() ? 0 : uint32_t(kAvNotControlled); }
+
+void ShowNearNames(bool showsFighters) {
+    constexpr uint32_t kUsual = kAvItems | kAvWithMarker;
+    constexpr uint32_t kFighters =
+        kAvAllies | kAvAnimals | kAvHostiles | kAvNeutrals | kAvBystanders | kAvNoDeadHostiles | kAvBystandersLast;
+    const bool isMatch = MsCliGetInstanceType() == kInstanceField && MsCliGetMapFlags() & kMapIsPvp;
+    AvSetNearNameMask(showsFighters && isMatch ? kUsual | kFighters | NotSelfUnlessObserving() : kUsual);
+}
+
+void OnPreference(const PrefChange& change) {
+    switch (change.index) {
+        case kPrefTargetInFront: return AvSelectSetAutoInView(change.value);
+        case kPrefTargetNearest: return AvSelectSetAutoNearest(change.value);
+        case kPrefTargetHighlight: return ShowNearNames(change.value);
+    }
+}
+
+void Prepare() {
+    s_targeting = {};
+    AvSetAlwaysNameMask(0);
+    for (uint32_t flag : {kPrefTargetInFront, kPrefTargetNearest, kPrefTargetHighlight}) OnPreference({flag, PrefGetFlag(flag)});
+}
+
+}  // namespace
+
+bool GmViewIsSelectOnly() { return s_targeting.isSelectOnly; }
+
+void GmViewActOnAgent(AgentId agent, bool isForced, uint32_t clickFlags) {
+    if (!AvAgentIsValid(agent) || MsCliIsObserving()) return;
+    const bool isSingleClick = clickFlags == kGmClickByMouse;
+    if (isSingleClick && (!PrefGetFlag(kPrefMouseActs) || IsHarmless(agent))) return;
+
+    const bool canAct = !s_targeting.isSelectOnly && !IsOwnDead() && agent != ChCliGetOwnAgentId();
+    GmCoreAction action = canAct ? GmCoreActionDefault(agent) : kGmActionNone;
+    if (action != kGmActionNone) {
+        if (isForced && action != kGmActionTrade) action = kGmActionGoTo;
+        if (action == kGmActionAttack) NoteAttack();
+        if (clickFlags & kGmClickByMouse) GmCamResetOrderTimer();
+        GmCoreActionPerform(action, agent, isSingleClick);
+    } else if (!isSingleClick && GmIsReportKeyDown()) {
+        constexpr uint32_t kCallDead = 0, kCallTarget = 10;
+        ChCliSendMessage39(IsDead(agent) ? kCallDead : kCallTarget, agent);
+    }
+}
+
+uint32_t GmViewNameMask(uint32_t groups, bool isCycling) {
+    constexpr uint32_t kThings = kAvGadgets | kAvItems;
+    const bool isInField = MsCliGetInstanceType() == kInstanceField;
+    uint32_t mask = 0;
+    if (groups & kGmNamesOfFoes) mask |= isInField ? kAvHostiles | kAvNoDeadHostiles : kAvAllies | kAvNotControlled;
+    if (groups & kGmNamesOfOthers) {
+        mask |= kAvBystanders | (isCycling ? 0 : kThings);
+        mask |= isInField ? kAvAllies | kAvAnimals | kAvNeutrals | kAvBystandersLast | NotSelfUnlessObserving() : kAvHenchmen;
+    }
+    if (groups & kGmNamesOfThings) mask |= kThings | kAvNoReservedItems;
+    return mask;
+}
+
+extern const GmTopic kGmTargetTopic = {
+    .commands = {
+        {kGmCmdAct, 1, kGmAlways, [](GmKey) { GmViewActOnAgent(AvSelectGetTarget(), false, 0); }},
+        {kGmCmdFollow, 1, kGmPlaying, [](GmKey) { GmViewActOnAgent(AvSelectGetTarget(), true, 0); }},
+        {kGmCmdSelectOnly, 1, kGmAlways, [](GmKey) { s_targeting.isSelectOnly = true; }, [] { s_targeting.isSelectOnly = false; }},
+        {kGmCmdShowOthers, 1, kGmAlways, [](GmKey) { ShowNames(kGmNamesOfOthers, true); }, [] { ShowNames(kGmNamesOfOthers, false); }},
+        {kGmCmdShowFoes, 1, kGmAlways, [](GmKey) { ShowNames(kGmNamesOfFoes, true); }, [] { ShowNames(kGmNamesOfFoes, false); }},
+
+        {kGmCmdNearestFoe, 1, kGmAlways, SelectNearest<kGmNamesOfFoes>},
+        {kGmCmdNextFoe, 1, kGmAlways, Cycle<kGmNamesOfFoes, true>},
+        {kGmCmdPreviousFoe, 1, kGmAlways, Cycle<kGmNamesOfFoes, false>},
+        {kGmCmdNearestAlly, 1, kGmAlways, SelectNearest<kGmNamesOfOthers>},
+        {kGmCmdNearestItem, 1, kGmAlways, SelectNearest<kGmNamesOfThings>},
+        {kGmCmdNextItem, 1, kGmAlways, Cycle<kGmNamesOfThings, true>},
+        {kGmCmdPreviousItem, 1, kGmAlways, Cycle<kGmNamesOfThings, false>},
+        {kGmCmdCalledTarget, 1, kGmAlways, SelectCalledTarget},
+        {kGmCmdTargetSelf, 1, kGmAlways, SelectSelf},
+        {kGmCmdClearTarget, 1, kGmAlways, [](GmKey) { AvSelectSetTarget(0); }},
+
+        {kGmCmdPartyMember, 8, kGmAlways, [](GmKey key) { SelectMember(key.index); }},
+        {kGmCmdPartyMember9, 4, kGmAlways, [](GmKey key) { SelectMember(8 + key.index); }},
+        {kGmCmdNextMember, 1, kGmPlaying, [](GmKey key) { CycleParty(!key.IsReversed()); }},
+        {kGmCmdPreviousMember, 1, kGmPlaying, [](GmKey key) { CycleParty(key.IsReversed()); }},
+    },
+    .notices = {
+        GmOn(kGmSelectAgent, [](const GmSelection& chosen) { Select(chosen.id, AvGetAgentPlayerNumber(chosen.id), chosen.flags); }),
+        GmOn(kGmSelectPlayer, [](const GmSelection& chosen) { Select(ChCliPlayerGetAgentId(chosen.id), chosen.id, chosen.flags); }),
+        GmOn(kGmQuerySelectOnly, [](bool& answer) { answer = s_targeting.isSelectOnly; }),
+        GmOn(kPrefFlagChanged, OnPreference),
+    },
+    .prepare = Prepare,
+    .update = [](float seconds) { s_targeting.townAttacks = std::max(s_targeting.townAttacks - seconds, 0.0f); },
+};

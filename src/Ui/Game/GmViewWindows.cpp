@@ -1,0 +1,160 @@
+// Opening and closing the windows of the tables, and placing them and the HUD where the player wants them.
+#include "Client/Char/ChCliRequests.h"
+#include "Ui/Game/Camera/GmWalk.h"
+#include "Ui/Game/GmViewParts.h"
+#include "View/Agent/AvApi.h"
+
+namespace {
+
+AgentId s_npcTarget = 0;
+
+const GmWindowDesc& GetWindow(GmChild id) {
+    const GmWindowDesc* window = GmViewFindWindow(id);
+    EdCheck(window);
+    return *window;
+}
+
+uint32_t GetStyle(GmWindowKind kind) { return kind == kGmDocked ? 0 : kind == kGmModal ? kFrTopLevel | kFrModal : kFrTopLevel; }
+
+void Entitle(HFrame frame, const GmWindowDesc& window) {
+    if (window.title != kTextNone) FrameSetTitle(frame, TextEncodeId(window.title));
+    if (window.command == kGmCmdNone) return;
+    if (const OsKeyCode key = GmCommandGetKey(window.command); key != kKeyCount)
+        FrameSetShortcutText(frame, ConstKeyGetName(key));
+}
+
+void RestorePlacement(HFrame frame, const GmWindowDesc& window) {
+    if (window.preference == kGmNoPreference) return;
+    FrameSetPlacementRecord(frame, PrefWindowToFrame(PrefGetWindow(window.preference)));
+    if (!(window.dialogFlags & kUiDlgSizesWidth)) FrameSetWidth(frame, 0);
+    if (!(window.dialogFlags & kUiDlgSizesHeight)) FrameSetHeight(frame, 0);
+}
+
+void SavePlacement(HFrame frame) {
+    const GmWindowDesc* window = FrameGetParent(frame) == GmViewFrame() ? GmViewFindWindow(FrameGetId(frame)) : nullptr;
+    if (window && window->preference != kGmNoPreference)
+        PrefSetWindow(window->preference, PrefGetWindowMerged(window->preference, FrameGetPlacementRecord(frame)));
+}
+
+void PlaceElement(const GmHudElement& element) {
+    const HFrame frame = GmViewGet(element.id);
+    if (!frame) return;
+    const PrefWindowRecord record = PrefGetWindow(element.preference);
+    FrameSetPlacementRecord(frame, PrefWindowToFrame(record));
+    GmViewSetChildHidden(element.id, kGmHiddenByPlayer, !element.isAlwaysShown && !(record.flags & kPrefWindowOpen));
+}
+
+void OnWindowPreference(const PrefWindowChange& change) {
+    for (const GmHudElement& element : GmHudElementTable())
+        if (element.preference == change.index) PlaceElement(element);
+}
+
+void CloseAllWindows(GmKey) {
+    GmViewForEach(&GmTopic::windows, [](const GmWindowDesc& window) {
+        if (const HFrame frame = GmViewGet(window.id); frame && window.id != kGmTrade) FrameClose(frame);
+    });
+}
+
+void OnOwnMoveCancelled() {
+    if (AvSelectGetTarget() != s_npcTarget) GmViewCloseNpcWindows();
+    GmWalkUpdateNow();
+}
+
+}  // namespace
+
+const GmWindowDesc* GmViewFindWindow(int32_t id) {
+    const GmWindowDesc* found = nullptr;
+    GmViewForEach(&GmTopic::windows, [&](const GmWindowDesc& window) {
+        if (window.id == id) found = &window;
+    });
+    return found;
+}
+
+HFrame GmViewOpenWindow(GmChild id, const void* data) {
+    const GmWindowDesc& window = GetWindow(id);
+    if (!window.proc) return 0;
+    if (window.kind == kGmRemembered) PrefSetWindowOpen(window.preference, true);
+    if (const HFrame open = GmViewGet(id); open && !data) {
+        FrameActivate(open);
+        return open;
+    }
+    GmViewDestroy(id);
+
+    const HFrame frame = GmViewCreate(id, window.proc, GetStyle(window.kind), UserWord(data), window.name);
+    if (!FrameIsValid(frame)) return 0;
+    FrameHandlerPush(frame, UiCtlDlgProc, window.dialogFlags);
+    Entitle(frame, window);
+    FrameSetForm(GmViewFrame(), u"GmView-Dialog");
+    RestorePlacement(frame, window);
+    return frame;
+}
+
+void GmViewCloseWindow(GmChild id) {
+    if (const GmWindowDesc& window = GetWindow(id); window.kind == kGmRemembered) PrefSetWindowOpen(window.preference, false);
+    GmViewDestroy(id);
+}
+
+HFrame GmViewToggleWindow(GmChild id, const void* data) {
+    if (!GmViewGet(id)) return GmViewOpenWindow(id, data);
+    GmViewCloseWindow(id);
+    return 0;
+}
+
+void GmViewCloseNpcWindows() {
+    GmViewCloseWindow(kGmNpcWindow);
+    GmViewCloseWindow(kGmVendorDialogue);
+}
+
+void GmViewSetNpcTarget(AgentId agent) { s_npcTarget = agent; }
+
+void GmViewReopenWindows() {
+    for (int32_t id = kGmFirstWindow; id <= kGmLastWindow; ++id) {
+        const GmWindowDesc& window = GetWindow(GmChild(id));
+        if (window.kind == kGmRemembered && window.entry != kGmEntryNone && PrefGetWindowOpen(window.preference) &&
+            GmStartMenuEntryAvailable(window.entry))
+            GmViewOpenWindow(window.id);
+    }
+}
+
+void GmViewRefreshWindowTitles() {
+    GmViewForEach(&GmTopic::windows, [](const GmWindowDesc& window) {
+        if (const HFrame frame = GmViewGet(window.id)) Entitle(frame, window);
+    });
+}
+
+void GmViewCreateHud() {
+    GmViewForEach(&GmTopic::hud, [](const GmHudDesc& part) {
+        if (!part.proc || !(part.mode & GmViewGetMode()) || (part.isWanted && !part.isWanted())) return;
+        const uint32_t style = part.getStyle ? part.getStyle() : part.style;
+        const HFrame frame = GmViewCreate(part.id, part.proc, style, part.createParam, part.name);
+        if (part.title != kTextNone) FrameSetTitle(frame, TextEncodeId(part.title));
+        FrameSetSortKey(frame, part.sortKey);
+        if (part.setUp) part.setUp(frame);
+    });
+}
+
+std::vector<GmHudElement> GmHudElementTable() {
+    const GmMode mode = GmViewGetMode();
+    std::vector<GmHudElement> elements;
+    GmViewForEach(&GmTopic::hud, [&](const GmHudDesc& part) {
+        const uint32_t preference = mode == kGmObserving ? part.observerPreference : part.preference;
+        // An observer can do without how the mission stands.
+        const bool isAlwaysShown = part.isAlwaysShown && (mode == kGmPlaying || part.id != kGmMissionStatus);
+        if (preference != kGmNoPreference) elements.push_back({part.id, preference, isAlwaysShown});
+    });
+    return elements;
+}
+
+void GmHudPlaceAll() {
+    for (const GmHudElement& element : GmHudElementTable()) PlaceElement(element);
+}
+
+extern const GmTopic kGmWindowTopic = {
+    .commands = {{kGmCmdCloseWindows, 1, kGmAlways, CloseAllWindows}},
+    .notices = {
+        GmOn(kUiDlgPlaced, SavePlacement),
+        GmOn(kPrefWindowChanged, OnWindowPreference),
+        GmOn(kChCliOwnMoveCancelled, OnOwnMoveCancelled),
+    },
+    .prepare = [] { s_npcTarget = 0; },
+};

@@ -1,0 +1,284 @@
+// The world behind the interface: the camera that sees it, how it is drawn, and what changes the sight of it.
+#include <cmath>
+
+#include "Base/rtl/Log.h"
+#include "Client/Char/ChCliDialog.h"
+#include "Client/Char/ChCliRequests.h"
+#include "Client/Char/ChCliSkills.h"
+#include "Client/Guild/GuCli.h"
+#include "Engine/Archive/File.h"
+#include "Engine/Graphics/GrDevice.h"
+#include "Engine/Graphics/GrModel.h"
+#include "Engine/Graphics/GrPostProc.h"
+#include "Engine/Graphics/GrTrans.h"
+#include "Engine/Map/Map.h"
+#include "Engine/Model/Model.h"
+#include "Ui/Game/Camera/GmLabel.h"
+#include "Ui/Game/Camera/GmWalk.h"
+#include "Ui/Game/Common/GmCoreAction.h"
+#include "Ui/Game/GmViewParts.h"
+#include "Ui/Kit/UiSound.h"
+#include "View/Agent/AvApi.h"
+#include "View/Cinematic/CiCli.h"
+
+namespace {
+
+constexpr float kSightDepth = 48'000;
+constexpr uint32_t kDeathSound = 265625, kRevivalSound = 265626;
+constexpr uint32_t kMapMirrorsFigures = 0x20000;
+constexpr uint32_t kPrefObserveOverview = 24;
+
+struct World {
+    GmCamView camera;
+    std::vector<HGrModel> models, overlay;
+    std::optional<GrArgb> background;
+    bool isDark = false;  // until the cinematic that it began in has started
+    // The map's name is shown when neither of these is left.
+    bool labelAwaitsCinematic = false, labelAwaitsGuild = false;
+};
+World s_world;
+
+bool IsPlaying() { return GmViewGetMode() == kGmPlaying; }
+
+void CheckFrustum() {
+    constexpr float kFarthest = 1'000'000;
+    std::array<Vec3, 8> corners;
+    bool isValid = true;
+    for (uint32_t i = 0; i < corners.size(); ++i) {
+        const Vec3 corner = corners[i] = GrTransUnprojectPoint(i & 4, i & 1 ? 1 : -1, i & 2 ? 1 : -1);
+        for (float value : {corner.x, corner.y, corner.z}) isValid &= std::abs(value) <= kFarthest;
+    }
+    if (isValid) return;
+    const auto& [eye, target, fov] = s_world.camera;
+    LogPrintf(2, "Invalid frustum:");
+    LogPrintf(2, "Fov = %f", fov);
+    LogPrintf(2, "Position = %f, %f, %f", eye.x, eye.y, eye.z);
+    LogPrintf(2, "Target = %f, %f, %f", target.x, target.y, target.z);
+    LogPrintf(2, "Fov = %f", fov);
+    for (uint32_t i = 0; i < corners.size(); ++i)
+        LogPrintf(2, "Point %u: %f, %f, %f", i, corners[i].x, corners[i].y, corners[i].z);
+}
+
+void Update(float seconds) {
+    GmCamUpdate(seconds, s_world.camera);
+    GmViewLookThroughCamera();
+    if (GmViewGetSize() != Vec2{}) CheckFrustum();
+    AvSetCamera(s_world.camera.eye, s_world.camera.lookAt);
+}
+
+void OnPreference(const PrefChange& change) {
+    switch (change.index) {
+        case kPrefShowSkillsInFloaters: return AvSetSkillTextStyle(change.value);
+        case kPrefMouseInvertVertical: return GmCamSetInvertY(change.value);
+        case kPrefWalkDoubleTap: return GmWalkSetTapMode(change.value);
+    }
+}
+
+void Prepare() {
+    s_world = {};
+    if (!FrameRenderCacheIsActive()) AvHideAgents();
+
+    const bool hasOverview = !IsPlaying() && PrefGetFlag(kPrefObserveOverview);
+    GmCamReset();
+    GmCamSetModeRequest(kGmCamObserving, !IsPlaying());
+    GmCamSetModeRequest(kGmCamOverview, hasOverview);
+    GmCamSetModeRequest(kGmCamInTown, MsCliGetInstanceType() == kInstanceTown);
+    if (const uint32_t marker = AvGetRequestedPlayerAgent())
+        GmCamFollowMarker(marker);
+    else
+        GmCamFollowAgent(AvGetControlledAgent());
+    s_world.camera = GmCamGetCurrentView();
+    if (!IsPlaying() && !hasOverview) ChCliSendMessage36(0);
+
+    GmWalkSetPlayer(IsPlaying() ? MsCliGetPlayerNumber() : 0);
+    for (uint32_t flag : {kPrefShowSkillsInFloaters, kPrefMouseInvertVertical, kPrefWalkDoubleTap})
+        OnPreference({flag, PrefGetFlag(flag)});
+
+    const uint32_t map = MsCliGetMapId();
+    s_world.labelAwaitsGuild =
+        MsCliGetMapType() == kMapTypeGuildHall || (map < kConstMaps && ConstMissionGet(map).allianceTown);
+}
+
+void End() {
+    if (IsPlaying()) UiPlaySound(FileIdToName(kRevivalSound));
+    GmWalkReset();
+    GmCamReset();
+    if (PostProcIsInitialized()) PostProcReleaseIntensity(0);
+    s_world = {};
+}
+
+void ShowMapName() {
+    if (!s_world.labelAwaitsCinematic && !s_world.labelAwaitsGuild) GmLabelCreateMapName(GmViewFrame(), kGmLabel);
+}
+
+void OnGuildKnown() {
+    if (std::exchange(s_world.labelAwaitsGuild, false)) ShowMapName();
+}
+
+void OnCinematicBegan() {
+    if (std::exchange(s_world.isDark, false)) FrameInvalidateLayout(GmViewFrame());
+    GmCamSetModeRequest(kGmCamCinematic, true);
+    GmWalkUpdateNow();
+    GmViewHideHud(kGmHiddenByCinematic, true);
+    AvHideAgents();
+    GmLabelFadeAll();
+}
+
+void OnCinematicEnded() {
+    GmCamSetModeRequest(kGmCamCinematic, false);
+    GmViewHideHud(kGmHiddenByCinematic, false);
+    if (!std::exchange(s_world.isDark, false)) AvShowAgents();
+    if (std::exchange(s_world.labelAwaitsCinematic, false)) ShowMapName();
+}
+
+void OnDeath() {
+    GmCamSetModeRequest(kGmCamDead, true);
+    if (!IsPlaying()) return;
+    UiPlaySound(FileIdToName(kDeathSound));
+    if (!PostProcIsInitialized()) return;
+    PostProcSetIntensity(4);
+    PostProcSetTint(0xFF000000, {0, 0.4f});
+}
+
+void OnRevival() {
+    GmCamSetModeRequest(kGmCamDead, false);
+    GmWalkClear();
+    if (!IsPlaying()) return;
+    UiPlaySound(FileIdToName(kRevivalSound));
+    if (PostProcIsInitialized()) PostProcReleaseIntensity(1);
+}
+
+void ShakeFrom(const ChCliShake& shake, const Vec3& way) {
+    const float strength = shake.strength - std::sqrt(Vec3LengthSquared(way)) * 0.0032f;
+    if (strength > 0) GmCamShake(strength, shake.seconds);
+}
+
+void OnShakeNearAgent(const ChCliShakeNearAgent& shake) {
+    if (const AgentId own = AvGetControlledAgent(); own && AvAgentIsValid(shake.agent))
+        ShakeFrom(shake, Vec3Sub(AvGetAgentPosition(shake.agent), AvGetAgentPosition(own)));
+}
+
+void OnShakeNearPlace(const ChCliShakeNearPlace& shake) {
+    if (!AvGetControlledAgent()) return;
+    const Vec3 here = AvGetAgentPosition(AvGetControlledAgent());
+    ShakeFrom(shake, {shake.place.x - here.x, shake.place.y - here.y, 0});
+}
+
+void Cancel(GmKey) {
+    ChCliSendMessage44();
+    ChCliSendOwnLocation();
+    GmWalkUpdateNow();
+}
+
+}  // namespace
+
+void GmViewLookThroughCamera() {
+    GrTransLoadIdentity(kGrStackView);
+    GrTransLookAt(kGrStackView, s_world.camera.eye, s_world.camera.lookAt, kModelUp);
+    FrameSetFieldOfView(GmViewFrame(), s_world.camera.fov, kSightDepth);
+}
+
+void GmViewBeginInCinematic() {
+    s_world.isDark = s_world.labelAwaitsCinematic = true;
+    GmViewHideHud(kGmHiddenByCinematic, true);
+}
+
+void GmViewDrawWorld(float seconds) {
+    const auto& [eye, target, fov] = s_world.camera;
+    std::vector<HGrModel>& models = s_world.models;
+    models.clear();
+    s_world.overlay.clear();
+    if (GmViewGetSize() == Vec2{}) return;
+
+    GmViewLookThroughCamera();
+    ModelAdvanceTime(seconds);
+    ModelViewChanged(eye, MapUpdate(eye, target, seconds, kModelUp));
+
+    MapSetEnvLightPass(MapLightPass::kFigures);
+    const AvDrawnRange figures = AvDraw(models, seconds);
+    GrModelResetLightZone(models);
+    MapSetEnvLightPass(MapLightPass::kDefault);
+    GmViewHover();
+
+    const bool mirrorsFigures = MsCliGetInstanceType() == kInstanceField && MsCliGetMapFlags() & kMapMirrorsFigures;
+    ModelPushView();
+    MapDrawPass(std::span(models).subspan(figures.first, mirrorsFigures ? figures.count : 0), seconds);
+    ModelPopView();
+    s_world.background = MapDraw(models, &s_world.overlay, seconds);
+    GrDeviceFlush(nullptr);
+}
+
+void GmViewRenderWorld() {
+    if (s_world.isDark || (GmViewIsCovered() && GmViewChildShown(kGmWorldMap))) return;
+    PostProcManagerRender(s_world.models, s_world.overlay, s_world.background.has_value(), s_world.background.value_or(0));
+}
+
+void GmViewSetScreenEffect(uint32_t preset, float strength) {
+    static constexpr struct {
+        float blur, growth;
+        Vec3 distortion;
+        float tint;
+        GrArgb color;
+    } kPresets[kGmScreenEffects] = {
+        {0.6f, 1.01f, {0.015f, 3.4f, 2}, 0.75f, 0xFFFF5C00},     {0.8f, 1.02f, {0.04f, 0.75757f, 1}, 0, 0xFFFFFFFF},
+        {0.6f, 1.01f, {0.01f, 2.5757f, 0.5f}, 1, 0xFF009543},    {0.6f, 1.01f, {0.01f, 1.7575f, 0.5f}, 1, 0xFFFC7878},
+        {0.8f, 1.02f, {0.04f, 1.2f, 2}, 1, 0xFFF8F01C},          {0.9f, 1.04f, {0.04f, 0.75757f, 1}, 0, 0xFFFFFFFF},
+        {0.7f, 1.04f, {0.02f, 1.6f, 1}, 0.75f, 0xFFED5F12},      {0.6f, 1.01f, {0.01f, 0.75757f, 0.5f}, 1, 0xFF009543},
+        {0.6f, 1.01f, {0.01f, 0.75757f, 0.5f}, 1, 0xFFFC7878},
+    };
+    if (!PostProcIsInitialized()) return;
+    if (!strength || preset >= kGmScreenEffects) return PostProcReleaseIntensity(1);
+    const auto& look = kPresets[preset];
+    if (preset) strength *= strength;
+    PostProcSetMotionBlur({strength * look.blur, std::lerp(1.0f, look.growth, strength)});
+    PostProcSetTint(look.color, {strength * look.tint, 1});
+    PostProcSetDistortion({strength * look.distortion.x, look.distortion.y, look.distortion.z});
+    PostProcSetIntensity(1);
+}
+
+extern const GmTopic kGmWorldTopic = {
+    .commands = {
+        {kGmCmdCancel, 1, kGmPlaying, Cancel},
+        {kGmCmdLookBack, 1, kGmAlways, [](GmKey) { GmCamSetReverseView(true); }, [] { GmCamSetReverseView(false); }},
+        {kGmCmdFreeLook, 1, kGmAlways, [](GmKey) { GmCamSetFreeLook(true); }, [] { GmCamSetFreeLook(false); }},
+        {kGmCmdZoomIn, 2, kGmAlways, [](GmKey key) { GmCamZoom(key.index ? -1 : 1); }},
+    },
+    .notices = {
+        GmOn(kPrefFlagChanged, OnPreference),
+        GmOn(kMsMapStateChanged, GmViewRegisterKeys),
+        GmOn(kChCliOwnCharacterSet, [](PlayerNumber player) { GmWalkSetPlayer(IsPlaying() ? player : 0); }),
+        GmOn(kGmWalkTo, GmWalkToLocation),
+
+        GmOn(kAvControlledAgentChanged, GmCamFollowAgent),
+        GmOn(kAvMapMarkerFollowed, [](const AvFollowedMarker& followed) { GmCamFollowMarker(followed.marker); }),
+        GmOn(kAvCharacterRemoved, GmCamForgetAgent),
+        GmOn(kAvControlledAgentDied, OnDeath),
+        GmOn(kAvControlledAgentRose, OnRevival),
+        GmOn(kChCliBuffTargetAdded, [](const ChCliBuffAdded<BuffTargetEntry>& added) {
+            if (added.agent == ChCliGetOwnAgentId()) GmCamOnSkillStarted(added.entry.skill, added.entry.buff);
+        }),
+        GmOn(kChCliBuffTargetRemoved, GmCamOnSkillEnded),
+
+        GmOn(kChCliTint, [](const ChCliTint& tint) { GmViewSetScreenEffect(tint.preset, tint.strength); }),
+        GmOn(kChCliShake, [](const ChCliShake& shake) { GmCamShake(shake.strength, shake.seconds); }),
+        GmOn(kChCliShakeNearAgent, OnShakeNearAgent),
+        GmOn(kChCliShakeNearPlace, OnShakeNearPlace),
+        GmOn(kCinematicShakeSmooth,
+             [](const CinematicShakeSmooth& shake) { GmCamShakeSmooth(shake.strength, shake.value, shake.seconds); }),
+
+        GmOn(kCinematicBegan, OnCinematicBegan),
+        GmOn(kCinematicEnded, OnCinematicEnded),
+        GmOn(kCinematicQueryCamera, [](CinematicView& view) {
+            const GmCamView now = GmCamGetCurrentView();
+            view = {now.eye, now.lookAt, now.fov};
+        }),
+
+        GmOn(kMsBanner, [](const MsBanner& banner) { GmLabelCreate(GmViewFrame(), kGmLabel, banner); }),
+        GmOn(kGuildJoined, OnGuildKnown),
+        GmOn(kGuildLeft, OnGuildKnown),
+    },
+    .prepare = Prepare,
+    .begin = ShowMapName,
+    .update = Update,
+    .end = End,
+};
