@@ -13,6 +13,7 @@
 #include <vector>
 
 #include "Engine/Frame/FrKey.h"
+#include "Engine/Frame/FrLayout.h"
 #include "Engine/Frame/FrMouse.h"
 #include "Settings/Pref.h"
 #include "Ui/Game/Common/GmApi.h"

@@ -5,6 +5,7 @@
 #include "Client/Mission/MsCli.h"
 #include "Download/DnApi.h"
 #include "Engine/Graphics/GrDevice.h"
+#include "Engine/Sound/Sound.h"
 #include "Net/Client/Gc.h"
 #include "Ui/Game/Camera/GmWalk.h"
 #include "Ui/Game/GmViewParts.h"
@@ -21,9 +22,9 @@ namespace {
 
 // The world comes first: the others look through its camera.
 const GmTopic* const kTopics[] = {
-    &kGmWorldTopic,  &kGmMouseTopic, &kGmWindowTopic,  &kGmTargetTopic,    &kGmOverheadTopic, &kGmHudTopic,
-    &kGmStatusTopic, &kGmSkillTopic, &kGmChatTopic,    &kGmAgentTopic,     &kGmHeroTopic,     &kGmTradeTopic,
-    &kGmInventoryTopic, &kGmCompassTopic, &kGmPanelTopic, &kGmMissingTopic, &kGmAdviceTopic, &kGmDeveloperTopic,
+    &kGmWorldTopic,     &kGmMouseTopic,   &kGmWindowTopic, &kGmTargetTopic,  &kGmOverheadTopic, &kGmHudTopic,
+    &kGmStatusTopic,    &kGmSkillTopic,   &kGmChatTopic,   &kGmAgentTopic,   &kGmHeroTopic,     &kGmTradeTopic,
+    &kGmInventoryTopic, &kGmCompassTopic, &kGmPanelTopic,  &kGmMissingTopic, &kGmAdviceTopic,   &kGmDeveloperTopic,
 };
 
 HFrame s_view = 0;
@@ -82,6 +83,7 @@ private:
         TextCacheUpdate(uint32_t(std::lrint(update.stepTime * 1000)));
         TextBufferRelease();
         GcFlushSends();
+        SndUpdate();
         if (IsAlive()) Tell(&GmTopic::update, update.frameTime);
     }
     void OnArrange(const FrArrange& area) override {
@@ -115,7 +117,8 @@ private:
 
     void OnChildNotify(const FrNotify& notify) override {
         if (FrameIsDestroying(Frame())) return;
-        if (notify.code == kFrNotifyClose && GmViewFindWindow(notify.childId)) GmViewCloseWindow(GmChild(notify.childId));
+        if (notify.code == kFrNotifyClose && GmViewFindWindow(notify.childId))
+            GmViewCloseWindow(GmChild(notify.childId));
         GmViewForEach(&GmTopic::children, [&](const GmChildHandler& row) {
             if (row.code == notify.code && uint32_t(notify.childId - row.first) < row.count) row.handle(notify);
         });

@@ -10,10 +10,10 @@
 #include "Client/Party/PyCli.h"
 #include "Client/Party/PyCliEntry.h"
 #include "Client/Party/PyCliSearch.h"
-#include "Const/ConstAccount.h"
 #include "Engine/Archive/File.h"
 #include "Engine/Controls/CtlText.h"
 #include "Engine/Frame/FrText.h"
+#include "Ui/Controls/UiAccountFeature.h"
 #include "Ui/Game/GmTopic.h"
 #include "Ui/Kit/UiDialogs.h"
 #include "Ui/Kit/UiLook.h"
@@ -87,7 +87,8 @@ void OnHeroActivated(const HeroEntry& hero) {
     constexpr uint32_t kHeroBarredFromMatches = 16;
     constexpr TextId kTextBarred = 82876, kTextItsName = 82779;
     WarnOfUnspentPoints(hero);
-    if (hero.hero == kHeroBarredFromMatches && MsCliGetMapFlags() & kMapIsPvp) Say(kTextBarred, {{10, TextEncodeId(kTextItsName)}});
+    if (hero.hero == kHeroBarredFromMatches && MsCliGetMapFlags() & kMapIsPvp)
+        Say(kTextBarred, {{10, TextEncodeId(kTextItsName)}});
 }
 
 void OnHeroBehaviour(const HeroEntry& hero) {
@@ -107,8 +108,9 @@ void OnInvitation(const GuildClient::Invitation& invitation) {
 }
 
 void RemindOfInvitations() {
-    static constexpr std::pair<GuildInvitationKind, TextId> kReminders[] = {
-        {GuildInvitationKind::kMember, 32923}, {GuildInvitationKind::kAlliance, 32921}, {GuildInvitationKind::kGuest, 32922}};
+    static constexpr std::pair<GuildInvitationKind, TextId> kReminders[] = {{GuildInvitationKind::kMember, 32923},
+                                                                            {GuildInvitationKind::kAlliance, 32921},
+                                                                            {GuildInvitationKind::kGuest, 32922}};
     for (const auto& [kind, text] : kReminders)
         if (const uint32_t count = GuCliGetInvitationCount(kind)) Say(text, {{1, count}});
 }
@@ -137,18 +139,14 @@ void OnEntryFailed(const PartyEntryError& error) {
 
 void OnFeatureChanged(const AcctFeature& feature) {
     constexpr TextId kTextFeatureCount = 1728;
-    // Some have a second id, which counts with the first.
-    static constexpr std::pair<uint32_t, uint32_t> kCounted[] = {{5, 5}, {36, 36}, {4, 4}, {2, 44}, {3, 45}};
-    for (const auto& [first, second] : kCounted) {
-        if (feature.id != first && feature.id != second) continue;
-        const uint32_t count = AcctCliFeatureGetFree(first) + (second != first ? AcctCliFeatureGetFree(second) : 0);
-        if (count) Say(kTextFeatureCount, {{1, count}, {10, TextEncodeId(ConstAccountGetFeatureText(first))}});
-    }
+    const uint32_t kind = UiAccountFeatureKindOf(feature.id);
+    if (const uint32_t count = kind < kUiAccountFeatureKinds ? UiAccountFeatureGetCount(kind) : 0)
+        Say(kTextFeatureCount, {{1, count}, {10, TextEncodeId(UiAccountFeatureGetName(kind))}});
 }
 
 void OnQuestAdded(const ChCliQuestMarker& marker) {
     constexpr TextId kTextQuestAdded = 1735;
-    if (const ChCliQuest* quest = ChCliGetQuestEntry(marker.quest); quest && !quest->name.empty())
+    if (const ChCliQuest* quest = ChCliGetQuestEntry(marker.id); quest && !quest->name.empty())
         FrameBroadcast(kMsNotifyText, TextEncodeFormat(kTextQuestAdded, {{10, quest->name.c_str()}}));
 }
 
@@ -164,17 +162,18 @@ void Begin() {
 }  // namespace
 
 extern const GmTopic kGmAdviceTopic = {
-    .notices = {
-        GmOn(kChatLine, OnChatLine),
-        GmOn(kChCliHeroActivated, OnHeroActivated),
-        GmOn(kChCliHeroBehaviourChanged, OnHeroBehaviour),
-        GmOn(kGuildInvitationAdded, OnInvitation),
-        GmOn(kPartyOwnChanged, MeetParty),
-        GmOn(kPartyPlayerJoined, [](const PartyEntry<PartyClient::Player>& joined) { Meet(joined.entry); }),
-        GmOn(kPartySearchLinkedFrom, OnAskedToJoin),
-        GmOn(kPartyEntryFailed, OnEntryFailed),
-        GmOn(kAccountFeatureChanged, OnFeatureChanged),
-        GmOn(kChCliQuestAdded, OnQuestAdded),
-    },
+    .notices =
+        {
+            GmOn(kChatLine, OnChatLine),
+            GmOn(kChCliHeroActivated, OnHeroActivated),
+            GmOn(kChCliHeroBehaviourChanged, OnHeroBehaviour),
+            GmOn(kGuildInvitationAdded, OnInvitation),
+            GmOn(kPartyOwnChanged, MeetParty),
+            GmOn(kPartyPlayerJoined, [](const PartyEntry<PartyClient::Player>& joined) { Meet(joined.entry); }),
+            GmOn(kPartySearchLinkedFrom, OnAskedToJoin),
+            GmOn(kPartyEntryFailed, OnEntryFailed),
+            GmOn(kAccountFeatureChanged, OnFeatureChanged),
+            GmOn(kChCliQuestAdded, OnQuestAdded),
+        },
     .begin = Begin,
 };

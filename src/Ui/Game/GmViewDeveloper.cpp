@@ -48,7 +48,7 @@ void NameProp() {
     const std::optional<uint32_t> prop = MapIntersectProps(start, direction, distance);
     if (!prop) return LogPrintf(1, "No prop intersection found");
     const std::u16string name = MapGetPropModelName(*prop);
-    if (const uint32_t file = FileNameToId(name.c_str()))
+    if (const uint32_t file = FileNameGetId(name.c_str()))
         LogPrintf(1, "Intersection with prop file 0x%x found", file);
     else
         LogPrintfW(1, u"Intersection with prop file \"%s\" found", name.c_str());
@@ -123,7 +123,8 @@ void ExamineTarget() {
 
 void ToggleExamine() {
     if (!IsDeveloper()) return;
-    CommCliShowCodedText(kChatSystem, Plain(Flip(s_switches.examines) ? u"Examine mode enabled." : u"Examine mode disabled."));
+    CommCliShowCodedText(kChatSystem,
+                         Plain(Flip(s_switches.examines) ? u"Examine mode enabled." : u"Examine mode disabled."));
 }
 
 void OnMapState() {
@@ -161,15 +162,20 @@ void GmViewOnDeveloperKeyUp(const FrameKeyMsg& key) {
 }
 
 extern const GmTopic kGmDeveloperTopic = {
-    .notices = {
-        GmOn(kMsMapStateChanged, OnMapState),
-        GmOn(kGmExamineTarget, ExamineTarget),
-        GmOn(kGmToggleExamine, ToggleExamine),
-        GmOn(kAvTargetChanged, [] { if (s_switches.examines) ExamineTarget(); }),
-        GmOn(kAvSkillFinished, [](const AvSkillUse& use) { Echo(use.agent, u" executed ", use.skill); }),
-        GmOn(kChCliInstantSkillUsed, [](const ChCliAgentValue& use) { Echo(use.agent, u" used ", use.value); }),
-        GmOn(kAvSkillInterrupted, [](const AvSkillUse& use) { Echo(use.agent, u" was interrupted while using ", use.skill); }),
-        GmOn(kAvSkillStarted, [](const AvSkillStart& use) { Echo(use.agent, u" is warming up ", use.skill); }),
-    },
+    .notices =
+        {
+            GmOn(kMsMapStateChanged, OnMapState),
+            GmOn(kGmExamineTarget, ExamineTarget),
+            GmOn(kGmToggleExamine, ToggleExamine),
+            GmOn(kAvTargetChanged,
+                 [] {
+                     if (s_switches.examines) ExamineTarget();
+                 }),
+            GmOn(kAvSkillFinished, [](const AvSkillUse& use) { Echo(use.agent, u" executed ", use.skill); }),
+            GmOn(kChCliInstantSkillUsed, [](const ChCliAgentValue& use) { Echo(use.agent, u" used ", use.value); }),
+            GmOn(kAvSkillInterrupted,
+                 [](const AvSkillUse& use) { Echo(use.agent, u" was interrupted while using ", use.skill); }),
+            GmOn(kAvSkillStarted, [](const AvSkillStart& use) { Echo(use.agent, u" is warming up ", use.skill); }),
+        },
     .end = End,
 };

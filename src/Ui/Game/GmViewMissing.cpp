@@ -33,8 +33,8 @@ class Notice : public UiWindow {
     void OnMeasure(const FrMeasure& measure) override { *measure.wanted = {kWidth, kHeight}; }
 };
 
-GmWindowDesc Missing(GmChild id, const char16_t* name, uint32_t dialogFlags, TextId title, uint32_t command = kGmCmdNone,
-                     uint32_t preference = kGmNoPreference) {
+GmWindowDesc Missing(GmChild id, const char16_t* name, uint32_t dialogFlags, TextId title,
+                     uint32_t command = kGmCmdNone, uint32_t preference = kGmNoPreference) {
     return {id, UiWindowProc<Notice>, name, dialogFlags, kGmPassing, title, command, kGmEntryNone, preference};
 }
 
@@ -58,7 +58,8 @@ private:
     void OnCreate(UserWord) override {
         constexpr TextId kTextBack = 27;
         AddApology(Frame(), kText, kFrArrangedByParent);
-        FrameCreate(Frame(), kFrArrangedByParent | kUiBtnHasFace, kBack, UiCtlBtnProc, UserWord(TextEncodeId(kTextBack)));
+        FrameCreate(Frame(), kFrArrangedByParent | kUiBtnHasFace, kBack, UiCtlBtnProc,
+                    UserWord(TextEncodeId(kTextBack)));
         FrameKeyRegister(Frame(), kKeyEscape, kFrKeyFirst);
         FrameSetAlpha(Frame(), 0);
     }
@@ -150,57 +151,73 @@ void ShowBlank(GmChild id, const char16_t* name) {
 bool GmViewIsCovered() { return s_overlay == Overlay::kCovering; }
 
 extern const GmTopic kGmMissingTopic = {
-    .hud = {
-        {kGmObserveAuto, GmBlankProc, u"ObserveAuto", 743, kGmObserving, kGmNoPreference, 17},
-        {kGmObservedParties, GmBlankProc, u"ObservedPartiesHud", 744, kGmObserving, kGmNoPreference, 18, 0, -3},
-    },
-    .windows = {
-        Remembered(kGmMapWindow, u"MapWindow", 851, kGmCmdMapWindow, kGmEntryMapWindow, 65),
-        Remembered(kGmObserveSelect, u"ObserveSelect", 827, kGmCmdObserve, kGmEntryObserve, 67),
-        Remembered(kGmMinions, u"PartyMinions", 88052, kGmCmdMinions, kGmEntryNone, 92),
-        Remembered(kGmPartySearch, u"PartySearch", 52266, kGmCmdParty, kGmEntryPartySearch, 72),
-        Remembered(kGmQuestLog, u"Quest", 1116, kGmCmdQuestLog, kGmEntryQuestLog, 78),
-        Remembered(kGmScoreChart, u"ScoreChart", 1151, kGmCmdScoreChart, kGmEntryScoreChart, 80),
-        Missing(kGmPartyWindow, u"Party", kGmFixed, kTextParty, kGmCmdParty, 71),
-        Missing(kGmPartyBattle, u"PartyBattle", kGmSizable, kTextParty, kGmCmdNone, 70),
-        Missing(kGmItemCreation, u"PvpItemCreate", kGmSizable, 50515, kGmCmdItemCreation, 77),
-        Missing(kGmTemplateCodeEquip, u"TempltCodeEquip", kGmFixed, 50525, kGmCmdLoadEquipment),
-        Missing(kGmTemplateCodeSkill, u"TempltCodeSkill", kGmFixed, 50526, kGmCmdLoadSkills),
-        Missing(kGmTemplateLoadEquip, u"TempltLoadEquip", kGmSizable, 50525, kGmCmdLoadEquipment, 84),
-        Missing(kGmTemplateLoadSkill, u"TempltLoadSkill", kGmSizable, 50526, kGmCmdLoadSkills, 84),
-        Missing(kGmTemplateManage, u"TempltManage", kGmSizable, 54203, kGmCmdManageTemplates, 86),
-        Missing(kGmTemplateSaveEquip, u"TempltSaveEquip", kGmSizable, 50530, kGmCmdSaveEquipment, 87),
-        Missing(kGmTemplateSaveSkill, u"TempltSaveSkill", kGmSizable, 50531, kGmCmdSaveSkills, 88),
-        Missing(kGmVendor, u"Vendor", kGmSizable, kTextNone, kGmCmdNone, 91),
-        Missing(kGmVendorDialogue, u"NPCInteract", kGmFixed, kTextNone),
-    },
-    .commands = {
-        {kGmCmdWorldMap, 1, kGmAlways, [](GmKey) { s_overlay == Overlay::kClosed ? OpenWorldMap() : CloseWorldMap(); }},
-        {kGmCmdParty, 1, kGmAlways, ToggleParty},
-        {kGmCmdObserve, 1, kGmAlways, Observe},
-        {kGmCmdMinions, 1, kGmPlaying, [](GmKey) { GmViewToggleWindow(kGmMinions); }},
-        {kGmCmdItemCreation, 1, kGmAlways, ToggleItemCreation},
-        {kGmCmdLoadEquipment, 5, kGmAlways, ToggleTemplates},
-    },
-    .children = {
-        {kGmWorldMap, WorldMap::kHasOpened, [](const FrNotify&) { CoverWorld(); }},
-        {kGmWorldMap, WorldMap::kWantsToClose, [](const FrNotify&) { CloseWorldMap(); }},
-        {kGmLeaveObserving, kDlgMsgYes, [](const FrNotify&) { FrameBroadcast(kUiTravelBack); }},
-    },
-    .notices = {
-        GmOn(kChCliVendorOpened, OnVendor),
-        GmOn(kChCliOpenStore, [] { FrameBroadcast(kUiAskLeave, true); }),
-        GmOn(kChCliOpenSummary, [] { ShowBlank(kGmScoreSummary, nullptr); }),
-        GmOn(kPartyRedirectOffered, [] { ShowBlank(kGmRedirect, u"DlgRedirect"); }),
-        GmOpensOn(kPartyIsToChooseAMap, kGmMapWindow),
-        GmOn(kGmOpenPartyBattle, OpenBattleGuide),
-        GmOn(kPartyGuideModeChanged, [](bool isOn) { if (!isOn) OpenBattleGuide(); }),
-        GmOn(kPartyEnteringChanged, [](bool isEntering) { if (!isEntering && PyCliIsInGuideMode()) OpenBattleGuide(); }),
-        GmOn(kPartyLockChanged, [](bool isLocked) { if (isLocked) GmViewCloseWindow(kGmPartySearch); }),
-        GmOn(kGmTogglePartySearch, [] { GmViewToggleWindow(kGmPartySearch); }),
-        GmOn(kGmShowTemplate, [](const GmTemplateCode& code) {
-            GmViewOpenWindow(code.isEquipment ? kGmTemplateCodeEquip : kGmTemplateCodeSkill, &code);
-        }),
-    },
+    .hud =
+        {
+            {kGmObserveAuto, GmBlankProc, u"ObserveAuto", 743, kGmObserving, kGmNoPreference, 17},
+            {kGmObservedParties, GmBlankProc, u"ObservedPartiesHud", 744, kGmObserving, kGmNoPreference, 18, 0, -3},
+        },
+    .windows =
+        {
+            Remembered(kGmMapWindow, u"MapWindow", 851, kGmCmdMapWindow, kGmEntryMapWindow, 65),
+            Remembered(kGmObserveSelect, u"ObserveSelect", 827, kGmCmdObserve, kGmEntryObserve, 67),
+            Remembered(kGmMinions, u"PartyMinions", 88052, kGmCmdMinions, kGmEntryNone, 92),
+            Remembered(kGmPartySearch, u"PartySearch", 52266, kGmCmdParty, kGmEntryPartySearch, 72),
+            Remembered(kGmQuestLog, u"Quest", 1116, kGmCmdQuestLog, kGmEntryQuestLog, 78),
+            Remembered(kGmScoreChart, u"ScoreChart", 1151, kGmCmdScoreChart, kGmEntryScoreChart, 80),
+            Missing(kGmPartyWindow, u"Party", kGmFixed, kTextParty, kGmCmdParty, 71),
+            Missing(kGmPartyBattle, u"PartyBattle", kGmSizable, kTextParty, kGmCmdNone, 70),
+            Missing(kGmItemCreation, u"PvpItemCreate", kGmSizable, 50515, kGmCmdItemCreation, 77),
+            Missing(kGmTemplateCodeEquip, u"TempltCodeEquip", kGmFixed, 50525, kGmCmdLoadEquipment),
+            Missing(kGmTemplateCodeSkill, u"TempltCodeSkill", kGmFixed, 50526, kGmCmdLoadSkills),
+            Missing(kGmTemplateLoadEquip, u"TempltLoadEquip", kGmSizable, 50525, kGmCmdLoadEquipment, 84),
+            Missing(kGmTemplateLoadSkill, u"TempltLoadSkill", kGmSizable, 50526, kGmCmdLoadSkills, 84),
+            Missing(kGmTemplateManage, u"TempltManage", kGmSizable, 54203, kGmCmdManageTemplates, 86),
+            Missing(kGmTemplateSaveEquip, u"TempltSaveEquip", kGmSizable, 50530, kGmCmdSaveEquipment, 87),
+            Missing(kGmTemplateSaveSkill, u"TempltSaveSkill", kGmSizable, 50531, kGmCmdSaveSkills, 88),
+            Missing(kGmVendor, u"Vendor", kGmSizable, kTextNone, kGmCmdNone, 91),
+            Missing(kGmVendorDialogue, u"NPCInteract", kGmFixed, kTextNone),
+        },
+    .commands =
+        {
+            {kGmCmdWorldMap, 1, kGmAlways,
+             [](GmKey) { s_overlay == Overlay::kClosed ? OpenWorldMap() : CloseWorldMap(); }},
+            {kGmCmdParty, 1, kGmAlways, ToggleParty},
+            {kGmCmdObserve, 1, kGmAlways, Observe},
+            {kGmCmdMinions, 1, kGmPlaying, [](GmKey) { GmViewToggleWindow(kGmMinions); }},
+            {kGmCmdItemCreation, 1, kGmAlways, ToggleItemCreation},
+            {kGmCmdLoadEquipment, 5, kGmAlways, ToggleTemplates},
+        },
+    .children =
+        {
+            {kGmWorldMap, WorldMap::kHasOpened, [](const FrNotify&) { CoverWorld(); }},
+            {kGmWorldMap, WorldMap::kWantsToClose, [](const FrNotify&) { CloseWorldMap(); }},
+            {kGmLeaveObserving, kDlgMsgYes, [](const FrNotify&) { FrameBroadcast(kUiTravelBack); }},
+        },
+    .notices =
+        {
+            GmOn(kChCliVendorOpened, OnVendor),
+            GmOn(kChCliOpenStore, [] { FrameBroadcast(kUiAskLeave, true); }),
+            GmOn(kChCliOpenSummary, [] { ShowBlank(kGmScoreSummary, nullptr); }),
+            GmOn(kPartyRedirectOffered, [] { ShowBlank(kGmRedirect, u"DlgRedirect"); }),
+            GmOpensOn(kPartyIsToChooseAMap, kGmMapWindow),
+            GmOn(kGmOpenPartyBattle, OpenBattleGuide),
+            GmOn(kPartyGuideModeChanged,
+                 [](bool isOn) {
+                     if (!isOn) OpenBattleGuide();
+                 }),
+            GmOn(kPartyEnteringChanged,
+                 [](bool isEntering) {
+                     if (!isEntering && PyCliIsInGuideMode()) OpenBattleGuide();
+                 }),
+            GmOn(kPartyLockChanged,
+                 [](bool isLocked) {
+                     if (isLocked) GmViewCloseWindow(kGmPartySearch);
+                 }),
+            GmOn(kGmTogglePartySearch, [] { GmViewToggleWindow(kGmPartySearch); }),
+            GmOn(kGmShowTemplate,
+                 [](const GmTemplateCode& code) {
+                     GmViewOpenWindow(code.isEquipment ? kGmTemplateCodeEquip : kGmTemplateCodeSkill, &code);
+                 }),
+        },
     .prepare = [] { s_overlay = Overlay::kClosed; },
 };

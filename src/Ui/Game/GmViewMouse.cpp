@@ -29,7 +29,9 @@ Pointer s_pointer;
 bool IsPlaying() { return GmViewGetMode() == kGmPlaying; }
 bool TakesInput() { return !GmViewIsCovered() && !CiCliIsRunning(); }
 
-AgentId Pick(uint32_t mask) { return AvPickAgent(mask | (IsPlaying() ? uint32_t(kAvNotControlled) : 0), *s_pointer.place); }
+AgentId Pick(uint32_t mask) {
+    return AvPickAgent(mask | (IsPlaying() ? uint32_t(kAvNotControlled) : 0), *s_pointer.place);
+}
 AgentId PickAnything() { return Pick(kAvCharacters | kAvGadgets | kAvItems | kAvNoDeadHostiles | kAvDeadLast); }
 
 void SetCursor(uint32_t file) {
@@ -48,8 +50,10 @@ void Click(const FrameMouseMsg& mouse) {
         if (const AgentId agent = AvPickAgent(kAvCharacters, *s_pointer.place); AvAgentIsValid(agent))
             GmCamFollowAgent(agent);
     } else if (const AgentId agent = PickAnything(); AvAgentIsValid(agent)) {
-        FrameBroadcast(kGmSelectAgent, {mouse.isDoubleClick ? kGmClickByMouse | kGmClickIsDouble : kGmClickByMouse, agent});
-    } else if (IsPlaying() && !GmViewIsSelectOnly() && PrefGetFlag(kPrefMouseWalks) && MsCliGetMapId() != kMapWithoutWalking) {
+        FrameBroadcast(kGmSelectAgent,
+                       {mouse.isDoubleClick ? kGmClickByMouse | kGmClickIsDouble : kGmClickByMouse, agent});
+    } else if (IsPlaying() && !GmViewIsSelectOnly() && PrefGetFlag(kPrefMouseWalks) &&
+               MsCliGetMapId() != kMapWithoutWalking) {
         GmCamResetOrderTimer();
         GmWalkOnWorldClick(*s_pointer.place);
     }
@@ -71,8 +75,8 @@ uint32_t AcceptGift(const FrameDragMsg& drag) {
     s_pointer.place = Vec2{drag.x, drag.y};
     s_pointer.isOverWorld = s_pointer.carriesItem = true;
     const AgentId agent = s_pointer.hovered;
-    const bool takesIt =
-        AvAgentIsValid(agent) && AvGetAgentKind(agent) == kAvKindGadget && AvGadgetGetTypeFlags(agent) & kGadgetTakesItems;
+    const bool takesIt = AvAgentIsValid(agent) && AvGetAgentKind(agent) == kAvKindGadget &&
+                         AvGadgetGetTypeFlags(agent) & kGadgetTakesItems;
     return takesIt ? kGmDropGive : kGmDropRefused;
 }
 

@@ -24,8 +24,8 @@ bool IsOwnDead() { return IsDead(ChCliGetOwnAgentId()); }
 
 // An observer can look through anybody's eyes, and the dead through those of their party: the server has to know.
 bool CanWatchPlayer(PlayerNumber player) {
-    return player && (MsCliIsObserving() || player == MsCliGetPlayerNumber() ||
-                      (IsOwnDead() && PyCliPartyFindPlayer(0, player)));
+    return player &&
+           (MsCliIsObserving() || player == MsCliGetPlayerNumber() || (IsOwnDead() && PyCliPartyFindPlayer(0, player)));
 }
 
 bool CanWatchAgent(AgentId agent) {
@@ -54,15 +54,19 @@ void NoteAttack() {
     if (MsCliGetMapFlags() & kMapIsPvp || (type != 7 && type != 11) || ++s_targeting.townAttacks < kPatience) return;
     s_targeting.townAttacks = 0;
     if (GmViewChildNotHiddenBy(kGmHint, kGmHiddenByPlayer))
-        FrameBroadcast(kChCliHintShown, {ChCliHint::kClientsOwn, TextEncodeId(kTextNoFightingHere), 0, kHintMs, kHintKind});
+        FrameBroadcast(kChCliHintShown,
+                       {ChCliHint::kClientsOwn, TextEncodeId(kTextNoFightingHere), 0, kHintMs, kHintKind});
 }
 
 bool IsHarmless(AgentId agent) {
     const uint32_t side = AvGetAllegiance(agent);
-    return side == kAllegianceAlly || side == kAllegianceAnimal || side == kAllegianceNeutral || side == kAllegianceMinion;
+    return side == kAllegianceAlly || side == kAllegianceAnimal || side == kAllegianceNeutral ||
+           side == kAllegianceMinion;
 }
 
-AgentId GetAgent(const Member& member) { return member.kind == Member::kPlayer ? ChCliPlayerGetAgentId(member.id) : member.id; }
+AgentId GetAgent(const Member& member) {
+    return member.kind == Member::kPlayer ? ChCliPlayerGetAgentId(member.id) : member.id;
+}
 
 void SelectMember(size_t index) {
     const std::span<const Member> members = PyCliPartyGetMembers(0);
@@ -132,7 +136,8 @@ void OnPreference(const PrefChange& change) {
 void Prepare() {
     s_targeting = {};
     AvSetAlwaysNameMask(0);
-    for (uint32_t flag : {kPrefTargetInFront, kPrefTargetNearest, kPrefTargetHighlight}) OnPreference({flag, PrefGetFlag(flag)});
+    for (uint32_t flag : {kPrefTargetInFront, kPrefTargetNearest, kPrefTargetHighlight})
+        OnPreference({flag, PrefGetFlag(flag)});
 }
 
 }  // namespace
@@ -164,42 +169,50 @@ uint32_t GmViewNameMask(uint32_t groups, bool isCycling) {
     if (groups & kGmNamesOfFoes) mask |= isInField ? kAvHostiles | kAvNoDeadHostiles : kAvAllies | kAvNotControlled;
     if (groups & kGmNamesOfOthers) {
         mask |= kAvBystanders | (isCycling ? 0 : kThings);
-        mask |= isInField ? kAvAllies | kAvAnimals | kAvNeutrals | kAvBystandersLast | NotSelfUnlessObserving() : kAvHenchmen;
+        mask |= isInField ? kAvAllies | kAvAnimals | kAvNeutrals | kAvBystandersLast | NotSelfUnlessObserving()
+                          : kAvHenchmen;
     }
     if (groups & kGmNamesOfThings) mask |= kThings | kAvNoReservedItems;
     return mask;
 }
 
 extern const GmTopic kGmTargetTopic = {
-    .commands = {
-        {kGmCmdAct, 1, kGmAlways, [](GmKey) { GmViewActOnAgent(AvSelectGetTarget(), false, 0); }},
-        {kGmCmdFollow, 1, kGmPlaying, [](GmKey) { GmViewActOnAgent(AvSelectGetTarget(), true, 0); }},
-        {kGmCmdSelectOnly, 1, kGmAlways, [](GmKey) { s_targeting.isSelectOnly = true; }, [] { s_targeting.isSelectOnly = false; }},
-        {kGmCmdShowOthers, 1, kGmAlways, [](GmKey) { ShowNames(kGmNamesOfOthers, true); }, [] { ShowNames(kGmNamesOfOthers, false); }},
-        {kGmCmdShowFoes, 1, kGmAlways, [](GmKey) { ShowNames(kGmNamesOfFoes, true); }, [] { ShowNames(kGmNamesOfFoes, false); }},
+    .commands =
+        {
+            {kGmCmdAct, 1, kGmAlways, [](GmKey) { GmViewActOnAgent(AvSelectGetTarget(), false, 0); }},
+            {kGmCmdFollow, 1, kGmPlaying, [](GmKey) { GmViewActOnAgent(AvSelectGetTarget(), true, 0); }},
+            {kGmCmdSelectOnly, 1, kGmAlways, [](GmKey) { s_targeting.isSelectOnly = true; },
+             [] { s_targeting.isSelectOnly = false; }},
+            {kGmCmdShowOthers, 1, kGmAlways, [](GmKey) { ShowNames(kGmNamesOfOthers, true); },
+             [] { ShowNames(kGmNamesOfOthers, false); }},
+            {kGmCmdShowFoes, 1, kGmAlways, [](GmKey) { ShowNames(kGmNamesOfFoes, true); },
+             [] { ShowNames(kGmNamesOfFoes, false); }},
 
-        {kGmCmdNearestFoe, 1, kGmAlways, SelectNearest<kGmNamesOfFoes>},
-        {kGmCmdNextFoe, 1, kGmAlways, Cycle<kGmNamesOfFoes, true>},
-        {kGmCmdPreviousFoe, 1, kGmAlways, Cycle<kGmNamesOfFoes, false>},
-        {kGmCmdNearestAlly, 1, kGmAlways, SelectNearest<kGmNamesOfOthers>},
-        {kGmCmdNearestItem, 1, kGmAlways, SelectNearest<kGmNamesOfThings>},
-        {kGmCmdNextItem, 1, kGmAlways, Cycle<kGmNamesOfThings, true>},
-        {kGmCmdPreviousItem, 1, kGmAlways, Cycle<kGmNamesOfThings, false>},
-        {kGmCmdCalledTarget, 1, kGmAlways, SelectCalledTarget},
-        {kGmCmdTargetSelf, 1, kGmAlways, SelectSelf},
-        {kGmCmdClearTarget, 1, kGmAlways, [](GmKey) { AvSelectSetTarget(0); }},
+            {kGmCmdNearestFoe, 1, kGmAlways, SelectNearest<kGmNamesOfFoes>},
+            {kGmCmdNextFoe, 1, kGmAlways, Cycle<kGmNamesOfFoes, true>},
+            {kGmCmdPreviousFoe, 1, kGmAlways, Cycle<kGmNamesOfFoes, false>},
+            {kGmCmdNearestAlly, 1, kGmAlways, SelectNearest<kGmNamesOfOthers>},
+            {kGmCmdNearestItem, 1, kGmAlways, SelectNearest<kGmNamesOfThings>},
+            {kGmCmdNextItem, 1, kGmAlways, Cycle<kGmNamesOfThings, true>},
+            {kGmCmdPreviousItem, 1, kGmAlways, Cycle<kGmNamesOfThings, false>},
+            {kGmCmdCalledTarget, 1, kGmAlways, SelectCalledTarget},
+            {kGmCmdTargetSelf, 1, kGmAlways, SelectSelf},
+            {kGmCmdClearTarget, 1, kGmAlways, [](GmKey) { AvSelectSetTarget(0); }},
 
-        {kGmCmdPartyMember, 8, kGmAlways, [](GmKey key) { SelectMember(key.index); }},
-        {kGmCmdPartyMember9, 4, kGmAlways, [](GmKey key) { SelectMember(8 + key.index); }},
-        {kGmCmdNextMember, 1, kGmPlaying, [](GmKey key) { CycleParty(!key.IsReversed()); }},
-        {kGmCmdPreviousMember, 1, kGmPlaying, [](GmKey key) { CycleParty(key.IsReversed()); }},
-    },
-    .notices = {
-        GmOn(kGmSelectAgent, [](const GmSelection& chosen) { Select(chosen.id, AvGetAgentPlayerNumber(chosen.id), chosen.flags); }),
-        GmOn(kGmSelectPlayer, [](const GmSelection& chosen) { Select(ChCliPlayerGetAgentId(chosen.id), chosen.id, chosen.flags); }),
-        GmOn(kGmQuerySelectOnly, [](bool& answer) { answer = s_targeting.isSelectOnly; }),
-        GmOn(kPrefFlagChanged, OnPreference),
-    },
+            {kGmCmdPartyMember, 8, kGmAlways, [](GmKey key) { SelectMember(key.index); }},
+            {kGmCmdPartyMember9, 4, kGmAlways, [](GmKey key) { SelectMember(8 + key.index); }},
+            {kGmCmdNextMember, 1, kGmPlaying, [](GmKey key) { CycleParty(!key.IsReversed()); }},
+            {kGmCmdPreviousMember, 1, kGmPlaying, [](GmKey key) { CycleParty(key.IsReversed()); }},
+        },
+    .notices =
+        {
+            GmOn(kGmSelectAgent,
+                 [](const GmSelection& chosen) { Select(chosen.id, AvGetAgentPlayerNumber(chosen.id), chosen.flags); }),
+            GmOn(kGmSelectPlayer,
+                 [](const GmSelection& chosen) { Select(ChCliPlayerGetAgentId(chosen.id), chosen.id, chosen.flags); }),
+            GmOn(kGmQuerySelectOnly, [](bool& answer) { answer = s_targeting.isSelectOnly; }),
+            GmOn(kPrefFlagChanged, OnPreference),
+        },
     .prepare = Prepare,
     .update = [](float seconds) { s_targeting.townAttacks = std::max(s_targeting.townAttacks - seconds, 0.0f); },
 };

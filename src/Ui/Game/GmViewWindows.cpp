@@ -14,7 +14,9 @@ const GmWindowDesc& GetWindow(GmChild id) {
     return *window;
 }
 
-uint32_t GetStyle(GmWindowKind kind) { return kind == kGmDocked ? 0 : kind == kGmModal ? kFrTopLevel | kFrModal : kFrTopLevel; }
+uint32_t GetStyle(GmWindowKind kind) {
+    return kind == kGmDocked ? 0 : kind == kGmModal ? kFrTopLevel | kFrModal : kFrTopLevel;
+}
 
 void Entitle(HFrame frame, const GmWindowDesc& window) {
     if (window.title != kTextNone) FrameSetTitle(frame, TextEncodeId(window.title));
@@ -90,7 +92,8 @@ HFrame GmViewOpenWindow(GmChild id, const void* data) {
 }
 
 void GmViewCloseWindow(GmChild id) {
-    if (const GmWindowDesc& window = GetWindow(id); window.kind == kGmRemembered) PrefSetWindowOpen(window.preference, false);
+    if (const GmWindowDesc& window = GetWindow(id); window.kind == kGmRemembered)
+        PrefSetWindowOpen(window.preference, false);
     GmViewDestroy(id);
 }
 
@@ -151,10 +154,11 @@ void GmHudPlaceAll() {
 
 extern const GmTopic kGmWindowTopic = {
     .commands = {{kGmCmdCloseWindows, 1, kGmAlways, CloseAllWindows}},
-    .notices = {
-        GmOn(kUiDlgPlaced, SavePlacement),
-        GmOn(kPrefWindowChanged, OnWindowPreference),
-        GmOn(kChCliOwnMoveCancelled, OnOwnMoveCancelled),
-    },
+    .notices =
+        {
+            GmOn(kUiDlgPlaced, SavePlacement),
+            GmOn(kPrefWindowChanged, OnWindowPreference),
+            GmOn(kChCliOwnMoveCancelled, OnOwnMoveCancelled),
+        },
     .prepare = [] { s_npcTarget = 0; },
 };

@@ -210,7 +210,8 @@ void GmViewDrawWorld(float seconds) {
 
 void GmViewRenderWorld() {
     if (s_world.isDark || (GmViewIsCovered() && GmViewChildShown(kGmWorldMap))) return;
-    PostProcManagerRender(s_world.models, s_world.overlay, s_world.background.has_value(), s_world.background.value_or(0));
+    PostProcManagerRender(s_world.models, s_world.overlay, s_world.background.has_value(),
+                          s_world.background.value_or(0));
 }
 
 void GmViewSetScreenEffect(uint32_t preset, float strength) {
@@ -220,10 +221,10 @@ void GmViewSetScreenEffect(uint32_t preset, float strength) {
         float tint;
         GrArgb color;
     } kPresets[kGmScreenEffects] = {
-        {0.6f, 1.01f, {0.015f, 3.4f, 2}, 0.75f, 0xFFFF5C00},     {0.8f, 1.02f, {0.04f, 0.75757f, 1}, 0, 0xFFFFFFFF},
-        {0.6f, 1.01f, {0.01f, 2.5757f, 0.5f}, 1, 0xFF009543},    {0.6f, 1.01f, {0.01f, 1.7575f, 0.5f}, 1, 0xFFFC7878},
-        {0.8f, 1.02f, {0.04f, 1.2f, 2}, 1, 0xFFF8F01C},          {0.9f, 1.04f, {0.04f, 0.75757f, 1}, 0, 0xFFFFFFFF},
-        {0.7f, 1.04f, {0.02f, 1.6f, 1}, 0.75f, 0xFFED5F12},      {0.6f, 1.01f, {0.01f, 0.75757f, 0.5f}, 1, 0xFF009543},
+        {0.6f, 1.01f, {0.015f, 3.4f, 2}, 0.75f, 0xFFFF5C00},   {0.8f, 1.02f, {0.04f, 0.75757f, 1}, 0, 0xFFFFFFFF},
+        {0.6f, 1.01f, {0.01f, 2.5757f, 0.5f}, 1, 0xFF009543},  {0.6f, 1.01f, {0.01f, 1.7575f, 0.5f}, 1, 0xFFFC7878},
+        {0.8f, 1.02f, {0.04f, 1.2f, 2}, 1, 0xFFF8F01C},        {0.9f, 1.04f, {0.04f, 0.75757f, 1}, 0, 0xFFFFFFFF},
+        {0.7f, 1.04f, {0.02f, 1.6f, 1}, 0.75f, 0xFFED5F12},    {0.6f, 1.01f, {0.01f, 0.75757f, 0.5f}, 1, 0xFF009543},
         {0.6f, 1.01f, {0.01f, 0.75757f, 0.5f}, 1, 0xFFFC7878},
     };
     if (!PostProcIsInitialized()) return;
@@ -237,46 +238,53 @@ void GmViewSetScreenEffect(uint32_t preset, float strength) {
 }
 
 extern const GmTopic kGmWorldTopic = {
-    .commands = {
-        {kGmCmdCancel, 1, kGmPlaying, Cancel},
-        {kGmCmdLookBack, 1, kGmAlways, [](GmKey) { GmCamSetReverseView(true); }, [] { GmCamSetReverseView(false); }},
-        {kGmCmdFreeLook, 1, kGmAlways, [](GmKey) { GmCamSetFreeLook(true); }, [] { GmCamSetFreeLook(false); }},
-        {kGmCmdZoomIn, 2, kGmAlways, [](GmKey key) { GmCamZoom(key.index ? -1 : 1); }},
-    },
-    .notices = {
-        GmOn(kPrefFlagChanged, OnPreference),
-        GmOn(kMsMapStateChanged, GmViewRegisterKeys),
-        GmOn(kChCliOwnCharacterSet, [](PlayerNumber player) { GmWalkSetPlayer(IsPlaying() ? player : 0); }),
-        GmOn(kGmWalkTo, GmWalkToLocation),
+    .commands =
+        {
+            {kGmCmdCancel, 1, kGmPlaying, Cancel},
+            {kGmCmdLookBack, 1, kGmAlways, [](GmKey) { GmCamSetReverseView(true); },
+             [] { GmCamSetReverseView(false); }},
+            {kGmCmdFreeLook, 1, kGmAlways, [](GmKey) { GmCamSetFreeLook(true); }, [] { GmCamSetFreeLook(false); }},
+            {kGmCmdZoomIn, 2, kGmAlways, [](GmKey key) { GmCamZoom(key.index ? -1 : 1); }},
+        },
+    .notices =
+        {
+            GmOn(kPrefFlagChanged, OnPreference),
+            GmOn(kMsMapStateChanged, GmViewRegisterKeys),
+            GmOn(kChCliOwnCharacterSet, [](PlayerNumber player) { GmWalkSetPlayer(IsPlaying() ? player : 0); }),
+            GmOn(kGmWalkTo, GmWalkToLocation),
 
-        GmOn(kAvControlledAgentChanged, GmCamFollowAgent),
-        GmOn(kAvMapMarkerFollowed, [](const AvFollowedMarker& followed) { GmCamFollowMarker(followed.marker); }),
-        GmOn(kAvCharacterRemoved, GmCamForgetAgent),
-        GmOn(kAvControlledAgentDied, OnDeath),
-        GmOn(kAvControlledAgentRose, OnRevival),
-        GmOn(kChCliBuffTargetAdded, [](const ChCliBuffAdded<BuffTargetEntry>& added) {
-            if (added.agent == ChCliGetOwnAgentId()) GmCamOnSkillStarted(added.entry.skill, added.entry.buff);
-        }),
-        GmOn(kChCliBuffTargetRemoved, GmCamOnSkillEnded),
+            GmOn(kAvControlledAgentChanged, GmCamFollowAgent),
+            GmOn(kAvMapMarkerFollowed, [](const AvFollowedMarker& followed) { GmCamFollowMarker(followed.marker); }),
+            GmOn(kAvCharacterRemoved, GmCamForgetAgent),
+            GmOn(kAvControlledAgentDied, OnDeath),
+            GmOn(kAvControlledAgentRose, OnRevival),
+            GmOn(kChCliBuffTargetAdded,
+                 [](const ChCliBuffAdded<BuffTargetEntry>& added) {
+                     if (added.agent == ChCliGetOwnAgentId()) GmCamOnSkillStarted(added.entry.skill, added.entry.buff);
+                 }),
+            GmOn(kChCliBuffTargetRemoved, GmCamOnSkillEnded),
 
-        GmOn(kChCliTint, [](const ChCliTint& tint) { GmViewSetScreenEffect(tint.preset, tint.strength); }),
-        GmOn(kChCliShake, [](const ChCliShake& shake) { GmCamShake(shake.strength, shake.seconds); }),
-        GmOn(kChCliShakeNearAgent, OnShakeNearAgent),
-        GmOn(kChCliShakeNearPlace, OnShakeNearPlace),
-        GmOn(kCinematicShakeSmooth,
-             [](const CinematicShakeSmooth& shake) { GmCamShakeSmooth(shake.strength, shake.value, shake.seconds); }),
+            GmOn(kChCliTint, [](const ChCliTint& tint) { GmViewSetScreenEffect(tint.preset, tint.strength); }),
+            GmOn(kChCliShake, [](const ChCliShake& shake) { GmCamShake(shake.strength, shake.seconds); }),
+            GmOn(kChCliShakeNearAgent, OnShakeNearAgent),
+            GmOn(kChCliShakeNearPlace, OnShakeNearPlace),
+            GmOn(kCinematicShakeSmooth,
+                 [](const CinematicShakeSmooth& shake) {
+                     GmCamShakeSmooth(shake.strength, shake.value, shake.seconds);
+                 }),
 
-        GmOn(kCinematicBegan, OnCinematicBegan),
-        GmOn(kCinematicEnded, OnCinematicEnded),
-        GmOn(kCinematicQueryCamera, [](CinematicView& view) {
-            const GmCamView now = GmCamGetCurrentView();
-            view = {now.eye, now.lookAt, now.fov};
-        }),
+            GmOn(kCinematicBegan, OnCinematicBegan),
+            GmOn(kCinematicEnded, OnCinematicEnded),
+            GmOn(kCinematicQueryCamera,
+                 [](CinematicView& view) {
+                     const GmCamView now = GmCamGetCurrentView();
+                     view = {now.eye, now.lookAt, now.fov};
+                 }),
 
-        GmOn(kMsBanner, [](const MsBanner& banner) { GmLabelCreate(GmViewFrame(), kGmLabel, banner); }),
-        GmOn(kGuildJoined, OnGuildKnown),
-        GmOn(kGuildLeft, OnGuildKnown),
-    },
+            GmOn(kMsBanner, [](const MsBanner& banner) { GmLabelCreate(GmViewFrame(), kGmLabel, banner); }),
+            GmOn(kGuildJoined, OnGuildKnown),
+            GmOn(kGuildLeft, OnGuildKnown),
+        },
     .prepare = Prepare,
     .begin = ShowMapName,
     .update = Update,

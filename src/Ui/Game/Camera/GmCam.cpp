@@ -95,7 +95,8 @@ GmCamView GetView(bool mayBeReversed) {
     const GmCamPointSmoother& eye = mayBeReversed && s_camera.isReversed ? s_state.reverseEye : s_state.eye;
     GmCamView view = {eye.current, s_state.lookAt.current, s_state.fov};
     if (s_camera.shakeSeconds) {
-        const Vec3 offset = s_camera.smoothShake ? s_camera.smoothShake->Offset() : RandomOffset(s_camera.shakeMagnitude);
+        const Vec3 offset =
+            s_camera.smoothShake ? s_camera.smoothShake->Offset() : RandomOffset(s_camera.shakeMagnitude);
         Vec3AddAssign(view.eye, offset);
         Vec3AddAssign(view.lookAt, offset);
     }

@@ -19,7 +19,8 @@ class HeadingCoupling {
 public:
     bool Update(GmCamState& state, Vec2 facing) {
         constexpr float kOneDegree = kGmPi / 180;
-        const bool isAlignedNow = std::abs(GmAngleWrap(state.target.yaw - GmAngleOf(ChCliOwnGetFacing()))) <= kOneDegree;
+        const bool isAlignedNow =
+            std::abs(GmAngleWrap(state.target.yaw - GmAngleOf(ChCliOwnGetFacing()))) <= kOneDegree;
         const bool wasTurnedLast = state.since.turn < std::min(state.since.input, state.since.order);
         m_isAligned = isAlignedNow || (wasTurnedLast && m_isAligned);
         if (!wasTurnedLast || !m_isAligned) return false;

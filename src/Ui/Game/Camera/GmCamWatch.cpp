@@ -118,7 +118,8 @@ private:
         const bool isThere = AvAgentIsValid(subject) && AgAgentExists(subject);
         Vec3 crowd = Average(isThere ? AvGetAgentPosition(subject) : m_focus.goal, 0, kCrowd, 0);
         if (crowd != m_focus.goal) crowd.z -= kAboveFeet;
-        const Vec3 opponents = Average(crowd, kOpponentsFrom, kOpponentsTo, isThere ? AgGetAgentAllegiance(subject) : 0);
+        const Vec3 opponents =
+            Average(crowd, kOpponentsFrom, kOpponentsTo, isThere ? AgGetAgentAllegiance(subject) : 0);
 
         Vec2 aim = GmFlat(crowd);
         if (FlatDistance(opponents, crowd) > kOpponentsFrom) {
@@ -126,7 +127,8 @@ private:
             const float angle = std::round(GmAngleOf(GmFlat(Vec3Sub(opponents, crowd))) / eighth) * eighth;
             Vec2AddAssign(aim, {600 * std::cos(angle), 600 * std::sin(angle)});
         }
-        if (m_state.eye.IsSet()) Frame(seconds, aim, FlatDistance(crowd, m_focus.current) >= kOpponentsTo ? kFar : kNear);
+        if (m_state.eye.IsSet())
+            Frame(seconds, aim, FlatDistance(crowd, m_focus.current) >= kOpponentsTo ? kFar : kNear);
 
         Throttle(m_focusSpeed, FlatDistance(crowd, m_focus.goal) > kCrowd, seconds);
         const float zoom = m_state.target.distance / kNear;

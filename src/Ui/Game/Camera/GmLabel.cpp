@@ -5,6 +5,7 @@
 
 #include "Client/Guild/GuCli.h"
 #include "Engine/Controls/CtlText.h"
+#include "Ui/Controls/GmMapEntry.h"
 #include "Ui/Kit/UiLook.h"
 #include "Ui/Kit/UiWindow.h"
 
@@ -38,8 +39,8 @@ private:
     void OnDestroy() override { s_labels.erase(Frame()); }
 
     void AddLine(Child id, CodedString text, uint32_t font, GrArgb color) const {
-        const HFrame line =
-            FrameCreate(Frame(), kFrArrangedByParent | kCtlTextIsCentered | kCtlTextIsMiddle, id, CtlTextProc, UserWord(text));
+        const HFrame line = FrameCreate(Frame(), kFrArrangedByParent | kCtlTextIsCentered | kCtlTextIsMiddle, id,
+                                        CtlTextProc, UserWord(text));
         FrameSetFont(line, font);
         CtlTextSetColor(line, color);
         FrameSetAlpha(line, 0);
@@ -55,7 +56,8 @@ private:
 
     void OnArrange(const FrArrange& area) override {
         constexpr float kGap = 12;
-        const float title = FrameMeasure(Get(kTitle), area.Size()).y, subtitle = FrameMeasure(Get(kSubtitle), area.Size()).y;
+        const float title = FrameMeasure(Get(kTitle), area.Size()).y,
+                    subtitle = FrameMeasure(Get(kSubtitle), area.Size()).y;
         const float bottom = (area.height - title - kGap - subtitle) / 2;
         FrameSetRect(Get(kSubtitle), {0, bottom}, {area.width, subtitle});
         FrameSetRect(Get(kTitle), {0, bottom + subtitle + kGap}, {area.width, title});
@@ -71,8 +73,8 @@ void Create(HFrame parent, int32_t childId, const Label::Param& param) {
 
 CodedString DescribeKind(uint32_t kind) {
     static constexpr std::pair<uint32_t, TextId> kTexts[] = {
-        {0, 819},  {1, 23682}, {12, 23682}, {15, 23682}, {2, 23681},  {14, 23681}, {5, 31435},  {6, 31435},
-        {7, 818},  {8, 1213},  {9, 820},    {10, 32240}, {11, 31434}, {13, 32241}, {18, 71287}, {19, 77605},
+        {0, 819}, {1, 23682}, {12, 23682}, {15, 23682}, {2, 23681},  {14, 23681}, {5, 31435},  {6, 31435},
+        {7, 818}, {8, 1213},  {9, 820},    {10, 32240}, {11, 31434}, {13, 32241}, {18, 71287}, {19, 77605},
     };
     for (const auto& [itsKind, text] : kTexts)
         if (itsKind == kind) return TextEncodeId(text);
@@ -89,7 +91,7 @@ void GmLabelCreate(HFrame parent, int32_t childId, const MsBanner& banner) { Cre
 
 void GmLabelCreateMapName(HFrame parent, int32_t childId) {
     constexpr uint32_t kNamelessMap = 646;
-    const uint32_t map = MsCliGetMapId(), kind = MsCliGetMapType();
+    const uint32_t map = MsCliGetMapId(), kind = GmMapGetEntryKind(map);
     const bool isAlwaysNamed = kind == kMapTypeField || kind == kMapTypeMission || kind == kMapTypeDungeon;
     if (map >= kConstMaps || map == kNamelessMap || !(isAlwaysNamed || MsCliGetInstanceType() == kInstanceTown)) return;
 

@@ -72,7 +72,8 @@ float DistanceSquared(Vec2 a, Vec2 b) { return Vec2Dot(Vec2Sub(a, b), Vec2Sub(a,
 Vec2 ViewDirection() { return MathVec2Normalize(GmFlat(GmCamGetViewVector(false))); }
 
 std::optional<AgLocation> FindGround(Vec2 point) {
-    const Vec3 near = GrTransUnprojectPoint(false, point.x, point.y), far = GrTransUnprojectPoint(true, point.x, point.y);
+    const Vec3 near = GrTransUnprojectPoint(false, point.x, point.y),
+               far = GrTransUnprojectPoint(true, point.x, point.y);
     const std::optional<MapHit> hit = MapIntersectSegment(near, MathVec3Normalize(Vec3Sub(far, near)));
     return hit ? std::optional(AgLocationAt(GmFlat(hit->point), hit->plane)) : std::nullopt;
 }
@@ -162,7 +163,8 @@ Vec2 Steer(AgentId agent, const Axes& axes, float seconds) {
 
 Vec2 GetDirection(Vec2 heading, const Axes& axes) {
     const float forward = axes.forward > 0 ? 2 : float(axes.forward);
-    return MathVec2Normalize(Vec2Add(Vec2Scale(heading, forward), Vec2Scale({heading.y, -heading.x}, float(axes.lateral))));
+    return MathVec2Normalize(
+        Vec2Add(Vec2Scale(heading, forward), Vec2Scale({heading.y, -heading.x}, float(axes.lateral))));
 }
 
 // The server hears of every change of the keys, but of a gradual turn only now and then.
@@ -174,7 +176,8 @@ void Send(Vec2 here, Vec2 direction, const Axes& axes) {
     const float deviation = DistanceSquared(direction, MathVec2Normalize(Vec2Sub(target, here)));
     const bool isOffCourse = elapsed >= 250 && deviation >= (elapsed < 500 ? kSharpTurn : kSlightTurn);
     const bool isRunningOut = DistanceSquared(target, here) < kStrideRenewed * kStrideRenewed;
-    const bool tellsServer = axes.forward != last.forward || axes.lateral != last.lateral || (last.turn && !axes.turn) ||
+    const bool tellsServer = axes.forward != last.forward || axes.lateral != last.lateral ||
+                             (last.turn && !axes.turn) ||
                              (axes.IsMoving() && (hasTurnChanged || isRunningOut || isOffCourse));
 
     SetTurnRate(axes.turn);
@@ -372,5 +375,6 @@ void GmWalkToCursorDirect(Vec2 point) {
 }
 
 void GmWalkToMapLocation(uint32_t index) {
-    if (const MapMissionPoint* point = MapGetMissionPoint(kWalkLocations, index)) ChCliSendMessage76({point->x, point->y});
+    if (const MapMissionPoint* point = MapGetMissionPoint(kWalkLocations, index))
+        ChCliSendMessage76({point->x, point->y});
 }
