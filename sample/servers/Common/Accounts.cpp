@@ -34,15 +34,6 @@ Id16 MakeId(std::u16string_view name) {
     return id;
 }
 
-Character ReadCharacter(HProfile profile, const std::u16string& name) {
-    std::u16string section = std::u16string(kCharacter) + name;
-    return {.name = name,
-            .map = ProfileGetUInt(profile, section.c_str(), u"map", 0),
-            .looks = ProfileGetUInt(profile, section.c_str(), u"looks", 0),
-            .level = ProfileGetUInt(profile, section.c_str(), u"level", 0),
-            .summary = FromHex(ProfileGetString(profile, section.c_str(), u"summary", u""))};
-}
-
 constexpr const char16_t* kFriendKeys[] = {u"friends", u"ignored"};  // by kind, from 1
 
 std::vector<std::u16string> ReadList(HProfile profile, const char16_t* section, const char16_t* key) {
@@ -61,6 +52,17 @@ std::vector<uint32_t> ReadNumbers(HProfile profile, const char16_t* section, con
 }
 void WriteNumbers(HProfile profile, const char16_t* section, const char16_t* key, std::span<const uint32_t> numbers) {
     for (uint32_t i = 0; i < numbers.size(); ++i) ProfileSetUInt(profile, section, key, numbers[i], i);
+}
+
+Character ReadCharacter(HProfile profile, const std::u16string& name) {
+    std::u16string section = std::u16string(kCharacter) + name;
+    return {.name = name,
+            .map = ProfileGetUInt(profile, section.c_str(), u"map", 0),
+            .looks = ProfileGetUInt(profile, section.c_str(), u"looks", 0),
+            .level = ProfileGetUInt(profile, section.c_str(), u"level", 0),
+            .summary = FromHex(ProfileGetString(profile, section.c_str(), u"summary", u"")),
+            .place = ReadNumbers(profile, section.c_str(), u"place"),
+            .belongings = ReadList(profile, section.c_str(), u"belongings")};
 }
 
 constexpr struct {
@@ -160,6 +162,9 @@ void Accounts::Save() const {
             ProfileSetUInt(profile, own.c_str(), u"looks", character.looks);
             ProfileSetUInt(profile, own.c_str(), u"level", character.level);
             ProfileSetString(profile, own.c_str(), u"summary", ToHex(character.summary).c_str());
+            WriteNumbers(profile, own.c_str(), u"place", character.place);
+            for (uint32_t i = 0; i < character.belongings.size(); ++i)
+                ProfileSetString(profile, own.c_str(), u"belongings", character.belongings[i].c_str(), i);
         }
     }
     if (!ProfileSaveFile(profile, m_path.c_str())) LogPrintf(2, "the accounts can't be written");

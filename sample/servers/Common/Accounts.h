@@ -28,8 +28,10 @@ struct Character {
     std::u16string name;
     uint32_t map = 0;
     uint32_t looks = 0;
-    uint32_t level = 0;            // to begin with
-    std::vector<uint8_t> summary;  // as the game has last sent it; empty: not yet
+    uint32_t level = 0;                      // to begin with
+    std::vector<uint8_t> summary;            // as the game has last sent it; empty: not yet
+    std::vector<uint32_t> place;             // where it left a town, as Game/Travel.cpp writes it
+    std::vector<std::u16string> belongings;  // as Game/Bags.cpp does; none: what everybody begins with
 
     Id16 Id() const;
     std::vector<uint8_t> Summary() const;  // what the game shows of it before it is played

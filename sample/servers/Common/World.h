@@ -47,7 +47,10 @@ public:
 protected:
     void Send(const Bytes& message) const;
     void SendToMap(const Bytes& message) const;  // to all who are there, the player too
-    std::vector<Player*> Neighbours() const;     // all others who are there
+    // Changes the player's character for good. The player only has a copy of it.
+    template <class Change>
+    void Remember(Change change) const;
+    std::vector<Player*> Neighbours() const;  // all others who are there
 
     World& m_world;
     Player& m_player;
@@ -95,6 +98,14 @@ struct World {
     std::map<std::type_index, std::any> shared;
     std::vector<Visitor*> visitors;  // of the login server
 };
+
+template <class Change>
+void GameService::Remember(Change change) const {
+    Character* character = m_player.account ? m_player.account->Find(m_player.character.name) : nullptr;
+    if (!character) return;
+    change(*character);
+    m_world.accounts.Save();
+}
 
 uint32_t ServerNow();                                  // ms
 std::u16string MapSection(uint32_t map);               // of the settings

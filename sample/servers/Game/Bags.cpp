@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <sstream>
 
 namespace {
 
@@ -44,6 +45,55 @@ Bags::Belongings Bags::MakeBelongings() {
     return has;
 }
 
+// "GOLD STORED WEAPON-SET", then "WARE BAG SLOT QUANTITY DYES HANDS" for each item, with a bit for each hand of a set.
+Bags::Belongings Bags::Read(std::span<const std::u16string> lines) {
+    const auto words = [](const std::u16string& line) {
+        return std::istringstream(std::string(line.begin(), line.end()));
+    };
+    Belongings has;
+    for (Bag bag : {kWorn, kBackpack, kStorage}) has.bags[bag].resize(bag == kWorn ? kWornSlots : kBagSlots);
+    words(lines.front()) >> has.gold >> has.storedGold >> has.weaponSet;
+    has.weaponSet %= has.weaponSets.size();
+    for (const std::u16string& line : lines.subspan(1)) {
+        std::string ware;
+        uint32_t bag, slot, quantity, dyes, hands;
+        if (!(words(line) >> ware >> bag >> slot >> quantity >> dyes >> hands) || !FindWare(ware) ||
+            !has.bags.contains(bag) || slot >= has.bags[bag].size())
+            continue;
+        Item& item = has.bags[bag][slot] = Item::Make(ware, quantity);
+        item.dyes = dyes;
+        for (uint32_t hand = 0; hand < 2 * has.weaponSets.size(); ++hand)
+            if (hands >> hand & 1) has.weaponSets[hand / 2][hand % 2] = item.id;
+    }
+    return has;
+}
+
+std::vector<std::u16string> Bags::Write() const {
+    std::vector<std::u16string> lines;
+    const auto add = [&](const auto& first, const auto&... others) {
+        std::ostringstream words;
+        words << first;
+        ((words << ' ' << others), ...);
+        const std::string line = words.str();
+        lines.emplace_back(line.begin(), line.end());
+    };
+    add(m_has->gold, m_has->storedGold, m_has->weaponSet);
+    for (const auto& [bag, slots] : m_has->bags) {
+        for (uint32_t slot = 0; slot < slots.size(); ++slot) {
+            const Item& item = slots[slot];
+            uint32_t hands = 0;
+            for (uint32_t hand = 0; hand < 2 * m_has->weaponSets.size(); ++hand)
+                hands |= uint32_t(m_has->weaponSets[hand / 2][hand % 2] == item.id) << hand;
+            if (item) add(item.ware->key, bag, slot, item.quantity, item.dyes, hands);
+        }
+    }
+    return lines;
+}
+
+void Bags::OnLeave() {
+    Remember([this](Character& character) { character.belongings = Write(); });
+}
+
 uint32_t Bags::Owner() const { return m_player.map ? m_player.number : 1; }
 
 bool Bags::Exists(Spot spot) const {
@@ -67,7 +117,8 @@ uint32_t Bags::FreeSlots() const { return uint32_t(std::ranges::count(m_has->bag
 
 void Bags::OnEnter() {
     auto [entry, isNew] = m_world.Shared<std::map<std::u16string, Belongings>>().try_emplace(m_player.character.name);
-    if (isNew) entry->second = MakeBelongings();
+    const std::vector<std::u16string>& written = m_player.character.belongings;
+    if (isNew) entry->second = written.empty() ? MakeBelongings() : Read(written);
     Open(entry->second);
 
     constexpr uint32_t kFirstPage = 98760, kPages = 3;

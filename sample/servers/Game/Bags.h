@@ -1,5 +1,5 @@
-// What a player wears, carries and has in storage. Characters keep it for as long as the servers run. "/give KEY"
-// makes an item of Wares.cpp.
+// What a player wears, carries and has in storage. It is written down when the character leaves a map.
+// "/give KEY" makes an item of Wares.cpp.
 #pragma once
 
 #include "sample/servers/Common/World.h"
@@ -9,6 +9,7 @@ class Bags : public GameService {
 public:
     using GameService::GameService;
     void OnEnter() override;
+    void OnLeave() override;
     void OnMessage(const ClientMessage& message) override;
     void OnTick(uint32_t ms) override;
     bool OnCommand(std::u16string_view line) override;
@@ -33,6 +34,8 @@ private:
         uint32_t gold = 0, storedGold = 0;
     };
     static Belongings MakeBelongings();
+    static Belongings Read(std::span<const std::u16string> lines);
+    std::vector<std::u16string> Write() const;
 
     uint32_t Owner() const;
     Item& At(Spot spot) const { return m_has->bags[spot.bag][spot.slot]; }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Base/rtl/Log.h"
 #include "sample/servers/Game/Bags.h"
 #include "sample/servers/Game/Chat.h"
 #include "sample/servers/Game/Creation.h"
@@ -55,8 +56,9 @@ public:
         : SecureSession(connection, 64, GameLayouts(), ReadFault(world.settings, u"Game")), m_world(world) {}
     ~GameSession() override {
         std::erase(m_world.players, this);
-        if (hasEntered)
-            for (const auto& service : services) service->OnLeave();
+        if (!hasEntered) return;
+        for (const auto& service : services) service->OnLeave();
+        LogPrintfW(1, u"game: %s has left map %u at %d, %d", character.name.c_str(), map, int(place.x), int(place.y));
     }
 
     void Tell(const Bytes& message) override { Send(message); }
@@ -109,6 +111,7 @@ void GameSession::OnMessage(const ClientMessage& message) {
     if (message.id == kHasLoaded && map && !std::exchange(hasEntered, true)) {
         m_lastTick = ServerNow();
         for (const auto& service : services) service->OnEnter();
+        LogPrintfW(1, u"game: %s has entered map %u", character.name.c_str(), map);
     }
     for (const auto& service : services) service->OnMessage(message);
 }

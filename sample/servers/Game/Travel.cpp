@@ -20,8 +20,10 @@ float Travel::Coordinate(const char16_t* key, uint32_t index) const {
 void Travel::OnConnect() {
     const uint32_t map = m_player.map;
     if (!map) return;
-    m_player.place = m_player.ticket.place.value_or(
-        Place{Coordinate(u"start", 0), Coordinate(u"start", 1), uint32_t(Coordinate(u"start", 2))});
+    Place start = {Coordinate(u"start", 0), Coordinate(u"start", 1), uint32_t(Coordinate(u"start", 2))};
+    if (const std::vector<uint32_t>& left = m_player.character.place; left.size() == 4 && left[0] == map)
+        start = {float(int32_t(left[1])), float(int32_t(left[2])), left[3]};
+    m_player.place = m_player.ticket.place.value_or(start);
     Send(Bytes().U16(408).U32(m_player.number).U16(map).U8(Setting(map, u"field")).U32(1).U8(0).U8(0));
     Send(Bytes().U16(384).CountedText(m_player.character.name));
 }
@@ -31,9 +33,15 @@ void Travel::OnEnter() {
     Send(Bytes().U16(397));
 }
 
-// Who has lost the connection in the field may come back with the same ticket.
+// Who leaves the game in a town comes back to the same spot. Who has lost the connection in the field may come back
+// with the same ticket.
 void Travel::OnLeave() {
-    if (m_isLeaving || !Setting(m_player.map, u"field")) return;
+    if (m_isLeaving) return;
+    if (!Setting(m_player.map, u"field")) {
+        const auto [x, y, plane] = m_player.place;
+        const std::vector<uint32_t> place = {m_player.map, uint32_t(std::lround(x)), uint32_t(std::lround(y)), plane};
+        return Remember([&](Character& character) { character.place = place; });
+    }
     Ticket& ticket = m_world.tickets[m_player.ticket.key] = m_player.ticket;
     ticket.place = m_player.place;
 }
@@ -79,6 +87,7 @@ void Travel::GoTo(uint32_t map) {
     Ticket ticket = m_player.ticket;
     ticket.map = map;
     ticket.place.reset();
+    Remember([](Character& character) { character.place.clear(); });
     m_world.Issue(ticket);
     Send(Bytes()
              .U16(419)
