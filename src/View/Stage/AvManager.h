@@ -39,7 +39,8 @@ AvAgentView* AvPick(uint32_t mask, const AvRay& ray);
 std::span<const HGrModel> AvGetDrawnModels(const AvAgentView& view);
 
 // Whom the camera follows: an agent, or a marker of the map.
-AgentId AvGetControlledAgent();        // 0 unless it has a view
+AgentId AvGetControlledAgent();  // 0 unless it has a view
+bool AvIsControlled(AgentId agent);
 uint32_t AvGetRequestedPlayerAgent();  // the marker, or 0
 void AvManagerFollow(AgentId agent, uint32_t marker);
 bool AvIsSpectating();  // that isn't the player's own character

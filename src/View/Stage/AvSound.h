@@ -23,7 +23,7 @@ void AvPlayTableSound(HModel model, uint32_t foot, uint32_t profession, uint32_t
 uint32_t AvSoundClassOfType(uint32_t damageType);
 struct AvHit {
     uint32_t weaponClass, materials;
-    int32_t pitch;
+    float distanceScale;  // as for SndPlay3d
     bool isCritical, isDeadly;
 };
 void AvPlayHitSound(HModel attacker, const AvHit& hit, const AvSoundPlace& place);

@@ -10,6 +10,7 @@
 #include <functional>
 
 #include "Base/rtl/List.h"
+#include "Base/rtl/PriQ.h"
 
 struct AvTrigger {
     uint32_t type, key;  // for its owner to find it by
@@ -18,6 +19,7 @@ struct AvTrigger {
     bool hasFired = false;  // it is firing
     std::function<void()> action;
     Link<AvTrigger> link;
+    PriQNode<AvTrigger, std::pair<double, uint64_t>> turn;
 };
 
 void AvTriggerReset();  // the clock begins at 0
@@ -41,7 +43,7 @@ public:
     template <class Test>
     AvTrigger* FindIf(Test test) const {
         for (AvTrigger* trigger : m_triggers)
-            if (!trigger->hasFired && test(*trigger)) return trigger;
+            if (test(*trigger)) return trigger;
         return nullptr;
     }
     AvTrigger* Find(uint32_t type) const;

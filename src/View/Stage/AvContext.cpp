@@ -1,0 +1,96 @@
+#include "View/Stage/AvContext.h"
+
+#include <numbers>
+
+#include "Base/rtl/Log.h"
+#include "Base/rtl/Owned.h"
+#include "Client/Mission/MsCli.h"
+#include "Const/ConstMission.h"
+#include "Engine/Archive/File.h"
+#include "Engine/Map/Map.h"
+
+namespace {
+
+Vec3 s_eye = {};
+Vec2 s_forward = {1, 0};
+
+AvInstanceType s_instanceType = kAvInNoMap;
+uint32_t s_mapType = kMapTypeNone, s_mapFlags = 0;
+
+}  // namespace
+
+void AvCameraSet(const Vec3& eye, const Vec3& target) {
+    s_eye = eye;
+    const Vec2 ahead = {target.x - eye.x, target.y - eye.y};
+    if (Vec2Dot(ahead, ahead) > 1e-12f) s_forward = MathVec2Normalize(ahead);
+}
+
+const Vec3& AvCameraGetEye() { return s_eye; }
+Vec2 AvCameraGetForward2d() { return s_forward; }
+float AvCameraDistance(const Vec3& point) { return std::sqrt(Vec3LengthSquared(Vec3Sub(point, s_eye))); }
+
+void AvMapStartup() {
+    s_instanceType = AvInstanceType(MsCliGetInstanceType());
+    const MapRecord& map = ConstMissionGet(MsCliGetMapId());
+    s_mapType = map.type;
+    s_mapFlags = map.flags;
+}
+
+void AvMapShutdown() {
+    s_instanceType = kAvInNoMap;
+    s_mapType = kMapTypeNone;
+    s_mapFlags = 0;
+}
+
+AvInstanceType AvMapGetInstanceType() { return s_instanceType; }
+uint32_t AvMapGetMapType() { return s_mapType; }
+uint32_t AvMapGetMapFlags() { return s_mapFlags; }
+bool AvMapShowsTeamColors() { return s_mapFlags & kMapIsPvp; }
+Vec3 AvMapGroundPoint(const MapPoint& point) { return {point.x, point.y, MapGetAltitude(point, 1)}; }
+
+HModel AvCreateEffectModel(uint32_t file, const Vec3& position, uint32_t flags) {
+    if (!file) return nullptr;
+    Owned model(ModelCreate(FileIdToName(file), position, flags));
+    return ModelIsBuilt(model) ? model.Release() : nullptr;
+}
+
+bool AvPreloadModelFile(uint32_t file) { return !file || ModelPreloadFile(FileIdToName(file)); }
+
+std::optional<Vec3> AvGetLinkPoint(HModel model, uint32_t key) {
+    Vec3 point;
+    return AvGetLinkPoints(model, key, {&point, 1}) ? std::optional(point) : std::nullopt;
+}
+
+bool AvGetLinkPoints(HModel model, uint32_t key, std::span<Vec3> points) {
+    const std::vector<ModelLinkPoint> found = ModelGetLinkPoints(model, key);
+    if (found.size() < points.size()) return false;
+    for (size_t i = 0; i < points.size(); ++i) points[i] = found[i].position;
+    return true;
+}
+
+void AvLogAgent(CodedString name, std::string_view message) {
+    constexpr TextId kNameAndMessage = 1864;
+    const std::u16string wide(message.begin(), message.end());
+    TextDecode(
+        TextEncodeFormat(kNameAndMessage, {{10, name}, {8, wide.c_str()}}),
+        [](UserWord, const char16_t* line) { LogDispatch(2, line); }, 0);
+}
+
+float AvWrapAngle(float angle) {
+    constexpr float kPi = std::numbers::pi_v<float>;
+    return angle > kPi ? angle - 2 * kPi : angle < -kPi ? angle + 2 * kPi : angle;
+}
+
+bool AvSegmentHitsCylinder(const AvRay& ray, const AvCylinder& cylinder, float& limit) {
+    const Vec2 along = {ray.direction.x, ray.direction.y};
+    float enters, leaves;
+    if (Vec2Dot(along, along) == 0 ||
+        !MathIntersectLineCircle2dRoots({cylinder.center, cylinder.radius}, {ray.origin.x, ray.origin.y}, along, enters,
+                                        leaves) ||
+        enters > limit)
+        return false;
+    const float a = ray.origin.z + enters * ray.direction.z, b = ray.origin.z + leaves * ray.direction.z;
+    if (std::max(a, b) <= cylinder.top || std::min(a, b) >= cylinder.bottom) return false;
+    limit = enters;
+    return true;
+}

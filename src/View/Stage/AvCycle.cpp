@@ -1,0 +1,91 @@
+// Going through targets by key. Those that were visited keep their order, however they move meanwhile, so that pressing
+// on reaches everybody, and the other key leads back the same way.
+#include <numbers>
+
+#include "View/Stage/AvManager.h"
+#include "View/Stage/AvSelect.h"
+
+namespace {
+
+struct Cycle {
+    uint32_t mask = 0;
+    std::vector<AgentId> visited;
+    AgentId current = 0;
+};
+Cycle& s_cycle = *new Cycle;
+
+// Less is better. None: it doesn't qualify.
+std::optional<float> Score(AgentId agent) {
+    constexpr float kByAngle = 10 / std::numbers::pi_v<float>, kByPriority = 750, kWorst = 4500;
+    const AvAgentView &origin = *AvAgentLookup(AvGetControlledAgent()), *view = AvAgentLookup(agent);
+    const std::optional<float> priority = view ? view->Filter(s_cycle.mask) : std::nullopt;
+    if (!priority) return {};
+    const Vec2 offset = Vec2Sub(view->Location().Place(), origin.Location().Place());
+    const float angle = std::abs(AvWrapAngle(std::atan2(offset.y, offset.x) - origin.FacingAngle()));
+    const float score = angle * kByAngle + *priority * kByPriority + std::sqrt(Vec2Dot(offset, offset));
+    return score <= kWorst ? std::optional(score) : std::nullopt;
+}
+
+template <class Beats>
+AgentId FindUnvisited(Beats beats) {
+    AgentId best = 0;
+    float bestScore = 0;
+    for (AgentId agent = 1; agent < AvGetIdLimit(); ++agent) {
+        const std::optional<float> score = Score(agent);
+        if (score && (!best || beats(*score, bestScore)) && !std::ranges::count(s_cycle.visited, agent))
+            best = agent, bestScore = *score;
+    }
+    return best;
+}
+
+template <class Beats>
+AgentId Advance(Beats beats) {
+    std::vector<AgentId>& visited = s_cycle.visited;
+    auto firstThatQualifies = [&](std::vector<AgentId>::iterator from) {
+        return visited.erase(from, std::find_if(from, visited.end(), Score));
+    };
+    if (const auto current = std::ranges::find(visited, s_cycle.current); current != visited.end())
+        if (const auto next = firstThatQualifies(current + 1); next != visited.end()) return *next;
+    if (const AgentId fresh = FindUnvisited(beats)) return visited.emplace_back(fresh);
+
+    firstThatQualifies(visited.begin());
+    if (visited.empty()) return 0;
+    std::rotate(visited.begin(), visited.begin() + 1, visited.end());
+    return visited.back();
+}
+
+template <class Step>
+AgentId Go(uint32_t mask, Step step) {
+    if (mask != s_cycle.mask) s_cycle = {mask};
+    s_cycle.current = AvGetControlledAgent() ? step() : 0;
+    const AgentId found = s_cycle.current;
+    AvSelectSetTarget(found);
+    return found;
+}
+
+}  // namespace
+
+void AvCycleReset() { s_cycle = {}; }
+
+void AvCycleForget(AgentId agent) {
+    std::erase(s_cycle.visited, agent);
+    if (s_cycle.current == agent) s_cycle.current = 0;
+}
+
+AgentId AvSelectCycleFirst(uint32_t mask) {
+    AvCycleReset();
+    return Go(mask, [] { return Advance(std::less<>()); });
+}
+
+AgentId AvSelectCycleNext(uint32_t mask) {
+    return Go(mask, [] { return Advance(std::less_equal<>()); });
+}
+
+AgentId AvSelectCyclePrevious(uint32_t mask) {
+    return Go(mask, [] {
+        std::ranges::reverse(s_cycle.visited);
+        const AgentId found = Advance(std::greater_equal<>());
+        std::ranges::reverse(s_cycle.visited);
+        return found;
+    });
+}

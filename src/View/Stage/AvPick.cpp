@@ -1,0 +1,62 @@
+// What the mouse points at. Figures are thin, so a cylinder around each counts first, and their true shapes only where
+// no cylinder is met.
+#include "Engine/Graphics/GrModel.h"
+#include "Engine/Map/Map.h"
+#include "View/Stage/AvManager.h"
+
+namespace {
+
+constexpr float kPriorityDistance = 200;                     // those who rank behind seem so much further away
+constexpr float kHoverBegins = 0.025f, kHoverEnds = 0.125f;  // how much wider a view is, for each unit of distance
+constexpr float kShapeSpread = 0.01f, kNearestShape = 20;
+
+bool IsHovered(const AvAgentView& view, const AvRay& ray, float length) {
+    const Vec2 along = {ray.direction.x, ray.direction.y};
+    const Vec2 offset = Vec2Sub(view.Location().Place(), {ray.origin.x, ray.origin.y});
+    const float squared = Vec2Dot(along, along);
+    if (!view.Alpha() || squared == 0) return false;
+    const float nearest = Vec2Dot(offset, along) / squared;
+    const float margin = nearest * (view.Has(kAvIsHovered) ? kHoverEnds : kHoverBegins);
+    const float above = view.Position().z - (ray.origin.z + nearest * ray.direction.z);
+    return nearest <= length && std::abs(Vec2Cross(along, offset)) / squared <= view.Radius() + margin &&
+           above >= -margin && above <= view.Height() + margin;
+}
+
+bool HitsShape(const AvAgentView& view, const AvRay& ray, float& distance) {
+    if (!view.Alpha() || !view.Has(kAvIsDrawn)) return false;
+    bool isHit = false;
+    for (HGrModel model : AvGetDrawnModels(view))
+        isHit |= GrModelIntersectRay(model, ray.origin, ray.direction, kShapeSpread, distance);
+    return isHit;
+}
+
+}  // namespace
+
+AvAgentView* AvPick(uint32_t mask, const AvRay& ray) {
+    float length = kAvViewDistance;
+    MapIntersectTerrain(ray.origin, ray.direction, length);
+    // Who stands between the camera and the player isn't meant.
+    const AvAgentView* controlled = AvAgentLookup(AvGetControlledAgent());
+    const float nearestCylinder =
+        controlled ? 0.9f * std::sqrt(Vec3LengthSquared(Vec3Sub(controlled->Position(), ray.origin))) : 500;
+
+    struct Best {
+        AgentId agent;
+        float score;
+    } cylinder = {0, length}, shape = {0, length};
+    AvForEachView([&](AvAgentView& view) {
+        const std::optional<float> priority = view.frame.isVisible ? view.Filter(mask) : std::nullopt;
+        view.SetStateFlag(kAvIsHovered, priority && AvAgentsShown() && IsHovered(view, ray, length));
+        if (!priority) return;
+
+        auto offer = [&](Best& best, float distance, float nearest) {
+            const float score = std::min(*priority * kPriorityDistance + distance, length);
+            if (score > nearest && score <= best.score) best = {view.Id(), score};
+        };
+        if (float distance = cylinder.score; view.IntersectRay(ray, distance))
+            offer(cylinder, distance, nearestCylinder);
+        if (float distance = shape.score; !cylinder.agent && HitsShape(view, ray, distance))
+            offer(shape, distance, kNearestShape);
+    });
+    return AvAgentLookup(cylinder.agent ? cylinder.agent : shape.agent);
+}

@@ -1,0 +1,172 @@
+#include "View/Stage/AvSelect.h"
+
+#include "View/Stage/AvManager.h"
+
+namespace {
+
+struct Targets {
+    AgentId Current() const { return chosen ? chosen : automatic; }
+    // With a friend chosen, the foe that an attack would go to is marked, too.
+    AgentId Secondary() const {
+        const AvAgentView* view = AvAgentLookup(chosen);
+        return view && chosen != automatic && !view->IsHostile() ? automatic : 0;
+    }
+    bool operator==(const Targets&) const = default;
+
+    AgentId chosen = 0, automatic = 0;
+};
+
+struct Selection {
+    Targets targets;
+    AgentId secondary = 0, highlight = 0;
+    AgentId toChooseAgain = 0;
+    AgentId chosenWhileHidden = 0, highlightWhileHidden = 0;
+
+    bool picksInView = false, picksNearest = false;
+    float stickySeconds = 0;  // a new automatic target isn't given up for one that is hardly better
+    bool skipsFrame = false;
+};
+Selection s_selection;
+
+AgentId IfInView(AgentId agent) { return AvAgentLookup(agent) ? agent : 0; }
+
+void MoveMark(void (AvAgentView::*set)(bool), AgentId from, AgentId to) {
+    if (from == to) return;
+    if (AvAgentView* view = AvAgentLookup(from)) (view->*set)(false);
+    if (AvAgentView* view = AvAgentLookup(to)) (view->*set)(true);
+}
+
+void SetTargets(AgentId chosen, AgentId automatic) {
+    const Targets old = s_selection.targets, now = {IfInView(chosen), IfInView(automatic)};
+    if (now.chosen) s_selection.toChooseAgain = 0;
+    if (!AvAgentsShown() || now == old) return;
+    s_selection.targets = now;
+    MoveMark(&AvAgentView::SetTargetMark, old.Current(), now.Current());
+    MoveMark(&AvAgentView::SetSecondaryMark, std::exchange(s_selection.secondary, now.Secondary()), now.Secondary());
+    FrameBroadcast(kAvTargetChanged, {now.Current(), now.Current() != old.Current(), now.automatic,
+                                      now.automatic != old.automatic, now.chosen, now.chosen != old.chosen});
+}
+
+void SetAutomatic(AgentId agent) { SetTargets(s_selection.targets.chosen, agent); }
+
+bool IsSelectable(AgentId agent) {
+    const AvAgentView* view = AvAgentLookup(agent);
+    return AvMapGetInstanceType() != kAvInTown && view && view->IsSelectable();
+}
+
+AgentId PickInView() {
+    constexpr float kReach = 1250;
+    const float bias = 1 + s_selection.stickySeconds / 2;
+    const AgentId current = s_selection.targets.automatic;
+    const Vec3& focus = AvGetFocusPoint();
+    AgentId best = 0;
+    float bestScore = 0;
+    AvForEachView([&](const AvAgentView& view) {
+        const Vec2 offset = Vec2Sub(view.Location().Place(), {focus.x, focus.y});
+        if (Vec2Dot(offset, offset) > kReach * kReach || !view.Filter(kAvHostiles | kAvNoDead)) return;
+        const float score = AvSelectScoreInView(offset, AvCameraGetForward2d());
+        const float toBeat = view.Id() == current ? bestScore / bias : best == current ? bestScore * bias : bestScore;
+        if (score > toBeat) best = view.Id(), bestScore = score;
+    });
+    return best;
+}
+
+AgentId PickNearest() {
+    constexpr uint32_t kMask =
+        kAvBystanders | kAvGadgets | kAvItems | kAvNoDead | kAvNoReservedItems | kAvNotControlled;
+    constexpr float kReach = 200;
+    AgentId best = 0;
+    float least = kReach * kReach;
+    AvForEachView([&](const AvAgentView& view) {
+        const float squared = Vec3LengthSquared(Vec3Sub(view.Position(), AvGetFocusPoint()));
+        if ((best ? squared < least : squared <= least) && view.Filter(kMask)) best = view.Id(), least = squared;
+    });
+    return best;
+}
+
+void UpdateAutomatic() {
+    AgentId agent = 0;
+    if (AvAgentsShown() && s_selection.picksInView) agent = PickInView();
+    if (AvAgentsShown() && s_selection.picksNearest && !agent) agent = PickNearest();
+    if (agent == s_selection.targets.automatic) return;
+    s_selection.stickySeconds = 0.2f;
+    SetAutomatic(agent);
+}
+
+}  // namespace
+
+float AvSelectScoreInView(Vec2 offset, Vec2 forward) {
+    constexpr float kClose = 168, kFar = 12500;
+    const float distance = std::sqrt(Vec2Dot(offset, offset));
+    const float close = std::max(0.f, 1 - distance / kClose), far = std::max(0.f, 1 - distance / kFar);
+    const float cosine = distance ? Vec2Dot(offset, forward) / distance : 1;
+    const float ahead = std::pow(std::max(0.f, 2 * cosine - 1), 3.f);
+    return (0.2f * (1 - (1 - close) * (1 - close)) + close + ahead * (far - close)) / 1.2f;
+}
+
+AgentId AvSelectGetTarget() { return s_selection.targets.Current(); }
+AgentId AvSelectGetExplicitTarget() { return s_selection.targets.chosen; }
+AgentId AvSelectGetAutoTarget() { return s_selection.targets.automatic; }
+AgentId AvSelectGetHighlight() { return s_selection.highlight; }
+
+void AvSelectSetTarget(AgentId agent) { SetTargets(agent, s_selection.targets.automatic); }
+
+void AvSelectSetHighlight(AgentId agent) {
+    agent = IfInView(agent);
+    if (AvAgentsShown()) MoveMark(&AvAgentView::SetHighlighted, std::exchange(s_selection.highlight, agent), agent);
+}
+
+void AvSelectSetAutoInView(bool isOn) {
+    if (std::exchange(s_selection.picksInView, isOn) != isOn) UpdateAutomatic();
+}
+
+void AvSelectSetAutoNearest(bool isOn) {
+    if (std::exchange(s_selection.picksNearest, isOn) != isOn) UpdateAutomatic();
+}
+
+void AvSelectInit() {
+    s_selection = {};
+    AvCycleReset();
+}
+
+void AvSelectFrame(float seconds) {
+    s_selection.stickySeconds = std::max(0.f, s_selection.stickySeconds - seconds);
+    if (!std::exchange(s_selection.skipsFrame, !s_selection.skipsFrame)) UpdateAutomatic();
+}
+
+void AvSelectOnCreate(AgentId character) {
+    if (character == s_selection.toChooseAgain && IsSelectable(character)) AvSelectSetTarget(character);
+}
+
+void AvSelectForget(AgentId agent, bool isCharacter) {
+    const Targets old = s_selection.targets;
+    if (agent == old.chosen || agent == old.automatic)
+        SetTargets(old.chosen == agent ? 0 : old.chosen, old.automatic == agent ? 0 : old.automatic);
+    if (agent == old.chosen && isCharacter) s_selection.toChooseAgain = agent;
+    if (agent == s_selection.highlight) AvSelectSetHighlight(0);
+}
+
+void AvSelectRefresh(AgentId agent) {
+    auto renew = [=](AgentId holder, void (*set)(AgentId)) {
+        if (holder != agent) return;
+        set(0);
+        set(agent);
+    };
+    const AgentId highlight = s_selection.highlight;
+    renew(s_selection.targets.automatic, SetAutomatic);
+    renew(s_selection.targets.chosen, AvSelectSetTarget);
+    renew(highlight, AvSelectSetHighlight);
+}
+
+void AvSelectHideRestore(bool hides) {
+    if (hides) {
+        s_selection.chosenWhileHidden = s_selection.targets.chosen;
+        s_selection.highlightWhileHidden = s_selection.highlight;
+        SetTargets(0, 0);
+        return AvSelectSetHighlight(0);
+    }
+    if (const AgentId agent = std::exchange(s_selection.chosenWhileHidden, 0); IsSelectable(agent))
+        SetTargets(agent, 0);
+    if (const AgentId agent = std::exchange(s_selection.highlightWhileHidden, 0); IsSelectable(agent))
+        AvSelectSetHighlight(agent);
+}

@@ -1,0 +1,147 @@
+#include "View/Stage/AvSound.h"
+
+#include "Base/rtl/Owned.h"
+#include "Base/rtl/Random.h"
+#include "Engine/Archive/File.h"
+#include "Engine/Sound/Sound.h"
+#include "View/Stage/AvSoundKeys.h"
+#include "View/Stage/AvTrigger.h"
+
+namespace {
+
+constexpr uint32_t kOwnBlows = 0, kBluntClass = 3, kFirstSpellClass = 8;
+
+// Classes 1 to 7, by material.
+constexpr uint32_t kHitSounds[][kAvMaterials] = {
+    {79815, 87269, 79822, 79828, 175198, 89729, 79839, 79840, 175204, 79839},
+    {78310, 111855, 78332, 78343, 175210, 111855, 78354, 78522, 175214, 78354},
+    {78959, 78970, 78981, 78986, 175220, 111856, 79008, 79019, 175221, 79008},
+    {175238, 175249, 175260, 175271, 175272, 175283, 175294, 175300, 175311, 175294},
+    {205556, 205567, 205578, 205589, 205590, 205601, 205612, 205623, 205634, 205612},
+    {205645, 205656, 205667, 205678, 205679, 205690, 205701, 205712, 205723, 205701},
+    {80405, 79041, 79050, 79504, 175316, 111857, 79085, 79096, 175320, 79085},
+};
+constexpr uint32_t kSpellHitSounds[] = {111858, 107746, 111859, 107738, 111861, 107742, 111860};  // classes 8 to 14
+constexpr uint32_t kBattleNoise[kFirstSpellClass] = {0, 0, 78952, 78953, 175227, 205545, 0, 35027};
+
+// The hits of the last six seconds, in four steps.
+class HitCounter {
+public:
+    uint32_t Count() {
+        constexpr double kStepSeconds = 1.5;
+        const auto step = uint64_t(AvTriggerGetClock() / kStepSeconds);
+        for (uint64_t passed = m_step + 1; passed <= std::min(step, m_step + kSteps); ++passed)
+            m_hits[passed % kSteps] = 0;
+        m_step = step;
+        ++m_hits[step % kSteps];
+        return m_hits[0] + m_hits[1] + m_hits[2] + m_hits[3];
+    }
+
+private:
+    static constexpr uint64_t kSteps = 4;
+    uint32_t m_hits[kSteps] = {};
+    uint64_t m_step = 0;
+};
+HitCounter s_hits;
+
+uint32_t FlagsFor(const AvSoundPlace& place) { return kSndChannelWorld | (place.isLoud ? kSndImportant : 0); }
+
+void Play(const char16_t* name, const AvSoundPlace& place) {
+    SndPlay3d(name, FlagsFor(place) | kSndNoHandle, place.position);
+}
+
+struct ScriptValue {
+    uint32_t key, value;
+};
+void PlayScript(const char16_t* name, const AvSoundPlace& place, std::span<const ScriptValue> values,
+                float distanceScale = 0) {
+    const Owned sound(SndPlay3d(name, FlagsFor(place), place.position, distanceScale));
+    for (const auto& [key, value] : values) SndSetScriptValue(sound, key, int32_t(value));
+    SndDetach(sound);
+}
+
+std::u16string ChooseSound(HModel model, uint32_t key) {
+    const std::vector<std::u16string> names = model ? ModelGetKeyedNames(model, key) : std::vector<std::u16string>();
+    return names.empty() ? u"" : names[RandomGetU32() % names.size()];
+}
+
+void PlayKeyed(HModel model, uint32_t key, const AvSoundPlace& place) {
+    if (const std::u16string name = ChooseSound(model, key); !name.empty()) Play(name.c_str(), place);
+}
+
+uint32_t ChooseMaterial(uint32_t materials) {
+    EdCheck(materials && materials < 1 << kAvMaterials);
+    for (uint32_t skipped = RandomGetU32() % uint32_t(std::popcount(materials)); skipped; --skipped)
+        materials &= materials - 1;
+    return MathLowestSetBit(materials);
+}
+
+std::u16string ChooseHitSound(HModel attacker, uint32_t weaponClass, uint32_t material) {
+    if (weaponClass >= kFirstSpellClass) return FileIdToName(kSpellHitSounds[weaponClass - kFirstSpellClass]).text;
+    if (weaponClass != kOwnBlows) return FileIdToName(kHitSounds[weaponClass - 1][material]).text;
+    for (uint32_t key : {kAvBlowSoundKeys[material][0], kAvBlowSoundKeys[material][1], kAvAnyBlowSoundKey})
+        if (std::u16string name = ChooseSound(attacker, key); !name.empty()) return name;
+    return ChooseHitSound(attacker, kBluntClass, material);
+}
+
+}  // namespace
+
+void AvSoundStartup() { s_hits = {}; }
+
+void AvPlaySoundAt(uint32_t file, const AvSoundPlace& place) { Play(FileIdToName(file), place); }
+
+void AvPlayInterruptSound(const AvSoundPlace& place) {
+    constexpr uint32_t kInterrupted = 230194;
+    AvPlaySoundAt(kInterrupted, place);
+}
+
+void AvPlayFlightSound(const Vec3& start, const Vec3& target, float seconds, bool isLoud) {
+    constexpr uint32_t kFlight = 301114, kDelayKey = 0xF604410C;
+    const ScriptValue delay[] = {{kDelayKey, uint32_t(std::max(100.f, (seconds - 0.22f) * 1000))}};
+    PlayScript(FileIdToName(kFlight), {Vec3Add(start, Vec3Scale(Vec3Sub(target, start), 0.9f)), isLoud}, delay);
+}
+
+void AvPlayModelSound(HModel model, AvModelSound sound, const AvSoundPlace& place) {
+    PlayKeyed(model, kAvModelSoundKeys[size_t(sound)], place);
+}
+
+void AvPlayTableSound(HModel model, uint32_t foot, uint32_t profession, uint32_t surface, const AvSoundPlace& place) {
+    constexpr uint32_t kUsualGait = 2;
+    if (surface && surface <= kAvStepSurfaces && profession <= kAvStepProfessions)
+        PlayKeyed(model, AvStepSoundKey(foot, profession ? profession : kUsualGait, surface), place);
+}
+
+uint32_t AvSoundClassOfType(uint32_t damageType) {
+    constexpr uint8_t kClasses[] = {3, 3, 3, 9, 12, 13, 8, 10, 14, 3, 3, 11};
+    return damageType < std::size(kClasses) ? kClasses[damageType] : kBluntClass;
+}
+
+void AvPlayHitSound(HModel attacker, const AvHit& hit, const AvSoundPlace& place) {
+    constexpr uint32_t kHitsOfABattle = 15, kCriticalKey = 0xD2064289, kDeadlyKey = 0xD204D98E;
+    const uint32_t noise = hit.weaponClass < kFirstSpellClass ? kBattleNoise[hit.weaponClass] : 0;
+    if (s_hits.Count() > kHitsOfABattle && noise && RandomGetU32() % 6 == 0)
+        AvPlaySoundAt(noise, {place.position, false});
+
+    std::vector<ScriptValue> values;
+    if (hit.isCritical) values.push_back({kCriticalKey, 1});
+    if (hit.isDeadly) values.push_back({kDeadlyKey, 1});
+    PlayScript(ChooseHitSound(attacker, hit.weaponClass, ChooseMaterial(hit.materials)).c_str(), place, values,
+               hit.distanceScale);
+}
+
+void AvPlayScriptSound(uint32_t weaponClass, uint32_t materials, uint32_t howAvoided, const AvSoundPlace& place) {
+    constexpr uint32_t kAvoided = 276806, kWeaponKey = 0x590BA63D, kHowKey = 0x590BC47E, kMaterialKey = 0x590BC668;
+    const ScriptValue values[] = {
+        {kWeaponKey, weaponClass}, {kHowKey, howAvoided}, {kMaterialKey, MathLog2Floor(materials)}};
+    PlayScript(FileIdToName(kAvoided), place, values);
+}
+
+void AvPlayStatusSound(bool isSecondSet, uint32_t materials, const AvSoundPlace& place) {
+    constexpr struct {
+        uint32_t material, files[2];
+    } kSounds[] = {
+        {0x20, {230139, 230128}}, {0x2, {230040, 230029}}, {0x200, {230106, 230095}}, {0x40, {230073, 230062}}};
+    if (SndGetVoiceLevel() < (place.isLoud ? 1 : 2)) return;
+    for (const auto& [material, files] : kSounds)
+        if (materials & material) return AvPlaySoundAt(files[isSecondSet], place);
+}

@@ -1,0 +1,293 @@
+#include "View/Stage/AvView.h"
+
+#include <numbers>
+
+#include "Const/ConstSkill.h"
+#include "Engine/Archive/File.h"
+#include "Engine/Map/Map.h"
+#include "View/Stage/AvManager.h"
+
+namespace {
+
+constexpr float kNearDistance = 1500;
+constexpr float kFadeBegins = 4750;
+constexpr uint32_t kFigureBounds = 1;
+constexpr uint32_t kPitchesWithGround = 0x8;  // of a model's info flags: it has four legs
+
+HGrTexture s_ring, s_turningRing;
+
+HMapOverlay CreateMark(AvMarkShape shape, float radius) {
+    using enum MapOverlayParam;
+    auto create = [=](std::initializer_list<MapOverlayLayer> layers,
+                      std::initializer_list<MapOverlayLayerParam> params) {
+        HMapOverlay mark = MapOverlayCreate(layers, radius);
+        MapOverlaySetLayerParams(mark, params);
+        return mark;
+    };
+    constexpr uint32_t kPulses = kMapOverlayIsColored | kMapOverlayPulsesSize;
+    if (shape == AvMarkShape::kTurning)
+        return create({{s_turningRing, kMapOverlayIsColored | kMapOverlayRotates}},
+                      {{0, kRotationSpeed, std::numbers::pi_v<float> / 4}});
+    if (shape == AvMarkShape::kPulsing)
+        return create({{s_ring, kPulses}, {s_ring, kPulses}}, {{0, kSizeDepth, 0.25f},
+                                                               {0, kSizeFrequency, 0.5f},
+                                                               {1, kSizeDepth, 0.25f},
+                                                               {1, kSizeFrequency, 0.5f},
+                                                               {1, kSizePhase, 1}});
+    return create({{s_ring, kMapOverlayIsColored}}, {});
+}
+
+// How a view's flags make its name stand.
+struct NameState {
+    explicit NameState(uint32_t flags) {
+        const bool isWanted = flags & (kAvIsSingledOut | kAvIsHovered | kAvIsAlwaysNamed);
+        const bool isNear =
+            (flags & (kAvIsGreyed | kAvIsNamedWhenNear | kAvIsNear)) == (kAvIsNamedWhenNear | kAvIsNear);
+        isShown = !(flags & kAvIsUndecorated) && (isWanted || isNear);
+        isOnlyNear = isShown && !isWanted;
+        sortKey = flags & kAvIsHighlighted ? -4 : flags & kAvIsTarget ? -5 : -6;
+    }
+    bool operator==(const NameState&) const = default;
+
+    bool isShown, isOnlyNear;
+    int32_t sortKey;
+};
+
+Vec2 HeadingOf(AgentId agent) {
+    const Vec2 heading = AgGetAgentFacing(agent);
+    return heading == Vec2{} ? Vec2{1, 0} : heading;
+}
+
+}  // namespace
+
+void AvMarksStartup() {
+    constexpr uint32_t kRing = 9089, kTurningRing = 9091;
+    s_ring = GrTextureLoad(FileIdToName(kRing), kGrTextureHasOneLevel);
+    s_turningRing = GrTextureLoad(FileIdToName(kTurningRing), kGrTextureHasOneLevel);
+}
+
+void AvMarksShutdown() {
+    for (HGrTexture* texture : {&s_ring, &s_turningRing}) HandleCloseSafe(std::exchange(*texture, nullptr));
+}
+
+AvAgentView::AvAgentView(AgentId id, AvKind kind) : m_id(id), m_kind(kind) {
+    if (!AvAgentsShown()) m_flags |= kAvIsUndecorated;
+    if (!AgAgentExists(id)) return;
+    const AgLocation location = AgGetAgentLocation(id);
+    m_position = {location.x, location.y, 0};
+    m_plane = location.plane;
+    m_velocity = AgGetAgentVelocity(id);
+    m_facing = HeadingOf(id);
+    m_facingAngle = std::atan2(m_facing.y, m_facing.x);
+}
+
+AvAgentView::~AvAgentView() {
+    if (NameState(m_flags).isShown) FrameBroadcast(kAvNameHidden, m_id);
+}
+
+// Following the agent.
+
+void AvAgentView::Update(float seconds) {
+    if (AgAgentExists(m_id)) {  // its owner hears a little later that it has gone
+        const bool hasTurned = TurnToHeading(seconds);
+        if (FollowLocation() || hasTurned) PlaceModel();
+    }
+    SetStateFlag(kAvIsNear, Vec3LengthSquared(Vec3Sub(m_position, AvGetFocusPoint())) < kNearDistance * kNearDistance);
+    if (m_mark) MapOverlayUpdate(m_mark, Location(), m_facing);
+}
+
+bool AvAgentView::TurnToHeading(float seconds) {
+    constexpr float kDegree = std::numbers::pi_v<float> / 180;
+    constexpr float kLeastSpeed = 5, kSpeedByAngle = 20 / std::numbers::pi_v<float>;
+    m_flags &= ~(kAvTurnsUp | kAvTurnsDown);
+    const Vec2 heading = HeadingOf(m_id);
+    if (heading == m_facing) return false;
+
+    const float wanted = std::atan2(heading.y, heading.x), left = AvWrapAngle(wanted - m_facingAngle);
+    if (std::abs(left) < kDegree) {
+        m_facing = heading;
+        m_facingAngle = wanted;
+    } else {
+        const float step = std::min(seconds * std::max(kLeastSpeed, std::abs(left) * kSpeedByAngle), std::abs(left));
+        m_facingAngle = AvWrapAngle(m_facingAngle + std::copysign(step, left));
+        m_facing = {std::cos(m_facingAngle), std::sin(m_facingAngle)};
+    }
+    m_flags |= left > 0 ? kAvTurnsUp : kAvTurnsDown;
+    return true;
+}
+
+bool AvAgentView::FollowLocation() {
+    const AgLocation location = AgGetAgentLocation(m_id);
+    if (location.Place() != Location().Place())
+        m_velocity = Vec2Scale(Vec2Add(AgGetAgentVelocity(m_id), m_velocity), 0.5f);
+    else if (std::exchange(m_velocity, {}) == Vec2{} && !m_plane && !location.plane)
+        return false;
+    m_plane = location.plane;
+    m_position = {location.x, location.y, m_position.z};
+    m_position.z = QueryGround();
+    return true;
+}
+
+// A prop that one stands on may not have been there yet, so failures on those are tried again.
+float AvAgentView::QueryGround() {
+    if (Location() == m_ground.point && !(m_plane && Has(kAvGroundIsUnknown))) return m_ground.z;
+    float altitude;
+    Vec3 normal;
+    m_flags |= kAvGroundIsUnknown;
+    if (MapQueryAltitude(Location(), altitude, Radius() / 4, &normal)) {
+        m_ground = {Location(), altitude - 1, normal};
+        m_flags &= ~kAvGroundIsUnknown;
+    }
+    return m_ground.z;
+}
+
+void AvAgentView::PlaceModel() {
+    if (!m_model) return;
+    Vec3 forward = {m_facing.x, m_facing.y, 0}, up = m_ground.normal;
+    if (!Has(kAvIsGroundAligned)) {
+        if (!(ModelGetInfoFlags(m_model) & kPitchesWithGround)) return ModelSetPosition(m_model, m_position, forward);
+        const float slope = Vec3Dot(forward, up);
+        up = {slope * forward.x, slope * forward.y, -std::sqrt(std::max(0.f, 1 - slope * slope))};
+    }
+    up = MathVec3Normalize(up);
+    forward = MathVec3Normalize({-forward.x * up.z, -forward.y * up.z, forward.x * up.x + forward.y * up.y});
+    const ModelTurn turn = ModelTurnTowards(forward, up);
+    ModelSetPosition(m_model, m_position, turn.forward, turn.up);
+}
+
+// The model.
+
+void AvAgentView::SetModel(HModel model) {
+    m_model.Reset(HandleDuplicate(model));
+    m_bounds = ModelGetBounds(model, kFigureBounds);
+    m_position.z = QueryGround();
+    PlaceModel();
+    ModelSetAlpha(model, m_alpha);
+    m_hasHighlightLook = false;
+    RefreshHighlightLook();
+}
+
+void AvAgentView::DetachModel() {
+    EdCheck(m_model);
+    AvDeferClose(std::move(m_model));
+}
+
+void AvAgentView::SetScale(float scale, bool scalesModel) {
+    m_scale = scale ? scale : 1;
+    if (scalesModel) ModelSetScale(m_model, m_scale);
+}
+
+void AvAgentView::SetKeepAlpha(bool isKept) { SetStateFlag(kAvKeepsAlpha, isKept); }
+
+void AvAgentView::SetGroundAligned(bool isAligned) {
+    if (Has(kAvIsGroundAligned) == isAligned) return;
+    m_flags ^= kAvIsGroundAligned;
+    m_position.z = QueryGround();
+    PlaceModel();
+}
+
+void AvAgentView::FadeByDistance() {
+    const float full = AvInCinematic() && !Has(kAvKeepsAlpha) ? 255 : m_alphaLimit;
+    const float faded =
+        std::clamp((AvCameraDistance(m_position) - kFadeBegins) / (kAvViewDistance - kFadeBegins), 0.f, 1.f);
+    const auto alpha = uint8_t(full - MathRound(full * faded));
+    if (std::exchange(m_alpha, alpha) != alpha) ModelSetAlpha(m_model, alpha);
+}
+
+Vec3 AvAgentView::GetAnchorPoint(uint32_t linkKey) const {
+    return Has(kAvIsDrawn) && m_model ? AvGetLinkPoint(m_model, linkKey).value_or(Middle()) : Middle();
+}
+
+bool AvAgentView::IntersectRay(const AvRay& ray, float& distance) const {
+    return m_alpha &&
+           AvSegmentHitsCylinder(ray, {Location().Place(), Radius(), m_position.z - Height(), m_position.z}, distance);
+}
+
+std::optional<float> AvAgentView::Filter(uint32_t mask) const {
+    return mask & m_kind ? std::optional(0.f) : std::nullopt;
+}
+
+// Marks.
+
+void AvAgentView::SetHighlighted(bool isOn) {
+    if (Has(kAvIsHighlighted) == isOn) return;
+    SetStateFlag(kAvIsHighlighted, isOn);
+    RefreshHighlightLook();
+    if (!Has(kAvIsTarget)) RenewMark();
+}
+
+void AvAgentView::RefreshHighlightLook() {
+    const bool isWanted = Has(kAvIsHighlighted) && !AvIsControlled(m_id);
+    if (!m_model || std::exchange(m_hasHighlightLook, isWanted) == isWanted) return;
+    isWanted ? ModelAddEffect(m_model, kAvHighlightLook) : ModelRemoveEffect(m_model, kAvHighlightLook);
+}
+
+void AvAgentView::SetTargetMark(bool isOn) {
+    if (Has(kAvIsTarget) == isOn) return;
+    SetStateFlag(kAvIsTarget, isOn);
+    RenewMark();
+}
+
+void AvAgentView::RenewMark() {
+    m_mark.Reset();
+    if (!Has(kAvIsTarget | kAvIsHighlighted) || !AvAgentsShown()) return;
+    const AvMarkStyle style = GetMarkStyle(Has(kAvIsTarget));
+    m_mark.Reset(CreateMark(style.shape, Radius()));
+    MapOverlayUpdate(m_mark, Location(), m_facing);
+    MapOverlaySetColor(m_mark, style.color);
+}
+
+// Over its head.
+
+void AvAgentView::SetStateFlag(uint32_t flags, bool isOn) {
+    const uint32_t before = std::exchange(m_flags, isOn ? m_flags | flags : m_flags & ~flags);
+    if (before != m_flags) NotifyOverhead(before, false);
+}
+
+void AvAgentView::RefreshOverhead() { NotifyOverhead(m_flags, true); }
+
+void AvAgentView::NotifyOverhead(uint32_t before, bool isForced) {
+    constexpr uint32_t kHighlightedText = 0x100;
+    const NameState old(before), now(m_flags);
+    if (old.isShown && !now.isShown) FrameBroadcast(kAvNameHidden, m_id);
+    if (!now.isShown || (now == old && !isForced)) return;
+
+    const AvDescription told = Describe(Has(kAvIsHighlighted));
+    if (!told.name) return;
+    const bool isFramed = told.isAlwaysFramed || !now.isOnlyNear;
+    FrameBroadcast(
+        old.isShown ? kAvNameChanged : kAvNameShown,
+        {m_id, isFramed, isFramed, told.name, now.sortKey, now.isOnlyNear ? told.nearColor : told.color, told.font,
+         Has(kAvIsHighlighted) ? kHighlightedText : 0, told.secondLine, told.secondColor, told.secondFont});
+}
+
+bool AvAgentView::MayPostOverhead() const {
+    return AvAgentsShown() && AvCameraDistance(m_position) <= kAvViewDistance && m_alphaLimit >= 2;
+}
+
+void AvAgentView::PostOverheadText(CodedString text, uint32_t color, uint32_t font, bool isFast) const {
+    if (MayPostOverhead()) FrameBroadcast(kAvFloatingText, {m_id, 0, text, color, font, isFast});
+}
+
+void AvAgentView::PostOverheadNumber(int32_t value, AgentId related, AvFloatKind kind) const {
+    if (MayPostOverhead())
+        FrameBroadcast(kAvFloatingNumber, {.agent = m_id, .kind = kind, .relatedAgent = related, .value = value});
+}
+
+void AvAgentView::PostOverheadSkill(uint32_t skill, int32_t value, AgentId related, AvFloatKind kind) const {
+    constexpr uint32_t kSkillNameFont = 7;
+    if (!MayPostOverhead()) return;
+    FrameBroadcast(kAvFloatingNumber, {.agent = m_id,
+                                       .kind = kind,
+                                       .text = TextEncodeId(ConstSkillGet(skill).name),
+                                       .font = kSkillNameFont,
+                                       .skill = skill,
+                                       .iconMode = AvGetSkillTextStyle() ? kAvFloatIconAndName : kAvFloatIcon,
+                                       .relatedAgent = related,
+                                       .value = value});
+}
+
+void AvAgentView::PostOverheadMessage(CodedString text, uint32_t color, uint32_t font, AvFloatKind kind) const {
+    if (MayPostOverhead())
+        FrameBroadcast(kAvFloatingMessage, {.agent = m_id, .kind = kind, .text = text, .color = color, .font = font});
+}
