@@ -19,6 +19,8 @@
 #include "View/Stage/AvManager.h"
 #include "View/Stage/AvSelect.h"
 
+void AvRegister();  // once composites can be made: the game state needs them before any map
+
 // Between these, it fills the game state's seam. It also tells the agents the bounds of the map, and ends them all.
 void AvStartup();
 void AvShutdown();  // before the map goes; also if it never started
@@ -35,6 +37,8 @@ void AvFollowMapMarker(uint32_t marker);
 void AvSetAgentAlphaLimit(AgentId agent, uint8_t alpha);
 void AvSetMusicTheme(uint32_t theme);
 void AvLogSaved();
+void AvBeginCinematic();  // without names and marks, and with plain shadows
+void AvEndCinematic();
 
 // With the camera on the stacks; the point is as GrTransUnprojectPoint takes it.
 AgentId AvPickAgent(uint32_t mask, Vec2 screenPoint);

@@ -1,0 +1,250 @@
+#include "View/Agent/AvApi.h"
+
+#include "Base/rtl/Log.h"
+#include "Client/Char/ChCliProgress.h"
+#include "Const/ConstEffect.h"
+#include "Engine/Graphics/GrTrans.h"
+#include "Engine/Map/Map.h"
+#include "View/Agent/AvGadget.h"
+#include "View/Agent/AvStateViews.h"
+#include "View/Char/AvChar.h"
+#include "View/Char/AvMusic.h"
+#include "View/Marks/AvFootprint.h"
+#include "View/Marks/AvItem.h"
+#include "View/Marks/AvMannequin.h"
+#include "View/Marks/AvProj.h"
+#include "View/Marks/AvStreak.h"
+
+namespace {
+
+AvGhost s_groundMarker, s_flags[kAvFlags];
+std::optional<uint32_t> s_shadowsOutsideCinematic;
+
+void PlaceOnGround(AvGhost& ghost, uint32_t file, float seconds, const MapPoint& point) {
+    AvGhostRelease(std::exchange(ghost, {}));
+    if (AvIsStarted() && AvAgentsShown())
+        ghost = AvGhostCreateFromFile(file, 0, seconds, AvMapGroundPoint(point), kAvGhostDoesNotWait);
+}
+
+template <class View = AvAgentView, class Question>
+std::decay_t<std::invoke_result_t<Question, View&>> Ask(AgentId agent, Question question) {
+    View* view;
+    if constexpr (std::is_same_v<View, AvAgentView>)
+        view = AvAgentLookup(agent);
+    else
+        view = AvLookup<View>(agent);
+    if (!view) return {};
+    return std::invoke(question, *view);
+}
+
+// As far as it has been seen.
+const CharData& DataOf(AgentId agent) {
+    static const CharData s_unknown;
+    if (const AvCharView* view = AvCharLookup(agent)) return view->vitals.Shown();
+    const CharData* data = AvCharDataFind(agent);
+    return data ? *data : s_unknown;
+}
+
+AvMeter MeterOf(AgentId agent, AvMeterKind kind) {
+    if (!AvCharDataFind(agent)) return {.fraction = 1};
+    const CharData& data = DataOf(agent);
+    const CharMeter& meter = data.meters[kind];
+    const float reported = std::max(meter.reported, 0.f);
+    if (data.IsDead()) return {0, meter.maximum, 0, AvCharLookup(agent) ? 1 : reported, data.status};
+    return {std::clamp(meter.Displayed(), 0.f, 1.f), meter.maximum, meter.shownRate, reported, data.status};
+}
+
+}  // namespace
+
+void AvRegister() { SetViews(&AvGetIdleViews()); }
+
+void AvStartup() {
+    AvSeqRegisterNames();
+    AgSetWorldBounds(MapGetRect());
+    AvTriggerReset();
+    AvManagerInit();
+    AvMapStartup();
+    AvFootprintStartup();
+    AvShadowStartup();
+    AvCharStartup();
+    AvSelectInit();
+    AvSoundStartup();
+    AvMusicStartup();
+    SetViews(&AvGetStateViews());
+}
+
+// The views go first: what they still have to show needs all the rest.
+void AvShutdown() {
+    if (!AvIsStarted()) return;
+    AvEndCinematic();
+    AgRemoveAllAgents(true);
+    AvRegister();
+    AvForEachView(AvDestroyView);
+    AvCharShutdown();
+    AvMusicShutdown();
+    AvItemFreePending();
+    AvMannequinDestroyAll();
+    AvProjShutdown();
+    AvGhostDestroyAll();
+    AvStreakDestroyAll();
+    AvTriggerShutdown();
+    AvShadowShutdown();
+    AvFootprintShutdown();
+    AvMapShutdown();
+    AvManagerShutdown();
+}
+
+// Frames.
+
+void AvSetCamera(const Vec3& eye, const Vec3& target) { AvCameraSet(eye, target); }
+
+void AvUpdate(float seconds) {
+    if (seconds == 0 || !AvIsStarted()) return;
+    AgWorldAdvanceSeconds(seconds);
+    AvMusicUpdate(seconds);
+    AvTriggerAdvance(seconds);
+    AvCharUpdateAll(seconds);
+    AvManagerUpdate(seconds);
+    AvSelectFrame(seconds);
+    AvShadowCommitSwaps();
+}
+
+AvDrawnRange AvDraw(std::vector<HGrModel>& models, float seconds) {
+    if (!AvIsStarted()) return {models.size(), 0};
+    CpsUpdate();
+    AvShadowAssignTextures(AvGetControlledAgent());
+    AvFootprintCollect(models);
+    AvGhostUpdateAll(models, seconds);
+
+    const size_t first = models.size();
+    CharHealthBar::AdvanceBob(seconds);
+    AvManagerDraw(models, seconds, [](std::vector<HGrModel>& drawn) { AvMannequinDraw(AvCameraGetEye(), drawn); });
+    const AvDrawnRange figures = {first, models.size() - first};
+
+    AvProjDraw(models, seconds);
+    AvStreakUpdateAll(models, seconds);
+    return figures;
+}
+
+// The camera.
+
+void AvSetControlledAgent(AgentId agent) {
+    AvManagerFollow(agent, 0);
+    FrameBroadcast(kAvControlledAgentChanged, agent);
+}
+
+void AvFollowMapMarker(uint32_t id) {
+    const MapMarker* marker = ChCliGetMapMarker(id);
+    if (!marker || !AvIsStarted()) return;
+    AvManagerFollow(0, id);
+    AvSetFocusPoint(AvMapGroundPoint(marker->location));
+    FrameBroadcast(kAvMapMarkerFollowed, {id, marker->location});
+}
+
+void AvSetAgentAlphaLimit(AgentId agent, uint8_t alpha) {
+    if (AvAgentView* view = AvAgentLookup(agent)) view->SetAlphaLimit(alpha);
+}
+
+AgentId AvPickAgent(uint32_t mask, Vec2 point) {
+    if (!AvIsStarted()) return 0;
+    const Vec3 start = GrTransUnprojectPoint(false, point.x, point.y),
+               end = GrTransUnprojectPoint(true, point.x, point.y);
+    const AvAgentView* view = AvPick(mask, {start, MathVec3Normalize(Vec3Sub(end, start))});
+    return view ? view->Id() : 0;
+}
+
+void AvBeginCinematic() {
+    constexpr uint32_t kOnlyBlobs = 1;
+    if (AvInCinematic()) return;
+    AvSetCinematicMode(true);
+    AvHideAgents();
+    s_shadowsOutsideCinematic = AvShadowGetQuality();
+    AvShadowSetQuality(kOnlyBlobs);
+}
+
+void AvEndCinematic() {
+    if (!AvInCinematic()) return;
+    AvSetCinematicMode(false);
+    AvShowAgents();
+    AvShadowSetQuality(*std::exchange(s_shadowsOutsideCinematic, {}));
+}
+
+void AvSetMusicTheme(uint32_t theme) {
+    if (theme < kConstMusicThemes) SndSetMusicState(ConstMusicTheme(theme).mode, int32_t(ConstMusicTheme(theme).theme));
+}
+
+void AvLogSaved() { LogPrintf(2, "AgentView log saved to disk"); }
+
+uint32_t AvGetShadowQuality() { return s_shadowsOutsideCinematic.value_or(AvShadowGetQuality()); }
+void AvSetShadowQuality(uint32_t quality) {
+    s_shadowsOutsideCinematic ? void(s_shadowsOutsideCinematic = quality) : AvShadowSetQuality(quality);
+}
+
+// Questions.
+
+bool AvAgentIsValid(AgentId agent) { return AvAgentLookup(agent) && AgAgentExists(agent); }
+AvKind AvGetAgentKind(AgentId agent) { return Ask(agent, &AvAgentView::Kind); }
+Vec3 AvGetAgentPosition(AgentId agent) { return Ask(agent, &AvAgentView::Position); }
+Vec2 AvGetAgentFacing(AgentId agent) { return Ask(agent, &AvAgentView::Facing); }
+float AvGetAgentHeight(AgentId agent) { return Ask(agent, &AvAgentView::Height); }
+uint32_t AvGadgetGetTypeFlags(AgentId gadget) { return Ask<AvGadgetView>(gadget, &AvGadgetView::TypeFlags); }
+uint32_t AvItemGetRecord(AgentId item) { return Ask<AvItemView>(item, &AvItemView::Item); }
+
+Vec3 AvGetAgentVelocity(AgentId agent) {
+    return Ask(agent, [](AvAgentView& view) {
+        return Vec3{view.Velocity().x, view.Velocity().y, (view.Position().z - view.QueryGround()) * 10};
+    });
+}
+
+uint32_t AvGetAllegiance(AgentId agent) {
+    const AvCharView* view = AvCharLookup(agent);
+    return view ? view->Allegiance() : kAvNoAllegiance;
+}
+
+uint32_t AvGetAgentColor(AgentId agent, bool isForText) {
+    return Ask<AvCharView>(agent, [=](AvCharView& view) { return view.GetColor(isForText); });
+}
+
+uint32_t AvGetAgentPlayerNumber(AgentId agent) { return Ask<AvCharView>(agent, &AvCharView::Player); }
+bool AvAgentIsPlayer(AgentId agent) { return AvGetAgentPlayerNumber(agent); }
+bool AvAgentIsMarked(AgentId agent) { return Ask<AvCharView>(agent, &AvCharView::Record).flags & kCharHenchman; }
+uint8_t AvGetAgentInfoByte(AgentId agent) { return Ask<AvCharView>(agent, &AvCharView::InfoByte); }
+
+uint8_t AvGetAgentCharByte(AgentId agent) {
+    return Ask<AvCharView>(agent, [](AvCharView& view) { return view.vitals.Told().teamColor; });
+}
+
+AvLookCopy AvBuildMannequin(AgentId agent) {
+    return Ask<AvCharView>(agent, [](AvCharView& view) {
+        CpsCreated<HComposite> copy = view.look.MakeCopy();
+        return AvLookCopy{std::move(copy.model), Owned<HandleRec*>(copy.composite.Release())};
+    });
+}
+
+bool AvAgentIsKnown(AgentId agent) { return AvCharLookup(agent) || DataOf(agent).level != kAvNoLevel; }
+AvMeter AvGetEnergyMeter(AgentId agent) { return MeterOf(agent, kAvEnergy); }
+AvMeter AvGetHealthMeter(AgentId agent) { return MeterOf(agent, kAvHealth); }
+uint8_t AvGetAgentLevel(AgentId agent) { return DataOf(agent).level; }
+uint32_t AvGetAgentFlags(AgentId agent) { return DataOf(agent).status; }
+
+AvProfessions AvGetAgentProfessions(AgentId agent) {
+    if (const AvCharView* view = AvCharLookup(agent)) return {agent, view->GetProfession(0), view->GetProfession(1)};
+    return {agent, DataOf(agent).professions[0], DataOf(agent).professions[1]};
+}
+
+// On the ground.
+
+void AvSelectPlaceMarker(const MapPoint& point) {
+    constexpr uint32_t kFile = 9097;
+    PlaceOnGround(s_groundMarker, kFile, kAvGhostOwnLength, point);
+}
+
+void AvFlagPlace(uint32_t flag, const MapPoint& point) {
+    constexpr uint32_t kFiles[kAvFlags] = {254690, 254695, 254696, 254697};
+    EdCheck(flag < kAvFlags);
+    PlaceOnGround(s_flags[flag], kFiles[flag], kAvNever, point);
+}
+
+void AvFlagRemove(uint32_t flag) {
+    if (flag < kAvFlags) AvGhostRelease(std::exchange(s_flags[flag], {}));
+}

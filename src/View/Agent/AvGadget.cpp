@@ -1,0 +1,174 @@
+#include "View/Agent/AvGadget.h"
+
+#include "Base/rtl/Log.h"
+#include "Client/Gadget/GdCli.h"
+#include "Client/Mission/MsCliDisplay.h"
+#include "Const/ConstColor.h"
+#include "Const/ConstEffect.h"
+#include "Engine/Archive/File.h"
+#include "Engine/Map/Map.h"
+#include "View/Char/AvChar.h"
+#include "View/Marks/AvItem.h"
+#include "View/Marks/AvProj.h"
+
+namespace {
+
+constexpr uint32_t kAtRest = 0x36F05E31, kActivating = 0x35E6AE29, kLaunching = 0x6EBF21C4;
+enum StateFlags : uint32_t { kShowsActivating = 0x2, kShowsResting = 0x4, kLoops = 0x8 };
+enum Trigger : uint32_t { kOpened, kShot, kArrived };
+constexpr uint32_t kCanBeUsed = 0x6;  // of a type's flags: either
+constexpr uint32_t kColorSlot = 1, kEmblemSlot = 2;
+
+// What isn't shown happening has happened already.
+uint32_t PlayFlags(uint32_t stateFlags, bool isShown) {
+    return (stateFlags & kLoops ? 0 : uint32_t(kModelPlayOnce)) | (isShown ? 0 : kModelPlayFromEnd | kModelPlayAtOnce);
+}
+
+// As its file has it. Null: it has no such slot.
+Owned<HGrTexture> FreshTexture(HModel model, uint32_t slot) {
+    const ModelTextures textures = ModelGetTexture(model, slot);
+    HandleCloseSafe(textures.mask);
+    if (textures.own) ModelResetTexture(model, slot);
+    return Owned(textures.own);
+}
+
+}  // namespace
+
+bool AvApplyMemberEmblem(HGrTexture texture, uint32_t member) {
+    if (!MsCliMemberExists(member)) return false;
+    const uint32_t index = MsCliMemberFind(member);
+    const MsCape* words = MsCliMemberGetGuildDetails(index);
+    if (!words) return false;
+    const auto cape = std::bit_cast<GuildCape>(*words);
+    CpsApplyTexture(texture, kCpsFullSize, MsCliMemberGetTeamValue(index), &cape);
+    return true;
+}
+
+AvGadgetView::AvGadgetView(AgentId id, uint32_t typeNumber)
+    : AvAgentView(id, kKind), m_typeFlags(GdCliGetType(typeNumber).flags) {
+    constexpr uint32_t kLayer = 3;
+    const GadgetType& type = GdCliGetType(typeNumber);
+    const Owned model(ModelCreate(type.modelFile ? FileIdToName(type.modelFile) : u"", Position()));
+    SetModel(model);
+    ModelSetLayer(model, kLayer);
+    if (type.scale != 100) SetScale(float(type.scale) / 100, true);
+    ModelPlaySequence(model, kAtRest, PlayFlags(0, false));
+}
+
+AvMarkStyle AvGadgetView::GetMarkStyle(bool isTarget) const {
+    return {isTarget ? 0xFF00FF00 : 0x6000FF00, AvMarkShape::kPulsing};
+}
+
+AvDescription AvGadgetView::Describe(bool) {
+    return {.name = GdCliGetName(Id()), .color = 0xFFFFFF00, .nearColor = 0xC0FFFF00};
+}
+
+void AvGadgetView::Draw(bool isCulled, float seconds, std::vector<HGrModel>& drawn) {
+    if (isCulled) return;
+    FadeByDistance();
+    if (!Alpha()) return;
+    ModelUpdate(Model(), &drawn, seconds);
+    SetStateFlag(kAvIsDrawn, true);
+}
+
+std::optional<float> AvGadgetView::Filter(uint32_t mask) const {
+    return m_typeFlags & kCanBeUsed && !m_isUntargetable ? AvAgentView::Filter(mask) : std::nullopt;
+}
+
+void AvGadgetView::SetUntargetable(bool isUntargetable) {
+    m_isUntargetable = isUntargetable;
+    if (!isUntargetable) return;
+    SetTargetMark(false);
+    SetSecondaryMark(false);
+}
+
+void AvGadgetView::SetTeamColor(uint32_t team) {
+    Owned texture = FreshTexture(Model(), kEmblemSlot);
+    if (!texture) texture = FreshTexture(Model(), kColorSlot);
+    if (texture && team) GrTextureAdjustColor(texture, ConstColorGetTeamColors(team));
+}
+
+void AvGadgetView::SetAppearance(uint32_t member) {
+    const Owned texture = FreshTexture(Model(), kEmblemSlot);
+    if (!texture || !AvApplyMemberEmblem(texture, member))
+        SetTeamColor(MsCliMemberGetTeamValue(MsCliMemberFind(member)));
+}
+
+// Opening.
+
+void AvGadgetView::PlayActivate(uint32_t flags) {
+    const int32_t index = AvSeqPickIndex(Model(), kActivating);
+    if (index != kAvNoSequence)
+        ModelPlaySequenceIndex(Model(), uint32_t(index), PlayFlags(flags, flags & kShowsActivating));
+    const float opens = AvSeqKeyTime(Model(), index, kAvKeyBlow);
+    m_hasOpened = false;
+    m_triggers.Add(
+        opens == kAvNever ? 0 : opens,
+        [this] {
+            m_hasOpened = true;
+            DropItems();
+        },
+        kOpened);
+}
+
+void AvGadgetView::PlayIdle(uint32_t flags) {
+    m_hasOpened = false;
+    for (uint32_t id : {kAtRest, 0u})
+        if (const int32_t index = AvSeqPickIndex(Model(), id); index != kAvNoSequence)
+            return ModelPlaySequenceIndex(Model(), uint32_t(index), PlayFlags(flags, flags & kShowsResting));
+}
+
+void AvGadgetView::DropItems() {
+    for (AgentId item : std::exchange(m_items, {})) AvItemReleaseDrop(item);
+}
+
+// Shooting.
+
+void AvGadgetView::Launch() {
+    int32_t index = AvSeqPickIndex(Model(), kLaunching);
+    if (index == kAvNoSequence) {
+        LogPrintf(2, "Gadget lacks launch animation");
+        if (!ModelGetSequenceIds(Model()).empty()) index = 0;
+    }
+    if (index != kAvNoSequence) ModelPlaySequenceIndex(Model(), uint32_t(index), kModelPlayOnce);
+    const float shoots = AvSeqKeyTime(Model(), index, kAvKeyBlow);
+    if (shoots == kAvNever) LogPrintf(2, "Gadget launch animation lacks execute trigger");
+    m_triggers.Add(
+        shoots == kAvNever ? 0 : shoots, [this] { Shoot(); }, kShot);
+}
+
+void AvGadgetView::QueueProjectile(const AvAction::Launch& launch) {
+    m_loaded.push_back(launch);
+    if (!m_triggers.Find(kShot))
+        m_triggers.Add(
+            0, [this] { Shoot(); }, kShot);
+}
+
+void AvGadgetView::Shoot() {
+    constexpr uint32_t kMuzzle = 0x884E;
+    for (const AvAction::Launch& launch : std::exchange(m_loaded, {})) {
+        const Vec3 target = {launch.target.x, launch.target.y, MapGetAltitude(launch.target, 5)};
+        AvProjLaunch({ConstEffectGet(launch.effect).file, GetAnchorPoint(kMuzzle), target, launch.flightTime});
+        m_triggers.Add(
+            launch.flightTime, [this, key = launch.key] { Arrive(key); }, kArrived, launch.key);
+    }
+}
+
+// It is reported when the shot is, or later: then its projectile may be in the air, or gone.
+void AvGadgetView::QueueImpact(const AvAction::Impact& impact) {
+    const uint32_t key = impact.key;
+    m_impacts.push_back(key);
+    AvCharGetPlaceholder().actions.Queue(impact);
+    if (!std::ranges::count(m_loaded, key, &AvAction::Launch::key) &&
+        !m_triggers.FindIf([=](const AvTrigger& trigger) { return trigger.type == kArrived && trigger.key == key; }))
+        m_triggers.Add(
+            0, [this, key] { Arrive(key); }, kArrived, key);
+}
+
+void AvGadgetView::Arrive(uint32_t key) {
+    for (size_t count = std::erase(m_impacts, key); count; --count) AvCharGetPlaceholder().actions.FinishImpact(key);
+}
+
+void AvGadgetView::Flush() {
+    while (!m_triggers.IsEmpty()) m_triggers.Settle([](const AvTrigger& trigger) { return trigger.type != kOpened; });
+}

@@ -1,0 +1,50 @@
+// The view of a gadget: a chest, a lever, a trap. It can be set off, shoot, and hold items until it has opened.
+#pragma once
+
+#include "Client/AgentViews.h"
+#include "View/Stage/AvTrigger.h"
+#include "View/Stage/AvView.h"
+
+class AvGadgetView final : public AvAgentView {
+public:
+    static constexpr AvKind kKind = kAvKindGadget;
+
+    AvGadgetView(AgentId id, uint32_t type);
+    ~AvGadgetView() override { DropItems(); }
+
+    AvMarkStyle GetMarkStyle(bool isTarget) const override;
+    AvDescription Describe(bool withSecondLine) override;
+    void Flush() override;
+    void Draw(bool isCulled, float seconds, std::vector<HGrModel>& drawn) override;
+    std::optional<float> Filter(uint32_t mask) const override;
+
+    uint32_t TypeFlags() const { return m_typeFlags; }
+    void SetUntargetable(bool isUntargetable);
+    void SetTeamColor(uint32_t team);
+    void SetAppearance(uint32_t member);
+
+    // With the flags of its state, as the server sends them.
+    void PlayActivate(uint32_t flags);
+    void PlayIdle(uint32_t flags);
+    bool HasOpened() const { return m_hasOpened; }
+    void HoldUntilOpened(AgentId item) { m_items.push_back(item); }
+
+    // It winds up, the projectile leaves, and with its arrival shows what was reported after the impact.
+    void Launch();
+    void QueueProjectile(const AvAction::Launch& launch);
+    void QueueImpact(const AvAction::Impact& impact);
+
+private:
+    void Shoot();
+    void Arrive(uint32_t key);
+    void DropItems();
+
+    const uint32_t m_typeFlags;
+    bool m_isUntargetable = false, m_hasOpened = false;
+    std::vector<AgentId> m_items;
+    std::vector<AvAction::Launch> m_loaded;
+    std::vector<uint32_t> m_impacts;  // their keys
+    AvTriggers m_triggers;
+};
+
+bool AvApplyMemberEmblem(HGrTexture texture, uint32_t member);  // false: that side shows none

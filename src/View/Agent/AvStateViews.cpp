@@ -1,0 +1,299 @@
+#include "View/Agent/AvStateViews.h"
+
+#include "Base/rtl/Log.h"
+#include "View/Agent/AvApi.h"
+#include "View/Agent/AvGadget.h"
+#include "View/Char/AvChar.h"
+#include "View/Marks/AvItem.h"
+#include "View/Marks/AvMannequin.h"
+
+namespace {
+
+// Nothing happens to an agent without a view of this kind.
+template <class View, class Action>
+void With(AgentId agent, Action action) {
+    if (View* view = AvLookup<View>(agent)) action(*view);
+}
+template <class Action>
+void WithChar(AgentId agent, Action action) {
+    With<AvCharView>(agent, action);
+}
+template <class Action>
+void WithGadget(AgentId agent, Action action) {
+    With<AvGadgetView>(agent, action);
+}
+template <class Action>
+void WithItem(AgentId agent, Action action) {
+    With<AvItemView>(agent, action);
+}
+
+// Both what is known of it and what its view shows, at once.
+template <class Change>
+void ChangeData(AgentId agent, Change change) {
+    change(AvCharDataGet(agent));
+    WithChar(agent, [&](AvCharView& view) { change(view.vitals.Shown()); });
+}
+
+// An item that is being picked up outlasts its agent, whose number the server may use again.
+void MakeRoom(AgentId agent) {
+    if (AvAgentView* old = AvAgentLookup(agent)) AvDestroyView(*old);
+}
+
+void QueueHeldItems(AvCharView& view, bool areHidden) {
+    for (uint32_t hand : {kEquipMainHand, kEquipOffHand}) {
+        if (areHidden)
+            view.actions.Queue(AvAction::Unequip{hand});
+        else if (const uint32_t item = ChCliAgentGetViewSlotItem(view.Id(), hand))
+            view.actions.Queue(AvAction::Equip{hand, item});
+    }
+}
+
+class IdleViews : public AgentViews {
+    void CpsItemChanged(uint32_t item) override { ::CpsItemChanged(item); }
+    void CpsCollectAllFiles(std::vector<uint32_t>& files) override { ::CpsCollectAllFiles(files); }
+    void CpsCollectManifestFiles(std::span<const uint32_t> composites, std::vector<uint32_t>& files) override {
+        ::CpsCollectManifestFiles(composites, files);
+    }
+    bool CpsApplyMemberEmblem(HGrTexture texture, uint32_t member) override {
+        return AvApplyMemberEmblem(texture, member);
+    }
+    uint32_t CpsGetOwnAppearance() override {
+        CpsEquipmentInfo info;
+        CpsGetEquipmentInfo(nullptr, info);
+        return info.appearance;
+    }
+    void AvSetMusicTheme(uint32_t theme) override { ::AvSetMusicTheme(theme); }
+};
+
+class StateViews : public IdleViews {
+    // Characters come and go.
+    void AvCreateCharacter(AgentId agent, uint32_t owner) override { AvCreatePlayerCharacter(agent, owner, 0); }
+    void AvCreatePlayerCharacter(AgentId agent, uint32_t owner, uint32_t player) override {
+        MakeRoom(agent);
+        AvAddView(std::make_unique<AvCharView>(agent, owner, player));
+        AvSelectOnCreate(agent);
+        FrameBroadcast(kChCliAgentDressed, agent);
+    }
+    void AvDestroyCharacter(AgentId agent) override {
+        WithChar(agent, AvDestroyView);
+        FrameBroadcast(kAvCharacterRemoved, agent);
+    }
+    void AvResetCharacterData(AgentId agent) override { AvCharDataReset(agent); }
+
+    // How they look.
+    void AvRebuildModel(AgentId agent) override { AvReloadAppearance(agent); }
+    void AvReloadAppearance(AgentId agent) override { WithChar(agent, std::mem_fn(&AvCharView::ReloadAppearance)); }
+    void AvBeginTransformation(AgentId agent, uint32_t owner) override {
+        WithChar(agent, [=](AvCharView& view) { view.BeginTransformation(owner); });
+    }
+    void AvEndTransformation(AgentId agent) override { WithChar(agent, std::mem_fn(&AvCharView::EndTransformation)); }
+    void AvSetCapeShown(AgentId agent, bool isShown) override {
+        WithChar(agent, [=](AvCharView& view) { view.look.SetCapeShown(isShown); });
+    }
+    void AvSetGlow(AgentId agent, uint32_t row) override {
+        WithChar(agent, [=](AvCharView& view) { view.look.SetGlow(row); });
+    }
+    void AvSetGuild(AgentId agent, uint32_t guild) override {
+        if (std::exchange(AvCharDataGet(agent).guild, guild) != guild) AvRefreshGuild(agent, guild);
+    }
+    void AvRefreshGuild(AgentId agent, uint32_t guild) override {
+        WithChar(agent, [=](AvCharView& view) {
+            view.vitals.Told().guild = guild;
+            view.look.ApplyColors();
+            view.RefreshOverhead();
+        });
+    }
+    void AvSetTeamColor(AgentId agent, uint32_t team) override {
+        if (std::exchange(AvCharDataGet(agent).teamColor, uint8_t(team)) == uint8_t(team)) return;
+        WithChar(agent, [](AvCharView& view) {
+            view.look.ApplyColors();
+            view.RefreshOverhead();
+        });
+    }
+    void AvSetLevel(AgentId agent, uint32_t level) override {
+        ChangeData(agent, [=](CharData& data) { data.level = uint8_t(level); });
+        FrameBroadcast(kAvLevelChanged, {agent, uint8_t(level)});
+    }
+    void AvShowLevelUp(AgentId agent, uint32_t level) override {
+        AvCharView* view = AvCharLookup(agent);
+        view ? view->effects.QueueLevelUp(uint8_t(level)) : AvSetLevel(agent, level);
+    }
+    void AvSetProfessions(AgentId agent, uint32_t primary, uint32_t secondary) override {
+        ChangeData(agent, [=](CharData& data) {
+            data.professions[0] = uint8_t(primary), data.professions[1] = uint8_t(secondary);
+        });
+        FrameBroadcast(kAvProfessionsChanged, {agent, primary, secondary});
+    }
+    void AvSetSpecialIdle(AgentId agent, uint32_t index) override {
+        ChangeData(agent, [=](CharData& data) { data.specialIdle = uint8_t(index); });
+    }
+    void AvShowMarker(AgentId agent, uint32_t row) override {
+        WithChar(agent, [=](AvCharView& view) { view.links.ShowMarker(row); });
+    }
+    void AvHideMarkers(AgentId agent) override {
+        WithChar(agent, [](AvCharView& view) { view.links.HideMarkers(); });
+    }
+    void AvUpdateAgentAllyFlag(AgentId agent) override {
+        if (AvMapGetInstanceType() != kAvInTown) WithChar(agent, std::mem_fn(&AvCharView::UpdateAllyFlag));
+    }
+    void AvUpdateAllAllyFlags() override {
+        if (AvMapGetInstanceType() != kAvInTown) AvForEachChar(std::mem_fn(&AvCharView::UpdateAllyFlag));
+    }
+    void AvPreloadModel(uint32_t file) override { AvPreloadModelFile(file); }
+
+    // What they do, and what happens to them.
+    void AvQueueCharAction(AgentId agent, const AvCharAction& action) override {
+        WithChar(agent, [&](AvCharView& view) {
+            if (std::holds_alternative<AvAction::Attack>(action) && !view.deeds.CanAttack())
+                return LogPrintf(2, "Agent %u attacks without an attack time", agent);
+            view.actions.Queue(action);
+        });
+    }
+    void AvQueueCharEffect(AgentId agent, const AvCharEffect& effect) override {
+        if (std::holds_alternative<AvEffect::InWorld>(effect)) return AvCharGetPlaceholder().effects.Queue(effect);
+        WithChar(agent, [&](AvCharView& view) { view.effects.Queue(effect); });
+    }
+    void AvQueueCharEffectOrRecord(AgentId agent, const AvCharChange& change) override {
+        AvCharView* view = AvCharLookup(agent);
+        view ? view->effects.Queue(change) : void(AvCharDataRecord(agent, change, true));
+    }
+    void AvSetMeterValue(AgentId agent, AvMeterKind meter, float fraction) override {
+        ChangeData(agent, [=](CharData& data) { data.meters[meter].shown = fraction; });
+    }
+    void AvSetNextActionFlag(AgentId agent) override {
+        if (AvCharLookup(agent)) AvCharSetNextActionFlag();
+    }
+    void AvSetAttackTiming(AgentId agent, float time, float speed) override {
+        WithChar(agent, [=](AvCharView& view) { view.deeds.SetAttackTiming(time, speed); });
+    }
+    void AvPlayAgentSound(AgentId agent, uint32_t file, uint32_t flags) override {
+        WithChar(agent, [=](AvCharView& view) { view.voice.Say(file, flags); });
+    }
+    void AvDefer(void (*callback)()) override { AvCharDefer(callback); }
+
+    // The camera and the selection.
+    void AvSetControlledAgent(AgentId agent) override { ::AvSetControlledAgent(agent); }
+    void AvFollowMapMarker(uint32_t marker) override { ::AvFollowMapMarker(marker); }
+    void AvSelectSetTarget(AgentId agent) override { ::AvSelectSetTarget(agent); }
+    AgentId AvSelectGetExplicitTarget() override { return ::AvSelectGetExplicitTarget(); }
+
+    // Cinematics.
+    void AvBeginCinematic() override { ::AvBeginCinematic(); }
+    void AvEndCinematic() override {
+        ::AvEndCinematic();
+        AvForEachChar([](AvCharView& view) {
+            view.motion.EndScripted();
+            view.motion.StartIdleTimer();
+            QueueHeldItems(view, false);
+        });
+    }
+    bool AvAgentIsValid(AgentId agent) override { return ::AvAgentIsValid(agent); }
+    Vec3 AvGetAgentPosition(AgentId agent) override { return ::AvGetAgentPosition(agent); }
+    float AvGetAgentHeight(AgentId agent) override { return ::AvGetAgentHeight(agent); }
+    void AvCharacterFadeTo(AgentId agent, uint32_t ms, float opacity) override {
+        WithChar(agent, [=](AvCharView& view) { view.FadeTo(opacity, ms); });
+    }
+    void AvCharacterHideHeldItems(AgentId agent, bool isHidden) override {
+        WithChar(agent, [=](AvCharView& view) { QueueHeldItems(view, isHidden); });
+    }
+    void AvCharacterAnimate(AgentId agent, uint32_t sequence, bool loops, uint32_t variant) override {
+        WithChar(agent, [=](AvCharView& view) { view.motion.PlayScripted(sequence, variant, loops); });
+    }
+    void AvCharacterAnimateStop(AgentId agent) override {
+        WithChar(agent, [](AvCharView& view) { view.motion.EndScripted(); });
+    }
+    void AvCharacterPlaySequence(AgentId agent, uint32_t sequence, bool runs) override {
+        const uint32_t flags = kModelPlayOnce | (runs ? 0 : uint32_t(kModelPlayFrozen));
+        WithChar(agent, [=](AvCharView& view) { ModelPlayBoneSequence(view.Model(), sequence, 1, flags); });
+    }
+    void AvCharacterStopSequence(AgentId agent, uint32_t sequence) override {
+        WithChar(agent, [=](AvCharView& view) { ModelStopBoneSequence(view.Model(), sequence); });
+    }
+    void AvCharacterSetSequencePosition(AgentId agent, uint32_t sequence, float fraction) override {
+        WithChar(agent, [=](AvCharView& view) { ModelSetBoneSequenceTime(view.Model(), sequence, fraction); });
+    }
+    void AvCharacterAttachSpeech(AgentId agent, HSound sound) override {
+        WithChar(agent, [=](AvCharView& view) { view.voice.AttachSpeech(sound); });
+    }
+    void AvCharacterDetachSpeech(AgentId agent) override {
+        WithChar(agent, [](AvCharView& view) { view.voice.DetachSpeech(); });
+    }
+
+    // Gadgets.
+    void AvCreateGadget(AgentId agent, uint32_t type) override {
+        MakeRoom(agent);
+        AvAddView(std::make_unique<AvGadgetView>(agent, type));
+    }
+    void AvDestroyGadget(AgentId agent) override { WithGadget(agent, AvDestroyView); }
+    void AvGadgetPlayActivate(AgentId agent, uint32_t flags) override {
+        WithGadget(agent, [=](AvGadgetView& view) { view.PlayActivate(flags); });
+    }
+    void AvGadgetPlayIdle(AgentId agent, uint32_t flags) override {
+        WithGadget(agent, [=](AvGadgetView& view) { view.PlayIdle(flags); });
+    }
+    void AvGadgetLaunch(AgentId agent) override { WithGadget(agent, std::mem_fn(&AvGadgetView::Launch)); }
+    void AvGadgetQueueProjectile(AgentId agent, const AvAction::Launch& launch) override {
+        WithGadget(agent, [&](AvGadgetView& view) { view.QueueProjectile(launch); });
+    }
+    void AvGadgetQueueEffect(AgentId agent, const AvAction::Impact& impact) override {
+        WithGadget(agent, [&](AvGadgetView& view) { view.QueueImpact(impact); });
+    }
+    void AvGadgetSetTeamColor(AgentId agent, uint32_t team) override {
+        WithGadget(agent, [=](AvGadgetView& view) { view.SetTeamColor(team); });
+    }
+    void AvGadgetSetAppearance(AgentId agent, uint32_t member) override {
+        WithGadget(agent, [=](AvGadgetView& view) { view.SetAppearance(member); });
+    }
+    void AvGadgetSetUntargetable(AgentId agent, bool isUntargetable) override {
+        WithGadget(agent, [=](AvGadgetView& view) { view.SetUntargetable(isUntargetable); });
+    }
+
+    // Items.
+    void AvCreateItem(AgentId agent, uint32_t item) override {
+        if (const AvAgentView* old = AvAgentLookup(agent))
+            LogPrintf(2, "Agentview type %d replaced by item", uint32_t(old->Kind()));
+        MakeRoom(agent);
+        AvAddView(std::make_unique<AvItemView>(agent, item));
+    }
+    void AvDestroyItem(AgentId agent) override { WithItem(agent, std::mem_fn(&AvItemView::RemoveUnlessPickedUp)); }
+    void AvItemRebuild(AgentId agent) override { WithItem(agent, std::mem_fn(&AvItemView::RebuildModel)); }
+    void AvItemSetReservedFor(AgentId agent, AgentId owner) override {
+        WithItem(agent, [=](AvItemView& view) { view.SetOwner(owner); });
+    }
+    void AvItemPickUp(AgentId agent, AgentId picker) override {
+        WithItem(agent, [=](AvItemView& view) {
+            AvCharLookup(picker) ? view.BeginPickUp(picker) : view.RemoveUnlessPickedUp();
+        });
+    }
+    // If the holder has fallen or opened already, the item simply lies there.
+    void AvItemDropFrom(AgentId item, AgentId holder) override {
+        if (AvCharView* character = AvCharLookup(holder); character && !character->HasStatus(kStatusDead))
+            character->HoldUntilDeath(item);
+        else if (auto* gadget = AvLookup<AvGadgetView>(holder); gadget && !gadget->HasOpened())
+            gadget->HoldUntilOpened(item);
+        else
+            return;
+        AvItemQueueDrop(item);
+    }
+
+    // Mannequins.
+    void AvMannequinSet(uint32_t number, uint32_t appearance, std::span<const AvMannequinItem> items) override {
+        ::AvMannequinSet(number, appearance, items);
+    }
+    void AvMannequinPlace(uint32_t number, const AgLocation& location, Vec2 facing) override {
+        ::AvMannequinPlace(number, AvMapGroundPoint(location), facing);
+    }
+    void AvMannequinClear(uint32_t number) override { ::AvMannequinClear(number); }
+};
+
+}  // namespace
+
+AgentViews& AvGetStateViews() {
+    static StateViews s_views;
+    return s_views;
+}
+
+AgentViews& AvGetIdleViews() {
+    static IdleViews s_views;
+    return s_views;
+}

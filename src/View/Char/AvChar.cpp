@@ -1,0 +1,263 @@
+#include "View/Char/AvChar.h"
+
+#include "Base/rtl/Log.h"
+#include "Client/Mission/MsCli.h"
+#include "Client/Party/PyCli.h"
+#include "View/Marks/AvItem.h"
+#include "View/Marks/AvTrail.h"
+#include "View/Stage/AvSelect.h"
+
+namespace {
+
+AvCharView* s_placeholder;
+
+CharData& DataWithLevel(AgentId id, OwnerCode owner) {
+    CharData& data = AvCharDataGet(id);
+    if (data.level == CharData::kNoLevel) data.level = uint8_t(ChCliAgentGetOwnerRecord(owner).level);
+    return data;
+}
+
+}  // namespace
+
+void AvCharStartup() {
+    CharHealthBar::Startup();
+    AvCharForgetNextCastTime();
+    s_placeholder = new AvCharView;
+}
+
+void AvCharShutdown() {
+    delete std::exchange(s_placeholder, nullptr);
+    AvCharReportsShutdown();
+    AvCharDataShutdown();
+    AvCharAnimShutdown();
+    CharHealthBar::Shutdown();
+}
+
+AvCharView& AvCharGetPlaceholder() { return *s_placeholder; }
+
+void AvCharUpdateAll(float seconds) {
+    AvCharDataTickAll(seconds);
+    if (AvCharIsLagging()) {
+        LogPrintf(2, "Sequence queue congestion");
+        s_placeholder->Flush();
+        AvForEachChar([](AvCharView& view) { view.Flush(); });
+    }
+    s_placeholder->sparks.Poll();
+    s_placeholder->effects.ApplyFree();
+}
+
+// Coming and going.
+
+AvCharView::AvCharView() : AvAgentView(0, kKind), vitals(*this, AvCharDataGet(0)) {}
+
+AvCharView::AvCharView(AgentId id, OwnerCode owner, PlayerNumber player)
+    : AvAgentView(id, kKind),
+      vitals(*this, DataWithLevel(id, owner)),
+      m_owner(owner),
+      m_player(player),
+      m_isOwn(player && player == MsCliGetPlayerNumber()),
+      m_isControlled(AvIsControlled(id)),
+      m_allegiance(ChCliAgentGetAllegiance(id)) {
+    SetDead(HasStatus(kStatusDead));
+    look.Build();
+    HasStatus(kStatusPoseA) && !m_isDead ? motion.BeginSpecialIdle() : motion.PlayIdle();
+    motion.StartIdleTimer();
+    UpdateAllyFlag();
+}
+
+AvCharView::~AvCharView() {
+    if (!m_isInParty) AvCharDataReset(Id());
+    if (m_isBusy) AvEndBusy();
+    links.Clear();
+    DropLoot();
+}
+
+// Frames.
+
+void AvCharView::Update(float seconds) {
+    AvAgentView::Update(seconds);
+    if (m_isControlled) AvSetFocusPoint(Position());
+    sparks.Poll();
+    effects.ApplyFree();
+    std::exchange(m_mustFall, false) ? Fall() : actions.Step();
+    motion.Update();
+    feet.UpdateWater();
+    if (m_isOwn && motion.Has(kCharMoves) && !AvIsSpectating()) AvTrailAddPoint(Location().Place());
+    voice.Update();
+    gestures.Update();
+    if (m_fade.opacity != m_fade.target) StepFade(seconds);
+    if (!m_isDead) vitals.Shown().Tick(seconds);
+}
+
+void AvCharView::Draw(bool isCulled, float seconds, std::vector<HGrModel>& drawn) {
+    FadeByDistance();
+    motion.BeginChosenSequence();
+    const float step = seconds * motion.Speed();
+    if (isCulled) {
+        feet.DropShadow();
+        return ModelUpdate(Model(), nullptr, step);
+    }
+    ModelUpdate(Model(), &drawn, feet.DrawShadow(seconds) ? 0 : step);
+    vitals.DrawBar(drawn);
+    if (!Has(kAvIsDrawn)) {
+        SetStateFlag(kAvIsDrawn, true);
+        look.ApplyColors();
+    }
+}
+
+// Not the whole figure: at its head and its feet, the player may mean what is behind it.
+bool AvCharView::IntersectRay(const AvRay& ray, float& distance) const {
+    const float z = Position().z, low = m_isDead ? 0 : 0.2f, high = m_isDead ? 0.2f : 0.8f;
+    return Alpha() && AvSegmentHitsCylinder(
+                          ray, {Location().Place(), Radius(), z - high * Height(), z - low * Height()}, distance);
+}
+
+void AvCharView::FadeTo(float opacity, uint32_t ms) {
+    m_fade.target = std::clamp(opacity, 0.f, 1.f);
+    if (!ms) m_fade.opacity = m_fade.target;
+    m_fade.rate = ms ? std::abs(m_fade.target - m_fade.opacity) * 1000 / float(ms) : 0;
+    StepFade(0);
+}
+
+void AvCharView::StepFade(float seconds) {
+    const float step = m_fade.rate * seconds;
+    m_fade.opacity = std::clamp(m_fade.target, m_fade.opacity - step, m_fade.opacity + step);
+    const auto limit = uint8_t(m_fade.opacity * 255);
+    SetAlphaLimit(limit);
+    SetKeepAlpha(limit < 255);
+}
+
+// Whose side it is on.
+
+void AvCharView::OnControlledAgentChanged() {
+    if (std::exchange(m_isControlled, AvIsControlled(Id())) != AvIsControlled(Id())) feet.DropShadow();
+    if (m_isControlled) AvSetFocusPoint(Position());
+}
+
+void AvCharView::SetAllegiance(ChCliAllegiance allegiance) {
+    m_allegiance = allegiance;
+    ShowAnew();
+}
+
+void AvCharView::ShowAnew() {
+    AvRefreshNameFlags(*this);
+    RefreshOverhead();
+    AvSelectRefresh(Id());
+}
+
+void AvCharView::SetInfoByte(uint8_t value) {
+    m_infoByte = value;
+    FrameBroadcast(kAvInfoByteChanged, {Id(), value});
+}
+
+void AvCharView::UpdateAllyFlag() {
+    const uint32_t flags = Record().flags, party = PyCliGetOwnPartyId();
+    if (AvMapGetInstanceType() != kAvInField)
+        m_isInParty |= IsPlayer() || flags & kCharHenchman;
+    else if (IsPlayer())
+        m_isInParty = PyCliPartyFindPlayer(party, m_player);
+    else if (flags & kCharHenchman)
+        m_isInParty = PyCliPartyFindHenchman(party, Id());
+    else
+        m_isInParty = flags & kCharHero ? bool(PyCliPartyFindHero(party, Id())) : ChCliIsMinion(Id());
+    RefreshBusy();
+}
+
+void AvCharView::RefreshBusy() {
+    const bool isBusy = m_isInParty && motion.IsEngaged();
+    if (std::exchange(m_isBusy, isBusy) != isBusy) isBusy ? AvBeginBusy() : AvEndBusy();
+}
+
+// Its body.
+
+void AvCharView::ReloadAppearance() {
+    look.Build();
+    gear.Refresh();
+    m_isDead ? motion.PlayIdle() : motion.Play(CharState::kFidget);
+}
+
+void AvCharView::BeginTransformation(OwnerCode into) {
+    look.BeginTransformation(into);
+    gear.Refresh();
+    !m_isDead&& motion.Find(CharState::kTransform) ? motion.Play(CharState::kTransform) : motion.PlayIdle();
+}
+
+void AvCharView::EndTransformation() {
+    look.EndTransformation();
+    gear.Refresh();
+    motion.PlayIdle();
+}
+
+// Life and death.
+
+void AvCharView::SetStatus(uint32_t status) {
+    constexpr uint32_t kTold = AvStatusChange::kTold;
+    const uint32_t changed = std::exchange(vitals.Shown().status, status) ^ status;
+    if (changed & kStatusDead) status& kStatusDead ? Die() : Rise();
+    if (!m_isDead) {
+        if (changed & kStatusPoseA) status& kStatusPoseA ? motion.Play(CharState::kEnterA) : motion.EndSpecialIdle();
+        if (changed & kStatusPoseB) motion.Play(status & kStatusPoseB ? CharState::kEnterB : CharState::kLeaveB);
+        if (changed & kStatusPoseC) motion.Play(status & kStatusPoseC ? CharState::kEnterC : CharState::kLeaveC);
+    }
+    if (changed & (kStatusHolds | kStatusSheathed)) gear.Refresh();
+    if (changed & kStatusCorpseUsed || changed & kStatusHasSign) look.AttachSigns();
+    if (changed & kTold) FrameBroadcast(kAvStatusChanged, {Id(), status & kTold, changed & kTold});
+}
+
+void AvCharView::SetDead(bool isDead) {
+    m_isDead = isDead;
+    SetGroundAligned(isDead);
+}
+
+// This may be in the middle of another's action, so it falls with its own next update.
+void AvCharView::Die() {
+    vitals.Shown().EmptyMeters();
+    if (m_allegiance != kAllegianceAlly) AvSelectForget(Id(), true);
+    links.Clear(CharLink::kAura);
+    links.SetHitFlash(false);
+    sparks.End(CharEffectModel::Role::kWake);
+    if (!IsPlayer())
+        for (uint32_t hand : {kEquipMainHand, kEquipOffHand}) gear.Equip(hand, 0);
+    gear.Refresh();
+    DropLoot();
+    motion.SetWaiting(false);
+    m_mustFall = true;
+}
+
+void AvCharView::Fall() {
+    motion.SetWaiting(false);
+    motion.Disengage();
+    m_isDead = true;
+    Flush();
+    if (!HasStatus(kStatusDead)) return;  // it was raised meanwhile
+    m_mustFall = false;
+    SetDead(true);
+    motion.Play(CharState::kDying);
+    ShowAnew();
+}
+
+void AvCharView::OnCameToRest() {
+    constexpr float kShadowSeconds = 5;
+    motion.SetWaiting(false);
+    actions.DropQueued();
+    if (m_isControlled) FrameBroadcast(kAvControlledAgentDied);
+    feet.FadeShadow(kShadowSeconds);
+}
+
+void AvCharView::Rise() {
+    if (vitals.Shown().meters[kAvHealth].Displayed() != 0) Log("Health non-zero on resurrect");
+    m_mustFall = false;
+    SetDead(false);
+    if (!IsPlayer())
+        for (uint32_t hand : {kEquipMainHand, kEquipOffHand}) gear.Equip(hand, ChCliAgentGetViewSlotItem(Id(), hand));
+    gear.Refresh();
+    look.AttachSigns();
+    feet.FadeShadow(0);
+    motion.Play(CharState::kRise);
+    if (m_isControlled) FrameBroadcast(kAvControlledAgentRose);
+    ShowAnew();
+}
+
+void AvCharView::DropLoot() {
+    for (AgentId item : std::exchange(m_loot, {})) AvItemReleaseDrop(item);
+}

@@ -1,0 +1,126 @@
+// The view of a character: a player, a companion, a townsman or a monster. It is made of parts that each keep one
+// topic, and reach one another through it. What it keeps itself is who it is, and whether it lives.
+#pragma once
+
+#include "View/Char/CharDeeds.h"
+#include "View/Char/CharFeet.h"
+#include "View/Char/CharGear.h"
+#include "View/Char/CharLinks.h"
+#include "View/Char/CharLook.h"
+#include "View/Char/CharMotion.h"
+#include "View/Char/CharReports.h"
+#include "View/Char/CharVitals.h"
+#include "View/Char/CharVoice.h"
+#include "View/Stage/AvManager.h"
+#include "View/Stage/AvSound.h"
+
+// Beside ChCliCharFlags.
+constexpr uint32_t kCharHasProfession = 0x2000, kCharIsRestless = 0x8000, kCharIsNeverOffered = 0x10000;
+
+class AvCharView final : public AvAgentView {
+public:
+    static constexpr AvKind kKind = kAvKindCharacter;
+
+    AvCharView();  // of nobody: see AvCharGetPlaceholder
+    AvCharView(AgentId id, OwnerCode owner, PlayerNumber player);
+    ~AvCharView() override;
+
+    AvMarkStyle GetMarkStyle(bool isTarget) const override;
+    AvDescription Describe(bool withSecondLine) override;
+    void Update(float seconds) override;
+    void Flush() override { actions.Flush(); }
+    bool IntersectRay(const AvRay& ray, float& distance) const override;
+    void Draw(bool isCulled, float seconds, std::vector<HGrModel>& drawn) override;
+    std::optional<float> Filter(uint32_t mask) const override;
+    void OnControlledAgentChanged() override;
+    bool IsHostile() const override { return m_allegiance == kAllegianceHostile; }
+    bool IsSelectable() const override { return !(Record().flags & kCharIsNeverOffered); }
+
+    // Who it is.
+    OwnerCode Owner() const { return m_owner; }
+    const ChCliCharRecord& Record() const { return ChCliAgentGetOwnerRecord(m_owner); }
+    PlayerNumber Player() const { return m_player; }
+    bool IsPlayer() const { return m_player; }
+    bool IsOwn() const { return m_isOwn; }
+    bool IsControlled() const { return m_isControlled; }
+    bool IsInParty() const { return m_isInParty; }  // what is known of it then outlasts the view
+    bool HasSecondBody() const { return CharDataUnpackField(kAppearanceBodyType, Record().appearance); }
+    ChCliAllegiance Allegiance() const { return m_allegiance; }
+    uint32_t GetProfession(uint32_t which) const;
+    uint32_t GetColor(bool isForText) const;
+    CodedString GetDisplayName() const;
+    uint8_t InfoByte() const { return m_infoByte; }
+
+    void SetAllegiance(ChCliAllegiance allegiance);
+    void SetInfoByte(uint8_t value);
+    void UpdateAllyFlag();
+    void RefreshBusy();
+
+    // How it is.
+    bool IsDead() const { return m_isDead; }
+    bool HasStatus(uint32_t bits) const { return vitals.Shown().status & bits; }
+    void SetStatus(uint32_t status);
+    void SetDead(bool isDead);
+    void OnCameToRest();
+    void HoldUntilDeath(AgentId item) { m_loot.push_back(item); }
+
+    // How it looks.
+    void ReloadAppearance();
+    void BeginTransformation(OwnerCode into);
+    void EndTransformation();
+    void FadeTo(float opacity, uint32_t ms);
+
+    AvSoundPlace SoundPlace() const { return {Position(), m_isControlled}; }
+    void Log(std::string_view message) const { AvLogAgent(ChCliAgentGetNameText(Id()), message); }
+
+    CharTriggers triggers;
+    CharVitals vitals;
+    CharLook look{*this};
+    CharGear gear{*this};
+    CharMotion motion{*this};
+    CharLinks links{*this};
+    CharSparks sparks{*this};
+    CharFeet feet{*this};
+    CharVoice voice{*this};
+    CharActions actions{*this};
+    CharEffects effects{*this};
+    CharDeeds deeds{*this};
+    CharGestures gestures{*this};
+
+private:
+    void Die();
+    void Fall();
+    void Rise();
+    void DropLoot();
+    void ShowAnew();
+    void StepFade(float seconds);
+
+    const OwnerCode m_owner = 0;
+    const PlayerNumber m_player = 0;
+    const bool m_isOwn = false;
+    bool m_isControlled = false, m_isInParty = false, m_isBusy = false;
+    ChCliAllegiance m_allegiance = kAllegianceNeutral;
+    uint8_t m_infoByte = 0;
+
+    bool m_isDead = false, m_mustFall = false;
+    std::vector<AgentId> m_loot;
+    struct Fade {
+        float opacity = 1, target = 1, rate = 0;
+    } m_fade;
+};
+
+inline AvCharView* AvCharLookup(AgentId id) { return AvLookup<AvCharView>(id); }
+
+template <class Visitor>
+void AvForEachChar(Visitor visitor) {
+    AvForEachView([&](AvAgentView& view) {
+        if (view.Kind() == kAvKindCharacter) visitor(static_cast<AvCharView&>(view));
+    });
+}
+
+void AvCharStartup();
+void AvCharShutdown();                // when all views are gone
+void AvCharUpdateAll(float seconds);  // what isn't any one's, before their own updates
+// It has no body and is in no table. It takes the reports that are of no character: what gadgets shoot, and effects at
+// a place.
+AvCharView& AvCharGetPlaceholder();

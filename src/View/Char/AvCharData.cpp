@@ -1,0 +1,94 @@
+#include "View/Char/AvCharData.h"
+
+#include <unordered_map>
+
+#include "View/Stage/AvContext.h"
+#include "View/Stage/AvNotices.h"
+
+namespace {
+
+std::unordered_map<AgentId, CharData> s_records;
+
+}  // namespace
+
+float MeterAdd(float value, float delta) { return std::clamp(value + delta, std::min(value, 0.f), 1.f); }
+
+float CharMeter::Add(float delta) {
+    const float before = Displayed();
+    shown = MeterAdd(before, delta);
+    return shown - before;
+}
+
+void CharMeter::Tick(float seconds) {
+    if (shownRate) shown = MeterAdd(shown, shownRate * seconds);
+    if (reportedRate) reported = MeterAdd(reported, reportedRate * seconds);
+}
+
+void CharMeter::SetMaximum(uint32_t points, bool isDead) {
+    const auto before = float(std::exchange(maximum, points)), now = float(points);
+    if (isDead) return;
+    if (!points) return void(*this = {});
+    if (!before) return;
+    for (float* value : {&shown, &reported}) *value = std::min((before * *value + now - before) / now, 1.f);
+    for (float* rate : {&shownRate, &reportedRate}) *rate = std::clamp(*rate * before / now, -1e6f, 1e6f);
+}
+
+void CharData::EmptyMeters() {
+    for (CharMeter& meter : meters) meter.shown = meter.shownRate = 0;
+}
+
+void CharData::Tick(float seconds) {
+    for (CharMeter& meter : meters) meter.Tick(seconds);
+}
+
+CharData& AvCharDataGet(AgentId agent) { return s_records[agent]; }
+
+const CharData* AvCharDataFind(AgentId agent) {
+    const auto found = s_records.find(agent);
+    return found == s_records.end() ? nullptr : &found->second;
+}
+
+void AvCharDataReset(AgentId agent) {
+    if (const auto found = s_records.find(agent); found != s_records.end())
+        found->second = {.specialIdle = found->second.specialIdle};
+}
+
+void AvCharDataTickAll(float seconds) {
+    for (auto& [agent, data] : s_records) data.Tick(seconds);
+}
+
+void AvCharDataShutdown() { s_records.clear(); }
+
+float AvCharDataRecord(AgentId agent, const AvCharChange& change, bool tells) {
+    using namespace AvEffect;
+    CharData& data = AvCharDataGet(agent);
+    float changed = 0;
+    auto setStatus = [&](uint32_t status, uint32_t bits) {
+        constexpr uint32_t kTold = AvStatusChange::kTold;
+        data.status = status;
+        if (status & bits & kStatusDead) data.EmptyMeters();
+        if (tells && bits & kTold) FrameBroadcast(kAvStatusChanged, {agent, status & kTold, bits & kTold});
+    };
+    std::visit(Overloaded{
+                   [&](const Damage& it) {
+                       if (!(it.flags & Damage::kOnlyShown)) changed = data.meters[kAvHealth].Add(it.delta);
+                   },
+                   [&](const MeterChange& it) {
+                       if (!it.isOnlyShown) changed = data.meters[it.meter].Add(it.delta);
+                   },
+                   [&](const EnergyChange& it) { changed = data.meters[kAvEnergy].Add(it.delta); },
+                   [&](const MeterReport& it) {
+                       data.meters[it.meter].reported = it.value;
+                       data.meters[it.meter].reportedRate = it.rate;
+                   },
+                   [&](const MeterMax& it) {
+                       data.meters[it.meter].SetMaximum(it.maximum, data.IsDead());
+                       if (AvMapGetInstanceType() == kAvInTown) data.meters[it.meter].shown = 1;
+                   },
+                   [&](const MeterRate& it) { data.meters[it.meter].shownRate = it.rate; },
+                   [&](const StatusReport& it) { setStatus(it.status, ~0u); },
+                   [&](const StatusChange& it) { setStatus(it.status, it.status ^ data.status); },
+               },
+               change);
+    return changed;
+}

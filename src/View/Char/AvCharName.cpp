@@ -1,0 +1,90 @@
+// What a character's view says about itself: its name, its colour, and whether a mask means it.
+#include "Client/Char/ChCliProgress.h"
+#include "Client/Mission/MsCli.h"
+#include "Client/Mission/MsCliDisplay.h"
+#include "Const/ConstColor.h"
+#include "View/Char/AvChar.h"
+
+namespace {
+
+constexpr TextId kTextCorpse = 2027, kTextTagged = 2067, kTextTaggedOwnGuild = 2068, kTextTaggedAlliance = 32577;
+
+constexpr uint32_t kGrey = 0xFFA0A0A0, kRed = 0xFFFF0000, kGreen = 0xFF00FF00, kLime = 0xFFA0FF00;
+constexpr uint32_t kOwnInTown = 0xFF40FF40, kGroupedInTown = 0xFF6060FF, kAloneInTown = 0xFF9BBEFF;
+
+uint32_t WithAlpha(uint32_t color, uint32_t alpha) { return (color & 0xFFFFFF) | alpha << 24; }
+
+uint32_t Dimmed(uint32_t color) {
+    uint32_t dimmed = color & 0xFF000000;
+    for (int shift : {0, 8, 16}) dimmed |= (color >> shift & 0xFF) * 3 / 4 << shift;
+    return dimmed;
+}
+
+bool HasSides() { return MsCliGetInstanceType() == kInstanceField && MsCliGetMemberCount() > 1; }
+
+TextId TaggedTextFor(uint32_t guild) {
+    if (AvMapGetInstanceType() != kAvInTown) return kTextTagged;
+    if (guild == GuCliGetOwnGuildIndex()) return kTextTaggedOwnGuild;
+    return GuCliGuildIsAllied(guild) && GuCliAllianceGetKind(guild) > AllianceKind::kInvited ? kTextTaggedAlliance
+                                                                                             : kTextTagged;
+}
+
+}  // namespace
+
+uint32_t AvCharView::GetColor(bool isForText) const {
+    if (IsPlayer() && AvMapGetInstanceType() == kAvInTown)
+        return m_isOwn ? kOwnInTown : ChCliPlayerGetGroupBlock(m_player).kind > 1 ? kGroupedInTown : kAloneInTown;
+    if (AvMapGetInstanceType() == kAvInField && AvMapShowsTeamColors()) {
+        if (const uint32_t team = vitals.Told().teamColor) {
+            const uint32_t color = isForText ? ConstColorGetTeamColor2(team) : ConstColorGetTeamColor(team);
+            return m_isDead ? Dimmed(color) : color;
+        }
+        if (IsHostile() && HasSides()) return kGrey;
+    }
+    return m_isDead ? kGrey : IsHostile() ? kRed : m_allegiance == kAllegianceBystander ? kLime : kGreen;
+}
+
+AvMarkStyle AvCharView::GetMarkStyle(bool isTarget) const {
+    return {WithAlpha(GetColor(false), isTarget ? 0xC0 : 0x60),
+            AvMapShowsTeamColors() && IsHostile() ? AvMarkShape::kTurning : AvMarkShape::kPulsing};
+}
+
+CodedString AvCharView::GetDisplayName() const {
+    const CodedString name = ChCliAgentGetNameText(Id());
+    if (!IsPlayer()) return m_isDead ? TextEncodeFormat(kTextCorpse, {{10, name}}) : name;
+    const uint32_t guild = vitals.Told().guild;
+    const char16_t* tag = guild ? GuCliGuildGetTag(guild) : nullptr;
+    return tag && *tag ? TextEncodeFormat(TaggedTextFor(guild), {{10, name}, {8, tag}}) : name;
+}
+
+AvDescription AvCharView::Describe(bool withSecondLine) {
+    const uint32_t color = GetColor(true);
+    AvDescription told = {.name = GetDisplayName(), .color = color, .nearColor = WithAlpha(color, 0xC0)};
+    if (withSecondLine && IsPlayer() && AvMapGetInstanceType() == kAvInTown)
+        if (const uint32_t title = ChCliPlayerGetTitle(m_player)) {
+            told.secondLine = ChCliGetTitleLabel(title, HasSecondBody(), true);
+            told.secondColor = Dimmed(color);
+        }
+    return told;
+}
+
+uint32_t AvCharView::GetProfession(uint32_t which) const {
+    const uint32_t told = vitals.Shown().professions[which];
+    const bool hasOwn = Record().flags & (kCharHasProfession | kCharHero | kCharHenchman);
+    return !told && which == 0 && hasOwn ? Record().primary : told;
+}
+
+std::optional<float> AvCharView::Filter(uint32_t mask) const {
+    constexpr AvMask kByAllegiance[] = {kAvAllies, kAvAnimals, kAvHostiles, kAvNeutrals, kAvMinions, kAvBystanders};
+    const uint32_t flags = Record().flags, side = m_allegiance - kAllegianceAlly;
+    const uint32_t reasons = kByAllegiance[side] | (IsPlayer() ? kAvPlayers : 0u) |
+                             (flags & kCharHenchman ? kAvHenchmen : 0u) | (links.HasMarker() ? kAvWithMarker : 0u);
+    const uint32_t objections = (m_isDead ? kAvNoDeadAllies : kAvNoLivingAllies) << side |
+                                (m_isDead && HasStatus(kStatusCorpseUsed) ? kAvNoUsedCorpses : 0u) |
+                                (m_isControlled ? kAvNotControlled : 0u);
+    if (flags & kCharIsNeverOffered || (m_isDead && !(flags & kCharLeavesCorpse)) || !(mask & reasons) ||
+        mask & objections)
+        return {};
+    return (m_isDead && mask & kAvDeadLast) || (m_allegiance == kAllegianceBystander && mask & kAvBystandersLast) ? 1.f
+                                                                                                                  : 0.f;
+}

@@ -1,0 +1,73 @@
+#include "View/Char/AvMusic.h"
+
+#include "View/Char/AvChar.h"
+
+namespace {
+
+// What the music's scripts are told, and what they call when a piece could end.
+constexpr uint32_t kKeyIsBattle = 0x8F249BB0, kKeyFoeWasStrong = 0xCCBDD8BD, kKeyOddsWereBad = 0x44F40CE5;
+constexpr uint32_t kKeyMayEnd = 0x4F262824;
+constexpr int32_t kPeaceMusic = 0, kBattleMusic = 2;
+constexpr float kLongCalm = 30, kShortCalm = 5;
+
+struct Battle {
+    float calmSeconds = kLongCalm, sinceLook = 0;
+    float danger = 0;  // the foes' strength against the party's
+    bool isOn = false;
+};
+Battle s_battle;
+
+// Answers whether a strong foe is near.
+bool WeighSides() {
+    constexpr float kNear = 1200, kFar = 2400;
+    uint32_t own = 0, foes = 0;
+    bool hasStrongFoe = false;
+    AvForEachChar([&](const AvCharView& view) {
+        const uint32_t level = view.vitals.Shown().level;
+        if (view.IsInParty() && view.Filter(kAvAllies | kAvBystanders | kAvPlayers | kAvNoDead)) own += level;
+        const float distance = AvCameraDistance(view.Position());
+        if (distance >= kFar || !view.Filter(kAvHostiles | kAvNoDead)) return;
+        hasStrongFoe |= view.look.Glows();
+        foes += level * (view.look.Glows() ? 4 : 1) / (distance > kNear ? 3 : 1);
+    });
+    s_battle.danger = float(foes) / float(std::max(own, 1u));
+    return hasStrongFoe;
+}
+
+void OnMayEnd(UserWord) {
+    if (!s_battle.isOn || SndGetMusicMode() != kBattleMusic || s_battle.danger > 0.2f) return;
+    s_battle.isOn = false;
+    SndSetMusicState(kPeaceMusic, 0);
+}
+
+}  // namespace
+
+void AvMusicStartup() {
+    s_battle = {};
+    SndAddGlobalWatcher(OnMayEnd, kKeyMayEnd, 0);
+}
+
+void AvMusicShutdown() { SndRemoveGlobalWatcher(kKeyMayEnd); }
+void AvMusicResetTimer() { s_battle.calmSeconds = 0; }
+
+void AvMusicUpdate(float seconds) {
+    Battle& battle = s_battle;
+    bool hasStrongFoe = false;
+    if ((battle.sinceLook += seconds) >= 1 && AvMapGetInstanceType() != kAvInTown) {
+        battle.sinceLook = 0;
+        hasStrongFoe = WeighSides();
+    }
+    battle.calmSeconds += seconds;
+    const bool isCalm = battle.calmSeconds >= kLongCalm;
+    if (battle.isOn)
+        battle.isOn = !((isCalm && !AvIsBusy()) || (battle.danger <= 0.1f && battle.calmSeconds >= kShortCalm));
+    else
+        battle.isOn = AvIsBusy() && !isCalm && battle.danger >= 0.5f;
+
+    if (SndGetMusicMode() == (battle.isOn ? kPeaceMusic : kBattleMusic)) {
+        SndSetGlobalValue(kKeyFoeWasStrong, !battle.isOn && hasStrongFoe);
+        SndSetGlobalValue(kKeyOddsWereBad, !battle.isOn && battle.danger >= 1.5f);
+        SndSetMusicState(battle.isOn ? kBattleMusic : kPeaceMusic, 0);
+    }
+    SndSetGlobalValue(kKeyIsBattle, battle.isOn);
+}

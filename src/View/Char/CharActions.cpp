@@ -1,0 +1,239 @@
+#include <deque>
+
+#include "Base/rtl/Log.h"
+#include "View/Char/AvChar.h"
+
+namespace {
+
+// All actions that aren't finished, and what is to be called when those before it are.
+struct Order {
+    struct Deferred {
+        void (*callback)();
+        uint64_t number;
+        double time;
+    };
+    List<CharAction, &CharAction::inOrder> actions;
+    std::deque<Deferred> deferred;
+    uint64_t lastNumber = 0;
+
+    CharAction* openReport = nullptr;
+    bool isNextAlternate = false;
+};
+Order& s_order = *new Order;
+
+void CallDeferred() {
+    while (!s_order.deferred.empty() &&
+           (s_order.actions.IsEmpty() || s_order.deferred.front().number < s_order.actions.First()->number)) {
+        const auto callback = s_order.deferred.front().callback;
+        s_order.deferred.pop_front();
+        callback();
+    }
+}
+
+template <class... Kinds>
+bool Is(const CharAction& action) {
+    return (std::holds_alternative<Kinds>(action.what) || ...);
+}
+
+std::optional<CharTrigger> MomentOf(const CharAction& action) {
+    using namespace AvAction;
+    if (Is<AttackHits, SkillHits>(action)) return CharTrigger::kReaction;
+    if (Is<Launch, CastEnds>(action)) return CharTrigger::kHit;
+    if (Is<AttackMisses, SkillMisses>(action)) return CharTrigger::kSecondHit;
+    return {};
+}
+
+void Close(const CharAction& action) {
+    if (s_order.openReport == &action) s_order.openReport = nullptr;
+}
+
+}  // namespace
+
+CharAction::~CharAction() {
+    for (CharEffect* effect : effects) effect->action = nullptr;
+    Close(*this);
+}
+
+void AvCharSetNextActionFlag() { s_order.isNextAlternate = true; }
+CharAction* AvCharGetOpenReport() { return s_order.openReport; }
+
+void AvCharDefer(void (*callback)()) {
+    if (s_order.actions.IsEmpty() && s_order.deferred.empty()) return callback();
+    s_order.deferred.push_back({callback, ++s_order.lastNumber, AvTriggerGetClock()});
+}
+
+// At first all is slow anyway, while the map's files are read.
+bool AvCharIsLagging() {
+    constexpr double kSettledAfter = 30, kLongest = 5;
+    const double now = AvTriggerGetClock();
+    double oldest = s_order.deferred.empty() ? now : s_order.deferred.front().time;
+    if (const CharAction* action = s_order.actions.First()) oldest = std::min(oldest, action->time);
+    return now > kSettledAfter && now - oldest > kLongest;
+}
+
+void AvCharReportsShutdown() {
+    s_order.deferred.clear();
+    s_order.isNextAlternate = false;
+}
+
+// The queue.
+
+void CharActions::Queue(const AvCharAction& what) {
+    using namespace AvAction;
+    CharAction& action = m_queue.emplace_back();
+    action.what = what;
+    action.agent = m_view.Id();
+    action.number = ++s_order.lastNumber;
+    action.time = AvTriggerGetClock();
+    if (Is<Attack, UseSkill>(action)) action.isAlternate = std::exchange(s_order.isNextAlternate, false);
+    s_order.actions.InsertLast(&action);
+
+    if (MomentOf(action) || Is<Impact>(action))
+        s_order.openReport = &action;
+    else if (!Is<AttackStops, SkillStops, CastInterrupted, NextCastTime>(action))
+        s_order.openReport = nullptr;
+}
+
+void CharActions::Step() {
+    constexpr double kLongestWait = 6, kFarBehind = 2, kCaughtUp = 0.05;
+    auto age = [this] { return m_queue.empty() ? 0 : AvTriggerGetClock() - m_queue.front().time; };
+    if (age() > kLongestWait) {
+        LogPrintf(2, "ActionChar queue congestion");
+        m_view.motion.SetWaiting(false);
+    }
+    if (m_view.motion.Has(kCharWaits)) return;
+    if (age() < kFarBehind) return Pump();
+    while (age() >= kCaughtUp) {
+        m_view.triggers.Settle([](const AvTrigger&) { return true; });
+        Pump();
+    }
+}
+
+// The first is always played. Those that only wait for a moment go on even while another does.
+void CharActions::Pump() {
+    while (!m_queue.empty()) {
+        CharAction& action = m_queue.front();
+        if (const std::optional<CharTrigger> moment = MomentOf(action)) {
+            Retain(*moment);
+            m_view.motion.Engage();
+            m_view.motion.SetWaiting(true);
+        } else if (const auto* impact = std::get_if<AvAction::Impact>(&action.what)) {
+            action.inOrder.Unlink();  // nobody waits for an arrow in the air
+            Retain(CharTrigger::kArrival, impact->key);
+        } else {
+            m_view.deeds.Play(action);
+            Finish(m_queue, m_queue.begin());
+        }
+        if (m_view.motion.Has(kCharWaits) && !m_queue.empty() && !MomentOf(m_queue.front())) return;
+    }
+}
+
+void CharActions::Flush() {
+    m_view.effects.ApplyAll();
+    if (!m_view.motion.Has(kCharWaits)) Pump();
+    while (!m_queue.empty() || !m_view.triggers.IsEmpty()) {
+        m_view.triggers.Flush();
+        Pump();
+    }
+    while (!m_retained.empty()) Finish(m_retained, m_retained.begin());
+}
+
+void CharActions::DropQueued() {
+    while (!m_queue.empty()) Finish(m_queue, m_queue.begin());
+}
+
+void CharActions::FinishImpact(uint32_t key) {
+    const auto found = std::ranges::find_if(m_queue, [=](const CharAction& action) {
+        const auto* impact = std::get_if<AvAction::Impact>(&action.what);
+        return impact && impact->key == key;
+    });
+    if (found == m_queue.end()) return;
+    CharEffects::ApplyThoseOf(*found);
+    Finish(m_queue, found);
+}
+
+void CharActions::Finish(Actions& from, Actions::iterator action) {
+    from.erase(action);
+    CallDeferred();
+}
+
+// Moments.
+
+AvTrigger& CharActions::Plan(CharTrigger moment, float delay, uint32_t key) {
+    AvTrigger& trigger = m_view.triggers.Add(moment, delay, {}, key);
+    trigger.action = [this, &trigger] { OnMoment(trigger); };
+    return trigger;
+}
+
+// A moment that isn't planned, or has passed, is now.
+void CharActions::Retain(CharTrigger moment, std::optional<uint32_t> key) {
+    const AvTrigger* planned = m_view.triggers.FindIf(
+        [=](const AvTrigger& trigger) { return CharTrigger(trigger.type) == moment && (!key || trigger.key == *key); });
+    CharAction& action = m_queue.front();
+    action.trigger = (planned ? *planned : Plan(moment, 0, key.value_or(0))).number;
+    Close(action);
+    m_retained.splice(m_retained.end(), m_queue, m_queue.begin());
+}
+
+CharActions::Actions::iterator CharActions::FirstWaitingFor(const AvTrigger& trigger) {
+    return std::ranges::find(m_retained, trigger.number, &CharAction::trigger);
+}
+
+void CharActions::CancelOne(CharTrigger type) {
+    AvTrigger* unused = m_view.triggers.FindIf([&](const AvTrigger& trigger) {
+        return CharTrigger(trigger.type) == type && FirstWaitingFor(trigger) == m_retained.end();
+    });
+    if (unused) AvTriggerCancel(*unused);
+}
+
+void CharActions::OnMoment(const AvTrigger& trigger) {
+    switch (CharTrigger(trigger.type)) {
+        case CharTrigger::kReaction: return React(trigger);
+        case CharTrigger::kHit:
+            m_view.motion.SetWaiting(false);
+            if (Release(trigger) && !m_view.triggers.Find(CharTrigger::kSecondHit)) m_view.deeds.Forget();
+            return;
+        case CharTrigger::kSecondHit:
+            m_view.deeds.Strike(trigger.key, {.spareFlinch = true});
+            m_view.motion.SetWaiting(false);
+            if (Release(trigger)) m_view.deeds.ForgetSkill();
+            return;
+        default: Release(trigger);
+    }
+}
+
+// False: nothing waited for it.
+bool CharActions::Release(const AvTrigger& trigger) {
+    bool isAny = false;
+    for (Actions::iterator action; (action = FirstWaitingFor(trigger)) != m_retained.end(); isAny = true) {
+        m_view.deeds.Land(*action);
+        CharEffects::ApplyThoseOf(*action);
+        Finish(m_retained, action);
+    }
+    return isAny;
+}
+
+// The victim is heard and seen to be hit just before the damage shows.
+void CharActions::React(const AvTrigger& trigger) {
+    if (FirstWaitingFor(trigger) == m_retained.end()) return;
+    const AvTrigger* planned = m_view.triggers.Find(CharTrigger::kHit);
+    const uint64_t hit = (planned ? *planned : Plan(CharTrigger::kHit, 0)).number;
+
+    CharEffect* damage = nullptr;
+    bool fells = false;
+    for (Actions::iterator action; (action = FirstWaitingFor(trigger)) != m_retained.end();) {
+        for (CharEffect* effect : action->effects) {
+            if (effect->As<AvEffect::Damage>()) damage = effect;
+            fells |= effect->Fells();
+        }
+        action->trigger = hit;
+        m_retained.splice(m_retained.end(), m_retained, action);
+    }
+    if (!damage || !m_view.Has(kAvIsDrawn)) return;
+
+    damage->spareFlinch |= fells;
+    damage->hasReacted = true;
+    const bool isCritical = damage->As<AvEffect::Damage>()->flags & AvEffect::Damage::kCritical;
+    m_view.deeds.Strike(damage->view->Id(), {.isCritical = isCritical, .spareFlinch = damage->spareFlinch});
+    if (AvTrigger* second = m_view.triggers.Find(CharTrigger::kSecondHit)) second->key = damage->view->Id();
+}

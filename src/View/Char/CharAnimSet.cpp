@@ -1,0 +1,97 @@
+#include "View/Char/CharAnimSet.h"
+
+#include <algorithm>
+#include <map>
+
+#include "Base/rtl/Random.h"
+#include "Base/rtl/Time.h"
+
+namespace {
+
+constexpr uint32_t kIdleVariants[] = {0x3036F616, 0x313AC9D1, 0x358F8A7B, 0x48A1B171, 0x5E4178FF, 0xBEC590C6};
+
+struct Cached {
+    std::shared_ptr<CharAnimSet> set;
+    std::optional<uint32_t> spareSince;
+};
+std::map<std::u16string, Cached> s_cache;  // by the name of the file
+uint32_t s_lastSweep = 0;
+
+void Sweep() {
+    constexpr uint32_t kSweepMs = 15'000, kSpareMs = 60'000;
+    const uint32_t now = TimeGetMs();
+    if (now - s_lastSweep < kSweepMs) return;
+    s_lastSweep = now;
+    for (auto& [name, cached] : s_cache)
+        if (cached.set.use_count() == 1 && !cached.spareSince) cached.spareSince = now;
+    std::erase_if(s_cache, [=](const auto& entry) { return now - entry.second.spareSince.value_or(now) > kSpareMs; });
+}
+
+}  // namespace
+
+CharAnimSet::CharAnimSet(std::vector<uint32_t> sequenceIds, std::vector<uint32_t> linkKeys, bool hasIdleVariants)
+    : m_ids(std::move(sequenceIds)), m_linkKeys(std::move(linkKeys)) {
+    std::ranges::sort(m_linkKeys);
+    for (uint32_t id : kIdleVariants)
+        if (hasIdleVariants && Lookup(id).count) m_idleVariants.push_back(id);
+}
+
+ModelSequenceRange CharAnimSet::Lookup(uint32_t id) const {
+    const auto [first, end] = std::equal_range(m_ids.begin(), m_ids.end(), id);
+    return {uint32_t(first - m_ids.begin()), uint32_t(end - first)};
+}
+
+ModelSequenceRange CharAnimSet::Search(CharStance stance, CharState state) const {
+    const CharStateRow& row = CharStateGet(state);
+    std::string letters = CharStanceGetLetters(stance);
+    for (size_t other = 0; other < size_t(CharStance::kCount); ++other)
+        letters += *CharStanceGetLetters(CharStance(other));
+
+    for (uint32_t wanted : row.families)
+        for (uint32_t standIn = 0; standIn <= 2; ++standIn) {
+            const uint32_t family = AvSeqAlias(wanted, standIn);
+            if (family == kAvNoFamily) continue;
+            for (char letter : letters) {
+                if (const ModelSequenceRange found = Lookup(AvSeqId(family, letter)); found.count) return found;
+                if (standIn == 0 && row.traits & CharStateRow::kOwnStanceFirst) break;
+            }
+        }
+    return {};
+}
+
+std::optional<CharSequence> CharAnimSet::Find(CharStance stance, CharState state) {
+    EdCheck(state < CharState::kNone);
+    std::optional<ModelSequenceRange>& answer = m_answers[size_t(state)][size_t(stance)];
+    if (!answer) answer = Search(stance, state);
+    if (!answer->count) return {};
+    return CharSequence{m_ids[answer->first], int32_t(answer->first + RandomGetU32() % answer->count)};
+}
+
+CharSequence CharAnimSet::Fallback() const { return {.index = m_ids.empty() ? kAvNoSequence : 0}; }
+
+std::optional<CharSequence> CharAnimSet::FindSkillSequence(CharStance stance, uint32_t family) const {
+    const char* letters = CharStanceGetLetters(stance);
+    for (char letter : {letters[0], letters[1], letters[2], *CharStanceGetLetters(CharStance::kUnarmed)})
+        if (const ModelSequenceRange found = Lookup(AvSeqId(family, letter)); found.count)
+            return CharSequence{family, int32_t(found.first)};
+    return {};
+}
+
+std::optional<uint32_t> CharAnimSet::RandomIdleVariant() const {
+    if (m_idleVariants.empty()) return {};
+    return m_idleVariants[RandomGetU32() % m_idleVariants.size()];
+}
+
+bool CharAnimSet::HasLinkPoint(uint32_t key) const { return std::ranges::binary_search(m_linkKeys, key); }
+
+std::shared_ptr<CharAnimSet> CharAnimSetAcquire(HModel model, bool hasIdleVariants) {
+    Sweep();
+    Cached& cached = s_cache[ModelCopyFileName(model)];
+    // The file may have arrived, or been replaced, since the set was made.
+    if (std::vector<uint32_t> ids = ModelGetSequenceIds(model); !cached.set || cached.set->SequenceIds() != ids)
+        cached.set = std::make_shared<CharAnimSet>(std::move(ids), ModelGetLinkKeys(model), hasIdleVariants);
+    cached.spareSince.reset();
+    return cached.set;
+}
+
+void AvCharAnimShutdown() { s_cache.clear(); }

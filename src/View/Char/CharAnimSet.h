@@ -1,0 +1,37 @@
+// Which of a model's sequences shows a state in a stance. Few models have them all, so the nearest is searched for,
+// once: all characters of one file share the answers.
+#pragma once
+
+#include <memory>
+
+#include "View/Char/CharState.h"
+#include "View/Stage/AvSequence.h"
+
+struct CharSequence {
+    uint32_t id = kAvNoFamily;
+    int32_t index = kAvNoSequence;
+};
+
+class CharAnimSet {
+public:
+    CharAnimSet(std::vector<uint32_t> sequenceIds, std::vector<uint32_t> linkKeys, bool hasIdleVariants);
+
+    std::optional<CharSequence> Find(CharStance stance, CharState state);  // any of its variants
+    CharSequence Fallback() const;                                         // for a state that it lacks
+    std::optional<CharSequence> FindSkillSequence(CharStance stance, uint32_t family) const;
+    std::optional<uint32_t> RandomIdleVariant() const;
+    bool HasLinkPoint(uint32_t key) const;
+    const std::vector<uint32_t>& SequenceIds() const { return m_ids; }
+
+private:
+    ModelSequenceRange Lookup(uint32_t id) const;
+    ModelSequenceRange Search(CharStance stance, CharState state) const;
+
+    const std::vector<uint32_t> m_ids;  // ascending, by index
+    std::vector<uint32_t> m_linkKeys, m_idleVariants;
+    std::optional<ModelSequenceRange> m_answers[size_t(CharState::kNone)][size_t(CharStance::kCount)];
+};
+
+// Sets that nobody uses are kept for a minute, as characters come and go.
+std::shared_ptr<CharAnimSet> CharAnimSetAcquire(HModel model, bool hasIdleVariants);
+void AvCharAnimShutdown();

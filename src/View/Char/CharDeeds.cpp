@@ -1,0 +1,314 @@
+#include "View/Char/CharDeeds.h"
+
+#include "Base/rtl/Random.h"
+#include "Client/Item/ItCli.h"
+#include "Const/ConstSkill.h"
+#include "Engine/Map/Map.h"
+#include "View/Char/AvChar.h"
+#include "View/Marks/AvProj.h"
+#include "View/Marks/AvStreak.h"
+
+namespace {
+
+constexpr float kAlternateFactor = 1.25f;
+constexpr uint32_t kBladeStreak = 1, kArrowStreak = 2;
+
+// The server's word for the next cast, whoever makes it, in place of the skill's own.
+std::optional<float> s_nextCastSeconds;
+
+void EngageTarget(AgentId target) {
+    if (AvCharView* view = AvCharLookup(target)) view->motion.Engage();
+}
+
+struct CastStates {
+    CharState channel, cast;
+};
+CastStates ChooseCastStates(const SkillRecord& skill, float seconds, bool isAtOther) {
+    using enum CharState;
+    if (skill.flags & kSkillTwoStateCast)
+        return skill.type == kSkillTypeGlobal ? CastStates{kChannelGlobal, kCastGlobal}
+                                              : CastStates{kChannelTwoState, kCastTwoState};
+    const CharState channel = isAtOther ? kChannelAtTarget : kChannel;
+    if (seconds <= 0.667f) return {channel, kCastQuick};
+    if (seconds <= 1.5f) return {channel, isAtOther ? kCastAtTarget : kCast};
+    return {channel, isAtOther ? kCastLongAtTarget : kCastLong};
+}
+
+}  // namespace
+
+void AvCharForgetNextCastTime() { s_nextCastSeconds.reset(); }
+
+void CharDeeds::Play(const CharAction& action) {
+    std::visit(Overloaded{
+                   [&](const AvAction::Attack& it) { Attack(it, action.isAlternate); },
+                   [&](const AvAction::UseSkill& it) { UseSkill(it, action.isAlternate); },
+                   [&](const AvAction::Cast& it) { Cast(it); },
+                   [&](const AvAction::AttackStops&) { StopAttack(); },
+                   [&](const AvAction::SkillStops&) { StopSkill(); },
+                   [&](const AvAction::CastInterrupted&) { InterruptCast(); },
+                   [&](const AvAction::NextCastTime& it) { s_nextCastSeconds = it.seconds; },
+                   [&](const AvAction::Equip& it) { m_view.gear.Equip(it.viewSlot, it.item); },
+                   [&](const AvAction::Unequip& it) { m_view.gear.Equip(it.viewSlot, 0); },
+                   [&](const AvAction::Relink&) { m_view.look.Relink(); },
+                   [&](const auto& other) {
+                       if constexpr (requires { m_view.gestures.Play(other); }) m_view.gestures.Play(other);
+                   },
+               },
+               action.what);
+}
+
+void CharDeeds::Land(const CharAction& action) {
+    auto tellFinished = [&] { FrameBroadcast(kAvSkillFinished, {m_view.Id(), m_skill}); };
+    std::visit(Overloaded{
+                   [&](const AvAction::AttackHits&) { m_view.links.Remove(CharLink::kArrow); },
+                   [&](const AvAction::Launch& it) { Launch(it); },
+                   [&](const AvAction::SkillHits&) { tellFinished(); },
+                   [&](const AvAction::CastEnds&) { tellFinished(); },
+                   [](const auto&) {},
+               },
+               action.what);
+}
+
+// Attacks.
+
+void CharDeeds::Attack(const AvAction::Attack& attack, bool isAlternate) {
+    using enum CharState;
+    const CharState state = isAlternate                       ? kAlternateAttack
+                            : attack.value                    ? kSpecialAttack
+                            : m_view.motion.HasJustAttacked() ? kFollowUp
+                                                              : kAttack;
+    Swing swing = {state, m_view.motion.FindOrFirst(state), m_attackSeconds, isAlternate, kBladeStreak, kArrowStreak};
+    m_streak = 0;
+    if (m_view.gear.HasChargedWeapon()) {
+        constexpr uint32_t kScytheStreak = 9, kChargedStreak = 10, kHammerStreak = 11;
+        const uint32_t type = m_view.gear.MainType();
+        if (type == kItemTypeSpear) swing.weaponStreak = m_streak = kChargedStreak;
+        if (type == kItemTypeSword) swing.weaponStreak = kChargedStreak;
+        if (type == kItemTypeScythe) swing.weaponStreak = kScytheStreak;
+        if (type == kItemTypeHammer) swing.weaponStreak = kHammerStreak;
+    }
+    Fit(swing);
+    EngageTarget(attack.target);
+}
+
+CharDeeds::Timing CharDeeds::Fit(const Swing& swing) {
+    constexpr float kStep = 0.05f;  // between the swish, the victim's reaction, and the damage
+    constexpr uint32_t kArrowFile = 8502;
+    auto keyTime = [&](AvSeqKey key) { return AvSeqKeyTime(m_view.Model(), swing.sequence.index, key); };
+    const uint32_t weapon = m_view.gear.MainType();
+    if (weapon == kItemTypeBow || weapon == kItemTypeThrown) m_streak = swing.projectileStreak;
+
+    float length = swing.seconds * m_attackFactor * (swing.isAlternate ? kAlternateFactor : 1);
+    const float hit = length * (swing.isAlternate ? 0.4f : 0.5f);
+    const float ownHit = keyTime(kAvKeyBlow) == kAvNever ? 0.001f : std::max(keyTime(kAvKeyBlow), 0.001f);
+    float nock = weapon == kItemTypeBow ? keyTime(kAvKeyNock) : kAvNever;
+    float secondHit = keyTime(kAvKeySecondBlow);
+    if (secondHit == kAvNever && swing.isAlternate) secondHit = hit + 0.3f * length;
+
+    if (ownHit + kStep < hit) {
+        const float hold = hit - ownHit;
+        nock += hold;
+        secondHit += hold;
+        m_view.motion.Play(CharState::kAttackHold);
+        PlayLater(CharTrigger::kAttackGoesOn, hold, swing.state, swing.sequence, swing.weaponStreak);
+    } else {
+        const float stretch = hit / ownHit;
+        nock *= stretch;
+        secondHit *= stretch;
+        length = AvSeqDuration(m_view.Model(), swing.sequence.index) * stretch;
+        m_view.motion.Set(swing.state, swing.sequence, length);
+        DrawStreak(swing.weaponStreak, hit);
+    }
+
+    auto swish = [this] { AvPlayModelSound(WeaponModel(), AvModelSound::kSwing, m_view.SoundPlace()); };
+    m_view.triggers.Add(CharTrigger::kSwingSound, hit - 2 * kStep, swish);
+    m_view.actions.Plan(CharTrigger::kReaction, hit - kStep);
+    m_view.actions.Plan(CharTrigger::kHit, hit);
+    if (std::isfinite(nock))
+        m_view.triggers.Add(CharTrigger::kNock, nock,
+                            [this] { m_view.links.Attach(CharLink::kArrow, kArrowFile, 0, 1, false); });
+    if (std::isfinite(secondHit)) {
+        m_view.triggers.Add(CharTrigger::kSwingSound, secondHit - kStep, swish);
+        m_view.actions.Plan(CharTrigger::kSecondHit, secondHit);
+    }
+    return {hit, length};
+}
+
+// By then it may have another body, with other sequences.
+void CharDeeds::PlayLater(CharTrigger type, float delay, CharState state, CharSequence sequence, uint32_t streak) {
+    m_view.triggers.Add(type, delay, [=, this, generation = m_view.look.Generation()] {
+        generation == m_view.look.Generation() ? m_view.motion.Set(state, sequence) : m_view.motion.Play(state);
+        if (const AvTrigger* hit = m_view.triggers.Find(CharTrigger::kHit))
+            DrawStreak(streak, float(hit->due - AvTriggerGetClock()));
+    });
+}
+
+Owned<HModel> CharDeeds::WeaponModel() const {
+    return m_view.gear.MainType() == kItemTypeNone ? Owned(HandleDuplicate(m_view.Model())) : m_view.look.HeldModel();
+}
+
+void CharDeeds::DrawStreak(uint32_t kind, float seconds) {
+    if (kind && kind < kConstStreaks && seconds > 0 && m_view.Alpha() && m_view.Has(kAvIsDrawn))
+        AvStreakCreate(kind, WeaponModel(), seconds);
+}
+
+void CharDeeds::CancelSwing() {
+    using enum CharTrigger;
+    m_view.links.Remove(CharLink::kArrow);
+    s_nextCastSeconds.reset();
+    for (CharTrigger type : {kAttackGoesOn, kNock, kSwingSound, kReaction, kHit, kSecondHit})
+        m_view.actions.CancelOne(type);
+}
+
+void CharDeeds::StopAttack() {
+    CancelSwing();
+    const CharState state = m_view.motion.State();
+    if (state == CharState::kAttackHold || (state >= CharState::kAttack && state <= CharState::kFollowUp))
+        m_view.motion.PlayDefault();
+    Forget();
+}
+
+// Skills.
+
+void CharDeeds::BeginSkill(uint32_t id, float seconds) {
+    constexpr uint32_t kSkillTypeChant = 27, kShortChant = 1587, kLongChant = 1588, kAttackSkill = 620;
+    m_skill = id;
+    const SkillRecord& skill = ConstSkillGet(id);
+    auto play = [this](uint32_t effect) { m_view.sparks.Play(ConstEffectGet(effect).file); };
+    for (uint32_t effect : std::span(skill.effects).subspan(1))  // those that will follow
+        if (effect < kConstEffects) AvPreloadModelFile(ConstEffectGet(effect).file);
+
+    if (skill.type == kSkillTypeChant && (m_view.IsPlayer() || m_view.Record().flags & (kCharHero | kCharHenchman)))
+        play(seconds >= 1.5f ? kLongChant : kShortChant);
+    if (skill.effects[0] && skill.effects[0] < kConstEffects) play(skill.effects[0]);
+    if (skill.type == kSkillTypeAttack) play(kAttackSkill);
+}
+
+std::optional<CharSequence> CharDeeds::FindSkillSequence(const SkillRecord& skill) const {
+    for (uint32_t family : skill.animations)
+        if (const auto found =
+                family ? m_view.look.AnimSet().FindSkillSequence(m_view.gear.Stance(), family) : std::nullopt)
+            return found;
+    return {};
+}
+
+void CharDeeds::UseSkill(const AvAction::UseSkill& use, bool isAlternate) {
+    const SkillRecord& skill = ConstSkillGet(use.skill);
+    const float seconds = skill.activationSeconds;
+    BeginSkill(use.skill, seconds);
+    Timing timing = {seconds, seconds};
+    if (skill.type == kSkillTypeAttack) {
+        const CharSequence plain =
+            m_view.motion.FindOrFirst(isAlternate ? CharState::kAlternateAttack : CharState::kAttack);
+        m_streak = 0;
+        timing = Fit({CharState::kSkill, FindSkillSequence(skill).value_or(plain), seconds ? seconds : m_attackSeconds,
+                      isAlternate, skill.projectileKind, skill.projectileKind ? skill.projectileKind : kArrowStreak});
+        EngageTarget(use.target);
+    }
+    FrameBroadcast(kAvSkillStarted, {m_view.Id(), use.skill, timing.hit, timing.length});
+}
+
+void CharDeeds::Cast(const AvAction::Cast& cast) {
+    constexpr float kShortest = 0.1f;  // of what is worth showing
+    const SkillRecord& skill = ConstSkillGet(cast.skill);
+    const float seconds = std::exchange(s_nextCastSeconds, {}).value_or(skill.activationSeconds);
+    BeginSkill(cast.skill, seconds);
+    if (seconds >= kShortest) {
+        const CastStates states = ChooseCastStates(skill, seconds, cast.target && cast.target != m_view.Id());
+        const CharSequence sequence = FindSkillSequence(skill).value_or(m_view.motion.FindOrFirst(states.cast));
+        const float keyTime = AvSeqKeyTime(m_view.Model(), sequence.index, kAvKeyBlow);
+        const float release = keyTime == kAvNever ? 0 : keyTime;
+        if (seconds - release > kShortest) {
+            m_view.motion.Play(states.channel);
+            PlayLater(CharTrigger::kCastBegins, seconds - release, states.cast, sequence);
+        } else {
+            m_view.motion.Set(states.cast, sequence,
+                              release ? AvSeqDuration(m_view.Model(), sequence.index) * seconds / release : kAvNever);
+        }
+    }
+    m_view.actions.Plan(CharTrigger::kHit, seconds);
+    FrameBroadcast(kAvSkillStarted, {m_view.Id(), cast.skill, seconds, seconds});
+}
+
+// While it still holds back, the state is that of any attack, and nothing else would end it.
+void CharDeeds::StopSkill() {
+    CancelSwing();
+    const CharState state = m_view.motion.State();
+    if (state == CharState::kSkill || state == CharState::kAttackHold) m_view.motion.PlayDefault();
+    ShowInterruption();
+}
+
+void CharDeeds::InterruptCast() {
+    s_nextCastSeconds.reset();
+    m_view.actions.CancelOne(CharTrigger::kCastBegins);
+    m_view.actions.CancelOne(CharTrigger::kHit);
+    if (m_view.motion.Has(kCharCasts)) m_view.motion.PlayDefault();
+    AvPlayInterruptSound(m_view.SoundPlace());
+    ShowInterruption();
+}
+
+void CharDeeds::ShowInterruption() {
+    constexpr uint32_t kBrokenOffFile = 22223;
+    m_view.sparks.Play(kBrokenOffFile);
+    FrameBroadcast(kAvSkillInterrupted, {m_view.Id(), m_skill});
+    Forget();
+}
+
+// Where it lands.
+
+void CharDeeds::Launch(const AvAction::Launch& launch) {
+    constexpr uint32_t kOwnSpear = 143;  // an effect
+    constexpr float kTargetHeight = 24, kGroundRadius = 5;
+    Vec3 start = m_view.GetAnchorPoint(m_view.look.AnimSet().HasLinkPoint(kCharMuzzle) ? kCharMuzzle : kCharRightHand);
+    if (const float ground = MapGetAltitude({start.x, start.y, m_view.Location().plane}, kGroundRadius);
+        start.z > ground)
+        start.z = ground - 1;
+    const Vec3 target = {launch.target.x, launch.target.y,
+                         MapGetAltitude(launch.target, kGroundRadius) - kTargetHeight};
+    m_view.links.Remove(CharLink::kArrow);
+
+    const uint32_t spear = m_view.gear.MainType() == kItemTypeSpear ? CharKnownItem(m_view.gear.MainItem()) : 0;
+    const uint32_t file =
+        spear && launch.effect == kOwnSpear ? ItCliItemGetInfo(spear).file : ConstEffectGet(launch.effect).file;
+    AvProjLaunch({file, start, target, launch.flightTime, m_streak < kConstStreaks ? m_streak : 0});
+    if (m_view.gear.Stance() == CharStance::kBow && launch.flightTime > 0.25f)
+        AvPlayFlightSound(start, target, launch.flightTime, m_view.IsControlled());
+    m_view.actions.Plan(CharTrigger::kArrival, launch.flightTime, launch.key);
+}
+
+uint32_t CharDeeds::RandomHitMaterial() const {
+    constexpr EquipSlot kHitAt[] = {kEquipChest, kEquipChest, kEquipChest, kEquipLegs,
+                                    kEquipLegs,  kEquipHead,  kEquipFeet,  kEquipHands};
+    return m_view.look.HitMaterial(kHitAt[RandomGetU32() % std::size(kHitAt)]);
+}
+
+void CharDeeds::Strike(AgentId victimId, const CharBlow& blow) {
+    constexpr float kHeardFromAfar = 2000;  // the player wants to hear the own shot land
+    AvCharView* victim = AvCharLookup(victimId);
+    if (!victim) return;
+    if (!blow.isSilent) {
+        const CharStance stance = m_view.gear.Stance();
+        const bool shoots = stance == CharStance::kBow || stance == CharStance::kWand || stance == CharStance::kStaff;
+        const AvHit hit = {
+            .weaponClass = blow.damageType ? AvSoundClassOfType(*blow.damageType) : m_view.gear.SoundClass(),
+            .materials = victim->deeds.RandomHitMaterial(),
+            .distanceScale = shoots && m_view.IsControlled() ? kHeardFromAfar : 0,
+            .isCritical = blow.isCritical,
+            .isDeadly = victim->vitals.Told().meters[kAvHealth].Displayed() <= 0};
+        AvPlayHitSound(m_view.Model(), hit, {victim->Position(), m_view.IsControlled() || victim->IsControlled()});
+    }
+    victim->deeds.ShowImpact(m_view.Id(), blow.isCritical ? CharImpact::kCritical : CharImpact::kHit);
+    if (!blow.spareFlinch) victim->motion.Flinch(blow.isCritical);
+}
+
+void CharDeeds::ShowImpact(AgentId attackerId, CharImpact impact) {
+    constexpr uint32_t kFiles[] = {9172, 284021, 80843};
+    const AvCharView* attacker = AvCharLookup(attackerId);
+    if (!attacker) return;
+    Vec2 towards = Vec2Sub(attacker->Location().Place(), m_view.Location().Place());
+    if (!MathVec2NormalizeInPlace(towards)) towards = {1, 0};
+    Vec2ScaleAssign(towards, m_view.Radius() / 2);
+    m_view.sparks.Submit({.file = kFiles[size_t(impact)],
+                          .ghostFlags = m_view.IsControlled() || attacker->IsControlled() ? uint32_t(kAvGhostIsOwn) : 0,
+                          .place = Vec3Add(m_view.Position(), {towards.x, towards.y, -0.45f * m_view.Height()})});
+}

@@ -1,0 +1,87 @@
+// How a character's actions look. The server says when a blow lands or a spell is done; the sequence is held back or
+// hurried so that its own moment falls on that time.
+#pragma once
+
+#include "View/Char/CharAnimSet.h"
+#include "View/Char/CharLinks.h"
+#include "View/Char/CharReports.h"
+
+struct SkillRecord;
+
+struct CharBlow {
+    bool isCritical = false, spareFlinch = false, isSilent = false;
+    std::optional<uint32_t> damageType;  // else it sounds like the weapon
+};
+enum class CharImpact { kHit, kBlocked, kCritical };
+
+class CharDeeds {
+public:
+    explicit CharDeeds(AvCharView& view) : m_view(view) {}
+
+    void SetAttackTiming(float seconds, float factor) { m_attackSeconds = seconds, m_attackFactor = factor; }
+    bool CanAttack() const { return m_attackSeconds > 0; }
+
+    void Play(const CharAction& action);  // one that waits for nothing
+    void Land(const CharAction& action);  // the moment that it waited for has come
+    void ForgetSkill() { m_skill = 0; }
+    void Forget() { m_skill = m_streak = 0; }
+
+    void Strike(AgentId victim, const CharBlow& blow);
+    void ShowImpact(AgentId attacker, CharImpact impact);  // on this one
+    uint32_t RandomHitMaterial() const;
+
+private:
+    struct Swing {
+        CharState state;
+        CharSequence sequence;
+        float seconds;
+        bool isAlternate;
+        uint32_t weaponStreak, projectileStreak;
+    };
+    struct Timing {
+        float hit, length;
+    };
+    void Attack(const AvAction::Attack& attack, bool isAlternate);
+    void UseSkill(const AvAction::UseSkill& use, bool isAlternate);
+    void Cast(const AvAction::Cast& cast);
+    void StopAttack();
+    void StopSkill();
+    void InterruptCast();
+    void Launch(const AvAction::Launch& launch);
+
+    Timing Fit(const Swing& swing);
+    void PlayLater(CharTrigger type, float delay, CharState state, CharSequence sequence, uint32_t streak = 0);
+    void BeginSkill(uint32_t skill, float seconds);
+    std::optional<CharSequence> FindSkillSequence(const SkillRecord& skill) const;
+    void CancelSwing();
+    void ShowInterruption();
+    void DrawStreak(uint32_t kind, float seconds);
+    Owned<HModel> WeaponModel() const;
+
+    AvCharView& m_view;
+    float m_attackSeconds = 0, m_attackFactor = 1;
+    uint32_t m_skill = 0;   // that it is using
+    uint32_t m_streak = 0;  // of the projectile that it is about to launch
+};
+void AvCharForgetNextCastTime();
+
+// What it does when it doesn't fight, and the things that it takes out for that.
+class CharGestures {
+public:
+    explicit CharGestures(AvCharView& view) : m_view(view) {}
+
+    void Play(const AvAction::Animate& gesture);
+    void Play(const AvAction::Emote& emote);
+    void Play(const AvAction::RankEmote& emote);
+    void Play(const AvAction::TitleEmote& emote);
+    void Play(const AvAction::PickUp& pickUp);
+    void Update();
+
+private:
+    void Perform(uint32_t sequence, uint32_t effectFile);
+    bool TakeOutProp(CharLink kind, uint32_t file);
+    bool CallPartner();
+
+    AvCharView& m_view;
+    bool m_hasProp = false, m_hasPartner = false;
+};

@@ -1,0 +1,210 @@
+#include "Base/rtl/Random.h"
+#include "Client/Char/ChCliDialog.h"
+#include "Const/ConstEffect.h"
+#include "Engine/Map/Map.h"
+#include "View/Char/AvChar.h"
+#include "View/Char/AvMusic.h"
+
+namespace {
+
+template <class Kind>
+bool Is(const CharEffect& effect) {
+    const AvCharEffect* what = std::get_if<AvCharEffect>(&effect.what);
+    return what && std::holds_alternative<Kind>(*what);
+}
+
+// Shows one effect, by its kind.
+class Shower {
+public:
+    explicit Shower(const CharEffect& effect)
+        : m_effect(effect),
+          m_view(*effect.view),
+          m_actor(effect.action ? AvCharLookup(effect.action->agent) : nullptr) {}
+
+    void operator()(const AvCharEffect& effect) { std::visit(*this, effect); }
+    void operator()(const AvCharChange& change) { std::visit(*this, change); }
+
+    void operator()(const AvEffect::Aura& it) {
+        constexpr float kUsualRadius = 14;
+        if (!it.isOn) return m_view.links.Remove(CharLink::kAura, it.aura);
+        m_view.links.Attach(CharLink::kAura, ConstAuraGet(it.aura).file, it.aura, m_view.Radius() / kUsualRadius);
+    }
+    void operator()(const AvEffect::Quake&) { FrameBroadcast(kChCliShakeNearAgent, {{16, 0.25f}, m_view.Id()}); }
+    void operator()(const AvEffect::Indicator& it) { m_view.SetInfoByte(uint8_t(it.value)); }
+    void operator()(const AvEffect::Allegiance& it) { m_view.SetAllegiance(ChCliAllegiance(it.allegiance)); }
+    void operator()(const AvEffect::KnockDown& it) { m_view.motion.KnockDown(it.seconds); }
+
+    void operator()(const AvEffect::Model& it) { m_view.sparks.Play(ConstEffectGet(it.effect).file, it.source); }
+    void operator()(const AvEffect::InWorld& it) {
+        m_view.sparks.Submit({.file = ConstEffectGet(it.effect).file,
+                              .other = it.value,
+                              .place = Vec3{it.location.x, it.location.y, MapGetAltitude(it.location, 5)},
+                              .scale = float(std::min(it.scale, 255u)),
+                              .team = uint8_t(it.extra)});
+    }
+    void operator()(const CharLevelUp& it) {
+        constexpr uint32_t kLevelUpFile = 9190;
+        m_view.vitals.Shown().level = it.level;
+        m_view.sparks.Submit({.file = kLevelUpFile, .ghostFlags = kAvGhostAtMiddle | OwnFlag(m_view.Id())});
+        FrameBroadcast(kAvLevelChanged, {m_view.Id(), it.level});
+    }
+
+    // Texts and numbers.
+    void operator()(const AvEffect::Number& it) {
+        m_view.PostOverheadNumber(int32_t(it.value), m_view.Id(), kAvFloatOther);
+    }
+    void operator()(const AvEffect::Experience& it) {
+        constexpr TextId kExperience = 1149;
+        ShowPoints(kExperience, it.points, 0xFF00FF00);
+    }
+    void operator()(const AvEffect::Standing& it) {
+        constexpr TextId kStanding = 1150;
+        constexpr uint32_t kColors[] = {0xFF0000FF, 0xFFFF0000, 0xFFFADC46, 0xFF7D6E96, 0xFFFFFFFF};
+        ShowPoints(kStanding, it.points, kColors[std::min<size_t>(it.kind, std::size(kColors) - 1)]);
+    }
+    void operator()(const AvEffect::Avoided& it) {
+        constexpr TextId kTexts[] = {471, 473, 475, 476, 478, 480};
+        constexpr uint32_t kBlocked = 0, kFont = 9;
+        m_view.motion.Engage();
+        if (m_actor) {
+            m_actor->motion.Engage();
+            AvPlayScriptSound(m_actor->gear.SoundClass(), m_view.deeds.RandomHitMaterial(), it.how,
+                              {m_view.Position(), m_view.IsControlled() || m_actor->IsControlled()});
+        }
+        if (it.how == kBlocked) m_view.deeds.ShowImpact(it.other, CharImpact::kBlocked);
+        if (AvIsControlled(it.other))
+            m_view.PostOverheadMessage(TextEncodeId(kTexts[std::min<size_t>(it.how, std::size(kTexts) - 1)]),
+                                       0xFFFFFF00, kFont, kAvFloatGain);
+    }
+
+    // Meters.
+    void operator()(const AvEffect::Damage& it) {
+        const bool isCritical = it.flags & AvEffect::Damage::kCritical;
+        if (!(it.flags & AvEffect::Damage::kOnlyShown))
+            m_view.vitals.ChangeHealth(it.source, it.delta, m_effect.applied, it.skill,
+                                       isCritical ? kAvFloatOther : kAvFloatOrdinary);
+        m_view.links.SetHitFlash(true);
+        m_view.motion.Engage();
+        if (RandomGetFloat() < -2 * it.delta) AvPlayModelSound(m_view.Model(), PainOf(it.delta), m_view.SoundPlace());
+        if (!m_actor) return;
+
+        m_actor->motion.Engage();
+        if (m_actor->IsInParty() != m_view.IsInParty()) AvMusicResetTimer();
+        if (m_effect.hasReacted) return;
+        CharBlow blow = {.isCritical = isCritical, .spareFlinch = m_effect.spareFlinch};
+        blow.isSilent = std::holds_alternative<AvAction::CastEnds>(m_effect.action->what);
+        if (const auto* impact = std::get_if<AvAction::Impact>(&m_effect.action->what)) blow.damageType = impact->value;
+        m_actor->deeds.Strike(m_view.Id(), blow);
+    }
+    void operator()(const AvEffect::MeterChange& it) {
+        constexpr uint32_t kLossFile = 9182, kGainFile = 9185;
+        const bool hurts = it.meter == kAvHealth && it.delta < 0;
+        if (hurts) {
+            m_view.motion.Engage();
+            m_view.links.SetHitFlash(true);
+        }
+        if (!it.isOnlyShown && it.meter == kAvHealth)
+            m_view.vitals.ChangeHealth(it.source, it.delta, m_effect.applied, it.skill,
+                                       it.delta > 0 ? kAvFloatGain : kAvFloatOrdinary);
+        if (!it.isOnlyShown && it.meter == kAvEnergy) Meter(kAvEnergy).Add(m_effect.applied);
+        if (it.delta || it.meter == kAvEnergy)
+            m_view.sparks.Submit(
+                {.file = hurts ? kLossFile : kGainFile, .ghostFlags = OwnFlag(m_view.Id()) | OwnFlag(it.source)});
+    }
+    void operator()(const AvEffect::EnergyChange& it) { Meter(kAvEnergy).Add(it.delta); }
+    void operator()(const AvEffect::MeterRate& it) { Meter(it.meter).shownRate = it.rate; }
+    void operator()(const AvEffect::MeterMax& it) {
+        Meter(it.meter).SetMaximum(it.maximum, m_view.vitals.Shown().IsDead());
+    }
+    void operator()(const AvEffect::MeterReport& it) {
+        Meter(it.meter).reported = it.value;
+        Meter(it.meter).reportedRate = it.rate;
+    }
+    void operator()(const AvEffect::StatusReport& it) { m_view.SetStatus(it.status); }
+    void operator()(const AvEffect::StatusChange& it) { m_view.SetStatus(it.status); }
+
+private:
+    static uint32_t OwnFlag(AgentId agent) { return AvIsControlled(agent) ? uint32_t(kAvGhostIsOwn) : 0; }
+    static AvModelSound PainOf(float delta) {
+        return delta > -0.25f  ? AvModelSound::kSlightPain
+               : delta > -0.5f ? AvModelSound::kPain
+                               : AvModelSound::kGreatPain;
+    }
+    CharMeter& Meter(AvMeterKind kind) { return m_view.vitals.Shown().meters[kind]; }
+    void ShowPoints(TextId text, uint32_t points, uint32_t color) {
+        constexpr uint32_t kFont = 8;
+        m_view.PostOverheadText(TextEncodeFormat(text, {{1, points}}), color, kFont, false);
+    }
+
+    const CharEffect& m_effect;
+    AvCharView& m_view;
+    AvCharView* const m_actor;  // whose action it belongs to
+};
+
+}  // namespace
+
+bool CharEffect::Fells() const {
+    const auto* change = As<AvEffect::StatusChange>();
+    return Is<AvEffect::KnockDown>(*this) || (change && change->status & kStatusDead);
+}
+
+CharEffect& CharEffects::Add() {
+    CharEffect& effect = m_queue.emplace_back();
+    effect.view = &m_view;
+    if ((effect.action = AvCharGetOpenReport())) effect.action->effects.InsertLast(&effect);
+    return effect;
+}
+
+void CharEffects::Queue(const AvCharEffect& effect) {
+    if (const auto* indicator = std::get_if<AvEffect::Indicator>(&effect)) {
+        m_queue.remove_if(Is<AvEffect::Indicator>);
+        if (!indicator->value) return m_view.SetInfoByte(0);
+    }
+    Add().what = effect;
+}
+
+void CharEffects::Queue(const AvCharChange& change) {
+    CharEffect& effect = Add();
+    effect.what = change;
+    effect.applied = AvCharDataRecord(m_view.Id(), change, false);
+    if (const auto* report = effect.As<AvEffect::StatusReport>()) m_view.SetDead(report->status & kStatusDead);
+    if (const auto* limit = effect.As<AvEffect::MeterMax>())
+        if (uint32_t& shown = m_view.vitals.Shown().meters[limit->meter].maximum; !shown) shown = limit->maximum;
+}
+
+void CharEffects::QueueLevelUp(uint8_t level) {
+    m_view.vitals.Told().level = level;
+    Add().what = CharLevelUp{level};
+}
+
+void CharEffects::ApplyFirst() {
+    std::list<CharEffect> taken;
+    taken.splice(taken.end(), m_queue, m_queue.begin());
+    taken.front().ofAction.Unlink();
+    std::visit(Shower(taken.front()), taken.front().what);
+}
+
+// Those before it can't wait any longer. Who is about to fall needn't flinch.
+void CharEffects::ApplyUpTo(const CharEffect& last) {
+    const auto end = std::ranges::find_if(m_queue, [&](const CharEffect& effect) { return &effect == &last; });
+    if (std::any_of(m_queue.begin(), end, std::mem_fn(&CharEffect::Fells)))
+        std::for_each(m_queue.begin(), end, [](CharEffect& effect) { effect.spareFlinch = true; });
+    for (auto count = std::distance(m_queue.begin(), end) + 1; count && !m_queue.empty(); --count) ApplyFirst();
+}
+
+void CharEffects::ApplyFree() {
+    while (!m_queue.empty() && !m_queue.front().action) ApplyFirst();
+    if (m_queue.empty()) m_view.vitals.CatchUp();
+}
+
+void CharEffects::ApplyAll() {
+    if (!m_queue.empty()) ApplyUpTo(m_queue.back());
+}
+
+void CharEffects::ApplyThoseOf(CharAction& action) {
+    while (const CharEffect* effect = action.effects.First()) {
+        CharEffects& effects = effect->view->effects;
+        effects.ApplyUpTo(*effect);
+        effects.ApplyFree();
+    }
+}

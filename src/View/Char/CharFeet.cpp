@@ -1,0 +1,102 @@
+#include "View/Char/CharFeet.h"
+
+#include "Client/Mission/MsCli.h"
+#include "Engine/Map/Map.h"
+#include "View/Char/AvChar.h"
+#include "View/Marks/AvFootprint.h"
+#include "View/Stage/AvSound.h"
+
+namespace {
+
+enum SurfaceCode : uint32_t {
+    kEarth = 4,
+    kFloor = 12,
+    kSand = 24,
+    kShallows = 32,
+    kDeepWater = 36,
+    kSnow = 44,
+    kAsh = 48
+};
+constexpr uint32_t kWakeMoving = 0x58EF8DB8, kWakeStill = 0xC45A93E0;
+
+uint32_t DustOf(uint32_t surface) {
+    switch (surface) {
+        case kEarth: return 9167;
+        case kSand: return 74041;
+        case kSnow: return 51367;
+        case kAsh: return 153614;
+        default: return 0;
+    }
+}
+
+}  // namespace
+
+// Only those whom the player cares about are heard walking.
+void CharFeet::PlanSteps(int32_t sequenceIndex) {
+    m_view.triggers.Cancel(CharTrigger::kStep);
+    if (!(AvMapGetInstanceType() == kAvInField ? m_view.IsInParty() : m_view.IsOwn())) return;
+    for (uint32_t foot : {0, 1})
+        if (const float time = AvSeqKeyTime(m_view.Model(), sequenceIndex, foot ? kAvKeySecondFoot : kAvKeyFirstFoot);
+            time != kAvNever)
+            m_view.triggers.Add(CharTrigger::kStep, time, [this, foot] { Step(foot); });
+}
+
+uint32_t CharFeet::Surface() const {
+    constexpr uint32_t kMapWithSilentWater = 677;
+    if (m_isInWater && MsCliGetMapId() != kMapWithSilentWater) return m_isDeep ? kDeepWater : kShallows;
+    const uint32_t code = MapGetSurfaceCode(m_view.Location());
+    return code ? code : m_view.Location().plane ? kFloor : kEarth;
+}
+
+void CharFeet::Step(uint32_t foot) {
+    constexpr uint32_t kFeet[] = {154313745, 1595537138};
+    constexpr float kDustAhead = 0.06f;  // seconds
+    const uint32_t surface = Surface();
+    const Vec3& position = m_view.Position();
+    if (m_view.IsControlled()) {
+        const Vec2 ahead = Vec2Scale(m_view.Velocity(), kDustAhead);
+        m_view.sparks.Submit({.file = DustOf(surface), .place = Vec3Add(position, {ahead.x, ahead.y, 0})});
+    }
+    AvPlayTableSound(m_view.Model(), foot, m_view.GetProfession(0), surface / 4, m_view.SoundPlace());
+    AvPlayStatusSound(false, m_view.look.HitMaterial(kEquipLegs) | m_view.look.HitMaterial(kEquipChest),
+                      m_view.SoundPlace());
+
+    const std::optional<Vec3> sole =
+        m_view.Has(kAvIsDrawn) ? AvGetLinkPoint(m_view.Model(), kFeet[foot]) : std::nullopt;
+    AvFootprintAdd(m_view.Location(), sole.value_or(position),
+                   {m_view.Facing(), ModelGetScale(m_view.Model()), (m_view.HasSecondBody() ? 0 : 2) + foot});
+}
+
+void CharFeet::UpdateWater() {
+    constexpr float kDeep = 24;
+    constexpr struct { uint32_t splash, wake; } kWaters[] = {{0, 0}, {43043, 42631}, {74047, 74046}, {0, 143790}};
+
+    const float depth = m_view.Position().z - MapGetWaterLevel();
+    m_isDeep = depth > kDeep;
+    const bool wasInWater = std::exchange(m_isInWater, depth > 0);
+    const bool waded = std::exchange(m_wades, m_view.motion.Has(kCharMoves));
+    const uint32_t wake = m_wades ? kWakeMoving : kWakeStill;
+    if (wasInWater && !m_isInWater) m_view.sparks.End(CharEffectModel::Role::kWake);
+    if (wasInWater && m_isInWater && waded != m_wades) AvGhostPlay(AvGhostFind(m_view.Id()), wake);
+    if (!wasInWater && m_isInWater && m_view.IsControlled()) {
+        const auto& water = kWaters[MapGetEnvValue() % std::size(kWaters)];
+        m_view.sparks.Play(water.splash);
+        m_view.sparks.Submit({.file = water.wake,
+                              .ghostFlags = kAvGhostIsOwn | kAvGhostIsKeyed,
+                              .role = CharEffectModel::Role::kWake,
+                              .sequence = wake});
+    }
+}
+
+bool CharFeet::DrawShadow(float seconds) {
+    constexpr uint32_t kCastsNoShadow = 0x20;  // of a model's file flags
+    const float distance = AvCameraDistance(m_view.Position());
+    if (ModelGetFileFlags(m_view.Model()) & kCastsNoShadow || !m_view.frame.models || distance >= kAvShadowDistance ||
+        m_view.HasStatus(kStatusPoseA)) {
+        DropShadow();
+        return false;
+    }
+    if (!m_shadow) m_shadow.Reset(AvShadowCreate(m_view.Model(), m_view.Position(), m_view.IsControlled()));
+    return AvShadowUpdate(m_shadow, m_view.Model(),
+                          {m_view.Position(), m_view.Location().plane, seconds, m_view.motion.Speed(), distance});
+}

@@ -1,0 +1,26 @@
+// Where a character meets the ground: steps, dust and footprints, the water that it wades in, and its shadow.
+#pragma once
+
+#include "Base/rtl/Owned.h"
+#include "View/Char/CharTriggers.h"
+#include "View/Marks/AvShadow.h"
+
+class CharFeet {
+public:
+    explicit CharFeet(AvCharView& view) : m_view(view) {}
+
+    void PlanSteps(int32_t sequenceIndex);  // for one round of it
+    void UpdateWater();
+
+    bool DrawShadow(float seconds);  // true: that has moved the model's time on
+    void DropShadow() { m_shadow.Reset(); }
+    void FadeShadow(float seconds) { AvShadowFadeOut(m_shadow, seconds); }  // 0 brings it back
+
+private:
+    void Step(uint32_t foot);
+    uint32_t Surface() const;
+
+    AvCharView& m_view;
+    bool m_isInWater = false, m_isDeep = false, m_wades = false;
+    Owned<HShadow> m_shadow;
+};

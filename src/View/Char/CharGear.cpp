@@ -1,0 +1,125 @@
+#include "View/Char/CharGear.h"
+
+#include "Client/Item/ItCli.h"
+#include "View/Char/AvChar.h"
+#include "View/Stage/AvSound.h"
+
+namespace {
+
+using enum CharStance;
+
+constexpr uint32_t kByDamage = ~0u;
+struct Weapon {
+    uint32_t type;
+    CharStance stance;
+    uint32_t soundClass;
+    uint32_t sheathedFile = 0;
+    CharLink sheathedAt = CharLink::kRightHand;
+};
+constexpr Weapon kWeapons[] = {
+    {kItemTypeAxe, kOneHanded, 2, 153621},
+    {kItemTypeBow, kBow, 1, 153624, CharLink::kLeftHand},
+    {kItemTypeBundle, kBundle, 0},
+    {kItemTypeHammer, kHammer, 3, 153627, CharLink::kLeftHand},
+    {kItemTypeWand, kWand, kByDamage, 153630},
+    {kItemTypeStaff, kStaff, kByDamage, 153633},
+    {kItemTypeSword, kOneHanded, 7, 153636},
+    {kItemTypeThrown, kThrown, 0},
+    {kItemTypeOtherThrown, kThrown, 0},
+    {kItemTypeDaggers, kDaggers, 4, 164529, CharLink::kBothHands},
+    {kItemTypeScythe, kScythe, 5, 265607, CharLink::kLeftHand},
+    {kItemTypeSpear, kSpear, 6, 265608},
+};
+
+Weapon WeaponOf(uint32_t type) {
+    const Weapon* found = std::ranges::find(kWeapons, type, &Weapon::type);
+    return found == std::end(kWeapons) ? Weapon{type, kUnarmed, 0} : *found;
+}
+
+uint32_t TypeOf(uint32_t item) { return CharKnownItem(item) ? ItCliItemGetInfo(item).type : kItemTypeNone; }
+
+enum HeldObject : uint32_t { kHoldsSpear = 1, kHoldsSwordAndShield, kHoldsBlade, kHoldsTwoBlades, kHoldsBladeAnyway };
+enum WeaponForm : uint32_t { kFormWithToken = 1, kFormCharged };
+uint32_t HeldObjectOf(uint32_t status) { return (status & kStatusHeldObject) >> 16; }
+uint32_t WeaponFormOf(uint32_t status) { return (status & kStatusWeaponForm) >> 24; }
+
+}  // namespace
+
+uint32_t CharKnownItem(uint32_t item) { return item && ItCliItemExists(item) ? item : 0; }
+
+struct CharGear::Shown {
+    struct StandIn {  // for the hand's item
+        uint32_t file = 0;
+        CharLink at = CharLink::kRightHand;
+    } hands[2];
+    CharStance stance;
+};
+
+void CharGear::Equip(uint32_t viewSlot, uint32_t item) {
+    if (item && !CharKnownItem(item))
+        return m_view.Log("(AgentId=" + std::to_string(m_view.Id()) + ") equipped unreported item #" +
+                          std::to_string(item));
+    if (viewSlot > kEquipOffHand) return m_view.look.SetItem(viewSlot, item);
+    m_hands[viewSlot] = item;
+    Refresh();
+}
+
+bool CharGear::HasChargedWeapon() const { return WeaponFormOf(m_view.vitals.Shown().status) == kFormCharged; }
+
+CharGear::Shown CharGear::ShowItems() {
+    m_mainType = TypeOf(MainItem());
+    const Weapon weapon = WeaponOf(m_mainType);
+    m_soundClass =
+        weapon.soundClass == kByDamage ? AvSoundClassOfType(ItCliItemGetModifier587(MainItem())) : weapon.soundClass;
+    if (TypeOf(m_hands[kEquipOffHand]) == kItemTypeShield && m_mainType != kItemTypeWand &&
+        m_mainType != kItemTypeSpear)
+        return {.stance = kShield};
+    return {.stance = m_mainType == kItemTypeBundle && ItCliItemGetModifier598(MainItem()) ? kHammer : weapon.stance};
+}
+
+void CharGear::ShowHeldObject(Shown& shown) const {
+    constexpr uint32_t kBlade = 14392;
+    const uint32_t status = m_view.vitals.Shown().status, object = HeldObjectOf(status);
+    if (!m_hands[0] && !m_hands[1] && object != kHoldsBladeAnyway) return;
+
+    const bool hasBlade = m_mainType == kItemTypeAxe || m_mainType == kItemTypeSword;
+    if (object == kHoldsSpear) shown = {{{369360}, {}}, kSpear};
+    if (object == kHoldsSwordAndShield) shown = {{{369359}, {369356, CharLink::kLeftArm}}, kShield};
+    if (object == kHoldsBlade && hasBlade) shown = {{{kBlade}, {}}, kShield};
+    if (object == kHoldsTwoBlades) shown = {{{kBlade}, {158394, CharLink::kLeftHand}}, kDaggers};
+    if (object == kHoldsBladeAnyway) shown = {{{kBlade}, {}}, kOneHanded};
+
+    if (WeaponFormOf(status) == kFormWithToken) shown.hands[kEquipOffHand] = {175885, CharLink::kLeftHand};
+    if (HasChargedWeapon() && m_mainType == kItemTypeAxe) {
+        shown.hands[kEquipOffHand] = {230701, CharLink::kLeftHand};
+        shown.stance = kDaggers;
+    }
+}
+
+void CharGear::ShowSheathed(Shown& shown) const {
+    const Weapon weapon = WeaponOf(m_mainType);
+    shown.hands[kEquipMainHand] = {weapon.sheathedFile, weapon.sheathedAt};
+}
+
+void CharGear::Refresh() {
+    Shown shown = ShowItems();
+    if (m_mainType != kItemTypeBundle) {
+        if (m_view.HasStatus(kStatusHolds))
+            ShowHeldObject(shown);
+        else if (m_view.HasStatus(kStatusSheathed))
+            ShowSheathed(shown);
+    }
+
+    for (CharLink at : {CharLink::kBothHands, CharLink::kLeftHand, CharLink::kRightHand, CharLink::kLeftArm})
+        m_view.links.Remove(at);
+    for (uint32_t hand : {kEquipMainHand, kEquipOffHand}) {
+        const Shown::StandIn& standIn = shown.hands[hand];
+        m_view.look.SetItem(hand, standIn.file ? 0 : m_hands[hand]);
+        if (standIn.file) m_view.links.Attach(standIn.at, standIn.file);
+    }
+
+    const CharState state = m_view.motion.State();
+    if (std::exchange(m_stance, shown.stance) != shown.stance &&
+        (state == CharState::kIdle || state == CharState::kReady))
+        m_view.motion.PlayIdle();
+}

@@ -1,0 +1,47 @@
+// What a character has in its hands, which decides its stance. Its status may put other things there for a while.
+#pragma once
+
+#include "Const/ConstItem.h"
+#include "View/Char/CharState.h"
+#include "View/Char/CharTriggers.h"
+
+enum CharWeapon : uint32_t {  // beside ItemType
+    kItemTypeAxe = 2,
+    kItemTypeHammer = 15,
+    kItemTypeWand = 22,
+    kItemTypeShield = 24,
+    kItemTypeStaff = 26,
+    kItemTypeSword = 27,
+    kItemTypeThrown = 28,
+    kItemTypeScythe = 35,
+    kItemTypeSpear = 36,
+    kItemTypeOtherThrown = 42,
+};
+
+uint32_t CharKnownItem(uint32_t item);  // 0 for one that the item client doesn't know
+
+class CharGear {
+public:
+    explicit CharGear(AvCharView& view) : m_view(view) {}
+
+    void Equip(uint32_t viewSlot, uint32_t item);  // 0 empties it
+    void Refresh();                                // the status has changed, or the body
+
+    CharStance Stance() const { return m_stance; }
+    uint32_t SoundClass() const { return m_soundClass; }
+    uint32_t MainItem() const { return m_hands[kEquipMainHand]; }
+    uint32_t MainType() const { return m_mainType; }
+    bool HasChargedWeapon() const;
+
+private:
+    struct Shown;
+    Shown ShowItems();
+    void ShowHeldObject(Shown& shown) const;
+    void ShowSheathed(Shown& shown) const;
+
+    AvCharView& m_view;
+    uint32_t m_hands[2] = {};
+    uint32_t m_mainType = kItemTypeNone;
+    CharStance m_stance = CharStance::kUnarmed;
+    uint32_t m_soundClass = 0;
+};

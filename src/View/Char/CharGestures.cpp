@@ -1,0 +1,109 @@
+#include "View/Char/AvChar.h"
+#include "View/Marks/AvItem.h"
+
+namespace {
+
+enum GestureFlags : uint32_t { kWithProp = 0x1, kWithPartner = 0x2, kWithAura = 0x4, kGoesOn = 0x8, kLoops = 0x10 };
+constexpr uint32_t kSpecialDance = 0x43394F1D, kPlainDance = 0x31939CBB;
+
+// Where there are two, they are for the first body type and the second.
+struct Profession {
+    uint32_t emotes[2];
+    uint32_t propFile;
+    uint32_t partnerFiles[2] = {};
+    uint32_t auraFile = 0;
+};
+constexpr Profession kProfessions[] = {
+    {{0x3730E023, 0x3730E023}, 144780},
+    {{0x3730E023, 0x3730E013}, 144781},
+    {{0x3730E013, 0x3730E013}, 144782},
+    {{0x51A96BA6, 0x4EF90442}, 144780},
+    {{0x3730E013, 0x352AB742}, 144779},
+    {{0x352AB742, 0x4FA342D5}, 144776},
+    {{0x3730E013, 0x51A96BB6}, 175338},
+    {{0x352AB742, 0x3730E015}, 175337, {193187, 193192}},
+    {{0x3730E015, 0x3730E015}, 175343, {193193, 193194}},
+    {{0xD18C4B3A, 0xD18C4B39}, 275022, {}, 272500},
+    {{0xD559E6F2, 0xD559E6F2}, 275021, {}, 272495},
+};
+
+const Profession& ProfessionOf(const AvCharView& view) {
+    const uint32_t profession = view.Record().primary;
+    return kProfessions[profession < std::size(kProfessions) ? profession : 0];
+}
+
+constexpr uint32_t kPropKey = ~0u;  // no aura of the server's has it
+
+}  // namespace
+
+void CharGestures::Play(const AvAction::Animate& gesture) {
+    CharMotion& motion = m_view.motion;
+    const bool loops = gesture.flags & kLoops, goesOn = gesture.flags & kGoesOn;
+    if (motion.Outranks(CharState::kGesture) || (loops && goesOn && gesture.sequence == motion.SequenceId())) return;
+    if (!goesOn && std::exchange(m_hasPartner, false)) m_view.sparks.End(CharEffectModel::Role::kPartner);
+
+    uint32_t id = gesture.sequence;
+    if (id == kSpecialDance) {
+        const bool isAccompanied =
+            (gesture.flags & kWithPartner && CallPartner()) ||
+            (gesture.flags & kWithAura && TakeOutProp(CharLink::kAura, ProfessionOf(m_view).auraFile));
+        if (!isAccompanied) id = kPlainDance;
+    } else if (gesture.flags & kWithProp) {
+        TakeOutProp(CharLink::kProp, ProfessionOf(m_view).propFile);
+    }
+
+    const std::optional<CharSequence> sequence = motion.FindById(id, gesture.variant);
+    if (!sequence) return motion.PlayDefault();
+    motion.Set(loops ? CharState::kGestureLoop : CharState::kGesture, *sequence);
+    if (loops && !goesOn) motion.Restart();
+}
+
+bool CharGestures::TakeOutProp(CharLink kind, uint32_t file) {
+    if (!file || m_view.look.IsTransformed()) return false;
+    if (!std::exchange(m_hasProp, true)) m_view.links.Attach(kind, file, kPropKey);
+    return true;
+}
+
+bool CharGestures::CallPartner() {
+    const uint32_t file = ProfessionOf(m_view).partnerFiles[m_view.HasSecondBody()];
+    if (!file || m_view.look.IsTransformed()) return false;
+    if (!std::exchange(m_hasPartner, true))
+        m_view.sparks.Submit({.file = file, .role = CharEffectModel::Role::kPartner, .sequence = kSpecialDance});
+    return true;
+}
+
+void CharGestures::Update() {
+    if (m_view.motion.State() == CharState::kGesture || m_view.motion.State() == CharState::kGestureLoop) return;
+    if (std::exchange(m_hasProp, false))
+        for (CharLink kind : {CharLink::kProp, CharLink::kAura}) m_view.links.Remove(kind, kPropKey);
+    if (std::exchange(m_hasPartner, false)) m_view.sparks.End(CharEffectModel::Role::kPartner);
+}
+
+void CharGestures::Perform(uint32_t id, uint32_t effectFile) {
+    if (m_view.IsDead()) return;
+    if (const std::optional<CharSequence> sequence = m_view.motion.FindById(id))
+        m_view.motion.Set(CharState::kGesture, *sequence);
+    m_view.sparks.Play(effectFile);
+}
+
+void CharGestures::Play(const AvAction::Emote& emote) {
+    constexpr uint32_t kFiles[] = {0, 352171, 352174};
+    Perform(ProfessionOf(m_view).emotes[m_view.HasSecondBody()], kFiles[std::min(emote.grade, 2u)]);
+}
+
+void CharGestures::Play(const AvAction::RankEmote& emote) {
+    constexpr uint32_t kFiles[] = {143808, 143811, 151825, 157995, 345363};
+    Perform(emote.sequence, kFiles[std::clamp(int32_t(emote.grade - 3) / 3, 0, 4)]);
+}
+
+void CharGestures::Play(const AvAction::TitleEmote& emote) {
+    constexpr uint32_t kFiles[] = {0,      344776, 344787, 344798, 344801, 344804, 344807,
+                                   344810, 344813, 344816, 344819, 344822, 344825};
+    Perform(emote.sequence, kFiles[std::min(emote.grade, 12u)]);
+}
+
+void CharGestures::Play(const AvAction::PickUp&) {
+    if (m_view.motion.Priority() < CharStateGet(CharState::kPickUp).priority) m_view.motion.Play(CharState::kPickUp);
+    m_view.triggers.Add(CharTrigger::kPickUp, m_view.motion.KeyDelay(kAvKeyBlow),
+                        [id = m_view.Id()] { AvItemPickUpDone(id); });
+}

@@ -1,0 +1,127 @@
+#include "View/Char/CharHealthBar.h"
+
+#include <numbers>
+
+#include "Engine/Archive/File.h"
+#include "Engine/Graphics/GrDynaset.h"
+#include "Engine/Graphics/GrGeoset.h"
+#include "Engine/Graphics/GrMaterial.h"
+#include "Engine/Graphics/GrModel.h"
+#include "Engine/Graphics/GrStage.h"
+#include "Engine/Graphics/GrTexture.h"
+#include "Engine/Graphics/GrTrans.h"
+#include "View/Stage/AvContext.h"
+
+namespace {
+
+constexpr uint32_t kBarFile = 95099, kArrowFile = 104587;
+enum Row { kFrameRow, kHighlightedFrameRow, kFilledRow, kEmptyRow };  // of the bar's picture
+
+constexpr float kHalfWidth = 13.5f, kHalfHeight = 1.5f;
+constexpr uint16_t kQuad[] = {0, 1, 2, 2, 1, 3};
+
+struct BarVertex {
+    Vec3 position;
+    Vec2 fill, frame;
+};
+
+HGrMaterial s_barMaterial;
+HGrModel s_arrow;
+float s_bobAngle;
+
+Vec2 PlaceInPicture(float along, Row row, bool isLow) {
+    return {(along * 252 + 2) / 256, (float(row) * 32 + (isLow ? 30.f : 2.f)) / 128};
+}
+
+// Its y axis goes to the right of the screen, and z down, as in the world.
+void Show(HGrModel model, const Vec3& place, float scale, GrArgb color, std::vector<HGrModel>& drawn) {
+    const Vec2 ahead = Vec2Scale(AvCameraGetForward2d(), scale);
+    GrMatrix matrix;
+    GrMatrixSetRows(matrix,
+                    {{-ahead.x, ahead.y, 0, place.x}, {-ahead.y, -ahead.x, 0, place.y}, {0, 0, scale, place.z}});
+    GrTransPush(kGrStackWorld);
+    GrTransLoadMatrix(kGrStackWorld, matrix);
+    GrModelSetTransform(model, 0);
+    GrTransPop(kGrStackWorld);
+    GrModelSetPartColor(model, 0, color);
+    drawn.push_back(model);
+}
+
+}  // namespace
+
+void CharHealthBar::Startup() {
+    constexpr uint32_t kBlends = 7, kClamped = kGrStageClampU | kGrStageClampV;
+    constexpr uint32_t kColored = kClamped | kGrStageModulates | kGrStageColorFromB | kGrStageAlphaFromB;
+    constexpr uint32_t kFlags = kGrMaterialTwoSided | kGrMaterialIgnoresHaze | kGrMaterialWaitForTextures;
+    const Owned bar(GrTextureLoad(FileIdToName(kBarFile))), arrow(GrTextureLoad(FileIdToName(kArrowFile)));
+
+    const GrMaterialStage barStages[] = {{bar, kBlends, kColored, 0}, {bar, kBlends, kClamped, 1}};
+    s_barMaterial = GrMaterialCreate(barStages, kFlags);
+
+    constexpr struct {
+        Vec3 position;
+        Vec2 uv;
+    } kCorners[] = {{{0, -5, -5}, {0, 0}}, {{0, 5, -5}, {1, 0}}, {{0, -5, 5}, {0, 1}}, {{0, 5, 5}, {1, 1}}};
+    const GrMaterialStage arrowStage = {arrow, kBlends, kColored};
+    const Owned material(GrMaterialCreate({&arrowStage, 1}, kFlags));
+    const Owned quad(GrGeosetCreate(MakeFvf(false, 1, 0), 4, kCorners, kQuad));
+    const GrModelPartDesc part = {quad.Get(), material};
+    s_arrow = GrModelCreate({&part, 1});
+    s_bobAngle = 0;
+}
+
+void CharHealthBar::Shutdown() {
+    HandleClose(std::exchange(s_barMaterial, nullptr));
+    HandleClose(std::exchange(s_arrow, nullptr));
+}
+
+void CharHealthBar::AdvanceBob(float seconds) {
+    s_bobAngle = std::fmod(s_bobAngle + 8 * seconds, 2 * std::numbers::pi_v<float>);
+}
+
+void CharHealthBar::Draw(const Vec3& head, const Look& look, std::vector<HGrModel>& drawn) {
+    constexpr float kSeenChange = 0.005f;
+    if (!m_bar) {
+        m_vertices.Reset(GrDynasetCreate(MakeFvf(false, 2, 0), 0));
+        const GrModelPartDesc part = {m_vertices.Get(), s_barMaterial};
+        m_bar.Reset(GrModelCreate({&part, 1}));
+        m_arrow.Reset(GrModelClone(s_arrow));
+    }
+    const float fraction = std::clamp(look.fraction, 0.f, 1.f);
+    if (std::abs(fraction - m_fraction) >= kSeenChange || (fraction == 0 && m_fraction != 0) ||
+        look.isHighlighted != m_isHighlighted) {
+        m_fraction = fraction;
+        m_isHighlighted = look.isHighlighted;
+        Fill();
+    }
+    Show(m_bar, {head.x, head.y, head.z - 16}, look.isHighlighted ? 2.25f : 1, look.color, drawn);
+    if (look.hasArrow)
+        Show(m_arrow, {head.x, head.y, head.z - 29 + 2.5f * std::sin(s_bobAngle)}, 1.5f, look.color, drawn);
+}
+
+// The filled part keeps both of its round ends, however short it is.
+void CharHealthBar::Fill() {
+    const float full = m_fraction, cap = std::min(1 / 63.f, full / 2);
+    const struct {
+        float from, width, pictureFrom;
+        Row row;
+    } pieces[] = {{0, cap, 0, kFilledRow},
+                  {cap, full - 2 * cap, cap, kFilledRow},
+                  {full - cap, cap, 1 - cap, kFilledRow},
+                  {full, 1 - full, full, kEmptyRow}};
+
+    auto* vertex = static_cast<BarVertex*>(GrDynasetLockVertices(m_vertices, 4 * std::size(pieces)));
+    for (const auto& piece : pieces)
+        for (bool isLow : {false, true})
+            for (float along : {0.f, piece.width})
+                *vertex++ = {
+                    {0, (2 * (piece.from + along) - 1) * kHalfWidth, isLow ? kHalfHeight : -kHalfHeight},
+                    PlaceInPicture(piece.pictureFrom + along, piece.row, isLow),
+                    PlaceInPicture(piece.from + along, m_isHighlighted ? kHighlightedFrameRow : kFrameRow, isLow)};
+    GrDynasetUnlockVertices(m_vertices, {0, -kHalfWidth, -kHalfHeight}, {0, kHalfWidth, kHalfHeight});
+
+    uint16_t* index = GrDynasetLockIndices(m_vertices, std::size(kQuad) * std::size(pieces));
+    for (size_t piece = 0; piece < std::size(pieces); ++piece)
+        for (uint16_t corner : kQuad) *index++ = uint16_t(4 * piece + corner);
+    GrDynasetUnlockIndices(m_vertices);
+}

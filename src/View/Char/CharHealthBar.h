@@ -1,0 +1,28 @@
+// The bar over a character's head, and the arrow that bobs over the target's.
+#pragma once
+
+#include "Base/rtl/Owned.h"
+#include "Engine/Graphics/GrTypes.h"
+
+class CharHealthBar {
+public:
+    static void Startup();
+    static void Shutdown();
+    static void AdvanceBob(float seconds);
+
+    struct Look {
+        float fraction;
+        GrArgb color;
+        bool isHighlighted, hasArrow;
+    };
+    void Draw(const Vec3& head, const Look& look, std::vector<HGrModel>& drawn);
+
+private:
+    void Fill();
+
+    // Most characters are never hurt or chosen, so these are made when they are first shown.
+    Owned<HGrDynaset> m_vertices;
+    Owned<HGrModel> m_bar, m_arrow;
+    float m_fraction = -1;
+    bool m_isHighlighted = false;
+};

@@ -1,0 +1,175 @@
+#include "View/Char/CharLinks.h"
+
+#include "Const/ConstEffect.h"
+#include "View/Char/AvChar.h"
+
+namespace {
+
+constexpr uint32_t kEffectLayer = 2;
+
+// 0: where its own file asks to be.
+std::vector<uint32_t> PointsOf(CharLink kind) {
+    constexpr uint32_t kBack = 39456, kForearm = 2810767;
+    switch (kind) {
+        case CharLink::kArrow:
+        case CharLink::kRightHand: return {kCharRightHand};
+        case CharLink::kLeftHand: return {kCharLeftHand};
+        case CharLink::kProp:
+        case CharLink::kBothHands: return {kCharLeftHand, kCharRightHand};
+        case CharLink::kArenaSign: return {kBack};
+        case CharLink::kMarker: return {kCharOverhead};
+        case CharLink::kLeftArm: return {kForearm};
+        default: return {0};
+    }
+}
+
+}  // namespace
+
+void CharLinks::Attach(CharLink kind, uint32_t file, uint32_t key, float scale, bool waits) {
+    auto isSame = [=](const Object& it) { return it.kind == kind && it.key == key && !it.isFading; };
+    if (m_view.IsDead() || std::ranges::any_of(m_objects, isSame) || (!waits && !AvPreloadModelFile(file))) return;
+
+    Object object = {kind, key};
+    for (uint32_t point : PointsOf(kind)) {
+        Owned model(AvCreateEffectModel(file, {}));
+        if (!model) return;
+        if (const float own = ModelGetFileScale(model); own != 1) scale = own;
+        if (scale > 0) ModelSetScale(model, std::min(scale, 1000.f));
+        if (!point) point = ModelGetAttachKey(model);
+        if (!m_view.look.AnimSet().HasLinkPoint(point)) point = kCharOverhead;
+        ModelSetLayer(model, kEffectLayer);
+        ModelAttach(m_view.Model(), point, model, kModelLinkOwnAlpha);
+        object.pieces.push_back({std::move(model), point});
+    }
+    m_objects.push_back(std::move(object));
+}
+
+template <class Test>
+void CharLinks::DropIf(Test test) {
+    for (const Object& object : m_objects)
+        if (test(object))
+            for (const auto& [model, point] : object.pieces) ModelDetach(m_view.Model(), point, model);
+    std::erase_if(m_objects, test);
+}
+
+template <class Test>
+void CharLinks::FadeIf(Test test) {
+    for (Object& object : m_objects) {
+        if (object.isFading || !test(object)) continue;
+        float seconds = 0;
+        for (const Object::Piece& piece : object.pieces)
+            seconds = std::max(seconds, ModelStopEmitters(piece.model, true));
+        if (seconds <= 0) continue;
+        object.isFading = true;
+        m_view.triggers.Add(CharTrigger::kLinkGone, seconds, [this, kind = object.kind, key = object.key] {
+            DropIf([=](const Object& it) { return it.isFading && it.kind == kind && it.key == key; });
+        });
+    }
+    DropIf([&](const Object& it) { return !it.isFading && test(it); });
+}
+
+void CharLinks::Remove(CharLink kind, uint32_t key) {
+    FadeIf([=](const Object& it) { return it.kind == kind && it.key == key; });
+}
+
+void CharLinks::Clear(std::optional<CharLink> kept) {
+    DropIf([=](const Object& it) { return it.kind != kept; });
+}
+
+bool CharLinks::Has(CharLink kind) const { return std::ranges::count(m_objects, kind, &Object::kind); }
+
+void CharLinks::ShowMarker(uint32_t row) {
+    const uint32_t flags = m_view.Record().flags;
+    FadeIf([=](const Object& it) { return it.kind == CharLink::kMarker && it.key != row; });
+    Attach(CharLink::kMarker,
+           ConstNpcBangGet(row).files[flags & kCharSecondMarker  ? 1
+                                      : flags & kCharThirdMarker ? 2
+                                                                 : 0],
+           row);
+    m_hasMarker = true;
+    AvRefreshNameFlags(m_view);
+}
+
+void CharLinks::HideMarkers() {
+    FadeIf([](const Object& it) { return it.kind == CharLink::kMarker; });
+    m_hasMarker = false;
+    AvRefreshNameFlags(m_view);
+}
+
+void CharLinks::SetHitFlash(bool isOn) {
+    constexpr float kSeconds = 0.15f;
+    if ((isOn && !AvAgentsShown()) || std::exchange(m_isFlashing, isOn) == isOn) return;
+    if (!isOn) return ModelRemoveEffect(m_view.Model(), kAvHitFlashLook);
+    ModelAddEffect(m_view.Model(), kAvHitFlashLook);
+    m_view.triggers.Add(CharTrigger::kFlashOver, kSeconds, [this] { SetHitFlash(false); });
+}
+
+// Effects.
+
+namespace {
+
+constexpr uint32_t kIsBeam = 0x200;                      // of a model's file flags
+constexpr uint32_t kFollows = 0x10, kFacesOther = 0x20;  // of its info flags
+
+}  // namespace
+
+CharSparks::~CharSparks() {
+    End(CharEffectModel::Role::kWake);
+    End(CharEffectModel::Role::kPartner);
+}
+
+void CharSparks::Play(uint32_t file, AgentId other) {
+    Submit({.file = file, .ghostFlags = m_view.IsControlled() ? uint32_t(kAvGhostIsOwn) : 0, .other = other});
+}
+
+void CharSparks::Submit(const CharEffectModel& effect) {
+    AvPreloadModelFile(effect.file) ? Create(effect) : m_pending.push_back(effect);
+}
+
+void CharSparks::Poll() {
+    for (const CharEffectModel& effect : std::exchange(m_pending, {})) Submit(effect);
+}
+
+void CharSparks::End(CharEffectModel::Role role) {
+    std::erase_if(m_pending, [=](const CharEffectModel& effect) { return effect.role == role; });
+    if (role == CharEffectModel::Role::kWake) AvGhostExpire(AvGhostFind(m_view.Id()), 0);
+    if (role == CharEffectModel::Role::kPartner) AvGhostRelease(std::exchange(m_partner, {}));
+}
+
+void CharSparks::Create(const CharEffectModel& effect) {
+    const uint32_t flags = kModelNoImpostor | (effect.ghostFlags & kAvGhostIsOwn ? uint32_t(kModelIsOwnSound) : 0);
+    const Owned model(AvCreateEffectModel(effect.file, effect.place.value_or(m_view.Position()), flags));
+    if (!model) return;
+    ModelSetLayer(model, kEffectLayer);
+    const bool isPassing = effect.role == CharEffectModel::Role::kPassing, isBeam = ModelGetFileFlags(model) & kIsBeam;
+    if (isPassing && !effect.place && !isBeam && Hang(model, effect, flags)) return;
+
+    const float seconds = isPassing ? kAvGhostOwnLength : kAvNever;
+    const AvGhost ghost = effect.place
+                              ? AvGhostCreate(model, effect.sequence, seconds, *effect.place, effect.ghostFlags)
+                              : AvGhostCreateOnAgent(model, effect.sequence, seconds, m_view.Id(), effect.ghostFlags);
+    if (!effect.place && (!isPassing || isBeam || ModelGetInfoFlags(model) & kFollows)) AvGhostBind(ghost, m_view.Id());
+    if (AgAgentExists(effect.other)) {
+        if (isBeam)
+            AvGhostSetBeamTarget(ghost, effect.other);
+        else if (ModelGetInfoFlags(model) & kFacesOther)
+            AvGhostFaceAgent(ghost, effect.other);
+    }
+    AvGhostSetScale(ghost, effect.scale);
+    if (effect.team) AvGhostTint(ghost, effect.team);
+    if (effect.role == CharEffectModel::Role::kPartner) AvGhostRelease(std::exchange(m_partner, ghost));
+}
+
+// False: its file asks for no link point.
+bool CharSparks::Hang(HModel model, const CharEffectModel& effect, uint32_t flags) {
+    constexpr uint32_t kBothHands = 0x1D0CF4FE, kLinkFlags = kModelLinkUntilDone | kModelLinkOwnAlpha;
+    const uint32_t point = ModelGetAttachKey(model);
+    if (!point) return false;
+    ModelAttach(m_view.Model(), point == kBothHands ? kCharLeftHand : point, model, kLinkFlags);
+    if (point == kBothHands) {
+        const Owned second(AvCreateEffectModel(effect.file, m_view.Position(), flags));
+        ModelSetLayer(second, kEffectLayer);
+        ModelAttach(m_view.Model(), kCharRightHand, second, kLinkFlags);
+    }
+    return true;
+}

@@ -1,0 +1,96 @@
+// What hangs on a character or appears around it for a while. Whatever has no file to show is left out.
+#pragma once
+
+#include "Base/rtl/Owned.h"
+#include "View/Char/CharTriggers.h"
+#include "View/Marks/AvGhost.h"
+
+enum CharLinkKey : uint32_t {
+    kCharRightHand = 0x5F19EA9B,
+    kCharLeftHand = 0x0932B878,
+    kCharOverhead = 0x8EBF,  // also for all that asks for a link point that the character lacks
+    kCharMuzzle = 0xAFF10225,
+};
+
+enum class CharLink {
+    kArrow,  // that it is about to shoot
+    kAura,
+    kArenaSign,
+    kMarker,
+    kProp,  // of a gesture, in both hands
+    kStatusSign,
+    kBothHands,
+    kLeftHand,
+    kRightHand,
+    kLeftArm,
+};
+
+// Linked objects stay until they are removed, and then until their particles are gone.
+class CharLinks {
+public:
+    explicit CharLinks(AvCharView& view) : m_view(view) {}
+
+    // One of a kind for each key. Unless it `waits`, it is left out while its file is being read.
+    void Attach(CharLink kind, uint32_t file, uint32_t key = 0, float scale = 1, bool waits = true);
+    void Remove(CharLink kind, uint32_t key = 0);
+    void Clear(std::optional<CharLink> kept = {});  // at once
+    bool Has(CharLink kind) const;
+
+    void ShowMarker(uint32_t row);
+    void HideMarkers();
+    bool HasMarker() const { return m_hasMarker; }
+
+    void SetHitFlash(bool isOn);
+
+private:
+    struct Object {
+        struct Piece {
+            Owned<HModel> model;
+            uint32_t point;
+        };
+        CharLink kind;
+        uint32_t key;
+        bool isFading = false;
+        std::vector<Piece> pieces;
+    };
+    template <class Test>
+    void FadeIf(Test test);
+    template <class Test>
+    void DropIf(Test test);
+
+    AvCharView& m_view;
+    std::vector<Object> m_objects;
+    bool m_hasMarker = false, m_isFlashing = false;
+};
+
+// Effects play once and go by themselves. One whose file is still being read appears when that is done.
+struct CharEffectModel {
+    enum class Role { kPassing, kWake, kPartner };  // a character has one of either of the last two
+
+    uint32_t file = 0;
+    uint32_t ghostFlags = 0;
+    AgentId other = 0;          // whom a beam reaches, or the effect faces
+    std::optional<Vec3> place;  // else at the character
+    Role role = Role::kPassing;
+    uint32_t sequence = 0;
+    float scale = 0;
+    uint32_t team = 0;
+};
+class CharSparks {
+public:
+    explicit CharSparks(AvCharView& view) : m_view(view) {}
+    ~CharSparks();
+
+    void Play(uint32_t file, AgentId other = 0);
+    void Submit(const CharEffectModel& effect);
+    void Poll();
+    void End(CharEffectModel::Role role);
+
+private:
+    void Create(const CharEffectModel& effect);
+    bool Hang(HModel model, const CharEffectModel& effect, uint32_t flags);
+
+    AvCharView& m_view;
+    std::vector<CharEffectModel> m_pending;
+    AvGhost m_partner;
+};

@@ -1,0 +1,176 @@
+#include "View/Char/CharLook.h"
+
+#include "Const/ConstColor.h"
+#include "Const/ConstEffect.h"
+#include "Const/ConstMission.h"
+#include "Settings/Pref.h"
+#include "View/Char/AvChar.h"
+
+namespace {
+
+constexpr uint32_t kArenaSignFile = 14930, kStatusSignFile = 195371;
+
+CpsCreated<HComposite> AsAny(CpsCreated<HCompositePlayer> player) {
+    return {Owned<HComposite>(player.composite.Release()), std::move(player.model), player.scale};
+}
+
+// The server may have taken the item away meanwhile.
+void Wear(HComposite composite, uint32_t slot, uint32_t item) { CpsSetEquipment(composite, slot, CharKnownItem(item)); }
+
+void CopyEquipment(HComposite from, HComposite to) {
+    for (uint32_t slot = 0; slot < kEquipSlots; ++slot)
+        if (const uint32_t item = CpsGetEquipment(from, slot)) Wear(to, slot, item);
+}
+
+Vec4 ToVector(GrArgb color) {
+    auto channel = [=](int shift) { return float(color >> shift & 0xFF) / 255; };
+    return {channel(16), channel(8), channel(0), channel(24)};
+}
+
+}  // namespace
+
+CharLook::Body CharLook::MakeBody(CpsCreated<HComposite> made, OwnerCode owner) const {
+    auto animSet = CharAnimSetAcquire(made.model, ChCliAgentGetOwnerRecord(owner).flags & kCharBystander);
+    return {std::move(made), std::move(animSet), owner};
+}
+
+CpsCreated<HComposite> CharLook::MakePlayer(AppearanceWord appearance) {
+    // In towns there are too many for full textures.
+    const bool isFine = m_view.IsOwn() || AvMapGetInstanceType() == kAvInField || PrefGetFlag(kPrefPlayerResolution);
+    CpsCreated<HCompositePlayer> made =
+        CpsPlayerCreate(m_view.IsOwn() ? uint32_t(kCpsFullDetail) : 0, isFine ? kCpsFullSize : kCpsHalfSize, appearance,
+                        m_view.Position());
+    m_player = made.composite;
+    if (m_view.IsOwn()) CpsSetDefault(m_player);
+    return AsAny(std::move(made));
+}
+
+void CharLook::PutOnPieces(HModel body) {
+    constexpr uint32_t kHat = 2;  // may be a model of its own
+    for (uint32_t piece = 0; piece < kChCliPieces; ++piece) {
+        const uint32_t word = ChCliAgentGetItemWord(m_view.Id(), piece), id = word & 0xFFFF, tint = word >> 16;
+        if (const Owned hat(piece == kHat && word < 0x80000000 ? AvCreateEffectModel(word, {}) : nullptr); hat)
+            ModelAttach(body, ModelGetAttachKey(hat), hat);
+        else if (id)
+            CpsSetItem(m_player, id, ChCliAgentGetColourWord(m_view.Id(), piece), tint ? tint : kCpsDefaultTint);
+    }
+}
+
+void CharLook::Build() {
+    if (!m_form) Undress();
+    m_player = nullptr;
+    const AppearanceWord told = ChCliAgentGetAppearanceOverride(m_view.Id());
+    CpsCreated<HComposite> made = told ? MakePlayer(told)
+                                  : m_view.IsPlayer()
+                                      ? MakePlayer(m_view.Record().appearance)
+                                      : CpsMonsterCreate(m_view.Id(), m_view.Owner(), m_view.Position());
+    if (told) PutOnPieces(made.model);
+    if (m_body.made.composite) CopyEquipment(m_body.made.composite, made.composite);
+    m_body = MakeBody(std::move(made), m_view.Owner());
+    m_form ? ApplyColors() : Show();
+}
+
+void CharLook::BeginTransformation(OwnerCode into) {
+    Undress();
+    m_form = MakeBody(CpsMonsterCreate(m_view.Id(), into, m_view.Position()), into);
+    Show();
+}
+
+void CharLook::EndTransformation() {
+    Undress();
+    m_form.reset();
+    Show();
+}
+
+void CharLook::Undress() {
+    m_view.links.Clear();
+    m_view.links.SetHitFlash(false);
+}
+
+void CharLook::Show() {
+    ++m_generation;
+    m_view.motion.ForgetModel();
+    m_view.SetScale(Shown().made.scale, false);
+    m_view.SetModel(Shown().made.model);
+    AttachSigns();
+    ApplyColors();
+}
+
+void CharLook::AttachSigns() {
+    constexpr uint32_t kMapTypeOtherArena = 19;
+    const bool isInArena = AvMapGetMapType() == kMapTypeArena || AvMapGetMapType() == kMapTypeOtherArena;
+    if (m_view.IsPlayer() && isInArena && !m_form) m_view.links.Attach(CharLink::kArenaSign, kArenaSignFile);
+    m_view.HasStatus(kStatusHasSign) ? m_view.links.Attach(CharLink::kStatusSign, kStatusSignFile)
+                                     : m_view.links.Remove(CharLink::kStatusSign);
+    m_view.HasStatus(kStatusCorpseUsed) ? ModelAddEffect(m_view.Model(), kAvUsedCorpseLook)
+                                        : ModelRemoveEffect(m_view.Model(), kAvUsedCorpseLook);
+}
+
+void CharLook::Relink() { CpsLinkAgentGeometry(m_body.made.composite, m_view.Id()); }
+
+CpsCreated<HComposite> CharLook::MakeCopy() const {
+    constexpr uint32_t kStanding = 0x8985FC38;
+    const bool isPlayer = m_view.IsPlayer() && !m_form;
+    CpsCreated<HComposite> copy = isPlayer ? AsAny(CpsPlayerCreate(0, kCpsFullSize, m_view.Record().appearance))
+                                           : CpsMonsterCreate(m_view.Id(), Shown().owner);
+    if (isPlayer) CopyEquipment(m_body.made.composite, copy.composite);
+    ModelPlaySequence(copy.model, kStanding);
+    return copy;
+}
+
+// Equipment.
+
+void CharLook::SetItem(uint32_t slot, uint32_t item) {
+    Wear(m_body.made.composite, slot, item);
+    if (m_form && slot <= kEquipOffHand) Wear(m_form->made.composite, slot, item);
+}
+
+Owned<HModel> CharLook::HeldModel() const { return Owned(CpsGetSlotModel(Shown().made.composite, kEquipMainHand)); }
+
+uint32_t CharLook::HitMaterial(uint32_t slot) const {
+    constexpr uint32_t kFlesh = 0x8;
+    constexpr struct {
+        uint32_t fileFlag, material;
+    } kMaterials[] = {{0x1, 0x1},  {0x800, 0x2}, {0x400, 0x4},   {0x2000, 0x10}, {0x10, 0x20},
+                      {0x8, 0x40}, {0x80, 0x80}, {0x100, 0x100}, {0x4000, 0x200}};
+    const uint32_t flags =
+        m_view.IsPlayer() ? CpsGetItemClassFlags(m_body.made.composite, slot) : ModelGetFileFlags(m_view.Model());
+    uint32_t materials = 0;
+    for (const auto& [fileFlag, material] : kMaterials)
+        if (flags & fileFlag) materials |= material;
+    return materials ? materials : kFlesh;
+}
+
+// Colours. Those who are never seen needn't have a cape painted.
+
+void CharLook::ApplyColors() {
+    constexpr uint32_t kTeams = 7;
+    if (!m_view.Has(kAvIsDrawn)) return;
+    const CharData& data = m_view.vitals.Told();
+    const uint32_t team = AvMapShowsTeamColors() ? std::min<uint32_t>(data.teamColor, kTeams) : 0;
+
+    std::optional<Vec4> tint = m_glow;
+    if (m_view.IsPlayer()) {
+        CpsClearEmblem(m_player);
+        const GuildCape* cape = data.guild && (m_showsCape || team) ? GuCliGuildGetCape(data.guild) : nullptr;
+        if (cape)
+            CpsSetEmblem(m_player, *cape, team);
+        else if (team)
+            CpsSetTeamEmblem(m_player, team);
+    } else if (team) {
+        tint = ToVector(ConstColorGetTeamColor(team));
+    }
+    if (!tint) return ModelRemoveEffect(m_view.Model(), kAvTintLook);
+    ModelAddEffect(m_view.Model(), kAvTintLook);
+    ModelSetEffectParam(m_view.Model(), ModelParam::kEffectColor, *tint);
+}
+
+void CharLook::SetGlow(uint32_t row) {
+    const ConstGlow glow = ConstGlowGet(row);
+    m_glow = Vec4{glow.red / 255.f, glow.green / 255.f, glow.blue / 255.f, 1};
+    ApplyColors();
+}
+
+void CharLook::SetCapeShown(bool isShown) {
+    if (std::exchange(m_showsCape, isShown) != isShown) ApplyColors();
+}

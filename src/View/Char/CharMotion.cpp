@@ -1,0 +1,243 @@
+#include "View/Char/CharMotion.h"
+
+#include "Base/rtl/Random.h"
+#include "View/Char/AvChar.h"
+#include "View/Cinematic/CiCli.h"
+
+using enum CharState;
+
+namespace {
+
+bool ChanceInEight(uint32_t eighths) { return RandomGetU32() % 8 < eighths; }
+bool IsAmong(CharState state, CharState first, CharState last) { return state >= first && state <= last; }
+
+}  // namespace
+
+CharState CharMovementState(Vec2 velocity, Vec2 facing, const CharGait& gait) {
+    constexpr float kRunSpeed = 150, kSprintSpeed = 315;
+    constexpr float kCosines[] = {0.92388f, 0.382683f, -0.382683f, -0.92388f};
+    // Ahead, half sideways and sideways; to the right and to the left.
+    using Row = CharState[3][2];
+    constexpr Row kLimping = {{kLimp, kLimp}, {kLimp, kLimp}, {kLimp, kLimp}};
+    constexpr Row kSprinting = {{kSprint, kSprint}, {kSprint, kSprint}, {kRunRight, kRunLeft}};
+    constexpr Row kCharging = {{kCharge, kCharge}, {kChargeRight, kChargeLeft}, {kRunRight, kRunLeft}};
+    constexpr Row kRunning = {{kRun, kRun}, {kRunAheadRight, kRunAheadLeft}, {kRunRight, kRunLeft}};
+    constexpr Row kWalking = {{kWalk, kWalk}, {kWalk, kWalk}, {kWalk, kWalk}};
+
+    const float speed = std::sqrt(Vec2Dot(velocity, velocity)), cosine = Vec2Dot(velocity, facing) / speed;
+    const auto turn = size_t(std::ranges::count_if(kCosines, [=](float limit) { return cosine <= limit; }));
+    const bool isLeft = Vec2Cross(facing, velocity) >= 0;
+    if (turn == 4) return kWalkBack;
+    if (turn == 3) return isLeft ? kWalkBackLeft : kWalkBackRight;
+    if (gait.limps) return kLimping[turn][isLeft];
+    if (gait.isPlayer && speed >= kSprintSpeed) return kSprinting[turn][isLeft];
+    return (speed < kRunSpeed ? kWalking : gait.isEngaged ? kCharging : kRunning)[turn][isLeft];
+}
+
+// Choosing.
+
+std::optional<CharSequence> CharMotion::Find(CharState state) const {
+    return m_view.look.AnimSet().Find(m_view.gear.Stance(), state);
+}
+
+CharSequence CharMotion::FindOrFirst(CharState state) const {
+    return Find(state).value_or(m_view.look.AnimSet().Fallback());
+}
+
+std::optional<CharSequence> CharMotion::FindById(uint32_t id, uint32_t variant) const {
+    const int32_t index = AvSeqPickIndex(m_view.Model(), id, variant);
+    return index == kAvNoSequence ? std::nullopt : std::optional(CharSequence{id, index});
+}
+
+CharState CharMotion::MovementState() const {
+    const Vec2 velocity = m_view.Velocity();
+    if (Vec2Dot(velocity, velocity) == 0)
+        return m_view.Has(kAvTurnsUp) ? kTurnUp : m_view.Has(kAvTurnsDown) ? kTurnDown : kNone;
+    return CharMovementState(velocity, m_view.Facing(),
+                             {m_view.HasStatus(kStatusLimps), m_view.IsPlayer(), m_isEngaged});
+}
+
+void CharMotion::PlayIdle() {
+    if (m_view.IsDead()) return Play(kDead);
+    if (m_view.HasStatus(kStatusPoseC)) return Play(kIdleC);
+    if (m_view.HasStatus(kStatusPoseB)) return Play(kIdleB);
+    if (m_isEngaged || (m_view.Record().flags & kCharIsRestless && ChanceInEight(2)))
+        return Play(ChanceInEight(5) ? kReadyFidget : kReady);
+    Play(kIdle);
+}
+
+void CharMotion::PlayDefault() {
+    const CharState movement = MovementState();
+    m_view.IsDead() || movement == kNone ? PlayIdle() : Play(movement);
+}
+
+void CharMotion::Update() {
+    const CharState movement = MovementState();
+    if (movement != kNone) {
+        if (movement != m_state && !Outranks(movement)) Play(movement);
+    } else if (Has(kCharMoves)) {
+        if (m_view.IsPlayer()) StartIdleTimer();
+        PlayIdle();
+    }
+}
+
+// Playing.
+
+void CharMotion::Set(CharState state, CharSequence sequence, float seconds) {
+    const CharStateRow& row = CharStateGet(state);
+    m_flags = row.flags | (m_flags & ~CharStateGet(m_state).flags);
+    if (!(row.traits & CharStateRow::kKeepsAttack)) m_hasJustAttacked = row.traits & CharStateRow::kAttacks;
+    m_state = state;
+    Start(sequence, seconds);
+}
+
+void CharMotion::Start(CharSequence sequence, float seconds) {
+    constexpr float kMostSpeed = 50;
+    m_view.triggers.Cancel(CharTrigger::kSequenceEnd);
+    m_isChosen = true;
+    m_mustRestart |= sequence.index != m_sequence.index || !m_loops;
+    m_sequence = sequence;
+    m_duration = AvSeqDuration(m_view.Model(), sequence.index);
+    m_speed = sequence.index == kAvNoSequence || seconds == kAvNever ? 1 : m_duration / seconds;
+    if (m_speed > 0 && m_speed <= kMostSpeed) return;
+    m_view.Log("Animation scale limit exceeded");
+    m_speed = 1;
+}
+
+void CharMotion::ForgetModel() {
+    m_view.triggers.Cancel(CharTrigger::kSequenceEnd);
+    m_sequence = {};
+}
+
+float CharMotion::KeyDelay(AvSeqKey key) const {
+    const float time = AvSeqKeyTime(m_view.Model(), m_sequence.index, key);
+    return time == kAvNever ? 0 : time / m_speed;
+}
+
+void CharMotion::BeginChosenSequence() {
+    const uint32_t playFlags = CharStateGet(m_state).playFlags;
+    if (std::exchange(m_mustRestart, false) && m_sequence.index != kAvNoSequence)
+        ModelPlaySequenceIndex(m_view.Model(), uint32_t(m_sequence.index),
+                               playFlags | (m_view.Has(kAvIsDrawn) ? 0 : uint32_t(kModelPlayAtOnce)));
+    if (!std::exchange(m_isChosen, false)) return;
+    m_loops = !(playFlags & kModelPlayOnce);
+    m_view.feet.PlanSteps(m_sequence.index);
+    m_view.triggers.Add(CharTrigger::kSequenceEnd, m_duration / m_speed, [this] { OnSequenceEnd(); });
+}
+
+void CharMotion::OnSequenceEnd() {
+    switch (m_state) {
+        case kIdleC:
+        case kFidgetC: return Play(kIdleC);
+        case kIdleB:
+        case kFidgetB: return Play(kIdleB);
+        case kIdle:
+        case kFidget: return Play(kIdle);
+        case kReady: return m_isEngaged ? Play(ChanceInEight(5) ? kReadyFidget : kReady) : PlayIdle();
+        case kReadyFidget: return Play(kReady);
+        case kGesture:
+        case kScripted:
+        case kGetUp: return PlayIdle();
+        case kGestureLoop:
+        case kScriptedLoop: return Start(m_sequence, kAvNever);
+        case kPickUp:
+        case kRise:
+        case kStagger: return PlayDefault();
+        case kLieDown: return Play(kLieDown);
+        case kDying: return m_view.OnCameToRest();
+        default: break;
+    }
+    if (IsAmong(m_state, kEnterC, kIdleA)) return PlayDefault();
+    if (IsAmong(m_state, kWalk, kWalkBackRight) || IsAmong(m_state, kRun, kSprint)) return Start(m_sequence, kAvNever);
+    if (IsAmong(m_state, kAttackHold, kCastEnd)) return Play(m_state);
+    if (IsAmong(m_state, kAttack, kCastQuick)) {
+        Engage();
+        PlayDefault();
+    }
+}
+
+// Standing about.
+
+void CharMotion::StartIdleTimer() {
+    m_view.triggers.Cancel(CharTrigger::kFidget);
+    if (CiCliIsRunning()) return;
+    const float delay = m_view.IsPlayer()                        ? RandomRange(5, 20)
+                        : m_view.Record().flags & kCharBystander ? RandomRange(60, 400)
+                                                                 : RandomRange(5, 15);
+    m_view.triggers.Add(CharTrigger::kFidget, delay, [this] {
+        if (!CiCliIsRunning()) Fidget();
+        StartIdleTimer();
+    });
+}
+
+void CharMotion::Fidget() {
+    if (m_state == kIdleB) return Play(kFidgetB);
+    if (m_state == kIdleC) return Play(kFidgetC);
+    if (m_state != kIdle) return;
+    if (m_view.Record().flags & kCharBystander)
+        if (const std::optional<uint32_t> id = m_view.look.AnimSet().RandomIdleVariant())
+            return Set(kGesture, *FindById(*id));
+    Play(kFidget);
+}
+
+void CharMotion::BeginSpecialIdle() {
+    constexpr uint32_t kSequences[] = {0xB0C99972, 0xD5AA4667, 0x592F606E, 0x3597DD74, 0x34EEBC0B, 0x3D020821};
+    m_hasSpecialIdle = true;
+    const size_t row = m_view.vitals.Shown().specialIdle - 1u;
+    const std::optional<CharSequence> special = row < std::size(kSequences) ? FindById(kSequences[row]) : std::nullopt;
+    special ? Set(kIdleA, *special) : Play(kIdleA);
+}
+
+void CharMotion::EndSpecialIdle() {
+    if (!m_hasSpecialIdle) Play(kIdleA);
+}
+
+// Fighting.
+
+void CharMotion::Engage() {
+    constexpr float kSeconds = 4;
+    if (!std::exchange(m_isEngaged, true) && (m_state == kIdle || m_state == kFidget)) Play(kReady);
+    m_view.RefreshBusy();
+    m_view.triggers.Cancel(CharTrigger::kFightOver);
+    m_view.triggers.Add(CharTrigger::kFightOver, kSeconds, [this] { Disengage(); });
+}
+
+void CharMotion::Disengage() {
+    if (!std::exchange(m_isEngaged, false)) return;
+    m_view.RefreshBusy();
+    m_view.triggers.Cancel(CharTrigger::kFightOver);
+    if (m_state == kReady || m_state == kReadyFidget) Play(kIdle);
+}
+
+void CharMotion::Flinch(bool isHeavy) {
+    constexpr ModelBlend kHeavy = {0, 0.4f, 0.1f, 0.3f, 0.8f}, kLight = {0, 0.25f, 0.05f, 0.2f, 0.5f};
+    if (Has(kCharIsDown) || m_view.IsDead()) return;
+    if (const std::optional<CharSequence> flinch = Find(m_view.HasStatus(kStatusPoseC) ? kFlinchC : kFlinch))
+        ModelBlendSequence(m_view.Model(), uint32_t(flinch->index), isHeavy ? kHeavy : kLight);
+}
+
+// It is to stand again when the time is up, so falling and getting up are hurried if need be.
+void CharMotion::KnockDown(float seconds) {
+    if (Outranks(kFall)) return;
+    const std::optional<CharSequence> falling = Find(kFall), rising = Find(kGetUp);
+    if (!falling || !rising) return Play(kGetUp, seconds);
+
+    float fall = AvSeqDuration(m_view.Model(), falling->index), rise = AvSeqDuration(m_view.Model(), rising->index);
+    if (const float both = fall + rise; both > seconds) fall *= seconds / both, rise *= seconds / both;
+    if (m_state != kFall && m_state != kLieDown) Set(kFall, *falling, fall);
+    m_view.triggers.Cancel(CharTrigger::kGetUp);
+    m_view.triggers.Add(CharTrigger::kGetUp, seconds - rise,
+                        [this, rise] { Has(kCharIsDown) && !Outranks(kGetUp) ? Play(kGetUp, rise) : PlayIdle(); });
+}
+
+// Cinematics.
+
+void CharMotion::PlayScripted(uint32_t id, uint32_t variant, bool loops) {
+    if (Outranks(kScripted)) return;
+    if (const std::optional<CharSequence> sequence = FindById(id, variant))
+        Set(loops ? kScriptedLoop : kScripted, *sequence);
+}
+
+void CharMotion::EndScripted() {
+    if (m_state == kScriptedLoop) PlayDefault();
+}

@@ -1,0 +1,40 @@
+// What a character has planned for later.
+#pragma once
+
+#include "View/Stage/AvTrigger.h"
+
+class AvCharView;
+
+enum class CharTrigger : uint32_t {
+    kFightOver,
+    kSequenceEnd,
+    kAttackGoesOn,
+    kCastBegins,
+    kNock,
+    kSwingSound,
+    kReaction,
+    kHit,
+    kSecondHit,
+    kArrival,
+    kPickUp,
+    kGetUp,
+    kFlashOver,
+    kLinkGone,
+    // When a character has to catch up, these are left out.
+    kFidget,
+    kStep,
+};
+
+class CharTriggers : public AvTriggers {
+public:
+    AvTrigger& Add(CharTrigger type, float delay, std::function<void()> action, uint32_t key = 0) {
+        return AvTriggers::Add(delay, std::move(action), uint32_t(type), key);
+    }
+    AvTrigger* Find(CharTrigger type) const { return AvTriggers::Find(uint32_t(type)); }
+    void Cancel(CharTrigger type) {
+        while (AvTrigger* trigger = Find(type)) AvTriggerCancel(*trigger);
+    }
+    void Flush() {
+        Settle([](const AvTrigger& trigger) { return CharTrigger(trigger.type) < CharTrigger::kFidget; });
+    }
+};

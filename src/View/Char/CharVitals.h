@@ -1,0 +1,30 @@
+// How a character is, as far as it has been seen: its meters and its status, which lag behind what the server has told.
+#pragma once
+
+#include "View/Char/AvCharData.h"
+#include "View/Char/CharHealthBar.h"
+#include "View/Char/CharTriggers.h"
+#include "View/Stage/AvNotices.h"
+
+class CharVitals {
+public:
+    CharVitals(AvCharView& view, CharData& told) : m_view(view), m_told(told), m_shown(told) {}
+
+    CharData& Told() { return m_told; }
+    const CharData& Told() const { return m_told; }
+    CharData& Shown() { return m_shown; }
+    const CharData& Shown() const { return m_shown; }
+
+    void CatchUp();  // the meters, when nothing is left to show
+    // `delta` is what the number says, `applied` what the meter could take.
+    void ChangeHealth(AgentId source, float delta, float applied, uint32_t skill, AvFloatKind kind);
+    void DrawBar(std::vector<HGrModel>& drawn);
+
+private:
+    void ShowHealthChange(AgentId source, float delta, uint32_t skill, AvFloatKind kind) const;
+
+    AvCharView& m_view;
+    CharData& m_told;
+    CharData m_shown;
+    CharHealthBar m_bar;
+};

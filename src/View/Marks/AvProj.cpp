@@ -1,0 +1,96 @@
+#include "View/Marks/AvProj.h"
+
+#include "Base/rtl/Owned.h"
+#include "Engine/Map/Map.h"
+#include "View/Marks/AvStreak.h"
+#include "View/Stage/AvContext.h"
+#include "View/Stage/AvSound.h"
+
+namespace {
+
+struct Flight {
+    AvProjectile launch;
+    AvArc arc;
+    Owned<HModel> model;
+    float time = 0;
+};
+std::vector<Flight>& s_flights = *new std::vector<Flight>;
+
+Vec2 FlatWay(const Vec3& from, const Vec3& to) { return {to.x - from.x, to.y - from.y}; }
+float Length(Vec2 way) { return std::sqrt(Vec2Dot(way, way)); }
+
+void Place(const Flight& flight) {
+    const AvArc& arc = flight.arc;
+    const Vec3 along =
+        MathVec3Normalize({arc.velocity.x, arc.velocity.y, 2 * arc.gravity * flight.time + arc.velocity.z});
+    const Vec3 up = MathVec3Normalize({along.x * along.z, along.y * along.z, -(along.x * along.x + along.y * along.y)});
+    const ModelTurn turn = ModelTurnTowards(Vec3Scale(along, flight.launch.fliesBackwards ? -1 : 1), up);
+    ModelSetPosition(flight.model, Vec3Add(flight.launch.start, arc.OffsetAt(flight.time)), turn.forward, turn.up);
+}
+
+// False: it has landed.
+bool Fly(Flight& flight, std::vector<HGrModel>& models, float seconds) {
+    const AvProjectile& launch = flight.launch;
+    const bool hasBeenDrawn = flight.time > 0;
+    flight.time += seconds;
+    if (const float late = flight.time - launch.seconds; late > 0) {
+        if (late < 1)
+            AvPlayModelSound(flight.model, AvModelSound::kImpact,
+                             {Vec3Add(launch.start, flight.arc.OffsetAt(launch.seconds)), false});
+        return false;
+    }
+    Place(flight);
+    ModelUpdate(flight.model, &models, seconds);
+    if (hasBeenDrawn && launch.streak)
+        AvStreakCreate(std::exchange(flight.launch.streak, 0), flight.model, launch.seconds - flight.time);
+    return true;
+}
+
+}  // namespace
+
+std::optional<AvArc> AvProjSolveArc(const Vec3& start, const Vec3& target, float seconds,
+                                    std::span<const Vec3> ground) {
+    constexpr float kUsualGravity = 720, kMostGravity = 7200, kMostClimb = 5000, kFlatShotSeconds = 0.25f;
+    if (ground.size() < 2) return {};
+    const float speed = Length(FlatWay(start, ground.back())) / seconds;
+    const float drop = std::min(ground.back().z, target.z) - start.z;
+    const Vec2 along = Vec2Scale(MathVec2Normalize(FlatWay(start, target)), speed);
+    auto arcWith = [&](float gravity) {
+        return AvArc{{along.x, along.y, drop / seconds - gravity * seconds}, gravity};
+    };
+
+    AvArc arc = arcWith(kUsualGravity);
+    for (size_t i = 1; seconds > kFlatShotSeconds && i + 1 < ground.size(); ++i) {
+        const float t = Length(FlatWay(start, ground[i])) / speed, z = ground[i].z - start.z;
+        if (t > 0 && t < seconds && arc.OffsetAt(t).z > z)
+            arc = arcWith(std::min((z - t * drop / seconds) / (t * (t - seconds)), kMostGravity));
+    }
+    return speed > 0 && std::isfinite(speed * speed) && std::abs(arc.velocity.z) <= kMostClimb ? std::optional(arc)
+                                                                                               : std::nullopt;
+}
+
+bool AvProjLaunch(const AvProjectile& projectile) {
+    constexpr float kShortest = 12;
+    constexpr uint32_t kFlying = 0xF60D3909;
+    const auto& [file, start, target, seconds, streak, fliesBackwards] = projectile;
+    const float distance = Length(FlatWay(start, target));
+    if (!(seconds > 0 && distance >= kShortest && distance <= kAvViewDistance) || !AvPreloadModelFile(file))
+        return false;
+
+    const std::optional<AvArc> arc =
+        AvProjSolveArc(start, target, seconds, MapQueryTerrainLine({start.x, start.y}, {target.x, target.y}));
+    Owned model(arc ? AvCreateEffectModel(file, start) : nullptr);
+    if (!model) return false;
+    ModelPlaySequence(model, kFlying, kModelPlayAtOnce | kModelPlayOnce);
+    s_flights.push_back({projectile, *arc, std::move(model)});
+    return true;
+}
+
+void AvProjDraw(std::vector<HGrModel>& models, float seconds) {
+    for (Flight& flight : s_flights)
+        if (!Fly(flight, models, seconds)) flight.model.Reset();
+    std::erase_if(s_flights, [](const Flight& flight) { return !flight.model; });
+}
+
+size_t AvProjCount() { return s_flights.size(); }
+void AvProjShutdown() { s_flights.clear(); }
