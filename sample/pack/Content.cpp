@@ -10,6 +10,7 @@
 #include "Base/rtl/Owned.h"
 #include "Engine/Archive/ExeFile.h"
 #include "Engine/Archive/File.h"
+#include "sample/pack/Composites.h"
 #include "sample/pack/ContentCache.h"
 #include "sample/pack/Effects.h"
 #include "sample/pack/Fonts.h"
@@ -61,11 +62,26 @@ std::string CompileMaterial(const fs::path& path) {
     });
 }
 std::string CompileEffects(const fs::path& path) { return EffectsCompile(ContentRead(path)); }
+std::string CompileComposites(const fs::path& path) { return CompositesCompile(ContentRead(path)); }
+std::string CompileDress(const fs::path& path, uint32_t part) try {
+    return PictureCompileDress(path, part);
+} catch (const std::exception& error) {
+    Refuse(path, error.what());
+}
 std::string CompileSound(const fs::path& path) { return SoundCompile(ContentRead(path)); }
 std::string CompileScript(const fs::path& path) { return SoundScriptCompile(ContentRead(path)); }
-std::string CompileModel(const fs::path& path) {
-    return ModelCompile(ContentRead(path),
-                        [&](const std::string& name) { return ContentCompile({.path = path.parent_path() / name}); });
+std::string CompileModelText(const fs::path& path, const std::string& source) {
+    return ModelCompile(source, [&](const std::string& name) {
+        const fs::path other = path.parent_path() / name;
+        return other.extension() == ".piece" ? ContentRead(other) : ContentCompile({.path = other});
+    });
+}
+std::string CompileModel(const fs::path& path) { return CompileModelText(path, ContentRead(path)); }
+// A piece is two models: it is made to fit a man, and a woman.
+std::string CompilePiece(const fs::path& path, uint32_t part) try {
+    return CompileModelText(path, (part ? "include woman\n" : "include man\n") + ContentRead(path));
+} catch (const std::exception& error) {
+    Refuse(path, error.what());
 }
 std::string CompileGround(const fs::path& path) { return GroundCompile(ContentRead(path)); }
 
@@ -133,11 +149,14 @@ std::string CompileNeeds(const fs::path& path, uint32_t) {
 constexpr Compiler kCompilers[] = {
     {".needs", CompileNeeds},
     {".hex", CompileHex},
+    {".composites", CompileNamed<CompileComposites>},
+    {".dress", CompileDress, kPictureDressFiles},
     {".effects", CompileNamed<CompileEffects>},
     {".ground", CompileNamed<CompileGround>},
     {".map", CompileNamed<CompileMap>},
     {".mat", CompileNamed<CompileMaterial>},
     {".model", CompileNamed<CompileModel>},
+    {".piece", CompilePiece, 2},
     {".picture", CompileNamed<PictureCompile>},
     {".script", CompileNamed<CompileScript>},
     {".sound", CompileNamed<CompileSound>},

@@ -15,20 +15,6 @@ constexpr uint32_t kReadsPartColor = 0x2 | kGrStageColorFromB | kGrStageAlphaFro
 enum MaterialOps : uint32_t { kOpAdd = 3, kOpBlend = 7 };
 constexpr uint32_t kIdle = 0x8985FC36;  // the sequence of models that only stand there
 
-Vec4 Multiply(const Vec4& a, const Vec4& b) {
-    return {a.w * b.x + a.x * b.w + a.y * b.z - a.z * b.y, a.w * b.y - a.x * b.z + a.y * b.w + a.z * b.x,
-            a.w * b.z + a.x * b.y - a.y * b.x + a.z * b.w, a.w * b.w - a.x * b.x - a.y * b.y - a.z * b.z};
-}
-// Around x first, then y, then z. The game's quaternions turn the other way, and heights are mirrored.
-Vec4 ToRotation(const Vec3& degrees) {
-    auto half = [](float angle) { return std::pair(std::sin(angle * kDegree / 2), std::cos(angle * kDegree / 2)); };
-    const auto [sx, cx] = half(degrees.x);
-    const auto [sy, cy] = half(degrees.y);
-    const auto [sz, cz] = half(degrees.z);
-    const Vec4 q = Multiply({0, 0, sz, cz}, Multiply({0, sy, 0, cy}, {sx, 0, 0, cx}));
-    return {q.x, q.y, -q.z, q.w};
-}
-
 }  // namespace
 
 const std::map<std::string, void (ModelParser::*)()> ModelParser::kLines = {
@@ -48,6 +34,23 @@ const std::map<std::string, void (ModelParser::*)()> ModelParser::kLines = {
     {"sequence", &ModelParser::ReadSequence},
     {"turn", &ModelParser::ReadTurn},
     {"move", &ModelParser::ReadMove},
+    {"patch", &ModelParser::ReadPatch},
+    {"fit", &ModelParser::ReadFit},
+    {"swell", &ModelParser::ReadSwell},
+    {"loft", &ModelParser::ReadLoft},
+    {"ring", &ModelParser::ReadRing},
+    {"arm", &ModelParser::ReadArm},
+    {"leg", &ModelParser::ReadLeg},
+    {"pose", &ModelParser::ReadPose},
+    {"motion", &ModelParser::ReadMotion},
+    {"like", &ModelParser::ReadLike},
+    {"key", &ModelParser::ReadKey},
+    {"hold", &ModelParser::ReadHold},
+    {"mirror", &ModelParser::ReadMirror},
+    {"gait", &ModelParser::ReadGait},
+    {"step", &ModelParser::ReadStep},
+    {"footfall", &ModelParser::ReadFootfall},
+    {"wear", &ModelParser::ReadWear},
     {"include", &ModelParser::ReadInclude},
     {"bounds", &ModelParser::ReadBounds},
     {"trunk", &ModelParser::ReadTrunk},
@@ -77,9 +80,10 @@ const std::map<std::string, void (ModelParser::*)()> ModelParser::kLines = {
 // Materials.
 void ModelParser::ReadMaterialLine() {
     const std::string name = Read<std::string>();
-    const uint32_t picture = ReadId();
+    const uint32_t own = ReadId(), picture = m_wornPicture.value_or(0) ? std::exchange(*m_wornPicture, 0) : own;
     if (std::ranges::count(m_materialNames, name)) Refuse("this material was there already");
     m_materialNames.push_back(name);
+    m_regions.push_back({0, 0, 1, 1});
     MdlMaterial& material = m_model.geometry.materials.emplace_back();
     MdlStage& stage = material.stages.emplace_back();
     stage.texture = uint32_t(m_model.geometry.textureNames.size());
@@ -96,12 +100,15 @@ void ModelParser::ReadMaterialLine() {
             stage.flags = 0;
         else if (word == "slot")
             stage.slot = std::min(ReadId(), kModelTextureSlots);
+        else if (word == "region")
+            m_regions.back() = {Read(), Read(), Read(), Read()};
         else if (word == "mask")
             stage.hasMask = true, m_model.geometry.textureNames.emplace_back(FileIdToName(ReadId()));
         else
             Refuse("no such word here: " + word);
     }
     m_words.clear();
+    if (m_wornPicture) stage.slot = kModelTextureSlots, m_regions.back() = {0, 0, 1, 1};
 }
 
 void ModelParser::ReadColors() {
@@ -145,10 +152,14 @@ void ModelParser::ReadLight() {
 }
 
 void ModelParser::ReadSequence() {
+    const uint32_t id = ReadId();
+    AddSequence(id, Read());
+}
+
+void ModelParser::AddSequence(uint32_t id, float seconds) {
     constexpr int32_t kGap = kMdlTicksPerSecond;  // so that the last key of one isn't the first of the next
     const int32_t start = m_model.anim.sequences.empty() ? 0 : m_model.anim.sequences.back().end + kGap;
-    const uint32_t id = ReadId();
-    m_model.anim.sequences.push_back({.id = id, .start = start, .end = start + ToTicks(Read())});
+    m_model.anim.sequences.push_back({.id = id, .start = start, .end = start + ToTicks(seconds)});
 }
 
 int32_t ModelParser::ReadTime() {
@@ -162,7 +173,7 @@ int32_t ModelParser::ReadTime() {
 void ModelParser::ReadTurn() {
     Bone& bone = m_bones[ReadBone()];
     const int32_t time = ReadTime();
-    bone.turns[time] = ToRotation(ReadVec3());
+    bone.turns[time] = DownTurn(ModelTurnByAngles(ReadVec3()));
 }
 
 void ModelParser::ReadMove() {
@@ -283,6 +294,8 @@ void ModelParser::ReadEmitter() {
 // All together.
 void ModelParser::Finish() {
     if (m_model.anim.sequences.empty()) m_model.anim.sequences.push_back({.id = kIdle, .end = kMdlTicksPerSecond});
+    FinishLofts();
+    FinishMotions();
     FinishBones();
     FinishLinks();
     FinishMeshes();

@@ -48,6 +48,24 @@
 //     seam 43                               # its vertices at this height are joined to those of other pieces
 //     material vest 1300106 slot 0 mask 1300110    # its owner can put another picture there
 //
+//     material coat 1351100 slot 1 region 0.5 0 1 0.5    # of that picture, lofts use only this part
+//     patch 0 0 50 100                      # ... and the next ones this part of that, in percent
+//     loft 12 pair                          # a skin of 12 sides over the rings that follow; words: see ModelLoft.h
+//     ring 8 0 57 2.5 2.7 2.4 chest right-arm     # centre; half width, front and back; "rise" or "jag"; its bones.
+//     ring 9 0 45 1.8                       # What is left out is like the number or the ring before
+//     fit right-arm 0.8 0.8 -1              # from here on, rings on this bone are so wide and deep, and so far out
+//     swell chest 3 4 53 2.5 0 1.5 0        # lofts on this bone are pushed around a place, within a radius, this way
+//     wear 1350030-coat 1351140             # that .piece, with textures of its own; its first may be another
+//
+//     leg right-ankle right-foot 0 1 0      # a limb ("arm" is the other kind): its last bone, and where it bends to
+//     pose bow chest -40 0 0 right-wrist 0 9 -9 20 shift 0 -2 0    # angles, places of limbs with a twist, the body's
+//     motion walk 0x365BE353 u 0.9 loop     # a sequence, by its kind and stance or by its number, made of keys
+//     key 0.2 bow mirrored head 5 0 0       # at this time: as the key before, but for these poses and values
+//     mirror                                # the second half is the first, with left for right
+//     gait 0 70 0.6 4 40                    # see ModelMotion.h; "step right-ankle 0.5" tells when a leg comes down
+//     like walk                             # all of that motion, in this one's time; "hold" changes all its keys
+//     footfall 1600001                      # the sound of steps
+//
 //     walk 1 -9 0 5 9 0 5 9 40 5 -9 40 5    # a face of plane 1, on which one can walk; against the clock from above
 //     solid 1 0 0 0 34 34 32                # a box of that plane
 //     outline 0 -9 0 0 link 1 1 9 0 0 9 40 0  # a line on a plane (0: the ground) that nobody crosses. After a point,

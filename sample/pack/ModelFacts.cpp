@@ -49,8 +49,12 @@ void ModelParser::FinishSeams(MdlMesh& mesh, const std::vector<Vec3>& positions)
 void ModelParser::ReadCue() {
     const int32_t time = ReadTime();
     MdlSequence& sequence = m_model.anim.sequences.back();
+    AddCue(sequence, {ReadId(), MdlToSeconds(time - sequence.start)});
+}
+
+void ModelParser::AddCue(MdlSequence& sequence, const ModelCue& cue) {
     std::vector<ModelCue> cues(sequence.cues.begin(), sequence.cues.end());
-    cues.push_back({ReadId(), MdlToSeconds(time - sequence.start)});
+    cues.push_back(cue);
     sequence.cues = m_model.anim.memory.Copy(cues);
 }
 

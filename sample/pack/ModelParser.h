@@ -7,7 +7,8 @@
 
 #include "sample/pack/Lines.h"
 #include "sample/pack/Model.h"
-#include "sample/pack/ModelShape.h"
+#include "sample/pack/ModelLoft.h"
+#include "sample/pack/ModelMotion.h"
 
 class ModelParser : LineReader {
 public:
@@ -29,6 +30,11 @@ private:
         Keys<Vec3> moves;
         Keys<Vec4> turns;
         std::optional<MdlLight> light;
+        Vec3 fit = {1, 1, 0};  // of the rings on it: their width and depth, and how far out pairs move
+    };
+    struct Motion : ModelMotion {
+        std::string name;
+        size_t sequence = 0;
     };
     struct Link {
         uint32_t key;
@@ -41,6 +47,9 @@ private:
     };
 
     static Vec3 Down(const Vec3& v) { return {v.x, v.y, -v.z}; }
+    static Vec4 DownTurn(const Vec4& turn) {
+        return {turn.x, turn.y, -turn.z, turn.w};
+    }  // the game's turn the other way
     static int32_t ToTicks(float seconds) { return int32_t(std::lround(seconds * float(kMdlTicksPerSecond))); }
 
     void ReadLine(const std::string& word, const std::string&) override {
@@ -69,8 +78,9 @@ private:
         if (found == m_materialNames.end()) Refuse("no such material: " + name);
         return uint32_t(found - m_materialNames.begin());
     }
-    uint32_t ReadBone() {
-        const std::string name = Read<std::string>();
+    bool HasNumber() { return HasMore() && !std::isalpha(m_words.peek()); }
+    uint32_t ReadBone() { return FindBone(Read<std::string>()); }
+    uint32_t FindBone(const std::string& name) const {
         const auto found = std::ranges::find(m_bones, name, &Bone::name);
         if (found == m_bones.end()) Refuse("no such bone: " + name);
         return uint32_t(found - m_bones.begin());
@@ -96,6 +106,32 @@ private:
     void ReadTurn();
     void ReadMove();
     int32_t ReadTime();
+    void AddSequence(uint32_t id, float seconds);
+
+    // Living things: ModelFigure.cpp.
+    void ReadPatch();
+    void ReadFit();
+    void ReadSwell();
+    void ReadLoft();
+    void ReadRing();
+    void ReadWear();
+    void ReadArm() { ReadLimb(false); }
+    void ReadLeg() { ReadLimb(true); }
+    void ReadLimb(bool isLeg);
+    void ReadPose();
+    void ReadMotion();
+    void ReadLike();
+    void ReadKey();
+    void ReadHold() { ReadIntoPose(MotionNow().held); }
+    void ReadMirror();
+    void ReadGait();
+    void ReadStep();
+    void ReadFootfall() { m_stepSound = ReadName(m_model.anim.soundNames); }
+    void ReadIntoPose(ModelPose& pose);
+    Motion& MotionNow();
+    void AddFootfalls(const Motion& motion);
+    void FinishLofts();
+    void FinishMotions();
 
     // What isn't seen: ModelFacts.cpp.
     void ReadInclude() { ReadLines(ReadFile(".txt")); }
@@ -126,6 +162,7 @@ private:
     uint32_t ReadName(std::vector<std::u16string>& names);  // gives its place there
     ModelShape& ReadPlane();
     std::vector<Vec3> ReadCorners();
+    void AddCue(MdlSequence& sequence, const ModelCue& cue);
     void AddEvent(int32_t time);
     void AddSound(uint32_t sequence, int32_t time);
     void FinishFacts();
@@ -158,6 +195,15 @@ private:
     std::vector<ModelShape> m_planes;
     std::vector<float> m_seams;  // their heights
     std::optional<ModelBounds> m_bounds, m_trunk;
+    std::vector<Vec4> m_regions;  // of each material
+    Vec4 m_patch = {0, 0, 100, 100};
+    std::vector<std::pair<size_t, ModelLoft>> m_lofts;  // and the shapes that they belong to
+    std::vector<ModelLoft::Swell> m_swells;
+    std::optional<uint32_t> m_wornPicture;  // while a piece is read: that of its next material, or 0
+    ModelRig m_rig;
+    std::map<std::string, ModelPose> m_poses;
+    std::vector<Motion> m_motions;
+    std::optional<uint32_t> m_stepSound;
     const ModelFolder& m_folder;
     ModelRecords m_model;
 };

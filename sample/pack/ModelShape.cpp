@@ -98,6 +98,16 @@ void ModelShape::AddLathe(const Vec3& foot, uint32_t sides, const std::vector<Ri
     }
 }
 
+void ModelShape::AddNet(const std::vector<NetVertex>& net, const std::vector<uint32_t>& indices) {
+    std::vector<std::pair<size_t, size_t>> places;
+    for (const NetVertex& vertex : net) {
+        Follow(vertex.bones);
+        places.emplace_back(m_group, Now().vertices.size());
+        Now().vertices.push_back({vertex.position, vertex.normal, vertex.texture});
+    }
+    for (uint32_t index : indices) m_netCorners.push_back(places[index]);
+}
+
 std::vector<Vec3> ModelShape::Positions() const {
     std::vector<Vec3> positions;
     for (const Group& group : m_groups)
@@ -110,8 +120,10 @@ void ModelShape::Finish(MdlMemory& memory, MdlMesh& mesh, bool namesGroups) cons
     std::vector<Vec2> texture;
     std::vector<uint16_t> indices;
     std::vector<uint32_t> counts, slotCounts, slots;
+    std::vector<size_t> firsts;
     for (const Group& group : m_groups) {
-        const size_t first = positions.size();
+        const size_t first = firsts.emplace_back(positions.size());
+        if (group.vertices.empty()) continue;
         for (const Vertex& vertex : group.vertices) {
             positions.push_back(Down(vertex.position));
             normals.push_back(Down(vertex.normal));
@@ -124,6 +136,8 @@ void ModelShape::Finish(MdlMemory& memory, MdlMesh& mesh, bool namesGroups) cons
         slotCounts.push_back(uint32_t(group.bones.size()));
         slots.insert(slots.end(), group.bones.begin(), group.bones.end());
     }
+    for (auto corner = m_netCorners.rbegin(); corner != m_netCorners.rend(); ++corner)
+        indices.push_back(uint16_t(firsts[corner->first] + corner->second));
     if (positions.size() > 65536) throw std::runtime_error("one material can't have more than 65536 vertices");
     const MdlVertexFields fields = {
         .positions = positions, .normals = normals, .textures = {texture}, .groups = counts, .hasGroups = namesGroups};

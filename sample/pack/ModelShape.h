@@ -19,6 +19,13 @@ public:
     // Turned around an upright axis, from the lowest ring to the highest. Corners of less than 45 degrees are smooth.
     void AddLathe(const Vec3& foot, uint32_t sides, const std::vector<Ring>& rings);
 
+    struct NetVertex {
+        Vec3 position, normal = {};
+        Vec2 texture;
+        std::vector<uint32_t> bones;
+    };
+    void AddNet(const std::vector<NetVertex>& net, const std::vector<uint32_t>& indices);  // each with its own bones
+
     void Finish(MdlMemory& memory, MdlMesh& mesh, bool namesGroups = false) const;  // even a single one
     std::vector<Vec3> Positions() const;
 
@@ -38,6 +45,7 @@ private:
     void AddTriangle(uint32_t a, uint32_t b, uint32_t c);
 
     std::vector<Group> m_groups;
+    std::vector<std::pair<size_t, size_t>> m_netCorners;  // three a triangle: the group, and the vertex there
     size_t m_group = 0;
 };
 

@@ -110,6 +110,13 @@ float Firs(float width, float x) {
     return width * (1 - side) * (1.5f + Noise(tree * 3.7f));
 }
 
+bool WriteBlocks(const ImgPicture& picture, uint32_t firstLevel, Array<uint8_t>& file) {
+    ImgMipGenerate(picture, 1, picture.levelCount);
+    const ImgPicture blocks(kImgDxt5, ImgCalcLevelSize(picture.size, firstLevel));
+    ImgBltConvert(blocks, ImgGetLevel(picture, firstLevel, picture.levelCount - firstLevel));
+    return ImgDdsWrite(blocks, file);
+}
+
 class Painter : LineReader {
 public:
     explicit Painter(const std::filesystem::path& folder) : m_folder(folder) {
@@ -126,6 +133,12 @@ public:
         ReadLines(source);
         return Finish();
     }
+    std::string PaintDress(const std::string& source, uint32_t part) {
+        ReadLines(source);
+        m_isPacked = true;
+        m_isMask = part & 2;
+        return Finish(part & 1);
+    }
 
 private:
     void ReadLine(const std::string& word, const std::string&) override {
@@ -134,10 +147,10 @@ private:
             {"at", &Painter::ReadOrigin},   {"shadow", &Painter::AddShadow}, {"plate", &Painter::AddPlate},
             {"rim", &Painter::AddRim},      {"line", &Painter::AddLine},     {"arc", &Painter::AddArc},
             {"glow", &Painter::AddGlow},    {"stars", &Painter::AddStars},   {"shape", &Painter::AddShape},
-            {"land", &Painter::AddLand},    {"grain", &Painter::AddGrain}};
+            {"land", &Painter::AddLand},    {"grain", &Painter::AddGrain}, {"oval", &Painter::AddOval}, {"weave", &Painter::AddWeave}, {"dyed", &Painter::ReadDyed}, {"packed", &Painter::SetPacked}, {"mask", &Painter::SetMask}};
         const auto command = kCommands.find(word);
         if (command == kCommands.end()) Refuse("no such line: " + word);
-        if (m_pixels.empty() != (word == "size")) Refuse("the size comes first, and once");
+        if (word != "color" && word != "include" && m_pixels.empty() != (word == "size")) Refuse("the size comes first, and once");
         (this->*command->second)();
     }
 
@@ -166,12 +179,16 @@ private:
         m_height = Read<uint32_t>() * kFineness;
         if (!m_width || !m_height || m_width > 4096 || m_height > 4096) Refuse("no such size");
         m_pixels.resize(size_t(m_width) * m_height);
+        m_dyed.resize(m_pixels.size());
     }
     void NameColor() {
         const auto name = Read<std::string>();
         m_colors[name] = Read<std::string>();
     }
-    void Include() { ReadLines(ContentRead(m_folder / (Read<std::string>() + ".txt"))); }
+    void Include() {
+        std::filesystem::path path = m_folder / Read<std::string>();
+        ReadLines(ContentRead(path.has_extension() ? path : path.replace_extension("txt")));
+    }
     void ReadOrigin() {
         m_origin.x = Read();
         m_origin.y = Read();
@@ -193,6 +210,8 @@ private:
                 const Point place = {(float(x) + 0.5f) / kFineness, (float(y) + 0.5f) / kFineness};
                 const Color over = colorAt(place - m_origin);
                 Color& pixel = m_pixels[size_t(y) * m_width + x];
+                float& dyed = m_dyed[size_t(y) * m_width + x];
+                dyed = Mix(dyed, m_dyeShare, over.a);
                 const float below = pixel.a * (1 - over.a), all = over.a + below;
                 if (all <= 0) {
                     pixel = over;
@@ -270,6 +289,29 @@ private:
         Add(BoundsOf(points), 0, [&](Point p) { return Covered(color, Distance(p, points)); });
     }
 
+    void AddOval() {
+        const Color color = ReadColor();
+        const Point center = {Read(), Read()}, reach = {Read(), Read()};
+        Add({center.x - reach.x, center.y - reach.y, center.x + reach.x, center.y + reach.y}, 0, [=](Point p) {
+            const Point way = p - center;
+            return Covered(color, (Length({way.x / reach.x, way.y / reach.y}) - 1) * std::min(reach.x, reach.y));
+        });
+    }
+
+    // What clothes are made of.
+    void AddWeave() {
+        const float strength = Read() / 100, width = Read() * kFineness, height = Read() * kFineness;
+        for (size_t i = 0; i < m_pixels.size(); ++i) {
+            const float x = float(i % m_width) / width, y = float(i / m_width) / height, row = std::floor(y);
+            const float light =
+                1 + strength * Mix(Noise(x + row * 131.7f), Noise(x + (row + 1) * 131.7f), Smooth(y - row));
+            m_pixels[i].r *= light, m_pixels[i].g *= light, m_pixels[i].b *= light;
+        }
+    }
+    void ReadDyed() { m_dyeShare = Read() / 100; }
+    void SetPacked() { m_isPacked = true; }
+    void SetMask() { m_isMask = true; }
+
     // What landscapes are made of.
     void AddGlow() {
         const Color color = ReadColor();
@@ -314,13 +356,14 @@ private:
     }
     void AddGrain() { m_hasGrain = true; }
 
-    std::string Finish() const {
+    std::string Finish(uint32_t firstLevel = 0) const {
         if (m_pixels.empty()) Refuse("it has no size");
-        ImgPicture picture(kImgArgb8888, {m_width, m_height}, 1);
+        ImgPicture picture(kImgArgb8888, {m_width, m_height}, m_isPacked ? 0 : 1);
         uint8_t* to = picture.levels[0];
         auto put = [&](float value) { *to++ = uint8_t(std::lrint(std::clamp(value, 0.0f, 255.0f))); };
         Random random;
-        for (const Color& pixel : m_pixels) {
+        for (size_t i = 0; i < m_pixels.size(); ++i) {
+            const Color pixel = m_isMask ? Color{255, 255, 255, m_dyed[i]} : m_pixels[i];
             const float grain = m_hasGrain ? random.Next() - 0.5f : 0;
             put(pixel.b + grain);
             put(pixel.g + grain);
@@ -328,7 +371,8 @@ private:
             put(pixel.a * 255);
         }
         Array<uint8_t> file;
-        if (!ImgTgaWrite(picture, file)) Refuse("it can't be written");
+        if (!(m_isPacked ? WriteBlocks(picture, firstLevel, file) : ImgTgaWrite(picture, file)))
+            Refuse("it can't be written");
         return {reinterpret_cast<const char*>(file.Data()), file.Count()};
     }
 
@@ -337,10 +381,16 @@ private:
     uint32_t m_width = 0, m_height = 0;
     std::vector<Color> m_pixels;
     Point m_origin{};
-    bool m_hasGrain = false;
+    std::vector<float> m_dyed;  // how much each pixel takes dyes
+    float m_dyeShare = 0;
+    bool m_hasGrain = false, m_isPacked = false, m_isMask = false;
 };
 
 }  // namespace
+
+std::string PictureCompileDress(const std::filesystem::path& path, uint32_t part) {
+    return Painter(path.parent_path()).PaintDress(ContentRead(path), part);
+}
 
 std::string PictureCompile(const std::filesystem::path& path) {
     return Painter(path.parent_path()).Paint(ContentRead(path));

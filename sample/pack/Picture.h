@@ -16,7 +16,12 @@
 //     grain                             # hides the steps between dark colours
 //     at 32 0                           # from here on, places count from there: pictures with many cells
 //     color accent E2B866               # a name for a colour
-//     include digits                    # the lines of digits.txt in the same folder
+//     include digits                    # the lines of digits.txt in the same folder, or of a file with its extension
+//     oval gold 16 16 7 5               # its centre, and its radii
+//     weave 8 1 20                      # makes all lighter and darker by so many percent, in specks of this size
+//     dyed 100                          # from here on, what is drawn takes dyes, by so many percent
+//     packed                            # it is stored in blocks (DXT5), as all must be that is dyed in place
+//     mask                              # in its place, the picture of where it takes dyes
 //
 // A colour is RRGGBB, or a name that a file "colors" in the same folder explains. "edge/40" is 40 percent opaque.
 #pragma once
@@ -25,3 +30,7 @@
 #include <string>
 
 std::string PictureCompile(const std::filesystem::path& path);
+
+// What figures wear is four packed files: the picture, the same at half size, its mask, and that at half size.
+constexpr uint32_t kPictureDressFiles = 4;
+std::string PictureCompileDress(const std::filesystem::path& path, uint32_t part);

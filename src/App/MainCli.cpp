@@ -38,6 +38,7 @@
 #include "Settings/StartupOptions.h"
 #include "Ui/Ui.h"
 #include "View/Cinematic/CiCli.h"
+#include "View/Composite/Cps.h"
 
 namespace {
 
@@ -131,6 +132,8 @@ void AppShutdownCallback(const EvtInfo&, const void*) {
     AgRemoveAllAgents(true);
     UiShutdown();
     GcNetworkShutdown();
+    CpsShutdown();
+    CpsDataRelease();
     SndShutdown();
     DnSplashClose();
 }
@@ -155,6 +158,7 @@ void AppInitCallback(const EvtInfo&, const void* data) {
     RecordTerritory();
     ConstLoad();
     TextSetSecureIds(ConstTextGetKeyedBits());
+    CpsStartup();
     StartNetwork();
     ConnectPreferences();
     if (!UiInit(options)) return EvtQuit();

@@ -8,6 +8,7 @@
 #include "Base/rtl/Log.h"
 #include "Base/rtl/Str.h"
 #include "sample/servers/Common/Bytes.h"
+#include "sample/servers/Common/Outfit.h"
 
 namespace {
 
@@ -101,8 +102,14 @@ Id16 Character::Id() const { return MakeId(name); }
 std::vector<uint8_t> Character::Summary() const {
     if (!summary.empty()) return summary;
     constexpr uint32_t kVersion = 6, kCampaign = 1;
-    std::string bytes =
-        Bytes().U16(kVersion).U16(map).U32(0).U32(looks).Zeros(16).U32(kCampaign | level << 4).U8(0).U32(0).ToString();
+    constexpr ArmourPiece kWorn[] = {ArmourPiece::kChest, ArmourPiece::kHands, ArmourPiece::kLegs, ArmourPiece::kFeet};
+    const uint32_t profession = ProfessionOfLooks(looks);
+    const Outfit outfit = FirstOutfit(profession);
+    Bytes made;
+    made.U16(kVersion).U16(map).U32(0).U32(looks).Zeros(16).U32(kCampaign | level << 4).U8(std::size(kWorn)).U32(0);
+    for (ArmourPiece piece : kWorn)
+        made.U16(ArmourComposite(outfit.set, piece, profession)).U16(outfit.dye).U8(kArmourTint);
+    const std::string bytes = made.ToString();
     return {bytes.begin(), bytes.end()};
 }
 

@@ -10,7 +10,20 @@ constexpr uint32_t kBagSlots = 20, kDyes = 14;
 
 }  // namespace
 
-Bags::Belongings Bags::MakeBelongings() {
+std::vector<Item> Bags::MakeOutfit(uint32_t profession) {
+    constexpr std::array kWayfarer = {"coat", "leggings", "boots", "gloves"};
+    constexpr std::array kWarden = {"cuirass", "chausses", "greaves", "gauntlets"};
+    const Outfit outfit = FirstOutfit(profession);
+    std::vector<Item> worn(kWornSlots);
+    for (const char* ware : outfit.set == ArmourSet::kWarden ? kWarden : kWayfarer) {
+        Item& item = worn[FindWare(ware)->Slot()] = Item::Make(ware);
+        item.dyes = outfit.dye;
+        item.profession = profession;
+    }
+    return worn;
+}
+
+Bags::Belongings Bags::MakeBelongings(uint32_t profession) {
     Belongings has = {.gold = 1500, .storedGold = 10000};
     auto fill = [&](Bag bag, std::initializer_list<std::pair<const char*, uint32_t>> wares) {
         for (auto [ware, quantity] : wares) has.bags[bag].push_back(Item::Make(ware, quantity));
@@ -36,10 +49,11 @@ Bags::Belongings Bags::MakeBelongings() {
                     {"amber", 3},
                     {"red-dye", 1},
                     {"white-dye", 1},
-                    {"pouch", 1}});
-    std::vector<Item>& worn = has.bags[kWorn] = std::vector<Item>(kWornSlots);
-    for (const char* ware : {"sword", "shield", "coat", "leggings", "boots", "gloves"})
-        worn[FindWare(ware)->Slot()] = Item::Make(ware);
+                    {"pouch", 1},
+                    {"helm", 1},
+                    {FirstOutfit(profession).set == ArmourSet::kWarden ? "coat" : "cuirass", 1}});
+    std::vector<Item>& worn = has.bags[kWorn] = MakeOutfit(profession);
+    for (const char* ware : {"sword", "shield"}) worn[FindWare(ware)->Slot()] = Item::Make(ware);
     has.weaponSets[0] = {worn[kMainHand].id, worn[kOffHand].id};
     has.weaponSets[1] = {has.bags[kBackpack][1].id, 0};
     return has;
@@ -117,8 +131,9 @@ uint32_t Bags::FreeSlots() const { return uint32_t(std::ranges::count(m_has->bag
 
 void Bags::OnEnter() {
     auto [entry, isNew] = m_world.Shared<std::map<std::u16string, Belongings>>().try_emplace(m_player.character.name);
+    m_profession = ProfessionOfLooks(m_player.character.looks);
     const std::vector<std::u16string>& written = m_player.character.belongings;
-    if (isNew) entry->second = written.empty() ? MakeBelongings() : Read(written);
+    if (isNew) entry->second = written.empty() ? MakeBelongings(m_profession) : Read(written);
     Open(entry->second);
 
     constexpr uint32_t kFirstPage = 98760, kPages = 3;
@@ -148,9 +163,11 @@ void Bags::Open(Belongings& belongings) {
     Send(Bytes().U16(322).U16(owner).U32(m_has->storedGold));
 }
 
+// Armour is cut for whoever gets it.
 void Bags::Put(const Item& item, Spot spot) {
     At(spot) = item;
-    Send(item.Describe());
+    At(spot).profession = m_profession;
+    Send(At(spot).Describe());
     Send(Bytes().U16(319).U16(Owner()).U32(item.id).U16(spot.bag).U8(spot.slot));
 }
 
@@ -253,6 +270,15 @@ void Bags::PreviewDye(uint32_t slot, uint32_t dye) {
     Send(Bytes().U16(349).U32(item.id).U32(item.id));
 }
 
+void Bags::PreviewProfession(uint32_t profession) {
+    if (m_player.map) return;
+    for (uint32_t slot = 0; const Item& item : MakeOutfit(m_profession = profession)) {
+        if (const uint32_t old = At({kWorn, slot}).id) Send(Bytes().U16(334).U16(Owner()).U32(old));
+        if (item) Put(item, {kWorn, slot});
+        ++slot;
+    }
+}
+
 void Bags::Use(uint32_t id) {
     const Item* item = Find(id);
     if (!item) return;
@@ -264,8 +290,7 @@ void Bags::Use(uint32_t id) {
 void Bags::OnMessage(const ClientMessage& message) {
     constexpr uint32_t kReadyToCreate = 141;
     if (message.id == kReadyToCreate && !m_has) {
-        m_preview.bags[kWorn].resize(kWornSlots);
-        m_preview.bags[kWorn][kChest] = Item::Make("coat");
+        m_preview.bags[kWorn] = MakeOutfit(m_profession);
         return Open(m_preview);
     }
     if (!m_has) return;
@@ -275,6 +300,7 @@ void Bags::OnMessage(const ClientMessage& message) {
         case 115:
         case 129: return Use(number(0));
         case 54: return ChooseWeaponSet(number(0));
+        case 99: return PreviewProfession(number(1));
         case 108:
             if (Take(number(0), UINT32_MAX)) Send(Bytes().U16(351).U32(0).U32(number(0)));
             return;

@@ -33,7 +33,8 @@ private:
         uint32_t weaponSet = 0;
         uint32_t gold = 0, storedGold = 0;
     };
-    static Belongings MakeBelongings();
+    static Belongings MakeBelongings(uint32_t profession);
+    static std::vector<Item> MakeOutfit(uint32_t profession);  // by slot
     static Belongings Read(std::span<const std::u16string> lines);
     std::vector<std::u16string> Write() const;
 
@@ -51,11 +52,13 @@ private:
     void ChooseWeaponSet(uint32_t set);
     void Dye(uint32_t item, ByteCursor dyes);
     void PreviewDye(uint32_t slot, uint32_t dye);
+    void PreviewProfession(uint32_t profession);
     void Use(uint32_t item);
     void StoreGold(uint32_t carried, uint32_t stored);
     void ShowWornTo(Player& viewer) const;
 
     Belongings* m_has = nullptr;
     Belongings m_preview;  // of a character that is being made
+    uint32_t m_profession = 1;
     bool m_isShown = false;
 };

@@ -9,6 +9,7 @@ namespace {
 enum Flags : uint32_t {
     kIdentified = 0x1,
     kArmor = 0x2 | kIdentified,
+    kComposite = 0x4,
     kRareMaterial = 0x20,
     kTakesUpgrades = 0x400,
     kPrefixUpgrade = 0x10000,
@@ -29,6 +30,7 @@ constexpr uint32_t Suffix(uint32_t part) { return part << 1 | 1; }
 std::vector<uint32_t> Blade(uint32_t least, uint32_t most) { return {Line(587, 2), Line(584, most, least)}; }
 
 const std::vector<Ware>& Wares() {
+    constexpr ArmourSet kWayfarer = ArmourSet::kWayfarer, kWarden = ArmourSet::kWarden;
     static const std::vector<Ware> s_wares = {
         {"sword", 98720, 27, 60, kIdentified, Blade(15, 22)},
         {"keen-sword",
@@ -49,11 +51,16 @@ const std::vector<Ware>& Wares() {
          {Line(556, 10), Line(587, 5), Line(584, 22, 11), Line(570, 20, 1)}},
         {"wand", 98726, 22, 35, kUnidentified, {Line(587, 8), Line(584, 22, 11)}},
         {"shield", 98727, 24, 30, kIdentified, {Line(633, 21, 4), Line(635, 12), Line(529, 1, 10)}},
-        {"coat", 98728, 7, 40, kArmor, {Line(573, 70, 20), Line(620, 0, 1)}},
-        {"leggings", 98729, 19, 30, kArmor, {Line(572, 60)}},
-        {"boots", 98730, 4, 20, kArmor, {Line(572, 60), Line(530, 0, 10)}},
-        {"gloves", 98731, 13, 20, kArmor, {Line(572, 60)}},
-        {"cap", 98732, 16, 20, kArmor, {Line(572, 60), Line(543, 20, 1)}},
+        {"coat", 98728, 7, 40, kArmor, {Line(573, 70, 20), Line(620, 0, 1)}, 0, kWayfarer},
+        {"leggings", 98729, 19, 30, kArmor, {Line(572, 60)}, 0, kWayfarer},
+        {"boots", 98730, 4, 20, kArmor, {Line(572, 60), Line(530, 0, 10)}, 0, kWayfarer},
+        {"gloves", 98731, 13, 20, kArmor, {Line(572, 60)}, 0, kWayfarer},
+        {"cap", 98732, 16, 20, kArmor, {Line(572, 60), Line(543, 20, 1)}, 0, kWayfarer},
+        {"cuirass", 98750, 7, 90, kArmor, {Line(572, 80)}, 0, kWarden},
+        {"chausses", 98751, 19, 60, kArmor, {Line(572, 80)}, 0, kWarden},
+        {"greaves", 98752, 4, 40, kArmor, {Line(572, 80)}, 0, kWarden},
+        {"gauntlets", 98753, 13, 40, kArmor, {Line(572, 80)}, 0, kWarden},
+        {"helm", 98754, 16, 40, kArmor, {Line(572, 80)}, 0, kWarden},
         {"backpack", 98733, 3, 0, 0, {Line(580, 20)}},
         {"pouch", 98734, 3, 25, 0, {Line(580, 5)}},
         {"blue-dye", 98735, 10, 15, kIdentified, {Word(589, 2 << 8)}, 2},
@@ -73,6 +80,22 @@ const std::vector<Ware>& Wares() {
         {"coins", 98749, 20, 0, 0, {}},
     };
     return s_wares;
+}
+
+// Its model, or its composite.
+uint32_t FileOf(const Item& item) {
+    constexpr uint32_t kSack = 1062003;
+    constexpr std::pair<uint32_t, uint32_t> kModels[] = {{27, 1062001}, {24, 1062002},         {5, 1062004},
+                                                         {26, 1062005}, {2, 1062006},          {15, 1062007},
+                                                         {22, 1062008}, {kWareCoins, 1062009}, {kWareDye, 1062010}};
+    constexpr uint32_t kPieceTypes[] = {16, 7, 4, 13, 19};
+    const Ware& ware = *item.ware;
+    if (ware.set != ArmourSet::kNone)
+        return ArmourComposite(ware.set, ArmourPiece(std::ranges::find(kPieceTypes, ware.type) - kPieceTypes),
+                               item.profession);
+    for (auto [type, model] : kModels)
+        if (type == ware.type) return model;
+    return kSack;
 }
 
 }  // namespace
@@ -97,12 +120,22 @@ Item Item::Make(std::string_view ware, uint32_t quantity) {
 }
 
 Bytes Item::Describe() const {
-    constexpr uint32_t kSword = 1062001, kShield = 1062002, kSack = 1062003, kFetchNow = 0x80000000;
-    const uint32_t model = ware->Slot() == kMainHand ? kSword : ware->Slot() == kOffHand ? kShield : kSack;
+    constexpr uint32_t kFetchNow = 0x80000000;
+    const bool isArmour = ware->set != ArmourSet::kNone;
     const bool isCoins = ware->type == kWareCoins;
     Bytes message;
-    message.U16(355).U32(id).U32(model | kFetchNow).U8(ware->type).U8(0).U16(dyes).U16(0).U8(0);
-    message.U32(ware->flags | kDyed).U32(isCoins ? quantity : ware->value).U32(ware->name).U32(isCoins ? 1 : quantity);
+    message.U16(355)
+        .U32(id)
+        .U32(FileOf(*this) | kFetchNow)
+        .U8(ware->type)
+        .U8(isArmour ? kArmourTint : 0)
+        .U16(dyes)
+        .U16(0)
+        .U8(0);
+    message.U32(ware->flags | kDyed | (isArmour ? uint32_t(kComposite) : 0))
+        .U32(isCoins ? quantity : ware->value)
+        .U32(ware->name)
+        .U32(isCoins ? 1 : quantity);
     message.CountedText(EncodeText(ware->name)).U8(uint32_t(ware->modifiers.size()));
     for (uint32_t modifier : ware->modifiers) message.U32(modifier);
     return message;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "sample/servers/Common/Bytes.h"
+#include "sample/servers/Common/Outfit.h"
 
 constexpr uint32_t kMainHand = 0, kOffHand = 1, kChest = 2, kWornSlots = 9, kNotWorn = kWornSlots;
 constexpr uint32_t kWareBag = 3, kWareProvisions = 9, kWareDye = 10, kWareCoins = 20, kWareBook = 43;  // types
@@ -16,6 +17,7 @@ struct Ware {
     uint32_t flags;
     std::vector<uint32_t> modifiers = {};
     uint32_t dye = 0;  // that it is, or that it has
+    ArmourSet set = ArmourSet::kNone;
 };
 const Ware* FindWare(std::string_view key);  // null: there is none
 
@@ -27,5 +29,6 @@ struct Item {
     uint32_t id = 0;
     const Ware* ware = nullptr;
     uint32_t quantity = 0;
-    uint32_t dyes = 0;  // four bits each
+    uint32_t dyes = 0;        // four bits each
+    uint32_t profession = 1;  // that armour is cut for
 };

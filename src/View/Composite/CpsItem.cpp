@@ -78,7 +78,7 @@ HGrTexture LoadUiTexture(uint32_t file, uint32_t itemFlags, uint32_t dye, uint32
     }
     if (!mask || ConstItemColorIsDefault(dye, itemFlags)) return picture.Release();
 
-    const HGrTexture dyed = GrTextureCreateEmpty(kImgDxt3, kPictureSize, 1, kPictureFlags);
+    const HGrTexture dyed = GrTextureCreateEmpty(kImgDxt3, kPictureSize, 0, kPictureFlags);
     GrTextureBltAll(dyed, {}, picture);
     GrTextureBltAll(dyed, {}, CpsTexDyedCopy(picture, ConstItemColorGet(dye, itemFlags, tint), mask), kCpsBltColors);
     return dyed;

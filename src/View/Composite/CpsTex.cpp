@@ -86,7 +86,7 @@ void CpsTexCacheClear() { s_cache.clear(); }
 
 HGrTexture CpsTexCreate(CpsAtlas atlas, CpsSizeClass size) {
     const ImgSize sides = ImgCalcLevelSize(ConstCompositeGetRect(atlas), size == kCpsHalfSize);
-    return GrTextureCreateEmpty(ConstCompositeGetValue2(atlas), sides, ImgCalcLevelCount(sides),
+    return GrTextureCreateEmpty(ConstCompositeGetValue2(atlas), sides, 0,
                                 kGrTextureIsWritable | (size == kCpsHalfSize ? uint32_t(kGrTextureIsFiner) : 0));
 }
 
@@ -106,7 +106,7 @@ void CpsTexBlitDyed(const CpsCanvas& canvas, CpsAtlas atlas, HGrTexture texture,
     // Only block formats take alpha by itself, and the component's own may be any.
     const uint32_t height = std::bit_ceil(regions.Size().height);
     const ImgSize sides = {std::max(std::bit_ceil(regions.Size().width), height), height};
-    const Owned dyed(GrTextureCreateEmpty(kImgDxt5, sides, ImgCalcLevelCount(sides), kGrTextureIsWritable));
+    const Owned dyed(GrTextureCreateEmpty(kImgDxt5, sides, 0, kGrTextureIsWritable));
     GrTextureBltAll(dyed, {}, texture);
     GrTextureBltAll(dyed, {}, mask, kImgBltKeepColor);
     GrTextureAdjustColor(dyed, dye);

@@ -1,0 +1,82 @@
+#include "sample/pack/Composites.h"
+
+#include <array>
+#include <map>
+#include <vector>
+
+#include "sample/pack/Blob.h"
+#include "sample/pack/Lines.h"
+
+namespace {
+
+constexpr uint32_t kRaces = 3, kProfessions = 11, kLists = 20, kHighestId = 0xFFFF - kProfessions;
+constexpr uint32_t kWoman = 5, kClothes = 1, kSkin = 3, kPlain = 10;  // slots of files
+
+class Compiler : LineReader {
+public:
+    std::string Compile(const std::string& source) {
+        ReadLines(source);
+        Blob file = {{char(kRaces)}};
+        auto addShort = [&](size_t value) { file.bytes += {char(value), char(value >> 8)}; };
+        for (uint32_t group = 0; group < kRaces * kProfessions; ++group)
+            for (const std::vector<uint32_t>& list : m_lists) {
+                addShort(list.size());
+                for (uint32_t id : list) addShort(id);
+            }
+        for (const Record& record : m_records) {
+            uint32_t word = record.word;
+            for (const auto& [slot, id] : record.files) word |= 1 << slot;
+            file.Add(word);
+            for (const auto& [slot, id] : record.files) file.Add(id);
+        }
+        return file.bytes;
+    }
+
+private:
+    struct Record {
+        uint32_t word = 0;
+        std::map<uint32_t, uint32_t> files;
+    };
+
+    void ReadLine(const std::string& word, const std::string&) override {
+        if (word == "record" || word == "armour") return ReadRecord(word == "armour");
+        if (m_first == 0) Refuse("a record comes first");
+        if (word == "man" || word == "woman") return ReadFiles(word == "woman" ? kWoman : 0);
+        if (word == "plain") return Set(kPlain, Read<uint32_t>());
+        if (word != "list") Refuse("no such line: " + word);
+        m_lists.at(Read<uint32_t>()).push_back(m_first);
+    }
+    void ReadRecord(bool isArmour) {
+        const auto id = Read<uint32_t>();
+        if (id + isArmour < m_records.size() || id > kHighestId) Refuse("the numbers of records go up, from 1");
+        m_records.resize(m_first = id + isArmour);
+        if (!isArmour) return void(m_records.emplace_back());
+        const auto itemClass = Read<uint32_t>();
+        for (uint32_t profession = 1; profession < kProfessions; ++profession)
+            m_records.push_back({itemClass << 22 | profession << 18, {}});
+    }
+    void ReadFiles(uint32_t base) {
+        Set(base, Read<uint32_t>());
+        uint32_t slot = 0, file = 0;
+        for (std::string word; m_words >> word;) {
+            if (word == "skin" || word == "clothes")
+                Set(slot = base + (word == "skin" ? kSkin : kClothes), file = Read<uint32_t>());
+            else if (word == "dyed" && file)
+                Set(slot + 1, file + 2);
+            else
+                Refuse("no such word here: " + word);
+        }
+        m_words.clear();
+    }
+    void Set(uint32_t slot, uint32_t file) {
+        for (size_t id = m_first; file && id < m_records.size(); ++id) m_records[id].files[slot] = file;
+    }
+
+    std::array<std::vector<uint32_t>, kLists> m_lists;
+    std::vector<Record> m_records{1};
+    uint32_t m_first = 0;  // of the records that are being filled
+};
+
+}  // namespace
+
+std::string CompositesCompile(const std::string& source) { return Compiler().Compile(source); }

@@ -1,0 +1,234 @@
+// The lines of a model that make living things: lofts, limbs, poses and motions.
+#include <algorithm>
+
+#include "Engine/Archive/File.h"
+#include "sample/pack/ModelParser.h"
+
+namespace {
+
+constexpr float kFramesPerSecond = 40;
+constexpr uint32_t kFootCues[] = {2, 6};  // right, left
+constexpr float kStepsHeard = 500;
+
+// Of a kind of sequence, in the stance that a letter stands for.
+uint32_t SequenceId(uint32_t family, char stance) {
+    const size_t place = std::string_view("abcdefghijlmnopqrstuwxy").find(stance);
+    if (place == std::string_view::npos) Refuse("no such stance");
+    return 23 * family + uint32_t(place) - 0x20000000;
+}
+
+// The frames that can't be left out: between them, each lies near the straight line.
+template <class T, class Distance>
+std::vector<size_t> NeededFrames(const std::vector<T>& values, Distance distance) {
+    std::vector<size_t> needed = {0};
+    for (size_t end = 2; end < values.size(); ++end)
+        for (size_t from = needed.back(), i = from + 1; i < end; ++i)
+            if (distance(values[from], values[end], float(i - from) / float(end - from), values[i]) > 1) {
+                needed.push_back(end - 1);
+                break;
+            }
+    needed.push_back(values.size() - 1);
+    return needed;
+}
+float Stray(const Vec4& from, const Vec4& to, float share, const Vec4& value) {
+    float most = 0;
+    for (float Vec4::*part : {&Vec4::x, &Vec4::y, &Vec4::z, &Vec4::w})
+        most = std::max(most, std::abs(std::lerp(from.*part, to.*part, share) - value.*part));
+    return most;
+}
+
+}  // namespace
+
+// Lofts.
+
+void ModelParser::ReadPatch() { m_patch = {Read(), Read(), Read(), Read()}; }
+
+void ModelParser::ReadFit() {
+    const uint32_t bone = ReadBone();
+    m_bones[bone].fit = ReadVec3();
+}
+
+void ModelParser::ReadSwell() { m_swells.push_back({ReadBone(), ReadVec3(), Read(), ReadVec3()}); }
+
+void ModelParser::ReadLoft() {
+    Now();
+    ModelLoft loft = {.sides = Read<uint32_t>()};
+    for (std::string word; m_words >> word;) {
+        if (word == "forward")
+            loft.axis = ModelLoft::Axis::kForward;
+        else if (word == "bent")
+            loft.axis = ModelLoft::Axis::kBent;
+        else if (word == "pair")
+            loft.isPair = true;
+        else if (word == "flat")
+            loft.isFlat = true;
+        else
+            Refuse("no such word here: " + word);
+    }
+    m_words.clear();
+    const Vec4& region = m_regions[m_shapes[m_shape].material];
+    auto x = [&](float percent) { return std::lerp(region.x, region.z, percent / 100); };
+    auto y = [&](float percent) { return std::lerp(region.y, region.w, percent / 100); };
+    loft.patch = {x(m_patch.x), y(m_patch.y), x(m_patch.z), y(m_patch.w)};
+    m_lofts.push_back({m_shape, std::move(loft)});
+}
+
+void ModelParser::ReadRing() {
+    if (m_lofts.empty()) Refuse("a line with \"loft\" comes first");
+    std::vector<ModelLoft::Ring>& rings = m_lofts.back().second.rings;
+    ModelLoft::Ring ring = {.center = ReadVec3(), .width = Read()};
+    ring.front = HasNumber() ? Read() : ring.width;
+    ring.back = HasNumber() ? Read() : ring.front;
+    while (HasMore()) {
+        const std::string word = Read<std::string>();
+        if (word == "rise")
+            ring.rise = Read();
+        else if (word == "jag")
+            ring.jag = Read();
+        else
+            ring.bones.push_back(FindBone(word));
+    }
+    m_words.clear();
+    if (ring.bones.empty()) ring.bones = rings.empty() ? std::vector{0u} : rings.back().bones;
+    if (ring.bones.size() > 4) Refuse("at most four bones can move the same vertices");
+
+    Vec3 fit = {};
+    for (uint32_t bone : ring.bones) Vec3AddAssign(fit, Vec3DivScalar(m_bones[bone].fit, float(ring.bones.size())));
+    ring.width *= fit.x, ring.front *= fit.y, ring.back *= fit.y;
+    if (m_lofts.back().second.isPair) ring.center.x += fit.z;
+    rings.push_back(std::move(ring));
+}
+
+void ModelParser::FinishLofts() {
+    std::vector<uint32_t> twins;
+    for (const Bone& bone : m_bones) {
+        const auto twin = std::ranges::find(m_bones, ModelTwinName(bone.name), &Bone::name);
+        twins.push_back(uint32_t(twin == m_bones.end() ? twins.size() : size_t(twin - m_bones.begin())));
+    }
+    for (const auto& [shape, loft] : m_lofts) ModelAddLoft(m_shapes[shape].shape, loft, m_swells, twins);
+}
+
+void ModelParser::ReadWear() {
+    const std::string piece = ReadFile(".piece");
+    m_wornPicture = HasMore() ? ReadId() : 0;
+    ReadLines(piece);
+    m_wornPicture.reset();
+}
+
+// Motions.
+
+void ModelParser::ReadLimb(bool isLeg) {
+    m_rig.limbs.push_back({Read<std::string>(), ReadBone(), ReadVec3(), isLeg});
+    if (!m_bones[m_bones[m_rig.limbs.back().end].parent].parent) Refuse("a limb has three bones");
+}
+
+// Poses by their names, each over those before it, and single values.
+void ModelParser::ReadIntoPose(ModelPose& pose) {
+    while (HasMore()) {
+        const std::string name = Read<std::string>();
+        if (name == "mirrored") {
+            pose = ModelMirrorPose(m_rig, pose);
+        } else if (m_poses.contains(name)) {
+            for (const auto& [part, value] : m_poses[name]) pose[part] = value;
+        } else {
+            if (name != kModelShift && !std::ranges::count(m_rig.limbs, name, &ModelRig::Limb::name)) FindBone(name);
+            pose[name] = {Read(), Read(), Read(), HasNumber() ? Read() : 0};
+        }
+    }
+    m_words.clear();
+}
+
+void ModelParser::ReadPose() {
+    const std::string name = Read<std::string>();
+    ModelPose pose = m_poses.contains(name) ? m_poses[name] : ModelPose{};
+    ReadIntoPose(pose);
+    m_poses[name] = std::move(pose);
+}
+
+void ModelParser::ReadMotion() {
+    Motion motion = {{}, Read<std::string>(), m_model.anim.sequences.size()};
+    uint32_t id = ReadId();
+    if (!HasNumber()) id = SequenceId(id, Read<char>());
+    motion.seconds = Read();
+    motion.isLoop = HasMore() && Read<std::string>() == "loop";
+    AddSequence(id, motion.seconds);
+    m_motions.push_back(std::move(motion));
+}
+
+ModelParser::Motion& ModelParser::MotionNow() {
+    if (m_motions.empty()) Refuse("a line with \"motion\" comes first");
+    return m_motions.back();
+}
+
+void ModelParser::ReadLike() {
+    Motion& motion = MotionNow();
+    const auto other = std::ranges::find(m_motions, Read<std::string>(), &Motion::name);
+    if (other == m_motions.end() || &*other == &motion) Refuse("no such motion");
+    const float slower = motion.seconds / other->seconds;
+    for (const auto& [time, pose] : other->keys) motion.keys[time * slower] = pose;
+    motion.held = other->held, motion.gait = other->gait, motion.steps = other->steps;
+    const std::span<const ModelCue> otherCues = m_model.anim.sequences[other->sequence].cues;
+    for (const ModelCue& cue : otherCues) AddCue(m_model.anim.sequences.back(), {cue.value, cue.seconds * slower});
+}
+
+void ModelParser::ReadKey() {
+    Motion& motion = MotionNow();
+    const float time = Read();
+    if (time < 0 || time > motion.seconds || (motion.isLoop && time == motion.seconds)) Refuse("the motion is shorter");
+    const auto after = motion.keys.upper_bound(time);
+    ModelPose pose = after == motion.keys.begin() ? ModelPose{} : std::prev(after)->second;
+    ReadIntoPose(pose);
+    motion.keys[time] = std::move(pose);
+}
+
+void ModelParser::ReadMirror() {
+    Motion& motion = MotionNow();
+    for (const auto& [time, pose] : std::map(motion.keys))
+        motion.keys[time + motion.seconds / 2] = ModelMirrorPose(m_rig, pose);
+}
+
+void ModelParser::ReadGait() { MotionNow().gait = {{Read(), Read()}, Read(), Read(), Read()}; }
+
+void ModelParser::ReadStep() {
+    const std::string leg = Read<std::string>();
+    if (!MotionNow().gait || !std::ranges::count(m_rig.limbs, leg, &ModelRig::Limb::name))
+        Refuse("a step needs a gait and a leg");
+    MotionNow().steps[leg] = Read();
+}
+
+void ModelParser::AddFootfalls(const Motion& motion) {
+    MdlSequence& sequence = m_model.anim.sequences[motion.sequence];
+    for (bool isLeft : {false, true}) {
+        const auto step = motion.steps.lower_bound(isLeft ? "left-" : "right-");
+        if (step == motion.steps.end()) continue;
+        const float time = std::max(step->second * motion.seconds, 0.02f);
+        AddCue(sequence, {kFootCues[isLeft], time});
+        if (m_stepSound) m_model.soundKeysById.push_back({sequence.id, ToTicks(time), *m_stepSound, kStepsHeard, {}});
+    }
+}
+
+void ModelParser::FinishMotions() {
+    for (const Bone& bone : m_bones) m_rig.bones.push_back({bone.name, bone.pivot, bone.parent});
+    for (const Motion& motion : m_motions) {
+        if (motion.keys.empty()) Refuse("this motion has no key: " + motion.name);
+        const int count = std::clamp(int(motion.seconds * kFramesPerSecond), 2, 60);
+        std::vector<Vec4> shifts;
+        std::vector<std::vector<Vec4>> turns(m_bones.size());
+        for (int i = 0; i <= count; ++i) {
+            const ModelFrame frame = ModelSolve(m_rig, motion, motion.seconds * float(i) / float(count));
+            shifts.push_back({frame.shift.x, frame.shift.y, frame.shift.z, 0});
+            for (size_t bone = 0; bone < turns.size(); ++bone) turns[bone].push_back(frame.turns[bone]);
+        }
+        const MdlSequence& sequence = m_model.anim.sequences[motion.sequence];
+        auto timeOf = [&](size_t frame) {
+            return sequence.start + (sequence.end - sequence.start) * int(frame) / count;
+        };
+        auto within = [](float allowed) { return [=](auto... values) { return Stray(values...) / allowed; }; };
+        for (size_t i : NeededFrames(shifts, within(0.03f)))
+            m_bones[1].moves[timeOf(i)] = Down({shifts[i].x, shifts[i].y, shifts[i].z});
+        for (size_t bone = 0; bone < turns.size(); ++bone)
+            for (size_t i : NeededFrames(turns[bone], within(0.002f)))
+                m_bones[bone].turns[timeOf(i)] = DownTurn(turns[bone][i]);
+        AddFootfalls(motion);
+    }
+}

@@ -1,0 +1,187 @@
+#include "sample/pack/ModelMotion.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <set>
+
+namespace {
+
+constexpr float kPi = std::numbers::pi_v<float>, kDegree = kPi / 180;
+constexpr Vec4 kNoTurn = {0, 0, 0, 1};
+
+// Turns.
+
+Vec3 Xyz(const Vec4& v) { return {v.x, v.y, v.z}; }
+float Length(const Vec3& v) { return std::sqrt(Vec3LengthSquared(v)); }
+Vec3 Unit(const Vec3& v) { return Vec3DivScalar(v, std::max(Length(v), 1e-9f)); }
+
+Vec4 After(const Vec4& a, const Vec4& b) {
+    return {a.w * b.x + a.x * b.w + a.y * b.z - a.z * b.y, a.w * b.y - a.x * b.z + a.y * b.w + a.z * b.x,
+            a.w * b.z + a.x * b.y - a.y * b.x + a.z * b.w, a.w * b.w - a.x * b.x - a.y * b.y - a.z * b.z};
+}
+Vec4 Back(const Vec4& q) { return {-q.x, -q.y, -q.z, q.w}; }
+Vec3 Turned(const Vec4& q, const Vec3& v) { return Xyz(After(After(q, {v.x, v.y, v.z, 0}), Back(q))); }
+Vec4 Around(const Vec3& axis, float radians) {
+    const Vec3 v = Vec3Scale(axis, std::sin(radians / 2));
+    return {v.x, v.y, v.z, std::cos(radians / 2)};
+}
+Vec4 Between(const Vec3& from, const Vec3& to) {  // the shortest way
+    const Vec3 axis = Vec3Cross(from, to);
+    return Around(Unit(axis), std::atan2(Length(axis), Vec3Dot(from, to)));
+}
+
+// Between the keys.
+
+const ModelRig::Limb* FindLimb(const ModelRig& rig, const std::string& name) {
+    const auto found = std::ranges::find(rig.limbs, name, &ModelRig::Limb::name);
+    return found == rig.limbs.end() ? nullptr : &*found;
+}
+
+Vec4 ValueOf(const ModelRig& rig, const ModelPose& pose, const std::string& name) {
+    if (const auto found = pose.find(name); found != pose.end()) return found->second;
+    const ModelRig::Limb* limb = FindLimb(rig, name);
+    if (!limb || limb->isLeg) return {};
+    const Vec3 rest =
+        Vec3Sub(rig.bones[limb->end].pivot, rig.bones[rig.bones[rig.bones[limb->end].parent].parent].pivot);
+    return {rest.x, rest.y, rest.z, 0};
+}
+
+float Hermite(float from, float to, float fromSlope, float toSlope, float t) {
+    return std::lerp(from, to, t * t * (3 - 2 * t)) + t * (1 - t) * ((1 - t) * fromSlope - t * toSlope);
+}
+
+// A curve through four values that never swings past the middle two: what is the same in two keys stands still.
+float Glide(const float (&times)[4], const float (&values)[4], float time) {
+    auto slopeAt = [&](int i) {
+        const float in = (values[i] - values[i - 1]) / (times[i] - times[i - 1]);
+        const float out = (values[i + 1] - values[i]) / (times[i + 1] - times[i]);
+        return in * out > 0 ? 2 * in * out / (in + out) : 0;
+    };
+    const float span = times[2] - times[1];
+    return Hermite(values[1], values[2], slopeAt(1) * span, slopeAt(2) * span, (time - times[1]) / span);
+}
+
+ModelPose PoseAt(const ModelRig& rig, const ModelMotion& motion, float time) {
+    std::vector<std::pair<float, const ModelPose*>> keys;
+    for (float round : {-2.0f, -1.0f, 0.0f, 1.0f, 2.0f})
+        for (const auto& [at, pose] : motion.keys) {
+            const ModelPose& rest = (round < 0 ? *motion.keys.begin() : *motion.keys.rbegin()).second;
+            keys.emplace_back(at + round * (motion.seconds + !motion.isLoop),
+                              motion.isLoop || round == 0 ? &pose : &rest);
+        }
+    size_t next = 2;
+    while (keys[next].first <= time) ++next;
+    const auto* around = &keys[next - 2];
+
+    ModelPose pose = motion.held;
+    for (int key : {1, 2})
+        for (const auto& [name, value] : *around[key].second) {
+            if (pose.contains(name)) continue;
+            Vec4 v[4];
+            for (int i = 0; i < 4; ++i) v[i] = ValueOf(rig, *around[i].second, name);
+            for (float Vec4::*part : {&Vec4::x, &Vec4::y, &Vec4::z, &Vec4::w})
+                pose[name].*part = Glide({around[0].first, around[1].first, around[2].first, around[3].first},
+                                         {v[0].*part, v[1].*part, v[2].*part, v[3].*part}, time);
+        }
+    return pose;
+}
+
+// A foot that stands goes back as fast as the body goes on, and rolls off over its toes. Then it swings forward.
+void AddStep(const ModelRig& rig, const ModelMotion& motion, const ModelRig::Limb& leg, float phase, ModelPose& pose) {
+    const ModelMotion::Gait& gait = *motion.gait;
+    const float heelStrike = gait.roll / 4;
+    float along, height = 0, pitch, toesBent;
+    if (phase < gait.stance) {
+        const float t = phase / gait.stance, landing = std::max(0.0f, 1 - t * 5), leaving = std::max(0.0f, t * 2 - 1);
+        along = gait.stance / 2 - phase;
+        toesBent = gait.roll * leaving * leaving;
+        pitch = heelStrike * landing * landing - toesBent;
+    } else {
+        const float t = (phase - gait.stance) / (1 - gait.stance), slope = -std::min(1 - gait.stance, gait.stance);
+        along = Hermite(-gait.stance / 2, gait.stance / 2, slope * 1.5f, slope * 1.5f, t);
+        height = gait.lift * Hermite(0, 0, 5.5f, -1.5f, t) * (1 - t * t * 0.5f);
+        pitch = Hermite(-gait.roll, heelStrike, -gait.lift * 16, 0, t);
+        toesBent = gait.roll * std::max(0.0f, 1 - t * 4);
+    }
+    Vec3 way = {gait.velocity.x * motion.seconds * along, gait.velocity.y * motion.seconds * along, height};
+    const auto toes = std::ranges::find(rig.bones, leg.end, &ModelRig::Bone::parent);
+    if (toes != rig.bones.end()) {
+        const Vec3 toAnkle = Vec3Sub(rig.bones[leg.end].pivot, toes->pivot);
+        const float onToes = std::clamp(-pitch, 0.0f, gait.roll);
+        Vec3AddAssign(way, Vec3Sub(Turned(Around({1, 0, 0}, -onToes * kDegree), toAnkle), toAnkle));
+        pose[toes->name].x += toesBent;
+    }
+    Vec4AddAssign(pose[leg.name], {way.x, way.y, way.z, 0});
+    pose[rig.bones[leg.end].name].x += pitch;
+}
+
+// The turns of the two upper bones, in the frame of what the limb hangs on. `target` counts from its first joint.
+std::pair<Vec4, Vec4> Reach(const Vec3& upper, const Vec3& lower, const Vec3& bend, const Vec3& target, float twist) {
+    const float a = Length(upper), b = Length(lower);
+    const float reach = std::clamp(Length(target), std::abs(a - b) + 0.1f, (a + b) * 0.9995f);
+    const Vec3 rest = Unit(Vec3Add(upper, lower)), hinge = Unit(Vec3Cross(rest, bend));
+    auto opening = [&](float near, float far) {
+        return std::acos(std::clamp((near * near + reach * reach - far * far) / (2 * near * reach), -1.0f, 1.0f));
+    };
+    const Vec4 aim = After(Around(Unit(target), twist * kDegree), Between(rest, Unit(target)));
+    return {After(aim, After(Around(hinge, opening(a, b)), Between(Unit(upper), rest))),
+            After(aim, After(Around(hinge, -opening(b, a)), Between(Unit(lower), rest)))};
+}
+
+}  // namespace
+
+Vec4 ModelTurnByAngles(const Vec3& degrees) {
+    return After(Around({0, 0, 1}, degrees.z * kDegree),
+                 After(Around({0, 1, 0}, degrees.y * kDegree), Around({1, 0, 0}, degrees.x * kDegree)));
+}
+
+std::string ModelTwinName(const std::string& name) {
+    if (name.starts_with("right-")) return "left" + name.substr(5);
+    if (name.starts_with("left-")) return "right" + name.substr(4);
+    return name;
+}
+
+ModelPose ModelMirrorPose(const ModelRig& rig, const ModelPose& pose) {
+    ModelPose mirrored;
+    for (const auto& [name, v] : pose)
+        mirrored[ModelTwinName(name)] =
+            name == kModelShift || FindLimb(rig, name) ? Vec4{-v.x, v.y, v.z, -v.w} : Vec4{v.x, -v.y, -v.z, 0};
+    return mirrored;
+}
+
+ModelFrame ModelSolve(const ModelRig& rig, const ModelMotion& motion, float seconds) {
+    ModelPose pose = PoseAt(rig, motion, seconds);
+    for (const auto& [leg, start] : motion.steps)
+        AddStep(rig, motion, *FindLimb(rig, leg), std::fmod(seconds / motion.seconds + 1 - start, 1.0f), pose);
+
+    ModelFrame frame = {Xyz(pose[kModelShift]), std::vector(rig.bones.size(), kNoTurn)};
+    std::vector<Vec4> turned = frame.turns;  // in the model's frame, as are the places
+    std::vector<Vec3> places(rig.bones.size());
+    auto offsetOf = [&](uint32_t bone) {
+        return Vec3Sub(rig.bones[bone].pivot, rig.bones[rig.bones[bone].parent].pivot);
+    };
+    for (uint32_t i = 1; i < rig.bones.size(); ++i) {
+        const uint32_t parent = rig.bones[i].parent;
+        frame.turns[i] = ModelTurnByAngles(Xyz(pose[rig.bones[i].name]));
+        turned[i] = After(turned[parent], frame.turns[i]);
+        places[i] =
+            Vec3Add(Vec3Add(places[parent], Turned(turned[parent], offsetOf(i))), i == 1 ? frame.shift : Vec3{});
+    }
+    for (const ModelRig::Limb& limb : rig.limbs) {
+        const uint32_t middle = rig.bones[limb.end].parent, first = rig.bones[middle].parent;
+        const Vec4 toBody = Back(turned[rig.bones[first].parent]), wanted = ValueOf(rig, pose, limb.name);
+        Vec3 target = Xyz(wanted);
+        Vec4 end = frame.turns[limb.end];
+        if (limb.isLeg) {
+            target = Turned(toBody, Vec3Sub(Vec3Add(rig.bones[limb.end].pivot, target), places[first]));
+            end = After(toBody, end);
+        }
+        const auto [upper, lower] = Reach(offsetOf(middle), offsetOf(limb.end), limb.bend, target, wanted.w);
+        frame.turns[first] = upper;
+        frame.turns[middle] = After(Back(upper), lower);
+        frame.turns[limb.end] = After(Back(lower), end);
+    }
+    frame.turns[0] = ModelTurnByAngles(Xyz(pose[rig.bones[0].name]));  // turns all of it, steps and all
+    return frame;
+}

@@ -1,0 +1,25 @@
+// The sample's armour, as sample/content/figures has it, and what each profession begins in.
+#pragma once
+
+#include <cstdint>
+
+enum class ArmourSet : uint32_t { kNone, kWayfarer, kWarden };
+enum class ArmourPiece : uint32_t { kHead, kChest, kFeet, kHands, kLegs };
+constexpr uint32_t kArmourTint = 43;  // how it takes dyes
+
+constexpr uint32_t ProfessionOfLooks(uint32_t looks) { return looks >> 20 & 0xF; }
+
+// Each piece is a composite of its own for each profession.
+constexpr uint32_t ArmourComposite(ArmourSet set, ArmourPiece piece, uint32_t profession) {
+    return 100 * uint32_t(set) + 20 * uint32_t(piece) + profession;
+}
+
+struct Outfit {
+    ArmourSet set;
+    uint32_t dye;
+};
+constexpr Outfit FirstOutfit(uint32_t profession) {
+    enum Dye : uint32_t { kBlue = 2, kGreen, kPurple, kRed, kYellow, kBrown, kOrange, kSilver, kBlack };
+    constexpr Dye kDyes[] = {kRed, kBlue, kGreen, kYellow, kBlack, kPurple, kRed, kSilver, kBrown, kOrange, kBlue};
+    return {profession == 1 || profession == 9 ? ArmourSet::kWarden : ArmourSet::kWayfarer, kDyes[profession % 11]};
+}

@@ -1,0 +1,36 @@
+// The sample's people and creatures, dressed and dyed, as the composites put them together.
+#pragma once
+
+#include <vector>
+
+#include "View/Composite/Cps.h"
+
+struct FigureLook {
+    AppearanceWord appearance = 0;  // of a player; or
+    uint32_t file = 0;              // ... a model
+    uint32_t armour = 0, dye = 0;   // the sample's first set is 1
+    bool hasHeadgear = false;
+    std::vector<std::pair<uint32_t, uint32_t>> held = {};  // link points and files
+    uint32_t sequence = 1;
+    float seconds = 0;  // into it
+    float turn = 0;     // in degrees; 0: it faces the camera
+};
+
+// They stand in a row.
+class Figures {
+public:
+    explicit Figures(std::span<const FigureLook> looks, float spacing = 46);
+    ~Figures();
+
+    // What is to be drawn, for a camera that looks at this height from so far away.
+    std::vector<HGrModel> Show(float height, float distance, float fieldOfView = 0.5f);
+
+private:
+    std::vector<HandleRec*> m_handles;
+    std::vector<HModel> m_models;
+    HGrModel m_ground;
+};
+
+std::vector<FigureLook> FiguresStanding();
+std::vector<FigureLook> FiguresFighting();
+std::vector<FigureLook> FiguresOthers();
