@@ -147,10 +147,13 @@ private:
             {"at", &Painter::ReadOrigin},   {"shadow", &Painter::AddShadow}, {"plate", &Painter::AddPlate},
             {"rim", &Painter::AddRim},      {"line", &Painter::AddLine},     {"arc", &Painter::AddArc},
             {"glow", &Painter::AddGlow},    {"stars", &Painter::AddStars},   {"shape", &Painter::AddShape},
-            {"land", &Painter::AddLand},    {"grain", &Painter::AddGrain}, {"oval", &Painter::AddOval}, {"weave", &Painter::AddWeave}, {"dyed", &Painter::ReadDyed}, {"packed", &Painter::SetPacked}, {"mask", &Painter::SetMask}};
+            {"land", &Painter::AddLand},    {"grain", &Painter::AddGrain},   {"oval", &Painter::AddOval},
+            {"weave", &Painter::AddWeave},  {"dyed", &Painter::ReadDyed},    {"packed", &Painter::SetPacked},
+            {"mask", &Painter::SetMask}};
         const auto command = kCommands.find(word);
         if (command == kCommands.end()) Refuse("no such line: " + word);
-        if (word != "color" && word != "include" && m_pixels.empty() != (word == "size")) Refuse("the size comes first, and once");
+        if (word != "color" && word != "include" && m_pixels.empty() != (word == "size"))
+            Refuse("the size comes first, and once");
         (this->*command->second)();
     }
 
