@@ -31,7 +31,7 @@ void Scatter(const MapSource::Scatter& scatter, const TerrainLayer& terrain, std
         prop.scale *= std::lerp(scatter.sizes.x, scatter.sizes.y, RandomNextFloat(random));
         auto isNear = [&](const Prop& other) { return Distance(other.place, prop.place) < scatter.apart; };
         if (terrain.Altitude(prop.place) > kDry || (scatter.apart > 0 && std::ranges::any_of(props, isNear)) ||
-            (!scatter.ground.empty() && terrain.Ground(prop.place) != scatter.ground))
+            (!scatter.grounds.empty() && !std::ranges::count(scatter.grounds, terrain.Ground(prop.place))))
             continue;
         props.push_back(prop);
         --left;

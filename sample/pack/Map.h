@@ -17,7 +17,7 @@
 //                                          # id: by which the server names it; texture: for the model's slot 3.
 //                                          # Also: passable, see-through, always-visible, mirrors, bends, lamplit
 //     row lantern 6 0 0 900 0 [...]        # so many, evenly from the first place to the last, facing along the row
-//     scatter rock 20 3000 -900 800 [apart 150] [on grass] [sizes 0.7 1.3] [...]
+//     scatter rock 20 3000 -900 800 [apart 150] [on grass]... [sizes 0.7 1.3] [...]
 //                                          # so many at random in a disc, on dry land, each facing its own way
 //
 // Plants.

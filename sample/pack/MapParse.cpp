@@ -168,7 +168,7 @@ private:
     void ReadScatter() {
         MapSource::Scatter scatter = {ReadKnownModel(), uint32_t(ReadWithin(1, 60000)), {ReadVec2(), Read()}};
         ReadPropOptions(scatter.prop, {{"apart", [&] { scatter.apart = Read(); }},
-                                       {"on", [&] { scatter.ground = Read<std::string>(); }},
+                                       {"on", [&] { scatter.grounds.push_back(Read<std::string>()); }},
                                        {"sizes", [&] { scatter.sizes = ReadVec2(); }}});
         m_map.scatters.push_back(scatter);
     }

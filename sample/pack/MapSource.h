@@ -30,7 +30,7 @@ struct MapSource {
         Circle disc;
         float apart = 0;
         Vec2 sizes = {1, 1};
-        std::string ground;  // empty: any
+        std::vector<std::string> grounds;  // empty: any
     };
     struct Weather {
         std::string name;

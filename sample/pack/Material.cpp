@@ -165,6 +165,8 @@ private:
         for (std::string word; m_words >> word;) {
             if (word == "clamp") {
                 sampler.states[D3DSAMP_ADDRESSU] = sampler.states[D3DSAMP_ADDRESSV] = D3DTADDRESS_CLAMP;
+            } else if (word == "clamp-v") {
+                sampler.states[D3DSAMP_ADDRESSV] = D3DTADDRESS_CLAMP;
             } else if (word == "linear" || word == "smooth") {
                 sampler.states[D3DSAMP_MAGFILTER] = sampler.states[D3DSAMP_MINFILTER] = D3DTEXF_LINEAR;
                 if (word == "smooth") sampler.states[D3DSAMP_MIPFILTER] = D3DTEXF_LINEAR;

@@ -8,7 +8,7 @@
 //     technique high                     # high, medium or low: the shader quality it is for
 //     pass
 //     blend srcalpha invsrcalpha
-//     sampler 0 clamp linear             # texture 0 as s0 and t0
+//     sampler 0 clamp linear             # texture 0 as s0 and t0; "clamp-v" still repeats across
 //     coordinates 0 transform 1          # a set of the vertex, moved by a transform of the model
 //     coordinates normal world           # or a vector: eye, half, light, normal or position
 //     vertex 1.1                         # left out, the game writes one that puts out these coordinates

@@ -28,6 +28,16 @@ const std::map<std::string, void (ModelParser::*)()> ModelParser::kLines = {
     {"lathe", &ModelParser::ReadLathe},
     {"ball", &ModelParser::ReadBall},
     {"face", &ModelParser::ReadFace},
+    {"swatch", &ModelParser::ReadSwatch},
+    {"paint", &ModelParser::ReadPaint},
+    {"tile", &ModelParser::ReadTile},
+    {"at", &ModelParser::ReadAt},
+    {"put", &ModelParser::ReadPut},
+    {"rod", &ModelParser::ReadRod},
+    {"lump", &ModelParser::ReadLump},
+    {"gable", &ModelParser::ReadGable},
+    {"roof", &ModelParser::ReadRoof},
+    {"hip", &ModelParser::ReadHip},
     {"cloth", &ModelParser::ReadCloth},
     {"particles", &ModelParser::ReadParticles},
     {"emitter", &ModelParser::ReadEmitter},
@@ -183,8 +193,9 @@ void ModelParser::ReadMove() {
 }
 
 // Shapes.
-void ModelParser::ReadUse() {
-    const uint32_t material = ReadMaterial();
+void ModelParser::ReadUse() { Use(ReadMaterial()); }
+
+void ModelParser::Use(uint32_t material) {
     std::vector<uint32_t> bones;
     while (HasMore()) bones.push_back(ReadBone());
     m_words.clear();

@@ -17,6 +17,16 @@
 //     ball 0 0 66 4                         # its lowest point and its radius
 //     face -9 0 0 9 0 0 9 0 40 -9 0 40      # corners, against the clock as seen from the front
 //
+//     rod 0 0 60 20 0 80 4                  # a beam from here to there, so thick
+//     lump 0 0 90 40 40 30 7                # an uneven ball, as a stone or a crown: its middle, radii and seed
+//     roof 0 0 200 300 240 100              # as a box: two slopes whose ridge runs along x; "gable" is the walls
+//     hip 0 0 200 300 240 100               # below such a one, and this has four slopes
+//     tile 120                              # from here on, the picture of this material repeats after that length
+//     swatch door wood 0 0 50 100           # a name for a part of a material's picture, in percent; with "plain" it
+//     paint door post                       # is one colour, which is lighter at its top. As "use", for such a part
+//     at 0 110 0 [180 [1.2]]                # the next shapes count from there, turned against the clock, and scaled
+//     put window 40 0 90 [180 [1.2]]        # the lines of window.txt, with their shapes placed in that way
+//
 //     cloth wood post 0 4 60 40 50 8 10     # the middle of its upper edge; width and height, in so many squares
 //                                           # of a material that isn't two-sided: cloth has a back of its own
 //     particles spark size 2 life 0.4 1 rise 60 drag 0.5

@@ -100,6 +100,18 @@ private:
     void ReadBall();
     void ReadFace();
     void ReadCloth();
+    // What is built of parts: ModelBuilding.cpp.
+    void ReadSwatch();
+    void ReadPaint();
+    void ReadTile() { Now().mapping.tile = Read(); }
+    void ReadAt();
+    void ReadPut();
+    void ReadRod();
+    void ReadLump();
+    void ReadGable();
+    void ReadRoof();
+    void ReadHip();
+    void Use(uint32_t material);  // with the bones that are left on the line
     void ReadParticles();
     void ReadEmitter();
     void ReadSequence();
@@ -170,6 +182,7 @@ private:
 
     ModelShape& Now() {
         if (m_shapes.empty()) Refuse("of what? A line with \"use\" comes first");
+        m_shapes[m_shape].shape.placement = m_placement;
         return m_shapes[m_shape].shape;
     }
     uint32_t AddLink(uint32_t key, uint32_t bone, const Vec3& position) {
@@ -192,6 +205,8 @@ private:
     std::vector<Link> m_links;
     std::vector<Shape> m_shapes;
     size_t m_shape = 0;
+    ModelShape::Placement m_placement, m_origin;  // the second: of the file that is being read
+    std::map<std::string, std::pair<uint32_t, ModelShape::Mapping>> m_swatches;  // and their materials
     std::vector<ModelShape> m_planes;
     std::vector<float> m_seams;  // their heights
     std::optional<ModelBounds> m_bounds, m_trunk;

@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <cmath>
 #include <stdexcept>
+#include <utility>
 
+#include "Base/rtl/Random.h"
 #include "Engine/Model/Format/MdlVertex.h"
 
 namespace {
@@ -25,6 +27,19 @@ void ModelShape::Follow(const std::vector<uint32_t>& bones) {
     if (known == m_groups.end()) m_groups.push_back({bones, {}, {}});
 }
 
+Vec3 ModelShape::Placement::Turned(const Vec3& v) const {
+    return {v.x * std::cos(angle) - v.y * std::sin(angle), v.x * std::sin(angle) + v.y * std::cos(angle), v.z};
+}
+
+void ModelShape::AddVertex(const Vertex& vertex) {
+    const Vec3 normal = placement.Turned(vertex.normal);
+    const Vec2 inPart = mapping.isPaint ? Vec2{0.5f, 0.5f - 0.36f * normal.z - 0.1f * normal.y} : vertex.texture;
+    const Vec4& part = mapping.part;
+    Now().vertices.push_back({placement.Placed(vertex.position),
+                              normal,
+                              {std::lerp(part.x, part.z, inPart.x), std::lerp(part.y, part.w, inPart.y)}});
+}
+
 // The front is where the normals point.
 void ModelShape::AddTriangle(uint32_t a, uint32_t b, uint32_t c) {
     const std::vector<Vertex>& v = Now().vertices;
@@ -38,7 +53,11 @@ void ModelShape::AddFace(const std::vector<Vec3>& corners) {
     constexpr Vec2 kTexture[] = {{0, 1}, {1, 1}, {1, 0}, {0, 0}};
     const Vec3 normal = Normal(corners[0], corners[1], corners[2]);
     const auto first = uint32_t(Now().vertices.size());
-    for (size_t i = 0; i < corners.size(); ++i) Now().vertices.push_back({corners[i], normal, kTexture[i]});
+    const Vec3 right = MathVec3Normalize(Vec3Sub(corners[1], corners[0])), down = Vec3Cross(right, normal);
+    for (size_t i = 0; i < corners.size(); ++i) {
+        const Vec2 along = {Vec3Dot(corners[i], right), Vec3Dot(corners[i], down)};
+        AddVertex({corners[i], normal, mapping.tile ? Vec2Scale(along, 1 / mapping.tile) : kTexture[i]});
+    }
     for (uint32_t i = 2; i < corners.size(); ++i) AddTriangle(first, first + i - 1, first + i);
 }
 
@@ -58,6 +77,49 @@ void ModelShape::AddBox(const Vec3& foot, const Vec3& size) {
     AddFace(bottom);
 }
 
+void ModelShape::AddRod(const Vec3& from, const Vec3& to, float thickness) {
+    const Vec3 way = MathVec3Normalize(Vec3Sub(to, from));
+    const Vec3 side = std::abs(way.z) > 0.999f ? Vec3{1, 0, 0} : MathVec3Normalize(Vec3Cross({0, 0, 1}, way));
+    const Vec3 up = Vec3Cross(way, side);
+    auto corner = [&](const Vec3& end, int i) {
+        const Vec3 out = Vec3Add(Vec3Scale(side, (i + 1) & 2 ? 1 : -1), Vec3Scale(up, i & 2 ? 1 : -1));
+        return Vec3Add(end, Vec3Scale(out, thickness / 2));
+    };
+    for (int i = 0; i < 4; ++i) AddFace({corner(from, i), corner(from, i + 1), corner(to, i + 1), corner(to, i)});
+    AddFace({corner(to, 0), corner(to, 1), corner(to, 2), corner(to, 3)});
+    AddFace({corner(from, 3), corner(from, 2), corner(from, 1), corner(from, 0)});
+}
+
+// Rings of corners, each turned half a step against the one before.
+void ModelShape::AddLump(const Vec3& middle, const Vec3& radii, uint32_t seed) {
+    constexpr uint32_t kSides = 7, kRings = 3;
+    RandomPm random;
+    RandomSeed(random, 7919 * (seed + 1));
+    auto onSurface = [&](float around, float height) {
+        const float out = 0.86f + 0.28f * RandomNextFloat(random), level = std::sqrt(1 - height * height);
+        return Vec3Add(middle, Vec3Mul(Vec3Scale(radii, out), {level * std::cos(around), level * std::sin(around), height}));
+    };
+    Vec3 rings[kRings][kSides];
+    for (uint32_t ring = 0; ring < kRings; ++ring)
+        for (uint32_t side = 0; side < kSides; ++side) {
+            const float steps = float(side + seed) + float(ring) / 2 + 0.3f * RandomNextFloat(random);
+            rings[ring][side] = onSurface(steps * kTurn / kSides, 0.68f * float(ring) - 0.63f);
+        }
+    const Vec3 bottom = onSurface(0, -1), top = onSurface(0, 1);
+
+    const bool wasPaint = std::exchange(mapping.isPaint, true);
+    for (uint32_t side = 0; side < kSides; ++side) {
+        const uint32_t next = (side + 1) % kSides;
+        AddFace({bottom, rings[0][next], rings[0][side]});
+        for (uint32_t ring = 0; ring + 1 < kRings; ++ring) {
+            AddFace({rings[ring][side], rings[ring][next], rings[ring + 1][side]});
+            AddFace({rings[ring][next], rings[ring + 1][next], rings[ring + 1][side]});
+        }
+        AddFace({rings[kRings - 1][side], rings[kRings - 1][next], top});
+    }
+    mapping.isPaint = wasPaint;
+}
+
 void ModelShape::AddLathe(const Vec3& foot, uint32_t sides, const std::vector<Ring>& rings) {
     if (sides < 3 || sides > 64 || rings.size() < 2) throw std::runtime_error("it needs 3 to 64 sides and two rings");
     float length = 0;
@@ -69,6 +131,8 @@ void ModelShape::AddLathe(const Vec3& foot, uint32_t sides, const std::vector<Ri
         normals.push_back({way.y / size, -way.x / size});
         length += size;
     }
+    const float widest = std::ranges::max(rings, {}, &Ring::radius).radius;
+    const Vec2 repeats = mapping.tile ? Vec2{std::ceil(widest * kTurn / mapping.tile), length / mapping.tile} : Vec2{1, 1};
     float along = 0;
     for (size_t band = 0; band < normals.size(); ++band) {
         const bool sharesRing = band && Vec2Dot(normals[band], normals[band - 1]) > kSmooth;  // with the band below
@@ -82,9 +146,9 @@ void ModelShape::AddLathe(const Vec3& foot, uint32_t sides, const std::vector<Ri
             for (uint32_t side = 0; side <= sides && !(sharesRing && end == band); ++side) {
                 const float u = float(side) / float(sides), x = std::cos(u * kTurn), y = std::sin(u * kTurn);
                 const float radius = rings[end].radius;
-                Now().vertices.push_back({Vec3Add(foot, {radius * x, radius * y, rings[end].height}),
+                AddVertex({Vec3Add(foot, {radius * x, radius * y, rings[end].height}),
                                           Vec3DivScalar({normal.x * x, normal.x * y, normal.y}, size),
-                                          {u, 1 - along / length}});
+                                          Vec2Mul({u, 1 - along / length}, repeats)});
             }
             if (end == band)
                 along += std::hypot(rings[band + 1].radius - rings[band].radius,

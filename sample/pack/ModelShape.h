@@ -10,7 +10,25 @@ public:
     // What is added from now on moves with these bones, with all of them alike.
     void Follow(const std::vector<uint32_t>& bones);
 
-    void AddFace(const std::vector<Vec3>& corners);  // the texture lies on it once
+    // How the texture lies on what is added from now on.
+    struct Mapping {
+        Vec4 part = {0, 0, 1, 1};  // of the picture
+        float tile = 0;            // it repeats after this length; 0: it lies once on each face
+        bool isPaint = false;      // the part is one colour, lighter at its top, for what faces the sky
+    };
+    Mapping mapping;
+    // Where that is put.
+    struct Placement {
+        Vec3 Turned(const Vec3& direction) const;
+        Vec3 Placed(const Vec3& point) const { return Vec3Add(origin, Vec3Scale(Turned(point), scale)); }
+        Vec3 origin = {};
+        float angle = 0, scale = 1;
+    };
+    Placement placement;
+
+    void AddFace(const std::vector<Vec3>& corners);
+    void AddRod(const Vec3& from, const Vec3& to, float thickness);
+    void AddLump(const Vec3& middle, const Vec3& radii, uint32_t seed);  // an uneven ball of flat faces
     void AddBox(const Vec3& foot, const Vec3& size);
     struct Ring {
         float radius;
@@ -42,6 +60,7 @@ private:
     };
 
     Group& Now() { return m_groups[m_group]; }
+    void AddVertex(const Vertex& vertex);
     void AddTriangle(uint32_t a, uint32_t b, uint32_t c);
 
     std::vector<Group> m_groups;

@@ -143,7 +143,7 @@ public:
 private:
     void ReadLine(const std::string& word, const std::string&) override {
         static const std::map<std::string, void (Painter::*)()> kCommands = {
-            {"color", &Painter::NameColor}, {"include", &Painter::Include},  {"size", &Painter::ReadSize},
+            {"courses", &Painter::AddCourses}, {"color", &Painter::NameColor}, {"include", &Painter::Include},  {"size", &Painter::ReadSize},
             {"at", &Painter::ReadOrigin},   {"shadow", &Painter::AddShadow}, {"plate", &Painter::AddPlate},
             {"rim", &Painter::AddRim},      {"line", &Painter::AddLine},     {"arc", &Painter::AddArc},
             {"glow", &Painter::AddGlow},    {"stars", &Painter::AddStars},   {"shape", &Painter::AddShape},
@@ -314,6 +314,26 @@ private:
     void ReadDyed() { m_dyeShare = Read() / 100; }
     void SetPacked() { m_isPacked = true; }
     void SetMask() { m_isMask = true; }
+
+    void AddCourses() {
+        const float columns = Read(), rows = Read(), joint = Read();
+        const Color one = ReadColor(), other = ReadColor();
+        const float width = float(m_width) / kFineness / columns, height = float(m_height) / kFineness / rows;
+        Random random;
+        for (float row = 0; row < rows; ++row) {
+            const float shift = std::fmod(row, 2.0f) / 2 + 0.2f * random.Next();
+            for (float column = 0; column < columns; ++column) {
+                const Color color = Mix(one, other, random.Next());
+                const Color shaded = {color.r * 0.88f, color.g * 0.88f, color.b * 0.9f, color.a};
+                for (float wrapped : {column, column - columns}) {
+                    const Plate plate = {(wrapped + shift) * width, row * height + joint / 2, width - joint, height - joint, joint};
+                    Add(plate.Bounds(), 0, [=](Point p) {
+                        return Covered(Mix(shaded, color, std::clamp((p.y - plate.y) / height, 0.0f, 1.0f)), Distance(p, plate));
+                    });
+                }
+            }
+        }
+    }
 
     // What landscapes are made of.
     void AddGlow() {

@@ -13,6 +13,7 @@
 //     land face panel 32 5 2 0 9 64 12  # the colours at the top and on the ground, and where that is; how rough the
 //     skyline
 //                                       # is, how wide its firs are (0: none), and the points that it goes through
+//     courses 4 8 0.5 stone moss        # stones or tiles all over it: columns, rows, joints, and their range of colours
 //     grain                             # hides the steps between dark colours
 //     at 32 0                           # from here on, places count from there: pictures with many cells
 //     color accent E2B866               # a name for a colour

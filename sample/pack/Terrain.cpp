@@ -77,7 +77,7 @@ private:
             {"sun", &L::ReadSun},    {"view", &L::ReadView},  {"shine", &L::ReadShine}, {"ground", &L::ReadGround},
             {"seed", &L::ReadSeed},  {"level", &L::AddLevel}, {"rough", &L::AddRough},  {"hill", &L::AddHill},
             {"ridge", &L::AddRidge}, {"coast", &L::AddCoast}, {"flat", &L::AddFlat},    {"path", &L::AddPath},
-            {"cover", &L::AddCover}};
+            {"block", &L::AddBlock}, {"cover", &L::AddCover}};
         const auto command = kCommands.find(word);
         if (command == kCommands.end()) Refuse("no such line: " + word);
         ++m_seed;
@@ -181,6 +181,13 @@ private:
         const float radius = ReadLength(), level = Read();
         Shape([&](Vec2 place, float height) {
             return std::lerp(level, height, NoiseEase(radius, 1.5f * radius + 300, Length(Vec2Sub(place, middle))));
+        });
+    }
+    void AddBlock() {
+        const Vec2 low = ReadPlace(), high = ReadPlace();
+        const float level = Read();
+        Shape([&](Vec2 at, float height) {
+            return at.x >= low.x && at.x <= high.x && at.y >= low.y && at.y <= high.y ? level : height;
         });
     }
     void AddPath() {

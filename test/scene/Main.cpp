@@ -1,4 +1,4 @@
-// Draws a scene with all that the graphics layer can show, once for each effect of the screen, on the real device but
+// Draws a scene with all that the graphics layer can show, once for each effect of the screen, then models and views of the sample's maps, on the real device but
 // without a display. Look at it after changing what draws: SceneSheet sample/content sheet.tga
 //
 // As a test it compares the sheet with the one that was last found good, which is kept at a quarter of its size. When
@@ -12,6 +12,7 @@
 #include <vector>
 
 #include "Base/rtl/Log.h"
+#include "Base/rtl/Owned.h"
 #include "Base/rtl/Random.h"
 #include "Engine/Dx8/Dx8Ddi.h"
 #include "Engine/Dx9/Dx9Ddi.h"
@@ -22,7 +23,7 @@
 #include "Engine/Graphics/GrModel.h"
 #include "Engine/Graphics/GrPostProc.h"
 #include "Engine/Graphics/GrTrans.h"
-#include "test/scene/Land.h"
+#include "test/Engine/Map/MapFrames.h"
 #include "test/scene/Reference.h"
 #include "test/scene/Scene.h"
 #include "test/scene/Yard.h"
@@ -63,22 +64,20 @@ constexpr Look kLooks[] = {
     {u"Debug view 5", [] { GrDeviceSetDebugView(nullptr, 5); }},
 };
 
+constexpr uint32_t kHarbour = 300001, kMeadows = 300002;
 struct View {
     const char16_t* name;
-    LandView view;
+    uint32_t map;
+    Vec2 place;  // of the player
+    float bearing;
+    bool hasFireworks = false;
 };
-constexpr LandView kWithoutShaders = {.eye = {350, -1900, -170}, .target = {-150, -600, -40}, .hasShaders = false};
 constexpr View kViews[] = {
-    {u"Water, sky, ground and plants", {{350, -2700, -170}, {-150, -600, -40}}},
-    {u"Models, and pictures of one", {{60, -900, -190}, {10, -300, -100}}},
-    {u"Plants in the wind", {{350, -620, -150}, {100, -250, -70}}},
-    {u"Shining ground", {{260, -1340, -110}, {-240, -800, 0}, LandGround::kShining}},
-    {u"Mirroring ground", {{260, -1340, -110}, {-240, -800, 0}, LandGround::kMirroring}},
-    {u"The sun on the water", {{1000, -2000, -130}, {300, -1280, 120}}},
-    {u"Half faded", {.eye = {60, -800, -170}, .target = {10, -300, -100}, .alpha = 128}},
-    {u"Low haze", {.eye = {350, -1900, -170}, .target = {-150, -600, -40}, .lowHaze = {-70, -5}}},
-    {u"Without shaders", kWithoutShaders},
+    {u"The town", kHarbour, {0, -500}, 90},         {u"The harbour", kHarbour, {500, -900}, 140},
+    {u"Fireworks", kHarbour, {0, -500}, 90, true},  {u"The bridge", kMeadows, {120, 1900}, 195},
+    {u"The marsh", kMeadows, {4200, -1900}, 70},    {u"The beach", kMeadows, {-900, -5550}, 245},
 };
+constexpr GrArgb kYardSky = 0xB9CBDA;
 constexpr const char16_t* kMoments[] = {u"Models", u"A moment later", u"Another moment later"};
 constexpr std::pair<const char16_t*, Exhibit> kExhibits[] = {{u"Pieces, and bodies of them", Exhibit::kCombined},
                                                              {u"Three levels of detail", Exhibit::kLevels},
@@ -125,25 +124,18 @@ void PrepareMaterials(HGrDevice device) {
 // The pictures stand row by row.
 class Sheet {
 public:
-    explicit Sheet(HGrDevice device) : m_device(device), m_font(GrFontCreateBuiltin()) {}
+    Sheet() : m_font(GrFontCreateBuiltin()) {}
     ~Sheet() { HandleClose(m_font); }
 
     // What drew the last frame stays on the device until its picture is taken.
     void Take(const char16_t* name) {
         DrawCaption(m_font, name);
-        TestImage picture(kImgArgb8888, kSize, 1);
-        GrDeviceReadBackBuffer(m_device, kImgArgb8888, kSize, picture.levels[0]);
-        const uint32_t pitch = image.size.width * 4;
-        auto* to =
-            reinterpret_cast<uint8_t*>(&image.At(m_next % kColumns * kSize.width, m_next / kColumns * kSize.height));
-        ImgBltConvert({kImgXrgb8888, kSize, 1, &to, nullptr, &pitch}, picture);
-        ++m_next;
+        ReferenceTake(image, m_next++, kSize);
     }
 
     TestImage image{kImgArgb8888, {kColumns * kSize.width, kRows* kSize.height}, kReferenceLevels};
 
 private:
-    HGrDevice m_device;
     HGrFont m_font;
     uint32_t m_next = 0;
 };
@@ -169,21 +161,36 @@ void DrawLooks(HGrDevice device, Sheet& sheet) {
     GrDeviceSetDebugView(device, 0);
 }
 
-void DrawLand(HGrDevice device, Sheet& sheet) {
-    Land land(device);
-    land.Step(3);
-    for (const auto& [name, view] : kViews) {
-        PostProcManagerRender(land.Models(view), {}, true, kLandHaze);
-        sheet.Take(name);
+// Plants and fireworks need some time to come.
+void DrawMaps(HGrDevice device, Sheet& sheet) {
+    uint32_t loaded = 0;
+    for (const View& view : kViews) {
+        if (std::exchange(loaded, view.map) != view.map) MapLoadByName(FileIdToName(view.map));
+        MapSetTerrainBudgetMode(MapTerrainBudget::kAll);
+        MapCamera camera = MapFrameBehind(view.place, view.bearing);
+        if (view.hasFireworks) {
+            MapFrameStartFireworks();
+            camera.target.z -= 190;
+        }
+        for (int step = 0; step < (view.hasFireworks ? 75 : 8); ++step) {
+            MapFrameCollect(camera, 0.1f);
+            GrDeviceEndFrame(device);
+        }
+        MapFrameRender(camera, 0.1f);
+        sheet.Take(view.name);
         GrDeviceEndFrame(device);
+        MapEnvStopFireworks();
     }
+    MapUnload();
+    PostProcReset();
 }
 
 void DrawYard(HGrDevice device, Sheet& sheet) {
+    GrDeviceSetHaze(device, kYardSky, 1500, 9000);
     auto take = [&](Yard& yard, const char16_t* name) {
         constexpr int kFrames = 20;
         for (int frame = 1; frame <= kFrames; ++frame) {
-            PostProcManagerRender(yard.Step(), {}, true, kLandHaze);
+            PostProcManagerRender(yard.Step(), {}, true, kYardSky);
             if (frame == kFrames) sheet.Take(name);
             GrDeviceEndFrame(device);
         }
@@ -216,26 +223,19 @@ void DrawPlain(HGrDevice device, std::span<const HGrModel> models, GrArgb sky, c
 }
 
 // What both versions of Direct3D can draw.
-struct PlainPictures {
-    explicit PlainPictures(GrBackEndKind kind) {
-        RandomSeedThread(1, 2);  // sparks fly the same way again
-        HGrDevice device = CreateDevice(kind);
-        {
-            Scene place(device);
-            for (int i = 0; i < 90; ++i) place.Step();
-            DrawPlain(device, place.Models(), kSceneSky, scene);
-            Land island(device);
-            island.Step(3);
-            DrawPlain(device, island.Models(kWithoutShaders), kLandHaze, land);
-        }
-        HandleClose(device);
-    }
-    TestImage scene{kImgArgb8888, kSize, kReferenceLevels}, land{kImgArgb8888, kSize, kReferenceLevels};
-};
+void DrawPlainScene(GrBackEndKind kind, const TestImage& picture) {
+    RandomSeedThread(1, 2);  // sparks fly the same way again
+    const Owned device(CreateDevice(kind));
+    Scene scene(device);
+    for (int i = 0; i < 90; ++i) scene.Step();
+    DrawPlain(device, scene.Models(), kSceneSky, picture);
+}
 
 void CompareVersions() {
-    PlainPictures by8(GrBackEndKind::kDx8), by9(GrBackEndKind::kDx9);
-    if (ReferenceIsLike(by8.scene, by9.scene) && ReferenceIsLike(by8.land, by9.land)) return;
+    TestImage by8(kImgArgb8888, kSize, kReferenceLevels), by9(kImgArgb8888, kSize, kReferenceLevels);
+    DrawPlainScene(GrBackEndKind::kDx8, by8);
+    DrawPlainScene(GrBackEndKind::kDx9, by9);
+    if (ReferenceIsLike(by8, by9)) return;
     std::fprintf(stderr, "Direct3D 8 draws another picture.\n");
     s_isGood = false;
 }
@@ -247,28 +247,28 @@ int main(int count, char** words) {
         std::fprintf(stderr, "Usage: SceneSheet CONTENT FILE.tga|FILE.dds [GOOD.dds]\n");
         return 2;
     }
+    PackedContent content(words[1]);
     LogAddCallback([](int level, const char16_t* text) {
         if (level < 2) return;
         std::fprintf(stderr, "%s\n", std::filesystem::path(text).c_str());
         s_isGood = false;
     });
-    PackedContent content(words[1]);
     setenv("SDL_VIDEODRIVER", "offscreen", 1);
     GrBackEndSet(GrBackEndKind::kDx8, Dx8DdiExecute);
     GrBackEndSet(GrBackEndKind::kDx9, Dx9DdiExecute);
+    CompareVersions();
     HGrDevice device = CreateDevice(GrBackEndKind::kDx9);
     if (!PostProcInitialize()) std::fprintf(stderr, "This device has no effects.\n");
     PrepareMaterials(device);
     {
-        Sheet sheet(device);
+        Sheet sheet;
         DrawLooks(device, sheet);
-        DrawLand(device, sheet);
         DrawYard(device, sheet);
+        DrawMaps(device, sheet);
         if (!ReferenceKeep(sheet.image, words[2], count > 3 ? words[3] : nullptr)) s_isGood = false;
     }
     ModelShutdown();
     PostProcShutdown();
     HandleClose(device);
-    CompareVersions();
     return s_isGood ? 0 : 1;
 }

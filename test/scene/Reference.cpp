@@ -4,6 +4,7 @@
 
 #include <cstdio>
 
+#include "Engine/Graphics/GrDevice.h"
 #include "sample/pack/Pack.h"
 
 namespace {
@@ -74,6 +75,14 @@ PackedContent::~PackedContent() {
     FileArchiveSetDefault(nullptr);
     HandleClose(m_archive);
     std::filesystem::remove(m_path);
+}
+
+void ReferenceTake(TestImage& sheet, uint32_t index, ImgSize size) {
+    TestImage picture(kImgArgb8888, size, 1);
+    GrDeviceReadBackBuffer(nullptr, kImgArgb8888, size, picture.levels[0]);
+    const uint32_t columns = sheet.size.width / size.width, pitch = sheet.size.width * 4;
+    auto* to = reinterpret_cast<uint8_t*>(&sheet.At(index % columns * size.width, index / columns * size.height));
+    ImgBltConvert({kImgXrgb8888, size, 1, &to, nullptr, &pitch}, picture);
 }
 
 bool ReferenceKeep(TestImage& picture, const char* path, const char* good) {

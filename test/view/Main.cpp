@@ -1,8 +1,9 @@
 // Looks at a map, for those who write one: MapView sample/content 300001 view.tga
 //
-// Without more it shows the loading screen's view. Or give the eye and what it looks at, with heights above the sea:
-// MapView sample/content 300001 view.tga 0 -900 200 0 0 100. Behind these, "paths" shows where one can walk,
-// "fireworks" starts them, and "8" draws with Direct3D 8.
+// Without more it shows the loading screen's view. Or ask for views, which stand side by side in the picture:
+//     from 0 -900 200 0 0 100    the eye and what it looks at, with heights above the sea
+//     at 0 -500 90               as a player sees it who stands there, and looks towards this bearing
+// "paths" shows where one can walk, "fireworks" starts them, and "8" draws with Direct3D 8.
 #include <algorithm>
 #include <cstdio>
 #include <filesystem>
@@ -19,7 +20,7 @@
 
 namespace {
 
-constexpr ImgSize kSize = {1024, 640};
+constexpr ImgSize kSize = {960, 600};
 
 HGrDevice CreateDevice(GrBackEndKind kind) {
     setenv("SDL_VIDEODRIVER", "offscreen", 1);
@@ -32,22 +33,34 @@ HGrDevice CreateDevice(GrBackEndKind kind) {
     return device;
 }
 
+std::vector<MapCamera> ReadCameras(std::span<char*> words) {
+    std::vector<MapCamera> cameras;
+    for (size_t i = 0; i < words.size(); ++i) {
+        auto next = [&] { return ++i < words.size() ? std::stof(words[i]) : 0; };
+        if (const std::string_view word = words[i]; word == "from") {
+            cameras.push_back({{next(), next(), -next()}, {next(), next(), -next()}});
+        } else if (word == "at") {
+            const Vec2 place = {next(), next()};
+            cameras.push_back(MapFrameBehind(place, next()));
+        }
+    }
+    if (cameras.empty()) cameras.push_back(MapGetPreviewCamera());
+    return cameras;
+}
+
 }  // namespace
 
 int main(int count, char** words) {
     if (count < 4) {
         std::fprintf(stderr,
-                     "Usage: MapView CONTENT FILE PICTURE.tga [X Y HEIGHT X Y HEIGHT] [paths] [fireworks] [8]\n");
+                     "Usage: MapView CONTENT FILE PICTURE.tga [VIEW...] [paths] [fireworks] [8]\n");
         return 2;
     }
     auto isAsked = [&](std::string_view word) { return std::find(words + 4, words + count, word) != words + count; };
-    auto point = [&](int first) {
-        return Vec3{std::stof(words[first]), std::stof(words[first + 1]), -std::stof(words[first + 2])};
-    };
+    PackedContent content(words[1]);
     LogAddCallback([](int level, const char16_t* text) {
         if (level >= 2) std::fprintf(stderr, "%s\n", std::filesystem::path(text).c_str());
     });
-    PackedContent content(words[1]);
     Owned device(CreateDevice(isAsked("8") ? GrBackEndKind::kDx8 : GrBackEndKind::kDx9));
     PostProcInitialize();
 
@@ -55,16 +68,17 @@ int main(int count, char** words) {
     if (!MapIsPathDataInSync()) std::fprintf(stderr, "The paths are out of sync.\n");
     MapSetTerrainBudgetMode(MapTerrainBudget::kAll);
     if (isAsked("paths")) MapTogglePathOverlay();
-    if (isAsked("fireworks")) {
-        const std::u16string flash = FileIdToName(158346).text;
-        MapEnvStartFireworks({{flash, FileIdToName(277110).text, FileIdToName(33265).text, flash}});
-    }
-    const MapCamera camera = count >= 10 ? MapCamera{point(4), point(7)} : MapGetPreviewCamera();
-    TestImage picture(kImgArgb8888, kSize, kReferenceLevels);
-    for (int frame = 0; frame < 12; ++frame) {
-        MapFrameRender(camera, 0.15f);
-        GrDeviceReadBackBuffer(device, kImgArgb8888, kSize, picture.levels[0]);
-        GrDeviceEndFrame(device);
+    if (isAsked("fireworks")) MapFrameStartFireworks();
+    const std::vector<MapCamera> cameras = ReadCameras({words + 4, words + count});
+    const uint32_t columns = cameras.size() > 1 ? 2 : 1, rows = uint32_t(cameras.size() + 1) / 2;
+    TestImage picture(kImgArgb8888, {columns * kSize.width, rows * kSize.height}, kReferenceLevels);
+    for (uint32_t view = 0; view < cameras.size(); ++view) {
+        constexpr int kFrames = 10;
+        for (int frame = 1; frame <= kFrames; ++frame) {
+            MapFrameRender(cameras[view], 0.2f);
+            if (frame == kFrames) ReferenceTake(picture, view, kSize);
+            GrDeviceEndFrame(device);
+        }
     }
     MapUnload();
     ModelShutdown();

@@ -1,6 +1,10 @@
 // A frame of the current map, as the game makes it.
 #pragma once
 
+#include <cmath>
+#include <numbers>
+
+#include "Engine/Archive/File.h"
 #include "Engine/Graphics/GrPostProc.h"
 #include "Engine/Graphics/GrTrans.h"
 #include "Engine/Map/Map.h"
@@ -12,6 +16,18 @@ inline void MapFrameLookThrough(const MapCamera& camera) {
     GrTransPerspectiveFov(kGrStackProjection, 1.3f, 48000);
     GrTransLoadIdentity(kGrStackView);
     GrTransLookAt(kGrStackView, camera.eye, camera.target, kModelUp);
+}
+
+// As a player sees the map who stands there, and looks towards a bearing in degrees.
+inline MapCamera MapFrameBehind(Vec2 place, float bearing) {
+    const float angle = bearing * std::numbers::pi_v<float> / 180;
+    const Vec3 head = {place.x, place.y, MapQueryTerrainAltitude(place, 0) - 80};
+    return {Vec3Sub(head, {390 * std::sin(angle), 390 * std::cos(angle), 89}), head};
+}
+
+inline void MapFrameStartFireworks() {
+    const std::u16string flash = FileIdToName(158346).text, star = FileIdToName(277110).text;
+    MapEnvStartFireworks({{flash, star, FileIdToName(33265).text, star}, star});
 }
 
 inline std::vector<HGrModel> MapFrameCollect(const MapCamera& camera, float seconds, GrArgb* background = nullptr) {

@@ -1,0 +1,79 @@
+// The lines of a model's text that houses and other built things are made of.
+#include <numbers>
+#include <utility>
+
+#include "sample/pack/ModelParser.h"
+
+void ModelParser::ReadSwatch() {
+    const auto name = Read<std::string>();
+    const uint32_t material = ReadMaterial();
+    ModelShape::Mapping mapping = {.part = {Read() / 100, Read() / 100, Read() / 100, Read() / 100}};
+    mapping.isPaint = HasMore();
+    if (mapping.isPaint && Read<std::string>() != "plain") Refuse("only \"plain\" can follow");
+    m_swatches[name] = {material, mapping};
+}
+
+void ModelParser::ReadPaint() {
+    const auto swatch = m_swatches.find(Read<std::string>());
+    if (swatch == m_swatches.end()) Refuse("no such swatch");
+    Use(swatch->second.first);
+    Now().mapping = swatch->second.second;
+}
+
+void ModelParser::ReadAt() {
+    m_placement = {m_origin.Placed(ReadVec3()), m_origin.angle, m_origin.scale};
+    if (HasMore()) m_placement.angle += Read() * std::numbers::pi_v<float> / 180;
+    if (HasMore()) m_placement.scale *= Read();
+}
+
+void ModelParser::ReadPut() {
+    const std::string lines = ReadFile(".txt");
+    const ModelShape::Placement placement = m_placement, origin = std::exchange(m_origin, m_placement);
+    ReadAt();
+    m_origin = m_placement;
+    ReadLines(lines);
+    m_placement = placement;
+    m_origin = origin;
+}
+
+void ModelParser::ReadRod() {
+    const Vec3 from = ReadVec3(), to = ReadVec3();
+    Now().AddRod(from, to, Read());
+}
+
+void ModelParser::ReadLump() {
+    const Vec3 middle = ReadVec3(), radii = ReadVec3();
+    Now().AddLump(middle, radii, Read<uint32_t>());
+}
+
+namespace {
+
+// The places in a box: x and y go from -1 to 1, z from 0 to 1.
+struct Box {
+    Vec3 operator()(float x, float y, float z) const { return Vec3Add(foot, Vec3Mul(size, {x / 2, y / 2, z})); }
+    Vec3 foot, size;
+};
+
+}  // namespace
+
+void ModelParser::ReadGable() {
+    const Box at = {ReadVec3(), ReadVec3()};
+    for (float end : {-1.0f, 1.0f}) Now().AddFace({at(end, -end, 0), at(end, end, 0), at(end, 0, 1)});
+}
+
+void ModelParser::ReadRoof() {
+    const Box at = {ReadVec3(), ReadVec3()};
+    for (float side : {-1.0f, 1.0f})
+        Now().AddFace({at(side, side, 0), at(-side, side, 0), at(-side, 0, 1), at(side, 0, 1)});
+}
+
+void ModelParser::ReadHip() {
+    const Box at = {ReadVec3(), ReadVec3()};
+    const float ridge = std::max(1 - at.size.y / at.size.x, 0.0f);
+    for (float side : {-1.0f, 1.0f}) {
+        std::vector<Vec3> slope = {at(side, side, 0), at(-side, side, 0), at(-side * ridge, 0, 1)};
+        if (ridge > 0) slope.push_back(at(side * ridge, 0, 1));
+        Now().AddFace(slope);
+        Now().AddFace({at(side, -side, 0), at(side, side, 0), at(side * ridge, 0, 1)});
+    }
+}
