@@ -97,7 +97,8 @@ void ModelShape::AddLump(const Vec3& middle, const Vec3& radii, uint32_t seed) {
     RandomSeed(random, 7919 * (seed + 1));
     auto onSurface = [&](float around, float height) {
         const float out = 0.86f + 0.28f * RandomNextFloat(random), level = std::sqrt(1 - height * height);
-        return Vec3Add(middle, Vec3Mul(Vec3Scale(radii, out), {level * std::cos(around), level * std::sin(around), height}));
+        return Vec3Add(middle,
+                       Vec3Mul(Vec3Scale(radii, out), {level * std::cos(around), level * std::sin(around), height}));
     };
     Vec3 rings[kRings][kSides];
     for (uint32_t ring = 0; ring < kRings; ++ring)
@@ -132,7 +133,8 @@ void ModelShape::AddLathe(const Vec3& foot, uint32_t sides, const std::vector<Ri
         length += size;
     }
     const float widest = std::ranges::max(rings, {}, &Ring::radius).radius;
-    const Vec2 repeats = mapping.tile ? Vec2{std::ceil(widest * kTurn / mapping.tile), length / mapping.tile} : Vec2{1, 1};
+    const Vec2 repeats =
+        mapping.tile ? Vec2{std::ceil(widest * kTurn / mapping.tile), length / mapping.tile} : Vec2{1, 1};
     float along = 0;
     for (size_t band = 0; band < normals.size(); ++band) {
         const bool sharesRing = band && Vec2Dot(normals[band], normals[band - 1]) > kSmooth;  // with the band below
@@ -147,8 +149,8 @@ void ModelShape::AddLathe(const Vec3& foot, uint32_t sides, const std::vector<Ri
                 const float u = float(side) / float(sides), x = std::cos(u * kTurn), y = std::sin(u * kTurn);
                 const float radius = rings[end].radius;
                 AddVertex({Vec3Add(foot, {radius * x, radius * y, rings[end].height}),
-                                          Vec3DivScalar({normal.x * x, normal.x * y, normal.y}, size),
-                                          Vec2Mul({u, 1 - along / length}, repeats)});
+                           Vec3DivScalar({normal.x * x, normal.x * y, normal.y}, size),
+                           Vec2Mul({u, 1 - along / length}, repeats)});
             }
             if (end == band)
                 along += std::hypot(rings[band + 1].radius - rings[band].radius,

@@ -143,13 +143,13 @@ public:
 private:
     void ReadLine(const std::string& word, const std::string&) override {
         static const std::map<std::string, void (Painter::*)()> kCommands = {
-            {"courses", &Painter::AddCourses}, {"color", &Painter::NameColor}, {"include", &Painter::Include},  {"size", &Painter::ReadSize},
-            {"at", &Painter::ReadOrigin},   {"shadow", &Painter::AddShadow}, {"plate", &Painter::AddPlate},
-            {"rim", &Painter::AddRim},      {"line", &Painter::AddLine},     {"arc", &Painter::AddArc},
-            {"glow", &Painter::AddGlow},    {"stars", &Painter::AddStars},   {"shape", &Painter::AddShape},
-            {"land", &Painter::AddLand},    {"grain", &Painter::AddGrain},   {"oval", &Painter::AddOval},
-            {"weave", &Painter::AddWeave},  {"dyed", &Painter::ReadDyed},    {"packed", &Painter::SetPacked},
-            {"mask", &Painter::SetMask}};
+            {"courses", &Painter::AddCourses}, {"color", &Painter::NameColor}, {"include", &Painter::Include},
+            {"size", &Painter::ReadSize},      {"at", &Painter::ReadOrigin},   {"shadow", &Painter::AddShadow},
+            {"plate", &Painter::AddPlate},     {"rim", &Painter::AddRim},      {"line", &Painter::AddLine},
+            {"arc", &Painter::AddArc},         {"glow", &Painter::AddGlow},    {"stars", &Painter::AddStars},
+            {"shape", &Painter::AddShape},     {"land", &Painter::AddLand},    {"grain", &Painter::AddGrain},
+            {"oval", &Painter::AddOval},       {"weave", &Painter::AddWeave},  {"dyed", &Painter::ReadDyed},
+            {"packed", &Painter::SetPacked},   {"mask", &Painter::SetMask}};
         const auto command = kCommands.find(word);
         if (command == kCommands.end()) Refuse("no such line: " + word);
         if (word != "color" && word != "include" && m_pixels.empty() != (word == "size"))
@@ -326,9 +326,11 @@ private:
                 const Color color = Mix(one, other, random.Next());
                 const Color shaded = {color.r * 0.88f, color.g * 0.88f, color.b * 0.9f, color.a};
                 for (float wrapped : {column, column - columns}) {
-                    const Plate plate = {(wrapped + shift) * width, row * height + joint / 2, width - joint, height - joint, joint};
+                    const Plate plate = {(wrapped + shift) * width, row * height + joint / 2, width - joint,
+                                         height - joint, joint};
                     Add(plate.Bounds(), 0, [=](Point p) {
-                        return Covered(Mix(shaded, color, std::clamp((p.y - plate.y) / height, 0.0f, 1.0f)), Distance(p, plate));
+                        return Covered(Mix(shaded, color, std::clamp((p.y - plate.y) / height, 0.0f, 1.0f)),
+                                       Distance(p, plate));
                     });
                 }
             }

@@ -1,5 +1,6 @@
-// Draws a scene with all that the graphics layer can show, once for each effect of the screen, then models and views of the sample's maps, on the real device but
-// without a display. Look at it after changing what draws: SceneSheet sample/content sheet.tga
+// Draws a scene with all that the graphics layer can show, once for each effect of the screen, then models and views of
+// the sample's maps, on the real device but without a display. Look at it after changing what draws: SceneSheet
+// sample/content sheet.tga
 //
 // As a test it compares the sheet with the one that was last found good, which is kept at a quarter of its size. When
 // the change is wanted, keep the new one: SceneSheet sample/content test/scene/Sheet.dds
@@ -73,9 +74,9 @@ struct View {
     bool hasFireworks = false;
 };
 constexpr View kViews[] = {
-    {u"The town", kHarbour, {0, -500}, 90},         {u"The harbour", kHarbour, {500, -900}, 140},
-    {u"Fireworks", kHarbour, {0, -500}, 90, true},  {u"The bridge", kMeadows, {120, 1900}, 195},
-    {u"The marsh", kMeadows, {4200, -1900}, 70},    {u"The beach", kMeadows, {-900, -5550}, 245},
+    {u"The town", kHarbour, {0, -500}, 90},        {u"The harbour", kHarbour, {500, -900}, 140},
+    {u"Fireworks", kHarbour, {0, -500}, 90, true}, {u"The bridge", kMeadows, {120, 1900}, 195},
+    {u"The marsh", kMeadows, {4200, -1900}, 70},   {u"The beach", kMeadows, {-900, -5550}, 245},
 };
 constexpr GrArgb kYardSky = 0xB9CBDA;
 constexpr const char16_t* kMoments[] = {u"Models", u"A moment later", u"Another moment later"};
@@ -170,9 +171,9 @@ void DrawMaps(HGrDevice device, Sheet& sheet) {
         MapCamera camera = MapFrameBehind(view.place, view.bearing);
         if (view.hasFireworks) {
             MapFrameStartFireworks();
-            camera.target.z -= 190;
+            camera = {{-900, -2900, -150}, {900, -300, -1250}};  // from a boat
         }
-        for (int step = 0; step < (view.hasFireworks ? 75 : 8); ++step) {
+        for (int step = 0; step < (view.hasFireworks ? 84 : 8); ++step) {
             MapFrameCollect(camera, 0.1f);
             GrDeviceEndFrame(device);
         }

@@ -52,8 +52,7 @@ std::vector<MapCamera> ReadCameras(std::span<char*> words) {
 
 int main(int count, char** words) {
     if (count < 4) {
-        std::fprintf(stderr,
-                     "Usage: MapView CONTENT FILE PICTURE.tga [VIEW...] [paths] [fireworks] [8]\n");
+        std::fprintf(stderr, "Usage: MapView CONTENT FILE PICTURE.tga [VIEW...] [paths] [fireworks] [8]\n");
         return 2;
     }
     auto isAsked = [&](std::string_view word) { return std::find(words + 4, words + count, word) != words + count; };
