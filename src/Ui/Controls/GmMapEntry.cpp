@@ -1,0 +1,27 @@
+#include "Ui/Controls/GmMapEntry.h"
+
+#include "Client/Char/ChCliProgress.h"
+#include "Const/ConstMission.h"
+
+namespace {
+
+// This map opens when the three missions before it are done.
+constexpr uint32_t kLastMission = 38, kMissionsBefore[] = {116, 117, 118};
+
+bool HasDone(uint32_t map) {
+    const BitArray& first = ChCliGetMapBitSet1();
+    return (first.Words().Count() > map / 32 ? first : ChCliGetMapBitSet3()).Get(map);
+}
+
+}  // namespace
+
+uint32_t GmMapGetEntryKind(uint32_t map) {
+    constexpr uint32_t kEntryMission = 5, kMapNeedsQuest = 0x100;
+    if (map >= kConstMaps) return 0;
+    if (map == kLastMission) return std::ranges::all_of(kMissionsBefore, HasDone) ? kEntryMission : kGmMapEntryClosed;
+    const MapRecord& record = ConstMissionGet(map);
+    const bool isClosed = (record.regionKind == 4 || record.regionKind == 5) && record.flags & kMapNeedsQuest &&
+                          !ChCliMapBitsGet(map) && record.unlockBit != MapRecord::kAlwaysUnlocked &&
+                          !ChCliGetQuestDoneBits().Get(record.unlockBit);
+    return isClosed ? kGmMapEntryClosed : record.type;
+}
