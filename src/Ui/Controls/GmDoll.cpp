@@ -1,0 +1,255 @@
+#include "Ui/Controls/GmDoll.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "Client/Item/ItCli.h"
+#include "Engine/Archive/File.h"
+#include "Engine/Graphics/GrDevice.h"
+#include "Engine/Graphics/GrModel.h"
+#include "Engine/Graphics/GrTrans.h"
+#include "Ui/Controls/GmDollStage.h"
+#include "Ui/Kit/UiWindow.h"
+
+namespace {
+
+constexpr uint32_t kAllParts = 0xFF;
+
+class Doll : public UiWindow {
+public:
+    static void ChooseBase(FrBaseQuery& query) { *query.style |= kFrView; }
+
+private:
+    void OnCreate(UserWord) override {
+        if (Has(kGmDollHasGlow)) m_backdrop.emplace();
+        SetInteraction({});
+    }
+    bool OnMessage(uint32_t code, void* data, void*) override;
+    void OnRender(const FrCustomDraw& draw) override;
+
+    void OnMouseDown(const FrameMouseMsg& mouse) override {
+        FrameMouseMsg told = mouse;
+        if (m_interaction.isTurnable) EvtOsCaptureMouse(uint32_t(mouse.button));
+        FrameNotifyParent(Frame(), kGmDollPressed, &told);
+    }
+    void OnMouseOver(bool isOver) override { FrameNotifyParent(Frame(), kGmDollHovered, FrameFromValue(isOver)); }
+    void OnMouseLook(const FrameMouseMsg& mouse) override {
+        constexpr uint32_t kMiddleButton = 0x2;
+        if (mouse.heldButtons & kMiddleButton) return Zoom(mouse.y * 2);
+        m_camera.TurnBy(-mouse.x * 4);
+    }
+    void OnMouseWheel(const FrameMouseMsg& mouse) override { Zoom(float(mouse.button) * 0.001f); }
+    void Zoom(float share) {
+        if (m_interaction.zoomsTo < kGmDollNoPreset && !m_isZoomFixed) m_camera.ZoomBy(share);
+    }
+
+    bool Has(GmDollStyle style) const { return FrameGetStyle(Frame(), style); }
+    void SetInteraction(const GmDollInteraction& interaction);
+    void SetAppearance(AppearanceWord appearance);
+    void SetComposite(HComposite composite, bool isZoomFixed);
+    void SetItem(const GmDollItem& item);
+    void ChangeDisplay(const GmDollDisplayChange& change);
+
+    void Forget();
+    void Build();
+    void DressAll();
+    void Dress(uint32_t slot, bool isAtOnce = false) const;
+    void ApplyHeight() const;
+    void ApplyParts() const;
+    void ApplyCape() const;
+
+    AppearanceWord m_appearance = 0;
+    std::array<uint32_t, kEquipSlots> m_items = {}, m_dyes = {};
+    uint32_t m_hiddenParts = 0, m_display = 0, m_team = 0;
+    std::optional<GuildCape> m_cape;
+    GmDollInteraction m_interaction;
+    bool m_isZoomFixed = false;
+    float m_pause = 0, m_alpha = 1;
+
+    Owned<HComposite> m_composite;
+    HCompositePlayer m_built = nullptr;  // the same, unless it was given
+    Owned<HModel> m_model;
+    GmDollCamera m_camera;
+    GmDollLights m_lights;
+    std::optional<GmDollBackdrop> m_backdrop;
+};
+
+bool Doll::OnMessage(uint32_t code, void* data, void*) {
+    switch (code) {
+        case GmDollPause: m_pause = GmDollPause.Read(data); break;
+        case GmDollSetAppearance: SetAppearance(GmDollSetAppearance.Read(data)); break;
+        case GmDollSetGlow:
+            if (m_backdrop) m_backdrop->SetColor(GmDollSetGlow.Read(data));
+            break;
+        case GmDollHideParts:
+            m_hiddenParts = GmDollHideParts.Read(data) & kAllParts;
+            ApplyParts();
+            break;
+        case GmDollSetComposite:
+        case GmDollSetCompositeFixed:
+            SetComposite(GmDollSetComposite.Read(data), code == GmDollSetCompositeFixed);
+            break;
+        case GmDollSetItem: SetItem(GmDollSetItem.Read(data)); break;
+        case GmDollSetInteraction: SetInteraction(GmDollSetInteraction.Read(data)); break;
+        case GmDollSetAlpha: m_alpha = std::clamp(GmDollSetAlpha.Read(data), 0.0f, 1.0f); break;
+        case GmDollSetCape:
+            m_cape = GmDollSetCape.Read(data) ? std::optional(*GmDollSetCape.Read(data)) : std::nullopt;
+            ApplyCape();
+            break;
+        case GmDollSetTeam:
+            m_team = GmDollSetTeam.Read(data);
+            ApplyCape();
+            break;
+        case GmDollChangeDisplay: ChangeDisplay(GmDollChangeDisplay.Read(data)); break;
+        case GmDollSetPreset: m_camera.Request(GmDollSetPreset.Read(data)); break;
+        case GmDollSetArmour: {
+            const GmDollArmour armour = GmDollSetArmour.Read(data);
+            Build();
+            if (m_built) CpsSetItem(m_built, armour.id, armour.dye, armour.tint);
+            break;
+        }
+        default: return false;
+    }
+    return true;
+}
+
+void Doll::SetInteraction(const GmDollInteraction& interaction) {
+    constexpr uint32_t kHandFile = 122693;
+    constexpr uint32_t kToTurn = kFrTakesRight, kToZoom = kFrTakesMiddle | kFrTakesWheel;
+    m_interaction = interaction;
+    m_camera.AllowZoomTo(interaction.zoomsTo);
+    FrameSetMouseFlags(Frame(),
+                       kFrTakesLeft | kFrTakesHover | (interaction.isTurnable ? kToTurn : 0) |
+                           (interaction.zoomsTo < kGmDollNoPreset ? kToZoom : 0),
+                       kToTurn | kToZoom);
+    if (interaction.hasHandCursor)
+        FrameSetCursorImage(Frame(), FileIdToName(kHandFile), {16, 16});
+    else
+        FrameSetCursor(Frame(), kFrCursorArrow);
+}
+
+// The figure. It is built when it is first needed, since windows tell many things before it is seen.
+
+void Doll::Forget() {
+    m_built = nullptr;
+    m_composite.Reset();
+    m_model.Reset();
+}
+
+void Doll::Build() {
+    if (m_composite) return;
+    const uint32_t flags =
+        kCpsFullDetail | kCpsOnlyBuiltItems | (Has(kGmDollHasSecondSkeleton) ? uint32_t(kCpsSecondSkeleton) : 0);
+    CpsCreated<HCompositePlayer> made =
+        CpsPlayerCreate(flags, Has(kGmDollIsSmall) ? kCpsHalfSize : kCpsFullSize,
+                        m_appearance ? m_appearance : CharDataPackField(kAppearanceProfession, 1));
+    m_composite.Reset(m_built = made.composite.Release());
+    m_model = std::move(made.model);
+    DressAll();
+}
+
+void Doll::DressAll() {
+    ModelSetPosition(m_model, {}, kModelForward);
+    ApplyHeight();
+    ApplyParts();
+    ApplyCape();
+    for (uint32_t slot = 0; slot < kEquipSlots; ++slot) Dress(slot, true);
+    m_camera.Restart();
+}
+
+void Doll::SetAppearance(AppearanceWord appearance) {
+    m_appearance = appearance;
+    if (!m_built) return;
+    if (!appearance || !CpsUpdateAppearance(m_built, appearance)) return Forget();
+    ApplyHeight();
+}
+
+void Doll::SetComposite(HComposite composite, bool isZoomFixed) {
+    Owned given(HandleDuplicate(composite));
+    Forget();
+    m_isZoomFixed = composite && isZoomFixed;
+    if (!composite) return;
+    m_composite = std::move(given);
+    m_model.Reset(CpsGetModel(composite));
+    DressAll();
+}
+
+void Doll::SetItem(const GmDollItem& item) {
+    EdCheck(item.slot < kEquipSlots);
+    m_items[item.slot] = item.item && ItCliItemExists(item.item) ? item.item : 0;
+    m_dyes[item.slot] = item.dye;
+    Dress(item.slot);
+}
+
+// A composite that was given has its own armour.
+void Doll::Dress(uint32_t slot, bool isAtOnce) const {
+    if (!m_composite || (!m_built && slot != kEquipMainHand && slot != kEquipOffHand)) return;
+    uint32_t flags = isAtOnce ? uint32_t(kUiCharStandsAtOnce) : 0;
+    if (m_display & kGmDollHidesHeadgear) flags |= kUiCharHidesHeadgear;
+    if (m_display & kGmDollHidesCostume) flags |= kUiCharHidesCostume;
+    if (m_display & kGmDollHidesCostumeHead) flags |= kUiCharHidesCostumeHead;
+    UiCharModelSetItem(m_composite, m_model, m_items, m_dyes, slot, flags);
+}
+
+void Doll::ChangeDisplay(const GmDollDisplayChange& change) {
+    const uint32_t before = m_display;
+    m_display = (m_display & ~change.clear) | change.set;
+    const uint32_t changed = before ^ m_display;
+    if (changed & kGmDollHidesCape) ApplyCape();
+    if (changed & kGmDollHidesHeadgear) Dress(kEquipHead);
+    if (changed & kGmDollHidesCostume) Dress(kEquipCostume);
+    if (changed & kGmDollHidesCostumeHead) Dress(kEquipCostumeHead);
+}
+
+void Doll::ApplyHeight() const {
+    constexpr float kUsualHeight = 72;
+    const float height = ModelGetBounds(m_model, 1).top;
+    if (m_built && Has(kGmDollHasUsualHeight) && height > 0) ModelSetScale(m_model, kUsualHeight / height);
+}
+
+void Doll::ApplyParts() const {
+    if (m_built) CpsPlayerShowComponents(m_built, ~m_hiddenParts, m_hiddenParts, ~m_hiddenParts, m_hiddenParts);
+}
+
+void Doll::ApplyCape() const {
+    if (!m_built) return;
+    if (m_display & kGmDollHidesCape || (!m_cape && !m_team)) return CpsClearEmblem(m_built);
+    m_cape ? CpsSetEmblem(m_built, *m_cape, m_team) : CpsSetTeamEmblem(m_built, m_team);
+}
+
+// Drawing.
+
+void Doll::OnRender(const FrCustomDraw& draw) {
+    constexpr float kDepth = 250;
+    Build();
+    CpsUpdate();
+    std::vector<HGrModel> drawn;
+    ModelPushView();
+    ModelViewChanged(m_camera.Eye(), MathVec3Normalize(Vec3Sub(m_camera.Target(), m_camera.Eye())));
+    ModelSetAlpha(m_model, uint8_t(m_alpha * 255));
+    ModelUpdate(m_model, &drawn, m_pause > 0 ? 0 : draw.seconds);
+    ModelPopView();
+    m_pause = std::max(m_pause - draw.seconds, 0.0f);
+    m_camera.Advance(m_model, draw.seconds);
+    if (!ModelIsBuilt(m_model) || (m_built && m_hiddenParts == kAllParts)) drawn.clear();
+
+    for (GrStack stack : {kGrStackProjection, kGrStackView, kGrStackWorld}) GrTransPush(stack);
+    const HGrModel glow = m_backdrop ? m_backdrop->Advance(Frame(), draw.seconds, m_alpha) : nullptr;
+    GrDevicePushHaze(nullptr);
+    GrDeviceSetHaze(nullptr, 0, 0, 0);
+    GrDeviceSetHazeHeight(nullptr, 0, 0);
+    GrDeviceClear(nullptr, kGrClearDepth, 0);
+    if (glow) GrDeviceRenderModels(nullptr, {&glow, 1});
+
+    GrTransLoadIdentity(kGrStackView);
+    GrTransLookAt(kGrStackView, m_camera.Eye(), m_camera.Target(), kModelUp);
+    FrameSetFieldOfView(Frame(), m_camera.FieldOfView(), kDepth);
+    GrModelBindViewList(drawn);
+    if (!drawn.empty()) m_lights.Render(drawn, m_camera.Angle());
+    GrDevicePopHaze(nullptr);
+    for (GrStack stack : {kGrStackProjection, kGrStackView, kGrStackWorld}) GrTransPop(stack);
+}
+
+}  // namespace
+
+UserWord GmDollProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Doll>(msg, data, result); }

@@ -1,0 +1,216 @@
+#include "Ui/Controls/GmDollStage.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "Engine/Archive/File.h"
+#include "Engine/Graphics/GrDevice.h"
+#include "Engine/Graphics/GrGeoset.h"
+#include "Engine/Graphics/GrMaterial.h"
+#include "Engine/Graphics/GrModel.h"
+#include "Engine/Graphics/GrStage.h"
+#include "Engine/Graphics/GrTexture.h"
+#include "Engine/Graphics/GrTrans.h"
+
+namespace {
+
+constexpr float kTurn = 2 * std::numbers::pi_v<float>;
+constexpr float kDistance = 110, kWideAngle = 0.90757126f, kNarrowestAngle = 0.17453294f;
+constexpr uint32_t kLinkMiddle = 0x8EBF, kLinkGround = 0x2483CC, kLinkLeftFoot = 0x0932A411;
+
+struct Preset {
+    uint32_t link;
+    float above;        // the link
+    float fieldOfView;  // infinite: by the size of the figure
+    float eyeBelow = 0;
+    bool looksAlongLink = false;
+};
+constexpr Preset kPresets[kGmDollNoPreset] = {
+    {kLinkMiddle, 8.7f, 0.22f},      {kLinkMiddle, -13.5f, 0.51f, 0, true},
+    {kCpsLinkHead, -9.5f, 0.53f},    {kCpsLinkHead, 0.1f, INFINITY},
+    {kCpsLinkHead, 0, 0.09f},        {kCpsLinkHead, 0.1f, 0.18f, -27.7f},
+    {kLinkGround, 34, kWideAngle},   {kCpsLinkRightHand, 3.7f, 0.42f},
+    {kCpsLinkLeftHand, 3.7f, 0.42f}, {kLinkMiddle, 0, 0.33f},
+    {kLinkMiddle, -20, 0.5f},        {kCpsLinkHead, 0, 0.22f},
+    {kLinkLeftFoot, 12, 0.4f},       {kCpsLinkLeftHand, 0, 0.25f},
+};
+
+struct Framing {
+    Vec3 target, direction;
+    float fieldOfView;
+};
+
+// A model may have a point of its own for cameras, which also tells how much is to be seen around it.
+Framing FrameFigure(HModel figure, const Preset& preset) {
+    const std::vector<ModelLinkPoint> points = ModelGetLinkPoints(figure, preset.link);
+    const ModelLinkPoint link = points.empty() ? ModelLinkPoint{{}, kModelForward} : points[0];
+    const float scale = ModelGetScale(figure);
+    Framing framing = {Vec3Sub(link.position, {0, 0, preset.above}), link.direction, preset.fieldOfView};
+    float height = 0.7f * std::abs(scale * ModelGetBounds(figure, 1).top + link.position.z);
+    if (const std::optional<ModelKeyPoint> own = ModelGetKeyPoint(figure)) {
+        framing.target = own->position;
+        height = scale * own->radius;
+    }
+    if (std::isinf(preset.fieldOfView))
+        framing.fieldOfView = std::max(2 * std::atan2(height, kDistance), kNarrowestAngle);
+    return framing;
+}
+
+void Jump(MathSmoothDamp& spring) { spring.current = spring.target, spring.velocity = 0; }
+
+Vec3 Turned(const Vec3& v, const Vec3& axis, float angle) {
+    const Vec3 around = Vec3Add(Vec3Scale(v, std::cos(angle)), Vec3Scale(Vec3Cross(v, axis), std::sin(angle)));
+    return Vec3Add(around, Vec3Scale(axis, Vec3Dot(axis, v) * (1 - std::cos(angle))));
+}
+
+// Its texture begins and ends behind the camera.
+HGrGeoset MakeBand() {
+    constexpr uint32_t kSegments = 32;
+    constexpr float kRadius = 184.36874f, kHalfHeight = 131.26253f;
+    struct Vertex {
+        Vec3 position;
+        Vec2 texture;
+    };
+    std::vector<Vertex> vertices;
+    std::vector<uint16_t> indices;
+    for (uint32_t i = 0; i <= kSegments; ++i) {
+        const float u = float(i) / kSegments, x = kRadius * std::sin(u * kTurn), y = kRadius * std::cos(u * kTurn);
+        vertices.push_back({{x, y, -kHalfHeight}, {u, 0}});
+        vertices.push_back({{x, y, kHalfHeight}, {u, 1}});
+        if (i == kSegments) break;
+        for (uint32_t corner : {0, 2, 1, 1, 2, 3}) indices.push_back(uint16_t(2 * i + corner));
+    }
+    return GrGeosetCreate(kGrFvfPosition | kGrFvfTexture0, uint32_t(vertices.size()), vertices.data(), indices);
+}
+
+}  // namespace
+
+// The camera.
+
+// From one close view to another it goes by way of the whole figure.
+void GmDollCamera::Request(const GmDollView& view) {
+    const GmDollPreset preset = view.preset < kGmDollNoPreset ? view.preset : kGmDollWhole;
+    if (preset != m_preset && m_zoom.current > 0.9f) m_zoom = Resting(0);
+    m_zoom.target = view.preset < kGmDollNoPreset;
+    m_preset = preset;
+    m_isNew = true;
+    m_jumps |= view.isAtOnce;
+}
+
+void GmDollCamera::AllowZoomTo(GmDollPreset preset) {
+    if (preset < kGmDollNoPreset && m_zoom.target == 0) m_preset = preset;
+}
+
+void GmDollCamera::Restart() {
+    m_angle = Resting(kFront);
+    m_isNew = m_jumps = true;
+}
+
+void GmDollCamera::TurnBy(float radians) { m_angle = Resting(m_angle.current + radians); }
+void GmDollCamera::ZoomBy(float share) { m_zoom.target = std::clamp(m_zoom.target + share, 0.0f, 1.0f); }
+
+void GmDollCamera::Advance(HModel figure, float seconds) {
+    if (!ModelHasPose(figure)) return;
+    const Preset& preset = kPresets[m_preset];
+    const Framing whole = FrameFigure(figure, kPresets[kGmDollWhole]), close = FrameFigure(figure, preset);
+    if (std::exchange(m_isNew, false) && preset.looksAlongLink) {
+        m_angle.current = std::fmod(m_angle.current, kTurn);
+        const float wanted = std::atan2(-close.direction.y, -close.direction.x);
+        m_angle.target = m_angle.current + std::remainder(wanted - m_angle.current, kTurn);
+    }
+    const bool jumps = std::exchange(m_jumps, false);
+    auto follow = [&](MathSmoothDamp& spring) { jumps ? Jump(spring) : MathSmoothDampUpdate(spring, seconds); };
+    follow(m_angle);
+    follow(m_zoom);
+    auto between = [&](MathSmoothDamp& spring, float far, float near) {
+        spring.target = std::lerp(far, near, m_zoom.current);
+        follow(spring);
+    };
+    between(m_fieldOfView, whole.fieldOfView, close.fieldOfView);
+    between(m_target[0], whole.target.x, close.target.x);
+    between(m_target[1], whole.target.y, close.target.y);
+    between(m_target[2], whole.target.z, close.target.z);
+}
+
+// The whole figure is seen from a little above.
+Vec3 GmDollCamera::Eye() const {
+    const float reach = std::lerp(109.18008f, kDistance, m_zoom.current);
+    const float below = std::lerp(-13.405627f, kPresets[m_preset].eyeBelow, m_zoom.current);
+    return Vec3Add(Target(), {reach * std::cos(Angle()), reach * std::sin(Angle()), below});
+}
+
+// The lights. They are on only while the doll is drawn, so as to take no room from those of the world.
+
+GmDollLights::GmDollLights() : m_zone(GrLightZoneCreate(kGrZoneExclusive)) {
+    for (Owned<HGrLight>& light : m_lights) {
+        light.Reset(GrLightCreateInZone(m_zone, GrLightKind::kDirectional, {}, 0));
+        GrLightDisable(light);
+    }
+}
+
+void GmDollLights::Render(std::span<const HGrModel> models, float cameraAngle) const {
+    constexpr float kBrighter = 1.5f;
+    for (size_t i = 0; i < m_lights.size(); ++i) {
+        const UiCharLight& row = kUiCharLights[i];
+        const Vec3 level = Turned({-std::cos(cameraAngle), -std::sin(cameraAngle), 0}, kModelUp, row.yaw);
+        row.Apply(m_lights[i], kBrighter);
+        GrLightSetDirection(m_lights[i], Turned(level, MathVec3Normalize({-level.y, level.x, 0}), row.pitch));
+        GrLightEnable(m_lights[i]);
+    }
+    GrModelSetLightZone(models, m_zone);
+    GrDeviceRenderModels(nullptr, models);
+    for (HGrLight light : m_lights) GrLightDisable(light);
+}
+
+// The glow.
+
+GmDollBackdrop::GmDollBackdrop() {
+    constexpr uint32_t kVeilFile = 122669, kShapeFile = 122670;
+    constexpr uint32_t kBlend = 7, kMultiply = 13, kMultiplyTwice = 14;
+    constexpr uint32_t kTinted = kGrStageModulates | kGrStageColorFromA | kGrStageAlphaFromA;
+    const Owned veil(GrTextureLoad(FileIdToName(kVeilFile))), shape(GrTextureLoad(FileIdToName(kShapeFile)));
+    const GrMaterialStage stages[] = {{veil, kBlend, kGrStageHasTransform | kTinted, 0, 0},
+                                      {veil, kMultiplyTwice, kGrStageHasTransform, 0, 1},
+                                      {shape, kMultiply, kGrStageClampV}};
+    const Owned material(GrMaterialCreate(stages, kGrMaterialIgnoresDepth | kGrMaterialKeepsDepth, kGrSortOpaque - 1));
+    const Owned band(MakeBand());
+    const GrModelPartDesc part = {band.Get(), material};
+    m_model.Reset(GrModelCreate({&part, 1}));
+    m_color.fill({0.25f, 0, 0, 0});
+}
+
+void GmDollBackdrop::SetColor(const GmDollGlow& glow) {
+    for (uint32_t shift = 0; MathSmoothDamp & channel : m_color) {
+        channel.target = float(glow.color >> shift & 0xFF);
+        if (glow.isAtOnce) Jump(channel);
+        shift += 8;
+    }
+}
+
+HGrModel GmDollBackdrop::Advance(HFrame frame, float seconds, float alpha) {
+    constexpr struct { float speed, scale; } kVeils[] = {{0.4f, 6.1414142f}, {-0.6f, 3.878788f}};
+    m_phase = std::fmod(m_phase + 0.1f * seconds, 4096.0f);
+    for (uint32_t slot = 0; const auto& veil : kVeils) {
+        GrTransLoadIdentity(kGrStackTexture);
+        GrTransTranslate(kGrStackTexture, {veil.speed * m_phase, 0, 0});
+        GrTransScaleUniform(kGrStackTexture, veil.scale);
+        GrModelCaptureTransform(m_model, slot++);
+    }
+    GrArgb color = 0xFF000000;
+    for (uint32_t shift = 0; MathSmoothDamp & channel : m_color) {
+        MathSmoothDampUpdate(channel, seconds);
+        color |= uint32_t(std::clamp(channel.current, 0.0f, 255.0f)) << shift;
+        shift += 8;
+    }
+    GrModelSetColor(m_model, color);
+    GrModelSetAlpha(m_model, uint8_t(alpha * 255));
+
+    GrTransLoadIdentity(kGrStackWorld);
+    GrModelSetTransform(m_model, 0);
+    GrTransLoadIdentity(kGrStackView);
+    GrTransLookAt(kGrStackView, {0, 220.22021f, 0}, {}, kModelUp);
+    FrameSetFieldOfView(frame, kWideAngle, 48000);
+    GrModelBindView(m_model);
+    return m_model;
+}

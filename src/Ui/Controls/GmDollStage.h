@@ -1,0 +1,54 @@
+// What is around a doll: its camera, its lights, and the glow behind it.
+#pragma once
+
+#include "Ui/Controls/GmDoll.h"
+#include "Ui/Controls/UiCharModel.h"
+
+// It circles the figure at a fixed distance, and zooms between all of it and a preset.
+class GmDollCamera {
+public:
+    void Request(const GmDollView& view);
+    void AllowZoomTo(GmDollPreset preset);
+    void Restart();  // on another figure
+    void TurnBy(float radians);
+    void ZoomBy(float share);
+    void Advance(HModel figure, float seconds);
+
+    float Angle() const { return m_angle.current; }
+    Vec3 Target() const { return {m_target[0].current, m_target[1].current, m_target[2].current}; }
+    Vec3 Eye() const;
+    float FieldOfView() const { return m_fieldOfView.current; }
+
+private:
+    static constexpr float kSmoothTime = 0.25f, kFront = 1.5707964f;
+    static constexpr MathSmoothDamp Resting(float value) { return {kSmoothTime, value, value, 0}; }
+
+    GmDollPreset m_preset = kGmDollWhole;
+    bool m_isNew = true, m_jumps = true;  // of a request that waits for the figure
+    MathSmoothDamp m_angle = Resting(kFront), m_zoom = Resting(0), m_fieldOfView = Resting(1);
+    std::array<MathSmoothDamp, 3> m_target = {Resting(0), Resting(0), Resting(0)};
+};
+
+// They turn with the camera.
+class GmDollLights {
+public:
+    GmDollLights();
+    void Render(std::span<const HGrModel> models, float cameraAngle) const;
+
+private:
+    Owned<HGrLightZone> m_zone;
+    std::array<Owned<HGrLight>, std::size(kUiCharLights)> m_lights;
+};
+
+// A band around the figure, over which two veils drift against each other.
+class GmDollBackdrop {
+public:
+    GmDollBackdrop();
+    void SetColor(const GmDollGlow& glow);
+    HGrModel Advance(HFrame frame, float seconds, float alpha);  // it leaves its own camera on the stacks
+
+private:
+    Owned<HGrModel> m_model;
+    std::array<MathSmoothDamp, 3> m_color;  // blue, green, red
+    float m_phase = 0;
+};

@@ -1,0 +1,106 @@
+#include "Ui/Controls/UiCharModel.h"
+
+#include <algorithm>
+#include <optional>
+#include <string_view>
+
+#include "Client/Item/ItCli.h"
+#include "Engine/Graphics/GrModel.h"
+#include "Engine/Model/MdlMaterial.h"
+
+namespace {
+
+// Each stance has a letter, and each kind of item a few that will do, the best first.
+std::string_view StancesFor(uint32_t itemType) {
+    switch (itemType) {
+        case 24: return "stuhbcr";
+        case 1:
+        case 2:
+        case 12:
+        case 27: return "wstuhcr";
+        case 15: return "hbwsucr";
+        case kItemTypeBow: return "bswuhcr";
+        case 28: return "tsrcubh";
+        case kItemTypeBundle: return "phbuscr";
+        case 22: return "rswcubh";
+        case 26: return "crswuhb";
+        case kItemTypeDaggers: return "dswtuhc";
+        case 35: return "yhcwsur";
+        case 36: return "atrswch";
+        default: return "usthbcr";
+    }
+}
+
+uint32_t StandingSequence(char stance) {
+    constexpr uint32_t kFirst = 0x8985FC25;
+    return kFirst + uint32_t(std::string_view("abcdefghijlmnopqrstuwxy").find(stance));
+}
+
+uint32_t Known(uint32_t item) { return item && ItCliItemExists(item) ? item : 0; }
+
+struct Rig {
+    Owned<HGrLightZone> zone{GrLightZoneCreate(kGrZoneExclusive)};
+    std::vector<Owned<HGrLight>> lights;
+    uint32_t users = 0;
+};
+Rig* s_rig;
+
+}  // namespace
+
+void UiCharModelSetItem(HComposite composite, HModel model, std::span<const uint32_t> items,
+                        std::span<const uint32_t> dyes, uint32_t slot, uint32_t flags) {
+    auto put = [&](uint32_t where, uint32_t item) {
+        CpsSetEquipment(composite, where, item, item && !dyes.empty() ? dyes[where] : 0);
+    };
+    const bool isHidden = (slot == kEquipHead && flags & kUiCharHidesHeadgear) ||
+                          (slot == kEquipCostume && flags & kUiCharHidesCostume) ||
+                          (slot == kEquipCostumeHead && flags & kUiCharHidesCostumeHead);
+    if (slot != kEquipMainHand && slot != kEquipOffHand) return put(slot, isHidden ? 0 : Known(items[slot]));
+
+    const uint32_t main = Known(items[kEquipMainHand]);
+    const bool takesBoth = main && ItCliItemGetFlags(main) & kItemTwoHanded;
+    put(kEquipOffHand, takesBoth ? 0 : Known(items[kEquipOffHand]));
+    put(kEquipMainHand, main);
+    UiCharModelPlayStance(model, main ? main : items[slot], flags & kUiCharStandsAtOnce);
+}
+
+void UiCharModelPlayStance(HModel model, uint32_t item, bool isAtOnce) {
+    uint32_t index = 0;
+    for (char stance : StancesFor(Known(item) ? ItCliItemGetInfo(item).type : uint32_t(kItemTypeNone))) {
+        const ModelSequenceRange found = ModelFindSequences(model, StandingSequence(stance));
+        if (!found.count) continue;
+        index = found.first;
+        break;
+    }
+    ModelPlaySequenceIndex(model, index, kModelPlayGoOn | (isAtOnce ? uint32_t(kModelPlayAtOnce) : 0));
+}
+
+// Materials that double their light get half of it.
+void UiCharLight::Apply(HGrLight light, float brighter) const {
+    const float share = MdlGetMaterialVariant() ? 0.5f : 1;
+    GrLightSetColor(light, color, intensity * share * brighter);
+    GrLightSetSecondaryColor(light, secondColor, share);
+}
+
+void UiCharModelLightsAcquire() {
+    if (!s_rig) {
+        s_rig = new Rig;
+        for (const UiCharLight& row : kUiCharLights) {
+            const HGrLight light =
+                s_rig->lights.emplace_back(GrLightCreateInZone(s_rig->zone, GrLightKind::kDirectional, {}, 0));
+            row.Apply(light);
+            GrLightSetDirection(light, MathVec3Normalize(row.direction));
+        }
+    }
+    ++s_rig->users;
+}
+
+void UiCharModelLightsRelease() {
+    EdCheck(s_rig);
+    if (!--s_rig->users) delete std::exchange(s_rig, nullptr);
+}
+
+void UiCharModelSetLightZone(std::span<const HGrModel> models) {
+    EdCheck(s_rig && !models.empty());
+    GrModelSetLightZone(models, s_rig->zone);
+}

@@ -1,0 +1,234 @@
+#include "Ui/Game/Common/GmAgentDoll.h"
+
+#include <optional>
+
+#include "Client/Char/ChCliHeroes.h"
+#include "Client/Char/ChCliProgress.h"
+#include "Client/Item/ItCli.h"
+#include "Client/Mission/MsCli.h"
+#include "Const/ConstMission.h"
+#include "Ui/Game/Common/GmAgentName.h"
+#include "Ui/Game/Common/GmDrag.h"
+#include "Ui/Game/Common/GmGold.h"
+#include "Ui/Game/Common/GmItem.h"
+#include "Ui/Game/Common/GmNotices.h"
+#include "Ui/Game/Common/GmParts.h"
+#include "Ui/Widgets/UiTip.h"
+#include "View/Agent/AvApi.h"
+
+namespace {
+
+// Frames around the doll.
+class Overlay : public UiWindow {
+public:
+    static constexpr CtlMessage<void(bool)> kSetHighlighted{64}, kSetSelected{65};
+
+private:
+    bool OnMessage(uint32_t code, void* data, void*) override {
+        (code == kSetSelected ? m_isSelected : m_isHighlighted) = kSetSelected.Read(data);
+        FrameContentClear(Frame());
+        return true;
+    }
+    void OnPaint(const FrBuildContent& build) override {
+        constexpr UiPatch kSelected = {257163}, kHighlighted = {265544};
+        if (!build.Wants(kFrLayerImage)) return;
+        const FrRect around = UiGrow(build.Client(), 4);
+        if (m_isSelected) UiDrawPatch(Frame(), around, kSelected, kFrLayerImage);
+        if (m_isHighlighted) UiDrawPatch(Frame(), around, kHighlighted, kFrLayerImage);
+    }
+
+    bool m_isHighlighted = false, m_isSelected = false;
+};
+
+// The own flags have two bits for each of cape, headgear and the costume's two parts: shown in the field, and in towns.
+uint32_t OwnDisplay() {
+    constexpr uint32_t kMapAllowsCostumes = 0x40000000;
+    const InstanceType instance = MsCliGetInstanceType();
+    if (instance != kInstanceTown && instance != kInstanceField) return 0;
+    uint32_t hidden = 0;
+    for (uint32_t part = 0; part < 4; ++part)
+        if (!(ChCliGetOwnFlags() >> (2 * part + (instance == kInstanceTown)) & 1)) hidden |= 1 << part;
+    if (instance == kInstanceField && (MsCliGetMapFlags() & (kMapIsPvp | kMapAllowsCostumes)) == kMapIsPvp)
+        hidden |= kGmDollHidesCostume | kGmDollHidesCostumeHead;
+    return hidden;
+}
+
+class AgentDoll : public UiWindow {
+    enum Child { kBorder, kDoll, kOverlay };
+
+    void OnCreate(UserWord) override;
+    bool OnMessage(uint32_t code, void* data, void*) override;
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.childId != kDoll) return;
+        if (notify.code == kGmDollPressed) FrameNotifyParent(Frame(), kGmAgentDollPressed, notify.data);
+        if (notify.code == kGmDollHovered) FrameNotifyParent(Frame(), kGmAgentDollHovered, notify.data);
+    }
+    bool OnQueryDrop(const FrameDragMsg& drag) override {
+        *drag.result = Answer(drag);
+        return true;
+    }
+    void OnDrop(const FrameDragMsg& drag) override {
+        if (Answer(drag) == kGmDropEquip) FrameBroadcast(kGmUseItem, GmItemUsage{GmDragGetItem(drag), m_agent});
+    }
+
+    bool IsOwn() const { return m_agent && m_agent == ChCliGetOwnAgentId(); }
+    bool Owns(uint32_t owner) const { return m_agent && owner && owner == GmItemGetAgentItems(m_agent); }
+    HFrame GetOverlay() const;
+    GmDropAnswer Answer(const FrameDragMsg& drag) const;
+    void SetAgent(AgentId agent);
+    void SetGlow(GrArgb color);
+    void RefreshLook() const;
+    void RefreshCape() const;
+    void RefreshDisplay() const;
+
+    AgentId m_agent = 0;
+    std::optional<GuildCape> m_cape;
+    uint32_t m_hiddenParts = 0;  // while it shows an agent
+};
+
+void AgentDoll::OnCreate(UserWord) {
+    if (FrameGetStyle(Frame(), kGmAgentDollHasBorder))
+        FrameSetSortKey(GmIgnoreMouse(FrameCreate(Frame(), kFrFillsParent, kBorder, UiCtlImageBorderProc)), 1);
+    const uint32_t glow = FrameGetStyle(Frame(), kGmAgentDollHasGlow) ? uint32_t(kGmDollHasGlow) : 0;
+    FrameShow(FrameCreate(Frame(), kFrFillsParent | glow | kGmDollHasUsualHeight, kDoll, GmDollProc), false);
+    FrameSetMouseFlags(Frame(), kFrTakesDrops, 0);
+
+    Listen(kChCliAgentDressed, [this](AgentId agent) {
+        if (agent == m_agent) RefreshLook();
+    });
+    Listen(kChCliHeroSkinChanged, [this](const HeroData& hero) {
+        if (hero.agent == m_agent) RefreshLook();
+    });
+    Listen(kChCliOwnFlagsChanged, [this](const ChCliOwnFlagsChange&) { RefreshDisplay(); });
+    Listen(kGuildJoined, [this](const auto&) { RefreshCape(); });
+    for (auto notice : {kGuildLeft, kGuildCapeChanged}) Listen(notice, [this] { RefreshCape(); });
+    Listen(kItemEquipped, [this](const ItEquipped& worn) {
+        if (Owns(worn.owner)) GmDollSetItem(Get(kDoll), {worn.isActive ? worn.item : 0, worn.slot});
+    });
+    Listen(kItemUnequipped, [this](const ItUnequipped& worn) {
+        if (Owns(worn.owner)) GmDollSetItem(Get(kDoll), {0, worn.slot});
+    });
+}
+
+bool AgentDoll::OnMessage(uint32_t code, void* data, void*) {
+    switch (code) {
+        case GmAgentDollSetAgent: SetAgent(GmAgentDollSetAgent.Read(data)); break;
+        case GmAgentDollSetGlow: SetGlow(GmAgentDollSetGlow.Read(data)); break;
+        case GmAgentDollSetHighlighted:
+            Overlay::kSetHighlighted(GetOverlay(), GmAgentDollSetHighlighted.Read(data));
+            break;
+        case GmAgentDollSetSelected: Overlay::kSetSelected(GetOverlay(), GmAgentDollSetSelected.Read(data)); break;
+        case GmAgentDollSetInteraction: GmDollSetInteraction(Get(kDoll), GmAgentDollSetInteraction.Read(data)); break;
+        case GmAgentDollSetCape: {
+            const GuildCape* cape = GmAgentDollSetCape.Read(data);
+            m_cape = cape ? std::optional(*cape) : std::nullopt;
+            RefreshCape();
+            RefreshDisplay();
+            break;
+        }
+        case GmAgentDollSetPreset: {
+            constexpr uint32_t kBelowChest = 1 << kCpsFeet | 1 << kCpsHands | 1 << kCpsLegs;
+            const GmDollView view = GmAgentDollSetPreset.Read(data);
+            GmDollSetPreset(Get(kDoll), view);
+            m_hiddenParts = view.isAtOnce && view.preset == kGmDollPortrait ? kBelowChest : 0;
+            if (m_agent) GmDollHideParts(Get(kDoll), m_hiddenParts);
+            break;
+        }
+        default: EdCheck(code < GmDollPause || code >= kGmDollFirstFreeCode); return false;
+    }
+    return true;
+}
+
+HFrame AgentDoll::GetOverlay() const {
+    if (!Get(kOverlay))
+        FrameSetSortKey(GmIgnoreMouse(FrameCreate(Frame(), kFrFillsParent, kOverlay, UiWindowProc<Overlay>)), 2);
+    return Get(kOverlay);
+}
+
+// Heroes take weapons, but no armour.
+GmDropAnswer AgentDoll::Answer(const FrameDragMsg& drag) const {
+    if (GmDragAs<GmStoredGoldDrag>(drag))
+        return IsOwn() && GmGoldGetLimit(kGmGoldWithdraw) ? kGmDropTakeOut : kGmDropRefused;
+    const uint32_t item = GmDragAs<GmItemDrag>(drag) ? GmDragGetItem(drag) : 0;
+    if (!item || !m_agent || !GmItemGetAgentItems(m_agent) || !ItCliItemHasClass(item)) return kGmDropRefused;
+    return GmItemSlotMaskHasHigh(ItCliItemGetClassMask(item)) && ChCliHeroFindByAgent(m_agent) ? kGmDropRefused
+                                                                                               : kGmDropEquip;
+}
+
+// Without an agent, the glow is seen by itself.
+void AgentDoll::SetGlow(GrArgb color) {
+    EdCheck(FrameGetStyle(Frame(), kGmAgentDollHasGlow));
+    GmDollSetGlow(Get(kDoll), {color});
+    if (m_agent) return;
+    GmDollSetComposite(Get(kDoll), nullptr);
+    GmDollHideParts(Get(kDoll), UINT32_MAX);
+    FrameShow(Get(kDoll), true);
+}
+
+void AgentDoll::SetAgent(AgentId agent) {
+    if (std::exchange(m_agent, agent) == agent) return;
+    const HFrame doll = Get(kDoll);
+    FrameShow(doll, agent);
+    if (!agent) return FrameClearTooltip(doll);
+
+    const uint32_t owner = GmItemGetAgentItems(agent);
+    const uint32_t slotsWithItems = !owner ? 0 : ChCliAgentGetAppearanceOverride(agent) ? kEquipChest : kEquipSlots;
+    GmDollSetComposite(doll, nullptr);
+    for (uint32_t slot = 0; slot < kEquipSlots; ++slot) {
+        bool isActive = false;
+        const uint32_t item = slot < slotsWithItems ? ItCliGetEquippedItemId(owner, slot, &isActive) : 0;
+        GmDollSetItem(doll, {isActive ? item : 0, slot});
+    }
+    GmDollHideParts(doll, m_hiddenParts);
+    RefreshCape();
+    RefreshDisplay();
+    RefreshLook();
+    if (!FrameGetStyle(Frame(), kGmAgentDollHasTip)) return;
+    UiSetTip(doll, GmTextAgentName(agent));
+    FrameSetTooltipPlacement(doll, kFrTipRight, kFrTipLeft);
+}
+
+void AgentDoll::RefreshLook() const {
+    constexpr uint32_t kHeroWithoutZoom = 16;
+    if (!m_agent) return;
+    const HFrame doll = Get(kDoll);
+    const HeroEntry* entry = ChCliHeroFindByAgent(m_agent);
+    if (IsOwn()) {
+        CpsEquipmentInfo own;
+        GmDollSetComposite(doll, nullptr);
+        GmDollSetAppearance(
+            doll, CpsGetEquipmentInfo(nullptr, own) ? own.appearance : ChCliAgentGetBaseCharRecord(m_agent).appearance);
+    } else if (const AppearanceWord appearance = ChCliAgentGetAppearanceOverride(m_agent)) {
+        GmDollSetComposite(doll, nullptr);
+        GmDollSetAppearance(doll, appearance);
+        for (uint32_t piece = 0; piece < kChCliPieces; ++piece) {
+            const uint32_t word = ChCliAgentGetItemWord(m_agent, piece), id = word & 0xFFFF, tint = word >> 16;
+            if (id) GmDollSetArmour(doll, {id, tint ? tint : kCpsDefaultTint, ChCliAgentGetColourWord(m_agent, piece)});
+        }
+    } else if (const HeroData* hero = entry ? ChCliHeroDataFind(entry->hero) : nullptr) {
+        (hero->hero == kHeroWithoutZoom ? GmDollSetCompositeFixed : GmDollSetComposite)(
+            doll, CpsCreate(hero->modelFile, hero->skinFile).composite);
+    } else if (const PetRecord* pet = ChCliPetGetInfo(m_agent)) {
+        GmDollSetComposite(doll, CpsCreate(pet->looks[0], pet->looks[1]).composite);
+    } else if (const AvLookCopy copy = AvBuildMannequin(m_agent); copy.composite) {
+        GmDollSetComposite(doll, static_cast<HComposite>(copy.composite.Get()));
+    }
+}
+
+void AgentDoll::RefreshCape() const {
+    const uint32_t guild = IsOwn() ? GuCliGetOwnGuildIndex() : 0;
+    GmDollSetCape(Get(kDoll), m_cape ? &*m_cape : guild ? GuCliGuildGetCape(guild) : nullptr);
+}
+
+// A cape that is tried on is always seen, and no costume covers it.
+void AgentDoll::RefreshDisplay() const {
+    uint32_t display = IsOwn() ? OwnDisplay() : 0;
+    if (m_cape) display = (display & ~kGmDollHidesCape) | kGmDollHidesCostume | kGmDollHidesCostumeHead;
+    GmDollChangeDisplay(Get(kDoll), {UINT32_MAX, display});
+}
+
+}  // namespace
+
+UserWord GmAgentDollProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<AgentDoll>(msg, data, result);
+}
