@@ -90,7 +90,9 @@ bool ReadKeys(PrefScope scope, ByteCursor& cursor) {
             uint8_t key, command;
         } entry;
         if (!ByteCursorTake(cursor, entry) || entry.key >= kKeyCount) return false;
-        bindings[entry.key] = entry.command;
+        // Only the low byte is stored: the last few commands look like the first few keys.
+        const bool isHigh = entry.command < kConstKeyCodes - 256 && entry.command != entry.key;
+        bindings[entry.key] = isHigh ? entry.command + 256u : entry.command;
     }
     if (scope == PrefScope::kAccount) PrefApplyKeyBindings(bindings);
     return true;

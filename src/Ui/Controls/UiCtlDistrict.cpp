@@ -1,0 +1,416 @@
+#include "Ui/Controls/UiCtlDistrict.h"
+
+#include <optional>
+#include <set>
+
+#include "Client/Mission/MsCli.h"
+#include "Client/Party/PyCliEntry.h"
+#include "Const/ConstDistrict.h"
+#include "Const/ConstMission.h"
+#include "Engine/Controls/CtlBtn.h"
+#include "Engine/Controls/CtlDropList.h"
+#include "Net/Client/GcLogin.h"
+#include "Net/Client/GcTravel.h"
+#include "Settings/Pref.h"
+#include "Ui/Controls/UiDistrictCounts.h"
+#include "Ui/Kit/UiDialogs.h"
+#include "Ui/Kit/UiKit.h"
+#include "Ui/Kit/UiLanguage.h"
+#include "Ui/Kit/UiWindow.h"
+
+namespace {
+
+using Choice = UiDistrictChoice;
+constexpr uint32_t kPart = kFrArrangedByParent | kFrSizesParent;
+constexpr float kListHeight = 150;
+constexpr TextId kTextAnyDistrict = 68155, kTextDistrict = 68157;
+
+// Players see groups of regions. Where a region has a language of its own, that tells it from the others of its group.
+enum Group : uint32_t { kAmerica, kChinaNorth, kChinaSouth, kAsia, kEurope, kInternational };
+constexpr TextId kGroupNames[] = {68161, 68162, 68162, 68162, 68163, 68164};
+constexpr uint32_t kEuropeanLanguages[] = {0, 2, 3, 4, 5, 9, 10}, kOneLanguage[] = {0};
+struct Region {
+    uint32_t Shown(uint32_t language) const { return ownLanguage ? ownLanguage : language; }
+    bool IsOpen() const { return DistrictRegionsCompatible(id, GcGetHomeRegion()); }
+    int32_t id;
+    Group group;
+    uint32_t ownLanguage = 0;
+    std::span<const uint32_t> languages = kOneLanguage;
+};
+constexpr Region kRegions[] = {{0, kAmerica}, {1, kAsia, 1},       {2, kEurope, 0, kEuropeanLanguages},
+                               {3, kAsia, 6}, {4, kAsia, 8},       {5, kChinaSouth, 7},
+                               {6, kChinaNorth, 7}, {kGcAnyRegion, kInternational}};
+
+const Region* FindRegion(int32_t id) {
+    const Region* found = std::ranges::find(kRegions, id, &Region::id);
+    return found == std::end(kRegions) ? nullptr : found;
+}
+const Region& GetRegion(int32_t id) { return FindRegion(id) ? *FindRegion(id) : kRegions[0]; }
+
+bool IsSame(const Choice& a, const Choice& b) {
+    return std::tie(a.map, a.region, a.language, a.number) == std::tie(b.map, b.region, b.language, b.number);
+}
+std::optional<uint32_t> KnownCount(const Choice& choice) {
+    if (UiDistrictCountsQuery(choice.map, choice.region) == UiDistrictCountsState::kUnknown) return {};
+    return UiDistrictCountsGet(choice.map, choice.region, choice.language);
+}
+uint32_t ListedCount(const Choice& choice) {
+    constexpr uint32_t kMost = 0xFFF;  // that an entry can number
+    return std::clamp(KnownCount(choice).value_or(1), 1u, kMost);
+}
+bool IsFresh(const Choice& choice) {
+    return UiDistrictCountsQuery(choice.map, choice.region) == UiDistrictCountsState::kFresh;
+}
+CodedString NumberText(uint32_t number) {
+    return number ? TextEncodeFormat(kTextDistrict, {{1, number}}) : TextEncodeId(kTextAnyDistrict);
+}
+std::optional<uint32_t> SelectedValue(HFrame list) {
+    const int32_t index = CtlDropListGetSelection(list);
+    return index < 0 ? std::nullopt : std::optional(CtlDropListGetItemValue(list, index));
+}
+
+class Selector : public UiWindow {
+public:
+    static void ChooseBase(FrBaseQuery& query) {
+        *query.base = UiCtlDlgProc;
+        *query.style |= kFrTopLevel;
+        *query.baseParam = 0;
+    }
+
+private:
+    enum Child { kAccept, kCancel, kNumbers, kLanguages, kGroups };
+
+    void OnCreate(UserWord) override {
+        constexpr TextId kTextTravel = 687, kTextChoose = 35, kTextCancel = 24;
+        auto addButton = [&](Child id, uint32_t key, TextId text) {
+            const HFrame button =
+                FrameCreate(Frame(), kPart | kUiBtnHasFace | key, id, UiCtlBtnProc, UserWord(TextEncodeId(text)));
+            FrameHandlerSetFlags(button, UiCtlBtnProc, kUiBtnIsWide, 0);
+        };
+        addButton(kAccept, kCtlBtnTakesEnter, FrameGetStyle(Frame(), kUiDistrictDlgTravels) ? kTextTravel : kTextChoose);
+        addButton(kCancel, kCtlBtnTakesEscape, kTextCancel);
+        for (Child id : {kNumbers, kLanguages, kGroups}) FrameCreate(Frame(), kPart, id, UiCtlDropListProc);
+        CtlDropListSetMaxHeight(Get(kNumbers), kListHeight);
+        Listen(kUiDistrictCountsArrived, &Selector::OnCounts);
+    }
+
+    bool OnMessage(uint32_t code, void* data, void*) override {
+        if (code != UiDistrictSetChoice) return false;
+        const Choice choice = UiDistrictSetChoice.Read(data);
+        const Region& region = GetRegion(choice.region);
+        m_map = choice.map;
+        m_isWaiting = false;
+        FillGroups(region.group);
+        FillLanguages(region.Shown(choice.language));
+        FillNumbers(choice.number);
+        return true;
+    }
+
+    Choice Selection() const {
+        const uint32_t group = SelectedValue(Get(kGroups)).value_or(0);
+        const uint32_t language = SelectedValue(Get(kLanguages)).value_or(0);
+        const Region* region = std::ranges::find_if(
+            kRegions, [&](const Region& r) { return r.group == group && r.Shown(language) == language; });
+        const int32_t id = region == std::end(kRegions) ? GcGetHomeRegion() : region->id;
+        return {m_map, id, DistrictLanguageForRegion(id, language), SelectedValue(Get(kNumbers)).value_or(0)};
+    }
+
+    static void Select(HFrame list, uint32_t value) {
+        if (!CtlDropListFindValue(list, value)) CtlDropListSelect(list, 0);
+    }
+    void FillGroups(Group wanted) {
+        const HFrame list = Get(kGroups);
+        CtlDropListClear(list);
+        for (Group group : {kAmerica, kEurope, kAsia, kChinaNorth, kChinaSouth, kInternational})
+            if (std::ranges::any_of(kRegions, [&](const Region& r) { return r.group == group && r.IsOpen(); }))
+                CtlDropListAddItem(list, {TextEncodeId(kGroupNames[group]), group});
+        if (!CtlDropListFindValue(list, wanted)) Select(list, GetRegion(GcGetCurrentRegion()).group);
+    }
+    void FillLanguages(uint32_t wanted) {
+        const HFrame list = Get(kLanguages);
+        const uint32_t group = SelectedValue(Get(kGroups)).value_or(0);
+        std::set<uint32_t> languages;
+        for (const Region& region : kRegions)
+            if (region.group == group && region.IsOpen())
+                for (uint32_t language : region.languages) languages.insert(region.Shown(language));
+        CtlDropListClear(list);
+        for (uint32_t language : languages)
+            CtlDropListAddItem(
+                list, {TextEncodeId(group == kInternational ? kTextUnknown : LangGetNameId(language)), language});
+        Select(list, wanted);
+        FrameShow(list, group != kInternational);
+        FrameInvalidateLayout(Frame());
+    }
+    void FillNumbers(uint32_t wanted, bool addsIt = true) {
+        const HFrame list = Get(kNumbers);
+        const uint32_t count = ListedCount(Selection());
+        CtlDropListClear(list);
+        for (uint32_t number = 0; number <= count; ++number) CtlDropListAddItem(list, {NumberText(number), number});
+        if (addsIt && wanted > count) CtlDropListAddItem(list, {NumberText(wanted), wanted});
+        Select(list, wanted);
+        EnableLists();
+    }
+    void EnableLists() const {
+        for (Child id : {kNumbers, kLanguages, kGroups})
+            FrameEnable(Get(id), !m_isWaiting && CtlDropListGetCount(Get(id)) > 1);
+    }
+
+    void OpenNumbers() {
+        const Choice choice = Selection();
+        CtlDropListClose(Get(kNumbers));
+        FillNumbers(choice.number);
+        CtlDropListOpen(Get(kNumbers));
+    }
+    void AskForCounts() {
+        const Choice choice = Selection();
+        CtlDropListClose(Get(kNumbers));
+        m_isWaiting = true;
+        EnableLists();
+        UiDistrictCountsRequest(choice.map, choice.region);
+    }
+    void OnCounts(const UiDistrictCountsKey& key) {
+        if (key == UiDistrictCountsKey{m_map, Selection().region} && std::exchange(m_isWaiting, false)) OpenNumbers();
+    }
+
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.childId == kNumbers && notify.code == kCtlDropListOpened)
+            return IsFresh(Selection()) ? OpenNumbers() : AskForCounts();
+        if (notify.code != kCtlBtnActivated) return;  // which is kCtlDropListChosen too
+        if (notify.childId == kGroups) FillLanguages(SelectedValue(Get(kLanguages)).value_or(0));
+        if (notify.childId >= kLanguages) FillNumbers(Selection().number, false);
+        const Choice choice = Selection();
+        if (notify.childId > kCancel)
+            CtlNotify(Frame(), kUiDistrictDlgChanged, UserWord(&choice));
+        else if (CtlNotify(Frame(), notify.childId == kAccept ? kUiDistrictDlgAccepted : kUiDistrictDlgCancelled,
+                           UserWord(&choice)))
+            FrameDestroy(Frame());
+    }
+
+    // The lists never shrink, so that nothing jumps while the player chooses.
+    void OnMeasure(const FrMeasure& measure) override {
+        Vec2 lists = {0, 0};
+        for (Child id : {kNumbers, kLanguages, kGroups}) {
+            const Vec2 size = FrameMeasure(Get(id), measure.Size());
+            lists = {lists.x + (m_widths[id] = std::max(m_widths[id], size.x)), std::max(lists.y, size.y)};
+        }
+        const Vec2 accept = FrameMeasure(Get(kAccept), {}), cancel = FrameMeasure(Get(kCancel), {});
+        *measure.wanted = {std::max(lists.x, accept.x + cancel.x), lists.y + std::max(accept.y, cancel.y)};
+    }
+    void OnArrange(const FrArrange& arrange) override {
+        float right = arrange.width, strip = 0;
+        for (Child id : {kCancel, kAccept}) {
+            const Vec2 size = FrameMeasure(Get(id), {});
+            FrameSetRect(Get(id), {right -= size.x, 0}, size);
+            strip = std::max(strip, size.y);
+        }
+        right = arrange.width;
+        for (Child id : {kNumbers, kLanguages, kGroups}) {
+            if (!FrameIsVisible(Get(id))) continue;
+            const float width = id == kGroups ? std::max(right, 0.0f) : m_widths[id];
+            FrameSetRect(Get(id), {right -= width, strip}, {width, std::max(arrange.height - strip, 0.0f)});
+        }
+    }
+
+    uint32_t m_map = kMapNone;
+    bool m_isWaiting = false;
+    float m_widths[kGroups + 1] = {};
+};
+
+// An entry of the short list, and the number that it is stored as.
+struct Entry {
+    enum Kind : uint32_t { kAny, kAnyAndSelector, kSelector, kNumbered };
+
+    static Entry Of(const Choice& c) { return {c.number ? kNumbered : kAny, c.region, c.language, c.number}; }
+    static Entry Read(uint32_t code) {
+        return {Kind(code >> 12 & 0xF), int8_t(code >> 24), code >> 16 & 0xFF, code & 0xFFF};
+    }
+    uint32_t Code() const { return uint32_t(region) << 24 | (language & 0xFF) << 16 | kind << 12 | (number & 0xFFF); }
+    CodedString Text() const {
+        constexpr TextId kTextEntry = 68159, kTextPlace = 68160, kTextAnother = 68165;
+        if (kind == kSelector) return TextEncodeId(kTextAnother);
+        const Region& where = GetRegion(region);
+        CodedString place = TextEncodeId(kGroupNames[where.group]);
+        if (where.group != kInternational)
+            place = TextEncodeFormat(kTextPlace, {{10, place}, {11, TextEncodeId(LangGetNameId(where.Shown(language)))}});
+        return TextEncodeFormat(kTextEntry, {{10, place}, {11, NumberText(number)}});
+    }
+
+    Kind kind;
+    int32_t region = 7;
+    uint32_t language = kNoDistrictLanguage;
+    uint32_t number = 0;
+};
+
+class Drop : public UiWindow {
+    enum Child { kList, kSelectorDialog, kQuestion };
+    enum Busy : uint32_t { kCounting = 1, kTravelling = 2, kSelecting = 4, kAsking = 8 };
+
+    void OnCreate(UserWord) override {
+        FrameSetMouseFlags(Frame(), 0, kFrTakesAll);
+        m_list = FrameCreate(Frame(), kPart, kList, UiCtlDropListProc);
+        CtlDropListSetMaxHeight(m_list, kListHeight);
+        Listen(kPartyRequestFailed, [this] { GiveUp(kTravelling); });
+        Listen(kUiConnectCancelled, [this] { GiveUp(kTravelling); });
+        Listen(kPartyEnteringChanged, [this](bool isEntering) {
+            if (!isEntering) GiveUp(kTravelling);
+        });
+        Listen(kUiDistrictCountsArrived, [this](const UiDistrictCountsKey& key) {
+            if (!(m_busy & kCounting) || key != UiDistrictCountsKey{m_current.map, m_current.region}) return;
+            SetBusy(kCounting, false);
+            Reopen();
+        });
+    }
+    void OnEnable(bool) override { SetBusy(0, false); }
+    void SetBusy(uint32_t bit, bool isOn) {
+        m_busy = isOn ? m_busy | bit : m_busy & ~bit;
+        FrameEnable(m_list, FrameIsEnabled(Frame()) && !m_busy);
+    }
+    void GiveUp(Busy what) {
+        SetBusy(what, false);
+        Remember(m_current);
+    }
+
+    bool OnMessage(uint32_t code, void* data, void*) override {
+        if (code != UiDistrictSetChoice) return false;
+        Choice choice = UiDistrictSetChoice.Read(data);
+        choice.region = GetRegion(choice.region).id;
+        choice.language = DistrictLanguageForRegion(choice.region, choice.language);
+        if (IsSame(choice, m_current)) return true;
+        if (choice.map != m_current.map || choice.region != m_current.region) SetBusy(kCounting, false);
+        m_current = choice;
+        CtlDropListClose(m_list);
+        Fill();
+        if (FrameIsEnabled(m_list)) Remember(choice);
+        return true;
+    }
+    void Remember(const Choice& choice) {
+        if (IsSame(std::exchange(m_remembered, choice), choice)) return;
+        Fill();
+        CtlDropListFindValue(m_list, Entry::Of(choice).Code());
+    }
+
+    bool HasOtherPlaces() const {
+        constexpr uint32_t kMapTypeAlwaysInternational = 19;
+        if (m_current.map < kConstMaps && ConstMissionGet(m_current.map).type == kMapTypeAlwaysInternational &&
+            GetRegion(kGcAnyRegion).IsOpen())
+            return false;
+        return std::ranges::any_of(kRegions, [&](const Region& region) {
+            return region.IsOpen() && (region.id != m_current.region || region.languages.size() > 1);
+        });
+    }
+    // From the international districts the way leads back to where the player came from; from all others, to them.
+    std::optional<Entry> Favourite() const {
+        if (m_current.region != kGcAnyRegion) {
+            if (!GetRegion(kGcAnyRegion).IsOpen()) return {};
+            return Entry{Entry::kAny, kGcAnyRegion, 0};
+        }
+        const uint32_t language = PrefGetValue(kPrefDistrictLastVisitedNonInternationalLanguage);
+        const Region* last = FindRegion(int32_t(PrefGetValue(kPrefDistrictLastVisitedNonInternationalLanguage2)));
+        if (last && last->IsOpen() && language == DistrictLanguageForRegion(last->id, language))
+            return Entry{Entry::kAny, last->id, language};
+        const int32_t home = GcGetHomeRegion();
+        return Entry{Entry::kAny, home, DistrictLanguageForRegion(home, UiLanguageGet(UiLanguageKind::kText))};
+    }
+
+    void Fill() {
+        if (m_current.map == kMapNone && m_current.language == kNoDistrictLanguage) return;
+        const auto selected = SelectedValue(m_list);
+        std::set<uint32_t> listed;
+        auto add = [&](const Entry& entry) {
+            if (listed.insert(entry.Code()).second) CtlDropListAddItem(m_list, {entry.Text(), entry.Code()});
+        };
+        CtlDropListClear(m_list);
+        const auto [map, region, language, number] = m_current;
+        for (uint32_t n = 0, count = ListedCount(m_current); n <= count; ++n) add(Entry::Of({map, region, language, n}));
+        add(Entry::Of(m_current));
+        if (m_remembered.map != kMapNone) add(Entry::Of(m_remembered));
+        for (uint32_t other : GetRegion(region).languages)
+            if (other == 0 || other == UiLanguageGet(UiLanguageKind::kText)) add({Entry::kAny, region, other});
+        if (HasOtherPlaces()) {
+            if (const auto favourite = Favourite()) add(*favourite);
+            add({Entry::kSelector});
+        }
+        if (!selected || !CtlDropListFindValue(m_list, *selected))
+            CtlDropListFindValue(m_list, Entry::Of(m_current).Code());
+    }
+    void Reopen() {
+        CtlDropListClose(m_list);
+        Fill();
+        CtlDropListOpen(m_list);
+    }
+
+    void OnOpened() {
+        if (IsFresh(m_current)) return Reopen();
+        CtlDropListClose(m_list);
+        SetBusy(kCounting, true);
+        UiDistrictCountsRequest(m_current.map, m_current.region);
+    }
+    void OnChosen(const Entry& entry) {
+        const Choice choice = entry.kind == Entry::kSelector
+                                  ? Choice{m_current.map, m_current.region, m_current.language, 0}
+                                  : Choice{m_current.map, entry.region, entry.language, entry.number};
+        Remember(choice);
+        if (entry.kind == Entry::kSelector || entry.kind == Entry::kAnyAndSelector) {
+            const uint32_t style = kFrModal | (Travels() ? kUiDistrictDlgTravels : 0);
+            UiDistrictSetChoice(FrameCreate(Frame(), style, kSelectorDialog, UiCtlDistrictDlgProc), choice);
+            SetBusy(kSelecting, true);
+        } else if (!Travels()) {
+            Accept(choice);
+        } else if (!IsSame(choice, {MsCliGetMapId(), GcGetCurrentRegion(), uint32_t(MsCliGetDistrictRegion()),
+                                    uint32_t(MsCliGetDistrictNumber())})) {
+            Ask();
+        }
+    }
+    void Ask() {
+        constexpr TextId kTextQuestion = 1144, kTextYes = 25, kTextNo = 26;
+        const HFrame box = FrameCreate(Frame(), kDlgMsgHasYesNo | kDlgMsgHasIcon1, kQuestion, UiMsgBoxProc,
+                                       UserWord(TextEncodeId(kTextQuestion)));
+        UiDialogDress(box);
+        DlgMsgSetYesText(box, TextEncodeId(kTextYes));
+        DlgMsgSetNoText(box, TextEncodeId(kTextNo));
+        SetBusy(kAsking, true);
+    }
+    void Accept(Choice choice) {
+        SetBusy(kSelecting | kAsking, false);
+        if (Travels()) {
+            SetBusy(kTravelling, true);
+            return FrameBroadcast(kUiTravelToDistrict, choice);
+        }
+        if (KnownCount(choice) == 0u) choice.number = 0;
+        FrameNotifyParent(Frame(), kUiDistrictChosen, &choice);
+    }
+    bool Travels() const { return FrameGetStyle(Frame(), kUiDistrictTravels); }
+
+    void OnChildNotify(const FrNotify& notify) override {
+        auto is = [&](Child child, uint32_t code) { return notify.childId == child && notify.code == code; };
+        if (is(kList, kCtlDropListOpened)) OnOpened();
+        if (is(kList, kCtlDropListChosen) && SelectedValue(m_list)) OnChosen(Entry::Read(*SelectedValue(m_list)));
+        if (is(kSelectorDialog, kUiDistrictDlgAccepted)) Accept(FrameData<Choice>(notify.data));
+        if (is(kSelectorDialog, kUiDistrictDlgChanged)) Remember(FrameData<Choice>(notify.data));
+        if (is(kSelectorDialog, kUiDistrictDlgCancelled)) GiveUp(kSelecting);
+        if (is(kQuestion, kDlgMsgYes)) Accept(m_remembered);
+        if (is(kQuestion, kDlgMsgNo)) GiveUp(kAsking);
+    }
+
+    void OnArrange(const FrArrange& arrange) override {
+        const Vec2 size = FrameMeasure(m_list, arrange.Size());
+        FrameSetRect(m_list, {0, 0}, {FrameGetStyle(Frame(), kUiDistrictFillsWidth) ? arrange.width : size.x, size.y});
+    }
+    void OnMeasure(const FrMeasure& measure) override {
+        *measure.wanted = {measure.width, FrameMeasure(m_list, measure.Size()).y};
+    }
+
+    HFrame m_list = 0;
+    Choice m_current = {kMapNone, 0, kNoDistrictLanguage, 0};
+    Choice m_remembered = m_current;  // stays in the list, and selected
+    uint32_t m_busy = 0;
+};
+
+}  // namespace
+
+UserWord UiCtlDistrictDropProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<Drop>(msg, data, result);
+}
+UserWord UiCtlDistrictDlgProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<Selector>(msg, data, result);
+}

@@ -1,0 +1,99 @@
+#include "Ui/Controls/UiCtlWebLink.h"
+
+#include "Const/ConstMission.h"
+#include "Const/ConstSkill.h"
+#include "Engine/Controls/CtlBtn.h"
+#include "Platform/OsUrl.h"
+#include "Ui/Kit/UiLook.h"
+#include "Ui/Kit/UiWeb.h"
+#include "Ui/Kit/UiWindow.h"
+#include "Ui/Widgets/UiTip.h"
+
+namespace {
+
+constexpr uint32_t kGeneralPage = 4, kWikiPage = 20, kLastPage = 51, kQuests = 1440;
+
+std::string GuildArticle(std::u16string name) {
+    std::ranges::replace(name, u' ', u'_');
+    std::string bytes(StrUtf8MaxBytes(name.c_str()) + 1, 0);
+    StrToUtf8(bytes.data(), name.c_str(), bytes.size());
+    return "Guild:" + OsUrlEncode(bytes.c_str());
+}
+
+class WebLink : public UiWindow {
+    void OnCreate(UserWord) override {
+        m_text = FrameCreate(Frame(), kFrArrangedByParent | kFrSizesParent, 0, CtlTextBtnProc,
+                             UserWord(TextEncodeId(kTextUnknown)));
+        CtlTextBtnSetColor(m_text, kUiLink);
+        CtlTextBtnSetHoverColor(m_text, kUiLinkHover);
+        LinkTo(kGeneralPage);
+        FrameSubscribe(Frame(), kFrLanguageChanged);
+    }
+    void OnLanguageChanged(const FrLanguage&) override { SetTip(); }
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.code == kCtlTextBtnActivated) UiOpenUrl(Address());
+        if (notify.code == kCtlTextBtnArrived) FrameNotifyParent(Frame(), kUiWebLinkTextArrived, notify.data);
+    }
+    void OnArrange(const FrArrange& arrange) override {
+        FrameSetRect(m_text, {0, 0}, {std::min(FrameMeasure(m_text, arrange.Size()).x, arrange.width), arrange.height});
+    }
+    void OnMeasure(const FrMeasure& measure) override {
+        *measure.wanted = FrameMeasure(m_text, measure.Size());
+        if (FrameGetStyle(Frame(), kUiWebLinkIsSpaced)) measure.wanted->y += 8;
+    }
+
+    bool OnMessage(uint32_t code, void* data, void* result) override {
+        const auto number = uint32_t(FrameValue(data));
+        switch (code) {
+            case UiWebLinkSetPage:
+                EdCheck(number >= 1 && number <= kLastPage);
+                LinkTo(number);
+                break;
+            case UiWebLinkSetQuest: LinkToArticle("Quest", number, kQuests); break;
+            case UiWebLinkSetGuild: LinkTo(kWikiPage, GuildArticle(UiWebLinkSetGuild.Read(data))); break;
+            case UiWebLinkSetMap: {
+                const auto [map, isInField] = UiWebLinkSetMap.Read(data);
+                const bool isExplorable = map < kConstMaps && ConstMissionGet(map).type == kMapTypeField;
+                LinkToArticle(!isInField ? "Outpost" : isExplorable ? "Explorable" : "Mission", map, kConstMaps);
+                break;
+            }
+            case UiWebLinkSetSkill: LinkToArticle("Skill", number, kConstSkills); break;
+            case UiWebLinkSetProfession: LinkToArticle("Skills_for_profession", number, kConstProfessions); break;
+            case UiWebLinkGetText: UiWebLinkGetText.Answer(result) = CtlTextBtnGetText(m_text); break;
+            case UiWebLinkIsSet: UiWebLinkIsSet.Answer(result) = true; break;
+            case UiWebLinkSetText: CtlTextBtnSetText(m_text, UiWebLinkSetText.Read(data)); break;
+            default: return false;
+        }
+        return true;
+    }
+
+    void LinkToArticle(const std::string& topic, uint32_t number, uint32_t count) {
+        number < count ? LinkTo(kWikiPage, "Game_link:" + topic + '_' + std::to_string(number)) : LinkTo(kGeneralPage);
+    }
+    void LinkTo(uint32_t page, std::string article = {}) {
+        m_page = page;
+        m_article = std::move(article);
+        SetTip();
+    }
+    std::string Address() const { return OsUrlBuild(m_page, m_article); }
+
+    // An article's address says nothing to a reader: its host does.
+    void SetTip() const {
+        constexpr TextId kTextPlain = 8;
+        std::string shown = Address();
+        if (const size_t scheme = shown.find("://"); scheme != shown.npos) shown.erase(0, scheme + 3);
+        if (shown.find("wiki.") != shown.npos) shown = shown.substr(0, shown.find('/'));
+        const std::u16string wide(shown.begin(), shown.end());
+        UiSetTip(m_text, TextEncodeFormat(kTextPlain, {{7, wide.c_str()}}), kUiTipIsWide);
+    }
+
+    HFrame m_text = 0;
+    uint32_t m_page = kGeneralPage;
+    std::string m_article;
+};
+
+}  // namespace
+
+UserWord UiCtlWebLinkProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<WebLink>(msg, data, result);
+}

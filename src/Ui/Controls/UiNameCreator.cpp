@@ -1,0 +1,187 @@
+#include "Ui/Controls/UiNameCreator.h"
+
+#include "Engine/Controls/CtlDropList.h"
+#include "Engine/Controls/CtlEdit.h"
+#include "Engine/Controls/CtlImg.h"
+#include "Engine/Controls/CtlText.h"
+#include "Engine/Controls/CtlTextMl.h"
+#include "Net/Client/GcLogin.h"
+#include "Ui/Kit/UiKit.h"
+#include "Ui/Kit/UiPicture.h"
+#include "Ui/Kit/UiWindow.h"
+#include "Ui/Widgets/UiStack.h"
+
+namespace {
+
+constexpr uint32_t kPart = kFrArrangedByParent | kFrSizesParent;
+
+// In the order of the checklist. A rule has a text for when it is broken, and the next one for when it is kept.
+struct Rule {
+    uint32_t faults;
+    TextId texts[kGmNameScripts];
+};
+constexpr Rule kRules[] = {
+    {kGmNameTooLong, {1179, 1179, 1179, 1179, 1179}},
+    {kGmNameTooShort, {1181, 1181, 1181, 1181, 1181}},
+    {kGmNameLacksScript, {18430, 1185, kTextNone, 1187, 1189}},
+    {kGmNameOneWord, {1191, 1191, 1191, 1191, 1191}},
+    {kGmNameHasSpaces, {1205, 1205, 1205, 1205, 1205}},
+    {kGmNameWrongCharacter | kGmNameHasDigits, {1193, 1195, 1197, 1199, 1201}},
+};
+
+CodedString Wording(const Rule& rule, GmNameKind kind, GmNameScript script, bool isKept) {
+    constexpr TextId kTextKoreanLetters = 1201, kTextKoreanTagLetters = 1203;
+    TextId text = rule.texts[uint32_t(script)];
+    if (text == kTextKoreanLetters && kind == GmNameKind::kTag) text = kTextKoreanTagLetters;
+    const GmNameRules limits = GmNameGetRules(kind, script);
+    return TextEncodeFormat(text + isKept, {{1, rule.faults == kGmNameTooLong ? limits.maximum : limits.minimum}});
+}
+
+UiImages s_marks(157942, {32, 32}, {64, 64}, 4);
+
+class RuleLine : public UiWindow {
+public:
+    struct State {
+        CodedString text;
+        bool isKept;
+    };
+    static constexpr CtlMessage<void(State)> Show{64};
+    static void OnFirstUse() { s_marks.Load(); }
+    static void OnLastUse() { s_marks.Release(); }
+
+private:
+    enum Child { kMark, kText };
+    static constexpr float kMarkSize = 20, kIndent = kMarkSize + 6;
+
+    void OnCreate(UserWord) override {
+        FrameCreate(Frame(), kFrArrangedByParent, kMark, CtlImageListProc);
+        FrameCreate(Frame(), kPart | kCtlTextIsMiddle, kText, CtlTextProc);
+    }
+    void OnArrange(const FrArrange& arrange) override {
+        FrameSetRect(Get(kMark), {0, (arrange.height - kMarkSize) / 2}, {kMarkSize, kMarkSize});
+        FrameSetRect(Get(kText), {kIndent, 0}, {std::max(arrange.width - kIndent, 0.0f), arrange.height});
+    }
+    void OnMeasure(const FrMeasure& measure) override {
+        const Vec2 text = FrameMeasure(Get(kText), {std::max(measure.width - kIndent, 0.0f), measure.height});
+        *measure.wanted = {kIndent + text.x, std::max(text.y, kMarkSize)};
+    }
+    bool OnMessage(uint32_t code, void* data, void*) override {
+        constexpr uint32_t kPassed = 1, kFailed = 3;
+        if (code != Show) return false;
+        const State state = Show.Read(data);
+        CtlImageListSetImage(Get(kMark), {s_marks.List(), state.isKept ? kPassed : kFailed});
+        CtlTextSetText(Get(kText), state.text);
+        return true;
+    }
+};
+
+class NameCreator : public UiWindow {
+    enum Child { kScripts, kEdit, kHint, kLabel, kSummary, kFirstRule };
+
+    void OnCreate(UserWord kind) override {
+        constexpr TextId kTextLabel = 1165, kTextFirstScript = 1166;
+        EdCheck(kind <= UserWord(GmNameKind::kTag));
+        m_kind = GmNameKind(kind);
+        const bool isTag = m_kind == GmNameKind::kTag;
+        const uint32_t letters = kCtlEditLetters | kCtlEditDigits | kCtlEditComposes | kCtlEditSingleBlanks;
+        FrameCreate(Frame(), kPart, kScripts, UiCtlDropListProc);
+        FrameCreate(Frame(), kPart | letters | (isTag ? 0u : kCtlEditCapitalizes), kEdit, UiCtlEditFieldProc);
+        FrameCreate(Frame(), kPart, kHint, CtlTextProc);
+        FrameCreate(Frame(), kPart, kLabel, CtlTextProc, UserWord(TextEncodeId(kTextLabel)));
+        FrameCreate(Frame(), kPart, kSummary, CtlTextMlProc);
+        for (size_t i = 0; i < std::size(kRules); ++i)
+            FrameCreate(Frame(), kPart, kFirstRule + int32_t(i), UiWindowProc<RuleLine>);
+
+        const auto region = uint32_t(GcGetHomeRegion());
+        const auto scripts = isTag ? GmNameGetRegionTagScripts(region) : GmNameGetRegionScripts(region);
+        for (GmNameScript script : scripts)
+            CtlDropListAddItem(Get(kScripts), {TextEncodeId(kTextFirstScript + uint32_t(script)), uint32_t(script)});
+        CtlDropListSelect(Get(kScripts), 0);
+        for (Child child : {kScripts, kLabel}) FrameShow(Get(child), scripts.size() > 1);
+        ChooseScript();
+    }
+
+    void ChooseScript() {
+        constexpr TextId kTextHints = 1174;  // the first script has none
+        m_script = GmNameScript(CtlDropListGetItemValue(Get(kScripts), CtlDropListGetSelection(Get(kScripts))));
+        const bool hasHint = m_kind != GmNameKind::kTag && m_script != GmNameScript::kSimplifiedChinese;
+        if (hasHint) CtlTextSetText(Get(kHint), TextEncodeId(kTextHints + uint32_t(m_script)));
+        FrameShow(Get(kHint), hasHint);
+        Check();
+        FrameInvalidateLayout(Frame());
+        FrameInvalidate(Frame());
+    }
+
+    void Check() {
+        constexpr TextId kTextRoomLeft = 1171, kTextFull = 1172, kTextTooLong = 1173;
+        const std::u16string name = CtlEditGetText(Get(kEdit));
+        const GmNameVerdict verdict = GmNameCheck(m_kind, m_script, name);
+        m_isAcceptable = !verdict.faults;
+
+        std::vector<uint32_t> marks(name.size());
+        for (size_t i = 0; i < marks.size(); ++i) marks[i] = i >= verdict.marked.size() || verdict.marked[i] == u'#';
+        CtlEditSetCharMarks(Get(kEdit), marks);
+        CtlTextMlSetText(Get(kSummary), verdict.faults & kGmNameTooLong ? TextEncodeId(kTextTooLong)
+                                        : verdict.remaining ? TextEncodeFormat(kTextRoomLeft, {{1, verdict.remaining}})
+                                                            : TextEncodeId(kTextFull));
+        int32_t child = kFirstRule;
+        for (const Rule& rule : kRules) {
+            const HFrame line = Get(child++);
+            const bool applies = rule.faults & GmNameGetRules(m_kind, m_script).faults;
+            const bool isKept = !(rule.faults & verdict.faults);
+            FrameShow(line, applies);
+            if (applies) RuleLine::Show(line, {Wording(rule, m_kind, m_script, isKept), isKept});
+        }
+    }
+
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.childId == kScripts && notify.code == kCtlDropListChosen)
+            ChooseScript();
+        else if (notify.childId == kEdit && notify.code == kCtlEditChanged)
+            Check();
+        else
+            return;
+        FrameNotifyParent(Frame(), kUiNameChanged);
+    }
+    void OnEnable(bool isEnabled) override {
+        for (int32_t id = 0; Get(id); ++id) FrameEnable(Get(id), isEnabled);
+    }
+    void OnFocus(bool hasFocus) override {
+        if (hasFocus) FrameSetFocus(Get(kEdit));
+    }
+    bool OnMessage(uint32_t code, void*, void* result) override {
+        if (code == UiNameCreatorGetName) UiNameCreatorGetName.Answer(result) = CtlEditGetText(Get(kEdit));
+        if (code == UiNameCreatorGetLength) UiNameCreatorGetLength.Answer(result) = CtlEditGetTextLength(Get(kEdit));
+        if (code == UiNameCreatorIsAcceptable) UiNameCreatorIsAcceptable.Answer(result) = m_isAcceptable;
+        return false;
+    }
+
+    void OnArrange(const FrArrange& arrange) override { Lay(arrange); }
+    void OnMeasure(const FrMeasure& measure) override { Lay(measure); }
+    void Lay(UiStack stack) const {
+        const float line = FrameGetFontHeight(Frame());
+        auto putAfter = [&](float gap, HFrame frame) {
+            if (FrameIsVisible(frame)) stack.Gap(gap);
+            stack.Put(frame, kUiRow);
+        };
+        if (FrameIsVisible(Get(kLabel))) {
+            stack.Put(Get(kLabel), kUiRow);
+            stack.Put(Get(kScripts), kUiRow);
+            stack.Gap(line / 4);
+        }
+        stack.Put(Get(kEdit), kUiRow, {kMarginsFixedWidth, 250});
+        putAfter(line / 2, Get(kSummary));
+        putAfter(line, Get(kHint));
+        for (int32_t id = kFirstRule; Get(id); ++id) putAfter(line / 2, Get(id));
+    }
+
+    GmNameKind m_kind = GmNameKind::kCharacter;
+    GmNameScript m_script = GmNameScript::kLatin;
+    bool m_isAcceptable = false;
+};
+
+}  // namespace
+
+UserWord UiNameCreatorProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<NameCreator>(msg, data, result);
+}

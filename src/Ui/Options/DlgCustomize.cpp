@@ -1,0 +1,102 @@
+#include "Engine/Controls/CtlView.h"
+#include "Settings/Pref.h"
+#include "Ui/Options/UiOptions.h"
+#include "Ui/Options/UiOptionsPage.h"
+#include "Ui/Widgets/UiStack.h"
+
+namespace {
+
+// A box for each window that can be switched off, by the number of its record.
+class CheckList : public UiOptionsPage {
+    void OnCreate(UserWord param) override {
+        constexpr TextId kTextPlain = 8;
+        const auto& placeable = *reinterpret_cast<const UiPlaceableWindows*>(param);
+        for (const UiPlaceableWindow& window : placeable.windows) {
+            const HFrame frame = FrameGetChild(placeable.view, window.childId);
+            if (!frame || !window.isListed) continue;
+            const HFrame box = AddCheckBox(int32_t(window.record), kTextNone);
+            if (const char16_t* title = FrameGetTitle(frame)) CtlBtnSetText(box, TextEncodeFormat(kTextPlain, {{7, title}}));
+            CtlBtnSetChecked(box, PrefGetWindowOpen(window.record));
+        }
+        Listen(kPrefWindowChanged, [this](const PrefWindowChange& change) {
+            if (const HFrame box = Get(int32_t(change.index))) CtlBtnSetChecked(box, change.record->flags & kPrefWindowOpen);
+        });
+    }
+    void OnChildNotify(const FrNotify& notify) override {
+        if (IsToggle(notify)) PrefSetWindowOpen(uint32_t(notify.childId), notify.code == kCtlBtnChecked);
+    }
+    void OnGetInsets(FrInsets& insets) override { insets = {6, 4, 6, 4}; }
+    void OnArrange(const FrArrange& arrange) override { Lay(arrange); }
+    void OnMeasure(const FrMeasure& measure) override { Lay(measure); }
+    void Lay(UiStack stack) const {
+        for (HFrame box = FrameEnumChild(Frame(), FrEnum::kFirst); box; box = FrameEnumChild(Frame(), FrEnum::kNext, box)) {
+            stack.Put(box, kUiFullRow);
+            stack.Gap(4);
+        }
+    }
+};
+
+class Customize : public UiOptionsPage {
+    enum Child { kReset, kUndo, kHowToMove, kHowToHide, kHeader, kList };
+    struct Window {
+        uint32_t record;
+        PrefWindowRecord atFirst;
+    };
+
+    void OnCreate(UserWord) override {
+        UiPlaceableWindows placeable;
+        FrameBroadcast(kUiQueryPlaceableWindows, placeable);
+        AddButton(kReset, 41930);
+        AddButton(kUndo, 41982);
+        AddNote(kHowToMove, 758);
+        AddNote(kHowToHide, 760);
+        AddHeader(kHeader, 38704);
+        const CtlViewChild boxes = {0, UiWindowProc<CheckList>, UserWord(&placeable)};
+        const HFrame list = FrameCreate(Frame(), kFrArrangedByParent | kCtlViewHasBarRight, kList, UiViewProc, UserWord(&boxes));
+        FrameHandlerPush(list, UiCtlImageBorderProc, 0);
+
+        for (int32_t id = placeable.firstFreeId; const UiPlaceableWindow& window : placeable.windows) {
+            m_windows.push_back({window.record, PrefGetWindow(window.record)});
+            FrameCreate(placeable.view, 0, id++, UiCtlPlaceProc, UserWord(&window));
+        }
+        Listen(kPrefWindowChanged, [this] { EnableButtons(); });
+        EnableButtons();
+    }
+    void OnDestroy() override { FrameBroadcast(kUiCustomizingEnded); }
+
+    void EnableButtons() const {
+        FrameEnable(Get(kReset), !std::ranges::all_of(m_windows, PrefIsWindowDefault, &Window::record));
+        FrameEnable(Get(kUndo), std::ranges::any_of(m_windows, [](const Window& window) {
+                        return !PrefWindowRecordsEqual(PrefGetWindow(window.record), window.atFirst);
+                    }));
+    }
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.code != kCtlBtnActivated || notify.childId > kUndo) return;
+        for (const Window& window : m_windows)
+            notify.childId == kReset ? PrefResetWindow(window.record) : PrefSetWindow(window.record, window.atFirst);
+    }
+
+    void OnGetInsets(FrInsets& insets) override { insets = {12, 8, 12, 8}; }
+    void OnArrange(const FrArrange& arrange) override {
+        constexpr float kColumn = 210;
+        const float line = FrameGetFontHeight(Frame());
+        UiStack left(arrange);
+        left.Put(Get(kHeader), kUiFullRow);
+        left.Gap(line / 2);
+        UiStack right(FrRect{std::max(left.rest.x1 - kColumn, 0.0f), left.rest.y0, left.rest.x1, left.rest.y1});
+        for (Child id : {kHowToMove, kHowToHide, kReset, kUndo}) {
+            right.Put(Get(id), kUiFullRow);
+            right.Gap(id == kReset ? line / 4 : line);
+        }
+        left.Gap(kColumn + line, kMarginsRight);
+        left.Put(Get(kList), kMarginsFill);
+    }
+
+    std::vector<Window> m_windows;
+};
+
+}  // namespace
+
+UserWord DlgCustomizeProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<Customize>(msg, data, result);
+}

@@ -1,0 +1,151 @@
+#include "Ui/Options/DlgDev.h"
+
+#include "Const/ConstFont.h"
+#include "Engine/Controls/CtlFrameList.h"
+#include "Engine/Controls/CtlTextMl.h"
+#include "Engine/Controls/CtlView.h"
+#include "Engine/Sound/Sound.h"
+#include "Ui/Kit/UiLook.h"
+#include "Ui/Options/UiOptionsPage.h"
+#include "Ui/Widgets/UiSmall.h"
+
+namespace {
+
+CodedString Literal(const std::u16string& text) { return TextEncodeFormat(8, {{7, text.c_str()}}); }
+
+struct DistanceModel {
+    int32_t fallOff = 100;  // these three in percent
+    int32_t nearest = 30, farthest = 1200;
+    int32_t feet = 90;
+} s_model;
+
+class DevSound : public UiWindow {
+public:
+    static void ChooseBase(FrBaseQuery& query) {
+        *query.base = UiCtlTipProc;
+        *query.style |= kFrTopLevel;
+    }
+
+private:
+    // A line is three children: label, slider and value.
+    static constexpr int32_t kNearest = 12, kFarthest = 13, kFirstCategory = 14, kLine = 24;
+    static constexpr struct {
+        const char16_t* name;
+        CtlSliderRange range;
+        int32_t DistanceModel::*value;
+    } kSettings[] = {{u"FallOff", {0, 1000}, &DistanceModel::fallOff},
+                     {u"MinDist", {0, 100}, &DistanceModel::nearest},
+                     {u"MaxDist", {1, 10000}, &DistanceModel::farthest},
+                     {u"DefDist", {1, 500}, &DistanceModel::feet}};
+    static constexpr const char16_t* kCategories[] = {
+        u"default", u"fires",  u"watfall", u"shrine",  u"skillb",  u"skills",  u"skillw", u"axehit",
+        u"hamhit",  u"swohit", u"arrhit",  u"maghit",  u"woosh",   u"plyvoc",  u"monvoc", u"ambloop",
+        u"ambone",  u"feet",   u"chamhit", u"caxehit", u"cmaghit", u"carrhit", u"speech"};
+
+    void OnCreate(UserWord) override {
+        FrameSetTitle(Frame(), Literal(u"DlgDevSound"));
+        std::vector<FrFormControl> form;
+        int32_t id = 0, y = kLine;
+        auto add = [&](FrameProc proc, int32_t x, uint32_t width, const char16_t* text = nullptr) {
+            form.push_back({id, x, y, width, kLine, kFrFormLeft | kFrFormTop});
+            const uint32_t style = proc == CtlTextProc ? kCtlTextIsMiddle | kCtlTextIsOneLine : 0;
+            return FrameCreate(Frame(), style, id++, proc, text ? UserWord(Literal(text)) : 0);
+        };
+        auto addLine = [&](const char16_t* name, CtlSliderRange range, int32_t value) {
+            add(CtlTextProc, 20, 64, name);
+            const HFrame slider = add(UiCtlSliderSkinProc, 84, 256);
+            CtlSliderSetRange(slider, range);
+            CtlSliderSetValue(slider, value);
+            add(CtlTextProc, 340, 64, u"0");
+            y += kLine;
+        };
+        for (const auto& setting : kSettings) addLine(setting.name, setting.range, s_model.*setting.value);
+        for (; id < kFirstCategory; y += kLine) add(CtlTextProc, 20, 192);
+        for (const char16_t* category : kCategories) addLine(category, {-4000, 0}, 0);
+        FrameFormDefine(Frame(), u"GmView-DlgDevSound", 404, uint32_t(y), form);
+        FrameSetRect(Frame(), {0, 0}, {404, float(y)});
+        ShowModel();
+    }
+
+    void Show(int32_t id, const std::u16string& text) const { CtlTextSetBaseText(Get(id), text.c_str()); }
+    void ShowModel() const {
+        Show(2, CtlFormat(u"%.2f", s_model.fallOff * 0.01));
+        Show(5, CtlFormat(u"%u%%", s_model.nearest));
+        Show(8, CtlFormat(u"%u%%", s_model.farthest));
+        Show(11, CtlFormat(u"%u'", s_model.feet));
+        Show(kNearest, CtlFormat(u"DefMinDist: %.2f'", s_model.feet * s_model.nearest * 0.01));
+        Show(kFarthest, CtlFormat(u"DefMaxDist: %.2f'", s_model.feet * s_model.farthest * 0.01));
+    }
+    void OnChildNotify(const FrNotify& notify) override {
+        constexpr float kInchesPerFoot = 12;
+        if (notify.code != kCtlSliderChanged) return;
+        const int32_t value = CtlSliderGetValue(notify.child);
+        if (notify.childId >= kFirstCategory) return Show(notify.childId + 1, CtlFormat(u"%d", value));
+        s_model.*kSettings[notify.childId / 3].value = value;
+        ShowModel();
+        SndSetDistanceModel(float(s_model.fallOff) / 100, float(s_model.nearest) / 100, float(s_model.farthest) / 100,
+                            float(s_model.feet) * kInchesPerFoot);
+    }
+};
+
+std::u16string NameEffects(uint32_t flags) {
+    std::u16string names;
+    for (const char16_t* name : {u"Bold", u"Hotkey", u"Inverse", u"Outline", u"Shadow", u"Shadow Inverse", u"Shadow Soft",
+                                 u"Strikeout", u"Underline"}) {
+        if (flags & 1) names.append(names.empty() ? u"" : u", ").append(name);
+        flags >>= 1;
+    }
+    if (flags) names += u'?';
+    return names.empty() ? names : u" (" + names + u")";
+}
+
+std::u16string DescribeStyle(uint32_t index) {
+    constexpr const char16_t* kStyles[] = {u"BODY",     u"BODY_EMPHASIS",    u"BODY_DEEMPHASIS",
+                                           u"CONTROL",  u"CONTROL_DISABLED", u"CONTROL_HIGHLIGHT",
+                                           u"TITLEBAR", u"HEADER_1",         u"HEADER_2",
+                                           u"BANNER_SUB", u"BANNER",         u"CINECAPTION"};
+    constexpr const char16_t* kFonts[] = {u"BODY",     u"BODY_EMPHASIS", u"TITLEBAR",   u"HEADER_1",
+                                          u"HEADER_2", u"CINECAPTION",   u"BANNER_SUB", u"BANNER"};
+    auto name = [](std::span<const char16_t* const> names, uint32_t i) {
+        return (i < names.size() ? names[i] : u"?") + CtlFormat(u" (%d)\n", i);
+    };
+    const ConstTxtStyle& style = ConstTxtStyleGetAll()[index];
+    const uint32_t red = style.color >> 16 & 0xFF, green = style.color >> 8 & 0xFF, blue = style.color & 0xFF;
+    return u"    * Style: " + name(kStyles, index) + u"    * Font: " + name(kFonts, style.fontStep) +
+           CtlFormat(u"    * Effects: %#x", style.glyphFlags) + NameEffects(style.glyphFlags) +
+           CtlFormat(u"\n    * Color (RGB): 0x%X%X%X (%u, %u, %u)\n", red, green, blue, red, green, blue) +
+           CtlFormat(u"    * Height: %.1f\n\n", double(FrameFontGetHeight(index)));
+}
+
+class DevText : public UiWindow {
+public:
+    static void ChooseBase(FrBaseQuery& query) { *query.style |= kFrTopLevel; }
+
+private:
+    void OnCreate(UserWord) override {
+        constexpr TextId kTextSample = 41;
+        const CtlViewChild list = {0, CtlFrameListProc};
+        const HFrame view =
+            FrameCreate(Frame(), kFrFillsParent | kFrSizesParent | kCtlViewHasBarRight, 0, UiViewProc, UserWord(&list));
+        int32_t id = 0;
+        auto add = [&](FrameProc proc, CodedString text) { return CtlFrameListAddItem(view, {0, id++, proc, UserWord(text)}); };
+        for (uint32_t style = 0; style < ConstTxtStyleGetAll().size(); ++style) {
+            FrameSetFont(add(CtlTextProc, TextEncodeId(kTextSample)), style);
+            CtlTextSetColor(add(CtlTextProc, Literal(DescribeStyle(style))), 0xFFC7F0FE);
+        }
+        for (std::u16string color : {u"@CinName", u"@ItemCommon", u"@ItemEnhance", u"@ItemUncommon", u"@ItemRare",
+                                     u"@ItemUnique", u"@ItemDull", u"@ItemBasic", u"@ItemBonus", u"@ItemAssign",
+                                     u"@ItemCustom", u"@ItemRestrict", u"@Label", u"@Quest", u"@Warning"})
+            FrameSetFont(add(CtlTextMlProc, Literal(u"<c=" + color + u">" + color + u"</c>")), kUiFontTitle);
+    }
+    void OnCreated() override {
+        FrameHandlerPush(Frame(), UiCtlDlgProc, kUiDlgHasClose | kUiDlgHasTitle | kUiDlgSizesWidth | kUiDlgSizesHeight);
+        FrameSetTitle(Frame(), Literal(u"DlgDevText"));
+    }
+    void OnMeasure(const FrMeasure& measure) override { *measure.wanted = FrameMeasure(Get(0), measure.Size()); }
+};
+
+}  // namespace
+
+UserWord DlgDevSoundProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<DevSound>(msg, data, result); }
+UserWord DlgDevTextProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<DevText>(msg, data, result); }

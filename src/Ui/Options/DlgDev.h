@@ -1,0 +1,7 @@
+// Tools for developers: how sounds fade with distance, and what the text styles look like. They store nothing.
+#pragma once
+
+#include "Engine/Frame/FrTypes.h"
+
+UserWord DlgDevSoundProc(const FrameMsg& msg, void* data, void* result);
+UserWord DlgDevTextProc(const FrameMsg& msg, void* data, void* result);

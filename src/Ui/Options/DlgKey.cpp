@@ -1,0 +1,172 @@
+#include "Engine/Controls/CtlEdit.h"
+#include "Engine/Controls/CtlFrameList.h"
+#include "Engine/Controls/CtlList.h"
+#include "Engine/Controls/CtlTextSelectable.h"
+#include "Engine/Controls/CtlView.h"
+#include "Settings/Pref.h"
+#include "Ui/Kit/UiPicture.h"
+#include "Ui/Options/UiOptionsPage.h"
+#include "Ui/Widgets/UiStack.h"
+
+namespace {
+
+// The field in which the player presses a key. It notifies its parent of it; of kKeyUnknown when it was emptied.
+constexpr uint32_t kCaptured = 12;
+
+// These would be taken by the dialog or the game first.
+void ClaimKeys(HFrame field, bool isOn) {
+    constexpr uint32_t kFunctionKeys = 12;
+    const auto change = isOn ? FrameKeyRegister : FrameKeyUnregister;
+    change(field, kKeyEscape, kFrKeyFirst);
+    for (uint32_t i = 0; i < kFunctionKeys; ++i) change(field, kKeyF1 + i, kFrKeyAnyModifiers);
+}
+
+UserWord CaptureProc(const FrameMsg& msg, void* data, void* result) {
+    switch (msg.code) {
+        case kFrQueryBase: CtlSetBase(data, UiCtlEditFieldProc); break;
+        case kFrChar: return 0;
+        case kFrFocusChanged: ClaimKeys(msg.frame, data); break;
+        case kFrTextReady: CtlEditSetText(msg.frame, FrameData<FrTextReady>(data).text); return 0;
+        case kFrKeyDown: {
+            const uint32_t key = FrameData<FrameKeyMsg>(data).code;
+            const bool isFilled = CtlEditGetTextLength(msg.frame);
+            if (isFilled && (key == kKeyEscape || key == kKeyEnter || key == kKeyTab)) break;
+            if (isFilled && key == kKeyBackspace) {
+                CtlEditSetText(msg.frame, u"");
+                CtlNotify(msg.frame, kCaptured, kKeyUnknown);
+            } else if (key < kKeyUnknown) {
+                FrameRequestText(msg.frame, ConstKeyGetName(key));
+                CtlNotify(msg.frame, kCaptured, key);
+            }
+            return 0;
+        }
+    }
+    return FrameDefaultProc(msg, data, result);
+}
+
+class Keys : public UiOptionsPage {
+    enum Child {
+        kHeader, kActionsLabel, kActions, kDescription, kKeysLabel, kKeys, kCaptureLabel, kBoundTo, kCapture,
+        kBind, kUnbind, kDefaults, kUndo
+    };
+
+    void OnCreate(UserWord) override {
+        AddHeader(kHeader, 38703);
+        AddLabel(kActionsLabel, 167);
+        const CtlViewChild list = {0, CtlFrameListSelectProc};
+        const HFrame actions =
+            FrameCreate(Frame(), kFrArrangedByParent | kCtlViewHasBarRight, kActions, UiViewProc, UserWord(&list));
+        AddNote(kDescription, kTextNone);
+        AddLabel(kKeysLabel, 169);
+        const HFrame keys = FrameCreate(Frame(), kFrArrangedByParent, kKeys, UiCtlListProc);
+        for (HFrame box : {actions, keys}) FrameHandlerPush(box, UiCtlImageBorderProc, 0);
+        AddLabel(kCaptureLabel, 168);
+        AddNote(kBoundTo, kTextNone);
+        FrameCreate(Frame(), kFrArrangedByParent, kCapture, CaptureProc);
+        AddButton(kBind, 20, nullptr, kCtlBtnTakesEnter);
+        AddButton(kUnbind, 21);
+        AddButton(kDefaults, 41930);
+        AddButton(kUndo, 41982);
+
+        for (uint32_t action = kConstFirstCommand; action < kConstKeyCodes; ++action)
+            CtlFrameListAddItem(actions, {kCtlSelectableIsOneLine, int32_t(action), UiCtlImeRowProc,
+                                          UserWord(ConstKeyGetName(action))});
+        CtlFrameListSetCompare(actions, CtlTextSelectableCompare);
+        m_isFilled = true;
+        CtlFrameListSelect(actions, kConstFirstCommand);
+        Refresh();
+    }
+
+    void Refresh() const {
+        constexpr TextId kTextNothing = 1, kTextBoundTo = 164, kTextUnbound = 165;
+        const ConstKeyBindings& bindings = PrefGetKeyBindings();
+        CtlTextSetText(Get(kDescription), ConstKeyGetShortName(m_action));
+        CtlListClear(Get(kKeys));
+        for (uint32_t key = 0; key < kKeyCount; ++key) {
+            if (bindings[key] != m_action) continue;
+            const CtlListCellInfo cells[] = {{.text = ConstKeyGetName(key), .data = key}};
+            CtlListAddRow(Get(kKeys), {cells});
+        }
+        CodedString boundTo = TextEncodeId(kTextNothing);
+        if (const uint32_t action = bindings[m_captured]; m_captured != kKeyUnknown)
+            boundTo = TextEncodeFormat(kTextBoundTo, {{10, action >= kConstFirstCommand && action < kConstKeyCodes
+                                                               ? ConstKeyGetName(action)
+                                                               : TextEncodeId(kTextUnbound)}});
+        CtlTextSetText(Get(kBoundTo), boundTo);
+        FrameEnable(Get(kBind), m_captured != kKeyUnknown && bindings[m_captured] != m_action);
+        FrameEnable(Get(kUnbind), false);
+        FrameEnable(Get(kDefaults), bindings != ConstKeyGetTable());
+        FrameEnable(Get(kUndo), bindings != m_atFirst);
+    }
+
+    void Press(int32_t button) {
+        ConstKeyBindings bindings = PrefGetKeyBindings();
+        if (button == kBind) {
+            bindings[std::exchange(m_captured, kKeyUnknown)] = m_action;
+            CtlEditSetText(Get(kCapture), u"");
+        } else if (button == kUnbind) {
+            const auto key = uint32_t(CtlListGetCell(Get(kKeys), {}).data);
+            bindings[key] = key;
+        } else {
+            bindings = button == kDefaults ? ConstKeyGetTable() : m_atFirst;
+        }
+        PrefSetKeyBindings(bindings);
+    }
+
+    void OnChildNotify(const FrNotify& notify) override {
+        if (!m_isFilled) return;
+        const auto value = uint32_t(FrameValue(notify.data));
+        if (notify.childId == kActions && notify.code == kCtlListItemNotified) {
+            const auto& item = FrameData<FrNotify>(notify.data);
+            if (item.code == kCtlSelectableArrived && !item.data) CtlFrameListSortItem(Get(kActions), item.childId);
+            return;
+        }
+        if (notify.childId == kKeys && notify.code == kCtlListRowSelected) {
+            FrameEnable(Get(kUnbind), int32_t(value) >= 0);
+            return;
+        }
+        if (notify.childId == kActions && notify.code == kCtlListSelected)
+            m_action = value;
+        else if (notify.childId == kCapture && notify.code == kCaptured)
+            m_captured = value;
+        else if (notify.childId >= kBind && notify.code == kCtlBtnActivated)
+            Press(notify.childId);
+        else
+            return;
+        Refresh();
+    }
+
+    void OnGetInsets(FrInsets& insets) override { insets = {12, 8, 12, 8}; }
+    void OnArrange(const FrArrange& arrange) override {
+        const float line = FrameGetFontHeight(Frame()), gap = line / 2;
+        UiStack left(arrange);
+        left.Put(Get(kHeader), kUiFullRow);
+        left.Gap(gap);
+        float width = 162;
+        for (Child id : {kKeysLabel, kCaptureLabel}) width = std::max(width, FrameMeasure(Get(id), {}).x);
+        UiStack right(FrRect{std::max(left.rest.x1 - width, 0.0f), left.rest.y0, left.rest.x1, left.rest.y1});
+        left.Gap(width + line, kMarginsRight);
+
+        left.Put(Get(kActionsLabel), kUiFullRow);
+        left.Gap(gap / 2);
+        left.Put(Get(kDescription), kUiFullBottomRow, {kMarginsFixedHeight, 0, 4.5f * line});
+        left.Gap(gap, kMarginsBottom);
+        left.Put(Get(kActions), kMarginsFill);
+
+        right.Put(Get(kKeysLabel), kUiFullRow);
+        right.Gap(gap / 2);
+        for (Child id : {kUndo, kDefaults, kBind, kBoundTo, kCapture, kCaptureLabel, kUnbind}) {
+            right.Put(Get(id), kUiFullBottomRow, {id == kBoundTo ? kMarginsFixedHeight : 0u, 0, 2.5f * line});
+            right.Gap(id == kDefaults || id == kCaptureLabel ? 1.5f * line : gap / 2, kMarginsBottom);
+        }
+        right.Put(Get(kKeys), kMarginsFill);
+    }
+
+    const ConstKeyBindings m_atFirst = PrefGetKeyBindings();
+    uint32_t m_action = kConstFirstCommand, m_captured = kKeyUnknown;
+    bool m_isFilled = false;
+};
+
+}  // namespace
+
+UserWord DlgKeyProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Keys>(msg, data, result); }

@@ -1,0 +1,146 @@
+#include "Engine/Controls/CtlImg.h"
+#include "Engine/Sound/Sound.h"
+#include "Settings/Pref.h"
+#include "Ui/Kit/UiPicture.h"
+#include "Ui/Options/UiOptionsPage.h"
+#include "Ui/Widgets/UiStack.h"
+#include "Ui/Widgets/UiTip.h"
+
+namespace {
+
+UiImages s_pluginStates(153578, {64, 64}, {128, 128}, 4);
+
+class PluginIcon : public UiWindow {
+public:
+    static void OnFirstUse() { s_pluginStates.Load(); }
+    static void OnLastUse() { s_pluginStates.Release(); }
+
+private:
+    void OnCreate(UserWord) override {
+        constexpr struct {
+            uint32_t image;
+            TextId tip;
+        } kLooks[] = {{1, 481}, {3, 482}, {0, 483}};
+        if (SndGetPluginState() == SndPluginState::kNone) return;
+        const auto& look = kLooks[int32_t(SndGetPluginState()) - 1];
+        const CtlImageListPicture picture = {s_pluginStates.List(), look.image};
+        const HFrame icon = FrameCreate(Frame(), kFrFillsParent | kFrSizesParent, 0, CtlImageListProc, UserWord(&picture));
+        FrameSetMouseFlags(icon, kFrTakesHover, 0);
+        UiSetTip(icon, TextEncodeId(look.tip));
+    }
+    void OnMeasure(const FrMeasure& measure) override {
+        *measure.wanted = Get(0) ? FrameMeasure(Get(0), measure.Size()) : Vec2{0, 0};
+    }
+};
+
+struct Volume {
+    int32_t slider;  // its label is the child before
+    TextId label;
+    uint32_t channel;
+    PrefValue preference;
+};
+constexpr Volume kVolumes[] = {{2, 1413, kSndChannelMusic, kPrefVolMusic},
+                               {4, 1411, kSndChannelBackground, kPrefVolBackground},
+                               {6, 1412, kSndChannelWorld, kPrefVolEffect},
+                               {8, 38705, kSndChannelDialog, kPrefVolDialog},
+                               {10, 38706, kSndChannelInterface, kPrefVolUi}};
+int32_t PercentOf(const Volume& volume) { return int32_t(std::lround(SndGetVolume(volume.channel) * 100)); }
+
+class Audio : public UiOptionsPage {
+    enum Child { kHeader, kMute = 11, kQualityLabel, kFastest, kBest, kQuality, kHardware, kEffects, kDefaults, kPlugin };
+
+    void OnCreate(UserWord) override {
+        AddHeader(kHeader, 1410);
+        for (const Volume& volume : kVolumes) {
+            AddLabel(volume.slider - 1, volume.label);
+            AddSlider(volume.slider, 100);
+        }
+        AddCheckBox(kMute, 50543);
+        AddLabel(kQualityLabel, 1414);
+        AddNote(kFastest, 50541);
+        AddNote(kBest, 50542);
+        AddSlider(kQuality, 4);
+        AddCheckBox(kHardware, 38707);
+        AddCheckBox(kEffects, 38708);
+        AddButton(kDefaults, 22);
+        FrameSetSortKey(
+            FrameCreate(Frame(), kFrArrangedByParent, kPlugin, UiWindowProc<PluginIcon>, 0, u"MusicPlugInStatus"), 1);
+        Refresh();
+    }
+
+    void Refresh() const {
+        for (const Volume& volume : kVolumes) CtlSliderSetValue(Get(volume.slider), PercentOf(volume));
+        CtlBtnSetChecked(Get(kMute), !SndGetPlayInBackground());
+        CtlSliderSetValue(Get(kQuality), SndGetVoiceLevel());
+        FrameEnable(Get(kHardware), SndCanUseHardware());
+        CtlBtnSetChecked(Get(kHardware), SndGetHardware() && SndCanUseHardware());
+        FrameEnable(Get(kEffects), SndGetHardware() && SndHasEnvironmentEffects());
+        CtlBtnSetChecked(Get(kEffects), SndGetHardware() && SndGetEnvironmentEffects());
+    }
+    static void Store() {
+        for (const Volume& volume : kVolumes) PrefSetValue(volume.preference, uint32_t(PercentOf(volume)));
+        PrefSetFlag(kPrefSoundGlobalFocus, SndGetPlayInBackground());
+        PrefSetValue(kPrefSoundQuality, uint32_t(SndGetVoiceLevel()));
+        PrefSetFlag(kPrefSoundHardware3d, SndGetHardware());
+        PrefSetFlag(kPrefSoundEax, SndGetEnvironmentEffects());
+    }
+
+    void OnChildNotify(const FrNotify& notify) override {
+        const auto value = int32_t(FrameValue(notify.data));
+        const bool isChecked = notify.code == kCtlBtnChecked;
+        const Volume* volume = std::ranges::find(kVolumes, notify.childId, &Volume::slider);
+        if (volume != std::end(kVolumes) && notify.code == kCtlSliderChanged) {
+            SndSetVolume(volume->channel, float(value) / 100);
+            PrefSetValue(volume->preference, uint32_t(value));
+        } else if (notify.childId == kQuality && notify.code == kCtlSliderChanged) {
+            SndSetVoiceLevel(value);
+            PrefSetValue(kPrefSoundQuality, uint32_t(value));
+        } else if (notify.childId == kMute && IsToggle(notify)) {
+            SndSetPlayInBackground(!isChecked);
+            PrefSetFlag(kPrefSoundGlobalFocus, !isChecked);
+        } else if (notify.childId == kHardware && IsToggle(notify)) {
+            SndSetHardware(isChecked);
+            PrefSetFlag(kPrefSoundHardware3d, isChecked);
+            Refresh();
+        } else if (notify.childId == kEffects && IsToggle(notify)) {
+            SndSetEnvironmentEffects(isChecked);
+            PrefSetFlag(kPrefSoundEax, isChecked);
+        } else if (notify.childId == kDefaults && notify.code == kCtlBtnActivated) {
+            SndResetOptions();
+            Store();
+            Refresh();
+        }
+    }
+
+    void OnGetInsets(FrInsets& insets) override { insets = {12, 8, 12, 8}; }
+    void OnArrange(const FrArrange& arrange) override { Lay(arrange); }
+    void OnMeasure(const FrMeasure& measure) override { Lay(measure); }
+    void Lay(UiStack stack) const {
+        const float gap = FrameGetFontHeight(Frame()) / 2;
+        stack.Put(Get(kHeader), kUiFullRow);
+        stack.Gap(gap);
+        for (const Volume& volume : kVolumes) {
+            stack.Put(Get(volume.slider - 1), kUiFullRow);
+            stack.Put(Get(volume.slider), kUiFullRow);
+            stack.Gap(gap / 2);
+        }
+        stack.Put(Get(kMute), kUiRow);
+        stack.Gap(gap);
+        stack.Put(Get(kQualityLabel), kUiFullRow);
+        stack.Put(Get(kBest), kMarginsTop | kMarginsRight);
+        stack.Put(Get(kFastest), kUiRow);
+        stack.Put(Get(kQuality), kUiFullRow);
+        stack.Gap(gap);
+        stack.Put(Get(kHardware), kUiRow);
+        stack.rest.x0 += 20;
+        stack.Put(Get(kEffects), kUiRow);
+        stack.rest.x0 -= 20;
+        stack.Gap(gap);
+        stack.Put(Get(kPlugin), kMarginsTop | kMarginsRight, {kMarginsMaxWidth | kMarginsMaxHeight, 32, 32});
+        stack.Put(Get(kDefaults), kUiRow);
+    }
+};
+
+}  // namespace
+
+UserWord DlgOptAudioProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Audio>(msg, data, result); }

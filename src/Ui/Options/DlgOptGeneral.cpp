@@ -1,0 +1,167 @@
+#include "Net/Client/GcLogin.h"
+#include "Settings/Pref.h"
+#include "Ui/Kit/UiDialogs.h"
+#include "Ui/Kit/UiLanguage.h"
+#include "Ui/Options/UiOptionsPage.h"
+
+namespace {
+
+using enum UiLanguageKind;
+
+struct Switch {
+    const char16_t* name;
+    TextId text;
+    PrefFlag flag;
+    bool isInverted = false;
+};
+constexpr Switch kSwitches[] = {
+    {u"CheckMouseDisableAction", 1392, kPrefMouseActs, true},
+    {u"CheckMouseDisableWalk", 1393, kPrefMouseWalks, true},
+    {u"CheckMouseInvertVertical", 1394, kPrefMouseInvertVertical},
+    {u"CheckShowKoreanRatings", 73953, kPrefShowKoreanRatings},
+    {u"CheckSkillDescriptionUseConciseText", 76863, kPrefConciseText},
+    {u"CheckIgnoreNonFriendWhispers", 100269, kPrefOnlyFriendsWhisper},
+    {u"CheckSkillEffectDisableTip", 55297, kPrefHideEffectTips},
+    {u"CheckSkillHotkeyDisableTip", 55110, kPrefHideHotkeyTips},
+    {u"CheckTargetEnableAutoForCombat", 73529, kPrefTargetInFront},
+    {u"CheckTargetEnableAutoForNonCombat", 73530, kPrefTargetNearest},
+    {u"CheckTargetHighlight", 1405, kPrefTargetHighlight},
+    {u"CheckTargetTagDistanceFadeEnable", 78225, kPrefKeepFarNameTags, true},
+    {u"CheckWalkDoubleTap", 1415, kPrefWalkDoubleTap},
+    {u"CheckWindowDisableClose", 55111, kPrefEscapeKeepsWindows},
+    {u"CheckFloaterSkillShowText", 56289, kPrefShowSkillsInFloaters},
+};
+
+class General : public UiOptionsPage {
+    enum Child {
+        kHeader, kTextLabel, kTextList, kAudioLabel, kAudioList, kFilterLabel, kFilterList, kFirstSwitch,
+        kScaleLabel = 22, kScale, kRefusal
+    };
+    static constexpr uint32_t kLikeText = 0xFFFF;  // the audio list's first item
+    static constexpr int32_t kKorea = 1;
+
+    void OnCreate(UserWord isFilterLocked) override {
+        AddHeader(kHeader, 38702, u"HeaderText");
+        AddLabel(kTextLabel, 1377, u"LanguagesText");
+        AddList(kTextList, u"LanguagesDropList");
+        AddLabel(kAudioLabel, 56290, u"LanguagesAudioText");
+        AddList(kAudioList, u"LanguagesAudioDropList");
+        AddLabel(kFilterLabel, 1378, u"FilterText");
+        AddFilter(isFilterLocked);
+        for (int32_t id = kFirstSwitch; const Switch& option : kSwitches) {
+            if (option.flag != kPrefShowKoreanRatings || GcGetHomeRegion() == kKorea)
+                CtlBtnSetChecked(AddCheckBox(id, option.text, option.name),
+                                 bool(PrefGetFlag(option.flag)) != option.isInverted);
+            ++id;
+        }
+        AddLabel(kScaleLabel, 31686, u"FloaterScaleLabel");
+        CtlSliderSetValue(AddSlider(kScale, 100, u"FloaterScaleSlider"), int32_t(PrefGetValue(kPrefFloaterScale)));
+        RequestOwnNames();
+        FillLanguages();
+        FrameSetForm(Frame(), u"Options-General");
+        FrameSubscribe(Frame(), kFrLanguageChanged);
+    }
+
+    void AddFilter(bool isLocked) {
+        constexpr TextId kTextFirstLevel = 1379;
+        constexpr uint32_t kStrictest = 2;
+        const HFrame list = AddList(kFilterList, u"FilterDropList");
+        for (uint32_t level = 0; level <= kStrictest; ++level)
+            CtlDropListAddItem(list, {TextEncodeId(kTextFirstLevel + level), level});
+        CtlDropListFindValue(list, std::min(PrefGetChatFilterLevel(), kStrictest));
+        FrameEnable(list, !isLocked && PrefGetChatFilterLevel() <= kStrictest);
+    }
+
+    // Who can't read the present language still finds his own.
+    void RequestOwnNames() {
+        const uint32_t current = TextGetLanguage();
+        for (uint32_t language = 0; language < m_ownNames.size(); ++language) {
+            TextSetLanguage(language);
+            FrameRequestText(Frame(), TextEncodeId(LangGetNameId(language)), language);
+        }
+        TextSetLanguage(current);
+    }
+    bool HasAllNames() const { return std::ranges::none_of(m_ownNames, &std::u16string::empty); }
+    void OnTextReady(const FrTextReady& ready) override {
+        m_ownNames.at(ready.item) = ready.text;
+        if (HasAllNames()) FillLanguages();
+    }
+    void OnLanguageChanged(const FrLanguage&) override { FillLanguages(); }
+
+    CodedString NameOf(uint32_t language) const {
+        constexpr TextId kTextBothNames = 71289;
+        const CodedString name = TextEncodeId(LangGetNameId(language));
+        if (language >= m_ownNames.size() || language == UiLanguageGet(kText) || m_ownNames[language].empty()) return name;
+        return TextEncodeFormat(kTextBothNames, {{10, name}, {8, m_ownNames[language].c_str()}});
+    }
+    void FillLanguages() {
+        constexpr TextId kTextLikeText = 56291;
+        constexpr uint32_t kSimplifiedChinese = 7, kLastSpoken = 5;
+        const HFrame texts = Get(kTextList), voices = Get(kAudioList);
+        for (HFrame list : {texts, voices}) {
+            CtlDropListClear(list);
+            FrameEnable(list, HasAllNames());
+        }
+        CtlDropListAddItem(voices, {TextEncodeId(kTextLikeText), kLikeText});
+        for (uint32_t place = 0; place < LangGetCount(); ++place) {
+            const uint32_t language = LangGetPreferred(place);
+            if (language != kSimplifiedChinese && UiLanguageCheckAvailable(language, kText))
+                CtlDropListAddItem(texts, {NameOf(language), language});
+            if (language <= kLastSpoken && UiLanguageCheckAvailable(language, kAudio))
+                CtlDropListAddItem(voices, {NameOf(language), language});
+        }
+        SelectLanguages();
+    }
+    void SelectLanguages() const {
+        CtlDropListFindValue(Get(kTextList), UiLanguageGet(kText));
+        CtlDropListFindValue(Get(kAudioList),
+                             PrefGetFlag(kPrefLanguageAudioMatchText) ? kLikeText : UiLanguageGet(kAudio));
+    }
+
+    bool TrySet(uint32_t language, UiLanguageKind kind) const {
+        constexpr TextId kTextOfAnotherRegion = 1382, kTextNotInStore = 40930;
+        UiLanguageRefusal reason = kUiLanguageUnexplained;
+        if (language == UiLanguageGet(kind) || UiLanguageTrySet(language, kind, &reason)) return true;
+        if (reason == kUiLanguageOfAnotherRegion || reason == kUiLanguageNotInStore)
+            UiMessageDialogCreate(Frame(), kRefusal,
+                                  TextEncodeFormat(reason == kUiLanguageNotInStore ? kTextNotInStore : kTextOfAnotherRegion,
+                                                   {{10, TextEncodeId(LangGetNameId(language))}}));
+        return false;
+    }
+    void ChooseText(uint32_t language) const {
+        if (TrySet(language, kText) && PrefGetFlag(kPrefLanguageAudioMatchText))
+            UiLanguageTrySet(LangPickValid(language), kAudio);
+        SelectLanguages();
+    }
+    void ChooseAudio(uint32_t language) const {
+        const bool follows = language == kLikeText;
+        if (TrySet(follows ? LangPickValid(UiLanguageGet(kText)) : language, kAudio))
+            PrefSetFlag(kPrefLanguageAudioMatchText, follows);
+        SelectLanguages();
+    }
+
+    void OnChildNotify(const FrNotify& notify) override {
+        const int32_t id = notify.childId;
+        if (id >= kFirstSwitch && id < kScaleLabel && IsToggle(notify)) {
+            const Switch& option = kSwitches[id - kFirstSwitch];
+            PrefSetFlag(option.flag, (notify.code == kCtlBtnChecked) != option.isInverted);
+        }
+        if (id == kScale && notify.code == kCtlSliderReleased)
+            PrefSetValue(kPrefFloaterScale, uint32_t(FrameValue(notify.data)));
+        if (notify.code != kCtlDropListChosen) return;
+        if (id == kTextList) ChooseText(ValueOf(id));
+        if (id == kAudioList) ChooseAudio(ValueOf(id));
+        if (id == kFilterList) PrefSetChatFilterLevel(ValueOf(id));
+    }
+    void OnMeasure(const FrMeasure& measure) override {
+        *measure.wanted = {measure.width, GcGetHomeRegion() == kKorea ? 536.0f : 512.0f};
+    }
+
+    std::array<std::u16string, 11> m_ownNames;
+};
+
+}  // namespace
+
+UserWord DlgOptGeneralProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<General>(msg, data, result);
+}

@@ -1,0 +1,316 @@
+#include <map>
+#include <set>
+
+#include "Const/ConstTxtEmb.h"
+#include "Download/Alert.h"
+#include "Engine/Event/Evt.h"
+#include "Engine/Map/Map.h"
+#include "Settings/Pref.h"
+#include "Ui/Kit/UiDialogs.h"
+#include "Ui/Options/UiOptionsPage.h"
+#include "Ui/Options/UiQuality.h"
+#include "Ui/Widgets/UiSmall.h"
+
+namespace {
+
+using enum GrDevSetting;
+using enum GrDevMode;
+
+uint32_t Setting(GrDevMode mode, GrDevSetting setting) { return GrDeviceGetModeSetting(nullptr, mode, setting); }
+// True: it was another value.
+bool Change(GrDevMode mode, GrDevSetting setting, uint32_t value) {
+    if (Setting(mode, setting) == value) return false;
+    GrDeviceSetModeSetting(nullptr, mode, setting, value);
+    return true;
+}
+
+// Each quality by itself.
+class Advanced : public UiOptionsPage {
+public:
+    static constexpr CtlMessage<void()> Refresh{64};
+    static constexpr uint32_t kApplied = 6;
+
+private:
+    enum Child { kHeader, kGammaLabel = 11, kGammaSlider, kFiltering, kPostProcess, kVsync, kFine, kNoLod, kBackEnd, kDetect };
+    struct Choice {
+        int32_t list;  // its label is the child before
+        const char16_t *labelName, *listName;
+        TextId label;  // its items' texts follow it
+        uint32_t UiQuality::*value;
+        int32_t first, step, count;
+    };
+    static constexpr Choice kChoices[] = {
+        {2, u"TxtTerrainQlty", u"CboTerrainQlty", 1388, &UiQuality::terrain, 1, 1, 3},
+        {4, u"TxtReflectQlty", u"CboReflectQlty", 1383, &UiQuality::reflections, 0, 1, 4},
+        {6, u"TxtTextureQlty", u"CboTextureQlty", 1406, &UiQuality::skippedMipLevels, 2, -1, 3},
+        {8, u"TxtShadowQlty", u"CboShadowQlty", 1400, &UiQuality::shadows, 0, 1, 4},
+        {10, u"TxtShaderQlty", u"CboShaderQlty", 44168, &UiQuality::shaders, 1, 1, 3},
+    };
+
+    void OnCreate(UserWord) override {
+        constexpr TextId kTextDrawnWith = 1370, kTextDx8 = 1371, kTextDx9 = 1372;
+        AddHeader(kHeader, 1366, u"TxtHeader");
+        for (const Choice& choice : kChoices) {
+            AddLabel(choice.list - 1, choice.label, choice.labelName);
+            const HFrame list = AddList(choice.list, choice.listName);
+            for (int32_t i = 0; i < choice.count; ++i)
+                CtlDropListAddItem(
+                    list, {TextEncodeId(choice.label + 1 + uint32_t(i)), uint32_t(choice.first + i * choice.step)});
+        }
+        AddLabel(kGammaLabel, 1368, u"TxtGamma");
+        AddSlider(kGammaSlider, 1000, u"SliderGamma");
+        const GrBackEndKind backEnd = GrDeviceGetBackEnd(nullptr);
+        AddCheckBox(kFiltering, 73189, u"ChkForceFiltering");
+        FrameEnable(AddCheckBox(kPostProcess, 1365, u"ChkPostProcess"), backEnd == GrBackEndKind::kDx9);
+        AddCheckBox(kVsync, 1369, u"ChkVsync");
+        AddCheckBox(kFine, 94122, u"ChkPlayerResolution");
+        AddCheckBox(kNoLod, 94123, u"ChkNoLod");
+        AddButton(kDetect, 1367, u"BtnAutoDetect");
+        if (backEnd == GrBackEndKind::kDx8 || backEnd == GrBackEndKind::kDx9) {
+            const CodedString name = TextEncodeId(backEnd == GrBackEndKind::kDx8 ? kTextDx8 : kTextDx9);
+            FrameCreate(Frame(), kCtlTextIsMiddle | kCtlTextIsRight, kBackEnd, UiCtlSmallTextProc,
+                        UserWord(TextEncodeFormat(kTextDrawnWith, {{10, name}})), u"TxtInterface");
+        }
+        FrameSetForm(Frame(), u"DlgGraphics");
+        Show();
+    }
+
+    void Show() const {
+        const UiQuality quality = UiQualityGet();
+        for (const Choice& choice : kChoices) CtlDropListFindValue(Get(choice.list), quality.*choice.value);
+        CtlBtnSetChecked(Get(kFiltering), quality.filtersAlways);
+        CtlBtnSetChecked(Get(kPostProcess), quality.postProcesses);
+        CtlBtnSetChecked(Get(kFine), quality.hasFineCharacters);
+        CtlBtnSetChecked(Get(kVsync), Setting(kWindowed, kVerticalSync));
+        CtlBtnSetChecked(Get(kNoLod), PrefGetFlag(kPrefNoLod));
+        CtlSliderSetValue(Get(kGammaSlider), UiSliderOfGamma(Setting(kFullScreen, kGamma)));
+    }
+    bool OnMessage(uint32_t code, void*, void*) override {
+        if (code == Refresh) Show();
+        return false;
+    }
+
+    static void SetGamma(int32_t position) {
+        UiDeviceSetForBothModes(kGamma, UiGammaOfSlider(position));
+        PrefSetValue(kPrefFullscreenGamma, UiGammaOfSlider(position));
+    }
+    static void SetSwitches(bool waitsForScreen, bool keepsDetail) {
+        UiDeviceSetForBothModes(kVerticalSync, waitsForScreen);
+        PrefSetFlag(kPrefVerticalSync, waitsForScreen);
+        MapSetPref(MapPref::kHighDetail, keepsDetail);
+        PrefSetFlag(kPrefNoLod, keepsDetail);
+    }
+    void Apply() const {
+        UiQuality quality = {};
+        for (const Choice& choice : kChoices) quality.*choice.value = ValueOf(choice.list);
+        quality.filtersAlways = CtlBtnIsChecked(Get(kFiltering));
+        quality.postProcesses = CtlBtnIsChecked(Get(kPostProcess));
+        quality.hasFineCharacters = CtlBtnIsChecked(Get(kFine));
+        SetSwitches(CtlBtnIsChecked(Get(kVsync)), CtlBtnIsChecked(Get(kNoLod)));
+        UiQualitySet(quality);
+    }
+    void Detect() const {
+        constexpr int32_t kNeutralGamma = 166;
+        const PrefGraphics suits = PrefDetectGraphics(PrefAdapter::kInUse);
+        SetGamma(kNeutralGamma);
+        SetSwitches(true, false);
+        UiQualitySet({uint32_t(suits.terrainQuality), uint32_t(suits.reflections), UiQualityGet().shaders,
+                      suits.forcedFiltering, uint32_t(suits.shadowQuality), suits.textureLod, suits.postProcess, false});
+        Show();
+    }
+
+    void OnChildNotify(const FrNotify& notify) override {
+        const int32_t id = notify.childId;
+        if (id == kGammaSlider && notify.code == kCtlSliderChanged) return SetGamma(int32_t(FrameValue(notify.data)));
+        const bool isChoice = std::ranges::find(kChoices, id, &Choice::list) != std::end(kChoices);
+        if (id == kDetect && notify.code == kCtlBtnActivated)
+            Detect();
+        else if (isChoice ? notify.code == kCtlDropListChosen : id >= kFiltering && id <= kNoLod && IsToggle(notify))
+            Apply();
+        else
+            return;
+        FrameNotifyParent(Frame(), kApplied);
+    }
+};
+
+struct Screen {
+    GrDevMode mode;
+    bool isBorderless = false;
+    ImgSize size = {};
+    std::vector<uint32_t> rates = {0};  // 0: the screen's own
+};
+
+std::vector<Screen> ListScreens() {
+    std::map<std::pair<uint32_t, uint32_t>, std::set<uint32_t>> sizes;
+    GrDisplayMode mode;
+    for (uint32_t i = 0; GrDeviceEnumMode(GrDeviceGetBackEnd(nullptr), 0, i, mode); ++i)
+        if (mode.bitsPerPixel >= 24 && mode.size.width >= 800 && mode.size.height >= 600)
+            sizes[{mode.size.width, mode.size.height}].insert({0, mode.refreshRate});
+    std::vector<Screen> screens = {{kWindowed}, {kWindowed, true}};
+    for (const auto& [size, rates] : sizes)
+        screens.push_back({kFullScreen, false, {size.first, size.second}, {rates.begin(), rates.end()}});
+    return screens;
+}
+
+class Graphics : public UiOptionsPage {
+    enum Child {
+        kQuestion, kError, kAdvanced, kHeader, kScreenLabel, kScreens, kRateLabel, kRates, kSamplesLabel, kSamples,
+        kLevelLabel, kLowest, kHighest, kLevel, kTextSizeLabel, kTextSizes
+    };
+    struct Selection {
+        uint32_t screen, rate, samples;
+    };
+
+    void OnCreate(UserWord) override {
+        AddHeader(kHeader, 1349, u"TxtHeader");
+        AddLabel(kScreenLabel, 1350, u"TxtResolution");
+        FillScreens(AddList(kScreens, u"DropResolution"));
+        AddLabel(kRateLabel, 1353, u"TxtRefresh");
+        AddList(kRates, u"DropRefresh");
+        AddLabel(kSamplesLabel, 1364, u"TxtMultiSample");
+        FillSamples(AddList(kSamples, u"DropMultiSample"));
+        AddLabel(kTextSizeLabel, 1395, u"TxtScale");
+        const HFrame sizes = AddList(kTextSizes, u"DropScale");
+        for (int32_t size = -1; TextId text : {1397, 1396, 1398, 1399})
+            CtlDropListAddItem(sizes, {TextEncodeId(text), uint32_t(size++)});
+        AddLabel(kLevelLabel, 1357, u"TxtQualityLabel");
+        AddNote(kLowest, 1358, u"TxtQualityLow");
+        AddNote(kHighest, 1359, u"TxtQualityHigh", kCtlTextIsRight);
+        AddSlider(kLevel, kUiQualityLevels - 1, u"SliderQuality");
+        FrameCreate(Frame(), 0, kAdvanced, UiWindowProc<Advanced>, 0, u"Advanced");
+        FrameSetForm(Frame(), u"Options-Graphics");
+        FrameSubscribe(Frame(), kFrScreenChanged);
+        Show();
+    }
+
+    void FillScreens(HFrame list) {
+        constexpr TextId kTextWindow = 1351, kTextBorderless = 100267, kTextFullScreen = 1352;
+        for (uint32_t index = 0; const Screen& screen : m_screens) {
+            const std::u16string size = CtlFormat(u"%u x %u", screen.size.width, screen.size.height);
+            CtlDropListAddItem(list, {screen.mode == kFullScreen
+                                          ? TextEncodeFormat(kTextFullScreen, {{7, size.c_str()}})
+                                          : TextEncodeId(screen.isBorderless ? kTextBorderless : kTextWindow),
+                                      index++});
+        }
+    }
+    static void FillSamples(HFrame list) {
+        constexpr TextId kTexts[] = {1360, 1361, 1362, 1363, 100268};
+        constexpr uint32_t kCapOfFirst = 0x400;
+        for (uint32_t samples = 0; samples < std::size(kTexts); ++samples)
+            if (!samples || GrDeviceGetSetting(nullptr, kCaps) & kCapOfFirst << (samples - 1))
+                CtlDropListAddItem(list, {TextEncodeId(kTexts[samples]), samples});
+    }
+
+    void Select(const Selection& selection) const {
+        constexpr TextId kTextRate = 1354, kTextOwnRate = 1355;
+        auto select = [&](Child list, uint32_t value) {
+            if (!CtlDropListFindValue(Get(list), value)) CtlDropListSelect(Get(list), 0);
+        };
+        const Screen& screen = m_screens[selection.screen];
+        select(kScreens, selection.screen);
+        CtlDropListClear(Get(kRates));
+        for (uint32_t rate : screen.rates)
+            CtlDropListAddItem(Get(kRates),
+                               {rate ? TextEncodeFormat(kTextRate, {{1, rate}}) : TextEncodeId(kTextOwnRate), rate});
+        FrameEnable(Get(kRates), screen.mode == kFullScreen);
+        select(kRates, selection.rate);
+        select(kSamples, selection.samples);
+    }
+    Selection Selected() const { return {ValueOf(kScreens), ValueOf(kRates), ValueOf(kSamples)}; }
+
+    // As the device has it now. Only what nobody has to confirm any more is a state to go back to.
+    void Show() {
+        const GrDevMode mode = GrDeviceGetMode(nullptr) == kFullScreen ? kFullScreen : kWindowed;
+        const ImgSize size = {Setting(mode, kWidth), Setting(mode, kHeight)};
+        const auto found = std::ranges::find_if(m_screens, [&](const Screen& screen) {
+            if (screen.mode != mode) return false;
+            return mode == kFullScreen ? screen.size == size : screen.isBorderless == bool(Setting(mode, kBorderless));
+        });
+        const auto screen = found == m_screens.end() ? 0 : uint32_t(found - m_screens.begin());
+        Select({screen, Setting(mode, kRefreshRate), Setting(mode, kAntiAliasing)});
+        FrameEnable(Get(kSamples), mode != kFullScreen || !Setting(mode, kLockableBackBuffer));
+        if (!Get(kQuestion)) m_kept = Selected();
+
+        const bool hasRoom = size.width > 800 && size.height > 600;
+        FrameEnable(Get(kTextSizes), hasRoom);
+        CtlDropListFindValue(Get(kTextSizes), uint32_t(hasRoom ? FrameGetTextSize() : -1));
+        ShowLevel();
+    }
+    void ShowLevel() const { CtlSliderSetValue(Get(kLevel), int32_t(UiQualityLevelOf(UiQualityGet()))); }
+    void OnScreenChanged() override { Show(); }
+
+    enum class Outcome { kDone, kNeedsConfirming, kRefused };
+    Outcome Apply(const Selection& selection) const {
+        const Screen& screen = m_screens[selection.screen];
+        bool isOther = GrDeviceGetMode(nullptr) != screen.mode;
+        if (isOther) GrDeviceSetMode(nullptr, screen.mode);
+        if (screen.mode == kFullScreen) {
+            isOther |= Change(kFullScreen, kWidth, screen.size.width);
+            isOther |= Change(kFullScreen, kHeight, screen.size.height);
+            isOther |= Change(kFullScreen, kRefreshRate, selection.rate);
+            PrefSetValue(kPrefRefresh, selection.rate);
+        } else {
+            Change(kWindowed, kBorderless, screen.isBorderless);
+        }
+        Change(kWindowed, kAntiAliasing, selection.samples);
+        if (!Setting(kFullScreen, kLockableBackBuffer)) Change(kFullScreen, kAntiAliasing, selection.samples);
+        PrefSetEnum(kPrefMultiSample, int32_t(selection.samples));
+        if (!GrDeviceApplySettings(nullptr)) return Outcome::kRefused;
+        return isOther && screen.mode == kFullScreen ? Outcome::kNeedsConfirming : Outcome::kDone;
+    }
+    void Revert(Selection kept) {
+        constexpr uint32_t kTxtCannotRevert = 60, kDriverPage = 1;
+        Select(m_kept = kept);
+        if (Apply(kept) != Outcome::kRefused) return;
+        AlertShow(ConstTxtEmbGet(kTxtCannotRevert), kDriverPage);
+        EvtQuit();
+    }
+
+    void Try(const Selection& selection) {
+        constexpr TextId kTextRefused = 1356, kTextQuestion = 1373, kTextKeep = 1374, kTextRevert = 30;
+        constexpr uint32_t kSecondsToConfirm = 15;
+        const Selection kept = m_kept;  // the device tells of its change at once
+        Select(selection);
+        switch (Apply(selection)) {
+            case Outcome::kDone: m_kept = selection; break;
+            case Outcome::kRefused:
+                Revert(kept);
+                UiMessageDialogCreate(Frame(), kError, TextEncodeId(kTextRefused));
+                break;
+            case Outcome::kNeedsConfirming: {
+                m_kept = kept;
+                const HFrame box =
+                    FrameCreate(Frame(), kFrTopLevel, kQuestion, DlgTimeout, UserWord(TextEncodeId(kTextQuestion)));
+                DlgMsgSetNoText(box, TextEncodeId(kTextRevert));
+                DlgMsgSetYesText(box, TextEncodeId(kTextKeep));
+                FrameSetTimer(box, kSecondsToConfirm, 0);
+            }
+        }
+    }
+
+    void OnChildNotify(const FrNotify& notify) override {
+        auto is = [&](Child child, uint32_t code) { return notify.childId == child && notify.code == code; };
+        if (is(kQuestion, kDlgMsgYes)) m_kept = Selected();
+        if (is(kQuestion, kDlgMsgNo)) Revert(m_kept);
+        if (is(kAdvanced, Advanced::kApplied)) ShowLevel();
+        if (is(kScreens, kCtlDropListChosen)) Try({ValueOf(kScreens), 0, ValueOf(kSamples)});
+        if (is(kRates, kCtlDropListChosen) || is(kSamples, kCtlDropListChosen)) Try(Selected());
+        if (is(kLevel, kCtlSliderChanged)) {
+            UiQualitySet(UiQualityOfLevel(uint32_t(FrameValue(notify.data))));
+            Advanced::Refresh(Get(kAdvanced));
+        }
+        if (is(kTextSizes, kCtlDropListChosen)) {
+            const auto size = int32_t(ValueOf(kTextSizes));
+            PrefSetEnum(kPrefUiScale, size);
+            FrameSetTextSize(size);
+        }
+    }
+    void OnMeasure(const FrMeasure& measure) override { *measure.wanted = {measure.width, 590}; }
+
+    const std::vector<Screen> m_screens = ListScreens();
+    Selection m_kept = {};
+};
+
+}  // namespace
+
+UserWord DlgOptGrProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Graphics>(msg, data, result); }

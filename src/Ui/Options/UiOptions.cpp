@@ -1,0 +1,92 @@
+#include "Ui/Options/UiOptions.h"
+
+#include "Base/rtl/Product.h"
+#include "Engine/Controls/CtlFrameList.h"
+#include "Engine/Controls/CtlPage.h"
+#include "Engine/Controls/CtlView.h"
+#include "Engine/Graphics/GrFont.h"
+#include "Settings/Pref.h"
+#include "Ui/Kit/UiLook.h"
+#include "Ui/Options/UiOptionsPage.h"
+#include "Ui/Widgets/UiSmall.h"
+#include "Ui/Widgets/UiStack.h"
+
+namespace {
+
+struct Page {
+    TextId tab;
+    FrameProc proc;
+    bool needsGame;  // these have lists of their own, the others scroll as a whole
+};
+constexpr Page kPages[] = {{38697, DlgOptGeneralProc, false},
+                           {38700, DlgOptGrProc, false},
+                           {38701, DlgOptAudioProc, false},
+                           {38699, DlgKeyProc, true},
+                           {38698, DlgCustomizeProc, true}};
+constexpr int32_t kCustomizePage = 4;
+int32_t s_lastPage = 0;
+
+class Options : public UiWindow {
+    enum Child { kVersion, kTabs };
+    static constexpr uint32_t kOwnPlace = kPrefWindowLeft | kPrefWindowTop;
+
+    bool Is(UiOptionsStyle style) const { return FrameGetStyle(Frame(), style); }
+    uint32_t Preference() const { return Is(kUiOptionsBeforeGame) ? 69 : 68; }
+
+    void OnCreate(UserWord) override {
+        constexpr TextId kTextVersion = 1346;
+        const CodedString version = TextEncodeFormat(kTextVersion, {{1, BuildNumber()}, {7, GetProductShortName()}});
+        FrameCreate(Frame(), kFrArrangedByParent | kCtlTextIsRight, kVersion, UiCtlSmallTextProc, UserWord(version));
+        CtlTextSetColor(Get(kVersion), kUiQuietText);
+        const HFrame tabs = FrameCreate(Frame(), kFrArrangedByParent | kCtlPageWrapsTabs, kTabs, UiCtlPageProc);
+        for (int32_t id = 0; const Page& page : kPages) AddPage(id++, page);
+
+        const int32_t first = Is(kUiOptionsCustomizes) ? kCustomizePage : s_lastPage;
+        if (CtlPageIsPageEnabled(tabs, first)) CtlPageShow(tabs, first);
+        FrameBroadcast(kUiCustomizingShown, CtlPageGetCurrent(tabs) == kCustomizePage);
+        const PrefWindowRecord stored = PrefGetWindow(Preference());
+        if ((stored.flags & ~kPrefWindowOpen) == kOwnPlace) FrameSetPlacementRecord(Frame(), PrefWindowToFrame(stored));
+    }
+
+    void AddPage(int32_t id, const Page& page) const {
+        const HFrame tabs = Get(kTabs);
+        const CodedString caption = TextEncodeId(page.tab);
+        if (!page.needsGame) {
+            const CtlViewChild list = {0, CtlFrameListProc};
+            const HFrame view = CtlPageAddPage(tabs, {caption, kCtlViewHasBarRight, id, UiViewProc, UserWord(&list)});
+            CtlFrameListAddItem(view, {0, 0, page.proc});
+        } else if (Is(kUiOptionsBeforeGame)) {
+            CtlPageAddPage(tabs, {caption, 0, id, CtlDefProc});
+            CtlPageDisable(tabs, id);
+        } else {
+            CtlPageAddPage(tabs, {caption, 0, id, page.proc});
+        }
+    }
+
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.childId != kTabs || notify.code != kCtlPagePicked) return;
+        const auto page = int32_t(FrameValue(notify.data));
+        if (!Is(kUiOptionsCustomizes)) s_lastPage = page;
+        FrameBroadcast(kUiCustomizingShown, page == kCustomizePage);
+    }
+    void OnArrange(const FrArrange& arrange) override {
+        UiStack stack(arrange);
+        stack.Put(Get(kVersion), kUiFullRow);
+        stack.Put(Get(kTabs), kMarginsFill);
+    }
+
+    void OnSized(bool hasEnded) override { OnMoved(hasEnded); }
+    void OnMoved(bool hasEnded) override {
+        if (!hasEnded) return;
+        const FramePlace place = FrameGetPlacement(Frame());
+        const float bottom = place.parentSize.y - place.position.y;
+        PrefSetWindow(Preference(), {kOwnPlace | PrefGetWindowOpen(Preference()), place.position.x,
+                                     bottom - place.size.y, place.position.x + place.size.x, bottom});
+    }
+};
+
+}  // namespace
+
+UserWord UiOptionsProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<Options>(msg, data, result);
+}

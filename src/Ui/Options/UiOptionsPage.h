@@ -1,0 +1,38 @@
+// The pages of the options window, and what they are made of.
+#pragma once
+
+#include "Engine/Controls/CtlBtn.h"
+#include "Engine/Controls/CtlDropList.h"
+#include "Engine/Controls/CtlSlider.h"
+#include "Engine/Controls/CtlText.h"
+#include "Ui/Kit/UiKit.h"
+#include "Ui/Kit/UiWindow.h"
+
+UserWord DlgOptGeneralProc(const FrameMsg& msg, void* data, void* result);  // create parameter: the filter is locked
+UserWord DlgOptGrProc(const FrameMsg& msg, void* data, void* result);
+UserWord DlgOptAudioProc(const FrameMsg& msg, void* data, void* result);
+UserWord DlgKeyProc(const FrameMsg& msg, void* data, void* result);
+UserWord DlgCustomizeProc(const FrameMsg& msg, void* data, void* result);
+
+// A handle over one of the game's windows, its sibling. Create parameter: a UiPlaceableWindow*.
+UserWord UiCtlPlaceProc(const FrameMsg& msg, void* data, void* result);
+
+// A child with a name is placed by the page's form, one without by the page itself.
+class UiOptionsPage : public UiWindow {
+protected:
+    HFrame AddHeader(int32_t id, TextId text, const char16_t* name = nullptr) const;
+    HFrame AddLabel(int32_t id, TextId text, const char16_t* name = nullptr, uint32_t style = 0) const;
+    HFrame AddNote(int32_t id, TextId text, const char16_t* name = nullptr, uint32_t style = 0) const;
+    HFrame AddCheckBox(int32_t id, TextId text, const char16_t* name = nullptr) const;
+    HFrame AddButton(int32_t id, TextId text, const char16_t* name = nullptr, uint32_t style = 0) const;
+    HFrame AddList(int32_t id, const char16_t* name) const;
+    HFrame AddSlider(int32_t id, int32_t maximum, const char16_t* name = nullptr) const;
+    uint32_t ValueOf(int32_t list) const;  // of its selection
+
+    static bool IsToggle(const FrNotify& notify) {
+        return notify.code == kCtlBtnChecked || notify.code == kCtlBtnUnchecked;
+    }
+
+private:
+    HFrame Add(int32_t id, FrameProc proc, uint32_t style, TextId text, const char16_t* name) const;
+};

@@ -1,0 +1,27 @@
+// How well the world is drawn: what the player can choose one by one, or all at once by a level.
+#pragma once
+
+#include "Engine/Graphics/GrDevice.h"
+
+struct UiQuality {
+    uint32_t terrain;      // 1 to 3
+    uint32_t reflections;  // 0 to 3
+    uint32_t shaders;      // 1 to 3
+    bool filtersAlways;
+    uint32_t shadows;           // 0 to 3
+    uint32_t skippedMipLevels;  // 0 to 2
+    bool postProcesses;
+    bool hasFineCharacters;
+    bool operator==(const UiQuality&) const = default;
+};
+UiQuality UiQualityGet();
+void UiQualitySet(const UiQuality& quality);  // at once, and in the preferences
+
+constexpr uint32_t kUiQualityLevels = 4;
+UiQuality UiQualityOfLevel(uint32_t level);
+uint32_t UiQualityLevelOf(const UiQuality& quality);
+
+void UiDeviceSetForBothModes(GrDevSetting setting, uint32_t value);
+// The device's gamma, and where a slider from 0 to 1000 stands for it.
+uint32_t UiGammaOfSlider(int32_t position);
+int32_t UiSliderOfGamma(uint32_t gamma);

@@ -1,0 +1,147 @@
+#include "Ui/Widgets/UiCtlInput.h"
+
+#include "Engine/Archive/File.h"
+#include "Engine/Controls/CtlBtn.h"
+#include "Engine/Controls/CtlEdit.h"
+#include "Engine/Controls/CtlEditAutoComplete.h"
+#include "Engine/Controls/CtlTextMl.h"
+#include "Engine/Graphics/GrFont.h"
+#include "Ui/Kit/UiKit.h"
+#include "Ui/Kit/UiWindow.h"
+
+namespace {
+
+constexpr uint32_t kPart = kFrArrangedByParent | kFrSizesParent;
+
+class LabelledEdit : public UiWindow {
+    enum Child { kEdit, kLabel };
+
+    void OnCreate(UserWord param) override {
+        const auto& wanted = *reinterpret_cast<const UiLabelledEdit*>(param);
+        FrameCreate(Frame(), wanted.editStyle | kPart, kEdit, UiCtlEditFieldProc);
+        const HFrame label = FrameCreate(Frame(), kPart, kLabel, CtlTextMlProc, UserWord(wanted.label));
+        CtlTextMlSetGlyphFlags(label, kGrTextShadow);
+        FrameSetMouseFlags(label, 0, kFrTakesAll);
+    }
+    void OnEnable(bool isEnabled) override { FrameEnable(Get(kEdit), isEnabled); }
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.childId == kEdit && notify.code >= kCtlEditChanged && notify.code <= kCtlEditTab)
+            FrameNotifyParent(Frame(), notify.code, notify.data, notify.data2);
+    }
+    void OnArrange(const FrArrange& arrange) override {
+        const Vec2 label = FrameMeasure(Get(kLabel), arrange.Size());
+        const float height = FrameMeasure(Get(kEdit), arrange.Size()).y;
+        const float left = label.x + FrameGetFontHeight(Frame()) / 2;
+        FrameSetRect(Get(kLabel), {0, arrange.height - (height + label.y) / 2}, label);
+        FrameSetRect(Get(kEdit), {left, arrange.height - height}, {std::max(arrange.width - left, 0.0f), height});
+    }
+    void OnMeasure(const FrMeasure& measure) override {
+        *measure.wanted = {measure.width, std::max(FrameMeasure(Get(kEdit), measure.Size()).y,
+                                                   FrameMeasure(Get(kLabel), measure.Size()).y)};
+    }
+    bool OnMessage(uint32_t code, void* data, void* result) override {
+        if (code < UiCtlQuerySize) FrameSend(Get(kEdit), code, data, result);
+        if (code == UiCtlQuerySize) UiCtlQuerySize.Answer(result) = FrameMeasure(Get(kLabel), {});
+        if (code == UiLabelledEditSetLabelColor) CtlTextMlSetColor(Get(kLabel), UiLabelledEditSetLabelColor.Read(data));
+        return true;
+    }
+};
+
+// Its open side lies towards the edit box.
+UserWord WordListProc(const FrameMsg& msg, void* data, void* result) {
+    auto isAbove = [&] {
+        const FramePlace place = FrameGetPlacement(msg.frame);
+        return place.position.y + place.size.y / 2 > place.parentSize.y / 2;
+    };
+    if (msg.code == kFrQueryBase) CtlSetBase(data, UiViewProc);
+    if (msg.code == kFrQueryInsets) {
+        FrameData<FrInsets>(result) = isAbove() ? FrInsets{4, 2, 4, 4} : FrInsets{4, 4, 4, 2};
+        return 0;
+    }
+    if (msg.code == kFrPaintPart && FrameData<FrPaintPart>(data).kind == 0) {
+        const auto& part = FrameData<FrPaintPart>(data);
+        FrRect rect = part.rect;
+        if (isAbove()) std::swap(rect.y0, rect.y1);
+        FrameContentAddNinePatch(msg.frame, rect, {FileIdToName(142998), {32, 32}}, part.layer);
+        return 0;
+    }
+    return FrameDefaultProc(msg, data, result);
+}
+
+}  // namespace
+
+UserWord UiCtlLabelledEditProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<LabelledEdit>(msg, data, result);
+}
+
+UserWord UiCtlChatCompleteProc(const FrameMsg& msg, void* data, void* result) {
+    switch (msg.code) {
+        case kFrQueryBase: CtlSetBase(data, CtlEditAutoCompleteProc); break;
+        case kFrCreated: FrameHandlerPush(msg.frame, UiCtlEditBoxProc, 0); break;
+        case CtlEditGetWordList:
+            CtlEditGetWordList.Answer(result) = {UiCtlImeRowProc, WordListProc, 1, -1, 0, 0, 100};
+            return 0;
+    }
+    return FrameDefaultProc(msg, data, result);
+}
+
+UserWord UiCtlEditLoseFocusProc(const FrameMsg& msg, void* data, void* result) {
+    if (msg.code == kFrQueryBase) CtlSetBase(data, UiCtlEditFieldProc);
+    if (msg.code == kFrNotifySelf) {
+        const uint32_t code = FrameData<FrNotify>(data).code;
+        if (code >= kCtlEditEnter && code <= kCtlEditTab && !(msg.flags >> (code - kCtlEditEnter) & 1)) FrameSetFocus(0);
+    }
+    return FrameDefaultProc(msg, data, result);
+}
+
+UserWord UiCtlPlusButtonProc(const FrameMsg& msg, void* data, void* result) {
+    constexpr TextId kTextPlain = 8;
+    if (msg.code == kFrQueryBase) {
+        const auto& query = FrameData<FrBaseQuery>(data);
+        *query.base = UiCtlBtnProc;
+        *query.style |= kUiBtnHasFace;
+        *query.baseFlags |= kUiBtnIsCompact;
+        *query.baseParam = UserWord(TextEncodeFormat(kTextPlain, {{7, u"+"}}));
+    }
+    const UserWord answer = FrameDefaultProc(msg, data, result);
+    if (msg.code == kFrMeasure) FrameData<FrMeasure>(data).wanted->x += 16;
+    return answer;
+}
+
+UserWord UiCtlTipButtonProc(const FrameMsg& msg, void* data, void* result) {
+    auto button = [&] { return FrameGetChild(msg.frame, 0); };
+    switch (msg.code) {
+        case kFrQueryBase: CtlSetBase(data, UiCtlTipProc); break;
+        case kFrAttached: {
+            const uint32_t style = (msg.style & ~(kFrFirstOwnStyle - 1)) | kFrFillsParent | kFrSizesParent;
+            FrameHandlerSetFlags(FrameCreate(msg.frame, style, 0, UiCtlBtnProc, FrameData<UserWord>(data)),
+                                 UiCtlBtnProc, kUiBtnIsCompact, 0);
+            break;
+        }
+        case kFrEnabledChanged:
+            FrameEnable(button(), data);
+            for (HFrame frame : {msg.frame, button()})
+                FrameSetMouseFlags(frame, data ? kFrTakesLeft | kFrTakesHover : 0, kFrTakesAll);
+            break;
+        case kFrQueryInsets: {
+            FrameDefaultProc(msg, data, result);
+            auto& insets = FrameData<FrInsets>(result);
+            for (float* side : {&insets.left, &insets.bottom, &insets.right, &insets.top}) *side -= 2;
+            return 0;
+        }
+        case kFrNotify:
+            if (const auto& notify = FrameData<FrNotify>(data); notify.code >= kFrFirstOwnNotify) {
+                FrameNotifyParent(msg.frame, notify.code, notify.data, notify.data2);
+                return 0;
+            }
+            break;
+        case kFrMeasure: {
+            const auto& measure = FrameData<FrMeasure>(data);
+            *measure.wanted = FrameMeasure(button(), measure.Size());
+            return 0;
+        }
+        default:
+            if (msg.code >= kFrFirstOwnCode) return FrameSend(button(), msg.code, data, result);
+    }
+    return FrameDefaultProc(msg, data, result);
+}
