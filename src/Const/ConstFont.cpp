@@ -4,10 +4,11 @@
 
 namespace {
 
-constexpr ConstFontRange kRanges[] = {{33, 127}, {161, 256}, {256, 384}};
+// Latin, Cyrillic, punctuation and kana; of ideographs and Hangul, those that the languages call themselves with.
+constexpr ConstFontRange kRanges[] = {{33, 127}, {161, 256}, {256, 384}, {0x400, 0x460}, {0x2010, 0x2027}, {0x3001, 0x3100}, {0x4E2D, 0x4E2E}, {0x4F53, 0x4F54}, {0x6587, 0x6588}, {0x65E5, 0x65E6}, {0x672C, 0x672D}, {0x7B80, 0x7B81}, {0x7E41, 0x7E42}, {0x8A9E, 0x8A9F}, {0x9AD4, 0x9AD5}, {0xAD6D, 0xAD6E}, {0xC5B4, 0xC5B5}, {0xD55C, 0xD55D}};
 
-constexpr ConstFont kFonts[] = {{14, 1010000}, {16, 1010003}, {18, 1010006}, {20, 1010009}, {23, 1010012},
-                                {26, 1010015}, {30, 1010018}, {34, 1010021}, {39, 1010024}};
+constexpr ConstFont kFonts[] = {{14, 1010000}, {16, 1010100}, {18, 1010200}, {20, 1010300}, {23, 1010400},
+                                {26, 1010500}, {30, 1010600}, {34, 1010700}, {39, 1010800}};
 
 constexpr uint32_t kOutline = 0x8, kShadow = 0x10;
 constexpr uint32_t kWhite = 0xFFFFFFFF, kPale = 0xFFF0EDE4, kGold = 0xFFFFEAB8, kInk = 0xFF2B2118;

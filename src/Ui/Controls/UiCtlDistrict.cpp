@@ -5,7 +5,7 @@
 
 #include "Client/Mission/MsCli.h"
 #include "Client/Party/PyCliEntry.h"
-#include "Const/ConstDistrict.h"
+#include "Net/Client/District.h"
 #include "Const/ConstMission.h"
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlDropList.h"

@@ -9,7 +9,7 @@
 #include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiPicture.h"
 #include "Ui/Kit/UiWindow.h"
-#include "Ui/Widgets/UiStack.h"
+#include "Ui/Kit/UiStack.h"
 
 namespace {
 
@@ -75,7 +75,7 @@ private:
     }
 };
 
-class NameCreator : public UiWindow {
+class NameCreator : public UiStackWindow {
     enum Child { kScripts, kEdit, kHint, kLabel, kSummary, kFirstRule };
 
     void OnCreate(UserWord kind) override {
@@ -108,8 +108,7 @@ class NameCreator : public UiWindow {
         if (hasHint) CtlTextSetText(Get(kHint), TextEncodeId(kTextHints + uint32_t(m_script)));
         FrameShow(Get(kHint), hasHint);
         Check();
-        FrameInvalidateLayout(Frame());
-        FrameInvalidate(Frame());
+        Restack();
     }
 
     void Check() {
@@ -156,20 +155,18 @@ class NameCreator : public UiWindow {
         return false;
     }
 
-    void OnArrange(const FrArrange& arrange) override { Lay(arrange); }
-    void OnMeasure(const FrMeasure& measure) override { Lay(measure); }
-    void Lay(UiStack stack) const {
+    void Stack(UiStack& stack) const override {
         const float line = FrameGetFontHeight(Frame());
         auto putAfter = [&](float gap, HFrame frame) {
-            if (FrameIsVisible(frame)) stack.Gap(gap);
-            stack.Put(frame, kUiRow);
+            if (FrameIsVisible(frame)) stack.Gap(kMarginsTop, gap);
+            stack.Place(frame, kUiLine);
         };
         if (FrameIsVisible(Get(kLabel))) {
-            stack.Put(Get(kLabel), kUiRow);
-            stack.Put(Get(kScripts), kUiRow);
-            stack.Gap(line / 4);
+            stack.Place(Get(kLabel), kUiLine);
+            stack.Place(Get(kScripts), kUiLine);
+            stack.Gap(kMarginsTop, line / 4);
         }
-        stack.Put(Get(kEdit), kUiRow, {kMarginsFixedWidth, 250});
+        stack.Place(Get(kEdit), kUiLine, {kMarginsFixedWidth, 250});
         putAfter(line / 2, Get(kSummary));
         putAfter(line, Get(kHint));
         for (int32_t id = kFirstRule; Get(id); ++id) putAfter(line / 2, Get(id));

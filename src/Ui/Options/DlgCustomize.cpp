@@ -2,7 +2,7 @@
 #include "Settings/Pref.h"
 #include "Ui/Options/UiOptions.h"
 #include "Ui/Options/UiOptionsPage.h"
-#include "Ui/Widgets/UiStack.h"
+#include "Ui/Kit/UiStack.h"
 
 namespace {
 
@@ -26,12 +26,10 @@ class CheckList : public UiOptionsPage {
         if (IsToggle(notify)) PrefSetWindowOpen(uint32_t(notify.childId), notify.code == kCtlBtnChecked);
     }
     void OnGetInsets(FrInsets& insets) override { insets = {6, 4, 6, 4}; }
-    void OnArrange(const FrArrange& arrange) override { Lay(arrange); }
-    void OnMeasure(const FrMeasure& measure) override { Lay(measure); }
-    void Lay(UiStack stack) const {
+    void Stack(UiStack& stack) const override {
         for (HFrame box = FrameEnumChild(Frame(), FrEnum::kFirst); box; box = FrameEnumChild(Frame(), FrEnum::kNext, box)) {
-            stack.Put(box, kUiFullRow);
-            stack.Gap(4);
+            stack.Place(box, kUiRow);
+            stack.Gap(kMarginsTop, 4);
         }
     }
 };
@@ -80,16 +78,17 @@ class Customize : public UiOptionsPage {
     void OnArrange(const FrArrange& arrange) override {
         constexpr float kColumn = 210;
         const float line = FrameGetFontHeight(Frame());
-        UiStack left(arrange);
-        left.Put(Get(kHeader), kUiFullRow);
-        left.Gap(line / 2);
-        UiStack right(FrRect{std::max(left.rest.x1 - kColumn, 0.0f), left.rest.y0, left.rest.x1, left.rest.y1});
+        UiStack left(arrange.Size(), false);
+        left.Place(Get(kHeader), kUiRow);
+        left.Gap(kMarginsTop, line / 2);
+        UiStack right = left;
+ right.rect.x0 = std::max(left.rect.x1 - kColumn, 0.0f);
         for (Child id : {kHowToMove, kHowToHide, kReset, kUndo}) {
-            right.Put(Get(id), kUiFullRow);
-            right.Gap(id == kReset ? line / 4 : line);
+            right.Place(Get(id), kUiRow);
+            right.Gap(kMarginsTop, id == kReset ? line / 4 : line);
         }
-        left.Gap(kColumn + line, kMarginsRight);
-        left.Put(Get(kList), kMarginsFill);
+        left.Gap(kMarginsRight, kColumn + line);
+        left.Place(Get(kList), kMarginsFill);
     }
 
     std::vector<Window> m_windows;

@@ -6,7 +6,7 @@
 #include "Settings/Pref.h"
 #include "Ui/Kit/UiPicture.h"
 #include "Ui/Options/UiOptionsPage.h"
-#include "Ui/Widgets/UiStack.h"
+#include "Ui/Kit/UiStack.h"
 
 namespace {
 
@@ -139,27 +139,28 @@ class Keys : public UiOptionsPage {
     void OnGetInsets(FrInsets& insets) override { insets = {12, 8, 12, 8}; }
     void OnArrange(const FrArrange& arrange) override {
         const float line = FrameGetFontHeight(Frame()), gap = line / 2;
-        UiStack left(arrange);
-        left.Put(Get(kHeader), kUiFullRow);
-        left.Gap(gap);
+        UiStack left(arrange.Size(), false);
+        left.Place(Get(kHeader), kUiRow);
+        left.Gap(kMarginsTop, gap);
         float width = 162;
         for (Child id : {kKeysLabel, kCaptureLabel}) width = std::max(width, FrameMeasure(Get(id), {}).x);
-        UiStack right(FrRect{std::max(left.rest.x1 - width, 0.0f), left.rest.y0, left.rest.x1, left.rest.y1});
-        left.Gap(width + line, kMarginsRight);
+        UiStack right = left;
+ right.rect.x0 = std::max(left.rect.x1 - width, 0.0f);
+        left.Gap(kMarginsRight, width + line);
 
-        left.Put(Get(kActionsLabel), kUiFullRow);
-        left.Gap(gap / 2);
-        left.Put(Get(kDescription), kUiFullBottomRow, {kMarginsFixedHeight, 0, 4.5f * line});
-        left.Gap(gap, kMarginsBottom);
-        left.Put(Get(kActions), kMarginsFill);
+        left.Place(Get(kActionsLabel), kUiRow);
+        left.Gap(kMarginsTop, gap / 2);
+        left.Place(Get(kDescription), kUiLastRow, {kMarginsFixedHeight, 0, 4.5f * line});
+        left.Gap(kMarginsBottom, gap);
+        left.Place(Get(kActions), kMarginsFill);
 
-        right.Put(Get(kKeysLabel), kUiFullRow);
-        right.Gap(gap / 2);
+        right.Place(Get(kKeysLabel), kUiRow);
+        right.Gap(kMarginsTop, gap / 2);
         for (Child id : {kUndo, kDefaults, kBind, kBoundTo, kCapture, kCaptureLabel, kUnbind}) {
-            right.Put(Get(id), kUiFullBottomRow, {id == kBoundTo ? kMarginsFixedHeight : 0u, 0, 2.5f * line});
-            right.Gap(id == kDefaults || id == kCaptureLabel ? 1.5f * line : gap / 2, kMarginsBottom);
+            right.Place(Get(id), kUiLastRow, {id == kBoundTo ? kMarginsFixedHeight : 0u, 0, 2.5f * line});
+            right.Gap(kMarginsBottom, id == kDefaults || id == kCaptureLabel ? 1.5f * line : gap / 2);
         }
-        right.Put(Get(kKeys), kMarginsFill);
+        right.Place(Get(kKeys), kMarginsFill);
     }
 
     const ConstKeyBindings m_atFirst = PrefGetKeyBindings();

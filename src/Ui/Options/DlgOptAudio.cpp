@@ -3,7 +3,7 @@
 #include "Settings/Pref.h"
 #include "Ui/Kit/UiPicture.h"
 #include "Ui/Options/UiOptionsPage.h"
-#include "Ui/Widgets/UiStack.h"
+#include "Ui/Kit/UiStack.h"
 #include "Ui/Widgets/UiTip.h"
 
 namespace {
@@ -42,7 +42,7 @@ struct Volume {
 constexpr Volume kVolumes[] = {{2, 1413, kSndChannelMusic, kPrefVolMusic},
                                {4, 1411, kSndChannelBackground, kPrefVolBackground},
                                {6, 1412, kSndChannelWorld, kPrefVolEffect},
-                               {8, 38705, kSndChannelDialog, kPrefVolDialog},
+                               {8, 38705, kSndChannelSpeech, kPrefVolDialog},
                                {10, 38706, kSndChannelInterface, kPrefVolUi}};
 int32_t PercentOf(const Volume& volume) { return int32_t(std::lround(SndGetVolume(volume.channel) * 100)); }
 
@@ -113,31 +113,29 @@ class Audio : public UiOptionsPage {
     }
 
     void OnGetInsets(FrInsets& insets) override { insets = {12, 8, 12, 8}; }
-    void OnArrange(const FrArrange& arrange) override { Lay(arrange); }
-    void OnMeasure(const FrMeasure& measure) override { Lay(measure); }
-    void Lay(UiStack stack) const {
+    void Stack(UiStack& stack) const override {
         const float gap = FrameGetFontHeight(Frame()) / 2;
-        stack.Put(Get(kHeader), kUiFullRow);
-        stack.Gap(gap);
+        stack.Place(Get(kHeader), kUiRow);
+        stack.Gap(kMarginsTop, gap);
         for (const Volume& volume : kVolumes) {
-            stack.Put(Get(volume.slider - 1), kUiFullRow);
-            stack.Put(Get(volume.slider), kUiFullRow);
-            stack.Gap(gap / 2);
+            stack.Place(Get(volume.slider - 1), kUiRow);
+            stack.Place(Get(volume.slider), kUiRow);
+            stack.Gap(kMarginsTop, gap / 2);
         }
-        stack.Put(Get(kMute), kUiRow);
-        stack.Gap(gap);
-        stack.Put(Get(kQualityLabel), kUiFullRow);
-        stack.Put(Get(kBest), kMarginsTop | kMarginsRight);
-        stack.Put(Get(kFastest), kUiRow);
-        stack.Put(Get(kQuality), kUiFullRow);
-        stack.Gap(gap);
-        stack.Put(Get(kHardware), kUiRow);
-        stack.rest.x0 += 20;
-        stack.Put(Get(kEffects), kUiRow);
-        stack.rest.x0 -= 20;
-        stack.Gap(gap);
-        stack.Put(Get(kPlugin), kMarginsTop | kMarginsRight, {kMarginsMaxWidth | kMarginsMaxHeight, 32, 32});
-        stack.Put(Get(kDefaults), kUiRow);
+        stack.Place(Get(kMute), kUiLine);
+        stack.Gap(kMarginsTop, gap);
+        stack.Place(Get(kQualityLabel), kUiRow);
+        stack.Place(Get(kBest), kMarginsTop | kMarginsRight);
+        stack.Place(Get(kFastest), kUiLine);
+        stack.Place(Get(kQuality), kUiRow);
+        stack.Gap(kMarginsTop, gap);
+        stack.Place(Get(kHardware), kUiLine);
+        stack.rect.x0 += 20;
+        stack.Place(Get(kEffects), kUiLine);
+        stack.rect.x0 -= 20;
+        stack.Gap(kMarginsTop, gap);
+        stack.Place(Get(kPlugin), kMarginsTop | kMarginsRight, {kMarginsMaxWidth | kMarginsMaxHeight, 32, 32});
+        stack.Place(Get(kDefaults), kUiLine);
     }
 };
 

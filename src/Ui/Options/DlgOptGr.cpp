@@ -259,10 +259,10 @@ class Graphics : public UiOptionsPage {
         return isOther && screen.mode == kFullScreen ? Outcome::kNeedsConfirming : Outcome::kDone;
     }
     void Revert(Selection kept) {
-        constexpr uint32_t kTxtCannotRevert = 60, kDriverPage = 1;
+        constexpr uint32_t kTxtCannotRevert = 60, kDisplayPage = 1;
         Select(m_kept = kept);
         if (Apply(kept) != Outcome::kRefused) return;
-        AlertShow(ConstTxtEmbGet(kTxtCannotRevert), kDriverPage);
+        AlertShow(ConstTxtEmbGet(kTxtCannotRevert), kDisplayPage);
         EvtQuit();
     }
 

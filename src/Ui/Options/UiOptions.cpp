@@ -9,7 +9,7 @@
 #include "Ui/Kit/UiLook.h"
 #include "Ui/Options/UiOptionsPage.h"
 #include "Ui/Widgets/UiSmall.h"
-#include "Ui/Widgets/UiStack.h"
+#include "Ui/Kit/UiStack.h"
 
 namespace {
 
@@ -70,9 +70,9 @@ class Options : public UiWindow {
         FrameBroadcast(kUiCustomizingShown, page == kCustomizePage);
     }
     void OnArrange(const FrArrange& arrange) override {
-        UiStack stack(arrange);
-        stack.Put(Get(kVersion), kUiFullRow);
-        stack.Put(Get(kTabs), kMarginsFill);
+        UiStack stack(arrange.Size(), false);
+        stack.Place(Get(kVersion), kUiRow);
+        stack.Place(Get(kTabs), kMarginsFill);
     }
 
     void OnSized(bool hasEnded) override { OnMoved(hasEnded); }

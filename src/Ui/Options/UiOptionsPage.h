@@ -6,7 +6,7 @@
 #include "Engine/Controls/CtlSlider.h"
 #include "Engine/Controls/CtlText.h"
 #include "Ui/Kit/UiKit.h"
-#include "Ui/Kit/UiWindow.h"
+#include "Ui/Kit/UiStack.h"
 
 UserWord DlgOptGeneralProc(const FrameMsg& msg, void* data, void* result);  // create parameter: the filter is locked
 UserWord DlgOptGrProc(const FrameMsg& msg, void* data, void* result);
@@ -18,8 +18,10 @@ UserWord DlgCustomizeProc(const FrameMsg& msg, void* data, void* result);
 UserWord UiCtlPlaceProc(const FrameMsg& msg, void* data, void* result);
 
 // A child with a name is placed by the page's form, one without by the page itself.
-class UiOptionsPage : public UiWindow {
+class UiOptionsPage : public UiStackWindow {
 protected:
+    void Stack(UiStack&) const override {}
+
     HFrame AddHeader(int32_t id, TextId text, const char16_t* name = nullptr) const;
     HFrame AddLabel(int32_t id, TextId text, const char16_t* name = nullptr, uint32_t style = 0) const;
     HFrame AddNote(int32_t id, TextId text, const char16_t* name = nullptr, uint32_t style = 0) const;

@@ -1,0 +1,134 @@
+#include "Ui/Controls/UiCredits.h"
+
+#include "Const/ConstMission.h"
+#include "Engine/Controls/CtlDropList.h"
+#include "Engine/Controls/CtlFrameList.h"
+#include "Engine/Controls/CtlText.h"
+#include "Engine/Controls/CtlView.h"
+#include "Engine/Graphics/GrFont.h"
+#include "Ui/Kit/UiKit.h"
+#include "Ui/Kit/UiLook.h"
+#include "Ui/Kit/UiStack.h"
+
+namespace {
+
+class Category : public UiStackWindow {
+    enum Part : uint32_t { kHeading, kTitle, kSingleNames, kPairedNames };
+
+    void OnCreate(UserWord param) override {
+        m_credit = *reinterpret_cast<const ConstCredit*>(param);
+        FrameSetMouseFlags(Frame(), 0, kFrTakesAll);
+        for (Part part : {kHeading, kTitle})
+            if (Has(part))
+                CtlTextSetText(Add(part, part == kHeading ? kUiFontTitle : kUiFontLabel), TextEncodeId(m_credit.texts[part]));
+        FrameSubscribe(Frame(), kFrLanguageChanged);
+        OnLanguageChanged({});
+    }
+    bool Has(Part part) const { return m_credit.texts[part] != kTextNone; }
+    HFrame Add(Part part, UiFont font) {
+        const HFrame text = FrameCreate(Frame(), kFrArrangedByParent | kFrSizesParent | kCtlTextIsOneLine, m_nextId++, CtlTextProc);
+        FrameSetFont(text, font);
+        CtlTextSetGlyphFlags(text, kGrTextGlow);
+        return m_lines[part].emplace_back(text);
+    }
+
+    void OnLanguageChanged(const FrLanguage&) override {
+        for (Part part : {kSingleNames, kPairedNames})
+            if (Has(part)) FrameRequestText(Frame(), TextEncodeId(m_credit.texts[part]), part);
+    }
+    void OnTextReady(const FrTextReady& ready) override {
+        const auto part = Part(ready.item);
+        for (HFrame name : std::exchange(m_lines[part], {})) FrameDestroy(name);
+        for (std::u16string_view rest = ready.text; !rest.empty();) {
+            const std::u16string name(rest.substr(0, rest.find(u';')));
+            rest.remove_prefix(std::min(name.size() + 1, rest.size()));
+            CtlTextSetBaseText(Add(part, kUiFontText), name.c_str());
+        }
+        Restack();
+    }
+
+    void Stack(UiStack& stack) const override {
+        constexpr float kAbove[] = {64, 32, 4, 4}, kBelow[] = {16, 8, 4, 4};
+        const auto& pairs = m_lines[kPairedNames];
+        const bool isLone = pairs.size() == 1 && !Has(kSingleNames);
+        for (uint32_t part = kHeading; part <= (isLone ? kPairedNames : kSingleNames); ++part)
+            for (HFrame line : m_lines[part]) {
+                stack.Gap(kMarginsTop, kAbove[part]);
+                stack.Place(line, kUiCenteredLine);
+                stack.Gap(kMarginsTop, kBelow[part]);
+            }
+        const float middle = (stack.rect.x0 + stack.rect.x1) / 2;
+        for (size_t i = 0; !isLone && i < pairs.size(); i += 2) {
+            stack.Gap(kMarginsTop, 4);
+            UiStack left = stack, right = stack;
+            left.rect.x1 = middle - 8, right.rect.x0 = middle + 8;
+            if (i + 1 < pairs.size()) right.Place(pairs[i + 1], kUiLine);
+            stack.Gap(kMarginsTop, left.Place(pairs[i], kMarginsTop | kMarginsRight).Height() + 4);
+        }
+    }
+
+    ConstCredit m_credit;
+    std::vector<HFrame> m_lines[4];
+    int32_t m_nextId = 0;
+};
+
+class Credits : public UiWindow {
+    enum Child { kList, kChapters };
+
+    void OnCreate(UserWord) override {
+        if (!FrameGetStyle(Frame(), kCreditsAreBrowsed)) {
+            for (HFrame frame : {Frame(), FrameCreate(Frame(), kFrArrangedByParent | kFrSizesParent, kList, CtlFrameListProc)})
+                FrameSetMouseFlags(frame, 0, kFrTakesAll);
+            return FrameSubscribe(Frame(), kFrFrameTime);
+        }
+        const CtlViewChild list = {0, CtlFrameListProc};
+        FrameCreate(Frame(), kFrArrangedByParent | kCtlViewHasBarRight, kList, UiViewProc, UserWord(&list));
+        const HFrame chapters = FrameCreate(Frame(), kFrArrangedByParent, kChapters, UiCtlDropListProc);
+        for (uint32_t chapter = 1; chapter < kConstChapters; ++chapter)
+            CtlDropListAddItem(chapters, {TextEncodeId(ConstChapterGetText3(chapter)), chapter});
+    }
+
+    void Show(uint32_t chapter) const {
+        if (Get(kChapters)) CtlDropListFindValue(Get(kChapters), chapter);
+        CtlFrameListClear(Get(kList));
+        for (uint32_t cursor = 0; const ConstCredit* credit = ConstWorldMapNextNote(chapter, cursor);)
+            CtlFrameListAddItem(Get(kList), {0, int32_t(cursor), CreditsCategoryProc, UserWord(credit)});
+    }
+    bool OnMessage(uint32_t code, void* data, void*) override {
+        if (code == CreditsShowChapter) Show(CreditsShowChapter.Read(data));
+        return false;
+    }
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.childId == kChapters && notify.code == kCtlDropListChosen)
+            Show(CtlDropListGetItemValue(notify.child, int32_t(FrameValue(notify.data))));
+        if (notify.code == kFrNotifySize) FrameInvalidateLayout(Frame());
+    }
+
+    void OnArrange(const FrArrange& arrange) override {
+        if (Get(kChapters)) {
+            UiStack stack(arrange.Size(), false);
+            stack.Place(Get(kChapters), kUiRow);
+            stack.Place(Get(kList), kMarginsFill);
+            return;
+        }
+        const float height = FrameMeasure(Get(kList), {arrange.width, 0}).y;
+        FrameSetRect(Get(kList), {0, -height}, {arrange.width, height});
+        m_end = height + arrange.height;
+    }
+    void OnTick(const FrUpdate& update) override {
+        constexpr float kUnitsPerSecond = 16;
+        if (!m_end) return;  // not arranged yet
+        m_offset += update.stepTime * kUnitsPerSecond;
+        m_offset > *m_end ? FrameDestroy(Frame()) : FrameSetScrollOffset(Frame(), {0, m_offset});
+    }
+
+    float m_offset = 0;
+    std::optional<float> m_end;
+};
+
+}  // namespace
+
+UserWord CreditsProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Credits>(msg, data, result); }
+UserWord CreditsCategoryProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<Category>(msg, data, result);
+}

@@ -1,0 +1,12 @@
+// Who made the game, chapter by chapter. They roll over the screen once and go, or are browsed in a window.
+#pragma once
+
+#include "Engine/Controls/CtlApi.h"
+
+UserWord CreditsProc(const FrameMsg& msg, void* data, void* result);
+constexpr uint32_t kCreditsAreBrowsed = 0x400;  // a style
+constexpr CtlMessage<void(uint32_t)> CreditsShowChapter{64};
+constexpr UiEventCode<> kUiBrowseCredits{0x10000169};  // the game view opens the window
+
+// A heading, a title, and names in one and in two columns. Create parameter: a ConstCredit*.
+UserWord CreditsCategoryProc(const FrameMsg& msg, void* data, void* result);

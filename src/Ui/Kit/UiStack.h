@@ -1,0 +1,86 @@
+// Windows whose children are stacked (Margins.h). One function says how, and serves to arrange and to measure:
+//
+//     void Stack(UiStack& stack) const override {
+//         stack.Place(Get(kTitle), kUiRow);
+//         stack.Gap(kMarginsTop, 4);
+//         stack.Place(Get(kList), kMarginsFill);
+//     }
+#pragma once
+
+#include "Engine/Frame/Margins.h"
+#include "Ui/Kit/UiWindow.h"
+
+// The usual places. Each uses up its room.
+constexpr uint32_t kUiRow = kMarginsTop | kMarginsFillWidth | kMarginsUseHeight;
+constexpr uint32_t kUiLine = kMarginsTop | kMarginsLeft | kMarginsUseHeight;
+constexpr uint32_t kUiCenteredLine = kMarginsTop | kMarginsCenter | kMarginsUseHeight;
+constexpr uint32_t kUiLastRow = kMarginsBottom | kMarginsFillWidth | kMarginsUseHeight;
+constexpr uint32_t kUiColumn = kMarginsTop | kMarginsLeft | kMarginsUseWidth;
+
+constexpr MarginsSize UiFixed(float width, float height) {
+    return {kMarginsFixedWidth | kMarginsFixedHeight, width, height};
+}
+
+class UiStack {
+public:
+    UiStack(Vec2 size, bool isMeasuring) : rect{0, 0, size.x, size.y}, m_isMeasuring(isMeasuring) {}
+
+    // A frame that is missing or hidden takes no room. What fills the height counts with the height that it wants.
+    FrRect Place(HFrame frame, uint32_t flags, const MarginsSize& size = {}) {
+        if (!frame || !FrameIsVisible(frame)) return {};
+        if (m_isMeasuring && flags & kMarginsFillHeight)
+            flags = (flags & ~kMarginsFillHeight) | kMarginsTop | (flags & kMarginsUseWidth ? 0 : kMarginsUseHeight);
+        const FrRect place = MarginsMeasureFrame(frame, flags, rect, extent, size);
+        if (!m_isMeasuring) FrameSetRect(frame, {place.x0, place.y0}, {place.Width(), place.Height()});
+        return place;
+    }
+    void Gap(uint32_t side, float amount) {
+        MarginsInsetRect(side, rect, amount);
+        (side & (kMarginsLeft | kMarginsRight) ? extent.x : extent.y) += amount;
+    }
+
+    // A picture in the upper left corner, and beside it what `beside` stacks. Together they are one row.
+    template <class Function>
+    void PlaceBeside(HFrame picture, const MarginsSize& size, float gap, Function beside) {
+        UiStack row = *this;
+        row.extent = {};
+        const float height = row.Place(picture, kUiColumn, size).Height(), width = row.extent.x + gap;
+        row.Gap(kMarginsLeft, gap);
+        row.extent = {};
+        beside(row);
+        extent.x = std::max(extent.x, width + row.extent.x);
+        Gap(kMarginsTop, std::max(height, row.extent.y));
+    }
+
+    bool IsMeasuring() const { return m_isMeasuring; }
+
+    FrRect rect;  // what is left
+    Vec2 extent = {};
+
+private:
+    bool m_isMeasuring;
+};
+
+class UiStackWindow : public UiWindow {
+protected:
+    virtual void Stack(UiStack& stack) const = 0;
+
+    void Restack() const {
+        FrameInvalidate(Frame());
+        FrameInvalidateLayout(Frame());
+    }
+    float LineHeight() const { return FrameGetFontHeight(Frame()); }
+
+    void OnArrange(const FrArrange& arrange) override {
+        UiStack stack(arrange.Size(), false);
+        Stack(stack);
+    }
+    void OnMeasure(const FrMeasure& measure) override {
+        UiStack stack(measure.Size(), true);
+        Stack(stack);
+        *measure.wanted = stack.extent;
+    }
+};
+
+// A style for such children: whenever one wants another size, the stack is made anew.
+constexpr uint32_t kUiStacked = kFrArrangedByParent | kFrSizesParent;
