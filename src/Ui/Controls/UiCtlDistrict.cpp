@@ -16,12 +16,12 @@
 #include "Ui/Kit/UiDialogs.h"
 #include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiLanguage.h"
-#include "Ui/Kit/UiWindow.h"
+#include "Ui/Kit/UiStack.h"
 
 namespace {
 
 using Choice = UiDistrictChoice;
-constexpr uint32_t kPart = kFrArrangedByParent | kFrSizesParent;
+
 constexpr float kListHeight = 150;
 constexpr TextId kTextAnyDistrict = 68155, kTextDistrict = 68157;
 
@@ -46,6 +46,8 @@ const Region* FindRegion(int32_t id) {
     return found == std::end(kRegions) ? nullptr : found;
 }
 const Region& GetRegion(int32_t id) { return FindRegion(id) ? *FindRegion(id) : kRegions[0]; }
+
+uint32_t KeptLanguage(int32_t region, uint32_t language) { return uint32_t(DistrictLanguageForRegion(region, OsLanguage(language))); }
 
 bool IsSame(const Choice& a, const Choice& b) {
     return std::tie(a.map, a.region, a.language, a.number) == std::tie(b.map, b.region, b.language, b.number);
@@ -84,12 +86,12 @@ private:
         constexpr TextId kTextTravel = 687, kTextChoose = 35, kTextCancel = 24;
         auto addButton = [&](Child id, uint32_t key, TextId text) {
             const HFrame button =
-                FrameCreate(Frame(), kPart | kUiBtnHasFace | key, id, UiCtlBtnProc, UserWord(TextEncodeId(text)));
+                FrameCreate(Frame(), kUiStacked | kUiBtnHasFace | key, id, UiCtlBtnProc, UserWord(TextEncodeId(text)));
             FrameHandlerSetFlags(button, UiCtlBtnProc, kUiBtnIsWide, 0);
         };
         addButton(kAccept, kCtlBtnTakesEnter, FrameGetStyle(Frame(), kUiDistrictDlgTravels) ? kTextTravel : kTextChoose);
         addButton(kCancel, kCtlBtnTakesEscape, kTextCancel);
-        for (Child id : {kNumbers, kLanguages, kGroups}) FrameCreate(Frame(), kPart, id, UiCtlDropListProc);
+        for (Child id : {kNumbers, kLanguages, kGroups}) FrameCreate(Frame(), kUiStacked, id, UiCtlDropListProc);
         CtlDropListSetMaxHeight(Get(kNumbers), kListHeight);
         Listen(kUiDistrictCountsArrived, &Selector::OnCounts);
     }
@@ -112,7 +114,7 @@ private:
         const Region* region = std::ranges::find_if(
             kRegions, [&](const Region& r) { return r.group == group && r.Shown(language) == language; });
         const int32_t id = region == std::end(kRegions) ? GcGetHomeRegion() : region->id;
-        return {m_map, id, DistrictLanguageForRegion(id, language), SelectedValue(Get(kNumbers)).value_or(0)};
+        return {m_map, id, KeptLanguage(id, language), SelectedValue(Get(kNumbers)).value_or(0)};
     }
 
     static void Select(HFrame list, uint32_t value) {
@@ -247,7 +249,7 @@ class Drop : public UiWindow {
 
     void OnCreate(UserWord) override {
         FrameSetMouseFlags(Frame(), 0, kFrTakesAll);
-        m_list = FrameCreate(Frame(), kPart, kList, UiCtlDropListProc);
+        m_list = FrameCreate(Frame(), kUiStacked, kList, UiCtlDropListProc);
         CtlDropListSetMaxHeight(m_list, kListHeight);
         Listen(kPartyRequestFailed, [this] { GiveUp(kTravelling); });
         Listen(kUiConnectCancelled, [this] { GiveUp(kTravelling); });
@@ -274,7 +276,7 @@ class Drop : public UiWindow {
         if (code != UiDistrictSetChoice) return false;
         Choice choice = UiDistrictSetChoice.Read(data);
         choice.region = GetRegion(choice.region).id;
-        choice.language = DistrictLanguageForRegion(choice.region, choice.language);
+        choice.language = KeptLanguage(choice.region, choice.language);
         if (IsSame(choice, m_current)) return true;
         if (choice.map != m_current.map || choice.region != m_current.region) SetBusy(kCounting, false);
         m_current = choice;
@@ -306,10 +308,10 @@ class Drop : public UiWindow {
         }
         const uint32_t language = PrefGetValue(kPrefDistrictLastVisitedNonInternationalLanguage);
         const Region* last = FindRegion(int32_t(PrefGetValue(kPrefDistrictLastVisitedNonInternationalLanguage2)));
-        if (last && last->IsOpen() && language == DistrictLanguageForRegion(last->id, language))
+        if (last && last->IsOpen() && language == KeptLanguage(last->id, language))
             return Entry{Entry::kAny, last->id, language};
         const int32_t home = GcGetHomeRegion();
-        return Entry{Entry::kAny, home, DistrictLanguageForRegion(home, UiLanguageGet(UiLanguageKind::kText))};
+        return Entry{Entry::kAny, home, KeptLanguage(home, UiLanguageGet(UiLanguageKind::kText))};
     }
 
     void Fill() {

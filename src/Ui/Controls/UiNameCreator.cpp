@@ -8,12 +8,12 @@
 #include "Net/Client/GcLogin.h"
 #include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiPicture.h"
-#include "Ui/Kit/UiWindow.h"
+#include "Ui/Kit/UiStack.h"
 #include "Ui/Kit/UiStack.h"
 
 namespace {
 
-constexpr uint32_t kPart = kFrArrangedByParent | kFrSizesParent;
+
 
 // In the order of the checklist. A rule has a text for when it is broken, and the next one for when it is kept.
 struct Rule {
@@ -55,7 +55,7 @@ private:
 
     void OnCreate(UserWord) override {
         FrameCreate(Frame(), kFrArrangedByParent, kMark, CtlImageListProc);
-        FrameCreate(Frame(), kPart | kCtlTextIsMiddle, kText, CtlTextProc);
+        FrameCreate(Frame(), kUiStacked | kCtlTextIsMiddle, kText, CtlTextProc);
     }
     void OnArrange(const FrArrange& arrange) override {
         FrameSetRect(Get(kMark), {0, (arrange.height - kMarkSize) / 2}, {kMarkSize, kMarkSize});
@@ -84,13 +84,13 @@ class NameCreator : public UiStackWindow {
         m_kind = GmNameKind(kind);
         const bool isTag = m_kind == GmNameKind::kTag;
         const uint32_t letters = kCtlEditLetters | kCtlEditDigits | kCtlEditComposes | kCtlEditSingleBlanks;
-        FrameCreate(Frame(), kPart, kScripts, UiCtlDropListProc);
-        FrameCreate(Frame(), kPart | letters | (isTag ? 0u : kCtlEditCapitalizes), kEdit, UiCtlEditFieldProc);
-        FrameCreate(Frame(), kPart, kHint, CtlTextProc);
-        FrameCreate(Frame(), kPart, kLabel, CtlTextProc, UserWord(TextEncodeId(kTextLabel)));
-        FrameCreate(Frame(), kPart, kSummary, CtlTextMlProc);
+        FrameCreate(Frame(), kUiStacked, kScripts, UiCtlDropListProc);
+        FrameCreate(Frame(), kUiStacked | letters | (isTag ? 0u : kCtlEditCapitalizes), kEdit, UiCtlEditFieldProc);
+        FrameCreate(Frame(), kUiStacked, kHint, CtlTextProc);
+        FrameCreate(Frame(), kUiStacked, kLabel, CtlTextProc, UserWord(TextEncodeId(kTextLabel)));
+        FrameCreate(Frame(), kUiStacked, kSummary, CtlTextMlProc);
         for (size_t i = 0; i < std::size(kRules); ++i)
-            FrameCreate(Frame(), kPart, kFirstRule + int32_t(i), UiWindowProc<RuleLine>);
+            FrameCreate(Frame(), kUiStacked, kFirstRule + int32_t(i), UiWindowProc<RuleLine>);
 
         const auto region = uint32_t(GcGetHomeRegion());
         const auto scripts = isTag ? GmNameGetRegionTagScripts(region) : GmNameGetRegionScripts(region);

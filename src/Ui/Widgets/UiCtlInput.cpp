@@ -7,19 +7,19 @@
 #include "Engine/Controls/CtlTextMl.h"
 #include "Engine/Graphics/GrFont.h"
 #include "Ui/Kit/UiKit.h"
-#include "Ui/Kit/UiWindow.h"
+#include "Ui/Kit/UiStack.h"
 
 namespace {
 
-constexpr uint32_t kPart = kFrArrangedByParent | kFrSizesParent;
+
 
 class LabelledEdit : public UiWindow {
     enum Child { kEdit, kLabel };
 
     void OnCreate(UserWord param) override {
         const auto& wanted = *reinterpret_cast<const UiLabelledEdit*>(param);
-        FrameCreate(Frame(), wanted.editStyle | kPart, kEdit, UiCtlEditFieldProc);
-        const HFrame label = FrameCreate(Frame(), kPart, kLabel, CtlTextMlProc, UserWord(wanted.label));
+        FrameCreate(Frame(), wanted.editStyle | kUiStacked, kEdit, UiCtlEditFieldProc);
+        const HFrame label = FrameCreate(Frame(), kUiStacked, kLabel, CtlTextMlProc, UserWord(wanted.label));
         CtlTextMlSetGlyphFlags(label, kGrTextShadow);
         FrameSetMouseFlags(label, 0, kFrTakesAll);
     }
