@@ -23,7 +23,8 @@ constexpr const char* kFiles[3][3] = {
     {"opentype/inter/InterDisplay-Light.otf", "opentype/inter/InterDisplay-Regular.otf",
      "opentype/inter/InterDisplay-Medium.otf"},
 };
-constexpr const char* kFallbacks[] = {"truetype/dejavu/DejaVuSans.ttf", "truetype/droid/DroidSansFallbackFull.ttf", "truetype/nanum/NanumGothic.ttf"};
+constexpr const char* kFallbacks[] = {"truetype/dejavu/DejaVuSans.ttf", "truetype/droid/DroidSansFallbackFull.ttf",
+                                      "truetype/nanum/NanumGothic.ttf"};
 
 struct Glyph {
     float advance;

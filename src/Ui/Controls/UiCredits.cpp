@@ -20,13 +20,15 @@ class Category : public UiStackWindow {
         FrameSetMouseFlags(Frame(), 0, kFrTakesAll);
         for (Part part : {kHeading, kTitle})
             if (Has(part))
-                CtlTextSetText(Add(part, part == kHeading ? kUiFontTitle : kUiFontLabel), TextEncodeId(m_credit.texts[part]));
+                CtlTextSetText(Add(part, part == kHeading ? kUiFontTitle : kUiFontLabel),
+                               TextEncodeId(m_credit.texts[part]));
         FrameSubscribe(Frame(), kFrLanguageChanged);
         OnLanguageChanged({});
     }
     bool Has(Part part) const { return m_credit.texts[part] != kTextNone; }
     HFrame Add(Part part, UiFont font) {
-        const HFrame text = FrameCreate(Frame(), kFrArrangedByParent | kFrSizesParent | kCtlTextIsOneLine, m_nextId++, CtlTextProc);
+        const HFrame text =
+            FrameCreate(Frame(), kFrArrangedByParent | kFrSizesParent | kCtlTextIsOneLine, m_nextId++, CtlTextProc);
         FrameSetFont(text, font);
         CtlTextSetGlyphFlags(text, kGrTextGlow);
         return m_lines[part].emplace_back(text);
@@ -77,7 +79,8 @@ class Credits : public UiWindow {
 
     void OnCreate(UserWord) override {
         if (!FrameGetStyle(Frame(), kCreditsAreBrowsed)) {
-            for (HFrame frame : {Frame(), FrameCreate(Frame(), kFrArrangedByParent | kFrSizesParent, kList, CtlFrameListProc)})
+            for (HFrame frame :
+                 {Frame(), FrameCreate(Frame(), kFrArrangedByParent | kFrSizesParent, kList, CtlFrameListProc)})
                 FrameSetMouseFlags(frame, 0, kFrTakesAll);
             return FrameSubscribe(Frame(), kFrFrameTime);
         }

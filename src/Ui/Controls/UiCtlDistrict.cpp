@@ -5,10 +5,10 @@
 
 #include "Client/Mission/MsCli.h"
 #include "Client/Party/PyCliEntry.h"
-#include "Net/Client/District.h"
 #include "Const/ConstMission.h"
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlDropList.h"
+#include "Net/Client/District.h"
 #include "Net/Client/GcLogin.h"
 #include "Net/Client/GcTravel.h"
 #include "Settings/Pref.h"
@@ -37,9 +37,9 @@ struct Region {
     uint32_t ownLanguage = 0;
     std::span<const uint32_t> languages = kOneLanguage;
 };
-constexpr Region kRegions[] = {{0, kAmerica}, {1, kAsia, 1},       {2, kEurope, 0, kEuropeanLanguages},
-                               {3, kAsia, 6}, {4, kAsia, 8},       {5, kChinaSouth, 7},
-                               {6, kChinaNorth, 7}, {kGcAnyRegion, kInternational}};
+constexpr Region kRegions[] = {
+    {0, kAmerica},       {1, kAsia, 1},       {2, kEurope, 0, kEuropeanLanguages}, {3, kAsia, 6}, {4, kAsia, 8},
+    {5, kChinaSouth, 7}, {6, kChinaNorth, 7}, {kGcAnyRegion, kInternational}};
 
 const Region* FindRegion(int32_t id) {
     const Region* found = std::ranges::find(kRegions, id, &Region::id);
@@ -47,7 +47,9 @@ const Region* FindRegion(int32_t id) {
 }
 const Region& GetRegion(int32_t id) { return FindRegion(id) ? *FindRegion(id) : kRegions[0]; }
 
-uint32_t KeptLanguage(int32_t region, uint32_t language) { return uint32_t(DistrictLanguageForRegion(region, OsLanguage(language))); }
+uint32_t KeptLanguage(int32_t region, uint32_t language) {
+    return uint32_t(DistrictLanguageForRegion(region, OsLanguage(language)));
+}
 
 bool IsSame(const Choice& a, const Choice& b) {
     return std::tie(a.map, a.region, a.language, a.number) == std::tie(b.map, b.region, b.language, b.number);
@@ -89,7 +91,8 @@ private:
                 FrameCreate(Frame(), kUiStacked | kUiBtnHasFace | key, id, UiCtlBtnProc, UserWord(TextEncodeId(text)));
             FrameHandlerSetFlags(button, UiCtlBtnProc, kUiBtnIsWide, 0);
         };
-        addButton(kAccept, kCtlBtnTakesEnter, FrameGetStyle(Frame(), kUiDistrictDlgTravels) ? kTextTravel : kTextChoose);
+        addButton(kAccept, kCtlBtnTakesEnter,
+                  FrameGetStyle(Frame(), kUiDistrictDlgTravels) ? kTextTravel : kTextChoose);
         addButton(kCancel, kCtlBtnTakesEscape, kTextCancel);
         for (Child id : {kNumbers, kLanguages, kGroups}) FrameCreate(Frame(), kUiStacked, id, UiCtlDropListProc);
         CtlDropListSetMaxHeight(Get(kNumbers), kListHeight);
@@ -233,7 +236,8 @@ struct Entry {
         const Region& where = GetRegion(region);
         CodedString place = TextEncodeId(kGroupNames[where.group]);
         if (where.group != kInternational)
-            place = TextEncodeFormat(kTextPlace, {{10, place}, {11, TextEncodeId(LangGetNameId(where.Shown(language)))}});
+            place =
+                TextEncodeFormat(kTextPlace, {{10, place}, {11, TextEncodeId(LangGetNameId(where.Shown(language)))}});
         return TextEncodeFormat(kTextEntry, {{10, place}, {11, NumberText(number)}});
     }
 
@@ -323,7 +327,8 @@ class Drop : public UiWindow {
         };
         CtlDropListClear(m_list);
         const auto [map, region, language, number] = m_current;
-        for (uint32_t n = 0, count = ListedCount(m_current); n <= count; ++n) add(Entry::Of({map, region, language, n}));
+        for (uint32_t n = 0, count = ListedCount(m_current); n <= count; ++n)
+            add(Entry::Of({map, region, language, n}));
         add(Entry::Of(m_current));
         if (m_remembered.map != kMapNone) add(Entry::Of(m_remembered));
         for (uint32_t other : GetRegion(region).languages)

@@ -9,11 +9,8 @@
 #include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiPicture.h"
 #include "Ui/Kit/UiStack.h"
-#include "Ui/Kit/UiStack.h"
 
 namespace {
-
-
 
 // In the order of the checklist. A rule has a text for when it is broken, and the next one for when it is kept.
 struct Rule {

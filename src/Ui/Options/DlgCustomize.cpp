@@ -1,8 +1,8 @@
 #include "Engine/Controls/CtlView.h"
 #include "Settings/Pref.h"
+#include "Ui/Kit/UiStack.h"
 #include "Ui/Options/UiOptions.h"
 #include "Ui/Options/UiOptionsPage.h"
-#include "Ui/Kit/UiStack.h"
 
 namespace {
 
@@ -15,11 +15,13 @@ class CheckList : public UiOptionsPage {
             const HFrame frame = FrameGetChild(placeable.view, window.childId);
             if (!frame || !window.isListed) continue;
             const HFrame box = AddCheckBox(int32_t(window.record), kTextNone);
-            if (const char16_t* title = FrameGetTitle(frame)) CtlBtnSetText(box, TextEncodeFormat(kTextPlain, {{7, title}}));
+            if (const char16_t* title = FrameGetTitle(frame))
+                CtlBtnSetText(box, TextEncodeFormat(kTextPlain, {{7, title}}));
             CtlBtnSetChecked(box, PrefGetWindowOpen(window.record));
         }
         Listen(kPrefWindowChanged, [this](const PrefWindowChange& change) {
-            if (const HFrame box = Get(int32_t(change.index))) CtlBtnSetChecked(box, change.record->flags & kPrefWindowOpen);
+            if (const HFrame box = Get(int32_t(change.index)))
+                CtlBtnSetChecked(box, change.record->flags & kPrefWindowOpen);
         });
     }
     void OnChildNotify(const FrNotify& notify) override {
@@ -27,7 +29,8 @@ class CheckList : public UiOptionsPage {
     }
     void OnGetInsets(FrInsets& insets) override { insets = {6, 4, 6, 4}; }
     void Stack(UiStack& stack) const override {
-        for (HFrame box = FrameEnumChild(Frame(), FrEnum::kFirst); box; box = FrameEnumChild(Frame(), FrEnum::kNext, box)) {
+        for (HFrame box = FrameEnumChild(Frame(), FrEnum::kFirst); box;
+             box = FrameEnumChild(Frame(), FrEnum::kNext, box)) {
             stack.Place(box, kUiRow);
             stack.Gap(kMarginsTop, 4);
         }
@@ -50,7 +53,8 @@ class Customize : public UiOptionsPage {
         AddNote(kHowToHide, 760);
         AddHeader(kHeader, 38704);
         const CtlViewChild boxes = {0, UiWindowProc<CheckList>, UserWord(&placeable)};
-        const HFrame list = FrameCreate(Frame(), kFrArrangedByParent | kCtlViewHasBarRight, kList, UiViewProc, UserWord(&boxes));
+        const HFrame list =
+            FrameCreate(Frame(), kFrArrangedByParent | kCtlViewHasBarRight, kList, UiViewProc, UserWord(&boxes));
         FrameHandlerPush(list, UiCtlImageBorderProc, 0);
 
         for (int32_t id = placeable.firstFreeId; const UiPlaceableWindow& window : placeable.windows) {
@@ -82,7 +86,7 @@ class Customize : public UiOptionsPage {
         left.Place(Get(kHeader), kUiRow);
         left.Gap(kMarginsTop, line / 2);
         UiStack right = left;
- right.rect.x0 = std::max(left.rect.x1 - kColumn, 0.0f);
+        right.rect.x0 = std::max(left.rect.x1 - kColumn, 0.0f);
         for (Child id : {kHowToMove, kHowToHide, kReset, kUndo}) {
             right.Place(Get(id), kUiRow);
             right.Gap(kMarginsTop, id == kReset ? line / 4 : line);

@@ -90,8 +90,8 @@ private:
 
 std::u16string NameEffects(uint32_t flags) {
     std::u16string names;
-    for (const char16_t* name : {u"Bold", u"Hotkey", u"Inverse", u"Outline", u"Shadow", u"Shadow Inverse", u"Shadow Soft",
-                                 u"Strikeout", u"Underline"}) {
+    for (const char16_t* name : {u"Bold", u"Hotkey", u"Inverse", u"Outline", u"Shadow", u"Shadow Inverse",
+                                 u"Shadow Soft", u"Strikeout", u"Underline"}) {
         if (flags & 1) names.append(names.empty() ? u"" : u", ").append(name);
         flags >>= 1;
     }
@@ -100,10 +100,9 @@ std::u16string NameEffects(uint32_t flags) {
 }
 
 std::u16string DescribeStyle(uint32_t index) {
-    constexpr const char16_t* kStyles[] = {u"BODY",     u"BODY_EMPHASIS",    u"BODY_DEEMPHASIS",
-                                           u"CONTROL",  u"CONTROL_DISABLED", u"CONTROL_HIGHLIGHT",
-                                           u"TITLEBAR", u"HEADER_1",         u"HEADER_2",
-                                           u"BANNER_SUB", u"BANNER",         u"CINECAPTION"};
+    constexpr const char16_t* kStyles[] = {
+        u"BODY",     u"BODY_EMPHASIS", u"BODY_DEEMPHASIS", u"CONTROL",    u"CONTROL_DISABLED", u"CONTROL_HIGHLIGHT",
+        u"TITLEBAR", u"HEADER_1",      u"HEADER_2",        u"BANNER_SUB", u"BANNER",           u"CINECAPTION"};
     constexpr const char16_t* kFonts[] = {u"BODY",     u"BODY_EMPHASIS", u"TITLEBAR",   u"HEADER_1",
                                           u"HEADER_2", u"CINECAPTION",   u"BANNER_SUB", u"BANNER"};
     auto name = [](std::span<const char16_t* const> names, uint32_t i) {
@@ -128,7 +127,9 @@ private:
         const HFrame view =
             FrameCreate(Frame(), kFrFillsParent | kFrSizesParent | kCtlViewHasBarRight, 0, UiViewProc, UserWord(&list));
         int32_t id = 0;
-        auto add = [&](FrameProc proc, CodedString text) { return CtlFrameListAddItem(view, {0, id++, proc, UserWord(text)}); };
+        auto add = [&](FrameProc proc, CodedString text) {
+            return CtlFrameListAddItem(view, {0, id++, proc, UserWord(text)});
+        };
         for (uint32_t style = 0; style < ConstTxtStyleGetAll().size(); ++style) {
             FrameSetFont(add(CtlTextProc, TextEncodeId(kTextSample)), style);
             CtlTextSetColor(add(CtlTextProc, Literal(DescribeStyle(style))), 0xFFC7F0FE);
@@ -147,5 +148,9 @@ private:
 
 }  // namespace
 
-UserWord DlgDevSoundProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<DevSound>(msg, data, result); }
-UserWord DlgDevTextProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<DevText>(msg, data, result); }
+UserWord DlgDevSoundProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<DevSound>(msg, data, result);
+}
+UserWord DlgDevTextProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<DevText>(msg, data, result);
+}

@@ -5,8 +5,8 @@
 #include "Engine/Controls/CtlView.h"
 #include "Settings/Pref.h"
 #include "Ui/Kit/UiPicture.h"
-#include "Ui/Options/UiOptionsPage.h"
 #include "Ui/Kit/UiStack.h"
+#include "Ui/Options/UiOptionsPage.h"
 
 namespace {
 
@@ -46,8 +46,19 @@ UserWord CaptureProc(const FrameMsg& msg, void* data, void* result) {
 
 class Keys : public UiOptionsPage {
     enum Child {
-        kHeader, kActionsLabel, kActions, kDescription, kKeysLabel, kKeys, kCaptureLabel, kBoundTo, kCapture,
-        kBind, kUnbind, kDefaults, kUndo
+        kHeader,
+        kActionsLabel,
+        kActions,
+        kDescription,
+        kKeysLabel,
+        kKeys,
+        kCaptureLabel,
+        kBoundTo,
+        kCapture,
+        kBind,
+        kUnbind,
+        kDefaults,
+        kUndo
     };
 
     void OnCreate(UserWord) override {
@@ -145,7 +156,7 @@ class Keys : public UiOptionsPage {
         float width = 162;
         for (Child id : {kKeysLabel, kCaptureLabel}) width = std::max(width, FrameMeasure(Get(id), {}).x);
         UiStack right = left;
- right.rect.x0 = std::max(left.rect.x1 - width, 0.0f);
+        right.rect.x0 = std::max(left.rect.x1 - width, 0.0f);
         left.Gap(kMarginsRight, width + line);
 
         left.Place(Get(kActionsLabel), kUiRow);

@@ -2,8 +2,8 @@
 #include "Engine/Sound/Sound.h"
 #include "Settings/Pref.h"
 #include "Ui/Kit/UiPicture.h"
-#include "Ui/Options/UiOptionsPage.h"
 #include "Ui/Kit/UiStack.h"
+#include "Ui/Options/UiOptionsPage.h"
 #include "Ui/Widgets/UiTip.h"
 
 namespace {
@@ -24,7 +24,8 @@ private:
         if (SndGetPluginState() == SndPluginState::kNone) return;
         const auto& look = kLooks[int32_t(SndGetPluginState()) - 1];
         const CtlImageListPicture picture = {s_pluginStates.List(), look.image};
-        const HFrame icon = FrameCreate(Frame(), kFrFillsParent | kFrSizesParent, 0, CtlImageListProc, UserWord(&picture));
+        const HFrame icon =
+            FrameCreate(Frame(), kFrFillsParent | kFrSizesParent, 0, CtlImageListProc, UserWord(&picture));
         FrameSetMouseFlags(icon, kFrTakesHover, 0);
         UiSetTip(icon, TextEncodeId(look.tip));
     }
@@ -47,7 +48,18 @@ constexpr Volume kVolumes[] = {{2, 1413, kSndChannelMusic, kPrefVolMusic},
 int32_t PercentOf(const Volume& volume) { return int32_t(std::lround(SndGetVolume(volume.channel) * 100)); }
 
 class Audio : public UiOptionsPage {
-    enum Child { kHeader, kMute = 11, kQualityLabel, kFastest, kBest, kQuality, kHardware, kEffects, kDefaults, kPlugin };
+    enum Child {
+        kHeader,
+        kMute = 11,
+        kQualityLabel,
+        kFastest,
+        kBest,
+        kQuality,
+        kHardware,
+        kEffects,
+        kDefaults,
+        kPlugin
+    };
 
     void OnCreate(UserWord) override {
         AddHeader(kHeader, 1410);
@@ -141,4 +153,6 @@ class Audio : public UiOptionsPage {
 
 }  // namespace
 
-UserWord DlgOptAudioProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Audio>(msg, data, result); }
+UserWord DlgOptAudioProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<Audio>(msg, data, result);
+}

@@ -34,8 +34,17 @@ constexpr Switch kSwitches[] = {
 
 class General : public UiOptionsPage {
     enum Child {
-        kHeader, kTextLabel, kTextList, kAudioLabel, kAudioList, kFilterLabel, kFilterList, kFirstSwitch,
-        kScaleLabel = 22, kScale, kRefusal
+        kHeader,
+        kTextLabel,
+        kTextList,
+        kAudioLabel,
+        kAudioList,
+        kFilterLabel,
+        kFilterList,
+        kFirstSwitch,
+        kScaleLabel = 22,
+        kScale,
+        kRefusal
     };
     static constexpr uint32_t kLikeText = 0xFFFF;  // the audio list's first item
     static constexpr int32_t kKorea = 1;
@@ -91,7 +100,8 @@ class General : public UiOptionsPage {
     CodedString NameOf(uint32_t language) const {
         constexpr TextId kTextBothNames = 71289;
         const CodedString name = TextEncodeId(LangGetNameId(language));
-        if (language >= m_ownNames.size() || language == UiLanguageGet(kText) || m_ownNames[language].empty()) return name;
+        if (language >= m_ownNames.size() || language == UiLanguageGet(kText) || m_ownNames[language].empty())
+            return name;
         return TextEncodeFormat(kTextBothNames, {{10, name}, {8, m_ownNames[language].c_str()}});
     }
     void FillLanguages() {
@@ -123,9 +133,10 @@ class General : public UiOptionsPage {
         UiLanguageRefusal reason = kUiLanguageUnexplained;
         if (language == UiLanguageGet(kind) || UiLanguageTrySet(language, kind, &reason)) return true;
         if (reason == kUiLanguageOfAnotherRegion || reason == kUiLanguageNotInStore)
-            UiMessageDialogCreate(Frame(), kRefusal,
-                                  TextEncodeFormat(reason == kUiLanguageNotInStore ? kTextNotInStore : kTextOfAnotherRegion,
-                                                   {{10, TextEncodeId(LangGetNameId(language))}}));
+            UiMessageDialogCreate(
+                Frame(), kRefusal,
+                TextEncodeFormat(reason == kUiLanguageNotInStore ? kTextNotInStore : kTextOfAnotherRegion,
+                                 {{10, TextEncodeId(LangGetNameId(language))}}));
         return false;
     }
     void ChooseText(uint32_t language) const {

@@ -31,7 +31,18 @@ public:
     static constexpr uint32_t kApplied = 6;
 
 private:
-    enum Child { kHeader, kGammaLabel = 11, kGammaSlider, kFiltering, kPostProcess, kVsync, kFine, kNoLod, kBackEnd, kDetect };
+    enum Child {
+        kHeader,
+        kGammaLabel = 11,
+        kGammaSlider,
+        kFiltering,
+        kPostProcess,
+        kVsync,
+        kFine,
+        kNoLod,
+        kBackEnd,
+        kDetect
+    };
     struct Choice {
         int32_t list;  // its label is the child before
         const char16_t *labelName, *listName;
@@ -115,7 +126,8 @@ private:
         SetGamma(kNeutralGamma);
         SetSwitches(true, false);
         UiQualitySet({uint32_t(suits.terrainQuality), uint32_t(suits.reflections), UiQualityGet().shaders,
-                      suits.forcedFiltering, uint32_t(suits.shadowQuality), suits.textureLod, suits.postProcess, false});
+                      suits.forcedFiltering, uint32_t(suits.shadowQuality), suits.textureLod, suits.postProcess,
+                      false});
         Show();
     }
 
@@ -154,8 +166,22 @@ std::vector<Screen> ListScreens() {
 
 class Graphics : public UiOptionsPage {
     enum Child {
-        kQuestion, kError, kAdvanced, kHeader, kScreenLabel, kScreens, kRateLabel, kRates, kSamplesLabel, kSamples,
-        kLevelLabel, kLowest, kHighest, kLevel, kTextSizeLabel, kTextSizes
+        kQuestion,
+        kError,
+        kAdvanced,
+        kHeader,
+        kScreenLabel,
+        kScreens,
+        kRateLabel,
+        kRates,
+        kSamplesLabel,
+        kSamples,
+        kLevelLabel,
+        kLowest,
+        kHighest,
+        kLevel,
+        kTextSizeLabel,
+        kTextSizes
     };
     struct Selection {
         uint32_t screen, rate, samples;
@@ -187,10 +213,10 @@ class Graphics : public UiOptionsPage {
         constexpr TextId kTextWindow = 1351, kTextBorderless = 100267, kTextFullScreen = 1352;
         for (uint32_t index = 0; const Screen& screen : m_screens) {
             const std::u16string size = CtlFormat(u"%u x %u", screen.size.width, screen.size.height);
-            CtlDropListAddItem(list, {screen.mode == kFullScreen
-                                          ? TextEncodeFormat(kTextFullScreen, {{7, size.c_str()}})
-                                          : TextEncodeId(screen.isBorderless ? kTextBorderless : kTextWindow),
-                                      index++});
+            CtlDropListAddItem(
+                list, {screen.mode == kFullScreen ? TextEncodeFormat(kTextFullScreen, {{7, size.c_str()}})
+                                                  : TextEncodeId(screen.isBorderless ? kTextBorderless : kTextWindow),
+                       index++});
         }
     }
     static void FillSamples(HFrame list) {
@@ -313,4 +339,6 @@ class Graphics : public UiOptionsPage {
 
 }  // namespace
 
-UserWord DlgOptGrProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Graphics>(msg, data, result); }
+UserWord DlgOptGrProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<Graphics>(msg, data, result);
+}

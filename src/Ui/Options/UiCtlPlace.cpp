@@ -50,7 +50,8 @@ private:
         SetWaiting(!isThere);
     }
     void Save() const {
-        if (Target()) PrefSetWindow(m_window.record, PrefGetWindowMerged(m_window.record, FrameGetPlacementRecord(Target())));
+        if (Target())
+            PrefSetWindow(m_window.record, PrefGetWindowMerged(m_window.record, FrameGetPlacementRecord(Target())));
     }
 
     // The window takes the size that suits it best, and the edges across from the grip stay where they are.
@@ -96,7 +97,8 @@ private:
     }
     void OnFocus(bool) override { FrameContentClear(Frame()); }
     bool OnHitTestOuter(const FrHitTest& test) override {
-        const Grip* grip = std::ranges::find_if(kGrips, [&](const Grip& g) { return UiIsInside(test, g.Rect(test.width, test.height)); });
+        const Grip* grip = std::ranges::find_if(
+            kGrips, [&](const Grip& g) { return UiIsInside(test, g.Rect(test.width, test.height)); });
         if (grip != std::end(kGrips))
             *test.hit = grip->part;
         else if (UiIsInside(test, {0, 0, test.width, test.height}))
@@ -109,8 +111,8 @@ private:
         constexpr GrArgb kYellow = 0xFFFFFF00, kShade = 0x500E131A;
         if (!Target()) return;
         if (const char16_t* title = FrameGetTitle(Target()); title && build.Wants(kLayerTitle))
-            FrameContentAddText(Frame(), {title, UiGrow(build.drawing, {-3, -1, -1, -1}), 0, -1, kGrTextGlow, kYellow}, {},
-                                nullptr, kLayerTitle);
+            FrameContentAddText(Frame(), {title, UiGrow(build.drawing, {-3, -1, -1, -1}), 0, -1, kGrTextGlow, kYellow},
+                                {}, nullptr, kLayerTitle);
         if (!build.Wants(kFrLayerFace)) return;
         const bool hasFocus = FrameHasFocus(Frame());
         const GrArgb color = hasFocus ? kYellow : CtlGrey(build.hoveredPart ? 0xFF : 0xC8);
@@ -134,4 +136,6 @@ private:
 
 }  // namespace
 
-UserWord UiCtlPlaceProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Handle>(msg, data, result); }
+UserWord UiCtlPlaceProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<Handle>(msg, data, result);
+}

@@ -7,9 +7,9 @@
 #include "Engine/Graphics/GrFont.h"
 #include "Settings/Pref.h"
 #include "Ui/Kit/UiLook.h"
+#include "Ui/Kit/UiStack.h"
 #include "Ui/Options/UiOptionsPage.h"
 #include "Ui/Widgets/UiSmall.h"
-#include "Ui/Kit/UiStack.h"
 
 namespace {
 

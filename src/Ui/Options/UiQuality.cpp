@@ -11,7 +11,8 @@ using enum GrDevSetting;
 
 void UiDeviceSetForBothModes(GrDevSetting setting, uint32_t value) {
     for (GrDevMode mode : {GrDevMode::kWindowed, GrDevMode::kFullScreen})
-        if (GrDeviceGetModeSetting(nullptr, mode, setting) != value) GrDeviceSetModeSetting(nullptr, mode, setting, value);
+        if (GrDeviceGetModeSetting(nullptr, mode, setting) != value)
+            GrDeviceSetModeSetting(nullptr, mode, setting, value);
 }
 
 // A profile may hold more than the options offer: that shows as the nearest.

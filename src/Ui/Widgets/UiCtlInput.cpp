@@ -11,8 +11,6 @@
 
 namespace {
 
-
-
 class LabelledEdit : public UiWindow {
     enum Child { kEdit, kLabel };
 
@@ -89,7 +87,8 @@ UserWord UiCtlEditLoseFocusProc(const FrameMsg& msg, void* data, void* result) {
     if (msg.code == kFrQueryBase) CtlSetBase(data, UiCtlEditFieldProc);
     if (msg.code == kFrNotifySelf) {
         const uint32_t code = FrameData<FrNotify>(data).code;
-        if (code >= kCtlEditEnter && code <= kCtlEditTab && !(msg.flags >> (code - kCtlEditEnter) & 1)) FrameSetFocus(0);
+        if (code >= kCtlEditEnter && code <= kCtlEditTab && !(msg.flags >> (code - kCtlEditEnter) & 1))
+            FrameSetFocus(0);
     }
     return FrameDefaultProc(msg, data, result);
 }
