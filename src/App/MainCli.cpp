@@ -37,6 +37,7 @@
 #include "Settings/Pref.h"
 #include "Settings/StartupOptions.h"
 #include "Ui/Ui.h"
+#include "Engine/Model/Model.h"
 #include "View/Cinematic/CiCli.h"
 #include "View/Composite/Cps.h"
 
@@ -129,11 +130,12 @@ void DescribeDisplay() {
 // The modules of the game, on its thread: they start in this order and end in the reverse one.
 void AppShutdownCallback(const EvtInfo&, const void*) {
     PrefsSavePending();
-    AgRemoveAllAgents(true);
     UiShutdown();
+    AgRemoveAllAgents(true);
     GcNetworkShutdown();
     CpsShutdown();
     CpsDataRelease();
+    ModelShutdown();
     SndShutdown();
     DnSplashClose();
 }
@@ -161,6 +163,7 @@ void AppInitCallback(const EvtInfo&, const void* data) {
     CpsStartup();
     StartNetwork();
     ConnectPreferences();
+    ParamEraseString(kParamPassword);  // the interface has it now
     if (!UiInit(options)) return EvtQuit();
     DescribeDisplay();
     StartSound();

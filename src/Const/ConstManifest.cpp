@@ -12,10 +12,13 @@ constexpr uint32_t kStart[] = {
     78986, 91602, 91603, 152357,
     206255,  // how models look under an effect
 };
+constexpr uint32_t kSoon[] = {134761, 134767};  // what is shown while maps load
+constexpr uint32_t kLater[] = {158346, 158358, 277110, 33265};  // fireworks
 
 }  // namespace
 
 std::span<const uint32_t> ConstManifestGet(ConstManifest which) {
     if (which == ConstManifest::kStart) return kStart;
-    return {};  // all else comes when it is needed
+    if (which == ConstManifest::kSoon) return kSoon;
+    return kLater;
 }

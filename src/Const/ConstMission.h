@@ -20,6 +20,7 @@ enum MapType : uint32_t {  // of the 22, those that rules ask for
     kMapTypeTournamentBattle = 16,
     kMapTypeNone = 17,  // no way leads there
     kMapTypeDungeon = 18,
+    kMapTypeInternational = 19,  // a town where all regions meet
     kMapTypes = 22,
 };
 

@@ -42,7 +42,7 @@ enum ParamString : uint32_t {
     kParamPortal = 44,
     kParamRecord = 45,  // no name
 };
-enum ParamInt : uint32_t { kParamPort = 46, kParamFps = 47 };
+enum ParamInt : uint32_t { kParamPort = 46, kParamFps = 47, kParamStartMap = 48 /* no name */ };
 
 void ParamParse();
 uint32_t ParamGetFlag(uint32_t id);

@@ -1,67 +1,381 @@
+#include "Base/rtl/Log.h"
 #include "Client/Account/Friend.h"
-#include "Client/Mission/MsCli.h"
-#include "Engine/Text/Text.h"
+#include "Client/Char/ChCli.h"
+#include "Client/Guild/GuCli.h"
+#include "Client/Party/PyCliEntry.h"
+#include "Download/DnApi.h"
+#include "Engine/Controls/CtlEdit.h"
+#include "Engine/Map/Map.h"
+#include "Platform/EdReport.h"
 #include "Platform/Install/InInstall.h"
 #include "Platform/OsLocale.h"
-#include "Settings/Param.h"
 #include "Settings/Pref.h"
 #include "Ui/Characters/UiPregame.h"
+#include "Ui/Controls/DnStat.h"
+#include "Ui/Controls/UiDistrictCounts.h"
+#include "Ui/Game/GmView.h"
 #include "Ui/Kit/UiDialogs.h"
 #include "Ui/Kit/UiEvents.h"
+#include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiLanguage.h"
 #include "Ui/Kit/UiWeb.h"
 #include "Ui/Kit/UiWindow.h"
 #include "Ui/Login/UiAccountName.h"
+#include "Ui/UiContext.h"
 #include "Ui/UiScreens.h"
+#include "Ui/UiTravel.h"
+#include "Ui/UiWorld.h"
+#include "View/Cinematic/CiCli.h"
+#include "View/Stage/AvNotices.h"
 
 namespace {
 
-constexpr int32_t kPregame = 5;
+enum Child : int32_t {
+    kLoading = 0,
+    kNewAccount = 1,
+    kAccount = 2,
+    kCreation = 3,
+    kPregame = 5,
+    kView = 6,
+
+    // Dialogs.
+    kConciseOffer = 7,
+    kWaitForCreation = 8,
+    kReconnect = 9,
+    kReconnectAfterLogin = 10,
+    kServerMessage = 11,
+    kTravelQuestion = 12,
+    kWaitForTravel = 13,
+    kAccountMessage = 14,
+    kTravelError = 16,
+    kLostMessage = 17,
+};
+constexpr TextId kTextOk = 23, kTextYes = 25, kTextNo = 26, kTextAccountLacksGame = 1260;
+constexpr TextId kTextWasLost = 47342, kTextNoAnswer = 47343, kTextWasPlaying = 47344, kTextNoWayBack = 47358;
+
+bool Ask(UiEventCode<void, bool> question) {
+    bool answer = false;
+    FrameBroadcast(question, answer);
+    return answer;
+}
+
+void UiSetAccountName(const char16_t* name) {
+    MsCliSetAccountName(name);
+    EdSetReplyAddress(name);
+}
 
 class Game : public UiWindow {
-public:
-    Game() { MsCliStart(); }
-    ~Game() override { MsCliStop(); }
+    // What the player has set out to do. A new screen forgets it.
+    struct Intent {
+        bool creates = false;  // a character: a game server is on its way for that, or there
+        bool isForArena = false;
+        bool leaves = false;
+        bool logsOut = false;  // when the game server is left
+    };
 
-private:
     void OnCreate(UserWord) override {
         FriendApiStart();
-        Listen(kUiQueryState, &Game::TellState);
-        HFrame pregame = FrameCreate(Frame(), kFrFillsParent, kPregame, UiPregameProc);
-        // Only now: who logs out wants to stay out.
-        if (const char16_t* password = ParamGetString(kParamPassword); *password) UiPregameLogIn(pregame, password);
-        ParamEraseString(kParamPassword);
+        MsCliStart();
+        EdCheck(!MapIsLoaded());
+        ListenToServers();
+        ListenToWindows();
+        UiSetAccountName(UiContextGet().options.email);
+        ShowPregame();
+        LogInUnattended();
     }
-    void OnDestroy() override { FriendApiStop(); }
+
+    void OnDestroy() override {
+        FrameDestroyChildren(Frame());
+        LeaveMap();
+        MsCliStop();
+        FriendApiStop();
+    }
+
+    void ListenToServers() {
+        Listen(kMsConnecting, &Game::OnConnecting);
+        Listen(kMsTravelEnded, &Game::OnTravelEnded);
+        Listen(kMsGameLost, &Game::OnGameLost);
+        Listen(kMsMapLoad, &Game::OnMapLoad);
+        Listen(kMsCreationReady, &Game::ShowCreation);
+        Listen(kChCliInitReporting, &Game::ShowView);
+        Listen(kAvMapMarkerFollowed, [this] { Get(kView) ? void() : ShowView(); });
+        Listen(kCinematicBegan, [this] { BeginsInCinematic() ? FinishLoading() : void(); });
+        Listen(kMsSummaryDue, [this](const MsSummaryDue& due) { UiWorldSendSummary(m_summary, due.map, due.value); });
+        Listen(kMsMessageBox, &Game::ShowServerMessage);
+        Listen(kPartyBattleFailed, &Game::AskWhetherToTravel);
+    }
+
+    void ListenToWindows() {
+        using Request = UiTravelRequest;
+        constexpr uint32_t kArenas = 549;
+        Listen(kUiQueryState, [this](UiState& state) { state = GetState(); });
+        Listen(kUiDisconnect, MsCliCancelConnect);
+        Listen(kUiLeave, &Game::OnLeave);
+        Listen(kUiEnterUnattended, [this] {
+            UiSetAccountName(UiContextGet().options.email);
+            MsCliSetCharacterName(UiContextGet().options.email);
+            EnterWorld({}, FriendStatus::kOnline);
+        });
+        Listen(kUiTravelToArenas, [this] { Travel({.map = kArenas}, true); });
+        Listen(kUiTravelHome, [this] { Travel({.kind = Request::kHome}, true); });
+        Listen(kUiTravelToHall, [this](const GcId& key) { Travel({.kind = Request::kToHall, .guild = key}, true); });
+        Listen(kUiTravelToDistrict, [this](const UiDistrictChoice& to) {
+            Travel({Request::kToMap, to.map, to.region, to.language, to.number}, true);
+        });
+        Listen(kUiTravelBack, [this] {
+            if (MsCliGetLastMapId() != kMapNone) Travel({.map = MsCliGetLastMapId()}, false);
+        });
+    }
+
+    UiState GetState() const {
+        auto has = [this](Child child) { return Get(child) && !FrameIsDestroying(Get(child)); };
+        if (has(kCreation)) return UiState::kCreation;
+        if (has(kView)) return m_intent.leaves ? UiState::kLeaving : UiState::kGame;
+        if (has(kLoading)) return UiState::kLoading;
+        if (has(kAccount)) return UiState::kAccount;
+        return has(kPregame) ? UiPregameGetState(Get(kPregame)) : UiState::kNothing;
+    }
+
+    // The screens.
+
+    void BeginScreen(DnMode mode) {
+        m_intent = {};
+        FrameDestroyChildren(Frame());
+        SetDownloadMode(mode);
+    }
+
+    // A new screen has asked for its files after two frames.
+    void SetDownloadMode(DnMode mode) {
+        m_downloadMode = mode;
+        m_ticks = 0;
+        FrameSubscribe(Frame(), kFrFrameTime);
+    }
+    void OnTick(const FrUpdate&) override {
+        if (m_ticks++ == 0) return;
+        FrameUnsubscribe(Frame(), kFrFrameTime);
+        DnSetMode(m_downloadMode);
+        if (m_downloadMode == DnMode::kPreGame) DnStartBackground();
+    }
+
+    void OpenPregame(UiPregamePage page) {
+        BeginScreen(DnMode::kPreGame);
+        DnStatSetTrackingEnabled(true);
+        FrameCreate(Frame(), kFrFillsParent, kPregame, UiPregameProc, UserWord(page));
+    }
+    void ShowPregame() {
+        OpenPregame(UiPregamePage::kLogin);
+        FrameBroadcast(kUiLoginShown);
+    }
+
+    // Only at the start: who logs out wants to stay out.
+    void LogInUnattended() const {
+        StartupOptionsBlock& options = UiContextGet().options;
+        UiCredentials credentials = {options.email, options.password, options.characterName};
+        std::ranges::fill(options.password, 0);
+        if (!credentials.account.empty() && !credentials.password.empty() && !credentials.character.empty())
+            UiPregameLogIn(Get(kPregame), &credentials);
+        CtlEditForget(credentials.password);
+    }
+
+    static void StopPlaying() {
+        FriendSetStatus(FriendStatus::kOffline);
+        FrameBroadcast(kUiPlaying, false);
+    }
+    static void StartPlaying(FriendStatus status) {
+        FrameBroadcast(kUiPlaying, true);
+        FriendSetStatus(status);
+    }
+
+    void ShowCharacters() {
+        StopPlaying();
+        OpenPregame(UiPregamePage::kCharacters);
+    }
+
+    void LogOut() {
+        StopPlaying();
+        UiLogOut();
+        ShowPregame();
+    }
+
+    void OnConnecting(const MsConnecting& connecting) {
+        if (m_intent.creates) return;
+        DnStatSetTrackingEnabled(false);
+        BeginScreen(DnMode::kLoading);
+        FrameCreate(Frame(), kFrFillsParent, kLoading, LdFrameProc, UserWord(&connecting));
+    }
+
+    void OnMapLoad(const MsMapLoad& load, bool& isLoaded) {
+        DestroyChild(kView);  // of a server that names a second map
+        UiWorldUnload();
+        FrameUnsubscribe(Frame(), kFrFrameTime);
+        m_connectFlags = load.flags;
+        isLoaded = Get(kLoading) && UiWorldLoad(load);
+    }
+
+    bool BeginsInCinematic() const { return m_connectFlags & kGmViewBeginsInCinematic; }
+    void FinishLoading() const {
+        if (Get(kLoading)) LdFrameFinish(Get(kLoading));
+    }
+
+    void ShowView() {
+        if (Get(kView) || !MapIsLoaded()) return LogPrintf(2, "The game server begins a game that can't be shown now");
+        for (int32_t child = kNewAccount; child <= kLostMessage; ++child) DestroyChild(child);
+        if (!BeginsInCinematic() && !Get(kLoading))
+            LogPrintf(2,
+                      "UI_MSG_AGENT_INIT_REPORTING was received while there was no load screen. (s_flags = %u) "
+                      "(s_missionConnectFlags = %u)",
+                      m_intent.creates | m_intent.isForArena << 1 | m_intent.logsOut << 2 | m_intent.leaves << 3,
+                      m_connectFlags);
+        FrameSetSortKey(FrameCreate(Frame(), kFrFillsParent, kView, GmViewProc, m_connectFlags), -1);
+        if (!BeginsInCinematic()) FinishLoading();
+        DnStatSetTrackingEnabled(true);
+        UiRememberDistrict();
+    }
+
+    void ShowCreation() {
+        DestroyChild(kWaitForCreation);
+        if (!m_intent.creates) return;
+        if (GetState() != UiState::kPlayMode) return LogPrintf(2, "The game server begins a second creation");
+        DnCancelAll();
+        SetDownloadMode(DnMode::kCreation);
+        //CREATION
+    }
+
+    // Dialogs.
+
+    HFrame Open(Child child, uint32_t style, FrameProc proc, UserWord param = 0) const {
+        DestroyChild(child);
+        return FrameCreate(Frame(), style, child, proc, param);
+    }
+    void OfferReconnect(Child child, UiReconnectOffer offer) const {
+        Open(child, kFrTopLevel, UiReconnectProc, UserWord(&offer));
+    }
+    void Tell(Child child, TextId text) const {
+        DestroyChild(child);
+        UiMessageDialogCreate(Frame(), child, TextEncodeId(text));
+    }
+    void TellError(Child child, const UiError& error) const {
+        DestroyChild(child);
+        UiErrorDialogCreate(Frame(), child, error);
+    }
+
+    void ShowServerMessage(const CodedString& text) {
+        if (!text) return;
+        const HFrame box = Open(kServerMessage, kDlgMsgHasOk | kDlgMsgHasIcon0, UiMsgBoxProc, UserWord(text));
+        UiDialogDress(box);
+        DlgMsgSetOkText(box, TextEncodeId(kTextOk));
+    }
+
+    void AskWhetherToTravel(const PartyError& doubt) {
+        if (!doubt.text) return;
+        const HFrame box = Open(kTravelQuestion, kDlgMsgHasYesNo | kDlgMsgHasIcon0, UiMsgBoxProc, UserWord(doubt.text));
+        UiDialogDress(box);
+        DlgMsgSetYesText(box, TextEncodeId(kTextYes));
+        DlgMsgSetNoText(box, TextEncodeId(kTextNo));
+    }
+
+    void Wait(Child child) const {
+        Open(child, 0, DlgNetCancel);
+        EnableScreens(false);
+    }
+    void EnableScreens(bool isEnabled) const {
+        for (Child child : {kCreation, kPregame, kView})
+            if (Get(child) && !FrameIsDestroying(Get(child))) FrameEnable(Get(child), isEnabled);
+    }
+
+    // What the children tell.
 
     void OnChildNotify(const FrNotify& notify) override {
-        if (notify.childId != kPregame) return;
-        if (notify.code == kUiPregameLoggedIn) OnLoggedIn();
-        if (notify.code == kUiPregameCreateAccount) CreateAccount();
+        switch (notify.childId) {
+            case kPregame: return OnPregame(notify);
+            case kWaitForCreation:
+            case kWaitForTravel: return OnWait(Child(notify.childId), notify.code);
+            case kReconnect:
+            case kReconnectAfterLogin:
+                if (notify.code == kUiReconnectYes || notify.code == kUiReconnectNo)
+                    OnReconnectAnswer(Child(notify.childId), notify.code == kUiReconnectYes);
+                return;
+            case kTravelQuestion:
+                if (notify.code == kDlgMsgYes) Travel(m_lastRequest, false);
+                if (notify.code == kDlgMsgNo) FrameBroadcast(kUiConnectCancelled);
+                return;
+            case kTravelError:
+                if (notify.code == kUiDialogAgreed) {
+                    Wait(kWaitForTravel);
+                    MsCliRetryRequest();
+                } else if (notify.code == kUiDialogClosed) {
+                    LogOut();
+                    FrameBroadcast(kUiConnectCancelled);
+                }
+                return;
+        }
     }
 
-    void TellState(UiState& state) {
-        if (HFrame pregame = FrameGetChild(Frame(), kPregame)) state = UiPregameGetState(pregame);
+    void OnPregame(const FrNotify& notify) {
+        switch (notify.code) {
+            case kUiPregameCreateAccount: return ShowNewAccount();
+            case kUiPregameLoggedIn: return OnLoggedIn(FrameData<GcLoginResult>(notify.data));
+            case kUiPregamePlay: {
+                const UiPlayRecord play = FrameData<UiPlayRecord>(notify.data);
+                MsCliSetCharacterKey(play.character.id);
+                MsCliSetCharacterName(play.character.name);
+                return EnterWorld(UiChSummaryRead(play.character), play.status);
+            }
+            case kUiPregameCreate:
+                Wait(kWaitForCreation);
+                m_intent.creates = true;
+                m_intent.isForArena = notify.data;
+                return MsCliRequestReturn(m_intent.isForArena);
+        }
     }
 
-    // Players make their accounts on the web; those of China have a page of their own.
-    static void CreateAccount() {
+    void OnWait(Child child, uint32_t code) {
+        if (code == kFrNotifyDestroyed) EnableScreens(true);
+        if (code != kDlgMsgCancel) return;
+        m_intent.creates = m_intent.isForArena = false;
+        MsCliCancelTravel();
+        DestroyChild(child);
+        child == kWaitForCreation ? FrameBroadcast(kUiLeave, {}) : FrameBroadcast(kUiConnectCancelled);
+    }
+
+    void OnReconnectAnswer(Child child, bool isWanted) {
+        DestroyChild(child);
+        if (!isWanted) MsCliDeleteReconnectRecord();
+        if (isWanted && child == kReconnectAfterLogin) StartPlaying(FriendStatus::kOnline);
+        if (isWanted && MsCliReconnect()) return;
+        if (child == kReconnect) LogOut();
+        if (isWanted) Tell(kLostMessage, kTextNoWayBack);
+    }
+
+    // The account.
+
+    // Those of China are made on the web.
+    static void ShowNewAccount() {
         constexpr uint32_t kPage = 10, kChinaPage = 26;
         const bool isChina = UiTerritoryOf(InInstallGetTerritory()) != UiTerritory::kInternational &&
                              TextGetLanguage() == uint32_t(OsLanguage::kSimplifiedChinese);
         UiOpenWebLink(isChina ? kChinaPage : kPage);
     }
 
-    // What the player has chosen before comes with the account.
-    void OnLoggedIn() const {
+    void OnLoggedIn(const GcLoginResult login) {
+        UiContextSetSession(login.accountId);
         PrefsResetRemote();
+        GuCliReset();
+        UiSetAccountName(login.account);
         PrefLoadAccount(GcGetStoredPreferences());
-        UiPregameShowCharacters(FrameGetChild(Frame(), kPregame));
+        UiPregameShowCharacters(Get(kPregame));
+        //ACCOUNT
         if (const int32_t region = GcGetHomeRegion(); region >= 0) {
             InInstallSetTerritory(uint32_t(region));
             PrefSetValue(kPrefTerritory, uint32_t(region));
         }
         CheckLanguage();
+        if (MsCliReconnectRecordMatches(login.characterId)) {
+            GcCharacterInfo last;
+            m_summary = (GcFindCharacter(nullptr, last) ? UiChSummaryRead(last) : std::nullopt).value_or(UiChSummary{});
+            OfferReconnect(kReconnectAfterLogin, {kTextWasPlaying});
+        }
+        //OFFER
     }
 
     // Not every language is there for accounts of every region.
@@ -72,9 +386,87 @@ private:
         if (UiLanguageCheckAvailable(language, UiLanguageKind::kText, &reason)) return;
         UiLanguageResetDefaults();
         if (reason == kUiLanguageOfAnotherRegion)
-            UiMessageDialogCreate(FrameGetParent(Frame()), 0,
+            UiMessageDialogCreate(FrameGetParent(Frame()), kUiRootLanguage,
                                   TextEncodeFormat(kTextNotHere, {{10, TextEncodeId(LangGetNameId(language))}}));
     }
+
+    // There and back.
+
+    void EnterWorld(const std::optional<UiChSummary>& summary, FriendStatus status, std::optional<uint32_t> map = {}) {
+        StartPlaying(status);
+        m_summary = summary.value_or(UiChSummary{});
+        Travel(map ? UiTravelToKnownMap({.map = *map}) : UiTravelForCharacter(summary), false);
+    }
+
+    // With `asksFirst` the game server may warn of what the party would lose.
+    void Travel(const UiTravelRequest request, bool asksFirst) {
+        if (Get(kPregame)) FrameKillAllTimers(Get(kPregame));
+        m_intent.creates = m_intent.isForArena = false;
+        m_lastRequest = request;
+        if (!UiTravelNeedsLoginServer()) return UiTravelWithParty(request, asksFirst);
+        Wait(kWaitForTravel);
+        UiTravelByLoginServer(request);
+    }
+
+    void OnTravelEnded(const MsTravelEnded& end) {
+        constexpr uint32_t kServerIsGone = 187, kLacksGame = 106, kLacksChapter = 116;
+        DestroyChild(kWaitForTravel);
+        if (end.result == 0) return;
+        DestroyChild(kWaitForCreation);
+        const bool wasCreating = std::exchange(m_intent.creates, false);
+        if ((end.result == kGcUnreachable || end.result == kServerIsGone) && !wasCreating && CanReconnect())
+            return OfferReconnect(kReconnect, {kTextNoAnswer, true});
+        MsCliDeleteReconnectRecord();
+        if (end.result == kGcCancelled) {
+            if (!Get(kPregame)) LogOut();
+        } else if (end.result == kLacksGame || end.result == kLacksChapter) {
+            //ACCOUNT2
+            Tell(kAccountMessage, kTextAccountLacksGame);
+        } else {
+            m_intent.creates = wasCreating;  // the player may try again
+            TellError(kTravelError,
+                      {.request = GcPosted::kTicket, .code = end.result, .server = end.address, .isReturning = !!end.value});
+        }
+    }
+
+    static bool CanReconnect() { return MsCliReconnectRecordMatches(MsCliGetCharacterKey()); }
+
+    void OnLeave(const UiLeave& leave) {
+        if (!leave.isWanted) return;
+        m_intent.leaves = true;
+        m_intent.logsOut = !leave.toCharacters;
+    }
+
+    void LeaveMap() {
+        if (!m_intent.creates && !Get(kCreation)) UiWorldSendSummary(m_summary, kMapNone, 0);
+        UiWorldUnload();
+    }
+
+    void OnGameLost(const uint32_t& reason) {
+        DestroyChild(kView);
+        UiDistrictCountsPurge();
+        LeaveMap();
+        if (Ask(kUiQueryCreationEnters) || MsCliIsTravelPending()) return;
+        if (Ask(kUiQueryCreationCancelled)) {
+            DestroyChild(kCreation);
+            UiPregameEndCreation(Get(kPregame));
+            SetDownloadMode(DnMode::kPreGame);
+        } else if (reason == kGcConnectionLost && CanReconnect()) {
+            return OfferReconnect(kReconnect, {kTextWasLost});
+        } else if (m_intent.creates || m_intent.logsOut) {
+            LogOut();
+        } else if (!Get(kPregame)) {
+            ShowCharacters();
+        }
+        if (reason > kGcCancelled) TellError(kLostMessage, {GcPosted::kGameLost, reason});
+    }
+
+    Intent m_intent;
+    uint32_t m_connectFlags = 0;  // of the map that is loaded
+    DnMode m_downloadMode = DnMode::kPreGame;
+    uint32_t m_ticks = 0;
+    UiTravelRequest m_lastRequest;
+    UiChSummary m_summary;  // as the login server has it
 };
 
 }  // namespace

@@ -19,11 +19,19 @@
 #include "Ui/Kit/UiLanguage.h"
 #include "Ui/Options/UiDevice.h"
 #include "Ui/Ui.h"
+#include "Base/rtl/Owned.h"
+#include "Engine/Controls/CtlMarkup.h"
+#include "Engine/Graphics/GrPostProc.h"
+#include "Engine/Graphics/GrProgram.h"
+#include "Engine/Map/Map.h"
+#include "Ui/UiChip.h"
+#include "Ui/UiContext.h"
+#include "Ui/UiScreenshot.h"
 #include "Ui/UiScreens.h"
 
 namespace {
 
-constexpr uint32_t kForms = 96337, kModelEffects = 206255;
+constexpr uint32_t kForms = 96337, kBullet = 192402, kModelEffects = 206255;
 constexpr uint32_t kDriverPage = 6, kDisplayPage = 1;
 
 void OnDeviceFailed(const EvtInfo&, const void*) {
@@ -48,6 +56,11 @@ void RegisterFonts() {
     }
 }
 
+void ApplyGraphicsOptions(const StartupOptionsBlock& options) {
+    MapSetPref(MapPref::kHighDetail, options.noLod != 0);
+    UiSetDetail({int32_t(options.reflections), int32_t(options.terrainQuality), options.shadowQuality, options.textureLod});
+}
+
 void ApplySoundOptions(const StartupOptionsBlock& options) {
     const uint32_t percentages[kSndChannels] = {options.volBackground, options.volEffect, options.volUi,
                                                 options.volMusic, options.volDialog};
@@ -62,24 +75,29 @@ void ApplySoundOptions(const StartupOptionsBlock& options) {
 }  // namespace
 
 bool UiInit(const StartupOptionsBlock& options) {
-    HGrDevice device = UiDeviceCreate(options.isSafeMode);
+    UiContextCreate(options);
+    const Owned device(UiDeviceCreate(options.isSafeMode));
     if (!device) {
         AlertShow(ConstTxtEmbGet(kTxtNo3d), kDisplayPage);
         return false;
     }
+    if (!UiCheckGraphicsChip(device)) return false;
     EvtHandlerAdd(EvtType::kDeviceFailed, OnDeviceFailed);
+    if (ParamGetFlag(kParamNoShaders)) GrDeviceClearCaps(device, kGrCapsPixelShaders | kGrCapsVertexShaders);
     FrameInitialize(device);
     SndSetWindow(GrDeviceGetWindow(device));
-    HandleClose(device);  // the frames have it
     UiLanguageRegisterStringFiles();
-    UiLanguageStart();
+    UiLanguageStart({MsCliGetStateBit3, MsCliSetLanguage, MsCliSetLanguage2});
     FrameKeySetBindings(PrefGetKeyBindings());
-    if (ParamGetFlag(kParamNoUi)) FrameRenderCacheEnable(false);
+    if (ParamGetFlag(kParamNoUi)) UiShowInterface(false);
+    if (options.postProcess) PostProcInitialize();
+    ApplyGraphicsOptions(options);
     ModelSetKeepFiles(true);
     if (EvtIsPlayback()) ModelSuppressImpostors(true);
     ModelEffectsStartup(kModelEffects);
     ModelImpostorsInitialize();
     RegisterFonts();
+    CtlTextMlSetBullet(FileIdToName(kBullet), {16, 16}, {}, {16, 16}, {0, 3});
     FrameFormLoad(FileIdToName(kForms));
     ApplySoundOptions(options);
     return true;
@@ -91,9 +109,11 @@ void UiCreateRootFrames() {
 }
 
 void UiShutdown() {
+    CtlTextMlSetBullet(nullptr, {}, {}, {}, {});
     EvtHandlerRemove(EvtType::kDeviceFailed, OnDeviceFailed);
     SndSetWindow(nullptr);
+    PostProcShutdown();
     ModelImpostorsShutdown();
     FrameShutdown();
-    ModelShutdown();
+    UiContextDestroy();
 }

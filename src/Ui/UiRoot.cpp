@@ -20,12 +20,19 @@
 #include "Ui/Kit/UiWindow.h"
 #include "Ui/Login/UiLogin.h"
 #include "Ui/UiScreens.h"
+#include "Engine/Graphics/GrPerf.h"
+#include "Net/Msg/Msg.h"
+#include "Platform/EdReport.h"
+#include "Settings/Param.h"
+#include "Ui/Kit/UiPicture.h"
 #include "Ui/UiScreenshot.h"
 
 namespace {
 
-enum Child : int32_t { kGame = 2, kExit = 3, kRestore = 4, kMinimize = 5 };
-enum Key : uint32_t { kHideKey = 'H', kScreenshotKey = 174, kEnglishKey = 187 };  // the last two are commands
+constexpr UiRootChild kExit = kUiRootExit, kRestore = kUiRootRestore, kMinimize = kUiRootMinimize;
+enum Key : uint32_t { kGraphsKey = 41, kHideKey = 'H', kScreenshotKey = 174, kEnglishKey = 187 };  // the last two are commands
+
+constexpr uint32_t kReportMarkFile = 4;
 
 void SaveWindowPlace(const EvtInfo&, const void*) {
     if (GrDeviceGetMode(nullptr) != GrDevMode::kWindowed) return;
@@ -36,6 +43,7 @@ void SaveWindowPlace(const EvtInfo&, const void*) {
 void SaveWindowSize() {
     const bool isWindowed = GrDeviceGetMode(nullptr) == GrDevMode::kWindowed;
     PrefSetFlag(kPrefWindowed, isWindowed);
+    PrefSetFlag(kPrefWindowedFullscreen, GrDeviceGetModeSetting(nullptr, GrDevMode::kWindowed, GrDevSetting::kBorderless));
     PrefSetValue(isWindowed ? kPrefWindowSizeX : kPrefScreenSizeX, GrDeviceGetSetting(nullptr, GrDevSetting::kWidth));
     PrefSetValue(isWindowed ? kPrefWindowSizeY : kPrefScreenSizeY, GrDeviceGetSetting(nullptr, GrDevSetting::kHeight));
 }
@@ -74,11 +82,57 @@ void LoadMessageIcons() {
     HandleClose(icons);
 }
 
+// Drawn with the device's performance display. They take a sample every second.
+class NetworkGraphs {
+public:
+    NetworkGraphs() {
+        constexpr GrPerfSeries kTraffic[] = {{u"Bytes in", 0xFFCDCD00}, {u"Bytes out", 0xFF00CDCD}};
+        constexpr GrPerfSeries kPing[] = {{u"Current", 0xFF00CDCD}, {u"Average", 0xFFFFFF00}};
+        m_traffic = Owned(GrPerfGraphCreate(u"Network Traffic", kTraffic, 0, 2000));
+        if (MsCliGetStateBit3()) m_ping = Owned(GrPerfGraphCreate(u"Ping (ms)", kPing, 0, 1000));
+        EvtTimerAdd(OnTimer, UserWord(this), 0);
+    }
+    ~NetworkGraphs() { EvtTimerRemove(OnTimer, UserWord(this)); }
+
+private:
+    static void OnTimer(const EvtInfo&, const void* data) {
+        const UserWord user = static_cast<const EvtTimerData*>(data)->user;
+        const auto& graphs = *reinterpret_cast<NetworkGraphs*>(user);
+        const float traffic[] = {float(MsgPerfGetRate(MsgTraffic::kReceived)), float(MsgPerfGetRate(MsgTraffic::kSent))};
+        const float ping[] = {float(GcGetLatency().newest), float(GcGetLatency().average)};
+        GrPerfGraphAddSample(graphs.m_traffic, traffic);
+        if (graphs.m_ping) GrPerfGraphAddSample(graphs.m_ping, ping);
+        EvtTimerAdd(OnTimer, user, 1);
+    }
+
+    Owned<HGrPerfGraph> m_traffic, m_ping;
+};
+
+// Korean law wants to see for whom the game is made, once an hour.
+class RatingNotice : public UiWindow {
+    static constexpr float kFadeSeconds = 0.25f, kShownSeconds = 3.5f;
+
+    void OnCreate(UserWord) override {
+        FrameSetMouseFlags(Frame(), 0, kFrTakesAll);
+        FrameSetSortKey(Frame(), 1);
+        FrameFade(Frame(), kFrFadeFromStart, 0, 1, kFadeSeconds);
+        FrameSetTimer(Frame(), 0, kShownSeconds);
+    }
+    void OnTimer(const FrTimer&) override { FrameFade(Frame(), kFrFadeDestroys, 1, 0, kFadeSeconds); }
+    void OnPaint(const FrBuildContent& build) override {
+        if (build.Wants(kFrLayerImage)) UiDrawPicture(Frame(), build.Client(), {106033, {256, 128}}, kFrLayerImage);
+    }
+};
+
 class Root : public UiWindow {
     void OnCreate(UserWord) override {
         EvtHandlerAdd(EvtType::kWindowMoved, SaveWindowPlace);
         FrameSubscribe(Frame(), kFrUpdate);
         Listen(kUiOpenUrl, [this](const std::string& address) { UiWebAsk(Frame(), address.c_str()); });
+        Listen(kUiLeave, MsCliCancelConnect);
+        Listen(kUiCharactersShown, [this] { ShowRatingIn(1); });
+        Listen(kUiLoginShown, [this] { FrameKillTimer(Frame(), kUiRootRatingTimer); });
+        ExeSetReportInfo(FileArchiveHasName(nullptr, FileIdToName(kReportMarkFile)));
         FrameSubscribe(Frame(), kFrScreenChanged);
         ChooseTextSize();
         LoadMessageIcons();
@@ -87,17 +141,35 @@ class Root : public UiWindow {
         FrameKeyRegister(Frame(), kScreenshotKey, kFrKeyFirst | kFrKeyAnyModifiers);
         FrameKeyRegister(Frame(), kEnglishKey, kFrKeyFirst | kFrKeyAnyModifiers);
         FrameKeyRegister(Frame(), kHideKey, kFrKeyFirst | kFrKeyCtrl | kFrKeyShift);
+        FrameKeyRegister(Frame(), kGraphsKey, kFrKeyFirst | kFrKeyShift);
         for (auto [child, style, name] :
              {std::tuple(kExit, 0u, u"BtnExit"), std::tuple(kRestore, uint32_t(kUiCaptionRestores), u"BtnRestore"),
               std::tuple(kMinimize, uint32_t(kUiCaptionMinimizes), u"BtnMin")})
             FrameCreate(Frame(), style, child, UiArtCaptionButton, 0, name);
-        FrameSetSortKey(FrameCreate(Frame(), 0, kGame, UiGameProc, 0, u"Game"), -1);
+        for (FrameProc proc : {UiRootChatProc, UiRootMenuProc}) FrameHandlerPush(Frame(), proc, 0);
+        FrameSetSortKey(FrameCreate(Frame(), 0, kUiRootGame, UiGameProc, 0, u"Game"), -1);
     }
-    void OnDestroy() override { EvtHandlerRemove(EvtType::kWindowMoved, SaveWindowPlace); }
+    void OnDestroy() override {
+        EvtHandlerRemove(EvtType::kWindowMoved, SaveWindowPlace);
+        m_graphs.reset();
+    }
+
+    void ShowRatingIn(float seconds) const {
+        FrameKillTimer(Frame(), kUiRootRatingTimer);
+        FrameSetTimer(Frame(), kUiRootRatingTimer, seconds);
+    }
+    void OnTimer(const FrTimer& timer) override {
+        constexpr int32_t kKorea = 1;
+        if (timer.id != kUiRootRatingTimer) return;
+        ShowRatingIn(3600);
+        if (GcGetHomeRegion() != kKorea || !PrefGetFlag(kPrefShowKoreanRatings) || Get(kUiRootRating)) return;
+        FrameCreate(Frame(), kFrTopLevel, kUiRootRating, UiWindowProc<RatingNotice>, 0, u"RatingKorea");
+        FrameSetForm(Frame(), u"SCREEN");
+    }
 
     // Windows have such buttons of their own.
     void OnArrange(const FrArrange&) override {
-        for (Child button : {kExit, kRestore, kMinimize}) FrameShow(FrameGetChild(Frame(), button), FillsScreen());
+        for (UiRootChild button : {kExit, kRestore, kMinimize}) FrameShow(FrameGetChild(Frame(), button), FillsScreen());
         SaveWindowSize();
     }
     void OnScreenChanged() override { ChooseTextSize(); }
@@ -114,11 +186,15 @@ class Root : public UiWindow {
     void OnKeyDown(const FrameKeyMsg& key) override {
         switch (key.code) {
             case kScreenshotKey:
-                UiScreenshotBegin(!(key.modifiers & kEvtCtrl));
+                UiScreenshotBegin(!(key.modifiers & kEvtShift));
                 FrameSubscribe(Frame(), kFrAfterDraw);
                 break;
             case kEnglishKey: UiLanguagePreviewEnglish(); break;
-            case kHideKey: FrameRenderCacheEnable(std::exchange(m_isHidden, !m_isHidden)); break;
+            case kHideKey: UiShowInterface(std::exchange(m_isHidden, !m_isHidden)); break;
+            case kGraphsKey:
+                if (!m_graphs) m_graphs.emplace();
+                GrDeviceSetDebugView(nullptr, !GrDeviceGetDebugView(nullptr));
+                break;
         }
     }
     void OnKeyUp(const FrameKeyMsg& key) override {
@@ -129,8 +205,9 @@ class Root : public UiWindow {
         FrameUnsubscribe(Frame(), kFrAfterDraw);
     }
 
-    // What must go on with every frame.
+    // What must go on with every frame. The game view does it by itself, in an order of its own.
     void OnUpdate(const FrUpdate& update) override {
+        if (const UiState state = UiGetState(); state == UiState::kGame || state == UiState::kLeaving) return;
         DnPump();
         TextCacheUpdate(uint32_t(std::lrint(update.stepTime * 1000)));
         TextBufferRelease();
@@ -138,7 +215,8 @@ class Root : public UiWindow {
         SndUpdate();
     }
 
-    bool m_isHidden = false;  // the interface, until the player wants it back
+    std::optional<NetworkGraphs> m_graphs;
+    bool m_isHidden = ParamGetFlag(kParamNoUi);  // the interface, until the player wants it back
 };
 
 }  // namespace

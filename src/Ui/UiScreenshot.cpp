@@ -4,22 +4,26 @@
 #include <bitset>
 #include <optional>
 
-#include "Base/rtl/Log.h"
 #include "Engine/Frame/FrApi.h"
 #include "Engine/Frame/FrMouse.h"
 #include "Engine/Graphics/GrDevice.h"
 #include "Engine/Graphics/GrImage.h"
 #include "Platform/Install/InInstall.h"
 #include "Platform/Path.h"
+#include "Client/ChatLine.h"
+#include "Engine/Map/Map.h"
+#include "View/Agent/AvApi.h"
 #include "Settings/Param.h"
 
 namespace {
 
 struct Pending {
-    bool keepsInterface;
+    bool hasHidden;  // the interface
+    UiDetail detail;  // as it was
 };
 std::optional<Pending> s_pending;
 
+constexpr TextId kTextWritten = 1862, kTextNoRoom = 1863;
 constexpr uint32_t kNumbers = 1000;
 
 // The one after the highest, or else the first that is free; 0: none is.
@@ -43,22 +47,43 @@ uint32_t ChooseNumber(const char16_t* folder) {
 
 }  // namespace
 
+void UiShowInterface(bool isShown) {
+    FrameRenderCacheEnable(isShown);
+    isShown ? AvShowAgents() : AvHideAgents();
+}
+
+void UiSetDetail(const UiDetail& detail) {
+    MapSetPref(MapPref::kReflections, detail.reflections);
+    MapSetPref(MapPref::kTerrainDetail, detail.terrain);
+    AvSetShadowQuality(detail.shadows);
+    for (GrDevMode mode : {GrDevMode::kFullScreen, GrDevMode::kWindowed})
+        GrDeviceSetModeSetting(nullptr, mode, GrDevSetting::kSkippedMipLevels, detail.skippedMipLevels);
+    MapApplyTerrainPrefs();
+}
+
 void UiScreenshotBegin(bool keepsInterface) {
+    constexpr UiDetail kFinest = {3, 3, 3, 0};
     if (s_pending) return;
-    s_pending = {keepsInterface};
-    if (!keepsInterface) FrameRenderCacheEnable(false);
+    s_pending = {!keepsInterface && AvAgentsShown(),
+                 {MapGetPref(MapPref::kReflections), MapGetPref(MapPref::kTerrainDetail), AvGetShadowQuality(),
+                  GrDeviceGetSetting(nullptr, GrDevSetting::kSkippedMipLevels)}};
+    if (s_pending->hasHidden) UiShowInterface(false);
     FrameCursorShow(false);
+    ModelSuppressImpostors(true);
+    UiSetDetail(kFinest);
 }
 
 void UiScreenshotFinish() {
     EdCheck(s_pending.has_value());
     char16_t path[kPathSize];
-    if (UiScreenshotPath(path, kPathSize) && UiScreenshotWrite(path))
-        LogPrintf(1, "Screenshot: %S", path);
-    else
-        LogPrintf(2, "The screenshot couldn't be written");
-    if (!s_pending->keepsInterface) FrameRenderCacheEnable(true);
+    if (!UiScreenshotPath(path, kPathSize))
+        CommCliShowCodedText(kChatSystem, TextEncodeId(kTextNoRoom));
+    else if (UiScreenshotWrite(path))
+        CommCliShowCodedText(kChatSystem, TextEncodeFormat(kTextWritten, {{7, path}}));
+    if (s_pending->hasHidden) UiShowInterface(true);
     FrameCursorShow(true);
+    ModelSuppressImpostors(false);
+    UiSetDetail(s_pending->detail);
     s_pending.reset();
 }
 

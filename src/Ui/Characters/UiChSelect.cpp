@@ -29,7 +29,6 @@ enum Child : int32_t {
     kInfoPanel = 30
 };
 constexpr TextId kTextTitle = 452, kTextLogOut = 450, kTextPlay = 451, kTextSlotCount = 41843, kTextWaiting = 342;
-constexpr TextId kTextNoWorld = 100000;  // as long as there is none to enter
 
 std::vector<GcCharacterInfo> GetCharacters() {
     std::vector<GcCharacterInfo> characters;
@@ -118,8 +117,8 @@ class ChSelect : public UiForm {
         if (result.result > kGcCancelled) UiErrorDialogCreate(Frame(), kError, UiErrorOf(result));
         GcCharacterInfo character;
         if (result.result || !GcFindCharacter(m_name.c_str(), character)) return;
-        CtlTextSetText(Get(kMessage), TextEncodeId(kTextNoWorld));
-        FrameNotifyParent(Frame(), kUiChSelectPlay, &character);
+        UiPlayRecord play = {character, FriendStatus::kOnline};
+        FrameNotifyParent(Frame(), kUiChSelectPlay, &play);
     }
 
     // What the player would do here needs the login.

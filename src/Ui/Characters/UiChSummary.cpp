@@ -1,10 +1,39 @@
 #include "Ui/Characters/UiChSummary.h"
 
 #include <algorithm>
+#include <cstring>
+
+#include "Const/ConstMission.h"
+
+std::optional<UiChSummary> UiChSummaryRead(std::span<const uint8_t> bytes) {
+    constexpr size_t kOnlyLooks = 8;
+    constexpr uint32_t kNewcomer = 0x6E657762;  // in place of a game server's value
+    UiChSummary summary;
+    if (bytes.size() == kOnlyLooks || (bytes.size() == 1 && bytes[0] == 0)) {
+        if (bytes.size() == kOnlyLooks) std::memcpy(&summary.appearance, bytes.data(), sizeof summary.appearance);
+        summary.serverValue = kNewcomer;
+        summary.isIncomplete = true;
+        return summary;
+    }
+    const std::optional<MsSummary> read = MsCliSummaryRead(bytes, &summary.isIncomplete);
+    if (!read) return {};
+    static_cast<MsSummary&>(summary) = *read;
+    return summary;
+}
 
 std::optional<UiChSummary> UiChSummaryRead(const GcCharacterInfo& character) {
-    const size_t size = std::min<size_t>(character.summarySize, character.summary.size());
-    const std::optional<MsSummary> summary = MsCliSummaryRead({character.summary.data(), size});
-    if (!summary) return {};
-    return UiChSummary{*summary};
+    return UiChSummaryRead({character.summary.data(), std::min<size_t>(character.summarySize, character.summary.size())});
+}
+
+bool UiChSummaryUpdate(UiChSummary& summary, const MsSummary& now, bool takesPlace) {
+    UiChSummary next = {now};
+    if (!takesPlace || (now.map < kConstMaps && ConstMissionGet(now.map).flags & kMapIsNotRemembered)) {
+        next.map = summary.map;
+        next.serverValue = summary.serverValue;
+        next.guild = summary.guild;
+    }
+    if (next.isForArena && next.campaign == 1) next.campaign = 0;
+    const bool hasChanged = summary.isIncomplete || static_cast<const MsSummary&>(next) != summary;
+    summary = next;
+    return hasChanged;
 }

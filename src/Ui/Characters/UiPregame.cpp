@@ -16,9 +16,9 @@ constexpr uint32_t kWelcomeSound = 96693, kMusic = 134812;
 constexpr uint32_t kMusicTimer = 2;
 
 class Pregame : public UiWindow {
-    void OnCreate(UserWord) override {
+    void OnCreate(UserWord page) override {
         FrameSetCached(Frame(), false);  // what lies behind the screens stays when the interface is hidden
-        ShowLogin(0);
+        UiPregamePage(page) == UiPregamePage::kLogin ? ShowLogin(0) : ShowCharacters();
         SndStopAll(500);
         FcRequestFiles({&kMusic, 1}, kFcNormal | kFcPostWhenDone);
         SndPlay(FileIdToName(kWelcomeSound), kSndChannelWorld | kSndNoHandle);
@@ -47,8 +47,7 @@ class Pregame : public UiWindow {
         if (notify.code == kUiChSelectPlay) FrameNotifyParent(Frame(), kUiPregamePlay, notify.data);
         if (notify.code == kUiChSelectLogOut) {
             FrameDestroy(notify.child);
-            for (PrefScope scope : {PrefScope::kAccount, PrefScope::kCharacter}) PrefsSavePending(scope);
-            GcLogout();
+            UiLogOut();
             ShowLogin(kFadeSeconds);
         }
     }

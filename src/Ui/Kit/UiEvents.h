@@ -57,8 +57,8 @@ constexpr UiEventCode<> kUiTravelToArenas{0x10000174}, kUiTravelBack{0x10000176}
 constexpr UiEventCode<> kUiEnterUnattended{0x1000016D};  // as the command line says
 
 // The making of a character answers these while it lasts.
-constexpr UiEventCode<void, bool> kUiQueryIsCreating{0x10000165};
-constexpr UiEventCode<void, bool> kUiQueryHasCreated{0x10000166};  // and its game server may go
+constexpr UiEventCode<void, bool> kUiQueryCreationCancelled{0x10000165};
+constexpr UiEventCode<void, bool> kUiQueryCreationEnters{0x10000166};  // the new character is on its way
 
 constexpr UiEventCode<> kUiToggleOptions{0x1000016B};
 

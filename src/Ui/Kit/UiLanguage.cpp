@@ -25,6 +25,7 @@ struct Choice {
     uint32_t current = kNone, preview = kNone;
 };
 Choice s_choices[2];
+UiLanguageGame s_game;
 Choice& Get(UiLanguageKind kind) {
     EdCheck(uint32_t(kind) < std::size(s_choices));
     return s_choices[uint32_t(kind)];
@@ -47,6 +48,7 @@ std::optional<UiLanguageRefusal> FindRefusal(uint32_t language, UiLanguageKind k
         if (IsInChina(InInstallGetTerritory()) && !IsForChina(language, kind)) return kUiLanguageUnexplained;
         return {};
     }
+    if (s_game.allowsAll()) return {};
     if (state == UiState::kStore && (language == kTaiwan || language >= kCount)) return kUiLanguageNotInStore;
     if (IsInChina(GcGetHomeRegion())) {
         if (!IsForChina(language, kind)) return kUiLanguageOfThisRegionOnly;
@@ -89,6 +91,7 @@ void UiLanguageSet(uint32_t language, UiLanguageKind kind) {
     if (choice.current == language) return;
     choice = {.current = language};
     PrefSetValue(kind == kText ? kPrefLanguage : kPrefLanguageAudio, language);
+    if (language < kCount) (kind == kText ? s_game.setText : s_game.setAudio)(language);
     if (kind == kAudio) return;
     GcAuthSetLanguage(language);
     OsUrlSetLanguage(language);
@@ -134,7 +137,8 @@ void UiLanguageEndPreviews() {
     for (UiLanguageKind kind : {kText, kAudio}) UiLanguageEndPreview(kind);
 }
 
-void UiLanguageStart() {
+void UiLanguageStart(const UiLanguageGame& game) {
+    s_game = game;
     const bool isMatched = PrefGetFlag(kPrefLanguageAudioMatchText);
     const uint32_t text = PrefGetValue(kPrefLanguage), audio = isMatched ? text : PrefGetValue(kPrefLanguageAudio);
     UiLanguageSet(FirstAvailable(text, kText), kText);

@@ -35,7 +35,12 @@ void UiLanguageEndPreview(UiLanguageKind kind);
 void UiLanguageEndPreviews();
 
 // The start: both as the player has chosen them, and the string files of all.
-void UiLanguageStart();
+struct UiLanguageGame {  // what the game server has to say about them, and is told
+    bool (*allowsAll)() = [] { return false; };
+    void (*setText)(uint32_t language) = [](uint32_t) {};
+    void (*setAudio)(uint32_t language) = [](uint32_t) {};
+};
+void UiLanguageStart(const UiLanguageGame& game = {});
 void UiLanguageRegisterStringFiles();
 
 TextId UiRegionTextId(int32_t region);  // its name; kTextNone: there is no such region

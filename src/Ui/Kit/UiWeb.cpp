@@ -29,6 +29,7 @@ void Open(const std::string& address) {
     if (GrDeviceExists() && GrDeviceGetMode(nullptr) == GrDevMode::kFullScreen)
         HostWindowMinimize(GrDeviceGetWindow(nullptr));
     OsUrlShellOpen(address);
+    FrameBroadcast(kUiUrlOpened, address);
 }
 
 struct Link {
@@ -67,6 +68,7 @@ private:
     }
 
     void OnNotify(const FrNotify& notify, uint32_t&) override {
+        if (notify.code == kDlgMsgCancel) FrameBroadcast(kUiUrlDeclined, m_address);
         if (notify.code != kDlgMsgOk) return;
         if (DlgMsgIsChecked(Frame())) PrefSetFlag(AskingFlag(m_address), 0);
         Open(m_address);

@@ -8,13 +8,19 @@
 #include "Net/Client/GcLogin.h"
 #include "Ui/Login/UiAccountName.h"
 
+struct UiCredentials {
+    std::u16string account;
+    std::u16string password;
+    std::u16string character;
+};
+
 // The whole of it.
 UserWord UiLoginFrameProc(const FrameMsg& msg, void* data, void* result);
 enum UiLoginFrameNotify : uint32_t {
     kUiLoginFrameLoggedIn = 6,  // data: GcLoginResult*
     kUiLoginFrameCreateAccount = 7,
 };
-constexpr CtlMessage<void(const char16_t*)> UiLoginFrameLogIn{64};  // see UiPregameLogIn
+constexpr CtlMessage<void(const UiCredentials*)> UiLoginFrameLogIn{64};  // see UiPregameLogIn
 
 // Where the player types account, password and a character's name, which the servers may ask for.
 UserWord UiCredentialsProc(const FrameMsg& msg, void* data, void* result);  // create parameter: UiKnownCredentials*
@@ -28,11 +34,6 @@ struct UiKnownCredentials {
     const char16_t* character;
 };
 enum UiCredentialsNotify : uint32_t { kUiCredentialsChanged = 6 };
-struct UiCredentials {
-    std::u16string account;
-    std::u16string password;
-    std::u16string character;
-};
 constexpr CtlMessage<UiCredentials()> UiCredentialsGet{1064};
 constexpr CtlMessage<void()> UiCredentialsClear{1065};
 constexpr CtlMessage<void()> UiCredentialsClearPassword{1066};
@@ -47,6 +48,8 @@ constexpr CtlMessage<void(UiTerritory)> UiAccountBoxSetTerritory{77};
 
 void UiLogIn(UiCredentials&& credentials, const char16_t* character = u"");  // to play; empty: as before
 
+void UiLogOut();  // after what the player has changed was saved
+
 // The window around them. It logs in, and tells the player what went wrong.
 UserWord UiLoginDialogProc(const FrameMsg& msg, void* data, void* result);
 enum UiLoginDialogNotify : uint32_t {
@@ -54,7 +57,7 @@ enum UiLoginDialogNotify : uint32_t {
     kUiLoginDialogCreateAccount = 7,
     kUiLoginDialogChooseAccount = 9,  // of GcPortalGameAccounts
 };
-constexpr CtlMessage<void(const char16_t*)> UiLoginDialogLogIn{64};  // see UiPregameLogIn
+constexpr CtlMessage<void(const UiCredentials*)> UiLoginDialogLogIn{64};  // see UiPregameLogIn
 constexpr CtlMessage<void()> UiLoginDialogClear{65};
 constexpr CtlMessage<void()> UiLoginDialogReturn{68};  // the player can type again, unless a login runs
 constexpr CtlMessage<void()> UiLoginDialogWait{69};    // for the login with the account that was chosen

@@ -101,13 +101,7 @@ class LoginDialog : public UiForm {
 
     bool OnMessage(uint32_t code, void* data, void*) override {
         switch (code) {
-            case UiLoginDialogLogIn: {
-                UiCredentials credentials = UiCredentialsGet(m_credentials);
-                if (credentials.account.empty() || credentials.character.empty()) return true;
-                credentials.password = UiLoginDialogLogIn.Read(data);
-                LogIn(std::move(credentials));
-                return true;
-            }
+            case UiLoginDialogLogIn: LogIn(UiCredentials(*UiLoginDialogLogIn.Read(data))); return true;
             case UiLoginDialogClear: UiCredentialsClear(m_credentials); return true;
             case UiLoginDialogReturn:
                 if (!Get(kWait)) TakeInput();
@@ -199,6 +193,11 @@ class LoginDialog : public UiForm {
 };
 
 }  // namespace
+
+void UiLogOut() {
+    for (PrefScope scope : {PrefScope::kAccount, PrefScope::kCharacter}) PrefsSavePending(scope);
+    GcLogout();
+}
 
 UserWord UiLoginDialogProc(const FrameMsg& msg, void* data, void* result) {
     return UiWindowProc<LoginDialog>(msg, data, result);

@@ -1,0 +1,112 @@
+#include "Ui/Controls/DnStat.h"
+
+#include <limits>
+
+#include "Client/Mission/MsCli.h"
+#include "Download/DnApi.h"
+#include "Engine/Graphics/GrPerf.h"
+#include "Ui/Kit/UiPicture.h"
+#include "Ui/Kit/UiWindow.h"
+#include "Ui/Widgets/UiTip.h"
+
+namespace {
+
+constexpr TextId kTextLine = 2, kTextKilobytes = 47336, kTextMegabytes = 47337, kTextServer = 47338,
+                 kTextLatency = 47339, kTextFrameRate = 47357;
+
+UiImages s_lights(277147, {16, 16}, {64, 16}, 3);  // good, fair and poor
+bool s_isEnabled = true;
+bool s_isTracking = false;
+
+void StopTracking() {
+    if (std::exchange(s_isTracking, false)) DnTrackEnd();
+}
+
+class Status : public UiWindow {
+public:
+    static void OnFirstUse() { s_lights.Load(); }
+    static void OnLastUse() { s_lights.Release(); }
+
+private:
+    void OnCreate(UserWord) override {
+        FrameSetMouseFlags(Frame(), kFrTakesHover, kFrTakesDrops | kFrTakesWheel);
+        FrameSubscribe(Frame(), kFrFrameTime);
+        FrameSetTimer(Frame(), 0, 1);
+        UpdateTip();
+    }
+
+    void OnMeasure(const FrMeasure& measure) override { *measure.wanted = {16, 16}; }
+
+    void OnPaint(const FrBuildContent& build) override {
+        constexpr uint32_t kFairMs = 250, kPoorMs = 750, kArrow = 8976;
+        if (build.Wants(kFrLayerFill) && HasLatency())
+            s_lights.Draw(Frame(), build.Client(), (m_latency.newest >= kFairMs) + (m_latency.newest >= kPoorMs),
+                          kFrLayerFill);
+        if (build.Wants(kFrLayerImage) && m_isFetching)
+            UiDrawPicture(Frame(), build.Client(), {kArrow, {16, 16}}, kFrLayerImage);
+    }
+
+    void OnTimer(const FrTimer&) override {
+        FrameSetTimer(Frame(), 0, 1);
+        m_latency = GcGetLatency();
+        FrameContentClear(Frame());
+        UpdateTip();
+    }
+
+    void OnTick(const FrUpdate& update) override {
+        constexpr float kLingerSeconds = 3;
+        m_quietSeconds += update.stepTime;
+        if (s_isEnabled && !s_isTracking && DnHasActivity()) {
+            s_isTracking = true;
+            m_quietSeconds = 0;
+            DnTrackBegin(0);
+        }
+        if (const uint64_t bytes = s_isTracking ? DnPoll() : m_bytes; IsAlive() && bytes != m_bytes) {
+            m_bytes = bytes;
+            m_quietSeconds = 0;
+            UpdateTip();
+        }
+        const bool isFetching = s_isTracking && (m_quietSeconds <= kLingerSeconds || DnHasActivity());
+        if (!isFetching) StopTracking();
+        if (IsAlive() && std::exchange(m_isFetching, isFetching) != isFetching) FrameContentClear(Frame());
+    }
+
+    bool HasLatency() const { return m_latency.newest || m_latency.average; }
+
+    void UpdateTip() const {
+        CodedString tip =
+            TextEncodeFormat(kTextFrameRate, {{1, GrPerfGetCounter(kGrPerfFrames, GrPerfStatistic::kLastSecond)}});
+        auto add = [&](TextId line, TextParams params) {
+            tip = TextAppendFormat(TextAppendId(TextAppendId(tip, kTextLine), kTextLine), line, params);
+        };
+        if (HasLatency()) add(kTextLatency, {{1, m_latency.newest}, {2, m_latency.average}});
+        if (const std::u16string server = DnStatServerName(); !server.empty()) add(kTextServer, {{7, server.c_str()}});
+        if (const uint64_t kb = m_bytes / 1024; kb >= 1000)
+            add(kTextMegabytes, {{1, kb / 1000}, {2, kb / 100 % 10}});
+        else if (m_bytes)
+            add(kTextKilobytes, {{1, kb}});
+        UiSetTip(Frame(), tip);
+        FrameSetTooltipPlacement(Frame(), kFrTipBottom | kFrTipLeft, kFrTipRight | kFrTipTop);
+    }
+
+    GcLatency m_latency = {};
+    uint64_t m_bytes = 0;
+    float m_quietSeconds = std::numeric_limits<float>::infinity();
+    bool m_isFetching = false;
+};
+
+}  // namespace
+
+UserWord DnStatProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Status>(msg, data, result); }
+
+void DnStatSetTrackingEnabled(bool isEnabled) {
+    s_isEnabled = isEnabled;
+    if (!isEnabled) StopTracking();
+}
+
+std::u16string DnStatServerName() {
+    const SocketAddress address = MsCliGetServerAddress();
+    char16_t name[32] = {};
+    if (ExeAddrCompare(address, {}) != 0) ExeAddrToString(address, name, std::size(name), ExeAddrFormat::kHost);
+    return name;
+}

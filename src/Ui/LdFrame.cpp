@@ -1,0 +1,203 @@
+#include <bit>
+#include <cmath>
+
+#include "Base/rtl/Time.h"
+#include "Download/DnApi.h"
+#include "Engine/Controls/CtlImg.h"
+#include "Engine/Controls/CtlText.h"
+#include "Engine/Frame/FrModel.h"
+#include "Engine/Graphics/GrDevice.h"
+#include "Engine/Graphics/GrImage.h"
+#include "Engine/Graphics/GrProgram.h"
+#include "Engine/Graphics/GrTrans.h"
+#include "Engine/Map/Map.h"
+#include "Engine/Model/Model.h"
+#include "Ui/Controls/DnStat.h"
+#include "Ui/Kit/UiArt.h"
+#include "Ui/Kit/UiLook.h"
+#include "Ui/Kit/UiPicture.h"
+#include "Ui/Kit/UiWindow.h"
+#include "Ui/UiScreens.h"
+#include "Ui/Widgets/UiCtlProgress.h"
+#include "View/Stage/AvManager.h"
+
+namespace {
+
+enum Child : int32_t { kShade, kServer, kBar, kName, kStatus, kFilesLeft, kPicture, kBand = 8 };
+constexpr TextId kTextEmpty = 1, kTextPlain = 8, kTextConnecting = 680, kTextKilobytes = 681, kTextMegabytes = 682,
+                 kTextUnpacking = 683, kTextLoading = 684, kTextFailed = 685, kTextFilesLeft = 686;
+constexpr uint32_t kPictureStage = kFrStageFades | kFrStageClamps;
+
+// By the region of the map.
+constexpr uint32_t kArt[] = {134761, 134767, 134771, 134773, 134769, 134763, 134775, 134765, 164522,
+                             164516, 164520, 164518, 205497, 205495, 205491, 205493, 205499, 283969,
+                             283975, 283971, 283973, 293929, 337363, 337357, 337361, 337359, 369352};
+
+void ShowArt(HFrame picture, uint32_t region) {
+    constexpr Vec2 kTexel = {1.0f / 1024, 1.0f / 512};
+    const Owned material = UiLoadMaterial(kArt[region < std::size(kArt) ? region : 0], kGrTextureHasFullDetail, kPictureStage);
+    CtlImgSetImage(picture, {material, {1024, 768}, {1 - kTexel.x, 1 - kTexel.y}, {kTexel.x / 2, kTexel.y / 2}});
+}
+
+// The map that is loaded, as its author wants it seen, and without anybody in it.
+ImgPicture Photograph(ImgSize size) {
+    constexpr float kHalfDiagonal = 0.65449846f, kDepth = 48000;
+    const float shape = float(size.width) / float(size.height);
+    const float up = std::tan(kHalfDiagonal) * kDepth / std::hypot(shape, 1.0f);
+    const MapCamera camera = MapGetPreviewCamera();
+    for (GrStack stack : {kGrStackProjection, kGrStackView}) {
+        GrTransPush(stack);
+        GrTransLoadIdentity(stack);
+    }
+    GrTransFrustum(kGrStackProjection, {-shape * up, -up, shape * up, up}, kDepth);
+    GrTransLookAt(kGrStackView, camera.eye, camera.target, kModelUp);
+    AvHideAgents();
+    MapRenderView(camera.eye, camera.target, kModelUp, nullptr);
+    GrDeviceFlush(nullptr);
+    AvShowAgents();
+    for (GrStack stack : {kGrStackProjection, kGrStackView}) GrTransPop(stack);
+    ImgPicture picture(kImgXrgb8888, size, 1);
+    GrDeviceReadBackBuffer(nullptr, kImgXrgb8888, size, picture.levels[0]);
+    return picture;
+}
+
+bool ShowSnapshot(HFrame picture) {
+    constexpr uint32_t kLargest = 1024;
+    const ImgSize screen = {GrDeviceGetSetting(nullptr, GrDevSetting::kWidth),
+                            GrDeviceGetSetting(nullptr, GrDevSetting::kHeight)};
+    if (!GrDeviceHasCaps(kGrCapsRenderTargets) || !screen.width || !screen.height) return false;
+    ImgPicture scaled(kImgXrgb8888,
+                      {std::min(std::bit_ceil(screen.width), kLargest), std::min(std::bit_ceil(screen.height), kLargest)}, 1);
+    GrImageScale(scaled, Photograph(screen));
+    const Owned texture(GrTextureCreate(std::move(scaled), kGrTextureHasFullDetail | kGrTextureHasOneLevel));
+    CtlImgSetImage(picture, {UiMakeMaterial(texture, kPictureStage), {float(screen.width), float(screen.height)}});
+    return true;
+}
+
+class Band : public UiWindow {
+    void OnCreate(UserWord) override { FrameSetMouseFlags(Frame(), 0, kFrTakesAll); }
+    void OnPaint(const FrBuildContent& build) override {
+        if (build.Wants(kFrLayerFace)) UiArtBandModel(Frame(), {build.width, build.height}, kFrLayerFace);
+    }
+};
+
+class Loading : public UiWindow {
+    void OnCreate(UserWord param) override {
+        constexpr uint32_t kFramesPerSecond = 25;  // the downloads need the computer
+        const auto& connecting = *reinterpret_cast<const MsConnecting*>(param);
+        FrameSetMouseFlags(Frame(), 0, kFrTakesAll);
+        m_frameRate = GrDeviceGetModeSetting(nullptr, GrDevMode::kWindowed, GrDevSetting::kFrameRateLimit);
+        LimitFrameRate(kFramesPerSecond);
+        AddPicture(connecting);
+        AddParts(ConstMissionGet(connecting.map).name);
+        FrameSetForm(Frame(), u"Loading");
+        FrameSubscribe(Frame(), kFrFrameTime);
+        DnCancelAll();
+        DnRestartBackground();
+        DnTrackBegin(kDnTrackRestricted | (connecting.notifies ? uint32_t(kDnTrackHeld) : 0));
+    }
+    void OnDestroy() override { Release(); }
+
+    bool OnMessage(uint32_t code, void*, void*) override {
+        constexpr float kFadeSeconds = 3;
+        if (code != LdFrameFinish) return false;
+        if (Release()) FrameFade(Frame(), kFrFadeDestroys, 1, 0, kFadeSeconds);
+        return true;
+    }
+
+    // The game has the computer and the line again. False: it had them already.
+    bool Release() {
+        if (std::exchange(m_isReleased, true)) return false;
+        FrameUnsubscribe(Frame(), kFrFrameTime);
+        LimitFrameRate(m_frameRate);
+        DnTrackEnd();
+        return true;
+    }
+    static void LimitFrameRate(uint32_t limit) {
+        for (GrDevMode mode : {GrDevMode::kFullScreen, GrDevMode::kWindowed})
+            GrDeviceSetModeSetting(nullptr, mode, GrDevSetting::kFrameRateLimit, limit);
+    }
+
+    void AddPicture(const MsConnecting& connecting) const {
+        constexpr uint32_t kNeverPhotographed = 855;
+        const HFrame picture = FrameCreate(Frame(), kCtlImgCovers | kFrFillsParent, kPicture, CtlImgProc);
+        FrameSetSortKey(picture, -1);
+        FrameSetCached(picture, false);
+        if (!connecting.isSameMap || connecting.map == kNeverPhotographed || !ShowSnapshot(picture))
+            ShowArt(picture, ConstMissionGet(connecting.map).region);
+    }
+
+    void AddParts(TextId name) const {
+        constexpr uint32_t kShadeFile = 205453, kOutlined = 8;
+        const Owned shade = UiLoadMaterial(kShadeFile, kGrTextureHasFullDetail | kGrTextureHasOneLevel, kPictureStage);
+        const CtlImgPicture picture = {shade, {8, 32}};
+        FrameCreate(Frame(), kFrArrangedByParent, kShade, CtlImgProc, UserWord(&picture));
+        FrameCreate(Frame(), kFrFillsParent, kBand, UiWindowProc<Band>);
+        FrameCreate(Frame(), kCtlProgressShowsPercent | kFrArrangedByParent, kBar, UiCtlProgressBarProc);
+        UiProgressBarSetStyle(Get(kBar), UiBarStyle::kUsual);
+
+        FrameCreate(Frame(), kFrHidden, kServer, CtlTextProc, 0, u"ServerIp");
+        FrameSetFont(Get(kServer), kUiFontSmall);
+        CtlTextSetColor(Get(kServer), 0xFF7F7F7F);
+        FrameCreate(Frame(), kCtlTextIsCentered | kCtlTextIsMiddle, kName, CtlTextProc, UserWord(TextEncodeId(name)),
+                    u"Mission");
+        FrameSetFont(Get(kName), kUiFontTitle);
+        CtlTextSetColor(Get(kName), kUiCaption);
+        FrameCreate(Frame(), kCtlTextIsOneLine | kFrArrangedByParent, kStatus, CtlTextProc,
+                    UserWord(TextEncodeId(kTextConnecting)));
+        FrameCreate(Frame(), kCtlTextIsRight | kFrArrangedByParent, kFilesLeft, CtlTextProc);
+        for (Child text : {kStatus, kFilesLeft}) CtlTextSetGlyphFlags(Get(text), kOutlined);
+        for (Child child : {kServer, kBar, kName, kStatus, kFilesLeft}) FrameSetSortKey(Get(child), 1);
+    }
+
+    void OnArrange(const FrArrange& arrange) override {
+        constexpr float kGap = 4;
+        FrameSetRect(Get(kShade), {}, {arrange.width, arrange.height * 25 / 192});
+        const Vec2 bar = {arrange.width * 0.8f, FrameMeasure(Get(kBar), {arrange.width * 0.8f, 0}).y};
+        const Vec2 corner = {(arrange.width - bar.x) / 2, arrange.height / 48};
+        FrameSetRect(Get(kBar), corner, bar);
+        const Vec2 status = FrameMeasure(Get(kStatus), arrange.Size()), left = FrameMeasure(Get(kFilesLeft), arrange.Size());
+        const float y = corner.y + bar.y + kGap;
+        FrameSetRect(Get(kStatus), {corner.x, y}, status);
+        FrameSetRect(Get(kFilesLeft), {corner.x + bar.x - left.x, y}, left);
+        FrameShow(Get(kFilesLeft), status.x + left.x <= bar.x);
+    }
+
+    void OnTick(const FrUpdate&) override {
+        constexpr uint32_t kLeastMs = 200;
+        if (const std::u16string server = DnStatServerName(); !FrameIsVisible(Get(kServer)) && !server.empty()) {
+            CtlTextSetText(Get(kServer), TextEncodeFormat(kTextPlain, {{7, server.c_str()}}));
+            FrameShow(Get(kServer), true);
+        }
+        const DnFigures figures = DnPollProgress();
+        if (!IsAlive() || m_isReleased || figures.stamp == m_stamp || TimeGetMs() - m_shownAt < kLeastMs) return;
+        m_stamp = figures.stamp;
+        m_shownAt = TimeGetMs();
+        CtlProgressSetPercent(Get(kBar), figures.percent);
+        CtlTextSetText(Get(kStatus), LdFrameStatusText(figures));
+        CtlTextSetText(Get(kFilesLeft), figures.filesLeft < 0 ? TextEncodeId(kTextEmpty)
+                                                              : TextEncodeFormat(kTextFilesLeft, {{1, figures.filesLeft}}));
+        FrameInvalidateLayout(Frame());
+    }
+
+    uint32_t m_frameRate = 0;  // as it was
+    uint32_t m_stamp = 0, m_shownAt = 0;
+    bool m_isReleased = false;
+};
+
+}  // namespace
+
+CodedString LdFrameStatusText(const DnFigures& figures) {
+    switch (figures.phase) {
+        case DnPhase::kConnecting: return TextEncodeId(kTextConnecting);
+        case DnPhase::kUnpacking: return TextEncodeId(kTextUnpacking);
+        case DnPhase::kLoading: return TextEncodeId(kTextLoading);
+        case DnPhase::kFailed: return TextEncodeId(kTextFailed);
+        case DnPhase::kDownloading: break;
+    }
+    const uint64_t kb = figures.bytes / 1024, rate = (figures.bytesPerSecond + 512) / 1024;
+    return kb < 1000 ? TextEncodeFormat(kTextKilobytes, {{1, kb}, {2, rate}})
+                     : TextEncodeFormat(kTextMegabytes, {{1, kb / 1000}, {2, kb / 100 % 10}, {3, rate}});
+}
+
+UserWord LdFrameProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Loading>(msg, data, result); }

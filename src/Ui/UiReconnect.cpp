@@ -1,0 +1,69 @@
+#include "Engine/Controls/CtlBtn.h"
+#include "Engine/Controls/CtlImg.h"
+#include "Engine/Controls/CtlText.h"
+#include "Ui/Kit/UiCountdown.h"
+#include "Ui/Kit/UiForm.h"
+#include "Ui/Kit/UiKit.h"
+#include "Ui/Kit/UiPicture.h"
+#include "Ui/UiScreens.h"
+
+namespace {
+
+UiImages s_icons(144535, {64, 64}, {256, 64}, 3);
+
+class Reconnect : public UiForm {
+public:
+    static void ChooseBase(FrBaseQuery& query) {
+        UiForm::ChooseBase(query);
+        *query.style |= kFrModal;
+    }
+    static void OnFirstUse() { s_icons.Load(); }
+    static void OnLastUse() { s_icons.Release(); }
+
+private:
+    enum Child : int32_t { kIcon, kMessage, kTimer, kYes, kNo };
+    static constexpr Vec2 kSize = {440, 190};
+
+    void OnCreate(UserWord param) override {
+        constexpr TextId kTextYes = 25, kTextNo = 26;
+        constexpr uint32_t kQuestionMark = 1;
+        constexpr int32_t kWaitSeconds = 3;
+        const auto& offer = *reinterpret_cast<const UiReconnectOffer*>(param);
+        FrameHandlerPush(Frame(), UiCtlDlgProc, 0);
+        AddButton(kYes, u"BtnYes", kTextYes, kCtlBtnTakesEnter);
+        AddButton(kNo, u"BtnNo", kTextNo, kCtlBtnTakesEscape);
+        AddText(kMessage, u"TxtMessage", TextEncodeId(offer.text));
+        const CtlImageListPicture icon = {s_icons.List(), kQuestionMark};
+        FrameCreate(Frame(), 0, kIcon, CtlImageListProc, UserWord(&icon), u"ImgIcon");
+        if (offer.waits) {
+            m_countdown.SetSeconds(-kWaitSeconds);
+            FrameEnable(Get(kYes), false);
+            FrameCreate(Frame(), kCtlTextIsRight | kCtlTextIsMiddle, kTimer, CtlTextProc, UserWord(m_countdown.Text()),
+                        u"TxtTimer");
+            FrameSubscribe(Frame(), kFrFrameTime);
+        }
+        FrameSetForm(Frame(), u"DlgReconnect");
+        UiCenter(Frame(), kSize);
+    }
+
+    void OnTick(const FrUpdate& update) override {
+        if (!m_countdown.Advance(update.stepTime)) return;
+        if (m_countdown.GetSeconds() < 0) return CtlTextSetText(Get(kTimer), m_countdown.Text());
+        DestroyChild(kTimer);
+        FrameEnable(Get(kYes), true);
+        FrameUnsubscribe(Frame(), kFrFrameTime);
+    }
+
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.code == kCtlBtnActivated && (notify.childId == kYes || notify.childId == kNo))
+            CtlNotify(Frame(), notify.childId == kYes ? kUiReconnectYes : kUiReconnectNo);
+    }
+
+    UiCountdown m_countdown;
+};
+
+}  // namespace
+
+UserWord UiReconnectProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<Reconnect>(msg, data, result);
+}

@@ -1,0 +1,92 @@
+#include "Engine/Controls/DlgMsg.h"
+#include "Ui/Kit/UiDialogs.h"
+#include "Ui/Kit/UiEvents.h"
+#include "Ui/Kit/UiKit.h"
+#include "Ui/Kit/UiWindow.h"
+#include "Ui/UiScreens.h"
+
+namespace {
+
+enum Command : uint32_t { kLogOutCommand = 135, kOptionsCommand = 141, kInterfaceOptionsCommand = 193 };
+constexpr TextId kTextOk = 23, kTextCancel = 24, kTextYes = 25, kTextNo = 26;
+
+bool CanLogOut(UiState state) {
+    return state != UiState::kLogin && state != UiState::kLoading && state != UiState::kLeaving;
+}
+
+class RootMenu : public UiWindow {
+    void OnCreate(UserWord) override {
+        for (Command command : {kLogOutCommand, kOptionsCommand, kInterfaceOptionsCommand})
+            FrameKeyRegister(Frame(), command, kFrKeyAnyModifiers);
+        Listen(kUiAskLogOut, &RootMenu::AskLogOut);
+        Listen(kUiToggleOptions, [this] { ToggleOptions(false); });
+        Listen(kUiAskLeave, &RootMenu::AskLeave);
+        Listen(kUiQueryLeft, [this](bool& hasLeft) { hasLeft = m_hasLeft; });
+        Listen(kMsConnecting, [this] {
+            for (UiRootChild child : {kUiRootLogOut, kUiRootOptions, kUiRootLeave}) DestroyChild(child);
+        });
+    }
+
+    void OnKeyDown(const FrameKeyMsg& key) override {
+        if (key.code == kLogOutCommand) AskLogOut();
+        if (key.code == kOptionsCommand || key.code == kInterfaceOptionsCommand)
+            ToggleOptions(key.code == kInterfaceOptionsCommand);
+    }
+
+    void ToggleOptions(bool atInterfacePage) {
+        const UiState state = UiGetState();
+        if (state == UiState::kLoading || state == UiState::kNothing) return;
+        if (atInterfacePage && state != UiState::kGame) return;
+        if (Get(kUiRootOptions)) return DestroyChild(kUiRootOptions);
+        //OPTIONS
+    }
+
+    HFrame Ask(UiRootChild child, uint32_t style, TextId question) const {
+        DestroyChild(child);
+        const HFrame box = FrameCreate(Frame(), style, child, UiMsgBoxProc, UserWord(TextEncodeId(question)));
+        UiDialogDress(box);
+        return box;
+    }
+
+    // In a map the second button leads to the characters.
+    void AskLogOut() {
+        constexpr TextId kTextQuestion = 1145, kTextCharacters = 58772;
+        const UiState state = UiGetState();
+        if (!CanLogOut(state) || state == UiState::kAccount) return;
+        const bool isInMap = state == UiState::kGame;
+        const HFrame box = Ask(kUiRootLogOut, kDlgMsgHasYesNo | kDlgMsgHasIcon1 | (isInMap ? kDlgMsgHasCancel : 0u), kTextQuestion);
+        DlgMsgSetYesText(box, TextEncodeId(kTextYes));
+        DlgMsgSetNoText(box, TextEncodeId(isInMap ? kTextCharacters : kTextNo));
+        if (isInMap) DlgMsgSetCancelText(box, TextEncodeId(kTextNo));
+    }
+
+    void AskLeave(const bool& asks) {
+        constexpr TextId kTextQuestion = 87737;
+        m_hasLeft = asks;
+        if (!asks) return;
+        const HFrame box = Ask(kUiRootLeave, kDlgMsgHasOk | kDlgMsgHasCancel | kDlgMsgHasIcon0, kTextQuestion);
+        DlgMsgSetOkText(box, TextEncodeId(kTextOk));
+        DlgMsgSetCancelText(box, TextEncodeId(kTextCancel));
+    }
+
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.childId == kUiRootLeave && notify.code == kDlgMsgOk) {
+            m_hasLeft = true;
+            FrameBroadcast(kUiLeave, {.isWanted = true, .toCharacters = true});
+        }
+        if (notify.childId != kUiRootLogOut || (notify.code != kDlgMsgYes && notify.code != kDlgMsgNo)) return;
+        const UiState state = UiGetState();
+        const bool toCharacters = notify.code == kDlgMsgNo;
+        if (!CanLogOut(state) || (toCharacters && state != UiState::kGame)) return;
+        FrameBroadcast(kUiLeave, {.isWanted = true, .toCharacters = toCharacters});
+        DestroyChild(kUiRootOptions);
+    }
+
+    bool m_hasLeft = false;
+};
+
+}  // namespace
+
+UserWord UiRootMenuProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<RootMenu>(msg, data, result);
+}

@@ -1,0 +1,90 @@
+#include "Ui/UiTravel.h"
+
+#include "Client/Party/PyCli.h"
+#include "Net/Client/District.h"
+#include "Settings/Param.h"
+#include "Settings/Pref.h"
+
+namespace {
+
+constexpr uint32_t kKindHome = 1, kKindHall = 2;  // of tickets
+constexpr PrefValue kLastLanguage = kPrefDistrictLastVisitedLanguage, kLastRegion = kPrefDistrictLastVisitedLanguage2;
+
+bool IsRegion(int32_t region) { return region == kGcAnyRegion || (region >= 0 && region < kDistrictRegions); }
+
+uint32_t LanguageIn(int32_t region, uint32_t language) {
+    return uint32_t(DistrictLanguageForRegion(region, OsLanguage(language)));
+}
+bool IsSpoken(int32_t region, uint32_t language) {
+    return language < uint32_t(OsLanguage::kCount) && LanguageIn(region, language) == language;
+}
+
+bool IsField(uint32_t map) {
+    const uint32_t type = ConstMissionGet(map).type;
+    return type == kMapTypeField || type == kMapTypeMission || type == kMapTypeDungeon;
+}
+
+// The district that was visited last, as far as this map has such a one.
+UiTravelRequest UiChooseDistrict(uint32_t map) {
+    auto region = int32_t(PrefGetValue(kLastRegion));
+    if (!IsRegion(region)) region = GcGetCurrentRegion();
+    if (!IsRegion(region)) region = GcGetHomeRegion();
+    uint32_t language = PrefGetValue(kLastLanguage);
+    if (!IsSpoken(region, language)) language = uint32_t(MsCliGetDistrictRegion());
+    if (ConstMissionGet(map).type == kMapTypeInternational && DistrictRegionsCompatible(GcGetHomeRegion(), kGcAnyRegion))
+        region = kGcAnyRegion;
+    return {.map = map, .region = region, .language = LanguageIn(region, language)};
+}
+
+}  // namespace
+
+UiTravelRequest UiTravelForCharacter(const std::optional<MsSummary>& summary) {
+    if (ParamGetFlag(kParamResetMap)) return {};
+    if (const uint32_t map = ParamGetInt(kParamStartMap); map && map != kMapNone) return UiTravelToKnownMap({.map = map});
+    if (!summary) return {};
+    if (summary->guild != GcId{}) return {.kind = UiTravelRequest::kToHall, .guild = summary->guild};
+    if (summary->map >= kConstMaps) return {};
+    const UiTravelRequest district = UiChooseDistrict(summary->map);
+    const bool isOpen = DistrictRegionsCompatible(GcGetHomeRegion(), district.region);
+    return UiTravelToKnownMap(isOpen ? district : UiTravelRequest{.map = summary->map});
+}
+
+UiTravelRequest UiTravelToKnownMap(UiTravelRequest request) {
+    if (request.kind != UiTravelRequest::kToMap) return request;
+    const bool hasWay =
+        request.map < kConstMaps && MsCliRequestKindForMap(request.map, IsField(request.map)) != kRequestKindNone;
+    return hasWay ? request : UiTravelRequest{};
+}
+
+bool UiTravelNeedsLoginServer() { return !MsCliHasJoinedGame() || MsCliIsObserving() || MsCliGetConnectionFlag0(); }
+
+void UiTravelByLoginServer(const UiTravelRequest& request) {
+    if (request.kind == UiTravelRequest::kToHall) return MsCliRequestTravel(kKindHall, request.guild);
+    const UiTravelRequest known = UiTravelToKnownMap(request);
+    const uint32_t kind = MsCliRequestKindForMap(known.map, IsField(known.map));
+    if (request.kind == UiTravelRequest::kHome || kind == kRequestKindNone) return MsCliRedirect(kKindHome, 0);
+    MsCliRedirect(kind, known.map, known.region, known.district, known.language);
+}
+
+void UiTravelWithParty(const UiTravelRequest& request, bool asksFirst) {
+    switch (request.kind) {
+        case UiTravelRequest::kToHall: return PyCliTravelByKey(request.guild, asksFirst);
+        case UiTravelRequest::kHome: return PyCliTravelDefault(asksFirst);
+        case UiTravelRequest::kToMap:
+            return PyCliTravelToMap(request.map, uint32_t(request.region), request.district, request.language,
+                                    asksFirst);
+    }
+}
+
+void UiRememberDistrict() {
+    const uint32_t type = MsCliGetMapType();
+    if (MsCliGetInstanceType() != kInstanceTown || type == kMapTypeGuildHall || type == kMapTypeInternational) return;
+    const auto language = uint32_t(MsCliGetDistrictRegion());
+    const int32_t region = GcGetCurrentRegion();
+    if (language >= kNoDistrictLanguage || !IsRegion(region)) return;
+    PrefSetValue(kLastLanguage, language);
+    PrefSetValue(kLastRegion, uint32_t(region));
+    if (region == kGcAnyRegion) return;
+    PrefSetValue(kPrefDistrictLastVisitedNonInternationalLanguage, language);
+    PrefSetValue(kPrefDistrictLastVisitedNonInternationalLanguage2, uint32_t(region));
+}

@@ -1,0 +1,93 @@
+#include "Ui/UiWorld.h"
+
+#include "Client/Char/ChCliProgress.h"
+#include "Client/Guild/GuCli.h"
+#include "Download/DnApi.h"
+#include "Engine/Frame/FrApi.h"
+#include "Engine/Graphics/GrDevice.h"
+#include "Engine/Graphics/GrTrans.h"
+#include "Engine/Map/Map.h"
+#include "Engine/Sound/Sound.h"
+#include "Ui/Game/Camera/GmCam.h"
+#include "View/Agent/AvApi.h"
+#include "View/Composite/Cps.h"
+
+namespace {
+
+void DrawUnseen(const GmCamView& view) {
+    constexpr float kFieldOfView = 1.3089969f, kDepth = 48000;
+    for (GrStack stack : {kGrStackProjection, kGrStackView}) {
+        GrTransPush(stack);
+        GrTransLoadIdentity(stack);
+    }
+    GrTransPerspectiveFov(kGrStackProjection, kFieldOfView, kDepth);
+    GrTransLookAt(kGrStackView, view.eye, view.target, kModelUp);
+    ModelSetLodBias(true);
+    MapRenderView(view.eye, view.target, kModelUp, nullptr);
+    ModelSetLodBias(false);
+    GrDeviceFlush(nullptr);
+    for (GrStack stack : {kGrStackProjection, kGrStackView}) GrTransPop(stack);
+}
+
+// A character that stands in its own guild's hall comes back there.
+GcId OwnHall() {
+    const GuildClient::Guild* guild = GuCliGetOwnGuildIndex() ? GuCliGetGuild(0) : nullptr;
+    const bool isAtHome =
+        MsCliGetMapType() == kMapTypeGuildHall && guild && guild->status >= kGuildStatusHall && !guild->isAway;
+    return isAtHome ? guild->key : GcId{};
+}
+
+}  // namespace
+
+bool UiWorldLoad(const MsMapLoad& load) {
+    DnSetMode(DnMode::kWorld);
+    SndStopAll(500);
+    if (!MapLoadByName(load.fileName) || MapIsStandIn()) {
+        MapUnload();
+        return false;
+    }
+    MapSetMissionId(int32_t(load.map));
+    SndSetMapMusic(int32_t(load.map));
+    SndSetMusicState(load.instanceType == kInstanceTown, 0);
+    AvStartup();
+    const Vec4 rect = MapGetRect();
+    const Vec2 place = {std::clamp(load.place.x, rect.x, rect.z), std::clamp(load.place.y, rect.y, rect.w)};
+    DrawUnseen(GmCamDefaultEye(place, load.facing));
+    return true;
+}
+
+void UiWorldUnload() {
+    CpsSetDefault(nullptr);
+    if (!MapIsLoaded()) return;
+    AvShutdown();
+    MapUnload();
+}
+
+void UiWorldSendSummary(UiChSummary& summary, uint32_t map, uint32_t serverValue) {
+    constexpr uint32_t kHeadgearInTowns = 3;  // a bit of the own flags
+    CpsEquipmentInfo worn;
+    if (!CpsGetEquipmentInfo(nullptr, worn)) return;
+
+    MsSummary now = {.map = map, .serverValue = serverValue, .appearance = worn.appearance};
+    bool isPlaceToReturnTo = true;
+    if (map == kMapNone) {
+        now.map = MsCliGetMapId();
+        if (now.map == kMapNone) return;
+        now.serverValue = MsCliGetServerValue();
+        now.guild = OwnHall();
+        isPlaceToReturnTo = MsCliGetInstanceType() != kInstanceField && MsCliGetMapType() != kMapTypeArenaLobby;
+    }
+    now.campaign = ChCliGetOwnValue2();
+    now.isForArena = ChCliIsOwnPlayerFlag11();
+    now.showsHeadgear = ChCliGetOwnFlagBit(kHeadgearInTowns);
+    if (const AgentId own = ChCliGetOwnAgentId(); AvAgentIsKnown(own)) {
+        const uint8_t level = AvGetAgentLevel(own);
+        now.level = level == kAvNoLevel ? summary.level : level;
+        now.secondProfession = AvGetAgentProfessions(own).secondary;
+    }
+    for (uint32_t i = 0; i < worn.count; ++i)
+        now.items.push_back({uint16_t(worn.ids[i]), uint16_t(worn.dyes[i]), uint8_t(worn.tints[i])});
+
+    if (UiChSummaryUpdate(summary, now, isPlaceToReturnTo))
+        GcUpdateCharacterData(MsCliGetCharacterName(), MsCliGetCharacterKey(), MsCliSummaryWrite(summary));
+}
