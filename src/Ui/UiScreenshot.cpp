@@ -10,6 +10,7 @@
 #include "Engine/Graphics/GrImage.h"
 #include "Platform/Install/InInstall.h"
 #include "Platform/Path.h"
+#include "Base/rtl/Str.h"
 #include "Client/ChatLine.h"
 #include "Engine/Map/Map.h"
 #include "View/Agent/AvApi.h"

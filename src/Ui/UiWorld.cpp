@@ -21,9 +21,9 @@ void DrawUnseen(const GmCamView& view) {
         GrTransLoadIdentity(stack);
     }
     GrTransPerspectiveFov(kGrStackProjection, kFieldOfView, kDepth);
-    GrTransLookAt(kGrStackView, view.eye, view.target, kModelUp);
+    GrTransLookAt(kGrStackView, view.eye, view.lookAt, kModelUp);
     ModelSetLodBias(true);
-    MapRenderView(view.eye, view.target, kModelUp, nullptr);
+    MapRenderView(view.eye, view.lookAt, kModelUp, nullptr);
     ModelSetLodBias(false);
     GrDeviceFlush(nullptr);
     for (GrStack stack : {kGrStackProjection, kGrStackView}) GrTransPop(stack);
