@@ -26,6 +26,7 @@
 #include "Ui/UiTravel.h"
 #include "Ui/UiWorld.h"
 #include "View/Cinematic/CiCli.h"
+#include "Ui/Controls/Skill/GmCtlTextureCache.h"
 #include "View/Stage/AvNotices.h"
 
 namespace {
@@ -77,6 +78,7 @@ class Game : public UiWindow {
         FriendApiStart();
         MsCliStart();
         EdCheck(!MapIsLoaded());
+        SkImageCacheAddRef();
         ListenToServers();
         ListenToWindows();
         UiSetAccountName(UiContextGet().options.email);
@@ -89,6 +91,7 @@ class Game : public UiWindow {
         LeaveMap();
         MsCliStop();
         FriendApiStop();
+        SkImageCacheRelease();
     }
 
     void ListenToServers() {
@@ -101,6 +104,7 @@ class Game : public UiWindow {
         Listen(kAvMapMarkerFollowed, [this] { Get(kView) ? void() : ShowView(); });
         Listen(kCinematicBegan, [this] { BeginsInCinematic() ? FinishLoading() : void(); });
         Listen(kMsSummaryDue, [this](const MsSummaryDue& due) { UiWorldSendSummary(m_summary, due.map, due.value); });
+        Listen(kMsSkillImagesArrived, SkImageCachePreload);
         Listen(kMsMessageBox, &Game::ShowServerMessage);
         Listen(kPartyBattleFailed, &Game::AskWhetherToTravel);
     }
@@ -238,7 +242,6 @@ class Game : public UiWindow {
         if (GetState() != UiState::kPlayMode) return LogPrintf(2, "The game server begins a second creation");
         DnCancelAll();
         SetDownloadMode(DnMode::kCreation);
-        //CREATION
     }
 
     // Dialogs.
@@ -364,7 +367,6 @@ class Game : public UiWindow {
         UiSetAccountName(login.account);
         PrefLoadAccount(GcGetStoredPreferences());
         UiPregameShowCharacters(Get(kPregame));
-        //ACCOUNT
         if (const int32_t region = GcGetHomeRegion(); region >= 0) {
             InInstallSetTerritory(uint32_t(region));
             PrefSetValue(kPrefTerritory, uint32_t(region));
@@ -375,7 +377,6 @@ class Game : public UiWindow {
             m_summary = (GcFindCharacter(nullptr, last) ? UiChSummaryRead(last) : std::nullopt).value_or(UiChSummary{});
             OfferReconnect(kReconnectAfterLogin, {kTextWasPlaying});
         }
-        //OFFER
     }
 
     // Not every language is there for accounts of every region.
@@ -420,7 +421,6 @@ class Game : public UiWindow {
         if (end.result == kGcCancelled) {
             if (!Get(kPregame)) LogOut();
         } else if (end.result == kLacksGame || end.result == kLacksChapter) {
-            //ACCOUNT2
             Tell(kAccountMessage, kTextAccountLacksGame);
         } else {
             m_intent.creates = wasCreating;  // the player may try again
@@ -444,6 +444,7 @@ class Game : public UiWindow {
 
     void OnGameLost(const uint32_t& reason) {
         DestroyChild(kView);
+        SkImageCacheTrim();
         UiDistrictCountsPurge();
         LeaveMap();
         if (Ask(kUiQueryCreationEnters) || MsCliIsTravelPending()) return;

@@ -38,7 +38,6 @@ class RootMenu : public UiWindow {
         if (state == UiState::kLoading || state == UiState::kNothing) return;
         if (atInterfacePage && state != UiState::kGame) return;
         if (Get(kUiRootOptions)) return DestroyChild(kUiRootOptions);
-        //OPTIONS
     }
 
     HFrame Ask(UiRootChild child, uint32_t style, TextId question) const {
