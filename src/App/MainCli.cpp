@@ -18,6 +18,7 @@
 #include "Engine/Event/Evt.h"
 #include "Engine/Frame/FrApi.h"
 #include "Engine/Frame/FrKey.h"
+#include "Engine/Model/Model.h"
 #include "Engine/Sound/Sound.h"
 #include "Engine/Text/Text.h"
 #include "Host/HostProcess.h"
@@ -37,7 +38,6 @@
 #include "Settings/Pref.h"
 #include "Settings/StartupOptions.h"
 #include "Ui/Ui.h"
-#include "Engine/Model/Model.h"
 #include "View/Cinematic/CiCli.h"
 #include "View/Composite/Cps.h"
 

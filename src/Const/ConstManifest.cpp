@@ -12,7 +12,7 @@ constexpr uint32_t kStart[] = {
     78986, 91602, 91603, 152357,
     206255,  // how models look under an effect
 };
-constexpr uint32_t kSoon[] = {134761, 134767};  // what is shown while maps load
+constexpr uint32_t kSoon[] = {134761, 134767};                  // what is shown while maps load
 constexpr uint32_t kLater[] = {158346, 158358, 277110, 33265};  // fireworks
 
 }  // namespace

@@ -35,7 +35,8 @@ constexpr uint32_t kArt[] = {134761, 134767, 134771, 134773, 134769, 134763, 134
 
 void ShowArt(HFrame picture, uint32_t region) {
     constexpr Vec2 kTexel = {1.0f / 1024, 1.0f / 512};
-    const Owned material = UiLoadMaterial(kArt[region < std::size(kArt) ? region : 0], kGrTextureHasFullDetail, kPictureStage);
+    const Owned material =
+        UiLoadMaterial(kArt[region < std::size(kArt) ? region : 0], kGrTextureHasFullDetail, kPictureStage);
     CtlImgSetImage(picture, {material, {1024, 768}, {1 - kTexel.x, 1 - kTexel.y}, {kTexel.x / 2, kTexel.y / 2}});
 }
 
@@ -66,8 +67,9 @@ bool ShowSnapshot(HFrame picture) {
     const ImgSize screen = {GrDeviceGetSetting(nullptr, GrDevSetting::kWidth),
                             GrDeviceGetSetting(nullptr, GrDevSetting::kHeight)};
     if (!GrDeviceHasCaps(kGrCapsRenderTargets) || !screen.width || !screen.height) return false;
-    ImgPicture scaled(kImgXrgb8888,
-                      {std::min(std::bit_ceil(screen.width), kLargest), std::min(std::bit_ceil(screen.height), kLargest)}, 1);
+    ImgPicture scaled(
+        kImgXrgb8888,
+        {std::min(std::bit_ceil(screen.width), kLargest), std::min(std::bit_ceil(screen.height), kLargest)}, 1);
     GrImageScale(scaled, Photograph(screen));
     const Owned texture(GrTextureCreate(std::move(scaled), kGrTextureHasFullDetail | kGrTextureHasOneLevel));
     CtlImgSetImage(picture, {UiMakeMaterial(texture, kPictureStage), {float(screen.width), float(screen.height)}});
@@ -118,6 +120,11 @@ class Loading : public UiWindow {
             GrDeviceSetModeSetting(nullptr, mode, GrDevSetting::kFrameRateLimit, limit);
     }
 
+    // Until the picture has been read.
+    void OnPaint(const FrBuildContent& build) override {
+        if (build.Wants(kFrLayerFace)) CtlAddSolid(Frame(), build.Client(), 0xFF080B13, kFrLayerFace);
+    }
+
     void AddPicture(const MsConnecting& connecting) const {
         constexpr uint32_t kNeverPhotographed = 855;
         const HFrame picture = FrameCreate(Frame(), kCtlImgCovers | kFrFillsParent, kPicture, CtlImgProc);
@@ -156,7 +163,8 @@ class Loading : public UiWindow {
         const Vec2 bar = {arrange.width * 0.8f, FrameMeasure(Get(kBar), {arrange.width * 0.8f, 0}).y};
         const Vec2 corner = {(arrange.width - bar.x) / 2, arrange.height / 48};
         FrameSetRect(Get(kBar), corner, bar);
-        const Vec2 status = FrameMeasure(Get(kStatus), arrange.Size()), left = FrameMeasure(Get(kFilesLeft), arrange.Size());
+        const Vec2 status = FrameMeasure(Get(kStatus), arrange.Size()),
+                   left = FrameMeasure(Get(kFilesLeft), arrange.Size());
         const float y = corner.y + bar.y + kGap;
         FrameSetRect(Get(kStatus), {corner.x, y}, status);
         FrameSetRect(Get(kFilesLeft), {corner.x + bar.x - left.x, y}, left);
@@ -175,8 +183,9 @@ class Loading : public UiWindow {
         m_shownAt = TimeGetMs();
         CtlProgressSetPercent(Get(kBar), figures.percent);
         CtlTextSetText(Get(kStatus), LdFrameStatusText(figures));
-        CtlTextSetText(Get(kFilesLeft), figures.filesLeft < 0 ? TextEncodeId(kTextEmpty)
-                                                              : TextEncodeFormat(kTextFilesLeft, {{1, figures.filesLeft}}));
+        CtlTextSetText(Get(kFilesLeft), figures.filesLeft < 0
+                                            ? TextEncodeId(kTextEmpty)
+                                            : TextEncodeFormat(kTextFilesLeft, {{1, figures.filesLeft}}));
         FrameInvalidateLayout(Frame());
     }
 

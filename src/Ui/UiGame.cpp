@@ -12,6 +12,7 @@
 #include "Settings/Pref.h"
 #include "Ui/Characters/UiPregame.h"
 #include "Ui/Controls/DnStat.h"
+#include "Ui/Controls/Skill/GmCtlTextureCache.h"
 #include "Ui/Controls/UiDistrictCounts.h"
 #include "Ui/Game/GmView.h"
 #include "Ui/Kit/UiDialogs.h"
@@ -26,7 +27,6 @@
 #include "Ui/UiTravel.h"
 #include "Ui/UiWorld.h"
 #include "View/Cinematic/CiCli.h"
-#include "Ui/Controls/Skill/GmCtlTextureCache.h"
 #include "View/Stage/AvNotices.h"
 
 namespace {
@@ -424,8 +424,9 @@ class Game : public UiWindow {
             Tell(kAccountMessage, kTextAccountLacksGame);
         } else {
             m_intent.creates = wasCreating;  // the player may try again
-            TellError(kTravelError,
-                      {.request = GcPosted::kTicket, .code = end.result, .server = end.address, .isReturning = !!end.value});
+            TellError(
+                kTravelError,
+                {.request = GcPosted::kTicket, .code = end.result, .server = end.address, .isReturning = !!end.value});
         }
     }
 

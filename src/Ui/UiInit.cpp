@@ -1,14 +1,19 @@
 #include "Base/rtl/Log.h"
+#include "Base/rtl/Owned.h"
 #include "Const/ConstFont.h"
 #include "Const/ConstTxtEmb.h"
 #include "Download/Alert.h"
 #include "Engine/Archive/File.h"
+#include "Engine/Controls/CtlMarkup.h"
 #include "Engine/Event/Evt.h"
 #include "Engine/Frame/FrApi.h"
 #include "Engine/Frame/FrKey.h"
 #include "Engine/Frame/FrLayout.h"
 #include "Engine/Frame/FrText.h"
 #include "Engine/Graphics/GrDevice.h"
+#include "Engine/Graphics/GrPostProc.h"
+#include "Engine/Graphics/GrProgram.h"
+#include "Engine/Map/Map.h"
 #include "Engine/Model/Model.h"
 #include "Engine/Sound/Sound.h"
 #include "Net/Client/GcTravel.h"
@@ -19,15 +24,10 @@
 #include "Ui/Kit/UiLanguage.h"
 #include "Ui/Options/UiDevice.h"
 #include "Ui/Ui.h"
-#include "Base/rtl/Owned.h"
-#include "Engine/Controls/CtlMarkup.h"
-#include "Engine/Graphics/GrPostProc.h"
-#include "Engine/Graphics/GrProgram.h"
-#include "Engine/Map/Map.h"
 #include "Ui/UiChip.h"
 #include "Ui/UiContext.h"
-#include "Ui/UiScreenshot.h"
 #include "Ui/UiScreens.h"
+#include "Ui/UiScreenshot.h"
 
 namespace {
 
@@ -58,7 +58,8 @@ void RegisterFonts() {
 
 void ApplyGraphicsOptions(const StartupOptionsBlock& options) {
     MapSetPref(MapPref::kHighDetail, options.noLod != 0);
-    UiSetDetail({int32_t(options.reflections), int32_t(options.terrainQuality), options.shadowQuality, options.textureLod});
+    UiSetDetail(
+        {int32_t(options.reflections), int32_t(options.terrainQuality), options.shadowQuality, options.textureLod});
 }
 
 void ApplySoundOptions(const StartupOptionsBlock& options) {

@@ -7,30 +7,35 @@
 #include "Engine/Event/Evt.h"
 #include "Engine/Frame/FrMouse.h"
 #include "Engine/Graphics/GrDevice.h"
+#include "Engine/Graphics/GrPerf.h"
 #include "Engine/Sound/Sound.h"
 #include "Engine/Text/Text.h"
 #include "Host/HostWindow.h"
 #include "Net/Client/Gc.h"
+#include "Net/Msg/Msg.h"
+#include "Platform/EdReport.h"
+#include "Settings/Param.h"
 #include "Settings/Pref.h"
 #include "Ui/Kit/UiDialogs.h"
 #include "Ui/Kit/UiEvents.h"
 #include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiLanguage.h"
+#include "Ui/Kit/UiPicture.h"
 #include "Ui/Kit/UiWeb.h"
 #include "Ui/Kit/UiWindow.h"
 #include "Ui/Login/UiLogin.h"
 #include "Ui/UiScreens.h"
-#include "Engine/Graphics/GrPerf.h"
-#include "Net/Msg/Msg.h"
-#include "Platform/EdReport.h"
-#include "Settings/Param.h"
-#include "Ui/Kit/UiPicture.h"
 #include "Ui/UiScreenshot.h"
 
 namespace {
 
 constexpr UiRootChild kExit = kUiRootExit, kRestore = kUiRootRestore, kMinimize = kUiRootMinimize;
-enum Key : uint32_t { kGraphsKey = 41, kHideKey = 'H', kScreenshotKey = 174, kEnglishKey = 187 };  // the last two are commands
+enum Key : uint32_t {
+    kGraphsKey = 41,
+    kHideKey = 'H',
+    kScreenshotKey = 174,
+    kEnglishKey = 187
+};  // the last two are commands
 
 constexpr uint32_t kReportMarkFile = 4;
 
@@ -43,7 +48,8 @@ void SaveWindowPlace(const EvtInfo&, const void*) {
 void SaveWindowSize() {
     const bool isWindowed = GrDeviceGetMode(nullptr) == GrDevMode::kWindowed;
     PrefSetFlag(kPrefWindowed, isWindowed);
-    PrefSetFlag(kPrefWindowedFullscreen, GrDeviceGetModeSetting(nullptr, GrDevMode::kWindowed, GrDevSetting::kBorderless));
+    PrefSetFlag(kPrefWindowedFullscreen,
+                GrDeviceGetModeSetting(nullptr, GrDevMode::kWindowed, GrDevSetting::kBorderless));
     PrefSetValue(isWindowed ? kPrefWindowSizeX : kPrefScreenSizeX, GrDeviceGetSetting(nullptr, GrDevSetting::kWidth));
     PrefSetValue(isWindowed ? kPrefWindowSizeY : kPrefScreenSizeY, GrDeviceGetSetting(nullptr, GrDevSetting::kHeight));
 }
@@ -98,7 +104,8 @@ private:
     static void OnTimer(const EvtInfo&, const void* data) {
         const UserWord user = static_cast<const EvtTimerData*>(data)->user;
         const auto& graphs = *reinterpret_cast<NetworkGraphs*>(user);
-        const float traffic[] = {float(MsgPerfGetRate(MsgTraffic::kReceived)), float(MsgPerfGetRate(MsgTraffic::kSent))};
+        const float traffic[] = {float(MsgPerfGetRate(MsgTraffic::kReceived)),
+                                 float(MsgPerfGetRate(MsgTraffic::kSent))};
         const float ping[] = {float(GcGetLatency().newest), float(GcGetLatency().average)};
         GrPerfGraphAddSample(graphs.m_traffic, traffic);
         if (graphs.m_ping) GrPerfGraphAddSample(graphs.m_ping, ping);
@@ -169,7 +176,8 @@ class Root : public UiWindow {
 
     // Windows have such buttons of their own.
     void OnArrange(const FrArrange&) override {
-        for (UiRootChild button : {kExit, kRestore, kMinimize}) FrameShow(FrameGetChild(Frame(), button), FillsScreen());
+        for (UiRootChild button : {kExit, kRestore, kMinimize})
+            FrameShow(FrameGetChild(Frame(), button), FillsScreen());
         SaveWindowSize();
     }
     void OnScreenChanged() override { ChooseTextSize(); }

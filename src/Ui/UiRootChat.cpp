@@ -22,8 +22,8 @@ class RootChat : public UiWindow {
         Listen(kChCliAgentLine, &RootChat::OnAgentLine);
         Listen(kChCliNamedLine, &RootChat::OnNamedLine);
         Listen(kChCliPlayerLine, &RootChat::OnPlayerLine);
-        RenameOn(kGuildJoined, kGuildLeft, kGuildMemberAdded, kGuildMemberRemoved, kGuildMemberChanged, kPartyOwnChanged,
-                 kPartyPlayerJoined, kPartyPlayerLeft);
+        RenameOn(kGuildJoined, kGuildLeft, kGuildMemberAdded, kGuildMemberRemoved, kGuildMemberChanged,
+                 kPartyOwnChanged, kPartyPlayerJoined, kPartyPlayerLeft);
     }
     void OnDestroy() override {
         if (m_hasLog) CtChatLogDestroy();
@@ -53,9 +53,9 @@ class RootChat : public UiWindow {
         Add(line.channel, TextEncodeFormat(kTextSaid, {{10, line.tag}, {11, line.text}}));
     }
     void OnNamedLine(const ChCliNamedLine& line) {
-        const TextParam sender = *line.tag
-                                     ? TextParam(10, TextEncodeFormat(kTextNameAndTag, {{7, line.sender}, {8, line.tag}}))
-                                     : TextParam(7, line.sender);
+        const TextParam sender =
+            *line.tag ? TextParam(10, TextEncodeFormat(kTextNameAndTag, {{7, line.sender}, {8, line.tag}}))
+                      : TextParam(7, line.sender);
         Add(line.channel, TextEncodeFormat(kTextSaid, {sender, {11, line.text}}));
     }
     void OnPlayerLine(const ChCliPlayerLine& line) {

@@ -1,14 +1,16 @@
+#include "Const/ConstKey.h"
 #include "Engine/Controls/DlgMsg.h"
 #include "Ui/Kit/UiDialogs.h"
 #include "Ui/Kit/UiEvents.h"
 #include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiWindow.h"
+#include "Ui/Options/UiOptions.h"
 #include "Ui/UiScreens.h"
 
 namespace {
 
 enum Command : uint32_t { kLogOutCommand = 135, kOptionsCommand = 141, kInterfaceOptionsCommand = 193 };
-constexpr TextId kTextOk = 23, kTextCancel = 24, kTextYes = 25, kTextNo = 26;
+constexpr TextId kTextOk = 23, kTextCancel = 24, kTextYes = 25, kTextNo = 26, kTextOptions = 1345;
 
 bool CanLogOut(UiState state) {
     return state != UiState::kLogin && state != UiState::kLoading && state != UiState::kLeaving;
@@ -38,6 +40,16 @@ class RootMenu : public UiWindow {
         if (state == UiState::kLoading || state == UiState::kNothing) return;
         if (atInterfacePage && state != UiState::kGame) return;
         if (Get(kUiRootOptions)) return DestroyChild(kUiRootOptions);
+        const uint32_t style = state != UiState::kGame ? kUiOptionsBeforeGame
+                               : atInterfacePage       ? kUiOptionsCustomizes
+                                                       : 0u;
+        const HFrame options = FrameCreate(Frame(), kFrTopLevel | style, kUiRootOptions, UiOptionsProc, 0, u"Options");
+        FrameHandlerPush(options, UiCtlDlgProc, kUiDlgHasClose | kUiDlgHasTitle | kUiDlgSizesWidth | kUiDlgSizesHeight);
+        FrameSetTitle(options, TextEncodeId(kTextOptions));
+        uint32_t cursor = 0;
+        if (OsKeyCode key; FrameKeyFindBinding(kOptionsCommand, cursor, key))
+            FrameSetShortcutText(options, ConstKeyGetName(key));
+        FrameSetForm(Frame(), u"UiOptions");
     }
 
     HFrame Ask(UiRootChild child, uint32_t style, TextId question) const {
@@ -53,7 +65,8 @@ class RootMenu : public UiWindow {
         const UiState state = UiGetState();
         if (!CanLogOut(state) || state == UiState::kAccount) return;
         const bool isInMap = state == UiState::kGame;
-        const HFrame box = Ask(kUiRootLogOut, kDlgMsgHasYesNo | kDlgMsgHasIcon1 | (isInMap ? kDlgMsgHasCancel : 0u), kTextQuestion);
+        const HFrame box =
+            Ask(kUiRootLogOut, kDlgMsgHasYesNo | kDlgMsgHasIcon1 | (isInMap ? kDlgMsgHasCancel : 0u), kTextQuestion);
         DlgMsgSetYesText(box, TextEncodeId(kTextYes));
         DlgMsgSetNoText(box, TextEncodeId(isInMap ? kTextCharacters : kTextNo));
         if (isInMap) DlgMsgSetCancelText(box, TextEncodeId(kTextNo));

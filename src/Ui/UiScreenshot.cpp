@@ -4,22 +4,22 @@
 #include <bitset>
 #include <optional>
 
+#include "Base/rtl/Str.h"
+#include "Client/ChatLine.h"
 #include "Engine/Frame/FrApi.h"
 #include "Engine/Frame/FrMouse.h"
 #include "Engine/Graphics/GrDevice.h"
 #include "Engine/Graphics/GrImage.h"
+#include "Engine/Map/Map.h"
 #include "Platform/Install/InInstall.h"
 #include "Platform/Path.h"
-#include "Base/rtl/Str.h"
-#include "Client/ChatLine.h"
-#include "Engine/Map/Map.h"
-#include "View/Agent/AvApi.h"
 #include "Settings/Param.h"
+#include "View/Agent/AvApi.h"
 
 namespace {
 
 struct Pending {
-    bool hasHidden;  // the interface
+    bool hasHidden;   // the interface
     UiDetail detail;  // as it was
 };
 std::optional<Pending> s_pending;

@@ -31,7 +31,8 @@ UiTravelRequest UiChooseDistrict(uint32_t map) {
     if (!IsRegion(region)) region = GcGetHomeRegion();
     uint32_t language = PrefGetValue(kLastLanguage);
     if (!IsSpoken(region, language)) language = uint32_t(MsCliGetDistrictRegion());
-    if (ConstMissionGet(map).type == kMapTypeInternational && DistrictRegionsCompatible(GcGetHomeRegion(), kGcAnyRegion))
+    if (ConstMissionGet(map).type == kMapTypeInternational &&
+        DistrictRegionsCompatible(GcGetHomeRegion(), kGcAnyRegion))
         region = kGcAnyRegion;
     return {.map = map, .region = region, .language = LanguageIn(region, language)};
 }
@@ -40,7 +41,8 @@ UiTravelRequest UiChooseDistrict(uint32_t map) {
 
 UiTravelRequest UiTravelForCharacter(const std::optional<MsSummary>& summary) {
     if (ParamGetFlag(kParamResetMap)) return {};
-    if (const uint32_t map = ParamGetInt(kParamStartMap); map && map != kMapNone) return UiTravelToKnownMap({.map = map});
+    if (const uint32_t map = ParamGetInt(kParamStartMap); map && map != kMapNone)
+        return UiTravelToKnownMap({.map = map});
     if (!summary) return {};
     if (summary->guild != GcId{}) return {.kind = UiTravelRequest::kToHall, .guild = summary->guild};
     if (summary->map >= kConstMaps) return {};

@@ -22,7 +22,8 @@ std::optional<UiChSummary> UiChSummaryRead(std::span<const uint8_t> bytes) {
 }
 
 std::optional<UiChSummary> UiChSummaryRead(const GcCharacterInfo& character) {
-    return UiChSummaryRead({character.summary.data(), std::min<size_t>(character.summarySize, character.summary.size())});
+    return UiChSummaryRead(
+        {character.summary.data(), std::min<size_t>(character.summarySize, character.summary.size())});
 }
 
 bool UiChSummaryUpdate(UiChSummary& summary, const MsSummary& now, bool takesPlace) {

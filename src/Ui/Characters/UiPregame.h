@@ -2,10 +2,10 @@
 #pragma once
 
 #include "Client/Account/Friend.h"
-#include "Ui/Login/UiLogin.h"
 #include "Engine/Controls/CtlApi.h"
 #include "Net/Client/GcCharacter.h"
 #include "Ui/Kit/UiEvents.h"
+#include "Ui/Login/UiLogin.h"
 
 struct UiPlayRecord {
     GcCharacterInfo character;
@@ -18,7 +18,7 @@ enum UiPregameNotify : uint32_t {
     kUiPregameCreateAccount = 6,
     kUiPregameLoggedIn = 11,  // data: GcLoginResult*
     kUiPregamePlay = 12,      // data: UiPlayRecord*
-    kUiPregameCreate = 14,  // data: whether the character is for the arenas
+    kUiPregameCreate = 14,    // data: whether the character is for the arenas
 };
 constexpr CtlMessage<UiState()> UiPregameGetState{72};
 constexpr CtlMessage<void()> UiPregameEndCreation{64};
