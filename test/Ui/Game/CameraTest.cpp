@@ -1,0 +1,182 @@
+#include "Client/Char/ChCliDialog.h"
+#include "Client/Char/ChCliRequests.h"
+#include "Ui/Game/Camera/GmCamState.h"
+#include "test/Ui/Game/InGame.h"
+
+namespace {
+
+constexpr float kDegree = kGmPi / 180;
+
+class Camera : public InGame {
+protected:
+    static Vec3 Ahead() { return GmCamGetViewVector(false); }
+    static float Distance() { return std::sqrt(Vec3LengthSquared(Ahead())); }
+    static float Yaw() { return GmAngleOf(GmFlat(Ahead())) / kDegree; }
+    static float Pitch() { return std::asin(Ahead().z / Distance()) / kDegree; }
+    void Settle() { Live(6000); }
+};
+
+TEST(CameraCurve, IsSteeperFromFartherAway) {
+    const std::pair<float, float> cases[] = {{2, -22.5f},    {25, -22.5f},   {100, -1.845f},
+                                             {275, 11.896f}, {400, 18.005f}, {750, 30}, {900, 30}};
+    for (auto [distance, pitch] : cases) EXPECT_NEAR(GmCamPitchCurve().At(distance) / kDegree, pitch, 0.002f) << distance;
+}
+
+TEST_F(Camera, RestsBehindTheCharacter) {
+    Enter(kTown);
+    Settle();
+    const auto [eye, lookAt, fov] = GmCamGetCurrentView();
+    EXPECT_NEAR(lookAt.x, home.x, 0.1f);
+    EXPECT_NEAR(lookAt.z, AvGetAgentPosition(kOwn).z - 0.92f * AvGetAgentHeight(kOwn), 0.1f);
+    EXPECT_NEAR(eye.x, home.x - 380.41f, 0.1f);
+    EXPECT_NEAR(eye.y, home.y, 0.1f);
+    EXPECT_NEAR(eye.z, lookAt.z - 123.64f, 0.1f);
+    EXPECT_FLOAT_EQ(fov, 1.3089969f);
+}
+
+TEST_F(Camera, TheWheelLeadsIntoFirstPersonAndOut) {
+    Enter(kTown);
+    Wheel(4);
+    Settle();
+    EXPECT_NEAR(Distance(), 2, 0.05f);
+    EXPECT_NEAR(Pitch(), -22.5f, 0.2f);
+
+    Wheel(-2);
+    Settle();
+    EXPECT_NEAR(Distance(), 2, 0.05f) << "two steps are a slip";
+    Wheel(-3);
+    Settle();
+    EXPECT_NEAR(Distance(), 95.75f, 0.1f);
+}
+
+TEST_F(Camera, TheRightButtonTurnsAndTheMiddleOneZooms) {
+    Enter(kTown);
+    Settle();
+    Drag(kRight, {-0.25f, 0});
+    Live(1000);
+    EXPECT_NEAR(Yaw(), 30.15f, 0.1f);
+    EXPECT_NEAR(Distance(), 400, 0.5f);
+    EXPECT_NEAR(GmAngleOf(ChCliOwnGetFacing()) / kDegree, 30.15f, 0.1f);
+
+    Drag(kMiddle, {0.3f, -0.2f});
+    Live(1000);
+    EXPECT_NEAR(Yaw(), 30.15f, 0.1f);
+    EXPECT_NEAR(Distance(), 550, 0.5f);
+}
+
+TEST_F(Camera, ADragBeforeTheFirstFrameDoesNoHarm) {
+    Enter(kTown);
+    GmCamReset();
+    GmCamFollowAgent(kOwn);
+    GmCamRotate(kGmRightButton, {0.25f, 0});
+    Live(1000);
+    EXPECT_NEAR(Yaw(), 0, 0.1f);
+}
+
+TEST_F(Camera, GivesTheViewBackAfterDeath) {
+    Enter(kField);
+    Settle();
+    FrameBroadcast(kAvControlledAgentDied);
+    Live(10'000);
+    EXPECT_GT(Distance(), 600);
+    EXPECT_GT(std::abs(Yaw()), 5);
+    FrameBroadcast(kAvControlledAgentRose);
+    Live(9000);
+    EXPECT_NEAR(Distance(), 400, 0.5f);
+    EXPECT_NEAR(Pitch(), 18, 0.1f);
+    EXPECT_NEAR(Yaw(), 0, 0.1f);
+}
+
+TEST_F(Camera, StaysWhereTheKeysHaveTurnedIt) {
+    Enter(kTown);
+    Settle();
+    KeyDown('W');
+    Press('A', 1000);
+    Live(600);
+    KeyUp('W');
+    const float yaw = Yaw();
+    EXPECT_NEAR(yaw, 120 * (0.5f * 0.425f + 0.25f * 0.565f + 0.25f * 0.752f), 3);
+    Settle();
+    EXPECT_NEAR(Yaw(), yaw, 2);
+}
+
+TEST_F(Camera, GoesOnAfterALongFrame) {
+    Enter(kTown);
+    GmCamState state;
+    state.lastRate = 8;
+    state.Update(5, kGmCamUsualRate, {home.x, home.y, -100}, {1, 0});
+    EXPECT_FLOAT_EQ(state.lastRate, 1.5f);
+}
+
+TEST_F(Camera, TurnsRoundAtEachEdgeOfTheMap) {
+    Enter(kTown);
+    const Vec4 map = MapGetRect();
+    for (Vec2 place : {Vec2{map.x + 10, home.y}, {map.z - 10, home.y}, {home.x, map.y + 10}, {home.x, map.w - 10}}) {
+        GmCamState state;
+        state.target.pitch = -0.3f;
+        state.isPitchFree = true;
+        for (int step = 0; step < 72; ++step) {
+            state.Update(1, 10, {place.x, place.y, -70}, {1, 0});
+            state.AddYaw(5 * kDegree, GmCamState::kAtOnce);
+            ASSERT_LE(state.eye.current.z, -19.9f);
+        }
+    }
+}
+
+TEST_F(Camera, KeepsOutOfTheGround) {
+    Enter(kTown);
+    const float ground = MapQueryTerrainAltitude(home, 0);
+    EXPECT_NEAR(GmCamClearTerrain({home.x + 7, home.y + 30, ground + 200}, 50).z, ground - 50, 0.01f);
+    EXPECT_EQ(GmCamClearTerrain({home.x, home.y, ground - 51}, 50).z, ground - 51);
+
+    // From 70 above the ground an eye can sink by 30 at the most, less a trifle.
+    const float pitch = GmCamClampPitch({home.x, home.y, ground - 70}, {1, 0}, -0.5f, 400);
+    EXPECT_NEAR(400 * std::sin(pitch), -30, 0.5f);
+}
+
+TEST_F(Camera, AnObserverMayHaveNothingButAMarker) {
+    for (bool hasOverview : {false, true}) {
+        PrefApplyFlag(24, hasOverview);
+        Arrive(kField, true);
+        Say(172, {});
+        ShowView();
+        Live(200);
+        Say(141, {7, home.x, home.y, 0});
+        FrameBroadcast(kAvMapMarkerFollowed, {7, {home.x, home.y}});
+        Settle();
+        EXPECT_NEAR(GmCamGetCurrentView().lookAt.x, home.x, 1);
+        EXPECT_NEAR(GmCamGetCurrentView().lookAt.z, MapQueryTerrainAltitude(home, 0) - 100, 1);
+        EXPECT_EQ(GmViewGet(kGmSkillBar), 0u);
+    }
+}
+
+TEST_F(Camera, ShakesOnlyNearTheCause) {
+    Enter(kField);
+    Settle();
+    const auto jitter = [&](float distance) {
+        FrameBroadcast(kChCliShakeNearPlace, {{4, 0.1f}, {home.x + distance, home.y}});
+        return GmCamGetCurrentView().eye != GmCamGetCurrentView().eye;
+    };
+    EXPECT_FALSE(jitter(1300));
+    EXPECT_TRUE(jitter(1200));
+    Live(200);
+    EXPECT_FALSE(jitter(1300));
+}
+
+TEST_F(Camera, FliesOnlyForDevelopers) {
+    Enter(kTown);
+    Press('F', 40, kEvtCtrl | kEvtShift);
+    EXPECT_FALSE(GmCamGetModeRequest(kGmCamFree));
+    Say(369, {4});
+    Press('F', 40, kEvtCtrl | kEvtShift);
+    Live(1000);
+    world.Sent();
+    const float x = GmCamGetCurrentView().lookAt.x;
+    Press('W', 1000);
+    EXPECT_GT(GmCamGetCurrentView().lookAt.x, x + 500);
+    EXPECT_EQ(SentIds(), "");
+    Say(369, {0});
+    EXPECT_FALSE(GmCamGetModeRequest(kGmCamFree));
+}
+
+}  // namespace

@@ -1,0 +1,182 @@
+// The game view on a plain, without a window: the player's keys and mouse at one end, the server at the other.
+//
+//     TEST_F(InGame, Walks) {
+//         Enter(kTown);
+//         Press('W');
+//         EXPECT_EQ(SentIds(), "65 75");
+//     }
+#pragma once
+
+#include <unistd.h>
+
+#include "Engine/Archive/File.h"
+#include "Engine/Event/EvtOs.h"
+#include "Engine/Map/Map.h"
+#include "Settings/PrefData.h"
+#include "Ui/Game/Camera/GmCam.h"
+#include "Ui/Game/Common/GmContext.h"
+#include "Ui/Game/GmTopic.h"
+#include "Ui/Game/GmView.h"
+#include "View/Agent/AvApi.h"
+#include "View/Cinematic/CiCli.h"
+#include "View/Composite/Cps.h"
+#include "sample/pack/Pack.h"
+#include "sample/servers/Common/ClientMessage.h"
+#include "test/Client/InMap.h"
+#include "test/Const/SampleTables.h"
+#include "test/Engine/Frame/Fonts.h"
+#include "test/Engine/Graphics/Recorder.h"
+
+class FormsArchive {
+public:
+    FormsArchive() {
+        PackFolder(SampleFolder() / "content/forms", m_path);
+        m_archive = FileArchiveOpen(m_path.u16string().c_str(), kFileRead | kFileWrite);
+        FileArchiveSetDefault(m_archive);
+    }
+    ~FormsArchive() {
+        FileArchiveSetDefault(nullptr);
+        HandleClose(m_archive);
+        std::filesystem::remove(m_path);
+    }
+
+private:
+    const std::filesystem::path m_path =
+        std::filesystem::temp_directory_path() / ("forms." + std::to_string(getpid()) + ".dat");
+    HArchive m_archive;
+};
+
+class InGame : FormsArchive, public RecorderTest {
+protected:
+    static constexpr AgentId kOwn = InMap::kOwn;
+    static constexpr uint32_t kTown = 0, kField = 1, kFrameMs = 20;
+    enum Button : int32_t { kLeft, kMiddle, kRight };
+
+    InGame() {
+        world.Leave();
+        Event(EvtType::kWindowSize, EvtWindowSize{1024, 768});
+        FrameInitialize(device);
+        DefineFonts();
+        FrameFormLoad(FileIdToName(96337));
+        FrameKeySetBindings(ConstKeyGetTable());
+        GmContextCreate();
+    }
+    ~InGame() override {
+        Leave();
+        GmContextDestroy();
+        FrameShutdown();
+        CpsShutdown();
+        ModelShutdown();
+    }
+
+    // The own character stands in the middle, unless told otherwise, and looks along the x axis.
+    void Arrive(uint32_t instanceType, bool isObserving = false, Vec2 offset = {}) {
+        Leave();
+        Say(408, {InMap::kOwnPlayer, instanceType == kTown ? 55 : 2, instanceType, 0, 0, int(isObserving)});
+        MapLoadByName(u"(null)");
+        AvStartup();
+        const Vec4 map = MapGetRect();
+        home = {(map.x + map.z) / 2 + offset.x, (map.y + map.w) / 2 + offset.y};
+        Say(32, {100'000});
+        Say(243, {InMap::kOwnSide});
+        if (isObserving) return;
+        world.AddPlayer(InMap::kOwnPlayer, kOwn, home, InMap::kOwnSide, u"Ada");
+        Say(56, {kOwn, 10, 30});
+        Say(184, {kOwn, 1, 0, 0});
+        Say(325, {1, 0});
+        Say(464, {1});
+        Say(457, {1, InMap::kOwnPlayer, 1});
+        Say(465, {1});
+        Say(432, {1, 1});
+        Say(35, {kOwn, 3});
+    }
+    void ShowView() {
+        view = FrameCreate(0, kFrFillsParent, 6, GmViewProc);
+        Live(100);
+        world.Sent();
+    }
+    void Enter(uint32_t instanceType) {
+        Arrive(instanceType);
+        ShowView();
+    }
+    void Leave() {
+        if (view) FrameDestroy(std::exchange(view, 0));
+        ServiceResetAll();
+        AvShutdown();
+        MapUnload();
+    }
+
+    void Say(uint32_t id, const std::vector<MessageValue>& values = {}) { world.Say(id, values); }
+    void Live(uint32_t ms) {
+        for (uint32_t lived = 0; lived < ms; lived += kFrameMs) {
+            if (MapIsLoaded()) Say(31, {kFrameMs});
+            world.Pass(kFrameMs);
+            Forget();
+        }
+    }
+    std::vector<ClientMessage> Sent() {
+        const std::vector<uint8_t> bytes = world.server->Read();
+        std::vector<ClientMessage> messages;
+        for (ByteCursor rest = bytes; auto message = TakeMessage(rest, GameLayouts());) messages.push_back(*message);
+        return messages;
+    }
+    std::string SentIds() {
+        std::string ids;
+        for (const ClientMessage& message : Sent()) ids += (ids.empty() ? "" : " ") + std::to_string(message.id);
+        return ids;
+    }
+
+    template <class T>
+    void Event(EvtType type, const T& data) {
+        const EvtRecord event = {type, true, sizeof data, &data};
+        EvtOsTrack(event);
+        EvtDispatchEvent(ServiceState<EvtContext, kPropEvents>::Get(), event, false);
+    }
+    void KeyDown(uint32_t key, uint32_t modifiers = 0) { Event(EvtType::kKeyDown, EvtKey{OsKeyCode(key), 0, modifiers}); }
+    void KeyUp(uint32_t key) { Event(EvtType::kKeyUp, EvtKey{OsKeyCode(key), 0, 0}); }
+    void Press(uint32_t key, uint32_t ms = 40, uint32_t modifiers = 0) {
+        KeyDown(key, modifiers);
+        Live(ms);
+        KeyUp(key);
+        Live(40);
+    }
+
+    // Places on the screen count from 0 to 1, from the lower left.
+    void PointAt(Vec2 place) { Mouse(EvtType::kMouseMove, kEvtNoButton, m_pointer = place); }
+    void Hold(Button button) {
+        m_held |= 1 << button;
+        Mouse(EvtType::kMouseDown, button, m_pointer);
+    }
+    void Release(Button button) {
+        m_held &= ~(1 << button);
+        Mouse(EvtType::kMouseUp, button, m_pointer);
+    }
+    void Click(Vec2 place) {
+        PointAt(place);
+        Hold(kLeft);
+        Release(kLeft);
+        Live(40);
+    }
+    void Drag(Button button, Vec2 motion) {
+        PointAt({0.5f, 0.6f});
+        Hold(button);
+        Mouse(EvtType::kMouseLook, kEvtNoButton, motion);
+        Release(button);
+    }
+    void Wheel(int32_t notches) {
+        PointAt({0.5f, 0.6f});
+        for (int32_t i = 0; i < std::abs(notches); ++i) Mouse(EvtType::kMouseWheel, notches > 0 ? 120 : -120, m_pointer);
+    }
+
+    const bool hasCinematics = (CiCliRegister(), true);  // before the world makes its context
+    InMap world;
+    HFrame view = 0;
+    Vec2 home = {};
+
+private:
+    void Mouse(EvtType type, int32_t button, Vec2 place) { Event(type, EvtMouse{button, 0, place.x, place.y, m_held, 0}); }
+
+    SampleTables m_tables;
+    Vec2 m_pointer = {};
+    uint32_t m_held = 0;
+};

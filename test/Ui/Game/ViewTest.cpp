@@ -1,0 +1,160 @@
+#include "Client/Char/ChCliDialog.h"
+#include "Client/Party/PyCliEntry.h"
+#include "Engine/Frame/FrContent.h"
+#include "Ui/Game/GmViewParts.h"
+#include "View/Cinematic/CiCli.h"
+#include "test/Ui/Game/InGame.h"
+
+namespace {
+
+using View = InGame;
+constexpr AgentId kFoe = 20, kFriend = 21;
+
+TEST_F(View, EveryWindowHasOneRow) {
+    std::map<int32_t, int> rows;
+    GmViewForEach(&GmTopic::windows, [&](const GmWindowDesc& window) { ++rows[window.id]; });
+    for (int32_t id = kGmFirstWindow; id <= kGmLastWindow; ++id) EXPECT_EQ(rows[id], 1) << id;
+}
+
+TEST_F(View, EveryCommandIsHarmlessWhereverThePlayerIs) {
+    enum Where { kInTown, kInField, kDead, kObserving };
+    for (Where where : {kInTown, kInField, kDead, kObserving}) {
+        Arrive(where == kInTown ? kTown : kField, where == kObserving);
+        ShowView();
+        if (where == kDead) Say(242, {kOwn, 0x10});
+        for (uint32_t command = kConstFirstCommand; command < kConstKeyCodes; ++command) {
+            for (int time = 0; time < 2; ++time) {
+                GmViewOnKeyCommand({command});
+                Live(kFrameMs);
+                GmViewOnKeyCommandUp({command});
+            }
+        }
+        EXPECT_TRUE(FrameIsValid(view));
+    }
+}
+
+TEST_F(View, WindowsThatAreMissingSaySoAndClose) {
+    const struct {
+        uint32_t instanceType, key;
+        GmChild window;
+    } cases[] = {{kTown, 'L', kGmQuestLog},      {kTown, 'U', kGmMapWindow}, {kTown, 'P', kGmPartySearch},
+                 {kTown, 'B', kGmObserveSelect}, {kTown, 'Y', kGmMinions},   {kField, 'P', kGmPartyWindow}};
+    for (const auto& [instanceType, key, window] : cases) {
+        SCOPED_TRACE(window);
+        Enter(instanceType);
+        const std::function<void()> closings[] = {[&, key = key] { Press(key); }, [&] { Press(kKeyEscape); },
+                                                  [window = window] { FrameClose(GmViewGet(window)); }};
+        for (const auto& close : closings) {
+            Press(key);
+            ASSERT_TRUE(GmViewGet(window));
+            close();
+            EXPECT_FALSE(GmViewGet(window));
+        }
+        EXPECT_EQ(SentIds(), "");
+    }
+}
+
+TEST_F(View, AKeyDoesNothingWhereItsEntryIsNotAvailable) {
+    Enter(kField);
+    Press('B');
+    Press('O');
+    EXPECT_FALSE(GmViewGet(kGmObserveSelect) || GmViewGet(kGmScoreChart));
+}
+
+TEST_F(View, WindowsComeBackInTheNextMapWhereTheyWere) {
+    Enter(kTown);
+    Press('L');
+    Press('P');
+    FrameSetRect(GmViewGet(kGmQuestLog), {111, 222}, {400, 300});
+    FrameBroadcast(kUiDlgPlaced, GmViewGet(kGmQuestLog));
+
+    Enter(kField);
+    ASSERT_TRUE(GmViewGet(kGmQuestLog));
+    EXPECT_EQ(FrameGetPlacement(GmViewGet(kGmQuestLog)).position, (Vec2{111, 222}));
+    EXPECT_FALSE(GmViewGet(kGmPartySearch));
+    FrameClose(GmViewGet(kGmQuestLog));
+
+    Enter(kTown);
+    EXPECT_FALSE(GmViewGet(kGmQuestLog));
+    EXPECT_TRUE(GmViewGet(kGmPartySearch));
+}
+
+TEST_F(View, TheWorldMapTakesAllInputUntilItCloses) {
+    Enter(kTown);
+    Press('L');
+    for (uint32_t key : {uint32_t('M'), uint32_t(kKeyEscape)}) {
+        Press('M');
+        Live(400);
+        EXPECT_FALSE(FrameIsVisible(GmViewGet(kGmQuestLog)));
+        Press('W');
+        Press(key);
+        Live(400);
+        EXPECT_TRUE(FrameIsVisible(GmViewGet(kGmQuestLog)));
+        EXPECT_EQ(FrameGetAlpha(GmViewGet(kGmWorldMap)), 0);
+        EXPECT_EQ(SentIds(), "");
+    }
+    Press('W');
+    EXPECT_EQ(SentIds(), "65 75");
+}
+
+TEST_F(View, WhatOpensDuringACinematicShowsAfterIt) {
+    Enter(kTown);
+    FrameBroadcast(kCinematicBegan, false);
+    FrameBroadcast(kPartyIsToChooseAMap);
+    EXPECT_FALSE(FrameIsVisible(GmViewGet(kGmMapWindow)));
+    EXPECT_FALSE(AvAgentsShown());
+    FrameBroadcast(kCinematicEnded);
+    EXPECT_TRUE(FrameIsVisible(GmViewGet(kGmMapWindow)));
+    EXPECT_TRUE(AvAgentsShown());
+}
+
+TEST_F(View, AClickSelectsAndActs) {
+    const struct {
+        AgentId agent;
+        uint32_t flags;
+        bool mouseActs, isSelectOnly;
+        const char* sent;
+    } cases[] = {
+        {kFoe, kGmClickByMouse, true, false, "42"},
+        {kFoe, kGmClickByMouse, false, false, ""},
+        {kFoe, kGmClickByMouse | kGmClickIsDouble, false, false, "42"},
+        {kFoe, kGmClickOnlySelects, true, false, ""},
+        {kFoe, kGmClickByMouse | kGmClickIsDouble, true, true, ""},
+        {kFriend, kGmClickByMouse, true, false, ""},
+        {kOwn, kGmClickByMouse, true, false, "72"},
+        {kOwn, kGmClickByMouse, true, true, ""},
+    };
+    Enter(kField);
+    world.AddNpc(kFoe, {home.x + 300, home.y}, InMap::kFoes);
+    world.AddPlayer(2, kFriend, {home.x, home.y + 300}, InMap::kOwnSide);
+    Live(100);
+    for (const auto& [agent, flags, mouseActs, isSelectOnly, sent] : cases) {
+        SCOPED_TRACE(testing::Message() << agent << ' ' << flags << ' ' << mouseActs << isSelectOnly);
+        PrefApplyFlag(kPrefMouseActs, mouseActs);
+        AvSelectSetTarget(0);
+        if (isSelectOnly) KeyDown(kKeyShift, kEvtShift);
+        FrameBroadcast(kGmSelectAgent, {flags, agent});
+        KeyUp(kKeyShift);
+        EXPECT_EQ(AvSelectGetExplicitTarget(), agent);
+        EXPECT_EQ(SentIds(), sent);
+    }
+}
+
+TEST_F(View, NamesAreChosenByTheKindOfMap) {
+    Enter(kTown);
+    EXPECT_EQ(GmViewNameMask(0xC000, false), 0x20006A1u);
+    Enter(kField);
+    EXPECT_EQ(GmViewNameMask(0xC000, false), 0xA00269Bu);
+    EXPECT_EQ(GmViewNameMask(0x4000, true), 0xA000093u);
+}
+
+TEST(GmApi, DescribesMapTypes) {
+    const struct {
+        uint32_t type, flags;
+        TextId text;
+    } cases[] = {{2, 0x110000, 8624},      {2, 0x100000, 8636},   {2, 0, kTextNone}, {13, 0, 8629},
+                 {12, 0x10000, kTextNone}, {12, 0x110000, 39659}, {3, 0x4000000, 39906}};
+    for (const auto& [type, flags, text] : cases) EXPECT_EQ(GmMapTypeGetTextId(type, flags), text) << type << ' ' << flags;
+}
+
+}  // namespace

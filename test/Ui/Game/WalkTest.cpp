@@ -1,0 +1,128 @@
+#include "Ui/Game/Camera/GmWalk.h"
+#include "test/Ui/Game/InGame.h"
+
+namespace {
+
+class Walk : public InGame {
+protected:
+    static constexpr Vec2 kGround = {0.62f, 0.45f};
+    Walk() { Enter(kTown); }
+    static Vec2 Velocity() { return AgGetAgentVelocity(kOwn); }
+    uint32_t LastCode() {
+        uint32_t code = 0;
+        for (const ClientMessage& message : Sent())
+            if (message.id == 65) code = message.Number(3);
+        return code;
+    }
+};
+
+TEST_F(Walk, KeysGiveTheirDirection) {
+    const struct {
+        std::string_view keys;
+        uint32_t code;
+        Vec2 direction;
+    } cases[] = {{"W", 1, {1, 0}},          {"WQ", 2, {0.894f, 0.447f}},   {"WE", 3, {0.894f, -0.447f}},
+                 {"S", 4, {-1, 0}},         {"SQ", 5, {-0.707f, 0.707f}},  {"SE", 6, {-0.707f, -0.707f}},
+                 {"Q", 7, {0, 1}},          {"E", 8, {0, -1}}};
+    for (const auto& [keys, code, direction] : cases) {
+        SCOPED_TRACE(keys);
+        for (char key : keys) KeyDown(key);
+        Live(200);
+        for (char key : keys) KeyUp(key);
+        Live(1500);
+        const std::vector<ClientMessage> sent = Sent();
+        ASSERT_EQ(sent.size(), 2u);
+        EXPECT_EQ(sent[0].id, 65u);
+        EXPECT_NEAR(sent[0].Point(2)[0], 768 * direction.x, 8);
+        EXPECT_NEAR(sent[0].Point(2)[1], 768 * direction.y, 8);
+        EXPECT_EQ(sent[0].Number(3), code);
+        EXPECT_EQ(sent[1].id, 75u);
+    }
+}
+
+TEST_F(Walk, AStraightRunIsToldAgainOnlyBeforeItsEnd) {
+    KeyDown('W');
+    Live(1600);
+    EXPECT_EQ(SentIds(), "65");
+    Live(400);
+    EXPECT_EQ(SentIds(), "65");
+}
+
+TEST_F(Walk, TheLaterOfTwoKeysCounts) {
+    KeyDown('W');
+    KeyDown('S');
+    Live(100);
+    EXPECT_EQ(LastCode(), 4u);
+    KeyUp('S');
+    Live(100);
+    EXPECT_EQ(LastCode(), 1u);
+}
+
+TEST_F(Walk, ADoubleTapRunsOnUntilCancelled) {
+    for (bool takesTaps : {false, true}) {
+        PrefSetFlag(kPrefWalkDoubleTap, takesTaps);
+        Press('W');
+        Press('W');
+        Live(400);
+        EXPECT_EQ(Velocity() != Vec2{}, takesTaps);
+    }
+    Press(kKeyEscape);
+    Live(400);
+    EXPECT_EQ(Velocity(), Vec2{});
+}
+
+TEST_F(Walk, AHeldButtonFollowsThePointer) {
+    PointAt(kGround);
+    Hold(kLeft);
+    Live(700);
+    EXPECT_EQ(SentIds(), "66");
+    Live(100);
+    EXPECT_EQ(SentIds(), "65");
+    Live(520);
+    EXPECT_EQ(SentIds(), "65 65");
+    Release(kLeft);
+    EXPECT_EQ(SentIds(), "75");
+}
+
+TEST_F(Walk, AHeldKeyGoesOnAfterTheMouse) {
+    KeyDown('W');
+    PointAt(kGround);
+    Hold(kLeft);
+    Live(1000);
+    Release(kLeft);
+    Live(100);
+    EXPECT_NE(Velocity(), Vec2{});
+}
+
+TEST_F(Walk, BothButtonsWalkAhead) {
+    PointAt(kGround);
+    Hold(kRight);
+    Hold(kLeft);
+    Live(200);
+    EXPECT_EQ(SentIds(), "65");
+    Release(kLeft);
+    Live(100);
+    EXPECT_EQ(SentIds(), "75");
+}
+
+TEST_F(Walk, ThePlaceIsSentAgainOnceTheCharacterStands) {
+    const AgLocation place = {home.x + 500, home.y};
+    GmWalkToLocation(place);
+    Live(100);
+    GmWalkToLocation(place);
+    EXPECT_EQ(SentIds(), "66");
+    AgAgentStopMove(kOwn, 0);
+    Live(100);
+    GmWalkToLocation(place);
+    EXPECT_EQ(SentIds(), "66");
+}
+
+TEST_F(Walk, AboutFaceTakesTheCameraAlong) {
+    Live(500);
+    Press('X');
+    Live(3000);
+    EXPECT_LT(GmCamGetViewVector(false).x, -300);
+    EXPECT_FALSE(GmCamGetModeRequest(kGmCamWalkingByKeys));
+}
+
+}  // namespace
