@@ -107,6 +107,7 @@ void GcNetworkShutdown() {
 }
 
 void GcFlushSends() {
+    if (!s_flushList) return;
     if (MsgFlushListTimeLeft(s_flushList) <= 0) MsgFlushListRun(s_flushList);
 }
 

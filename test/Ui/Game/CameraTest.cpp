@@ -17,9 +17,10 @@ protected:
 };
 
 TEST(CameraCurve, IsSteeperFromFartherAway) {
-    const std::pair<float, float> cases[] = {{2, -22.5f},    {25, -22.5f},   {100, -1.845f},
-                                             {275, 11.896f}, {400, 18.005f}, {750, 30}, {900, 30}};
-    for (auto [distance, pitch] : cases) EXPECT_NEAR(GmCamPitchCurve().At(distance) / kDegree, pitch, 0.002f) << distance;
+    const std::pair<float, float> cases[] = {{2, -22.5f},    {25, -22.5f}, {100, -1.845f}, {275, 11.896f},
+                                             {400, 18.005f}, {750, 30},    {900, 30}};
+    for (auto [distance, pitch] : cases)
+        EXPECT_NEAR(GmCamPitchCurve().At(distance) / kDegree, pitch, 0.002f) << distance;
 }
 
 TEST_F(Camera, RestsBehindTheCharacter) {

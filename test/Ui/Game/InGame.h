@@ -9,6 +9,7 @@
 
 #include <unistd.h>
 
+#include "Engine/Agent/AgGround.h"
 #include "Engine/Archive/File.h"
 #include "Engine/Event/EvtOs.h"
 #include "Engine/Map/Map.h"
@@ -54,6 +55,7 @@ protected:
 
     InGame() {
         world.Leave();
+        AgSetGround(&m_openPlane);  // the plain has no paths
         Event(EvtType::kWindowSize, EvtWindowSize{1024, 768});
         FrameInitialize(device);
         DefineFonts();
@@ -63,6 +65,7 @@ protected:
     }
     ~InGame() override {
         Leave();
+        AgSetGround(nullptr);
         GmContextDestroy();
         FrameShutdown();
         CpsShutdown();
@@ -132,7 +135,9 @@ protected:
         EvtOsTrack(event);
         EvtDispatchEvent(ServiceState<EvtContext, kPropEvents>::Get(), event, false);
     }
-    void KeyDown(uint32_t key, uint32_t modifiers = 0) { Event(EvtType::kKeyDown, EvtKey{OsKeyCode(key), 0, modifiers}); }
+    void KeyDown(uint32_t key, uint32_t modifiers = 0) {
+        Event(EvtType::kKeyDown, EvtKey{OsKeyCode(key), 0, modifiers});
+    }
     void KeyUp(uint32_t key) { Event(EvtType::kKeyUp, EvtKey{OsKeyCode(key), 0, 0}); }
     void Press(uint32_t key, uint32_t ms = 40, uint32_t modifiers = 0) {
         KeyDown(key, modifiers);
@@ -165,7 +170,8 @@ protected:
     }
     void Wheel(int32_t notches) {
         PointAt({0.5f, 0.6f});
-        for (int32_t i = 0; i < std::abs(notches); ++i) Mouse(EvtType::kMouseWheel, notches > 0 ? 120 : -120, m_pointer);
+        for (int32_t i = 0; i < std::abs(notches); ++i)
+            Mouse(EvtType::kMouseWheel, notches > 0 ? 120 : -120, m_pointer);
     }
 
     const bool hasCinematics = (CiCliRegister(), true);  // before the world makes its context
@@ -174,9 +180,12 @@ protected:
     Vec2 home = {};
 
 private:
-    void Mouse(EvtType type, int32_t button, Vec2 place) { Event(type, EvtMouse{button, 0, place.x, place.y, m_held, 0}); }
+    void Mouse(EvtType type, int32_t button, Vec2 place) {
+        Event(type, EvtMouse{button, 0, place.x, place.y, m_held, 0});
+    }
 
     SampleTables m_tables;
+    AgGround m_openPlane;
     Vec2 m_pointer = {};
     uint32_t m_held = 0;
 };

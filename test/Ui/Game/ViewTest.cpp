@@ -108,6 +108,7 @@ TEST_F(View, WhatOpensDuringACinematicShowsAfterIt) {
     EXPECT_TRUE(AvAgentsShown());
 }
 
+// Without a weapon the character only follows the foe.
 TEST_F(View, AClickSelectsAndActs) {
     const struct {
         AgentId agent;
@@ -115,9 +116,9 @@ TEST_F(View, AClickSelectsAndActs) {
         bool mouseActs, isSelectOnly;
         const char* sent;
     } cases[] = {
-        {kFoe, kGmClickByMouse, true, false, "42"},
+        {kFoe, kGmClickByMouse, true, false, "55"},
         {kFoe, kGmClickByMouse, false, false, ""},
-        {kFoe, kGmClickByMouse | kGmClickIsDouble, false, false, "42"},
+        {kFoe, kGmClickByMouse | kGmClickIsDouble, false, false, "55"},
         {kFoe, kGmClickOnlySelects, true, false, ""},
         {kFoe, kGmClickByMouse | kGmClickIsDouble, true, true, ""},
         {kFriend, kGmClickByMouse, true, false, ""},
@@ -152,9 +153,10 @@ TEST(GmApi, DescribesMapTypes) {
     const struct {
         uint32_t type, flags;
         TextId text;
-    } cases[] = {{2, 0x110000, 8624},      {2, 0x100000, 8636},   {2, 0, kTextNone}, {13, 0, 8629},
+    } cases[] = {{2, 0x110000, 8624},      {2, 0x100000, 8636},   {2, 0, kTextNone},    {13, 0, 8629},
                  {12, 0x10000, kTextNone}, {12, 0x110000, 39659}, {3, 0x4000000, 39906}};
-    for (const auto& [type, flags, text] : cases) EXPECT_EQ(GmMapTypeGetTextId(type, flags), text) << type << ' ' << flags;
+    for (const auto& [type, flags, text] : cases)
+        EXPECT_EQ(GmMapTypeGetTextId(type, flags), text) << type << ' ' << flags;
 }
 
 }  // namespace

@@ -21,9 +21,14 @@ TEST_F(Walk, KeysGiveTheirDirection) {
         std::string_view keys;
         uint32_t code;
         Vec2 direction;
-    } cases[] = {{"W", 1, {1, 0}},          {"WQ", 2, {0.894f, 0.447f}},   {"WE", 3, {0.894f, -0.447f}},
-                 {"S", 4, {-1, 0}},         {"SQ", 5, {-0.707f, 0.707f}},  {"SE", 6, {-0.707f, -0.707f}},
-                 {"Q", 7, {0, 1}},          {"E", 8, {0, -1}}};
+    } cases[] = {{"W", 1, {1, 0}},
+                 {"WQ", 2, {0.894f, 0.447f}},
+                 {"WE", 3, {0.894f, -0.447f}},
+                 {"S", 4, {-1, 0}},
+                 {"SQ", 5, {-0.707f, 0.707f}},
+                 {"SE", 6, {-0.707f, -0.707f}},
+                 {"Q", 7, {0, 1}},
+                 {"E", 8, {0, -1}}};
     for (const auto& [keys, code, direction] : cases) {
         SCOPED_TRACE(keys);
         for (char key : keys) KeyDown(key);
