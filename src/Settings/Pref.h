@@ -26,6 +26,9 @@ enum PrefFlag : uint32_t {
     kPrefHideNearbyChat = 8,
     kPrefHideTeamChat = 9,
     kPrefHideTradeChat = 10,
+    kPrefDeckShowsAttributes = 11,
+    kPrefDeckShowsPool = 12,
+    kPrefShowWeaponSet0 = 13,  // to 3
     kPrefShowSkillsInFloaters = 17,
     kPrefShowKoreanRatings = 18,
     kPrefLanguageAudioMatchText = 19,

@@ -19,10 +19,11 @@ Entry* FindOrLog(const char* operation, AgentId agent, ChCliTable<Entry> BuffSta
 }
 
 void BuffSourceAdd(AgentId target, AgentId agent, uint32_t skill, uint32_t value, uint32_t buff) {
+    constexpr uint32_t kHighestCausedBuff = 0xFFFFFF;
     ChCliTable<BuffSourceEntry>& list = ChCliMap().buffs[agent].caused;
     if (list.contains(buff))
         return LogPrintf(2, "BuffSourceAdd (agent %d, skill %d): BuffId exists on agent already", agent, skill);
-    if (GameMsgRequire(HasRoom(list)))
+    if (GameMsgRequire(HasRoom(list) && skill && buff && buff <= kHighestCausedBuff))
         FrameBroadcast(kChCliBuffSourceAdded, {agent, list[buff] = {skill, int32_t(value), buff, target}});
 }
 
@@ -37,7 +38,8 @@ void AddTarget(AgentId agent, const BuffTargetEntry& entry) {
     if (list.contains(entry.buff))
         return LogPrintf(2, "BuffTargetAdd (agent %d, skill %d, buffId %d): BuffId exists on agent already", agent,
                          entry.skill, entry.buff);
-    if (GameMsgRequire(HasRoom(list))) FrameBroadcast(kChCliBuffTargetAdded, {agent, list[entry.buff] = entry});
+    if (GameMsgRequire(HasRoom(list) && entry.skill))
+        FrameBroadcast(kChCliBuffTargetAdded, {agent, list[entry.buff] = entry});
 }
 
 void BuffTargetAdd(AgentId agent, AgentId source, uint32_t skill, uint32_t value, uint32_t buff) {

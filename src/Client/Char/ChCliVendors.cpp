@@ -79,7 +79,11 @@ void OnItemsOffered(uint32_t kind) { FrameBroadcast(kChCliVendorItems, {kind, Ta
 void OnSkillsOffered(uint32_t kind) { FrameBroadcast(kChCliVendorSkills, {kind, TakeFirst(), TakeSecond()}); }
 void OnUnlocked(uint32_t id, uint32_t value) { FrameBroadcast(kChCliVendorUnlocked, {kVendorOfUnlocks, id, value}); }
 
-void OnSkillCapture() { FrameBroadcast(kChCliOpenSkillCapture, {0, TakeFirst(), TakeSecond()}); }
+void OnSkillCapture() {
+    const std::vector<uint32_t> skills = TakeFirst(), foes = TakeSecond();
+    const bool areSkills = std::ranges::all_of(skills, [](uint32_t skill) { return skill && skill < kConstSkills; });
+    if (GameMsgRequire(areSkills && !foes.empty())) FrameBroadcast(kChCliOpenSkillCapture, {0, skills, foes});
+}
 void OnVote(const char16_t* name, uint32_t kind) { FrameBroadcast(kChCliOpenVote, {kind, name}); }
 
 void OnSkillToPlace(AgentId agent, uint32_t skill) {

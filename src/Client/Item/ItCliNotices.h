@@ -77,7 +77,7 @@ struct ItBookOpened {
     uint32_t book, value;
 };
 struct ItTomeOpened {
-    uint32_t tome, valueA, valueB;
+    uint32_t tome, profession, isElite;
 };
 struct ItChoices {
     uint32_t value, item;

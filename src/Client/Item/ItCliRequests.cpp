@@ -15,6 +15,11 @@ void OnChoices(uint32_t value, uint32_t item, std::span<const uint32_t> choices)
     FrameBroadcast(Notice, record);
 }
 
+void OnTome(uint32_t tome, uint32_t profession, uint32_t isElite) {
+    if (GameMsgRequire(ItCliItemExists(tome) && profession < kConstProfessions))
+        FrameBroadcast(kTomeOpened, {tome, profession, isElite});
+}
+
 void OnRefused(uint32_t what, uint32_t value) {
     constexpr uint32_t kWeaponSet = 3;
     if (what == kWeaponSet) FrameBroadcast(kWeaponSetRefused, {0, value});
@@ -24,7 +29,7 @@ constexpr MsgRecvDef kReceives[] = {
     R<311, GameMsgPost<kBookClosed>, U32>,
     R<312, GameMsgPost<kBookOpened>, U32, U32>,
     R<317, OnRefused, U8, U32>,
-    R<342, GameMsgPost<kTomeOpened>, U32, U8, U8>,
+    R<342, OnTome, U32, U8, U8>,
     R<357, OnChoices<kSalvageOffered>, U16, U32, U32s<3>>,
     R<358, GameMsgPost<kSalvageClosed>>,
     R<359, GameMsgPost<kSalvageAcknowledged>>,

@@ -1,18 +1,79 @@
-// Skills, weapons and effects in the game view.
+// Skills, weapons and effects in the game view, and the icons that its windows share.
 #include "Client/Char/ChCliDialog.h"
+#include "Client/Char/ChCliProgress.h"
+#include "Client/Char/ChCliSkills.h"
+#include "Client/Item/ItCli.h"
 #include "Client/Mission/MsCli.h"
+#include "Const/ConstMission.h"
+#include "Ui/Controls/Skill/GmCtlSkListContext.h"
+#include "Ui/Controls/UiIcon.h"
+#include "Ui/Game/Common/GmDrag.h"
+#include "Ui/Game/Common/GmTipItem.h"
 #include "Ui/Game/GmTopic.h"
+#include "Ui/Game/Skills/GmEffect.h"
+#include "Ui/Game/Skills/GmSkills.h"
+
+namespace {
+
+uint32_t GetSkillBarStyle() {
+    return kSkBarIsActive | kSkBarHasBackground | (MsCliGetInstanceType() == kInstanceTown ? kSkBarOpensDeck : 0u);
+}
+void ShowOwnSkills(HFrame bar) { SkBarSetAgent(bar, ChCliGetOwnAgentId()); }
+void WatchOwnEffects(HFrame strip) { EffectsWatch(strip, ChCliGetOwnAgentId()); }
+
+// With the second level come the first points to spend.
+void OnBalanceChanged(uint32_t balance) {
+    constexpr uint32_t kTrainingMap = 212;
+    if (balance == kBalanceLevel && ChCliGetPointBalance(kBalanceLevel) == 2 && !(MsCliGetMapFlags() & kMapIsPvp) &&
+        MsCliGetMapId() != kTrainingMap)
+        GmViewOpenWindow(kGmDeckBuilder);
+}
+
+void OpenPlacement(const ChCliSkillToPlace& offer) {
+    GmViewCloseNpcWindows();
+    GmViewOpenWindow(kGmSkillPlace, &offer);
+    GmViewSetNpcTarget(offer.agent);
+}
+
+void OpenTome(const ItTomeOpened& opened) {
+    if (const HFrame window = GmViewOpenWindow(kGmSkillTome, &opened))
+        FrameSetTitle(window, ItCliItemComposeText(opened.tome, 0));
+}
+
+}  // namespace
 
 extern const GmTopic kGmSkillTopic = {
     .hud =
         {
-            {kGmSkillBar, nullptr, u"SkillBar", 745, kGmPlaying, 19},
-            {kGmSkillWarmup, nullptr, u"SkillWarmup", 747, kGmPlaying, 23, 24, 0, 1},
-            {kGmSkillMonitor, nullptr, u"SkillMonitor", 746, kGmAlways, 20, 21, 0, 1},
-            {kGmSkillUpkeep, nullptr, u"SkillUpkeep", 748, kGmPlaying, 22, kGmNoPreference, 3072},
-            {kGmEffects, nullptr, u"Effects", 737, kGmPlaying, 11, kGmNoPreference, 1024, -2},
+            {.id = kGmSkillBar,
+             .proc = GmSkBarProc,
+             .name = u"SkillBar",
+             .title = 745,
+             .mode = kGmPlaying,
+             .preference = 19,
+             .getStyle = GetSkillBarStyle,
+             .setUp = ShowOwnSkills},
+            {kGmSkillWarmup, GmSkWarmupProc, u"SkillWarmup", 747, kGmPlaying, 23, 24, 0, 1},
+            {kGmSkillMonitor, GmSkMonitorGroupProc, u"SkillMonitor", 746, kGmAlways, 20, 21, 0, 1},
+            {.id = kGmSkillUpkeep,
+             .proc = GmEffectProc,
+             .name = u"SkillUpkeep",
+             .title = 748,
+             .mode = kGmPlaying,
+             .preference = 22,
+             .style = kEffectsFillRoom | kEffectsAreUpkeep,
+             .setUp = WatchOwnEffects},
+            {.id = kGmEffects,
+             .proc = GmEffectProc,
+             .name = u"Effects",
+             .title = 737,
+             .mode = kGmPlaying,
+             .preference = 11,
+             .style = kEffectsFillRoom,
+             .sortKey = -2,
+             .setUp = WatchOwnEffects},
             {.id = kGmWeaponBar,
-             .proc = nullptr,
+             .proc = GmWeaponBarProc,
              .name = u"WeaponBar",
              .title = 752,
              .mode = kGmPlaying,
@@ -23,13 +84,47 @@ extern const GmTopic kGmSkillTopic = {
         {
             {kGmDeckBuilder, nullptr, u"DeckBuilder", kGmSizable, kGmRemembered, kTextNone, kGmCmdDeckBuilder,
              kGmEntryDeckBuilder, 55},
-            {kGmSkillCapture, nullptr, u"DlgSkillCapture", kGmSizable, kGmPassing, 860},
-            {kGmSkillPlace, nullptr, u"DlgSkillPlace", kUiDlgHasClose},
-            {kGmSkillTome, nullptr, u"SkillTome", kGmSizable, kGmPassing, kTextNone, kGmCmdNone, kGmEntryNone, 83},
+            {kGmSkillCapture, GmSkCaptureProc, u"DlgSkillCapture", kGmSizable, kGmPassing, 860},
+            {kGmSkillPlace, GmSkPlaceProc, u"DlgSkillPlace", kUiDlgHasClose},
+            {kGmSkillTome, GmSkTomeProc, u"SkillTome", kGmSizable, kGmPassing, kTextNone, kGmCmdNone, kGmEntryNone, 83},
         },
+    .commands =
+        {
+            {kGmCmdSkill, kSkillBarSlots, kGmPlaying,
+             [](GmKey key) { GmSkUseSkillSlot(ChCliGetOwnAgentId(), key.index); }},
+            {kGmCmdWeaponSet, kWeaponSets, kGmPlaying,
+             [](GmKey key) { GmViewSend(kGmWeaponBar, WeaponBarSelect, key.index); }},
+            {kGmCmdNextWeaponSet, 1, kGmPlaying,
+             [](GmKey key) { GmViewSend(kGmWeaponBar, WeaponBarCycle, !key.IsReversed()); }},
+        },
+    .drops = {{kGmDragSkill, GmSkAcceptTakingOff}},
     .notices =
         {
             GmOpensOn(kChCliOpenSkillCapture, kGmSkillCapture),
+            GmOn(kChCliOpenSkillPlace, OpenPlacement),
+            GmOn(kTomeOpened, OpenTome),
             GmOn(kGmToggleDeckBuilder, [](const AgentId& agent) { GmViewToggleWindow(kGmDeckBuilder, &agent); }),
+            GmOn(kChCliBalanceChanged, OnBalanceChanged),
+
+            GmOn(kChCliAttribRemoved,
+                 [](const ChCliAgentValue& removed) { GmSkListCtxSyncAttribute(removed.agent, removed.value); }),
+            GmOn(kChCliAttribChanged,
+                 [](const ChCliAttribChanged& change) {
+                     GmSkListCtxSyncAttribute(change.agent, change.entry.attribute);
+                 }),
+            GmOn(kPartyHeroJoined,
+                 [](const PartyEntry<PartyClient::Hero>& joined) { SkListCtxOnPlayerEvent(joined.entry); }),
+
+            GmOn(kItemChanged, UiIconItemChanged),
+            GmOn(kItemFilesArrived, UiIconItemChanged),
+            GmOn(kItemRemoved, [](const ItSlot& removed) { UiIconForgetItem(removed.item); }),
+            GmOn(kItemWent, UiIconForgetItem),
         },
+    .prepare =
+        [] {
+            UiIconOverlayListCreate();
+            GmTipItemServeImages();
+            SkListCtxSyncOwnAndHeroes();
+        },
+    .end = UiIconOverlayListRelease,
 };

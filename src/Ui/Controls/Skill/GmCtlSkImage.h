@@ -44,12 +44,12 @@ constexpr CtlMessage<void(bool)> SkImageMsgSetHighlight{80};  // shown while not
 constexpr CtlMessage<void(uint32_t)> SkImageMsgSetSkill{81};  // 0: none
 
 // What FrameDragMsg holds while a skill is dragged.
-constexpr uint32_t kSkDragKind = 8;
 struct SkDrag {
-    static constexpr uint32_t kFromList = kSkillBarSlots;
+    static constexpr uint32_t kKind = 8;
+    static constexpr uint32_t kFromNoBar = kSkillBarSlots;
     uint32_t skill;
     AgentId agent;
-    uint32_t slot = kFromList;
+    uint32_t slot = kFromNoBar;
 };
 HFrame SkDragBegin(HFrame from, const SkDrag& drag, Vec2 size);  // gives the skill image that follows the pointer
 

@@ -144,9 +144,8 @@ class SkillList : public UiWindow {
     static void OnOption(int32_t option, uint32_t value) {
         if (option != kSealedDeck)
             return PrefSetValue(option == kMode ? kPrefSkillListSortMethod : kPrefSkillListViewMode, value);
-        SkSealedDeck deck = SkSealedDeckFromPrefs();
-        deck.showsAll = value;
-        FrameBroadcast(kSkListSealedDeckChosen, deck);
+        FrameBroadcast(kSkListSealedDeckChosen,
+                       {PrefGetValue(kPrefSealedSeed), PrefGetValue(kPrefSealedCount), value != 0});
     }
     void OnGroup(const FrNotify& told) const {
         switch (told.code) {
@@ -198,10 +197,4 @@ class SkillList : public UiWindow {
 
 UserWord GmCtlSkListProc(const FrameMsg& msg, void* data, void* result) {
     return UiWindowProc<SkillList>(msg, data, result);
-}
-
-SkSealedDeck SkSealedDeckFromPrefs() {
-    SkSealedDeck deck = {PrefGetValue(kPrefSealedSeed), PrefGetValue(kPrefSealedCount)};
-    for (uint32_t i = 0; i < deck.options.size(); ++i) deck.options[i] = PrefGetFlag(kPrefSealedC0 + i);
-    return deck;
 }

@@ -5,8 +5,6 @@
 //     SkListMsgAddSkill(list, {skill});
 #pragma once
 
-#include <array>
-
 #include "Ui/Controls/Skill/GmCtlSkCard.h"
 
 struct SkListSkill {
@@ -42,8 +40,6 @@ constexpr CtlMessage<void(CodedString)> SkListMsgSetCaption{74};
 // On maps with sealed decks, from a list's menu: the player wants to see the deck, or all of its skills.
 struct SkSealedDeck {
     uint32_t seed = 0, size = 0;  // seed 0: there is none
-    std::array<uint32_t, 5> options = {};
     bool showsAll = false;
 };
-SkSealedDeck SkSealedDeckFromPrefs();
 constexpr UiEventCode<SkSealedDeck> kSkListSealedDeckChosen{0x1000018D};

@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "Base/rtl/EdAssert.h"
+#include "Ui/Controls/Skill/GmCtlSkListContext.h"
 
 namespace {
 std::optional<GmContext> s_context;
@@ -14,7 +15,10 @@ void GmContextCreate() {
     s_context = GmContext();
 }
 
-void GmContextReset() { GmContextGet() = GmContext(); }
+void GmContextReset() {
+    GmContextGet() = GmContext();
+    SkListCtxClearAll();
+}
 
 void GmContextDestroy() { s_context.reset(); }
 

@@ -11,6 +11,7 @@
 
 #include "Engine/Agent/Agent.h"
 #include "Engine/Frame/FrMouse.h"
+#include "Ui/Controls/Skill/GmCtlSkImage.h"
 
 enum GmDragKind : uint32_t {
     kGmDragFlag = 0,  // one of the compass's, for the heroes
@@ -21,7 +22,7 @@ enum GmDragKind : uint32_t {
     kGmDragItem = 5,
     kGmDragBag = 6,
     kGmDragCartItem = 7,
-    kGmDragSkill = 8,
+    kGmDragSkill = SkDrag::kKind,
     kGmDragMenuEntry = 9,
     kGmDragShortcut = 10,
     // An item that looks for another to be used on.
@@ -74,13 +75,7 @@ struct GmCarriedGoldDrag {
 struct GmStoredGoldDrag {
     static constexpr GmDragKind kKind = kGmDragStoredGold;
 };
-struct GmSkillDrag {
-    static constexpr GmDragKind kKind = kGmDragSkill;
-    static constexpr uint32_t kFromNoBar = 8;
-    uint32_t skill;
-    AgentId agent;
-    uint32_t slot = kFromNoBar;
-};
+using GmSkillDrag = SkDrag;
 struct GmMenuEntryDrag {  // out of the start menu
     static constexpr GmDragKind kKind = kGmDragMenuEntry;
     uint32_t entry;

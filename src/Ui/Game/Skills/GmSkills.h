@@ -1,10 +1,9 @@
 // The windows in which skills are chosen, used and watched, and the bar of weapon sets. Effects: GmEffect.h.
 #pragma once
 
-#include <span>
-
 #include "Engine/Agent/Agent.h"
 #include "Engine/Controls/CtlApi.h"
+#include "Engine/Frame/FrMouse.h"
 
 // The eight skills of the own character or of a hero.
 UserWord GmSkBarProc(const FrameMsg& msg, void* data, void* result);
@@ -18,6 +17,8 @@ enum GmSkBarStyle : uint32_t {
 constexpr CtlMessage<Vec2()> SkBarGetCellSize{64};
 constexpr CtlMessage<void(AgentId)> SkBarSetAgent{65};
 
+uint32_t GmSkAcceptTakingOff(const FrameDragMsg& drag);  // the answer of places where a skill leaves its bar
+
 // Of the own character: on the chosen target, on itself or on the automatic target, whichever the skill takes first.
 void GmSkUseSkillSlot(AgentId agent, uint32_t slot);
 
@@ -28,8 +29,10 @@ UserWord GmWeaponBarProc(const FrameMsg& msg, void* data, void* result);
 constexpr CtlMessage<void(uint32_t)> WeaponBarSelect{64};
 constexpr CtlMessage<void(bool)> WeaponBarCycle{65};  // true: forward
 
-// Create parameter: the agent to begin with, or 0.
+// Create parameter: an AgentId*, whom to begin with; or nothing.
 UserWord GmDeckBuilderProc(const FrameMsg& msg, void* data, void* result);
+constexpr UiEventCode<AgentId> kGmDeckBuilderShows{0x10000189};  // 0: it has closed
+constexpr UiEventCode<void, AgentId> kGmQueryDeckBuilder{0x1000018A};
 
 // Dialogs that the server opens. Their create parameters point to the records of the notices that tell so.
 UserWord GmSkTomeProc(const FrameMsg& msg, void* data, void* result);

@@ -1,0 +1,240 @@
+#include "Ui/Game/Skills/GmDeckPanel.h"
+
+#include "Client/Account/AcctCli.h"
+#include "Client/Char/ChCliDialog.h"
+#include "Client/Char/ChCliHeroes.h"
+#include "Client/Char/ChCliSkills.h"
+#include "Client/Chat/Chat.h"
+#include "Client/Mission/MsCli.h"
+#include "Const/ConstMatch.h"
+#include "Const/ConstMission.h"
+#include "Engine/Controls/CtlBtn.h"
+#include "Engine/Controls/CtlText.h"
+#include "Engine/Controls/CtlView.h"
+#include "Engine/Frame/Margins.h"
+#include "Settings/Pref.h"
+#include "Ui/Controls/Skill/GmSk.h"
+#include "Ui/Game/Common/GmContext.h"
+#include "Ui/Game/Skills/GmSkills.h"
+#include "Ui/Kit/UiKit.h"
+#include "Ui/Kit/UiPicture.h"
+#include "Ui/Kit/UiWindow.h"
+#include "Ui/Widgets/UiSmall.h"
+
+namespace {
+
+uint32_t InFormOfMap(uint32_t skill) {
+    return MsCliGetMapFlags() & kMapIsPvp || MsCliGetMapType() == kMapTypeGuildHall ? GmSkGetPvpForm(skill) : skill;
+}
+
+bool IsOfProfessions(AgentId agent, const SkillRecord& skill) {
+    return !skill.profession || skill.profession == ChCliGetPrimaryProfession(agent) ||
+           skill.profession == ChCliGetSecondaryProfession(agent);
+}
+
+bool HeroMayUse(AgentId hero, uint32_t id) {
+    const SkillRecord& skill = ConstSkillGet(id);
+    return IsOfProfessions(hero, skill) && skill.title == kTitleNone && !(skill.flags & kSkillRestricted);
+}
+
+std::vector<uint32_t> GetSealedPool(AgentId agent, const SkSealedDeck& deck) {
+    constexpr size_t kMostShown = 1000;
+    std::vector<uint32_t> skills = ConstSealedDeckBuild(deck.seed, deck.size, kConstProfessions);
+    if (deck.showsAll && skills.size() <= kMostShown) return skills;
+    std::erase_if(skills, [=](uint32_t id) {
+        const SkillRecord& skill = ConstSkillGet(id);
+        const bool isOfSecond = skill.profession && skill.profession == ChCliGetSecondaryProfession(agent);
+        return !IsOfProfessions(agent, skill) || (isOfSecond && skill.flags & kSkillElite);
+    });
+    return skills;
+}
+
+uint32_t* FindChosenSkill(AgentId agent) {
+    auto& chosen = GmContextGet().chosenSkills;
+    if (agent && agent == ChCliGetOwnAgentId()) return &chosen[0];
+    uint32_t cursor = 0;
+    for (size_t place = 1; place < chosen.size(); ++place)
+        if (const HeroEntry* hero = ChCliHeroEnumNext(cursor); hero && hero->agent == agent) return &chosen[place];
+    return nullptr;
+}
+
+UiImages s_toggles(277152, {64, 16}, {64, 64}, 4, kUiTintedLook);
+
+UserWord GmDeckToggleProc(const FrameMsg& msg, void* data, void* result) {
+    UiKeepImages(msg.code, s_toggles);
+    switch (msg.code) {
+        case kFrQueryBase:
+            *FrameData<FrBaseQuery>(data).style |= kCtlBtnIsCheckBox | kCtlBtnActsOnPress;
+            CtlSetBase(data, CtlBtnProc);
+            break;
+        case kFrQueryInsets: FrameData<FrInsets>(result) = {}; return 0;
+        case kFrMeasure: *FrameData<FrMeasure>(data).wanted = {64, 12}; return 0;
+        case kFrPaintPart:
+            if (const auto& part = FrameData<FrPaintPart>(data); part.kind == kCtlBtnFace)
+                s_toggles.Draw(msg.frame, UiGrow(part.rect, {0, 4, 0, 0}),
+                               2u * CtlBtnIsChecked(msg.frame) + FrameIsMouseOver(msg.frame), part.layer);
+            return 0;
+    }
+    return FrameDefaultProc(msg, data, result);
+}
+
+class DeckPanel : public UiWindow {
+    enum Child { kToggle, kDescriptions, kBar, kPool, kEmptyNotice, kFieldNotice };
+
+    bool IsOwn() const { return m_agent == ChCliGetOwnAgentId(); }
+    static bool IsInField() { return MsCliGetInstanceType() == kInstanceField; }
+
+    void OnCreate(UserWord) override {
+        constexpr TextId kTextSealed = 82871, kTextEmpty = 43670, kTextOnlyInTowns = 43669, kTextGiven = 78941;
+        const CtlViewChild descriptions = {0, GmDeckDescPanelProc};
+        FrameSetSortKey(FrameCreate(Frame(), kFrArrangedByParent, kToggle, GmDeckToggleProc), 1);
+        FrameCreate(Frame(), kCtlViewHasBarRight, kDescriptions, UiViewProc, UserWord(&descriptions));
+        FrameCreate(Frame(), kFrArrangedByParent | kSkBarAlwaysHasTips | kSkBarIsOneRow, kBar, GmSkBarProc);
+        SkListMsgSetListKind(FrameCreate(Frame(), kFrArrangedByParent | kSkListHasNoCard, kPool, GmCtlSkListProc),
+                             kSkListDeck);
+        AddNotice(kEmptyNotice, CtlTextProc, kTextEmpty);
+        if (IsInField())
+            UiTextShyWatch(
+                AddNotice(kFieldNotice, UiCtlTextShyProc, MsCliMapIsCampaign5() ? kTextGiven : kTextOnlyInTowns), kBar);
+
+        m_deck = {GmSkGetSealedSeed(), PrefGetValue(kPrefSealedCount)};
+        if (m_deck.seed) CtChatLogAdd(TextEncodeId(kTextSealed), kChatSystem);
+        ShowView();
+        ListenForPool();
+        Listen(kPrefFlagChanged, [this](const PrefChange& change) {
+            if (change.index == kPrefDeckShowsPool) ShowView();
+        });
+    }
+    HFrame AddNotice(Child id, FrameProc proc, TextId text) const {
+        const HFrame notice = FrameCreate(Frame(), kFrArrangedByParent | kCtlTextIsCentered | kCtlTextIsMiddle, id,
+                                          proc, UserWord(TextEncodeId(text)));
+        FrameHandlerPush(notice, UiCtlTipProc, 0);
+        FrameSetSortKey(notice, 1);
+        return notice;
+    }
+    void ListenForPool() {
+        auto refillIf = [this](bool isDue) {
+            if (isDue) Refill();
+        };
+        Listen(kChCliSkillGained, [this](const SkillCopy& gained) {
+            if (IsOwn()) SkListMsgAddSkill(Get(kPool), {InFormOfMap(gained.skill)});
+            ShowView();
+        });
+        Listen(kChCliSkillLost, [this](const SkillCopy& lost) {
+            const uint32_t skill = InFormOfMap(lost.skill);
+            if (IsOwn() && SkListMsgCountSkill(Get(kPool), skill)) SkListMsgRemoveSkill(Get(kPool), skill);
+            ShowView();
+        });
+        Listen(kChCliSkillsOwnedSet, [=, this] { refillIf(IsOwn()); });
+        Listen(kAccountSkillUnlocked, [=, this] { refillIf(!IsOwn()); });
+        Listen(kAccountSkillsTold, [=, this] { refillIf(!IsOwn()); });
+        Listen(kChCliProfessionsChanged,
+               [=, this](const ChCliProfessions& now) { refillIf(now.agent == m_agent && (!IsOwn() || m_deck.seed)); });
+        Listen(kChCliSkillBarChanged,
+               [=, this](AgentId agent) { refillIf(agent == m_agent && MsCliMapIsCampaign5()); });
+        Listen(kChCliSealedDeckSeeded, [this](uint32_t seed) {
+            SetDeck({seed, kSealedDeckUsualSize, m_deck.showsAll});
+        });
+        Listen(kSkListSealedDeckChosen, &DeckPanel::SetDeck);
+    }
+    void SetDeck(const SkSealedDeck& deck) {
+        m_deck = deck;
+        Refill();
+    }
+
+    bool OnMessage(uint32_t code, void* data, void*) override {
+        constexpr TextId kTextSkillsOf = 44160;
+        if (code != DeckSetAgent) return false;
+        SkListMsgClear(Get(kPool));
+        m_agent = DeckSetAgent.Read(data);
+        DeckSetAgent(Get(kDescriptions), m_agent);
+        SkBarSetAgent(Get(kBar), m_agent);
+        SkListMsgSetAgent(Get(kPool), m_agent);
+        SkListMsgSetCaption(Get(kPool), TextEncodeFormat(kTextSkillsOf, {{10, GmDeckGetAgentName(m_agent)}}));
+        Refill();
+        return true;
+    }
+    void Refill() const {
+        const uint32_t* remembered = FindChosenSkill(m_agent);
+        const uint32_t chosen = remembered ? *remembered : 0;  // the list selects others while it fills
+        SkListMsgClear(Get(kPool));
+        for (const uint32_t skill : GmDeckGetPool(m_agent, m_deck)) SkListMsgAddSkill(Get(kPool), {skill});
+        SkListMsgSelectSkill(Get(kPool), chosen);
+        ShowView();
+    }
+    void ShowView() const {
+        const bool showsPool = PrefGetFlag(kPrefDeckShowsPool), isEmpty = SkListMsgIsEmpty(Get(kPool));
+        CtlBtnSetChecked(Get(kToggle), !showsPool);
+        FrameShow(Get(kDescriptions), !showsPool);
+        FrameShow(Get(kBar), showsPool);
+        FrameShow(Get(kPool), showsPool && !isEmpty);
+        FrameShow(Get(kEmptyNotice), showsPool && isEmpty);
+        if (Get(kFieldNotice)) FrameShow(Get(kFieldNotice), showsPool);
+        FrameInvalidateLayout(Frame());
+    }
+
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.childId == kToggle && notify.code == kCtlBtnActivated)
+            PrefSetFlag(kPrefDeckShowsPool, !PrefGetFlag(kPrefDeckShowsPool));
+        if (notify.childId != kPool) return;
+        if (notify.code == kSkAsksDragSize) FrameData<Vec2>(notify.data2) = SkBarGetCellSize(Get(kBar));
+        if (notify.code == kSkAsksMayDrag) FrameData<bool>(notify.data2) = !IsInField();
+        if (notify.code == kSkListSelected && FrameData<SkListSkill>(notify.data).skill)
+            if (uint32_t* chosen = FindChosenSkill(m_agent)) *chosen = FrameData<SkListSkill>(notify.data).skill;
+    }
+
+    void OnArrange(const FrArrange& arrange) override {
+        constexpr uint32_t kAtTop = kMarginsTop | kMarginsCenter | kMarginsUseHeight;
+        FrRect rest = {0, 0, arrange.width, arrange.height};
+        if (!PrefGetFlag(kPrefDeckShowsPool)) {
+            MarginsPlaceFrame(Get(kToggle), kAtTop, rest);
+            MarginsInsetRect(kMarginsTop, rest, 4);
+            MarginsPlaceFrame(Get(kDescriptions), kMarginsFill, rest);
+            return;
+        }
+        // The bar lies along the lower edge, in the lower half at most.
+        FrRect lowerHalf = {0, 0, arrange.width, arrange.height / 2};
+        FrRect bar = MarginsPlaceFrame(Get(kBar), kMarginsBottom | kMarginsCenter, lowerHalf);
+        if (Get(kFieldNotice)) MarginsPlaceFrame(Get(kFieldNotice), kMarginsFill, bar);
+        rest.y0 = bar.y1;
+        MarginsPlaceFrame(Get(kToggle), kMarginsBottom | kMarginsCenter | kMarginsUseHeight, rest);
+        MarginsInsetRect(kMarginsBottom, rest, 2);
+        MarginsPlaceFrame(Get(kPool), kMarginsFill, rest);
+        MarginsPlaceFrame(Get(kEmptyNotice), kMarginsFill, rest);
+    }
+
+    AgentId m_agent = 0;
+    SkSealedDeck m_deck;
+};
+
+}  // namespace
+
+UserWord GmDeckPanelProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<DeckPanel>(msg, data, result);
+}
+
+std::vector<uint32_t> GmDeckGetPool(AgentId agent, const SkSealedDeck& deck) {
+    std::vector<uint32_t> skills;
+    if (!agent) return skills;
+    if (MsCliMapIsCampaign5()) {
+        for (uint32_t slot = kSkillBarSlots; slot--;)
+            if (const uint32_t skill = ChCliGetSkillBarSkill(agent, slot).skill) skills.push_back(skill);
+        return skills;
+    }
+    if (ChCliHeroFindByAgent(agent)) {
+        for (uint32_t skill = 1; (skill = AcctCliSkillUnlockBits().FindNext(skill)) < kConstSkills; ++skill)
+            if (HeroMayUse(agent, skill)) skills.push_back(skill);
+    } else if (agent == ChCliGetOwnAgentId() && deck.seed) {
+        skills = GetSealedPool(agent, deck);
+    } else if (agent == ChCliGetOwnAgentId()) {
+        for (uint32_t cursor = 0; const auto owned = ChCliSkillOwnedEnumNext(cursor);)
+            if (owned->skill) skills.insert(skills.end(), owned->count, owned->skill);
+    }
+    for (uint32_t& skill : skills) skill = InFormOfMap(skill);
+    return skills;
+}
+
+CodedString GmDeckGetAgentName(AgentId agent) {
+    const CodedString name = agent ? ChCliAgentGetNameText(agent) : nullptr;
+    return name ? name : TextEncodeId(kTextUnknown);
+}

@@ -1,0 +1,163 @@
+#include "Ui/Game/Skills/GmEffect.h"
+
+#include <cmath>
+
+#include "Base/rtl/Log.h"
+#include "Const/ConstSkill.h"
+#include "Ui/Game/Common/GmRecent.h"
+#include "Ui/Game/Skills/GmEffectIcon.h"
+#include "Ui/Kit/UiPicture.h"
+
+namespace {
+
+enum IconId : int32_t { kArea = 1, kCounter, kMorale, kFirstSkill, kFirstUpkeep = kFirstSkill + 0x1000000 };
+
+// The icons stand in the order of their groups, which their frames keep as user data.
+enum Group : UserWord { kOfArea, kOfMorale, kOfCounter, kOfUpkeep, kOfFirstType };
+Group GetGroup(uint32_t skill) {
+    constexpr uint32_t kTypes[] = {kSkillTypeCondition, kSkillTypeCurse, kSkillTypeGlobal, 5, 10, 3, 19, 12,
+                                   kSkillTypeBlessing};
+    const uint32_t type = ConstSkillGet(skill).type;
+    const bool isUnknown = !type || type >= kSkillTypes;
+    if (isUnknown)
+        LogPrintf(2,
+                  "GmEffect::ActivateEffect() ERROR: Skill type %u could not be assigned to a sort group. (Skill: %u) "
+                  "\n PLEASE REPORT THIS ERROR IN THE FORUMS!",
+                  type, skill);
+    return Group(kOfFirstType + UserWord(std::ranges::find(kTypes, type) - kTypes) + isUnknown);
+}
+
+class Strip : public UiWindow {
+    bool IsUpkeep() const { return FrameGetStyle(Frame(), kEffectsAreUpkeep); }
+
+    void OnCreate(UserWord) override {
+        UiIgnoreMouse(Frame());
+        if (IsUpkeep())
+            return Listen(kChCliBuffSourceAdded, [this](const ChCliBuffAdded<BuffSourceEntry>& added) {
+                if (added.agent == m_agent) AddUpkeep(added.entry);
+            });
+        Listen(kChCliBuffTargetAdded, [this](const ChCliBuffAdded<BuffTargetEntry>& added) {
+            if (added.agent == m_agent) AddEffect(added.entry);
+        });
+        Listen(kChCliDisplayValueChanged, [this] { AddStatus(); });
+        Listen(kChCliMoraleChanged, [this] { AddStatus(); });
+    }
+    bool OnMessage(uint32_t code, void* data, void*) override {
+        if (code == EffectsWatch && CtlAssign(m_agent, EffectsWatch.Read(data))) Rebuild();
+        if (code == EffectsSetCellSize && CtlAssign(m_cell, EffectsSetCellSize.Read(data))) {
+            FrameInvalidate(Frame());
+            FrameInvalidateLayout(Frame());
+        }
+        return false;
+    }
+
+    void Rebuild() {
+        FrameDestroyChildren(Frame());
+        if (!m_agent) return;
+        uint32_t cursor = 0;
+        if (IsUpkeep()) {
+            while (const BuffSourceEntry* entry = ChCliBuffSourceEnumNext(m_agent, cursor)) AddUpkeep(*entry);
+            return;
+        }
+        AddStatus();
+        while (const BuffTargetEntry* entry = ChCliBuffTargetEnumNext(m_agent, cursor)) AddEffect(*entry);
+    }
+    void AddStatus() {
+        if (m_agent && ChCliAgentGetDisplayValue(m_agent))
+            Provide(kCounter, GmEffectCounterIconProc, kOfCounter, {m_agent});
+        if (m_agent && EffectGetMoraleChange(m_agent)) Provide(kMorale, GmEffectMoraleIconProc, kOfMorale, {m_agent});
+    }
+    void AddUpkeep(const BuffSourceEntry& entry) {
+        Provide(kFirstUpkeep + int32_t(entry.buff), GmEffectUpkeepIconProc, kOfUpkeep,
+                {m_agent, entry.skill, entry.buff, entry.target});
+    }
+    void AddEffect(const BuffTargetEntry& entry) {
+        constexpr uint32_t kSkillOfHardMode = 1912;
+        if (entry.skill == kSkillOfHardMode)
+            Provide(kArea, GmEffectAreaIconProc, kOfArea, {m_agent});
+        else
+            EffectIconAdd(Provide(kFirstSkill + int32_t(entry.skill), GmEffectSkillIconProc, GetGroup(entry.skill),
+                                  {m_agent, entry.skill}),
+                          entry);
+        if (ConstSkillGet(entry.skill).type != kSkillTypeCondition) GmHelpGuideNoteSkill(entry.skill);
+    }
+    HFrame Provide(int32_t id, FrameProc proc, Group group, const EffectIconOf& of) {
+        if (Get(id)) return Get(id);
+        const HFrame icon = FrameCreate(Frame(), kFrArrangedByParent | kFrSizesParent, id, proc, UserWord(&of));
+        FrameSetUserData(icon, group);
+        PlaceTip(icon);
+        MoveToEndOfGroup(icon);
+        Pop(icon);
+        return icon;
+    }
+
+    bool MoveToEndOfGroup(HFrame icon) const {  // false: it is there
+        const std::vector<HFrame> icons = UiGetChildren(Frame());
+        const auto later =
+            std::ranges::find_if(icons, [=](HFrame other) { return FrameGetUserData(other) > FrameGetUserData(icon); });
+        const HFrame before = later == icons.end() ? 0 : *later;
+        if (FrameEnumChild(Frame(), FrEnum::kNext, icon) == before) return false;
+        FrameReorder(icon, true, before);
+        FrameInvalidateLayout(Frame());
+        return true;
+    }
+    void Pop(HFrame icon) {
+        EffectIconPop(icon);
+        FrameSetSortKey(icon, ++m_topKey);
+    }
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.code == kEffectIconRenewed && MoveToEndOfGroup(notify.child)) Pop(notify.child);
+        if (notify.code == kEffectIconEnded) FrameDestroy(notify.child);
+    }
+
+    // The icons begin in the corner that is nearest to the screen's.
+    void OnLayout(const FrPlaced& placed) override {
+        const Vec2 middle = UiGetMiddleOnScreen(Frame(), placed);
+        if (!CtlAssign(m_corner, {middle.x >= 0.5f, middle.y<0.5f, placed.height> placed.width})) return;
+        for (const HFrame icon : UiGetChildren(Frame())) PlaceTip(icon);
+        FrameInvalidateLayout(Frame());
+    }
+    void PlaceTip(HFrame icon) const {
+        constexpr uint32_t kSideways = kFrTipLeft | kFrTipRight, kUpright = kFrTipTop | kFrTipBottom;
+        const uint32_t inward =
+            (m_corner.isRight ? kFrTipLeft : kFrTipRight) | (m_corner.isLow ? kFrTipTop : kFrTipBottom);
+        FrameSetTooltipPlacement(icon, inward, inward ^ (m_corner.isTall ? kSideways : kUpright));
+    }
+
+    float GetCell(Vec2 room) const { return std::max(1.0f, std::min({room.x, room.y, m_cell})); }
+    void OnMeasure(const FrMeasure& measure) override {
+        *measure.wanted = measure.Size();
+        if (FrameGetStyle(Frame(), kEffectsFillRoom)) return;
+        const float cell = GetCell(measure.Size()), count = float(UiGetChildren(Frame()).size());
+        const float across = std::max(1.0f, std::floor(std::min(measure.width, measure.height) / cell));
+        const float along = std::max(measure.width, measure.height) >= 2 * cell ? std::ceil(count / across) : 1;
+        const Vec2 wide = Vec2Scale({along, std::min(across, count)}, cell);
+        *measure.wanted = measure.width >= measure.height ? wide : Vec2{wide.y, wide.x};
+    }
+    void OnArrange(const FrArrange& arrange) override {
+        const float cell = GetCell(arrange.Size());
+        const bool isOneLine = std::min(arrange.width, arrange.height) < 2 * cell;
+        const uint32_t perLine = isOneLine ? UINT32_MAX : uint32_t(std::max(arrange.width, arrange.height) / cell);
+        for (uint32_t index = 0; const HFrame icon : UiGetChildren(Frame())) {
+            Vec2 way = Vec2Scale({float(index % perLine), float(index / perLine)}, cell);
+            if (arrange.height > arrange.width) std::swap(way.x, way.y);
+            FrameSetRect(icon,
+                         {m_corner.isRight ? arrange.width - cell - way.x : way.x,
+                          m_corner.isLow ? way.y : arrange.height - cell - way.y},
+                         {cell, cell});
+            ++index;
+        }
+    }
+
+    struct Corner {
+        bool isRight = false, isLow = false, isTall = false;
+        bool operator==(const Corner&) const = default;
+    } m_corner;
+    AgentId m_agent = 0;
+    float m_cell = 52;
+    int32_t m_topKey = 0;
+};
+
+}  // namespace
+
+UserWord GmEffectProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Strip>(msg, data, result); }

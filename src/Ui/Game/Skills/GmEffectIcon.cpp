@@ -1,0 +1,172 @@
+#include "Ui/Game/Skills/GmEffectIcon.h"
+
+#include "Base/rtl/Time.h"
+#include "Client/Char/ChCliRequests.h"
+#include "Settings/Pref.h"
+#include "Ui/Controls/Skill/GmCtlSkImageEffect.h"
+#include "Ui/Controls/Skill/GmTipSkill.h"
+#include "Ui/Game/Common/GmChat.h"
+#include "Ui/Game/Common/GmNotices.h"
+#include "Ui/Game/Common/GmTipItem.h"
+#include "Ui/Game/Skills/GmEffectFloater.h"
+#include "Ui/Game/Skills/GmSkBarSlot.h"
+#include "Ui/Kit/UiPicture.h"
+#include "View/Agent/AvApi.h"
+
+void EffectIcon::OnCreate(UserWord record) {
+    m_of = *reinterpret_cast<const EffectIconOf*>(record);
+    Build();
+    RenewTip();
+    Listen(kPrefFlagChanged, [this](const PrefChange& change) {
+        if (change.index == kPrefHideEffectTips) RenewTip();
+    });
+}
+
+void EffectIcon::RenewTip() const {
+    HidesTipOnWish() && PrefGetFlag(kPrefHideEffectTips) ? FrameClearTooltip(Frame()) : SetTip();
+}
+
+bool EffectIcon::OnMessage(uint32_t code, void*, void*) {
+    using enum FloaterCurve;
+    if (code != EffectIconPop || Get(kFloater)) return false;
+    const float largest = FrameGetStyle(FrameGetParent(Frame()), kEffectsFillRoom) ? 1.6f : 4;
+    const FloaterKey<float> opacities[] = {{0, kHeld, 0}, {0.2f, kFastStart, 1}};
+    const FloaterKey<Vec2> positions[] = {{0, kHeld, {0.5f, 0.5f}}};
+    const FloaterKey<float> scales[] = {{0, kHeld, 0.25f}, {0.2f, kFastStart, largest}, {0.3f, kSlowStart, 1}};
+    const Owned picture = CopyPicture();
+    const GmEffectFloaterDef def = {.model = picture, .opacities = opacities, .positions = positions, .scales = scales};
+    FrameSetSortKey(
+        FrameCreate(Frame(), kFrFillsParent | kFloaterIsRelative, kFloater, GmEffectFloaterProc, UserWord(&def)), 3);
+    ShowPicture(false);
+    return true;
+}
+
+void EffectIcon::OnChildNotify(const FrNotify& notify) {
+    if (notify.childId != kFloater || notify.code != kFloaterEnded) return;
+    DestroyChild(kFloater);
+    ShowPicture(true);
+}
+
+void EffectIcon::OnMouseDown(const FrameMouseMsg& mouse) {
+    if (!mouse.button) OnClick(mouse.isDoubleClick);
+}
+
+namespace {
+
+class IconWithSkill : public EffectIcon {
+protected:
+    void AddImage(uint32_t style) const {
+        const HFrame image = FrameCreate(Frame(), kFrFillsParent | style, kPicture, GmCtlSkImageProc);
+        UiIgnoreMouse(image);
+        SkImageMsgSetSkill(image, m_of.skill);
+    }
+    Owned<HGrModel> CopyPicture() const override { return SkImageMsgGetModel(Get(kPicture)); }
+};
+
+class SkillIcon : public IconWithSkill {
+    static constexpr float kFaint = 0.25f;
+    struct Instance {
+        uint32_t buff;
+        AgentId source;
+        int32_t level;
+    };
+
+    void Build() override {
+        AddImage(kSkImageShowsType);
+        Listen(kChCliBuffTargetExtended, [this](const ChCliBuffExtended& extended) {
+            const auto instance = std::ranges::find(m_instances, extended.buff, &Instance::buff);
+            if (instance == m_instances.end()) return;
+            instance->level = extended.value;
+            Renew(extended.seconds);
+        });
+        Listen(kChCliBuffTargetRemoved, [this](uint32_t buff) {
+            if (!std::erase_if(m_instances, [=](const Instance& instance) { return instance.buff == buff; })) return;
+            m_instances.empty() ? FrameNotifyParent(Frame(), kEffectIconEnded) : RenewTip();
+        });
+    }
+    bool OnMessage(uint32_t code, void* data, void* result) override {
+        if (code != EffectIconAdd) return EffectIcon::OnMessage(code, data, result);
+        const BuffTargetEntry entry = EffectIconAdd.Read(data);
+        const auto stronger =
+            std::ranges::find_if(m_instances, [&](const Instance& other) { return other.level >= entry.value; });
+        m_instances.insert(stronger, {entry.buff, entry.source, entry.value});
+        Renew(entry.seconds > 0 ? entry.seconds - float(int32_t(TimeGetMs() - entry.startMs)) / 1000 : 0);
+        return true;
+    }
+    void Renew(float secondsLeft) {
+        if (secondsLeft > m_secondsLeft) StartClock(secondsLeft);
+        RenewTip();
+        FrameNotifyParent(Frame(), kEffectIconRenewed);
+    }
+
+    void StartClock(float seconds) {
+        m_longest = std::max(m_longest, seconds);
+        m_secondsLeft = seconds;
+        m_nextBlink = std::min(seconds, std::clamp(seconds / 5, 2.0f, 4.0f));
+        FrameSetAlpha(Get(kPicture), 1);
+        SkImageMsgSetProgress(Get(kPicture), {seconds, m_longest});
+        FrameSubscribe(Frame(), kFrFrameTime);
+    }
+    void OnTick(const FrUpdate& update) override {
+        if ((m_secondsLeft -= update.frameTime) < 0) {
+            m_secondsLeft = 0;
+            FrameSetAlpha(Get(kPicture), kFaint);
+            FrameUnsubscribe(Frame(), kFrFrameTime);
+        } else if (m_secondsLeft < m_nextBlink) {
+            FrameSetAlpha(Get(kPicture), FrameGetAlpha(Get(kPicture)) > 0.5f ? kFaint : 1);
+            m_nextBlink -= SkBlinkGap(m_nextBlink);
+        }
+    }
+
+    void SetTip() const override {
+        constexpr int32_t kMarked = 100;  // a level can have this added to it
+        const int32_t level = m_instances.empty() ? 0 : std::max(0, m_instances.back().level);
+        GmTipSkillSet(Frame(), {.skill = m_of.skill,
+                                .mode = GmTipSkill::kAtRank,
+                                .rank = uint32_t(level >= kMarked ? level - kMarked : level)});
+    }
+    void OnClick(bool isDouble) override {
+        constexpr uint32_t kSkillOfFavor = 2854;
+        const auto seen = std::find_if(m_instances.rbegin(), m_instances.rend(),
+                                       [](const Instance& instance) { return AvAgentIsValid(instance.source); });
+        if (seen != m_instances.rend())
+            FrameBroadcast(kGmSelectAgent,
+                           {kGmClickByMouse | kGmClickOnlySelects | (isDouble ? kGmClickIsDouble : 0u), seen->source});
+        if (!GmIsReportKeyDown()) return;
+        m_of.skill == kSkillOfFavor ? ChCliSendMessage39(kReportFavor, m_of.agent)
+                                    : ChCliSendMessage38(m_of.agent, m_of.skill);
+    }
+
+    std::vector<Instance> m_instances;  // the strongest is the last
+    float m_longest = 0, m_secondsLeft = 0;
+    float m_nextBlink = 0;  // the seconds that are left then
+};
+
+class UpkeepIcon : public IconWithSkill {
+    void Build() override {
+        AddImage(0);
+        Listen(kChCliBuffSourceRemoved, [this](const ChCliAgentValue& removed) {
+            if (removed.value == m_of.buff) FrameNotifyParent(Frame(), kEffectIconEnded);
+        });
+    }
+    bool HidesTipOnWish() const override { return false; }
+    void SetTip() const override {
+        const GmUpkeepInfo info = {m_of.skill, m_of.target};
+        FrameSetTooltip(Frame(), 0, GmUpkeepInfoProc, &info, sizeof info);
+    }
+    void OnClick(bool isDouble) override {
+        if (isDouble) return ChCliSendMessage45(m_of.buff);
+        if (!AvAgentIsValid(m_of.target)) return;
+        AvSelectSetTarget(m_of.target);
+        if (GmIsReportKeyDown()) ChCliSendMessage37(m_of.agent, m_of.buff);
+    }
+};
+
+}  // namespace
+
+UserWord GmEffectSkillIconProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<SkillIcon>(msg, data, result);
+}
+UserWord GmEffectUpkeepIconProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<UpkeepIcon>(msg, data, result);
+}

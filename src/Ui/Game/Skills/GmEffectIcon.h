@@ -1,0 +1,48 @@
+// The icons of an effects strip. Their create parameter points to an EffectIconOf.
+#pragma once
+
+#include "Base/rtl/Owned.h"
+#include "Client/Char/ChCliSkills.h"
+#include "Ui/Game/Skills/GmEffect.h"
+#include "Ui/Kit/UiWindow.h"
+
+struct EffectIconOf {
+    AgentId agent;
+    uint32_t skill = 0;
+    uint32_t buff = 0;  // these two: of what it keeps up
+    AgentId target = 0;
+};
+UserWord GmEffectSkillIconProc(const FrameMsg& msg, void* data, void* result);  // for all effects of one skill
+UserWord GmEffectUpkeepIconProc(const FrameMsg& msg, void* data, void* result);
+UserWord GmEffectAreaIconProc(const FrameMsg& msg, void* data, void* result);
+UserWord GmEffectCounterIconProc(const FrameMsg& msg, void* data, void* result);
+UserWord GmEffectMoraleIconProc(const FrameMsg& msg, void* data, void* result);
+
+constexpr CtlMessage<void()> EffectIconPop{64};
+constexpr CtlMessage<void(BuffTargetEntry)> EffectIconAdd{66};
+enum EffectIconNotify : uint32_t { kEffectIconRenewed = 6, kEffectIconEnded = 7 };
+
+int32_t EffectGetMoraleChange(AgentId agent);  // in percent
+
+// What they have in common: a picture, which a floater stands in for while the icon arrives.
+class EffectIcon : public UiWindow {
+protected:
+    enum Child { kPicture, kFloater, kText, kBar };
+
+    virtual void Build() = 0;
+    virtual Owned<HGrModel> CopyPicture() const = 0;  // in the unit square
+    virtual void ShowPicture(bool isShown) const { FrameShow(Get(kPicture), isShown); }
+    virtual void SetTip() const = 0;
+    virtual bool HidesTipOnWish() const { return true; }
+    virtual void OnClick(bool isDouble) = 0;
+
+    void RenewTip() const;
+    bool OnMessage(uint32_t code, void* data, void* result) override;
+
+    EffectIconOf m_of{};
+
+private:
+    void OnCreate(UserWord record) final;
+    void OnChildNotify(const FrNotify& notify) final;
+    void OnMouseDown(const FrameMouseMsg& mouse) final;
+};

@@ -1,0 +1,190 @@
+// The icons of an effects strip that stand for no skill: morale, a count, and how much of the area is cleared.
+#include "Client/Char/ChCliRequests.h"
+#include "Client/Mission/MsCli.h"
+#include "Const/ConstMission.h"
+#include "Engine/Archive/File.h"
+#include "Engine/Controls/CtlImg.h"
+#include "Engine/Controls/CtlText.h"
+#include "Engine/Graphics/GrFont.h"
+#include "Ui/Controls/Skill/GmCtlSkImageEffect.h"
+#include "Ui/Controls/UiIcon.h"
+#include "Ui/Game/Common/GmChat.h"
+#include "Ui/Game/Skills/GmEffectIcon.h"
+#include "Ui/Game/Skills/GmSkBarSlot.h"
+#include "Ui/Kit/UiLook.h"
+#include "Ui/Kit/UiPicture.h"
+#include "Ui/Widgets/UiCtlProgress.h"
+#include "Ui/Widgets/UiTip.h"
+
+namespace {
+
+constexpr TextId kTextNumber = 4;
+
+class StatusIcon : public EffectIcon {
+protected:
+    explicit StatusIcon(GmSkReport report) : m_report(report) {}
+    virtual CodedString GetTipText() const = 0;
+
+    void AddPicture(Owned<HFrameImageList> list) {
+        m_list = std::move(list);
+        const CtlImageListPicture picture = {m_list, 0};
+        FrameCreate(Frame(), kFrFillsParent, kPicture, CtlImageListProc, UserWord(&picture));
+    }
+    void AddPictureAndText(std::initializer_list<uint32_t> files) {
+        Owned list = UiIconImageListCreate(uint32_t(files.size()), true);
+        for (uint32_t cell = 0; const uint32_t file : files) UiIconSetImageFile(list, cell++, FileIdToName(file));
+        AddPicture(std::move(list));
+        const HFrame text = FrameCreate(
+            Frame(), kFrFillsParent | kCtlTextIsOneLine | kCtlTextIsBottom | kCtlTextIsCentered, kText, CtlTextProc);
+        FrameSetSortKey(text, 1);
+        FrameSetFont(text, FrameGetStyle(FrameGetParent(Frame()), kEffectsFillRoom) ? kUiFontText : kUiFontLabel);
+    }
+    // Follows a number of the agent's; 0 ends the icon.
+    template <class Get, class Show>
+    void Follow(UiEventCode<ChCliAgentValue> notice, Get get, Show show) {
+        show(get(m_of.agent));
+        Listen(notice, [=, this](const ChCliAgentValue& change) {
+            if (change.agent != m_of.agent) return;
+            if (!get(m_of.agent)) return FrameNotifyParent(Frame(), kEffectIconEnded);
+            show(get(m_of.agent));
+            RenewTip();
+            FrameNotifyParent(Frame(), kEffectIconRenewed);
+        });
+    }
+    bool IsOwn() const { return m_of.agent == ChCliGetOwnAgentId(); }
+    CodedString GetName() const {
+        const CodedString name = ChCliAgentGetNameText(m_of.agent);
+        return name ? name : TextEncodeId(kTextUnknown);
+    }
+
+private:
+    Owned<HGrModel> CopyPicture() const override {
+        FrImagePlace place;
+        const Owned material(FrameImageListGetImage(m_list, CtlImageListGetIndex(Get(kPicture)), place));
+        return GmCtlSkBuildQuad({0, 0, 1, 1}, material, place.origin, place.size);
+    }
+    void SetTip() const override { UiSetTip(Frame(), GetTipText(), kUiTipIsNarrow); }
+    void OnClick(bool) override {
+        if (GmIsReportKeyDown()) ChCliSendMessage39(m_report, m_of.agent);
+    }
+
+    GmSkReport m_report;
+    Owned<HFrameImageList> m_list;
+};
+
+class CounterIcon : public StatusIcon {
+public:
+    CounterIcon() : StatusIcon(kReportCounter) {}
+
+private:
+    void Build() override {
+        constexpr uint32_t kFile = 193167;
+        AddPictureAndText({kFile});
+        Follow(kChCliDisplayValueChanged, ChCliAgentGetDisplayValue, [this](int32_t count) {
+            CtlTextSetText(Get(kText), TextEncodeFormat(kTextNumber, {{1, count}}));
+        });
+    }
+    CodedString GetTipText() const override {
+        constexpr TextId kTextOwn = 50499, kTextOthers = 50498;
+        return TextEncodeFormat(IsOwn() ? kTextOwn : kTextOthers,
+                                {{1, ChCliAgentGetDisplayValue(m_of.agent)}, {10, GetName()}});
+    }
+};
+
+class MoraleIcon : public StatusIcon {
+public:
+    MoraleIcon() : StatusIcon(kReportMorale) {}
+
+private:
+    void Build() override {
+        constexpr uint32_t kFileHigh = 32745, kFileLow = 32746;
+        AddPictureAndText({kFileHigh, kFileLow});
+        Follow(kChCliMoraleChanged, EffectGetMoraleChange, [this](int32_t change) {
+            CtlImageListSetIndex(Get(kPicture), change < 0);
+            CtlTextSetBaseText(Get(kText), CtlFormat(u"%+i%%", change).c_str());
+        });
+    }
+    CodedString GetTipText() const override {
+        constexpr TextId kTexts[2][2] = {{50502, 50500}, {50503, 50501}};  // another's and the own; low and high
+        return TextEncodeFormat(kTexts[IsOwn()][EffectGetMoraleChange(m_of.agent) > 0], {{10, GetName()}});
+    }
+};
+
+struct AreaState {
+    bool isComplete;
+    TextId tip;
+};
+AreaState GetAreaState() {
+    constexpr uint32_t kCanBeCleared = 0x10000000, kMissionTypes[] = {5, 6}, kAllGoals = 3;
+    constexpr TextId kTextDone = 64875, kTextLacksReward = 64876, kTextLacksBonus = 64877, kTextNoGoal = 64878,
+                     kTextCleared = 64879, kTextFoesLeft = 64880;
+    const bool isMission = std::ranges::count(kMissionTypes, MsCliGetMapType());
+    const bool isDone = !isMission || ChCliMapBitsGet2(MsCliGetMapId()) == kAllGoals;
+    if (MsCliGetMapFlags() & kCanBeCleared)
+        return ChCliGetPairB() ? AreaState{false, kTextFoesLeft} : AreaState{isDone, kTextCleared};
+    if (isDone) return {true, isMission ? kTextDone : kTextNoGoal};
+    return {false, MsCliGetMapRegionKind() ? kTextLacksReward : kTextLacksBonus};
+}
+
+class AreaIcon : public StatusIcon {
+public:
+    AreaIcon() : StatusIcon(kReportArea) {}
+
+private:
+    void Build() override {
+        constexpr uint32_t kFile = 293028;
+        AddPicture(Owned(FrameImageListLoad(kUiTintedLook, {56, 56}, {128, 64}, FileIdToName(kFile), 2)));
+        const HFrame text = FrameCreate(Frame(), kFrArrangedByParent, kText, CtlTextProc);
+        FrameSetSortKey(text, 1);
+        FrameSetFont(text, kUiFontText);
+        CtlTextSetColor(text, kUiCaption);
+        CtlTextSetGlyphFlags(text, kGrTextGlow);
+        const HFrame bar = FrameCreate(Frame(), kFrArrangedByParent, kBar, UiCtlProgressThinProc);
+        FrameSetSortKey(bar, 2);
+        UiIgnoreMouse(bar);
+        Refresh();
+        Listen(kChCliAreaCountChanged, [this] { Refresh(); });
+        Listen(kChCliAreaCleared, [this] { Refresh(); });
+    }
+    void Refresh() const {
+        const uint32_t done = ChCliGetPairA(), all = done + ChCliGetPairB();
+        const bool isComplete = GetAreaState().isComplete;
+        CtlImageListSetIndex(Get(kPicture), isComplete);
+        CtlTextSetText(Get(kText), TextEncodeFormat(kTextNumber, {{1, done}}));
+        if (CtlProgressGetValue(Get(kBar)) < done) UiProgressThinFlash(Get(kBar));
+        CtlProgressSetMaximum(Get(kBar), std::max(all, 1u));
+        CtlProgressSetValue(Get(kBar), done);
+        UiProgressThinSetColor(Get(kBar), isComplete ? 0xFFCCAA00 : 0xFFCC0000);
+        ShowPicture(!Get(kFloater));
+        RenewTip();
+    }
+    void ShowPicture(bool isShown) const override {
+        FrameShow(Get(kPicture), isShown);
+        FrameShow(Get(kText), isShown && ChCliGetPairB());
+        FrameShow(Get(kBar), isShown && (ChCliGetPairA() || ChCliGetPairB()));
+    }
+    CodedString GetTipText() const override { return TextEncodeFormat(GetAreaState().tip, {{1, ChCliGetPairA()}}); }
+    void OnArrange(const FrArrange& arrange) override {
+        const Vec2 text = FrameMeasure(Get(kText), arrange.Size());
+        FrameSetRect(Get(kText), {0.89f * arrange.width - text.x, 0.125f * arrange.height}, text);
+        SkPlaceThinBar(Get(kBar), arrange.Size());
+    }
+};
+
+}  // namespace
+
+int32_t EffectGetMoraleChange(AgentId agent) {
+    constexpr int32_t kUsual = 100;
+    const int32_t morale = ChCliMoraleGet(agent);
+    return morale ? morale - kUsual : 0;  // the server hasn't told of everybody's
+}
+
+UserWord GmEffectAreaIconProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<AreaIcon>(msg, data, result);
+}
+UserWord GmEffectCounterIconProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<CounterIcon>(msg, data, result);
+}
+UserWord GmEffectMoraleIconProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<MoraleIcon>(msg, data, result);
+}

@@ -1,0 +1,79 @@
+#include "Client/Mission/MsCli.h"
+#include "Const/ConstSkill.h"
+#include "Ui/Game/Skills/GmCellGrid.h"
+#include "Ui/Game/Skills/GmSkBarSlot.h"
+#include "Ui/Kit/UiPicture.h"
+#include "Ui/Kit/UiWindow.h"
+
+namespace {
+
+// By the edge of the screen that the bar is nearest to. Tooltips stand on its other side.
+enum Edge { kLow, kLeft, kRight, kHigh };
+constexpr struct {
+    uint32_t lockedFile, openFile;
+    FrInsets margins;
+    uint32_t ownerSides, tipSides;
+    Vec2 tipOffset;
+} kEdges[] = {
+    {143021, 143023, {16, 11, 16, 7}, kFrTipTop | kFrTipLeft, kFrTipBottom | kFrTipLeft, {0, 18}},
+    {143022, 143024, {11, 16, 7, 16}, kFrTipTop | kFrTipRight, kFrTipTop | kFrTipLeft, {18, 0}},
+    {143022, 143024, {7, 16, 11, 16}, kFrTipTop | kFrTipLeft, kFrTipTop | kFrTipRight, {-18, 0}},
+    {143021, 143023, {16, 7, 16, 11}, kFrTipBottom | kFrTipLeft, kFrTipTop | kFrTipLeft, {0, -18}},
+};
+
+class SkillBar : public UiWindow {
+    GmCellGrid GetGrid(Vec2 room) const {
+        return {kSkillBarSlots, room, 1, FrameGetStyle(Frame(), kSkBarIsOneRow) != 0};
+    }
+
+    void OnCreate(UserWord) override {
+        const uint32_t style = FrameGetStyle(Frame(), kSkBarAlwaysHasTips | kSkBarOpensDeck | kSkBarIsActive);
+        for (uint32_t slot = 0; slot < kSkillBarSlots; ++slot)
+            FrameCreate(Frame(), style, int32_t(slot), GmSkBarSlotProc);
+        FaceEdge();
+    }
+    bool OnMessage(uint32_t code, void* data, void* result) override {
+        if (code == SkBarGetCellSize) SkBarGetCellSize.Answer(result) = FrameGetPlacement(Get(0)).size;
+        if (code == SkBarSetAgent)
+            for (uint32_t slot = 0; slot < kSkillBarSlots; ++slot)
+                SkSlotSetAgent(Get(int32_t(slot)), SkBarSetAgent.Read(data));
+        return false;
+    }
+
+    void OnMeasure(const FrMeasure& measure) override { *measure.wanted = GetGrid(measure.Size()).Size(); }
+    void OnArrange(const FrArrange& arrange) override {
+        const GmCellGrid grid = GetGrid(arrange.Size());
+        for (uint32_t slot = 0; slot < kSkillBarSlots; ++slot)
+            FrameSetRect(Get(int32_t(slot)), grid.Place(slot), grid.Cell());
+    }
+    void OnLayout(const FrPlaced& placed) override {
+        const Edge edge = placed.height > placed.width
+                              ? (2 * placed.x + placed.width <= placed.parentWidth ? kLeft : kRight)
+                              : (2 * placed.y + placed.height <= placed.parentHeight ? kLow : kHigh);
+        if (CtlAssign(m_edge, edge)) FaceEdge();
+    }
+    void FaceEdge() const {
+        const auto& edge = kEdges[m_edge];
+        for (uint32_t slot = 0; slot < kSkillBarSlots; ++slot)
+            FrameSetTooltipPlacement(Get(int32_t(slot)), edge.ownerSides, edge.tipSides, edge.tipOffset);
+        FrameContentClear(Frame());
+    }
+    void OnPaint(const FrBuildContent& build) override {
+        if (!FrameGetStyle(Frame(), kSkBarHasBackground) || !build.Wants(kFrLayerFace)) return;
+        const auto& edge = kEdges[m_edge];
+        const Vec2 size = GetGrid({build.width, build.height}).Size();
+        FrRect rect = UiGrow({0, build.height - size.y, size.x, build.height}, edge.margins);
+        if (m_edge == kRight) std::swap(rect.x0, rect.x1);
+        if (m_edge == kHigh) std::swap(rect.y0, rect.y1);
+        UiDrawPatch(Frame(), rect, {m_isLocked ? edge.lockedFile : edge.openFile, {64, 64}}, kFrLayerFace);
+    }
+
+    Edge m_edge = kLow;
+    const bool m_isLocked = MsCliGetInstanceType() != kInstanceTown;
+};
+
+}  // namespace
+
+UserWord GmSkBarProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<SkillBar>(msg, data, result);
+}

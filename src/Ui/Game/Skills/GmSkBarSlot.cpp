@@ -1,0 +1,218 @@
+#include "Ui/Game/Skills/GmSkBarSlot.h"
+
+#include <cmath>
+
+#include "Client/Char/ChCliHeroes.h"
+#include "Client/Char/ChCliRequests.h"
+#include "Client/Char/ChCliSkills.h"
+#include "Client/Mission/MsCli.h"
+#include "Settings/Pref.h"
+#include "Ui/Controls/Skill/GmSk.h"
+#include "Ui/Controls/Skill/GmTipSkill.h"
+#include "Ui/Game/Common/GmApi.h"
+#include "Ui/Game/Common/GmChat.h"
+#include "Ui/Game/Common/GmDrag.h"
+#include "Ui/Game/Common/GmNotices.h"
+#include "Ui/Game/Common/GmRecent.h"
+#include "Ui/Kit/UiPicture.h"
+#include "Ui/Kit/UiWindow.h"
+#include "View/Stage/AvSelect.h"
+
+namespace {
+
+bool IsInField() { return MsCliGetInstanceType() == kInstanceField; }
+
+class Shade : public UiWindow {
+    void OnCreate(UserWord) override {
+        UiIgnoreMouse(Frame());
+        FrameSetSortKey(Frame(), 2);
+    }
+    void OnPaint(const FrBuildContent& build) override {
+        if (build.Wants(kFrLayerFace)) CtlAddSolid(Frame(), build.drawing, 0xA0000000, kFrLayerFace);
+    }
+};
+
+class Slot : public UiWindow {
+    enum Child { kShade = 0, kImage = 2 };
+
+    bool Is(GmSkBarStyle style) const { return FrameGetStyle(Frame(), style); }
+    uint32_t Index() const { return uint32_t(FrameGetId(Frame())); }
+    HFrame Image() const { return Get(kImage); }
+    bool IsOwn() const { return m_agent && m_agent == ChCliGetOwnAgentId(); }
+    bool IsClickable() const { return Is(kSkBarIsActive) && m_held.skill && IsInField(); }
+
+    void OnCreate(UserWord) override {
+        constexpr uint32_t kHintAtFirstSlot = 6;
+        UiIgnoreMouse(FrameCreate(Frame(), kFrFillsParent | kSkImageIsLive, kImage, GmCtlSkImageProc));
+        FrameSetMouseFlags(Frame(), kFrTakesDrops, 0);
+        FrameSubscribe(Frame(), kFrKeysChanged);
+        if (Is(kSkBarOpensDeck)) FrameSubscribe(Frame(), kFrMouseOverChanged);
+
+        Listen(kChCliSkillBarChanged, &Slot::OnBarChanged);
+        Listen(kChCliAdrenalineGained, [this](const ChCliAdrenalineGain& gain) {
+            if (gain.agent == m_agent) SkImageMsgSetAdrenalineTimer(Image(), gain.amount);
+        });
+        Listen(kChCliAdrenalineChanged, [this](AgentId agent) {
+            if (agent == m_agent) ShowAdrenaline();
+        });
+        Listen(kChCliSlotFlagChanged, [this](const ChCliSlotFlag& flag) {
+            if (flag.agent != m_agent || flag.slot != Index()) return;
+            SkImageMsgShowDisabled(Image(), flag.isSet);
+            SetTip();
+        });
+        Listen(kChCliSkillPending, [this](const ChCliSkillState& state) {
+            if (Holds(state)) SkImageMsgShowPending(Image(), state.isOn);
+        });
+        Listen(kChCliSkillActive, [this](const ChCliSkillState& state) {
+            if (Holds(state)) SkImageMsgShowActivating(Image(), state.isOn);
+        });
+        Listen(kChCliSkillRecharging, [this](const ChCliSkillRecharge& recharge) {
+            if (Holds(recharge)) SkImageMsgSetRecharge(Image(), {recharge.secondsLeft, recharge.seconds});
+        });
+        Listen(kPrefFlagChanged, [this](const PrefChange& change) {
+            if (change.index == kPrefHideHotkeyTips) SetTip();
+        });
+        Listen(kGmDeckBuilderShows, [this](AgentId agent) { Dim(agent); });
+        Listen(kGmHintAppeared, [this](uint32_t what) {
+            if (what == kHintAtFirstSlot + Index() && IsOwn()) SkImageMsgPlayCapture(Image());
+        });
+    }
+    template <class Record>
+    bool Holds(const Record& record) const {
+        return record.agent == m_agent && record.skill == m_held;
+    }
+
+    bool OnMessage(uint32_t code, void* data, void*) override {
+        if (code != SkSlotSetAgent || !CtlAssign(m_agent, SkSlotSetAgent.Read(data))) return false;
+        SkImageMsgSetOwner(Image(), m_agent);
+        Refresh();
+        OnKeyBindingsChanged();
+        AgentId inDeckBuilder = 0;
+        if (Is(kSkBarOpensDeck)) FrameBroadcast(kGmQueryDeckBuilder, inDeckBuilder);
+        Dim(inDeckBuilder);
+        return true;
+    }
+    void OnBarChanged(const AgentId& agent) {
+        if (agent != m_agent) return;
+        const uint32_t before = m_held.skill;
+        Refresh();
+        if (m_held.skill && m_held.skill != before && IsInField()) SkImageMsgPlayCapture(Image());
+    }
+    void OnKeyBindingsChanged() override {
+        SkImageMsgSetKeyLabel(Image(),
+                              Is(kSkBarIsActive) && IsOwn() ? GmCommandGetKey(kGmCmdSkill + Index()) : kKeyCount);
+    }
+
+    void Refresh() {
+        m_held = m_agent ? ChCliGetSkillBarSkill(m_agent, Index()) : SkillCopy{};
+        const HFrame image = Image();
+        SkImageMsgSetSkill(image, m_held.skill);
+        ShowAdrenaline();
+        SkImageMsgShowDisabled(image, m_held.skill && ChCliSkillBarSlotFlagGet(m_agent, Index()));
+        SkImageMsgShowPending(image, m_held.skill && ChCliSkillBarSlotIsPending(m_agent, Index()));
+        SkImageMsgShowActivating(image, m_held.skill && ChCliSkillBarSlotIsActive(m_agent, Index()));
+        SkImageMsgSetRecharge(image, GetRecharge());
+        SkImageMsgShowUnusable(image, !GmSkIsUsableHere(m_held.skill));
+        SkImageMsgSetHighlight(image, IsClickable());
+        SetTip();
+    }
+    SkSeconds GetRecharge() const {
+        const uint32_t ms = m_held.skill ? ChCliSkillBarRechargeRemaining(m_agent, Index()) : 0;
+        if (ms == kSkillDisabled) return {INFINITY, INFINITY};
+        const uint32_t usual = ConstSkillGet(m_held.skill).rechargeSeconds;
+        const float left = float(ms) / 1000;
+        return {left, usual == SkillRecord::kNoRecharge ? left : std::max(left, float(usual))};
+    }
+    void ShowAdrenaline() const {
+        if (!m_held.skill || !IsInField()) return SkImageMsgSetAdrenaline(Image(), {});
+        SkImageMsgSetAdrenaline(Image(),
+                                {ChCliSkillBarGetAdrenaline(m_agent, Index()), ConstSkillGet(m_held.skill).adrenaline});
+    }
+    void SetTip() const {
+        if (!Is(kSkBarAlwaysHasTips) && PrefGetFlag(kPrefHideHotkeyTips)) return FrameClearTooltip(Frame());
+        GmTipSkill tip = {m_held.skill, GmTipSkill::kNoHero, GmTipSkill::kAtAgentsRank, m_agent};
+        if (ChCliHeroFindByAgent(m_agent))
+            tip.hero = ChCliSkillBarSlotFlagGet(m_agent, Index()) ? GmTipSkill::kHeroLeavesIt : GmTipSkill::kHeroUsesIt;
+        GmTipSkillSet(Frame(), tip);
+    }
+    void Dim(bool isDeckBuilderOpen) const {
+        const bool isDim = isDeckBuilderOpen && Is(kSkBarOpensDeck);
+        SkImageMsgSetDimmed(Image(), isDim);
+        DestroyChild(kShade);
+        if (isDim) FrameCreate(Frame(), kFrFillsParent, kShade, UiWindowProc<Shade>);
+    }
+
+    void OnMouseOver(bool isOver) override {
+        if (!Is(kSkBarOpensDeck)) SkImageMsgShowHover(Image(), isOver && m_held.skill);
+    }
+    void OnMouseOverChanged(const FrChange& change) override {
+        SkImageMsgShowHover(Image(), FrameIsValid(change.now) && FrameContains(FrameGetParent(Frame()), change.now));
+    }
+    void OnMouseDown(const FrameMouseMsg& mouse) override {
+        if (mouse.button || !m_agent) return;
+        bool isSelectOnly = false;
+        if (m_held.skill && ChCliHeroFindByAgent(m_agent)) FrameBroadcast(kGmQuerySelectOnly, isSelectOnly);
+        if (isSelectOnly)
+            ChCliSendMessage28(m_agent, Index());
+        else if (GmIsReportKeyDown() && MsCliGetInstanceType() == kInstanceTown)
+            ChCliSendMessage39(kReportSkillBar, m_agent);
+        else if (Is(kSkBarOpensDeck))
+            FrameBroadcast(kGmToggleDeckBuilder, m_agent);
+        else if (IsClickable())
+            Use();
+        else if (m_held.skill)
+            SkDragBegin(Frame(), {m_held.skill, m_agent, Index()}, FrameGetPlacement(Image()).size);
+    }
+    void Use() const {
+        if (IsOwn())
+            GmSkUseSkillSlot(m_agent, Index());
+        else if (ChCliSkillBarSlotIsActive(m_agent, Index()))
+            ChCliSkillRequestUse(m_agent, Index());
+        else
+            ChCliSkillRequestUseOn(m_agent, Index(), AvSelectGetTarget());
+    }
+
+    bool Accepts(const SkDrag* drag) const {
+        return drag && m_agent && drag->agent == m_agent && drag->skill != m_held.skill &&
+               (drag->slot != SkDrag::kFromNoBar || MsCliGetInstanceType() == kInstanceTown);
+    }
+    bool OnQueryDrop(const FrameDragMsg& drag) override {
+        const bool accepts = Accepts(GmDragAs<SkDrag>(drag));
+        SkImageMsgShowDropTarget(Image(), accepts);
+        *drag.result = accepts ? kGmDropPut : kGmDropRefused;
+        return true;
+    }
+    void OnDropOver(bool isOver) override {
+        if (!isOver) SkImageMsgShowDropTarget(Image(), false);
+    }
+    void OnDrop(const FrameDragMsg& drag) override {
+        SkImageMsgShowDropTarget(Image(), false);
+        const SkDrag* dragged = GmDragAs<SkDrag>(drag);
+        if (!Accepts(dragged)) return;
+        if (dragged->slot == SkDrag::kFromNoBar)
+            GmSkBarSlotPlaceSkill(m_agent, Index(), dragged->skill);
+        else if (ChCliGetSkillBarSkill(m_agent, dragged->slot).skill == dragged->skill)
+            ChCliSkillBarRequestMove(m_agent, dragged->slot, Index());
+    }
+    void OnDragMove(const FrameDragMsg& drag) override { GmDragShowAnswer(Frame(), drag); }
+    void OnDragEnd(const FrameDragMsg& drag) override {
+        FrameClearCursor(Frame());
+        FrameCursorDetach();
+        if (drag.result && *drag.result == kGmDropTakeOut) ChCliSkillBarRequestSlot(m_agent, Index(), {});
+    }
+
+    AgentId m_agent = 0;
+    SkillCopy m_held{};
+};
+
+}  // namespace
+
+UserWord GmSkBarSlotProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<Slot>(msg, data, result);
+}
+
+uint32_t GmSkAcceptTakingOff(const FrameDragMsg& drag) {
+    const SkDrag* dragged = GmDragAs<SkDrag>(drag);
+    const bool accepts = dragged && dragged->slot != SkDrag::kFromNoBar && MsCliGetInstanceType() == kInstanceTown;
+    return accepts ? kGmDropTakeOut : kGmDropRefused;
+}

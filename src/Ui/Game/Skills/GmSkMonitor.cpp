@@ -1,0 +1,147 @@
+// The bars that run while skills are activated: the own character's, and the target's.
+#include "Client/Char/ChCliRequests.h"
+#include "Ui/Controls/Skill/GmCtlSkCard.h"
+#include "Ui/Game/Common/GmChat.h"
+#include "Ui/Game/Common/GmRecent.h"
+#include "Ui/Game/Skills/GmSkills.h"
+#include "Ui/Kit/UiPicture.h"
+#include "Ui/Kit/UiWindow.h"
+#include "View/Stage/AvNotices.h"
+#include "View/Stage/AvSelect.h"
+
+namespace {
+
+void FadeAway(HFrame frame, float seconds) { FrameFade(frame, kFrFadeDestroys, 1, 0, seconds); }
+
+// Each new bar lies over those that are still fading.
+class BarStack : public UiWindow {
+protected:
+    HFrame AddBar(uint32_t style, uint32_t skill, float secondsIn) {
+        m_latest = m_latest % kLastId + 1;
+        const HFrame bar = FrameCreate(Frame(), style, m_latest, GmCtlSkProgressProc);
+        SkProgressMsgSetSkill(bar, skill);
+        FrameSetSortKey(bar, m_latest);
+        FrameFade(bar, kFrFadeFromStart, 0, 1, secondsIn);
+        return bar;
+    }
+    HFrame TakeRunning() { return FrameIsValid(m_running) ? std::exchange(m_running, 0) : 0; }
+
+    HFrame m_running = 0;
+
+private:
+    static constexpr int32_t kLastId = 0xFFFFFF;
+    int32_t m_latest = 0;
+};
+
+class Warmup : public BarStack {
+    void OnCreate(UserWord) override {
+        constexpr float kShortest = 1.5f;
+        UiIgnoreMouse(Frame());
+        Listen(kAvSkillStarted, [this](const AvSkillStart& start) {
+            if (start.agent != ChCliGetOwnAgentId() || !(start.seconds >= kShortest)) return;
+            m_running = AddBar(kFrFillsParent | kSkProgressHasNoImage, start.skill, 1);
+            UiIgnoreMouse(m_running);
+            SkProgressMsgStart(m_running, start.seconds);
+        });
+        Listen(kAvSkillFinished, [this](const AvSkillUse& use) { End(use.agent, SkProgressMsgFinish, 1); });
+        Listen(kAvSkillInterrupted, [this](const AvSkillUse& use) { End(use.agent, SkProgressMsgInterrupt, 2); });
+    }
+    void End(AgentId agent, CtlMessage<void()> how, float seconds) {
+        const HFrame bar = agent == ChCliGetOwnAgentId() ? TakeRunning() : 0;
+        if (!bar) return;
+        how(bar);
+        FadeAway(bar, seconds);
+    }
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.code == kSkProgressDone) FadeAway(notify.child, 1);
+    }
+    void OnMeasure(const FrMeasure& measure) override {
+        *measure.wanted = {measure.width, std::max(20.0f, std::min(0.08f * measure.width, measure.height))};
+    }
+};
+
+struct Activation {
+    uint32_t skill;
+    float seconds;
+    bool isInstant;  // it is used in passing, and doesn't end another
+};
+constexpr CtlMessage<void(Activation)> MonitorStart{64};
+constexpr CtlMessage<void(bool)> MonitorEnd{65};  // true: it was interrupted
+
+// Of one agent, which is its id.
+class Monitor : public BarStack {
+    void OnCreate(UserWord) override { UiIgnoreMouse(Frame()); }
+    bool OnMessage(uint32_t code, void* data, void*) override {
+        if (code == MonitorStart) Start(MonitorStart.Read(data));
+        if (const HFrame bar = code == MonitorEnd ? TakeRunning() : 0)
+            data ? SkProgressMsgInterrupt(bar) : SkProgressMsgFinish(bar);
+        return true;
+    }
+    void Start(const Activation& activation) {
+        constexpr float kLingers = 5;
+        const HFrame bar = AddBar(kFrArrangedByParent, activation.skill, 0.1f);
+        activation.seconds > 0 ? SkProgressMsgStart(bar, activation.seconds) : SkProgressMsgFinishFull(bar);
+        FrameSetUserData(bar, activation.isInstant);
+        FrameSetTimer(Frame(), uint32_t(FrameGetId(bar)), activation.seconds + kLingers);
+        if (!activation.isInstant) m_running = bar;
+    }
+    void OnTimer(const FrTimer& timer) override { FadeAway(Get(int32_t(timer.id)), 1); }
+    void OnArrange(const FrArrange& arrange) override {
+        const float aside = std::min(arrange.width, arrange.height) / 2;
+        for (const HFrame bar : UiGetChildren(Frame()))
+            FrameSetRect(bar, FrameGetUserData(bar) ? Vec2{aside, -aside} : Vec2{}, arrange.Size());
+    }
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.code == kSkProgressClicked && FrameData<int32_t>(notify.data) == 0 && GmIsReportKeyDown())
+            ChCliSendMessage40(AgentId(FrameGetId(Frame())), SkProgressMsgGetSkill(notify.child));
+    }
+};
+
+// It follows everybody, so that a new target's bars are already running.
+class MonitorGroup : public UiWindow {
+    void OnCreate(UserWord) override {
+        UiIgnoreMouse(Frame());
+        Listen(kAvSkillStarted, [this](const AvSkillStart& start) {
+            Start(start.agent, {start.skill, start.seconds, false});
+        });
+        Listen(kChCliInstantSkillUsed, [this](const ChCliAgentValue& use) { Start(use.agent, {use.value, 0, true}); });
+        Listen(kAvSkillFinished, [this](const AvSkillUse& use) { End(use, false); });
+        Listen(kAvSkillInterrupted, [this](const AvSkillUse& use) { End(use, true); });
+        Listen(kAvCharacterRemoved, [this](AgentId agent) { DestroyChild(int32_t(agent)); });
+        Listen(kAvTargetChanged, [this](const AvTargetChange& change) {
+            if (change.target == m_shown) return;
+            if (const HFrame before = Get(int32_t(m_shown))) FrameFade(before, 0, 1, 0, 0.1f);
+            m_shown = change.target;
+            if (const HFrame now = Get(int32_t(m_shown))) {
+                FrameFade(now, 0, 0, 1, 0.1f);
+                FrameSetSortKey(now, ++m_topKey);
+            }
+        });
+    }
+    void Start(AgentId agent, const Activation& activation) const {
+        if (!agent || !activation.skill) return;
+        if (!Get(int32_t(agent)))
+            FrameSetAlpha(FrameCreate(Frame(), kFrFillsParent, int32_t(agent), UiWindowProc<Monitor>),
+                          agent == m_shown);
+        MonitorStart(Get(int32_t(agent)), activation);
+        if (agent == AvSelectGetTarget()) GmHelpGuideNoteSkill(activation.skill);
+    }
+    void End(const AvSkillUse& use, bool isInterrupted) const {
+        const HFrame monitor = use.skill ? Get(int32_t(use.agent)) : 0;
+        if (!monitor) return;
+        MonitorEnd(monitor, isInterrupted);
+        if (use.agent == AvSelectGetTarget()) GmHelpGuideNoteSkill(use.skill);
+    }
+
+    AgentId m_shown = AvSelectGetExplicitTarget();
+    int32_t m_topKey = 0;
+};
+
+}  // namespace
+
+UserWord GmSkWarmupProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<Warmup>(msg, data, result);
+}
+UserWord GmSkMonitorGroupProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<MonitorGroup>(msg, data, result);
+}

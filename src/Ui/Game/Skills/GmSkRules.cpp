@@ -1,0 +1,77 @@
+// Using skills, and putting them on a bar.
+#include <bitset>
+
+#include "Client/Account/AcctCli.h"
+#include "Client/Char/ChCliHeroes.h"
+#include "Client/Char/ChCliSkills.h"
+#include "Client/Chat/Chat.h"
+#include "Client/Mission/MsCli.h"
+#include "Const/ConstMatch.h"
+#include "Ui/Controls/Skill/GmSk.h"
+#include "Ui/Game/Common/GmChat.h"
+#include "Ui/Game/Skills/GmSkBarSlot.h"
+#include "View/Agent/AvApi.h"
+
+namespace {
+
+AgentId ChooseTarget(AgentId user, uint32_t targetKind) {
+    if (!targetKind) return 0;
+    auto ifThere = [](AgentId agent) { return AvAgentIsValid(agent) ? agent : 0; };
+    auto fits = [=](AgentId agent) { return agent && ChCliSkillTargetTest(targetKind, agent); };
+    const AgentId chosen = ifThere(AvSelectGetExplicitTarget()), automatic = ifThere(AvSelectGetAutoTarget());
+    if (fits(chosen)) return chosen;
+    if (fits(user)) return user;
+    if (!fits(automatic)) return chosen;
+    AvSelectSetTarget(automatic);
+    return automatic;
+}
+
+uint32_t CountCopies(AgentId agent, uint32_t skill) {
+    if (agent != ChCliGetOwnAgentId()) return ChCliHeroFindByAgent(agent) && AcctCliSkillUnlockBits().Get(skill);
+    const uint32_t seed = GmSkGetSealedSeed();
+    const bool isLent = ConstSealedDeckIsOpenMap(MsCliGetMapId()) || (seed && GmSkIsInSealedDeck(skill, seed));
+    return std::max<uint32_t>(ChCliSkillOwnedCount(skill), isLent);
+}
+
+void ClearConflicts(AgentId agent, uint32_t slot, uint32_t skill) {
+    constexpr TextId kTextTooMany = 72196;
+    constexpr uint32_t kMostRestricted = 3;
+    std::array<uint32_t, kSkillBarSlots> bar;
+    for (uint32_t i = 0; i < kSkillBarSlots; ++i) bar[i] = ChCliGetSkillBarSkill(agent, i).skill;
+    const std::bitset<kSkillBarSlots> conflicts = ConstSkillBarConflicts(skill, slot, bar);
+    for (uint32_t i = kSkillBarSlots; i--;) {
+        if (!conflicts[i]) continue;
+        ChCliSkillBarRequestSlot(agent, i, {});
+        if (ConstSkillGet(bar[i]).flags & kSkillRestricted)
+            CtChatLogAdd(TextEncodeFormat(kTextTooMany, {{1, kMostRestricted}, {10, GmSkGetName(bar[i])}}),
+                         kChatSystem);
+    }
+}
+
+}  // namespace
+
+void GmSkUseSkillSlot(AgentId agent, uint32_t slot) {
+    EdCheck(agent == ChCliGetOwnAgentId() && slot < kSkillBarSlots);
+    if (const uint32_t skill = ChCliGetSkillBarSkill(agent, slot).skill)
+        ChCliUseSkill(agent, slot, ChooseTarget(agent, ConstSkillGet(skill).targetKind), GmIsReportKeyDown());
+}
+
+void GmSkBarSlotPlaceSkill(AgentId agent, uint32_t slot, uint32_t shownSkill) {
+    constexpr uint32_t kRetired = 3068, kItsSuccessor = 411;
+    const uint32_t usual = GmSkGetUsualForm(shownSkill), skill = usual == kRetired ? kItsSuccessor : usual;
+    const uint32_t copies = CountCopies(agent, skill);
+    if (!copies || ChCliGetSkillBarSkill(agent, slot).skill == skill) return;
+
+    auto slotOf = [=](uint32_t copy) {
+        uint32_t i = 0;
+        while (i < kSkillBarSlots && ChCliGetSkillBarSkill(agent, i) != SkillCopy{skill, copy}) ++i;
+        return i;
+    };
+    uint32_t copy = 0;
+    while (slotOf(copy) < kSkillBarSlots) ++copy;
+    if (copy < copies)
+        ClearConflicts(agent, slot, skill);
+    else  // all that it has are on the bar: the first one moves
+        ChCliSkillBarRequestSlot(agent, slotOf(copy = 0), {});
+    ChCliSkillBarRequestSlot(agent, slot, {skill, copy});
+}

@@ -1,0 +1,194 @@
+#include "Client/Char/ChCliRequests.h"
+#include "Client/Item/ItCli.h"
+#include "Engine/Graphics/GrModel.h"
+#include "Settings/Pref.h"
+#include "Ui/Controls/UiIcon.h"
+#include "Ui/Game/Common/GmApi.h"
+#include "Ui/Game/Common/GmChat.h"
+#include "Ui/Game/Common/GmDrag.h"
+#include "Ui/Game/Common/GmNotices.h"
+#include "Ui/Game/Common/GmTipItem.h"
+#include "Ui/Game/Skills/GmCellGrid.h"
+#include "Ui/Game/Skills/GmSkills.h"
+#include "Ui/Kit/UiPicture.h"
+#include "Ui/Kit/UiWindow.h"
+
+namespace {
+
+constexpr float kUnchosenSize = 0.75f;
+constexpr uint32_t kSetClicked = 6;
+constexpr CtlMessage<void(bool)> SetShowChosen{64};
+
+std::array<uint32_t, 2> GetItems(uint32_t set) {
+    return ItCliInventoryExists() ? ItCliInventoryGetWeaponSetItems(set) : std::array<uint32_t, 2>{};
+}
+
+UiImages s_faces(144758, {64, 64}, {128, 64}, 2, kUiTintedLook);
+UiImages s_keys(143032, {24, 24}, {128, 128}, 22, kUiTintedLook);
+
+// Its id is its set. Create parameter: whether that is the chosen one.
+class WeaponSet : public UiWindow {
+public:
+    static void OnFirstUse() { UiKeepImages(kFrClassFirst, s_faces, s_keys); }
+    static void OnLastUse() { UiKeepImages(kFrClassLast, s_faces, s_keys); }
+
+private:
+    uint32_t Set() const { return uint32_t(FrameGetId(Frame())); }
+
+    void OnCreate(UserWord isChosen) override {
+        m_size = isChosen ? 1 : kUnchosenSize;
+        ShowChosen(isChosen);
+        FrameSetMouseFlags(Frame(), kFrTakesDrops, 0);
+        FrameSubscribe(Frame(), kFrKeysChanged);
+        Refresh();
+        Listen(kWeaponSetChanged, [this](const ItWeaponSet& changed) {
+            if (changed.set == Set()) Refresh();
+        });
+        Listen(kUiIconChanged, [this](uint32_t item) {
+            if (std::ranges::count(GetItems(Set()), item)) FrameContentClear(Frame());
+        });
+    }
+    void OnKeyBindingsChanged() override { FrameContentClear(Frame()); }
+    void Refresh() const {
+        const auto [first, second] = GetItems(Set());
+        FrameContentClear(Frame());
+        if (!first && !second) return FrameClearTooltip(Frame());
+        if (first && second)
+            GmSetItemTip(Frame(), {.item = first, .value = second}, GmTipItemPairProc);
+        else
+            GmSetItemTip(Frame(), {first ? first : second});
+        FrameSetTooltipPlacement(Frame(), kFrTipTop | kFrTipLeft, kFrTipBottom | kFrTipLeft);
+    }
+
+    bool OnMessage(uint32_t code, void* data, void*) override {
+        if (code == SetShowChosen) ShowChosen(data);
+        return true;
+    }
+    void ShowChosen(bool isChosen) {
+        m_isChosen = isChosen;
+        FrameSetSortKey(Frame(), isChosen);
+        FrameSubscribe(Frame(), kFrFrameTime);
+    }
+    void OnTick(const FrUpdate& update) override {
+        m_size = std::clamp(m_size + (m_isChosen ? 2.0f : -2.0f) * update.frameTime, kUnchosenSize, 1.0f);
+        if (m_size == (m_isChosen ? 1 : kUnchosenSize)) FrameUnsubscribe(Frame(), kFrFrameTime);
+        FrameContentClear(Frame());
+    }
+
+    FrRect GetFace(float width, float height) const {
+        const float half = m_size * std::min(width, height) / 2;
+        return {width / 2 - half, height / 2 - half, width / 2 + half, height / 2 + half};
+    }
+    void OnPaint(const FrBuildContent& build) override {
+        enum Layer : uint32_t { kFace, kChosenFace, kOffHand, kMainHand, kKey };
+        constexpr Vec2 kCentersIcon = {-0.09375f, 0};
+        const FrRect face = GetFace(build.width, build.height);
+        if (build.Wants(kFace)) s_faces.Draw(Frame(), face, 0, kFace);
+        if (const HGrModel lit = build.Wants(kChosenFace) ? s_faces.Draw(Frame(), face, 1, kChosenFace) : nullptr)
+            GrModelSetAlpha(lit, uint8_t(255 * (m_size - kUnchosenSize) / (1 - kUnchosenSize)));
+        for (const Layer layer : {kOffHand, kMainHand})
+            if (const uint32_t item = GetItems(Set())[layer == kOffHand]; item && build.Wants(layer))
+                FrameContentAddQuad(Frame(), face, UiMakeMaterial(UiIconGetItemTexture(item), kUiStageTinted), {1, 1},
+                                    kCentersIcon, layer);
+        const float side = face.Width() * 24 / 52;
+        if (const auto glyph = GmKeyGetGlyph(GmCommandGetKey(kGmCmdWeaponSet + Set())); glyph && build.Wants(kKey))
+            s_keys.Draw(Frame(), {face.x1 - side, face.y0, face.x1, face.y0 + side}, *glyph, kKey);
+    }
+    bool OnHitTest(const FrHitTest& test) override {
+        *test.hit = UiIsInside(test, GetFace(test.width, test.height)) ? kFrPartClient : kFrPartNone;
+        return true;
+    }
+
+    void OnMouseDown(const FrameMouseMsg& mouse) override {
+        if (!mouse.button) FrameNotifyParent(Frame(), kSetClicked);
+    }
+    static uint32_t GetWeapon(const FrameDragMsg& drag) {
+        constexpr uint32_t kHands = 1 << kEquipMainHand | 1 << kEquipOffHand;
+        const uint32_t item = GmDragAs<GmItemDrag>(drag) ? GmDragGetItem(drag) : 0;
+        return item && ItCliItemHasClass(item) && ItCliItemGetClassMask(item) & kHands ? item : 0;
+    }
+    bool OnQueryDrop(const FrameDragMsg& drag) override {
+        *drag.result = GetWeapon(drag) ? kGmDropEquip : kGmDropRefused;
+        return true;
+    }
+    void OnDrop(const FrameDragMsg& drag) override {
+        const uint32_t item = GetWeapon(drag);
+        if (item && !m_isChosen) FrameNotifyParent(Frame(), kSetClicked);
+        if (item && m_isChosen) FrameBroadcast(kGmUseItem, {item, ChCliGetOwnAgentId()});
+    }
+
+    bool m_isChosen = false;
+    float m_size = kUnchosenSize;
+};
+
+class WeaponBar : public UiWindow {
+    static bool IsEnabled(uint32_t set) { return PrefGetFlag(kPrefShowWeaponSet0 + set); }
+    static GmCellGrid GetGrid(Vec2 room) { return {kWeaponSets, room, kUnchosenSize, false}; }
+
+    void OnCreate(UserWord) override {
+        UiIgnoreMouse(Frame());
+        for (uint32_t set = 0; set < kWeaponSets; ++set) FollowPreference(set);
+        Listen(kPrefFlagChanged, [this](const PrefChange& change) {
+            if (change.index - kPrefShowWeaponSet0 < kWeaponSets) FollowPreference(change.index - kPrefShowWeaponSet0);
+        });
+        Listen(kWeaponSetChosen, [this] { Settle(); });
+        Listen(kWeaponSetRefused, [this] { Settle(); });
+    }
+    static uint32_t Current() { return ItCliInventoryExists() ? ItCliInventoryGetWeaponSet() : 0; }
+    void FollowPreference(uint32_t set) const {
+        DestroyChild(int32_t(set));
+        if (IsEnabled(set))
+            FrameCreate(Frame(), kFrArrangedByParent, int32_t(set), UiWindowProc<WeaponSet>,
+                        set == m_pending.value_or(Current()));
+    }
+    void ShowChosen(uint32_t set) const {
+        for (const HFrame button : UiGetChildren(Frame())) SetShowChosen(button, uint32_t(FrameGetId(button)) == set);
+    }
+    void Settle() {
+        m_pending.reset();
+        ShowChosen(Current());
+    }
+
+    bool OnMessage(uint32_t code, void* data, void*) override {
+        if (code == WeaponBarSelect) Select(WeaponBarSelect.Read(data));
+        if (code == WeaponBarCycle) {
+            uint32_t set = Current();
+            do set = (set + (data ? 1 : kWeaponSets - 1)) % kWeaponSets;
+            while (!IsEnabled(set) && set != Current());
+            Select(set);
+        }
+        return false;
+    }
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.code == kSetClicked) Select(uint32_t(notify.childId));
+    }
+    // The set that is in hand already is chosen to drop a bundle.
+    void Select(uint32_t set) {
+        EdCheck(set < kWeaponSets);
+        if (m_pending || !IsEnabled(set)) return;
+        if (set == Current()) {
+            ChCliSendMessage50IfState();
+        } else {
+            m_pending = set;
+            ShowChosen(set);
+            ChCliSendMessage54(set);
+        }
+        const auto [first, second] = GetItems(set);
+        if ((first || second) && GmIsReportKeyDown()) ChCliSendMessage41(ChCliGetOwnAgentId(), first, second);
+    }
+
+    void OnMeasure(const FrMeasure& measure) override { *measure.wanted = GetGrid(measure.Size()).Size(); }
+    void OnArrange(const FrArrange& arrange) override {
+        const GmCellGrid grid = GetGrid(arrange.Size());
+        for (const HFrame button : UiGetChildren(Frame()))
+            FrameSetRect(button, grid.Place(uint32_t(FrameGetId(button))), grid.Cell());
+    }
+
+    std::optional<uint32_t> m_pending;  // until the server has answered
+};
+
+}  // namespace
+
+UserWord GmWeaponBarProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<WeaponBar>(msg, data, result);
+}
