@@ -56,3 +56,23 @@ void UiSetTip(HFrame owner, CodedString text, uint32_t style) {
     if (!text) return FrameClearTooltip(owner);
     FrameSetTooltip(owner, style, UiTipTextProc, text, uint32_t((StrLenW(text) + 1) * sizeof *text));
 }
+
+void UiSetLiveTip(HFrame owner, CodedString (*word)(uint32_t value), uint32_t value, uint32_t noticeCode) {
+    struct Record : UiTipFactory {
+        CodedString (*word)(uint32_t);
+        uint32_t value, noticeCode;
+    };
+    struct Provider : UiTipProvider {
+        explicit Provider(const Record& itsRecord) : record(itsRecord) {}
+        CodedString GetText() const override { return record.word(record.value); }
+        void ListNotifications(NoticeListener& listener, std::function<void()> refresh) override {
+            listener.ListenToCode(record.noticeCode, [refresh](const void*, void*) { refresh(); });
+        }
+        Record record;
+    };
+    const auto make = [](const UiTipFactory& record) -> std::unique_ptr<UiTipProvider> {
+        return std::make_unique<Provider>(static_cast<const Record&>(record));
+    };
+    const Record record = {{make}, word, value, noticeCode};
+    FrameSetTooltip(owner, 0, UiTipProviderProc, &record, sizeof record);
+}

@@ -27,3 +27,6 @@ struct UiTipFactory {
     std::unique_ptr<UiTipProvider> (*make)(const UiTipFactory& record);
 };
 UserWord UiTipProviderProc(const FrameMsg& msg, void* data, void* result);
+
+// Such a tooltip without a class: `word` makes its text from `value`, and again after each of these notices.
+void UiSetLiveTip(HFrame owner, CodedString (*word)(uint32_t value), uint32_t value, uint32_t noticeCode);

@@ -1,0 +1,209 @@
+#include "Client/Char/ChCli.h"
+#include "Client/Char/ChCliHeroes.h"
+#include "Client/Mission/MsCli.h"
+#include "Const/ConstChar.h"
+#include "Engine/Controls/CtlPage.h"
+#include "Engine/Controls/CtlProgress.h"
+#include "Engine/Controls/CtlText.h"
+#include "Engine/Controls/CtlTextMl.h"
+#include "Engine/Controls/CtlView.h"
+#include "Ui/Game/Character/Attrib.h"
+#include "Ui/Game/Common/GmAgentDoll.h"
+#include "Ui/Game/Common/GmAgentName.h"
+#include "Ui/Kit/UiKit.h"
+#include "Ui/Kit/UiLook.h"
+#include "Ui/Kit/UiStack.h"
+#include "Ui/Widgets/UiCtlProgress.h"
+#include "Ui/Widgets/UiSmall.h"
+#include "Ui/Widgets/UiTip.h"
+#include "View/Agent/AvApi.h"
+
+namespace {
+
+uint32_t GetExperience() { return uint32_t(std::max(ChCliGetPointBalance(kBalanceExperience), 0)); }
+
+CodedString BalanceTip(uint32_t balance) {
+    constexpr TextId kTextLevel = 769, kTextSkillPoints = 773, kTextToNextLevel = 774, kTextToNextPoint = 775;
+    constexpr int32_t kHighestLevel = 20;
+    if (balance == kBalanceLevel) return TextEncodeId(kTextLevel);
+    if (balance == kBalanceSkillPoints) {
+        const auto earned = uint32_t(ChCliGetPointBalance(kBalanceSkillPointsEarned));
+        return TextEncodeFormat(kTextSkillPoints, {{1, earned - uint32_t(ChCliGetPointBalance(balance))}, {2, earned}});
+    }
+    return TextEncodeFormat(ChCliGetPointBalance(kBalanceLevel) < kHighestLevel ? kTextToNextLevel : kTextToNextPoint,
+                            {{1, ExperienceLevelBounds(GetExperience()).next - GetExperience()}});
+}
+
+// Experience, level and skill points. A child's id is its balance.
+class AttribStats : public UiStackWindow {
+    void OnCreate(UserWord) override {
+        constexpr TextId kTextLevel = 768, kTextSkillPoints = 772;
+        UiStatSetLabel(Add(kBalanceLevel, UiCtlStatProc), TextEncodeId(kTextLevel));
+        UiStatSetLabel(Add(kBalanceSkillPoints, UiCtlStatProc), TextEncodeId(kTextSkillPoints));
+        const HFrame bar = Add(kBalanceExperience, UiCtlProgressStatusProc);
+        UiProgressStatusSetFill(bar, UiStatusFill::kExperience);
+        FrameSetTooltipPlacement(bar, kFrTipTop, kFrTipBottom);
+        Listen(kChCliBalanceChanged, [this] { Refresh(); });
+        Refresh();
+    }
+    HFrame Add(ChCliBalance balance, FrameProc proc) const {
+        const HFrame child = FrameCreate(Frame(), kUiStacked, int32_t(balance), proc);
+        FrameSetMouseFlags(child, kFrTakesLeft | kFrTakesHover, 0);
+        UiSetLiveTip(child, BalanceTip, balance, kChCliBalanceChanged.code);
+        return child;
+    }
+    void Refresh() const {
+        constexpr TextId kTextExperience = 776;
+        for (ChCliBalance balance : {kBalanceLevel, kBalanceSkillPoints})
+            UiStatSetNumber(Get(int32_t(balance)), ChCliGetPointBalance(balance));
+        const HFrame bar = Get(kBalanceExperience);
+        const ExperienceBounds level = ExperienceLevelBounds(GetExperience());
+        CtlProgressSetMaximum(bar, level.next - level.start);
+        CtlProgressSetValue(bar, GetExperience() - level.start);
+        CtlProgressSetText(bar, TextEncodeFormat(kTextExperience, {{1, GetExperience()}}));
+    }
+    void Stack(UiStack& stack) const override {
+        const MarginsSize third = {kMarginsFixedWidth, stack.rect.Width() * 0.4f};
+        stack.Place(Get(kBalanceExperience), kUiLastRow);
+        stack.Gap(kMarginsBottom, 2);
+        UiStack right = stack;
+        right.Place(Get(kBalanceSkillPoints), kMarginsBottom | kMarginsRight, third);
+        stack.Place(Get(kBalanceLevel), kMarginsBottom | kMarginsLeft | kMarginsUseHeight, third);
+    }
+};
+
+// Some of the figures that the server keeps of the character, under a title.
+class StatGroup : public UiStackWindow {
+    struct Stat {
+        TextId label, tip;
+        uint32_t value;            // which of the record's
+        TextId zero = kTextNone;  // in place of 0
+    };
+    static constexpr int32_t kTitle = -1;
+
+    static const Stat& GetStat(int32_t kind) {
+        static constexpr Stat kStats[] = {{68595, 68596, 4},        {61663, 63127, 1}, {68598, 68599, 5},
+                                          {59949, 63129, 3, 63456}, {59950, 63130, 2}, {61664, 63131, 0}};
+        return kStats[kind];
+    }
+
+    void OnCreate(UserWord group) override {
+        constexpr TextId kTitles[] = {68597, 68600};
+        m_kinds = group ? std::vector{2} : std::vector{3, 4, 5, 1};
+        FrameSetFont(FrameCreate(Frame(), kUiStacked | kCtlTextIsCentered, kTitle, CtlTextProc,
+                                 UserWord(TextEncodeId(kTitles[group]))),
+                     kUiFontLabel);
+        for (int32_t kind : m_kinds) {
+            const HFrame item = FrameCreate(Frame(), kUiStacked, kind, UiCtlStatProc);
+            UiStatSetLabel(item, TextEncodeId(GetStat(kind).label));
+            FrameSetMouseFlags(item, kFrTakesHover, 0);
+            UiSetTip(item, TextEncodeId(GetStat(kind).tip), kUiTipIsNarrow);
+        }
+        Listen(kChCliStatsCreated, &StatGroup::Show);
+        Listen(kChCliStatsChanged, &StatGroup::Show);
+        Show(ChCliGetStatsRecord() ? *ChCliGetStatsRecord() : ChCliStatsRecord{});
+    }
+    void Show(const ChCliStatsRecord& record) {
+        for (int32_t kind : m_kinds) {
+            const Stat& stat = GetStat(kind);
+            if (record.values[stat.value] || stat.zero == kTextNone)
+                UiStatSetNumber(Get(kind), record.values[stat.value]);
+            else
+                UiStatSetText(Get(kind), TextEncodeId(stat.zero));
+        }
+    }
+    void Stack(UiStack& stack) const override {
+        stack.Place(Get(kTitle), kUiRow);
+        for (int32_t kind : m_kinds) stack.Place(Get(kind), kUiRow);
+    }
+
+    std::vector<int32_t> m_kinds;
+};
+
+class GeneralPage : public UiStackWindow {
+    enum Child { kCharacter = 1, kNotice = 2, kGroup = 4 };
+
+    void OnCreate(UserWord) override {
+        constexpr TextId kTextNotice = 59946;
+        FrameCreate(Frame(), kUiStacked, kNotice, CtlTextMlProc, UserWord(TextEncodeId(kTextNotice)));
+        FrameCreate(Frame(), kUiStacked | kFrHidden, kCharacter, CtlTextMlProc);
+        FrameCreate(Frame(), kUiStacked, kGroup, UiWindowProc<StatGroup>, 1);
+        Listen(kChCliStatsCreated, &GeneralPage::ShowName);
+        Listen(kChCliStatsRenamed, &GeneralPage::ShowName);
+        if (const ChCliStatsRecord* record = ChCliGetStatsRecord()) ShowName(*record);
+    }
+    void ShowName(const ChCliStatsRecord& record) {
+        constexpr TextId kTextCharacter = 59947;
+        FrameShow(Get(kCharacter), !record.name.empty());
+        if (!record.name.empty())
+            CtlTextMlSetText(Get(kCharacter),
+                             TextEncodeFormat(kTextCharacter, {{7, CtlTextMlQuote(record.name).c_str()}}));
+        Restack();
+    }
+    void Stack(UiStack& stack) const override {
+        for (Child text : {kCharacter, kNotice})
+            if (stack.Place(Get(text), kUiRow).Height() > 0) stack.Gap(kMarginsTop, LineHeight());
+        stack.Place(Get(kGroup), kUiLine, {kMarginsFixedWidth, 120});
+        stack.Gap(kMarginsTop, LineHeight());
+    }
+};
+
+class AttribFrame : public UiStackWindow {
+    enum Child { kStats, kDoll, kPages, kName, kProfessions };
+    enum Page { kGeneral, kStandings, kTitles };
+    static inline int32_t s_page = kGeneral;
+
+    void OnCreate(UserWord) override {
+        constexpr TextId kTextStandings = 27539, kTextTitles = 27540, kTextGeneral = 61659;
+        constexpr uint32_t kFontProfessions = 7;
+        FrameCreate(Frame(), kFrArrangedByParent, kStats, UiWindowProc<AttribStats>);
+        //DOLL
+
+        const HFrame pages = FrameCreate(Frame(), kFrArrangedByParent, kPages, UiCtlPageProc);
+        const CtlViewChild general = {0, UiWindowProc<GeneralPage>};
+        CtlPageAddPage(pages, {TextEncodeId(kTextStandings), 0, kStandings, AttribStandingsProc});
+        CtlPageAddPage(pages, {TextEncodeId(kTextTitles), 0, kTitles, AttribTitlesProc});
+        CtlPageAddPage(pages, {TextEncodeId(kTextGeneral), kCtlViewHasBarRight, kGeneral, UiViewProc, UserWord(&general)});
+        CtlPageShow(pages, s_page);
+
+        const uint32_t line = kFrArrangedByParent | kCtlTextIsOneLine;
+        FrameSetFont(FrameCreate(Frame(), line, kProfessions, CtlTextProc), kFontProfessions);
+        FrameSetFont(FrameCreate(Frame(), line, kName, CtlTextProc, UserWord(GmTextPlayerName(MsCliGetPlayerNumber()))),
+                     kUiFontLabel);
+        Listen(kAvProfessionsChanged, [this](const AvProfessions& changed) {
+            if (changed.agent == ChCliGetOwnAgentId()) ShowProfessions();
+        });
+        ShowProfessions();
+    }
+    void ShowProfessions() const {
+        constexpr TextId kTextEmpty = 0, kTextBoth = 767;
+        const auto name = [](uint32_t profession) {
+            return TextEncodeId(profession ? ConstCharGetProfessionName(profession) : kTextEmpty);
+        };
+        const AvProfessions own = AvGetAgentProfessions(ChCliGetOwnAgentId());
+        CtlTextSetText(Get(kProfessions),
+                       own.secondary ? TextEncodeFormat(kTextBoth, {{10, name(own.primary)}, {11, name(own.secondary)}})
+                                     : name(own.primary));
+    }
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.childId == kPages && notify.code == kCtlPagePicked) s_page = CtlPageGetCurrent(Get(kPages));
+    }
+    void Stack(UiStack& stack) const override {
+        stack.PlaceBeside(Get(kDoll), UiFixed(52, 52), 10, [this](UiStack& beside) {
+            beside.Gap(kMarginsTop, 8);
+            beside.Place(Get(kName), kUiLine);
+            beside.Gap(kMarginsTop, 6);
+            beside.Place(Get(kProfessions), kUiLine);
+        });
+        stack.Gap(kMarginsTop, 2);
+        stack.Place(Get(kStats), kUiRow);
+        stack.Gap(kMarginsTop, 4);
+        stack.Place(Get(kPages), kMarginsFill);
+    }
+};
+
+}  // namespace
+
+UserWord AttribFrameProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<AttribFrame>(msg, data, result);
+}
