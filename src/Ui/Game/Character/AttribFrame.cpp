@@ -2,13 +2,13 @@
 #include "Client/Char/ChCliHeroes.h"
 #include "Client/Mission/MsCli.h"
 #include "Const/ConstChar.h"
+#include "Engine/Controls/CtlMarkup.h"
 #include "Engine/Controls/CtlPage.h"
 #include "Engine/Controls/CtlProgress.h"
 #include "Engine/Controls/CtlText.h"
 #include "Engine/Controls/CtlTextMl.h"
 #include "Engine/Controls/CtlView.h"
 #include "Ui/Game/Character/Attrib.h"
-#include "Ui/Game/Common/GmAgentDoll.h"
 #include "Ui/Game/Common/GmAgentName.h"
 #include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiLook.h"
@@ -76,7 +76,7 @@ class AttribStats : public UiStackWindow {
 class StatGroup : public UiStackWindow {
     struct Stat {
         TextId label, tip;
-        uint32_t value;            // which of the record's
+        uint32_t value;           // which of the record's
         TextId zero = kTextNone;  // in place of 0
     };
     static constexpr int32_t kTitle = -1;
@@ -157,13 +157,14 @@ class AttribFrame : public UiStackWindow {
         constexpr TextId kTextStandings = 27539, kTextTitles = 27540, kTextGeneral = 61659;
         constexpr uint32_t kFontProfessions = 7;
         FrameCreate(Frame(), kFrArrangedByParent, kStats, UiWindowProc<AttribStats>);
-        //DOLL
+        // DOLL
 
         const HFrame pages = FrameCreate(Frame(), kFrArrangedByParent, kPages, UiCtlPageProc);
         const CtlViewChild general = {0, UiWindowProc<GeneralPage>};
         CtlPageAddPage(pages, {TextEncodeId(kTextStandings), 0, kStandings, AttribStandingsProc});
         CtlPageAddPage(pages, {TextEncodeId(kTextTitles), 0, kTitles, AttribTitlesProc});
-        CtlPageAddPage(pages, {TextEncodeId(kTextGeneral), kCtlViewHasBarRight, kGeneral, UiViewProc, UserWord(&general)});
+        CtlPageAddPage(pages,
+                       {TextEncodeId(kTextGeneral), kCtlViewHasBarRight, kGeneral, UiViewProc, UserWord(&general)});
         CtlPageShow(pages, s_page);
 
         const uint32_t line = kFrArrangedByParent | kCtlTextIsOneLine;

@@ -65,7 +65,8 @@ private:
         const int32_t base = entry.baseRank, rank = std::max(entry.rank, 0);
         switch (m_topic) {
             case kRank:
-                return TextEncodeFormat(rank == base ? kTextRank : kTextChangedRank, {{1, base}, {2, rank}, {10, name}});
+                return TextEncodeFormat(rank == base ? kTextRank : kTextChangedRank,
+                                        {{1, base}, {2, rank}, {10, name}});
             case kLowering: {
                 const CodedString text =
                     TextEncodeFormat(kTextLower, {{1, entry.refund}, {2, base}, {3, base - 1}, {10, name}});
@@ -115,7 +116,10 @@ UserWord RankButtonLook(const FrameMsg& msg, void* data, void* result) {
     const float left = float(isOver + (state == kOff));
     const float down = raises ? 2 + float(state == kPressed || state == kOff) : 1;
     caption.text.rect = UiGrow(caption.text.rect, {left, down, -left, -down});
-    UiDrawCaption(msg.frame, caption.text, state == kOff ? kUiCaptionOff : isLit ? kLitText : kUiPlainText,
+    UiDrawCaption(msg.frame, caption.text,
+                  state == kOff ? kUiCaptionOff
+                  : isLit       ? kLitText
+                                : kUiPlainText,
                   caption.models);
     return 0;
 }

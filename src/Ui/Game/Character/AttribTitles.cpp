@@ -34,7 +34,8 @@ protected:
 
     void AddNameAndBar() const {
         FrameCreate(Frame(), kUiStacked | kCtlTextIsOneLine, kName, CtlTextProc);
-        UiProgressStatusSetFill(FrameCreate(Frame(), kUiStacked, kBar, UiCtlProgressStatusProc), UiStatusFill::kStanding);
+        UiProgressStatusSetFill(FrameCreate(Frame(), kUiStacked, kBar, UiCtlProgressStatusProc),
+                                UiStatusFill::kStanding);
         FrameSetMouseFlags(Get(kBar), 0, kFrTakesAll);
         FrameSetAlpha(FrameCreate(Frame(), kUiStacked, kSeparator, UiCtlSeparatorProc), 0.5f);
     }
@@ -260,9 +261,10 @@ class AttribStandings : public BarPage {
     }
     void ShowRows() const {
         constexpr uint32_t kWorldOfFactions = 2;
-        const bool areShown = MsCliGetMapRegionKind() == kWorldOfFactions || std::ranges::any_of(kOthers, [](int32_t kind) {
-                                  return ChCliGetPointBalance(kStandings[kind].Total()) != 0;
-                              });
+        const bool areShown =
+            MsCliGetMapRegionKind() == kWorldOfFactions || std::ranges::any_of(kOthers, [](int32_t kind) {
+                return ChCliGetPointBalance(kStandings[kind].Total()) != 0;
+            });
         for (int32_t kind : kOthers) CtlFrameListShowItem(List(), {kind, areShown});
         MarkEnds();
     }
