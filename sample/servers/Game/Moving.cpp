@@ -119,6 +119,7 @@ void Moving::OnMessage(const ClientMessage& message) {
                 {Bytes().U16(47).U32(m_player.number).U32(message.Number(0)).Float(message.Float(1) * kFastestTurn)});
         case 42:  // to attack, follow, talk or use
         case 55:
+        case 61:
         case 67:
         case 85: return Approach(message.Number(0));
     }
