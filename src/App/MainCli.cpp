@@ -38,6 +38,7 @@
 #include "Settings/Pref.h"
 #include "Settings/StartupOptions.h"
 #include "Ui/Ui.h"
+#include "View/Agent/AvApi.h"
 #include "View/Cinematic/CiCli.h"
 #include "View/Composite/Cps.h"
 
@@ -161,6 +162,7 @@ void AppInitCallback(const EvtInfo&, const void* data) {
     ConstLoad();
     TextSetSecureIds(ConstTextGetKeyedBits());
     CpsStartup();
+    AvRegister();
     StartNetwork();
     ConnectPreferences();
     ParamEraseString(kParamPassword);  // the interface has it now

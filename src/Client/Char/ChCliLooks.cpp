@@ -72,7 +72,7 @@ void OnDressedAnew(AgentId agent) {
 }
 
 void OnAttackTiming(AgentId agent, float time, float speed) {
-    if (GameMsgRequire(CharAgentFind(agent) && time && speed)) Views().AvSetAttackTiming(agent, time, speed);
+    if (GameMsgRequire(CharAgentFind(agent) && time > 0 && speed > 0)) Views().AvSetAttackTiming(agent, time, speed);
 }
 
 void OnCapeShown(AgentId agent, uint32_t isShown) { Views().AvSetCapeShown(agent, isShown); }
@@ -82,7 +82,7 @@ void OnIndicator(AgentId viewer, AgentId agent, uint32_t value) {
 }
 
 void OnLaunch(AgentId agent, Vec2 target, uint32_t plane, float flightTime, uint32_t effect, uint32_t key, uint32_t) {
-    if (!GameMsgRequire(AgAgentExists(agent))) return;
+    if (!GameMsgRequire(AgAgentExists(agent) && flightTime >= 0)) return;
     const AvAction::Launch launch = {AgLocationAt(target, plane), flightTime, effect, key};
     if (AgGetAgentInfo(agent).kind == AgKind::kCharacter) Views().AvQueueCharAction(agent, launch);
     if (AgGetAgentInfo(agent).kind == AgKind::kGadget) Views().AvGadgetQueueProjectile(agent, launch);
@@ -145,7 +145,7 @@ constexpr MsgRecvDef kReceives[] = {
     R<136, OnMannequinGone, Mannequin>,
     R<137, OnMannequinPlace, Mannequin, Vector, Sane<Point>>,
     R<162, OnWorldEffect, Sane<Point>, U16, Below<kConstEffects, Id>, U16, U8, U8>,
-    R<165, OnLaunch, Agent, Sane<Point>, U16, Real, Below<kConstEffects + 1, U32>, U32, U8>,
+    R<165, OnLaunch, Agent, Sane<Point>, U16, Real, Below<kConstEffects, U32>, U32, U8>,
     R<168, OnImpact, Agent, U32, U32>,
     R<169, OnWorldSound, Sane<Point>, U16, U32>,
     R<170, OnAgentSound, Agent, U32>,

@@ -30,8 +30,8 @@ enum class Event : uint32_t {
     kEffectFromOther = 20,
     kEffect = 21,
     kAnimate = 22,
-    kNextVariant = 23,
-    kNextFlags = 24,
+    kNextFlags = 23,
+    kNextVariant = 24,
     kNextEmote = 25,
     kNextRankEmote = 26,
     kNextTitleEmote = 27,
@@ -81,6 +81,7 @@ enum class Amount : uint32_t {
 
 constexpr uint32_t kViewsOff = 0x2;
 constexpr uint32_t kAnimationLoops = 0x10;
+constexpr uint32_t kSpecialIdles = 6;
 constexpr float kStumbleSeconds = 0.4f;
 
 bool IsSound(Event event, AgentId agent, uint32_t other, uint32_t value) {
@@ -100,8 +101,8 @@ bool IsSound(Event event, AgentId agent, uint32_t other, uint32_t value) {
         case Event::kEnergyMax:
         case Event::kHealthMax: return agent && value;
         case Event::kFullHealth:
-        case Event::kTeamColor:
-        case Event::kSpecialIdle: return agent;
+        case Event::kTeamColor: return agent;
+        case Event::kSpecialIdle: return agent && value <= kSpecialIdles;
         default: return true;
     }
 }
@@ -147,7 +148,7 @@ void CharAgentSetValue(CharAgent& character, Event event, AgentId other, uint32_
 
 AvCharAction TakeAnimation(Event event, uint32_t sequence) {
     const auto next = std::exchange(ChCliMap().nextAnimation, {});
-    if (event == Event::kAnimateLooping) return AvAction::Animate{sequence, next.flags, next.variant | kAnimationLoops};
+    if (event == Event::kAnimateLooping) return AvAction::Animate{sequence, next.flags | kAnimationLoops, next.variant};
     if (next.rankEmote) return AvAction::RankEmote{sequence, next.rankEmote};
     if (next.titleEmote) return AvAction::TitleEmote{sequence, next.titleEmote};
     if (next.emote) return AvAction::Emote{sequence, next.emote};
@@ -257,7 +258,9 @@ void OnAmountOfTwo(uint32_t number, AgentId agent, AgentId source, float amount)
     const Amount kind = Amount(number);
     const bool isLevel = kind == Amount::kEnergy || kind == Amount::kHealth;
     const bool hurts = kind == Amount::kDamage || kind == Amount::kCriticalDamage;
-    if (!GameMsgRequire(agent && (!isLevel || amount <= 1) && (!hurts || amount <= 0))) return;
+    const bool isTime = kind == Amount::kNextCastTime || kind == Amount::kKnockDown;
+    if (!GameMsgRequire(agent && (!isLevel || amount <= 1) && (!hurts || amount <= 0) && (!isTime || amount >= 0)))
+        return;
     AgentPoolsUpdate2(ChCliMap().pools[agent], kind, amount);
     if (!ChCliMap().isWithoutViews) Show(kind, agent, source, amount);
 }

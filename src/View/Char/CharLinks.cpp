@@ -9,15 +9,15 @@ constexpr uint32_t kEffectLayer = 2;
 
 // 0: where its own file asks to be.
 std::vector<uint32_t> PointsOf(CharLink kind) {
-    constexpr uint32_t kBack = 39456, kForearm = 2810767;
+    constexpr uint32_t kHead = 39456, kForearm = 2810767;
     switch (kind) {
         case CharLink::kArrow:
         case CharLink::kRightHand: return {kCharRightHand};
         case CharLink::kLeftHand: return {kCharLeftHand};
         case CharLink::kProp:
         case CharLink::kBothHands: return {kCharLeftHand, kCharRightHand};
-        case CharLink::kArenaSign: return {kBack};
-        case CharLink::kMarker: return {kCharOverhead};
+        case CharLink::kArenaSign: return {kHead};
+        case CharLink::kMarker: return {kCharMiddle};
         case CharLink::kLeftArm: return {kForearm};
         default: return {0};
     }
@@ -36,7 +36,7 @@ void CharLinks::Attach(CharLink kind, uint32_t file, uint32_t key, float scale, 
         if (const float own = ModelGetFileScale(model); own != 1) scale = own;
         if (scale > 0) ModelSetScale(model, std::min(scale, 1000.f));
         if (!point) point = ModelGetAttachKey(model);
-        if (!m_view.look.AnimSet().HasLinkPoint(point)) point = kCharOverhead;
+        if (!m_view.look.AnimSet().HasLinkPoint(point)) point = kCharMiddle;
         ModelSetLayer(model, kEffectLayer);
         ModelAttach(m_view.Model(), point, model, kModelLinkOwnAlpha);
         object.pieces.push_back({std::move(model), point});

@@ -8,7 +8,7 @@
 enum CharLinkKey : uint32_t {
     kCharRightHand = 0x5F19EA9B,
     kCharLeftHand = 0x0932B878,
-    kCharOverhead = 0x8EBF,  // also for all that asks for a link point that the character lacks
+    kCharMiddle = 0x8EBF,  // also for all that asks for a link point that the character lacks
     kCharMuzzle = 0xAFF10225,
 };
 

@@ -111,7 +111,7 @@ TEST_F(Characters, ValuesLeftForTheNextEventAreUsedOnce) {
     Say(164, {55, kOwn, 3, 0.25f});
     Say(164, {55, kOwn, 3, 0.25f});
     EXPECT_EQ(views.Take(),
-              "Emote 2 7 3; Animate 2 7 2 1; Animate 2 7 0 16; MeterChange 2 3 1 0.25 9; MeterChange 2 3 1 0.25 0; ");
+              "Emote 2 7 3; Animate 2 7 1 2; Animate 2 7 16 0; MeterChange 2 3 1 0.25 9; MeterChange 2 3 1 0.25 0; ");
     Say(91, {2});
     Say(160, {36, kOwn, 4});
     EXPECT_EQ(views.Take(), "");

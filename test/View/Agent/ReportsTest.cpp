@@ -1,0 +1,215 @@
+// What the server reports, and when it is seen.
+#include <gtest/gtest.h>
+
+#include "View/Marks/AvProj.h"
+#include "View/Marks/AvStreak.h"
+#include "test/View/Agent/ViewWorld.h"
+
+namespace {
+
+using enum CharState;
+
+class Reports : public testing::Test, public ViewWorld {
+protected:
+    static constexpr AgentId kWolf = 10, kOther = 11;
+
+    Reports() { Say(160, {42, kOwn, 480}); }
+    void Blow(AgentId attacker, AgentId victim, float change = -0.1f) {
+        Say(161, {4, attacker, victim, 0});
+        Say(160, {1, attacker, 0});
+        Say(164, {16, victim, attacker, change});
+    }
+    void Cast(AgentId caster, float seconds) {
+        Say(163, {61, caster, seconds});
+        Say(161, {60, caster, kOwn, 1});
+    }
+    static float Health(AgentId agent) { return AvGetHealthMeter(agent).fraction; }
+
+    AvCharView& wolf = AddFighter(kWolf, {100, 0});
+    Heard<AvModelFloat> numbers{kAvFloatingNumber};
+};
+
+TEST_F(Reports, DamageShowsWhenTheBlowLands) {
+    Blow(kWolf, kOwn);
+    Frame();
+    EXPECT_EQ(wolf.motion.State(), kAttackHold);
+    EXPECT_EQ(FramesUntil([&] { return wolf.motion.State() == kAttack; }), 8);
+    Watch(0.45f);
+    EXPECT_TRUE(numbers.records.empty());
+    EXPECT_EQ(Health(kOwn), 1);
+
+    Frame();
+    ASSERT_EQ(numbers.records.size(), 1u);
+    EXPECT_EQ(numbers.records[0].value, -48);
+    EXPECT_EQ(numbers.records[0].relatedAgent, kWolf);
+    EXPECT_FLOAT_EQ(Health(kOwn), 0.9f);
+
+    Watch(1);
+    EXPECT_TRUE(AvIsBusy() == AvCharLookup(kOwn)->IsInParty() && wolf.motion.IsEngaged());
+    Watch(4);
+    EXPECT_FALSE(wolf.motion.IsEngaged());
+}
+
+TEST_F(Reports, ASlowSwingIsHurried) {
+    AvCharView& slow = AddFighter(kOther, {100, 50}, kFoes, kSlowFighter);
+    Blow(kOther, kOwn);
+    Frame();
+    EXPECT_EQ(slow.motion.State(), kAttack);
+    EXPECT_NEAR(slow.motion.Speed(), 1.143f, 0.001f);
+}
+
+TEST_F(Reports, OneWhoHasFallenBehindCatchesUp) {
+    Blow(kWolf, kOwn);
+    Blow(kWolf, kOwn);
+    Update(3);
+    EXPECT_EQ(numbers.records.size(), 1u);  // the last blow takes its time
+    Watch(1);
+    EXPECT_FLOAT_EQ(Health(kOwn), 0.8f);
+}
+
+TEST_F(Reports, DeferredCallsWaitForAllBeforeThem) {
+    static int s_calls;
+    s_calls = 0;
+    Views().AvDefer([] { ++s_calls; });
+    EXPECT_EQ(s_calls, 1);
+    Blow(kWolf, kOwn);
+    Views().AvDefer([] { ++s_calls; });
+    EXPECT_EQ(FramesUntil([] { return s_calls == 2; }), 19);
+}
+
+TEST_F(Reports, ACastIsHeldUntilItsTimeOrBrokenOff) {
+    Heard finished(kAvSkillFinished), interrupted(kAvSkillInterrupted);
+    Cast(kWolf, 2.02f);
+    Say(160, {58, kWolf, 0});
+    Frame();
+    EXPECT_EQ(wolf.motion.State(), kChannelAtTarget);
+    EXPECT_EQ(FramesUntil([&] { return wolf.motion.State() == kCastLongAtTarget; }), 31);
+    EXPECT_EQ(FramesUntil([&] { return !finished.records.empty(); }), 10);
+
+    Cast(kWolf, 2);
+    Watch(0.5f);
+    Say(160, {59, kWolf, 0});
+    Watch(3);
+    EXPECT_EQ(interrupted.records.size(), 1u);
+    EXPECT_EQ(finished.records.size(), 1u);
+    EXPECT_LE(wolf.motion.State(), kReadyFidget);
+}
+
+TEST_F(Reports, AnArrowsDamageShowsWhenItLands) {
+    Say(165, {kWolf, -400.f, 0.f, 0, 1.02f, uint32_t(kArrowEffect), 7, 0});
+    Say(168, {kWolf, 7, 0});
+    Say(164, {16, kOwn, kWolf, -0.1f});
+    EXPECT_EQ(FramesUntil([] { return AvProjCount() == 1; }), 2);
+    EXPECT_EQ(FramesUntil([&] { return !numbers.records.empty(); }), 21);
+    EXPECT_EQ(AvProjCount(), 0u);
+}
+
+TEST_F(Reports, AnArrowDragsOneStreak) {
+    AvProjLaunch({kArrow, {0, 0, -160}, {600, 0, -124}, 1, 2});
+    Watch(0.5f);
+    EXPECT_EQ(AvStreakCount(), 1u);
+}
+
+TEST_F(Reports, ATrapsBurstShowsWhereAndWhenItsShotLands) {
+    Say(264, {1, uint32_t(kTrap), 2, 100, u"\x0200"});
+    Tell(Spawn{20, {300, 0}, 1, AgKind::kGadget}.ToMessage());
+    Frame();
+    Say(270, {20});
+    Say(165, {20, 0.f, 0.f, 0, 0.52f, uint32_t(kArrowEffect), 9, 0});
+    Say(168, {20, 9, 0});
+    Say(162, {0.f, 0.f, 0, uint32_t(kSparkEffect), 0, 0, 0});
+    EXPECT_NEAR(FramesUntil([] { return AvGhostCount() == 1; }), 17, 1);
+}
+
+TEST_F(Reports, EffectsWithoutAFileAreLeftOut) {
+    Say(160, {11, kWolf, 0});
+    Say(160, {21, kWolf, uint32_t(kMissingEffect)});
+    Watch(0.2f);
+    EXPECT_FALSE(wolf.links.Has(CharLink::kMarker) || AvGhostCount());
+    Say(160, {11, kWolf, 1});
+    Say(162, {0.f, 0.f, 0, uint32_t(kSparkEffect), 0, 0, 0});
+    Watch(0.2f);
+    EXPECT_TRUE(wolf.links.Has(CharLink::kMarker) && AvGhostCount() == 1);
+}
+
+TEST_F(Reports, OneWhoIsKnockedDownStandsWhenTheTimeIsUp) {
+    Say(163, {63, kWolf, 2.02f});
+    Frame();
+    EXPECT_EQ(wolf.motion.State(), kFall);
+    EXPECT_EQ(FramesUntil([&] { return wolf.motion.State() == kGetUp; }), 21);
+    EXPECT_NEAR(FramesUntil([&] { return wolf.motion.State() == kIdle; }), 20, 1);
+}
+
+TEST_F(Reports, AGestureThatLoopsGoesOn) {
+    Say(160, {28, kWolf, 1});
+    Watch(4.5f);
+    EXPECT_EQ(wolf.motion.State(), kGestureLoop);
+}
+
+TEST_F(Reports, ACorpseHoldsUpNobodyAndRisesAgain) {
+    camera.target.x = -600;  // it has no shadow then
+    Update(31);
+    Say(242, {kWolf, 0x10});
+    Watch(1.5f);
+    EXPECT_EQ(wolf.motion.State(), kDying);
+    Say(111, {kWolf, 0, 0});
+    Watch(6);
+    EXPECT_FALSE(HasLogged("congestion"));
+
+    Say(242, {kWolf, 0});
+    Frame();
+    EXPECT_EQ(wolf.motion.State(), kRise);
+}
+
+TEST_F(Reports, OneWhoIsRaisedBeforeFallingStands) {
+    AddFighter(kOther, {100, 50});
+    Say(242, {kWolf, 0x10});
+    Cast(kOther, 1);
+    Say(160, {58, kOther, 0});
+    Say(242, {kWolf, 0});
+    Watch(2);
+    EXPECT_FALSE(wolf.IsDead());
+    EXPECT_EQ(wolf.motion.State(), kIdle);
+}
+
+TEST_F(Reports, WhatIsToldBeforeAViewExistsIsShownByIt) {
+    Say(241, {kOther, 0x10});
+    Say(160, {36, kOther, 17});
+    EXPECT_EQ(AddFighter(kOther, {100, 50}).motion.State(), kDead);
+    EXPECT_EQ(AvGetAgentLevel(kOther), 17);
+    Say(34, {kOther});
+    Frame();
+    EXPECT_FALSE(AvAgentIsKnown(kOther));
+}
+
+TEST_F(Reports, ImpossibleOnesAreDropped) {
+    Say(54, {kWolf, -1.f, 1.f});
+    Say(163, {63, kWolf, -2.f});
+    Say(165, {kWolf, 400.f, 0.f, 0, -1.f, uint32_t(kArrowEffect), 7, 0});
+    Say(165, {kWolf, 400.f, 0.f, 0, 1.f, 2077, 7, 0});
+    Say(161, {4, kOwn, kWolf, 0});  // it has no attack time
+    Frame();
+    EXPECT_EQ(wolf.motion.State(), kIdle);
+    EXPECT_EQ(AvCharLookup(kOwn)->motion.State(), kIdle);
+
+    Say(160, {42, kOwn, 0xFFFFFFFF});
+    Blow(kWolf, kOwn, -1000);
+    EXPECT_EQ(FramesUntil([&] { return !numbers.records.empty(); }), 19);
+}
+
+TEST_F(Reports, CinematicsPlayOnCharacters) {
+    AvSelectSetTarget(kWolf);
+    Views().AvBeginCinematic();
+    Views().AvCharacterAnimate(kWolf, 1, true, 0);
+    Views().AvCharacterFadeTo(kWolf, 1000, 0);
+    Watch(0.5f);
+    EXPECT_NEAR(wolf.Alpha(), 127, 1);
+    Watch(3);
+    EXPECT_EQ(wolf.motion.State(), kScriptedLoop);
+    EXPECT_EQ(AvSelectGetTarget(), 0u);
+    Views().AvEndCinematic();
+    EXPECT_EQ(wolf.motion.State(), kIdle);
+    EXPECT_EQ(AvSelectGetTarget(), kWolf);
+}
+
+}  // namespace

@@ -1,0 +1,53 @@
+// The game state with the real views, on a plain and a device that draws nothing. Players are pillars here; all others
+// are fighters with just the sequences that a character needs.
+#pragma once
+
+#include "View/Char/AvChar.h"
+#include "test/Engine/Map/TestMaps.h"
+#include "test/View/Agent/ViewMap.h"
+
+struct ViewFiles {
+    ModelArchive files;
+    Owned<HGrDevice> device = CreateIdleDevice();
+};
+
+class ViewWorld : public ViewFiles, public ViewMap {
+public:
+    enum File : uint32_t { kFighter = 1, kSlowFighter, kSpark, kArrow, kTrap };
+    enum Effect : uint32_t { kSparkEffect = 1, kArrowEffect, kMissingEffect };
+
+    explicit ViewWorld(uint32_t instanceType = kField) {
+        const std::string shape = "material skin 31 unlit\nuse skin\nbox 0 0 0 20 20 72\nbounds 14 72 0\n";
+        const std::string fighter =
+            shape +
+            "link 0x8EBF root 0 0 44\nsequence 1 2\nsequence 0x315A063D 1\nsequence 0x32FC5EAF 1\n"
+            "sequence 0x3730E025 1\ncue 0.5 1\nsequence 0x80824F56 0.5\nsequence 0x8985FC38 2\n"
+            "sequence 0xC2416C88 1\nsequence 0xC2420D5A 1\nsequence 0xD2AA1679 1\n"
+            "sequence 0x80318B6A 1.2\n";
+        Put(kFighter, fighter + "cue 0.5 1");
+        Put(kSlowFighter, fighter + "cue 1 1");
+        Put(kSpark, shape + "sequence 0 1");
+        Put(kArrow, shape + "link 0x5D820664 root 0 0 0\nlink 0x5D820664 root 0 0 1\nsequence 0 1");
+        Put(kTrap, shape + "sequence 0x35E6AE29 1\ncue 0.5 1\nsequence 0x36F05E31 1\nsequence 0x6EBF21C4 1\ncue 0.3 1");
+        files.Put(13290, std::string(1, 0));
+        ConstLoadTable(ConstFile::kEffects, "row\tfile\n1\t3\n2\t4\n3\t999\n");
+        ConstLoadTable(ConstFile::kNpcBangs, "row\tfiles\n0\t999 999 999\n1\t3 3 3\n");
+        ConstLoadTable(ConstFile::kStreaks, "row\tsegments\tfade\talpha\n2\t64\t0.3\t120\n");
+        Begin(u"(null)", instanceType);
+    }
+    AvCharView& AddFighter(AgentId agent, Vec2 at, uint32_t side = kFoes, File file = kFighter) {
+        Say(86, {agent, uint32_t(file), 0, 0x64000000, 0, uint32_t(kCharLeavesCorpse), 1, 5, u"\x0200"});
+        Tell(Spawn{agent, at, kOwnerNpc + agent, AgKind::kCharacter, side, 0x5}.ToMessage());
+        Say(160, {42, agent, 480});
+        Say(54, {agent, 1.75f, 1.f});
+        Frame();
+        return *AvCharLookup(agent);
+    }
+
+    bool HasLogged(std::string_view words) const {
+        return std::ranges::any_of(files.log, [&](const std::string& line) { return line.find(words) != line.npos; });
+    }
+
+private:
+    void Put(File file, const std::string& text) { files.Put(file, ModelCompile(text)); }
+};

@@ -1,0 +1,119 @@
+// Views in the world: moving, fading, being pointed at and chosen.
+#include <gtest/gtest.h>
+
+#include "test/View/Agent/ViewWorld.h"
+
+namespace {
+
+class AgentsInView : public testing::Test, public ViewWorld {};
+
+TEST_F(AgentsInView, ACharacterRunsAfterItsAgentAndStands) {
+    AvCharView& wolf = AddFighter(10, {100, 0});
+    Say(42, {10, 100.f, 600.f, 0, 0});
+    Watch(1.2f);
+    EXPECT_EQ(wolf.motion.State(), CharState::kRun);
+    EXPECT_NEAR(wolf.Facing().y, 1, 0.001f);
+    Watch(2);
+    EXPECT_EQ(wolf.motion.State(), CharState::kIdle);
+    EXPECT_EQ(wolf.Location(), (MapPoint{100, 600}));
+}
+
+TEST_F(AgentsInView, TheyFadeWithDistanceFromTheLimitThatTheCameraSets) {
+    AvCharView& wolf = AddFighter(10, {0, 100});
+    const struct {
+        uint8_t limit;
+        float distance;
+        int alpha;
+    } cases[] = {{255, 4750, 255}, {255, 4800, 204}, {255, 4900, 102}, {255, 5001, 0}, {128, 4875, 64}, {0, 300, 0}};
+    for (const auto& [limit, distance, alpha] : cases) {
+        AvSetAgentAlphaLimit(10, limit);
+        camera.eye = Vec3Add(wolf.Position(), {0, -distance, 0});
+        Watch(0.15f);
+        EXPECT_EQ(wolf.Alpha(), alpha) << distance;
+    }
+}
+
+TEST_F(AgentsInView, TheMousePicksTheNearestThatTheMaskMeans) {
+    camera = {{-300, 200, -140}, {0, 200, -140}};
+    AddFighter(10, {400, 200});
+    AddFighter(11, {200, 200}, kOwnSide);
+    EXPECT_EQ(AvPickAgent(kAvCharacters, {0, 0}), 11u);
+    EXPECT_EQ(AvPickAgent(kAvHostiles, {0, 0}), 10u);
+    EXPECT_TRUE(AvAgentLookup(10)->Has(kAvIsHovered));
+    EXPECT_EQ(AvPickAgent(kAvHostiles, {0.5f, 0}), 0u);
+    EXPECT_FALSE(AvAgentLookup(10)->Has(kAvIsHovered));
+    EXPECT_FALSE(AvPick(kAvCharacters, {{400, 900, -500}, {0, 0, 1}}));
+}
+
+TEST_F(AgentsInView, ANameIsFramedWhileItIsPointedAt) {
+    Heard shown(kAvNameShown), changed(kAvNameChanged);
+    Heard hidden(kAvNameHidden);
+    AvSetNearNameMask(kAvHostiles);
+    AddFighter(17, {100, 0});
+    AvSelectSetHighlight(17);
+    AvSelectSetHighlight(0);
+    ASSERT_EQ(shown.records.size(), 1u);
+    ASSERT_EQ(changed.records.size(), 2u);
+    auto looks = [](const AvNamePlate& it) {
+        return std::tuple(it.hasBackground, it.sortKey, it.nameColor, it.nameTextFlags);
+    };
+    EXPECT_EQ(looks(changed.records[0]), std::tuple(true, -4, 0xFFFF0000u, 0x100u));
+    EXPECT_EQ(looks(changed.records[1]), std::tuple(false, -6, 0xC0FF0000u, 0u));
+    AvHideAgents();
+    EXPECT_EQ(hidden.records, std::vector<AgentId>{17});
+}
+
+TEST_F(AgentsInView, MasksTellTheLivingFromTheDead) {
+    for (AgentId dead : {10, 11}) Say(241, {dead, 0x10});
+    const AvCharView &deadFoe = AddFighter(10, {100, 0}), &deadAlly = AddFighter(11, {100, 50}, kOwnSide);
+    const AvCharView &foe = AddFighter(12, {100, 100}), &ally = AddFighter(13, {100, 150}, kOwnSide);
+    EXPECT_FALSE(deadFoe.Filter(0x40026DB));
+    EXPECT_EQ(deadAlly.Filter(0x40026DB), 1.f);
+    EXPECT_EQ(foe.Filter(0x40026DB), 0.f);
+    EXPECT_TRUE(foe.Filter(0x1F808));
+    EXPECT_FALSE(ally.Filter(0x1F808));
+}
+
+TEST_F(AgentsInView, TheAutomaticTargetIsAheadAndGivesWayToTheChosenOne) {
+    AddFighter(10, {600, 0});
+    AddFighter(11, {0, 150});
+    AddFighter(12, {50, 50}, kOwnSide);
+    AvSelectSetAutoInView(true);
+    EXPECT_EQ(AvSelectGetTarget(), 10u);
+    AvSelectSetTarget(12);
+    EXPECT_TRUE(AvAgentLookup(12)->Has(kAvIsTarget) && AvAgentLookup(10)->Has(kAvIsSecondTarget));
+    AvSelectSetTarget(11);
+    EXPECT_FALSE(AvAgentLookup(10)->Has(kAvIsSingledOut));
+
+    Say(34, {11});
+    Watch(0.5f);
+    EXPECT_EQ(AvSelectGetTarget(), 10u);
+    AddFighter(11, {0, 150});
+    EXPECT_EQ(AvSelectGetTarget(), 11u);
+}
+
+TEST_F(AgentsInView, CyclingGoesOutwardsWrapsAndLeadsBack) {
+    AddFighter(10, {900, 0});
+    AddFighter(11, {300, 0});
+    AddFighter(12, {0, 600});
+    EXPECT_EQ(AvSelectCycleFirst(kAvHostiles), 11u);
+    for (AgentId next : {12, 10, 11}) EXPECT_EQ(AvSelectCycleNext(kAvHostiles), next);
+    for (AgentId previous : {10, 12}) EXPECT_EQ(AvSelectCyclePrevious(kAvHostiles), previous);
+    EXPECT_EQ(AvSelectCycleNext(kAvItems), 0u);
+    EXPECT_EQ(AvSelectGetTarget(), 0u);
+}
+
+TEST_F(AgentsInView, AMapCanBeLeftInTheMiddleOfEverything) {
+    AddFighter(10, {100, 0});
+    AvSelectSetTarget(10);
+    files.Put(9097, ModelCompile("material m 31\nuse m\nbox 0 0 0 9 9 9\nsequence 0 1"));
+    AvSelectPlaceMarker({50, 50});
+    Say(161, {4, 10, kOwn, 0});
+    Say(165, {10, 400.f, 0.f, 0, 1.f, uint32_t(kArrowEffect), 7, 0});
+    Frame();
+    ASSERT_EQ(AvGhostCount(), 1u);
+    Reenter(kTown);
+    EXPECT_EQ(AvGhostCount() + AvSelectGetTarget() + AvGetAgentKind(10), 0u);
+}
+
+}  // namespace
