@@ -121,6 +121,7 @@ TEST(D3DDraw, FollowsTheStates) {
         {"moved to the front", {{D3DRS_DEPTHBIAS, std::bit_cast<uint32_t>(-0.2f)}}, 0.6f, kOrange},
         {"blended", {{D3DRS_ALPHABLENDENABLE, 1}, {D3DRS_SRCBLEND, 5}, {D3DRS_DESTBLEND, 6}}, 0.4f, 0xFF80407F},
         {"added", {{D3DRS_ALPHABLENDENABLE, 1}, {D3DRS_DESTBLEND, 2}}, 0.4f, 0xFFFF80FF},
+        {"darkened", {{D3DRS_ALPHABLENDENABLE, 1}, {D3DRS_SRCBLEND, 1}, {D3DRS_DESTBLEND, 4}}, 0.4f, kBlue},
         {"blended by the screen's alpha", {{D3DRS_ALPHABLENDENABLE, 1}, {D3DRS_SRCBLEND, 7}}, 0.4f, kOrange},
         {"alpha reached", {{D3DRS_ALPHATESTENABLE, 1}, {D3DRS_ALPHAFUNC, 7}, {D3DRS_ALPHAREF, 128}}, 0.4f, kOrange},
         {"alpha missed", {{D3DRS_ALPHATESTENABLE, 1}, {D3DRS_ALPHAFUNC, 7}, {D3DRS_ALPHAREF, 129}}, 0.4f, kBlue},
