@@ -26,6 +26,7 @@ public:
     void Draw(HFrame frame, float seconds);
 
     Vec3 eye{}, target{};
+    float fieldOfView = 0.5235988f;
 
 private:
     HGrLightZone m_zone = nullptr;
@@ -55,7 +56,7 @@ void ModelView::Play(const Ctl3dModelSequence& sequence) const {
 }
 
 void ModelView::Draw(HFrame frame, float seconds) {
-    constexpr float kFieldOfView = 0.5235988f, kDepth = 1000;
+    constexpr float kDepth = 1000;
     if (!m_model || eye == target) return;
     ModelPushView();
     ModelViewChanged(eye, MathVec3Normalize(Vec3Sub(target, eye)));
@@ -67,7 +68,7 @@ void ModelView::Draw(HFrame frame, float seconds) {
     GrTransPush(kGrStackView);
     GrTransLoadIdentity(kGrStackView);
     GrTransLookAt(kGrStackView, eye, target, kModelUp);
-    FrameSetFieldOfView(frame, kFieldOfView, kDepth);
+    FrameSetFieldOfView(frame, fieldOfView, kDepth);
     GrModelBindViewList(m_drawn);
     GrModelSetLightZone(m_drawn, m_zone);
 
@@ -107,6 +108,7 @@ UserWord Ctl3dModelProc(const FrameMsg& msg, void* data, void* result) {
             break;
         case kFrDetached: CtlInstanceDelete<ModelView>(msg); break;
         case kFrCustomDraw: self().Draw(msg.frame, FrameData<FrCustomDraw>(data).seconds); break;
+        case Ctl3dModelSetFieldOfView: self().fieldOfView = Ctl3dModelSetFieldOfView.Read(data); break;
         case Ctl3dModelSetEye: self().eye = Ctl3dModelSetEye.Read(data); break;
         case Ctl3dModelSetLight: self().SetLight(Ctl3dModelSetLight.Read(data)); break;
         case Ctl3dModelSetModel: self().SetModel(Ctl3dModelSetModel.Read(data)); break;

@@ -1,0 +1,150 @@
+#include "Client/Mission/MsCli.h"
+#include "Engine/Controls/CtlBtn.h"
+#include "Engine/Controls/CtlImg.h"
+#include "Engine/Controls/CtlText.h"
+#include "Engine/Controls/CtlTextMl.h"
+#include "Engine/Frame/FrModel.h"
+#include "Engine/Graphics/GrFont.h"
+#include "Ui/Game/Camera/GmLabel.h"
+#include "Ui/Game/Hud/GmHud.h"
+#include "Ui/Game/Hud/GmHudPlace.h"
+#include "Ui/Kit/UiKit.h"
+#include "Ui/Kit/UiPicture.h"
+#include "Ui/Kit/UiStack.h"
+#include "View/Cinematic/CiCli.h"
+
+namespace {
+
+constexpr GrArgb kBlack = 0xFF000000, kWhite = 0xFFFFFFFF;
+constexpr uint32_t kBlend = 7;
+
+void Fill(HFrame image, GrArgb color, uint32_t operation = kBlend) {
+    const Owned texture(GrTextureCreateSolid(color));
+    const GrMaterialStage stage = {texture, operation, kFrStageFades};
+    CtlImgSetImage(image, {Owned(GrMaterialCreate({&stage, 1}, kFrMaterialFlags)), {1, 1}});
+}
+
+class Effects : public UiWindow {
+    enum Child { kSkip, kLowerBar, kUpperBar, kVeil, kLabel, kTally, kSubtitle };
+
+    void OnCreate(UserWord) override {
+        GmIgnoreMouse(Frame());
+        RegisterKey();
+        if (FrameGetStyle(Frame(), kGmCinematicBeginsDark)) FadeOut({0, kBlack, kBlend});
+        Listen(kMsMapStateChanged, [this] { RegisterKey(); });
+        Listen(kCinematicBegan, &Effects::Begin);
+        Listen(kCinematicEnded, [this] { End(); });
+        Listen(kCinematicSubtitle, &Effects::ShowSubtitle);
+        Listen(kCinematicSkipTally, &Effects::ShowTally);
+        Listen(kCinematicCantBeSkipped, [this] { DisableSkip(); });
+        Listen(kCinematicFadeOut, &Effects::FadeOut);
+        Listen(kCinematicFadeIn, &Effects::FadeIn);
+        Listen(kCinematicTitleCard, [this](const CinematicTitleCard& card) {
+            GmLabelCreate(Frame(), kLabel, {card.title, card.subtitle, 0, float(card.ms) / 1000, kWhite});
+        });
+    }
+    HFrame Add(Child id, FrameProc proc, uint32_t style, int32_t sortKey, UserWord param = 0) const {
+        DestroyChild(id);
+        const HFrame child = FrameCreate(Frame(), style, id, proc, param);
+        FrameSetSortKey(child, sortKey);
+        return child;
+    }
+
+    // For those who frame the scenes.
+    void RegisterKey() const {
+        FrameKeyUnregisterAll(Frame());
+        if (MsCliGetStateBit2()) FrameKeyRegister(Frame(), 'B', kFrKeyFirst | kFrKeyCtrl | kFrKeyShift);
+    }
+    void OnKeyDown(const FrameKeyMsg&) override { ShowBars(!Get(kLowerBar)); }
+    void ShowBars(bool isOn) const {
+        for (Child id : {kLowerBar, kUpperBar}) isOn ? Fill(Add(id, CtlImgProc, kUiStacked, 1), kBlack) : DestroyChild(id);
+    }
+
+    void Begin(bool hasScript) {
+        constexpr TextId kTextSkip = 755, kTextTitle = 47340, kTextSubtitle = 47341;
+        m_hasScript = hasScript;
+        Add(kSkip, UiCtlBtnProc, kUiStacked | kUiBtnHasFace | kCtlBtnIsWider | kCtlBtnTakesEscape, 2, UserWord(TextEncodeId(kTextSkip)));
+        Add(kTally, CtlTextProc, kUiStacked | kFrHidden, 2);
+        ShowBars(true);
+        if (hasScript) return;
+        FadeOut({0, kBlack, kBlend});
+        GmLabelCreate(Frame(), kLabel, {TextEncodeId(kTextTitle), TextEncodeId(kTextSubtitle), 0, 5000, kWhite});
+    }
+    void End() {
+        for (Child id : {kSkip, kTally, kSubtitle}) DestroyChild(id);
+        ShowBars(false);
+        FadeIn(0.5f);
+        if (!m_hasScript) DestroyChild(kLabel);
+    }
+
+    void DisableSkip() const {
+        if (Get(kSkip)) FrameEnable(Get(kSkip), false);
+    }
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.childId != kSkip || notify.code != kCtlBtnActivated) return;
+        DisableSkip();
+        CiCliRequestSkip();
+    }
+    void ShowTally(const CinematicSkipTally& tally) {
+        constexpr TextId kTextTally = 756;
+        if (!Get(kTally)) return;
+        FrameShow(Get(kTally), tally.wanting);
+        CtlTextSetText(Get(kTally), TextEncodeFormat(kTextTally, {{1, tally.wanting}, {2, tally.players}}));
+        FrameInvalidateLayout(Frame());
+    }
+    void ShowSubtitle(const CinematicSubtitle& subtitle) {
+        constexpr uint32_t kFontSubtitle = 11;
+        const HFrame text = Add(kSubtitle, CtlTextMlProc, kUiStacked, 2);
+        GmIgnoreMouse(text);
+        FrameSetFont(text, kFontSubtitle);
+        CtlTextMlSetGlyphFlags(text, kGrTextShadow);
+        CtlTextMlSetText(text, subtitle.text);
+        FrameKillTimer(Frame(), 0);
+        FrameSetTimer(Frame(), 0, float(subtitle.ms) / 1000);
+    }
+    void OnTimer(const FrTimer&) override { DestroyChild(kSubtitle); }
+
+    void FadeOut(const CinematicFade& fade) {
+        if (!Get(kVeil)) FrameSetAlpha(Add(kVeil, CtlImgProc, kFrFillsParent, -1), 0);
+        Fill(Get(kVeil), fade.color, fade.blend);
+        fade.seconds > 0 ? FrameFade(Get(kVeil), 0, 0, 1, fade.seconds) : FrameFade(Get(kVeil), kFrFadeFromStart, 1, 1, 0);
+    }
+    void FadeIn(float seconds) {
+        if (Get(kVeil)) FrameFade(Get(kVeil), kFrFadeDestroys, 1, 0, seconds);
+    }
+
+    void OnMeasure(const FrMeasure& measure) override { *measure.wanted = measure.Size(); }
+    void OnArrange(const FrArrange& area) override {
+        const float bar = GmCinematicBarHeight(area.Size());
+        auto placeIn = [&](const FrRect& rect, Child id, uint32_t flags) {
+            UiStack stack({}, false);
+            stack.rect = rect;
+            stack.Place(Get(id), flags);
+        };
+        const FrRect lower = {0, 0, area.width, bar}, upper = {0, area.height - bar, area.width, area.height};
+        placeIn(lower, kLowerBar, kMarginsFill);
+        placeIn(upper, kUpperBar, kMarginsFill);
+        placeIn(UiGrow(lower, -6), kSkip, kMarginsRight | kMarginsBottom);
+        placeIn(upper, kTally, kMarginsCenter);
+        placeIn({0.1f * area.width, 0, 0.9f * area.width, bar}, kSubtitle, kMarginsCenter);
+    }
+
+    bool m_hasScript = true;
+};
+
+class Overlay : public UiWindow {
+    void OnCreate(UserWord color) override {
+        GmIgnoreMouse(Frame());
+        Fill(FrameCreate(Frame(), kFrFillsParent, 0, CtlImgProc), GrArgb(color));
+    }
+};
+
+}  // namespace
+
+float GmCinematicBarHeight(Vec2 screen) {
+    constexpr float kAspect = 1.85f;
+    return std::clamp(screen.y - screen.x / kAspect, screen.y / 8, screen.y / 2) / 2;
+}
+
+UserWord GmCinematicEffectsProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Effects>(msg, data, result); }
+UserWord GmOverlayProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Overlay>(msg, data, result); }

@@ -1,0 +1,27 @@
+// Parts of the HUD grow towards the middle of the screen, wherever the player has put them.
+#pragma once
+
+#include "Engine/Frame/FrApi.h"
+#include "Engine/Frame/FrMouse.h"
+
+struct GmQuarter {
+    static GmQuarter Of(const FrPlaced& p) {
+        return {p.x + p.width / 2 <= p.parentWidth / 2, p.y + p.height / 2 <= p.parentHeight / 2};
+    }
+    static GmQuarter OnScreen(HFrame frame) {
+        const Vec2 size = FrameGetPlacement(frame).size, screen = FrameGetPlacement(0).size;
+        const Vec2 middle = FrameMapPoint(frame, {size.x / 2, size.y / 2}, 0);
+        return {middle.x <= screen.x / 2, middle.y <= screen.y / 2};
+    }
+    bool operator==(const GmQuarter&) const = default;
+
+    bool isLeft = true, isLow = true;
+};
+
+inline void GmIgnoreMouse(HFrame frame) { FrameSetMouseFlags(frame, 0, kFrTakesAll); }
+
+template <class Function>
+void GmForEachChild(HFrame frame, Function function) {
+    for (HFrame child = FrameEnumChild(frame, FrEnum::kFirst); child; child = FrameEnumChild(frame, FrEnum::kNext, child))
+        function(child);
+}

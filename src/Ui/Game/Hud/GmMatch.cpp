@@ -1,0 +1,112 @@
+#include <map>
+#include <numbers>
+
+#include "Client/Mission/MsCli.h"
+#include "Client/Mission/MsCliDisplay.h"
+#include "Const/ConstColor.h"
+#include "Const/ConstMission.h"
+#include "Engine/Controls/CtlText.h"
+#include "Ui/Game/Hud/GmHud.h"
+#include "Ui/Game/Hud/GmHudPlace.h"
+#include "Ui/Kit/UiKit.h"
+#include "Ui/Kit/UiLanguage.h"
+#include "Ui/Kit/UiLook.h"
+#include "Ui/Kit/UiStack.h"
+
+namespace {
+
+// A side of the match, by its index as id: its cape, name, region, rank and rating.
+class Card : public UiStackWindow {
+public:
+    static void ChooseBase(FrBaseQuery& query) { *query.base = UiCtlTipProc; }
+    enum Timer : uint32_t { kAppears, kVanishes };
+
+private:
+    enum Child { kName, kRegion, kNumbers, kFigure };
+    static constexpr float kSide = 96;
+
+    void OnCreate(UserWord) override {
+        constexpr TextId kTextNumber = 4, kTextUnranked = 537, kTextRank = 531, kTextTournamentRank = 61746;
+        constexpr uint32_t kFontList = 7, kFirstRating = 1000;
+        const auto member = uint32_t(FrameGetId(Frame()));
+        GmIgnoreMouse(Frame());
+        auto add = [&](Child id, uint32_t font, CodedString text) {
+            FrameSetFont(FrameCreate(Frame(), kUiStacked, id, CtlTextProc, UserWord(text)), font);
+        };
+        add(kName, kUiFontLabel, MsCliMemberGetNameText(member));
+        if (const TextId region = UiRegionTextId(int32_t(MsCliMemberGetValue(member))); region != kTextNone)
+            add(kRegion, kFontList, TextEncodeId(region));
+        const uint32_t rank = MsCliMemberGetValueA(member), rating = MsCliMemberGetValueB(member);
+        add(kNumbers, kUiFontText,
+            TextEncodeFormat(MsCliGetMapType() == kMapTypeTournamentBattle ? kTextTournamentRank : kTextRank,
+                             {{10, rank ? TextEncodeFormat(kTextNumber, {{1, rank}}) : TextEncodeId(kTextUnranked)},
+                              {1, rating ? rating : kFirstRating}}));
+        //DOLL
+        FrameSetAlpha(Frame(), 0);
+    }
+    void OnTimer(const FrTimer& timer) override {
+        if (timer.id == kVanishes) return FrameFade(Frame(), kFrFadeDestroys, 1, 0, 0.5f);
+        FrameFade(Frame(), 0, 0, 1, 1);
+        FrameSetTimer(Frame(), kVanishes, 10);
+    }
+    void OnMeasure(const FrMeasure& measure) override { *measure.wanted = {300, kSide}; }
+    void Stack(UiStack& stack) const override {
+        stack.Place(Get(kFigure), kUiColumn, UiFixed(kSide, kSide));
+        stack.Gap(kMarginsLeft, 8);
+        stack.Place(Get(kName), kUiLine, {kMarginsMaxHeight, 0, 2 * FrameFontGetHeight(kUiFontLabel)});
+        for (Child id : {kRegion, kNumbers}) {
+            stack.Gap(kMarginsTop, 4);
+            stack.Place(Get(id), kUiLine);
+        }
+    }
+};
+
+// Several sides can have the same key. The best come first, those without a rank last.
+std::vector<uint32_t> ListMembers() {
+    std::map<uint32_t, uint32_t> seen;
+    std::vector<uint32_t> members;
+    for (uint32_t key : MsCliMemberListKeys()) members.push_back(MsCliMemberFind(key, seen[key]++));
+    std::ranges::stable_sort(members, {}, [](uint32_t member) { return MsCliMemberGetValueA(member) - 1; });
+    return members;
+}
+
+class Match : public UiWindow {
+    void OnCreate(UserWord) override {
+        GmIgnoreMouse(Frame());
+        m_members = ListMembers();
+        m_left = m_members.size();
+        float delay = 2;
+        for (uint32_t member : m_members) {
+            FrameSetTimer(FrameCreate(Frame(), kFrArrangedByParent, int32_t(member), UiWindowProc<Card>), Card::kAppears, delay);
+            if (m_members.size() > 2) delay += 0.2f;
+        }
+    }
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.code == kFrNotifyDestroyed && !--m_left && !FrameIsDestroying(Frame())) FrameSetTimer(Frame(), 0, 0);
+    }
+    void OnTimer(const FrTimer&) override { FrameDestroy(Frame()); }
+    void OnArrange(const FrArrange& area) override {
+        const size_t count = m_members.size();
+        const float radius = count <= 2 ? 100 : count <= 4 ? 200 : 240;
+        for (size_t i = 0; i < count; ++i) {
+            const HFrame card = Get(int32_t(m_members[i]));
+            if (!card) continue;
+            const float angle = 2 * std::numbers::pi_v<float> * float(i) / float(count);
+            const Vec2 size = FrameMeasure(card, area.Size());
+            FrameSetRect(card, {(area.width - size.x) / 2 + radius * std::sin(angle), (area.height - size.y) / 2 + radius * std::cos(angle)}, size);
+        }
+    }
+
+    std::vector<uint32_t> m_members;
+    size_t m_left = 0;
+};
+
+}  // namespace
+
+void GmMatchCreate(HFrame view, int32_t childId) {
+    constexpr uint32_t kMapTypeTeamArena = 12;
+    const uint32_t type = MsCliGetMapType();
+    const bool isMatch = type == kMapTypeArena || type == kMapTypeTeamArena || type == kMapTypeTournamentBattle;
+    if (isMatch && MsCliGetInstanceType() == kInstanceField && MsCliGetMemberCount() > 1)
+        FrameCreate(view, kFrFillsParent | kFrTopLevel, childId, UiWindowProc<Match>);
+}

@@ -1,0 +1,168 @@
+#include "Client/Char/ChCli.h"
+#include "Client/Mission/MsCli.h"
+#include "Client/Mission/MsCliDisplay.h"
+#include "Client/Mission/MsCliLists.h"
+#include "Client/Party/PyCli.h"
+#include "Client/Party/PyCliEntry.h"
+#include "Const/ConstMission.h"
+#include "Const/ConstTime.h"
+#include "Engine/Controls/CtlBtn.h"
+#include "Engine/Controls/CtlText.h"
+#include "Engine/Graphics/GrFont.h"
+#include "Ui/Game/Common/GmNotices.h"
+#include "Ui/Game/Hud/GmHud.h"
+#include "Ui/Game/Hud/GmHudPlace.h"
+#include "Ui/Kit/UiKit.h"
+#include "Ui/Kit/UiLook.h"
+#include "Ui/Kit/UiStack.h"
+
+namespace {
+
+struct LineDef {
+    enum Timer { kNoTimer, kCountsDown, kMissionClock };
+    CodedString text;
+    Timer timer = kNoTimer;
+    uint32_t seconds = 0;
+    bool hasPanel = true;
+    bool canEnter = false;  // a tournament: that is urgent
+    bool canCancel = false, canView = false;
+    uint32_t tournament = 0;
+};
+
+class Line : public UiStackWindow {
+    enum Child { kEnter, kCancel, kView, kTime, kText };
+
+    void OnCreate(UserWord param) override {
+        constexpr TextId kTextEnter = 1210, kTextCancel = 24, kTextView = 63139;
+        m_def = *reinterpret_cast<const LineDef*>(param);
+        m_left = m_def.seconds;
+        GmIgnoreMouse(Frame());
+        if (m_def.text && *m_def.text) CtlTextSetText(AddText(kText, kCtlTextIsCentered), m_def.text);
+        if (m_def.canEnter) AddButton(kEnter, kTextEnter);
+        if (m_def.canCancel) AddButton(kCancel, kTextCancel);
+        if (m_def.canView) {
+            bool isOpen = false;
+            FrameBroadcast(kGmQueryTournamentsOpen, isOpen);
+            FrameEnable(AddButton(kView, kTextView), !isOpen);
+            Listen(kGmTournamentsOpen, [this](bool isNowOpen) { FrameEnable(Get(kView), !isNowOpen); });
+        }
+        if (m_def.timer == LineDef::kNoTimer) return;
+        AddText(kTime, kCtlTextIsOneLine);
+        OnTimer({});
+    }
+    void OnCreated() override {
+        constexpr GrArgb kUrgent = 0x40FF0000;
+        if (m_def.hasPanel) FrameHandlerPush(Frame(), UiCtlTipProc, 0);
+        if (m_def.hasPanel && m_def.canEnter) UiCtlSetBodyColor(Frame(), kUrgent);
+    }
+    void OnGetInsets(FrInsets& insets) override { insets = {7, 9, 7, 9}; }
+
+    HFrame AddText(Child id, uint32_t style) const {
+        const HFrame text = FrameCreate(Frame(), kUiStacked | style, id, CtlTextProc);
+        FrameSetFont(text, kUiFontLabel);
+        CtlTextSetGlyphFlags(text, kGrTextOutline);
+        return text;
+    }
+    HFrame AddButton(Child id, TextId text) const {
+        return FrameCreate(Frame(), kUiStacked | kUiBtnHasFace, id, UiCtlBtnProc, UserWord(TextEncodeId(text)));
+    }
+
+    void OnTimer(const FrTimer& timer) override {
+        constexpr uint32_t kHurry = 30;
+        m_left = std::max(m_left - timer.seconds, 0.0);
+        const bool countsDown = m_def.timer == LineDef::kCountsDown;
+        const auto seconds = uint32_t(std::lround(countsDown ? m_left : MsCliGetClockTime().value_or(0) / 1000.0));
+        if (CtlAssign(m_shown, seconds)) CtlTextSetText(Get(kTime), ConstTimeFormatDuration(seconds));
+        if (Get(kEnter) && countsDown && CtlAssign(m_flashes, seconds <= kHurry)) CtlBtnSetBlinking(Get(kEnter), 0.5f);
+        FrameSetTimer(Frame(), 0, 0.25f);
+    }
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.code != kCtlBtnActivated) return;
+        if (notify.childId == kEnter) FrameBroadcast(kGmEnterTournament, m_def.tournament);
+        if (notify.childId == kView) FrameBroadcast(kGmOpenTournament, m_def.tournament);
+        if (notify.childId != kCancel) return;
+        FrameEnable(notify.child, false);
+        PyCliCancelEntry();
+    }
+    void Stack(UiStack& stack) const override {
+        stack.Place(Get(kText), kUiCenteredLine, {kMarginsMaxWidth, 300});
+        if (Get(kText) && Get(kTime)) stack.Gap(kMarginsTop, 4);
+        stack.Place(Get(kTime), kUiCenteredLine);
+        if (Get(kView) || Get(kEnter) || Get(kCancel)) stack.Gap(kMarginsTop, 4);
+        for (Child id : {kView, kEnter, kCancel}) stack.Place(Get(id), kUiCenteredLine, {kMarginsMinWidth, 100});
+    }
+
+    LineDef m_def = {};
+    double m_left = 0;
+    uint32_t m_shown = UINT32_MAX;
+    bool m_flashes = false;
+};
+
+class Status : public UiStackWindow {
+    enum Child { kParty = 1, kTournament, kClock };
+
+    void OnCreate(UserWord) override {
+        GmIgnoreMouse(Frame());
+        Listen(kPartyGuideModeChanged, &Status::ShowWaiting);
+        Listen(kPartyStatusLine, [this](const PartyStatusLine& line) {
+            ShowUnlessEmpty(kParty, {.text = line.text, .seconds = line.time, .canCancel = line.canCancel});
+        });
+        Listen(kPartyEnteringChanged, [this](bool isEntering) {
+            if (isEntering) return;
+            Remove(kParty);
+            if (PyCliIsInGuideMode()) ShowWaiting(true);
+        });
+        Listen(kMsReminder, [this](const MsReminder& reminder) {
+            ShowUnlessEmpty(kTournament, {.text = reminder.text, .seconds = reminder.secondsLeft, .canEnter = bool(reminder.icon & 1),
+                                          .canCancel = bool(reminder.icon & 2), .canView = bool(reminder.icon & 4),
+                                          .tournament = reminder.tournament});
+        });
+        Listen(kMsClockShown, [this](const MsClockShown& clock) {
+            const bool canCancel = MsCliGetInstanceType() == kInstanceTown && MsCliGetMapType() != kMapTypeGuildHall &&
+                                   PyCliGetOwnPartyId() && PyCliIsLeader();
+            Show(kClock, {.text = clock.caption, .timer = clock.flag1 ? LineDef::kNoTimer : LineDef::kMissionClock,
+                          .hasPanel = clock.flag0, .canCancel = canCancel});
+        });
+        Listen(kMsClockRemoved, [this] { Remove(kClock); });
+    }
+
+    // For the leader, who is choosing a battle.
+    void ShowWaiting(bool isWaiting) {
+        constexpr TextId kTextWaitingFor = 59834;
+        if (PyCliIsLeader()) return;
+        if (!isWaiting) return Remove(kParty);
+        const auto& players = PyCliGetParty(PyCliGetOwnPartyId()).players;
+        const CodedString name = players.empty() ? nullptr : ChCliPlayerGetNameText(players.front().number);
+        Show(kParty, {TextEncodeFormat(kTextWaitingFor, {{10, name && *name ? name : TextEncodeId(kTextUnknown)}})});
+    }
+    void ShowUnlessEmpty(Child id, LineDef line) const {
+        if (line.seconds) line.timer = LineDef::kCountsDown;
+        line.text && *line.text ? Show(id, line) : Remove(id);
+    }
+    void Show(Child id, const LineDef& line) const {
+        Remove(id);
+        FrameCreate(Frame(), kUiStacked, id, UiWindowProc<Line>, UserWord(&line));
+    }
+    void Remove(Child id) const {
+        DestroyChild(id);
+        Restack();
+    }
+
+    void Stack(UiStack& stack) const override {
+        for (Child id : {kParty, kClock, kTournament}) {
+            if (!Get(id)) continue;
+            stack.Place(Get(id), kUiCenteredLine);
+            stack.Gap(kMarginsTop, 10);
+        }
+    }
+    void OnMeasure(const FrMeasure& measure) override {
+        UiStackWindow::OnMeasure(measure);
+        *measure.wanted = {std::max(measure.wanted->x, measure.width), std::max(measure.wanted->y, measure.height)};
+    }
+};
+
+}  // namespace
+
+UserWord GmMissionStatusProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<Status>(msg, data, result);
+}

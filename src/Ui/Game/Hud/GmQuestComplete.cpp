@@ -1,0 +1,167 @@
+#include "Client/ChatLine.h"
+#include "Client/Mission/MsCli.h"
+#include "Client/Party/PyCli.h"
+#include "Const/ConstMission.h"
+#include "Engine/Archive/File.h"
+#include "Engine/Controls/CtlModel.h"
+#include "Engine/Controls/CtlTextMl.h"
+#include "Ui/Game/Hud/GmHud.h"
+#include "Ui/Game/Hud/GmHudPlace.h"
+#include "Ui/Kit/UiKit.h"
+#include "Ui/Kit/UiLook.h"
+#include "Ui/Kit/UiStack.h"
+
+namespace {
+
+struct Celebration {
+    uint32_t model = 0;  // none
+    uint32_t sequence = 0;
+};
+constexpr uint32_t kHardModeModel = 293044;
+constexpr uint32_t kFirstGoal = 0xEED59343, kSecondGoal = 0xEFFC3528, kTwoGoals = 0x36375250;
+
+// Missions of the later worlds are rated from 1 to 3.
+Celebration ForRating(uint32_t rating) {
+    constexpr uint32_t kRatings[] = {0x31E4DA33, kTwoGoals, 0x3000A470};
+    const uint32_t world = MsCliGetMapRegionKind();
+    if (rating < 1 || rating > 3 || (world != 2 && world != 4 && world != 5)) return {};
+    if (PyCliGetOption()) return {kHardModeModel, rating == 1 ? kFirstGoal : kRatings[rating - 1]};
+    return {world == 2 ? 175190u : 229493u, kRatings[rating - 1]};
+}
+
+// Those of the first have a goal and a bonus, a bit each.
+Celebration ForGoals(uint32_t before, uint32_t now) {
+    constexpr uint32_t kModel = 9179, kGoalAfterBonus = 0xCB8A2E7F, kBonusAfterGoal = 0xB23844D1;
+    constexpr uint32_t kOfAll[] = {0, kFirstGoal, kSecondGoal, kTwoGoals};
+    if (MsCliGetMapRegionKind() > 1) return {};
+    if (PyCliGetOption()) return (before | now) & 3 ? Celebration{kHardModeModel, kOfAll[(before | now) & 3]} : Celebration{};
+    if (now & 1) return {kModel, before & 2 ? kGoalAfterBonus : kFirstGoal};
+    if (now & 2) return {kModel, before & 1 ? kBonusAfterGoal : kSecondGoal};
+    return {};
+}
+
+Celebration CelebrationOf(const GmCompletion& completion) {
+    constexpr uint32_t kDone = 0x35E6AE29;
+    switch (completion.kind) {
+        case GmCompletion::kQuest: return {301094, kDone};
+        case GmCompletion::kChallenge: return {301107, kDone};
+        case GmCompletion::kMission: return ForRating(completion.record.flagsA);
+        case GmCompletion::kGoals: return ForGoals(completion.record.flagsA, completion.record.flagsB);
+        default: return {kHardModeModel, 0xD08981E2};
+    }
+}
+
+// Experience, gold and skill points.
+CodedString SpecialText(const ChCliReward& reward) {
+    const auto [experience, gold, points] = reward.values;
+    if (!experience) return TextEncodeId(kTextUnknown);
+    if (gold && points) return TextEncodeFormat(61803, {{1, experience}, {2, gold}, {3, points}});
+    if (gold || points) return TextEncodeFormat(gold ? 61802 : 64899, {{1, experience}, {2, gold + points}});
+    return TextEncodeFormat(1237, {{1, experience}});
+}
+
+CodedString RewardText(TextId text, const ChCliReward& reward) {
+    constexpr TextId kUnits[] = {kTextUnknown, 33633, 33635, 33634};
+    const TextId map = MsCliGetMapId() < kConstMaps ? ConstMissionGet(MsCliGetMapId()).name : kTextUnknown;
+    return TextEncodeFormat(text, {{1, reward.values[0]}, {2, reward.values[1]}, {3, reward.values[2]},
+                                   {10, TextEncodeId(kUnits[reward.kind < std::size(kUnits) ? reward.kind : 0])},
+                                   {11, TextEncodeId(map)}});
+}
+
+class QuestComplete : public UiWindow {
+    enum Child { kTitle, kRewards, kModel };  // each has a timer of its number, for its end
+    static constexpr uint32_t kTimerCheck = 3;
+
+    void OnCreate(UserWord) override {
+        GmIgnoreMouse(Frame());
+        FrameSetTimer(Frame(), kTimerCheck, 1);
+    }
+    bool OnMessage(uint32_t code, void* data, void*) override {
+        constexpr TextId kTextGoalReached = 1235, kTextBonusReached = 1236;
+        if (code != GmQuestCompleteShow) return false;
+        const GmCompletion completion = GmQuestCompleteShow.Read(data);
+        const ChCliCompletion& record = completion.record;
+        for (Child id : {kTitle, kRewards, kModel}) {
+            FrameKillTimer(Frame(), id);
+            DestroyChild(id);
+        }
+        Play(CelebrationOf(completion));
+        if (record.title && *record.title) {
+            AddText(kTitle, record.title);
+            Tell(record.title);
+        }
+        if (completion.kind == GmCompletion::kGoals && record.flagsB & 1) Tell(TextEncodeId(kTextGoalReached));
+        if (completion.kind == GmCompletion::kGoals && record.flagsB & 2) Tell(TextEncodeId(kTextBonusReached));
+        if (!record.rewards.empty()) ListRewards(record.rewards, completion.kind != GmCompletion::kQuest);
+        return true;
+    }
+    static void Tell(CodedString text) { CommCliShowCodedText(kChatSystem, text); }
+
+    // A file that hasn't come yet has no sequences: the texts do without it.
+    void Play(const Celebration& celebration) const {
+        constexpr GrColorBytes kWhite = {255, 255, 255};
+        if (!celebration.model) return;
+        const FileName name = FileIdToName(celebration.model);
+        const Owned model(ModelCreate(name, {}, kModelFullDetail | kModelNoImpostor | kModelIsSilent));
+        const ModelSequenceRange found = model ? ModelFindSequences(model, celebration.sequence) : ModelSequenceRange{};
+        if (!found.count) return;
+        const HFrame view = FrameCreate(Frame(), kFrView | kFrFillsParent, kModel, Ctl3dModelProc);
+        GmIgnoreMouse(view);
+        FrameSetSortKey(view, -1);
+        Ctl3dModelSetFieldOfView(view, 1.309f);
+        Ctl3dModelSetEye(view, {0, 250, -35});
+        Ctl3dModelSetLight(view, {{1, -1, 1}, kWhite, 1, kWhite, 0.5f});
+        Ctl3dModelSetModel(view, name);
+        Ctl3dModelPlaySequence(view, {4, celebration.sequence});
+        FrameSetTimer(Frame(), kModel, ModelGetSequenceInfo(model, found.first).seconds);
+    }
+    void AddText(Child id, CodedString text) const {
+        constexpr float kSeconds = 7;
+        const HFrame panel = FrameCreate(Frame(), kUiStacked, id, CtlTextMlProc);
+        FrameSetFont(panel, id == kTitle ? kUiFontTitle : kUiFontButton);
+        FrameHandlerPush(panel, UiCtlTipProc, 0);
+        GmIgnoreMouse(panel);
+        CtlTextMlSetText(panel, text);
+        FrameFade(panel, kFrFadeFromStart, 0, 1, 1);
+        FrameSetTimer(Frame(), id, kSeconds);
+    }
+    void ListRewards(std::span<const ChCliReward> rewards, bool tells) const {
+        constexpr TextId kTextHeading = 33631, kTextBreak = 2, kTextLine = 33630, kTextChatLine = 33632;
+        if (rewards[0].kind == ChCliReward::kSpecial) {
+            AddText(kRewards, SpecialText(rewards[0]));
+            if (tells) Tell(SpecialText(rewards[0]));
+            return;
+        }
+        CodedString list = TextEncodeId(kTextHeading);
+        for (const ChCliReward& reward : rewards) {
+            list = TextConcat(TextAppendId(list, kTextBreak), RewardText(kTextLine, reward));
+            if (tells) Tell(RewardText(kTextChatLine, reward));
+        }
+        AddText(kRewards, list);
+    }
+
+    void OnTimer(const FrTimer& timer) override {
+        if (timer.id == kModel)
+            DestroyChild(kModel);
+        else if (timer.id != kTimerCheck)
+            FrameFade(Get(int32_t(timer.id)), kFrFadeDestroys, 1, 0, 1);
+        else if (FrameEnumChild(Frame(), FrEnum::kFirst))
+            FrameSetTimer(Frame(), kTimerCheck, 1);
+        else
+            FrameDestroy(Frame());
+    }
+    void OnArrange(const FrArrange& area) override {
+        const float bar = GmCinematicBarHeight(area.Size());
+        UiStack stack(area.Size(), false);
+        stack.Gap(kMarginsTop, bar + 70);
+        stack.Gap(kMarginsBottom, bar + 60);
+        stack.Place(Get(kTitle), kMarginsTop | kMarginsCenter);
+        stack.Place(Get(kRewards), kMarginsBottom | kMarginsCenter);
+    }
+};
+
+}  // namespace
+
+UserWord GmQuestCompleteProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<QuestComplete>(msg, data, result);
+}

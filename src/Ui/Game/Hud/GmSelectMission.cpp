@@ -1,0 +1,142 @@
+#include "Client/Party/PyCliEntry.h"
+#include "Const/ConstMission.h"
+#include "Engine/Controls/CtlBtn.h"
+#include "Engine/Controls/CtlDropList.h"
+#include "Engine/Controls/CtlFrameList.h"
+#include "Engine/Controls/CtlText.h"
+#include "Engine/Controls/CtlTextMl.h"
+#include "Engine/Controls/CtlView.h"
+#include "Ui/Controls/UiIcon.h"
+#include "Ui/Game/Hud/GmHud.h"
+#include "Ui/Game/Hud/GmHudPlace.h"
+#include "Ui/Kit/UiKit.h"
+#include "Ui/Kit/UiStack.h"
+#include "Ui/Widgets/GmCtlSelection.h"
+#include "Ui/Widgets/UiSmall.h"
+#include "Base/rtl/Random.h"
+
+namespace {
+
+constexpr uint32_t kAnyMap = 0;
+CodedString NameOf(uint32_t map) {
+    constexpr TextId kTextAnyMap = 841;
+    return TextEncodeId(map == kAnyMap ? kTextAnyMap : ConstMissionGet(map).name);
+}
+
+HFrame AddDescription(HFrame parent, int32_t id, TextId text) {
+    const CtlViewChild content = {0, CtlTextMlProc, UserWord(TextEncodeId(text))};
+    return FrameCreate(parent, kFrArrangedByParent | kCtlViewHasBarRight, id, UiViewProc, UserWord(&content));
+}
+
+class Row : public UiStackWindow {
+public:
+    static constexpr uint32_t kDoubleClicked = 8;
+
+private:
+    enum Child { kHighlight, kDescription, kName, kPicture };
+    static constexpr float kHeight = 100;
+
+    void OnCreate(UserWord param) override {
+        constexpr TextId kTextAnyMapTold = 840;
+        const auto map = uint32_t(param);
+        FrameSetSortKey(FrameCreate(Frame(), kFrFillsParent, kHighlight, GmCtlSelectionProc), -1);
+        GmIgnoreMouse(CtlViewGetContent(
+            AddDescription(Frame(), kDescription, map == kAnyMap ? kTextAnyMapTold : ConstMissionGet(map).description)));
+        FrameCreate(Frame(), kUiStacked | kCtlTextIsOneLine, kName, UiCtlHeadingTextProc, UserWord(NameOf(map)));
+        FrameCreate(Frame(), kFrArrangedByParent | kUiMissionImageHasNoCaption, kPicture, UiMissionImageProc, map);
+        GmForEachChild(Frame(), GmIgnoreMouse);
+    }
+    void OnMouseOver(bool isOver) override { SelectionSetHovered(Get(kHighlight), isOver); }
+    void OnMouseDown(const FrameMouseMsg& mouse) override {
+        if (CtlNotify(Frame(), kCtlListItemWantsSelect) && mouse.isDoubleClick) CtlNotify(Frame(), kDoubleClicked);
+    }
+    bool OnMessage(uint32_t code, void*, void*) override {
+        if (code == CtlListItemSelect || code == CtlListItemDeselect) SelectionSetSelected(Get(kHighlight), code == CtlListItemSelect);
+        return true;
+    }
+    void OnMeasure(const FrMeasure& measure) override { *measure.wanted = {measure.width, kHeight}; }
+    void Stack(UiStack& stack) const override {
+        constexpr float kMargin = 6;
+        stack.Gap(kMarginsLeft | kMarginsRight | kMarginsTop | kMarginsBottom, kMargin);
+        stack.Place(Get(kPicture), kUiColumn, UiFixed(kHeight - 2 * kMargin, kHeight - 2 * kMargin));
+        stack.Gap(kMarginsLeft, LineHeight() / 2);
+        stack.Place(Get(kName), kUiRow);
+        stack.Gap(kMarginsTop, 4);
+        stack.Place(Get(kDescription), kMarginsFill);
+    }
+};
+
+class SelectMission : public UiWindow {
+    enum Child { kAccept, kCancel, kMaps, kChosenMap, kOptionsLabel, kOptions, kOptionTold };
+    static constexpr TextId kTextAnyOptionTold = 839;
+
+    void OnCreate(UserWord param) override {
+        constexpr TextId kTextAccept = 31436, kTextCancel = 24, kTextOptions = 837, kTextAnyOption = 838;
+        m_choices = *reinterpret_cast<const PartyMissionChoices*>(param);
+        EdCheck(!m_choices.maps.empty() && !m_choices.options.empty());
+        auto add = [&](Child id, uint32_t style, FrameProc proc, TextId text) {
+            return FrameCreate(Frame(), kUiStacked | style, id, proc, text ? UserWord(TextEncodeId(text)) : 0);
+        };
+        add(kAccept, kUiBtnHasFace, UiCtlBtnProc, kTextAccept);
+        add(kCancel, kUiBtnHasFace, UiCtlBtnProc, kTextCancel);
+        add(kChosenMap, kCtlTextIsOneLine, UiCtlHeadingTextProc, 0);
+        add(kOptionsLabel, kCtlTextIsOneLine, CtlTextProc, kTextOptions);
+        const HFrame options = add(kOptions, 0, UiCtlDropListProc, 0);
+        CtlDropListAddItem(options, {TextEncodeId(kTextAnyOption), 0});
+        for (const auto& option : m_choices.options) CtlDropListAddItem(options, {TextEncodeId(option.name), 0});
+        CtlDropListSelect(options, 0);
+        AddDescription(Frame(), kOptionTold, kTextAnyOptionTold);
+
+        const CtlViewChild list = {kCtlListMovesSelection | kCtlListSelectsFirst, CtlFrameListSelectProc};
+        const HFrame maps = FrameCreate(Frame(), kFrArrangedByParent | kCtlViewHasBarRight, kMaps, UiViewProc, UserWord(&list));
+        FrameHandlerPush(maps, UiCtlImageBorderProc, 0);
+        CtlFrameListAddItem(maps, {0, kAnyMap, UiWindowProc<Row>, kAnyMap});
+        for (uint32_t map : m_choices.maps)
+            if (map < kConstMaps && !CtlFrameListGetItem(maps, int32_t(map)))
+                CtlFrameListAddItem(maps, {0, int32_t(map), UiWindowProc<Row>, map});
+        FrameSetMinSize(Frame(), 360, 380);
+    }
+
+    void Accept() const {
+        auto any = [](const auto& list) { return list[RandomGetU32() % list.size()]; };
+        const auto map = uint32_t(CtlFrameListGetSelection(Get(kMaps)).id);
+        const auto option = size_t(CtlDropListGetSelection(Get(kOptions)));
+        const GmMissionPick pick = {map == kAnyMap ? any(m_choices.maps) : map,
+                                    (option ? m_choices.options[option - 1] : any(m_choices.options)).value};
+        if (CtlNotify(Frame(), kGmMissionPicked, UserWord(&pick))) FrameDestroy(Frame());
+    }
+    void OnChildNotify(const FrNotify& notify) override {
+        auto is = [&](Child child, uint32_t code) { return notify.childId == child && notify.code == code; };
+        const auto value = uint32_t(FrameValue(notify.data));
+        if (is(kOptions, kCtlDropListChosen))
+            CtlTextMlSetText(Get(kOptionTold), TextEncodeId(value ? m_choices.options[value - 1].description : kTextAnyOptionTold));
+        if (is(kMaps, kCtlListSelected)) CtlTextSetText(Get(kChosenMap), NameOf(value));
+        if (is(kCancel, kCtlBtnActivated)) FrameDestroy(Frame());
+        if (is(kAccept, kCtlBtnActivated) ||
+            (is(kMaps, kCtlListItemNotified) && FrameData<FrNotify>(notify.data).code == Row::kDoubleClicked))
+            Accept();
+    }
+
+    void OnArrange(const FrArrange& area) override {
+        UiStack buttons(area.Size(), false), stack = buttons;
+        float strip = 0;
+        for (Child id : {kCancel, kAccept})
+            strip = std::max(strip, buttons.Place(Get(id), kMarginsBottom | kMarginsRight | kMarginsUseWidth, {kMarginsMinWidth, 100}).Height());
+        stack.Gap(kMarginsBottom, strip);
+        stack.Place(Get(kOptionTold), kUiLastRow, {kMarginsFixedHeight, 0, 56});
+        for (Child id : {kOptions, kOptionsLabel, kChosenMap}) {
+            stack.Gap(kMarginsBottom, 4);
+            stack.Place(Get(id), kUiLastRow);
+        }
+        stack.Gap(kMarginsBottom, 8);
+        stack.Place(Get(kMaps), kMarginsFill);
+    }
+
+    PartyMissionChoices m_choices;
+};
+
+}  // namespace
+
+UserWord GmSelectMissionProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<SelectMission>(msg, data, result);
+}

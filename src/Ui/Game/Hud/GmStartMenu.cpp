@@ -1,0 +1,361 @@
+#include "Const/ConstKey.h"
+#include "Engine/Controls/CtlText.h"
+#include "Engine/Graphics/GrFont.h"
+#include "Settings/Pref.h"
+#include "Ui/Game/Common/GmDrag.h"
+#include "Ui/Game/Hud/GmHud.h"
+#include "Ui/Game/Hud/GmHudPlace.h"
+#include "Ui/Kit/UiLook.h"
+#include "Ui/Kit/UiPicture.h"
+#include "Ui/Kit/UiStack.h"
+#include "Ui/Widgets/GmCtlSelection.h"
+#include "Ui/Widgets/UiSmall.h"
+#include "Ui/Widgets/UiTip.h"
+
+namespace {
+
+constexpr uint32_t kFontList = 7;
+constexpr float kIconSize = 24;
+// Both have four images of each picture: plain, lit, held, and held and lit.
+UiImages s_icons(143781, {24, 24}, {256, 256}, 72);
+UiImages s_button(143780, {128, 27}, {128, 128}, 4);
+
+// Tells a click from the start of a drag.
+class Press {
+public:
+    void Begin(const FrameMouseMsg& mouse) { *this = {}, m_start = Vec2{mouse.x, mouse.y}; }
+    // True, once: it has become a drag.
+    bool Leaves(const FrameMouseMsg& mouse, float distance) {
+        if (!m_start || m_isDrag || !(mouse.heldButtons & 1)) return false;
+        return m_isDrag = std::hypot(mouse.x - m_start->x, mouse.y - m_start->y) >= distance;
+    }
+    bool IsDrag() const { return m_isDrag; }
+    bool IsHeld() const { return m_start && !m_isDrag; }
+    bool End() { return std::exchange(*this, {}).IsHeld(); }  // true: it was a click
+
+private:
+    std::optional<Vec2> m_start;
+    bool m_isDrag = false;
+};
+
+// An entry's picture: in its row, and under the pointer.
+class Icon : public UiWindow {
+public:
+    static constexpr CtlMessage<void(bool)> SetLit{76};
+    static void OnFirstUse() { s_icons.Load(); }
+    static void OnLastUse() { s_icons.Release(); }
+    static constexpr CtlMessage<void(bool)> SetHeld{77};
+
+private:
+    void OnCreate(UserWord entry) override {
+        m_image = 4 * GmStartMenuEntryGet(GmStartMenuEntry(entry)).imageGroup;
+        GmIgnoreMouse(Frame());
+    }
+    void OnPaint(const FrBuildContent& build) override {
+        if (build.Wants(kFrLayerImage)) s_icons.Draw(Frame(), build.Client(), m_image + m_isLit + 2 * m_isHeld, kFrLayerImage);
+    }
+    bool OnMessage(uint32_t code, void* data, void*) override {
+        if (CtlAssign(code == SetLit ? m_isLit : m_isHeld, data != nullptr)) FrameContentClear(Frame());
+        return true;
+    }
+
+    uint32_t m_image = 0;
+    bool m_isLit = false, m_isHeld = false;
+};
+
+// What rows and shortcuts share: a click chooses the entry, a drag carries its icon off.
+template <class Drag>
+class Draggable : public UiWindow {
+protected:
+    static constexpr int32_t kIcon = 0;
+    explicit Draggable(float dragDistance) : m_dragDistance(dragDistance) {}
+
+    void NotifyDropped(const FrameDragMsg& drag) const {
+        const Vec2 corner = {drag.x - kIconSize / 2, drag.y - kIconSize / 2};
+        GmStartMenuDrop drop = {m_entry, FrameMapPoint(Frame(), corner, FrameGetParent(Frame()))};
+        FrameNotifyParent(Frame(), kGmMenuDropped, &drop);
+    }
+    virtual void OnDropped(const FrameDragMsg& drag, uint32_t answer) = 0;
+
+    GmStartMenuEntry m_entry = kGmEntryNone;
+
+private:
+    void OnMouseDown(const FrameMouseMsg& mouse) override {
+        m_press.Begin(mouse);
+        Icon::SetHeld(Get(kIcon), true);
+    }
+    void OnMouseMove(const FrameMouseMsg& mouse) override {
+        if (!m_press.Leaves(mouse, m_dragDistance)) return;
+        Icon::SetHeld(Get(kIcon), false);
+        GmDragBegin(Frame(), Drag{m_entry});
+        FrameCursorAttach(0, UiWindowProc<Icon>, m_entry, {kIconSize, kIconSize}, {kIconSize / 2, kIconSize / 2});
+    }
+    void OnMouseUp(const FrameMouseMsg& mouse) override {
+        Icon::SetHeld(Get(kIcon), false);
+        if (m_press.End() && mouse.isInside) CtlNotify(Frame(), kGmMenuChosen, m_entry);
+    }
+    void OnDragMove(const FrameDragMsg& drag) override { GmDragShowAnswer(Frame(), drag); }
+    void OnDragEnd(const FrameDragMsg& drag) override {
+        m_press.End();
+        FrameClearCursor(Frame());
+        if (drag.result && *drag.result) OnDropped(drag, *drag.result);
+    }
+
+    const float m_dragDistance;
+    Press m_press;
+};
+
+class Shortcut : public Draggable<GmShortcutDrag> {
+public:
+    Shortcut() : Draggable(8) {}
+
+private:
+    void OnCreate(UserWord entry) override {
+        m_entry = GmStartMenuEntry(entry);
+        FrameCreate(Frame(), kFrFillsParent, kIcon, UiWindowProc<Icon>, entry);
+        FrameSetMouseFlags(Frame(), kFrTakesDrops, 0);
+        UiSetTip(Frame(), GmStartMenuEntryText(m_entry));
+    }
+    void OnMeasure(const FrMeasure& measure) override { *measure.wanted = {kIconSize, kIconSize}; }
+    void OnLayout(const FrPlaced& placed) override {
+        const auto [isLeft, isLow] = GmQuarter::Of(placed);
+        FrameSetTooltipPlacement(Frame(), (isLeft ? kFrTipRight : kFrTipLeft) | (isLow ? kFrTipTop : kFrTipBottom),
+                                 (isLeft ? kFrTipLeft : kFrTipRight) | (isLow ? kFrTipBottom : kFrTipTop));
+    }
+    void OnMouseOver(bool isOver) override {
+        Icon::SetLit(Get(kIcon), isOver);
+        FrameSetCursor(Frame(), isOver ? kFrCursorLink : kFrCursorArrow);
+    }
+    bool OnQueryDrop(const FrameDragMsg& drag) override {
+        if (GmDragAs<GmShortcutDrag>(drag)) *drag.result = kGmDropShortcut;
+        return true;
+    }
+    void OnDropped(const FrameDragMsg& drag, uint32_t answer) override {
+        if (answer == kGmDropShortcut) return NotifyDropped(drag);
+        if (answer == kGmDropMenuEntry) CtlNotify(Frame(), kGmMenuRemoved, m_entry);
+    }
+};
+
+class Row : public Draggable<GmMenuEntryDrag> {
+public:
+    static constexpr CtlMessage<void(bool)> SetLit{64};
+    Row() : Draggable(4) {}
+
+private:
+    enum Child { kHighlight = 1, kName, kKey };
+    static constexpr float kHeight = 26, kNameLeft = 32, kKeyColumn = 26;
+
+    void OnCreate(UserWord entry) override {
+        m_entry = GmStartMenuEntry(entry);
+        const bool isAvailable = GmStartMenuEntryAvailable(m_entry);
+        FrameSetAlpha(FrameCreate(Frame(), kUiStacked, kIcon, UiWindowProc<Icon>, entry), isAvailable ? 1 : 0.4f);
+        FrameSetSortKey(FrameCreate(Frame(), kFrFillsParent, kHighlight, GmCtlSelectionProc), -1);
+        AddText(kName, GmStartMenuEntryText(m_entry), isAvailable ? kUiLabelText : kUiCaptionOff);
+        if (const OsKeyCode key = GmCommandGetKey(GmStartMenuEntryGet(m_entry).command); key != kKeyCount)
+            AddText(kKey, ConstKeyGetName(key), isAvailable ? kUiQuietText : kUiCaptionOff);
+    }
+    void AddText(Child id, CodedString text, GrArgb color) const {
+        const HFrame label =
+            FrameCreate(Frame(), kUiStacked | kCtlTextIsMiddle | kCtlTextIsOneLine, id, CtlTextProc, UserWord(text));
+        FrameSetFont(label, kFontList);
+        CtlTextSetColor(label, color);
+    }
+    float WidthOf(Child id) const { return Get(id) ? FrameMeasure(Get(id), {}).x : 0; }
+    void OnMeasure(const FrMeasure& measure) override {
+        *measure.wanted = {kNameLeft + WidthOf(kName) + 12 + std::max(WidthOf(kKey), kKeyColumn) + 4, kHeight};
+    }
+    void OnArrange(const FrArrange& arrange) override {
+        FrameSetRect(Get(kIcon), {2, (arrange.height - kIconSize) / 2}, {kIconSize, kIconSize});
+        FrameSetRect(Get(kName), {kNameLeft, 0}, {WidthOf(kName), arrange.height});
+        if (const float width = WidthOf(kKey); Get(kKey))
+            FrameSetRect(Get(kKey), {arrange.width - 4 - std::max(width, (kKeyColumn + width) / 2), 0}, {width, arrange.height});
+    }
+    void OnMouseOver(bool isOver) override {
+        SelectionSetHovered(Get(kHighlight), isOver);
+        Icon::SetLit(Get(kIcon), isOver);
+    }
+    bool OnMessage(uint32_t code, void* data, void*) override {
+        if (code == SetLit) OnMouseOver(data);
+        return true;
+    }
+    void OnDropped(const FrameDragMsg& drag, uint32_t) override { NotifyDropped(drag); }
+};
+
+// What a child notifies of goes on upwards, with a drop's place as the parent sees it.
+void PassOn(HFrame frame, const FrNotify& notify) {
+    if (notify.code == kGmMenuChosen) FrameNotifyParent(frame, notify.code, notify.data);
+    if (notify.code != kGmMenuDropped) return;
+    GmStartMenuDrop drop = FrameData<GmStartMenuDrop>(notify.data);
+    drop.position = FrameMapPoint(frame, drop.position, FrameGetParent(frame));
+    FrameNotifyParent(frame, notify.code, &drop);
+}
+
+class Menu : public UiStackWindow {
+public:
+    // For the button, which keeps the mouse while the player slides from it onto a row.
+    static constexpr CtlMessage<void(Vec2)> ChooseAt{64}, LightAt{65};
+
+private:
+    void OnCreate(UserWord) override {
+        constexpr GmStartMenuEntry kLine = kGmEntryNone;
+        constexpr GmStartMenuEntry kOrder[] = {
+            kGmEntryLogOut, kGmEntryOptions, kGmEntryHelp, kLine, kGmEntryScoreChart, kGmEntryParty,
+            kGmEntryPartySearch, kGmEntryGuild, kGmEntryFriends, kLine, kGmEntryObserve, kGmEntryLeaveObserving,
+            kGmEntryMapWindow, kGmEntryWorldMap, kLine, kGmEntryQuestLog, kGmEntryDeckBuilder, kGmEntryAllBags,
+            kGmEntryInventory, kGmEntryAttributes};
+        for (int32_t lineId = kLine; GmStartMenuEntry entry : kOrder) {
+            if (entry == kLine)
+                FrameCreate(Frame(), kUiStacked, lineId++, UiCtlSeparatorProc);
+            else if (GmStartMenuEntryVisible(entry))
+                FrameCreate(Frame(), kUiStacked, int32_t(entry), UiWindowProc<Row>, entry);
+        }
+    }
+    void OnGetInsets(FrInsets& insets) override { insets = {8, 9, 8, 8}; }
+    void OnPaint(const FrBuildContent& build) override {
+        if (build.Wants(kFrLayerFace)) UiDrawPatch(Frame(), build.drawing, {143778, {64, 64}}, kFrLayerFace);
+    }
+    void Stack(UiStack& stack) const override {
+        GmForEachChild(Frame(), [&](HFrame row) { stack.Place(row, kUiRow); });
+    }
+    void OnMeasure(const FrMeasure& measure) override {
+        Vec2& wanted = *measure.wanted = {180, 0};
+        GmForEachChild(Frame(), [&](HFrame row) {
+            const Vec2 size = FrameMeasure(row, {});
+            wanted = {std::max(wanted.x, size.x), wanted.y + size.y};
+        });
+    }
+
+    void OnChildNotify(const FrNotify& notify) override { PassOn(Frame(), notify); }
+    bool OnMessage(uint32_t code, void* data, void*) override {
+        const Vec2 point = LightAt.Read(data);
+        for (uint32_t entry = 0; entry < kGmEntryNone && IsAlive(); ++entry) {
+            const HFrame row = Get(int32_t(entry));
+            if (!row) continue;
+            const FramePlace place = FrameGetPlacement(row);
+            const Vec2 at = {point.x - place.position.x, point.y - place.position.y};
+            const bool isThere = at.x >= 0 && at.x < place.size.x && at.y >= 0 && at.y < place.size.y;
+            Row::SetLit(row, isThere && code == LightAt);
+            if (isThere && code == ChooseAt) CtlNotify(Frame(), kGmMenuChosen, entry);
+        }
+        return true;
+    }
+};
+
+class Bar : public UiWindow {
+public:
+    static void OnFirstUse() { s_button.Load(); }
+    static void OnLastUse() { s_button.Release(); }
+
+private:
+    static constexpr int32_t kMenu = 0;
+
+    void OnCreate(UserWord) override {
+        FrameSetMouseFlags(Frame(), kFrTakesDrops, 0);
+        FrameSubscribe(Frame(), kFrLanguageChanged);
+        OnLanguageChanged({});
+    }
+    void OnLanguageChanged(const FrLanguage&) override {
+        constexpr TextId kTextMenu = 842;
+        FrameRequestText(Frame(), TextEncodeId(kTextMenu));
+    }
+    void OnTextReady(const FrTextReady& ready) override {
+        m_label = ready.text;
+        FrameContentClear(Frame());
+    }
+    void OnMeasure(const FrMeasure& measure) override { *measure.wanted = {84, 21}; }
+    void OnLayout(const FrPlaced& placed) override {
+        if (!CtlAssign(m_quarter, GmQuarter::Of(placed))) return;
+        FrameContentClear(Frame());
+        FrameInvalidateLayout(Frame());
+    }
+    void OnArrange(const FrArrange& arrange) override {
+        if (!Get(kMenu)) return;
+        const Vec2 size = FrameMeasure(Get(kMenu), {});
+        FrameSetRect(Get(kMenu), {m_quarter.isLeft ? -3 : arrange.width - size.x + 3, m_quarter.isLow ? arrange.height : -size.y}, size);
+    }
+
+    // Its sign is at the side of the screen's edge.
+    void OnPaint(const FrBuildContent& build) override {
+        constexpr float kSign = 22, kMargin = 6;
+        if (build.Wants(kFrLayerFace)) {
+            FrImagePlace place;
+            const Owned material(FrameImageListGetImage(s_button.List(), FrameIsMouseOver(Frame()) + 2 * bool(Get(kMenu)), place));
+            if (!m_quarter.isLeft) place.origin.x += place.size.x, place.size.x = -place.size.x;
+            FrameContentAddQuad(Frame(), build.Client(), material, place.size, place.origin, kFrLayerFace);
+        }
+        const FrRect rest = {m_quarter.isLeft ? kSign : kMargin, 0, build.width - (m_quarter.isLeft ? kMargin : kSign), build.height};
+        if (build.Wants(kFrLayerText))
+            FrameContentAddText(Frame(), {m_label, rest, kFrTextCenter | kFrTextMiddle | kFrTextOneLine, kFontList, 0, kUiPlainText});
+    }
+    void OnMouseOver(bool) override { FrameContentClear(Frame()); }
+
+    Vec2 InMenu(const FrameMouseMsg& mouse) const { return FrameMapPoint(Frame(), {mouse.x, mouse.y}, Get(kMenu)); }
+    void OnMouseDown(const FrameMouseMsg& mouse) override {
+        m_press.Begin(mouse);
+        if (Get(kMenu)) return Close();
+        FrameCreate(Frame(), kUiStacked, kMenu, UiWindowProc<Menu>);
+        FrameInvalidateLayout(Frame());
+        FrameContentClear(Frame());
+    }
+    void OnMouseMove(const FrameMouseMsg& mouse) override {
+        m_press.Leaves(mouse, 4);
+        if (m_press.IsDrag() && Get(kMenu)) Menu::LightAt(Get(kMenu), InMenu(mouse));
+    }
+    void OnMouseUp(const FrameMouseMsg& mouse) override {
+        if (std::exchange(m_press, {}).IsDrag() && Get(kMenu)) Menu::ChooseAt(Get(kMenu), InMenu(mouse));
+    }
+    bool OnQueryDrop(const FrameDragMsg& drag) override {
+        if (GmDragAs<GmShortcutDrag>(drag)) *drag.result = kGmDropMenuEntry;
+        return true;
+    }
+
+    void Close() const {
+        DestroyChild(kMenu);
+        FrameContentClear(Frame());
+    }
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.code == kFrNotifySize) FrameInvalidateLayout(Frame());
+        const bool isChoice = notify.code == kGmMenuChosen && GmStartMenuEntryEnabled(GmStartMenuEntry(FrameValue(notify.data)));
+        if (!isChoice && notify.code != kGmMenuDropped) return;
+        PassOn(Frame(), notify);
+        if (IsAlive()) Close();
+    }
+
+    std::u16string m_label;
+    GmQuarter m_quarter;
+    Press m_press;
+};
+
+uint32_t RecordOf(GmStartMenuEntry entry) { return GmStartMenuEntryGet(entry).iconPreference; }
+
+HFrame CreateShortcut(GmStartMenuEntry entry, HFrame parent, int32_t childId) {
+    if (const HFrame old = FrameGetChild(parent, childId)) FrameDestroy(old);
+    return FrameCreate(parent, 0, childId, UiWindowProc<Shortcut>, entry);
+}
+
+}  // namespace
+
+UserWord GmStartMenuBarProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Bar>(msg, data, result); }
+
+bool GmStartMenuIconShown(GmStartMenuEntry entry) { return !(PrefGetWindow(RecordOf(entry)).flags & kPrefWindowByForm); }
+
+HFrame GmStartMenuIconCreate(GmStartMenuEntry entry, HFrame parent, int32_t childId) {
+    const HFrame icon = CreateShortcut(entry, parent, childId);
+    FrameSetPlacementRecord(icon, PrefWindowToFrame(PrefGetWindow(RecordOf(entry))));
+    return icon;
+}
+
+void GmStartMenuIconPlace(GmStartMenuEntry entry, HFrame parent, int32_t childId, Vec2 position) {
+    const HFrame icon = CreateShortcut(entry, parent, childId);
+    const Vec2 room = FrameGetPlacement(icon).parentSize;
+    FrameSetRectAnchored(icon, position, {kIconSize, kIconSize},
+                         PrefWindowAnchor({position.x, position.y}, {kIconSize, kIconSize}, {room.x, room.y}));
+    PrefWindowRecord record = PrefGetWindowMerged(RecordOf(entry), FrameGetPlacementRecord(icon));
+    record.flags = (record.flags & ~kPrefWindowByForm) | kPrefWindowOpen;
+    PrefSetWindow(RecordOf(entry), record);
+}
+
+void GmStartMenuIconRemove(GmStartMenuEntry entry, HFrame parent, int32_t childId) {
+    if (const HFrame icon = FrameGetChild(parent, childId)) FrameDestroy(icon);
+    PrefSetWindow(RecordOf(entry), {kPrefWindowOpen | kPrefWindowByForm, 0, 0, 0, 0});
+}

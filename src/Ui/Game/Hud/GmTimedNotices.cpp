@@ -1,0 +1,205 @@
+#include "Client/Char/ChCli.h"
+#include "Client/Char/ChCliDialog.h"
+#include "Client/Char/ChCliSkills.h"
+#include "Client/ChatLine.h"
+#include "Const/ConstMission.h"
+#include "Engine/Archive/File.h"
+#include "Engine/Controls/CtlImg.h"
+#include "Engine/Controls/CtlTextMl.h"
+#include "Engine/Frame/FrModel.h"
+#include "Ui/Controls/Skill/GmCtlSkImage.h"
+#include "Ui/Controls/Skill/GmSk.h"
+#include "Ui/Controls/UiIcon.h"
+#include "Ui/Game/Common/GmRecent.h"
+#include "Ui/Game/Hud/GmHud.h"
+#include "Ui/Game/Hud/GmHudPlace.h"
+#include "Ui/Kit/UiKit.h"
+#include "Ui/Kit/UiLook.h"
+#include "Ui/Kit/UiPicture.h"
+#include "Ui/Kit/UiStack.h"
+#include "Ui/Widgets/UiFrameQueue.h"
+#include "View/Composite/Cps.h"
+
+namespace {
+
+// Fades in when its text is there and its queue lets it, stays for as long as it takes to read, and fades out.
+class TimedNotice : public UiStackWindow {
+protected:
+    static constexpr int32_t kPicture = 0, kText = 1;
+    explicit TimedNotice(float shortest) : m_shortest(shortest) {}
+
+    HFrame AddText(int32_t id, uint32_t font, uint32_t style = 0) const {
+        const HFrame text = FrameCreate(Frame(), kUiStacked | style, id, CtlTextMlProc);
+        FrameSetFont(text, font);
+        GmIgnoreMouse(text);
+        return text;
+    }
+    HFrame AddPicture(FrameProc proc, uint32_t style = 0, UserWord param = 0) const {
+        const HFrame picture = FrameCreate(Frame(), kFrArrangedByParent | style, kPicture, proc, param);
+        GmIgnoreMouse(picture);
+        return picture;
+    }
+    void AddImage(HGrTexture texture, Vec2 size, uint32_t style) const {
+        const Owned<HGrMaterial> material = UiMakeMaterial(texture, kFrStageFades);
+        CtlImgSetImage(AddPicture(CtlImgProc, style), {material, size});
+    }
+    virtual void OnAppear() = 0;
+
+    float m_seconds = 0;  // not known yet
+
+private:
+    static constexpr float kFade = 1;
+
+    void OnCreated() override { FrameSetAlpha(Frame(), 0); }
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.childId != kText || notify.code != kCtlTextMlArrived || m_seconds > 0) return;
+        m_seconds = std::max(m_shortest, GmTextDisplaySeconds(CtlTextMlGetTextAfterMark(notify.child)));
+        if (m_hasTurn) Appear();
+    }
+    bool OnMessage(uint32_t code, void*, void* result) override {
+        if (code == UiQueuedShow && !std::exchange(m_hasTurn, true) && m_seconds > 0) Appear();
+        if (code == kUiQueuedRemove) {
+            FrameData<uint32_t>(result) = 0;
+            Vanish();
+        }
+        return false;
+    }
+    void OnTimer(const FrTimer&) override {
+        Vanish();
+        FrameNotifyParent(Frame(), kUiQueuedMakesRoom);
+    }
+    void Appear() {
+        FrameFade(Frame(), 0, 0, 1, kFade);
+        FrameSetTimer(Frame(), 0, m_seconds + kFade);
+        FrameActivate(Frame());
+        OnAppear();
+    }
+    void Vanish() {
+        m_hasTurn = false;
+        FrameKillTimer(Frame(), 0);
+        FrameFade(Frame(), kFrFadeDestroys, 1, 0, kFade);
+    }
+
+    const float m_shortest;
+    bool m_hasTurn = false;
+};
+
+class UnlockBlurb : public TimedNotice {
+public:
+    UnlockBlurb() : TimedNotice(kShortest) {}
+    static void ChooseBase(FrBaseQuery& query) {
+        *query.base = UiCtlTipProc;
+        *query.style |= kFrTopLevel;
+        *query.baseFlags |= kUiTipHasClose;
+    }
+
+private:
+    static constexpr int32_t kHeader = 2, kName = 3;
+    static constexpr float kShortest = 6;
+    static constexpr struct {
+        TextId header, chatLine;
+    } kTexts[] = {{55785, 55786}, {1154, 1157}, {1155, 1158}, {1156, 1159}};
+
+    void OnCreate(UserWord param) override {
+        GmUnlock unlock = *reinterpret_cast<const GmUnlock*>(param);
+        m_kind = unlock.kind;
+        Picture(unlock);
+        m_name = unlock.name;
+        CtlTextMlSetText(AddText(kHeader, kUiFontTitle), TextEncodeId(kTexts[m_kind].header));
+        CtlTextMlSetText(AddText(kName, kUiFontLabel), unlock.name);
+        if (unlock.description && *unlock.description)
+            CtlTextMlSetText(AddText(kText, kUiFontText), unlock.description);
+        else
+            m_seconds = kShortest;
+    }
+    // Also fills in its texts.
+    void Picture(GmUnlock& unlock) {
+        auto name = [&](const auto& record) {
+            unlock.name = TextEncodeId(record.name);
+            if (record.description != kTextNone) unlock.description = TextEncodeId(record.description);
+        };
+        switch (m_kind) {
+            case GmUnlock::kHero:
+                name(ConstHeroGet(unlock.id));
+                //DOLL
+                break;
+            case GmUnlock::kItem: AddImage(Owned(CpsLoadUiTexture(unlock.file)), {52, 64}, kCtlImgCovers); break;
+            case GmUnlock::kMap:
+                name(ConstMissionGet(unlock.id));
+                AddPicture(UiMissionImageProc, kUiMissionImageHasNoCaption, unlock.id);
+                break;
+            case GmUnlock::kSkill:
+                unlock.name = GmSkGetName(unlock.id);
+                unlock.description = GmSkGetDescriptionText(unlock.id);
+                SkImageMsgSetSkill(AddPicture(GmCtlSkImageProc), unlock.id);
+        }
+    }
+    void OnAppear() override {
+        CommCliShowCodedText(kChatSystem, TextEncodeFormat(kTexts[m_kind].chatLine, {{10, m_name.c_str()}}));
+    }
+    void OnMouseDown(const FrameMouseMsg& mouse) override {
+        if (mouse.isDoubleClick) FrameDestroy(Frame());
+    }
+    void Stack(UiStack& stack) const override {
+        stack.PlaceBeside(Get(kPicture), UiFixed(m_kind == GmUnlock::kItem ? 52 : 64, 64), 10, [&](UiStack& beside) {
+            beside.Place(Get(kHeader), kUiLine);
+            beside.Gap(kMarginsTop, 2);
+            beside.Place(Get(kName), kUiLine);
+            if (Get(kText)) beside.Gap(kMarginsTop, LineHeight() / 2);
+            beside.Place(Get(kText), kUiLine, {kMarginsMinWidth, 200});
+        });
+    }
+
+    GmUnlock::Kind m_kind = GmUnlock::kItem;
+    std::u16string m_name;
+};
+
+class Hint : public TimedNotice {
+public:
+    Hint() : TimedNotice(0) {}
+    static void ChooseBase(FrBaseQuery& query) {
+        *query.base = UiCtlHintProc;
+        *query.style |= kFrTopLevel;
+        *query.baseFlags |= kUiHintHasClose;
+    }
+
+private:
+    void OnCreate(UserWord param) override {
+        constexpr uint32_t kSlots = 8, kFontList = 7;
+        const auto& hint = *reinterpret_cast<const ChCliHint*>(param);
+        m_seconds = float(hint.ms) / 1000;
+        m_kind = hint.kind;
+        if (const uint32_t slot = hint.kind - kGmHintFirstSkillSlot; slot < kSlots) {
+            if (const uint32_t skill = ChCliGetOwnAgentId() ? ChCliGetSkillBarSkill(ChCliGetOwnAgentId(), slot).skill : 0)
+                SkImageMsgSetSkill(AddPicture(GmCtlSkImageProc), skill);
+        } else if (hint.value) {
+            m_pictureSize = 96;
+            AddImage(Owned(GrTextureLoad(FileIdToName(hint.value))), {m_pictureSize, m_pictureSize}, kCtlImgFits);
+        }
+        if (hint.text && *hint.text)
+            CtlTextMlSetText(AddText(kText, kFontList), hint.text);
+        else if (!hint.ms)
+            m_seconds = GmTextDisplaySeconds({});  // or it would hold up its queue for ever
+    }
+    void OnAppear() override { FrameBroadcast(kGmHintAppeared, m_kind); }
+    void OnLayout(const FrPlaced&) override {
+        if (CtlAssign(m_isLeft, GmQuarter::OnScreen(Frame()).isLeft)) FrameInvalidateLayout(Frame());
+    }
+    void Stack(UiStack& stack) const override {
+        const uint32_t side = m_isLeft ? kMarginsLeft : kMarginsRight;
+        const float picture = Get(kPicture) ? m_pictureSize : 0, beside = Get(kPicture) ? picture + 8 : 0;
+        stack.Place(Get(kPicture), kMarginsTop | side, UiFixed(picture, picture));
+        stack.Gap(side, beside);
+        const FrRect text = stack.Place(Get(kText), kUiLine);
+        stack.extent = {beside + text.Width(), std::max(picture, text.Height())};
+    }
+
+    uint32_t m_kind = 0;
+    float m_pictureSize = 64;
+    bool m_isLeft = true;
+};
+
+}  // namespace
+
+UserWord GmUnlockBlurbProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<UnlockBlurb>(msg, data, result); }
+UserWord GmHintProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Hint>(msg, data, result); }
