@@ -10,6 +10,7 @@
 #include "Engine/Map/Map.h"
 #include "Engine/Map/MapDebug.h"
 #include "Engine/Model/Model.h"
+#include "Ui/Options/DlgDev.h"
 #include "Ui/Game/Camera/GmWalk.h"
 #include "Ui/Game/GmViewParts.h"
 #include "View/Agent/AvApi.h"
@@ -80,6 +81,17 @@ void GoToPointer() {
     if (const std::optional<Vec2> pointer = GmViewGetPointer()) GmWalkToCursorDirect(*pointer);
 }
 
+void ToggleSoundTool() {
+    if (GmViewGet(kGmDevSound)) return GmViewDestroy(kGmDevSound);
+    FrameHandlerPush(GmViewCreate(kGmDevSound, DlgDevSoundProc), UiCtlDlgProc, kGmFixed);
+}
+
+void ToggleTextTool() {
+    if (GmViewGet(kGmDevText)) return GmViewDestroy(kGmDevText);
+    GmViewCreate(kGmDevText, DlgDevTextProc, 0, 0, u"DevText");
+    FrameSetForm(GmViewFrame(), u"GmView-Dialog");
+}
+
 const struct {
     uint32_t key;
     void (*run)();
@@ -89,6 +101,8 @@ const struct {
     {F(2), MapToggleTerrainChunkOutlines},
     {F(3), [] { ModelSuppressImpostors(Flip(s_switches.suppressesImpostors)); }},
     {F(4), MapCyclePropsDebugMode},
+    {F(5), ToggleSoundTool},
+    {F(6), ToggleTextTool},
     {F(7), NextScreenEffect},
     {F(8), MapToggleVisData},
     {F(9), [] { GrDeviceSetDebugView(nullptr, GrDeviceGetDebugView(nullptr) ? 0 : 2); }},

@@ -1,24 +1,167 @@
 // The start menu, how the mission stands, and what the game has to tell.
+#include "Client/Account/AcctCli.h"
+#include "Client/Char/ChCliDialog.h"
 #include "Client/Mission/MsCli.h"
+#include "Client/Party/PyCliEntry.h"
+#include "Ui/Controls/UiCredits.h"
+#include "Ui/Game/Common/GmDrag.h"
+#include "Ui/Game/Common/GmRecent.h"
 #include "Ui/Game/GmTopic.h"
+#include "Ui/Game/Hud/GmHud.h"
+#include "Ui/Options/UiOptions.h"
 #include "Ui/Widgets/UiFrameQueue.h"
+#include "View/Cinematic/CiCli.h"
+#include "View/Stage/AvNotices.h"
+
+namespace {
+
+bool s_hasIntroducedMatch;
+
+GmStartMenuEntry EntryOf(const FrNotify& notify) { return GmStartMenuEntry(FrameValue(notify.data)); }
+void Choose(const FrNotify& notify) { GmViewChooseEntry(EntryOf(notify)); }
+void PlaceShortcut(const FrNotify& notify) {
+    const auto [entry, position] = FrameData<GmStartMenuDrop>(notify.data);
+    GmStartMenuIconPlace(entry, GmViewFrame(), GmNth(kGmShortcut, entry), position);
+}
+void RemoveShortcut(const FrNotify& notify) { GmStartMenuIconRemove(EntryOf(notify), GmViewFrame(), notify.childId); }
+
+void CreateShortcuts() {
+    for (uint32_t n = 0; n < kGmEntryNone; ++n) {
+        const auto entry = GmStartMenuEntry(n);
+        const GmChild id = GmNth(kGmShortcut, n);
+        if (GmStartMenuEntryVisible(entry) && GmStartMenuIconShown(entry))
+            FrameShow(GmStartMenuIconCreate(entry, GmViewFrame(), id), GmViewChildNotHiddenBy(id, kGmHiddenByCinematic));
+    }
+}
+
+void IntroduceMatch() {
+    if (!std::exchange(s_hasIntroducedMatch, true)) GmMatchCreate(GmViewFrame(), kGmMatchDisplay);
+}
+
+void Begin() {
+    const bool isInCinematic = !GmViewChildNotHiddenBy(kGmStartMenuBar, kGmHiddenByCinematic);
+    s_hasIntroducedMatch = false;
+    if (!isInCinematic) IntroduceMatch();
+    const uint32_t style = kFrFillsParent | (isInCinematic ? kGmCinematicBeginsDark : 0);
+    FrameSetSortKey(FrameCreate(GmViewFrame(), style, kGmCinematicEffects, GmCinematicEffectsProc), 5);
+    CreateShortcuts();
+    GmHelpGuideNoteMission(MsCliGetMapId(), MsCliGetInstanceType());
+}
+
+void ListPlaceable(UiPlaceableWindows& answer) {
+    constexpr int32_t kFirstHandle = 0x10000;
+    answer = {GmViewFrame(), {}, kFirstHandle};
+    for (const GmHudElement& part : GmHudElementTable()) answer.windows.push_back({part.id, part.preference, !part.isAlwaysShown});
+}
+
+void ShowHint(const ChCliHint& hint) {
+    const auto id = int32_t(hint.key);
+    if (GmViewChildNotHiddenBy(kGmHint, kGmHiddenByPlayer) && !GmViewSend(kGmHint, UiFrameQueueGetChild, id))
+        GmViewSend(kGmHint, UiFrameQueueAdd, {0, id, GmHintProc, UserWord(&hint)});
+}
+
+void Announce(const GmUnlock& unlock) {
+    constexpr UserWord kPriority = 1;
+    if (!GmViewGet(kGmUnlockBlurb)) {
+        GmViewCreate(kGmUnlockBlurb, UiFrameQueueProc, kUiQueueEndsWhenEmpty, kPriority, u"UnlockBlurb");
+        FrameSetForm(GmViewFrame(), u"GmView-Popup");
+    }
+    GmViewSend(kGmUnlockBlurb, UiFrameQueueAdd, {0, 0, GmUnlockBlurbProc, UserWord(&unlock)});
+}
+
+GmNoticeHandler Celebrates(UiEventCode<ChCliCompletion> notice, GmCompletion::Kind kind) {
+    return GmOn(notice, [kind](const ChCliCompletion& record) {
+        if (!GmViewGet(kGmCompletion)) FrameSetSortKey(GmViewCreate(kGmCompletion, GmQuestCompleteProc, kFrFillsParent), 6);
+        GmViewSend(kGmCompletion, GmQuestCompleteShow, {kind, record});
+    });
+}
+
+void Flash(const AvScreenFlash& flash) {
+    const HFrame overlay = GmViewCreate(kGmColorOverlay, GmOverlayProc, kFrFillsParent, flash.color);
+    FrameSetSortKey(overlay, 1);
+    FrameFade(overlay, kFrFadeDestroys | kFrFadeFromStart, 0.5f, 0, 0.25f);
+}
+
+void RollCredits(uint32_t chapter) {
+    if (GmViewGet(kGmCredits)) return;
+    const HFrame credits = GmViewCreate(kGmCredits, CreditsProc, kFrFillsParent);
+    FrameSetSortKey(credits, -4);
+    CreditsShowChapter(credits, chapter);
+}
+
+void BrowseCredits() {
+    constexpr uint32_t kLatestChapter = 5;
+    if (GmViewGet(kGmCreditsWindow)) return;
+    const HFrame window = GmViewCreate(kGmCreditsWindow, CreditsProc, kFrTopLevel | kCreditsAreBrowsed);
+    FrameHandlerPush(window, UiCtlDlgProc, kGmSizable);
+    FrameSetMinSize(window, 300, 300);
+    FrameSetRect(window, {362, 234}, {300, 300});
+    CreditsShowChapter(window, kLatestChapter);
+}
+
+}  // namespace
 
 extern const GmTopic kGmHudTopic = {
     .hud =
         {
-            {kGmStartMenuBar, nullptr, u"StartMenuBar", 749, kGmAlways, 25, 26, kFrTopLevel, 7, 0, true},
-            {kGmLevelProgress, nullptr, u"LevelProgress", 739, kGmPlaying, 28},
-            {kGmMissionProgress, nullptr, u"MissionProgress", 742, kGmPlaying, 13},
-            {kGmMissionStatus, nullptr, u"MissionStatus", 59866, kGmAlways, 14, 15, 0, 4, 0, true},
+            {kGmStartMenuBar, GmStartMenuBarProc, u"StartMenuBar", 749, kGmAlways, 25, 26, kFrTopLevel, 7, 0, true},
+            {kGmLevelProgress, GmLevelProgressProc, u"LevelProgress", 739, kGmPlaying, 28},
+            {kGmMissionProgress, GmMissionProgressProc, u"MissionProgress", 742, kGmPlaying, 13},
+            {kGmMissionStatus, UiPlacementContainerProc, u"MissionStatus", 59866, kGmAlways, 14, 15, 0, 4, 0, true, nullptr, nullptr,
+             [](HFrame container) { UiPlacementContainerCreateChild(container, {0, 0, GmMissionStatusProc}); }},
             {kGmHint, UiFrameQueueProc, u"Hint", 741, kGmPlaying, 12, kGmNoPreference, 0, 0, 2},
         },
     .windows =
         {
-            {kGmHelpGuide, nullptr, u"HelpGuide", kGmSizable, kGmRemembered, 69097, kGmCmdHelp, kGmEntryHelp, 60},
-            {kGmSelectMission, nullptr, u"SelectMission", kGmSizable, kGmPassing, 836, kGmCmdNone, kGmEntryNone, 82},
+            {kGmHelpGuide, GmHelpGuideProc, u"HelpGuide", kGmSizable, kGmRemembered, 69097, kGmCmdHelp, kGmEntryHelp, 60},
+            {kGmSelectMission, GmSelectMissionProc, u"SelectMission", kGmSizable, kGmPassing, 836, kGmCmdNone, kGmEntryNone, 82},
+        },
+    .children =
+        {
+            {kGmStartMenuBar, kGmMenuChosen, Choose},
+            {kGmStartMenuBar, kGmMenuDropped, PlaceShortcut},
+            {kGmShortcut, kGmMenuChosen, Choose, kGmEntryNone},
+            {kGmShortcut, kGmMenuDropped, PlaceShortcut, kGmEntryNone},
+            {kGmShortcut, kGmMenuRemoved, RemoveShortcut, kGmEntryNone},
+            {kGmLevelProgress, kGmLevelPointsWanted, [](const FrNotify&) { GmViewOpenWindow(kGmDeckBuilder); }},
+            {kGmSelectMission, kGmMissionPicked,
+             [](const FrNotify& notify) {
+                 const auto [map, option] = FrameData<GmMissionPick>(notify.data);
+                 PyCliEnterMission(map, option, 0);
+             }},
+        },
+    .drops =
+        {
+            {kGmDragMenuEntry, [](const FrameDragMsg&) -> uint32_t { return kGmDropMenuEntry; }},
+            {kGmDragShortcut, [](const FrameDragMsg&) -> uint32_t { return kGmDropShortcut; }},
         },
     .notices =
         {
             GmOpensOn(kGmOpenHelpGuide, kGmHelpGuide),
+            GmOpensOn(kPartyMissionChoices, kGmSelectMission),
+            GmOn(kUiQueryPlaceableWindows, ListPlaceable),
+            GmOn(kCinematicEnded, IntroduceMatch),
+            GmOn(kAvScreenFlash, Flash),
+            GmOn(kMsShowCredits, RollCredits),
+            GmOn(kUiBrowseCredits, BrowseCredits),
+            GmOn(kChCliHintShown, ShowHint),
+            GmOn(kChCliHintEnded, [](uint32_t key) { GmViewSend(kGmHint, UiFrameQueueRemove, int32_t(key)); }),
+            GmOn(kAccountHeroUnlocked,
+                 [](const AcctHeroUnlocked& hero) { Announce({GmUnlock::kHero, hero.hero, hero.modelFile, hero.secondFile}); }),
+            GmOn(kAccountUpgradeUnlocked,
+                 [](const AcctUpgradeUnlocked& upgrade) {
+                     Announce({GmUnlock::kItem, 0, upgrade.imageFile, 0, upgrade.texts.name, upgrade.texts.description});
+                 }),
+            GmOn(kAccountSkillUnlocked, [](uint32_t skill) { Announce({GmUnlock::kSkill, skill}); }),
+            GmOn(kChCliMapUnlocked,
+                 [](const ChCliMapUnlock& unlock) {
+                     if (unlock.isAnnounced) Announce({GmUnlock::kMap, unlock.map});
+                 }),
+            Celebrates(kChCliQuestCompleted, GmCompletion::kQuest),
+            Celebrates(kChCliChallengeCompleted, GmCompletion::kChallenge),
+            Celebrates(kChCliMissionCompleted, GmCompletion::kMission),
+            Celebrates(kChCliMissionGoalsReached, GmCompletion::kGoals),
+            Celebrates(kChCliAreaCleared, GmCompletion::kArea),
         },
+    .begin = Begin,
 };

@@ -5,6 +5,7 @@
 #include "Engine/Controls/CtlTextMl.h"
 #include "Engine/Frame/FrModel.h"
 #include "Engine/Graphics/GrFont.h"
+#include "Engine/Graphics/GrBuild.h"
 #include "Ui/Game/Camera/GmLabel.h"
 #include "Ui/Game/Hud/GmHud.h"
 #include "Ui/Game/Hud/GmHudPlace.h"

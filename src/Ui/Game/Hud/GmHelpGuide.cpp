@@ -13,6 +13,7 @@
 #include "Engine/Controls/CtlTextSelectable.h"
 #include "Engine/Controls/CtlView.h"
 #include "Platform/OsUrl.h"
+#include "Base/rtl/Log.h"
 #include "Ui/Controls/UiCtlWebLink.h"
 #include "Ui/Game/Common/GmRecent.h"
 #include "Ui/Game/Hud/GmHud.h"

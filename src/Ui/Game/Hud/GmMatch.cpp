@@ -1,3 +1,4 @@
+#include <bit>
 #include <map>
 #include <numbers>
 
@@ -6,6 +7,7 @@
 #include "Const/ConstColor.h"
 #include "Const/ConstMission.h"
 #include "Engine/Controls/CtlText.h"
+#include "Ui/Controls/GmDoll.h"
 #include "Ui/Game/Hud/GmHud.h"
 #include "Ui/Game/Hud/GmHudPlace.h"
 #include "Ui/Kit/UiKit.h"
@@ -41,9 +43,28 @@ private:
             TextEncodeFormat(MsCliGetMapType() == kMapTypeTournamentBattle ? kTextTournamentRank : kTextRank,
                              {{10, rank ? TextEncodeFormat(kTextNumber, {{1, rank}}) : TextEncodeId(kTextUnranked)},
                               {1, rating ? rating : kFirstRating}}));
-        //DOLL
+        AddCape(member);
         FrameSetAlpha(Frame(), 0);
+        FrameSubscribe(Frame(), kFrFrameTime);
     }
+    void AddCape(uint32_t member) const {
+        constexpr uint32_t kCapePart = 0x80;
+        constexpr uint32_t kStyle = kGmDollHasGlow | kGmDollIsSmall | kGmDollHasUsualHeight | kGmDollIsOverGlow;
+        const HFrame doll = FrameCreate(Frame(), kFrArrangedByParent | kStyle, kFigure, GmDollProc);
+        FrameHandlerPush(doll, UiCtlImageBorderProc, kUiBorderLiesAbove);
+        GmIgnoreMouse(doll);
+        GmDollHideParts(doll, ~kCapePart);
+        const uint32_t team = MsCliMemberGetTeamValue(member);
+        if (team) GmDollSetGlow(doll, {ConstColorGetTeamColor(team)});
+        if (const MsCape* words = MsCliMemberGetGuildDetails(member)) {
+            const auto cape = std::bit_cast<GuildCape>(*words);
+            GmDollSetCape(doll, &cape);
+        }
+        GmDollSetTeam(doll, team);
+        GmDollSetPreset(doll, {kGmDollCape, true});
+        GmDollSetAlpha(doll, 0);
+    }
+    void OnTick(const FrUpdate&) override { GmDollSetAlpha(Get(kFigure), FrameGetAlpha(Frame())); }
     void OnTimer(const FrTimer& timer) override {
         if (timer.id == kVanishes) return FrameFade(Frame(), kFrFadeDestroys, 1, 0, 0.5f);
         FrameFade(Frame(), 0, 0, 1, 1);

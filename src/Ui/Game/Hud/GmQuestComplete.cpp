@@ -5,6 +5,7 @@
 #include "Engine/Archive/File.h"
 #include "Engine/Controls/CtlModel.h"
 #include "Engine/Controls/CtlTextMl.h"
+#include "Base/rtl/Owned.h"
 #include "Ui/Game/Hud/GmHud.h"
 #include "Ui/Game/Hud/GmHudPlace.h"
 #include "Ui/Kit/UiKit.h"
@@ -112,7 +113,7 @@ class QuestComplete : public UiWindow {
         Ctl3dModelSetEye(view, {0, 250, -35});
         Ctl3dModelSetLight(view, {{1, -1, 1}, kWhite, 1, kWhite, 0.5f});
         Ctl3dModelSetModel(view, name);
-        Ctl3dModelPlaySequence(view, {4, celebration.sequence});
+        Ctl3dModelPlaySequence(view, {kModelPlayOnce, celebration.sequence});
         FrameSetTimer(Frame(), kModel, ModelGetSequenceInfo(model, found.first).seconds);
     }
     void AddText(Child id, CodedString text) const {

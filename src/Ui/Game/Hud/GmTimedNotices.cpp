@@ -7,6 +7,7 @@
 #include "Engine/Controls/CtlImg.h"
 #include "Engine/Controls/CtlTextMl.h"
 #include "Engine/Frame/FrModel.h"
+#include "Ui/Controls/GmDoll.h"
 #include "Ui/Controls/Skill/GmCtlSkImage.h"
 #include "Ui/Controls/Skill/GmSk.h"
 #include "Ui/Controls/UiIcon.h"
@@ -121,7 +122,7 @@ private:
         switch (m_kind) {
             case GmUnlock::kHero:
                 name(ConstHeroGet(unlock.id));
-                //DOLL
+                AddDoll(unlock);
                 break;
             case GmUnlock::kItem: AddImage(Owned(CpsLoadUiTexture(unlock.file)), {52, 64}, kCtlImgCovers); break;
             case GmUnlock::kMap:
@@ -134,6 +135,16 @@ private:
                 SkImageMsgSetSkill(AddPicture(GmCtlSkImageProc), unlock.id);
         }
     }
+    void AddDoll(const GmUnlock& hero) const {
+        const HFrame doll = AddPicture(GmDollProc, kGmDollHasGlow | kGmDollHasUsualHeight | kGmDollIsOverGlow);
+        FrameHandlerPush(doll, UiCtlImageBorderProc, kUiBorderLiesAbove);
+        GmDollSetComposite(doll, CpsCreate(hero.file, hero.secondFile).composite);
+        GmDollSetAlpha(doll, 0);
+        GmDollSetGlow(doll, {0xFFFFFFFF});
+        GmDollSetPreset(doll, {kGmDollPortrait, true});
+        FrameSubscribe(Frame(), kFrFrameTime);
+    }
+    void OnTick(const FrUpdate&) override { GmDollSetAlpha(Get(kPicture), FrameGetAlpha(Frame())); }
     void OnAppear() override {
         CommCliShowCodedText(kChatSystem, TextEncodeFormat(kTexts[m_kind].chatLine, {{10, m_name.c_str()}}));
     }
