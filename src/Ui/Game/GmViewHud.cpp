@@ -3,6 +3,7 @@
 #include "Client/Char/ChCliDialog.h"
 #include "Client/Mission/MsCli.h"
 #include "Client/Party/PyCliEntry.h"
+#include "Engine/Frame/FrContent.h"
 #include "Ui/Controls/UiCredits.h"
 #include "Ui/Game/Common/GmDrag.h"
 #include "Ui/Game/Common/GmRecent.h"
@@ -140,6 +141,7 @@ extern const GmTopic kGmHudTopic = {
             GmOpensOn(kGmOpenHelpGuide, kGmHelpGuide),
             GmOpensOn(kPartyMissionChoices, kGmSelectMission),
             GmOn(kUiQueryPlaceableWindows, ListPlaceable),
+            GmOn(kGmEnterTournament, PyCliEnterTournamentBattle),
             GmOn(kCinematicEnded, IntroduceMatch),
             GmOn(kAvScreenFlash, Flash),
             GmOn(kMsShowCredits, RollCredits),

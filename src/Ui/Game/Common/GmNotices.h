@@ -51,6 +51,8 @@ constexpr UiEventCode<AgentId> kGmRequestTrade{0x1000019E};
 // Windows.
 constexpr UiEventCode<> kGmToggleTournaments{0x10000168};
 constexpr UiEventCode<uint32_t> kGmOpenTournament{0x10000185};
+constexpr UiEventCode<void, bool> kGmQueryTournamentsOpen{0x10000184};  // that window answers, and tells:
+constexpr UiEventCode<bool> kGmTournamentsOpen{0x10000186};
 constexpr UiEventCode<AgentId> kGmToggleDeckBuilder{0x1000018B};
 constexpr UiEventCode<> kGmOpenHairStyles{0x10000191};
 constexpr UiEventCode<> kGmOpenHelpGuide{0x10000194};

@@ -25,8 +25,6 @@ void GmStartMenuIconRemove(GmStartMenuEntry entry, HFrame parent, int32_t childI
 // What the party waits for, the next tournament and the mission's clock. It belongs into a UiPlacementContainerProc.
 UserWord GmMissionStatusProc(const FrameMsg& msg, void* data, void* result);
 constexpr UiEventCode<uint32_t> kGmEnterTournament{0x100001A0};
-constexpr UiEventCode<void, bool> kGmQueryTournamentsOpen{0x10000184};
-constexpr UiEventCode<bool> kGmTournamentsOpen{0x10000186};
 
 UserWord GmMissionProgressProc(const FrameMsg& msg, void* data, void* result);
 UserWord GmLevelProgressProc(const FrameMsg& msg, void* data, void* result);
