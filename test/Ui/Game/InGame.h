@@ -13,6 +13,7 @@
 #include "Engine/Archive/File.h"
 #include "Engine/Event/EvtOs.h"
 #include "Engine/Map/Map.h"
+#include "Platform/OsUrl.h"
 #include "Settings/PrefData.h"
 #include "Ui/Game/Camera/GmCam.h"
 #include "Ui/Game/Common/GmContext.h"
@@ -61,6 +62,7 @@ protected:
         DefineFonts();
         FrameFormLoad(FileIdToName(96337));
         FrameKeySetBindings(ConstKeyGetTable());
+        OsUrlSetLanguage(0);
         GmContextCreate();
     }
     ~InGame() override {
