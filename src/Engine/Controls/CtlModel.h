@@ -30,7 +30,7 @@ struct Ctl3dModelSequence {
     uint32_t id;
 };
 constexpr CtlMessage<void(Ctl3dModelSequence)> Ctl3dModelPlaySequence{68};
-constexpr CtlMessage<void(Vec3)> Ctl3dModelSetTarget{69};  // what the eye looks at
+constexpr CtlMessage<void(Vec3)> Ctl3dModelSetTarget{69};        // what the eye looks at
 constexpr CtlMessage<void(float)> Ctl3dModelSetFieldOfView{70};  // radians; 30 degrees at first
 
 UserWord CtlDragModelProc(const FrameMsg& msg, void* data, void* result);  // create parameter: an HGrModel, or nothing

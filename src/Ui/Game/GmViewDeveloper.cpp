@@ -10,9 +10,9 @@
 #include "Engine/Map/Map.h"
 #include "Engine/Map/MapDebug.h"
 #include "Engine/Model/Model.h"
-#include "Ui/Options/DlgDev.h"
 #include "Ui/Game/Camera/GmWalk.h"
 #include "Ui/Game/GmViewParts.h"
+#include "Ui/Options/DlgDev.h"
 #include "View/Agent/AvApi.h"
 
 namespace {

@@ -31,7 +31,8 @@ void CreateShortcuts() {
         const auto entry = GmStartMenuEntry(n);
         const GmChild id = GmNth(kGmShortcut, n);
         if (GmStartMenuEntryVisible(entry) && GmStartMenuIconShown(entry))
-            FrameShow(GmStartMenuIconCreate(entry, GmViewFrame(), id), GmViewChildNotHiddenBy(id, kGmHiddenByCinematic));
+            FrameShow(GmStartMenuIconCreate(entry, GmViewFrame(), id),
+                      GmViewChildNotHiddenBy(id, kGmHiddenByCinematic));
     }
 }
 
@@ -52,7 +53,8 @@ void Begin() {
 void ListPlaceable(UiPlaceableWindows& answer) {
     constexpr int32_t kFirstHandle = 0x10000;
     answer = {GmViewFrame(), {}, kFirstHandle};
-    for (const GmHudElement& part : GmHudElementTable()) answer.windows.push_back({part.id, part.preference, !part.isAlwaysShown});
+    for (const GmHudElement& part : GmHudElementTable())
+        answer.windows.push_back({part.id, part.preference, !part.isAlwaysShown});
 }
 
 void ShowHint(const ChCliHint& hint) {
@@ -72,7 +74,8 @@ void Announce(const GmUnlock& unlock) {
 
 GmNoticeHandler Celebrates(UiEventCode<ChCliCompletion> notice, GmCompletion::Kind kind) {
     return GmOn(notice, [kind](const ChCliCompletion& record) {
-        if (!GmViewGet(kGmCompletion)) FrameSetSortKey(GmViewCreate(kGmCompletion, GmQuestCompleteProc, kFrFillsParent), 6);
+        if (!GmViewGet(kGmCompletion))
+            FrameSetSortKey(GmViewCreate(kGmCompletion, GmQuestCompleteProc, kFrFillsParent), 6);
         GmViewSend(kGmCompletion, GmQuestCompleteShow, {kind, record});
     });
 }
@@ -108,14 +111,19 @@ extern const GmTopic kGmHudTopic = {
             {kGmStartMenuBar, GmStartMenuBarProc, u"StartMenuBar", 749, kGmAlways, 25, 26, kFrTopLevel, 7, 0, true},
             {kGmLevelProgress, GmLevelProgressProc, u"LevelProgress", 739, kGmPlaying, 28},
             {kGmMissionProgress, GmMissionProgressProc, u"MissionProgress", 742, kGmPlaying, 13},
-            {kGmMissionStatus, UiPlacementContainerProc, u"MissionStatus", 59866, kGmAlways, 14, 15, 0, 4, 0, true, nullptr, nullptr,
-             [](HFrame container) { UiPlacementContainerCreateChild(container, {0, 0, GmMissionStatusProc}); }},
+            {kGmMissionStatus, UiPlacementContainerProc, u"MissionStatus", 59866, kGmAlways, 14, 15, 0, 4, 0, true,
+             nullptr, nullptr,
+             [](HFrame container) {
+                 UiPlacementContainerCreateChild(container, {0, 0, GmMissionStatusProc});
+             }},
             {kGmHint, UiFrameQueueProc, u"Hint", 741, kGmPlaying, 12, kGmNoPreference, 0, 0, 2},
         },
     .windows =
         {
-            {kGmHelpGuide, GmHelpGuideProc, u"HelpGuide", kGmSizable, kGmRemembered, 69097, kGmCmdHelp, kGmEntryHelp, 60},
-            {kGmSelectMission, GmSelectMissionProc, u"SelectMission", kGmSizable, kGmPassing, 836, kGmCmdNone, kGmEntryNone, 82},
+            {kGmHelpGuide, GmHelpGuideProc, u"HelpGuide", kGmSizable, kGmRemembered, 69097, kGmCmdHelp, kGmEntryHelp,
+             60},
+            {kGmSelectMission, GmSelectMissionProc, u"SelectMission", kGmSizable, kGmPassing, 836, kGmCmdNone,
+             kGmEntryNone, 82},
         },
     .children =
         {
@@ -149,12 +157,18 @@ extern const GmTopic kGmHudTopic = {
             GmOn(kChCliHintShown, ShowHint),
             GmOn(kChCliHintEnded, [](uint32_t key) { GmViewSend(kGmHint, UiFrameQueueRemove, int32_t(key)); }),
             GmOn(kAccountHeroUnlocked,
-                 [](const AcctHeroUnlocked& hero) { Announce({GmUnlock::kHero, hero.hero, hero.modelFile, hero.secondFile}); }),
-            GmOn(kAccountUpgradeUnlocked,
-                 [](const AcctUpgradeUnlocked& upgrade) {
-                     Announce({GmUnlock::kItem, 0, upgrade.imageFile, 0, upgrade.texts.name, upgrade.texts.description});
+                 [](const AcctHeroUnlocked& hero) {
+                     Announce({GmUnlock::kHero, hero.hero, hero.modelFile, hero.secondFile});
                  }),
-            GmOn(kAccountSkillUnlocked, [](uint32_t skill) { Announce({GmUnlock::kSkill, skill}); }),
+            GmOn(
+                kAccountUpgradeUnlocked,
+                [](const AcctUpgradeUnlocked& upgrade) {
+                    Announce({GmUnlock::kItem, 0, upgrade.imageFile, 0, upgrade.texts.name, upgrade.texts.description});
+                }),
+            GmOn(kAccountSkillUnlocked,
+                 [](uint32_t skill) {
+                     Announce({GmUnlock::kSkill, skill});
+                 }),
             GmOn(kChCliMapUnlocked,
                  [](const ChCliMapUnlock& unlock) {
                      if (unlock.isAnnounced) Announce({GmUnlock::kMap, unlock.map});

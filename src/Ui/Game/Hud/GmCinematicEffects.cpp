@@ -4,8 +4,8 @@
 #include "Engine/Controls/CtlText.h"
 #include "Engine/Controls/CtlTextMl.h"
 #include "Engine/Frame/FrModel.h"
-#include "Engine/Graphics/GrFont.h"
 #include "Engine/Graphics/GrBuild.h"
+#include "Engine/Graphics/GrFont.h"
 #include "Ui/Game/Camera/GmLabel.h"
 #include "Ui/Game/Hud/GmHud.h"
 #include "Ui/Game/Hud/GmHudPlace.h"
@@ -58,13 +58,15 @@ class Effects : public UiWindow {
     }
     void OnKeyDown(const FrameKeyMsg&) override { ShowBars(!Get(kLowerBar)); }
     void ShowBars(bool isOn) const {
-        for (Child id : {kLowerBar, kUpperBar}) isOn ? Fill(Add(id, CtlImgProc, kUiStacked, 1), kBlack) : DestroyChild(id);
+        for (Child id : {kLowerBar, kUpperBar})
+            isOn ? Fill(Add(id, CtlImgProc, kUiStacked, 1), kBlack) : DestroyChild(id);
     }
 
     void Begin(bool hasScript) {
         constexpr TextId kTextSkip = 755, kTextTitle = 47340, kTextSubtitle = 47341;
         m_hasScript = hasScript;
-        Add(kSkip, UiCtlBtnProc, kUiStacked | kUiBtnHasFace | kCtlBtnIsWider | kCtlBtnTakesEscape, 2, UserWord(TextEncodeId(kTextSkip)));
+        Add(kSkip, UiCtlBtnProc, kUiStacked | kUiBtnHasFace | kCtlBtnIsWider | kCtlBtnTakesEscape, 2,
+            UserWord(TextEncodeId(kTextSkip)));
         Add(kTally, CtlTextProc, kUiStacked | kFrHidden, 2);
         ShowBars(true);
         if (hasScript) return;
@@ -108,7 +110,8 @@ class Effects : public UiWindow {
     void FadeOut(const CinematicFade& fade) {
         if (!Get(kVeil)) FrameSetAlpha(Add(kVeil, CtlImgProc, kFrFillsParent, -1), 0);
         Fill(Get(kVeil), fade.color, fade.blend);
-        fade.seconds > 0 ? FrameFade(Get(kVeil), 0, 0, 1, fade.seconds) : FrameFade(Get(kVeil), kFrFadeFromStart, 1, 1, 0);
+        fade.seconds > 0 ? FrameFade(Get(kVeil), 0, 0, 1, fade.seconds)
+                         : FrameFade(Get(kVeil), kFrFadeFromStart, 1, 1, 0);
     }
     void FadeIn(float seconds) {
         if (Get(kVeil)) FrameFade(Get(kVeil), kFrFadeDestroys, 1, 0, seconds);
@@ -147,5 +150,9 @@ float GmCinematicBarHeight(Vec2 screen) {
     return std::clamp(screen.y - screen.x / kAspect, screen.y / 8, screen.y / 2) / 2;
 }
 
-UserWord GmCinematicEffectsProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Effects>(msg, data, result); }
-UserWord GmOverlayProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Overlay>(msg, data, result); }
+UserWord GmCinematicEffectsProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<Effects>(msg, data, result);
+}
+UserWord GmOverlayProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<Overlay>(msg, data, result);
+}

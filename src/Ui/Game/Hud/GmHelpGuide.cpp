@@ -1,6 +1,7 @@
 #include <bitset>
 #include <set>
 
+#include "Base/rtl/Log.h"
 #include "Client/Char/ChCli.h"
 #include "Client/Char/ChCliDialog.h"
 #include "Client/Char/ChCliSkills.h"
@@ -13,7 +14,6 @@
 #include "Engine/Controls/CtlTextSelectable.h"
 #include "Engine/Controls/CtlView.h"
 #include "Platform/OsUrl.h"
-#include "Base/rtl/Log.h"
 #include "Ui/Controls/UiCtlWebLink.h"
 #include "Ui/Game/Common/GmRecent.h"
 #include "Ui/Game/Hud/GmHud.h"
@@ -29,15 +29,18 @@ TextId MapTypeText(uint32_t map, InstanceType instance) {
     constexpr struct {
         uint32_t first, last;
         TextId field, town;
-    } kTypes[] = {{0, 0, 70143, 70144}, {1, 1, 70150, 70151}, {2, 2, 70145, 0},       {3, 3, 70146, 0},
-                  {4, 4, 0, 70147},     {5, 9, 70148, 70149}, {10, 10, 0, 70152},     {11, 11, 70153, 70154},
-                  {12, 12, 70150, 70151}, {13, 13, 0, 70155}, {15, 15, 0, 70142},     {16, 16, 70140, 70141},
-                  {18, 18, 71286, 0},   {19, 19, 0, 77604},   {20, 20, kTextUnknown, 0}};
+    } kTypes[] = {{0, 0, 70143, 70144},   {1, 1, 70150, 70151}, {2, 2, 70145, 0},         {3, 3, 70146, 0},
+                  {4, 4, 0, 70147},       {5, 9, 70148, 70149}, {10, 10, 0, 70152},       {11, 11, 70153, 70154},
+                  {12, 12, 70150, 70151}, {13, 13, 0, 70155},   {15, 15, 0, 70142},       {16, 16, 70140, 70141},
+                  {18, 18, 71286, 0},     {19, 19, 0, 77604},   {20, 20, kTextUnknown, 0}};
     const uint32_t type = ConstMissionGet(map).type;
     for (const auto& row : kTypes)
-        if (const TextId text = instance == kInstanceField ? row.field : row.town; text && type >= row.first && type <= row.last)
+        if (const TextId text = instance == kInstanceField ? row.field : row.town;
+            text && type >= row.first && type <= row.last)
             return text;
-    LogPrintf(2, "CHelpEntryGroupFrame::CreateEntryForWikiMission() ERROR: There's no type string for missionId %u and missionMap (%u)",
+    LogPrintf(2,
+              "CHelpEntryGroupFrame::CreateEntryForWikiMission() ERROR: There's no type string for missionId %u and "
+              "missionMap (%u)",
               map, uint32_t(instance));
     return kTextUnknown;
 }
@@ -91,8 +94,8 @@ class Group : public UiStackWindow {
     void AddMission(uint32_t map, InstanceType instance) {
         constexpr TextId kTextMapAndType = 70139;
         if (map >= kConstMaps) return;
-        const CodedString text = TextEncodeFormat(
-            kTextMapAndType, {{10, TextEncodeId(ConstMissionGet(map).name)}, {11, TextEncodeId(MapTypeText(map, instance))}});
+        const CodedString text = TextEncodeFormat(kTextMapAndType, {{10, TextEncodeId(ConstMissionGet(map).name)},
+                                                                    {11, TextEncodeId(MapTypeText(map, instance))}});
         UiWebLinkSetMap(Add(text), {map, instance == kInstanceField});
     }
 
@@ -112,7 +115,8 @@ class Group : public UiStackWindow {
             UiWebLinkSetGuild(Add(TextEncodeFormat(kTextPlain, {{7, name.c_str()}})), name.c_str());
     }
     void FillMissions() {
-        for (const GmRecentMission& mission : GmHelpGuideGetRecent().missions) AddMission(mission.map, mission.instanceType);
+        for (const GmRecentMission& mission : GmHelpGuideGetRecent().missions)
+            AddMission(mission.map, mission.instanceType);
     }
     void FillSkillsSeen() {
         constexpr int32_t kMost = 10;
@@ -130,7 +134,8 @@ class Group : public UiStackWindow {
             UiWebLinkSetProfession(Add(TextEncodeFormat(kTextSkillsOf, {{10, name}})), profession);
         };
         addProfession(ChCliGetPrimaryProfession(own));
-        if (ChCliGetSecondaryProfession(own) != ChCliGetPrimaryProfession(own)) addProfession(ChCliGetSecondaryProfession(own));
+        if (ChCliGetSecondaryProfession(own) != ChCliGetPrimaryProfession(own))
+            addProfession(ChCliGetSecondaryProfession(own));
         for (uint32_t skill : SkillsOnBar()) AddSkill(skill);
     }
     void FillGeneral() {
@@ -138,8 +143,9 @@ class Group : public UiStackWindow {
         for (const auto& [page, text] : kPages) UiWebLinkSetPage(Add(TextEncodeId(text)), page);
     }
     void Fill() {
-        constexpr void (Group::*kFills[kTopics])() = {&Group::FillQuests,     &Group::FillGuilds,    &Group::FillMissions,
-                                                      &Group::FillSkillsSeen, &Group::FillOwnSkills, &Group::FillGeneral};
+        constexpr void (Group::*kFills[kTopics])() = {&Group::FillQuests,    &Group::FillGuilds,
+                                                      &Group::FillMissions,  &Group::FillSkillsSeen,
+                                                      &Group::FillOwnSkills, &Group::FillGeneral};
         CtlFrameListClear(m_list);
         m_count = 0;
         (this->*kFills[m_topic])();
@@ -212,7 +218,8 @@ class HelpGuide : public UiWindow {
     }
     void OnArrange(const FrArrange& area) override {
         UiStack stack(area.Size(), false);
-        const FrRect button = stack.Place(Get(kSearch), kMarginsBottom | kMarginsRight | kMarginsUseHeight, {kMarginsMinWidth, 100});
+        const FrRect button =
+            stack.Place(Get(kSearch), kMarginsBottom | kMarginsRight | kMarginsUseHeight, {kMarginsMinWidth, 100});
         const float height = FrameMeasure(Get(kWords), area.Size()).y;
         FrameSetRect(Get(kWords), {0, (button.Height() - height) / 2}, {std::max(button.x0 - 3, 0.0f), height});
         stack.Place(Get(kLine), kUiLastRow);
@@ -222,4 +229,6 @@ class HelpGuide : public UiWindow {
 
 }  // namespace
 
-UserWord GmHelpGuideProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<HelpGuide>(msg, data, result); }
+UserWord GmHelpGuideProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<HelpGuide>(msg, data, result);
+}

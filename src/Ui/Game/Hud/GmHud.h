@@ -62,6 +62,6 @@ UserWord GmCinematicEffectsProc(const FrameMsg& msg, void* data, void* result);
 constexpr uint32_t kGmCinematicBeginsDark = 0x400;  // a style
 float GmCinematicBarHeight(Vec2 screen);
 
-void GmMatchCreate(HFrame view, int32_t childId);  // introduces the sides, if this map is a match
+void GmMatchCreate(HFrame view, int32_t childId);                       // introduces the sides, if this map is a match
 UserWord GmOverlayProc(const FrameMsg& msg, void* data, void* result);  // one colour: the create parameter
 UserWord GmPerfProc(const FrameMsg& msg, void* data, void* result);     // triangles, frames, bytes and sounds

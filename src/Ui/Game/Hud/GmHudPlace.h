@@ -22,6 +22,7 @@ inline void GmIgnoreMouse(HFrame frame) { FrameSetMouseFlags(frame, 0, kFrTakesA
 
 template <class Function>
 void GmForEachChild(HFrame frame, Function function) {
-    for (HFrame child = FrameEnumChild(frame, FrEnum::kFirst); child; child = FrameEnumChild(frame, FrEnum::kNext, child))
+    for (HFrame child = FrameEnumChild(frame, FrEnum::kFirst); child;
+         child = FrameEnumChild(frame, FrEnum::kNext, child))
         function(child);
 }

@@ -98,7 +98,8 @@ class Match : public UiWindow {
         m_left = m_members.size();
         float delay = 2;
         for (uint32_t member : m_members) {
-            FrameSetTimer(FrameCreate(Frame(), kFrArrangedByParent, int32_t(member), UiWindowProc<Card>), Card::kAppears, delay);
+            FrameSetTimer(FrameCreate(Frame(), kFrArrangedByParent, int32_t(member), UiWindowProc<Card>),
+                          Card::kAppears, delay);
             if (m_members.size() > 2) delay += 0.2f;
         }
     }
@@ -114,7 +115,10 @@ class Match : public UiWindow {
             if (!card) continue;
             const float angle = 2 * std::numbers::pi_v<float> * float(i) / float(count);
             const Vec2 size = FrameMeasure(card, area.Size());
-            FrameSetRect(card, {(area.width - size.x) / 2 + radius * std::sin(angle), (area.height - size.y) / 2 + radius * std::cos(angle)}, size);
+            FrameSetRect(card,
+                         {(area.width - size.x) / 2 + radius * std::sin(angle),
+                          (area.height - size.y) / 2 + radius * std::cos(angle)},
+                         size);
         }
     }
 

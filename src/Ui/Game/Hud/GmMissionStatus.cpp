@@ -113,15 +113,20 @@ class Status : public UiStackWindow {
             if (PyCliIsInGuideMode()) ShowWaiting(true);
         });
         Listen(kMsReminder, [this](const MsReminder& reminder) {
-            ShowUnlessEmpty(kTournament, {.text = reminder.text, .seconds = reminder.secondsLeft, .canEnter = bool(reminder.icon & 1),
-                                          .canCancel = bool(reminder.icon & 2), .canView = bool(reminder.icon & 4),
+            ShowUnlessEmpty(kTournament, {.text = reminder.text,
+                                          .seconds = reminder.secondsLeft,
+                                          .canEnter = bool(reminder.icon & 1),
+                                          .canCancel = bool(reminder.icon & 2),
+                                          .canView = bool(reminder.icon & 4),
                                           .tournament = reminder.tournament});
         });
         Listen(kMsClockShown, [this](const MsClockShown& clock) {
             const bool canCancel = MsCliGetInstanceType() == kInstanceTown && MsCliGetMapType() != kMapTypeGuildHall &&
                                    PyCliGetOwnPartyId() && PyCliIsLeader();
-            Show(kClock, {.text = clock.caption, .timer = clock.flag1 ? LineDef::kNoTimer : LineDef::kMissionClock,
-                          .hasPanel = clock.flag0, .canCancel = canCancel});
+            Show(kClock, {.text = clock.caption,
+                          .timer = clock.flag1 ? LineDef::kNoTimer : LineDef::kMissionClock,
+                          .hasPanel = clock.flag0,
+                          .canCancel = canCancel});
         });
         Listen(kMsClockRemoved, [this] { Remove(kClock); });
     }
@@ -137,7 +142,7 @@ class Status : public UiStackWindow {
     }
     void ShowUnlessEmpty(Child id, LineDef line) const {
         if (line.seconds) line.timer = LineDef::kCountsDown;
-        line.text && *line.text ? Show(id, line) : Remove(id);
+        line.text&&* line.text ? Show(id, line) : Remove(id);
     }
     void Show(Child id, const LineDef& line) const {
         Remove(id);

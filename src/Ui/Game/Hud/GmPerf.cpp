@@ -3,14 +3,17 @@
 #include "Engine/Graphics/GrFont.h"
 #include "Engine/Graphics/GrPerf.h"
 #include "Engine/Sound/Sound.h"
+#include "Net/Msg/Msg.h"
 #include "Ui/Game/Hud/GmHud.h"
 #include "Ui/Kit/UiWindow.h"
-#include "Net/Msg/Msg.h"
 
 namespace {
 
-constexpr GrPerfSeries kSeries[] = {{u"Sounds", 0xFF00FF00}, {u"Streams", 0xFFFFFF40}, {u"Scripts", 0xFF8080FF},
-                                    {u"Memory", 0xFFFF0000}, {u"Cache Misses", 0xFFFF00FF}};
+constexpr GrPerfSeries kSeries[] = {{u"Sounds", 0xFF00FF00},
+                                    {u"Streams", 0xFFFFFF40},
+                                    {u"Scripts", 0xFF8080FF},
+                                    {u"Memory", 0xFFFF0000},
+                                    {u"Cache Misses", 0xFFFF00FF}};
 
 class Perf : public UiWindow {
 public:
@@ -25,9 +28,10 @@ private:
     void OnTimer(const FrTimer&) override {
         constexpr TextId kTextReport = 1115;
         const uint32_t bytes = std::max(MsgPerfGetRate(MsgTraffic::kSent), MsgPerfGetRate(MsgTraffic::kReceived));
-        CtlTextSetText(Frame(), TextEncodeFormat(kTextReport, {{1, GrPerfGetCounter(kGrPerfTriangles, GrPerfStatistic::kLastFrame)},
-                                                               {2, GrPerfGetCounter(kGrPerfFrames, GrPerfStatistic::kLastSecond)},
-                                                               {3, bytes}}));
+        CtlTextSetText(Frame(), TextEncodeFormat(kTextReport,
+                                                 {{1, GrPerfGetCounter(kGrPerfTriangles, GrPerfStatistic::kLastFrame)},
+                                                  {2, GrPerfGetCounter(kGrPerfFrames, GrPerfStatistic::kLastSecond)},
+                                                  {3, bytes}}));
         FrameSetTimer(Frame(), 0, 1);
     }
     void OnPreDraw(float) override {

@@ -1,12 +1,15 @@
+#include "Base/rtl/RtlMath.h"
 #include "Client/Char/ChCli.h"
 #include "Client/Char/ChCliRequests.h"
 #include "Client/Char/ChCliSkills.h"
+#include "Client/CharData.h"
 #include "Client/Mission/MsCli.h"
 #include "Client/Mission/MsCliDisplay.h"
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlProgress.h"
 #include "Engine/Controls/CtlText.h"
 #include "Settings/Pref.h"
+#include "Ui/Game/Common/GmChat.h"
 #include "Ui/Game/Hud/GmHud.h"
 #include "Ui/Game/Hud/GmHudPlace.h"
 #include "Ui/Kit/UiKit.h"
@@ -15,9 +18,6 @@
 #include "Ui/Widgets/UiCtlProgress.h"
 #include "Ui/Widgets/UiTip.h"
 #include "View/Agent/AvApi.h"
-#include "Client/CharData.h"
-#include "Base/rtl/RtlMath.h"
-#include "Ui/Game/Common/GmChat.h"
 
 namespace {
 
@@ -129,8 +129,10 @@ class MissionProgress : public UiWindow {
         GmForEachChild(Frame(), [&](HFrame entry) {
             Entry::SetUpright(entry, isUpright);
             const Vec2 size = FrameMeasure(entry, isUpright ? Vec2{0, area.height} : Vec2{area.width, 0});
-            FrameSetRect(entry, {m_quarter.isLeft ? used.x : area.width - used.x - size.x,
-                                 m_quarter.isLow ? used.y : area.height - used.y - size.y}, size);
+            FrameSetRect(entry,
+                         {m_quarter.isLeft ? used.x : area.width - used.x - size.x,
+                          m_quarter.isLow ? used.y : area.height - used.y - size.y},
+                         size);
             isUpright ? used.x += size.x + 2 : used.y += size.y + 3;
         });
     }
@@ -197,7 +199,12 @@ class LevelProgress : public UiWindow {
         Vec2 size = FrameMeasure(Get(kPoints), {});
         if (!isTall) size.x = std::max(size.x, area.width);
         const float spare = area.width - size.x;
-        FrameSetRect(Get(kPoints), {isTall ? spare / 2 : m_quarter.isLeft ? 0 : spare, m_quarter.isLow ? area.height + 1 : -size.y - 1}, size);
+        FrameSetRect(Get(kPoints),
+                     {isTall             ? spare / 2
+                      : m_quarter.isLeft ? 0
+                                         : spare,
+                      m_quarter.isLow ? area.height + 1 : -size.y - 1},
+                     size);
     }
 
     GmQuarter m_quarter;

@@ -1,3 +1,4 @@
+#include "Base/rtl/Owned.h"
 #include "Client/ChatLine.h"
 #include "Client/Mission/MsCli.h"
 #include "Client/Party/PyCli.h"
@@ -5,7 +6,6 @@
 #include "Engine/Archive/File.h"
 #include "Engine/Controls/CtlModel.h"
 #include "Engine/Controls/CtlTextMl.h"
-#include "Base/rtl/Owned.h"
 #include "Ui/Game/Hud/GmHud.h"
 #include "Ui/Game/Hud/GmHudPlace.h"
 #include "Ui/Kit/UiKit.h"
@@ -35,7 +35,8 @@ Celebration ForGoals(uint32_t before, uint32_t now) {
     constexpr uint32_t kModel = 9179, kGoalAfterBonus = 0xCB8A2E7F, kBonusAfterGoal = 0xB23844D1;
     constexpr uint32_t kOfAll[] = {0, kFirstGoal, kSecondGoal, kTwoGoals};
     if (MsCliGetMapRegionKind() > 1) return {};
-    if (PyCliGetOption()) return (before | now) & 3 ? Celebration{kHardModeModel, kOfAll[(before | now) & 3]} : Celebration{};
+    if (PyCliGetOption())
+        return (before | now) & 3 ? Celebration{kHardModeModel, kOfAll[(before | now) & 3]} : Celebration{};
     if (now & 1) return {kModel, before & 2 ? kGoalAfterBonus : kFirstGoal};
     if (now & 2) return {kModel, before & 1 ? kBonusAfterGoal : kSecondGoal};
     return {};
@@ -64,7 +65,9 @@ CodedString SpecialText(const ChCliReward& reward) {
 CodedString RewardText(TextId text, const ChCliReward& reward) {
     constexpr TextId kUnits[] = {kTextUnknown, 33633, 33635, 33634};
     const TextId map = MsCliGetMapId() < kConstMaps ? ConstMissionGet(MsCliGetMapId()).name : kTextUnknown;
-    return TextEncodeFormat(text, {{1, reward.values[0]}, {2, reward.values[1]}, {3, reward.values[2]},
+    return TextEncodeFormat(text, {{1, reward.values[0]},
+                                   {2, reward.values[1]},
+                                   {3, reward.values[2]},
                                    {10, TextEncodeId(kUnits[reward.kind < std::size(kUnits) ? reward.kind : 0])},
                                    {11, TextEncodeId(map)}});
 }

@@ -1,3 +1,4 @@
+#include "Base/rtl/Random.h"
 #include "Client/Party/PyCliEntry.h"
 #include "Const/ConstMission.h"
 #include "Engine/Controls/CtlBtn.h"
@@ -13,7 +14,6 @@
 #include "Ui/Kit/UiStack.h"
 #include "Ui/Widgets/GmCtlSelection.h"
 #include "Ui/Widgets/UiSmall.h"
-#include "Base/rtl/Random.h"
 
 namespace {
 
@@ -40,8 +40,8 @@ private:
         constexpr TextId kTextAnyMapTold = 840;
         const auto map = uint32_t(param);
         FrameSetSortKey(FrameCreate(Frame(), kFrFillsParent, kHighlight, GmCtlSelectionProc), -1);
-        GmIgnoreMouse(CtlViewGetContent(
-            AddDescription(Frame(), kDescription, map == kAnyMap ? kTextAnyMapTold : ConstMissionGet(map).description)));
+        GmIgnoreMouse(CtlViewGetContent(AddDescription(
+            Frame(), kDescription, map == kAnyMap ? kTextAnyMapTold : ConstMissionGet(map).description)));
         FrameCreate(Frame(), kUiStacked | kCtlTextIsOneLine, kName, UiCtlHeadingTextProc, UserWord(NameOf(map)));
         FrameCreate(Frame(), kFrArrangedByParent | kUiMissionImageHasNoCaption, kPicture, UiMissionImageProc, map);
         GmForEachChild(Frame(), GmIgnoreMouse);
@@ -51,7 +51,8 @@ private:
         if (CtlNotify(Frame(), kCtlListItemWantsSelect) && mouse.isDoubleClick) CtlNotify(Frame(), kDoubleClicked);
     }
     bool OnMessage(uint32_t code, void*, void*) override {
-        if (code == CtlListItemSelect || code == CtlListItemDeselect) SelectionSetSelected(Get(kHighlight), code == CtlListItemSelect);
+        if (code == CtlListItemSelect || code == CtlListItemDeselect)
+            SelectionSetSelected(Get(kHighlight), code == CtlListItemSelect);
         return true;
     }
     void OnMeasure(const FrMeasure& measure) override { *measure.wanted = {measure.width, kHeight}; }
@@ -88,7 +89,8 @@ class SelectMission : public UiWindow {
         AddDescription(Frame(), kOptionTold, kTextAnyOptionTold);
 
         const CtlViewChild list = {kCtlListMovesSelection | kCtlListSelectsFirst, CtlFrameListSelectProc};
-        const HFrame maps = FrameCreate(Frame(), kFrArrangedByParent | kCtlViewHasBarRight, kMaps, UiViewProc, UserWord(&list));
+        const HFrame maps =
+            FrameCreate(Frame(), kFrArrangedByParent | kCtlViewHasBarRight, kMaps, UiViewProc, UserWord(&list));
         FrameHandlerPush(maps, UiCtlImageBorderProc, 0);
         CtlFrameListAddItem(maps, {0, kAnyMap, UiWindowProc<Row>, kAnyMap});
         for (uint32_t map : m_choices.maps)
@@ -109,7 +111,8 @@ class SelectMission : public UiWindow {
         auto is = [&](Child child, uint32_t code) { return notify.childId == child && notify.code == code; };
         const auto value = uint32_t(FrameValue(notify.data));
         if (is(kOptions, kCtlDropListChosen))
-            CtlTextMlSetText(Get(kOptionTold), TextEncodeId(value ? m_choices.options[value - 1].description : kTextAnyOptionTold));
+            CtlTextMlSetText(Get(kOptionTold),
+                             TextEncodeId(value ? m_choices.options[value - 1].description : kTextAnyOptionTold));
         if (is(kMaps, kCtlListSelected)) CtlTextSetText(Get(kChosenMap), NameOf(value));
         if (is(kCancel, kCtlBtnActivated)) FrameDestroy(Frame());
         if (is(kAccept, kCtlBtnActivated) ||
@@ -121,7 +124,10 @@ class SelectMission : public UiWindow {
         UiStack buttons(area.Size(), false), stack = buttons;
         float strip = 0;
         for (Child id : {kCancel, kAccept})
-            strip = std::max(strip, buttons.Place(Get(id), kMarginsBottom | kMarginsRight | kMarginsUseWidth, {kMarginsMinWidth, 100}).Height());
+            strip = std::max(
+                strip,
+                buttons.Place(Get(id), kMarginsBottom | kMarginsRight | kMarginsUseWidth, {kMarginsMinWidth, 100})
+                    .Height());
         stack.Gap(kMarginsBottom, strip);
         stack.Place(Get(kOptionTold), kUiLastRow, {kMarginsFixedHeight, 0, 56});
         for (Child id : {kOptions, kOptionsLabel, kChosenMap}) {

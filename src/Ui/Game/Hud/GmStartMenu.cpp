@@ -52,7 +52,8 @@ private:
         GmIgnoreMouse(Frame());
     }
     void OnPaint(const FrBuildContent& build) override {
-        if (build.Wants(kFrLayerImage)) s_icons.Draw(Frame(), build.Client(), m_image + m_isLit + 2 * m_isHeld, kFrLayerImage);
+        if (build.Wants(kFrLayerImage))
+            s_icons.Draw(Frame(), build.Client(), m_image + m_isLit + 2 * m_isHeld, kFrLayerImage);
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
         if (CtlAssign(code == SetLit ? m_isLit : m_isHeld, data != nullptr)) FrameContentClear(Frame());
@@ -168,7 +169,8 @@ private:
         FrameSetRect(Get(kIcon), {2, (arrange.height - kIconSize) / 2}, {kIconSize, kIconSize});
         FrameSetRect(Get(kName), {kNameLeft, 0}, {WidthOf(kName), arrange.height});
         if (const float width = WidthOf(kKey); Get(kKey))
-            FrameSetRect(Get(kKey), {arrange.width - 4 - std::max(width, (kKeyColumn + width) / 2), 0}, {width, arrange.height});
+            FrameSetRect(Get(kKey), {arrange.width - 4 - std::max(width, (kKeyColumn + width) / 2), 0},
+                         {width, arrange.height});
     }
     void OnMouseOver(bool isOver) override {
         SelectionSetHovered(Get(kHighlight), isOver);
@@ -198,11 +200,26 @@ public:
 private:
     void OnCreate(UserWord) override {
         constexpr GmStartMenuEntry kLine = kGmEntryNone;
-        constexpr GmStartMenuEntry kOrder[] = {
-            kGmEntryLogOut, kGmEntryOptions, kGmEntryHelp, kLine, kGmEntryScoreChart, kGmEntryParty,
-            kGmEntryPartySearch, kGmEntryGuild, kGmEntryFriends, kLine, kGmEntryObserve, kGmEntryLeaveObserving,
-            kGmEntryMapWindow, kGmEntryWorldMap, kLine, kGmEntryQuestLog, kGmEntryDeckBuilder, kGmEntryAllBags,
-            kGmEntryInventory, kGmEntryAttributes};
+        constexpr GmStartMenuEntry kOrder[] = {kGmEntryLogOut,
+                                               kGmEntryOptions,
+                                               kGmEntryHelp,
+                                               kLine,
+                                               kGmEntryScoreChart,
+                                               kGmEntryParty,
+                                               kGmEntryPartySearch,
+                                               kGmEntryGuild,
+                                               kGmEntryFriends,
+                                               kLine,
+                                               kGmEntryObserve,
+                                               kGmEntryLeaveObserving,
+                                               kGmEntryMapWindow,
+                                               kGmEntryWorldMap,
+                                               kLine,
+                                               kGmEntryQuestLog,
+                                               kGmEntryDeckBuilder,
+                                               kGmEntryAllBags,
+                                               kGmEntryInventory,
+                                               kGmEntryAttributes};
         for (int32_t lineId = kLine; GmStartMenuEntry entry : kOrder) {
             if (entry == kLine)
                 FrameCreate(Frame(), kUiStacked, lineId++, UiCtlSeparatorProc);
@@ -271,7 +288,9 @@ private:
     void OnArrange(const FrArrange& arrange) override {
         if (!Get(kMenu)) return;
         const Vec2 size = FrameMeasure(Get(kMenu), {});
-        FrameSetRect(Get(kMenu), {m_quarter.isLeft ? -3 : arrange.width - size.x + 3, m_quarter.isLow ? arrange.height : -size.y}, size);
+        FrameSetRect(Get(kMenu),
+                     {m_quarter.isLeft ? -3 : arrange.width - size.x + 3, m_quarter.isLow ? arrange.height : -size.y},
+                     size);
     }
 
     // Its sign is at the side of the screen's edge.
@@ -279,13 +298,16 @@ private:
         constexpr float kSign = 22, kMargin = 6;
         if (build.Wants(kFrLayerFace)) {
             FrImagePlace place;
-            const Owned material(FrameImageListGetImage(s_button.List(), FrameIsMouseOver(Frame()) + 2 * bool(Get(kMenu)), place));
+            const Owned material(
+                FrameImageListGetImage(s_button.List(), FrameIsMouseOver(Frame()) + 2 * bool(Get(kMenu)), place));
             if (!m_quarter.isLeft) place.origin.x += place.size.x, place.size.x = -place.size.x;
             FrameContentAddQuad(Frame(), build.Client(), material, place.size, place.origin, kFrLayerFace);
         }
-        const FrRect rest = {m_quarter.isLeft ? kSign : kMargin, 0, build.width - (m_quarter.isLeft ? kMargin : kSign), build.height};
+        const FrRect rest = {m_quarter.isLeft ? kSign : kMargin, 0, build.width - (m_quarter.isLeft ? kMargin : kSign),
+                             build.height};
         if (build.Wants(kFrLayerText))
-            FrameContentAddText(Frame(), {m_label, rest, kFrTextCenter | kFrTextMiddle | kFrTextOneLine, kFontList, 0, kUiPlainText});
+            FrameContentAddText(
+                Frame(), {m_label, rest, kFrTextCenter | kFrTextMiddle | kFrTextOneLine, kFontList, 0, kUiPlainText});
     }
     void OnMouseOver(bool) override { FrameContentClear(Frame()); }
 
@@ -315,7 +337,8 @@ private:
     }
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.code == kFrNotifySize) FrameInvalidateLayout(Frame());
-        const bool isChoice = notify.code == kGmMenuChosen && GmStartMenuEntryEnabled(GmStartMenuEntry(FrameValue(notify.data)));
+        const bool isChoice =
+            notify.code == kGmMenuChosen && GmStartMenuEntryEnabled(GmStartMenuEntry(FrameValue(notify.data)));
         if (!isChoice && notify.code != kGmMenuDropped) return;
         PassOn(Frame(), notify);
         if (IsAlive()) Close();
@@ -335,9 +358,13 @@ HFrame CreateShortcut(GmStartMenuEntry entry, HFrame parent, int32_t childId) {
 
 }  // namespace
 
-UserWord GmStartMenuBarProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Bar>(msg, data, result); }
+UserWord GmStartMenuBarProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<Bar>(msg, data, result);
+}
 
-bool GmStartMenuIconShown(GmStartMenuEntry entry) { return !(PrefGetWindow(RecordOf(entry)).flags & kPrefWindowByForm); }
+bool GmStartMenuIconShown(GmStartMenuEntry entry) {
+    return !(PrefGetWindow(RecordOf(entry)).flags & kPrefWindowByForm);
+}
 
 HFrame GmStartMenuIconCreate(GmStartMenuEntry entry, HFrame parent, int32_t childId) {
     const HFrame icon = CreateShortcut(entry, parent, childId);

@@ -181,7 +181,8 @@ private:
         m_seconds = float(hint.ms) / 1000;
         m_kind = hint.kind;
         if (const uint32_t slot = hint.kind - kGmHintFirstSkillSlot; slot < kSlots) {
-            if (const uint32_t skill = ChCliGetOwnAgentId() ? ChCliGetSkillBarSkill(ChCliGetOwnAgentId(), slot).skill : 0)
+            if (const uint32_t skill =
+                    ChCliGetOwnAgentId() ? ChCliGetSkillBarSkill(ChCliGetOwnAgentId(), slot).skill : 0)
                 SkImageMsgSetSkill(AddPicture(GmCtlSkImageProc), skill);
         } else if (hint.value) {
             m_pictureSize = 96;
@@ -212,5 +213,7 @@ private:
 
 }  // namespace
 
-UserWord GmUnlockBlurbProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<UnlockBlurb>(msg, data, result); }
+UserWord GmUnlockBlurbProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<UnlockBlurb>(msg, data, result);
+}
 UserWord GmHintProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Hint>(msg, data, result); }
