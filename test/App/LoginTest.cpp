@@ -1,20 +1,9 @@
 // The whole road of a player, with real keys and a real mouse, from the login to the characters and back.
-#include <chrono>
-#include <future>
 #include <optional>
 
 #include "test/App/Start.h"
 
 namespace {
-
-// Does it again and again until the servers tell that it worked: nobody knows when a screen is ready for it.
-template <class Act>
-void Until(QmServers& servers, const char* line, Act act) {
-    auto found = std::async(std::launch::async, [&] { return servers.WaitFor(line); });
-    do act();
-    while (found.wait_for(std::chrono::seconds(1)) != std::future_status::ready);
-    found.get();
-}
 
 class Login : public Start {
 protected:

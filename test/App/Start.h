@@ -3,7 +3,9 @@
 
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <fstream>
+#include <future>
 
 #include "Engine/Archive/ExeFile.h"
 #include "Engine/Archive/Profile.h"
@@ -20,20 +22,36 @@ inline std::string Read(const fs::path& path) {
     return {std::istreambuf_iterator<char>(file), {}};
 }
 
+// Does it again and again until the servers tell that it worked: nobody knows when a screen is ready for it.
+template <class Act>
+std::string Until(QmServers& servers, const char* line, Act act) {
+    auto found = std::async(std::launch::async, [&] { return servers.WaitFor(line); });
+    do act();
+    while (found.wait_for(std::chrono::seconds(1)) != std::future_status::ready);
+    return found.get();
+}
+
 // A player's computer with the program and some file servers.
-class Start : public ::testing::Test {
-protected:
-    Start() {
+class Computer {
+public:
+    explicit Computer(const std::string& name = "start", const char* screenSize = "1280x720x24")
+        : m_folder(fs::temp_directory_path() / (name + '.' + std::to_string(getpid()))), m_screen(screenSize) {
         fs::create_directories(m_folder / "content");
         fs::create_directories(m_folder / "quellmark");
         fs::copy_file(fs::read_symlink("/proc/self/exe"), m_folder / "Qm.exe");
         for (const char* name : {"13290", "175191", "175192"}) std::ofstream(m_folder / "content" / name) << name;
         std::ofstream(m_folder / "hosts") << "127.0.0.1 File1.quellmark.example Auth1.quellmark.example\n";
+        SitDown();
+    }
+    ~Computer() { fs::remove_all(m_folder); }
+
+    // Of several, the one that is used from now on.
+    void SitDown() const {
+        m_screen.Choose();
         setenv("QM_HOSTS", (m_folder / "hosts").c_str(), 1);
         for (const char* variable : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_DOCUMENTS_DIR", "XDG_RUNTIME_DIR"})
             setenv(variable, m_folder.c_str(), 1);
     }
-    ~Start() override { fs::remove_all(m_folder); }
 
     std::string Content() const { return "Files.content=" + (m_folder / "content").string(); }
     // A new version of the program, which does nothing.
@@ -86,6 +104,8 @@ protected:
         return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
     }
 
-    const fs::path m_folder = fs::temp_directory_path() / ("start." + std::to_string(getpid()));
+    const fs::path m_folder;
     Screen m_screen;
 };
+
+class Start : public ::testing::Test, public Computer {};

@@ -19,10 +19,9 @@ public:
         m_server =
             Start("Xvfb -noreset -nolisten tcp -dpi 96 -displayfd " + std::to_string(ends[1]) + " -screen 0 " + size);
         close(ends[1]);
-        std::string name = ":";
-        for (char c; read(ends[0], &c, 1) == 1 && c != '\n';) name += c;
+        for (char c; read(ends[0], &c, 1) == 1 && c != '\n';) m_name += c;
         close(ends[0]);
-        setenv("DISPLAY", name.c_str(), 1);
+        Choose();
         setenv("SDL_VIDEODRIVER", "x11", 1);
         // Where there is no session bus, D-Bus forks to start one. With the sanitizers' allocator this fork can hang.
         setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1);
@@ -31,6 +30,8 @@ public:
         kill(m_server, SIGTERM);
         waitpid(m_server, nullptr, 0);
     }
+
+    void Choose() const { setenv("DISPLAY", m_name.c_str(), 1); }  // of several, for what is started from now on
 
     // Real events from outside: Use("mousemove 20 30 click 1"), Use("key Return").
     void Use(const std::string& actions) { waitpid(Start("xdotool " + actions), nullptr, 0); }
@@ -56,4 +57,5 @@ private:
     }
 
     pid_t m_server;
+    std::string m_name = ":";
 };

@@ -107,6 +107,8 @@ void GameSession::OnStart() {
 
 void GameSession::OnMessage(const ClientMessage& message) {
     constexpr uint32_t kLeaves = 8, kHasLoaded = 148;
+    for (uint32_t i = 0; const uint32_t traced = ProfileGetUInt(m_world.settings, u"Game", u"trace", 0, i); ++i)
+        if (message.id == traced) LogPrintfW(1, u"game: %s sends %u", character.name.c_str(), traced);
     if (message.id == kLeaves) return m_connection.Close();
     if (message.id == kHasLoaded && map && !std::exchange(hasEntered, true)) {
         m_lastTick = ServerNow();

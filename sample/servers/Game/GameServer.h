@@ -2,6 +2,7 @@
 // is played as scenes (Scenes.h). It is there to show the client, not to become a game. The settings' section "Game"
 // may have:
 //     firstMap  where new characters begin
+//     trace     the clients' messages that are logged, as 65, 66
 //     fault     what to do wrong: silent, refuse or cut
 // A section like "Map 1" tells a map's content file and where players arrive:
 //     file = 300001

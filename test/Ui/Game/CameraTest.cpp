@@ -135,6 +135,30 @@ TEST_F(Camera, KeepsOutOfTheGround) {
     EXPECT_NEAR(400 * std::sin(pitch), -30, 0.5f);
 }
 
+TEST_F(Camera, ComesBackFromACinematic) {
+    Enter(kTown);
+    Settle();
+    const auto command = [](uint32_t opcode, uint32_t ms) { return Bytes().U8(opcode).U8(0).U8(1).U32(ms); };
+    for (const Bytes& piece : {Bytes().U8(1), command(33, 0).U8(1),                  // look at the player
+                               command(23, 0).U16(900).U16(0).U8(35).U8(0),          // from far above
+                               command(23, 2000).U16(900).U16(90).U8(35).U8(0), Bytes()})
+        world.Tell(Bytes().U16(261).CountedBytes(piece));
+    Say(259, {1, kOwn, u"\x0200"});
+    Say(260);
+    Say(257, {1});
+    Live(1000);
+    EXPECT_NEAR(Distance(), 900, 100);
+    world.Sent();
+    Press('W');
+    EXPECT_EQ(SentIds(), "");
+
+    Say(262);
+    Settle();
+    EXPECT_FALSE(GmCamGetModeRequest(kGmCamCinematic));
+    EXPECT_NEAR(Distance(), 400, 1);
+    EXPECT_TRUE(GmViewChildShown(kGmChat));
+}
+
 TEST_F(Camera, AnObserverMayHaveNothingButAMarker) {
     for (bool hasOverview : {false, true}) {
         PrefApplyFlag(24, hasOverview);
