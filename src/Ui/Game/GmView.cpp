@@ -88,7 +88,8 @@ private:
     }
     void OnArrange(const FrArrange& area) override {
         const bool isFullScreen = GrDeviceGetMode(nullptr) == GrDevMode::kFullScreen;
-        FrameSetForm(Frame(), isFullScreen ? u"GmView-FullScreen" : u"GmView-Windowed");
+        if (std::exchange(m_isFullScreen, isFullScreen) != isFullScreen)
+            FrameSetForm(Frame(), isFullScreen ? u"GmView-FullScreen" : u"GmView-Windowed");
         GmViewSetSize(area.Size());
     }
     void OnPreDraw(float seconds) override { GmViewDrawWorld(seconds); }
@@ -124,6 +125,7 @@ private:
         });
     }
 
+    std::optional<bool> m_isFullScreen;
     NoticeListener m_listeners[std::size(kTopics)];
 };
 
