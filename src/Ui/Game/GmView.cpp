@@ -87,7 +87,8 @@ private:
         if (IsAlive()) Tell(&GmTopic::update, update.frameTime);
     }
     void OnArrange(const FrArrange& area) override {
-        const bool isFullScreen = GrDeviceGetMode(nullptr) == GrDevMode::kFullScreen;
+        const bool isFullScreen = GrDeviceGetMode(nullptr) == GrDevMode::kFullScreen ||
+                                  GrDeviceGetSetting(nullptr, GrDevSetting::kBorderless);
         if (std::exchange(m_isFullScreen, isFullScreen) != isFullScreen)
             FrameSetForm(Frame(), isFullScreen ? u"GmView-FullScreen" : u"GmView-Windowed");
         GmViewSetSize(area.Size());
