@@ -72,6 +72,7 @@ const std::map<std::string, void (ModelParser::*)()> ModelParser::kLines = {
     {"scale", &ModelParser::ReadScale},
     {"icon", &ModelParser::ReadIcon},
     {"skeleton", &ModelParser::ReadSkeleton},
+    {"whole", &ModelParser::ReadWhole},
     {"seam", &ModelParser::ReadSeam},
     {"merge", &ModelParser::ReadMerge},
     {"cue", &ModelParser::ReadCue},

@@ -55,6 +55,7 @@
 //     include figure                        # the lines of figure.txt of this folder
 //
 //     skeleton 1                            # it is, or is a piece for, the skeleton of this number: the same bones
+//     whole                                 # ... but it is shown as it is; else nothing could hang on it
 //     seam 43                               # its vertices at this height are joined to those of other pieces
 //     material vest 1300106 slot 0 mask 1300110    # its owner can put another picture there
 //

@@ -27,6 +27,8 @@ void ModelParser::ReadIcon() {
 
 // Pieces.
 
+void ModelParser::ReadWhole() { m_model.anim.flags &= ~kMdlAnimCombines; }
+
 void ModelParser::ReadSkeleton() {
     m_model.anim.flags |= kMdlAnimCombines;
     m_model.anim.signature = m_model.geometry.signature = ReadId();

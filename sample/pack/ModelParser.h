@@ -157,6 +157,7 @@ private:
     void ReadScale() { m_model.anim.scale = Read(); }
     void ReadIcon();
     void ReadSkeleton();
+    void ReadWhole();
     void ReadSeam() { m_seams.push_back(Read()); }
     void ReadMerge() { ReadName(m_model.mergedNames); }
     void ReadCue();

@@ -6,8 +6,14 @@
 
 namespace {
 
-using Clock = std::chrono::steady_clock;
 constexpr float kSeconds = 0.02f;
+
+// Of this thread alone, so that a busy machine doesn't count.
+double Now() {
+    timespec time;
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return double(time.tv_sec) + 1e-9 * double(time.tv_nsec);
+}
 
 struct Content {
     PackedContent content{(SampleFolder() / "content").c_str()};
@@ -28,7 +34,9 @@ public:
     }
     void GrowTo(uint32_t count) {
         while (m_count < count) Arrive();
-        for (int frame = 0; frame < 100; ++frame) TimeFrame();
+        GrTextureSetBudget(false);  // until all are painted
+        for (int frame = 0; frame < 20; ++frame) TimeFrame();
+        GrTextureSetBudget(true);
     }
 
     // All walk to and fro.
@@ -39,9 +47,9 @@ public:
                 const Vec2 goal = PlaceOf(agent, m_frames / kFramesOneWay % 2);
                 Say(42, {agent, goal.x, goal.y, 0, 0});
             }
-        const Clock::time_point start = Clock::now();
+        const double start = Now();
         Frame(kSeconds);
-        return std::chrono::duration<double>(Clock::now() - start).count();
+        return Now() - start;
     }
     double MedianFrame() {
         std::vector<double> times(101);
@@ -65,10 +73,10 @@ void FiftyAndTwoHundred(benchmark::State& state) {
     for (auto _ : state) {
         double worst = 0;
         for (int player = 0; player < 50; ++player) {
-            const Clock::time_point start = Clock::now();
+            const double start = Now();
             town.Arrive();
             town.TimeFrame();
-            worst = std::max(worst, std::chrono::duration<double>(Clock::now() - start).count());
+            worst = std::max(worst, Now() - start);
         }
         town.GrowTo(50);
         const double fifty = town.MedianFrame();

@@ -45,7 +45,7 @@ void AvMapShutdown() {
 AvInstanceType AvMapGetInstanceType() { return s_instanceType; }
 uint32_t AvMapGetMapType() { return s_mapType; }
 uint32_t AvMapGetMapFlags() { return s_mapFlags; }
-bool AvMapShowsTeamColors() { return s_mapFlags & kMapIsPvp; }
+bool AvMapShowsTeamColors() { return AvMapGetMapFlags() & kMapIsPvp; }
 Vec3 AvMapGroundPoint(const MapPoint& point) { return {point.x, point.y, MapGetAltitude(point, 1)}; }
 
 HModel AvCreateEffectModel(uint32_t file, const Vec3& position, uint32_t flags) {

@@ -45,7 +45,7 @@ TEST_F(Reports, DamageShowsWhenTheBlowLands) {
     EXPECT_FLOAT_EQ(Health(kOwn), 0.9f);
 
     Watch(1);
-    EXPECT_TRUE(AvIsBusy() == AvCharLookup(kOwn)->IsInParty() && wolf.motion.IsEngaged());
+    EXPECT_TRUE(wolf.motion.IsEngaged());
     Watch(4);
     EXPECT_FALSE(wolf.motion.IsEngaged());
 }

@@ -103,6 +103,68 @@ TEST_F(AgentsInView, CyclingGoesOutwardsWrapsAndLeadsBack) {
     EXPECT_EQ(AvSelectGetTarget(), 0u);
 }
 
+TEST_F(AgentsInView, WhatIsHeldDecidesTheStance) {
+    const AvCharView& fighter = AddFighter(10, {100, 0});
+    const struct {
+        uint32_t slot, type;
+        CharStance stance;
+    } steps[] = {{kEquipMainHand, kItemTypeBow, CharStance::kBow},
+                 {kEquipMainHand, kItemTypeAxe, CharStance::kOneHanded},
+                 {kEquipOffHand, kItemTypeShield, CharStance::kShield},
+                 {kEquipMainHand, kItemTypeSpear, CharStance::kSpear}};
+    for (const auto& [slot, type, stance] : steps) {
+        Equip(10, slot, kArrow, type);
+        Frame();
+        EXPECT_EQ(fighter.gear.Stance(), stance) << type;
+    }
+    Say(242, {10, 0x50000});  // it holds a blade in their place
+    Frame();
+    EXPECT_EQ(fighter.gear.Stance(), CharStance::kOneHanded);
+    EXPECT_FALSE(fighter.look.HeldModel());
+    Say(242, {10, 0});
+    Frame();
+    EXPECT_TRUE(fighter.look.HeldModel());
+}
+
+TEST_F(AgentsInView, ATransformationInMidSwingEndsInTheOwnBody) {
+    const AvCharView& fighter = AddFighter(10, {100, 0});
+    Say(86, {50, uint32_t(kSpark), 0, 0xC8000000, 0, 0, 1, 5, u"\x0200"});  // twice as large, with one sequence
+    Say(161, {4, 10, kOwn, 0});
+    Frame();
+    Say(175, {10, 50});
+    Watch(1);
+    EXPECT_EQ(fighter.Height(), 144);
+    Say(175, {10, 0});
+    Frame();
+    EXPECT_EQ(fighter.Height(), 72);
+}
+
+TEST_F(AgentsInView, LootIsSeenOnceItsHolderIsDeadOrGone) {
+    auto drop = [&](AgentId agent, AgentId holder) {
+        Say(355, {agent, uint32_t(kSpark), 30, 0, 0, 0, 0, 0, 1, 1, 1, u"\x0200", 0});
+        Say(362, {agent, holder});
+        Tell(Spawn{agent, {100, 0}, agent, AgKind::kItem}.ToMessage());
+        Watch(0.5f);
+    };
+    auto isSeen = [&](AgentId agent) { return Watch(0.5f), AvAgentLookup(agent)->Has(kAvIsDrawn); };
+    for (AgentId holder : {10, 11}) AddFighter(holder, {100, 0});
+    drop(20, 10);
+    drop(21, 11);
+    EXPECT_FALSE(isSeen(20) || isSeen(21));
+    Say(242, {10, 0x10});
+    Say(34, {11});
+    EXPECT_TRUE(isSeen(20) && isSeen(21));
+    drop(22, 10);
+    EXPECT_TRUE(isSeen(22));
+
+    Say(347, {22, kOwn});  // its view outlasts its agent, until the number is needed
+    Say(34, {22});
+    Frame();
+    EXPECT_EQ(AvGetAgentKind(22), kAvKindItem);
+    AddFighter(22, {100, 0});
+    EXPECT_EQ(AvGetAgentKind(22), kAvKindCharacter);
+}
+
 TEST_F(AgentsInView, AMapCanBeLeftInTheMiddleOfEverything) {
     AddFighter(10, {100, 0});
     AvSelectSetTarget(10);
