@@ -79,6 +79,18 @@ std::string Encode(const Picture& picture) {
     return writer.Bytes();
 }
 
+// Fine strokes have few full pixels, and one such range would give the highlight to the letters of all others. They
+// become bolder instead.
+void MakeFullCommonest(std::vector<Picture>& pictures) {
+    for (uint8_t level = kFull - 1; level != kClear; --level) {
+        size_t counts[std::size(kLevels)] = {};
+        for (const Picture& picture : pictures)
+            for (uint8_t pixel : picture.levels) ++counts[pixel];
+        if (counts[kFull] > *std::max_element(counts + 1, counts + kFull)) return;
+        for (Picture& picture : pictures) std::ranges::replace(picture.levels, level, kFull);
+    }
+}
+
 class Painter {
 public:
     Painter(HostFontWeight weight, uint32_t lineHeight)
@@ -136,8 +148,11 @@ std::string FontsCompile(const std::filesystem::path& path, uint32_t part) {
         throw std::runtime_error(path.string() + ": no weight and height, such as: medium 16");
 
     Painter painter(HostFontWeight(found - kWeights.begin()), lineHeight);
-    std::string file;
+    std::vector<Picture> pictures;
     for (char32_t letter = kFontsRanges[part].first; letter < kFontsRanges[part].end; ++letter)
-        file += Encode(painter.Draw(letter));
+        pictures.push_back(painter.Draw(letter));
+    MakeFullCommonest(pictures);
+    std::string file;
+    for (const Picture& picture : pictures) file += Encode(picture);
     return file;
 }

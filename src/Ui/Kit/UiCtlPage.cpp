@@ -57,7 +57,9 @@ UserWord UiCtlTabBtnProc(const FrameMsg& msg, void* data, void* result) {
                 CtlBtnIsChecked(msg.frame) ? FrInsets{16, 4, 16, 12} : FrInsets{16, 2, 16, 14};
             return 0;
         case CtlBtnDrawCaption: {
-            const CtlCaption caption = CtlBtnDrawCaption.Read(data);
+            // The insets leave it less than a line, at the tab's foot.
+            CtlCaption caption = CtlBtnDrawCaption.Read(data);
+            caption.text.rect = UiGrow(caption.text.rect, {0, 0, 0, 8});
             UiDrawCaption(msg.frame, caption.text, FrameIsEnabled(msg.frame) ? kUiCaption : kUiCaptionOff,
                           caption.models);
             return 0;

@@ -1,6 +1,6 @@
 #include "Engine/Controls/CtlView.h"
 #include "Settings/Pref.h"
-#include "Ui/Kit/UiStack.h"
+#include "Ui/Kit/UiPicture.h"
 #include "Ui/Options/UiOptions.h"
 #include "Ui/Options/UiOptionsPage.h"
 
@@ -55,7 +55,7 @@ class Customize : public UiOptionsPage {
         const CtlViewChild boxes = {0, UiWindowProc<CheckList>, UserWord(&placeable)};
         const HFrame list =
             FrameCreate(Frame(), kFrArrangedByParent | kCtlViewHasBarRight, kList, UiViewProc, UserWord(&boxes));
-        FrameHandlerPush(list, UiCtlImageBorderProc, 0);
+        FrameHandlerPush(list, UiCtlImageBorderProc, kUiBorderIsPlain);
 
         for (int32_t id = placeable.firstFreeId; const UiPlaceableWindow& window : placeable.windows) {
             m_windows.push_back({window.record, PrefGetWindow(window.record)});
@@ -78,11 +78,11 @@ class Customize : public UiOptionsPage {
             notify.childId == kReset ? PrefResetWindow(window.record) : PrefSetWindow(window.record, window.atFirst);
     }
 
-    void OnGetInsets(FrInsets& insets) override { insets = {12, 8, 12, 8}; }
     void OnArrange(const FrArrange& arrange) override {
         constexpr float kColumn = 210;
         const float line = FrameGetFontHeight(Frame());
         UiStack left(arrange.Size(), false);
+        left.rect = UiGrow(left.rect, {-12, -8, -12, -8});
         left.Place(Get(kHeader), kUiRow);
         left.Gap(kMarginsTop, line / 2);
         UiStack right = left;

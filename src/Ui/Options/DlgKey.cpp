@@ -70,7 +70,7 @@ class Keys : public UiOptionsPage {
         AddNote(kDescription, kTextNone);
         AddLabel(kKeysLabel, 169);
         const HFrame keys = FrameCreate(Frame(), kFrArrangedByParent, kKeys, UiCtlListProc);
-        for (HFrame box : {actions, keys}) FrameHandlerPush(box, UiCtlImageBorderProc, 0);
+        for (HFrame box : {actions, keys}) FrameHandlerPush(box, UiCtlImageBorderProc, kUiBorderIsPlain);
         AddLabel(kCaptureLabel, 168);
         AddNote(kBoundTo, kTextNone);
         FrameCreate(Frame(), kFrArrangedByParent, kCapture, CaptureProc);
@@ -147,10 +147,10 @@ class Keys : public UiOptionsPage {
         Refresh();
     }
 
-    void OnGetInsets(FrInsets& insets) override { insets = {12, 8, 12, 8}; }
     void OnArrange(const FrArrange& arrange) override {
         const float line = FrameGetFontHeight(Frame()), gap = line / 2;
         UiStack left(arrange.Size(), false);
+        left.rect = UiGrow(left.rect, {-12, -8, -12, -8});
         left.Place(Get(kHeader), kUiRow);
         left.Gap(kMarginsTop, gap);
         float width = 162;

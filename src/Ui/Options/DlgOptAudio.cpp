@@ -142,6 +142,7 @@ class Audio : public UiOptionsPage {
         stack.Place(Get(kQuality), kUiRow);
         stack.Gap(kMarginsTop, gap);
         stack.Place(Get(kHardware), kUiLine);
+        stack.Gap(kMarginsTop, 6);
         stack.rect.x0 += 20;
         stack.Place(Get(kEffects), kUiLine);
         stack.rect.x0 -= 20;

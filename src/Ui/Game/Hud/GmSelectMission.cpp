@@ -91,7 +91,7 @@ class SelectMission : public UiWindow {
         const CtlViewChild list = {kCtlListMovesSelection | kCtlListSelectsFirst, CtlFrameListSelectProc};
         const HFrame maps =
             FrameCreate(Frame(), kFrArrangedByParent | kCtlViewHasBarRight, kMaps, UiViewProc, UserWord(&list));
-        FrameHandlerPush(maps, UiCtlImageBorderProc, 0);
+        FrameHandlerPush(maps, UiCtlImageBorderProc, kUiBorderIsPlain);
         CtlFrameListAddItem(maps, {0, kAnyMap, UiWindowProc<Row>, kAnyMap});
         for (uint32_t map : m_choices.maps)
             if (map < kConstMaps && !CtlFrameListGetItem(maps, int32_t(map)))
