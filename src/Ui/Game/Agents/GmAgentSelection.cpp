@@ -1,0 +1,78 @@
+#include "Client/Char/ChCli.h"
+#include "Client/Mission/MsCli.h"
+#include "Const/ConstChar.h"
+#include "Ui/Game/Agents/GmAgentWindows.h"
+#include "Ui/Game/Common/GmAgentStatus.h"
+#include "Ui/Game/Common/GmParts.h"
+
+namespace {
+
+UiImages s_cross(31112, {16, 16}, {64, 16}, 3);
+
+UserWord ClearButtonProc(const FrameMsg& msg, void* data, void* result) {
+    UiKeepImages(msg.code, s_cross);
+    switch (msg.code) {
+        case kFrQueryBase: CtlSetBase(data, UiCtlBtnProc); break;
+        case kFrQueryInsets: return 0;
+        case kFrMeasure: *FrameData<FrMeasure>(data).wanted = {16, 16}; return 0;
+        case kFrBuildContent:
+            if (auto* build = UiBuilds(msg, data, kFrLayerFace))
+                s_cross.Draw(msg.frame, build->Client(), CtlBtnIsPressed(msg.frame) ? 2 : FrameIsMouseOver(msg.frame), kFrLayerFace);
+            return 0;
+    }
+    return FrameDefaultProc(msg, data, result);
+}
+
+// In the field, the backing tells whose side the target is on.
+GrArgb GetTint(AgentId target) {
+    constexpr uint32_t kMapTintsOnlyFoes = 0x20000;
+    if (MsCliGetInstanceType() == kInstanceTown || AvGetAgentKind(target) != kAvKindCharacter) return 0;
+    if (MsCliGetMapFlags() & kMapTintsOnlyFoes && AvGetAllegiance(target) != kAllegianceHostile) return 0;
+    if (!AgAgentExists(target) || ConstCharIsNonTag(AgGetAgentAllegiance(target))) return 0;
+    return (AvGetAgentColor(target) & 0xFFFFFF) | 0x80000000;
+}
+
+class Target : public GmWindow {
+    enum Child : int32_t { kStatus, kBacking, kClear };
+
+    void OnCreate(UserWord) override {
+        GmIgnoreMouse(Frame());
+        FrameCreate(Frame(), kFrHidden | kFrArrangedByParent | kGmStatusHasHealth, kStatus, GmAgentStatusProc);
+        FrameSetSortKey(FrameCreate(Frame(), kFrFillsParent, kBacking, UiCtlTipProc), -1);
+        FrameSetSortKey(FrameCreate(Frame(), kFrArrangedByParent, kClear, ClearButtonProc), 1);
+        Listen(kAvTargetChanged, &Target::Update);
+        Update();
+    }
+    void Update() {
+        const AgentId target = AvSelectGetTarget();
+        const bool isShown = target && AvSelectGetExplicitTarget();
+        GmAgentStatusSetAgent(Get(kStatus), target);
+        if (isShown) {
+            // A blink shows that it is another one.
+            if (FrameIsVisible(Get(kStatus))) FrameFade(Get(kStatus), kFrFadeFromStart, 0.6f, 1, 0.25f);
+            UiCtlSetBodyColor(Get(kBacking), GetTint(target));
+        }
+        for (HFrame part : GmGetChildren(Frame())) FrameShow(part, isShown);
+        FrameInvalidateLayout(Frame());
+    }
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.childId == kClear && notify.code == kCtlBtnActivated) AvSelectSetTarget(0);
+    }
+    void OnGetInsets(FrInsets& insets) override { insets = {0, 1, 0, 2}; }
+    void OnArrange(const FrArrange& arrange) override {
+        GmStack stack(arrange);
+        stack.Gap(kMarginsLeft | kMarginsRight, 7);
+        stack.Gap(kMarginsTop | kMarginsBottom, 9);
+        stack.Place(Get(kClear), GmStack::kFromRight);
+        stack.Place(Get(kStatus), kMarginsFill);
+    }
+    void OnMeasure(const FrMeasure& measure) override {
+        *measure.wanted = {measure.width, std::min(measure.height, 0.2f * measure.width)};
+    }
+};
+
+}  // namespace
+
+UserWord GmAgentSelectionProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<Target>(msg, data, result);
+}

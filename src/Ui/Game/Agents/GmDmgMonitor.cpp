@@ -1,0 +1,129 @@
+#include "Client/Char/ChCli.h"
+#include "Client/Mission/MsCli.h"
+#include "Const/ConstSkill.h"
+#include "Ui/Controls/Skill/GmCtlSkImage.h"
+#include "Ui/Controls/Skill/GmTipSkill.h"
+#include "Ui/Controls/UiIcon.h"
+#include "Ui/Game/Agents/GmAgentWindows.h"
+#include "Ui/Game/Common/GmParts.h"
+#include "Ui/Game/Skills/GmEffectFloater.h"
+#include "View/Agent/AvApi.h"
+
+namespace {
+
+constexpr float kIconSize = 32;
+
+struct Hits {
+    uint32_t skill = 0;  // 0: the row has faded, and is free
+    uint32_t count = 0;
+    float age = 0;  // of the last
+};
+constexpr CtlMessage<Hits()> RowGetHits{66};
+constexpr CtlMessage<void(uint32_t)> RowHit{68};  // by this skill: it counts on, or anew
+
+class Row : public GmWindow {
+    enum Child : int32_t { kIcon, kName, kCount };
+
+    void OnCreate(UserWord) override {
+        GmIgnoreMouse(Frame());
+        for (Child id : {kName, kCount}) {
+            const HFrame text = AddText(id, kFrArrangedByParent | kCtlTextIsOneLine);
+            FrameSetFont(text, kGmFontBody);
+            CtlTextSetColor(text, 0xFFFF8080);
+            CtlTextSetGlyphFlags(text, kGrTextShadow);
+        }
+        FrameSubscribe(Frame(), kFrFrameTime);
+    }
+    bool OnMessage(uint32_t code, void* data, void* result) override {
+        if (code == RowGetHits) RowGetHits.Answer(result) = m_hits;
+        if (code == RowHit) Hit(RowHit.Read(data));
+        return true;
+    }
+    void Hit(uint32_t skill) {
+        constexpr TextId kTextTimes = 55319;
+        m_hits = {skill, skill == m_hits.skill ? m_hits.count + 1 : 1};
+        GmSetAlphaNow(Frame(), 1);
+        CtlTextSetText(Get(kName), TextEncodeId(ConstSkillGet(skill).name));
+        CtlTextSetText(Get(kCount), TextEncodeFormat(kTextTimes, {{1, m_hits.count}}));
+        FrameShow(Get(kCount), m_hits.count > 1);
+        PopIcon();
+    }
+    void PopIcon() const {
+        static constexpr FloaterKey<float> kOpacities[] = {{0, FloaterCurve::kHeld, 1}};
+        static constexpr FloaterKey<Vec2> kPlaces[] = {{0, FloaterCurve::kHeld, {kIconSize / 2, kIconSize / 2}}};
+        static constexpr FloaterKey<float> kSizes[] = {
+            {0, FloaterCurve::kHeld, 8}, {0.05f, FloaterCurve::kSlowStart, 48}, {0.1f, FloaterCurve::kSlowStart, kIconSize}};
+        UiIconSetSkillImage(m_images, 0, m_hits.skill);
+        FrImagePlace place;
+        const Owned material(FrameImageListGetImage(m_images, 0, place));
+        const Owned<HGrModel> quad = GmCtlSkBuildQuad({0, 0, 1, 1}, material, place.origin, place.size);
+        const GmEffectFloaterDef floater = {.model = quad, .opacities = kOpacities, .positions = kPlaces, .scales = kSizes};
+        DestroyChild(kIcon);
+        const HFrame icon = FrameCreate(Frame(), kFrArrangedByParent, kIcon, GmEffectFloaterProc, UserWord(&floater));
+        FrameSetMouseFlags(icon, kFrTakesHover, kFrTakesAll);
+        GmTipSkillSet(icon, m_hits.skill);
+    }
+    // The dead have time to read what killed them.
+    void OnTick(const FrUpdate& update) override {
+        constexpr float kFreshSeconds = 4.75f;
+        m_hits.age += update.stepTime;
+        const bool isDead = !MsCliIsObserving() && AvGetHealthMeter(ChCliGetOwnAgentId()).status & kStatusDead;
+        if (!m_hits.skill || m_hits.age <= kFreshSeconds || isDead || FrameIsMouseOver(Get(kIcon))) return;
+        FrameFade(Frame(), 0, 1, 0, 0.25f);
+        if (FrameGetAlpha(Frame()) < 0.05f) m_hits.skill = 0;
+    }
+    // At the right of the screen it runs the other way.
+    void OnArrange(const FrArrange& arrange) override {
+        if (!Get(kIcon)) return;
+        const bool isMirrored = FrameMapPoint(Frame(), {arrange.width, 0}, 0).x > 0.75f * GmGetScreenSize(Frame()).x;
+        const uint32_t side = isMirrored ? kMarginsRight : kMarginsLeft;
+        const uint32_t outer = isMirrored ? kFrTipRight : kFrTipLeft, inner = isMirrored ? kFrTipLeft : kFrTipRight;
+        FrameSetTooltipPlacement(Get(kIcon), inner | kFrTipTop, outer | kFrTipTop);
+        GmStack stack(arrange);
+        stack.Gap(kMarginsBottom, LineHeight() / 2);
+        stack.Place(Get(kIcon), side | kMarginsTop, GmStack::Fixed(kIconSize, kIconSize));
+        stack.Gap(side, LineHeight() / 2 + kIconSize);
+        stack.Place(Get(kCount), side | kMarginsCenter, {kMarginsFixedWidth, 25});
+        stack.Gap(side, 25 + LineHeight());
+        FrameShow(Get(kName), stack.Room().Width() >= 100);
+        stack.Place(Get(kName), side | kMarginsCenter);
+    }
+
+    Owned<HFrameImageList> m_images = UiIconImageListCreate(1, false);
+    Hits m_hits;
+};
+
+class Monitor : public GmWindow {
+    void OnCreate(UserWord) override {
+        GmIgnoreMouse(Frame());
+        Listen(kAvDamageTaken, [this](const AvDamageTaken& damage) {
+            if (damage.skill) RowHit(FindRow(damage.skill), damage.skill);
+        });
+    }
+    float RowHeight() const { return LineHeight() / 2 + kIconSize; }
+
+    // The skill's own, a free one, a new one, or the one that has waited longest.
+    HFrame FindRow(uint32_t skill) const {
+        const std::vector<HFrame> rows = GmGetChildren(Frame());
+        for (uint32_t wanted : {skill, 0u})
+            for (HFrame row : rows)
+                if (RowGetHits(row).skill == wanted) return row;
+        if (rows.empty() || FrameGetPlacement(Frame()).size.y >= RowHeight() * float(rows.size() + 1))
+            return FrameCreate(Frame(), kFrArrangedByParent, int32_t(rows.size()), UiWindowProc<Row>);
+        return *std::ranges::max_element(rows, {}, [](HFrame row) { return RowGetHits(row).age; });
+    }
+    void OnArrange(const FrArrange& arrange) override {
+        if (arrange.width <= 0 || arrange.height <= 0) return;
+        float top = arrange.height;
+        for (HFrame row : GmGetChildren(Frame())) {
+            top < 0 ? FrameDestroy(row) : FrameSetRect(row, {0, top - RowHeight()}, {arrange.width, RowHeight()});
+            top -= RowHeight();
+        }
+    }
+};
+
+}  // namespace
+
+UserWord GmDmgMonitorProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<Monitor>(msg, data, result);
+}

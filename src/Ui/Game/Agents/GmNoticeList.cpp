@@ -1,0 +1,101 @@
+#include "Client/Char/ChCliDialog.h"
+#include "Engine/Controls/CtlFrameList.h"
+#include "Ui/Game/Agents/GmAgentWindows.h"
+#include "Ui/Game/Common/GmPassing.h"
+#include "Ui/Widgets/UiSmall.h"
+
+namespace {
+
+// The create parameter points to a ChCliNotice.
+class Line : public GmStackedWindow {
+public:
+    static constexpr uint32_t kHasBullet = 0x400;
+
+private:
+    enum Child : int32_t { kText, kBullet };
+
+    void OnCreate(UserWord param) override {
+        const auto& notice = *reinterpret_cast<const ChCliNotice*>(param);
+        const bool isEmphasised = notice.flags & ChCliNotice::kEmphasised;
+        GmIgnoreMouse(Frame());
+        FrameSetFont(Frame(), isEmphasised ? kGmFontHeading : kGmFontBody);
+        const HFrame text = AddMarkup(kText, kGmFitted, notice.text.c_str());
+        if (isEmphasised)
+            CtlTextMlSetColor(text, kUiLabelText);
+        else if (HasStyle(kHasBullet))
+            UiBulletSetOn(GmIgnoreMouse(FrameCreate(Frame(), kGmFitted, kBullet, UiCtlBulletProc)), false);
+    }
+    void OnGetInsets(FrInsets& insets) override { insets = {0, 2, 0, 2}; }
+    void Stack(GmStack& stack) override {
+        stack.Place(Get(kBullet), kMarginsLeft | kMarginsTop | kMarginsUseWidth);
+        stack.Place(Get(kText), kMarginsFill);
+    }
+};
+
+// It stays in its queue for good, and asks for a turn whenever there is a new line.
+class NoticeList : public GmWindow {
+    enum Timer : uint32_t { kRead, kFaded };
+
+    void OnCreate(UserWord) override {
+        FrameSetAlpha(Frame(), 0);
+        GmIgnoreMouse(FrameCreate(Frame(), kFrFillsParent | kFrSizesParent | kCtlListFitsWidth, 0, CtlFrameListProc));
+        FrameHandlerPush(Frame(), UiCtlTipProc, kUiTipHasClose);
+        uint32_t cursor = 0;
+        while (const ChCliNotice* notice = ChCliNoticeEnumNext(cursor)) Add(*notice);
+        if (CtlFrameListIsEmpty(Get(0))) Notify(kUiQueuedIsDone);
+
+        Listen(kChCliNoticeAdded, [this](const ChCliNotice& notice) {
+            Add(notice);
+            GmAskQueue(Frame(), kUiQueuedAsksTurn) ? Show() : void(Notify(kUiQueuedWaitsAgain));
+        });
+        Listen(kChCliNoticesCleared, [this] { m_isStale = true, End(); });
+    }
+    void Add(const ChCliNotice& notice) {
+        const HFrame list = Get(0);
+        if (std::exchange(m_isStale, false) || notice.flags & ChCliNotice::kBeginsList) CtlFrameListClear(list);
+        const uint32_t style = CtlFrameListIsEmpty(list) ? 0 : Line::kHasBullet;
+        CtlFrameListAddItem(list, {style, ++m_lastId, UiWindowProc<Line>, UserWord(&notice)});
+        CtlFrameListMoveItem(list, {m_lastId, {kCtlListFirst}});
+    }
+
+    bool OnMessage(uint32_t code, void*, void* result) override {
+        if (code == UiQueuedShow) Show();
+        if (code == kUiQueuedRemove) FrameData<uint32_t>(result) = 0, FadeOut();
+        return true;
+    }
+    void OnTimer(const FrTimer& timer) override { timer.id == kRead ? End() : void(Notify(kUiQueuedHides)); }
+    void OnCloseRequest(uint32_t& isRefused) override { isRefused = true, Dismiss(); }
+    void OnMouseDown(const FrameMouseMsg& mouse) override {
+        if (!mouse.button) Dismiss();
+    }
+    void OnMeasure(const FrMeasure& measure) override {
+        *measure.wanted = FrameMeasure(Get(0), {std::min(500.0f, measure.width), measure.height});
+    }
+
+    void Show() const {
+        FrameKillAllTimers(Frame());
+        FrameFade(Frame(), 0, 0, 1, 1);
+        FrameSetTimer(Frame(), kRead, 21);
+        FrameActivate(Frame());
+    }
+    void FadeOut() const {
+        FrameKillAllTimers(Frame());
+        FrameFade(Frame(), 0, 1, 0, 1);
+        FrameSetTimer(Frame(), kFaded, 1);
+    }
+    void End() const { FadeOut(), Notify(kUiQueuedMakesRoom); }
+    void Dismiss() const {
+        FrameKillAllTimers(Frame());
+        GmSetAlphaNow(Frame(), 0);
+        Notify(kUiQueuedIsDone);
+    }
+
+    bool m_isStale = false;  // the server has taken its lines away; they stay while it fades
+    int32_t m_lastId = 0;
+};
+
+}  // namespace
+
+UserWord GmNoticeListProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<NoticeList>(msg, data, result);
+}

@@ -1,0 +1,219 @@
+#include "Client/Char/ChCliDialog.h"
+#include "Client/Char/ChCliRequests.h"
+#include "Client/Gadget/GdCli.h"
+#include "Engine/Controls/CtlImg.h"
+#include "Engine/Controls/CtlView.h"
+#include "Ui/Controls/Skill/GmCtlSkImage.h"
+#include "Ui/Controls/Skill/GmTipSkill.h"
+#include "Ui/Game/Agents/GmAgentWindows.h"
+#include "Ui/Game/Common/GmParts.h"
+#include "Ui/Kit/UiEvents.h"
+#include "Ui/Kit/UiWeb.h"
+#include "View/Agent/AvApi.h"
+
+namespace {
+
+enum AnswerKind : uint32_t { kOrdinary = 11, kWindowButton = 12, kFarewell = 15, kGoOn = 21, kGoBack = 26 };
+enum AnswerId : uint32_t { kIdGoBack = 127, kIdClose = 128, kIdGoOn = 130 };
+
+UiImages s_large(31108, {32, 32}, {256, 128}, 26), s_small(31109, {16, 16}, {128, 64}, 22);
+struct Icon {
+    const UiImages* images;  // null: the kind has none
+    uint32_t cell;           // the next one is for the mouse
+};
+constexpr Icon kIcons[] = {
+    {&s_large, 20}, {&s_large, 12}, {&s_large, 14}, {&s_large, 2},  {&s_large, 16}, {&s_large, 8},
+    {&s_large, 10}, {&s_large, 6},  {&s_large, 22}, {&s_large, 18}, {&s_large, 24}, {&s_small, 0},
+    {nullptr, 0},   {&s_small, 10}, {&s_small, 12}, {&s_small, 2},  {&s_large, 0},  {&s_large, 2},
+    {&s_small, 4},  {&s_small, 20}, {&s_small, 18}, {&s_small, 6},  {&s_small, 8},  {&s_large, 4},
+    {&s_small, 10}, {&s_small, 12}, {&s_small, 14}, {nullptr, 0},   {&s_small, 16},
+};
+
+constexpr uint32_t kAnswerChosen = 6;  // notified; data: ChCliAnswer
+
+// The create parameter points to a ChCliAnswer.
+class AnswerButton : public GmStackedWindow {
+public:
+    static void OnFirstUse() { s_large.Load(), s_small.Load(); }
+    static void OnLastUse() { s_large.Release(), s_small.Release(); }
+
+private:
+    enum Child : int32_t { kText, kIcon, kSkill };
+    enum Font : uint32_t { kUsualFont = 3, kHoveredFont = 5 };
+
+    void OnCreate(UserWord answer) override {
+        m_answer = *reinterpret_cast<const ChCliAnswer*>(answer);
+        if (m_answer.kind == ChCliAnswer::kSkill) {
+            SkImageMsgSetSkill(GmIgnoreMouse(FrameCreate(Frame(), 0, kSkill, GmCtlSkImageProc)), m_answer.value);
+            GmTipSkillSet(Frame(), m_answer.value);
+            FrameSetTooltipPlacement(Frame(), kFrTipLeft | kFrTipTop, kFrTipLeft | kFrTipBottom);
+        } else if (m_answer.kind < std::size(kIcons) && kIcons[m_answer.kind].images) {
+            const CtlImageListPicture icon = {kIcons[m_answer.kind].images->List(), kIcons[m_answer.kind].cell};
+            FrameCreate(Frame(), kGmFitted, kIcon, CtlImageListProc, UserWord(&icon));
+        }
+        FrameSetFont(AddMarkup(kText, kGmFitted, std::exchange(m_answer.text, nullptr)), kUsualFont);
+    }
+    void OnMouseOver(bool isOver) override {
+        if (Get(kIcon)) CtlImageListSetIndex(Get(kIcon), kIcons[m_answer.kind].cell + isOver);
+        if (Get(kSkill)) SkImageMsgShowHover(Get(kSkill), isOver);
+        FrameSetFont(Get(kText), isOver ? kHoveredFont : kUsualFont);
+        FrameContentClear(Frame());
+    }
+    void OnMouseDown(const FrameMouseMsg& mouse) override {
+        if (!mouse.button) SetPressed(true);
+    }
+    void OnMouseUp(const FrameMouseMsg& mouse) override {
+        if (mouse.button) return;
+        SetPressed(false);
+        if (mouse.isInside) Notify(kAnswerChosen, UserWord(&m_answer));
+    }
+    void SetPressed(bool isPressed) {
+        m_isPressed = isPressed;
+        Rearrange();
+        FrameContentClear(Frame());
+    }
+    void OnGetInsets(FrInsets& insets) override { insets = m_isPressed ? FrInsets{5, 3, 3, 5} : FrInsets{4, 4, 4, 4}; }
+    void OnPaint(const FrBuildContent& build) override {
+        constexpr UiPatch kUsual = {31110}, kHovered = {31111};
+        if (build.Wants(kFrLayerFace)) UiDrawPatch(Frame(), build.drawing, FrameIsMouseOver(Frame()) ? kHovered : kUsual, kFrLayerFace);
+    }
+    void Stack(GmStack& stack) override {
+        stack.Place(Get(kIcon), GmStack::kFromLeft);
+        stack.Place(Get(kSkill), GmStack::kFromLeft, GmStack::Fixed(32, 32));
+        stack.Gap(kMarginsLeft, 4);
+        stack.Place(Get(kText), kMarginsFillWidth | kMarginsCenter, {kMarginsMinHeight, 0, stack.IsMeasuring() ? 16.0f : 0});
+    }
+
+    ChCliAnswer m_answer = {};
+    bool m_isPressed = false;
+};
+
+constexpr CtlMessage<void(uint32_t)> BodyAnswer{64};
+enum BodyNotify : uint32_t { kBodyIsDone = 6, kBodyWantsButton = 7 };  // the second's data: ChCliAnswer
+
+// What is said, then the answers that stand in it as links, then those that the server sends one by one.
+class Body : public GmStackedWindow {
+    enum Child : int32_t { kText, kSentAnswer, kLinkAnswer };
+
+    void OnCreate(UserWord param) override {
+        const auto& speech = *reinterpret_cast<const ChCliSpeech*>(param);
+        m_isCharacter = speech.isCharacter;
+        CtlTextMlSetColor(AddMarkup(kText, kGmFitted | kCtlTextMlTakesOutLinks, speech.text), kUiPlainText);
+        Listen(kChCliAnswerOffered, [this](const ChCliAnswer& answer) {
+            answer.kind == kWindowButton ? void(Notify(kBodyWantsButton, UserWord(&answer))) : Add(kSentAnswer, answer);
+        });
+        Listen(kUiUrlOpened, &Body::SendPending);
+        Listen(kUiUrlDeclined, &Body::SendPending);
+    }
+    bool OnMessage(uint32_t code, void* data, void*) override {
+        if (code == BodyAnswer) Send(BodyAnswer.Read(data));
+        return true;
+    }
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.childId == kText && notify.code == kCtlTextMlLinks) SetLinks(FrameData<std::vector<CtlTextMlLink>>(notify.data));
+        if (notify.childId != kText && notify.code == kAnswerChosen) Choose(FrameData<ChCliAnswer>(notify.data));
+    }
+
+    void Add(Child id, const ChCliAnswer& answer) const {
+        FrameCreate(Frame(), kGmFitted, id, UiWindowProc<AnswerButton>, UserWord(&answer));
+    }
+    void SetLinks(const std::vector<CtlTextMlLink>& pieces) const {
+        while (Get(kLinkAnswer)) DestroyChild(kLinkAnswer);
+        for (auto piece = pieces.begin(); piece != pieces.end();) {
+            const uint32_t id = piece->link;
+            std::u16string text;
+            for (; piece != pieces.end() && piece->link == id; ++piece) text += piece->text;
+            const uint32_t kind = id == kIdGoBack ? kGoBack : id == kIdClose ? kFarewell : id == kIdGoOn ? kGoOn : kOrdinary;
+            Add(kLinkAnswer, {kind, GmText::Quoted(text), id, 0});
+        }
+    }
+    void Choose(const ChCliAnswer& answer) {
+        if (answer.id == kIdClose) return void(Notify(kBodyIsDone));
+        if (answer.kind != ChCliAnswer::kWebPage || !answer.value) return Send(answer.id);
+        m_pending = answer.id;
+        UiOpenWebLink(answer.value);
+    }
+    void SendPending() {
+        if (m_pending) Send(*std::exchange(m_pending, std::nullopt));
+    }
+    void Send(uint32_t id) {
+        if (!std::exchange(m_hasAnswered, true)) (m_isCharacter ? ChCliSendUnlock : ChCliSendMessage87)(id);
+    }
+
+    void OnMeasure(const FrMeasure& measure) override {
+        GmStackedWindow::OnMeasure(measure);
+        measure.wanted->x = measure.width;
+    }
+    void Stack(GmStack& stack) override {
+        stack.Place(Get(kText), GmStack::kAcrossTop);
+        float gap = LineHeight();
+        for (Child kind : {kLinkAnswer, kSentAnswer})
+            for (HFrame button : GmGetChildren(Frame())) {
+                if (FrameGetId(button) != kind) continue;
+                stack.Gap(kMarginsTop, std::exchange(gap, 4.0f));
+                stack.Place(button, kMarginsTop | kMarginsCenter | kMarginsUseHeight, {kMarginsFixedWidth, std::min(250.0f, stack.Room().Width())});
+            }
+    }
+
+    bool m_isCharacter = false, m_hasAnswered = false;
+    std::optional<uint32_t> m_pending;  // the answer that goes out when its web page is dealt with
+};
+
+class Talk : public GmWindow {
+    enum Child : int32_t { kName, kButton, kView };
+    static constexpr float kWidth = 272, kMostHeight = 350;
+    static constexpr MarginsSize kButtonSize = {kMarginsMinWidth, 100};
+
+    void OnCreate(UserWord param) override {
+        const auto& speech = *reinterpret_cast<const ChCliSpeech*>(param);
+        const CodedString name = !AvAgentIsValid(speech.agent) ? nullptr
+                                 : speech.isCharacter          ? ChCliAgentGetNameText(speech.agent)
+                                                               : GdCliGetName(speech.agent);
+        if (name && *name) FrameSetFont(AddText(kName, kGmFitted, name), kGmFontHeading);
+        const CtlViewChild body = {0, UiWindowProc<Body>, param};
+        FrameCreate(Frame(), kGmFitted | kCtlViewHasBarRight, kView, UiViewProc, UserWord(&body));
+    }
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.childId == kButton && notify.code == kCtlBtnActivated) BodyAnswer(Get(kView), uint32_t(FrameGetUserData(notify.child)));
+        if (notify.childId != kView) return;
+        if (notify.code == kBodyIsDone) FrameClose(Frame());
+        if (notify.code == kBodyWantsButton) AddWindowButton(FrameData<ChCliAnswer>(notify.data));
+    }
+    void AddWindowButton(const ChCliAnswer& answer) const {
+        const HFrame button = FrameCreate(Frame(), kGmFitted | kUiBtnHasFace, kButton, UiCtlBtnProc, UserWord(answer.text));
+        FrameSetUserData(button, answer.id);
+        FrameReorder(button, false, 0);  // the newest is at the right
+    }
+
+    // The buttons take a row at the bottom; the result is its size.
+    Vec2 StackButtons(GmStack stack) const {
+        Vec2 row{};
+        for (HFrame button : GmGetChildren(Frame())) {
+            if (FrameGetId(button) != kButton) continue;
+            const FrRect place = stack.Place(button, kMarginsRight | kMarginsBottom | kMarginsUseWidth, kButtonSize);
+            row = {row.x + place.Width(), std::max(row.y, place.Height() + LineHeight() / 2)};
+        }
+        return row;
+    }
+    void StackName(GmStack& stack) const {
+        if (Get(kName)) stack.Place(Get(kName), GmStack::kAcrossTop), stack.Gap(kMarginsTop, LineHeight());
+    }
+    void OnArrange(const FrArrange& arrange) override {
+        GmStack stack(arrange);
+        StackName(stack);
+        stack.Gap(kMarginsBottom, StackButtons(stack).y);
+        stack.Place(Get(kView), kMarginsFill);
+    }
+    void OnMeasure(const FrMeasure& measure) override {
+        const Vec2 buttons = StackButtons(GmStack(FrMeasure{0, 0, nullptr}));
+        const float width = std::max(kWidth, buttons.x);
+        GmStack stack(FrMeasure{width, 0, nullptr});
+        StackName(stack);
+        const float height = buttons.y + stack.Extent().y;
+        *measure.wanted = {width, height + FrameMeasure(Get(kView), {width, std::clamp(measure.height - height, 1.0f, kMostHeight)}).y};
+    }
+};
+
+}  // namespace
+
+UserWord GmNpcProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Talk>(msg, data, result); }

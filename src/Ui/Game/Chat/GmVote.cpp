@@ -1,0 +1,92 @@
+#include "Client/Char/ChCliDialog.h"
+#include "Client/Char/ChCliRequests.h"
+#include "Engine/Controls/CtlImg.h"
+#include "Settings/Pref.h"
+#include "Ui/Game/Chat/GmSocial.h"
+#include "Ui/Game/Common/GmParts.h"
+#include "Ui/Widgets/UiTip.h"
+
+namespace {
+
+enum : TextId { kTextVote = 77606, kTextHeading = 77607, kTextNotAllowed = 77612 };
+
+struct Choice {
+    TextId text, description;
+    uint32_t value;
+};
+constexpr Choice kChoices[] = {{77613, 77614, 2}, {77610, 77611, 1}, {77617, 77618, 4},
+                               {77608, 77609, 0}, {83740, 83741, 5}, {77615, 77616, 3}};
+
+UiImages s_icons(144535, {64, 64}, {256, 64}, 3);
+
+class Vote : public GmStackedWindow {
+public:
+    static void OnFirstUse() { s_icons.Load(); }
+    static void OnLastUse() { s_icons.Release(); }
+
+private:
+    enum Child : int32_t { kRestrictedChoice = 5, kCancel, kVote, kIcon, kDescription, kHeading };  // the choices first
+
+    void OnCreate(UserWord param) override {
+        const auto& vote = *reinterpret_cast<const ChCliVote*>(param);
+        m_name = vote.name;
+        const CtlImageListPicture icon = {s_icons.List(), 1};
+        FrameCreate(Frame(), kGmFitted, kIcon, CtlImageListProc, UserWord(&icon));
+        AddMarkup(kHeading, kGmFitted, TextEncodeFormat(kTextHeading, {{10, GmText::Quoted(m_name)}}));
+        for (int32_t id = 0; id <= kRestrictedChoice; ++id) AddCheckBox(id, kGmFitted | kCtlBtnIsRadio, kChoices[id].text);
+        AddMarkup(kDescription, kGmFitted);
+        FrameHandlerSetFlags(AddButton(kCancel, kGmFitted | kCtlBtnTakesEscape, GmText::kCancel), UiCtlBtnProc, kUiBtnIsWide, 0);
+        FrameHandlerSetFlags(AddButton(kVote, kGmFitted, kTextVote), UiCtlBtnProc, kUiBtnIsWide, 0);
+        if (!vote.kind) {
+            FrameEnable(Get(kRestrictedChoice), false);
+            UiSetTip(Get(kRestrictedChoice), TextEncodeId(kTextNotAllowed));
+            FrameSetTooltipPlacement(Get(kRestrictedChoice), kFrTipLeft | kFrTipTop, kFrTipRight | kFrTipBottom);
+        }
+        const auto remembered = int32_t(std::ranges::find(kChoices, PrefGetValue(kPrefVote), &Choice::value) - kChoices);
+        Choose(remembered <= kRestrictedChoice && FrameIsEnabled(Get(remembered)) ? remembered : 0);
+    }
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.code != kCtlBtnActivated || notify.childId > kVote) return;
+        if (notify.childId <= kRestrictedChoice) {
+            PrefSetValue(kPrefVote, kChoices[notify.childId].value);
+            return Choose(notify.childId);
+        }
+        if (notify.childId == kVote) ChCliSendMessage101(m_name.c_str(), kChoices[m_choice].value);
+        FrameDestroy(Frame());
+    }
+    void Choose(int32_t choice) {
+        m_choice = choice;
+        for (int32_t id = 0; id <= kRestrictedChoice; ++id) CtlBtnSetChecked(Get(id), id == choice);
+        CtlTextMlSetText(Get(kDescription), TextEncodeId(kChoices[choice].description));
+    }
+
+    void OnMeasure(const FrMeasure& measure) override {
+        const float half = LineHeight() / 2;
+        float width = 450;
+        for (int32_t id = 0; id <= kRestrictedChoice; ++id) width = std::max(width, FrameMeasure(Get(id), {0, 0}).x + 4 * half);
+        width += half + 56;
+        GmStackedWindow::OnMeasure({width, measure.height, measure.wanted});
+        measure.wanted->x = width;
+    }
+    void Stack(GmStack& stack) override {
+        const float half = LineHeight() / 2;
+        stack.Gap(GmStack::kAllSides, half);
+        stack.Place(Get(kIcon), kMarginsLeft | kMarginsTop | kMarginsUseWidth);
+        stack.Gap(kMarginsLeft, LineHeight());
+        stack.Place(Get(kHeading), GmStack::kAcrossTop);
+        for (int32_t id = 0; id <= kRestrictedChoice; ++id) stack.Gap(kMarginsTop, half), stack.Place(Get(id), GmStack::kBelow);
+        stack.Gap(kMarginsTop, half);
+        stack.Place(Get(kDescription), GmStack::kAcrossTop, {kMarginsMinHeight, 0, 80});
+        for (Child button : {kCancel, kVote}) {
+            stack.Place(Get(button), kMarginsRight | kMarginsBottom | kMarginsUseWidth);
+            stack.Gap(kMarginsRight, half);
+        }
+    }
+
+    std::u16string m_name;
+    int32_t m_choice = 0;
+};
+
+}  // namespace
+
+UserWord GmVoteProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Vote>(msg, data, result); }

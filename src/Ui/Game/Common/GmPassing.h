@@ -1,0 +1,45 @@
+// A child of a UiFrameQueue that has something to be read: it fades in when its text has arrived and its turn has
+// come, stays for a while, and ends by fading out.
+#pragma once
+
+#include "Ui/Game/Common/GmParts.h"
+#include "Ui/Widgets/UiFrameQueue.h"
+
+inline bool GmAskQueue(HFrame child, UiQueuedNotify question) {
+    uint32_t answer = 0;
+    FrameNotifyParent(child, question, nullptr, &answer);
+    return answer;
+}
+
+class GmPassingWindow : public GmStackedWindow {
+protected:
+    virtual float Begin(float readingSeconds) = 0;  // the result is how long it stays
+
+    void SetReadingTime(float seconds) {
+        if (m_readingSeconds) return;  // the language has changed
+        m_readingSeconds = seconds;
+        if (GmAskQueue(Frame(), kUiQueuedAsksTurn)) Show();
+    }
+    void End() {
+        FadeOut();
+        Notify(kUiQueuedMakesRoom);
+    }
+    bool OnMessage(uint32_t code, void*, void* result) override {
+        if (code == UiQueuedShow && m_readingSeconds) Show();
+        if (code == kUiQueuedRemove) FrameData<uint32_t>(result) = 0, FadeOut();
+        return true;
+    }
+    void OnTimer(const FrTimer&) override { End(); }
+
+private:
+    void Show() {
+        FrameFade(Frame(), 0, 0, 1, 1);
+        GmRestartTimer(Frame(), 0, Begin(m_readingSeconds));
+    }
+    void FadeOut() const {
+        FrameKillTimer(Frame(), 0);
+        FrameFade(Frame(), kFrFadeDestroys, 1, 0, 1);
+    }
+
+    float m_readingSeconds = 0;
+};

@@ -1,0 +1,37 @@
+#include "Client/Char/ChCli.h"
+#include "Client/Char/ChCliRequests.h"
+#include "Ui/Game/Common/GmParts.h"
+#include "Ui/Game/Trade/GmTrade.h"
+#include "Ui/Widgets/UiCtlInput.h"
+
+namespace {
+
+class Bundle : public GmWindow {
+    void OnCreate(UserWord) override {
+        constexpr TextId kTextDrop = 762;
+        GmIgnoreMouse(Frame());
+        const HFrame button = FrameCreate(Frame(), kFrFillsParent | kFrSizesParent | kUiBtnHasFace, 0, UiCtlTipButtonProc,
+                                          UserWord(TextEncodeId(kTextDrop)));
+        FrameEnable(button, false);
+        FrameSetAlpha(button, 0);
+        Show(ChCliGetOwnAgentId(), ChCliAgentGetBundle(ChCliGetOwnAgentId()));
+        Listen(kChCliBundleTaken, [this](const ChCliAgentValue& bundle) { Show(bundle.agent, bundle.value); });
+        Listen(kChCliBundleDropped, [this](AgentId agent) { Show(agent, false); });
+    }
+    void Show(AgentId agent, bool isShown) const {
+        if (agent != ChCliGetOwnAgentId() || isShown == FrameIsEnabled(Get(0))) return;
+        FrameEnable(Get(0), isShown);
+        FrameFade(Get(0), 0, !isShown, isShown, 0.15f);
+    }
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.code == kCtlBtnActivated) ChCliSendMessage50IfState();
+    }
+    void OnMeasure(const FrMeasure& measure) override {
+        const Vec2 button = FrameMeasure(Get(0), measure.Size());
+        *measure.wanted = {std::max(measure.width, button.x), button.y};
+    }
+};
+
+}  // namespace
+
+UserWord GmBundleProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Bundle>(msg, data, result); }

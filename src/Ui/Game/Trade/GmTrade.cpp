@@ -1,0 +1,285 @@
+#include "Ui/Game/Trade/GmTrade.h"
+
+#include "Client/Char/ChCli.h"
+#include "Client/ChatLine.h"
+#include "Client/Item/ItCli.h"
+#include "Engine/Archive/File.h"
+#include "Engine/Controls/DlgMsg.h"
+#include "Ui/Game/Common/GmAgentName.h"
+#include "Ui/Game/Common/GmGold.h"
+#include "Ui/Game/Common/GmParts.h"
+#include "Ui/Game/Trade/GmTradeRules.h"
+#include "Ui/Kit/UiSound.h"
+#include "Ui/Widgets/UiSmall.h"
+
+namespace {
+
+enum : TextId {
+    kTextDecline = 19,
+    kTextAccept = 35,
+    kTextTitle = 1099,
+    kTextReceived = 1100,
+    kTextGave = 1101,
+    kTextChangeOffer = 1102,
+    kTextPartnerAccepted = 1103,
+    kTextPartnerOffer = 1104,
+    kTextPartnerChanges = 1105,
+    kTextOwnOffer = 1106,
+    kTextSubmitOffer = 1107,
+    kTextPrompt = 1108,
+    kTextView = 1109,
+    kTextWarnCustomized = 1110,
+    kTextCancelled = 1113,
+    kTextOfferWasChanged = 40466,
+    kTextPartnerComposes = 73528,
+    kTextWarnRemarked = 77619,
+    kTextAcceptAnyway = 77620,
+};
+constexpr uint32_t kSoundCancelled = 134907, kSoundCompleted = 134909;
+
+// Any of the three may be null.
+CodedString Join(CodedString list, CodedString entry, TextId separator) {
+    return !entry ? list : list ? TextConcat(TextAppendId(list, separator), entry) : entry;
+}
+
+// Null: the offer is empty.
+CodedString Describe(const TrdOffer& offer) {
+    constexpr uint32_t kItemStacks = 0x80000;
+    CodedString line = nullptr;
+    for (const TrdOffer::Item& item : offer.items) {
+        if (!ItCliItemExists(item.id)) continue;
+        const CodedString name =
+            ItCliItemGetInfo(item.id).flags & kItemStacks
+                ? ItCliItemComposeText(item.id, kItTextsColored | kItTextsCounted | kItTextsAlwaysCounted, item.count)
+                : ItCliItemComposeText(item.id, kItTextsColored);
+        line = Join(line, name, GmText::kComma);
+    }
+    return Join(line, offer.gold ? ItCliFormatGold(offer.gold, false) : nullptr, GmText::kComma);
+}
+
+// About items that may be worth less than they seem. Null: there are none.
+CodedString GetWarning(const TrdOffer& offer) {
+    CodedString customized = nullptr, remarked = nullptr;
+    for (const TrdOffer::Item& item : offer.items) {
+        if (!ItCliItemExists(item.id)) continue;
+        const bool isRemarked = ItCliItemGetInfo(item.id).flags & kItemHasRemark;
+        if (!isRemarked && !ItCliItemHasCustomText(item.id)) continue;
+        const CodedString name = ItCliItemComposeText(item.id, kItTextsColored);
+        CodedString& list = isRemarked ? remarked : customized;
+        list = Join(list, name ? name : TextEncodeId(kTextUnknown), GmText::kLineBreak);
+    }
+    auto paragraph = [](TextId form, CodedString list) {
+        return list ? TextAppendId(TextEncodeFormat(form, {{10, list}}), GmText::kLineBreak) : nullptr;
+    };
+    const CodedString lists =
+        Join(paragraph(kTextWarnCustomized, customized), paragraph(kTextWarnRemarked, remarked), GmText::kLineBreak);
+    return lists ? Join(lists, TextEncodeId(kTextAcceptAnyway), GmText::kLineBreak) : nullptr;
+}
+
+class Trade : public GmStackedWindow, private GmTradeRules::Display {
+public:
+    static void ChooseBase(FrBaseQuery& query) { *query.base = CtlDefGroupProc; }
+
+private:
+    enum Child : int32_t {
+        kModify,
+        kCancel,
+        kAccept,
+        kPartnerHeading,
+        kPartnerComposes,
+        kChangeWarning,
+        kOwnHeading,
+        kPartnerCart,
+        kOwnCart,
+        kPartnerGold,
+        kOwnGold,
+        kQuestion,
+        kPrompt,
+        kDecline,
+        kView,
+    };
+
+    void OnCreate(UserWord param) override {
+        const auto& opened = *reinterpret_cast<const TrdOpened*>(param);
+        m_partner = opened.partner;
+        m_rules.emplace(static_cast<Display&>(*this), opened.partnerAsks);
+        FrameSetTitle(Frame(), AboutPartner(kTextTitle));
+        opened.partnerAsks ? BuildPrompt() : BuildOffers();
+        ShowState();
+        Listen(kTrdPartnerAccepted, [this] { Say(kTextPartnerAccepted, TextEncodeId(GmText::kEmpty)); });
+        Listen(kTrdPartnerProgress, [this](uint32_t progress) { m_progress = progress, ShowProgress(); });
+    }
+    void OnDestroy() override {
+        m_rules->Abandon();
+        TrdCliSetPartnerName(nullptr);
+    }
+    void BuildPrompt() const {
+        AddText(kPrompt, kGmFitted, AboutPartner(kTextPrompt), u"TxtPrompt");
+        AddButton(kView, kGmFitted, kTextView, u"BtnView");
+        AddButton(kDecline, kGmFitted, kTextDecline, u"BtnDecline");
+    }
+    void BuildOffers() {
+        FrameDestroyChildren(Frame());
+        TrdCliSetPartnerName(ChCliPlayerGetName(m_partner));
+        AddButton(kModify, kGmFitted, kTextSubmitOffer, u"BtnModify");
+        AddButton(kCancel, kGmFitted, GmText::kCancel, u"BtnCancel");
+        AddButton(kAccept, kGmFitted, kTextAccept, u"BtnAccept");
+        AddHeading(kPartnerHeading, AboutPartner(kTextPartnerOffer), u"TxtPartnerOffer");
+        FrameCreate(Frame(), kGmFitted, kPartnerGold, GmGoldProc, 0, u"GoldPartner");
+        FrameHandlerPush(AddText(kPartnerComposes, kGmFitted | kCtlTextIsCentered, nullptr, u"TxtPartnerModifying"), UiCtlTipProc, 0);
+        const HFrame warning = FrameCreate(Frame(), kCtlTextIsCentered | kCtlTextIsMiddle, kChangeWarning, UiCtlTextShyProc,
+                                           UserWord(TextEncodeId(kTextOfferWasChanged)), u"TxtWarnModified");
+        CtlTextSetColor(warning, kGmRed);
+        CtlTextSetGlyphFlags(warning, kGrTextOutline);
+        FrameSetSortKey(warning, 1);
+        AddHeading(kOwnHeading, TextEncodeId(kTextOwnOffer), u"TxtPlayerOffer");
+        FrameCreate(Frame(), kGmFitted | kGmGoldCarried, kOwnGold, GmGoldEditProc, 0, u"GoldEditPlayer");
+        FrameCreate(Frame(), kGmFitted | kGmCartIsPartners, kPartnerCart, GmTradeCartProc, 0, u"CartPartner");
+        FrameCreate(Frame(), kGmFitted, kOwnCart, GmTradeCartProc, 0, u"CartPlayer");
+        UiTextShyWatch(warning, kPartnerCart);
+        ShowPartnerOffer();
+        ShowOwnOffer();
+    }
+    void AddHeading(Child id, CodedString text, const char16_t* name) const {
+        CtlTextSetColor(AddText(id, kGmFitted | kCtlTextIsOneLine, text, name), kUiLabelText);
+    }
+    bool IsViewed() const { return Get(kOwnCart); }
+    CodedString AboutPartner(TextId form) const { return TextEncodeFormat(form, {{10, GmTextPlayerName(m_partner)}}); }
+    void Say(TextId form, CodedString goods) const {
+        if (goods) CommCliShowCodedText(kChatSystem, TextEncodeFormat(form, {{10, GmTextPlayerNameQuoted(m_partner)}, {11, goods}}));
+    }
+
+    // What the player does.
+    bool OnMessage(uint32_t code, void*, void* result) override {
+        switch (code) {
+            case GmTradeView: m_rules->View(); break;
+            case GmTradeIsViewed: GmTradeIsViewed.Answer(result) = IsViewed(); break;
+            case GmTradeGetPartner: GmTradeGetPartner.Answer(result) = m_partner; break;
+            default: return false;
+        }
+        return true;
+    }
+    void OnCloseRequest(uint32_t& isRefused) override {
+        isRefused = true;
+        m_rules->Cancel();
+    }
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.code < kFrFirstOwnNotify) return;
+        switch (notify.childId) {
+            case kModify: return m_rules->Modify(GmGoldEditGetValue(Get(kOwnGold)));
+            case kCancel:
+            case kDecline: return m_rules->Cancel();
+            case kView: return m_rules->View();
+            case kAccept: return AskAndAccept();
+            case kQuestion: return notify.code == kDlgMsgYes ? m_rules->Accept() : void();
+            case kOwnGold: return notify.code == kGmGoldChanged ? m_rules->LimitGold(uint32_t(FrameValue(notify.data))) : void();
+            case kOwnCart: {
+                const auto item = FrameData<TrdOffer::Item>(notify.data);
+                return notify.code == kGmCartAdded ? m_rules->Add(item) : m_rules->Remove(item.id);
+            }
+        }
+    }
+    void AskAndAccept() {
+        if (!m_rules->CanAccept()) return;
+        if (const CodedString warning = GetWarning(*m_rules->GetPartnerOffer()))
+            GmAsk(Frame(), kQuestion, warning);
+        else
+            m_rules->Accept();
+    }
+
+    // What the rules say.
+    void ShowState() override {
+        const GmTradeRules::State state = m_rules->GetState();
+        const bool isFree = !m_rules->IsBusy(), isComposing = state == GmTradeRules::kComposing;
+        if (state == GmTradeRules::kPrompt) {
+            for (Child button : {kView, kDecline}) FrameEnable(Get(button), isFree);
+            return;
+        }
+        if (!IsViewed()) {
+            BuildOffers();
+            if (!Notify(kGmTradeViewed)) return;
+        }
+        if (state != GmTradeRules::kOffered) DestroyChild(kQuestion);
+        GmCartSetLocked(Get(kOwnCart), !isFree || !isComposing);
+        GmCartSetFrozen(Get(kOwnCart), state == GmTradeRules::kLocked);
+        if (state == GmTradeRules::kLocked) GmGoldEditSetTracking(Get(kOwnGold), false);
+        FrameEnable(Get(kOwnGold), isFree && isComposing);
+        FrameEnable(Get(kCancel), isFree);
+        FrameEnable(Get(kModify), m_rules->CanModify());
+        FrameEnable(Get(kAccept), m_rules->CanAccept());
+        CtlBtnSetText(Get(kModify), TextEncodeId(isComposing ? kTextSubmitOffer : kTextChangeOffer));
+    }
+    void ShowPartnerOffer() override {
+        if (!IsViewed()) return;
+        DestroyChild(kQuestion);
+        const TrdOffer* offer = m_rules->GetPartnerOffer();
+        FrameShow(Get(kPartnerComposes), !offer);
+        for (Child part : {kPartnerHeading, kPartnerGold, kPartnerCart}) FrameShow(Get(part), offer);
+        FrameShow(Get(kChangeWarning), offer && m_rules->HasPartnerChangedOffer());
+        GmCartClear(Get(kPartnerCart));
+        if (offer) {
+            GmGoldSetAmount(Get(kPartnerGold), offer->gold);
+            for (const TrdOffer::Item& item : offer->items) GmCartAdd(Get(kPartnerCart), item);
+        }
+        ShowProgress();
+        Rearrange();
+    }
+    void ShowProgress() const {
+        const TextId form = m_rules->HasPartnerChangedOffer() ? kTextPartnerChanges : kTextPartnerComposes;
+        if (IsViewed()) CtlTextSetText(Get(kPartnerComposes), TextEncodeFormat(form, {{10, GmTextPlayerName(m_partner)}, {1, m_progress}}));
+    }
+    void ShowOwnOffer() override {
+        if (IsViewed()) GmCartSetItems(Get(kOwnCart), TrdCliGetOwnOffer().items);
+    }
+    void SettleAddition(bool isAccepted) override { (isAccepted ? GmCartConfirm : GmCartReject)(Get(kOwnCart)); }
+    void End(bool isCompleted) override {
+        if (isCompleted) {
+            Say(kTextReceived, Describe(TrdCliGetPartnerOffer()));
+            Say(kTextGave, Describe(TrdCliGetOwnOffer()));
+        } else {
+            CommCliShowCodedText(kChatSystem, TextEncodeId(kTextCancelled));
+        }
+        UiPlaySound(FileIdToName(isCompleted ? kSoundCompleted : kSoundCancelled));
+        if (!IsViewed() || Notify(kGmTradeEnded)) FrameDestroy(Frame());
+    }
+
+    void Stack(GmStack& stack) override {
+        const float half = LineHeight() / 2;
+        if (!IsViewed()) {
+            stack.Place(Get(kPrompt), GmStack::kAcrossTop);
+            stack.Gap(kMarginsTop, half);
+            return StackButtons(stack, {kDecline, kView});
+        }
+        StackRow(stack, kPartnerHeading, kPartnerGold);
+        stack.Place(Get(kPartnerComposes), GmStack::kAcrossTop);
+        const FrRect cart = stack.Place(Get(kPartnerCart), GmStack::kBelow);
+        if (!stack.IsMeasuring()) FrameSetRect(Get(kChangeWarning), {cart.x0, cart.y0}, {cart.Width(), cart.Height()});
+        stack.Gap(kMarginsTop, half);
+        StackRow(stack, kOwnHeading, kOwnGold);
+        stack.Place(Get(kOwnCart), GmStack::kBelow);
+        stack.Gap(kMarginsTop, half);
+        StackButtons(stack, {kCancel, kModify, kAccept});
+    }
+    void StackRow(GmStack& stack, Child heading, Child gold) const {
+        constexpr float kHeight = 24;
+        if (!FrameIsVisible(Get(heading))) return;
+        const FrRect money = stack.Place(Get(gold), kMarginsRight | kMarginsTop | kMarginsUseHeight, {kMarginsFixedHeight, 0, kHeight});
+        const float left = LineHeight() / 2;
+        if (!stack.IsMeasuring())
+            FrameSetRect(Get(heading), {left, money.y0 + (kHeight - LineHeight()) / 2}, {std::max(money.x0 - 2 * left, 0.0f), LineHeight()});
+    }
+    void StackButtons(GmStack& stack, std::initializer_list<Child> buttons) const {
+        for (Child button : buttons) {
+            stack.Place(Get(button), kMarginsRight | kMarginsTop | kMarginsUseWidth, {kMarginsMinWidth, 100});
+            stack.Gap(kMarginsRight, 4);
+        }
+    }
+
+    std::optional<GmTradeRules> m_rules;
+    PlayerNumber m_partner = 0;
+    uint32_t m_progress = 0;
+};
+
+}  // namespace
+
+UserWord GmTradeProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Trade>(msg, data, result); }

@@ -1,0 +1,137 @@
+#include "Ui/Game/Trade/GmTradeRules.h"
+
+#include <algorithm>
+#include <utility>
+
+GmTradeRules::GmTradeRules(Display& display, bool partnerAsks)
+    : m_display(display), m_state(partnerAsks ? kPrompt : kComposing) {
+    m_listener.Listen(kTrdRequestSucceeded, [this] { OnAnswer(true); });
+    m_listener.Listen(kTrdRequestFailed, [this] { OnAnswer(false); });
+    m_listener.Listen(kTrdPartnerSubmitted, [this] { OnPartnerOffer(true); });
+    m_listener.Listen(kTrdPartnerRetracted, [this] { OnPartnerOffer(false); });
+    m_listener.Listen(kTrdLocked, [this] { OnLocked(); });
+    m_listener.Listen(kTrdCancelled, [this] { End(false); });
+    m_listener.Listen(kTrdCompleted, [this] { End(true); });
+}
+
+bool GmTradeRules::IsBusy() const { return m_state == kEnded || m_request != kNone || TrdCliIsRequestPending(); }
+
+bool GmTradeRules::CanAccept() const {
+    return m_state == kOffered && !IsBusy() && m_shown && m_shown->items.size() <= kMostItems;
+}
+
+void GmTradeRules::View() {
+    if (m_state != kPrompt || IsBusy()) return;
+    m_state = kComposing;
+    m_display.ShowState();
+}
+
+void GmTradeRules::Add(TrdOffer::Item item) {
+    const bool fits = m_state == kComposing && !IsBusy() && item.count <= UINT8_MAX;
+    if (!fits || !Begin(kAdd, TrdCliAddItem(item.id, item.count))) m_display.SettleAddition(false);
+}
+
+void GmTradeRules::Remove(uint32_t item) {
+    if (m_state >= kLocked) return;
+    m_removals.push_back(item);
+    RunQueue();
+}
+
+// The gold may go while an offer of it is on its way: then the answer decides.
+void GmTradeRules::LimitGold(uint32_t gold) {
+    const bool isOffered = m_state == kOffered || m_state == kAccepted;
+    if (m_request == kSubmit || (isOffered && gold < TrdCliGetOwnOffer().gold)) Remove(kWithdrawal);
+}
+
+void GmTradeRules::Modify(uint32_t gold) {
+    if (CanModify()) m_state == kComposing ? Begin(kSubmit, TrdCliSubmitOffer(gold)) : Withdraw();
+}
+
+void GmTradeRules::Accept() {
+    if (!CanAccept()) return;
+    // Items come without a notice; only the gold that follows them has one.
+    if (m_shown->items != TrdCliGetPartnerOffer().items) return OnPartnerOffer(true);
+    Begin(kAccept, TrdCliAccept());
+}
+
+void GmTradeRules::Cancel() {
+    if (IsBusy()) return;
+    const bool isSent = TrdCliCancel();
+    if (isSent && !TrdCliIsRequestPending()) return End(false);  // the trade client knows of no trade
+    Begin(kCancel, isSent);
+}
+
+bool GmTradeRules::Begin(Request request, bool isSent) {
+    if (!isSent) return false;
+    m_request = request;
+    m_display.ShowState();
+    return true;
+}
+
+bool GmTradeRules::Withdraw() {
+    return (m_state == kAccepted && Begin(kUnaccept, TrdCliUnaccept())) || Begin(kRetract, TrdCliRetractOffer());
+}
+
+// Items can only be taken out of an offer that isn't submitted.
+void GmTradeRules::RunQueue() {
+    if (m_removals.empty() || IsBusy()) return;
+    if (m_state != kComposing) {
+        if (Withdraw()) return;
+        m_removals.clear();
+        return m_display.ShowOwnOffer();
+    }
+    while (!m_removals.empty()) {
+        const uint32_t item = m_removals.front();
+        m_removals.pop_front();
+        if (Begin(kRemove, TrdCliRemoveItem(item))) return;  // the others were never in the offer
+    }
+}
+
+void GmTradeRules::OnAnswer(bool isDone) {
+    const Request request = std::exchange(m_request, kNone);
+    if (request == kCancel && isDone) return End(false);
+    if (request == kAdd) m_display.SettleAddition(isDone);
+    if (isDone && m_state != kLocked) {
+        Advance(request);
+        RunQueue();
+    } else {
+        m_removals.clear();
+        m_display.ShowOwnOffer();
+    }
+    m_display.ShowState();
+}
+
+void GmTradeRules::Advance(Request request) {
+    if (request == kAccept) m_state = kAccepted;
+    if (request == kSubmit) m_state = kOffered;
+    if (request == kUnaccept || request == kRetract) m_state = kComposing;
+}
+
+void GmTradeRules::OnPartnerOffer(bool isSubmitted) {
+    m_hasChanged |= m_shown || !isSubmitted;
+    m_shown = isSubmitted ? std::optional(TrdCliGetPartnerOffer()) : std::nullopt;
+    // An acceptance that the server takes after this, or still holds, would be for goods that the player hasn't seen.
+    if (m_request == kAccept || (m_state == kAccepted && isSubmitted))
+        Remove(kWithdrawal);
+    else if (m_state == kAccepted)
+        m_state = kOffered;
+    m_display.ShowPartnerOffer();
+    m_display.ShowState();
+}
+
+void GmTradeRules::OnLocked() {
+    m_state = kLocked;
+    m_removals.clear();
+    m_display.ShowState();
+    m_display.ShowOwnOffer();
+}
+
+void GmTradeRules::Abandon() {
+    m_listener.ForgetAll();
+    m_state = kEnded;
+}
+
+void GmTradeRules::End(bool isCompleted) {
+    Abandon();
+    m_display.End(isCompleted);
+}
