@@ -1,29 +1,74 @@
 // How the player and the target are, and what people say and offer.
 #include "Client/Char/ChCliDialog.h"
+#include "Client/ChatLine.h"
+#include "Ui/Game/Agents/GmAgentWindows.h"
+#include "Ui/Game/Common/GmAgentStatus.h"
 #include "Ui/Game/GmTopic.h"
 #include "Ui/Widgets/UiFrameQueue.h"
+
+namespace {
+
+constexpr uint32_t kOwnBar = kGmStatusHasNumbers | kGmStatusIsThin;
+
+void ShowOwnAgent() {
+    for (GmChild bar : {kGmHealth, kGmEnergy}) GmViewSend(bar, GmAgentStatusSetAgent, ChCliGetOwnAgentId());
+}
+
+void Talk(const ChCliSpeech& speech) {
+    if (!speech.text || !*speech.text) return GmViewCloseWindow(kGmNpcWindow);
+    GmViewCloseNpcWindows();
+    GmViewOpenWindow(kGmNpcWindow, &speech);
+    GmViewSetNpcTarget(speech.agent);
+}
+
+void Speak(const ChCliBlurb& line) {
+    const GmChild queue = line.isSecondSpeaker ? kGmNpcDialogue1 : kGmNpcDialogue2;
+    if (!GmViewGet(queue) || !GmViewChildNotHiddenBy(queue, kGmHiddenByPlayer))
+        return FrameBroadcast(kChCliAgentLine, {kChatTeam, line.text, line.name, line.speaker});
+    const uint32_t style = line.isSecondSpeaker ? 0 : kGmDialogueFacesLeft;
+    GmViewSend(queue, UiFrameQueueAdd, {style, int32_t(line.speaker), GmAgentDialogueProc, UserWord(&line)});
+}
+
+void MonitorAnimation(const GmAnimRow& row) {
+    if (GmViewGet(kGmAnimMonitor)) return;
+    GmAnimShow(GmViewCreate(kGmAnimMonitor, GmAnimProc, kFrTopLevel, 0, u"AnimMonitor"), row);
+    FrameSetForm(GmViewFrame(), u"GmView");
+}
+
+}  // namespace
 
 extern const GmTopic kGmAgentTopic = {
     .hud =
         {
-            {kGmEnergy, nullptr, u"StatEnergy", 738, kGmPlaying, 27, kGmNoPreference, 0x24800, 1},
-            {kGmHealth, nullptr, u"StatHealth", 740, kGmPlaying, 29, kGmNoPreference, 0x28800, 1},
-            {kGmTarget, nullptr, u"Target", 750, kGmAlways, 30, 31},
+            {kGmEnergy, GmAgentStatusProc, u"StatEnergy", 738, kGmPlaying, 27, kGmNoPreference, kOwnBar | kGmStatusHasEnergy, 1},
+            {kGmHealth, GmAgentStatusProc, u"StatHealth", 740, kGmPlaying, 29, kGmNoPreference, kOwnBar | kGmStatusHasHealth, 1},
+            {kGmTarget, GmAgentSelectionProc, u"Target", 750, kGmAlways, 30, 31},
             {kGmDamageMonitor, nullptr, u"DamageMonitor", 51742, kGmAlways, 7, 8, 0, 1},
             {kGmNpcDialogue1, UiFrameQueueProc, u"NpcDialogue1", 731, kGmPlaying, 0, kGmNoPreference, 0, 0, 3},
             {kGmNpcDialogue2, UiFrameQueueProc, u"NpcDialogue2", 732, kGmPlaying, 1, kGmNoPreference, 0, 0, 3},
-            {kGmBlurb, UiFrameQueueProc, u"Blurb", 733, kGmAlways, 2},
+            {.id = kGmBlurb,
+             .proc = UiFrameQueueProc,
+             .name = u"Blurb",
+             .title = 733,
+             .mode = kGmAlways,
+             .preference = 2,
+             .setUp = [](HFrame queue) { UiFrameQueueAdd(queue, {0, 0, GmNoticeListProc}); }},
         },
     .windows =
         {
             {kGmHairStyle, nullptr, u"HairStyle", kGmFixed, kGmPassing, 84433, kGmCmdNone, kGmEntryNone, 59},
             {kGmMercenaries, nullptr, u"MercenaryRoster", kGmFixed, kGmPassing, 93655},
-            {kGmNpcWindow, nullptr, u"NPCInteract", kUiDlgHasClose},
+            {kGmNpcWindow, GmNpcProc, u"NPCInteract", kUiDlgHasClose},
         },
     .notices =
         {
+            GmOn(kChCliOwnCharacterSet, ShowOwnAgent),
+            GmOn(kChCliSpeech, Talk),
+            GmOn(kChCliBlurb, Speak),
+            GmOn(kGmAnimPlays, MonitorAnimation),
             GmOpensOn(kChCliOpenHairStyles, kGmHairStyle),
             GmOpensOn(kGmOpenHairStyles, kGmHairStyle),
             GmOpensOn(kChCliOpenMercenaries, kGmMercenaries),
         },
+    .begin = ShowOwnAgent,
 };

@@ -1,23 +1,79 @@
 // Chat, friends, and what the server tells everybody.
+#include "Client/Account/Friend.h"
 #include "Client/Char/ChCliDialog.h"
+#include "Client/Chat/Chat.h"
+#include "Client/Guild/GuCli.h"
+#include "Client/Mission/MsCli.h"
+#include "Client/Mission/MsCliDisplay.h"
+#include "Engine/Event/EvtInput.h"
+#include "Ui/Game/Chat/GmChatWindow.h"
+#include "Ui/Game/Chat/GmSocial.h"
 #include "Ui/Game/GmTopic.h"
 #include "Ui/Widgets/UiFrameQueue.h"
+#include "View/Agent/AvApi.h"
+
+namespace {
+
+void BeginLine(GmKey key) {
+    if (key.modifiers & kEvtCtrl) {
+        const PlayerNumber target = AvGetAgentPlayerNumber(AvSelectGetTarget());
+        if (const char16_t* name = target ? ChCliPlayerGetName(target) : nullptr) GmViewSend(kGmChat, GmChatWhisper, name);
+        return;
+    }
+    GmViewSend(kGmChat, GmChatOpenForLine);
+    GmViewSend(kGmChat, GmChatFocus);
+}
+
+void ToggleChat(GmKey) { GmViewSend(kGmChat, GmViewSend(kGmChat, GmChatIsClosed) ? GmChatOpen : GmChatClose); }
+
+void OnFriendChanged(const FriendChanged& change) {
+    const Friend& person = *change.entry;
+    const bool hasCome = change.oldStatus == FriendStatus::kOffline && person.IsOnline();
+    const bool hasGone = person.status == FriendStatus::kOffline && change.oldStatus != FriendStatus::kOffline &&
+                         change.oldStatus != FriendStatus::kUnknown;
+    if (person.type == FriendType::kFriend && (hasCome || hasGone)) GmPersonNoteFriend(hasCome, person.account, person.name);
+}
+
+void OnMemberChanged(const GuildMemberChanged& change) {
+    const GuildClient::Member& member = *change.member;
+    const bool isOwn = member.name == MsCliGetCharacterName() || member.character == MsCliGetCharacterName();
+    if (!isOwn && !member.onlineState != !change.oldOnlineState)
+        GmPersonNoteMember(member.onlineState, member.name, member.character);
+}
+
+void Notify(CodedString text) {
+    if (text && *text) GmViewSend(kGmNotifyText, UiFrameQueueAdd, {0, 0, GmNotifyTextProc, UserWord(text)});
+}
+
+}  // namespace
 
 extern const GmTopic kGmChatTopic = {
     .hud =
         {
-            {kGmChat, nullptr, u"Chat", 845, kGmAlways, 4, 5},
+            {kGmChat, GmChatProc, u"Chat", 845, kGmAlways, 4, 5},
             {kGmNotifyText, UiFrameQueueProc, u"NotifyText", 51771, kGmAlways, 16},
         },
     .windows =
         {
-            {kGmAnnouncement, nullptr, u"Announcement", kGmSizable, kGmPassing, 823},
-            {kGmFriends, nullptr, u"Friends", kGmSizable, kGmRemembered, 1343, kGmCmdFriends, kGmEntryFriends, 57},
-            {kGmVote, nullptr, u"Vote", 0, kGmModal},
+            {kGmAnnouncement, GmAnnouncementProc, u"Announcement", kGmSizable, kGmPassing, 823},
+            {kGmFriends, GmFriendsListProc, u"Friends", kGmSizable, kGmRemembered, 1343, kGmCmdFriends, kGmEntryFriends, 57},
+            {kGmVote, GmVoteProc, u"Vote", 0, kGmModal},
+        },
+    .commands =
+        {
+            {kGmCmdChat, 1, kGmAlways, BeginLine},
+            {kGmCmdToggleChat, 1, kGmAlways, ToggleChat},
+            {kGmCmdReply, 1, kGmAlways, [](GmKey) { GmViewSend(kGmChat, GmChatWhisper, CtChatEditGetLastPartner()); }},
+            {kGmCmdCloseWindows, 1, kGmAlways, [](GmKey) { GmViewSend(kGmChat, GmChatClose); }},
         },
     .notices =
         {
-            GmOpensOn(kChCliAnnouncement, kGmAnnouncement),
+            GmOn(kGmWhisperTo, [](std::u16string_view name) { GmViewSend(kGmChat, GmChatWhisper, std::u16string(name).c_str()); }),
+            GmOn(kChCliAnnouncement, [](CodedString text) { GmViewOpenWindow(kGmAnnouncement, text); }),
             GmOpensOn(kChCliOpenVote, kGmVote),
+            GmOn(kMsNotifyText, Notify),
+            GmOn(kFriendChanged, OnFriendChanged),
+            GmOn(kGuildMemberChanged, OnMemberChanged),
         },
+    .update = GmPersonTick,
 };

@@ -1,19 +1,166 @@
 // Items that change hands: traded, dropped, moved and dyed.
+#include "Base/rtl/Time.h"
+#include "Client/Account/Friend.h"
+#include "Client/Char/ChCli.h"
+#include "Client/Char/ChCliRequests.h"
+#include "Client/Chat/Chat.h"
+#include "Client/Item/ItCli.h"
+#include "Client/Mission/MsCli.h"
+#include "Engine/Archive/File.h"
+#include "Engine/Controls/CtlBtn.h"
+#include "Engine/Controls/DlgMsg.h"
+#include "Ui/Game/Common/GmDrag.h"
+#include "Ui/Game/Common/GmItem.h"
+#include "Ui/Game/Common/GmSplit.h"
+#include "Ui/Game/Common/GmTipItem.h"
 #include "Ui/Game/GmTopic.h"
+#include "Ui/Game/Trade/GmTrade.h"
+#include "Ui/Kit/UiSound.h"
+#include "View/Agent/AvApi.h"
+
+namespace {
+
+enum : TextId { kTextTrade = 1094, kTextDropInTrade = 1111, kTextDropAfterTrade = 1112 };
+constexpr GmSplitTexts kDropItems = {.prompt = 807, .ok = 806}, kDropGold = {.prompt = 809, .ok = 808},
+                       kMoveItems = {.prompt = 32945, .ok = 32942};
+
+// Trading.
+constexpr uint32_t kWaryMs = 60'000;  // after a trade: swindlers ask their partners to drop things
+uint32_t s_lastTradeMs;
+
+void ShowTradeButton(bool isTrading) {
+    const AgentId target = AvSelectGetTarget();
+    const bool isPartner = AvAgentIsPlayer(target) && target != ChCliGetOwnAgentId() && AvGetAllegiance(target) != kAllegianceHostile;
+    GmViewSetChildHidden(kGmTradeButton, kGmHiddenForNow, isTrading || !isPartner);
+}
+
+void ShowOffers() {
+    GmViewOpenWindow(kGmInventory);
+    FrameSetForm(GmViewFrame(), u"GmView-Trade");
+    ShowTradeButton(true);
+}
+
+void OpenTrade(const TrdOpened& opened) {
+    constexpr uint32_t kSoundAsked = 134899;
+    if (!ChCliPlayerGetAgentId(opened.partner)) return;
+    if (const char16_t* name = ChCliPlayerGetName(opened.partner)) {
+        const std::u16string plain = CtApiCopyUntilBracket(name);
+        FriendApiAdd(plain.c_str(), plain.c_str(), FriendType::kTradePartner);
+    }
+    GmViewOpenWindow(kGmTrade, &opened);
+    if (!opened.partnerAsks) return ShowOffers();
+    UiPlaySound(FileIdToName(kSoundAsked));
+    FrameSetForm(GmViewFrame(), u"GmView-Trade-Prompt");
+}
+
+void RequestTrade(AgentId agent) {
+    if (!AvAgentIsValid(agent)) return;
+    if (GmViewSend(kGmTrade, GmTradeGetPartner) == AvGetAgentPlayerNumber(agent)) return GmViewSend(kGmTrade, GmTradeView);
+    if (GmViewGet(kGmTrade) && !TrdCliCancel()) return;  // the window stays as long as its trade does
+    GmViewDestroy(kGmTrade);
+    ChCliSendMessage77(agent);
+}
+
+// Dropping on the ground.
+uint32_t Droppable(bool isIt) {
+    return isIt && MsCliGetInstanceType() == kInstanceField && !AvInCinematic() ? kGmDropTakeOut : kGmDropRefused;
+}
+uint32_t AcceptItem(const FrameDragMsg& drag) {
+    const uint32_t item = GmDragGetItem(drag);
+    return Droppable(item && !(ItCliItemGetFlags(item) & kItemUntradable));
+}
+uint32_t AcceptBag(const FrameDragMsg& drag) {
+    const uint32_t bag = GmDragGetItem(drag);
+    return Droppable(bag && !ItCliItemGetBagInfo(bag).used);
+}
+
+void Drop(uint32_t item, uint32_t count) {
+    if (ItCliItemExists(item)) ChCliSendMessage48(item, count);
+}
+
+void DropItem(const FrameDragMsg& drag) {
+    const uint32_t item = GmDragGetItem(drag);
+    if (ItCliItemGetQuantity(item) > 1) return void(GmItemSplitCreate(GmViewFrame(), kGmDropCount, item, kDropItems));
+    const bool isTrading = GmViewSend(kGmTrade, GmTradeIsViewed);
+    if (!isTrading && TimeGetMs() - s_lastTradeMs >= kWaryMs) return Drop(item, 1);
+    const CodedString name = ItCliItemComposeText(item, kItTextsColored);
+    const CodedString question =
+        TextEncodeFormat(isTrading ? kTextDropInTrade : kTextDropAfterTrade, {{10, name ? name : TextEncodeId(kTextUnknown)}});
+    FrameSetUserData(GmViewAsk(kGmDropQuestion, kDlgMsgHasIcon0, question), item);
+}
+
+void DropGold(const FrameDragMsg&) {
+    if (GmGoldGetLimit(kGmGoldCarried) < 2) return ChCliSendMessage51(1);
+    GmGoldSplitCreate(GmViewFrame(), kGmDropGold, kGmGoldCarried, kDropGold);
+}
+
+// Moving.
+void MoveItem(const GmItemMovement& move) {
+    if (!ItCliItemExists(move.item)) return;
+    const uint32_t quantity = ItCliItemGetQuantity(move.item);
+    if (move.isSplit && quantity > 1)
+        GmItemSplitSetTarget(GmItemSplitCreate(GmViewFrame(), kGmMoveCount, move.item, kMoveItems), {move.bag, move.slot});
+    else if (quantity)
+        GmItemMove(move.item, quantity, move.bag, move.slot);
+}
+
+void MovePart(const FrNotify& notify) {
+    const auto part = FrameData<GmItemCount>(notify.data);
+    const GmSplitTarget target = GmItemSplitGetTarget(notify.child);
+    if (ItCliItemExists(part.item)) GmItemMove(part.item, part.count, target.bag, target.slot);
+}
+
+}  // namespace
 
 extern const GmTopic kGmTradeTopic = {
     .hud =
         {
-            {kGmBundle, nullptr, u"Bundle", 734, kGmPlaying, 3, kGmNoPreference, 0, 2, 0, true},
-            {kGmTradeButton, nullptr, u"BtnTrade", 39368, kGmPlaying, 32, kGmNoPreference, kUiBtnHasFace},
+            {kGmBundle, GmBundleProc, u"Bundle", 734, kGmPlaying, 3, kGmNoPreference, 0, 2, 0, true},
+            {.id = kGmTradeButton,
+             .proc = UiCtlBtnProc,
+             .name = u"BtnTrade",
+             .title = 39368,
+             .mode = kGmPlaying,
+             .preference = 32,
+             .style = kUiBtnHasFace,
+             .setUp = [](HFrame button) { CtlBtnSetText(button, TextEncodeId(kTextTrade)), ShowTradeButton(false); }},
         },
     .windows =
         {
             {kGmDye, nullptr, u"Dye", kGmSizable, kGmPassing, 56399, kGmCmdNone, kGmEntryNone, 56},
-            {kGmTrade, nullptr, u"DlgTrade", kGmFixed, kGmPassing, kTextNone, kGmCmdNone, kGmEntryNone, 89},
+            {kGmTrade, GmTradeProc, u"DlgTrade", kGmFixed, kGmPassing, kTextNone, kGmCmdNone, kGmEntryNone, 89},
+        },
+    .children =
+        {
+            {kGmTradeButton, kCtlBtnActivated, [](const FrNotify&) { FrameBroadcast(kGmRequestTrade, AvSelectGetTarget()); }},
+            {kGmTrade, kFrNotifyDestroyed, [](const FrNotify&) { ShowTradeButton(false); }},
+            {kGmTrade, kGmTradeEnded, [](const FrNotify&) { s_lastTradeMs = TimeGetMs(); }},
+            {kGmTrade, kGmTradeViewed, [](const FrNotify&) { ShowOffers(); }},
+            {kGmDropQuestion, kDlgMsgYes, [](const FrNotify& box) { Drop(uint32_t(FrameGetUserData(box.child)), 1); }},
+            {kGmDropGold, kGmSplitChosen, [](const FrNotify& gold) { ChCliSendMessage51(uint32_t(FrameValue(gold.data))); }},
+            {kGmDropCount, kGmSplitChosen,
+             [](const FrNotify& part) { Drop(FrameData<GmItemCount>(part.data).item, FrameData<GmItemCount>(part.data).count); }},
+            {kGmMoveCount, kGmSplitChosen, MovePart},
+        },
+    .drops =
+        {
+            {kGmDragCarriedGold, [](const FrameDragMsg&) { return Droppable(true); }, DropGold},
+            {kGmDragItem, AcceptItem, DropItem},
+            {kGmDragBag, AcceptBag, DropItem},
+            {kGmDragCartItem, [](const FrameDragMsg&) -> uint32_t { return kGmDropTakeOut; }},
         },
     .notices =
         {
+            GmOn(kTrdOpened, OpenTrade),
+            GmOn(kGmRequestTrade, RequestTrade),
+            GmOn(kAvTargetChanged, [] { ShowTradeButton(GmViewSend(kGmTrade, GmTradeIsViewed)); }),
+            GmOn(kGmUseItem, [](const GmItemUsage& usage) { GmItemUse(usage.item, usage.agent); }),
+            GmOn(kGmMoveItem, MoveItem),
             GmOpensOn(kGmDyeItem, kGmDye),
+        },
+    .prepare =
+        [] {
+            s_lastTradeMs = TimeGetMs() - kWaryMs;
+            GmTipItemServeImages();
         },
 };

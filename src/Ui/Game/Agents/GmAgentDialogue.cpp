@@ -1,0 +1,67 @@
+#include "Base/rtl/Time.h"
+#include "Client/Char/ChCliDialog.h"
+#include "Client/ChatLine.h"
+#include "Ui/Game/Agents/GmAgentWindows.h"
+#include "Ui/Game/Common/GmApi.h"
+#include "Ui/Game/Common/GmPassing.h"
+
+namespace {
+
+class Speech : public GmPassingWindow {
+    enum Child : int32_t { kName, kLine, kPortrait };
+    static constexpr float kHurriedSeconds = 4;  // while another waits
+
+    void OnCreate(UserWord param) override {
+        const auto& blurb = *reinterpret_cast<const ChCliBlurb*>(param);
+        m_speaker = blurb.speaker;
+        FrameSetAlpha(Frame(), 0);
+        FrameHandlerPush(Frame(), UiCtlTipProc, 0);
+        FrameSetFont(AddMarkup(kName, kGmFitted, blurb.name), kGmFontHeading);
+        CtlTextMlSetColor(Get(kName), kUiLabelText);
+        FrameSetFont(AddMarkup(kLine, kGmFitted), kGmFontBody);
+        CtlTextMlSetText(Get(kLine), blurb.text);
+    }
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.childId == kLine && notify.code == kCtlTextMlArrived)
+            SetReadingTime(GmTextDisplaySeconds(CtlTextMlGetTextAfterMark(notify.child)));
+    }
+    float Begin(float readingSeconds) override {
+        AddPortrait();
+        m_shownAtMs = TimeGetMs();
+        m_isLong = readingSeconds > kHurriedSeconds;
+        FrameBroadcast(kChCliAgentLine, {kChatTeam, CtlTextMlGetTextBeforeMark(Get(kLine)).c_str(),
+                                         CtlTextMlGetTextBeforeMark(Get(kName)).c_str(), m_speaker, true});
+        return m_isLong && GmAskQueue(Frame(), kUiQueuedAsksNext) ? kHurriedSeconds : readingSeconds + 1;
+    }
+    bool OnMessage(uint32_t code, void* data, void* result) override {
+        if (code != UiQueuedHasFollower || !m_shownAtMs) return GmPassingWindow::OnMessage(code, data, result);
+        const float left = kHurriedSeconds - float(TimeGetMs() - *m_shownAtMs) / 1000;
+        if (left <= 0)
+            End();
+        else if (m_isLong)
+            GmRestartTimer(Frame(), 0, left);
+        return true;
+    }
+    void OnMouseDown(const FrameMouseMsg& mouse) override {
+        if (!mouse.button && mouse.isDoubleClick) FrameDestroy(Frame());
+    }
+    void AddPortrait() {}
+    void Stack(GmStack& stack) override {
+        const uint32_t side = HasStyle(kGmDialogueFacesLeft) ? kMarginsRight : kMarginsLeft;
+        stack.Place(Get(kPortrait), side | kMarginsTop | kMarginsUseWidth, GmStack::Fixed(70, 70));
+        stack.Gap(side, 4);
+        stack.Place(Get(kName), GmStack::kAcrossTop);
+        stack.Gap(kMarginsTop, LineHeight());
+        stack.Place(Get(kLine), GmStack::kAcrossTop);
+    }
+
+    AgentId m_speaker = 0;
+    std::optional<uint32_t> m_shownAtMs;
+    bool m_isLong = false;
+};
+
+}  // namespace
+
+UserWord GmAgentDialogueProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<Speech>(msg, data, result);
+}
