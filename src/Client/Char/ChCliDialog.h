@@ -9,6 +9,7 @@ struct ChCliAgentLine {
     uint32_t channel;
     CodedString text, tag;
     AgentId sender;
+    bool isShownElsewhere = false;  // it needs no speech bubble
 };
 struct ChCliNamedLine {
     uint32_t channel;
@@ -31,12 +32,14 @@ struct ChCliSpeech {
     CodedString text;  // null: the talk is over
 };
 struct ChCliAnswer {
+    enum Kind : uint32_t { kSkill = 27, kWebPage = 28 };  // their value is one; the others only choose an icon
     uint32_t kind;
     CodedString text;
     uint32_t id, value;
 };
 constexpr UiEventCode<ChCliSpeech> kChCliSpeech{0x100000A3};
 constexpr UiEventCode<ChCliAnswer> kChCliAnswerOffered{0x100000A0};
+void ChCliOfferAnswer(uint32_t kind, CodedString text, uint32_t id, uint32_t value);  // a message's handler
 
 // Things to read or to see in passing.
 struct ChCliBlurb {

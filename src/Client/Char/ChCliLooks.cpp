@@ -136,7 +136,7 @@ using Mannequin = Below<64, U8>;
 constexpr MsgRecvDef kReceives[] = {
     R<54, OnAttackTiming, Agent, Real, Real>,
     R<72, OnCapeShown, Agent, U8>,
-    R<92, OnIndicator, Id, Agent, U32>,
+    R<92, OnIndicator, Id, Agent, Below<4, U32>>,
     R<106, OnFileNeeded, U32>,
     R<109, OnEquipment, Agent, Times<2, U32>>,
     R<110, OnEquipment, Agent, Times<kEquipSlots, U32>>,

@@ -2,6 +2,7 @@
 #include <utility>
 
 #include "Base/rtl/Log.h"
+#include "Const/ConstSkill.h"
 #include "Client/Account/Friend.h"
 #include "Client/Char/ChCliContext.h"
 #include "Client/ChatLine.h"
@@ -139,7 +140,7 @@ constexpr MsgRecvDef kReceives[] = {
     R<107, OnTint, U8, U32>,
     R<122, OnHint, U32, Str<8>, U32, U32, U32>,
     R<123, GameMsgPost<kChCliHintEnded>, U32>,
-    R<126, GameMsgPost<kChCliAnswerOffered>, U8, Str<128>, U32, U32>,
+    R<126, ChCliOfferAnswer, U8, Str<128>, U32, U32>,
     R<128, OnPiece<&ChCliMapState::speech>, Str<122>>,
     R<129, OnSpeech, Agent>,
     R<159, OnBlurb, Id, Str<32>, U8, Str<122>>,
@@ -164,3 +165,10 @@ const ChCliNotice* ChCliNoticeEnumNext(uint32_t& cursor) {
 
 const ChCliNote* ChCliNoteEnumNext(uint32_t& cursor) { return EnumNext(ChCliMap().notes, cursor); }
 const ChCliNote* ChCliNoteGet(uint32_t id) { return ServiceFind(ChCliMap().notes, id); }
+
+void ChCliOfferAnswer(uint32_t kind, CodedString text, uint32_t id, uint32_t value) {
+    constexpr uint32_t kLastWebPage = 51;
+    const bool isSound = kind == ChCliAnswer::kSkill ? value && value < kConstSkills
+                                                     : kind != ChCliAnswer::kWebPage || value <= kLastWebPage;
+    if (GameMsgRequire(isSound)) FrameBroadcast(kChCliAnswerOffered, {kind, text, id, value});
+}

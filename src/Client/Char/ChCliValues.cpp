@@ -100,8 +100,8 @@ bool IsSound(Event event, AgentId agent, uint32_t other, uint32_t value) {
         case Event::kColourWord: return other < kChCliPieces;
         case Event::kEnergyMax:
         case Event::kHealthMax: return agent && value;
-        case Event::kFullHealth:
-        case Event::kTeamColor: return agent;
+        case Event::kTeamColor: return agent && value < 8;
+        case Event::kFullHealth: return agent;
         case Event::kSpecialIdle: return agent && value <= kSpecialIdles;
         default: return true;
     }

@@ -150,7 +150,7 @@ constexpr MsgRecvDef kReceives[] = {
     R<264, OnType, Type, U32, U32, U8, Str<32>>,
     R<265, OnTypeWithoutModel, Type>,
     R<266, GameMsgPost<kGdCliText>, U32, Str<122>>,
-    R<267, GameMsgPost<kChCliAnswerOffered>, U8, Str<122>, U32, U16>,
+    R<267, ChCliOfferAnswer, U8, Str<122>, U32, U16>,
     R<268, OnSpeechPiece, Str<122>>,
     R<269, OnSpeech, U32>,
     R<270, OnLaunch, U32>,

@@ -3,6 +3,7 @@
 #include <optional>
 #include <string>
 
+#include "Client/Item/ItCli.h"
 #include "Client/Service.h"
 
 namespace {
@@ -108,7 +109,9 @@ void OnOpened(uint32_t partner) {
 }
 
 void OnPartnerProgress(uint32_t, uint32_t progress) { FrameBroadcast(kTrdPartnerProgress, progress); }
-void OnPartnerItem(uint32_t item, uint32_t count) { TheTrade().partner.items.push_back({item, count}); }
+void OnPartnerItem(uint32_t item, uint32_t count) {
+    if (GameMsgRequire(count && ItCliItemExists(item))) TheTrade().partner.items.push_back({item, count});
+}
 
 void OnPartnerSubmitted(uint32_t gold) {
     TheTrade().partner.gold = gold;

@@ -57,7 +57,7 @@ void OnSpeech(const ChCliAgentText& speech) {
 bool ShowsChat() { return MsCliGetInstanceType() != kInstanceField || !(MsCliGetMapFlags() & kMapIsPvp); }
 
 void OnAgentLine(const ChCliAgentLine& line) {
-    if ((line.channel == kChatAllies || line.channel == kChatTeam) && ShowsChat())
+    if ((line.channel == kChatAllies || line.channel == kChatTeam) && !line.isShownElsewhere && ShowsChat())
         Speak({line.sender, line.text, kChatBubbleMs});
 }
 
