@@ -54,14 +54,17 @@ GrColorChange Unpack(uint32_t word) {
 
 uint8_t ToByte(float value) { return uint8_t(std::clamp(MathRoundInt(value), 0, 255)); }
 
+ColorBytes ToRgb(const ConstColorRecord& dye) {
+    const Vec3 rgb = ColorHslToRgb({dye.hue / 255.0f, std::min(dye.saturation / 64.0f, 1.0f), dye.value / 510.0f + 0.25f});
+    return {ToByte(rgb.x * 255), ToByte(rgb.y * 255), ToByte(rgb.z * 255)};
+}
+
 // Dyes mix as the colours that they give, not as their changes.
 ConstColorRecord Mix(std::span<const ConstColorRecord> dyes) {
     std::vector<ColorBytes> colors;
     size_t brightness = 0, contrast = 0;
     for (const ConstColorRecord& dye : dyes) {
-        const Vec3 rgb =
-            ColorHslToRgb({dye.hue / 255.0f, std::min(dye.saturation / 64.0f, 1.0f), dye.value / 510.0f + 0.25f});
-        colors.push_back({ToByte(rgb.x * 255), ToByte(rgb.y * 255), ToByte(rgb.z * 255)});
+        colors.push_back(ToRgb(dye));
         brightness += dye.brightness;
         contrast += dye.contrast;
     }
@@ -72,6 +75,13 @@ ConstColorRecord Mix(std::span<const ConstColorRecord> dyes) {
 }
 
 }  // namespace
+
+uint32_t ConstItemAverageDyes(std::span<const uint32_t> dyes) {
+    std::vector<ColorBytes> colors;
+    for (uint32_t dye : dyes) colors.push_back(ToRgb(ConstItemGetDyeColor(dye, 0)));
+    const auto [red, green, blue] = ColorAverageRgb(colors).channels;
+    return 0xFF000000 | uint32_t(red << 16 | green << 8 | blue);
+}
 
 GrColorChange ConstColorDecode(const ConstColorRecord& record) {
     return {float(record.brightness - 128) * 0.003921569f, record.contrast / 64.0f, record.hue / 128.0f * 3.1415927f,

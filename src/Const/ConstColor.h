@@ -21,6 +21,7 @@ constexpr uint32_t kConstTints = 50;  // of what items are made of: each takes t
 GrColorChange ConstItemColorGet(uint32_t color, uint32_t itemFlags, uint32_t tint);
 bool ConstItemColorIsDefault(uint32_t color, uint32_t itemFlags);
 const ConstColorRecord& ConstItemGetDyeColor(uint32_t dye, uint32_t tint);
+uint32_t ConstItemAverageDyes(std::span<const uint32_t> dyes);  // ARGB, of one or more
 TextId ConstItemGetMaterialText(uint32_t dye);  // the dye's name
 
 // Teams count from 1; those above 7 look like 7.

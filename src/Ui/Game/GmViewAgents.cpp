@@ -4,6 +4,7 @@
 #include "Ui/Game/Agents/GmAgentWindows.h"
 #include "Ui/Game/Common/GmAgentStatus.h"
 #include "Ui/Game/GmTopic.h"
+#include "Ui/Game/Looks/GmLooks.h"
 #include "Ui/Widgets/UiFrameQueue.h"
 
 namespace {
@@ -43,7 +44,7 @@ extern const GmTopic kGmAgentTopic = {
             {kGmEnergy, GmAgentStatusProc, u"StatEnergy", 738, kGmPlaying, 27, kGmNoPreference, kOwnBar | kGmStatusHasEnergy, 1},
             {kGmHealth, GmAgentStatusProc, u"StatHealth", 740, kGmPlaying, 29, kGmNoPreference, kOwnBar | kGmStatusHasHealth, 1},
             {kGmTarget, GmAgentSelectionProc, u"Target", 750, kGmAlways, 30, 31},
-            {kGmDamageMonitor, nullptr, u"DamageMonitor", 51742, kGmAlways, 7, 8, 0, 1},
+            {kGmDamageMonitor, GmDmgMonitorProc, u"DamageMonitor", 51742, kGmAlways, 7, 8, 0, 1},
             {kGmNpcDialogue1, UiFrameQueueProc, u"NpcDialogue1", 731, kGmPlaying, 0, kGmNoPreference, 0, 0, 3},
             {kGmNpcDialogue2, UiFrameQueueProc, u"NpcDialogue2", 732, kGmPlaying, 1, kGmNoPreference, 0, 0, 3},
             {.id = kGmBlurb,
@@ -56,8 +57,8 @@ extern const GmTopic kGmAgentTopic = {
         },
     .windows =
         {
-            {kGmHairStyle, nullptr, u"HairStyle", kGmFixed, kGmPassing, 84433, kGmCmdNone, kGmEntryNone, 59},
-            {kGmMercenaries, nullptr, u"MercenaryRoster", kGmFixed, kGmPassing, 93655},
+            {kGmHairStyle, GmHairStyleProc, u"HairStyle", kGmFixed, kGmPassing, 84433, kGmCmdNone, kGmEntryNone, 59},
+            {kGmMercenaries, GmMercenaryRosterProc, u"MercenaryRoster", kGmFixed, kGmPassing, 93655},
             {kGmNpcWindow, GmNpcProc, u"NPCInteract", kUiDlgHasClose},
         },
     .notices =

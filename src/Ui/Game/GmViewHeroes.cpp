@@ -1,32 +1,82 @@
 // The commanders of heroes and pets.
+#include "Client/Char/ChCliHeroes.h"
+#include "Client/Mission/MsCli.h"
+#include "Client/Party/PyCli.h"
 #include "Ui/Game/GmTopic.h"
+#include "Ui/Game/Heroes/GmCommander.h"
 
 namespace {
 
 constexpr uint32_t kCommanderFlags = kGmFixed | kUiDlgKeepsEscape | kUiDlgIsNarrow;
+constexpr uint32_t kEarlySlots = 3, kLateSlots = GmContext::kHeroSlots - kEarlySlots;  // their commands lie apart
 
-GmWindowDesc Hero(uint32_t slot, const char16_t* name, uint32_t command, uint32_t preference) {
-    return {GmNth(kGmHeroCommander, slot),
-            nullptr,
-            name,
-            kCommanderFlags,
-            kGmRemembered,
-            kTextNone,
-            command,
-            kGmEntryNone,
-            preference};
+GmWindowDesc Hero(uint32_t slot, const char16_t* name, uint32_t command) {
+    return {GmNth(kGmHeroCommander, slot), GmAgentCommanderProc, name, kCommanderFlags, kGmRemembered, kTextNone, command, kGmEntryNone,
+            GmHeroCommanderGetPreference(slot)};
+}
+GmWindowDesc Pet(uint32_t n, const char16_t* name, uint32_t command, uint32_t preference) {
+    return {GmNth(kGmPetCommander, n), GmPetCommanderProc, name, kCommanderFlags, kGmPassing, kTextNone, command, kGmEntryNone, preference};
 }
 
-GmWindowDesc Pet(uint32_t n, const char16_t* name, uint32_t command, uint32_t preference) {
-    return {GmNth(kGmPetCommander, n),
-            nullptr,
-            name,
-            kCommanderFlags,
-            kGmPassing,
-            kTextNone,
-            command,
-            kGmEntryNone,
-            preference};
+// Heroes.
+template <class Action>
+void WithCommander(uint32_t hero, Action action) {
+    if (const GmHeroSlot* entry = GmContextFindHero(hero)) action(GmNth(kGmHeroCommander, entry->slot));
+}
+void ShowHero(uint32_t hero) {
+    WithCommander(hero, [&](GmChild window) { GmViewSend(window, GmAgentCommanderSetAgent, GmHeroCommanderGetAgent(hero)); });
+}
+void OpenHero(uint32_t hero) {
+    WithCommander(hero, [](GmChild window) { GmViewOpenWindow(window); });
+    ShowHero(hero);
+}
+void CloseHero(uint32_t hero) { WithCommander(hero, GmViewCloseWindow); }
+void ToggleHero(uint32_t hero) {
+    WithCommander(hero, [&](GmChild window) { GmViewGet(window) ? CloseHero(hero) : OpenHero(hero); });
+}
+template <uint32_t FirstSlot>
+void OnHeroKey(GmKey key) {
+    if (const GmHeroSlot* entry = GmHeroCommanderGetBySlot(FirstSlot + key.index)) FrameBroadcast(kGmToggleHeroCommander, entry->hero);
+}
+
+void FollowParty() {
+    GmHeroCommanderSync();
+    for (uint32_t slot = 0; slot < GmContext::kHeroSlots; ++slot)
+        if (!GmHeroCommanderGetBySlot(slot)) GmViewDestroy(GmNth(kGmHeroCommander, slot));
+}
+void OnHeroJoined(const PartyEntry<PartyClient::Hero>& joined) {
+    if (!joined.party && joined.entry.owner == MsCliGetPlayerNumber()) GmHeroCommanderOnHeroAdded(joined.entry.hero);
+}
+void OnHeroLeft(const PartyHeroLeft& left) {
+    if (left.party || left.owner != MsCliGetPlayerNumber()) return;
+    FrameBroadcast(kGmCloseHeroCommander, left.hero);
+    GmHeroCommanderOnHeroRemoved(left.hero);
+}
+
+// Pets.
+void OpenPet(AgentId agent) {
+    const PetRecord* pet = ChCliPetGetInfo(agent);
+    if (!pet) return;
+    if (pet->owner == ChCliGetOwnAgentId()) return void(GmViewOpenWindow(kGmPetCommander, &agent));
+    const HeroEntry* owner = ChCliHeroFindByAgent(pet->owner);
+    if (const GmHeroSlot* entry = owner ? GmContextFindHero(owner->hero) : nullptr) GmViewOpenWindow(GmNth(kGmHeroPetCommander, entry->slot), &agent);
+}
+void ClosePet(AgentId agent) {
+    for (uint32_t n = 0; n <= GmContext::kHeroSlots; ++n)
+        if (GmViewSend(GmNth(kGmPetCommander, n), GmPetCommanderGetAgent) == agent) GmViewCloseWindow(GmNth(kGmPetCommander, n));
+}
+void TogglePet(AgentId agent) {
+    bool isOpen = false;
+    FrameBroadcast(kGmQueryPetCommander, agent, isOpen);
+    isOpen ? ClosePet(agent) : OpenPet(agent);
+}
+void TogglePetOf(AgentId owner) {
+    for (uint32_t cursor = 0; const PetRecord* pet = ChCliPetEnumNext(cursor);)
+        if (owner && pet->owner == owner) return FrameBroadcast(kGmTogglePetCommander, pet->agent);
+}
+template <uint32_t FirstSlot>
+void OnHeroPetKey(GmKey key) {
+    if (const GmHeroSlot* entry = GmHeroCommanderGetBySlot(FirstSlot + key.index)) TogglePetOf(GmHeroCommanderGetAgent(entry->hero));
 }
 
 }  // namespace
@@ -34,13 +84,13 @@ GmWindowDesc Pet(uint32_t n, const char16_t* name, uint32_t command, uint32_t pr
 extern const GmTopic kGmHeroTopic = {
     .windows =
         {
-            Hero(0, u"AgentCommander0", kGmCmdHero, 50),
-            Hero(1, u"AgentCommander1", kGmCmdHero + 1, 51),
-            Hero(2, u"AgentCommander2", kGmCmdHero + 2, 52),
-            Hero(3, u"AgentCommander3", kGmCmdHero4, 93),
-            Hero(4, u"AgentCommander4", kGmCmdHero4 + 1, 94),
-            Hero(5, u"AgentCommander5", kGmCmdHero4 + 2, 95),
-            Hero(6, u"AgentCommander6", kGmCmdHero4 + 3, 96),
+            Hero(0, u"AgentCommander0", kGmCmdHero),
+            Hero(1, u"AgentCommander1", kGmCmdHero + 1),
+            Hero(2, u"AgentCommander2", kGmCmdHero + 2),
+            Hero(3, u"AgentCommander3", kGmCmdHero4),
+            Hero(4, u"AgentCommander4", kGmCmdHero4 + 1),
+            Hero(5, u"AgentCommander5", kGmCmdHero4 + 2),
+            Hero(6, u"AgentCommander6", kGmCmdHero4 + 3),
             Pet(0, u"PetCommanderPlayer", kGmCmdPet, 73),
             Pet(1, u"PetCommanderHero0", kGmCmdHeroPet, 74),
             Pet(2, u"PetCommanderHero1", kGmCmdHeroPet + 1, 75),
@@ -50,4 +100,26 @@ extern const GmTopic kGmHeroTopic = {
             Pet(6, u"PetCommanderHero5", kGmCmdHeroPet4 + 2, 99),
             Pet(7, u"PetCommanderHero6", kGmCmdHeroPet4 + 3, 100),
         },
+    .commands =
+        {
+            {kGmCmdHero, kEarlySlots, kGmPlaying, OnHeroKey<0>},
+            {kGmCmdHero4, kLateSlots, kGmPlaying, OnHeroKey<kEarlySlots>},
+            {kGmCmdPet, 1, kGmPlaying, [](GmKey) { TogglePetOf(ChCliGetOwnAgentId()); }},
+            {kGmCmdHeroPet, kEarlySlots, kGmPlaying, OnHeroPetKey<0>},
+            {kGmCmdHeroPet4, kLateSlots, kGmPlaying, OnHeroPetKey<kEarlySlots>},
+        },
+    .notices =
+        {
+            GmOn(kPartyOwnChanged, FollowParty),
+            GmOn(kPartyHeroJoined, OnHeroJoined),
+            GmOn(kPartyHeroLeft, OnHeroLeft),
+            GmOn(kChCliHeroActivated, [](const HeroEntry& hero) { ShowHero(hero.hero); }),
+            GmOn(kGmOpenHeroCommander, OpenHero),
+            GmOn(kGmCloseHeroCommander, CloseHero),
+            GmOn(kGmToggleHeroCommander, ToggleHero),
+            GmOn(kGmOpenPetCommander, OpenPet),
+            GmOn(kGmClosePetCommander, ClosePet),
+            GmOn(kGmTogglePetCommander, TogglePet),
+        },
+    .begin = [] { PyCliGetOwnPartyId() ? FollowParty() : void(); },
 };

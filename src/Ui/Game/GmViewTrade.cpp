@@ -14,6 +14,7 @@
 #include "Ui/Game/Common/GmSplit.h"
 #include "Ui/Game/Common/GmTipItem.h"
 #include "Ui/Game/GmTopic.h"
+#include "Ui/Game/Looks/GmLooks.h"
 #include "Ui/Game/Trade/GmTrade.h"
 #include "Ui/Kit/UiSound.h"
 #include "View/Agent/AvApi.h"
@@ -127,7 +128,7 @@ extern const GmTopic kGmTradeTopic = {
         },
     .windows =
         {
-            {kGmDye, nullptr, u"Dye", kGmSizable, kGmPassing, 56399, kGmCmdNone, kGmEntryNone, 56},
+            {kGmDye, GmDyeProc, u"Dye", kGmSizable, kGmPassing, 56399, kGmCmdNone, kGmEntryNone, 56},
             {kGmTrade, GmTradeProc, u"DlgTrade", kGmFixed, kGmPassing, kTextNone, kGmCmdNone, kGmEntryNone, 89},
         },
     .children =

@@ -1,6 +1,8 @@
 #include "Base/rtl/Time.h"
 #include "Client/Char/ChCliDialog.h"
 #include "Client/ChatLine.h"
+#include "Ui/Controls/GmDoll.h"
+#include "View/Agent/AvApi.h"
 #include "Ui/Game/Agents/GmAgentWindows.h"
 #include "Ui/Game/Common/GmApi.h"
 #include "Ui/Game/Common/GmPassing.h"
@@ -45,7 +47,21 @@ class Speech : public GmPassingWindow {
     void OnMouseDown(const FrameMouseMsg& mouse) override {
         if (!mouse.button && mouse.isDoubleClick) FrameDestroy(Frame());
     }
-    void AddPortrait() {}
+    void OnTick(const FrUpdate&) override { GmDollSetAlpha(Get(kPortrait), FrameGetAlpha(Frame())); }
+
+    // There is none of a speaker who is out of view.
+    void AddPortrait() const {
+        const AvLookCopy look = AvBuildMannequin(m_speaker);
+        if (!look.model || Get(kPortrait)) return;
+        const HFrame doll = FrameCreate(Frame(), kFrArrangedByParent | kGmDollIsOverGlow, kPortrait, GmDollProc);
+        FrameHandlerPush(doll, UiCtlImageBorderProc, kUiBorderLiesAbove);
+        GmDollSetInteraction(doll, {});
+        GmDollSetComposite(doll, static_cast<HComposite>(look.composite.Get()));
+        GmDollSetPreset(doll, {kGmDollPortrait, true});
+        GmDollSetAlpha(GmIgnoreMouse(doll), 0);
+        FrameSubscribe(Frame(), kFrFrameTime);
+        Rearrange();
+    }
     void Stack(GmStack& stack) override {
         const uint32_t side = HasStyle(kGmDialogueFacesLeft) ? kMarginsRight : kMarginsLeft;
         stack.Place(Get(kPortrait), side | kMarginsTop | kMarginsUseWidth, GmStack::Fixed(70, 70));

@@ -1,0 +1,96 @@
+#include "Ui/Game/Common/GmPosseRoster.h"
+
+#include "Client/Char/ChCli.h"
+#include "Client/Mission/MsCli.h"
+#include "Client/Party/PyCli.h"
+#include "Ui/Game/Common/GmAgentDoll.h"
+#include "Ui/Game/Common/GmParts.h"
+
+namespace {
+
+constexpr UiEventCode<> kPickChanged{0x100001AE};
+AgentId s_picked = 0;  // of all rosters
+uint32_t s_rosters = 0;
+
+class Roster : public GmWindow {
+    static constexpr int32_t kPlaces = 8, kFirstDoll = 0x1000000;  // plus the agent; the ids below are empty places
+    static constexpr GrArgb kUsualGlow = 0xFF100060, kPickedGlow = 0xFFF0D050, kNoGlow = 0xFF000000;
+
+    void OnCreate(UserWord) override {
+        if (!s_rosters++) s_picked = ChCliGetOwnAgentId();
+        m_picked = s_picked;
+        Rebuild();
+        Listen(kPartyOwnChanged, &Roster::Rebuild);
+        Listen(kPartyHeroJoined, &Roster::Rebuild);
+        Listen(kPartyHeroLeft, &Roster::Rebuild);
+        Listen(kPickChanged, [this] { Select(s_picked); });
+    }
+    void OnDestroy() override { --s_rosters; }
+    bool OnMessage(uint32_t code, void* data, void* result) override {
+        if (code == GmPosseRosterGetAgent) GmPosseRosterGetAgent.Answer(result) = m_picked;
+        if (code == GmPosseRosterSelect) Select(GmPosseRosterSelect.Read(data));
+        return true;
+    }
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.childId < kFirstDoll) return;
+        if (notify.code == kGmAgentDollHovered) GmAgentDollSetHighlighted(notify.child, notify.data);
+        if (notify.code == kGmAgentDollPressed && !FrameData<FrameMouseMsg>(notify.data).button) Select(AgentId(notify.childId - kFirstDoll));
+    }
+
+    HFrame GetDoll(AgentId agent) const { return Get(kFirstDoll + int32_t(agent)); }
+    HFrame AddDoll(int32_t id, uint32_t style, GrArgb glow) const {
+        const HFrame doll = FrameCreate(Frame(), style | kGmFitted | kGmAgentDollHasGlow | kGmAgentDollHasBorder, id, GmAgentDollProc);
+        if (id >= kFirstDoll) GmAgentDollSetAgent(doll, AgentId(id - kFirstDoll));
+        GmAgentDollSetInteraction(doll, {});
+        GmAgentDollSetPreset(doll, {kGmDollPortrait, true});
+        GmAgentDollSetGlow(doll, glow);
+        return doll;
+    }
+    // Dolls that stay aren't made anew.
+    void Rebuild() {
+        std::vector<int32_t> ids = {kFirstDoll + int32_t(ChCliGetOwnAgentId())};
+        for (const PartyClient::Hero& hero : PyCliGetParty(0).heroes)
+            if (hero.owner == MsCliGetPlayerNumber()) ids.push_back(kFirstDoll + int32_t(hero.agent));
+        for (int32_t empty = 0; ids.size() < kPlaces;) ids.push_back(empty++);
+
+        for (HFrame doll : GmGetChildren(Frame()))
+            if (!std::ranges::count(ids, FrameGetId(doll))) FrameDestroy(doll);
+        for (int32_t id : ids) {
+            if (!Get(id)) id < kFirstDoll ? AddDoll(id, 0, kNoGlow) : AddDoll(id, kGmAgentDollHasTip, kUsualGlow);
+            FrameReorder(Get(id), true, 0);
+        }
+        FrameInvalidateLayout(Frame());
+        GetDoll(m_picked) ? Mark(m_picked, true) : Select(ChCliGetOwnAgentId());
+    }
+    void Mark(AgentId agent, bool isPicked) const {
+        if (const HFrame doll = GetDoll(agent)) GmAgentDollSetGlow(doll, isPicked ? kPickedGlow : kUsualGlow), GmAgentDollSetSelected(doll, isPicked);
+    }
+    void Select(AgentId agent) {
+        const AgentId before = std::exchange(m_picked, agent);
+        if (before == agent) return;
+        Mark(before, false), Mark(agent, true);
+        if (before) Notify(kGmRosterPicked, agent);
+        if (CtlAssign(s_picked, agent)) FrameBroadcast(kPickChanged);
+    }
+
+    Vec2 GetDollSize(float width) const {
+        const float side = std::min(45.0f, std::max(width, 0.0f) / float(GmGetChildren(Frame()).size()));
+        return {side, 1.5f * side};
+    }
+    void OnMeasure(const FrMeasure& measure) override {
+        *measure.wanted = Vec2Mul(GetDollSize(measure.width), {float(GmGetChildren(Frame()).size()), 1});
+    }
+    void OnArrange(const FrArrange& arrange) override {
+        const Vec2 size = GetDollSize(arrange.width);
+        float x = 0;
+        for (HFrame doll : GmGetChildren(Frame())) FrameSetRect(doll, {std::exchange(x, x + size.x), arrange.height - size.y}, size);
+    }
+
+    AgentId m_picked = 0;
+};
+
+}  // namespace
+
+UserWord GmPosseRosterProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<Roster>(msg, data, result);
+}

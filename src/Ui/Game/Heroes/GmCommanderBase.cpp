@@ -1,0 +1,90 @@
+#include "Ui/Game/Heroes/GmCommanderBase.h"
+
+#include "Client/Char/ChCli.h"
+#include "Engine/Controls/CtlImg.h"
+#include "Ui/Game/Common/GmAgentDoll.h"
+#include "Ui/Game/Common/GmAgentStatus.h"
+#include "Ui/Game/Skills/GmEffect.h"
+
+namespace {
+
+struct ButtonFace {
+    bool operator==(const ButtonFace&) const = default;
+    const UiImages* images = nullptr;
+    uint32_t cell = 0;
+};
+constexpr CtlMessage<void(ButtonFace)> ButtonSetFace{64};
+
+class OrderButton : public GmWindow {
+    void OnCreate(UserWord notifyCode) override { m_notifyCode = uint32_t(notifyCode); }
+    bool OnMessage(uint32_t code, void* data, void*) override {
+        if (code == ButtonSetFace && CtlAssign(m_face, ButtonSetFace.Read(data))) FrameContentClear(Frame());
+        return true;
+    }
+    void OnMouseOver(bool) override { FrameContentClear(Frame()); }
+    void OnMouseDown(const FrameMouseMsg& mouse) override {
+        if (!mouse.button) Notify(m_notifyCode);
+    }
+    void OnPaint(const FrBuildContent& build) override {
+        constexpr UiPatch kHighlight = {31103};
+        const float x = build.width / 2, y = build.height / 2;
+        const FrRect square = UiGrow({x, y, x, y}, std::min(16.0f, x));
+        if (build.Wants(kFrLayerFace) && m_face.images) m_face.images->Draw(Frame(), square, m_face.cell, kFrLayerFace);
+        if (build.Wants(kFrLayerImage) && FrameIsMouseOver(Frame()) && FrameIsEnabled(Frame()))
+            UiDrawPicture(Frame(), square, kHighlight, kFrLayerImage);
+    }
+
+    uint32_t m_notifyCode = 0;
+    ButtonFace m_face;
+};
+
+}  // namespace
+
+void GmCommanderBase::AddCommonParts() const {
+    for (int32_t id = 0; id < kBehaviours; ++id) AddOrderButton(id);
+    GmAgentDollSetInteraction(FrameCreate(Frame(), kGmAgentDollHasBorder, kDoll, GmAgentDollProc), {});
+    FrameCreate(Frame(), kFrArrangedByParent | kEffectsHaveLargeIcons, kEffects, GmEffectProc);
+    FrameCreate(Frame(), kFrArrangedByParent | kEffectsHaveLargeIcons | kEffectsAreUpkeep, kUpkeep, GmEffectProc);
+    FrameCreate(Frame(), kFrArrangedByParent | kGmStatusHasNumbers | kGmStatusHasHealth, kHealth, GmAgentStatusProc);
+}
+
+void GmCommanderBase::AddOrderButton(int32_t id) const {
+    FrameCreate(Frame(), kFrArrangedByParent, id, UiWindowProc<OrderButton>, kOrderGiven);
+}
+
+void GmCommanderBase::ShowButton(int32_t id, const UiImages& images, uint32_t cell) const { ButtonSetFace(Get(id), {&images, cell}); }
+
+void GmCommanderBase::ShowAgent() const {
+    for (Child effects : {kEffects, kUpkeep}) EffectsWatch(Get(effects), m_agent);
+    GmAgentStatusSetAgent(Get(kHealth), m_agent);
+    GmAgentDollSetAgent(Get(kDoll), m_agent);
+    GmAgentDollSetPreset(Get(kDoll), {kGmDollPortrait, true});
+}
+
+void GmCommanderBase::StackDoll(GmStack& stack) const {
+    stack.Gap(kMarginsLeft, 3);
+    stack.Place(Get(kDoll), GmStack::kFromLeft, GmStack::Fixed(stack.Room().Height(), stack.Room().Height()));
+    stack.Gap(kMarginsTop | kMarginsBottom, 2);
+}
+
+void GmCommanderBase::HangEffects(float width, float upkeepSize, float effectSize) const {
+    float y = -9;
+    for (Child id : {kUpkeep, kEffects}) {
+        EffectsSetCellSize(Get(id), id == kUpkeep ? upkeepSize : effectSize);
+        const Vec2 size = FrameMeasure(Get(id), {width, 0});
+        FrameSetRect(Get(id), {0, y - size.y}, size);
+        y -= size.y + 3;
+    }
+}
+
+bool GmCommanderBase::IsAttackable(AgentId agent) {
+    const uint32_t allegiance = AvGetAllegiance(agent);
+    return AvGetAgentKind(agent) == kAvKindCharacter && (allegiance == kAllegianceAnimal || allegiance == kAllegianceHostile);
+}
+
+CodedString GmCommanderBase::GetTargetTip(CodedString name, AgentId locked) {
+    enum : TextId { kTextAttack = 56285, kTextCallOff = 56286, kTextChooseFoe = 56287 };
+    const AgentId subject = locked ? locked : AvSelectGetTarget();
+    if (!locked && !IsAttackable(subject)) return TextEncodeFormat(kTextChooseFoe, {{10, name}});
+    return TextEncodeFormat(locked ? kTextCallOff : kTextAttack, {{10, name}, {11, GmTextCharacterName(subject)}});
+}

@@ -1,0 +1,93 @@
+#include "Client/Char/ChCliHeroes.h"
+#include "Client/Char/ChCliRequests.h"
+#include "Ui/Game/Common/GmAgentName.h"
+#include "Ui/Game/Heroes/GmCommander.h"
+#include "Ui/Game/Heroes/GmCommanderBase.h"
+#include "Ui/Widgets/UiTip.h"
+#include "View/Agent/AvApi.h"
+
+namespace {
+
+enum : TextId { kTextFirstBehaviour = 58774, kTextTitle = 63271 };
+constexpr int32_t kAttack = 0;  // the behaviour with which a pet is set on a target
+
+UiImages s_behaviours(31104, {32, 32}, {128, 64}, 6);
+
+class PetCommander : public GmCommanderBase {
+public:
+    static void OnFirstUse() { s_behaviours.Load(); }
+    static void OnLastUse() { s_behaviours.Release(); }
+
+private:
+    void OnCreate(UserWord agent) override {
+        m_agent = *reinterpret_cast<const AgentId*>(agent);
+        const PetRecord* pet = ChCliPetGetInfo(m_agent);
+        EdCheck(pet);
+        m_behaviour = pet->behaviour;
+        m_target = pet->target;
+        AddCommonParts();
+        for (int32_t id = 1; id < kBehaviours; ++id) UiSetTip(Get(id), TextEncodeId(kTextFirstBehaviour + TextId(id)));
+        ShowAgent();
+        ShowTitle();
+        ShowOrders();
+
+        Listen(kChCliPetRenamed, &PetCommander::ShowTitle);
+        Listen(kAvTargetChanged, &PetCommander::ShowOrders);
+        Listen(kChCliPetRemoved, [this](AgentId gone) { gone == m_agent ? FrameDestroy(Frame()) : void(); });
+        Listen(kChCliPetBehaviourChanged, [this](const PetRecord& told) {
+            if (told.agent == m_agent && !m_target) m_behaviour = told.behaviour, ShowOrders();
+        });
+        Listen(kChCliPetTargetChanged, [this](const PetRecord& told) {
+            if (told.agent == m_agent) m_target = told.target, ShowOrders();
+        });
+        Listen(kGmQueryPetCommander, [this](AgentId asked, bool& isOpen) { isOpen |= asked == m_agent; });
+        FrameBroadcast(kGmPetCommanderOpened, m_agent);
+    }
+    bool OnMessage(uint32_t code, void*, void* result) override {
+        if (code == GmPetCommanderGetAgent) GmPetCommanderGetAgent.Answer(result) = m_agent;
+        return code == GmPetCommanderGetAgent;
+    }
+    void OnCloseRequest(uint32_t&) override { FrameBroadcast(kGmPetCommanderClosed, m_agent); }
+
+    void ShowTitle() {
+        const PetRecord* pet = ChCliPetGetInfo(m_agent);
+        uint32_t number = 0;
+        FrameBroadcast(kGmQueryPetNumber, m_agent, number);
+        const CodedString name = pet && !pet->name.empty() ? pet->name.c_str() : TextEncodeId(GmText::kNobody);
+        FrameSetTitle(Frame(), TextEncodeFormat(kTextTitle, {{1, number}, {10, name}}));
+    }
+    void ShowOrders() {
+        const uint32_t shown = m_target ? uint32_t(kAttack) : m_behaviour;
+        for (uint32_t id = 0; id < kBehaviours; ++id) ShowButton(int32_t(id), s_behaviours, 2 * id + (shown == id));
+        FrameEnable(Get(kAttack), m_target || IsAttackable(AvSelectGetTarget()));
+        UiSetTip(Get(kAttack), GetTargetTip(GmTextCharacterName(m_agent), m_target));
+    }
+    // Called off, a pet goes back to what it did before.
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.code != kOrderGiven || notify.childId >= kBehaviours) return;
+        const bool isAttack = notify.childId == kAttack;
+        m_target = isAttack && AvSelectGetTarget() != m_target ? AvSelectGetTarget() : 0;
+        ChCliSendMessage24(m_agent, m_target);
+        ChCliSendMessage23(m_agent, isAttack && !m_target ? m_behaviour : uint32_t(notify.childId));
+    }
+    void OnArrange(const FrArrange& arrange) override {
+        GmStack stack(arrange);
+        StackDoll(stack);
+        stack.Gap(kMarginsLeft, 4);
+        const float side = std::clamp(stack.Room().Height() - 20, 0.0f, 32.0f);
+        GmStack buttons = stack;
+        for (int32_t id = 0; id < kBehaviours; ++id) buttons.Place(Get(id), kMarginsLeft | kMarginsTop | kMarginsUseWidth, GmStack::Fixed(side, side));
+        stack.Gap(kMarginsTop, side + 2);
+        stack.Place(Get(kHealth), GmStack::kAcrossTop, {kMarginsMaxHeight, 0, stack.Room().Height()});
+        HangEffects(arrange.width, 26, 26);
+    }
+
+    uint32_t m_behaviour = 0;
+    AgentId m_target = 0;
+};
+
+}  // namespace
+
+UserWord GmPetCommanderProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<PetCommander>(msg, data, result);
+}

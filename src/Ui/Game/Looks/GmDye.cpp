@@ -1,0 +1,205 @@
+#include "Client/Char/ChCli.h"
+#include "Client/Item/ItCli.h"
+#include "Const/ConstColor.h"
+#include "Engine/Archive/File.h"
+#include "Ui/Controls/GmCtlItemImage.h"
+#include "Ui/Game/Common/GmDrag.h"
+#include "Ui/Game/Common/GmItem.h"
+#include "Ui/Game/Common/GmNotices.h"
+#include "Ui/Game/Common/GmParts.h"
+#include "Ui/Game/Looks/GmLooks.h"
+#include "Ui/Game/Looks/GmLooksParts.h"
+#include "Ui/Kit/UiSound.h"
+#include "Ui/Widgets/UiTip.h"
+
+namespace {
+
+enum : TextId {
+    kTextDye = 56283,
+    kTextMixedWithPlain = 56400,
+    kTextNoDye = 56450,
+    kTextNoItem = 56451,
+    kTextSameAsBefore = 56452,
+    kTextAllTheSame = 56453,
+};
+
+// From the lowest on.
+std::vector<uint32_t> GetDigits(uint32_t color) {
+    std::vector<uint32_t> digits;
+    for (; color; color >>= 4)
+        if (const uint32_t digit = color & 15; digit && digit < kConstDyes) digits.push_back(digit);
+    return digits;
+}
+
+// 0: it is no dye.
+uint32_t GetColor(uint32_t item) {
+    const bool isDye = ItCliItemExists(item) && ItCliItemGetInfo(item).type == kItemTypeDye;
+    const uint32_t color = isDye ? ItCliItemGetModifier590(item).value_or(0) : 0;
+    return GetDigits(color).empty() ? 0 : color;
+}
+
+EquipSlot GetSlot(uint32_t item) { return ItCliItemTypeGetClass(ItCliItemGetInfo(item).type); }
+
+bool CanBeDyed(uint32_t item) {
+    constexpr uint32_t kItemTakesNoDye = 0x200;
+    return ItCliItemExists(item) && !(ItCliItemGetFlags(item) & kItemTakesNoDye) && GetSlot(item) != kEquipNone &&
+           GmItemGetItemsAgent(ItCliItemGetLinkedWord(item)) == ChCliGetOwnAgentId();
+}
+
+constexpr uint32_t kItemDropped = 16;  // the slots and the preview notify of it; data: the item, or 0
+
+class DyeSlot : public GmWindow {
+public:
+    static void ChooseBase(FrBaseQuery& query) { *query.base = GmCtlItemImageProc; }
+
+private:
+    void OnCreate(UserWord) override {
+        FrameSetMouseFlags(Frame(), kFrTakesLeft | kFrTakesHover | kFrTakesDrops, 0);
+        OnDropOver(false);
+    }
+    void OnMouseDown(const FrameMouseMsg& mouse) override {
+        const ItemImageCreate image = {kItemImageFloats | kItemImageIsDragged, {ItemImageMsgGetItem(Frame())}};
+        if (mouse.button || !image.item.item) return;
+        FrameCursorAttach(0, GmCtlItemImageProc, UserWord(&image), {52, 64}, {26, 32});
+        GmDragBegin(Frame(), GmMixedDyeDrag{image.item.item});
+        Notify(kItemDropped, 0);
+    }
+    bool OnQueryDrop(const FrameDragMsg& drag) override {
+        if ((drag.value != kGmDragItem && drag.value != kGmDragMixedDye) || !GetColor(GmDragGetItem(drag))) return true;
+        *drag.result = kGmDropPut;
+        ItemImageMsgSetFlags(Frame(), kItemImageKeepsTip | kItemImageIsHovered);
+        return true;
+    }
+    void OnDropOver(bool) override { ItemImageMsgSetFlags(Frame(), kItemImageKeepsTip); }
+    void OnDrop(const FrameDragMsg& drag) override { Notify(kItemDropped, GmDragGetItem(drag)); }
+};
+
+class DyePreview : public GmWindow {
+public:
+    static void ChooseBase(FrBaseQuery& query) { *query.base = GmPreviewProc; }
+
+private:
+    void OnCreate(UserWord) override { FrameSetMouseFlags(Frame(), kFrTakesDrops, 0); }
+    bool OnQueryDrop(const FrameDragMsg& drag) override {
+        if (drag.value == kGmDragItem && CanBeDyed(GmDragGetItem(drag))) *drag.result = kGmDropPut;
+        return true;
+    }
+    void OnDrop(const FrameDragMsg& drag) override { Notify(kItemDropped, GmDragGetItem(drag)); }
+};
+
+class Dye : public GmWindow {
+    enum Child : int32_t { kApply, kCancel, kFirstSlot, kPreview = kFirstSlot + 4, kWarning };
+
+    void OnCreate(UserWord param) override {
+        AddButton(kApply, 0, kTextDye, u"Apply");
+        AddButton(kCancel, 0, GmText::kCancel, u"Cancel");
+        int32_t id = kFirstSlot;
+        for (const char16_t* name : {u"Dye1", u"Dye2", u"Dye3", u"Dye4"}) FrameCreate(Frame(), 0, id++, UiWindowProc<DyeSlot>, 0, name);
+        FrameCreate(Frame(), 0, kPreview, UiWindowProc<DyePreview>, kGmDollWhole, u"Preview");
+        CtlTextSetColor(AddText(kWarning, kCtlTextIsCentered | kCtlTextIsMiddle, nullptr, u"MixWarning"), kGmRed);
+        FrameSetForm(Frame(), u"GmView-Dye");
+        FrameSetMaxSize(Frame(), 400, 600);
+
+        const GmItemPair first = param ? *reinterpret_cast<const GmItemPair*>(param) : GmItemPair{};
+        if (GetColor(first.tool)) m_dyes[0] = first.tool;
+        SetTarget(CanBeDyed(first.item) ? first.item : 0);
+        Listen(kItemRemoved, [this](const ItSlot& slot) {
+            std::ranges::replace(m_dyes, slot.item, 0u);
+            slot.item == m_target ? SetTarget(0) : Show();
+        });
+    }
+    void OnChildNotify(const FrNotify& notify) override {
+        const auto item = uint32_t(FrameValue(notify.data));
+        if (notify.code == kItemDropped) notify.childId == kPreview ? SetTarget(item) : SetDye(size_t(notify.childId - kFirstSlot), item);
+        if (notify.code != kCtlBtnActivated || notify.childId > kCancel) return;
+        if (notify.childId == kApply) Apply();
+        FrameClose(Frame());
+    }
+
+    void SetTarget(uint32_t item) {
+        constexpr GmDollPreset kViews[kEquipSlots] = {kGmDollMainHand, kGmDollOffHand, kGmDollChest, kGmDollLegs, kGmDollHead,
+                                                      kGmDollFeet,     kGmDollHands,   kGmDollChest, kGmDollHead};
+        m_target = item;
+        GmPreviewShow(Get(kPreview), GmGetOwnTownLook());
+        if (item) {
+            GmDollSetInteraction(Get(kPreview), {true, true, kViews[GetSlot(item)]});
+            GmDollSetPreset(Get(kPreview), {kViews[GetSlot(item)]});
+        }
+        Show();
+    }
+    // A stack fills no more slots than it has dyes: the last ones that hold it make room.
+    void SetDye(size_t slot, uint32_t item) {
+        if (m_dyes[slot] == item) return;
+        uint32_t allowed = item ? ItCliItemGetQuantity(item) - 1 : 0;
+        for (uint32_t& dye : m_dyes)
+            if (item && dye == item) allowed ? void(--allowed) : void(dye = 0);
+        m_dyes[slot] = item;
+        Show();
+    }
+    std::vector<uint32_t> GetColors() const {
+        std::vector<uint32_t> colors;
+        for (uint32_t dye : m_dyes)
+            if (const uint32_t color = GetColor(dye)) colors.push_back(color);
+        return colors;
+    }
+
+    void Show() const {
+        for (size_t i = 0; i < m_dyes.size(); ++i) ShowDye(Get(kFirstSlot + int32_t(i)), m_dyes[i]);
+        const uint32_t mix = GmDyeMix(GetColors());
+        if (ItCliItemExists(m_target)) GmDollSetItem(Get(kPreview), {m_target, GetSlot(m_target), mix});
+        GmDollSetGlow(Get(kPreview), {mix ? ConstItemAverageDyes(GetDigits(mix)) : kGmPreviewGlow, false});
+        const TextId warning = GetWarning();
+        CtlTextSetText(Get(kWarning), TextEncodeId(warning));
+        FrameEnable(Get(kApply), warning == GmText::kEmpty);
+    }
+    static void ShowDye(HFrame slot, uint32_t dye) {
+        CodedString names = nullptr;
+        for (uint32_t digit : GetDigits(GetColor(dye)))
+            names = TextAppendId(names ? TextAppendId(names, GmText::kComma) : u"", ConstItemGetMaterialText(digit));
+        ItemImageMsgSetItem(slot, {dye});
+        UiSetTip(slot, names);
+        FrameSetTooltipPlacement(slot, kFrTipRight | kFrTipTop, kFrTipLeft | kFrTipBottom, {-20, -20});
+    }
+    TextId GetWarning() const {
+        const std::vector<uint32_t> colors = GetColors(), digits = GetDigits(GmDyeMix(colors));
+        const auto plain = size_t(std::ranges::count_if(colors, [](uint32_t color) { return GetDigits(color).size() == 1; }));
+        if (!ItCliItemExists(m_target)) return kTextNoItem;
+        if (colors.empty()) return kTextNoDye;
+        if (plain && plain < colors.size()) return kTextMixedWithPlain;
+        if (digits.size() > 1 && size_t(std::ranges::count(digits, digits[0])) == digits.size()) return kTextAllTheSame;
+        const ItItemInfo& target = ItCliItemGetInfo(m_target);
+        if (target.flags & kItemDyed && GmDyeSignature(target.dye) == GmDyeSignature(GmDyeMix(colors))) return kTextSameAsBefore;
+        return GmText::kEmpty;
+    }
+    void Apply() const {
+        constexpr uint32_t kSoundDye = 91632;
+        if (GetWarning() != GmText::kEmpty) return;  // the server may have taken something away
+        std::vector<uint32_t> dyes;
+        std::ranges::copy_if(m_dyes, std::back_inserter(dyes), GetColor);
+        ItCliItemApplyDyes(m_target, dyes);
+        UiPlaySound(FileIdToName(kSoundDye));
+    }
+
+    uint32_t m_target = 0;
+    std::array<uint32_t, 4> m_dyes = {};
+};
+
+}  // namespace
+
+uint32_t GmDyeMix(std::span<const uint32_t> colors) {
+    uint32_t mix = 0;
+    for (uint32_t color : colors)
+        for (uint32_t digit : GetDigits(color)) mix = (mix << 4 | digit) & 0xFFFF;
+    return mix;
+}
+
+uint32_t GmDyeSignature(uint32_t mix) {
+    uint32_t signature = 0;
+    for (uint32_t digit : GetDigits(mix)) {
+        const uint32_t count = 3u << 2 * digit;
+        signature = (signature & ~count) | ((signature + (1u << 2 * digit)) & count);
+    }
+    return signature;
+}
+
+UserWord GmDyeProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Dye>(msg, data, result); }

@@ -1,0 +1,202 @@
+#include "Base/rtl/Random.h"
+#include "Client/Account/AcctCli.h"
+#include "Client/Char/ChCliRequests.h"
+#include "Client/Item/ItCli.h"
+#include "Const/ConstLooks.h"
+#include "Engine/Archive/File.h"
+#include "Engine/Controls/CtlSlider.h"
+#include "Engine/Controls/DlgMsg.h"
+#include "Ui/Game/Common/GmParts.h"
+#include "Ui/Game/Looks/GmLooks.h"
+#include "Ui/Game/Looks/GmLooksParts.h"
+#include "Ui/Kit/UiDialogs.h"
+#include "Ui/Kit/UiSound.h"
+#include "Ui/Widgets/UiSmall.h"
+
+namespace {
+
+enum : TextId {
+    kTextRandom = 34,
+    kTextSize = 84438,
+    kTextOtherSex = 84439,
+    kTextHelm = 84440,
+    kTextUsesLeft = 87540,
+    kTextCostsPlain = 87541,
+    kTextCostsFull = 87542,
+    kTextAskPlain = 87543,
+    kTextAskFull = 87544,
+    kTextNoUses = 87739,
+    kTextApply = 87740,
+    kTextCannotPay = 87741,
+};
+enum Feature : uint32_t { kPlainMakeover = 101, kFullMakeover = 102 };  // the second may change the sex
+constexpr int32_t kUsualSize = 8, kLargestSize = 15;                    // on the slider
+
+// In the order in which chance chooses them.
+struct Part {
+    AppearanceField field;
+    int32_t picker, label;  // the children's ids
+    const char16_t *pickerName, *labelName;
+    TextId text;
+    GmDollPreset view;
+};
+constexpr Part kParts[] = {
+    {kAppearanceFace, 16, 9, u"FacePicker", u"FaceLabel", 84436, kGmDollFace},
+    {kAppearanceHairColor, 15, 5, u"HairColorPicker", u"ColorLabel", 84435, kGmDollHair},
+    {kAppearanceHairStyle, 14, 6, u"HairStylePicker", u"StyleLabel", 84434, kGmDollHair},
+    {kAppearanceSkinColor, 17, 7, u"SkinColorPicker", u"SkinColorLabel", 84437, kGmDollFace},
+};
+
+uint32_t CountChoices(AppearanceField field, AppearanceWord word) {
+    const uint32_t profession = CharDataUnpackField(kAppearanceProfession, word), sex = CharDataUnpackField(kAppearanceBodyType, word);
+    if (!profession || profession >= kConstProfessions) return 1;
+    uint32_t count = 0;
+    if (field == kAppearanceFace)
+        for (uint32_t set = 0; set < kConstLooksSets; ++set) count += ConstCharAppearanceRule(kLooksFace, set, profession, sex);
+    if (field == kAppearanceHairStyle) count = ConstCharAppearanceTotal2(profession, sex);
+    if (field == kAppearanceHairColor) count = ConstCharAppearanceTotal1(profession);
+    if (field == kAppearanceSkinColor) count = ConstCharAppearanceTotal7(profession);
+    return std::max(count, 1u);
+}
+
+// Some styles have too little hair to show a colour on.
+AppearanceWord WithEnoughHair(AppearanceWord word) {
+    const struct {
+        uint32_t profession, sex;
+        std::vector<uint32_t> styles;
+        uint32_t shown;
+    } substitutes[] = {
+        {4, 0, {19}, 15},      {3, 0, {0, 4, 5, 6, 7, 8, 17, 18, 19}, 3},
+        {3, 1, {4}, 3},        {1, 0, {0, 1, 21}, 3},
+        {1, 1, {20}, 10},      {2, 0, {17, 20}, 4},
+        {2, 1, {22}, 2},       {10, 0, {1}, 0},
+        {10, 1, {6}, 3},       {8, 0, {2}, 3},
+        {9, 0, {3}, 2},
+    };
+    for (const auto& row : substitutes)
+        if (row.profession == CharDataUnpackField(kAppearanceProfession, word) && row.sex == CharDataUnpackField(kAppearanceBodyType, word) &&
+            std::ranges::count(row.styles, CharDataUnpackField(kAppearanceHairStyle, word)))
+            return GmSetField(word, kAppearanceHairStyle, row.shown);
+    return word;
+}
+
+class Makeover : public GmWindow {
+    enum Child : int32_t {
+        kApply,
+        kCancel,
+        kRandom = 3,
+        kPreview,
+        kSizeLabel = 8,
+        kInfo = 10,
+        kCost,
+        kOtherSex,
+        kHelm,
+        kSize = 18,
+        kQuestion,
+    };
+
+    void OnCreate(UserWord) override {
+        m_word = m_before = GmGetOwnAppearance();
+        AddCheckBox(kOtherSex, 0, kTextOtherSex, u"CheckboxGender");
+        AddCheckBox(kHelm, 0, kTextHelm, u"CheckboxHelm");
+        AddButton(kApply, 0, kTextApply, u"Apply");
+        AddButton(kCancel, 0, GmText::kCancel, u"Cancel");
+        AddButton(kRandom, 0, kTextRandom, u"Random");
+        FrameCreate(Frame(), 0, kPreview, GmPreviewProc, kGmDollPortrait, u"Preview");
+        for (const Part& part : kParts) {
+            AddLabel(part.label, part.text, part.labelName);
+            FrameCreate(Frame(), 0, part.picker, GmLookPickerProc, part.view, part.pickerName);
+        }
+        AddLabel(kSizeLabel, kTextSize, u"ScaleLabel");
+        const HFrame size = FrameCreate(Frame(), 0, kSize, UiCtlSliderSkinProc, 0, u"SizeSlider");
+        CtlSliderSetRange(size, {0, kLargestSize});
+        CtlSliderSetValue(size, CharDataBodyScale(m_word) + kUsualSize);
+        const uint32_t plain = AcctCliFeatureGetFree(kPlainMakeover), full = AcctCliFeatureGetFree(kFullMakeover);
+        AddMarkup(kInfo, 0, TextEncodeFormat(plain || full ? kTextUsesLeft : kTextNoUses, {{1, plain}, {2, full}}), u"InfoText");
+        CtlTextMlSetColor(AddMarkup(kCost, 0, nullptr, u"CostText"), kUiLabelText);
+        FrameSetForm(Frame(), u"GmView-Hair");
+        FillPickers();
+        Listen(kItemEquipped, &Makeover::ShowPreview);
+        Listen(kItemUnequipped, &Makeover::ShowPreview);
+    }
+    void AddLabel(int32_t id, TextId text, const char16_t* name) const { CtlTextSetColor(AddText(id, 0, TextEncodeId(text), name), kUiLabelText); }
+
+    void OnChildNotify(const FrNotify& notify) override {
+        const auto value = uint32_t(FrameValue(notify.data));
+        if (notify.childId == kQuestion) return notify.code == kDlgMsgYes ? Send() : void();
+        if (notify.childId == kSize) {
+            if (notify.code == kCtlSliderChanged || notify.code == kCtlSliderReleased) Change(GmSetField(m_word, kAppearanceBodyScale, value - kUsualSize));
+        } else if (const Part* part = std::ranges::find(kParts, notify.childId, &Part::picker); part != std::end(kParts)) {
+            if (notify.code == kGmLookPicked) Change(GmSetField(m_word, part->field, value));
+        } else if (notify.code == kCtlBtnActivated) {
+            OnButton(notify.childId);
+        }
+    }
+    void OnButton(int32_t id) {
+        switch (id) {
+            case kApply: return Ask();
+            case kCancel: return void(FrameClose(Frame()));
+            case kHelm: return ShowPreview();
+            case kRandom: {
+                AppearanceWord word = m_word;
+                for (const Part& part : kParts) word = GmSetField(word, part.field, RandomGetU32() % CountChoices(part.field, word));
+                return Change(word);
+            }
+            case kOtherSex:
+                m_word ^= CharDataPackField(kAppearanceBodyType, 1);
+                for (const Part& part : kParts)
+                    m_word = GmSetField(m_word, part.field, std::min(CharDataUnpackField(part.field, m_word), CountChoices(part.field, m_word) - 1));
+                return FillPickers();
+        }
+    }
+
+    void FillPickers() {
+        const AppearanceWord base = GmSetField(m_word, kAppearanceBodyScale, 0);
+        for (const Part& part : kParts) {
+            std::vector<GmLook> looks;
+            for (uint32_t choice = 0; choice < CountChoices(part.field, base); ++choice)
+                looks.push_back({GmSetField(part.field == kAppearanceHairColor ? WithEnoughHair(base) : base, part.field, choice)});
+            GmLookPickerSetLooks(Get(part.picker), looks);
+        }
+        Show();
+    }
+    void Change(AppearanceWord word) {
+        if (CtlAssign(m_word, word)) Show();
+    }
+    void Show() {
+        for (const Part& part : kParts) GmLookPickerSelect(Get(part.picker), CharDataUnpackField(part.field, m_word));
+        const bool isFull = IsSexChanged() || (!AcctCliFeatureGetFree(kPlainMakeover) && AcctCliFeatureGetFree(kFullMakeover));
+        CtlTextMlSetText(Get(kCost), TextEncodeId(isFull ? kTextCostsFull : kTextCostsPlain));
+        FrameShow(Get(kCost), m_word != m_before);
+        FrameEnable(Get(kApply), m_word != m_before);
+        ShowPreview();
+    }
+    void ShowPreview() {
+        GmLook look = GmGetOwnTownLook();
+        look.appearance = m_word;
+        if (!CtlBtnIsChecked(Get(kHelm))) look.items[kEquipHead] = 0;
+        GmPreviewShow(Get(kPreview), look);
+    }
+    bool IsSexChanged() const { return CharDataUnpackField(kAppearanceBodyType, m_word ^ m_before); }
+
+    void Ask() const {
+        const bool isFull = IsSexChanged() || !AcctCliFeatureGetFree(kPlainMakeover);
+        DestroyChild(kQuestion);
+        if (AcctCliFeatureGetFree(isFull ? kFullMakeover : kPlainMakeover)) return void(GmAsk(Frame(), kQuestion, TextEncodeId(isFull ? kTextAskFull : kTextAskPlain)));
+        const HFrame box = FrameCreate(Frame(), kDlgMsgHasOk | kDlgMsgHasIcon0, kQuestion, UiMsgBoxProc, UserWord(TextEncodeId(kTextCannotPay)));
+        UiDialogDress(box);
+        DlgMsgSetOkText(box, TextEncodeId(GmText::kOk));
+    }
+    void Send() const {
+        constexpr uint32_t kSoundScissors = 144759;
+        ChCliSendMessage88(m_word);
+        UiPlaySound(FileIdToName(kSoundScissors));
+        FrameClose(Frame());
+    }
+
+    AppearanceWord m_before = 0, m_word = 0;
+};
+
+}  // namespace
+
+UserWord GmHairStyleProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Makeover>(msg, data, result); }

@@ -1,0 +1,155 @@
+#include "Client/Account/AcctCli.h"
+#include "Client/Char/ChCliHeroes.h"
+#include "Client/Char/ChCliProgress.h"
+#include "Client/Chat/GmName.h"
+#include "Client/Item/ItCli.h"
+#include "Client/Mission/MsCli.h"
+#include "Engine/Controls/CtlEdit.h"
+#include "Engine/Controls/CtlScroll.h"
+#include "Ui/Game/Common/GmParts.h"
+#include "Ui/Game/Looks/GmLooks.h"
+#include "Ui/Game/Looks/GmLooksParts.h"
+
+namespace {
+
+enum : TextId {
+    kTextDelete = 448,
+    kTextTypeName = 93646,
+    kTextEnlist = 93650,
+    kTextDismiss = 93651,
+    kTextAlreadyEnlisted = 93733,
+    kTextFreePlace = 93734,
+};
+constexpr TextId kChatters[] = {93735, 93751, 93767, 93783, 93799, 93815, 93831, 93847, 93863, 93879, 93927, 93943, 93895, 93911};
+constexpr uint32_t kSlotFeatures[] = {119, 120, 121};
+
+// Null: the slot is free.
+const HeroData* FindMercenary(uint32_t slot) {
+    const HeroData* data = ChCliHeroDataFind(ConstCharGetMercenaryHero(slot));
+    return data && data->appearance ? data : nullptr;
+}
+
+GmLook GetLook(const HeroData* mercenary) {
+    if (!mercenary) return {};
+    GmLook look = {mercenary->appearance};
+    for (uint32_t piece = 0; piece < kChCliPieces; ++piece)
+        if (const uint32_t word = mercenary->itemWords[piece])
+            look.armour.push_back({word & 0xFFFF, word >> 16 ? word >> 16 : kCpsDefaultTint, mercenary->colourWords[piece]});
+    return look;
+}
+
+// Before something is gone for good, the player types its name. Create parameter: that name.
+class ConfirmName : public GmStackedWindow {
+public:
+    enum Notification : uint32_t { kConfirmed = 6, kCancelled = 7 };
+    static void ChooseBase(FrBaseQuery& query) { *query.base = CtlDefGroupProc; }
+
+private:
+    enum Child : int32_t { kText, kBox, kConfirm, kCancel };
+
+    void OnCreate(UserWord name) override {
+        m_name = reinterpret_cast<const char16_t*>(name);
+        AddText(kText, kGmFitted, TextEncodeFormat(kTextTypeName, {{7, m_name.c_str()}}));
+        FrameCreate(Frame(), kGmFitted | kCtlEditComposes, kBox, UiCtlEditFieldProc);
+        FrameEnable(AddButton(kConfirm, kGmFitted | kCtlBtnTakesEnter, kTextDelete), false);
+        AddButton(kCancel, kGmFitted | kCtlBtnTakesEscape, GmText::kCancel);
+    }
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.childId == kBox && notify.code == kCtlEditChanged) {
+            std::u16string typed = CtlEditGetText(notify.child);
+            GmNameCollapseSpace(typed);
+            FrameEnable(Get(kConfirm), typed == m_name);
+        } else if (notify.childId >= kConfirm && notify.code == kCtlBtnActivated) {
+            if (Notify(notify.childId == kConfirm ? kConfirmed : kCancelled)) FrameDestroy(Frame());
+        }
+    }
+    void OnMeasure(const FrMeasure& measure) override { GmStackedWindow::OnMeasure({300, measure.height, measure.wanted}); }
+    void Stack(GmStack& stack) override {
+        stack.Gap(GmStack::kAllSides, LineHeight() / 2);
+        for (Child part : {kText, kBox}) stack.Place(Get(part), GmStack::kAcrossTop), stack.Gap(kMarginsTop, LineHeight());
+        for (Child button : {kCancel, kConfirm}) stack.Place(Get(button), kMarginsRight | kMarginsBottom | kMarginsUseWidth, {kMarginsFixedWidth, 120});
+    }
+
+    std::u16string m_name;
+};
+
+class Roster : public GmWindow {
+    enum Child : int32_t { kDismiss, kCancel, kEnlist, kPreview, kChatterSpinner, kChatter, kInfo, kPicker, kQuestion };
+
+    void OnCreate(UserWord) override {
+        AddButton(kDismiss, 0, kTextDismiss, u"Apply");
+        AddButton(kCancel, 0, GmText::kCancel, u"Cancel");
+        AddButton(kEnlist, 0, kTextEnlist, u"Random");
+        FrameCreate(Frame(), 0, kPreview, GmPreviewProc, kGmDollWhole, u"Preview");
+        CtlScrollSetRange(FrameCreate(Frame(), kCtlScrollHasOnlyArrows, kChatterSpinner, UiCtlScrollProc, 0, u"SpinnerChatter"), {0, 10});
+        AddMarkup(kChatter, 0, nullptr, u"CostText");
+        AddMarkup(kInfo, 0, nullptr, u"InfoText");
+        FrameCreate(Frame(), 0, kPicker, GmLookPickerProc, kGmDollPortrait, u"RosterPicker");
+        FrameSetForm(Frame(), u"GmView-MercenaryRoster");
+        for (uint32_t feature : kSlotFeatures) m_slots = std::min(m_slots + AcctCliFeatureGetAmount(feature), kConstMercenaries);
+        StepChatter(0);
+        Refill();
+        Listen(kItemEquipped, [this] { Select(m_slot); });
+        Listen(kItemUnequipped, [this] { Select(m_slot); });
+    }
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.childId == kPicker && notify.code == kGmLookPicked) Select(uint32_t(FrameValue(notify.data)));
+        if (notify.childId == kChatterSpinner && notify.code == kCtlScrollStepBack) StepChatter(1);
+        if (notify.code != kCtlBtnActivated) return;  // the spinner's other arrow and the question have the same code
+        const uint32_t hero = ConstCharGetMercenaryHero(m_slot);
+        switch (notify.childId) {
+            case kChatterSpinner: return StepChatter(std::size(kChatters) - 1);
+            case kCancel: return void(FrameClose(Frame()));
+            case kEnlist: return ChCliHeroLookSet(hero, m_chatter), Refill();
+            case kDismiss: return Ask();
+            case kQuestion: return ChCliHeroLookClear(hero), Refill();
+        }
+    }
+
+    void Ask() const {
+        const HeroData* mercenary = FindMercenary(m_slot);
+        if (!mercenary) return;
+        const HFrame question = FrameCreate(Frame(), kFrModal | kFrTopLevel, kQuestion, UiWindowProc<ConfirmName>, UserWord(mercenary->name.c_str()));
+        FrameHandlerPush(question, UiCtlDlgProc, kUiDlgIsQuiet);
+        GmCenterOnScreen(question);
+    }
+    void StepChatter(size_t step) {
+        m_chatter = uint32_t((m_chatter + step) % std::size(kChatters));
+        CtlTextMlSetText(Get(kChatter), TextEncodeId(kChatters[m_chatter]));
+    }
+    void Refill() {
+        std::vector<GmLook> looks;
+        for (uint32_t slot = 0; slot < m_slots; ++slot) looks.push_back(GetLook(FindMercenary(slot)));
+        GmLookPickerSetLooks(Get(kPicker), looks);
+        Select(m_slot);
+    }
+    bool IsEnlisted() const {
+        for (uint32_t slot = 0; slot < m_slots; ++slot)
+            if (const HeroData* mercenary = FindMercenary(slot); mercenary && mercenary->name == MsCliGetCharacterName()) return true;
+        return false;
+    }
+    void Select(uint32_t slot) {
+        m_slot = slot;
+        const HeroData* mercenary = m_slots ? FindMercenary(slot) : nullptr;
+        const bool canEnlist = m_slots && !mercenary && !IsEnlisted();
+        GmLookPickerSelect(Get(kPicker), slot);
+        GmPreviewShow(Get(kPreview), mercenary ? GetLook(mercenary) : GetUnarmedLook());
+        CtlTextMlSetText(Get(kInfo), mercenary  ? GmText::Quoted(mercenary->name)
+                                     : !m_slots ? TextEncodeId(GmText::kEmpty)
+                                                : TextEncodeId(canEnlist ? kTextFreePlace : kTextAlreadyEnlisted));
+        for (Child part : {kChatterSpinner, kChatter}) FrameShow(Get(part), canEnlist);
+        FrameEnable(Get(kEnlist), canEnlist);
+        FrameEnable(Get(kDismiss), mercenary);
+    }
+    static GmLook GetUnarmedLook() {
+        GmLook look = GmGetOwnLook(ChCliGetOwnFlags() & kOwnShowsCostume, ChCliGetOwnFlags() & kOwnShowsCostumeHead);
+        look.items[kEquipMainHand] = look.items[kEquipOffHand] = 0;
+        return look;
+    }
+
+    uint32_t m_slots = 0, m_slot = 0, m_chatter = 0;
+};
+
+}  // namespace
+
+UserWord GmMercenaryRosterProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Roster>(msg, data, result); }
