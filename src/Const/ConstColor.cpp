@@ -55,7 +55,8 @@ GrColorChange Unpack(uint32_t word) {
 uint8_t ToByte(float value) { return uint8_t(std::clamp(MathRoundInt(value), 0, 255)); }
 
 ColorBytes ToRgb(const ConstColorRecord& dye) {
-    const Vec3 rgb = ColorHslToRgb({dye.hue / 255.0f, std::min(dye.saturation / 64.0f, 1.0f), dye.value / 510.0f + 0.25f});
+    const Vec3 rgb =
+        ColorHslToRgb({dye.hue / 255.0f, std::min(dye.saturation / 64.0f, 1.0f), dye.value / 510.0f + 0.25f});
     return {ToByte(rgb.x * 255), ToByte(rgb.y * 255), ToByte(rgb.z * 255)};
 }
 

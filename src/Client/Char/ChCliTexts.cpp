@@ -2,11 +2,11 @@
 #include <utility>
 
 #include "Base/rtl/Log.h"
-#include "Const/ConstSkill.h"
 #include "Client/Account/Friend.h"
 #include "Client/Char/ChCliContext.h"
 #include "Client/ChatLine.h"
 #include "Client/Mission/MsCliDisplay.h"
+#include "Const/ConstSkill.h"
 
 namespace {
 

@@ -41,8 +41,10 @@ void MonitorAnimation(const GmAnimRow& row) {
 extern const GmTopic kGmAgentTopic = {
     .hud =
         {
-            {kGmEnergy, GmAgentStatusProc, u"StatEnergy", 738, kGmPlaying, 27, kGmNoPreference, kOwnBar | kGmStatusHasEnergy, 1},
-            {kGmHealth, GmAgentStatusProc, u"StatHealth", 740, kGmPlaying, 29, kGmNoPreference, kOwnBar | kGmStatusHasHealth, 1},
+            {kGmEnergy, GmAgentStatusProc, u"StatEnergy", 738, kGmPlaying, 27, kGmNoPreference,
+             kOwnBar | kGmStatusHasEnergy, 1},
+            {kGmHealth, GmAgentStatusProc, u"StatHealth", 740, kGmPlaying, 29, kGmNoPreference,
+             kOwnBar | kGmStatusHasHealth, 1},
             {kGmTarget, GmAgentSelectionProc, u"Target", 750, kGmAlways, 30, 31},
             {kGmDamageMonitor, GmDmgMonitorProc, u"DamageMonitor", 51742, kGmAlways, 7, 8, 0, 1},
             {kGmNpcDialogue1, UiFrameQueueProc, u"NpcDialogue1", 731, kGmPlaying, 0, kGmNoPreference, 0, 0, 3},
@@ -53,7 +55,10 @@ extern const GmTopic kGmAgentTopic = {
              .title = 733,
              .mode = kGmAlways,
              .preference = 2,
-             .setUp = [](HFrame queue) { UiFrameQueueAdd(queue, {0, 0, GmNoticeListProc}); }},
+             .setUp =
+                 [](HFrame queue) {
+                     UiFrameQueueAdd(queue, {0, 0, GmNoticeListProc});
+                 }},
         },
     .windows =
         {

@@ -17,7 +17,8 @@ namespace {
 void BeginLine(GmKey key) {
     if (key.modifiers & kEvtCtrl) {
         const PlayerNumber target = AvGetAgentPlayerNumber(AvSelectGetTarget());
-        if (const char16_t* name = target ? ChCliPlayerGetName(target) : nullptr) GmViewSend(kGmChat, GmChatWhisper, name);
+        if (const char16_t* name = target ? ChCliPlayerGetName(target) : nullptr)
+            GmViewSend(kGmChat, GmChatWhisper, name);
         return;
     }
     GmViewSend(kGmChat, GmChatOpenForLine);
@@ -31,7 +32,8 @@ void OnFriendChanged(const FriendChanged& change) {
     const bool hasCome = change.oldStatus == FriendStatus::kOffline && person.IsOnline();
     const bool hasGone = person.status == FriendStatus::kOffline && change.oldStatus != FriendStatus::kOffline &&
                          change.oldStatus != FriendStatus::kUnknown;
-    if (person.type == FriendType::kFriend && (hasCome || hasGone)) GmPersonNoteFriend(hasCome, person.account, person.name);
+    if (person.type == FriendType::kFriend && (hasCome || hasGone))
+        GmPersonNoteFriend(hasCome, person.account, person.name);
 }
 
 void OnMemberChanged(const GuildMemberChanged& change) {
@@ -56,7 +58,8 @@ extern const GmTopic kGmChatTopic = {
     .windows =
         {
             {kGmAnnouncement, GmAnnouncementProc, u"Announcement", kGmSizable, kGmPassing, 823},
-            {kGmFriends, GmFriendsListProc, u"Friends", kGmSizable, kGmRemembered, 1343, kGmCmdFriends, kGmEntryFriends, 57},
+            {kGmFriends, GmFriendsListProc, u"Friends", kGmSizable, kGmRemembered, 1343, kGmCmdFriends, kGmEntryFriends,
+             57},
             {kGmVote, GmVoteProc, u"Vote", 0, kGmModal},
         },
     .commands =
@@ -68,7 +71,8 @@ extern const GmTopic kGmChatTopic = {
         },
     .notices =
         {
-            GmOn(kGmWhisperTo, [](std::u16string_view name) { GmViewSend(kGmChat, GmChatWhisper, std::u16string(name).c_str()); }),
+            GmOn(kGmWhisperTo,
+                 [](std::u16string_view name) { GmViewSend(kGmChat, GmChatWhisper, std::u16string(name).c_str()); }),
             GmOn(kChCliAnnouncement, [](CodedString text) { GmViewOpenWindow(kGmAnnouncement, text); }),
             GmOpensOn(kChCliOpenVote, kGmVote),
             GmOn(kMsNotifyText, Notify),

@@ -11,11 +11,26 @@ constexpr uint32_t kCommanderFlags = kGmFixed | kUiDlgKeepsEscape | kUiDlgIsNarr
 constexpr uint32_t kEarlySlots = 3, kLateSlots = GmContext::kHeroSlots - kEarlySlots;  // their commands lie apart
 
 GmWindowDesc Hero(uint32_t slot, const char16_t* name, uint32_t command) {
-    return {GmNth(kGmHeroCommander, slot), GmAgentCommanderProc, name, kCommanderFlags, kGmRemembered, kTextNone, command, kGmEntryNone,
+    return {GmNth(kGmHeroCommander, slot),
+            GmAgentCommanderProc,
+            name,
+            kCommanderFlags,
+            kGmRemembered,
+            kTextNone,
+            command,
+            kGmEntryNone,
             GmHeroCommanderGetPreference(slot)};
 }
 GmWindowDesc Pet(uint32_t n, const char16_t* name, uint32_t command, uint32_t preference) {
-    return {GmNth(kGmPetCommander, n), GmPetCommanderProc, name, kCommanderFlags, kGmPassing, kTextNone, command, kGmEntryNone, preference};
+    return {GmNth(kGmPetCommander, n),
+            GmPetCommanderProc,
+            name,
+            kCommanderFlags,
+            kGmPassing,
+            kTextNone,
+            command,
+            kGmEntryNone,
+            preference};
 }
 
 // Heroes.
@@ -24,7 +39,8 @@ void WithCommander(uint32_t hero, Action action) {
     if (const GmHeroSlot* entry = GmContextFindHero(hero)) action(GmNth(kGmHeroCommander, entry->slot));
 }
 void ShowHero(uint32_t hero) {
-    WithCommander(hero, [&](GmChild window) { GmViewSend(window, GmAgentCommanderSetAgent, GmHeroCommanderGetAgent(hero)); });
+    WithCommander(hero,
+                  [&](GmChild window) { GmViewSend(window, GmAgentCommanderSetAgent, GmHeroCommanderGetAgent(hero)); });
 }
 void OpenHero(uint32_t hero) {
     WithCommander(hero, [](GmChild window) { GmViewOpenWindow(window); });
@@ -36,7 +52,8 @@ void ToggleHero(uint32_t hero) {
 }
 template <uint32_t FirstSlot>
 void OnHeroKey(GmKey key) {
-    if (const GmHeroSlot* entry = GmHeroCommanderGetBySlot(FirstSlot + key.index)) FrameBroadcast(kGmToggleHeroCommander, entry->hero);
+    if (const GmHeroSlot* entry = GmHeroCommanderGetBySlot(FirstSlot + key.index))
+        FrameBroadcast(kGmToggleHeroCommander, entry->hero);
 }
 
 void FollowParty() {
@@ -59,11 +76,13 @@ void OpenPet(AgentId agent) {
     if (!pet) return;
     if (pet->owner == ChCliGetOwnAgentId()) return void(GmViewOpenWindow(kGmPetCommander, &agent));
     const HeroEntry* owner = ChCliHeroFindByAgent(pet->owner);
-    if (const GmHeroSlot* entry = owner ? GmContextFindHero(owner->hero) : nullptr) GmViewOpenWindow(GmNth(kGmHeroPetCommander, entry->slot), &agent);
+    if (const GmHeroSlot* entry = owner ? GmContextFindHero(owner->hero) : nullptr)
+        GmViewOpenWindow(GmNth(kGmHeroPetCommander, entry->slot), &agent);
 }
 void ClosePet(AgentId agent) {
     for (uint32_t n = 0; n <= GmContext::kHeroSlots; ++n)
-        if (GmViewSend(GmNth(kGmPetCommander, n), GmPetCommanderGetAgent) == agent) GmViewCloseWindow(GmNth(kGmPetCommander, n));
+        if (GmViewSend(GmNth(kGmPetCommander, n), GmPetCommanderGetAgent) == agent)
+            GmViewCloseWindow(GmNth(kGmPetCommander, n));
 }
 void TogglePet(AgentId agent) {
     bool isOpen = false;
@@ -76,7 +95,8 @@ void TogglePetOf(AgentId owner) {
 }
 template <uint32_t FirstSlot>
 void OnHeroPetKey(GmKey key) {
-    if (const GmHeroSlot* entry = GmHeroCommanderGetBySlot(FirstSlot + key.index)) TogglePetOf(GmHeroCommanderGetAgent(entry->hero));
+    if (const GmHeroSlot* entry = GmHeroCommanderGetBySlot(FirstSlot + key.index))
+        TogglePetOf(GmHeroCommanderGetAgent(entry->hero));
 }
 
 }  // namespace

@@ -31,7 +31,8 @@ uint32_t s_lastTradeMs;
 
 void ShowTradeButton(bool isTrading) {
     const AgentId target = AvSelectGetTarget();
-    const bool isPartner = AvAgentIsPlayer(target) && target != ChCliGetOwnAgentId() && AvGetAllegiance(target) != kAllegianceHostile;
+    const bool isPartner =
+        AvAgentIsPlayer(target) && target != ChCliGetOwnAgentId() && AvGetAllegiance(target) != kAllegianceHostile;
     GmViewSetChildHidden(kGmTradeButton, kGmHiddenForNow, isTrading || !isPartner);
 }
 
@@ -56,7 +57,8 @@ void OpenTrade(const TrdOpened& opened) {
 
 void RequestTrade(AgentId agent) {
     if (!AvAgentIsValid(agent)) return;
-    if (GmViewSend(kGmTrade, GmTradeGetPartner) == AvGetAgentPlayerNumber(agent)) return GmViewSend(kGmTrade, GmTradeView);
+    if (GmViewSend(kGmTrade, GmTradeGetPartner) == AvGetAgentPlayerNumber(agent))
+        return GmViewSend(kGmTrade, GmTradeView);
     if (GmViewGet(kGmTrade) && !TrdCliCancel()) return;  // the window stays as long as its trade does
     GmViewDestroy(kGmTrade);
     ChCliSendMessage77(agent);
@@ -85,8 +87,8 @@ void DropItem(const FrameDragMsg& drag) {
     const bool isTrading = GmViewSend(kGmTrade, GmTradeIsViewed);
     if (!isTrading && TimeGetMs() - s_lastTradeMs >= kWaryMs) return Drop(item, 1);
     const CodedString name = ItCliItemComposeText(item, kItTextsColored);
-    const CodedString question =
-        TextEncodeFormat(isTrading ? kTextDropInTrade : kTextDropAfterTrade, {{10, name ? name : TextEncodeId(kTextUnknown)}});
+    const CodedString question = TextEncodeFormat(isTrading ? kTextDropInTrade : kTextDropAfterTrade,
+                                                  {{10, name ? name : TextEncodeId(kTextUnknown)}});
     FrameSetUserData(GmViewAsk(kGmDropQuestion, kDlgMsgHasIcon0, question), item);
 }
 
@@ -100,7 +102,8 @@ void MoveItem(const GmItemMovement& move) {
     if (!ItCliItemExists(move.item)) return;
     const uint32_t quantity = ItCliItemGetQuantity(move.item);
     if (move.isSplit && quantity > 1)
-        GmItemSplitSetTarget(GmItemSplitCreate(GmViewFrame(), kGmMoveCount, move.item, kMoveItems), {move.bag, move.slot});
+        GmItemSplitSetTarget(GmItemSplitCreate(GmViewFrame(), kGmMoveCount, move.item, kMoveItems),
+                             {move.bag, move.slot});
     else if (quantity)
         GmItemMove(move.item, quantity, move.bag, move.slot);
 }
@@ -133,14 +136,18 @@ extern const GmTopic kGmTradeTopic = {
         },
     .children =
         {
-            {kGmTradeButton, kCtlBtnActivated, [](const FrNotify&) { FrameBroadcast(kGmRequestTrade, AvSelectGetTarget()); }},
+            {kGmTradeButton, kCtlBtnActivated,
+             [](const FrNotify&) { FrameBroadcast(kGmRequestTrade, AvSelectGetTarget()); }},
             {kGmTrade, kFrNotifyDestroyed, [](const FrNotify&) { ShowTradeButton(false); }},
             {kGmTrade, kGmTradeEnded, [](const FrNotify&) { s_lastTradeMs = TimeGetMs(); }},
             {kGmTrade, kGmTradeViewed, [](const FrNotify&) { ShowOffers(); }},
             {kGmDropQuestion, kDlgMsgYes, [](const FrNotify& box) { Drop(uint32_t(FrameGetUserData(box.child)), 1); }},
-            {kGmDropGold, kGmSplitChosen, [](const FrNotify& gold) { ChCliSendMessage51(uint32_t(FrameValue(gold.data))); }},
+            {kGmDropGold, kGmSplitChosen,
+             [](const FrNotify& gold) { ChCliSendMessage51(uint32_t(FrameValue(gold.data))); }},
             {kGmDropCount, kGmSplitChosen,
-             [](const FrNotify& part) { Drop(FrameData<GmItemCount>(part.data).item, FrameData<GmItemCount>(part.data).count); }},
+             [](const FrNotify& part) {
+                 Drop(FrameData<GmItemCount>(part.data).item, FrameData<GmItemCount>(part.data).count);
+             }},
             {kGmMoveCount, kGmSplitChosen, MovePart},
         },
     .drops =

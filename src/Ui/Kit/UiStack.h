@@ -7,6 +7,8 @@
 //     }
 #pragma once
 
+#include <optional>
+
 #include "Engine/Frame/Margins.h"
 #include "Ui/Kit/UiWindow.h"
 
@@ -16,6 +18,9 @@ constexpr uint32_t kUiLine = kMarginsTop | kMarginsLeft | kMarginsUseHeight;
 constexpr uint32_t kUiCenteredLine = kMarginsTop | kMarginsCenter | kMarginsUseHeight;
 constexpr uint32_t kUiLastRow = kMarginsBottom | kMarginsFillWidth | kMarginsUseHeight;
 constexpr uint32_t kUiColumn = kMarginsTop | kMarginsLeft | kMarginsUseWidth;
+constexpr uint32_t kUiFromLeft = kMarginsLeft | kMarginsCenter | kMarginsUseWidth;
+constexpr uint32_t kUiFromRight = kMarginsRight | kMarginsCenter | kMarginsUseWidth;
+constexpr uint32_t kUiAllSides = kMarginsLeft | kMarginsRight | kMarginsTop | kMarginsBottom;
 
 constexpr MarginsSize UiFixed(float width, float height) {
     return {kMarginsFixedWidth | kMarginsFixedHeight, width, height};
@@ -24,10 +29,20 @@ constexpr MarginsSize UiFixed(float width, float height) {
 class UiStack {
 public:
     UiStack(Vec2 size, bool isMeasuring) : rect{0, 0, size.x, size.y}, m_isMeasuring(isMeasuring) {}
+    explicit UiStack(const FrArrange& area)
+        : UiStack({std::max(area.width, 0.0f), std::max(area.height, 0.0f)}, false) {}
+    // Measures a window that is just as large as its children want to be, however high that is. Width 0: any.
+    static UiStack Fitting(float width) {
+        constexpr float kEndless = 10000;
+        UiStack stack({width > 0 ? width : kEndless, kEndless}, true);
+        stack.m_fitted = stack.rect;
+        return stack;
+    }
 
     // A frame that is missing or hidden takes no room. What fills the height counts with the height that it wants.
     FrRect Place(HFrame frame, uint32_t flags, const MarginsSize& size = {}) {
         if (!frame || !FrameIsVisible(frame)) return {};
+        if (m_fitted) return Fit(frame, flags, size);
         if (m_isMeasuring && flags & kMarginsFillHeight)
             flags = (flags & ~kMarginsFillHeight) | kMarginsTop | (flags & kMarginsUseWidth ? 0 : kMarginsUseHeight);
         const FrRect place = MarginsMeasureFrame(frame, flags, rect, extent, size);
@@ -36,6 +51,7 @@ public:
     }
     void Gap(uint32_t side, float amount) {
         MarginsInsetRect(side, rect, amount);
+        if (m_fitted) return Need(Used());
         (side & (kMarginsLeft | kMarginsRight) ? extent.x : extent.y) += amount;
     }
 
@@ -58,7 +74,20 @@ public:
     Vec2 extent = {};
 
 private:
+    FrRect Fit(HFrame frame, uint32_t flags, const MarginsSize& size) {
+        if (flags & kMarginsFillWidth) flags = (flags & ~kMarginsFillWidth) | kMarginsLeft;
+        if (flags & kMarginsFillHeight) flags = (flags & ~kMarginsFillHeight) | kMarginsTop;
+        const Vec2 used = Used();
+        Vec2 own = {};
+        const FrRect place = MarginsMeasureFrame(frame, flags, rect, own, size);
+        Need(Vec2Add(used, own));
+        return place;
+    }
+    Vec2 Used() const { return {m_fitted->Width() - rect.Width(), m_fitted->Height() - rect.Height()}; }
+    void Need(Vec2 size) { extent = {std::max(extent.x, size.x), std::max(extent.y, size.y)}; }
+
     bool m_isMeasuring;
+    std::optional<FrRect> m_fitted;  // all the room that there was
 };
 
 class UiStackWindow : public UiWindow {

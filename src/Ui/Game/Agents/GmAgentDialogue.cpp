@@ -2,10 +2,10 @@
 #include "Client/Char/ChCliDialog.h"
 #include "Client/ChatLine.h"
 #include "Ui/Controls/GmDoll.h"
-#include "View/Agent/AvApi.h"
 #include "Ui/Game/Agents/GmAgentWindows.h"
 #include "Ui/Game/Common/GmApi.h"
 #include "Ui/Game/Common/GmPassing.h"
+#include "View/Agent/AvApi.h"
 
 namespace {
 
@@ -18,9 +18,9 @@ class Speech : public GmPassingWindow {
         m_speaker = blurb.speaker;
         FrameSetAlpha(Frame(), 0);
         FrameHandlerPush(Frame(), UiCtlTipProc, 0);
-        FrameSetFont(AddMarkup(kName, kGmFitted, blurb.name), kGmFontHeading);
+        FrameSetFont(AddMarkup(kName, kUiStacked, blurb.name), kGmFontHeading);
         CtlTextMlSetColor(Get(kName), kUiLabelText);
-        FrameSetFont(AddMarkup(kLine, kGmFitted), kGmFontBody);
+        FrameSetFont(AddMarkup(kLine, kUiStacked), kGmFontBody);
         CtlTextMlSetText(Get(kLine), blurb.text);
     }
     void OnChildNotify(const FrNotify& notify) override {
@@ -62,13 +62,13 @@ class Speech : public GmPassingWindow {
         FrameSubscribe(Frame(), kFrFrameTime);
         Rearrange();
     }
-    void Stack(GmStack& stack) override {
+    void Stack(UiStack& stack) override {
         const uint32_t side = HasStyle(kGmDialogueFacesLeft) ? kMarginsRight : kMarginsLeft;
-        stack.Place(Get(kPortrait), side | kMarginsTop | kMarginsUseWidth, GmStack::Fixed(70, 70));
+        stack.Place(Get(kPortrait), side | kMarginsTop | kMarginsUseWidth, UiFixed(70, 70));
         stack.Gap(side, 4);
-        stack.Place(Get(kName), GmStack::kAcrossTop);
+        stack.Place(Get(kName), kUiRow);
         stack.Gap(kMarginsTop, LineHeight());
-        stack.Place(Get(kLine), GmStack::kAcrossTop);
+        stack.Place(Get(kLine), kUiRow);
     }
 
     AgentId m_speaker = 0;

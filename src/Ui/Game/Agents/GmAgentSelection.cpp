@@ -17,7 +17,8 @@ UserWord ClearButtonProc(const FrameMsg& msg, void* data, void* result) {
         case kFrMeasure: *FrameData<FrMeasure>(data).wanted = {16, 16}; return 0;
         case kFrBuildContent:
             if (auto* build = UiBuilds(msg, data, kFrLayerFace))
-                s_cross.Draw(msg.frame, build->Client(), CtlBtnIsPressed(msg.frame) ? 2 : FrameIsMouseOver(msg.frame), kFrLayerFace);
+                s_cross.Draw(msg.frame, build->Client(), CtlBtnIsPressed(msg.frame) ? 2 : FrameIsMouseOver(msg.frame),
+                             kFrLayerFace);
             return 0;
     }
     return FrameDefaultProc(msg, data, result);
@@ -60,10 +61,10 @@ class Target : public GmWindow {
     }
     void OnGetInsets(FrInsets& insets) override { insets = {0, 1, 0, 2}; }
     void OnArrange(const FrArrange& arrange) override {
-        GmStack stack(arrange);
+        UiStack stack(arrange);
         stack.Gap(kMarginsLeft | kMarginsRight, 7);
         stack.Gap(kMarginsTop | kMarginsBottom, 9);
-        stack.Place(Get(kClear), GmStack::kFromRight);
+        stack.Place(Get(kClear), kUiFromRight);
         stack.Place(Get(kStatus), kMarginsFill);
     }
     void OnMeasure(const FrMeasure& measure) override {

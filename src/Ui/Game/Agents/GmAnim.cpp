@@ -10,14 +10,15 @@ struct Column {
     const char16_t* title;
     float start, width;  // in parts of the row
 };
-constexpr Column kColumns[] = {{u"Agent", 0, 0.085f}, {u"Name", 0.1f, 0.335f}, {u"Sequence", 0.45f, 0.16f}, {u"Animation", 0.625f, 0.39f}};
+constexpr Column kColumns[] = {
+    {u"Agent", 0, 0.085f}, {u"Name", 0.1f, 0.335f}, {u"Sequence", 0.45f, 0.16f}, {u"Animation", 0.625f, 0.39f}};
 
 // The header is one, too.
 class Row : public GmWindow {
     void OnCreate(UserWord isHeader) override {
         int32_t id = 0;
         for (const Column& column : kColumns) {
-            const HFrame cell = AddMarkup(id++, kGmFitted, isHeader ? GmText::Plain(column.title) : nullptr);
+            const HFrame cell = AddMarkup(id++, kUiStacked, isHeader ? GmText::Plain(column.title) : nullptr);
             CtlTextMlSetColor(cell, isHeader ? 0xFF80FFFF : kUiCaption);
             CtlTextMlSetGlyphFlags(cell, kGrTextOutline);
         }
@@ -26,17 +27,20 @@ class Row : public GmWindow {
         if (code != GmAnimShow) return false;
         const GmAnimRow row = GmAnimShow.Read(data);
         int32_t id = 0;
-        for (CodedString text : {GmText::Number(row.agent), row.name, row.sequence, row.animation}) CtlTextMlSetText(Get(id++), text);
+        for (CodedString text : {GmText::Number(row.agent), row.name, row.sequence, row.animation})
+            CtlTextMlSetText(Get(id++), text);
         return true;
     }
     void OnArrange(const FrArrange& arrange) override {
         int32_t id = 0;
-        for (const Column& column : kColumns) FrameSetRect(Get(id++), {column.start * arrange.width, 0}, {column.width * arrange.width, arrange.height});
+        for (const Column& column : kColumns)
+            FrameSetRect(Get(id++), {column.start * arrange.width, 0}, {column.width * arrange.width, arrange.height});
     }
     void OnMeasure(const FrMeasure& measure) override {
         float height = LineHeight();
         int32_t id = 0;
-        for (const Column& column : kColumns) height = std::max(height, FrameMeasure(Get(id++), {column.width * measure.width, 0}).y);
+        for (const Column& column : kColumns)
+            height = std::max(height, FrameMeasure(Get(id++), {column.width * measure.width, 0}).y);
         *measure.wanted = {measure.width, height};
     }
 };
@@ -49,7 +53,8 @@ class Monitor : public GmWindow {
         FrameCreate(Frame(), kFrArrangedByParent, kHeader, UiWindowProc<Row>, true);
         FrameCreate(Frame(), kFrArrangedByParent, kRule, UiCtlSeparatorProc);
         const CtlViewChild rows = {0, CtlFrameListProc};
-        GmIgnoreMouse(FrameCreate(Frame(), kFrArrangedByParent | kCtlViewHasBarRight, kList, UiViewProc, UserWord(&rows)));
+        GmIgnoreMouse(
+            FrameCreate(Frame(), kFrArrangedByParent | kCtlViewHasBarRight, kList, UiViewProc, UserWord(&rows)));
         FrameHandlerPush(Frame(), UiCtlDlgProc, kUiDlgHasClose | kUiDlgSizesWidth | kUiDlgSizesHeight);
         FrameShow(Frame(), false);
         Listen(kGmAnimPlays, &Monitor::Show);
@@ -76,9 +81,9 @@ class Monitor : public GmWindow {
         FrameShow(Frame(), false);
     }
     void OnArrange(const FrArrange& arrange) override {
-        GmStack stack(arrange);
-        stack.Place(Get(kHeader), GmStack::kAcrossTop);
-        stack.Place(Get(kRule), GmStack::kAcrossTop);
+        UiStack stack(arrange);
+        stack.Place(Get(kHeader), kUiRow);
+        stack.Place(Get(kRule), kUiRow);
         stack.Place(Get(kList), kMarginsFill);
     }
 };

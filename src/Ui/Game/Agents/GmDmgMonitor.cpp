@@ -6,6 +6,7 @@
 #include "Ui/Controls/UiIcon.h"
 #include "Ui/Game/Agents/GmAgentWindows.h"
 #include "Ui/Game/Common/GmParts.h"
+#include "Ui/Game/Common/GmRecent.h"
 #include "Ui/Game/Skills/GmEffectFloater.h"
 #include "View/Agent/AvApi.h"
 
@@ -51,13 +52,15 @@ class Row : public GmWindow {
     void PopIcon() const {
         static constexpr FloaterKey<float> kOpacities[] = {{0, FloaterCurve::kHeld, 1}};
         static constexpr FloaterKey<Vec2> kPlaces[] = {{0, FloaterCurve::kHeld, {kIconSize / 2, kIconSize / 2}}};
-        static constexpr FloaterKey<float> kSizes[] = {
-            {0, FloaterCurve::kHeld, 8}, {0.05f, FloaterCurve::kSlowStart, 48}, {0.1f, FloaterCurve::kSlowStart, kIconSize}};
+        static constexpr FloaterKey<float> kSizes[] = {{0, FloaterCurve::kHeld, 8},
+                                                       {0.05f, FloaterCurve::kSlowStart, 48},
+                                                       {0.1f, FloaterCurve::kSlowStart, kIconSize}};
         UiIconSetSkillImage(m_images, 0, m_hits.skill);
         FrImagePlace place;
         const Owned material(FrameImageListGetImage(m_images, 0, place));
         const Owned<HGrModel> quad = GmCtlSkBuildQuad({0, 0, 1, 1}, material, place.origin, place.size);
-        const GmEffectFloaterDef floater = {.model = quad, .opacities = kOpacities, .positions = kPlaces, .scales = kSizes};
+        const GmEffectFloaterDef floater = {
+            .model = quad, .opacities = kOpacities, .positions = kPlaces, .scales = kSizes};
         DestroyChild(kIcon);
         const HFrame icon = FrameCreate(Frame(), kFrArrangedByParent, kIcon, GmEffectFloaterProc, UserWord(&floater));
         FrameSetMouseFlags(icon, kFrTakesHover, kFrTakesAll);
@@ -79,13 +82,13 @@ class Row : public GmWindow {
         const uint32_t side = isMirrored ? kMarginsRight : kMarginsLeft;
         const uint32_t outer = isMirrored ? kFrTipRight : kFrTipLeft, inner = isMirrored ? kFrTipLeft : kFrTipRight;
         FrameSetTooltipPlacement(Get(kIcon), inner | kFrTipTop, outer | kFrTipTop);
-        GmStack stack(arrange);
+        UiStack stack(arrange);
         stack.Gap(kMarginsBottom, LineHeight() / 2);
-        stack.Place(Get(kIcon), side | kMarginsTop, GmStack::Fixed(kIconSize, kIconSize));
+        stack.Place(Get(kIcon), side | kMarginsTop, UiFixed(kIconSize, kIconSize));
         stack.Gap(side, LineHeight() / 2 + kIconSize);
         stack.Place(Get(kCount), side | kMarginsCenter, {kMarginsFixedWidth, 25});
         stack.Gap(side, 25 + LineHeight());
-        FrameShow(Get(kName), stack.Room().Width() >= 100);
+        FrameShow(Get(kName), stack.rect.Width() >= 100);
         stack.Place(Get(kName), side | kMarginsCenter);
     }
 
@@ -97,7 +100,9 @@ class Monitor : public GmWindow {
     void OnCreate(UserWord) override {
         GmIgnoreMouse(Frame());
         Listen(kAvDamageTaken, [this](const AvDamageTaken& damage) {
-            if (damage.skill) RowHit(FindRow(damage.skill), damage.skill);
+            if (!damage.skill) return;
+            GmHelpGuideNoteSkill(damage.skill);
+            RowHit(FindRow(damage.skill), damage.skill);
         });
     }
     float RowHeight() const { return LineHeight() / 2 + kIconSize; }

@@ -19,14 +19,14 @@ private:
         const bool isEmphasised = notice.flags & ChCliNotice::kEmphasised;
         GmIgnoreMouse(Frame());
         FrameSetFont(Frame(), isEmphasised ? kGmFontHeading : kGmFontBody);
-        const HFrame text = AddMarkup(kText, kGmFitted, notice.text.c_str());
+        const HFrame text = AddMarkup(kText, kUiStacked, notice.text.c_str());
         if (isEmphasised)
             CtlTextMlSetColor(text, kUiLabelText);
         else if (HasStyle(kHasBullet))
-            UiBulletSetOn(GmIgnoreMouse(FrameCreate(Frame(), kGmFitted, kBullet, UiCtlBulletProc)), false);
+            UiBulletSetOn(GmIgnoreMouse(FrameCreate(Frame(), kUiStacked, kBullet, UiCtlBulletProc)), false);
     }
     void OnGetInsets(FrInsets& insets) override { insets = {0, 2, 0, 2}; }
-    void Stack(GmStack& stack) override {
+    void Stack(UiStack& stack) override {
         stack.Place(Get(kBullet), kMarginsLeft | kMarginsTop | kMarginsUseWidth);
         stack.Place(Get(kText), kMarginsFill);
     }

@@ -49,9 +49,9 @@ private:
             FrameSetTooltipPlacement(Frame(), kFrTipLeft | kFrTipTop, kFrTipLeft | kFrTipBottom);
         } else if (m_answer.kind < std::size(kIcons) && kIcons[m_answer.kind].images) {
             const CtlImageListPicture icon = {kIcons[m_answer.kind].images->List(), kIcons[m_answer.kind].cell};
-            FrameCreate(Frame(), kGmFitted, kIcon, CtlImageListProc, UserWord(&icon));
+            FrameCreate(Frame(), kUiStacked, kIcon, CtlImageListProc, UserWord(&icon));
         }
-        FrameSetFont(AddMarkup(kText, kGmFitted, std::exchange(m_answer.text, nullptr)), kUsualFont);
+        FrameSetFont(AddMarkup(kText, kUiStacked, std::exchange(m_answer.text, nullptr)), kUsualFont);
     }
     void OnMouseOver(bool isOver) override {
         if (Get(kIcon)) CtlImageListSetIndex(Get(kIcon), kIcons[m_answer.kind].cell + isOver);
@@ -75,13 +75,15 @@ private:
     void OnGetInsets(FrInsets& insets) override { insets = m_isPressed ? FrInsets{5, 3, 3, 5} : FrInsets{4, 4, 4, 4}; }
     void OnPaint(const FrBuildContent& build) override {
         constexpr UiPatch kUsual = {31110}, kHovered = {31111};
-        if (build.Wants(kFrLayerFace)) UiDrawPatch(Frame(), build.drawing, FrameIsMouseOver(Frame()) ? kHovered : kUsual, kFrLayerFace);
+        if (build.Wants(kFrLayerFace))
+            UiDrawPatch(Frame(), build.drawing, FrameIsMouseOver(Frame()) ? kHovered : kUsual, kFrLayerFace);
     }
-    void Stack(GmStack& stack) override {
-        stack.Place(Get(kIcon), GmStack::kFromLeft);
-        stack.Place(Get(kSkill), GmStack::kFromLeft, GmStack::Fixed(32, 32));
+    void Stack(UiStack& stack) override {
+        stack.Place(Get(kIcon), kUiFromLeft);
+        stack.Place(Get(kSkill), kUiFromLeft, UiFixed(32, 32));
         stack.Gap(kMarginsLeft, 4);
-        stack.Place(Get(kText), kMarginsFillWidth | kMarginsCenter, {kMarginsMinHeight, 0, stack.IsMeasuring() ? 16.0f : 0});
+        stack.Place(Get(kText), kMarginsFillWidth | kMarginsCenter,
+                    {kMarginsMinHeight, 0, stack.IsMeasuring() ? 16.0f : 0});
     }
 
     ChCliAnswer m_answer = {};
@@ -98,7 +100,7 @@ class Body : public GmStackedWindow {
     void OnCreate(UserWord param) override {
         const auto& speech = *reinterpret_cast<const ChCliSpeech*>(param);
         m_isCharacter = speech.isCharacter;
-        CtlTextMlSetColor(AddMarkup(kText, kGmFitted | kCtlTextMlTakesOutLinks, speech.text), kUiPlainText);
+        CtlTextMlSetColor(AddMarkup(kText, kUiStacked | kCtlTextMlTakesOutLinks, speech.text), kUiPlainText);
         Listen(kChCliAnswerOffered, [this](const ChCliAnswer& answer) {
             answer.kind == kWindowButton ? void(Notify(kBodyWantsButton, UserWord(&answer))) : Add(kSentAnswer, answer);
         });
@@ -110,12 +112,13 @@ class Body : public GmStackedWindow {
         return true;
     }
     void OnChildNotify(const FrNotify& notify) override {
-        if (notify.childId == kText && notify.code == kCtlTextMlLinks) SetLinks(FrameData<std::vector<CtlTextMlLink>>(notify.data));
+        if (notify.childId == kText && notify.code == kCtlTextMlLinks)
+            SetLinks(FrameData<std::vector<CtlTextMlLink>>(notify.data));
         if (notify.childId != kText && notify.code == kAnswerChosen) Choose(FrameData<ChCliAnswer>(notify.data));
     }
 
     void Add(Child id, const ChCliAnswer& answer) const {
-        FrameCreate(Frame(), kGmFitted, id, UiWindowProc<AnswerButton>, UserWord(&answer));
+        FrameCreate(Frame(), kUiStacked, id, UiWindowProc<AnswerButton>, UserWord(&answer));
     }
     void SetLinks(const std::vector<CtlTextMlLink>& pieces) const {
         while (Get(kLinkAnswer)) DestroyChild(kLinkAnswer);
@@ -123,7 +126,10 @@ class Body : public GmStackedWindow {
             const uint32_t id = piece->link;
             std::u16string text;
             for (; piece != pieces.end() && piece->link == id; ++piece) text += piece->text;
-            const uint32_t kind = id == kIdGoBack ? kGoBack : id == kIdClose ? kFarewell : id == kIdGoOn ? kGoOn : kOrdinary;
+            const uint32_t kind = id == kIdGoBack  ? kGoBack
+                                  : id == kIdClose ? kFarewell
+                                  : id == kIdGoOn  ? kGoOn
+                                                   : kOrdinary;
             Add(kLinkAnswer, {kind, GmText::Quoted(text), id, 0});
         }
     }
@@ -144,14 +150,15 @@ class Body : public GmStackedWindow {
         GmStackedWindow::OnMeasure(measure);
         measure.wanted->x = measure.width;
     }
-    void Stack(GmStack& stack) override {
-        stack.Place(Get(kText), GmStack::kAcrossTop);
+    void Stack(UiStack& stack) override {
+        stack.Place(Get(kText), kUiRow);
         float gap = LineHeight();
         for (Child kind : {kLinkAnswer, kSentAnswer})
             for (HFrame button : GmGetChildren(Frame())) {
                 if (FrameGetId(button) != kind) continue;
                 stack.Gap(kMarginsTop, std::exchange(gap, 4.0f));
-                stack.Place(button, kMarginsTop | kMarginsCenter | kMarginsUseHeight, {kMarginsFixedWidth, std::min(250.0f, stack.Room().Width())});
+                stack.Place(button, kMarginsTop | kMarginsCenter | kMarginsUseHeight,
+                            {kMarginsFixedWidth, std::min(250.0f, stack.rect.Width())});
             }
     }
 
@@ -169,24 +176,26 @@ class Talk : public GmWindow {
         const CodedString name = !AvAgentIsValid(speech.agent) ? nullptr
                                  : speech.isCharacter          ? ChCliAgentGetNameText(speech.agent)
                                                                : GdCliGetName(speech.agent);
-        if (name && *name) FrameSetFont(AddText(kName, kGmFitted, name), kGmFontHeading);
+        if (name && *name) FrameSetFont(AddText(kName, kUiStacked, name), kGmFontHeading);
         const CtlViewChild body = {0, UiWindowProc<Body>, param};
-        FrameCreate(Frame(), kGmFitted | kCtlViewHasBarRight, kView, UiViewProc, UserWord(&body));
+        FrameCreate(Frame(), kUiStacked | kCtlViewHasBarRight, kView, UiViewProc, UserWord(&body));
     }
     void OnChildNotify(const FrNotify& notify) override {
-        if (notify.childId == kButton && notify.code == kCtlBtnActivated) BodyAnswer(Get(kView), uint32_t(FrameGetUserData(notify.child)));
+        if (notify.childId == kButton && notify.code == kCtlBtnActivated)
+            BodyAnswer(Get(kView), uint32_t(FrameGetUserData(notify.child)));
         if (notify.childId != kView) return;
         if (notify.code == kBodyIsDone) FrameClose(Frame());
         if (notify.code == kBodyWantsButton) AddWindowButton(FrameData<ChCliAnswer>(notify.data));
     }
     void AddWindowButton(const ChCliAnswer& answer) const {
-        const HFrame button = FrameCreate(Frame(), kGmFitted | kUiBtnHasFace, kButton, UiCtlBtnProc, UserWord(answer.text));
+        const HFrame button =
+            FrameCreate(Frame(), kUiStacked | kUiBtnHasFace, kButton, UiCtlBtnProc, UserWord(answer.text));
         FrameSetUserData(button, answer.id);
         FrameReorder(button, false, 0);  // the newest is at the right
     }
 
     // The buttons take a row at the bottom; the result is its size.
-    Vec2 StackButtons(GmStack stack) const {
+    Vec2 StackButtons(UiStack stack) const {
         Vec2 row{};
         for (HFrame button : GmGetChildren(Frame())) {
             if (FrameGetId(button) != kButton) continue;
@@ -195,22 +204,24 @@ class Talk : public GmWindow {
         }
         return row;
     }
-    void StackName(GmStack& stack) const {
-        if (Get(kName)) stack.Place(Get(kName), GmStack::kAcrossTop), stack.Gap(kMarginsTop, LineHeight());
+    void StackName(UiStack& stack) const {
+        if (Get(kName)) stack.Place(Get(kName), kUiRow), stack.Gap(kMarginsTop, LineHeight());
     }
     void OnArrange(const FrArrange& arrange) override {
-        GmStack stack(arrange);
+        UiStack stack(arrange);
         StackName(stack);
         stack.Gap(kMarginsBottom, StackButtons(stack).y);
         stack.Place(Get(kView), kMarginsFill);
     }
     void OnMeasure(const FrMeasure& measure) override {
-        const Vec2 buttons = StackButtons(GmStack(FrMeasure{0, 0, nullptr}));
+        const Vec2 buttons = StackButtons(UiStack::Fitting(0));
         const float width = std::max(kWidth, buttons.x);
-        GmStack stack(FrMeasure{width, 0, nullptr});
+        UiStack stack = UiStack::Fitting(width);
         StackName(stack);
-        const float height = buttons.y + stack.Extent().y;
-        *measure.wanted = {width, height + FrameMeasure(Get(kView), {width, std::clamp(measure.height - height, 1.0f, kMostHeight)}).y};
+        const float height = buttons.y + stack.extent.y;
+        *measure.wanted = {
+            width,
+            height + FrameMeasure(Get(kView), {width, std::clamp(measure.height - height, 1.0f, kMostHeight)}).y};
     }
 };
 

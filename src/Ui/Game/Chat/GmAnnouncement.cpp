@@ -9,7 +9,7 @@ class NotifyText : public GmPassingWindow {
     void OnCreate(UserWord text) override {
         GmIgnoreMouse(Frame());
         FrameSetAlpha(Frame(), 0);
-        const HFrame label = AddText(0, kGmFitted | kCtlTextIsCentered | kCtlTextIsMiddle);
+        const HFrame label = AddText(0, kUiStacked | kCtlTextIsCentered | kCtlTextIsMiddle);
         FrameSetFont(label, kGmFontHeading);
         CtlTextSetGlyphFlags(label, kGrTextOutline);
         CtlTextSetColor(label, kUiPlainText);
@@ -19,7 +19,7 @@ class NotifyText : public GmPassingWindow {
         if (notify.code == kCtlTextArrived) SetReadingTime(GmTextDisplaySeconds(CtlTextGetText(notify.child)));
     }
     float Begin(float readingSeconds) override { return std::max(readingSeconds + 1, 4.0f); }
-    void Stack(GmStack& stack) override { stack.Place(Get(0), kMarginsFill); }
+    void Stack(UiStack& stack) override { stack.Place(Get(0), kMarginsFill); }
 };
 
 }  // namespace

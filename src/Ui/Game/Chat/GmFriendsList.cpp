@@ -56,19 +56,21 @@ class Row : public GmStackedWindow {
         m_index = person.index;
         m_group = GetGroup(person);
         const GmCharActions actions = {m_group->actions, person.account.c_str()};
-        FrameHandlerPush(FrameCreate(Frame(), kFrArrangedByParent, kActions, GmCharActionProc, UserWord(&actions)), UiArtImageButton, 0);
+        FrameHandlerPush(FrameCreate(Frame(), kFrArrangedByParent, kActions, GmCharActionProc, UserWord(&actions)),
+                         UiArtImageButton, 0);
         CtlTextSetGlyphFlags(AddText(kName, kCtlTextIsOneLine | kCtlTextIsMiddle, GetName(person)), kGrTextShadow);
         OnMouseOver(false);
         if (person.status != FriendStatus::kBusy && person.status != FriendStatus::kAway) return;
         const TextId state = person.status == FriendStatus::kBusy ? kTextBusy : kTextAway;
-        CtlTextSetColor(AddText(kState, kGmFitted | kCtlTextIsOneLine, TextEncodeId(state)), kUiPlainText);
+        CtlTextSetColor(AddText(kState, kUiStacked | kCtlTextIsOneLine, TextEncodeId(state)), kUiPlainText);
     }
     CodedString GetName(const Friend& person) const {
         const char16_t* account = person.account.c_str();
         if (!m_group->CanWhisper()) return GmText::Plain(account);
         const bool hasOtherName = !person.name.empty() && person.name != person.account;
-        const CodedString name =
-            hasOtherName ? TextEncodeFormat(kTextAndCharacter, {{7, account}, {8, person.name.c_str()}}) : GmText::Plain(account);
+        const CodedString name = hasOtherName
+                                     ? TextEncodeFormat(kTextAndCharacter, {{7, account}, {8, person.name.c_str()}})
+                                     : GmText::Plain(account);
         if (!person.map || person.map >= kMapNone) return name;
         return TextEncodeFormat(kTextAndPlace, {{10, name}, {11, TextEncodeId(ConstMissionGet(person.map).name)}});
     }
@@ -79,7 +81,8 @@ class Row : public GmStackedWindow {
         if (!mouse.button && mouse.isDoubleClick && m_group->CanWhisper()) Act(kGmCharWhisper);
     }
     void OnChildNotify(const FrNotify& notify) override {
-        if (notify.childId == kActions && notify.code == kGmCharActionPicked) Act(GmCharAction(FrameValue(notify.data)));
+        if (notify.childId == kActions && notify.code == kGmCharActionPicked)
+            Act(GmCharAction(FrameValue(notify.data)));
     }
     void Act(GmCharAction action) const {
         switch (action) {
@@ -90,9 +93,9 @@ class Row : public GmStackedWindow {
         }
     }
     void OnGetInsets(FrInsets& insets) override { insets = {0, 1, 0, 1}; }
-    void Stack(GmStack& stack) override {
-        stack.Place(Get(kActions), GmStack::kFromLeft);
-        stack.Place(Get(kState), GmStack::kFromRight);
+    void Stack(UiStack& stack) override {
+        stack.Place(Get(kActions), kUiFromLeft);
+        stack.Place(Get(kState), kUiFromRight);
         stack.Gap(kMarginsLeft | kMarginsRight, 4);
         stack.Place(Get(kName), kMarginsFill);
     }
@@ -112,10 +115,11 @@ class Group : public GmStackedWindow {
 
     void OnCreate(UserWord row) override {
         m_group = &kGroups[row];
-        const HFrame header = FrameCreate(Frame(), kGmFitted, kHeader, UiCtlGroupHeaderProc, UserWord(TextEncodeId(m_group->title)));
+        const HFrame header =
+            FrameCreate(Frame(), kUiStacked, kHeader, UiCtlGroupHeaderProc, UserWord(TextEncodeId(m_group->title)));
         UiGroupHeaderSetOpen(header, !IsCollapsed());
         if (m_group->most) AddBox();
-        CtlFrameListSetCompare(FrameCreate(Frame(), kGmFitted, kRows, CtlFrameListProc), ComesAfter);
+        CtlFrameListSetCompare(FrameCreate(Frame(), kUiStacked, kRows, CtlFrameListProc), ComesAfter);
         uint32_t cursor = 0;
         while (const Friend* person = FriendTableNext(cursor)) Add(*person);
         Refresh(false);
@@ -131,14 +135,16 @@ class Group : public GmStackedWindow {
         });
     }
     void AddBox() const {
-        constexpr uint32_t kStyle = kCtlEditLetters | kCtlEditDigits | kCtlEditSingleBlanks | kCtlEditCapitalizes | kCtlEditComposes;
-        const HFrame box = FrameCreate(Frame(), kGmFitted | kStyle, kBox, UiCtlEditFieldProc);
+        constexpr uint32_t kStyle =
+            kCtlEditLetters | kCtlEditDigits | kCtlEditSingleBlanks | kCtlEditCapitalizes | kCtlEditComposes;
+        const HFrame box = FrameCreate(Frame(), kUiStacked | kStyle, kBox, UiCtlEditFieldProc);
         CtlEditSetMaxCount(box, 20);
         CtlEditSetHint(box, TextEncodeId(m_group->hint));
     }
     bool& IsCollapsed() const { return s_isCollapsed[m_group - kGroups]; }
     void Add(const Friend& person) const {
-        if (GetGroup(person) == m_group) CtlFrameListAddItem(Get(kRows), {0, int32_t(person.index), UiWindowProc<Row>, UserWord(&person)});
+        if (GetGroup(person) == m_group)
+            CtlFrameListAddItem(Get(kRows), {0, int32_t(person.index), UiWindowProc<Row>, UserWord(&person)});
     }
     void Remove(uint32_t index) const {
         if (CtlFrameListGetItem(Get(kRows), int32_t(index))) CtlFrameListRemoveItem(Get(kRows), int32_t(index));
@@ -157,7 +163,8 @@ class Group : public GmStackedWindow {
     }
 
     void OnChildNotify(const FrNotify& notify) override {
-        if (notify.childId == kHeader && notify.code == kUiHeaderToggled && Get(kRows)) IsCollapsed() = !notify.data, Refresh(false);
+        if (notify.childId == kHeader && notify.code == kUiHeaderToggled && Get(kRows))
+            IsCollapsed() = !notify.data, Refresh(false);
         if (notify.childId != kBox) return;
         if (notify.code == kCtlEditEnter) Ask(notify.child);
         if (notify.code == kCtlEditEscape) CtlEditSetText(notify.child, u"");
@@ -167,7 +174,8 @@ class Group : public GmStackedWindow {
     void Ask(HFrame box) const {
         std::u16string name = CtlEditGetText(box);
         if (!GmNameCollapseSpace(name)) return;
-        const Friend* known = FriendTableFindByAccount(name) ? FriendTableFindByAccount(name) : FriendTableFindByName(name);
+        const Friend* known =
+            FriendTableFindByAccount(name) ? FriendTableFindByAccount(name) : FriendTableFindByName(name);
         if (known && known->type == m_group->type) return Refresh(true);
         FrameSetFocus(0);
         FrameEnable(box, false);
@@ -176,10 +184,10 @@ class Group : public GmStackedWindow {
         else
             FriendApiAdd(name.c_str(), name.c_str(), m_group->type);
     }
-    void Stack(GmStack& stack) override {
+    void Stack(UiStack& stack) override {
         if (!FrameIsVisible(Get(kHeader))) return;
         for (Child part : {kHeader, kBox, kRows})
-            if (stack.Place(Get(part), GmStack::kAcrossTop).Height() > 0) stack.Gap(kMarginsTop, 4);
+            if (stack.Place(Get(part), kUiRow).Height() > 0) stack.Gap(kMarginsTop, 4);
     }
 
     const GroupRow* m_group = nullptr;
@@ -195,8 +203,10 @@ class OwnStatus : public GmWindow {
         CtlTextSetGlyphFlags(name, kGrTextShadow);
         AddText(kLabel, kCtlTextIsMiddle, TextEncodeId(kTextStatus), u"StatusLabel");
 
-        constexpr std::pair<TextId, FriendStatus> kChoices[] = {
-            {494, FriendStatus::kOnline}, {491, FriendStatus::kAway}, {492, FriendStatus::kBusy}, {493, FriendStatus::kOffline}};
+        constexpr std::pair<TextId, FriendStatus> kChoices[] = {{494, FriendStatus::kOnline},
+                                                                {491, FriendStatus::kAway},
+                                                                {492, FriendStatus::kBusy},
+                                                                {493, FriendStatus::kOffline}};
         const HFrame list = FrameCreate(Frame(), kCtlDropListIsOneLine, kList, UiCtlDropListProc, 0, u"StatusList");
         for (const auto& [text, status] : kChoices) CtlDropListAddItem(list, {TextEncodeId(text), uint32_t(status)});
         CtlDropListFindValue(list, uint32_t(FriendGetStatus()));
@@ -224,7 +234,8 @@ class Friends : public GmWindow {
         FrameDestroyChildren(Frame());
         if (!isLoggedIn) return void(FrameCreate(Frame(), kFrFillsParent, kLogin, UiReauthProc));
         const CtlViewChild content = {0, CtlFrameListProc};
-        const HFrame list = FrameCreate(Frame(), kFrFillsParent | kCtlViewHasBarRight, kList, UiViewProc, UserWord(&content));
+        const HFrame list =
+            FrameCreate(Frame(), kFrFillsParent | kCtlViewHasBarRight, kList, UiViewProc, UserWord(&content));
         CtlFrameListAddItem(list, {0, 1, UiWindowProc<OwnStatus>});
         for (size_t group = 0; group < std::size(kGroups); ++group)
             CtlFrameListAddItem(list, {0, 2 + int32_t(group), UiWindowProc<Group>, group});

@@ -1,8 +1,8 @@
+#include "Base/rtl/Str.h"
 #include "Client/ChatLine.h"
 #include "Engine/Controls/CtlMarkup.h"
 #include "Ui/Game/Chat/GmSocial.h"
 #include "Ui/Game/Common/GmContext.h"
-#include "Base/rtl/Str.h"
 
 namespace {
 
@@ -31,8 +31,11 @@ Notice& Find(bool isOnline, const std::u16string& account) {
 
 CodedString GetNames(const Notice& notice) {
     auto isOther = [&](const std::u16string& name) { return !name.empty() && name != notice.account; };
-    const bool hasCharacter = isOther(notice.character), hasMember = isOther(notice.member) && notice.member != notice.character;
-    const TextId form = hasCharacter ? (hasMember ? kTextWithBoth : kTextWithCharacter) : hasMember ? kTextWithMember : kTextAccount;
+    const bool hasCharacter = isOther(notice.character),
+               hasMember = isOther(notice.member) && notice.member != notice.character;
+    const TextId form = hasCharacter ? (hasMember ? kTextWithBoth : kTextWithCharacter)
+                        : hasMember  ? kTextWithMember
+                                     : kTextAccount;
     return TextEncodeFormat(form, {{7, CtlTextMlQuote(notice.account).c_str()},
                                    {8, CtlTextMlQuote(hasCharacter ? notice.character : notice.member).c_str()},
                                    {9, CtlTextMlQuote(notice.member).c_str()}});
@@ -53,6 +56,7 @@ void GmPersonTick(float seconds) {
     while (!notices.empty() && notices.front().secondsLeft <= 0) {
         const Notice due = std::move(notices.front());
         notices.erase(notices.begin());
-        CommCliShowCodedText(kChatSystem, TextEncodeFormat(due.isOnline ? kTextCameOnline : kTextWentOffline, {{10, GetNames(due)}}));
+        CommCliShowCodedText(
+            kChatSystem, TextEncodeFormat(due.isOnline ? kTextCameOnline : kTextWentOffline, {{10, GetNames(due)}}));
     }
 }

@@ -31,18 +31,21 @@ private:
         const auto& vote = *reinterpret_cast<const ChCliVote*>(param);
         m_name = vote.name;
         const CtlImageListPicture icon = {s_icons.List(), 1};
-        FrameCreate(Frame(), kGmFitted, kIcon, CtlImageListProc, UserWord(&icon));
-        AddMarkup(kHeading, kGmFitted, TextEncodeFormat(kTextHeading, {{10, GmText::Quoted(m_name)}}));
-        for (int32_t id = 0; id <= kRestrictedChoice; ++id) AddCheckBox(id, kGmFitted | kCtlBtnIsRadio, kChoices[id].text);
-        AddMarkup(kDescription, kGmFitted);
-        FrameHandlerSetFlags(AddButton(kCancel, kGmFitted | kCtlBtnTakesEscape, GmText::kCancel), UiCtlBtnProc, kUiBtnIsWide, 0);
-        FrameHandlerSetFlags(AddButton(kVote, kGmFitted, kTextVote), UiCtlBtnProc, kUiBtnIsWide, 0);
+        FrameCreate(Frame(), kUiStacked, kIcon, CtlImageListProc, UserWord(&icon));
+        AddMarkup(kHeading, kUiStacked, TextEncodeFormat(kTextHeading, {{10, GmText::Quoted(m_name)}}));
+        for (int32_t id = 0; id <= kRestrictedChoice; ++id)
+            AddCheckBox(id, kUiStacked | kCtlBtnIsRadio, kChoices[id].text);
+        AddMarkup(kDescription, kUiStacked);
+        FrameHandlerSetFlags(AddButton(kCancel, kUiStacked | kCtlBtnTakesEscape, GmText::kCancel), UiCtlBtnProc,
+                             kUiBtnIsWide, 0);
+        FrameHandlerSetFlags(AddButton(kVote, kUiStacked, kTextVote), UiCtlBtnProc, kUiBtnIsWide, 0);
         if (!vote.kind) {
             FrameEnable(Get(kRestrictedChoice), false);
             UiSetTip(Get(kRestrictedChoice), TextEncodeId(kTextNotAllowed));
             FrameSetTooltipPlacement(Get(kRestrictedChoice), kFrTipLeft | kFrTipTop, kFrTipRight | kFrTipBottom);
         }
-        const auto remembered = int32_t(std::ranges::find(kChoices, PrefGetValue(kPrefVote), &Choice::value) - kChoices);
+        const auto remembered =
+            int32_t(std::ranges::find(kChoices, PrefGetValue(kPrefVote), &Choice::value) - kChoices);
         Choose(remembered <= kRestrictedChoice && FrameIsEnabled(Get(remembered)) ? remembered : 0);
     }
     void OnChildNotify(const FrNotify& notify) override {
@@ -63,20 +66,21 @@ private:
     void OnMeasure(const FrMeasure& measure) override {
         const float half = LineHeight() / 2;
         float width = 450;
-        for (int32_t id = 0; id <= kRestrictedChoice; ++id) width = std::max(width, FrameMeasure(Get(id), {0, 0}).x + 4 * half);
+        for (int32_t id = 0; id <= kRestrictedChoice; ++id)
+            width = std::max(width, FrameMeasure(Get(id), {0, 0}).x + 4 * half);
         width += half + 56;
         GmStackedWindow::OnMeasure({width, measure.height, measure.wanted});
         measure.wanted->x = width;
     }
-    void Stack(GmStack& stack) override {
+    void Stack(UiStack& stack) override {
         const float half = LineHeight() / 2;
-        stack.Gap(GmStack::kAllSides, half);
+        stack.Gap(kUiAllSides, half);
         stack.Place(Get(kIcon), kMarginsLeft | kMarginsTop | kMarginsUseWidth);
         stack.Gap(kMarginsLeft, LineHeight());
-        stack.Place(Get(kHeading), GmStack::kAcrossTop);
-        for (int32_t id = 0; id <= kRestrictedChoice; ++id) stack.Gap(kMarginsTop, half), stack.Place(Get(id), GmStack::kBelow);
+        stack.Place(Get(kHeading), kUiRow);
+        for (int32_t id = 0; id <= kRestrictedChoice; ++id) stack.Gap(kMarginsTop, half), stack.Place(Get(id), kUiLine);
         stack.Gap(kMarginsTop, half);
-        stack.Place(Get(kDescription), GmStack::kAcrossTop, {kMarginsMinHeight, 0, 80});
+        stack.Place(Get(kDescription), kUiRow, {kMarginsMinHeight, 0, 80});
         for (Child button : {kCancel, kVote}) {
             stack.Place(Get(button), kMarginsRight | kMarginsBottom | kMarginsUseWidth);
             stack.Gap(kMarginsRight, half);

@@ -18,10 +18,10 @@ class NameLabel : public GmStackedWindow {
     void OnCreate(UserWord) override {
         GmIgnoreMouse(Frame());
         if (!HasStyle(kGmNameHasNoName)) {
-            AddMarkup(kName, kGmFitted | kCtlTextMlIsOneLine);
+            AddMarkup(kName, kUiStacked | kCtlTextMlIsOneLine);
             Listen(kChCliMinionRenamed, [this](const ChCliAgentText& renamed) { Follow(renamed.agent); });
         }
-        AddMarkup(kProfessions, kGmFitted | kCtlTextMlIsOneLine);
+        AddMarkup(kProfessions, kUiStacked | kCtlTextMlIsOneLine);
         TellBoth(CtlTextMlSetGlyphFlags, uint32_t(kGrTextShadow));
         if (HasStyle(kGmNameIsFaint)) FrameSetAlpha(Frame(), 0.5f);
         Listen(kChCliAgentDressed, &NameLabel::Follow);
@@ -54,11 +54,11 @@ class NameLabel : public GmStackedWindow {
         return true;
     }
 
-    void Stack(GmStack& stack) override {
+    void Stack(UiStack& stack) override {
         if (!stack.IsMeasuring()) stack.Gap(kMarginsTop, 1);
-        stack.Place(Get(kProfessions), GmStack::kFromLeft);
+        stack.Place(Get(kProfessions), kUiFromLeft);
         stack.Gap(kMarginsLeft, 6);
-        if (stack.Room().Width() > 0) stack.Place(Get(kName), GmStack::kFromLeft);
+        if (stack.rect.Width() > 0) stack.Place(Get(kName), kUiFromLeft);
     }
 
     template <class Message, class Value>

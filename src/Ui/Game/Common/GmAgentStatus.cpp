@@ -228,20 +228,20 @@ class Status : public GmWindow {
     }
 
     void OnArrange(const FrArrange& arrange) override {
-        GmStack stack(arrange);
-        if (Get(kMenu)) stack.Place(Get(kMenu), GmStack::kFromLeft), stack.Gap(kMarginsLeft, 3);
+        UiStack stack(arrange);
+        if (Get(kMenu)) stack.Place(Get(kMenu), kUiFromLeft), stack.Gap(kMarginsLeft, 3);
         if (Get(kHealth))
             stack.Place(Get(kEnergy), kMarginsBottom | kMarginsFillWidth | kMarginsUseHeight,
                         {kMarginsFixedHeight, 0, kEnergyHeight});
         stack.Place(Get(Get(kHealth) ? kHealth : kEnergy), kMarginsFill);
         stack.Gap(kMarginsLeft, 3);
         stack.Gap(kMarginsRight, 4);
-        stack.Place(Get(kReadyFlag), GmStack::kFromLeft);
-        if (stack.Place(Get(kDot), GmStack::kFromRight).Height() > 0) stack.Gap(kMarginsRight, 4);
+        stack.Place(Get(kReadyFlag), kUiFromLeft);
+        if (stack.Place(Get(kDot), kUiFromRight).Height() > 0) stack.Gap(kMarginsRight, 4);
         const bool isCharacter = HasStyle(kGmStatusIsCharacter) || AvGetAgentKind(m_agent) == kAvKindCharacter;
         if (isCharacter) stack.Gap(kMarginsLeft, 2);
         stack.Place(Get(kName), isCharacter ? kMarginsLeft | kMarginsCenter : kMarginsCenter,
-                    {kMarginsMaxWidth, stack.Room().Width()});
+                    {kMarginsMaxWidth, stack.rect.Width()});
     }
     void OnMeasure(const FrMeasure& measure) override {
         auto thickness = [](float length, float room) { return std::max(4.0f, std::min(0.08f * length, room)); };

@@ -40,8 +40,8 @@ private:
     }
     void OnArrange(const FrArrange& arrange) override {
         const float side = std::min(kIconSize, arrange.height);
-        GmStack stack(arrange);
-        for (HFrame icon : GmGetChildren(Frame())) stack.Place(icon, GmStack::kFromRight, GmStack::Fixed(side, side));
+        UiStack stack(arrange);
+        for (HFrame icon : GmGetChildren(Frame())) stack.Place(icon, kUiFromRight, UiFixed(side, side));
     }
 
     void AddIcon(int32_t id, const CtlImageListPicture& picture) const {

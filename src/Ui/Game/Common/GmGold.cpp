@@ -83,7 +83,7 @@ class Display : public GmWindow {
         FollowGold();
     }
     HFrame AddLabel(Child id) const {
-        const HFrame label = AddText(id, kGmFitted | kCtlTextIsOneLine | kCtlTextIsMiddle | kCtlTextIsRight);
+        const HFrame label = AddText(id, kUiStacked | kCtlTextIsOneLine | kCtlTextIsMiddle | kCtlTextIsRight);
         CtlTextSetGlyphFlags(label, kGrTextShadow);
         CtlTextSetColor(label, kUiLabelText);
         return label;

@@ -24,39 +24,6 @@ HFrame GmAsk(HFrame parent, int32_t id, CodedString question) {
     return box;
 }
 
-GmStack::GmStack(const FrArrange& arrange)
-    : m_isMeasuring(false), m_room{0, 0, std::max(arrange.width, 0.0f), std::max(arrange.height, 0.0f)} {}
-
-GmStack::GmStack(const FrMeasure& measure) : m_isMeasuring(true) {
-    constexpr float kEndless = 10000;
-    m_room = {0, 0, measure.width > 0 ? measure.width : kEndless, kEndless};
-}
-
-FrRect GmStack::Place(HFrame frame, uint32_t flags, const MarginsSize& size) {
-    if (!frame || !FrameIsVisible(frame)) return {};
-    if (!m_isMeasuring) return MarginsPlaceFrame(frame, flags, m_room, size);
-
-    // What would fill the room counts with the size that it wants.
-    if (flags & kMarginsFillWidth) flags = (flags & ~kMarginsFillWidth) | kMarginsLeft;
-    if (flags & kMarginsFillHeight) flags = (flags & ~kMarginsFillHeight) | kMarginsTop;
-    Vec2 own{};
-    const FrRect place = MarginsMeasureFrame(frame, flags, m_room, own, size);
-    m_extent = {std::max(m_extent.x, m_used.x + own.x), std::max(m_extent.y, m_used.y + own.y)};
-    Use({flags & kMarginsUseWidth ? own.x : 0, flags & kMarginsUseHeight ? own.y : 0});
-    return place;
-}
-
-void GmStack::Gap(uint32_t sides, float amount) {
-    Vec2 taken{};
-    MarginsInsetRectAccumulate(sides, m_room, amount, taken);
-    Use(taken);
-}
-
-void GmStack::Use(Vec2 size) {
-    m_used = Vec2Add(m_used, size);
-    m_extent = {std::max(m_extent.x, m_used.x), std::max(m_extent.y, m_used.y)};
-}
-
 HFrame GmWindow::AddText(int32_t id, uint32_t style, CodedString text, const char16_t* name) const {
     return FrameCreate(Frame(), style, id, CtlTextProc, UserWord(text), name);
 }

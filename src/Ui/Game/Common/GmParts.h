@@ -4,11 +4,10 @@
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlText.h"
 #include "Engine/Controls/CtlTextMl.h"
-#include "Engine/Frame/Margins.h"
 #include "Engine/Graphics/GrFont.h"
 #include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiPicture.h"
-#include "Ui/Kit/UiWindow.h"
+#include "Ui/Kit/UiStack.h"
 
 namespace GmText {
 enum : TextId {
@@ -32,7 +31,6 @@ CodedString QuotedToEnd(CodedString text);
 
 constexpr GrArgb kGmRed = 0xFFFC423B;
 constexpr uint32_t kGmFontBody = 7, kGmFontHeading = 8;
-constexpr uint32_t kGmFitted = kFrArrangedByParent | kFrSizesParent;  // the style of a child that its parent stacks
 
 inline HFrame GmIgnoreMouse(HFrame frame) {
     FrameSetMouseFlags(frame, 0, kFrTakesAll);
@@ -50,36 +48,6 @@ Vec2 GmGetScreenSize(HFrame frame);
 void GmCenterOnScreen(HFrame dialog);  // in the size that it wants
 // A box with "Yes" and "No" in place of the child of this id. It notifies kDlgMsgYes or kDlgMsgNo.
 HFrame GmAsk(HFrame parent, int32_t id, CodedString question);
-
-// Margins.h for both purposes: one description of a window places its children, and tells how large it wants to be.
-class GmStack {
-public:
-    static constexpr uint32_t kAcrossTop = kMarginsTop | kMarginsFillWidth | kMarginsUseHeight;
-    static constexpr uint32_t kBelow = kMarginsTop | kMarginsLeft | kMarginsUseHeight;
-    static constexpr uint32_t kFromLeft = kMarginsLeft | kMarginsCenter | kMarginsUseWidth;
-    static constexpr uint32_t kFromRight = kMarginsRight | kMarginsCenter | kMarginsUseWidth;
-    static constexpr uint32_t kAllSides = kMarginsLeft | kMarginsRight | kMarginsTop | kMarginsBottom;
-    static constexpr MarginsSize Fixed(float width, float height) {
-        return {kMarginsFixedWidth | kMarginsFixedHeight, width, height};
-    }
-
-    explicit GmStack(const FrArrange& arrange);
-    explicit GmStack(const FrMeasure& measure);
-
-    FrRect Place(HFrame frame, uint32_t flags,
-                 const MarginsSize& size = {});  // one that is hidden, or 0, takes no room
-    void Gap(uint32_t sides, float amount);
-    bool IsMeasuring() const { return m_isMeasuring; }
-    const FrRect& Room() const { return m_room; }
-    Vec2 Extent() const { return m_extent; }
-
-private:
-    void Use(Vec2 size);
-
-    bool m_isMeasuring;
-    FrRect m_room;
-    Vec2 m_used{}, m_extent{};
-};
 
 class GmWindow : public UiWindow {
 protected:
@@ -100,18 +68,19 @@ protected:
     }
 };
 
+// One that is as large as what it stacks.
 class GmStackedWindow : public GmWindow {
 public:
     void OnArrange(const FrArrange& arrange) override {
-        GmStack stack(arrange);
+        UiStack stack(arrange);
         Stack(stack);
     }
     void OnMeasure(const FrMeasure& measure) override {
-        GmStack stack(measure);
+        UiStack stack = UiStack::Fitting(measure.width);
         Stack(stack);
-        *measure.wanted = stack.Extent();
+        *measure.wanted = stack.extent;
     }
 
 protected:
-    virtual void Stack(GmStack& stack) = 0;
+    virtual void Stack(UiStack& stack) = 0;
 };

@@ -34,12 +34,14 @@ class Roster : public GmWindow {
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId < kFirstDoll) return;
         if (notify.code == kGmAgentDollHovered) GmAgentDollSetHighlighted(notify.child, notify.data);
-        if (notify.code == kGmAgentDollPressed && !FrameData<FrameMouseMsg>(notify.data).button) Select(AgentId(notify.childId - kFirstDoll));
+        if (notify.code == kGmAgentDollPressed && !FrameData<FrameMouseMsg>(notify.data).button)
+            Select(AgentId(notify.childId - kFirstDoll));
     }
 
     HFrame GetDoll(AgentId agent) const { return Get(kFirstDoll + int32_t(agent)); }
     HFrame AddDoll(int32_t id, uint32_t style, GrArgb glow) const {
-        const HFrame doll = FrameCreate(Frame(), style | kGmFitted | kGmAgentDollHasGlow | kGmAgentDollHasBorder, id, GmAgentDollProc);
+        const HFrame doll =
+            FrameCreate(Frame(), style | kUiStacked | kGmAgentDollHasGlow | kGmAgentDollHasBorder, id, GmAgentDollProc);
         if (id >= kFirstDoll) GmAgentDollSetAgent(doll, AgentId(id - kFirstDoll));
         GmAgentDollSetInteraction(doll, {});
         GmAgentDollSetPreset(doll, {kGmDollPortrait, true});
@@ -63,7 +65,8 @@ class Roster : public GmWindow {
         GetDoll(m_picked) ? Mark(m_picked, true) : Select(ChCliGetOwnAgentId());
     }
     void Mark(AgentId agent, bool isPicked) const {
-        if (const HFrame doll = GetDoll(agent)) GmAgentDollSetGlow(doll, isPicked ? kPickedGlow : kUsualGlow), GmAgentDollSetSelected(doll, isPicked);
+        if (const HFrame doll = GetDoll(agent))
+            GmAgentDollSetGlow(doll, isPicked ? kPickedGlow : kUsualGlow), GmAgentDollSetSelected(doll, isPicked);
     }
     void Select(AgentId agent) {
         const AgentId before = std::exchange(m_picked, agent);
@@ -83,7 +86,8 @@ class Roster : public GmWindow {
     void OnArrange(const FrArrange& arrange) override {
         const Vec2 size = GetDollSize(arrange.width);
         float x = 0;
-        for (HFrame doll : GmGetChildren(Frame())) FrameSetRect(doll, {std::exchange(x, x + size.x), arrange.height - size.y}, size);
+        for (HFrame doll : GmGetChildren(Frame()))
+            FrameSetRect(doll, {std::exchange(x, x + size.x), arrange.height - size.y}, size);
     }
 
     AgentId m_picked = 0;

@@ -43,17 +43,17 @@ protected:
         SetText(2 * place, texts.description);
     }
     HFrame SetText(int32_t id, CodedString text) const {
-        const HFrame child = Get(id) ? Get(id) : AddMarkup(id, kGmFitted);
+        const HFrame child = Get(id) ? Get(id) : AddMarkup(id, kUiStacked);
         CtlTextMlSetText(child, text && *text ? text : TextEncodeId(GmText::kEmpty));
         return child;
     }
-    void Stack(GmStack& stack) override {
+    void Stack(UiStack& stack) override {
         for (int32_t name = 1; Get(name); name += 2) {
             if (name > 1) stack.Gap(kMarginsTop, LineHeight() / 2);
-            stack.Place(Get(name), GmStack::kAcrossTop);
+            stack.Place(Get(name), kUiRow);
             if (CtlTextMlGetTextAfterMark(Get(name - 1)).empty()) continue;
             stack.Gap(kMarginsTop, 5);
-            stack.Place(Get(name - 1), GmStack::kAcrossTop);
+            stack.Place(Get(name - 1), kUiRow);
         }
     }
 
@@ -107,10 +107,10 @@ class Portions : public ItemTip {
         SetText(kLine, portions ? TextEncodeFormat(kTextPortions, {{10, name}, {1, portions}, {2, m_tip.value}})
                                 : TextEncodeFormat(kTextNoPortion, {{10, name}}));
     }
-    void Stack(GmStack& stack) override {
+    void Stack(UiStack& stack) override {
         ItemTip::Stack(stack);
         stack.Gap(kMarginsTop, LineHeight());
-        stack.Place(Get(kLine), GmStack::kAcrossTop);
+        stack.Place(Get(kLine), kUiRow);
     }
 };
 
@@ -126,12 +126,12 @@ private:
         const auto& upkeep = *reinterpret_cast<const GmUpkeepInfo*>(param);
         GmIgnoreMouse(Frame());
         FrameSetFont(Frame(), 0);
-        CtlTextMlSetColor(AddMarkup(0, kGmFitted, TextEncodeId(ConstSkillGet(upkeep.skill).name)), 0xFFFFFF80);
-        CtlTextMlSetColor(AddMarkup(1, kGmFitted, GmTextCharacterName(upkeep.agent)), kUiCaption);
-        CtlTextMlSetColor(AddMarkup(2, kGmFitted, TextEncodeId(kTextEndUpkeep)), kUiCaption);
+        CtlTextMlSetColor(AddMarkup(0, kUiStacked, TextEncodeId(ConstSkillGet(upkeep.skill).name)), 0xFFFFFF80);
+        CtlTextMlSetColor(AddMarkup(1, kUiStacked, GmTextCharacterName(upkeep.agent)), kUiCaption);
+        CtlTextMlSetColor(AddMarkup(2, kUiStacked, TextEncodeId(kTextEndUpkeep)), kUiCaption);
     }
-    void Stack(GmStack& stack) override {
-        for (HFrame line : GmGetChildren(Frame())) stack.Place(line, GmStack::kAcrossTop);
+    void Stack(UiStack& stack) override {
+        for (HFrame line : GmGetChildren(Frame())) stack.Place(line, kUiRow);
     }
 };
 

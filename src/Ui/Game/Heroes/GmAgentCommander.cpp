@@ -32,12 +32,14 @@ private:
         for (int32_t id = 0; id < kBehaviours; ++id) UiSetTip(Get(id), TextEncodeId(kTextFirstBehaviour + TextId(id)));
         const uint32_t inTown = MsCliGetInstanceType() == kInstanceTown ? uint32_t(kSkBarOpensDeck) : 0;
         FrameCreate(Frame(), kFrArrangedByParent | kSkBarIsActive | kSkBarIsOneRow | inTown, kSkills, GmSkBarProc);
-        FrameCreate(Frame(), kFrArrangedByParent | kGmStatusHasNumbers | kGmStatusHasEnergy, kEnergy, GmAgentStatusProc);
+        FrameCreate(Frame(), kFrArrangedByParent | kGmStatusHasNumbers | kGmStatusHasEnergy, kEnergy,
+                    GmAgentStatusProc);
         AddOrderButton(kTarget);
         ShowOrders();
 
         On(&Commander::ShowTitle, kAvLevelChanged, kAvProfessionsChanged, kChCliMinionRenamed, kGmHeroRenumbered);
-        On(&Commander::ShowOrders, kChCliHeroBehaviourChanged, kChCliHeroTargetChanged, kAvTargetChanged, kChCliBundleTaken, kChCliBundleDropped);
+        On(&Commander::ShowOrders, kChCliHeroBehaviourChanged, kChCliHeroTargetChanged, kAvTargetChanged,
+           kChCliBundleTaken, kChCliBundleDropped);
         Listen(kChCliAgentDressed, [this] { ShowTitle(), ShowOrders(); });
         Listen(kGmQueryHeroCommander, [this](AgentId agent, bool& isOpen) { isOpen |= agent == m_agent; });
     }
@@ -68,7 +70,8 @@ private:
     }
     void ShowOrders() const {
         const HeroEntry* hero = ChCliHeroFindByAgent(m_agent);
-        for (uint32_t id = 0; id < kBehaviours; ++id) ShowButton(int32_t(id), s_behaviours, 2 * id + (hero && hero->behaviour == id));
+        for (uint32_t id = 0; id < kBehaviours; ++id)
+            ShowButton(int32_t(id), s_behaviours, 2 * id + (hero && hero->behaviour == id));
         const TargetCell cell = GetTargetCell(hero);
         ShowButton(kTarget, s_targets, cell);
         FrameEnable(Get(kTarget), cell != kDisabled);
@@ -87,7 +90,8 @@ private:
             const CodedString what = ItCliItemComposeText(bundle, 0);
             return TextEncodeFormat(kTextDropBundle, {{10, name}, {11, what ? what : TextEncodeId(kTextUnknown)}});
         }
-        return MsCliGetInstanceType() == kInstanceTown ? TextEncodeFormat(kTextNoTargetsHere, {{10, name}}) : GetTargetTip(name, locked);
+        return MsCliGetInstanceType() == kInstanceTown ? TextEncodeFormat(kTextNoTargetsHere, {{10, name}})
+                                                       : GetTargetTip(name, locked);
     }
 
     void OnChildNotify(const FrNotify& notify) override {
@@ -102,19 +106,20 @@ private:
     }
 
     void OnArrange(const FrArrange& arrange) override {
-        GmStack band(arrange), stack(arrange);
-        const FrRect target = band.Place(Get(kTarget), kMarginsLeft | kMarginsBottom | kMarginsUseWidth, GmStack::Fixed(32, 32));
+        UiStack band(arrange), stack(arrange);
+        const FrRect target =
+            band.Place(Get(kTarget), kMarginsLeft | kMarginsBottom | kMarginsUseWidth, UiFixed(32, 32));
         band.Gap(kMarginsLeft, 2);
         const float skillSize = band.Place(Get(kSkills), kMarginsBottom | kMarginsFillWidth).Height();
 
         stack.Gap(kMarginsBottom, std::max(target.Height(), skillSize) + 3);
         StackDoll(stack);
-        const float side = std::clamp(stack.Room().Height() - 4, 0.0f, 32.0f);
-        for (int32_t id = kBehaviours; id--;) stack.Place(Get(id), GmStack::kFromRight, GmStack::Fixed(side, side));
+        const float side = std::clamp(stack.rect.Height() - 4, 0.0f, 32.0f);
+        for (int32_t id = kBehaviours; id--;) stack.Place(Get(id), kUiFromRight, UiFixed(side, side));
         stack.Gap(kMarginsLeft, 4);
         stack.Gap(kMarginsRight, 2);
-        const MarginsSize half = {kMarginsFixedHeight, 0, stack.Room().Height() / 2};
-        for (Child bar : {kHealth, kEnergy}) stack.Place(Get(bar), GmStack::kAcrossTop, half);
+        const MarginsSize half = {kMarginsFixedHeight, 0, stack.rect.Height() / 2};
+        for (Child bar : {kHealth, kEnergy}) stack.Place(Get(bar), kUiRow, half);
         HangEffects(arrange.width, std::min(26.0f, skillSize), skillSize);
     }
 };

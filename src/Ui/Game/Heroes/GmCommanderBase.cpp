@@ -52,7 +52,9 @@ void GmCommanderBase::AddOrderButton(int32_t id) const {
     FrameCreate(Frame(), kFrArrangedByParent, id, UiWindowProc<OrderButton>, kOrderGiven);
 }
 
-void GmCommanderBase::ShowButton(int32_t id, const UiImages& images, uint32_t cell) const { ButtonSetFace(Get(id), {&images, cell}); }
+void GmCommanderBase::ShowButton(int32_t id, const UiImages& images, uint32_t cell) const {
+    ButtonSetFace(Get(id), {&images, cell});
+}
 
 void GmCommanderBase::ShowAgent() const {
     for (Child effects : {kEffects, kUpkeep}) EffectsWatch(Get(effects), m_agent);
@@ -61,9 +63,9 @@ void GmCommanderBase::ShowAgent() const {
     GmAgentDollSetPreset(Get(kDoll), {kGmDollPortrait, true});
 }
 
-void GmCommanderBase::StackDoll(GmStack& stack) const {
+void GmCommanderBase::StackDoll(UiStack& stack) const {
     stack.Gap(kMarginsLeft, 3);
-    stack.Place(Get(kDoll), GmStack::kFromLeft, GmStack::Fixed(stack.Room().Height(), stack.Room().Height()));
+    stack.Place(Get(kDoll), kUiFromLeft, UiFixed(stack.rect.Height(), stack.rect.Height()));
     stack.Gap(kMarginsTop | kMarginsBottom, 2);
 }
 
@@ -79,7 +81,8 @@ void GmCommanderBase::HangEffects(float width, float upkeepSize, float effectSiz
 
 bool GmCommanderBase::IsAttackable(AgentId agent) {
     const uint32_t allegiance = AvGetAllegiance(agent);
-    return AvGetAgentKind(agent) == kAvKindCharacter && (allegiance == kAllegianceAnimal || allegiance == kAllegianceHostile);
+    return AvGetAgentKind(agent) == kAvKindCharacter &&
+           (allegiance == kAllegianceAnimal || allegiance == kAllegianceHostile);
 }
 
 CodedString GmCommanderBase::GetTargetTip(CodedString name, AgentId locked) {

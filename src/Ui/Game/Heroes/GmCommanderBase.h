@@ -6,14 +6,23 @@
 
 class GmCommanderBase : public GmWindow {
 protected:
-    enum Child : int32_t { kBehaviours = 3, kDoll = 3, kEffects, kSkills, kEnergy, kHealth, kTarget, kUpkeep };  // behaviours first
+    enum Child : int32_t {
+        kBehaviours = 3,
+        kDoll = 3,
+        kEffects,
+        kSkills,
+        kEnergy,
+        kHealth,
+        kTarget,
+        kUpkeep
+    };                                          // behaviours first
     static constexpr uint32_t kOrderGiven = 6;  // what its buttons notify of
 
     void AddCommonParts() const;
     void AddOrderButton(int32_t id) const;
     void ShowButton(int32_t id, const UiImages& images, uint32_t cell) const;
     void ShowAgent() const;
-    void StackDoll(GmStack& stack) const;
+    void StackDoll(UiStack& stack) const;
     void HangEffects(float width, float upkeepSize, float effectSize) const;  // below the window
 
     static bool IsAttackable(AgentId agent);

@@ -40,14 +40,16 @@ void GmHeroCommanderSync() {
     for (uint32_t hero : heroes) {
         GmHeroCommanderOnHeroAdded(hero);
         const GmHeroSlot* entry = GmContextFindHero(hero);
-        if (entry && PrefGetWindowOpen(GmHeroCommanderGetPreference(entry->slot))) FrameBroadcast(kGmOpenHeroCommander, hero);
+        if (entry && PrefGetWindowOpen(GmHeroCommanderGetPreference(entry->slot)))
+            FrameBroadcast(kGmOpenHeroCommander, hero);
     }
 }
 
 void GmHeroCommanderOnHeroAdded(uint32_t hero) {
     const std::vector<uint32_t> heroes = ListOwnHeroes();
     const auto place = std::ranges::find(heroes, hero);
-    if (GmHeroSlot* entry = place != heroes.end() ? FindOrAdd(hero) : nullptr) entry->order = int32_t(place - heroes.begin());
+    if (GmHeroSlot* entry = place != heroes.end() ? FindOrAdd(hero) : nullptr)
+        entry->order = int32_t(place - heroes.begin());
 }
 
 void GmHeroCommanderOnHeroRemoved(uint32_t hero) {

@@ -71,14 +71,15 @@ private:
         ChCliSendMessage23(m_agent, isAttack && !m_target ? m_behaviour : uint32_t(notify.childId));
     }
     void OnArrange(const FrArrange& arrange) override {
-        GmStack stack(arrange);
+        UiStack stack(arrange);
         StackDoll(stack);
         stack.Gap(kMarginsLeft, 4);
-        const float side = std::clamp(stack.Room().Height() - 20, 0.0f, 32.0f);
-        GmStack buttons = stack;
-        for (int32_t id = 0; id < kBehaviours; ++id) buttons.Place(Get(id), kMarginsLeft | kMarginsTop | kMarginsUseWidth, GmStack::Fixed(side, side));
+        const float side = std::clamp(stack.rect.Height() - 20, 0.0f, 32.0f);
+        UiStack buttons = stack;
+        for (int32_t id = 0; id < kBehaviours; ++id)
+            buttons.Place(Get(id), kMarginsLeft | kMarginsTop | kMarginsUseWidth, UiFixed(side, side));
         stack.Gap(kMarginsTop, side + 2);
-        stack.Place(Get(kHealth), GmStack::kAcrossTop, {kMarginsMaxHeight, 0, stack.Room().Height()});
+        stack.Place(Get(kHealth), kUiRow, {kMarginsMaxHeight, 0, stack.rect.Height()});
         HangEffects(arrange.width, 26, 26);
     }
 

@@ -94,7 +94,8 @@ class Dye : public GmWindow {
         AddButton(kApply, 0, kTextDye, u"Apply");
         AddButton(kCancel, 0, GmText::kCancel, u"Cancel");
         int32_t id = kFirstSlot;
-        for (const char16_t* name : {u"Dye1", u"Dye2", u"Dye3", u"Dye4"}) FrameCreate(Frame(), 0, id++, UiWindowProc<DyeSlot>, 0, name);
+        for (const char16_t* name : {u"Dye1", u"Dye2", u"Dye3", u"Dye4"})
+            FrameCreate(Frame(), 0, id++, UiWindowProc<DyeSlot>, 0, name);
         FrameCreate(Frame(), 0, kPreview, UiWindowProc<DyePreview>, kGmDollWhole, u"Preview");
         CtlTextSetColor(AddText(kWarning, kCtlTextIsCentered | kCtlTextIsMiddle, nullptr, u"MixWarning"), kGmRed);
         FrameSetForm(Frame(), u"GmView-Dye");
@@ -110,15 +111,17 @@ class Dye : public GmWindow {
     }
     void OnChildNotify(const FrNotify& notify) override {
         const auto item = uint32_t(FrameValue(notify.data));
-        if (notify.code == kItemDropped) notify.childId == kPreview ? SetTarget(item) : SetDye(size_t(notify.childId - kFirstSlot), item);
+        if (notify.code == kItemDropped)
+            notify.childId == kPreview ? SetTarget(item) : SetDye(size_t(notify.childId - kFirstSlot), item);
         if (notify.code != kCtlBtnActivated || notify.childId > kCancel) return;
         if (notify.childId == kApply) Apply();
         FrameClose(Frame());
     }
 
     void SetTarget(uint32_t item) {
-        constexpr GmDollPreset kViews[kEquipSlots] = {kGmDollMainHand, kGmDollOffHand, kGmDollChest, kGmDollLegs, kGmDollHead,
-                                                      kGmDollFeet,     kGmDollHands,   kGmDollChest, kGmDollHead};
+        constexpr GmDollPreset kViews[kEquipSlots] = {kGmDollMainHand, kGmDollOffHand, kGmDollChest,
+                                                      kGmDollLegs,     kGmDollHead,    kGmDollFeet,
+                                                      kGmDollHands,    kGmDollChest,   kGmDollHead};
         m_target = item;
         GmPreviewShow(Get(kPreview), GmGetOwnTownLook());
         if (item) {
@@ -162,13 +165,15 @@ class Dye : public GmWindow {
     }
     TextId GetWarning() const {
         const std::vector<uint32_t> colors = GetColors(), digits = GetDigits(GmDyeMix(colors));
-        const auto plain = size_t(std::ranges::count_if(colors, [](uint32_t color) { return GetDigits(color).size() == 1; }));
+        const auto plain =
+            size_t(std::ranges::count_if(colors, [](uint32_t color) { return GetDigits(color).size() == 1; }));
         if (!ItCliItemExists(m_target)) return kTextNoItem;
         if (colors.empty()) return kTextNoDye;
         if (plain && plain < colors.size()) return kTextMixedWithPlain;
         if (digits.size() > 1 && size_t(std::ranges::count(digits, digits[0])) == digits.size()) return kTextAllTheSame;
         const ItItemInfo& target = ItCliItemGetInfo(m_target);
-        if (target.flags & kItemDyed && GmDyeSignature(target.dye) == GmDyeSignature(GmDyeMix(colors))) return kTextSameAsBefore;
+        if (target.flags & kItemDyed && GmDyeSignature(target.dye) == GmDyeSignature(GmDyeMix(colors)))
+            return kTextSameAsBefore;
         return GmText::kEmpty;
     }
     void Apply() const {

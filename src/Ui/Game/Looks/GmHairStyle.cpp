@@ -48,11 +48,13 @@ constexpr Part kParts[] = {
 };
 
 uint32_t CountChoices(AppearanceField field, AppearanceWord word) {
-    const uint32_t profession = CharDataUnpackField(kAppearanceProfession, word), sex = CharDataUnpackField(kAppearanceBodyType, word);
+    const uint32_t profession = CharDataUnpackField(kAppearanceProfession, word),
+                   sex = CharDataUnpackField(kAppearanceBodyType, word);
     if (!profession || profession >= kConstProfessions) return 1;
     uint32_t count = 0;
     if (field == kAppearanceFace)
-        for (uint32_t set = 0; set < kConstLooksSets; ++set) count += ConstCharAppearanceRule(kLooksFace, set, profession, sex);
+        for (uint32_t set = 0; set < kConstLooksSets; ++set)
+            count += ConstCharAppearanceRule(kLooksFace, set, profession, sex);
     if (field == kAppearanceHairStyle) count = ConstCharAppearanceTotal2(profession, sex);
     if (field == kAppearanceHairColor) count = ConstCharAppearanceTotal1(profession);
     if (field == kAppearanceSkinColor) count = ConstCharAppearanceTotal7(profession);
@@ -66,15 +68,16 @@ AppearanceWord WithEnoughHair(AppearanceWord word) {
         std::vector<uint32_t> styles;
         uint32_t shown;
     } substitutes[] = {
-        {4, 0, {19}, 15},      {3, 0, {0, 4, 5, 6, 7, 8, 17, 18, 19}, 3},
-        {3, 1, {4}, 3},        {1, 0, {0, 1, 21}, 3},
-        {1, 1, {20}, 10},      {2, 0, {17, 20}, 4},
-        {2, 1, {22}, 2},       {10, 0, {1}, 0},
-        {10, 1, {6}, 3},       {8, 0, {2}, 3},
+        {4, 0, {19}, 15}, {3, 0, {0, 4, 5, 6, 7, 8, 17, 18, 19}, 3},
+        {3, 1, {4}, 3},   {1, 0, {0, 1, 21}, 3},
+        {1, 1, {20}, 10}, {2, 0, {17, 20}, 4},
+        {2, 1, {22}, 2},  {10, 0, {1}, 0},
+        {10, 1, {6}, 3},  {8, 0, {2}, 3},
         {9, 0, {3}, 2},
     };
     for (const auto& row : substitutes)
-        if (row.profession == CharDataUnpackField(kAppearanceProfession, word) && row.sex == CharDataUnpackField(kAppearanceBodyType, word) &&
+        if (row.profession == CharDataUnpackField(kAppearanceProfession, word) &&
+            row.sex == CharDataUnpackField(kAppearanceBodyType, word) &&
             std::ranges::count(row.styles, CharDataUnpackField(kAppearanceHairStyle, word)))
             return GmSetField(word, kAppearanceHairStyle, row.shown);
     return word;
@@ -112,21 +115,26 @@ class Makeover : public GmWindow {
         CtlSliderSetRange(size, {0, kLargestSize});
         CtlSliderSetValue(size, CharDataBodyScale(m_word) + kUsualSize);
         const uint32_t plain = AcctCliFeatureGetFree(kPlainMakeover), full = AcctCliFeatureGetFree(kFullMakeover);
-        AddMarkup(kInfo, 0, TextEncodeFormat(plain || full ? kTextUsesLeft : kTextNoUses, {{1, plain}, {2, full}}), u"InfoText");
+        AddMarkup(kInfo, 0, TextEncodeFormat(plain || full ? kTextUsesLeft : kTextNoUses, {{1, plain}, {2, full}}),
+                  u"InfoText");
         CtlTextMlSetColor(AddMarkup(kCost, 0, nullptr, u"CostText"), kUiLabelText);
         FrameSetForm(Frame(), u"GmView-Hair");
         FillPickers();
         Listen(kItemEquipped, &Makeover::ShowPreview);
         Listen(kItemUnequipped, &Makeover::ShowPreview);
     }
-    void AddLabel(int32_t id, TextId text, const char16_t* name) const { CtlTextSetColor(AddText(id, 0, TextEncodeId(text), name), kUiLabelText); }
+    void AddLabel(int32_t id, TextId text, const char16_t* name) const {
+        CtlTextSetColor(AddText(id, 0, TextEncodeId(text), name), kUiLabelText);
+    }
 
     void OnChildNotify(const FrNotify& notify) override {
         const auto value = uint32_t(FrameValue(notify.data));
         if (notify.childId == kQuestion) return notify.code == kDlgMsgYes ? Send() : void();
         if (notify.childId == kSize) {
-            if (notify.code == kCtlSliderChanged || notify.code == kCtlSliderReleased) Change(GmSetField(m_word, kAppearanceBodyScale, value - kUsualSize));
-        } else if (const Part* part = std::ranges::find(kParts, notify.childId, &Part::picker); part != std::end(kParts)) {
+            if (notify.code == kCtlSliderChanged || notify.code == kCtlSliderReleased)
+                Change(GmSetField(m_word, kAppearanceBodyScale, value - kUsualSize));
+        } else if (const Part* part = std::ranges::find(kParts, notify.childId, &Part::picker);
+                   part != std::end(kParts)) {
             if (notify.code == kGmLookPicked) Change(GmSetField(m_word, part->field, value));
         } else if (notify.code == kCtlBtnActivated) {
             OnButton(notify.childId);
@@ -139,13 +147,16 @@ class Makeover : public GmWindow {
             case kHelm: return ShowPreview();
             case kRandom: {
                 AppearanceWord word = m_word;
-                for (const Part& part : kParts) word = GmSetField(word, part.field, RandomGetU32() % CountChoices(part.field, word));
+                for (const Part& part : kParts)
+                    word = GmSetField(word, part.field, RandomGetU32() % CountChoices(part.field, word));
                 return Change(word);
             }
             case kOtherSex:
                 m_word ^= CharDataPackField(kAppearanceBodyType, 1);
                 for (const Part& part : kParts)
-                    m_word = GmSetField(m_word, part.field, std::min(CharDataUnpackField(part.field, m_word), CountChoices(part.field, m_word) - 1));
+                    m_word = GmSetField(
+                        m_word, part.field,
+                        std::min(CharDataUnpackField(part.field, m_word), CountChoices(part.field, m_word) - 1));
                 return FillPickers();
         }
     }
@@ -155,7 +166,8 @@ class Makeover : public GmWindow {
         for (const Part& part : kParts) {
             std::vector<GmLook> looks;
             for (uint32_t choice = 0; choice < CountChoices(part.field, base); ++choice)
-                looks.push_back({GmSetField(part.field == kAppearanceHairColor ? WithEnoughHair(base) : base, part.field, choice)});
+                looks.push_back(
+                    {GmSetField(part.field == kAppearanceHairColor ? WithEnoughHair(base) : base, part.field, choice)});
             GmLookPickerSetLooks(Get(part.picker), looks);
         }
         Show();
@@ -165,7 +177,8 @@ class Makeover : public GmWindow {
     }
     void Show() {
         for (const Part& part : kParts) GmLookPickerSelect(Get(part.picker), CharDataUnpackField(part.field, m_word));
-        const bool isFull = IsSexChanged() || (!AcctCliFeatureGetFree(kPlainMakeover) && AcctCliFeatureGetFree(kFullMakeover));
+        const bool isFull =
+            IsSexChanged() || (!AcctCliFeatureGetFree(kPlainMakeover) && AcctCliFeatureGetFree(kFullMakeover));
         CtlTextMlSetText(Get(kCost), TextEncodeId(isFull ? kTextCostsFull : kTextCostsPlain));
         FrameShow(Get(kCost), m_word != m_before);
         FrameEnable(Get(kApply), m_word != m_before);
@@ -182,8 +195,10 @@ class Makeover : public GmWindow {
     void Ask() const {
         const bool isFull = IsSexChanged() || !AcctCliFeatureGetFree(kPlainMakeover);
         DestroyChild(kQuestion);
-        if (AcctCliFeatureGetFree(isFull ? kFullMakeover : kPlainMakeover)) return void(GmAsk(Frame(), kQuestion, TextEncodeId(isFull ? kTextAskFull : kTextAskPlain)));
-        const HFrame box = FrameCreate(Frame(), kDlgMsgHasOk | kDlgMsgHasIcon0, kQuestion, UiMsgBoxProc, UserWord(TextEncodeId(kTextCannotPay)));
+        if (AcctCliFeatureGetFree(isFull ? kFullMakeover : kPlainMakeover))
+            return void(GmAsk(Frame(), kQuestion, TextEncodeId(isFull ? kTextAskFull : kTextAskPlain)));
+        const HFrame box = FrameCreate(Frame(), kDlgMsgHasOk | kDlgMsgHasIcon0, kQuestion, UiMsgBoxProc,
+                                       UserWord(TextEncodeId(kTextCannotPay)));
         UiDialogDress(box);
         DlgMsgSetOkText(box, TextEncodeId(GmText::kOk));
     }
@@ -199,4 +214,6 @@ class Makeover : public GmWindow {
 
 }  // namespace
 
-UserWord GmHairStyleProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Makeover>(msg, data, result); }
+UserWord GmHairStyleProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<Makeover>(msg, data, result);
+}

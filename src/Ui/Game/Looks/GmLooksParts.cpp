@@ -33,7 +33,9 @@ protected:
         if (m_alpha < 1) GmDollSetAlpha(Frame(), m_alpha = std::min(m_alpha + update.stepTime, 1.0f));
     }
     void OnPaint(const FrBuildContent& build) override {
-        if (build.Wants(kFrLayerTop)) UiDrawPatch(Frame(), UiGrow(build.drawing, m_isChosen ? kTileMargin : 0), m_isChosen ? kChosenBorder : kBorder, kFrLayerTop);
+        if (build.Wants(kFrLayerTop))
+            UiDrawPatch(Frame(), UiGrow(build.drawing, m_isChosen ? kTileMargin : 0),
+                        m_isChosen ? kChosenBorder : kBorder, kFrLayerTop);
     }
 
     bool m_isChosen = false;
@@ -82,7 +84,8 @@ private:
 
 void ArrangeTiles(std::span<const HFrame> tiles, Vec2) {
     float x = kTileMargin;
-    for (HFrame tile : tiles) FrameSetRect(tile, {std::exchange(x, x + kTileSize + kTileMargin), kTileMargin}, {kTileSize, kTileSize});
+    for (HFrame tile : tiles)
+        FrameSetRect(tile, {std::exchange(x, x + kTileSize + kTileMargin), kTileMargin}, {kTileSize, kTileSize});
 }
 Vec2 MeasureTiles(std::span<const HFrame> tiles, Vec2) {
     return {kTileMargin + float(tiles.size()) * (kTileSize + kTileMargin), kTileSize + 2 * kTileMargin};
@@ -109,7 +112,8 @@ class Picker : public GmWindow {
         if (notify.code == kCtlViewResized) ShowChosen();
         if (notify.code != kCtlListItemNotified) return;
         const auto& tile = FrameData<FrNotify>(notify.data);
-        if (tile.code == kGmDollPressed && !FrameData<FrameMouseMsg>(tile.data).button) Notify(kGmLookPicked, UserWord(tile.childId));
+        if (tile.code == kGmDollPressed && !FrameData<FrameMouseMsg>(tile.data).button)
+            Notify(kGmLookPicked, UserWord(tile.childId));
     }
     void SetLooks(std::span<const GmLook> looks) const {
         CtlFrameListClear(Get(0));
@@ -133,12 +137,14 @@ class Picker : public GmWindow {
 
 AppearanceWord GmGetOwnAppearance() {
     CpsEquipmentInfo own;
-    return CpsGetEquipmentInfo(nullptr, own) ? own.appearance : ChCliAgentGetBaseCharRecord(ChCliGetOwnAgentId()).appearance;
+    return CpsGetEquipmentInfo(nullptr, own) ? own.appearance
+                                             : ChCliAgentGetBaseCharRecord(ChCliGetOwnAgentId()).appearance;
 }
 
 GmLook GmGetOwnLook(bool showsCostume, bool showsCostumeHead) {
     GmLook look = {GmGetOwnAppearance()};
-    for (uint32_t slot = 0; slot < kEquipSlots && ItCliInventoryExists(); ++slot) look.items[slot] = ItCliGetEquippedItemId(ItCliInventoryGetOwner(), slot);
+    for (uint32_t slot = 0; slot < kEquipSlots && ItCliInventoryExists(); ++slot)
+        look.items[slot] = ItCliGetEquippedItemId(ItCliInventoryGetOwner(), slot);
     if (!showsCostume) look.items[kEquipCostume] = 0;
     if (!showsCostumeHead) look.items[kEquipCostumeHead] = 0;
     return look;
@@ -153,5 +159,9 @@ AppearanceWord GmSetField(AppearanceWord word, AppearanceField field, uint32_t v
     return (word & ~CharDataPackField(field, ~0u)) | CharDataPackField(field, value);
 }
 
-UserWord GmPreviewProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Preview>(msg, data, result); }
-UserWord GmLookPickerProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Picker>(msg, data, result); }
+UserWord GmPreviewProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<Preview>(msg, data, result);
+}
+UserWord GmLookPickerProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<Picker>(msg, data, result);
+}

@@ -20,7 +20,8 @@ enum : TextId {
     kTextAlreadyEnlisted = 93733,
     kTextFreePlace = 93734,
 };
-constexpr TextId kChatters[] = {93735, 93751, 93767, 93783, 93799, 93815, 93831, 93847, 93863, 93879, 93927, 93943, 93895, 93911};
+constexpr TextId kChatters[] = {93735, 93751, 93767, 93783, 93799, 93815, 93831,
+                                93847, 93863, 93879, 93927, 93943, 93895, 93911};
 constexpr uint32_t kSlotFeatures[] = {119, 120, 121};
 
 // Null: the slot is free.
@@ -34,7 +35,8 @@ GmLook GetLook(const HeroData* mercenary) {
     GmLook look = {mercenary->appearance};
     for (uint32_t piece = 0; piece < kChCliPieces; ++piece)
         if (const uint32_t word = mercenary->itemWords[piece])
-            look.armour.push_back({word & 0xFFFF, word >> 16 ? word >> 16 : kCpsDefaultTint, mercenary->colourWords[piece]});
+            look.armour.push_back(
+                {word & 0xFFFF, word >> 16 ? word >> 16 : kCpsDefaultTint, mercenary->colourWords[piece]});
     return look;
 }
 
@@ -49,10 +51,10 @@ private:
 
     void OnCreate(UserWord name) override {
         m_name = reinterpret_cast<const char16_t*>(name);
-        AddText(kText, kGmFitted, TextEncodeFormat(kTextTypeName, {{7, m_name.c_str()}}));
-        FrameCreate(Frame(), kGmFitted | kCtlEditComposes, kBox, UiCtlEditFieldProc);
-        FrameEnable(AddButton(kConfirm, kGmFitted | kCtlBtnTakesEnter, kTextDelete), false);
-        AddButton(kCancel, kGmFitted | kCtlBtnTakesEscape, GmText::kCancel);
+        AddText(kText, kUiStacked, TextEncodeFormat(kTextTypeName, {{7, m_name.c_str()}}));
+        FrameCreate(Frame(), kUiStacked | kCtlEditComposes, kBox, UiCtlEditFieldProc);
+        FrameEnable(AddButton(kConfirm, kUiStacked | kCtlBtnTakesEnter, kTextDelete), false);
+        AddButton(kCancel, kUiStacked | kCtlBtnTakesEscape, GmText::kCancel);
     }
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId == kBox && notify.code == kCtlEditChanged) {
@@ -63,11 +65,14 @@ private:
             if (Notify(notify.childId == kConfirm ? kConfirmed : kCancelled)) FrameDestroy(Frame());
         }
     }
-    void OnMeasure(const FrMeasure& measure) override { GmStackedWindow::OnMeasure({300, measure.height, measure.wanted}); }
-    void Stack(GmStack& stack) override {
-        stack.Gap(GmStack::kAllSides, LineHeight() / 2);
-        for (Child part : {kText, kBox}) stack.Place(Get(part), GmStack::kAcrossTop), stack.Gap(kMarginsTop, LineHeight());
-        for (Child button : {kCancel, kConfirm}) stack.Place(Get(button), kMarginsRight | kMarginsBottom | kMarginsUseWidth, {kMarginsFixedWidth, 120});
+    void OnMeasure(const FrMeasure& measure) override {
+        GmStackedWindow::OnMeasure({300, measure.height, measure.wanted});
+    }
+    void Stack(UiStack& stack) override {
+        stack.Gap(kUiAllSides, LineHeight() / 2);
+        for (Child part : {kText, kBox}) stack.Place(Get(part), kUiRow), stack.Gap(kMarginsTop, LineHeight());
+        for (Child button : {kCancel, kConfirm})
+            stack.Place(Get(button), kMarginsRight | kMarginsBottom | kMarginsUseWidth, {kMarginsFixedWidth, 120});
     }
 
     std::u16string m_name;
@@ -81,12 +86,15 @@ class Roster : public GmWindow {
         AddButton(kCancel, 0, GmText::kCancel, u"Cancel");
         AddButton(kEnlist, 0, kTextEnlist, u"Random");
         FrameCreate(Frame(), 0, kPreview, GmPreviewProc, kGmDollWhole, u"Preview");
-        CtlScrollSetRange(FrameCreate(Frame(), kCtlScrollHasOnlyArrows, kChatterSpinner, UiCtlScrollProc, 0, u"SpinnerChatter"), {0, 10});
+        CtlScrollSetRange(
+            FrameCreate(Frame(), kCtlScrollHasOnlyArrows, kChatterSpinner, UiCtlScrollProc, 0, u"SpinnerChatter"),
+            {0, 10});
         AddMarkup(kChatter, 0, nullptr, u"CostText");
         AddMarkup(kInfo, 0, nullptr, u"InfoText");
         FrameCreate(Frame(), 0, kPicker, GmLookPickerProc, kGmDollPortrait, u"RosterPicker");
         FrameSetForm(Frame(), u"GmView-MercenaryRoster");
-        for (uint32_t feature : kSlotFeatures) m_slots = std::min(m_slots + AcctCliFeatureGetAmount(feature), kConstMercenaries);
+        for (uint32_t feature : kSlotFeatures)
+            m_slots = std::min(m_slots + AcctCliFeatureGetAmount(feature), kConstMercenaries);
         StepChatter(0);
         Refill();
         Listen(kItemEquipped, [this] { Select(m_slot); });
@@ -109,7 +117,8 @@ class Roster : public GmWindow {
     void Ask() const {
         const HeroData* mercenary = FindMercenary(m_slot);
         if (!mercenary) return;
-        const HFrame question = FrameCreate(Frame(), kFrModal | kFrTopLevel, kQuestion, UiWindowProc<ConfirmName>, UserWord(mercenary->name.c_str()));
+        const HFrame question = FrameCreate(Frame(), kFrModal | kFrTopLevel, kQuestion, UiWindowProc<ConfirmName>,
+                                            UserWord(mercenary->name.c_str()));
         FrameHandlerPush(question, UiCtlDlgProc, kUiDlgIsQuiet);
         GmCenterOnScreen(question);
     }
@@ -125,7 +134,9 @@ class Roster : public GmWindow {
     }
     bool IsEnlisted() const {
         for (uint32_t slot = 0; slot < m_slots; ++slot)
-            if (const HeroData* mercenary = FindMercenary(slot); mercenary && mercenary->name == MsCliGetCharacterName()) return true;
+            if (const HeroData* mercenary = FindMercenary(slot);
+                mercenary && mercenary->name == MsCliGetCharacterName())
+                return true;
         return false;
     }
     void Select(uint32_t slot) {
@@ -152,4 +163,6 @@ class Roster : public GmWindow {
 
 }  // namespace
 
-UserWord GmMercenaryRosterProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Roster>(msg, data, result); }
+UserWord GmMercenaryRosterProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<Roster>(msg, data, result);
+}

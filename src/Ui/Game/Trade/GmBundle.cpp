@@ -10,8 +10,8 @@ class Bundle : public GmWindow {
     void OnCreate(UserWord) override {
         constexpr TextId kTextDrop = 762;
         GmIgnoreMouse(Frame());
-        const HFrame button = FrameCreate(Frame(), kFrFillsParent | kFrSizesParent | kUiBtnHasFace, 0, UiCtlTipButtonProc,
-                                          UserWord(TextEncodeId(kTextDrop)));
+        const HFrame button = FrameCreate(Frame(), kFrFillsParent | kFrSizesParent | kUiBtnHasFace, 0,
+                                          UiCtlTipButtonProc, UserWord(TextEncodeId(kTextDrop)));
         FrameEnable(button, false);
         FrameSetAlpha(button, 0);
         Show(ChCliGetOwnAgentId(), ChCliAgentGetBundle(ChCliGetOwnAgentId()));

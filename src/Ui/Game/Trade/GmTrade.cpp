@@ -114,39 +114,43 @@ private:
         TrdCliSetPartnerName(nullptr);
     }
     void BuildPrompt() const {
-        AddText(kPrompt, kGmFitted, AboutPartner(kTextPrompt), u"TxtPrompt");
-        AddButton(kView, kGmFitted, kTextView, u"BtnView");
-        AddButton(kDecline, kGmFitted, kTextDecline, u"BtnDecline");
+        AddText(kPrompt, kUiStacked, AboutPartner(kTextPrompt), u"TxtPrompt");
+        AddButton(kView, kUiStacked, kTextView, u"BtnView");
+        AddButton(kDecline, kUiStacked, kTextDecline, u"BtnDecline");
     }
     void BuildOffers() {
         FrameDestroyChildren(Frame());
         TrdCliSetPartnerName(ChCliPlayerGetName(m_partner));
-        AddButton(kModify, kGmFitted, kTextSubmitOffer, u"BtnModify");
-        AddButton(kCancel, kGmFitted, GmText::kCancel, u"BtnCancel");
-        AddButton(kAccept, kGmFitted, kTextAccept, u"BtnAccept");
+        AddButton(kModify, kUiStacked, kTextSubmitOffer, u"BtnModify");
+        AddButton(kCancel, kUiStacked, GmText::kCancel, u"BtnCancel");
+        AddButton(kAccept, kUiStacked, kTextAccept, u"BtnAccept");
         AddHeading(kPartnerHeading, AboutPartner(kTextPartnerOffer), u"TxtPartnerOffer");
-        FrameCreate(Frame(), kGmFitted, kPartnerGold, GmGoldProc, 0, u"GoldPartner");
-        FrameHandlerPush(AddText(kPartnerComposes, kGmFitted | kCtlTextIsCentered, nullptr, u"TxtPartnerModifying"), UiCtlTipProc, 0);
-        const HFrame warning = FrameCreate(Frame(), kCtlTextIsCentered | kCtlTextIsMiddle, kChangeWarning, UiCtlTextShyProc,
-                                           UserWord(TextEncodeId(kTextOfferWasChanged)), u"TxtWarnModified");
+        FrameCreate(Frame(), kUiStacked, kPartnerGold, GmGoldProc, 0, u"GoldPartner");
+        FrameHandlerPush(AddText(kPartnerComposes, kUiStacked | kCtlTextIsCentered, nullptr, u"TxtPartnerModifying"),
+                         UiCtlTipProc, 0);
+        const HFrame warning =
+            FrameCreate(Frame(), kCtlTextIsCentered | kCtlTextIsMiddle, kChangeWarning, UiCtlTextShyProc,
+                        UserWord(TextEncodeId(kTextOfferWasChanged)), u"TxtWarnModified");
         CtlTextSetColor(warning, kGmRed);
         CtlTextSetGlyphFlags(warning, kGrTextOutline);
         FrameSetSortKey(warning, 1);
         AddHeading(kOwnHeading, TextEncodeId(kTextOwnOffer), u"TxtPlayerOffer");
-        FrameCreate(Frame(), kGmFitted | kGmGoldCarried, kOwnGold, GmGoldEditProc, 0, u"GoldEditPlayer");
-        FrameCreate(Frame(), kGmFitted | kGmCartIsPartners, kPartnerCart, GmTradeCartProc, 0, u"CartPartner");
-        FrameCreate(Frame(), kGmFitted, kOwnCart, GmTradeCartProc, 0, u"CartPlayer");
+        FrameCreate(Frame(), kUiStacked | kGmGoldCarried, kOwnGold, GmGoldEditProc, 0, u"GoldEditPlayer");
+        FrameCreate(Frame(), kUiStacked | kGmCartIsPartners, kPartnerCart, GmTradeCartProc, 0, u"CartPartner");
+        FrameCreate(Frame(), kUiStacked, kOwnCart, GmTradeCartProc, 0, u"CartPlayer");
         UiTextShyWatch(warning, kPartnerCart);
         ShowPartnerOffer();
         ShowOwnOffer();
     }
     void AddHeading(Child id, CodedString text, const char16_t* name) const {
-        CtlTextSetColor(AddText(id, kGmFitted | kCtlTextIsOneLine, text, name), kUiLabelText);
+        CtlTextSetColor(AddText(id, kUiStacked | kCtlTextIsOneLine, text, name), kUiLabelText);
     }
     bool IsViewed() const { return Get(kOwnCart); }
     CodedString AboutPartner(TextId form) const { return TextEncodeFormat(form, {{10, GmTextPlayerName(m_partner)}}); }
     void Say(TextId form, CodedString goods) const {
-        if (goods) CommCliShowCodedText(kChatSystem, TextEncodeFormat(form, {{10, GmTextPlayerNameQuoted(m_partner)}, {11, goods}}));
+        if (goods)
+            CommCliShowCodedText(kChatSystem,
+                                 TextEncodeFormat(form, {{10, GmTextPlayerNameQuoted(m_partner)}, {11, goods}}));
     }
 
     // What the player does.
@@ -172,7 +176,8 @@ private:
             case kView: return m_rules->View();
             case kAccept: return AskAndAccept();
             case kQuestion: return notify.code == kDlgMsgYes ? m_rules->Accept() : void();
-            case kOwnGold: return notify.code == kGmGoldChanged ? m_rules->LimitGold(uint32_t(FrameValue(notify.data))) : void();
+            case kOwnGold:
+                return notify.code == kGmGoldChanged ? m_rules->LimitGold(uint32_t(FrameValue(notify.data))) : void();
             case kOwnCart: {
                 const auto item = FrameData<TrdOffer::Item>(notify.data);
                 return notify.code == kGmCartAdded ? m_rules->Add(item) : m_rules->Remove(item.id);
@@ -226,7 +231,9 @@ private:
     }
     void ShowProgress() const {
         const TextId form = m_rules->HasPartnerChangedOffer() ? kTextPartnerChanges : kTextPartnerComposes;
-        if (IsViewed()) CtlTextSetText(Get(kPartnerComposes), TextEncodeFormat(form, {{10, GmTextPlayerName(m_partner)}, {1, m_progress}}));
+        if (IsViewed())
+            CtlTextSetText(Get(kPartnerComposes),
+                           TextEncodeFormat(form, {{10, GmTextPlayerName(m_partner)}, {1, m_progress}}));
     }
     void ShowOwnOffer() override {
         if (IsViewed()) GmCartSetItems(Get(kOwnCart), TrdCliGetOwnOffer().items);
@@ -243,32 +250,34 @@ private:
         if (!IsViewed() || Notify(kGmTradeEnded)) FrameDestroy(Frame());
     }
 
-    void Stack(GmStack& stack) override {
+    void Stack(UiStack& stack) override {
         const float half = LineHeight() / 2;
         if (!IsViewed()) {
-            stack.Place(Get(kPrompt), GmStack::kAcrossTop);
+            stack.Place(Get(kPrompt), kUiRow);
             stack.Gap(kMarginsTop, half);
             return StackButtons(stack, {kDecline, kView});
         }
         StackRow(stack, kPartnerHeading, kPartnerGold);
-        stack.Place(Get(kPartnerComposes), GmStack::kAcrossTop);
-        const FrRect cart = stack.Place(Get(kPartnerCart), GmStack::kBelow);
+        stack.Place(Get(kPartnerComposes), kUiRow);
+        const FrRect cart = stack.Place(Get(kPartnerCart), kUiLine);
         if (!stack.IsMeasuring()) FrameSetRect(Get(kChangeWarning), {cart.x0, cart.y0}, {cart.Width(), cart.Height()});
         stack.Gap(kMarginsTop, half);
         StackRow(stack, kOwnHeading, kOwnGold);
-        stack.Place(Get(kOwnCart), GmStack::kBelow);
+        stack.Place(Get(kOwnCart), kUiLine);
         stack.Gap(kMarginsTop, half);
         StackButtons(stack, {kCancel, kModify, kAccept});
     }
-    void StackRow(GmStack& stack, Child heading, Child gold) const {
+    void StackRow(UiStack& stack, Child heading, Child gold) const {
         constexpr float kHeight = 24;
         if (!FrameIsVisible(Get(heading))) return;
-        const FrRect money = stack.Place(Get(gold), kMarginsRight | kMarginsTop | kMarginsUseHeight, {kMarginsFixedHeight, 0, kHeight});
+        const FrRect money =
+            stack.Place(Get(gold), kMarginsRight | kMarginsTop | kMarginsUseHeight, {kMarginsFixedHeight, 0, kHeight});
         const float left = LineHeight() / 2;
         if (!stack.IsMeasuring())
-            FrameSetRect(Get(heading), {left, money.y0 + (kHeight - LineHeight()) / 2}, {std::max(money.x0 - 2 * left, 0.0f), LineHeight()});
+            FrameSetRect(Get(heading), {left, money.y0 + (kHeight - LineHeight()) / 2},
+                         {std::max(money.x0 - 2 * left, 0.0f), LineHeight()});
     }
-    void StackButtons(GmStack& stack, std::initializer_list<Child> buttons) const {
+    void StackButtons(UiStack& stack, std::initializer_list<Child> buttons) const {
         for (Child button : buttons) {
             stack.Place(Get(button), kMarginsRight | kMarginsTop | kMarginsUseWidth, {kMarginsMinWidth, 100});
             stack.Gap(kMarginsRight, 4);

@@ -25,8 +25,8 @@ enum GmTradeCartNotify : uint32_t {            // data: TrdOffer::Item
 };
 constexpr CtlMessage<void(TrdOffer::Item)> GmCartAdd{64};
 constexpr CtlMessage<void()> GmCartConfirm{65}, GmCartClear{66}, GmCartReject{67};
-constexpr CtlMessage<void(bool)> GmCartSetLocked{68};  // for the player
-constexpr CtlMessage<void(bool)> GmCartSetFrozen{69};  // also for items that leave the bags
+constexpr CtlMessage<void(bool)> GmCartSetLocked{68};                            // for the player
+constexpr CtlMessage<void(bool)> GmCartSetFrozen{69};                            // also for items that leave the bags
 constexpr CtlMessage<void(std::span<const TrdOffer::Item>)> GmCartSetItems{70};  // tells nobody
 
 // The button that drops what the character carries in both hands. It is there only then.

@@ -17,8 +17,9 @@ public:
     bool IsLocked() const { return m_isLocked || m_isFrozen; }
     bool Takes(uint32_t item) const {
         return !IsLocked() && ItCliItemExists(item) && IsInRange0To4(ItCliItemGetBagIndex(item)) &&
-               !(ItCliItemGetInfo(item).flags & kItemUntradable) && ItCliItemGetBagInfo(item).position == kBagPositions &&
-               !Holds(item) && m_items.size() < GmTradeRules::kMostItems;
+               !(ItCliItemGetInfo(item).flags & kItemUntradable) &&
+               ItCliItemGetBagInfo(item).position == kBagPositions && !Holds(item) &&
+               m_items.size() < GmTradeRules::kMostItems;
     }
     void Offer(uint32_t item) {
         constexpr GmSplitTexts kHowMany = {.prompt = 1098, .ok = 1097};
@@ -47,7 +48,9 @@ private:
             case GmCartClear:
                 while (IsAlive() && !m_items.empty() && !m_isFrozen) TakeOut(m_items.back().id);
                 return true;
-            case GmCartReject: std::erase_if(m_items, [&](const TrdOffer::Item& item) { return item.id == m_pending; }); break;
+            case GmCartReject:
+                std::erase_if(m_items, [&](const TrdOffer::Item& item) { return item.id == m_pending; });
+                break;
             case GmCartSetLocked: m_isLocked = GmCartSetLocked.Read(data); break;
             case GmCartSetFrozen: m_isFrozen = GmCartSetFrozen.Read(data); break;
             case GmCartSetItems:
@@ -108,12 +111,13 @@ private:
         const float width = kSlotSize.x * GmTradeRules::kMostItems + LineHeight();
         GmStackedWindow::OnMeasure({width, measure.height, measure.wanted});
     }
-    void Stack(GmStack& stack) override {
-        stack.Gap(GmStack::kAllSides, LineHeight() / 2);
-        stack.Place(Get(kSummary), GmStack::kAcrossTop, {kMarginsMinHeight, 0, LineHeight()});
+    void Stack(UiStack& stack) override {
+        stack.Gap(kUiAllSides, LineHeight() / 2);
+        stack.Place(Get(kSummary), kUiRow, {kMarginsMinHeight, 0, LineHeight()});
         stack.Gap(kMarginsTop, LineHeight() / 2);
         for (int32_t i = 0; i < int32_t(GmTradeRules::kMostItems); ++i)
-            stack.Place(Get(kFirstSlot + i), kMarginsLeft | kMarginsTop | kMarginsUseWidth, GmStack::Fixed(kSlotSize.x, kSlotSize.y));
+            stack.Place(Get(kFirstSlot + i), kMarginsLeft | kMarginsTop | kMarginsUseWidth,
+                        UiFixed(kSlotSize.x, kSlotSize.y));
     }
     void OnPaint(const FrBuildContent& build) override {
         constexpr uint32_t kLayer = 8;
@@ -155,7 +159,8 @@ private:
         if (!m_press || !item || std::hypot(mouse.x - m_press->x, mouse.y - m_press->y) < kDragDistance) return;
         m_press.reset();
         const ItemImageCreate image = {kItemImageFloats | kItemImageIsDragged | kItemImageShowsQuantity, {item}};
-        const HFrame dragged = FrameCursorAttach(0, GmCtlItemImageProc, UserWord(&image), kDraggedSize, Vec2Mul(kDraggedSize, {0.5f, 0.5f}));
+        const HFrame dragged = FrameCursorAttach(0, GmCtlItemImageProc, UserWord(&image), kDraggedSize,
+                                                 Vec2Mul(kDraggedSize, {0.5f, 0.5f}));
         ItemImageMsgSetQuantity(dragged, int32_t(ItemImageMsgGetQuantity(Frame())));
         SetLook(kItemImageIsRefused);
         GmDragBegin(Frame(), GmCartItemDrag{item});
@@ -164,11 +169,13 @@ private:
     void OnDragEnd(const FrameDragMsg& drag) override {
         FrameClearCursor(Frame());
         SetLook(0);
-        if (*drag.result == kGmDropTakeOut && !m_cart->IsLocked()) m_cart->TakeOut(GmDragAs<GmCartItemDrag>(drag)->item);
+        if (*drag.result == kGmDropTakeOut && !m_cart->IsLocked())
+            m_cart->TakeOut(GmDragAs<GmCartItemDrag>(drag)->item);
     }
 
     bool OnQueryDrop(const FrameDragMsg& drag) override {
-        const bool takes = (drag.value == kGmDragItem || drag.value == kGmDragBag) && m_cart->Takes(GmDragGetItem(drag));
+        const bool takes =
+            (drag.value == kGmDragItem || drag.value == kGmDragBag) && m_cart->Takes(GmDragGetItem(drag));
         if (takes) *drag.result = kGmDropPut, SetLook(kItemImageIsHovered);
         return true;
     }
@@ -183,8 +190,9 @@ private:
 
 void Cart::OnCreate(UserWord) {
     m_isLocked = HasStyle(kGmCartIsPartners);
-    AddMarkup(kSummary, kGmFitted);
-    for (int32_t i = 0; i < int32_t(GmTradeRules::kMostItems); ++i) FrameCreate(Frame(), 0, kFirstSlot + i, UiWindowProc<Slot>, UserWord(this));
+    AddMarkup(kSummary, kUiStacked);
+    for (int32_t i = 0; i < int32_t(GmTradeRules::kMostItems); ++i)
+        FrameCreate(Frame(), 0, kFirstSlot + i, UiWindowProc<Slot>, UserWord(this));
     Show();
     Listen(kItemChanged, &Cart::OnItemChanged);
     Listen(kUiIconChanged, [this](uint32_t item) { Holds(item) ? Show() : void(); });
@@ -193,4 +201,6 @@ void Cart::OnCreate(UserWord) {
 
 }  // namespace
 
-UserWord GmTradeCartProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Cart>(msg, data, result); }
+UserWord GmTradeCartProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<Cart>(msg, data, result);
+}
