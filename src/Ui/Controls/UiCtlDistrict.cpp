@@ -253,7 +253,7 @@ class Drop : public UiWindow {
 
     void OnCreate(UserWord) override {
         FrameSetMouseFlags(Frame(), 0, kFrTakesAll);
-        m_list = FrameCreate(Frame(), kUiStacked, kList, UiCtlDropListProc);
+        m_list = FrameCreate(Frame(), kUiStacked | kCtlDropListIsOneLine, kList, UiCtlDropListProc);
         CtlDropListSetMaxHeight(m_list, kListHeight);
         Listen(kPartyRequestFailed, [this] { GiveUp(kTravelling); });
         Listen(kUiConnectCancelled, [this] { GiveUp(kTravelling); });

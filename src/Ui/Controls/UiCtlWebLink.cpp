@@ -32,7 +32,7 @@ class WebLink : public UiWindow {
     void OnLanguageChanged(const FrLanguage&) override { SetTip(); }
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.code == kCtlTextBtnActivated) UiOpenUrl(Address());
-        if (notify.code == kCtlTextBtnArrived) FrameNotifyParent(Frame(), kUiWebLinkTextArrived, notify.data);
+        if (notify.code == kCtlTextBtnArrived && m_text) FrameNotifyParent(Frame(), kUiWebLinkTextArrived, notify.data);
     }
     void OnArrange(const FrArrange& arrange) override {
         FrameSetRect(m_text, {0, 0}, {std::min(FrameMeasure(m_text, arrange.Size()).x, arrange.width), arrange.height});
@@ -59,7 +59,7 @@ class WebLink : public UiWindow {
             }
             case UiWebLinkSetSkill: LinkToArticle("Skill", number, kConstSkills); break;
             case UiWebLinkSetProfession: LinkToArticle("Skills_for_profession", number, kConstProfessions); break;
-            case UiWebLinkGetText: UiWebLinkGetText.Answer(result) = CtlTextBtnGetText(m_text); break;
+            case UiWebLinkGetText: UiWebLinkGetText.Answer(result) = m_text ? CtlTextBtnGetText(m_text) : u""; break;
             case UiWebLinkIsSet: UiWebLinkIsSet.Answer(result) = true; break;
             case UiWebLinkSetText: CtlTextBtnSetText(m_text, UiWebLinkSetText.Read(data)); break;
             default: return false;

@@ -90,6 +90,7 @@ class Line : public UiStackWindow {
         stack.Place(Get(kTime), kUiCenteredLine);
         if (Get(kView) || Get(kEnter) || Get(kCancel)) stack.Gap(kMarginsTop, 4);
         for (Child id : {kView, kEnter, kCancel}) stack.Place(Get(id), kUiCenteredLine, {kMarginsMinWidth, 100});
+        stack.extent.x += 16;  // air at both sides
     }
 
     LineDef m_def = {};
