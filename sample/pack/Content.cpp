@@ -8,8 +8,11 @@
 #include <stdexcept>
 
 #include "Base/rtl/Owned.h"
+#include "Base/rtl/Riff.h"
 #include "Engine/Archive/ExeFile.h"
 #include "Engine/Archive/File.h"
+#include "Engine/Map/MapData.h"
+#include ""
 #include "sample/pack/Composites.h"
 #include "sample/pack/ContentCache.h"
 #include "sample/pack/Effects.h"
@@ -212,4 +215,25 @@ std::string ContentCompile(const ContentFile& file) {
     if (!compiler) return ContentRead(file.path);
     if (compiler->compile == CompileNeeds) return CompileNeeds(file.path, 0);  // it depends on which files there are
     return ContentCacheGet(file, [&] { return compiler->compile(file.path, file.part); });
+}
+
+std::vector<uint8_t> ContentExpandPaths(uint32_t map, const std::function<std::string(uint32_t id)>& read) {
+    const auto load = [&](uint32_t id) {
+        const std::string bytes = read(id);
+        return std::vector<uint8_t>(bytes.begin(), bytes.end());
+    };
+    const std::vector<uint8_t> file = load(map);
+    if (RiffGetType(file) != kMapRiffType) return {};
+
+    const ScratchArchive models;
+    for (uint32_t id : MapFindNeededFiles(file))
+        if (const std::vector<uint8_t> needed = load(id); RiffGetType(needed) == )
+            FileSave(FileIdToName(id), needed.data(), uint32_t(needed.size()));
+    BloatContext context;
+    MsProgress progress;
+    Array<uint8_t> expanded;
+    if (!MapDataBloat(FileIdToName(map), file, MapKind::kClient, MsForm::kBloated, context, progress, expanded)) return {};
+    const Owned riff(RiffOpen(kRiffInPlace, expanded));
+    const ByteCursor paths = RiffGetChunk(riff, MapChunkId(MapLayer::kPath, MsForm::kBloated));
+    return {paths.begin(), paths.end()};
 }

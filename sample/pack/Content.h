@@ -12,6 +12,7 @@
 
 #include <cstdint>
 #include <filesystem>
+#include <functional>
 #include <optional>
 #include <string>
 #include <vector>
@@ -36,3 +37,6 @@ std::vector<ContentFile> ContentFind(const std::filesystem::path& folder);
 // The bytes that the game reads: those of the file, or what its compiler makes of them.
 std::string ContentCompile(const ContentFile& file);
 std::string ContentRead(const std::filesystem::path& path);  // as it is
+
+// The paths that a client will make of a map, for PathImport. Empty: that is no map.
+std::vector<uint8_t> ContentExpandPaths(uint32_t map, const std::function<std::string(uint32_t id)>& read);

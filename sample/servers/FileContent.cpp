@@ -124,3 +124,9 @@ FileContent::FileContent(HProfile settings) {
     if (client) files[clientId] = {kClient, client.mapped()};
     LogPrintf(1, "%u files to serve", uint32_t(files.size()));
 }
+
+std::string FileContent::Read(uint32_t baseId) const {
+    for (const auto& [id, file] : files)
+        if (file.baseId == baseId) return file.read();
+    return {};
+}

@@ -16,6 +16,8 @@ struct FileContent {
     // themselves. A file 4097 in the content is the dependency list instead, whatever it says.
     explicit FileContent(HProfile settings);
 
+    std::string Read(uint32_t baseId) const;  // empty: there is none
+
     struct File {
         uint32_t baseId;
         std::function<std::string()> read;

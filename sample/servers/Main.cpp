@@ -10,6 +10,7 @@
 #include <filesystem>
 #include <stdexcept>
 
+#include "sample/pack/Content.h"
 #include "sample/servers/FileServer.h"
 #include "sample/servers/Game/GameServer.h"
 #include "sample/servers/LoginServer.h"
@@ -71,6 +72,9 @@ int main(int count, char** words) {
         HProfile settings = ReadSettings({words + 1, words + count});
         FileServer files(settings);
         World world(settings);
+        world.expandPaths = [&](uint32_t map) {
+            return ContentExpandPaths(map, [&](uint32_t id) { return files.content.Read(id); });
+        };
         Listen(settings, {
                              {"login", {0, 4}, [&](Connection& connection) { return OpenLogin(world, connection); }},
                              {"game", {0, 5}, [&](Connection& connection) { return OpenGame(world, connection); }},

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <any>
+#include <functional>
 #include <memory>
 #include <stdexcept>
 #include <typeindex>
@@ -96,6 +97,7 @@ struct World {
     std::map<uint32_t, Ticket> tickets;  // by key
     std::vector<Player*> players;
     std::map<std::type_index, std::any> shared;
+    std::function<std::vector<uint8_t>(uint32_t mapFile)> expandPaths;  // for Game/Ways.h
     std::vector<Visitor*> visitors;  // of the login server
 };
 

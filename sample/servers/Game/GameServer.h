@@ -8,8 +8,7 @@
 //     file = 300001
 //     start = 1200.5, -300, 0   ; x, y, plane
 //     field = 1                 ; each party would have it to itself; else it is a town
-//     gate = 2, 0, 2400         ; the map that it leads to, x, y
-//     bounds = -6144, -4608, 5376, 7680   ; where keys can take a player: least x and y, then greatest
+//     gate = 2, 0, 2400         ; the map that it leads to, x, y; and, if not at its start, where one comes out
 #pragma once
 
 #include "sample/servers/Common/SecureSession.h"

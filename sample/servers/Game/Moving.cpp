@@ -47,6 +47,10 @@ void Moving::ShowTo(Player& viewer) const {
     if (m_leg.speed) viewer.Tell(Move(m_player.number, m_leg.goal));
 }
 
+void Moving::OnConnect() {
+    if (m_player.map) m_ways = &Ways::Of(m_world, m_player.map);
+}
+
 void Moving::OnEnter() {
     constexpr uint32_t kIsOwnAndAllIsThere = 3;
     m_leg = {m_player.place, m_player.place};
@@ -67,39 +71,42 @@ void Moving::TellAll(std::initializer_list<Bytes> messages) const {
     }
 }
 
-void Moving::Go(Place goal, uint32_t facingMode, uint32_t target) {
-    if (!std::isfinite(goal.x + goal.y) || facingMode > 8) return;
+void Moving::Go(Ways::Corners way, uint32_t facingMode, uint32_t target) {
+    if (way.empty()) return Halt();
+    if (!std::isfinite(way.back().x + way.back().y) || facingMode > 8) return;
+    m_corners = std::move(way);
+    m_target = target;
+    TellAll({Bytes().U16(44).U32(m_player.number).Float(m_speedFactor).U8(facingMode)});
+    GoOn();
+}
+
+void Moving::GoOn() {
+    constexpr float kReach = 96;
+    const Place goal = m_corners.front();
+    m_corners.pop_front();
     m_leg.Begin(goal, kRunning * m_speedFactor);
-    TellAll({Bytes().U16(44).U32(m_player.number).Float(m_speedFactor).U8(facingMode),
-             Move(m_player.number, goal, target)});
+    const uint32_t target = m_corners.empty() ? m_target : 0;
+    TellAll({Move(m_player.number, goal, target)});
+    if (!target) return;
+    // The clients stop it where it touches the other.
+    const float part = std::max(1 - kReach / std::hypot(goal.x - m_leg.from.x, goal.y - m_leg.from.y), 0.0f);
+    m_leg.goal = {std::lerp(m_leg.from.x, goal.x, part), std::lerp(m_leg.from.y, goal.y, part), goal.plane};
 }
 
 void Moving::Halt() {
+    m_corners.clear();
     m_leg.Begin(m_leg.Reached(), 0);
     TellAll({Bytes().U16(41).U32(m_player.number)});
 }
 
-// The clients stop it where it touches the other.
 void Moving::Approach(uint32_t agent) {
-    constexpr float kReach = 96;
     std::optional<Place> place;
     if (m_agents.contains(agent)) place = m_agents[agent].Reached();
     for (const Player* other : Neighbours())
         if (other->number == agent) place = other->place;
     if (!place) return;
     m_speedFactor = 1;
-    Go(*place, kFacesForward, agent);
-    const float part = std::max(1 - kReach / std::hypot(place->x - m_leg.from.x, place->y - m_leg.from.y), 0.0f);
-    m_leg.goal = {std::lerp(m_leg.from.x, place->x, part), std::lerp(m_leg.from.y, place->y, part), place->plane};
-}
-
-Place Moving::KeptInside(Place place) const {
-    const std::u16string section = MapSection(m_player.map);
-    auto bound = [&](uint32_t index, float none) {
-        return ProfileGetFloat(m_world.settings, section.c_str(), u"bounds", none, index);
-    };
-    return {std::min(std::max(place.x, bound(0, place.x)), bound(2, place.x)),
-            std::min(std::max(place.y, bound(1, place.y)), bound(3, place.y)), place.plane};
+    Go(m_ways->Find(m_leg.Reached(), *place), kFacesForward, agent);
 }
 
 void Moving::OnMessage(const ClientMessage& message) {
@@ -109,11 +116,11 @@ void Moving::OnMessage(const ClientMessage& message) {
             const Place from = PlaceIn(message);
             const uint32_t code = message.Number(3);
             m_speedFactor = code >= 7 ? 0.75f : code >= 4 ? 0.66f : 1;
-            return Go(KeptInside({from.x + message.Point(2)[0], from.y + message.Point(2)[1], from.plane}), code);
+            return Go(m_ways->Trace(from, message.Point(2)[0], message.Point(2)[1]), code);
         }
         case 66:  // to a point
-        case 76: m_speedFactor = 1; return Go(PlaceIn(message), kFacesForward);
-        case 75: return Go(PlaceIn(message), kKeepsFacing);  // it has stopped there
+        case 76: m_speedFactor = 1; return Go(m_ways->Find(m_leg.Reached(), PlaceIn(message)), kFacesForward);
+        case 75: return Go({PlaceIn(message)}, kKeepsFacing);  // it has stopped there
         case 68:
             return TellAll(
                 {Bytes().U16(47).U32(m_player.number).U32(message.Number(0)).Float(message.Float(1) * kFastestTurn)});
@@ -125,7 +132,14 @@ void Moving::OnMessage(const ClientMessage& message) {
     }
 }
 
-void Moving::OnTick(uint32_t) { m_player.place = m_leg.Reached(); }
+void Moving::OnTick(uint32_t ms) {
+    const Place& place = m_player.place = m_leg.Reached();
+    // A corner is taken at the tick that is nearest to it.
+    if (m_corners.empty() || std::hypot(m_leg.goal.x - place.x, m_leg.goal.y - place.y) > m_leg.speed * float(ms) / 2000)
+        return;
+    m_leg.from.plane = m_leg.goal.plane;
+    GoOn();
+}
 
 void Moving::AddCharacter(uint32_t agent, uint32_t npc, Place place, uint32_t side) {
     if (m_agents.try_emplace(agent, Leg{place, place}).second)

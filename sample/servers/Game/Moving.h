@@ -1,11 +1,13 @@
-// Where everybody is. This server knows no walls: all walk in straight lines, and the clients keep them apart.
+// Where everybody is. Players keep to the map's paths, those of scenes walk in straight lines, and the clients keep
+// them all apart.
 #pragma once
 
-#include "sample/servers/Common/World.h"
+#include "sample/servers/Game/Ways.h"
 
 class Moving : public GameService {
 public:
     using GameService::GameService;
+    void OnConnect() override;
     void OnEnter() override;
     void OnMessage(const ClientMessage& message) override;
     void OnTick(uint32_t ms) override;
@@ -31,11 +33,14 @@ private:
 
     void ShowTo(Player& viewer) const;
     void TellAll(std::initializer_list<Bytes> messages) const;
-    void Go(Place goal, uint32_t facingMode, uint32_t target = 0);
+    void Go(Ways::Corners way, uint32_t facingMode, uint32_t target = 0);
+    void GoOn();
     void Approach(uint32_t agent);
-    Place KeptInside(Place place) const;
 
+    const Ways* m_ways = nullptr;
     Leg m_leg;
+    Ways::Corners m_corners;  // after this leg
+    uint32_t m_target = 0;    // the agent at their end
     float m_speedFactor = 1;
     std::map<uint32_t, Leg> m_agents;
 };

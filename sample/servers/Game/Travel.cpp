@@ -81,12 +81,12 @@ void Travel::OnMessage(const ClientMessage& message) {
     }
 }
 
-void Travel::GoTo(uint32_t map) {
+void Travel::GoTo(uint32_t map, std::optional<Place> place) {
     constexpr uint32_t kSameRegion = uint8_t(-3);
     if (!Setting(map, u"file") || std::exchange(m_isLeaving, true)) return;
     Ticket ticket = m_player.ticket;
     ticket.map = map;
-    ticket.place.reset();
+    ticket.place = place;
     Remember([](Character& character) { character.place.clear(); });
     m_world.Issue(ticket);
     Send(Bytes()
@@ -104,7 +104,7 @@ void Travel::OnTick(uint32_t) {
     const uint32_t next = Setting(m_player.map, u"gate", 0);
     if (next &&
         std::hypot(m_player.place.x - Coordinate(u"gate", 1), m_player.place.y - Coordinate(u"gate", 2)) < kGateRadius)
-        GoTo(next);
+        GoTo(next, Coordinate(u"gate", 4) ? std::optional(Place{Coordinate(u"gate", 3), Coordinate(u"gate", 4), 0}) : std::nullopt);
 }
 
 bool Travel::OnCommand(std::u16string_view line) {

@@ -15,7 +15,7 @@ public:
     void OnTick(uint32_t ms) override;
     bool OnCommand(std::u16string_view line) override;
 
-    void GoTo(uint32_t map);  // hands the player on, as if to another server
+    void GoTo(uint32_t map, std::optional<Place> place = {});  // hands the player on, as if to another server
 
 private:
     uint32_t Setting(uint32_t map, const char16_t* key, uint32_t index = 0) const;
