@@ -12,7 +12,7 @@
 #include "Engine/Archive/ExeFile.h"
 #include "Engine/Archive/File.h"
 #include "Engine/Map/MapData.h"
-#include ""
+#include "Engine/Model/Format/MdlFormat.h"
 #include "sample/pack/Composites.h"
 #include "sample/pack/ContentCache.h"
 #include "sample/pack/Effects.h"
@@ -227,12 +227,14 @@ std::vector<uint8_t> ContentExpandPaths(uint32_t map, const std::function<std::s
 
     const ScratchArchive models;
     for (uint32_t id : MapFindNeededFiles(file))
-        if (const std::vector<uint8_t> needed = load(id); RiffGetType(needed) == )
+        if (const std::vector<uint8_t> needed = load(id);
+            RiffGetType(needed) == kMdlFileModel || RiffGetType(needed) == kMdlFileWithImpostor)
             FileSave(FileIdToName(id), needed.data(), uint32_t(needed.size()));
     BloatContext context;
     MsProgress progress;
     Array<uint8_t> expanded;
-    if (!MapDataBloat(FileIdToName(map), file, MapKind::kClient, MsForm::kBloated, context, progress, expanded)) return {};
+    if (!MapDataBloat(FileIdToName(map), file, MapKind::kClient, MsForm::kBloated, context, progress, expanded))
+        return {};
     const Owned riff(RiffOpen(kRiffInPlace, expanded));
     const ByteCursor paths = RiffGetChunk(riff, MapChunkId(MapLayer::kPath, MsForm::kBloated));
     return {paths.begin(), paths.end()};

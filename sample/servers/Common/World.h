@@ -98,7 +98,7 @@ struct World {
     std::vector<Player*> players;
     std::map<std::type_index, std::any> shared;
     std::function<std::vector<uint8_t>(uint32_t mapFile)> expandPaths;  // for Game/Ways.h
-    std::vector<Visitor*> visitors;  // of the login server
+    std::vector<Visitor*> visitors;                                     // of the login server
 };
 
 template <class Change>

@@ -48,7 +48,7 @@ void Moving::ShowTo(Player& viewer) const {
 }
 
 void Moving::OnConnect() {
-    if (m_player.map) m_ways = &Ways::Of(m_world, m_player.map);
+    if (m_player.map) GetWays();  // while the client loads
 }
 
 void Moving::OnEnter() {
@@ -106,7 +106,7 @@ void Moving::Approach(uint32_t agent) {
         if (other->number == agent) place = other->place;
     if (!place) return;
     m_speedFactor = 1;
-    Go(m_ways->Find(m_leg.Reached(), *place), kFacesForward, agent);
+    Go(GetWays().Find(m_leg.Reached(), *place), kFacesForward, agent);
 }
 
 void Moving::OnMessage(const ClientMessage& message) {
@@ -116,10 +116,10 @@ void Moving::OnMessage(const ClientMessage& message) {
             const Place from = PlaceIn(message);
             const uint32_t code = message.Number(3);
             m_speedFactor = code >= 7 ? 0.75f : code >= 4 ? 0.66f : 1;
-            return Go(m_ways->Trace(from, message.Point(2)[0], message.Point(2)[1]), code);
+            return Go(GetWays().Trace(from, message.Point(2)[0], message.Point(2)[1]), code);
         }
         case 66:  // to a point
-        case 76: m_speedFactor = 1; return Go(m_ways->Find(m_leg.Reached(), PlaceIn(message)), kFacesForward);
+        case 76: m_speedFactor = 1; return Go(GetWays().Find(m_leg.Reached(), PlaceIn(message)), kFacesForward);
         case 75: return Go({PlaceIn(message)}, kKeepsFacing);  // it has stopped there
         case 68:
             return TellAll(
@@ -135,7 +135,8 @@ void Moving::OnMessage(const ClientMessage& message) {
 void Moving::OnTick(uint32_t ms) {
     const Place& place = m_player.place = m_leg.Reached();
     // A corner is taken at the tick that is nearest to it.
-    if (m_corners.empty() || std::hypot(m_leg.goal.x - place.x, m_leg.goal.y - place.y) > m_leg.speed * float(ms) / 2000)
+    if (m_corners.empty() ||
+        std::hypot(m_leg.goal.x - place.x, m_leg.goal.y - place.y) > m_leg.speed * float(ms) / 2000)
         return;
     m_leg.from.plane = m_leg.goal.plane;
     GoOn();

@@ -35,9 +35,9 @@ private:
     void TellAll(std::initializer_list<Bytes> messages) const;
     void Go(Ways::Corners way, uint32_t facingMode, uint32_t target = 0);
     void GoOn();
+    const Ways& GetWays() const { return Ways::Of(m_world, m_player.map); }
     void Approach(uint32_t agent);
 
-    const Ways* m_ways = nullptr;
     Leg m_leg;
     Ways::Corners m_corners;  // after this leg
     uint32_t m_target = 0;    // the agent at their end

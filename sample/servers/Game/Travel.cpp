@@ -104,7 +104,8 @@ void Travel::OnTick(uint32_t) {
     const uint32_t next = Setting(m_player.map, u"gate", 0);
     if (next &&
         std::hypot(m_player.place.x - Coordinate(u"gate", 1), m_player.place.y - Coordinate(u"gate", 2)) < kGateRadius)
-        GoTo(next, Coordinate(u"gate", 4) ? std::optional(Place{Coordinate(u"gate", 3), Coordinate(u"gate", 4), 0}) : std::nullopt);
+        GoTo(next, Coordinate(u"gate", 4) ? std::optional(Place{Coordinate(u"gate", 3), Coordinate(u"gate", 4), 0})
+                                          : std::nullopt);
 }
 
 bool Travel::OnCommand(std::u16string_view line) {

@@ -22,7 +22,8 @@ const Ways& Ways::Of(World& world, uint32_t map) {
     if (isNew && world.expandPaths) {
         MsProgress progress;
         if (const std::vector<uint8_t> paths = world.expandPaths(file); !paths.empty())
-            if (PathLayer* layer = PathImport(MapId(), paths, progress)) entry->second.m_paths.reset(layer, PathDestroy);
+            if (PathLayer* layer = PathImport(MapId(), paths, progress))
+                entry->second.m_paths.reset(layer, PathDestroy);
     }
     return entry->second;
 }

@@ -94,7 +94,7 @@ TEST_F(SampleGame, PlayersSeeEachOtherWalkAndLeave) {
 TEST_F(SampleGame, ScenesKeepTheRulesAndAnswerThePlayer) {
     for (const char* name : {"watch-guard", "lever", "lesson", "prowler", "companions"})
         EXPECT_TRUE(me->Get<Scenes>().Play(name));
-    ChCliSendMessage67(100, false);
+    ChCliSendMessage61(100, false);
     Exchange();
     ChCliSendUnlock(1);
     Exchange();
