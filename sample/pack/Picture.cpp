@@ -195,6 +195,9 @@ private:
     void ReadOrigin() {
         m_origin.x = Read();
         m_origin.y = Read();
+        if (!(m_words >> m_scale)) m_scale = 1;
+        m_words.clear();
+        if (m_scale <= 0) Refuse("no such scale");
     }
 
     // Nothing is seen farther from the box than `margin`. A clear pixel keeps a colour too, for what is blended with
@@ -205,13 +208,13 @@ private:
             return uint32_t(std::clamp(place * kFineness, 0.0f, float(most)));
         };
         const float around = margin + 1;
-        const uint32_t left = toPixel(box.x0 + m_origin.x - around, m_width);
-        const uint32_t right = toPixel(box.x1 + m_origin.x + around, m_width);
-        const uint32_t bottom = toPixel(box.y1 + m_origin.y + around, m_height);
-        for (uint32_t y = toPixel(box.y0 + m_origin.y - around, m_height); y < bottom; ++y)
+        const uint32_t left = toPixel(m_origin.x + m_scale * (box.x0 - around), m_width);
+        const uint32_t right = toPixel(m_origin.x + m_scale * (box.x1 + around), m_width);
+        const uint32_t bottom = toPixel(m_origin.y + m_scale * (box.y1 + around), m_height);
+        for (uint32_t y = toPixel(m_origin.y + m_scale * (box.y0 - around), m_height); y < bottom; ++y)
             for (uint32_t x = left; x < right; ++x) {
                 const Point place = {(float(x) + 0.5f) / kFineness, (float(y) + 0.5f) / kFineness};
-                const Color over = colorAt(place - m_origin);
+                const Color over = colorAt({(place.x - m_origin.x) / m_scale, (place.y - m_origin.y) / m_scale});
                 Color& pixel = m_pixels[size_t(y) * m_width + x];
                 float& dyed = m_dyed[size_t(y) * m_width + x];
                 dyed = Mix(dyed, m_dyeShare, over.a);
@@ -224,8 +227,8 @@ private:
                 pixel = {mix(pixel.r, over.r), mix(pixel.g, over.g), mix(pixel.b, over.b), all};
             }
     }
-    static Color Covered(Color color, float distance) {
-        color.a *= std::clamp(0.5f - distance * kFineness, 0.0f, 1.0f);
+    Color Covered(Color color, float distance) const {
+        color.a *= std::clamp(0.5f - distance * m_scale * kFineness, 0.0f, 1.0f);
         return color;
     }
 
@@ -243,7 +246,7 @@ private:
         std::string word;
         const Color bottom = m_words >> word ? FindColor(word) : top;
         m_words.clear();
-        Add(plate.Bounds(), 0, [=](Point p) {
+        Add(plate.Bounds(), 0, [=, this](Point p) {
             const float down = std::clamp((p.y - plate.y) / plate.height, 0.0f, 1.0f);
             return Covered(Mix(top, bottom, down), Distance(p, plate));
         });
@@ -251,7 +254,8 @@ private:
     void AddRim() {
         const Plate plate = ReadPlate();
         const Color color = ReadColor();
-        Add(plate.Bounds(), 0, [=](Point p) { return Covered(color, std::abs(Distance(p, plate) + 0.5f) - 0.5f); });
+        Add(plate.Bounds(), 0,
+            [=, this](Point p) { return Covered(color, std::abs(Distance(p, plate) + 0.5f) - 0.5f); });
     }
     std::vector<Point> ReadPoints() {
         std::vector<Point> points;
@@ -277,7 +281,7 @@ private:
         const Point center = {Read(), Read()};
         const float radius = Read(), start = Read(), end = Read();
         const Box box = {center.x - radius, center.y - radius, center.x + radius, center.y + radius};
-        Add(box, width, [=](Point p) {
+        Add(box, width, [=, this](Point p) {
             const Point way = p - center;
             float angle = std::atan2(way.y, way.x) * 180 / std::numbers::pi_v<float>;
             while (angle < start) angle += 360;
@@ -295,7 +299,7 @@ private:
     void AddOval() {
         const Color color = ReadColor();
         const Point center = {Read(), Read()}, reach = {Read(), Read()};
-        Add({center.x - reach.x, center.y - reach.y, center.x + reach.x, center.y + reach.y}, 0, [=](Point p) {
+        Add({center.x - reach.x, center.y - reach.y, center.x + reach.x, center.y + reach.y}, 0, [=, this](Point p) {
             const Point way = p - center;
             return Covered(color, (Length({way.x / reach.x, way.y / reach.y}) - 1) * std::min(reach.x, reach.y));
         });
@@ -328,7 +332,7 @@ private:
                 for (float wrapped : {column, column - columns}) {
                     const Plate plate = {(wrapped + shift) * width, row * height + joint / 2, width - joint,
                                          height - joint, joint};
-                    Add(plate.Bounds(), 0, [=](Point p) {
+                    Add(plate.Bounds(), 0, [=, this](Point p) {
                         return Covered(Mix(shaded, color, std::clamp((p.y - plate.y) / height, 0.0f, 1.0f)),
                                        Distance(p, plate));
                     });
@@ -406,6 +410,7 @@ private:
     uint32_t m_width = 0, m_height = 0;
     std::vector<Color> m_pixels;
     Point m_origin{};
+    float m_scale = 1;
     std::vector<float> m_dyed;  // how much each pixel takes dyes
     float m_dyeShare = 0;
     bool m_hasGrain = false, m_isPacked = false, m_isMask = false;

@@ -11,15 +11,16 @@
 //     glow gold/30 40 20 30 10          # its colour and centre, and how far it reaches to the sides and up
 //     stars ink/80 90 0 0 64 20         # their colour and number, and the place, width and height of their sky
 //     land face panel 32 5 2 0 9 64 12  # the colours at the top and on the ground, and where that is; how rough the
-//     skyline
-//                                       # is, how wide its firs are (0: none), and the points that it goes through
-//     courses 4 8 0.5 stone moss        # stones or tiles all over it: columns, rows, joints, and their range of
-//     colours grain                             # hides the steps between dark colours at 32 0 # from here on, places
-//     count from there: pictures with many cells color accent E2B866               # a name for a colour include digits
-//     # the lines of digits.txt in the same folder, or of a file with its extension oval gold 16 16 7 5               #
-//     its centre, and its radii weave 8 1 20                      # makes all lighter and darker by so many percent, in
-//     specks of this size dyed 100                          # from here on, what is drawn takes dyes, by so many
-//     percent packed                            # it is stored in blocks (DXT5), as all must be that is dyed in place
+//                                       # skyline is, how wide its firs are (0: none), and the points of it
+//     courses 4 8 0.5 stone moss        # stones or tiles all over it: columns, rows, joints, and two colours
+//     grain                             # hides the steps between dark colours
+//     at 32 0 [0.5]                     # from here on, places count from there, and are scaled: for cells
+//     color accent E2B866               # a name for a colour
+//     include digits                    # the lines of digits.txt in the same folder, or of a file with its extension
+//     oval gold 16 16 7 5               # its centre, and its radii
+//     weave 8 1 20                      # makes all lighter and darker by so many percent, in specks of this size
+//     dyed 100                          # from here on, what is drawn takes dyes, by so many percent
+//     packed                            # it is stored in blocks (DXT5), as all must be that is dyed in place
 //     mask                              # in its place, the picture of where it takes dyes
 //
 // A colour is RRGGBB, or a name that a file "colors" in the same folder explains. "edge/40" is 40 percent opaque.

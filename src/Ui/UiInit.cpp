@@ -1,6 +1,5 @@
 #include "Base/rtl/Log.h"
 #include "Base/rtl/Owned.h"
-#include "Const/ConstFont.h"
 #include "Const/ConstTxtEmb.h"
 #include "Download/Alert.h"
 #include "Engine/Archive/File.h"
@@ -22,6 +21,7 @@
 #include "Settings/StartupOptions.h"
 #include "Ui/Kit/UiEvents.h"
 #include "Ui/Kit/UiLanguage.h"
+#include "Ui/Kit/UiLook.h"
 #include "Ui/Options/UiDevice.h"
 #include "Ui/Ui.h"
 #include "Ui/UiChip.h"
@@ -38,22 +38,6 @@ void OnDeviceFailed(const EvtInfo&, const void*) {
     AlertShow(ConstTxtEmbGet(kTxtDriverFailed), kDriverPage);
     LogPrintf(2, "Driver internal error encountered.");
     EvtQuitContext();
-}
-
-void RegisterFonts() {
-    const auto ranges = ConstFontGetRanges();
-    const auto styles = ConstTxtStyleGetAll();
-    for (uint32_t style = 0; style < styles.size(); ++style) {
-        for (uint32_t size = 0; size < kConstFontSizes; ++size) {
-            const ConstFont& font = ConstFontGet(style, size);
-            std::vector<FileName> names;
-            for (uint32_t i = 0; i < ranges.size(); ++i) names.push_back(FileIdToName(font.firstGlyphFile + i));
-            std::vector<FrFontRange> files;
-            for (uint32_t i = 0; i < ranges.size(); ++i) files.push_back({ranges[i].first, ranges[i].end, names[i]});
-            FrameFontDefine(0, size, style, {.maxGlyphWidth = 2 * font.height, .height = font.height}, files);
-        }
-        FrameTextStyleDefine(style, style, styles[style].glyphFlags, styles[style].color, styles[style].name);
-    }
 }
 
 void ApplyGraphicsOptions(const StartupOptionsBlock& options) {
@@ -97,7 +81,7 @@ bool UiInit(const StartupOptionsBlock& options) {
     if (EvtIsPlayback()) ModelSuppressImpostors(true);
     ModelEffectsStartup(kModelEffects);
     ModelImpostorsInitialize();
-    RegisterFonts();
+    UiRegisterFonts();
     CtlTextMlSetBullet(FileIdToName(kBullet), {16, 16}, {}, {16, 16}, {0, 3});
     FrameFormLoad(FileIdToName(kForms));
     ApplySoundOptions(options);

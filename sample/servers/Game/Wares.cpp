@@ -95,7 +95,11 @@ uint32_t FileOf(const Item& item) {
                                item.profession);
     for (auto [type, model] : kModels)
         if (type == ware.type) return model;
-    return kSack;
+    constexpr uint32_t kFirstSundry = 1063001;
+    constexpr std::string_view kSundries[] = {"backpack", "pouch", "lens",  "tools", "hilt", "iron",
+                                              "wood",     "cloth", "amber", "bread", "claw", "book"};
+    const auto sundry = std::ranges::find(kSundries, ware.key);
+    return sundry == std::end(kSundries) ? kSack : kFirstSundry + uint32_t(sundry - kSundries);
 }
 
 }  // namespace

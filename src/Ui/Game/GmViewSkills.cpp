@@ -82,7 +82,7 @@ extern const GmTopic kGmSkillTopic = {
         },
     .windows =
         {
-            {kGmDeckBuilder, nullptr, u"DeckBuilder", kGmSizable, kGmRemembered, kTextNone, kGmCmdDeckBuilder,
+            {kGmDeckBuilder, GmDeckBuilderProc, u"DeckBuilder", kGmSizable, kGmRemembered, kTextNone, kGmCmdDeckBuilder,
              kGmEntryDeckBuilder, 55},
             {kGmSkillCapture, GmSkCaptureProc, u"DlgSkillCapture", kGmSizable, kGmPassing, 860},
             {kGmSkillPlace, GmSkPlaceProc, u"DlgSkillPlace", kUiDlgHasClose},

@@ -2,9 +2,11 @@
 
 #include <cmath>
 
+#include "Const/ConstFont.h"
 #include "Engine/Archive/File.h"
 #include "Engine/Frame/FrApi.h"
 #include "Engine/Frame/FrContent.h"
+#include "Engine/Frame/FrText.h"
 
 void UiAddBackdrop(HFrame frame, const FrRect& rect, uint32_t layer) {
     constexpr ImgSize kSize = {512, 256};
@@ -35,4 +37,20 @@ UserWord UiPanelProc(const FrameMsg& msg, void* data, void* result) {
         return 0;
     }
     return FrameDefaultProc(msg, data, result);
+}
+
+void UiRegisterFonts() {
+    const auto ranges = ConstFontGetRanges();
+    const auto styles = ConstTxtStyleGetAll();
+    for (uint32_t style = 0; style < styles.size(); ++style) {
+        for (uint32_t size = 0; size < kConstFontSizes; ++size) {
+            const ConstFont& font = ConstFontGet(style, size);
+            std::vector<FileName> names;
+            for (uint32_t i = 0; i < ranges.size(); ++i) names.push_back(FileIdToName(font.firstGlyphFile + i));
+            std::vector<FrFontRange> files;
+            for (uint32_t i = 0; i < ranges.size(); ++i) files.push_back({ranges[i].first, ranges[i].end, names[i]});
+            FrameFontDefine(0, size, style, {.maxGlyphWidth = 2 * font.height, .height = font.height}, files);
+        }
+        FrameTextStyleDefine(style, style, styles[style].glyphFlags, styles[style].color, styles[style].name);
+    }
 }

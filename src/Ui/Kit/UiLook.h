@@ -16,6 +16,7 @@ enum UiFont : uint32_t {
     kUiFontLabel = 8,
     kUiFontTitle = 9,
 };
+void UiRegisterFonts();  // once
 
 // What lies on the scene and lets it shine through. A frame of its own, or to be pushed on top of one.
 UserWord UiPanelProc(const FrameMsg& msg, void* data, void* result);

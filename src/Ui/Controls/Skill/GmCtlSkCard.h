@@ -63,5 +63,5 @@ bool SkHasStat(uint32_t skill, SkStatKind kind);
 
 // Cards and rows have four columns: what else it costs, energy or adrenaline, activation, recharge.
 constexpr uint32_t kSkStatColumns = 4;
-constexpr float kSkStatWidth = 35;  // at least
+constexpr float kSkStatWidth = 40;  // at least
 SkStatKind SkGetStatOfColumn(uint32_t skill, uint32_t column);

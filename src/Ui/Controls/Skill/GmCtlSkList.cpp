@@ -24,7 +24,7 @@ class SkillList : public UiWindow {
         const HFrame view = FrameCreate(Frame(), kCtlViewHasBarRight, kView, UiViewProc, UserWord(&groups));
         CtlViewSetStep(view, kScrollStep);
         CtlFrameListSetCompare(view, SkListCompareGroups);
-        FrameHandlerPush(view, UiCtlImageBorderProc, 0);
+        FrameHandlerPush(view, UiCtlImageBorderProc, kUiBorderIsPlain);
         if (ConstSealedDeckIsMap(MsCliGetMapId())) AddOption(kSealedDeck, kSkOptionSealedDeck, false);
         AddOption(kMode, kSkOptionMode, m_mode);
         AddOption(kEntryKind, kSkOptionEntryKind, m_entryKind);

@@ -42,6 +42,7 @@ public:
 
 private:
     enum Child { kSymbol, kValue };
+    static constexpr float kGap = 5;  // to what stands before it
 
     void OnCreate(UserWord record) override {
         constexpr uint32_t kStyle = kFrArrangedByParent | kFrSizesParent;
@@ -63,7 +64,7 @@ private:
     }
     void OnMeasure(const FrMeasure& measure) override {
         const Vec2 symbol = FrameMeasure(Get(kSymbol), {}), value = FrameMeasure(Get(kValue), {});
-        *measure.wanted = {symbol.x + value.x, std::max(symbol.y, value.y)};
+        *measure.wanted = {kGap + value.x + symbol.x, std::max(symbol.y, value.y)};
     }
 };
 

@@ -81,15 +81,15 @@ private:
     }
     void OnPaint(const FrBuildContent& build) override {
         enum Layer : uint32_t { kFace, kChosenFace, kOffHand, kMainHand, kKey };
-        constexpr Vec2 kCentersIcon = {-0.09375f, 0};
+        constexpr Vec2 kIconOrigin = {-0.05f, 0.125f}, kIconSize = {0.85f, 0.85f};  // what a slot shows of its picture
         const FrRect face = GetFace(build.width, build.height);
         if (build.Wants(kFace)) s_faces.Draw(Frame(), face, 0, kFace);
         if (const HGrModel lit = build.Wants(kChosenFace) ? s_faces.Draw(Frame(), face, 1, kChosenFace) : nullptr)
             GrModelSetAlpha(lit, uint8_t(255 * (m_size - kUnchosenSize) / (1 - kUnchosenSize)));
         for (const Layer layer : {kOffHand, kMainHand})
             if (const uint32_t item = GetItems(Set())[layer == kOffHand]; item && build.Wants(layer))
-                FrameContentAddQuad(Frame(), face, UiMakeMaterial(UiIconGetItemTexture(item), kUiStageTinted), {1, 1},
-                                    kCentersIcon, layer);
+                FrameContentAddQuad(Frame(), face, UiMakeMaterial(UiIconGetItemTexture(item), kUiStageTinted),
+                                    kIconSize, kIconOrigin, layer);
         const float side = face.Width() * 24 / 52;
         if (const auto glyph = GmKeyGetGlyph(GmCommandGetKey(kGmCmdWeaponSet + Set())); glyph && build.Wants(kKey))
             s_keys.Draw(Frame(), {face.x1 - side, face.y0, face.x1, face.y0 + side}, *glyph, kKey);

@@ -1,0 +1,177 @@
+#include "Client/Char/ChCliHeroes.h"
+#include "Client/Char/ChCliRequests.h"
+#include "Client/Char/ChCliSkills.h"
+#include "Client/Mission/MsCli.h"
+#include "Engine/Controls/CtlDropList.h"
+#include "Engine/Controls/CtlText.h"
+#include "Settings/Pref.h"
+#include "Ui/Game/Character/Attrib.h"
+#include "Ui/Game/Common/GmApi.h"
+#include "Ui/Game/Common/GmPosseRoster.h"
+#include "Ui/Game/Skills/GmDeckPanel.h"
+#include "Ui/Game/Skills/GmSkills.h"
+#include "Ui/Kit/UiKit.h"
+#include "Ui/Kit/UiLook.h"
+#include "Ui/Kit/UiPicture.h"
+#include "Ui/Kit/UiStack.h"
+#include "Ui/Widgets/UiSmall.h"
+
+namespace {
+
+class AttributePanel : public UiStackWindow {
+    enum Child { kList, kHeader };
+
+    void OnCreate(UserWord) override {
+        FrameCreate(Frame(), kUiStacked | kAttribListIsBare, kList, AttribListProc);
+        FrameCreate(Frame(), kUiStacked, kHeader, UiCtlGroupHeaderProc);
+        Fold();
+        ShowPoints();
+        Listen(kChCliAttribPointsChanged, [this] { ShowPoints(); });
+        Listen(kChCliAttribPointTotalChanged, [this] { ShowPoints(); });
+        Listen(kPrefFlagChanged, [this](const PrefChange& change) {
+            if (change.index == kPrefDeckShowsAttributes) Fold();
+        });
+    }
+    bool OnMessage(uint32_t code, void* data, void*) override {
+        if (code != DeckSetAgent) return false;
+        m_agent = DeckSetAgent.Read(data);
+        AttribListSetAgent(Get(kList), m_agent);
+        ShowPoints();
+        return true;
+    }
+    void ShowPoints() const {
+        constexpr TextId kTextPoints = 57737;
+        UiGroupHeaderSetTitle(Get(kHeader),
+                              m_agent ? TextEncodeFormat(kTextPoints, {{1, ChCliAttribGetPoints(m_agent)},
+                                                                       {2, ChCliAttribGetPointTotal(m_agent)}})
+                                      : TextEncodeId(kTextUnknown));
+    }
+    void Fold() const {
+        const bool isOpen = PrefGetFlag(kPrefDeckShowsAttributes);
+        UiGroupHeaderSetOpen(Get(kHeader), isOpen);
+        FrameShow(Get(kList), isOpen);
+        Restack();
+    }
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.childId == kHeader && notify.code == kUiHeaderToggled)
+            PrefSetFlag(kPrefDeckShowsAttributes, notify.data != nullptr);
+    }
+    void Stack(UiStack& stack) const override {
+        stack.Place(Get(kHeader), kUiRow);
+        stack.Place(Get(kList), kUiRow);
+    }
+
+    AgentId m_agent = 0;
+};
+
+class DeckBuilder : public UiWindow {
+    enum Child { kAttributes, kProfessions, kSeparator, kLabel, kRoster, kPanel, kTemplates };
+
+    void OnCreate(UserWord agent) override {
+        constexpr TextId kTextProfession = 44161;
+        const uint32_t style = kUiStacked | (MsCliMapIsCampaign5() ? kFrHidden : 0u);  // there nothing can be chosen
+        FrameSetMouseFlags(Frame(), kFrTakesDrops, 0);
+        FrameCreate(Frame(), style, kAttributes, UiWindowProc<AttributePanel>);
+        FrameCreate(Frame(), style, kProfessions, UiCtlDropListProc);
+        FrameCreate(Frame(), style, kTemplates, GmBlankProc);
+        FrameCreate(Frame(), style, kSeparator, UiCtlSeparatorProc);
+        const HFrame label = FrameCreate(Frame(), style | kCtlTextIsOneLine, kLabel, CtlTextProc,
+                                         UserWord(TextEncodeId(kTextProfession)));
+        FrameSetFont(label, kUiFontLabel);
+        CtlTextSetColor(label, kUiLabelText);
+        FrameCreate(Frame(), kFrArrangedByParent, kPanel, GmDeckPanelProc);
+        const HFrame roster = FrameCreate(Frame(), style, kRoster, GmPosseRosterProc);
+        if (agent) GmPosseRosterSelect(roster, *reinterpret_cast<const AgentId*>(agent));
+        SetAgent(GmPosseRosterGetAgent(roster));
+        if (FrameIsVisible(Get(kAttributes))) PrefSetFlag(kPrefShowLevelPoints, false);
+
+        Listen(kChCliSecondaryBitsChanged, [this] { ListProfessions(); });
+        Listen(kChCliProfessionsChanged, [this] { ListProfessions(); });
+        Listen(kGmQueryDeckBuilder, [this](AgentId& shown) { shown = m_agent; });
+    }
+    void OnDestroy() override { FrameBroadcast(kGmDeckBuilderShows, m_agent = 0); }
+
+    void SetAgent(AgentId agent) {
+        constexpr TextId kTextSkills = 78942, kTextSkillsAndAttributes = 35886, kTextTitleAndName = 51772;
+        if (!Get(kRoster) || !CtlAssign(m_agent, agent)) return;
+        DeckSetAgent(Get(kAttributes), agent);
+        DeckSetAgent(Get(kPanel), agent);
+        ListProfessions();
+        const CodedString title = TextEncodeId(MsCliMapIsCampaign5() ? kTextSkills : kTextSkillsAndAttributes);
+        const bool hasName = agent && FrameIsVisible(Get(kRoster));
+        FrameSetTitle(Frame(), hasName
+                                   ? TextEncodeFormat(kTextTitleAndName, {{10, title}, {11, GmDeckGetAgentName(agent)}})
+                                   : title);
+        FrameBroadcast(kGmDeckBuilderShows, agent);
+    }
+
+    void ListProfessions() const {
+        constexpr TextId kTextBoth = 44162, kTextFemale = 10, kTextMale = 11;
+        const HFrame list = Get(kProfessions);
+        CtlDropListClear(list);
+        if (!m_agent) return;
+        const uint32_t first = ChCliGetPrimaryProfession(m_agent) % kConstProfessions;
+        const uint32_t told = ChCliGetSecondaryProfession(m_agent) % kConstProfessions,
+                       second = told == first ? 0 : told;
+        const HeroEntry* hero = ChCliHeroFindByAgent(m_agent);
+        const HeroData* heroData = hero ? ChCliHeroDataFind(hero->hero) : nullptr;
+        const uint32_t allowed = hero ? ~0u : ChCliGetSecondaryProfessionBits(m_agent);
+        auto name = [](uint32_t profession) {
+            return TextEncodeId(profession ? ConstCharGetProfessionName(profession) : kTextUnknown);
+        };
+        for (uint32_t profession = 0; profession < kConstProfessions; ++profession) {
+            if (profession != second && (!profession || profession == first || !(allowed >> profession & 1))) continue;
+            CodedString text =
+                profession ? TextEncodeFormat(kTextBoth, {{10, name(first)}, {11, name(profession)}}) : name(first);
+            if (heroData) text = TextAppendId(text, heroData->value7 ? kTextFemale : kTextMale);
+            CtlDropListAddItem(list, {text, profession});
+        }
+        CtlDropListFindValue(list, second);
+        FrameEnable(list, MsCliGetInstanceType() == kInstanceTown && CtlDropListGetCount(list) > 1);
+    }
+
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.childId == kRoster && notify.code == kGmRosterPicked) SetAgent(AgentId(FrameValue(notify.data)));
+        if (notify.childId == kProfessions && notify.code == kCtlDropListChosen)
+            ChCliSendMessage69(m_agent, CtlDropListGetItemValue(notify.child, int32_t(FrameValue(notify.data))));
+    }
+    bool OnQueryDrop(const FrameDragMsg& drag) override {
+        *drag.result = GmSkAcceptTakingOff(drag);
+        return true;
+    }
+
+    void OnArrange(const FrArrange& arrange) override {
+        constexpr uint32_t kNextInRow = kMarginsLeft | kMarginsCenter | kMarginsUseWidth;
+        UiStack stack(arrange.Size(), false);
+        if (FrameIsVisible(Get(kAttributes))) {
+            stack.Place(Get(kRoster), kUiRow);
+            stack.Gap(kMarginsTop, 3);
+            stack.Place(Get(kSeparator), kUiRow);
+
+            float height = 0;
+            for (const Child child : {kTemplates, kLabel, kProfessions})
+                height = std::max(height, FrameMeasure(Get(child), arrange.Size()).y);
+            UiStack row = stack;
+            stack.Gap(kMarginsTop, height);
+            row.rect.y0 = stack.rect.y1;
+            row.Gap(kMarginsLeft, 1);
+            row.Place(Get(kTemplates), kNextInRow);
+            row.Gap(kMarginsLeft, 10);
+            row.Place(Get(kLabel), kNextInRow);
+            row.Gap(kMarginsLeft, 5);
+            row.Place(Get(kProfessions), kMarginsCenter | kMarginsFillWidth);
+
+            stack.Place(Get(kAttributes), kUiRow);
+            stack.Gap(kMarginsTop, 6);
+        }
+        stack.Place(Get(kPanel), kMarginsFill);
+    }
+
+    AgentId m_agent = 0;
+};
+
+}  // namespace
+
+UserWord GmDeckBuilderProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<DeckBuilder>(msg, data, result);
+}

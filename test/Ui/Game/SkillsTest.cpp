@@ -1,0 +1,274 @@
+#include "Client/Char/ChCliSkills.h"
+#include "Engine/Controls/CtlView.h"
+#include "Engine/Frame/FrIntern.h"
+#include "Ui/Controls/Skill/GmCtlSkImageEffect.h"
+#include "Ui/Game/Common/GmDrag.h"
+#include "Ui/Game/Skills/GmCellGrid.h"
+#include "Ui/Game/Skills/GmDeckPanel.h"
+#include "Ui/Game/Skills/GmEffect.h"
+#include "Ui/Game/Skills/GmSkBarSlot.h"
+#include "Ui/Kit/UiWindow.h"
+#include "test/Client/Item/ItemMessages.h"
+#include "test/Ui/Game/InGame.h"
+
+namespace {
+
+// Of the sample's skills.
+constexpr uint32_t kSecondWind = 1, kHeavySwing = 3, kHoldTheLine = 5, kEliteBlade = 6, kMend = 9, kWard = 10,
+                   kEliteTide = 11, kDraught = 12, kLullaby = 13, kSpark = 14;
+constexpr AgentId kFoe = 30;
+
+class Skills : public InGame {
+protected:
+    void EnterWith(uint32_t instanceType, const Numbers& bar) {
+        Arrive(instanceType);
+        Say(220, {Numbers{0xFFFE}});
+        Say(219, {kOwn, bar, Numbers(bar.size()), 1});
+        ShowView();
+    }
+    static Numbers Bar() {
+        Numbers skills;
+        for (uint32_t slot = 0; slot < 4; ++slot) skills.push_back(ChCliGetSkillBarSkill(kOwn, slot).skill);
+        return skills;
+    }
+    static HFrame Find(HFrame frame, std::initializer_list<int32_t> path) {
+        for (const int32_t id : path) frame = frame ? FrameGetChild(frame, id) : 0;
+        return frame;
+    }
+    static Numbers Ids(HFrame parent) {
+        Numbers ids;
+        for (const HFrame child : UiGetChildren(parent)) ids.push_back(uint32_t(FrameGetId(child)));
+        return ids;
+    }
+    static Vec2 Middle(HFrame frame) {
+        const FramePlace place = FrameGetPlacement(frame);
+        return UiGetMiddleOnScreen(frame, {place.position.x, place.position.y, place.size.x, place.size.y});
+    }
+    void Carry(HFrame from, Vec2 to) {
+        PointAt(Middle(from));
+        Hold(kLeft);
+        PointAt(to);
+        Live(40);
+        Release(kLeft);
+        Live(40);
+    }
+    Numbers SentOnce(uint32_t id) {
+        Numbers fields;
+        for (const ClientMessage& message : Sent())
+            for (const auto& field : message.fields)
+                if (message.id == id) fields.push_back(field.number);
+        return fields;
+    }
+};
+
+TEST(CellGrid, SuitsTheShapeOfABar) {
+    const struct {
+        uint32_t count;
+        Vec2 room;
+        uint32_t columns;
+        float cell;
+    } kCases[] = {{8, {416, 52}, 8, 52}, {8, {208, 104}, 4, 52}, {8, {100, 100}, 2, 25},     {8, {52, 416}, 1, 52},
+                  {8, {300, 0}, 8, 0},   {4, {169, 52}, 4, 52},  {4, {130, 130}, 2, 74.286f}};
+    for (const auto& test : kCases) {
+        const GmCellGrid grid(test.count, test.room, test.count == 8 ? 1 : 0.75f, false);
+        EXPECT_EQ(grid.Columns(), test.columns);
+        EXPECT_NEAR(grid.Cell().x, test.cell, 0.001f);
+    }
+}
+
+TEST_F(Skills, InTheFieldAClickOrAKeyUsesASkillOnWhomItFits) {
+    EnterWith(kField, {kSecondWind, kMend, kSpark});
+    world.AddNpc(kFoe, Vec2Add(home, {200, 0}), InMap::kFoes);
+    Live(100);
+    AvSelectSetTarget(kFoe);
+    Sent();
+    Click(Middle(Find(view, {kGmSkillBar, 0})));
+    EXPECT_EQ(SentOnce(74), (Numbers{kSecondWind, 0, 0, 0}));
+    EXPECT_FALSE(GmViewGet(kGmDeckBuilder));
+    Press('2');
+    EXPECT_EQ(SentOnce(74), (Numbers{kMend, 0, kOwn, 0}));
+    Press('3');
+    EXPECT_EQ(SentOnce(74), (Numbers{kSpark, 0, kFoe, 0}));
+
+    Say(230, {kOwn, kMend, 0, 2});
+    EXPECT_TRUE(Find(view, {kGmSkillBar, 1, 2, kSkOverlayRecharge}));
+    EXPECT_FALSE(Find(view, {kGmSkillBar, 0, 2, kSkOverlayRecharge}));
+}
+
+TEST_F(Skills, APlacedSkillPushesOutWhatCannotStandBesideIt) {
+    EnterWith(kTown, {kSecondWind, kEliteBlade});
+    GmSkBarSlotPlaceSkill(kOwn, 2, kSecondWind);
+    EXPECT_EQ(Bar(), (Numbers{0, kEliteBlade, kSecondWind, 0}));
+    GmSkBarSlotPlaceSkill(kOwn, 3, kEliteTide);
+    EXPECT_EQ(Bar(), (Numbers{0, 0, kSecondWind, kEliteTide}));
+    GmSkBarSlotPlaceSkill(kOwn, 0, 16);
+    EXPECT_EQ(Bar()[0], 0u) << "the character doesn't have it";
+}
+
+TEST_F(Skills, InATownSkillsAreDraggedOntoTheBarAlongItAndOffIt) {
+    PrefSetFlag(kPrefDeckShowsPool, true);
+    PrefSetFlag(kPrefDeckShowsAttributes, false);
+    PrefSetValue(kPrefSkillListSortMethod, 3);
+    EnterWith(kTown, {kSecondWind, kHeavySwing});
+    Click(Middle(Find(view, {kGmSkillBar, 0})));
+    const HFrame panel = Find(view, {kGmDeckBuilder, 5});
+    ASSERT_TRUE(panel);
+    EXPECT_TRUE(Find(view, {kGmSkillBar, 0, 0})) << "the shade";
+    auto slot = [&](int32_t index) { return Find(panel, {2, index}); };
+
+    Carry(Find(CtlViewGetContent(Find(panel, {3, 0})), {0, 1, kEliteBlade}), Middle(slot(2)));
+    EXPECT_EQ(SentOnce(95), (Numbers{kOwn, 2, kEliteBlade, 0}));
+    Carry(slot(0), Middle(slot(1)));
+    EXPECT_EQ(Bar(), (Numbers{kHeavySwing, kSecondWind, kEliteBlade, 0}));
+    Carry(slot(0), {0.7f, 0.6f});
+    Carry(slot(1), Middle(Find(panel, {3})));
+    EXPECT_EQ(Bar(), (Numbers{0, 0, kEliteBlade, 0}));
+
+    const GmItemDrag item = {5};
+    uint32_t answer = kGmDropPut;
+    const FrameDragMsg drag = {.value = item.kKind, .payload = &item, .result = &answer};
+    IFrameMsgSend(IFrameGetRecord(slot(3)), kFrQueryDrop, &drag);
+    EXPECT_EQ(answer, kGmDropRefused);
+
+    Press('K');
+    EXPECT_FALSE(Find(view, {kGmSkillBar, 0, 0}));
+    Press('K');
+    EXPECT_EQ(SkListMsgGetSelection(Find(view, {kGmDeckBuilder, 5, 3})).skill, kEliteBlade);
+}
+
+TEST_F(Skills, ThePoolHasEachCopyAndNothingOfStrangers) {
+    Enter(kTown);
+    Say(221, {kMend, 2});
+    Say(221, {kSpark, 1});
+    EXPECT_EQ(GmDeckGetPool(kOwn, {}), (Numbers{kMend, kMend, kSpark}));
+    EXPECT_TRUE(GmDeckGetPool(kFoe, {}).empty());
+}
+
+TEST_F(Skills, TheWeaponBarWaitsForTheServerAndSkipsHiddenSets) {
+    for (uint32_t set = 0; set < 4; ++set) PrefSetFlag(kPrefShowWeaponSet0 + set, set % 2 == 0);
+    Enter(kField);
+    auto cycle = [&] {
+        GmViewSend(kGmWeaponBar, WeaponBarCycle, true);
+        return SentOnce(54);
+    };
+    EXPECT_EQ(Ids(GmViewGet(kGmWeaponBar)), (Numbers{0, 2}));
+    EXPECT_EQ(cycle(), Numbers{2});
+    EXPECT_EQ(cycle(), Numbers{});
+    Say(317, {3, 2});
+    EXPECT_EQ(cycle(), Numbers{2});
+    Say(329, {1, 2});
+    EXPECT_EQ(cycle(), Numbers{0});
+}
+
+TEST_F(Skills, EffectsStandInTheirGroupsAndGoWithTheirLastInstance) {
+    constexpr uint32_t kMorale = 3, kSkill = 4;
+    Enter(kField);
+    const HFrame strip = GmViewGet(kGmEffects);
+    EXPECT_EQ(Ids(strip), Numbers{});
+    for (uint32_t buff = 1; const uint32_t skill : {kWard, kDraught, kHoldTheLine, kLullaby})
+        Say(66, {kOwn, skill, 1, buff++, 30.0f});
+    Say(157, {kOwn, 85});
+    EXPECT_EQ(Ids(strip),
+              (Numbers{kMorale, kSkill + kDraught, kSkill + kLullaby, kSkill + kHoldTheLine, kSkill + kWard}));
+    Live(600);
+    Say(66, {kOwn, kDraught, 5, 9, 30.0f});
+    Say(66, {kOwn, kWard, 5, 10, 30.0f});
+    EXPECT_TRUE(Find(strip, {kSkill + kDraught, 1})) << "it has moved, and pops again";
+    EXPECT_FALSE(Find(strip, {kSkill + kWard, 1}));
+    for (const uint32_t buff : {1, 2, 3, 10}) Say(68, {kOwn, buff});
+    Say(157, {kOwn, 100});
+    EXPECT_EQ(Ids(strip), (Numbers{kSkill + kLullaby, kSkill + kDraught}));
+}
+
+TEST_F(Skills, AStripFillsFromItsCornerAndEffectsBlinkBeforeTheirEnd) {
+    Enter(kField);
+    for (uint32_t skill = 1; skill <= 5; ++skill) Say(66, {kOwn, skill, 1, skill, 10.0f});
+    const HFrame strip = FrameCreate(view, 0, 999, GmEffectProc);
+    FrameSetRect(strip, {800, 100}, {160, 104});
+    EffectsWatch(strip, kOwn);
+    Live(7800);
+    const std::vector<HFrame> icons = UiGetChildren(strip);
+    const Vec2 kPlaces[] = {{108, 0}, {56, 0}, {4, 0}, {108, 52}, {56, 52}};
+    for (size_t i = 0; i < 5; ++i) EXPECT_EQ(FrameGetPlacement(icons.at(i)).position, kPlaces[i]);
+    EXPECT_EQ(FrameMeasure(strip, {300, 104}), (Vec2{156, 104}));
+
+    const HFrame picture = FrameGetChild(icons[0], 0);
+    EXPECT_EQ(FrameGetAlpha(picture), 1);
+    Live(320);
+    EXPECT_NEAR(FrameGetAlpha(picture), 0.25f, 0.01f);
+    Live(240);
+    EXPECT_EQ(FrameGetAlpha(picture), 1);
+}
+
+TEST_F(Skills, OnlyTheTargetsActivationsAreSeenAndOnlyLongOnesOfTheOwn) {
+    Enter(kField);
+    world.AddNpc(kFoe, Vec2Add(home, {2000, 2000}), InMap::kFoes);
+    Live(100);
+    FrameBroadcast(kAvSkillStarted, {kOwn, kMend, 1});
+    EXPECT_EQ(Ids(GmViewGet(kGmSkillWarmup)).size(), 0u);
+    FrameBroadcast(kAvSkillStarted, {kOwn, kSecondWind, 2});
+    EXPECT_EQ(Ids(GmViewGet(kGmSkillWarmup)).size(), 1u);
+
+    FrameBroadcast(kAvSkillStarted, {kFoe, kSpark, 1});
+    const HFrame monitor = Find(view, {kGmSkillMonitor, kFoe});
+    EXPECT_EQ(FrameGetAlpha(monitor), 0);
+    AvSelectSetTarget(kFoe);
+    Live(200);
+    EXPECT_EQ(FrameGetAlpha(monitor), 1);
+    EXPECT_EQ(Ids(monitor).size(), 1u);
+    Live(7500);
+    EXPECT_EQ(Ids(monitor).size() + Ids(GmViewGet(kGmSkillWarmup)).size(), 0u);
+}
+
+TEST_F(Skills, TheDialogsForLearningAnswerTheServerOnce) {
+    EnterWith(kField, {kSecondWind});
+    auto clickIn = [&](GmChild window, int32_t child) {
+        Live(40);
+        Click(Middle(Find(view, {window, child})));
+    };
+    Say(130, {0, kMend});
+    clickIn(kGmSkillPlace, 9 + 4);
+    clickIn(kGmSkillPlace, 5);
+    EXPECT_EQ(SentOnce(64), Numbers{4});
+    Say(130, {0, kMend});
+    clickIn(kGmSkillPlace, 6);
+    EXPECT_EQ(SentIds(), "64");
+    EXPECT_FALSE(GmViewGet(kGmSkillPlace));
+
+    Say(217, {Numbers{kFoe}});
+    Say(216, {Numbers{kMend, 16}});
+    Say(213);
+    const HFrame capture = Find(view, {kGmSkillCapture, 0});
+    EXPECT_FALSE(FrameIsEnabled(capture)) << "that one is known";
+    SkListMsgSelectSkill(Find(view, {kGmSkillCapture, 2}), 16);
+    EXPECT_TRUE(FrameIsEnabled(capture));
+    clickIn(kGmSkillCapture, 0);
+    EXPECT_EQ(SentIds(), "94");
+
+    world.Tell(ItemSpec{50}.Whole());
+    Say(30, {Numbers{1 << 16}});
+    Say(342, {50, 9, 0});
+    EXPECT_EQ(SkListMsgGetSelection(Find(view, {kGmSkillTome, 2})).skill, 16u);
+    Say(184, {kOwn, 1, 2, 0});
+    EXPECT_FALSE(GmViewGet(kGmSkillTome));
+}
+
+TEST_F(Skills, MessagesThatBreakARuleOpenNothing) {
+    Enter(kField);
+    world.Tell(ItemSpec{50}.Whole());
+    Say(342, {50, 11, 0});
+    Say(342, {51, 1, 0});
+    Say(216, {Numbers{kMend}});
+    Say(213);
+    Say(217, {Numbers{kFoe}});
+    Say(216, {Numbers{3410}});
+    Say(213);
+    Say(66, {kOwn, 0, 1, 1, 5.0f});
+    Say(63, {kOwn, kOwn, kWard, 1, 0x7FFFFFFF});
+    EXPECT_FALSE(GmViewGet(kGmSkillTome) || GmViewGet(kGmSkillCapture));
+    EXPECT_EQ(Ids(GmViewGet(kGmEffects)).size() + Ids(GmViewGet(kGmSkillUpkeep)).size(), 0u);
+    Say(63, {kOwn, kOwn, kWard, 1, 7});
+    EXPECT_EQ(Ids(GmViewGet(kGmSkillUpkeep)).size(), 1u);
+}
+
+}  // namespace
