@@ -42,6 +42,7 @@ std::vector<uint32_t> BonesAt(float side, std::vector<uint32_t> bones, const std
 
 Net MakeNet(const ModelLoft& loft, const std::vector<ModelLoft::Swell>& swells, const std::vector<uint32_t>& twins) {
     const std::vector<float> along = PlacesAlong(loft);
+    const bool runsBack = loft.axis == ModelLoft::Axis::kBent && AxisAt(loft, 0).y > 0;  // its front is its top, too
     Net net;
     for (size_t i = 0; i < loft.rings.size(); ++i) {
         const ModelLoft::Ring& ring = loft.rings[i];
@@ -53,7 +54,7 @@ Net MakeNet(const ModelLoft& loft, const std::vector<ModelLoft::Swell>& swells, 
             const float x = std::sin(turn * 2 * std::numbers::pi_v<float>),
                         y = std::cos(turn * 2 * std::numbers::pi_v<float>);
             Vec3 position = Vec3Add(ring.center, Vec3Scale(right, x * ring.width));
-            Vec3AddAssign(position, Vec3Scale(front, y * (y > 0 ? ring.front : ring.back)));
+            Vec3AddAssign(position, Vec3Scale(front, (runsBack ? -y : y) * (y > 0 ? ring.front : ring.back)));
             Vec3AddAssign(position, Vec3Scale(axis, y * ring.rise + float(corner % 2) * ring.jag));
             for (const ModelLoft::Swell& swell : swells) {
                 if (!std::ranges::count(ring.bones, swell.bone)) continue;

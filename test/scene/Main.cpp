@@ -83,7 +83,9 @@ constexpr const char16_t* kMoments[] = {u"Models", u"A moment later", u"Another 
 constexpr std::pair<const char16_t*, Exhibit> kExhibits[] = {{u"Pieces, and bodies of them", Exhibit::kCombined},
                                                              {u"Three levels of detail", Exhibit::kLevels},
                                                              {u"Models, and their impostors", Exhibit::kImpostors}};
-constexpr uint32_t kPictures = std::size(kLooks) + std::size(kViews) + std::size(kMoments) + std::size(kExhibits);
+constexpr std::pair<const char16_t*, std::vector<FigureLook> (*)()> kFigures[] = {{u"People, dressed and dyed", FiguresStanding},
+{u"Shooting, running, striking, casting", FiguresFighting}, {u"Creatures, a guard and a fallen man", FiguresOthers}};
+constexpr uint32_t kPictures = std::size(kFigures) + std::size(kLooks) + std::size(kViews) + std::size(kMoments) + std::size(kExhibits);
 constexpr uint32_t kRows = (kPictures + kColumns - 1) / kColumns;
 
 void DrawCaption(HGrFont font, std::u16string_view text) {
@@ -208,6 +210,19 @@ void DrawYard(HGrDevice device, Sheet& sheet) {
     ModelImpostorsShutdown();
 }
 
+void DrawFigures(HGrDevice device, Sheet& sheet) {
+    const SampleTables tables;
+    CpsStartup();
+    for (const auto& [name, looks] : kFigures) {
+        Figures figures(looks());
+        for (bool isLast : {false, true}) {
+            PostProcManagerRender(figures.Show(36, 460), {}, true, kLandHaze);
+            if (isLast) sheet.Take(name);
+            GrDeviceEndFrame(device);
+        }
+    }
+}
+
 HGrDevice CreateDevice(GrBackEndKind kind) {
     HGrDevice device = GrDeviceCreate(kind, 0, nullptr);
     GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kWidth, kSize.width);
@@ -265,6 +280,7 @@ int main(int count, char** words) {
         Sheet sheet;
         DrawLooks(device, sheet);
         DrawYard(device, sheet);
+        DrawFigures(device, sheet);
         DrawMaps(device, sheet);
         if (!ReferenceKeep(sheet.image, words[2], count > 3 ? words[3] : nullptr)) s_isGood = false;
     }

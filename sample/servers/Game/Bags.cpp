@@ -54,6 +54,7 @@ Bags::Belongings Bags::MakeBelongings(uint32_t profession) {
                     {FirstOutfit(profession).set == ArmourSet::kWarden ? "coat" : "cuirass", 1}});
     std::vector<Item>& worn = has.bags[kWorn] = MakeOutfit(profession);
     for (const char* ware : {"sword", "shield"}) worn[FindWare(ware)->Slot()] = Item::Make(ware);
+    worn[kOffHand].dyes = FirstOutfit(profession).dye;
     has.weaponSets[0] = {worn[kMainHand].id, worn[kOffHand].id};
     has.weaponSets[1] = {has.bags[kBackpack][1].id, 0};
     return has;

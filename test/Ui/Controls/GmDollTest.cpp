@@ -1,0 +1,84 @@
+#include "Ui/Controls/GmDoll.h"
+
+#include "Engine/Model/MdlMaterial.h"
+#include "test/Const/SampleTables.h"
+#include "sample/pack/Content.h"
+#include "test/Ui/Kit/KitFixture.h"
+
+namespace {
+
+// Models are expanded into their archive, so the kit's own won't do.
+struct WritableArchive {
+    ~WritableArchive() {
+        archive.Reset();
+        fs::remove(path);
+    }
+    const fs::path path = fs::temp_directory_path() / ("dolls." + std::to_string(getpid()) + ".dat");
+    Owned<HArchive> archive{FileArchiveOpen(path.u16string().c_str(), kFileRead | kFileWrite)};
+};
+
+// The sample's people, on the real device. DOLLS=sheet.tga writes what is seen.
+class Dolls : WritableArchive, public KitGallery {
+protected:
+    static constexpr float kSide = 192;
+    static constexpr AppearanceWord kWoman = 0x00100C01;
+    static constexpr CompositeId kCoat = 121;
+
+    Dolls() {
+        auto* context = PropContextCurrent();
+        PropContextSetCurrent(nullptr);
+        FileArchiveSetDefault(archive);
+        PropContextSetCurrent(context);
+        for (const char* folder : {"figures", "interface/dolls"})
+            for (const ContentFile& file : ContentFind(FindContent() / folder)) {
+                const std::string bytes = ContentCompile(file);
+                FileSave(FileIdToName(file.id), bytes.data(), uint32_t(bytes.size()));
+            }
+        CpsStartup();
+        MdlSuspendReadiness(true);
+    }
+    ~Dolls() override {
+        for (HFrame doll : m_dolls) FrameDestroy(doll);
+        MdlSuspendReadiness(false);
+        CpsShutdown();
+        ModelShutdown();
+    }
+
+    HFrame Add(GmDollPreset preset) {
+        const float x = float(m_dolls.size() % 5) * 200, y = float(m_dolls.size() / 5) * 200;
+        const HFrame doll = m_dolls.emplace_back(FrameCreate(window, kGmDollHasGlow, int32_t(m_dolls.size()), GmDollProc));
+        FrameSetRect(doll, {x, float(kScreen.height) - y - kSide}, {kSide, kSide});
+        GmDollSetGlow(doll, {0xFF00A000});
+        GmDollSetAppearance(doll, kWoman);
+        GmDollSetArmour(doll, {kCoat, kCpsDefaultTint, 2});
+        GmDollSetPreset(doll, {preset, true});
+        return doll;
+    }
+    // The strongest colour a little beside the middle of each: the blue coat, red skin or hair, or the green glow.
+    std::string Look() {
+        int frames = 0;
+        const ImgPicture& sheet = Draw([&](const ImgPicture&) { return ++frames > 6; });
+        if (const char* file = std::getenv("DOLLS")) Save(sheet, file);
+        std::string seen;
+        for (size_t i = 0; i < m_dolls.size(); ++i) {
+            const uint8_t* p = sheet.levels[0] + 4 * ((i / 5 * 200 + 104) * kScreen.width + i % 5 * 200 + 105);
+            seen += "bgr"[std::max_element(p, p + 3) - p];
+        }
+        return seen;
+    }
+
+private:
+    const SampleTables m_tables;
+    std::vector<HFrame> m_dolls;
+};
+
+TEST_F(Dolls, ShowWhatTheirPresetsLookAt) {
+    for (GmDollPreset preset : {kGmDollWhole, kGmDollUpperBody, kGmDollPortrait, kGmDollFace, kGmDollHair}) Add(preset);
+    GmDollHideParts(Add(kGmDollWhole), UINT32_MAX);
+    GmDollSetAlpha(Add(kGmDollFace), 1);
+    GmDollSetAppearance(Add(kGmDollUpperBody), 0);  // another body, in its shirt
+    GmDollSetComposite(Add(kGmDollUpperBody), CpsCreate(1350061).composite);  // in green
+    EXPECT_EQ(Look(), "bbrrrgrrg");
+}
+
+}  // namespace

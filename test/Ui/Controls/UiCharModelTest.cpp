@@ -1,0 +1,49 @@
+#include "Ui/Controls/UiCharModel.h"
+
+#include "Engine/Model/MdlRec.h"
+#include "test/View/Composite/CpsFixture.h"
+
+namespace {
+
+using CharModel = CpsFixture;
+
+TEST_F(CharModel, TheHandsAreSetTogetherAndTheMainOneDecidesTheStance) {
+    enum Item : uint32_t { kSword = 1, kBow, kShield, kUnknown };
+    constexpr uint32_t kFirst = 1, kWithBow = 0x8985FC26, kWithShield = 0x8985FC36;
+    TellItem(kSword, kWeapon, 27);
+    TellItem(kBow, kWeapon, kItemTypeBow, kItemTwoHanded);
+    TellItem(kShield, kWeapon, 24);
+    const struct {
+        uint32_t main, off, shownMain, shownOff, stance;
+    } cases[] = {
+        {kSword, kShield, kSword, kShield, kWithShield},  // it has none for a sword alone
+        {kBow, kShield, kBow, 0, kWithBow},
+        {kUnknown, kShield, 0, kShield, kWithShield},
+    };
+    for (const auto& c : cases) {
+        const auto man = CpsPlayerCreate(0, kCpsFullSize, kMan);
+        const std::array<uint32_t, kEquipSlots> items = {c.main, c.off};
+        UiCharModelSetItem(man.composite, man.model, items, {}, kEquipOffHand, kUiCharStandsAtOnce);
+        EXPECT_EQ(CpsGetEquipment(man.composite, kEquipMainHand), c.shownMain);
+        EXPECT_EQ(CpsGetEquipment(man.composite, kEquipOffHand), c.shownOff);
+        EXPECT_EQ(ModelGet(man.model).player.sequence->id, c.stance);
+    }
+    files.Put(300, ModelCompile("sequence 1 1\nsequence 2 1"));
+    const auto stone = CpsCreate(300);
+    ModelPlaySequence(stone.model, 2, kModelPlayAtOnce);
+    UiCharModelPlayStance(stone.model, kBow, true);
+    EXPECT_EQ(ModelGet(stone.model).player.sequence->id, kFirst);
+}
+
+TEST_F(CharModel, HiddenHeadgearIsTakenOff) {
+    TellItem(1, kWeapon, kItemTypeHead);
+    const auto man = CpsPlayerCreate(0, kCpsFullSize, kMan);
+    std::array<uint32_t, kEquipSlots> items = {};
+    items[kEquipHead] = 1;
+    for (auto [flags, worn] : {std::pair{kUiCharHidesCostume, 1u}, {kUiCharHidesHeadgear, 0u}}) {
+        UiCharModelSetItem(man.composite, man.model, items, {}, kEquipHead, flags);
+        EXPECT_EQ(CpsGetEquipment(man.composite, kEquipHead), worn);
+    }
+}
+
+}  // namespace

@@ -1,0 +1,199 @@
+#include "Const/ConstGuild.h"
+#include "test/View/Composite/CpsFixture.h"
+
+namespace {
+
+using Composite = CpsFixture;
+using Pieces = std::set<uint32_t>;
+using Lines = std::vector<std::string>;
+
+TEST_F(Composite, ArmourTakesThePlaceOfTheBodyUnlessItKeepsIt) {
+    const auto man = CpsPlayerCreate(0, kCpsFullSize, kMan);
+    EXPECT_EQ(PiecesOf(man.model), (Pieces{kFace, kChest, kLimb}));
+    EXPECT_EQ(ChestOf(man.model, kCpsAtlasSkin), "22");
+
+    TellItem(1, kIdPlate, kItemTypeChest, kItemIsComposite);
+    CpsSetEquipment(man.composite, kEquipChest, 1);
+    EXPECT_EQ(PiecesOf(man.model), (Pieces{kFace, kPlate, kLimb}));
+    EXPECT_EQ(CpsGetItemClassFlags(man.composite, kEquipChest), uint32_t(kPlate));
+    CpsSetEquipment(man.composite, kEquipChest, 0);
+    EXPECT_EQ(PiecesOf(man.model), (Pieces{kFace, kChest, kLimb}));
+
+    CpsSetItem(man.composite, kIdSash, 0, 1);
+    EXPECT_EQ(PiecesOf(man.model), (Pieces{kFace, kChest, kPlate, kLimb}));
+    CpsPlayerShowComponents(man.composite, 0, 1 << kCpsFace, 0, 1 << kCpsChest);
+    EXPECT_EQ(PiecesOf(man.model), (Pieces{kChest, kLimb}));
+    EXPECT_EQ(files.log, Lines{});
+}
+
+TEST_F(Composite, ADyeTakesWhereTheMaskIsAndComesOffAgain) {
+    const auto man = CpsPlayerCreate(0, kCpsFullSize, kMan);
+    TellItem(1, kIdPlate, kItemTypeChest, kItemIsComposite);
+    CpsSetEquipment(man.composite, kEquipChest, 1, kBlueDye);
+    EXPECT_EQ(ChestOf(man.model, kCpsAtlasClothes), "br");
+    CpsSetEquipment(man.composite, kEquipChest, 1);
+    EXPECT_EQ(ChestOf(man.model, kCpsAtlasClothes), "rr");
+
+    TellItem(1, kIdPlate, kItemTypeChest, kItemIsComposite, kBlueDye);
+    CpsItemChanged(1);
+    EXPECT_EQ(ChestOf(man.model, kCpsAtlasClothes), "br");
+    CpsEquipmentInfo info;
+    EXPECT_FALSE(CpsGetEquipmentInfo(nullptr, info));
+    CpsSetDefault(man.composite);
+    ASSERT_TRUE(CpsGetEquipmentInfo(nullptr, info));
+    EXPECT_EQ(std::tuple(info.appearance, info.count, info.ids[0], info.dyes[0], info.tints[0]),
+              std::tuple(kMan, 1u, uint32_t(kIdPlate), kBlueDye, 43u));
+
+    CpsSetItem(nullptr, kIdSash, kBlueDye, 1);  // it has no mask
+    EXPECT_EQ(ChestOf(man.model, kCpsAtlasClothes), "rr");
+}
+
+TEST_F(Composite, SmallOnesWearTheHalfSizeFilesAndOthersDoUntilTheirOwnCome) {
+    FileArchiveRemoveId(nullptr, kCloth);
+    const auto small = CpsPlayerCreate(0, kCpsHalfSize, kMan), large = CpsPlayerCreate(0, kCpsFullSize, kMan);
+    for (const auto* man : {&small, &large}) CpsSetItem(man->composite, kIdSash, 0, 1);
+    EXPECT_EQ(ChestOf(small.model, kCpsAtlasClothes, 2), "gg");
+    EXPECT_EQ(ChestOf(large.model, kCpsAtlasClothes), "gg");
+    PutTexture(kCloth, kRed);
+    EXPECT_EQ(ChestOf(small.model, kCpsAtlasClothes, 2), "gg");
+    EXPECT_EQ(ChestOf(large.model, kCpsAtlasClothes), "rr");
+}
+
+TEST_F(Composite, WhatComesLateHoldsUpNothingElseAndShowsWhenItIsThere) {
+    for (uint32_t file : {kCloth + 0, kCloth + 1, kPlate + 0, kWeapon + 0}) FileArchiveRemoveId(nullptr, file);
+    const auto man = CpsPlayerCreate(0, kCpsFullSize, kMan);
+    TellItem(1, kWeapon, 27);
+    CpsSetEquipment(man.composite, kEquipMainHand, 1);
+    CpsSetItem(man.composite, kIdPlate, kBlueDye, 1);
+    EXPECT_EQ(PiecesOf(man.model), (Pieces{kFace, kChest, kLimb}));
+    EXPECT_EQ(ChestOf(man.model, kCpsAtlasSkin) + ChestOf(man.model, kCpsAtlasClothes), "22kk");
+    EXPECT_FALSE(Owned(CpsGetSlotModel(man.composite, kEquipMainHand)));
+
+    PutTexture(kCloth, kRed);
+    EXPECT_EQ(ChestOf(man.model, kCpsAtlasClothes), "br");
+    PutPiece(kPlate);
+    EXPECT_EQ(PiecesOf(man.model), (Pieces{kFace, kPlate, kLimb}));
+    PutPiece(kWeapon);
+    CpsUpdate();
+    EXPECT_EQ(CpsGetItemClassFlags(man.composite, kEquipMainHand), uint32_t(kWeapon));
+    EXPECT_EQ(files.log, Lines{"Composite texture file 202 missing."});
+}
+
+TEST_F(Composite, ArmourThatCannotBeWornIsRefusedWithALine) {
+    const auto man = CpsPlayerCreate(0, kCpsFullSize, kMan);
+    for (CompositeId id : {60000u, uint32_t(kIdForOthers), uint32_t(kIdUnfinished), uint32_t(kIdNowhere)}) {
+        files.log.clear();
+        TellItem(100 + id, id, kItemTypeChest, kItemIsComposite);
+        CpsSetEquipment(man.composite, kEquipChest, 100 + id);
+        EXPECT_FALSE(files.log.empty()) << id;
+        EXPECT_EQ(PiecesOf(man.model), (Pieces{kFace, kChest, kLimb})) << id;
+        EXPECT_EQ(CpsGetItemClassFlags(man.composite, kEquipChest), 0u) << id;
+        CpsSetEquipment(man.composite, kEquipChest, 0);
+        EXPECT_TRUE(Owned(CpsCreateItemModel(100 + id, {}))) << id;
+    }
+}
+
+TEST_F(Composite, ACostumeCoversTheArmourInItsOwnColourAtTheFirstTry) {
+    constexpr uint32_t kKey = 77;
+    std::string variants;  // feet, legs, hands and chest; the first of all is also what the costume is found by
+    for (uint32_t cell = 0; cell < 4 * kConstProfessions; ++cell)
+        variants += std::to_string(cell == 0 ? kKey : cell == 3 * kConstProfessions ? uint32_t(kIdRobe) : 0) + ' ';
+    LoadTable(ConstFile::kCostumes, "row\tcomposites\n1\t" + variants + '\n');
+    const auto man = CpsPlayerCreate(0, kCpsFullSize, kMan);
+    TellItem(1, kIdPlate, kItemTypeChest, kItemIsComposite);
+    TellItem(2, kKey, 44, 0, kBlueDye);
+    TellItem(3, 3548, 45);  // a mask
+    CpsSetEquipment(man.composite, kEquipChest, 1);
+
+    CpsSetEquipment(man.composite, kEquipCostume, 2);
+    CpsSetEquipment(man.composite, kEquipCostumeHead, 3);
+    EXPECT_EQ(PiecesOf(man.model), (Pieces{kRobe, kLimb}));
+    EXPECT_EQ(ChestOf(man.model, kCpsAtlasClothes), "br");
+    for (uint32_t slot : {kEquipCostume, kEquipCostumeHead}) CpsSetEquipment(man.composite, slot, 0);
+    EXPECT_EQ(PiecesOf(man.model), (Pieces{kFace, kPlate, kLimb}));
+    EXPECT_EQ(ChestOf(man.model, kCpsAtlasClothes), "rr");
+}
+
+TEST_F(Composite, LooksChangeInPlaceButTheSexDoesNot) {
+    const auto man = CpsPlayerCreate(0, kCpsFullSize, kMan);
+    EXPECT_NEAR(man.scale, 1.05533f, 1e-5f);
+    float scale = 0;
+    const AppearanceWord other = kMan | CharDataPackField(kAppearanceFace, 1) | CharDataPackField(kAppearanceSkinColor, 1) |
+                                 CharDataPackField(kAppearanceBodyScale, 8);  // the smallest
+    EXPECT_FALSE(CpsUpdateAppearance(man.composite, other | 1, &scale));
+    EXPECT_EQ(PiecesOf(man.model), (Pieces{kFace, kChest, kLimb}));
+    EXPECT_TRUE(CpsUpdateAppearance(man.composite, other, &scale));
+    EXPECT_FLOAT_EQ(scale, 0.97f);
+    EXPECT_EQ(ModelGetScale(man.model), scale);
+    EXPECT_EQ(PiecesOf(man.model), (Pieces{kOtherFace, kChest, kLimb}));
+    EXPECT_EQ(ChestOf(man.model, kCpsAtlasSkin), "11");
+}
+
+TEST_F(Composite, ALookThatTheFileLacksGetsTheNextOrAPillar) {
+    const AppearanceWord stranger = CharDataPackField(kAppearanceCampaign, 1) | CharDataPackField(kAppearanceProfession, 9) | 1;
+    EXPECT_TRUE(PiecesOf(CpsPlayerCreate(0, kCpsFullSize, stranger).model).contains(kChest));
+    EXPECT_EQ(files.log, (Lines{"Composite: Missing skeleton [race 1, sex 1, profession 9]",
+                                "Composite: Substituting [race 0, sex 0, profession 1]"}));
+    const auto wild = CpsPlayerCreate(0, kCpsFullSize, 0xFFFFFFFF);
+    EXPECT_TRUE(PiecesOf(wild.model).contains(kChest));
+
+    CpsDataRelease();
+    const auto nobody = CpsPlayerCreate(0, kCpsFullSize, kMan);
+    EXPECT_TRUE(CpsUpdateAppearance(nobody.composite, kMan | CharDataPackField(kAppearanceFace, 3)));
+    CpsUpdate();
+    EXPECT_FALSE(ModelIsBuilt(nobody.model));
+}
+
+TEST_F(Composite, WhatIsHeldFitsItsHolderAndKeepsItsHand) {
+    TellItem(1, kWeapon, kItemTypeBow);
+    TellItem(2, kWeapon, 12);  // for the same hand
+    for (auto [holder, held] : {std::pair{150.0f / 72, 1.2f}, {60.0f / 72, 1.0f}, {40.0f / 72, 0.8f}}) {
+        const auto man = CpsPlayerCreate(0, kCpsFullSize, kMan);
+        ModelSetScale(man.model, holder);
+        CpsSetEquipment(man.composite, kEquipOffHand, 2);
+        CpsSetEquipment(man.composite, kEquipMainHand, 1);
+        CpsSetEquipment(man.composite, kEquipOffHand, 0);
+        CpsUpdate();
+        const Owned bow(CpsGetSlotModel(man.composite, kEquipMainHand));
+        ASSERT_TRUE(bow);
+        EXPECT_EQ(ModelGetScale(bow), held);
+    }
+}
+
+TEST_F(Composite, MonstersOfAClassShareTheSkinOfTheFirst) {
+    constexpr OwnerCode kClass = kOwnerNpc + 7;
+    world.Say(86, {7, kChest, kCloth, 0x32000043, 0, 0, 1, 5, u"\x0200"});  // half size, two thirds around the hues
+    for (AgentId agent : {7, 8})
+        world.Tell(Spawn{agent, {0, 0}, kClass, AgKind::kCharacter, InMap::kFoes, 0x5}.ToMessage());
+    const auto first = CpsMonsterCreate(7, kClass), second = CpsMonsterCreate(8, kClass);
+    EXPECT_EQ(first.scale, 0.5f);
+    EXPECT_EQ(ModelGetScale(first.model), 0.5f);
+    for (const auto* monster : {&first, &second})
+        EXPECT_EQ(Seen(Owned(ModelGetTexture(monster->model, kCpsAtlasSkin).own), 0, 0), 'b');
+}
+
+TEST_F(Composite, ACapeHasItsPatternOverItsBackground) {
+    constexpr uint32_t kPattern = 300, kBlue = 0x10;
+    LoadTable(ConstFile::kHues, "hue\tangle\n1\t4.2\n");
+    LoadTable(ConstFile::kCapePatterns, "pattern\tfile\n1\t300\n");
+    PutTexture(ConstGuildGetCapeShape(0).background, kRed, UINT32_MAX, 256);
+    PutTexture(kPattern, 0, 128, 256);
+    for (CpsSizeClass size : {kCpsFullSize, kCpsHalfSize}) {
+        const Owned cape(CpsCreateEmblemTexture(size));
+        const GuildCape design = {.patternColor = kBlue, .pattern = 1};
+        CpsApplyTexture(cape, size, 0, &design);
+        EXPECT_EQ((std::string{Seen(cape, 120 >> size, 9), Seen(cape, 136 >> size, 9)}), "br");
+    }
+    EXPECT_EQ(files.log, Lines{});
+}
+
+TEST_F(Composite, AnItemWithoutAPictureGetsTheSpareOneInItsDye) {
+    PutTexture(54560, kRed, UINT32_MAX, 64);
+    PutTexture(54561, 0, 32, 64);
+    auto halves = [](Owned<HGrTexture> picture) { return std::string{Seen(picture, 8, 8), Seen(picture, 56, 8)}; };
+    EXPECT_EQ(halves(Owned(CpsLoadUiTextureDyed(kIdPlate, kItemIsComposite, kBlueDye, 0))), "br");
+    EXPECT_EQ(halves(Owned(CpsLoadUiTexture(kWeapon))), "rr");
+    EXPECT_EQ(Seen(Owned(CpsLoadUiTextureEx(60000, kItemIsComposite)), 0, 0), '4');
+}
+
+}  // namespace
