@@ -113,6 +113,7 @@ void ModelParser::ReadWear() {
     m_wornPicture = HasMore() ? ReadId() : 0;
     ReadLines(piece);
     m_wornPicture.reset();
+    m_model.anim.flags &= ~kMdlAnimCombines;  // it is whole; else its link points would wait for pieces
 }
 
 // Motions.

@@ -128,6 +128,6 @@ std::vector<FigureLook> FiguresFighting() {
 std::vector<FigureLook> FiguresOthers() {
     return {{.file = kProwler, .sequence = kStand, .turn = 40},
             {.file = kGuard, .sequence = kStand},
-            {Person(0, 1, 1, 2, 1), 0, 1, kBlue, false, {}, kDie, 3, -60},
+            {Person(0, 1, 1, 2, 1), 0, 1, kBlue, false, {}, kDie, 3, 25},
             {.file = kCrawler, .sequence = kStand, .turn = -40}};
 }

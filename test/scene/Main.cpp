@@ -25,6 +25,8 @@
 #include "Engine/Graphics/GrPostProc.h"
 #include "Engine/Graphics/GrTrans.h"
 #include "test/Engine/Map/MapFrames.h"
+#include "test/Const/SampleTables.h"
+#include "test/figures/Figures.h"
 #include "test/scene/Reference.h"
 #include "test/scene/Scene.h"
 #include "test/scene/Yard.h"
@@ -216,7 +218,7 @@ void DrawFigures(HGrDevice device, Sheet& sheet) {
     for (const auto& [name, looks] : kFigures) {
         Figures figures(looks());
         for (bool isLast : {false, true}) {
-            PostProcManagerRender(figures.Show(36, 460), {}, true, kLandHaze);
+            PostProcManagerRender(figures.Show(36, 460), {}, true, kSceneSky);
             if (isLast) sheet.Take(name);
             GrDeviceEndFrame(device);
         }

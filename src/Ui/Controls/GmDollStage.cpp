@@ -44,7 +44,8 @@ struct Framing {
 // A model may have a point of its own for cameras, which also tells how much is to be seen around it.
 Framing FrameFigure(HModel figure, const Preset& preset) {
     const std::vector<ModelLinkPoint> points = ModelGetLinkPoints(figure, preset.link);
-    const ModelLinkPoint link = points.empty() ? ModelLinkPoint{{}, kModelForward} : points[0];
+    const bool isPlaced = !points.empty() && std::isfinite(points[0].position.x);
+    const ModelLinkPoint link = isPlaced ? points[0] : ModelLinkPoint{{}, kModelForward};
     const float scale = ModelGetScale(figure);
     Framing framing = {Vec3Sub(link.position, {0, 0, preset.above}), link.direction, preset.fieldOfView};
     float height = 0.7f * std::abs(scale * ModelGetBounds(figure, 1).top + link.position.z);
@@ -167,12 +168,12 @@ void GmDollLights::Render(std::span<const HGrModel> models, float cameraAngle) c
 
 GmDollBackdrop::GmDollBackdrop() {
     constexpr uint32_t kVeilFile = 122669, kShapeFile = 122670;
-    constexpr uint32_t kBlend = 7, kMultiply = 13, kMultiplyTwice = 14;
-    constexpr uint32_t kTinted = kGrStageModulates | kGrStageColorFromA | kGrStageAlphaFromA;
+    constexpr uint32_t kAdd = 3;
+    constexpr uint32_t kTinted = kGrStageModulates | kGrStageColorFromA;
     const Owned veil(GrTextureLoad(FileIdToName(kVeilFile))), shape(GrTextureLoad(FileIdToName(kShapeFile)));
-    const GrMaterialStage stages[] = {{veil, kBlend, kGrStageHasTransform | kTinted, 0, 0},
-                                      {veil, kMultiplyTwice, kGrStageHasTransform, 0, 1},
-                                      {shape, kMultiply, kGrStageClampV}};
+    const GrMaterialStage stages[] = {{veil, kAdd, kGrStageHasTransform | kTinted, 0, 0},
+                                      {veil, kAdd, kGrStageHasTransform | kTinted, 0, 1},
+                                      {shape, kAdd, kGrStageClampV | kTinted}};
     const Owned material(GrMaterialCreate(stages, kGrMaterialIgnoresDepth | kGrMaterialKeepsDepth, kGrSortOpaque - 1));
     const Owned band(MakeBand());
     const GrModelPartDesc part = {band.Get(), material};
@@ -197,16 +198,16 @@ HGrModel GmDollBackdrop::Advance(HFrame frame, float seconds, float alpha) {
         GrTransScaleUniform(kGrStackTexture, veil.scale);
         GrModelCaptureTransform(m_model, slot++);
     }
-    GrArgb color = 0xFF000000;
+    GrArgb color = 0xFF000000;  // it is added to what lies behind, so it fades to black
     for (uint32_t shift = 0; MathSmoothDamp & channel : m_color) {
         MathSmoothDampUpdate(channel, seconds);
-        color |= uint32_t(std::clamp(channel.current, 0.0f, 255.0f)) << shift;
+        color |= uint32_t(std::clamp(channel.current, 0.0f, 255.0f) * alpha) << shift;
         shift += 8;
     }
     GrModelSetColor(m_model, color);
-    GrModelSetAlpha(m_model, uint8_t(alpha * 255));
 
     GrTransLoadIdentity(kGrStackWorld);
+    GrTransTranslate(kGrStackWorld, {0, 110, 0});  // around the camera, so that its far side fills the view
     GrModelSetTransform(m_model, 0);
     GrTransLoadIdentity(kGrStackView);
     GrTransLookAt(kGrStackView, {0, 220.22021f, 0}, {}, kModelUp);

@@ -54,17 +54,25 @@ protected:
         GmDollSetPreset(doll, {preset, true});
         return doll;
     }
-    // The strongest colour a little beside the middle of each: the blue coat, red skin or hair, or the green glow.
-    std::string Look() {
-        int frames = 0;
-        const ImgPicture& sheet = Draw([&](const ImgPicture&) { return ++frames > 6; });
-        if (const char* file = std::getenv("DOLLS")) Save(sheet, file);
+    // The strongest colour above the middle of each: blue for a coat or the window, red for skin or linen, green for the glow.
+    std::string Read(const ImgPicture& sheet) const {
         std::string seen;
         for (size_t i = 0; i < m_dolls.size(); ++i) {
-            const uint8_t* p = sheet.levels[0] + 4 * ((i / 5 * 200 + 104) * kScreen.width + i % 5 * 200 + 105);
+            const uint8_t* p = sheet.levels[0] + 4 * ((i / 5 * 200 + 64) * kScreen.width + i % 5 * 200 + 106);
             seen += "bgr"[std::max_element(p, p + 3) - p];
         }
         return seen;
+    }
+
+    // Textures come little by little, and figures then fade in.
+    void Expect(const std::string& wanted) {
+        int frames = 0;
+        const ImgPicture& sheet = Draw([&](const ImgPicture& now) {
+            ModelAdvanceTime(0.2f);
+            return ++frames > 6 && Read(now) == wanted;
+        });
+        if (const char* file = std::getenv("DOLLS")) Save(sheet, file);
+        EXPECT_EQ(Read(sheet), wanted);
     }
 
 private:
@@ -73,12 +81,12 @@ private:
 };
 
 TEST_F(Dolls, ShowWhatTheirPresetsLookAt) {
-    for (GmDollPreset preset : {kGmDollWhole, kGmDollUpperBody, kGmDollPortrait, kGmDollFace, kGmDollHair}) Add(preset);
+    for (GmDollPreset preset : {kGmDollWhole, kGmDollChest, kGmDollPortrait, kGmDollFace, kGmDollHair}) Add(preset);
     GmDollHideParts(Add(kGmDollWhole), UINT32_MAX);
-    GmDollSetAlpha(Add(kGmDollFace), 1);
+    GmDollSetAlpha(Add(kGmDollFace), 0);
     GmDollSetAppearance(Add(kGmDollUpperBody), 0);  // another body, in its shirt
-    GmDollSetComposite(Add(kGmDollUpperBody), CpsCreate(1350061).composite);  // in green
-    EXPECT_EQ(Look(), "bbrrrgrrg");
+    GmDollSetComposite(Add(kGmDollUpperBody), CpsCreate(1350060).composite);  // in blued steel
+    Expect("bbrrrgbrb");
 }
 
 }  // namespace

@@ -16,7 +16,7 @@
 
 class CpsFixture : public RecorderTest {
 protected:
-    // Each model names its own file as a picture, by which it is found in a body that it is part of.
+    // Each model has a picture of its own, kMark further on, by which it is found in a body that it is part of.
     enum File : uint32_t {
         kSkeleton = 100,
         kFace,
@@ -32,7 +32,7 @@ protected:
     };
     enum Id : CompositeId { kIdPlate = 7, kIdSash, kIdRobe, kIdForOthers, kIdUnfinished, kIdNowhere };
     static constexpr AppearanceWord kMan = 0x00100000;
-    static constexpr uint32_t kRed = 0xF80000, kGrey = 0x808080, kBlueDye = 2;
+    static constexpr uint32_t kRed = 0xF80000, kGrey = 0x808080, kBlueDye = 2, kMark = 1000;
 
     CpsFixture() {
         GrTextureSetBudget(false);
@@ -88,7 +88,8 @@ protected:
     }
     void PutPiece(uint32_t file) {
         const std::string number = std::to_string(file);
-        files.Put(file, ModelCompile(kBones + ("material own " + number) + "\nuse own body\nbox 0 0 0 1 1 1\nflags " + number +
+        PutTexture(file + kMark, kGrey);
+        files.Put(file, ModelCompile(kBones + ("material own " + std::to_string(file + kMark)) + "\nuse own body\nbox 0 0 0 1 1 1\nflags " + number +
                                      "\nmaterial all 200 slot 0\nuse all body\nbox 0 0 0 9 9 72"));
     }
     // Its columns from `opaque` on are clear.
@@ -112,7 +113,7 @@ protected:
         CpsUpdate();
         std::set<uint32_t> pieces;
         for (const std::u16string& name : ModelGet(model).geometry->textureNames)
-            if (const uint32_t file = FileNameGetId(name.c_str()); file && file < kSkin) pieces.insert(file);
+            if (const uint32_t file = FileNameGetId(name.c_str()); file > kMark) pieces.insert(file - kMark);
         return pieces;
     }
     // The strongest of its three colours, 'k' for none, or for a grey its brightness from '0' to '4'.
