@@ -60,6 +60,8 @@ void ModelParser::ReadLoft() {
             loft.axis = ModelLoft::Axis::kBent;
         else if (word == "pair")
             loft.isPair = true;
+        else if (word == "sideways")
+            loft.isSideways = true;
         else if (word == "flat")
             loft.isFlat = true;
         else
@@ -113,7 +115,6 @@ void ModelParser::ReadWear() {
     m_wornPicture = HasMore() ? ReadId() : 0;
     ReadLines(piece);
     m_wornPicture.reset();
-    m_model.anim.flags &= ~kMdlAnimCombines;  // it is whole; else its link points would wait for pieces
 }
 
 // Motions.

@@ -65,8 +65,8 @@ Net MakeNet(const ModelLoft& loft, const std::vector<ModelLoft::Swell>& swells, 
             }
             const float across = loft.isFlat ? (x + 1) / 2 : 2 * std::min(turn, 1 - turn);
             net.push_back({.position = position,
-                           .texture = {std::lerp(loft.patch.x, loft.patch.z, across),
-                                       std::lerp(loft.patch.y, loft.patch.w, along[i])},
+                           .texture = {std::lerp(loft.patch.x, loft.patch.z, loft.isSideways ? along[i] : across),
+                                       std::lerp(loft.patch.y, loft.patch.w, loft.isSideways ? across : along[i])},
                            .bones = loft.isPair ? ring.bones : BonesAt(x, ring.bones, twins)});
         }
     }

@@ -25,6 +25,7 @@ struct ModelLoft {
     Axis axis = Axis::kUp;
     bool isPair = false;  // it has a mirror image. Else it is one, and its left half follows the twins of its bones
     bool isFlat = false;  // the picture lies across it. Else it goes from the front to the back, on both sides alike
+    bool isSideways = false;  // the picture's width lies along it
     Vec4 patch = {0, 0, 1, 1};
     std::vector<Ring> rings;
 };

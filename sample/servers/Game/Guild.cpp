@@ -13,7 +13,9 @@ Bytes KeyOf(uint32_t guild) { return Bytes().U32(guild).Zeros(12); }
 
 Bytes GuildRecord(uint32_t guild, std::u16string_view name, std::u16string_view tag, uint32_t points) {
     constexpr uint32_t kHasHall = 40, kRegion = 0, kFaction = 0;
-    const Bytes cape = Bytes().U8(8 * guild).U8(3).U8(0).U8(0).U8(guild).U16(guild).U8(0);
+    constexpr uint32_t kGold = 0x2C, kGoldTrim = 2;
+    const uint32_t hue = (guild == kPlayersGuild ? 9 : 5) << 4;  // blue, or green; the low bits tell how light
+    const Bytes cape = Bytes().U8(hue | 6).U8(hue | 4).U8(kGold).U8(guild).U8(guild).U16(guild).U8(kGoldTrim);
     return Bytes()
         .U16(290)
         .U16(guild)

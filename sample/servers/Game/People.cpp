@@ -42,6 +42,22 @@ void People::OnLeave() {
     }
 }
 
+bool People::OnCommand(std::u16string_view line) {
+    constexpr uint32_t kOnce = 22, kLooping = 28;
+    constexpr struct {
+        std::u16string_view command;
+        uint32_t sequence, event;
+    } kEmotes[] = {{u"wave", 0x10, kOnce}, {u"bow", 0x11, kOnce}, {u"cheer", 0x12, kOnce}, {u"dance", 0x13, kLooping}};
+    for (const auto& emote : kEmotes) {
+        if (line != emote.command) continue;
+        const Bytes message = Bytes().U16(160).U32(emote.event).U32(m_player.number).U32(emote.sequence);
+        Send(message);
+        for (Player* other : Neighbours()) other->Tell(message);
+        return true;
+    }
+    return false;
+}
+
 void People::Tick() {
     const uint32_t now = ServerNow();
     if (m_silentUntil && int32_t(now - *m_silentUntil) < 0) return;

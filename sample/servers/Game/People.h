@@ -1,4 +1,4 @@
-// The clock, and who the players are.
+// The clock, and who the players are. "/wave", "/bow", "/cheer" and "/dance" are their emotes.
 #pragma once
 
 #include "sample/servers/Common/World.h"
@@ -9,6 +9,7 @@ public:
     void OnEnter() override;
     void OnLeave() override;
     void OnTick(uint32_t) override { Tick(); }
+    bool OnCommand(std::u16string_view line) override;
 
     // For the client, whatever it is told happens at the last tick: so one goes before all that moves.
     void Tick();

@@ -85,8 +85,8 @@ TEST_F(Dolls, ShowWhatTheirPresetsLookAt) {
     GmDollHideParts(Add(kGmDollWhole), UINT32_MAX);
     GmDollSetAlpha(Add(kGmDollFace), 0);
     GmDollSetAppearance(Add(kGmDollUpperBody), 0);  // another body, in its shirt
-    GmDollSetComposite(Add(kGmDollUpperBody), CpsCreate(1350060).composite);  // in blued steel
-    Expect("bbrrrgbrb");
+    GmDollSetComposite(Add(kGmDollFace), CpsCreate(1350062).composite);  // a townsman
+    Expect("bbrrrgbrr");
 }
 
 }  // namespace
