@@ -24,8 +24,8 @@
 #include "Engine/Graphics/GrModel.h"
 #include "Engine/Graphics/GrPostProc.h"
 #include "Engine/Graphics/GrTrans.h"
-#include "test/Engine/Map/MapFrames.h"
 #include "test/Const/SampleTables.h"
+#include "test/Engine/Map/MapFrames.h"
 #include "test/figures/Figures.h"
 #include "test/scene/Reference.h"
 #include "test/scene/Scene.h"
@@ -85,9 +85,12 @@ constexpr const char16_t* kMoments[] = {u"Models", u"A moment later", u"Another 
 constexpr std::pair<const char16_t*, Exhibit> kExhibits[] = {{u"Pieces, and bodies of them", Exhibit::kCombined},
                                                              {u"Three levels of detail", Exhibit::kLevels},
                                                              {u"Models, and their impostors", Exhibit::kImpostors}};
-constexpr std::pair<const char16_t*, std::vector<FigureLook> (*)()> kFigures[] = {{u"People, dressed and dyed", FiguresStanding},
-{u"Shooting, running, striking, casting", FiguresFighting}, {u"Creatures, a guard and a fallen man", FiguresOthers}};
-constexpr uint32_t kPictures = std::size(kFigures) + std::size(kLooks) + std::size(kViews) + std::size(kMoments) + std::size(kExhibits);
+constexpr std::pair<const char16_t*, std::vector<FigureLook> (*)()> kFigures[] = {
+    {u"People, dressed and dyed", FiguresStanding},
+    {u"Shooting, running, striking, casting", FiguresFighting},
+    {u"Creatures, a guard and a fallen man", FiguresOthers}};
+constexpr uint32_t kPictures =
+    std::size(kFigures) + std::size(kLooks) + std::size(kViews) + std::size(kMoments) + std::size(kExhibits);
 constexpr uint32_t kRows = (kPictures + kColumns - 1) / kColumns;
 
 void DrawCaption(HGrFont font, std::u16string_view text) {

@@ -1,8 +1,7 @@
-#include "Ui/Controls/GmDoll.h"
-
 #include "Engine/Model/MdlMaterial.h"
-#include "test/Const/SampleTables.h"
+#include "Ui/Controls/GmDoll.h"
 #include "sample/pack/Content.h"
+#include "test/Const/SampleTables.h"
 #include "test/Ui/Kit/KitFixture.h"
 
 namespace {
@@ -46,7 +45,8 @@ protected:
 
     HFrame Add(GmDollPreset preset) {
         const float x = float(m_dolls.size() % 5) * 200, y = float(m_dolls.size() / 5) * 200;
-        const HFrame doll = m_dolls.emplace_back(FrameCreate(window, kGmDollHasGlow, int32_t(m_dolls.size()), GmDollProc));
+        const HFrame doll =
+            m_dolls.emplace_back(FrameCreate(window, kGmDollHasGlow, int32_t(m_dolls.size()), GmDollProc));
         FrameSetRect(doll, {x, float(kScreen.height) - y - kSide}, {kSide, kSide});
         GmDollSetGlow(doll, {0xFF00A000});
         GmDollSetAppearance(doll, kWoman);
@@ -54,7 +54,8 @@ protected:
         GmDollSetPreset(doll, {preset, true});
         return doll;
     }
-    // The strongest colour above the middle of each: blue for a coat or the window, red for skin or linen, green for the glow.
+    // The strongest colour above the middle of each: blue for a coat or the window, red for skin or linen, green for
+    // the glow.
     std::string Read(const ImgPicture& sheet) const {
         std::string seen;
         for (size_t i = 0; i < m_dolls.size(); ++i) {
@@ -84,7 +85,7 @@ TEST_F(Dolls, ShowWhatTheirPresetsLookAt) {
     for (GmDollPreset preset : {kGmDollWhole, kGmDollChest, kGmDollPortrait, kGmDollFace, kGmDollHair}) Add(preset);
     GmDollHideParts(Add(kGmDollWhole), UINT32_MAX);
     GmDollSetAlpha(Add(kGmDollFace), 0);
-    GmDollSetAppearance(Add(kGmDollUpperBody), 0);  // another body, in its shirt
+    GmDollSetAppearance(Add(kGmDollUpperBody), 0);                       // another body, in its shirt
     GmDollSetComposite(Add(kGmDollFace), CpsCreate(1350062).composite);  // a townsman
     Expect("bbrrrgbrr");
 }

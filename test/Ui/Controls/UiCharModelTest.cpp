@@ -1,6 +1,5 @@
-#include "Ui/Controls/UiCharModel.h"
-
 #include "Engine/Model/MdlRec.h"
+#include "Ui/Controls/UiCharModel.h"
 #include "test/View/Composite/CpsFixture.h"
 
 namespace {

@@ -45,8 +45,9 @@ protected:
                   "index\tatlas\tcomponent\trect\n0\t0\t0\t0 0 16 16\n1\t0\t3\t16 32 32 48\n2\t1\t3\t16 32 32 48\n");
         LoadTable(ConstFile::kCompositeClasses, "class\tcomponent\n15\t3\n");
 
-        files.Put(kSkeleton, ModelCompile(kBones + std::string("link 0x5F19EA9B body 9 0 30\nlink 0x0932B878 body -9 0 30\n"
-                                                               "sequence 1 1\nsequence 0x8985FC26 1\nsequence 0x8985FC36 1")));
+        files.Put(kSkeleton,
+                  ModelCompile(kBones + std::string("link 0x5F19EA9B body 9 0 30\nlink 0x0932B878 body -9 0 30\n"
+                                                    "sequence 1 1\nsequence 0x8985FC26 1\nsequence 0x8985FC36 1")));
         for (uint32_t file : {kFace, kOtherFace, kChest, kLimb, kPlate, kRobe, kWeapon}) PutPiece(file);
         PutTexture(kSkin, kGrey);
         PutTexture(kCloth, kRed);
@@ -89,13 +90,15 @@ protected:
     void PutPiece(uint32_t file) {
         const std::string number = std::to_string(file);
         PutTexture(file + kMark, kGrey);
-        files.Put(file, ModelCompile(kBones + ("material own " + std::to_string(file + kMark)) + "\nuse own body\nbox 0 0 0 1 1 1\nflags " + number +
+        files.Put(file, ModelCompile(kBones + ("material own " + std::to_string(file + kMark)) +
+                                     "\nuse own body\nbox 0 0 0 1 1 1\nflags " + number +
                                      "\nmaterial all 200 slot 0\nuse all body\nbox 0 0 0 9 9 72"));
     }
     // Its columns from `opaque` on are clear.
     void PutTexture(uint32_t file, uint32_t rgb, uint32_t opaque = UINT32_MAX, uint32_t side = 16) {
         TestImage image(kImgArgb8888, {side, side}, 1), blocks(kImgDxt5, {side, side}, 1);
-        for (uint32_t i = 0; i < side * side; ++i) image.At(i % side, i / side) = (i % side < opaque ? 0xFF000000 : 0) | rgb;
+        for (uint32_t i = 0; i < side * side; ++i)
+            image.At(i % side, i / side) = (i % side < opaque ? 0xFF000000 : 0) | rgb;
         ImgBltConvert(blocks, image);
         Array<uint8_t> bytes;
         ImgDdsWrite(blocks, bytes);
@@ -103,7 +106,8 @@ protected:
     }
     void PutHalf(uint32_t file) { PutTexture(file + 1, 0x00FC00, UINT32_MAX, 8); }  // green, to tell it by
 
-    void TellItem(uint32_t item, uint32_t file, uint32_t type, uint32_t flags = 0, uint32_t dye = 0, uint32_t tint = 0) {
+    void TellItem(uint32_t item, uint32_t file, uint32_t type, uint32_t flags = 0, uint32_t dye = 0,
+                  uint32_t tint = 0) {
         Bytes message;
         message.U16(355).U32(item).U32(file).U8(type).U8(tint).U16(dye).U16(0).U8(0).U32(flags | kItemDyed);
         ASSERT_TRUE(world.Tell(message.U32(0).U32(0).U32(1).CountedText(u"\x8101\x1E40").U8(0)));

@@ -118,7 +118,8 @@ TEST_F(Composite, LooksChangeInPlaceButTheSexDoesNot) {
     const auto man = CpsPlayerCreate(0, kCpsFullSize, kMan);
     EXPECT_NEAR(man.scale, 1.05533f, 1e-5f);
     float scale = 0;
-    const AppearanceWord other = kMan | CharDataPackField(kAppearanceFace, 1) | CharDataPackField(kAppearanceSkinColor, 1) |
+    const AppearanceWord other = kMan | CharDataPackField(kAppearanceFace, 1) |
+                                 CharDataPackField(kAppearanceSkinColor, 1) |
                                  CharDataPackField(kAppearanceBodyScale, 8);  // the smallest
     EXPECT_FALSE(CpsUpdateAppearance(man.composite, other | 1, &scale));
     EXPECT_EQ(PiecesOf(man.model), (Pieces{kFace, kChest, kLimb}));
@@ -130,7 +131,8 @@ TEST_F(Composite, LooksChangeInPlaceButTheSexDoesNot) {
 }
 
 TEST_F(Composite, ALookThatTheFileLacksGetsTheNextOrAPillar) {
-    const AppearanceWord stranger = CharDataPackField(kAppearanceCampaign, 1) | CharDataPackField(kAppearanceProfession, 9) | 1;
+    const AppearanceWord stranger =
+        CharDataPackField(kAppearanceCampaign, 1) | CharDataPackField(kAppearanceProfession, 9) | 1;
     EXPECT_TRUE(PiecesOf(CpsPlayerCreate(0, kCpsFullSize, stranger).model).contains(kChest));
     EXPECT_EQ(files.log, (Lines{"Composite: Missing skeleton [race 1, sex 1, profession 9]",
                                 "Composite: Substituting [race 0, sex 0, profession 1]"}));

@@ -1,6 +1,6 @@
-#include "sample/pack/ModelMotion.h"
-
 #include <gtest/gtest.h>
+
+#include "sample/pack/ModelMotion.h"
 
 namespace {
 
