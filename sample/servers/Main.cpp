@@ -73,7 +73,11 @@ int main(int count, char** words) {
         FileServer files(settings);
         World world(settings);
         world.expandPaths = [&](uint32_t map) {
-            return ContentExpandPaths(map, [&](uint32_t id) { return files.content.Read(id); });
+            LogRemoveCallback(Print);  // the map would complain of the textures that it doesn't get
+            std::vector<uint8_t> paths = ContentExpandPaths(map, [&](uint32_t id) { return files.content.Read(id); });
+            LogAddCallback(Print);
+            if (paths.empty()) LogPrintf(1, "no paths in file %u: all walk in straight lines there", map);
+            return paths;
         };
         Listen(settings, {
                              {"login", {0, 4}, [&](Connection& connection) { return OpenLogin(world, connection); }},
