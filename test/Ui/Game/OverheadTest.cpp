@@ -1,0 +1,105 @@
+// What stands over the agents' heads, in the game view.
+#include "Client/Char/ChCliDialog.h"
+#include "Client/ChatLine.h"
+#include "Engine/Frame/FrContent.h"
+#include "test/Ui/Game/InGame.h"
+
+namespace {
+
+class Overhead : public InGame {
+protected:
+    static constexpr AgentId kGuard = 20, kSmith = 21;
+
+    Overhead() {
+        Enter(kTown);
+        AvSetNearNameMask(0);
+        for (AgentId agent : {kGuard, kSmith}) world.AddNpc(agent, Vec2Add(home, {200, 100}), InMap::kOwnSide);
+        Live(100);
+    }
+
+    static HFrame Over(GmChild kind, AgentId agent) { return GmViewGet(GmChild(kind + agent)); }
+    static AvNamePlate PlateOf(AgentId agent) { return {agent, true, true, TextEncodeId(1)}; }
+    static FramePlace PlaceOfName(AgentId agent) { return FrameGetPlacement(Over(kGmNamePlates, agent)); }
+};
+
+TEST_F(Overhead, NamesOfTwoInOnePlaceStackUpAndHideBehindTheCamera) {
+    for (AgentId agent : {kGuard, kSmith}) FrameBroadcast(kAvNameShown, PlateOf(agent));
+    Live(60);
+    EXPECT_TRUE(FrameIsVisible(Over(kGmNamePlates, kGuard)));
+    EXPECT_EQ(PlaceOfName(kSmith).position.x, PlaceOfName(kGuard).position.x);
+    EXPECT_GE(PlaceOfName(kSmith).position.y, PlaceOfName(kGuard).position.y + PlaceOfName(kGuard).size.y - 1);
+
+    Say(42, {kGuard, home.x - 2400, home.y + 100, 0, 0});
+    Live(9000);
+    EXPECT_FALSE(FrameIsVisible(Over(kGmNamePlates, kGuard)));
+    EXPECT_NEAR(FrameGetAlpha(Over(kGmNamePlates, kGuard)), 0.83, 0.02);  // 2000 from the eye
+    PrefSetFlag(kPrefKeepFarNameTags, true);
+    EXPECT_EQ(FrameGetAlpha(Over(kGmNamePlates, kGuard)), 1);
+    PrefSetFlag(kPrefKeepFarNameTags, false);
+}
+
+TEST_F(Overhead, AClickOnANameChoosesItsBearerUnlessItIsOnlyShown) {
+    Heard chosen(kGmSelectAgent);
+    auto click = [&] {
+        Live(60);
+        const FramePlace place = PlaceOfName(kGuard);
+        const Vec2 middle = Vec2Add(place.position, Vec2Scale(place.size, 0.5f));
+        Click({middle.x / place.parentSize.x, middle.y / place.parentSize.y});
+    };
+    AvNamePlate plate = PlateOf(kGuard);
+    FrameBroadcast(kAvNameShown, plate);
+    FrameSetMinSize(Over(kGmNamePlates, kGuard), 60, 20);  // there is no wording here
+    AvSetAgentAlphaLimit(kGuard, 0);  // so that it isn't the figure that is hit
+    AvSetAgentAlphaLimit(kSmith, 0);
+    click();
+    ASSERT_EQ(chosen.records.size(), 1u);
+    EXPECT_EQ(chosen.records[0].id, kGuard);
+
+    plate = PlateOf(kGuard);
+    plate.isInteractive = false;
+    FrameBroadcast(kAvNameChanged, plate);
+    click();
+    EXPECT_EQ(chosen.records.size(), 1u);
+}
+
+TEST_F(Overhead, NumbersRiseBesideEachOtherAndGo) {
+    std::vector<HFrame> numbers;
+    for (int i = 0; i < 3; ++i) {
+        FrameBroadcast(kAvFloatingNumber, {.agent = kGuard, .value = -48});
+        numbers.push_back(FrameEnumChild(view, FrEnum::kLast));
+    }
+    Live(100);
+    auto offset = [&](size_t i) { return FrameGetPlacement(numbers[i]).position.x - FrameGetPlacement(numbers[0]).position.x; };
+    EXPECT_LT(offset(1) * offset(2), 0);
+    EXPECT_GT(std::abs(offset(1)), FrameGetPlacement(numbers[0]).size.x);
+    const float height = FrameGetPlacement(numbers[0]).position.y;
+    Live(1000);
+    EXPECT_GT(FrameGetPlacement(numbers[0]).position.y, height + 40);
+    Live(300);
+    EXPECT_FALSE(Over(kGmFloaters, kGuard));
+}
+
+TEST_F(Overhead, EverythingCanBeLeftInMidAir) {
+    FrameBroadcast(kAvFloatingNumber, {.agent = kGuard, .skill = 1, .iconMode = kAvFloatIcon, .value = 5});
+    FrameBroadcast(kAvFloatingNumber, {.agent = kGuard, .text = TextEncodeId(1), .skill = 1, .iconMode = kAvFloatIconAndName});
+    FrameBroadcast(kAvFloatingMessage, {.agent = kGuard, .text = TextEncodeId(1)});
+    FrameBroadcast(kAvFloatingText, {kGuard, 0, TextEncodeId(1), 0xFFFFFFFF, 0, true});
+    FrameBroadcast(kChCliSpeechBubble, {kGuard, TextEncodeId(1)});
+    Live(100);
+    Say(34, {kGuard});
+    Live(200);
+    Enter(kField);
+    EXPECT_FALSE(Over(kGmFloaters, kGuard));
+}
+
+TEST_F(Overhead, ChatShowsInABubbleForThreeSecondsAndFades) {
+    FrameBroadcast(kChCliPlayerLine, {kChatGuild, TextEncodeId(1), InMap::kOwnPlayer});
+    EXPECT_FALSE(Over(kGmBubbles, kOwn));
+    FrameBroadcast(kChCliPlayerLine, {kChatNearby, TextEncodeId(1), InMap::kOwnPlayer});
+    Live(2900);
+    EXPECT_TRUE(Over(kGmBubbles, kOwn));
+    Live(1300);
+    EXPECT_FALSE(Over(kGmBubbles, kOwn));
+}
+
+}  // namespace

@@ -1,0 +1,216 @@
+// Shadows, footprints, ghosts, mannequins and items, among the real views.
+#include <gtest/gtest.h>
+
+#include "Engine/Graphics/GrProgram.h"
+#include "View/Marks/AvFootprint.h"
+#include "View/Marks/AvGhost.h"
+#include "View/Marks/AvItem.h"
+#include "View/Marks/AvMannequin.h"
+#include "View/Marks/AvShadow.h"
+#include "View/Stage/AvSequence.h"
+#include "test/View/Agent/ViewWorld.h"
+
+namespace {
+
+class Marks : public testing::Test, public ViewWorld {
+protected:
+    Marks() { MdlSuspendReadiness(true); }  // there are no textures to wait for
+    ~Marks() override { MdlSuspendReadiness(false); }
+
+    Owned<HModel> MakeModel() { return Owned(ModelCreate(FileIdToName(kSpark), {})); }
+};
+
+// A row of twelve, which no character owns.
+class Shadows : public Marks {
+protected:
+    Shadows() {
+        GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kCaps, kGrCapsRenderTargets);
+        camera.eye.z = -4000;  // too far for the player to have one
+        Reenter(kField);
+        while (shadows.size() < 12) shadows.emplace_back(AvShadowCreate(model, PlaceOf(shadows.size()), false));
+    }
+    ~Shadows() override { AvShadowSetQuality(kAvBestShadows); }
+
+    static Vec3 PlaceOf(size_t index) { return {100 * float(index), 0, -100}; }
+    void Run(float seconds, const Vec3& around = {}) {
+        for (long frames = std::lround(seconds / kFrame); frames; --frames) {
+            AvShadowCommitSwaps();
+            AvShadowAssignTexturesAt(around);
+            for (size_t i = 0; i < shadows.size(); ++i)
+                if (shadows[i]) AvShadowUpdate(shadows[i], model, {PlaceOf(i), 0, kFrame, 1, 500});
+            GrDeviceEndFrame(device);
+        }
+    }
+    // '#' has a shape, 'o' is a blob, and '.' isn't seen.
+    std::string Looks() const {
+        std::string looks;
+        for (HShadow shadow : shadows)
+            looks += !shadow || !(AvShadowGetColor(shadow) & 0xFFFFFF) ? '.' : AvShadowIsShaped(shadow) ? '#' : 'o';
+        return looks;
+    }
+
+    const Owned<HModel> model = MakeModel();
+    std::vector<Owned<HShadow>> shadows;
+};
+
+TEST_F(Shadows, TheNearestGetShapesAfterFadingOut) {
+    Run(0.15f);
+    EXPECT_EQ(Looks(), "oooooooooooo");
+    Run(0.5f);
+    EXPECT_EQ(Looks(), "#########ooo");
+    Run(0.1f, PlaceOf(11));
+    shadows[0].Reset();  // in the middle of its swap
+    Run(0.6f, PlaceOf(11));
+    EXPECT_EQ(Looks(), ".oo#########");
+
+    AvShadowSetQuality(2);
+    shadows[0].Reset(AvShadowCreate(model, PlaceOf(0), true));
+    Run(kFrame, PlaceOf(11));
+    EXPECT_EQ(Looks(), "#ooooooooooo");
+    AvShadowSetQuality(1);
+    Run(0.6f);
+    EXPECT_EQ(Looks(), "oooooooooooo");
+}
+
+TEST_F(Shadows, ACorpseLosesItsOwnForGoodAndHoldsUpNoOther) {
+    Run(0.1f);
+    AvShadowFadeOut(shadows[0], 5);
+    Run(0.6f);
+    EXPECT_EQ(Looks(), "#########ooo");
+    Run(5.4f);
+    Run(0.7f, PlaceOf(11));
+    EXPECT_EQ(Looks(), ".oo#########");
+    AvShadowFadeOut(shadows[0], 0);
+    Run(kFrame, PlaceOf(11));
+    EXPECT_EQ(Looks(), "ooo#########");
+}
+
+TEST_F(Shadows, AGiantKeepsABlob) {
+    ModelSetScale(model, 3);
+    shadows[0].Reset(AvShadowCreate(model, PlaceOf(0), true));
+    Run(0.7f);
+    EXPECT_EQ(Looks(), "o#########oo");
+}
+
+TEST_F(Marks, FootprintsStayOnOpenGround) {
+    auto cellsAfter = [](Vec2 at, uint32_t plane = 0) {
+        AvFootprintAdd({at.x, at.y, plane}, {at.x, at.y, -100}, {{1, 0}, 1, 0});
+        std::vector<HGrModel> cells;
+        AvFootprintCollect(cells);
+        return cells.size();
+    };
+    EXPECT_EQ(cellsAfter({MapGetRect().z - 6, 50}), 0u);
+    EXPECT_EQ(cellsAfter({50, 50}, 1), 0u);
+    EXPECT_EQ(cellsAfter({1, 50}), 1u);
+    EXPECT_EQ(cellsAfter({-1, 50}), 1u);  // too close to the last
+    EXPECT_EQ(cellsAfter({-9, 50}), 2u);
+}
+
+TEST_F(Marks, AGhostEndsWithItsSequenceOrWhenItIsTold) {
+    const AvGhost brief = AvGhostCreate(MakeModel(), 77, kAvGhostOwnLength, {});
+    const AvGhost lasting = AvGhostCreate(MakeModel(), 0, kAvNever, {}, kAvGhostIsKeyed);
+    int ends = 0;
+    AvGhostSetOnEnd(brief, [&] { ++ends, AvGhostRelease(brief); });
+    AvGhostBind(lasting, kOwn);
+    EXPECT_NEAR(FramesUntil([&] { return !AvGhostExists(brief); }), 20, 1);
+    EXPECT_EQ(ends, 1);
+
+    const AvGhost next = AvGhostCreate(MakeModel(), 0, kAvNever, {});
+    AvGhostExpire(brief, 0);
+    EXPECT_EQ(AvGhostFind(kOwn), lasting);
+    AvGhostExpire(lasting, 0.5f);
+    EXPECT_FALSE(AvGhostFind(kOwn));
+    EXPECT_NEAR(FramesUntil([&] { return !AvGhostExists(lasting); }), 10, 1);
+    EXPECT_TRUE(AvGhostExists(next));
+    EXPECT_FALSE(AvGhostCreateFromFile(999, 0, 1, {}, kAvGhostDoesNotWait));
+}
+
+TEST_F(Marks, ABoundGhostFollowsItsAgentAndStaysWhenThatGoes) {
+    constexpr uint32_t kChest = 0x8EBF;
+    const Owned model(ModelCreate(FileIdToName(kFighter), {}));
+    AddFighter(10, {100, 0});
+    AvGhostBind(AvGhostCreateOnAgent(model, 1, kAvNever, 10, kAvGhostAtMiddle), 10);
+    Say(42, {10, 100.f, 150.f, 0, 0});
+    Watch(2);
+    Say(34, {10});
+    Watch(1);
+    const Vec3 chest = AvGetLinkPoint(model, kChest).value();
+    EXPECT_NEAR(chest.y, 150, 0.5);
+    EXPECT_NEAR(chest.z, -101 - 36 - 44, 0.5);
+}
+
+TEST_F(Marks, AMannequinStandsWhereItWasPlacedBeforeItWasMade) {
+    auto isSeenFrom = [](float x) {
+        std::vector<HGrModel> models;
+        AvMannequinDraw({x, 0, 0}, models);
+        return !models.empty();
+    };
+    AvMannequinPlace(63, {100, 0, 0}, {0, 1});
+    AvMannequinSet(63, 0x00100000, {});
+    AvMannequinPlace(63, {-900, 0, 0}, {0, 1});
+    EXPECT_TRUE(isSeenFrom(5099));
+    EXPECT_FALSE(isSeenFrom(5100));
+    AvMannequinClear(63);
+    AvMannequinClear(200);
+    EXPECT_FALSE(isSeenFrom(0));
+}
+
+class GroundItems : public Marks {
+protected:
+    static constexpr uint32_t kItem = 7;
+    static constexpr AgentId kLoot = 30;
+
+    GroundItems() { Say(355, {kItem, uint32_t(kSpark), 27, 0, 0, 0, 0, 0, 1, 1, 1, u"\x0200", 0}); }
+    void Drop() { Tell(Spawn{kLoot, {60, 0}, kItem, AgKind::kItem}.ToMessage()); }
+    bool IsDrawn() const { return !AvGetDrawnModels(*AvAgentLookup(kLoot)).empty(); }
+};
+
+TEST_F(GroundItems, OneThatIsPickedUpOutlivesItsAgentAndItsRecord) {
+    for (bool isKept : {true, false}) {
+        Heard taken(kAvItemTaken);
+        Drop();
+        Frame();
+        Say(347, {kItem, kOwn});
+        Say(34, {kLoot});
+        if (!isKept) Say(351, {0, kItem});
+        Watch(0.3f);
+        EXPECT_TRUE(IsDrawn());
+        EXPECT_TRUE(AvEnumAgents(kAvItems).empty());
+        Say(160, {39, kOwn, kItem});
+        EXPECT_GT(FramesUntil([] { return !AvAgentLookup(kLoot); }), 0);
+        EXPECT_EQ(taken.records.size(), size_t(isKept));
+    }
+}
+
+TEST_F(GroundItems, LootIsSeenOnceItsHolderHasFallen) {
+    const std::string fall = "material m 31\nuse m\nbox 0 0 0 1 1 1\nlink 36543 root 0 0 0\nsequence 0 0.5";
+    files.Put(84584, ModelCompile(fall), kMdlStreamModel);
+    AddFighter(10, {60, 0});
+    Say(362, {kLoot, 10});
+    Drop();
+    Watch(0.5f);
+    EXPECT_FALSE(IsDrawn());
+    Say(242, {10, 0x10});
+    EXPECT_GT(FramesUntil([&] { return IsDrawn(); }), 0);
+    AvLookup<AvItemView>(kLoot)->RebuildModel();  // in mid-air
+    Watch(1);
+    EXPECT_TRUE(IsDrawn());
+}
+
+TEST_F(GroundItems, OneThatIsReservedIsGreyUntilItsOwnerLeaves) {
+    AddPlayer(5, 11, {0, 90}, kOwnSide);
+    Say(310, {kItem, 11, 60.f});
+    Drop();
+    Frame();
+    AvAgentView& view = *AvAgentLookup(kLoot);
+    EXPECT_TRUE(view.Has(kAvIsGreyed));
+    EXPECT_EQ(view.Describe(true).color, 0xFF808080);
+    EXPECT_FALSE(view.Filter(kAvItems | kAvNoReservedItems));
+    EXPECT_TRUE(view.Filter(kAvItems));
+    Say(34, {11});
+    Watch(0.3f);
+    EXPECT_EQ(view.Describe(true).color, 0u);
+    EXPECT_TRUE(view.Filter(kAvItems | kAvNoReservedItems));
+}
+
+}  // namespace
