@@ -177,10 +177,11 @@ void DrawMaps(HGrDevice device, Sheet& sheet) {
         MapSetTerrainBudgetMode(MapTerrainBudget::kAll);
         MapCamera camera = MapFrameBehind(view.place, view.bearing);
         if (view.hasFireworks) {
+            RandomSeedThread(1, 2);
             MapFrameStartFireworks();
-            camera = {{-900, -2900, -150}, {900, -300, -1250}};  // from a boat
+            camera = {{-200, -600, -150}, {1800, -1000, -960}};  // they rise over the sea
         }
-        for (int step = 0; step < (view.hasFireworks ? 84 : 8); ++step) {
+        for (int step = 0; step < (view.hasFireworks ? 49 : 8); ++step) {
             MapFrameCollect(camera, 0.1f);
             GrDeviceEndFrame(device);
         }

@@ -38,28 +38,25 @@ TEST_F(Overhead, NamesOfTwoInOnePlaceStackUpAndHideBehindTheCamera) {
     PrefSetFlag(kPrefKeepFarNameTags, false);
 }
 
-TEST_F(Overhead, AClickOnANameChoosesItsBearerUnlessItIsOnlyShown) {
+TEST_F(Overhead, AClickOnANameChoosesItsBearerUnlessItIsOnlyShownForBeingNear) {
     Heard chosen(kGmSelectAgent);
+    for (AgentId agent : {kGuard, kSmith}) AvSetAgentAlphaLimit(agent, 0);  // so that no figure is hit
     auto click = [&] {
+        FrameSetMinSize(Over(kGmNamePlates, kSmith), 60, 20);  // there is no wording here
         Live(60);
-        const FramePlace place = PlaceOfName(kGuard);
+        const FramePlace place = PlaceOfName(kSmith);
         const Vec2 middle = Vec2Add(place.position, Vec2Scale(place.size, 0.5f));
         Click({middle.x / place.parentSize.x, middle.y / place.parentSize.y});
     };
-    AvNamePlate plate = PlateOf(kGuard);
-    FrameBroadcast(kAvNameShown, plate);
-    FrameSetMinSize(Over(kGmNamePlates, kGuard), 60, 20);  // there is no wording here
-    AvSetAgentAlphaLimit(kGuard, 0);  // so that it isn't the figure that is hit
-    AvSetAgentAlphaLimit(kSmith, 0);
+    AvSetNearNameMask(kAvCharacters);
+    click();
+    EXPECT_TRUE(chosen.records.empty());
+
+    AvSetAlwaysNameMask(kAvCharacters);
     click();
     ASSERT_EQ(chosen.records.size(), 1u);
-    EXPECT_EQ(chosen.records[0].id, kGuard);
-
-    plate = PlateOf(kGuard);
-    plate.isInteractive = false;
-    FrameBroadcast(kAvNameChanged, plate);
-    click();
-    EXPECT_EQ(chosen.records.size(), 1u);
+    EXPECT_EQ(chosen.records[0].id, kSmith);
+    EXPECT_EQ(AvSelectGetHighlight(), kSmith);
 }
 
 TEST_F(Overhead, NumbersRiseBesideEachOtherAndGo) {

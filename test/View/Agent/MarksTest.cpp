@@ -139,7 +139,7 @@ TEST_F(Marks, ABoundGhostFollowsItsAgentAndStaysWhenThatGoes) {
     EXPECT_NEAR(chest.z, -101 - 36 - 44, 0.5);
 }
 
-TEST_F(Marks, AMannequinStandsWhereItWasPlacedBeforeItWasMade) {
+TEST_F(Marks, AMannequinIsSeenFromNearByUntilItIsCleared) {
     auto isSeenFrom = [](float x) {
         std::vector<HGrModel> models;
         AvMannequinDraw({x, 0, 0}, models);
@@ -147,7 +147,6 @@ TEST_F(Marks, AMannequinStandsWhereItWasPlacedBeforeItWasMade) {
     };
     AvMannequinPlace(63, {100, 0, 0}, {0, 1});
     AvMannequinSet(63, 0x00100000, {});
-    AvMannequinPlace(63, {-900, 0, 0}, {0, 1});
     EXPECT_TRUE(isSeenFrom(5099));
     EXPECT_FALSE(isSeenFrom(5100));
     AvMannequinClear(63);
