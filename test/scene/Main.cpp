@@ -1,6 +1,6 @@
-// Draws a scene with all that the graphics layer can show, once for each effect of the screen, then models, and views of
-// the sample's maps: on the real device, but without a display. Look at it after changing what draws:
-// SceneSheet sample/content sheet.tga
+// Draws a scene with all that the graphics layer can show, once for each effect of the screen, then models, and views
+// of the sample's maps: on the real device, but without a display. Look at it after changing what draws: SceneSheet
+// sample/content sheet.tga
 //
 // As a test it compares the sheet with the one that was last found good, which is kept at a quarter of its size. When
 // the change is wanted, keep the new one: SceneSheet sample/content test/scene/Sheet.dds

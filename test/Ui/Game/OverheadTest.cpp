@@ -66,7 +66,9 @@ TEST_F(Overhead, NumbersRiseBesideEachOtherAndGo) {
         numbers.push_back(FrameEnumChild(view, FrEnum::kLast));
     }
     Live(100);
-    auto offset = [&](size_t i) { return FrameGetPlacement(numbers[i]).position.x - FrameGetPlacement(numbers[0]).position.x; };
+    auto offset = [&](size_t i) {
+        return FrameGetPlacement(numbers[i]).position.x - FrameGetPlacement(numbers[0]).position.x;
+    };
     EXPECT_LT(offset(1) * offset(2), 0);
     EXPECT_GT(std::abs(offset(1)), FrameGetPlacement(numbers[0]).size.x);
     const float height = FrameGetPlacement(numbers[0]).position.y;
@@ -78,7 +80,8 @@ TEST_F(Overhead, NumbersRiseBesideEachOtherAndGo) {
 
 TEST_F(Overhead, EverythingCanBeLeftInMidAir) {
     FrameBroadcast(kAvFloatingNumber, {.agent = kGuard, .skill = 1, .iconMode = kAvFloatIcon, .value = 5});
-    FrameBroadcast(kAvFloatingNumber, {.agent = kGuard, .text = TextEncodeId(1), .skill = 1, .iconMode = kAvFloatIconAndName});
+    FrameBroadcast(kAvFloatingNumber,
+                   {.agent = kGuard, .text = TextEncodeId(1), .skill = 1, .iconMode = kAvFloatIconAndName});
     FrameBroadcast(kAvFloatingMessage, {.agent = kGuard, .text = TextEncodeId(1)});
     FrameBroadcast(kAvFloatingText, {kGuard, 0, TextEncodeId(1), 0xFFFFFFFF, 0, true});
     FrameBroadcast(kChCliSpeechBubble, {kGuard, TextEncodeId(1)});
