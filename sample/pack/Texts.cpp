@@ -1,5 +1,6 @@
 #include "sample/pack/Texts.h"
 
+#include <algorithm>
 #include <map>
 #include <memory>
 #include <sstream>
@@ -20,9 +21,8 @@ std::u16string Unescape(std::string text) {
 
 class Texts {
 public:
-    explicit Texts(const fs::path& path) : Texts(path, ContentRead(path)) {}
-    Texts(const fs::path& path, const std::string& source) {
-        std::istringstream lines(source);
+    explicit Texts(const fs::path& path) : m_path(path), m_source(ContentRead(path)) {
+        std::istringstream lines(m_source);
         uint32_t number = 0;
         for (std::string line; std::getline(lines, line);) {
             ++number;
@@ -30,6 +30,12 @@ public:
                 throw std::runtime_error(path.string() + ": line " + std::to_string(number) +
                                          " is no text with a new number: " + line);
         }
+    }
+
+    // Reads all of its files again: so the cache learns that whatever is made of it depends on each of them.
+    bool IsCurrent(const fs::path& path) const {
+        return path == m_path && ContentRead(path) == m_source &&
+               std::ranges::all_of(m_else, [](const Texts& other) { return other.IsCurrent(other.m_path); });
     }
 
     std::u16string Get(TextId id) const {
@@ -64,6 +70,8 @@ private:
                m_ranges.emplace(last, Range{first, Unescape(text)}).second;
     }
 
+    fs::path m_path;
+    std::string m_source;
     std::map<TextId, std::u16string> m_own;
     std::map<TextId, Range> m_ranges;  // by the last number
     std::vector<Texts> m_else;
@@ -71,12 +79,8 @@ private:
 
 // Each of a language's many files needs the whole source: the last one is kept.
 const Texts& Open(const fs::path& path) {
-    static std::string s_source;
     static std::unique_ptr<Texts> s_texts;
-    if (std::string source = ContentRead(path); !s_texts || s_source != source) {
-        s_texts = std::make_unique<Texts>(path, source);
-        s_source = std::move(source);
-    }
+    if (!s_texts || !s_texts->IsCurrent(path)) s_texts = std::make_unique<Texts>(path);
     return *s_texts;
 }
 

@@ -5,6 +5,7 @@
 #include "Client/Chat/Chat.h"
 #include "Client/Party/PyCli.h"
 #include "Const/ConstTime.h"
+#include "Ui/Game/Common/GmChat.h"
 #include "Ui/Kit/UiEvents.h"
 #include "Ui/Kit/UiWindow.h"
 #include "Ui/UiContext.h"
@@ -12,16 +13,16 @@
 
 namespace {
 
-constexpr TextId kTextSaid = 1643, kTextOverheard = 1644, kTextNameAndTag = 2067;
 constexpr float kCheckSeconds = 300;  // of the time that was played
 
 class RootChat : public UiWindow {
     void OnCreate(UserWord) override {
         Listen(kUiPlaying, &RootChat::OnPlaying);
         Listen(kChatLine, [this](const ChatLine& line) { Add(line.channel, line.text); });
-        Listen(kChCliAgentLine, &RootChat::OnAgentLine);
-        Listen(kChCliNamedLine, &RootChat::OnNamedLine);
-        Listen(kChCliPlayerLine, &RootChat::OnPlayerLine);
+        const auto addSaid = [this](const auto& line) { Add(line.channel, GmChatTextOfLine(line)); };
+        Listen(kChCliAgentLine, addSaid);
+        Listen(kChCliNamedLine, addSaid);
+        Listen(kChCliPlayerLine, addSaid);
         RenameOn(kGuildJoined, kGuildLeft, kGuildMemberAdded, kGuildMemberRemoved, kGuildMemberChanged,
                  kPartyOwnChanged, kPartyPlayerJoined, kPartyPlayerLeft);
     }
@@ -48,19 +49,6 @@ class RootChat : public UiWindow {
 
     void Add(uint32_t channel, CodedString text) const {
         if (m_hasLog) CtChatLogAdd(text, ChatChannel(channel));
-    }
-    void OnAgentLine(const ChCliAgentLine& line) {
-        Add(line.channel, TextEncodeFormat(kTextSaid, {{10, line.tag}, {11, line.text}}));
-    }
-    void OnNamedLine(const ChCliNamedLine& line) {
-        const TextParam sender =
-            *line.tag ? TextParam(10, TextEncodeFormat(kTextNameAndTag, {{7, line.sender}, {8, line.tag}}))
-                      : TextParam(7, line.sender);
-        Add(line.channel, TextEncodeFormat(kTextSaid, {sender, {11, line.text}}));
-    }
-    void OnPlayerLine(const ChCliPlayerLine& line) {
-        const TextId form = line.channel == kChatTeam && MsCliIsObserving() ? kTextOverheard : kTextSaid;
-        Add(line.channel, TextEncodeFormat(form, {{10, ChCliPlayerGetNameText(line.sender)}, {11, line.text}}));
     }
 
     // Every hour the player is told how long it has been.

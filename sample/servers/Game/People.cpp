@@ -58,6 +58,12 @@ bool People::OnCommand(std::u16string_view line) {
     return false;
 }
 
+// A makeover shows from the next map on.
+void People::OnMessage(const ClientMessage& message) {
+    constexpr uint32_t kMakeover = 88;
+    if (message.id == kMakeover) m_player.character.looks = message.Number(0);
+}
+
 void People::Tick() {
     const uint32_t now = ServerNow();
     if (m_silentUntil && int32_t(now - *m_silentUntil) < 0) return;

@@ -8,6 +8,7 @@ public:
     using GameService::GameService;
     void OnEnter() override;
     void OnLeave() override;
+    void OnMessage(const ClientMessage& message) override;
     void OnTick(uint32_t) override { Tick(); }
     bool OnCommand(std::u16string_view line) override;
 

@@ -20,16 +20,29 @@ constexpr Filter kFilters[] = {
     {kChatTrade, 721, 721},  {kChatAlliance, 27504, 27504}, {kChatEmote, 716, 716},
 };
 
+// Six buttons, or tabs, have to share a small window's width. Its flags are the room at either side.
+UserWord NarrowProc(const FrameMsg& msg, void* data, void* result) {
+    const UserWord answer = FrameDefaultProc(msg, data, result);
+    if (msg.code == kFrQueryInsets) FrameData<FrInsets>(result).left = FrameData<FrInsets>(result).right = float(msg.flags);
+    return answer;
+}
+
 class FilterBar : public GmWindow {
     void OnCreate(UserWord) override {
         FrameSetFont(Frame(), kUiFontSmall);
         int32_t id = 0;
-        for (const Filter& filter : kFilters)
-            CtlBtnSetChecked(AddCheckBox(id++, 0, MsCliIsObserving() ? filter.observersText : filter.text),
-                             !CtChatLogChannelHidden(filter.channel));
+        for (const Filter& filter : kFilters) {
+            const HFrame button = AddButton(id++, kCtlBtnIsCheckBox, MsCliIsObserving() ? filter.observersText : filter.text);
+            FrameHandlerSetFlags(button, UiCtlBtnProc, kUiBtnIsCompact, 0);
+            FrameHandlerPush(button, NarrowProc, 0);
+            CtlBtnSetChecked(button, !CtChatLogChannelHidden(filter.channel));
+            Dim(button);
+        }
     }
+    static void Dim(HFrame button) { FrameSetAlpha(button, CtlBtnIsChecked(button) ? 1 : 0.4f); }
     void OnChildNotify(const FrNotify& notify) override {
-        if (notify.code == kCtlBtnChecked || notify.code == kCtlBtnUnchecked)
+        if (notify.code != kCtlBtnChecked && notify.code != kCtlBtnUnchecked) return;
+        Dim(notify.child);
             PrefSetFlag(CtChatLogChannelFilterPref(kFilters[notify.childId].channel), notify.code == kCtlBtnUnchecked);
     }
     void OnArrange(const FrArrange& arrange) override {
@@ -74,9 +87,13 @@ UserWord GmChatFilterBar(const FrameMsg& msg, void* data, void* result) {
 
 UserWord GmChatPageProc(const FrameMsg& msg, void* data, void* result) {
     if (msg.code == kFrQueryBase) CtlSetBase(data, UiCtlPageProc);
-    if (msg.code == kFrAttached) GmIgnoreMouse(msg.frame);
+    if (msg.code == kFrAttached) FrameSetFont(GmIgnoreMouse(msg.frame), kUiFontSmall);
     const UserWord answer = FrameDefaultProc(msg, data, result);
-    if (msg.code == CtlPageGetMetrics) CtlPageGetMetrics.Answer(result).pageSkin = PagePanelProc;
+    if (msg.code == CtlPageGetMetrics) {
+        CtlPageGetMetrics.Answer(result).pageSkin = PagePanelProc;
+        CtlPageGetMetrics.Answer(result).left = 3;
+    }
+    if (msg.code == CtlPageAddPage) FrameHandlerPush(FrameGetChild(msg.frame, ~CtlPageAddPage.Read(data).id), NarrowProc, 6);
     return answer;
 }
 

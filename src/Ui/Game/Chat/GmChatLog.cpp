@@ -1,26 +1,17 @@
 #include "Client/Char/ChCliDialog.h"
 #include "Client/Chat/Chat.h"
-#include "Client/Mission/MsCli.h"
 #include "Engine/Controls/CtlFrameList.h"
-#include "Engine/Controls/CtlMarkup.h"
 #include "Engine/Controls/CtlView.h"
 #include "Settings/Pref.h"
 #include "Ui/Game/Chat/GmChatControls.h"
 #include "Ui/Game/Chat/GmChatMarkup.h"
-#include "Ui/Game/Common/GmAgentName.h"
 #include "Ui/Game/Common/GmChat.h"
 #include "Ui/Game/Common/GmNotices.h"
 #include "Ui/Game/Common/GmParts.h"
 
 namespace {
 
-enum : TextId {
-    kTextSays = 1643,
-    kTextObserverSays = 1644,
-    kTextNameAndTag = 2067,
-    kTextAllySays = 36304,
-    kTextAdvice = 57736,
-};
+constexpr TextId kTextAdvice = 57736;
 constexpr TextId kLinkLabels[] = {75648, 75647};
 
 constexpr CtlMessage<void()> LineRewrite{64};
@@ -100,9 +91,10 @@ class Log : public GmWindow {
 
         FrameSubscribe(Frame(), kFrLanguageChanged);
         Listen(kChatLine, [this](const ChatLine& line) { Add(line.channel, line.text); });
-        Listen(kChCliAgentLine, &Log::AddAgentLine);
-        Listen(kChCliNamedLine, &Log::AddNamedLine);
-        Listen(kChCliPlayerLine, &Log::AddPlayerLine);
+        const auto addSaid = [this](const auto& line) { Add(line.channel, GmChatTextOfLine(line)); };
+        Listen(kChCliAgentLine, addSaid);
+        Listen(kChCliNamedLine, addSaid);
+        Listen(kChCliPlayerLine, addSaid);
         Listen(kPrefFlagChanged, [this](const PrefChange& change) {
             if (change.index == kPrefFilterStrictly || change.index == kPrefFilterNothing) Rewrite();
             if (change.index >= kPrefHideAllianceChat && change.index <= kPrefHideTradeChat) ShowLines();
@@ -131,24 +123,6 @@ class Log : public GmWindow {
             ScrollToEnd();
     }
 
-    void AddAgentLine(const ChCliAgentLine& line) {
-        const CodedString name = line.tag && *line.tag ? line.tag : GmTextAgentName(line.sender);
-        Add(line.channel, TextEncodeFormat(kTextSays, {{10, name}, {11, line.text}}));
-    }
-    void AddNamedLine(const ChCliNamedLine& line) {
-        const std::u16string sender = CtlTextMlQuote(line.sender);
-        const CodedString name =
-            line.tag && *line.tag
-                ? TextEncodeFormat(kTextNameAndTag, {{7, sender.c_str()}, {8, CtlTextMlQuote(line.tag).c_str()}})
-                : GmText::Plain(sender.c_str());
-        Add(line.channel, TextEncodeFormat(kTextSays, {{10, name}, {11, line.text}}));
-    }
-    void AddPlayerLine(const ChCliPlayerLine& line) {
-        const TextId form = line.channel == kChatTeam && MsCliIsObserving() ? kTextObserverSays
-                            : line.channel == kChatAllies                   ? kTextAllySays
-                                                                            : kTextSays;
-        Add(line.channel, TextEncodeFormat(form, {{10, GmTextPlayerNameQuoted(line.sender)}, {11, line.text}}));
-    }
     void Add(uint32_t channel, CodedString text, bool isOld = false) {
         if (channel == kChatError) return;
         const int32_t id = m_lines.size() < kMostLines ? MakeLine() : ReuseOldest();

@@ -3,9 +3,13 @@
 #include "Client/Mission/MsCli.h"
 #include "Engine/Event/EvtInput.h"
 #include "Engine/Frame/FrKey.h"
+#include "Engine/Controls/CtlMarkup.h"
+#include "Ui/Game/Common/GmAgentName.h"
 #include "Ui/Game/Common/GmIds.h"
 
 namespace {
+
+enum : TextId { kTextSays = 1643, kTextObserverSays = 1644, kTextNameAndTag = 2067, kTextAllySays = 36304 };
 
 struct ChannelColors {
     GrArgb words, speaker;
@@ -49,4 +53,23 @@ float GmChatLineSpacing() {
     const uint32_t language = TextGetLanguage();
     const bool isEastAsian = language == 1 || (language >= 6 && language <= 8);
     return isEastAsian ? 6 : 2;
+}
+
+CodedString GmChatTextOfLine(const ChCliAgentLine& line) {
+    const CodedString name = line.tag && *line.tag ? line.tag : GmTextAgentName(line.sender);
+    return TextEncodeFormat(kTextSays, {{10, name}, {11, line.text}});
+}
+
+CodedString GmChatTextOfLine(const ChCliNamedLine& line) {
+    const std::u16string sender = CtlTextMlQuote(line.sender);
+    if (!line.tag || !*line.tag) return TextEncodeFormat(kTextSays, {{7, sender.c_str()}, {11, line.text}});
+    const CodedString name = TextEncodeFormat(kTextNameAndTag, {{7, sender.c_str()}, {8, CtlTextMlQuote(line.tag).c_str()}});
+    return TextEncodeFormat(kTextSays, {{10, name}, {11, line.text}});
+}
+
+CodedString GmChatTextOfLine(const ChCliPlayerLine& line) {
+    const TextId form = line.channel == kChatTeam && MsCliIsObserving() ? kTextObserverSays
+                        : line.channel == kChatAllies                   ? kTextAllySays
+                                                                        : kTextSays;
+    return TextEncodeFormat(form, {{10, GmTextPlayerNameQuoted(line.sender)}, {11, line.text}});
 }

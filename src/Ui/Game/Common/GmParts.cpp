@@ -42,9 +42,3 @@ Vec2 GmGetScreenSize(HFrame frame) {
     while (FrameGetParent(frame)) frame = FrameGetParent(frame);
     return FrameGetPlacement(frame).parentSize;
 }
-
-void GmCenterOnScreen(HFrame dialog) {
-    const Vec2 screen = GmGetScreenSize(dialog), size = FrameMeasure(dialog, screen);
-    const Vec2 corner = {FrameSnapToPixel((screen.x - size.x) / 2), FrameSnapToPixel((screen.y - size.y) / 2)};
-    FrameSetRect(dialog, FrameMapPoint(0, corner, FrameGetParent(dialog)), size);
-}

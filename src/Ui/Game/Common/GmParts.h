@@ -45,7 +45,6 @@ inline void GmRestartTimer(HFrame frame, uint32_t id, float seconds) {
 }
 std::vector<HFrame> GmGetChildren(HFrame frame);
 Vec2 GmGetScreenSize(HFrame frame);
-void GmCenterOnScreen(HFrame dialog);  // in the size that it wants
 // A box with "Yes" and "No" in place of the child of this id. It notifies kDlgMsgYes or kDlgMsgNo.
 HFrame GmAsk(HFrame parent, int32_t id, CodedString question);
 

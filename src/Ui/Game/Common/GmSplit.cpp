@@ -114,13 +114,11 @@ class ItemSplit : public Split {
     GmSplitTarget m_target = {};
 };
 
-// In the middle of the screen, whatever its parent is.
 HFrame Open(HFrame parent, int32_t id, uint32_t style, FrameProc proc, const Question& question) {
     constexpr int32_t kEntry = 1;
     if (HFrame earlier = FrameGetChild(parent, id)) FrameDestroy(earlier);
     const HFrame dialog = FrameCreate(parent, style, id, proc, UserWord(&question));
     FrameHandlerPush(dialog, UiCtlDlgProc, kUiDlgIsQuiet);
-    GmCenterOnScreen(dialog);
     FrameSetFocus(FrameGetChild(dialog, kEntry));
     return dialog;
 }

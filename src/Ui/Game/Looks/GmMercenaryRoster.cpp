@@ -120,7 +120,6 @@ class Roster : public GmWindow {
         const HFrame question = FrameCreate(Frame(), kFrModal | kFrTopLevel, kQuestion, UiWindowProc<ConfirmName>,
                                             UserWord(mercenary->name.c_str()));
         FrameHandlerPush(question, UiCtlDlgProc, kUiDlgIsQuiet);
-        GmCenterOnScreen(question);
     }
     void StepChatter(size_t step) {
         m_chatter = uint32_t((m_chatter + step) % std::size(kChatters));

@@ -1,0 +1,279 @@
+#include "Client/Char/ChCliDialog.h"
+#include "Engine/Controls/CtlProgress.h"
+#include "Engine/Controls/CtlView.h"
+#include "Engine/Controls/DlgMsg.h"
+#include "Ui/Game/Agents/GmAgentWindows.h"
+#include "Ui/Game/Common/GmAgentStatus.h"
+#include "Ui/Game/Common/GmCoreAction.h"
+#include "Ui/Game/Common/GmPosseRoster.h"
+#include "Ui/Game/Heroes/GmCommander.h"
+#include "Ui/Game/Looks/GmLooks.h"
+#include "Ui/Kit/UiEvents.h"
+#include "Ui/Widgets/UiDropMenu.h"
+#include "test/Ui/Game/Windows.h"
+
+namespace {
+
+constexpr AgentId kFoe = 20, kFriend = 21, kPet = 22;
+
+class Agents : public Windows {
+protected:
+    void AddHero(uint32_t hero, bool isActive = true) {
+        Say(115, {hero, 20, 3, 0});
+        world.AddNpc(100 + hero, home, InMap::kOwnSide, kCharHero);
+        Say(56, {100 + hero, 10, 10});
+        Say(184, {100 + hero, 3, 0, 0});
+        if (isActive) Say(114, {hero, 100 + hero, 0, 0});
+        Say(448, {1, InMap::kOwnPlayer, 100 + hero, hero, 20});
+    }
+    void Talk(const std::u16string& words) {
+        Say(128, {Literal(words).c_str()});
+        Say(129, {kFriend});
+    }
+    std::vector<HFrame> Answers() const {
+        std::vector<HFrame> parts = GmGetChildren(CtlViewGetContent(At({kGmNpcWindow, 2})));
+        std::erase_if(parts, [](HFrame part) { return !FrameGetId(part); });
+        return parts;
+    }
+};
+
+TEST(AgentBars, ShowTheirMeters) {
+    EXPECT_EQ(GmReadHealth({0.6f, 480, -0.01f, 0.9f, 0}), (GmBarReading{1229, 1843, 288, -2}));
+    EXPECT_EQ(GmReadHealth({0.6f, 480, -0.01f, 0.9f, 0x20}), (GmBarReading{983, 1638, 288, -2}));
+    EXPECT_EQ(GmReadEnergy({0.5f, 30, 0.033f, 1, 0}), (GmBarReading{1024, 2048, 15, 3}));
+    EXPECT_EQ(GmReadHealth({0.0005f, 480, 0, 1, 0}).points, 1u);
+    EXPECT_EQ(GmReadHealth({0, 480, 0, 1, kStatusDead}).points, 0u);
+}
+
+TEST_F(Agents, EachStripFollowsItsOwnAgent) {
+    Enter(kField);
+    world.AddNpc(kFoe, home, InMap::kFoes);
+    world.AddPlayer(3, kFriend, home, InMap::kOwnSide);
+    const HFrame foe = FrameCreate(view, kGmStatusHasHealth, 500, GmAgentStatusProc, kFoe);
+    const HFrame member = FrameCreate(view, kGmStatusHasHealth | kGmStatusHasMenu, 501, GmAgentStatusProc);
+    GmAgentStatusSetPlayer(member, 3);
+    for (AgentId agent : {kFoe, kFriend}) Say(92, {kOwn, agent, 2});
+    Say(92, {kOwn, kFoe, 4});
+    Say(160, {42, kOwn, 480});
+    Say(163, {34, kOwn, 0.6f});
+    Live(1000);
+    for (HFrame strip : {foe, member}) EXPECT_TRUE(FrameIsVisible(At(strip, {5, 0})));
+    EXPECT_EQ(CtlProgressGetValue(At({kGmHealth, 3})), 1229u);
+
+    Tap(member);
+    EXPECT_EQ(AvSelectGetExplicitTarget(), kFriend);
+    EXPECT_TRUE(FrameIsVisible(At({kGmTarget, 0})));
+    EXPECT_TRUE(FrameIsVisible(GmViewGet(kGmTradeButton)));
+    Push(At({kGmTarget, 2}));
+    EXPECT_FALSE(FrameIsVisible(At({kGmTarget, 0})));
+
+    Say(34, {kFriend});
+    Sent();
+    FrameNotifyParent(At(member, {0, 0}), kUiMenuPicked, FrameFromValue(24 + kGmActionGoTo));
+    EXPECT_EQ(Requests(), "");
+}
+
+TEST_F(Agents, TheActionsDependOnWhoItIs) {
+    using Actions = std::vector<GmCoreAction>;
+    EnterWithBags(kField);
+    world.AddNpc(kFoe, home, InMap::kFoes);
+    world.AddPlayer(3, kFriend, home, InMap::kOwnSide);
+    Live(100);
+    EXPECT_EQ(GmCoreActionList(kOwn), Actions{});
+    EXPECT_EQ(GmCoreActionList(kFoe), Actions{kGmActionGoTo});
+    EXPECT_EQ(GmCoreActionList(kFriend), (Actions{kGmActionGoTo, kGmActionTrade}));
+    Wear({.id = 100, .flags = 0x2000000}, kEquipMainHand);
+    EXPECT_EQ(GmCoreActionList(kFoe), (Actions{kGmActionAttack, kGmActionGoTo}));
+}
+
+TEST_F(Agents, ATalkTakesOneAnswer) {
+    Enter(kTown);
+    world.AddNpc(kFriend, home, InMap::kOwnSide);
+    Talk(u"Go?<a=5>Y<b>es</b></a><a=128>No</a>");
+    Say(126, {27, Literal(u"no such skill").c_str(), 8, 3410});
+    Say(126, {28, Literal(u"no such page").c_str(), 8, 52});
+    Say(126, {11, Literal(u"Later").c_str(), 9, 0});
+    ASSERT_EQ(Answers().size(), 3u);
+    Sent();
+    Tap(Answers()[0]);
+    Tap(Answers()[2]);
+    EXPECT_EQ(Requests(), "63 5");
+    Tap(Answers()[1]);
+    EXPECT_FALSE(GmViewGet(kGmNpcWindow));
+
+    Talk(u"Read this.");
+    Say(126, {28, Literal(u"Show me").c_str(), 9, 20});
+    Tap(Answers()[0]);
+    EXPECT_EQ(Requests(), "");
+    FrameBroadcast(kUiUrlDeclined, "");
+    EXPECT_EQ(Requests(), "63 9");
+}
+
+TEST_F(Agents, ALongSpeechGivesWayToTheNext) {
+    Enter(kField);
+    Heard lines(kChCliAgentLine);
+    for (int i = 0; i < 2; ++i) Say(159, {kFriend, Literal(u"Bo").c_str(), 1, Literal(std::u16string(100, u'a')).c_str()});
+    Live(3800);
+    EXPECT_EQ(lines.records.size(), 1u);
+    Live(400);
+    EXPECT_EQ(lines.records.size(), 2u);
+    Live(11'000);
+    EXPECT_TRUE(GmGetChildren(GmViewGet(kGmNpcDialogue1)).empty());
+}
+
+TEST_F(Agents, TheDamageMonitorCountsHitsAndReusesItsOldestRow) {
+    Enter(kField);
+    const HFrame monitor = GmViewGet(kGmDamageMonitor);
+    FrameSetRect(monitor, {}, {200, 2 * (32 + FrameGetFontHeight(monitor) / 2)});
+    auto count = [&](int32_t row) { return ReadCoded(CtlTextGetCodedText(At(monitor, {row, 2})).c_str()); };
+    for (uint32_t skill : {1, 3, 3, 1, 1, 0}) Live(100), FrameBroadcast(kAvDamageTaken, {5, skill});
+    EXPECT_EQ(count(0) + count(1), "(55319 3)(55319 2)");
+    FrameBroadcast(kAvDamageTaken, {5, 4});
+    EXPECT_EQ(count(0) + count(1), "(55319 3)(55319 1)");
+    Live(5500);
+    FrameBroadcast(kAvDamageTaken, {5, 1});
+    EXPECT_EQ(count(0), "(55319 1)");
+    EXPECT_EQ(GmGetChildren(monitor).size(), 2u);
+}
+
+TEST_F(Agents, TheAnimationMonitorGoesWithItsLastAgent) {
+    Enter(kField);
+    const std::u16string text = Literal(u"run");
+    for (AgentId agent : {kFoe, kFriend, kFoe}) FrameBroadcast(kGmAnimPlays, {agent, text.c_str(), text.c_str(), text.c_str()});
+    for (AgentId agent : {kFoe, kFriend}) {
+        Live(kFrameMs);
+        EXPECT_TRUE(FrameIsVisible(GmViewGet(kGmAnimMonitor)));
+        FrameBroadcast(kGmAnimAgentGone, agent);
+    }
+    EXPECT_FALSE(FrameIsVisible(GmViewGet(kGmAnimMonitor)));
+}
+
+TEST_F(Agents, AHeroKeepsItsSlotAndANewOneTakesTheLowest) {
+    Enter(kTown);
+    for (uint32_t hero : {5, 9, 12}) AddHero(hero);
+    const HFrame roster = FrameCreate(view, 0, 500, GmPosseRosterProc), other = FrameCreate(view, 0, 501, GmPosseRosterProc);
+    GmPosseRosterSelect(roster, 109);
+    EXPECT_EQ(GmPosseRosterGetAgent(other), 109u);
+    FrameBroadcast(kGmOpenHeroCommander, 9);
+    ASSERT_TRUE(GmViewGet(GmNth(kGmHeroCommander, 1)));
+
+    Heard renumbered(kGmHeroRenumbered);
+    Say(449, {1, InMap::kOwnPlayer, 109});
+    EXPECT_FALSE(GmViewGet(GmNth(kGmHeroCommander, 1)));
+    EXPECT_EQ(renumbered.records, Numbers{112});
+    EXPECT_EQ(GmContextFindHero(12)->order, 1);
+    EXPECT_EQ(GmContextFindHero(12)->slot, 2u);
+    EXPECT_EQ(GmPosseRosterGetAgent(other), kOwn);
+    AddHero(3);
+    EXPECT_EQ(GmContextFindHero(3)->slot, 1u);
+
+    for (uint32_t hero : {13, 14, 15, 16, 17}) AddHero(hero);
+    Say(448, {1, InMap::kOwnPlayer, 300, 5, 20});
+    EXPECT_FALSE(GmContextFindHero(17));
+    EXPECT_EQ(GmGetChildren(roster).size(), 8u);
+}
+
+TEST_F(Agents, ACommanderGetsAHeroWhoComesLateAndGivesItOrders) {
+    Enter(kField);
+    world.AddNpc(kFoe, home, InMap::kFoes);
+    AddHero(5, false);
+    FrameBroadcast(kGmOpenHeroCommander, 5);
+    Say(114, {5, 105, 0, 0});
+    Live(100);
+    AvSelectSetTarget(kFoe);
+    Sent();
+    Tap(At({kGmHeroCommander, 2}));
+    Tap(At({kGmHeroCommander, 8}));
+    Say(99, {105, kFoe});
+    Tap(At({kGmHeroCommander, 8}));
+    EXPECT_EQ(Requests(), "23 105 2, 24 105 20, 24 105 0");
+}
+
+TEST_F(Agents, APetIsCalledOffAlsoAfterItsCommanderWasClosed) {
+    Enter(kField);
+    world.AddNpc(kFoe, home, InMap::kFoes);
+    world.AddNpc(kPet, home, InMap::kOwnSide);
+    Say(179, {kPet, kOwn, Literal(u"Rex").c_str(), 0, 0, 1});
+    Live(100);
+    AvSelectSetTarget(kFoe);
+    FrameBroadcast(kGmTogglePetCommander, kPet);
+    Sent();
+    Tap(At({kGmPetCommander, 0}));
+    Say(99, {kPet, kFoe});
+    for (int i = 0; i < 2; ++i) FrameBroadcast(kGmTogglePetCommander, kPet);
+    Tap(At({kGmPetCommander, 0}));
+    EXPECT_EQ(Requests(), "24 22 20, 23 22 0, 24 22 0, 23 22 1");
+}
+
+TEST_F(Agents, AnUnknownLevelIsLeftOut) {
+    Enter(kField);
+    EXPECT_EQ(ReadCoded(GmAgentTextProfessions(999, true)), "(1)");
+    EXPECT_TRUE(ReadCoded(GmTextProfessions(3, 0, 20)).starts_with("(825 20("));
+}
+
+using Looks = Windows;
+
+TEST_F(Looks, DyesMixAndWarn) {
+    EXPECT_EQ(GmDyeMix(Numbers{3, 5}), 0x35u);
+    EXPECT_EQ(GmDyeMix(Numbers{0x21, 5}), 0x125u);
+    EXPECT_EQ(GmDyeMix(Numbers{0xF3E}), 3u);
+    EXPECT_EQ(GmDyeSignature(0x35), 0x440u);
+
+    EnterWithBags(kTown);
+    Give({100});
+    Give({101, kItemTypeMaterial});
+    Give({110, kItemTypeDye, 0, {Word(590, 0, 3)}, 2});
+    Give({111, kItemTypeDye, 0, {Word(590, 0, 0x21)}});
+    FrameBroadcast(kGmDyeItem, {101, 110});
+    auto warning = [&] { return ReadCoded(CtlTextGetCodedText(At({kGmDye, 7})).c_str()); };
+    EXPECT_EQ(warning(), "(56451)");
+    EXPECT_FALSE(Drop(At({kGmDye, 6}), GmItemDrag{101}));
+    Drop(At({kGmDye, 6}), GmItemDrag{100});
+    for (int32_t slot : {3, 4}) Drop(At({kGmDye, slot}), GmItemDrag{110});
+    EXPECT_EQ(ItemImageMsgGetItem(At({kGmDye, 3})), 0u);
+    EXPECT_EQ(warning(), "(56453)");
+    Drop(At({kGmDye, 3}), GmItemDrag{111});
+    EXPECT_EQ(warning(), "(56400)");
+    Say(334, {kInventory, 110});
+    Sent();
+    Push(At({kGmDye, 0}));
+    EXPECT_EQ(SentIds(), "109");
+    EXPECT_FALSE(GmViewGet(kGmDye));
+}
+
+TEST_F(Looks, AMakeoverIsSentOnlyIfTheAccountCanPayForIt) {
+    enum : int32_t { kApply = 0, kOtherSex = 12, kQuestion = 19 };
+    Enter(kTown);
+    Say(16, {101, 1, 0});
+    Say(131, {kOwn, 3, 0});
+    EXPECT_FALSE(FrameIsEnabled(At({kGmHairStyle, kApply})));
+    Push(At({kGmHairStyle, kOtherSex}));
+    Push(At({kGmHairStyle, kApply}));
+    EXPECT_FALSE(FrameGetStyle(At({kGmHairStyle, kQuestion}), kDlgMsgHasYesNo));
+    Say(16, {102, 1, 0});
+    Push(At({kGmHairStyle, kApply}));
+    FrameNotifyParent(At({kGmHairStyle, kQuestion}), kDlgMsgYes);
+    EXPECT_EQ(Requests(), "88 " + std::to_string(0x00100001 ^ CharDataPackField(kAppearanceBodyType, 1)));
+}
+
+TEST_F(Looks, AMercenaryIsEnlistedOnceAndDismissedByName) {
+    enum : int32_t { kDismiss = 0, kEnlist = 2, kQuestion = 8 };
+    Enter(kTown);
+    Say(131, {kOwn, 4, 0});
+    for (int32_t button : {kDismiss, kEnlist}) EXPECT_FALSE(FrameIsEnabled(At({kGmMercenaries, button})));
+    GmViewCloseWindow(kGmMercenaries);
+
+    Say(16, {119, 2, 0});
+    Say(116, {28, 20, 1, 0, 0, 0, 0, 0, 0x00100001, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, u"Bo Lind"});
+    Say(131, {kOwn, 4, 0});
+    Push(At({kGmMercenaries, kDismiss}));
+    for (const char16_t* typed : {u"Bo", u" bo  lind"}) {
+        Type(At({kGmMercenaries, kQuestion, 1}), typed);
+        Push(At({kGmMercenaries, kQuestion, 2}));
+    }
+    Push(At({kGmMercenaries, kEnlist}));
+    EXPECT_EQ(Requests(), "35 28, 89 28 0, 35 28, 89 28 1");
+    EXPECT_FALSE(FrameIsEnabled(At({kGmMercenaries, kEnlist})));
+}
+
+}  // namespace

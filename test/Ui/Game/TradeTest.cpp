@@ -1,0 +1,294 @@
+#include <random>
+
+#include "Client/ChatLine.h"
+#include "Client/Trade/TrdCli.h"
+#include "Engine/Controls/CtlScroll.h"
+#include "Engine/Controls/DlgMsg.h"
+#include "Ui/Controls/UiIcon.h"
+#include "Ui/Game/Common/GmItem.h"
+#include "Ui/Game/Common/GmSplit.h"
+#include "Ui/Game/Trade/GmTrade.h"
+#include "test/Ui/Game/Windows.h"
+
+namespace {
+
+using Items = std::vector<TrdOffer::Item>;
+
+class Trade : public Windows {
+protected:
+    enum Child : int32_t { kModify, kCancel, kAccept, kWarning = 5, kTheirs = 7, kOurs, kGold = 10, kQuestion, kDecline = 13, kView };
+    enum Result { kDone, kRefused, kEnded, kLocked };
+    static constexpr uint32_t kPartner = 7, kFirstSlot = 3, kSplit = 2;
+
+    void Open(bool partnerAsks = false) {
+        EnterWithBags(kField, 1000);
+        world.AddPlayer(kPartner, 9, home, InMap::kOwnSide);
+        for (uint32_t item : {100, 101, 102}) Give({item});
+        Give({.id = 103, .quantity = 5});
+        for (uint32_t item : {200, 201}) world.Tell(ItemSpec{item}.Whole());
+        world.Tell(ItemSpec{.id = 202, .flags = kItemHasRemark}.Whole());
+        Say(partnerAsks ? 0 : 5, {kPartner});
+        Live(kFrameMs);
+        Sent();
+    }
+    HFrame Part(int32_t id) const { return At({kGmTrade, id}); }
+    bool Offer(uint32_t item) { return Drop(At(Part(kOurs), {kFirstSlot}), GmItemDrag{item}); }
+    void Answer(Result result) { Say(1, {result}); }
+    void PartnerOffers(const Items& items, uint32_t gold = 0) {
+        for (const TrdOffer::Item& item : items) Say(4, {item.id, item.count});
+        Say(3, {gold});
+    }
+    void Submit() {
+        Push(Part(kModify));
+        Answer(kDone);
+        Sent();
+    }
+    Items Cart(Child cart) const {
+        Items items;
+        for (int32_t slot = kFirstSlot; HFrame image = At(Part(cart), {slot}); ++slot)
+            if (const uint32_t item = ItemImageMsgGetItem(image)) items.push_back({item, ItemImageMsgGetQuantity(image)});
+        return items;
+    }
+};
+
+TEST_F(Trade, GoesFromOfferToAcceptanceAndWarnsOfAChangedOffer) {
+    Open();
+    Offer(100);
+    EXPECT_EQ(Requests(), "2 100 1");
+    Answer(kDone);
+    Type(At(Part(kGold), {0}), u"250");
+    Push(Part(kModify));
+    EXPECT_EQ(Requests(), "3 250");
+    Answer(kDone);
+    EXPECT_FALSE(FrameIsEnabled(Part(kAccept)));
+    PartnerOffers({{200, 1}}, 40);
+    EXPECT_FALSE(FrameIsVisible(Part(kWarning)));
+    Push(Part(kAccept));
+    EXPECT_EQ(Requests(), "7");
+    Answer(kDone);
+
+    Say(7);
+    EXPECT_FALSE(FrameIsEnabled(Part(kAccept)));
+    EXPECT_FALSE(FrameIsVisible(Part(kTheirs)));
+    PartnerOffers({{200, 1}, {201, 1}, {202, 1}});
+    EXPECT_TRUE(FrameIsVisible(Part(kWarning)));
+    EXPECT_EQ(Cart(kTheirs).size(), 3u);
+
+    std::vector<std::string> lines;
+    NoticeListener chat;
+    chat.Listen(kChatLine, [&](const ChatLine& line) { lines.push_back(ReadCoded(line.text).substr(0, 5)); });
+    Say(9);
+    EXPECT_EQ(lines, (std::vector<std::string>{"(1100", "(1101"}));
+    EXPECT_FALSE(GmViewGet(kGmTrade));
+}
+
+TEST_F(Trade, TheQuestionAboutAnOfferGoesWithIt) {
+    Open();
+    Submit();
+    PartnerOffers({{202, 1}});
+    Push(Part(kAccept));
+    ASSERT_TRUE(Part(kQuestion));
+    Say(7);
+    PartnerOffers({{201, 1}});
+    EXPECT_FALSE(Part(kQuestion));
+    EXPECT_EQ(Requests(), "");
+}
+
+TEST_F(Trade, AnAcceptanceThatCrossesAChangeIsTakenBack) {
+    Open();
+    Submit();
+    PartnerOffers({{200, 1}});
+    Push(Part(kAccept));
+    Say(7);
+    PartnerOffers({{201, 1}});
+    Answer(kDone);
+    EXPECT_EQ(Requests(), "7, 6");
+}
+
+TEST_F(Trade, OnceLockedItCanOnlyBeCancelled) {
+    Open();
+    Offer(100);
+    Answer(kDone);
+    Submit();
+    PartnerOffers({});
+    Push(Part(kAccept));
+    Answer(kLocked);
+    Answer(kDone);
+    Sent();
+    Say(334, {kInventory, 100});
+    for (Child button : {kModify, kAccept, kCancel}) Push(Part(button));
+    EXPECT_EQ(Requests(), "1");
+    EXPECT_EQ(Cart(kOurs), (Items{{100, 1}}));
+}
+
+TEST_F(Trade, ARefusalPutsBackWhatIsStillOffered) {
+    Open();
+    for (uint32_t item : {100, 101}) Offer(item), Answer(kDone);
+    Sent();
+    Tap(At(Part(kOurs), {kFirstSlot}), true);
+    EXPECT_EQ(Cart(kOurs), (Items{{101, 1}}));
+    Answer(kRefused);
+    EXPECT_EQ(Cart(kOurs), (Items{{100, 1}, {101, 1}}));
+    EXPECT_EQ(Requests(), "5 100 1");
+
+    Submit();
+    Say(334, {kInventory, 101});  // it leaves the bags, and the offer isn't given back
+    Answer(kRefused);
+    EXPECT_EQ(Requests(), "6");
+}
+
+TEST_F(Trade, AnItemThatGoesWhileItIsRefusedTakesNoOtherAlong) {
+    Open();
+    for (uint32_t item : {100, 101}) Offer(item), Answer(kDone);
+    Offer(102);
+    Sent();
+    Say(334, {kInventory, 102});
+    Answer(kRefused);
+    FrameBroadcast(kUiIconChanged, 100);
+    EXPECT_EQ(Cart(kOurs), (Items{{100, 1}, {101, 1}}));
+    EXPECT_EQ(Requests(), "");
+}
+
+TEST_F(Trade, GoldThatIsNoLongerThereTakesTheOfferBack) {
+    Open();
+    Type(At(Part(kGold), {0}), u"900");
+    Submit();
+    Say(336, {kInventory, 50});
+    EXPECT_EQ(Requests(), "");
+    Say(336, {kInventory, 100});
+    Answer(kDone);
+    EXPECT_EQ(Requests(), "6");
+    EXPECT_EQ(GmGoldEditGetValue(Part(kGold)), 850u);
+}
+
+TEST_F(Trade, AStackAsksHowMany) {
+    Open();
+    Offer(103);
+    const HFrame split = At(Part(kOurs), {kSplit}), box = At(split, {1}), ok = At(split, {3});
+    Type(box, u"0");
+    EXPECT_FALSE(FrameIsEnabled(ok));
+    Type(box, u"4");
+    Type(box, u"46");
+    EXPECT_EQ(CtlEditGetText(box), u"4");
+    Say(314, {103, 3});
+    Push(ok);
+    EXPECT_EQ(Requests(), "2 103 3");
+}
+
+TEST_F(Trade, APromptWaitsForTheServer) {
+    Open(true);
+    for (Result result : {kRefused, kDone}) {
+        Push(Part(kDecline));
+        EXPECT_EQ(Requests(), "1");
+        EXPECT_TRUE(GmViewGet(kGmTrade));
+        Answer(result);
+    }
+    EXPECT_FALSE(GmViewGet(kGmTrade));
+}
+
+TEST_F(Trade, ItemsThatBreakTheRulesAreDropped) {
+    Open(true);
+    PartnerOffers({{999, 1}, {200, 0}, {201, 2}});
+    Push(Part(kView));
+    EXPECT_EQ(Cart(kTheirs), (Items{{201, 2}}));
+}
+
+TEST_F(Trade, InAnyOrderThePlayerAcceptsAndOffersOnlyWhatIsShown) {
+    std::mt19937 random(7);
+    uint32_t acceptances = 0;
+    for (int round = 0; round < 25; ++round) {
+        Open();
+        const std::function<void()> steps[] = {
+            [&] { Offer(100 + random() % 3); },
+            [&] { Tap(At(Part(kOurs), {int32_t(kFirstSlot + random() % 2)}), true); },
+            [&] { Push(Part(kModify)); },
+            [&] { Push(Part(kAccept)); },
+            [&] { Push(Part(kAccept)); },
+            [&] { Part(kQuestion) ? FrameNotifyParent(Part(kQuestion), kDlgMsgYes) : void(); },
+            [&] { Answer(kDone); },
+            [&] { Answer(random() % 3 ? kDone : kRefused); },
+            [&] { Say(4, {uint32_t(200 + random() % 3), 1}); },
+            [&] { Say(3, {uint32_t(random() % 50)}); },
+            [&] { random() % 2 ? Say(7 + random() % 2) : random() % 30 ? Say(314, {uint32_t(100 + random() % 3), 1}) : Answer(kLocked); },
+        };
+        for (int step = 0; step < 150; ++step) {
+            steps[random() % std::size(steps)]();
+            for (const ClientMessage& request : Sent()) {
+                if (request.id != 7) continue;
+                ++acceptances;
+                ASSERT_TRUE(FrameIsVisible(Part(kTheirs)));
+                ASSERT_EQ(Cart(kTheirs), TrdCliGetPartnerOffer().items);
+            }
+            if (TrdCliIsRequestPending()) continue;
+            ASSERT_EQ(Cart(kOurs), TrdCliGetOwnOffer().items) << round << ", " << step;
+        }
+    }
+    EXPECT_GT(acceptances, 25u);
+}
+
+using Goods = Windows;
+
+TEST_F(Goods, GoldKeepsToItsLimits) {
+    const struct {
+        uint32_t carried, stored;
+        GmGoldMode mode;
+        uint32_t limit;
+    } cases[] = {{5000, 999'500, kGmGoldDeposit, 500}, {5000, 1'000'001, kGmGoldDeposit, 0}, {99'999, 50, kGmGoldWithdraw, 1},
+                 {100'000, 50, kGmGoldWithdraw, 0},    {5000, 50, kGmGoldCarried, 5000}};
+    for (const auto& [carried, stored, mode, limit] : cases) {
+        EnterWithBags(kTown, carried);
+        Say(322, {kInventory, stored});
+        EXPECT_EQ(GmGoldEditGetMaximum(FrameCreate(view, mode, 500, GmGoldEditProc)), limit);
+    }
+
+    const HFrame entry = At({500});
+    GmGoldEditSetValue(entry, 3000);
+    Type(At(entry, {0}), u"250");
+    EXPECT_EQ(GmGoldEditGetValue(entry), 3250u);
+    Type(At(entry, {1}), u"9");
+    EXPECT_EQ(CtlEditGetText(At(entry, {1})), u"3");
+    GmGoldEditSetValue(entry, 400);
+    FrameNotifyParent(At(entry, {5}), kCtlScrollStepForward);
+    EXPECT_EQ(GmGoldEditGetValue(entry), 400u);
+    for (int i = 0; i < 6; ++i) FrameNotifyParent(At(entry, {5}), kCtlScrollStepBack);
+    EXPECT_EQ(GmGoldEditGetValue(entry), 5000u);
+}
+
+TEST_F(Goods, AMoveAsksForWhatFitsTheItem) {
+    EnterWithBags(kTown);
+    Give({.id = 100, .quantity = 5});
+    Wear({101}, kEquipMainHand);
+    FrameBroadcast(kGmMoveItem, {100, 0, 7, false});
+    FrameBroadcast(kGmMoveItem, {101, 0, 8, false});
+    FrameBroadcast(kGmMoveItem, {100, 0, 9, true});
+    Type(At({kGmMoveCount, 1}), u"2");
+    Push(At({kGmMoveCount, 3}));
+    FrameBroadcast(kGmUseItem, {100, kOwn});
+    EXPECT_EQ(Requests(), "117 100 2 7, 83 0 2 8, 120 100 2 2 9, 52 100");
+}
+
+TEST_F(Goods, ThingsAreDroppedOnlyInTheFieldAndWarilyAfterATrade) {
+    EnterWithBags(kTown);
+    Give({100});
+    EXPECT_FALSE(Drop(view, GmItemDrag{100}));
+
+    EnterWithBags(kField, 30);
+    Give({100});
+    Give({.id = 101, .flags = kItemUntradable});
+    EXPECT_FALSE(Drop(view, GmItemDrag{101}));
+    Drop(view, GmItemDrag{100});
+    Drop(view, GmCarriedGoldDrag());
+    Push(At({kGmDropGold, 4}));
+    Push(At({kGmDropGold, 3}));
+    EXPECT_EQ(Requests(), "48 100 1, 51 30");
+
+    world.AddPlayer(7, 9, home, InMap::kOwnSide);
+    Say(5, {7});
+    Say(1, {2});
+    Drop(view, GmItemDrag{100});
+    EXPECT_EQ(Requests(), "");
+    FrameNotifyParent(GmViewGet(kGmDropQuestion), kDlgMsgYes);
+    EXPECT_EQ(Requests(), "48 100 1");
+}
+
+}  // namespace

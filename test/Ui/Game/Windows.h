@@ -1,0 +1,81 @@
+// The game view, with what it takes to work its windows: their children go by the ids on the way to them.
+#pragma once
+
+#include "Client/Item/ItCli.h"
+#include "Engine/Controls/CtlBtn.h"
+#include "Engine/Controls/CtlEdit.h"
+#include "Engine/Controls/CtlText.h"
+#include "Ui/Controls/GmCtlItemImage.h"
+#include "Ui/Game/Common/GmDrag.h"
+#include "Ui/Game/Common/GmParts.h"
+#include "test/Client/Item/ItemMessages.h"
+#include "test/Ui/CodedText.h"
+#include "test/Ui/Game/InGame.h"
+
+class Windows : public InGame {
+protected:
+    static constexpr uint32_t kInventory = 1, kWorn = 1, kPack = 2;
+
+    void EnterWithBags(uint32_t instanceType, uint32_t gold = 0) {
+        Enter(instanceType);
+        Say(320, {kInventory, 2, 0, kWorn, 9});
+        Say(320, {kInventory, 1, 0, kPack, 20});
+        Say(321, {kInventory, gold});
+        m_nextSlot = 0;
+    }
+    void Give(const ItemSpec& item) {
+        world.Tell(item.Whole());
+        Say(319, {kInventory, item.id, kPack, m_nextSlot++});
+    }
+    void Wear(const ItemSpec& item, uint32_t slot) {
+        world.Tell(item.Whole());
+        Say(319, {kInventory, item.id, kWorn, slot});
+    }
+
+    static HFrame At(HFrame frame, std::initializer_list<int32_t> ids) {
+        for (int32_t id : ids) frame = frame ? FrameGetChild(frame, id) : 0;
+        return frame;
+    }
+    HFrame At(std::initializer_list<int32_t> ids) const { return At(view, ids); }
+
+    // As the player can: not what is missing or disabled.
+    static void Push(HFrame button) {
+        if (button && FrameIsEnabledInTree(button)) CtlBtnActivate(button);
+    }
+    static void Tap(HFrame frame, bool isDouble = false) {
+        FrameMouseMsg mouse = {0, isDouble, 1, 1, true, 1, 0};
+        if (!FrameIsEnabledInTree(frame)) return;
+        FrameSend(frame, kFrMouseDown, &mouse);
+        if (FrameIsValid(frame)) FrameSend(frame, kFrMouseUp, &mouse);
+    }
+    static void Type(HFrame box, const char16_t* text) {
+        CtlEditSetText(box, text);
+        FrameNotifyParent(box, kCtlEditChanged);
+    }
+    template <class Dragged>
+    static bool Drop(HFrame target, const Dragged& dragged) {
+        uint32_t answer = 0;
+        FrameDragMsg drag = {0, 0, Dragged::kKind, &dragged, &answer, 0, false};
+        FrameSend(target, kFrQueryDrop, &drag);
+        if (answer) FrameSend(target, kFrDrop, &drag);
+        return answer;
+    }
+
+    // Each message as its id and numbers: "2 100 1, 3 250".
+    std::string Requests() {
+        std::string all;
+        for (const ClientMessage& message : Sent()) {
+            if (message.id == 70 || message.id == 72) continue;  // the target has changed
+            all += (all.empty() ? "" : ", ") + std::to_string(message.id);
+            for (const ClientMessage::Field& field : message.fields)
+                all += " " + (field.text.empty() ? std::to_string(field.number) : std::filesystem::path(field.text).string());
+        }
+        return all;
+    }
+
+private:
+    uint32_t m_nextSlot = 0;
+};
+
+// A coded string that needs no file of texts.
+inline std::u16string Literal(const std::u16string& words) { return u"\x0003" + words + u"\x0001"; }
