@@ -112,7 +112,8 @@ TEST_F(Agents, ATalkTakesOneAnswer) {
 TEST_F(Agents, ALongSpeechGivesWayToTheNext) {
     Enter(kField);
     Heard lines(kChCliAgentLine);
-    for (int i = 0; i < 2; ++i) Say(159, {kFriend, Literal(u"Bo").c_str(), 1, Literal(std::u16string(100, u'a')).c_str()});
+    for (int i = 0; i < 2; ++i)
+        Say(159, {kFriend, Literal(u"Bo").c_str(), 1, Literal(std::u16string(100, u'a')).c_str()});
     Live(3800);
     EXPECT_EQ(lines.records.size(), 1u);
     Live(400);
@@ -139,7 +140,8 @@ TEST_F(Agents, TheDamageMonitorCountsHitsAndReusesItsOldestRow) {
 TEST_F(Agents, TheAnimationMonitorGoesWithItsLastAgent) {
     Enter(kField);
     const std::u16string text = Literal(u"run");
-    for (AgentId agent : {kFoe, kFriend, kFoe}) FrameBroadcast(kGmAnimPlays, {agent, text.c_str(), text.c_str(), text.c_str()});
+    for (AgentId agent : {kFoe, kFriend, kFoe})
+        FrameBroadcast(kGmAnimPlays, {agent, text.c_str(), text.c_str(), text.c_str()});
     for (AgentId agent : {kFoe, kFriend}) {
         Live(kFrameMs);
         EXPECT_TRUE(FrameIsVisible(GmViewGet(kGmAnimMonitor)));
@@ -151,7 +153,8 @@ TEST_F(Agents, TheAnimationMonitorGoesWithItsLastAgent) {
 TEST_F(Agents, AHeroKeepsItsSlotAndANewOneTakesTheLowest) {
     Enter(kTown);
     for (uint32_t hero : {5, 9, 12}) AddHero(hero);
-    const HFrame roster = FrameCreate(view, 0, 500, GmPosseRosterProc), other = FrameCreate(view, 0, 501, GmPosseRosterProc);
+    const HFrame roster = FrameCreate(view, 0, 500, GmPosseRosterProc),
+                 other = FrameCreate(view, 0, 501, GmPosseRosterProc);
     GmPosseRosterSelect(roster, 109);
     EXPECT_EQ(GmPosseRosterGetAgent(other), 109u);
     FrameBroadcast(kGmOpenHeroCommander, 9);

@@ -3,6 +3,8 @@
 #include "Client/Guild/GuCli.h"
 #include "Engine/Controls/CtlPage.h"
 #include "Engine/Controls/CtlView.h"
+#include "Net/Client/Gc.h"
+#include "Net/Client/GcFriend.h"
 #include "Ui/Game/Chat/GmChatInput.h"
 #include "Ui/Game/Chat/GmChatMarkup.h"
 #include "Ui/Game/Chat/GmChatWindow.h"
@@ -24,7 +26,9 @@ protected:
     }
     HFrame Part(int32_t id) const { return At({kGmChat, id}); }
     std::vector<HFrame> Lines() const { return GmGetChildren(CtlViewGetContent(At(Part(kLog), {0}))); }
-    static void Hear(ChatChannel channel, const std::u16string& words) { FrameBroadcast(kChatLine, {channel, Literal(words).c_str()}); }
+    static void Hear(ChatChannel channel, const std::u16string& words) {
+        FrameBroadcast(kChatLine, {channel, Literal(words).c_str()});
+    }
     std::string Send(const char16_t* text) {
         GmViewSend(kGmChat, GmChatOpenForLine);
         FrameSetFocus(Part(kMessage));
@@ -39,17 +43,17 @@ TEST_F(Chat, ALineGoesOutWithTheSignOfItsTab) {
     Press(kKeyEnter);
     EXPECT_TRUE(FrameHasFocus(Part(kMessage)));
     Press('2', 40, kEvtShift);
-    EXPECT_EQ(Send(u"hi"), "103 0 @hi");
+    EXPECT_EQ(Send(u"hi"), "103 @hi 0");
     EXPECT_TRUE(GmViewSend(kGmChat, GmChatIsClosed));
-    EXPECT_EQ(Send(u"!hi"), "103 0 !hi");
+    EXPECT_EQ(Send(u"!hi"), "103 !hi 0");
     EXPECT_EQ(Send(u"  "), "");
-    EXPECT_EQ(Send(u"/.chatDump"), "103 0 /.chatDump");
+    EXPECT_EQ(Send(u"/.chatDump"), "103 /.chatDump 0");
     Heard help(kGmOpenHelpGuide);
     EXPECT_EQ(Send(u"/HILFE"), "");
     EXPECT_EQ(help.count, 1u);
 
     FrameBroadcast(kGuildLeft);
-    EXPECT_EQ(Send(u"hi"), "103 0 !hi");
+    EXPECT_EQ(Send(u"hi"), "103 !hi 0");
     EXPECT_EQ(GmChatComposeLine({kChatWhisper, u"Ana", u"hi"}), u"\"Ana,hi");
     EXPECT_EQ(GmChatGetRoom({kChatWhisper, u"Ana", u""}), 116u);
 }
@@ -122,10 +126,11 @@ TEST_F(Chat, OtherPlayersWordsAreQuotedFilteredAndLinked) {
         {kChatTrade, u"<quote>[a;OQAAAAAAAAAAAAAA]", u"<quote=20>[a;OQAAAAAAAAAAAAAA]"},
         {kChatGuild, u"<quote>[;x] [a;OQAAAAAAAAAAAAAA]", u"<quote=25>[;x] [a;OQAAAAAAAAAAAAAA]"},
         {kChatGuild, u"<a=1><quote=8><quote>x</a>: <quote><b>", u"<a=1><quote=8><quote>x</a>: <quote=3><b>"},
-        {kChatGuild, u"<c=darn>darn</c><quote>darn", u"<c=darn>----</c><quote=4>----"},
-        {kChatSystem, u"<b>darn</b>", u"<b>darn</b>"},
+        {kChatGuild, u"<c=damn>damn</c><quote>damn", u"<c=damn>----</c><quote=4>----"},
+        {kChatSystem, u"<b>damn</b>", u"<b>damn</b>"},
     };
-    for (const auto& [channel, line, shown] : cases) EXPECT_EQ(GmChatMarkUp(line, channel, {u"Skills: ", u""}, 2).text, shown);
+    for (const auto& [channel, line, shown] : cases)
+        EXPECT_EQ(GmChatMarkUp(line, channel, {u"Skills: ", u""}, 2).text, shown);
 }
 
 TEST_F(Chat, TheVoteSendsTheChoiceThatItShows) {
@@ -177,7 +182,8 @@ TEST_F(Chat, TheFriendsListFollowsTheLoginServer) {
     auto group = [&](Group id) { return At(CtlViewGetContent(At({kGmFriends, 0})), {id}); };
     auto names = [&](Group id) {
         std::u16string all;
-        for (HFrame row : GmGetChildren(At(group(id), {3}))) all += FriendTableGet(uint32_t(FrameGetId(row))).account + u' ';
+        for (HFrame row : GmGetChildren(At(group(id), {3})))
+            all += FriendTableGet(uint32_t(FrameGetId(row))).account + u' ';
         return all;
     };
     FriendApiStart();
@@ -185,7 +191,8 @@ TEST_F(Chat, TheFriendsListFollowsTheLoginServer) {
     Press('N');
     EXPECT_FALSE(At({kGmFriends, 0}));
     post(GcPosted::kLoginState, 1u);
-    for (const char16_t* name : {u"Dora", u"cy", u"Bo"}) post(GcPosted::kFriend, GcFriendResult{.result = 0, .kind = 1, .account = name});
+    for (const char16_t* name : {u"Dora", u"cy", u"Bo"})
+        post(GcPosted::kFriend, GcFriendResult{.result = 0, .kind = 1, .account = name});
     EXPECT_EQ(names(kOffline), u"Bo cy Dora ");
 
     Type(At(group(kOnline), {1}), u"Ed");

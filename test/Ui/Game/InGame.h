@@ -9,6 +9,8 @@
 
 #include <unistd.h>
 
+#include <fstream>
+
 #include "Engine/Agent/AgGround.h"
 #include "Engine/Archive/File.h"
 #include "Engine/Event/EvtOs.h"
@@ -23,6 +25,7 @@
 #include "View/Cinematic/CiCli.h"
 #include "View/Composite/Cps.h"
 #include "sample/pack/Pack.h"
+#include "sample/pack/Texts.h"
 #include "sample/servers/Common/ClientMessage.h"
 #include "test/Client/InMap.h"
 #include "test/Const/SampleTables.h"
@@ -31,8 +34,15 @@
 
 class FormsArchive {
 public:
+    static constexpr uint32_t kFirstTexts = 5000;  // the file of the texts below 1024
+
     FormsArchive() {
-        PackFolder(SampleFolder() / "content/forms", m_path);
+        const std::filesystem::path content = m_path.string() + ".content";
+        copy(SampleFolder() / "content/forms", content);
+        std::ofstream(content / (std::to_string(kFirstTexts) + "-texts.bin"), std::ios::binary)
+            << TextsCompile(SampleFolder() / "content/texts/1000000-english.texts", 0);
+        PackFolder(content, m_path);
+        remove_all(content);
         m_archive = FileArchiveOpen(m_path.u16string().c_str(), kFileRead | kFileWrite);
         FileArchiveSetDefault(m_archive);
     }

@@ -5,6 +5,7 @@
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlEdit.h"
 #include "Engine/Controls/CtlText.h"
+#include "Engine/Frame/FrIntern.h"
 #include "Ui/Controls/GmCtlItemImage.h"
 #include "Ui/Game/Common/GmDrag.h"
 #include "Ui/Game/Common/GmParts.h"
@@ -15,6 +16,8 @@
 class Windows : public InGame {
 protected:
     static constexpr uint32_t kInventory = 1, kWorn = 1, kPack = 2;
+
+    Windows() { TextCacheSetFiles(0, ::FormsArchive::kFirstTexts, 1); }
 
     void EnterWithBags(uint32_t instanceType, uint32_t gold = 0) {
         Enter(instanceType);
@@ -45,8 +48,8 @@ protected:
     static void Tap(HFrame frame, bool isDouble = false) {
         FrameMouseMsg mouse = {0, isDouble, 1, 1, true, 1, 0};
         if (!FrameIsEnabledInTree(frame)) return;
-        FrameSend(frame, kFrMouseDown, &mouse);
-        if (FrameIsValid(frame)) FrameSend(frame, kFrMouseUp, &mouse);
+        IFrameMsgSend(IFrameGetRecord(frame), kFrMouseDown, &mouse);
+        if (FrameIsValid(frame)) IFrameMsgSend(IFrameGetRecord(frame), kFrMouseUp, &mouse);
     }
     static void Type(HFrame box, const char16_t* text) {
         CtlEditSetText(box, text);
@@ -56,8 +59,8 @@ protected:
     static bool Drop(HFrame target, const Dragged& dragged) {
         uint32_t answer = 0;
         FrameDragMsg drag = {0, 0, Dragged::kKind, &dragged, &answer, 0, false};
-        FrameSend(target, kFrQueryDrop, &drag);
-        if (answer) FrameSend(target, kFrDrop, &drag);
+        IFrameMsgSend(IFrameGetRecord(target), kFrQueryDrop, &drag);
+        if (answer) IFrameMsgSend(IFrameGetRecord(target), kFrDrop, &drag);
         return answer;
     }
 
@@ -68,7 +71,8 @@ protected:
             if (message.id == 70 || message.id == 72) continue;  // the target has changed
             all += (all.empty() ? "" : ", ") + std::to_string(message.id);
             for (const ClientMessage::Field& field : message.fields)
-                all += " " + (field.text.empty() ? std::to_string(field.number) : std::filesystem::path(field.text).string());
+                all += " " +
+                       (field.text.empty() ? std::to_string(field.number) : std::filesystem::path(field.text).string());
         }
         return all;
     }
@@ -77,5 +81,4 @@ private:
     uint32_t m_nextSlot = 0;
 };
 
-// A coded string that needs no file of texts.
-inline std::u16string Literal(const std::u16string& words) { return u"\x0003" + words + u"\x0001"; }
+inline std::u16string Literal(const std::u16string& words) { return GmText::Plain(words.c_str()); }

@@ -23,7 +23,8 @@ constexpr Filter kFilters[] = {
 // Six buttons, or tabs, have to share a small window's width. Its flags are the room at either side.
 UserWord NarrowProc(const FrameMsg& msg, void* data, void* result) {
     const UserWord answer = FrameDefaultProc(msg, data, result);
-    if (msg.code == kFrQueryInsets) FrameData<FrInsets>(result).left = FrameData<FrInsets>(result).right = float(msg.flags);
+    if (msg.code == kFrQueryInsets)
+        FrameData<FrInsets>(result).left = FrameData<FrInsets>(result).right = float(msg.flags);
     return answer;
 }
 
@@ -32,7 +33,8 @@ class FilterBar : public GmWindow {
         FrameSetFont(Frame(), kUiFontSmall);
         int32_t id = 0;
         for (const Filter& filter : kFilters) {
-            const HFrame button = AddButton(id++, kCtlBtnIsCheckBox, MsCliIsObserving() ? filter.observersText : filter.text);
+            const HFrame button =
+                AddButton(id++, kCtlBtnIsCheckBox, MsCliIsObserving() ? filter.observersText : filter.text);
             FrameHandlerSetFlags(button, UiCtlBtnProc, kUiBtnIsCompact, 0);
             FrameHandlerPush(button, NarrowProc, 0);
             CtlBtnSetChecked(button, !CtChatLogChannelHidden(filter.channel));
@@ -43,7 +45,7 @@ class FilterBar : public GmWindow {
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.code != kCtlBtnChecked && notify.code != kCtlBtnUnchecked) return;
         Dim(notify.child);
-            PrefSetFlag(CtChatLogChannelFilterPref(kFilters[notify.childId].channel), notify.code == kCtlBtnUnchecked);
+        PrefSetFlag(CtChatLogChannelFilterPref(kFilters[notify.childId].channel), notify.code == kCtlBtnUnchecked);
     }
     void OnArrange(const FrArrange& arrange) override {
         const float width = arrange.width / std::size(kFilters);
@@ -93,7 +95,8 @@ UserWord GmChatPageProc(const FrameMsg& msg, void* data, void* result) {
         CtlPageGetMetrics.Answer(result).pageSkin = PagePanelProc;
         CtlPageGetMetrics.Answer(result).left = 3;
     }
-    if (msg.code == CtlPageAddPage) FrameHandlerPush(FrameGetChild(msg.frame, ~CtlPageAddPage.Read(data).id), NarrowProc, 6);
+    if (msg.code == CtlPageAddPage)
+        FrameHandlerPush(FrameGetChild(msg.frame, ~CtlPageAddPage.Read(data).id), NarrowProc, 6);
     return answer;
 }
 

@@ -1,9 +1,9 @@
 #include "Ui/Game/Common/GmChat.h"
 
 #include "Client/Mission/MsCli.h"
+#include "Engine/Controls/CtlMarkup.h"
 #include "Engine/Event/EvtInput.h"
 #include "Engine/Frame/FrKey.h"
-#include "Engine/Controls/CtlMarkup.h"
 #include "Ui/Game/Common/GmAgentName.h"
 #include "Ui/Game/Common/GmIds.h"
 
@@ -63,7 +63,8 @@ CodedString GmChatTextOfLine(const ChCliAgentLine& line) {
 CodedString GmChatTextOfLine(const ChCliNamedLine& line) {
     const std::u16string sender = CtlTextMlQuote(line.sender);
     if (!line.tag || !*line.tag) return TextEncodeFormat(kTextSays, {{7, sender.c_str()}, {11, line.text}});
-    const CodedString name = TextEncodeFormat(kTextNameAndTag, {{7, sender.c_str()}, {8, CtlTextMlQuote(line.tag).c_str()}});
+    const CodedString name =
+        TextEncodeFormat(kTextNameAndTag, {{7, sender.c_str()}, {8, CtlTextMlQuote(line.tag).c_str()}});
     return TextEncodeFormat(kTextSays, {{10, name}, {11, line.text}});
 }
 
