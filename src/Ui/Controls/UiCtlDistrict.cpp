@@ -31,7 +31,7 @@ constexpr TextId kGroupNames[] = {68161, 68162, 68162, 68162, 68163, 68164};
 constexpr uint32_t kEuropeanLanguages[] = {0, 2, 3, 4, 5, 9, 10}, kOneLanguage[] = {0};
 struct Region {
     uint32_t Shown(uint32_t language) const { return ownLanguage ? ownLanguage : language; }
-    bool IsOpen() const { return DistrictRegionsCompatible(id, GcGetHomeRegion()); }
+    bool IsOpen() const { return DistrictRegionsCompatible(GcGetHomeRegion(), id); }
     int32_t id;
     Group group;
     uint32_t ownLanguage = 0;

@@ -1,0 +1,208 @@
+#include "Client/Char/ChCliDialog.h"
+#include "Client/Char/ChCliSkills.h"
+#include "Client/ChatLine.h"
+#include "Client/Mission/MsCliDisplay.h"
+#include "Client/Mission/MsCliLists.h"
+#include "Client/Party/PyCliEntry.h"
+#include "Engine/Controls/CtlBtn.h"
+#include "Engine/Controls/CtlFrameList.h"
+#include "Engine/Controls/CtlProgress.h"
+#include "Ui/Game/Common/GmRecent.h"
+#include "Ui/Game/Hud/GmHud.h"
+#include "test/Ui/Game/InGame.h"
+
+namespace {
+
+class Hud : public InGame {
+protected:
+    static HFrame Find(GmChild part, std::initializer_list<int32_t> path) {
+        HFrame frame = GmViewGet(part);
+        for (int32_t id : path) frame = frame ? FrameGetChild(frame, id) : 0;
+        return frame;
+    }
+    static Vec2 MiddleOf(HFrame frame) {
+        const Vec2 size = FrameGetPlacement(frame).size, at = FrameMapPoint(frame, {size.x / 2, size.y / 2}, 0);
+        return {at.x / 1024, at.y / 768};
+    }
+    void Carry(Vec2 from, Vec2 to) {
+        PointAt(from);
+        Hold(kLeft);
+        for (Vec2 step : {Vec2{from.x + 0.01f, from.y}, to, to}) {
+            PointAt(step);
+            Live(40);
+        }
+        Release(kLeft);
+        Live(40);
+    }
+    HFrame OpenMenuAt(GmStartMenuEntry entry) {
+        Click(MiddleOf(GmViewGet(kGmStartMenuBar)));
+        return Find(kGmStartMenuBar, {0, int32_t(entry)});
+    }
+};
+
+TEST_F(Hud, TheMenuOpensWhatIsEnabled) {
+    Enter(kTown);
+    Click(MiddleOf(OpenMenuAt(kGmEntryScoreChart)));
+    EXPECT_FALSE(GmViewGet(kGmScoreChart));
+    ASSERT_TRUE(Find(kGmStartMenuBar, {0}));
+    EXPECT_FALSE(Find(kGmStartMenuBar, {0, kGmEntryLeaveObserving}));
+
+    const Vec2 help = MiddleOf(Find(kGmStartMenuBar, {0, kGmEntryHelp}));
+    Click(help);
+    EXPECT_TRUE(GmViewGet(kGmHelpGuide));
+    EXPECT_FALSE(Find(kGmStartMenuBar, {0}));
+
+    Carry(MiddleOf(GmViewGet(kGmStartMenuBar)), help);  // without a second click
+    EXPECT_FALSE(GmViewGet(kGmHelpGuide));
+}
+
+TEST_F(Hud, AShortcutStaysUntilItIsDroppedOnTheMenu) {
+    const GmChild shortcut = GmNth(kGmShortcut, kGmEntryHelp);
+    Enter(kTown);
+    Carry(MiddleOf(OpenMenuAt(kGmEntryHelp)), {942 / 1024.0f, 32 / 768.0f});
+    const PrefWindowRecord stored = PrefGetWindow(40);
+    EXPECT_TRUE(PrefWindowRecordsEqual(stored, {0x31, 94, 44, 70, 20}));
+
+    Enter(kField);
+    ASSERT_TRUE(GmViewGet(shortcut));
+    Click(MiddleOf(GmViewGet(shortcut)));
+    EXPECT_TRUE(GmViewGet(kGmHelpGuide));
+    Carry(MiddleOf(GmViewGet(shortcut)), MiddleOf(GmViewGet(kGmStartMenuBar)));
+    EXPECT_FALSE(GmViewGet(shortcut));
+    Enter(kTown);
+    EXPECT_FALSE(GmViewGet(shortcut));
+}
+
+TEST_F(Hud, TheLevelBarKeepsItsButtonUntilTheOwnPointsAreSpent) {
+    Arrive(kTown);
+    Say(234, {5000, 0, 0, 0, 0, 0, 0, 0, 0, 2, 0, 0, 0, 0, 0});
+    ShowView();
+    EXPECT_EQ(CtlProgressGetValue(Find(kGmLevelProgress, {1})), 400u);
+    EXPECT_EQ(CtlProgressGetMaximum(Find(kGmLevelProgress, {1})), 3200u);
+    Say(239, {kBalanceLevel, 1});
+    FrameBroadcast(kChCliAttribPointsChanged, {kOwn + 1, 0});
+    EXPECT_TRUE(Find(kGmLevelProgress, {0}));
+    FrameBroadcast(kChCliAttribPointsChanged, {kOwn, 0});
+    EXPECT_FALSE(Find(kGmLevelProgress, {0}));
+}
+
+TEST_F(Hud, ABarThatComesBackWhileItFadesIsRenewed) {
+    Enter(kField);
+    auto add = [&](float value) { Say(414, {0, u"", u"", 0, FloatBits(0), FloatBits(value), 0, 0}); };
+    add(0.25f);
+    Live(300);
+    const HFrame entry = Find(kGmMissionProgress, {0});
+    Say(415, {0});
+    Live(100);
+    add(0.5f);
+    Live(500);
+    ASSERT_EQ(Find(kGmMissionProgress, {0}), entry);
+    EXPECT_EQ(CtlProgressGetValue(FrameGetChild(entry, 0)), 1024u);
+    Say(415, {0});
+    Live(500);
+    EXPECT_FALSE(FrameIsValid(entry));
+}
+
+TEST_F(Hud, AllThreeStatusLinesFindRoom) {
+    Enter(kTown);
+    const CodedString text = u"\x0103";
+    FrameBroadcast(kPartyStatusLine, {text, true, 60});
+    FrameBroadcast(kMsReminder, {text, 7, 1, 45});
+    FrameBroadcast(kMsClockShown, {true, false, text});
+    Live(100);
+    float lowest = 1e9f;
+    for (int32_t line : {1, 3, 2}) {
+        const FramePlace place = FrameGetPlacement(Find(kGmMissionStatus, {0, line}));
+        EXPECT_LT(place.position.y + place.size.y, lowest) << line;
+        lowest = place.position.y;
+    }
+    FrameBroadcast(kPartyEnteringChanged, false);
+    EXPECT_FALSE(Find(kGmMissionStatus, {0, 1}));
+}
+
+TEST_F(Hud, HintsTakeTurnsAndKeepTheirTime) {
+    Enter(kTown);
+    std::vector<uint32_t> shown;
+    NoticeListener listener;
+    listener.Listen(kGmHintAppeared, [&](uint32_t kind) { shown.push_back(kind); });
+    for (uint32_t key : {1, 1, 2, 3}) FrameBroadcast(kChCliHintShown, {key, nullptr, 0, 3000, key});
+    FrameBroadcast(kChCliHintEnded, 2);
+    Live(3800);
+    EXPECT_EQ(shown, std::vector<uint32_t>{1});
+    Live(400);
+    EXPECT_EQ(shown, (std::vector<uint32_t>{1, 3}));
+}
+
+TEST_F(Hud, RewardsAreToldOnceAlsoWithoutTheModel) {
+    Enter(kField);
+    int lines = 0;
+    NoticeListener listener;
+    listener.Listen(kChatLine, [&] { ++lines; });
+    for (uint32_t id : {78, 108, 108}) Say(id, {500, 0, 0});
+    EXPECT_EQ(lines, 2);
+    Live(7000);
+    EXPECT_TRUE(GmViewGet(kGmCompletion));
+    Live(2500);
+    EXPECT_FALSE(GmViewGet(kGmCompletion));
+}
+
+TEST_F(Hud, CinematicsHaveBarsAndAskOnceToBeSkipped) {
+    for (auto [screen, height] : {std::pair{Vec2{1024, 768}, 107.24f}, {{1280, 1024}, 166.05f}, {{1920, 1080}, 67.5f}})
+        EXPECT_NEAR(GmCinematicBarHeight(screen), height, 0.01f);
+    Enter(kTown);
+    FrameBroadcast(kCinematicBegan, false);
+    CtlBtnActivate(Find(kGmCinematicEffects, {0}));
+    EXPECT_FALSE(FrameIsEnabled(Find(kGmCinematicEffects, {0})));
+    EXPECT_EQ(FrameGetAlpha(Find(kGmCinematicEffects, {3})), 1);
+    FrameBroadcast(kCinematicEnded);
+    Live(700);
+    EXPECT_FALSE(FrameEnumChild(GmViewGet(kGmCinematicEffects), FrEnum::kFirst));
+}
+
+TEST_F(Hud, TheSidesOfAMatchStandInACircleAndGo) {
+    Arrive(kField);
+    Say(408, {InMap::kOwnPlayer, 3, kField, 0, 0, 0});
+    for (uint32_t side = 1; side <= 3; ++side) Say(427, {side, 100, 0, side - 1, 0, u"Side"});
+    ShowView();
+    const Vec2 corners[] = {{362, 536}, {535.2f, 236}, {188.8f, 236}};
+    for (int32_t side = 1; side <= 3; ++side) {
+        const FramePlace card = FrameGetPlacement(Find(kGmMatchDisplay, {side}));
+        EXPECT_NEAR(card.position.x + card.size.x / 2, corners[side - 1].x + 150, 1);
+        EXPECT_NEAR(card.position.y + card.size.y / 2, corners[side - 1].y + 48, 1);
+    }
+    Live(13'200);
+    EXPECT_FALSE(GmViewGet(kGmMatchDisplay));
+}
+
+TEST_F(Hud, AnyMissionIsOneOfThoseOffered) {
+    Enter(kTown);
+    FrameBroadcast(kPartyMissionChoices, {{3}, {{77, 3, 3}}});
+    Live(40);
+    CtlBtnActivate(Find(kGmSelectMission, {0}));
+    EXPECT_FALSE(GmViewGet(kGmSelectMission));
+    Live(40);
+    const auto sent = Sent();
+    ASSERT_EQ(sent.size(), 1u);
+    EXPECT_EQ(sent[0].Number(0), 3u);
+    EXPECT_EQ(sent[0].Number(1), 77u);
+}
+
+TEST_F(Hud, TheHelpKeepsTheLatestPlaces) {
+    int changes = 0;
+    NoticeListener listener;
+    listener.Listen(kGmRecentMissionsChanged, [&] { ++changes; });
+    for (uint32_t map : {1, 2, 3, 4, 5, 6, 6, 3}) GmHelpGuideNoteMission(map, kInstanceTown);
+    std::vector<uint32_t> maps;
+    for (const GmRecentMission& mission : GmHelpGuideGetRecent().missions) maps.push_back(mission.map);
+    EXPECT_EQ(maps, (std::vector<uint32_t>{3, 6, 5, 4, 2}));
+    EXPECT_EQ(changes, 7);
+}
+
+TEST_F(Hud, CreditsRollUntilTheyHavePassed) {
+    Enter(kTown);
+    Say(395, {2});  // of which there are none: the screen's height takes 48 seconds
+    Live(1000);
+    EXPECT_TRUE(GmViewGet(kGmCredits));
+}
+
+}  // namespace

@@ -1,0 +1,213 @@
+// The options as the player has them in a map, and the controls that ask the game's state.
+#include "Engine/Controls/CtlEdit.h"
+#include "Engine/Controls/CtlFrameList.h"
+#include "Engine/Controls/CtlList.h"
+#include "Engine/Controls/CtlPage.h"
+#include "Ui/Controls/UiCtlDistrict.h"
+#include "Ui/Controls/UiCtlWebLink.h"
+#include "Ui/Controls/UiDistrictCounts.h"
+#include "Ui/Controls/UiNameCreator.h"
+#include "Ui/Options/DlgDev.h"
+#include "Ui/Options/UiOptions.h"
+#include "Ui/Options/UiOptionsPage.h"
+#include "Ui/Options/UiQuality.h"
+#include "Ui/Widgets/UiCtlInput.h"
+#include "Ui/Widgets/UiInterfaceState.h"
+#include "test/Ui/Game/InGame.h"
+
+namespace {
+
+class Options : public InGame {
+protected:
+    HFrame Open(FrameProc proc, uint32_t style = 0, UserWord param = 0) {
+        page = FrameCreate(0, style | kFrTopLevel, 9, proc, param);
+        FrameSetRect(page, {200, 50}, {560, 660});
+        Live(40);
+        return page;
+    }
+    HFrame Get(int32_t id) const { return FrameGetChild(page, id); }
+    // As the player would.
+    void Choose(int32_t list, int32_t index) {
+        CtlDropListSelect(Get(list), index);
+        FrameNotifyParent(Get(list), kCtlDropListChosen, FrameFromValue(UserWord(index)));
+    }
+    ~Options() override {
+        if (page) FrameDestroy(page);
+    }
+    HFrame page = 0;
+};
+
+TEST_F(Options, AKeyMovesToAnotherActionAndBack) {
+    enum { kActions = 2, kKeys = 5, kCapture = 8, kBind, kUnbind, kDefaults, kUndo };
+    constexpr uint32_t kF12 = kKeyF1 + 11;
+    Open(DlgKeyProc);
+    CtlFrameListSelect(Get(kActions), kGmCmdHero4);
+    FrameSetFocus(Get(kCapture));
+    Press(kF12);
+    CtlBtnActivate(Get(kBind));
+    EXPECT_EQ(PrefGetKeyBindings()[kF12], kGmCmdHero4);
+    EXPECT_FALSE(FrameIsEnabled(Get(kBind)));
+
+    // Only the command's low byte is stored.
+    Array<uint8_t> blob;
+    PrefWriteBlob(PrefScope::kAccount, blob);
+    CtlListSelectRow(Get(kKeys), 0);
+    FrameNotifyParent(Get(kKeys), kCtlListRowSelected);
+    CtlBtnActivate(Get(kUnbind));
+    EXPECT_EQ(PrefGetKeyBindings()[kF12], kF12);
+    PrefLoadAccount(blob);
+    EXPECT_EQ(PrefGetKeyBindings()[kF12], kGmCmdHero4);
+
+    CtlBtnActivate(Get(kUndo));
+    EXPECT_EQ(PrefGetKeyBindings(), ConstKeyGetTable());
+    EXPECT_FALSE(FrameIsEnabled(Get(kDefaults)));
+}
+
+TEST_F(Options, AHandleMovesItsWindowForGood) {
+    enum { kReset, kUndo };
+    Enter(kTown);
+    const Vec2 before = FrameGetPlacement(GmViewGet(kGmMissionProgress)).position;
+    Open(DlgCustomizeProc);
+    FrameMove(page, {460, 0});
+    EXPECT_FALSE(FrameIsEnabled(Get(kReset)));
+    const Vec2 grab = {(before.x + 100) / 1024, (before.y + 100) / 768};
+    PointAt(grab);
+    Hold(kLeft);
+    PointAt({grab.x + 64 / 1024.0f, grab.y});
+    Live(40);
+    Release(kLeft);
+    Press(kKeyRight);
+    auto moved = [&] { return FrameGetPlacement(GmViewGet(kGmMissionProgress)).position.x - before.x; };
+    EXPECT_NEAR(moved(), 65, 0.5f);
+    EXPECT_TRUE(FrameIsEnabled(Get(kUndo)));
+
+    FrameDestroy(page);
+    Enter(kTown);
+    EXPECT_NEAR(moved(), 65, 0.5f);
+    Open(DlgCustomizeProc);
+    CtlBtnActivate(Get(kReset));
+    Live(40);
+    EXPECT_NEAR(moved(), 0, 0.5f);
+    CtlBtnActivate(Get(kUndo));
+    Live(40);
+    EXPECT_NEAR(moved(), 65, 0.5f);
+}
+
+TEST_F(Options, AnInvertedBoxClearsItsFlag) {
+    Open(DlgOptGeneralProc);
+    CtlBtnActivate(Get(8));
+    EXPECT_FALSE(PrefGetFlag(kPrefMouseWalks));
+    Choose(6, 2);
+    EXPECT_EQ(PrefGetChatFilterLevel(), 2u);
+}
+
+TEST_F(Options, BeforeTheGameTwoPagesAreClosed) {
+    Open(UiOptionsProc, kUiOptionsBeforeGame);
+    for (int32_t id = 0; id < 5; ++id) EXPECT_EQ(CtlPageIsPageEnabled(Get(1), id), id < 3);
+}
+
+TEST_F(Options, EachLevelOfQualityIsRecognised) {
+    for (uint32_t level = 0; level < kUiQualityLevels; ++level)
+        EXPECT_EQ(UiQualityLevelOf(UiQualityOfLevel(level)), level);
+    EXPECT_EQ(UiGammaOfSlider(166), 65404u);
+    EXPECT_EQ(UiGammaOfSlider(1000), 229376u);
+    EXPECT_EQ(UiSliderOfGamma(0), 166);
+
+    MapSetPref(MapPref::kTerrainDetail, 4);  // more than the page offers
+    Open(DlgOptGrProc);
+    EXPECT_EQ(CtlSliderGetValue(Get(13)), 2);
+    FrameNotifyParent(Get(13), kCtlSliderChanged);
+    EXPECT_EQ(PrefGetEnum(kPrefTerrainQuality), 1);
+    EXPECT_EQ(CtlDropListGetSelection(FrameGetChild(Get(2), 2)), 0);
+}
+
+TEST_F(Options, TheDistrictListWaitsForCountsOnlyAsLongAsTheyMatter) {
+    Open(UiCtlDistrictDropProc);
+    UiDistrictSetChoice(page, {55, kGcAnyRegion, 0, 5});
+    EXPECT_EQ(CtlDropListGetItemValue(Get(0), CtlDropListGetSelection(Get(0))), 0xFE003005u);
+    UiDistrictSetChoice(page, {55, 2, 2, 1});
+    std::vector<uint32_t> entries;
+    for (int32_t i = 0; i < int32_t(CtlDropListGetCount(Get(0))); ++i) entries.push_back(CtlDropListGetItemValue(Get(0), i));
+    EXPECT_EQ(entries, (std::vector<uint32_t>{0x02020000, 0x02023001, 0x02000000, 0xFE000000, 0x07122000}));
+
+    FrameNotifyParent(Get(0), kCtlDropListOpened);
+    EXPECT_FALSE(FrameIsEnabled(Get(0)));
+    FrameBroadcast(kUiDistrictCountsArrived, {55, 2});
+    EXPECT_TRUE(FrameIsEnabled(Get(0)));
+    FrameNotifyParent(Get(0), kCtlDropListOpened);
+    UiDistrictSetChoice(page, {1, 2, 2, 1});
+    EXPECT_TRUE(FrameIsEnabled(Get(0)));
+}
+
+TEST_F(Options, TheSelectorOfDistrictsSendsThePlayerOff) {
+    UiDistrictChoice wanted = {};
+    NoticeListener listener;
+    listener.Listen(kUiTravelToDistrict, [&](const UiDistrictChoice& choice) { wanted = choice; });
+    const HFrame drop = Open(UiCtlDistrictDropProc, kUiDistrictTravels);
+    UiDistrictSetChoice(drop, {55, 0, 0, 1});
+    Choose(0, int32_t(CtlDropListGetCount(Get(0))) - 1);
+    page = Get(1);
+    Choose(4, 2);  // Asia
+    Choose(3, 2);  // Japanese
+    CtlBtnActivate(Get(0));
+    page = drop;
+    EXPECT_EQ(std::tuple(wanted.map, wanted.region, wanted.language, wanted.number), std::tuple(55u, 4, 0u, 0u));
+    EXPECT_FALSE(FrameIsEnabled(Get(0)));
+    FrameBroadcast(kUiConnectCancelled);
+    EXPECT_TRUE(FrameIsEnabled(Get(0)));
+}
+
+TEST_F(Options, LinksLeadToTheirArticles) {
+    std::string opened;
+    NoticeListener listener;
+    listener.Listen(kUiOpenUrl, [&](const std::string& address) { opened = address; });
+    auto address = [&] { return CtlTextBtnActivate(Get(0)), opened; };
+    Open(UiCtlWebLinkProc);
+    UiWebLinkSetMap(page, {2, true});
+    EXPECT_TRUE(address().ends_with("Game_link:Explorable_2")) << opened;
+    UiWebLinkSetGuild(page, (std::u16string(31, u'한') + u" %s").c_str());
+    EXPECT_TRUE(address().ends_with("%ED%95%9C_%25s")) << opened;
+    UiWebLinkSetQuest(page, 1440);
+    EXPECT_EQ(address(), OsUrlBuild(4));
+}
+
+TEST_F(Options, ANameIsAcceptedWhenItKeepsAllRules) {
+    Open(UiNameCreatorProc, 0, UserWord(GmNameKind::kCharacter));
+    for (auto [name, isGood] : {std::pair{u"Ada", false}, {u"Ada Wren", true}, {u"Ada Wr3n", false}}) {
+        CtlEditSetText(Get(1), name);
+        FrameNotifyParent(Get(1), kCtlEditChanged);
+        EXPECT_EQ(UiNameCreatorIsAcceptable(page), isGood);
+    }
+}
+
+TEST_F(Options, AnEditBoxKeepsTheFocusOnlyAfterTheKeysThatItIsTold) {
+    FrameHandlerSetFlags(Open(UiCtlEditLoseFocusProc), UiCtlEditLoseFocusProc, kUiEditKeepsAfterEnter, 0);
+    FrameSetFocus(page);
+    Press(kKeyEnter);
+    EXPECT_TRUE(FrameHasFocus(page));
+    Press(kKeyEscape);
+    EXPECT_FALSE(FrameHasFocus(page));
+}
+
+TEST_F(Options, TheDevelopersSlidersShowWhatTheySet) {
+    Open(DlgDevSoundProc);
+    CtlSliderSetValue(Get(10), 200);
+    FrameNotifyParent(Get(10), kCtlSliderChanged);
+    EXPECT_EQ(CtlTextGetText(Get(12)), u"DefMinDist: 60.00'");
+    FrameDestroy(page);
+    Open(DlgDevTextProc);
+    EXPECT_TRUE(CtlFrameListGetItem(Get(0), 44));
+}
+
+TEST(InterfaceState, GoesBackTheWayItCame) {
+    UiInterfaceState state(10, 2);
+    state.SetNext(5);
+    EXPECT_EQ(state.GoNext(), 5);
+    EXPECT_FALSE(state.Replace(5));
+    EXPECT_TRUE(state.Replace(7));
+    EXPECT_EQ(state.GoBack(), 2);
+    EXPECT_EQ(state.GetNext(), 7);
+    EXPECT_EQ(state.GetBack(), UiInterfaceState::kNone);
+}
+
+}  // namespace
