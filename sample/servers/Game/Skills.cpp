@@ -8,6 +8,7 @@ void Skills::OnEnter() {
     Send(Bytes().U16(56).U32(agent).U8(m_points).U8(m_points));
     Send(Bytes().U16(184).U32(agent).U8(profession).U8(0).U8(0));
     Send(Bytes().U16(220).U16(1).U32(kFirstThree));
+    Send(Bytes().U16(234).U32(600).Zeros(8 * 4).U32(1).Zeros(5 * 4));  // experience, and the level
     Send(Bytes().U16(219).U32(agent).U16(3).U32(1).U32(2).U32(3).U16(3).Zeros(12).U8(1));
 }
 

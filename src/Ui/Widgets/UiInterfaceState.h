@@ -4,7 +4,8 @@
 #include <algorithm>
 #include <vector>
 
-#include ""
+#include "Base/rtl/EdAssert.h"
+#include "Base/rtl/Types.h"
 
 class UiInterfaceState {
 public:

@@ -88,7 +88,7 @@ TEST_F(Hud, TheLevelBarKeepsItsButtonUntilTheOwnPointsAreSpent) {
 
 TEST_F(Hud, ABarThatComesBackWhileItFadesIsRenewed) {
     Enter(kField);
-    auto add = [&](float value) { Say(414, {0, u"", u"", 0, FloatBits(0), FloatBits(value), 0, 0}); };
+    auto add = [&](float value) { Say(414, {0, u"", u"", 0, 0, std::bit_cast<uint32_t>(value), 0, 0}); };
     add(0.25f);
     Live(300);
     const HFrame entry = Find(kGmMissionProgress, {0});
@@ -198,7 +198,7 @@ TEST_F(Hud, TheHelpKeepsTheLatestPlaces) {
     EXPECT_EQ(changes, 7);
 }
 
-TEST_F(Hud, CreditsRollUntilTheyHavePassed) {
+TEST_F(Hud, CreditsDoNotEndBeforeTheyAreArranged) {
     Enter(kTown);
     Say(395, {2});  // of which there are none: the screen's height takes 48 seconds
     Live(1000);

@@ -3,6 +3,7 @@
 #include "Engine/Controls/CtlFrameList.h"
 #include "Engine/Controls/CtlList.h"
 #include "Engine/Controls/CtlPage.h"
+#include "Net/Client/GcTravel.h"
 #include "Ui/Controls/UiCtlDistrict.h"
 #include "Ui/Controls/UiCtlWebLink.h"
 #include "Ui/Controls/UiDistrictCounts.h"
@@ -19,6 +20,26 @@ namespace {
 
 class Options : public InGame {
 protected:
+    Options() {
+        UiDistrictCountsCreate();
+        GrBackEndSet(GrBackEndKind::kDx9, OfferModes);
+    }
+    static GrDdiResult OfferModes(GrDeviceId, std::span<const uint8_t> bytes) {
+        constexpr GrDisplayMode kModes[] = {{{1280, 720}, 32, 75},
+                                            {{640, 480}, 32, 60},
+                                            {{1024, 768}, 16, 60},
+                                            {{1280, 720}, 32, 60},
+                                            {{800, 600}, 32, 60}};
+        for (size_t at = 0; at < bytes.size();) {
+            const auto& command = *reinterpret_cast<const GrCommand*>(&bytes[at]);
+            at += command.size;
+            if (command.op != GrCmdEnumMode::kOp) continue;
+            const auto& asked = GrAs<GrCmdEnumMode>(command);
+            if (asked.index >= std::size(kModes)) return GrDdiResult::kFailed;
+            *asked.mode = kModes[asked.index];
+        }
+        return GrDdiResult::kOk;
+    }
     HFrame Open(FrameProc proc, uint32_t style = 0, UserWord param = 0) {
         page = FrameCreate(0, style | kFrTopLevel, 9, proc, param);
         FrameSetRect(page, {200, 50}, {560, 660});
@@ -33,6 +54,7 @@ protected:
     }
     ~Options() override {
         if (page) FrameDestroy(page);
+        UiDistrictCountsDestroy();
     }
     HFrame page = 0;
 };
@@ -121,13 +143,29 @@ TEST_F(Options, EachLevelOfQualityIsRecognised) {
     EXPECT_EQ(CtlDropListGetSelection(FrameGetChild(Get(2), 2)), 0);
 }
 
+TEST_F(Options, AFullScreenThatIsNotConfirmedGoesBack) {
+    enum { kQuestion, kScreens = 5, kRates = 7 };
+    Open(DlgOptGrProc);
+    ASSERT_EQ(CtlDropListGetCount(Get(kScreens)), 4u);  // two kinds of window, and two sizes
+    Choose(kScreens, 3);
+    EXPECT_EQ(GrDeviceGetModeSetting(device, GrDeviceGetMode(device), GrDevSetting::kWidth), 1280u);
+    EXPECT_EQ(CtlDropListGetItemValue(Get(kRates), 2), 75u);
+    Live(14'000);
+    EXPECT_EQ(GrDeviceGetMode(device), GrDevMode::kFullScreen);
+    Live(2000);
+    EXPECT_EQ(GrDeviceGetMode(device), GrDevMode::kWindowed);
+    EXPECT_EQ(CtlDropListGetSelection(Get(kScreens)), 0);
+    EXPECT_FALSE(Get(kQuestion));
+}
+
 TEST_F(Options, TheDistrictListWaitsForCountsOnlyAsLongAsTheyMatter) {
     Open(UiCtlDistrictDropProc);
     UiDistrictSetChoice(page, {55, kGcAnyRegion, 0, 5});
     EXPECT_EQ(CtlDropListGetItemValue(Get(0), CtlDropListGetSelection(Get(0))), 0xFE003005u);
     UiDistrictSetChoice(page, {55, 2, 2, 1});
     std::vector<uint32_t> entries;
-    for (int32_t i = 0; i < int32_t(CtlDropListGetCount(Get(0))); ++i) entries.push_back(CtlDropListGetItemValue(Get(0), i));
+    for (int32_t i = 0; i < int32_t(CtlDropListGetCount(Get(0))); ++i)
+        entries.push_back(CtlDropListGetItemValue(Get(0), i));
     EXPECT_EQ(entries, (std::vector<uint32_t>{0x02020000, 0x02023001, 0x02000000, 0xFE000000, 0x07122000}));
 
     FrameNotifyParent(Get(0), kCtlDropListOpened);
