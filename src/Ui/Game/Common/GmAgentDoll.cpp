@@ -172,7 +172,9 @@ void AgentDoll::SetAgent(AgentId agent) {
     if (!agent) return FrameClearTooltip(doll);
 
     const uint32_t owner = GmItemGetAgentItems(agent);
-    const uint32_t slotsWithItems = !owner ? 0 : ChCliAgentGetAppearanceOverride(agent) ? kEquipChest : kEquipSlots;
+    const uint32_t slotsWithItems = !owner                                   ? kEquipMainHand
+                                    : ChCliAgentGetAppearanceOverride(agent) ? kEquipChest
+                                                                             : kEquipSlots;
     GmDollSetComposite(doll, nullptr);
     for (uint32_t slot = 0; slot < kEquipSlots; ++slot) {
         bool isActive = false;
