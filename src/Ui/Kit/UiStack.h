@@ -44,7 +44,7 @@ public:
         if (!frame || !FrameIsVisible(frame)) return {};
         if (m_fitted) return Fit(frame, flags, size);
         if (m_isMeasuring && flags & kMarginsFillHeight)
-            flags = (flags & ~kMarginsFillHeight) | kMarginsTop | (flags & kMarginsUseWidth ? 0 : kMarginsUseHeight);
+            flags = (flags & ~kMarginsFillHeight) | kMarginsTop | (flags & kMarginsUseWidth ? 0u : kMarginsUseHeight);
         const FrRect place = MarginsMeasureFrame(frame, flags, rect, extent, size);
         if (!m_isMeasuring) FrameSetRect(frame, {place.x0, place.y0}, {place.Width(), place.Height()});
         return place;

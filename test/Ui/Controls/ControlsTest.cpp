@@ -1,3 +1,5 @@
+#include <cmath>
+
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlProgress.h"
 #include "Engine/Controls/CtlView.h"
