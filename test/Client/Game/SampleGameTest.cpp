@@ -92,7 +92,7 @@ TEST_F(SampleGame, PlayersSeeEachOtherWalkAndLeave) {
 }
 
 TEST_F(SampleGame, ScenesKeepTheRulesAndAnswerThePlayer) {
-    for (const char* name : {"watch-guard", "lever", "lesson", "prowler", "companions"})
+    for (const char* name : {"townsfolk", "developer", "watch-guard", "lever", "lesson", "prowler", "companions"})
         EXPECT_TRUE(me->Get<Scenes>().Play(name));
     ChCliSendMessage61(100, false);
     Exchange();
