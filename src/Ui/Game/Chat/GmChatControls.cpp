@@ -20,11 +20,11 @@ constexpr Filter kFilters[] = {
     {kChatTrade, 721, 721},  {kChatAlliance, 27504, 27504}, {kChatEmote, 716, 716},
 };
 
-// Six buttons, or tabs, have to share a small window's width. Its flags are the room at either side.
+// Six buttons, or tabs, have to share a small window's width.
+template <int Margin>
 UserWord NarrowProc(const FrameMsg& msg, void* data, void* result) {
     const UserWord answer = FrameDefaultProc(msg, data, result);
-    if (msg.code == kFrQueryInsets)
-        FrameData<FrInsets>(result).left = FrameData<FrInsets>(result).right = float(msg.flags);
+    if (msg.code == kFrQueryInsets) FrameData<FrInsets>(result).left = FrameData<FrInsets>(result).right = Margin;
     return answer;
 }
 
@@ -36,7 +36,7 @@ class FilterBar : public GmWindow {
             const HFrame button =
                 AddButton(id++, kCtlBtnIsCheckBox, MsCliIsObserving() ? filter.observersText : filter.text);
             FrameHandlerSetFlags(button, UiCtlBtnProc, kUiBtnIsCompact, 0);
-            FrameHandlerPush(button, NarrowProc, 0);
+            FrameHandlerPush(button, NarrowProc<0>, 0);
             CtlBtnSetChecked(button, !CtChatLogChannelHidden(filter.channel));
             Dim(button);
         }
@@ -96,7 +96,7 @@ UserWord GmChatPageProc(const FrameMsg& msg, void* data, void* result) {
         CtlPageGetMetrics.Answer(result).left = 3;
     }
     if (msg.code == CtlPageAddPage)
-        FrameHandlerPush(FrameGetChild(msg.frame, ~CtlPageAddPage.Read(data).id), NarrowProc, 6);
+        FrameHandlerPush(FrameGetChild(msg.frame, ~CtlPageAddPage.Read(data).id), NarrowProc<6>, 0);
     return answer;
 }
 
