@@ -45,7 +45,7 @@ private:
     void OnCreate(UserWord) override {
         FrameSetTitle(Frame(), Literal(u"DlgDevSound"));
         std::vector<FrFormControl> form;
-        int32_t id = 0, y = kLine;
+        int32_t id = 0, y = 0;
         auto add = [&](FrameProc proc, int32_t x, uint32_t width, const char16_t* text = nullptr) {
             form.push_back({id, x, y, width, kLine, kFrFormLeft | kFrFormTop});
             const uint32_t style = proc == CtlTextProc ? kCtlTextIsMiddle | kCtlTextIsOneLine : 0;
@@ -63,7 +63,7 @@ private:
         for (; id < kFirstCategory; y += kLine) add(CtlTextProc, 20, 192);
         for (const char16_t* category : kCategories) addLine(category, {-4000, 0}, 0);
         FrameFormDefine(Frame(), u"GmView-DlgDevSound", 404, uint32_t(y), form);
-        FrameSetRect(Frame(), {0, 0}, {404, float(y)});
+        FrameSetRect(Frame(), {0, 0}, {404, float(y + 2 * kLine)});
         ShowModel();
     }
 

@@ -35,6 +35,7 @@ class Effects : public UiWindow {
         Listen(kMsMapStateChanged, [this] { RegisterKey(); });
         Listen(kCinematicBegan, &Effects::Begin);
         Listen(kCinematicEnded, [this] { End(); });
+        Listen(kGmShowCinematicBars, [this](bool isOn) { ShowBars(isOn); });
         Listen(kCinematicSubtitle, &Effects::ShowSubtitle);
         Listen(kCinematicSkipTally, &Effects::ShowTally);
         Listen(kCinematicCantBeSkipped, [this] { DisableSkip(); });
