@@ -59,7 +59,7 @@ constexpr CtlMessage<void(GmCompletion)> GmQuestCompleteShow{64};
 
 // Black bars, fades, subtitles and the button to skip.
 UserWord GmCinematicEffectsProc(const FrameMsg& msg, void* data, void* result);
-constexpr uint32_t kGmCinematicBeginsDark = 0x400;  // a style
+constexpr uint32_t kGmCinematicBeginsDark = 0x400;             // a style
 constexpr UiEventCode<bool> kGmShowCinematicBars{0x10000078};  // also between cinematics
 float GmCinematicBarHeight(Vec2 screen);
 
