@@ -1,3 +1,5 @@
+#include <cmath>
+
 #include "Engine/Controls/CtlImg.h"
 #include "Engine/Sound/Sound.h"
 #include "Settings/Pref.h"

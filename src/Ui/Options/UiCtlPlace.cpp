@@ -1,3 +1,5 @@
+#include <cmath>
+
 #include "Engine/Graphics/GrFont.h"
 #include "Settings/Pref.h"
 #include "Ui/Kit/UiPicture.h"

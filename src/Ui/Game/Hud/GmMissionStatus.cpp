@@ -1,3 +1,5 @@
+#include <cmath>
+
 #include "Client/Char/ChCli.h"
 #include "Client/Mission/MsCli.h"
 #include "Client/Mission/MsCliDisplay.h"

@@ -1,3 +1,5 @@
+#include <cmath>
+
 #include "Base/rtl/RtlMath.h"
 #include "Client/Char/ChCli.h"
 #include "Client/Char/ChCliRequests.h"

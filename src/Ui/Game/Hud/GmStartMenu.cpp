@@ -1,3 +1,5 @@
+#include <cmath>
+
 #include "Const/ConstKey.h"
 #include "Engine/Controls/CtlText.h"
 #include "Engine/Graphics/GrFont.h"
