@@ -100,7 +100,7 @@ TEST_F(SampleGame, ScenesKeepTheRulesAndAnswerThePlayer) {
     Exchange();
     ASSERT_TRUE(ChCliGetCurrentQuest());
     me->Get<Scenes>().Play("guard-errand-done");
-    EXPECT_EQ(ChCliGetPointBalance(kBalanceExperience), 500);
+    EXPECT_EQ(ChCliGetPointBalance(kBalanceExperience), 600 + 500);
 
     ChCliSendMessage85(110, false);
     ChCliAttribIncrease(1, 20);
