@@ -40,8 +40,7 @@ class RootChat : public UiWindow {
     void OnPlaying(const bool& isPlaying) {
         FrameKillTimer(Frame(), kUiRootPlayTimer);
         if (std::exchange(m_hasLog, isPlaying)) CtChatLogDestroy();
-        CtChatEditClear();
-        if (!isPlaying) return;
+        if (!isPlaying) return CtChatEditClear();  // a reconnect keeps what was typed, and to whom
         CtChatLogCreate();
         CtChatEditStart();
         FrameSetTimer(Frame(), kUiRootPlayTimer, kCheckSeconds);

@@ -6,6 +6,7 @@
 
 #include "Client/AgentViews.h"
 #include "Client/Char/ChCliDialog.h"
+#include "Client/Mission/MsCli.h"
 #include "Client/Mission/MsCliDisplay.h"
 #include "Client/Service.h"
 #include "Const/ConstColor.h"
@@ -99,7 +100,8 @@ void OnTeam(AgentId agent, uint32_t team) {
 }
 
 void OnMember(AgentId agent, uint32_t member) {
-    if (IsShown(agent) && GameMsgRequire(MsCliMemberExists(member))) Views().AvGadgetSetAppearance(agent, member);
+    const bool isSide = MsCliGetInstanceType() == kInstanceField && MsCliMemberExists(member);
+    if (IsShown(agent) && GameMsgRequire(isSide)) Views().AvGadgetSetAppearance(agent, member);
 }
 
 void OnName(AgentId agent, CodedString name) {

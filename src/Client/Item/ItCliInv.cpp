@@ -58,7 +58,9 @@ void CopyHands(Inventory& inventory) {
 
 bool LiesInBag(const CItem* item) { return item && item->holder && item->isInBag; }
 bool HasRoomAt(const CBag* bag, uint32_t slot, const CItem* item) {
-    return bag && slot < bag->slots.size() && (!bag->slots[slot] || bag->slots[slot] == item);
+    if (!bag || slot >= bag->slots.size()) return false;
+    if (bag->type == kEquipment && slot >= kEquipSlots) return false;  // however large the server has made it
+    return !bag->slots[slot] || bag->slots[slot] == item;
 }
 
 void Remove(Inventory& inventory, CItem& item) {

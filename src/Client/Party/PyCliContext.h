@@ -103,7 +103,8 @@ using PartySends = SendTable<
 
 }  // namespace MsgTable
 
+// Without a game server it goes nowhere.
 template <PartyRequest Id, class... Values>
 void PyMsgSend(const Values&... values) {
-    MsgSend<MsgTable::PartySends, Id>(GcGetGameConn(), values...);
+    if (MsgConn* conn = GcGetGameConn()) MsgSend<MsgTable::PartySends, Id>(conn, values...);
 }

@@ -2,6 +2,7 @@
 
 #include "Base/rtl/Log.h"
 #include "Client/Gadget/GdCli.h"
+#include "Client/Mission/MsCli.h"
 #include "Client/Mission/MsCliDisplay.h"
 #include "Const/ConstColor.h"
 #include "Const/ConstEffect.h"
@@ -35,7 +36,7 @@ Owned<HGrTexture> FreshTexture(HModel model, uint32_t slot) {
 }  // namespace
 
 bool AvApplyMemberEmblem(HGrTexture texture, uint32_t member) {
-    if (!MsCliMemberExists(member)) return false;
+    if (MsCliGetInstanceType() != kInstanceField || !MsCliMemberExists(member)) return false;
     const uint32_t index = MsCliMemberFind(member);
     const MsCape* words = MsCliMemberGetGuildDetails(index);
     if (!words) return false;

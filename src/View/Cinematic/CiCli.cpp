@@ -148,7 +148,7 @@ bool CiCliIsRunning() { return State().cinematic.has_value(); }
 uint32_t CiCliGetActor() { return State().actor; }
 
 void CiCliRequestSkip() {
-    if (CiCliIsRunning()) MsgSend<Sends, kSkip>(GcGetGameConn());
+    if (MsgConn* conn = GcGetGameConn(); conn && CiCliIsRunning()) MsgSend<Sends, kSkip>(conn);
 }
 
 // After a reset the camera may still ask.

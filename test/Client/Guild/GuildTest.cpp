@@ -212,6 +212,13 @@ TEST_F(Guilds, RequestsNeedTheirRank) {
     }
 }
 
+// The guild outlasts the game server, and the player may still click while a travel begins.
+TEST_F(Guilds, ARequestBetweenTwoServersGoesNowhere) {
+    GcSetGameConn(nullptr);
+    GuCliLeaveGuild(1);
+    EXPECT_EQ(world.Sent(), "");
+}
+
 TEST_F(Guilds, InvitationsAreAnsweredByTheirSlots) {
     Heard answers(kGuildRequestAnswered);
     Tell({Invitation(5, 2), Invitation(6, 1), Own(1, 1, 3)});  // who joins a guild is invited to none

@@ -126,6 +126,13 @@ TEST_F(ItCli, AnItemThatLostItsSlotLeavesTheNextOneAlone) {
     EXPECT_EQ(ItCliInventoryGetBagUsed(0), 1u);
 }
 
+TEST_F(ItCli, NothingIsWornPastTheLastEquipmentSlot) {
+    Put({100}, kPack, 0);
+    Tell({Owners(330).U16(kWorn).U8(20), ItemSpec{101}.Whole()});
+    EXPECT_EQ(Tell({ToSlot(332, 100, kWorn, kEquipSlots), ToSlot(319, 101, kWorn, 19)}), "");
+    EXPECT_EQ(Tell({ToSlot(319, 101, kWorn, kEquipCostumeHead)}), "EC 5 101 8 1");
+}
+
 TEST_F(ItCli, DetailsMayComeLate) {
     const ItemSpec sword = {.id = 100, .modifiers = {Line(587, 2)}, .quantity = 4};
     Put(sword, kPack, 2);
