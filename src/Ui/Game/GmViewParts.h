@@ -1,6 +1,8 @@
 // What the game view's own files ask of each other.
 #pragma once
 
+#include <optional>
+
 #include "Ui/Game/Camera/GmCam.h"
 #include "Ui/Game/GmTopic.h"
 

@@ -1,3 +1,5 @@
+#include <cmath>
+
 #include "Client/Char/ChCliDialog.h"
 #include "Client/Char/ChCliRequests.h"
 #include "Ui/Game/Camera/GmCamState.h"
