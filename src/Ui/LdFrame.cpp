@@ -19,6 +19,7 @@
 #include "Ui/Kit/UiWindow.h"
 #include "Ui/UiScreens.h"
 #include "Ui/Widgets/UiCtlProgress.h"
+#include "Ui/Kit/UiCamera.h"
 #include "View/Stage/AvManager.h"
 
 namespace {
@@ -46,17 +47,13 @@ ImgPicture Photograph(ImgSize size) {
     const float shape = float(size.width) / float(size.height);
     const float up = std::tan(kHalfDiagonal) * kDepth / std::hypot(shape, 1.0f);
     const MapCamera camera = MapGetPreviewCamera();
-    for (GrStack stack : {kGrStackProjection, kGrStackView}) {
-        GrTransPush(stack);
-        GrTransLoadIdentity(stack);
-    }
+    const UiCameraScope scope;
     GrTransFrustum(kGrStackProjection, {-shape * up, -up, shape * up, up}, kDepth);
     GrTransLookAt(kGrStackView, camera.eye, camera.target, kModelUp);
     AvHideAgents();
     MapRenderView(camera.eye, camera.target, kModelUp, nullptr);
     GrDeviceFlush(nullptr);
     AvShowAgents();
-    for (GrStack stack : {kGrStackProjection, kGrStackView}) GrTransPop(stack);
     ImgPicture picture(kImgXrgb8888, size, 1);
     GrDeviceReadBackBuffer(nullptr, kImgXrgb8888, size, picture.levels[0]);
     return picture;

@@ -27,6 +27,8 @@
 #include "Ui/UiTravel.h"
 #include "Ui/UiWorld.h"
 #include "View/Cinematic/CiCli.h"
+#include "Ui/Creation/CharCreate.h"
+#include "Ui/Login/UiAccount.h"
 #include "View/Stage/AvNotices.h"
 
 namespace {
@@ -242,22 +244,28 @@ class Game : public UiWindow {
         if (GetState() != UiState::kPlayMode) return LogPrintf(2, "The game server begins a second creation");
         DnCancelAll();
         SetDownloadMode(DnMode::kCreation);
+        UiPregameBeginCreation(Get(kPregame));
+        const CharCreateParam param = {m_intent.isForArena, Get(kPregame)};
+        FrameSetSortKey(Open(kCreation, kFrFillsParent, CharCreateProc, UserWord(&param)), 1);
     }
 
     // Dialogs.
 
-    HFrame Open(Child child, uint32_t style, FrameProc proc, UserWord param = 0) const {
+    HFrame Open(Child child, uint32_t style, FrameProc proc, UserWord param = 0, const char16_t* name = nullptr) const {
         DestroyChild(child);
-        return FrameCreate(Frame(), style, child, proc, param);
+        const HFrame frame = FrameCreate(Frame(), style, child, proc, param, name);
+        if (name) FrameSetForm(Frame(), u"UiGame");
+        return frame;
     }
     void OfferReconnect(Child child, UiReconnectOffer offer) const {
-        Open(child, kFrTopLevel, UiReconnectProc, UserWord(&offer));
+        Open(child, kFrTopLevel, UiReconnectProc, UserWord(&offer), u"DlgReconnect");
     }
     void Tell(Child child, TextId text) const {
         DestroyChild(child);
         UiMessageDialogCreate(Frame(), child, TextEncodeId(text));
     }
-    void TellError(Child child, const UiError& error) const {
+    void TellError(Child child, UiError error) const {
+        error.lostServer = MsCliGetReconnectAddress();
         DestroyChild(child);
         UiErrorDialogCreate(Frame(), child, error);
     }
@@ -291,6 +299,11 @@ class Game : public UiWindow {
     void OnChildNotify(const FrNotify& notify) override {
         switch (notify.childId) {
             case kPregame: return OnPregame(notify);
+            case kCreation: return OnCreation(notify);
+            case kNewAccount:
+            case kAccount:
+                if (notify.code == kActClosed) OnAccountClosed();
+                return;
             case kWaitForCreation:
             case kWaitForTravel: return OnWait(Child(notify.childId), notify.code);
             case kReconnect:
@@ -317,18 +330,29 @@ class Game : public UiWindow {
     void OnPregame(const FrNotify& notify) {
         switch (notify.code) {
             case kUiPregameCreateAccount: return ShowNewAccount();
+            case kUiPregameEditAccount: return ShowOverScene(kAccount, ActEditProc);
             case kUiPregameLoggedIn: return OnLoggedIn(FrameData<GcLoginResult>(notify.data));
             case kUiPregamePlay: {
                 const UiPlayRecord play = FrameData<UiPlayRecord>(notify.data);
-                MsCliSetCharacterKey(play.character.id);
-                MsCliSetCharacterName(play.character.name);
-                return EnterWorld(UiChSummaryRead(play.character), play.status);
+                return Play(play.character, play.status);
             }
             case kUiPregameCreate:
                 Wait(kWaitForCreation);
                 m_intent.creates = true;
                 m_intent.isForArena = notify.data;
                 return MsCliRequestReturn(m_intent.isForArena);
+        }
+    }
+
+    void OnCreation(const FrNotify& notify) {
+        if (notify.code == kCharCreateFailed) LogOut();
+        if (notify.code == kCharCreateCancelled) {
+            m_intent = {};
+            FrameBroadcast(kUiLeave, {});
+        }
+        if (notify.code == kCharCreateDone) {
+            const CharCreated made = FrameData<CharCreated>(notify.data);
+            Play(made.character, FriendStatus::kOnline, made.map);
         }
     }
 
@@ -353,11 +377,18 @@ class Game : public UiWindow {
     // The account.
 
     // Those of China are made on the web.
-    static void ShowNewAccount() {
-        constexpr uint32_t kPage = 10, kChinaPage = 26;
+    void ShowNewAccount() const {
+        constexpr uint32_t kChinaPage = 26;
         const bool isChina = UiTerritoryOf(InInstallGetTerritory()) != UiTerritory::kInternational &&
                              TextGetLanguage() == uint32_t(OsLanguage::kSimplifiedChinese);
-        UiOpenWebLink(isChina ? kChinaPage : kPage);
+        isChina ? UiOpenWebLink(kChinaPage) : ShowOverScene(kNewAccount, ActCreateProc);
+    }
+    void ShowOverScene(Child child, FrameProc proc) const {
+        if (Get(kPregame)) UiPregameShowPage(Get(kPregame), false);
+        Open(child, kFrFillsParent, proc);
+    }
+    void OnAccountClosed() {
+        Get(kPregame) ? UiPregameShowPage(Get(kPregame), true) : LogOut();
     }
 
     void OnLoggedIn(const GcLoginResult login) {
@@ -367,6 +398,7 @@ class Game : public UiWindow {
         UiSetAccountName(login.account);
         PrefLoadAccount(GcGetStoredPreferences());
         UiPregameShowCharacters(Get(kPregame));
+        if (GcGetHomeRegion() < 0 && !login.bitsA && !login.bitsB) ShowOverScene(kAccount, ActEditProc);
         if (const int32_t region = GcGetHomeRegion(); region >= 0) {
             InInstallSetTerritory(uint32_t(region));
             PrefSetValue(kPrefTerritory, uint32_t(region));
@@ -377,6 +409,7 @@ class Game : public UiWindow {
             m_summary = (GcFindCharacter(nullptr, last) ? UiChSummaryRead(last) : std::nullopt).value_or(UiChSummary{});
             OfferReconnect(kReconnectAfterLogin, {kTextWasPlaying});
         }
+        if (PrefGetFlag(kPrefOfferConciseText)) Open(kConciseOffer, 0, UiConciseOfferProc, 0, u"DlgConciseOffer");
     }
 
     // Not every language is there for accounts of every region.
@@ -393,6 +426,11 @@ class Game : public UiWindow {
 
     // There and back.
 
+    void Play(const GcCharacterInfo& character, FriendStatus status, std::optional<uint32_t> map = {}) {
+        MsCliSetCharacterKey(character.id);
+        MsCliSetCharacterName(character.name);
+        EnterWorld(UiChSummaryRead(character), status, map);
+    }
     void EnterWorld(const std::optional<UiChSummary>& summary, FriendStatus status, std::optional<uint32_t> map = {}) {
         StartPlaying(status);
         m_summary = summary.value_or(UiChSummary{});
@@ -421,6 +459,7 @@ class Game : public UiWindow {
         if (end.result == kGcCancelled) {
             if (!Get(kPregame)) LogOut();
         } else if (end.result == kLacksGame || end.result == kLacksChapter) {
+            ShowOverScene(kAccount, ActEditProc);
             Tell(kAccountMessage, kTextAccountLacksGame);
         } else {
             m_intent.creates = wasCreating;  // the player may try again
@@ -457,7 +496,7 @@ class Game : public UiWindow {
             return OfferReconnect(kReconnect, {kTextWasLost});
         } else if (m_intent.creates || m_intent.logsOut) {
             LogOut();
-        } else if (!Get(kPregame)) {
+        } else if (!Get(kPregame) || Get(kCreation)) {
             ShowCharacters();
         }
         if (reason > kGcCancelled) TellError(kLostMessage, {GcPosted::kGameLost, reason});

@@ -22,7 +22,6 @@ public:
 
 private:
     enum Child : int32_t { kIcon, kMessage, kTimer, kYes, kNo };
-    static constexpr Vec2 kSize = {440, 190};
 
     void OnCreate(UserWord param) override {
         constexpr TextId kTextYes = 25, kTextNo = 26;
@@ -43,7 +42,6 @@ private:
             FrameSubscribe(Frame(), kFrFrameTime);
         }
         FrameSetForm(Frame(), u"DlgReconnect");
-        UiCenter(Frame(), kSize);
     }
 
     void OnTick(const FrUpdate& update) override {

@@ -10,23 +10,20 @@
 #include "Engine/Sound/Sound.h"
 #include "Ui/Game/Camera/GmCam.h"
 #include "View/Agent/AvApi.h"
+#include "Ui/Kit/UiCamera.h"
 #include "View/Composite/Cps.h"
 
 namespace {
 
 void DrawUnseen(const GmCamView& view) {
     constexpr float kFieldOfView = 1.3089969f, kDepth = 48000;
-    for (GrStack stack : {kGrStackProjection, kGrStackView}) {
-        GrTransPush(stack);
-        GrTransLoadIdentity(stack);
-    }
+    const UiCameraScope scope;
     GrTransPerspectiveFov(kGrStackProjection, kFieldOfView, kDepth);
     GrTransLookAt(kGrStackView, view.eye, view.lookAt, kModelUp);
     ModelSetLodBias(true);
     MapRenderView(view.eye, view.lookAt, kModelUp, nullptr);
     ModelSetLodBias(false);
     GrDeviceFlush(nullptr);
-    for (GrStack stack : {kGrStackProjection, kGrStackView}) GrTransPop(stack);
 }
 
 // A character that stands in its own guild's hall comes back there.

@@ -1,17 +1,18 @@
-#include "Const/ConstChar.h"
+#include "Const/ConstMission.h"
 #include "Engine/Controls/CtlText.h"
 #include "Ui/Characters/UiChSelect.h"
-#include "Ui/Characters/UiChSummary.h"
 #include "Ui/Kit/UiLook.h"
+#include "Ui/Kit/UiPicture.h"
 #include "Ui/Kit/UiWindow.h"
 
 namespace {
 
-enum Child : int32_t { kChapter = 0, kLevel = 1, kName = 3, kProfessions = 4, kNothing = 5, kKind = 6 };
-constexpr Child kTexts[] = {kName, kProfessions, kKind, kChapter, kLevel, kNothing};  // from the top
+enum Child : int32_t { kChapter, kLevel, kPlace, kName, kProfessions, kNothing, kKind };
+constexpr Child kTexts[] = {kName, kProfessions, kKind, kChapter, kLevel, kPlace, kNothing};  // from the top
 constexpr TextId kTextFemale = 10, kTextMale = 11;
-constexpr TextId kTextAdventurer = 456, kTextFighter = 457, kTextLevel = 458, kTextNothing = 460;
-constexpr TextId kTextUnknown = 3, kTextProfessions = 767;
+constexpr TextId kTextPlace = 455, kTextAdventurer = 456, kTextFighter = 457, kTextLevel = 458, kTextNothing = 460;
+constexpr TextId kTextHall = 511, kTextProfessions = 767;
+constexpr float kMargin = 15;
 
 CodedString Professions(const UiChSummary& summary) {
     const uint32_t first = summary.Profession(), second = summary.secondProfession;
@@ -21,55 +22,80 @@ CodedString Professions(const UiChSummary& summary) {
     return TextEncodeFormat(kTextProfessions, {{10, name}, {11, TextEncodeId(ConstCharGetProfessionName(second))}});
 }
 
+// These two may be null.
+CodedString Chapter(const UiChSummary& summary) {
+    const bool hasChapter = !summary.isForArena && summary.campaign && summary.campaign < kConstChapters;
+    return hasChapter ? TextEncodeId(ConstChapterGetNameText(summary.campaign)) : nullptr;
+}
+CodedString Place(const UiChSummary& summary) {
+    if (!summary.IsInHall() && (!summary.map || summary.map >= kConstMaps)) return nullptr;
+    const TextId name = summary.IsInHall() ? kTextHall : ConstMissionGet(summary.map).name;
+    return TextEncodeFormat(kTextPlace, {{10, TextEncodeId(name)}});
+}
+
 class ChInfo : public UiWindow {
     void OnCreate(UserWord) override {
-        for (Child child : kTexts) FrameCreate(Frame(), 0, child, CtlTextProc);
-        FrameSetFont(Text(kName), kUiFontTitle);
-        FrameSetFont(Text(kProfessions), kUiFontLabel);
-        for (Child child : {kNothing, kKind, kChapter, kLevel}) CtlTextSetColor(Text(child), kUiQuietText);
+        FrameSetMouseFlags(Frame(), 0, kFrTakesAll);
+        for (Child child : kTexts) FrameCreate(Frame(), kFrSizesParent | kFrArrangedByParent, child, CtlTextProc);
+        FrameSetFont(Get(kName), kUiFontTitle);
+        FrameSetFont(Get(kProfessions), kUiFontLabel);
+        CtlTextSetColor(Get(kProfessions), kUiLabelText);
+        for (Child child : {kNothing, kKind, kChapter, kLevel, kPlace}) CtlTextSetColor(Get(child), kUiQuietText);
     }
 
-    void OnArrange(const FrArrange& arrange) override {
-        constexpr float kGap = 10;
-        float top = arrange.height;
+    void OnPaint(const FrBuildContent& build) override {
+        constexpr UiPatch kPanel = {296984, {128, 128}};
+        constexpr uint32_t kLayer = 1;
+        if (build.Wants(kLayer)) UiDrawPicture(Frame(), UiGrow(build.drawing, {0, 0, 0, 36}), kPanel, kLayer);
+    }
+
+    // Answers how much room the texts take.
+    Vec2 Stack(Vec2 room, bool places) const {
+        const float gap = FrameGetFontHeight(Frame()) / 2, width = room.x - kMargin;
+        Vec2 used = {};
         for (Child child : kTexts) {
-            if (!FrameIsVisible(Text(child))) continue;
-            const float height = FrameMeasure(Text(child), {arrange.width, top}).y;
-            FrameSetRect(Text(child), {0, top - height}, {arrange.width, height});
-            top -= height + kGap;
+            if (!FrameIsVisible(Get(child))) continue;
+            const Vec2 size = FrameMeasure(Get(child), {width, room.y});
+            if (places) FrameSetRect(Get(child), {kMargin, room.y - used.y - size.y}, {width, size.y});
+            used = {std::max(used.x, kMargin + size.x), used.y + size.y + gap};
         }
+        return used;
+    }
+    void OnArrange(const FrArrange& arrange) override { Stack(arrange.Size(), true); }
+    void OnMeasure(const FrMeasure& measure) override {
+        const Vec2 used = Stack(measure.Size(), false);
+        *measure.wanted = {std::max(used.x, 256.0f), std::max(used.y, 140.0f)};
     }
 
-    bool OnMessage(uint32_t code, void* data, void*) override {
-        if (code != UiChInfoShow) return false;
-        Show(UiChInfoShow.Read(data));
+    bool OnMessage(uint32_t code, void* data, void* result) override {
+        if (code == UiChInfoShow) Show(UiChInfoShow.Read(data));
+        if (code == UiChInfoGetSummary) UiChInfoGetSummary.Answer(result) = m_summary;
         return true;
     }
 
-    void Show(const GcCharacterInfo& character) const {
-        const auto summary = UiChSummaryRead(character);
-        auto gendered = [&](CodedString text) {
-            return TextAppendId(text, summary && !summary->IsFemale() ? kTextMale : kTextFemale);
+    void Show(const GcCharacterInfo& character) {
+        m_summary = UiChSummaryRead(character);
+        const TextId speaker = m_summary && m_summary->IsFemale() ? kTextFemale : kTextMale;
+        auto show = [&](Child child, CodedString text) {
+            FrameShow(Get(child), text);
+            if (text) CtlTextSetText(Get(child), TextAppendId(text, speaker));
         };
-        CtlTextSetBaseText(Text(kName), character.name);
-        for (Child child : {kProfessions, kKind, kChapter, kLevel}) FrameShow(Text(child), summary.has_value());
-        FrameShow(Text(kNothing), !summary);
-        if (summary) {
-            constexpr uint32_t kLastChapter = 5;
-            const bool hasChapter = !summary->isForArena && summary->campaign && summary->campaign <= kLastChapter;
-            FrameShow(Text(kChapter), hasChapter);
-            if (hasChapter)
-                CtlTextSetText(Text(kChapter), gendered(TextEncodeId(ConstChapterGetNameText(summary->campaign))));
-            CtlTextSetText(Text(kProfessions), gendered(Professions(*summary)));
-            CtlTextSetText(Text(kKind), gendered(TextEncodeId(summary->isForArena ? kTextFighter : kTextAdventurer)));
-            CtlTextSetText(Text(kLevel), gendered(TextEncodeFormat(kTextLevel, {{1, summary->level}})));
+        if (m_summary && m_summary->isIncomplete) m_summary.reset();
+        for (Child child : kTexts) FrameShow(Get(child), child == kName);
+        CtlTextSetBaseText(Get(kName), character.name);
+        if (m_summary) {
+            show(kProfessions, Professions(*m_summary));
+            show(kKind, TextEncodeId(m_summary->isForArena ? kTextFighter : kTextAdventurer));
+            show(kChapter, Chapter(*m_summary));
+            show(kLevel, TextEncodeFormat(kTextLevel, {{1, m_summary->level}}));
+            show(kPlace, Place(*m_summary));
         } else {
-            CtlTextSetText(Text(kNothing), gendered(TextEncodeId(kTextNothing)));
+            show(kNothing, TextEncodeId(kTextNothing));
         }
         FrameInvalidateLayout(Frame());
     }
 
-    HFrame Text(Child child) const { return FrameGetChild(Frame(), child); }
+    std::optional<UiChSummary> m_summary;
 };
 
 }  // namespace

@@ -2,15 +2,19 @@
 
 #include <algorithm>
 
+#include "Client/Mission/MsCli.h"
 #include "Engine/Controls/CtlBtn.h"
+#include "Engine/Controls/CtlDropList.h"
 #include "Engine/Controls/CtlText.h"
-#include "Engine/Controls/CtlView.h"
+#include "Settings/Pref.h"
+#include "Ui/Characters/UiChOrder.h"
 #include "Ui/Characters/UiPregame.h"
+#include "Ui/Kit/UiArt.h"
 #include "Ui/Kit/UiDialogs.h"
-#include "Ui/Kit/UiEvents.h"
 #include "Ui/Kit/UiForm.h"
 #include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiLook.h"
+#include "Ui/Kit/UiSound.h"
 
 namespace {
 
@@ -18,145 +22,278 @@ enum Child : int32_t {
     kTitle = 0,
     kLogOut = 6,
     kPlay = 7,
+    kPlayNobody = 8,  // these two stand in for the others while no character is chosen: Enter creates one then
+    kCreateFirst = 11,
+    kCreate = 10,
+    kDelete = 12,
+    kEditAccount = 13,
     kInfo = 14,
+    kDeleteDialog = 15,
+    kRename = 16,
+    kStatus = 17,
+    kSortLabel = 18,
+    kPaidRenameDialog = 19,
+    kRenameDialog = 20,
     kSelector = 21,
     kSlotCount = 22,
-    kWait = 25,
+    kSort = 23,
+    kWaitForDelete = 24,
+    kWaitForPlay = 25,
     kError = 26,
-    kMessage = 27,
-    kPanel = 28,
-    kLost = 29,
-    kInfoPanel = 30
 };
-constexpr TextId kTextTitle = 452, kTextLogOut = 450, kTextPlay = 451, kTextSlotCount = 41843, kTextWaiting = 342;
+constexpr TextId kTextCreate = 447, kTextDelete = 448, kTextEditAccount = 449, kTextLogOut = 450, kTextPlay = 451,
+                 kTextTitle = 452, kTextSort = 36213, kTextSlotCount = 41843, kTextRename = 87533;
+constexpr float kFadeSeconds = 0.25f;
 
-std::vector<GcCharacterInfo> GetCharacters() {
-    std::vector<GcCharacterInfo> characters;
-    GcCharacterInfo info;
-    for (uint32_t i = 0; GcGetCharacterInfo(i, info); ++i)
-        if (info.status != kGcCharacterDeleted) characters.push_back(info);
-    std::ranges::sort(characters, {}, [](const GcCharacterInfo& c) { return std::u16string_view(c.name); });
-    return characters;
-}
+struct Choice {
+    TextId text;
+    uint32_t value;
+};
+constexpr Choice kStatuses[] = {{71971, uint32_t(FriendStatus::kOnline)},
+                                {71968, uint32_t(FriendStatus::kAway)},
+                                {71969, uint32_t(FriendStatus::kBusy)},
+                                {71970, uint32_t(FriendStatus::kOffline)}};
+constexpr Choice kSorts[] = {
+    {33901, uint32_t(UiChSort::kSaved)}, {33903, uint32_t(UiChSort::kByName)}, {34767, uint32_t(UiChSort::kByKind)}};
 
 class ChSelect : public UiForm {
+public:
+    static void ChooseBase(FrBaseQuery&) {}
+
+private:
     void OnCreate(UserWord) override {
         FrameSetMouseFlags(Frame(), 0, kFrTakesAll);
-        AddPanel(kPanel, u"Panel");
-        AddPanel(kInfoPanel, u"InfoPanel");
-        AddTitle(kTitle, u"Title", kTextTitle);
-        const CtlViewChild selector = {0, UiChSelectorProc};
-        FrameCreate(Frame(), kCtlViewHasBarRight, kSelector, UiViewProc, UserWord(&selector), u"Selector");
-        FrameCreate(Frame(), kFrHidden, kInfo, UiChInfoProc, 0, u"Info");
-        AddNote(kSlotCount, u"SlotCount", kUiFontSmall);
-        AddNote(kMessage, u"TxtMessage", kUiFontText);
-        AddButton(kLogOut, u"Logout", kTextLogOut);
-        AddButton(kPlay, u"Play", kTextPlay, kCtlBtnTakesEnter);
+        AddBanner(kTitle, u"Title", kTextTitle);
+        AddButton(kPlay, u"Play", kTextPlay, kCtlBtnTakesKeys);
+        AddButton(kCreate, u"CharCreate", kTextCreate);
+        AddButton(kPlayNobody, u"PlayNoChar", kTextPlay);
+        AddButton(kCreateFirst, u"CharCreateNoChar", kTextCreate, kCtlBtnTakesKeys);
+        AddButton(kDelete, u"CharDelete", kTextDelete);
+        AddButton(kLogOut, u"Logout", kTextLogOut, kCtlBtnTakesEscape);
+        AddButton(kEditAccount, u"EditAcct", kTextEditAccount);
+        AddButton(kRename, u"CharRename", kTextRename);
+        AddChoices(kStatus, u"StatusOverride", kStatuses, uint32_t(FriendStatus::kOnline));
+        AddLabel(kSortLabel, u"SortLabel", kTextSort);
+        AddChoices(kSort, u"Sort", kSorts, uint32_t(PrefGetEnum(kPrefCharSortOrder)));
+        AddLabel(kSlotCount, u"SlotCount", kTextUnknown);
+        FrameSetSortKey(FrameCreate(Frame(), 0, kSelector, UiChSelectorProc, 0, u"Selector"), -1);
+        FrameSetAlpha(FrameCreate(Frame(), 0, kInfo, UiChInfoProc, 0, u"Info"), 0);
         FrameSetForm(Frame(), u"UiCharSelect");
         FrameSubscribe(Frame(), kFrPosted);
-        BuildList();
+        Listen(kMsAccountChanged, &ChSelect::OnAccountChanged);
+    }
+    void OnCreated() override {
+        Deal();
+        if (!m_count) Create();
     }
 
+    void AddChoices(Child child, const char16_t* name, std::span<const Choice> choices, uint32_t chosen) const {
+        const HFrame list = FrameCreate(Frame(), 0, child, UiCtlDropListProc, 0, name);
+        for (const Choice& choice : choices) CtlDropListAddItem(list, {TextEncodeId(choice.text), choice.value});
+        CtlDropListFindValue(list, chosen);
+    }
+    uint32_t Chosen(Child list) const { return CtlDropListGetItemValue(Get(list), CtlDropListGetSelection(Get(list))); }
+
+    void OnPaint(const FrBuildContent& build) override {
+        if (build.Wants(kFrLayerFace)) UiArtBanner(Frame(), build.width, kFrLayerFace);
+    }
+    void OnEnable(bool) override { UpdateButtons(); }
+
+    bool OnMessage(uint32_t code, void* data, void* result) override {
+        if (code == UiChSelectGetCard) UiChSelectGetCard.Answer(result) = std::max(UiChSelectorGetCard(Get(kSelector)), 0);
+        if (code == UiChSelectChoose || code == UiChSelectPlay) Select(UiChSelectChoose.Read(data));
+        if (code == UiChSelectPlay) Play();
+        return true;
+    }
+
+    // The cards.
+
+    void Deal() {
+        const std::vector<GcCharacterInfo> characters = UiChGetCharacters();
+        m_count = uint32_t(characters.size());
+        m_cards = UiChDeal(characters, UiChGetSlotCount(), UiChSort(Chosen(kSort)));
+        FrameNotifyParent(Frame(), kUiChSelectCleared);
+        UiChSelectorClear(Get(kSelector));
+        for (const auto& character : m_cards) {
+            UiChCard card;
+            if (character) {
+                card = {&*character, std::make_shared<UiChModel>()};
+                FrameNotifyParent(Frame(), kUiChSelectAdded, &card);
+            }
+            UiChSelectorAdd(Get(kSelector), card);
+        }
+        OnAccountChanged();
+
+        GcCharacterInfo last;
+        const bool hasOne = Find(m_name.empty() ? nullptr : m_name.c_str(), last);
+        Select(hasOne ? last.name.text : m_count ? characters[0].name.text : u"");
+    }
+
+    static bool Find(const char16_t* name, GcCharacterInfo& character) {
+        return GcFindCharacter(name, character) && character.status != kGcCharacterDeleted;
+    }
+
+    void OnAccountChanged() {
+        for (; m_cards.size() < UiChGetSlotCount(); m_cards.emplace_back()) UiChSelectorAdd(Get(kSelector), {});
+        CtlTextSetText(Get(kSlotCount), TextEncodeFormat(kTextSlotCount, {{1, UiChGetSlotCount()}, {2, m_count}}));
+        UpdateButtons();
+    }
+
+    void Select(std::u16string name) {
+        UiChSelectorSelect(Get(kSelector), name.c_str());
+        Show(std::move(name));
+    }
+    void Show(std::u16string name) {
+        GcCharacterInfo character;
+        const bool isThere = !name.empty() && Find(name.c_str(), character);
+        m_name = isThere ? std::move(name) : u"";
+        if (isThere) UiChInfoShow(Get(kInfo), character);
+        FrameFade(Get(kInfo), 0, !isThere, isThere, kFadeSeconds);
+        UpdateButtons();
+        FrameNotifyParent(Frame(), kUiChSelectChanged, m_name.data());
+    }
+
+    void UpdateButtons() const {
+        const bool isEnabled = FrameIsEnabled(Frame()), hasChoice = !m_name.empty();
+        for (Child child : {kPlay, kCreate}) FrameShow(Get(child), hasChoice);
+        for (Child child : {kPlayNobody, kCreateFirst}) FrameShow(Get(child), !hasChoice);
+        FrameShow(Get(kRename), UiChGetRenameCredits());
+        for (Child child : {kCreate, kCreateFirst}) FrameEnable(Get(child), isEnabled && m_count < UiChGetSlotCount());
+        for (Child child : {kDelete, kRename, kPlay, kPlayNobody, kStatus}) FrameEnable(Get(child), isEnabled && hasChoice);
+        for (Child child : {kEditAccount, kLogOut, kSort, kSelector}) FrameEnable(Get(child), isEnabled);
+    }
+
+    // What the player does.
+
     void OnChildNotify(const FrNotify& notify) override {
-        if (notify.childId == kSelector && notify.code == kUiChSelectorChosen)
-            Select(static_cast<const char16_t*>(notify.data));
-        if (notify.childId == kWait && notify.code == kDlgMsgCancel) GcCancelPending(GcRequest::kSelectCharacter);
-        if (notify.childId == kLost && notify.code == kUiDialogClosed) FrameNotifyParent(Frame(), kUiChSelectLogOut);
-        if (notify.code != kCtlBtnActivated) return;
-        if (notify.childId == kLogOut) FrameNotifyParent(Frame(), kUiChSelectLogOut);
-        if (notify.childId == kPlay) Play();
+        switch (notify.childId) {
+            case kSelector:
+                if (notify.code == kUiChSelectorChosen) OnCard(FrameData<UiChChoice>(notify.data));
+                return;
+            case kSort:
+                if (notify.code != kCtlDropListChosen) return;
+                PrefSetEnum(kPrefCharSortOrder, int32_t(Chosen(kSort)));
+                return Deal();
+            case kDeleteDialog:
+            case kRenameDialog:
+            case kPaidRenameDialog: return OnDialog(notify);
+            case kWaitForDelete:
+            case kWaitForPlay:
+                if (notify.code == kDlgMsgCancel)
+                    GcCancelPending(notify.childId == kWaitForPlay ? GcRequest::kSelectCharacter : GcRequest::kDeleteCharacter);
+                return;
+            case kStatus:
+            case kError: return;
+        }
+        if (notify.code == kCtlBtnActivated) OnButton(notify.childId);
+    }
+
+    void OnCard(const UiChChoice& choice) {
+        Show(choice.name);
+        if (choice.isDoubleClick) m_name.empty() ? Create() : Play();
+    }
+
+    void OnButton(int32_t button) {
+        UiPlaySound(kUiSoundClick);
+        switch (button) {
+            case kPlay: return Play();
+            case kCreate:
+            case kCreateFirst: return Create();
+            case kDelete: return Open(kDeleteDialog, UiChDeleteProc, u"DlgDelete");
+            case kRename: return Open(kPaidRenameDialog, UiChPaidRenameProc, u"DlgPaidRename");
+            case kEditAccount: return FrameNotifyParent(Frame(), kUiChSelectEditAccount);
+            case kLogOut: return FrameNotifyParent(Frame(), kUiChSelectLogOut);
+        }
+    }
+
+    // On the card that is chosen, or else on the first that is empty.
+    void Create() const {
+        auto card = size_t(UiChSelectorGetCard(Get(kSelector)));
+        if (card >= m_cards.size() || m_cards[card])
+            card = size_t(std::ranges::find_if(m_cards, [](const auto& character) { return !character; }) - m_cards.begin());
+        if (card < m_cards.size()) CtlNotify(Frame(), kUiChSelectCreate, card);
+    }
+
+    void Open(Child dialog, FrameProc proc, const char16_t* name) const {
+        FrameEnable(Frame(), false);
+        FrameHandlerPush(FrameCreate(Frame(), 0, dialog, proc, UserWord(m_name.c_str()), name), UiCtlDlgProc, 0);
+        FrameSetForm(Frame(), u"UiCharSelect");
+    }
+
+    void OnDialog(const FrNotify& notify) {
+        if (notify.code != kUiChDialogDone && notify.code != kUiChDialogCancelled) return;
+        FrameEnable(Frame(), true);
+        if (notify.code == kUiChDialogCancelled) return;
+        if (notify.childId != kDeleteDialog) return OnRenamed(FrameData<GcRenameResult>(notify.data));
+        Wait(kWaitForDelete);
+        GcDeleteCharacter(m_name.c_str());
+    }
+
+    void OnRenamed(GcRenameResult& rename) {
+        UiChOrderChange(UiChGetCharacters(), UiChGetSlotCount(), {rename.oldName.text, rename.newName.text});
+        FrameNotifyParent(Frame(), kUiChSelectRenamed, &rename);
+        UiChSelectorRename(Get(kSelector), rename);
+        Select(rename.newName.text);
+    }
+
+    // The login server keeps the place in the world for the character that it knows as the current one.
+    void Play() {
+        constexpr uint32_t kNeedsName = 107;
+        GcCharacterInfo character, current;
+        if (m_name.empty() || !Find(m_name.c_str(), character)) return;
+        if (character.pending == kNeedsName) return Open(kRenameDialog, UiChRenameProc, u"DlgRename");
+        if (character.pending) return TellError({GcPosted::kCharacterSelected, character.pending});
+        if (GcFindCharacter(nullptr, current) && current.id == character.id) return Enter();
+        Wait(kWaitForPlay);
+        FrameBroadcast(kUiPlaying, false);
+        GcSelectCharacter(m_name.c_str());
+    }
+    void Enter() const {
+        UiPlayRecord play = {.status = FriendStatus(Chosen(kStatus))};
+        if (Find(m_name.c_str(), play.character)) FrameNotifyParent(Frame(), kUiChSelectPlay, &play);
+    }
+
+    // What the login server answers. Other screens ask it the same things.
+
+    void Wait(Child child) const {
+        FrameEnable(Frame(), false);
+        FrameCreate(Frame(), 0, child, DlgNetCancel);
+    }
+    bool Succeeded(Child wait, const UiError& answer) const {
+        if (!Get(wait)) return false;
+        DestroyChild(wait);
+        FrameEnable(Frame(), true);
+        if (answer.code > kGcCancelled) TellError(answer);
+        return answer.code == 0;
+    }
+    void TellError(const UiError& error) const {
+        DestroyChild(kError);
+        UiErrorDialogCreate(Frame(), kError, error);
     }
 
     void OnPostedMessage(const FrPosted& posted) override {
         const auto id = GcPosted(posted.id);
         GcSelectResult selected;
-        if (id == GcPosted::kCharacterData) BuildList();
-        if (id == GcPosted::kFeatures) ShowSlotCount();
-        if (id == GcPosted::kLoginState && !GcAuthLoggedIn()) OnConnectionLost();
-        if (m_isWaiting && UiReadPosted(posted, GcPosted::kCharacterSelected, selected)) OnSelected(selected);
+        GcDeleteResult deleted;
+        if (id == GcPosted::kCharacterData) Deal();
+        if (id == GcPosted::kFeatures) OnAccountChanged();
+        if (UiReadPosted(posted, GcPosted::kCharacterSelected, selected) && Succeeded(kWaitForPlay, UiErrorOf(selected)))
+            Enter();
+        if (UiReadPosted(posted, GcPosted::kCharacterDeleted, deleted) && Succeeded(kWaitForDelete, {id, deleted.result}))
+            OnDeleted(deleted);
     }
 
-    void BuildList() {
-        const std::vector<GcCharacterInfo> characters = GetCharacters();
-        UiChSelectorClear(Get(kSelector));
-        for (const GcCharacterInfo& character : characters) UiChSelectorAdd(Get(kSelector), character);
-        m_count = uint32_t(characters.size());
-        ShowSlotCount();
-
-        GcCharacterInfo chosen;
-        if (GcFindCharacter(m_name.empty() ? nullptr : m_name.c_str(), chosen) || !characters.empty())
-            Select(*chosen.name ? chosen.name : characters.front().name);
-        else
-            Select(u"");
+    void OnDeleted(GcDeleteResult& deleted) {
+        UiChOrderChange(UiChGetCharacters(), UiChGetSlotCount(), {.before = deleted.name.text});
+        FrameNotifyParent(Frame(), kUiChSelectDeleted, deleted.name.text);
+        m_name.clear();
+        Deal();
+        if (!m_count) Create();
     }
 
-    void ShowSlotCount() const {
-        constexpr uint32_t kFreeSlots = 2, kExtraSlots = 1;
-        const uint32_t slots = kFreeSlots + GcGetAccountFeature(kExtraSlots);
-        CtlTextSetText(Get(kSlotCount), TextEncodeFormat(kTextSlotCount, {{1, slots}, {2, m_count}}));
-    }
-
-    void Select(const char16_t* name) {
-        m_name = name;
-        GcCharacterInfo character;
-        const bool isThere = !m_name.empty() && GcFindCharacter(name, character);
-        if (isThere) UiChInfoShow(Get(kInfo), character);
-        FrameShow(Get(kInfo), isThere);
-        UiChSelectorSelect(Get(kSelector), m_name.c_str());
-        UpdateButtons();
-    }
-
-    // The login server keeps the place in the world for the character that it knows as the current one.
-    void Play() {
-        if (m_isWaiting) return;
-        SetWaiting(true);
-        GcSelectCharacter(m_name.c_str());
-    }
-    void OnSelected(const GcSelectResult& result) {
-        SetWaiting(false);
-        if (result.result > kGcCancelled) UiErrorDialogCreate(Frame(), kError, UiErrorOf(result));
-        GcCharacterInfo character;
-        if (result.result || !GcFindCharacter(m_name.c_str(), character)) return;
-        UiPlayRecord play = {character, FriendStatus::kOnline};
-        FrameNotifyParent(Frame(), kUiChSelectPlay, &play);
-    }
-
-    // What the player would do here needs the login.
-    void OnConnectionLost() {
-        if (Get(kLost)) return;
-        if (m_isWaiting) SetWaiting(false);
-        DestroyChild(kError);
-        UiErrorDialogCreate(Frame(), kLost, {GcPosted::kLoginState, kGcConnectionLost});
-    }
-
-    void SetWaiting(bool isWaiting) {
-        m_isWaiting = isWaiting;
-        if (isWaiting) {
-            CtlTextSetText(Get(kMessage), TextEncodeId(kTextWaiting));
-            FrameCreate(Frame(), 0, kWait, DlgNetCancel);
-        } else {
-            CtlTextSetBaseText(Get(kMessage), u"");
-            DestroyChild(kWait);
-        }
-        FrameEnable(Get(kSelector), !isWaiting);
-        UpdateButtons();
-    }
-    void UpdateButtons() const { FrameEnable(Get(kPlay), !m_isWaiting && !m_name.empty()); }
-
-    void AddPanel(Child child, const char16_t* name) const {
-        HFrame panel = FrameCreate(Frame(), 0, child, UiPanelProc, 0, name);
-        FrameSetMouseFlags(panel, 0, kFrTakesAll);
-        FrameSetSortKey(panel, -1);  // it lies below the others
-    }
-    void AddNote(Child child, const char16_t* name, UiFont font) const {
-        HFrame note = FrameCreate(Frame(), kCtlTextIsCentered, child, CtlTextProc, 0, name);
-        FrameSetFont(note, font);
-        CtlTextSetColor(note, kUiQuietText);
-    }
-
+    UiChCards m_cards;
     uint32_t m_count = 0;   // of characters
-    std::u16string m_name;  // the selected one
-    bool m_isWaiting = false;
+    std::u16string m_name;  // of the chosen one; empty: none is
 };
 
 }  // namespace

@@ -1,114 +1,122 @@
 #include <algorithm>
 
-#include "Const/ConstChar.h"
-#include "Engine/Controls/CtlBtn.h"
-#include "Engine/Controls/CtlText.h"
+#include "Const/ConstMission.h"
+#include "Engine/Frame/FrModel.h"
+#include "Ui/Characters/UiCardSelect.h"
 #include "Ui/Characters/UiChSelect.h"
-#include "Ui/Characters/UiChSummary.h"
-#include "Ui/Kit/UiKit.h"
+#include "Ui/Characters/UiPortrait.h"
 #include "Ui/Kit/UiLook.h"
 #include "Ui/Kit/UiPicture.h"
 #include "Ui/Kit/UiWindow.h"
 
 namespace {
 
-constexpr float kHeight = 60, kGap = 8;
+constexpr int32_t kCards = 0;
+constexpr uint32_t kSlots = 8;  // that are seen at a time
 
-UiImages s_signs(1040000, {48, 48}, {256, 128}, kConstProfessions - 1);
-
-// A character to choose, with the sign of its profession.
-class Card : public UiWindow {
-public:
-    static void ChooseBase(FrBaseQuery& query) {
-        *query.base = UiCtlBtnProc;
-        *query.baseParam = 0;
-        *query.style |= uint32_t(kCtlBtnIsRadio) | kUiBtnHasFace;
-    }
-
-private:
-    enum Child : int32_t { kName = 0, kLevel = 1 };
-    static constexpr float kSignSide = 48, kTextPlace = 52;
-
-    void OnCreate(UserWord character) override {
-        constexpr TextId kTextLevel = 458;
-        const auto& info = *reinterpret_cast<const GcCharacterInfo*>(character);
-        const auto summary = UiChSummaryRead(info);
-        HFrame name = FrameCreate(Frame(), kCtlTextIsOneLine, kName, CtlTextProc);
-        FrameSetFont(name, kUiFontButton);
-        CtlTextSetBaseText(name, info.name);
-        if (!summary) return;
-        m_profession = summary->Profession();
-        HFrame level = FrameCreate(Frame(), kCtlTextIsOneLine, kLevel, CtlTextProc,
-                                   UserWord(TextEncodeFormat(kTextLevel, {{1, summary->level}})));
-        FrameSetFont(level, kUiFontSmall);
-        CtlTextSetColor(level, kUiQuietText);
-    }
-
-    void OnPaint(const FrBuildContent& build) override {
-        constexpr uint32_t kLayer = 2;  // above the face
-        if (!build.Wants(kLayer) || !m_profession || m_profession >= kConstProfessions) return;
-        const float low = (build.height - kSignSide) / 2;
-        s_signs.Draw(Frame(), {-4, low, kSignSide - 4, low + kSignSide}, m_profession - 1, kLayer);
-    }
-
-    void OnArrange(const FrArrange& arrange) override {
-        const float half = arrange.height / 2;
-        const bool isAlone = !FrameGetChild(Frame(), kLevel);
-        for (Child child : {kName, kLevel}) {
-            const HFrame text = FrameGetChild(Frame(), child);
-            if (!text) continue;
-            const float height = FrameGetFontHeight(text);
-            const float low = isAlone ? half - height / 2 : child == kName ? half - 1 : half - 1 - height;
-            FrameSetRect(text, {kTextPlace, low}, {arrange.width - kTextPlace, height});
-        }
-    }
-
-    uint32_t m_profession = 0;
-};
-
-UserWord CardProc(const FrameMsg& msg, void* data, void* result) {
-    UiKeepImages(msg.code, s_signs);
-    return UiWindowProc<Card>(msg, data, result);
+// Behind a portrait is the region where the character is.
+uint32_t BackgroundFile(const GcCharacterInfo& character) {
+    constexpr uint32_t kFiles[] = {164400, 164406, 164414, 164418, 164410, 164402, 164422, 164404, 164420,
+                                   164408, 164416, 164412, 256676, 256674, 256670, 256672, 256678, 283980,
+                                   283986, 283982, 283984, 293931, 256674, 283984, 164412, 164400, 164400};
+    constexpr uint32_t kNowhere = 7;
+    const auto summary = UiChSummaryRead(character);
+    const uint32_t region = summary && summary->map < kConstMaps ? ConstMissionGet(summary->map).region : kNowhere;
+    return kFiles[region < std::size(kFiles) ? region : kNowhere];
 }
 
 class ChSelector : public UiWindow {
-    void OnMeasure(const FrMeasure& measure) override {
-        *measure.wanted = {measure.width, std::max(0.0f, float(m_names.size()) * (kHeight + kGap) - kGap)};
+    struct Entry {
+        std::u16string name;  // empty: so is the card
+        UiChModelRef model;
+        Owned<HGrModel> background;
+    };
+
+    void OnCreate(UserWord) override {
+        constexpr uint32_t kEmptyCard = 164398;
+        m_empty = UiCardLoadMaterial(kEmptyCard);
+        for (uint32_t i = 0; i < kSlots; ++i)
+            if (auto portrait = UiPortrait::Create({128, 128})) m_portraits.push_back(std::move(*portrait));
+        if (m_portraits.size() < kSlots) m_portraits.clear();
+        UiCardSelectCreate(Frame(), kCards, {0.4f, 0.4f, 0, 1, 1, kSlots});
+        FrameSetFont(Get(kCards), kUiFontSmall);
+        FrameSubscribe(Frame(), kFrDraw);
+    }
+    void OnDestroy() override { m_entries.clear(); }
+
+    void OnPaint(const FrBuildContent& build) override {
+        constexpr uint32_t kBand = 200570;
+        constexpr float kHeight = 256, kEnd = 502, kTextureWidth = 512;
+        if (!build.Wants(kFrLayerFace)) return;
+        const Owned material = UiLoadMaterial(kBand, kGrTextureHasOneLevel, kFrStageFades | kFrStageClamps);
+        const float end = std::min(kEnd, build.width / 2), u = end / kTextureWidth;
+        const Vec2 columns[] = {{0, 0}, {end, u}, {build.width - end, u}, {build.width, 0}};  // x and u
+        for (size_t i = 0; i + 1 < std::size(columns); ++i)
+            FrameContentAddQuad(Frame(), {columns[i].x, build.height - kHeight, columns[i + 1].x, build.height}, material,
+                                {columns[i + 1].y - columns[i].y, 1}, {columns[i].y, 0}, kFrLayerFace);
     }
 
-    void OnArrange(const FrArrange& arrange) override {
-        float top = arrange.height;
-        for (size_t i = 0; i < m_names.size(); ++i, top -= kHeight + kGap)
-            FrameSetRect(FrameGetChild(Frame(), int32_t(i)), {0, top - kHeight}, {arrange.width, kHeight});
+    void OnPreDraw(float) override {
+        constexpr Vec3 kEye = {0, 77.07708f, 27.727728f};
+        constexpr float kAngle = 0.21055f;
+        if (m_portraits.empty() || !FrameIsShown(Frame())) return;
+        for (int32_t card = 0, next = 0; card < int32_t(m_entries.size()); ++card) {
+            const Entry& entry = m_entries[size_t(card)];
+            if (!entry.model || !CardSelectIsCardVisible(Get(kCards), card)) continue;
+            const Vec3 head = entry.model->GetLinkPoint(UiChModel::kHeadLink).value_or(ModelLinkPoint{{0, 0, -60}}).position;
+            const UiPortrait& portrait = m_portraits[size_t(next++) % kSlots];
+            portrait.Draw(entry.model->Models(), entry.background, {Vec3Add(head, kEye), head, kAngle});
+            CardSelectSetCardMaterial(Get(kCards), {card, portrait.Material()});
+        }
     }
 
     void OnChildNotify(const FrNotify& notify) override {
-        if (notify.code == kCtlBtnChecked)
-            CtlNotify(Frame(), kUiChSelectorChosen, UserWord(m_names[size_t(notify.childId)].c_str()));
+        if (notify.code != kCardChosen) return;
+        const auto [isDoubleClick, card] = FrameData<CardEvent>(notify.data);
+        const std::u16string name = m_entries[size_t(card)].name;
+        const UiChChoice choice = {name.c_str(), isDoubleClick};
+        CtlNotify(Frame(), kUiChSelectorChosen, UserWord(&choice));
     }
 
-    bool OnMessage(uint32_t code, void* data, void*) override {
+    bool OnMessage(uint32_t code, void* data, void* result) override {
         switch (code) {
+            case UiChSelectorAdd: Add(UiChSelectorAdd.Read(data)); break;
+            case UiChSelectorGetCard: UiChSelectorGetCard.Answer(result) = CardSelectGetSelection(Get(kCards)); break;
+            case UiChSelectorSelect: Select(UiChSelectorSelect.Read(data)); break;
             case UiChSelectorClear:
-                FrameDestroyChildren(Frame());
-                m_names.clear();
-                return true;
-            case UiChSelectorAdd: Add(UiChSelectorAdd.Read(data)); return true;
-            case UiChSelectorSelect:
-                for (size_t i = 0; i < m_names.size(); ++i)
-                    CtlBtnSetChecked(FrameGetChild(Frame(), int32_t(i)), m_names[i] == UiChSelectorSelect.Read(data));
-                return true;
+                CardSelectClear(Get(kCards));
+                m_entries.clear();
+                break;
+            case UiChSelectorRename: {
+                const GcRenameResult rename = UiChSelectorRename.Read(data);
+                for (Entry& entry : m_entries)
+                    if (entry.name == rename.oldName.text) entry.name = rename.newName.text;
+                break;
+            }
+            default: return false;
         }
-        return false;
+        return true;
     }
 
-    void Add(const GcCharacterInfo& character) {
-        FrameCreate(Frame(), 0, int32_t(m_names.size()), CardProc, UserWord(&character));
-        m_names.emplace_back(character.name.text);
-        FrameInvalidateLayout(Frame());
+    void Add(const UiChCard& card) {
+        m_entries.push_back(card.character ? Entry{card.character->name.text, card.model,
+                                                   UiPortrait::MakeBackground(BackgroundFile(*card.character))}
+                                           : Entry{});
+        CardSelectAddCard(Get(kCards), {m_empty});
+        // Without portraits the cards would all look alike.
+        if (card.character && m_portraits.empty())
+            CardSelectSetCardText(Get(kCards), {int32_t(m_entries.size()) - 1, TextEncodeFormat(8, {{7, card.character->name.text}})});
     }
 
-    std::vector<std::u16string> m_names;
+    void Select(std::u16string_view name) const {
+        if (name.empty()) return CardSelectSetSelection(Get(kCards), -1);
+        const auto found = std::ranges::find(m_entries, name, &Entry::name);
+        if (found != m_entries.end()) CardSelectSetSelection(Get(kCards), int32_t(found - m_entries.begin()));
+    }
+
+    std::vector<Entry> m_entries;  // by card
+    Owned<HGrMaterial> m_empty;
+    std::vector<UiPortrait> m_portraits;  // all or none
 };
 
 }  // namespace

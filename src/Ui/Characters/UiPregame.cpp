@@ -1,88 +1,250 @@
 #include "Ui/Characters/UiPregame.h"
 
 #include "Engine/Archive/File.h"
+#include "Engine/Graphics/GrModel.h"
 #include "Engine/Sound/Sound.h"
 #include "Net/File/FcApi.h"
-#include "Settings/Pref.h"
-#include "Ui/Kit/UiLook.h"
+#include "Ui/Characters/UiChSelect.h"
+#include "Ui/Characters/UiLineUp.h"
+#include "Ui/Characters/UiPregameScene.h"
+#include "Ui/Controls/DnStat.h"
 #include "Ui/Kit/UiWindow.h"
-#include "Ui/Login/UiLogin.h"
 
 namespace {
 
-enum Child : int32_t { kLogin = 0, kCharacters = 1 };
+enum Child : int32_t { kLogin, kCharacters, kPlayMode, kStatus };
 constexpr float kFadeSeconds = 0.25f;
 constexpr uint32_t kWelcomeSound = 96693, kMusic = 134812;
-constexpr uint32_t kMusicTimer = 2;
 
 class Pregame : public UiWindow {
+public:
+    static void ChooseBase(FrBaseQuery& query) { *query.style |= kFrView; }
+
+private:
     void OnCreate(UserWord page) override {
-        FrameSetCached(Frame(), false);  // what lies behind the screens stays when the interface is hidden
-        UiPregamePage(page) == UiPregamePage::kLogin ? ShowLogin(0) : ShowCharacters();
+        FrameSetCached(Frame(), false);  // the scene stays when the interface is hidden
+        FrameSetMouseFlags(Frame(), kFrTakesMiddle | kFrTakesRight | kFrTakesWheel, 0);
+        FrameSubscribe(Frame(), kFrDraw);
+        m_scene.emplace();
+        m_lineUp.Place(m_scene->Stage());
+        UiPregamePage(page) == UiPregamePage::kLogin ? Show(kLogin, UiLoginFrameProc, 0) : ShowCharacters();
+        FrameSetSortKey(FrameCreate(Frame(), 0, kStatus, DnStatProc, 0, u"DnStat"), 1);
+        FrameSetForm(Frame(), u"UiPregame");
+
         SndStopAll(500);
         FcRequestFiles({&kMusic, 1}, kFcNormal | kFcPostWhenDone);
         SndPlay(FileIdToName(kWelcomeSound), kSndChannelWorld | kSndNoHandle);
-        FrameSetTimer(Frame(), kMusicTimer, 0);
+        FrameSetTimer(Frame(), 0, 0);
+        Listen(kUiConnectCancelled, [] { FrameBroadcast(kUiLeave, {}); });
+        Listen(kUiLeave, [this](const UiLeave& leave) { leave.isWanted ? LogOut() : void(); });
+    }
+
+    // The next screen must not find their lights, nor the new character in the own one's place.
+    void OnDestroy() override {
+        FrameDestroyChildren(Frame());
+        m_lineUp.Clear();
+        m_shown = m_new = nullptr;
+        m_scene.reset();
     }
 
     // The music begins when it has arrived.
     void OnTimer(const FrTimer& timer) override {
-        if (timer.id != kMusicTimer) return;
         if (FileArchiveHasName(nullptr, FileIdToName(kMusic)))
             SndPlay(FileIdToName(kMusic), kSndChannelMusic | kSndNoHandle);
         else
-            FrameSetTimer(Frame(), kMusicTimer, 1);
+            FrameSetTimer(Frame(), timer.id, 1);
     }
 
-    void OnPaint(const FrBuildContent& build) override {
-        if (build.Wants(kFrLayerFace)) UiAddBackdrop(Frame(), build.Client(), kFrLayerFace);
+    // The pages.
+
+    HFrame Live(Child child) const { return Get(child) && !FrameIsDestroying(Get(child)) ? Get(child) : 0; }
+    HFrame Page() const { return Live(kPlayMode) ? Live(kPlayMode) : Live(kCharacters) ? Live(kCharacters) : Live(kLogin); }
+    UiState GetState() const {
+        if (Live(kPlayMode)) return UiState::kPlayMode;
+        if (Live(kCharacters)) return UiState::kCharacters;
+        return Live(kLogin) ? UiState::kLogin : UiState::kBetween;
+    }
+
+    void OnEnable(bool isEnabled) override {
+        if (Page()) FrameEnable(Page(), isEnabled);
+    }
+
+    void Show(Child child, FrameProc proc, float fadeSeconds) const {
+        DestroyChild(child);  // it may still be fading out
+        const HFrame page = FrameCreate(Frame(), kFrFillsParent, child, proc);
+        FrameFade(page, kFrFadeFromStart | kFrFadeTakesFocus, 0, 1, fadeSeconds);
+    }
+    void Reveal(Child child, bool isShown) const {
+        if (!Get(child)) return;
+        FrameShow(Get(child), isShown);
+        FrameEnable(Get(child), isShown);
+    }
+
+    void ShowCharacters() {
+        if (const HFrame login = Get(kLogin)) {
+            FrameEnable(login, false);
+            FrameFade(login, kFrFadeDestroys, 1, 0, kFadeSeconds);
+        }
+        FrameBroadcast(kUiCharactersShown);
+        m_camera.SetMode(UiCameraMode::kFree);
+        Show(kCharacters, UiChSelectProc, kFadeSeconds);
+    }
+
+    void OpenPlayMode(uint32_t card) {
+        m_newCard = card;
+        Reveal(kCharacters, false);
+        Show(kPlayMode, UiPlayModeProc, kFadeSeconds);
+        m_camera.SetMode(UiCameraMode::kScenery);
+    }
+    void BackToCharacters() {
+        DestroyChild(kPlayMode);
+        Reveal(kCharacters, true);
+        m_camera.SetMode(UiCameraMode::kFree);
+    }
+
+    void LogOut() {
+        for (Child child : {kPlayMode, kCharacters}) DestroyChild(child);
+        m_lineUp.Clear();
+        m_shown = m_new = nullptr;
+        UiLogOut();
+        Show(kLogin, UiLoginFrameProc, kFadeSeconds);
+        m_camera.SetMode(UiCameraMode::kScenery);
+        FrameBroadcast(kUiLoginShown);
     }
 
     void OnChildNotify(const FrNotify& notify) override {
-        if (notify.childId == kLogin && notify.code == kUiLoginFrameLoggedIn)
-            FrameNotifyParent(Frame(), kUiPregameLoggedIn, notify.data);
-        if (notify.childId == kLogin && notify.code == kUiLoginFrameCreateAccount)
-            FrameNotifyParent(Frame(), kUiPregameCreateAccount);
+        auto tell = [&](UiPregameNotify code) { FrameNotifyParent(Frame(), code, notify.data); };
+        if (notify.childId == kLogin && notify.code == kUiLoginFrameLoggedIn) tell(kUiPregameLoggedIn);
+        if (notify.childId == kLogin && notify.code == kUiLoginFrameCreateAccount) tell(kUiPregameCreateAccount);
+        if (notify.childId == kPlayMode && notify.code == kUiPlayModeBack) BackToCharacters();
+        if (notify.childId == kPlayMode && notify.code == kUiPlayModeChosen) tell(kUiPregameCreate);
         if (notify.childId != kCharacters) return;
-        if (notify.code == kUiChSelectPlay) FrameNotifyParent(Frame(), kUiPregamePlay, notify.data);
-        if (notify.code == kUiChSelectLogOut) {
-            FrameDestroy(notify.child);
-            UiLogOut();
-            ShowLogin(kFadeSeconds);
+        const auto* name = static_cast<const char16_t*>(notify.data);
+        switch (notify.code) {
+            case kUiChSelectEditAccount: return tell(kUiPregameEditAccount);
+            case kUiChSelectPlay: return tell(kUiPregamePlay);
+            case kUiChSelectLogOut: return LogOut();
+            case kUiChSelectCreate: return OpenPlayMode(uint32_t(FrameValue(notify.data)));
+            case kUiChSelectCleared: return m_lineUp.Clear();
+            case kUiChSelectDeleted: return m_lineUp.Remove(name);
+            case kUiChSelectAdded: {
+                const auto& card = FrameData<UiChCard>(notify.data);
+                return m_lineUp.Add(*card.character, card.model);
+            }
+            case kUiChSelectRenamed: {
+                const auto& rename = FrameData<GcRenameResult>(notify.data);
+                return m_lineUp.Rename(rename.oldName.text, rename.newName.text);
+            }
+            case kUiChSelectChanged: m_shown = m_lineUp.Find(name); return;
         }
     }
 
     bool OnMessage(uint32_t code, void* data, void* result) override {
         switch (code) {
-            case UiPregameGetState: UiPregameGetState.Answer(result) = GetState(); return true;
-            case UiPregameLogIn:
-                UiLoginFrameLogIn(FrameGetChild(Frame(), kLogin), UiPregameLogIn.Read(data));
-                return true;
-            case UiPregameShowCharacters: ShowCharacters(); return true;
+            case UiPregameGetState: UiPregameGetState.Answer(result) = GetState(); break;
+            case UiPregameLogIn: UiLoginFrameLogIn(Get(kLogin), UiPregameLogIn.Read(data)); break;
+            case UiPregameShowCharacters: ShowCharacters(); break;
+            case UiPregameSetCamera: m_camera.SetMode(UiPregameSetCamera.Read(data)); break;
+            case UiPregameShowPage:
+                if (Page()) FrameShow(Page(), UiPregameShowPage.Read(data));
+                if (Page() && UiPregameShowPage.Read(data)) FrameSetFocus(Page());
+                break;
+            case UiPregameBeginCreation: BeginCreation(); break;
+            case UiPregameEndCreation: EndCreation(); break;
+            default: return m_new && OnCreationMessage(code, data, result);
         }
-        return false;
+        return true;
     }
 
-    UiState GetState() const {
-        if (FrameGetChild(Frame(), kCharacters)) return UiState::kCharacters;
-        return FrameGetChild(Frame(), kLogin) ? UiState::kLogin : UiState::kBetween;
+    // A new character.
+
+    void BeginCreation() {
+        Reveal(kPlayMode, false);
+        m_new = std::make_shared<UiChModel>();
+        m_new->SetPlacement(m_scene->Stage().position, m_scene->Stage().direction);
+        m_showsNew = false;
+    }
+    void EndCreation() {
+        m_new = nullptr;
+        m_camera.SetMode(UiCameraMode::kScenery);
+        Reveal(kPlayMode, true);
     }
 
-    void ShowLogin(float fadeSeconds) const {
-        if (HFrame old = FrameGetChild(Frame(), kLogin)) FrameDestroy(old);  // it may still be fading out
-        Show(kLogin, UiLoginFrameProc, fadeSeconds);
-    }
-    void ShowCharacters() const {
-        if (HFrame login = FrameGetChild(Frame(), kLogin)) {
-            FrameEnable(login, false);
-            FrameFade(login, kFrFadeDestroys, 1, 0, kFadeSeconds);
+    bool OnCreationMessage(uint32_t code, void* data, void* result) {
+        switch (code) {
+            case UiPregameGetNewHeight: UiPregameGetNewHeight.Answer(result) = m_new->GetHeights().own; break;
+            case UiPregameGetNewCard: UiPregameGetNewCard.Answer(result) = m_newCard; break;
+            case UiPregameShowNew: m_showsNew = UiPregameShowNew.Read(data); break;
+            case UiPregameSetNewItem:
+                m_new->SetItemSlot(UiPregameSetNewItem.Read(data).item, UiPregameSetNewItem.Read(data).slot);
+                break;
+            case UiPregameSetNewLooks:
+                m_new->SetAppearance(UiPregameSetNewLooks.Read(data));
+                m_new->MakeDefault();
+                break;
+            case UiPregameGetNewExtent:
+                if (const UiChModel::Heights heights = m_new->GetHeights(); heights.own)
+                    UiPregameGetNewExtent.Answer(result) = {m_camera.ScreenY(heights.smallest), m_camera.ScreenY(heights.tallest)};
+                break;
+            default: return false;
         }
-        Show(kCharacters, UiChSelectProc, kFadeSeconds);
+        return true;
     }
-    void Show(Child child, FrameProc proc, float fadeSeconds) const {
-        HFrame screen = FrameCreate(Frame(), kFrFillsParent, child, proc);
-        FrameFade(screen, kFrFadeFromStart | kFrFadeTakesFocus, 0, 1, fadeSeconds);
+
+    // The scene.
+
+    const UiChModel* Shown() const {
+        if (m_new) return m_showsNew ? m_new.get() : nullptr;
+        return Live(kCharacters) && FrameIsVisible(Live(kCharacters)) ? m_shown.get() : nullptr;
     }
+
+    void OnMouseDown(const FrameMouseMsg& mouse) override {
+        if (mouse.button != kLeftButton) EvtOsCaptureMouse(uint32_t(mouse.button));
+    }
+    void OnMouseLook(const FrameMouseMsg& mouse) override {
+        if (mouse.heldButtons & 1 << kRightButton)
+            m_camera.Turn({mouse.x, mouse.y});
+        else if (mouse.heldButtons & 1 << kMiddleButton)
+            m_camera.Zoom(mouse.y * -750);
+    }
+    void OnMouseWheel(const FrameMouseMsg& mouse) override { m_camera.Zoom(float(mouse.button) * -0.114583336f); }
+
+    void OnArrange(const FrArrange& arrange) override {
+        if (arrange.height > 0) m_camera.SetAspect(m_aspect = arrange.width / arrange.height);
+    }
+
+    void OnPreDraw(float seconds) override {
+        if (m_scene->Update(seconds)) {
+            m_lineUp.Place(m_scene->Stage());
+            if (m_new) m_new->SetPlacement(m_scene->Stage().position, m_scene->Stage().direction);
+        }
+        CpsUpdate();
+        ModelAdvanceTime(seconds);
+        m_lineUp.Update(seconds, m_scene->FigureLights());
+        if (m_new) {
+            m_new->Update(seconds);
+            GrModelSetLightZone(m_new->Models(), m_scene->FigureLights());
+        }
+        // Breathing doesn't move the camera.
+        if (const UiChModel* character = m_new ? m_new.get() : Shown())
+            if (const UiChModel::Heights heights = character->GetHeights();
+                heights.own && std::abs(heights.own - m_camera.GetHeights().own) > 1)
+                m_camera.SetHeights(heights);
+        m_camera.Advance(seconds);
+    }
+
+    void OnRender(const FrCustomDraw& draw) override { m_scene->Draw(m_camera.GetView(), m_aspect, Shown(), draw.seconds); }
+
+    static constexpr int32_t kLeftButton = 0, kMiddleButton = 1, kRightButton = 2;
+
+    std::optional<UiPregameScene> m_scene;
+    UiPregameCamera m_camera;
+    float m_aspect = 1;
+    UiLineUp m_lineUp;
+    UiChModelRef m_shown;  // of the line-up
+    UiChModelRef m_new;
+    bool m_showsNew = false;
+    uint32_t m_newCard = 0;
 };
 
 }  // namespace

@@ -10,6 +10,7 @@
 #include "Ui/Game/GmViewParts.h"
 #include "Ui/Kit/UiEvents.h"
 #include "Ui/Kit/UiLook.h"
+#include "Ui/Kit/UiPicture.h"
 #include "Ui/Kit/UiWindow.h"
 
 namespace {
@@ -64,7 +65,8 @@ private:
         FrameSetAlpha(Frame(), 0);
     }
     void OnPaint(const FrBuildContent& content) override {
-        if (content.Wants(kFrLayerFace)) UiAddBackdrop(Frame(), content.drawing, kFrLayerFace);
+        constexpr UiPatch kHarbour = {134761, {512, 256}};
+        if (content.Wants(kFrLayerFace)) UiDrawPicture(Frame(), content.drawing, kHarbour, kFrLayerFace);
     }
     void OnArrange(const FrArrange& area) override {
         constexpr Vec2 kButton = {160, 44};

@@ -14,6 +14,8 @@
 #include "Ui/Kit/UiForm.h"
 #include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiWeb.h"
+#include "Client/Account/Friend.h"
+#include "Engine/Sound/Sound.h"
 #include "Ui/Login/UiLogin.h"
 
 namespace {
@@ -94,7 +96,9 @@ class LoginDialog : public UiForm {
                 if (notify.code == kCtlTextBtnActivated) UiOpenWebLink(kForgotPage);
                 break;
             case kTestNetwork:
-                if (notify.code == kCtlTextBtnActivated) HostProcessStart({HostProgramPath(), "-diag"});
+                if (notify.code != kCtlTextBtnActivated) break;
+                SndStopAll(100);
+                HostProcessStart({HostProgramPath(), "-diag"});
                 break;
         }
     }
@@ -127,6 +131,7 @@ class LoginDialog : public UiForm {
             return;
         }
         SetWaiting(true);
+        FriendListReset();
         UiLogIn(std::move(credentials), ParamGetString(kParamCharacter));
     }
 

@@ -18,6 +18,7 @@ enum Child : int32_t {
     kRating = 2,
     kRatingReason = 3,
     kMotd = 4,
+    kOptions = 5,
     kMailSent = 6,
     kLogo = 8,
     kRatingText = 9,
@@ -46,7 +47,7 @@ constexpr struct {
     {UiChooseAccountProc, u"ChooseAccount"},
     {UiSecondDeviceProc, u"SecondaryAuth"},
 };
-constexpr TextId kTextMailSent = 338, kTextEmailChanged = 315, kTextRating = 73187;
+constexpr TextId kTextMailSent = 338, kTextEmailChanged = 315, kTextOptions = 1345, kTextRating = 73187;
 
 // Pictures that only stand there.
 struct Picture {
@@ -104,6 +105,7 @@ private:
         FrameCreate(Frame(), 0, kHide, UiHideButtonProc, 0, u"HideUi");
         CtlBtnSetChecked(Get(kHide), PrefGetFlag(kPrefAutoHideUi));
         FrameCreate(Frame(), 0, kMotd, UiMotdProc, 0, u"Motd");
+        AddButton(kOptions, u"OptionsBtn", kTextOptions);
         Open(kLogin);
         FrameSubscribe(Frame(), kFrPosted);
         int32_t region;
@@ -125,6 +127,9 @@ private:
             case kHide:
                 if (notify.code == kCtlBtnChecked || notify.code == kCtlBtnUnchecked)
                     PrefSetFlag(kPrefAutoHideUi, notify.code == kCtlBtnChecked);
+                break;
+            case kOptions:
+                if (notify.code == kCtlBtnActivated) FrameBroadcast(kUiToggleOptions);
                 break;
             case kLogin: OnLogin(notify); break;
             case kEula:
@@ -245,7 +250,7 @@ private:
         for (Child child : {kRating, kRatingReason, kRatingText}) DestroyChild(child);
         if ((region < 0 ? OsLocaleCountry() : region) != kKorea) return;
         AddPicture(kRating, kRatingPicture, u"RatingKorea");
-        AddPicture(kRatingReason, kReasonPicture, u"RatingKoreaReason");
+        FrameHandlerPush(AddPicture(kRatingReason, kReasonPicture, u"RatingKoreaReason"), UiCtlImageBorderProc, kUiBorderLiesAbove);
         AddText(kRatingText, u"RatingKoreaTxt", TextEncodeId(kTextRating));
         FrameSetForm(Frame(), u"ActFrLogin");
     }

@@ -1,0 +1,286 @@
+#include "Ui/Characters/UiCardSelect.h"
+
+#include <numbers>
+
+#include "Engine/Graphics/GrDevice.h"
+#include "Engine/Graphics/GrModel.h"
+#include "Engine/Graphics/GrTrans.h"
+#include "Platform/OsLocale.h"
+#include "Ui/Characters/UiCardModels.h"
+#include "Ui/Kit/UiLook.h"
+#include "Ui/Kit/UiPicture.h"
+#include "Ui/Kit/UiSound.h"
+#include "Ui/Kit/UiCamera.h"
+#include "Ui/Kit/UiWindow.h"
+
+namespace {
+
+constexpr float kEyeDistance = 1.3032254f;  // from where 75 degrees cover -1 to 1
+constexpr float kQuarterTurn = std::numbers::pi_v<float> / 2;
+
+struct Card {
+    Owned<HGrModel> face, glow, frame;
+    bool isEnabled;
+    bool hasAppeared = false, isDrawn = false, isHovered = false;
+    MathSmoothDamp intro = {0.2f, 0, 1, 0}, size = {0.1f, 1, 1, 0};
+    float glowShift = 0;
+
+    CtlTextStore caption;
+    bool isVertical = false, isTurned = false;
+    std::vector<Owned<HGrModel>> lines;
+};
+
+class CardSelect : public UiWindow {
+public:
+    static void ChooseBase(FrBaseQuery& query) { *query.style |= kFrView; }
+
+private:
+    void OnCreate(UserWord shape) override {
+        m_shape = *reinterpret_cast<const CardSelectCreate*>(shape);
+        m_deck.emplace(m_shape);
+        m_half = Vec2Scale({m_shape.cardWidth, m_shape.cardHeight}, 0.875f / 2);
+        m_frameModel = UiCardMakeFrame();
+        for (uint32_t code : {kFrLanguageChanged, kFrDraw}) FrameSubscribe(Frame(), code);
+        for (uint32_t key : {kKeyDown, kKeyLeft, kKeyRight, kKeyUp}) FrameKeyRegister(Frame(), key, kFrKeyAnyModifiers);
+    }
+    void OnDestroy() override {
+        Clear();
+        m_frameModel.Reset();
+    }
+
+    bool OnMessage(uint32_t code, void* data, void* result) override {
+        switch (code) {
+            case CardSelectAddCard: Add(CardSelectAddCard.Read(data)); break;
+            case CardSelectClear: Clear(); break;
+            case CardSelectDisableCard: Enable(CardSelectDisableCard.Read(data), false); break;
+            case CardSelectEnableCard: Enable(CardSelectEnableCard.Read(data), true); break;
+            case CardSelectGetSelection: CardSelectGetSelection.Answer(result) = m_selected; break;
+            case CardSelectIsCardVisible:
+                CardSelectIsCardVisible.Answer(result) = m_deck->IsVisible(CardSelectIsCardVisible.Read(data));
+                break;
+            case CardSelectRestartIntro: RestartIntro(); break;
+            case CardSelectSetSelection: ShowChoice(m_selected = CardSelectSetSelection.Read(data)); break;
+            case CardSelectSetCardMaterial: {
+                const auto [index, picture] = CardSelectSetCardMaterial.Read(data);
+                GrModelSetMaterial(At(index).face, picture);
+                break;
+            }
+            case CardSelectSetCardText: {
+                const auto [index, text, isVertical] = CardSelectSetCardText.Read(data);
+                At(index).isVertical = isVertical;
+                At(index).caption.Set(Frame(), text, uint32_t(index));
+                break;
+            }
+            default: return false;
+        }
+        return true;
+    }
+
+    int32_t Count() const { return int32_t(m_cards.size()); }
+    Card& At(int32_t index) {
+        EdCheck(index >= 0 && index < Count());
+        return m_cards[size_t(index)];
+    }
+
+    void Add(const CardSelectCard& card) {
+        m_cards.push_back({UiCardMakeFace(m_half, card.picture, card.texture), UiCardMakeGlow(m_half),
+                           Owned(GrModelClone(m_frameModel)), card.isEnabled});
+        m_deck->SetCount(uint32_t(Count()));
+    }
+    void Clear() {
+        m_cards.clear();
+        m_deck->SetCount(0);
+    }
+    void Enable(int32_t index, bool isEnabled) {
+        At(index).isEnabled = isEnabled;
+        LayOut(At(index));
+        if (!isEnabled && index == m_selected) Step(1);
+    }
+    void RestartIntro() {
+        m_pictures = 0;
+        m_introSeconds = 0;
+        for (Card& card : m_cards) {
+            card.intro.current = card.intro.velocity = 0;
+            card.hasAppeared = card.isDrawn = false;
+        }
+    }
+
+    // Choosing.
+
+    void Choose(int32_t index, bool isDoubleClick) {
+        UiPlaySound(kUiSoundChoose);
+        m_selected = index;
+        CardEvent event = {isDoubleClick, index};
+        if (CtlNotify(Frame(), kCardChosen, UserWord(&event)) && !event.flag) ShowChoice(m_selected);
+    }
+    void ShowChoice(int32_t index) {
+        m_shown = index;
+        if (index >= 0) m_deck->ScrollTo(index);
+    }
+
+    void Step(int32_t direction) {
+        int32_t index = m_selected >= 0 ? m_selected : direction > 0 ? Count() - 1 : 0;
+        for (int32_t tries = 0; tries < Count(); ++tries) {
+            index = (index + direction + Count()) % Count();
+            if (At(index).isEnabled) return Choose(index, false);
+        }
+    }
+    void OnKeyDown(const FrameKeyMsg& key) override {
+        if (key.code == kKeyRight || key.code == kKeyUp) Step(1);
+        if (key.code == kKeyLeft || key.code == kKeyDown) Step(-1);
+    }
+
+    bool IsUnder(const Card& card, Vec2 pointer) const {
+        const float halfWidth = m_deck->HalfWidth();
+        const Vec3 ray = MathVec3Normalize({pointer.x * halfWidth, pointer.y * halfWidth / Aspect(), kEyeDistance});
+        float depth = std::numeric_limits<float>::infinity();
+        return card.isDrawn && GrModelIntersectRay(card.face, {0, 0, -kEyeDistance}, ray, 0.01f, depth);
+    }
+    void OnMouseMove(const FrameMouseMsg& mouse) override { m_pointer = {mouse.x, mouse.y}; }
+    void OnMouseDown(const FrameMouseMsg& mouse) override {
+        for (int32_t i = 0; i < Count(); ++i) {
+            if (!IsUnder(At(i), {mouse.x, mouse.y})) continue;
+            if (At(i).isEnabled) return Choose(i, mouse.isDoubleClick);
+            return FrameNotifyParent(Frame(), kCardRefused, FrameFromValue(UserWord(i)));
+        }
+    }
+
+    // Captions. They are as sharp as other texts on a card in the middle.
+
+    float Aspect() const { return m_size.y > 0 ? m_size.x / m_size.y : 1; }
+    float UnitsPerPixel() const {
+        const float seen = 2 * m_deck->HalfWidth() * (kEyeDistance + m_shape.centreDepth) / kEyeDistance;
+        return seen / m_size.x * m_shape.textDepth;
+    }
+
+    void OnArrange(const FrArrange& arrange) override {
+        m_size = arrange.Size();
+        m_deck->SetAspect(Aspect());
+        for (Card& card : m_cards) LayOut(card);
+    }
+    void OnTextReady(const FrTextReady& ready) override {
+        if (ready.item < m_cards.size() && m_cards[ready.item].caption.OnReady(ready)) LayOut(m_cards[ready.item]);
+    }
+    void OnLanguageChanged(const FrLanguage&) override {
+        for (uint32_t i = 0; i < m_cards.size(); ++i) m_cards[i].caption.OnLanguage(Frame(), i);
+    }
+
+    void LayOut(Card& card) const {
+        constexpr float kInside = 0.9375f;
+        card.lines.clear();
+        if (m_size.x <= 0 || !card.caption.IsShown()) return;
+        const bool isStacked = card.isVertical && TextGetLanguage() == uint32_t(OsLanguage::kSimplifiedChinese);
+        card.isTurned = card.isVertical && !isStacked;
+        std::u16string text;
+        for (char16_t letter : card.caption.Shown()) (text += letter) += isStacked ? u"\n" : u"";
+        Vec2 half = Vec2Scale(m_half, kInside / UnitsPerPixel());
+        if (card.isTurned) std::swap(half.x, half.y);
+        const uint32_t flags = isStacked ? 0 : kFrTextBottom | (card.isTurned ? 0 : uint32_t(kFrTextCenter));
+        Array<HGrModel> models;
+        FrameLayoutText(Frame(),
+                        {text, {-half.x, -half.y, half.x, half.y}, flags, -1, 0, card.isEnabled ? kUiCaption : kUiCaptionOff},
+                        {}, &models);
+        for (HGrModel line : models) card.lines.emplace_back(line);
+    }
+
+    // Moving and drawing.
+
+    void OnPreDraw(float seconds) override {
+        constexpr uint32_t kSlowPictures = 2;  // the first ones, for which all is loaded
+        if (!FrameIsShown(Frame())) return;
+        if (m_pictures++ >= kSlowPictures) m_introSeconds += seconds;
+        const bool isPointed = FrameIsMouseOver(Frame());
+        m_deck->Advance(seconds, isPointed ? m_pointer.x : 0);
+        for (int32_t i = 0; IsAlive() && i < Count(); ++i) {
+            Card& card = At(i);
+            FlyIn(card, i, seconds);
+            card.isDrawn = m_deck->IsVisible(i) && card.intro.current > 0;
+            if (!card.isDrawn) continue;
+            card.size.target = i == m_shown ? 1.2f : card.isHovered ? 1.1f : 1;
+            MathSmoothDampUpdate(card.size, seconds);
+            card.glowShift = std::fmod(card.glowShift + seconds / 2, 1.0f);
+            Place(card, m_deck->PlaceAt(m_deck->Position(i)));
+            if (!CtlAssign(card.isHovered, (isPointed && IsUnder(card, m_pointer)) || i == m_selected)) continue;
+            if (i != m_selected) UiPlaySound(kUiSoundHover);
+            CardEvent event = {card.isHovered, i};
+            FrameNotifyParent(Frame(), kCardHovered, &event);
+        }
+    }
+
+    void FlyIn(Card& card, int32_t index, float seconds) const {
+        if (m_introSeconds <= (index ? 0.5f * float(index) / float(Count() - 1) : 0)) return;
+        if (!std::exchange(card.hasAppeared, true)) UiPlaySound(kUiSoundCard);
+        MathSmoothDampUpdate(card.intro, seconds);
+    }
+
+    void Place(const Card& card, const UiCardDeck::Place& place) const {
+        const auto& [p, t] = place;
+        const GrMatrixRows rows = {{t.x, 0, -t.z, p.x}, {0, 1, 0, p.y}, {t.z, 0, t.x, p.z}};
+        GrTransPush(kGrStackWorld);
+        GrTransLoadIdentity(kGrStackWorld);
+        GrTransMultiplyMatrix(kGrStackWorld, rows);
+        GrTransRotate(kGrStackWorld, {1, 0, 0}, (card.intro.current - 1) * kQuarterTurn);
+        GrTransScaleUniform(kGrStackWorld, card.size.current);
+        UiCardPlaceFrame(card.frame, m_half);
+        GrModelSetTransform(card.face, 0);
+        GrModelSetTransform(card.glow, 0);
+        GrTransScaleUniform(kGrStackWorld, UnitsPerPixel());
+        if (card.isTurned) GrTransRotate(kGrStackWorld, {0, 0, 1}, -kQuarterTurn);
+        for (HGrModel line : card.lines) GrModelSetTransform(line, 0);
+        GrTransPop(kGrStackWorld);
+
+        GrTransPush(kGrStackTexture);
+        GrTransTranslate(kGrStackTexture, {card.glowShift, 0, 0});
+        GrModelCaptureTransform(card.glow, 0);
+        GrTransPop(kGrStackTexture);
+    }
+
+    void OnRender(const FrCustomDraw&) override {
+        constexpr float kDepth = 100;
+        std::vector<HGrModel> cards, captions;
+        for (int32_t i = 0; i < Count(); ++i) {
+            const Card& card = At(i);
+            if (!card.isDrawn) continue;
+            cards.insert(cards.end(), {card.face, card.frame});
+            if (i == m_shown) cards.push_back(card.glow);
+            captions.insert(captions.end(), card.lines.begin(), card.lines.end());
+        }
+        const float side = m_deck->HalfWidth() / kEyeDistance * kDepth, up = side / Aspect();
+        const UiCameraScope camera;
+        GrTransFrustum(kGrStackProjection, {-side, -up, side, up}, kDepth);
+        GrTransTranslate(kGrStackView, {0, 0, kEyeDistance});
+        GrDeviceClear(nullptr, kGrClearDepth, 0);
+        for (const auto* models : {&cards, &captions}) {
+            GrModelBindViewList(*models);
+            GrDeviceRenderModels(nullptr, *models);
+        }
+    }
+
+    CardSelectCreate m_shape = {};
+    std::optional<UiCardDeck> m_deck;
+    Vec2 m_half = {};  // of a card's size
+    Vec2 m_size = {}, m_pointer = {};
+    Owned<HGrModel> m_frameModel;
+    std::vector<Card> m_cards;
+    int32_t m_selected = -1, m_shown = -1;
+    uint32_t m_pictures = 0;
+    float m_introSeconds = 0;
+};
+
+}  // namespace
+
+UserWord UiCardSelectProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<CardSelect>(msg, data, result);
+}
+
+HFrame UiCardSelectCreate(HFrame parent, int32_t id, const CardSelectCreate& shape) {
+    const HFrame cards = FrameCreate(parent, kFrFillsParent, id, UiCardSelectProc, UserWord(&shape));
+    FrameSetSortKey(cards, -1);
+    FrameSetFont(cards, kUiFontTitle);
+    return cards;
+}
+
+void UiCardSelectAddPicture(HFrame cards, int32_t index, uint32_t file, TextId caption) {
+    CardSelectAddCard(cards, {UiCardLoadMaterial(file)});
+    CardSelectSetCardText(cards, {index, TextEncodeId(caption)});
+}

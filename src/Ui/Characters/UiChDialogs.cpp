@@ -1,0 +1,178 @@
+#include "Engine/Controls/CtlBtn.h"
+#include "Engine/Controls/CtlEdit.h"
+#include "Engine/Controls/CtlImg.h"
+#include "Engine/Controls/CtlMarkup.h"
+#include "Engine/Controls/CtlText.h"
+#include "Ui/Characters/UiChSelect.h"
+#include "Ui/Controls/UiNameCreator.h"
+#include "Ui/Kit/UiDialogs.h"
+#include "Ui/Kit/UiEvents.h"
+#include "Ui/Kit/UiForm.h"
+#include "Ui/Kit/UiKit.h"
+#include "Ui/Widgets/UiCheckLine.h"
+
+namespace {
+
+enum Child : int32_t {
+    kCancel,
+    kSubmit,
+    kWait,
+    kError,
+    kOldName,
+    kNewName,
+    kExplanation,
+    kOldNameLabel,
+    kNewNameLabel,
+    kCredits,
+    kConfirmed,
+    kQuestion,
+};
+constexpr TextId kTextCancel = 444, kTextRename = 445;
+
+// A dialog about one character.
+class ChDialog : public UiForm {
+public:
+    static void ChooseBase(FrBaseQuery& query) {
+        UiForm::ChooseBase(query);
+        *query.style |= kFrTopLevel;
+    }
+
+protected:
+    void Begin(UserWord name, TextId explanation, TextId submit, uint32_t number = 0) {
+        m_name = reinterpret_cast<const char16_t*>(name);
+        AddText(kExplanation, u"Text", TextEncodeFormat(explanation, {{7, CtlTextMlQuote(m_name).c_str()}, {1, number}}));
+        AddButton(kSubmit, u"Submit", submit, uint32_t(kCtlBtnTakesEnter) | kFrDisabled);
+        AddButton(kCancel, u"Cancel", kTextCancel, kCtlBtnTakesEscape);
+    }
+    void End(UiChDialogNotify code, const void* data = nullptr) const {
+        if (CtlNotify(Frame(), code, UserWord(data))) FrameDestroy(Frame());
+    }
+
+    // Who means it types the name.
+    void AddConfirmation() const {
+        constexpr uint32_t kSize = 40;
+        FrameSetFocus(AddBox(kOldName, u"OldName", kSize, kCtlEditCapitalizes | kCtlEditComposes));
+    }
+    bool IsConfirmed() const {
+        std::u16string typed = CtlEditGetText(Get(kOldName));
+        const bool isExact = typed == m_name;
+        return isExact || (GmNameCollapseSpace(typed) && typed == m_name);
+    }
+
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.childId == kCancel && notify.code == kCtlBtnActivated) return End(kUiChDialogCancelled);
+        if (notify.childId == kSubmit && notify.code == kCtlBtnActivated) return Submit();
+        if (notify.childId == kOldName && notify.code == kCtlEditChanged) Validate();
+        if (notify.childId == kNewName && notify.code == kUiNameChanged) Validate();
+    }
+    virtual void Validate() = 0;
+    virtual void Submit() = 0;
+
+    std::u16string m_name;
+};
+
+class Delete : public ChDialog {
+    void OnCreate(UserWord name) override {
+        constexpr TextId kTextExplanation = 469, kTextDelete = 448;
+        Begin(name, kTextExplanation, kTextDelete);
+        AddConfirmation();
+        FrameSetForm(Frame(), u"UiChDelete");
+    }
+    void Validate() override { FrameEnable(Get(kSubmit), IsConfirmed()); }
+    void Submit() override { End(kUiChDialogDone); }
+};
+
+class Rename : public ChDialog {
+protected:
+    void OnCreate(UserWord name) override {
+        constexpr TextId kTextExplanation = 446;
+        Begin(name, kTextExplanation, kTextRename);
+        FrameSetFocus(AddNewName());
+        FrameSetForm(Frame(), u"UiChRename");
+    }
+    HFrame AddNewName() const {
+        return FrameCreate(Frame(), 0, kNewName, UiNameCreatorProc, UserWord(GmNameKind::kCharacter), u"NewName");
+    }
+    std::u16string NewName() const { return UiNameCreatorGetName(Get(kNewName)); }
+    bool HasNewName() const { return UiNameCreatorIsAcceptable(Get(kNewName)) && NewName() != m_name; }
+
+    void Validate() override { FrameEnable(Get(kSubmit), HasNewName()); }
+    void Submit() override {
+        BeginWaiting(kWait);
+        GcRenameCharacter(m_name.c_str(), NewName().c_str());
+    }
+
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.childId == kWait && notify.code == kDlgMsgCancel) GcCancelPending(GcRequest::kRenameCharacter);
+        ChDialog::OnChildNotify(notify);
+    }
+
+    void OnPostedMessage(const FrPosted& posted) override {
+        const auto request = GcPosted(posted.id);
+        GcRenameResult rename;
+        if (request != GcPosted::kCharacterRenamed && request != GcPosted::kCharacterPaidRename) return;
+        if (!UiReadPosted(posted, request, rename)) return;
+        EndWaiting(kWait);
+        FrameEnable(Frame(), true);
+        if (rename.result > kGcCancelled) UiErrorDialogCreate(Frame(), kError, {request, rename.result, rename.newName});
+        if (rename.result) return;
+        if (request == GcPosted::kCharacterPaidRename) GcAddAccountCounter();
+        End(kUiChDialogDone, &rename);
+    }
+};
+
+class PaidRename : public Rename {
+    void OnCreate(UserWord name) override {
+        constexpr TextId kTextExplanation = 87530, kTextOldName = 87531, kTextNewName = 87532, kTextNoCredit = 87733;
+        Begin(name, kTextExplanation, kTextRename, UiChGetRenameCredits());
+        for (auto [child, part] : {std::pair(kCredits, u"Credits"), std::pair(kConfirmed, u"Confirmed")})
+            FrameCreate(Frame(), 0, child, UiCheckLineProc, 0, part);
+        Check(kCredits, kTextNoCredit, UiChGetRenameCredits());
+        AddLabel(kOldNameLabel, u"OldNameLabel", kTextOldName);
+        AddConfirmation();
+        AddLabel(kNewNameLabel, u"NewNameLabel", kTextNewName);
+        AddNewName();
+        Validate();
+        FrameSetForm(Frame(), u"UiChPaidRename");
+    }
+
+    // The text after this one tells that it is so.
+    void Check(Child line, TextId failed, bool isSo) const {
+        UiCheckLineSetText(Get(line), TextEncodeId(failed + isSo));
+        UiCheckLineSetPassed(Get(line), isSo);
+    }
+
+    void Validate() override {
+        constexpr TextId kTextUnconfirmed = 87735;
+        Check(kConfirmed, kTextUnconfirmed, IsConfirmed());
+        FrameEnable(Get(kSubmit), IsConfirmed() && HasNewName() && UiChGetRenameCredits());
+    }
+
+    void Submit() override {
+        constexpr TextId kTextQuestion = 87755, kTextYes = 25, kTextNo = 26;
+        const HFrame box = FrameCreate(Frame(), kDlgMsgHasYesNo | kDlgMsgHasIcon1, kQuestion, UiMsgBoxProc,
+                                       UserWord(TextEncodeId(kTextQuestion)));
+        UiDialogDress(box);
+        DlgMsgSetYesText(box, TextEncodeId(kTextYes));
+        DlgMsgSetNoText(box, TextEncodeId(kTextNo));
+    }
+
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.childId != kQuestion || notify.code != kDlgMsgYes) return Rename::OnChildNotify(notify);
+        BeginWaiting(kWait);
+        GcPaidRenameCharacter(m_name.c_str(), NewName().c_str());
+    }
+};
+
+}  // namespace
+
+uint32_t UiChGetRenameCredits() {
+    constexpr uint32_t kRenames = 89;  // a feature
+    return GcGetAccountFeature(kRenames) - std::min(GcGetAccountFeature(kRenames), GcGetAccountCounter());
+}
+
+UserWord UiChDeleteProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Delete>(msg, data, result); }
+UserWord UiChRenameProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Rename>(msg, data, result); }
+UserWord UiChPaidRenameProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<PaidRename>(msg, data, result);
+}

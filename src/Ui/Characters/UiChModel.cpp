@@ -1,0 +1,136 @@
+#include "Ui/Characters/UiChModel.h"
+
+#include <algorithm>
+
+#include "Base/rtl/Random.h"
+#include "Engine/Archive/File.h"
+#include "Engine/Graphics/GrModel.h"
+#include "Ui/Controls/UiCharModel.h"
+
+namespace {
+
+const UiChModel* s_default;
+
+AppearanceWord WithHeight(AppearanceWord word, int32_t height) {
+    return CharDataWithField(word, kAppearanceBodyScale, uint32_t(height));
+}
+
+}  // namespace
+
+UiChModel::~UiChModel() {
+    DropDrawn();
+    if (s_default != this) return;
+    s_default = nullptr;
+    CpsSetDefault(nullptr);
+}
+
+void UiChModel::SetAppearance(AppearanceWord appearance) {
+    m_appearance = appearance;
+    if (m_body.composite && CpsUpdateAppearance(m_body.composite, appearance)) return;
+    const bool hadBody = m_body.composite;
+    DropDrawn();
+    m_attached.Reset();
+    m_body = CpsPlayerCreate(kCpsSecondSkeleton | kCpsFullDetail, kCpsFullSize, appearance, m_position);
+    CpsUpdateAppearance(m_body.composite, WithHeight(appearance, -8), &m_scales.x);
+    CpsUpdateAppearance(m_body.composite, WithHeight(appearance, 7), &m_scales.y);
+    CpsUpdateAppearance(m_body.composite, appearance);
+    if (s_default == this) MakeDefault();
+    PlaySequence(kIdle, hadBody ? uint32_t(kModelPlayAtOnce) : 0);
+    SetPlacement(m_position, m_forward);
+}
+
+void UiChModel::SetPlacement(const Vec3& position, const Vec3& forward) {
+    m_position = position;
+    m_forward = forward;
+    if (m_body.model) ModelSetPosition(m_body.model, position, forward);
+}
+
+void UiChModel::MakeDefault() {
+    s_default = this;
+    CpsSetDefault(m_body.composite);
+}
+
+void UiChModel::SetItemSlot(uint32_t item, uint32_t slot) {
+    m_items[slot] = item;
+    UiCharModelSetItem(m_body.composite, m_body.model, m_items, {}, slot, 0);
+}
+
+// What hides the face is left off, if the player does so in towns.
+void UiChModel::Dress(const UiChSummary& summary) {
+    constexpr uint32_t kHelmet = 17, kHood = 19;  // classes
+    CpsClearItems(m_body.composite);
+    for (const MsSummary::Item& item : summary.items) {
+        const uint32_t itsClass = CpsGetClass(item.id);
+        const bool isOff = (itsClass == kHelmet || itsClass == kHood) && !summary.showsHeadgear;
+        if (CpsIsItemComposite(item.id) && !isOff) CpsSetItem(m_body.composite, item.id, item.dye, item.tint);
+    }
+}
+
+void UiChModel::DressDefault(uint32_t campaign, uint32_t dye) {
+    constexpr uint32_t kPieces = 4;
+    if (std::ranges::find(kUiStartDyes, dye) == kUiStartDyes.end()) dye = kUiStartDyes[RandomGetU32() % kUiStartDyes.size()];
+    const uint32_t profession = CharDataUnpackField(kAppearanceProfession, m_appearance);
+    CpsClearItems(m_body.composite);
+    for (uint32_t piece = 0; piece < kPieces && profession < kConstProfessions; ++piece)
+        if (const ConstStartItem item = ConstItemGetStartItem(campaign, profession, piece); item.model)
+            CpsSetItem(m_body.composite, item.model, dye, item.dye);
+}
+
+void UiChModel::AttachModel(uint32_t file) {
+    EdCheck(!m_attached);
+    Owned model(ModelCreate(FileIdToName(file), m_position));
+    if (!ModelIsBuilt(model)) return;
+    ModelAttach(m_body.model, ModelGetAttachKey(model), model);
+    m_attached = std::move(model);
+}
+
+void UiChModel::SetHighlight(bool isOn) {
+    constexpr uint32_t kHighlight = 4;  // an effect
+    isOn ? ModelAddEffect(m_body.model, kHighlight) : ModelRemoveEffect(m_body.model, kHighlight);
+}
+
+void UiChModel::SetAnimationGroup(uint32_t group, std::vector<uint32_t> sequences) {
+    EdCheck(group < kGroups && (group != kIdle || !sequences.empty()));
+    m_groups[group] = std::move(sequences);
+}
+
+void UiChModel::PlaySequence(uint32_t group, uint32_t flags) {
+    const std::vector<uint32_t>& ids = m_groups[group];
+    const ModelSequenceRange found =
+        ModelFindSequences(m_body.model, ids.empty() ? m_groups[kIdle][0] : ids[RandomGetU32() % ids.size()]);
+    const uint32_t index = found.count ? found.first + RandomGetU32() % found.count : 0;
+    m_sequenceSeconds = ModelGetSequenceInfo(m_body.model, index).seconds;
+    ModelPlaySequenceIndex(m_body.model, index, flags);
+}
+
+void UiChModel::Update(float seconds) {
+    constexpr float kFadeRate = 4;
+    DropDrawn();
+    if (!m_body.model) return;
+    if (m_alpha != m_wantedAlpha) {
+        m_alpha += std::clamp(m_wantedAlpha - m_alpha, -kFadeRate * seconds, kFadeRate * seconds);
+        ModelSetAlpha(m_body.model, uint8_t(MathRoundInt(m_alpha * 255)));
+    }
+    if (m_alpha <= 0 || !ModelIsBuilt(m_body.model)) return;
+    if (std::exchange(m_restarts, false)) seconds = float(RandomGetU32() % 50) * m_sequenceSeconds / 100;
+    ModelUpdate(m_body.model, &m_drawn, seconds);
+    for (HGrModel model : m_drawn) HandleDuplicate(model);
+}
+
+void UiChModel::DropDrawn() {
+    for (HGrModel model : m_drawn) HandleClose(model);
+    m_drawn.clear();
+}
+
+std::optional<ModelLinkPoint> UiChModel::GetLinkPoint(uint32_t key) const {
+    if (m_drawn.empty()) return {};
+    const std::vector<ModelLinkPoint> points = ModelGetLinkPoints(m_body.model, key);
+    return points.empty() ? std::nullopt : std::optional(points[0]);
+}
+
+UiChModel::Heights UiChModel::GetHeights() const {
+    if (m_drawn.empty()) return {};
+    const GrModelsExtent extent = GrModelsGetExtentAround(m_drawn, {m_position.x, m_position.y});
+    const float height = std::abs(extent.high - extent.low), unscaled = height / GetScale();
+    return {unscaled * m_scales.x, unscaled * m_scales.y, height};
+}

@@ -1,0 +1,98 @@
+#include "Ui/Characters/UiChOrder.h"
+
+#include <algorithm>
+#include <bitset>
+#include <map>
+
+#include "Settings/Pref.h"
+#include "Ui/Characters/UiChSummary.h"
+
+namespace {
+
+constexpr uint32_t kMostCards = 255, kNoCard = kMostCards;
+using Order = std::map<std::u16string, uint32_t>;  // the card of each name
+
+void Save(const Order& order) {
+    std::u16string saved;
+    for (const auto& [name, card] : order) saved += char16_t(card + 1);
+    PrefSetString(kPrefSlotOrder, saved.c_str());
+}
+
+uint32_t FirstFree(const Order& order) {
+    std::bitset<kMostCards + 1> taken;
+    for (const auto& [name, card] : order) taken.set(card);
+    uint32_t card = 0;
+    while (card < kMostCards && taken[card]) ++card;
+    return card;
+}
+bool IsTaken(const Order& order, uint32_t card) {
+    return std::ranges::any_of(order, [&](const auto& entry) { return entry.second == card; });
+}
+
+// Gives each name its card.
+void Load(Order& order, uint32_t slots) {
+    const std::u16string_view saved = PrefGetString(kPrefSlotOrder);
+    const size_t cards = std::min<size_t>(std::max<size_t>(slots, order.size()), kMostCards);
+    bool isSound = true;
+    for (size_t i = 0; auto& [name, card] : order) {
+        if (i == saved.size()) break;
+        const uint32_t wanted = saved[i++] - 1u;
+        if (wanted < cards && !IsTaken(order, wanted))
+            card = wanted;
+        else
+            isSound = false;
+    }
+    for (auto& [name, card] : order)
+        if (card == kNoCard) card = FirstFree(order);
+    if (!isSound) Save(order);
+}
+
+Order Undealt(const std::vector<GcCharacterInfo>& characters) {
+    Order order;
+    for (const GcCharacterInfo& character : characters) order[character.name.text] = kNoCard;
+    return order;
+}
+
+}  // namespace
+
+std::vector<GcCharacterInfo> UiChGetCharacters() {
+    std::vector<GcCharacterInfo> characters;
+    GcCharacterInfo info;
+    for (uint32_t i = 0; GcGetCharacterInfo(i, info) && characters.size() < kMostCards; ++i)
+        if (info.status != kGcCharacterDeleted) characters.push_back(info);
+    return characters;
+}
+
+uint32_t UiChGetSlotCount() {
+    constexpr uint32_t kFreeSlots = 2, kExtraSlots = 1;  // the second is a feature
+    return std::min(kFreeSlots + GcGetAccountFeature(kExtraSlots), kMostCards);
+}
+
+UiChCards UiChDeal(std::vector<GcCharacterInfo> characters, uint32_t slots, UiChSort sort) {
+    UiChCards cards(std::max<size_t>(slots, characters.size()));
+    if (sort == UiChSort::kSaved) {
+        Order order = Undealt(characters);
+        Load(order, slots);
+        for (const GcCharacterInfo& character : characters) cards[order[character.name.text]] = character;
+        return cards;
+    }
+    std::ranges::sort(characters, {}, [&](const GcCharacterInfo& character) {
+        const auto summary = UiChSummaryRead(character);
+        const int kind = !summary || summary->isIncomplete ? 2 : !summary->isForArena;
+        return std::pair(sort == UiChSort::kByKind ? kind : 0, std::u16string_view(character.name));
+    });
+    std::ranges::copy(characters, cards.begin());
+    return cards;
+}
+
+void UiChOrderChange(const std::vector<GcCharacterInfo>& characters, uint32_t slots, const UiChChange& change) {
+    const std::u16string before(change.before), after(change.after);
+    Order order = Undealt(characters);
+    order.erase(after);
+    if (!before.empty()) order[before] = kNoCard;
+    Load(order, slots);
+    const uint32_t card = before.empty() ? change.card : order[before];
+    order.erase(before);
+    if (!after.empty()) order.emplace(after, IsTaken(order, card) ? FirstFree(order) : card);
+    Save(order);
+}

@@ -1,0 +1,79 @@
+#include "Ui/Characters/UiLineUp.h"
+
+#include <algorithm>
+
+#include "Base/rtl/Log.h"
+#include "Const/ConstLooks.h"
+#include "Download/DnApi.h"
+#include "Engine/Archive/File.h"
+#include "Engine/Graphics/GrModel.h"
+
+namespace {
+
+bool CanDress(const UiChSummary& summary, bool requests) {
+    std::vector<CompositeId> worn;
+    for (const MsSummary::Item& item : summary.items) worn.push_back(item.id);
+    std::vector<uint32_t> files;
+    CpsCollectManifestFiles(worn, files);
+    return UiFilesAreHere(files, requests);
+}
+
+uint32_t HomeCampaign(const UiChSummary& summary) {
+    if (summary.campaign && summary.campaign < kConstChapters) return summary.campaign;
+    return summary.Profession() < kConstProfessions ? std::max(ConstCharGetProfessionChapter(summary.Profession()), 1u) : 1;
+}
+
+}  // namespace
+
+bool UiFilesAreHere(std::span<const uint32_t> files, bool requests) {
+    std::vector<uint32_t> missing;
+    for (uint32_t file : files)
+        if (file && !FileArchiveHasName(nullptr, FileIdToName(file))) missing.push_back(file);
+    if (requests && !missing.empty()) DnRequestFiles(missing, kDnFetchFirst);
+    return missing.empty();
+}
+
+void UiLineUp::Add(const GcCharacterInfo& character, UiChModelRef model) {
+    const std::optional<UiChSummary> read = UiChSummaryRead(character);
+    if (!read)
+        LogPrintf(2, "Character summary invalid for '%S'.  Please log in with this character to correct the problem.",
+                  character.name.text);
+    const UiChSummary summary = read.value_or(UiChSummary{});
+    Entry& entry = m_entries.emplace_back(Entry{character.name.text, model});
+    model->SetPlacement(m_stage.position, m_stage.direction);
+    if (CharDataUnpackField(kAppearanceCampaign, summary.appearance) >= kConstLooksSets) return;
+    model->SetAppearance(summary.appearance);
+    model->Restart();
+    if (!CanDress(summary, true)) entry.waiting = summary;
+    entry.waiting || summary.items.empty() ? model->DressDefault(HomeCampaign(summary), 0) : model->Dress(summary);
+}
+
+void UiLineUp::Remove(std::u16string_view name) {
+    std::erase_if(m_entries, [&](const Entry& entry) { return entry.name == name; });
+}
+
+void UiLineUp::Rename(std::u16string_view name, std::u16string_view newName) {
+    for (Entry& entry : m_entries)
+        if (entry.name == name) entry.name = newName;
+}
+
+UiChModelRef UiLineUp::Find(std::u16string_view name) const {
+    const auto found = std::ranges::find(m_entries, name, &Entry::name);
+    return found == m_entries.end() ? nullptr : found->model;
+}
+
+void UiLineUp::Place(const ModelLinkPoint& stage) {
+    m_stage = stage;
+    for (const Entry& entry : m_entries) entry.model->SetPlacement(stage.position, stage.direction);
+}
+
+void UiLineUp::Update(float seconds, HGrLightZone lights) {
+    const bool looksAgain = (m_waitedSeconds += seconds) >= 1;
+    if (looksAgain) m_waitedSeconds = 0;
+    for (Entry& entry : m_entries) {
+        if (looksAgain && entry.waiting && CanDress(*entry.waiting, false))
+            entry.model->Dress(*std::exchange(entry.waiting, {}));
+        entry.model->Update(seconds);
+        GrModelSetLightZone(entry.model->Models(), lights);
+    }
+}

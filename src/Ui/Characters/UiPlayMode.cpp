@@ -1,0 +1,44 @@
+#include "Engine/Controls/CtlBtn.h"
+#include "Ui/Characters/UiCardSelect.h"
+#include "Ui/Characters/UiChSelect.h"
+#include "Ui/Kit/UiArt.h"
+#include "Ui/Kit/UiForm.h"
+#include "Ui/Kit/UiSound.h"
+
+namespace {
+
+class PlayMode : public UiForm {
+    enum Child : int32_t { kTitle = 1, kCards, kBack, kNext };
+
+    void OnCreate(UserWord) override {
+        constexpr TextId kTextBack = 27, kTextNext = 28, kTextTitle = 379, kTextAdventure = 380, kTextArena = 382;
+        constexpr uint32_t kAdventurePicture = 164471, kArenaPicture = 164473;
+        AddButton(kBack, u"Back", kTextBack, kCtlBtnTakesEscape);
+        AddButton(kNext, u"Next", kTextNext, kCtlBtnTakesEnter);
+        AddBanner(kTitle, u"Title", kTextTitle);
+        const HFrame cards = UiCardSelectCreate(Frame(), kCards, {0.6f, 0.6f, -0.2f, 0, 1, 4});
+        UiCardSelectAddPicture(cards, 0, kAdventurePicture, kTextAdventure);
+        UiCardSelectAddPicture(cards, 1, kArenaPicture, kTextArena);
+        CardSelectSetSelection(cards, 0);
+        FrameSetForm(Frame(), u"CharCreate-PvpPvm");
+    }
+
+    void OnPaint(const FrBuildContent& build) override {
+        if (build.Wants(kFrLayerFace)) UiArtBanner(Frame(), build.width, kFrLayerFace);
+    }
+    void OnShow(bool isShown) override {
+        if (isShown) CardSelectRestartIntro(Get(kCards));
+    }
+
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.childId == kCards && notify.code == kCardChosen && FrameData<CardEvent>(notify.data).flag) Confirm();
+        if (notify.code != kCtlBtnActivated || (notify.childId != kBack && notify.childId != kNext)) return;
+        UiPlaySound(kUiSoundClick);
+        notify.childId == kNext ? Confirm() : FrameNotifyParent(Frame(), kUiPlayModeBack);
+    }
+    void Confirm() const { CtlNotify(Frame(), kUiPlayModeChosen, UserWord(CardSelectGetSelection(Get(kCards)))); }
+};
+
+}  // namespace
+
+UserWord UiPlayModeProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<PlayMode>(msg, data, result); }

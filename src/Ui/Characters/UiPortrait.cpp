@@ -1,0 +1,53 @@
+#include "Ui/Characters/UiPortrait.h"
+
+#include <cmath>
+
+#include "Engine/Graphics/GrDevice.h"
+#include "Engine/Graphics/GrModel.h"
+#include "Engine/Graphics/GrProgram.h"
+#include "Engine/Graphics/GrTexture.h"
+#include "Engine/Graphics/GrTrans.h"
+#include "Engine/Model/Model.h"
+#include "Ui/Kit/UiCamera.h"
+
+std::optional<UiPortrait> UiPortrait::Create(ImgSize size) {
+    if (!GrDeviceHasCaps(kGrCapsRenderTargets)) return {};
+    UiPortrait portrait;
+    portrait.m_aspect = float(size.width) / float(size.height);
+    portrait.m_target.Reset(GrTextureCreateRenderTargetEx(size, kImgXrgb8888, true));
+    if (!portrait.m_target) return {};
+    GrDeviceSetRenderTarget(nullptr, portrait.m_target, true);
+    const bool canDraw = GrDeviceFlush(nullptr);
+    GrDeviceSetRenderTarget(nullptr, nullptr, true);
+    if (!canDraw) return {};
+    portrait.m_material = UiCardMaterial(portrait.m_target);
+    return portrait;
+}
+
+Owned<HGrModel> UiPortrait::MakeBackground(uint32_t file) {
+    Owned model = UiCardMakeFace({1, 1}, UiCardLoadMaterial(file));
+    const UiCameraScope camera;
+    GrTransOrtho(kGrStackProjection, {-1, -1, 1, 1}, 2);
+    GrTransTranslate(kGrStackView, {0, 0, 1});
+    GrModelSetTransform(model, 0);
+    GrModelBindView(model);
+    return model;
+}
+
+void UiPortrait::Draw(std::span<const HGrModel> models, HGrModel background, const View& view) const {
+    constexpr float kDepth = 1000;
+    const float up = std::tan(view.angle / 2) * kDepth, side = up * m_aspect;
+    GrDeviceFlush(nullptr);  // the models may still be waited for, with another view
+    const UiCameraScope camera;
+    GrTransFrustum(kGrStackProjection, {-side, -up, side, up}, kDepth);
+    GrTransLookAt(kGrStackView, view.eye, view.target, kModelUp);
+    GrModelBindViewList(models);
+
+    GrDeviceSetRenderTarget(nullptr, m_target, true);
+    GrDeviceClear(nullptr, kGrClearColor | kGrClearDepth, 0xFF000000);
+    GrDeviceRenderModels(nullptr, {&background, 1});
+    GrDeviceClear(nullptr, kGrClearDepth, 0);
+    GrDeviceRenderModels(nullptr, models);
+    GrDeviceSetRenderTarget(nullptr, nullptr, true);
+    GrDeviceFlush(nullptr);
+}

@@ -1,0 +1,78 @@
+#include "Ui/Characters/UiPregameCamera.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+namespace {
+
+constexpr float kLevelPitch = 0.0190058f;
+
+void Jump(MathSmoothDamp& spring, float value) { spring.current = spring.target = value; }
+float Wrap(float angle) { return std::remainder(angle, 2 * std::numbers::pi_v<float>); }
+
+}  // namespace
+
+// The angle is that of the diagonal. Wide screens show more at the sides, not less of the character.
+UiPregameCamera::View UiPregameCamera::GetView(float MathSmoothDamp::*value) const {
+    const float yaw = m_yaw.*value, pitch = m_pitch.*value;
+    const Vec3 target = {m_ahead.*value * std::sin(yaw), m_ahead.*value * std::cos(yaw), -(m_height.*value)};
+    const Vec3 back = {std::sin(yaw) * std::cos(pitch), std::cos(yaw) * std::cos(pitch), -std::sin(pitch)};
+    return {Vec3Add(target, Vec3Scale(back, m_distance.*value)), target,
+            std::tan(m_angle.*value / 2) / std::hypot(std::min(m_aspect, 4.0f / 3), 1.0f)};
+}
+
+float UiPregameCamera::ScreenY(float height) const {
+    const float above = height - m_height.target, pitch = m_pitch.target;
+    const float depth = m_distance.target - above * std::sin(pitch);
+    return above * std::cos(pitch) / depth / GetView(&MathSmoothDamp::target).upSlope;
+}
+
+void UiPregameCamera::SetMode(UiCameraMode mode) {
+    constexpr float kNarrow = 0.8726646f;
+    const bool wasScenery = std::exchange(m_mode, mode) == UiCameraMode::kScenery;
+    m_angle.target = mode == UiCameraMode::kFace ? kNarrow : kWide;
+    if (mode != UiCameraMode::kFree || wasScenery) {
+        m_pitch.target = mode == UiCameraMode::kScenery ? 0 : kLevelPitch;
+        m_distance.target = mode == UiCameraMode::kBody ? 120 : mode == UiCameraMode::kFace ? 85 : 100;
+    }
+    if (wasScenery && mode != UiCameraMode::kScenery) m_yaw.target = 0;  // characters are met from the front
+    Aim();
+}
+
+void UiPregameCamera::SetAspect(float aspect) {
+    m_aspect = aspect;
+    Aim();
+}
+
+void UiPregameCamera::SetHeights(const UiChModel::Heights& heights) {
+    m_heights = heights.own ? heights : UiChModel::Heights{kUsualHeight, kUsualHeight, kUsualHeight};
+    Aim();
+}
+
+// At the middle of a character that fits into the picture; else so that its head is seen.
+void UiPregameCamera::Aim() {
+    constexpr float kHeadroom = 8;
+    const float seen = 2 * m_distance.target * GetView(&MathSmoothDamp::target).upSlope;
+    const float height = m_mode == UiCameraMode::kBody ? m_heights.tallest : m_heights.own + kHeadroom;
+    const float room = m_mode == UiCameraMode::kBody ? seen * 0.8f : seen;
+    m_ahead.target = m_mode == UiCameraMode::kScenery ? -50 : 0;
+    m_height.target = m_mode == UiCameraMode::kScenery ? 75 : std::max(height / 2, height - room / 2);
+}
+
+void UiPregameCamera::Turn(Vec2 drag) {
+    if (drag.x && m_mode != UiCameraMode::kScenery) Jump(m_yaw, Wrap(m_yaw.current + drag.x * 2.1048672f));
+    if (drag.y && IsFree()) Jump(m_pitch, std::clamp(m_pitch.current - drag.y * 1.5707964f, -0.24504423f, 0.9424779f));
+}
+
+void UiPregameCamera::Zoom(float distance) {
+    if (!IsFree()) return;
+    Jump(m_distance, std::clamp(m_distance.current + distance, 85.0f, 250.0f));
+    Aim();
+}
+
+void UiPregameCamera::Advance(float seconds) {
+    if (m_mode == UiCameraMode::kScenery) Jump(m_yaw, Wrap(m_yaw.current + seconds * 0.01f));
+    for (MathSmoothDamp* spring : {&m_pitch, &m_ahead, &m_height, &m_distance, &m_angle, &m_yaw})
+        MathSmoothDampUpdate(*spring, seconds);
+}

@@ -1,0 +1,48 @@
+// The camera of the screens before the game. It circles the place where the characters stand, and glides from one
+// framing to the next.
+#pragma once
+
+#include "Ui/Characters/UiChModel.h"
+
+enum class UiCameraMode : uint32_t {
+    kScenery,  // it turns by itself
+    kBody,     // with room for the tallest
+    kFace,
+    kFree,
+};
+
+class UiPregameCamera {
+public:
+    struct View {
+        Vec3 eye, target;  // from where the characters stand
+        float upSlope;     // half of the picture's height, for each unit of distance
+    };
+    View GetView() const { return GetView(&MathSmoothDamp::current); }
+    float ScreenY(float height) const;  // from -1 to 1, of a point above that place, once the camera has come to rest
+
+    UiCameraMode Mode() const { return m_mode; }
+    void SetMode(UiCameraMode mode);
+    void SetAspect(float aspect);
+    void SetHeights(const UiChModel::Heights& heights);
+    const UiChModel::Heights& GetHeights() const { return m_heights; }
+
+    // As far as the mode allows.
+    void Turn(Vec2 drag);
+    void Zoom(float distance);
+
+    void Advance(float seconds);
+
+private:
+    View GetView(float MathSmoothDamp::*value) const;
+    void Aim();
+    bool IsFree() const { return m_mode == UiCameraMode::kFace || m_mode == UiCameraMode::kFree; }
+
+    static constexpr float kWide = 1.3089969f, kUsualHeight = 70;
+    static constexpr MathSmoothDamp At(float value) { return {1, value, value, 0}; }
+
+    UiCameraMode m_mode = UiCameraMode::kScenery;
+    float m_aspect = 4.0f / 3;
+    UiChModel::Heights m_heights = {kUsualHeight, kUsualHeight, kUsualHeight};
+    MathSmoothDamp m_pitch = At(0), m_yaw = At(0), m_distance = At(100), m_angle = At(kWide);
+    MathSmoothDamp m_ahead = At(-50), m_height = At(75);  // of what it looks at
+};

@@ -1,0 +1,131 @@
+#include "Ui/Characters/UiPregameScene.h"
+
+#include <cmath>
+
+#include "Download/DnApi.h"
+#include "Engine/Archive/File.h"
+#include "Engine/Graphics/GrDevice.h"
+#include "Engine/Graphics/GrLight.h"
+#include "Engine/Graphics/GrModel.h"
+#include "Engine/Graphics/GrPostProc.h"
+#include "Engine/Graphics/GrProgram.h"
+#include "Engine/Graphics/GrTrans.h"
+#include "Engine/Sound/Sound.h"
+#include "Engine/Controls/CtlInstance.h"
+#include "Ui/Kit/UiCamera.h"
+
+namespace {
+
+constexpr uint32_t kFiles[] = {301007, 301072, 300852, 300851, 229360, 164377, 301069, 301016, 301026};  // by Piece
+constexpr GrArgb kNight = 0xFF111523;
+constexpr GrColorBytes kSunColor = {70, 73, 80};
+constexpr float kDepth = 48000;
+
+Vec3 Level(Vec3 direction, const Vec3& otherwise) {
+    direction.z = 0;
+    return MathVec3NormalizeInPlace(direction) ? direction : otherwise;
+}
+
+bool HasFineWater() {
+    constexpr uint32_t kCapsFineShaders = 0x10000;
+    return GrDeviceHasCaps(kCapsFineShaders) && GrDeviceGetSetting(nullptr, GrDevSetting::kShaderLevel) >= 2;
+}
+
+}  // namespace
+
+UiPregameScene::UiPregameScene() : m_figureZone(GrLightZoneCreate(kGrZoneExclusive)) {
+    constexpr float kSunHeight = 0.278309f;
+    const Vec3 sun = {std::cos(kSunHeight) * std::cos(1.0f), std::cos(kSunHeight) * std::sin(1.0f), std::sin(kSunHeight)};
+    m_sun.Reset(GrLightCreate(GrLightKind::kDirectional, kSunColor, 0.8f));
+    GrLightSetSecondaryColor(m_sun, {99, 77, 52}, 0.35f);
+    GrLightSetDirection(m_sun, sun);
+    m_figureLight.Reset(GrLightCreateInZone(m_figureZone, GrLightKind::kDirectional, {87, 146, 183}, 0.553554f));
+    GrLightSetSecondaryColor(m_figureLight, {139, 85, 43}, 0.503504f);
+    GrLightSetDirection(m_figureLight, MathVec3Normalize({-0.263263f, -0.801802f, -0.177177f}));
+    m_figureSun.Reset(GrLightCreateInZone(m_figureZone, GrLightKind::kDirectional, kSunColor, 0.6182184f));
+    GrLightSetDirection(m_figureSun, sun);
+
+    PostProcReset();
+    ModelViewChanged({}, kModelForward);
+    DnRequestFiles(kFiles, kDnFetchFirst);
+    Update(0);
+}
+
+UiPregameScene::~UiPregameScene() { PostProcReset(); }
+
+bool UiPregameScene::Update(float seconds) {
+    PostProcSetMode(1, 0.5f);
+    PostProcUpdate(seconds);
+    bool hasMoved = false;
+    for (uint32_t piece = 0; piece < kPieces; ++piece) {
+        const FileName name = FileIdToName(kFiles[piece]);
+        if (m_pieces[piece] || !FileArchiveHasName(nullptr, name)) continue;
+        const uint32_t flags = kModelNoImpostor | kModelShowsAtOnce | (piece == kSky ? uint32_t(kModelIgnoresHaze) : 0);
+        m_pieces[piece].Reset(ModelCreate(name, {}, flags));
+        if (piece == kMain) hasMoved = FindStage();
+    }
+    return hasMoved;
+}
+
+bool UiPregameScene::FindStage() {
+    std::vector<HGrModel> unseen;
+    Add(kMain, unseen, 0);
+    const std::vector<ModelLinkPoint> points = ModelGetLinkPoints(m_pieces[kMain], UiChModel::kChestLink);
+    if (!points.empty()) m_stage = {points[0].position, Level(points[0].direction, kModelForward)};
+    return !points.empty();
+}
+
+void UiPregameScene::Add(Piece piece, std::vector<HGrModel>& models, float seconds) const {
+    if (m_pieces[piece] && ModelIsBuilt(m_pieces[piece])) ModelUpdate(m_pieces[piece], &models, seconds);
+}
+
+void UiPregameScene::AddCharacter(const UiChModel& character, std::vector<HGrModel>& models, float seconds) const {
+    if (HModel ground = m_pieces[kUnderfoot]) {
+        ModelSetPosition(ground, m_stage.position, m_stage.direction);
+        ModelSetScale(ground, character.GetScale());
+    }
+    if (HModel halo = m_pieces[kAtHead]) {
+        const ModelLinkPoint head = character.GetLinkPoint(UiChModel::kHeadLink).value_or(ModelLinkPoint{{0, 0, -60}, {}});
+        ModelSetPosition(halo, head.position, Level(head.direction, {1, 0, 0}));
+    }
+    for (Piece piece : {kUnderfoot, kAtHead}) Add(piece, models, seconds);
+    models.insert(models.end(), character.Models().begin(), character.Models().end());
+}
+
+void UiPregameScene::Draw(const UiPregameCamera::View& view, float aspect, const UiChModel* character, float seconds) {
+    constexpr uint32_t kMirrorSlot = 5;
+    m_clock += seconds;
+    ModelSetWind(Vec3Scale(Level({std::sin(2.223f * m_clock), std::sin(3.223f * m_clock + 0.1243123f), 0}, kModelForward), 5.6f));
+    const Vec3 eye = Vec3Add(m_stage.position, view.eye), target = Vec3Add(m_stage.position, view.target);
+    const Vec3 direction = MathVec3Normalize(Vec3Sub(target, eye));
+    SndSetListener(eye, direction);
+    GrDeviceFlush(nullptr);
+
+    const UiCameraScope camera;
+    const float up = view.upSlope * kDepth;
+    GrTransFrustum(kGrStackProjection, {-up * aspect, -up, up * aspect, up}, kDepth);
+    GrTransLookAt(kGrStackView, eye, target, kModelUp);
+    ModelViewChanged(eye, direction);
+
+    std::vector<HGrModel> models, overlay, sky;
+    for (Piece piece : {kMain, kShores, kMist, HasFineWater() ? kFineWater : kPlainWater}) Add(piece, models, seconds);
+    if (character) AddCharacter(*character, models, seconds);
+    if (const HGrTexture picture = GrGetRenderTarget(kGrSceneTarget); picture && m_pieces[kMirror]) {
+        if (CtlAssign(m_mirrored, picture)) ModelSetTexture(m_pieces[kMirror], kMirrorSlot, picture);
+        Add(kMirror, overlay, seconds);
+    }
+    GrModelBindViewList(models);
+    GrModelBindViewList(overlay);
+
+    // The sky never comes nearer.
+    Add(kSky, sky, seconds);
+    const Vec3 aside = {eye.x, eye.y, 0};
+    GrTransLoadIdentity(kGrStackView);
+    GrTransLookAt(kGrStackView, Vec3Sub(eye, aside), Vec3Sub(target, aside), kModelUp);
+    GrModelBindViewList(sky);
+    models.insert(models.end(), sky.begin(), sky.end());
+
+    GrDeviceSetHaze(nullptr, kNight, 1190, 13503);
+    GrDeviceSetHazeHeight(nullptr, 4999, 5000);
+    PostProcManagerRender(models, overlay, true, kNight);
+}

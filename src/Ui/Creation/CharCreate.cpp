@@ -1,0 +1,196 @@
+#include "Ui/Creation/CharCreate.h"
+
+#include "Client/Mission/MsCli.h"
+#include "Engine/Controls/CtlBtn.h"
+#include "Settings/Pref.h"
+#include "Ui/Characters/UiChOrder.h"
+#include "Ui/Characters/UiPregame.h"
+#include "Ui/Controls/UiIcon.h"
+#include "Ui/Creation/CrPages.h"
+#include "Ui/Kit/UiDialogs.h"
+#include "Ui/Kit/UiLook.h"
+#include "Ui/Kit/UiPicture.h"
+#include "Ui/Kit/UiSound.h"
+#include "Ui/Widgets/UiPagedScreen.h"
+
+namespace {
+
+enum Child : int32_t {
+    kAppearance,
+    kHeight,
+    kCameraHelp,
+    kChapter,
+    kDoll,
+    kItemColor,
+    kName,
+    kProfession,
+    kSex,
+    kSteps,
+    kCancel,
+    kCreate,
+    kNext,
+    kBack,
+    kWait = 16,
+    kRefusal,
+    kPlayError,
+};
+constexpr TextId kTextBack = 27, kTextNext = 28, kTextCreate = 447;
+
+class CameraHelp : public CrWindow {
+    void Build() override {
+        constexpr TextId kTextHelp = 438;
+        FrameHandlerPush(Frame(), UiPanelProc, 0);
+        AddText(0, u"TxtHelp", TextEncodeId(kTextHelp));
+        FrameSetForm(Frame(), u"CharCreate-CameraHelp");
+    }
+    void OnPaint(const FrBuildContent& build) override {
+        constexpr UiPatch kMouse = {1080039, {64, 128}};
+        const float middle = build.height / 2;
+        if (build.Wants(kFrLayerImage)) UiDrawPicture(Frame(), {0, middle - 64, 64, middle + 64}, kMouse, kFrLayerImage);
+    }
+};
+
+constexpr UiPageChild kChildren[] = {
+    {kAppearance, u"Appearance", UiPages(kCrAppearance), CrAppearanceProc},
+    {kHeight, u"BodyScale", UiPages(kCrBody), CrHeightProc},
+    {kCameraHelp, u"CameraHelp", UiPages(kCrName), UiWindowProc<CameraHelp>},
+    {kChapter, u"Chapter", UiPages(kCrChapter), CrChapterProc},
+    {kDoll, u"Doll", UiPageRange(kCrAppearance, kCrName), CrDollProc},
+    {kItemColor, u"ItemColor", UiPages(kCrBody), CrItemColorProc},
+    {.id = kName, .name = u"Name", .pages = UiPages(kCrName), .proc = CrNameProc, .takesFocus = true},
+    {kProfession, u"Profession", UiPages(kCrProfession), CrProfessionProc},
+    {kSex, u"Sex", UiPages(kCrSex), CrSexProc},
+    {kSteps, u"State", kUiAllPages, CrStepsProc, kTextNone, 0, 1},
+    {kCancel, u"StateCancel", UiPages(kCrChapter), nullptr, kTextBack, kCtlBtnTakesEscape, 2},
+    {kCreate, u"StateCreate", UiPages(kCrName), nullptr, kTextCreate, kCtlBtnTakesEnter, 2},
+    {kNext, u"StateNext", UiPageRange(kCrChapter, kCrBody), nullptr, kTextNext, kCtlBtnTakesEnter, 2},
+    {kBack, u"StatePrev", UiPageRange(kCrProfession, kCrName), nullptr, kTextBack, kCtlBtnTakesEscape, 2},
+};
+
+class CharCreate : public UiPagedScreen {
+public:
+    CharCreate() : UiPagedScreen(kChildren) {}
+    static void ChooseBase(FrBaseQuery&) {}
+
+private:
+    void OnCreate(UserWord param) override {
+        const auto& [isForArena, pregame] = *reinterpret_cast<const CharCreateParam*>(param);
+        FrameSetMouseFlags(Frame(), 0, kFrTakesAll);
+        UiIconOverlayListCreate();
+        m_context.emplace(isForArena, pregame);
+        FrameCreate(Frame(), kFrHidden, kDoll, CrDollProc, UserWord(&*m_context), u"Doll");
+        Refresh();
+        FrameSubscribe(Frame(), kFrUpdate);
+        Listen(kCrPageChanged, &CharCreate::Refresh);
+        Listen(kCrCanCreateChanged, &CharCreate::UpdateButton);
+        Listen(kMsCharacterCreated, &CharCreate::OnMade);
+        Listen(kMsCreationRefused, &CharCreate::OnRefused);
+        Listen(kUiQueryCreationCancelled, [this](bool& answer) { answer = m_isCancelled; });
+        Listen(kUiQueryCreationEnters, [this](bool& answer) { answer = Get(kWait); });
+    }
+    void OnDestroy() override {
+        FrameDestroyChildren(Frame());
+        m_context.reset();
+        UiIconOverlayListRelease();
+    }
+    void OnUpdate(const FrUpdate&) override { m_context->Update(); }
+
+    void Refresh() {
+        constexpr TextId kTitles[kCrPages] = {362, 364, 366, 360, 361, 365};
+        ShowPage(m_context->GetPage(), u"CharCreate", kTitles[m_context->GetPage()], UserWord(&*m_context));
+        UpdateButton();
+    }
+    void UpdateButton() {
+        if (Get(kCreate)) FrameEnable(Get(kCreate), m_isEditable && m_context->CanCreate());
+    }
+    void SetEditable(bool isEditable) {
+        EnableChildren(m_isEditable = isEditable);
+        UpdateButton();
+    }
+
+    void OnChildNotify(const FrNotify& notify) override {
+        switch (notify.childId) {
+            case kChapter:
+            case kProfession:
+            case kSex:
+                if (notify.code == kCrConfirmed) OnButton(kNext);
+                return;
+            case kCancel:
+            case kCreate:
+            case kNext:
+            case kBack:
+                if (notify.code == kCtlBtnActivated) OnButton(notify.childId);
+                return;
+            case kWait:
+                if (notify.code == kDlgMsgCancel) GcCancelPending(GcRequest::kSelectCharacter);
+                return;
+            case kRefusal:
+                if (notify.code == kUiDialogAgreed) Request();
+                if (notify.code == kUiDialogClosed) FrameOfferFocus(Get(kName));
+                return;
+            case kPlayError:
+                if (notify.code == kUiDialogClosed || notify.code == kUiDialogAgreed) CtlNotify(Frame(), kCharCreateFailed);
+                return;
+        }
+    }
+
+    void OnButton(int32_t button) {
+        UiPlaySound(kUiSoundClick);
+        if (button == kCreate) return Request();
+        if (button != kCancel) return m_context->SetPage(CrPage(m_context->GetPage() + (button == kNext ? 1 : -1)));
+        m_isCancelled = true;
+        SetEditable(false);
+        CtlNotify(Frame(), kCharCreateCancelled);
+    }
+
+    void Request() {
+        std::array<uint8_t, 8> looks = {};
+        const AppearanceWord word = m_context->GetAppearanceWord();
+        std::memcpy(looks.data(), &word, sizeof word);
+        m_name = CrNameGet(Get(kName));
+        SetEditable(false);
+        MsCliSendCreateName(m_name.c_str(), looks);
+    }
+
+    void OnRefused(const uint32_t& code) {
+        if (m_context->IsCreated()) return;
+        SetEditable(true);
+        DestroyChild(kRefusal);
+        UiErrorDialogCreate(Frame(), kRefusal, UiErrorOfName(code, m_name.c_str()));
+    }
+
+    // Now the login server has to know it as the one that is played.
+    void OnMade(const MsCharacterCreated& made) {
+        if (m_context->IsCreated()) return;
+        m_context->SetCreated();
+        m_made = {{.summarySize = uint32_t(made.summary.size()), .id = made.id, .name = made.name}, made.map};
+        std::ranges::copy(made.summary, m_made.character.summary.begin());
+        UiChOrderChange(UiChGetCharacters(), UiChGetSlotCount(),
+                        {.after = m_made.character.name.text, .card = UiPregameGetNewCard(m_context->Pregame())});
+        PrefSetString(kPrefSecurityCharacterName, made.name);
+        SetEditable(false);
+        FrameCreate(Frame(), 0, kWait, DlgNetCancel);
+        FrameBroadcast(kUiPlaying, false);
+        FrameSubscribe(Frame(), kFrPosted);
+        GcSelectCharacter(made.name);
+    }
+
+    void OnPostedMessage(const FrPosted& posted) override {
+        GcSelectResult selected;
+        if (!UiReadPosted(posted, GcPosted::kCharacterSelected, selected)) return;
+        EndWaiting(kWait);
+        if (selected.result > kGcCancelled)
+            UiErrorDialogCreate(Frame(), kPlayError, UiErrorOf(selected));
+        else
+            CtlNotify(Frame(), selected.result ? kCharCreateFailed : kCharCreateDone, UserWord(&m_made));
+    }
+
+    std::optional<CrContext> m_context;
+    bool m_isEditable = true, m_isCancelled = false;
+    std::u16string m_name;  // that was asked for
+    CharCreated m_made = {};
+};
+
+}  // namespace
+
+UserWord CharCreateProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<CharCreate>(msg, data, result); }

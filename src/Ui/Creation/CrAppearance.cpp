@@ -1,0 +1,208 @@
+// Face, hair and skin: four grids of little figures, each with one of the choices. The one that the mouse was last over
+// is open.
+
+#include "Base/rtl/Random.h"
+#include "Ui/Controls/GmDoll.h"
+#include "Ui/Creation/CrLooks.h"
+#include "Ui/Creation/CrPages.h"
+#include "Ui/Kit/UiLook.h"
+#include "Ui/Kit/UiPicture.h"
+#include "Ui/Kit/UiSound.h"
+#include "Ui/Widgets/UiSmall.h"
+
+namespace {
+
+constexpr float kPitch = 73, kCellSize = 68, kPickerWidth = 308, kFadeSeconds = 0.5f;
+
+struct PickerKind {
+    const char16_t* name;
+    AppearanceField field;
+    TextId title;
+    GmDollPreset framing;
+};
+constexpr PickerKind kPickers[] = {{u"HairStyle", kAppearanceHairStyle, 415, kGmDollHair},
+                                   {u"HairColor", kAppearanceHairColor, 416, kGmDollHair},
+                                   {u"FaceType", kAppearanceFace, 419, kGmDollFace},
+                                   {u"SkinColor", kAppearanceSkinColor, 417, kGmDollPortrait}};
+
+// It rises when it is chosen or pointed at.
+class Cell : public UiWindow {
+public:
+    static constexpr CtlMessage<void(bool)> SetChosen{78};
+    static constexpr CtlMessage<void(Vec2)> SetCorner{79};
+    static void ChooseBase(FrBaseQuery& query) { *query.base = GmDollProc; }
+
+private:
+    void OnCreate(UserWord) override {
+        FrameSetAlphaNotify(Frame(), true);
+        FrameSubscribe(Frame(), kFrFrameTime);
+    }
+    void OnAlphaChanged(float alpha) override { GmDollSetAlpha(Frame(), alpha); }
+    void OnPaint(const FrBuildContent& build) override {
+        constexpr UiPatch kWell = {1080032, {64, 64}}, kBorder = {1080033, {64, 64}};
+        if (build.Wants(kFrLayerFace)) UiDrawPicture(Frame(), UiGrow(build.Client(), 2.5f), kWell, kFrLayerFace);
+        if (build.Wants(kFrLayerTop)) UiDrawPicture(Frame(), UiGrow(build.Client(), 2.5f), kBorder, kFrLayerTop);
+    }
+
+    void OnTick(const FrUpdate& update) override {
+        const bool isRaised = m_isChosen || FrameIsMouseOver(Frame());
+        if (CtlAssign(m_raise.target, isRaised ? 5.1f : 0)) FrameSetSortKey(Frame(), isRaised ? 2 : 1);
+        if (std::abs(m_raise.current - m_raise.target) < 0.01f) return;
+        MathSmoothDampUpdate(m_raise, update.stepTime);
+        Place();
+    }
+    void Place() const {
+        const float raise = m_raise.current, size = kCellSize + 2 * raise;
+        FrameSetRect(Frame(), {m_corner.x - raise, m_corner.y - raise}, {size, size});
+    }
+
+    bool OnMessage(uint32_t code, void* data, void*) override {
+        if (code == SetChosen) m_isChosen = SetChosen.Read(data);
+        if (code == SetCorner) {
+            m_corner = SetCorner.Read(data);
+            Place();
+        }
+        return code == SetChosen || code == SetCorner;
+    }
+
+    Vec2 m_corner = {};
+    MathSmoothDamp m_raise = {.smoothTime = 0.075f};
+    bool m_isChosen = false;
+};
+
+class Picker : public CrWindow {
+public:
+    static constexpr CtlMessage<void(bool)> SetOpen{64};
+
+private:
+    enum Child : int32_t { kBackground, kLabel, kSelection, kFirstCell };
+
+    const PickerKind& Kind() const { return kPickers[FrameGetId(Frame())]; }
+    uint32_t Count() const { return std::min(CrChoiceCount(m_context->GetAppearanceWord(), Kind().field), kCrMostChoices); }
+    uint32_t Chosen() const { return CrChoiceOf(m_context->GetAppearanceWord(), Kind().field); }
+    HFrame CellAt(uint32_t index) const { return Get(kFirstCell + int32_t(index)); }
+
+    void Build() override {
+        FrameSetSortKey(FrameCreate(Frame(), kFrFillsParent, kBackground, UiPanelProc), -1);
+        FrameSetAlpha(Get(kBackground), kDim);
+        AddHeading(kLabel, u"Label", Kind().title);
+        FrameSetSortKey(FrameCreate(Frame(), 0, kSelection, UiCtlAnimSelectionProc), 4);
+        FrameSetMouseFlags(Get(kSelection), 0, kFrTakesAll);
+        FrameSetAlpha(Get(kSelection), 0);
+        Listen(kCrLooksChanged, &Picker::OnLooksChanged);
+        Listen(kCrSexChanged, &Picker::Renew);
+        Listen(kCrProfessionChanged, &Picker::Renew);
+    }
+
+    bool OnMessage(uint32_t code, void* data, void*) override {
+        if (code != SetOpen || !CtlAssign(m_isOpen, SetOpen.Read(data))) return true;
+        FrameFade(Get(kBackground), 0, m_isOpen ? kDim : 1, m_isOpen ? 1 : kDim, kFadeSeconds);
+        FrameFade(Get(kSelection), 0, !m_isOpen, m_isOpen, kFadeSeconds);
+        for (uint32_t i = 0; CellAt(i); ++i) FrameFade(CellAt(i), 0, !m_isOpen, m_isOpen, kFadeSeconds);
+        FrameKeyUnregisterAll(Frame());
+        if (!m_isOpen) return true;
+        for (uint32_t key : {kKeyDown, kKeyLeft, kKeyRight, kKeyUp}) FrameKeyRegister(Frame(), key, kFrKeyAnyModifiers);
+        RenewNext();
+        return true;
+    }
+
+    void OnLooksChanged(const AppearanceField& field) {
+        if (field == Kind().field)
+            FrameInvalidateLayout(Frame());
+        else if (field != kAppearanceProfession && field != kAppearanceBodyScale)
+            Renew();
+    }
+
+    // A figure takes its time: so one is made after the other, and only while they are seen.
+    void Renew() {
+        m_nextToRenew = 0;
+        for (uint32_t i = Count(); CellAt(i); ++i) FrameDestroy(CellAt(i));
+        FrameInvalidate(Frame());
+        FrameInvalidateLayout(Frame());
+        RenewNext();
+    }
+    void OnShow(bool) override { RenewNext(); }
+    void OnTimer(const FrTimer&) override { RenewNext(); }
+    void RenewNext() {
+        constexpr uint32_t kMiddleHeight = 15;
+        FrameKillTimer(Frame(), 0);
+        if (!m_isOpen || m_nextToRenew >= Count()) return;
+        FrameSetTimer(Frame(), 0, 1.0f / 32);
+        if (!FrameIsShown(Frame())) return;
+        const uint32_t index = m_nextToRenew++;
+        const AppearanceWord looks = CrWithChoice(m_context->GetAppearanceWord(), Kind().field, index);
+        const bool isNew = !CellAt(index);
+        if (isNew) FrameCreate(Frame(), kGmDollIsOverGlow | kGmDollHasSecondSkeleton, kFirstCell + int32_t(index), UiWindowProc<Cell>);
+        GmDollSetAppearance(CellAt(index), CrWithChoice(looks, kAppearanceBodyScale, kMiddleHeight));
+        if (!isNew) return;
+        GmDollSetPreset(CellAt(index), {Kind().framing, true});
+        GmDollPause(CellAt(index), RandomRange(0, 2));
+        FrameFade(CellAt(index), kFrFadeFromStart, 0, 1, kFadeSeconds);
+        FrameInvalidateLayout(Frame());
+    }
+
+    void OnMeasure(const FrMeasure& measure) override {
+        *measure.wanted = {kPickerWidth, kPitch * float((Count() + kCrColumns - 1) / kCrColumns) + 27};
+    }
+    void OnArrange(const FrArrange& arrange) override {
+        auto corner = [&](uint32_t i) {
+            return Vec2{8 + kPitch * float(i % kCrColumns), arrange.height - 23 - kPitch * float(i / kCrColumns + 1)};
+        };
+        FrameSetRect(Get(kLabel), {12, arrange.height - 16}, {240, 24});
+        for (uint32_t i = 0; CellAt(i); ++i) {
+            Cell::SetCorner(CellAt(i), corner(i));
+            Cell::SetChosen(CellAt(i), i == Chosen());
+        }
+        FrameShow(Get(kSelection), Chosen() < Count());
+        FrameSetRect(Get(kSelection), Vec2Add(corner(Chosen()), {-8.1f, -7.1f}), {85.1f, 85.1f});
+    }
+
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.childId < kFirstCell || notify.code != kGmDollPressed) return;
+        UiPlaySound(kUiSoundChoose);
+        m_context->SetAppearanceField(Kind().field, uint32_t(notify.childId - kFirstCell));
+    }
+    void OnKeyDown(const FrameKeyMsg& key) override {
+        if (Count()) m_context->SetAppearanceField(Kind().field, CrStepChoice(Chosen() % Count(), Count(), key.code));
+    }
+
+    static constexpr float kDim = 0.35f;
+    bool m_isOpen = false;
+    uint32_t m_nextToRenew = 0;
+};
+
+class Appearance : public CrWindow {
+    static constexpr int32_t kCount = std::size(kPickers);
+
+    void Build() override {
+        LetMouseThrough();
+        for (int32_t i = 0; i < kCount; ++i)
+            FrameCreate(Frame(), kFrArrangedByParent, i, UiWindowProc<Picker>, UserWord(m_context), kPickers[i].name);
+        FrameSubscribe(Frame(), kFrMouseOverChanged);
+        Open(0);
+    }
+
+    void Open(int32_t picker) const {
+        for (int32_t i = 0; i < kCount; ++i) Picker::SetOpen(Get(i), i == picker);
+    }
+    void OnMouseOverChanged(const FrChange& change) override {
+        for (int32_t i = 0; i < kCount; ++i)
+            if (FrameIsValid(change.now) && FrameContains(Get(i), change.now)) Open(i);
+    }
+
+    // Two at each side of the character.
+    void OnArrange(const FrArrange& arrange) override {
+        constexpr float kMargin = 20, kTop = 36, kGap = 40;
+        float top = 0;
+        for (int32_t i = 0; i < kCount; ++i) {
+            if (i % 2 == 0) top = arrange.height - kTop;
+            const Vec2 size = FrameMeasure(Get(i), arrange.Size());
+            FrameSetRect(Get(i), {i < 2 ? kMargin : arrange.width - size.x - kMargin, top - size.y}, size);
+            top -= size.y + kGap;
+        }
+    }
+};
+
+}  // namespace
+
+UserWord CrAppearanceProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Appearance>(msg, data, result); }

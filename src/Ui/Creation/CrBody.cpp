@@ -1,0 +1,169 @@
+#include <cmath>
+
+#include "Client/Item/ItCli.h"
+#include "Client/Mission/MsCli.h"
+#include "Engine/Controls/CtlBtn.h"
+#include "Engine/Controls/CtlSlider.h"
+#include "Engine/Frame/FrModel.h"
+#include "Engine/Graphics/GrModel.h"
+#include "Engine/Graphics/GrTrans.h"
+#include "Ui/Characters/UiPregame.h"
+#include "Ui/Controls/GmCtlColorPick.h"
+#include "Ui/Controls/GmCtlItemImage.h"
+#include "Ui/Creation/CrPages.h"
+#include "Ui/Kit/UiKit.h"
+#include "Ui/Kit/UiPicture.h"
+#include "Ui/Kit/UiSound.h"
+
+namespace {
+
+// A rule whose thumb is a beam of light, as high as the character's head.
+class HeightSlider : public UiWindow {
+public:
+    static constexpr float kBeamHeight = 32;
+    static void ChooseBase(FrBaseQuery& query) {
+        *query.base = CtlSliderProc;
+        *query.style |= kCtlSliderIsVertical;
+    }
+
+private:
+    void OnCreate(UserWord) override { FrameSubscribe(Frame(), kFrDraw); }
+    void OnDestroy() override { m_beam.Reset(); }
+
+    void OnDrawElement(const FrPaintPart& part) override {
+        constexpr UiPatch kRule = {1080034};
+        constexpr uint32_t kBeam = 1080035;
+        const FrRect& r = part.rect;
+        if (part.kind == kCtlSliderTrack) UiDrawPatch(Frame(), {0, r.y0, 32, r.y1}, kRule, part.layer);
+        if (part.kind != kCtlSliderThumb) return;
+        const Owned material = UiLoadMaterial(kBeam, kGrTextureHasOneLevel, kFrStageFades | kFrStageClamps | kGrStageHasTransform);
+        const HGrModel beam = FrameContentAddQuad(Frame(), r, material, {1, 1}, {}, part.layer);
+        m_beam.Reset(beam ? HandleDuplicate(beam) : nullptr);
+    }
+    bool OnMessage(uint32_t code, void*, void* result) override {
+        if (code != CtlSliderGetSize) return false;
+        CtlSliderGetSize.Answer(result) = {32, kBeamHeight, FrameGetPlacement(Frame()).size.x};
+        return true;
+    }
+
+    void OnPreDraw(float seconds) override {
+        m_clock += seconds;
+        if (!m_beam) return;
+        GrTransPush(kGrStackTexture);
+        GrTransTranslate(kGrStackTexture, {std::sin(m_clock * 5.737337f) * 0.011021f, 0, 0});
+        GrModelCaptureTransform(m_beam, 0);
+        GrTransPop(kGrStackTexture);
+    }
+
+    Owned<HGrModel> m_beam;
+    float m_clock = 0;
+};
+UserWord HeightSliderProc(const FrameMsg& msg, void* data, void* result) {
+    if (msg.code != kFrPaintPart) return UiWindowProc<HeightSlider>(msg, data, result);
+    return UiWindowDispatch(CtlInstance<HeightSlider>(msg), msg.code, data, result);  // none of the plain slider is seen
+}
+
+class Height : public CrWindow {
+    enum Child : int32_t { kLabel, kSlider };
+
+    void Build() override {
+        constexpr TextId kTextHeight = 418;
+        constexpr CtlSliderRange kRange = {-8, 7};
+        LetMouseThrough();
+        AddHeading(kLabel, u"Label", kTextHeight);
+        FrameCreate(Frame(), 0, kSlider, HeightSliderProc, UserWord(&kRange), u"ScaleSlider");
+        FrameSetAlpha(Frame(), 0);
+        FrameSubscribe(Frame(), kFrDraw);
+        Listen(kCrLooksChanged, &Height::ShowValue);
+        Listen(kCrSexChanged, &Height::ShowValue);
+        ShowValue();
+    }
+    void ShowValue() { CtlSliderSetValue(Get(kSlider), CharDataBodyScale(m_context->GetAppearanceWord())); }
+
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.childId != kSlider || (notify.code != kCtlSliderChanged && notify.code != kCtlSliderReleased)) return;
+        UiPlaySound(kUiSoundSlide);
+        m_context->SetAppearanceField(kAppearanceBodyScale, uint32_t(CtlSliderGetValue(Get(kSlider))));
+    }
+
+    void OnArrange(const FrArrange&) override { m_extent = {}; }
+
+    // It follows the character, but not its breathing.
+    void OnPreDraw(float) override {
+        if (!FrameIsVisible(Frame())) return;
+        const Vec2 extent = UiPregameGetNewExtent(m_context->Pregame());
+        const bool isSeen = (extent.x || extent.y) && extent.x >= -1 && extent.y <= 1;
+        if (CtlAssign(m_isSeen, isSeen)) FrameFade(Frame(), 0, !isSeen, isSeen, 1);
+        if (!isSeen || std::abs(extent.y - m_extent.y) <= 0.1f * std::abs(m_extent.y)) return;
+        m_extent = extent;
+        constexpr float kWidth = 260, kReach = 40;
+        const Vec2 size = FrameGetPlacement(Frame()).size;
+        const float low = (extent.x + 1) / 2 * size.y, high = (extent.y + 1) / 2 * size.y, left = size.x / 2 + kReach - kWidth;
+        FrameSetRect(Get(kSlider), {left, low - HeightSlider::kBeamHeight / 2}, {kWidth, high - low + HeightSlider::kBeamHeight});
+        FrameSetRect(Get(kLabel), {left, low - 48}, {120, 24});
+    }
+
+    Vec2 m_extent = {};
+    bool m_isSeen = false;
+};
+
+// The item of the slot that is its id, and the dyes for it.
+class ColorPicker : public CrWindow {
+    enum Child : int32_t { kShowHead, kIcon, kColors, kLabel };
+    uint32_t Slot() const { return uint32_t(FrameGetId(Frame())); }
+
+    void Build() override {
+        constexpr TextId kFirstLabel = 385, kTextShowHead = 409;
+        FrameHandlerPush(Frame(), UiCtlTipProc, 0);
+        AddHeading(kLabel, u"Label", kFirstLabel + Slot());
+        const ItemImageCreate icon = {kItemImageFloats | kItemImageKeepsTip};
+        FrameSetMouseFlags(FrameCreate(Frame(), 0, kIcon, GmCtlItemImageProc, UserWord(&icon), u"ItemIcon"), 0, kFrTakesAll);
+        const ColorPickCreate colors = {{kUiStartDyes}, 2};
+        FrameCreate(Frame(), 0, kColors, GmCtlColorPickProc, UserWord(&colors), u"Colors");
+        if (Slot() == kCrHead)
+            FrameCreate(Frame(), kCtlBtnIsCheckBox, kShowHead, UiCtlBtnProc, UserWord(TextEncodeId(kTextShowHead)), u"ShowHead");
+        FrameSetForm(Frame(), u"CharCreate-ItemColorPick");
+        Listen(kCrItemChanged, &ColorPicker::Refresh);
+        Listen(kCrSexChanged, &ColorPicker::Refresh);
+        Listen(kCrProfessionChanged, &ColorPicker::Refresh);
+        Listen(kMsGameLost, [this] { ItemImageMsgSetItem(Get(kIcon), {}); });
+        Refresh();
+    }
+
+    void Refresh() {
+        constexpr uint32_t kMage = 6, kCaptain = 9;  // what these wear on their heads takes no dye
+        const uint32_t item = m_context->GetSlotItem(Slot()), wearer = item ? ItCliItemGetGroup(item) : 0;
+        ItemImageMsgSetItem(Get(kIcon), {item});
+        FrameContentClear(Get(kIcon));
+        FrameShow(Get(kColors), Slot() != kCrHead || (wearer != kMage && wearer != kCaptain));
+        ColorPickSelect(Get(kColors), int32_t(std::ranges::find(kUiStartDyes, m_context->GetSlotColour(Slot())) - kUiStartDyes.begin()));
+    }
+
+    void OnChildNotify(const FrNotify& notify) override {
+        const bool isDyed = notify.childId == kColors && notify.code == kColorPicked;
+        const bool isToggled = notify.childId == kShowHead && (notify.code == kCtlBtnChecked || notify.code == kCtlBtnUnchecked);
+        if (!isDyed && !isToggled) return;
+        UiPlaySound(kUiSoundChoose);
+        if (isDyed) m_context->SetSlotColour(Slot(), kUiStartDyes[FrameValue(notify.data)]);
+        if (Slot() != kCrHead) return;
+        if (isDyed) CtlBtnSetChecked(Get(kShowHead), true);
+        m_context->ShowHeadgear(CtlBtnIsChecked(Get(kShowHead)));
+    }
+};
+
+// The one under the mouse stands out.
+class ItemColors : public CrWindow {
+    void Build() override {
+        constexpr const char16_t* kNames[kCrDyedSlots] = {u"Head", u"Torso", u"Legs", u"Hands", u"Feet"};
+        LetMouseThrough();
+        for (int32_t slot = 0; slot < int32_t(kCrDyedSlots); ++slot)
+            FrameHandlerPush(FrameCreate(Frame(), 0, slot, UiWindowProc<ColorPicker>, UserWord(m_context), kNames[slot]),
+                             UiCtlHoverFrameProc, 0);
+        FrameSetForm(Frame(), u"CharCreate-ItemColorGroup");
+    }
+};
+
+}  // namespace
+
+UserWord CrHeightProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Height>(msg, data, result); }
+UserWord CrItemColorProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<ItemColors>(msg, data, result); }

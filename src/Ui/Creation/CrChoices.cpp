@@ -1,0 +1,209 @@
+#include "Engine/Controls/CtlText.h"
+#include "Platform/OsLocale.h"
+#include "Ui/Characters/UiCardSelect.h"
+#include "Ui/Characters/UiChModel.h"
+#include "Ui/Characters/UiPortrait.h"
+#include "Ui/Controls/UiCharModel.h"
+#include "Ui/Controls/UiNameCreator.h"
+#include "Ui/Creation/CrPages.h"
+#include "Ui/Kit/UiArt.h"
+#include "Ui/Kit/UiKit.h"
+#include "Ui/Kit/UiLook.h"
+#include "Ui/Kit/UiPicture.h"
+#include "Ui/Kit/UiSound.h"
+
+namespace {
+
+// The first of each kind of picture.
+constexpr uint32_t kChapterPictures = 1080001, kProfessionPictures = 1080011, kSexPictures = 1080021;
+constexpr uint32_t kHeadingStrip = 1080031;
+
+class CardPage : public CrWindow {
+protected:
+    static constexpr int32_t kCards = 0;
+    virtual void Choose(int32_t card) = 0;
+
+    void OnShow(bool isShown) override {
+        if (isShown) CardSelectRestartIntro(Get(kCards));
+    }
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.childId != kCards || notify.code != kCardChosen) return;
+        const CardEvent event = FrameData<CardEvent>(notify.data);
+        Choose(event.index);
+        FrameData<CardEvent>(notify.data).flag = false;  // the choice is to be seen when the player comes back
+        if (event.flag) CtlNotify(Frame(), kCrConfirmed);
+    }
+};
+
+class Chapter : public CardPage {
+    void Build() override {
+        constexpr int32_t kChapters = kConstLooksSets;
+        const HFrame cards = UiCardSelectCreate(Frame(), kCards, {0.5f, 0.5f, 0, 0.5f, 1, 5});
+        for (int32_t card = 0; card < kChapters; ++card)
+            UiCardSelectAddPicture(cards, card, kChapterPictures + uint32_t(card), ConstChapterGetNameText(uint32_t(card) + 1));
+        CardSelectSetSelection(cards, kChapters - 1);
+        Choose(kChapters - 1);
+    }
+    void Choose(int32_t card) override { m_context->SetChapter(uint32_t(card) + 1); }
+};
+
+class Profession : public CardPage {
+    enum Child : int32_t { kDescription = 1, kName };
+
+    void Build() override {
+        for (auto [child, name] : {std::pair(kDescription, u"Description"), std::pair(kName, u"Name")})
+            FrameHandlerPush(FrameCreate(Frame(), kCtlTextIsCentered | kCtlTextIsMiddle, child, CtlTextProc, 0, name), UiCtlTipProc, 0);
+        FrameSetFont(Get(kName), kUiFontLabel);
+        FrameSetForm(Frame(), u"CharCreate-Profession");
+        Deal();
+        Describe();
+        OnLanguageChanged({TextGetLanguage()});
+        FrameSubscribe(Frame(), kFrLanguageChanged);
+        Listen(kCrSexChanged, [this] { Deal(), Describe(); });  // their names have a gender
+        Listen(kCrChapterSet, &Profession::Deal);
+        Listen(kCrProfessionChanged, [this] { Describe(), Mark(); });
+    }
+
+    // Upright captions are hard to read in some scripts.
+    void OnLanguageChanged(const FrLanguage& now) override {
+        using enum OsLanguage;
+        const auto language = OsLanguage(now.language);
+        FrameShow(Get(kName), language == kKorean || language == kTraditionalChinese || language == kSimplifiedChinese ||
+                                  language == kJapanese);
+    }
+
+    void Deal() {
+        DestroyChild(kCards);
+        const HFrame cards =
+            UiCardSelectCreate(Frame(), kCards, {0.333f, 1.3f, 0, 0.989f, 1, m_context->GetChapter() == 1 ? 8u : 10u});
+        m_professions.clear();
+        for (uint32_t profession = 1; profession < kConstProfessions; ++profession) {
+            if (!m_context->IsProfessionAvailable(profession)) continue;
+            CardSelectAddCard(cards, {UiCardLoadMaterial(kProfessionPictures + profession - 1), {0, 0, 0.8984375f, 0.876953125f}});
+            CardSelectSetCardText(cards, {int32_t(m_professions.size()), TextEncodeId(ConstCharGetProfessionText3(profession)), true});
+            m_professions.push_back(profession);
+        }
+        CardSelectSetSelection(cards, CardOf(m_context->GetProfession()));
+    }
+    int32_t CardOf(uint32_t profession) const {
+        return int32_t(size_t(std::ranges::find(m_professions, profession) - m_professions.begin()) % m_professions.size());
+    }
+    // While the page is seen, the player may be ahead of the server.
+    void Mark() const {
+        if (!FrameIsVisible(Frame())) CardSelectSetSelection(Get(kCards), CardOf(m_context->GetProfession()));
+    }
+
+    void Describe() const {
+        constexpr TextId kDescriptions[] = {425, 428, 429, 430, 431, 432, 426, 427, 31546, 31547};
+        const uint32_t profession = m_context->GetProfession();
+        const CodedString name = TextEncodeId(ConstCharGetProfessionName(profession));
+        CtlTextSetText(Get(kName), name);
+        CtlTextSetText(Get(kDescription), TextEncodeFormat(kDescriptions[profession - 1], {{10, name}}));
+    }
+
+    void Choose(int32_t card) override { m_context->RequestProfession(m_professions[size_t(card)]); }
+
+    std::vector<uint32_t> m_professions;  // by card
+};
+
+class Sex : public CardPage {
+    struct Side {
+        UiChModel model;
+        Owned<HGrModel> background;
+        std::optional<UiPortrait> portrait;
+    };
+
+    void Build() override {
+        constexpr TextId kCaptions[] = {421, 420};
+        UiCharModelLightsAcquire();
+        const HFrame cards = UiCardSelectCreate(Frame(), kCards, {0.4f, 0.8f, -0.2f, 0, 1, 4});
+        for (int32_t sex = 0; sex < 2; ++sex) {
+            const uint32_t file = kSexPictures + uint32_t(sex);
+            UiCardSelectAddPicture(cards, sex, file, kCaptions[sex]);
+            m_sides[sex].background = UiPortrait::MakeBackground(file);
+            m_sides[sex].portrait = UiPortrait::Create({256, 512});
+        }
+        CardSelectSetSelection(cards, int32_t(m_context->GetSex()));
+        Dress();
+        FrameSubscribe(Frame(), kFrDraw);
+        Listen(kCrChapterSet, &Sex::Dress);
+        Listen(kCrProfessionChanged, &Sex::Dress);
+    }
+    void OnDestroy() override { UiCharModelLightsRelease(); }
+
+    void Dress() {
+        for (uint32_t sex = 0; sex < 2; ++sex) {
+            UiChModel& model = m_sides[sex].model;
+            model.SetAppearance(m_context->GetAppearanceWordOfSex(sex));
+            model.DressDefault(m_context->GetCampaign() + 1, m_context->GetSlotColour(kCrHead));
+            model.Restart();
+        }
+    }
+
+    void OnPreDraw(float seconds) override {
+        constexpr Vec3 kEye = {0, 67.06707f, 1.401402f}, kTarget = {0, 0, 0.700701f};
+        constexpr float kAngle = 0.6252f;
+        if (!FrameIsShown(Frame())) return;
+        for (int32_t sex = 0; sex < 2; ++sex) {
+            Side& side = m_sides[sex];
+            if (!side.portrait) continue;
+            side.model.Update(seconds);
+            const auto point = side.model.GetLinkPoint(UiChModel::kChestLink);
+            if (!point) continue;
+            UiCharModelSetLightZone(side.model.Models());
+            side.portrait->Draw(side.model.Models(), side.background,
+                                {Vec3Add(point->position, kEye), Vec3Add(point->position, kTarget), kAngle});
+            CardSelectSetCardMaterial(Get(kCards), {sex, side.portrait->Material()});
+        }
+    }
+
+    void Choose(int32_t card) override { m_context->SetSex(uint32_t(card)); }
+
+    Side m_sides[2];
+};
+
+class Name : public CrWindow {
+    enum Child : int32_t { kLabel, kEntry };
+
+    void Build() override {
+        constexpr TextId kTextLabel = 359;
+        FrameHandlerPush(Frame(), UiPanelProc, 0);
+        FrameSetFont(AddLabel(kLabel, u"Label", kTextLabel), kUiFontLabel);
+        CtlTextSetColor(Get(kLabel), kUiLabelText);
+        FrameCreate(Frame(), 0, kEntry, UiNameCreatorProc, UserWord(GmNameKind::kCharacter), u"Entry");
+        FrameSetForm(Frame(), u"CharCreate-Name");
+    }
+    void OnFocus(bool hasFocus) override {
+        if (hasFocus) FrameSetFocus(Get(kEntry));
+    }
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.childId != kEntry || notify.code != kUiNameChanged) return;
+        UiPlaySound(kUiSoundLetter);
+        m_context->SetNameAccepted(UiNameCreatorIsAcceptable(Get(kEntry)));
+    }
+    bool OnMessage(uint32_t code, void*, void* result) override {
+        if (code == CrNameGet) CrNameGet.Answer(result) = UiNameCreatorGetName(Get(kEntry));
+        return true;
+    }
+};
+
+UserWord StripProc(const FrameMsg& msg, void* data, void* result) {
+    if (const FrBuildContent* build = UiBuilds(msg, data, kFrLayerFace))
+        UiDrawPicture(msg.frame, {-5, build->height / 2 - 32, 251, build->height / 2 + 32}, {kHeadingStrip, {256, 64}}, kFrLayerFace);
+    return FrameDefaultProc(msg, data, result);
+}
+
+}  // namespace
+
+HFrame CrWindow::AddHeading(int32_t id, const char16_t* name, TextId text) const {
+    const HFrame heading = FrameCreate(Frame(), kCtlTextIsMiddle | kCtlTextIsOneLine, id, CtlTextProc, UserWord(TextEncodeId(text)), name);
+    FrameSetFont(heading, kUiFontLabel);
+    CtlTextSetColor(heading, kUiLabelText);
+    FrameHandlerPush(heading, StripProc, 0);
+    return heading;
+}
+
+UserWord CrChapterProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Chapter>(msg, data, result); }
+UserWord CrProfessionProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Profession>(msg, data, result); }
+UserWord CrSexProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Sex>(msg, data, result); }
+UserWord CrNameProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Name>(msg, data, result); }

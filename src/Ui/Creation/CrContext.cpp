@@ -1,0 +1,182 @@
+#include "Ui/Creation/CrContext.h"
+
+#include <algorithm>
+
+#include "Base/rtl/Random.h"
+#include "Base/rtl/Time.h"
+#include "Client/Char/ChCliRequests.h"
+#include "Client/Char/ChCliSkills.h"
+#include "Client/Item/ItCli.h"
+#include "Engine/Sound/Sound.h"
+#include "Settings/Pref.h"
+#include "Ui/Characters/UiChModel.h"
+#include "Ui/Creation/CrLooks.h"
+
+namespace {
+
+constexpr uint32_t kProfessionRestMs = 50, kDyeRestMs = 500;
+
+bool HasRested(uint32_t since, uint32_t ms) { return TimeGetMs() - since >= ms; }
+
+// What the game's help goes by for a new character.
+void ResetHelp(bool isForArena) {
+    constexpr uint32_t kIsNew = 13, kIsForArena = 14, kHasSeen[] = {15, 16};
+    PrefSetFlag(kIsNew, true);
+    PrefSetFlag(kIsForArena, isForArena);
+    for (uint32_t flag : kHasSeen) PrefSetFlag(flag, false);
+}
+
+}  // namespace
+
+CrContext::CrContext(bool isForArena, HFrame pregame)
+    : m_pregame(pregame),
+      m_isForArena(isForArena),
+      m_sex(RandomGetU32() & 1),
+      m_professionTime(TimeGetMs() - kProfessionRestMs),
+      m_dyeTime(TimeGetMs() - kDyeRestMs) {
+    ResetHelp(isForArena);
+    TextSetGender(m_sex);
+    for (uint32_t campaign = 0; campaign < kConstLooksSets; ++campaign)
+        for (uint32_t sex = 0; sex < 2; ++sex)
+            for (uint32_t profession = 1; profession < kConstProfessions; ++profession)
+                m_looks[campaign][sex][profession] = CrRandomLooks(campaign, sex, profession);
+    m_dyes.fill(kUiStartDyes[RandomGetU32() % kUiStartDyes.size()]);
+
+    m_listener.Listen(kChCliProfessionsChanged, [this](const ChCliProfessions& now) {
+        if (now.agent == ChCliGetLastKind64Agent()) OnProfession(now.primary);
+    });
+    m_listener.Listen(kItemWent, [this](uint32_t item) { OnItem(item, false); });
+    for (auto notice : {kItemCame, kItemStayed, kItemRenewed})
+        m_listener.Listen(notice, [this](uint32_t item) { OnItem(item, true); });
+}
+
+void CrContext::Update() {
+    if (!MayAsk()) return;
+    if (m_pendingProfession && HasRested(m_professionTime, kProfessionRestMs))
+        SendProfession(*m_pendingProfession);
+    else if (m_dyesPending.any() && HasRested(m_dyeTime, kDyeRestMs))
+        SendDye(MathLowestSetBit(uint32_t(m_dyesPending.to_ulong())));
+}
+
+void CrContext::TellCanCreate() {
+    if (std::exchange(m_couldCreate, CanCreate()) != CanCreate()) FrameBroadcast(kCrCanCreateChanged);
+}
+
+void CrContext::SetPage(CrPage page) {
+    EdCheck(page < kCrPages);
+    if (std::exchange(m_page, page) == page) return;
+    FrameBroadcast(kCrPageChanged);
+    PlayTheme();
+}
+
+void CrContext::PlayTheme() const {
+    constexpr int32_t kProfessionMode = 4;
+    constexpr uint32_t kThemes[] = {3179545506, 3217044200, 2218011830, 1130549704, 3350808198,
+                                    1463000812, 2691222961, 3525988664, 3177866460, 3200533581};
+    if (m_page == kCrProfession) SndSetMusicState(kProfessionMode, int32_t(kThemes[m_profession - 1]));
+}
+
+void CrContext::SetChapter(uint32_t chapter) {
+    EdCheck(chapter <= kConstLooksSets);
+    m_chapter = chapter;
+    m_pendingProfession.reset();
+    if (chapter) {
+        m_pendingProfession = ConstCharGetProfessionChapter(m_profession) == chapter ? m_profession : 1;
+        if (MayAsk()) SendProfession(*m_pendingProfession);
+    }
+    TellCanCreate();
+    FrameBroadcast(kCrChapterSet);
+}
+
+void CrContext::SetSex(uint32_t sex) {
+    if (std::exchange(m_sex, sex) == sex) return;
+    TextSetGender(sex);
+    FrameBroadcast(kCrSexChanged);
+}
+
+bool CrContext::IsProfessionAvailable(uint32_t profession) const {
+    const uint32_t chapter = ConstCharGetProfessionChapter(profession);
+    return !chapter || chapter == m_chapter;
+}
+
+void CrContext::RequestProfession(uint32_t profession) {
+    if (MayAsk() && HasRested(m_professionTime, kProfessionRestMs)) return SendProfession(profession);
+    m_pendingProfession = profession;
+    m_professionTime = TimeGetMs();
+    TellCanCreate();
+}
+
+void CrContext::SendProfession(uint32_t profession) {
+    m_pendingProfession.reset();
+    m_professionTime = TimeGetMs();
+    m_awaits = true;
+    TellCanCreate();
+    ChCliSendMessage99(m_isForArena ? 0 : m_chapter, profession);
+    for (uint32_t slot = 0; slot < kCrSlots.size(); ++slot) ItCliSendDyePreview(kCrSlots[slot], m_dyes[slot]);
+}
+
+void CrContext::OnProfession(uint32_t profession) {
+    m_awaits = false;
+    if (profession && profession < kConstProfessions) {
+        m_profession = profession;
+        FrameBroadcast(kCrProfessionChanged);
+        FrameBroadcast(kCrLooksChanged, kAppearanceProfession);
+        PlayTheme();
+    }
+    TellCanCreate();
+}
+
+void CrContext::SetAppearanceField(AppearanceField field, uint32_t index) {
+    EdCheck(field != kAppearanceProfession && field != kAppearanceCampaign && field != kAppearanceBodyType);
+    AppearanceWord& word = m_looks[GetCampaign()][m_sex][m_profession];
+    const AppearanceWord chosen = CrWithChoice(word, field, index);
+    if (std::exchange(word, chosen) != chosen) FrameBroadcast(kCrLooksChanged, field);
+}
+
+uint32_t CrContext::GetSlotItem(uint32_t slot) const {
+    return ItCliInventoryExists() ? ItCliGetEquippedItemId(ItCliInventoryGetOwner(), kCrSlots[slot]) : 0;
+}
+
+void CrContext::SetSlotColour(uint32_t slot, uint32_t dye) {
+    if (std::exchange(m_dyes[slot], dye) == dye) return;
+    if (m_isForArena && !m_items[slot]) {
+        m_dyesPending.reset(slot);
+    } else if (MayAsk() && HasRested(m_dyeTime, kDyeRestMs)) {
+        SendDye(slot);
+    } else {
+        m_dyesPending.set(slot);
+        m_dyeTime = TimeGetMs();
+    }
+    TellCanCreate();
+}
+
+void CrContext::SendDye(uint32_t slot) {
+    m_dyesPending.reset(slot);
+    m_dyesAwaited.set(slot);
+    m_dyeTime = TimeGetMs();
+    m_awaits = true;
+    TellCanCreate();
+    ItCliSendDyePreview(kCrSlots[slot], m_dyes[slot]);
+}
+
+// Any news of an item is the answer, also when it is of none that is worn.
+void CrContext::OnItem(uint32_t item, bool isThere) {
+    const EquipSlot worn = isThere && ItCliItemExists(item) ? ItCliItemGetEquipSlot(item) : kEquipNone;
+    m_awaits = false;
+    for (uint32_t slot = 0; slot < kCrSlots.size(); ++slot) {
+        if (m_items[slot] != item && kCrSlots[slot] != worn) continue;
+        m_items[slot] = kCrSlots[slot] == worn ? item : 0;
+        m_dyesAwaited.reset(slot);
+        FrameBroadcast(kCrItemChanged, slot);
+    }
+    TellCanCreate();
+}
+
+void CrContext::ShowHeadgear(bool isShown) {
+    if (std::exchange(m_showsHeadgear, isShown) != isShown) FrameBroadcast(kCrHeadgearToggled);
+}
+
+void CrContext::SetNameAccepted(bool isAccepted) {
+    m_hasName = isAccepted;
+    TellCanCreate();
+}

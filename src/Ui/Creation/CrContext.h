@@ -1,0 +1,87 @@
+// What has been chosen for a new character so far. The pages write it, and hear by the notices below what has changed.
+//
+// Profession and dyes are tried out by the game server. It gets one request at a time, and only when the player has
+// come to rest.
+#pragma once
+
+#include <array>
+#include <bitset>
+#include <optional>
+
+#include "Client/CharData.h"
+#include "Const/ConstItem.h"
+#include "Const/ConstLooks.h"
+#include "Engine/Frame/FrNotice.h"
+#include "Engine/Frame/FrTypes.h"
+
+enum CrPage : uint32_t { kCrChapter, kCrProfession, kCrSex, kCrAppearance, kCrBody, kCrName, kCrPages };
+
+// What it wears, in the order of the pages. The first five take dyes.
+constexpr std::array kCrSlots = {kEquipHead, kEquipChest, kEquipLegs, kEquipHands, kEquipFeet, kEquipMainHand, kEquipOffHand};
+constexpr uint32_t kCrHead = 0, kCrDyedSlots = 5;
+
+constexpr UiEventCode<AppearanceField> kCrLooksChanged{0x20000000};
+constexpr UiEventCode<> kCrSexChanged{0x20000001}, kCrChapterSet{0x20000002}, kCrCanCreateChanged{0x20000003};
+constexpr UiEventCode<uint32_t> kCrItemChanged{0x20000004};  // in this slot
+constexpr UiEventCode<> kCrHeadgearToggled{0x20000005}, kCrProfessionChanged{0x20000006}, kCrPageChanged{0x20000008};
+
+class CrContext {
+public:
+    CrContext(bool isForArena, HFrame pregame);
+    void Update();  // every frame
+
+    HFrame Pregame() const { return m_pregame; }
+    bool IsPvp() const { return m_isForArena; }
+
+    CrPage GetPage() const { return m_page; }
+    void SetPage(CrPage page);
+    uint32_t GetChapter() const { return m_chapter; }  // from 1; 0: none yet
+    uint32_t GetCampaign() const { return m_chapter ? m_chapter - 1 : 0; }
+    void SetChapter(uint32_t chapter);
+    uint32_t GetSex() const { return m_sex; }
+    void SetSex(uint32_t sex);
+
+    uint32_t GetProfession() const { return m_profession; }  // as the server has it
+    bool IsProfessionAvailable(uint32_t profession) const;
+    void RequestProfession(uint32_t profession);
+
+    AppearanceWord GetAppearanceWord() const { return GetAppearanceWordOfSex(m_sex); }
+    AppearanceWord GetAppearanceWordOfSex(uint32_t sex) const { return m_looks[GetCampaign()][sex][m_profession]; }
+    void SetAppearanceField(AppearanceField field, uint32_t index);  // of CrLooks.h, or the height
+
+    uint32_t GetSlotItem(uint32_t slot) const;
+    uint32_t GetSlotColour(uint32_t slot) const { return m_dyes[slot]; }
+    void SetSlotColour(uint32_t slot, uint32_t dye);
+    bool IsSlotBusy(uint32_t slot) const { return m_dyesPending[slot] || m_dyesAwaited[slot]; }
+    bool ShowsHeadgear() const { return m_showsHeadgear; }
+    void ShowHeadgear(bool isShown);
+
+    void SetNameAccepted(bool isAccepted);
+    bool CanCreate() const { return m_hasName && !m_awaits && m_dyesPending.none() && !m_pendingProfession; }
+    bool IsCreated() const { return m_isCreated; }
+    void SetCreated() { m_isCreated = true; }
+
+private:
+    bool MayAsk() const { return !m_isCreated && !m_awaits; }
+    void SendProfession(uint32_t profession);
+    void SendDye(uint32_t slot);
+    void OnProfession(uint32_t profession);
+    void OnItem(uint32_t item, bool isThere);
+    void PlayTheme() const;
+    void TellCanCreate();
+
+    HFrame m_pregame;
+    bool m_isForArena;
+    CrPage m_page = kCrChapter;
+    uint32_t m_chapter = 0, m_sex, m_profession = 1;
+    AppearanceWord m_looks[kConstLooksSets][2][kConstProfessions] = {};  // each kind keeps its own
+    std::array<uint32_t, kCrSlots.size()> m_items = {}, m_dyes;
+    bool m_showsHeadgear = false, m_hasName = false, m_isCreated = false;
+
+    bool m_awaits = false;  // the server's answer
+    std::optional<uint32_t> m_pendingProfession;
+    std::bitset<kCrSlots.size()> m_dyesPending, m_dyesAwaited;
+    uint32_t m_professionTime, m_dyeTime;  // of the last change
+    bool m_couldCreate = false;
+    NoticeListener m_listener;
+};

@@ -1,0 +1,138 @@
+#include <set>
+
+#include "Client/Item/ItCli.h"
+#include "Engine/Controls/CtlImg.h"
+#include "Engine/Controls/CtlText.h"
+#include "Ui/Characters/UiLineUp.h"
+#include "Ui/Characters/UiPregame.h"
+#include "Ui/Creation/CrPages.h"
+#include "Ui/Kit/UiPicture.h"
+
+namespace {
+
+UiImages s_slotIcons(1080036, {32, 32}, {128, 64}, 8);
+
+// An icon for each piece of armour whose files are on their way.
+class Download : public UiWindow {
+public:
+    static constexpr CtlMessage<void(EquipSlot)> Add{64}, Remove{65};
+    static void OnFirstUse() { s_slotIcons.Load(); }
+    static void OnLastUse() { s_slotIcons.Release(); }
+
+private:
+    static constexpr int32_t kLabel = 0;
+    static constexpr float kFadeSeconds = 0.5f, kIconSize = 24, kPitch = 28;
+    struct Entry {
+        EquipSlot slot;
+        float x;
+    };
+    static int32_t IconOf(EquipSlot slot) { return int32_t(slot) + 1; }
+
+    void OnCreate(UserWord) override {
+        constexpr TextId kTextLoading = 684;
+        FrameSetMouseFlags(Frame(), 0, kFrTakesAll);
+        FrameSetAlpha(FrameCreate(Frame(), kCtlTextIsMiddle, kLabel, CtlTextProc, UserWord(TextEncodeId(kTextLoading))), 0);
+        FrameSubscribe(Frame(), kFrDraw);
+    }
+    void OnArrange(const FrArrange& arrange) override {
+        FrameSetRect(Get(kLabel), {}, {FrameMeasure(Get(kLabel), arrange.Size()).x, kIconSize});
+    }
+
+    float PlaceOf(size_t index) const { return FrameGetPlacement(Get(kLabel)).size.x + 4 + kPitch * float(index); }
+
+    bool OnMessage(uint32_t code, void* data, void*) override {
+        const EquipSlot slot = Add.Read(data);
+        const auto found = std::ranges::find(m_entries, slot, &Entry::slot);
+        if (code == Add && found == m_entries.end() && slot > kEquipOffHand) {
+            const CtlImageListPicture icon = {s_slotIcons.List(), slot};
+            DestroyChild(IconOf(slot));
+            FrameFade(FrameCreate(Frame(), 0, IconOf(slot), CtlImageListProc, UserWord(&icon)), kFrFadeFromStart, 0, 1, kFadeSeconds);
+            m_entries.push_back({slot, PlaceOf(m_entries.size())});
+        } else if (code == Remove && found != m_entries.end()) {
+            FrameFade(Get(IconOf(slot)), kFrFadeDestroys, 1, 0, kFadeSeconds);
+            m_entries.erase(found);
+        } else {
+            return true;
+        }
+        FrameFade(Get(kLabel), 0, m_entries.empty(), !m_entries.empty(), kFadeSeconds);
+        return true;
+    }
+
+    void OnPreDraw(float seconds) override {
+        for (size_t i = 0; i < m_entries.size(); ++i) {
+            Entry& entry = m_entries[i];
+            entry.x += std::clamp(PlaceOf(i) - entry.x, -kPitch * seconds, kPitch * seconds);
+            FrameSetRect(Get(IconOf(entry.slot)), {entry.x, 0}, {kIconSize, kIconSize});
+        }
+    }
+
+    std::vector<Entry> m_entries;
+};
+
+class Doll : public CrWindow {
+    static constexpr int32_t kDownload = 0;
+
+    void Build() override {
+        GrTextureSetBudget(false);  // a change is to be seen at once
+        LetMouseThrough();
+        FrameCreate(Frame(), 0, kDownload, UiWindowProc<Download>, 0, u"Download");
+        FrameSetForm(Frame(), u"CharCreate-Doll");
+        FrameSubscribe(Frame(), kFrDraw);
+        Listen(kCrLooksChanged, &Doll::ShowLooks);
+        Listen(kCrSexChanged, &Doll::ShowLooks);
+        Listen(kCrItemChanged, [this](uint32_t slot) { Dress(slot); });
+        Listen(kCrHeadgearToggled, [this] { Dress(kCrHead); });
+        Listen(kCrPageChanged, &Doll::DressAll);
+        ShowLooks();
+    }
+    void OnDestroy() override { GrTextureSetBudget(true); }
+    void OnShow(bool isShown) override { UiPregameShowNew(m_context->Pregame(), isShown); }
+
+    // Another kind of character is another body, which has to be dressed anew.
+    void ShowLooks() {
+        const std::array kind = {m_context->GetCampaign(), m_context->GetSex(), m_context->GetProfession()};
+        UiPregameSetNewLooks(m_context->Pregame(), m_context->GetAppearanceWord());
+        if (CtlAssign(m_kind, kind)) DressAll();
+    }
+
+    void DressAll() {
+        for (uint32_t slot = 0; slot < kCrSlots.size(); ++slot) Dress(slot);
+    }
+
+    // Weapons and headgear would hide what the other pages are about.
+    void Dress(uint32_t slot) {
+        if (m_context->IsSlotBusy(slot)) return;
+        const EquipSlot place = kCrSlots[slot];
+        const uint32_t item = m_context->GetSlotItem(slot);
+        const bool waits = m_waiting[slot] = item && !IsReady(item);
+        waits ? Download::Add(Get(kDownload), place) : Download::Remove(Get(kDownload), place);
+        const bool isBodyPage = m_context->GetPage() == kCrBody;
+        const bool isSeen = place == kEquipHead ? isBodyPage && m_context->ShowsHeadgear() : place > kEquipOffHand || isBodyPage;
+        UiPregameSetNewItem(m_context->Pregame(), {isSeen && !waits ? item : 0, place});
+    }
+
+    bool IsReady(uint32_t item) {
+        const ItItemInfo& info = ItCliItemGetInfo(item);
+        std::vector<uint32_t> files;
+        if (info.flags & kItemIsComposite)
+            CpsCollectManifestFiles({&info.file, 1}, files);
+        else
+            files.push_back(info.file);
+        return UiFilesAreHere(files, m_requested.insert(info.file).second);
+    }
+
+    void OnPreDraw(float) override {
+        for (uint32_t slot = 0; slot < kCrSlots.size() && !m_context->IsCreated(); ++slot) {
+            const uint32_t item = m_waiting[slot] ? m_context->GetSlotItem(slot) : 0;
+            if (m_waiting[slot] && (!item || IsReady(item))) Dress(slot);
+        }
+    }
+
+    std::array<uint32_t, 3> m_kind = {};
+    std::bitset<kCrSlots.size()> m_waiting;  // for files
+    std::set<uint32_t> m_requested;
+};
+
+}  // namespace
+
+UserWord CrDollProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Doll>(msg, data, result); }

@@ -1,0 +1,81 @@
+#include "Ui/Creation/CrLooks.h"
+
+#include "Base/rtl/Random.h"
+#include "Const/ConstLooks.h"
+#include "Platform/OsInput.h"
+#include "View/Composite/Cps.h"
+
+namespace {
+
+struct Kind {
+    explicit Kind(AppearanceWord word)
+        : campaign(CharDataUnpackField(kAppearanceCampaign, word)),
+          sex(CharDataUnpackField(kAppearanceBodyType, word)),
+          profession(CharDataUnpackField(kAppearanceProfession, word)) {}
+
+    ConstPalette Palette(AppearanceField field) const {
+        if (field == kAppearanceHairColor) return ConstColorHairGetPalette(campaign, sex, profession);
+        return field == kAppearanceSkinColor ? ConstColorSkinGetPalette(campaign, sex, profession) : ConstPalette();
+    }
+
+    // What the word holds for a choice runs through all campaigns.
+    uint32_t Value(AppearanceField field, uint32_t index) const {
+        if (!campaign || index >= ConstCharAppearanceRule(field, campaign, profession, sex)) return index;
+        switch (field) {
+            case kAppearanceFace: return ConstCharAppearanceIndex0(index, campaign, profession, sex);
+            case kAppearanceHairColor: return ConstCharAppearanceIndex1(index, campaign, profession);
+            case kAppearanceHairStyle: return ConstCharAppearanceIndex2(index, campaign, profession, sex);
+            case kAppearanceSkinColor: return ConstCharAppearanceIndex7(index, campaign, profession);
+            default: return index;
+        }
+    }
+
+    uint32_t campaign, sex, profession;
+};
+
+// Some colours are only for those who pick them.
+uint32_t RandomChoice(AppearanceWord word, AppearanceField field) {
+    const ConstPalette palette = Kind(word).Palette(field);
+    std::vector<uint32_t> choices;
+    for (uint32_t i = 0; i < CrChoiceCount(word, field); ++i)
+        if (palette.empty() || palette[i].flags & ConstPaletteEntry::kForRandomLooks) choices.push_back(i);
+    return choices.empty() ? 0 : choices[RandomGetU32() % choices.size()];
+}
+
+}  // namespace
+
+uint32_t CrChoiceCount(AppearanceWord word, AppearanceField field) {
+    const Kind kind(word);
+    if (field != kAppearanceFace && field != kAppearanceHairStyle) return uint32_t(kind.Palette(field).size());
+    const CpsList list = field == kAppearanceFace ? (kind.sex ? kCpsWomenFaces : kCpsMenFaces)
+                                                  : (kind.sex ? kCpsWomenHair : kCpsMenHair);
+    return uint32_t(CpsGetCompositeList(list, kind.campaign, kind.profession).size());
+}
+
+AppearanceWord CrWithChoice(AppearanceWord word, AppearanceField field, uint32_t index) {
+    return CharDataWithField(word, field, field == kAppearanceBodyScale ? index : Kind(word).Value(field, index));
+}
+
+uint32_t CrChoiceOf(AppearanceWord word, AppearanceField field) {
+    for (uint32_t index = 0; index < CrChoiceCount(word, field); ++index)
+        if (CrWithChoice(word, field, index) == word) return index;
+    return CharDataUnpackField(field, word);
+}
+
+AppearanceWord CrRandomLooks(uint32_t campaign, uint32_t sex, uint32_t profession) {
+    AppearanceWord word = CharDataPackField(kAppearanceCampaign, campaign) | CharDataPackField(kAppearanceBodyType, sex) |
+                          CharDataPackField(kAppearanceProfession, profession);
+    for (AppearanceField field : {kAppearanceFace, kAppearanceHairStyle, kAppearanceHairColor, kAppearanceSkinColor})
+        word = CrWithChoice(word, field, RandomChoice(word, field));
+    return CrWithChoice(word, kAppearanceBodyScale, (RandomGetU32() & 15) - 8);
+}
+
+uint32_t CrStepChoice(uint32_t index, uint32_t count, uint32_t key) {
+    const uint32_t column = index % kCrColumns;
+    switch (key) {
+        case kKeyLeft: return (index + count - 1) % count;
+        case kKeyRight: return (index + 1) % count;
+        case kKeyDown: return index + kCrColumns < count ? index + kCrColumns : column;
+        default: return index >= kCrColumns ? index - kCrColumns : column + (count - 1 - column) / kCrColumns * kCrColumns;
+    }
+}

@@ -1,0 +1,84 @@
+#include "Engine/Controls/CtlText.h"
+#include "Ui/Characters/UiPregame.h"
+#include "Ui/Creation/CrPages.h"
+#include "Ui/Kit/UiPicture.h"
+#include "Ui/Kit/UiSound.h"
+#include "Ui/Widgets/UiTip.h"
+
+namespace {
+
+constexpr TextId kLabels[kCrPages] = {348, 349, 351, 346, 347, 350};
+constexpr float kIconSize = 32;
+
+UiImages s_icons(1080037, {32, 32}, {64, 64}, 4);
+
+// Of the page that is its id: that page's name while it is shown, else a dot, which is ticked when it lies behind.
+class Step : public CrWindow {
+public:
+    static void OnFirstUse() { s_icons.Load(); }
+    static void OnLastUse() { s_icons.Release(); }
+
+private:
+    static constexpr int32_t kLabel = 0;
+    CrPage Page() const { return CrPage(FrameGetId(Frame())); }
+    bool IsCurrent() const { return Page() == m_context->GetPage(); }
+
+    void Build() override {
+        FrameCreate(Frame(), kFrFillsParent | kFrSizesParent | kCtlTextIsCentered | kCtlTextIsMiddle, kLabel, CtlTextProc,
+                    UserWord(TextEncodeId(kLabels[Page()])));
+        Listen(kCrPageChanged, &Step::Refresh);
+        Refresh();
+    }
+    void Refresh() {
+        FrameShow(Get(kLabel), IsCurrent());
+        UiSetTip(Frame(), IsCurrent() ? nullptr : TextEncodeId(kLabels[Page()]));
+        CtlChanged(Frame());
+    }
+
+    void OnMeasure(const FrMeasure& measure) override {
+        *measure.wanted = {kIconSize + (IsCurrent() ? FrameMeasure(Get(kLabel), measure.Size()).x : 0), kIconSize};
+    }
+    void OnPaint(const FrBuildContent& build) override {
+        constexpr uint32_t kTick = 1, kDot = 2;
+        constexpr UiPatch kBand = {1080038, {48, 32}};
+        if (!build.Wants(kFrLayerFace)) return;
+        if (IsCurrent()) return void(UiDrawPatch(Frame(), build.Client(), kBand, kFrLayerFace));
+        s_icons.Draw(Frame(), build.Client(), Page() < m_context->GetPage() ? kTick : kDot, kFrLayerFace);
+    }
+    void OnMouseDown(const FrameMouseMsg&) override {
+        UiPlaySound(kUiSoundClick);
+        m_context->SetPage(Page());
+    }
+};
+
+class Steps : public CrWindow {
+    void Build() override {
+        LetMouseThrough();
+        for (int32_t page = 0; page < int32_t(kCrPages); ++page)
+            FrameCreate(Frame(), kFrArrangedByParent, page, UiWindowProc<Step>, UserWord(m_context));
+        Listen(kCrPageChanged, &Steps::AimCamera);
+    }
+
+    // It stays with the character once that has been seen.
+    void AimCamera() {
+        const CrPage page = m_context->GetPage();
+        m_hasSeenCharacter |= page >= kCrAppearance;
+        UiPregameSetCamera(m_context->Pregame(), page == kCrAppearance ? UiCameraMode::kFace
+                                                 : page == kCrBody     ? UiCameraMode::kBody
+                                                 : m_hasSeenCharacter  ? UiCameraMode::kFree
+                                                                       : UiCameraMode::kScenery);
+    }
+
+    void OnArrange(const FrArrange& arrange) override {
+        std::array<float, kCrPages> widths;
+        float x = arrange.width / 2;
+        for (uint32_t page = 0; page < kCrPages; ++page) x -= (widths[page] = FrameMeasure(Get(int32_t(page)), arrange.Size()).x) / 2;
+        for (uint32_t page = 0; page < kCrPages; x += widths[page++]) FrameSetRect(Get(int32_t(page)), {x, 0}, {widths[page], kIconSize});
+    }
+
+    bool m_hasSeenCharacter = false;
+};
+
+}  // namespace
+
+UserWord CrStepsProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Steps>(msg, data, result); }

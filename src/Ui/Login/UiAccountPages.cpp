@@ -1,0 +1,167 @@
+#include <algorithm>
+
+#include "Const/ConstAccount.h"
+#include "Engine/Archive/File.h"
+#include "Engine/Controls/CtlDropList.h"
+#include "Engine/Controls/CtlEdit.h"
+#include "Engine/Frame/FrModel.h"
+#include "Ui/Kit/UiArt.h"
+#include "Ui/Kit/UiForm.h"
+#include "Ui/Kit/UiKit.h"
+#include "Ui/Kit/UiPicture.h"
+#include "Ui/Login/UiAccount.h"
+#include "Ui/Widgets/UiCheckLine.h"
+
+namespace {
+
+struct Field {
+    const char16_t *labelName, *boxName;
+    TextId label;
+    uint32_t size;
+    uint32_t style = 0;
+};
+
+// A box has the number of its field; labels and checks follow.
+class Page : public UiForm {
+protected:
+    static constexpr int32_t kFirstLabel = 20, kFirstCheck = 40, kHeading = 60, kExplanation = 61;
+
+    void AddFields(std::span<const Field> fields) const {
+        for (int32_t i = 0; const Field& field : fields) {
+            AddLabel(kFirstLabel + i, field.labelName, field.label);
+            AddBox(i++, field.boxName, field.size, field.style);
+        }
+    }
+    void AddCheck(int32_t box, const char16_t* name, CodedString text) const {
+        FrameCreate(Frame(), 0, kFirstCheck + box, UiCheckLineProc, UserWord(text), name);
+    }
+    std::u16string Text(int32_t box) const { return CtlEditGetText(Get(box)); }
+
+    virtual bool Check() const = 0;
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.childId < kFirstLabel && notify.code == kCtlEditChanged)
+            CtlNotify(Frame(), Check() ? kActPageComplete : kActPageIncomplete);
+        else if (notify.childId >= kFirstCheck && notify.childId < kHeading && notify.code == kFrNotifyMouse)
+            FrameSetFocus(Get(notify.childId - kFirstCheck));
+    }
+};
+
+class EmailPage : public Page {
+    enum Box : int32_t { kEmail, kEmailAgain, kPassword, kPasswordAgain };
+    static constexpr uint32_t kPasswordSize = 101, kShortestPassword = 7;
+
+    void OnCreate(UserWord) override {
+        constexpr Field kFields[] = {{u"EmailText", u"EmailEdit", 55, kUiAccountNameSize},
+                                     {u"EmailVerifyText", u"EmailVerifyEdit", 56, kUiAccountNameSize},
+                                     {u"PasswordText", u"PasswordEdit", 172, kPasswordSize, kCtlEditIsPassword},
+                                     {u"PasswordVerifyText", u"PasswordVerifyEdit", 57, kPasswordSize, kCtlEditIsPassword}};
+        constexpr TextId kTextPolicy = 54, kTextExplanation = 31429;
+        FrameHandlerPush(Frame(), ActPanelProc, kActPanelCool);
+        AddTitle(kHeading, u"EmailPolicyText", kTextPolicy);
+        AddText(kExplanation, u"EmailExplain", TextEncodeId(kTextExplanation));
+        AddFields(kFields);
+        AddCheck(kEmail, u"ErrorEmail", TextEncodeId(52));
+        AddCheck(kEmailAgain, u"ErrorEmailVerify", TextEncodeId(129));
+        AddCheck(kPassword, u"ErrorPassword", TextEncodeFormat(297, {{1, kShortestPassword}}));
+        AddCheck(kPasswordAgain, u"ErrorPasswordVerify", TextEncodeId(53));
+        FrameSetForm(Frame(), u"ActCrEmail");
+    }
+
+    bool Check() const override {
+        std::u16string password = Text(kPassword), again = Text(kPasswordAgain);
+        const bool isEmail = UiAccountNameTest(Text(kEmail), 0).fault == UiAccountNameFault::kNone;
+        const bool isLong = password.size() >= kShortestPassword;
+        const bool checks[] = {isEmail, isEmail && Text(kEmailAgain) == Text(kEmail), isLong, isLong && again == password};
+        for (std::u16string* secret : {&password, &again}) CtlEditForget(*secret);
+        for (int32_t i = 0; bool hasPassed : checks) UiCheckLineSetPassed(Get(kFirstCheck + i++), hasPassed);
+        return std::ranges::all_of(checks, std::identity());
+    }
+
+    bool OnMessage(uint32_t code, void*, void* result) override {
+        if (code != ActEmailPageGet) return false;
+        ActEmailPageGet.Answer(result) = {Text(kEmail), Text(kPassword)};
+        return true;
+    }
+};
+
+// Those where most players live come first, after the request to choose one.
+uint32_t CountryRank(uint32_t country) {
+    constexpr std::u16string_view kFirst[] = {u"CA", u"FR", u"DE", u"IT", u"ES", u"GB", u"US"};
+    return country ? 1 + uint32_t(std::ranges::find(kFirst, ConstCountryGetCode(country - 1)) - std::begin(kFirst)) : 0;
+}
+bool ComesAfter(const char16_t* a, uint32_t countryA, const char16_t* b, uint32_t countryB) {
+    if (CountryRank(countryA) != CountryRank(countryB)) return CountryRank(countryA) > CountryRank(countryB);
+    return StrCmpIW(a, b) > 0;
+}
+
+class AddressPage : public Page {
+    enum Box : int32_t { kFirstName, kLastName, kLine1, kLine2, kCity, kPostalCode, kCountry };
+
+    void OnCreate(UserWord) override {
+        constexpr Field kFields[] = {{u"NameFirstText", u"NameFirstEdit", 45, 28}, {u"NameLastText", u"NameLastEdit", 46, 28},
+                                     {u"Address1Text", u"Address1Edit", 47, 32},   {u"Address2Text", u"Address2Edit", 48, 32},
+                                     {u"CityText", u"CityEdit", 49, 28},           {u"PostalText", u"PostalEdit", 50, 12}};
+        constexpr TextId kTextComplete = 43, kTextHeading = 44, kTextCountry = 51, kTextChoose = 79;
+        FrameHandlerPush(Frame(), ActPanelProc, kActPanelCool | kActPanelSecond);
+        AddTitle(kHeading, u"AddressExplainText", kTextHeading);
+        AddFields(kFields);
+        AddLabel(kFirstLabel + kCountry, u"CountryText", kTextCountry);
+        const HFrame countries = FrameCreate(Frame(), kCtlTakesFocus, kCountry, UiCtlDropListProc, 0, u"CountryDroplist");
+        CtlDropListSetMaxHeight(countries, 160);
+        CtlDropListSetCompare(countries, ComesAfter);
+        CtlDropListAddItem(countries, {TextEncodeId(kTextChoose), 0});
+        for (uint32_t i = 0; ConstCountryGetName(i); ++i) CtlDropListAddItem(countries, {ConstCountryGetName(i), i + 1});
+        CtlDropListFindValue(countries, 0);
+        AddCheck(kFirstName, u"ErrorAddress", TextEncodeId(kTextComplete));
+        FrameSetForm(Frame(), u"ActCrAddress");
+    }
+
+    int32_t Country() const { return CtlDropListGetSelection(Get(kCountry)); }
+
+    bool Check() const override {
+        auto has = [this](Box box) { return !Text(box).empty(); };
+        const bool isComplete = has(kFirstName) && has(kLastName) && has(kCity) && has(kPostalCode) &&
+                                (has(kLine1) || has(kLine2)) && CtlDropListGetItemValue(Get(kCountry), Country());
+        UiCheckLineSetPassed(Get(kFirstCheck + kFirstName), isComplete);
+        return isComplete;
+    }
+
+    bool OnMessage(uint32_t code, void* data, void* result) override {
+        if (code == ActAddressPageSet) Fill(ActAddressPageSet.Read(data));
+        if (code == ActAddressPageGet)
+            ActAddressPageGet.Answer(result) = {Text(kFirstName).c_str(), Text(kLastName).c_str(), Text(kLine1).c_str(),
+                                                Text(kLine2).c_str(), Text(kPostalCode).c_str(), Text(kCity).c_str(),
+                                                CtlDropListGetItemText(Get(kCountry), Country()).c_str()};
+        return code == ActAddressPageSet || code == ActAddressPageGet;
+    }
+
+    void Fill(const GcAddress& address) const {
+        const char16_t* texts[] = {address.firstName, address.lastName, address.line1, address.line2, address.city, address.postalCode};
+        for (int32_t box = 0; const char16_t* text : texts) CtlEditSetText(Get(box++), text);
+        for (int32_t i = 0; i < int32_t(CtlDropListGetCount(Get(kCountry))); ++i)
+            if (StrCmpIW(CtlDropListGetItemText(Get(kCountry), i).c_str(), address.country) == 0) CtlDropListSelect(Get(kCountry), i);
+        Check();
+        CtlNotify(Frame(), kActPageIncomplete);  // until the player has changed something
+    }
+};
+
+}  // namespace
+
+UserWord ActPanelProc(const FrameMsg& msg, void* data, void* result) {
+    constexpr uint32_t kPictures[] = {191398, 191400};
+    constexpr float kHeight = 380;
+    const UserWord answer = UiArtPanel(msg, data, result);
+    if (const FrBuildContent* build = UiBuilds(msg, data, kFrLayerFace)) {
+        const bool isSecond = msg.flags & kActPanelSecond;
+        const Owned picture(GrTextureLoad(FileIdToName(kPictures[isSecond]), kGrTextureIsWritable));
+        if (msg.flags & kActPanelCool) GrTextureAdjustColor(picture, {.hue = -3});
+        if (msg.flags & kActPanelPale) GrTextureAdjustColor(picture, {.hue = isSecond ? -2.5f : -1.6f, .saturation = isSecond ? 1 : 0.46f});
+        const FrRect& r = build->drawing;
+        FrameContentAddQuad(msg.frame, {r.x0, std::max(r.y1 - kHeight, r.y0), r.x1 - 8, r.y1},
+                            UiMakeMaterial(picture, kFrStageFades | kFrStageClamps), {1, 1}, {}, kFrLayerFace);
+    }
+    return answer;
+}
+
+UserWord ActEmailPageProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<EmailPage>(msg, data, result); }
+UserWord ActAddressPageProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<AddressPage>(msg, data, result); }

@@ -1,0 +1,243 @@
+#include "Engine/Controls/CtlBtn.h"
+#include "Engine/Controls/CtlEdit.h"
+#include "Engine/Controls/CtlText.h"
+#include "Engine/Controls/CtlTextMl.h"
+#include "Ui/Kit/UiDialogs.h"
+#include "Ui/Kit/UiEvents.h"
+#include "Ui/Kit/UiKit.h"
+#include "Ui/Kit/UiLook.h"
+#include "Ui/Kit/UiPicture.h"
+#include "Ui/Kit/UiWeb.h"
+#include "Ui/Login/UiAccount.h"
+#include "Ui/Widgets/UiInterfaceState.h"
+#include "Ui/Widgets/UiPagedScreen.h"
+
+namespace {
+
+constexpr TextId kTextCancel = 24, kTextBack = 27, kTextNext = 28, kTextOk = 31, kTextCreate = 447;
+constexpr int32_t kNoPage = UiInterfaceState::kNone;
+
+class AccountScreen : public UiPagedScreen {
+protected:
+    enum SharedChild : int32_t { kCancel = 70, kBack, kNext, kSubmit, kWait, kError, kMessage };
+    AccountScreen(std::span<const UiPageChild> children, uint32_t pageCount) : UiPagedScreen(children), m_pages(pageCount) {}
+
+    virtual void Show() = 0;  // the current page
+    virtual void Submit() = 0;
+    virtual void GoNext() {
+        m_pages.GoNext();
+        Show();
+    }
+    virtual void Close() {
+        EnableChildren(false);
+        FrameFade(Frame(), kFrFadeDestroys, 1, 0, 0.25f);
+        CtlNotify(Frame(), kActClosed);
+    }
+
+    void SetNext(int32_t page) {
+        m_pages.SetNext(page);
+        UpdateButtons();
+    }
+    virtual void UpdateButtons() const {
+        for (SharedChild button : {kNext, kSubmit})
+            if (Get(button)) FrameEnable(Get(button), m_pages.GetNext() != kNoPage);
+    }
+
+    void Wait() const {
+        EnableChildren(false);
+        FrameCreate(Frame(), 0, kWait, DlgNetCancel);
+        FrameSubscribe(Frame(), kFrPosted);
+    }
+    void Resume() const {
+        EnableChildren(true);
+        UpdateButtons();
+    }
+    void Fail(const UiError& error) const {
+        error.code == kGcCancelled ? Resume() : void(UiErrorDialogCreate(Frame(), kError, error));
+    }
+
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.childId == kError && (notify.code == kUiDialogClosed || notify.code == kUiDialogAgreed)) return Resume();
+        if (notify.childId == kMessage && notify.code == kUiDialogClosed) return Close();
+        if (notify.code != kCtlBtnActivated) return;
+        if (notify.childId == kCancel) Close();
+        if (notify.childId == kNext) GoNext();
+        if (notify.childId == kSubmit) Submit();
+        if (notify.childId == kBack) {
+            m_pages.GoBack();
+            Show();
+        }
+    }
+
+    UiInterfaceState m_pages;
+};
+
+// Making an account.
+
+class Welcome : public UiForm {
+    void OnCreate(UserWord) override {
+        constexpr TextId kTextHeading = 160, kTextNewAccount = 162;
+        FrameHandlerPush(Frame(), ActPanelProc, 0);
+        AddTitle(0, u"Header", kTextHeading);
+        AddButton(1, u"BtnCreate", kTextNewAccount, kCtlBtnIsRadio);
+        FrameSetForm(Frame(), u"ActCreate-CreateLogin");
+    }
+    void OnPaint(const FrBuildContent& build) override {
+        constexpr UiPatch kLogo = {134737, {512, 128}};
+        const float middle = build.width / 2;
+        if (build.Wants(kFrLayerImage))
+            UiDrawPicture(Frame(), {middle - 192, build.height - 140, middle + 192, build.height - 44}, kLogo, kFrLayerImage);
+    }
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.code == kCtlBtnChecked) CtlNotify(Frame(), kActPageComplete);
+    }
+};
+
+class Create : public AccountScreen {
+    enum Page : int32_t { kWelcomePage = 2, kAddressPage = 3, kEmailPage = 5, kDone = 6, kPages };
+    enum Child : int32_t { kAddress, kEmail, kWelcome };
+    static constexpr UiPageChild kChildren[] = {
+        {.id = kAddress, .name = u"Address", .pages = UiPages(kAddressPage), .proc = ActAddressPageProc, .takesFocus = true},
+        {.id = kEmail, .name = u"Email", .pages = UiPages(kEmailPage), .proc = ActEmailPageProc, .takesFocus = true},
+        {.id = kWelcome, .name = u"Login", .pages = UiPages(kWelcomePage), .proc = UiWindowProc<Welcome>, .takesFocus = true},
+        {kCancel, u"BtnCancel", UiPages(kWelcomePage), nullptr, kTextCancel, kCtlBtnTakesEscape},
+        {kBack, u"BtnPrev", UiPages(kAddressPage, kEmailPage), nullptr, kTextBack, kCtlBtnTakesEscape},
+        {kNext, u"BtnNext", UiPages(kWelcomePage, kAddressPage), nullptr, kTextNext, kCtlBtnTakesEnter},
+        {kSubmit, u"BtnCreate", UiPages(kEmailPage), nullptr, kTextCreate, kCtlBtnTakesEnter},
+    };
+
+public:
+    Create() : AccountScreen(kChildren, kPages) {}
+
+private:
+    void OnCreate(UserWord) override {
+        m_pages.SetCurrent(kWelcomePage);
+        Show();
+    }
+    void Show() override {
+        const int32_t page = m_pages.GetCurrent();
+        ShowPage(uint32_t(page), u"ActCreate-Base", page == kWelcomePage ? 78 : page == kAddressPage ? 75 : 76);
+        UpdateButtons();
+    }
+
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.childId > kWelcome) return AccountScreen::OnChildNotify(notify);
+        if (notify.code == kActPageIncomplete) SetNext(kNoPage);
+        if (notify.code == kActPageComplete)
+            SetNext(notify.childId == kWelcome ? kAddressPage : notify.childId == kAddress ? kEmailPage : kDone);
+    }
+
+    void Submit() override {
+        UiCredentials credentials = ActEmailPageGet(Get(kEmail));
+        m_account = credentials.account;
+        Wait();
+        GcCreateAccount(credentials.account.c_str(), credentials.password.c_str());
+        CtlEditForget(credentials.password);
+    }
+    void OnPostedMessage(const FrPosted& posted) override {
+        constexpr TextId kTextCreated = 298;
+        GcResult created;
+        if (!UiReadPosted(posted, GcPosted::kAccountCreated, created)) return;
+        EndWaiting(kWait);
+        if (created.result) return Fail({GcPosted::kAccountCreated, created.result, m_account.c_str()});
+        UiMessageDialogCreate(Frame(), kMessage, TextEncodeId(kTextCreated));
+        GcSubmitAddress(ActAddressPageGet(Get(kAddress)));
+    }
+    void Close() override {
+        GcLogout();
+        AccountScreen::Close();
+    }
+
+    std::u16string m_account;
+};
+
+// Changing one. The changes themselves are made on the web.
+
+UserWord NoteProc(const FrameMsg& msg, void* data, void* result) {
+    if (msg.code == kFrQueryBase) CtlSetBase(data, CtlTextProc);
+    if (msg.code == kFrAttached) FrameSetFont(msg.frame, kUiFontLabel);
+    if (msg.code == kFrCreated) FrameHandlerPush(msg.frame, ActPanelProc, kActPanelPale);
+    if (msg.code == kFrQueryInsets) FrameData<FrInsets>(result) = {};
+    return FrameDefaultProc(msg, data, result);
+}
+
+class Edit : public AccountScreen {
+    enum Page : int32_t {
+        kWebPage = 3,
+        kResetPage = 13,
+        kMenu = 15,
+        kCoinMenu = 18,
+        kLinkedCoinMenu = 19,
+        kPortalMenu = 21,
+        kPages = 24
+    };
+    enum Child : int32_t { kResetNote, kMenuNote, kChangeName, kChangePassword, kChangeAddress, kPortalNote };
+    static constexpr uint32_t kMenus = UiPageRange(kMenu, kPortalMenu), kAccountPage = 17;
+    static constexpr UiPageChild kChildren[] = {
+        {kResetNote, u"PasswordReset", UiPages(kResetPage), NoteProc, 97913, kCtlTextIsCentered | kCtlTextIsMiddle},
+        {kMenuNote, u"TypeExplainText", kMenus, NoteProc, 136, kCtlTextIsCentered, -1},
+        {kChangeName, u"TypeAccountNameBtn", UiPages(kMenu), nullptr, 137, kCtlBtnIsRadio},
+        {kChangePassword, u"TypePasswordBtn", kMenus, nullptr, 140, kCtlBtnIsRadio},
+        {kChangeAddress, u"TypeAddressBtn", kMenus, nullptr, 138, kCtlBtnIsRadio},
+        {kPortalNote, u"VelmorExplain", kMenus, CtlTextMlProc, 41047, 0, 1},
+        {kCancel, u"BtnCancel", kUiAllPages, nullptr, kTextCancel, kCtlBtnTakesEscape},
+        {kNext, u"BtnNext", kMenus, nullptr, kTextNext, kCtlBtnTakesEnter},
+        {kSubmit, u"BtnReset", UiPages(kResetPage), nullptr, kTextOk, kCtlBtnTakesEnter},
+    };
+
+public:
+    Edit() : AccountScreen(kChildren, kPages) {}
+
+private:
+    // Who keeps the account decides what can be changed.
+    void OnCreate(UserWord) override {
+        const uint32_t kind = GcGetAccountKind();
+        m_pages.SetCurrent(FrameGetStyle(Frame(), kActResetsPassword) ? kResetPage
+                           : kind == 4 || kind == 13                  ? kLinkedCoinMenu
+                           : kind == 8                                ? kPortalMenu
+                           : kind == 9                                ? kCoinMenu
+                                                                      : kMenu);
+        if (m_pages.GetCurrent() == kResetPage) m_pages.SetNext(kWebPage);
+        Show();
+    }
+    void Show() override {
+        const int32_t page = m_pages.GetCurrent();
+        const TextId title = page == kResetPage ? 339 : page == kCoinMenu ? 151 : page == kLinkedCoinMenu ? 150 : page == kPortalMenu ? 153 : 149;
+        ShowPage(uint32_t(page), u"ActEdit", title);
+        UpdateButtons();
+    }
+    void GoNext() override { UiOpenWebLink(kAccountPage); }
+
+    void OnChildNotify(const FrNotify& notify) override {
+        constexpr uint32_t kPortalPage = 34;
+        if (notify.childId >= kChangeName && notify.childId <= kChangeAddress && notify.code == kCtlBtnChecked) SetNext(kWebPage);
+        if (notify.childId == kPortalNote && notify.code == kCtlTextMlLinkActivated) UiOpenWebLink(kPortalPage);
+        if (notify.childId == kWait && notify.code == kDlgMsgCancel) GcCancelPending(GcRequest::kAccountText);
+        AccountScreen::OnChildNotify(notify);
+    }
+
+    void Submit() override {
+        char16_t account[kUiAccountNameSize];
+        GcGetLoginName(account, std::size(account));
+        Wait();
+        GcAccountTextRequest(UiAccountNameTest(account, kUiAccountNameIsShort).shown.c_str());
+    }
+    void OnPostedMessage(const FrPosted& posted) override {
+        constexpr TextId kTextMailSent = 341;
+        constexpr uint32_t kOnlyOnTheWeb = 84;
+        GcAccountTextResult reset;
+        if (!UiReadPosted(posted, GcPosted::kPasswordReset, reset)) return;
+        EndWaiting(kWait);
+        if (reset.result == 0)
+            UiMessageDialogCreate(Frame(), kMessage, TextEncodeFormat(kTextMailSent, {{7, reset.account.text}}));
+        else if (reset.result == kOnlyOnTheWeb)
+            Resume(), GoNext();
+        else
+            Fail({GcPosted::kPasswordReset, reset.result, reset.account});
+    }
+};
+
+}  // namespace
+
+UserWord ActCreateProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Create>(msg, data, result); }
+UserWord ActEditProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Edit>(msg, data, result); }

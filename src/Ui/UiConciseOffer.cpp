@@ -1,0 +1,46 @@
+#include "Engine/Controls/CtlBtn.h"
+#include "Settings/Pref.h"
+#include "Ui/Controls/Skill/GmSk.h"
+#include "Ui/Kit/UiDialogs.h"
+#include "Ui/Kit/UiForm.h"
+#include "Ui/UiScreens.h"
+
+namespace {
+
+class ConciseOffer : public UiForm {
+public:
+    static void ChooseBase(FrBaseQuery& query) {
+        UiForm::ChooseBase(query);
+        *query.style |= kFrModal | kFrTopLevel;
+    }
+
+private:
+    enum Child : int32_t { kConcise, kFull, kExplanation, kConciseSample, kFullSample };
+
+    void OnCreate(UserWord) override {
+        constexpr TextId kTextConcise = 81865, kTextFull = 81866, kTextExplanation = 81867, kTextConciseSample = 81868,
+                         kTextFullSample = 81869;
+        constexpr uint32_t kSkill = 345;
+        auto sample = [](TextId text, bool isConcise) {
+            return TextEncodeFormat(text, {{10, GmSkGetName(kSkill)}, {11, GmSkGetDescriptionTextRange(kSkill, isConcise)}});
+        };
+        UiDialogDress(Frame());
+        AddText(kExplanation, u"Explanation", TextEncodeId(kTextExplanation));
+        AddText(kFullSample, u"FullSample", sample(kTextFullSample, false));
+        AddButton(kFull, u"BtnFull", kTextFull);
+        AddText(kConciseSample, u"ConciseSample", sample(kTextConciseSample, true));
+        AddButton(kConcise, u"BtnConcise", kTextConcise);
+        FrameSetForm(Frame(), u"ActDlgConciseSkillTextOffer");
+    }
+
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.childId > kFull || notify.code != kCtlBtnActivated) return;
+        PrefSetFlag(kPrefConciseText, notify.childId == kConcise);
+        PrefSetFlag(kPrefOfferConciseText, false);
+        FrameDestroy(Frame());
+    }
+};
+
+}  // namespace
+
+UserWord UiConciseOfferProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<ConciseOffer>(msg, data, result); }

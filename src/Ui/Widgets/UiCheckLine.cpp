@@ -1,0 +1,47 @@
+#include "Ui/Widgets/UiCheckLine.h"
+
+#include "Engine/Controls/CtlText.h"
+#include "Ui/Kit/UiPicture.h"
+#include "Ui/Kit/UiWindow.h"
+
+namespace {
+
+UiImages s_marks(157942, {32, 32}, {64, 64}, 4);
+
+class CheckLine : public UiWindow {
+public:
+    static void OnFirstUse() { s_marks.Load(); }
+    static void OnLastUse() { s_marks.Release(); }
+
+private:
+    static constexpr int32_t kText = 0;
+    static constexpr float kMarkSize = 20, kIndent = kMarkSize + 6;
+
+    void OnCreate(UserWord text) override {
+        FrameCreate(Frame(), kFrArrangedByParent | kFrSizesParent | kCtlTextIsMiddle, kText, CtlTextProc, text);
+    }
+    void OnPaint(const FrBuildContent& build) override {
+        constexpr uint32_t kPassed = 1, kFailed = 3;
+        const float low = (build.height - kMarkSize) / 2;
+        if (build.Wants(kFrLayerImage))
+            s_marks.Draw(Frame(), {0, low, kMarkSize, low + kMarkSize}, m_hasPassed ? kPassed : kFailed, kFrLayerImage);
+    }
+    void OnArrange(const FrArrange& arrange) override {
+        FrameSetRect(Get(kText), {kIndent, 0}, {std::max(arrange.width - kIndent, 0.0f), arrange.height});
+    }
+    void OnMeasure(const FrMeasure& measure) override {
+        const Vec2 text = FrameMeasure(Get(kText), {std::max(measure.width - kIndent, 0.0f), measure.height});
+        *measure.wanted = {kIndent + text.x, std::max(text.y, kMarkSize)};
+    }
+    bool OnMessage(uint32_t code, void* data, void*) override {
+        if (code == UiCheckLineSetText) CtlTextSetText(Get(kText), UiCheckLineSetText.Read(data));
+        if (code == UiCheckLineSetPassed && CtlAssign(m_hasPassed, UiCheckLineSetPassed.Read(data))) FrameContentClear(Frame());
+        return true;
+    }
+
+    bool m_hasPassed = false;
+};
+
+}  // namespace
+
+UserWord UiCheckLineProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<CheckLine>(msg, data, result); }

@@ -1,0 +1,9 @@
+// A rule for what the player types, with a tick while it is kept and a cross while it isn't.
+#pragma once
+
+#include "Engine/Controls/CtlApi.h"
+#include "Engine/Text/Text.h"
+
+UserWord UiCheckLineProc(const FrameMsg& msg, void* data, void* result);  // create parameter: a CodedString, or nothing
+constexpr CtlMessage<void(CodedString)> UiCheckLineSetText{64};
+constexpr CtlMessage<void(bool)> UiCheckLineSetPassed{65};  // at first it isn't

@@ -1,0 +1,31 @@
+#include "Ui/Widgets/UiPagedScreen.h"
+
+#include "Engine/Controls/CtlText.h"
+#include "Ui/Kit/UiArt.h"
+
+void UiPagedScreen::ShowPage(uint32_t page, const char16_t* form, TextId title, UserWord createParam) const {
+    for (const UiPageChild& child : m_children) {
+        const bool isSeen = child.pages >> page & 1;
+        if (isSeen && !Get(child.id)) {
+            const UserWord param = child.text == kTextNone ? createParam : UserWord(TextEncodeId(child.text));
+            FrameSetSortKey(child.proc ? FrameCreate(Frame(), child.style, child.id, child.proc, param, child.name)
+                                       : AddButton(child.id, child.name, child.text, child.style),
+                            child.sortKey);
+        }
+        if (Get(child.id)) FrameShow(Get(child.id), isSeen);
+    }
+    if (!Get(kTitle)) AddBanner(kTitle, u"Title", title);
+    CtlTextSetText(Get(kTitle), TextEncodeId(title));
+    FrameSetForm(Frame(), form);
+    for (const UiPageChild& child : m_children)
+        if (child.takesFocus && child.pages >> page & 1 && !FrameHoldsFocus(Get(child.id))) FrameSetFocus(Get(child.id));
+}
+
+void UiPagedScreen::EnableChildren(bool isEnabled) const {
+    for (const UiPageChild& child : m_children)
+        if (Get(child.id)) FrameEnable(Get(child.id), isEnabled);
+}
+
+void UiPagedScreen::OnPaint(const FrBuildContent& build) {
+    if (build.Wants(kFrLayerFace)) UiArtBanner(Frame(), build.width, kFrLayerFace);
+}

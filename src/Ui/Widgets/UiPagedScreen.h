@@ -1,0 +1,38 @@
+// A screen of several pages. A table tells its children and on which pages each is seen; a child is made when it is
+// first needed, and is only hidden afterwards, so that nothing is lost by going back.
+#pragma once
+
+#include <span>
+
+#include "Ui/Kit/UiForm.h"
+
+template <class... Pages>
+constexpr uint32_t UiPages(Pages... pages) {
+    return ((1u << uint32_t(pages)) | ...);
+}
+constexpr uint32_t UiPageRange(uint32_t first, uint32_t last) { return (2u << last) - (1u << first); }
+constexpr uint32_t kUiAllPages = 0xFFFFFFFF;
+
+struct UiPageChild {
+    int32_t id;
+    const char16_t* name;
+    uint32_t pages;
+    FrameProc proc;           // null: a button
+    TextId text = kTextNone;  // its create parameter; without one, that of the screen's choice
+    uint32_t style = 0;
+    int32_t sortKey = 0;
+    bool takesFocus = false;
+};
+
+class UiPagedScreen : public UiForm {
+protected:
+    explicit UiPagedScreen(std::span<const UiPageChild> children) : m_children(children) {}
+
+    static constexpr int32_t kTitle = 100;
+    void ShowPage(uint32_t page, const char16_t* form, TextId title, UserWord createParam = 0) const;
+    void EnableChildren(bool isEnabled) const;
+    void OnPaint(const FrBuildContent& build) override;  // a bar for the buttons
+
+private:
+    std::span<const UiPageChild> m_children;
+};
