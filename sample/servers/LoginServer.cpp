@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr uint32_t kWrongPassword = 11, kNoSuchCharacter = 8, kWrongCode = 12, kExpired = 14, kClosed = 45;
+constexpr uint32_t kWrongPassword = 11, kNoSuchCharacter = 8, kWrongCode = 12, kExpired = 14, kNameIsTaken = 29, kClosed = 45;
 constexpr uint32_t kLicences[] = {17, 1, 23, 10, 0, 0, 0};  // the latest, by region
 constexpr uint32_t kToCreate = 11;                          // a ticket's kind
 
@@ -163,7 +163,7 @@ void LoginSession::LetIn(uint32_t sequence, Account& account) {
                  .U16(7)
                  .U32(sequence)
                  .Add(character.Id())
-                 .U32(0)
+                 .U32(character.pending)
                  .CountedText(character.name)
                  .CountedBytes(character.Summary()));
     for (const Friend& other : account.friends)
@@ -178,8 +178,8 @@ void LoginSession::LetIn(uint32_t sequence, Account& account) {
 }
 
 void LoginSession::SendAccount(uint32_t sequence, const Id16& character) {
-    constexpr uint32_t kExtraSlots = 1;  // a feature
-    Bytes features = Bytes().U16(kExtraSlots).U16(4);
+    constexpr uint32_t kExtraSlots = 1, kRenames = 89;  // features
+    Bytes features = Bytes().U16(kExtraSlots).U16(4).U16(kRenames).U16(m_account->renames);
     Send(Bytes()
              .U16(17)
              .U32(sequence)
@@ -209,12 +209,19 @@ void LoginSession::SelectCharacter(const ClientMessage& message) {
 void LoginSession::ChangeCharacter(const ClientMessage& message) {
     Character* character = m_account->Find(message.Text(1));
     if (!character) return SendResult(message.Number(0), kNoSuchCharacter);
-    if (message.id == 7)
+    if (message.id == 7) {
+        m_connection.Log("%S is deleted", character->name.c_str());
         m_account->characters.erase(m_account->characters.begin() + (character - m_account->characters.data()));
-    else if (message.id == 9)
+    } else if (message.id == 9) {
         character->summary = message.Bytes(2);
-    else
+    } else {
+        if (m_world.accounts.HasCharacter(message.Text(2))) return SendResult(message.Number(0), kNameIsTaken);
+        m_connection.Log("%S is now %S", character->name.c_str(), message.Text(2).c_str());
+        character->id = character->Id();
         character->name = message.Text(2);
+        character->pending = 0;
+        if (message.id == 55 && m_account->renames) --m_account->renames;
+    }
     m_world.accounts.Save();
     SendResult(message.Number(0), 0);
 }

@@ -60,6 +60,7 @@ Character ReadCharacter(HProfile profile, const std::u16string& name) {
     return {.name = name,
             .map = ProfileGetUInt(profile, section.c_str(), u"map", 0),
             .looks = ProfileGetUInt(profile, section.c_str(), u"looks", 0),
+            .pending = ProfileGetUInt(profile, section.c_str(), u"pending", 0),
             .level = ProfileGetUInt(profile, section.c_str(), u"level", 0),
             .summary = FromHex(ProfileGetString(profile, section.c_str(), u"summary", u"")),
             .place = ReadNumbers(profile, section.c_str(), u"place"),
@@ -70,7 +71,7 @@ constexpr struct {
     const char16_t* key;
     uint32_t Account::*member;
 } kNumbers[] = {
-    {u"licence", &Account::licence}, {u"unconfirmed", &Account::isUnconfirmed}, {u"expires", &Account::expires}};
+    {u"licence", &Account::licence}, {u"unconfirmed", &Account::isUnconfirmed}, {u"expires", &Account::expires}, {u"renames", &Account::renames}};
 
 Account ReadAccount(HProfile profile, const char16_t* section) {
     Account account = {.name = section + kAccount.size(),
@@ -97,7 +98,7 @@ Account ReadAccount(HProfile profile, const char16_t* section) {
 
 }  // namespace
 
-Id16 Character::Id() const { return MakeId(name); }
+Id16 Character::Id() const { return id.value_or(MakeId(name)); }
 
 std::vector<uint8_t> Character::Summary() const {
     if (!summary.empty()) return summary;
@@ -167,6 +168,7 @@ void Accounts::Save() const {
             std::u16string own = std::u16string(kCharacter) + character.name;
             ProfileSetUInt(profile, own.c_str(), u"map", character.map);
             ProfileSetUInt(profile, own.c_str(), u"looks", character.looks);
+            ProfileSetUInt(profile, own.c_str(), u"pending", character.pending);
             ProfileSetUInt(profile, own.c_str(), u"level", character.level);
             ProfileSetString(profile, own.c_str(), u"summary", ToHex(character.summary).c_str());
             WriteNumbers(profile, own.c_str(), u"place", character.place);

@@ -10,14 +10,18 @@
 //     cardAnswer = 123                   ; and what it has there
 //     closed = 90, 12                    ; for so many minutes, and why; 0: for good
 //     expires = 1                        ; once in the game, the player has to log in again
+//     renames = 1                        ; that the player has paid for
 //
 //     [Character Ana Lys]
 //     map = 1
 //     looks = 0x1234
 //     level = 20                         ; until it has been played
+//     pending = 107                      ; it has to be renamed first
 //
 // What players change is written back. Without a file it is forgotten when the servers end.
 #pragma once
+
+#include <optional>
 
 #include "Engine/Archive/Profile.h"
 #include "sample/servers/Common/ClientMessage.h"
@@ -28,10 +32,13 @@ struct Character {
     std::u16string name;
     uint32_t map = 0;
     uint32_t looks = 0;
+    uint32_t pending = 0;  // 107: it needs another name
     uint32_t level = 0;                      // to begin with
     std::vector<uint8_t> summary;            // as the game has last sent it; empty: not yet
     std::vector<uint32_t> place;             // where it left a town, as Game/Travel.cpp writes it
     std::vector<std::u16string> belongings;  // as Game/Bags.cpp does; none: what everybody begins with
+
+    std::optional<Id16> id = {};  // of one that was renamed, for as long as the servers run
 
     Id16 Id() const;
     std::vector<uint8_t> Summary() const;  // what the game shows of it before it is played
@@ -53,6 +60,7 @@ struct Account {
     uint32_t licence = 0;  // 0: the latest
     uint32_t isUnconfirmed = 0;
     uint32_t expires = 0;
+    uint32_t renames = 0;
     std::vector<uint32_t> card;
     std::u16string cardAnswer;
     std::vector<uint32_t> closed;

@@ -14,7 +14,7 @@ namespace {
 
 constexpr uint32_t kFrameFile = 164307, kGlowFile = 164397;
 constexpr uint32_t kFlags = kGrMaterialTwoSided | kGrMaterialIgnoresHaze;
-constexpr uint32_t kAdds = 3;  // an operation of a stage
+constexpr uint32_t kAdds = 3, kBlends = 7;  // operations of a stage
 constexpr float kFrameCorner = 0.18036f;
 constexpr Vec2 kAround[] = {{-1, 1}, {1, 1}, {1, -1}, {-1, -1}};
 
@@ -31,13 +31,13 @@ Owned<HGrGeoset> MakeFlat(std::span<const FlatVertex> vertices, std::span<const 
 
 // The texture goes once around; `top` is where its half begins.
 Owned<HGrGeoset> MakeBand(Vec2 half, float top) {
-    constexpr float kWidth = 3.0f / 128, kDepth = -0.015f;
+    constexpr float kWidth = 3.0f / 128, kDepth = -0.015f, kSeam = 1.0f / 32;
     std::vector<FlatVertex> vertices;
     std::vector<uint16_t> indices;
     for (uint32_t i = 0; i <= 4; ++i) {
         const Vec2 side = kAround[i % 4];
         vertices.push_back({{side.x * half.x, side.y * half.y, kDepth}, {float(i) / 4, top}});
-        vertices.push_back({{side.x * (half.x - kWidth), side.y * (half.y - kWidth), kDepth}, {float(i) / 4, top + 0.5f}});
+        vertices.push_back({{side.x * (half.x - kWidth), side.y * (half.y - kWidth), kDepth}, {float(i) / 4, top + 0.5f - kSeam}});
         if (i < 4) AddQuad(indices, 2 * i, 2 * i + 2, 2 * i + 3, 2 * i + 1);
     }
     return MakeFlat(vertices, indices);
@@ -109,8 +109,8 @@ Owned<HGrModel> UiCardMakeFace(Vec2 half, HGrMaterial material, const GrRect& te
 
 Owned<HGrModel> UiCardMakeGlow(Vec2 half) {
     const Owned texture(GrTextureLoad(FileIdToName(kGlowFile), kGrTextureHasOneLevel));
-    const GrMaterialStage stands = {texture, kAdds, kGrStageClampV},
-                          runs = {texture, kAdds, kGrStageClampV | kGrStageHasTransform};
+    const GrMaterialStage stands = {texture, kBlends, kGrStageClampV},
+                          runs = {texture, kBlends, kGrStageClampV | kGrStageHasTransform};
     const Owned standing(GrMaterialCreate({&stands, 1}, kFlags | kGrMaterialKeepsDepth, kGrSortLate)),
         running(GrMaterialCreate({&runs, 1}, kFlags | kGrMaterialKeepsDepth, kGrSortLate));
     const Owned lower = MakeBand(half, 0.5f), upper = MakeBand(half, 0);

@@ -114,7 +114,7 @@ void UiChModel::Update(float seconds) {
     if (m_alpha <= 0 || !ModelIsBuilt(m_body.model)) return;
     if (std::exchange(m_restarts, false)) seconds = float(RandomGetU32() % 50) * m_sequenceSeconds / 100;
     ModelUpdate(m_body.model, &m_drawn, seconds);
-    for (HGrModel model : m_drawn) HandleDuplicate(model);
+    for (HGrModel& model : m_drawn) model = HandleDuplicate(model);
 }
 
 void UiChModel::DropDrawn() {

@@ -33,7 +33,7 @@ bool HasFineWater() {
 
 }  // namespace
 
-UiPregameScene::UiPregameScene() : m_figureZone(GrLightZoneCreate(kGrZoneExclusive)) {
+UiPregameScene::UiPregameScene() : m_figureZone(GrLightZoneCreate(0)) {
     constexpr float kSunHeight = 0.278309f;
     const Vec3 sun = {std::cos(kSunHeight) * std::cos(1.0f), std::cos(kSunHeight) * std::sin(1.0f), std::sin(kSunHeight)};
     m_sun.Reset(GrLightCreate(GrLightKind::kDirectional, kSunColor, 0.8f));

@@ -40,7 +40,7 @@ private:
     }
     void OnPaint(const FrBuildContent& build) override {
         constexpr uint32_t kTick = 1, kDot = 2;
-        constexpr UiPatch kBand = {1080038, {48, 32}};
+        constexpr UiPatch kBand = {1080038, {64, 32}};
         if (!build.Wants(kFrLayerFace)) return;
         if (IsCurrent()) return void(UiDrawPatch(Frame(), build.Client(), kBand, kFrLayerFace));
         s_icons.Draw(Frame(), build.Client(), Page() < m_context->GetPage() ? kTick : kDot, kFrLayerFace);
