@@ -23,6 +23,24 @@ std::vector<Item> Bags::MakeOutfit(uint32_t profession) {
     return worn;
 }
 
+// While it is made, a character can try on something for its head as well.
+std::vector<Item> Bags::MakePreview(uint32_t profession) {
+    std::vector<Item> worn = MakeOutfit(profession);
+    Item headgear = Item::Make(FirstOutfit(profession).set == ArmourSet::kWarden ? "helm" : "cap");
+    headgear.profession = profession;
+    worn[headgear.ware->Slot()] = headgear;
+    return worn;
+}
+
+// It sets out in the colours that were chosen.
+void Bags::Equip(const std::u16string& character) {
+    if (!m_has) return;
+    Belongings has = MakeBelongings(m_profession);
+    for (Item& item : has.bags[kWorn])
+        if (const Item& tried = item ? At({kWorn, item.ware->Slot()}) : item) item.dyes = tried.dyes;
+    m_world.Shared<std::map<std::u16string, Belongings>>()[character] = has;
+}
+
 Bags::Belongings Bags::MakeBelongings(uint32_t profession) {
     Belongings has = {.gold = 1500, .storedGold = 10000};
     auto fill = [&](Bag bag, std::initializer_list<std::pair<const char*, uint32_t>> wares) {
@@ -273,7 +291,7 @@ void Bags::PreviewDye(uint32_t slot, uint32_t dye) {
 
 void Bags::PreviewProfession(uint32_t profession) {
     if (m_player.map) return;
-    for (uint32_t slot = 0; const Item& item : MakeOutfit(m_profession = profession)) {
+    for (uint32_t slot = 0; const Item& item : MakePreview(m_profession = profession)) {
         if (const uint32_t old = At({kWorn, slot}).id) Send(Bytes().U16(334).U16(Owner()).U32(old));
         if (item) Put(item, {kWorn, slot});
         ++slot;
@@ -291,7 +309,7 @@ void Bags::Use(uint32_t id) {
 void Bags::OnMessage(const ClientMessage& message) {
     constexpr uint32_t kReadyToCreate = 141;
     if (message.id == kReadyToCreate && !m_has) {
-        m_preview.bags[kWorn] = MakeOutfit(m_profession);
+        m_preview.bags[kWorn] = MakePreview(m_profession);
         return Open(m_preview);
     }
     if (!m_has) return;

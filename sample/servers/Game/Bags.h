@@ -20,6 +20,7 @@ public:
     Item Take(uint32_t item, uint32_t quantity);  // no more than there is; none: the player doesn't have it
     uint32_t Gold() const { return m_has->gold; }
     void AddGold(int64_t amount);
+    void Equip(const std::u16string& character);  // that has just been made
 
 private:
     enum Bag : uint32_t { kWorn = 1, kBackpack, kStorage };
@@ -34,6 +35,7 @@ private:
         uint32_t gold = 0, storedGold = 0;
     };
     static Belongings MakeBelongings(uint32_t profession);
+    static std::vector<Item> MakePreview(uint32_t profession);
     static std::vector<Item> MakeOutfit(uint32_t profession);  // by slot
     static Belongings Read(std::span<const std::u16string> lines);
     std::vector<std::u16string> Write() const;

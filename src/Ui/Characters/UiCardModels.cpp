@@ -36,7 +36,7 @@ Owned<HGrGeoset> MakeBand(Vec2 half, float top) {
     std::vector<uint16_t> indices;
     for (uint32_t i = 0; i <= 4; ++i) {
         const Vec2 side = kAround[i % 4];
-        vertices.push_back({{side.x * half.x, side.y * half.y, kDepth}, {float(i) / 4, top}});
+        vertices.push_back({{side.x * half.x, side.y * half.y, kDepth}, {float(i) / 4, top + kSeam}});
         vertices.push_back({{side.x * (half.x - kWidth), side.y * (half.y - kWidth), kDepth}, {float(i) / 4, top + 0.5f - kSeam}});
         if (i < 4) AddQuad(indices, 2 * i, 2 * i + 2, 2 * i + 3, 2 * i + 1);
     }
@@ -130,6 +130,7 @@ Owned<HGrModel> UiCardMakeFrame() {
 
 void UiCardPlaceFrame(HGrModel frame, Vec2 half) {
     GrTransPush(kGrStackTexture);
+    GrTransLoadIdentity(kGrStackTexture);
     GrTransTranslate(kGrStackTexture, {0.5f, 0.5f, 0});
     GrTransScale(kGrStackTexture, {0.5f, -0.5f, 1});
     GrModelCaptureTransform(frame, 0);

@@ -230,6 +230,7 @@ private:
         GrTransPop(kGrStackWorld);
 
         GrTransPush(kGrStackTexture);
+        GrTransLoadIdentity(kGrStackTexture);
         GrTransTranslate(kGrStackTexture, {card.glowShift, 0, 0});
         GrModelCaptureTransform(card.glow, 0);
         GrTransPop(kGrStackTexture);

@@ -64,7 +64,7 @@ private:
     void OnCreate(UserWord) override {
         FrameSetMouseFlags(Frame(), 0, kFrTakesAll);
         AddBanner(kTitle, u"Title", kTextTitle);
-        AddButton(kPlay, u"Play", kTextPlay, kCtlBtnTakesKeys);
+        AddButton(kPlay, u"Play", kTextPlay, kCtlBtnTakesEnter);
         AddButton(kCreate, u"CharCreate", kTextCreate);
         AddButton(kPlayNobody, u"PlayNoChar", kTextPlay);
         AddButton(kCreateFirst, u"CharCreateNoChar", kTextCreate, kCtlBtnTakesKeys);

@@ -8,6 +8,7 @@
 #include "Engine/Graphics/GrTexture.h"
 #include "Engine/Graphics/GrTrans.h"
 #include "Engine/Model/Model.h"
+#include "Ui/Kit/UiPicture.h"
 #include "Ui/Kit/UiCamera.h"
 
 std::optional<UiPortrait> UiPortrait::Create(ImgSize size) {
@@ -29,7 +30,7 @@ Owned<HGrModel> UiPortrait::MakeBackground(uint32_t file) {
     const UiCameraScope camera;
     GrTransOrtho(kGrStackProjection, {-1, -1, 1, 1}, 2);
     GrTransTranslate(kGrStackView, {0, 0, 1});
-    GrModelSetTransform(model, 0);
+    UiTransformModel(model, {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}});
     GrModelBindView(model);
     return model;
 }

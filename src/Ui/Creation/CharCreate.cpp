@@ -44,9 +44,9 @@ class CameraHelp : public CrWindow {
         FrameSetForm(Frame(), u"CharCreate-CameraHelp");
     }
     void OnPaint(const FrBuildContent& build) override {
-        constexpr UiPatch kMouse = {1080039, {64, 128}};
+        constexpr UiPatch kMouse = {1080039, {128, 128}};
         const float middle = build.height / 2;
-        if (build.Wants(kFrLayerImage)) UiDrawPicture(Frame(), {0, middle - 64, 64, middle + 64}, kMouse, kFrLayerImage);
+        if (build.Wants(kFrLayerImage)) UiDrawPicture(Frame(), {-32, middle - 64, 96, middle + 64}, kMouse, kFrLayerImage);
     }
 };
 

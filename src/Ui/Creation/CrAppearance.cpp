@@ -166,7 +166,7 @@ private:
         if (Count()) m_context->SetAppearanceField(Kind().field, CrStepChoice(Chosen() % Count(), Count(), key.code));
     }
 
-    static constexpr float kDim = 0.35f;
+    static constexpr float kDim = 0.1f;
     bool m_isOpen = false;
     uint32_t m_nextToRenew = 0;
 };

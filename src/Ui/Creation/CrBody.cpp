@@ -20,7 +20,7 @@ namespace {
 // A rule whose thumb is a beam of light, as high as the character's head.
 class HeightSlider : public UiWindow {
 public:
-    static constexpr float kBeamHeight = 32;
+    static constexpr float kWidth = 260, kBeamHeight = 32;
     static void ChooseBase(FrBaseQuery& query) {
         *query.base = CtlSliderProc;
         *query.style |= kCtlSliderIsVertical;
@@ -42,7 +42,7 @@ private:
     }
     bool OnMessage(uint32_t code, void*, void* result) override {
         if (code != CtlSliderGetSize) return false;
-        CtlSliderGetSize.Answer(result) = {32, kBeamHeight, FrameGetPlacement(Frame()).size.x};
+        CtlSliderGetSize.Answer(result) = {32, kBeamHeight, kWidth};
         return true;
     }
 
@@ -50,6 +50,7 @@ private:
         m_clock += seconds;
         if (!m_beam) return;
         GrTransPush(kGrStackTexture);
+        GrTransLoadIdentity(kGrStackTexture);
         GrTransTranslate(kGrStackTexture, {std::sin(m_clock * 5.737337f) * 0.011021f, 0, 0});
         GrModelCaptureTransform(m_beam, 0);
         GrTransPop(kGrStackTexture);
@@ -96,7 +97,7 @@ class Height : public CrWindow {
         if (CtlAssign(m_isSeen, isSeen)) FrameFade(Frame(), 0, !isSeen, isSeen, 1);
         if (!isSeen || std::abs(extent.y - m_extent.y) <= 0.1f * std::abs(m_extent.y)) return;
         m_extent = extent;
-        constexpr float kWidth = 260, kReach = 40;
+        constexpr float kWidth = HeightSlider::kWidth, kReach = 40;
         const Vec2 size = FrameGetPlacement(Frame()).size;
         const float low = (extent.x + 1) / 2 * size.y, high = (extent.y + 1) / 2 * size.y, left = size.x / 2 + kReach - kWidth;
         FrameSetRect(Get(kSlider), {left, low - HeightSlider::kBeamHeight / 2}, {kWidth, high - low + HeightSlider::kBeamHeight});

@@ -142,7 +142,7 @@ class Sex : public CardPage {
 
     void OnPreDraw(float seconds) override {
         constexpr Vec3 kEye = {0, 67.06707f, 1.401402f}, kTarget = {0, 0, 0.700701f};
-        constexpr float kAngle = 0.6252f;
+        constexpr float kAngle = 0.98f;
         if (!FrameIsShown(Frame())) return;
         for (int32_t sex = 0; sex < 2; ++sex) {
             Side& side = m_sides[sex];
