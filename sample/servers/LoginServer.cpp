@@ -169,7 +169,7 @@ void LoginSession::LetIn(uint32_t sequence, Account& account) {
     for (const Friend& other : account.friends)
         Send(Bytes().U16(10).U32(sequence).U32(other.kind).CountedText(other.name));
     if (Setting(u"omit") != 22) Send(Bytes().U16(22).U32(sequence).CountedBytes(account.preferences));
-    SendAccount(sequence, account.characters.empty() ? Id16{} : account.characters.back().Id());
+    SendAccount(sequence, account.characters.empty() ? Id16{} : account.characters.front().Id());
     if (account.isUnconfirmed) Send(Bytes().U16(20).U32(sequence).U32(2));
     if (account.card.size() == 3)
         Send(Bytes().U16(34).U32(sequence).U32(account.card[0]).U32(account.card[1]).U32(account.card[2]));

@@ -87,6 +87,7 @@ class Loading : public UiWindow {
         FrameSetMouseFlags(Frame(), 0, kFrTakesAll);
         m_frameRate = GrDeviceGetModeSetting(nullptr, GrDevMode::kWindowed, GrDevSetting::kFrameRateLimit);
         LimitFrameRate(kFramesPerSecond);
+        FrameSetCached(Frame(), false);  // like the picture, or its ground would be drawn over that
         AddPicture(connecting);
         AddParts(ConstMissionGet(connecting.map).name);
         FrameSetForm(Frame(), u"Loading");

@@ -352,6 +352,9 @@ class Game : public UiWindow {
         }
         if (notify.code == kCharCreateDone) {
             const CharCreated made = FrameData<CharCreated>(notify.data);
+            // This is what gives it a card, also if it never arrives in the world.
+            GcUpdateCharacterData(made.character.name, made.character.id,
+                                  std::span(made.character.summary).first(made.character.summarySize));
             Play(made.character, FriendStatus::kOnline, made.map);
         }
     }

@@ -42,8 +42,7 @@ TEST_F(Login, LeadsToTheCharactersAndBack) {
     Until(servers, "wrong name or password", LogIn("open"));
     for (int time = 0; time < 2; ++time) {
         Until(servers, "player@example.com has logged in", LogIn("quellmark"));
-        Until(servers, "Ada Lovelock is chosen", [&] { m_screen.Use("key Return"); });
-        Until(servers, "player@example.com has logged out", [&] { m_screen.Use("mousemove 350 546 click 1"); });
+        Until(servers, "player@example.com has logged out", [&] { m_screen.Use("mousemove 80 684 click 1"); });
     }
     EXPECT_EQ(Close(process), 0);
 }
@@ -79,7 +78,7 @@ TEST_F(Login, AsksForTheSecurityCard) {
     UsePort(servers.port);
     pid_t process = Launch("-email", "card@example.com");
     Until(servers, "card@example.com has logged in", LogIn("quellmark"));
-    Until(servers, "Ida Marsh is chosen", LogIn("123"));
+    Until(servers, "Ida Marsh is on the way", LogIn("123"));
     EXPECT_EQ(Close(process), 0);
     process = Launch("-email", "card@example.com");
     Until(servers, "card@example.com has logged in", LogIn("quellmark"));

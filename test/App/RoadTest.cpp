@@ -1,4 +1,6 @@
 // A visit to the sample world with real keys and a real mouse, and a second player who is there too.
+#include <optional>
+
 #include "test/App/Start.h"
 
 namespace {
@@ -23,12 +25,26 @@ public:
         return Until(m_servers, (m_character + ' ' + deed).c_str(), [&] { Use(actions); });
     }
 
-    void Enter() {
+    void LogIn() {
         Until(m_servers, (m_account + "@example.com has logged in").c_str(), [&] {
             Use("type quellmark");
             Use("key Return");
         });
-        Do("key Return", "is chosen");
+    }
+    void SetOut() {
+        LogIn();
+        Do("key Return", "is on the way");
+    }
+    void Enter() {
+        SetOut();
+        Arrive(55);
+    }
+    // Through whatever the game asks and tells after a loss.
+    void ComeBack() {
+        Until(m_servers, (m_character + " is on the way").c_str(), [&] {
+            Use("key ctrl+a type quellmark");
+            Use("key Return");
+        });
         Arrive(55);
     }
     void Arrive(int map) {
@@ -67,12 +83,28 @@ private:
 
 int NorthIn(const std::string& line) { return std::stoi(line.substr(line.rfind(',') + 1)); }
 
-TEST(Road, LeadsIntoTheWorldAndOutAgain) {
-    const fs::path accounts = fs::temp_directory_path() / ("accounts." + std::to_string(getpid()));
-    fs::copy_file(kSample / "accounts.ini", accounts);
-    QmServers servers({kSample / "servers.ini", "Listen.port=0", "Files.content=" + (kSample / "content").string(),
-                       "Accounts.file=" + accounts.string(), "Game.scenes=" + (kSample / "scenes").string(),
-                       "Login.motd=" + (kSample / "news.ini").string(), "Game.trace=65,66,68,75,103"});
+class Road : public ::testing::Test {
+protected:
+    Road() { fs::copy_file(kSample / "accounts.ini", m_accounts); }
+    ~Road() override { fs::remove(m_accounts); }
+
+    // In the place of those that run, and on their port.
+    QmServers& StartServers(const std::string& setting = "Game.firstMap=1") {
+        const uint16_t port = m_servers ? m_servers->port : 0;
+        return m_servers.emplace(std::vector<std::string>{
+            kSample / "servers.ini", "Listen.port=" + std::to_string(port),
+            "Files.content=" + (kSample / "content").string(), "Accounts.file=" + m_accounts.string(),
+            "Game.scenes=" + (kSample / "scenes").string(), "Login.motd=" + (kSample / "news.ini").string(),
+            "Game.trace=65,66,68,75,103", setting});
+    }
+
+private:
+    const fs::path m_accounts = fs::temp_directory_path() / ("accounts." + std::to_string(getpid()));
+    std::optional<QmServers> m_servers;
+};
+
+TEST_F(Road, LeadsIntoTheWorldAndOutAgain) {
+    QmServers& servers = StartServers();
     Player ada(servers, "player", "Ada Lovelock");
     ada.Enter();
     ada.Do("keydown a sleep 0.3 keyup a", "sends 68");
@@ -101,7 +133,68 @@ TEST(Road, LeadsIntoTheWorldAndOutAgain) {
     ada.Enter();
     EXPECT_EQ(ada.Quit(), 0);
     EXPECT_NEAR(NorthIn(servers.WaitFor("Ada Lovelock has left")), north, 100);
-    fs::remove(accounts);
+}
+
+TEST_F(Road, OpensAgainAfterTheServersWentDuringLoadingAndInPlay) {
+    Player ada(StartServers(), "player", "Ada Lovelock");
+    ada.SetOut();
+    for (int time = 0; time < 2; ++time) {
+        StartServers();
+        ada.ComeBack();
+    }
+    EXPECT_EQ(ada.Quit(), 0);
+}
+
+TEST_F(Road, LeadsBackFromAMapThatTheFileServerLacks) {
+    Player ada(StartServers("Map 55.file=399999"), "player", "Ada Lovelock");
+    ada.SetOut();
+    ada.Do("sleep 0", "lacks the map");
+    ada.Do("key Return", "is on the way");
+    EXPECT_EQ(ada.Quit(), 0);
+}
+
+TEST_F(Road, MayBeLeftDuringLoading) {
+    Player ada(StartServers(), "player", "Ada Lovelock");
+    ada.SetOut();
+    EXPECT_EQ(ada.Quit(), 0);
+}
+
+TEST_F(Road, BeginsWithTheMakingOfACharacter) {
+    QmServers& servers = StartServers();
+    Player nell(servers, "new", "Ada Lovelocke");
+    nell.LogIn();
+    Until(servers, "the name Ada Lovelock is taken", [&] {
+        nell.Use("key ctrl+a type Ada");
+        nell.Use("key space type Lovelock");
+        nell.Use("key Return");
+    });
+    nell.Use("sleep 1 key Return sleep 0.5 key End e Return");
+    servers.WaitFor("Ada Lovelocke is made");
+    nell.Arrive(1);
+    nell.Do("keydown w sleep 0.5 keyup w", "sends 65");
+    EXPECT_EQ(nell.Quit(), 0);
+}
+
+// The second time there is no command line: the recording has it.
+TEST_F(Road, IsReplayedFromAnAutomaticLogin) {
+    QmServers& servers = StartServers();
+    Computer computer;
+    computer.Install();
+    computer.UsePort(servers.port);
+    const fs::path recording = computer.m_folder / "recording";
+    setenv("QM_RECORD", recording.c_str(), 1);
+    pid_t process = computer.Launch("-email", "player@example.com", "-password", "quellmark", "-character", "Jory Fenn");
+    unsetenv("QM_RECORD");
+    Until(servers, "Jory Fenn is on the way", [&] {
+        computer.m_screen.Use("search --onlyvisible --name Quellmark windowfocus key Return");
+    });
+    kill(process, SIGTERM);
+    ASSERT_EQ(Computer::Wait(process), 0);
+
+    setenv("QM_PLAYBACK", recording.c_str(), 1);
+    process = computer.Launch();
+    unsetenv("QM_PLAYBACK");
+    EXPECT_EQ(Computer::Wait(process), 0);
 }
 
 }  // namespace

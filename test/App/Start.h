@@ -87,13 +87,14 @@ public:
         });
     }
 
-    pid_t Launch(const char* argument = nullptr, const char* another = nullptr) {
+    template <class... Text>
+    pid_t Launch(Text... arguments) {
         const std::string program = m_folder / "Qm.exe";
         pid_t process = fork();
         if (process == 0) {
             prctl(PR_SET_PDEATHSIG, SIGKILL);
             // Few frames: without a graphics card, each takes all processors.
-            execl(program.c_str(), program.c_str(), "-fps", "20", argument, another, nullptr);
+            execl(program.c_str(), program.c_str(), "-fps", "20", arguments..., nullptr);
             _exit(127);
         }
         return process;

@@ -1,5 +1,6 @@
 // The whole program, from its start to its end. The copies that are started here are this program too.
 #include "App/MainCli.h"
+#include "Settings/Param.h"
 #include "test/App/Start.h"
 
 namespace {
@@ -107,6 +108,8 @@ TEST_F(Start, EndsAtOnceWhenItIsToldTo) {
 int main(int argc, char** argv) {
     if (fs::path(argv[0]).filename() == "Qm.exe") {
         OsPatchSetKey(HostPublicKey(kSecretKey));
+        for (const auto& [id, variable] : {std::pair(kParamRecord, "QM_RECORD"), {kParamPlayback, "QM_PLAYBACK"}})
+            if (const char* path = getenv(variable)) ParamSetString(id, fs::path(path).u16string().c_str());
         return MainRun(argc, argv);
     }
     ::testing::InitGoogleTest(&argc, argv);

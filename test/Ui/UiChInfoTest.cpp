@@ -20,21 +20,21 @@ GcCharacterInfo Character(uint32_t appearance, uint32_t bits) {
 }
 
 TEST_F(UiChInfo, TellsWhatIsKnown) {
-    constexpr uint32_t kMan = 1, kHunter = 2 << 20, kNobody = 12 << 20, kLevel20 = 20 << 4, kArena = 1 << 9;
-    GcCharacterInfo broken = Character(kMan, 1);
+    constexpr uint32_t kWoman = 1, kHunter = 2 << 20, kNobody = 12 << 20, kLevel20 = 20 << 4, kArena = 1 << 9;
+    GcCharacterInfo broken = Character(kWoman, 1);
     broken.summary[0] = 7;
     GcCharacterInfo isNew = {.name = u"Ada"};
     const struct {
         GcCharacterInfo character;
         const char* texts;
     } cases[] = {
-        {Character(kHunter, kLevel20 | 1), "(2042)(10) (456)(10) (40923)(10) (458 20)(10) "},
-        {Character(kHunter | kMan, kLevel20 | 2 | 9 << 10),
-         "(767 (2042) (31548))(11) (456)(11) (40925)(11) (458 20)(11) "},
-        {Character(kNobody | kMan, kArena | 1), "(3)(11) (457)(11) (458 0)(11) "},
-        {Character(kMan, 15), "(3)(11) (456)(11) (458 0)(11) "},
-        {broken, "(460)(10) "},
-        {isNew, "(460)(10) "},
+        {Character(kHunter, kLevel20 | 1), "(2042)(11) (456)(11) (40923)(11) (458 20)(11) "},
+        {Character(kHunter | kWoman, kLevel20 | 2 | 9 << 10),
+         "(767 (2042) (31548))(10) (456)(10) (40925)(10) (458 20)(10) "},
+        {Character(kNobody | kWoman, kArena | 1), "(3)(10) (457)(10) (458 0)(10) "},
+        {Character(kWoman, 15), "(3)(10) (456)(10) (458 0)(10) "},
+        {broken, "(460)(11) "},
+        {isNew, "(460)(11) "},
     };
     HFrame info = Make(UiChInfoProc, 0, {0, 0, 300, 300});
     for (const auto& [character, texts] : cases) {

@@ -30,7 +30,7 @@ void Creation::Finish(const std::u16string& name, ByteCursor looks) {
         LogPrintf(1, "game: the name %S is taken", name.c_str());
         return m_player.Answer(Bytes().U16(394).U32(kNameIsTaken));
     }
-    Character character = {.name = name, .map = ProfileGetUInt(m_world.settings, u"Game", u"firstMap", 1)};
+    Character character = {.name = name, .map = ProfileGetUInt(m_world.settings, u"Game", u"firstMap", 1), .level = 1};
     ByteCursorTake(looks, character.looks);
     m_player.account->characters.push_back(character);
     m_player.Get<Bags>().Equip(name);

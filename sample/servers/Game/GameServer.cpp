@@ -101,15 +101,17 @@ void GameSession::OnStart() {
         while (std::ranges::find(m_world.players, free, &Player::number) != m_world.players.end()) ++free;
         number = free;
         m_world.players.push_back(this);
+        LogPrintfW(1, u"game: %s is on the way to map %u", character.name.c_str(), map);
     }
     StartServices(m_world, *this);
 }
 
 void GameSession::OnMessage(const ClientMessage& message) {
-    constexpr uint32_t kLeaves = 8, kHasLoaded = 148;
+    constexpr uint32_t kLeaves = 8, kLacksMap = 143, kHasLoaded = 148;
     for (uint32_t i = 0; const uint32_t traced = ProfileGetUInt(m_world.settings, u"Game", u"trace", 0, i); ++i)
         if (message.id == traced) LogPrintfW(1, u"game: %s sends %u", character.name.c_str(), traced);
-    if (message.id == kLeaves) return m_connection.Close();
+    if (message.id == kLacksMap) LogPrintfW(1, u"game: %s lacks the map", character.name.c_str());
+    if (message.id == kLeaves || message.id == kLacksMap) return m_connection.Close();
     if (message.id == kHasLoaded && map && !std::exchange(hasEntered, true)) {
         m_lastTick = ServerNow();
         for (const auto& service : services) service->OnEnter();
