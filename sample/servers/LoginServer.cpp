@@ -12,7 +12,8 @@
 
 namespace {
 
-constexpr uint32_t kWrongPassword = 11, kNoSuchCharacter = 8, kWrongCode = 12, kExpired = 14, kNameIsTaken = 29, kClosed = 45;
+constexpr uint32_t kWrongPassword = 11, kNoSuchCharacter = 8, kWrongCode = 12, kExpired = 14, kNameIsTaken = 29,
+                   kClosed = 45;
 constexpr uint32_t kLicences[] = {17, 1, 23, 10, 0, 0, 0};  // the latest, by region
 constexpr uint32_t kToCreate = 11;                          // a ticket's kind
 

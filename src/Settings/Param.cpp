@@ -86,11 +86,6 @@ const char16_t* ParamGetString(uint32_t id) {
     return s_strings[id - kFirstString];
 }
 
-void ParamSetString(uint32_t id, const char16_t* value) {
-    EdCheck(id - kFirstString < kStringCount);
-    StrCopyW(s_strings[id - kFirstString], value, std::size(*s_strings));
-}
-
 void ParamEraseString(uint32_t id) {
     EdCheck(id >= kFirstString && id < kFirstString + kStringCount);
     SecretErase(s_strings[id - kFirstString]);

@@ -48,6 +48,5 @@ void ParamParse();
 uint32_t ParamGetFlag(uint32_t id);
 void ParamSetFlag(uint32_t id, uint32_t value);
 const char16_t* ParamGetString(uint32_t id);  // empty when not given
-void ParamSetString(uint32_t id, const char16_t* value);  // the only way to those without a name
 void ParamEraseString(uint32_t id);           // a secret that has served
 uint32_t ParamGetInt(uint32_t id);

@@ -14,12 +14,12 @@
 #include "Engine/Model/Model.h"
 #include "Ui/Controls/DnStat.h"
 #include "Ui/Kit/UiArt.h"
+#include "Ui/Kit/UiCamera.h"
 #include "Ui/Kit/UiLook.h"
 #include "Ui/Kit/UiPicture.h"
 #include "Ui/Kit/UiWindow.h"
 #include "Ui/UiScreens.h"
 #include "Ui/Widgets/UiCtlProgress.h"
-#include "Ui/Kit/UiCamera.h"
 #include "View/Stage/AvManager.h"
 
 namespace {

@@ -22,7 +22,8 @@ private:
                          kTextFullSample = 81869;
         constexpr uint32_t kSkill = 345;
         auto sample = [](TextId text, bool isConcise) {
-            return TextEncodeFormat(text, {{10, GmSkGetName(kSkill)}, {11, GmSkGetDescriptionTextRange(kSkill, isConcise)}});
+            return TextEncodeFormat(text,
+                                    {{10, GmSkGetName(kSkill)}, {11, GmSkGetDescriptionTextRange(kSkill, isConcise)}});
         };
         UiDialogDress(Frame());
         AddText(kExplanation, u"Explanation", TextEncodeId(kTextExplanation));
@@ -43,4 +44,6 @@ private:
 
 }  // namespace
 
-UserWord UiConciseOfferProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<ConciseOffer>(msg, data, result); }
+UserWord UiConciseOfferProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<ConciseOffer>(msg, data, result);
+}

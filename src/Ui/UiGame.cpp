@@ -14,6 +14,7 @@
 #include "Ui/Controls/DnStat.h"
 #include "Ui/Controls/Skill/GmCtlTextureCache.h"
 #include "Ui/Controls/UiDistrictCounts.h"
+#include "Ui/Creation/CharCreate.h"
 #include "Ui/Game/GmView.h"
 #include "Ui/Kit/UiDialogs.h"
 #include "Ui/Kit/UiEvents.h"
@@ -21,14 +22,13 @@
 #include "Ui/Kit/UiLanguage.h"
 #include "Ui/Kit/UiWeb.h"
 #include "Ui/Kit/UiWindow.h"
+#include "Ui/Login/UiAccount.h"
 #include "Ui/Login/UiAccountName.h"
 #include "Ui/UiContext.h"
 #include "Ui/UiScreens.h"
 #include "Ui/UiTravel.h"
 #include "Ui/UiWorld.h"
 #include "View/Cinematic/CiCli.h"
-#include "Ui/Creation/CharCreate.h"
-#include "Ui/Login/UiAccount.h"
 #include "View/Stage/AvNotices.h"
 
 namespace {
@@ -265,7 +265,8 @@ class Game : public UiWindow {
         UiMessageDialogCreate(Frame(), child, TextEncodeId(text));
     }
     void TellError(Child child, UiError error) const {
-        error.lostServer = MsCliGetReconnectAddress();
+        if (error.code == kGcConnectionLost && error.request == GcPosted::kGameLost)
+            error.server = MsCliGetReconnectAddress();
         DestroyChild(child);
         UiErrorDialogCreate(Frame(), child, error);
     }
@@ -390,9 +391,7 @@ class Game : public UiWindow {
         if (Get(kPregame)) UiPregameShowPage(Get(kPregame), false);
         Open(child, kFrFillsParent, proc);
     }
-    void OnAccountClosed() {
-        Get(kPregame) ? UiPregameShowPage(Get(kPregame), true) : LogOut();
-    }
+    void OnAccountClosed() { Get(kPregame) ? UiPregameShowPage(Get(kPregame), true) : LogOut(); }
 
     void OnLoggedIn(const GcLoginResult login) {
         UiContextSetSession(login.accountId);

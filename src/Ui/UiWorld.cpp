@@ -9,8 +9,8 @@
 #include "Engine/Map/Map.h"
 #include "Engine/Sound/Sound.h"
 #include "Ui/Game/Camera/GmCam.h"
-#include "View/Agent/AvApi.h"
 #include "Ui/Kit/UiCamera.h"
+#include "View/Agent/AvApi.h"
 #include "View/Composite/Cps.h"
 
 namespace {

@@ -183,11 +183,10 @@ TEST_F(Road, IsReplayedFromAnAutomaticLogin) {
     computer.UsePort(servers.port);
     const fs::path recording = computer.m_folder / "recording";
     setenv("QM_RECORD", recording.c_str(), 1);
-    pid_t process = computer.Launch("-email", "player@example.com", "-password", "quellmark", "-character", "Jory Fenn");
+    pid_t process =
+        computer.Launch("-email", "player@example.com", "-password", "quellmark", "-character", "Jory Fenn");
     unsetenv("QM_RECORD");
-    Until(servers, "Jory Fenn is on the way", [&] {
-        computer.m_screen.Use("search --onlyvisible --name Quellmark windowfocus key Return");
-    });
+    servers.WaitFor("player@example.com has logged in");
     kill(process, SIGTERM);
     ASSERT_EQ(Computer::Wait(process), 0);
 

@@ -109,7 +109,8 @@ int main(int argc, char** argv) {
     if (fs::path(argv[0]).filename() == "Qm.exe") {
         OsPatchSetKey(HostPublicKey(kSecretKey));
         for (const auto& [id, variable] : {std::pair(kParamRecord, "QM_RECORD"), {kParamPlayback, "QM_PLAYBACK"}})
-            if (const char* path = getenv(variable)) ParamSetString(id, fs::path(path).u16string().c_str());
+            if (const char* path = getenv(variable))  // no command line can say these two
+                std::ranges::copy(fs::path(path).u16string(), const_cast<char16_t*>(ParamGetString(id)));
         return MainRun(argc, argv);
     }
     ::testing::InitGoogleTest(&argc, argv);

@@ -1,7 +1,6 @@
-#include "Ui/Characters/UiChOrder.h"
-
 #include <cstring>
 
+#include "Ui/Characters/UiChOrder.h"
 #include "Ui/Characters/UiChSummary.h"
 #include "Ui/UiTravel.h"
 #include "test/Engine/Controls/ControlTest.h"
@@ -21,7 +20,8 @@ protected:
     }
     static std::string Deal(std::string_view names, UiChSort sort = UiChSort::kSaved) {
         std::string cards;
-        for (const auto& card : UiChDeal(Characters(names), kSlots, sort)) cards += card ? char(card->name.text[0]) : '-';
+        for (const auto& card : UiChDeal(Characters(names), kSlots, sort))
+            cards += card ? char(card->name.text[0]) : '-';
         return cards;
     }
     static constexpr uint32_t kSlots = 4;
@@ -32,9 +32,8 @@ TEST_F(UiChOrder, GivesEverybodyACardWhateverWasSaved) {
         const char16_t* saved;
         const char *names, *cards;
     } cases[] = {
-        {u"", "CAB", "ABC-"},         {u"\4\1\2", "CAB", "BC-A"}, {u"\2\2\2", "ABC", "BAC-"},
-        {u"\11\1", "AB", "BA--"},     {u"\3", "ABC", "BCA-"},     {u"\2\1\3\4", "A", "-A--"},
-        {u"\5", "ABCDE", "BCDEA"},
+        {u"", "CAB", "ABC-"},   {u"\4\1\2", "CAB", "BC-A"}, {u"\2\2\2", "ABC", "BAC-"}, {u"\11\1", "AB", "BA--"},
+        {u"\3", "ABC", "BCA-"}, {u"\2\1\3\4", "A", "-A--"}, {u"\5", "ABCDE", "BCDEA"},
     };
     for (const auto& [saved, names, cards] : cases) {
         PrefSetString(kPrefSlotOrder, saved);

@@ -70,8 +70,10 @@ Character ReadCharacter(HProfile profile, const std::u16string& name) {
 constexpr struct {
     const char16_t* key;
     uint32_t Account::*member;
-} kNumbers[] = {
-    {u"licence", &Account::licence}, {u"unconfirmed", &Account::isUnconfirmed}, {u"expires", &Account::expires}, {u"renames", &Account::renames}};
+} kNumbers[] = {{u"licence", &Account::licence},
+                {u"unconfirmed", &Account::isUnconfirmed},
+                {u"expires", &Account::expires},
+                {u"renames", &Account::renames}};
 
 Account ReadAccount(HProfile profile, const char16_t* section) {
     Account account = {.name = section + kAccount.size(),

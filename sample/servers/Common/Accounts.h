@@ -32,7 +32,7 @@ struct Character {
     std::u16string name;
     uint32_t map = 0;
     uint32_t looks = 0;
-    uint32_t pending = 0;  // 107: it needs another name
+    uint32_t pending = 0;                    // 107: it needs another name
     uint32_t level = 0;                      // to begin with
     std::vector<uint8_t> summary;            // as the game has last sent it; empty: not yet
     std::vector<uint32_t> place;             // where it left a town, as Game/Travel.cpp writes it

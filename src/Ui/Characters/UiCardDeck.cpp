@@ -65,5 +65,6 @@ void UiCardDeck::Advance(float seconds, float pointer) {
         m_scroll.current -= std::copysign(push * push * 8 / float(m_shape.slotCount) * seconds, pointer);
         m_scroll.target = m_scroll.current;
     }
-    for (float* scroll : {&m_scroll.current, &m_scroll.target}) *scroll = std::clamp(*scroll, -ScrollLimit(), ScrollLimit());
+    for (float* scroll : {&m_scroll.current, &m_scroll.target})
+        *scroll = std::clamp(*scroll, -ScrollLimit(), ScrollLimit());
 }

@@ -37,7 +37,8 @@ Owned<HGrGeoset> MakeBand(Vec2 half, float top) {
     for (uint32_t i = 0; i <= 4; ++i) {
         const Vec2 side = kAround[i % 4];
         vertices.push_back({{side.x * half.x, side.y * half.y, kDepth}, {float(i) / 4, top + kSeam}});
-        vertices.push_back({{side.x * (half.x - kWidth), side.y * (half.y - kWidth), kDepth}, {float(i) / 4, top + 0.5f - kSeam}});
+        vertices.push_back(
+            {{side.x * (half.x - kWidth), side.y * (half.y - kWidth), kDepth}, {float(i) / 4, top + 0.5f - kSeam}});
         if (i < 4) AddQuad(indices, 2 * i, 2 * i + 2, 2 * i + 3, 2 * i + 1);
     }
     return MakeFlat(vertices, indices);
@@ -50,7 +51,8 @@ Owned<HGrTexture> MakeShine() {
     auto* texel = reinterpret_cast<uint32_t*>(picture.levels[0]);
     for (uint32_t y = 0; y < kSide; ++y) {
         for (uint32_t x = 0; x < kSide; ++x) {
-            const float light = std::max(0.0f, 1 - std::hypot(2.0f * float(x) / kSide - 1, 2.0f * float(y) / kSide - 1));
+            const float light =
+                std::max(0.0f, 1 - std::hypot(2.0f * float(x) / kSide - 1, 2.0f * float(y) / kSide - 1));
             *texel++ = 0xFF000000 | uint32_t(200 * light * light) * 0x010101;
         }
     }
@@ -68,15 +70,19 @@ Owned<HGrGeoset> MakeMoulding() {
     struct Step {
         float out, depth, slope;
     };
-    constexpr Step kProfile[] = {{-0.001f, -0.006f, -0.9f}, {0.002f, -0.016f, -0.7f}, {0.006f, -0.019f, 0.3f},
-                                 {0.010f, -0.014f, 0.8f},   {0.012f, 0.010f, 0.99f}};
+    constexpr Step kProfile[] = {{-0.001f, -0.006f, -0.9f},
+                                 {0.002f, -0.016f, -0.7f},
+                                 {0.006f, -0.019f, 0.3f},
+                                 {0.010f, -0.014f, 0.8f},
+                                 {0.012f, 0.010f, 0.99f}};
     constexpr uint32_t kSteps = std::size(kProfile);
     std::vector<Vertex> vertices;
     std::vector<uint16_t> indices;
     for (uint32_t corner = 0; corner < 4; ++corner) {
         const Vec2 side = kAround[corner];
         const bool isLeftByRow = corner % 2 == 0;
-        for (const Vec2 outwards : {isLeftByRow ? Vec2{side.x, 0} : Vec2{0, side.y}, isLeftByRow ? Vec2{0, side.y} : Vec2{side.x, 0}}) {
+        for (const Vec2 outwards :
+             {isLeftByRow ? Vec2{side.x, 0} : Vec2{0, side.y}, isLeftByRow ? Vec2{0, side.y} : Vec2{side.x, 0}}) {
             for (uint32_t i = 0; i < kSteps; ++i) {
                 const auto [out, depth, slope] = kProfile[i];
                 vertices.push_back({{side.x * (kFrameCorner + out), side.y * (kFrameCorner + out), depth},
@@ -101,7 +107,8 @@ Owned<HGrModel> UiCardMakeFace(Vec2 half, HGrMaterial material, const GrRect& te
     const auto [left, top, right, bottom] = texture;
     std::vector<FlatVertex> vertices;
     for (const Vec2 side : kAround)
-        vertices.push_back({{side.x * half.x, side.y * half.y, kDepth}, {side.x < 0 ? left : right, side.y > 0 ? top : bottom}});
+        vertices.push_back(
+            {{side.x * half.x, side.y * half.y, kDepth}, {side.x < 0 ? left : right, side.y > 0 ? top : bottom}});
     const Owned quad = MakeFlat(vertices, kIndices);
     const GrModelPartDesc part = {quad, material};
     return Owned(GrModelCreate({&part, 1}));

@@ -7,10 +7,10 @@
 #include "Engine/Graphics/GrTrans.h"
 #include "Platform/OsLocale.h"
 #include "Ui/Characters/UiCardModels.h"
+#include "Ui/Characters/UiChSounds.h"
+#include "Ui/Kit/UiCamera.h"
 #include "Ui/Kit/UiLook.h"
 #include "Ui/Kit/UiPicture.h"
-#include "Ui/Kit/UiSound.h"
-#include "Ui/Kit/UiCamera.h"
 #include "Ui/Kit/UiWindow.h"
 
 namespace {
@@ -177,9 +177,10 @@ private:
         if (card.isTurned) std::swap(half.x, half.y);
         const uint32_t flags = isStacked ? 0 : kFrTextBottom | (card.isTurned ? 0 : uint32_t(kFrTextCenter));
         Array<HGrModel> models;
-        FrameLayoutText(Frame(),
-                        {text, {-half.x, -half.y, half.x, half.y}, flags, -1, 0, card.isEnabled ? kUiCaption : kUiCaptionOff},
-                        {}, &models);
+        FrameLayoutText(
+            Frame(),
+            {text, {-half.x, -half.y, half.x, half.y}, flags, -1, 0, card.isEnabled ? kUiCaption : kUiCaptionOff}, {},
+            &models);
         for (HGrModel line : models) card.lines.emplace_back(line);
     }
 

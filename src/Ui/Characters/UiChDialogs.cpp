@@ -40,7 +40,8 @@ public:
 protected:
     void Begin(UserWord name, TextId explanation, TextId submit, uint32_t number = 0) {
         m_name = reinterpret_cast<const char16_t*>(name);
-        AddText(kExplanation, u"Text", TextEncodeFormat(explanation, {{7, CtlTextMlQuote(m_name).c_str()}, {1, number}}));
+        AddText(kExplanation, u"Text",
+                TextEncodeFormat(explanation, {{7, CtlTextMlQuote(m_name).c_str()}, {1, number}}));
         AddButton(kSubmit, u"Submit", submit, uint32_t(kCtlBtnTakesEnter) | kFrDisabled);
         AddButton(kCancel, u"Cancel", kTextCancel, kCtlBtnTakesEscape);
     }
@@ -114,7 +115,8 @@ protected:
         if (!UiReadPosted(posted, request, rename)) return;
         EndWaiting(kWait);
         FrameEnable(Frame(), true);
-        if (rename.result > kGcCancelled) UiErrorDialogCreate(Frame(), kError, {request, rename.result, rename.newName});
+        if (rename.result > kGcCancelled)
+            UiErrorDialogCreate(Frame(), kError, {request, rename.result, rename.newName});
         if (rename.result) return;
         if (request == GcPosted::kCharacterPaidRename) GcAddAccountCounter();
         End(kUiChDialogDone, &rename);
@@ -171,8 +173,12 @@ uint32_t UiChGetRenameCredits() {
     return GcGetAccountFeature(kRenames) - std::min(GcGetAccountFeature(kRenames), GcGetAccountCounter());
 }
 
-UserWord UiChDeleteProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Delete>(msg, data, result); }
-UserWord UiChRenameProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Rename>(msg, data, result); }
+UserWord UiChDeleteProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<Delete>(msg, data, result);
+}
+UserWord UiChRenameProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<Rename>(msg, data, result);
+}
 UserWord UiChPaidRenameProc(const FrameMsg& msg, void* data, void* result) {
     return UiWindowProc<PaidRename>(msg, data, result);
 }

@@ -5,6 +5,7 @@
 #include "Base/rtl/Random.h"
 #include "Engine/Archive/File.h"
 #include "Engine/Graphics/GrModel.h"
+#include "Ui/Characters/UiChSummary.h"
 #include "Ui/Controls/UiCharModel.h"
 
 namespace {
@@ -12,7 +13,7 @@ namespace {
 const UiChModel* s_default;
 
 AppearanceWord WithHeight(AppearanceWord word, int32_t height) {
-    return CharDataWithField(word, kAppearanceBodyScale, uint32_t(height));
+    return UiChWithField(word, kAppearanceBodyScale, uint32_t(height));
 }
 
 }  // namespace
@@ -68,7 +69,8 @@ void UiChModel::Dress(const UiChSummary& summary) {
 
 void UiChModel::DressDefault(uint32_t campaign, uint32_t dye) {
     constexpr uint32_t kPieces = 4;
-    if (std::ranges::find(kUiStartDyes, dye) == kUiStartDyes.end()) dye = kUiStartDyes[RandomGetU32() % kUiStartDyes.size()];
+    if (std::ranges::find(kUiStartDyes, dye) == kUiStartDyes.end())
+        dye = kUiStartDyes[RandomGetU32() % kUiStartDyes.size()];
     const uint32_t profession = CharDataUnpackField(kAppearanceProfession, m_appearance);
     CpsClearItems(m_body.composite);
     for (uint32_t piece = 0; piece < kPieces && profession < kConstProfessions; ++piece)

@@ -8,13 +8,14 @@
 #include "Engine/Controls/CtlText.h"
 #include "Settings/Pref.h"
 #include "Ui/Characters/UiChOrder.h"
+#include "Ui/Characters/UiChSounds.h"
 #include "Ui/Characters/UiPregame.h"
 #include "Ui/Kit/UiArt.h"
 #include "Ui/Kit/UiDialogs.h"
 #include "Ui/Kit/UiForm.h"
 #include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiLook.h"
-#include "Ui/Kit/UiSound.h"
+#include "Ui/Widgets/UiPagedScreen.h"
 
 namespace {
 
@@ -63,7 +64,7 @@ public:
 private:
     void OnCreate(UserWord) override {
         FrameSetMouseFlags(Frame(), 0, kFrTakesAll);
-        AddBanner(kTitle, u"Title", kTextTitle);
+        UiAddBanner(Frame(), kTitle, u"Title", kTextTitle);
         AddButton(kPlay, u"Play", kTextPlay, kCtlBtnTakesEnter);
         AddButton(kCreate, u"CharCreate", kTextCreate);
         AddButton(kPlayNobody, u"PlayNoChar", kTextPlay);
@@ -100,7 +101,8 @@ private:
     void OnEnable(bool) override { UpdateButtons(); }
 
     bool OnMessage(uint32_t code, void* data, void* result) override {
-        if (code == UiChSelectGetCard) UiChSelectGetCard.Answer(result) = std::max(UiChSelectorGetCard(Get(kSelector)), 0);
+        if (code == UiChSelectGetCard)
+            UiChSelectGetCard.Answer(result) = std::max(UiChSelectorGetCard(Get(kSelector)), 0);
         if (code == UiChSelectChoose || code == UiChSelectPlay) Select(UiChSelectChoose.Read(data));
         if (code == UiChSelectPlay) Play();
         return true;
@@ -159,7 +161,8 @@ private:
         for (Child child : {kPlayNobody, kCreateFirst}) FrameShow(Get(child), !hasChoice);
         FrameShow(Get(kRename), UiChGetRenameCredits());
         for (Child child : {kCreate, kCreateFirst}) FrameEnable(Get(child), isEnabled && m_count < UiChGetSlotCount());
-        for (Child child : {kDelete, kRename, kPlay, kPlayNobody, kStatus}) FrameEnable(Get(child), isEnabled && hasChoice);
+        for (Child child : {kDelete, kRename, kPlay, kPlayNobody, kStatus})
+            FrameEnable(Get(child), isEnabled && hasChoice);
         for (Child child : {kEditAccount, kLogOut, kSort, kSelector}) FrameEnable(Get(child), isEnabled);
     }
 
@@ -180,7 +183,8 @@ private:
             case kWaitForDelete:
             case kWaitForPlay:
                 if (notify.code == kDlgMsgCancel)
-                    GcCancelPending(notify.childId == kWaitForPlay ? GcRequest::kSelectCharacter : GcRequest::kDeleteCharacter);
+                    GcCancelPending(notify.childId == kWaitForPlay ? GcRequest::kSelectCharacter
+                                                                   : GcRequest::kDeleteCharacter);
                 return;
             case kStatus:
             case kError: return;
@@ -210,7 +214,8 @@ private:
     void Create() const {
         auto card = size_t(UiChSelectorGetCard(Get(kSelector)));
         if (card >= m_cards.size() || m_cards[card])
-            card = size_t(std::ranges::find_if(m_cards, [](const auto& character) { return !character; }) - m_cards.begin());
+            card = size_t(std::ranges::find_if(m_cards, [](const auto& character) { return !character; }) -
+                          m_cards.begin());
         if (card < m_cards.size()) CtlNotify(Frame(), kUiChSelectCreate, card);
     }
 
@@ -277,9 +282,11 @@ private:
         GcDeleteResult deleted;
         if (id == GcPosted::kCharacterData) Deal();
         if (id == GcPosted::kFeatures) OnAccountChanged();
-        if (UiReadPosted(posted, GcPosted::kCharacterSelected, selected) && Succeeded(kWaitForPlay, UiErrorOf(selected)))
+        if (UiReadPosted(posted, GcPosted::kCharacterSelected, selected) &&
+            Succeeded(kWaitForPlay, UiErrorOf(selected)))
             Enter();
-        if (UiReadPosted(posted, GcPosted::kCharacterDeleted, deleted) && Succeeded(kWaitForDelete, {id, deleted.result}))
+        if (UiReadPosted(posted, GcPosted::kCharacterDeleted, deleted) &&
+            Succeeded(kWaitForDelete, {id, deleted.result}))
             OnDeleted(deleted);
     }
 

@@ -52,8 +52,8 @@ class ChSelector : public UiWindow {
         const float end = std::min(kEnd, build.width / 2), u = end / kTextureWidth;
         const Vec2 columns[] = {{0, 0}, {end, u}, {build.width - end, u}, {build.width, 0}};  // x and u
         for (size_t i = 0; i + 1 < std::size(columns); ++i)
-            FrameContentAddQuad(Frame(), {columns[i].x, build.height - kHeight, columns[i + 1].x, build.height}, material,
-                                {columns[i + 1].y - columns[i].y, 1}, {columns[i].y, 0}, kFrLayerFace);
+            FrameContentAddQuad(Frame(), {columns[i].x, build.height - kHeight, columns[i + 1].x, build.height},
+                                material, {columns[i + 1].y - columns[i].y, 1}, {columns[i].y, 0}, kFrLayerFace);
     }
 
     void OnPreDraw(float) override {
@@ -63,7 +63,8 @@ class ChSelector : public UiWindow {
         for (int32_t card = 0, next = 0; card < int32_t(m_entries.size()); ++card) {
             const Entry& entry = m_entries[size_t(card)];
             if (!entry.model || !CardSelectIsCardVisible(Get(kCards), card)) continue;
-            const Vec3 head = entry.model->GetLinkPoint(UiChModel::kHeadLink).value_or(ModelLinkPoint{{0, 0, -60}}).position;
+            const Vec3 head =
+                entry.model->GetLinkPoint(UiChModel::kHeadLink).value_or(ModelLinkPoint{{0, 0, -60}}).position;
             const UiPortrait& portrait = m_portraits[size_t(next++) % kSlots];
             portrait.Draw(entry.model->Models(), entry.background, {Vec3Add(head, kEye), head, kAngle});
             CardSelectSetCardMaterial(Get(kCards), {card, portrait.Material()});
@@ -105,7 +106,8 @@ class ChSelector : public UiWindow {
         CardSelectAddCard(Get(kCards), {m_empty});
         // Without portraits the cards would all look alike.
         if (card.character && m_portraits.empty())
-            CardSelectSetCardText(Get(kCards), {int32_t(m_entries.size()) - 1, TextEncodeFormat(8, {{7, card.character->name.text}})});
+            CardSelectSetCardText(
+                Get(kCards), {int32_t(m_entries.size()) - 1, TextEncodeFormat(8, {{7, card.character->name.text}})});
     }
 
     void Select(std::u16string_view name) const {

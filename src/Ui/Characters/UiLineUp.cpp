@@ -20,7 +20,8 @@ bool CanDress(const UiChSummary& summary, bool requests) {
 
 uint32_t HomeCampaign(const UiChSummary& summary) {
     if (summary.campaign && summary.campaign < kConstChapters) return summary.campaign;
-    return summary.Profession() < kConstProfessions ? std::max(ConstCharGetProfessionChapter(summary.Profession()), 1u) : 1;
+    return summary.Profession() < kConstProfessions ? std::max(ConstCharGetProfessionChapter(summary.Profession()), 1u)
+                                                    : 1;
 }
 
 }  // namespace

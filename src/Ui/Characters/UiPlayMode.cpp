@@ -1,9 +1,10 @@
 #include "Engine/Controls/CtlBtn.h"
 #include "Ui/Characters/UiCardSelect.h"
 #include "Ui/Characters/UiChSelect.h"
+#include "Ui/Characters/UiChSounds.h"
 #include "Ui/Kit/UiArt.h"
 #include "Ui/Kit/UiForm.h"
-#include "Ui/Kit/UiSound.h"
+#include "Ui/Widgets/UiPagedScreen.h"
 
 namespace {
 
@@ -15,7 +16,7 @@ class PlayMode : public UiForm {
         constexpr uint32_t kAdventurePicture = 164471, kArenaPicture = 164473;
         AddButton(kBack, u"Back", kTextBack, kCtlBtnTakesEscape);
         AddButton(kNext, u"Next", kTextNext, kCtlBtnTakesEnter);
-        AddBanner(kTitle, u"Title", kTextTitle);
+        UiAddBanner(Frame(), kTitle, u"Title", kTextTitle);
         const HFrame cards = UiCardSelectCreate(Frame(), kCards, {0.6f, 0.6f, -0.2f, 0, 1, 4});
         UiCardSelectAddPicture(cards, 0, kAdventurePicture, kTextAdventure);
         UiCardSelectAddPicture(cards, 1, kArenaPicture, kTextArena);
@@ -41,4 +42,6 @@ class PlayMode : public UiForm {
 
 }  // namespace
 
-UserWord UiPlayModeProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<PlayMode>(msg, data, result); }
+UserWord UiPlayModeProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<PlayMode>(msg, data, result);
+}

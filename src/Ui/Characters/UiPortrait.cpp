@@ -8,8 +8,8 @@
 #include "Engine/Graphics/GrTexture.h"
 #include "Engine/Graphics/GrTrans.h"
 #include "Engine/Model/Model.h"
-#include "Ui/Kit/UiPicture.h"
 #include "Ui/Kit/UiCamera.h"
+#include "Ui/Kit/UiPicture.h"
 
 std::optional<UiPortrait> UiPortrait::Create(ImgSize size) {
     if (!GrDeviceHasCaps(kGrCapsRenderTargets)) return {};

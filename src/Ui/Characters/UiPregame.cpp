@@ -58,7 +58,9 @@ private:
     // The pages.
 
     HFrame Live(Child child) const { return Get(child) && !FrameIsDestroying(Get(child)) ? Get(child) : 0; }
-    HFrame Page() const { return Live(kPlayMode) ? Live(kPlayMode) : Live(kCharacters) ? Live(kCharacters) : Live(kLogin); }
+    HFrame Page() const {
+        return Live(kPlayMode) ? Live(kPlayMode) : Live(kCharacters) ? Live(kCharacters) : Live(kLogin);
+    }
     UiState GetState() const {
         if (Live(kPlayMode)) return UiState::kPlayMode;
         if (Live(kCharacters)) return UiState::kCharacters;
@@ -184,7 +186,8 @@ private:
                 break;
             case UiPregameGetNewExtent:
                 if (const UiChModel::Heights heights = m_new->GetHeights(); heights.own)
-                    UiPregameGetNewExtent.Answer(result) = {m_camera.ScreenY(heights.smallest), m_camera.ScreenY(heights.tallest)};
+                    UiPregameGetNewExtent.Answer(result) = {m_camera.ScreenY(heights.smallest),
+                                                            m_camera.ScreenY(heights.tallest)};
                 break;
             default: return false;
         }
@@ -233,7 +236,9 @@ private:
         m_camera.Advance(seconds);
     }
 
-    void OnRender(const FrCustomDraw& draw) override { m_scene->Draw(m_camera.GetView(), m_aspect, Shown(), draw.seconds); }
+    void OnRender(const FrCustomDraw& draw) override {
+        m_scene->Draw(m_camera.GetView(), m_aspect, Shown(), draw.seconds);
+    }
 
     static constexpr int32_t kLeftButton = 0, kMiddleButton = 1, kRightButton = 2;
 

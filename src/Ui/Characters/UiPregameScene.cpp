@@ -4,6 +4,7 @@
 
 #include "Download/DnApi.h"
 #include "Engine/Archive/File.h"
+#include "Engine/Controls/CtlInstance.h"
 #include "Engine/Graphics/GrDevice.h"
 #include "Engine/Graphics/GrLight.h"
 #include "Engine/Graphics/GrModel.h"
@@ -11,7 +12,6 @@
 #include "Engine/Graphics/GrProgram.h"
 #include "Engine/Graphics/GrTrans.h"
 #include "Engine/Sound/Sound.h"
-#include "Engine/Controls/CtlInstance.h"
 #include "Ui/Kit/UiCamera.h"
 
 namespace {
@@ -35,7 +35,8 @@ bool HasFineWater() {
 
 UiPregameScene::UiPregameScene() : m_figureZone(GrLightZoneCreate(0)) {
     constexpr float kSunHeight = 0.278309f;
-    const Vec3 sun = {std::cos(kSunHeight) * std::cos(1.0f), std::cos(kSunHeight) * std::sin(1.0f), std::sin(kSunHeight)};
+    const Vec3 sun = {std::cos(kSunHeight) * std::cos(1.0f), std::cos(kSunHeight) * std::sin(1.0f),
+                      std::sin(kSunHeight)};
     m_sun.Reset(GrLightCreate(GrLightKind::kDirectional, kSunColor, 0.8f));
     GrLightSetSecondaryColor(m_sun, {99, 77, 52}, 0.35f);
     GrLightSetDirection(m_sun, sun);
@@ -85,7 +86,8 @@ void UiPregameScene::AddCharacter(const UiChModel& character, std::vector<HGrMod
         ModelSetScale(ground, character.GetScale());
     }
     if (HModel halo = m_pieces[kAtHead]) {
-        const ModelLinkPoint head = character.GetLinkPoint(UiChModel::kHeadLink).value_or(ModelLinkPoint{{0, 0, -60}, {}});
+        const ModelLinkPoint head =
+            character.GetLinkPoint(UiChModel::kHeadLink).value_or(ModelLinkPoint{{0, 0, -60}, {}});
         ModelSetPosition(halo, head.position, Level(head.direction, {1, 0, 0}));
     }
     for (Piece piece : {kUnderfoot, kAtHead}) Add(piece, models, seconds);
@@ -95,7 +97,8 @@ void UiPregameScene::AddCharacter(const UiChModel& character, std::vector<HGrMod
 void UiPregameScene::Draw(const UiPregameCamera::View& view, float aspect, const UiChModel* character, float seconds) {
     constexpr uint32_t kMirrorSlot = 5;
     m_clock += seconds;
-    ModelSetWind(Vec3Scale(Level({std::sin(2.223f * m_clock), std::sin(3.223f * m_clock + 0.1243123f), 0}, kModelForward), 5.6f));
+    ModelSetWind(Vec3Scale(
+        Level({std::sin(2.223f * m_clock), std::sin(3.223f * m_clock + 0.1243123f), 0}, kModelForward), 5.6f));
     const Vec3 eye = Vec3Add(m_stage.position, view.eye), target = Vec3Add(m_stage.position, view.target);
     const Vec3 direction = MathVec3Normalize(Vec3Sub(target, eye));
     SndSetListener(eye, direction);

@@ -9,7 +9,7 @@ public:
     UiPregameScene();
     ~UiPregameScene();
 
-    bool Update(float seconds);                             // true: the place of the characters is another now
+    bool Update(float seconds);                              // true: the place of the characters is another now
     const ModelLinkPoint& Stage() const { return m_stage; }  // where they stand, and where they look
     HGrLightZone FigureLights() const { return m_figureZone; }
 

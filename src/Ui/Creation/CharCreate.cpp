@@ -4,13 +4,13 @@
 #include "Engine/Controls/CtlBtn.h"
 #include "Settings/Pref.h"
 #include "Ui/Characters/UiChOrder.h"
+#include "Ui/Characters/UiChSounds.h"
 #include "Ui/Characters/UiPregame.h"
 #include "Ui/Controls/UiIcon.h"
 #include "Ui/Creation/CrPages.h"
 #include "Ui/Kit/UiDialogs.h"
 #include "Ui/Kit/UiLook.h"
 #include "Ui/Kit/UiPicture.h"
-#include "Ui/Kit/UiSound.h"
 #include "Ui/Widgets/UiPagedScreen.h"
 
 namespace {
@@ -46,7 +46,8 @@ class CameraHelp : public CrWindow {
     void OnPaint(const FrBuildContent& build) override {
         constexpr UiPatch kMouse = {1080039, {128, 128}};
         const float middle = build.height / 2;
-        if (build.Wants(kFrLayerImage)) UiDrawPicture(Frame(), {-32, middle - 64, 96, middle + 64}, kMouse, kFrLayerImage);
+        if (build.Wants(kFrLayerImage))
+            UiDrawPicture(Frame(), {-32, middle - 64, 96, middle + 64}, kMouse, kFrLayerImage);
     }
 };
 
@@ -129,7 +130,8 @@ private:
                 if (notify.code == kUiDialogClosed) FrameOfferFocus(Get(kName));
                 return;
             case kPlayError:
-                if (notify.code == kUiDialogClosed || notify.code == kUiDialogAgreed) CtlNotify(Frame(), kCharCreateFailed);
+                if (notify.code == kUiDialogClosed || notify.code == kUiDialogAgreed)
+                    CtlNotify(Frame(), kCharCreateFailed);
                 return;
         }
     }
@@ -156,7 +158,7 @@ private:
         if (m_context->IsCreated()) return;
         SetEditable(true);
         DestroyChild(kRefusal);
-        UiErrorDialogCreate(Frame(), kRefusal, UiErrorOfName(code, m_name.c_str()));
+        UiErrorDialogCreate(Frame(), kRefusal, {GcPosted::kCharacterRenamed, code, m_name.c_str()});
     }
 
     // Now the login server has to know it as the one that is played.
@@ -193,4 +195,6 @@ private:
 
 }  // namespace
 
-UserWord CharCreateProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<CharCreate>(msg, data, result); }
+UserWord CharCreateProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<CharCreate>(msg, data, result);
+}

@@ -2,12 +2,12 @@
 // is open.
 
 #include "Base/rtl/Random.h"
+#include "Ui/Characters/UiChSounds.h"
 #include "Ui/Controls/GmDoll.h"
 #include "Ui/Creation/CrLooks.h"
 #include "Ui/Creation/CrPages.h"
 #include "Ui/Kit/UiLook.h"
 #include "Ui/Kit/UiPicture.h"
-#include "Ui/Kit/UiSound.h"
 #include "Ui/Widgets/UiSmall.h"
 
 namespace {
@@ -78,7 +78,9 @@ private:
     enum Child : int32_t { kBackground, kLabel, kSelection, kFirstCell };
 
     const PickerKind& Kind() const { return kPickers[FrameGetId(Frame())]; }
-    uint32_t Count() const { return std::min(CrChoiceCount(m_context->GetAppearanceWord(), Kind().field), kCrMostChoices); }
+    uint32_t Count() const {
+        return std::min(CrChoiceCount(m_context->GetAppearanceWord(), Kind().field), kCrMostChoices);
+    }
     uint32_t Chosen() const { return CrChoiceOf(m_context->GetAppearanceWord(), Kind().field); }
     HFrame CellAt(uint32_t index) const { return Get(kFirstCell + int32_t(index)); }
 
@@ -132,7 +134,9 @@ private:
         const uint32_t index = m_nextToRenew++;
         const AppearanceWord looks = CrWithChoice(m_context->GetAppearanceWord(), Kind().field, index);
         const bool isNew = !CellAt(index);
-        if (isNew) FrameCreate(Frame(), kGmDollIsOverGlow | kGmDollHasSecondSkeleton, kFirstCell + int32_t(index), UiWindowProc<Cell>);
+        if (isNew)
+            FrameCreate(Frame(), kGmDollIsOverGlow | kGmDollHasSecondSkeleton, kFirstCell + int32_t(index),
+                        UiWindowProc<Cell>);
         GmDollSetAppearance(CellAt(index), CrWithChoice(looks, kAppearanceBodyScale, kMiddleHeight));
         if (!isNew) return;
         GmDollSetPreset(CellAt(index), {Kind().framing, true});
@@ -205,4 +209,6 @@ class Appearance : public CrWindow {
 
 }  // namespace
 
-UserWord CrAppearanceProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Appearance>(msg, data, result); }
+UserWord CrAppearanceProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<Appearance>(msg, data, result);
+}

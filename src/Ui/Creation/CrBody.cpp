@@ -7,13 +7,13 @@
 #include "Engine/Frame/FrModel.h"
 #include "Engine/Graphics/GrModel.h"
 #include "Engine/Graphics/GrTrans.h"
+#include "Ui/Characters/UiChSounds.h"
 #include "Ui/Characters/UiPregame.h"
 #include "Ui/Controls/GmCtlColorPick.h"
 #include "Ui/Controls/GmCtlItemImage.h"
 #include "Ui/Creation/CrPages.h"
 #include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiPicture.h"
-#include "Ui/Kit/UiSound.h"
 
 namespace {
 
@@ -36,7 +36,8 @@ private:
         const FrRect& r = part.rect;
         if (part.kind == kCtlSliderTrack) UiDrawPatch(Frame(), {0, r.y0, 32, r.y1}, kRule, part.layer);
         if (part.kind != kCtlSliderThumb) return;
-        const Owned material = UiLoadMaterial(kBeam, kGrTextureHasOneLevel, kFrStageFades | kFrStageClamps | kGrStageHasTransform);
+        const Owned material =
+            UiLoadMaterial(kBeam, kGrTextureHasOneLevel, kFrStageFades | kFrStageClamps | kGrStageHasTransform);
         const HGrModel beam = FrameContentAddQuad(Frame(), r, material, {1, 1}, {}, part.layer);
         m_beam.Reset(beam ? HandleDuplicate(beam) : nullptr);
     }
@@ -61,7 +62,8 @@ private:
 };
 UserWord HeightSliderProc(const FrameMsg& msg, void* data, void* result) {
     if (msg.code != kFrPaintPart) return UiWindowProc<HeightSlider>(msg, data, result);
-    return UiWindowDispatch(CtlInstance<HeightSlider>(msg), msg.code, data, result);  // none of the plain slider is seen
+    return UiWindowDispatch(CtlInstance<HeightSlider>(msg), msg.code, data,
+                            result);  // none of the plain slider is seen
 }
 
 class Height : public CrWindow {
@@ -82,7 +84,8 @@ class Height : public CrWindow {
     void ShowValue() { CtlSliderSetValue(Get(kSlider), CharDataBodyScale(m_context->GetAppearanceWord())); }
 
     void OnChildNotify(const FrNotify& notify) override {
-        if (notify.childId != kSlider || (notify.code != kCtlSliderChanged && notify.code != kCtlSliderReleased)) return;
+        if (notify.childId != kSlider || (notify.code != kCtlSliderChanged && notify.code != kCtlSliderReleased))
+            return;
         UiPlaySound(kUiSoundSlide);
         m_context->SetAppearanceField(kAppearanceBodyScale, uint32_t(CtlSliderGetValue(Get(kSlider))));
     }
@@ -99,8 +102,10 @@ class Height : public CrWindow {
         m_extent = extent;
         constexpr float kWidth = HeightSlider::kWidth, kReach = 40;
         const Vec2 size = FrameGetPlacement(Frame()).size;
-        const float low = (extent.x + 1) / 2 * size.y, high = (extent.y + 1) / 2 * size.y, left = size.x / 2 + kReach - kWidth;
-        FrameSetRect(Get(kSlider), {left, low - HeightSlider::kBeamHeight / 2}, {kWidth, high - low + HeightSlider::kBeamHeight});
+        const float low = (extent.x + 1) / 2 * size.y, high = (extent.y + 1) / 2 * size.y,
+                    left = size.x / 2 + kReach - kWidth;
+        FrameSetRect(Get(kSlider), {left, low - HeightSlider::kBeamHeight / 2},
+                     {kWidth, high - low + HeightSlider::kBeamHeight});
         FrameSetRect(Get(kLabel), {left, low - 48}, {120, 24});
     }
 
@@ -118,11 +123,13 @@ class ColorPicker : public CrWindow {
         FrameHandlerPush(Frame(), UiCtlTipProc, 0);
         AddHeading(kLabel, u"Label", kFirstLabel + Slot());
         const ItemImageCreate icon = {kItemImageFloats | kItemImageKeepsTip};
-        FrameSetMouseFlags(FrameCreate(Frame(), 0, kIcon, GmCtlItemImageProc, UserWord(&icon), u"ItemIcon"), 0, kFrTakesAll);
+        FrameSetMouseFlags(FrameCreate(Frame(), 0, kIcon, GmCtlItemImageProc, UserWord(&icon), u"ItemIcon"), 0,
+                           kFrTakesAll);
         const ColorPickCreate colors = {{kUiStartDyes}, 2};
         FrameCreate(Frame(), 0, kColors, GmCtlColorPickProc, UserWord(&colors), u"Colors");
         if (Slot() == kCrHead)
-            FrameCreate(Frame(), kCtlBtnIsCheckBox, kShowHead, UiCtlBtnProc, UserWord(TextEncodeId(kTextShowHead)), u"ShowHead");
+            FrameCreate(Frame(), kCtlBtnIsCheckBox, kShowHead, UiCtlBtnProc, UserWord(TextEncodeId(kTextShowHead)),
+                        u"ShowHead");
         FrameSetForm(Frame(), u"CharCreate-ItemColorPick");
         Listen(kCrItemChanged, &ColorPicker::Refresh);
         Listen(kCrSexChanged, &ColorPicker::Refresh);
@@ -137,12 +144,14 @@ class ColorPicker : public CrWindow {
         ItemImageMsgSetItem(Get(kIcon), {item});
         FrameContentClear(Get(kIcon));
         FrameShow(Get(kColors), Slot() != kCrHead || (wearer != kMage && wearer != kCaptain));
-        ColorPickSelect(Get(kColors), int32_t(std::ranges::find(kUiStartDyes, m_context->GetSlotColour(Slot())) - kUiStartDyes.begin()));
+        ColorPickSelect(Get(kColors), int32_t(std::ranges::find(kUiStartDyes, m_context->GetSlotColour(Slot())) -
+                                              kUiStartDyes.begin()));
     }
 
     void OnChildNotify(const FrNotify& notify) override {
         const bool isDyed = notify.childId == kColors && notify.code == kColorPicked;
-        const bool isToggled = notify.childId == kShowHead && (notify.code == kCtlBtnChecked || notify.code == kCtlBtnUnchecked);
+        const bool isToggled =
+            notify.childId == kShowHead && (notify.code == kCtlBtnChecked || notify.code == kCtlBtnUnchecked);
         if (!isDyed && !isToggled) return;
         UiPlaySound(kUiSoundChoose);
         if (isDyed) m_context->SetSlotColour(Slot(), kUiStartDyes[FrameValue(notify.data)]);
@@ -158,8 +167,9 @@ class ItemColors : public CrWindow {
         constexpr const char16_t* kNames[kCrDyedSlots] = {u"Head", u"Torso", u"Legs", u"Hands", u"Feet"};
         LetMouseThrough();
         for (int32_t slot = 0; slot < int32_t(kCrDyedSlots); ++slot)
-            FrameHandlerPush(FrameCreate(Frame(), 0, slot, UiWindowProc<ColorPicker>, UserWord(m_context), kNames[slot]),
-                             UiCtlHoverFrameProc, 0);
+            FrameHandlerPush(
+                FrameCreate(Frame(), 0, slot, UiWindowProc<ColorPicker>, UserWord(m_context), kNames[slot]),
+                UiCtlHoverFrameProc, 0);
         FrameSetForm(Frame(), u"CharCreate-ItemColorGroup");
     }
 };
@@ -167,4 +177,6 @@ class ItemColors : public CrWindow {
 }  // namespace
 
 UserWord CrHeightProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Height>(msg, data, result); }
-UserWord CrItemColorProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<ItemColors>(msg, data, result); }
+UserWord CrItemColorProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<ItemColors>(msg, data, result);
+}

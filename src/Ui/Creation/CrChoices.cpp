@@ -2,6 +2,7 @@
 #include "Platform/OsLocale.h"
 #include "Ui/Characters/UiCardSelect.h"
 #include "Ui/Characters/UiChModel.h"
+#include "Ui/Characters/UiChSounds.h"
 #include "Ui/Characters/UiPortrait.h"
 #include "Ui/Controls/UiCharModel.h"
 #include "Ui/Controls/UiNameCreator.h"
@@ -10,7 +11,6 @@
 #include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiLook.h"
 #include "Ui/Kit/UiPicture.h"
-#include "Ui/Kit/UiSound.h"
 
 namespace {
 
@@ -40,7 +40,8 @@ class Chapter : public CardPage {
         constexpr int32_t kChapters = kConstLooksSets;
         const HFrame cards = UiCardSelectCreate(Frame(), kCards, {0.5f, 0.5f, 0, 0.5f, 1, 5});
         for (int32_t card = 0; card < kChapters; ++card)
-            UiCardSelectAddPicture(cards, card, kChapterPictures + uint32_t(card), ConstChapterGetNameText(uint32_t(card) + 1));
+            UiCardSelectAddPicture(cards, card, kChapterPictures + uint32_t(card),
+                                   ConstChapterGetNameText(uint32_t(card) + 1));
         CardSelectSetSelection(cards, kChapters - 1);
         Choose(kChapters - 1);
     }
@@ -52,7 +53,8 @@ class Profession : public CardPage {
 
     void Build() override {
         for (auto [child, name] : {std::pair(kDescription, u"Description"), std::pair(kName, u"Name")})
-            FrameHandlerPush(FrameCreate(Frame(), kCtlTextIsCentered | kCtlTextIsMiddle, child, CtlTextProc, 0, name), UiCtlTipProc, 0);
+            FrameHandlerPush(FrameCreate(Frame(), kCtlTextIsCentered | kCtlTextIsMiddle, child, CtlTextProc, 0, name),
+                             UiCtlTipProc, 0);
         FrameSetFont(Get(kName), kUiFontLabel);
         FrameSetForm(Frame(), u"CharCreate-Profession");
         Deal();
@@ -68,8 +70,8 @@ class Profession : public CardPage {
     void OnLanguageChanged(const FrLanguage& now) override {
         using enum OsLanguage;
         const auto language = OsLanguage(now.language);
-        FrameShow(Get(kName), language == kKorean || language == kTraditionalChinese || language == kSimplifiedChinese ||
-                                  language == kJapanese);
+        FrameShow(Get(kName), language == kKorean || language == kTraditionalChinese ||
+                                  language == kSimplifiedChinese || language == kJapanese);
     }
 
     void Deal() {
@@ -79,14 +81,17 @@ class Profession : public CardPage {
         m_professions.clear();
         for (uint32_t profession = 1; profession < kConstProfessions; ++profession) {
             if (!m_context->IsProfessionAvailable(profession)) continue;
-            CardSelectAddCard(cards, {UiCardLoadMaterial(kProfessionPictures + profession - 1), {0, 0, 0.8984375f, 0.876953125f}});
-            CardSelectSetCardText(cards, {int32_t(m_professions.size()), TextEncodeId(ConstCharGetProfessionText3(profession)), true});
+            CardSelectAddCard(
+                cards, {UiCardLoadMaterial(kProfessionPictures + profession - 1), {0, 0, 0.8984375f, 0.876953125f}});
+            CardSelectSetCardText(
+                cards, {int32_t(m_professions.size()), TextEncodeId(ConstCharGetProfessionText3(profession)), true});
             m_professions.push_back(profession);
         }
         CardSelectSetSelection(cards, CardOf(m_context->GetProfession()));
     }
     int32_t CardOf(uint32_t profession) const {
-        return int32_t(size_t(std::ranges::find(m_professions, profession) - m_professions.begin()) % m_professions.size());
+        return int32_t(size_t(std::ranges::find(m_professions, profession) - m_professions.begin()) %
+                       m_professions.size());
     }
     // While the page is seen, the player may be ahead of the server.
     void Mark() const {
@@ -189,21 +194,27 @@ class Name : public CrWindow {
 
 UserWord StripProc(const FrameMsg& msg, void* data, void* result) {
     if (const FrBuildContent* build = UiBuilds(msg, data, kFrLayerFace))
-        UiDrawPicture(msg.frame, {-5, build->height / 2 - 32, 251, build->height / 2 + 32}, {kHeadingStrip, {256, 64}}, kFrLayerFace);
+        UiDrawPicture(msg.frame, {-5, build->height / 2 - 32, 251, build->height / 2 + 32}, {kHeadingStrip, {256, 64}},
+                      kFrLayerFace);
     return FrameDefaultProc(msg, data, result);
 }
 
 }  // namespace
 
 HFrame CrWindow::AddHeading(int32_t id, const char16_t* name, TextId text) const {
-    const HFrame heading = FrameCreate(Frame(), kCtlTextIsMiddle | kCtlTextIsOneLine, id, CtlTextProc, UserWord(TextEncodeId(text)), name);
+    const HFrame heading =
+        FrameCreate(Frame(), kCtlTextIsMiddle | kCtlTextIsOneLine, id, CtlTextProc, UserWord(TextEncodeId(text)), name);
     FrameSetFont(heading, kUiFontLabel);
     CtlTextSetColor(heading, kUiLabelText);
     FrameHandlerPush(heading, StripProc, 0);
     return heading;
 }
 
-UserWord CrChapterProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Chapter>(msg, data, result); }
-UserWord CrProfessionProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Profession>(msg, data, result); }
+UserWord CrChapterProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<Chapter>(msg, data, result);
+}
+UserWord CrProfessionProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<Profession>(msg, data, result);
+}
 UserWord CrSexProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Sex>(msg, data, result); }
 UserWord CrNameProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Name>(msg, data, result); }

@@ -17,7 +17,8 @@
 enum CrPage : uint32_t { kCrChapter, kCrProfession, kCrSex, kCrAppearance, kCrBody, kCrName, kCrPages };
 
 // What it wears, in the order of the pages. The first five take dyes.
-constexpr std::array kCrSlots = {kEquipHead, kEquipChest, kEquipLegs, kEquipHands, kEquipFeet, kEquipMainHand, kEquipOffHand};
+constexpr std::array kCrSlots = {kEquipHead, kEquipChest,    kEquipLegs,   kEquipHands,
+                                 kEquipFeet, kEquipMainHand, kEquipOffHand};
 constexpr uint32_t kCrHead = 0, kCrDyedSlots = 5;
 
 constexpr UiEventCode<AppearanceField> kCrLooksChanged{0x20000000};

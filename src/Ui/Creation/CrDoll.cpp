@@ -31,7 +31,8 @@ private:
     void OnCreate(UserWord) override {
         constexpr TextId kTextLoading = 684;
         FrameSetMouseFlags(Frame(), 0, kFrTakesAll);
-        FrameSetAlpha(FrameCreate(Frame(), kCtlTextIsMiddle, kLabel, CtlTextProc, UserWord(TextEncodeId(kTextLoading))), 0);
+        FrameSetAlpha(FrameCreate(Frame(), kCtlTextIsMiddle, kLabel, CtlTextProc, UserWord(TextEncodeId(kTextLoading))),
+                      0);
         FrameSubscribe(Frame(), kFrDraw);
     }
     void OnArrange(const FrArrange& arrange) override {
@@ -46,7 +47,8 @@ private:
         if (code == Add && found == m_entries.end() && slot > kEquipOffHand) {
             const CtlImageListPicture icon = {s_slotIcons.List(), slot};
             DestroyChild(IconOf(slot));
-            FrameFade(FrameCreate(Frame(), 0, IconOf(slot), CtlImageListProc, UserWord(&icon)), kFrFadeFromStart, 0, 1, kFadeSeconds);
+            FrameFade(FrameCreate(Frame(), 0, IconOf(slot), CtlImageListProc, UserWord(&icon)), kFrFadeFromStart, 0, 1,
+                      kFadeSeconds);
             m_entries.push_back({slot, PlaceOf(m_entries.size())});
         } else if (code == Remove && found != m_entries.end()) {
             FrameFade(Get(IconOf(slot)), kFrFadeDestroys, 1, 0, kFadeSeconds);
@@ -107,7 +109,8 @@ class Doll : public CrWindow {
         const bool waits = m_waiting[slot] = item && !IsReady(item);
         waits ? Download::Add(Get(kDownload), place) : Download::Remove(Get(kDownload), place);
         const bool isBodyPage = m_context->GetPage() == kCrBody;
-        const bool isSeen = place == kEquipHead ? isBodyPage && m_context->ShowsHeadgear() : place > kEquipOffHand || isBodyPage;
+        const bool isSeen =
+            place == kEquipHead ? isBodyPage && m_context->ShowsHeadgear() : place > kEquipOffHand || isBodyPage;
         UiPregameSetNewItem(m_context->Pregame(), {isSeen && !waits ? item : 0, place});
     }
 

@@ -3,6 +3,7 @@
 #include "Base/rtl/Random.h"
 #include "Const/ConstLooks.h"
 #include "Platform/OsInput.h"
+#include "Ui/Characters/UiChSummary.h"
 #include "View/Composite/Cps.h"
 
 namespace {
@@ -53,7 +54,7 @@ uint32_t CrChoiceCount(AppearanceWord word, AppearanceField field) {
 }
 
 AppearanceWord CrWithChoice(AppearanceWord word, AppearanceField field, uint32_t index) {
-    return CharDataWithField(word, field, field == kAppearanceBodyScale ? index : Kind(word).Value(field, index));
+    return UiChWithField(word, field, field == kAppearanceBodyScale ? index : Kind(word).Value(field, index));
 }
 
 uint32_t CrChoiceOf(AppearanceWord word, AppearanceField field) {
@@ -63,7 +64,8 @@ uint32_t CrChoiceOf(AppearanceWord word, AppearanceField field) {
 }
 
 AppearanceWord CrRandomLooks(uint32_t campaign, uint32_t sex, uint32_t profession) {
-    AppearanceWord word = CharDataPackField(kAppearanceCampaign, campaign) | CharDataPackField(kAppearanceBodyType, sex) |
+    AppearanceWord word = CharDataPackField(kAppearanceCampaign, campaign) |
+                          CharDataPackField(kAppearanceBodyType, sex) |
                           CharDataPackField(kAppearanceProfession, profession);
     for (AppearanceField field : {kAppearanceFace, kAppearanceHairStyle, kAppearanceHairColor, kAppearanceSkinColor})
         word = CrWithChoice(word, field, RandomChoice(word, field));
@@ -76,6 +78,7 @@ uint32_t CrStepChoice(uint32_t index, uint32_t count, uint32_t key) {
         case kKeyLeft: return (index + count - 1) % count;
         case kKeyRight: return (index + 1) % count;
         case kKeyDown: return index + kCrColumns < count ? index + kCrColumns : column;
-        default: return index >= kCrColumns ? index - kCrColumns : column + (count - 1 - column) / kCrColumns * kCrColumns;
+        default:
+            return index >= kCrColumns ? index - kCrColumns : column + (count - 1 - column) / kCrColumns * kCrColumns;
     }
 }

@@ -1,8 +1,8 @@
 #include "Engine/Controls/CtlText.h"
+#include "Ui/Characters/UiChSounds.h"
 #include "Ui/Characters/UiPregame.h"
 #include "Ui/Creation/CrPages.h"
 #include "Ui/Kit/UiPicture.h"
-#include "Ui/Kit/UiSound.h"
 #include "Ui/Widgets/UiTip.h"
 
 namespace {
@@ -24,8 +24,8 @@ private:
     bool IsCurrent() const { return Page() == m_context->GetPage(); }
 
     void Build() override {
-        FrameCreate(Frame(), kFrFillsParent | kFrSizesParent | kCtlTextIsCentered | kCtlTextIsMiddle, kLabel, CtlTextProc,
-                    UserWord(TextEncodeId(kLabels[Page()])));
+        FrameCreate(Frame(), kFrFillsParent | kFrSizesParent | kCtlTextIsCentered | kCtlTextIsMiddle, kLabel,
+                    CtlTextProc, UserWord(TextEncodeId(kLabels[Page()])));
         Listen(kCrPageChanged, &Step::Refresh);
         Refresh();
     }
@@ -72,8 +72,10 @@ class Steps : public CrWindow {
     void OnArrange(const FrArrange& arrange) override {
         std::array<float, kCrPages> widths;
         float x = arrange.width / 2;
-        for (uint32_t page = 0; page < kCrPages; ++page) x -= (widths[page] = FrameMeasure(Get(int32_t(page)), arrange.Size()).x) / 2;
-        for (uint32_t page = 0; page < kCrPages; x += widths[page++]) FrameSetRect(Get(int32_t(page)), {x, 0}, {widths[page], kIconSize});
+        for (uint32_t page = 0; page < kCrPages; ++page)
+            x -= (widths[page] = FrameMeasure(Get(int32_t(page)), arrange.Size()).x) / 2;
+        for (uint32_t page = 0; page < kCrPages; x += widths[page++])
+            FrameSetRect(Get(int32_t(page)), {x, 0}, {widths[page], kIconSize});
     }
 
     bool m_hasSeenCharacter = false;

@@ -27,8 +27,7 @@ UserWord MarginProc(const FrameMsg& msg, void* data, void* result) {
 class Message : public UiWindow {
     void OnCreate(UserWord text) override {
         const uint32_t width = FrameGetStyle(Frame(), kUiMessageIsWide) ? uint32_t(kDlgMsgIsWide) : 0;
-        const uint32_t icon = FrameGetStyle(Frame(), kUiMessageHasNoIcon) ? 0 : uint32_t(kDlgMsgHasIcon0);
-        HFrame box = FrameCreate(Frame(), kDlgMsgHasOk | kDlgMsgStays | icon | width, 0, UiMsgBoxProc, text);
+        HFrame box = FrameCreate(Frame(), kDlgMsgHasOk | kDlgMsgStays | kDlgMsgHasIcon0 | width, 0, UiMsgBoxProc, text);
         UiDialogDress(box);
         DlgMsgSetOkText(box, TextEncodeId(kTextOk));
     }
@@ -128,7 +127,7 @@ HFrame UiErrorDialogCreate(HFrame parent, int32_t childId, const UiError& error)
     const CodedString text = UiErrorText(error, code);
     if (code == kLoggedOut) return UiReauthDialogCreate(parent, childId);
     if (code != kNoRoom) {
-        const uint32_t style = code == kExplained ? uint32_t(kUiMessageIsWide) : 0;
+        const uint32_t style = code == kExplained ? kUiMessageIsWide : 0;
         return UiMessageDialogCreate(parent, childId, UiErrorWithCode(code, text), style);
     }
     return FrameCreate(parent, kFrFillsParent | kFrTopLevel, childId, UiWindowProc<Choice>, UserWord(text));

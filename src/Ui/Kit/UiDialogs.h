@@ -10,7 +10,7 @@ enum UiDialogNotify : uint32_t {
     kUiDialogClosed = 6,
     kUiDialogAgreed = 7,  // where the error is a question
 };
-enum UiMessageStyle : uint32_t { kUiMessageHasNoIcon = 0x400, kUiMessageIsWide = 0x800 };
+constexpr uint32_t kUiMessageIsWide = 0x800;  // a style, for long texts
 HFrame UiMessageDialogCreate(HFrame parent, int32_t childId, CodedString text, uint32_t style = 0);
 HFrame UiErrorDialogCreate(HFrame parent, int32_t childId, const UiError& error);
 void UiDialogDress(HFrame box);                               // the look of these, for other boxes on UiMsgBoxProc

@@ -213,17 +213,13 @@ UiError UiErrorOf(const GcSelectResult& result) {
             .region = GcGetHomeRegion()};
 }
 
-UiError UiErrorOfName(uint32_t code, const char16_t* name) { return {GcPosted::kCharacterRenamed, code, name}; }
-
 CodedString UiErrorText(const UiError& error, uint32_t& code) {
     constexpr uint32_t kFull = 8, kClosed = 45, kNoPlace = 19, kStoreRefused = 175, kStoreFailed = 179;
     code = error.code;
     GcPosted request = error.request;
     if (request == GcPosted::kStorePayment || request == GcPosted::kStoreCheckout) request = GcPosted::kStoreValue;
 
-    std::u16string address = AddressText(error.server), second = AddressText(error.lostServer);
-    if (code != kGcConnectionLost || second == address) second.clear();
-    if (address.empty()) address.swap(second);
+    const std::u16string address = AddressText(error.server);
     CodedString text = nullptr;
     if (code == kFull && (request == GcPosted::kLogin || request == GcPosted::kCharacterSelected))
         return FullText(error.region, address);
@@ -237,7 +233,6 @@ CodedString UiErrorText(const UiError& error, uint32_t& code) {
     } else if (const ErrorText* row = Find(request, code))
         text = Encode(*row, error.subject);
     if (!text) text = UiErrorCodeText(code);
-    if (!second.empty()) return TextEncodeFormat(38864, {{10, text}, {8, address.c_str()}, {9, second.c_str()}});
     return address.empty() ? text : TextEncodeFormat(1241, {{10, text}, {8, address.c_str()}});
 }
 

@@ -13,12 +13,10 @@ struct UiError {
     uint32_t minutes = 0;           // for which the account stays closed; 0: nobody knows
     uint32_t reason = 0;            // why it is closed
     uint32_t detail = 0;            // the store's own code
-    SocketAddress lostServer = {};  // of a game that can be joined again
     bool isReturning = false;       // to a map that the player was in before
 };
 UiError UiErrorOf(const GcLoginResult& result);
 UiError UiErrorOf(const GcSelectResult& result);
-UiError UiErrorOfName(uint32_t code, const char16_t* name);  // that a character was to get
 
 // The code is what the player can tell the support.
 CodedString UiErrorText(const UiError& error, uint32_t& code);

@@ -8,10 +8,9 @@
 #include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiLook.h"
 
-HFrame UiForm::AddBanner(int32_t id, const char16_t* name, TextId text) const {
-    HFrame title = FrameCreate(Frame(), kCtlTextIsMiddle, id, UiCtlTitleTextProc, UserWord(TextEncodeId(text)), name);
-    FrameSetSortKey(title, 1);
-    return title;
+void UiCenter(HFrame frame, Vec2 size) {
+    const Vec2 room = FrameGetPlacement(frame).parentSize;
+    FrameSetRectAnchored(frame, {(room.x - size.x) / 2, (room.y - size.y) / 2}, size, 0);
 }
 
 HFrame UiForm::AddTitle(int32_t id, const char16_t* name, TextId text) const {

@@ -13,13 +13,14 @@
 #include "Engine/Text/Text.h"
 #include "Ui/Kit/UiWindow.h"
 
+void UiCenter(HFrame frame, Vec2 size);  // in its parent, where it stays when that is resized
+
 class UiForm : public UiWindow {
 public:
     static void ChooseBase(FrBaseQuery& query) { *query.base = CtlDefGroupProc; }
 
 protected:
     HFrame AddTitle(int32_t id, const char16_t* name, TextId text) const;
-    HFrame AddBanner(int32_t id, const char16_t* name, TextId text) const;  // a title that stands alone
     HFrame AddLabel(int32_t id, const char16_t* name, TextId text) const;      // of a box
     HFrame AddText(int32_t id, const char16_t* name, CodedString text) const;  // marked up, with links: CtlTextMl.h
     HFrame AddBox(int32_t id, const char16_t* name, uint32_t size, uint32_t style = 0) const;

@@ -51,10 +51,11 @@ class EmailPage : public Page {
     static constexpr uint32_t kPasswordSize = 101, kShortestPassword = 7;
 
     void OnCreate(UserWord) override {
-        constexpr Field kFields[] = {{u"EmailText", u"EmailEdit", 55, kUiAccountNameSize},
-                                     {u"EmailVerifyText", u"EmailVerifyEdit", 56, kUiAccountNameSize},
-                                     {u"PasswordText", u"PasswordEdit", 172, kPasswordSize, kCtlEditIsPassword},
-                                     {u"PasswordVerifyText", u"PasswordVerifyEdit", 57, kPasswordSize, kCtlEditIsPassword}};
+        constexpr Field kFields[] = {
+            {u"EmailText", u"EmailEdit", 55, kUiAccountNameSize},
+            {u"EmailVerifyText", u"EmailVerifyEdit", 56, kUiAccountNameSize},
+            {u"PasswordText", u"PasswordEdit", 172, kPasswordSize, kCtlEditIsPassword},
+            {u"PasswordVerifyText", u"PasswordVerifyEdit", 57, kPasswordSize, kCtlEditIsPassword}};
         constexpr TextId kTextPolicy = 54, kTextExplanation = 31429;
         FrameHandlerPush(Frame(), ActPanelProc, kActPanelCool);
         AddTitle(kHeading, u"EmailPolicyText", kTextPolicy);
@@ -71,7 +72,8 @@ class EmailPage : public Page {
         std::u16string password = Text(kPassword), again = Text(kPasswordAgain);
         const bool isEmail = UiAccountNameTest(Text(kEmail), 0).fault == UiAccountNameFault::kNone;
         const bool isLong = password.size() >= kShortestPassword;
-        const bool checks[] = {isEmail, isEmail && Text(kEmailAgain) == Text(kEmail), isLong, isLong && again == password};
+        const bool checks[] = {isEmail, isEmail && Text(kEmailAgain) == Text(kEmail), isLong,
+                               isLong && again == password};
         for (std::u16string* secret : {&password, &again}) CtlEditForget(*secret);
         for (int32_t i = 0; bool hasPassed : checks) UiCheckLineSetPassed(Get(kFirstCheck + i++), hasPassed);
         return std::ranges::all_of(checks, std::identity());
@@ -98,19 +100,22 @@ class AddressPage : public Page {
     enum Box : int32_t { kFirstName, kLastName, kLine1, kLine2, kCity, kPostalCode, kCountry };
 
     void OnCreate(UserWord) override {
-        constexpr Field kFields[] = {{u"NameFirstText", u"NameFirstEdit", 45, 28}, {u"NameLastText", u"NameLastEdit", 46, 28},
-                                     {u"Address1Text", u"Address1Edit", 47, 32},   {u"Address2Text", u"Address2Edit", 48, 32},
-                                     {u"CityText", u"CityEdit", 49, 28},           {u"PostalText", u"PostalEdit", 50, 12}};
+        constexpr Field kFields[] = {
+            {u"NameFirstText", u"NameFirstEdit", 45, 28}, {u"NameLastText", u"NameLastEdit", 46, 28},
+            {u"Address1Text", u"Address1Edit", 47, 32},   {u"Address2Text", u"Address2Edit", 48, 32},
+            {u"CityText", u"CityEdit", 49, 28},           {u"PostalText", u"PostalEdit", 50, 12}};
         constexpr TextId kTextComplete = 43, kTextHeading = 44, kTextCountry = 51, kTextChoose = 79;
         FrameHandlerPush(Frame(), ActPanelProc, kActPanelCool | kActPanelSecond);
         AddTitle(kHeading, u"AddressExplainText", kTextHeading);
         AddFields(kFields);
         AddLabel(kFirstLabel + kCountry, u"CountryText", kTextCountry);
-        const HFrame countries = FrameCreate(Frame(), kCtlTakesFocus, kCountry, UiCtlDropListProc, 0, u"CountryDroplist");
+        const HFrame countries =
+            FrameCreate(Frame(), kCtlTakesFocus, kCountry, UiCtlDropListProc, 0, u"CountryDroplist");
         CtlDropListSetMaxHeight(countries, 160);
         CtlDropListSetCompare(countries, ComesAfter);
         CtlDropListAddItem(countries, {TextEncodeId(kTextChoose), 0});
-        for (uint32_t i = 0; ConstCountryGetName(i); ++i) CtlDropListAddItem(countries, {ConstCountryGetName(i), i + 1});
+        for (uint32_t i = 0; ConstCountryGetName(i); ++i)
+            CtlDropListAddItem(countries, {ConstCountryGetName(i), i + 1});
         CtlDropListFindValue(countries, 0);
         AddCheck(kFirstName, u"ErrorAddress", TextEncodeId(kTextComplete));
         FrameSetForm(Frame(), u"ActCrAddress");
@@ -129,17 +134,23 @@ class AddressPage : public Page {
     bool OnMessage(uint32_t code, void* data, void* result) override {
         if (code == ActAddressPageSet) Fill(ActAddressPageSet.Read(data));
         if (code == ActAddressPageGet)
-            ActAddressPageGet.Answer(result) = {Text(kFirstName).c_str(), Text(kLastName).c_str(), Text(kLine1).c_str(),
-                                                Text(kLine2).c_str(), Text(kPostalCode).c_str(), Text(kCity).c_str(),
+            ActAddressPageGet.Answer(result) = {Text(kFirstName).c_str(),
+                                                Text(kLastName).c_str(),
+                                                Text(kLine1).c_str(),
+                                                Text(kLine2).c_str(),
+                                                Text(kPostalCode).c_str(),
+                                                Text(kCity).c_str(),
                                                 CtlDropListGetItemText(Get(kCountry), Country()).c_str()};
         return code == ActAddressPageSet || code == ActAddressPageGet;
     }
 
     void Fill(const GcAddress& address) const {
-        const char16_t* texts[] = {address.firstName, address.lastName, address.line1, address.line2, address.city, address.postalCode};
+        const char16_t* texts[] = {address.firstName, address.lastName, address.line1,
+                                   address.line2,     address.city,     address.postalCode};
         for (int32_t box = 0; const char16_t* text : texts) CtlEditSetText(Get(box++), text);
         for (int32_t i = 0; i < int32_t(CtlDropListGetCount(Get(kCountry))); ++i)
-            if (StrCmpIW(CtlDropListGetItemText(Get(kCountry), i).c_str(), address.country) == 0) CtlDropListSelect(Get(kCountry), i);
+            if (StrCmpIW(CtlDropListGetItemText(Get(kCountry), i).c_str(), address.country) == 0)
+                CtlDropListSelect(Get(kCountry), i);
         Check();
         CtlNotify(Frame(), kActPageIncomplete);  // until the player has changed something
     }
@@ -155,7 +166,8 @@ UserWord ActPanelProc(const FrameMsg& msg, void* data, void* result) {
         const bool isSecond = msg.flags & kActPanelSecond;
         const Owned picture(GrTextureLoad(FileIdToName(kPictures[isSecond]), kGrTextureIsWritable));
         if (msg.flags & kActPanelCool) GrTextureAdjustColor(picture, {.hue = -3});
-        if (msg.flags & kActPanelPale) GrTextureAdjustColor(picture, {.hue = isSecond ? -2.5f : -1.6f, .saturation = isSecond ? 1 : 0.46f});
+        if (msg.flags & kActPanelPale)
+            GrTextureAdjustColor(picture, {.hue = isSecond ? -2.5f : -1.6f, .saturation = isSecond ? 1 : 0.46f});
         const FrRect& r = build->drawing;
         FrameContentAddQuad(msg.frame, {r.x0, std::max(r.y1 - kHeight, r.y0), r.x1 - 8, r.y1},
                             UiMakeMaterial(picture, kFrStageFades | kFrStageClamps), {1, 1}, {}, kFrLayerFace);
@@ -163,5 +175,9 @@ UserWord ActPanelProc(const FrameMsg& msg, void* data, void* result) {
     return answer;
 }
 
-UserWord ActEmailPageProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<EmailPage>(msg, data, result); }
-UserWord ActAddressPageProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<AddressPage>(msg, data, result); }
+UserWord ActEmailPageProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<EmailPage>(msg, data, result);
+}
+UserWord ActAddressPageProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<AddressPage>(msg, data, result);
+}

@@ -20,7 +20,8 @@ constexpr int32_t kNoPage = UiInterfaceState::kNone;
 class AccountScreen : public UiPagedScreen {
 protected:
     enum SharedChild : int32_t { kCancel = 70, kBack, kNext, kSubmit, kWait, kError, kMessage };
-    AccountScreen(std::span<const UiPageChild> children, uint32_t pageCount) : UiPagedScreen(children), m_pages(pageCount) {}
+    AccountScreen(std::span<const UiPageChild> children, uint32_t pageCount)
+        : UiPagedScreen(children), m_pages(pageCount) {}
 
     virtual void Show() = 0;  // the current page
     virtual void Submit() = 0;
@@ -57,7 +58,8 @@ protected:
     }
 
     void OnChildNotify(const FrNotify& notify) override {
-        if (notify.childId == kError && (notify.code == kUiDialogClosed || notify.code == kUiDialogAgreed)) return Resume();
+        if (notify.childId == kError && (notify.code == kUiDialogClosed || notify.code == kUiDialogAgreed))
+            return Resume();
         if (notify.childId == kMessage && notify.code == kUiDialogClosed) return Close();
         if (notify.code != kCtlBtnActivated) return;
         if (notify.childId == kCancel) Close();
@@ -86,7 +88,8 @@ class Welcome : public UiForm {
         constexpr UiPatch kLogo = {134737, {512, 128}};
         const float middle = build.width / 2;
         if (build.Wants(kFrLayerImage))
-            UiDrawPicture(Frame(), {middle - 192, build.height - 140, middle + 192, build.height - 44}, kLogo, kFrLayerImage);
+            UiDrawPicture(Frame(), {middle - 192, build.height - 140, middle + 192, build.height - 44}, kLogo,
+                          kFrLayerImage);
     }
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.code == kCtlBtnChecked) CtlNotify(Frame(), kActPageComplete);
@@ -97,9 +100,17 @@ class Create : public AccountScreen {
     enum Page : int32_t { kWelcomePage = 2, kAddressPage = 3, kEmailPage = 5, kDone = 6, kPages };
     enum Child : int32_t { kAddress, kEmail, kWelcome };
     static constexpr UiPageChild kChildren[] = {
-        {.id = kAddress, .name = u"Address", .pages = UiPages(kAddressPage), .proc = ActAddressPageProc, .takesFocus = true},
+        {.id = kAddress,
+         .name = u"Address",
+         .pages = UiPages(kAddressPage),
+         .proc = ActAddressPageProc,
+         .takesFocus = true},
         {.id = kEmail, .name = u"Email", .pages = UiPages(kEmailPage), .proc = ActEmailPageProc, .takesFocus = true},
-        {.id = kWelcome, .name = u"Login", .pages = UiPages(kWelcomePage), .proc = UiWindowProc<Welcome>, .takesFocus = true},
+        {.id = kWelcome,
+         .name = u"Login",
+         .pages = UiPages(kWelcomePage),
+         .proc = UiWindowProc<Welcome>,
+         .takesFocus = true},
         {kCancel, u"BtnCancel", UiPages(kWelcomePage), nullptr, kTextCancel, kCtlBtnTakesEscape},
         {kBack, u"BtnPrev", UiPages(kAddressPage, kEmailPage), nullptr, kTextBack, kCtlBtnTakesEscape},
         {kNext, u"BtnNext", UiPages(kWelcomePage, kAddressPage), nullptr, kTextNext, kCtlBtnTakesEnter},
@@ -202,7 +213,11 @@ private:
     }
     void Show() override {
         const int32_t page = m_pages.GetCurrent();
-        const TextId title = page == kResetPage ? 339 : page == kCoinMenu ? 151 : page == kLinkedCoinMenu ? 150 : page == kPortalMenu ? 153 : 149;
+        const TextId title = page == kResetPage        ? 339
+                             : page == kCoinMenu       ? 151
+                             : page == kLinkedCoinMenu ? 150
+                             : page == kPortalMenu     ? 153
+                                                       : 149;
         ShowPage(uint32_t(page), u"ActEdit", title);
         UpdateButtons();
     }
@@ -210,7 +225,8 @@ private:
 
     void OnChildNotify(const FrNotify& notify) override {
         constexpr uint32_t kPortalPage = 34;
-        if (notify.childId >= kChangeName && notify.childId <= kChangeAddress && notify.code == kCtlBtnChecked) SetNext(kWebPage);
+        if (notify.childId >= kChangeName && notify.childId <= kChangeAddress && notify.code == kCtlBtnChecked)
+            SetNext(kWebPage);
         if (notify.childId == kPortalNote && notify.code == kCtlTextMlLinkActivated) UiOpenWebLink(kPortalPage);
         if (notify.childId == kWait && notify.code == kDlgMsgCancel) GcCancelPending(GcRequest::kAccountText);
         AccountScreen::OnChildNotify(notify);
@@ -239,5 +255,7 @@ private:
 
 }  // namespace
 
-UserWord ActCreateProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Create>(msg, data, result); }
+UserWord ActCreateProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<Create>(msg, data, result);
+}
 UserWord ActEditProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Edit>(msg, data, result); }

@@ -1,8 +1,10 @@
 #include "Base/rtl/Log.h"
+#include "Client/Account/Friend.h"
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlDropList.h"
 #include "Engine/Controls/CtlEdit.h"
 #include "Engine/Controls/CtlText.h"
+#include "Engine/Sound/Sound.h"
 #include "Host/HostProcess.h"
 #include "Net/Client/GcLogin.h"
 #include "Platform/Install/InInstall.h"
@@ -14,8 +16,6 @@
 #include "Ui/Kit/UiForm.h"
 #include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiWeb.h"
-#include "Client/Account/Friend.h"
-#include "Engine/Sound/Sound.h"
 #include "Ui/Login/UiLogin.h"
 
 namespace {

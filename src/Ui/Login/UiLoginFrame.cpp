@@ -250,7 +250,8 @@ private:
         for (Child child : {kRating, kRatingReason, kRatingText}) DestroyChild(child);
         if ((region < 0 ? OsLocaleCountry() : region) != kKorea) return;
         AddPicture(kRating, kRatingPicture, u"RatingKorea");
-        FrameHandlerPush(AddPicture(kRatingReason, kReasonPicture, u"RatingKoreaReason"), UiCtlImageBorderProc, kUiBorderLiesAbove);
+        FrameHandlerPush(AddPicture(kRatingReason, kReasonPicture, u"RatingKoreaReason"), UiCtlImageBorderProc,
+                         kUiBorderLiesAbove);
         AddText(kRatingText, u"RatingKoreaTxt", TextEncodeId(kTextRating));
         FrameSetForm(Frame(), u"ActFrLogin");
     }

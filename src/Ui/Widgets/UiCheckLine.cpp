@@ -35,7 +35,8 @@ private:
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
         if (code == UiCheckLineSetText) CtlTextSetText(Get(kText), UiCheckLineSetText.Read(data));
-        if (code == UiCheckLineSetPassed && CtlAssign(m_hasPassed, UiCheckLineSetPassed.Read(data))) FrameContentClear(Frame());
+        if (code == UiCheckLineSetPassed && CtlAssign(m_hasPassed, UiCheckLineSetPassed.Read(data)))
+            FrameContentClear(Frame());
         return true;
     }
 
@@ -44,4 +45,6 @@ private:
 
 }  // namespace
 
-UserWord UiCheckLineProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<CheckLine>(msg, data, result); }
+UserWord UiCheckLineProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<CheckLine>(msg, data, result);
+}

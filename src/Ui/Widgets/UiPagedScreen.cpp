@@ -2,6 +2,7 @@
 
 #include "Engine/Controls/CtlText.h"
 #include "Ui/Kit/UiArt.h"
+#include "Ui/Kit/UiKit.h"
 
 void UiPagedScreen::ShowPage(uint32_t page, const char16_t* form, TextId title, UserWord createParam) const {
     for (const UiPageChild& child : m_children) {
@@ -14,11 +15,12 @@ void UiPagedScreen::ShowPage(uint32_t page, const char16_t* form, TextId title, 
         }
         if (Get(child.id)) FrameShow(Get(child.id), isSeen);
     }
-    if (!Get(kTitle)) AddBanner(kTitle, u"Title", title);
+    if (!Get(kTitle)) UiAddBanner(Frame(), kTitle, u"Title", title);
     CtlTextSetText(Get(kTitle), TextEncodeId(title));
     FrameSetForm(Frame(), form);
     for (const UiPageChild& child : m_children)
-        if (child.takesFocus && child.pages >> page & 1 && !FrameHoldsFocus(Get(child.id))) FrameSetFocus(Get(child.id));
+        if (child.takesFocus && child.pages >> page & 1 && !FrameHoldsFocus(Get(child.id)))
+            FrameSetFocus(Get(child.id));
 }
 
 void UiPagedScreen::EnableChildren(bool isEnabled) const {
@@ -28,4 +30,9 @@ void UiPagedScreen::EnableChildren(bool isEnabled) const {
 
 void UiPagedScreen::OnPaint(const FrBuildContent& build) {
     if (build.Wants(kFrLayerFace)) UiArtBanner(Frame(), build.width, kFrLayerFace);
+}
+
+void UiAddBanner(HFrame parent, int32_t id, const char16_t* name, TextId text) {
+    FrameSetSortKey(FrameCreate(parent, kCtlTextIsMiddle, id, UiCtlTitleTextProc, UserWord(TextEncodeId(text)), name),
+                    1);
 }

@@ -6,6 +6,8 @@
 
 #include "Ui/Kit/UiForm.h"
 
+void UiAddBanner(HFrame parent, int32_t id, const char16_t* name, TextId text);  // a title that stands alone
+
 template <class... Pages>
 constexpr uint32_t UiPages(Pages... pages) {
     return ((1u << uint32_t(pages)) | ...);
