@@ -246,6 +246,20 @@ TEST_F(Trade, InAnyOrderThePlayerAcceptsAndOffersOnlyWhatIsShown) {
 
 using Goods = Windows;
 
+TEST_F(Goods, TheKeysAnswerAQuestionAndThenBelongToTheGameAgain) {
+    EnterWithBags(kField, 30);
+    for (uint32_t key : {kKeyEscape, kKeyEnter}) {
+        Drop(view, GmCarriedGoldDrag());
+        Live(kFrameMs);
+        Type(FrameGetFocus(), u"12");
+        Press(key);
+        EXPECT_FALSE(GmViewGet(kGmDropGold));
+        EXPECT_EQ(Requests(), key == kKeyEnter ? "51 12" : "");
+        Press('N');
+        EXPECT_EQ(GmViewGet(kGmFriends) != 0, key == kKeyEscape);
+    }
+}
+
 TEST_F(Goods, GoldKeepsToItsLimits) {
     const struct {
         uint32_t carried, stored;

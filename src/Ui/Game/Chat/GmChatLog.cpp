@@ -1,3 +1,5 @@
+#include <cmath>
+
 #include "Client/Char/ChCliDialog.h"
 #include "Client/Chat/Chat.h"
 #include "Engine/Controls/CtlFrameList.h"

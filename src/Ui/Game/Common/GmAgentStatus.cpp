@@ -1,5 +1,7 @@
 #include "Ui/Game/Common/GmAgentStatus.h"
 
+#include <cmath>
+
 #include "Client/Char/ChCli.h"
 #include "Client/Char/ChCliRequests.h"
 #include "Client/Mission/MsCli.h"

@@ -1,5 +1,7 @@
 #include "Ui/Game/Common/GmCharAction.h"
 
+#include <cmath>
+
 #include "Engine/Controls/CtlFrameList.h"
 #include "Ui/Game/Common/GmParts.h"
 #include "Ui/Kit/UiArt.h"

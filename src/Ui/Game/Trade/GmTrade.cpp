@@ -129,7 +129,7 @@ private:
         FrameHandlerPush(AddText(kPartnerComposes, kUiStacked | kCtlTextIsCentered, nullptr, u"TxtPartnerModifying"),
                          UiCtlTipProc, 0);
         const HFrame warning =
-            FrameCreate(Frame(), kCtlTextIsCentered | kCtlTextIsMiddle, kChangeWarning, UiCtlTextShyProc,
+            FrameCreate(Frame(), kCtlTextIsCentered | kCtlTextIsBottom, kChangeWarning, UiCtlTextShyProc,
                         UserWord(TextEncodeId(kTextOfferWasChanged)), u"TxtWarnModified");
         CtlTextSetColor(warning, kGmRed);
         CtlTextSetGlyphFlags(warning, kGrTextOutline);

@@ -1,3 +1,5 @@
+#include <cmath>
+
 #include "Client/Item/ItCli.h"
 #include "Ui/Controls/GmCtlItemImage.h"
 #include "Ui/Controls/UiIcon.h"
