@@ -13,6 +13,7 @@ using namespace MsgTable;
 
 constexpr TextId kTextPlayerName = 2729;
 constexpr uint32_t kAnimalTag = 0x616E696D;  // 'anim'
+constexpr uint32_t kLeastSize = 6;           // in percent
 
 // A character is known for as long as its view is, which is a little longer than it exists.
 const CharAgent* Record(AgentId agent) { return ServiceFind(ChCli().records, agent); }
@@ -29,7 +30,6 @@ void ForOwnersParties(const ChCliMinion& minion, AgentId agent, void (*change)(u
 
 void OnNpc(uint32_t number, uint32_t modelFile, uint32_t skinFile, uint32_t modelWord, AppearanceWord appearance,
            uint32_t flags, uint32_t profession, uint32_t level, CodedString name) {
-    constexpr uint32_t kLeastSize = 6;  // in percent
     if (!GameMsgRequire(modelWord >> 24 >= kLeastSize)) return;
     ChCliMap().npcs[number] = {{modelFile, skinFile, modelWord, appearance, flags, profession, 0, level}, name};
 }
@@ -88,7 +88,11 @@ void OnPartyListed(AgentId agent) {
         FrameBroadcast(kChCliPartyListJoined, agent);
 }
 
-void OnModelWord(AgentId agent, uint32_t word) { ChCliMap().agents[agent].modelWord = word; }
+// Without a size, the word of its character holds again.
+void OnModelWord(AgentId agent, uint32_t word) {
+    if (const uint32_t size = word >> 24; GameMsgRequire(!size || size >= kLeastSize))
+        ChCliMap().agents[agent].modelWord = word;
+}
 
 void OnAgentName(AgentId agent, CodedString name) {
     bool isNew = std::exchange(ChCliMap().agents[agent].name, name) != name;

@@ -8,6 +8,7 @@ namespace {
 using namespace MsgTable;
 
 constexpr uint32_t kNoQuestWanted = 0xFFFFFFFF;
+constexpr uint32_t kCompletionFlags = 0x3;
 
 ChCliQuest* Logged(uint32_t id, const char* handler = __builtin_FUNCTION()) {
     ChCliQuest* quest = ServiceFind(ChCliMap().quests, id);
@@ -98,15 +99,19 @@ void OnCompleted(uint32_t a, uint32_t b, uint32_t c) {
 
 void OnMissionGoals(uint32_t flagsB, uint32_t flagsA, uint32_t a, uint32_t b, uint32_t c) {
     const ChCliReward reward = {ChCliReward::kSpecial, {a, c, b}};
-    FrameBroadcast(kChCliMissionGoalsReached, {nullptr, {&reward, a || c}, flagsA & 3, flagsB & 3});
+    FrameBroadcast(kChCliMissionGoalsReached,
+                   {nullptr, {&reward, a || c}, flagsA & kCompletionFlags, flagsB & kCompletionFlags});
 }
 
 void OnReward(uint32_t kind, uint32_t a, uint32_t b, uint32_t c) {
     if (GameMsgRequire(HasRoom(ChCliMap().rewards))) ChCliMap().rewards.push_back({kind, {a, b, c}});
 }
 
+// A special reward comes alone.
 void OnMissionCompleted(uint32_t flags, CodedString title) {
-    FrameBroadcast(kChCliMissionCompleted, {title, std::exchange(ChCliMap().rewards, {}), flags});
+    const std::vector<ChCliReward> rewards = std::exchange(ChCliMap().rewards, {});
+    if (GameMsgRequire(flags <= kCompletionFlags && (rewards.size() < 2 || rewards[0].kind != ChCliReward::kSpecial)))
+        FrameBroadcast(kChCliMissionCompleted, {title, rewards, flags});
 }
 
 constexpr MsgRecvDef kReceives[] = {

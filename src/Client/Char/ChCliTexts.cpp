@@ -126,12 +126,16 @@ void OnShakeNearPlace(float strength, float seconds, Vec2 point, uint32_t plane)
     FrameBroadcast(kChCliShakeNearPlace, {{strength, seconds}, AgLocationAt(point, plane)});
 }
 
+struct NotNegative : Real {
+    static bool Accepts(float number) { return number >= 0 && IsSane(number); }
+};
+
 constexpr MsgRecvDef kReceives[] = {
     R<52, GameMsgPost<kChCliAnnouncement>, Str<64>>,
     R<61, OnLabel, Str<8>, Str<128>, U8, U32>,
-    R<69, GameMsgPost<kChCliShake>, Real, Real>,
-    R<70, OnShakeNearAgent, Real, Real, Id>,
-    R<71, OnShakeNearPlace, Real, Real, Sane<Point>, U16>,
+    R<69, GameMsgPost<kChCliShake>, NotNegative, NotNegative>,
+    R<70, OnShakeNearAgent, NotNegative, NotNegative, Id>,
+    R<71, OnShakeNearPlace, NotNegative, NotNegative, Sane<Point>, U16>,
     R<93, OnPiece<&ChCliMapState::line>, Str<122>>,
     R<94, OnLine, U16, U8>,
     R<95, OnAgentLine, Id, U8, Str<8>>,

@@ -92,10 +92,10 @@ bool IsSound(Event event, AgentId agent, uint32_t other, uint32_t value) {
         case Event::kGlow: return value < kConstGlows;
         case Event::kEffectFromOther:
         case Event::kEffect: return value < kConstEffects;
-        case Event::kNextSkill:
+        case Event::kNextSkill: return value < kConstSkills;
         case Event::kInstantSkill:
         case Event::kUseSkill:
-        case Event::kCast: return value < kConstSkills;
+        case Event::kCast: return value && value < kConstSkills;
         case Event::kItemWord:
         case Event::kColourWord: return other < kChCliPieces;
         case Event::kEnergyMax:

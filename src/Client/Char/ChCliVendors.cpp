@@ -2,6 +2,7 @@
 #include <utility>
 
 #include "Client/Char/ChCliContext.h"
+#include "Const/ConstMatch.h"
 #include "Settings/Pref.h"
 
 namespace {
@@ -98,7 +99,9 @@ void OnWindow(AgentId agent, uint32_t window, uint32_t value) {
     switch (window) {
         case 0: return FrameBroadcast(kChCliOpenStorage, {agent, (value & 1) != 0, (value & 2) != 0});
         case 1: return FrameBroadcast(kChCliOpenTournaments, agent);
-        case 2: return FrameBroadcast(kChCliOpenFeatBoard, {agent, value});
+        case 2:
+            if (GameMsgRequire(value < kConstFeats)) FrameBroadcast(kChCliOpenFeatBoard, {agent, value});
+            return;
         case 3: return FrameBroadcast(kChCliOpenHairStyles);
         case 4: return FrameBroadcast(kChCliOpenMercenaries);
         case 5: return FrameBroadcast(kChCliOpenStore);

@@ -185,6 +185,18 @@ TEST_F(Characters, VendorsUseUpTheLists) {
     EXPECT_EQ(opened, (std::vector<Numbers>{{1, 9, 1, 7, 1, 2, 3}, {10, 9, 0, 0, 5, 1}}));
 }
 
+TEST_F(Characters, ASpecialRewardAmongOthersIsDroppedWithThem) {
+    Numbers counts;
+    listener.Listen(kChCliMissionCompleted,
+                    [&](const ChCliCompletion& completion) { counts.push_back(uint32_t(completion.rewards.size())); });
+    for (uint32_t firstKind : {ChCliReward::kSpecial, 1u}) {
+        Say(153, {firstKind, 100});
+        Say(153, {2, 50});
+        Say(152, {3});
+    }
+    EXPECT_EQ(counts, Numbers{2});
+}
+
 TEST_F(Characters, NumbersPastTheirTablesDropTheMessage) {
     static uint32_t s_problems;
     constexpr LogCallback kCount = [](int level, const char16_t*) { s_problems += level == 2; };
@@ -214,6 +226,13 @@ TEST_F(Characters, NumbersPastTheirTablesDropTheMessage) {
                                Message(163, {44, kOwn, NAN}),
                                Message(160, {42, kOwn, 0}),
                                Message(161, {14, kOwn, 5, 1}),
+                               Message(160, {48, kOwn, 0}),
+                               Message(161, {60, kOwn, 0, 0}),
+                               Message(69, {-1.0f, 1.0f}),
+                               Message(70, {1.0f, -1.0f, kOwn}),
+                               Message(152, {4}),
+                               Message(131, {kOwn, 2, 13}),
+                               Message(155, {kOwn, 0x05000000}),
                                Message(88, {0x10000, u"Eve"}),
                                Message(76, {1}),
                                Message(138, {Numbers{1}})};
