@@ -7,6 +7,7 @@
 #include "Ui/Controls/UiIcon.h"
 #include "Ui/Game/Common/GmItem.h"
 #include "Ui/Game/Common/GmSplit.h"
+#include "Ui/Game/Common/GmTipItem.h"
 #include "Ui/Game/Trade/GmTrade.h"
 #include "test/Ui/Game/Windows.h"
 
@@ -287,6 +288,17 @@ TEST_F(Goods, GoldKeepsToItsLimits) {
     EXPECT_EQ(GmGoldEditGetValue(entry), 400u);
     for (int i = 0; i < 6; ++i) FrameNotifyParent(At(entry, {5}), kCtlScrollStepBack);
     EXPECT_EQ(GmGoldEditGetValue(entry), 5000u);
+}
+
+TEST_F(Goods, ATooltipCountsPortionsAsItsStackChanges) {
+    EnterWithBags(kTown);
+    Give({.id = 100, .quantity = 7});
+    const GmTipItem record = {100, kItTextsAll, 3};
+    const HFrame tip = FrameCreate(view, 0, 500, GmTipItemPortionsProc, UserWord(&record));
+    auto line = [&] { return ReadCoded(CtlTextMlGetTextBeforeMark(At(tip, {2})).c_str()); };
+    EXPECT_TRUE(line().starts_with("(1060 2(")) << line();
+    Say(314, {100, 2});
+    EXPECT_TRUE(line().starts_with("(1061 (")) << line();
 }
 
 TEST_F(Goods, AMoveAsksForWhatFitsTheItem) {
