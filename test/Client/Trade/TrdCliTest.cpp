@@ -2,6 +2,7 @@
 
 #include "Client/Trade/TrdCli.h"
 #include "test/Client/GameWorld.h"
+#include "test/Client/Item/ItemMessages.h"
 
 namespace {
 
@@ -27,6 +28,7 @@ TEST_F(TrdCli, GoesFromOfferToExchange) {
     listener.Listen(kTrdCompleted, [&] { goldAtTheEnd = TrdCliGetPartnerOffer().gold; });
     OpenAndOffer();
     EXPECT_EQ(TrdCliGetOwnOffer().gold, 50u);
+    m_world.Tell(ItemSpec{200}.Whole());
     m_world.Tell(Bytes().U16(4).U32(200).U8(1).U16(3).U32(70));
     EXPECT_EQ(TrdCliGetPartnerOffer().items, (std::vector<TrdOffer::Item>{{200, 1}}));
     EXPECT_TRUE(TrdCliAccept());
