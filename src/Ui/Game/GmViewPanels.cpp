@@ -1,6 +1,7 @@
 // The character's attributes, feats, books, guild and tournaments.
 #include "Client/Char/ChCliDialog.h"
 #include "Ui/Game/GmTopic.h"
+#include "Ui/Game/Guild/Guild.h"
 
 extern const GmTopic kGmPanelTopic = {
     .windows =
@@ -9,7 +10,7 @@ extern const GmTopic kGmPanelTopic = {
              kGmEntryAttributes, 53},
             {kGmFeatBoard, nullptr, u"FeatBoard", kGmSizable},
 
-            {kGmGuild, nullptr, u"Guild", kGmSizable, kGmRemembered, 1344, kGmCmdGuild, kGmEntryGuild, 58},
+            {kGmGuild, GuildProc, u"Guild", kGmSizable, kGmRemembered, 1344, kGmCmdGuild, kGmEntryGuild, 58},
 
             {kGmTournaments, nullptr, u"AutoTourn", kGmSizable, kGmPassing, kTextNone, kGmCmdNone, kGmEntryNone, 54},
         },

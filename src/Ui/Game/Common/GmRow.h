@@ -1,0 +1,47 @@
+// Rows that the player chooses from: a title that turns gold, and a highlight behind it.
+#pragma once
+
+#include "Engine/Controls/CtlFrameList.h"
+#include "Engine/Controls/CtlView.h"
+#include "Ui/Game/Common/GmParts.h"
+#include "Ui/Widgets/GmCtlSelection.h"
+
+constexpr uint32_t kGmRowDoubleClicked = 8;  // notified, beside those of CtlListItemNotify
+
+class GmRow : public GmWindow {
+protected:
+    enum RowChild : int32_t { kHighlight, kTitle, kFirstOwnChild };
+
+    HFrame AddTitle(uint32_t style, CodedString text, const char16_t* name = nullptr,
+                    const char16_t* highlightName = nullptr) const {
+        FrameSetSortKey(FrameCreate(Frame(), 0, kHighlight, GmCtlSelectionProc, 0, highlightName), -1);
+        const HFrame title = AddText(kTitle, style, text, name);
+        CtlTextSetColor(title, kUiPlainText);
+        CtlTextSetGlyphFlags(title, kGrTextShadow);
+        return title;
+    }
+
+    bool OnMessage(uint32_t code, void*, void*) override {
+        if (code != CtlListItemSelect && code != CtlListItemDeselect) return false;
+        CtlTextSetColor(Get(kTitle), code == CtlListItemSelect ? kUiLabelText : kUiPlainText);
+        SelectionSetSelected(Get(kHighlight), code == CtlListItemSelect);
+        return true;
+    }
+    void OnMouseOver(bool isOver) override {
+        if (Get(kHighlight)) SelectionSetHovered(Get(kHighlight), isOver);
+    }
+    void OnMouseDown(const FrameMouseMsg& mouse) override {
+        if (!mouse.button && Notify(kCtlListItemWantsSelect) && mouse.isDoubleClick) Notify(kGmRowDoubleClicked);
+    }
+};
+
+// A list that scrolls in a border. While it has rows, one of them is chosen.
+inline HFrame GmCreateRowList(HFrame parent, int32_t id, const char16_t* name = nullptr) {
+    const CtlViewChild rows = {kCtlListMovesSelection | kCtlListSelectsFirst, CtlFrameListSelectProc};
+    const HFrame list = FrameCreate(parent, kCtlViewHasBarRight, id, UiViewProc, UserWord(&rows), name);
+    FrameHandlerPush(list, UiCtlImageBorderProc, 0);
+    return list;
+}
+inline bool GmRowWasDoubleClicked(const FrNotify& fromList) {
+    return fromList.code == kCtlListItemNotified && FrameData<FrNotify>(fromList.data).code == kGmRowDoubleClicked;
+}

@@ -1,0 +1,133 @@
+#include "Ui/Game/Guild/Guild.h"
+
+#include "Base/rtl/Time.h"
+#include "Client/Mission/MsCli.h"
+#include "Const/ConstTime.h"
+#include "Engine/Controls/CtlMarkup.h"
+#include "Engine/Controls/CtlPage.h"
+#include "Ui/Controls/UiTabard.h"
+#include "Ui/Game/Common/GmContext.h"
+#include "Ui/Game/Guild/GuildParts.h"
+#include "Ui/Kit/UiEvents.h"
+#include "Ui/Kit/UiLanguage.h"
+#include "Ui/Kit/UiLook.h"
+
+namespace {
+
+enum : TextId { kTextNameAndTag = 510, kTextToHall = 511, kTextLeaveHall = 512, kTextNothing = 537, kTextStatus = 31242 };
+
+// What a member sees.
+class GuildView : public GmWindow {
+    enum Child : int32_t { kName, kStatus, kTravel, kPages };
+
+    void OnCreate(UserWord) override {
+        FrameSetFont(AddText(kName, kCtlTextIsOneLine, nullptr, u"TxtGuild"), kGmFontHeading);
+        CtlTextSetColor(Get(kName), kUiLabelText);
+        FrameSetSortKey(AddButton(kTravel, 0, GuildIsInHall() ? kTextLeaveHall : kTextToHall, u"BtnTravel"), 1);
+        CtlTextMlSetColor(AddMarkup(kStatus, 0, nullptr, u"TxtStatus"), kUiQuietText);
+        AddPages();
+        FrameSetForm(Frame(), u"GuildNav");
+        RefreshOn(kAllianceGuildAdded, kAllianceGuildRemoved, kGuildTold, kGuildToldInShort, kGuildScoreChanged,
+                  kGuildStandingChanged, kGuildStatusChanged, kGuildServerValueChanged, kGuildRatingChanged,
+                  kGuildCapeChanged, kGuildMemberAdded, kGuildMemberChanged);
+        Refresh();
+    }
+    void RefreshOn(auto... notices) {
+        (Listen(notices, [this] { Refresh(); }), ...);
+    }
+    void AddPages() const {
+        constexpr std::pair<TextId, FrameProc> kContents[] = {
+            {535, GuildRosterProc}, {536, GuildStatusProc}, {534, GuildInvitationsProc}, {533, GuildAllianceProc}};
+        const int32_t last = GuildContextGet().page;
+        const HFrame pages = FrameCreate(Frame(), 0, kPages, UiCtlPageProc, 0, u"Pages");
+        for (int32_t id = 0; const auto& [caption, proc] : kContents)
+            CtlPageAddPage(pages, {TextEncodeId(caption), 0, id++, proc});
+        CtlPageShow(pages, GuildContextGet().page = last);
+    }
+
+    void Refresh() const {
+        const GuildClient::Guild& guild = GuildGet(kOwnGuild);
+        FrameShow(Get(kTravel), GuildCanTravel() && guild.status >= kGuildStatusHall);
+        CtlTextSetText(Get(kName), GuildTitleText(guild.name, guild.tag));
+
+        const GuildStanding standing = GuCliAllianceGetFaction();
+        const TextId faction =
+            standing.faction < kGuildNoFaction ? ConstCharGetFactionText(standing.faction) : TextId(kTextNothing);
+        const TextId region = UiRegionTextId(int32_t(guild.region));
+        const char16_t* leader = GuCliGuildGetLeaderName();
+        CtlTextMlSetText(
+            Get(kStatus),
+            TextEncodeFormat(kTextStatus, {{1, guild.rating},
+                                           {2, standing.points},
+                                           {3, guild.score},
+                                           {10, TextEncodeId(region == kTextNone ? TextId(kTextNothing) : region)},
+                                           {11, leader ? GmText::Quoted(leader) : TextEncodeId(kTextNothing)},
+                                           {12, TextEncodeId(faction)}}));
+    }
+
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.childId == kPages && notify.code == kCtlPagePicked)
+            GuildContextGet().page = int32_t(FrameValue(notify.data));
+        if (notify.childId != kTravel || notify.code != kCtlBtnActivated) return;
+        FrameEnable(notify.child, false);
+        GuildIsInHall() ? FrameBroadcast(kUiTravelHome) : FrameBroadcast(kUiTravelToHall, GuCliGetOwnGuildRef().key);
+    }
+};
+
+class Guild : public GmWindow {
+    enum Child : int32_t { kContent, kFailure };
+
+    void OnCreate(UserWord) override {
+        m_requests.emplace(Frame(), kFailure);
+        FrameSetMinSize(Frame(), 460, 420);
+        Listen(kGuildJoined, [this] { Build(); });
+        Listen(kGuildLeft, [this] { Build(); });
+        Listen(kGuildAvailable, [this] { Build(); });
+        Build();
+    }
+    void OnDestroy() override { m_requests.reset(); }
+    void Build() const {
+        DestroyChild(kContent);
+        if (!GuCliIsAvailable()) return;
+        FrameCreate(Frame(), kFrFillsParent, kContent,
+                    GuCliGetOwnGuildIndex() ? UiWindowProc<GuildView> : GuildInvitationsProc);
+    }
+
+    std::optional<GuildRequests> m_requests;
+};
+
+}  // namespace
+
+UserWord GuildProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Guild>(msg, data, result); }
+
+GuildContext& GuildContextGet() { return GmContextGet().Get<GuildContext>(); }
+
+bool GuildIsInHall() { return MsCliGetMapType() == kMapTypeGuildHall && !GuildGet(kOwnGuild).isAway; }
+
+bool GuildCanTravel() {
+    constexpr uint32_t kWorldWithoutHalls = 1;
+    if (!MsCliIsObserving()) return MsCliGetMapRegionKind() != kWorldWithoutHalls;
+    const uint32_t home = MsCliGetLastMapId();
+    return home >= kMapNone || ConstMissionGet(home).regionKind != kWorldWithoutHalls;
+}
+
+const GuildClient::Guild& GuildGet(uint32_t guild) {
+    static const GuildClient::Guild kBlank;
+    const GuildClient::Guild* known = GuCliGetGuild(guild);
+    return known ? *known : kBlank;
+}
+
+CodedString GuildTitleText(const std::u16string& name, const std::u16string& tag) {
+    return TextEncodeFormat(kTextNameAndTag, {{7, name.c_str()}, {8, tag.c_str()}});
+}
+
+CodedString GuildDateText(uint32_t date) { return ConstTimeFormatShortDate(true, TimeSecondsToFileTime(date * 60)); }
+
+CodedString GuildQuestion(TextId text, const std::u16string& name) {
+    return TextEncodeFormat(text, {{7, CtlTextMlQuote(name).c_str()}});
+}
+
+void GuildShowCape(HFrame tabard, const GuildCape* cape) {
+    FrameShow(tabard, cape);
+    if (cape) UiTabardSet(tabard, {0, cape});
+}

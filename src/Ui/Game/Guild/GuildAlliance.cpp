@@ -1,0 +1,216 @@
+// The guilds of the alliance, and its invitations.
+
+#include "Client/Mission/MsCli.h"
+#include "Engine/Controls/DlgMsg.h"
+#include "Ui/Controls/UiTabard.h"
+#include "Ui/Game/Common/GmRow.h"
+#include "Ui/Game/Guild/GuildParts.h"
+#include "Ui/Kit/UiEvents.h"
+#include "Ui/Kit/UiLook.h"
+
+namespace {
+
+using GuildClient::AllianceRecord;
+
+// Its id is the guild's index.
+class AllyRow : public GmRow {
+    enum Child : int32_t { kTabard = kFirstOwnChild, kStanding, kDate };
+    enum : TextId { kTextJoined = 566, kTextInvited = 31678, kTextStanding = 34456 };
+
+    void OnCreate(UserWord) override {
+        FrameSetFont(AddTitle(kCtlTextIsOneLine, nullptr, u"TxtTitle", u"Selection"), kGmFontBody);
+        FrameCreate(Frame(), 0, kTabard, UiTabardProc, 0, u"Tabard");
+        AddText(kStanding, kCtlTextIsOneLine, nullptr, u"TxtFaction");
+        AddText(kDate, kCtlTextIsOneLine | kCtlTextIsRight, nullptr, u"TxtJoinDate");
+        for (Child text : {kStanding, kDate}) {
+            FrameSetFont(Get(text), kGuildFontSmall);
+            CtlTextSetColor(Get(text), kUiQuietText);
+        }
+        FrameSetForm(Frame(), u"GuildAllianceMember");
+        const auto onTold = [this](const GuildClient::Guild& guild) {
+            if (guild.index == Index()) Refresh();
+        };
+        Listen(kGuildTold, onTold);
+        Listen(kGuildToldInShort, onTold);
+        Refresh();
+    }
+    bool OnMessage(uint32_t code, void* data, void* result) override {
+        if (code == GuildRowRefresh) Refresh();
+        return GmRow::OnMessage(code, data, result);
+    }
+    void Refresh() const {
+        const GuildClient::Guild& guild = GuildGet(Index());
+        CtlTextSetText(Get(kTitle), GuildTitleText(guild.name, guild.tag));
+        CtlTextSetText(Get(kStanding), TextEncodeFormat(kTextStanding, {{1, guild.standing.points}}));
+        GuildShowCape(Get(kTabard), GuCliGuildGetCape(Index()));
+        const AllianceRecord* ally = GuCliAllianceGetRecordInfo(Index());
+        FrameShow(Get(kDate), ally && ally->date);
+        if (!ally) return;
+        const TextId text = ally->kind == AllianceKind::kInvited ? kTextInvited : kTextJoined;
+        CtlTextSetText(Get(kDate), TextEncodeFormat(text, {{10, GuildDateText(ally->date)}}));
+    }
+    uint32_t Index() const { return uint32_t(FrameGetId(Frame())); }
+};
+
+CodedString GetGroupTitle(uint32_t kind, std::span<const HFrame> rows) {
+    constexpr TextId kTitles[] = {GmText::kEmpty, 506, 505, 504}, kTextCount = 33692;
+    const CodedString title = TextEncodeId(kTitles[kind]);
+    return rows.size() > 1 ? TextEncodeFormat(kTextCount, {{10, title}, {1, rows.size()}}) : title;
+}
+
+GuildOffer GetOffer(uint32_t kind) {
+    enum : TextId { kInvite = 514, kNoFaction = 33162, kNotLeader = 33164, kNoCape = 33165 };
+    if (AllianceKind(kind) != AllianceKind::kInvited || MsCliIsObserving()) return {};
+    if (!GuCliIsAllianceLeader()) return {kNotLeader};
+    if (GuildGet(kOwnGuild).status < kGuildStatusCape) return {kNoCape};
+    if (GuildGet(kOwnGuild).standing.faction == kGuildNoFaction) return {kNoFaction};
+    return {kInvite, GuildInvitationKind::kAlliance};
+}
+
+constexpr GuildGrouping kByKind = {
+    .collapsed = &GuildContext::collapsedAllies,
+    .rowProc = UiWindowProc<AllyRow>,
+    .rowComesAfter =
+        [](HFrame a, HFrame b) {
+            return GuildGet(uint32_t(FrameGetId(a))).name > GuildGet(uint32_t(FrameGetId(b))).name;
+        },
+    .groupComesAfter = [](HFrame a, HFrame b) { return FrameGetId(a) < FrameGetId(b); },
+    .getTitle = GetGroupTitle,
+    .getOffer = GetOffer,
+    .getKeptGroups =
+        [] { return GuCliIsAllianceLeader() && !MsCliIsObserving() ? 1u << uint32_t(AllianceKind::kInvited) : 0; },
+};
+
+class GuildAlliance : public GmWindow {
+    enum Child : int32_t { kList, kTabard, kInvitations, kExpel, kLeave, kLeaveHall, kWithdraw, kTravel, kQuestion };
+    enum : TextId { kTextAskLeave = 597, kTextAskExpel = 612, kTextAskWithdraw = 1850 };
+
+    void OnCreate(UserWord) override {
+        m_list.Create(Frame(), kList, kByKind);
+        FrameCreate(Frame(), kUiTabardIsFine | kUiTabardHasFolds, kTabard, UiTabardProc);
+        AddButton(kExpel, 0, 507);
+        AddButton(kLeave, 0, 565);
+        AddButton(kWithdraw, 0, 509);
+        if (GuildIsInHall()) AddButton(kLeaveHall, 0, 512);
+        if (GuildCanTravel()) AddButton(kTravel, 0, 508);
+        for (auto* ally = GuCliAllianceNext(); ally; ally = GuCliAllianceNext(ally)) Put(*ally);
+        if (const std::vector<HFrame> rows = m_list.GetRows(); !rows.empty()) Select(uint32_t(FrameGetId(rows[0])));
+        Refresh();
+
+        Listen(kAllianceGuildAdded, [this](const AllianceRecord& ally) { Put(ally), Refresh(); });
+        Listen(kAllianceGuildRemoved, [this](uint32_t guild) { m_list.Remove(guild), Refresh(); });
+        Listen(kAllianceCleared, [this] { m_list.Clear(), Refresh(); });
+        Listen(kGuildRequestAnswered, [this](const GuildAnswer& answer) {
+            if (answer.cookie == m_pending) m_pending = 0, UpdateButtons();
+        });
+        RefreshOn(kGuildRankChanged, kGuildTold, kGuildToldInShort, kGuildStandingChanged, kGuildStatusChanged,
+                  kGuildInvitationAdded, kGuildInvitationRemoved);
+    }
+    void RefreshOn(auto... notices) {
+        (Listen(notices, [this] { Refresh(); }), ...);
+    }
+    void Put(const AllianceRecord& ally) {
+        if (!ally.guild || ally.kind > AllianceKind::kLeads) return;
+        m_list.Put(uint32_t(ally.kind), ally.guild);
+        if (ally.guild == m_selected) CtlListItemSelect(m_list.Find(m_selected));  // it may be a new row
+    }
+    void Select(uint32_t guild) {
+        if (guild == m_selected) return;
+        DestroyChild(kQuestion);  // it was about the other one
+        if (const HFrame row = m_list.Find(m_selected)) CtlListItemDeselect(row);
+        if (const HFrame row = m_list.Find(m_selected = guild)) CtlListItemSelect(row);
+        UpdateButtons();
+    }
+
+    void Refresh() {
+        m_list.Refresh();
+        if (!m_list.Find(m_selected)) Select(0);
+        const uint32_t leader = GuCliGetAllianceLeader();
+        GuildShowCape(Get(kTabard), leader ? GuCliGuildGetCape(leader) : nullptr);
+        if (!GuCliGetInvitationCount(GuildInvitationKind::kAlliance))
+            DestroyChild(kInvitations);
+        else if (!Get(kInvitations))
+            FrameCreate(Frame(), 0, kInvitations, GuildInvitationListProc, UserWord(GuildInvitationKind::kAlliance));
+        UpdateButtons();
+    }
+    void UpdateButtons() const {
+        const AllianceKind kind = m_selected ? GuCliAllianceGetKind(m_selected) : AllianceKind::kNone;
+        const bool isOwn = m_selected && m_selected == GuCliGetOwnGuildIndex(), leads = GuCliIsAllianceLeader();
+        const bool isInvited = kind == AllianceKind::kInvited;
+        const auto set = [this](Child id, bool isShown, bool isPossible = true) {
+            if (!Get(id)) return;
+            FrameShow(Get(id), isShown);
+            FrameEnable(Get(id), isShown && isPossible && m_selected && !m_pending);
+        };
+        set(kExpel, leads && !isOwn && !isInvited);
+        set(kLeave, isOwn && GuCliGetOwnRank() == GuildRank::kLeader, kind != AllianceKind::kLeads);
+        set(kLeaveHall, isOwn);
+        set(kWithdraw, leads && isInvited);
+        set(kTravel, !(isOwn && Get(kLeaveHall)), GuildGet(m_selected).status >= kGuildStatusHall && !isInvited);
+        FrameInvalidateLayout(Frame());
+    }
+
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.childId == kList) {
+            if (const auto fromRow = GuildGroupedList::ReadNotify(notify)) OnRow(fromRow->first, fromRow->second);
+        } else if (notify.childId == kQuestion) {
+            if (notify.code == kDlgMsgYes) Send();
+        } else if (notify.code == kCtlBtnActivated) {
+            OnButton(Child(notify.childId));
+        }
+    }
+    void OnRow(uint32_t code, uint32_t guild) {
+        if (code == kCtlListItemWantsSelect) Select(guild);
+        if (code != kGmRowDoubleClicked) return;
+        for (Child button : {kLeaveHall, kTravel})
+            if (Get(button) && FrameIsEnabled(Get(button))) return OnButton(button);
+    }
+    void OnButton(Child button) {
+        switch (button) {
+            case kExpel: return Ask(GuildRequest::kExpelGuild, kTextAskExpel);
+            case kLeave: return Ask(GuildRequest::kLeaveAlliance, kTextAskLeave);
+            case kWithdraw: return Ask(GuildRequest::kWithdrawFromGuild, kTextAskWithdraw);
+            case kLeaveHall: return FrameBroadcast(kUiTravelHome);
+            case kTravel: return FrameBroadcast(kUiTravelToHall, GuildKey(GuildGet(m_selected).key));
+            default: return;
+        }
+    }
+    void Ask(GuildRequest request, TextId question) {
+        m_asked = request;
+        GmAsk(Frame(), kQuestion, GuildQuestion(question, GuildGet(m_selected).name));
+    }
+    void Send() {
+        const uint32_t guild = m_asked == GuildRequest::kLeaveAlliance ? GuCliGetAllianceLeader() : m_selected;
+        const std::u16string& name = GuildGet(guild).name;
+        m_pending = GuildTransactionStart(m_asked, {name, guild}, name);
+        UpdateButtons();
+    }
+
+    void OnArrange(const FrArrange& arrange) override {
+        constexpr float kGap = 8, kButtonHeight = 26;
+        UiStack stack(arrange);
+        stack.Gap(kUiAllSides, 4);
+        if (stack.Place(Get(kInvitations), kUiRow, {kMarginsFixedHeight, 0, 92}).Height() > 0)
+            stack.Gap(kMarginsTop, kGap);
+        UiStack buttons = stack;
+        for (Child button : {kTravel, kLeaveHall, kLeave, kExpel, kWithdraw})
+            if (buttons.Place(Get(button), kMarginsBottom | kMarginsLeft | kMarginsUseWidth, UiFixed(150, kButtonHeight))
+                    .Width() > 0)
+                buttons.Gap(kMarginsLeft, kGap);
+        stack.Gap(kMarginsBottom, kButtonHeight + kGap);
+        if (stack.Place(Get(kTabard), kMarginsTop | kMarginsRight | kMarginsUseWidth, UiFixed(64, 128)).Width() > 0)
+            stack.Gap(kMarginsRight, kGap);
+        stack.Place(Get(kList), kMarginsFill);
+    }
+
+    GuildGroupedList m_list;
+    uint32_t m_selected = 0;  // a guild; 0: none
+    uint32_t m_pending = 0;   // a cookie
+    GuildRequest m_asked = {};
+};
+
+}  // namespace
+
+UserWord GuildAllianceProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<GuildAlliance>(msg, data, result);
+}

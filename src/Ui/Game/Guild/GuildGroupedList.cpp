@@ -1,0 +1,129 @@
+#include "Engine/Controls/CtlFrameList.h"
+#include "Engine/Controls/CtlView.h"
+#include "Ui/Game/Guild/GuildParts.h"
+#include "Ui/Kit/UiLook.h"
+#include "Ui/Widgets/UiSmall.h"
+
+namespace {
+
+enum GroupChild : int32_t { kHeader, kBox, kRows, kHint };
+constexpr CtlMessage<void()> GroupRefresh{69};
+
+HFrame RowsOf(HFrame group) { return FrameGetChild(group, kRows); }
+
+// Its id is its number; the create parameter points to the GuildGrouping.
+class Group : public GmStackedWindow {
+    void OnCreate(UserWord grouping) override {
+        m_grouping = reinterpret_cast<const GuildGrouping*>(grouping);
+        GmIgnoreMouse(Frame());
+        const HFrame header =
+            FrameCreate(Frame(), kUiStacked, kHeader, UiCtlGroupHeaderProc, UserWord(TextEncodeId(GmText::kEmpty)));
+        UiGroupHeaderSetOpen(header, IsOpen());
+        CtlTextMlSetColor(AddMarkup(kHint, kUiStacked), kUiQuietText);
+        CtlFrameListSetCompare(GmIgnoreMouse(FrameCreate(Frame(), kUiStacked, kRows, CtlFrameListProc)),
+                               m_grouping->rowComesAfter);
+    }
+    bool OnMessage(uint32_t code, void*, void*) override {
+        if (code == GroupRefresh) Refresh();
+        return true;
+    }
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.childId == kRows && notify.code == kCtlListItemNotified) {
+            const auto& fromRow = FrameData<FrNotify>(notify.data);
+            Notify(fromRow.code, UserWord(fromRow.childId));
+        } else if (notify.childId == kHeader && notify.code == kUiHeaderToggled && Get(kRows)) {
+            uint32_t& collapsed = GuildContextGet().*m_grouping->collapsed;
+            collapsed = notify.data ? collapsed & ~Bit() : collapsed | Bit();
+            Refresh();
+        }
+    }
+
+    void Refresh() const {
+        UiGroupHeaderSetTitle(Get(kHeader), m_grouping->getTitle(Number(), GmGetChildren(Get(kRows))));
+        const GuildOffer offer = m_grouping->getOffer(Number());
+        if (!offer.box)
+            DestroyChild(kBox);
+        else if (!Get(kBox))
+            FrameCreate(Frame(), kUiStacked, kBox, GuildInviteEditProc, UserWord(*offer.box));
+        if (offer.box) FrameShow(Get(kBox), IsOpen());
+        if (offer.hint != kTextNone) CtlTextMlSetText(Get(kHint), TextEncodeId(offer.hint));
+        FrameShow(Get(kHint), IsOpen() && offer.hint != kTextNone);
+        FrameShow(Get(kRows), IsOpen());
+        Rearrange();
+    }
+    void Stack(UiStack& stack) override {
+        stack.Place(Get(kHeader), kUiRow);
+        stack.Gap(kMarginsLeft, 16);
+        stack.Gap(kMarginsTop, std::floor(LineHeight() / 4));
+        for (GroupChild part : {kHint, kBox, kRows})
+            if (stack.Place(Get(part), kUiRow).Height() > 0) stack.Gap(kMarginsTop, std::floor(LineHeight() / 2));
+    }
+
+    uint32_t Number() const { return uint32_t(FrameGetId(Frame())); }
+    uint32_t Bit() const { return 1u << Number(); }
+    bool IsOpen() const { return !(GuildContextGet().*m_grouping->collapsed & Bit()); }
+
+    const GuildGrouping* m_grouping = nullptr;
+};
+
+}  // namespace
+
+void GuildGroupedList::Create(HFrame page, int32_t id, const GuildGrouping& grouping, const char16_t* name) {
+    const CtlViewChild groups = {0, CtlFrameListProc};
+    m_grouping = &grouping;
+    m_view = FrameCreate(page, kCtlViewHasBarRight, id, UiViewProc, UserWord(&groups), name);
+    CtlFrameListSetCompare(m_view, grouping.groupComesAfter);
+}
+
+void GuildGroupedList::Put(uint32_t group, uint32_t row) {
+    const HFrame rows = RowsOf(Require(group));
+    if (const HFrame known = CtlFrameListGetItem(rows, int32_t(row))) {
+        GuildRowRefresh(known);
+        return CtlFrameListSortItem(rows, int32_t(row));
+    }
+    Remove(row);
+    CtlFrameListAddItem(rows, {0, int32_t(row), m_grouping->rowProc, row});
+}
+
+void GuildGroupedList::Remove(uint32_t row) {
+    if (const HFrame known = Find(row)) FrameDestroy(known);
+}
+
+void GuildGroupedList::Clear() { CtlFrameListClear(m_view); }
+
+void GuildGroupedList::Refresh() {
+    const uint32_t kept = m_grouping->getKeptGroups();
+    for (uint32_t group = 0; kept >> group; ++group)
+        if (kept >> group & 1) Require(group);
+    for (HFrame group : GetGroups()) {
+        if (CtlFrameListIsEmpty(RowsOf(group)) && !(kept >> FrameGetId(group) & 1))
+            FrameDestroy(group);
+        else
+            GroupRefresh(group);
+    }
+}
+
+HFrame GuildGroupedList::Find(uint32_t row) const {
+    for (HFrame group : GetGroups())
+        if (const HFrame found = CtlFrameListGetItem(RowsOf(group), int32_t(row))) return found;
+    return 0;
+}
+
+std::vector<HFrame> GuildGroupedList::GetRows() const {
+    std::vector<HFrame> rows;
+    for (HFrame group : GetGroups()) std::ranges::copy(GmGetChildren(RowsOf(group)), std::back_inserter(rows));
+    return rows;
+}
+
+std::optional<std::pair<uint32_t, uint32_t>> GuildGroupedList::ReadNotify(const FrNotify& notify) {
+    if (notify.code != kCtlListItemNotified) return {};
+    const auto& fromGroup = FrameData<FrNotify>(notify.data);
+    return std::pair(fromGroup.code, uint32_t(FrameValue(fromGroup.data)));
+}
+
+HFrame GuildGroupedList::Require(uint32_t group) {
+    if (const HFrame known = CtlFrameListGetItem(m_view, int32_t(group))) return known;
+    return CtlFrameListAddItem(m_view, {0, int32_t(group), UiWindowProc<Group>, UserWord(m_grouping)});
+}
+
+std::vector<HFrame> GuildGroupedList::GetGroups() const { return GmGetChildren(CtlViewGetContent(m_view)); }

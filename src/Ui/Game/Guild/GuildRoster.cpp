@@ -1,0 +1,305 @@
+// The members by rank, and what the player can do about each.
+
+#include "Base/rtl/Time.h"
+#include "Client/Mission/MsCli.h"
+#include "Const/ConstTime.h"
+#include "Engine/Controls/DlgMsg.h"
+#include "Ui/Controls/UiTabard.h"
+#include "Ui/Game/Common/GmNotices.h"
+#include "Ui/Game/Guild/GuildParts.h"
+#include "Ui/Widgets/UiDropMenu.h"
+#include "Ui/Widgets/UiSmall.h"
+
+namespace {
+
+using GuildClient::Member;
+
+const Member& MemberAt(uint32_t slot) {
+    static const Member kBlank = {};
+    const Member* member = GuCliGetMember(slot);
+    return member ? *member : kBlank;
+}
+const Member& MemberOf(HFrame row) { return MemberAt(uint32_t(FrameGetId(row))); }
+const std::u16string& NameOf(const Member& member) { return member.character.empty() ? member.name : member.character; }
+bool IsPlayer(const Member& member) {
+    return GuCliGetOwnCharacterName() && NameOf(member) == GuCliGetOwnCharacterName();
+}
+
+uint32_t SecondsOffline(const Member& member) {  // 0: nobody knows
+    if (!member.minutesOffline) return 0;
+    return uint32_t(std::min<uint64_t>((TimeGetMs() - member.toldAt) / 1000 + member.minutesOffline * 60ull, ~0u));
+}
+CodedString StateText(const Member& member) {
+    constexpr TextId kTexts[] = {493, 494, 492, 491};
+    return TextEncodeId(kTexts[member.onlineState < std::size(kTexts) ? member.onlineState : 0]);
+}
+
+// Who is online, then who was last. Absences that read the same count as the same.
+bool ComesAfter(HFrame a, HFrame b) {
+    const auto key = [](const Member& member) {
+        const uint32_t seconds = member.onlineState ? 0 : SecondsOffline(member);
+        const TimeDuration absence = TimeDurationUnit(seconds);
+        return std::tuple(!member.onlineState, !seconds, absence.unit, absence.count,
+                          std::u16string_view(NameOf(member)));
+    };
+    return key(MemberOf(a)) > key(MemberOf(b));
+}
+
+// Create parameter: the member's slot.
+class MemberTip : public GmStackedWindow {
+    enum Child : int32_t { kName, kAccount, kJoined, kInviter, kNote, kState };
+    enum : TextId {
+        kTextInvited = 553,
+        kTextJoined = 554,
+        kTextInviter = 555,
+        kTextState = 557,
+        kTextAccount = 559,
+        kTextStateSince = 38395,
+    };
+
+    void OnCreate(UserWord slot) override {
+        m_slot = uint32_t(slot);
+        FrameHandlerPush(Frame(), UiCtlTipProc, 0);
+        for (Child line : {kName, kAccount, kJoined, kInviter, kState}) AddText(line, kUiStacked | kCtlTextIsOneLine);
+        AddMarkup(kNote, kUiStacked);
+        FrameSetFont(Get(kName), kGmFontHeading);
+        CtlTextSetColor(Get(kName), kUiLabelText);
+        Listen(kGuildMemberChanged, [this](const GuildMemberChanged& change) {
+            if (change.member->slot == m_slot) Refresh();
+        });
+        Refresh();
+    }
+    void OnTimer(const FrTimer&) override { Refresh(); }
+    void Refresh() const {
+        const Member& member = MemberAt(m_slot);
+        const bool belongs = member.rank >= GuildRank::kMember;
+        const uint32_t offline = SecondsOffline(member);
+        CtlTextSetText(Get(kName), GmText::Plain(NameOf(member).c_str()));
+        CtlTextSetText(Get(kAccount), TextEncodeFormat(kTextAccount, {{7, member.name.c_str()}}));
+        CtlTextSetText(Get(kJoined),
+                       TextEncodeFormat(belongs ? kTextJoined : kTextInvited, {{10, GuildDateText(member.joined)}}));
+        CtlTextSetText(Get(kInviter), TextEncodeFormat(kTextInviter, {{7, member.inviter.c_str()}}));
+        CtlTextMlSetText(Get(kNote), GmText::Quoted(member.text));
+        CtlTextSetText(Get(kState), offline ? TextEncodeFormat(kTextStateSince, {{10, StateText(member)},
+                                                                                 {11, ConstTimeGetPart(offline)}})
+                                            : TextEncodeFormat(kTextState, {{10, StateText(member)}}));
+        FrameShow(Get(kAccount), member.name != NameOf(member));
+        FrameShow(Get(kNote), belongs && !member.text.empty());
+        FrameShow(Get(kState), belongs);
+        Rearrange();
+        GmRestartTimer(Frame(), 0, 30);
+    }
+    void OnGetInsets(FrInsets& insets) override { insets.top += 2, insets.bottom += 2; }
+    void Stack(UiStack& stack) override {
+        for (Child line : {kName, kAccount}) stack.Place(Get(line), kUiLine);
+        stack.Gap(kMarginsTop, LineHeight());
+        for (Child line : {kJoined, kInviter, kNote, kState}) stack.Place(Get(line), kUiLine);
+    }
+
+    uint32_t m_slot = 0;
+};
+
+UiImages s_menuFaces(151338, {32, 16}, {64, 32}, 3);
+
+class MenuButton : public UiWindow {
+public:
+    static void ChooseBase(FrBaseQuery& query) { *query.base = UiCtlToggleProc; }
+    static void OnFirstUse() { s_menuFaces.Load(); }
+    static void OnLastUse() { s_menuFaces.Release(); }
+
+private:
+    void OnDrawElement(const FrPaintPart& part) override {
+        if (part.kind != kUiToggleFace && part.kind != kUiToggleFaceOpen) return;
+        const uint32_t face = !FrameIsEnabledInTree(Frame()) ? 2 : part.kind == kUiToggleFaceOpen;
+        s_menuFaces.Draw(Frame(), part.rect, face, part.layer);
+    }
+    void OnMeasure(const FrMeasure& measure) override { *measure.wanted = {32, 16}; }
+};
+
+// The menu's values are requests, and this.
+constexpr GuildRequest kWhisper{19};
+struct Action {
+    GuildRequest request;
+    uint32_t section;
+    TextId text, question;
+    bool isPossible = true;
+};
+
+std::vector<Action> GetOwnActions() {
+    const GuildRank rank = GuCliGetOwnRank();
+    if (rank < GuildRank::kMember) return {};
+    if (rank < GuildRank::kLeader) return {{GuildRequest::kLeaveGuild, 3, 564, 614}};
+    if (GuCliIsAllianceLeader())
+        for (auto* ally = GuCliAllianceNext(); ally; ally = GuCliAllianceNext(ally))
+            if (ally->guild != GuCliGetOwnGuildIndex()) return {{GuildRequest::kDisband, 3, 1852, kTextNone, false}};
+    if (GuCliGetSeniorMemberCount() > 1) return {{GuildRequest::kDisband, 3, 641, kTextNone, false}};
+    return {{GuildRequest::kDisband, 3, 567, 640}};
+}
+
+std::vector<Action> GetActions(const Member& member) {
+    if (IsPlayer(member)) return GetOwnActions();
+    const GuildRank own = GuCliGetOwnRank(), rank = member.rank;
+    const bool isBelow = GuildIsOfficer() && rank < own;
+    std::vector<Action> actions;
+    const auto offer = [&](bool isAllowed, const Action& action) {
+        if (isAllowed) actions.push_back(action);
+    };
+    offer(member.onlineState, {kWhisper, 0, 443, kTextNone});
+    offer(isBelow && rank == GuildRank::kInvited, {GuildRequest::kWithdrawFromMember, 1, 548, 616});
+    offer(isBelow && rank == GuildRank::kMember, {GuildRequest::kPromote, 2, 568, 615});
+    offer(isBelow && rank == GuildRank::kGuest, {GuildRequest::kRemoveGuest, 2, 563, 611});
+    offer(isBelow && rank >= GuildRank::kMember, {GuildRequest::kExpelMember, 2, 562, 613});
+    offer(own == GuildRank::kLeader && rank >= GuildRank::kMember, {GuildRequest::kHandOver, 2, 561, 609});
+    offer(own == GuildRank::kLeader && rank == GuildRank::kOfficer, {GuildRequest::kDemote, 2, 560, 608});
+    return actions;
+}
+
+// Its id is the member's slot.
+class MemberRow : public GmStackedWindow {
+    enum Child : int32_t { kMenu, kName, kState, kQuestion };
+
+    void OnCreate(UserWord slot) override {
+        const UiMenuButton button = {UiWindowProc<MenuButton>};
+        FrameCreate(Frame(), kFrArrangedByParent, kMenu, UiCtlDropMenuProc, UserWord(&button));
+        for (Child text : {kName, kState}) AddText(text, kUiStacked | kCtlTextIsOneLine);
+        FrameSetTooltip(Frame(), 0, UiWindowProc<MemberTip>, FrameFromValue(slot), 0);
+        Refresh();
+    }
+    bool OnMessage(uint32_t code, void*, void*) override {
+        if (code == GuildRowRefresh) Refresh();
+        return true;
+    }
+    void Refresh() const {
+        const Member& member = Shown();
+        const uint32_t offline = member.onlineState ? 0 : SecondsOffline(member);
+        const bool isInvited = member.rank == GuildRank::kInvited;
+        CtlTextSetText(Get(kName), GmText::Plain(NameOf(member).c_str()));
+        CtlTextSetText(Get(kState), offline ? ConstTimeGetPart(offline) : StateText(member));
+        FrameShow(Get(kState), !isInvited);
+        for (Child text : {kName, kState})
+            CtlTextSetColor(Get(text), isInvited ? kUiPlainText : member.onlineState ? kUiLabelText : kUiCaptionOff);
+        FrameEnable(Get(kMenu),
+                    member.onlineState || (GuildIsOfficer() && GuCliGetOwnRank() > member.rank) || IsPlayer(member));
+    }
+
+    void OnMouseDown(const FrameMouseMsg& mouse) override {
+        if (!mouse.button && mouse.isDoubleClick) Whisper();
+    }
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.childId == kMenu && notify.code == kUiMenuWantsEntries) FillMenu(notify.child);
+        if (notify.childId == kMenu && notify.code == kUiMenuPicked) Choose(GuildRequest(FrameValue(notify.data)));
+        if (notify.childId == kQuestion && notify.code == kDlgMsgYes)
+            GuildTransactionStart(m_asked, {Shown().name}, Subject());
+    }
+    void FillMenu(HFrame menu) const {
+        std::optional<uint32_t> section;
+        for (const Action& action : GetActions(Shown())) {
+            if (section.value_or(action.section) != action.section) UiDropMenuAddSeparator(menu, nullptr);
+            section = action.section;
+            const UiMenuEntry entry = {.value = UserWord(action.request),
+                                       .text = TextEncodeFormat(action.text, {{7, Subject().c_str()}})};
+            (action.isPossible ? UiDropMenuAdd : UiDropMenuAddDisabled)(menu, entry);
+        }
+    }
+    void Choose(GuildRequest request) {
+        if (request == kWhisper) return Whisper();
+        for (const Action& action : GetActions(Shown())) {
+            if (action.request != request || !action.isPossible) continue;
+            m_asked = request;
+            GmAsk(Frame(), kQuestion, GuildQuestion(action.question, Subject()));
+        }
+    }
+    void Whisper() const {
+        if (Shown().onlineState) FrameBroadcast(kGmWhisperTo, NameOf(Shown()));
+    }
+
+    void OnGetInsets(FrInsets& insets) override { insets = {0, 2, 4, 2}; }
+    void Stack(UiStack& stack) override {
+        stack.Place(Get(kMenu), kUiFromLeft, UiFixed(32, 16));
+        stack.Place(Get(kState), kUiFromRight);
+        stack.Gap(kMarginsLeft | kMarginsRight, 6);
+        stack.Place(Get(kName), kMarginsFillWidth | kMarginsCenter);
+    }
+
+    const Member& Shown() const { return MemberOf(Frame()); }
+    const std::u16string& Subject() const { return IsPlayer(Shown()) ? GuildGet(kOwnGuild).name : NameOf(Shown()); }
+
+    GuildRequest m_asked = {};
+};
+
+// By GuildRank.
+constexpr struct {
+    uint32_t place;
+    TextId title;
+} kRanks[] = {{5, GmText::kEmpty}, {3, 35881}, {4, 36692}, {2, 36696}, {1, 36699}, {0, 36697}};
+
+CodedString GetGroupTitle(uint32_t rank, std::span<const HFrame> rows) {
+    constexpr TextId kTextCount = 33692, kTextOnlineOfAll = 35880;
+    const CodedString title = TextEncodeId(kRanks[rank].title);
+    if (rows.empty() || GuildRank(rank) == GuildRank::kLeader) return title;
+    if (GuildRank(rank) == GuildRank::kInvited) return TextEncodeFormat(kTextCount, {{10, title}, {1, rows.size()}});
+    const auto online = std::ranges::count_if(rows, [](HFrame row) { return MemberOf(row).onlineState != 0; });
+    return TextEncodeFormat(kTextOnlineOfAll, {{10, title}, {1, online}, {2, rows.size()}});
+}
+
+GuildOffer GetOffer(uint32_t rank) {
+    enum : TextId { kInviteGuest = 515, kInviteMember = 516, kNoMembers = 36693, kNoGuests = 36694, kNoHall = 36695 };
+    if (MsCliIsObserving()) return {};
+    if (GuildRank(rank) == GuildRank::kInvited)
+        return GuildIsOfficer() ? GuildOffer{kInviteMember, GuildInvitationKind::kMember} : GuildOffer{kNoMembers};
+    if (GuildRank(rank) != GuildRank::kGuest) return {};
+    if (GuildGet(kOwnGuild).status < kGuildStatusHall) return {kNoHall};
+    return GuildIsOfficer() ? GuildOffer{kInviteGuest, GuildInvitationKind::kGuest} : GuildOffer{kNoGuests};
+}
+
+constexpr GuildGrouping kByRank = {
+    .collapsed = &GuildContext::collapsedMembers,
+    .rowProc = UiWindowProc<MemberRow>,
+    .rowComesAfter = ComesAfter,
+    .groupComesAfter = [](HFrame a, HFrame b) { return kRanks[FrameGetId(a)].place > kRanks[FrameGetId(b)].place; },
+    .getTitle = GetGroupTitle,
+    .getOffer = GetOffer,
+    .getKeptGroups =
+        [] {
+            constexpr uint32_t kInviting = 1 << uint32_t(GuildRank::kInvited) | 1 << uint32_t(GuildRank::kGuest);
+            return GuildIsOfficer() && !MsCliIsObserving() ? kInviting : 0;
+        },
+};
+
+class GuildRoster : public GmWindow {
+    enum Child : int32_t { kMembers, kTabard };
+
+    void OnCreate(UserWord) override {
+        m_list.Create(Frame(), kMembers, kByRank, u"Members");
+        FrameSetSortKey(FrameCreate(Frame(), kUiTabardIsFine | kUiTabardHasFolds, kTabard, UiTabardProc, 0, u"Tabard"),
+                        -1);
+        FrameSetForm(Frame(), u"GuildRoster");
+        Listen(kGuildMemberAdded, [this](const Member& member) { Put(member), m_list.Refresh(); });
+        Listen(kGuildMemberChanged, [this](const GuildMemberChanged& change) { Put(*change.member), m_list.Refresh(); });
+        Listen(kGuildMemberRemoved, [this](uint32_t slot) { m_list.Remove(slot), m_list.Refresh(); });
+        Listen(kGuildRankChanged, [this] { Refresh(); });
+        Listen(kGuildStatusChanged, [this] { m_list.Refresh(), ShowCape(); });
+        Listen(kGuildTold, [this] { ShowCape(); });
+        Listen(kGuildCapeChanged, [this] { ShowCape(); });
+        ShowCape();
+        Refresh();
+    }
+    void OnTimer(const FrTimer&) override { Refresh(); }
+    void Refresh() {
+        for (uint32_t cursor = 0; const Member* member = GuCliNextMember(cursor);) Put(*member);
+        m_list.Refresh();
+        GmRestartTimer(Frame(), 0, 60);
+    }
+    void Put(const Member& member) {
+        m_list.Put(member.rank <= GuildRank::kLeader ? uint32_t(member.rank) : 0, member.slot);
+    }
+    void ShowCape() const { GuildShowCape(Get(kTabard), GuCliGuildGetCape(kOwnGuild)); }
+
+    GuildGroupedList m_list;
+};
+
+}  // namespace
+
+UserWord GuildRosterProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<GuildRoster>(msg, data, result);
+}

@@ -1,0 +1,134 @@
+// The guild's announcement, which officers write, and its history.
+
+#include "Engine/Controls/CtlEdit.h"
+#include "Engine/Controls/CtlFrameList.h"
+#include "Engine/Controls/CtlView.h"
+#include "Ui/Game/Guild/GuildParts.h"
+#include "Ui/Kit/UiLook.h"
+
+namespace {
+
+class Panel : public GmWindow {
+protected:
+    void AddTitle(TextId text) const {
+        const HFrame title = AddText(0, kCtlTextIsOneLine, TextEncodeId(text), u"TxtTitle");
+        FrameSetFont(title, kGmFontHeading);
+        CtlTextSetColor(title, kUiLabelText);
+    }
+};
+
+class GuildMotd : public Panel {
+    enum Child : int32_t { kAuthor = 1, kMessage, kEdit, kCancel, kSubmit };
+    enum : TextId { kTextEdit = 18, kTextHowToEdit = 578, kTextAuthor = 579, kTextTitle = 580 };
+
+    void OnCreate(UserWord) override {
+        AddTitle(kTextTitle);
+        AddButton(kEdit, 0, kTextEdit, u"BtnEdit");
+        AddButton(kSubmit, 0, GmText::kOk, u"BtnSubmit");
+        AddButton(kCancel, 0, GmText::kCancel, u"BtnCancel");
+        constexpr uint32_t kStyle =
+            kCtlEditHasLines | kCtlEditRefusesLineFeeds | kCtlEditHidesScrollBar | kCtlEditComposes;
+        CtlEditSetMaxCount(FrameCreate(Frame(), kStyle, kMessage, UiCtlEditFieldProc, 0, u"EditMessage"), 256);
+        CtlTextSetColor(AddText(kAuthor, kCtlTextIsOneLine | kCtlTextIsRight, nullptr, u"TxtAuthor"), kUiQuietText);
+        FrameSetForm(Frame(), u"GuildMotd");
+        SetEditing(false);
+        ShowPublished();
+
+        Listen(kGuildAnnouncementChanged, [this] { ShowPublished(); });
+        Listen(kGuildRankChanged, [this] { m_isEditing && !GuildIsOfficer() ? Cancel() : SetEditing(m_isEditing); });
+        Listen(kGuildRequestAnswered, [this](const GuildAnswer& answer) {
+            if (answer.cookie == m_submitted && answer.result) ShowPublished();
+        });
+    }
+    void OnChildNotify(const FrNotify& notify) override {
+        const auto isPressed = [&](Child button) { return notify.childId == button && notify.code == kCtlBtnActivated; };
+        const auto isTyped = [&](uint32_t key) { return notify.childId == kMessage && notify.code == key; };
+        if (isPressed(kEdit)) return Edit();
+        if (!m_isEditing) return;
+        if (isPressed(kSubmit) || isTyped(kCtlEditEnter)) return Submit();
+        if (isPressed(kCancel) || isTyped(kCtlEditEscape)) return Cancel();
+    }
+
+    void Edit() {
+        ShowPublished();
+        SetEditing(true);
+        CtlTextSetText(Get(kAuthor), TextEncodeId(kTextHowToEdit));
+        FrameSetFocus(Get(kMessage));
+    }
+    void Cancel() {
+        SetEditing(false);
+        ShowPublished();
+        FrameSetFocus(0);
+    }
+    void Submit() {
+        const std::u16string text = CtlEditGetText(Get(kMessage));
+        SetEditing(false);
+        ShowAuthor(text.empty() ? nullptr : GuCliGetOwnCharacterName());
+        FrameSetFocus(0);
+        GuCliSetAnnouncement(text.c_str(), m_submitted = GuildNewCookie());
+    }
+
+    void SetEditing(bool isEditing) {
+        m_isEditing = isEditing;
+        CtlEditSetReadOnly(Get(kMessage), !isEditing);
+        for (Child button : {kEdit, kSubmit, kCancel}) {
+            FrameShow(Get(button), GuildIsOfficer());
+            FrameEnable(Get(button), GuildIsOfficer() && isEditing == (button != kEdit));
+        }
+    }
+    void ShowPublished() const {
+        if (m_isEditing) return;
+        CtlEditSetText(Get(kMessage), GuCliGetAnnouncement().c_str());
+        ShowAuthor(GuCliGetAnnouncementAuthor().c_str());
+    }
+    void ShowAuthor(const char16_t* name) const {
+        CtlTextSetText(Get(kAuthor),
+                       name && *name ? TextEncodeFormat(kTextAuthor, {{7, name}}) : TextEncodeId(GmText::kEmpty));
+    }
+
+    bool m_isEditing = false;
+    uint32_t m_submitted = 0;  // its cookie
+};
+
+class HistoryLine : public UiWindow {
+public:
+    static void ChooseBase(FrBaseQuery& query) { *query.base = CtlTextProc; }
+    void OnGetInsets(FrInsets& insets) override { insets = {4, 4, 4, 4}; }
+};
+
+class GuildHistory : public Panel {
+    static constexpr int32_t kList = 1;
+    enum : TextId { kTextTitle = 577, kTextDated = 31279 };
+
+    void OnCreate(UserWord) override {
+        AddTitle(kTextTitle);
+        const CtlViewChild lines = {0, CtlFrameListProc};
+        FrameHandlerPush(FrameCreate(Frame(), kCtlViewHasBarRight, kList, UiViewProc, UserWord(&lines), u"ListEvents"),
+                         UiCtlImageBorderProc, 0);
+        FrameSetForm(Frame(), u"GuildHistory");
+        for (uint32_t i = 0; const GuildClient::Event* event = GuCliGetEvent(i); ++i) Add(*event);
+        Listen(kGuildEventAdded, &GuildHistory::Add);
+    }
+    void Add(const GuildClient::Event& event) {
+        const CodedString text =
+            TextEncodeFormat(kTextDated, {{10, GuildDateText(event.date)}, {11, event.text.c_str()}});
+        CtlFrameListAddItem(Get(kList), {0, ++m_count, UiWindowProc<HistoryLine>, UserWord(text)});
+        CtlFrameListMoveItem(Get(kList), {m_count, {kCtlListFirst}});
+    }
+
+    int32_t m_count = 0;
+};
+
+class GuildStatus : public UiWindow {
+    void OnCreate(UserWord) override {
+        FrameCreate(Frame(), 0, 0, UiWindowProc<GuildMotd>, 0, u"MOTD");
+        FrameCreate(Frame(), 0, 1, UiWindowProc<GuildHistory>, 0, u"History");
+        FrameSetForm(Frame(), u"GuildStatus");
+    }
+};
+
+}  // namespace
+
+UserWord GuildStatusProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<GuildStatus>(msg, data, result);
+}
