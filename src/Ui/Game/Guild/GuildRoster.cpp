@@ -47,6 +47,10 @@ bool ComesAfter(HFrame a, HFrame b) {
 
 // Create parameter: the member's slot.
 class MemberTip : public GmStackedWindow {
+public:
+    static void ChooseBase(FrBaseQuery& query) { *query.base = UiCtlTipProc; }
+
+private:
     enum Child : int32_t { kName, kAccount, kJoined, kInviter, kNote, kState };
     enum : TextId {
         kTextInvited = 553,
@@ -59,7 +63,6 @@ class MemberTip : public GmStackedWindow {
 
     void OnCreate(UserWord slot) override {
         m_slot = uint32_t(slot);
-        FrameHandlerPush(Frame(), UiCtlTipProc, 0);
         for (Child line : {kName, kAccount, kJoined, kInviter, kState}) AddText(line, kUiStacked | kCtlTextIsOneLine);
         AddMarkup(kNote, kUiStacked);
         FrameSetFont(Get(kName), kGmFontHeading);
@@ -113,7 +116,6 @@ private:
         const uint32_t face = !FrameIsEnabledInTree(Frame()) ? 2 : part.kind == kUiToggleFaceOpen;
         s_menuFaces.Draw(Frame(), part.rect, face, part.layer);
     }
-    void OnMeasure(const FrMeasure& measure) override { *measure.wanted = {32, 16}; }
 };
 
 // The menu's values are requests, and this.
