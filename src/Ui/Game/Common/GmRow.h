@@ -39,7 +39,7 @@ protected:
 inline HFrame GmCreateRowList(HFrame parent, int32_t id, const char16_t* name = nullptr) {
     const CtlViewChild rows = {kCtlListMovesSelection | kCtlListSelectsFirst, CtlFrameListSelectProc};
     const HFrame list = FrameCreate(parent, kCtlViewHasBarRight, id, UiViewProc, UserWord(&rows), name);
-    FrameHandlerPush(list, UiCtlImageBorderProc, 0);
+    FrameHandlerPush(list, UiCtlImageBorderProc, kUiBorderIsPlain);
     return list;
 }
 inline bool GmRowWasDoubleClicked(const FrNotify& fromList) {

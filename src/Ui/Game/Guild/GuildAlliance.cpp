@@ -23,7 +23,7 @@ class AllyRow : public GmRow {
         AddText(kStanding, kCtlTextIsOneLine, nullptr, u"TxtFaction");
         AddText(kDate, kCtlTextIsOneLine | kCtlTextIsRight, nullptr, u"TxtJoinDate");
         for (Child text : {kStanding, kDate}) {
-            FrameSetFont(Get(text), kGuildFontSmall);
+            FrameSetFont(Get(text), kUiFontSmall);
             CtlTextSetColor(Get(text), kUiQuietText);
         }
         FrameSetForm(Frame(), u"GuildAllianceMember");

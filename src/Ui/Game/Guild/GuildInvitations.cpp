@@ -30,7 +30,7 @@ class InvitationRow : public GmRow {
         FrameSetForm(Frame(), u"GuildInvitation");
     }
     void AddDetail(Child id, uint32_t style, const char16_t* name) const {
-        FrameSetFont(AddText(id, kCtlTextIsOneLine | style, nullptr, name), kGuildFontSmall);
+        FrameSetFont(AddText(id, kCtlTextIsOneLine | style, nullptr, name), kUiFontSmall);
         CtlTextSetColor(Get(id), kUiQuietText);
     }
     void OnTimer(const FrTimer&) override { ShowTime(); }

@@ -27,7 +27,6 @@ struct GuildTimeLeft {
 GuildTimeLeft GuildGuestTimeLeft(uint32_t minutesUsed);
 
 constexpr uint32_t kOwnGuild = 0;  // in the getters of GuCli.h
-constexpr uint32_t kGuildFontSmall = 2;
 bool GuildIsInHall();  // the own guild's
 bool GuildCanTravel();
 inline bool GuildIsOfficer() { return GuCliGetOwnRank() >= GuildRank::kOfficer; }

@@ -104,7 +104,7 @@ class GuildHistory : public Panel {
         AddTitle(kTextTitle);
         const CtlViewChild lines = {0, CtlFrameListProc};
         FrameHandlerPush(FrameCreate(Frame(), kCtlViewHasBarRight, kList, UiViewProc, UserWord(&lines), u"ListEvents"),
-                         UiCtlImageBorderProc, 0);
+                         UiCtlImageBorderProc, kUiBorderIsPlain);
         FrameSetForm(Frame(), u"GuildHistory");
         for (uint32_t i = 0; const GuildClient::Event* event = GuCliGetEvent(i); ++i) Add(*event);
         Listen(kGuildEventAdded, &GuildHistory::Add);
