@@ -14,7 +14,13 @@
 
 namespace {
 
-enum : TextId { kTextNameAndTag = 510, kTextToHall = 511, kTextLeaveHall = 512, kTextNothing = 537, kTextStatus = 31242 };
+enum : TextId {
+    kTextNameAndTag = 510,
+    kTextToHall = 511,
+    kTextLeaveHall = 512,
+    kTextNothing = 537,
+    kTextStatus = 31242
+};
 
 // What a member sees.
 class GuildView : public GmWindow {

@@ -194,7 +194,8 @@ class GuildAlliance : public GmWindow {
             stack.Gap(kMarginsTop, kGap);
         UiStack buttons = stack;
         for (Child button : {kTravel, kLeaveHall, kLeave, kExpel, kWithdraw})
-            if (buttons.Place(Get(button), kMarginsBottom | kMarginsLeft | kMarginsUseWidth, UiFixed(150, kButtonHeight))
+            if (buttons
+                    .Place(Get(button), kMarginsBottom | kMarginsLeft | kMarginsUseWidth, UiFixed(150, kButtonHeight))
                     .Width() > 0)
                 buttons.Gap(kMarginsLeft, kGap);
         stack.Gap(kMarginsBottom, kButtonHeight + kGap);

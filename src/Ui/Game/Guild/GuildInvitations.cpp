@@ -36,7 +36,8 @@ class InvitationRow : public GmRow {
     void OnTimer(const FrTimer&) override { ShowTime(); }
     void ShowTime() const {
         const uint32_t since = (TimeGetMs() - m_invitation.toldAt) / 60'000;
-        const GuildTimeLeft left = GuildGuestTimeLeft(std::max(m_invitation.minutesUsed, m_invitation.minutesUsed + since));
+        const GuildTimeLeft left =
+            GuildGuestTimeLeft(std::max(m_invitation.minutesUsed, m_invitation.minutesUsed + since));
         CtlTextSetText(Get(kTime), TextEncodeFormat(left.isHours ? kTextHours : kTextMinutes, {{1, left.count}}));
         GmRestartTimer(Frame(), 0, 30);
     }

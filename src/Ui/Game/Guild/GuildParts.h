@@ -27,7 +27,7 @@ struct GuildTimeLeft {
 GuildTimeLeft GuildGuestTimeLeft(uint32_t minutesUsed);
 
 constexpr uint32_t kOwnGuild = 0;  // in the getters of GuCli.h
-bool GuildIsInHall();  // the own guild's
+bool GuildIsInHall();              // the own guild's
 bool GuildCanTravel();
 inline bool GuildIsOfficer() { return GuCliGetOwnRank() >= GuildRank::kOfficer; }
 

@@ -102,8 +102,8 @@ void GuildRequests::Complete(const GuildAnswer& answer) {
         UiMessageDialogCreate(m_window, m_failureBoxId, WordFailure(kind, answer.result, quoted.c_str()));
         return;
     }
-    CommCliShowCodedText(kChatSystem, name.empty() ? TextEncodeId(kind.success)
-                                                   : TextEncodeFormat(kind.success, {{7, quoted.c_str()}}));
+    CommCliShowCodedText(
+        kChatSystem, name.empty() ? TextEncodeId(kind.success) : TextEncodeFormat(kind.success, {{7, quoted.c_str()}}));
     if (type == GuildRequest::kJoin) UiPlaySound(FileIdToName(kFileChime));
 }
 

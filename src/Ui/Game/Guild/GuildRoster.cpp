@@ -277,7 +277,8 @@ class GuildRoster : public GmWindow {
                         -1);
         FrameSetForm(Frame(), u"GuildRoster");
         Listen(kGuildMemberAdded, [this](const Member& member) { Put(member), m_list.Refresh(); });
-        Listen(kGuildMemberChanged, [this](const GuildMemberChanged& change) { Put(*change.member), m_list.Refresh(); });
+        Listen(kGuildMemberChanged,
+               [this](const GuildMemberChanged& change) { Put(*change.member), m_list.Refresh(); });
         Listen(kGuildMemberRemoved, [this](uint32_t slot) { m_list.Remove(slot), m_list.Refresh(); });
         Listen(kGuildRankChanged, [this] { Refresh(); });
         Listen(kGuildStatusChanged, [this] { m_list.Refresh(), ShowCape(); });

@@ -41,7 +41,9 @@ class GuildMotd : public Panel {
         });
     }
     void OnChildNotify(const FrNotify& notify) override {
-        const auto isPressed = [&](Child button) { return notify.childId == button && notify.code == kCtlBtnActivated; };
+        const auto isPressed = [&](Child button) {
+            return notify.childId == button && notify.code == kCtlBtnActivated;
+        };
         const auto isTyped = [&](uint32_t key) { return notify.childId == kMessage && notify.code == key; };
         if (isPressed(kEdit)) return Edit();
         if (!m_isEditing) return;
