@@ -122,6 +122,14 @@ std::string CompileMap(const fs::path& path) {
     return MapCompile(ContentRead(path), {include, provide});
 }
 
+// The file holds the path of a map.
+std::string CompileMinimap(const fs::path& path) {
+    const std::string line = ContentRead(path);
+    const fs::path map = path.parent_path() / line.substr(0, line.find('\n'));
+    auto include = [&](const std::string& name) { return ContentRead(map.parent_path() / (name + ".txt")); };
+    return MapCompileMinimap(ContentRead(map), {include, nullptr});
+}
+
 // Faults are told with the name of the file that has them.
 template <std::string (*Compile)(const fs::path&)>
 std::string CompileNamed(const fs::path& path, uint32_t) {
@@ -158,6 +166,7 @@ constexpr Compiler kCompilers[] = {
     {".ground", CompileNamed<CompileGround>},
     {".map", CompileNamed<CompileMap>},
     {".mat", CompileNamed<CompileMaterial>},
+    {".minimap", CompileNamed<CompileMinimap>},
     {".model", CompileNamed<CompileModel>},
     {".piece", CompilePiece, 2},
     {".picture", CompileNamed<PictureCompile>},

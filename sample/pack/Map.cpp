@@ -288,3 +288,10 @@ private:
 std::string MapCompile(const std::string& source, const MapFolder& folder) {
     return Writer(MapParse(source, folder)).Run(folder);
 }
+
+std::string MapCompileMinimap(const std::string& source, const MapFolder& folder) {
+    MapSource map = MapParse(source, folder);
+    auto zones = ZonesCompile(map.zones);
+    const TerrainLayer terrain = MakeGround(map, zones);
+    return MapDrawMinimap(map, terrain);
+}

@@ -75,3 +75,4 @@ struct MapFolder {
     std::function<void(std::span<const uint32_t> files)> provide;
 };
 std::string MapCompile(const std::string& source, const MapFolder& folder = {});  // throws where a line makes no sense
+std::string MapCompileMinimap(const std::string& source, const MapFolder& folder);  // its picture for the compass

@@ -106,6 +106,7 @@ struct MapLayerOut {
     std::vector<uint32_t> files;
 };
 MapLayerOut MapWriteWeather(const MapSource& map);
+std::string MapDrawMinimap(const MapSource& map, const TerrainLayer& terrain);
 
 // The lines along which the ground has this height, with what lies lower on their left. A closed one ends where it
 // began.

@@ -120,6 +120,11 @@ bool WriteBlocks(const ImgPicture& picture, uint32_t firstLevel, Array<uint8_t>&
 class Painter : LineReader {
 public:
     explicit Painter(const std::filesystem::path& folder) : m_folder(folder) {
+        ReadColors(folder.parent_path());
+        ReadColors(folder);
+    }
+
+    void ReadColors(const std::filesystem::path& folder) {
         if (!std::filesystem::exists(folder / "colors")) return;
         std::istringstream lines(ContentRead(folder / "colors"));
         for (std::string line; std::getline(lines, line);) {

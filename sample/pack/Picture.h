@@ -23,7 +23,7 @@
 //     packed                            # it is stored in blocks (DXT5), as all must be that is dyed in place
 //     mask                              # in its place, the picture of where it takes dyes
 //
-// A colour is RRGGBB, or a name that a file "colors" in the same folder explains. "edge/40" is 40 percent opaque.
+// A colour is RRGGBB, or a name that a file "colors" here or one folder up explains. "edge/40" is 40 percent opaque.
 #pragma once
 
 #include <filesystem>

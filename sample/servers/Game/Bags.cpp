@@ -10,6 +10,12 @@ constexpr uint32_t kBagSlots = 20, kDyes = 14;
 
 }  // namespace
 
+void Bags::MakeRoom(Belongings& has) {
+    for (auto [bag, slots] : {std::pair{kWorn, kWornSlots}, {kBackpack, kBagSlots}, {kPouch, 5}, {kStorage, kBagSlots},
+                              {kSecondStorage, kBagSlots}, {kMaterials, 41}})
+        has.bags[bag].resize(slots);
+}
+
 std::vector<Item> Bags::MakeOutfit(uint32_t profession) {
     constexpr std::array kWayfarer = {"coat", "leggings", "boots", "gloves"};
     constexpr std::array kWarden = {"cuirass", "chausses", "greaves", "gauntlets"};
@@ -45,7 +51,6 @@ Bags::Belongings Bags::MakeBelongings(uint32_t profession) {
     Belongings has = {.gold = 1500, .storedGold = 10000};
     auto fill = [&](Bag bag, std::initializer_list<std::pair<const char*, uint32_t>> wares) {
         for (auto [ware, quantity] : wares) has.bags[bag].push_back(Item::Make(ware, quantity));
-        has.bags[bag].resize(kBagSlots);
     };
     fill(kBackpack, {{"keen-sword", 1},
                      {"bow", 1},
@@ -67,12 +72,12 @@ Bags::Belongings Bags::MakeBelongings(uint32_t profession) {
                     {"amber", 3},
                     {"red-dye", 1},
                     {"white-dye", 1},
-                    {"pouch", 1},
                     {"helm", 1},
                     {FirstOutfit(profession).set == ArmourSet::kWarden ? "coat" : "cuirass", 1}});
     std::vector<Item>& worn = has.bags[kWorn] = MakeOutfit(profession);
     for (const char* ware : {"sword", "shield"}) worn[FindWare(ware)->Slot()] = Item::Make(ware);
     worn[kOffHand].dyes = FirstOutfit(profession).dye;
+    MakeRoom(has);
     has.weaponSets[0] = {worn[kMainHand].id, worn[kOffHand].id};
     has.weaponSets[1] = {has.bags[kBackpack][1].id, 0};
     return has;
@@ -84,7 +89,7 @@ Bags::Belongings Bags::Read(std::span<const std::u16string> lines) {
         return std::istringstream(std::string(line.begin(), line.end()));
     };
     Belongings has;
-    for (Bag bag : {kWorn, kBackpack, kStorage}) has.bags[bag].resize(bag == kWorn ? kWornSlots : kBagSlots);
+    MakeRoom(has);
     words(lines.front()) >> has.gold >> has.storedGold >> has.weaponSet;
     has.weaponSet %= has.weaponSets.size();
     for (const std::u16string& line : lines.subspan(1)) {
@@ -141,6 +146,12 @@ std::optional<Bags::Spot> Bags::SpotOf(uint32_t item) const {
     return {};
 }
 
+Bags::Spot Bags::Resolve(uint32_t bag, uint32_t slot) const {
+    if (!m_has->bags.contains(bag)) bag = kBackpack;
+    const std::vector<Item>& slots = m_has->bags[bag];
+    return {bag, slot < slots.size() ? slot : uint32_t(std::ranges::find(slots, 0u, &Item::id) - slots.begin())};
+}
+
 const Item* Bags::Find(uint32_t item) const {
     const std::optional<Spot> spot = item ? SpotOf(item) : std::nullopt;
     return spot ? &At(*spot) : nullptr;
@@ -163,16 +174,23 @@ void Bags::OnEnter() {
 }
 
 void Bags::Open(Belongings& belongings) {
-    constexpr uint32_t kCarried = 1, kEquipment = 2, kStored = 4, kFirstStorage = 7;
+    constexpr uint32_t kCarried = 1, kEquipment = 2, kStored = 4, kOfMaterials = 5, kFirstStorage = 7;
     m_has = &belongings;
     const uint32_t owner = Owner();
-    const Item backpack = Item::Make("backpack");
+    MakeRoom(belongings);
     Send(Bytes().U16(325).U16(owner).U8(0));
     Send(Bytes().U16(329).U16(owner).U8(m_has->weaponSet));
-    Send(backpack.Describe());
-    Send(Bytes().U16(320).U16(owner).U8(kEquipment).U8(0).U16(kWorn).U8(kWornSlots).U32(0));
-    Send(Bytes().U16(320).U16(owner).U8(kCarried).U8(0).U16(kBackpack).U8(kBagSlots).U32(backpack.id));
-    Send(Bytes().U16(320).U16(owner).U8(kStored).U8(kFirstStorage).U16(kStorage).U8(kBagSlots).U32(0));
+    const auto attach = [&](Bag bag, uint32_t kind, uint32_t position, const char* ware = nullptr) {
+        const Item item = ware ? Item::Make(ware) : Item();
+        if (item) Send(item.Describe());
+        Send(Bytes().U16(320).U16(owner).U8(kind).U8(position).U16(bag).U8(uint32_t(m_has->bags[bag].size())).U32(item.id));
+    };
+    attach(kWorn, kEquipment, 0);
+    attach(kBackpack, kCarried, 0, "backpack");
+    attach(kPouch, kCarried, 1, "pouch");
+    attach(kStorage, kStored, kFirstStorage);
+    attach(kSecondStorage, kStored, kFirstStorage + 1);
+    attach(kMaterials, kOfMaterials, 5);
     for (const auto& [bag, slots] : m_has->bags)
         for (uint32_t slot = 0; slot < slots.size(); ++slot)
             if (slots[slot]) Put(slots[slot], {bag, slot});
@@ -207,6 +225,12 @@ Item Bags::Take(uint32_t id, uint32_t quantity) {
     return taken;
 }
 
+void Bags::Identify(uint32_t id) {
+    if (!Find(id)) return;
+    At(*SpotOf(id)).isIdentified = true;
+    Send(Find(id)->Describe());
+}
+
 void Bags::AddGold(int64_t amount) {
     m_has->gold += uint32_t(amount);
     Send(Bytes().U16(amount < 0 ? 336 : 321).U16(Owner()).U32(uint32_t(std::abs(amount))));
@@ -228,6 +252,8 @@ void Bags::Move(uint32_t id, Spot to) {
         return !item || spot.bag != kWorn || item.ware->Slot() == spot.slot;
     };
     if (from == to || !fits(At(from), to) || !fits(At(to), from)) return;
+    if (Item& stack = At(to); stack.ware == At(from).ware && stack.ware->Stacks() && stack.quantity + At(from).quantity <= 250)
+        return Send(Bytes().U16(314).U32(stack.id).U32(stack.quantity += Take(id, UINT32_MAX).quantity));
     if (const Item& other = At(to))
         Send(Bytes().U16(339).U16(Owner()).U32(id).U32(other.id));
     else
@@ -239,7 +265,7 @@ void Bags::Move(uint32_t id, Spot to) {
 // The client draws the same conclusions.
 void Bags::OnMoved(Spot a, Spot b) {
     for (Spot spot : {a, b}) {
-        if (spot.bag == kStorage) ForgetInSets(At(spot).id);
+        if (spot.bag == kStorage || spot.bag == kSecondStorage) ForgetInSets(At(spot).id);
         if (spot.bag != kWorn) continue;
         m_has->weaponSets[m_has->weaponSet] = {At({kWorn, kMainHand}).id, At({kWorn, kOffHand}).id};
         m_isShown = false;
@@ -319,13 +345,19 @@ void Bags::OnMessage(const ClientMessage& message) {
         case 115:
         case 129: return Use(number(0));
         case 54: return ChooseWeaponSet(number(0));
+        case 83:
+            if (number(0) < kWornSlots) Move(At({kWorn, number(0)}).id, Resolve(number(1), number(2)));
+            return;
         case 99: return PreviewProfession(number(1));
         case 108:
             if (Take(number(0), UINT32_MAX)) Send(Bytes().U16(351).U32(0).U32(number(0)));
             return;
         case 109: return Dye(number(0), message.Bytes(1));
-        case 117: return Move(number(0), {number(1), number(2)});
-        case 120: return Split(number(0), number(1), {number(2), number(3)});
+        case 117: return Move(number(0), Resolve(number(1), number(2)));
+        case 119:
+            if (number(0) + number(1) == 1) Send(Bytes().U16(333).U16(Owner()).U8(0).U8(1));
+            return;
+        case 120: return Split(number(0), number(1), Resolve(number(2), number(3)));
         case 127: return StoreGold(number(0), number(1));
         case 135: return PreviewDye(number(0), number(1));
     }

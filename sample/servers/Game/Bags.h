@@ -18,12 +18,13 @@ public:
     uint32_t FreeSlots() const;
     void Give(const Item& item);                  // there must be room
     Item Take(uint32_t item, uint32_t quantity);  // no more than there is; none: the player doesn't have it
+    void Identify(uint32_t item);
     uint32_t Gold() const { return m_has->gold; }
     void AddGold(int64_t amount);
     void Equip(const std::u16string& character);  // that has just been made
 
 private:
-    enum Bag : uint32_t { kWorn = 1, kBackpack, kStorage };
+    enum Bag : uint32_t { kWorn = 1, kBackpack, kStorage, kPouch, kSecondStorage, kMaterials };
     struct Spot {
         uint32_t bag, slot;
         bool operator==(const Spot&) const = default;
@@ -45,6 +46,9 @@ private:
     bool Exists(Spot spot) const;
     std::optional<Spot> SpotOf(uint32_t item) const;  // of 0: a free one in the backpack
 
+    Spot Resolve(uint32_t bag, uint32_t slot) const;  // the client may leave either to the server
+
+    static void MakeRoom(Belongings& has);
     void Open(Belongings& belongings);
     void Put(const Item& item, Spot spot);
     void Move(uint32_t item, Spot to);

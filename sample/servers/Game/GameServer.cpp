@@ -12,7 +12,9 @@
 #include "sample/servers/Game/Party.h"
 #include "sample/servers/Game/People.h"
 #include "sample/servers/Game/Scenes.h"
+#include "sample/servers/Game/Echoes.h"
 #include "sample/servers/Game/Skills.h"
+#include "sample/servers/Game/Workshop.h"
 #include "sample/servers/Game/Trade.h"
 #include "sample/servers/Game/Travel.h"
 #include "sample/servers/Game/Unlocks.h"
@@ -31,6 +33,8 @@ constexpr std::array kServices = {
     Make<People>,    // the clock, the players
     Make<Skills>,    // attributes, skills, orders to heroes
     Make<Bags>,      // items
+    Make<Workshop>,  // kits and upgrades
+    Make<Echoes>,    // what is only handed on
     Make<Trade>,     // between players
     Make<Unlocks>,   // what the account has
     Make<Guild>,     // the guild

@@ -14,9 +14,11 @@ enum Flags : uint32_t {
     kTakesUpgrades = 0x400,
     kPrefixUpgrade = 0x10000,
     kRare = 0x20000,
+    kStacks = 0x80000,
     kTwoHanded = 0x200000,
     kUncommon = 0x400000,
     kUnidentified = 0x800000,
+    kUsable = 0x1000000,
     kDyed = 0x20000000,
 };
 
@@ -82,6 +84,13 @@ const std::vector<Ware>& Wares() {
     return s_wares;
 }
 
+uint32_t FlagsOf(const Item& item) {
+    constexpr uint32_t kUsableTypes[] = {8, kWareProvisions, kWareDye, 29, kWareBook};
+    uint32_t flags = item.isIdentified ? (item.ware->flags & ~kUnidentified) | kIdentified : item.ware->flags;
+    if (std::ranges::count(kUsableTypes, item.ware->type)) flags |= kUsable;
+    return item.ware->Stacks() ? flags | kStacks : flags;
+}
+
 // Its model, or its composite.
 uint32_t FileOf(const Item& item) {
     constexpr uint32_t kSack = 1062003;
@@ -136,7 +145,7 @@ Bytes Item::Describe() const {
         .U16(dyes)
         .U16(0)
         .U8(0);
-    message.U32(ware->flags | kDyed | (isArmour ? uint32_t(kComposite) : 0))
+    message.U32(FlagsOf(*this) | kDyed | (isArmour ? uint32_t(kComposite) : 0))
         .U32(isCoins ? quantity : ware->value)
         .U32(ware->name)
         .U32(isCoins ? 1 : quantity);

@@ -132,6 +132,7 @@ std::vector<uint32_t> ItCliInventoryBagQuery(uint32_t position);  // the item of
 uint32_t ItCliFindItemByKey(uint32_t key, uint32_t after = 0);    // in the carried bags
 
 // Anybody's.
+bool ItCliOwnerExists(uint32_t owner);
 bool ItCliHasInventory(uint32_t owner);
 std::vector<uint32_t> ItCliInventoryGetItemIds(uint32_t owner, size_t most = SIZE_MAX);  // carried, then worn
 uint32_t ItCliGetEquippedItemId(uint32_t owner, uint32_t slot, bool* isActive = nullptr);

@@ -217,6 +217,8 @@ std::vector<uint32_t> ItCliInventoryGetItemIds(uint32_t owner, size_t most) {
 
 bool ItCliHasInventory(uint32_t owner) { return ItCliFindInventory(owner); }
 
+bool ItCliOwnerExists(uint32_t owner) { return ItCliFindInventory(owner); }
+
 uint32_t ItCliGetEquippedItemId(uint32_t owner, uint32_t slot, bool* isActive) {
     const ItCliInventory& inventory = ItCliGetInventory(owner);
     const CItem* item = inventory.Worn(slot);

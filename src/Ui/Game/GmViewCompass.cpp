@@ -1,9 +1,16 @@
-// The compass.
+// The compass, and the flags that it places.
+#include "Ui/Game/Common/GmDrag.h"
+#include "Ui/Game/Compass/Compass.h"
 #include "Ui/Game/GmTopic.h"
 
 extern const GmTopic kGmCompassTopic = {
-    .hud =
+    .hud = {{kGmCompass, CompassProc, u"Compass", 735, kGmPlaying, 6, kGmNoPreference, 0, -1}},
+    .commands =
         {
-            {kGmCompass, nullptr, u"Compass", 735, kGmPlaying, 6, kGmNoPreference, 0, -1},
+            {kGmCmdFlag, kCompassFlags, kGmPlaying, [](GmKey key) { GmViewSend(kGmCompass, CompassPressFlagKey, key.index); }},
+            {kGmCmdCancel, 1, kGmPlaying, [](GmKey) { GmViewSend(kGmCompass, CompassPressFlagKey, kCompassNoFlag); }},
+            {kGmCmdClearFlags, 1, kGmPlaying, [](GmKey) { GmViewSend(kGmCompass, CompassClearFlags); }},
         },
+    .drops = {{kGmDragFlag, [](const FrameDragMsg&) -> uint32_t { return kGmDropFlag; },
+               [](const FrameDragMsg& drag) { GmViewSend(kGmCompass, CompassPlaceInView, Vec2{drag.x, drag.y}); }}},
 };

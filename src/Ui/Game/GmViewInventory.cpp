@@ -1,24 +1,147 @@
-// What the player carries and stores.
+// What the player carries and stores, takes apart and improves.
+#include "Base/rtl/Log.h"
 #include "Client/Char/ChCliDialog.h"
+#include "Client/ChatLine.h"
 #include "Client/Item/ItCli.h"
+#include "Client/Mission/MsCli.h"
+#include "Const/ConstChar.h"
+#include "Engine/Controls/DlgMsg.h"
+#include "Settings/Pref.h"
+#include "Ui/Game/Common/GmNotices.h"
 #include "Ui/Game/GmTopic.h"
+#include "Ui/Game/Inventory/Inv.h"
+#include "Ui/Game/Inventory/InvBag.h"
+#include "View/Marks/AvItem.h"
+
+namespace {
+
+// What the player has begun. The server's answers name only a part of it.
+GmItemPair s_salvage;
+GmItemUpgrade s_upgrade;
+uint32_t s_replacedUpgrade;
+
+bool AreThere(std::initializer_list<uint32_t> items, std::span<const uint32_t> orNone = {}) {
+    if (std::ranges::all_of(items, ItCliItemExists) &&
+        std::ranges::all_of(orNone, [](uint32_t item) { return !item || ItCliItemExists(item); }))
+        return true;
+    LogPrintf(2, "The server offers to work on items that aren't there.");
+    return false;
+}
+
+void AskAbout(uint32_t item, GmChild box, TextId question) {
+    const CodedString name = ItCliItemComposeText(item, kItTextsColored);
+    GmViewAsk(box, 0, TextEncodeFormat(question, {{10, name ? name : TextEncodeId(kTextUnknown)}}));
+}
+
+void OnSalvageOffered(const ItChoices& offer) {
+    constexpr TextId kTextNothingToWin = 2516, kTextIsPrecious = 31618, kTextIsUnidentified = 44178;
+    if (!AreThere({offer.item, s_salvage.item, s_salvage.tool}, offer.choices)) return;
+    const uint32_t flags = ItCliItemGetInfo(offer.item).flags;
+    const bool isPrecious = flags & (kItemRare | kItemUncommon), hasUpgrades = flags & kItemHasUpgrades;
+    const InvSalvage salvage = {offer.item, offer.choices, s_salvage.item, s_salvage.tool};
+    if (!InvGivesMaterials(offer.item) && !hasUpgrades) {
+        CommCliShowCodedText(kChatError, TextEncodeId(kTextNothingToWin));
+        ItCliSalvageCancel();
+    } else if (ItCliItemGetModifier606(s_salvage.tool) == kInvKitPlain) {
+        isPrecious ? AskAbout(offer.item, kGmSalvageQuestion, kTextIsPrecious) : ItCliSalvageMaterials();
+    } else if (flags & kItemUnidentified) {
+        AskAbout(offer.item, kGmSalvageQuestion2, kTextIsUnidentified);
+    } else if (isPrecious || hasUpgrades) {
+        GmViewOpenWindow(kGmSalvage, &salvage);
+    } else {
+        ItCliSalvageMaterials();
+    }
+}
+
+void BeginUpgrade(const GmItemUpgrade& upgrade) {
+    s_upgrade = upgrade;
+    ItCliUpgradeBegin(ItCliItemGetLinkedWord(upgrade.target), upgrade.target);
+}
+
+void OnUpgradeOffered(const ItChoices& offer) {
+    if (!AreThere({s_upgrade.target, s_upgrade.upgrade})) return;
+    const auto listed = std::ranges::find_if(offer.choices, std::identity());
+    s_replacedUpgrade = listed != offer.choices.end() ? *listed : offer.item;
+    ItCliUpgradeApply(s_upgrade.resultKind, s_upgrade.upgrade);
+}
+
+void OnUpgradeOpened() {
+    const InvUpgrade upgrade = {s_upgrade.target, s_upgrade.upgrade, s_replacedUpgrade};
+    if (AreThere({upgrade.item, upgrade.upgrade, upgrade.replaced})) GmViewOpenWindow(kGmUpgrade, &upgrade);
+}
+
+void OpenBag(uint32_t position) {
+    if (const HFrame inventory = GmViewOpenWindow(kGmInventory)) InventoryOpenBag(inventory, position);
+}
+
+// A beginner is shown where things go.
+void OnItemTaken(const AvItemTaken& taken) {
+    constexpr uint32_t kShowsFirstItem = 48, kWorldOfBeginners = 1;
+    if (!PrefGetFlag(kShowsFirstItem) || !ItCliItemExists(taken.item)) return;
+    const uint32_t type = ItCliItemGetInfo(taken.item).type;
+    if (type == kItemTypeBundle || type == kItemTypeGold) return;
+    if (MsCliGetMapRegionKind() == kWorldOfBeginners) OpenBag(0);
+    PrefSetFlag(kShowsFirstItem, false);
+}
+
+void OnStorageOffered(const ChCliStorageOpening& opening) {
+    if (ItCliInventoryExists() && ItCliInventoryGetStorageBagCount()) GmViewOpenWindow(kGmAccountStorage, &opening);
+}
+
+template <void (*kFunction)()>
+void Call(const FrNotify&) {
+    kFunction();
+}
+
+}  // namespace
 
 extern const GmTopic kGmInventoryTopic = {
     .windows =
         {
-            {kGmInventory, nullptr, u"Inventory", kGmFixed, kGmRemembered, kTextNone, kGmCmdInventory,
+            {kGmInventory, InventoryProc, u"Inventory", kGmFixed, kGmRemembered, kTextNone, kGmCmdInventory,
              kGmEntryInventory, 61},
-            {kGmAccountStorage, nullptr, u"InvAccount", kGmFixed, kGmPassing, 795, kGmCmdNone, kGmEntryNone, 62},
-            {kGmAllBags, nullptr, u"InvAggregate", kGmFixed, kGmRemembered, 843, kGmCmdAllBags, kGmEntryAllBags, 63},
-            {kGmAuxiliaryBag, nullptr, u"InvAuxiliary", kGmFixed, kGmDocked, 802, kGmCmdNone, kGmEntryNone, 64},
-            {kGmEquipSets, nullptr, u"InvEquipSet", kGmFixed, kGmPassing, 1161},
-            {kGmUpgrade, nullptr, u"InvUpgrade", kGmFixed, kGmModal, 39909, kGmCmdNone, kGmEntryNone, 90},
-            {kGmSalvage, nullptr, u"Salvage", kGmFixed, kGmModal, 38526, kGmCmdNone, kGmEntryNone, 79},
+            {kGmAccountStorage, InvAccountProc, u"InvAccount", kGmFixed, kGmPassing, 795, kGmCmdNone, kGmEntryNone, 62},
+            {kGmAllBags, InvAggregateProc, u"InvAggregate", kGmFixed, kGmRemembered, 843, kGmCmdAllBags, kGmEntryAllBags, 63},
+            {kGmAuxiliaryBag, InvAuxiliaryProc, u"InvAuxiliary", kGmFixed, kGmDocked, 802, kGmCmdNone, kGmEntryNone, 64},
+            {kGmEquipSets, InvEquipSetProc, u"InvEquipSet", kGmFixed, kGmPassing, 1161},
+            {kGmUpgrade, InvUpgradeProc, u"InvUpgrade", kGmFixed, kGmModal, 39909, kGmCmdNone, kGmEntryNone, 90},
+            {kGmSalvage, SalvageProc, u"Salvage", kGmFixed, kGmModal, 38526, kGmCmdNone, kGmEntryNone, 79},
+        },
+    .commands = {{kGmCmdBag, kInvEquipmentPack, kGmPlaying,
+                  [](GmKey key) {
+                      if (!GmViewGet(kGmInventory) && !MsCliMapIsCampaign5()) OpenBag(key.index);
+                  }}},
+    .children =
+        {
+            {kGmInventory, kInventoryWantsBags, [](const FrNotify&) { GmViewCloseWindow(kGmAllBags); }},
+            {kGmInventory, kInventoryAsksForBags,
+             [](const FrNotify& notify) { FrameData<uint32_t>(notify.data) = GmViewGet(kGmAllBags) != 0; }},
+            {kGmInventory, kInventoryWantsEquipSets, [](const FrNotify&) { GmViewToggleWindow(kGmEquipSets); }},
+            {kGmInventory, kInventoryWantsItemCreation, [](const FrNotify&) { GmViewToggleWindow(kGmItemCreation); }},
+            {kGmAllBags, kFrNotifyCreated, [](const FrNotify&) { GmViewSend(kGmInventory, InventoryYieldBags); }},
+            {kGmAllBags, kFrNotifyDestroyed, [](const FrNotify&) { GmViewSend(kGmInventory, InventoryRestoreBag); }},
+            {kGmSalvageQuestion, kDlgMsgYes, Call<ItCliSalvageMaterials>},
+            {kGmSalvageQuestion2, kDlgMsgYes, Call<ItCliSalvageFinish>},
+            {kGmSalvageQuestion, kDlgMsgNo, Call<ItCliSalvageCancel>, 2},
         },
     .notices =
         {
-            GmOpensOn(kChCliOpenStorage, kGmAccountStorage),
+            GmOn(kChCliOpenStorage, OnStorageOffered),
+            GmOn(kAvItemTaken, OnItemTaken),
+            GmOn(kGmSalvageIsComing, [](const GmItemPair& salvage) { s_salvage = salvage; }),
+            GmOn(kSalvageOffered, OnSalvageOffered),
+            GmOn(kSalvagedMaterials, ItCliSalvageFinish),
+            GmOn(kSalvagedUpgrade, ItCliSalvageFinish),
             GmClosesOn(kSalvageClosed, kGmSalvage),
+            GmOn(kGmUpgradeItem, BeginUpgrade),
+            GmOn(kUpgradeOffered, OnUpgradeOffered),
+            GmOn(kUpgradeOpened, OnUpgradeOpened),
             GmClosesOn(kUpgradeClosed, kGmUpgrade),
+        },
+    .prepare = [] { s_salvage = {}, s_upgrade = {}; },
+    .begin =
+        [] {
+            if (MsCliGetInstanceType() == kInstanceTown && ItCliInventoryExists() && ItCliInventoryGetBagId(kBagUnclaimed))
+                GmViewOpenWindow(kGmAuxiliaryBag);
         },
 };

@@ -1,12 +1,13 @@
 // The character's attributes, feats, books, guild and tournaments.
 #include "Client/Char/ChCliDialog.h"
+#include "Ui/Game/Character/Attrib.h"
 #include "Ui/Game/GmTopic.h"
 #include "Ui/Game/Guild/Guild.h"
 
 extern const GmTopic kGmPanelTopic = {
     .windows =
         {
-            {kGmAttributes, nullptr, u"Attributes", kGmSizable, kGmRemembered, 706, kGmCmdAttributes,
+            {kGmAttributes, AttribFrameProc, u"Attributes", kGmSizable, kGmRemembered, 706, kGmCmdAttributes,
              kGmEntryAttributes, 53},
             {kGmFeatBoard, nullptr, u"FeatBoard", kGmSizable},
 

@@ -9,6 +9,7 @@
 #include "Engine/Controls/CtlTextMl.h"
 #include "Engine/Controls/CtlView.h"
 #include "Ui/Game/Character/Attrib.h"
+#include "Ui/Game/Common/GmAgentDoll.h"
 #include "Ui/Game/Common/GmAgentName.h"
 #include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiLook.h"
@@ -157,7 +158,10 @@ class AttribFrame : public UiStackWindow {
         constexpr TextId kTextStandings = 27539, kTextTitles = 27540, kTextGeneral = 61659;
         constexpr uint32_t kFontProfessions = 7;
         FrameCreate(Frame(), kFrArrangedByParent, kStats, UiWindowProc<AttribStats>);
-        // DOLL
+        const HFrame doll = FrameCreate(Frame(), kFrArrangedByParent | kGmAgentDollHasBorder, kDoll, GmAgentDollProc);
+        GmAgentDollSetAgent(doll, ChCliGetOwnAgentId());
+        GmAgentDollSetPreset(doll, {kGmDollPortrait, true});
+        GmAgentDollSetInteraction(doll, {});
 
         const HFrame pages = FrameCreate(Frame(), kFrArrangedByParent, kPages, UiCtlPageProc);
         const CtlViewChild general = {0, UiWindowProc<GeneralPage>};
@@ -177,7 +181,7 @@ class AttribFrame : public UiStackWindow {
         ShowProfessions();
     }
     void ShowProfessions() const {
-        constexpr TextId kTextEmpty = 0, kTextBoth = 767;
+        constexpr TextId kTextEmpty = 1, kTextBoth = 767;
         const auto name = [](uint32_t profession) {
             return TextEncodeId(profession ? ConstCharGetProfessionName(profession) : kTextEmpty);
         };

@@ -1,0 +1,61 @@
+// A map from above, for the compass: its grounds in the sun, the sea, and what throws a shadow.
+
+#include "Engine/Image/Image.h"
+#include "Engine/Graphics/GrImage.h"
+#include "sample/pack/MapSource.h"
+
+namespace {
+
+constexpr float kTexel = 96;
+
+Vec3 Mix(const Vec3& a, const Vec3& b, float part) {
+    return Vec3Add(a, Vec3Scale(Vec3Sub(b, a), std::clamp(part, 0.0f, 1.0f)));
+}
+
+Vec3 GroundColor(const TerrainLayer& terrain, Vec2 place) {
+    static const std::map<std::string, Vec3> s_colors = {
+        {"grass", {88, 118, 62}},  {"meadow", {108, 130, 68}},  {"marsh", {78, 100, 70}},     {"rock", {118, 114, 106}},
+        {"dirt", {150, 124, 88}}, {"paving", {160, 154, 140}}, {"cobbles", {144, 138, 128}},
+    };
+    constexpr Vec3 kSand = {178, 164, 124}, kShallows = {62, 122, 140}, kDeeps = {30, 66, 98};
+    const float depth = terrain.Altitude(place);
+    if (depth > 0) return Mix(kShallows, kDeeps, depth / 160);
+    const auto known = s_colors.find(terrain.Ground(place));
+    const float rise = depth - terrain.Altitude(Vec2Add(place, {kTexel / 2, -kTexel / 2}));  // away from the light
+    return Vec3Scale(known == s_colors.end() ? kSand : known->second, 1 + std::clamp(rise / 110, -0.35f, 0.25f));
+}
+
+std::optional<Vec3> PropColor(const MapSource::Prop& prop, Vec2 place) {
+    constexpr Vec3 kRoof = {150, 84, 62}, kCrown = {50, 82, 46}, kStone = {110, 108, 104};
+    const Vec2 way = Vec2Scale(Vec2Sub(place, prop.place), 1 / prop.scale);
+    const Vec2 ahead = {std::sin(prop.bearing), std::cos(prop.bearing)};
+    for (const TerrainCaster& shape : prop.shadows) {
+        const Vec2 part = {Vec2Cross(way, ahead) / shape.half.x, Vec2Dot(way, ahead) / shape.half.y};
+        if (shape.isRound ? Vec2Dot(part, part) < 1 : std::max(std::abs(part.x), std::abs(part.y)) < 1)
+            return shape.isRound ? shape.low > 0 ? kCrown : kStone : shape.high > 200 ? kRoof : kStone;
+    }
+    return {};
+}
+
+}  // namespace
+
+std::string MapDrawMinimap(const MapSource& map, const TerrainLayer& terrain) {
+    const ImgSize size = {uint32_t((map.rect.z - map.rect.x) / kTexel), uint32_t((map.rect.w - map.rect.y) / kTexel)};
+    const ImgPicture picture(kImgArgb8888, size, 1);
+    auto* texel = reinterpret_cast<uint32_t*>(picture.levels[0]);
+    for (uint32_t y = 0; y < size.height; ++y)
+        for (uint32_t x = 0; x < size.width; ++x) {
+            Vec3 sum = {};
+            for (Vec2 part : {Vec2{0.25f, 0.25f}, {0.75f, 0.25f}, {0.25f, 0.75f}, {0.75f, 0.75f}}) {
+                const Vec2 place = {map.rect.x + (float(x) + part.x) * kTexel, map.rect.w - (float(y) + part.y) * kTexel};
+                Vec3 color = GroundColor(terrain, place);
+                for (const MapSource::Prop& prop : map.props)
+                    if (std::abs(prop.place.y - place.y) < 1000) color = PropColor(prop, place).value_or(color);
+                Vec3AddAssign(sum, Vec3Scale(color, 0.25f));
+            }
+            *texel++ = 0xFF000000 | uint32_t(sum.x) << 16 | uint32_t(sum.y) << 8 | uint32_t(sum.z);
+        }
+    Array<uint8_t> file;
+    GrImageSaveMemory(file, u"tga", picture);
+    return {file.begin(), file.end()};
+}

@@ -1,0 +1,283 @@
+#include "Ui/Game/Compass/Compass.h"
+
+#include "Base/rtl/Time.h"
+#include "Client/Char/ChCliHeroes.h"
+#include "Client/Mission/MsCli.h"
+#include "Client/Party/PyCli.h"
+#include "Engine/Archive/File.h"
+#include "Engine/Graphics/GrTrans.h"
+#include "Engine/Map/Map.h"
+#include "Ui/Game/Camera/GmCam.h"
+#include "Ui/Game/Common/GmApi.h"
+#include "Ui/Game/Common/GmArt.h"
+#include "Ui/Game/Common/GmDrag.h"
+#include "Ui/Game/Compass/CompassAIControl.h"
+#include "Ui/Game/Compass/CompassCanvas.h"
+#include "Ui/Game/Compass/CompassMap.h"
+#include "Ui/Kit/UiWindow.h"
+#include "Ui/Widgets/UiTip.h"
+#include "View/Agent/AvApi.h"
+
+namespace {
+
+class Compass : public UiWindow {
+    static constexpr uint32_t kSecondPressTimer = 0;
+
+    void OnCreate(UserWord) override {
+        m_map.emplace();
+        m_markers.emplace(Frame());
+        m_target.emplace(Frame());
+        m_canvas.emplace(Frame());
+        FrameSetMouseFlags(Frame(), kFrTakesDrops, 0);
+        FrameSubscribe(Frame(), kFrDraw);
+        ListenToParty();
+        ListenToQuests();
+        Listen(kChCliExplored, [this] { m_markers->RefreshAll(); });
+        Listen(kChCliMapMarkerChanged, [this](uint32_t id) { m_markers->Refresh(id); });
+    }
+    void OnDestroy() override {
+        m_buttons.reset();
+        m_canvas.reset();
+        m_target.reset();
+        m_markers.reset();
+        m_map.reset();
+    }
+    void ListenToParty() {
+        Listen(kChCliCompassDrawn, [this](const ChCliCompassStroke& drawn) {
+            if (m_canvas->strokes.AddRemote(drawn)) m_canvas->Ping(CompassGridToWorld(drawn.points[0]));
+        });
+        Listen(kChCliCompassPinged,
+               [this](const ChCliCompassPing& ping) { m_canvas->Ping(CompassGridToWorld(ping.point), ping.colour); });
+        Listen(kPartyMarked, [this](const PartyMarked& call) {
+            if (call.agent) m_canvas->Ping(call.agent);
+        });
+        const auto repaint = [this] { FrameContentClear(Frame()); };
+        Listen(kPartyHenchmanJoined, repaint);
+        Listen(kPartyHenchmanLeft, repaint);
+        Listen(kPartyHeroJoined, repaint);
+        Listen(kPartyHeroLeft, repaint);
+        Listen(kPartyLeaderChanged, repaint);
+        Listen(kChCliHeroActivated, repaint);
+        Listen(kChCliHeroDeactivated, repaint);
+    }
+    void ListenToQuests() {
+        for (auto notice : {kChCliQuestAdded, kChCliQuestCurrentShown, kChCliQuestMadeCurrent, kChCliQuestMarkerMoved})
+            Listen(notice, [this](const ChCliQuestMarker& quest) {
+                if (!ChCliGetCurrentQuest() || ChCliGetCurrentQuest()->id == quest.id) m_target->SetQuest(quest);
+            });
+        Listen(kChCliQuestCurrentCleared, [this] { m_target->ClearQuest(); });
+        Listen(kChCliQuestRemoved, [this](uint32_t quest) {
+            if (quest == m_target->GetQuest()) m_target->ClearQuest();
+        });
+    }
+
+    // Showing.
+
+    void OnMeasure(const FrMeasure& measure) override {
+        const float width = std::min(measure.width, measure.height / kCompassShape);
+        *measure.wanted = {width, width * kCompassShape};
+    }
+    void OnPaint(const FrBuildContent& build) override {
+        if (build.width <= 0 || build.height <= 0) return;
+        m_view.SetFrameSize({build.width, build.height});
+        if (!m_buttons && CompassFlagIsAvailable(0)) m_buttons.emplace(Frame());
+        if (m_buttons) m_buttons->Paint(build, m_view.side, m_armed);
+        m_map->Paint(Frame(), build);
+        m_canvas->Paint(build);
+        m_target->Paint(build);
+        m_markers->Paint(build);
+    }
+    void OnPreDraw(float seconds) override {
+        if (std::exchange(m_wantsDrag, false) && m_armed != kCompassNoFlag) {
+            FrameDragBegin(Frame(), 0, kFrDragUntilPress, kGmDragFlag, nullptr, 0);
+            m_isDragging = true;
+        }
+        Follow(seconds);
+        m_canvas->Update(m_view, *m_markers);
+        m_map->Update(m_view);
+        m_target->Update(m_view, seconds);
+        m_markers->Update(m_view);
+    }
+    // An observer's camera jumps from one to another; the disc glides.
+    void Follow(float seconds) {
+        Vec2 followed = {m_glide[0].target, m_glide[1].target};
+        const MapMarker* marker = AvGetRequestedPlayerAgent() ? ChCliGetMapMarker(AvGetRequestedPlayerAgent()) : nullptr;
+        if (const AgentId agent = AvGetControlledAgent(); AvAgentIsValid(agent))
+            followed = {AvGetAgentPosition(agent).x, AvGetAgentPosition(agent).y};
+        else if (marker && CompassIsFinite(marker->location.Place()))
+            followed = marker->location.Place();
+        m_glide[0].target = followed.x;
+        m_glide[1].target = followed.y;
+        for (MathSmoothDamp& axis : m_glide) MathSmoothDampUpdate(axis, seconds);
+        m_view.center = MsCliIsObserving() ? Vec2{m_glide[0].current, m_glide[1].current} : followed;
+
+        const Vec3 look = GmCamGetViewVector(false);
+        if (look.x * look.x + look.y * look.y > 0.001f) m_view.facing = MathVec2Normalize({look.x, look.y});
+    }
+
+    // Flags. One that is armed hangs on the cursor as a drag, which begins with the next frame.
+
+    void Arm(uint32_t flag, bool needsDrag) {
+        m_wantsDrag |= needsDrag;
+        if (CtlAssign(m_armed, flag)) FrameContentClear(Frame());
+    }
+    void Arm(uint32_t flag) { Arm(flag, m_armed == kCompassNoFlag); }
+    void Disarm() { Arm(kCompassNoFlag, false); }
+    void Abandon() {
+        Disarm();
+        if (m_isDragging) FrameDragCancel();
+    }
+    bool Place(const std::optional<AgLocation>& place) {
+        const bool wasArmed = m_armed != kCompassNoFlag;
+        if (wasArmed && place) CompassFlagRequest(m_armed, *place);
+        Disarm();
+        return wasArmed;
+    }
+    void ForgetKey() {
+        FrameKillTimer(Frame(), kSecondPressTimer);
+        m_pressedKey = kCompassNoFlag;
+    }
+    void PressKey(uint32_t flag) {
+        if (flag != kCompassNoFlag && !(m_buttons && CompassFlagIsAvailable(flag))) return;
+        const bool isSecondPress = flag == m_pressedKey;
+        ForgetKey();
+        if (flag == kCompassNoFlag) return Abandon();
+        if (!isSecondPress) {
+            m_pressedKey = flag;
+            FrameSetTimer(Frame(), kSecondPressTimer, 0.2f);
+        } else if (CompassFlagIsPlaced(flag)) {
+            CompassFlagClear(flag);
+            Abandon();
+        }
+    }
+    void OnTimer(const FrTimer&) override {
+        const uint32_t flag = std::exchange(m_pressedKey, kCompassNoFlag);
+        flag == m_armed ? Abandon() : Arm(flag);
+    }
+
+    static std::optional<AgLocation> FindGround(Vec2 point) {
+        const Vec3 near = GrTransUnprojectPoint(false, point.x, point.y), far = GrTransUnprojectPoint(true, point.x, point.y);
+        const std::optional<MapHit> hit = MapIntersectSegment(near, MathVec3Normalize(Vec3Sub(far, near)));
+        return hit ? std::optional(AgLocation{hit->point.x, hit->point.y, hit->plane}) : std::nullopt;
+    }
+    bool OnMessage(uint32_t code, void* data, void* result) override {
+        switch (code) {
+            case CompassPlaceInView: CompassPlaceInView.Answer(result) = Place(FindGround(CompassPlaceInView.Read(data))); break;
+            case CompassPlaceInWorld: Place(AgLocationAt(CompassPlaceInWorld.Read(data), 0)); break;
+            case CompassIsArmed: CompassIsArmed.Answer(result) = m_armed != kCompassNoFlag; break;
+            case CompassShowWay: m_canvas->strokes.SetWay(CompassShowWay.Read(data)); break;
+            case CompassPressFlagKey: PressKey(CompassPressFlagKey.Read(data)); break;
+            case CompassGetArmed: CompassGetArmed.Answer(result) = m_armed; break;
+            case CompassIsPlaced: CompassIsPlaced.Answer(result) = CompassFlagIsPlaced(CompassIsPlaced.Read(data)); break;
+            case CompassClearFlags:
+                CompassFlagClear(kCompassNoFlag);
+                Abandon();
+                break;
+        }
+        return false;
+    }
+
+    // The mouse.
+
+    bool IsOnButtons(Vec2 point) const { return m_buttons && CompassAIControl::IsOnRing(point, m_view.side); }
+    uint32_t FindButton(Vec2 point) const {
+        return m_buttons ? CompassAIControl::FindButton(point, m_view.side) : kCompassNoFlag;
+    }
+    void HoverButton(uint32_t button) {
+        if (m_buttons) m_buttons->Hover(button, m_view.side);
+    }
+    // Its label stands beside it, towards the middle of the screen.
+    void HoverMarker(const MapMarker* marker) {
+        constexpr float kDistance = 12;
+        if (!m_markers->SetHovered(marker ? marker->id : 0)) return;
+        if (!marker || marker->label.empty()) return FrameClearTooltip(Frame());
+        const Vec2 point = m_view.WorldToFrame(marker->location.Place());
+        const Vec2 onScreen = Vec2Add(FrameGetPlacement(Frame()).position, point);
+        const bool isLeft = onScreen.x < GmViewGetSize().x / 2, isLow = onScreen.y < GmViewGetSize().y / 2;
+        UiSetTip(Frame(), marker->label.c_str());
+        FrameSetTooltipPlacement(Frame(), kFrTipLeft | kFrTipBottom,
+                                 (isLeft ? kFrTipLeft : kFrTipRight) | (isLow ? kFrTipBottom : kFrTipTop),
+                                 Vec2Add(point, {isLeft ? kDistance : -kDistance, isLow ? kDistance : -kDistance}));
+    }
+
+    bool OnHitTest(const FrHitTest& test) override {
+        const Vec2 point = {test.x, test.y};
+        *test.hit = m_view.IsOnDisc(point) || IsOnButtons(point) || m_markers->FindAtPoint(m_view, point) ? kFrPartClient : kFrPartNone;
+        return true;
+    }
+    void OnMouseOver(bool isOver) override {
+        if (!isOver) HoverButton(kCompassNoFlag);
+    }
+    void OnMouseDown(const FrameMouseMsg& mouse) override {
+        const Vec2 point = {mouse.x, mouse.y};
+        if (mouse.button == 0 && CompassIsFinite(point) && !IsOnButtons(point))
+            m_canvas->strokes.Begin(m_view.FrameToWorld(point), TimeGetMs());
+    }
+    void OnMouseMove(const FrameMouseMsg& mouse) override {
+        const Vec2 point = {mouse.x, mouse.y};
+        if (!CompassIsFinite(point)) return;
+        HoverButton(FindButton(point));
+        m_canvas->strokes.Extend(m_view.FrameToWorld(point), TimeGetMs());
+    }
+    void OnMouseUp(const FrameMouseMsg& mouse) override {
+        const Vec2 point = {mouse.x, mouse.y};
+        if (!CompassIsFinite(point)) return;
+        ForgetKey();
+        const uint32_t button = FindButton(point);
+        if (button == CompassAIControl::kClearAll) CompassFlagClear(kCompassNoFlag);
+        button < kCompassFlags && !CompassAIControl::IsDisabled(button) ? Arm(button) : Abandon();
+        if (m_canvas->strokes.Finish(m_view.FrameToWorld(point))) m_canvas->Ping(m_view.FrameToWorld(point));
+    }
+
+    void OnDragMove(const FrameDragMsg& drag) override {
+        constexpr uint32_t kFileRefuses = 89820;
+        FrameSetCursorImage(Frame(), FileIdToName(kArtCursorFlag + m_armed % kCompassFlags), {});
+        if (!*drag.result) FrameAddCursorImage(Frame(), FileIdToName(kFileRefuses));
+    }
+    void OnDragEnd(const FrameDragMsg& drag) override {
+        m_isDragging = false;
+        FrameClearCursor(Frame());
+        HoverMarker(nullptr);
+        if (!*drag.result) Disarm();
+    }
+    void OnDropOver(bool isOver) override {
+        if (!isOver) HoverMarker(nullptr);
+    }
+    bool OnQueryDrop(const FrameDragMsg& drag) override {
+        if (drag.value != kGmDragFlag) return true;
+        *drag.result = kGmDropFlag;
+        HoverButton(FindButton({drag.x, drag.y}));
+        HoverMarker(m_markers->FindAtPoint(m_view, {drag.x, drag.y}));
+        return true;
+    }
+    void OnDrop(const FrameDragMsg& drag) override {
+        const Vec2 point = {drag.x, drag.y};
+        const uint32_t button = FindButton(point);
+        if (CompassAIControl::IsDisabled(button)) return Disarm();
+        if (drag.isDoubleClick || button == CompassAIControl::kClearAll)
+            CompassFlagClear(std::min(button, kCompassNoFlag));
+        else if (button != kCompassNoFlag)
+            return button == m_armed ? Disarm() : Arm(button, true);
+        else if (const MapMarker* marker = m_markers->FindAtPoint(m_view, point))
+            Place(AgLocationAt(marker->location.Place(), 0));
+        else if (m_view.IsOnDisc(point))
+            Place(AgLocationAt(m_view.FrameToWorld(point), 0));
+        Disarm();
+    }
+
+    CompassView m_view;
+    std::array<MathSmoothDamp, 2> m_glide = {{{0.5f, 0, 0, 0}, {0.5f, 0, 0, 0}}};
+    std::optional<CompassMap> m_map;
+    std::optional<CompassMarker> m_markers;
+    std::optional<CompassTarget> m_target;
+    std::optional<CompassCanvas> m_canvas;
+    std::optional<CompassAIControl> m_buttons;  // from when there is somebody to send
+
+    uint32_t m_armed = kCompassNoFlag;
+    uint32_t m_pressedKey = kCompassNoFlag;  // whose key may yet be pressed a second time
+    bool m_wantsDrag = false, m_isDragging = false;
+};
+
+}  // namespace
+
+UserWord CompassProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Compass>(msg, data, result); }

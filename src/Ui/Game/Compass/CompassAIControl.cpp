@@ -1,0 +1,101 @@
+#include "Ui/Game/Compass/CompassAIControl.h"
+
+#include "Client/Mission/MsCli.h"
+#include "Client/Party/PyCli.h"
+#include "Const/ConstMission.h"
+#include "Ui/Game/Common/GmAgentName.h"
+#include "Ui/Game/Common/GmApi.h"
+#include "Ui/Game/Common/GmArt.h"
+#include "Ui/Game/Compass/CompassCanvas.h"
+#include "Ui/Widgets/UiTip.h"
+
+namespace {
+
+enum Image : uint32_t {  // the first six are rows, with an image for each flag
+    kAtRest = 0,
+    kHovered = 4,
+    kPlaced = 8,
+    kPlacedAndHovered = 12,
+    kArmed = 16,
+    kUnavailable = 20,
+    kClear = 24,
+    kClearHovered,
+    kClearUnavailable,
+    kImages,
+};
+
+Vec2 FromMiddle(Vec2 point, float side) { return {point.x / side - 0.5f, point.y / side - 0.5f}; }
+
+bool IsAnyFlagPlaced() {
+    for (uint32_t flag = 0; flag < kCompassFlags; ++flag)
+        if (CompassFlagIsPlaced(flag)) return true;
+    return false;
+}
+
+}  // namespace
+
+bool CompassAIControlIsOn() {
+    return MsCliIsObserving() || (MsCliGetInstanceType() == kInstanceField && MsCliGetMapFlags() & kMapIsPvp &&
+                                  ConstMissionGet(MsCliGetMapId()).minimap);
+}
+
+CompassAIControl::CompassAIControl(HFrame frame) : m_frame(frame), m_images(kArtCompassButtons, {64, 64}, {256, 512}, kImages) {
+    m_images.Load();
+}
+
+bool CompassAIControl::IsOnRing(Vec2 point, float side) {
+    const Vec2 way = FromMiddle(point, side);
+    return way.y < 0 && CompassLength(way) > 23.0f / 64 && CompassLength(way) < 31.0f / 64;
+}
+
+uint32_t CompassAIControl::FindButton(Vec2 point, float side, bool isAnyFlagPlaced) {
+    constexpr float kBorders[] = {-0.520667f, -0.251113f, 0.0528229f, 0.337979f, 0.619561f, 0.887481f};  // cosines
+    if (!IsOnRing(point, side)) return kCompassNoFlag;
+    const float cosine = FromMiddle(point, side).x / CompassLength(FromMiddle(point, side));
+    for (uint32_t i = 0; i < kCompassFlags + isAnyFlagPlaced; ++i)
+        if (cosine > kBorders[i] && cosine < kBorders[i + 1]) return i < kCompassFlags ? i : kClearAll;
+    return kCompassNoFlag;
+}
+
+uint32_t CompassAIControl::FindButton(Vec2 point, float side) { return FindButton(point, side, IsAnyFlagPlaced()); }
+
+bool CompassAIControl::IsDisabled(uint32_t button) { return button < kCompassFlags && !CompassFlagIsAvailable(button); }
+
+void CompassAIControl::Hover(uint32_t button, float side) {
+    if (!CtlAssign(m_hovered, IsDisabled(button) ? kCompassNoFlag : button)) return;
+    FrameContentClear(m_frame);
+    UiSetTip(m_frame, GetTip());
+    if (FrameGetPlacement(m_frame).position.x <= GmViewGetSize().x / 4)
+        FrameSetTooltipPlacement(m_frame, kFrTipBottom | kFrTipRight, kFrTipTop | kFrTipLeft, {-side / 4, side / 10});
+    else
+        FrameSetTooltipPlacement(m_frame, kFrTipBottom | kFrTipLeft, kFrTipTop | kFrTipRight, {side / 4, side / 10});
+}
+
+CodedString CompassAIControl::GetTip() const {
+    constexpr TextId kTextCancel = 24, kTextPlaced = 51741, kTextHeroes = 50495, kTextParty = 51766, kTextHero = 50496;
+    if (m_hovered == kCompassNoFlag) return nullptr;
+    if (m_hovered == kClearAll) return TextEncodeId(kTextCancel);
+    if (CompassFlagIsPlaced(m_hovered)) return TextEncodeId(kTextPlaced);
+    if (const AgentId hero = CompassIntHeroAgent(m_hovered)) return TextEncodeFormat(kTextHero, {{10, GmTextAgentName(hero)}});
+    return TextEncodeId(PyCliIsLeader() ? kTextParty : kTextHeroes);
+}
+
+uint32_t CompassAIControl::ChooseImage(uint32_t flag, uint32_t armed) const {
+    if (!CompassFlagIsAvailable(flag)) return kUnavailable;
+    if (flag == m_hovered) return flag == armed || CompassFlagIsPlaced(flag) ? kPlacedAndHovered : kHovered;
+    return flag == armed ? kArmed : CompassFlagIsPlaced(flag) ? kPlaced : kAtRest;
+}
+
+void CompassAIControl::Paint(const FrBuildContent& build, float side, uint32_t armed) const {
+    constexpr uint32_t kLayerBehind = 2;
+    const auto draw = [&](float left, float bottom, uint32_t image, uint32_t layer) {
+        const float unit = side / 256;
+        if (build.Wants(layer))
+            m_images.Draw(m_frame, {left * unit, bottom * unit, (left + 64) * unit, (bottom + 64) * unit}, image, layer);
+    };
+    draw(165, 14, !IsAnyFlagPlaced() ? kClearUnavailable : m_hovered == kClearAll ? kClearHovered : kClear, kLayerBehind);
+    if (build.Wants(kLayerBehind + 1))
+        UiDrawPicture(m_frame, {0, 0, side, side}, {kArtCompassButtonRing, {256, 256}}, kLayerBehind + 1);
+    for (uint32_t flag = 0; flag < kCompassFlags; ++flag)
+        draw(53 + 32 * float(flag), -1, ChooseImage(flag, armed) + flag, kFrLayerImage);
+}

@@ -1,0 +1,126 @@
+#include "Ui/Game/Compass/CompassCanvas.h"
+
+#include "Base/rtl/Time.h"
+#include "Client/Char/ChCliHeroes.h"
+#include "Client/Char/ChCliRequests.h"
+#include "Client/Mission/MsCli.h"
+#include "Client/Party/PyCli.h"
+#include "Engine/Archive/File.h"
+#include "Engine/Frame/FrContent.h"
+#include "Ui/Game/Common/GmArt.h"
+#include "Ui/Kit/UiSound.h"
+#include "View/Agent/AvApi.h"
+
+namespace {
+
+constexpr uint32_t kPartyFlag = 0;
+
+const HeroEntry* FindHero(uint32_t flag) {
+    uint32_t cursor = 0;
+    const HeroEntry* hero = nullptr;
+    while (flag-- && (hero = ChCliHeroEnumNext(cursor))) continue;
+    return hero;
+}
+
+AgLocation GetFlag(uint32_t flag) {
+    const HeroEntry* hero = FindHero(flag);
+    const AgLocation place = flag == kPartyFlag ? ChCliGetCompassLocation() : hero ? hero->flag : kAgNowhere;
+    return CompassIsFinite(place.Place()) ? place : kAgNowhere;
+}
+
+}  // namespace
+
+AgentId CompassIntHeroAgent(uint32_t flag) { return FindHero(flag) ? FindHero(flag)->agent : 0; }
+
+bool CompassFlagIsAvailable(uint32_t flag) {
+    if (MsCliGetInstanceType() == kInstanceTown) return false;
+    if (flag != kPartyFlag) return FindHero(flag);
+    const PartyClient::Party& own = PyCliGetParty(0);
+    return ChCliHeroCount() || (PyCliIsLeader() && !(own.henchmen.empty() && own.heroes.empty()));
+}
+
+bool CompassFlagIsPlaced(uint32_t flag) { return flag < kCompassFlags && AgIsSomewhere(GetFlag(flag)); }
+
+void CompassFlagRequest(uint32_t flag, const AgLocation& place) {
+    if (flag == kPartyFlag)
+        ChCliSendMessage31(place);
+    else if (flag < kCompassFlags && FindHero(flag))
+        ChCliSendMessage30(CompassIntHeroAgent(flag), place);
+}
+
+void CompassFlagClear(uint32_t which) {
+    for (uint32_t flag = 0; flag < kCompassFlags; ++flag)
+        if ((which == flag || which == kCompassNoFlag) && CompassFlagIsPlaced(flag)) CompassFlagRequest(flag, kAgNowhere);
+}
+
+CompassCanvas::CompassCanvas(HFrame frame)
+    : strokes(ChCliSendMessage47),
+      m_frame(frame),
+      m_lines(kArtCompassLine, CompassMesh::kGlow, kGrSortLastOpaque + 1),
+      m_rings(kArtCompassPingRing, CompassMesh::kGlow),
+      m_dots(kArtCompassPingDot, CompassMesh::kGlow),
+      m_flagMesh(kArtCompassFlags, CompassMesh::kBlend, kGrSortLate),
+      m_lastUpdateMs(TimeGetMs()) {}
+
+void CompassCanvas::Ping(Vec2 place, GrArgb color) { Add({place, 0, color}); }
+void CompassCanvas::Ping(AgentId agent) { Add({{}, agent, kRed}); }
+
+void CompassCanvas::Add(const PingState& ping) {
+    constexpr size_t kMostPings = 8;
+    if (m_pings.size() == kMostPings) return;
+    m_pings.push_back(ping);
+    if (FrameIsShown(m_frame)) UiPlaySound(FileIdToName(kSoundPing));
+}
+
+void CompassCanvas::Update(const CompassView& view, const CompassMarker& markers) {
+    const uint32_t now = TimeGetMs(), elapsedMs = now - std::exchange(m_lastUpdateMs, now);
+    AddPings(view, float(elapsedMs) / 1000);
+    AddFlags(view, markers);
+    strokes.Update(elapsedMs);
+    strokes.Draw(view, m_lines);
+    for (CompassMesh* mesh : {&m_lines, &m_rings, &m_dots, &m_flagMesh}) mesh->Show();
+}
+
+// A ring spreads once a second, the first time widely. It is a picture on the whole disc, and so ends at the rim.
+void CompassCanvas::AddPings(const CompassView& view, float seconds) {
+    constexpr float kLife = 3, kDotSize = 19.2f;
+    for (PingState& ping : m_pings) ping.age += seconds;
+    std::erase_if(m_pings, [](const PingState& ping) { return ping.age > kLife || (ping.agent && !AvAgentIsValid(ping.agent)); });
+    for (PingState& ping : m_pings) {
+        if (ping.agent) ping.place = {AvGetAgentPosition(ping.agent).x, AvGetAgentPosition(ping.agent).y};
+        const float phase = std::fmod(ping.age, 1.0f);
+        const GrArgb fading = CompassFade(ping.color, 1 - phase * phase);
+        const float spread = std::max(phase * (ping.age > 1 ? 0.4f : 1), 0.001f);
+        const float diameter = 2 * kCompassRadius * spread / (ping.agent ? 2 : 1);
+        const Vec2 middle = view.WorldToDisc(ping.place);
+        m_rings.AddDisc(view, fading, [&](Vec2 disc) {
+            return Vec2Add(Vec2Scale(Vec2Sub(disc, middle), 1 / diameter), {0.5f, 0.5f});
+        });
+        m_dots.Add({view.WorldToFrame(ping.place, kCompassDrawingRadius), kDotSize, ping.age > kLife - 1 ? fading : ping.color});
+    }
+}
+
+// A hero's number changes when another comes or goes, so flags are looked up each time. Those in the world follow.
+void CompassCanvas::AddFlags(const CompassView& view, const CompassMarker& markers) {
+    for (uint32_t i = 0; i < kCompassFlags; ++i) {
+        Flag& flag = m_flags[i];
+        if (const AgLocation place = GetFlag(i); place != flag.place) {
+            flag = {place, AgIsSomewhere(place) && markers.FindInWorld(place.Place())};
+            if (AgIsSomewhere(place)) {
+                AvFlagPlace(i, place);
+                UiPlaySound(FileIdToName(kSoundFlag), true);
+            } else {
+                AvFlagRemove(i);
+            }
+            FrameContentClear(m_frame);  // for the buttons
+        }
+        const float u = float(i) / kCompassFlags, v = flag.isOnMarker ? 0.5f : 0;
+        if (AgIsSomewhere(flag.place))
+            m_flagMesh.Add({view.WorldToFrame(flag.place.Place()), view.side / 8, kCompassWhite, {u, v, u + 0.25f, v + 0.5f}});
+    }
+}
+
+void CompassCanvas::Paint(const FrBuildContent& build) const {
+    m_lines.Paint(m_frame, build, kFrLayerFill);
+    for (const CompassMesh* mesh : {&m_rings, &m_dots, &m_flagMesh}) mesh->Paint(m_frame, build, kCompassLayerSigns);
+}

@@ -1,0 +1,49 @@
+// What the party tells each other on the compass: flags, pings and strokes.
+#pragma once
+
+#include "Engine/Agent/Agent.h"
+#include "Ui/Game/Compass/Compass.h"
+#include "Ui/Game/Compass/CompassMarker.h"
+#include "Ui/Game/Compass/CompassStrokes.h"
+
+// Flags, as the server has told them. Asking for one changes nothing until it has answered.
+AgentId CompassIntHeroAgent(uint32_t flag);  // 0: there is no such hero
+bool CompassFlagIsAvailable(uint32_t flag);
+bool CompassFlagIsPlaced(uint32_t flag);
+void CompassFlagRequest(uint32_t flag, const AgLocation& place);
+void CompassFlagClear(uint32_t flag);  // kCompassNoFlag: all
+
+class CompassCanvas {
+public:
+    static constexpr GrArgb kRed = 0xFFFF0000;
+
+    explicit CompassCanvas(HFrame frame);
+
+    void Ping(Vec2 place, GrArgb color = kRed);
+    void Ping(AgentId agent);
+    void Update(const CompassView& view, const CompassMarker& markers);
+    void Paint(const FrBuildContent& build) const;
+
+    CompassStrokes strokes;
+
+private:
+    struct PingState {
+        Vec2 place;
+        AgentId agent;  // that it follows, or 0
+        GrArgb color;
+        float age = 0;
+    };
+    struct Flag {
+        AgLocation place = kAgNowhere;
+        bool isOnMarker = false;
+    };
+    void Add(const PingState& ping);
+    void AddPings(const CompassView& view, float seconds);
+    void AddFlags(const CompassView& view, const CompassMarker& markers);
+
+    HFrame m_frame;
+    CompassMesh m_lines, m_rings, m_dots, m_flagMesh;
+    std::vector<PingState> m_pings;
+    std::array<Flag, kCompassFlags> m_flags;
+    uint32_t m_lastUpdateMs;
+};

@@ -1,0 +1,142 @@
+#include "Ui/Game/Compass/CompassMap.h"
+
+#include <cstring>
+
+#include "Base/rtl/Log.h"
+#include "Client/Mission/MsCli.h"
+#include "Engine/Archive/File.h"
+#include "Engine/Frame/FrContent.h"
+#include "Engine/Graphics/GrBuild.h"
+#include "Engine/Graphics/GrImage.h"
+#include "Engine/Graphics/GrTexture.h"
+#include "Engine/Map/Map.h"
+#include "Ui/Game/Common/GmArt.h"
+
+namespace {
+
+constexpr int32_t kBlockSide = 4, kTileSide = 512;
+constexpr uint64_t kClearBlock = ~uint64_t(0);
+
+// Pictures repeat.
+uint8_t* FindBlock(const ImgView& picture, int32_t x, int32_t y) {
+    const auto wrap = [](int32_t texel, uint32_t side) {
+        const auto length = int32_t(side);
+        return size_t((texel % length + length) % length / kBlockSide);
+    };
+    const size_t block = wrap(y, picture.size.height) * (picture.size.width / kBlockSide) + wrap(x, picture.size.width);
+    return static_cast<uint8_t*>(picture.levels[0]) + block * sizeof(uint64_t);
+}
+
+uint64_t ReadBlock(const ImgView& picture, int32_t x, int32_t y) {
+    uint64_t block;
+    std::memcpy(&block, FindBlock(picture, x, y), sizeof block);
+    return block;
+}
+
+ImgPicture LoadFromArchive(const char16_t* fileName) {
+    ImgPicture picture;
+    return GrImageLoadFile(fileName, picture) ? std::move(picture) : ImgPicture();
+}
+
+}  // namespace
+
+CompassTerrain::CompassTerrain(const Source& source, Loader load)
+    : m_source(source),
+      m_load(std::move(load)),
+      m_map{0, 0, MathRoundInt((source.bounds.z - source.bounds.x) / kCompassGrid),
+            MathRoundInt((source.bounds.w - source.bounds.y) / kCompassGrid)},
+      m_ring(kImgDxt1, {kSide, kSide}, 1),
+      m_pattern(Load(FileIdToName(kArtCompassPattern))),
+      m_minimap(source.minimap ? Load(FileIdToName(source.minimap)) : ImgPicture()) {
+    m_ring.Clear();
+    if (!std::has_single_bit(m_pattern.size.width) || !std::has_single_bit(m_pattern.size.height)) m_pattern = {};
+}
+
+ImgPicture CompassTerrain::Load(const char16_t* fileName) const {
+    ImgPicture picture = fileName ? m_load(fileName) : ImgPicture();
+    if (!picture || picture.size.width % kBlockSide || picture.size.height % kBlockSide) return {};
+    if (picture.format == kImgDxt1) return picture;
+    ImgPicture converted(kImgDxt1, picture.size, 1);
+    GrImageBlt(converted, ImgGetLevel(picture, 0));
+    return converted;
+}
+
+const ImgPicture& CompassTerrain::GetTile(int32_t x, int32_t y) {
+    auto tile = std::ranges::find_if(m_tiles, [=](const Tile& cached) { return cached.x == x && cached.y == y; });
+    if (tile == m_tiles.end()) {
+        tile = std::ranges::min_element(m_tiles, {}, &Tile::lastUse);
+        *tile = {x, y, 0, Load(ConstWorldMapGetText(m_source.world, {uint32_t(x), uint32_t(y)}))};
+        if (tile->picture.size != ImgSize{kTileSide, kTileSide}) tile->picture = {};
+    }
+    tile->lastUse = m_updates;
+    return tile->picture;
+}
+
+uint64_t CompassTerrain::GetBlock(int32_t x, int32_t y) {
+    const MapRecord::Rect& onWorld = m_source.onWorld;
+    const bool isOnWorld = onWorld.left != onWorld.right && onWorld.left >= 0 && onWorld.top >= 0 &&
+                           onWorld.left % kBlockSide == 0 && onWorld.top % kBlockSide == 0;
+    if (m_map.Contains(x, y) && m_minimap) return ReadBlock(m_minimap, x, y);
+    if (m_map.Contains(x, y) && !m_source.minimap && isOnWorld) {
+        const int32_t worldX = onWorld.left + x, worldY = onWorld.top + y;
+        if (const ImgPicture& tile = GetTile(worldX / kTileSide, worldY / kTileSide))
+            return ReadBlock(tile, worldX, worldY);
+    }
+    return m_pattern ? ReadBlock(m_pattern, x, y) : kClearBlock;
+}
+
+bool CompassTerrain::Update(Vec2 center) {
+    constexpr float kStep = 32, kReach = kCompassRange / kCompassGrid, kFarthest = 1e6f;
+    const Vec2 texel = Vec2Scale(ToTexture(center), kSide);
+    if (!(CompassLength(texel) < kFarthest)) return false;
+    const auto down = [](float at) { return int32_t(std::floor((at - kReach) / kStep) * kStep); };
+    const auto up = [](float at) { return int32_t(std::ceil((at + kReach) / kStep) * kStep); };
+    const Window wanted = {down(texel.x), down(texel.y), up(texel.x), up(texel.y)};
+    if (m_filled.Contains(wanted.x0, wanted.y0) && m_filled.Contains(wanted.x1 - 1, wanted.y1 - 1)) return false;
+
+    ++m_updates;
+    for (int32_t y = wanted.y0; y < wanted.y1; y += kBlockSide)
+        for (int32_t x = wanted.x0; x < wanted.x1; x += kBlockSide) {
+            if (m_filled.Contains(x, y)) continue;
+            const uint64_t block = GetBlock(x, y);
+            std::memcpy(FindBlock(m_ring, x, y), &block, sizeof block);
+        }
+    m_filled = wanted;
+    return true;
+}
+
+Vec2 CompassTerrain::ToTexture(Vec2 world) const {
+    return Vec2Scale({world.x - m_source.bounds.x, m_source.bounds.w - world.y}, 1 / (kSide * kCompassGrid));
+}
+
+MapRecord::Rect CompassGetWorldMapRect() {
+    if (MsCliGetMapId() == kMapNone) return {};
+    const MapRecord& map = ConstMissionGet(MsCliGetMapId());
+    return MsCliGetInstanceType() == kInstanceTown ? map.townRect : map.fieldRect;
+}
+
+CompassMap::CompassMap()
+    : m_terrain({MapGetRect(), MsCliGetMapId() == kMapNone ? 0 : ConstMissionGet(MsCliGetMapId()).minimap,
+                 MsCliGetMapRegionKind(), CompassGetWorldMapRect()},
+                LoadFromArchive),
+      m_disc(Owned(GrTextureCreateSolid(0xFF000000)), CompassMesh::kReplace, kGrSortByMaterial, true),
+      m_rose(kArtCompassRose, CompassMesh::kBlend, kGrSortLate),
+      m_rim(kArtCompassRim, CompassMesh::kBlend),
+      m_gloss(kArtCompassGloss, CompassMesh::kGlow, kGrSortLate) {}
+
+void CompassMap::Update(const CompassView& view) {
+    if (m_terrain.Update(view.center))
+        m_disc.SetTexture(Owned(GrTextureCreate(m_terrain.GetPicture(), kGrTextureHasFullDetail | kGrTextureHasOneLevel)));
+    m_disc.AddDisc(view, kCompassWhite, [&](Vec2 disc) { return m_terrain.ToTexture(view.DiscToWorld(disc)); });
+
+    const CompassMesh::Sprite bezel = {view.DiscToFrame({}), view.side};
+    m_rose.Add({.middle = bezel.middle, .size = bezel.size, .angle = std::atan2(view.facing.x, view.facing.y)});
+    m_rim.Add(bezel);
+    m_gloss.Add(bezel);
+    for (CompassMesh* mesh : {&m_disc, &m_rose, &m_rim, &m_gloss}) mesh->Show();
+}
+
+void CompassMap::Paint(HFrame frame, const FrBuildContent& build) const {
+    m_disc.Paint(frame, build, kFrLayerFill);
+    for (const CompassMesh* mesh : {&m_rim, &m_rose, &m_gloss}) mesh->Paint(frame, build, kFrLayerImage);
+}

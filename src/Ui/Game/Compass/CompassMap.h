@@ -1,0 +1,64 @@
+// The land on the compass, and the bezel around it.
+#pragma once
+
+#include <functional>
+
+#include "Const/ConstMission.h"
+#include "Engine/Image/Image.h"
+#include "Ui/Game/Compass/CompassView.h"
+
+// The texels around the player, in a ring: texel (x, y) of the map lies at (x, y) modulo the side, so a walk only
+// replaces the edge that it uncovers. All pictures are DXT1, and are copied block by block.
+class CompassTerrain {
+public:
+    static constexpr int32_t kSide = 128;
+
+    struct Source {
+        Vec4 bounds;  // of the map, in the world
+        uint32_t minimap = 0;
+        uint32_t world = 0;           // without a picture of its own: the world map that shows it,
+        MapRecord::Rect onWorld = {};  // and where
+    };
+    using Loader = std::function<ImgPicture(const char16_t* fileName)>;  // in any format; empty: there is none
+    CompassTerrain(const Source& source, Loader load);
+
+    struct Window {  // in texels from the map's upper left
+        bool Contains(int32_t x, int32_t y) const { return x >= x0 && x < x1 && y >= y0 && y < y1; }
+        bool operator==(const Window&) const = default;
+        int32_t x0, y0, x1, y1;
+    };
+    bool Update(Vec2 center);  // true: the picture has changed
+    Window GetWindow() const { return m_filled; }
+    const ImgView& GetPicture() const { return m_ring; }
+    Vec2 ToTexture(Vec2 world) const;
+
+private:
+    struct Tile {
+        int32_t x = -1, y = -1;
+        uint32_t lastUse = 0;
+        ImgPicture picture;
+    };
+    ImgPicture Load(const char16_t* fileName) const;
+    const ImgPicture& GetTile(int32_t x, int32_t y);
+    uint64_t GetBlock(int32_t x, int32_t y);
+
+    Source m_source;
+    Loader m_load;
+    Window m_map, m_filled = {};
+    ImgPicture m_ring, m_pattern, m_minimap;
+    std::array<Tile, 4> m_tiles;
+    uint32_t m_updates = 0;
+};
+
+class CompassMap {
+public:
+    CompassMap();
+    void Update(const CompassView& view);
+    void Paint(HFrame frame, const FrBuildContent& build) const;
+
+private:
+    CompassTerrain m_terrain;
+    CompassMesh m_disc, m_rose, m_rim, m_gloss;
+};
+
+MapRecord::Rect CompassGetWorldMapRect();  // of the present map

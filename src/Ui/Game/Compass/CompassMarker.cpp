@@ -1,0 +1,243 @@
+#include "Ui/Game/Compass/CompassMarker.h"
+
+#include <numbers>
+
+#include "Client/Mission/MsCli.h"
+#include "Const/ConstColor.h"
+#include "Engine/Archive/File.h"
+#include "Engine/Graphics/GrTexture.h"
+#include "Engine/Map/Map.h"
+#include "Ui/Game/Common/GmArt.h"
+#include "Ui/Game/Compass/Compass.h"
+#include "Ui/Game/Compass/CompassMap.h"
+#include "Ui/Kit/UiSound.h"
+#include "Ui/Kit/UiWindow.h"
+#include "View/Agent/AvApi.h"
+
+namespace {
+
+enum MarkerFlags : uint32_t { kShownUnexplored = 0x1, kShownOnCompass = 0x2 };
+constexpr uint32_t kIconSide = 32, kPageColumns = 4, kPageSlots = kPageColumns * kPageColumns;
+constexpr uint32_t kEditable = kGrTextureHasFullDetail | kGrTextureHasOneLevel | kGrTextureIsWritable;
+constexpr float kNearMiddle = kCompassRadius / 4;  // from here on inwards things fade, to let the player be seen
+constexpr float kPi = std::numbers::pi_v<float>;
+
+bool IsExplored(Vec2 place) {
+    constexpr float kCell = 32;
+    const ChCliGridSize grid = ChCliGetGridSize();
+    if (CompassAIControlIsOn() || !grid.width) return true;
+    const MapRecord::Rect onWorld = CompassGetWorldMapRect();
+    Vec2 texel = {float(onWorld.left), float(onWorld.top)};
+    if (onWorld.left < onWorld.right && onWorld.top < onWorld.bottom)
+        Vec2AddAssign(texel, Vec2Scale({place.x - MapGetRect().x, MapGetRect().w - place.y}, 1 / kCompassGrid));
+    const Vec2 cell = Vec2Scale(texel, 1 / kCell);
+    if (!(cell.x >= 0 && cell.x < float(grid.width) && cell.y >= 0 && cell.y < float(grid.height))) return false;
+    const size_t bit = size_t(cell.x) + size_t(cell.y) * grid.width;
+    return bit / 32 < ChCliGetGridBits().size() && ChCliGetGridBits()[bit / 32] >> bit % 32 & 1;
+}
+
+bool IsVisible(const MapMarker& marker) {
+    const Vec2 place = marker.location.Place();
+    return marker.flags & kShownOnCompass && CompassIsFinite(place) &&
+           (marker.flags & kShownUnexplored || IsExplored(place));
+}
+
+ImgPoint GetSlotCorner(uint32_t slot) {
+    return {slot % kPageColumns * kIconSide, slot % kPageSlots / kPageColumns * kIconSide};
+}
+
+class CompassQuestEffect : public UiWindow {
+    void OnCreate(UserWord size) override {
+        m_size = *reinterpret_cast<const float*>(size);
+        FrameSubscribe(Frame(), kFrDraw);
+        FrameSetMouseFlags(Frame(), 0, kFrTakesAll);
+    }
+    void OnPaint(const FrBuildContent& build) override { m_mesh.Paint(Frame(), build, kFrLayerFill); }
+    void OnPreDraw(float seconds) override {
+        constexpr GrArgb kOrange = 0xFFFF8019;
+        m_age += seconds;
+        if (m_age > 1) return FrameDestroy(Frame());
+        m_scale.target = m_age < 0.5f ? 1 : kLeast;
+        MathSmoothDampUpdate(m_scale, seconds);
+        const Vec2 middle = Vec2Scale(FrameGetPlacement(Frame()).size, 0.5f);
+        const GrArgb color = CompassFade(kOrange, 0.85f * std::min({10 * m_age, 1.0f, 10 * (1 - m_age)}));
+        m_mesh.Add({.middle = middle, .size = m_size * m_scale.current, .color = color, .angle = 0.9f * kPi * m_age});
+        m_mesh.Add({.middle = middle, .size = m_size * m_scale.current * 1.65f, .color = color, .angle = -1.5f * kPi * m_age});
+        m_mesh.Show();
+    }
+
+    static constexpr float kLeast = 0.0001f;
+    CompassMesh m_mesh{kArtCompassBurst, CompassMesh::kGlow};
+    MathSmoothDamp m_scale = {0.5f, kLeast, 1, 0};
+    float m_size, m_age = 0;
+};
+
+constexpr int32_t kBurstChild = 0;
+constexpr float kBurstSize = 65;
+
+}  // namespace
+
+UserWord CompassQuestEffectProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<CompassQuestEffect>(msg, data, result);
+}
+
+CompassMarker::CompassMarker(HFrame frame) : m_frame(frame) {
+    uint32_t cursor = 0;
+    while (const MapMarker* marker = ChCliMapMarkerEnumNext(cursor)) Refresh(marker->id);
+}
+
+void CompassMarker::Refresh(uint32_t id) {
+    const MapMarker* marker = ChCliGetMapMarker(id);
+    if (!marker || (!(marker->flags & kShownOnCompass) && !m_entries.contains(id))) return;
+    Entry& entry = m_entries.try_emplace(id, Entry{false, uint32_t(m_entries.size())}).first->second;
+    entry.isVisible = IsVisible(*marker);
+    SetIcon(entry.slot, *marker);
+}
+
+void CompassMarker::RefreshAll() {
+    for (auto& [id, entry] : m_entries)
+        if (const MapMarker* marker = ChCliGetMapMarker(id)) entry.isVisible = IsVisible(*marker);
+}
+
+void CompassMarker::SetIcon(uint32_t slot, const MapMarker& marker) {
+    constexpr uint32_t kTeams = 7, kPageSide = kIconSide * kPageColumns;
+    if (slot / kPageSlots == m_pages.size()) {
+        Owned texture(GrTextureCreateEmpty(kImgArgb8888, {kPageSide, kPageSide}, 0, kEditable));
+        CompassMesh mesh(texture, CompassMesh::kBlend, kGrSortTranslucent);
+        m_pages.push_back({std::move(texture), std::move(mesh)});
+        FrameContentClear(m_frame);
+    }
+    const HGrTexture page = m_pages[slot / kPageSlots].texture;
+    GrTextureBltAll(page, GetSlotCorner(slot), Owned(GrTextureCreateEmpty(kImgArgb8888, {kIconSide, kIconSide}, 0, kEditable)));
+    if (!marker.iconFile) return;
+    const Owned icon(GrTextureLoad(FileIdToName(marker.iconFile), kEditable));
+    if (marker.team && marker.team <= kTeams) GrTextureAdjustColor(icon, ConstColorGetTeamColors(marker.team));
+    GrTextureBlt(page, GetSlotCorner(slot), icon, {0, 0, kIconSide, kIconSide});
+}
+
+uint32_t CompassMarker::GetAlpha(float distance) {
+    constexpr float kNearRim = 0.328125f;
+    if (distance > kCompassRadius) return 191;
+    if (distance > kNearRim) return uint32_t(158.1f + (distance - kNearRim) * 424.31992f);
+    return distance < kNearMiddle ? uint32_t(distance * 1556.677f) : 158;
+}
+
+void CompassMarker::Update(const CompassView& view) {
+    constexpr float kPart = 1.0f / kPageColumns;
+    for (const auto& [id, entry] : m_entries) {
+        const MapMarker* marker = entry.isVisible ? ChCliGetMapMarker(id) : nullptr;
+        if (!marker) continue;
+        const Vec2 place = marker->location.Place();
+        const uint32_t alpha = id && id == m_hovered ? 255 : GetAlpha(CompassLength(view.WorldToDisc(place)));
+        const ImgPoint corner = GetSlotCorner(entry.slot);
+        const float u = float(corner.x / kIconSide) * kPart, v = float(corner.y / kIconSide) * kPart;
+        m_pages[entry.slot / kPageSlots].mesh.Add(
+            {view.WorldToFrame(place), view.side / 8, alpha << 24 | 0xFFFFFF, {u, v, u + kPart, v + kPart}});
+    }
+    for (Page& page : m_pages) page.mesh.Show();
+}
+
+void CompassMarker::Paint(const FrBuildContent& build) const {
+    for (const Page& page : m_pages) page.mesh.Paint(m_frame, build, kFrLayerTop);
+}
+
+template <class Distance>
+const MapMarker* CompassMarker::FindNearest(Distance distance) const {
+    const MapMarker* nearest = nullptr;
+    float least = 3.0f / 64;  // on the disc
+    for (const auto& [id, entry] : m_entries) {
+        const MapMarker* marker = entry.isVisible ? ChCliGetMapMarker(id) : nullptr;
+        if (!marker || distance(marker->location.Place()) >= least) continue;
+        least = distance(marker->location.Place());
+        nearest = marker;
+    }
+    return nearest;
+}
+
+const MapMarker* CompassMarker::FindAtPoint(const CompassView& view, Vec2 point) const {
+    return FindNearest([&](Vec2 place) { return CompassLength(Vec2Sub(view.WorldToFrame(place), point)) / view.side; });
+}
+
+const MapMarker* CompassMarker::FindInWorld(Vec2 wanted) const {
+    return FindNearest([&](Vec2 place) { return CompassLength(Vec2Sub(place, wanted)) * kCompassRadius / kCompassRange; });
+}
+
+CompassTarget::CompassTarget(HFrame frame)
+    : m_frame(frame),
+      m_dots(kArtCompassDots, CompassMesh::kBlend, kGrSortTranslucent - 1),
+      m_ring(kArtCompassTarget, CompassMesh::kGlow),
+      m_questMark(kArtCompassQuest, CompassMesh::kBlend) {
+    if (const ChCliQuest* quest = ChCliGetCurrentQuest(); quest && CompassIsFinite(quest->marker.Place())) {
+        m_quest = quest->id;
+        m_goal = quest->marker.Place();
+    }
+}
+
+void CompassTarget::SetQuest(const ChCliQuestMarker& quest) {
+    ClearQuest();
+    if (!CompassIsFinite(quest.marker.Place())) return;
+    m_quest = quest.id;
+    m_goal = quest.marker.Place();
+    const HFrame burst = FrameCreate(m_frame, 0, kBurstChild, CompassQuestEffectProc, UserWord(&kBurstSize));
+    FrameSetSortKey(burst, 1);
+    FrameSetSize(burst, {kBurstSize, kBurstSize});
+    UiPlaySound(FileIdToName(kSoundQuestMarker));
+}
+
+void CompassTarget::ClearQuest() {
+    m_goal.reset();
+    if (const HFrame burst = FrameGetChild(m_frame, kBurstChild)) FrameDestroy(burst);
+}
+
+void CompassTarget::Update(const CompassView& view, float seconds) {
+    m_spin = std::fmod(m_spin - seconds * kPi / 8, 2 * kPi);
+    AddAgents(view);
+    if (m_goal) AddQuest(view, *m_goal);
+    for (CompassMesh* mesh : {&m_dots, &m_ring, &m_questMark}) mesh->Show();
+}
+
+void CompassTarget::AddAgents(const CompassView& view) {
+    enum Look { kDimmed, kSecondPicture, kPlain };
+    constexpr std::pair<uint32_t, Look> kGroups[] = {  // each lies over those before it
+        {kAvHostiles | kAvNoLiving, kDimmed},
+        {kAvPlayers | kAvNoDeadAllies | kAvNoLivingAllies | kAvNoLivingHostiles, kDimmed},
+        {kAvAllies | kAvNoLivingAllies, kDimmed},
+        {kAvNeutrals | kAvMinions | kAvBystanders | kAvNoDead, kSecondPicture},
+        {kAvHostiles | kAvNoDead, kPlain},
+        {kAvPlayers | kAvNoDead | kAvNoLivingAllies, kPlain},
+        {kAvAllies | kAvNoDeadAllies, kPlain},
+    };
+    const AgentId target = MsCliIsObserving() ? AvGetControlledAgent() : AvSelectGetTarget();
+    const float radius = view.side * 3 / 128;
+    std::optional<CompassMesh::Sprite> ring;
+    for (const auto& [mask, look] : kGroups)
+        for (AgentId agent : AvEnumAgents(mask)) {
+            const Vec3 place = AvGetAgentPosition(agent);
+            const Vec2 disc = view.WorldToDisc({place.x, place.y});
+            if (CompassLength(disc) > kCompassRadius) continue;
+            const GrArgb color = AvGetAgentColor(agent), dimmed = (color & 0xFF000000) | (color >> 1 & 0x7F7F7F);
+            const float u = look == kSecondPicture ? 0.5f : 0;
+            m_dots.Add({view.DiscToFrame(disc), 2 * radius, look == kDimmed ? dimmed : color, {u, 0, u + 0.5f, 0.484375f}});
+            if (agent == target) ring = {view.DiscToFrame(disc), 3 * radius, kCompassWhite, {u, 0, u + 0.5f, 0.5f}};
+        }
+    if (ring) m_ring.Add(*ring);
+}
+
+// Within reach it spins at its place; beyond, it points there from the rim.
+void CompassTarget::AddQuest(const CompassView& view, Vec2 goal) {
+    const Vec2 disc = view.WorldToDisc(goal), place = view.WorldToFrame(goal);
+    const float distance = CompassLength(disc), direction = std::atan2(disc.y, disc.x), size = view.side / 16;
+    if (distance > kCompassRadius)
+        m_questMark.Add({place, size * (1.5f + 0.1f * std::sin(12 * m_spin)), kCompassWhite, {0.5f, 0, 1, 1}, direction});
+    else
+        m_questMark.Add({place, size * (1 + 0.2f * std::sin(8 * m_spin)), CompassFade(kCompassWhite, distance / kNearMiddle),
+                         {0, 0, 0.5f, 1}, direction + m_spin});
+    if (const HFrame burst = FrameGetChild(m_frame, kBurstChild))
+        FrameMove(burst, Vec2Sub(place, {kBurstSize / 2, kBurstSize / 2}));
+}
+
+void CompassTarget::Paint(const FrBuildContent& build) const {
+    m_dots.Paint(m_frame, build, kFrLayerFill);
+    m_ring.Paint(m_frame, build, kFrLayerFill);
+    m_questMark.Paint(m_frame, build, kCompassLayerSigns);
+}

@@ -1,0 +1,143 @@
+#include "Ui/Game/Compass/CompassStrokes.h"
+
+namespace {
+
+constexpr uint32_t kLifeMs = 5000;
+
+// A piece of a Catmull-Rom curve, from the second point to the third.
+struct Curve {
+    Curve(Vec2 a, Vec2 b, Vec2 c, Vec2 d) {
+        const auto half = [&](float ofA, float ofB, float ofC, float ofD) {
+            return Vec2{(ofA * a.x + ofB * b.x + ofC * c.x + ofD * d.x) / 2,
+                        (ofA * a.y + ofB * b.y + ofC * c.y + ofD * d.y) / 2};
+        };
+        terms = {b, half(-1, 0, 1, 0), half(2, -5, 4, -1), half(-1, 3, -3, 1)};
+    }
+    Vec2 Sum(const std::array<float, 4>& weights) const {
+        Vec2 sum = {};
+        for (size_t i = 0; i < terms.size(); ++i) Vec2AddAssign(sum, Vec2Scale(terms[i], weights[i]));
+        return sum;
+    }
+    Vec2 At(float t) const { return Sum({1, t, t * t, t * t * t}); }
+    Vec2 Normal(float t) const {
+        const Vec2 tangent = Sum({0, 1, 2 * t, 3 * t * t});
+        return MathVec2Normalize({-tangent.y, tangent.x});
+    }
+
+    std::array<Vec2, 4> terms;
+};
+
+}  // namespace
+
+ChCliCompassPoint CompassWorldToGrid(Vec2 world) {
+    const auto round = [](float at) { return MathRoundInt(std::clamp<float>(at / kCompassGrid, INT16_MIN, INT16_MAX)); };
+    return {round(world.x), round(world.y)};
+}
+
+Vec2 CompassGridToWorld(ChCliCompassPoint point) { return Vec2Scale({float(point.x), float(point.y)}, kCompassGrid); }
+
+void CompassStrokes::Begin(Vec2 place, uint32_t nowMs) {
+    if (!m_outgoing.empty()) return;
+    if (m_freeIds.empty()) m_freeIds.push_back(m_nextId++);
+    m_ownId = m_freeIds.front();
+    m_freeIds.pop_front();
+    m_strokes[{kOwn, m_ownId}] = {{place}, {place}};
+    m_lastPointMs = nowMs;
+    m_isDrawing = true;
+}
+
+void CompassStrokes::Extend(Vec2 place, uint32_t nowMs) {
+    if (!m_isDrawing) return;
+    std::deque<Point>& points = m_strokes[{kOwn, m_ownId}];
+    if (nowMs - m_lastPointMs <= kPointMs) {
+        points.back().place = place;
+        return;
+    }
+    m_lastPointMs = nowMs;
+    if (m_outgoing.empty() && points.size() <= 2) m_outgoing.push_back(CompassWorldToGrid(points.front().place));
+    points.push_back({place});
+    m_outgoing.push_back(CompassWorldToGrid(place));
+}
+
+bool CompassStrokes::Finish(Vec2 place) {
+    if (!std::exchange(m_isDrawing, false)) return false;
+    const auto stroke = m_strokes.find({kOwn, m_ownId});
+    stroke->second.back().place = place;
+    m_outgoing.push_back(CompassWorldToGrid(place));
+    const bool isClick = stroke->second.size() <= 2 && m_outgoing.size() == 1;
+    if (isClick) Erase(stroke);
+    return isClick;
+}
+
+bool CompassStrokes::AddRemote(const ChCliCompassStroke& drawn) {
+    const Key key = {drawn.player, drawn.stroke};
+    if (key.owner == kOwn || drawn.points.empty()) return false;
+    if (drawn.points.size() == 1 && !m_strokes.contains(key)) return true;
+    uint32_t delay = 0;
+    for (ChCliCompassPoint point : drawn.points) m_strokes[key].push_back({CompassGridToWorld(point), 0, delay += kPointMs});
+    return false;
+}
+
+void CompassStrokes::SetWay(std::span<const ChCliCompassPoint> points) {
+    std::deque<Point>& way = m_strokes[{kGame, kGame}] = {};
+    for (ChCliCompassPoint point : points) way.push_back({CompassGridToWorld(point)});
+}
+
+CompassStrokes::Strokes::iterator CompassStrokes::Erase(Strokes::iterator stroke) {
+    if (stroke->first.owner == kOwn) m_freeIds.push_back(stroke->first.id);
+    return m_strokes.erase(stroke);
+}
+
+void CompassStrokes::Flush() {
+    constexpr size_t kMostPoints = 16;  // of a message
+    for (size_t first = 0; first < m_outgoing.size(); first += kMostPoints)
+        m_send(m_ownId, std::span(m_outgoing).subspan(first, std::min(kMostPoints, m_outgoing.size() - first)));
+    m_outgoing.clear();
+}
+
+void CompassStrokes::Update(uint32_t elapsedMs) {
+    if (m_untilSendMs > elapsedMs) {
+        m_untilSendMs -= elapsedMs;
+    } else {
+        m_untilSendMs = kSendMs - m_untilSendMs;
+        Flush();
+    }
+    for (auto stroke = m_strokes.begin(); stroke != m_strokes.end();) {
+        std::deque<Point>& points = stroke->second;
+        for (Point& point : points) point.ageMs += elapsedMs;
+        if (m_isDrawing && stroke->first == Key{kOwn, m_ownId}) points.back().ageMs = 0;  // the pen is still on it
+        while (!points.empty() && points.front().ageMs > kLifeMs) points.pop_front();
+        stroke = points.empty() ? Erase(stroke) : std::next(stroke);
+    }
+}
+
+void CompassStrokes::Draw(const CompassView& view, CompassMesh& mesh) const {
+    constexpr GrArgb kYellow = 0xFFFFFF20;
+    constexpr float kHalfWidth = 1.92f;
+    constexpr size_t kSteps = 4;  // from one point to the next
+    for (const auto& stroke : m_strokes) {
+        const std::deque<Point>& points = stroke.second;
+        if (points.size() < 2) continue;
+        const size_t last = points.size() - 1;
+        const auto at = [&](size_t i) {
+            return CompassView::Hold(view.WorldToDisc(points[std::min(i, last)].place), kCompassDrawingRadius);
+        };
+        Vec2 normal = {};
+        for (size_t i = 0; i <= last; ++i) {
+            const Point& point = points[i];
+            const float age = float(point.ageMs) / kLifeMs;
+            const float opacity = point.ageMs < point.delayMs ? 1 - float(point.delayMs - point.ageMs) / kPointMs : 1 - age * age;
+            const GrArgb color = CompassFade(stroke.first.owner == kGame ? kYellow : kCompassWhite, opacity);
+            const Curve curve(at(i ? i - 1 : 0), at(i), at(i + 1), at(i + 2));
+            for (size_t step = 0; step < (i < last ? kSteps : 1); ++step) {
+                const float t = float(step) / kSteps;
+                const bool isFirst = !i && !step;
+                const Vec2 middle = view.DiscToFrame(CompassView::Hold(curve.At(t), kCompassDrawingRadius));
+                normal = Vec2Scale(curve.Normal(t), Vec2Dot(curve.Normal(t), normal) < 0 ? -kHalfWidth : kHalfWidth);
+                const float v = isFirst ? 0 : i == last ? 0.5f : 0.25f;
+                mesh.AddRibbonEdge({{middle.x - normal.x, middle.y - normal.y, 0}, color, {0, v}},
+                                   {{middle.x + normal.x, middle.y + normal.y, 0}, color, {0.5f, v}}, isFirst);
+            }
+        }
+    }
+}

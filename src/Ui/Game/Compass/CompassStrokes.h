@@ -1,0 +1,60 @@
+// The lines that players draw on the compass for each other. Each point fades by itself, so a stroke goes as it came.
+#pragma once
+
+#include <deque>
+#include <map>
+
+#include "Client/Char/ChCliProgress.h"
+#include "Ui/Game/Compass/CompassView.h"
+
+ChCliCompassPoint CompassWorldToGrid(Vec2 world);
+Vec2 CompassGridToWorld(ChCliCompassPoint point);
+
+// Places are those of the world. A stroke of one point is a click: true tells of one, which is shown as a ping.
+class CompassStrokes {
+public:
+    using Send = std::function<void(uint32_t stroke, std::span<const ChCliCompassPoint> points)>;
+    explicit CompassStrokes(Send send) : m_send(std::move(send)) {}
+
+    // The player's own.
+    void Begin(Vec2 place, uint32_t nowMs);
+    void Extend(Vec2 place, uint32_t nowMs);
+    bool Finish(Vec2 place);
+
+    bool AddRemote(const ChCliCompassStroke& drawn);
+    void SetWay(std::span<const ChCliCompassPoint> points);
+
+    void Update(uint32_t elapsedMs);
+    void Draw(const CompassView& view, CompassMesh& mesh) const;
+    size_t Count() const { return m_strokes.size(); }
+
+private:
+    static constexpr uint32_t kOwn = 0, kGame = 0xFFFFFFFF;
+    static constexpr uint32_t kPointMs = 25, kSendMs = 250;
+
+    struct Key {
+        uint32_t owner, id;
+        auto operator<=>(const Key&) const = default;
+    };
+    struct Point {
+        Vec2 place;
+        uint32_t ageMs = 0;
+        uint32_t delayMs = 0;  // others' points show one after the other, as they were drawn
+    };
+    using Strokes = std::map<Key, std::deque<Point>>;
+    Strokes::iterator Erase(Strokes::iterator stroke);
+    void Flush();
+
+    Send m_send;
+    Strokes m_strokes;
+    std::deque<uint32_t> m_freeIds = {7, 6, 5, 4, 3, 2, 1, 0};
+    uint32_t m_nextId = 8;
+
+    uint32_t m_ownId = 0;
+    bool m_isDrawing = false;
+    uint32_t m_lastPointMs = 0;
+    std::vector<ChCliCompassPoint> m_outgoing;
+    uint32_t m_untilSendMs = kSendMs;
+};
+
+constexpr float kCompassDrawingRadius = 0.375f;  // strokes and pings stay inside of the bezel

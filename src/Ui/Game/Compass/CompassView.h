@@ -1,0 +1,97 @@
+// What the compass's layers share: how the world lies on the disc, and triangles that are made anew for each frame.
+#pragma once
+
+#include <vector>
+
+#include "Base/rtl/Owned.h"
+#include "Engine/Frame/FrApi.h"
+#include "Engine/Graphics/GrMaterial.h"
+
+constexpr float kCompassRange = 4500;       // from the middle to the rim, in the world
+constexpr float kCompassRadius = 0.40625f;  // the same in the compass's square, whose side is 1
+constexpr float kCompassGrid = 96;          // a texel of the map, and the unit of what is drawn for others
+constexpr float kCompassShape = 1.1f;       // the frame's height for its width: the buttons hang below the square
+
+inline float CompassLength(Vec2 v) { return std::hypot(v.x, v.y); }
+inline bool CompassIsFinite(Vec2 v) { return std::isfinite(v.x) && std::isfinite(v.y); }
+
+// Points "on the disc" count from its middle, in sides of the square.
+struct CompassView {
+    void SetFrameSize(Vec2 size) {
+        side = std::min(size.y / kCompassShape, size.x);
+        bottom = size.y - side;
+    }
+    Vec2 WorldToDisc(Vec2 world) const {
+        const Vec2 way = Vec2Scale(Vec2Sub(world, center), kCompassRadius / kCompassRange);
+        return {Vec2Cross(way, facing), Vec2Dot(way, facing)};
+    }
+    Vec2 DiscToWorld(Vec2 disc) const {
+        const Vec2 way = {disc.x * facing.y + disc.y * facing.x, disc.y * facing.y - disc.x * facing.x};
+        return Vec2Add(center, Vec2Scale(way, kCompassRange / kCompassRadius));
+    }
+    Vec2 DiscToFrame(Vec2 disc) const { return {(disc.x + 0.5f) * side, bottom + (disc.y + 0.5f) * side}; }
+    Vec2 FrameToDisc(Vec2 point) const { return {point.x / side - 0.5f, (point.y - bottom) / side - 0.5f}; }
+    Vec2 FrameToWorld(Vec2 point) const { return DiscToWorld(FrameToDisc(point)); }
+    bool IsOnDisc(Vec2 point) const { return CompassLength(FrameToDisc(point)) < kCompassRadius; }
+
+    // What lies farther out is shown in its direction, at that distance.
+    static Vec2 Hold(Vec2 disc, float radius) {
+        const float length = CompassLength(disc);
+        return length > radius ? Vec2Scale(disc, radius / length) : disc;
+    }
+    Vec2 WorldToFrame(Vec2 world, float radius = kCompassRadius) const {
+        return DiscToFrame(Hold(WorldToDisc(world), radius));
+    }
+
+    float side = 1, bottom = 0;  // of the square, in the frame
+    Vec2 center = {};
+    Vec2 facing = {1, 0};
+};
+
+constexpr uint32_t kCompassLayerSigns = 8;  // over the bezel
+constexpr GrArgb kCompassWhite = 0xFFFFFFFF;
+constexpr GrArgb CompassFade(GrArgb color, float opacity) {
+    return uint32_t(float(color >> 24) * std::clamp(opacity, 0.0f, 1.0f)) << 24 | (color & 0xFFFFFF);
+}
+
+class CompassMesh {
+public:
+    enum Op : uint32_t { kReplace = 0, kGlow = 4, kBlend = 7 };
+    struct Vertex {
+        Vec3 place;
+        GrArgb color;
+        Vec2 texture;
+    };
+    struct Sprite {
+        Vec2 middle;
+        float size;
+        GrArgb color = kCompassWhite;
+        FrRect part = {0, 0, 1, 1};  // of the texture, from its upper left
+        float angle = 0;             // counterclockwise
+    };
+
+    CompassMesh(uint32_t file, Op op, uint32_t sortOrder = kGrSortTranslucent);
+    CompassMesh(HGrTexture texture, Op op, uint32_t sortOrder, bool repeats = false);
+    void SetTexture(HGrTexture texture);
+
+    void Add(const Sprite& sprite);
+    void AddRibbonEdge(const Vertex& left, const Vertex& right, bool isFirst);
+    // All of the disc. `texture` tells where a point on it lies in the texture, and is linear.
+    void AddDisc(const CompassView& view, GrArgb color, const std::function<Vec2(Vec2)>& texture);
+    void Show();  // what was added since the last time, and nothing else
+
+    void Paint(HFrame frame, const FrBuildContent& build, uint32_t layer) const;
+
+private:
+    Owned<HGrMaterial> MakeMaterial(HGrTexture texture) const;
+    bool HasRoom(size_t vertices) const { return m_vertices.size() + vertices <= UINT16_MAX; }
+    void JoinLastFour();
+
+    Op m_op;
+    uint32_t m_sortOrder;
+    bool m_repeats;
+    Owned<HGrDynaset> m_geometry;
+    Owned<HGrModel> m_model;
+    std::vector<Vertex> m_vertices;
+    std::vector<uint16_t> m_indices;
+};

@@ -1,0 +1,51 @@
+// The panels that the inventory's windows are put together from.
+#pragma once
+
+#include "Client/Char/ChCli.h"
+#include "Ui/Game/Inventory/InvSlot.h"
+
+constexpr uint32_t kInvEquipmentPack = 4;  // the position of the last carried bag, which has no key
+
+enum InvKit : uint32_t {  // as ItCliItemGetModifier606 answers
+    kInvKitIdentify = 1,
+    kInvKitExpert = 2,
+    kInvKitPlain = 3,    // gives only materials
+    kInvKitPerfect = 6,  // gives only components, and breaks nothing
+    kInvKitConsumed = 7,
+    kInvKitNone = 8,
+};
+
+// The slots of a bag, and the storage's cell for each kind of material. Create parameter: the bag's position.
+UserWord InvBagProc(const FrameMsg& msg, void* data, void* result);
+UserWord InvElementBagProc(const FrameMsg& msg, void* data, void* result);
+constexpr uint32_t kInvBagIsBare = 0x400;                 // a style: without a title
+constexpr CtlMessage<void(InvDropped)> InvBagTake{64};  // wherever there is room
+enum InvBagNotify : uint32_t { kInvBagDragEnded = 6, kInvBagResized = 7 };
+
+// Cells in rows, from the upper left.
+struct InvGrid {
+    uint32_t Rows(size_t count) const { return uint32_t(count + columns - 1) / columns; }
+    Vec2 Place(uint32_t index, float height) const {
+        return {margin + step.x * float(index % columns), height - margin - cell.y - step.y * float(index / columns)};
+    }
+    uint32_t columns;
+    Vec2 cell, step;
+    float margin;
+};
+void InvDrawBagBorder(HFrame bag, const FrBuildContent& build);
+
+// The carried bags side by side, and the trash.
+UserWord InvBagsProc(const FrameMsg& msg, void* data, void* result);
+constexpr CtlMessage<void(uint32_t)> InvBagsMark{64};                    // as the open one
+enum InvBagsNotify : uint32_t { kInvBagsClicked = 6, kInvBagsHovered = 7 };  // data: the position
+
+// What an agent wears.
+UserWord InvEquipmentProc(const FrameMsg& msg, void* data, void* result);
+constexpr CtlMessage<void(AgentId)> InvEquipmentSetAgent{64};
+constexpr UiEventCode<void, AgentId> kInvQueryShownAgent{0x1000019A};
+enum InvEquipmentNotify : uint32_t { kInvEquipSetsClicked = 6, kInvItemCreationClicked = 7 };
+
+// Chooses where a piece is shown. Create parameter: the piece.
+enum InvPiece : uint32_t { kInvCape, kInvHelm, kInvCostume, kInvCostumeHead, kInvPieces };
+UserWord InvVisibilityStatusProc(const FrameMsg& msg, void* data, void* result);
+uint32_t InvVisibilityGetState(InvPiece piece, uint32_t ownFlags);

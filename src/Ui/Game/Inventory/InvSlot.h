@@ -1,0 +1,101 @@
+// A cell that shows one item, lets the player drag it away, and knows what can be dropped on it. Kits, dyes and
+// upgrades that are dropped there it uses by itself; of everything else it notifies its owner.
+#pragma once
+
+#include "Engine/Controls/CtlApi.h"
+#include "Engine/Graphics/GrTexture.h"
+#include "Ui/Game/Common/GmDrag.h"
+#include "Ui/Kit/UiPicture.h"
+#include "Ui/Kit/UiWindow.h"
+
+UserWord InvSlotProc(const FrameMsg& msg, void* data, void* result);
+constexpr Vec2 kInvSlotSize = {39, 48};
+
+enum InvSlotState : uint32_t {
+    kInvTakesSpareBags = 0x1,
+    kInvTakesBagsInUse = 0x2,
+    kInvTakesItems = 0x4,
+    kInvIsUnusable = 0x8,
+    kInvIsInWeaponSet = 0x20,
+    kInvIsMarked = 0x40,
+    kInvHasTipAtLeft = 0x80,
+    kInvHoldsFast = 0x100,
+    kInvNeverSwapsWorn = 0x200,  // while it is occupied, it refuses what is worn
+    kInvIsLit = 0x400,
+    kInvShowsQuantity = 0x800,
+};
+
+enum InvPicture : uint32_t {  // behind the item
+    kInvPictureHead,
+    kInvPictureChest,
+    kInvPictureHands,
+    kInvPictureLegs,
+    kInvPictureFeet = 5,
+    kInvPictureMainHand,
+    kInvPictureOffHand,
+    kInvPictureCostumeHead = 9,
+    kInvPictureBackpack,
+    kInvPictureBag,
+    kInvPicturePouch,
+    kInvPictureSelected,
+    kInvPictureCostume,
+    kInvPictureNone,
+    kInvPictureWorn,
+    kInvPictureNoCape,
+    kInvPictureCape,
+    kInvPictures = 20,
+};
+UiImages InvSlotChooseImages();  // those for the own character's sex
+
+// Its item becomes the cursor, and looks for another to be used on until the next click.
+struct InvAim {
+    GmDragKind kind;
+    HGrTexture cursor;  // may be null
+};
+constexpr CtlMessage<void(InvAim)> InvSlotAim{71};
+constexpr CtlMessage<void(InvPicture)> InvSlotSetPicture{72};
+constexpr CtlMessage<void(uint32_t)> InvSlotSetClasses{73};  // a bit for each EquipSlot that it stands for
+constexpr CtlMessage<void(uint32_t)> InvSlotSetState{74};
+constexpr CtlMessage<void(uint32_t)> InvSlotSetKey{75};   // an OsKeyCode; 0: none
+constexpr CtlMessage<void(uint32_t)> InvSlotSetItem{76};  // which unlocks it
+constexpr CtlMessage<void(bool)> InvSlotSetLocked{77};    // while it is offered in a trade
+
+struct InvDropped {
+    uint32_t item;
+    bool isSplit;  // the player wants to move only a part of the stack
+};
+InvDropped InvGetDropped(const FrameDragMsg& drag);
+void InvRequestMove(InvDropped dropped, uint32_t position, uint32_t slot);
+
+enum InvSlotNotify : uint32_t {
+    kInvSlotGotPage = 6,        // data: GmPageDrag
+    kInvSlotClicked = 7,        // this and the next: Vec2, in the owner
+    kInvSlotDoubleClicked = 8,  //
+    kInvSlotHovered = 9,        // a drag has rested on it; data: its item
+    kInvSlotGotItem = 10,       // data: InvDropped
+    kInvSlotGotEquipment = 11,  // data: the item
+    kInvSlotDragEnded = 12,
+};
+
+// The rules.
+struct InvSlotFacts {
+    uint32_t item = 0;
+    uint32_t state = 0;
+    uint32_t classes = 0;
+    bool isLocked = false;
+};
+GmDropAnswer InvSlotAnswer(const InvSlotFacts& slot, uint32_t dragKind, uint32_t dragged);
+
+bool InvIsOwn(uint32_t owner);  // the notices about items tell of the heroes' too
+
+// For cells: tells a click from a drag of their item, and begins that.
+class InvGrip {
+public:
+    void Press(const FrameMouseMsg& mouse) { m_pressed = Vec2{mouse.x, mouse.y}; }
+    bool Release() { return std::exchange(m_pressed, std::nullopt).has_value(); }  // true: it was a click
+    bool Pull(HFrame cell, const FrameMouseMsg& mouse, uint32_t item);             // true: the drag has begun
+
+private:
+    std::optional<Vec2> m_pressed;
+};
+void InvShowHand(HFrame cell, bool hasItem);  // as its cursor

@@ -1,0 +1,90 @@
+#include "Client/Char/ChCli.h"
+#include "Client/Item/ItCli.h"
+#include "Ui/Game/Common/GmItem.h"
+#include "Ui/Game/Common/GmNotices.h"
+#include "Ui/Game/Inventory/Inv.h"
+#include "Ui/Game/Inventory/InvBag.h"
+#include "Ui/Game/Inventory/InvSlot.h"
+
+namespace {
+
+uint32_t Flags(uint32_t item) { return ItCliItemGetInfo(item).flags; }
+uint32_t Type(uint32_t item) { return ItCliItemGetInfo(item).type; }
+uint32_t BagPositionOf(uint32_t item) { return item ? ItCliItemGetBagInfo(item).position : kBagPositions; }
+
+// The equipment pack holds only what can be worn.
+GmDropAnswer AnswerPut(const InvSlotFacts& slot, uint32_t item) {
+    return BagPositionOf(slot.item) == kInvEquipmentPack && !ItCliItemHasClass(item) ? kGmDropRefused : kGmDropPut;
+}
+
+GmDropAnswer AnswerSalvage(uint32_t target, uint32_t kit) {
+    constexpr uint32_t kWhole[] = {kItemTypeBag, kItemTypeProvision, kItemTypeKey, kItemTypeKit, kItemTypeScroll};
+    const uint32_t flags = Flags(target), kitKind = ItCliItemGetModifier606(kit);
+    if (flags & kItemPvp || std::ranges::count(kWhole, Type(target)) || ItCliItemGetModifier603(target) != kItemTypeNone)
+        return kGmDropRefused;
+    const bool givesMaterials = InvGivesMaterials(target) && kitKind != kInvKitPerfect;
+    if (!givesMaterials && (flags & kItemUnidentified || !(flags & kItemHasUpgrades))) return kGmDropRefused;
+    const bool offersChoice = !givesMaterials || flags & (kItemHasUpgrades | kItemRare | kItemUncommon);
+    return kitKind != kInvKitPlain && offersChoice ? kGmDropSalvageUpgrade : kGmDropSalvageMaterials;
+}
+
+GmDropAnswer AnswerTool(uint32_t target, uint32_t kind, uint32_t tool) {
+    switch (kind) {
+        case kGmDragUpgrade: {
+            const bool hasRoom = !(Flags(tool) & kItemInscription) || Flags(target) & kItemInscribable;
+            return hasRoom && ItCliUpgradeFits(target, tool) ? kGmDropUpgrade : kGmDropRefused;
+        }
+        case kGmDragDye: {
+            const bool isOwn = GmItemGetItemsAgent(ItCliItemGetLinkedWord(target)) == ChCliGetOwnAgentId();
+            return isOwn && !(Flags(target) & kItemTakesNoDye) && Type(target) != kItemTypeDye ? kGmDropDye
+                                                                                               : kGmDropRefused;
+        }
+        case kGmDragIdentifyKit: return kGmDropIdentify;
+        default: return AnswerSalvage(target, tool);
+    }
+}
+
+}  // namespace
+
+GmDropAnswer InvSlotAnswer(const InvSlotFacts& slot, uint32_t dragKind, uint32_t dragged) {
+    if (dragKind == kGmDragPage) return slot.item ? kGmDropRefused : kGmDropPut;
+    if (!dragged) return kGmDropRefused;
+
+    // Over a bag a drag is at least welcome to rest, which opens the bag.
+    const GmDropAnswer otherwise = BagPositionOf(slot.item) != kBagPositions ? kGmDropOpenBag : kGmDropRefused;
+    switch (dragKind) {
+        case kGmDragItem: {
+            if (ItCliItemGetClassMask(dragged) & slot.classes && !slot.isLocked) return kGmDropEquip;
+            const bool swapsWorn = slot.item && ItCliItemGetEquipSlot(dragged) != kEquipNone;
+            if (!(slot.state & kInvTakesItems) || dragged == slot.item) return otherwise;
+            return swapsWorn && slot.state & kInvNeverSwapsWorn ? otherwise : AnswerPut(slot, dragged);
+        }
+        case kGmDragBag: {
+            const uint32_t needed = BagPositionOf(dragged) == kBagPositions ? kInvTakesSpareBags : kInvTakesBagsInUse;
+            return dragged != slot.item && slot.state & needed ? AnswerPut(slot, dragged) : otherwise;
+        }
+        case kGmDragUpgrade:
+        case kGmDragDye:
+        case kGmDragIdentifyKit:
+        case kGmDragSalvageKit:
+            return otherwise || !slot.item || dragged == slot.item ? otherwise : AnswerTool(slot.item, dragKind, dragged);
+        default: return kGmDropRefused;
+    }
+}
+
+bool InvGivesMaterials(uint32_t item) {
+    return ItCliItemGetConstItemIndex(item) != kRecipeNone && !(Flags(item) & (kItemUntradable | kItemGivesNoMaterials));
+}
+
+bool InvIsOwn(uint32_t owner) { return ItCliInventoryExists() && owner == ItCliInventoryGetOwner(); }
+
+InvDropped InvGetDropped(const FrameDragMsg& drag) {
+    constexpr uint32_t kSplitKey = 0x4;
+    return {GmDragGetItem(drag), (drag.modifiers & kSplitKey) != 0};
+}
+
+void InvRequestMove(InvDropped dropped, uint32_t position, uint32_t slot) {
+    if (dropped.item)
+        FrameBroadcast(kGmMoveItem,
+                       {dropped.item, position, slot, dropped.isSplit && ItCliItemGetQuantity(dropped.item) > 1});
+}

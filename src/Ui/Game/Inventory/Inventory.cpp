@@ -1,0 +1,264 @@
+#include "Client/Item/ItCli.h"
+#include "Engine/Controls/CtlMarkup.h"
+#include "Engine/Controls/DlgMsg.h"
+#include "Engine/Frame/FrLayout.h"
+#include "Settings/Pref.h"
+#include "Ui/Game/Common/GmAgentName.h"
+#include "Ui/Game/Common/GmApi.h"
+#include "Ui/Game/Common/GmArt.h"
+#include "Ui/Game/Common/GmItem.h"
+#include "Ui/Game/Common/GmNotices.h"
+#include "Ui/Game/Common/GmPosseRoster.h"
+#include "Ui/Game/Inventory/Inv.h"
+#include "Ui/Game/Inventory/InvBag.h"
+#include "Ui/Kit/UiDialogs.h"
+#include "Ui/Kit/UiKit.h"
+#include "Ui/Kit/UiStack.h"
+#include "Ui/Widgets/UiSmall.h"
+
+namespace {
+
+class InvTrash : public UiWindow {
+    static constexpr uint32_t kAccepted = 4;
+
+    void OnCreate(UserWord) override { FrameSetMouseFlags(Frame(), kFrTakesDrops, 0); }
+    void OnPaint(const FrBuildContent& build) override {
+        if (build.Wants(kFrLayerFace)) UiDrawPicture(Frame(), build.Client(), {kArtTrash}, kFrLayerFace);
+    }
+
+    // A bag must be empty, and the first one stays.
+    static bool CanGo(uint32_t item) {
+        return ItCliItemExists(item) && ItCliItemGetBagInfo(item).position != 0 && !ItCliItemGetBagInfo(item).used;
+    }
+    bool OnQueryDrop(const FrameDragMsg& drag) override {
+        if ((drag.value == kGmDragItem || drag.value == kGmDragBag) && CanGo(GmDragGetItem(drag)))
+            *drag.result = kAccepted;
+        return true;
+    }
+    void OnDrop(const FrameDragMsg& drag) override {
+        constexpr TextId kTextUnnamed = 3, kTextOk = 23, kTextCancel = 24, kTextDestroy = 793;
+        m_item = GmDragGetItem(drag);
+        if (!m_item) return;
+        const CodedString name = ItCliItemComposeText(m_item, kItTextsCounted);
+        const CodedString question = TextEncodeFormat(kTextDestroy, {{10, name ? name : TextEncodeId(kTextUnnamed)}});
+        const uint32_t style = kFrModal | kFrTopLevel | kDlgMsgHasOk | kDlgMsgHasCancel | kDlgMsgHasIcon0;
+        const HFrame box = FrameCreate(Frame(), style, 0, UiMsgBoxProc, UserWord(question));
+        UiDialogDress(box);
+        DlgMsgSetOkText(box, TextEncodeId(kTextOk));
+        DlgMsgSetCancelText(box, TextEncodeId(kTextCancel));
+    }
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.code == kDlgMsgOk && CanGo(m_item)) ItCliItemDestroy(m_item);
+    }
+
+    uint32_t m_item = 0;  // that the player is asked about
+};
+
+// A child's id is the position of its bag.
+class InvBags : public UiWindow {
+    void OnCreate(UserWord) override {
+        constexpr const char16_t* kNames[kBagsCarried] = {u"Slot1", u"Slot2", u"Slot3", u"Slot4", u"Slot5"};
+        FrameSetMouseFlags(Frame(), 0, kFrTakesAll);
+        for (uint32_t position = 0; position < kBagsCarried; ++position) {
+            const HFrame slot = FrameCreate(Frame(), 0, int32_t(position), InvSlotProc, 0, kNames[position]);
+            InvSlotSetState(slot, kInvTakesSpareBags | kInvTakesBagsInUse | kInvTakesItems);
+            m_bags[position] = ItCliInventoryGetBagItemId(position);
+        }
+        FrameCreate(Frame(), 0, kBagsCarried, UiWindowProc<InvTrash>, 0, u"Trash");
+        FrameSetForm(Frame(), u"Inventory-Bags");
+        FrameSubscribe(Frame(), kFrKeysChanged);
+        OnKeyBindingsChanged();
+        Refresh();
+
+        Listen(kBagAttached, [this](const ItBagAttached& bag) { Set(bag.owner, bag.position, bag.item); });
+        Listen(kBagDetached, [this](const ItBag& bag) { Set(bag.owner, bag.position, 0); });
+        Listen(kBagsSwapped, [this](const ItBagsSwapped& bags) {
+            if (std::max(bags.positionA, bags.positionB) >= kBagsCarried) return;
+            const uint32_t a = m_bags[bags.positionA], b = m_bags[bags.positionB];
+            Set(bags.owner, bags.positionA, b);
+            Set(bags.owner, bags.positionB, a);
+        });
+    }
+    void OnKeyBindingsChanged() override {
+        for (uint32_t position = 0; position < kInvEquipmentPack; ++position) {
+            const OsKeyCode key = GmCommandGetKey(kGmCmdBag + position);
+            InvSlotSetKey(Get(int32_t(position)), key < kKeyCount ? uint32_t(key) : 0);
+        }
+    }
+    void Set(uint32_t owner, uint32_t position, uint32_t bag) {
+        if (!InvIsOwn(owner) || position >= kBagsCarried) return;
+        m_bags[position] = bag;
+        Refresh();
+    }
+    void Refresh() const {
+        constexpr InvPicture kPictures[kBagsCarried] = {kInvPictureBackpack, kInvPicturePouch, kInvPictureBag,
+                                                        kInvPictureBag, kInvPicturePouch};
+        for (uint32_t position = 0; position < kBagsCarried; ++position) {
+            InvSlotSetItem(Get(int32_t(position)), m_bags[position]);
+            InvSlotSetPicture(Get(int32_t(position)), position == m_open ? kInvPictureSelected : kPictures[position]);
+        }
+    }
+    bool OnMessage(uint32_t code, void* data, void*) override {
+        if (code == InvBagsMark && CtlAssign(m_open, InvBagsMark.Read(data))) Refresh();
+        return false;
+    }
+
+    void OnChildNotify(const FrNotify& notify) override {
+        const auto position = uint32_t(notify.childId);
+        if (notify.code == kInvSlotClicked) CtlNotify(Frame(), kInvBagsClicked, position);
+        if (notify.code == kInvSlotHovered) CtlNotify(Frame(), kInvBagsHovered, position);
+        if (notify.code == kInvSlotGotItem) Take(FrameData<InvDropped>(notify.data), position);
+    }
+    void Take(InvDropped dropped, uint32_t position) const {
+        const uint32_t item = dropped.item;
+        const ItBagInfo bag = ItCliItemGetBagInfo(item);
+        if (bag.position != kBagPositions)
+            return bag.used || !m_bags[position] ? ItCliBagSwap(bag.position, position)
+                                                 : ItCliBagUnequip(item, position, kBagAny);
+        if (!m_bags[position]) {
+            if (ItCliItemGetInfo(item).type == kItemTypeBag) ItCliBagEquip(item, position);
+        } else if (const EquipSlot worn = ItCliItemGetEquipSlot(item); worn != kEquipNone) {
+            if (const AgentId wearer = GmItemGetItemsAgent(ItCliItemGetLinkedWord(item)))
+                GmItemUnequip(wearer, worn, position, GmItemMovement::kFirstFreeSlot);
+        } else {
+            InvRequestMove(dropped, position, GmItemMovement::kFirstFreeSlot);
+        }
+    }
+
+    std::array<uint32_t, kBagsCarried> m_bags;  // their items
+    uint32_t m_open = kBagPositions;
+};
+
+class Inventory : public UiStackWindow {
+    enum Child { kBagBar = 6, kEquipment, kRule, kRoster };  // a bag's id is its position
+    static constexpr uint32_t kNoBag = kBagPositions;
+
+    void OnCreate(UserWord) override {
+        FrameSetMouseFlags(Frame(), kFrTakesDrops, 0);
+        FrameCreate(Frame(), kUiStacked, kBagBar, InvBagsProc);
+        FrameCreate(Frame(), kUiStacked, kEquipment, InvEquipmentProc);
+        FrameCreate(Frame(), kUiStacked, kRule, UiCtlSeparatorProc);
+        ShowAgent(GmPosseRosterGetAgent(FrameCreate(Frame(), kUiStacked, kRoster, GmPosseRosterProc)));
+        if (AreBagsElsewhere())
+            Open(kInvEquipmentPack);
+        else
+            Restore();
+        for (uint32_t position = 0; position < kInvEquipmentPack; ++position)
+            FrameKeyRegister(Frame(), kGmCmdBag + position, kFrKeyAnyModifiers);
+
+        Listen(kBagDetached, [this](const ItBag& bag) {
+            if (InvIsOwn(bag.owner) && bag.position == m_open) SetOpen(kNoBag);
+        });
+        Listen(kBagsSwapped, [this](const ItBagsSwapped& bags) {
+            if (InvIsOwn(bags.owner) && (bags.positionA == m_open || bags.positionB == m_open)) SetOpen(kNoBag);
+        });
+    }
+    void ShowAgent(AgentId agent) const {
+        constexpr TextId kTextInventory = 849, kTextOfAgent = 51772;
+        const CodedString title = TextEncodeId(kTextInventory);
+        InvEquipmentSetAgent(Get(kEquipment), agent);
+        FrameSetTitle(Frame(), agent ? TextEncodeFormat(kTextOfAgent, {{10, title}, {11, GmTextAgentName(agent)}}) : title);
+    }
+
+    static bool HasBag(uint32_t position) { return position < kBagsCarried && ItCliInventoryGetBagItemId(position); }
+    bool AreBagsElsewhere() const {
+        uint32_t answer = 0;
+        FrameNotifyParent(Frame(), kInventoryAsksForBags, &answer);
+        return answer;
+    }
+    void SetOpen(uint32_t position) {
+        m_open = position;
+        InvBagsMark(Get(kBagBar), position);
+        Restack();
+    }
+    void Toggle(uint32_t position) {
+        DestroyChild(int32_t(m_open));
+        if (position == m_open || !HasBag(position)) return SetOpen(kNoBag);
+        SetOpen(position);
+        if (const HFrame hidden = Get(int32_t(position)))
+            FrameShow(hidden, true);
+        else
+            FrameCreate(Frame(), kUiStacked, int32_t(position), InvBagProc, position);
+        PrefSetValue(kPrefInventoryBag, position + 1);
+        CtlNotify(Frame(), kInventoryBagOpened, position);
+    }
+    void Open(uint32_t position) {
+        if (position != m_open) Toggle(position);
+    }
+    void Restore() {
+        if (const uint32_t remembered = PrefGetValue(kPrefInventoryBag)) Open(remembered - 1);
+    }
+    void OpenForPlayer(uint32_t position) {
+        if (position != kInvEquipmentPack) FrameNotifyParent(Frame(), kInventoryWantsBags);
+        Open(position);
+    }
+    // The bag that the drag has come from must outlive it.
+    void OpenUnderDrag(uint32_t position) {
+        if (position == m_open || !HasBag(position) || AreBagsElsewhere()) return;
+        if (const HFrame open = Get(int32_t(m_open))) FrameShow(open, false);
+        m_open = kNoBag;
+        Toggle(position);
+    }
+
+    bool OnMessage(uint32_t code, void* data, void*) override {
+        if (code == InventoryYieldBags && m_open != kNoBag) {
+            const uint32_t remembered = PrefGetValue(kPrefInventoryBag);
+            Open(kInvEquipmentPack);
+            PrefSetValue(kPrefInventoryBag, remembered);
+        }
+        if (code == InventoryRestoreBag) Restore();
+        if (code == InventoryOpenBag && !AreBagsElsewhere()) Open(InventoryOpenBag.Read(data));
+        if (code == InventoryToggleBag && !AreBagsElsewhere()) Toggle(InventoryToggleBag.Read(data));
+        return false;
+    }
+    void OnKeyDown(const FrameKeyMsg& key) override {
+        if (key.code - kGmCmdBag < kInvEquipmentPack && HasBag(key.code - kGmCmdBag)) OpenForPlayer(key.code - kGmCmdBag);
+    }
+    void OnChildNotify(const FrNotify& notify) override {
+        const auto value = uint32_t(FrameValue(notify.data));
+        switch (notify.childId) {
+            case kRule: return;
+            case kRoster:
+                if (notify.code == kGmRosterPicked) ShowAgent(value);
+                return;
+            case kBagBar:
+                if (notify.code == kInvBagsClicked) OpenForPlayer(value);
+                if (notify.code == kInvBagsHovered) OpenUnderDrag(value);
+                return;
+            case kEquipment:
+                if (notify.code == kInvEquipSetsClicked) FrameNotifyParent(Frame(), kInventoryWantsEquipSets);
+                if (notify.code == kInvItemCreationClicked) FrameNotifyParent(Frame(), kInventoryWantsItemCreation);
+                return;
+            default:
+                if (notify.code == kInvBagResized) Restack();
+                if (notify.code != kInvBagDragEnded) return;
+                for (uint32_t position = 0; position < kBagsCarried; ++position)
+                    if (position != m_open) DestroyChild(int32_t(position));
+        }
+    }
+    bool OnQueryDrop(const FrameDragMsg& drag) override {
+        if (drag.value == kGmDragStoredGold) *drag.result = kGmDropTakeOut;
+        return true;
+    }
+
+    void Stack(UiStack& stack) const override {
+        const MarginsSize width = {kMarginsFixedWidth, FrameMeasure(Get(kEquipment), {0, 0}).x};
+        stack.Place(Get(kRoster), kUiCenteredLine, width);
+        stack.Gap(kMarginsTop, 2);
+        stack.Place(Get(kRule), kUiCenteredLine, width);
+        stack.Place(Get(kEquipment), kUiCenteredLine);
+        stack.Gap(kMarginsTop, 5);
+        stack.Place(Get(kBagBar), kUiCenteredLine);
+        stack.Gap(kMarginsTop, 8);
+        stack.Place(Get(int32_t(m_open)), kUiCenteredLine);
+    }
+
+    uint32_t m_open = kNoBag;
+};
+
+}  // namespace
+
+UserWord InvBagsProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<InvBags>(msg, data, result); }
+UserWord InventoryProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<Inventory>(msg, data, result);
+}

@@ -1,0 +1,118 @@
+#include <gtest/gtest.h>
+
+#include "Engine/Archive/File.h"
+#include "Ui/Game/Common/GmArt.h"
+#include "Ui/Game/Compass/CompassAIControl.h"
+#include "Ui/Game/Compass/CompassMap.h"
+#include "Ui/Game/Compass/CompassMarker.h"
+#include "Ui/Game/Compass/CompassStrokes.h"
+
+namespace {
+
+TEST(CompassView, TurnsWithTheCameraAndHoldsWhatIsFarOnTheRim) {
+    const struct {
+        Vec2 facing, world, shown;
+        uint32_t alpha;
+    } cases[] = {{{0, 1}, {2250, 0}, {154.69f, 132}, 158},
+                 {{0, 1}, {0, 4200}, {110, 215.42f}, 179},
+                 {{0, 1}, {0, 9000}, {110, 221.38f}, 191},
+                 {{1, 0}, {2250, 0}, {110, 176.69f}, 158}};
+    for (const auto& [facing, world, shown, alpha] : cases) {
+        CompassView view = {.facing = facing};
+        view.SetFrameSize({220, 242});
+        EXPECT_NEAR(view.WorldToFrame(world).x, shown.x, 0.01);
+        EXPECT_NEAR(view.WorldToFrame(world).y, shown.y, 0.01);
+        EXPECT_EQ(CompassMarker::GetAlpha(CompassLength(view.WorldToDisc(world))), alpha);
+        EXPECT_LT(CompassLength(Vec2Sub(view.DiscToWorld(view.WorldToDisc(world)), world)), 0.01);
+    }
+}
+
+TEST(CompassButtons, HangBelowTheDisc) {
+    constexpr uint32_t kNone = kCompassNoFlag;
+    const struct {
+        Vec2 point;
+        bool isAnyFlagPlaced;
+        uint32_t button;
+    } cases[] = {{{85, 31}, false, 0},      {{117, 31}, false, 1},
+                 {{149, 31}, false, 2},     {{181, 31}, false, 3},
+                 {{197, 46}, false, kNone}, {{197, 46}, true, CompassAIControl::kClearAll},
+                 {{117, 225}, true, kNone}, {{128, 128}, true, kNone}};
+    for (const auto& [point, isAnyFlagPlaced, button] : cases)
+        EXPECT_EQ(CompassAIControl::FindButton(point, 256, isAnyFlagPlaced), button) << point.x << " " << point.y;
+}
+
+// Each block of the map's picture holds its own number; the pattern's hold kPattern.
+struct Terrain : testing::Test {
+    static constexpr uint32_t kMinimap = 5000, kBlocks = 48;
+    static constexpr uint64_t kPattern = 7777;
+
+    static ImgPicture Load(const char16_t* name) {
+        const bool isMap = std::u16string_view(name) == std::u16string_view(FileIdToName(kMinimap));
+        const uint32_t blocks = isMap ? kBlocks : 1;
+        ImgPicture picture(kImgDxt1, {4 * blocks, 4 * blocks}, 1);
+        for (uint32_t i = 0; i < blocks * blocks; ++i) Blocks(picture)[i] = isMap ? i : kPattern;
+        return picture;
+    }
+    static uint64_t* Blocks(const ImgView& picture) { return reinterpret_cast<uint64_t*>(picture.levels[0]); }
+    uint64_t At(int32_t x, int32_t y) const { return Blocks(terrain.GetPicture())[(y & 127) / 4 * 32 + (x & 127) / 4]; }
+
+    CompassTerrain terrain{{{-9216, -9216, 9216, 9216}, kMinimap}, Load};
+};
+
+TEST_F(Terrain, IsRenewedOnlyWhenThePlayerLeavesItsWindow) {
+    EXPECT_TRUE(terrain.Update({1000, 2000}));
+    EXPECT_EQ(terrain.GetWindow(), (CompassTerrain::Window{32, 0, 160, 128}));
+    EXPECT_EQ(At(156, 8), 2 * kBlocks + 39);
+    EXPECT_FALSE(terrain.Update({1100, 2100}));
+
+    EXPECT_TRUE(terrain.Update({-9000, 9000}));
+    EXPECT_EQ(terrain.GetWindow(), (CompassTerrain::Window{-64, -64, 64, 64}));
+    EXPECT_EQ(At(4, 4), kBlocks + 1);
+    EXPECT_EQ(At(60, 4), kBlocks + 15);  // was there before
+    EXPECT_EQ(At(-4, 4), kPattern);
+    EXPECT_EQ(At(4, -64), kPattern);
+}
+
+struct Strokes : testing::Test {
+    std::vector<std::pair<uint32_t, std::vector<ChCliCompassPoint>>> sent;
+    CompassStrokes strokes{[this](uint32_t id, std::span<const ChCliCompassPoint> points) {
+        sent.emplace_back(id, std::vector(points.begin(), points.end()));
+    }};
+};
+
+TEST_F(Strokes, GoOutTogetherAndFade) {
+    strokes.Begin({-300, 6720}, 0);
+    strokes.Extend({0, 0}, 10);
+    strokes.Extend({960, 0}, 30);
+    EXPECT_FALSE(strokes.Finish({4800, -96}));
+    strokes.Update(249);
+    EXPECT_TRUE(sent.empty());
+    strokes.Update(1);
+    EXPECT_EQ(sent, (decltype(sent){{7, {{-3, 70}, {10, 0}, {50, -1}}}}));
+    strokes.Update(4751);
+    EXPECT_EQ(strokes.Count(), 0u);
+}
+
+TEST_F(Strokes, TheSecondClickOfADoubleClickIsNothing) {
+    for (bool isFirst : {true, false}) {
+        strokes.Begin({96, 96}, 0);
+        EXPECT_EQ(strokes.Finish({96, 96}), isFirst);
+    }
+    strokes.Update(250);
+    ASSERT_EQ(sent, (decltype(sent){{7, {{1, 1}}}}));
+    EXPECT_TRUE(strokes.AddRemote({3, 7, sent[0].second}));  // as the others get it
+    EXPECT_EQ(strokes.Count(), 0u);
+}
+
+TEST_F(Strokes, OutlastAPenThatRestsAndALongFrame) {
+    strokes.Begin({0, 0}, 0);
+    strokes.Update(6000);
+    for (uint32_t i = 1; i < 20; ++i) strokes.Extend({96.0f * float(i), 0}, 6000 + 30 * i);
+    EXPECT_FALSE(strokes.Finish({0, 96}));
+    strokes.Update(600);
+    ASSERT_EQ(sent.size(), 2u);
+    EXPECT_EQ(sent[0].second.size(), 16u);
+    EXPECT_EQ(sent[1].second.back(), (ChCliCompassPoint{0, 1}));
+}
+
+}  // namespace

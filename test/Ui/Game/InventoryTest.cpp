@@ -1,0 +1,245 @@
+#include "Engine/Controls/CtlBtn.h"
+#include "Engine/Controls/CtlPage.h"
+#include "Ui/Controls/GmCtlItemImage.h"
+#include "Ui/Game/Character/Attrib.h"
+#include "Ui/Game/Compass/Compass.h"
+#include "Ui/Game/Inventory/Inv.h"
+#include "Ui/Game/Inventory/InvBag.h"
+#include "test/Client/Item/ItemMessages.h"
+#include "test/Ui/Game/InGame.h"
+
+namespace {
+
+constexpr uint32_t kOwner = 1, kWorn = 1, kBackpack = 2, kPouch = 3, kChest = 4, kMaterials = 5;  // ids of bags
+enum Items : uint32_t { kBackpackItem = 100, kPouchItem, kBlade, kKit, kIron, kHilt, kSpareBag, kClaws };
+
+class Inventory : public InGame {
+protected:
+    Inventory() {
+        Arrive(kTown);
+        Tell({.id = kBackpackItem, .type = kItemTypeBag});
+        Tell({.id = kPouchItem, .type = kItemTypeBag});
+        Say(320, {kOwner, 2, 0, kWorn, 9, 0});
+        Say(320, {kOwner, 1, 0, kBackpack, 20, kBackpackItem});
+        Say(320, {kOwner, 1, 1, kPouch, 8, kPouchItem});
+        Say(320, {kOwner, 4, 7, kChest, 25, 0});
+        Say(320, {kOwner, 5, 5, kMaterials, 41, 0});
+        Put({.id = kBlade, .flags = kItemRare | kItemPrefixUpgrade}, 0);
+        Put({.id = kKit, .type = kItemTypeKit, .flags = kItemUsable, .modifiers = {Line(606, kInvKitExpert)}}, 7);
+        Put({.id = kIron, .type = kItemTypeMaterial, .flags = kItemStacks | kItemRare, .modifiers = {Line(592, 1)}, .quantity = 3}, 19);
+        Put({.id = kHilt, .type = kItemTypeUpgrade, .flags = kItemUsable | kItemPrefixUpgrade, .modifiers = {Line(603, kSword)}}, 1);
+        Put({.id = kSpareBag, .type = kItemTypeBag}, 2);
+        ShowView();
+        InventoryOpenBag(GmViewOpenWindow(kGmInventory), 0);
+        Live(60);
+    }
+    void Tell(const ItemSpec& item) { ASSERT_TRUE(world.Tell(item.Whole())); }
+    void Put(const ItemSpec& item, uint32_t slot) {
+        Tell(item);
+        Say(319, {kOwner, item.id, kBackpack, slot});
+    }
+
+    static HFrame Find(GmChild window, std::initializer_list<int32_t> path) {
+        HFrame frame = GmViewGet(window);
+        for (int32_t id : path) frame = frame ? FrameGetChild(frame, id) : 0;
+        return frame;
+    }
+    static HFrame Slot(int32_t slot, int32_t bag = 0) { return Find(kGmInventory, {bag, 2 + slot}); }
+    static HFrame BagButton(int32_t bag) { return Find(kGmInventory, {6, bag}); }
+
+    Vec2 Middle(HFrame frame) const {
+        const Vec2 point = FrameMapPoint(frame, Vec2Scale(FrameGetPlacement(frame).size, 0.5f), view);
+        return {point.x / FrameGetPlacement(view).size.x, point.y / FrameGetPlacement(view).size.y};
+    }
+    void Carry(HFrame from, HFrame to) {
+        PointAt(Middle(from));
+        Hold(kLeft);
+        PointAt(Vec2Add(Middle(from), {0.01f, 0}));
+        PointAt(Middle(to));
+        Live(40);
+    }
+    std::string Drop(HFrame from, HFrame to) {
+        Carry(from, to);
+        Release(kLeft);
+        Live(300);
+        return SentIds();
+    }
+    std::string UseOn(int32_t tool, GmDragKind kind, int32_t target) {
+        InvSlotAim(Slot(tool), {kind, nullptr});
+        Click(Middle(Slot(target)));
+        Live(300);
+        return SentIds();
+    }
+    std::string Activate(HFrame button) {
+        CtlBtnActivate(button);
+        Live(300);
+        return SentIds();
+    }
+};
+
+TEST_F(Inventory, BagsFillFromTheTop) {
+    EXPECT_EQ(FrameGetPlacement(Slot(0)).position, (Vec2{4, 154}));
+    EXPECT_EQ(FrameGetPlacement(Slot(7)).position, (Vec2{86, 104}));
+    EXPECT_EQ(FrameGetPlacement(Slot(19)).position, (Vec2{168, 4}));
+    Click(Middle(BagButton(1)));
+    EXPECT_FALSE(Slot(0));
+    EXPECT_EQ(FrameGetPlacement(Slot(7, 1)).position, (Vec2{86, 4}));
+}
+
+TEST_F(Inventory, DropsAskTheServerAndChangeNothing) {
+    EXPECT_EQ(Drop(Slot(0), Slot(5)), "117");
+    EXPECT_EQ(Drop(Slot(0), BagButton(1)), "117");
+    EXPECT_EQ(Drop(Slot(0), Find(kGmInventory, {7, 3})), "52");
+    EXPECT_EQ(Drop(Slot(0), Find(kGmInventory, {7, 5})), "");  // a sword is no coat
+    EXPECT_EQ(Drop(Slot(2), BagButton(2)), "110");
+    EXPECT_EQ(Drop(BagButton(0), BagButton(1)), "119");
+    EXPECT_EQ(ItemImageMsgGetItem(Slot(0)), kBlade);
+
+    Say(332, {kOwner, kBlade, kBackpack, 5});
+    EXPECT_EQ(ItemImageMsgGetItem(Slot(0)), 0u);
+    EXPECT_EQ(ItemImageMsgGetItem(Slot(5)), kBlade);
+}
+
+TEST_F(Inventory, TheTrashAsksFirstAndKeepsTheBackpack) {
+    EXPECT_EQ(Drop(BagButton(0), BagButton(5)), "");
+    EXPECT_FALSE(Find(kGmInventory, {6, 5, 0}));
+    EXPECT_EQ(Drop(Slot(0), BagButton(5)), "");
+    FrameNotifyParent(Find(kGmInventory, {6, 5, 0}), 10);
+    Live(300);
+    EXPECT_EQ(SentIds(), "108");
+}
+
+TEST_F(Inventory, ADragOpensTheBagThatItRestsOnAndEndsWithItsItem) {
+    Carry(Slot(0), BagButton(1));
+    Live(600);
+    ASSERT_TRUE(Slot(0, 1));
+    PointAt(Middle(Slot(3, 1)));
+    Say(334, {kOwner, kBlade});
+    Release(kLeft);
+    Live(300);
+    EXPECT_EQ(SentIds(), "");
+    EXPECT_FALSE(Slot(0));
+}
+
+TEST_F(Inventory, ABagThatWasSwappedOpensAgain) {
+    Say(333, {kOwner, 0, 1});
+    Live(40);
+    EXPECT_FALSE(Slot(0));
+    Click(Middle(BagButton(0)));
+    EXPECT_TRUE(Slot(7));
+    EXPECT_FALSE(Slot(8));
+}
+
+TEST_F(Inventory, SlotsAnswerByWhatLiesInThem) {
+    constexpr uint32_t kAll = kInvTakesSpareBags | kInvTakesBagsInUse | kInvTakesItems;
+    const struct {
+        InvSlotFacts slot;
+        uint32_t kind, dragged;
+        GmDropAnswer answer;
+    } cases[] = {
+        {{kBlade, kAll}, kGmDragItem, kBlade, kGmDropRefused},
+        {{kPouchItem, kAll}, kGmDragItem, kBlade, kGmDropPut},
+        {{kPouchItem, kAll}, kGmDragSalvageKit, kKit, kGmDropOpenBag},
+        {{0, kInvTakesSpareBags}, kGmDragBag, kPouchItem, kGmDropRefused},
+        {{0, 0, 1 << kEquipMainHand, true}, kGmDragItem, kBlade, kGmDropRefused},
+        {{kBlade}, kGmDragUpgrade, kHilt, kGmDropUpgrade},
+        {{kIron}, kGmDragUpgrade, kHilt, kGmDropRefused},
+        {{kBlade}, kGmDragSalvageKit, kKit, kGmDropSalvageUpgrade},
+        {{kSpareBag}, kGmDragSalvageKit, kKit, kGmDropRefused},
+        {{0}, kGmDragIdentifyKit, kKit, kGmDropRefused},
+        {{0}, kGmDragPage, 0, kGmDropPut},
+    };
+    for (const auto& row : cases) EXPECT_EQ(InvSlotAnswer(row.slot, row.kind, row.dragged), row.answer) << &row - cases;
+}
+
+TEST_F(Inventory, SalvageGoesOnThroughAStack) {
+    Put({.id = kClaws, .type = 30, .flags = kItemStacks | kItemRare, .quantity = 3}, 3);
+    Say(357, {kOwner, kClaws, Numbers{}});
+    EXPECT_FALSE(GmViewGet(kGmSalvage));  // the player hasn't begun one
+    EXPECT_EQ(UseOn(7, kGmDragSalvageKit, 3), "122");
+    Say(357, {kOwner, kClaws, Numbers{}});
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_EQ(Activate(Find(kGmSalvage, {2})), i ? "124 125" : "125");
+        EXPECT_FALSE(FrameIsEnabled(Find(kGmSalvage, {2})));
+        Say(360);
+    }
+    EXPECT_EQ(Activate(Find(kGmSalvage, {1})), "124 123");
+    EXPECT_FALSE(GmViewGet(kGmSalvage));
+}
+
+TEST_F(Inventory, AnUpgradeOverAnotherIsConfirmed) {
+    for (int32_t button : {0, 1}) {
+        EXPECT_EQ(UseOn(1, kGmDragUpgrade, 0), "131");
+        Say(364, {kOwner, kBlade, Numbers{kIron}});
+        Say(363, {0, 0});
+        EXPECT_EQ(Activate(Find(kGmUpgrade, {button})), button ? "130 133" : "130 132");
+        EXPECT_FALSE(GmViewGet(kGmUpgrade));
+    }
+}
+
+TEST_F(Inventory, TheStorageTakesMaterialsOnTheirTabAndASingleCoinAtOnce) {
+    Say(321, {kOwner, 1});
+    Say(131, {kOwn, 0, 1});
+    Live(60);
+    const HFrame materials = Find(kGmAccountStorage, {0, 9}), tab = Find(kGmAccountStorage, {0, ~9});
+    EXPECT_EQ(Drop(Slot(0), tab), "");
+    EXPECT_EQ(Drop(Slot(19), tab), "117");
+    CtlBtnActivate(tab);
+    Live(60);
+    const Vec2 first = FrameGetPlacement(FrameGetChild(materials, 1)).position;
+    EXPECT_EQ(Vec2Sub(FrameGetPlacement(FrameGetChild(materials, 36)).position, first), (Vec2{144, -220}));
+    EXPECT_FALSE(FrameIsEnabled(Find(kGmAccountStorage, {3})));
+    EXPECT_EQ(Activate(Find(kGmAccountStorage, {2})), "127");
+}
+
+TEST(InventoryRules, PanesPiecesAndRisks) {
+    const InvPaneLook panes[] = {{0, true}, {1, true}, {2, true},  {3, true},  {4, true},
+                                 {5, true}, {8, true}, {6, false}, {7, false}, {9, true}};
+    for (uint32_t pane = 0; pane < 10; ++pane) EXPECT_EQ(InvAccountGetPaneLook(pane, 2, true), panes[pane]) << pane;
+    EXPECT_TRUE(InvAccountGetPaneLook(7, 9, false).isOpen);
+    EXPECT_FALSE(InvAccountGetPaneLook(8, 9, false).isOpen);
+    for (auto [piece, state] : {std::pair{kInvCape, 6u}, {kInvHelm, 2}, {kInvCostume, 4}, {kInvCostumeHead, 1}})
+        EXPECT_EQ(InvVisibilityGetState(piece, 0xE4), state);
+    for (auto [ranks, risk] : {std::pair{0u, 50u}, {5, 35}, {13, 11}, {17, 0}}) EXPECT_EQ(InvSalvageRisk(ranks), risk);
+}
+
+TEST(Titles, ProgressSurvivesOddThresholds) {
+    const std::pair<ChCliTitleTrack, AttribProgress> cases[] = {
+        {{{0, 150, 1, 100, 2, 300}}, {50, 200}}, {{{1, 1200, 1, 100, 2, 300}}, {1000, 1000}},
+        {{{0, 900, 1, 100, 2, ~0u}}, {1, 1}},    {{{0, 100, 1, 100, 2, 100}}, {1, 1}},
+        {{{0, 40, 1, 100, 2, 300}}, {0, 200}},
+    };
+    for (const auto& [track, progress] : cases) EXPECT_EQ(AttribTitleProgress(track), progress);
+}
+
+using Flags = InGame;
+
+TEST_F(Flags, AKeyArmsAndASecondPressClears) {
+    Enter(kField);
+    const HFrame compass = GmViewGet(kGmCompass);
+    CompassPressFlagKey(compass, 0);
+    Live(300);
+    EXPECT_FALSE(CompassIsArmed(compass));  // nobody could be sent
+
+    world.AddNpc(30, home, InMap::kOwnSide);
+    Say(115, {1, 20, 1, 0, 0, 0, 0, 0});
+    Say(114, {1, 30, 0, 0});
+    Live(40);
+    CompassPressFlagKey(compass, 1);
+    Live(300);
+    EXPECT_EQ(CompassGetArmed(compass), 1u);
+    const FramePlace place = FrameGetPlacement(compass);
+    Click(Vec2Mul(Vec2Add(place.position, Vec2Scale(place.size, 0.5f)), {1 / place.parentSize.x, 1 / place.parentSize.y}));
+    Live(300);
+    EXPECT_EQ(SentIds(), "30");
+    EXPECT_FALSE(CompassIsArmed(compass) || CompassIsPlaced(compass, 1));
+
+    Say(102, {30, home.x, home.y, 0});
+    EXPECT_TRUE(CompassIsPlaced(compass, 1));
+    for (int press = 0; press < 2; ++press) CompassPressFlagKey(compass, 1);
+    Live(300);
+    EXPECT_EQ(SentIds(), "30");
+    EXPECT_FALSE(CompassIsArmed(compass));
+}
+
+}  // namespace
