@@ -19,11 +19,11 @@ public:
     Bytes& U32(uint32_t value) { return Number(value, 4); }
     Bytes& U64(uint64_t value) { return Number(value, 8); }
     Bytes& Zeros(size_t count) {
-        m_bytes.resize(m_bytes.size() + count);
+        while (count--) U8(0);
         return *this;
     }
     Bytes& Add(std::span<const uint8_t> bytes) {
-        m_bytes.insert(m_bytes.end(), bytes.begin(), bytes.end());
+        for (uint8_t byte : bytes) U8(byte);
         return *this;
     }
     Bytes& Text(std::u16string_view text) {  // the characters alone: what says how many there are is up to the message

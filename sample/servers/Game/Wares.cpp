@@ -143,7 +143,7 @@ Bytes Item::Describe() const {
         .U8(ware->type)
         .U8(isArmour ? kArmourTint : 0)
         .U16(dyes)
-        .U16(0)
+        .U16(ware->Slot() != kNotWorn)  // what is worn has the first recipe, and can be salvaged
         .U8(0);
     message.U32(FlagsOf(*this) | kDyed | (isArmour ? uint32_t(kComposite) : 0))
         .U32(isCoins ? quantity : ware->value)

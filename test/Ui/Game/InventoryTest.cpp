@@ -153,7 +153,7 @@ TEST_F(Inventory, SlotsAnswerByWhatLiesInThem) {
 }
 
 TEST_F(Inventory, SalvageGoesOnThroughAStack) {
-    Put({.id = kClaws, .type = 30, .flags = kItemStacks | kItemRare, .quantity = 3}, 3);
+    Put({.id = kClaws, .type = 30, .flags = kItemStacks | kItemRare, .quantity = 3, .recipe = 1}, 3);
     Say(357, {kOwner, kClaws, Numbers{}});
     EXPECT_FALSE(GmViewGet(kGmSalvage));  // the player hasn't begun one
     EXPECT_EQ(UseOn(7, kGmDragSalvageKit, 3), "122");

@@ -37,7 +37,7 @@ UserWord InvAccountTabProc(const FrameMsg& msg, void* data, void* result) {
         case kFrQueryDrop: {
             const auto& drag = FrameData<FrameDragMsg>(data);
             const uint32_t item = drag.value == kGmDragItem ? GmDragGetItem(drag) : 0;
-            if (item && (pane() != kMaterialPane || ItCliItemGetModifier592(item) != kConstItemKinds))
+            if (item && (pane() != int32_t(kMaterialPane) || ItCliItemGetModifier592(item) != kConstItemKinds))
                 *drag.result = kGmDropTakeOut;
             return 0;
         }
