@@ -1,7 +1,7 @@
 // A map from above, for the compass: its grounds in the sun, the sea, and what throws a shadow.
 
-#include "Engine/Image/Image.h"
 #include "Engine/Graphics/GrImage.h"
+#include "Engine/Image/Image.h"
 #include "sample/pack/MapSource.h"
 
 namespace {
@@ -14,7 +14,7 @@ Vec3 Mix(const Vec3& a, const Vec3& b, float part) {
 
 Vec3 GroundColor(const TerrainLayer& terrain, Vec2 place) {
     static const std::map<std::string, Vec3> s_colors = {
-        {"grass", {88, 118, 62}},  {"meadow", {108, 130, 68}},  {"marsh", {78, 100, 70}},     {"rock", {118, 114, 106}},
+        {"grass", {88, 118, 62}}, {"meadow", {108, 130, 68}},  {"marsh", {78, 100, 70}},     {"rock", {118, 114, 106}},
         {"dirt", {150, 124, 88}}, {"paving", {160, 154, 140}}, {"cobbles", {144, 138, 128}},
     };
     constexpr Vec3 kSand = {178, 164, 124}, kShallows = {62, 122, 140}, kDeeps = {30, 66, 98};
@@ -47,7 +47,8 @@ std::string MapDrawMinimap(const MapSource& map, const TerrainLayer& terrain) {
         for (uint32_t x = 0; x < size.width; ++x) {
             Vec3 sum = {};
             for (Vec2 part : {Vec2{0.25f, 0.25f}, {0.75f, 0.25f}, {0.25f, 0.75f}, {0.75f, 0.75f}}) {
-                const Vec2 place = {map.rect.x + (float(x) + part.x) * kTexel, map.rect.w - (float(y) + part.y) * kTexel};
+                const Vec2 place = {map.rect.x + (float(x) + part.x) * kTexel,
+                                    map.rect.w - (float(y) + part.y) * kTexel};
                 Vec3 color = GroundColor(terrain, place);
                 for (const MapSource::Prop& prop : map.props)
                     if (std::abs(prop.place.y - place.y) < 1000) color = PropColor(prop, place).value_or(color);

@@ -11,8 +11,12 @@ constexpr uint32_t kBagSlots = 20, kDyes = 14;
 }  // namespace
 
 void Bags::MakeRoom(Belongings& has) {
-    for (auto [bag, slots] : {std::pair{kWorn, kWornSlots}, {kBackpack, kBagSlots}, {kPouch, 5}, {kStorage, kBagSlots},
-                              {kSecondStorage, kBagSlots}, {kMaterials, 41}})
+    for (auto [bag, slots] : {std::pair{kWorn, kWornSlots},
+                              {kBackpack, kBagSlots},
+                              {kPouch, 5},
+                              {kStorage, kBagSlots},
+                              {kSecondStorage, kBagSlots},
+                              {kMaterials, 41}})
         has.bags[bag].resize(slots);
 }
 
@@ -183,7 +187,14 @@ void Bags::Open(Belongings& belongings) {
     const auto attach = [&](Bag bag, uint32_t kind, uint32_t position, const char* ware = nullptr) {
         const Item item = ware ? Item::Make(ware) : Item();
         if (item) Send(item.Describe());
-        Send(Bytes().U16(320).U16(owner).U8(kind).U8(position).U16(bag).U8(uint32_t(m_has->bags[bag].size())).U32(item.id));
+        Send(Bytes()
+                 .U16(320)
+                 .U16(owner)
+                 .U8(kind)
+                 .U8(position)
+                 .U16(bag)
+                 .U8(uint32_t(m_has->bags[bag].size()))
+                 .U32(item.id));
     };
     attach(kWorn, kEquipment, 0);
     attach(kBackpack, kCarried, 0, "backpack");
@@ -252,7 +263,8 @@ void Bags::Move(uint32_t id, Spot to) {
         return !item || spot.bag != kWorn || item.ware->Slot() == spot.slot;
     };
     if (from == to || !fits(At(from), to) || !fits(At(to), from)) return;
-    if (Item& stack = At(to); stack.ware == At(from).ware && stack.ware->Stacks() && stack.quantity + At(from).quantity <= 250)
+    if (Item& stack = At(to);
+        stack.ware == At(from).ware && stack.ware->Stacks() && stack.quantity + At(from).quantity <= 250)
         return Send(Bytes().U16(314).U32(stack.id).U32(stack.quantity += Take(id, UINT32_MAX).quantity));
     if (const Item& other = At(to))
         Send(Bytes().U16(339).U16(Owner()).U32(id).U32(other.id));

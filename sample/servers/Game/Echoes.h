@@ -12,7 +12,12 @@ public:
         switch (message.id) {
             case 47:
                 for (Player* other : Neighbours())
-                    other->Tell(Bytes().U16(146).U16(m_player.number).U32(message.Number(0)).U16(uint32_t(message.Bytes(1).size() / 4)).Add(message.Bytes(1)));
+                    other->Tell(Bytes()
+                                    .U16(146)
+                                    .U16(m_player.number)
+                                    .U32(message.Number(0))
+                                    .U16(uint32_t(message.Bytes(1).size() / 4))
+                                    .Add(message.Bytes(1)));
                 return;
             case 90: return Send(Bytes().U16(240).U32(message.Number(0)).U32(message.Number(1)));
             case 91: return Send(Bytes().U16(245).U16(m_player.number).U32(kTitle));

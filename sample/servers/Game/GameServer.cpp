@@ -6,18 +6,18 @@
 #include "sample/servers/Game/Bags.h"
 #include "sample/servers/Game/Chat.h"
 #include "sample/servers/Game/Creation.h"
+#include "sample/servers/Game/Echoes.h"
 #include "sample/servers/Game/Ground.h"
 #include "sample/servers/Game/Guild.h"
 #include "sample/servers/Game/Moving.h"
 #include "sample/servers/Game/Party.h"
 #include "sample/servers/Game/People.h"
 #include "sample/servers/Game/Scenes.h"
-#include "sample/servers/Game/Echoes.h"
 #include "sample/servers/Game/Skills.h"
-#include "sample/servers/Game/Workshop.h"
 #include "sample/servers/Game/Trade.h"
 #include "sample/servers/Game/Travel.h"
 #include "sample/servers/Game/Unlocks.h"
+#include "sample/servers/Game/Workshop.h"
 
 namespace {
 

@@ -5,7 +5,8 @@
 #include "sample/servers/Common/Outfit.h"
 
 constexpr uint32_t kMainHand = 0, kOffHand = 1, kChest = 2, kWornSlots = 9, kNotWorn = kWornSlots;
-constexpr uint32_t kWareBag = 3, kWareProvisions = 9, kWareDye = 10, kWareMaterial = 11, kWareCoins = 20, kWareBook = 43;  // types
+constexpr uint32_t kWareBag = 3, kWareProvisions = 9, kWareDye = 10, kWareMaterial = 11, kWareCoins = 20,
+                   kWareBook = 43;  // types
 
 struct Ware {
     uint32_t Slot() const;  // where it is worn
@@ -30,7 +31,7 @@ struct Item {
     uint32_t id = 0;
     const Ware* ware = nullptr;
     uint32_t quantity = 0;
-    uint32_t dyes = 0;        // four bits each
-    uint32_t profession = 1;  // that armour is cut for
+    uint32_t dyes = 0;          // four bits each
+    uint32_t profession = 1;    // that armour is cut for
     bool isIdentified = false;  // with a kit
 };

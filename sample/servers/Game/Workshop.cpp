@@ -31,8 +31,6 @@ void Workshop::OnMessage(const ClientMessage& message) {
             return;
         case 131: return Offer(364, message.Number(0), message.Number(1));
         case 130: return Send(Bytes().U16(363).U8(message.Number(0)).U32(m_upgrade = message.Number(1)));
-        case 133:
-            m_player.Get<Bags>().Take(m_upgrade, 1);
-            return Send(Bytes().U16(365));
+        case 133: m_player.Get<Bags>().Take(m_upgrade, 1); return Send(Bytes().U16(365));
     }
 }

@@ -7,10 +7,13 @@ extern const GmTopic kGmCompassTopic = {
     .hud = {{kGmCompass, CompassProc, u"Compass", 735, kGmPlaying, 6, kGmNoPreference, 0, -1}},
     .commands =
         {
-            {kGmCmdFlag, kCompassFlags, kGmPlaying, [](GmKey key) { GmViewSend(kGmCompass, CompassPressFlagKey, key.index); }},
+            {kGmCmdFlag, kCompassFlags, kGmPlaying,
+             [](GmKey key) { GmViewSend(kGmCompass, CompassPressFlagKey, key.index); }},
             {kGmCmdCancel, 1, kGmPlaying, [](GmKey) { GmViewSend(kGmCompass, CompassPressFlagKey, kCompassNoFlag); }},
             {kGmCmdClearFlags, 1, kGmPlaying, [](GmKey) { GmViewSend(kGmCompass, CompassClearFlags); }},
         },
     .drops = {{kGmDragFlag, [](const FrameDragMsg&) -> uint32_t { return kGmDropFlag; },
-               [](const FrameDragMsg& drag) { GmViewSend(kGmCompass, CompassPlaceInView, Vec2{drag.x, drag.y}); }}},
+               [](const FrameDragMsg& drag) {
+                   GmViewSend(kGmCompass, CompassPlaceInView, Vec2{drag.x, drag.y});
+               }}},
 };

@@ -101,8 +101,10 @@ extern const GmTopic kGmInventoryTopic = {
             {kGmInventory, InventoryProc, u"Inventory", kGmFixed, kGmRemembered, kTextNone, kGmCmdInventory,
              kGmEntryInventory, 61},
             {kGmAccountStorage, InvAccountProc, u"InvAccount", kGmFixed, kGmPassing, 795, kGmCmdNone, kGmEntryNone, 62},
-            {kGmAllBags, InvAggregateProc, u"InvAggregate", kGmFixed, kGmRemembered, 843, kGmCmdAllBags, kGmEntryAllBags, 63},
-            {kGmAuxiliaryBag, InvAuxiliaryProc, u"InvAuxiliary", kGmFixed, kGmDocked, 802, kGmCmdNone, kGmEntryNone, 64},
+            {kGmAllBags, InvAggregateProc, u"InvAggregate", kGmFixed, kGmRemembered, 843, kGmCmdAllBags,
+             kGmEntryAllBags, 63},
+            {kGmAuxiliaryBag, InvAuxiliaryProc, u"InvAuxiliary", kGmFixed, kGmDocked, 802, kGmCmdNone, kGmEntryNone,
+             64},
             {kGmEquipSets, InvEquipSetProc, u"InvEquipSet", kGmFixed, kGmPassing, 1161},
             {kGmUpgrade, InvUpgradeProc, u"InvUpgrade", kGmFixed, kGmModal, 39909, kGmCmdNone, kGmEntryNone, 90},
             {kGmSalvage, SalvageProc, u"Salvage", kGmFixed, kGmModal, 38526, kGmCmdNone, kGmEntryNone, 79},
@@ -141,7 +143,8 @@ extern const GmTopic kGmInventoryTopic = {
     .prepare = [] { s_salvage = {}, s_upgrade = {}; },
     .begin =
         [] {
-            if (MsCliGetInstanceType() == kInstanceTown && ItCliInventoryExists() && ItCliInventoryGetBagId(kBagUnclaimed))
+            if (MsCliGetInstanceType() == kInstanceTown && ItCliInventoryExists() &&
+                ItCliInventoryGetBagId(kBagUnclaimed))
                 GmViewOpenWindow(kGmAuxiliaryBag);
         },
 };

@@ -26,8 +26,17 @@ protected:
         Say(320, {kOwner, 5, 5, kMaterials, 41, 0});
         Put({.id = kBlade, .flags = kItemRare | kItemPrefixUpgrade}, 0);
         Put({.id = kKit, .type = kItemTypeKit, .flags = kItemUsable, .modifiers = {Line(606, kInvKitExpert)}}, 7);
-        Put({.id = kIron, .type = kItemTypeMaterial, .flags = kItemStacks | kItemRare, .modifiers = {Line(592, 1)}, .quantity = 3}, 19);
-        Put({.id = kHilt, .type = kItemTypeUpgrade, .flags = kItemUsable | kItemPrefixUpgrade, .modifiers = {Line(603, kSword)}}, 1);
+        Put({.id = kIron,
+             .type = kItemTypeMaterial,
+             .flags = kItemStacks | kItemRare,
+             .modifiers = {Line(592, 1)},
+             .quantity = 3},
+            19);
+        Put({.id = kHilt,
+             .type = kItemTypeUpgrade,
+             .flags = kItemUsable | kItemPrefixUpgrade,
+             .modifiers = {Line(603, kSword)}},
+            1);
         Put({.id = kSpareBag, .type = kItemTypeBag}, 2);
         ShowView();
         InventoryOpenBag(GmViewOpenWindow(kGmInventory), 0);
@@ -229,7 +238,8 @@ TEST_F(Flags, AKeyArmsAndASecondPressClears) {
     Live(300);
     EXPECT_EQ(CompassGetArmed(compass), 1u);
     const FramePlace place = FrameGetPlacement(compass);
-    Click(Vec2Mul(Vec2Add(place.position, Vec2Scale(place.size, 0.5f)), {1 / place.parentSize.x, 1 / place.parentSize.y}));
+    Click(Vec2Mul(Vec2Add(place.position, Vec2Scale(place.size, 0.5f)),
+                  {1 / place.parentSize.x, 1 / place.parentSize.y}));
     Live(300);
     EXPECT_EQ(SentIds(), "30");
     EXPECT_FALSE(CompassIsArmed(compass) || CompassIsPlaced(compass, 1));

@@ -101,7 +101,8 @@ class Compass : public UiWindow {
     // An observer's camera jumps from one to another; the disc glides.
     void Follow(float seconds) {
         Vec2 followed = {m_glide[0].target, m_glide[1].target};
-        const MapMarker* marker = AvGetRequestedPlayerAgent() ? ChCliGetMapMarker(AvGetRequestedPlayerAgent()) : nullptr;
+        const MapMarker* marker =
+            AvGetRequestedPlayerAgent() ? ChCliGetMapMarker(AvGetRequestedPlayerAgent()) : nullptr;
         if (const AgentId agent = AvGetControlledAgent(); AvAgentIsValid(agent))
             followed = {AvGetAgentPosition(agent).x, AvGetAgentPosition(agent).y};
         else if (marker && CompassIsFinite(marker->location.Place()))
@@ -156,19 +157,24 @@ class Compass : public UiWindow {
     }
 
     static std::optional<AgLocation> FindGround(Vec2 point) {
-        const Vec3 near = GrTransUnprojectPoint(false, point.x, point.y), far = GrTransUnprojectPoint(true, point.x, point.y);
+        const Vec3 near = GrTransUnprojectPoint(false, point.x, point.y),
+                   far = GrTransUnprojectPoint(true, point.x, point.y);
         const std::optional<MapHit> hit = MapIntersectSegment(near, MathVec3Normalize(Vec3Sub(far, near)));
         return hit ? std::optional(AgLocation{hit->point.x, hit->point.y, hit->plane}) : std::nullopt;
     }
     bool OnMessage(uint32_t code, void* data, void* result) override {
         switch (code) {
-            case CompassPlaceInView: CompassPlaceInView.Answer(result) = Place(FindGround(CompassPlaceInView.Read(data))); break;
+            case CompassPlaceInView:
+                CompassPlaceInView.Answer(result) = Place(FindGround(CompassPlaceInView.Read(data)));
+                break;
             case CompassPlaceInWorld: Place(AgLocationAt(CompassPlaceInWorld.Read(data), 0)); break;
             case CompassIsArmed: CompassIsArmed.Answer(result) = m_armed != kCompassNoFlag; break;
             case CompassShowWay: m_canvas->strokes.SetWay(CompassShowWay.Read(data)); break;
             case CompassPressFlagKey: PressKey(CompassPressFlagKey.Read(data)); break;
             case CompassGetArmed: CompassGetArmed.Answer(result) = m_armed; break;
-            case CompassIsPlaced: CompassIsPlaced.Answer(result) = CompassFlagIsPlaced(CompassIsPlaced.Read(data)); break;
+            case CompassIsPlaced:
+                CompassIsPlaced.Answer(result) = CompassFlagIsPlaced(CompassIsPlaced.Read(data));
+                break;
             case CompassClearFlags:
                 CompassFlagClear(kCompassNoFlag);
                 Abandon();
@@ -202,7 +208,9 @@ class Compass : public UiWindow {
 
     bool OnHitTest(const FrHitTest& test) override {
         const Vec2 point = {test.x, test.y};
-        *test.hit = m_view.IsOnDisc(point) || IsOnButtons(point) || m_markers->FindAtPoint(m_view, point) ? kFrPartClient : kFrPartNone;
+        *test.hit = m_view.IsOnDisc(point) || IsOnButtons(point) || m_markers->FindAtPoint(m_view, point)
+                        ? kFrPartClient
+                        : kFrPartNone;
         return true;
     }
     void OnMouseOver(bool isOver) override {

@@ -39,7 +39,8 @@ bool CompassAIControlIsOn() {
                                   ConstMissionGet(MsCliGetMapId()).minimap);
 }
 
-CompassAIControl::CompassAIControl(HFrame frame) : m_frame(frame), m_images(kArtCompassButtons, {64, 64}, {256, 512}, kImages) {
+CompassAIControl::CompassAIControl(HFrame frame)
+    : m_frame(frame), m_images(kArtCompassButtons, {64, 64}, {256, 512}, kImages) {
     m_images.Load();
 }
 
@@ -76,7 +77,8 @@ CodedString CompassAIControl::GetTip() const {
     if (m_hovered == kCompassNoFlag) return nullptr;
     if (m_hovered == kClearAll) return TextEncodeId(kTextCancel);
     if (CompassFlagIsPlaced(m_hovered)) return TextEncodeId(kTextPlaced);
-    if (const AgentId hero = CompassIntHeroAgent(m_hovered)) return TextEncodeFormat(kTextHero, {{10, GmTextAgentName(hero)}});
+    if (const AgentId hero = CompassIntHeroAgent(m_hovered))
+        return TextEncodeFormat(kTextHero, {{10, GmTextAgentName(hero)}});
     return TextEncodeId(PyCliIsLeader() ? kTextParty : kTextHeroes);
 }
 
@@ -91,9 +93,14 @@ void CompassAIControl::Paint(const FrBuildContent& build, float side, uint32_t a
     const auto draw = [&](float left, float bottom, uint32_t image, uint32_t layer) {
         const float unit = side / 256;
         if (build.Wants(layer))
-            m_images.Draw(m_frame, {left * unit, bottom * unit, (left + 64) * unit, (bottom + 64) * unit}, image, layer);
+            m_images.Draw(m_frame, {left * unit, bottom * unit, (left + 64) * unit, (bottom + 64) * unit}, image,
+                          layer);
     };
-    draw(165, 14, !IsAnyFlagPlaced() ? kClearUnavailable : m_hovered == kClearAll ? kClearHovered : kClear, kLayerBehind);
+    draw(165, 14,
+         !IsAnyFlagPlaced()       ? kClearUnavailable
+         : m_hovered == kClearAll ? kClearHovered
+                                  : kClear,
+         kLayerBehind);
     if (build.Wants(kLayerBehind + 1))
         UiDrawPicture(m_frame, {0, 0, side, side}, {kArtCompassButtonRing, {256, 256}}, kLayerBehind + 1);
     for (uint32_t flag = 0; flag < kCompassFlags; ++flag)

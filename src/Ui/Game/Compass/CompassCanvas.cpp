@@ -50,7 +50,8 @@ void CompassFlagRequest(uint32_t flag, const AgLocation& place) {
 
 void CompassFlagClear(uint32_t which) {
     for (uint32_t flag = 0; flag < kCompassFlags; ++flag)
-        if ((which == flag || which == kCompassNoFlag) && CompassFlagIsPlaced(flag)) CompassFlagRequest(flag, kAgNowhere);
+        if ((which == flag || which == kCompassNoFlag) && CompassFlagIsPlaced(flag))
+            CompassFlagRequest(flag, kAgNowhere);
 }
 
 CompassCanvas::CompassCanvas(HFrame frame)
@@ -85,7 +86,8 @@ void CompassCanvas::Update(const CompassView& view, const CompassMarker& markers
 void CompassCanvas::AddPings(const CompassView& view, float seconds) {
     constexpr float kLife = 3, kDotSize = 19.2f;
     for (PingState& ping : m_pings) ping.age += seconds;
-    std::erase_if(m_pings, [](const PingState& ping) { return ping.age > kLife || (ping.agent && !AvAgentIsValid(ping.agent)); });
+    std::erase_if(
+        m_pings, [](const PingState& ping) { return ping.age > kLife || (ping.agent && !AvAgentIsValid(ping.agent)); });
     for (PingState& ping : m_pings) {
         if (ping.agent) ping.place = {AvGetAgentPosition(ping.agent).x, AvGetAgentPosition(ping.agent).y};
         const float phase = std::fmod(ping.age, 1.0f);
@@ -96,7 +98,8 @@ void CompassCanvas::AddPings(const CompassView& view, float seconds) {
         m_rings.AddDisc(view, fading, [&](Vec2 disc) {
             return Vec2Add(Vec2Scale(Vec2Sub(disc, middle), 1 / diameter), {0.5f, 0.5f});
         });
-        m_dots.Add({view.WorldToFrame(ping.place, kCompassDrawingRadius), kDotSize, ping.age > kLife - 1 ? fading : ping.color});
+        m_dots.Add({view.WorldToFrame(ping.place, kCompassDrawingRadius), kDotSize,
+                    ping.age > kLife - 1 ? fading : ping.color});
     }
 }
 
@@ -116,7 +119,8 @@ void CompassCanvas::AddFlags(const CompassView& view, const CompassMarker& marke
         }
         const float u = float(i) / kCompassFlags, v = flag.isOnMarker ? 0.5f : 0;
         if (AgIsSomewhere(flag.place))
-            m_flagMesh.Add({view.WorldToFrame(flag.place.Place()), view.side / 8, kCompassWhite, {u, v, u + 0.25f, v + 0.5f}});
+            m_flagMesh.Add(
+                {view.WorldToFrame(flag.place.Place()), view.side / 8, kCompassWhite, {u, v, u + 0.25f, v + 0.5f}});
     }
 }
 

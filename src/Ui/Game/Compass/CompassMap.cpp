@@ -126,7 +126,8 @@ CompassMap::CompassMap()
 
 void CompassMap::Update(const CompassView& view) {
     if (m_terrain.Update(view.center))
-        m_disc.SetTexture(Owned(GrTextureCreate(m_terrain.GetPicture(), kGrTextureHasFullDetail | kGrTextureHasOneLevel)));
+        m_disc.SetTexture(
+            Owned(GrTextureCreate(m_terrain.GetPicture(), kGrTextureHasFullDetail | kGrTextureHasOneLevel)));
     m_disc.AddDisc(view, kCompassWhite, [&](Vec2 disc) { return m_terrain.ToTexture(view.DiscToWorld(disc)); });
 
     const CompassMesh::Sprite bezel = {view.DiscToFrame({}), view.side};

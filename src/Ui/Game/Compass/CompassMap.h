@@ -16,7 +16,7 @@ public:
     struct Source {
         Vec4 bounds;  // of the map, in the world
         uint32_t minimap = 0;
-        uint32_t world = 0;           // without a picture of its own: the world map that shows it,
+        uint32_t world = 0;            // without a picture of its own: the world map that shows it,
         MapRecord::Rect onWorld = {};  // and where
     };
     using Loader = std::function<ImgPicture(const char16_t* fileName)>;  // in any format; empty: there is none

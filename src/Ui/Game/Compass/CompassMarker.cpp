@@ -62,7 +62,8 @@ class CompassQuestEffect : public UiWindow {
         const Vec2 middle = Vec2Scale(FrameGetPlacement(Frame()).size, 0.5f);
         const GrArgb color = CompassFade(kOrange, 0.85f * std::min({10 * m_age, 1.0f, 10 * (1 - m_age)}));
         m_mesh.Add({.middle = middle, .size = m_size * m_scale.current, .color = color, .angle = 0.9f * kPi * m_age});
-        m_mesh.Add({.middle = middle, .size = m_size * m_scale.current * 1.65f, .color = color, .angle = -1.5f * kPi * m_age});
+        m_mesh.Add(
+            {.middle = middle, .size = m_size * m_scale.current * 1.65f, .color = color, .angle = -1.5f * kPi * m_age});
         m_mesh.Show();
     }
 
@@ -108,7 +109,8 @@ void CompassMarker::SetIcon(uint32_t slot, const MapMarker& marker) {
         FrameContentClear(m_frame);
     }
     const HGrTexture page = m_pages[slot / kPageSlots].texture;
-    GrTextureBltAll(page, GetSlotCorner(slot), Owned(GrTextureCreateEmpty(kImgArgb8888, {kIconSide, kIconSide}, 0, kEditable)));
+    GrTextureBltAll(page, GetSlotCorner(slot),
+                    Owned(GrTextureCreateEmpty(kImgArgb8888, {kIconSide, kIconSide}, 0, kEditable)));
     if (!marker.iconFile) return;
     const Owned icon(GrTextureLoad(FileIdToName(marker.iconFile), kEditable));
     if (marker.team && marker.team <= kTeams) GrTextureAdjustColor(icon, ConstColorGetTeamColors(marker.team));
@@ -159,7 +161,8 @@ const MapMarker* CompassMarker::FindAtPoint(const CompassView& view, Vec2 point)
 }
 
 const MapMarker* CompassMarker::FindInWorld(Vec2 wanted) const {
-    return FindNearest([&](Vec2 place) { return CompassLength(Vec2Sub(place, wanted)) * kCompassRadius / kCompassRange; });
+    return FindNearest(
+        [&](Vec2 place) { return CompassLength(Vec2Sub(place, wanted)) * kCompassRadius / kCompassRange; });
 }
 
 CompassTarget::CompassTarget(HFrame frame)
@@ -198,7 +201,8 @@ void CompassTarget::Update(const CompassView& view, float seconds) {
 
 void CompassTarget::AddAgents(const CompassView& view) {
     enum Look { kDimmed, kSecondPicture, kPlain };
-    constexpr std::pair<uint32_t, Look> kGroups[] = {  // each lies over those before it
+    constexpr std::pair<uint32_t, Look> kGroups[] = {
+        // each lies over those before it
         {kAvHostiles | kAvNoLiving, kDimmed},
         {kAvPlayers | kAvNoDeadAllies | kAvNoLivingAllies | kAvNoLivingHostiles, kDimmed},
         {kAvAllies | kAvNoLivingAllies, kDimmed},
@@ -217,7 +221,8 @@ void CompassTarget::AddAgents(const CompassView& view) {
             if (CompassLength(disc) > kCompassRadius) continue;
             const GrArgb color = AvGetAgentColor(agent), dimmed = (color & 0xFF000000) | (color >> 1 & 0x7F7F7F);
             const float u = look == kSecondPicture ? 0.5f : 0;
-            m_dots.Add({view.DiscToFrame(disc), 2 * radius, look == kDimmed ? dimmed : color, {u, 0, u + 0.5f, 0.484375f}});
+            m_dots.Add(
+                {view.DiscToFrame(disc), 2 * radius, look == kDimmed ? dimmed : color, {u, 0, u + 0.5f, 0.484375f}});
             if (agent == target) ring = {view.DiscToFrame(disc), 3 * radius, kCompassWhite, {u, 0, u + 0.5f, 0.5f}};
         }
     if (ring) m_ring.Add(*ring);
@@ -228,10 +233,14 @@ void CompassTarget::AddQuest(const CompassView& view, Vec2 goal) {
     const Vec2 disc = view.WorldToDisc(goal), place = view.WorldToFrame(goal);
     const float distance = CompassLength(disc), direction = std::atan2(disc.y, disc.x), size = view.side / 16;
     if (distance > kCompassRadius)
-        m_questMark.Add({place, size * (1.5f + 0.1f * std::sin(12 * m_spin)), kCompassWhite, {0.5f, 0, 1, 1}, direction});
+        m_questMark.Add(
+            {place, size * (1.5f + 0.1f * std::sin(12 * m_spin)), kCompassWhite, {0.5f, 0, 1, 1}, direction});
     else
-        m_questMark.Add({place, size * (1 + 0.2f * std::sin(8 * m_spin)), CompassFade(kCompassWhite, distance / kNearMiddle),
-                         {0, 0, 0.5f, 1}, direction + m_spin});
+        m_questMark.Add({place,
+                         size * (1 + 0.2f * std::sin(8 * m_spin)),
+                         CompassFade(kCompassWhite, distance / kNearMiddle),
+                         {0, 0, 0.5f, 1},
+                         direction + m_spin});
     if (const HFrame burst = FrameGetChild(m_frame, kBurstChild))
         FrameMove(burst, Vec2Sub(place, {kBurstSize / 2, kBurstSize / 2}));
 }

@@ -30,7 +30,9 @@ struct Curve {
 }  // namespace
 
 ChCliCompassPoint CompassWorldToGrid(Vec2 world) {
-    const auto round = [](float at) { return MathRoundInt(std::clamp<float>(at / kCompassGrid, INT16_MIN, INT16_MAX)); };
+    const auto round = [](float at) {
+        return MathRoundInt(std::clamp<float>(at / kCompassGrid, INT16_MIN, INT16_MAX));
+    };
     return {round(world.x), round(world.y)};
 }
 
@@ -74,7 +76,8 @@ bool CompassStrokes::AddRemote(const ChCliCompassStroke& drawn) {
     if (key.owner == kOwn || drawn.points.empty()) return false;
     if (drawn.points.size() == 1 && !m_strokes.contains(key)) return true;
     uint32_t delay = 0;
-    for (ChCliCompassPoint point : drawn.points) m_strokes[key].push_back({CompassGridToWorld(point), 0, delay += kPointMs});
+    for (ChCliCompassPoint point : drawn.points)
+        m_strokes[key].push_back({CompassGridToWorld(point), 0, delay += kPointMs});
     return false;
 }
 
@@ -126,7 +129,8 @@ void CompassStrokes::Draw(const CompassView& view, CompassMesh& mesh) const {
         for (size_t i = 0; i <= last; ++i) {
             const Point& point = points[i];
             const float age = float(point.ageMs) / kLifeMs;
-            const float opacity = point.ageMs < point.delayMs ? 1 - float(point.delayMs - point.ageMs) / kPointMs : 1 - age * age;
+            const float opacity =
+                point.ageMs < point.delayMs ? 1 - float(point.delayMs - point.ageMs) / kPointMs : 1 - age * age;
             const GrArgb color = CompassFade(stroke.first.owner == kGame ? kYellow : kCompassWhite, opacity);
             const Curve curve(at(i ? i - 1 : 0), at(i), at(i + 1), at(i + 2));
             for (size_t step = 0; step < (i < last ? kSteps : 1); ++step) {

@@ -71,7 +71,8 @@ void CompassMesh::AddDisc(const CompassView& view, GrArgb color, const std::func
 void CompassMesh::Show() {
     GrModelSetVisible(m_model, !m_indices.empty());
     if (!m_indices.empty()) {
-        std::ranges::copy(m_vertices, static_cast<Vertex*>(GrDynasetLockVertices(m_geometry, uint32_t(m_vertices.size()))));
+        std::ranges::copy(m_vertices,
+                          static_cast<Vertex*>(GrDynasetLockVertices(m_geometry, uint32_t(m_vertices.size()))));
         GrDynasetUnlockVertices(m_geometry, {}, Vec3Splat(256));
         GrDynasetSetIndices(m_geometry, uint32_t(m_indices.size()), m_indices.data());
     }

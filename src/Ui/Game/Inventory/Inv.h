@@ -12,8 +12,8 @@ constexpr CtlMessage<void()> InventoryYieldBags{64};  // another window shows th
 constexpr CtlMessage<void()> InventoryRestoreBag{65};
 constexpr CtlMessage<void(uint32_t)> InventoryOpenBag{66}, InventoryToggleBag{67};
 enum InventoryNotify : uint32_t {
-    kInventoryBagOpened = 6,   // data: its position
-    kInventoryWantsBags = 7,   // one is about to open
+    kInventoryBagOpened = 6,    // data: its position
+    kInventoryWantsBags = 7,    // one is about to open
     kInventoryAsksForBags = 8,  // data: uint32_t, not 0 while another window shows them
     kInventoryWantsEquipSets = 9,
     kInventoryWantsItemCreation = 10,

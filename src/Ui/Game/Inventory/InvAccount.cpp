@@ -71,9 +71,11 @@ class InvAccount : public UiStackWindow {
         constexpr TextId kTextDeposit = 796, kTextWithdraw = 799;
         const auto& opening = *reinterpret_cast<const ChCliStorageOpening*>(record);
         AddPanes(opening.firstFlag, opening.secondFlag);
-        FrameHandlerPush(FrameCreate(Frame(), kUiStacked | kGmGoldShowsStored, kGold, GmGoldProc), UiCtlImageBorderProc, 0);
+        FrameHandlerPush(FrameCreate(Frame(), kUiStacked | kGmGoldShowsStored, kGold, GmGoldProc), UiCtlImageBorderProc,
+                         0);
         FrameCreate(Frame(), kUiStacked | kUiBtnHasFace, kDeposit, UiCtlBtnProc, UserWord(TextEncodeId(kTextDeposit)));
-        FrameCreate(Frame(), kUiStacked | kUiBtnHasFace, kWithdraw, UiCtlBtnProc, UserWord(TextEncodeId(kTextWithdraw)));
+        FrameCreate(Frame(), kUiStacked | kUiBtnHasFace, kWithdraw, UiCtlBtnProc,
+                    UserWord(TextEncodeId(kTextWithdraw)));
         FrameSetMouseFlags(Frame(), kFrTakesDrops, 0);
         Listen(kGoldChanged, [this] { EnableButtons(); });
         Listen(kStoredGoldChanged, [this] { EnableButtons(); });
@@ -91,7 +93,8 @@ class InvAccount : public UiStackWindow {
             const uint32_t position = pane == kMaterialPane ? uint32_t(kBagMaterials) : kFirstStorageBag + pane;
             const bool hasBag = ItCliInventoryGetBagId(position);
             const FrameProc proc = !hasBag ? GmBlankProc : pane == kMaterialPane ? InvElementBagProc : InvBagProc;
-            const HFrame page = CtlPageAddPage(panes, {nullptr, isAlone ? 0 : kInvBagIsBare, int32_t(pane), proc, position});
+            const HFrame page =
+                CtlPageAddPage(panes, {nullptr, isAlone ? 0 : kInvBagIsBare, int32_t(pane), proc, position});
             if (isAlone) FrameSetTitle(page, TextEncodeId(kTextStorage));
 
             const HFrame tab = FrameGetChild(panes, ~int32_t(pane));
@@ -149,7 +152,8 @@ class InvAccount : public UiStackWindow {
         stack.Gap(kMarginsTop, kGap);
         stack.Place(Get(kGold), kUiLine, UiFixed(kWidth, 24));
         stack.Gap(kMarginsTop, kGap);
-        stack.PlaceBeside(Get(kDeposit), half, kGap, [&](UiStack& beside) { beside.Place(Get(kWithdraw), kUiLine, half); });
+        stack.PlaceBeside(Get(kDeposit), half, kGap,
+                          [&](UiStack& beside) { beside.Place(Get(kWithdraw), kUiLine, half); });
     }
 };
 

@@ -18,9 +18,7 @@
 
 namespace {
 
-bool IsOffered(uint32_t item) {
-    return std::ranges::count(TrdCliGetOwnOffer().items, item, &TrdOffer::Item::id);
-}
+bool IsOffered(uint32_t item) { return std::ranges::count(TrdCliGetOwnOffer().items, item, &TrdOffer::Item::id); }
 
 void Aim(HFrame slot, GmDragKind kind, uint32_t cursorFile, const GrColorChange& color = {}) {
     const Owned cursor(GrTextureLoad(FileIdToName(cursorFile), kGrTextureIsCursor | kGrTextureIsWritable |

@@ -18,7 +18,7 @@ enum InvKit : uint32_t {  // as ItCliItemGetModifier606 answers
 // The slots of a bag, and the storage's cell for each kind of material. Create parameter: the bag's position.
 UserWord InvBagProc(const FrameMsg& msg, void* data, void* result);
 UserWord InvElementBagProc(const FrameMsg& msg, void* data, void* result);
-constexpr uint32_t kInvBagIsBare = 0x400;                 // a style: without a title
+constexpr uint32_t kInvBagIsBare = 0x400;               // a style: without a title
 constexpr CtlMessage<void(InvDropped)> InvBagTake{64};  // wherever there is room
 enum InvBagNotify : uint32_t { kInvBagDragEnded = 6, kInvBagResized = 7 };
 
@@ -36,7 +36,7 @@ void InvDrawBagBorder(HFrame bag, const FrBuildContent& build);
 
 // The carried bags side by side, and the trash.
 UserWord InvBagsProc(const FrameMsg& msg, void* data, void* result);
-constexpr CtlMessage<void(uint32_t)> InvBagsMark{64};                    // as the open one
+constexpr CtlMessage<void(uint32_t)> InvBagsMark{64};                        // as the open one
 enum InvBagsNotify : uint32_t { kInvBagsClicked = 6, kInvBagsHovered = 7 };  // data: the position
 
 // What an agent wears.

@@ -51,7 +51,8 @@ private:
         if (code == CellSetLit) m_isLit = CellSetLit.Read(data);
         if (code == CellSetItem) {
             if (CtlAssign(m_item, CellSetItem.Read(data)) && m_isDragged) FrameDragCancel();
-            CtlTextSetText(Get(kCount), TextEncodeFormat(kTextNumber, {{1, m_item ? ItCliItemGetQuantity(m_item) : 0}}));
+            CtlTextSetText(Get(kCount),
+                           TextEncodeFormat(kTextNumber, {{1, m_item ? ItCliItemGetQuantity(m_item) : 0}}));
             GmSetItemTip(Frame(), {m_item ? m_item : m_kind}, m_item ? GmTipItemProc : GmTipItemKindProc);
             InvShowHand(Frame(), m_item);
         }
@@ -67,7 +68,8 @@ private:
         const uint32_t icon = ConstItemGetKindEntry(m_kind).position;
         if (build.Wants(kLayer))
             FrameContentAddQuad(Frame(), {build.width - build.height, 0, build.width, build.height}, s_icons[GetLook()],
-                                {kIcon, kIcon}, {kIcon * float(icon % kColumns), kIcon * float(icon / kColumns)}, kLayer);
+                                {kIcon, kIcon}, {kIcon * float(icon % kColumns), kIcon * float(icon / kColumns)},
+                                kLayer);
     }
     void OnArrange(const FrArrange& arrange) override {
         FrameSetRect(Get(kCount), {0, 0}, {arrange.width - arrange.height - 3, arrange.height});
@@ -121,7 +123,8 @@ class InvElementBag : public UiWindow {
         for (uint32_t kind : m_kinds) CellSetItem(Cell(kind), kind < items.size() ? items[kind] : 0);
     }
     void Follow(const ItSlot& place, uint32_t item) const {
-        if (InvIsOwn(place.owner) && place.position == m_position && Cell(place.slot)) CellSetItem(Cell(place.slot), item);
+        if (InvIsOwn(place.owner) && place.position == m_position && Cell(place.slot))
+            CellSetItem(Cell(place.slot), item);
     }
     void Light(HFrame cell) {
         if (cell == m_lit) return;

@@ -54,7 +54,8 @@ UserWord VisibilityIconProc(const FrameMsg& msg, void* data, void* result) {
     else if (part.kind == kUiToggleFace || part.kind == kUiToggleFaceOpen)
         s_faces.Draw(msg.frame, part.rect, part.kind == kUiToggleFaceOpen, part.layer);
     else
-        s_icons.Draw(msg.frame, part.rect, 2 * kStates[part.value].icon + (part.kind == kUiTogglePictureOpen), part.layer);
+        s_icons.Draw(msg.frame, part.rect, 2 * kStates[part.value].icon + (part.kind == kUiTogglePictureOpen),
+                     part.layer);
     return 0;
 }
 
@@ -62,7 +63,8 @@ class InvVisibilityStatus : public UiWindow {
     void OnCreate(UserWord piece) override {
         m_piece = InvPiece(piece);
         const UiMenuButton button = {VisibilityIconProc, State()};
-        const HFrame menu = FrameCreate(Frame(), kFrFillsParent | kFrSizesParent, 0, UiCtlDropMenuProc, UserWord(&button));
+        const HFrame menu =
+            FrameCreate(Frame(), kFrFillsParent | kFrSizesParent, 0, UiCtlDropMenuProc, UserWord(&button));
         const auto tip = [](uint32_t which) {
             const TextId state = kStates[InvVisibilityGetState(InvPiece(which), ChCliGetOwnFlags())].text;
             return TextEncodeFormat(kPieces[which].name, {{10, TextEncodeId(state)}});
@@ -104,10 +106,14 @@ class InvEquipment : public UiWindow {
         InvPicture empty;
     };
     static constexpr SlotLook kSlots[kEquipSlots] = {
-        {u"PrimaryHand", kInvPictureMainHand}, {u"SecondaryHand", kInvPictureOffHand},
-        {u"ChestArmor", kInvPictureChest},     {u"LegArmor", kInvPictureLegs},
-        {u"Helm", kInvPictureHead},            {u"Boots", kInvPictureFeet},
-        {u"Gloves", kInvPictureHands},         {u"Costume1", kInvPictureCostume},
+        {u"PrimaryHand", kInvPictureMainHand},
+        {u"SecondaryHand", kInvPictureOffHand},
+        {u"ChestArmor", kInvPictureChest},
+        {u"LegArmor", kInvPictureLegs},
+        {u"Helm", kInvPictureHead},
+        {u"Boots", kInvPictureFeet},
+        {u"Gloves", kInvPictureHands},
+        {u"Costume1", kInvPictureCostume},
         {u"Costume2", kInvPictureCostumeHead},
     };
 
@@ -131,7 +137,8 @@ class InvEquipment : public UiWindow {
         if (ChCliIsOwnPlayerFlag11() && MsCliGetInstanceType() == kInstanceTown)
             Add(kItemCreation, 3, u"PvpItem", UiCtlBtnProc, kUiBtnHasFace, UserWord(TextEncodeId(kTextItemCreation)));
         Add(kEquipSets, 4, u"ConfigEquipSets", UiCtlBtnProc, kUiBtnHasFace, UserWord(TextEncodeId(kTextEquipSets)));
-        FrameHandlerPush(Add(kGold, 5, u"Gold", GmGoldProc, kGmGoldShowsCarried | kGmGoldIsLeft), UiCtlImageBorderProc, 0);
+        FrameHandlerPush(Add(kGold, 5, u"Gold", GmGoldProc, kGmGoldShowsCarried | kGmGoldIsLeft), UiCtlImageBorderProc,
+                         0);
         FrameSetForm(Frame(), u"Inventory-Equipment");
         ShowAgent();
 
@@ -157,9 +164,9 @@ class InvEquipment : public UiWindow {
     bool IsOwn() const { return m_agent == ChCliGetOwnAgentId(); }
     void ShowAgent() {
         m_owner = GmItemGetAgentItems(m_agent);
-        const Owned background = UiLoadMaterial(IsOwn() ? kArtOwnEquipment : kArtHeroEquipment,
-                                                kGrTextureHasFullDetail | kGrTextureHasOneLevel,
-                                                kFrStageClamps | kFrStageFades);
+        const Owned background =
+            UiLoadMaterial(IsOwn() ? kArtOwnEquipment : kArtHeroEquipment,
+                           kGrTextureHasFullDetail | kGrTextureHasOneLevel, kFrStageClamps | kFrStageFades);
         CtlImgSetImage(Get(kBackground), {background, {256, 256}});
         for (int32_t id : {int32_t(kEquipSets), int32_t(kGold), int32_t(kCape), kFirstSlot + int32_t(kEquipCostume),
                            kFirstSlot + int32_t(kEquipCostumeHead)})

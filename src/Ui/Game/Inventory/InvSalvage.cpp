@@ -74,7 +74,8 @@ private:
         m_item = uint32_t(item);
         m_slotPictures.Load();
         const CtlImageListPicture empty = {s_empty.List(), kEmptySlot};
-        const HFrame image = m_item ? AddItem(kImage, m_item) : FrameCreate(Frame(), 0, kImage, CtlImageListProc, UserWord(&empty));
+        const HFrame image =
+            m_item ? AddItem(kImage, m_item) : FrameCreate(Frame(), 0, kImage, CtlImageListProc, UserWord(&empty));
         FrameSetMouseFlags(image, 0, kFrTakesAll);
 
         const bool isComponent = m_item && !(ItCliItemGetInfo(m_item).flags & kItemStacks);
@@ -99,7 +100,8 @@ private:
         const float top = build.height - Half();
         UiArtDrawFrame(Frame(), build.Client(), kFrLayerFace, m_isChosen, FrameIsMouseOver(Frame()));
         if (m_isChosen)
-            m_slotPictures.Draw(Frame(), {0, top - kInvSlotSize.y, kInvSlotSize.x, top}, kInvPictureSelected, kFrLayerFace);
+            m_slotPictures.Draw(Frame(), {0, top - kInvSlotSize.y, kInvSlotSize.x, top}, kInvPictureSelected,
+                                kFrLayerFace);
     }
     void Stack(UiStack& stack) const override {
         stack.Gap(kMarginsTop, Half());
@@ -179,10 +181,11 @@ private:
         m_row = row;
         FrameShow(Get(kWarning), row == kMaterialsRow);
         if (Get(kInformation))
-            CtlTextMlSetText(Get(kInformation),
-                             row == kMaterialsRow
-                                 ? TextEncodeId(kTextDestroys)
-                                 : TextEncodeFormat(kTextMayBreak, {{1, risk}, {10, NameOf(m_salvage.stack, kItTextsColored)}}));
+            CtlTextMlSetText(
+                Get(kInformation),
+                row == kMaterialsRow
+                    ? TextEncodeId(kTextDestroys)
+                    : TextEncodeFormat(kTextMayBreak, {{1, risk}, {10, NameOf(m_salvage.stack, kItTextsColored)}}));
         Restack();
     }
     void Begin() const {

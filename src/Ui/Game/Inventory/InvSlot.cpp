@@ -153,10 +153,10 @@ private:
         constexpr uint32_t kFileRefuses = 89820;
         if (drag.value == kGmDragItem || drag.value == kGmDragBag) return GmDragShowAnswer(Frame(), drag);
         const uint32_t answer = drag.value == kGmDragSalvageKit ? *drag.result : 0;
-        const uint32_t picture = answer == kGmDropOpenBag            ? kArtCursorOpenBag
-                                 : answer == kGmDropSalvageUpgrade   ? kArtCursorSalvageUpgrade
-                                 : drag.value == kGmDragSalvageKit   ? kArtCursorSalvageMaterials
-                                                                     : kArtCursorAim;
+        const uint32_t picture = answer == kGmDropOpenBag          ? kArtCursorOpenBag
+                                 : answer == kGmDropSalvageUpgrade ? kArtCursorSalvageUpgrade
+                                 : drag.value == kGmDragSalvageKit ? kArtCursorSalvageMaterials
+                                                                   : kArtCursorAim;
         FrameSetCursorImage(Frame(), FileIdToName(picture), {});
         if (m_cursor) FrameAddCursorTexture(Frame(), m_cursor);
         if (!*drag.result) FrameAddCursorImage(Frame(), FileIdToName(kFileRefuses));
@@ -229,7 +229,10 @@ UserWord InvSlotProc(const FrameMsg& msg, void* data, void* result) { return UiW
 UiImages InvSlotChooseImages() {
     CpsEquipmentInfo own;
     CpsGetEquipmentInfo(nullptr, own);
-    return {CharDataUnpackField(kAppearanceBodyType, own.appearance) ? 157726u : 157728u, {52, 64}, {260, 256}, kInvPictures};
+    return {CharDataUnpackField(kAppearanceBodyType, own.appearance) ? 157726u : 157728u,
+            {52, 64},
+            {260, 256},
+            kInvPictures};
 }
 
 bool InvGrip::Pull(HFrame cell, const FrameMouseMsg& mouse, uint32_t item) {

@@ -20,7 +20,8 @@ GmDropAnswer AnswerPut(const InvSlotFacts& slot, uint32_t item) {
 GmDropAnswer AnswerSalvage(uint32_t target, uint32_t kit) {
     constexpr uint32_t kWhole[] = {kItemTypeBag, kItemTypeProvision, kItemTypeKey, kItemTypeKit, kItemTypeScroll};
     const uint32_t flags = Flags(target), kitKind = ItCliItemGetModifier606(kit);
-    if (flags & kItemPvp || std::ranges::count(kWhole, Type(target)) || ItCliItemGetModifier603(target) != kItemTypeNone)
+    if (flags & kItemPvp || std::ranges::count(kWhole, Type(target)) ||
+        ItCliItemGetModifier603(target) != kItemTypeNone)
         return kGmDropRefused;
     const bool givesMaterials = InvGivesMaterials(target) && kitKind != kInvKitPerfect;
     if (!givesMaterials && (flags & kItemUnidentified || !(flags & kItemHasUpgrades))) return kGmDropRefused;
@@ -67,13 +68,15 @@ GmDropAnswer InvSlotAnswer(const InvSlotFacts& slot, uint32_t dragKind, uint32_t
         case kGmDragDye:
         case kGmDragIdentifyKit:
         case kGmDragSalvageKit:
-            return otherwise || !slot.item || dragged == slot.item ? otherwise : AnswerTool(slot.item, dragKind, dragged);
+            return otherwise || !slot.item || dragged == slot.item ? otherwise
+                                                                   : AnswerTool(slot.item, dragKind, dragged);
         default: return kGmDropRefused;
     }
 }
 
 bool InvGivesMaterials(uint32_t item) {
-    return ItCliItemGetConstItemIndex(item) != kRecipeNone && !(Flags(item) & (kItemUntradable | kItemGivesNoMaterials));
+    return ItCliItemGetConstItemIndex(item) != kRecipeNone &&
+           !(Flags(item) & (kItemUntradable | kItemGivesNoMaterials));
 }
 
 bool InvIsOwn(uint32_t owner) { return ItCliInventoryExists() && owner == ItCliInventoryGetOwner(); }

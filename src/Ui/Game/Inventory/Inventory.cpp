@@ -157,7 +157,8 @@ class Inventory : public UiStackWindow {
         constexpr TextId kTextInventory = 849, kTextOfAgent = 51772;
         const CodedString title = TextEncodeId(kTextInventory);
         InvEquipmentSetAgent(Get(kEquipment), agent);
-        FrameSetTitle(Frame(), agent ? TextEncodeFormat(kTextOfAgent, {{10, title}, {11, GmTextAgentName(agent)}}) : title);
+        FrameSetTitle(Frame(),
+                      agent ? TextEncodeFormat(kTextOfAgent, {{10, title}, {11, GmTextAgentName(agent)}}) : title);
     }
 
     static bool HasBag(uint32_t position) { return position < kBagsCarried && ItCliInventoryGetBagItemId(position); }
@@ -212,7 +213,8 @@ class Inventory : public UiStackWindow {
         return false;
     }
     void OnKeyDown(const FrameKeyMsg& key) override {
-        if (key.code - kGmCmdBag < kInvEquipmentPack && HasBag(key.code - kGmCmdBag)) OpenForPlayer(key.code - kGmCmdBag);
+        if (key.code - kGmCmdBag < kInvEquipmentPack && HasBag(key.code - kGmCmdBag))
+            OpenForPlayer(key.code - kGmCmdBag);
     }
     void OnChildNotify(const FrNotify& notify) override {
         const auto value = uint32_t(FrameValue(notify.data));

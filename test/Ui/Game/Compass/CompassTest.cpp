@@ -33,9 +33,8 @@ TEST(CompassButtons, HangBelowTheDisc) {
         Vec2 point;
         bool isAnyFlagPlaced;
         uint32_t button;
-    } cases[] = {{{85, 31}, false, 0},      {{117, 31}, false, 1},
-                 {{149, 31}, false, 2},     {{181, 31}, false, 3},
-                 {{197, 46}, false, kNone}, {{197, 46}, true, CompassAIControl::kClearAll},
+    } cases[] = {{{85, 31}, false, 0},      {{117, 31}, false, 1},     {{149, 31}, false, 2},
+                 {{181, 31}, false, 3},     {{197, 46}, false, kNone}, {{197, 46}, true, CompassAIControl::kClearAll},
                  {{117, 225}, true, kNone}, {{128, 128}, true, kNone}};
     for (const auto& [point, isAnyFlagPlaced, button] : cases)
         EXPECT_EQ(CompassAIControl::FindButton(point, 256, isAnyFlagPlaced), button) << point.x << " " << point.y;
