@@ -172,6 +172,9 @@ TEST_F(Road, BeginsWithTheMakingOfACharacter) {
     servers.WaitFor("Ada Lovelocke is made");
     nell.Arrive(1);
     nell.Do("keydown w sleep 0.5 keyup w", "sends 65");
+
+    nell.Do("key F12 sleep 1 mousemove 400 333 click 1", "has left");
+    nell.Do("key Return", "is on the way");  // she has her card
     EXPECT_EQ(nell.Quit(), 0);
 }
 

@@ -1,5 +1,7 @@
 #include "Ui/Characters/UiCardSelect.h"
 
+#include <cmath>
+#include <limits>
 #include <numbers>
 
 #include "Engine/Graphics/GrDevice.h"
