@@ -367,6 +367,13 @@ class Game : public UiWindow {
         MsCliCancelTravel();
         DestroyChild(child);
         child == kWaitForCreation ? FrameBroadcast(kUiLeave, {}) : FrameBroadcast(kUiConnectCancelled);
+        LeaveFinishedCreation();
+    }
+
+    // A new character that stays out of the world is found on its card. The screen that made it has no button left,
+    // and its game server may have hung up already.
+    void LeaveFinishedCreation() {
+        if (Get(kCreation)) ShowCharacters();
     }
 
     void OnReconnectAnswer(Child child, bool isWanted) {
@@ -461,6 +468,7 @@ class Game : public UiWindow {
         if (end.result == kGcCancelled) {
             if (!Get(kPregame)) LogOut();
         } else if (end.result == kLacksGame || end.result == kLacksChapter) {
+            LeaveFinishedCreation();
             ShowOverScene(kAccount, ActEditProc);
             Tell(kAccountMessage, kTextAccountLacksGame);
         } else {

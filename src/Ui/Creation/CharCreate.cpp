@@ -1,5 +1,6 @@
 #include "Ui/Creation/CharCreate.h"
 
+#include "Base/rtl/Log.h"
 #include "Client/Mission/MsCli.h"
 #include "Engine/Controls/CtlBtn.h"
 #include "Settings/Pref.h"
@@ -155,7 +156,8 @@ private:
     }
 
     void OnRefused(const uint32_t& code) {
-        if (m_context->IsCreated()) return;
+        if (m_context->IsCreated() || m_isCancelled) return;
+        if (m_isEditable) return LogPrintf(2, "The game server refuses a character that wasn't asked for");
         SetEditable(true);
         DestroyChild(kRefusal);
         UiErrorDialogCreate(Frame(), kRefusal, {GcPosted::kCharacterRenamed, code, m_name.c_str()});
