@@ -10,6 +10,7 @@ template <size_t N>
 using Numbers = std::span<const uint32_t, N>;
 
 constexpr uint32_t kAskAgainMs = 2000, kVersionGoodMs = 60'000;
+constexpr uint32_t kLastState = 5;
 
 MsTournaments& Store() { return MsCliVisit().tournaments; }
 
@@ -55,6 +56,9 @@ void OnTournament(uint32_t id, uint32_t kind, TextId name, TextId titleFormat, u
                   uint32_t state) {
     MsTournaments::Table& table = Store().Receiving();
     if (!GameMsgRequire(!Replaces || table.contains(id))) return;
+    if (!GameMsgRequire(id && kind <= MsTournament::kForGuildHalls && state <= kLastState &&
+                        pair[0] < kConstTournamentTexts))
+        return;
     table[id] = {{.id = id,
                   .kind = kind,
                   .name = name,

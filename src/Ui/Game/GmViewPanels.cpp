@@ -3,21 +3,32 @@
 #include "Ui/Game/Character/Attrib.h"
 #include "Ui/Game/GmTopic.h"
 #include "Ui/Game/Guild/Guild.h"
+#include "Ui/Game/Tournaments/Atn.h"
+#include "Ui/Game/Tournaments/FeatBoard.h"
 
 extern const GmTopic kGmPanelTopic = {
     .windows =
         {
             {kGmAttributes, AttribFrameProc, u"Attributes", kGmSizable, kGmRemembered, 706, kGmCmdAttributes,
              kGmEntryAttributes, 53},
-            {kGmFeatBoard, nullptr, u"FeatBoard", kGmSizable},
+            {kGmFeatBoard, FeatBoardProc, u"FeatBoard", kGmSizable},
 
             {kGmGuild, GuildProc, u"Guild", kGmSizable, kGmRemembered, 1344, kGmCmdGuild, kGmEntryGuild, 58},
 
-            {kGmTournaments, nullptr, u"AutoTourn", kGmSizable, kGmPassing, kTextNone, kGmCmdNone, kGmEntryNone, 54},
+            {kGmTournaments, AtnMainProc, u"AutoTourn", kGmSizable, kGmPassing, kTextNone, kGmCmdNone, kGmEntryNone, 54},
         },
     .notices =
         {
             GmOpensOn(kChCliOpenTournaments, kGmTournaments),
             GmOn(kGmToggleTournaments, [] { GmViewToggleWindow(kGmTournaments); }),
+            GmOn(kGmOpenTournament,
+                 [](uint32_t tournament) {
+                     GmViewOpenWindow(kGmTournaments);
+                     GmViewSend(kGmTournaments, AtnShowTournament, tournament);
+                 }),
+            GmOn(kChCliOpenFeatBoard,
+                 [](const ChCliAgentValue& opening) {
+                     if (!GmViewGet(kGmFeatBoard)) GmViewOpenWindow(kGmFeatBoard, &opening);
+                 }),
         },
 };

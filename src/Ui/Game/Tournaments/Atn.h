@@ -1,0 +1,7 @@
+// The window of the automated tournaments: which there are, and who plays whom in one of them.
+#pragma once
+
+#include "Engine/Controls/CtlApi.h"
+
+UserWord AtnMainProc(const FrameMsg& msg, void* data, void* result);  // create parameter: an AgentId*, or nothing
+constexpr CtlMessage<void(uint32_t)> AtnShowTournament{64};           // its parties, without a way back to the list

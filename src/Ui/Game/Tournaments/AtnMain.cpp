@@ -1,0 +1,98 @@
+#include <map>
+
+#include "Client/Char/ChCli.h"
+#include "Ui/Game/Common/GmAgentName.h"
+#include "Ui/Game/Common/GmContext.h"
+#include "Ui/Game/Common/GmNotices.h"
+#include "Ui/Game/Tournaments/Atn.h"
+#include "Ui/Game/Tournaments/AtnParts.h"
+
+namespace {
+
+struct AtnContext {
+    std::map<uint32_t, uint32_t> lastLists;  // by tournament
+};
+
+class AtnMain : public GmWindow {
+    enum Child : int32_t { kParties, kTournaments };
+    static constexpr TextId kTextTitle = 63120;
+    static constexpr float kAskEverySeconds = 5;
+
+    void OnCreate(UserWord param) override {
+        const auto* agent = reinterpret_cast<const AgentId*>(param);
+        FrameSetTitle(Frame(), agent && AgAgentExists(*agent) ? GmTextAgentName(*agent) : TextEncodeId(kTextTitle));
+        FrameSetMinSize(Frame(), 560, 420);
+        FrameCreate(Frame(), kFrFillsParent, kTournaments, AtnTournamentListProc);
+        FrameCreate(Frame(), kFrFillsParent, kParties, AtnViewPartiesProc);
+        Listen(kMsTournamentsChanged, [this] { ShowParties(); });
+        Listen(kMsTournamentRowsArrived, [this](const MsTournamentList& arrived) {
+            if (arrived.id == m_shown.id && arrived.list == m_shown.list) ShowParties();
+        });
+        Listen(kGmQueryTournamentsOpen, [](bool& isOpen) { isOpen = true; });
+        FrameBroadcast(kGmTournamentsOpen, true);
+        Open(0);
+    }
+    void OnDestroy() override { FrameBroadcast(kGmTournamentsOpen, false); }
+    bool OnMessage(uint32_t code, void* data, void*) override {
+        if (code != AtnShowTournament) return false;
+        AtnPartiesAllowBack(Get(kParties), !MsCliTournamentGet(AtnShowTournament.Read(data)));
+        Open(AtnShowTournament.Read(data));
+        return true;
+    }
+    void OnChildNotify(const FrNotify& notify) override {
+        switch (notify.code) {
+            case kAtnWantsList: return Open(0);
+            case kAtnWantsClose: return void(FrameClose(Frame()));
+            case kAtnWantsTournament: return Open(uint32_t(FrameValue(notify.data)));
+            case kAtnWantsPartyList: return Open(m_shown.id, uint32_t(FrameValue(notify.data)));
+        }
+    }
+    void OnTimer(const FrTimer&) override { AskForParties(); }
+
+    // Without such a tournament it is the list of all. List 0: the one that was looked at last.
+    void Open(uint32_t id, uint32_t list = 0) {
+        const MsTournament* tournament = MsCliTournamentGet(id);
+        m_shown = tournament ? MsTournamentList{id, ChooseList(*tournament, list)} : MsTournamentList{};
+        FrameShow(Get(kParties), tournament);
+        FrameShow(Get(kTournaments), !tournament);
+        AskForParties();
+        ShowParties();
+    }
+    static uint32_t ChooseList(const MsTournament& tournament, uint32_t wanted) {
+        uint32_t& last = GmContextGet().Get<AtnContext>().lastLists[tournament.id];
+        if (wanted) return last = wanted;
+        if (last && last <= AtnFigures(tournament).listCount) return last;
+        return last = std::max(MsCliTournamentGetScheduleKind(tournament.id), 1u);
+    }
+    void AskForParties() const {
+        if (!m_shown.id) return;
+        GmRestartTimer(Frame(), 0, kAskEverySeconds);
+        MsCliTournRequestRows(m_shown.id, m_shown.list);
+    }
+    void ShowParties() const {
+        if (!m_shown.id) return;
+        GmRestartTimer(Frame(), 0, kAskEverySeconds);
+        AtnPartiesShow(Get(kParties), MsTournamentList(m_shown));
+    }
+
+    MsTournamentList m_shown = {};
+};
+
+}  // namespace
+
+UserWord AtnMainProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<AtnMain>(msg, data, result); }
+
+AtnListKind AtnTournamentListKind(const MsTournament& tournament) {
+    if (tournament.state == MsTournament::kTakesEntries) return AtnListKind::kEntries;
+    if (!tournament.rounds.current) return AtnListKind::kFirstRound;
+    return tournament.rounds.current >= tournament.rounds.count ? AtnListKind::kLastRound : AtnListKind::kRounds;
+}
+
+void AtnPlaceButtons(UiStack& stack, HFrame right, HFrame left, float gap) {
+    constexpr uint32_t kPlace = kMarginsBottom | kMarginsRight | kMarginsUseWidth;
+    UiStack row = stack;
+    const float height = row.Place(right, kPlace, {kMarginsMinWidth, 120}).Height();
+    row.Gap(kMarginsRight, 6);
+    row.Place(left, kPlace, {kMarginsMinWidth, 120});
+    stack.Gap(kMarginsBottom, height + gap);
+}

@@ -1,0 +1,57 @@
+// The pages of the tournament window, and what they share.
+#pragma once
+
+#include "Client/Mission/MsCliLists.h"
+#include "Ui/Game/Common/GmParts.h"
+
+// What the server's figures of a tournament mean.
+struct AtnFigures {
+    explicit AtnFigures(const MsTournament& tournament)
+        : listCount(tournament.values[0]),
+          leastSize(tournament.bytes[0]),
+          mostSize(tournament.bytes[1]),
+          fee(tournament.values[5]),
+          prizeCount(tournament.values[8]),
+          prize(tournament.values[7]) {}
+
+    uint32_t listCount;
+    uint32_t leastSize, mostSize;  // of a party
+    uint32_t fee;
+    uint32_t prizeCount, prize;  // see ConstTournamentGet
+};
+
+enum class AtnListKind { kEntries, kFirstRound, kRounds, kLastRound };
+AtnListKind AtnTournamentListKind(const MsTournament& tournament);
+
+// All that is told of a tournament, in lines.
+UserWord AtnTournamentDetailProc(const FrameMsg& msg, void* data, void* result);
+constexpr CtlMessage<void(uint32_t)> AtnDetailShow{65};  // one that has gone changes nothing
+
+// The two pages.
+enum AtnPageNotify : uint32_t {
+    kAtnWantsList = 6,
+    kAtnWantsClose,
+    kAtnWantsTournament,  // data: its id
+    kAtnWantsPartyList,   // data: its number
+};
+UserWord AtnTournamentListProc(const FrameMsg& msg, void* data, void* result);
+
+UserWord AtnViewPartiesProc(const FrameMsg& msg, void* data, void* result);
+constexpr CtlMessage<void(bool)> AtnPartiesAllowBack{64};
+constexpr CtlMessage<void(MsTournamentList)> AtnPartiesShow{69};
+
+// The parties of one list, in groups.
+UserWord AtnPartyListProc(const FrameMsg& msg, void* data, void* result);
+constexpr CtlMessage<void(MsTournamentList)> AtnPartyListShow{65};  // of a tournament that there is
+
+enum AtnSort : uint32_t { kAtnPaired, kAtnPlain };  // kPrefAutoTournPartySort
+enum AtnGroup : int32_t { kAtnEntrants, kAtnThisRound, kAtnStandings };
+struct AtnPlacedParty {
+    static constexpr uint32_t kUnpaired = 4;
+    uint32_t index;
+    uint32_t slot;  // pairs have 0 and 1, then 2 and 3, in turns
+    bool operator==(const AtnPlacedParty&) const = default;
+};
+std::vector<AtnPlacedParty> AtnPlaceParties(std::span<const MsTournamentRow> parties, AtnGroup group, AtnSort sort);
+
+void AtnPlaceButtons(UiStack& stack, HFrame right, HFrame left, float gap);  // along the bottom

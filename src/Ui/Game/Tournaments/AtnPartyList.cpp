@@ -1,0 +1,250 @@
+// The parties of a tournament's list, one by one or in the pairs that face each other.
+
+#include "Engine/Archive/File.h"
+#include "Engine/Controls/CtlFrameList.h"
+#include "Engine/Controls/CtlView.h"
+#include "Settings/Pref.h"
+#include "Ui/Game/Tournaments/AtnParts.h"
+#include "Ui/Game/Tournaments/GmShade.h"
+#include "Ui/Kit/UiLook.h"
+#include "Ui/Widgets/UiSmall.h"
+#include "Ui/Widgets/UiTip.h"
+
+namespace {
+
+uint32_t RatingOf(const MsTournamentRow& party) { return party.words[0]; }
+bool PlaysThisRound(const MsTournamentRow& party) { return party.words[1]; }
+
+// The children of the header and of each row.
+enum Column : int32_t { kName, kPosition, kRecord, kPoints, kState, kColumns };
+void PlaceColumns(const UiWindow& row, UiStack& stack) {
+    constexpr uint32_t kColumn = kMarginsFillHeight | kMarginsUseWidth;
+    stack.Gap(kMarginsLeft | kMarginsRight, 4);
+    stack.Place(row.Get(kPosition), kColumn | kMarginsLeft, {kMarginsFixedWidth, 42});
+    stack.Place(row.Get(kState), kColumn | kMarginsRight, {kMarginsFixedWidth, 102});
+    for (Column column : {kRecord, kPoints})
+        stack.Place(row.Get(column), kColumn | kMarginsRight, {kMarginsFixedWidth, 82});
+    stack.Place(row.Get(kName), kMarginsFill);
+}
+constexpr uint32_t StyleOf(int32_t column) {
+    return kCtlTextIsOneLine | kCtlTextIsMiddle | (column == kName ? 0 : uint32_t(kCtlTextIsCentered));
+}
+
+constexpr CtlMessage<void(bool)> HeaderSetForGuilds{64};
+
+class Header : public GmWindow {
+    static constexpr int32_t kRule = kColumns;
+
+    void OnCreate(UserWord) override {
+        for (int32_t column = 0; column < kColumns; ++column) {
+            const HFrame title = AddText(column, StyleOf(column));
+            FrameSetFont(title, kUiFontSmall);
+            CtlTextSetColor(title, kUiQuietText);
+            FrameSetMouseFlags(title, kFrTakesHover, 0);
+            FrameSetTooltipPlacement(title, kFrTipLeft | kFrTipTop, kFrTipLeft | kFrTipBottom);
+        }
+        FrameCreate(Frame(), 0, kRule, UiCtlSeparatorProc);
+        Set(kPosition, 59851, 61752);
+        Set(kPoints, 59853, 61751);
+        Set(kRecord, 59852, 61753);
+        Set(kState, 61754, 61755);
+    }
+    bool OnMessage(uint32_t code, void* data, void*) override {
+        if (code == HeaderSetForGuilds) data ? Set(kName, 59849, 61749) : Set(kName, 59850, 61750);
+        return true;
+    }
+    void Set(Column column, TextId title, TextId tip) const {
+        CtlTextSetText(Get(column), TextEncodeId(title));
+        UiSetTip(Get(column), TextEncodeId(tip), kUiTipIsNarrow);
+    }
+    void OnMeasure(const FrMeasure& measure) override { *measure.wanted = {measure.width, LineHeight() + 10}; }
+    void OnArrange(const FrArrange& arrange) override {
+        UiStack stack(arrange);
+        stack.Place(Get(kRule), kUiLastRow);
+        PlaceColumns(*this, stack);
+    }
+};
+
+struct RowData {
+    const MsTournamentRow& party;
+    AtnGroup group;
+    AtnListKind kind;
+    uint32_t slot;
+};
+
+class PartyRow : public GmWindow {
+    enum : TextId {
+        kTextTagged = 2654,
+        kTextPoints = 59855,
+        kTextRecord = 59857,
+        kTextRated = 61757,
+        kTextNoPosition = 63455,
+        kTextUnrated = 64873,
+    };
+
+    void OnCreate(UserWord param) override {
+        constexpr TextId kStates[] = {GmText::kEmpty, 61760, 61761, 61762, 61763,          63121, 63126,
+                                      61764,          61765, 63123, 63122, GmText::kEmpty, 63125, 63247};
+        const auto& row = *reinterpret_cast<const RowData*>(param);
+        const MsTournamentRow& party = row.party;
+        m_slot = row.slot;
+        GmIgnoreMouse(Frame());
+        const GrArgb color = row.kind == AtnListKind::kRounds && row.group == kAtnStandings ? kUiCaptionOff : kUiPlainText;
+        const auto add = [&](Column column, CodedString text) {
+            CtlTextSetColor(AddText(column, StyleOf(column), text), color);
+        };
+        add(kName, NameText(party, row.kind));
+        if (row.kind == AtnListKind::kEntries) return;
+        const auto& values = row.group == kAtnThisRound ? party.groupValues : party.values;
+        add(kPosition, party.position ? GmText::Number(party.position) : TextEncodeId(kTextNoPosition));
+        add(kRecord, TextEncodeFormat(kTextRecord, {{1, values[0] + values[3]}, {2, values[1]}, {3, values[2]}}));
+        add(kPoints,
+            TextEncodeFormat(kTextPoints, {{1, values[5]}, {7, CtlFormat(u"%03u", values[4]).substr(0, 3).c_str()}}));
+        add(kState, TextEncodeId(kStates[party.state < std::size(kStates) ? party.state : 0]));
+    }
+    static CodedString NameText(const MsTournamentRow& party, AtnListKind kind) {
+        const CodedString name = party.tag.empty()
+                                     ? GmText::Plain(party.name.c_str())
+                                     : TextEncodeFormat(kTextTagged, {{7, party.name.c_str()}, {8, party.tag.c_str()}});
+        if (RatingOf(party)) return TextEncodeFormat(kTextRated, {{10, name}, {1, RatingOf(party)}});
+        return kind == AtnListKind::kEntries ? name : TextEncodeFormat(kTextUnrated, {{10, name}});
+    }
+
+    void OnMeasure(const FrMeasure& measure) override { *measure.wanted = {measure.width, 32}; }
+    void OnArrange(const FrArrange& arrange) override {
+        UiStack stack(arrange);
+        if (m_slot < AtnPlacedParty::kUnpaired) {
+            stack.Gap(kMarginsLeft, 11);
+            stack.Gap(m_slot % 2 ? kMarginsBottom : kMarginsTop, 4);
+        }
+        PlaceColumns(*this, stack);
+    }
+    // The first of a pair draws the band and the bracket of both.
+    void OnPaint(const FrBuildContent& build) override {
+        constexpr uint32_t kFileBracket = 294240, kLayerBracket = 2;
+        if (m_slot != 0 && m_slot != 2) return;
+        const float top = build.height - 2, bottom = -top;
+        if (build.Wants(kFrLayerFace))
+            GmPaintShade(Frame(), {4, bottom, build.width - 4, top}, m_slot ? 0x10FFFFFF : 0x20FFFFFF);
+        if (build.Wants(kLayerBracket))
+            FrameContentAddTexture(Frame(), {0, bottom, 32, top}, {FileIdToName(kFileBracket), {64, 64}},
+                                   {16, 0, 48, 64}, kLayerBracket);
+    }
+
+    uint32_t m_slot = AtnPlacedParty::kUnpaired;
+};
+
+struct GroupData {
+    std::span<const MsTournamentRow> parties;
+    std::span<const AtnPlacedParty> places;
+    AtnListKind kind;
+};
+
+// Its id is its AtnGroup.
+class AtnPartyCategory : public UiStackWindow {
+    enum Child : int32_t { kHeader, kRows };
+    enum : TextId { kTextThisRound = 73507, kTextStandings = 73508, kTextStandingsSoFar = 73509 };
+
+    void OnCreate(UserWord param) override {
+        const auto& group = *reinterpret_cast<const GroupData*>(param);
+        GmIgnoreMouse(Frame());
+        if (Group() != kAtnEntrants) {
+            const TextId title = Group() == kAtnThisRound               ? kTextThisRound
+                                 : group.kind == AtnListKind::kRounds ? kTextStandingsSoFar
+                                                                      : kTextStandings;
+            UiGroupHeaderSetOpen(
+                FrameCreate(Frame(), kUiStacked, kHeader, UiCtlGroupHeaderProc, UserWord(TextEncodeId(title))), IsOpen());
+        }
+        const HFrame rows = GmIgnoreMouse(FrameCreate(Frame(), kUiStacked, kRows, CtlFrameListProc));
+        for (const AtnPlacedParty& place : group.places) {
+            const RowData row = {group.parties[place.index], Group(), group.kind, place.slot};
+            CtlFrameListAddItem(rows, {0, int32_t(place.index), UiWindowProc<PartyRow>, UserWord(&row)});
+        }
+        FrameShow(rows, IsOpen());
+    }
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.childId != kHeader || notify.code != kUiHeaderToggled || !Get(kRows)) return;
+        PrefSetFlag(CollapsedFlag(), !notify.data);
+        FrameShow(Get(kRows), IsOpen());
+        Restack();
+    }
+    void Stack(UiStack& stack) const override {
+        stack.Gap(kMarginsTop, 4);
+        for (Child part : {kHeader, kRows}) stack.Place(Get(part), kUiRow);
+    }
+
+    AtnGroup Group() const { return AtnGroup(FrameGetId(Frame())); }
+    uint32_t CollapsedFlag() const { return Group() == kAtnStandings; }  // the first two preferences
+    bool IsOpen() const { return Group() == kAtnEntrants || !PrefGetFlag(CollapsedFlag()); }
+};
+
+class AtnPartyList : public GmWindow {
+    enum Child : int32_t { kGroups, kNobody };
+    enum : TextId { kTextNoEntrants = 61758, kTextNoParties = 61759 };
+
+    void OnCreate(UserWord) override {
+        const CtlViewChild groups = {0, CtlFrameListProc};
+        FrameCreate(Frame(), kFrFillsParent | kCtlViewHasBarRight, kGroups, UiViewProc, UserWord(&groups));
+        FrameHandlerPush(Get(kGroups), UiCtlImageBorderProc, kUiBorderIsPlain);
+        CtlViewSetHeader(Get(kGroups), {0, UiWindowProc<Header>});
+        CtlTextSetColor(AddText(kNobody, kFrFillsParent | kCtlTextIsCentered | kCtlTextIsMiddle), kUiQuietText);
+    }
+    bool OnMessage(uint32_t code, void* data, void*) override {
+        if (code == AtnPartyListShow) Show(AtnPartyListShow.Read(data));
+        return true;
+    }
+    void Show(const MsTournamentList& shown) const {
+        const MsTournament& tournament = *MsCliTournamentGet(shown.id);
+        const AtnListKind kind = AtnTournamentListKind(tournament);
+        std::vector<MsTournamentRow> parties;
+        while (const auto* party = MsCliTournamentGetRow(shown.id, shown.list, uint32_t(parties.size())))
+            parties.push_back(*party);
+
+        CtlFrameListClear(Get(kGroups));
+        HeaderSetForGuilds(CtlViewGetHeader(Get(kGroups)), tournament.kind == MsTournament::kForGuildHalls);
+        CtlViewShowHeader(Get(kGroups), !parties.empty() && kind != AtnListKind::kEntries);
+        CtlTextSetText(Get(kNobody), TextEncodeId(kind == AtnListKind::kEntries ? kTextNoEntrants : kTextNoParties));
+        FrameShow(Get(kNobody), parties.empty());
+
+        const auto add = [&](AtnGroup id, AtnSort sort) {
+            const std::vector<AtnPlacedParty> places = AtnPlaceParties(parties, id, sort);
+            const GroupData group = {parties, places, kind};
+            if (!places.empty())
+                CtlFrameListAddItem(Get(kGroups), {0, id, UiWindowProc<AtnPartyCategory>, UserWord(&group)});
+        };
+        const AtnSort chosen = AtnSort(PrefGetValue(kPrefAutoTournPartySort));
+        switch (kind) {
+            case AtnListKind::kEntries: return add(kAtnEntrants, kAtnPlain);
+            case AtnListKind::kFirstRound: return add(kAtnThisRound, chosen);
+            case AtnListKind::kRounds: return add(kAtnThisRound, chosen), add(kAtnStandings, kAtnPlain);
+            case AtnListKind::kLastRound: return add(kAtnStandings, chosen);
+        }
+    }
+};
+
+}  // namespace
+
+std::vector<AtnPlacedParty> AtnPlaceParties(std::span<const MsTournamentRow> parties, AtnGroup group, AtnSort sort) {
+    constexpr uint32_t kStateOut = 5;
+    std::vector<AtnPlacedParty> places, unpaired;
+    std::vector<bool> isPlaced(parties.size());
+    for (uint32_t index = 0; index < parties.size(); ++index) {
+        const MsTournamentRow& party = parties[index];
+        if (isPlaced[index] || (group == kAtnThisRound && !PlaysThisRound(party))) continue;
+        const uint32_t other = uint32_t(party.opponent);
+        if (sort == kAtnPaired && other < parties.size() && other != index &&
+            uint32_t(parties[other].opponent) == index &&
+            (party.state != kStateOut || parties[other].state != kStateOut)) {
+            for (uint32_t paired : {index, other}) places.push_back({paired, uint32_t(places.size() % 4)});
+            isPlaced[other] = true;
+        } else {
+            unpaired.push_back({index, AtnPlacedParty::kUnpaired});
+        }
+    }
+    places.insert(places.end(), unpaired.begin(), unpaired.end());
+    return places;
+}
+
+UserWord AtnPartyListProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<AtnPartyList>(msg, data, result);
+}

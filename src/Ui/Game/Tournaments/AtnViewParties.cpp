@@ -1,0 +1,147 @@
+// The page of one tournament: which of its lists is shown, and in which order.
+
+#include "Engine/Controls/CtlDropList.h"
+#include "Settings/Pref.h"
+#include "Ui/Game/Tournaments/AtnParts.h"
+#include "Ui/Widgets/UiDropMenu.h"
+#include "Ui/Widgets/UiSmall.h"
+#include "Ui/Widgets/UiTip.h"
+
+namespace {
+
+constexpr struct {
+    TextId name, tip;
+} kSorts[] = {{64051, 64052}, {64053, 64054}};  // by AtnSort
+
+UiImages s_sortIcons(293024, {24, 24}, {128, 32}, 4), s_faces(293022, {24, 24}, {64, 64}, 3);
+UiImages s_highlight(152636, {32, 32}, {32, 32}, 1);
+
+// Its value is an AtnSort.
+UserWord AtnSortIconProc(const FrameMsg& msg, void* data, void* result) {
+    UiKeepImages(msg.code, s_sortIcons, s_faces, s_highlight);
+    if (msg.code == kFrQueryBase) CtlSetBase(data, UiCtlToggleProc);
+    if (msg.code == kFrMeasure) return *FrameData<FrMeasure>(data).wanted = {24, 24}, 0;
+    if (msg.code != kFrPaintPart) return FrameDefaultProc(msg, data, result);
+    const auto& part = FrameData<FrPaintPart>(data);
+    const auto draw = [&](const UiImages& images, uint32_t image) { images.Draw(msg.frame, part.rect, image, part.layer); };
+    if (part.kind == kUiToggleFaceOpen || part.kind == kUiToggleFace)
+        draw(s_faces, part.kind == kUiToggleFaceOpen ? 2 : 1);
+    else if (part.kind == kUiToggleHighlight)
+        draw(s_highlight, 0);
+    else
+        draw(s_sortIcons, 2 * (part.value == kAtnPaired) + (part.kind == kUiTogglePictureOpen));
+    return 0;
+}
+
+class AtnViewParties : public GmWindow {
+    enum Child : int32_t { kDetail, kBack, kClose, kTitle, kLists, kSort, kParties };
+    enum : TextId {
+        kTextBack = 27,
+        kTextClose = 40,
+        kTextEntrants = 59858,
+        kTextResults = 59860,
+        kTextList = 63059,
+        kTextOwnList = 63060,
+        kTextPage = 63454,
+        kTextRound = 73505,
+    };
+
+    void OnCreate(UserWord) override {
+        const UiMenuButton button = {AtnSortIconProc};
+        FrameSetFont(AddText(kTitle, kFrArrangedByParent | kCtlTextIsOneLine), kGmFontHeading);
+        FrameCreate(Frame(), kFrArrangedByParent | kCtlDropListIsOneLine, kLists, UiCtlDropListProc);
+        FrameCreate(Frame(), kFrArrangedByParent, kSort, UiCtlDropMenuProc, UserWord(&button));
+        AddButton(kBack, kFrArrangedByParent, kTextBack);
+        AddButton(kClose, kFrArrangedByParent, kTextClose);
+        FrameCreate(Frame(), 0, kParties, AtnPartyListProc);
+        FrameCreate(Frame(), kFrArrangedByParent, kDetail, AtnTournamentDetailProc);
+        ShowSort();
+    }
+    bool OnMessage(uint32_t code, void* data, void*) override {
+        if (code == AtnPartiesAllowBack) FrameShow(Get(kBack), AtnPartiesAllowBack.Read(data));
+        if (code == AtnPartiesShow) m_shown = AtnPartiesShow.Read(data), Refresh();
+        return true;
+    }
+
+    void Refresh() {
+        const MsTournament* tournament = MsCliTournamentGet(m_shown.id);
+        if (!tournament) return void(Notify(FrameIsVisible(Get(kBack)) ? kAtnWantsList : kAtnWantsClose));
+        AtnDetailShow(Get(kDetail), m_shown.id);
+        CtlTextSetText(Get(kTitle), TitleText(*tournament));
+        FillLists({AtnFigures(*tournament).listCount, MsCliTournamentGetScheduleKind(m_shown.id),
+                   AtnTournamentListKind(*tournament) == AtnListKind::kEntries});
+        AtnPartyListShow(Get(kParties), m_shown);
+        FrameInvalidateLayout(Frame());
+    }
+    static CodedString TitleText(const MsTournament& tournament) {
+        constexpr uint32_t kAnnounced = 0, kOver = 5;
+        if (tournament.state == kAnnounced || tournament.state == kOver) return TextEncodeId(kTextResults);
+        if (tournament.state == MsTournament::kTakesEntries) return TextEncodeId(kTextEntrants);
+        return TextEncodeFormat(kTextRound, {{10, ConstHeroFormatLevel(tournament.rounds)}});
+    }
+
+    struct Lists {
+        uint32_t count, own;
+        bool areEntries;
+        bool operator==(const Lists&) const = default;
+    };
+    // Only a change fills it anew: the player may have it open.
+    void FillLists(const Lists& lists) {
+        if (std::exchange(m_lists, lists) != lists) {
+            CtlDropListClear(Get(kLists));
+            for (uint32_t list = 1; list <= lists.count; ++list) {
+                const TextId text = lists.areEntries ? kTextPage : list == lists.own ? kTextOwnList : kTextList;
+                CtlDropListAddItem(Get(kLists), {TextEncodeFormat(text, {{1, list}}), 0});
+            }
+        }
+        const int32_t index = int32_t(m_shown.list) - 1;
+        if (m_shown.list <= lists.count && CtlDropListGetSelection(Get(kLists)) != index)
+            CtlDropListSelect(Get(kLists), index);
+        FrameShow(Get(kLists), lists.count);
+        FrameShow(Get(kSort), lists.count && !lists.areEntries);
+    }
+    void ShowSort() const {
+        const uint32_t sort = PrefGetValue(kPrefAutoTournPartySort);
+        UiDropMenuSetButtonValue(Get(kSort), sort);
+        UiSetTip(UiDropMenuGetButton(Get(kSort)), TextEncodeId(kSorts[sort != kAtnPaired].tip));
+    }
+
+    void OnChildNotify(const FrNotify& notify) override {
+        const auto is = [&](Child child, uint32_t code) { return notify.childId == child && notify.code == code; };
+        if (is(kBack, kCtlBtnActivated)) Notify(kAtnWantsList);
+        if (is(kClose, kCtlBtnActivated)) Notify(kAtnWantsClose);
+        if (is(kLists, kCtlDropListChosen)) Notify(kAtnWantsPartyList, FrameValue(notify.data) + 1);
+        if (is(kSort, kUiMenuWantsEntries))
+            for (AtnSort sort : {kAtnPlain, kAtnPaired})
+                UiDropMenuAdd(notify.child, {sort, nullptr, AtnSortIconProc, sort, TextEncodeId(kSorts[sort].name)});
+        if (is(kSort, kUiMenuPicked)) {
+            PrefSetValue(kPrefAutoTournPartySort, uint32_t(FrameValue(notify.data)));
+            ShowSort();
+            Refresh();
+        }
+    }
+    void OnArrange(const FrArrange& arrange) override {
+        constexpr float kRowHeight = 28;
+        UiStack stack(arrange);
+        stack.Gap(kUiAllSides, 6);
+        stack.Place(Get(kDetail), kUiRow);
+        stack.Gap(kMarginsTop, std::floor(LineHeight() / 2));
+        UiStack row = stack;
+        row.rect.y0 = std::max(row.rect.y0, row.rect.y1 - kRowHeight);
+        if (row.Place(Get(kSort), kUiFromRight, UiFixed(24, 24)).Width() > 0) row.Gap(kMarginsRight, 6);
+        row.Place(Get(kLists), kUiFromRight, UiFixed(170, kRowHeight));
+        row.Place(Get(kTitle), kMarginsFillWidth | kMarginsCenter);
+        stack.Gap(kMarginsTop, kRowHeight + std::floor(LineHeight() / 2));
+        AtnPlaceButtons(stack, Get(kClose), Get(kBack), LineHeight());
+        stack.Place(Get(kParties), kMarginsFill);
+    }
+
+    MsTournamentList m_shown = {};
+    Lists m_lists = {};
+};
+
+}  // namespace
+
+UserWord AtnViewPartiesProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<AtnViewParties>(msg, data, result);
+}

@@ -1,0 +1,7 @@
+// A board of feats: the best of the day, the month and the quarter.
+#pragma once
+
+#include "Engine/Frame/FrTypes.h"
+
+// Create parameter: the record of kChCliOpenFeatBoard. While it is open it follows that notice.
+UserWord FeatBoardProc(const FrameMsg& msg, void* data, void* result);
