@@ -15,7 +15,8 @@ extern const GmTopic kGmPanelTopic = {
 
             {kGmGuild, GuildProc, u"Guild", kGmSizable, kGmRemembered, 1344, kGmCmdGuild, kGmEntryGuild, 58},
 
-            {kGmTournaments, AtnMainProc, u"AutoTourn", kGmSizable, kGmPassing, kTextNone, kGmCmdNone, kGmEntryNone, 54},
+            {kGmTournaments, AtnMainProc, u"AutoTourn", kGmSizable, kGmPassing, kTextNone, kGmCmdNone, kGmEntryNone,
+             54},
         },
     .notices =
         {

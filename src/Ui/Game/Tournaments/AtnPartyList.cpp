@@ -89,7 +89,8 @@ class PartyRow : public GmWindow {
         const MsTournamentRow& party = row.party;
         m_slot = row.slot;
         GmIgnoreMouse(Frame());
-        const GrArgb color = row.kind == AtnListKind::kRounds && row.group == kAtnStandings ? kUiCaptionOff : kUiPlainText;
+        const GrArgb color =
+            row.kind == AtnListKind::kRounds && row.group == kAtnStandings ? kUiCaptionOff : kUiPlainText;
         const auto add = [&](Column column, CodedString text) {
             CtlTextSetColor(AddText(column, StyleOf(column), text), color);
         };
@@ -149,11 +150,12 @@ class AtnPartyCategory : public UiStackWindow {
         const auto& group = *reinterpret_cast<const GroupData*>(param);
         GmIgnoreMouse(Frame());
         if (Group() != kAtnEntrants) {
-            const TextId title = Group() == kAtnThisRound               ? kTextThisRound
+            const TextId title = Group() == kAtnThisRound             ? kTextThisRound
                                  : group.kind == AtnListKind::kRounds ? kTextStandingsSoFar
                                                                       : kTextStandings;
             UiGroupHeaderSetOpen(
-                FrameCreate(Frame(), kUiStacked, kHeader, UiCtlGroupHeaderProc, UserWord(TextEncodeId(title))), IsOpen());
+                FrameCreate(Frame(), kUiStacked, kHeader, UiCtlGroupHeaderProc, UserWord(TextEncodeId(title))),
+                IsOpen());
         }
         const HFrame rows = GmIgnoreMouse(FrameCreate(Frame(), kUiStacked, kRows, CtlFrameListProc));
         for (const AtnPlacedParty& place : group.places) {

@@ -45,9 +45,9 @@ CodedString ScheduleText(const MsTournament& tournament) {
     const auto day = [&](uint32_t time) { return ConstTimeFormatShortDate(true, When(tournament, time)); };
     switch (tournament.state) {
         case kAnnounced:
-            return TextEncodeFormat(
-                kTextEntriesFrom,
-                {{10, clock(tournament.firstTime)}, {11, day(tournament.firstTime)}, {12, clock(tournament.secondTime)}});
+            return TextEncodeFormat(kTextEntriesFrom, {{10, clock(tournament.firstTime)},
+                                                       {11, day(tournament.firstTime)},
+                                                       {12, clock(tournament.secondTime)}});
         case kTakesEntries:
             return TextEncodeFormat(kTextBegins, {{10, clock(tournament.start)}, {11, day(tournament.start)}});
         case kRoundIsCalled:
@@ -59,7 +59,13 @@ CodedString ScheduleText(const MsTournament& tournament) {
 
 class Detail : public UiStackWindow {
     enum Child : int32_t { kPlaces, kFee, kPrize, kName, kSize, kSchedule };
-    enum : TextId { kTextPartySize = 59856, kTextGuildSize = 61748, kTextLit = 62465, kTextFee = 63452, kTextPrize = 69946 };
+    enum : TextId {
+        kTextPartySize = 59856,
+        kTextGuildSize = 61748,
+        kTextLit = 62465,
+        kTextFee = 63452,
+        kTextPrize = 69946
+    };
 
     void OnCreate(UserWord) override {
         FrameSetFont(FrameCreate(Frame(), kUiStacked, kName, CtlTextProc), kGmFontHeading);

@@ -9,9 +9,7 @@
 
 namespace {
 
-constexpr struct {
-    TextId name, tip;
-} kSorts[] = {{64051, 64052}, {64053, 64054}};  // by AtnSort
+constexpr struct { TextId name, tip; } kSorts[] = {{64051, 64052}, {64053, 64054}};  // by AtnSort
 
 UiImages s_sortIcons(293024, {24, 24}, {128, 32}, 4), s_faces(293022, {24, 24}, {64, 64}, 3);
 UiImages s_highlight(152636, {32, 32}, {32, 32}, 1);
@@ -23,7 +21,9 @@ UserWord AtnSortIconProc(const FrameMsg& msg, void* data, void* result) {
     if (msg.code == kFrMeasure) return *FrameData<FrMeasure>(data).wanted = {24, 24}, 0;
     if (msg.code != kFrPaintPart) return FrameDefaultProc(msg, data, result);
     const auto& part = FrameData<FrPaintPart>(data);
-    const auto draw = [&](const UiImages& images, uint32_t image) { images.Draw(msg.frame, part.rect, image, part.layer); };
+    const auto draw = [&](const UiImages& images, uint32_t image) {
+        images.Draw(msg.frame, part.rect, image, part.layer);
+    };
     if (part.kind == kUiToggleFaceOpen || part.kind == kUiToggleFace)
         draw(s_faces, part.kind == kUiToggleFaceOpen ? 2 : 1);
     else if (part.kind == kUiToggleHighlight)

@@ -15,9 +15,7 @@
 
 namespace {
 
-constexpr struct {
-    TextId title, header;
-} kPages[] = {{31715, 32232}, {31843, 32233}, {58890, 58891}};
+constexpr struct { TextId title, header; } kPages[] = {{31715, 32232}, {31843, 32233}, {58890, 58891}};
 constexpr uint32_t kMedals = 3;
 
 struct FeatPlace {
@@ -67,7 +65,8 @@ private:
     }
     void OnMeasure(const FrMeasure& measure) override {
         if (!Get(kMedal)) return;
-        const float width = kIndent + std::max({224.0f, FrameMeasure(Get(kMap), {}).x, FrameMeasure(Get(kResult), {}).x});
+        const float width =
+            kIndent + std::max({224.0f, FrameMeasure(Get(kMap), {}).x, FrameMeasure(Get(kResult), {}).x});
         *measure.wanted = {width, std::max(LayOut({width, 0}, false), kMedalHeight)};
     }
     void OnArrange(const FrArrange& arrange) override {
