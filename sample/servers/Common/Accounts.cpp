@@ -64,7 +64,9 @@ Character ReadCharacter(HProfile profile, const std::u16string& name) {
             .level = ProfileGetUInt(profile, section.c_str(), u"level", 0),
             .summary = FromHex(ProfileGetString(profile, section.c_str(), u"summary", u"")),
             .place = ReadNumbers(profile, section.c_str(), u"place"),
-            .belongings = ReadList(profile, section.c_str(), u"belongings")};
+            .belongings = ReadList(profile, section.c_str(), u"belongings"),
+            .skills = ReadNumbers(profile, section.c_str(), u"skills"),
+            .experience = ProfileGetUInt(profile, section.c_str(), u"experience", 0)};
 }
 
 constexpr struct {
@@ -174,6 +176,8 @@ void Accounts::Save() const {
             ProfileSetUInt(profile, own.c_str(), u"level", character.level);
             ProfileSetString(profile, own.c_str(), u"summary", ToHex(character.summary).c_str());
             WriteNumbers(profile, own.c_str(), u"place", character.place);
+            WriteNumbers(profile, own.c_str(), u"skills", character.skills);
+            ProfileSetUInt(profile, own.c_str(), u"experience", character.experience);
             for (uint32_t i = 0; i < character.belongings.size(); ++i)
                 ProfileSetString(profile, own.c_str(), u"belongings", character.belongings[i].c_str(), i);
         }

@@ -15,6 +15,7 @@ public:
     bool OnCommand(std::u16string_view line) override;
 
     const Item* Find(uint32_t item) const;
+    const Item* Wielded() const { return At({kWorn, kMainHand}) ? &At({kWorn, kMainHand}) : nullptr; }
     uint32_t FreeSlots() const;
     void Give(const Item& item);                  // there must be room
     Item Take(uint32_t item, uint32_t quantity);  // no more than there is; none: the player doesn't have it

@@ -7,6 +7,7 @@
 #include "sample/servers/Game/Chat.h"
 #include "sample/servers/Game/Creation.h"
 #include "sample/servers/Game/Echoes.h"
+#include "sample/servers/Game/Fight.h"
 #include "sample/servers/Game/Ground.h"
 #include "sample/servers/Game/Guild.h"
 #include "sample/servers/Game/Moving.h"
@@ -40,6 +41,7 @@ constexpr std::array kServices = {
     Make<Guild>,     // the guild
     Make<Party>,     // the party
     Make<Moving>,    // agents
+    Make<Fight>,     // foes, blows, the use of skills
     Make<Ground>,    // items that lie about
     Make<Chat>,      // chat lines
     Make<Scenes>,    // all that is only shown

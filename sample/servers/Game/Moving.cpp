@@ -99,6 +99,24 @@ void Moving::Halt() {
     TellAll({Bytes().U16(41).U32(m_player.number)});
 }
 
+void Moving::PutAt(Place place) {
+    m_corners.clear();
+    m_leg = {place, place};
+    m_player.place = place;
+    TellAll({Bytes().U16(45).U32(m_player.number).Float(place.x).Float(place.y).U16(place.plane)});
+}
+
+Place Moving::PlaceOf(uint32_t agent) const {
+    return (agent == m_player.number ? m_leg : m_agents.at(agent)).Reached();
+}
+
+void Moving::Halt(uint32_t agent) {
+    if (agent == m_player.number) return Halt();
+    m_agents.at(agent).Begin(PlaceOf(agent), 0);
+    m_player.Get<People>().Tick();
+    Send(Bytes().U16(41).U32(agent));
+}
+
 void Moving::Approach(uint32_t agent) {
     std::optional<Place> place;
     if (m_agents.contains(agent)) place = m_agents[agent].Reached();
@@ -164,5 +182,18 @@ void Moving::Remove(uint32_t agent) {
 void Moving::Walk(uint32_t agent, Place goal) {
     m_agents.at(agent).Begin(goal, kStrolling);
     m_player.Get<People>().Tick();
+    Send(Move(agent, goal));
+}
+
+void Moving::Chase(uint32_t agent, Place goal, float speed, float gap) {
+    const Place from = PlaceOf(agent);
+    const Ways::Corners way = GetWays().Find(from, goal);
+    if (way.empty()) return;
+    goal = way.front();
+    if (const float length = std::hypot(goal.x - from.x, goal.y - from.y); way.size() == 1 && length > gap)
+        goal = {std::lerp(goal.x, from.x, gap / length), std::lerp(goal.y, from.y, gap / length), goal.plane};
+    m_agents.at(agent).Begin(goal, speed);
+    m_player.Get<People>().Tick();
+    Send(Bytes().U16(40).U32(agent).Float(speed));
     Send(Move(agent, goal));
 }

@@ -12,14 +12,22 @@ public:
     void OnMessage(const ClientMessage& message) override;
     void OnTick(uint32_t ms) override;
 
-    void Halt();  // the player
+    // The player.
+    void Halt();
+    void Approach(uint32_t agent);
+    void PutAt(Place place);
 
-    // Agents that only this player sees: those of scenes. Players have the low numbers.
+    // The player, or one of the agents below.
+    Place PlaceOf(uint32_t agent) const;
+    void Halt(uint32_t agent);
+
+    // Agents that only this player sees: those of scenes, and foes. Players have the low numbers.
     void AddCharacter(uint32_t agent, uint32_t npc, Place place, uint32_t side);
     void AddGadget(uint32_t agent, uint32_t type, Place place);
     void AddItem(uint32_t agent, uint32_t item, Place place);
     void Remove(uint32_t agent);
     void Walk(uint32_t agent, Place goal);
+    void Chase(uint32_t agent, Place goal, float speed, float gap);  // as far as the first corner of the way
 
 private:
     struct Leg {
@@ -36,7 +44,6 @@ private:
     void Go(Ways::Corners way, uint32_t facingMode, uint32_t target = 0);
     void GoOn();
     const Ways& GetWays() const { return Ways::Of(m_world, m_player.map); }
-    void Approach(uint32_t agent);
 
     Leg m_leg;
     Ways::Corners m_corners;  // after this leg

@@ -18,8 +18,8 @@ void Introduce(const Player& player, Player& to) {
                 .U32(0)
                 .CountedText(player.character.name));
     to.Tell(Bytes().U16(160).U32(kLevel).U32(number).U32(std::max(player.character.level, 1u)));
-    to.Tell(Bytes().U16(160).U32(kEnergy).U32(number).U32(20));
-    to.Tell(Bytes().U16(160).U32(kHealth).U32(number).U32(100));
+    to.Tell(Bytes().U16(160).U32(kEnergy).U32(number).U32(kPlayersEnergy));
+    to.Tell(Bytes().U16(160).U32(kHealth).U32(number).U32(kPlayersHealth));
 }
 
 }  // namespace

@@ -28,3 +28,4 @@ constexpr uint32_t SideTag(std::string_view letters) {
     return tag;
 }
 constexpr uint32_t kPlayersSide = SideTag("play");
+constexpr uint32_t kPlayersHealth = 100, kPlayersEnergy = 20;

@@ -1,4 +1,5 @@
-// What a player's character can do: attributes, skills and their recharge, and orders to heroes and pets.
+// What a player's character can do: attributes, the skill bar and its recharge, experience, and orders to heroes and
+// pets. What a skill does is in Fight.h.
 #pragma once
 
 #include "sample/servers/Common/World.h"
@@ -10,15 +11,22 @@ public:
     void OnMessage(const ClientMessage& message) override;
     void OnTick(uint32_t ms) override;
 
+    // Every use of a skill ends in one of these two.
+    void Recharge(uint32_t skill, uint32_t copy, uint32_t seconds);
+    void Refuse(uint32_t skill, uint32_t copy);
+    bool IsRecharging(uint32_t skill, uint32_t copy) const;
+    void GainExperience(uint32_t amount);
+
 private:
-    struct Recharge {
+    struct Recharging {
         uint32_t skill, copy;
         int32_t msLeft;
     };
     void ChangeRank(uint32_t change, uint32_t attribute, bool raises);
-    void Use(uint32_t skill, uint32_t copy);
+    void ChangeBar(const ClientMessage& message);
 
+    std::vector<uint32_t> m_bar;
     uint32_t m_points = 20;
     std::map<uint32_t, uint32_t> m_ranks;
-    std::vector<Recharge> m_recharges;
+    std::vector<Recharging> m_recharges;
 };

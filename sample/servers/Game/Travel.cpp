@@ -17,10 +17,14 @@ float Travel::Coordinate(const char16_t* key, uint32_t index) const {
     return ProfileGetFloat(m_world.settings, MapSection(m_player.map).c_str(), key, 0, index);
 }
 
+Place Travel::Start() const {
+    return {Coordinate(u"start", 0), Coordinate(u"start", 1), uint32_t(Coordinate(u"start", 2))};
+}
+
 void Travel::OnConnect() {
     const uint32_t map = m_player.map;
     if (!map) return;
-    Place start = {Coordinate(u"start", 0), Coordinate(u"start", 1), uint32_t(Coordinate(u"start", 2))};
+    Place start = Start();
     if (const std::vector<uint32_t>& left = m_player.character.place; left.size() == 4 && left[0] == map)
         start = {float(int32_t(left[1])), float(int32_t(left[2])), left[3]};
     m_player.place = m_player.ticket.place.value_or(start);

@@ -15,6 +15,7 @@ public:
     void OnTick(uint32_t ms) override;
     bool OnCommand(std::u16string_view line) override;
 
+    Place Start() const;                                       // of this map
     void GoTo(uint32_t map, std::optional<Place> place = {});  // hands the player on, as if to another server
 
 private:

@@ -9,6 +9,7 @@
 #include "Client/Char/ChCliHeroes.h"
 #include "Client/Char/ChCliRequests.h"
 #include "Client/Char/ChCliSkills.h"
+#include "sample/servers/Game/Fight.h"
 #include "sample/servers/Game/Moving.h"
 #include "sample/servers/Game/People.h"
 #include "sample/servers/Game/Scenes.h"
@@ -27,6 +28,7 @@ struct Guest final : Player {
         services.push_back(std::make_unique<People>(world, *this));
         services.push_back(std::make_unique<Skills>(world, *this));
         services.push_back(std::make_unique<Moving>(world, *this));
+        services.push_back(std::make_unique<Fight>(world, *this));
         services.push_back(std::make_unique<Scenes>(world, *this));
         world.players.push_back(this);
         hasEntered = true;

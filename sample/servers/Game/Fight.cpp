@@ -1,0 +1,330 @@
+#include "sample/servers/Game/Fight.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "sample/servers/Game/Bags.h"
+#include "sample/servers/Game/Moving.h"
+#include "sample/servers/Game/People.h"
+#include "sample/servers/Game/Skills.h"
+#include "sample/servers/Game/Travel.h"
+
+struct Fight::Breed {
+    const char16_t* key;
+    uint32_t npc, model, name, level, experience;
+    float health, damage, speed, temper;  // it attacks who is nearer than that
+};
+
+// What the sample's skills do, as content/tables has it for the lowest rank.
+struct Fight::Feat {
+    enum Kind { kBlow, kSpell, kOnSelf };
+    uint32_t skill;
+    Kind kind;
+    uint32_t energy, strikes, castMs, rechargeSeconds, amount, lastsSeconds, radius, effect;
+};
+
+namespace {
+
+using Feat = Fight::Feat;
+
+// Events, and amounts, of messages 161 and 164.
+constexpr uint32_t kHits = 1, kStops = 3, kAttacks = 4, kNextSkill = 10, kEffect = 20, kLevel = 36, kBlocks = 38;
+constexpr uint32_t kMaxHealth = 42, kSkillHits = 46, kAtOnce = 48, kSkillStops = 49, kUsesSkill = 50;
+constexpr uint32_t kCastEnds = 58, kCastBreaks = 59, kCasts = 60;
+constexpr uint32_t kDamage = 16, kEnergy = 33, kHealth = 34, kEnergyRate = 43, kHealthRate = 44, kHealing = 55;
+constexpr uint32_t kCastTime = 61, kEnergySpent = 62;
+
+constexpr uint32_t kGathering = 1, kFlame = 2, kBurst = 3, kFirebolt = 4, kArrow = 5, kGlow = 6;  // effects
+constexpr uint32_t kDeepCut = 4, kHoldTheLine = 5, kLanternWard = 10, kBitterDraught = 12, kLullaby = 13;
+constexpr uint32_t kFirstEffectId = 8000, kDead = 0x10, kStrike = 25;
+constexpr float kTouch = 100, kShot = 900, kLeash = 1500, kEnergyPerSecond = 1;
+constexpr int32_t kSwingMs = 1300, kBiteMs = 1800, kBlowMs = 500, kLookMs = 400;
+
+constexpr Fight::Breed kBreeds[] = {
+    {u"wolves", 50, 1352001, 100011, 3, 100, 80, 8, 260, 350},
+    {u"beetles", 51, 1352002, 100216, 1, 40, 45, 4, 140, 0},
+};
+constexpr Feat kFeats[] = {
+    {1, Feat::kOnSelf, 0, 0, 2000, 4, 82, 0, 0, kGlow},
+    {3, Feat::kBlow, 5, 0, 0, 4, 10, 0, 0, 0},
+    {kDeepCut, Feat::kBlow, 0, 4, 0, 0, 0, 5, 0, 0},
+    {kHoldTheLine, Feat::kOnSelf, 5, 0, 0, 20, 0, 5, 0, kGathering},
+    {6, Feat::kBlow, 0, 8, 0, 0, 15, 0, 156, kBurst},
+    {7, Feat::kBlow, 10, 0, 0, 6, 10, 0, 0, 0},
+    {8, Feat::kOnSelf, 10, 0, 2000, 20, 10, 0, 156, kBurst},
+    {9, Feat::kOnSelf, 5, 0, 1000, 2, 20, 0, 0, kGlow},
+    {kLanternWard, Feat::kOnSelf, 10, 0, 1000, 10, 0, 8, 0, kGlow},
+    {11, Feat::kOnSelf, 15, 0, 2000, 15, 30, 0, 0, kGlow},
+    {kBitterDraught, Feat::kSpell, 10, 0, 1000, 8, 0, 6, 0, kGathering},
+    {kLullaby, Feat::kSpell, 10, 0, 1000, 12, 0, 4, 0, kGathering},
+    {14, Feat::kSpell, 5, 0, 1000, 0, 20, 0, 0, kFlame},
+    {15, Feat::kSpell, 20, 0, 3000, 30, 40, 0, 240, kBurst},
+    {16, Feat::kOnSelf, 5, 0, 0, 20, 0, 4, 0, kGathering},
+};
+
+float Distance(Place a, Place b) { return std::hypot(a.x - b.x, a.y - b.y); }
+float Around(float middle, float spread) { return middle + spread * (float(MakeRandom() % 201) / 100 - 1); }
+bool RunsOut(int32_t& left, uint32_t ms) { return left > 0 && (left = std::max(left - int32_t(ms), 0)) == 0; }
+
+uint32_t MissileOf(const Player& player) {
+    constexpr uint32_t kBow = 5, kStaff = 26;
+    const Item* weapon = player.Get<Bags>().Wielded();
+    return !weapon ? 0 : weapon->ware->type == kBow ? kArrow : weapon->ware->type == kStaff ? kFirebolt : 0;
+}
+
+}  // namespace
+
+void Fight::Tell(uint32_t event, const Fighter& fighter, uint32_t other, uint32_t value) const {
+    Send(Bytes().U16(161).U32(event).U32(fighter.agent).U32(other).U32(value));
+}
+void Fight::TellAmount(uint32_t kind, const Fighter& fighter, uint32_t source, float amount) const {
+    Send(Bytes().U16(164).U32(kind).U32(fighter.agent).U32(source).Float(amount));
+}
+
+Fight::Foe* Fight::LivingFoe(uint32_t agent) {
+    const uint32_t index = agent - kFirstFoe;
+    return index < m_foes.size() && m_foes[index].health > 0 ? &m_foes[index] : nullptr;
+}
+Place Fight::PlaceOf(const Fighter& fighter) const { return m_player.Get<Moving>().PlaceOf(fighter.agent); }
+
+void Fight::OnEnter() {
+    m_own = {m_player.number, kPlayersHealth, kPlayersHealth};
+    m_energy = kPlayersEnergy;
+    Send(Bytes().U16(54).U32(m_own.agent).Float(kSwingMs / 1000.f).Float(1));
+    TellAmount(kEnergyRate, m_own, 0, kEnergyPerSecond / kPlayersEnergy);
+    const std::u16string section = MapSection(m_player.map);
+    for (const Breed& breed : kBreeds) {
+        auto at = [&](uint32_t i) { return ProfileGetFloat(m_world.settings, section.c_str(), breed.key, NAN, i); };
+        if (std::isnan(at(1))) continue;
+        constexpr uint32_t kFullSize = 0x64000000, kProfession = 1;
+        Bytes npc = Bytes().U16(86).U32(breed.npc).U32(breed.model).U32(0).U32(kFullSize).U32(0).U32(0);
+        Send(npc.U8(kProfession).U8(breed.level).CountedText(EncodeText(breed.name)));
+        for (uint32_t i = 0; !std::isnan(at(i + 1)); i += 2) {
+            m_foes.push_back({{kFirstFoe + uint32_t(m_foes.size()), breed.health}, &breed, {at(i), at(i + 1), 0}});
+            Spawn(m_foes.back());
+        }
+    }
+}
+
+void Fight::OnMessage(const ClientMessage& message) {
+    if (!m_player.hasEntered) return;
+    constexpr uint32_t kOtherPlans[] = {44, 55, 61, 65, 66, 67, 76, 85};
+    if (message.id == 43 || message.id == 74) return Want(message.Number(0), message.Number(1), message.Number(2));
+    if (m_own.health <= 0) return;
+    if (std::ranges::count(kOtherPlans, message.id)) BreakOff();
+    if (message.id != 42 || message.Number(0) == m_own.target || !LivingFoe(message.Number(0))) return;
+    BreakOff();
+    m_own.target = message.Number(0);
+}
+
+void Fight::OnTick(uint32_t ms) {
+    Act(ms);
+    for (Foe& foe : m_foes) Act(foe, ms);
+}
+
+// Effects run out, wounds bleed or heal. The client works the same out from the rate.
+void Fight::Age(Fighter& fighter, uint32_t ms, bool isAtPeace) {
+    for (auto& [skill, left] : fighter.effectMs)
+        if (RunsOut(left, ms) && &fighter == &m_own) Send(Bytes().U16(68).U32(m_own.agent).U32(kFirstEffectId + skill));
+    if (fighter.health <= 0) return;
+    fighter.health = std::min(fighter.health + fighter.healthRate * float(ms) / 1000, fighter.maxHealth);
+    if (fighter.health <= 0) return Die(fighter);
+    const float loss = (fighter.effectMs[kDeepCut] ? 3.f : 0.f) + (fighter.effectMs[kBitterDraught] ? 2.f : 0.f);
+    const float rate = loss > 0 ? -loss : isAtPeace && fighter.health < fighter.maxHealth ? 6.f : 0.f;
+    if (std::exchange(fighter.healthRate, rate) == rate) return;
+    TellAmount(kHealthRate, fighter, 0, rate / fighter.maxHealth);
+    if (fighter.health == fighter.maxHealth) TellAmount(kHealth, fighter, 0, 1);  // the two clocks may have drifted
+}
+
+void Fight::Hurt(Fighter& victim, const Fighter& source, float damage) {
+    if (&victim != &m_own && !std::exchange(victim.target, source.agent)) victim.restMs = 0;
+    if (damage <= 0) return;
+    TellAmount(kDamage, victim, source.agent, -damage / victim.maxHealth);
+    if ((victim.health -= damage) <= 0) Die(victim);
+}
+
+void Fight::Die(Fighter& fighter) {
+    constexpr int32_t kRevivalMs = 6000, kReturnMs = 30'000;
+    const bool isOwn = &fighter == &m_own;
+    if (isOwn) BreakOff();
+    m_player.Get<Moving>().Halt(fighter.agent);
+    Send(Bytes().U16(242).U32(fighter.agent).U32(kDead));
+    fighter.health = fighter.healthRate = 0;
+    fighter.target = 0;
+    fighter.blowMs = 0;
+    fighter.restMs = isOwn ? kRevivalMs : kReturnMs;
+    if (!isOwn) m_player.Get<Skills>().GainExperience(m_foes[fighter.agent - kFirstFoe].breed->experience);
+}
+
+void Fight::Spawn(Foe& foe) {
+    foe.health = foe.maxHealth;
+    Send(Bytes().U16(241).U32(foe.agent).U32(0));
+    m_player.Get<Moving>().AddCharacter(foe.agent, foe.breed->npc, foe.home, SideTag("foe1"));
+    Send(Bytes().U16(54).U32(foe.agent).Float(kSwingMs / 1000.f).Float(1));
+    Tell(kLevel, foe, 0, foe.breed->level);
+    Tell(kMaxHealth, foe, 0, uint32_t(foe.maxHealth));
+    TellAmount(kHealth, foe, 0, 1);
+}
+
+void Fight::Act(Foe& foe, uint32_t ms) {
+    constexpr float kRoaming = 160, kAmbling = 80, kClose = 70;
+    constexpr int32_t kGoneMs = 3000;  // between the corpse and the next of its kind
+    Moving& moving = m_player.Get<Moving>();
+    Age(foe, ms, !foe.target);
+    RunsOut(foe.restMs, ms);
+    if (foe.health <= 0) {
+        if (foe.restMs < kGoneMs) moving.Remove(foe.agent);
+        if (!foe.restMs) Spawn(foe);
+        return;
+    }
+    const float distance = Distance(PlaceOf(foe), m_player.place);
+    const bool hasPrey = m_own.health > 0 && Distance(foe.home, m_player.place) < kLeash;
+    if (hasPrey && distance < foe.breed->temper) Hurt(foe, m_own, 0);
+    if (!hasPrey && std::exchange(foe.target, 0)) Tell(kStops, foe);
+    if (RunsOut(foe.blowMs, ms) && foe.target) Bite(foe);
+    if (foe.restMs) return;
+
+    const int32_t slowness = foe.effectMs[kLullaby] ? 2 : 1;
+    if (!foe.target) {
+        moving.Chase(foe.agent, {Around(foe.home.x, kRoaming), Around(foe.home.y, kRoaming), 0}, kAmbling, 0);
+        foe.restMs = int32_t(Around(7000, 3000));
+    } else if (distance > kTouch) {
+        moving.Chase(foe.agent, m_player.place, foe.breed->speed / float(slowness), kClose);
+        foe.restMs = kLookMs;
+    } else {
+        moving.Halt(foe.agent);
+        Tell(kAttacks, foe, m_own.agent);
+        foe.blowMs = kBlowMs;
+        foe.restMs = kBiteMs * slowness;
+    }
+}
+
+void Fight::Bite(const Foe& foe) {
+    Tell(kHits, foe);
+    if (m_own.effectMs[kHoldTheLine] && MakeRandom() % 4) return Tell(kBlocks, m_own, foe.agent);
+    Hurt(m_own, foe, std::round(Around(foe.breed->damage, 2)) - (m_own.effectMs[kLanternWard] ? 5.f : 0.f));
+}
+
+void Fight::Act(uint32_t ms) {
+    Age(m_own, ms, std::ranges::none_of(m_foes, &Foe::target));
+    m_energy = std::min<float>(m_energy + kEnergyPerSecond * float(ms) / 1000, kPlayersEnergy);
+    if (RunsOut(m_own.restMs, ms) && m_own.health <= 0) Revive();
+    if (m_own.health <= 0) return;
+    if (RunsOut(m_own.blowMs, ms)) {
+        if (m_using) {
+            Finish(*std::exchange(m_using, std::nullopt));
+        } else if (Foe* foe = LivingFoe(m_own.target)) {
+            Tell(kHits, m_own);
+            Strike(*foe, 0);
+        }
+    }
+    const bool cutsIn = m_wanted && m_wanted->feat->kind != Feat::kBlow;
+    if (!m_own.blowMs && (!m_own.restMs || cutsIn)) Begin();
+}
+
+// The client shows a skill as pending until it hears that the use is over, whatever has become of it.
+void Fight::Want(uint32_t skill, uint32_t copy, uint32_t target) {
+    Skills& skills = m_player.Get<Skills>();
+    const Feat* feat = std::ranges::find(kFeats, skill, &Feat::skill);
+    if (feat == std::end(kFeats) || m_own.health <= 0) return skills.Refuse(skill, copy);
+    const bool isAimed = feat->kind != Feat::kOnSelf;
+    if (isAimed && target < kFirstFoe) return skills.Recharge(skill, copy, feat->rechargeSeconds);  // a scene's
+    if (isAimed && !LivingFoe(target)) return skills.Refuse(skill, copy);
+    if (m_wanted) skills.Refuse(m_wanted->feat->skill, m_wanted->copy);
+    m_wanted = Use{feat, copy, isAimed ? target : m_own.agent};
+    if (feat->kind == Feat::kBlow) m_own.target = target;
+}
+
+// The skill that waits, or else the next blow; but first the way there.
+void Fight::Begin() {
+    const Feat* feat = m_wanted ? m_wanted->feat : nullptr;
+    const uint32_t target = feat ? m_wanted->target : m_own.target;
+    const Foe* foe = LivingFoe(target);
+    if (!foe && target != m_own.agent) return BreakOff();
+    if (feat && (float(feat->energy) > m_energy || feat->strikes > m_strikes[feat->skill] ||
+                 m_player.Get<Skills>().IsRecharging(feat->skill, m_wanted->copy)))
+        return m_player.Get<Skills>().Refuse(feat->skill, std::exchange(m_wanted, std::nullopt)->copy);
+    const bool isBlow = !feat || feat->kind == Feat::kBlow;
+    if (foe && Distance(PlaceOf(*foe), m_player.place) > (isBlow && !MissileOf(m_player) ? kTouch : kShot)) {
+        if (!m_own.restMs) m_player.Get<Moving>().Approach(target), m_own.restMs = kLookMs / 2;
+        return;
+    }
+    if (isBlow || feat->castMs) m_player.Get<Moving>().Halt();
+    m_own.blowMs = isBlow ? kBlowMs : std::max(int32_t(feat->castMs), 1);
+    m_own.restMs = isBlow ? kSwingMs : m_own.blowMs + kBlowMs;
+    if (!feat) return Tell(kAttacks, m_own, target);
+
+    m_using = std::exchange(m_wanted, std::nullopt);
+    m_energy -= float(feat->energy);
+    Send(Bytes().U16(104).U32(m_own.agent).U16(feat->skill).U32(m_using->copy));
+    if (feat->energy) TellAmount(kEnergySpent, m_own, 0, -float(feat->energy) / kPlayersEnergy);
+    if (feat->castMs) TellAmount(kCastTime, m_own, 0, float(feat->castMs) / 1000);
+    Tell(isBlow ? kUsesSkill : feat->castMs ? kCasts : kAtOnce, m_own, target, feat->skill);
+}
+
+void Fight::Strike(Foe& foe, float bonus) {
+    if (const uint32_t missile = MissileOf(m_player)) {
+        constexpr uint32_t kKey = 1;
+        const Place place = PlaceOf(foe);
+        Bytes shot = Bytes().U16(165).U32(m_own.agent).Float(place.x).Float(place.y).U16(place.plane);
+        Send(shot.Float(0.05f + Distance(place, m_player.place) / 1800).U32(missile).U32(kKey).U8(0));
+        Send(Bytes().U16(168).U32(m_own.agent).U32(kKey).U32(0));
+    }
+    Hurt(foe, m_own, std::round(Around(14, 3)) + bonus);
+    for (const Feat& feat : kFeats) m_strikes[feat.skill] = std::min(m_strikes[feat.skill] + 1, feat.strikes);
+    Send(Bytes().U16(208).U32(m_own.agent).U32(kStrike));
+}
+
+void Fight::Finish(const Use& use) {
+    const Feat& feat = *use.feat;
+    const auto amount = float(feat.amount);
+    if (feat.kind == Feat::kBlow || feat.castMs) Tell(feat.castMs ? kCastEnds : kSkillHits, m_own);
+    Send(Bytes().U16(105).U32(m_own.agent));
+    m_player.Get<Skills>().Recharge(feat.skill, use.copy, feat.rechargeSeconds);
+    Foe* foe = LivingFoe(use.target);
+    if (!foe && feat.kind != Feat::kOnSelf) return;
+    Fighter& target = foe ? *foe : m_own;
+    if (feat.effect) Tell(kEffect, target, m_own.agent, feat.effect);
+    if (feat.lastsSeconds) target.effectMs[feat.skill] = int32_t(feat.lastsSeconds * 1000);
+    if (feat.amount) Tell(kNextSkill, target, 0, feat.skill);
+
+    if (feat.kind == Feat::kBlow) {
+        Strike(*foe, amount);
+    } else if (foe) {
+        Hurt(*foe, m_own, amount);
+    } else if (feat.lastsSeconds) {
+        Bytes effect = Bytes().U16(66).U32(m_own.agent).U16(feat.skill).U32(0);
+        Send(effect.U32(kFirstEffectId + feat.skill).Float(float(feat.lastsSeconds)));
+    } else if (!feat.radius) {
+        m_own.health = std::min(m_own.health + amount, m_own.maxHealth);
+        TellAmount(kHealing, m_own, m_own.agent, amount / m_own.maxHealth);
+    }
+    for (Foe& other : m_foes)
+        if (&other != foe && other.health > 0 && Distance(PlaceOf(other), PlaceOf(target)) < float(feat.radius))
+            Hurt(other, m_own, amount);
+    if (!feat.strikes) return;
+    for (auto& [skill, strikes] : m_strikes) strikes = skill == feat.skill || !strikes ? 0 : strikes - 1;
+    Send(Bytes().U16(211).U32(m_own.agent).U16(feat.skill).U32(use.copy));
+}
+
+void Fight::BreakOff() {
+    if (m_using) {
+        Tell(m_using->feat->kind == Feat::kBlow ? kSkillStops : kCastBreaks, m_own);
+        Send(Bytes().U16(105).U32(m_own.agent));
+    }
+    for (std::optional<Use>* use : {&m_using, &m_wanted})
+        if (const auto over = std::exchange(*use, std::nullopt))
+            m_player.Get<Skills>().Refuse(over->feat->skill, over->copy);
+    if (std::exchange(m_own.target, 0)) Tell(kStops, m_own);
+    m_own.blowMs = 0;
+}
+
+void Fight::Revive() {
+    m_own.health = m_own.maxHealth;
+    m_energy = kPlayersEnergy;
+    m_player.Get<Moving>().PutAt(m_player.Get<Travel>().Start());
+    Send(Bytes().U16(242).U32(m_own.agent).U32(0));
+    for (uint32_t meter : {kHealth, kEnergy}) TellAmount(meter, m_own, 0, 1);
+    Send(Bytes().U16(158).U32(m_own.agent).Float(1).Float(0));  // the limit of its energy
+    TellAmount(kEnergyRate, m_own, 0, kEnergyPerSecond / kPlayersEnergy);
+}

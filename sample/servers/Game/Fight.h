@@ -1,0 +1,63 @@
+// A small fight, to show blows, spells and their numbers. Each player has the foes to itself. A map's section in the
+// settings tells where they live:
+//     wolves = 450, 3900, 750, 3500   ; x and y of each; they attack who comes near
+//     beetles = 300, 4350             ; they only defend themselves
+#pragma once
+
+#include "sample/servers/Common/World.h"
+
+class Fight : public GameService {
+public:
+    using GameService::GameService;
+    void OnEnter() override;
+    void OnMessage(const ClientMessage& message) override;
+    void OnTick(uint32_t ms) override;
+
+    static constexpr uint32_t kFirstFoe = 500;  // the agent
+    struct Breed;
+    struct Feat;
+
+private:
+    struct Fighter {
+        uint32_t agent = 0;
+        float maxHealth = 0, health = 0, healthRate = 0;
+        uint32_t target = 0;
+        int32_t blowMs = 0;                         // until what it has begun takes effect
+        int32_t restMs = 0;                         // until it does something new, or is alive again
+        std::map<uint32_t, int32_t> effectMs = {};  // by skill
+    };
+    struct Foe : Fighter {
+        const Breed* breed = nullptr;
+        Place home = {};
+    };
+    struct Use {
+        const Feat* feat;
+        uint32_t copy, target;
+    };
+
+    void Tell(uint32_t event, const Fighter& fighter, uint32_t other = 0, uint32_t value = 0) const;
+    void TellAmount(uint32_t kind, const Fighter& fighter, uint32_t source, float amount) const;
+    Foe* LivingFoe(uint32_t agent);
+    Place PlaceOf(const Fighter& fighter) const;
+    void Age(Fighter& fighter, uint32_t ms, bool isAtPeace);
+    void Hurt(Fighter& victim, const Fighter& source, float damage);
+    void Die(Fighter& fighter);
+
+    void Spawn(Foe& foe);
+    void Act(Foe& foe, uint32_t ms);
+    void Bite(const Foe& foe);
+
+    void Act(uint32_t ms);
+    void Want(uint32_t skill, uint32_t copy, uint32_t target);
+    void Begin();
+    void Strike(Foe& foe, float bonus);
+    void Finish(const Use& use);
+    void BreakOff();
+    void Revive();
+
+    Fighter m_own;
+    float m_energy = 0;
+    std::map<uint32_t, uint32_t> m_strikes;  // of adrenaline, by skill
+    std::optional<Use> m_wanted, m_using;
+    std::vector<Foe> m_foes;
+};

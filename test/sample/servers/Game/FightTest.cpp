@@ -1,0 +1,54 @@
+// The fight in the meadows, as the game state sees it. Walking goes by the real clock, so the player is put in reach.
+#include <gtest/gtest.h>
+
+#include "Client/Char/ChCli.h"
+#include "Client/Char/ChCliProgress.h"
+#include "Client/Char/ChCliRequests.h"
+#include "Client/Char/ChCliSkills.h"
+#include "sample/servers/Game/Fight.h"
+#include "sample/servers/Game/Moving.h"
+#include "test/Client/LocalGame.h"
+
+namespace {
+
+TEST(Fight, IsWonWithSkillsAndLostByStandingStill) {
+    constexpr AgentId kOwn = 1, kWolf = Fight::kFirstFoe;
+    constexpr uint32_t kSecondWind = 0, kHeavySwing = 2;  // slots
+    LocalGame game(2);
+    Moving& moving = game.Own().Get<Moving>();
+    auto health = [](AgentId agent) { return ChCliAgentGetPools(agent).health; };
+    auto within = [&](int seconds, auto isSo) {
+        for (int tick = 0; tick < 10 * seconds && !isSo(); ++tick) game.Tick();
+        return isSo();
+    };
+    auto stepUpToWolf = [&] { moving.PutAt({moving.PlaceOf(kWolf).x + 50, moving.PlaceOf(kWolf).y, 0}); };
+    game.Settle();
+    const auto experience = ChCliGetPointBalance(kBalanceExperience);
+
+    stepUpToWolf();
+    ASSERT_TRUE(ChCliUseSkill(0, kHeavySwing, kWolf, false));
+    ASSERT_TRUE(within(2, [&] { return health(kWolf) < 80; }));
+    EXPECT_LE(health(kWolf), 80 - 11 - 10);
+    EXPECT_LT(ChCliAgentGetPools(kOwn).energy, 17);
+    EXPECT_TRUE(ChCliSkillBarRechargeRemaining(0, kHeavySwing));
+    ASSERT_TRUE(within(10, [&] { return health(kWolf) == 0; })) << "the attack goes on by itself";
+    within(1, [] { return false; });
+    EXPECT_EQ(ChCliGetPointBalance(kBalanceExperience), experience + 100);
+    EXPECT_LT(health(kOwn), 100);
+
+    ASSERT_TRUE(ChCliUseSkill(0, kSecondWind, 0, false));
+    EXPECT_TRUE(within(1, [] { return ChCliSkillBarSlotIsActive(0, kSecondWind); }));
+    ChCliSendMessage44();
+    game.Tick();
+    EXPECT_FALSE(ChCliSkillBarSlotIsActive(0, kSecondWind) || ChCliSkillBarSlotIsPending(0, kSecondWind));
+    EXPECT_TRUE(within(15, [&] { return health(kOwn) > 99; }));
+
+    ASSERT_TRUE(within(30, [&] { return health(kWolf) == 80; }));
+    stepUpToWolf();
+    ASSERT_TRUE(within(40, [&] { return health(kOwn) == 0; }));
+    ASSERT_TRUE(within(7, [&] { return health(kOwn) == 100; }));
+    EXPECT_EQ(AgGetAgentPos2(kOwn), (Vec2{0, 4800}));
+    EXPECT_EQ(ChCliAgentGetPools(kOwn).energy, 20);
+}
+
+}  // namespace
