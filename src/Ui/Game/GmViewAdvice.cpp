@@ -79,7 +79,7 @@ void WarnIfUnprepared(const HeroEntry& hero) {
     bool hasSkill = false;
     for (uint32_t slot = 0; slot < kSlots; ++slot) hasSkill |= ChCliGetSkillBarSkill(hero.agent, slot).skill != 0;
     if (!hasSkill) LetHeroSay(hero, TextEncodeFormat(kTextNoSkills, {{10, NameKey(kGmCmdDeckBuilder)}}));
-    if (!ItCliGetEquippedItemId(hero.inventory, kEquipMainHand))
+    if (ItCliHasInventory(hero.inventory) && !ItCliGetEquippedItemId(hero.inventory, kEquipMainHand))
         LetHeroSay(hero, TextEncodeFormat(kTextNoWeapon, {{10, NameKey(kGmCmdInventory)}}));
 }
 

@@ -1,9 +1,13 @@
 // The commanders of heroes and pets.
 #include "Client/Char/ChCliHeroes.h"
+#include "Client/Char/ChCliRequests.h"
+#include "Client/Char/ChCliSkills.h"
 #include "Client/Mission/MsCli.h"
 #include "Client/Party/PyCli.h"
+#include "Const/ConstSkill.h"
 #include "Ui/Game/GmTopic.h"
 #include "Ui/Game/Heroes/GmCommander.h"
+#include "View/Stage/AvSelect.h"
 
 namespace {
 
@@ -54,6 +58,20 @@ template <uint32_t FirstSlot>
 void OnHeroKey(GmKey key) {
     if (const GmHeroSlot* entry = GmHeroCommanderGetBySlot(FirstSlot + key.index))
         FrameBroadcast(kGmToggleHeroCommander, entry->hero);
+}
+
+// As a click on that slot of the hero's bar: it is switched on or off, used, or broken off.
+void OnHeroSkillKey(GmKey key) {
+    const GmHeroSlot* entry = GmHeroCommanderGetBySlot(key.index / kSkillBarSlots);
+    const AgentId hero = entry ? GmHeroCommanderGetAgent(entry->hero) : 0;
+    const uint32_t slot = key.index % kSkillBarSlots;
+    if (!hero || !ChCliGetSkillBarSkill(hero, slot).skill) return;
+    if (GmViewIsSelectOnly())
+        ChCliSendMessage28(hero, slot);
+    else if (ChCliSkillBarSlotIsActive(hero, slot))
+        ChCliSkillRequestUse(hero, slot);
+    else
+        ChCliSkillRequestUseOn(hero, slot, AvSelectGetTarget());
 }
 
 void FollowParty() {
@@ -124,6 +142,7 @@ extern const GmTopic kGmHeroTopic = {
         {
             {kGmCmdHero, kEarlySlots, kGmPlaying, OnHeroKey<0>},
             {kGmCmdHero4, kLateSlots, kGmPlaying, OnHeroKey<kEarlySlots>},
+            {kGmCmdHeroSkill, kEarlySlots* kSkillBarSlots, kGmPlaying, OnHeroSkillKey},
             {kGmCmdPet, 1, kGmPlaying, [](GmKey) { TogglePetOf(ChCliGetOwnAgentId()); }},
             {kGmCmdHeroPet, kEarlySlots, kGmPlaying, OnHeroPetKey<0>},
             {kGmCmdHeroPet4, kLateSlots, kGmPlaying, OnHeroPetKey<kEarlySlots>},

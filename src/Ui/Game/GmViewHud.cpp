@@ -47,7 +47,7 @@ void Begin() {
     const uint32_t style = kFrFillsParent | (isInCinematic ? kGmCinematicBeginsDark : 0);
     FrameSetSortKey(FrameCreate(GmViewFrame(), style, kGmCinematicEffects, GmCinematicEffectsProc), 5);
     CreateShortcuts();
-    GmHelpGuideNoteMission(MsCliGetMapId(), MsCliGetInstanceType());
+    if (MsCliGetMapType() != kMapTypeMission) GmHelpGuideNoteMission(MsCliGetMapId(), MsCliGetInstanceType());
 }
 
 void ListPlaceable(UiPlaceableWindows& answer) {

@@ -1,6 +1,7 @@
 // Skills, weapons and effects in the game view, and the icons that its windows share.
 #include "Client/Char/ChCliDialog.h"
 #include "Client/Char/ChCliProgress.h"
+#include "Client/Char/ChCliRequests.h"
 #include "Client/Char/ChCliSkills.h"
 #include "Client/Item/ItCli.h"
 #include "Client/Mission/MsCli.h"
@@ -94,6 +95,7 @@ extern const GmTopic kGmSkillTopic = {
              [](GmKey key) { GmSkUseSkillSlot(ChCliGetOwnAgentId(), key.index); }},
             {kGmCmdWeaponSet, kWeaponSets, kGmPlaying,
              [](GmKey key) { GmViewSend(kGmWeaponBar, WeaponBarSelect, key.index); }},
+            {kGmCmdDropBundle, 1, kGmPlaying, [](GmKey) { ChCliSendMessage50IfState(); }},
             {kGmCmdNextWeaponSet, 1, kGmPlaying,
              [](GmKey key) { GmViewSend(kGmWeaponBar, WeaponBarCycle, !key.IsReversed()); }},
         },

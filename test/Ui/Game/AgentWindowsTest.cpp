@@ -192,6 +192,28 @@ TEST_F(Agents, ACommanderGetsAHeroWhoComesLateAndGivesItOrders) {
     EXPECT_EQ(Requests(), "23 105 2, 24 105 20, 24 105 0");
 }
 
+TEST_F(Agents, KeysUseTheSkillsOfHeroes) {
+    Enter(kField);
+    FrKeyBindings keys = FrameKeyGetBindings();
+    keys['J'] = kGmCmdHeroSkill + 8 + 2;  // the second hero's third skill
+    keys['K'] = kGmCmdHeroSkill + 8 + 3;
+    keys['L'] = kGmCmdSelectOnly;
+    FrameKeySetBindings(keys);
+    world.AddNpc(kFoe, home, InMap::kFoes);
+    Press('J');  // nobody is there yet
+    for (uint32_t hero : {5, 9}) AddHero(hero);
+    Say(219, {109, Numbers{0, 0, 1, 0, 0, 0, 0, 0}, Numbers(8), 1});
+    Live(100);
+    AvSelectSetTarget(kFoe);
+    Sent();
+    Press('J');
+    Press('K');
+    KeyDown('L');
+    Press('J');
+    KeyUp('L');
+    EXPECT_EQ(Requests(), "32 109 1 0 20, 28 109 2");
+}
+
 TEST_F(Agents, APetIsCalledOffAlsoAfterItsCommanderWasClosed) {
     Enter(kField);
     world.AddNpc(kFoe, home, InMap::kFoes);
