@@ -2,13 +2,12 @@
 
 #include "Engine/Controls/CtlDropList.h"
 #include "Engine/Controls/CtlEdit.h"
-#include "Engine/Controls/CtlImg.h"
 #include "Engine/Controls/CtlText.h"
 #include "Engine/Controls/CtlTextMl.h"
 #include "Net/Client/GcLogin.h"
 #include "Ui/Kit/UiKit.h"
-#include "Ui/Kit/UiPicture.h"
 #include "Ui/Kit/UiStack.h"
+#include "Ui/Widgets/UiCheckLine.h"
 
 namespace {
 
@@ -34,44 +33,6 @@ CodedString Wording(const Rule& rule, GmNameKind kind, GmNameScript script, bool
     return TextEncodeFormat(text + isKept, {{1, rule.faults == kGmNameTooLong ? limits.maximum : limits.minimum}});
 }
 
-UiImages s_marks(157942, {32, 32}, {64, 64}, 4);
-
-class RuleLine : public UiWindow {
-public:
-    struct State {
-        CodedString text;
-        bool isKept;
-    };
-    static constexpr CtlMessage<void(State)> Show{64};
-    static void OnFirstUse() { s_marks.Load(); }
-    static void OnLastUse() { s_marks.Release(); }
-
-private:
-    enum Child { kMark, kText };
-    static constexpr float kMarkSize = 20, kIndent = kMarkSize + 6;
-
-    void OnCreate(UserWord) override {
-        FrameCreate(Frame(), kFrArrangedByParent, kMark, CtlImageListProc);
-        FrameCreate(Frame(), kUiStacked | kCtlTextIsMiddle, kText, CtlTextProc);
-    }
-    void OnArrange(const FrArrange& arrange) override {
-        FrameSetRect(Get(kMark), {0, (arrange.height - kMarkSize) / 2}, {kMarkSize, kMarkSize});
-        FrameSetRect(Get(kText), {kIndent, 0}, {std::max(arrange.width - kIndent, 0.0f), arrange.height});
-    }
-    void OnMeasure(const FrMeasure& measure) override {
-        const Vec2 text = FrameMeasure(Get(kText), {std::max(measure.width - kIndent, 0.0f), measure.height});
-        *measure.wanted = {kIndent + text.x, std::max(text.y, kMarkSize)};
-    }
-    bool OnMessage(uint32_t code, void* data, void*) override {
-        constexpr uint32_t kPassed = 1, kFailed = 3;
-        if (code != Show) return false;
-        const State state = Show.Read(data);
-        CtlImageListSetImage(Get(kMark), {s_marks.List(), state.isKept ? kPassed : kFailed});
-        CtlTextSetText(Get(kText), state.text);
-        return true;
-    }
-};
-
 class NameCreator : public UiStackWindow {
     enum Child { kScripts, kEdit, kHint, kLabel, kSummary, kFirstRule };
 
@@ -87,7 +48,7 @@ class NameCreator : public UiStackWindow {
         FrameCreate(Frame(), kUiStacked, kLabel, CtlTextProc, UserWord(TextEncodeId(kTextLabel)));
         FrameCreate(Frame(), kUiStacked, kSummary, CtlTextMlProc);
         for (size_t i = 0; i < std::size(kRules); ++i)
-            FrameCreate(Frame(), kUiStacked, kFirstRule + int32_t(i), UiWindowProc<RuleLine>);
+            FrameCreate(Frame(), kUiStacked, kFirstRule + int32_t(i), UiCheckLineProc);
 
         const auto region = uint32_t(GcGetHomeRegion());
         const auto scripts = isTag ? GmNameGetRegionTagScripts(region) : GmNameGetRegionScripts(region);
@@ -126,7 +87,9 @@ class NameCreator : public UiStackWindow {
             const bool applies = rule.faults & GmNameGetRules(m_kind, m_script).faults;
             const bool isKept = !(rule.faults & verdict.faults);
             FrameShow(line, applies);
-            if (applies) RuleLine::Show(line, {Wording(rule, m_kind, m_script, isKept), isKept});
+            if (!applies) continue;
+            UiCheckLineSetText(line, Wording(rule, m_kind, m_script, isKept));
+            UiCheckLineSetPassed(line, isKept);
         }
     }
 

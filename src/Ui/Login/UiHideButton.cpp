@@ -1,14 +1,15 @@
-#include <cmath>
+#include <optional>
 
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Event/Evt.h"
+#include "Ui/Kit/UiCountdown.h"
 #include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiWindow.h"
 #include "Ui/Login/UiLogin.h"
 
 namespace {
 
-constexpr TextId kTextHide = 50513, kTextItself = 8, kTextTime = 1130;
+constexpr TextId kTextHide = 50513, kTextItself = 8;
 constexpr EvtType kInputs[] = {EvtType::kKeyDown, EvtType::kMouseDown, EvtType::kMouseMove, EvtType::kMouseWheel};
 
 class HideButton : public UiWindow {
@@ -53,34 +54,28 @@ private:
         if (m_isOn) FrameSetTimer(Frame(), kTimer, kSeconds);
     }
     void OnTimer(const FrTimer& timer) override {
-        constexpr float kSeconds = 10;
+        constexpr int32_t kSeconds = 10;
         if (timer.id != kTimer) return;  // it is the button's own
-        m_secondsLeft = kSeconds;
+        m_countdown.emplace().SetSeconds(-kSeconds);
         ShowSeconds();
         FrameSubscribe(Frame(), kFrFrameTime);
     }
     void OnTick(const FrUpdate& update) override {
-        const float before = std::ceil(m_secondsLeft);
-        m_secondsLeft -= update.stepTime;
-        if (m_secondsLeft > 0) {
-            if (std::ceil(m_secondsLeft) != before) ShowSeconds();
-            return;
-        }
+        if (!m_countdown || !m_countdown->Advance(update.stepTime)) return;
+        if (m_countdown->GetSeconds() < 0) return ShowSeconds();
         StopCounting();
         ShowInterface(false);
     }
     void StopCounting() {
-        if (m_secondsLeft == 0) return;
-        m_secondsLeft = 0;
+        if (!m_countdown) return;
+        m_countdown.reset();
         FrameUnsubscribe(Frame(), kFrFrameTime);
         CtlBtnSetText(Frame(), TextEncodeId(kTextHide));
     }
 
     void ShowSeconds() const {
-        const auto seconds = uint32_t(std::ceil(m_secondsLeft));
-        const std::u16string minutes = CtlFormat(u"%02u", seconds / 60), rest = CtlFormat(u"%02u", seconds % 60);
         const CodedString caption = TextAppendFormat(TextEncodeId(kTextHide), kTextItself, {{7, u" "}});
-        CtlBtnSetText(Frame(), TextAppendFormat(caption, kTextTime, {{7, minutes.c_str()}, {8, rest.c_str()}}));
+        CtlBtnSetText(Frame(), TextConcat(caption, m_countdown->Text()));
     }
 
     void ShowInterface(bool isShown) {
@@ -93,7 +88,7 @@ private:
     static inline HideButton* s_current = nullptr;
     bool m_isOn = false;
     bool m_isShown = true;
-    float m_secondsLeft = 0;  // 0: it doesn't count
+    std::optional<UiCountdown> m_countdown;  // it runs up to 0, so that a second that has begun is shown whole
 };
 
 }  // namespace
