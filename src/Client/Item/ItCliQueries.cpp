@@ -41,6 +41,7 @@ bool HasPlaceFor(const ItItemInfo& target, uint32_t upgradeFlags) {
 
 const CBag& OwnBag(uint32_t position) {
     static const CBag kNone;
+    if (!ItCliInventoryExists()) return kNone;  // windows may open before the server has sent it
     const auto& bags = ItCliGetOwnInventory().bags;
     return position < bags.size() && bags[position] ? *bags[position] : kNone;
 }
@@ -220,8 +221,8 @@ bool ItCliHasInventory(uint32_t owner) { return ItCliFindInventory(owner); }
 bool ItCliOwnerExists(uint32_t owner) { return ItCliFindInventory(owner); }
 
 uint32_t ItCliGetEquippedItemId(uint32_t owner, uint32_t slot, bool* isActive) {
-    const ItCliInventory& inventory = ItCliGetInventory(owner);
-    const CItem* item = inventory.Worn(slot);
-    if (isActive) *isActive = item && inventory.IsActive(*item);
+    const ItCliInventory* inventory = ItCliFindInventory(owner);  // a hero may name one that the server never sent
+    const CItem* item = inventory ? inventory->Worn(slot) : nullptr;
+    if (isActive) *isActive = item && inventory->IsActive(*item);
     return IdOf(item);
 }

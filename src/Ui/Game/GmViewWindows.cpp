@@ -59,7 +59,7 @@ void CloseAllWindows(GmKey) {
 
 void OnOwnMoveCancelled() {
     if (AvSelectGetTarget() != s_npcTarget) GmViewCloseNpcWindows();
-    GmWalkUpdateNow();
+    GmWalkStopAutoRun();  // a full stop would break off the skill that has caused this
 }
 
 }  // namespace

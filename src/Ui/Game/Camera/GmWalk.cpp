@@ -272,12 +272,9 @@ void GmWalkUpdate(float seconds) {
 }
 
 void GmWalkUpdateNow() {
-    static bool s_isUpdating = false;  // a move that fails tells so, and the game view answers with this
     s_walk.isOverruled = true;
     s_hands.runsOn = false;
-    if (std::exchange(s_isUpdating, true)) return;
     GmWalkUpdate(0);
-    s_isUpdating = false;
 }
 
 void GmWalkToLocation(const AgLocation& location) {

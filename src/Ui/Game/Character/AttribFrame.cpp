@@ -21,6 +21,8 @@
 
 namespace {
 
+bool IsProfession(uint32_t profession) { return profession && profession < kConstProfessions; }
+
 uint32_t GetExperience() { return uint32_t(std::max(ChCliGetPointBalance(kBalanceExperience), 0)); }
 
 CodedString BalanceTip(uint32_t balance) {
@@ -183,12 +185,13 @@ class AttribFrame : public UiStackWindow {
     void ShowProfessions() const {
         constexpr TextId kTextEmpty = 1, kTextBoth = 767;
         const auto name = [](uint32_t profession) {
-            return TextEncodeId(profession ? ConstCharGetProfessionName(profession) : kTextEmpty);
+            return TextEncodeId(IsProfession(profession) ? ConstCharGetProfessionName(profession) : kTextEmpty);
         };
         const AvProfessions own = AvGetAgentProfessions(ChCliGetOwnAgentId());
         CtlTextSetText(Get(kProfessions),
-                       own.secondary ? TextEncodeFormat(kTextBoth, {{10, name(own.primary)}, {11, name(own.secondary)}})
-                                     : name(own.primary));
+                       IsProfession(own.secondary)
+                           ? TextEncodeFormat(kTextBoth, {{10, name(own.primary)}, {11, name(own.secondary)}})
+                           : name(own.primary));
     }
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId == kPages && notify.code == kCtlPagePicked) s_page = CtlPageGetCurrent(Get(kPages));

@@ -105,9 +105,10 @@ class NameLabel : public GmStackedWindow {
 
 CodedString GmTextProfessions(uint32_t primary, uint32_t secondary, int32_t level) {
     const bool hasLevel = level != kGmNoLevel;
-    if (!primary) return hasLevel ? TextEncodeFormat(kTextLevel, {{1, level}}) : TextEncodeId(GmText::kEmpty);
+    if (!primary || primary >= kConstProfessions)
+        return hasLevel ? TextEncodeFormat(kTextLevel, {{1, level}}) : TextEncodeId(GmText::kEmpty);
     const CodedString first = TextEncodeId(ConstCharGetProfessionText2(primary));
-    if (!secondary)
+    if (!secondary || secondary >= kConstProfessions)
         return hasLevel ? TextEncodeFormat(kTextOneProfession, {{10, first}, {1, level}})
                         : TextEncodeFormat(kTextOneProfession, {{10, first}});
     const CodedString second = TextEncodeId(ConstCharGetProfessionText2(secondary));
