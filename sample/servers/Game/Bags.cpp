@@ -68,7 +68,7 @@ Bags::Belongings Bags::MakeBelongings(uint32_t profession) {
                      {"lens", 1},
                      {"tools", 1},
                      {"hilt", 1},
-                     {"book", 1}});
+                     {"book", 1}, {"samples", 1}, {"letter", 1}});
     fill(kStorage, {{"axe", 1},
                     {"hammer", 1},
                     {"staff", 1},
@@ -175,6 +175,7 @@ void Bags::OnEnter() {
         const std::u16string title = EncodeText(kFirstPage + 2 * page), text = EncodeText(kFirstPage + 2 * page + 1);
         Send(Bytes().U16(313).U32(0).U8(page).CountedText(title).CountedText(u"").CountedText(text).CountedText(u""));
     }
+    Send(Bytes().U16(313).U32(2).U8(0).U16(0).U16(0).CountedText(EncodeText(98821)).U16(0));  // the letter
 }
 
 void Bags::Open(Belongings& belongings) {
@@ -240,6 +241,12 @@ void Bags::Identify(uint32_t id) {
     if (!Find(id)) return;
     At(*SpotOf(id)).isIdentified = true;
     Send(Find(id)->Describe());
+}
+
+void Bags::FillPage(uint32_t book, uint32_t page, bool isFilled) {
+    uint32_t& pages = At(*SpotOf(book)).pages;
+    pages = (pages & ~(1u << page)) | uint32_t(isFilled) << page;
+    Send(Find(book)->Describe());
 }
 
 void Bags::AddGold(int64_t amount) {

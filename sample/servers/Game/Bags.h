@@ -20,6 +20,7 @@ public:
     void Give(const Item& item);                  // there must be room
     Item Take(uint32_t item, uint32_t quantity);  // no more than there is; none: the player doesn't have it
     void Identify(uint32_t item);
+    void FillPage(uint32_t book, uint32_t page, bool isFilled);
     uint32_t Gold() const { return m_has->gold; }
     void AddGold(int64_t amount);
     void Equip(const std::u16string& character);  // that has just been made

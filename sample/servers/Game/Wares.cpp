@@ -79,6 +79,8 @@ const std::vector<Ware>& Wares() {
         {"bread", 98746, 9, 2, kIdentified, {Line(611, 1)}},
         {"claw", 98747, 30, 8, kIdentified, {Line(608, 0), Line(632, 0, 1)}},
         {"book", 98748, 43, 0, 0, {Line(647, 0), Line(648, 0, 7), Line(632, 0, 2)}},
+        {"samples", 98820, 43, 0, 0, {Line(647, 0, 1)}},
+        {"letter", 98822, 43, 0, 0, {Line(647, 0, 2), Line(648, 0, 1)}},
         {"coins", 98749, 20, 0, 0, {}},
     };
     return s_wares;
@@ -107,7 +109,7 @@ uint32_t FileOf(const Item& item) {
     constexpr uint32_t kFirstSundry = 1063001;
     constexpr std::string_view kSundries[] = {"backpack", "pouch", "lens",  "tools", "hilt", "iron",
                                               "wood",     "cloth", "amber", "bread", "claw", "book"};
-    const auto sundry = std::ranges::find(kSundries, ware.key);
+    const auto sundry = std::ranges::find(kSundries, ware.type == kWareBook ? "book" : ware.key);
     return sundry == std::end(kSundries) ? kSack : kFirstSundry + uint32_t(sundry - kSundries);
 }
 
@@ -149,7 +151,8 @@ Bytes Item::Describe() const {
         .U32(isCoins ? quantity : ware->value)
         .U32(ware->name)
         .U32(isCoins ? 1 : quantity);
-    message.CountedText(EncodeText(ware->name)).U8(uint32_t(ware->modifiers.size()));
+    message.CountedText(EncodeText(ware->name)).U8(uint32_t(ware->modifiers.size()) + (pages != 0));
     for (uint32_t modifier : ware->modifiers) message.U32(modifier);
+    if (pages) message.U32(Line(648, 0, pages));
     return message;
 }

@@ -18,9 +18,21 @@ bool Workshop::Salvage(const Item& won) {
     return true;
 }
 
+// The trader's samples are the only book with loose pages.
+void Workshop::Collect(uint32_t book, uint32_t page, uint32_t item) {
+    constexpr const char* kSamples[] = {"iron", "wood", "cloth", "amber"};
+    Bags& bags = m_player.Get<Bags>();
+    if (!bags.Find(book) || page >= std::size(kSamples) || (bags.Find(book)->pages >> page & 1) == (item != 0)) return;
+    if (item ? !bags.Take(item, 1) : !bags.FreeSlots()) return;
+    if (!item) bags.Give(Item::Make(kSamples[page]));
+    if (bags.Find(book)) bags.FillPage(book, page, item != 0);
+}
+
 void Workshop::OnMessage(const ClientMessage& message) {
     if (!m_player.hasEntered) return;
     switch (message.id) {
+        case 105: return Collect(message.Number(0), message.Number(2), message.Number(1));
+        case 106: return Collect(message.Number(0), message.Number(1), 0);
         case 111: return m_player.Get<Bags>().Identify(message.Number(1));
         case 122: return Offer(357, message.Number(0), message.Number(2));
         case 125:

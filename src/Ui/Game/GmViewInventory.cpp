@@ -1,4 +1,4 @@
-// What the player carries and stores, takes apart and improves.
+// What the player carries, stores and reads, takes apart and improves.
 #include "Base/rtl/Log.h"
 #include "Client/Char/ChCliDialog.h"
 #include "Client/ChatLine.h"
@@ -6,7 +6,9 @@
 #include "Client/Mission/MsCli.h"
 #include "Const/ConstChar.h"
 #include "Engine/Controls/DlgMsg.h"
+#include "Engine/Frame/FrLayout.h"
 #include "Settings/Pref.h"
+#include "Ui/Game/Books/Bk.h"
 #include "Ui/Game/Common/GmNotices.h"
 #include "Ui/Game/GmTopic.h"
 #include "Ui/Game/Inventory/Inv.h"
@@ -88,6 +90,16 @@ void OnStorageOffered(const ChCliStorageOpening& opening) {
     if (ItCliInventoryExists() && ItCliInventoryGetStorageBagCount()) GmViewOpenWindow(kGmAccountStorage, &opening);
 }
 
+void OnBookOpened(const ItBookOpened& opened) {
+    if (!BkIsBook(opened.book)) return LogPrintf(2, "The server opens a book that is none.");
+    GmViewCloseNpcWindows();
+    if (!GmViewGet(kGmBook)) {
+        GmViewCreate(kGmBook, BkMainProc, kFrTopLevel, 0, u"Book");
+        FrameSetForm(GmViewFrame(), u"GmView-Book");
+    }
+    BkOpen(GmViewGet(kGmBook), opened);
+}
+
 template <void (*kFunction)()>
 void Call(const FrNotify&) {
     kFunction();
@@ -129,6 +141,7 @@ extern const GmTopic kGmInventoryTopic = {
     .notices =
         {
             GmOn(kChCliOpenStorage, OnStorageOffered),
+            GmOn(kBookOpened, OnBookOpened),
             GmOn(kAvItemTaken, OnItemTaken),
             GmOn(kGmSalvageIsComing, [](const GmItemPair& salvage) { s_salvage = salvage; }),
             GmOn(kSalvageOffered, OnSalvageOffered),

@@ -1,6 +1,9 @@
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlPage.h"
 #include "Ui/Controls/GmCtlItemImage.h"
+#include "Engine/Controls/CtlFrameList.h"
+#include "Ui/Game/Books/BkContext.h"
+#include "Ui/Game/Books/BkTurn.h"
 #include "Ui/Game/Character/Attrib.h"
 #include "Ui/Game/Compass/Compass.h"
 #include "Ui/Game/Inventory/Inv.h"
@@ -199,6 +202,66 @@ TEST_F(Inventory, TheStorageTakesMaterialsOnTheirTabAndASingleCoinAtOnce) {
     EXPECT_EQ(Vec2Sub(FrameGetPlacement(FrameGetChild(materials, 36)).position, first), (Vec2{144, -220}));
     EXPECT_FALSE(FrameIsEnabled(Find(kGmAccountStorage, {3})));
     EXPECT_EQ(Activate(Find(kGmAccountStorage, {2})), "127");
+}
+
+TEST_F(Inventory, BooksOfEveryKindOpenTakeItemsAndClose) {
+    ConstLoadTable(ConstFile::kBooks,
+                   "book\tpageKind\tpages\n0\t0\t-1 0 0 0  77 1 4 0\n1\t1\t77 0 4 0\n2\t2\t77 0 4 0\n3\t3\t-1 0 0 0\n");
+    Put({.id = kClaws, .type = 30, .key = 77}, 3);
+    for (uint32_t kind = 0; kind < 4; ++kind) {
+        const auto book = [&](uint32_t pages) {
+            return ItemSpec{.id = 200 + kind, .type = kItemTypeBook, .modifiers = {Line(647, 0, kind), Line(648, 0, pages)}};
+        };
+        Put(book(0), 10 + kind);
+        Say(312, {200 + kind, 0});
+        Live(100);
+        const HFrame pages = Find(kGmBook, {0});
+        ASSERT_TRUE(pages);
+        if (kind == kBkGrid) {
+            EXPECT_EQ(Drop(Slot(3), pages), "105");
+        } else if (kind == kBkCodex) {
+            EXPECT_EQ(Drop(Slot(3), pages), "");
+            EXPECT_EQ(Activate(FrameGetChild(CtlFrameListGetItem(Find(kGmBook, {0, 2, 0, 3}), 1), 0)), "105");
+        }
+        Tell(book(0xFF));  // more than it has
+        Live(100);
+        if (kind == kBkGrid) {
+            EXPECT_EQ(Drop(Find(kGmBook, {0, 1}), Slot(5)), "106");
+        }
+    }
+    Say(312, {kBlade, 0});
+    ASSERT_TRUE(GmViewGet(kGmBook));
+    Say(334, {kOwner, 203});
+    EXPECT_FALSE(GmViewGet(kGmBook));
+}
+
+TEST(BookLeaves, FollowASpringAndLandByWhereTheyAreLetGo) {
+    BkTurn turn([](BkTurn::Sound) {});
+    turn.SetSpreadCount(20);
+    turn.Jump(0);
+    turn.TurnTo(1);
+    const float edges[] = {489.35f, 438.46f, 377.15f, 315.41f};
+    for (size_t frame = 1; frame <= 26; ++frame) {
+        EXPECT_EQ(turn.Current(), 0);
+        turn.Update(1.0f / 60);
+        if (frame <= std::size(edges)) {
+            EXPECT_NEAR(turn.Edge(), edges[frame - 1], 0.02);
+        }
+    }
+    EXPECT_EQ(turn.Current(), 1);
+
+    const struct {
+        Vec2 grab, release;
+        int32_t spread;
+    } cases[] = {{{400, 200}, {340, 200}, 1}, {{400, 200}, {300, 200}, 2}, {{500, 10}, {500, 10}, 3}, {{50, 200}, {200, 200}, 2}};
+    for (const auto& [grab, release, spread] : cases) {
+        turn.Grab(grab, 0);
+        turn.Release(release, 10);
+        for (int frame = 0; frame < 100; ++frame) turn.Update(1.0f / 60);
+        EXPECT_EQ(turn.Current(), spread);
+    }
+    turn.TurnTo(12);
+    EXPECT_EQ(turn.Current(), 9);
 }
 
 TEST(InventoryRules, PanesPiecesAndRisks) {

@@ -1,0 +1,203 @@
+// What all books are drawn with: paper, letters, buttons and scroll bars.
+
+#include "Engine/Archive/File.h"
+#include "Engine/Controls/CtlScroll.h"
+#include "Engine/Controls/CtlView.h"
+#include "Engine/Frame/FrModel.h"
+#include "Engine/Graphics/GrTexture.h"
+#include "Ui/Game/Books/BkContext.h"
+#include "Ui/Widgets/UiSmall.h"
+#include "View/Composite/Cps.h"
+
+namespace {
+
+constexpr uint32_t kSharp = kGrTextureHasFullDetail | kGrTextureHasOneLevel;
+constexpr uint32_t kStage = kFrStageClamps | kFrStageFades;
+
+enum ButtonState : uint32_t { kAtRest, kHovered, kDown, kButtonStates };
+
+// `draw` gets the button's state and its whole rectangle.
+template <class Draw>
+UserWord ButtonProc(const FrameMsg& msg, void* data, void* result, Vec2 size, Draw draw) {
+    switch (msg.code) {
+        case kFrQueryBase: CtlSetBase(data, CtlBtnProc); break;
+        case kFrMeasure: *FrameData<FrMeasure>(data).wanted = size; return 0;
+        case kFrEnabledChanged:
+        case kFrMouseOver: FrameContentClear(msg.frame); break;
+        case kFrBuildContent:
+            if (const FrBuildContent* build = UiBuilds(msg, data, kFrLayerFace))
+                draw(!FrameIsEnabled(msg.frame) || CtlBtnIsPressed(msg.frame) ? kDown
+                     : FrameIsMouseOver(msg.frame)                            ? kHovered
+                                                                              : kAtRest,
+                     build->drawing);
+            return 0;
+    }
+    return FrameDefaultProc(msg, data, result);
+}
+
+template <uint32_t kFile>
+UserWord BkCornerButtonProc(const FrameMsg& msg, void* data, void* result) {
+    static UiImages s_images(kFile, {64, 36}, {64, 128}, kButtonStates);
+    UiKeepImages(msg.code, s_images);
+    return ButtonProc(msg, data, result, {64, 36},
+                      [&](ButtonState state, const FrRect& rect) { s_images.Draw(msg.frame, rect, state, kFrLayerFace); });
+}
+
+UserWord BkScrollBarProc(const FrameMsg& msg, void* data, void* result) {
+    static UiImages s_arrows(329770, {16, 16}, {64, 16}, 4);
+    UiKeepImages(msg.code, s_arrows);
+    if (msg.code == CtlScrollGetSize) return CtlScrollGetSize.Answer(result) = {16, 16}, 0;
+    if (msg.code != kFrPaintPart) return FrameDefaultProc(msg, data, result);
+
+    const auto& part = FrameData<FrPaintPart>(data);
+    const uint32_t pressed = CtlScrollGetPressedPart(msg.frame);
+    switch (part.kind) {
+        case kCtlScrollPaintForwardArrow:
+            s_arrows.Draw(msg.frame, part.rect, pressed == kCtlScrollForwardArrow ? 3 : 1, part.layer);
+            break;
+        case kCtlScrollPaintBackArrow:
+            s_arrows.Draw(msg.frame, part.rect, pressed == kCtlScrollBackArrow ? 2 : 0, part.layer);
+            break;
+        case kCtlScrollPaintTrack: UiDrawPicture(msg.frame, part.rect, {329771, {16, 16}}, part.layer); break;
+        case kCtlScrollPaintThumb: UiDrawPatch(msg.frame, part.rect, {329772, {16, 16}}, part.layer); break;
+    }
+    return 0;
+}
+
+UserWord BkScrollViewProc(const FrameMsg& msg, void* data, void* result) {
+    if (msg.code == kFrQueryBase) CtlSetBase(data, CtlViewProc);
+    if (msg.code == CtlViewGetBarSkin) return CtlViewGetBarSkin.Answer(result) = BkScrollBarProc, 0;
+    return FrameDefaultProc(msg, data, result);
+}
+
+UserWord BkPageHolderProc(const FrameMsg& msg, void* data, void* result) {
+    if (msg.code >= kFrFirstOwnCode) return FrameSend(FrameGetChild(msg.frame, 0), msg.code, data, result);
+    return FrameDefaultProc(msg, data, result);
+}
+
+}  // namespace
+
+Owned<HGrMaterial> BkArtMaterial(const BkArt& art) { return UiLoadMaterial(art.file, kSharp, kStage); }
+
+void BkArtDraw(HFrame frame, const FrRect& rect, const BkArt& art, uint32_t layer, bool isMirrored) {
+    FrameContentAddQuad(frame, rect, BkArtMaterial(art), {isMirrored ? -art.part.x : art.part.x, art.part.y},
+                        {isMirrored ? art.part.x : 0, 0}, layer);
+}
+
+UserWord BkTextBodyProc(const FrameMsg& msg, void* data, void* result) {
+    if (msg.code == kFrQueryBase) CtlSetBase(data, CtlTextMlProc);
+    if (msg.code == kFrCreated) FrameSetFont(GmIgnoreMouse(msg.frame), kBkFontText);
+    return FrameDefaultProc(msg, data, result);
+}
+
+HFrame BkWindow::AddLine(int32_t id, BkFont font, CodedString text, uint32_t style) const {
+    const HFrame line = FrameCreate(Frame(), kUiStacked | style, id, CtlTextProc, UserWord(text));
+    FrameSetFont(line, font);
+    return line;
+}
+
+HFrame BkWindow::AddBody(int32_t id) const { return FrameCreate(Frame(), kUiStacked, id, BkTextBodyProc); }
+
+HFrame BkWindow::AddScrolling(int32_t id, FrameProc proc) const {
+    const CtlViewChild content = {0, proc};
+    const HFrame view =
+        FrameCreate(Frame(), kFrArrangedByParent | kCtlViewHasBarRight, id, BkScrollViewProc, UserWord(&content));
+    GmIgnoreMouse(CtlViewGetContent(view));
+    FrameSetMouseFlags(view, kFrTakesWheel, kFrTakesAll);
+    return view;
+}
+
+HFrame BkWindow::AddImage(int32_t id, const BkArt& art, Vec2 size) const {
+    const HFrame image = FrameCreate(Frame(), 0, id, CtlImgProc);
+    CtlImgSetImage(image, {BkArtMaterial(art), size, art.part});
+    return image;
+}
+
+HFrame BkWindow::AddCorner(int32_t id, bool closes, Vec2 place) const {
+    const HFrame button = FrameCreate(Frame(), 0, id, closes ? BkCornerButtonProc<329767> : BkCornerButtonProc<332772>);
+    FrameSetSortKey(button, 2);
+    FrameSetRect(button, place, {64, 36});
+    return button;
+}
+
+void BkWindow::ShowText(HFrame body, CodedString text) {
+    FrameShow(body, text);
+    if (text) CtlTextMlSetText(body, text);
+}
+
+UserWord BkListButtonProc(const FrameMsg& msg, void* data, void* result) {
+    static UiImages s_images(329741, {32, 32}, {256, 64}, uint32_t(kBkButtonNone) * kButtonStates);
+    UiKeepImages(msg.code, s_images);
+    return ButtonProc(msg, data, result, {22, 22}, [&](ButtonState state, const FrRect& rect) {
+        const auto image = uint32_t(FrameGetUserData(msg.frame));
+        if (image != kBkButtonNone)
+            s_images.Draw(msg.frame, UiGrow(rect, {5, 5, 6, 6}),
+                          image * kButtonStates + (image == kBkButtonFilled ? kAtRest : state), kFrLayerFace);
+    });
+}
+
+void BkListButtonSetImage(HFrame button, BkButtonImage image) {
+    const bool isLive = image != kBkButtonFilled && image != kBkButtonNone;
+    FrameSetUserData(button, image);
+    FrameEnable(button, isLive);
+    FrameSetMouseFlags(button, isLive ? kFrTakesLeft | kFrTakesHover : 0, kFrTakesAll);
+    FrameContentClear(button);
+}
+
+BkImage BkImageOf(const ConstBook::Page& entry, bool isFilled) {
+    return {entry.image, (entry.flags & ConstBook::Page::kImageIsIcon) != 0, true, !isFilled};
+}
+
+void BkSetImage(HFrame picture, const BkImage& image) {
+    if (!image.file) return CtlImgSetImage(picture, {});
+    Owned texture(image.isIcon ? CpsLoadUiTexture(image.file)
+                               : GrTextureLoad(FileIdToName(image.file), kSharp | kGrTextureIsWritable));
+    if (texture && image.isGrey) {
+        texture.Reset(GrTextureDuplicate(texture));
+        GrTextureAdjustColor(texture, {.saturation = 0.3f, .value = 0.8f});
+    }
+    if (!texture) return CtlImgSetImage(picture, {});
+    const Vec2 size = image.isSmall ? Vec2{64, 64} : Vec2{240, 330};
+    CtlImgSetImage(picture, {UiMakeMaterial(texture, kStage), size, image.isSmall ? Vec2{1, 1} : Vec2{size.x / 256, size.y / 512}});
+    FrameSetAlpha(picture, image.isGrey ? 0.5f : 1);
+}
+
+HFrame BkAddHolder(HFrame parent, int32_t id, FrameProc page, UserWord createParam) {
+    const HFrame holder = GmIgnoreMouse(FrameCreate(parent, 0, id, BkPageHolderProc));
+    FrameSetScrollOffset(holder, {});
+    FrameSetRectAnchored(GmIgnoreMouse(FrameCreate(holder, 0, 0, page, createParam)), {}, kBkPageSize,
+                         kFrAnchorLeft | kFrAnchorBottom);
+    return holder;
+}
+
+void BkPage::AddHead(Paper paper, BkFont font) {
+    SetPaper(paper, true);
+    AddLine(kTitle, font);
+    GmIgnoreMouse(FrameCreate(Frame(), kFrArrangedByParent | kUiSeparatorIsFaint, kRule, UiCtlSeparatorProc));
+}
+
+void BkPage::SetPaper(Paper paper, bool hasCurl) {
+    m_paper = paper;
+    m_hasCurl = hasCurl;
+    FrameContentClear(Frame());
+}
+
+void BkPage::StackHead(UiStack& stack) const {
+    stack.Place(Get(kTitle), kUiRow);
+    stack.Place(Get(kRule), kUiRow);
+    stack.Gap(kMarginsTop, LineHeight() / 2);
+}
+
+void BkPage::OnGetInsets(FrInsets& insets) {
+    insets = m_paper == kCodex ? FrInsets{8, 12, 16, 24} : m_paper == kRight ? FrInsets{8, 20, 20, 24} : FrInsets{20, 12, 8, 24};
+}
+
+void BkPage::OnPaint(const FrBuildContent& build) {
+    constexpr uint32_t kPapers[] = {329742, 329744, 329746, 332762}, kLayerCurl = 1;
+    const FrRect& page = build.drawing;
+    const bool isLeft = m_paper < kRight;
+    const float x = isLeft ? page.x0 - 4 : page.x1 - 64;
+    if (build.Wants(kFrLayerFace)) BkArtDraw(Frame(), page, {kPapers[m_paper], kBkPagePart}, kFrLayerFace);
+    if (build.Wants(kLayerCurl) && m_hasCurl && m_paper != kCodex)
+        BkArtDraw(Frame(), {x, page.y0 + 2, x + 64, page.y0 + 66}, {332770}, kLayerCurl, isLeft);
+}

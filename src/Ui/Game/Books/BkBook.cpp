@@ -1,0 +1,213 @@
+// The book whose leaves are turned.
+
+#include "Base/rtl/Time.h"
+#include "Engine/Archive/File.h"
+#include "Ui/Game/Books/BkContext.h"
+#include "Ui/Game/Books/BkTurn.h"
+#include "Ui/Kit/UiSound.h"
+
+BkTurn::Spot BkTurn::FindSpot(Vec2 point) {
+    constexpr float kCorner = 64;
+    if (!(point.x >= 0 && point.x < kSize.x && point.y >= 0 && point.y < kSize.y)) return kNowhere;
+    const bool isRight = point.x >= kSize.x / 2, isAtSide = point.x < kCorner || point.x >= kSize.x - kCorner;
+    if (isAtSide && point.y < kCorner) return isRight ? kLowerRight : kLowerLeft;
+    if (isAtSide && point.y >= kSize.y - kCorner) return isRight ? kUpperRight : kUpperLeft;
+    return isRight ? kRightHalf : kLeftHalf;
+}
+
+void BkTurn::LiftLeaf(bool isForward, bool keepsEdge) {
+    m_revealed = m_current + (isForward ? 1 : -1);
+    m_edge.target = isForward ? 0 : kSize.x;
+    if (!keepsEdge) m_edge.current = kSize.x - m_edge.target;
+}
+
+void BkTurn::Jump(int32_t spread) {
+    m_current = m_target = spread;
+    m_revealed = kNone;
+    m_grabbed = kNowhere;
+    m_edge.current = m_edge.target = 0;
+}
+
+void BkTurn::TurnTo(int32_t spread) {
+    constexpr int32_t kMostLeaves = 3;
+    if (std::abs(spread - m_current) > kMostLeaves) Jump(spread + (spread > m_current ? -kMostLeaves : kMostLeaves));
+    m_target = spread;
+    m_grabbed = kNowhere;
+    m_edge.smoothTime = 0.1f;
+    if (spread != m_current)
+        LiftLeaf(spread > m_current, m_edge.current != m_edge.target);
+    else if (m_revealed != kNone)
+        m_edge.target = IsForward() ? kSize.x : 0;
+    m_soundsEachLeaf = std::abs(spread - m_current) < kMostLeaves;
+    m_play(m_soundsEachLeaf ? kQuickLeaf : kManyLeaves);
+}
+
+void BkTurn::Grab(Vec2 point, uint32_t nowMs) {
+    const bool isForward = point.x >= kSize.x / 2;
+    if (m_current != m_target || FindSpot(point) == kNowhere || m_current == (isForward ? m_count - 1 : 0)) return;
+    LiftLeaf(isForward, false);
+    m_edge.smoothTime = 0.15f;
+    m_grabbed = FindSpot(point);
+    m_grabMs = nowMs;
+    Drag(point);
+}
+
+void BkTurn::Drag(Vec2 point) {
+    if (m_grabbed != kNowhere) m_edge.target = std::clamp(point.x, 0.0f, kSize.x);
+}
+
+void BkTurn::Release(Vec2 point, uint32_t nowMs) {
+    if (m_grabbed == kNowhere) return;
+    const bool isCornerClick = m_grabbed < kLeftHalf && FindSpot(point) == m_grabbed;
+    const bool turns = isCornerClick || (IsForward() ? point.x < 0.65f * kSize.x : point.x > 0.35f * kSize.x);
+    m_target = turns ? m_revealed : m_current;
+    m_edge.target = IsForward() == turns ? 0 : kSize.x;
+    m_grabbed = kNowhere;
+    m_play(turns && nowMs - m_grabMs < 1000 ? kQuickLeaf : kSlowLeaf);
+}
+
+void BkTurn::Update(float seconds) {
+    if (m_edge.current != m_edge.target) MathSmoothDampUpdate(m_edge, seconds);
+    if (std::abs(m_edge.current - m_edge.target) >= 1) return;
+    m_edge.current = m_edge.target;
+    if (m_grabbed != kNowhere) return;
+
+    const bool isForward = m_target > m_current;
+    if (m_target != m_current) m_current += isForward ? 1 : -1;
+    m_revealed = kNone;
+    if (m_target == m_current) return;
+    LiftLeaf(isForward, false);
+    if (m_soundsEachLeaf) m_play(kQuickLeaf);
+}
+
+namespace {
+
+// Its user data tells whether it is mirrored.
+template <uint32_t kFile>
+UserWord BkShadowProc(const FrameMsg& msg, void* data, void* result) {
+    if (const FrBuildContent* build = UiBuilds(msg, data, kFrLayerFace))
+        BkArtDraw(msg.frame, build->Client(), {kFile}, kFrLayerFace, FrameGetUserData(msg.frame));
+    return FrameDefaultProc(msg, data, result);
+}
+
+// Two pages: those that lie open, or those that the leaf brings.
+class Spread {
+public:
+    void Create(HFrame book, int32_t id) {
+        m_frame = GmIgnoreMouse(FrameCreate(book, kFrFillsParent, id, FrameDefaultProc));
+        GmIgnoreMouse(FrameCreate(m_frame, kFrHidden, kShadowA, BkShadowProc<332766>));
+        GmIgnoreMouse(FrameCreate(m_frame, kFrHidden, kShadowB, BkShadowProc<332768>));
+        for (Child shadow : {kShadowA, kShadowB}) FrameSetSortKey(Get(shadow), 1);
+    }
+    int32_t Number() const { return m_number; }
+
+    void Show(int32_t number) {
+        if (number == m_number) return;
+        m_number = number;
+        for (Child side : {kLeft, kRight}) {
+            if (Get(side)) FrameDestroy(Get(side));
+            if (number == BkTurn::kNone) continue;
+            BkAddHolder(m_frame, side, !number ? BkTocProc : side == kLeft ? BkLeftPageProc : BkRightPageProc, side == kRight);
+        }
+        Refresh();
+    }
+    void Refresh() const {
+        for (Child side : {kLeft, kRight})
+            if (Get(side)) BkShowPage(Get(side), uint32_t(m_number));
+    }
+
+    void LayFlat() const {
+        Lay(0, kBkPageSize.x);
+        FrameSetSortKey(m_frame, -1);
+        for (Child shadow : {kShadowA, kShadowB}) FrameShow(Get(shadow), false);
+    }
+    // The leaf is folded: beside its back lies as much of the page that was under it.
+    void LayLeaf(float edge, bool isForward) const {
+        const float width = (isForward ? BkTurn::kSize.x - edge : edge) / 2, left = isForward ? edge : 0;
+        const float shadowWidth = std::min(width, 128.0f), fold = std::round(left + width);
+        Lay(left, width);
+        FrameSetSortKey(m_frame, 0);
+        for (Child which : {kShadowA, kShadowB}) {
+            const HFrame shadow = Get(which);
+            FrameShow(shadow, Get(kLeft) && width > kLeastWidth);
+            if (!FrameIsVisible(shadow)) continue;
+            FrameSetUserData(shadow, isForward);
+            FrameSetRect(shadow, {(which == kShadowA) == isForward ? fold - shadowWidth : fold, 0}, {shadowWidth, kBkPageSize.y});
+            FrameSetAlpha(shadow, std::clamp((std::min(edge, BkTurn::kSize.x - edge) - 20) / 64, 0.0f, 1.0f));
+            FrameContentClear(shadow);
+        }
+    }
+
+private:
+    enum Child { kLeft, kRight, kShadowA, kShadowB };
+    static constexpr float kLeastWidth = 8;
+
+    HFrame Get(Child child) const { return FrameGetChild(m_frame, child); }
+    void Lay(float left, float width) const {
+        if (!Get(kLeft)) return;
+        for (Child side : {kLeft, kRight}) FrameShow(Get(side), width > kLeastWidth);
+        if (width <= kLeastWidth) return;
+        const float start = std::round(left), fold = std::round(left + width), end = std::round(left + 2 * width);
+        FrameSetRect(Get(kLeft), {start, 0}, {fold - start, kBkPageSize.y});
+        FrameSetRect(Get(kRight), {fold, 0}, {end - fold, kBkPageSize.y});
+        FrameSetScrollOffset(Get(kRight), {end - fold - kBkPageSize.x, 0});
+    }
+
+    HFrame m_frame = 0;
+    int32_t m_number = BkTurn::kNone;
+};
+
+class BkTurningBook : public BkWindow {
+    enum Child { kClose = 2, kContents };
+
+    void OnCreate(UserWord) override {
+        m_open.Create(Frame(), 0);
+        m_leaf.Create(Frame(), 1);
+        AddCorner(kClose, true, {506, 380});
+        AddCorner(kContents, false, {-58, 380});
+        FrameSetCursorImage(Frame(), FileIdToName(134684), {7, 14});
+        FrameSubscribe(Frame(), kFrUpdate);
+    }
+    bool OnMessage(uint32_t code, void* data, void*) override {
+        const auto page = uint32_t(FrameValue(data));
+        if (code == BkChoosePut) return BkContextGet().Put(page), true;
+        if (code == BkChooseTake) return BkContextGet().Take(page), true;
+        if (code == BkChooseLink) return m_turn.TurnTo(int32_t(page)), true;
+        m_turn.SetSpreadCount(int32_t(BkContextGet().PageCount()));
+        if (code == BkBegin) m_turn.Jump(0);
+        m_open.Refresh();
+        m_leaf.Refresh();
+        LayOut();
+        return true;
+    }
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.code != kCtlBtnActivated) return;
+        if (notify.childId == kClose) FrameNotifyParent(Frame(), kBkWantsClose);
+        if (notify.childId == kContents) m_turn.TurnTo(0);
+    }
+
+    void OnMouseDown(const FrameMouseMsg& mouse) override { m_turn.Grab({mouse.x, mouse.y}, TimeGetMs()); }
+    void OnMouseMove(const FrameMouseMsg& mouse) override { m_turn.Drag({mouse.x, mouse.y}); }
+    void OnMouseUp(const FrameMouseMsg& mouse) override { m_turn.Release({mouse.x, mouse.y}, TimeGetMs()); }
+    void OnUpdate(const FrUpdate& update) override {
+        m_turn.Update(update.frameTime);
+        if (m_turn.Revealed() != BkTurn::kNone || m_leaf.Number() != BkTurn::kNone || m_open.Number() != m_turn.Current()) LayOut();
+    }
+    void LayOut() {
+        if (m_leaf.Number() == m_turn.Current()) std::swap(m_open, m_leaf);
+        m_open.Show(m_turn.Current());
+        m_leaf.Show(m_turn.Revealed());
+        m_open.LayFlat();
+        m_leaf.LayLeaf(m_turn.Edge(), m_turn.IsForward());
+    }
+    void Stack(UiStack& stack) const override { stack.extent = BkTurn::kSize; }
+
+    BkTurn m_turn{[](BkTurn::Sound sound) { UiPlaySound(FileIdToName(sound)); }};
+    Spread m_open, m_leaf;
+};
+
+}  // namespace
+
+UserWord BkTurningBookProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<BkTurningBook>(msg, data, result);
+}

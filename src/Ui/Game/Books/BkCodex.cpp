@@ -1,0 +1,209 @@
+// The codex: a book that stands as a model, with one page beside it. It shuts while the server puts an item in or takes
+// one out.
+
+#include "Engine/Archive/File.h"
+#include "Engine/Controls/CtlFrameList.h"
+#include "Engine/Controls/CtlModel.h"
+#include "Ui/Game/Books/BkContext.h"
+#include "Ui/Game/Inventory/InvSlot.h"
+
+namespace {
+
+constexpr CtlMessage<void(uint32_t)> BkShowChoice{67};  // the item that the player has laid on the codex, or 0
+constexpr CtlMessage<void()> BkDropChoice{83};
+
+class BkCodexPage : public BkPage {
+    enum Child { kTake, kBody = 2 };
+
+    void OnCreate(UserWord) override {
+        constexpr TextId kTextTake = 69950;
+        AddHead(kCodex, kBkFontTitle);
+        AddScrolling(kBody, BkTextBodyProc);
+        FrameCreate(Frame(), kUiStacked | kUiBtnHasFace, kTake, UiCtlBtnProc, UserWord(TextEncodeId(kTextTake)));
+    }
+    bool OnMessage(uint32_t, void* data, void*) override {
+        const BkPageInfo info = BkContextGet().GetPage(m_page = BkShowPage.Read(data));
+        ShowText(Get(kBody), info.texts.text);
+        CtlTextSetText(Get(kTitle), info.Title() ? info.Title() : TextEncodeId(GmText::kEmpty));
+        return true;
+    }
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.childId == kTake && notify.code == kCtlBtnActivated) BkChooseTake(BkGetBookFrame(), m_page);
+    }
+    void Stack(UiStack& stack) const override {
+        StackHead(stack);
+        stack.Gap(kMarginsTop, LineHeight() / 2);
+        stack.Place(Get(kTake), kMarginsBottom | kMarginsCenter | kMarginsUseHeight);
+        stack.Place(Get(kBody), kMarginsFill);
+    }
+
+    uint32_t m_page = 0;
+};
+
+// Shows the chosen item, which can be dragged away again.
+class BkCodexSlot : public UiWindow {
+    void OnCreate(UserWord) override { FrameSetRect(FrameCreate(Frame(), 0, 0, CtlImgProc), {6, 0}, {52, 64}); }
+    bool OnMessage(uint32_t, void* data, void*) override {
+        m_item = BkShowChoice.Read(data);
+        const BkPageInfo info = BkContextGet().GetPage(std::max(BkContextGet().PageOfItem(m_item), 1u));
+        if (info.entry) BkSetImage(Get(0), BkImageOf(*info.entry, info.isFilled || m_item));
+        return true;
+    }
+    void OnPaint(const FrBuildContent& build) override {
+        if (build.Wants(kFrLayerFace)) BkArtDraw(Frame(), build.Client(), {335309}, kFrLayerFace);
+    }
+    void OnMouseDown(const FrameMouseMsg& mouse) override { m_grip.Press(mouse); }
+    void OnMouseMove(const FrameMouseMsg& mouse) override { m_grip.Pull(Frame(), mouse, m_item); }
+    void OnMouseUp(const FrameMouseMsg&) override { m_grip.Release(); }
+    void OnDragMove(const FrameDragMsg& drag) override { GmDragShowAnswer(Frame(), drag); }
+    void OnDragEnd(const FrameDragMsg& drag) override {
+        FrameClearCursor(Frame());
+        if (*drag.result) BkDropChoice(BkGetBookFrame());
+    }
+
+    uint32_t m_item = 0;
+    InvGrip m_grip;
+};
+
+class BkTocCipher : public BkPage {
+    enum Child { kDescription, kSlot = 2, kRows, kAdvice = 5 };
+
+    void OnCreate(UserWord) override {
+        AddHead(kCodex, kBkFontHeading);
+        AddBody(kAdvice);
+        AddBody(kDescription);
+        FrameCreate(Frame(), 0, kSlot, UiWindowProc<BkCodexSlot>);
+        AddScrolling(kRows, CtlFrameListProc);
+    }
+    bool OnMessage(uint32_t, void* data, void*) override {
+        constexpr TextId kTextLayItemHere = 72194, kTextChoosePage = 77603;
+        constexpr uint32_t kMostRows = 9;
+        const BkContext& book = BkContextGet();
+        const uint32_t item = BkShowChoice.Read(data);
+        const std::optional<uint32_t> model = ItCliItemGetCollectionKey(item);
+        CodedString description = TextEncodeId(kTextLayItemHere);
+        CtlFrameListClear(Get(kRows));
+        for (uint32_t page = 1; model && page < std::min(kMostRows + 1, book.PageCount()); ++page) {
+            if (book.type->pages[page - 1].itemModel != int32_t(*model)) continue;
+            CtlFrameListAddItem(Get(kRows), {0, int32_t(page), BkTocRowProc, page});
+            description = book.GetPage(page).texts.description;
+        }
+        CtlTextSetText(Get(kTitle), book.Name());
+        BkShowChoice(Get(kSlot), item);
+        ShowText(Get(kDescription), description);
+        ShowText(Get(kAdvice), item ? TextEncodeId(kTextChoosePage) : nullptr);
+        Restack();
+        return true;
+    }
+    void Stack(UiStack& stack) const override {
+        StackHead(stack);
+        stack.Place(Get(kSlot), kUiCenteredLine, UiFixed(64, 64));
+        stack.Gap(kMarginsBottom, 32);
+        stack.Gap(kMarginsLeft, 20);
+        stack.Gap(kMarginsRight, 10);
+        for (Child child : {kDescription, kAdvice, kRows}) {
+            stack.Gap(kMarginsTop, LineHeight() / 2);
+            stack.Place(Get(child), child == kRows ? uint32_t(kMarginsFill) : kUiRow);
+        }
+    }
+};
+
+class BkCodex : public BkWindow {
+    enum Child { kClose, kModel, kContents, kPanel, kSide };
+    static constexpr Vec2 kSize = {512, 490};
+
+    void OnCreate(UserWord) override {
+        constexpr GrColorBytes kWhite = {255, 255, 255};
+        const HFrame model = GmIgnoreMouse(FrameCreate(Frame(), kFrView, kModel, Ctl3dModelProc));
+        FrameSetSortKey(model, 3);
+        FrameSetRect(model, {}, {kSize.x / 2, kSize.y});
+        Ctl3dModelSetEye(model, {0, 39.5f, 0});
+        Ctl3dModelSetLight(model, {{1, -1, -1}, kWhite, 0.75f, kWhite, 0.1f});
+        Ctl3dModelSetModel(model, FileIdToName(329762));
+        FrameSetSortKey(AddImage(kSide, {329763, kBkPagePart}, {128, 512}), 1);
+        AddCorner(kClose, true, {});
+        BkAddHolder(Frame(), kContents, UiWindowProc<BkTocCipher>);
+        BkAddHolder(Frame(), kPanel, UiWindowProc<BkCodexPage>);
+        FrameSetMouseFlags(Frame(), kFrTakesDrops, 0);
+        FrameFade(Frame(), kFrFadeFromStart, 0, 1, 0.5f);
+        FrameSubscribe(Frame(), kFrUpdate);
+        Listen(kItemRemoved, [this](const ItSlot& removed) {
+            if (removed.item == m_chosen) Choose(0);
+        });
+    }
+
+    static uint32_t LastFilledPage() { return uint32_t(std::bit_width(BkContextGet().filledPages)); }
+    void Choose(uint32_t item) { BkShowChoice(Get(kContents), m_chosen = item); }
+    void GoTo(uint32_t page) {
+        m_page = page;
+        page ? BkShowPage(Get(kPanel), page) : Choose(m_chosen);
+    }
+    void Shut() {
+        constexpr uint32_t kTurnPage = 0x30502BC2, kAtOnce = 4;
+        Ctl3dModelPlaySequence(Get(kModel), {kAtOnce, kTurnPage});
+        m_opening.target = 0;
+        for (Child page : {kContents, kPanel}) FrameEnable(Get(page), false);
+    }
+    void Open() {
+        m_opening.target = 1;
+        for (Child page : {kContents, kPanel}) {
+            FrameEnable(Get(page), true);
+            FrameShow(Get(page), (page == kPanel) == (m_page != 0));
+        }
+    }
+
+    bool OnMessage(uint32_t code, void* data, void*) override {
+        const BkContext& book = BkContextGet();
+        const auto page = uint32_t(FrameValue(data));
+        switch (code) {
+            case BkBegin: GoTo(LastFilledPage()), Open(); break;
+            case BkChanged:
+                GoTo(m_page && book.GetPage(m_page).isFilled ? m_page : LastFilledPage());
+                if (m_opening.target == 1) Open();
+                break;
+            case BkRefresh: Choose(m_chosen); break;
+            case BkDropChoice: Choose(0); break;
+            case BkChoosePut:
+            case BkChooseLink: Shut(), book.Put(page), GoTo(page); break;
+            case BkChooseTake: Shut(), book.Take(page), Choose(0), GoTo(0); break;
+        }
+        return true;
+    }
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.childId == kClose && notify.code == kCtlBtnActivated) FrameNotifyParent(Frame(), kBkWantsClose);
+    }
+    bool OnQueryDrop(const FrameDragMsg& drag) override {
+        const uint32_t item = drag.value == kGmDragItem ? GmDragGetItem(drag) : 0;
+        if (item != m_chosen && !BkContextGet().filledPages && BkContextGet().PageOfItem(item)) *drag.result = kGmDropPut;
+        return true;
+    }
+    void OnDrop(const FrameDragMsg& drag) override { Choose(GmDragGetItem(drag)); }
+
+    // It opens again when the book is as the page expects it. The cover swings out last, and in first.
+    void OnUpdate(const FrUpdate& update) override {
+        constexpr float kShut = 0.1f, kQuarter = kSize.x / 4, kBottom = 20, kHeight = kSize.y - 2 * kBottom;
+        MathSmoothDampUpdate(m_opening, update.frameTime);
+        if (m_opening.target == 0 && m_opening.current < kShut && (m_page != 0) == (LastFilledPage() != 0)) {
+            m_opening.current = kShut;
+            Open();
+        }
+        const float open = std::clamp(m_opening.current, 0.01f, 1.0f);
+        const float side = std::max(0.0f, 4 * open - 3), out = std::min(open / 0.75f, 1.0f);
+        const float left = kQuarter * (1 + side) - 0.5f, width = 3 * kQuarter * out;
+        FrameShow(Get(kSide), side >= kShut);
+        if (side >= kShut) FrameSetRect(Get(kSide), {kQuarter, kBottom}, {side * kQuarter, kHeight});
+        for (Child page : {kContents, kPanel}) {
+            FrameSetRect(Get(page), {left, kBottom}, {width, kHeight});
+            FrameSetScrollOffset(Get(page), {width - 3 * kQuarter, 0});
+        }
+        FrameMove(Get(kClose), {left + width - 139, 400});
+    }
+    void Stack(UiStack& stack) const override { stack.extent = kSize; }
+
+    MathSmoothDamp m_opening = {1, 1, 1, 0};
+    uint32_t m_page = 0, m_chosen = 0;
+};
+
+}  // namespace
+
+UserWord BkCodexProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<BkCodex>(msg, data, result); }

@@ -1,0 +1,112 @@
+#include "Client/Char/ChCli.h"
+#include "Settings/Pref.h"
+#include "Ui/Game/Books/Bk.h"
+#include "Ui/Game/Books/BkContext.h"
+#include "View/Agent/AvApi.h"
+#include "View/Stage/AvSound.h"
+
+namespace {
+
+constexpr uint32_t kMostPages = 18;  // that an item's modifier can tell of
+BkContext s_book;
+
+void PlayAtPlayer(uint32_t sound) {
+    if (sound && AvAgentIsValid(ChCliGetOwnAgentId())) AvPlaySoundAt(sound, {AvGetAgentPosition(ChCliGetOwnAgentId()), true});
+}
+
+class BkMain : public UiWindow {
+    void OnCreate(UserWord) override {
+        s_book = {.window = Frame()};
+        GmIgnoreMouse(Frame());
+        RegisterEscape();
+        Listen(kPrefFlagChanged, [this] { RegisterEscape(); });
+        Listen(kItemPlaced, [this] { Refresh(); });
+        Listen(kItemRemoved, [this](const ItSlot& removed) { removed.item == s_book.item ? FrameDestroy(Frame()) : Refresh(); });
+        Listen(kItemChanged, [this](uint32_t item) {
+            if (item == s_book.item) BkIsBook(item) ? Show(item, false) : FrameDestroy(Frame());
+        });
+        Listen(kBookClosed, [this](uint32_t sound) {
+            PlayAtPlayer(sound);
+            FrameDestroy(Frame());
+        });
+    }
+    void OnDestroy() override { s_book = {}; }
+    void RegisterEscape() const {
+        (PrefGetFlag(kPrefEscapeKeepsWindows) ? FrameKeyUnregister : FrameKeyRegister)(Frame(), kKeyEscape, 0);
+    }
+    void Refresh() const {
+        if (Get(0)) BkRefresh(Get(0));
+    }
+
+    bool OnMessage(uint32_t code, void* data, void*) override {
+        if (code != BkOpen) return false;
+        const ItBookOpened opened = BkOpen.Read(data);
+        if (opened.book == s_book.item) return FrameDestroy(Frame()), true;
+        PlayAtPlayer(opened.value);
+        Show(opened.book, true);
+        return true;
+    }
+    void Show(uint32_t item, bool isNew) const {
+        constexpr FrameProc kProcs[kBkKinds] = {BkTurningBookProc, BkCodexProc, BkGridBookProc, BkSheetBookProc};
+        const ConstBook* type = &ConstItemGetSlot(ItCliItemGetModifier647(item));
+        if (type != s_book.type) DestroyChild(0);
+        const uint32_t allPages = (1u << type->pages.size()) - 1;
+        s_book = {Frame(), item, type, ItCliItemGetModifier648(item) & allPages};
+        if (Get(0)) return isNew ? BkBegin(Get(0)) : BkChanged(Get(0));
+        BkBegin(FrameCreate(Frame(), kFrSizesParent | kFrFillsParent, 0, kProcs[type->pageKind]));
+    }
+
+    void OnKeyDown(const FrameKeyMsg&) override { FrameClose(Frame()); }
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.code == kBkWantsClose) FrameClose(Frame());
+    }
+    void OnMeasure(const FrMeasure& measure) override {
+        if (Get(0)) *measure.wanted = FrameMeasure(Get(0), measure.Size());
+    }
+};
+
+}  // namespace
+
+UserWord BkMainProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<BkMain>(msg, data, result); }
+
+bool BkIsBook(uint32_t item) {
+    if (!ItCliItemExists(item) || ItCliItemGetModifier647(item) >= kConstBooks) return false;
+    const ConstBook& type = ConstItemGetSlot(ItCliItemGetModifier647(item));
+    return type.pageKind < kBkKinds && type.pages.size() <= kMostPages;
+}
+
+const BkContext& BkContextGet() { return s_book; }
+HFrame BkGetBookFrame() { return FrameGetChild(s_book.window, 0); }
+
+CodedString BkPageInfo::Title() const {
+    constexpr TextId kTextContents = 71972;
+    if (!entry) return TextEncodeId(kTextContents);
+    return isFilled || !texts.emptyTitle ? texts.title : texts.emptyTitle;
+}
+
+BkPageInfo BkContext::GetPage(uint32_t page) const {
+    if (!page || page >= PageCount() || !ItCliItemExists(item)) return {};
+    const ConstBook::Page& entry = type->pages[page - 1];
+    return {&entry, ItCliItemGetStrings(item, page - 1).value_or(ItBookPage{}), (filledPages >> (page - 1) & 1) != 0,
+            entry.itemModel < 0 ? 0 : ItCliFindItemByKey(uint32_t(entry.itemModel))};
+}
+
+uint32_t BkContext::PageOfItem(uint32_t other) const {
+    if (const std::optional<uint32_t> model = ItCliItemGetCollectionKey(other))
+        for (uint32_t i = 0; i < type->pages.size(); ++i)
+            if (type->pages[i].itemModel == int32_t(*model)) return i + 1;
+    return 0;
+}
+
+CodedString BkContext::Name() const {
+    const CodedString name = ItCliItemExists(item) ? ItCliItemComposeText(item, 0) : nullptr;
+    return name ? name : GetPage(0).Title();
+}
+
+void BkContext::Put(uint32_t page) const {
+    if (const uint32_t carried = GetPage(page).carriedItem) ItCliBookPutItem(item, carried, page - 1);
+}
+
+void BkContext::Take(uint32_t page) const {
+    if (GetPage(page).entry) ItCliBookTakeItem(item, page - 1, kBagAny, kBagAny);
+}

@@ -1,0 +1,196 @@
+// The contents, and the two halves of a spread: at the left a page's picture, at the right its text.
+
+#include "Client/Mission/MsCli.h"
+#include "Engine/Controls/CtlFrameList.h"
+#include "Engine/Controls/CtlView.h"
+#include "Ui/Game/Books/BkContext.h"
+
+namespace {
+
+constexpr float kFoot = 32;  // of a page, which stays free for its number and its curl
+
+class BkTocRow : public BkWindow {
+    enum Child { kButton, kLink, kLeader, kNumber };
+
+    void OnCreate(UserWord page) override {
+        constexpr GrArgb kInk = 0xFF504B05, kLitInk = 0xFF8B8209;
+        m_page = uint32_t(page);
+        const BkPageInfo info = BkContextGet().GetPage(m_page);
+        const bool isCodex = BkContextGet().type->pageKind == kBkCodex;
+        GmIgnoreMouse(Frame());
+        BkListButtonSetImage(FrameCreate(Frame(), kFrArrangedByParent, kButton, BkListButtonProc),
+                             info.isFilled ? kBkButtonFilled : !info.carriedItem ? kBkButtonNone : isCodex ? kBkButtonCodex : kBkButtonPut);
+        if (info.Title()) {
+            const HFrame link = FrameCreate(Frame(), kUiStacked, kLink, CtlTextBtnProc, UserWord(info.Title()));
+            FrameSetFont(link, kBkFontText);
+            CtlTextBtnSetColor(link, kInk);
+            CtlTextBtnSetHoverColor(link, kLitInk);
+        }
+        if (isCodex) return;
+        std::u16string dots;
+        for (int i = 0; i < 32; ++i) dots += u" .";
+        AddLine(kLeader, kBkFontText, GmText::Plain(dots.c_str()), kCtlTextIsOneLine);
+        AddLine(kNumber, kBkFontText, GmText::Number(m_page), kCtlTextIsOneLine);
+    }
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.childId <= kLink && notify.code == kCtlBtnActivated)
+            (notify.childId == kButton ? BkChoosePut : BkChooseLink)(BkGetBookFrame(), m_page);
+    }
+    void OnGetInsets(FrInsets& insets) override { insets = {0, 4, 0, 4}; }
+    void Stack(UiStack& stack) const override {
+        const float line = FrameFontGetHeight(kBkFontText);
+        stack.Place(Get(kButton), kUiFromLeft);
+        stack.Gap(kMarginsLeft, 2);
+        stack.Gap(kMarginsRight, 4);
+        stack.Place(Get(kNumber), kUiFromRight);
+        stack.Gap(kMarginsRight, line / 2);
+        stack.Place(Get(kLink), kUiFromLeft, {kMarginsMaxHeight, 0, 2 * line});
+        if (stack.IsMeasuring() || !Get(kLeader)) return;
+        FrameShow(Get(kLeader), stack.rect.Width() > 2 * line);
+        stack.Gap(kMarginsLeft, line / 2);
+        stack.Place(Get(kLeader), kMarginsFillWidth | kMarginsCenter);
+    }
+
+    uint32_t m_page;
+};
+
+class BkToc : public BkPage {
+    enum Child { kPicture = 1, kRows, kText };
+    static constexpr uint32_t kRowsPerPage = 9;
+
+    void OnCreate(UserWord isRight) override {
+        m_first = 1 + (isRight ? kRowsPerPage : 0);
+        AddHead(isRight ? kRight : kLeft, kBkFontHeading);
+        SetPaper(isRight ? kRight : kLeft, isRight);
+        FrameCreate(Frame(), kUiStacked, kPicture, CtlImgProc);
+        AddScrolling(kRows, CtlFrameListProc);
+        AddLine(kText, kBkFontHeading, nullptr, kCtlTextIsCentered | kCtlTextIsMiddle);
+    }
+    bool OnMessage(uint32_t, void*, void*) override {
+        const BkContext& book = BkContextGet();
+        const bool isEmpty = m_first >= book.PageCount();
+        CtlTextSetText(Get(kTitle), book.Name());
+        CtlFrameListClear(Get(kRows));
+        for (uint32_t page = m_first; page < std::min(m_first + kRowsPerPage, book.PageCount()); ++page)
+            CtlFrameListAddItem(Get(kRows), {0, int32_t(page), BkTocRowProc, page});
+        FrameShow(Get(kRows), !isEmpty);
+        FrameShow(Get(kPicture), isEmpty && book.type->picture);
+        FrameShow(Get(kText), isEmpty && book.type->contents != kTextNone);
+        if (FrameIsVisible(Get(kPicture))) BkSetImage(Get(kPicture), {book.type->picture});
+        if (FrameIsVisible(Get(kText))) CtlTextSetText(Get(kText), TextEncodeId(book.type->contents));
+        Restack();
+        return true;
+    }
+    void Stack(UiStack& stack) const override {
+        StackHead(stack);
+        stack.Gap(kMarginsBottom, kFoot);
+        stack.Place(Get(kRows), kMarginsFill);
+        stack.Place(Get(kPicture), kUiCenteredLine);
+        stack.Place(Get(kText), kMarginsFill);
+    }
+
+    uint32_t m_first;
+};
+
+class BkLeftPage : public BkPage {
+    enum Child { kTake, kAction, kPicture = 3 };
+
+    void OnCreate(UserWord) override {
+        constexpr TextId kTextTake = 69950, kTextAction = 31437;
+        AddHead(kLeft, kBkFontTitle);
+        FrameCreate(Frame(), kUiStacked | kUiBtnHasFace, kTake, UiCtlBtnProc, UserWord(TextEncodeId(kTextTake)));
+        FrameCreate(Frame(), kUiStacked | kUiBtnHasFace, kAction, UiCtlBtnProc, UserWord(TextEncodeId(kTextAction)));
+        FrameCreate(Frame(), kUiStacked, kPicture, CtlImgProc);
+    }
+    bool OnMessage(uint32_t, void* data, void*) override {
+        constexpr uint32_t kHasAction = 0x2;
+        const BkContext& book = BkContextGet();
+        const BkPageInfo info = book.GetPage(m_page = BkShowPage.Read(data));
+        const bool hasPicture = info.isFilled && info.entry && info.entry->image;
+        CtlTextSetText(Get(kTitle), book.Name());
+        SetPaper(hasPicture ? kLeft : kLeftWithoutPicture, true);
+        FrameShow(Get(kPicture), hasPicture);
+        if (hasPicture) {
+            BkImage image = BkImageOf(*info.entry, true);
+            image.isSmall = info.entry->flags & ConstBook::Page::kImageIsSmall;
+            BkSetImage(Get(kPicture), image);
+        }
+        FrameShow(Get(kTake), info.CanBeTaken());
+        FrameShow(Get(kAction), book.type->flags & kHasAction);
+        FrameEnable(Get(kAction), MsCliGetInstanceType() == kInstanceTown);
+        Restack();
+        return true;
+    }
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.code != kCtlBtnActivated) return;
+        if (notify.childId == kTake) BkChooseTake(BkGetBookFrame(), m_page);
+        if (notify.childId == kAction) ItCliBookAction(BkContextGet().item);
+    }
+    void Stack(UiStack& stack) const override {
+        StackHead(stack);
+        for (Child button : {kAction, kTake})
+            stack.Place(Get(button), kMarginsBottom | kMarginsCenter | kMarginsUseHeight, {kMarginsMinWidth, 100});
+        stack.Place(Get(kPicture), kMarginsCenter);
+    }
+
+    uint32_t m_page = 0;
+};
+
+class BkRightPage : public BkPage {
+    enum Child { kPut, kMissingPicture = 2, kBody, kPutLabel, kMissingText = 6, kNumber };
+
+    void OnCreate(UserWord) override {
+        constexpr TextId kTextPut = 69948, kTextMissing = 69949;
+        AddHead(kRight, kBkFontTitle);
+        AddScrolling(kBody, BkTextBodyProc);
+        AddImage(kMissingPicture, {329765, {101.0f / 128, 103.0f / 128}}, {101, 103});
+        AddLine(kMissingText, kBkFontTitle, TextEncodeId(kTextMissing));
+        BkListButtonSetImage(FrameCreate(Frame(), kFrArrangedByParent, kPut, BkListButtonProc), kBkButtonPut);
+        AddLine(kPutLabel, kBkFontHeading, TextEncodeId(kTextPut), kCtlTextIsOneLine);
+        AddLine(kNumber, kBkFontHeading);
+    }
+    bool OnMessage(uint32_t, void* data, void*) override {
+        if (CtlAssign(m_page, BkShowPage.Read(data))) CtlViewSetVertPos(Get(kBody), 0);
+        const BkPageInfo info = BkContextGet().GetPage(m_page);
+        SetPaper(kRight, m_page + 1 < BkContextGet().PageCount());
+        CtlTextSetText(Get(kNumber), GmText::Number(m_page));
+        CtlTextSetText(Get(kTitle), info.Title() ? info.Title() : TextEncodeId(GmText::kEmpty));
+        ShowText(Get(kBody), info.isFilled ? info.texts.text : nullptr);
+        for (int32_t child : {kTitle, kRule}) FrameShow(Get(child), info.isFilled);
+        for (Child child : {kMissingPicture, kMissingText}) FrameShow(Get(child), !info.isFilled);
+        for (Child child : {kPut, kPutLabel}) FrameShow(Get(child), !info.isFilled && info.carriedItem);
+        Restack();
+        return true;
+    }
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.childId == kPut && notify.code == kCtlBtnActivated) BkChoosePut(BkGetBookFrame(), m_page);
+    }
+    void Stack(UiStack& stack) const override {
+        constexpr float kGap = 10;
+        stack.Place(Get(kNumber), kMarginsBottom | kMarginsCenter);
+        stack.Gap(kMarginsBottom, kFoot);
+        StackHead(stack);
+        stack.Place(Get(kBody), kMarginsFill);
+
+        stack.Gap(kMarginsTop, 100);
+        for (Child child : {kMissingPicture, kMissingText}) {
+            stack.Place(Get(child), kUiCenteredLine);
+            stack.Gap(kMarginsTop, 20);
+        }
+        const Vec2 button = FrameMeasure(Get(kPut), {}), label = FrameMeasure(Get(kPutLabel), {stack.rect.Width(), 0});
+        stack.Gap(kMarginsLeft, std::max(stack.rect.Width() - button.x - kGap - label.x, 0.0f) / 2);
+        stack.Gap(kMarginsBottom, std::max(stack.rect.Height() - std::max(button.y, label.y), 0.0f));
+        stack.Place(Get(kPut), kUiFromLeft);
+        stack.Gap(kMarginsLeft, kGap);
+        stack.Place(Get(kPutLabel), kUiFromLeft);
+    }
+
+    uint32_t m_page = 0;
+};
+
+}  // namespace
+
+UserWord BkTocRowProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<BkTocRow>(msg, data, result); }
+UserWord BkTocProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<BkToc>(msg, data, result); }
+UserWord BkLeftPageProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<BkLeftPage>(msg, data, result); }
+UserWord BkRightPageProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<BkRightPage>(msg, data, result); }

@@ -1,0 +1,117 @@
+// The two simple books: a collection with a slot for each page, and a single sheet.
+
+#include "Ui/Game/Books/BkContext.h"
+#include "Ui/Game/Common/GmDrag.h"
+#include "Ui/Game/Common/GmTipItem.h"
+#include "Ui/Widgets/UiTip.h"
+
+namespace {
+
+constexpr Vec2 kSlotSize = {64, 64};
+
+class BkGridSlot : public UiWindow {
+    void OnCreate(UserWord page) override {
+        m_page = uint32_t(page);
+        const BkPageInfo info = BkContextGet().GetPage(m_page);
+        if (!info.entry) return;
+        BkSetImage(FrameCreate(Frame(), kFrFillsParent, 0, CtlImgProc), BkImageOf(*info.entry, info.isFilled));
+        if (info.isFilled) return UiSetTip(Frame(), info.texts.title);
+        if (!info.carriedItem) return;
+        const CodedString name = ItCliItemComposeText(info.carriedItem, 0);
+        name ? UiSetTip(Frame(), name) : GmSetItemTip(Frame(), {info.carriedItem});
+    }
+    void OnPaint(const FrBuildContent& build) override {
+        if (build.Wants(kFrLayerFace)) BkArtDraw(Frame(), build.Client(), {332775}, kFrLayerFace);
+    }
+
+    void OnMouseDown(const FrameMouseMsg& mouse) override { m_pressed = Vec2{mouse.x, mouse.y}; }
+    void OnMouseUp(const FrameMouseMsg&) override { m_pressed.reset(); }
+    void OnMouseMove(const FrameMouseMsg& mouse) override {
+        const BkPageInfo info = BkContextGet().GetPage(m_page);
+        if (!m_pressed || !info.CanBeTaken() || std::hypot(mouse.x - m_pressed->x, mouse.y - m_pressed->y) < 3) return;
+        m_pressed.reset();
+        BkSetImage(FrameCursorAttach(0, CtlImgProc, 0, kSlotSize, Vec2Scale(kSlotSize, 0.5f)), BkImageOf(*info.entry, true));
+        GmDragBegin(Frame(), GmPageDrag{BkContextGet().item, m_page - 1});
+    }
+    void OnDragMove(const FrameDragMsg& drag) override { GmDragShowAnswer(Frame(), drag); }
+    void OnDragEnd(const FrameDragMsg&) override { FrameClearCursor(Frame()); }
+
+    uint32_t m_page;
+    std::optional<Vec2> m_pressed;
+};
+
+// A slot's id is its page.
+class BkGridBook : public BkWindow {
+    static constexpr uint32_t kColumns = 3;
+
+    void OnCreated() override {
+        FrameHandlerPush(Frame(), UiCtlDlgProc, kUiDlgHasClose | kUiDlgHasTitle | kUiDlgIsQuiet);
+        FrameSetMouseFlags(Frame(), kFrTakesDrops, 0);
+    }
+    bool OnMessage(uint32_t, void*, void*) override {
+        FrameSetTitle(Frame(), BkContextGet().Name());
+        FrameDestroyChildren(Frame());
+        for (uint32_t page = 1; page < BkContextGet().PageCount(); ++page)
+            FrameCreate(Frame(), 0, int32_t(page), UiWindowProc<BkGridSlot>, page);
+        Restack();
+        return true;
+    }
+    void OnCloseRequest(uint32_t& isRefused) override {
+        isRefused = true;
+        FrameNotifyParent(Frame(), kBkWantsClose);
+    }
+
+    static uint32_t FindEmptyPage(const FrameDragMsg& drag) {
+        const uint32_t page = drag.value == kGmDragItem ? BkContextGet().PageOfItem(GmDragGetItem(drag)) : 0;
+        return BkContextGet().GetPage(page).isFilled ? 0 : page;
+    }
+    bool OnQueryDrop(const FrameDragMsg& drag) override {
+        if (FindEmptyPage(drag)) *drag.result = kGmDropPut;
+        return true;
+    }
+    void OnDrop(const FrameDragMsg& drag) override { BkContextGet().Put(FindEmptyPage(drag)); }
+
+    void OnPaint(const FrBuildContent& build) override {
+        if (build.Wants(kFrLayerFill)) BkArtDraw(Frame(), build.Client(), {332773, {1, 0.5f}}, kFrLayerFill);
+    }
+    void Stack(UiStack& stack) const override {
+        const uint32_t count = BkContextGet().PageCount() - 1, rows = (count + kColumns - 1) / kColumns;
+        const Vec2 grid = Vec2Mul(kSlotSize, {float(kColumns), float(rows)});
+        stack.extent = {256, std::max(256.0f, grid.y)};
+        const Vec2 corner = {(stack.rect.Width() - grid.x) / 2, (stack.rect.Height() + grid.y) / 2 - kSlotSize.y};
+        for (uint32_t i = 0; i < count && !stack.IsMeasuring(); ++i)
+            if (const HFrame slot = Get(int32_t(i + 1)))
+                FrameSetRect(slot, Vec2Add(corner, Vec2Mul(kSlotSize, {float(i % kColumns), -float(i / kColumns)})), kSlotSize);
+    }
+};
+
+class BkSheetBook : public BkWindow {
+    enum Child { kClose, kBody };
+    static constexpr Vec2 kSize = {400, 500};
+
+    void OnCreate(UserWord) override {
+        AddCorner(kClose, true, {391, 450});
+        AddScrolling(kBody, BkTextBodyProc);
+    }
+    bool OnMessage(uint32_t, void*, void*) override {
+        ShowText(Get(kBody), BkContextGet().GetPage(1).texts.text);
+        return true;
+    }
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.childId == kClose && notify.code == kCtlBtnActivated) FrameNotifyParent(Frame(), kBkWantsClose);
+    }
+    void OnPaint(const FrBuildContent& build) override {
+        if (build.Wants(kFrLayerFace)) BkArtDraw(Frame(), build.Client(), {329768, Vec2Scale(kSize, 1.0f / 512)}, kFrLayerFace);
+    }
+    void Stack(UiStack& stack) const override {
+        stack.Gap(kMarginsTop | kMarginsBottom, 80);
+        stack.Gap(kMarginsLeft | kMarginsRight, 30);
+        stack.Place(Get(kBody), kMarginsFill);
+        stack.extent = kSize;
+    }
+};
+
+}  // namespace
+
+UserWord BkGridBookProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<BkGridBook>(msg, data, result); }
+UserWord BkSheetBookProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<BkSheetBook>(msg, data, result); }
