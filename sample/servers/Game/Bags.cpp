@@ -68,7 +68,9 @@ Bags::Belongings Bags::MakeBelongings(uint32_t profession) {
                      {"lens", 1},
                      {"tools", 1},
                      {"hilt", 1},
-                     {"book", 1}, {"samples", 1}, {"letter", 1}});
+                     {"book", 1},
+                     {"samples", 1},
+                     {"letter", 1}});
     fill(kStorage, {{"axe", 1},
                     {"hammer", 1},
                     {"staff", 1},

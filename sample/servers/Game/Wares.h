@@ -33,6 +33,6 @@ struct Item {
     uint32_t quantity = 0;
     uint32_t dyes = 0;          // four bits each
     uint32_t profession = 1;    // that armour is cut for
-    uint32_t pages = 0;  // of a book, that the player has filled
+    uint32_t pages = 0;         // of a book, that the player has filled
     bool isIdentified = false;  // with a kit
 };

@@ -1,7 +1,7 @@
 #include "Engine/Controls/CtlBtn.h"
+#include "Engine/Controls/CtlFrameList.h"
 #include "Engine/Controls/CtlPage.h"
 #include "Ui/Controls/GmCtlItemImage.h"
-#include "Engine/Controls/CtlFrameList.h"
 #include "Ui/Game/Books/BkContext.h"
 #include "Ui/Game/Books/BkTurn.h"
 #include "Ui/Game/Character/Attrib.h"
@@ -210,7 +210,8 @@ TEST_F(Inventory, BooksOfEveryKindOpenTakeItemsAndClose) {
     Put({.id = kClaws, .type = 30, .key = 77}, 3);
     for (uint32_t kind = 0; kind < 4; ++kind) {
         const auto book = [&](uint32_t pages) {
-            return ItemSpec{.id = 200 + kind, .type = kItemTypeBook, .modifiers = {Line(647, 0, kind), Line(648, 0, pages)}};
+            return ItemSpec{
+                .id = 200 + kind, .type = kItemTypeBook, .modifiers = {Line(647, 0, kind), Line(648, 0, pages)}};
         };
         Put(book(0), 10 + kind);
         Say(312, {200 + kind, 0});
@@ -253,7 +254,10 @@ TEST(BookLeaves, FollowASpringAndLandByWhereTheyAreLetGo) {
     const struct {
         Vec2 grab, release;
         int32_t spread;
-    } cases[] = {{{400, 200}, {340, 200}, 1}, {{400, 200}, {300, 200}, 2}, {{500, 10}, {500, 10}, 3}, {{50, 200}, {200, 200}, 2}};
+    } cases[] = {{{400, 200}, {340, 200}, 1},
+                 {{400, 200}, {300, 200}, 2},
+                 {{500, 10}, {500, 10}, 3},
+                 {{50, 200}, {200, 200}, 2}};
     for (const auto& [grab, release, spread] : cases) {
         turn.Grab(grab, 0);
         turn.Release(release, 10);

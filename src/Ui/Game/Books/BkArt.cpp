@@ -39,8 +39,9 @@ template <uint32_t kFile>
 UserWord BkCornerButtonProc(const FrameMsg& msg, void* data, void* result) {
     static UiImages s_images(kFile, {64, 36}, {64, 128}, kButtonStates);
     UiKeepImages(msg.code, s_images);
-    return ButtonProc(msg, data, result, {64, 36},
-                      [&](ButtonState state, const FrRect& rect) { s_images.Draw(msg.frame, rect, state, kFrLayerFace); });
+    return ButtonProc(msg, data, result, {64, 36}, [&](ButtonState state, const FrRect& rect) {
+        s_images.Draw(msg.frame, rect, state, kFrLayerFace);
+    });
 }
 
 UserWord BkScrollBarProc(const FrameMsg& msg, void* data, void* result) {
@@ -158,7 +159,8 @@ void BkSetImage(HFrame picture, const BkImage& image) {
     }
     if (!texture) return CtlImgSetImage(picture, {});
     const Vec2 size = image.isSmall ? Vec2{64, 64} : Vec2{240, 330};
-    CtlImgSetImage(picture, {UiMakeMaterial(texture, kStage), size, image.isSmall ? Vec2{1, 1} : Vec2{size.x / 256, size.y / 512}});
+    CtlImgSetImage(picture, {UiMakeMaterial(texture, kStage), size,
+                             image.isSmall ? Vec2{1, 1} : Vec2{size.x / 256, size.y / 512}});
     FrameSetAlpha(picture, image.isGrey ? 0.5f : 1);
 }
 
@@ -189,7 +191,9 @@ void BkPage::StackHead(UiStack& stack) const {
 }
 
 void BkPage::OnGetInsets(FrInsets& insets) {
-    insets = m_paper == kCodex ? FrInsets{8, 12, 16, 24} : m_paper == kRight ? FrInsets{8, 20, 20, 24} : FrInsets{20, 12, 8, 24};
+    insets = m_paper == kCodex   ? FrInsets{8, 12, 16, 24}
+             : m_paper == kRight ? FrInsets{8, 20, 20, 24}
+                                 : FrInsets{20, 12, 8, 24};
 }
 
 void BkPage::OnPaint(const FrBuildContent& build) {

@@ -107,7 +107,11 @@ public:
         for (Child side : {kLeft, kRight}) {
             if (Get(side)) FrameDestroy(Get(side));
             if (number == BkTurn::kNone) continue;
-            BkAddHolder(m_frame, side, !number ? BkTocProc : side == kLeft ? BkLeftPageProc : BkRightPageProc, side == kRight);
+            BkAddHolder(m_frame, side,
+                        !number         ? BkTocProc
+                        : side == kLeft ? BkLeftPageProc
+                                        : BkRightPageProc,
+                        side == kRight);
         }
         Refresh();
     }
@@ -132,7 +136,8 @@ public:
             FrameShow(shadow, Get(kLeft) && width > kLeastWidth);
             if (!FrameIsVisible(shadow)) continue;
             FrameSetUserData(shadow, isForward);
-            FrameSetRect(shadow, {(which == kShadowA) == isForward ? fold - shadowWidth : fold, 0}, {shadowWidth, kBkPageSize.y});
+            FrameSetRect(shadow, {(which == kShadowA) == isForward ? fold - shadowWidth : fold, 0},
+                         {shadowWidth, kBkPageSize.y});
             FrameSetAlpha(shadow, std::clamp((std::min(edge, BkTurn::kSize.x - edge) - 20) / 64, 0.0f, 1.0f));
             FrameContentClear(shadow);
         }
@@ -191,7 +196,9 @@ class BkTurningBook : public BkWindow {
     void OnMouseUp(const FrameMouseMsg& mouse) override { m_turn.Release({mouse.x, mouse.y}, TimeGetMs()); }
     void OnUpdate(const FrUpdate& update) override {
         m_turn.Update(update.frameTime);
-        if (m_turn.Revealed() != BkTurn::kNone || m_leaf.Number() != BkTurn::kNone || m_open.Number() != m_turn.Current()) LayOut();
+        if (m_turn.Revealed() != BkTurn::kNone || m_leaf.Number() != BkTurn::kNone ||
+            m_open.Number() != m_turn.Current())
+            LayOut();
     }
     void LayOut() {
         if (m_leaf.Number() == m_turn.Current()) std::swap(m_open, m_leaf);

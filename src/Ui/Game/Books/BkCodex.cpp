@@ -174,7 +174,8 @@ class BkCodex : public BkWindow {
     }
     bool OnQueryDrop(const FrameDragMsg& drag) override {
         const uint32_t item = drag.value == kGmDragItem ? GmDragGetItem(drag) : 0;
-        if (item != m_chosen && !BkContextGet().filledPages && BkContextGet().PageOfItem(item)) *drag.result = kGmDropPut;
+        if (item != m_chosen && !BkContextGet().filledPages && BkContextGet().PageOfItem(item))
+            *drag.result = kGmDropPut;
         return true;
     }
     void OnDrop(const FrameDragMsg& drag) override { Choose(GmDragGetItem(drag)); }

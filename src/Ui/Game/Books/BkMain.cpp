@@ -11,7 +11,8 @@ constexpr uint32_t kMostPages = 18;  // that an item's modifier can tell of
 BkContext s_book;
 
 void PlayAtPlayer(uint32_t sound) {
-    if (sound && AvAgentIsValid(ChCliGetOwnAgentId())) AvPlaySoundAt(sound, {AvGetAgentPosition(ChCliGetOwnAgentId()), true});
+    if (sound && AvAgentIsValid(ChCliGetOwnAgentId()))
+        AvPlaySoundAt(sound, {AvGetAgentPosition(ChCliGetOwnAgentId()), true});
 }
 
 class BkMain : public UiWindow {
@@ -21,7 +22,8 @@ class BkMain : public UiWindow {
         RegisterEscape();
         Listen(kPrefFlagChanged, [this] { RegisterEscape(); });
         Listen(kItemPlaced, [this] { Refresh(); });
-        Listen(kItemRemoved, [this](const ItSlot& removed) { removed.item == s_book.item ? FrameDestroy(Frame()) : Refresh(); });
+        Listen(kItemRemoved,
+               [this](const ItSlot& removed) { removed.item == s_book.item ? FrameDestroy(Frame()) : Refresh(); });
         Listen(kItemChanged, [this](uint32_t item) {
             if (item == s_book.item) BkIsBook(item) ? Show(item, false) : FrameDestroy(Frame());
         });

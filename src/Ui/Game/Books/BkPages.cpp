@@ -19,7 +19,10 @@ class BkTocRow : public BkWindow {
         const bool isCodex = BkContextGet().type->pageKind == kBkCodex;
         GmIgnoreMouse(Frame());
         BkListButtonSetImage(FrameCreate(Frame(), kFrArrangedByParent, kButton, BkListButtonProc),
-                             info.isFilled ? kBkButtonFilled : !info.carriedItem ? kBkButtonNone : isCodex ? kBkButtonCodex : kBkButtonPut);
+                             info.isFilled       ? kBkButtonFilled
+                             : !info.carriedItem ? kBkButtonNone
+                             : isCodex           ? kBkButtonCodex
+                                                 : kBkButtonPut);
         if (info.Title()) {
             const HFrame link = FrameCreate(Frame(), kUiStacked, kLink, CtlTextBtnProc, UserWord(info.Title()));
             FrameSetFont(link, kBkFontText);
@@ -190,7 +193,13 @@ class BkRightPage : public BkPage {
 
 }  // namespace
 
-UserWord BkTocRowProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<BkTocRow>(msg, data, result); }
+UserWord BkTocRowProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<BkTocRow>(msg, data, result);
+}
 UserWord BkTocProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<BkToc>(msg, data, result); }
-UserWord BkLeftPageProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<BkLeftPage>(msg, data, result); }
-UserWord BkRightPageProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<BkRightPage>(msg, data, result); }
+UserWord BkLeftPageProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<BkLeftPage>(msg, data, result);
+}
+UserWord BkRightPageProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<BkRightPage>(msg, data, result);
+}

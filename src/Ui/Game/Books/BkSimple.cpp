@@ -30,7 +30,8 @@ class BkGridSlot : public UiWindow {
         const BkPageInfo info = BkContextGet().GetPage(m_page);
         if (!m_pressed || !info.CanBeTaken() || std::hypot(mouse.x - m_pressed->x, mouse.y - m_pressed->y) < 3) return;
         m_pressed.reset();
-        BkSetImage(FrameCursorAttach(0, CtlImgProc, 0, kSlotSize, Vec2Scale(kSlotSize, 0.5f)), BkImageOf(*info.entry, true));
+        BkSetImage(FrameCursorAttach(0, CtlImgProc, 0, kSlotSize, Vec2Scale(kSlotSize, 0.5f)),
+                   BkImageOf(*info.entry, true));
         GmDragBegin(Frame(), GmPageDrag{BkContextGet().item, m_page - 1});
     }
     void OnDragMove(const FrameDragMsg& drag) override { GmDragShowAnswer(Frame(), drag); }
@@ -81,7 +82,8 @@ class BkGridBook : public BkWindow {
         const Vec2 corner = {(stack.rect.Width() - grid.x) / 2, (stack.rect.Height() + grid.y) / 2 - kSlotSize.y};
         for (uint32_t i = 0; i < count && !stack.IsMeasuring(); ++i)
             if (const HFrame slot = Get(int32_t(i + 1)))
-                FrameSetRect(slot, Vec2Add(corner, Vec2Mul(kSlotSize, {float(i % kColumns), -float(i / kColumns)})), kSlotSize);
+                FrameSetRect(slot, Vec2Add(corner, Vec2Mul(kSlotSize, {float(i % kColumns), -float(i / kColumns)})),
+                             kSlotSize);
     }
 };
 
@@ -101,7 +103,8 @@ class BkSheetBook : public BkWindow {
         if (notify.childId == kClose && notify.code == kCtlBtnActivated) FrameNotifyParent(Frame(), kBkWantsClose);
     }
     void OnPaint(const FrBuildContent& build) override {
-        if (build.Wants(kFrLayerFace)) BkArtDraw(Frame(), build.Client(), {329768, Vec2Scale(kSize, 1.0f / 512)}, kFrLayerFace);
+        if (build.Wants(kFrLayerFace))
+            BkArtDraw(Frame(), build.Client(), {329768, Vec2Scale(kSize, 1.0f / 512)}, kFrLayerFace);
     }
     void Stack(UiStack& stack) const override {
         stack.Gap(kMarginsTop | kMarginsBottom, 80);
@@ -113,5 +116,9 @@ class BkSheetBook : public BkWindow {
 
 }  // namespace
 
-UserWord BkGridBookProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<BkGridBook>(msg, data, result); }
-UserWord BkSheetBookProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<BkSheetBook>(msg, data, result); }
+UserWord BkGridBookProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<BkGridBook>(msg, data, result);
+}
+UserWord BkSheetBookProc(const FrameMsg& msg, void* data, void* result) {
+    return UiWindowProc<BkSheetBook>(msg, data, result);
+}
