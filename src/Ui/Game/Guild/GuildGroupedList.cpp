@@ -1,3 +1,5 @@
+#include <cmath>
+
 #include "Engine/Controls/CtlFrameList.h"
 #include "Engine/Controls/CtlView.h"
 #include "Ui/Game/Guild/GuildParts.h"

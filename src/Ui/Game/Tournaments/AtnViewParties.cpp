@@ -1,5 +1,7 @@
 // The page of one tournament: which of its lists is shown, and in which order.
 
+#include <cmath>
+
 #include "Engine/Controls/CtlDropList.h"
 #include "Settings/Pref.h"
 #include "Ui/Game/Tournaments/AtnParts.h"

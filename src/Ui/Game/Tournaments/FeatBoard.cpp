@@ -1,5 +1,7 @@
 #include "Ui/Game/Tournaments/FeatBoard.h"
 
+#include <cmath>
+
 #include "Client/Char/ChCli.h"
 #include "Client/Char/ChCliDialog.h"
 #include "Client/Mission/MsCli.h"
