@@ -16,7 +16,10 @@ using Key = Value<GuildKey, Blob<16>::kCodes[0]>;
 using Rank = Below<6, U8>;
 using OnlineState = Below<4, U32>;
 using Faction = Below<kGuildNoFaction + 1, U8>;
-using Cape = Struct<GuildCape, U8, U8, U8, U8, U8, U16, U8>;
+struct Cape : Struct<GuildCape, U8, U8, U8, U8, U8, U16, U8> {
+    static constexpr uint32_t kLastTrim = 13;
+    static bool Accepts(const GuildCape& cape) { return cape.trim <= kLastTrim; }
+};
 struct NewGuild : U16 {  // 0 stands for the own
     static bool Accepts(uint32_t index) { return index != 0; }
 };

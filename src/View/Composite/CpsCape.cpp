@@ -51,10 +51,9 @@ void CpsApplyTexture(HGrTexture texture, CpsSizeClass size, uint32_t team, const
         const Owned dyed = CpsTexDyedCopy(background, team ? color : CapeColor(cape->patternColor), load(pattern));
         GrTextureBltAll(texture, {}, dyed, kCpsBltColors);
     }
-    if (cape->trim) {
-        EdCheck(cape->trim <= std::size(kTrims));
+    // Designs come from servers. A trim that we don't know is left out, as an unknown pattern or emblem is.
+    if (cape->trim && cape->trim <= std::size(kTrims))
         AddOrnament(texture, {}, load(shape.trim), kTrims[cape->trim - 1]);
-    }
     if (const uint32_t emblem = ConstWorldGetFileRef(cape->emblem)) {
         const uint32_t middle = ConstCompositeGetRect(kCpsAtlasCape).width / 6 * 4;
         AddOrnament(texture, {(middle - kEmblemWidth / 2) >> isHalf, 0}, load(emblem), CapeColor(cape->emblemColor));

@@ -182,7 +182,7 @@ TEST_F(Composite, ACapeHasItsPatternOverItsBackground) {
     PutTexture(kPattern, 0, 128, 256);
     for (CpsSizeClass size : {kCpsFullSize, kCpsHalfSize}) {
         const Owned cape(CpsCreateEmblemTexture(size));
-        const GuildCape design = {.patternColor = kBlue, .pattern = 1};
+        const GuildCape design = {.patternColor = kBlue, .pattern = 1, .trim = 14};  // there is no such trim
         CpsApplyTexture(cape, size, 0, &design);
         EXPECT_EQ((std::string{Seen(cape, 120 >> size, 9), Seen(cape, 136 >> size, 9)}), "br");
     }
