@@ -140,7 +140,6 @@ UserWord BkListButtonProc(const FrameMsg& msg, void* data, void* result) {
 void BkListButtonSetImage(HFrame button, BkButtonImage image) {
     const bool isLive = image != kBkButtonFilled && image != kBkButtonNone;
     FrameSetUserData(button, image);
-    FrameEnable(button, isLive);
     FrameSetMouseFlags(button, isLive ? kFrTakesLeft | kFrTakesHover : 0, kFrTakesAll);
     FrameContentClear(button);
 }
