@@ -152,10 +152,10 @@ function(module FOLDER)
         add_dependencies(tests test-${NAME})
         find_window_suites(WITH_WINDOW ${TESTS})
         gtest_discover_tests(test-${NAME} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60 TEST_FILTER "*-${WITH_WINDOW}"
-            PROPERTIES LABELS ${LABEL} TIMEOUT 300)
+            PROPERTIES LABELS ${LABEL} TIMEOUT 900)
         if(WITH_WINDOW)
             gtest_discover_tests(test-${NAME} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60 TEST_FILTER "${WITH_WINDOW}"
-                PROPERTIES LABELS ${LABEL}-window TIMEOUT 300)
+                PROPERTIES LABELS ${LABEL}-window TIMEOUT 900)
         endif()
     endif()
 

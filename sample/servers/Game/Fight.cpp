@@ -100,7 +100,8 @@ void Fight::OnEnter() {
         Bytes npc = Bytes().U16(86).U32(breed.npc).U32(breed.model).U32(0).U32(kFullSize).U32(0).U32(0);
         Send(npc.U8(kProfession).U8(breed.level).CountedText(EncodeText(breed.name)));
         for (uint32_t i = 0; !std::isnan(at(i + 1)); i += 2) {
-            m_foes.push_back({{kFirstFoe + uint32_t(m_foes.size()), breed.health}, &breed, {at(i), at(i + 1), 0}});
+            const Fighter fighter = {kFirstFoe + uint32_t(m_foes.size()), breed.health};
+            m_foes.push_back({fighter, &breed, {at(i), at(i + 1), 0}});
             Spawn(m_foes.back());
         }
     }

@@ -1,6 +1,5 @@
 #include "Engine/Controls/CtlModel.h"
 #include "Engine/Graphics/GrBuild.h"
-#include "Engine/Model/Format/MdlFormat.h"
 #include "Engine/Model/MdlMaterial.h"
 #include "sample/pack/Model.h"
 #include "test/Engine/Controls/ControlTest.h"
@@ -44,8 +43,7 @@ TEST_F(CtlModels, MoveInALightThatShinesOnNothingElse) {
         move root 0 5000 0 0
         move root 1 5000 0 0
     )");
-    const FileName file =
-        files.Put(5000, {reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()}, kMdlStreamModel);
+    const FileName file = files.Put(5000, bytes);
     MdlSuspendReadiness(true);  // there is no texture
     HFrame view = Make(Ctl3dModelProc, kFrView);
     Ctl3dModelSetEye(view, {0, -100, -10});

@@ -50,7 +50,7 @@ TEST_F(GcLogin, LeadsIntoTheGame) {
         GcCharacterInfo info;
         ASSERT_TRUE(GcGetCharacterInfo(0, info));
         EXPECT_EQ(std::u16string(info.name), u"Ana Lys");
-        EXPECT_EQ(info.summarySize, 37u);
+        EXPECT_EQ(info.summarySize, 37u + 4 * 5);  // with four pieces of armour
         EXPECT_TRUE(GcGetCharacterInfo(1, info));
         EXPECT_FALSE(GcGetCharacterInfo(2, info));
 
