@@ -1,4 +1,5 @@
 // Who is who: players, NPCs and minions, their names and their sides.
+#include <algorithm>
 #include <utility>
 
 #include "Client/AgentViews.h"
@@ -35,6 +36,7 @@ void OnNpc(uint32_t number, uint32_t modelFile, uint32_t skinFile, uint32_t mode
 }
 
 void OnNpcComposites(uint32_t number, std::span<const uint32_t> composites) {
+    if (!GameMsgRequire(std::ranges::count(composites, 0u) == 0)) return;  // they are files
     ChCliMap().npcs[number].composites.assign(composites.begin(), composites.end());
 }
 
