@@ -54,7 +54,7 @@ uint32_t ConstSkillGetEnergyCost(uint32_t index) {
 }
 
 uint32_t ConstSkillScaleValue(uint32_t rank, int32_t atRank0, int32_t atRank15) {
-    const float gain = float((atRank15 - atRank0) * int32_t(rank)) * 0.06666667f;
+    const float gain = float(int64_t(atRank15 - atRank0) * int32_t(rank)) * 0.06666667f;
     return uint32_t(std::max(atRank0 + int32_t(std::lrint(gain)), 0));
 }
 

@@ -183,7 +183,7 @@ TEST_F(GroundItems, OneThatIsPickedUpOutlivesItsAgentAndItsRecord) {
 
 TEST_F(GroundItems, LootIsSeenOnceItsHolderHasFallen) {
     const std::string fall = "material m 31\nuse m\nbox 0 0 0 1 1 1\nlink 36543 root 0 0 0\nsequence 0 0.5";
-    files.Put(84584, ModelCompile(fall), kMdlStreamModel);
+    files.Put(84584, ModelCompile(fall));
     AddFighter(10, {60, 0});
     Say(362, {kLoot, 10});
     Drop();
