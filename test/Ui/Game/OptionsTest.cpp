@@ -175,6 +175,7 @@ TEST_F(Options, TheDistrictListWaitsForCountsOnlyAsLongAsTheyMatter) {
     FrameNotifyParent(Get(0), kCtlDropListOpened);
     UiDistrictSetChoice(page, {1, 2, 2, 1});
     EXPECT_TRUE(FrameIsEnabled(Get(0)));
+    for (GcRequest unanswered : {GcRequest::kDistrictCounts, GcRequest::kLogin}) GcCancelPending(unanswered);
 }
 
 TEST_F(Options, TheSelectorOfDistrictsSendsThePlayerOff) {

@@ -1,4 +1,5 @@
 #include <bitset>
+#include <functional>
 #include <set>
 
 #include "Base/rtl/Log.h"
@@ -148,7 +149,7 @@ class Group : public UiStackWindow {
                                                       &Group::FillOwnSkills, &Group::FillGeneral};
         CtlFrameListClear(m_list);
         m_count = 0;
-        (this->*kFills[m_topic])();
+        std::invoke(kFills[m_topic], this);
         FrameShow(Frame(), m_count);
         Restack();
     }
