@@ -11,7 +11,7 @@
 # A file test/FOLDER/NAMEFuzz.cpp, with a function LLVMFuzzerTestOneInput, looks for input that breaks the module.
 # "cmake -B build/fuzz -DFUZZ=ON" builds the program NAMEFuzz from it, and nothing else. As a test it makes the same
 # short run each time; for a longer one run it by hand: build/fuzz/NAMEFuzz -max_total_time=60
-# fuzz_runs(NAME RUNS), before the line of its module, shortens the run of a slow one.
+# FUZZ_RUNS N, in the line of its module, shortens the run of a slow one.
 
 set(CMAKE_CXX_STANDARD 20)
 set(CMAKE_CXX_STANDARD_REQUIRED ON)
@@ -102,7 +102,7 @@ function(find_sources PATH FOLDER)
 endfunction()
 
 function(module FOLDER)
-    cmake_parse_arguments(PARSE_ARGV 1 ARG "THREADED;SERVERS" "" "LIBRARIES;RIVALS;TESTED_WITH")
+    cmake_parse_arguments(PARSE_ARGV 1 ARG "THREADED;SERVERS" FUZZ_RUNS "LIBRARIES;RIVALS;TESTED_WITH")
     string(REPLACE "/" "-" NAME ${FOLDER})
     string(REPLACE "/" "-" BELOW "${ARG_UNPARSED_ARGUMENTS}")
 
@@ -127,7 +127,7 @@ function(module FOLDER)
     if(FUZZ)
         set_target_properties(${NAME} PROPERTIES EXCLUDE_FROM_ALL ON)
         string(REPLACE "/" "-" FUZZED_WITH "${ARG_TESTED_WITH}")
-        fuzzers(${NAME} ${FUZZERS})
+        fuzzers(${NAME} "${ARG_FUZZ_RUNS}" ${FUZZERS})
         return()
     endif()
 
@@ -181,18 +181,14 @@ function(program NAME MODULE)
     target_link_libraries(${NAME} ${LIBRARY})
 endfunction()
 
-function(fuzz_runs NAME RUNS)
-    set(${NAME}_RUNS ${RUNS} PARENT_SCOPE)
-endfunction()
-
-function(fuzzers LIBRARY)
+function(fuzzers LIBRARY RUNS)
+    if(NOT RUNS)
+        set(RUNS 50000)
+    endif()
     foreach(SOURCE ${ARGN})
         get_filename_component(NAME ${SOURCE} NAME_WE)
         add_executable(${NAME} ${SOURCE} ${CMAKE_SOURCE_DIR}/cmake/Fuzzer.cpp)
         target_link_libraries(${NAME} ${FUZZED_WITH} ${LIBRARY} Base-rtl -fsanitize=fuzzer)
-        if(NOT ${NAME}_RUNS)
-            set(${NAME}_RUNS 50000)
-        endif()
-        add_test(NAME ${NAME} COMMAND ${NAME} -seed=1 -runs=${${NAME}_RUNS})
+        add_test(NAME ${NAME} COMMAND ${NAME} -seed=1 -runs=${RUNS})
     endforeach()
 endfunction()
