@@ -28,7 +28,8 @@ void Skills::OnEnter() {
     Send(Bytes().U16(56).U32(agent).U8(m_points).U8(m_points));
     Send(Bytes().U16(184).U32(agent).U8(profession).U8(0).U8(0));
     Send(Bytes().U16(220).U16(1).U32(known));
-    Send(Bytes().U16(234).U32(600 + character.experience).Zeros(8 * 4).U32(1).Zeros(5 * 4));  // and the level
+    const uint32_t level = std::max(character.level, 1u), levelBegins = (300 * level + 1400) * (level - 1);
+    Send(Bytes().U16(234).U32(levelBegins + 600 + character.experience).Zeros(8 * 4).U32(level).Zeros(5 * 4));
     Bytes bar = Bytes().U16(219).U32(agent).U16(kSlots);
     for (uint32_t skill : m_bar) bar.U32(skill);
     Send(bar.U16(kSlots).Zeros(kSlots * 4).U8(1));
