@@ -101,7 +101,9 @@ class Loading : public UiWindow {
     bool OnMessage(uint32_t code, void*, void*) override {
         constexpr float kFadeSeconds = 3;
         if (code != LdFrameFinish) return false;
-        if (Release()) FrameFade(Frame(), kFrFadeDestroys, 1, 0, kFadeSeconds);
+        if (!Release()) return true;
+        FrameContentClear(Frame());
+        FrameFade(Frame(), kFrFadeDestroys, 1, 0, kFadeSeconds);
         return true;
     }
 
@@ -118,9 +120,9 @@ class Loading : public UiWindow {
             GrDeviceSetModeSetting(nullptr, mode, GrDevSetting::kFrameRateLimit, limit);
     }
 
-    // Until the picture has been read.
+    // Until the picture has been read. It is opaque, and would hide the world that the picture fades into.
     void OnPaint(const FrBuildContent& build) override {
-        if (build.Wants(kFrLayerFace)) CtlAddSolid(Frame(), build.Client(), 0xFF080B13, kFrLayerFace);
+        if (!m_isReleased && build.Wants(kFrLayerFace)) CtlAddSolid(Frame(), build.Client(), 0xFF080B13, kFrLayerFace);
     }
 
     void AddPicture(const MsConnecting& connecting) const {
