@@ -29,7 +29,7 @@ class Effects : public UiWindow {
     enum Child { kSkip, kLowerBar, kUpperBar, kVeil, kLabel, kTally, kSubtitle };
 
     void OnCreate(UserWord) override {
-        GmIgnoreMouse(Frame());
+        UiIgnoreMouse(Frame());
         RegisterKey();
         if (FrameGetStyle(Frame(), kGmCinematicBeginsDark)) FadeOut({0, kBlack, kBlend});
         Listen(kMsMapStateChanged, [this] { RegisterKey(); });
@@ -99,7 +99,7 @@ class Effects : public UiWindow {
     void ShowSubtitle(const CinematicSubtitle& subtitle) {
         constexpr uint32_t kFontSubtitle = 11;
         const HFrame text = Add(kSubtitle, CtlTextMlProc, kUiStacked, 2);
-        GmIgnoreMouse(text);
+        UiIgnoreMouse(text);
         FrameSetFont(text, kFontSubtitle);
         CtlTextMlSetGlyphFlags(text, kGrTextShadow);
         CtlTextMlSetText(text, subtitle.text);
@@ -139,7 +139,7 @@ class Effects : public UiWindow {
 
 class Overlay : public UiWindow {
     void OnCreate(UserWord color) override {
-        GmIgnoreMouse(Frame());
+        UiIgnoreMouse(Frame());
         Fill(FrameCreate(Frame(), kFrFillsParent, 0, CtlImgProc), GrArgb(color));
     }
 };

@@ -18,8 +18,6 @@ struct GmQuarter {
     bool isLeft = true, isLow = true;
 };
 
-inline void GmIgnoreMouse(HFrame frame) { FrameSetMouseFlags(frame, 0, kFrTakesAll); }
-
 template <class Function>
 void GmForEachChild(HFrame frame, Function function) {
     for (HFrame child = FrameEnumChild(frame, FrEnum::kFirst); child;

@@ -14,6 +14,7 @@
 #include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiLanguage.h"
 #include "Ui/Kit/UiLook.h"
+#include "Ui/Kit/UiPicture.h"
 #include "Ui/Kit/UiStack.h"
 
 namespace {
@@ -32,7 +33,7 @@ private:
         constexpr TextId kTextNumber = 4, kTextUnranked = 537, kTextRank = 531, kTextTournamentRank = 61746;
         constexpr uint32_t kFontList = 7, kFirstRating = 1000;
         const auto member = uint32_t(FrameGetId(Frame()));
-        GmIgnoreMouse(Frame());
+        UiIgnoreMouse(Frame());
         auto add = [&](Child id, uint32_t font, CodedString text) {
             FrameSetFont(FrameCreate(Frame(), kUiStacked, id, CtlTextProc, UserWord(text)), font);
         };
@@ -53,7 +54,7 @@ private:
         constexpr uint32_t kStyle = kGmDollHasGlow | kGmDollIsSmall | kGmDollHasUsualHeight | kGmDollIsOverGlow;
         const HFrame doll = FrameCreate(Frame(), kFrArrangedByParent | kStyle, kFigure, GmDollProc);
         FrameHandlerPush(doll, UiCtlImageBorderProc, kUiBorderLiesAbove);
-        GmIgnoreMouse(doll);
+        UiIgnoreMouse(doll);
         GmDollHideParts(doll, ~kCapePart);
         const uint32_t team = MsCliMemberGetTeamValue(member);
         if (team) GmDollSetGlow(doll, {ConstColorGetTeamColor(team)});
@@ -94,7 +95,7 @@ std::vector<uint32_t> ListMembers() {
 
 class Match : public UiWindow {
     void OnCreate(UserWord) override {
-        GmIgnoreMouse(Frame());
+        UiIgnoreMouse(Frame());
         m_members = ListMembers();
         m_left = m_members.size();
         float delay = 2;

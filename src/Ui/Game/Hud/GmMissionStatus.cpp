@@ -16,6 +16,7 @@
 #include "Ui/Game/Hud/GmHudPlace.h"
 #include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiLook.h"
+#include "Ui/Kit/UiPicture.h"
 #include "Ui/Kit/UiStack.h"
 
 namespace {
@@ -38,7 +39,7 @@ class Line : public UiStackWindow {
         constexpr TextId kTextEnter = 1210, kTextCancel = 24, kTextView = 63139;
         m_def = *reinterpret_cast<const LineDef*>(param);
         m_left = m_def.seconds;
-        GmIgnoreMouse(Frame());
+        UiIgnoreMouse(Frame());
         if (m_def.text && *m_def.text) CtlTextSetText(AddText(kText, kCtlTextIsCentered), m_def.text);
         if (m_def.canEnter) AddButton(kEnter, kTextEnter);
         if (m_def.canCancel) AddButton(kCancel, kTextCancel);
@@ -105,7 +106,7 @@ class Status : public UiStackWindow {
     enum Child { kParty = 1, kTournament, kClock };
 
     void OnCreate(UserWord) override {
-        GmIgnoreMouse(Frame());
+        UiIgnoreMouse(Frame());
         Listen(kPartyGuideModeChanged, &Status::ShowWaiting);
         Listen(kPartyStatusLine, [this](const PartyStatusLine& line) {
             ShowUnlessEmpty(kParty, {.text = line.text, .seconds = line.time, .canCancel = line.canCancel});

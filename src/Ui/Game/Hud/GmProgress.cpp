@@ -36,7 +36,7 @@ private:
 
     void OnCreate(UserWord) override {
         const HFrame bar = FrameCreate(Frame(), kFrArrangedByParent, kBar, UiCtlProgressTintProc);
-        GmIgnoreMouse(bar);
+        UiIgnoreMouse(bar);
         CtlProgressSetMaximum(bar, uint32_t(kSteps));
         FrameCreate(Frame(), kUiStacked | kCtlTextIsOneLine, kName, CtlTextProc);
         if (Glides()) FrameSubscribe(Frame(), kFrFrameTime);
@@ -104,7 +104,7 @@ private:
 
 class MissionProgress : public UiWindow {
     void OnCreate(UserWord) override {
-        GmIgnoreMouse(Frame());
+        UiIgnoreMouse(Frame());
         Listen(kMsProgressAdded, &MissionProgress::Add);
         Listen(kMsProgressRemoved, [this](uint32_t index) {
             if (const HFrame entry = Get(int32_t(index))) FrameFade(entry, kFrFadeDestroys, 1, 0, 0.3f);
@@ -146,7 +146,7 @@ class LevelProgress : public UiWindow {
     enum Child { kPoints, kBar };
 
     void OnCreate(UserWord) override {
-        GmIgnoreMouse(Frame());
+        UiIgnoreMouse(Frame());
         const HFrame bar = FrameCreate(Frame(), kFrFillsParent | kUiStatusHasWideFrame, kBar, UiCtlProgressStatusProc);
         FrameSetMouseFlags(bar, kFrTakesLeft | kFrTakesHover, 0);
         UiProgressStatusSetFill(bar, UiStatusFill::kExperience);

@@ -10,6 +10,7 @@
 #include "Ui/Game/Hud/GmHudPlace.h"
 #include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiLook.h"
+#include "Ui/Kit/UiPicture.h"
 #include "Ui/Kit/UiStack.h"
 
 namespace {
@@ -77,7 +78,7 @@ class QuestComplete : public UiWindow {
     static constexpr uint32_t kTimerCheck = 3;
 
     void OnCreate(UserWord) override {
-        GmIgnoreMouse(Frame());
+        UiIgnoreMouse(Frame());
         FrameSetTimer(Frame(), kTimerCheck, 1);
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
@@ -110,7 +111,7 @@ class QuestComplete : public UiWindow {
         const ModelSequenceRange found = model ? ModelFindSequences(model, celebration.sequence) : ModelSequenceRange{};
         if (!found.count) return;
         const HFrame view = FrameCreate(Frame(), kFrView | kFrFillsParent, kModel, Ctl3dModelProc);
-        GmIgnoreMouse(view);
+        UiIgnoreMouse(view);
         FrameSetSortKey(view, -1);
         Ctl3dModelSetFieldOfView(view, 1.309f);
         Ctl3dModelSetEye(view, {0, 250, -35});
@@ -124,7 +125,7 @@ class QuestComplete : public UiWindow {
         const HFrame panel = FrameCreate(Frame(), kUiStacked, id, CtlTextMlProc);
         FrameSetFont(panel, id == kTitle ? kUiFontTitle : kUiFontButton);
         FrameHandlerPush(panel, UiCtlTipProc, 0);
-        GmIgnoreMouse(panel);
+        UiIgnoreMouse(panel);
         CtlTextMlSetText(panel, text);
         FrameFade(panel, kFrFadeFromStart, 0, 1, 1);
         FrameSetTimer(Frame(), id, kSeconds);

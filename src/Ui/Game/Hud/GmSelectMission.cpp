@@ -11,6 +11,7 @@
 #include "Ui/Game/Hud/GmHud.h"
 #include "Ui/Game/Hud/GmHudPlace.h"
 #include "Ui/Kit/UiKit.h"
+#include "Ui/Kit/UiPicture.h"
 #include "Ui/Kit/UiStack.h"
 #include "Ui/Widgets/GmCtlSelection.h"
 #include "Ui/Widgets/UiSmall.h"
@@ -40,11 +41,11 @@ private:
         constexpr TextId kTextAnyMapTold = 840;
         const auto map = uint32_t(param);
         FrameSetSortKey(FrameCreate(Frame(), kFrFillsParent, kHighlight, GmCtlSelectionProc), -1);
-        GmIgnoreMouse(CtlViewGetContent(AddDescription(
+        UiIgnoreMouse(CtlViewGetContent(AddDescription(
             Frame(), kDescription, map == kAnyMap ? kTextAnyMapTold : ConstMissionGet(map).description)));
         FrameCreate(Frame(), kUiStacked | kCtlTextIsOneLine, kName, UiCtlHeadingTextProc, UserWord(NameOf(map)));
         FrameCreate(Frame(), kFrArrangedByParent | kUiMissionImageHasNoCaption, kPicture, UiMissionImageProc, map);
-        GmForEachChild(Frame(), GmIgnoreMouse);
+        GmForEachChild(Frame(), UiIgnoreMouse);
     }
     void OnMouseOver(bool isOver) override { SelectionSetHovered(Get(kHighlight), isOver); }
     void OnMouseDown(const FrameMouseMsg& mouse) override {

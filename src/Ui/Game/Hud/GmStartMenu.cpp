@@ -51,7 +51,7 @@ public:
 private:
     void OnCreate(UserWord entry) override {
         m_image = 4 * GmStartMenuEntryGet(GmStartMenuEntry(entry)).imageGroup;
-        GmIgnoreMouse(Frame());
+        UiIgnoreMouse(Frame());
     }
     void OnPaint(const FrBuildContent& build) override {
         if (build.Wants(kFrLayerImage))
