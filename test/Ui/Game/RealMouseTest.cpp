@@ -1,0 +1,109 @@
+// A player's hand on a real window: it drags an item about, and the server alone decides where that lies.
+#include "Engine/Controls/DlgMsg.h"
+#include "Engine/Frame/FrPointer.h"
+#include "Host/HostWindow.h"
+#include "Ui/Game/Inventory/Inv.h"
+#include "test/Host/Screen.h"
+#include "test/Ui/Game/Windows.h"
+
+namespace {
+
+class RealMouse : public Windows {
+protected:
+    static constexpr uint32_t kPouch = 3, kChest = 4, kBackpackItem = 50, kPouchItem = 51, kBlade = 60;
+    static constexpr int32_t kFirstSlot = 2, kBagBar = 6, kEquipment = 7, kDoll = 2, kTrash = 5;
+
+    RealMouse() {
+        m_desktop = HostWindowCreate("Test", {0, 0, 1024, 768}, 0);
+        OsInputAttach(
+            m_desktop, [](const HostInput&, UserWord) { return false; }, 0);
+        OsInputPost({.kind = OsInputKind::kResized, .x = 1024, .y = 768});
+
+        Arrive(kTown);
+        for (uint32_t bag : {kBackpackItem, kPouchItem}) world.Tell(ItemSpec{.id = bag, .type = kItemTypeBag}.Whole());
+        Say(320, {kInventory, 2, 0, kWorn, 9, 0});
+        Say(320, {kInventory, 1, 0, kPack, 20, kBackpackItem});
+        Say(320, {kInventory, 1, 1, kPouch, 8, kPouchItem});
+        Say(320, {kInventory, 4, 7, kChest, 25, 0});
+        Give({.id = kBlade});
+        ShowView();
+        InventoryOpenBag(GmViewOpenWindow(kGmInventory), 0);
+        Say(131, {kOwn, 0, 0});
+        Await([&] { return HostWindowHasFocus(m_desktop); });
+        Live(100);  // for the windows to find their places
+        Sent();
+    }
+    ~RealMouse() override {
+        OsInputDetach(m_desktop);
+        HostWindowClose(m_desktop);
+    }
+
+    template <class Condition>
+    void Await(Condition isTrue, int line = __builtin_LINE()) {
+        for (int tries = 0; tries < 100; ++tries) {
+            if (isTrue()) return;
+            HostInputWait(20);
+            Live(kFrameMs);
+        }
+        ADD_FAILURE() << "what line " << line << " waits for never happened";
+    }
+
+    HFrame Slot(int32_t slot) const { return At({kGmInventory, 0, kFirstSlot + slot}); }
+    std::string Place(HFrame frame) const {
+        const Vec2 middle = FrameMapPoint(frame, Vec2Scale(FrameGetPlacement(frame).size, 0.5f), view);
+        return std::to_string(int(middle.x)) + ' ' + std::to_string(int(768 - middle.y));
+    }
+    // In steps, as a hand moves.
+    void Lift(HFrame slot) {
+        screen.Use("mousemove " + Place(slot) + " mousedown 1");
+        screen.Use("mousemove_relative 6 2");
+        Await(IFrameDragIsOn);
+    }
+    std::string Drag(HFrame slot, HFrame target) {
+        Lift(slot);
+        screen.Use("mousemove " + Place(target));
+        screen.Use("mousemove_relative 1 1 mouseup 1");
+        Await([] { return !IFrameDragIsOn(); });
+        return Requests();
+    }
+
+    Screen screen{"1280x800x24"};
+
+private:
+    HostWindow* m_desktop;
+};
+
+TEST_F(RealMouse, DragsItemsAndTheServerDecides) {
+    const HFrame blade = Slot(0);
+    const struct {
+        HFrame target;
+        std::string request;
+    } cases[] = {
+        {Slot(7), "117 60 2 7"},                                          // in the same bag
+        {At({kGmInventory, kBagBar, 1}), "117 60 3 255"},                 // into another
+        {At({kGmInventory, kEquipment, kDoll}), "52 60"},                 // onto the doll
+        {At({kGmAccountStorage, 0, 0, kFirstSlot + 12}), "117 60 4 12"},  // into the storage
+        {At({kGmInventory, kBagBar, kTrash}), ""},                        // the trash asks first
+    };
+    for (const auto& [target, request] : cases) {
+        EXPECT_EQ(Drag(blade, target), request);
+        EXPECT_EQ(ItemImageMsgGetItem(blade), kBlade);
+    }
+    FrameNotifyParent(At({kGmInventory, kBagBar, kTrash, 0}), kDlgMsgOk);
+    EXPECT_EQ(Requests(), "108 60");
+    EXPECT_EQ(ItemImageMsgGetItem(blade), kBlade);
+    Say(332, {kInventory, kBlade, kPack, 5});
+    EXPECT_EQ(ItemImageMsgGetItem(blade), 0u);
+    EXPECT_EQ(ItemImageMsgGetItem(Slot(5)), kBlade);
+}
+
+TEST_F(RealMouse, LosesWhatTheServerTakesAway) {
+    Lift(Slot(0));
+    Say(334, {kInventory, kBlade});
+    EXPECT_FALSE(IFrameDragIsOn());
+    screen.Use("mousemove " + Place(Slot(7)) + " mouseup 1");
+    Live(200);
+    EXPECT_EQ(Requests(), "");
+}
+
+}  // namespace
