@@ -134,7 +134,7 @@ constexpr PrefValueDef kValues[] = {
     {.name = u"SkillListSortMethod", .id = 25, .scope = kAccount, .mapping = kSortMethod},
     {.name = u"SkillListViewMode", .id = 26, .scope = kAccount, .start = 2, .mapping = kViewMode},
     {.name = u"SoundQuality", .id = 17, .isStrict = true, .start = 2, .most = 4},
-    {.name = u"StorageBagPage", .id = 23, .most = 7},
+    {.name = u"StorageBagPage", .id = 23, .most = 9},
     {.name = u"Territory", .id = 22, .most = 6},
     {.name = u"TextureLod", .id = 4, .most = 2},
     {.name = u"TexFilterMode", .id = 28},

@@ -82,7 +82,7 @@ protected:
 
 TEST_F(Pref, KeepsWhatIsAllowed) {
     EXPECT_EQ(PrefGetValue(kPrefVolMusic), 75u);
-    PrefSetValue(kPrefStorageBagPage, 9);
+    PrefSetValue(kPrefStorageBagPage, 10);
     EXPECT_EQ(PrefGetValue(kPrefStorageBagPage), 0u);
     PrefSetValue(kPrefScreenSizeX, 5);
     EXPECT_EQ(PrefGetValue(kPrefScreenSizeX), 640u);

@@ -202,6 +202,10 @@ TEST_F(Inventory, TheStorageTakesMaterialsOnTheirTabAndASingleCoinAtOnce) {
     EXPECT_EQ(Vec2Sub(FrameGetPlacement(FrameGetChild(materials, 36)).position, first), (Vec2{144, -220}));
     EXPECT_FALSE(FrameIsEnabled(Find(kGmAccountStorage, {3})));
     EXPECT_EQ(Activate(Find(kGmAccountStorage, {2})), "127");
+
+    GmViewCloseWindow(kGmAccountStorage);
+    Say(131, {kOwn, 0, 1});
+    EXPECT_EQ(CtlPageGetCurrent(Find(kGmAccountStorage, {0})), 9);
 }
 
 TEST_F(Inventory, BooksOfEveryKindOpenTakeItemsAndClose) {
@@ -234,6 +238,18 @@ TEST_F(Inventory, BooksOfEveryKindOpenTakeItemsAndClose) {
     ASSERT_TRUE(GmViewGet(kGmBook));
     Say(334, {kOwner, 203});
     EXPECT_FALSE(GmViewGet(kGmBook));
+}
+
+// An item tells of 18.
+TEST_F(Inventory, ALongBookIsThereFromThe19thPageOn) {
+    std::string pages;
+    for (int page = 0; page < 30; ++page) pages += "-1 " + std::to_string(page) + " 0 0  ";
+    ConstLoadTable(ConstFile::kBooks, "book\tpageKind\tpages\n0\t0\t" + pages + "\n");
+    Put({.id = 200, .type = kItemTypeBook, .modifiers = {Line(647, 0, 0), Line(648, 0, 1)}}, 10);
+    Say(312, {200, 0});
+    ASSERT_TRUE(Find(kGmBook, {0}));
+    for (uint32_t page = 1; page <= 30; ++page)
+        EXPECT_EQ(BkContextGet().GetPage(page).isFilled, page == 1 || page > 18) << page;
 }
 
 TEST(BookLeaves, FollowASpringAndLandByWhereTheyAreLetGo) {

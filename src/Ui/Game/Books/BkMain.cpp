@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr uint32_t kMostPages = 18;  // that an item's modifier can tell of
+constexpr uint32_t kFillablePages = 18;  // that an item's modifier can tell of; later ones can only be read
 BkContext s_book;
 
 void PlayAtPlayer(uint32_t sound) {
@@ -52,7 +52,7 @@ class BkMain : public UiWindow {
         constexpr FrameProc kProcs[kBkKinds] = {BkTurningBookProc, BkCodexProc, BkGridBookProc, BkSheetBookProc};
         const ConstBook* type = &ConstItemGetSlot(ItCliItemGetModifier647(item));
         if (type != s_book.type) DestroyChild(0);
-        const uint32_t allPages = (1u << type->pages.size()) - 1;
+        const uint32_t allPages = (1u << std::min<size_t>(type->pages.size(), kFillablePages)) - 1;
         s_book = {Frame(), item, type, ItCliItemGetModifier648(item) & allPages};
         if (Get(0)) return isNew ? BkBegin(Get(0)) : BkChanged(Get(0));
         BkBegin(FrameCreate(Frame(), kFrSizesParent | kFrFillsParent, 0, kProcs[type->pageKind]));
@@ -72,9 +72,8 @@ class BkMain : public UiWindow {
 UserWord BkMainProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<BkMain>(msg, data, result); }
 
 bool BkIsBook(uint32_t item) {
-    if (!ItCliItemExists(item) || ItCliItemGetModifier647(item) >= kConstBooks) return false;
-    const ConstBook& type = ConstItemGetSlot(ItCliItemGetModifier647(item));
-    return type.pageKind < kBkKinds && type.pages.size() <= kMostPages;
+    return ItCliItemExists(item) && ItCliItemGetModifier647(item) < kConstBooks &&
+           ConstItemGetSlot(ItCliItemGetModifier647(item)).pageKind < kBkKinds;
 }
 
 const BkContext& BkContextGet() { return s_book; }
@@ -89,7 +88,8 @@ CodedString BkPageInfo::Title() const {
 BkPageInfo BkContext::GetPage(uint32_t page) const {
     if (!page || page >= PageCount() || !ItCliItemExists(item)) return {};
     const ConstBook::Page& entry = type->pages[page - 1];
-    return {&entry, ItCliItemGetStrings(item, page - 1).value_or(ItBookPage{}), (filledPages >> (page - 1) & 1) != 0,
+    return {&entry, ItCliItemGetStrings(item, page - 1).value_or(ItBookPage{}),
+            page > kFillablePages || filledPages >> (page - 1) & 1,
             entry.itemModel < 0 ? 0 : ItCliFindItemByKey(uint32_t(entry.itemModel))};
 }
 
@@ -110,5 +110,5 @@ void BkContext::Put(uint32_t page) const {
 }
 
 void BkContext::Take(uint32_t page) const {
-    if (GetPage(page).entry) ItCliBookTakeItem(item, page - 1, kBagAny, kBagAny);
+    if (GetPage(page).entry && page <= kFillablePages) ItCliBookTakeItem(item, page - 1, kBagAny, kBagAny);
 }

@@ -125,15 +125,28 @@ class StatGroup : public UiStackWindow {
 
 class GeneralPage : public UiStackWindow {
     enum Child { kCharacter = 1, kNotice = 2, kGroup = 4 };
+    static constexpr TextId kTextNotice = 59946;
 
     void OnCreate(UserWord) override {
-        constexpr TextId kTextNotice = 59946;
-        FrameCreate(Frame(), kUiStacked, kNotice, CtlTextMlProc, UserWord(TextEncodeId(kTextNotice)));
+        constexpr uint32_t kMapOfNotice = 549;
+        FrameCreate(Frame(), kUiStacked | kFrHidden, kNotice, CtlTextMlProc, UserWord(TextEncodeId(kTextNotice)));
         FrameCreate(Frame(), kUiStacked | kFrHidden, kCharacter, CtlTextMlProc);
         FrameCreate(Frame(), kUiStacked, kGroup, UiWindowProc<StatGroup>, 1);
         Listen(kChCliStatsCreated, &GeneralPage::ShowName);
         Listen(kChCliStatsRenamed, &GeneralPage::ShowName);
         if (const ChCliStatsRecord* record = ChCliGetStatsRecord()) ShowName(*record);
+        Listen(kChCliHeroDataAdded, [this] { AskForNotice(); });
+        Listen(kChCliMapBitsChanged, [this] { AskForNotice(); });
+        Listen(kChCliMapUnlocked, [this](const ChCliMapUnlock& unlocked) {
+            if (unlocked.map == kMapOfNotice) AskForNotice();
+        });
+        AskForNotice();
+    }
+    // Not every edition of the texts has one.
+    void AskForNotice() const { FrameRequestText(Frame(), TextEncodeId(kTextNotice)); }
+    void OnTextReady(const FrTextReady& notice) override {
+        FrameShow(Get(kNotice), *notice.text);
+        Restack();
     }
     void ShowName(const ChCliStatsRecord& record) {
         constexpr TextId kTextCharacter = 59947;

@@ -11,6 +11,7 @@
 #include "Engine/Frame/FrModel.h"
 #include "Settings/Pref.h"
 #include "Ui/Game/Common/GmAgentDoll.h"
+#include "Ui/Game/Common/GmApi.h"
 #include "Ui/Game/Common/GmArt.h"
 #include "Ui/Game/Common/GmGold.h"
 #include "Ui/Game/Common/GmItem.h"
@@ -99,7 +100,8 @@ class InvEquipment : public UiWindow {
         kGold = 13,
         kItemCreation,
         kCape,
-        kFirstVisibility = 17,  // by InvPiece
+        kTemplates,
+        kFirstVisibility,  // by InvPiece
     };
     struct SlotLook {
         const char16_t* name;
@@ -139,6 +141,7 @@ class InvEquipment : public UiWindow {
         Add(kEquipSets, 4, u"ConfigEquipSets", UiCtlBtnProc, kUiBtnHasFace, UserWord(TextEncodeId(kTextEquipSets)));
         FrameHandlerPush(Add(kGold, 5, u"Gold", GmGoldProc, kGmGoldShowsCarried | kGmGoldIsLeft), UiCtlImageBorderProc,
                          0);
+        Add(kTemplates, 0, u"SaveLoad", GmBlankProc);
         FrameSetForm(Frame(), u"Inventory-Equipment");
         ShowAgent();
 
