@@ -50,6 +50,7 @@ enum Child : int32_t {
     kTravelQuestion = 12,
     kWaitForTravel = 13,
     kAccountMessage = 14,
+    kWayOut = 15,
     kTravelError = 16,
     kLostMessage = 17,
 };
@@ -264,9 +265,7 @@ class Game : public UiWindow {
         DestroyChild(child);
         UiMessageDialogCreate(Frame(), child, TextEncodeId(text));
     }
-    void TellError(Child child, UiError error) const {
-        if (error.code == kGcConnectionLost && error.request == GcPosted::kGameLost)
-            error.server = MsCliGetReconnectAddress();
+    void TellError(Child child, const UiError& error) const {
         DestroyChild(child);
         UiErrorDialogCreate(Frame(), child, error);
     }
@@ -315,6 +314,10 @@ class Game : public UiWindow {
             case kTravelQuestion:
                 if (notify.code == kDlgMsgYes) Travel(m_lastRequest, false);
                 if (notify.code == kDlgMsgNo) FrameBroadcast(kUiConnectCancelled);
+                return;
+            case kWayOut:
+                if (notify.code == kUiDialogClosed) LogOut();
+                if (notify.code == kUiDialogAgreed) ShowCharacters();
                 return;
             case kTravelError:
                 if (notify.code == kUiDialogAgreed) {
@@ -401,6 +404,7 @@ class Game : public UiWindow {
     void OnAccountClosed() { Get(kPregame) ? UiPregameShowPage(Get(kPregame), true) : LogOut(); }
 
     void OnLoggedIn(const GcLoginResult login) {
+        m_intent = {};  // the last one's wish to leave
         UiContextSetSession(login.accountId);
         PrefsResetRemote();
         GuCliReset();
@@ -464,6 +468,7 @@ class Game : public UiWindow {
         const bool wasCreating = std::exchange(m_intent.creates, false);
         if ((end.result == kGcUnreachable || end.result == kServerIsGone) && !wasCreating && CanReconnect())
             return OfferReconnect(kReconnect, {kTextNoAnswer, true});
+        const SocketAddress lastGame = MsCliGetReconnectAddress();
         MsCliDeleteReconnectRecord();
         if (end.result == kGcCancelled) {
             if (!Get(kPregame)) LogOut();
@@ -473,9 +478,11 @@ class Game : public UiWindow {
             Tell(kAccountMessage, kTextAccountLacksGame);
         } else {
             m_intent.creates = wasCreating;  // the player may try again
-            TellError(
-                kTravelError,
-                {.request = GcPosted::kTicket, .code = end.result, .server = end.address, .isReturning = !!end.value});
+            TellError(kTravelError, {.request = GcPosted::kTicket,
+                                     .code = end.result,
+                                     .server = end.address,
+                                     .lastGame = lastGame,
+                                     .isReturning = !!end.value});
         }
     }
 

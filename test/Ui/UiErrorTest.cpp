@@ -7,8 +7,9 @@ namespace {
 using UiErrors = FrameTestOn<RecorderTest>;
 
 TEST_F(UiErrors, TellWhatHasFailedAndWhy) {
-    SocketAddress server;
+    SocketAddress server, lastGame;
     ASSERT_TRUE(ExeAddrParse(server, u"10.0.0.7", 6112));
+    ASSERT_TRUE(ExeAddrParse(lastGame, u"10.0.0.8", 6112));
     constexpr uint32_t kHour = 60, kYear = 8760 * kHour;
     using enum GcPosted;
     const struct {
@@ -22,11 +23,15 @@ TEST_F(UiErrors, TellWhatHasFailedAndWhy) {
         {{kLogin, 11, u"Ada", server}, "(1241 (1265) 10.0.0.7:6112)"},
         {{kLogin, 21, u"Ada"}, "(1277 Ada)"},
         {{kFriend, 21, u"Ada"}, "(1272)"},
-        {{kLogin, 8, u"Ada", {}, 2}, "(1295 (2578) (17))"},
-        {{kLogin, 8, u"Ada", server, 2}, "(1296 (2578) 10.0.0.7:6112 (17))"},
-        {{kCharacterSelected, 8, u"Ada", {}, 4}, "(1295 (2579) (17))"},
+        {{.request = kLogin, .code = 8, .region = 2}, "(1295 (2578) (17))"},
+        {{.request = kLogin, .code = 8, .server = server, .region = 2}, "(1296 (2578) 10.0.0.7:6112 (17))"},
+        {{.request = kCharacterSelected, .code = 8, .region = 4}, "(1295 (2579) (17))"},
         {{kTicket, 19}, "(1289)"},
         {{.request = kTicket, .code = 19, .isReturning = true}, "(1290)"},
+        {{kTicket, 7, u"", server, lastGame}, "(38864 (1257) 10.0.0.7:6112 10.0.0.8:6112)"},
+        {{kTicket, 7, u"", server, server}, "(1241 (1257) 10.0.0.7:6112)"},
+        {{kTicket, 7, u"", {}, lastGame}, "(1241 (1257) 10.0.0.8:6112)"},
+        {{kTicket, 9, u"", server, lastGame}, "(1241 (1283) 10.0.0.7:6112)"},
         {{kCharacterPaidRename, 232, u"Bo"}, "(88054 Bo)"},
 
         {{.request = kLogin, .code = 45}, "(1271)"},

@@ -2,6 +2,7 @@
 #include <fstream>
 
 #include "Base/rtl/Time.h"
+#include "Client/Game/GameState.h"
 #include "Engine/Archive/ExeFile.h"
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlEdit.h"
@@ -39,6 +40,7 @@ closed = 90, 12
 // The login client keeps what it knows in the data archive, which is there before and after the game thread.
 struct Computer {
     Computer() {
+        GameStateRegister();
         fs::create_directories(folder);
         archive = FileArchiveOpen((folder / "Qm.dat").u16string().c_str(), kFileRead | kFileWrite);
         FileArchiveSetDefault(archive);

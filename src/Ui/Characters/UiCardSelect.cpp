@@ -9,11 +9,11 @@
 #include "Engine/Graphics/GrTrans.h"
 #include "Platform/OsLocale.h"
 #include "Ui/Characters/UiCardModels.h"
-#include "Ui/Characters/UiChSounds.h"
 #include "Ui/Kit/UiCamera.h"
 #include "Ui/Kit/UiLook.h"
 #include "Ui/Kit/UiPicture.h"
 #include "Ui/Kit/UiWindow.h"
+#include "Ui/Login/UiSounds.h"
 
 namespace {
 

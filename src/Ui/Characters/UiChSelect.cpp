@@ -8,13 +8,13 @@
 #include "Engine/Controls/CtlText.h"
 #include "Settings/Pref.h"
 #include "Ui/Characters/UiChOrder.h"
-#include "Ui/Characters/UiChSounds.h"
 #include "Ui/Characters/UiPregame.h"
 #include "Ui/Kit/UiArt.h"
 #include "Ui/Kit/UiDialogs.h"
 #include "Ui/Kit/UiForm.h"
 #include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiLook.h"
+#include "Ui/Login/UiSounds.h"
 #include "Ui/Widgets/UiPagedScreen.h"
 
 namespace {

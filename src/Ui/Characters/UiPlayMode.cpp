@@ -1,9 +1,9 @@
 #include "Engine/Controls/CtlBtn.h"
 #include "Ui/Characters/UiCardSelect.h"
 #include "Ui/Characters/UiChSelect.h"
-#include "Ui/Characters/UiChSounds.h"
 #include "Ui/Kit/UiArt.h"
 #include "Ui/Kit/UiForm.h"
+#include "Ui/Login/UiSounds.h"
 #include "Ui/Widgets/UiPagedScreen.h"
 
 namespace {

@@ -5,13 +5,13 @@
 #include "Engine/Controls/CtlBtn.h"
 #include "Settings/Pref.h"
 #include "Ui/Characters/UiChOrder.h"
-#include "Ui/Characters/UiChSounds.h"
 #include "Ui/Characters/UiPregame.h"
 #include "Ui/Controls/UiIcon.h"
 #include "Ui/Creation/CrPages.h"
 #include "Ui/Kit/UiDialogs.h"
 #include "Ui/Kit/UiLook.h"
 #include "Ui/Kit/UiPicture.h"
+#include "Ui/Login/UiSounds.h"
 #include "Ui/Widgets/UiPagedScreen.h"
 
 namespace {

@@ -2,12 +2,12 @@
 // is open.
 
 #include "Base/rtl/Random.h"
-#include "Ui/Characters/UiChSounds.h"
 #include "Ui/Controls/GmDoll.h"
 #include "Ui/Creation/CrLooks.h"
 #include "Ui/Creation/CrPages.h"
 #include "Ui/Kit/UiLook.h"
 #include "Ui/Kit/UiPicture.h"
+#include "Ui/Login/UiSounds.h"
 #include "Ui/Widgets/UiSmall.h"
 
 namespace {

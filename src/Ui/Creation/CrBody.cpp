@@ -7,13 +7,13 @@
 #include "Engine/Frame/FrModel.h"
 #include "Engine/Graphics/GrModel.h"
 #include "Engine/Graphics/GrTrans.h"
-#include "Ui/Characters/UiChSounds.h"
 #include "Ui/Characters/UiPregame.h"
 #include "Ui/Controls/GmCtlColorPick.h"
 #include "Ui/Controls/GmCtlItemImage.h"
 #include "Ui/Creation/CrPages.h"
 #include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiPicture.h"
+#include "Ui/Login/UiSounds.h"
 
 namespace {
 

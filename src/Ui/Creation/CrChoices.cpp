@@ -2,7 +2,6 @@
 #include "Platform/OsLocale.h"
 #include "Ui/Characters/UiCardSelect.h"
 #include "Ui/Characters/UiChModel.h"
-#include "Ui/Characters/UiChSounds.h"
 #include "Ui/Characters/UiPortrait.h"
 #include "Ui/Controls/UiCharModel.h"
 #include "Ui/Controls/UiNameCreator.h"
@@ -11,6 +10,7 @@
 #include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiLook.h"
 #include "Ui/Kit/UiPicture.h"
+#include "Ui/Login/UiSounds.h"
 
 namespace {
 

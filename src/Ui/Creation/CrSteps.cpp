@@ -1,8 +1,8 @@
 #include "Engine/Controls/CtlText.h"
-#include "Ui/Characters/UiChSounds.h"
 #include "Ui/Characters/UiPregame.h"
 #include "Ui/Creation/CrPages.h"
 #include "Ui/Kit/UiPicture.h"
+#include "Ui/Login/UiSounds.h"
 #include "Ui/Widgets/UiTip.h"
 
 namespace {

@@ -233,7 +233,11 @@ CodedString UiErrorText(const UiError& error, uint32_t& code) {
     } else if (const ErrorText* row = Find(request, code))
         text = Encode(*row, error.subject);
     if (!text) text = UiErrorCodeText(code);
-    return address.empty() ? text : TextEncodeFormat(1241, {{10, text}, {8, address.c_str()}});
+    const std::u16string lastGame = code == kGcConnectionLost ? AddressText(error.lastGame) : u"";
+    if (!address.empty() && !lastGame.empty() && address != lastGame)
+        return TextEncodeFormat(38864, {{10, text}, {8, address.c_str()}, {9, lastGame.c_str()}});
+    const std::u16string& only = address.empty() ? lastGame : address;
+    return only.empty() ? text : TextEncodeFormat(1241, {{10, text}, {8, only.c_str()}});
 }
 
 CodedString UiErrorCodeText(uint32_t code) {

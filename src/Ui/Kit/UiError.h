@@ -9,6 +9,7 @@ struct UiError {
     uint32_t code;                  // GcError, or a server's own
     const char16_t* subject = u"";  // what the request was about: an account, a character's new name
     SocketAddress server = {};      // zeros: the player needn't know it
+    SocketAddress lastGame = {};    // that the player was in before the connection was lost
     int32_t region = -1;            // of a server that is full
     uint32_t minutes = 0;           // for which the account stays closed; 0: nobody knows
     uint32_t reason = 0;            // why it is closed

@@ -20,6 +20,3 @@ void UiRegisterFonts();  // once
 
 // What lies on the scene and lets it shine through. A frame of its own, or to be pushed on top of one.
 UserWord UiPanelProc(const FrameMsg& msg, void* data, void* result);
-
-// Behind the screens as long as there is no scene.
-void UiAddBackdrop(HFrame frame, const FrRect& rect, uint32_t layer);

@@ -11,6 +11,7 @@
 #include "Platform/OsLocale.h"
 #include "Settings/Param.h"
 #include "Settings/Pref.h"
+#include "Ui/Kit/UiArt.h"
 #include "Ui/Kit/UiDialogs.h"
 #include "Ui/Kit/UiEvents.h"
 #include "Ui/Kit/UiForm.h"
@@ -62,6 +63,8 @@ class LoginDialog : public UiForm {
         AddLink(kTestNetwork, u"BtnNetDiag", kTextTestNetwork);
         constexpr uint32_t kSupportLink = 13;
         DressLink(FrameCreate(Frame(), 0, kSupport, UiCtlUrlProc, kSupportLink, u"UrlSupport"));
+        for (Child link : {kCreateAccount, kForgot, kTestNetwork, kSupport})
+            FrameHandlerPush(Get(link), UiArtMarker, 0);
         FrameSubscribe(Frame(), kFrLanguageChanged);
         ChooseTerritory();
     }

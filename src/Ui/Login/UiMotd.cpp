@@ -5,6 +5,7 @@
 #include "Engine/Controls/CtlTextMl.h"
 #include "Engine/Controls/CtlView.h"
 #include "Net/Client/GcLogin.h"
+#include "Platform/OsLocale.h"
 #include "Ui/Kit/UiEvents.h"
 #include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiLook.h"
@@ -12,6 +13,7 @@
 #include "Ui/Kit/UiWindow.h"
 #include "Ui/Login/UiAnnounce.h"
 #include "Ui/Login/UiLogin.h"
+#include "Ui/Login/UiSounds.h"
 
 namespace {
 
@@ -33,7 +35,8 @@ private:
         const auto& [announcement, isOpen] = *reinterpret_cast<const Param*>(param);
         constexpr uint32_t kStyle = kFrArrangedByParent | kFrSizesParent;
         m_header = FrameCreate(Frame(), kStyle, kHeader, CtlTextMlProc, UserWord(announcement.header.c_str()));
-        FrameSetFont(m_header, kUiFontLabel);
+        const bool isInSmallLetters = TextGetLanguage() != uint32_t(OsLanguage::kTraditionalChinese);
+        FrameSetFont(m_header, isInSmallLetters ? kUiFontLabel : kUiFontButton);
         m_text = FrameCreate(Frame(), kStyle, kText, CtlTextMlProc, UserWord(announcement.text.c_str()));
         CtlTextMlSetColor(m_text, kUiText);
         m_button = FrameCreate(Frame(), kFrArrangedByParent, kButton, UiCtlBtnExpandProc);
@@ -43,8 +46,11 @@ private:
 
     void OnChildNotify(const FrNotify& notify) override {
         const bool isHeader = notify.childId == kHeader, isButton = notify.childId == kButton;
-        if (isHeader && (notify.code == kFrNotifyMouse || notify.code == kCtlTextMlLinkActivated)) SetOpen(!m_isOpen);
-        if (isButton && (notify.code == kCtlBtnChecked || notify.code == kCtlBtnUnchecked)) SetOpen(!m_isOpen);
+        if ((isHeader && (notify.code == kFrNotifyMouse || notify.code == kCtlTextMlLinkActivated)) ||
+            (isButton && (notify.code == kCtlBtnChecked || notify.code == kCtlBtnUnchecked))) {
+            UiPlaySound(kUiSoundChoose);
+            SetOpen(!m_isOpen);
+        }
         if (notify.childId == kText && notify.code == kCtlTextMlLinkActivated)
             UiOpenUrlW(CtlTextMlGetLinkText(m_text, uint32_t(FrameValue(notify.data))).c_str());
     }

@@ -1,3 +1,4 @@
+#include "Client/Mission/MsCli.h"
 #include "Engine/Controls/CtlBtn.h"
 #include "Settings/Pref.h"
 #include "Ui/Kit/UiDialogs.h"
@@ -20,7 +21,8 @@ private:
         FrameHandlerPush(Frame(), UiCtlDlgProc, 0);
         char16_t account[kUiAccountNameSize];
         GcGetLoginName(account, std::size(account));
-        const UiKnownCredentials known = {account, PrefGetString(kPrefSecurityCharacterName)};
+        const UiKnownCredentials known = {
+            account, MsCliHasJoinedGame() ? MsCliGetCharacterName() : PrefGetString(kPrefSecurityCharacterName)};
         const uint32_t style =
             kUiAccountIsFixed | kUiCantRemember | (*known.character ? uint32_t(kUiCharacterIsFixed) : 0);
         AddTitle(kTitle, u"TxtTitle", kTextTitle);

@@ -1,0 +1,87 @@
+// What the game server hears while a character is made.
+#include "Client/Item/ItCliNotices.h"
+#include "Ui/Creation/CrContext.h"
+#include "test/Ui/Game/InGame.h"
+
+namespace {
+
+class Creation : public InGame {
+protected:
+    static constexpr uint32_t kStepMs = 5;
+
+    Creation() {
+        Arrive(kTown);
+        Say(160, {64, kOwn, 0});
+        context.emplace(false, 0);
+        world.Sent();
+    }
+
+    // Notes when a request goes out: "99:2" asks for a profession, "135" for a dye in this place.
+    void Note() {
+        std::string requests;
+        for (const ClientMessage& message : Sent()) {
+            if (message.id == 99) requests += " 99:" + std::to_string(message.Number(1));
+            if (message.id == 135) requests += " 135:" + std::to_string(message.Number(0));
+        }
+        if (!requests.empty()) log += std::to_string(now) + requests + '\n';
+    }
+    template <class Act>
+    void At(uint32_t time, Act act) {
+        for (; now < time; Note()) {
+            world.Pass(kStepMs);
+            now += kStepMs;
+            context->Update();
+        }
+        act();
+        Note();
+    }
+
+    std::optional<CrContext> context;
+    uint32_t now = 0;
+    std::string log;
+};
+
+TEST_F(Creation, AsksForOneThingAtATimeWhenThePlayerHasComeToRest) {
+    auto choose = [&](uint32_t profession) { return [&, profession] { context->RequestProfession(profession); }; };
+    auto dye = [&](uint32_t slot) {
+        return [&, slot] { context->SetSlotColour(slot, context->GetSlotColour(slot) == 9 ? 2 : 9); };
+    };
+    At(1000, choose(2));
+    At(1010, choose(3));
+    At(1025, choose(4));
+    At(1040, [&] { Say(184, {kOwn, 2, 0, 0}); });
+    EXPECT_EQ(context->GetProfession(), 2u);
+    At(1100, [&] { Say(184, {kOwn, 4, 0, 0}); });
+    EXPECT_EQ(std::exchange(log, {}),
+              "1000 99:2 135:4 135:2 135:3 135:6 135:5 135:0 135:1\n"
+              "1075 99:4 135:4 135:2 135:3 135:6 135:5 135:0 135:1\n");
+
+    const auto answer = [] { FrameBroadcast(kItemWent, 0u); };
+    At(3000, dye(0));
+    At(3010, dye(2));
+    At(3020, dye(1));
+    At(3050, answer);
+    At(3600, answer);
+    At(4500, answer);
+    EXPECT_EQ(log, "3000 135:4\n3520 135:2\n4020 135:3\n");
+}
+
+TEST_F(Creation, WaitsForItsAnswersBeforeTheCharacterIsMade) {
+    EXPECT_FALSE(context->CanCreate());
+    context->SetNameAccepted(true);
+    EXPECT_TRUE(context->CanCreate());
+    context->SetChapter(2);
+    EXPECT_FALSE(context->CanCreate());
+    Say(184, {kOwn, 7, 0, 0});
+    EXPECT_TRUE(context->CanCreate());
+
+    // One of that chapter stays; in another it can't be.
+    log.clear();
+    At(2000, [&] { context->SetChapter(2); });
+    Say(184, {kOwn, 7, 0, 0});
+    At(3000, [&] { context->SetChapter(3); });
+    EXPECT_NE(log.find("2000 99:7"), log.npos) << log;
+    EXPECT_NE(log.find("3000 99:1"), log.npos) << log;
+}
+
+}  // namespace
