@@ -66,7 +66,8 @@ Character ReadCharacter(HProfile profile, const std::u16string& name) {
             .place = ReadNumbers(profile, section.c_str(), u"place"),
             .belongings = ReadList(profile, section.c_str(), u"belongings"),
             .skills = ReadNumbers(profile, section.c_str(), u"skills"),
-            .experience = ProfileGetUInt(profile, section.c_str(), u"experience", 0)};
+            .experience = ProfileGetUInt(profile, section.c_str(), u"experience", 0),
+            .secondProfession = ProfileGetUInt(profile, section.c_str(), u"secondProfession", 0)};
 }
 
 constexpr struct {
@@ -178,6 +179,7 @@ void Accounts::Save() const {
             WriteNumbers(profile, own.c_str(), u"place", character.place);
             WriteNumbers(profile, own.c_str(), u"skills", character.skills);
             ProfileSetUInt(profile, own.c_str(), u"experience", character.experience);
+            ProfileSetUInt(profile, own.c_str(), u"secondProfession", character.secondProfession);
             for (uint32_t i = 0; i < character.belongings.size(); ++i)
                 ProfileSetString(profile, own.c_str(), u"belongings", character.belongings[i].c_str(), i);
         }

@@ -38,7 +38,8 @@ struct Character {
     std::vector<uint32_t> place;             // where it left a town, as Game/Travel.cpp writes it
     std::vector<std::u16string> belongings;  // as Game/Bags.cpp does; none: what everybody begins with
     std::vector<uint32_t> skills = {};       // on its bar; none: those of its profession
-    uint32_t experience = 0;                 // from fights
+    uint32_t experience = 0;                 // from fights, in this level
+    uint32_t secondProfession = 0;           // 0: none
 
     std::optional<Id16> id = {};  // of one that was renamed, for as long as the servers run
 

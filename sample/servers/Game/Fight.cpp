@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "sample/servers/Game/Bags.h"
+#include "sample/servers/Game/Ground.h"
 #include "sample/servers/Game/Moving.h"
 #include "sample/servers/Game/People.h"
 #include "sample/servers/Game/Skills.h"
@@ -13,6 +14,8 @@ struct Fight::Breed {
     const char16_t* key;
     uint32_t npc, model, name, level, experience;
     float health, damage, speed, temper;  // it attacks who is nearer than that
+    std::string_view loot;
+    uint32_t lootCount;
 };
 
 // What the sample's skills do, as content/tables has it for the lowest rank.
@@ -41,8 +44,8 @@ constexpr float kTouch = 100, kShot = 900, kLeash = 1500, kEnergyPerSecond = 1;
 constexpr int32_t kSwingMs = 1300, kBiteMs = 1800, kBlowMs = 500, kLookMs = 400;
 
 constexpr Fight::Breed kBreeds[] = {
-    {u"wolves", 50, 1352001, 100011, 3, 100, 80, 8, 260, 350},
-    {u"beetles", 51, 1352002, 100216, 1, 40, 45, 4, 140, 0},
+    {u"wolves", 50, 1352001, 100011, 3, 100, 80, 8, 260, 350, "claw", 1},
+    {u"beetles", 51, 1352002, 100216, 1, 40, 45, 4, 140, 0, "coins", 12},
 };
 constexpr Feat kFeats[] = {
     {1, Feat::kOnSelf, 0, 0, 2000, 4, 82, 0, 0, kGlow},
@@ -75,36 +78,40 @@ uint32_t MissileOf(const Player& player) {
 }  // namespace
 
 void Fight::Tell(uint32_t event, const Fighter& fighter, uint32_t other, uint32_t value) const {
-    Send(Bytes().U16(161).U32(event).U32(fighter.agent).U32(other).U32(value));
+    SendToMap(Bytes().U16(161).U32(event).U32(fighter.agent).U32(other).U32(value));
 }
 void Fight::TellAmount(uint32_t kind, const Fighter& fighter, uint32_t source, float amount) const {
-    Send(Bytes().U16(164).U32(kind).U32(fighter.agent).U32(source).Float(amount));
+    SendToMap(Bytes().U16(164).U32(kind).U32(fighter.agent).U32(source).Float(amount));
 }
 
-Fight::Foe* Fight::LivingFoe(uint32_t agent) {
+std::vector<Player*> Fight::Everybody() const {
+    std::vector<Player*> players = Neighbours();
+    players.push_back(&m_player);
+    return players;
+}
+
+Fight::Foe* Fight::LivingFoe(uint32_t agent) const {
     const uint32_t index = agent - kFirstFoe;
-    return index < m_foes.size() && m_foes[index].health > 0 ? &m_foes[index] : nullptr;
+    return index < Foes().size() && Foes()[index].health > 0 ? &Foes()[index] : nullptr;
 }
 Place Fight::PlaceOf(const Fighter& fighter) const { return m_player.Get<Moving>().PlaceOf(fighter.agent); }
 
 void Fight::OnEnter() {
     m_own = {m_player.number, kPlayersHealth, kPlayersHealth};
     m_energy = kPlayersEnergy;
-    Send(Bytes().U16(54).U32(m_own.agent).Float(kSwingMs / 1000.f).Float(1));
+    SendToMap(Bytes().U16(54).U32(m_own.agent).Float(kSwingMs / 1000.f).Float(1));
     TellAmount(kEnergyRate, m_own, 0, kEnergyPerSecond / kPlayersEnergy);
-    const std::u16string section = MapSection(m_player.map);
+
+    const std::vector<Player*> others = Neighbours();
+    if (others.empty()) Foes() = ReadFoes();
     for (const Breed& breed : kBreeds) {
-        auto at = [&](uint32_t i) { return ProfileGetFloat(m_world.settings, section.c_str(), breed.key, NAN, i); };
-        if (std::isnan(at(1))) continue;
         constexpr uint32_t kFullSize = 0x64000000, kProfession = 1;
+        if (std::ranges::find(Foes(), &breed, &Foe::breed) == Foes().end()) continue;
         Bytes npc = Bytes().U16(86).U32(breed.npc).U32(breed.model).U32(0).U32(kFullSize).U32(0).U32(0);
         Send(npc.U8(kProfession).U8(breed.level).CountedText(EncodeText(breed.name)));
-        for (uint32_t i = 0; !std::isnan(at(i + 1)); i += 2) {
-            const Fighter fighter = {kFirstFoe + uint32_t(m_foes.size()), breed.health};
-            m_foes.push_back({fighter, &breed, {at(i), at(i + 1), 0}});
-            Spawn(m_foes.back());
-        }
     }
+    for (const Foe& foe : Foes())
+        if (foe.health > 0) Show(foe, others.empty() ? foe.home : others[0]->Get<Moving>().PlaceOf(foe.agent));
 }
 
 void Fight::OnMessage(const ClientMessage& message) {
@@ -120,7 +127,10 @@ void Fight::OnMessage(const ClientMessage& message) {
 
 void Fight::OnTick(uint32_t ms) {
     Act(ms);
-    for (Foe& foe : m_foes) Act(foe, ms);
+    const auto first = std::ranges::find_if(
+        m_world.players, [this](const Player* player) { return player->hasEntered && player->map == m_player.map; });
+    if (first == m_world.players.end() || *first != &m_player) return;  // the foes act once for all
+    for (Foe& foe : Foes()) Act(foe, ms);
 }
 
 // Effects run out, wounds bleed or heal. The client works the same out from the rate.
@@ -138,6 +148,7 @@ void Fight::Age(Fighter& fighter, uint32_t ms, bool isAtPeace) {
 }
 
 void Fight::Hurt(Fighter& victim, const Fighter& source, float damage) {
+    victim.attacker = source.agent;
     if (&victim != &m_own && !std::exchange(victim.target, source.agent)) victim.restMs = 0;
     if (damage <= 0) return;
     TellAmount(kDamage, victim, source.agent, -damage / victim.maxHealth);
@@ -147,67 +158,118 @@ void Fight::Hurt(Fighter& victim, const Fighter& source, float damage) {
 void Fight::Die(Fighter& fighter) {
     constexpr int32_t kRevivalMs = 6000, kReturnMs = 30'000;
     const bool isOwn = &fighter == &m_own;
-    if (isOwn) BreakOff();
-    m_player.Get<Moving>().Halt(fighter.agent);
-    Send(Bytes().U16(242).U32(fighter.agent).U32(kDead));
+    if (isOwn) {
+        BreakOff();
+        m_player.Get<Moving>().Halt();
+    } else {
+        for (const Player* player : Everybody()) player->Get<Moving>().Halt(fighter.agent);
+    }
+    SendToMap(Bytes().U16(242).U32(fighter.agent).U32(kDead));
     fighter.health = fighter.healthRate = 0;
     fighter.target = 0;
     fighter.blowMs = 0;
     fighter.restMs = isOwn ? kRevivalMs : kReturnMs;
-    if (!isOwn) m_player.Get<Skills>().GainExperience(m_foes[fighter.agent - kFirstFoe].breed->experience);
+    if (!isOwn) Reward(Foes()[fighter.agent - kFirstFoe]);
+}
+
+std::vector<Fight::Foe> Fight::ReadFoes() const {
+    std::vector<Foe> foes;
+    const std::u16string section = MapSection(m_player.map);
+    for (const Breed& breed : kBreeds) {
+        auto at = [&](uint32_t i) { return ProfileGetFloat(m_world.settings, section.c_str(), breed.key, NAN, i); };
+        for (uint32_t i = 0; !std::isnan(at(i + 1)); i += 2) {
+            const Fighter fighter = {kFirstFoe + uint32_t(foes.size()), breed.health, breed.health};
+            foes.push_back({fighter, &breed, {at(i), at(i + 1), 0}});
+        }
+    }
+    return foes;
+}
+
+void Fight::Show(const Foe& foe, Place place) const {
+    auto event = [&](uint32_t kind, uint32_t value) {
+        Send(Bytes().U16(161).U32(kind).U32(foe.agent).U32(0).U32(value));
+    };
+    Send(Bytes().U16(241).U32(foe.agent).U32(0));
+    m_player.Get<Moving>().AddCharacter(foe.agent, foe.breed->npc, place, SideTag("foe1"));
+    Send(Bytes().U16(54).U32(foe.agent).Float(kSwingMs / 1000.f).Float(1));
+    event(kLevel, foe.breed->level);
+    event(kMaxHealth, uint32_t(foe.maxHealth));
+    Send(Bytes().U16(164).U32(kHealth).U32(foe.agent).U32(0).Float(foe.health / foe.maxHealth));
 }
 
 void Fight::Spawn(Foe& foe) {
     foe.health = foe.maxHealth;
-    Send(Bytes().U16(241).U32(foe.agent).U32(0));
-    m_player.Get<Moving>().AddCharacter(foe.agent, foe.breed->npc, foe.home, SideTag("foe1"));
-    Send(Bytes().U16(54).U32(foe.agent).Float(kSwingMs / 1000.f).Float(1));
-    Tell(kLevel, foe, 0, foe.breed->level);
-    Tell(kMaxHealth, foe, 0, uint32_t(foe.maxHealth));
-    TellAmount(kHealth, foe, 0, 1);
+    for (const Player* player : Everybody()) player->Get<Fight>().Show(foe, foe.home);
+}
+
+void Fight::Reward(const Foe& foe) const {
+    for (const Player* player : Everybody()) {
+        if (player->number != foe.attacker) continue;
+        player->Get<Skills>().GainExperience(foe.breed->experience);
+        player->Get<Ground>().Drop(Item::Make(foe.breed->loot, foe.breed->lootCount), PlaceOf(foe), foe.attacker);
+    }
+}
+
+// As long as it can: whom it fights already, or else who comes too close.
+Player* Fight::ChoosePrey(Foe& foe) const {
+    const std::vector<Player*> players = Everybody();
+    auto find = [&](auto isMeant) {
+        const auto found = std::ranges::find_if(players, [&](const Player* player) {
+            return player->Get<Fight>().m_own.health > 0 && Distance(foe.home, player->place) < kLeash &&
+                   isMeant(player);
+        });
+        return found == players.end() ? nullptr : *found;
+    };
+    if (Player* prey = find([&](const Player* player) { return player->number == foe.target; })) return prey;
+    if (std::exchange(foe.target, 0)) Tell(kStops, foe);
+    Player* prey =
+        find([&](const Player* player) { return Distance(PlaceOf(foe), player->place) < foe.breed->temper; });
+    if (prey) foe.target = prey->number, foe.restMs = 0;
+    return prey;
 }
 
 void Fight::Act(Foe& foe, uint32_t ms) {
     constexpr float kRoaming = 160, kAmbling = 80, kClose = 70;
     constexpr int32_t kGoneMs = 3000;  // between the corpse and the next of its kind
-    Moving& moving = m_player.Get<Moving>();
+    const std::vector<Player*> viewers = Everybody();
+    auto chase = [&](Place goal, float speed, float gap) {
+        for (const Player* viewer : viewers) viewer->Get<Moving>().Chase(foe.agent, goal, speed, gap);
+    };
     Age(foe, ms, !foe.target);
     RunsOut(foe.restMs, ms);
     if (foe.health <= 0) {
-        if (foe.restMs < kGoneMs) moving.Remove(foe.agent);
+        if (foe.restMs < kGoneMs)
+            for (const Player* viewer : viewers) viewer->Get<Moving>().Remove(foe.agent);
         if (!foe.restMs) Spawn(foe);
         return;
     }
-    const float distance = Distance(PlaceOf(foe), m_player.place);
-    const bool hasPrey = m_own.health > 0 && Distance(foe.home, m_player.place) < kLeash;
-    if (hasPrey && distance < foe.breed->temper) Hurt(foe, m_own, 0);
-    if (!hasPrey && std::exchange(foe.target, 0)) Tell(kStops, foe);
-    if (RunsOut(foe.blowMs, ms) && foe.target) Bite(foe);
+    const Player* prey = ChoosePrey(foe);
+    if (RunsOut(foe.blowMs, ms) && prey) prey->Get<Fight>().SufferBite(foe);
     if (foe.restMs) return;
 
     const int32_t slowness = foe.effectMs[kLullaby] ? 2 : 1;
-    if (!foe.target) {
-        moving.Chase(foe.agent, {Around(foe.home.x, kRoaming), Around(foe.home.y, kRoaming), 0}, kAmbling, 0);
+    if (!prey) {
+        chase({Around(foe.home.x, kRoaming), Around(foe.home.y, kRoaming), 0}, kAmbling, 0);
         foe.restMs = int32_t(Around(7000, 3000));
-    } else if (distance > kTouch) {
-        moving.Chase(foe.agent, m_player.place, foe.breed->speed / float(slowness), kClose);
+    } else if (Distance(PlaceOf(foe), prey->place) > kTouch) {
+        chase(prey->place, foe.breed->speed / float(slowness), kClose);
         foe.restMs = kLookMs;
     } else {
-        moving.Halt(foe.agent);
-        Tell(kAttacks, foe, m_own.agent);
+        for (const Player* viewer : viewers) viewer->Get<Moving>().Halt(foe.agent);
+        Tell(kAttacks, foe, prey->number);
         foe.blowMs = kBlowMs;
         foe.restMs = kBiteMs * slowness;
     }
 }
 
-void Fight::Bite(const Foe& foe) {
+void Fight::SufferBite(const Foe& foe) {
     Tell(kHits, foe);
     if (m_own.effectMs[kHoldTheLine] && MakeRandom() % 4) return Tell(kBlocks, m_own, foe.agent);
     Hurt(m_own, foe, std::round(Around(foe.breed->damage, 2)) - (m_own.effectMs[kLanternWard] ? 5.f : 0.f));
 }
 
 void Fight::Act(uint32_t ms) {
-    Age(m_own, ms, std::ranges::none_of(m_foes, &Foe::target));
+    Age(m_own, ms, std::ranges::find(Foes(), m_own.agent, &Foe::target) == Foes().end());
     m_energy = std::min<float>(m_energy + kEnergyPerSecond * float(ms) / 1000, kPlayersEnergy);
     if (RunsOut(m_own.restMs, ms) && m_own.health <= 0) Revive();
     if (m_own.health <= 0) return;
@@ -268,8 +330,8 @@ void Fight::Strike(Foe& foe, float bonus) {
         constexpr uint32_t kKey = 1;
         const Place place = PlaceOf(foe);
         Bytes shot = Bytes().U16(165).U32(m_own.agent).Float(place.x).Float(place.y).U16(place.plane);
-        Send(shot.Float(0.05f + Distance(place, m_player.place) / 1800).U32(missile).U32(kKey).U8(0));
-        Send(Bytes().U16(168).U32(m_own.agent).U32(kKey).U32(0));
+        SendToMap(shot.Float(0.05f + Distance(place, m_player.place) / 1800).U32(missile).U32(kKey).U8(0));
+        SendToMap(Bytes().U16(168).U32(m_own.agent).U32(kKey).U32(0));
     }
     Hurt(foe, m_own, std::round(Around(14, 3)) + bonus);
     for (const Feat& feat : kFeats) m_strikes[feat.skill] = std::min(m_strikes[feat.skill] + 1, feat.strikes);
@@ -300,7 +362,7 @@ void Fight::Finish(const Use& use) {
         m_own.health = std::min(m_own.health + amount, m_own.maxHealth);
         TellAmount(kHealing, m_own, m_own.agent, amount / m_own.maxHealth);
     }
-    for (Foe& other : m_foes)
+    for (Foe& other : Foes())
         if (&other != foe && other.health > 0 && Distance(PlaceOf(other), PlaceOf(target)) < float(feat.radius))
             Hurt(other, m_own, amount);
     if (!feat.strikes) return;
@@ -324,7 +386,7 @@ void Fight::Revive() {
     m_own.health = m_own.maxHealth;
     m_energy = kPlayersEnergy;
     m_player.Get<Moving>().PutAt(m_player.Get<Travel>().Start());
-    Send(Bytes().U16(242).U32(m_own.agent).U32(0));
+    SendToMap(Bytes().U16(242).U32(m_own.agent).U32(0));
     for (uint32_t meter : {kHealth, kEnergy}) TellAmount(meter, m_own, 0, 1);
     Send(Bytes().U16(158).U32(m_own.agent).Float(1).Float(0));  // the limit of its energy
     TellAmount(kEnergyRate, m_own, 0, kEnergyPerSecond / kPlayersEnergy);

@@ -1,5 +1,5 @@
-// A small fight, to show blows, spells and their numbers. Each player has the foes to itself. A map's section in the
-// settings tells where they live:
+// A small fight, to show blows, spells and their numbers. All who are in a map have the same foes, and who has struck
+// one last gets what it leaves. A map's section in the settings tells where they live:
 //     wolves = 450, 3900, 750, 3500   ; x and y of each; they attack who comes near
 //     beetles = 300, 4350             ; they only defend themselves
 #pragma once
@@ -21,7 +21,7 @@ private:
     struct Fighter {
         uint32_t agent = 0;
         float maxHealth = 0, health = 0, healthRate = 0;
-        uint32_t target = 0;
+        uint32_t target = 0, attacker = 0;          // whom it fights, and who has hurt it last
         int32_t blowMs = 0;                         // until what it has begun takes effect
         int32_t restMs = 0;                         // until it does something new, or is alive again
         std::map<uint32_t, int32_t> effectMs = {};  // by skill
@@ -30,6 +30,7 @@ private:
         const Breed* breed = nullptr;
         Place home = {};
     };
+    using FoesOfMaps = std::map<uint32_t, std::vector<Foe>>;
     struct Use {
         const Feat* feat;
         uint32_t copy, target;
@@ -37,16 +38,24 @@ private:
 
     void Tell(uint32_t event, const Fighter& fighter, uint32_t other = 0, uint32_t value = 0) const;
     void TellAmount(uint32_t kind, const Fighter& fighter, uint32_t source, float amount) const;
-    Foe* LivingFoe(uint32_t agent);
+    std::vector<Player*> Everybody() const;
+    std::vector<Foe>& Foes() const { return m_world.Shared<FoesOfMaps>()[m_player.map]; }
+    Foe* LivingFoe(uint32_t agent) const;
     Place PlaceOf(const Fighter& fighter) const;
     void Age(Fighter& fighter, uint32_t ms, bool isAtPeace);
     void Hurt(Fighter& victim, const Fighter& source, float damage);
     void Die(Fighter& fighter);
 
+    // Foes.
+    std::vector<Foe> ReadFoes() const;
+    void Show(const Foe& foe, Place place) const;
     void Spawn(Foe& foe);
+    void Reward(const Foe& foe) const;
+    Player* ChoosePrey(Foe& foe) const;
     void Act(Foe& foe, uint32_t ms);
-    void Bite(const Foe& foe);
+    void SufferBite(const Foe& foe);
 
+    // The player.
     void Act(uint32_t ms);
     void Want(uint32_t skill, uint32_t copy, uint32_t target);
     void Begin();
@@ -59,5 +68,4 @@ private:
     float m_energy = 0;
     std::map<uint32_t, uint32_t> m_strikes;  // of adrenaline, by skill
     std::optional<Use> m_wanted, m_using;
-    std::vector<Foe> m_foes;
 };

@@ -26,6 +26,11 @@ public:
         if (!HasMore() || !(m_line >> std::quoted(word))) throw std::runtime_error("something is missing");
         return word;
     }
+    std::string Rest() {
+        std::string rest;
+        std::getline(m_line >> std::ws, rest);
+        return rest;
+    }
     double Number() { return Sum(Word()); }
     uint32_t Whole() { return uint32_t(int64_t(Number())); }
     Place Spot() { return {float(Number()), float(Number()), 0}; }
@@ -132,6 +137,10 @@ void Scenes::RunLine(Running& scene, const std::string& line) {
         scene.waitMs += int32_t(words.Number() * 1000);
     } else if (verb == "play") {
         if (!Play(words.Word())) throw std::runtime_error("there is no such scene");
+    } else if (verb == "command") {
+        const std::u16string command = Wide(words.Rest());
+        if (std::ranges::none_of(m_player.services, [&](auto& service) { return service->OnCommand(command); }))
+            throw std::runtime_error("there is no such command");
     } else if (verb == "again") {
         scene.next = 0;
         ++scene.waitMs;

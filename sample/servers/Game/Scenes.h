@@ -7,8 +7,10 @@
 //     wait 1.5                          seconds
 //     play NAME                         starts another scene beside this one
 //     again                             starts this one anew
-//     character 100 1 300 -200 foe1     agent 100, which shows NPC 1, appears at this place, on this side ("play":
-//     ours) gadget 101 0 300 -200             agent 101 appears, a gadget of type 0 walk 100 500 -200 it walks there
+//     command learn 9                   as if the player had typed "/learn 9"
+//     character 100 1 300 -200 foe1     agent 100, of NPC 1, appears at this place, on this side ("play" is ours)
+//     gadget 101 0 300 -200             agent 101 appears, a gadget of type 0
+//     walk 100 500 -200                 it walks there
 //     stall 4                           the server's clock is silent for so many seconds
 //     on 61 7 NAME                      from now on the player's message 61 starts a scene, if its first field is 7
 //     near 300 -200 150 NAME            from now on, coming within 150 of this place starts one

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "Base/rtl/Str.h"
+
 namespace {
 
 constexpr uint32_t kSlots = 8, kSkills = 17;
@@ -15,21 +17,35 @@ std::vector<uint32_t> FirstBar(uint32_t profession) {
     return bar;
 }
 
+uint32_t ExperienceOf(uint32_t level) { return (300 * level + 1400) * (level - 1); }
+constexpr uint32_t kExperienceAtFirst = 600;  // of each level
+
 }  // namespace
+
+void Skills::TellProfessions() const {
+    constexpr uint32_t kAll = 0x7FE;
+    Send(Bytes().U16(184).U32(m_player.number).U8(FirstProfession()).U8(m_player.character.secondProfession).U8(0));
+    Send(Bytes().U16(183).U32(m_player.number).U32(kAll));
+}
+
+void Skills::TellSkills() const {
+    uint32_t known = 0;
+    for (const auto& skills : {FirstBar(FirstProfession()), FirstBar(m_player.character.secondProfession), m_bar})
+        for (uint32_t skill : skills) known |= skill && skill < kSkills ? 1u << skill : 0;
+    Send(Bytes().U16(220).U16(1).U32(known));
+}
 
 void Skills::OnEnter() {
     const Character& character = m_player.character;
-    const uint32_t agent = m_player.number, profession = character.looks >> 20 & 15;
-    m_bar = character.skills.empty() ? FirstBar(profession) : character.skills;
+    const uint32_t agent = m_player.number;
+    m_bar = character.skills.empty() ? FirstBar(FirstProfession()) : character.skills;
     m_bar.resize(kSlots);
-    uint32_t known = 0;
-    for (const auto& skills : {FirstBar(profession), m_bar})
-        for (uint32_t skill : skills) known |= skill && skill < kSkills ? 1u << skill : 0;
-    Send(Bytes().U16(56).U32(agent).U8(m_points).U8(m_points));
-    Send(Bytes().U16(184).U32(agent).U8(profession).U8(0).U8(0));
-    Send(Bytes().U16(220).U16(1).U32(known));
-    const uint32_t level = std::max(character.level, 1u), levelBegins = (300 * level + 1400) * (level - 1);
-    Send(Bytes().U16(234).U32(levelBegins + 600 + character.experience).Zeros(8 * 4).U32(level).Zeros(5 * 4));
+    Send(Bytes().U16(56).U32(agent).U8(m_points).U8(m_allPoints));
+    TellProfessions();
+    TellSkills();
+    const uint32_t level = std::max(character.level, 1u);
+    const uint32_t experience = ExperienceOf(level) + kExperienceAtFirst + character.experience;
+    Send(Bytes().U16(234).U32(experience).Zeros(8 * 4).U32(level).Zeros(5 * 4));
     Bytes bar = Bytes().U16(219).U32(agent).U16(kSlots);
     for (uint32_t skill : m_bar) bar.U32(skill);
     Send(bar.U16(kSlots).Zeros(kSlots * 4).U8(1));
@@ -43,6 +59,12 @@ void Skills::ChangeBar(const ClientMessage& message) {
         if (message.Number(1) >= kSlots || message.Number(2) >= kSkills) return;
         std::ranges::replace(m_bar, message.Number(2), 0u);
         m_bar[message.Number(1)] = message.Number(2);
+    } else if (message.id == 96) {
+        const ByteCursor skills = message.Bytes(1);
+        for (size_t slot = 0; slot < kSlots; ++slot) {
+            m_bar[slot] = 4 * slot < skills.size() ? skills[4 * slot] : 0;
+            if (m_bar[slot] >= kSkills) m_bar[slot] = 0;
+        }
     } else {
         const size_t one = slotOf(1), other = message.id == 97 ? slotOf(3) : message.Number(3);
         if (one >= kSlots || other >= kSlots) return;
@@ -51,9 +73,53 @@ void Skills::ChangeBar(const ClientMessage& message) {
     Remember([this](Character& character) { character.skills = m_bar; });
 }
 
+void Skills::ChooseSecond(uint32_t profession) {
+    constexpr uint32_t kProfessions = 11;
+    if (profession >= kProfessions) return;
+    m_player.character.secondProfession = profession;
+    Remember([=](Character& character) { character.secondProfession = profession; });
+    TellProfessions();
+    TellSkills();
+}
+
+void Skills::Learn(uint32_t skill) {
+    if (skill && skill < kSkills) Send(Bytes().U16(221).U16(skill).U32(1));
+}
+
+bool Skills::OnCommand(std::u16string_view line) {
+    constexpr std::u16string_view kLearn = u"learn ";
+    if (!line.starts_with(kLearn)) return false;
+    m_learned = StrToUIntW(std::u16string(line.substr(kLearn.size())).c_str()) % kSkills;
+    Learn(m_learned);
+    if (m_learned) Send(Bytes().U16(130).U32(0).U16(m_learned));
+    return true;
+}
+
+void Skills::PlaceLearned(uint32_t slot) {
+    const uint32_t skill = std::exchange(m_learned, 0);
+    if (!skill || slot >= kSlots) return;  // the player has said no
+    m_bar[slot] = skill;
+    Send(Bytes().U16(218).U32(m_player.number).U8(slot).U16(skill).U32(0));
+    Remember([this](Character& character) { character.skills = m_bar; });
+}
+
 void Skills::GainExperience(uint32_t amount) {
-    Send(Bytes().U16(239).U32(0).U32(amount));
-    Remember([&](Character& character) { character.experience += amount; });
+    constexpr uint32_t kLevelEvent = 36, kExperience = 0, kLevel = 9, kPointsOfALevel = 5;
+    Character& own = m_player.character;
+    own.level = std::max(own.level, 1u);
+    own.experience += amount;
+    Send(Bytes().U16(239).U32(kExperience).U32(amount));
+    if (kExperienceAtFirst + own.experience >= ExperienceOf(own.level + 1) - ExperienceOf(own.level)) {
+        ++own.level;
+        own.experience = 0;
+        m_points += kPointsOfALevel;
+        m_allPoints += kPointsOfALevel;
+        Send(Bytes().U16(57).U32(m_player.number).U8(m_points));
+        Send(Bytes().U16(58).U32(m_player.number).U8(m_allPoints));
+        Send(Bytes().U16(239).U32(kLevel).U32(1));
+        SendToMap(Bytes().U16(160).U32(kLevelEvent).U32(m_player.number).U32(own.level));
+    }
+    Remember([&](Character& character) { character.level = own.level, character.experience = own.experience; });
 }
 
 void Skills::ChangeRank(uint32_t change, uint32_t attribute, bool raises) {
@@ -85,7 +151,16 @@ void Skills::OnMessage(const ClientMessage& message) {
     switch (message.id) {
         case 13:
         case 15: return ChangeRank(message.Number(1), message.Number(2), message.id == 15);
-        case 95:  // a skill is put into a slot, two change places, one moves
+        case 64: return PlaceLearned(message.Number(0));
+        case 69:
+            if (message.Number(0) == m_player.number) ChooseSecond(message.Number(1));
+            return;
+        case 94:  // a foe's skill, and one of a tome
+            Learn(message.Number(0));
+            return Send(Bytes().U16(214));
+        case 112: return Learn(message.Number(1));
+        case 95:  // a skill is put into a slot, a bar is loaded, two skills change places, one moves
+        case 96:
         case 97:
         case 98: return ChangeBar(message);
 

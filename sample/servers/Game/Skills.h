@@ -1,5 +1,5 @@
-// What a player's character can do: attributes, the skill bar and its recharge, experience, and orders to heroes and
-// pets. What a skill does is in Fight.h.
+// What a player's character can do: professions, attributes, the skill bar and its recharge, experience, and orders to
+// heroes and pets. What a skill does is in Fight.h. "/learn 9" teaches a skill, and asks where on the bar it goes.
 #pragma once
 
 #include "sample/servers/Common/World.h"
@@ -10,6 +10,7 @@ public:
     void OnEnter() override;
     void OnMessage(const ClientMessage& message) override;
     void OnTick(uint32_t ms) override;
+    bool OnCommand(std::u16string_view line) override;
 
     // Every use of a skill ends in one of these two.
     void Recharge(uint32_t skill, uint32_t copy, uint32_t seconds);
@@ -22,11 +23,18 @@ private:
         uint32_t skill, copy;
         int32_t msLeft;
     };
+    uint32_t FirstProfession() const { return m_player.character.looks >> 20 & 15; }
+    void TellProfessions() const;
+    void TellSkills() const;
+    void ChooseSecond(uint32_t profession);
     void ChangeRank(uint32_t change, uint32_t attribute, bool raises);
     void ChangeBar(const ClientMessage& message);
+    void Learn(uint32_t skill);
+    void PlaceLearned(uint32_t slot);
 
     std::vector<uint32_t> m_bar;
-    uint32_t m_points = 20;
+    uint32_t m_learned = 0;                    // and not yet placed
+    uint32_t m_points = 20, m_allPoints = 20;  // those left, for attributes
     std::map<uint32_t, uint32_t> m_ranks;
     std::vector<Recharging> m_recharges;
 };

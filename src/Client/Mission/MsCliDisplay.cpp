@@ -8,9 +8,7 @@ constexpr uint32_t kGreen = 0xFF00FF00, kRed = 0xFFFF0000;
 
 MsDisplay& Display() { return MsCliVisit().display; }
 
-void ShowClock(const MsDisplay::Clock& clock) {
-    FrameBroadcast(kMsClockShown, {clock.flag0, clock.flag1, clock.caption.c_str()});
-}
+void ShowClock() { FrameBroadcast(kMsClockShown, *MsCliGetClock()); }
 
 void OnClockRemoved() {
     if (std::exchange(Display().clock, {})) FrameBroadcast(kMsClockRemoved);
@@ -20,7 +18,7 @@ void OnClock(const char16_t* caption, uint32_t flags, uint32_t elapsed, uint32_t
     OnClockRemoved();
     auto& clock = Display().clock = {MsStopwatch(limit), (flags & 1) != 0, (flags & 2) != 0, caption};
     clock->watch.RunFrom(elapsed);
-    ShowClock(*clock);
+    ShowClock();
 }
 
 // A clock that runs is only ever put back.
@@ -31,7 +29,7 @@ void OnClockCorrected(uint32_t elapsed) {
     const int32_t ahead = int32_t(watch.Elapsed() - elapsed);
     if (watch.IsRunning() ? ahead <= 0 : ahead == 0) return;
     watch.IsRunning() ? watch.RunFrom(elapsed) : watch.StopAt(elapsed);
-    ShowClock(*clock);
+    ShowClock();
 }
 
 void OnClockStopped(uint32_t elapsed) {
@@ -43,7 +41,7 @@ void OnClockCaption(const char16_t* caption, uint32_t flag) {
     if (!clock) return;
     clock->flag0 = flag != 0;
     clock->caption = caption;
-    ShowClock(*clock);
+    ShowClock();
 }
 
 MsDisplay::Bar* FindBar(uint32_t index) { return ServiceFind(Display().bars, index); }
@@ -106,6 +104,12 @@ constexpr MsgRecvDef kReceives[] = {
 }  // namespace
 
 void MsCliDisplayJoin() { GameMsgJoin({}, kReceives); }
+
+std::optional<MsClockShown> MsCliGetClock() {
+    const auto& clock = Display().clock;
+    if (!clock) return {};
+    return MsClockShown{clock->flag0, clock->flag1, clock->caption.c_str()};
+}
 
 std::optional<uint32_t> MsCliGetClockTime() {
     const auto& clock = Display().clock;

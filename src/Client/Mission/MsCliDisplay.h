@@ -15,6 +15,7 @@ struct MsClockShown {
     bool flag0, flag1;
     CodedString caption;
 };
+std::optional<MsClockShown> MsCliGetClock();
 constexpr UiEventCode<MsClockShown> kMsClockShown{0x10000091};
 constexpr UiEventCode<> kMsClockRemoved{0x10000090};
 

@@ -87,6 +87,8 @@ void Prepare() {
         GmCamFollowMarker(marker);
     else
         GmCamFollowAgent(AvGetControlledAgent());
+    for (uint32_t cursor = 0; const auto* effect = ChCliBuffTargetEnumNext(ChCliGetOwnAgentId(), cursor);)
+        GmCamOnSkillStarted(effect->skill, effect->buff);
     s_world.camera = GmCamGetCurrentView();
     if (!IsPlaying() && !hasOverview) ChCliSendMessage36(0);
 

@@ -120,6 +120,13 @@ TEST_F(Hud, AllThreeStatusLinesFindRoom) {
     EXPECT_FALSE(Find(kGmMissionStatus, {0, 1}));
 }
 
+TEST_F(Hud, TheClockShowsAlsoIfItCameBeforeTheView) {
+    Arrive(kField);
+    Say(387, {u"\x0103", 0, 0, 60'000});
+    ShowView();
+    EXPECT_TRUE(Find(kGmMissionStatus, {0, 3}));
+}
+
 TEST_F(Hud, HintsTakeTurnsAndKeepTheirTime) {
     Enter(kTown);
     std::vector<uint32_t> shown;

@@ -124,15 +124,21 @@ class Status : public UiStackWindow {
                                           .canView = bool(reminder.icon & 4),
                                           .tournament = reminder.tournament});
         });
-        Listen(kMsClockShown, [this](const MsClockShown& clock) {
-            const bool canCancel = MsCliGetInstanceType() == kInstanceTown && MsCliGetMapType() != kMapTypeGuildHall &&
-                                   PyCliGetOwnPartyId() && PyCliIsLeader();
-            Show(kClock, {.text = clock.caption,
-                          .timer = clock.flag1 ? LineDef::kNoTimer : LineDef::kMissionClock,
-                          .hasPanel = clock.flag0,
-                          .canCancel = canCancel});
-        });
+        Listen(kMsClockShown, &Status::ShowClock);
         Listen(kMsClockRemoved, [this] { Remove(kClock); });
+
+        // What the server told before there was a view.
+        if (const std::optional<MsClockShown> clock = MsCliGetClock()) ShowClock(*clock);
+        MsCliTournRemind();
+    }
+
+    void ShowClock(const MsClockShown& clock) {
+        const bool canCancel = MsCliGetInstanceType() == kInstanceTown && MsCliGetMapType() != kMapTypeGuildHall &&
+                               PyCliGetOwnPartyId() && PyCliIsLeader();
+        Show(kClock, {.text = clock.caption,
+                      .timer = clock.flag1 ? LineDef::kNoTimer : LineDef::kMissionClock,
+                      .hasPanel = clock.flag0,
+                      .canCancel = canCancel});
     }
 
     // For the leader, who is choosing a battle.

@@ -51,4 +51,41 @@ TEST(Fight, IsWonWithSkillsAndLostByStandingStill) {
     EXPECT_EQ(ChCliAgentGetPools(kOwn).energy, 20);
 }
 
+TEST(Fight, HasTheSameFoesForAllAndALevelForTheWinner) {
+    constexpr AgentId kWolf = Fight::kFirstFoe, kLoot = 0x8000;
+    constexpr uint32_t kDead = 0x10;
+    LocalGame game(2);
+    game.Own().character.level = 1;
+    game.Own().character.experience = 1300;
+    LocalGame::Guest& mira = game.Join(u"Mira Thorn");
+    game.Settle();
+    const Moving &own = game.Own().Get<Moving>(), &hers = mira.Get<Moving>();
+    EXPECT_EQ(hers.PlaceOf(kWolf).x, own.PlaceOf(kWolf).x);
+
+    game.Own().Get<Moving>().PutAt({own.PlaceOf(kWolf).x + 50, own.PlaceOf(kWolf).y, 0});
+    ChCliSendMessage42(kWolf, false);
+    for (int tick = 0; tick < 200 && !AgAgentExists(kLoot); ++tick) game.Tick();
+    EXPECT_TRUE(AgAgentExists(kLoot));
+    EXPECT_EQ(game.Own().character.level, 2u);
+    const std::string death = Bytes().U16(242).U32(kWolf).U32(kDead).ToString();
+    EXPECT_EQ(std::ranges::count(mira.told, death, &Bytes::ToString), 1);
+}
+
+TEST(Skills, AreLearntPlacedAndFollowTheSecondProfession) {
+    constexpr AgentId kOwn = 1;
+    constexpr uint32_t kMend = 9, kSlot = 6, kThird = 3;
+    LocalGame game(55);
+    game.Settle();
+    EXPECT_FALSE(ChCliSkillOwnedCount(kMend));
+    game.Command(u"learn 9");
+    game.Settle();
+    ChCliSendMessage64(kSlot);
+    game.Settle();
+    EXPECT_EQ(ChCliGetSkillBarSkill(kOwn, kSlot).skill, kMend);
+    ChCliSendMessage69(kOwn, kThird);
+    game.Settle();
+    EXPECT_EQ(ChCliGetSecondaryProfession(kOwn), kThird);
+    EXPECT_TRUE(ChCliSkillOwnedCount(10));
+}
+
 }  // namespace
