@@ -5,6 +5,7 @@
 #include "Client/Item/ItCli.h"
 #include "Client/Trade/TrdCli.h"
 #include "sample/servers/Game/Bags.h"
+#include "sample/servers/Game/Trade.h"
 #include "test/Client/LocalGame.h"
 
 namespace {
@@ -68,6 +69,42 @@ TEST_F(SampleItems, TwoPlayersTradeIronForGold) {
     EXPECT_EQ(std::pair(ItCliItemGetQuantity(iron), ItCliInventoryGetGold()), std::pair(15u, 1700u));
     EXPECT_EQ(std::pair(partner.Get<Bags>().FreeSlots(), partner.Get<Bags>().Gold()),
               std::pair(20u - kFirstFree - 1, 1300u));
+}
+
+TEST_F(SampleItems, HoweverFarATradeHasComeItCanEndWithoutLoss) {
+    LocalGame::Guest& partner = m_game.Join(u"Jory Fenn");
+    const uint32_t iron = Carried(kIron);
+    const std::function<void()> steps[] = {
+        [&] { partner.Ask(Bytes().U16(77).U32(m_game.Own().number)); },
+        [&] { TrdCliAddItem(iron, 10); },
+        [&] { TrdCliSubmitOffer(300); },
+        [&] { partner.Ask(Bytes().U16(3).U32(200)); },
+        [&] { partner.Ask(Bytes().U16(7)); },
+    };
+    const std::function<void()> ends[] = {
+        [] { TrdCliCancel(); },
+        [&] { partner.Ask(Bytes().U16(1)); },
+        [&] { partner.Get<Trade>().OnLeave(); },
+        [&] {  // the partner thinks better of it while the player accepts
+            partner.Ask(Bytes().U16(6));
+            TrdCliAccept();
+            m_game.Settle();
+            TrdCliCancel();
+        },
+    };
+    Heard completed(kTrdCompleted);
+    for (const auto& end : ends) {
+        for (size_t count = 1; count <= std::size(steps); ++count) {
+            for (const auto& step : std::span(steps).first(count)) step(), m_game.Settle();
+            end();
+            m_game.Settle();
+            ASSERT_EQ(std::tuple(ItCliItemGetQuantity(iron), ItCliInventoryGetGold(), partner.Get<Bags>().Gold(),
+                                 partner.Get<Bags>().FreeSlots()),
+                      std::tuple(25u, 1500u, 1500u, 20u - kFirstFree));
+            ASSERT_TRUE(TrdCliGetOwnOffer().items.empty() && !TrdCliIsRequestPending());
+        }
+    }
+    EXPECT_EQ(completed.count, 0u);
 }
 
 }  // namespace

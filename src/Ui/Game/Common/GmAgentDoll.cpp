@@ -186,7 +186,7 @@ void AgentDoll::SetAgent(AgentId agent) {
     RefreshDisplay();
     RefreshLook();
     if (!FrameGetStyle(Frame(), kGmAgentDollHasTip)) return;
-    UiSetTip(doll, GmTextAgentName(agent));
+    UiSetTip(doll, GmText::QuotedToEnd(GmTextAgentName(agent)));
     FrameSetTooltipPlacement(doll, kFrTipRight, kFrTipLeft);
 }
 
