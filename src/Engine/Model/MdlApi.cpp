@@ -8,6 +8,7 @@
 #include "Engine/Model/MdlBuild.h"
 #include "Engine/Model/MdlMaterial.h"
 #include "Engine/Model/MdlPreload.h"
+#include "Engine/Model/ModelArrival.h"
 
 namespace {
 
@@ -63,10 +64,17 @@ CIModel& ModelGet(HModel model) {
     return *object;
 }
 
+void MdlNoteIfMissing(CIModel& model, const char16_t* fileName) {
+    if (FileNameGetId(fileName) && !FileArchiveHasName(nullptr, fileName))
+        model.missingFiles.push_back(FileNameGetId(fileName));
+}
+
 HModel ModelCreate(const char16_t* fileName, const Vec3& position, uint32_t flags,
                    std::span<const HGrTexture> ownTextures) {
     EdCheck(fileName);
-    return MdlCreate(ModelFileLoad(fileName), position, flags, ownTextures);
+    const HModel model = MdlCreate(ModelFileLoad(fileName), position, flags, ownTextures);
+    if (!ModelIsBuilt(model)) MdlNoteIfMissing(ModelGet(model), fileName);
+    return model;
 }
 
 HModel MdlCreate(const ModelFiles& files, const Vec3& position, uint32_t flags, std::span<const HGrTexture> ownTextures,
@@ -274,6 +282,11 @@ float ModelStopEmitters(HModel model, bool isStopped) { return MdlStopEmitters(M
 // Questions.
 
 bool ModelIsBuilt(HModel model) { return ModelGet(model).isBuilt; }
+bool ModelCanBeBuilt(HModel model) {
+    const std::vector<uint32_t>& missing = ModelGet(model).missingFiles;
+    return !missing.empty() &&
+           std::ranges::all_of(missing, [](uint32_t id) { return FileArchiveHasName(nullptr, FileIdToName(id)); });
+}
 bool ModelHasPose(HModel model) { return ModelGet(model).hasPose; }
 std::u16string ModelCopyFileName(HModel model) { return ModelGet(model).anim->name; }
 uint32_t ModelGetFileFlags(HModel model) { return ModelGet(model).geometry->fileFlags; }

@@ -29,6 +29,13 @@ public:
         return record;
     }
     bool Has(const char16_t* name) const { return m_entries.contains(name); }
+    // Whoever asks for it next gets a new one. Nobody else may hold it yet.
+    std::shared_ptr<Record> Disown(std::shared_ptr<Record>&& record) {
+        auto own = std::make_shared<Record>(std::move(*record));
+        record.reset();
+        m_entries.erase(own->name);
+        return own;
+    }
 
     void Sweep() {
         constexpr int32_t kIdleMs = 1000;

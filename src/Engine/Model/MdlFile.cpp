@@ -106,9 +106,10 @@ bool IsWorthAnImpostor(const ModelFileAnim& anim, const ModelFileGeometry& geome
     return std::abs(anim.bounds[0].top - anim.bounds[0].bottom) >= kLowest && (indices > kMostIndices || elements > 1);
 }
 
-void Load(const char16_t* name, ModelFileAnim* anim, ModelFileGeometry* geometry) {
+// False: there is no such file.
+bool Load(const char16_t* name, ModelFileAnim* anim, ModelFileGeometry* geometry) {
     HFile file = ModelFileOpen(name, kFileRead);
-    if (!file) return;
+    if (!file) return false;
     std::optional<MdlChunks> chunks(std::in_place, file);
     const uint32_t id = FileNameGetId(name);
     if (chunks->IsModel() && anim && !ReadAnim(*chunks, *anim) && id) {
@@ -127,6 +128,7 @@ void Load(const char16_t* name, ModelFileAnim* anim, ModelFileGeometry* geometry
         anim->flags &= ~uint32_t(kMdlAnimHasImpostor);
     chunks.reset();
     HandleClose(file);
+    return true;
 }
 
 }  // namespace
@@ -136,8 +138,12 @@ ModelFiles ModelFileLoad(const char16_t* name, uint32_t sides) {
     bool isNewAnim = false, isNewGeometry = false;
     if (sides & kModelAnim) files.anim = Anims().Get(name, isNewAnim);
     if (sides & kModelGeometry) files.geometry = Geometries().Get(name, isNewGeometry);
-    if (isNewAnim || isNewGeometry)
-        Load(name, isNewAnim ? files.anim.get() : nullptr, isNewGeometry ? files.geometry.get() : nullptr);
+    if (!isNewAnim && !isNewGeometry) return files;
+    if (!Load(name, isNewAnim ? files.anim.get() : nullptr, isNewGeometry ? files.geometry.get() : nullptr)) {
+        // It may still come.
+        if (isNewAnim) files.anim = Anims().Disown(std::move(files.anim));
+        if (isNewGeometry) files.geometry = Geometries().Disown(std::move(files.geometry));
+    }
     return files;
 }
 

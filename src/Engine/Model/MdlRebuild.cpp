@@ -57,6 +57,11 @@ std::vector<uint32_t> IModelRebuild(CIModel& model, std::span<const std::u16stri
     CarryLinks(model, *before);
     CarryPlayers(model, *before);
     MdlBuild(model);
+    model.missingFiles.clear();
+    if (!model.isBuilt) {
+        MdlNoteIfMissing(model, model.skeleton->name.c_str());
+        for (const std::u16string& name : names) MdlNoteIfMissing(model, name.c_str());
+    }
     GrModelSetLayer(model.model, 1);
     return fileFlags;
 }

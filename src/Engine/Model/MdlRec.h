@@ -88,7 +88,8 @@ public:
     // What is drawn.
     HGrModel model = nullptr;
     bool isBuilt = false;
-    bool isAnimated = false;  // it has more to do each time than to stand where it is
+    std::vector<uint32_t> missingFiles;  // for want of which it isn't
+    bool isAnimated = false;             // it has more to do each time than to stand where it is
     std::vector<ModelCloud> clouds;
     std::vector<HGrCloth> cloth;
     std::vector<HGrLightning> lightning;
@@ -149,3 +150,4 @@ public:
     }
 };
 CIModel& ModelGet(HModel model);
+void MdlNoteIfMissing(CIModel& model, const char16_t* fileName);

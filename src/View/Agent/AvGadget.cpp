@@ -8,6 +8,7 @@
 #include "Const/ConstEffect.h"
 #include "Engine/Archive/File.h"
 #include "Engine/Map/Map.h"
+#include "Engine/Model/ModelArrival.h"
 #include "View/Char/AvChar.h"
 #include "View/Marks/AvItem.h"
 #include "View/Marks/AvProj.h"
@@ -45,15 +46,25 @@ bool AvApplyMemberEmblem(HGrTexture texture, uint32_t member) {
     return true;
 }
 
-AvGadgetView::AvGadgetView(AgentId id, uint32_t typeNumber)
-    : AvAgentView(id, kKind), m_typeFlags(GdCliGetType(typeNumber).flags) {
+AvGadgetView::AvGadgetView(AgentId id, uint32_t type)
+    : AvAgentView(id, kKind), m_type(type), m_typeFlags(GdCliGetType(type).flags) {
+    BuildModel();
+}
+
+void AvGadgetView::BuildModel() {
     constexpr uint32_t kLayer = 3;
-    const GadgetType& type = GdCliGetType(typeNumber);
+    const GadgetType& type = GdCliGetType(m_type);
     const Owned model(ModelCreate(type.modelFile ? FileIdToName(type.modelFile) : u"", Position()));
     SetModel(model);
     ModelSetLayer(model, kLayer);
     if (type.scale != 100) SetScale(float(type.scale) / 100, true);
-    ModelPlaySequence(model, kAtRest, PlayFlags(0, false));
+    ModelPlaySequence(model, m_hasOpened ? kActivating : kAtRest, PlayFlags(0, false));
+    Paint();
+}
+
+void AvGadgetView::Update(float seconds) {
+    if (ModelCanBeBuilt(Model())) BuildModel();
+    AvAgentView::Update(seconds);
 }
 
 AvMarkStyle AvGadgetView::GetMarkStyle(bool isTarget) const {
@@ -84,15 +95,22 @@ void AvGadgetView::SetUntargetable(bool isUntargetable) {
 }
 
 void AvGadgetView::SetTeamColor(uint32_t team) {
-    Owned texture = FreshTexture(Model(), kEmblemSlot);
-    if (!texture) texture = FreshTexture(Model(), kColorSlot);
-    if (texture && team) GrTextureAdjustColor(texture, ConstColorGetTeamColors(team));
+    m_team = team;
+    m_member.reset();
+    Paint();
 }
 
 void AvGadgetView::SetAppearance(uint32_t member) {
-    const Owned texture = FreshTexture(Model(), kEmblemSlot);
-    if (!texture || !AvApplyMemberEmblem(texture, member))
-        SetTeamColor(MsCliMemberGetTeamValue(MsCliMemberFind(member)));
+    m_team = MsCliMemberGetTeamValue(MsCliMemberFind(member));
+    m_member = member;
+    Paint();
+}
+
+void AvGadgetView::Paint() {
+    Owned texture = FreshTexture(Model(), kEmblemSlot);
+    if (texture && m_member && AvApplyMemberEmblem(texture, *m_member)) return;
+    if (!texture) texture = FreshTexture(Model(), kColorSlot);
+    if (texture && m_team) GrTextureAdjustColor(texture, ConstColorGetTeamColors(m_team));
 }
 
 // Opening.

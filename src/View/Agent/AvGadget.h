@@ -14,6 +14,7 @@ public:
 
     AvMarkStyle GetMarkStyle(bool isTarget) const override;
     AvDescription Describe(bool withSecondLine) override;
+    void Update(float seconds) override;
     void Flush() override;
     void Draw(bool isCulled, float seconds, std::vector<HGrModel>& drawn) override;
     std::optional<float> Filter(uint32_t mask) const override;
@@ -35,11 +36,15 @@ public:
     void QueueImpact(const AvAction::Impact& impact);
 
 private:
+    void BuildModel();
+    void Paint();
     void Shoot();
     void Arrive(uint32_t key);
     void DropItems();
 
-    const uint32_t m_typeFlags;
+    const uint32_t m_type, m_typeFlags;
+    uint32_t m_team = 0;
+    std::optional<uint32_t> m_member;  // whose emblem it bears, or at least the colour
     bool m_isUntargetable = false, m_hasOpened = false;
     std::vector<AgentId> m_items;
     std::vector<AvAction::Launch> m_loaded;

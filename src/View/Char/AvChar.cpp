@@ -3,6 +3,7 @@
 #include "Base/rtl/Log.h"
 #include "Client/Mission/MsCli.h"
 #include "Client/Party/PyCli.h"
+#include "Engine/Model/ModelArrival.h"
 #include "View/Marks/AvItem.h"
 #include "View/Marks/AvTrail.h"
 #include "View/Stage/AvSelect.h"
@@ -75,6 +76,7 @@ AvCharView::~AvCharView() {
 // Frames.
 
 void AvCharView::Update(float seconds) {
+    if (ModelCanBeBuilt(Model())) RebuildModel();
     AvAgentView::Update(seconds);
     if (m_isControlled) AvSetFocusPoint(Position());
     sparks.Poll();
@@ -169,6 +171,12 @@ void AvCharView::RefreshBusy() {
 }
 
 // Its body.
+
+void AvCharView::RebuildModel() {
+    look.Rebuild();
+    gear.Refresh();
+    motion.PlayDefault();
+}
 
 void AvCharView::ReloadAppearance() {
     look.Build();

@@ -88,6 +88,7 @@ public:
     CharGestures gestures{*this};
 
 private:
+    void RebuildModel();
     void Die();
     void Fall();
     void Rise();

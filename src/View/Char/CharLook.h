@@ -11,6 +11,7 @@ public:
     explicit CharLook(AvCharView& view) : m_view(view) {}
 
     void Build();  // from what the character client knows now; it keeps its equipment
+    void Rebuild() { m_form ? BeginTransformation(m_form->owner) : Build(); }  // what is shown
     void BeginTransformation(OwnerCode into);
     void EndTransformation();
     void Relink();

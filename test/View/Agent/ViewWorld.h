@@ -14,10 +14,11 @@ struct ViewFiles {
 class ViewWorld : public ViewFiles, public ViewMap {
 public:
     enum File : uint32_t { kFighter = 1, kSlowFighter, kSpark, kArrow, kTrap };
+    static constexpr const char* kFigure = "material skin 31 unlit\nuse skin\nbox 0 0 0 20 20 72\nbounds 14 72 0\n";
     enum Effect : uint32_t { kSparkEffect = 1, kArrowEffect, kMissingEffect };
 
     explicit ViewWorld(uint32_t instanceType = kField) {
-        const std::string shape = "material skin 31 unlit\nuse skin\nbox 0 0 0 20 20 72\nbounds 14 72 0\n";
+        const std::string shape = kFigure;
         const std::string fighter =
             shape +
             "link 0x8EBF root 0 0 44\nsequence 1 2\nsequence 0x315A063D 1\nsequence 0x32FC5EAF 1\n"

@@ -139,6 +139,24 @@ TEST_F(AgentsInView, ATransformationInMidSwingEndsInTheOwnBody) {
     EXPECT_EQ(fighter.Height(), 72);
 }
 
+TEST_F(AgentsInView, ThoseWhoseFilesComeLateArePillarsUntilThen) {
+    constexpr uint32_t kLateWolf = 70, kLateChest = 71;
+    AvCharView& wolf = AddFighter(10, {100, 0}, kFoes, File(kLateWolf));
+    Say(264, {1, kLateChest, 2, 50, u"\x0200"});
+    Tell(Spawn{20, {300, 0}, 1, AgKind::kGadget}.ToMessage());
+    Frame();
+    const AvAgentView& chest = *AvAgentLookup(20);
+    EXPECT_FALSE(ModelIsBuilt(wolf.Model()) || ModelIsBuilt(chest.Model()));
+
+    const std::string shape = std::string(kFigure) + "sequence 0x8985FC38 2\n";
+    for (uint32_t file : {kLateWolf, kLateChest}) files.Put(file, ModelCompile(shape));
+    Frame();
+    EXPECT_TRUE(ModelIsBuilt(wolf.Model()) && ModelIsBuilt(chest.Model()));
+    EXPECT_EQ(wolf.Height(), 72);
+    EXPECT_EQ(chest.Height(), 36);
+    EXPECT_EQ(wolf.motion.SequenceId(), 0x8985FC38);
+}
+
 TEST_F(AgentsInView, LootIsSeenOnceItsHolderIsDeadOrGone) {
     auto drop = [&](AgentId agent, AgentId holder) {
         Say(355, {agent, uint32_t(kSpark), 30, 0, 0, 0, 0, 0, 1, 1, 1, u"\x0200", 0});
