@@ -45,7 +45,7 @@ public:
         Tell(Spawn{agent, at, kOwnerPlayer + player, AgKind::kCharacter, side, 0x5}.ToMessage());
     }
     void AddNpc(AgentId agent, Vec2 at, uint32_t side, uint32_t flags = 0) {  // it shows the NPC of its number
-        Say(86, {agent, 0, 0, 0x64000000, 0, flags, 1, 5, u"\x0200"});
+        Say(86, {agent, 999, 0, 0x64000000, 0, flags, 1, 5, u"\x0200"});
         Tell(Spawn{agent, at, kOwnerNpc + agent, AgKind::kCharacter, side, 0x5}.ToMessage());
     }
 

@@ -72,7 +72,10 @@ void OnDressedAnew(AgentId agent) {
 }
 
 void OnAttackTiming(AgentId agent, float time, float speed) {
-    if (GameMsgRequire(CharAgentFind(agent) && time > 0 && speed > 0)) Views().AvSetAttackTiming(agent, time, speed);
+    CharAgent* character = CharAgentFind(agent);
+    if (!GameMsgRequire(character && time > 0 && speed > 0)) return;
+    character->canAttack = true;
+    Views().AvSetAttackTiming(agent, time, speed);
 }
 
 void OnCapeShown(AgentId agent, uint32_t isShown) { Views().AvSetCapeShown(agent, isShown); }

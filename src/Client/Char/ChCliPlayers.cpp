@@ -31,7 +31,7 @@ void ForOwnersParties(const ChCliMinion& minion, AgentId agent, void (*change)(u
 
 void OnNpc(uint32_t number, uint32_t modelFile, uint32_t skinFile, uint32_t modelWord, AppearanceWord appearance,
            uint32_t flags, uint32_t profession, uint32_t level, CodedString name) {
-    if (!GameMsgRequire(modelWord >> 24 >= kLeastSize)) return;
+    if (!GameMsgRequire(modelFile && modelWord >> 24 >= kLeastSize)) return;
     ChCliMap().npcs[number] = {{modelFile, skinFile, modelWord, appearance, flags, profession, 0, level}, name};
 }
 

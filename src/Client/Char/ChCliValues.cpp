@@ -96,6 +96,7 @@ bool IsSound(Event event, AgentId agent, uint32_t other, uint32_t value) {
         case Event::kInstantSkill:
         case Event::kUseSkill:
         case Event::kCast: return value && value < kConstSkills;
+        case Event::kAttack: return CharAgentFind(agent) && CharAgentFind(agent)->canAttack;
         case Event::kItemWord:
         case Event::kColourWord: return other < kChCliPieces;
         case Event::kEnergyMax:

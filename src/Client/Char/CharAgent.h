@@ -79,6 +79,7 @@ struct CharAgent {
 
     uint32_t status = 0;
     bool isHeld = false;
+    bool canAttack = false;   // it is known how fast
     uint32_t attackTime = 0;  // 0: never
     CharMover mover{*this};
 };

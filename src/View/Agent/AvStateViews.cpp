@@ -143,11 +143,7 @@ class StateViews : public IdleViews {
 
     // What they do, and what happens to them.
     void AvQueueCharAction(AgentId agent, const AvCharAction& action) override {
-        WithChar(agent, [&](AvCharView& view) {
-            if (std::holds_alternative<AvAction::Attack>(action) && !view.deeds.CanAttack())
-                return LogPrintf(2, "Agent %u attacks without an attack time", agent);
-            view.actions.Queue(action);
-        });
+        WithChar(agent, [&](AvCharView& view) { view.actions.Queue(action); });
     }
     void AvQueueCharEffect(AgentId agent, const AvCharEffect& effect) override {
         if (std::holds_alternative<AvEffect::InWorld>(effect)) return AvCharGetPlaceholder().effects.Queue(effect);

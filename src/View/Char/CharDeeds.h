@@ -19,7 +19,6 @@ public:
     explicit CharDeeds(AvCharView& view) : m_view(view) {}
 
     void SetAttackTiming(float seconds, float factor) { m_attackSeconds = seconds, m_attackFactor = factor; }
-    bool CanAttack() const { return m_attackSeconds > 0; }
 
     void Play(const CharAction& action);  // one that waits for nothing
     void Land(const CharAction& action);  // the moment that it waited for has come
