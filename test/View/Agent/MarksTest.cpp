@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "Engine/Graphics/GrProgram.h"
+#include "Engine/Model/MdlRec.h"
 #include "View/Marks/AvFootprint.h"
 #include "View/Marks/AvGhost.h"
 #include "View/Marks/AvItem.h"
@@ -137,6 +138,36 @@ TEST_F(Marks, ABoundGhostFollowsItsAgentAndStaysWhenThatGoes) {
     const Vec3 chest = AvGetLinkPoint(model, kChest).value();
     EXPECT_NEAR(chest.y, 150, 0.5);
     EXPECT_NEAR(chest.z, -101 - 36 - 44, 0.5);
+}
+
+TEST_F(Marks, ABeamReachesFromOneToTheOther) {
+    files.Put(50, ModelCompile(std::string(kFigure) + "sequence 0 1\nattach 0x8EBF\nflags 0x200\n"));
+    const Owned model(ModelCreate(FileIdToName(50), {}));
+    AddFighter(10, {100, 0});
+    AddFighter(11, {300, 0});
+    const AvGhost beam = AvGhostCreateOnAgent(model, 0, kAvNever, 10);
+    AvGhostBind(beam, 10);
+    AvGhostSetBeamTarget(beam, 11);
+    auto end = [&](ModelParam param) { return ModelGet(model).params[size_t(param)]; };
+    Frame();
+    EXPECT_EQ(end(ModelParam::kFrom).x, 100);
+    EXPECT_EQ(end(ModelParam::kTo).x, 300);
+    EXPECT_EQ(end(ModelParam::kTo).z, -101 - 44);
+    Say(42, {11, 300.f, 150.f, 0, 0});
+    Watch(2);
+    EXPECT_EQ(end(ModelParam::kTo).y, 150);
+}
+
+TEST_F(Marks, PartyFlagsStayUntilTheyAreTaken) {
+    for (uint32_t file : {254690, 254697}) files.Put(file, ModelCompile(std::string(kFigure) + "sequence 0 1\n"));
+    for (uint32_t flag : {0, 3, 3, 1}) AvFlagPlace(flag, {100, 0});  // the last has no file
+    Watch(2);
+    EXPECT_EQ(AvGhostCount(), 2u);
+    for (uint32_t flag : {1, 3}) AvFlagRemove(flag);
+    EXPECT_EQ(AvGhostCount(), 1u);
+    AvHideAgents();
+    AvFlagPlace(0, {200, 0});  // as long as all is hidden there is none
+    EXPECT_EQ(AvGhostCount(), 0u);
 }
 
 TEST_F(Marks, AMannequinIsSeenFromNearByUntilItIsCleared) {

@@ -1,0 +1,89 @@
+// What is heard of characters. No sound has a file here, and the log tells which ones were wanted.
+#include <gtest/gtest.h>
+
+#include "View/Stage/AvSoundKeys.h"
+#include "test/View/Agent/ViewWorld.h"
+
+namespace {
+
+class Sounds : public testing::Test, public ViewWorld {
+protected:
+    static constexpr AgentId kWolf = 10;
+    static constexpr int32_t kPeace = 0, kBattle = 2;
+    enum Sound : uint32_t { kStep = 9001, kSwing, kCry };
+
+    Sounds() {
+        SndSetDeviceType(SndDeviceType::kMute);
+        SndStartup(1);
+        Say(464, {1});  // the player's party
+        Say(457, {1, kOwnPlayer, 1});
+        Say(465, {1});
+        Say(432, {1, 1});
+        Say(160, {42, kOwn, 480});
+        Say(160, {36, kOwn, 5});
+    }
+    ~Sounds() override { SndShutdown(); }
+
+    void PutVoiced(uint32_t file) {
+        const std::string keyed = "keyed " + std::to_string(AvStepSoundKey(0, 1, 1)) + " 9001\nkeyed " +
+                                  std::to_string(kAvModelSoundKeys[5]) + " 9002\nkeyed " +
+                                  std::to_string(kAvModelSoundKeys[3]) + " 9003\n";
+        files.Put(file, ModelCompile(keyed + kFigure +
+                                     "sequence 0x80318B6A 1.2\ncue 0.5 1\nsequence 0xC2420D5A 1\n"
+                                     "cue 0.1 2\ncue 0.6 6\n"));
+    }
+    bool IsHeard(uint32_t file) const {
+        return HasLogged("Sound '" + FileNameForLog(FileIdToName(file)) + "' not found");
+    }
+    int FramesUntilHeard(uint32_t file) {
+        return FramesUntil([=, this] { return IsHeard(file); });
+    }
+    void Blow(float change) {
+        Say(161, {4, kWolf, kOwn, 0});
+        Say(160, {1, kWolf, 0});
+        Say(164, {16, kOwn, kWolf, change});
+    }
+};
+
+TEST_F(Sounds, ABlowIsHeardAsItSwingsAndAsItLands) {
+    constexpr uint32_t kFistOnFlesh = 78986, kSwordOnFlesh = 79504;
+    PutVoiced(50);
+    AddFighter(kWolf, {100, 0}, kFoes, File(50));
+    Blow(-0.1f);
+    EXPECT_EQ(FramesUntilHeard(kSwing), 17);
+    EXPECT_EQ(FramesUntilHeard(kFistOnFlesh), 1);
+    Watch(1);
+    Equip(kWolf, kEquipMainHand, kArrow, kItemTypeSword);
+    Frame();
+    Blow(-0.1f);
+    EXPECT_EQ(FramesUntilHeard(kSwordOnFlesh), 18);
+}
+
+TEST_F(Sounds, OnlyThoseOfThePartyAreHeardWalking) {
+    PutVoiced(50);
+    for (AgentId agent : {kWolf, kWolf + 1}) {
+        const bool isFriend = agent != kWolf;
+        Say(86, {agent, 50, 0, 0x64000000, 0, isFriend ? uint32_t(kCharHenchman) : 0, 1, 5, u"\x0200"});
+        if (isFriend) Say(445, {1, agent, u"Cyn", 1, 5});
+        Tell(Spawn{agent, {100, 0}, kOwnerNpc + agent, AgKind::kCharacter, isFriend ? kOwnSide : kFoes, 0x5}
+                 .ToMessage());
+        Frame();
+        Say(42, {agent, 100.f, 900.f, 0, 0});
+        Watch(1.5f);
+        EXPECT_EQ(IsHeard(kStep), isFriend);
+    }
+}
+
+TEST_F(Sounds, BattleMusicPlaysForAsLongAsThereIsAMatch) {
+    AddFighter(kWolf, {100, 0});
+    Watch(2);
+    EXPECT_EQ(SndGetMusicMode(), kPeace);
+    Blow(-0.1f);
+    EXPECT_GT(FramesUntil([] { return SndGetMusicMode() == kBattle; }), 0);
+    Watch(3);
+    EXPECT_EQ(SndGetMusicMode(), kBattle);
+    Say(242, {kWolf, 0x10});
+    EXPECT_GT(FramesUntil([] { return SndGetMusicMode() == kPeace; }), 20);
+}
+
+}  // namespace
