@@ -4,12 +4,11 @@ namespace {
 
 constexpr uint32_t kStart[] = {
     13290,    // what characters are put together from
-    1070000,  // it needs the interface's pictures, layouts and fonts, the program's materials, and the tables
+    1070000,  // it needs the interface's pictures, layouts and fonts, the program's materials and sounds, and the
+              // tables
     175191,   // reverbs
     175192,   // kinds of sounds
-    // Sounds that the program itself plays: one that isn't there at its first play stays silent.
-    78986, 91602, 91603, 152357,
-    206255,  // how models look under an effect
+    206255,   // how models look under an effect
 };
 constexpr uint32_t kSoon[] = {134761, 134767};                  // what is shown while maps load
 constexpr uint32_t kLater[] = {158346, 158358, 277110, 33265};  // fireworks
