@@ -31,6 +31,7 @@ std::string_view StancesFor(uint32_t itemType) {
     }
 }
 
+constexpr uint32_t kIdleSequence = 0x33E46F23;  // whatever is held
 uint32_t StandingSequence(char stance) {
     constexpr uint32_t kFirst = 0x8985FC25;
     return kFirst + uint32_t(std::string_view("abcdefghijlmnopqrstuwxy").find(stance));
@@ -65,14 +66,12 @@ void UiCharModelSetItem(HComposite composite, HModel model, std::span<const uint
 }
 
 void UiCharModelPlayStance(HModel model, uint32_t item, bool isAtOnce) {
-    uint32_t index = 0;
-    for (char stance : StancesFor(Known(item) ? ItCliItemGetInfo(item).type : uint32_t(kItemTypeNone))) {
-        const ModelSequenceRange found = ModelFindSequences(model, StandingSequence(stance));
-        if (!found.count) continue;
-        index = found.first;
-        break;
-    }
-    ModelPlaySequenceIndex(model, index, kModelPlayGoOn | (isAtOnce ? uint32_t(kModelPlayAtOnce) : 0));
+    ModelSequenceRange found = {};
+    for (char stance : StancesFor(Known(item) ? ItCliItemGetInfo(item).type : uint32_t(kItemTypeNone)))
+        if (!found.count) found = ModelFindSequences(model, StandingSequence(stance));
+    if (!found.count) found = ModelFindSequences(model, kIdleSequence);
+    ModelPlaySequenceIndex(model, found.count ? found.first : 0,
+                           kModelPlayGoOn | (isAtOnce ? uint32_t(kModelPlayAtOnce) : 0));
 }
 
 // Materials that double their light get half of it.

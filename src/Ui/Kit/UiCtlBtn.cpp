@@ -2,6 +2,7 @@
 
 #include "Engine/Archive/File.h"
 #include "Engine/Controls/CtlBtn.h"
+#include "Engine/Graphics/GrFont.h"
 #include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiPicture.h"
 
@@ -118,7 +119,7 @@ UserWord UiCtlBtnProc(const FrameMsg& msg, void* data, void* result) {
         case CtlBtnDrawCaption: {
             const CtlCaption caption = CtlBtnDrawCaption.Read(data);
             const bool isOff = caption.isHidden || !FrameIsEnabled(msg.frame);
-            UiDrawCaption(msg.frame, caption.text, isOff ? kUiCaptionOff : kUiCaption, caption.models);
+            UiDrawCaption(msg.frame, caption.text, isOff ? kUiCaptionOff : kUiCaption, caption.models, kGrTextGlow);
             return 0;
         }
         case CtlBtnGetIndicatorSize: CtlBtnGetIndicatorSize.Answer(result) = {18, 18, 4}; return 0;

@@ -1,4 +1,5 @@
 #include "Engine/Frame/FrKey.h"
+#include "Engine/Graphics/GrFont.h"
 #include "Engine/Graphics/GrModel.h"
 #include "Settings/Pref.h"
 #include "Ui/Kit/UiKit.h"
@@ -94,6 +95,7 @@ private:
                              .rect = {r.x0 + kMargin, r.y1 - kTitleHeight, right, r.y1},
                              .flags = kFrTextMiddle | kFrTextOneLine,
                              .style = kStyle,
+                             .glyphFlags = kGrTextGlow,
                              .color = kColor},
                             {}, nullptr, kLayerTitle);
     }

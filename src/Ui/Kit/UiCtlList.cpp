@@ -3,6 +3,7 @@
 #include "Engine/Controls/CtlList.h"
 #include "Engine/Controls/CtlText.h"
 #include "Engine/Controls/CtlTextSelectable.h"
+#include "Engine/Graphics/GrFont.h"
 #include "Ui/Kit/UiArt.h"
 #include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiPicture.h"
@@ -22,6 +23,7 @@ void DrawDropList(HFrame list, const FrPaintPart& part) {
 void DrawListText(HFrame list, const CtlListText& item, GrArgb color) {
     FrText text = item.text;
     text.color = color;
+    text.glyphFlags |= kGrTextShadow;
     Vec2 flow = {item.indent, 0};
     FrameContentAddText(list, text, {.flow = &flow});
 }
@@ -44,7 +46,7 @@ UserWord UiCtlDropListProc(const FrameMsg& msg, void* data, void* result) {
             return 0;
         case CtlDropListDrawText:
             UiDrawCaption(msg.frame, CtlDropListDrawText.Read(data),
-                          FrameIsEnabled(msg.frame) ? kUiCaption : kUiCaptionOff);
+                          FrameIsEnabled(msg.frame) ? kUiCaption : kUiCaptionOff, nullptr, kGrTextShadow);
             return 0;
     }
     return FrameDefaultProc(msg, data, result);
@@ -130,11 +132,12 @@ UserWord UiCtlImeRowProc(const FrameMsg& msg, void* data, void* result) {
         case CtlTextSelectableDrawText:
         case CtlTextSelectableDrawNumber: {
             CtlCaption caption = CtlTextSelectableDrawText.Read(data);
-            if (msg.code == CtlTextSelectableDrawNumber) caption.text.flags |= kFrTextCenter;
+            const bool isNumber = msg.code == CtlTextSelectableDrawNumber;
+            if (isNumber) caption.text.flags |= kFrTextCenter;
             const GrArgb color = !FrameIsEnabled(row)               ? kUiCaptionOff
                                  : CtlTextSelectableIsSelected(row) ? kUiLabelText
                                                                     : kUiPlainText;
-            UiDrawCaption(row, caption.text, color, caption.models);
+            UiDrawCaption(row, caption.text, color, caption.models, isNumber ? kGrTextBold : kGrTextShadow);
             return 0;
         }
         case CtlTextSelectableDrawSelection: {
@@ -153,5 +156,6 @@ UserWord UiCtlImeTextProc(const FrameMsg& msg, void* data, void* result) {
         *FrameData<FrBaseQuery>(data).style |= kCtlTextIsCentered | kCtlTextIsOneLine;
         CtlSetBase(data, CtlTextProc);
     }
+    if (msg.code == kFrAttached) CtlTextSetGlyphFlags(msg.frame, kGrTextBold);
     return FrameDefaultProc(msg, data, result);
 }

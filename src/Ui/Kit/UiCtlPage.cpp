@@ -1,6 +1,7 @@
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlPage.h"
 #include "Engine/Controls/DlgMsg.h"
+#include "Engine/Graphics/GrFont.h"
 #include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiPicture.h"
 
@@ -61,7 +62,7 @@ UserWord UiCtlTabBtnProc(const FrameMsg& msg, void* data, void* result) {
             CtlCaption caption = CtlBtnDrawCaption.Read(data);
             caption.text.rect = UiGrow(caption.text.rect, {0, 0, 0, 8});
             UiDrawCaption(msg.frame, caption.text, FrameIsEnabled(msg.frame) ? kUiCaption : kUiCaptionOff,
-                          caption.models);
+                          caption.models, kGrTextGlow);
             return 0;
         }
     }

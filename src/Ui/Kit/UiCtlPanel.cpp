@@ -1,5 +1,6 @@
 #include "Engine/Archive/File.h"
 #include "Engine/Controls/CtlText.h"
+#include "Engine/Graphics/GrFont.h"
 #include "Engine/Graphics/GrModel.h"
 #include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiPicture.h"
@@ -127,6 +128,7 @@ UserWord UiCtlTitleTextProc(const FrameMsg& msg, void* data, void* result) {
             break;
         case kFrAttached:
             CtlTextSetColor(msg.frame, kUiCaption);
+            CtlTextSetGlyphFlags(msg.frame, kGrTextShadow);
             FrameSetFont(msg.frame, kStyle);
             break;
         case kFrBuildContent: {

@@ -64,9 +64,10 @@ void UiDrawHover(HFrame frame, const FrRect& rect, uint32_t layer) {
     Draw(frame, rect, {kFile}, kBrighten, kIgnoresFading, layer);
 }
 
-void UiDrawCaption(HFrame frame, const FrText& text, GrArgb color, Array<HGrModel>* models) {
+void UiDrawCaption(HFrame frame, const FrText& text, GrArgb color, Array<HGrModel>* models, uint32_t effect) {
     FrText caption = text;
     caption.flags |= kFrTextMiddle;
+    caption.glyphFlags |= effect;
     caption.color = color;
     FrameContentAddText(frame, caption, {}, models);
 }

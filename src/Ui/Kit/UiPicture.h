@@ -43,7 +43,9 @@ Owned<HGrModel> UiMakeModel(HGrGeometry geometry, HGrMaterial material);
 void UiDrawStretched(HFrame frame, const FrBuildContent& build, HGrModel unitSquare,
                      uint32_t layer);                                // if it is wanted
 void UiDrawHover(HFrame frame, const FrRect& rect, uint32_t layer);  // laid over what the mouse is over
-void UiDrawCaption(HFrame frame, const FrText& text, GrArgb color, Array<HGrModel>* models = nullptr);
+// In the middle of its height. The effect is one of GrTextFlags.
+void UiDrawCaption(HFrame frame, const FrText& text, GrArgb color, Array<HGrModel>* models = nullptr,
+                   uint32_t effect = 0);
 
 enum UiMark : uint32_t { kUiMarkPassed = 1, kUiMarkFailed = 3 };  // among the four cells of this:
 constexpr uint32_t kUiMarksFile = 157942;

@@ -32,6 +32,12 @@ TEST_F(CharModel, TheHandsAreSetTogetherAndTheMainOneDecidesTheStance) {
     ModelPlaySequence(stone.model, 2, kModelPlayAtOnce);
     UiCharModelPlayStance(stone.model, kBow, true);
     EXPECT_EQ(ModelGet(stone.model).player.sequence->id, kFirst);
+
+    constexpr uint32_t kIdle = 870608675;  // what a figure without stances does
+    files.Put(301, ModelCompile("sequence 1 1\nsequence " + std::to_string(kIdle) + " 1"));
+    const auto guest = CpsCreate(301);
+    UiCharModelPlayStance(guest.model, kBow, true);
+    EXPECT_EQ(ModelGet(guest.model).player.sequence->id, kIdle);
 }
 
 TEST_F(CharModel, HiddenHeadgearIsTakenOff) {
