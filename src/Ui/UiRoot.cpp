@@ -24,6 +24,7 @@
 #include "Ui/Kit/UiWeb.h"
 #include "Ui/Kit/UiWindow.h"
 #include "Ui/Login/UiLogin.h"
+#include "Ui/Options/UiDevice.h"
 #include "Ui/UiScreens.h"
 #include "Ui/UiScreenshot.h"
 
@@ -43,15 +44,6 @@ void SaveWindowPlace(const EvtInfo&, const void*) {
     if (GrDeviceGetMode(nullptr) != GrDevMode::kWindowed) return;
     PrefSetValue(kPrefWindowPosX, GrDeviceGetSetting(nullptr, GrDevSetting::kLeft));
     PrefSetValue(kPrefWindowPosY, GrDeviceGetSetting(nullptr, GrDevSetting::kTop));
-}
-
-void SaveWindowSize() {
-    const bool isWindowed = GrDeviceGetMode(nullptr) == GrDevMode::kWindowed;
-    PrefSetFlag(kPrefWindowed, isWindowed);
-    PrefSetFlag(kPrefWindowedFullscreen,
-                GrDeviceGetModeSetting(nullptr, GrDevMode::kWindowed, GrDevSetting::kBorderless));
-    PrefSetValue(isWindowed ? kPrefWindowSizeX : kPrefScreenSizeX, GrDeviceGetSetting(nullptr, GrDevSetting::kWidth));
-    PrefSetValue(isWindowed ? kPrefWindowSizeY : kPrefScreenSizeY, GrDeviceGetSetting(nullptr, GrDevSetting::kHeight));
 }
 
 // Some screens have room for small letters only.
@@ -178,7 +170,7 @@ class Root : public UiWindow {
     void OnArrange(const FrArrange&) override {
         for (UiRootChild button : {kExit, kRestore, kMinimize})
             FrameShow(FrameGetChild(Frame(), button), FillsScreen());
-        SaveWindowSize();
+        UiDeviceSaveScreen();
     }
     void OnScreenChanged() override { ChooseTextSize(); }
 

@@ -7,6 +7,7 @@
 #include "Engine/Map/Map.h"
 #include "Settings/Pref.h"
 #include "Ui/Kit/UiDialogs.h"
+#include "Ui/Options/UiDevice.h"
 #include "Ui/Options/UiOptionsPage.h"
 #include "Ui/Options/UiQuality.h"
 #include "Ui/Widgets/UiSmall.h"
@@ -72,7 +73,7 @@ private:
         AddSlider(kGammaSlider, 1000, u"SliderGamma");
         const GrBackEndKind backEnd = GrDeviceGetBackEnd(nullptr);
         AddCheckBox(kFiltering, 73189, u"ChkForceFiltering");
-        FrameEnable(AddCheckBox(kPostProcess, 1365, u"ChkPostProcess"), backEnd == GrBackEndKind::kDx9);
+        FrameEnable(AddCheckBox(kPostProcess, 1365, u"ChkPostProcess"), CanPostProcess());
         AddCheckBox(kVsync, 1369, u"ChkVsync");
         AddCheckBox(kFine, 94122, u"ChkPlayerResolution");
         AddCheckBox(kNoLod, 94123, u"ChkNoLod");
@@ -86,11 +87,12 @@ private:
         Show();
     }
 
+    static bool CanPostProcess() { return GrDeviceGetBackEnd(nullptr) == GrBackEndKind::kDx9; }
     void Show() const {
         const UiQuality quality = UiQualityGet();
         for (const Choice& choice : kChoices) CtlDropListFindValue(Get(choice.list), quality.*choice.value);
         CtlBtnSetChecked(Get(kFiltering), quality.filtersAlways);
-        CtlBtnSetChecked(Get(kPostProcess), quality.postProcesses);
+        CtlBtnSetChecked(Get(kPostProcess), quality.postProcesses && CanPostProcess());
         CtlBtnSetChecked(Get(kFine), quality.hasFineCharacters);
         CtlBtnSetChecked(Get(kVsync), Setting(kWindowed, kVerticalSync));
         CtlBtnSetChecked(Get(kNoLod), PrefGetFlag(kPrefNoLod));
@@ -112,10 +114,10 @@ private:
         PrefSetFlag(kPrefNoLod, keepsDetail);
     }
     void Apply() const {
-        UiQuality quality = {};
+        UiQuality quality = UiQualityGet();
         for (const Choice& choice : kChoices) quality.*choice.value = ValueOf(choice.list);
         quality.filtersAlways = CtlBtnIsChecked(Get(kFiltering));
-        quality.postProcesses = CtlBtnIsChecked(Get(kPostProcess));
+        if (CanPostProcess()) quality.postProcesses = CtlBtnIsChecked(Get(kPostProcess));
         quality.hasFineCharacters = CtlBtnIsChecked(Get(kFine));
         SetSwitches(CtlBtnIsChecked(Get(kVsync)), CtlBtnIsChecked(Get(kNoLod)));
         UiQualitySet(quality);
@@ -287,18 +289,32 @@ class Graphics : public UiOptionsPage {
     void Revert(Selection kept) {
         constexpr uint32_t kTxtCannotRevert = 60, kDisplayPage = 1;
         Select(m_kept = kept);
-        if (Apply(kept) != Outcome::kRefused) return;
+        const Outcome outcome = Apply(kept);
+        UiDeviceSetOnTrial(false);
+        if (outcome != Outcome::kRefused) return;
         AlertShow(ConstTxtEmbGet(kTxtCannotRevert), kDisplayPage);
         EvtQuit();
+    }
+
+    void Keep(const Selection& selection) {
+        m_kept = selection;
+        UiDeviceSetOnTrial(false);
+    }
+    // The window may be closed before the question is answered.
+    void OnDestroy() override {
+        if (UiDeviceIsOnTrial()) Apply(m_kept);
+        UiDeviceSetOnTrial(false);
     }
 
     void Try(const Selection& selection) {
         constexpr TextId kTextRefused = 1356, kTextQuestion = 1373, kTextKeep = 1374, kTextRevert = 30;
         constexpr uint32_t kSecondsToConfirm = 15;
         const Selection kept = m_kept;  // the device tells of its change at once
+        DestroyChild(kQuestion);
         Select(selection);
+        UiDeviceSetOnTrial(true);
         switch (Apply(selection)) {
-            case Outcome::kDone: m_kept = selection; break;
+            case Outcome::kDone: Keep(selection); break;
             case Outcome::kRefused:
                 Revert(kept);
                 UiMessageDialogCreate(Frame(), kError, TextEncodeId(kTextRefused));
@@ -316,7 +332,7 @@ class Graphics : public UiOptionsPage {
 
     void OnChildNotify(const FrNotify& notify) override {
         auto is = [&](Child child, uint32_t code) { return notify.childId == child && notify.code == code; };
-        if (is(kQuestion, kDlgMsgYes)) m_kept = Selected();
+        if (is(kQuestion, kDlgMsgYes)) Keep(Selected());
         if (is(kQuestion, kDlgMsgNo)) Revert(m_kept);
         if (is(kAdvanced, Advanced::kApplied)) ShowLevel();
         if (is(kScreens, kCtlDropListChosen)) Try({ValueOf(kScreens), 0, ValueOf(kSamples)});

@@ -86,6 +86,8 @@ bool OpenSmaller(HGrDevice device) {
     });
 }
 
+bool s_isOnTrial;
+
 }  // namespace
 
 HGrDevice UiDeviceCreate(bool isSafeMode) {
@@ -100,3 +102,18 @@ HGrDevice UiDeviceCreate(bool isSafeMode) {
     HandleClose(device);
     return nullptr;
 }
+
+void UiDeviceSaveScreen() {
+    using enum GrDevSetting;
+    if (s_isOnTrial) return;
+    const bool isWindowed = GrDeviceGetMode(nullptr) == GrDevMode::kWindowed;
+    PrefSetFlag(kPrefWindowed, isWindowed);
+    PrefSetFlag(kPrefWindowedFullscreen, GrDeviceGetModeSetting(nullptr, GrDevMode::kWindowed, kBorderless));
+    PrefSetValue(isWindowed ? kPrefWindowSizeX : kPrefScreenSizeX, GrDeviceGetSetting(nullptr, kWidth));
+    PrefSetValue(isWindowed ? kPrefWindowSizeY : kPrefScreenSizeY, GrDeviceGetSetting(nullptr, kHeight));
+}
+
+void UiDeviceSetOnTrial(bool isOnTrial) {
+    if (std::exchange(s_isOnTrial, isOnTrial) && !isOnTrial) UiDeviceSaveScreen();
+}
+bool UiDeviceIsOnTrial() { return s_isOnTrial; }

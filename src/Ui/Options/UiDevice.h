@@ -4,3 +4,8 @@
 #include "Engine/Graphics/GrTypes.h"
 
 HGrDevice UiDeviceCreate(bool isSafeMode);  // null: this computer can't draw
+
+// The next start has the same screen, unless the player hasn't seen yet that it works.
+void UiDeviceSaveScreen();
+void UiDeviceSetOnTrial(bool isOnTrial);
+bool UiDeviceIsOnTrial();

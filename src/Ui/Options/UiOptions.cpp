@@ -38,6 +38,7 @@ class Options : public UiWindow {
         const CodedString version = TextEncodeFormat(kTextVersion, {{1, BuildNumber()}, {7, GetProductShortName()}});
         FrameCreate(Frame(), kFrArrangedByParent | kCtlTextIsRight, kVersion, UiCtlSmallTextProc, UserWord(version));
         CtlTextSetColor(Get(kVersion), kUiQuietText);
+        CtlTextSetGlyphFlags(Get(kVersion), kGrTextShadow);
         const HFrame tabs = FrameCreate(Frame(), kFrArrangedByParent | kCtlPageWrapsTabs, kTabs, UiCtlPageProc);
         for (int32_t id = 0; const Page& page : kPages) AddPage(id++, page);
 
