@@ -16,14 +16,15 @@
 #include "test/Client/Item/ItemMessages.h"
 #include "test/Const/SampleTables.h"
 
-// Some folders of the sample's content, as the default archive.
+// Some folders and files of the sample's content, as the default archive.
 class SampleArchive {
 public:
     explicit SampleArchive(const std::vector<std::string>& folders) {
         using std::filesystem::copy_options;
-        create_directories(m_home / "content");
-        for (const std::string& folder : folders)
+        for (const std::string& folder : folders) {
+            create_directories((m_home / "content" / folder).parent_path());
             copy(SampleFolder() / "content" / folder, m_home / "content" / folder, copy_options::recursive);
+        }
         PackFolder(m_home / "content", m_home / "data");
         m_archive = FileArchiveOpen((m_home / "data").u16string().c_str(), kFileRead | kFileWrite);
         FileArchiveSetDefault(m_archive);

@@ -1,9 +1,5 @@
-// The gallery's second sheet: the controls for skills and items in all their states, on the real device.
-// GALLERY=sheet.tga writes it, with all letters and items. With a display that is large enough, GALLERY_HEIGHT=1440
-// makes it a wide one of that height.
+// The gallery's second sheet: the controls for skills and items in all their states.
 #include "Engine/Controls/CtlView.h"
-#include "Engine/Dx9/Dx9Ddi.h"
-#include "Engine/Graphics/GrDevice.h"
 #include "Ui/Controls/GmCtlColorPick.h"
 #include "Ui/Controls/GmCtlItemImage.h"
 #include "Ui/Controls/Skill/GmCtlSkImageEffect.h"
@@ -11,43 +7,19 @@
 #include "Ui/Controls/Skill/GmTipSkill.h"
 #include "Ui/Controls/UiTabard.h"
 #include "Ui/Kit/UiKit.h"
-#include "Ui/Kit/UiLanguage.h"
-#include "Ui/Kit/UiPicture.h"
-#include "test/Ui/Controls/GameKit.h"
+#include "test/Ui/Controls/Sheet.h"
 
 namespace {
 
-const char* const s_path = getenv("GALLERY");
-const char* const s_wide = getenv("GALLERY_HEIGHT");
-const uint32_t s_height = s_wide ? uint32_t(atoi(s_wide)) : 768;
-const ImgSize s_screen = {s_wide ? s_height * 16 / 9 : 1024, s_height};
-
-class WideDevice : public testing::Test {
+class SkillSheet : public Sheet {
 protected:
-    WideDevice() {
-        if (!s_wide) setenv("SDL_VIDEODRIVER", "offscreen", 1);
-        GrBackEndSet(GrBackEndKind::kDx9, Dx9DdiExecute);
-        device = GrDeviceCreate(GrBackEndKind::kDx9, 0, nullptr);
-        GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kWidth, s_screen.width);
-        GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kHeight, s_screen.height);
-        GrDeviceSetMode(device, GrDevMode::kWindowed);
-    }
-    ~WideDevice() override { HandleClose(device); }
-    HGrDevice device;
-};
-
-class Sheet : public GameKitOn<WideDevice> {
-protected:
+    // With a picture to write, all letters and items are there too.
     static std::vector<std::string> GetFolders() {
-        if (s_path) return {"forms", "interface", "skills", "fonts", "texts", "items", "figures", "materials"};
-        return {"forms", "interface", "skills"};
+        if (!s_path) return {"forms", "interface", "skills"};
+        return {"forms", "interface", "skills", "fonts", "texts", "items", "figures", "materials", "capes"};
     }
-    Sheet() : GameKitOn(GetFolders(), s_screen) {
-        UiLanguageRegisterStringFiles();
+    SkillSheet() : Sheet(GetFolders()) {
         if (s_path) CpsStartup();
-        FrameHandlerPush(window, UiWindowProc<Backdrop>, 0);
-        FrameSubscribe(window, kFrAfterDraw);
-        FrameContentClear(window);
     }
 
     HFrame Skill(uint32_t column, uint32_t row, uint32_t skill, uint32_t style = 0) {
@@ -79,34 +51,9 @@ protected:
         Put(UiTabardProc, {575, 350}, {50, 100}, kUiTabardHasFolds, UserWord(&guild));
         Put(UiTabardProc, {630, 350}, {50, 100}, 0, UserWord(&team));
     }
-
-    // Pictures come from their files little by little.
-    void Draw() {
-        s_sheet = ImgPicture(kImgArgb8888, s_screen, 1);
-        for (int i = 0; i < (s_path ? 100 : 25); ++i) Live(4);
-        Array<uint8_t> file;
-        if (s_path && ImgTgaWrite(s_sheet, file))
-            std::ofstream(s_path, std::ios::binary).write(reinterpret_cast<const char*>(file.Data()), file.Count());
-    }
-    static GrArgb ColorAt(HFrame frame, Vec2 share) {
-        const Vec2 place = FrameMapPoint(frame, Vec2Mul(FrameGetPlacement(frame).size, share), 0);
-        const auto x = uint32_t(place.x / FrameGetPixelSize()),
-                   y = s_height - 1 - uint32_t(place.y / FrameGetPixelSize());
-        return reinterpret_cast<const GrArgb*>(s_sheet.levels[0])[y * s_screen.width + x];
-    }
-    static int Red(HFrame frame, Vec2 share) { return ColorAt(frame, share) >> 16 & 255; }
-
-private:
-    class Backdrop : public UiWindow {
-        void OnPaint(const FrBuildContent& build) override {
-            if (build.Wants(kFrLayerFace)) CtlAddSolid(Frame(), build.drawing, 0xFF1C232E, kFrLayerFace);
-        }
-        void OnAfterDraw() override { GrDeviceReadBackBuffer(nullptr, kImgArgb8888, s_screen, s_sheet.levels[0]); }
-    };
-    static inline ImgPicture s_sheet;
 };
 
-TEST_F(Sheet, ShowsSkillsAndItemsInAllTheirStates) {
+TEST_F(SkillSheet, ShowsSkillsAndItemsInAllTheirStates) {
     constexpr uint32_t kSkill = 3;
     for (uint32_t skill = 1; skill <= 16; ++skill) {
         Skill((skill - 1) % 12, (skill - 1) / 12, skill);

@@ -9,6 +9,7 @@
 #include "Ui/Controls/UiDistrictCounts.h"
 #include "Ui/Controls/UiNameCreator.h"
 #include "Ui/Options/DlgDev.h"
+#include "Ui/Options/UiDevice.h"
 #include "Ui/Options/UiOptions.h"
 #include "Ui/Options/UiOptionsPage.h"
 #include "Ui/Options/UiQuality.h"
@@ -156,6 +157,12 @@ TEST_F(Options, AFullScreenThatIsNotConfirmedGoesBack) {
     EXPECT_EQ(GrDeviceGetMode(device), GrDevMode::kWindowed);
     EXPECT_EQ(CtlDropListGetSelection(Get(kScreens)), 0);
     EXPECT_FALSE(Get(kQuestion));
+
+    Choose(kScreens, 3);
+    UiDeviceSaveScreen();
+    EXPECT_NE(PrefGetValue(kPrefScreenSizeX), 1280u) << "the next start would have what may be a black screen";
+    FrameDestroy(std::exchange(page, 0));
+    EXPECT_EQ(GrDeviceGetMode(device), GrDevMode::kWindowed);
 }
 
 TEST_F(Options, TheDistrictListWaitsForCountsOnlyAsLongAsTheyMatter) {

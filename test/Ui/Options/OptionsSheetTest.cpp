@@ -1,0 +1,105 @@
+// The gallery's third sheet: the pages of the options, and the controls in which the player types and chooses.
+#include "Engine/Controls/CtlBtn.h"
+#include "Engine/Controls/CtlDropList.h"
+#include "Engine/Controls/CtlEdit.h"
+#include "Engine/Controls/CtlText.h"
+#include "Engine/Frame/FrApi.h"
+#include "Net/Client/GcTravel.h"
+#include "Ui/Controls/UiCtlDistrict.h"
+#include "Ui/Controls/UiCtlWebLink.h"
+#include "Ui/Controls/UiDistrictCounts.h"
+#include "Ui/Controls/UiNameCreator.h"
+#include "Ui/Kit/UiKit.h"
+#include "Ui/Options/UiOptionsPage.h"
+#include "Ui/Widgets/UiCtlInput.h"
+#include "test/Ui/Controls/Sheet.h"
+
+namespace {
+
+class OptionsSheet : public Sheet {
+protected:
+    static std::vector<std::string> GetContent() {
+        std::vector<std::string> content = {"forms", "interface", "texts/english", "texts/german"};
+        for (const char* language : {"1000000-english", "1000300-german"})
+            content.push_back("texts/" + std::string(language) + ".texts");
+        for (const char* font : {"1010000-14", "1010100-16", "1010200-18", "1010300-20", "1010400-23"})
+            content.push_back("fonts/" + std::string(font) + ".font");
+        return content;
+    }
+    OptionsSheet() : Sheet(GetContent()) {
+        UiLanguageStart();
+        Live(16);
+        UiDistrictCountsCreate();
+    }
+    ~OptionsSheet() override {
+        FrameDestroyChildren(window);
+        UiDistrictCountsDestroy();
+    }
+
+    void PutInputs(float x) {
+        float y = 10;
+        auto put = [&](FrameProc proc, float height, uint32_t style = 0, UserWord param = 0) {
+            const HFrame frame = Put(proc, {x, y}, {360, height}, style, param);
+            y += height + 10;
+            return frame;
+        };
+        for (const auto& [kind, name] : {std::pair{GmNameKind::kCharacter, u"Ada Wr3n"}, {GmNameKind::kTag, u"QM"}}) {
+            const HFrame creator = put(UiNameCreatorProc, kind == GmNameKind::kTag ? 150 : 210, 0, UserWord(kind));
+            CtlEditSetText(FrameGetChild(creator, 1), name);
+            FrameNotifyParent(FrameGetChild(creator, 1), kCtlEditChanged);
+        }
+        const HFrame link = put(UiCtlWebLinkProc, 20);
+        UiWebLinkSetText(link, TextEncodeId(12));
+        const UiLabelledEdit labelled = {0, TextEncodeId(171)};
+        CtlEditSetText(FrameGetChild(put(UiCtlLabelledEditProc, 26, 0, UserWord(&labelled)), 0), u"Some text");
+        CtlEditSetText(put(UiCtlEditLoseFocusProc, 26), u"More text");
+        FitInto(put(UiCtlPlusButtonProc, 36));
+        FitInto(put(UiCtlTipButtonProc, 36, 0, UserWord(TextEncodeId(35))));
+        const HFrame drop = put(UiCtlDistrictDropProc, 30, kUiDistrictFillsWidth);
+        UiDistrictSetChoice(drop, {1, 2, 2, 1});
+        const HFrame selector = put(UiCtlDistrictDlgProc, 110);
+        UiDistrictSetChoice(selector, {1, 2, 2, 1});
+        FitInto(selector);
+    }
+    void FitInto(HFrame frame) {
+        Live(100);
+        const FramePlace place = FrameGetPlacement(frame);
+        FrameSetRect(frame, place.position, FrameMeasure(frame, place.size));
+    }
+
+    // Of all texts that are shown, those that their place cuts off.
+    static std::string FindCutTexts(HFrame parent) {
+        std::string cut;
+        for (const HFrame child : UiGetChildren(parent)) {
+            if (!FrameIsVisible(child)) continue;
+            cut += FindCutTexts(child);
+            const bool isText = FrameHasHandler(child, CtlTextProc), isButton = FrameHasHandler(child, CtlBtnProc);
+            if (!isText && !isButton) continue;
+            const Vec2 room = FrameGetPlacement(child).size, wanted = FrameMeasure(child, {room.x, 1000});
+            if (wanted.x <= room.x + 1 && wanted.y <= room.y + 1) continue;
+            Array<char16_t> text;
+            cut += std::to_string(FrameGetId(parent)) + "." + std::to_string(FrameGetId(child)) + " wants " +
+                   std::to_string(int(wanted.x)) + " x " + std::to_string(int(wanted.y)) + ", has " +
+                   std::to_string(int(room.x)) + " x " + std::to_string(int(room.y)) + "\n";
+        }
+        return cut;
+    }
+};
+
+TEST_F(OptionsSheet, EveryTextHasRoom) {
+    constexpr uint32_t kEnglish = 0, kGerman = 3;
+    PutInputs(5);
+    float x = 390;
+    for (const FrameProc page : {DlgOptGeneralProc, DlgOptGrProc, DlgOptAudioProc, DlgKeyProc}) {
+        Put(page, {x, 10}, {500, 620});
+        x += 510;
+    }
+    for (const uint32_t language : {kGerman, kEnglish}) {
+        UiLanguageSet(language, UiLanguageKind::kText);
+        Live(2000);
+        EXPECT_EQ(FindCutTexts(window), "") << "language " << language;
+    }
+    Draw();
+}
+
+}  // namespace
