@@ -18,9 +18,10 @@ struct Titles {
 std::unordered_map<HFrame, Titles> s_titles;
 
 void OnText(UserWord user, const char16_t* text) {
+    constexpr uint32_t kTitleLayer = 3;  // outside of where the children are cut off
     auto& wording = *reinterpret_cast<Wording*>(user);
     wording.text = text;
-    FrameContentClearLayers(wording.frame, FrLayerBit(kFrLayerFill));
+    FrameContentClearLayers(wording.frame, FrLayerBit(kTitleLayer));
 }
 
 void Decode(Wording& wording) {

@@ -317,10 +317,18 @@ TEST_F(FrFrame, HaveTitlesInThePlayersLanguage) {
     files.Put(1, {{kTextsPerFile + 5, u"Inventar"}, {kTextsPerFile + 6, u"Taste I"}});
     constexpr uint32_t kGerman = 3;
     TextCacheSetFiles(kGerman, TextFiles::kFirstFile + 1, 1);
+    constexpr uint32_t kTitleLayer = 3;
+    Event(EvtType::kWindowSize, EvtWindowSize{1024, 768});
     HFrame window = Make(1);
+    FrameSetRect(window, {0, 0}, {100, 100});
+    std::u16string drawn;
+    On(1, kFrBuildContent, [&](void* data, void*) {
+        if (FrameData<FrBuildContent>(data).Wants(kTitleLayer)) drawn = FrameGetTitle(window);
+    });
     auto wait = [&](const char16_t* title) {
         files.Wait([&] { return !StrCmpW(FrameGetTitle(window), title); });
-        return std::u16string(FrameGetTitle(window));
+        Step();
+        return drawn;
     };
     FrameSetTitle(window, TextEncodeId(6));  // the second one replaces it, also when it comes late
     FrameSetTitle(window, TextEncodeId(5));
