@@ -154,7 +154,8 @@ class Keys : public UiOptionsPage {
         left.Place(Get(kHeader), kUiRow);
         left.Gap(kMarginsTop, gap);
         float width = 162;
-        for (Child id : {kKeysLabel, kCaptureLabel}) width = std::max(width, FrameMeasure(Get(id), {}).x);
+        for (Child id : {kKeysLabel, kCaptureLabel, kBind, kUnbind, kDefaults, kUndo})
+            width = std::max(width, FrameMeasure(Get(id), {}).x);
         UiStack right = left;
         right.rect.x0 = std::max(left.rect.x1 - width, 0.0f);
         left.Gap(kMarginsRight, width + line);

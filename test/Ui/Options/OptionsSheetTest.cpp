@@ -75,9 +75,9 @@ protected:
             cut += FindCutTexts(child);
             const bool isText = FrameHasHandler(child, CtlTextProc), isButton = FrameHasHandler(child, CtlBtnProc);
             if (!isText && !isButton) continue;
-            const Vec2 room = FrameGetPlacement(child).size, wanted = FrameMeasure(child, {room.x, 1000});
+            const bool isWrapped = isText && !FrameGetStyle(child, kCtlTextIsOneLine);
+            const Vec2 room = FrameGetPlacement(child).size, wanted = FrameMeasure(child, {isWrapped ? room.x : 0, 0});
             if (wanted.x <= room.x + 1 && wanted.y <= room.y + 1) continue;
-            Array<char16_t> text;
             cut += std::to_string(FrameGetId(parent)) + "." + std::to_string(FrameGetId(child)) + " wants " +
                    std::to_string(int(wanted.x)) + " x " + std::to_string(int(wanted.y)) + ", has " +
                    std::to_string(int(room.x)) + " x " + std::to_string(int(room.y)) + "\n";
@@ -89,10 +89,11 @@ protected:
 TEST_F(OptionsSheet, EveryTextHasRoom) {
     constexpr uint32_t kEnglish = 0, kGerman = 3;
     PutInputs(5);
+    // Only what is in sight has its place: on a small screen they lie on each other.
     float x = 390;
     for (const FrameProc page : {DlgOptGeneralProc, DlgOptGrProc, DlgOptAudioProc, DlgKeyProc}) {
         Put(page, {x, 10}, {500, 620});
-        x += 510;
+        if (s_wide) x += 510;
     }
     for (const uint32_t language : {kGerman, kEnglish}) {
         UiLanguageSet(language, UiLanguageKind::kText);
