@@ -257,6 +257,9 @@ void Apply(FrameRecord& frame, FrRect target) {
 void Place(FrameRecord& frame) {
     // When the parent gets its place, it asks for its children's again.
     if (frame.parent && !(frame.parent->state & kFrIsPlaced)) return;
+    // Those around it go first, or it would go by where they have yet to leave.
+    for (const FrameRecord* around = frame.parent; around; around = around->parent)
+        if (around->layoutQueue.IsLinked()) return IRectQueue(frame);
     const HFrame handle = frame.handle;
     const FrRect target = ComputeTarget(frame);
     if (!FrameIsValid(handle)) return;

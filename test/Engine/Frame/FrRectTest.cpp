@@ -157,6 +157,20 @@ TEST_F(FrRects, FollowAListThatScrollsEvenOutOfSight) {
     scrollTo(0);
 }
 
+// As in a list of lists that grows downwards: what stood above the new row stays where it was.
+TEST_F(FrRects, StayWhereTheyAreWhenTheirParentMovesAgainstItsOwn) {
+    const HFrame list = Make(1), group = Make(2, list), rows = Make(3, group), row = Make(4, rows);
+    FrameSetRect(list, {100, 100}, {200, 200});
+    FrameSetRect(group, {0, 50}, {200, 100});
+    for (HFrame frame : {rows, row}) FrameSetRect(frame, {}, {200, 20});
+    Step();
+    FrameMove(list, {100, 80});
+    FrameMove(row, {});
+    FrameMove(group, {0, 70});
+    Step();
+    ExpectRect(Outer(row), {100, 150, 300, 170});
+}
+
 TEST_F(FrRects, AreToldOfTheirPlaceOnlyWhenItChanges) {
     HFrame parent = Make(1), child = Make(2, parent);
     FrameSetRect(parent, {10, 10}, {100, 100});
