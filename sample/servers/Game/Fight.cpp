@@ -105,9 +105,9 @@ void Fight::OnEnter() {
     const std::vector<Player*> others = Neighbours();
     if (others.empty()) Foes() = ReadFoes();
     for (const Breed& breed : kBreeds) {
-        constexpr uint32_t kFullSize = 0x64000000, kProfession = 1;
+        constexpr uint32_t kFullSize = 0x64000000, kLeavesCorpse = 0x8, kProfession = 1;
         if (std::ranges::find(Foes(), &breed, &Foe::breed) == Foes().end()) continue;
-        Bytes npc = Bytes().U16(86).U32(breed.npc).U32(breed.model).U32(0).U32(kFullSize).U32(0).U32(0);
+        Bytes npc = Bytes().U16(86).U32(breed.npc).U32(breed.model).U32(0).U32(kFullSize).U32(0).U32(kLeavesCorpse);
         Send(npc.U8(kProfession).U8(breed.level).CountedText(EncodeText(breed.name)));
     }
     for (const Foe& foe : Foes())
@@ -164,12 +164,12 @@ void Fight::Die(Fighter& fighter) {
     } else {
         for (const Player* player : Everybody()) player->Get<Moving>().Halt(fighter.agent);
     }
+    if (!isOwn) Reward(Foes()[fighter.agent - kFirstFoe]);  // it falls out as the foe falls
     SendToMap(Bytes().U16(242).U32(fighter.agent).U32(kDead));
     fighter.health = fighter.healthRate = 0;
     fighter.target = 0;
     fighter.blowMs = 0;
     fighter.restMs = isOwn ? kRevivalMs : kReturnMs;
-    if (!isOwn) Reward(Foes()[fighter.agent - kFirstFoe]);
 }
 
 std::vector<Fight::Foe> Fight::ReadFoes() const {
@@ -206,7 +206,8 @@ void Fight::Reward(const Foe& foe) const {
     for (const Player* player : Everybody()) {
         if (player->number != foe.attacker) continue;
         player->Get<Skills>().GainExperience(foe.breed->experience);
-        player->Get<Ground>().Drop(Item::Make(foe.breed->loot, foe.breed->lootCount), PlaceOf(foe), foe.attacker);
+        player->Get<Ground>().Drop(Item::Make(foe.breed->loot, foe.breed->lootCount), PlaceOf(foe), foe.attacker,
+                                   foe.agent);
     }
 }
 

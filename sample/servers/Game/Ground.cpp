@@ -27,12 +27,13 @@ void Ground::OnEnter() {
         if (lying.map == m_player.map) Show(m_player, agent, lying);
 }
 
-void Ground::Drop(const Item& item, Place place, uint32_t keptFor) {
+void Ground::Drop(const Item& item, Place place, uint32_t keptFor, uint32_t holder) {
     if (!item) return;
     ByAgent& all = m_world.Shared<ByAgent>();
     uint32_t agent = kFirstAgent;
     while (all.contains(agent)) ++agent;
     const Lying& lying = all[agent] = {item, m_player.map, place, keptFor, ServerNow() + (keptFor ? kKeptMs : 0)};
+    if (holder) SendToMap(Bytes().U16(362).U16(agent).U16(holder));
     Show(m_player, agent, lying);
     for (Player* other : Neighbours()) Show(*other, agent, lying);
 }

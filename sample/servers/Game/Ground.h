@@ -12,7 +12,8 @@ public:
     void OnTick(uint32_t ms) override;
     bool OnCommand(std::u16string_view line) override;
 
-    void Drop(const Item& item, Place place, uint32_t keptFor = 0);
+    // With a holder, it falls out when that agent dies or opens.
+    void Drop(const Item& item, Place place, uint32_t keptFor = 0, uint32_t holder = 0);
 
 private:
     struct Lying {

@@ -8,6 +8,7 @@
 #include <sstream>
 
 #include "Base/rtl/Log.h"
+#include "sample/servers/Game/Ground.h"
 #include "sample/servers/Game/Moving.h"
 #include "sample/servers/Game/People.h"
 
@@ -149,6 +150,11 @@ void Scenes::RunLine(Running& scene, const std::string& line) {
         const Place place = words.Spot();
         if (verb == "gadget") return m_player.Get<Moving>().AddGadget(agent, number, place);
         m_player.Get<Moving>().AddCharacter(agent, number, place, SideTag(words.Word()));
+    } else if (verb == "item") {
+        const std::string ware = words.Word();
+        const Place place = words.Spot();
+        if (!FindWare(ware)) throw std::runtime_error("there is no ware " + ware);
+        m_player.Get<Ground>().Drop(Item::Make(ware), place, 0, words.HasMore() ? words.Whole() : 0);
     } else if (verb == "walk") {
         const uint32_t agent = words.Whole();
         m_player.Get<Moving>().Walk(agent, words.Spot());

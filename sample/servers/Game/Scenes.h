@@ -10,6 +10,7 @@
 //     command learn 9                   as if the player had typed "/learn 9"
 //     character 100 1 300 -200 foe1     agent 100, of NPC 1, appears at this place, on this side ("play" is ours)
 //     gadget 101 0 300 -200             agent 101 appears, a gadget of type 0
+//     item claw 300 -200 101            it falls out when agent 101 dies or opens; without an agent, it lies there
 //     walk 100 500 -200                 it walks there
 //     stall 4                           the server's clock is silent for so many seconds
 //     on 61 7 NAME                      from now on the player's message 61 starts a scene, if its first field is 7
