@@ -8,11 +8,6 @@
 #include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiLook.h"
 
-void UiCenter(HFrame frame, Vec2 size) {
-    const Vec2 room = FrameGetPlacement(frame).parentSize;
-    FrameSetRectAnchored(frame, {(room.x - size.x) / 2, (room.y - size.y) / 2}, size, 0);
-}
-
 HFrame UiForm::AddTitle(int32_t id, const char16_t* name, TextId text) const {
     HFrame title = FrameCreate(Frame(), kCtlTextIsCentered, id, CtlTextProc, UserWord(TextEncodeId(text)), name);
     FrameSetFont(title, kUiFontTitle);

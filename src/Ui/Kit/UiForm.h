@@ -13,8 +13,6 @@
 #include "Engine/Text/Text.h"
 #include "Ui/Kit/UiWindow.h"
 
-void UiCenter(HFrame frame, Vec2 size);  // in its parent, where it stays when that is resized
-
 class UiForm : public UiWindow {
 public:
     static void ChooseBase(FrBaseQuery& query) { *query.base = CtlDefGroupProc; }

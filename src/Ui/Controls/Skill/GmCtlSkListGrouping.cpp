@@ -10,8 +10,7 @@ SkGrouping InKeyOrder(uint32_t key, CodedString title) { return {key, key, title
 
 SkGrouping SkListGroupByAttribute(const SkillRecord& skill, AgentId) {
     constexpr TextId kTextNoAttribute = 886;
-    if (skill.attribute != kAttributeNone)
-        return {skill.attribute, 0, TextEncodeId(ConstAttribGetName(skill.attribute))};
+    if (skill.attribute != kAttributeNone) return {skill.attribute, 0, GmSkGetAttributeLabel(skill.id)};
     if (skill.title != kTitleNone)
         return {kAttributeNone + 1 + skill.title, 1, TextEncodeId(ConstTitleGet(skill.title))};
     return {kAttributeNone, 2, TextEncodeId(kTextNoAttribute)};

@@ -25,7 +25,7 @@ CodedString GetValueText(const SkStat& stat) {
         case kSkStatHealth: return TextEncodeFormat(kTextPercent, {{10, number(5)}});
         case kSkStatEnergy: return number(ConstSkillGetEnergyCost(skill.energyIndex));
         case kSkStatSacrifice: return TextEncodeFormat(kTextPercent, {{10, number(skill.sacrifice)}});
-        case kSkStatActivation: return GmSkFormatSeconds(skill.activationSeconds);
+        case kSkStatActivation: return GmSkFormatSeconds(GmSkGetActivationTime(stat.skill));
         case kSkStatRecharge: return number(skill.rechargeSeconds);
         case kSkStatUpkeep: return TextEncodeFormat(kTextNegative, {{1, 1}});
         case kSkStatOvercast: return number(skill.overcast);
