@@ -6,6 +6,7 @@
 #include "Engine/Graphics/GrTrans.h"
 #include "Engine/Map/Map.h"
 #include "View/Agent/AvGadget.h"
+#include "View/Agent/AvOverhead.h"
 #include "View/Agent/AvStateViews.h"
 #include "View/Char/AvChar.h"
 #include "View/Char/AvMusic.h"
@@ -187,6 +188,12 @@ AvKind AvGetAgentKind(AgentId agent) { return Ask(agent, &AvAgentView::Kind); }
 Vec3 AvGetAgentPosition(AgentId agent) { return Ask(agent, &AvAgentView::Position); }
 Vec2 AvGetAgentFacing(AgentId agent) { return Ask(agent, &AvAgentView::Facing); }
 float AvGetAgentHeight(AgentId agent) { return Ask(agent, &AvAgentView::Height); }
+
+float AvGetAgentNameHeight(AgentId agent) {
+    constexpr float kAboveHead = 12;
+    const AvCharView* character = AvCharLookup(agent);
+    return character ? character->TopHeight(kAboveHead) : AvGetAgentHeight(agent) + kAboveHead;
+}
 uint32_t AvGadgetGetTypeFlags(AgentId gadget) { return Ask<AvGadgetView>(gadget, &AvGadgetView::TypeFlags); }
 uint32_t AvItemGetRecord(AgentId item) { return Ask<AvItemView>(item, &AvItemView::Item); }
 

@@ -10,6 +10,8 @@
 
 namespace {
 
+constexpr float kLyingHeight = 0.2f;  // of the height in which it stands
+
 AvCharView* s_placeholder;
 
 CharData& DataWithLevel(AgentId id, OwnerCode owner) {
@@ -107,9 +109,13 @@ void AvCharView::Draw(bool isCulled, float seconds, std::vector<HGrModel>& drawn
     }
 }
 
+float AvCharView::TopHeight(float leastGap) const {
+    return (m_isDead ? kLyingHeight : 1) * Height() + std::max(leastGap, vitals.BarHeight());
+}
+
 // Not the whole figure: at its head and its feet, the player may mean what is behind it.
 bool AvCharView::IntersectRay(const AvRay& ray, float& distance) const {
-    const float z = Position().z, low = m_isDead ? 0 : 0.2f, high = m_isDead ? 0.2f : 0.8f;
+    const float z = Position().z, low = m_isDead ? 0 : 0.2f, high = m_isDead ? kLyingHeight : 0.8f;
     return Alpha() && AvSegmentHitsCylinder(
                           ray, {Location().Place(), Radius(), z - high * Height(), z - low * Height()}, distance);
 }

@@ -58,6 +58,7 @@ public:
 
     // How it is.
     bool IsDead() const { return m_isDead; }
+    float TopHeight(float leastGap) const;  // of its head, or of its health bar if that is higher
     bool HasStatus(uint32_t bits) const { return vitals.Shown().status & bits; }
     void SetStatus(uint32_t status);
     void SetDead(bool isDead);

@@ -15,7 +15,7 @@ public:
         GrArgb color;
         bool isHighlighted, hasArrow;
     };
-    void Draw(const Vec3& head, const Look& look, std::vector<HGrModel>& drawn);
+    float Draw(const Vec3& head, const Look& look, std::vector<HGrModel>& drawn);  // gives how far it reaches above it
 
 private:
     void Fill();

@@ -33,6 +33,7 @@ void CharVitals::ShowHealthChange(AgentId source, float delta, uint32_t skill, A
 
 void CharVitals::DrawBar(std::vector<HGrModel>& drawn) {
     constexpr float kNearest = 100, kFarthest = 3000;
+    m_barHeight = 0;
     const float health = m_shown.meters[kAvHealth].Displayed();
     const bool isSingledOut = m_view.Has(kAvIsSingledOut);
     if ((health >= 1 && !isSingledOut) || m_view.IsDead() || m_view.IsOwn() || AvMapGetInstanceType() == kAvInTown ||
@@ -40,6 +41,6 @@ void CharVitals::DrawBar(std::vector<HGrModel>& drawn) {
         return;
     const Vec3& feet = m_view.Position();
     if (const float distance = AvCameraDistance(feet); distance < kNearest || distance > kFarthest) return;
-    m_bar.Draw({feet.x, feet.y, feet.z - m_view.Height()},
-               {health, m_view.GetColor(false), isSingledOut, m_view.Has(kAvIsTarget)}, drawn);
+    m_barHeight = m_bar.Draw({feet.x, feet.y, feet.z - m_view.Height()},
+                             {health, m_view.GetColor(false), isSingledOut, m_view.Has(kAvIsTarget)}, drawn);
 }

@@ -19,6 +19,7 @@ public:
     // `delta` is what the number says, `applied` what the meter could take.
     void ChangeHealth(AgentId source, float delta, float applied, uint32_t skill, AvFloatKind kind);
     void DrawBar(std::vector<HGrModel>& drawn);
+    float BarHeight() const { return m_barHeight; }  // above the head; 0 while there is none
 
 private:
     void ShowHealthChange(AgentId source, float delta, uint32_t skill, AvFloatKind kind) const;
@@ -27,4 +28,5 @@ private:
     CharData& m_told;
     CharData m_shown;
     CharHealthBar m_bar;
+    float m_barHeight = 0;
 };

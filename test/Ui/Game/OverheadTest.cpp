@@ -2,6 +2,8 @@
 #include "Client/Char/ChCliDialog.h"
 #include "Client/ChatLine.h"
 #include "Engine/Frame/FrContent.h"
+#include "Engine/Graphics/GrTrans.h"
+#include "Ui/Game/GmViewParts.h"
 #include "test/Ui/Game/InGame.h"
 
 namespace {
@@ -36,6 +38,25 @@ TEST_F(Overhead, NamesOfTwoInOnePlaceStackUpAndHideBehindTheCamera) {
     PrefSetFlag(kPrefKeepFarNameTags, true);
     EXPECT_EQ(FrameGetAlpha(Over(kGmNamePlates, kGuard)), 1);
     PrefSetFlag(kPrefKeepFarNameTags, false);
+}
+
+TEST_F(Overhead, ANameStandsOnTheHeadWhateverItsHeight) {
+    auto gapAfter = [&](UiEventCode<AvNamePlate> notice, const AvNamePlate& plate) {
+        FrameBroadcast(notice, plate);
+        Live(60);
+        Vec3 head = AvGetAgentPosition(kGuard);
+        head.z -= AvGetAgentHeight(kGuard);
+        GmViewLookThroughCamera();
+        const Vec3 seen = GrTransForwardPoint(GrTransGetCurrent(kGrStackProjection),
+                                              GrTransForwardPoint(GrTransGetCurrent(kGrStackView), head));
+        return PlaceOfName(kGuard).position.y - FrameMapNormalized(view, {seen.x / seen.z, seen.y / seen.z}).y;
+    };
+    AvNamePlate plate = PlateOf(kGuard);
+    const float gap = gapAfter(kAvNameShown, plate);
+    EXPECT_GT(gap, 0);
+    EXPECT_LT(gap, 40);
+    plate.description = TextEncodeId(1);
+    EXPECT_NEAR(gapAfter(kAvNameChanged, plate), gap, 1);
 }
 
 TEST_F(Overhead, AClickOnANameChoosesItsBearerUnlessItIsOnlyShownForBeingNear) {

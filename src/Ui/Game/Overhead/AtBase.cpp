@@ -16,6 +16,7 @@
 #include "Ui/Game/Common/GmNotices.h"
 #include "Ui/Game/Overhead/AtRules.h"
 #include "View/Agent/AvApi.h"
+#include "View/Agent/AvOverhead.h"
 
 namespace {
 
@@ -100,7 +101,10 @@ void AtScaleModel(HGrModel model, float scale) {
     GrTransPop(kGrStackWorld);
 }
 
-void AtFrame::JoinStack() { s_stacked.push_back(this); }
+void AtFrame::JoinStack() {
+    m_isStacked = true;
+    s_stacked.push_back(this);
+}
 
 void AtFrame::JoinFloats(float gap, float widthIfAlone) {
     Place();
@@ -123,12 +127,12 @@ void AtFrame::OnDestroy() {
 }
 
 bool AtFrame::Project() {
-    constexpr float kAbove = 12, kBelow = 2;
+    constexpr float kAboveChest = 12;
     std::optional<Vec2> onScreen;
     if (AvAgentIsValid(m_agent)) {
         Vec3 point = AvGetAgentPosition(m_agent);
-        const float height = AvGetAgentHeight(m_agent) * (m_anchor == Anchor::kChest ? 0.75f : 1);
-        point.z += m_anchor == Anchor::kFeet ? kBelow : -(height + kAbove);
+        point.z -= m_anchor == Anchor::kChest ? 0.75f * AvGetAgentHeight(m_agent) + kAboveChest
+                                              : AvGetAgentNameHeight(m_agent);
         onScreen = ToScreen(point);
     }
     if (FrameIsVisible(Frame()) != onScreen.has_value()) FrameShow(Frame(), onScreen.has_value());
@@ -144,10 +148,9 @@ void AtFrame::CenterOnAnchor(Vec2 size) {
 bool AtFrame::Place() {
     constexpr Vec2 kMargin = {3, 3};
     if (!Project()) return false;
-    const Vec2 whole = FrameMeasure(Frame(), GmViewGetSize());
-    const Vec2 line = Get(kFirstLine) ? FrameMeasure(Get(kFirstLine), {whole.x, GmViewGetSize().y}) : whole;
-    CenterOnAnchor(Vec2Add(line, kMargin));
-    m_position.y -= whole.y - line.y;
+    const Vec2 size = Vec2Add(FrameMeasure(Frame(), GmViewGetSize()), kMargin);
+    if (m_isStacked) m_offset.y = size.y / 2;
+    CenterOnAnchor(size);
     return true;
 }
 

@@ -36,10 +36,10 @@ public:
     void OnMouseOver(bool isOver) override;
 
 protected:
-    static constexpr int32_t kFirstLine = 0, kSecondLine = 1;  // children; it is the first that sits on the anchor
-    enum class Anchor { kFeet, kChest, kHead };
+    static constexpr int32_t kFirstLine = 0, kSecondLine = 1;  // children
+    enum class Anchor { kHead, kChest };
 
-    void JoinStack();  // AtUpdate places it from now on
+    void JoinStack();  // AtUpdate places it from now on. It stands on the anchor and grows upwards
     void JoinFloats(float gap,
                     float widthIfAlone = 0);  // it steps aside from the others, and places itself in OnUpdate
     bool Project();
@@ -48,11 +48,12 @@ protected:
     float SquaredDistanceToEye() const;
 
     AgentId m_agent = 0;
-    Anchor m_anchor = Anchor::kFeet;
+    Anchor m_anchor = Anchor::kHead;
     Vec2 m_offset = {};  // of its middle from the anchor
     Vec2 m_anchorPoint = {}, m_position = {};
     bool m_hasBackground = false, m_isDark = false, m_isInteractive = false;
 
 private:
     FrRect m_rect = {};
+    bool m_isStacked = false;
 };

@@ -22,7 +22,6 @@ class AtFloat : public AtFrame {
     void OnCreate(UserWord createParam) override {
         const AvFloatingText& record = *reinterpret_cast<const AvFloatingText*>(createParam);
         m_agent = record.agent;
-        m_anchor = Anchor::kHead;
         m_offset.y = kStart;
         m_color = record.color;
         m_timing = record.isFast ? kFast : kSlow;

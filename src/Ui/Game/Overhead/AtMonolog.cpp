@@ -53,7 +53,6 @@ class AtMonolog : public AtFrame {
     void OnCreate(UserWord createParam) override {
         const AtSpeech& speech = *reinterpret_cast<const AtSpeech*>(createParam);
         m_agent = speech.agent;
-        m_anchor = Anchor::kHead;
         m_isShort = speech.isShort;
         m_hasOwnTime = speech.ms != 0;
         if (m_hasOwnTime) FrameSetTimer(Frame(), kEndTimer, float(speech.ms) / 1000);

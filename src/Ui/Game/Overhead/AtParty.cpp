@@ -20,7 +20,6 @@ class AtParty : public AtFrame {
     void OnCreate(UserWord createParam) override {
         const AtPartyMarker& marker = *reinterpret_cast<const AtPartyMarker*>(createParam);
         m_agent = ChCliPlayerGetAgentId(marker.player);
-        m_anchor = Anchor::kHead;
         m_hasBackground = m_isInteractive = true;
         FrameSetFont(Frame(), 0);
         if (marker.count < 2)
