@@ -144,7 +144,7 @@ constexpr MsgRecvDef kReceives[] = {
     R<109, OnEquipment, Agent, Times<2, U32>>,
     R<110, OnEquipment, Agent, Times<kEquipSlots, U32>>,
     R<111, OnEquipSlot, Agent, Below<kEquipSlots, U32>, U32>,
-    R<135, OnMannequin, Mannequin, U32, Below<kChCliPieces + 1, U32>, Times<5, U32>, Times<5, U16>, Times<5, U8>>,
+    R<135, OnMannequin, Mannequin, Looks, Below<kChCliPieces + 1, U32>, Times<5, U32>, Times<5, U16>, Times<5, U8>>,
     R<136, OnMannequinGone, Mannequin>,
     R<137, OnMannequinPlace, Mannequin, Vector, Sane<Point>>,
     R<162, OnWorldEffect, Sane<Point>, U16, Below<kConstEffects, Id>, U16, U8, U8>,

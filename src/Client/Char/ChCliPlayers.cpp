@@ -53,7 +53,6 @@ void OnPlayerName(PlayerNumber number, const char16_t* name) { Describe(number, 
 void OnPlayer(PlayerNumber number, AgentId agent, AppearanceWord appearance, uint32_t secondary, uint32_t flags,
               uint32_t, const char16_t* name) {
     const uint32_t primary = CharDataUnpackField(kAppearanceProfession, appearance);
-    if (!GameMsgRequire(primary < kConstProfessions)) return;
     Describe(number, agent, {0, 0, 0, appearance, flags | kCharLeavesCorpse, primary, secondary, 0}, name);
     if (agent) Views().AvSetProfessions(agent, primary, secondary);
 }
@@ -149,7 +148,7 @@ constexpr MsgRecvDef kReceives[] = {
     R<86, OnNpc, Entry, U32, U32, U32, U32, U32, Profession, U8, Str<8>>,
     R<87, OnNpcComposites, Entry, U32s<8>>,
     R<88, OnPlayerName, Player, Str<32>>,
-    R<89, OnPlayer, Player, Agent, U32, Profession, U32, U32, Str<32>>,
+    R<89, OnPlayer, Player, Agent, Looks, Profession, U32, U32, Str<32>>,
     R<90, OnPlayerLeft, Player>,
     R<113, OnPartyListed, Agent>,
     R<155, OnModelWord, Agent, U32>,

@@ -86,6 +86,7 @@ constexpr float kStumbleSeconds = 0.4f;
 
 bool IsSound(Event event, AgentId agent, uint32_t other, uint32_t value) {
     switch (event) {
+        case Event::kAppearance: return CharLooksArePossible(value);
         case Event::kAuraOn:
         case Event::kAuraOff: return value < kConstAuras;
         case Event::kShowMarker: return value < kConstNpcBangs;

@@ -1,6 +1,7 @@
 // What the client tells the game server about the characters: what they are, can and do.
 #pragma once
 
+#include "Client/CharLooks.h"
 #include "Const/ConstMission.h"
 #include "Const/ConstSkill.h"
 #include "Engine/Agent/Agent.h"
@@ -98,6 +99,9 @@ using Skill = Below<kConstSkills, U16>;
 using Profession = Below<kConstProfessions, U8>;
 using MapOrNone = Below<kConstMaps + 1, U16>;
 using Real = Sane<FloatBits>;
+struct Looks : U32 {
+    static bool Accepts(AppearanceWord word) { return CharLooksArePossible(word); }
+};
 struct PointOrNone : Point {
     static bool Accepts(Vec2 point) { return IsSane(point) || point == kAgNowhere.Place(); }
 };

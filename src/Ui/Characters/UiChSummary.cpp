@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "Client/CharLooks.h"
 #include "Const/ConstMission.h"
 
 std::optional<UiChSummary> UiChSummaryRead(std::span<const uint8_t> bytes) {
@@ -11,12 +12,13 @@ std::optional<UiChSummary> UiChSummaryRead(std::span<const uint8_t> bytes) {
     UiChSummary summary;
     if (bytes.size() == kOnlyLooks || (bytes.size() == 1 && bytes[0] == 0)) {
         if (bytes.size() == kOnlyLooks) std::memcpy(&summary.appearance, bytes.data(), sizeof summary.appearance);
+        if (!CharLooksArePossible(summary.appearance)) return {};
         summary.serverValue = kNewcomer;
         summary.isIncomplete = true;
         return summary;
     }
     const std::optional<MsSummary> read = MsCliSummaryRead(bytes, &summary.isIncomplete);
-    if (!read) return {};
+    if (!read || !CharLooksArePossible(read->appearance)) return {};
     static_cast<MsSummary&>(summary) = *read;
     return summary;
 }
