@@ -145,12 +145,9 @@ AvMarkStyle AvItemView::GetMarkStyle(bool isTarget) const {
     return {isTarget ? 0xFF00FF00 : 0x6000FF00, AvMarkShape::kPulsing};
 }
 
-CodedString AvItemView::DescribeDetails() {
+CodedString AvItemView::DescribeDetails() const {
     const CodedString details = ItCliItemGetDescription(m_item, kItTextsAll, 0);
-    if (!HasLivingOwner() || AgGetAgentInfo(m_owner).kind != AgKind::kCharacter) {
-        m_owner = 0;
-        return details;
-    }
+    if (!HasLivingOwner() || AgGetAgentInfo(m_owner).kind != AgKind::kCharacter) return details;
     const TextParams owner = {{10, ChCliAgentGetNameText(m_owner)}};
     return details ? TextAppendFormat(TextAppendId(details, kTextNewLine), kTextReservedFor, owner)
                    : TextEncodeFormat(kTextReservedFor, owner);

@@ -40,7 +40,7 @@ private:
     void Land();
     void RefreshReserved();
     bool HasLivingOwner() const;
-    CodedString DescribeDetails();
+    CodedString DescribeDetails() const;
 
     const uint32_t m_item;
     uint32_t m_type = 0, m_itemFlags = 0;  // as the item last had them

@@ -241,6 +241,8 @@ TEST_F(GroundItems, OneThatIsReservedIsGreyUntilItsOwnerLeaves) {
     Watch(0.3f);
     EXPECT_EQ(view.Describe(true).color, 0u);
     EXPECT_TRUE(view.Filter(kAvItems | kAvNoReservedItems));
+    Say(310, {kItem, 11, 0.f});
+    EXPECT_FALSE(view.Has(kAvIsGreyed));
 }
 
 }  // namespace
