@@ -19,6 +19,7 @@ enum Flags : uint32_t {
     kUncommon = 0x400000,
     kUnidentified = 0x800000,
     kUsable = 0x1000000,
+    kStrikes = 0x2000000,
     kDyed = 0x20000000,
 };
 
@@ -90,6 +91,7 @@ uint32_t FlagsOf(const Item& item) {
     constexpr uint32_t kUsableTypes[] = {8, kWareProvisions, kWareDye, 29, kWareBook};
     uint32_t flags = item.isIdentified ? (item.ware->flags & ~kUnidentified) | kIdentified : item.ware->flags;
     if (std::ranges::count(kUsableTypes, item.ware->type)) flags |= kUsable;
+    if (item.ware->Slot() == kMainHand) flags |= kStrikes;
     return item.ware->Stacks() ? flags | kStacks : flags;
 }
 
