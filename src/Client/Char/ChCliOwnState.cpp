@@ -83,6 +83,7 @@ void OnStandingMax(uint32_t most) {
 
 void OnOwnValue1(uint32_t value) { FrameBroadcast(kChCliOwnValue1Changed, ChCliMap().ownValue1 = value); }
 void OnOwnValue2(uint32_t value) { ChCliMap().ownValue2 = value; }
+void OnOwnTagHidden(uint32_t isHidden) { ChCliMap().hidesOwnTag = isHidden; }
 
 void OnOwnFlags(uint32_t value, uint32_t mask) {
     uint32_t& flags = ChCliMap().ownFlags;
@@ -117,7 +118,7 @@ constexpr MsgRecvDef kReceives[] = {
     R<51, OnStatsValues, Times<6, U32>>,
     R<112, OnOwnValue1, U8>,
     R<124, OnOwnValue2, U32>,
-    R<125, GameMsgIgnore, U32>,
+    R<125, OnOwnTagHidden, U32>,
     R<182, PrefLoadCharacter, Bytes<256>>,
     R<234, OnBalances, Times<kBalances, U32>>,
     R<235, OnStandingMax<0>, U32>,
@@ -154,6 +155,7 @@ uint32_t ChCliGetOwnWord3() { return ChCli().standingMax[2]; }
 uint32_t ChCliGetOwnWord4() { return ChCli().standingMax[3]; }
 uint32_t ChCliGetOwnValue1() { return ChCliMap().ownValue1; }
 uint32_t ChCliGetOwnValue2() { return ChCliMap().ownValue2; }
+bool ChCliOwnTagSuppressed() { return ChCliMap().hidesOwnTag; }
 uint32_t ChCliGetOwnFlags() { return ChCliMap().ownFlags; }
 bool ChCliGetOwnFlagBit(uint32_t bit) { return EdCheck(bit < 8), ChCliGetOwnFlags() >> bit & 1; }
 uint32_t ChCliGetPairA() { return ChCliMap().areaCount.done; }

@@ -92,6 +92,7 @@ constexpr UiEventCode<> kChCliStandingMaxChanged[] = {{0x10000067}, {0x10000068}
 
 uint32_t ChCliGetOwnValue1();
 uint32_t ChCliGetOwnValue2();
+bool ChCliOwnTagSuppressed();  // its name stands there without the tag of its guild
 constexpr UiEventCode<uint32_t> kChCliOwnValue1Changed{0x10000035};
 
 // Where cape, helm and costumes are shown: two bits each.

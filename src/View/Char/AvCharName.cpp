@@ -52,7 +52,7 @@ AvMarkStyle AvCharView::GetMarkStyle(bool isTarget) const {
 CodedString AvCharView::GetDisplayName() const {
     const CodedString name = ChCliAgentGetNameText(Id());
     if (!IsPlayer()) return m_isDead ? TextEncodeFormat(kTextCorpse, {{10, name}}) : name;
-    const uint32_t guild = vitals.Told().guild;
+    const uint32_t guild = m_isOwn && ChCliOwnTagSuppressed() ? 0 : vitals.Told().guild;
     const char16_t* tag = guild ? GuCliGuildGetTag(guild) : nullptr;
     return tag && *tag ? TextEncodeFormat(TaggedTextFor(guild), {{10, name}, {8, tag}}) : name;
 }

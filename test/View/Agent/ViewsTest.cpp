@@ -63,6 +63,17 @@ TEST_F(AgentsInView, ANameIsFramedWhileItIsPointedAt) {
     EXPECT_EQ(hidden.records, std::vector<AgentId>{17});
 }
 
+TEST_F(AgentsInView, PlayersBearTheTagOfTheirGuildUnlessItIsHidden) {
+    const AvCharView& own = *AvCharLookup(kOwn);
+    auto bearsTag = [&] { return std::u16string(own.GetDisplayName()) != ChCliAgentGetNameText(kOwn); };
+    EXPECT_FALSE(bearsTag());
+    Say(290, {1, 1, 0, 0, 0, u"Keepers", u"T", 40});
+    Say(160, {30, kOwn, 1});
+    EXPECT_TRUE(bearsTag());
+    Say(125, {1});
+    EXPECT_FALSE(bearsTag());
+}
+
 TEST_F(AgentsInView, MasksTellTheLivingFromTheDead) {
     for (AgentId dead : {10, 11}) Say(241, {dead, 0x10});
     const AvCharView &deadFoe = AddFighter(10, {100, 0}), &deadAlly = AddFighter(11, {100, 50}, kOwnSide);
