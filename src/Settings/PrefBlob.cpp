@@ -248,6 +248,8 @@ bool ReadWindows(PrefScope scope, ByteCursor& cursor) {
         PrefWindowRecord window{(bits & kPrefWindowOpen) | uint32_t(bits & 0x1E) << 1};
         FromPair(x, window.x1, window.x2, window.flags & kPrefWindowLeft, window.flags & kPrefWindowRight);
         FromPair(y, window.y1, window.y2, window.flags & kPrefWindowTop, window.flags & kPrefWindowBottom);
+        // The format has no bit for it: a closed window that was never moved is stored without a place.
+        if (PrefWindowRecordsEqual(window, {window.flags & kPrefWindowOpen})) window.flags |= kPrefWindowByForm;
         if (uint32_t index = FindWindow(scope, id); index != kNoIndex) PrefApplyWindow(index, window);
     }
     return true;

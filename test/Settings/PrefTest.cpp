@@ -165,8 +165,8 @@ TEST_F(Pref, ComeBackFromTheAccount) {
     EXPECT_EQ(PrefGetValue(kPrefSkillListSortMethod), 3u);
     EXPECT_EQ(PrefGetValue(kPrefVote), 32768u);
     EXPECT_EQ(PrefGetString(kPrefSlotOrder), std::u16string(u"\u0003\u0001"));
-    for (uint32_t i = 0; i < 3; ++i) EXPECT_TRUE(PrefWindowRecordsEqual(PrefGetWindow(i), windows[i])) << i;
-    EXPECT_FALSE(PrefGetWindowOpen(3));
+    for (uint32_t i = 0; i < std::size(windows); ++i)
+        EXPECT_TRUE(PrefWindowRecordsEqual(PrefGetWindow(i), windows[i])) << i;
     EXPECT_EQ(ToHex(Write(PrefScope::kAccount)), ToHex(blob));
 
     // Cut anywhere, it is read as far as it goes.
