@@ -178,6 +178,29 @@ TEST_F(Road, BeginsWithTheMakingOfACharacter) {
     EXPECT_EQ(nell.Quit(), 0);
 }
 
+TEST_F(Road, HasTheKeysThatThePlayerChose) {
+    QmServers& servers = StartServers();
+    Player ada(servers, "player", "Ada Lovelock");
+    ada.Enter();
+    ada.Do("keydown w sleep 0.5 keyup w", "sends 65");
+    // In the options, "w" is given to what is selected in the list of actions.
+    ada.Use("key F11 sleep 1 mousemove 469 82 click 1 sleep 1 mousemove 511 357 click 1 sleep 0.5 key w sleep 1");
+    ada.Use("mousemove 511 431 click 1 sleep 0.5 mousemove 228 82 click 1 sleep 0.5 key F11 sleep 1");
+    for (int login = 0; login < 2; ++login) {
+        if (login) {
+            ada.Do("key F12 sleep 1 key Return", "has left");
+            ada.Enter();
+        }
+        ada.Do("keydown Up sleep 0.5 keyup Up", "sends 65");
+        ada.Do("keydown a sleep 0.3 keyup a", "sends 68");
+        const size_t before = servers.log.size();
+        ada.Use("keydown w sleep 0.5 keyup w");
+        ada.Do("keydown a sleep 0.3 keyup a", "sends 68");
+        EXPECT_EQ(servers.log.find("sends 65", before), std::string::npos) << "login " << login;
+    }
+    EXPECT_EQ(ada.Quit(), 0);
+}
+
 // The second time there is no command line: the recording has it.
 TEST_F(Road, IsReplayedFromAnAutomaticLogin) {
     QmServers& servers = StartServers();
