@@ -22,6 +22,7 @@ UserWord ButtonProc(const FrameMsg& msg, void* data, void* result, Vec2 size, Dr
     switch (msg.code) {
         case kFrQueryBase: CtlSetBase(data, CtlBtnProc); break;
         case kFrMeasure: *FrameData<FrMeasure>(data).wanted = size; return 0;
+        case kFrPaintPart: return 0;  // else it had the usual face behind it
         case kFrEnabledChanged:
         case kFrMouseOver: FrameContentClear(msg.frame); break;
         case kFrBuildContent:

@@ -172,6 +172,7 @@ class AttribFrame : public UiStackWindow {
     void OnCreate(UserWord) override {
         constexpr TextId kTextStandings = 27539, kTextTitles = 27540, kTextGeneral = 61659;
         constexpr uint32_t kFontProfessions = 7;
+        FrameSetMinSize(Frame(), 300, 300);
         FrameCreate(Frame(), kFrArrangedByParent, kStats, UiWindowProc<AttribStats>);
         const HFrame doll = FrameCreate(Frame(), kFrArrangedByParent | kGmAgentDollHasBorder, kDoll, GmAgentDollProc);
         GmAgentDollSetAgent(doll, ChCliGetOwnAgentId());

@@ -73,7 +73,7 @@ protected:
     void AddList() const {
         const CtlViewChild rows = {0, CtlFrameListProc};
         FrameCreate(Frame(), kCtlViewHasBarRight | kFrFillsParent, 0, UiViewProc, UserWord(&rows));
-        FrameHandlerPush(List(), UiCtlImageBorderProc, 0);
+        FrameHandlerPush(List(), UiCtlImageBorderProc, kUiBorderIsPlain);
     }
     HFrame List() const { return Get(0); }
     void MarkEnds() const {

@@ -21,7 +21,7 @@ constexpr Vec2 kTabSize = {43, 32};
 
 // To be pushed on a pane's tab, with its picture as the flags. An item that rests on it turns to the pane.
 UserWord InvAccountTabProc(const FrameMsg& msg, void* data, void* result) {
-    static UiImages s_pictures(kArtStorageTabs, {32, 32}, {128, 128}, kMaterialPane + 1);
+    static UiImages s_pictures(kArtStorageTabs, {32, 32}, {128, 128}, kMaterialPane + 1, kUiTintedLook);
     UiKeepImages(msg.code, s_pictures);
     const auto pane = [&] { return ~FrameGetId(msg.frame); };
     switch (msg.code) {

@@ -126,7 +126,7 @@ class PartyRow : public GmWindow {
         if (m_slot != 0 && m_slot != 2) return;
         const float top = build.height - 2, bottom = -top;
         if (build.Wants(kFrLayerFace))
-            GmPaintShade(Frame(), {4, bottom, build.width - 4, top}, m_slot ? 0x10FFFFFF : 0x20FFFFFF);
+            GmPaintShade(Frame(), {4, bottom, build.width - 4, top}, m_slot ? 0x20FFFFFF : 0x40FFFFFF);
         if (build.Wants(kLayerBracket))
             FrameContentAddTexture(Frame(), {0, bottom, 32, top}, {FileIdToName(kFileBracket), {64, 64}},
                                    {16, 0, 48, 64}, kLayerBracket);

@@ -128,7 +128,7 @@ private:
         if (hasDetail) FrameSetTooltip(Frame(), 0, UiWindowProc<Detail>, &place, sizeof place);
     }
     void OnPaint(const FrBuildContent& build) override {
-        if (m_position % 2 == 0 && build.Wants(kFrLayerFace)) GmPaintShade(Frame(), build.drawing, 0x10FFFFFF);
+        if (m_position % 2 == 0 && build.Wants(kFrLayerFace)) GmPaintShade(Frame(), build.drawing, 0x20FFFFFF);
     }
     void OnLayout(const FrPlaced& placed) override {
         const bool isRight = UiGetMiddleOnScreen(Frame(), placed).x > 0.5f;
