@@ -70,7 +70,8 @@ Bags::Belongings Bags::MakeBelongings(uint32_t profession) {
                      {"hilt", 1},
                      {"book", 1},
                      {"samples", 1},
-                     {"letter", 1}});
+                     {"letter", 1},
+                     {"codex", 1}});
     fill(kStorage, {{"axe", 1},
                     {"hammer", 1},
                     {"staff", 1},
@@ -178,6 +179,11 @@ void Bags::OnEnter() {
         Send(Bytes().U16(313).U32(0).U8(page).CountedText(title).CountedText(u"").CountedText(text).CountedText(u""));
     }
     Send(Bytes().U16(313).U32(2).U8(0).U16(0).U16(0).CountedText(EncodeText(98821)).U16(0));  // the letter
+    for (uint32_t page = 0; page < kPages; ++page) {                                          // the codex
+        const uint32_t first = 98830 + 3 * page;
+        const std::u16string title = EncodeText(first), text = EncodeText(first + 1), hint = EncodeText(first + 2);
+        Send(Bytes().U16(313).U32(3).U8(page).CountedText(title).CountedText(u"").CountedText(text).CountedText(hint));
+    }
 }
 
 void Bags::Open(Belongings& belongings) {

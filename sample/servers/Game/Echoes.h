@@ -7,6 +7,7 @@ class Echoes : public GameService {
 public:
     using GameService::GameService;
 
+    void OnEnter() override { Send(Bytes().U16(240).U32(kAllPieces).U32(kAllPieces)); }  // they are shown everywhere
     void OnMessage(const ClientMessage& message) override {
         if (!m_player.hasEntered) return;
         switch (message.id) {
@@ -27,4 +28,5 @@ public:
 
 private:
     static constexpr uint32_t kTitle = 1;  // the one that record.scene gives
+    static constexpr uint32_t kAllPieces = 0xFF;
 };

@@ -82,6 +82,7 @@ const std::vector<Ware>& Wares() {
         {"book", 98748, 43, 0, 0, {Line(647, 0), Line(648, 0, 7), Line(632, 0, 2)}},
         {"samples", 98820, 43, 0, 0, {Line(647, 0, 1)}},
         {"letter", 98822, 43, 0, 0, {Line(647, 0, 2), Line(648, 0, 1)}},
+        {"codex", 98823, 43, 0, 0, {Line(647, 0, 3)}},
         {"coins", 98749, 20, 0, 0, {}},
     };
     return s_wares;

@@ -18,13 +18,15 @@ bool Workshop::Salvage(const Item& won) {
     return true;
 }
 
-// The trader's samples are the only book with loose pages.
+// Two books have loose pages: the trader's samples and the codex.
 void Workshop::Collect(uint32_t book, uint32_t page, uint32_t item) {
-    constexpr const char* kSamples[] = {"iron", "wood", "cloth", "amber"};
+    constexpr std::array<std::string_view, 4> kSamples = {"iron", "wood", "cloth", "amber"};
+    constexpr std::array<std::string_view, 4> kCodex = {"amber", "claw", "hilt"};
     Bags& bags = m_player.Get<Bags>();
-    if (!bags.Find(book) || page >= std::size(kSamples) || (bags.Find(book)->pages >> page & 1) == (item != 0)) return;
-    if (item ? !bags.Take(item, 1) : !bags.FreeSlots()) return;
-    if (!item) bags.Give(Item::Make(kSamples[page]));
+    if (!bags.Find(book) || page >= kSamples.size() || (bags.Find(book)->pages >> page & 1) == (item != 0)) return;
+    const std::string_view ware = (bags.Find(book)->ware->key == "codex" ? kCodex : kSamples)[page];
+    if (ware.empty() || (item ? !bags.Take(item, 1) : !bags.FreeSlots())) return;
+    if (!item) bags.Give(Item::Make(ware));
     if (bags.Find(book)) bags.FillPage(book, page, item != 0);
 }
 
