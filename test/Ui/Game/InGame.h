@@ -27,14 +27,15 @@
 #include "sample/pack/Pack.h"
 #include "sample/pack/Texts.h"
 #include "sample/servers/Common/ClientMessage.h"
-#include "test/Client/InMap.h"
 #include "test/Const/SampleTables.h"
 #include "test/Engine/Frame/Fonts.h"
 #include "test/Engine/Graphics/Recorder.h"
+#include "test/View/Agent/DressedMap.h"
 
 class FormsArchive {
 public:
     static constexpr uint32_t kFirstTexts = 5000;  // the file of the texts below 1024
+    static const char16_t* GetMap() { return u"(null)"; }
 
     FormsArchive() {
         const std::filesystem::path content = m_path.string() + ".content";
@@ -58,24 +59,25 @@ private:
     HArchive m_archive;
 };
 
-class InGame : FormsArchive, public RecorderTest {
+template <class Device, class Content = FormsArchive>
+class InGameOn : Content, public Device {
 protected:
     static constexpr AgentId kOwn = InMap::kOwn;
     static constexpr uint32_t kTown = 0, kField = 1, kFrameMs = 20;
     enum Button : int32_t { kLeft, kMiddle, kRight };
 
-    InGame() {
+    InGameOn() {
         world.Leave();
         AgSetGround(&m_openPlane);  // the plain has no paths
         Event(EvtType::kWindowSize, EvtWindowSize{1024, 768});
-        FrameInitialize(device);
+        FrameInitialize(Device::device);
         DefineFonts();
         FrameFormLoad(FileIdToName(96337));
         FrameKeySetBindings(ConstKeyGetTable());
         OsUrlSetLanguage(0);
         GmContextCreate();
     }
-    ~InGame() override {
+    ~InGameOn() override {
         Leave();
         AgSetGround(nullptr);
         GmContextDestroy();
@@ -88,7 +90,7 @@ protected:
     void Arrive(uint32_t instanceType, bool isObserving = false, Vec2 offset = {}) {
         Leave();
         Say(408, {InMap::kOwnPlayer, instanceType == kTown ? 55 : 2, instanceType, 0, 0, int(isObserving)});
-        MapLoadByName(u"(null)");
+        MapLoadByName(Content::GetMap());
         AvStartup();
         const Vec4 map = MapGetRect();
         home = {(map.x + map.z) / 2 + offset.x, (map.y + map.w) / 2 + offset.y};
@@ -126,7 +128,7 @@ protected:
         for (uint32_t lived = 0; lived < ms; lived += kFrameMs) {
             if (MapIsLoaded()) Say(31, {kFrameMs});
             world.Pass(kFrameMs);
-            Forget();
+            Device::Forget();
         }
     }
     std::vector<ClientMessage> Sent() {
@@ -187,7 +189,7 @@ protected:
     }
 
     const bool hasCinematics = (CiCliRegister(), true);  // before the world makes its context
-    InMap world;
+    DressedMap world;
     HFrame view = 0;
     Vec2 home = {};
 
@@ -201,3 +203,4 @@ private:
     Vec2 m_pointer = {};
     uint32_t m_held = 0;
 };
+using InGame = InGameOn<RecorderTest>;

@@ -8,15 +8,14 @@
 #include "View/Agent/AvApi.h"
 #include "View/Cinematic/CiCli.h"
 #include "View/Composite/Cps.h"
-#include "sample/servers/Common/Outfit.h"
-#include "test/Client/InMap.h"
 #include "test/Engine/Map/MapFrames.h"
+#include "test/View/Agent/DressedMap.h"
 
 struct WithCinematics {
     WithCinematics() { CiCliRegister(); }
 };
 
-class ViewMap : WithCinematics, public InMap {
+class ViewMap : WithCinematics, public DressedMap {
 public:
     static constexpr float kFrame = 0.05f;
 
@@ -40,29 +39,6 @@ public:
         AvStartup();
         Enter(instanceType);
         Frame();
-    }
-
-    // These two need the sample's content.
-    void Equip(AgentId agent, uint32_t slot, uint32_t file, uint32_t type, uint32_t flags = 0, uint32_t dye = 0) {
-        const uint32_t item = ++m_lastItem;
-        Say(355, {item, file, type, kArmourTint, dye, 0, 0, flags, 1, 1, 1, u"\x0200", 0});
-        Say(111, {agent, slot, item});
-    }
-    void AddDressedPlayer(AgentId agent, Vec2 at, uint32_t side = kOwnSide) {  // its number decides its looks
-        constexpr std::pair<EquipSlot, ItemType> kPieces[] = {{kEquipHead, kItemTypeHead},
-                                                              {kEquipChest, kItemTypeChest},
-                                                              {kEquipFeet, kItemTypeFeet},
-                                                              {kEquipHands, kItemTypeHands},
-                                                              {kEquipLegs, kItemTypeLegs}};
-        const AppearanceWord looks = CharDataPackField(kAppearanceProfession, 1) |
-                                     CharDataPackField(kAppearanceBodyType, agent % 2) |
-                                     CharDataPackField(kAppearanceHairStyle, agent % 3);
-        Say(89, {agent, agent, looks, 0, 0, 0, u"Bob"});
-        Tell(Spawn{agent, at, kOwnerPlayer + agent, AgKind::kCharacter, side, 0x5}.ToMessage());
-        AgWorldAdvance(0);
-        for (uint32_t piece = 0; piece < std::size(kPieces); ++piece)
-            Equip(agent, kPieces[piece].first, ArmourComposite(ArmourSet(1 + agent / 2 % 2), ArmourPiece(piece), 1),
-                  kPieces[piece].second, kItemIsComposite | kItemDyed, 2 + agent % 11);
     }
 
     void Update(float seconds = kFrame) {
@@ -98,7 +74,4 @@ public:
         GrDeviceFlush(nullptr);
         GrDeviceEndFrame(nullptr);
     };
-
-private:
-    uint32_t m_lastItem = 0;
 };

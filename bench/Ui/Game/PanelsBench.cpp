@@ -1,0 +1,111 @@
+// Windows that lie open unchanged cost little. "cost": a frame among a dozen players with inventory, storage, guild and
+// attributes, all full, against one without them; at most 1.3.
+#include <benchmark/benchmark.h>
+
+#include "Client/Mission/MsCli.h"
+#include "test/Client/Item/ItemMessages.h"
+#include "test/Ui/Game/InGame.h"
+#include "test/scene/Reference.h"
+
+namespace {
+
+struct Harbour {
+    static const char16_t* GetMap() { return FileIdToName(300001); }
+    PackedContent content{(SampleFolder() / "content").c_str()};
+};
+
+// Draws nothing.
+class IdleDevice {
+protected:
+    IdleDevice() {
+        GrBackEndSet(GrBackEndKind::kDx9, [](GrDeviceId, std::span<const uint8_t>) { return GrDdiResult::kOk; });
+        device = GrDeviceCreate(GrBackEndKind::kDx9, 0, nullptr);
+        GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kWidth, 1024);
+        GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kHeight, 768);
+        GrDeviceSetMode(device, GrDevMode::kWindowed);
+    }
+    virtual ~IdleDevice() { HandleClose(device); }
+    static void Forget() {}
+
+    HGrDevice device;
+};
+
+class Panels : public InGameOn<IdleDevice, Harbour> {
+public:
+    Panels() {
+        AgSetGround(nullptr);  // the harbour has its own
+        CpsStartup();
+        Arrive(kTown, false, {0, -500});
+        for (uint32_t i = 0; i < 12; ++i)
+            world.AddDressedPlayer(kFirstOther + i, Vec2Add(home, {200 + 60 * float(i % 4), 80 * float(i / 4) - 80}));
+        ShowView();
+        FillBags();
+        JoinGuild();
+        Live(1000);
+    }
+    void Open(bool isOpen) {
+        for (GmChild window : {kGmInventory, kGmGuild, kGmAttributes, kGmAccountStorage})
+            if (!isOpen) GmViewCloseWindow(window);
+        if (isOpen) {
+            for (GmChild window : {kGmInventory, kGmGuild, kGmAttributes}) GmViewOpenWindow(window);
+            Say(131, {kOwn, 0, 1});
+        }
+        Live(1000);
+    }
+    void PassFrame() { Live(kFrameMs); }
+
+private:
+    static constexpr AgentId kFirstOther = 10;
+
+    void FillBags() {
+        constexpr uint32_t kOwner = 1, kBackpack = 2, kChest = 3, kBackpackItem = 1;
+        world.Tell(ItemSpec{.id = kBackpackItem, .type = kItemTypeBag}.Whole());
+        Say(320, {kOwner, 2, 0, 1, 9, 0});
+        Say(320, {kOwner, 1, 0, kBackpack, 20, kBackpackItem});
+        Say(320, {kOwner, 4, 7, kChest, 25, 0});
+        uint32_t item = 100;
+        for (auto [bag, slots] : {std::pair(kBackpack, 20), std::pair(kChest, 25)})
+            for (int slot = 0; slot < slots; ++slot) {
+                world.Tell(ItemSpec{.id = ++item, .type = kSword}.Whole());
+                Say(319, {kOwner, item, bag, slot});
+            }
+    }
+    void JoinGuild() {
+        constexpr uint32_t kMember = 3, kLeader = 5, kMembers = 100;
+        MsCliSetCharacterName(u"Ada");
+        Say(290, {1, 1, 0, 0, 0, u"Keepers", u"T", 40});
+        Say(281, {1, 1, 0, 0, 0, kLeader});
+        Say(296, {u"Ada", u"", u"", u"", 0, 0, 0, 1, kLeader});
+        for (uint32_t member = 1; member < kMembers; ++member)
+            Say(296, {(u"Member " + std::u16string(1, char16_t(0x100 + member))).c_str(), u"", u"", u"", 0, 0, 0, 1,
+                      kMember});
+        Say(285);
+    }
+};
+
+// In microseconds of this thread alone, so that a busy machine doesn't count.
+double Now() {
+    timespec time;
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return 1e6 * double(time.tv_sec) + 1e-3 * double(time.tv_nsec);
+}
+
+void OpenAndClosed(benchmark::State& state) {
+    Panels panels;
+    const auto mean = [&] {
+        constexpr int kFrames = 500;
+        const double start = Now();
+        for (int frame = 0; frame < kFrames; ++frame) panels.PassFrame();
+        return (Now() - start) / kFrames;
+    };
+    for (auto _ : state) {
+        const double closed = mean();
+        panels.Open(true);
+        state.counters["cost"] = mean() / closed;
+        state.counters["us"] = closed;
+        panels.Open(false);
+    }
+}
+BENCHMARK(OpenAndClosed)->Iterations(1);
+
+}  // namespace
