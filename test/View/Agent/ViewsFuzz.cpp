@@ -1,14 +1,24 @@
 // The mad server against the game state with its real views, while frames are drawn and the player points and chooses.
+#include "Engine/Model/MdlFile.h"
 #include "test/Client/Game/MadServer.h"
 #include "test/View/Agent/ViewWorld.h"
 
 namespace {
 
+constexpr uint32_t kLateFile = 70;
+
+// Its character may be doing anything by now.
+void Arrive(ViewWorld& world) {
+    static const std::string& s_model = *new std::string(
+        ModelCompile(std::string(ViewWorld::kFigure) + "sequence 0x8985FC38 2\nsequence 0x80318B6A 1\ncue 0.5 1\n"));
+    world.files.Put(kLateFile, s_model);
+}
+
 // Chance alone would seldom come to a fight.
 void Fight(ViewWorld& world, Dice& dice) {
     const AgentId a = dice.Below(8), b = dice.Below(8);
     const float amount = dice.Coordinate() / 512;
-    switch (dice.Below(9)) {
+    switch (dice.Below(10)) {
         case 0:
         case 1:
         case 2: return world.Say(161, {dice.Below(67), a, b, dice.Word()});
@@ -18,6 +28,7 @@ void Fight(ViewWorld& world, Dice& dice) {
         case 6: return world.Say(168, {a, b, dice.Word()});
         case 7: return world.Say(175, {a, b});
         case 8: return world.Say(34, {a});
+        case 9: return Arrive(world);
     }
 }
 
@@ -40,6 +51,9 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     Dice dice({data, size});
     s_world.Reenter(dice.Below(2));
     for (AgentId agent : {3, 4}) s_world.AddFighter(agent, {100.f * float(agent), 0});
+    FileArchiveRemoveId(nullptr, kLateFile);
+    ModelFileFlush();
+    s_world.AddFighter(5, {500, 0}, InMap::kFoes, ViewWorld::File(kLateFile));
     while (!dice.IsUsedUp()) {
         const uint32_t choice = dice.Below(16);
         if (choice < 7)
