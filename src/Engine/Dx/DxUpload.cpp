@@ -9,7 +9,6 @@
 
 namespace {
 
-// A slot of a table that grows with the ids.
 // The fields that a material needs besides those that the vertices have. A packed frame holds the directions, too; only
 // shaders of Direct3D 9 read tangents.
 GrFvf FormatFor(const DxDevice& device, GrFvf source, uint32_t descFlags) {

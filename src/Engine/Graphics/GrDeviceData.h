@@ -56,6 +56,7 @@ public:
     std::vector<Vec4> shaderConstants;
     GrRef<CIGrTexture> cursor;
     GrRef<CIGrTexture> renderTarget;
+    GrLayerTotals layerTriangles{};  // drawn since the device was made
     uint32_t debugView = 0;
     std::unique_ptr<GrDebugView> debug;
 

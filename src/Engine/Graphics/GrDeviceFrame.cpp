@@ -114,7 +114,7 @@ void GrDeviceClear(HGrDevice handle, uint32_t flags, GrArgb color) {
 void GrDeviceRenderModels(HGrDevice handle, std::span<const HGrModel> models, uint32_t flags) {
     CIGrDevice& device = GrDeviceGet(handle);
     device.BeginScene();
-    IGrRenderModels(device.DeviceId(), models, flags, device.debug.get());
+    IGrRenderModels(device.DeviceId(), models, flags, device.debug.get(), device.layerTriangles);
 }
 
 bool GrDeviceFlush(HGrDevice handle) {

@@ -59,8 +59,11 @@ public:
     }
 
 protected:
-    ~GrInterned() {
-        if (m_key) Table().erase(std::string(*m_key));
+    ~GrInterned() { Forget(); }
+
+    // It lives on for those who have it. Who asks from now on gets another one.
+    void Forget() {
+        if (const std::string* key = std::exchange(m_key, nullptr)) Table().erase(std::string(*key));
     }
 
 private:

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <limits>
 #include <optional>
+#include <vector>
 
 #include "Base/rtl/List.h"
 #include "Base/rtl/Prop.h"
@@ -20,7 +21,7 @@ constexpr uint32_t kSlots = 32;
 
 class CIGrLight : public HandleObject {
 public:
-    CIGrLight(GrLightZoneRef itsZone, GrLightKind itsKind);
+    CIGrLight(GrLightZone& itsZone, GrLightKind itsKind) : zone(itsZone), kind(itsKind) {}
     ~CIGrLight() override;
 
     bool IsPoint() const { return kind == GrLightKind::kPoint; }
@@ -29,7 +30,8 @@ public:
         return GrBoundsOverlapsBox(bounds, Vec3Sub(place, Vec3Splat(farRange)), Vec3Add(place, Vec3Splat(farRange)));
     }
 
-    GrLightZoneRef zone;
+    GrLightZone& zone;
+    GrLightZoneRef keptZone;  // by a light that doesn't belong to its zone alone
     GrLightKind kind;
     GrBgr color{}, secondaryColor{};
     Vec3 place{};  // a point light's position, a directional one's direction
@@ -55,6 +57,9 @@ public:
     List<CIGrLight, &CIGrLight::link> everywhere;
     List<CIGrLight, &CIGrLight::link> gridded;
     std::optional<Partition<CIGrLight, &CIGrLight::gridPlace>> grid;
+    Vec4 gridRect{};
+    uint32_t gridUnits = 0;
+    std::vector<GrRef<CIGrLight>> own;  // lights without a handle, which came with a clone
 };
 
 namespace {
@@ -116,7 +121,7 @@ bool ClaimSlot(GrDeviceId device, CIGrLight& light, uint32_t taken) {
 
 // Puts a light where it belongs in its zone.
 void Place(CIGrLight& light) {
-    GrLightZone& zone = *light.zone;
+    GrLightZone& zone = light.zone;
     bool isGridded = light.isEnabled && zone.IsGridded(light);
     if (zone.grid && !isGridded) zone.grid->Remove(&light);
     if (!light.isEnabled) return light.link.Unlink();
@@ -157,6 +162,8 @@ void MakeGrid(GrLightZone& zone, const Vec4& rect, uint32_t units) {
         zone.everywhere.InsertLast(light);
     }
     zone.grid.emplace(rect, units);
+    zone.gridRect = rect;
+    zone.gridUnits = units;
     for (CIGrLight* light : zone.everywhere)
         if (zone.IsGridded(*light)) Place(*light);
 }
@@ -174,7 +181,8 @@ GrBgr Scaled(GrColorBytes color, float intensity) {
 
 HGrLight Create(GrLightZoneRef zone, GrLightKind kind, GrColorBytes color, float intensity) {
     EdCheck(PropIsInteractive() && kind <= GrLightKind::kPoint);
-    auto* light = new CIGrLight(std::move(zone), kind);
+    auto* light = new CIGrLight(*zone, kind);
+    light->keptZone = std::move(zone);
     light->color = Scaled(color, intensity);
     Place(*light);
     return HandleCreate<HGrLight>(light, "HGrLight", HandleKey("grlt"));
@@ -186,15 +194,27 @@ void SetEnabled(CIGrLight& light, bool isEnabled) {
     ReleaseSlot(light);
 }
 
-CIGrLight::CIGrLight(GrLightZoneRef itsZone, GrLightKind itsKind) : zone(std::move(itsZone)), kind(itsKind) {}
 CIGrLight::~CIGrLight() {
     ReleaseSlot(*this);
-    if (zone->grid) zone->grid->Remove(this);
+    if (zone.grid) zone.grid->Remove(this);
+}
+
+void CopyLight(const CIGrLight& from, GrLightZone& to) {
+    GrRef light(new CIGrLight(to, from.kind));
+    light->color = from.color;
+    light->secondaryColor = from.secondaryColor;
+    light->place = from.place;
+    light->nearRange = from.nearRange;
+    light->farRange = from.farRange;
+    light->slot = from.slot;
+    Place(*light);
+    to.own.push_back(std::move(light));
 }
 
 }  // namespace
 
 GrLightZone::~GrLightZone() {
+    own.clear();  // they still look for their grid
     if (s_current == this) s_current = nullptr;
 }
 
@@ -263,9 +283,18 @@ GrLightZoneRef GrLightZoneFromHandle(HGrLightZone zone) {
     return GrLightZoneRef(HandleGet<GrLightZone>(zone, HandleKey("grlz")));
 }
 
-bool GrLightSelect(GrDeviceId device, const GrLightZoneRef& itsZone, const GrBounds& bounds, uint32_t& lights,
-                   uint32_t& taken) {
+GrLightZoneRef GrLightZoneClone(const GrLightZoneRef& zone) {
+    GrLightZoneRef clone(new GrLightZone(zone->flags));
+    if (zone->grid) MakeGrid(*clone, zone->gridRect, zone->gridUnits);
+    for (const CIGrLight* light : zone->everywhere) CopyLight(*light, *clone);
+    for (const CIGrLight* light : zone->gridded) CopyLight(*light, *clone);
+    return clone;
+}
+
+bool GrLightSelect(GrDeviceId device, const GrLightZoneRef& itsZone, const GrLightZoneRef& second,
+                   const GrBounds& bounds, uint32_t& lights, uint32_t& taken) {
     lights = 0;
+    if (second && !PickFrom(*second, device, bounds, lights, taken)) return false;
     GrLightZone& zone = itsZone ? *itsZone : *GrLightZoneGetCurrent();
     if (!PickFrom(zone, device, bounds, lights, taken)) return false;
     if (&zone == &DefaultZone() || zone.flags & kGrZoneExclusive) return true;

@@ -66,7 +66,9 @@ bool GrMaterialFile::Read(bool wait) {
     if (!m_open) m_open = FileOpen(name.c_str(), kFileRead);
     if (!m_open) {
         s_pending.remove(this);
-        if (!FileNameGetId(name.c_str())) LogPrintf(2, "Material '%s' file not found", name.c_str());
+        if (FileNameGetId(name.c_str())) return true;
+        LogPrintf(2, "Material '%s' file not found", name.c_str());
+        Forget();  // it may be there the next time
         return true;
     }
     if (!wait && !FileIsReady(m_open)) return false;

@@ -156,6 +156,7 @@ HGrModel GrModelClone(HGrModel handle) {
     model->bumpMatrices = from.bumpMatrices;
     model->view = from.view;
     model->lightZone = from.lightZone;
+    if (from.secondLightZone) model->secondLightZone = GrLightZoneClone(from.secondLightZone);
     return Wrap(model);
 }
 
@@ -287,7 +288,10 @@ void GrModelResetLightZone(std::span<const HGrModel> models) {
 }
 
 void GrModelSetTag(HGrModel model, uint32_t tag) { GrModelGet(model).tag = tag; }
-void GrModelSetLayer(HGrModel model, uint32_t layer) { GrModelGet(model).layer = layer; }
+void GrModelSetLayer(HGrModel model, uint32_t layer) {
+    EdCheck(layer < std::tuple_size_v<GrLayerTotals>);
+    GrModelGet(model).layer = layer;
+}
 
 void GrModelListCache(std::span<const HGrModel> models) {
     for (HGrModel model : models) ++GrModelGet(model).cached;

@@ -40,6 +40,7 @@ public:
     Array<GrMatrix> bumpMatrices;
     GrRef<GrViewSnapshot> view;
     GrLightZoneRef lightZone;
+    GrLightZoneRef secondLightZone;  // its lights shine as well
     uint32_t tag = 0;
     uint32_t layer = 0;
     uint32_t queued = 0;  // in how many devices' queues it waits

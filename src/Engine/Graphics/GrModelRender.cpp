@@ -51,7 +51,7 @@ private:
 DepthTable s_textureDepths, s_materialDepths;
 
 // Most parts of a scene are out of sight: only what is seen costs more than a look at its bounds.
-void QueueModel(GrDeviceId device, CIGrModel& model, uint32_t flags) {
+void QueueModel(GrDeviceId device, CIGrModel& model, uint32_t flags, GrLayerTotals& layerTriangles) {
     IGrModelQueue(device, model);
     model.combiner.Update();
     EdCheck(bool(model.view));
@@ -68,6 +68,7 @@ void QueueModel(GrDeviceId device, CIGrModel& model, uint32_t flags) {
         depth = depth > 0 ? depth : 0;  // also when it is not a number
         s_buckets[part.info.sortOrder].push_back({{}, &model, i, depth, 0});
         GrPerfAddCount(kGrPerfTriangles, triangles);
+        layerTriangles[model.layer] += float(triangles);
         GrPerfAddCount(kGrPerfVertices, part.VertexCount());
         ++queued;
     }
@@ -152,11 +153,12 @@ void WriteBatch(GrCommandBuffer& buffer, std::span<const Item* const> items, con
 
 }  // namespace
 
-void IGrRenderModels(GrDeviceId device, std::span<const HGrModel> models, uint32_t flags, const GrDebugView* debug) {
+void IGrRenderModels(GrDeviceId device, std::span<const HGrModel> models, uint32_t flags, const GrDebugView* debug,
+                     GrLayerTotals& layerTriangles) {
     GrPerfAddCount(kGrPerfRenderCalls, 1);
     GrPerfAddCount(kGrPerfModels, uint32_t(models.size()));
     for (std::vector<Item>& bucket : s_buckets) bucket.clear();
-    for (HGrModel model : models) QueueModel(device, GrModelGet(model), flags);
+    for (HGrModel model : models) QueueModel(device, GrModelGet(model), flags, layerTriangles);
 
     bool keepsDepths = flags & kGrRenderKeepDepths;
     if (!keepsDepths) {
@@ -188,8 +190,9 @@ void IGrRenderModels(GrDeviceId device, std::span<const HGrModel> models, uint32
             CIGrMaterial& material = *item.Part().material;
             if (std::exchange(marked, &material) != &material) GrMaterialMarkTextures(material, device, shaderLevel);
             auto select = [&] {
-                return GrLightSelect(device, item.model->lightZone, item.model->combiner.PartBounds(item.part),
-                                     item.lights, taken);
+                const CIGrModel& model = *item.model;
+                return GrLightSelect(device, model.lightZone, model.secondLightZone,
+                                     model.combiner.PartBounds(item.part), item.lights, taken);
             };
             if (IsLit(item.Part(), debug) && !select() && !s_batch.empty()) {
                 write();

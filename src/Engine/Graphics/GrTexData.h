@@ -33,6 +33,7 @@ public:
     void Blt(uint32_t face, uint32_t level, const GrPixels& to);
     void BltRect(std::span<const GrPixels> levels, const int32_t (&rect)[4]);  // of level 0, to the same place
     void DiscardImages();                                                      // the back-end holds them now
+    bool SaveFile(const char16_t* name) const;                                 // it must have pixels
 
     bool HasData() const { return m_hasData; }                   // pixels, or a layout without any
     bool IsLoaded() const { return m_hasData && !edits.count; }  // and every edit is made

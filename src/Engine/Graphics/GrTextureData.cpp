@@ -249,6 +249,11 @@ void CIGrTextureData::BltRect(std::span<const GrPixels> levels, const int32_t (&
     if (path != kImgBltDirect) GrReportMissingBlitter("DdiTextureBlt()", to.format, m_format);
 }
 
+bool CIGrTextureData::SaveFile(const char16_t* name) const {
+    EdCheck(m_kind == GrTextureKind::kFlat && !m_faces.empty());
+    return GrImageSaveFile(name, m_faces[0]);
+}
+
 ImgFormat GrTextureFallback(ImgFormat format, uint32_t attempt) {
     if (attempt == 0) return format;
     uint32_t flags = ImgFmtGetFlags(format);

@@ -1,4 +1,8 @@
+#include <unistd.h>
+
 #include <cstring>
+#include <filesystem>
+#include <fstream>
 #include <vector>
 
 #include "Engine/Graphics/GrMaterial.h"
@@ -81,6 +85,20 @@ TEST_F(GrMaterials, ComeFromFilesThatHoldAnything) {
         load(damaged);
     }
     EXPECT_GT(drawn, 1u);  // not every word matters
+}
+
+TEST_F(GrMaterials, LookForAMissingFileAgain) {
+    const std::filesystem::path path =
+        std::filesystem::temp_directory_path() / ("material." + std::to_string(getpid()));
+    auto isValid = [&] {
+        HGrMaterial material = GrMaterialCreateFromFile(path.u16string().c_str(), {});
+        return GrMaterialIsValid(materials.emplace_back(material));
+    };
+    EXPECT_FALSE(isValid());
+    const std::vector<uint8_t> file = MakeFile();
+    std::ofstream(path, std::ios::binary).write(reinterpret_cast<const char*>(file.data()), int64_t(file.size()));
+    EXPECT_TRUE(isValid());
+    std::filesystem::remove(path);
 }
 
 TEST_F(GrMaterials, FromFilesTakeTheTransformsOfTheirModel) {

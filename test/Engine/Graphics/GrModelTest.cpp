@@ -1,6 +1,8 @@
+#include <bit>
 #include <cstring>
 #include <limits>
 
+#include "Base/rtl/Owned.h"
 #include "Engine/Graphics/GrGeoset.h"
 #include "Engine/Graphics/GrLight.h"
 #include "Engine/Graphics/GrMaterial.h"
@@ -209,7 +211,7 @@ TEST_F(GrModels, LightIsSentWhenItIsFirstNeededAndAfterAChange) {
     auto sends = [&](const GrBounds& bounds) {
         Forget();
         taken = 0;
-        EXPECT_TRUE(GrLightSelect(GrDeviceGetCurrentId(), {}, bounds, lights, taken));
+        EXPECT_TRUE(GrLightSelect(GrDeviceGetCurrentId(), {}, {}, bounds, lights, taken));
         GrDeviceFlush(device);
         return Recorded<GrCmdSetLight>().size();
     };
@@ -225,6 +227,24 @@ TEST_F(GrModels, LightIsSentWhenItIsFirstNeededAndAfterAChange) {
     HGrLight next = Keep(GrLightCreate(GrLightKind::kPoint, {0, 255, 0}, 1));  // perhaps at the same address
     static_cast<void>(next);
     EXPECT_EQ(sends(near), 1u);
+}
+
+TEST_F(GrModels, TakeTheirOwnLightsAlongWhenTheyAreCloned) {
+    HGrModel model = MakeTriangle(100);
+    {
+        const Owned zone(GrLightZoneCreate(0));
+        GrLightZoneSetGrid(zone, {-1000, -1000, 1000, 1000}, 4);
+        const Owned sun(GrLightCreateInZone(zone, GrLightKind::kDirectional, {255, 0, 0}, 1));
+        const Owned lamp(GrLightCreateInZone(zone, GrLightKind::kPoint, {255, 0, 0}, 1));
+        GrLightSetRange(lamp, 10, 100);
+        GrModelGet(model).secondLightZone = GrLightZoneFromHandle(zone);
+        model = Keep(GrModelClone(model));
+    }
+    uint32_t lights, taken = 0;
+    const CIGrModel& clone = GrModelGet(model);
+    EXPECT_TRUE(
+        GrLightSelect(GrDeviceGetCurrentId(), {}, clone.secondLightZone, {{{5, 0, 0}, 1}, {1, 1, 1}}, lights, taken));
+    EXPECT_EQ(std::popcount(lights), 2);
 }
 
 }  // namespace

@@ -196,6 +196,12 @@ TEST_F(GrTextures, OfOneFileAreOneUntilTheyAreEdited) {
     EXPECT_EQ(PixelOf(first, 0, 0), 0u);
 }
 
+TEST_F(GrTextures, CanBeSaved) {
+    const std::u16string name = (folder.path / "saved.tga").u16string();
+    EXPECT_TRUE(DataOf(Make(kImgArgb8888, {8, 8}, kGrTextureHasOneLevel, 0x80FF8040)).SaveFile(name.c_str()));
+    EXPECT_EQ(PixelOf(Keep(GrTextureLoad(name.c_str())), 7, 7), 0x80FF8040u);
+}
+
 TEST_F(GrTextures, StayClearWithoutAGoodFile) {
     std::u16string name = Write("texture.tga", TestImage(kImgArgb8888, {8, 8}, 1));
     std::u16string odd = Write("odd.tga", TestImage(kImgArgb8888, {12, 8}, 1));
