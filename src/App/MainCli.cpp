@@ -192,13 +192,6 @@ void SetUpReports() {
     if (*folder) ExeSetReportFolder(folder);
 }
 
-void RunDiagnostics() {
-    char16_t folder[kPathSize], path[kPathSize];
-    InGetUserFilesDir(folder, kPathSize);
-    PathJoin(path, folder, DiagLogName(), kPathSize);
-    DiagRun(path);
-}
-
 // False: there is nothing to run.
 bool ClientStartup() {
     OsPathSetCurrentDirToProgram();
@@ -210,7 +203,7 @@ bool ClientStartup() {
     if (ParamGetFlag(kParamExit)) return false;
     SetUpReports();
     if (ParamGetFlag(kParamDiag)) {
-        RunDiagnostics();
+        DiagRun();
         return false;
     }
     if (!MainInstCheck()) return false;

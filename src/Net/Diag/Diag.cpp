@@ -4,6 +4,7 @@
 #include "Net/Diag/DiagReport.h"
 #include "Platform/Dialog/DnDialog.h"
 #include "Platform/ExeThread.h"
+#include "Platform/Install/InInstall.h"
 #include "Platform/OsUrl.h"
 #include "Platform/Path.h"
 
@@ -92,8 +93,12 @@ private:
 
 }  // namespace
 
-void DiagRun(const char16_t* reportPath) {
+void DiagRun(HostWindow* game) {
+    char16_t folder[kPathSize], reportPath[kPathSize];
+    InGetUserFilesDir(folder, kPathSize);
+    PathJoin(reportPath, folder, DiagLogName(), kPathSize);
     Run run = {.path = PathToHost(reportPath)};
+    if (game) HostWindowHide(game);
     Dialog dialog(run.progress);
     HostThread* thread = ThreadCreate(Collect, reinterpret_cast<UserWord>(&run), u"Diag");
     if (dialog.window) {
@@ -102,5 +107,8 @@ void DiagRun(const char16_t* reportPath) {
     }
     HostThreadWait(thread, kHostNoLimit);
     HostThreadClose(thread);
-    if (dialog.wantsReport) OsUrlShellOpenW(reportPath);
+    if (game) HostWindowShow(game);
+    if (!dialog.wantsReport) return;
+    if (game) HostWindowMinimize(game);  // the report may open behind it
+    OsUrlShellOpenW(reportPath);
 }

@@ -2,5 +2,9 @@
 // shows how far they are, and at the end the report.
 #pragma once
 
-constexpr const char16_t* DiagLogName() { return u"NetworkDiag.log"; }
-void DiagRun(const char16_t* reportPath);  // until the user closes the window
+struct HostWindow;
+
+constexpr const char16_t* DiagLogName() { return u"NetworkDiag.log"; }  // in the folder of the user's files
+
+// Until the user closes the small window. The game's own window, if there is one, makes room for it.
+void DiagRun(HostWindow* game = nullptr);

@@ -4,9 +4,10 @@
 #include "Engine/Controls/CtlDropList.h"
 #include "Engine/Controls/CtlEdit.h"
 #include "Engine/Controls/CtlText.h"
+#include "Engine/Graphics/GrDevice.h"
 #include "Engine/Sound/Sound.h"
-#include "Host/HostProcess.h"
 #include "Net/Client/GcLogin.h"
+#include "Net/Diag/Diag.h"
 #include "Platform/Install/InInstall.h"
 #include "Platform/OsLocale.h"
 #include "Settings/Param.h"
@@ -101,7 +102,7 @@ class LoginDialog : public UiForm {
             case kTestNetwork:
                 if (notify.code != kCtlTextBtnActivated) break;
                 SndStopAll(100);
-                HostProcessStart({HostProgramPath(), "-diag"});
+                DiagRun(GrDeviceGetWindow(nullptr));
                 break;
         }
     }
