@@ -20,6 +20,7 @@ constexpr uint64_t kRestMs = 100;  // a window that rests this long has its new 
 struct Record {
     HostInput input;
     std::u16string text;
+    std::optional<HostCandidates> candidates;
 };
 
 // Shared by all threads.
@@ -58,8 +59,9 @@ std::atomic<bool> s_keysDown[2 * kHostKeyExtended];
 
 // Of the thread that owns the windows.
 std::deque<Record> s_records;
-std::u16string s_text;
+Record s_taken;
 bool s_isRepeat;       // of the latest key
+bool s_isKeyTaken;     // by an input method, and with it what it would have typed
 uint32_t s_modifiers;  // as they were then: SDL itself may be ahead
 uint32_t s_takenModifiers;
 
@@ -77,7 +79,7 @@ uint16_t KeyOf(SDL_Scancode sdl) {
 
 void Put(HostInputKind kind, HostWindow* window, int32_t x = 0, int32_t y = 0, int32_t value = 0) {
     s_records.push_back(
-        {{.kind = kind, .window = window, .modifiers = s_modifiers, .x = x, .y = y, .value = value}, {}});
+        {{.kind = kind, .window = window, .modifiers = s_modifiers, .x = x, .y = y, .value = value}, {}, {}});
 }
 
 std::u16string ToWide(const char* text) {
@@ -120,6 +122,8 @@ void PutKey(HostWindow* window, const SDL_KeyboardEvent& event) {
     bool isDown = event.type == SDL_KEYDOWN;
     s_keysDown[key] = isDown;
     s_isRepeat = event.repeat;
+    s_isKeyTaken = HostImeTakesKey(key, s_modifiers, isDown);
+    if (s_isKeyTaken) return;
     Put(isDown ? HostInputKind::kKeyDown : HostInputKind::kKeyUp, window, 0, 0, key);
     s_records.back().input.isRepeat = s_isRepeat;
     if (!isDown) return;
@@ -156,10 +160,12 @@ void PutWindowChange(HostWindow* window, const SDL_WindowEvent& event) {
         case SDL_WINDOWEVENT_LEAVE: return put(HostInputKind::kMouseLeave);
         case SDL_WINDOWEVENT_FOCUS_GAINED:
             s_modifiers = FromSdl(SDL_GetModState());
+            HostImeFocusWindow(window);
             return put(HostInputKind::kFocusGained);
         case SDL_WINDOWEVENT_FOCUS_LOST:
             if (s_captor) put(HostInputKind::kCaptureLost);
             s_captor = nullptr;
+            HostImeFocusWindow(nullptr);
             return put(HostInputKind::kFocusLost);
         case SDL_WINDOWEVENT_CLOSE: return put(HostInputKind::kClose);
     }
@@ -181,6 +187,7 @@ void PutEvent(const SDL_Event& event) {
         case SDL_KEYDOWN:
         case SDL_KEYUP: return PutKey(window, event.key);
         case SDL_TEXTINPUT:
+            if (s_isKeyTaken) return;
             for (char16_t unit : ToWide(event.text.text)) PutCharacter(window, unit);
             return;
         case SDL_TEXTEDITING: return PutComposition(window, event.edit.text, event.edit.start, event.edit.length);
@@ -223,6 +230,7 @@ void Pump() {
     SDL_PumpEvents();
     SDL_Event event;
     while (SDL_PeepEvents(&event, 1, SDL_GETEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) > 0) PutEvent(event);
+    HostImePump();
     PutPlaces();
 }
 
@@ -242,7 +250,14 @@ char16_t ToUpper(char16_t c) {
 
 }  // namespace
 
+void HostInputPut(const HostInput& input, std::u16string text, const HostCandidates* candidates) {
+    s_records.push_back({input, std::move(text), {}});
+    s_records.back().input.modifiers = s_modifiers;
+    if (candidates) s_records.back().candidates = *candidates;
+}
+
 bool HostInputStart() {
+    const HostImeStart ime;
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return false;
     std::lock_guard hold(s_lock);
     s_hasVideo = true;
@@ -251,6 +266,7 @@ bool HostInputStart() {
 
 void HostInputStop() {
     for (std::atomic<bool>& isDown : s_keysDown) isDown = false;
+    HostImeStop();
     std::lock_guard hold(s_lock);
     s_hasVideo = false;
     SDL_QuitSubSystem(SDL_INIT_VIDEO);
@@ -261,6 +277,7 @@ void HostInputForget(HostWindow* window) {
     if (s_captor == window) HostMouseCapture(nullptr);
     if (s_locker == window) HostMouseLock(nullptr);
     std::erase(s_moving, window);
+    HostImeForget(window);
     auto isOfWindow = [&](const Record& record) { return record.input.window == window; };
     std::erase_if(s_records, isOfWindow);
     std::lock_guard hold(s_lock);
@@ -270,11 +287,12 @@ void HostInputForget(HostWindow* window) {
 bool HostInputNext(HostInput& input) {
     if (s_records.empty()) Pump();
     if (s_records.empty()) return false;
-    input = s_records.front().input;
-    s_takenModifiers = input.modifiers;
-    s_text.swap(s_records.front().text);
-    input.text = s_text.c_str();
+    s_taken = std::move(s_records.front());
     s_records.pop_front();
+    input = s_taken.input;
+    s_takenModifiers = input.modifiers;
+    input.text = s_taken.text.c_str();
+    input.candidates = s_taken.candidates ? &*s_taken.candidates : nullptr;
     return true;
 }
 
@@ -304,7 +322,7 @@ void HostInputWake() {
 void HostInputPost(const HostInput& input) {
     {
         std::lock_guard hold(s_lock);
-        s_posted.push_back({input, {}});
+        s_posted.push_back({input, {}, {}});
     }
     HostInputWake();
 }
@@ -340,6 +358,20 @@ void HostMouseSetPlace(int32_t x, int32_t y) { SDL_WarpMouseGlobal(x, y); }
 void HostInputSetCaret(int32_t x, int32_t y, int32_t width, int32_t height) {
     SDL_Rect rect{x, y, width, height};
     SDL_SetTextInputRect(&rect);
+    if (SDL_Window* focus = SDL_GetKeyboardFocus()) {
+        SDL_GetWindowPosition(focus, &rect.x, &rect.y);
+        HostImeSetCaret({rect.x + x, rect.y + y, width, height});
+    }
 }
 
-void HostInputEnableText(bool isOn) { isOn ? SDL_StartTextInput() : SDL_StopTextInput(); }
+void HostInputEnableText(bool isOn) {
+    isOn ? SDL_StartTextInput() : SDL_StopTextInput();
+    HostImeEnableText(isOn);
+}
+
+void HostInputResetText() {
+    if (!SDL_IsTextInputActive()) return;
+    SDL_StopTextInput();
+    SDL_StartTextInput();
+    HostImeReset();
+}

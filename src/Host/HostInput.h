@@ -3,13 +3,19 @@
 
 #include "Base/rtl/Types.h"
 
+struct HostCandidates;
 struct HostWindow;
 
 enum class HostInputKind : uint32_t {
     kKeyDown,
     kKeyUp,
-    kCharacter,    // follows its kKeyDown; Enter, Tab, Escape and Backspace type one too
-    kComposition,  // an input method's unfinished text; empty when it ended
+    kCharacter,  // follows its kKeyDown; Enter, Tab, Escape and Backspace type one too
+    // From input methods. They send finished text as characters; the last four need HostIme.h.
+    kComposition,  // unfinished text; empty when it ended
+    kErase,        // x: where it begins, seen from the caret; value: so many characters
+    kCandidates,   // null when they are closed
+    kReading,      // text: how the unfinished one is read, or another hint; empty when it is hidden
+    kMethod,       // text: the language of the one in use, or nothing; value: it is open, and not just typing letters
     kMouseMove,    // x, y: the place in the window; the motion alone while the mouse is locked
     kMouseDown,    // buttons: 0 left, 1 middle, 2 right, 3 and 4 the extra ones
     kMouseUp,
@@ -49,9 +55,11 @@ struct HostInput {
     int32_t value;         // a key, a character (one UTF-16 unit), a button or the wheel
     bool isRepeat;         // a key that is held, and its character
     bool isDouble;         // of kMouseDown: the second press of a double click
-    const char16_t* text;  // kComposition; lives until the next HostInputNext
-    int32_t caret;         // in that text
-    int32_t marked;        // so many characters from there on are being converted
+    bool isComposed;       // a character that an input method certainly wrote
+    const char16_t* text;  // lives until the next HostInputNext, as do the candidates
+    const HostCandidates* candidates;
+    int32_t caret;   // in that text
+    int32_t marked;  // so many characters from there on are being converted
 };
 
 bool HostInputNext(HostInput& input);        // false: nothing is waiting
@@ -72,3 +80,4 @@ void HostMouseSetPlace(int32_t x, int32_t y);
 // Where an input method shows its window: beside this rectangle of the focused window.
 void HostInputSetCaret(int32_t x, int32_t y, int32_t width, int32_t height);
 void HostInputEnableText(bool isOn);  // on at first; off, no characters and no input method
+void HostInputResetText();            // the input method gives up what isn't finished

@@ -1,29 +1,68 @@
 #include "Host/HostKeyboard.h"
 
+#include <X11/XKBlib.h>
 #include <X11/Xlib.h>
 
 #include <mutex>
 
+#include "Host/HostInput.h"
+
 namespace {
 
-// The system numbers the keys of the first keyboards by their scan codes, and the display adds 8.
-std::optional<uint32_t> KeyCodeOf(uint16_t key) {
-    constexpr uint32_t kFirst = 8, kLastPlain = 0x58, kRightCtrl = 0x11D, kRightAlt = 0x138;
-    if (key <= kLastPlain) return kFirst + key;
-    if (key == kRightCtrl) return kFirst + 97;
-    if (key == kRightAlt) return kFirst + 100;
+constexpr uint32_t kFirstCode = 8;  // the display adds it to the system's numbers
+
+std::mutex s_lock;
+Display* GetDisplay() {
+    static Display* const s_display = XOpenDisplay(nullptr);
+    return s_display;
+}
+
+// The system numbers the keys of the first keyboards by their scan codes.
+std::optional<uint32_t> CodeOf(uint16_t key) {
+    constexpr uint32_t kLastPlain = 0x58;
+    constexpr struct {
+        uint16_t key;
+        uint8_t code;
+    } kLater[] = {
+        {0x73, 89},   {0x79, 92},   {0x70, 93},   {0x7B, 94},   {0x11C, 96},  {0x11D, 97},  {0x135, 98},
+        {0x137, 99},  {0x138, 100}, {0x147, 102}, {0x148, 103}, {0x149, 104}, {0x14B, 105}, {0x14D, 106},
+        {0x14F, 107}, {0x150, 108}, {0x151, 109}, {0x152, 110}, {0x153, 111}, {0xF2, 122},  {0xF1, 123},
+        {0x7D, 124},  {0x15B, 125}, {0x15C, 126}, {0x15D, 127},
+    };
+    if (key <= kLastPlain) return key;
+    for (const auto& later : kLater)
+        if (later.key == key) return later.code;
     return std::nullopt;
 }
 
 }  // namespace
 
 std::optional<bool> HostAskKeyboard(uint16_t key) {
-    static std::mutex s_lock;
     const std::lock_guard hold(s_lock);
-    static Display* const s_display = XOpenDisplay(nullptr);
-    const std::optional<uint32_t> code = KeyCodeOf(key);
-    if (!s_display || !code) return std::nullopt;
+    const std::optional<uint32_t> code = CodeOf(key);
+    if (!GetDisplay() || !code) return std::nullopt;
     char down[32];
-    XQueryKeymap(s_display, down);
-    return down[*code / 8] >> *code % 8 & 1;
+    XQueryKeymap(GetDisplay(), down);
+    return down[(kFirstCode + *code) / 8] >> (kFirstCode + *code) % 8 & 1;
+}
+
+std::optional<HostSymbol> HostKeyboardSymbol(uint16_t key, uint32_t modifiers) {
+    constexpr struct {
+        uint32_t from, to;
+    } kModifiers[] = {
+        {kHostShift, ShiftMask}, {kHostCapsLock, LockMask}, {kHostCtrl, ControlMask},
+        {kHostAlt, Mod1Mask},    {kHostNumLock, Mod2Mask},
+    };
+    const std::lock_guard hold(s_lock);
+    const std::optional<uint32_t> code = CodeOf(key);
+    XkbStateRec state;
+    if (!GetDisplay() || !code || XkbGetState(GetDisplay(), XkbUseCoreKbd, &state) != Success) return std::nullopt;
+    uint32_t mask = state.mods & Mod5Mask;  // AltGr
+    for (const auto& modifier : kModifiers)
+        if (modifiers & modifier.from) mask |= modifier.to;
+    KeySym symbol = NoSymbol;
+    unsigned int used;
+    XkbLookupKeySym(GetDisplay(), KeyCode(kFirstCode + *code), XkbBuildCoreState(mask, state.group), &used, &symbol);
+    if (symbol == NoSymbol) return std::nullopt;
+    return HostSymbol{uint32_t(symbol), *code, mask};
 }

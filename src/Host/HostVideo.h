@@ -3,6 +3,10 @@
 
 #include <SDL.h>
 
+#include <optional>
+#include <string>
+
+#include "Host/HostIme.h"
 #include "Host/HostWindow.h"
 
 struct HostWindow {
@@ -18,4 +22,24 @@ bool HostInputStart();
 void HostInputStop();
 void HostInputForget(HostWindow* window);  // it is being closed
 
+void HostInputPut(const HostInput& input, std::u16string text, const HostCandidates* candidates = nullptr);
+
 void HostGlForget(HostWindow* window);  // likewise
+
+// Connects to the input methods. As long as this lives, SDL doesn't find them: it would take the same keys.
+class HostImeStart {
+public:
+    HostImeStart();
+    ~HostImeStart();
+
+private:
+    std::optional<std::string> m_address;
+};
+void HostImeStop();
+void HostImePump();  // puts what they sent
+bool HostImeTakesKey(uint16_t key, uint32_t modifiers, bool isDown);
+void HostImeFocusWindow(HostWindow* window);  // null: none of ours has it
+void HostImeForget(HostWindow* window);
+void HostImeEnableText(bool isOn);
+void HostImeReset();
+void HostImeSetCaret(const HostRect& place);  // on the screen

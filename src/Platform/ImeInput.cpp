@@ -1,7 +1,10 @@
 #include "Platform/ImeInput.h"
 
 #include <algorithm>
+#include <optional>
+#include <utility>
 
+#include "Host/HostIme.h"
 #include "Host/HostInput.h"
 #include "Platform/OsInput.h"
 #include "Platform/OsLocale.h"
@@ -11,11 +14,14 @@ namespace {
 constexpr size_t kLongestText = 30'000;  // of a box that shows compositions: its whole text goes into one event
 
 ImeComposition s_text;
-bool s_isTyping = true;
 bool s_isOn;
+bool s_isProgramUi = true;
 std::u16string s_late;  // input methods like to send once more what they are told to give up
 
-ImeLanguage Language() {
+std::optional<ImeMethod> s_method;  // as it tells itself; not all do
+ImeLanguage s_written;              // else what it writes tells the language
+
+ImeLanguage LanguageOfUser() {
     switch (OsLocaleLanguage()) {
         case OsLanguage::kKorean: return ImeLanguage::kKorean;
         case OsLanguage::kTraditionalChinese: return ImeLanguage::kChineseTraditional;
@@ -24,7 +30,46 @@ ImeLanguage Language() {
         default: return ImeLanguage::kNone;
     }
 }
-bool IsShown() { return s_isOn && Language() != ImeLanguage::kNone && s_text.text.size() <= kLongestText; }
+ImeLanguage LanguageOfText(std::u16string_view text) {
+    constexpr struct {
+        char16_t first, last;
+        ImeLanguage language;
+    } kLetters[] = {
+        {u'\u1100', u'\u11FF', ImeLanguage::kKorean},
+        {u'\u3130', u'\u318F', ImeLanguage::kKorean},
+        {u'\uAC00', u'\uD7A3', ImeLanguage::kKorean},
+        {u'\u3040', u'\u30FF', ImeLanguage::kJapanese},
+        {u'\u3105', u'\u312F', ImeLanguage::kChineseTraditional},
+    };
+    auto has = [&](char16_t first, char16_t last) {
+        return std::ranges::any_of(text, [&](char16_t c) { return c >= first && c <= last; });
+    };
+    for (const auto& row : kLetters)
+        if (has(row.first, row.last)) return row.language;
+    // These are shared, so that they tell nothing new.
+    const bool isShared = has(u'\u4E00', u'\u9FFF') || has(u'a', u'z');
+    return isShared && s_written == ImeLanguage::kNone ? ImeLanguage::kChineseSimplified : s_written;
+}
+
+bool IsShown() { return s_isOn && ImeGetLanguage() != ImeLanguage::kNone && s_text.text.size() <= kLongestText; }
+
+void PostState() {
+    if (!s_isOn) return;
+    const ImeLanguage language = ImeGetLanguage();
+    const bool isOpen = language != ImeLanguage::kNone && (!s_method || s_method->isOpen);
+    OsInputPost(
+        {.kind = OsInputKind::kImeState, .x = s_method.has_value(), .value = isOpen, .flags = uint32_t(language)});
+}
+
+void UpdateMode() {
+    HostImeSetMode(!s_isOn ? HostImeMode::kOff : s_isProgramUi ? HostImeMode::kProgram : HostImeMode::kDesktop);
+}
+
+// Some methods convert text that is there already.
+void ShowText() {
+    if (!s_isOn || s_text.isComposing) return;
+    HostImeSetText(s_text.text, s_text.caret, s_text.caret == s_text.start ? s_text.end : s_text.start);
+}
 
 void LimitToText() {
     auto size = uint32_t(s_text.text.size());
@@ -41,12 +86,13 @@ void End() {
     s_text.start = s_text.caret = s_text.end;
     s_text.isComposing = s_text.isSingleCharacter = false;
     s_text.runs.clear();
+    ShowText();
 }
 
 // What is marked is the clause that the user converts right now.
 void SetRuns(uint32_t marked) {
     s_text.runs.clear();
-    if (Language() != ImeLanguage::kJapanese) return;
+    if (ImeGetLanguage() != ImeLanguage::kJapanese) return;
     auto add = [](uint32_t start, uint32_t end, ImeStyle style) {
         if (start < end) s_text.runs.push_back({start, end, style});
     };
@@ -62,25 +108,37 @@ void Settle(bool keepsText) {
     s_late = s_text.text.substr(s_text.start, s_text.end - s_text.start);
     if (!keepsText) Replace({});
     End();
-    HostInputEnableText(false);
-    HostInputEnableText(s_isTyping);
+    HostInputResetText();
 }
 
 }  // namespace
 
 void ImeSetTyping(bool isOn) {
-    s_isTyping = isOn;
     HostInputEnableText(isOn);
+    UpdateMode();
 }
 
 void ImeEnable() {
     s_isOn = true;
-    OsInputPost({.kind = OsInputKind::kImeState, .value = int32_t(Language())});
+    UpdateMode();
+    PostState();
 }
 
 void ImeDisable() {
     s_isOn = false;
     s_text = {};
+    UpdateMode();
+}
+
+void ImeSetSystemUi(bool isProgram) {
+    if (std::exchange(s_isProgramUi, isProgram) == isProgram) return;
+    ImeCompleteComposition();
+    UpdateMode();
+}
+
+void ImeSetMethod(std::optional<ImeMethod> method) {
+    s_method = method;
+    PostState();
 }
 
 void ImeCancelComposition() {
@@ -103,6 +161,7 @@ void ImeSetSelection(uint32_t caret, uint32_t start, uint32_t end) {
     s_text.start = std::min(start, end);
     s_text.end = std::max(start, end);
     LimitToText();
+    ShowText();
 }
 
 void ImeSetCaretRect(int32_t left, int32_t top, int32_t right, int32_t bottom) {
@@ -111,6 +170,9 @@ void ImeSetCaretRect(int32_t left, int32_t top, int32_t right, int32_t bottom) {
 
 bool ImeCompose(std::u16string_view text, int32_t caret, int32_t marked) {
     if (!text.empty()) s_late.clear();
+    const ImeLanguage before = ImeGetLanguage();
+    s_written = LanguageOfText(text);
+    if (ImeGetLanguage() != before) PostState();
     if (!IsShown() || (text.empty() && !s_text.isComposing)) return false;
     Replace(text);
     if (text.empty()) {
@@ -118,9 +180,24 @@ bool ImeCompose(std::u16string_view text, int32_t caret, int32_t marked) {
         return true;
     }
     s_text.isComposing = true;
-    s_text.isSingleCharacter = Language() == ImeLanguage::kKorean;
+    s_text.isSingleCharacter = ImeGetLanguage() == ImeLanguage::kKorean;
     s_text.caret = s_text.start + uint32_t(std::clamp(caret, 0, int32_t(text.size())));
     SetRuns(uint32_t(marked));
+    return true;
+}
+
+bool ImeErase(int32_t from, uint32_t count) {
+    if (!IsShown() || s_text.isComposing) return false;
+    const auto size = int64_t(s_text.text.size()), start = s_text.caret + int64_t(from);
+    s_text.start = uint32_t(std::clamp<int64_t>(start, 0, size));
+    s_text.end = uint32_t(std::clamp<int64_t>(start + count, 0, size));
+    if (s_text.start == s_text.end) return false;
+    OsInputPost({.kind = OsInputKind::kImeSelection,
+                 .x = int32_t(s_text.end),
+                 .value = int32_t(s_text.start),
+                 .flags = s_text.end});
+    Replace({});
+    End();
     return true;
 }
 
@@ -141,3 +218,9 @@ bool ImeIsLate(char16_t character) {
 }
 
 const ImeComposition* ImeGetComposition() { return s_isOn ? &s_text : nullptr; }
+
+ImeLanguage ImeGetLanguage() {
+    if (s_method) return s_method->language;
+    const ImeLanguage users = LanguageOfUser();
+    return users == ImeLanguage::kNone ? s_written : users;
+}

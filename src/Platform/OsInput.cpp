@@ -90,11 +90,12 @@ bool TranslateCharacter(const HostInput& input, OsInputRecord& record) {
     bool isControl = input.value < 0x20 || input.value == 0x7F;
     if (isControl || (input.modifiers & kHostAlt)) return false;
     auto character = char16_t(input.value);
-    if (!s_isTyping && ImeIsLate(character)) return false;
-    bool isShown = !s_isTyping && ImeCommit(character);
-    record = {.kind = s_isTyping ? OsInputKind::kCharacter
-                      : isShown  ? OsInputKind::kComposition
-                                 : OsInputKind::kImeCharacter,
+    const bool isTyped = s_isTyping && !input.isComposed;
+    if (!isTyped && ImeIsLate(character)) return false;
+    bool isShown = !isTyped && ImeCommit(character);
+    record = {.kind = isTyped   ? OsInputKind::kCharacter
+                      : isShown ? OsInputKind::kComposition
+                                : OsInputKind::kImeCharacter,
               .value = character,
               .flags = input.isRepeat ? kOsInputRepeat : 0u};
     return true;
@@ -121,8 +122,10 @@ bool Translate(const HostInput& input, OsInputRecord& record) {
         case HostInputKind::kKeyUp: return TranslateKey(input, record);
         case HostInputKind::kCharacter: return TranslateCharacter(input, record);
         case HostInputKind::kComposition:
-            record = {.kind = OsInputKind::kComposition};
-            return ImeCompose(input.text, input.caret, input.marked);
+        case HostInputKind::kErase:
+        case HostInputKind::kCandidates:
+        case HostInputKind::kReading:
+        case HostInputKind::kMethod: return ImeTranslate(input, record);
         case HostInputKind::kMouseDown:
         case HostInputKind::kMouseUp: return TranslateButton(input, record);
         case HostInputKind::kCaptureLost:

@@ -57,16 +57,22 @@ enum OsKeyCode : uint32_t {
 };
 
 enum class OsInputKind : uint32_t {
-    kCharacter,     // value: a UTF-16 unit, never a control character; flags
-    kImeCharacter,  // the same from an input method: no key of its own comes with it
-    kImeState,      // value: ImeLanguage
-    kComposition,   // ImeGetComposition has changed
-    kKeyDown,       // value: OsKeyCode; flags
-    kKeyUp,         // value; flags
-    kMouseDown,     // x, y in the window; value: 0 left, 1 middle, 2 right, 3 and 4 the extra ones; flags
-    kMouseUp,       // x, y, value
-    kMouseMove,     // x, y; the motion alone while the cursor is locked
-    kMouseWheel,    // x, y; value: 120 for each notch, positive away from the user
+    kCharacter,          // value: a UTF-16 unit, never a control character; flags
+    kImeCharacter,       // the same from an input method: no key of its own comes with it
+    kImeState,           // x: it tells this itself; value: it is open; flags: ImeLanguage
+    kImeSelection,       // the method has selected text. x: the caret; value: the start; flags: the end
+    kComposition,        // ImeGetComposition has changed
+    kCandidatesOpened,   // ImeGetCandidates has changed
+    kCandidatesChanged,  // likewise
+    kCandidatesClosed,
+    kReading,  // ImeGetReading has changed
+    kReadingClosed,
+    kKeyDown,     // value: OsKeyCode; flags
+    kKeyUp,       // value; flags
+    kMouseDown,   // x, y in the window; value: 0 left, 1 middle, 2 right, 3 and 4 the extra ones; flags
+    kMouseUp,     // x, y, value
+    kMouseMove,   // x, y; the motion alone while the cursor is locked
+    kMouseWheel,  // x, y; value: 120 for each notch, positive away from the user
     kMouseLeave,
     kCaptureLost,  // while buttons were held: their releases won't come
     kFocusGained,

@@ -4,6 +4,7 @@
 #include <optional>
 #include <set>
 
+#include "Host/HostIme.h"
 #include "Platform/OsInput.h"
 
 namespace {
@@ -137,7 +138,7 @@ protected:
         OsInputRecord state;
         OsInputNextRecord(state);
         EXPECT_EQ(state.kind, OsInputKind::kImeState);
-        m_language = ImeLanguage(state.value);
+        m_language = ImeLanguage(state.flags);
     }
     bool Compose(const char16_t* text, int32_t caret = 0, int32_t marked = 0) {
         return Translate({.kind = HostInputKind::kComposition, .text = text, .caret = caret, .marked = marked})
@@ -204,8 +205,66 @@ TEST_F(ImeInput, KeepsItsPlacesInsideTheText) {
 TEST_F(ImeInput, OnlySendsFinishedTextInOtherLanguages) {
     Start("de_DE.UTF-8");
     EXPECT_EQ(m_language, ImeLanguage::kNone);
-    EXPECT_FALSE(Compose(u"x"));
+    EXPECT_FALSE(Compose(u"\u00B4"));  // a key that waits for its letter
     EXPECT_EQ(Translate(Character(0xE9))->kind, OsInputKind::kImeCharacter);
+}
+
+TEST_F(ImeInput, FollowsTheMethodInUse) {
+    Start("en_US.UTF-8");
+    auto use = [&](const char16_t* language, bool isOpen) {
+        EXPECT_FALSE(Translate({.kind = HostInputKind::kMethod, .value = isOpen, .text = language}));
+        OsInputRecord state;
+        EXPECT_TRUE(OsInputNextRecord(state));
+        return std::pair(ImeLanguage(state.flags), state.value);
+    };
+    EXPECT_EQ(use(u"ja", true), std::pair(ImeLanguage::kJapanese, 1));
+    EXPECT_TRUE(Compose(u"\u304B", 1));
+    EXPECT_EQ(Text(), u"\u304B");
+    EXPECT_EQ(use(u"ja", false), std::pair(ImeLanguage::kJapanese, 0));
+    EXPECT_EQ(use(u"zh_HK", true), std::pair(ImeLanguage::kChineseTraditional, 1));
+    EXPECT_EQ(use(u"en", true), std::pair(ImeLanguage::kNone, 0));
+    EXPECT_EQ(use(u"", true).first, ImeLanguage::kJapanese);  // as it has written
+    ImeDisable();
+}
+
+TEST_F(ImeInput, OffersCandidatesByPage) {
+    Start("ja_JP.UTF-8");
+    HostCandidates all;
+    auto show = [&](const HostCandidates* candidates) {
+        const auto record = Translate({.kind = HostInputKind::kCandidates, .candidates = candidates});
+        return record ? record->kind : OsInputKind::kTimer;
+    };
+    const struct {
+        uint32_t count, selected, pageSize;
+        uint32_t start, size, shown;
+    } cases[] = {{23, 0, 10, 0, 10, 10}, {23, 22, 10, 20, 10, 3}, {7, 6, 5, 5, 5, 2}, {40, 27, 16, 26, 10, 6}};
+    EXPECT_EQ(show(nullptr), OsInputKind::kTimer);
+    OsInputKind kind = OsInputKind::kCandidatesOpened;
+    for (const auto& c : cases) {
+        all = {std::vector<std::u16string>(c.count, u"\u6F22 (a remark)"), c.selected, c.pageSize};
+        EXPECT_EQ(show(&all), std::exchange(kind, OsInputKind::kCandidatesChanged));
+        const ImeCandidates& page = ImeGetCandidates();
+        EXPECT_EQ(std::tuple(page.total, page.selected, page.pageStart, page.pageSize, page.page.size()),
+                  std::tuple(c.count, c.selected, c.start, c.size, c.shown));
+        EXPECT_EQ(page.page[0], u"\u6F22");
+    }
+    EXPECT_EQ(show(nullptr), OsInputKind::kCandidatesClosed);
+    ImeDisable();
+    EXPECT_EQ(show(&all), OsInputKind::kTimer);
+}
+
+TEST_F(ImeInput, ErasesWhatItConvertsAgain) {
+    Start("ko_KR.UTF-8");
+    ImeSetText(u"abcdef");
+    ImeSetSelection(4, 4, 4);
+    EXPECT_EQ(Translate({.kind = HostInputKind::kErase, .x = -3, .value = 2})->kind, OsInputKind::kComposition);
+    EXPECT_EQ(Text(), u"adef");
+    OsInputRecord selection;
+    ASSERT_TRUE(OsInputNextRecord(selection));
+    EXPECT_EQ(selection.kind, OsInputKind::kImeSelection);
+    EXPECT_EQ(std::pair(selection.value, selection.flags), std::pair(1, 3u));
+    EXPECT_FALSE(Translate({.kind = HostInputKind::kErase, .x = 9, .value = 5}));  // there is none
+    ImeDisable();
 }
 
 }  // namespace

@@ -170,7 +170,7 @@ void Candidates::OnNotify(const FrNotify& notify) const {
             case kCtlScrollMoved: return GoTo(int32_t(FrameValue(notify.data)));
         }
     } else if (id == kCtlImeNextPage || id == kCtlImePreviousPage) {
-        if (notify.code == kCtlBtnActivated) GoTo(id == kCtlImeNextPage ? start + page : start - page);
+        if (notify.code == kCtlBtnActivated) id == kCtlImeNextPage ? ImeCandidateNextPage() : ImeCandidatePrevPage();
     } else if (id != kCtlImeCounter && notify.code == kCtlSelectableActivated) {
         SendIme(kChooseCandidate, id - kCtlImeFirstRow + int32_t(m_start));
         SendIme(kCloseCandidates);

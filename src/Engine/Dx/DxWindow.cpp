@@ -207,12 +207,15 @@ void DxWindowUpdateCursor(DxDevice& device) {
 }
 
 void DxIme(const GrCmdIme& command) {
-    // The desktop shows the candidates and takes the choice among them.
+    const auto candidate = uint32_t(command.second);
     switch (command.operation) {
         case 0: return ImeDisable();
         case 1: return ImeEnable();
+        case 2: return ImeCloseCandidates();
+        case 3: return ImeSelectCandidate(candidate);
+        case 4: return ImeSelectCandidatePage(candidate);
         case 5: return ImeCancelComposition();
         case 6: return ImeCompleteComposition();
-        default: EdCheck(command.operation < 5);
+        default: EdCheck(false);
     }
 }

@@ -147,6 +147,32 @@ void AddComposition(EvtQueue& events) {
                 {{text.data(), textSize}, {composition->runs.data(), runSize}});
 }
 
+// Each text with its zero.
+void AddCandidates(EvtQueue& events, EvtType type) {
+    const ImeCandidates& candidates = ImeGetCandidates();
+    std::u16string texts;
+    for (const std::u16string& text : candidates.page) texts.append(text.c_str(), text.size() + 1);
+    const EvtCandidates head{.isVertical = candidates.isVertical,
+                             .total = candidates.total,
+                             .firstLabel = 1,
+                             .selected = int32_t(candidates.selected),
+                             .pageStart = candidates.pageStart,
+                             .pageSize = candidates.pageSize,
+                             .count = uint32_t(candidates.page.size()),
+                             .size = uint32_t(texts.size() * sizeof(char16_t))};
+    EvtQueueAdd(events, type, {&head, sizeof head}, {{texts.data(), head.size}});
+}
+
+void AddReading(EvtQueue& events) {
+    std::u16string cells;
+    for (char16_t character : ImeGetReading()) cells += {character, u'\0'};
+    const EvtReading head{.isHorizontal = 1,
+                          .count = uint32_t(cells.size() / 2),
+                          .firstError = -1,
+                          .size = uint32_t(cells.size() * sizeof(char16_t))};
+    EvtQueueAdd(events, EvtType::kReadingChanged, {&head, sizeof head}, {{cells.data(), head.size}});
+}
+
 }  // namespace
 
 void EvtPumpWindowMessages(EvtQueue& events) {
@@ -159,9 +185,17 @@ void EvtOsInputToEvents(const OsInputRecord& record, EvtQueue& events) {
         case OsInputKind::kCharacter: return Add(events, EvtType::kCharacter, character());
         case OsInputKind::kImeCharacter: return Add(events, EvtType::kImeCharacter, character());
         case OsInputKind::kImeState:
-            s_imeState = {.source = 0, .value = 1, .flags = uint32_t(record.value)};
+            s_imeState = {.source = uint32_t(record.x), .value = uint32_t(record.value), .flags = record.flags};
             return Add(events, EvtType::kImeState, s_imeState);
+        case OsInputKind::kImeSelection:
+            return Add(events, EvtType::kImeSelection,
+                       EvtImeSelection{uint32_t(record.x), uint32_t(record.value), record.flags});
         case OsInputKind::kComposition: return AddComposition(events);
+        case OsInputKind::kCandidatesOpened: return AddCandidates(events, EvtType::kCandidatesOpened);
+        case OsInputKind::kCandidatesChanged: return AddCandidates(events, EvtType::kCandidatesChanged);
+        case OsInputKind::kCandidatesClosed: return void(EvtQueueAdd(events, EvtType::kCandidatesClosed));
+        case OsInputKind::kReading: return AddReading(events);
+        case OsInputKind::kReadingClosed: return void(EvtQueueAdd(events, EvtType::kReadingClosed));
         case OsInputKind::kKeyDown: return PressKey(events, OsKeyCode(record.value), record.flags);
         case OsInputKind::kKeyUp: return ReleaseKey(events, OsKeyCode(record.value), record.flags);
         case OsInputKind::kMouseDown: return PressButton(events, record);

@@ -1,0 +1,177 @@
+#include "Host/HostBus.h"
+
+#include <dbus/dbus.h>
+
+#include <type_traits>
+
+namespace {
+
+constexpr int kPatienceMs = 250;
+
+// A part of a message that holds others, while it is written.
+class Container {
+public:
+    Container(DBusMessageIter* outer, int type, const char* signature = nullptr) : m_outer(outer) {
+        dbus_message_iter_open_container(outer, type, signature, &m_inner);
+    }
+    Container(const Container&) = delete;
+    ~Container() { dbus_message_iter_close_container(m_outer, &m_inner); }
+    operator DBusMessageIter*() { return &m_inner; }
+
+private:
+    DBusMessageIter* m_outer;
+    DBusMessageIter m_inner;
+};
+
+void WriteText(DBusMessageIter* at, const std::string& text) {
+    const char* data = text.c_str();
+    dbus_message_iter_append_basic(at, DBUS_TYPE_STRING, &data);
+}
+
+void WriteObjectHead(DBusMessageIter* at, const char* name) {
+    WriteText(at, name);
+    const Container noAttachments(at, DBUS_TYPE_ARRAY, "{sv}");
+}
+
+void WriteImeText(DBusMessageIter* at, const std::string& text) {
+    Container variant(at, DBUS_TYPE_VARIANT, "(sa{sv}sv)");
+    Container object(variant, DBUS_TYPE_STRUCT);
+    WriteObjectHead(object, "IBusText");
+    WriteText(object, text);
+    Container looks(object, DBUS_TYPE_VARIANT, "(sa{sv}av)");
+    Container list(looks, DBUS_TYPE_STRUCT);
+    WriteObjectHead(list, "IBusAttrList");
+    const Container noLooks(list, DBUS_TYPE_ARRAY, "v");
+}
+
+void Write(DBusMessageIter* at, const HostBusArgument& argument) {
+    std::visit(
+        [&](const auto& value) {
+            using T = std::decay_t<decltype(value)>;
+            if constexpr (std::is_same_v<T, std::string>)
+                WriteText(at, value);
+            else if constexpr (std::is_same_v<T, HostBusImeText>)
+                WriteImeText(at, value.text);
+            else
+                dbus_message_iter_append_basic(at, std::is_signed_v<T> ? DBUS_TYPE_INT32 : DBUS_TYPE_UINT32, &value);
+        },
+        argument);
+}
+
+HostBusValue Read(DBusMessageIter* at);
+
+HostBusValue ReadAll(DBusMessageIter* at) {
+    HostBusValue list;
+    for (; dbus_message_iter_get_arg_type(at) != DBUS_TYPE_INVALID; dbus_message_iter_next(at))
+        list.items.push_back(Read(at));
+    return list;
+}
+
+HostBusValue Read(DBusMessageIter* at) {
+    const int type = dbus_message_iter_get_arg_type(at);
+    if (dbus_type_is_container(type)) {
+        DBusMessageIter inner;
+        dbus_message_iter_recurse(at, &inner);
+        return type == DBUS_TYPE_VARIANT ? Read(&inner) : ReadAll(&inner);
+    }
+    HostBusValue value;
+    if (!dbus_type_is_basic(type) || type == DBUS_TYPE_UNIX_FD) return value;
+    DBusBasicValue basic{};
+    dbus_message_iter_get_basic(at, &basic);
+    switch (type) {
+        case DBUS_TYPE_STRING:
+        case DBUS_TYPE_OBJECT_PATH:
+        case DBUS_TYPE_SIGNATURE: value.text = basic.str; break;
+        case DBUS_TYPE_INT16: value.number = basic.i16; break;
+        case DBUS_TYPE_INT32: value.number = basic.i32; break;
+        default: value.number = basic.i64;  // the unused bytes are zeros
+    }
+    return value;
+}
+
+HostBusValue ReadArguments(DBusMessage* message) {
+    DBusMessageIter at;
+    return dbus_message_iter_init(message, &at) ? ReadAll(&at) : HostBusValue{};
+}
+
+struct Unref {
+    void operator()(DBusMessage* message) const { dbus_message_unref(message); }
+};
+using Message = std::unique_ptr<DBusMessage, Unref>;
+
+class Bus final : public HostBus {
+public:
+    explicit Bus(DBusConnection* connection) : m_connection(connection) {
+        dbus_connection_set_exit_on_disconnect(connection, false);
+    }
+    ~Bus() override {
+        dbus_connection_close(m_connection);
+        dbus_connection_unref(m_connection);
+    }
+
+    bool IsOpen() const override { return dbus_connection_get_is_connected(m_connection); }
+
+    void Listen(const char* interface) override {
+        const std::string rule = std::string("type='signal',interface='") + interface + '\'';
+        dbus_bus_add_match(m_connection, rule.c_str(), nullptr);
+    }
+
+    void Send(const HostBusCall& call) override {
+        const Message message = Make(call);
+        dbus_message_set_no_reply(message.get(), true);
+        dbus_connection_send(m_connection, message.get(), nullptr);
+        dbus_connection_flush(m_connection);
+    }
+
+    std::optional<HostBusValue> Ask(const HostBusCall& call) override {
+        const Message answer(
+            dbus_connection_send_with_reply_and_block(m_connection, Make(call).get(), kPatienceMs, nullptr));
+        if (!answer) return std::nullopt;
+        return ReadArguments(answer.get());
+    }
+
+    bool Next(HostBusSignal& signal) override {
+        dbus_connection_read_write(m_connection, 0);
+        while (const Message message{dbus_connection_pop_message(m_connection)}) {
+            if (dbus_message_get_type(message.get()) != DBUS_MESSAGE_TYPE_SIGNAL) continue;
+            signal = {dbus_message_get_member(message.get()), ReadArguments(message.get())};
+            return true;
+        }
+        return false;
+    }
+
+private:
+    static Message Make(const HostBusCall& call) {
+        Message message(dbus_message_new_method_call(call.service, call.path.c_str(), call.interface, call.method));
+        DBusMessageIter at;
+        dbus_message_iter_init_append(message.get(), &at);
+        for (const HostBusArgument& argument : call.arguments) Write(&at, argument);
+        return message;
+    }
+
+    DBusConnection* const m_connection;
+};
+
+}  // namespace
+
+const HostBusValue& HostBusValue::operator[](size_t i) const {
+    static const HostBusValue s_none;
+    return i < items.size() ? items[i] : s_none;
+}
+
+std::unique_ptr<HostBus> HostBus::Open(const std::string& address) {
+    DBusConnection* connection = dbus_connection_open_private(address.c_str(), nullptr);
+    if (!connection) return nullptr;
+    auto bus = std::make_unique<Bus>(connection);
+    constexpr char kBus[] = "org.freedesktop.DBus";
+    const auto name = bus->Ask({kBus, "/org/freedesktop/DBus", kBus, "Hello"});
+    if (!name || !dbus_bus_set_unique_name(connection, (*name)[0].text.c_str())) return nullptr;
+    return bus;
+}
+
+std::string HostBusMachineId() {
+    char* id = dbus_try_get_local_machine_id(nullptr);
+    const std::string copy = id ? id : "";
+    dbus_free(id);
+    return copy;
+}

@@ -1,0 +1,391 @@
+#include "Host/HostIme.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <fstream>
+#include <optional>
+#include <utility>
+
+#include "Base/rtl/StrUnicode.h"
+#include "Host/HostBus.h"
+#include "Host/HostKeyboard.h"
+#include "Host/HostPath.h"
+#include "Host/HostVideo.h"
+
+namespace {
+
+constexpr char kService[] = "org.freedesktop.IBus", kRoot[] = "/org/freedesktop/IBus";
+constexpr char kAddress[] = "IBUS_ADDRESS";
+constexpr char kContext[] = "org.freedesktop.IBus.InputContext";
+
+enum Capabilities : uint32_t {
+    kShowsText = 1,
+    kShowsHints = 2,
+    kShowsCandidates = 4,
+    kHasFocus = 8,
+    kShowsState = 16,
+    kKnowsText = 32,
+};
+
+// What a method sends has been made before it is shown, and may be hidden and shown again.
+template <class T>
+struct Shown {
+    T value{};
+    bool isShown = false;
+};
+struct Preedit {
+    std::u16string text;
+    int32_t caret = 0, marked = 0;
+};
+
+struct Ime {
+    std::unique_ptr<HostBus> bus;
+    std::string context;
+    HostImeMode mode = HostImeMode::kDesktop;
+    bool isLost = false;  // the bus has gone, and may come back
+    bool isTextOn = true;
+    HostWindow* window = nullptr;  // the last one that had the focus
+    bool hasWindow = false;        // it still has it
+    bool isFocused = false;        // all of these say so
+
+    Shown<Preedit> preedit;
+    Shown<HostCandidates> candidates;
+    Shown<std::u16string> hint;
+    std::u16string language;
+    bool isClosed = false;  // it passes on letters as they are
+    bool hasChosen = false;
+    bool gaveKeyBack = false;
+};
+Ime s_ime;
+
+// Each display has its own daemon, which writes down where it listens.
+std::string ReadAddress(const std::string& host, const std::string& display) {
+    std::ifstream file(HostUserFolder(HostFolder::kSettings) + "/ibus/bus/" + HostBusMachineId() + '-' + host + '-' +
+                       display);
+    constexpr std::string_view kKey = "IBUS_ADDRESS=";
+    for (std::string line; std::getline(file, line);)
+        if (line.starts_with(kKey)) return line.substr(kKey.size());
+    return {};
+}
+
+std::string FindAddress() {
+    auto variable = [](const char* name) {
+        const char* value = getenv(name);
+        return std::string(value ? value : "");
+    };
+    if (std::string address = variable(kAddress); !address.empty()) return address;
+    if (const std::string display = variable("WAYLAND_DISPLAY"); !display.empty())
+        if (std::string address = ReadAddress("unix", display); !address.empty()) return address;
+    const std::string display = variable("DISPLAY");
+    const size_t colon = display.find(':');
+    if (colon == display.npos) return {};
+    return ReadAddress(colon ? display.substr(0, colon) : "unix",
+                       display.substr(colon + 1, display.find('.', colon) - colon - 1));
+}
+
+std::u16string ToWide(const std::string& text) {
+    std::u16string wide;
+    char16_t units[2];
+    for (const char* at = text.c_str(); *at;) wide.append(units, StrWriteCharacter(StrReadCharacter(at), units));
+    return wide;
+}
+
+// The bus takes whole characters only.
+std::string ToBus(std::u16string_view wide) {
+    std::string text;
+    const std::u16string copy(wide);
+    for (const char16_t* at = copy.c_str(); *at;) {
+        const char32_t c = StrReadCharacter(at);
+        char bytes[4];
+        text.append(bytes, StrWriteCharacter(c >= 0xD800 && c < 0xE000 ? U'\uFFFD' : c, bytes));
+    }
+    return text;
+}
+
+// The bus counts characters, the program units.
+uint32_t ToUnits(std::u16string_view text, int64_t characters) {
+    uint32_t units = 0;
+    for (; characters > 0 && units < text.size(); --characters) units += (text[units] & 0xFC00) == 0xD800 ? 2 : 1;
+    return std::min(units, uint32_t(text.size()));
+}
+uint32_t ToCharacters(std::u16string_view text) {
+    return uint32_t(std::ranges::count_if(text, [](char16_t unit) { return (unit & 0xFC00) != 0xDC00; }));
+}
+
+HostBusCall Call(const char* method, std::vector<HostBusArgument> arguments = {}) {
+    return {kService, s_ime.context, kContext, method, std::move(arguments)};
+}
+void Tell(const char* method, std::vector<HostBusArgument> arguments = {}) {
+    if (s_ime.bus) s_ime.bus->Send(Call(method, std::move(arguments)));
+}
+
+void Put(HostInput input, std::u16string text, const HostCandidates* candidates = nullptr) {
+    input.window = s_ime.window;
+    if (input.window) HostInputPut(input, std::move(text), candidates);
+}
+void PutPreedit() {
+    const Preedit shown = s_ime.preedit.isShown ? s_ime.preedit.value : Preedit{};
+    Put({.kind = HostInputKind::kComposition, .caret = shown.caret, .marked = shown.marked}, shown.text);
+}
+void PutCandidates() {
+    const bool isShown = s_ime.candidates.isShown && !s_ime.candidates.value.texts.empty();
+    Put({.kind = HostInputKind::kCandidates}, {}, isShown ? &s_ime.candidates.value : nullptr);
+}
+void PutHint() { Put({.kind = HostInputKind::kReading}, s_ime.hint.isShown ? s_ime.hint.value : std::u16string()); }
+void PutMethod() { Put({.kind = HostInputKind::kMethod, .value = !s_ime.isClosed}, s_ime.language); }
+
+// What a method converts right now lies on a colour of its own.
+Preedit ReadPreedit(const HostBusValue& text, int64_t caret) {
+    constexpr int64_t kBackground = 3;
+    Preedit preedit = {ToWide(text[2].text)};
+    preedit.caret = int32_t(ToUnits(preedit.text, caret));
+    for (const HostBusValue& look : text[3][2].items) {
+        if (look[2].number != kBackground) continue;
+        preedit.caret = int32_t(ToUnits(preedit.text, look[4].number));
+        preedit.marked = int32_t(ToUnits(preedit.text, look[5].number)) - preedit.caret;
+        break;
+    }
+    return preedit;
+}
+
+HostCandidates ReadCandidates(const HostBusValue& table) {
+    HostCandidates candidates = {{}, uint32_t(table[3].number), uint32_t(std::max<int64_t>(table[2].number, 1))};
+    for (const HostBusValue& text : table[7].items) candidates.texts.push_back(ToWide(text[2].text));
+    return candidates;
+}
+
+// The sign of the method's state that desktops show beside the clock: a Latin letter means that it is closed.
+void ReadState(const HostBusValue& property) {
+    if (property[2].text != "InputMode") return;
+    const std::string& symbol = property[11][2].text.empty() ? property[4][2].text : property[11][2].text;
+    const size_t sign = symbol.find_first_not_of('_');
+    const bool isClosed = sign != symbol.npos && uint8_t(symbol[sign]) < 0x80;
+    if (std::exchange(s_ime.isClosed, isClosed) != isClosed) PutMethod();
+}
+
+void ReadMethod() {
+    const auto method = s_ime.bus->Ask({kService,
+                                        kRoot,
+                                        "org.freedesktop.DBus.Properties",
+                                        "Get",
+                                        {std::string(kService), std::string("GlobalEngine")}});
+    if (!method) return;
+    s_ime.language = ToWide((*method)[0][5].text);
+    s_ime.isClosed = false;
+    PutMethod();
+}
+
+void PutText(const std::u16string& text) {
+    for (char16_t unit : text) Put({.kind = HostInputKind::kCharacter, .value = unit, .isComposed = true}, {});
+}
+
+template <auto Part, void (*Put)(), bool IsShown>
+void Show(const HostBusValue&) {
+    (s_ime.*Part).isShown = IsShown;
+    Put();
+}
+
+// The arguments follow one another as the bus has them.
+constexpr struct {
+    const char* name;
+    void (*act)(const HostBusValue& arguments);
+} kSignals[] = {
+    {"CommitText", [](const HostBusValue& it) { PutText(ToWide(it[0][2].text)); }},
+    {"UpdatePreeditText",
+     [](const HostBusValue& it) {
+         s_ime.preedit = {ReadPreedit(it[0], it[1].number), it[2].number != 0};
+         PutPreedit();
+     }},
+    {"ShowPreeditText", Show<&Ime::preedit, PutPreedit, true>},
+    {"HidePreeditText", Show<&Ime::preedit, PutPreedit, false>},
+    {"UpdateLookupTable",
+     [](const HostBusValue& it) {
+         s_ime.candidates = {ReadCandidates(it[0]), it[1].number != 0};
+         PutCandidates();
+     }},
+    {"ShowLookupTable", Show<&Ime::candidates, PutCandidates, true>},
+    {"HideLookupTable", Show<&Ime::candidates, PutCandidates, false>},
+    {"UpdateAuxiliaryText",
+     [](const HostBusValue& it) {
+         s_ime.hint = {ToWide(it[0][2].text), it[1].number != 0};
+         PutHint();
+     }},
+    {"ShowAuxiliaryText", Show<&Ime::hint, PutHint, true>},
+    {"HideAuxiliaryText", Show<&Ime::hint, PutHint, false>},
+    {"DeleteSurroundingText",
+     [](const HostBusValue& it) {
+         Put({.kind = HostInputKind::kErase, .x = int32_t(it[0].number), .value = int32_t(it[1].number)}, {});
+     }},
+    {"ForwardKeyEvent", [](const HostBusValue&) { s_ime.gaveKeyBack = true; }},
+    {"RegisterProperties",
+     [](const HostBusValue& it) {
+         for (const HostBusValue& property : it[0][2].items) ReadState(property);
+     }},
+    {"UpdateProperty", [](const HostBusValue& it) { ReadState(it[0]); }},
+    {"GlobalEngineChanged", [](const HostBusValue&) { ReadMethod(); }},
+};
+
+void OnSignal(const HostBusSignal& signal) {
+    for (const auto& row : kSignals)
+        if (signal.name == row.name) return row.act(signal.arguments);
+}
+
+void SetCapabilities() {
+    const bool isDesktop = s_ime.mode == HostImeMode::kDesktop;
+    Tell("SetCapabilities",
+         {kShowsText | kHasFocus | (isDesktop ? 0 : kShowsHints | kShowsCandidates | kShowsState | kKnowsText)});
+}
+
+void Connect() {
+    s_ime.bus = HostBus::Open(FindAddress());
+    if (!s_ime.bus) return;
+    const auto context = s_ime.bus->Ask({kService, kRoot, kService, "CreateInputContext", {std::string("Quellmark")}});
+    if (!context) return s_ime.bus.reset();
+    s_ime.context = (*context)[0].text;
+    s_ime.isLost = false;
+    s_ime.bus->Listen(kService);
+    SetCapabilities();
+}
+
+// Nothing that it offered is left.
+void Clear() {
+    if (std::exchange(s_ime.preedit, {}).isShown) PutPreedit();
+    if (std::exchange(s_ime.candidates, {}).isShown) PutCandidates();
+    if (std::exchange(s_ime.hint, {}).isShown) PutHint();
+}
+
+void UpdateFocus() {
+    const bool isFocused = s_ime.isTextOn && s_ime.hasWindow && s_ime.mode != HostImeMode::kOff;
+    if (isFocused && s_ime.isLost) Connect();
+    if (!s_ime.bus || std::exchange(s_ime.isFocused, isFocused) == isFocused) return;
+    Tell(isFocused ? "FocusIn" : "FocusOut");
+    isFocused ? ReadMethod() : Clear();
+}
+
+bool Press(const HostSymbol& key, bool isDown) {
+    constexpr uint32_t kIsUp = 1u << 30;
+    const auto answer =
+        s_ime.bus->Ask(Call("ProcessKeyEvent", {key.symbol, key.code, key.modifiers | (isDown ? 0 : kIsUp)}));
+    return answer && (*answer)[0].number;
+}
+void Type(uint16_t key) {
+    const auto symbol = HostKeyboardSymbol(key, 0);
+    if (!symbol || !s_ime.isFocused) return;
+    for (bool isDown : {true, false}) Press(*symbol, isDown);
+    HostImePump();
+}
+
+// While text is composed, methods answer these with dictionaries and settings: windows that would lie behind the game.
+bool IsBlocked(uint16_t key, uint32_t modifiers) {
+    constexpr uint32_t kBoth = kHostCtrl | kHostShift;
+    constexpr struct {
+        uint32_t modifiers;
+        uint16_t key;
+    } kBlocked[] = {
+        {kHostCtrl, 0x0E},  {kHostCtrl, 0x09}, {kHostCtrl, 0x15},  {kHostCtrl, 0x39},  {kHostCtrl, 0x153},
+        {0, 0x15D},         {0, 0x3C},         {0, 0x3D},          {0, 0x3E},          {0, 0x3F},
+        {kHostShift, 0x40}, {kHostCtrl, 0x41}, {kHostShift, 0x41}, {kHostShift, 0x42}, {kHostCtrl, 0x43},
+        {kHostCtrl, 0x44},  {kBoth, 0x44},     {kHostCtrl, 0x57},  {kHostCtrl, 0x58},
+    };
+    return std::ranges::any_of(kBlocked,
+                               [&](const auto& row) { return row.key == key && row.modifiers == (modifiers & kBoth); });
+}
+
+}  // namespace
+
+// SDL would take the same keys. It looks for the bus once, in the environment first.
+HostImeStart::HostImeStart() {
+    Connect();
+    if (!s_ime.bus) return;
+    const char* address = getenv(kAddress);
+    if (address) m_address = address;
+    setenv(kAddress, "none", 1);
+}
+HostImeStart::~HostImeStart() {
+    if (!s_ime.bus) return;
+    m_address ? setenv(kAddress, m_address->c_str(), 1) : unsetenv(kAddress);
+}
+void HostImeStop() {
+    s_ime.bus.reset();
+    s_ime.isFocused = s_ime.hasWindow = s_ime.isLost = false;
+    s_ime.preedit = {};
+    s_ime.candidates = {};
+    s_ime.hint = {};
+}
+
+void HostImePump() {
+    if (!s_ime.bus) return;
+    for (HostBusSignal signal; s_ime.bus->Next(signal);) OnSignal(signal);
+    if (s_ime.bus->IsOpen()) return;
+    Clear();
+    s_ime.language.clear();
+    PutMethod();
+    s_ime.bus.reset();
+    s_ime.isFocused = false;
+    s_ime.isLost = true;
+}
+
+bool HostImeTakesKey(uint16_t key, uint32_t modifiers, bool isDown) {
+    if (!s_ime.isFocused) return false;
+    if (s_ime.preedit.isShown && IsBlocked(key, modifiers)) return isDown;
+    const auto symbol = HostKeyboardSymbol(key, modifiers);
+    if (!symbol) return false;
+    s_ime.gaveKeyBack = false;
+    const bool isTaken = Press(*symbol, isDown);
+    HostImePump();  // what it writes belongs before the key, which it may give back after that
+    return isTaken && !s_ime.gaveKeyBack && isDown;  // a key that the program saw go down must come up again
+}
+
+void HostImeFocusWindow(HostWindow* window) {
+    s_ime.hasWindow = window != nullptr;
+    if (window) s_ime.window = window;
+    UpdateFocus();
+}
+void HostImeForget(HostWindow* window) {
+    if (s_ime.window != window) return;
+    HostImeFocusWindow(nullptr);
+    s_ime.window = nullptr;
+}
+void HostImeEnableText(bool isOn) {
+    s_ime.isTextOn = isOn;
+    UpdateFocus();
+}
+void HostImeReset() { Tell("Reset"); }
+void HostImeSetCaret(const HostRect& place) {
+    Tell("SetCursorLocation", {place.x, place.y, place.width, place.height});
+}
+
+void HostImeSetMode(HostImeMode mode) {
+    if (std::exchange(s_ime.mode, mode) == mode) return;
+    SetCapabilities();
+    UpdateFocus();
+}
+
+void HostImeSetText(std::u16string_view text, uint32_t caret, uint32_t anchor) {
+    if (s_ime.isFocused)
+        Tell("SetSurroundingText",
+             {HostBusImeText{ToBus(text)}, ToCharacters(text.substr(0, caret)), ToCharacters(text.substr(0, anchor))});
+}
+
+void HostImeTurnPage(bool isForward) { Type(isForward ? 0x151 : 0x149); }
+
+void HostImeGoTo(uint32_t candidate) {
+    const HostCandidates& all = s_ime.candidates.value;
+    if (!s_ime.candidates.isShown || candidate >= all.texts.size()) return;
+    int64_t turns = int64_t(candidate / all.pageSize) - all.selected / all.pageSize;
+    for (; turns > 0; --turns) HostImeTurnPage(true);
+    for (; turns < 0; ++turns) HostImeTurnPage(false);
+}
+
+void HostImeChoose(uint32_t candidate) {
+    constexpr uint16_t kOne = 0x02;  // to 0, for the tenth
+    HostImeGoTo(candidate);
+    s_ime.hasChosen = s_ime.candidates.isShown;
+    if (s_ime.hasChosen) Type(uint16_t(kOne + candidate % s_ime.candidates.value.pageSize));
+}
+
+// After a choice the method itself closes them, or offers some for the rest of the text.
+void HostImeCloseCandidates() {
+    constexpr uint16_t kEscape = 0x01;
+    if (!std::exchange(s_ime.hasChosen, false) && s_ime.candidates.isShown) Type(kEscape);
+}

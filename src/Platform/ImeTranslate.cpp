@@ -1,0 +1,100 @@
+// What the program shows beside the text that is being composed: its candidates, and how it is read.
+#include <algorithm>
+#include <utility>
+
+#include "Host/HostIme.h"
+#include "Platform/OsInput.h"
+
+namespace {
+
+constexpr uint32_t kMostRows = 10;
+constexpr size_t kLongestCandidate = 255;
+
+ImeCandidates s_candidates;
+std::u16string s_reading;
+bool s_isListOpen;
+
+std::optional<ImeMethod> ReadMethod(const HostInput& input) {
+    constexpr struct {
+        std::u16string_view tag;
+        ImeLanguage language;
+    } kTags[] = {
+        {u"ko", ImeLanguage::kKorean},
+        {u"ja", ImeLanguage::kJapanese},
+        {u"zh_TW", ImeLanguage::kChineseTraditional},
+        {u"zh_HK", ImeLanguage::kChineseTraditional},
+        {u"zh", ImeLanguage::kChineseSimplified},
+    };
+    const std::u16string_view language = input.text;
+    if (language.empty()) return std::nullopt;
+    for (const auto& row : kTags)
+        if (language.starts_with(row.tag)) return ImeMethod{row.language, input.value != 0};
+    return ImeMethod{ImeLanguage::kNone, false};
+}
+
+bool IsChinese() {
+    const ImeLanguage language = ImeGetLanguage();
+    return language == ImeLanguage::kChineseTraditional || language == ImeLanguage::kChineseSimplified;
+}
+
+// Behind the first blank there are only remarks.
+std::u16string CutCandidate(const std::u16string& text) {
+    const auto end = std::ranges::find_if(text, [](char16_t c) { return c <= u' '; });
+    return text.substr(0, std::min(size_t(end - text.begin()), kLongestCandidate));
+}
+
+// The pages are the method's own, or its number keys would choose others than those that stand beside them.
+void ReadPage(const HostCandidates& all) {
+    const auto total = uint32_t(all.texts.size()), selected = std::min(all.selected, total - 1);
+    const uint32_t start = selected - selected % all.pageSize, row = selected - start;
+    s_candidates = {.isVertical = IsChinese() || ImeGetLanguage() == ImeLanguage::kJapanese,
+                    .total = total,
+                    .selected = selected,
+                    .pageStart = start + row - row % kMostRows,
+                    .pageSize = std::min(all.pageSize, kMostRows),
+                    .page = {}};
+    const uint32_t end = std::min({s_candidates.pageStart + kMostRows, start + all.pageSize, total});
+    for (uint32_t i = s_candidates.pageStart; i < end; ++i) s_candidates.page.push_back(CutCandidate(all.texts[i]));
+}
+
+bool ShowCandidates(const HostCandidates* all, OsInputRecord& record) {
+    const bool isOpen = ImeGetComposition() && all && !all->texts.empty();
+    const bool wasOpen = std::exchange(s_isListOpen, isOpen);
+    if (isOpen) ReadPage(*all);
+    record = {.kind = !isOpen   ? OsInputKind::kCandidatesClosed
+                      : wasOpen ? OsInputKind::kCandidatesChanged
+                                : OsInputKind::kCandidatesOpened};
+    return isOpen || wasOpen;
+}
+
+// Only Chinese methods tell here how a text is read. Others count their candidates.
+bool ShowReading(std::u16string_view text, OsInputRecord& record) {
+    const bool isShown = ImeGetComposition() && IsChinese() && !text.empty();
+    const bool wasShown = !s_reading.empty();
+    s_reading = isShown ? text : std::u16string_view();
+    record = {.kind = isShown ? OsInputKind::kReading : OsInputKind::kReadingClosed};
+    return isShown || wasShown;
+}
+
+}  // namespace
+
+bool ImeTranslate(const HostInput& input, OsInputRecord& record) {
+    record = {.kind = OsInputKind::kComposition};
+    switch (input.kind) {
+        case HostInputKind::kComposition: return ImeCompose(input.text, input.caret, input.marked);
+        case HostInputKind::kErase: return ImeErase(input.x, uint32_t(input.value));
+        case HostInputKind::kCandidates: return ShowCandidates(input.candidates, record);
+        case HostInputKind::kReading: return ShowReading(input.text, record);
+        case HostInputKind::kMethod: ImeSetMethod(ReadMethod(input)); return false;
+        default: return false;
+    }
+}
+
+void ImeCandidateNextPage() { HostImeTurnPage(true); }
+void ImeCandidatePrevPage() { HostImeTurnPage(false); }
+void ImeSelectCandidatePage(uint32_t candidate) { HostImeGoTo(candidate); }
+void ImeSelectCandidate(uint32_t candidate) { HostImeChoose(candidate); }
+void ImeCloseCandidates() { HostImeCloseCandidates(); }
+
+const ImeCandidates& ImeGetCandidates() { return s_candidates; }
+const std::u16string& ImeGetReading() { return s_reading; }
