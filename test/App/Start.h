@@ -40,7 +40,8 @@ public:
         fs::create_directories(m_folder / "quellmark");
         fs::copy_file(fs::read_symlink("/proc/self/exe"), m_folder / "Qm.exe");
         for (const char* name : {"13290", "175191", "175192"}) std::ofstream(m_folder / "content" / name) << name;
-        std::ofstream(m_folder / "hosts") << "127.0.0.1 File1.quellmark.example Auth1.quellmark.example\n";
+        std::ofstream(m_folder / "hosts") << "127.0.0.1 File1.quellmark.example Auth1.quellmark.example\n"
+                                             "127.0.0.9 Mail1.quellmark.example\n";
         SitDown();
     }
     ~Computer() { fs::remove_all(m_folder); }

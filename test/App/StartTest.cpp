@@ -1,4 +1,6 @@
 // The whole program, from its start to its end. The copies that are started here are this program too.
+#include <arpa/inet.h>
+
 #include "App/MainCli.h"
 #include "Settings/Param.h"
 #include "test/App/Start.h"
@@ -101,6 +103,31 @@ TEST_F(Start, EndsAtOnceWhenItIsToldTo) {
     m_screen.Use("search --sync --onlyvisible --name Quellmark");
     kill(process, SIGTERM);
     EXPECT_EQ(Wait(process), 0);
+}
+
+// The address of the mail can't be chosen, so that another program may have it.
+TEST_F(Start, OffersToMailItsCrash) {
+    const sockaddr_in address = {AF_INET, htons(6112), {inet_addr("127.0.0.9")}, {}};
+    const int listener = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0), isOn = 1;
+    setsockopt(listener, SOL_SOCKET, SO_REUSEADDR, &isOn, sizeof isOn);
+    if (bind(listener, reinterpret_cast<const sockaddr*>(&address), sizeof address)) GTEST_SKIP() << "no port";
+    listen(listener, 1);
+    Install();
+    const pid_t process = Launch();
+    m_screen.Use("search --sync --onlyvisible --name Quellmark");
+    kill(process, SIGSEGV);
+    EXPECT_EQ(Wait(process), 1);
+    auto mail = std::async(std::launch::async, [&] {
+        char first = 0;
+        const int peer = accept(listener, nullptr, nullptr);
+        recv(peer, &first, 1, 0);
+        close(peer);
+        return int(first);
+    });
+    do m_screen.Use("search --onlyvisible --name Quellmark windowfocus keydown alt key s sleep 0.5 keyup alt");
+    while (mail.wait_for(std::chrono::seconds(1)) != std::future_status::ready);
+    EXPECT_EQ(mail.get(), 8);
+    close(listener);
 }
 
 }  // namespace

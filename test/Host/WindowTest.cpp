@@ -123,6 +123,16 @@ TEST(Window, ReportsTheMotionAloneWhileTheMouseIsLocked) {
     HostWindowClose(window);
 }
 
+// As at the start, and while the thread of the windows hangs.
+TEST(Keyboard, TellsWhatIsHeldWithoutAWindow) {
+    constexpr uint16_t kShift = 0x2A, kRight = 0x14D;
+    Screen screen;
+    for (const char* held : {"keydown shift keydown Right", "keyup shift keyup Right"}) {
+        screen.Use(held);
+        for (uint16_t key : {kShift, kRight}) EXPECT_EQ(HostKeyIsDown(key), held[3] == 'd') << key;
+    }
+}
+
 TEST(Window, GoesFromOneThreadToTheNext) {
     setenv("SDL_VIDEODRIVER", "dummy", 1);
     for (int i = 0; i < 2; ++i) {

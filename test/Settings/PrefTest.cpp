@@ -7,6 +7,8 @@
 #include "Engine/Archive/ExeFile.h"
 #include "Engine/Event/EvtContext.h"
 #include "Engine/Frame/FrApi.h"
+#include "Engine/Graphics/GrBackEnd.h"
+#include "Engine/Graphics/GrCommand.h"
 #include "Settings/PrefData.h"
 
 namespace {
@@ -97,6 +99,20 @@ TEST_F(Pref, KeepsWhatIsAllowed) {
     EXPECT_EQ(StrLenW(PrefGetString(kPrefSlotOrder)), 255u);
     EXPECT_EXIT(PrefSetValue(kPrefVolMusic, 150), ::testing::ExitedWithCode(1), "");
     EXPECT_EXIT(PrefGetFlag(kPrefFlagCount), ::testing::ExitedWithCode(1), "");
+}
+
+// Nobody knows it yet when they are loaded.
+TEST_F(Pref, SuitTheGraphicsCard) {
+    EXPECT_EQ(PrefGetEnum(kPrefTerrainQuality), 3);
+    GrBackEndSet(GrBackEndKind::kDx8, [](GrDeviceId, std::span<const uint8_t> bytes) {
+        const auto& query = GrAs<GrCmdQueryAdapter>(*reinterpret_cast<const GrCommand*>(bytes.data()));
+        *query.caps = 0x100;
+        *query.videoMemory = 16 << 20;
+        return GrDdiResult::kOk;
+    });
+    PrefsFitAdapter();
+    EXPECT_EQ(PrefGetEnum(kPrefTerrainQuality), 2);
+    EXPECT_EQ(PrefGetValue(kPrefTextureLod), 1u);
 }
 
 TEST_F(Pref, TellTheInterfaceWhatChanges) {

@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cstring>
 #include <vector>
 
@@ -36,6 +37,8 @@ bool IsRequestDone(EvtContext& context, const EvtRecord& record) {
 
 // False: not yet.
 bool Replay(EvtContext& context, const EvtRecord& record) {
+    constexpr EvtType kRetired[] = {EvtType{19}, EvtType{33}};  // recordings may hold them, but nothing means them
+    if (std::ranges::count(kRetired, record.type)) return true;
     switch (record.type) {
         case EvtType::kQuit: return true;  // the replay ends with its recording
         case EvtType::kFrame:

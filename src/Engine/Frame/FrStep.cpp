@@ -144,6 +144,7 @@ void FrameInitialize(HGrDevice device) {
         if (Capture::IsWanted()) s_capture = std::make_unique<Capture>(device);
     }
     EvtGrAttach(device);
+    if (!GrDeviceApplySettings(device)) EdAssert("Failed to validate Gr device");
     ForEachHandler([](EvtType type, EvtHandler handler) { EvtHandlerAdd(type, handler); });
 
     const EvtWindowSize window = EvtOsGetWindowSize();

@@ -108,7 +108,7 @@ bool IsWorthAnImpostor(const ModelFileAnim& anim, const ModelFileGeometry& geome
 
 // False: there is no such file.
 bool Load(const char16_t* name, ModelFileAnim* anim, ModelFileGeometry* geometry) {
-    HFile file = ModelFileOpen(name, kFileRead);
+    HFile file = ModelFileOpen(name, kFileRead | kFileReadOnly);
     if (!file) return false;
     std::optional<MdlChunks> chunks(std::in_place, file);
     const uint32_t id = FileNameGetId(name);

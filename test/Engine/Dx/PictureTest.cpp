@@ -11,6 +11,7 @@
 #include "Engine/Graphics/GrLight.h"
 #include "Engine/Graphics/GrMaterial.h"
 #include "Engine/Graphics/GrModel.h"
+#include "Engine/Graphics/GrPostProc.h"
 #include "Engine/Graphics/GrStage.h"
 #include "Engine/Graphics/GrTrans.h"
 
@@ -58,6 +59,12 @@ INSTANTIATE_TEST_SUITE_P(, Picture, testing::Values(GrBackEndKind::kDx8, GrBackE
 TEST_P(Picture, AWindowIsCleared) {
     GrDeviceClear(device, kGrClearColor | kGrClearDepth, 0xFF204060);
     EXPECT_EQ(Middle(), 0xFF204060);
+}
+
+TEST_P(Picture, ItsSceneCanLieOnModels) {
+    EXPECT_EQ(PostProcInitialize(), GetParam() == GrBackEndKind::kDx9);
+    EXPECT_EQ(GrGetRenderTarget(kGrSceneTarget) != nullptr, GetParam() == GrBackEndKind::kDx9);
+    PostProcShutdown();
 }
 
 TEST_P(Picture, PointLightsFallOffWithTheDistance) {

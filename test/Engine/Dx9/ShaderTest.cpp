@@ -107,8 +107,9 @@ private:
     std::vector<uint32_t> m_words;
 };
 
-// Techniques with these names, each with a pixel shader, a vertex shader and a texture.
-Chunk MakeChunk(std::initializer_list<const char*> names) {
+// Techniques with these names, each with a pixel shader, a vertex shader and a texture. Where its coordinates are
+// given, the program makes the vertex shader.
+Chunk MakeChunk(std::initializer_list<const char*> names, const std::vector<uint32_t>& made = {}) {
     Chunk chunk;
     chunk.Word(1);
     const size_t samplers = chunk.Word(0);
@@ -163,7 +164,7 @@ Chunk MakeChunk(std::initializer_list<const char*> names) {
         const size_t states = chunk.Word(0);
         chunk.Word(1);
         const size_t stages = chunk.Word(0);
-        chunk.Words({0, 1, 1});
+        chunk.Words({0, made.empty() ? 1 : ~0u, std::max(uint32_t(made.size()), 1u)});
         const size_t coords = chunk.Word(0), transforms = chunk.Word(0);
         chunk.Words({0, uint32_t(i) << 7});  // tells the techniques apart by their haze
         chunk.PointHere(states);
@@ -171,9 +172,10 @@ Chunk MakeChunk(std::initializer_list<const char*> names) {
         chunk.PointHere(stages);
         chunk.Word(0);
         chunk.PointHere(coords);
-        chunk.Word(0);
+        if (made.empty()) chunk.Word(0);
+        for (uint32_t source : made) chunk.Word(source);
         chunk.PointHere(transforms);
-        chunk.Word(~0u);
+        for (size_t j = 0; j < std::max<size_t>(made.size(), 1); ++j) chunk.Word(~0u);
     }
     return chunk;
 }
@@ -211,6 +213,12 @@ TEST_F(MaterialFiles, TheTechniqueFollowsThePlayersSetting) {
     }
     // Equal shaders are made once.
     EXPECT_EQ(g_fake.Count("CreatePixelShader"), 6u);
+}
+
+TEST_F(MaterialFiles, AVertexHasTwoColors) {
+    for (uint32_t colors : {2u, 3u})
+        EXPECT_EQ(Create(MakeChunk({"high"}, std::vector(colors, uint32_t(kDx9CoordAsColor))).All()).empty(),
+                  colors > 2);
 }
 
 TEST_F(MaterialFiles, DamagedOnesAreRefusedOrHarmless) {

@@ -1,6 +1,15 @@
+#include <malloc.h>
+
 #include "test/Host/D3D/Studio.h"
 
+extern "C" [[gnu::weak]] size_t __sanitizer_get_current_allocated_bytes();
+
 namespace {
+
+size_t BytesInUse() {
+    return __sanitizer_get_current_allocated_bytes ? __sanitizer_get_current_allocated_bytes()
+                                                   : mallinfo2().uordblks + mallinfo2().hblkhd;
+}
 
 // Writes one pixel into every level and names its rectangle, as the game does when a part of a texture changes.
 void ChangePixel(IDirect3DTexture& texture, uint32_t levels, int32_t x, int32_t y, uint32_t color) {
@@ -49,6 +58,23 @@ TEST(D3DTexture, ChangesInPartsOnEveryLevel) {
     EXPECT_EQ(half[3 * 8], 0xFF00FF00);
     texture->SetLOD(3);  // a single pixel is left
     EXPECT_EQ(gallery.Show(*texture)[4 * 8 + 4], 0xFF00FF00);
+}
+
+// Without a graphics card, the driver's copy is in the same memory.
+TEST(D3DTexture, IsNotKeptASecondTime) {
+    constexpr uint32_t kSide = 2048;
+    constexpr size_t kSize = size_t(kSide) * kSide * 4;
+    Gallery gallery;
+    const size_t before = BytesInUse();
+    IDirect3DTexture* made = nullptr;
+    ASSERT_EQ(gallery.device->CreateTexture(kSide, kSide, 1, 0, D3DFMT_A8R8G8B8, D3DPOOL_MANAGED, made), D3D_OK);
+    const D3DPtr<IDirect3DTexture> texture(made);
+    D3DLockedRect locked;
+    ASSERT_EQ(texture->LockRect(0, 0, locked, 0), D3D_OK);
+    std::memset(locked.bits, 0xFF, kSize);
+    texture->UnlockRect(0, 0);
+    gallery.Show(*texture);
+    EXPECT_LT(BytesInUse() - before, kSize * 3 / 2);
 }
 
 TEST(D3DTexture, ChangesCompressedPicturesByWholeBlocks) {

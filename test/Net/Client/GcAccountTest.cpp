@@ -1,3 +1,4 @@
+#include "Net/Client/GcAccount.h"
 #include "Net/Client/GcCharacter.h"
 #include "Net/Client/GcFriend.h"
 #include "Net/Client/GcMotd.h"
@@ -10,6 +11,15 @@ class GcAccount : public GcClient {};
 std::string ToString(std::span<const uint8_t> bytes) { return {bytes.begin(), bytes.end()}; }
 std::span<const uint8_t> ToBytes(const std::string& text) {
     return {reinterpret_cast<const uint8_t*>(text.data()), text.size()};
+}
+
+TEST(GcFeatures, AreInOrderAndMayBeNone) {
+    EXPECT_TRUE(GcReadFeatures({}).empty());
+    const uint8_t pairs[] = {9, 0, 1, 0, 2, 0, 7, 0};
+    const std::vector<GcFeature> features = GcReadFeatures(pairs);
+    ASSERT_EQ(features.size(), 2u);
+    EXPECT_EQ(features[0].key, 2);
+    EXPECT_EQ(features[0].value, 7);
 }
 
 TEST_F(GcAccount, LoginReplacesTheOneBefore) {
