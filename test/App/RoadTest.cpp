@@ -1,6 +1,8 @@
 // A visit to the sample world with real keys and a real mouse, and a second player who is there too.
 #include <optional>
 
+#include "Client/CharData.h"
+#include "Client/Mission/MsCliSummary.h"
 #include "test/App/Start.h"
 
 namespace {
@@ -98,6 +100,18 @@ protected:
             "Game.trace=65,66,68,75,103", setting});
     }
 
+    // As the login server keeps a character.
+    MsSummary LastSeen(const std::string& character) const {
+        std::string accounts = Read(m_accounts);
+        std::erase(accounts, '\0');
+        const std::string key = "summary=";
+        const size_t begin = accounts.find(key, accounts.find("[Character " + character)) + key.size();
+        std::vector<uint8_t> bytes;
+        for (size_t i = begin; isxdigit(accounts[i]); i += 2)
+            bytes.push_back(uint8_t(std::stoul(accounts.substr(i, 2), nullptr, 16)));
+        return MsCliSummaryRead(bytes).value_or(MsSummary{});
+    }
+
 private:
     const fs::path m_accounts = fs::temp_directory_path() / ("accounts." + std::to_string(getpid()));
     std::optional<QmServers> m_servers;
@@ -159,22 +173,44 @@ TEST_F(Road, MayBeLeftDuringLoading) {
     EXPECT_EQ(ada.Quit(), 0);
 }
 
+uint32_t LooksIn(const std::string& line) { return uint32_t(std::stoul(line.substr(line.rfind("0x")), nullptr, 16)); }
+
+// Through every page, where an arrow key chooses something else. The name's page is the only one at which impatience
+// ends.
 TEST_F(Road, BeginsWithTheMakingOfACharacter) {
     QmServers& servers = StartServers();
     Player nell(servers, "new", "Ada Lovelocke");
     nell.LogIn();
-    Until(servers, "the name Ada Lovelock is taken", [&] {
+    const uint32_t offered = LooksIn(Until(servers, "the name Ada Lovelock is taken", [&] {
         nell.Use("key ctrl+a type Ada");
         nell.Use("key space type Lovelock");
         nell.Use("key Return");
-    });
-    nell.Use("sleep 1 key Return sleep 0.5 key End e Return");
-    servers.WaitFor("Ada Lovelocke is made");
+    }));
+    nell.Use("sleep 3 key Return sleep 1 key Escape Escape Escape Escape Escape sleep 1");
+    nell.Use("key Left Return Right Return Right Return Right Return Return sleep 1");
+    const uint32_t chosen = LooksIn(Until(servers, "Ada Lovelocke is made", [&] {
+        nell.Use("key ctrl+a type Ada");
+        nell.Use("key space type Lovelocke");
+        nell.Use("key Return sleep 4");  // whatever is typed later is typed into the world
+    }));
+    EXPECT_EQ(CharDataUnpackField(kAppearanceCampaign, chosen), 1u);
+    EXPECT_EQ(CharDataUnpackField(kAppearanceProfession, chosen), 2u);
+    EXPECT_NE(CharDataUnpackField(kAppearanceBodyType, chosen), CharDataUnpackField(kAppearanceBodyType, offered));
     nell.Arrive(1);
     nell.Do("keydown w sleep 0.5 keyup w", "sends 65");
 
-    nell.Do("key F12 sleep 1 mousemove 400 333 click 1", "has left");
+    const std::string toCharacters = "key F12 sleep 1 mousemove 400 333 click 1";
+    nell.Do(toCharacters, "has left");
     nell.Do("key Return", "is on the way");  // she has her card
+    nell.Arrive(1);
+    EXPECT_EQ(LastSeen("Ada Lovelocke").appearance, chosen);
+
+    nell.Do(toCharacters, "has left");
+    Until(servers, "Ada Lovelocke is deleted", [&] {  // Enter would play her, if the question isn't there yet
+        nell.Use("sleep 2 mousemove 520 570 click 1 sleep 2 key ctrl+a type Ada");
+        nell.Use("key space type Lovelocke");
+        nell.Use("mousemove 498 328 click 1 sleep 2");
+    });
     EXPECT_EQ(nell.Quit(), 0);
 }
 

@@ -107,12 +107,12 @@ Id16 Character::Id() const { return id.value_or(MakeId(name)); }
 
 std::vector<uint8_t> Character::Summary() const {
     if (!summary.empty()) return summary;
-    constexpr uint32_t kVersion = 6, kCampaign = 1;
+    constexpr uint32_t kVersion = 6;
     constexpr ArmourPiece kWorn[] = {ArmourPiece::kChest, ArmourPiece::kHands, ArmourPiece::kLegs, ArmourPiece::kFeet};
     const uint32_t profession = ProfessionOfLooks(looks);
     const Outfit outfit = FirstOutfit(profession);
     Bytes made;
-    made.U16(kVersion).U16(map).U32(0).U32(looks).Zeros(16).U32(kCampaign | level << 4).U8(std::size(kWorn)).U32(0);
+    made.U16(kVersion).U16(map).U32(0).U32(looks).Zeros(16).U32(ChapterOfLooks(looks) | level << 4).U8(std::size(kWorn)).U32(0);
     for (ArmourPiece piece : kWorn)
         made.U16(ArmourComposite(outfit.set, piece, profession)).U16(outfit.dye).U8(kArmourTint);
     const std::string bytes = made.ToString();

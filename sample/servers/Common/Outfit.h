@@ -8,6 +8,7 @@ enum class ArmourPiece : uint32_t { kHead, kChest, kFeet, kHands, kLegs };
 constexpr uint32_t kArmourTint = 43;  // how it takes dyes
 
 constexpr uint32_t ProfessionOfLooks(uint32_t looks) { return looks >> 20 & 0xF; }
+constexpr uint32_t ChapterOfLooks(uint32_t looks) { return (looks >> 30) + 1; }  // where a character comes from
 
 // Each piece is a composite of its own for each profession.
 constexpr uint32_t ArmourComposite(ArmourSet set, ArmourPiece piece, uint32_t profession) {

@@ -26,12 +26,12 @@ void Creation::Begin(uint32_t profession) {
 
 void Creation::Finish(const std::u16string& name, ByteCursor looks) {
     constexpr uint32_t kNameIsTaken = 29;
-    if (m_world.accounts.HasCharacter(name)) {
-        LogPrintf(1, "game: the name %S is taken", name.c_str());
-        return m_player.Answer(Bytes().U16(394).U32(kNameIsTaken));
-    }
     Character character = {.name = name, .map = ProfileGetUInt(m_world.settings, u"Game", u"firstMap", 1), .level = 1};
     ByteCursorTake(looks, character.looks);
+    if (m_world.accounts.HasCharacter(name)) {
+        LogPrintf(1, "game: the name %S is taken, with the looks 0x%08x", name.c_str(), character.looks);
+        return m_player.Answer(Bytes().U16(394).U32(kNameIsTaken));
+    }
     m_player.account->characters.push_back(character);
     m_player.Get<Bags>().Equip(name);
     LogPrintf(1, "game: %S is made, with the looks 0x%08x", name.c_str(), character.looks);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "Base/rtl/Str.h"
+#include "sample/servers/Common/Outfit.h"
 
 namespace {
 
@@ -40,6 +41,7 @@ void Skills::OnEnter() {
     const uint32_t agent = m_player.number;
     m_bar = character.skills.empty() ? FirstBar(FirstProfession()) : character.skills;
     m_bar.resize(kSlots);
+    Send(Bytes().U16(124).U32(ChapterOfLooks(character.looks)));
     Send(Bytes().U16(56).U32(agent).U8(m_points).U8(m_allPoints));
     TellProfessions();
     TellSkills();

@@ -126,7 +126,7 @@ class NameCreator : public UiStackWindow {
             stack.Place(Get(kScripts), kUiLine);
             stack.Gap(kMarginsTop, line / 4);
         }
-        stack.Place(Get(kEdit), kUiLine, {kMarginsFixedWidth, 250});
+        stack.Place(Get(kEdit), kUiLine, UiFixed(250, line + 14));  // as high as other boxes
         putAfter(line / 2, Get(kSummary));
         putAfter(line, Get(kHint));
         for (int32_t id = kFirstRule; Get(id); ++id) putAfter(line / 2, Get(id));

@@ -39,6 +39,7 @@ private:
         const Owned material =
             UiLoadMaterial(kBeam, kGrTextureHasOneLevel, kFrStageFades | kFrStageClamps | kGrStageHasTransform);
         const HGrModel beam = FrameContentAddQuad(Frame(), r, material, {1, 1}, {}, part.layer);
+        if (part.model) *part.model = beam;  // to be moved
         m_beam.Reset(beam ? HandleDuplicate(beam) : nullptr);
     }
     bool OnMessage(uint32_t code, void*, void* result) override {
@@ -98,7 +99,8 @@ class Height : public CrWindow {
         const Vec2 extent = UiPregameGetNewExtent(m_context->Pregame());
         const bool isSeen = (extent.x || extent.y) && extent.x >= -1 && extent.y <= 1;
         if (CtlAssign(m_isSeen, isSeen)) FrameFade(Frame(), 0, !isSeen, isSeen, 1);
-        if (!isSeen || std::abs(extent.y - m_extent.y) <= 0.1f * std::abs(m_extent.y)) return;
+        constexpr float kBreath = 0.02f;
+        if (!isSeen || std::abs(extent.y - m_extent.y) <= kBreath) return;
         m_extent = extent;
         constexpr float kWidth = HeightSlider::kWidth, kReach = 40;
         const Vec2 size = FrameGetPlacement(Frame()).size;

@@ -58,7 +58,8 @@ HGrGeoset UiArtTexturedQuad(Vec2 size, std::span<const Vec2> offsets, std::span<
 UserWord UiArtMarker(const FrameMsg& msg, void* data, void* result) {
     if (const FrBuildContent* build = UiBuilds(msg, data, kFrLayerFill)) {
         const FrRect r = build->Client();
-        UiDrawPicture(msg.frame, {r.x0 - 16, r.y1 - 12, r.x0, r.y1 + 4}, {192402, {16, 16}}, kFrLayerFill);
+        const float middle = r.y1 - FrameGetFontHeight(msg.frame) / 2;
+        UiDrawPicture(msg.frame, {r.x0 - 16, middle - 8, r.x0, middle + 8}, {192402, {16, 16}}, kFrLayerFill);
     }
     return FrameDefaultProc(msg, data, result);
 }
