@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "Const/ConstMission.h"
 #include "Engine/Controls/CtlText.h"
 #include "Ui/Characters/UiChSelect.h"
@@ -49,9 +51,20 @@ class ChInfo : public UiWindow {
         if (build.Wants(kLayer)) UiDrawPicture(Frame(), UiGrow(build.drawing, {0, 0, 0, 36}), kPanel, kLayer);
     }
 
+    // They move together where there is little room.
+    float Gap(Vec2 room) const {
+        float texts = 0, gaps = -1;
+        for (Child child : kTexts) {
+            if (!FrameIsVisible(Get(child))) continue;
+            texts += FrameMeasure(Get(child), {room.x - kMargin, room.y}).y;
+            ++gaps;
+        }
+        return std::clamp((room.y - texts) / std::max(gaps, 1.0f), 0.0f, FrameGetFontHeight(Frame()) / 2);
+    }
+
     // Answers how much room the texts take.
-    Vec2 Stack(Vec2 room, bool places) const {
-        const float gap = FrameGetFontHeight(Frame()) / 2, width = room.x - kMargin;
+    Vec2 Stack(Vec2 room, float gap, bool places) const {
+        const float width = room.x - kMargin;
         Vec2 used = {};
         for (Child child : kTexts) {
             if (!FrameIsVisible(Get(child))) continue;
@@ -61,9 +74,9 @@ class ChInfo : public UiWindow {
         }
         return used;
     }
-    void OnArrange(const FrArrange& arrange) override { Stack(arrange.Size(), true); }
+    void OnArrange(const FrArrange& arrange) override { Stack(arrange.Size(), Gap(arrange.Size()), true); }
     void OnMeasure(const FrMeasure& measure) override {
-        const Vec2 used = Stack(measure.Size(), false);
+        const Vec2 used = Stack(measure.Size(), FrameGetFontHeight(Frame()) / 2, false);
         *measure.wanted = {std::max(used.x, 256.0f), std::max(used.y, 140.0f)};
     }
 
