@@ -11,11 +11,12 @@ const fs::path kSample = fs::read_symlink("/proc/self/exe").parent_path() / "../
 
 class Player : public Computer {
 public:
-    Player(QmServers& servers, std::string account, std::string character)
+    Player(QmServers& servers, std::string account, std::string character, std::vector<std::string> more = {})
         : Computer(account, "800x600x24"), m_servers(servers), m_account(account), m_character(character) {
         Install();
         UsePort(servers.port);
-        m_process = Launch("-email", (account + "@example.com").c_str());
+        more.insert(more.begin(), {"-email", account + "@example.com"});
+        m_process = LaunchWith(more);
     }
 
     void Use(const std::string& actions) {
@@ -75,6 +76,12 @@ public:
     int Quit() {
         kill(m_process, SIGTERM);
         return Wait(m_process);
+    }
+    std::vector<uintmax_t> PictureSizes() const {  // of the screenshots
+        std::vector<uintmax_t> sizes;
+        for (const auto& file : fs::recursive_directory_iterator(m_folder))
+            if (file.path().parent_path().filename() == "Screens") sizes.push_back(file.file_size());
+        return sizes;
     }
 
 private:
@@ -237,25 +244,27 @@ TEST_F(Road, HasTheKeysThatThePlayerChose) {
     EXPECT_EQ(ada.Quit(), 0);
 }
 
-// The second time there is no command line: the recording has it.
-TEST_F(Road, IsReplayedFromAnAutomaticLogin) {
+// The second time there are neither a command line nor keys: the recording has them. What the player photographs there
+// shows the town again.
+TEST_F(Road, IsReplayedFromAnAutomaticLoginIntoTheWorld) {
     QmServers& servers = StartServers();
-    Computer computer;
-    computer.Install();
-    computer.UsePort(servers.port);
-    const fs::path recording = computer.m_folder / "recording";
+    const fs::path recording = fs::temp_directory_path() / ("recording." + std::to_string(getpid()));
     setenv("QM_RECORD", recording.c_str(), 1);
-    pid_t process =
-        computer.Launch("-email", "player@example.com", "-password", "quellmark", "-character", "Jory Fenn");
+    Player jory(servers, "player", "Jory Fenn", {"-password", "quellmark", "-character", "Jory Fenn"});
     unsetenv("QM_RECORD");
     servers.WaitFor("player@example.com has logged in");
-    kill(process, SIGTERM);
-    ASSERT_EQ(Computer::Wait(process), 0);
+    jory.Do("key Return", "is on the way");
+    jory.Arrive(55);
+    jory.Use("sleep 5 key Print sleep 3");
+    EXPECT_EQ(jory.Quit(), 0);
 
     setenv("QM_PLAYBACK", recording.c_str(), 1);
-    process = computer.Launch();
+    EXPECT_EQ(Computer::Wait(jory.Launch()), 0);
     unsetenv("QM_PLAYBACK");
-    EXPECT_EQ(Computer::Wait(process), 0);
+    fs::remove(recording);
+    const std::vector<uintmax_t> pictures = jory.PictureSizes();
+    ASSERT_EQ(pictures.size(), 2u);
+    EXPECT_NEAR(double(pictures[1]) / double(pictures[0]), 1, 0.2);
 }
 
 }  // namespace

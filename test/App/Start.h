@@ -90,12 +90,19 @@ public:
 
     template <class... Text>
     pid_t Launch(Text... arguments) {
+        return LaunchWith({arguments...});
+    }
+    pid_t LaunchWith(std::vector<std::string> arguments) {
         const std::string program = m_folder / "Qm.exe";
+        // Few frames: without a graphics card, each takes all processors.
+        arguments.insert(arguments.begin(), {program, "-fps", "20"});
+        std::vector<char*> words;
+        for (std::string& argument : arguments) words.push_back(argument.data());
+        words.push_back(nullptr);
         pid_t process = fork();
         if (process == 0) {
             prctl(PR_SET_PDEATHSIG, SIGKILL);
-            // Few frames: without a graphics card, each takes all processors.
-            execl(program.c_str(), program.c_str(), "-fps", "20", arguments..., nullptr);
+            execv(program.c_str(), words.data());
             _exit(127);
         }
         return process;
