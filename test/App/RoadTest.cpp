@@ -30,7 +30,7 @@ public:
 
     void LogIn() {
         Until(m_servers, (m_account + "@example.com has logged in").c_str(), [&] {
-            Use("type quellmark");
+            Use("key ctrl+a type quellmark");
             Use("key Return");
         });
     }
@@ -104,7 +104,7 @@ protected:
             kSample / "servers.ini", "Listen.port=" + std::to_string(port),
             "Files.content=" + (kSample / "content").string(), "Accounts.file=" + m_accounts.string(),
             "Game.scenes=" + (kSample / "scenes").string(), "Login.motd=" + (kSample / "news.ini").string(),
-            "Game.trace=65,66,68,75,103", setting});
+            "Game.trace=65,66,68,75,99,103", setting});
     }
 
     // As the login server keeps a character.
@@ -119,9 +119,10 @@ protected:
         return MsCliSummaryRead(bytes).value_or(MsSummary{});
     }
 
+    std::optional<QmServers> m_servers;
+
 private:
     const fs::path m_accounts = fs::temp_directory_path() / ("accounts." + std::to_string(getpid()));
-    std::optional<QmServers> m_servers;
 };
 
 TEST_F(Road, LeadsIntoTheWorldAndOutAgain) {
@@ -242,6 +243,20 @@ TEST_F(Road, HasTheKeysThatThePlayerChose) {
         EXPECT_EQ(servers.log.find("sends 65", before), std::string::npos) << "login " << login;
     }
     EXPECT_EQ(ada.Quit(), 0);
+}
+
+TEST_F(Road, OpensAgainAfterTheServersWentAtAnyPageOfTheMaking) {
+    constexpr int kPages = 6;
+    StartServers();
+    Player nell(*m_servers, "new", "");
+    for (int page = 0; page < kPages; ++page) {
+        nell.LogIn();  // through what the game tells of the loss
+        Until(*m_servers, "sends 99", [&] { nell.Use("key Return"); });
+        for (int passed = 0; passed < page; ++passed) nell.Use("key Return sleep 0.3");
+        StartServers();
+    }
+    nell.LogIn();
+    EXPECT_EQ(nell.Quit(), 0);
 }
 
 // The second time there are neither a command line nor keys: the recording has them. What the player photographs there
