@@ -112,7 +112,14 @@ std::vector<uint8_t> Character::Summary() const {
     const uint32_t profession = ProfessionOfLooks(looks);
     const Outfit outfit = FirstOutfit(profession);
     Bytes made;
-    made.U16(kVersion).U16(map).U32(0).U32(looks).Zeros(16).U32(ChapterOfLooks(looks) | level << 4).U8(std::size(kWorn)).U32(0);
+    made.U16(kVersion)
+        .U16(map)
+        .U32(0)
+        .U32(looks)
+        .Zeros(16)
+        .U32(ChapterOfLooks(looks) | level << 4)
+        .U8(std::size(kWorn))
+        .U32(0);
     for (ArmourPiece piece : kWorn)
         made.U16(ArmourComposite(outfit.set, piece, profession)).U16(outfit.dye).U8(kArmourTint);
     const std::string bytes = made.ToString();
