@@ -133,7 +133,8 @@ void OnPreference(const PrefChange& change) {
     }
 }
 
-void Prepare() {
+// Not before the notices are heard: it may choose a target, whose name is then told.
+void Begin() {
     s_targeting = {};
     AvSetAlwaysNameMask(0);
     for (uint32_t flag : {kPrefTargetInFront, kPrefTargetNearest, kPrefTargetHighlight})
@@ -213,6 +214,6 @@ extern const GmTopic kGmTargetTopic = {
             GmOn(kGmQuerySelectOnly, [](bool& answer) { answer = s_targeting.isSelectOnly; }),
             GmOn(kPrefFlagChanged, OnPreference),
         },
-    .prepare = Prepare,
+    .begin = Begin,
     .update = [](float seconds) { s_targeting.townAttacks = std::max(s_targeting.townAttacks - seconds, 0.0f); },
 };

@@ -59,6 +59,16 @@ TEST_F(Overhead, ANameStandsOnTheHeadWhateverItsHeight) {
     EXPECT_NEAR(gapAfter(kAvNameChanged, plate), gap, 1);
 }
 
+TEST_F(Overhead, AFoeWhoWasThereBeforeTheViewHasAName) {
+    PrefSetFlag(kPrefTargetInFront, true);
+    Arrive(kField);
+    world.AddNpc(kGuard, Vec2Add(home, {200, 0}), InMap::kFoes);
+    AgWorldAdvance(0);
+    ShowView();
+    EXPECT_TRUE(Over(kGmNamePlates, kGuard));
+    PrefSetFlag(kPrefTargetInFront, false);
+}
+
 TEST_F(Overhead, AClickOnANameChoosesItsBearerUnlessItIsOnlyShownForBeingNear) {
     Heard chosen(kGmSelectAgent);
     for (AgentId agent : {kGuard, kSmith}) AvSetAgentAlphaLimit(agent, 0);  // so that no figure is hit
