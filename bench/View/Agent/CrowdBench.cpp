@@ -1,4 +1,6 @@
 // A crowded town should cost the game thread by the number of figures, and newcomers shouldn't make it stutter.
+#include "Engine/Model/MdlFile.h"
+#include "View/Composite/CpsData.h"
 #include "bench/Compare.h"
 #include "test/Engine/Map/TestMaps.h"
 #include "test/View/Agent/ViewMap.h"
@@ -26,6 +28,8 @@ public:
         ConstLoad();
         camera = {{-700, 0, -600}, {200, 0, -100}};
         Begin(u"(null)", kTown);
+        ExpandFigures();
+        Watch(4);  // those who are there when the map appears are put together at once
     }
 
     void Arrive() {
@@ -35,7 +39,7 @@ public:
     void GrowTo(uint32_t count) {
         while (m_count < count) Arrive();
         GrTextureSetBudget(false);  // until all are painted
-        for (int frame = 0; frame < 20; ++frame) TimeFrame();
+        for (int frame = 0; frame < 1000; ++frame) TimeFrame();
         GrTextureSetBudget(true);
     }
 
@@ -59,6 +63,14 @@ public:
     }
 
 private:
+    // Players get models expanded in the background while they are fetched, and only then loaded.
+    static void ExpandFigures() {
+        for (CompositeId id = 1; const CompositeRecord* record = CpsDataGetRecord(id); ++id)
+            for (uint32_t slot = 0; slot < kCpsFileSlots; ++slot)
+                if (record->files[slot] && !CpsDataIsTextureSlot(slot))
+                    HandleClose(ModelFileOpen(FileIdToName(record->files[slot]), kFileRead));
+    }
+
     static constexpr AgentId kFirst = 10;
     static Vec2 PlaceOf(AgentId agent, bool isThere) {
         return {float(agent % 10) * 60 + (isThere ? 300 : 0), float(agent * 7 % 20) * 50 - 500 + float(agent / 20) * 4};
@@ -67,14 +79,15 @@ private:
     uint32_t m_count = 0, m_frames = 0;
 };
 
-// "crowd": what 200 cost, in frames of 50; at most 4.5. "arrival": the worst frame while those 50 come; at most 3.
+// "crowd": what 200 cost, in frames of 50; at most 4.5. "arrival": the worst frame while those 50 come, one in each of
+// the first frames, and until the last can be seen; at most 3.
 void FiftyAndTwoHundred(benchmark::State& state) {
     Town town;
     for (auto _ : state) {
         double worst = 0;
-        for (int player = 0; player < 50; ++player) {
+        for (int frame = 0; frame < 400; ++frame) {
             const double start = Now();
-            town.Arrive();
+            if (frame < 50) town.Arrive();
             town.TimeFrame();
             worst = std::max(worst, Now() - start);
         }

@@ -97,7 +97,7 @@ void AvCharView::Draw(bool isCulled, float seconds, std::vector<HGrModel>& drawn
     FadeByDistance();
     motion.BeginChosenSequence();
     const float step = seconds * motion.Speed();
-    if (isCulled) {
+    if (isCulled || !look.IsWhole()) {
         feet.DropShadow();
         return ModelUpdate(Model(), nullptr, step);
     }

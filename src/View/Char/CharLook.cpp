@@ -37,9 +37,12 @@ CharLook::Body CharLook::MakeBody(CpsCreated<HComposite> made, OwnerCode owner) 
 CpsCreated<HComposite> CharLook::MakePlayer(AppearanceWord appearance) {
     // In towns there are too many for full textures.
     const bool isFine = m_view.IsOwn() || AvMapGetInstanceType() == kAvInField || PrefGetFlag(kPrefPlayerResolution);
+    // Those who are there when the map appears may cost that moment more. A body that is seen changes at once.
+    constexpr double kMapAppears = 3;
+    const bool isNewcomer = !m_body.made.composite && AvTriggerGetClock() > kMapAppears;
+    const uint32_t flags = m_view.IsOwn() ? uint32_t(kCpsFullDetail) : isNewcomer ? uint32_t(kCpsComesGradually) : 0;
     CpsCreated<HCompositePlayer> made =
-        CpsPlayerCreate(m_view.IsOwn() ? uint32_t(kCpsFullDetail) : 0, isFine ? kCpsFullSize : kCpsHalfSize, appearance,
-                        m_view.Position());
+        CpsPlayerCreate(flags, isFine ? kCpsFullSize : kCpsHalfSize, appearance, m_view.Position());
     m_player = made.composite;
     if (m_view.IsOwn()) CpsSetDefault(m_player);
     return AsAny(std::move(made));

@@ -17,6 +17,7 @@ public:
     void Relink();
     CpsCreated<HComposite> MakeCopy() const;
 
+    bool IsWhole() const { return CpsIsWhole(Shown().made.composite); }  // else it can't be seen yet
     bool IsTransformed() const { return m_form.has_value(); }
     CharAnimSet& AnimSet() const { return *Shown().animSet; }
     uint32_t Generation() const { return m_generation; }  // changes with the model

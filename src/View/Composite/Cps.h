@@ -44,12 +44,14 @@ enum CpsPlayerFlags : uint32_t {
     kCpsSecondSkeleton = 0x1,  // the one for the screens before the game
     kCpsFullDetail = 0x2,
     kCpsOnlyBuiltItems = 0x4,  // it holds nothing in place of a white pillar
+    kCpsComesGradually = 0x8,  // one of a crowd: several calls of CpsUpdate share the work. Until then it isn't whole
 };
 CpsCreated<HCompositePlayer> CpsPlayerCreate(uint32_t flags, CpsSizeClass size, AppearanceWord appearance,
                                              const Vec3& position = {});
 CpsCreated<HComposite> CpsMonsterCreate(AgentId agent, uint32_t ownerCode, const Vec3& position = {});
 CpsCreated<HComposite> CpsCreate(uint32_t modelFile, uint32_t geometryFile = 0, const Vec3& position = {});
 HModel CpsGetModel(HComposite composite);
+bool CpsIsWhole(HComposite composite);        // false: not to be drawn yet
 void CpsSetDefault(HCompositePlayer player);  // or null. The own character: it stands in where a line says "or null"
 
 // The link points at which characters hold things.

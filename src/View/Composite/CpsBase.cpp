@@ -232,8 +232,17 @@ bool CIComposite::Update() {
 
 // For all composites.
 
+// A step takes about as long as moving fifty figures.
 void CpsUpdate() {
-    std::erase_if(s_dirty, [](CIComposite* composite) { return composite->Update(); });
+    constexpr size_t kNewcomersForAnother = 50;  // a crowd mustn't take forever
+    size_t steps = 1 + size_t(std::ranges::count(s_dirty, false, &CIComposite::IsWhole)) / kNewcomersForAnother;
+    std::erase_if(s_dirty, [&](CIComposite* composite) {
+        for (bool goesOn = !composite->IsWhole(); goesOn; goesOn = composite->Step()) {
+            if (steps == 0) return false;
+            --steps;
+        }
+        return composite->Update();
+    });
 }
 
 void CpsShutdown() {
@@ -246,6 +255,7 @@ void CpsItemChanged(uint32_t item) {
     for (CIComposite* composite : s_all) composite->ItemChanged(item);
 }
 
+bool CpsIsWhole(HComposite composite) { return Get(composite).IsWhole(); }
 HModel CpsGetModel(HComposite composite) { return HandleDuplicate(Get(composite).Model()); }
 void CpsSetEquipment(HComposite composite, uint32_t slot, uint32_t item, uint32_t dye) {
     Get(composite).SetSlot(slot, item, dye);

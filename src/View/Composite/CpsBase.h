@@ -29,6 +29,10 @@ public:
     virtual uint32_t GetItemClassFlags(uint32_t slot) const;
     virtual bool Update();  // false: it waits for files
 
+    // One that comes gradually does a part of Update's work at each step. The last one is Update itself.
+    virtual bool IsWhole() const { return true; }
+    virtual bool Step() { return false; }  // false: it's time for Update
+
 protected:
     void MarkDirty();
     virtual void OnSlotAdded(uint32_t slot);

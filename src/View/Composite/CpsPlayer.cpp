@@ -73,6 +73,7 @@ CICompositePlayer::CICompositePlayer(const std::optional<CpsBuild>& build, uint3
     : CIComposite(CreateModel(build, flags, size, position)),
       m_build(build.value_or(CpsBuild{})),
       m_isPillar(!build),
+      m_isWhole(!build || !(flags & kCpsComesGradually)),
       m_flags(flags),
       m_size(size),
       m_appearance(appearance) {
@@ -235,6 +236,23 @@ void CICompositePlayer::Rebuild(uint32_t components) {
     Repaint(components);
 }
 
+void CICompositePlayer::Paint(uint32_t component) {
+    if (!(m_texturesDirty & Bit(component))) return;
+    m_texturesDirty &= ~Bit(component);
+    const CpsCanvas canvas = {Model(), m_build.profession, m_build.sex, component, m_size};
+    if (m_bodyShown & Bit(component)) m_body[component].Paint(canvas);
+    if (m_itemsShown & Bit(component)) m_items[component].Paint(canvas);
+}
+
+bool CICompositePlayer::Step() {
+    for (uint32_t i = 0; i < kConstComponents; ++i) {
+        if (!(m_texturesDirty & Bit(i))) continue;
+        Paint(i);
+        if (m_body[i].Id() || m_items[i].Id()) return true;
+    }
+    return false;
+}
+
 void CICompositePlayer::Assemble() {
     std::vector<uint32_t> pieces;
     std::array<std::optional<size_t>, kConstComponents> itemPieces;
@@ -247,10 +265,7 @@ void CICompositePlayer::Assemble() {
             itemPieces[i] = pieces.size();
             pieces.push_back(item.Geometry());
         }
-        if (!(m_texturesDirty & Bit(i))) continue;
-        const CpsCanvas canvas = {Model(), m_build.profession, m_build.sex, i, m_size};
-        if (showsBody) body.Paint(canvas);
-        if (showsItem) item.Paint(canvas);
+        Paint(i);
     }
     if (!m_geometryDirty) return;
     const std::vector<uint32_t> fileFlags = pieces.empty() ? pieces : ModelCombineFileIds(Model(), pieces);
@@ -268,6 +283,7 @@ bool CICompositePlayer::Update() {
         }
     if (!m_isPillar && (m_geometryDirty || m_texturesDirty)) Assemble();
     m_geometryDirty = m_texturesDirty = 0;
+    m_isWhole = true;
     return isComplete;
 }
 

@@ -23,6 +23,8 @@ public:
 
     uint32_t GetItemClassFlags(uint32_t slot) const override;
     bool Update() override;
+    bool IsWhole() const override { return m_isWhole; }
+    bool Step() override;
 
 private:
     void OnSlotAdded(uint32_t slot) override;
@@ -39,10 +41,12 @@ private:
     void Hide(uint32_t components) { ShowComponents(0, components, 0, components); }
     void Repaint(uint32_t components);
     void Rebuild(uint32_t components);  // and repaint
+    void Paint(uint32_t component);
     void Assemble();
 
     const CpsBuild m_build;
     const bool m_isPillar;
+    bool m_isWhole;
     const uint32_t m_flags;
     const CpsSizeClass m_size;
     AppearanceWord m_appearance;

@@ -26,6 +26,19 @@ TEST_F(Composite, ArmourTakesThePlaceOfTheBodyUnlessItKeepsIt) {
     EXPECT_EQ(files.log, Lines{});
 }
 
+TEST_F(Composite, OneOfACrowdComesGraduallyAndHoldsUpNobody) {
+    const auto newcomer = CpsPlayerCreate(kCpsComesGradually, kCpsFullSize, kMan);
+    const auto man = CpsPlayerCreate(0, kCpsFullSize, kMan);
+    CpsSetItem(newcomer.composite, kIdPlate, 0, 1);
+    EXPECT_EQ(ChestOf(man.model, kCpsAtlasSkin), "22");
+    int calls = 1;
+    for (; calls < 20 && !CpsIsWhole(newcomer.composite); ++calls) CpsUpdate();
+    EXPECT_GT(calls, 4);
+    EXPECT_LT(calls, 10);
+    EXPECT_EQ(PiecesOf(newcomer.model), (Pieces{kFace, kPlate, kLimb}));
+    EXPECT_EQ(ChestOf(newcomer.model, kCpsAtlasSkin) + ChestOf(newcomer.model, kCpsAtlasClothes), "22rr");
+}
+
 TEST_F(Composite, ADyeTakesWhereTheMaskIsAndComesOffAgain) {
     const auto man = CpsPlayerCreate(0, kCpsFullSize, kMan);
     TellItem(1, kIdPlate, kItemTypeChest, kItemIsComposite);

@@ -30,8 +30,12 @@ uint32_t MdlWelder::Part::NumberOf(const Bones& bones) {
 
 MdlWelder::MdlWelder(std::span<const MdlCombineGroup> groups, std::vector<bool>& isSkinning)
     : m_groups(groups), m_isSkinning(isSkinning), m_parts(groups.size()) {
-    for (uint32_t part = 0; part < groups.size(); ++part)
+    for (uint32_t part = 0; part < groups.size(); ++part) {
+        size_t most = 0;
+        for (const MdlMesh* mesh : groups[part].meshes) most += mesh->vertexCount;
+        m_parts[part].vertices.reserve(most);
         for (const MdlMesh* mesh : groups[part].meshes) AddMesh(part, *mesh);
+    }
     for (const SeamVertex& seam : m_seams) ChooseBones(seam);
 }
 
@@ -45,6 +49,7 @@ void MdlWelder::AddMesh(uint32_t number, const MdlMesh& mesh) {
         boneGroups.push_back(part.NumberOf(bones));
     }
     std::vector<uint32_t>& remap = part.remaps.emplace_back();
+    remap.reserve(mesh.vertexCount);
     const size_t size = GetFvfVertexSize(mesh.format);
     auto seam = mesh.seams.begin();
     for (uint32_t i = 0; i < mesh.vertexCount; ++i) {
@@ -121,10 +126,13 @@ MdlMesh MdlWelder::Finish(size_t group, std::span<const uint32_t> slotOfBone, Md
     mesh.groups = {memory.Copy(slotCounts), memory.Copy(slots)};
 
     for (size_t level = 0; level < std::size(mesh.levels); ++level) {
-        std::vector<uint16_t> indices;
+        size_t count = 0;
+        for (const MdlMesh* source : sources) count += source->levels[level].size();
+        const std::span<uint16_t> indices = memory.Make<uint16_t>(count);
+        auto next = indices.begin();
         for (size_t i = 0; i < sources.size(); ++i)
-            for (uint16_t index : sources[i]->levels[level]) indices.push_back(uint16_t(places[part.remaps[i][index]]));
-        mesh.levels[level] = memory.Copy(indices);
+            for (uint16_t index : sources[i]->levels[level]) *next++ = uint16_t(places[part.remaps[i][index]]);
+        mesh.levels[level] = indices;
     }
     return mesh;
 }
