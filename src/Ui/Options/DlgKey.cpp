@@ -61,6 +61,8 @@ class Keys : public UiOptionsPage {
         kUndo
     };
 
+    static constexpr uint32_t kSortedTimer = 1;
+
     void OnCreate(UserWord) override {
         AddHeader(kHeader, 38703);
         AddLabel(kActionsLabel, 167);
@@ -129,7 +131,10 @@ class Keys : public UiOptionsPage {
         const auto value = uint32_t(FrameValue(notify.data));
         if (notify.childId == kActions && notify.code == kCtlListItemNotified) {
             const auto& item = FrameData<FrNotify>(notify.data);
-            if (item.code == kCtlSelectableArrived && !item.data) CtlFrameListSortItem(Get(kActions), item.childId);
+            if (item.code != kCtlSelectableArrived || item.data) return;
+            CtlFrameListSortItem(Get(kActions), item.childId);
+            FrameKillTimer(Frame(), kSortedTimer);
+            FrameSetTimer(Frame(), kSortedTimer, 0.1f);
             return;
         }
         if (notify.childId == kKeys && notify.code == kCtlListRowSelected) {
@@ -145,6 +150,14 @@ class Keys : public UiOptionsPage {
         else
             return;
         Refresh();
+    }
+
+    // The names have come, and have moved the selected one.
+    void OnTimer(const FrTimer& timer) override {
+        if (timer.id != kSortedTimer) return;
+        const auto [position, size, parentSize, flags] =
+            FrameGetPlacement(CtlFrameListGetItem(Get(kActions), int32_t(m_action)));
+        CtlViewEnsureVisible(Get(kActions), {position.x, position.y, position.x + size.x, position.y + size.y});
     }
 
     void OnArrange(const FrArrange& arrange) override {
