@@ -14,6 +14,9 @@ using Name = GcText<20>;
 
 SlotTable<Friend> s_table;
 FriendStatus s_ownStatus = FriendStatus::kUnknown;
+// The last news of somebody who isn't listed: those of a new friend may come before the answer that lists him.
+GcFriendStatus s_earlyStatus;
+GcFriendValue s_earlyMap;
 
 bool IsLocal(FriendType type) { return type > kIgnored; }
 uint32_t ServerType(FriendType type) { return uint32_t(std::min(type, kMetInParty)); }
@@ -38,6 +41,20 @@ void Change(Friend& entry, FriendType type, FriendStatus status, const char16_t*
     FrameBroadcast(kFriendChanged, {&entry, std::exchange(entry.type, type), std::exchange(entry.status, status)});
 }
 
+void OnMap(const GcFriendValue& told) {
+    if (told.value >= kConstMaps) return LogPrintf(2, "Friends: there is no map %u", told.value);
+    Friend* entry = FindAccount(told.account.text);
+    if (!entry) return void(s_earlyMap = told);
+    entry->map = told.value;
+    Change(*entry, entry->type, entry->status);
+}
+
+void OnStatus(const GcFriendStatus& told) {
+    Friend* entry = FindAccount(told.account.text);
+    if (!entry) return void(s_earlyStatus = told);
+    Change(*entry, entry->type, std::min(FriendStatus(told.status), FriendStatus::kUnknown), told.character);
+}
+
 void OnResult(const GcFriendResult& told) {
     if (told.result != 0) {
         if (const TextId text = CommCliGetErrorText(told.result))
@@ -54,20 +71,9 @@ void OnResult(const GcFriendResult& told) {
         Change(*entry, type, entry->status, told.character);
     } else {
         Add(type, FriendStatus::kUnknown, told.account, told.character);
+        OnStatus(std::exchange(s_earlyStatus, {}));
+        OnMap(std::exchange(s_earlyMap, {}));
     }
-}
-
-void OnMap(const GcFriendValue& told) {
-    if (told.value >= kConstMaps) return LogPrintf(2, "Friends: there is no map %u", told.value);
-    Friend* entry = FindAccount(told.account.text);
-    if (!entry) return;
-    entry->map = told.value;
-    Change(*entry, entry->type, entry->status);
-}
-
-void OnStatus(const GcFriendStatus& told) {
-    if (Friend* entry = FindAccount(told.account.text))
-        Change(*entry, entry->type, std::min(FriendStatus(told.status), FriendStatus::kUnknown), told.character);
 }
 
 void OnPosted(const EvtInfo&, const void* data) {
@@ -94,6 +100,7 @@ void FriendApiStop() {
 
 void FriendListReset() {
     s_table.Clear();
+    s_earlyStatus = {}, s_earlyMap = {};
     s_ownStatus = FriendStatus::kUnknown;
 }
 

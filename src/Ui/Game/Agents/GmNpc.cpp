@@ -160,6 +160,7 @@ class Body : public GmStackedWindow {
                 stack.Place(button, kMarginsTop | kMarginsCenter | kMarginsUseHeight,
                             {kMarginsFixedWidth, std::min(250.0f, stack.rect.Width())});
             }
+        stack.Gap(kMarginsTop, 4);
     }
 
     bool m_isCharacter = false, m_hasAnswered = false;

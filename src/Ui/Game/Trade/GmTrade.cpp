@@ -260,7 +260,8 @@ private:
         StackRow(stack, kPartnerHeading, kPartnerGold);
         stack.Place(Get(kPartnerComposes), kUiRow);
         const FrRect cart = stack.Place(Get(kPartnerCart), kUiLine);
-        if (!stack.IsMeasuring()) FrameSetRect(Get(kChangeWarning), {cart.x0, cart.y0}, {cart.Width(), cart.Height()});
+        if (!stack.IsMeasuring())  // with the gap below it, where the words lie clear of the slots
+            FrameSetRect(Get(kChangeWarning), {cart.x0, cart.y0 - half}, {cart.Width(), cart.Height() + half});
         stack.Gap(kMarginsTop, half);
         StackRow(stack, kOwnHeading, kOwnGold);
         stack.Place(Get(kOwnCart), kUiLine);
