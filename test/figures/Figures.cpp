@@ -17,9 +17,6 @@ enum File : uint32_t {
     kShield,
     kBow = 1062004,
     kStaff,
-    kGuard = 1350060,
-    kProwler = 1352001,
-    kCrawler
 };
 enum Sequence : uint32_t {
     kStand = 0x8985FC38,
@@ -30,7 +27,6 @@ enum Sequence : uint32_t {
     kStrike = 0x80318B68,
     kShoot = 0x80318B58,
     kCast = 0x3730E025,
-    kDie = 0x32FC5EAF,
 };
 enum Dye : uint32_t { kBlue = 2, kGreen, kPurple, kRed, kYellow, kWhite = 12 };
 
@@ -41,7 +37,6 @@ AppearanceWord Person(uint32_t sex, uint32_t face, uint32_t hair, uint32_t hairC
 }
 
 CpsCreated<HComposite> Make(const FigureLook& look) {
-    if (look.file) return CpsCreate(look.file);
     CpsCreated<HCompositePlayer> player = CpsPlayerCreate(kCpsFullDetail, kCpsFullSize, look.appearance);
     const uint32_t profession = CharDataUnpackField(kAppearanceProfession, look.appearance);
     for (uint32_t piece = !look.hasHeadgear; look.armour && piece < 5; ++piece)
@@ -96,10 +91,9 @@ std::vector<HGrModel> Figures::Show(float height, float distance, float fieldOfV
 }
 
 std::vector<FigureLook> FiguresStanding() {
-    return {{Person(0, 0, 0, 0, 1), 0, 0, 0, false, {}, kStand, 0, 20},
-            {Person(1, 0, 0, 3, 0), 0, 1, kGreen, false, {{kCpsLinkRightHand, kStaff}}, kStandWithStaff, 0, 10},
+    return {{Person(0, 0, 0, 0, 1), 0, 0, false, {}, kStand, 0, 20},
+            {Person(1, 0, 0, 3, 0), 1, kGreen, false, {{kCpsLinkRightHand, kStaff}}, kStandWithStaff, 0, 10},
             {Person(0, 2, 1, 4, 3),
-             0,
              2,
              kBlue,
              false,
@@ -107,14 +101,13 @@ std::vector<FigureLook> FiguresStanding() {
              kStandWithSword,
              0,
              -15},
-            {Person(1, 1, 1, 1, 6), 0, 2, kYellow, false, {}, kWalk, 0.1f, -50}};
+            {Person(1, 1, 1, 1, 6), 2, kYellow, false, {}, kWalk, 0.1f, -50}};
 }
 
 std::vector<FigureLook> FiguresFighting() {
-    return {{Person(1, 2, 2, 2, 1), 0, 1, kPurple, false, {{kCpsLinkLeftHand, kBow}}, kShoot, 0.7f, 70},
-            {Person(0, 1, 2, 1, 5), 0, 1, 0, false, {}, kRun, 0.2f, 70},
+    return {{Person(1, 2, 2, 2, 1), 1, kPurple, false, {{kCpsLinkLeftHand, kBow}}, kShoot, 0.7f, 70},
+            {Person(0, 1, 2, 1, 5), 1, 0, false, {}, kRun, 0.2f, 70},
             {Person(0, 0, 0, 0, 2),
-             0,
              2,
              kRed,
              true,
@@ -122,12 +115,5 @@ std::vector<FigureLook> FiguresFighting() {
              kStrike,
              0.3f,
              -50},
-            {Person(1, 0, 3, 5, 2), 0, 1, kWhite, true, {}, kCast, 0.6f, -30}};
-}
-
-std::vector<FigureLook> FiguresOthers() {
-    return {{.file = kProwler, .sequence = kStand, .turn = 40},
-            {.file = kGuard, .sequence = kStand},
-            {Person(0, 1, 1, 2, 1), 0, 1, kBlue, false, {}, kDie, 3, 25},
-            {.file = kCrawler, .sequence = kStand, .turn = -40}};
+            {Person(1, 0, 3, 5, 2), 1, kWhite, true, {}, kCast, 0.6f, -30}};
 }

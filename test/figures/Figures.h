@@ -1,4 +1,4 @@
-// The sample's people and creatures, dressed and dyed, as the composites put them together.
+// The sample's people, dressed and dyed, as the composites put them together.
 #pragma once
 
 #include <vector>
@@ -6,9 +6,8 @@
 #include "View/Composite/Cps.h"
 
 struct FigureLook {
-    AppearanceWord appearance = 0;  // of a player; or
-    uint32_t file = 0;              // ... a model
-    uint32_t armour = 0, dye = 0;   // the sample's first set is 1
+    AppearanceWord appearance = 0;
+    uint32_t armour = 0, dye = 0;  // the sample's first set is 1
     bool hasHeadgear = false;
     std::vector<std::pair<uint32_t, uint32_t>> held = {};  // link points and files
     uint32_t sequence = 1;
@@ -33,4 +32,3 @@ private:
 
 std::vector<FigureLook> FiguresStanding();
 std::vector<FigureLook> FiguresFighting();
-std::vector<FigureLook> FiguresOthers();

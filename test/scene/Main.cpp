@@ -27,6 +27,7 @@
 #include "test/Const/SampleTables.h"
 #include "test/Engine/Map/MapFrames.h"
 #include "test/figures/Figures.h"
+#include "test/figures/Square.h"
 #include "test/scene/Reference.h"
 #include "test/scene/Scene.h"
 #include "test/scene/Yard.h"
@@ -86,11 +87,10 @@ constexpr std::pair<const char16_t*, Exhibit> kExhibits[] = {{u"Pieces, and bodi
                                                              {u"Three levels of detail", Exhibit::kLevels},
                                                              {u"Models, and their impostors", Exhibit::kImpostors}};
 constexpr std::pair<const char16_t*, std::vector<FigureLook> (*)()> kFigures[] = {
-    {u"People, dressed and dyed", FiguresStanding},
-    {u"Shooting, running, striking, casting", FiguresFighting},
-    {u"Creatures, a guard and a fallen man", FiguresOthers}};
+    {u"People, dressed and dyed", FiguresStanding}, {u"Shooting, running, striking, casting", FiguresFighting}};
+constexpr uint32_t kSquares = 1;
 constexpr uint32_t kPictures =
-    std::size(kFigures) + std::size(kLooks) + std::size(kViews) + std::size(kMoments) + std::size(kExhibits);
+    kSquares + std::size(kFigures) + std::size(kLooks) + std::size(kViews) + std::size(kMoments) + std::size(kExhibits);
 constexpr uint32_t kRows = (kPictures + kColumns - 1) / kColumns;
 
 void DrawCaption(HGrFont font, std::u16string_view text) {
@@ -229,6 +229,12 @@ void DrawFigures(HGrDevice device, Sheet& sheet) {
     }
 }
 
+void DrawSquare(HGrDevice device, Sheet& sheet) {
+    RandomSeedThread(1, 2);
+    Square square(device, kSize);
+    square.Live(0.8f, [&] { sheet.Take(u"People in the game"); });
+}
+
 HGrDevice CreateDevice(GrBackEndKind kind) {
     HGrDevice device = GrDeviceCreate(kind, 0, nullptr);
     GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kWidth, kSize.width);
@@ -288,6 +294,7 @@ int main(int count, char** words) {
         DrawYard(device, sheet);
         DrawFigures(device, sheet);
         DrawMaps(device, sheet);
+        DrawSquare(device, sheet);
         if (!ReferenceKeep(sheet.image, words[2], count > 3 ? words[3] : nullptr)) s_isGood = false;
     }
     ModelShutdown();

@@ -11,21 +11,24 @@ public:
         Say(355, {item, file, type, kArmourTint, dye, 0, 0, flags, 1, 1, 1, u"\x0200", 0});
         Say(111, {agent, slot, item});
     }
-    void AddDressedPlayer(AgentId agent, Vec2 at, uint32_t side = kOwnSide) {  // its number decides its looks
+    void Dress(AgentId agent) {  // its number decides in what
         constexpr std::pair<EquipSlot, ItemType> kPieces[] = {{kEquipHead, kItemTypeHead},
                                                               {kEquipChest, kItemTypeChest},
                                                               {kEquipFeet, kItemTypeFeet},
                                                               {kEquipHands, kItemTypeHands},
                                                               {kEquipLegs, kItemTypeLegs}};
-        const AppearanceWord looks = CharDataPackField(kAppearanceProfession, 1) |
-                                     CharDataPackField(kAppearanceBodyType, agent % 2) |
-                                     CharDataPackField(kAppearanceHairStyle, agent % 3);
-        Say(89, {agent, agent, looks, 0, 0, 0, u"Bob"});
-        Tell(Spawn{agent, at, kOwnerPlayer + agent, AgKind::kCharacter, side, 0x5}.ToMessage());
-        AgWorldAdvance(0);
         for (uint32_t piece = 0; piece < std::size(kPieces); ++piece)
             Equip(agent, kPieces[piece].first, ArmourComposite(ArmourSet(1 + agent / 2 % 2), ArmourPiece(piece), 1),
                   kPieces[piece].second, kItemIsComposite | kItemDyed, 2 + agent % 11);
+    }
+    void AddDressedPlayer(AgentId agent, Vec2 at, const char16_t* name = u"Bob") {
+        const AppearanceWord looks = CharDataPackField(kAppearanceProfession, 1) |
+                                     CharDataPackField(kAppearanceBodyType, agent % 2) |
+                                     CharDataPackField(kAppearanceHairStyle, agent % 3);
+        Say(89, {agent, agent, looks, 0, 0, 0, name});
+        Tell(Spawn{agent, at, kOwnerPlayer + agent, AgKind::kCharacter, kOwnSide, 0x5}.ToMessage());
+        AgWorldAdvance(0);
+        Dress(agent);
     }
 
 private:
