@@ -1,0 +1,255 @@
+// The words of an item's description: its texts, and the numbers and phrases that a modifier puts into them. The rules
+// of ItemLines.cpp are made of these.
+#pragma once
+
+#include <optional>
+#include <utility>
+
+#include "Client/Item/ItemComposer.h"
+#include "Const/ConstSkill.h"
+
+namespace ItemPhrases {
+
+enum : TextId {
+    // What is changed.
+    kMaxHealth = 2069,
+    kHealthRegeneration = 2070,
+    kMaxEnergy = 2071,
+    kEnergyRegeneration = 2072,
+    kArmor = 2372,
+    kAttackSpeed = 2373,
+    kKnockDownTime = 2374,
+    kCastingTime = 2375,
+    kChance = 2376,
+    kCharges = 2377,
+    kColor = 2378,
+    kConditionTime = 2379,
+    kDamage = 2380,
+    kWeaponDamage = 2382,
+    kEnergy = 2383,
+    kUses = 2384,
+    kEnergyUpkeep = 2385,
+    kHealth = 2386,
+    kHealthUpkeep = 2387,
+    kSlots = 2388,
+    kMadeForLevel = 2389,
+    kLevel = 2390,
+    kRareChance = 2391,
+    kRechargeTime = 2392,
+    kDamageTaken = 56143,
+    kItemsAttribute = 56454,
+
+    // The forms of lines.
+    kAsItIs = 8,
+    kMinus = 2430,
+    kMinusPercent = 2431,
+    kHalved = 2432,
+    kHalvedFor = 2433,
+    kHalvedForItems = 56260,
+    kPlus = 2436,
+    kPlusPercent = 2437,
+    kIs = 2438,
+    kIsPercent = 2439,
+    kRange = 2440,
+    kRangeOfKind = 2441,
+    kLabelled = 2442,
+    kDetailed = 2443,
+    kOnlyOnce = 2444,
+    kLasts = 2445,
+    kHolds = 2464,
+    kConditionsEnd = 2465,
+    kDrains = 2466,
+    kDoubleAdrenaline = 2467,
+    kLengthens = 2468,
+    kCollectable = 2469,
+    kSalvagesWell = 2470,
+    kShortens = 2471,
+    kWithNumber = 2474,
+    kBound = 2505,
+    kFits = 37404,
+    kInscribes = 56363,
+    kAbsorbs = 53729,
+    kBowKind = 69415,
+    kFirstBow = 69416,
+    kFirstGrade = 2394,
+
+    // When they hold.
+    kRequires = 2473,
+    kAgainstDamage = 2476,
+    kAgainstElements = 2477,
+    kAgainstCursed = 2478,
+    kAgainstCreatures = 2479,
+    kAgainstWeapons = 2480,
+    kStacks = 2481,
+    kDoesNotStack = 2482,
+    kWhileRankBelow = 2483,
+    kWhileAttacking = 2484,
+    kWhileCasting = 2485,
+    kWhileBlessed = 2487,
+    kWhileCursed = 2488,
+    kWhileHolding = 2489,
+    kWhileInStance = 2490,
+    kWhileBelow = 2491,
+    kWhileAbove = 2492,
+    kWhileUsing = 2494,
+    kWhileWithPet = 2495,
+    kWhileSuffering = 2496,
+    kInPercentOfUses = 2497,
+    kWhileRecharging = 27726,
+    kWhileBlessings = 31874,
+    kByLevel = 51163,
+    kOnChest = 51815,
+    kOnLegs = 51816,
+    kOnOthers = 51817,
+    kWhileUsingSkill = 52062,
+    kWhileMinions = 52063,
+    kWhileUnblessed = 52064,
+    kWhileUnder = 52124,
+    kWhileNotUnder = 52125,
+    kForEach = 52126,
+    kWhileKnockedDown = 53730,
+};
+
+enum class NamePart { kNone, kWhole, kPrefix, kSuffix };
+
+// Goes through the modifiers, and keeps what one leaves for those after it.
+struct Reader {
+    ItemModifier Word() const { return {all[at]}; }
+    std::optional<ItemModifier> Later(uint32_t id) const {
+        for (uint32_t word : all.subspan(at + 1))
+            if (ItemModifier{word}.Id() == id) return ItemModifier{word};
+        return {};
+    }
+    bool IsLastOfItsKind() const { return !Later(Word().Id()); }
+
+    void Main(const Coded& text) { out.Write(kLinesMain, LineStyle::kBasic, text); }
+    void Bonus(const Coded& text) { out.Write(kLinesBonus, LineStyle::kBonus, text); }
+    void Note(const Coded& text) { out.Write(kLinesNotes, LineStyle::kDull, text); }
+    void Require(const Coded& text) {
+        out.Qualify(text);
+        out.qualifierIsRequirement = true;
+    }
+    void EndWith(const Coded& qualifier) {
+        out.Qualify(qualifier);
+        out.Flush();
+    }
+    void Suffix(const Coded& text) {
+        if (out.suffix.IsEmpty() && out.TakesNameParts()) out.suffix = text;
+    }
+    // A name part without a text of its own takes it from the modifier after it.
+    void SuffixIfAsked(const Coded& text) {
+        if (namePart == NamePart::kSuffix) Suffix(text);
+    }
+
+    ItemComposer& out;
+    std::span<const uint32_t> all;
+    size_t at = 0, groupStart = 0;
+
+    NamePart namePart = NamePart::kNone, nextNamePart = NamePart::kNone;  // that the word before was, and this one is
+    bool skipsNext = false;
+    bool hasWholeName = false, hasPrefix = false, hasSuffix = false;
+    uint32_t damageKind = kConstDamageKinds;
+    bool damageKindIsBonus = false;
+    uint32_t keptValue = 0, keptAttribute = 0;
+};
+
+// Numbers.
+
+using Number = uint32_t (*)(const Reader&);
+inline uint32_t Low(const Reader& r) { return r.Word().Low(); }
+inline uint32_t Arg(const Reader& r) { return r.Word().Argument(); }
+inline uint32_t Value(const Reader& r) { return r.Word().Value(); }
+inline uint32_t SignedArg(const Reader& r) { return uint32_t(int32_t(Arg(r) << 22) >> 22); }
+inline uint32_t SignedValue(const Reader& r) { return uint32_t(int32_t(Value(r) << 14) >> 14); }
+inline uint32_t RestOfArg(const Reader& r) { return 100 - Arg(r); }
+inline uint32_t One(const Reader&) { return 1; }
+inline uint32_t ShortSkill(const Reader& r) { return Value(r) & 0xFFFF; }
+inline uint32_t PartIndex(const Reader& r) { return Value(r) >> 1 & 0xFFFF; }
+inline uint32_t Kept(const Reader& r) { return r.keptValue; }
+inline uint32_t KeptAttribute(const Reader& r) { return r.keptAttribute; }
+inline uint32_t Required(const Reader& r) { return r.out.requiredAttribute; }
+inline uint32_t RequiredRank(const Reader& r) { return r.out.requiredRank; }
+
+// Texts.
+
+using Phrase = Coded (*)(const Reader&);
+template <auto Part>
+auto Evaluate(const Reader& r) {
+    if constexpr (std::is_enum_v<decltype(Part)>)
+        return Coded(Part);
+    else
+        return Part(r);
+}
+// A text with its parameters: numbers, phrases, or the ids of plain texts.
+template <TextId Id, auto... Parts>
+Coded Say([[maybe_unused]] const Reader& r) {
+    return Coded(Id, Evaluate<Parts>(r)...);
+}
+
+inline Coded SignedText(TextId plus, TextId minus, TextId what, uint32_t number) {
+    return int32_t(number) < 0 ? Coded(minus, Coded(what), -number) : Coded(plus, Coded(what), number);
+}
+template <TextId What, Number Amount = SignedArg, TextId Plus = kPlus, TextId Minus = kMinus>
+Coded Signed(const Reader& r) {
+    return SignedText(Plus, Minus, What, Amount(r));
+}
+
+template <TextId (*Table)(uint32_t), Number Index>
+Coded From(const Reader& r) {
+    return Coded(Table(Index(r)));
+}
+inline TextId SkillName(uint32_t skill) { return ConstSkillGet(skill).name; }
+template <Number Index>
+constexpr Phrase Attribute = From<ConstAttribGetName, Index>;
+template <Number Index>
+constexpr Phrase Damage = From<ConstCharGetItemText3, Index>;
+constexpr Phrase Creatures = From<ConstCharGetItemText4, Arg>;
+constexpr Phrase Skill = From<SkillName, Value>;
+
+inline Coded AnyDamage(const Reader& r) { return Arg(r) < kConstDamageKinds ? Damage<Arg>(r) : Coded(kTextUnknown); }
+inline Coded RequiredOrAny(const Reader& r) {
+    return Required(r) == kAttributeNone ? Coded(kItemsAttribute) : Attribute<Required>(r);
+}
+template <auto What>
+Coded HalvedIfRequired(const Reader& r) {
+    return Required(r) == kAttributeNone ? Say<kHalvedForItems, What>(r)
+                                         : Say<kHalvedFor, What, Attribute<Required>>(r);
+}
+inline Coded ArmorByLevel(const Reader& r) {
+    constexpr uint32_t kTopLevel = 20;
+    if (!r.out.level) return Say<kRange, kArmor, Low, Arg>(r);
+    return Coded(kIs, Coded(kArmor), Low(r) + r.out.level * (Arg(r) - Low(r)) / kTopLevel);
+}
+inline Coded LaterAttribute(const Reader& r) {
+    const auto bonus = r.Later(kModifierAttributeBonus);
+    return Coded(bonus ? ConstAttribGetName(bonus->Argument()) : kItemsAttribute);
+}
+
+inline Coded WithGrade(TextId name, uint32_t grade) {
+    return grade >= 1 && grade <= 3 ? Coded(kDetailed, Coded(name), Coded(kFirstGrade + grade - 1)) : Coded(name);
+}
+
+// Of a type of skills.
+inline TextId SkillTypeName(uint32_t type) {
+    constexpr TextId kNo = kTextNone;
+    constexpr TextId kNames[] = {kNo, 34036, 931, 956,   948,   946, 950,   936,   940,   32224,
+                                 960, 32222, 952, kNo,   911,   944, 942,   kNo,   kNo,   923,
+                                 938, 958,   kNo, 32219, 32220, 954, 38863, 36382, 18450, 51773};
+    return type < std::size(kNames) ? kNames[type] : kNo;
+}
+
+// Some attributes stand for several, of which one is enough.
+constexpr uint32_t kAnyPrimary = 45, kAnyOfMage = 48;
+inline std::vector<TextId> AttributeNames(uint32_t attribute) {
+    switch (attribute) {
+        case kAnyPrimary: return {2104, 2078, 2092, 2098, 2146};
+        case 46: return {2078, 2080, 2082, 2084};
+        case 47: return {2092, 2086, 2090, 2088};
+        case kAnyOfMage: return {2098, 2094, 2096, 2100, 2102};
+        case 49: return {2104, 2106, 2110, 2108};
+        case 50: return {2144, 2148, 2150, 2146};
+    }
+    return {ConstAttribGetName(attribute)};
+}
+
+}  // namespace ItemPhrases
