@@ -20,6 +20,7 @@ void OnAllOwned(std::span<const uint32_t> words) {
     BitArray owned;
     owned.AssignBytes(words.data(), uint32_t(words.size_bytes()));
     if (!GameMsgRequire(owned.FindNext(kConstSkills) == kNoBit)) return;
+    owned.Reset(0);  // that is no skill
     ChCliMap().skillsOwned = std::move(owned);
     FrameBroadcast(kChCliSkillsOwnedSet);
 }
@@ -28,6 +29,10 @@ void OnGained(uint32_t skill, uint32_t count) {
     if (!GameMsgRequire(skill && count)) return;
     SetCount(skill, count);
     FrameBroadcast(kChCliSkillGained, {skill, count - 1});
+}
+
+void OnCount(uint32_t skill, uint32_t count) {
+    if (GameMsgRequire(skill)) SetCount(skill, count);
 }
 
 void OnLost(uint32_t skill) {
@@ -49,7 +54,7 @@ void OnReplaced(uint32_t skill, uint32_t old, uint32_t copy) {
 using Copies = Below<0x10000, U32>;
 constexpr MsgRecvDef kReceives[] = {
     R<212, GameMsgIgnore, U32s<128>>, R<215, OnReplaced, Skill, Skill, U32>, R<220, OnAllOwned, U32s<128>>,
-    R<221, OnGained, Skill, Copies>,  R<222, SetCount, Skill, Copies>,       R<223, OnLost, Skill>,
+    R<221, OnGained, Skill, Copies>,  R<222, OnCount, Skill, Copies>,        R<223, OnLost, Skill>,
 };
 
 }  // namespace

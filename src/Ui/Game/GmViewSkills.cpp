@@ -37,8 +37,9 @@ void OpenPlacement(const ChCliSkillToPlace& offer) {
 }
 
 void OpenTome(const ItTomeOpened& opened) {
-    if (const HFrame window = GmViewOpenWindow(kGmSkillTome, &opened))
-        FrameSetTitle(window, ItCliItemComposeText(opened.tome, 0));
+    const HFrame window = GmViewOpenWindow(kGmSkillTome, &opened);
+    const CodedString name = ItCliItemComposeText(opened.tome, 0);  // none before the tome's details are told
+    if (window && name) FrameSetTitle(window, name);
 }
 
 }  // namespace

@@ -40,6 +40,7 @@ bool HeroMayUse(AgentId hero, uint32_t id) {
 std::vector<uint32_t> GetSealedPool(AgentId agent, const SkSealedDeck& deck) {
     constexpr size_t kMostShown = 1000;
     std::vector<uint32_t> skills = ConstSealedDeckBuild(deck.seed, deck.size, kConstProfessions);
+    std::erase(skills, 0u);  // each deck has this one, which is no skill
     if (deck.showsAll && skills.size() <= kMostShown) return skills;
     std::erase_if(skills, [=](uint32_t id) {
         const SkillRecord& skill = ConstSkillGet(id);
