@@ -10,38 +10,31 @@ namespace {
 class AlertDialog final : public DnDialog {
 public:
     AlertDialog(const char* message, const char* question, uint32_t page) : m_page(page) {
-        constexpr int32_t kWidth = 600, kHeight = 200, kLeft = 24, kRight = kWidth - kLeft;
-        if (!DnDialogCreate(*this, ConstTxtEmbGet(kTxtAlertTitle), kWidth, kHeight, true)) return;
-        int32_t top = 20, height = DnTextHeight(*this, message, kTextWrap, kRight - kLeft);
-        DnDialogAdd(*this, {{.kind = DnKind::kText,
-                             .place = {kLeft, top, kRight, top + height},
-                             .text = message,
-                             .textFlags = kTextWrap}});
-        top += height + 8;
-        DnControl link{.kind = DnKind::kLink,
-                       .place = {kLeft, top, kRight, top + 18},
-                       .id = kLink,
-                       .text = OsUrlBuild(page),
-                       .textFlags = kTextUnderline,
-                       .color = kDnAccent};
-        auto button = [](int32_t right, uint32_t id, uint32_t text, uint32_t flags) -> DnControl {
-            return {.kind = DnKind::kButton,
-                    .place = {right - 88, kHeight - 48, right, kHeight - 20},
-                    .id = id,
-                    .text = ConstTxtEmbGet(text),
-                    .flags = flags};
+        if (!DnDialogCreate(*this, ConstTxtEmbGet(kTxtAlertTitle), 600, 200, true)) return;
+        auto text = [](const char* words, int32_t top, int32_t bottom) -> DnControl {
+            return {.kind = DnKind::kText, .place = {16, top, 584, bottom}, .text = words, .textFlags = kTextWrap};
         };
+        auto button = [](int32_t left, uint32_t id, uint32_t words) -> DnControl {
+            return {.kind = DnKind::kButton,
+                    .place = {left, 167, left + 76, 190},
+                    .id = id,
+                    .text = ConstTxtEmbGet(words),
+                    .flags = kDnHoverable | (id == kYes ? uint32_t(kDnDefault) : 0),
+                    .color = kDnPaper};
+        };
+        const int32_t linkTop = question ? 96 : 128;
+        const DnControl link{.kind = DnKind::kLink,
+                             .place = {16, linkTop, 584, linkTop + (question ? 32 : 16)},
+                             .id = kLink,
+                             .text = OsUrlBuild(page),
+                             .flags = kDnWebLink,
+                             .color = kDnLink,
+                             .otherColor = kDnLitLink};
         if (question)
-            DnDialogAdd(*this, {link,
-                                {.kind = DnKind::kText,
-                                 .place = {kLeft, kHeight - 48, kRight - 192, kHeight - 20},
-                                 .text = question,
-                                 .textFlags = uint32_t(kTextMiddle) | kTextBold},
-                                button(kRight - 96, kYes, kTxtYes, kDnDefault),
-                                button(kRight, kNo, kTxtNo, 0)});
+            DnDialogAdd(*this, {text(message, 16, 96), text(question, 128, 144), button(220, kYes, kTxtYes),
+                                button(304, kNo, kTxtNo), link});
         else
-            DnDialogAdd(*this, {link, button(kRight, kYes, kTxtAlertOk, kDnDefault)});
-        DnDialogFocus(*this, kYes);
+            DnDialogAdd(*this, {text(message, 16, 128), button(262, kYes, kTxtAlertOk), link});
     }
 
     void Command(uint32_t id) override {

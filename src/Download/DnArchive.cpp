@@ -115,15 +115,30 @@ private:
     void ShowProgress() {
         DnDialogClear(*this);
         DnAddLogo(*this);
-        DnAddProgress(*this, ConstTxtEmbGet(kTxtInstallingArchive), ConstTxtEmbGet(kTxtVirusScanner));
+        DnAddPercentBar(*this, ConstTxtEmbGet(kTxtInstallingArchive));
+        DnDialogAdd(*this, {{.kind = DnKind::kText,
+                             .place = {56, 310, 484, 350},
+                             .text = ConstTxtEmbGet(kTxtVirusScanner),
+                             .textFlags = uint32_t(kTextWrap) | kTextBold,
+                             .color = kDnPale}});
     }
 
     void ShowPrompt(uint32_t number) {
         char text[128];
         StrPrintfA(text, sizeof text, ConstTxtEmbGet(kTxtInsertDisc), number);
-        DnDialogClear(*this);
-        DnAddLogo(*this);
-        DnAddQuestion(*this, text, kOk);
+        DnAddStripes(*this, 230);
+        DnDialogAdd(*this, {{.kind = DnKind::kText,
+                             .place = {28, 250, 484, 300},
+                             .text = text,
+                             .textFlags = uint32_t(kTextWrap) | kTextLarge,
+                             .color = kDnPale},
+                            {.kind = DnKind::kButton,
+                             .place = {350, 308, 484, 332},
+                             .id = kOk,
+                             .text = ConstTxtEmbGet(kTxtOk),
+                             .flags = kDnDefault,
+                             .color = kDnDim,
+                             .otherColor = kDnPale}});
     }
 
     // The right disc counts as soon as it is there; the button only looks at once.
@@ -155,7 +170,7 @@ private:
             double part = total ? double(done) / double(total) : 1;
             double all =
                 (part * double(m_disc.bytes) + double(m_bytesBefore)) / double(std::max<uint64_t>(m_first.setBytes, 1));
-            DnSetProgress(*this, int32_t(std::min(all, 1.0) * kDnBarEnd));
+            DnSetProgress(*this, int32_t(std::min(all, 1.0) * 100));
             OsWindowRepaint(*this);
         }
         return GoesOn();

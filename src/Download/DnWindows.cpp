@@ -1,5 +1,7 @@
 #include "Download/DnWindows.h"
 
+#include <algorithm>
+
 #include "Base/rtl/Log.h"
 #include "Base/rtl/Time.h"
 #include "Const/ConstTxtEmb.h"
@@ -7,11 +9,12 @@
 #include "Platform/Dialog/DnPicture.h"
 #include "Platform/Install/InFolder.h"
 #include "Platform/Install/InInstall.h"
+#include "Platform/OsLocale.h"
 
 namespace {
 
-constexpr int32_t kLeft = 48, kRight = kDnWindowWidth - kLeft;
-constexpr int32_t kTextTop = 228, kBarTop = 260;
+constexpr uint32_t kWhite = 0xFFFFFFFF;
+constexpr OsRect kConnectionPlace = {415, 292, 495, 356};
 
 enum Id : uint32_t { kOk = 1, kChange, kFolder, kRun, kReinstall, kUninstall, kStatus, kFilesLeft, kBar };
 
@@ -19,38 +22,46 @@ bool Create(DnDialog& dialog, bool isClosable) {
     return DnDialogCreate(dialog, ConstTxtEmbGet(kTxtAlertTitle), kDnWindowWidth, kDnWindowHeight, isClosable);
 }
 
-DnControl OkButton(int32_t top, uint32_t id = kOk) {
-    return {.kind = DnKind::kButton,
-            .place = {kRight - 88, top, kRight, top + 28},
-            .id = id,
-            .text = ConstTxtEmbGet(kTxtOk),
-            .flags = kDnDefault};
+// In the middle of a place, and inside of the window.
+OsRect PictureBox(const OsRect& box, int32_t width, int32_t height) {
+    auto start = [](int32_t from, int32_t to, int32_t size, int32_t end) {
+        return std::max(std::min(from + (to - from) / 2 - size / 2, end - size), 0);
+    };
+    const int32_t left = start(box.left, box.right, width, kDnWindowWidth);
+    const int32_t top = start(box.top, box.bottom, height, kDnWindowHeight);
+    return {left, top, left + width, top + height};
 }
 
-// A text with a title in front, and the button under it.
-void AddMessage(DnDialog& dialog, std::string_view text) {
-    size_t end = text.find("\n\n");
-    std::string title(end == text.npos ? "" : text.substr(0, end)),
-        body(end == text.npos ? text : text.substr(end + 2));
-    DnDialogAdd(dialog,
-                {{.kind = DnKind::kText,
-                  .place = {kLeft, 180, kRight, 202},
-                  .text = title,
-                  .textFlags = kTextMedium | kTextBold,
-                  .color = kDnAlarm},
-                 {.kind = DnKind::kText, .place = {kLeft, 208, kRight, 306}, .text = body, .textFlags = kTextWrap},
-                 OkButton(314)});
+DnControl Button(const OsRect& place, uint32_t id, uint32_t text, uint32_t flags = 0) {
+    return {.kind = DnKind::kButton, .place = place, .id = id, .text = ConstTxtEmbGet(text), .flags = flags};
 }
 
-void AddFolder(DnDialog& dialog, const OsRect& place, const char16_t* path) {
-    const OsRect icon{place.left + 10, place.top + 7, place.left + 26, place.top + 23};
-    DnDialogAdd(dialog, {{.kind = DnKind::kPanel, .place = place},
-                         {.kind = DnKind::kPicture, .place = icon, .picture = DnPictureFolder},
+void AddMessage(DnDialog& dialog, std::string_view text, int32_t textRight = 458) {
+    constexpr OsRect kPanel = {32, 158, 480, 294};
+    DnDialogAdd(dialog, {{.kind = DnKind::kFill, .place = kPanel, .color = 0xF0804040},
+                         {.kind = DnKind::kFrame, .place = kPanel, .color = kDnBlack},
                          {.kind = DnKind::kText,
-                          .place = {icon.right + 8, place.top, place.right - 10, place.bottom},
-                          .id = kFolder,
-                          .text = PathToHost(path),
-                          .textFlags = kTextMiddle}});
+                          .place = {36, 162, textRight, 290},
+                          .text = std::string(text),
+                          .textFlags = uint32_t(kTextWrap) | kTextBold,
+                          .color = kWhite},
+                         Button({388, 258, 468, 282}, kOk, kTxtOk)});
+}
+
+void AddFolder(DnDialog& dialog, const OsRect& place, uint32_t color, const char16_t* path) {
+    const int32_t left = place.left + 7, top = place.top + 4;
+    DnDialogAdd(dialog,
+                {{.kind = DnKind::kFill, .place = place, .color = color},
+                 {.kind = DnKind::kFrame, .place = place},
+                 {.kind = DnKind::kPicture, .place = {left, top, left + 16, top + 16}, .picture = DnPictureFolder},
+                 {.kind = DnKind::kText,
+                  .place = {left + 20, top, place.right - 2, top + 18},
+                  .id = kFolder,
+                  .text = PathToHost(path)}});
+}
+
+void AddConnection(DnDialog& dialog) {
+    DnDialogAdd(dialog, {{.kind = DnKind::kPicture, .place = kConnectionPlace, .picture = DnPictureConnection}});
 }
 
 // Slower and slower, so that it never seems to stand: it takes 45 seconds to the end.
@@ -70,14 +81,7 @@ public:
         if (!Create(*this, true)) return;
         DnTrackStart(0);
         DnAddLogo(*this);
-        DnDialogAdd(*this,
-                    {{.kind = DnKind::kText, .place = {kLeft, kTextTop, kRight, kTextTop + 20}, .id = kStatus},
-                     {.kind = DnKind::kText,
-                      .place = {kLeft, kTextTop, kRight, kTextTop + 20},
-                      .id = kFilesLeft,
-                      .textFlags = kTextRight,
-                      .color = kDnQuietText},
-                     {.kind = DnKind::kPercentBar, .place = {kLeft, kBarTop - 4, kRight, kBarTop + 16}, .id = kBar}});
+        DnAddPercentBar(*this, "");
         Show(DnPhase::kConnecting, {});
         OsWindowRepaint(*this);
     }
@@ -94,9 +98,7 @@ public:
             }
             if (status == FcStatus::kNoServer) {
                 m_hasFailed = true;
-                DnDialogClear(*this);
-                DnAddLogo(*this);
-                AddMessage(*this, ConstTxtEmbGet(kTxtUnableToConnect));
+                ShowFailure();
             }
         }
         return OsWindowPumpStep(false) && !m_isConfirmed;
@@ -105,6 +107,25 @@ public:
     void Command(uint32_t) override { m_isConfirmed = true; }
 
 private:
+    // Over what has been reached.
+    void ShowFailure() {
+        constexpr OsRect kPanel = {20, 180, 492, 340};
+        DnDialogAdd(*this, {{.kind = DnKind::kFill, .place = kPanel, .color = 0xC0C02040},
+                            {.kind = DnKind::kFrame, .place = kPanel, .color = 0xFFC02040},
+                            {.kind = DnKind::kText,
+                             .place = {24, 184, 470, 334},
+                             .text = ConstTxtEmbGet(kTxtUnableToConnect),
+                             .textFlags = uint32_t(kTextWrap) | kTextBold,
+                             .color = 0xFFFFFFE0},
+                            {.kind = DnKind::kButton,
+                             .place = {400, 308, 484, 332},
+                             .id = kOk,
+                             .text = ConstTxtEmbGet(kTxtOk),
+                             .flags = kDnDefault,
+                             .color = 0xE0E0E0C0,
+                             .otherColor = 0xFF202020}});
+    }
+
     void Show(DnPhase phase, const DnFigures& figures) {
         static constexpr uint32_t kTexts[] = {kTxtConnecting,    0,           kTxtDownloadingKilobytes,
                                               kTxtDecompressing, kTxtLoading, kTxtDownloadFailed};
@@ -155,7 +176,7 @@ public:
         return OsWindowPumpStep(false) && m_page != Page::kEnd;
     }
     bool IsReady() const override { return m_page == Page::kDownloading; }
-    void ShowNotInstalled() override { ShowFailure(ConstTxtEmbGet(kTxtUnableToInstall)); }
+    void ShowNotInstalled() override { ShowFailure(ConstTxtEmbGet(kTxtUnableToInstall), true); }
 
     void Command(uint32_t id) override {
         if (id == kChange) {
@@ -172,6 +193,7 @@ private:
         m_page = page;
         DnDialogClear(*this);
         DnAddLogo(*this);
+        if (page == Page::kDownloading) AddConnection(*this);
         DnAddProgress(*this, text);
     }
 
@@ -179,23 +201,18 @@ private:
         m_page = Page::kFolder;
         DnDialogClear(*this);
         DnAddLogo(*this);
-        DnDialogAdd(*this, {{.kind = DnKind::kText,
-                             .place = {kLeft, 196, kRight, 218},
-                             .text = InString(InText::kSelectFolder),
-                             .textFlags = kTextMedium}});
-        AddFolder(*this, {kLeft, 226, kRight - 96, 256}, m_folder);
-        DnDialogAdd(*this, {{.kind = DnKind::kButton,
-                             .place = {kRight - 88, 227, kRight, 255},
-                             .id = kChange,
-                             .text = ConstTxtEmbGet(kTxtChange)},
-                            OkButton(314)});
-        DnDialogFocus(*this, kOk);
+        AddConnection(*this);
+        DnDialogAdd(*this, {{.kind = DnKind::kShade, .place = {0, 214, kDnWindowWidth, 298}}});
+        AddFolder(*this, {15, 230, 404, 254}, kDnFace, m_folder);
+        DnDialogAdd(*this, {Button({417, 258, 496, 282}, kOk, kTxtOk, kDnDefault),
+                            Button({417, 230, 496, 254}, kChange, kTxtChange, kDnDefault)});
     }
 
-    void ShowFailure(const char* text) {
+    void ShowFailure(const char* text, bool isConnected = false) {
         m_page = Page::kFailure;
         DnDialogClear(*this);
         DnAddLogo(*this);
+        if (isConnected) AddConnection(*this);
         AddMessage(*this, text);
     }
 
@@ -210,9 +227,8 @@ private:
         }
         if (!m_connectedMs) {
             m_connectedMs = now - (now == 0);
-            const OsRect picture{kRight - 80, kTextTop - 8, kRight, kTextTop + 24};
-            DnDialogAdd(*this, {{.kind = DnKind::kPicture, .place = picture, .picture = DnPictureConnection},
-                                {.kind = DnKind::kShine, .place = picture, .id = kStatus}});
+            AddConnection(*this);
+            DnDialogAdd(*this, {{.kind = DnKind::kShine, .place = kConnectionPlace, .id = kStatus}});
             DnSetProgress(*this, kDnBarEnd);
         }
         DnDialogSetValue(*this, kStatus, int32_t(now - m_connectedMs) / 2);
@@ -238,24 +254,20 @@ public:
     ChoiceDialog(const char16_t* installedPath, bool isUninstall) {
         if (!Create(*this, true)) return;
         DnAddLogo(*this);
-        DnDialogAdd(
-            *this,
-            {{.kind = DnKind::kText, .place = {kLeft, 176, kRight, 196}, .text = ConstTxtEmbGet(kTxtInstalledAt)}});
-        AddFolder(*this, {kLeft, 200, kRight, 230}, installedPath);
-        int32_t top = 244;
-        DnDialogAdd(*this, {{.kind = DnKind::kText,
-                             .place = {kLeft, top, kRight, top + 20},
-                             .text = ConstTxtEmbGet(kTxtWhatToDo),
-                             .color = kDnQuietText}});
-        for (auto [id, text] : {std::pair{kRun, kTxtRun}, {kReinstall, kTxtReinstall}, {kUninstall, kTxtUninstall}}) {
-            if (id == kRun && isUninstall) continue;
-            top += 24;
-            DnDialogAdd(*this, {{.kind = DnKind::kLink,
-                                 .place = {kLeft, top, kRight, top + 22},
+        AddFolder(*this, {54, 204, 466, 228}, 0xFF949088, installedPath);
+        auto line = [this](int32_t top, DnKind kind, uint32_t text, uint32_t id = 0) {
+            DnDialogAdd(*this, {{.kind = kind,
+                                 .place = {54, top, 502, top + 24},
                                  .id = id,
                                  .text = ConstTxtEmbGet(text),
-                                 .textFlags = kTextMedium}});
-        }
+                                 .textFlags = kTextMedium,
+                                 .color = kDnDim}});
+        };
+        line(180, DnKind::kText, kTxtInstalledAt);
+        line(isUninstall ? 264 : 240, DnKind::kText, kTxtWhatToDo);
+        if (!isUninstall) line(264, DnKind::kLink, kTxtRun, kRun);
+        line(288, DnKind::kLink, kTxtReinstall, kReinstall);
+        line(312, DnKind::kLink, kTxtUninstall, kUninstall);
     }
     void Command(uint32_t id) override {
         choice = DnChoice(id - kRun);
@@ -270,7 +282,7 @@ public:
     explicit ErrorWindow(const char* text) {
         if (!Create(*this, false)) return;
         DnAddLogo(*this);
-        AddMessage(*this, text);
+        AddMessage(*this, text, 476);
     }
     void Command(uint32_t) override { OsWindowClose(*this); }
 };
@@ -295,28 +307,42 @@ void DnErrorShow(const char* text) {
 }
 
 void DnAddLogo(DnDialog& dialog) {
-    DnDialogAdd(dialog, {{.kind = DnKind::kPicture, .place = {26, 24, 486, 160}, .picture = DnPictureLogo}});
+    constexpr OsRect kLogoPlace = {28, 50, 488, 186};
+    DnAddStripes(dialog, 0);
+    // Where texts are set in these letters, the picture fills the window.
+    const bool isLarge =
+        OsLocaleCodePage() == OsCodePage::kTraditionalChinese && OsLocaleLanguage() == OsLanguage::kTraditionalChinese;
+    const OsRect place = isLarge ? PictureBox(kLogoPlace, kDnWindowWidth, kDnWindowHeight)
+                                 : PictureBox(kLogoPlace, kLogoPlace.right - kLogoPlace.left, 136);
+    DnDialogAdd(dialog, {{.kind = DnKind::kPicture, .place = place, .picture = DnPictureLogo}});
 }
 
-void DnAddProgress(DnDialog& dialog, const char* text, const char* note) {
-    DnDialogAdd(dialog, {{.kind = DnKind::kText,
-                          .place = {kLeft, kTextTop - 2, kRight, kTextTop + 20},
-                          .text = text,
-                          .textFlags = kTextMedium},
-                         {.kind = DnKind::kBar, .place = {kLeft, kBarTop, kRight, kBarTop + 6}, .id = kBar},
-                         {.kind = DnKind::kText,
-                          .place = {kLeft, kBarTop + 24, kRight, kBarTop + 64},
-                          .text = note,
-                          .textFlags = kTextWrap,
-                          .color = kDnQuietText}});
+void DnAddStripes(DnDialog& dialog, int32_t top) {
+    DnDialogAdd(dialog, {{.kind = DnKind::kStripes,
+                          .place = {0, top, kDnWindowWidth, kDnWindowHeight},
+                          .color = 0xFF737373,
+                          .otherColor = 0xFF7D7D7D}});
+}
+
+void DnAddProgress(DnDialog& dialog, const char* text) {
+    DnDialogAdd(
+        dialog,
+        {{.kind = DnKind::kText, .place = {60, 298, 502, 326}, .text = text, .textFlags = kTextLarge, .color = kDnDim},
+         {.kind = DnKind::kBar, .place = {80, 330, 404, 334}, .id = kBar}});
+}
+
+void DnAddPercentBar(DnDialog& dialog, const char* text) {
+    auto line = [](uint32_t id, const char* words, uint32_t flags) -> DnControl {
+        return {.kind = DnKind::kText,
+                .place = {28, 234, 484, 254},
+                .id = id,
+                .text = words,
+                .textFlags = flags | kTextBold,
+                .color = kDnPale};
+    };
+    DnDialogAdd(dialog, {line(kStatus, text, 0),
+                         line(kFilesLeft, "", kTextRight),
+                         {.kind = DnKind::kPercentBar, .place = {28, 254, 484, 278}, .id = kBar}});
 }
 
 void DnSetProgress(DnDialog& dialog, int32_t position) { DnDialogSetValue(dialog, kBar, position); }
-
-void DnAddQuestion(DnDialog& dialog, const char* text, uint32_t okId) {
-    DnDialogAdd(dialog, {{.kind = DnKind::kText,
-                          .place = {kLeft, 232, kRight, 280},
-                          .text = text,
-                          .textFlags = uint32_t(kTextWrap) | kTextMedium},
-                         OkButton(314, okId)});
-}

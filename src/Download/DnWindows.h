@@ -22,12 +22,13 @@ std::unique_ptr<DnSplash> DnInstallSplash(char16_t (&folder)[kPathSize]);  // th
 enum class DnChoice { kRun, kReinstall, kUninstall, kClosed };
 DnChoice DnStartupDialog(const char16_t* installedPath, bool isUninstall);
 
-void DnErrorShow(const char* text);  // its first paragraph is the title. Comes back when the player has read it
+void DnErrorShow(const char* text);  // comes back when the player has read it
 
 // For other windows of the same look. Each begins with the logo and goes on with one of the rest.
 constexpr int32_t kDnWindowWidth = 512, kDnWindowHeight = 360;
 constexpr int32_t kDnBarEnd = 4096;
 void DnAddLogo(DnDialog& dialog);
-void DnAddProgress(DnDialog& dialog, const char* text, const char* note = "");
-void DnSetProgress(DnDialog& dialog, int32_t position);  // up to kDnBarEnd
-void DnAddQuestion(DnDialog& dialog, const char* text, uint32_t okId);
+void DnAddProgress(DnDialog& dialog, const char* text);    // its bar goes up to kDnBarEnd
+void DnAddPercentBar(DnDialog& dialog, const char* text);  // and this one to 100
+void DnSetProgress(DnDialog& dialog, int32_t position);
+void DnAddStripes(DnDialog& dialog, int32_t top);  // the ground again, over all that is lower

@@ -1,109 +1,148 @@
 #include "Platform/Dialog/DnControl.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "Base/rtl/Str.h"
 
 namespace {
 
-constexpr float kRadius = 5;
-
 uint32_t ColorOf(const DnControl& control, uint32_t usual) { return control.color ? control.color : usual; }
+uint32_t OtherColorOf(const DnControl& control, uint32_t usual) {
+    return control.otherColor ? control.otherColor : usual;
+}
 
-void DrawPanel(const DnPainter& painter, const DnControl& control) {
-    DnPaintBox(painter, control.place, ColorOf(control, kDnPanel), kRadius);
-    DnPaintBox(painter, control.place, kDnLine, kRadius, 1);
+constexpr OsRect Shrink(const OsRect& place, int32_t by) {
+    return {place.left + by, place.top + by, place.right - by, place.bottom - by};
+}
+
+// Calls paint(pixel, x, y), with the place in units from the control's upper left corner.
+template <class Paint>
+void ForEachPixel(const DnPainter& painter, const OsRect& place, Paint paint) {
+    const HostSurface& surface = painter.surface;
+    auto pixel = [&](int32_t units, int32_t end) {
+        return std::clamp(int32_t(std::lround(float(units) * painter.scale)), 0, end);
+    };
+    for (int32_t y = pixel(place.top, surface.height); y < pixel(place.bottom, surface.height); ++y)
+        for (int32_t x = pixel(place.left, surface.width); x < pixel(place.right, surface.width); ++x)
+            paint(surface.Row(y)[x], int32_t(float(x) / painter.scale) - place.left,
+                  int32_t(float(y) / painter.scale) - place.top);
+}
+
+void DrawFill(const DnPainter& painter, const DnControl& control) {
+    DnPaintBox(painter, control.place, ColorOf(control, kDnFace));
+}
+void DrawFrame(const DnPainter& painter, const DnControl& control) {
+    DnPaintBox(painter, control.place, ColorOf(control, kDnEdge), 0, 2);
+}
+void DrawStripes(const DnPainter& painter, const DnControl& control) {
+    ForEachPixel(painter, control.place,
+                 [&](uint32_t& pixel, int32_t x, int32_t) { pixel = x & 2 ? control.otherColor : control.color; });
+}
+// Darkest along the middle.
+void DrawShade(const DnPainter& painter, const DnControl& control) {
+    const auto height = float(control.place.bottom - control.place.top);
+    ForEachPixel(painter, control.place, [&](uint32_t& pixel, int32_t, int32_t y) {
+        const float toEdge = std::min(float(y) + 0.5f, height - float(y) - 0.5f) / height;
+        pixel = HostBlend(pixel, 0, uint32_t(90 * std::min(4 * toEdge, 1.0f)));
+    });
+}
+void DrawPicture(const DnPainter& painter, const DnControl& control) { control.picture(painter, control.place); }
+
+// A slanted band of light that shows only on what is darker than the ground.
+void DrawShine(const DnPainter& painter, const DnControl& control) {
+    constexpr int32_t kHalf = 64, kLower = 64, kUpper = 106, kPeak = 224;
+    if (!control.value) return;
+    ForEachPixel(painter, control.place, [&](uint32_t& pixel, int32_t x, int32_t y) {
+        const int32_t across = x + y - control.value;
+        if (across <= -2 * kHalf || across >= 0) return;
+        const int32_t gain = (kPeak - kUpper) * (kHalf - 1 - std::min(std::abs(across + kHalf), kHalf - 1)) / kHalf;
+        uint32_t lit = pixel;
+        for (int shift = 0; shift < 24; shift += 8) {
+            const int32_t channel = int32_t(pixel >> shift & 0xFF);
+            if (channel < kLower || channel > kUpper) return;
+            lit += uint32_t(gain) << shift;
+        }
+        pixel = lit;
+    });
 }
 
 void DrawText(const DnPainter& painter, const DnControl& control) {
-    DnPaintText(painter, control.place, ColorOf(control, kDnText), control.textFlags, control.text);
+    DnPaintText(painter, control.place, ColorOf(control, kDnBlack), control.textFlags, control.text);
 }
 
 void DrawLink(const DnPainter& painter, const DnControl& control) {
-    bool isLit = control.flags & (kDnIsFocused | kDnIsHovered);
-    uint32_t flags = control.textFlags | (control.flags & kDnIsHovered ? kTextUnderline : 0u);
-    DnPaintText(painter, control.place, isLit ? kDnAccent : ColorOf(control, kDnText), flags, control.text);
+    const bool isWeb = control.flags & kDnWebLink, isHovered = control.flags & kDnIsHovered;
+    const bool isFocused = control.flags & kDnIsFocused, isLit = isWeb ? isHovered : isFocused;
+    const uint32_t underline = isWeb || isHovered ? uint32_t(kTextUnderline) : 0;
+    DnPaintText(painter, control.place, isLit ? OtherColorOf(control, kDnPale) : ColorOf(control, kDnDim),
+                control.textFlags | underline, control.text);
+    if (!isWeb || !isFocused) return;
+    const uint32_t font = DnFontOf(painter.fonts, control.textFlags);
+    const auto width = int32_t(std::ceil(OsWindowTextWidth(*painter.owner, font, control.text)));
+    const OsRect& place = control.place;
+    DnPaintDots(painter,
+                {place.left, place.top, place.left + width, place.top + OsWindowFontHeight(*painter.owner, font)},
+                kDnBlack);
 }
 
 void DrawButton(const DnPainter& painter, const DnControl& control) {
-    bool isMarked = control.flags & kDnIsDefault;
-    uint32_t face = isMarked ? kDnAccent : kDnRaised;
-    if (control.flags & kDnIsPressed)
-        face = DnMix(face, 0, 50);
-    else if (control.flags & kDnIsHovered)
-        face = DnMix(face, 0xFFFFFF, isMarked ? 40 : 18);
-    DnPaintBox(painter, control.place, face, kRadius);
-    if (!isMarked) DnPaintBox(painter, control.place, kDnLine, kRadius, 1);
-    OsRect inside = control.place;
-    if (control.flags & kDnIsPressed) ++inside.top, ++inside.bottom;
-    DnPaintText(painter, inside, isMarked ? kDnAccentText : kDnText, kTextCenter | kTextMiddle | control.textFlags,
+    const OsRect& place = control.place;
+    const int32_t width = place.right - place.left, height = place.bottom - place.top;
+    if (width < 2 || height < 2) return;
+    const bool isMarked = control.flags & kDnIsDefault, isPressed = control.flags & kDnIsPressed;
+    DnPaintBevel(painter, isMarked ? Shrink(place, 1) : place, ColorOf(control, kDnFace),
+                 {.topLeft = isPressed && !isMarked ? 2 : 1,
+                  .bottomRight = isPressed && isMarked ? 1 : 2,
+                  .topLeftShade = isPressed ? -64 : 64,
+                  .bottomRightShade = -64});
+    if (isMarked) DnPaintBox(painter, place, kDnBlack, 0, 1);
+    const OsRect inside = isPressed ? OsRect{place.left + 1, place.top + 1, place.right, place.bottom}
+                                    : OsRect{place.left, place.top, place.right - 1, place.bottom - 1};
+    DnPaintText(painter, inside, OtherColorOf(control, kDnBlack), kTextCenter | kTextMiddle | control.textFlags,
                 control.text);
+    if ((control.flags & kDnIsFocused) && width > 8 && height > 8) DnPaintDots(painter, Shrink(place, 4), kDnBlack);
 }
 
 void DrawCheckBox(const DnPainter& painter, const DnControl& control) {
-    int32_t middle = (control.place.top + control.place.bottom) / 2;
-    OsRect box{control.place.left, middle - 8, control.place.left + 16, middle + 8};
-    DnPaintBox(painter, box, control.value ? kDnAccent : kDnField, 4);
-    if (!control.value) DnPaintBox(painter, box, control.flags & kDnIsHovered ? kDnQuietText : kDnLine, 4, 1);
-    if (control.flags & kDnIsFocused)
-        DnPaintBox(painter, {box.left - 3, box.top - 3, box.right + 3, box.bottom + 3},
-                   DnMix(kDnBackground, kDnAccent, 150), 7, 1);
-    if (control.value) DnPaintText(painter, box, kDnAccentText, kTextCenter | kTextMiddle | kTextBold, "\u2713");
+    const int32_t middle = (control.place.top + control.place.bottom) / 2;
+    const OsRect box{control.place.left, middle - 7, control.place.left + 14, middle + 7};
+    DnPaintBox(painter, box, kDnField);
+    DnPaintBox(painter, box, kDnEdge, 0, 1);
+    if (control.value) DnPaintText(painter, box, kDnBlack, kTextCenter | kTextMiddle | kTextBold, "\u2713");
     OsRect label = control.place;
-    label.left += 26;
-    DnPaintText(painter, label, ColorOf(control, kDnText), kTextMiddle | control.textFlags, control.text);
-}
-
-void DrawFill(const DnPainter& painter, const OsRect& place, uint32_t color, float part) {
-    auto height = float(place.bottom - place.top);
-    DnPaintBox(painter, place, kDnField, height / 2);
-    float width = float(place.right - place.left) * part;
-    if (width <= 0) return;
-    DnPaintShape(painter,
-                 {float(place.left), float(place.top), float(place.left) + std::max(width, height), float(place.bottom),
-                  height / 2},
-                 color);
+    label.left += 22;
+    DnPaintText(painter, label, ColorOf(control, kDnBlack), kTextMiddle | control.textFlags, control.text);
+    if (control.flags & kDnIsFocused) DnPaintDots(painter, Shrink(box, -3), kDnBlack);
 }
 
 void DrawBar(const DnPainter& painter, const DnControl& control) {
-    DrawFill(painter, control.place, ColorOf(control, kDnAccent), float(std::clamp(control.value, 0, 4096)) / 4096);
+    OsRect bar = control.place;
+    bar.right = bar.left + ((bar.right - bar.left) * std::clamp(control.value, 0, 4096) >> 12);
+    DnPaintBox(painter, bar, ColorOf(control, kDnDim));
 }
 
 void DrawPercentBar(const DnPainter& painter, const DnControl& control) {
-    int32_t percent = std::clamp(control.value, 0, 100);
-    OsRect bar = control.place;
-    bar.right -= 48;
-    bar.top = (bar.top + bar.bottom) / 2 - 3;
-    bar.bottom = bar.top + 6;
-    DrawFill(painter, bar, ColorOf(control, kDnAccent), float(percent) / 100);
+    const int32_t percent = std::clamp(control.value, 0, 100);
+    const uint32_t color = ColorOf(control, kDnDim);
+    DnPaintBox(painter, control.place, color, 0, 2);
+    OsRect bar = Shrink(control.place, 2);
+    bar.right = bar.left + ((bar.right - bar.left) * percent + 50) / 100;
+    if (bar.right > bar.left) DnPaintBox(painter, bar, color);
     char text[8];
     StrPrintfA(text, sizeof text, "%u%%", percent);
-    DnPaintText(painter, control.place, kDnText, kTextRight | kTextMiddle | kTextBold, text);
+    DnPaintText(painter, control.place, OtherColorOf(control, kDnPale), kTextCenter | kTextMiddle | kTextBold, text);
 }
 
-void DrawPicture(const DnPainter& painter, const DnControl& control) { control.picture(painter, control.place); }
-
-// A slanted band of light, as wide as it is bright in the middle.
-void DrawShine(const DnPainter& painter, const DnControl& control) {
-    constexpr float kHalf = 64;
-    if (!control.value) return;
-    const HostSurface& surface = painter.surface;
-    auto pixel = [&](int32_t units) { return std::max(int32_t(float(units) * painter.scale), 0); };
-    for (int32_t y = pixel(control.place.top); y < std::min(pixel(control.place.bottom), surface.height); ++y) {
-        for (int32_t x = pixel(control.place.left); x < std::min(pixel(control.place.right), surface.width); ++x) {
-            float across = float(x + y) / painter.scale - float(control.place.left + control.place.top);
-            float light = 1 - std::abs(across + kHalf - float(control.value)) / kHalf;
-            uint32_t& at = surface.Row(y)[x];
-            bool isLine = (at & 0xFF) > 0x50;  // the background stays dark
-            if (light > 0 && isLine) at = HostBlend(at, 0xFFFFFF, uint32_t(light * 160));
-        }
-    }
-}
-
-constexpr void (*kDraw[])(const DnPainter&, const DnControl&) = {DrawPanel,      DrawPicture, DrawShine,    DrawText,
-                                                                 DrawLink,       DrawButton,  DrawCheckBox, DrawBar,
-                                                                 DrawPercentBar, DnEditDraw,  DnListDraw};
+constexpr void (*kDraw[])(const DnPainter&, const DnControl&) = {
+    DrawFill, DrawFrame,  DrawStripes,  DrawShade, DrawPicture,    DrawShine,  DrawText,
+    DrawLink, DrawButton, DrawCheckBox, DrawBar,   DrawPercentBar, DnEditDraw, DnListDraw};
 
 }  // namespace
 
 void DnControlDraw(const DnPainter& painter, const DnControl& control) { kDraw[int(control.kind)](painter, control); }
+
+void DnPaintField(const DnPainter& painter, const DnControl& control) {
+    DnPaintBox(painter, control.place, kDnField);
+    DnPaintBox(painter, control.place, control.flags & kDnIsFocused ? kDnBlack : kDnEdge, 0, 1);
+}

@@ -4,6 +4,7 @@
 #include "Platform/Dialog/DnDialog.h"
 
 void DnControlDraw(const DnPainter& painter, const DnControl& control);
+void DnPaintField(const DnPainter& painter, const DnControl& control);  // the ground of edit boxes and lists
 
 // Edit boxes and lists have input of their own. False: it is none of theirs.
 bool DnEditInput(const OsWindowOwner& owner, const uint32_t* fonts, DnControl& edit, const OsInputRecord& record);

@@ -12,7 +12,10 @@
 #include "Platform/Dialog/DnPaint.h"
 
 enum class DnKind : uint8_t {
-    kPanel,
+    kFill,
+    kFrame,
+    kStripes,  // of both colors, two pixels each
+    kShade,    // darkens what is below it
     kPicture,
     kShine,  // a light that passes over what is below it; value: how far it is
     kText,
@@ -37,6 +40,7 @@ enum DnControlFlags : uint32_t {
     kDnHidden = 0x200,
     kDnReadOnly = 0x400,   // an edit box that only shows its text
     kDnManyLines = 0x800,  // an edit box that wraps its text and takes Enter
+    kDnWebLink = 0x1000,   // a link to a page: it lights up under the pointer, and the focus shows as dots
 };
 
 using DnPicture = void (*)(const DnPainter& painter, const OsRect& place);
@@ -53,9 +57,10 @@ struct DnControl {
     OsRect place;
     uint32_t id = 0;
     std::string text = {};
-    uint32_t textFlags = 0;  // OsTextFlags, DnTextFlags
-    uint32_t flags = 0;      // beside those that its kind has anyway
-    uint32_t color = 0;      // 0: the usual one of its kind
+    uint32_t textFlags = 0;   // OsTextFlags, DnTextFlags
+    uint32_t flags = 0;       // beside those that its kind has anyway
+    uint32_t color = 0;       // 0: the usual one of its kind
+    uint32_t otherColor = 0;  // of the text on a button or a bar; of a link that is lit
     int32_t value = 0;
     DnPicture picture = nullptr;
     size_t limit = 0;                  // of an edit box, in characters; 0: none

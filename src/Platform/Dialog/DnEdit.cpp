@@ -198,8 +198,7 @@ bool DnEditInput(const OsWindowOwner& owner, const uint32_t* fonts, DnControl& e
 
 void DnEditDraw(const DnPainter& painter, const DnControl& edit) {
     bool isFocused = edit.flags & kDnIsFocused;
-    DnPaintBox(painter, edit.place, kDnField, 5);
-    DnPaintBox(painter, edit.place, isFocused ? DnMix(kDnBackground, kDnAccent, 150) : kDnLine, 5, 1);
+    DnPaintField(painter, edit);
 
     Layout layout(*painter.owner, painter.fonts, edit);
     int32_t left = int32_t(std::lround(float(edit.place.left + kInsetX) * painter.scale));
@@ -216,11 +215,10 @@ void DnEditDraw(const DnPainter& painter, const DnControl& edit) {
         if (isFocused && from < to) {
             float x = HostFontMeasure(layout.font, text.substr(0, from - line.start));
             float width = HostFontMeasure(layout.font, text.substr(from - line.start, to - from));
-            HostFill(painter.surface, {left + int32_t(x), y, int32_t(width) + 1, layout.lineHeight},
-                     DnMix(kDnField, kDnAccent, 90));
+            HostFill(painter.surface, {left + int32_t(x), y, int32_t(width) + 1, layout.lineHeight}, kDnChosen);
         }
-        HostFontDraw(layout.font, painter.surface, inside, float(left), y,
-                     edit.flags & kDnReadOnly ? kDnQuietText : kDnText, text);
+        HostFontDraw(layout.font, painter.surface, inside, float(left), y, edit.flags & kDnReadOnly ? kDnDim : kDnBlack,
+                     text);
     }
     auto caretLine = int32_t(layout.LineOf(edit.caret));
     if (isFocused && !(edit.flags & kDnReadOnly) && caretLine >= edit.scroll && caretLine < end) {
@@ -228,13 +226,13 @@ void DnEditDraw(const DnPainter& painter, const DnControl& edit) {
         HostFill(painter.surface,
                  {left + int32_t(layout.XOf(edit.caret)) - width, top + (caretLine - edit.scroll) * layout.lineHeight,
                   width, layout.lineHeight},
-                 kDnAccent);
+                 kDnBlack);
     }
     if (int32_t last = layout.LastScroll()) {
         float track = float(edit.place.bottom - edit.place.top - 8), all = float(layout.lines.size());
         float y = float(edit.place.top) + 4 + track * float(edit.scroll) / all;
         float size = track * (all - float(last)) / all;
         auto right = float(edit.place.right) - 3;
-        DnPaintShape(painter, {right - 4, y, right, y + size, 2}, kDnLine);
+        DnPaintShape(painter, {right - 4, y, right, y + size, 2}, kDnEdge);
     }
 }

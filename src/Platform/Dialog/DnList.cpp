@@ -67,17 +67,16 @@ bool DnListInput(DnDialog& dialog, DnControl& list, const OsInputRecord& record)
 
 void DnListDraw(const DnPainter& painter, const DnControl& list) {
     bool isFocused = list.flags & kDnIsFocused;
-    DnPaintBox(painter, list.place, kDnField, 5);
-    DnPaintBox(painter, list.place, isFocused ? DnMix(kDnBackground, kDnAccent, 150) : kDnLine, 5, 1);
+    DnPaintField(painter, list);
     int32_t end = std::min(list.scroll + ShownRows(list), int32_t(list.rows.size()));
     for (int32_t i = list.scroll; i < end; ++i) {
         const DnListRow& row = list.rows[size_t(i)];
         int32_t top = list.place.top + 4 + (i - list.scroll) * kRowHeight;
         OsRect line{list.place.left + 4, top, list.place.right - 4, top + kRowHeight};
-        if (i == list.value) DnPaintBox(painter, line, isFocused ? DnMix(kDnField, kDnAccent, 70) : kDnRaised, 4);
+        if (i == list.value) DnPaintBox(painter, line, isFocused ? kDnChosen : kDnFace);
         line.left += 6 + kIndent * row.level;
-        if (row.hasMore) DnPaintText(painter, line, kDnQuietText, kTextMiddle, row.isOpen ? "\u25BE" : "\u25B8");
+        if (row.hasMore) DnPaintText(painter, line, kDnDim, kTextMiddle, row.isOpen ? "\u25BE" : "\u25B8");
         line.left += kIndent;
-        DnPaintText(painter, line, kDnText, kTextMiddle, row.text);
+        DnPaintText(painter, line, kDnBlack, kTextMiddle, row.text);
     }
 }

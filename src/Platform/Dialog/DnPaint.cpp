@@ -31,7 +31,48 @@ void Paint(const HostSurface& surface, const DnShape& shape, uint32_t color) {
     }
 }
 
+int32_t ToPixels(const DnPainter& painter, int32_t units) { return int32_t(std::lround(float(units) * painter.scale)); }
+HostRect ToPixels(const DnPainter& painter, const OsRect& place) {
+    const int32_t x = ToPixels(painter, place.left), y = ToPixels(painter, place.top);
+    return {x, y, ToPixels(painter, place.right) - x, ToPixels(painter, place.bottom) - y};
+}
+
+uint32_t Shade(uint32_t color, int32_t by) {
+    uint32_t shaded = color & 0xFF000000;
+    for (int shift = 0; shift < 24; shift += 8)
+        shaded |= uint32_t(std::clamp(int32_t(color >> shift & 0xFF) + by, 0, 255)) << shift;
+    return shaded;
+}
+
 }  // namespace
+
+void DnPaintDots(const DnPainter& painter, const OsRect& place, uint32_t color) {
+    const int32_t dot = std::max(int32_t(painter.scale), 1);
+    const HostRect box = ToPixels(painter, place);
+    for (int32_t x = dot; x + 2 * dot <= box.width; x += 2 * dot)
+        for (int32_t y : {box.y, box.y + box.height - dot}) HostFill(painter.surface, {box.x + x, y, dot, dot}, color);
+    for (int32_t y = dot; y + 2 * dot <= box.height; y += 2 * dot)
+        for (int32_t x : {box.x, box.x + box.width - dot}) HostFill(painter.surface, {x, box.y + y, dot, dot}, color);
+}
+
+void DnPaintBevel(const DnPainter& painter, const OsRect& place, uint32_t face, const DnBevel& bevel) {
+    const int32_t line = std::max(int32_t(painter.scale), 1);
+    const int32_t top = bevel.topLeft * line, bottom = bevel.bottomRight * line;
+    const HostRect box = ToPixels(painter, place);
+    const uint32_t light = Shade(face, bevel.topLeftShade), dark = Shade(face, bevel.bottomRightShade);
+    const uint32_t darkest = bevel.bottomRight > 1 ? (dark >> 1 & 0x7F7F7F) | (dark & 0xFF000000) : dark;
+    auto fill = [&](int32_t left, int32_t upper, int32_t right, int32_t lower, uint32_t color) {
+        HostFill(painter.surface, {box.x + left, box.y + upper, right - left, lower - upper}, color);
+    };
+    const int32_t width = box.width, height = box.height, inner = width - bottom, floor = height - bottom;
+    fill(0, 0, top, floor + line, light);
+    fill(top, 0, inner, top, light);
+    fill(top, top, inner, floor, face);
+    fill(top, floor, inner, height - line, dark);
+    fill(inner, top - line, width - line, height - line, dark);
+    fill(top, height - line, width, height, darkest);
+    fill(width - line, top - line, width, height - line, darkest);
+}
 
 void DnPaintShape(const DnPainter& painter, const DnShape& shape, uint32_t color) {
     float scale = painter.scale;

@@ -1,21 +1,20 @@
-// Shapes and text of the program's own windows, in units, with soft edges at every scale. All colors come from here.
+// Shapes and text of the program's own windows, in units, so that they keep their places at every scale. All colors
+// that several windows share come from here.
 #pragma once
 
 #include "Platform/OsWindow.h"
 
 // 0xAARRGGBB
-constexpr uint32_t kDnBackground = 0xFF1A1D23;
-constexpr uint32_t kDnPanel = 0xFF23272F;
-constexpr uint32_t kDnField = 0xFF14161B;  // where text goes in
-constexpr uint32_t kDnRaised = 0xFF313742;
-constexpr uint32_t kDnLine = 0xFF3C434F;
-constexpr uint32_t kDnText = 0xFFE7E9ED;
-constexpr uint32_t kDnQuietText = 0xFF9DA5B2;
-constexpr uint32_t kDnAccent = 0xFFD8AE5E;
-constexpr uint32_t kDnAccentText = 0xFF1E1A12;
-constexpr uint32_t kDnAlarm = 0xFFD9705F;
-
-constexpr uint32_t DnMix(uint32_t color, uint32_t with, uint32_t opacity) { return HostBlend(color, with, opacity); }
+constexpr uint32_t kDnBlack = 0xFF000000;
+constexpr uint32_t kDnPaper = 0xFFECE9D8;  // of windows without a picture
+constexpr uint32_t kDnFace = 0xFFD4D0C8;   // of buttons
+constexpr uint32_t kDnField = 0xFFFFFFFF;  // where text goes in
+constexpr uint32_t kDnEdge = 0xFF404040;
+constexpr uint32_t kDnDim = 0xFF464646;   // texts and bars on the stripes,
+constexpr uint32_t kDnPale = 0xFFE0E0E0;  // and those that stand out from them
+constexpr uint32_t kDnLink = 0xFF003399;
+constexpr uint32_t kDnLitLink = 0xFFFF3300;
+constexpr uint32_t kDnChosen = 0xFFC3D0E8;  // the ground of what is selected
 
 // Beside OsTextFlags: the style, and the size where it isn't the small one.
 enum DnTextFlags : uint32_t {
@@ -45,5 +44,14 @@ struct DnShape {
 void DnPaintShape(const DnPainter& painter, const DnShape& shape, uint32_t color);
 // The same on whole pixels.
 void DnPaintBox(const DnPainter& painter, const OsRect& place, uint32_t color, float radius = 0, float thickness = 0);
+// Dots along its edges, for the focus.
+void DnPaintDots(const DnPainter& painter, const OsRect& place, uint32_t color);
+
+// A raised or a sunken box: how thick its edges are, and how much lighter or darker than its face.
+struct DnBevel {
+    int32_t topLeft, bottomRight;
+    int32_t topLeftShade, bottomRightShade;
+};
+void DnPaintBevel(const DnPainter& painter, const OsRect& place, uint32_t face, const DnBevel& bevel);
 
 void DnPaintText(const DnPainter& painter, const OsRect& place, uint32_t color, uint32_t flags, std::string_view text);

@@ -4,6 +4,8 @@
 
 namespace {
 
+constexpr uint32_t kGold = 0xFFD8AE5E, kNight = 0xFF1A1D23;
+
 void PaintRing(const DnPainter& painter, float x, float y, float radius, float thickness, uint32_t color) {
     DnPaintShape(painter, {x - radius, y - radius, x + radius, y + radius, radius, thickness}, color);
 }
@@ -17,10 +19,10 @@ constexpr uint32_t WithOpacity(uint32_t color, uint32_t opacity) { return (color
 // A spring that rises over the horizon.
 void PaintMark(DnPainter painter, float x, float horizon, float size, float line) {
     painter.surface.height = int32_t(horizon * painter.scale);
-    PaintDisc(painter, x, horizon, 9 * size, kDnAccent);
-    PaintRing(painter, x, horizon, 22 * size, 2.5f * line, WithOpacity(kDnAccent, 220));
-    PaintRing(painter, x, horizon, 36 * size, 1.75f * line, WithOpacity(kDnAccent, 130));
-    PaintRing(painter, x, horizon, 51 * size, 1.25f * line, WithOpacity(kDnAccent, 60));
+    PaintDisc(painter, x, horizon, 9 * size, kGold);
+    PaintRing(painter, x, horizon, 22 * size, 2.5f * line, WithOpacity(kGold, 220));
+    PaintRing(painter, x, horizon, 36 * size, 1.75f * line, WithOpacity(kGold, 130));
+    PaintRing(painter, x, horizon, 51 * size, 1.25f * line, WithOpacity(kGold, 60));
 }
 
 }  // namespace
@@ -28,18 +30,18 @@ void PaintMark(DnPainter painter, float x, float horizon, float size, float line
 void DnPictureLogo(const DnPainter& painter, const OsRect& place) {
     constexpr std::string_view kName = "QUELLMARK";
     constexpr float kSpace = 9;
-    float x = float(place.left + place.right) / 2, horizon = float(place.top) + 62;
+    float x = float(place.left + place.right) / 2, horizon = float(place.top) + 54;
     PaintMark(painter, x, horizon, 1, 1);
 
     uint32_t font = DnFontOf(painter.fonts, kTextLogo);
     float width = OsWindowTextWidth(*painter.owner, font, kName) + kSpace * float(kName.size() - 1);
     float left = x - width / 2;
-    DnPaintShape(painter, {left, horizon, left + width, horizon + 1}, kDnLine);
+    DnPaintShape(painter, {left, horizon, left + width, horizon + 1}, WithOpacity(kDnPale, 120));
     for (size_t i = 0; i < kName.size(); ++i) {
         std::string_view letter = kName.substr(i, 1);
         HostFontDraw(OsWindowFont(*painter.owner, font), painter.surface,
                      {0, 0, painter.surface.width, painter.surface.height}, left * painter.scale,
-                     int32_t(float(place.top + 80) * painter.scale), kDnText, letter);
+                     int32_t(float(place.top + 66) * painter.scale), kDnPale, letter);
         left += OsWindowTextWidth(*painter.owner, font, letter) + kSpace;
     }
 }
@@ -47,18 +49,18 @@ void DnPictureLogo(const DnPainter& painter, const OsRect& place) {
 // Two places and what goes between them.
 void DnPictureConnection(const DnPainter& painter, const OsRect& place) {
     auto x = float(place.left), y = float(place.top + place.bottom) / 2;
-    PaintRing(painter, x + 12, y, 9, 2, kDnQuietText);
-    PaintRing(painter, x + 68, y, 9, 2, kDnAccent);
-    for (int i = 0; i < 4; ++i) PaintDisc(painter, x + 28 + float(8 * i), y, 1.5f, kDnQuietText);
+    PaintRing(painter, x + 12, y, 9, 3, kDnDim);
+    PaintRing(painter, x + 68, y, 9, 3, kDnDim);
+    for (int i = 0; i < 4; ++i) PaintDisc(painter, x + 28 + float(8 * i), y, 2, kDnDim);
 }
 
 void DnPictureFolder(const DnPainter& painter, const OsRect& place) {
     auto x = float(place.left), y = float(place.top);
-    DnPaintShape(painter, {x + 1, y + 2, x + 8, y + 8, 1.5f}, kDnAccent);
-    DnPaintShape(painter, {x + 1, y + 4, x + 15, y + 14, 1.5f}, kDnAccent);
+    DnPaintShape(painter, {x + 1, y + 2, x + 8, y + 8, 1.5f}, kGold);
+    DnPaintShape(painter, {x + 1, y + 4, x + 15, y + 14, 1.5f}, kGold);
 }
 
 void DnPictureIcon(uint32_t (&pixels)[kDnIconSize * kDnIconSize]) {
-    std::ranges::fill(pixels, kDnBackground);
+    std::ranges::fill(pixels, kNight);
     PaintMark({nullptr, {pixels, kDnIconSize, kDnIconSize, kDnIconSize}, 1, nullptr}, 32, 46, 0.58f, 1.4f);
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
+#include <cstring>
 
 #include "Base/rtl/Str.h"
 #include "Base/rtl/Time.h"
@@ -123,7 +124,7 @@ private:
 
     void ShowMail() {
         AddText(28, Text(kExplanation));
-        AddText(12, Text(kThanks), 0, kDnQuietText);
+        AddText(12, Text(kThanks), 0, kDnDim);
         AddText(20, Text(kNotesLabel));
         OsRect notes = Below(8, 70), reply = Below(12, 20), buttons = Below(24, kButtonHeight);
         auto button = [&](int32_t left, int32_t right) { return OsRect{left, buttons.top, right, buttons.bottom}; };
@@ -143,7 +144,7 @@ private:
     // Where no mail can go, the report itself is all there is.
     void ShowReport() {
         AddText(28, "A serious error has ended Quellmark", kTextMedium | kTextBold);
-        AddText(4, "This report of it was added to \"Tovrenic.log\".", 0, kDnQuietText);
+        AddText(4, "This report of it was added to \"Tovrenic.log\".", 0, kDnDim);
         AddReport(14, kDetailsHeight);
         AddOk();
         Finish();

@@ -103,7 +103,7 @@ TEST_F(DialogTest, FillsItsBarsInProportion) {
     for (const auto& [value, filled] : cases) {
         DnDialogSetValue(dialog, 1, value);
         dialog.Draw(surface);
-        EXPECT_NEAR(std::count(surface.Row(12), surface.Row(13), kDnAccent), filled, 2);  // the ends are round
+        EXPECT_EQ(std::count(surface.Row(12), surface.Row(13), kDnDim), filled);
     }
 }
 

@@ -1,0 +1,57 @@
+// The windows that the program shows before and instead of the game's own, with real keys.
+#include <gtest/gtest.h>
+
+#include <future>
+
+#include "Download/Alert.h"
+#include "Download/DnWindows.h"
+#include "Platform/OsUrl.h"
+#include "test/Host/Screen.h"
+#include "test/Net/File/Player.h"
+
+namespace {
+
+class DnWindows : public ::testing::Test {
+protected:
+    DnWindows() { OsUrlSetLanguage(0); }
+
+    // What the window answers to these keys.
+    template <class Show>
+    auto Answer(const std::string& keys, Show show) {
+        auto hand = std::async(std::launch::async, [&] {
+            m_screen.Use(
+                "search --sync --onlyvisible --name Quellmark windowfocus --sync mousemove 0 0 sleep 0.2 key " + keys);
+        });
+        return show();
+    }
+
+private:
+    Screen m_screen;
+};
+
+TEST_F(DnWindows, TakeTheirAnswers) {
+    auto ask = [] { return AlertAsk("The card is not supported.", "Do you want to continue?", 2); };
+    EXPECT_TRUE(Answer("Return", ask));
+    EXPECT_FALSE(Answer("Tab space", ask));
+    EXPECT_TRUE(Answer("Return", [] { return AlertShow("No driver.", 1), true; }));
+    EXPECT_TRUE(Answer("Return", [] { return DnErrorShow("Unable To Connect\n\nTry again."), true; }));
+    for (bool isUninstall : {false, true}) {
+        auto choose = [=] { return DnStartupDialog(u"\\games\\Qm.exe", isUninstall); };
+        EXPECT_EQ(Answer("Return", choose), isUninstall ? DnChoice::kReinstall : DnChoice::kRun);
+        EXPECT_EQ(Answer("Up Return", choose), DnChoice::kUninstall);
+    }
+}
+
+// A server that can't be reached covers the progress, and the answer ends the program.
+TEST_F(DnWindows, TellThatThereIsNoServer) {
+    const Player player;
+    const std::unique_ptr<DnSplash> splash = DnUpdateSplash();
+    const FcProgress none{};
+    EXPECT_TRUE(splash->Update(FcStatus::kNoServer, none));
+    EXPECT_TRUE(Answer("Return", [&] {
+        while (splash->Update(FcStatus::kNoServer, none)) usleep(10'000);
+        return !splash->IsReady();
+    }));
+}
+
+}  // namespace
