@@ -2,6 +2,7 @@
 #pragma once
 
 #include <fcntl.h>
+#include <poll.h>
 #include <signal.h>
 #include <sys/prctl.h>
 #include <sys/wait.h>
@@ -51,6 +52,13 @@ public:
             if (std::string(line).find(text) != std::string::npos) return line;
         }
         throw std::runtime_error("the servers have ended without a word of: " + text);
+    }
+
+    // Reads what is there, so that the servers needn't wait for it.
+    void SkipLog() {
+        char line[1024];
+        for (pollfd pipe{fileno(m_log), POLLIN, 0}; poll(&pipe, 1, 0) > 0 && fgets(line, sizeof line, m_log);) {
+        }
     }
 
     uint16_t port;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <deque>
+#include <random>
 #include <stdexcept>
 
 #include "Base/rtl/Crc.h"
@@ -9,8 +10,8 @@
 
 namespace {
 
-constexpr std::u16string_view kFaults[] = {u"",    u"sizes",   u"checksum", u"endless",
-                                           u"cut", u"unknown", u"unasked",  u"torn"};
+constexpr std::u16string_view kFaults[] = {u"",        u"sizes",   u"checksum", u"endless", u"cut",
+                                           u"unknown", u"unasked", u"torn",     u"changed", u"missing"};
 
 // What the client sends, and what it gets.
 enum ClientMessage : uint8_t {
@@ -31,6 +32,13 @@ enum ServerMessage : uint8_t {
 
 constexpr size_t kHeaderSize = 4;
 constexpr size_t kMaxData = 32768;  // of one message
+
+// Each file in its own way, and in the same one each time.
+void Spoil(std::string& contents, uint32_t seed) {
+    std::minstd_rand random(seed);
+    for (size_t wrong = 0; wrong < 1 + contents.size() / 500; ++wrong)
+        contents[random() % contents.size()] = char(random() >> 8);
+}
 
 class FileSession final : public Session {
 public:
@@ -103,7 +111,12 @@ private:
         m_fault = m_server.TakeFault(found->second.baseId);
         m_connection.Log("file %u, as %#x: %u bytes", found->second.baseId, m_current, uint32_t(m_contents.size()));
 
+        if (m_fault == FileFault::kMissing) {
+            m_contents.clear();
+            return;
+        }
         if (m_fault == FileFault::kTorn) m_contents.resize(m_contents.size() - 2);
+        if (m_fault == FileFault::kChanged) Spoil(m_contents, m_current);
         uint32_t size = uint32_t(m_contents.size());
         uint32_t id = m_fault == FileFault::kUnasked ? m_current + 1 : m_current;
         uint32_t unpacked = m_fault == FileFault::kSizes ? size / 2 : size;
@@ -134,12 +147,12 @@ private:
 }  // namespace
 
 FileServer::FileServer(HProfile settings)
-    : content(settings),
-      m_faultFile(ProfileGetUInt(settings, u"Files", u"faultFile", 0)),
-      m_faults(ProfileGetUInt(settings, u"Files", u"faults", UINT32_MAX)) {
+    : content(settings), m_faults(ProfileGetUInt(settings, u"Files", u"faults", UINT32_MAX)) {
     auto fault = std::ranges::find(kFaults, std::u16string_view(ProfileGetString(settings, u"Files", u"fault", u"")));
     if (fault == std::end(kFaults)) throw std::runtime_error("there is no such fault");
     m_fault = FileFault(fault - kFaults);
+    for (uint32_t i = 0; const uint32_t id = ProfileGetUInt(settings, u"Files", u"faultFile", 0, i); ++i)
+        m_faultFiles.push_back(id);
 }
 
 std::unique_ptr<Session> FileServer::Open(Connection& connection) {
@@ -147,7 +160,8 @@ std::unique_ptr<Session> FileServer::Open(Connection& connection) {
 }
 
 FileFault FileServer::TakeFault(uint32_t baseId) {
-    if (m_faults == 0 || (m_faultFile && m_faultFile != baseId)) return FileFault::kNone;
+    const bool isSpared = !m_faultFiles.empty() && std::ranges::find(m_faultFiles, baseId) == m_faultFiles.end();
+    if (m_faults == 0 || isSpared) return FileFault::kNone;
     --m_faults;
     return m_fault;
 }

@@ -1,6 +1,8 @@
 // The stand-in file server. For tests it can also break the rules on purpose.
 #pragma once
 
+#include <vector>
+
 #include "sample/servers/Common/Frame.h"
 #include "sample/servers/FileContent.h"
 
@@ -13,13 +15,15 @@ enum class FileFault {
     kUnknown,   // a message of a type that doesn't exist
     kUnasked,   // a file that nobody asked for
     kTorn,      // one without its last bytes, though with the right checksum for it
+    kChanged,   // one with some wrong bytes, in the same way
+    kMissing,   // no answer
 };
 
 class FileServer {
 public:
     // Besides what FileContent takes, the settings' section "Files" may have:
-    //     fault      what to do wrong: sizes, checksum, endless, cut, unknown, unasked or torn
-    //     faultFile  only with this file, by its base id
+    //     fault      what to do wrong: sizes, checksum, endless, cut, unknown, unasked, torn, changed or missing
+    //     faultFile  only with these files, by their base ids
     //     faults     only so many times
     explicit FileServer(HProfile settings);
 
@@ -30,6 +34,6 @@ public:
 
 private:
     FileFault m_fault;
-    uint32_t m_faultFile;
+    std::vector<uint32_t> m_faultFiles;
     uint32_t m_faults;
 };

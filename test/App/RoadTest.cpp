@@ -1,129 +1,10 @@
 // A visit to the sample world with real keys and a real mouse, and a second player who is there too.
-#include <optional>
-
 #include "Client/CharData.h"
-#include "Client/Mission/MsCliSummary.h"
-#include "test/App/Start.h"
+#include "test/App/Player.h"
 
 namespace {
 
-const fs::path kSample = fs::read_symlink("/proc/self/exe").parent_path() / "../../sample";
-
-class Player : public Computer {
-public:
-    Player(QmServers& servers, std::string account, std::string character, std::vector<std::string> more = {})
-        : Computer(account, "800x600x24"), m_servers(servers), m_account(account), m_character(character) {
-        Install();
-        UsePort(servers.port);
-        more.insert(more.begin(), {"-email", account + "@example.com"});
-        m_process = LaunchWith(more);
-    }
-
-    void Use(const std::string& actions) {
-        SitDown();
-        m_screen.Use("search --onlyvisible --name Quellmark windowfocus " + actions);
-    }
-    // Until the game server tells this of the character.
-    std::string Do(const std::string& actions, const std::string& deed) {
-        return Until(m_servers, (m_character + ' ' + deed).c_str(), [&] { Use(actions); });
-    }
-
-    void LogIn() {
-        Until(m_servers, (m_account + "@example.com has logged in").c_str(), [&] {
-            Use("key ctrl+a type quellmark");
-            Use("key Return");
-        });
-    }
-    void SetOut() {
-        LogIn();
-        Do("key Return", "is on the way");
-    }
-    void Enter() {
-        SetOut();
-        Arrive(55);
-    }
-    // Through whatever the game asks and tells after a loss.
-    void ComeBack() {
-        Until(m_servers, (m_character + " is on the way").c_str(), [&] {
-            Use("key ctrl+a type quellmark");
-            Use("key Return");
-        });
-        Arrive(55);
-    }
-    void Arrive(int map) {
-        m_servers.WaitFor(m_character + " has entered map " + std::to_string(map));
-        Do("keydown s sleep 0.3 keyup s", "sends 75");  // the loading screen is gone
-    }
-    void Say(const std::string& line) {
-        Use("key Return sleep 0.5");
-        std::istringstream words(line);
-        for (std::string word; words >> word;) {
-            Use("type " + word);
-            if (!words.eof()) Use("key space");
-        }
-        Use("key Return");
-        m_servers.WaitFor(m_character + " sends 103");
-    }
-    std::string ReadChat() {
-        Say("/scene developer");
-        for (;;) {
-            Use("sleep 1 key Return sleep 0.5 type /.chatDump");
-            Use("key Return sleep 1");
-            for (const auto& file : fs::recursive_directory_iterator(m_folder))
-                if (file.path().parent_path().filename() == "ChatDumps" && file.file_size()) return Read(file.path());
-        }
-    }
-    int Quit() {
-        kill(m_process, SIGTERM);
-        return Wait(m_process);
-    }
-    std::vector<uintmax_t> PictureSizes() const {  // of the screenshots
-        std::vector<uintmax_t> sizes;
-        for (const auto& file : fs::recursive_directory_iterator(m_folder))
-            if (file.path().parent_path().filename() == "Screens") sizes.push_back(file.file_size());
-        return sizes;
-    }
-
-private:
-    QmServers& m_servers;
-    const std::string m_account, m_character;
-    pid_t m_process;
-};
-
 int NorthIn(const std::string& line) { return std::stoi(line.substr(line.rfind(',') + 1)); }
-
-class Road : public ::testing::Test {
-protected:
-    Road() { fs::copy_file(kSample / "accounts.ini", m_accounts); }
-    ~Road() override { fs::remove(m_accounts); }
-
-    // In the place of those that run, and on their port.
-    QmServers& StartServers(const std::string& setting = "Game.firstMap=1") {
-        const uint16_t port = m_servers ? m_servers->port : 0;
-        return m_servers.emplace(std::vector<std::string>{
-            kSample / "servers.ini", "Listen.port=" + std::to_string(port),
-            "Files.content=" + (kSample / "content").string(), "Accounts.file=" + m_accounts.string(),
-            "Game.scenes=" + (kSample / "scenes").string(), "Login.motd=" + (kSample / "news.ini").string(),
-            "Game.trace=65,66,68,75,99,103", setting});
-    }
-
-    // As the login server keeps a character.
-    MsSummary LastSeen(const std::string& character) const {
-        std::string accounts = Read(m_accounts);
-        std::erase(accounts, '\0');
-        const std::string key = "summary=";
-        const size_t begin = accounts.find(key, accounts.find("[Character " + character)) + key.size();
-        std::vector<uint8_t> bytes;
-        for (size_t i = begin; isxdigit(accounts[i]); i += 2)
-            bytes.push_back(uint8_t(std::stoul(accounts.substr(i, 2), nullptr, 16)));
-        return MsCliSummaryRead(bytes).value_or(MsSummary{});
-    }
-
-    std::optional<QmServers> m_servers;
-
-private:
-    const fs::path m_accounts = fs::temp_directory_path() / ("accounts." + std::to_string(getpid()));
-};
 
 TEST_F(Road, LeadsIntoTheWorldAndOutAgain) {
     QmServers& servers = StartServers();
@@ -142,10 +23,8 @@ TEST_F(Road, LeadsIntoTheWorldAndOutAgain) {
         EXPECT_EQ(bram.Quit(), 0);
     }
 
-    ada.Say("/travel 2");
-    ada.Arrive(2);
-    ada.Say("/travel 55");
-    ada.Arrive(55);
+    ada.Travel(2);
+    ada.Travel(55);
 
     ada.Do("keydown e", "sends 65");  // towards the quay, which stops her
     ada.Use("sleep 5 keyup e");

@@ -2,6 +2,7 @@
 #include <arpa/inet.h>
 
 #include "App/MainCli.h"
+#include "Base/rtl/Log.h"
 #include "Settings/Param.h"
 #include "test/App/Start.h"
 
@@ -132,12 +133,21 @@ TEST_F(Start, OffersToMailItsCrash) {
 
 }  // namespace
 
+// For tests that look into the game's log.
+static void WriteProblem(int level, const char16_t* text) {
+    constexpr int kProblem = 2;
+    if (level < kProblem) return;
+    static std::ofstream s_file(getenv("QM_PROBLEMS"), std::ios::app);
+    s_file << fs::path(text).string() << std::endl;
+}
+
 int main(int argc, char** argv) {
     if (fs::path(argv[0]).filename() == "Qm.exe") {
         OsPatchSetKey(HostPublicKey(kSecretKey));
         for (const auto& [id, variable] : {std::pair(kParamRecord, "QM_RECORD"), {kParamPlayback, "QM_PLAYBACK"}})
             if (const char* path = getenv(variable))  // no command line can say these two
                 std::ranges::copy(fs::path(path).u16string(), const_cast<char16_t*>(ParamGetString(id)));
+        if (getenv("QM_PROBLEMS")) LogAddCallback(WriteProblem);
         return MainRun(argc, argv);
     }
     ::testing::InitGoogleTest(&argc, argv);

@@ -1,0 +1,212 @@
+// What an evening in the game can bring: hands that do anything, broken files, power cuts, and many travels. Chance
+// follows from one seed. QM_SEED sets another one, and QM_SECONDS lets each test go on for longer:
+//     QM_SEED=7 QM_SECONDS=1800 build/check/test-App --gtest_filter=Evening.*
+#include <random>
+
+#include "test/App/Player.h"
+
+namespace {
+
+using Clock = std::chrono::steady_clock;
+
+uint32_t Setting(const char* name, uint32_t usual) {
+    const char* text = getenv(name);
+    return text ? uint32_t(std::stoul(text)) : usual;
+}
+
+class Chance {
+public:
+    uint32_t Below(uint32_t end) { return m_random() % end; }
+    template <class Things>
+    const auto& OneOf(const Things& things) {
+        return things[Below(uint32_t(std::size(things)))];
+    }
+
+private:
+    std::mt19937 m_random{Setting("QM_SEED", 1)};
+};
+
+// As single keys, since "type" takes all that follows it.
+std::string Keys(const std::string& text) {
+    std::string keys = " key";
+    for (char letter : text) keys += letter == ' ' ? " space" : letter == '/' ? " slash" : std::string{' ', letter};
+    return keys + " Return";
+}
+
+// Someone who tries every key and button, and knows a few commands.
+class Monkey {
+public:
+    explicit Monkey(Chance& chance) : m_chance(chance) {}
+
+    std::string Act() {
+        std::string actions;
+        for (int i = 0; i < 12; ++i) actions += ActOnce();
+        return actions;
+    }
+
+private:
+    static constexpr const char* kKeys[] = {
+        "a",     "b",    "c",   "d",    "e",     "f",      "g",      "h",     "i",     "j",      "k",
+        "l",     "m",    "n",   "o",    "p",     "q",      "r",      "s",     "t",     "u",      "v",
+        "w",     "x",    "y",   "z",    "0",     "1",      "2",      "3",     "4",     "5",      "6",
+        "7",     "8",    "9",   "F1",   "F2",    "F3",     "F4",     "F5",    "F6",    "F7",     "F8",
+        "F9",    "F10",  "F11", "F12",  "Tab",   "Return", "Escape", "space", "Up",    "Down",   "Left",
+        "Right", "Home", "End", "Next", "Prior", "minus",  "equal",  "comma", "slash", "Delete", "grave"};
+    static constexpr const char* kModifiers[] = {"", "", "", "", "", "shift+", "ctrl+", "alt+"};
+    static constexpr const char* kWords[] = {"/travel 2",      "/travel 55",    "/scene party",   "/scene townsfolk",
+                                             "/scene stylist", "/scene skills", "/scene guard",   "/scene tournaments",
+                                             "/loot",          "/give staff",   "/scene storage", "quellmark"};
+    static constexpr const char* kSizes[] = {"800 600", "640 480", "700 560", "400 600"};
+
+    std::string Place() {
+        return " mousemove " + std::to_string(m_chance.Below(800)) + ' ' + std::to_string(m_chance.Below(600));
+    }
+    std::string ActOnce() {
+        const uint32_t choice = m_chance.Below(100);
+        if (choice < 40) return std::string(" key ") + m_chance.OneOf(kModifiers) + m_chance.OneOf(kKeys);
+        if (choice < 50) {
+            const std::string key = m_chance.OneOf(kKeys);
+            return " keydown " + key + " sleep 0.2 keyup " + key;
+        }
+        if (choice < 75) return Place() + " click " + std::to_string(1 + m_chance.Below(5));
+        if (choice < 82) return Place() + " click --repeat 2 1";
+        if (choice < 92) return Place() + " mousedown 1" + Place() + " sleep 0.1" + Place() + " mouseup 1";
+        if (choice < 94) return std::string(" windowsize ") + m_chance.OneOf(kSizes);
+        return " key Return" + Keys(m_chance.OneOf(kWords));
+    }
+
+    Chance& m_chance;
+};
+
+class Evening : public Road {
+protected:
+    // From the first question on.
+    bool IsOver() {
+        if (!m_start) m_start = Clock::now();
+        return Clock::now() - *m_start > std::chrono::seconds(Setting("QM_SECONDS", 20));
+    }
+
+    // 0 as long as it runs. The game's own way out is allowed, for it has a button.
+    static void ExpectHealth(const Player& player, int status) {
+        EXPECT_EQ(status, 0) << player.Problems() << Read(player.m_folder / "Tovrenic.log");
+    }
+
+    Chance chance;
+
+private:
+    std::optional<Clock::time_point> m_start;
+};
+
+TEST_F(Evening, SurvivesAnyHands) {
+    QmServers& servers = StartServers();
+    Player ada(servers, "player", "Ada Lovelock");
+    ada.Enter();
+    for (Monkey monkey(chance); !IsOver() && !HasFailure(); servers.SkipLog()) {
+        ada.Use(monkey.Act());
+        int status;
+        if (waitpid(ada.Process(), &status, WNOHANG) == 0) continue;
+        ExpectHealth(ada, status);
+        ada.Start();
+    }
+    ExpectHealth(ada, ada.Quit());
+}
+
+// The game goes on without what it can't have. Where it can't, it says so and ends.
+TEST_F(Evening, SurvivesBrokenFiles) {
+    std::vector<std::string> files;
+    for (const auto& entry : fs::recursive_directory_iterator(kSample / "content"))
+        if (const uint32_t id = uint32_t(strtoul(entry.path().filename().c_str(), nullptr, 10)))
+            files.push_back(std::to_string(id));
+    std::ranges::sort(files);
+    while (!IsOver() && !HasFailure()) {
+        std::string broken = chance.OneOf(files);
+        for (int more = 0; more < 15; ++more) broken += ',' + chance.OneOf(files);
+        constexpr const char* kFaults[] = {"torn", "changed"};
+        const std::string fault = std::string("Files.fault=") + chance.OneOf(kFaults);
+        SCOPED_TRACE(fault + " Files.faultFile=" + broken);
+        QmServers& servers = StartServers("Files.faultFile=" + broken, fault);
+        Player ada(servers, "player", "Ada Lovelock");
+        for (const auto end = Clock::now() + std::chrono::seconds(45); Clock::now() < end; servers.SkipLog()) {
+            ada.Use(Keys("quellmark") + " sleep 0.5 key Return w keydown w sleep 0.5 keyup w key i k c space");
+            int status;
+            if (waitpid(ada.Process(), &status, WNOHANG) == 0) continue;
+            ExpectHealth(ada, status);
+            ada.Start();
+        }
+        kill(ada.Process(), SIGTERM);
+        int status;
+        waitpid(ada.Process(), &status, 0);
+        if (!WIFSIGNALED(status) || WTERMSIG(status) != SIGTERM) ExpectHealth(ada, status);  // it may have just started
+    }
+}
+
+// Whatever the game was doing: the next time it starts, and knows what it had saved.
+TEST_F(Evening, SurvivesPowerCuts) {
+    QmServers& servers = StartServers();
+    Player ada(servers, "player", "Ada Lovelock");
+    do {
+        const auto end = Clock::now() + std::chrono::milliseconds(chance.Below(12'000));
+        while (Clock::now() < end) ada.Use(Keys("quellmark") + " key Return w sleep 0.3");
+        kill(ada.Process(), SIGKILL);
+        Computer::Wait(ada.Process());
+        ada.Start();
+        servers.SkipLog();
+    } while (!IsOver());
+    ada.Enter();
+    ExpectHealth(ada, ada.Quit());
+    ada.StartAsKnown();
+    ada.Enter();
+    ExpectHealth(ada, ada.Quit());
+}
+
+struct Burden {
+    double megabytes, files, seconds;  // the last of the processor's time, for some seconds of standing about
+};
+Burden Weigh(pid_t process) {
+    const fs::path about = "/proc/" + std::to_string(process);
+    auto secondsUsed = [&] {
+        const std::string stat = Read(about / "stat");
+        std::istringstream words(stat.substr(stat.rfind(')') + 2));
+        std::string skipped;
+        for (int i = 0; i < 11; ++i) words >> skipped;
+        double user, system;
+        words >> user >> system;
+        return (user + system) / double(sysconf(_SC_CLK_TCK));
+    };
+    sleep(3);  // for what is still being put away
+    const double before = secondsUsed();
+    sleep(4);
+    const double used = secondsUsed() - before;
+    double pages, resident;
+    std::istringstream(Read(about / "statm")) >> pages >> resident;
+    const auto files = std::distance(fs::directory_iterator(about / "fd"), {});
+    return {resident * 4096 / 1e6, double(files), used};
+}
+
+// QM_TRAVELS=50 is a whole evening.
+TEST_F(Evening, LeavesNothingBehind) {
+    setenv("ASAN_OPTIONS", "quarantine_size_mb=1", 1);
+    QmServers& servers = StartServers();
+    Player ada(servers, "player", "Ada Lovelock");
+    ada.Enter();
+    std::optional<Burden> first;
+    const uint32_t travels = Setting("QM_TRAVELS", 8), rest = std::max(travels / 5, 4u);
+    for (uint32_t travel = 0; travel < travels; ++travel) {
+        const int map = travel % 2 ? 55 : 2;
+        ada.Travel(map);
+        if (travel == 1) first = Weigh(ada.Process());
+        if (travel % rest == rest - 1 && map == 55) {
+            ada.Do("key F12 sleep 1 key Return", "has left");
+            ada.Enter();
+        }
+        servers.SkipLog();
+    }
+    const Burden last = Weigh(ada.Process());
+    RecordProperty("burden", std::to_string(first->megabytes) + " MB, then " + std::to_string(last.megabytes));
+    EXPECT_LT(last.megabytes, first->megabytes * 1.1 + 5);
+    EXPECT_LE(last.files, first->files);
+    EXPECT_LT(last.seconds, first->seconds * 1.5 + 0.2);
+    ExpectHealth(ada, ada.Quit());
+}
+
+}  // namespace
