@@ -3,6 +3,7 @@
 
 #include "Base/rtl/Time.h"
 #include "Download/DnApi.h"
+#include "Engine/Archive/File.h"
 #include "Engine/Controls/CtlImg.h"
 #include "Engine/Controls/CtlText.h"
 #include "Engine/Frame/FrModel.h"
@@ -34,10 +35,11 @@ constexpr uint32_t kArt[] = {134761, 134767, 134771, 134773, 134769, 134763, 134
                              164516, 164520, 164518, 205497, 205495, 205491, 205493, 205499, 283969,
                              283975, 283971, 283973, 293929, 337363, 337357, 337361, 337359, 369352};
 
-void ShowArt(HFrame picture, uint32_t region) {
+uint32_t ArtOf(uint32_t region) { return kArt[region < std::size(kArt) ? region : 0]; }
+
+void ShowArt(HFrame picture, uint32_t file) {
     constexpr Vec2 kTexel = {1.0f / 1024, 1.0f / 512};
-    const Owned material =
-        UiLoadMaterial(kArt[region < std::size(kArt) ? region : 0], kGrTextureHasFullDetail, kPictureStage);
+    const Owned material = UiLoadMaterial(file, kGrTextureHasFullDetail, kPictureStage);
     CtlImgSetImage(picture, {material, {1024, 768}, {1 - kTexel.x, 1 - kTexel.y}, {kTexel.x / 2, kTexel.y / 2}});
 }
 
@@ -93,6 +95,8 @@ class Loading : public UiWindow {
         FrameSetForm(Frame(), u"Loading");
         FrameSubscribe(Frame(), kFrFrameTime);
         DnCancelAll();
+        if (m_awaitedArt) DnRequestFiles({&m_awaitedArt, 1}, kDnFetchFirst);
+        ShowAwaitedArt();
         DnRestartBackground();
         DnTrackBegin(kDnTrackRestricted | (connecting.notifies ? uint32_t(kDnTrackHeld) : 0));
     }
@@ -125,13 +129,18 @@ class Loading : public UiWindow {
         if (!m_isReleased && build.Wants(kFrLayerFace)) CtlAddSolid(Frame(), build.Client(), 0xFF080B13, kFrLayerFace);
     }
 
-    void AddPicture(const MsConnecting& connecting) const {
+    void AddPicture(const MsConnecting& connecting) {
         constexpr uint32_t kNeverPhotographed = 855;
         const HFrame picture = FrameCreate(Frame(), kCtlImgCovers | kFrFillsParent, kPicture, CtlImgProc);
         FrameSetSortKey(picture, -1);
         FrameSetCached(picture, false);
         if (!connecting.isSameMap || connecting.map == kNeverPhotographed || !ShowSnapshot(picture))
-            ShowArt(picture, ConstMissionGet(connecting.map).region);
+            m_awaitedArt = ArtOf(ConstMissionGet(connecting.map).region);
+    }
+    // The first map may be loaded before its picture is here.
+    void ShowAwaitedArt() {
+        if (m_awaitedArt && FileArchiveHasName(nullptr, FileIdToName(m_awaitedArt)))
+            ShowArt(Get(kPicture), std::exchange(m_awaitedArt, 0));
     }
 
     void AddParts(TextId name) const {
@@ -177,6 +186,7 @@ class Loading : public UiWindow {
             CtlTextSetText(Get(kServer), TextEncodeFormat(kTextPlain, {{7, server.c_str()}}));
             FrameShow(Get(kServer), true);
         }
+        ShowAwaitedArt();
         const DnFigures figures = DnPollProgress();
         if (!IsAlive() || m_isReleased || figures.stamp == m_stamp || TimeGetMs() - m_shownAt < kLeastMs) return;
         m_stamp = figures.stamp;
@@ -189,7 +199,8 @@ class Loading : public UiWindow {
         FrameInvalidateLayout(Frame());
     }
 
-    uint32_t m_frameRate = 0;  // as it was
+    uint32_t m_awaitedArt = 0;  // a file
+    uint32_t m_frameRate = 0;   // as it was
     uint32_t m_stamp = 0, m_shownAt = 0;
     bool m_isReleased = false;
 };

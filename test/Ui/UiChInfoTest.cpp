@@ -31,8 +31,9 @@ TEST_F(UiChInfo, TellsWhatIsKnown) {
         {Character(kHunter, kLevel20 | 1), "(2042)(11) (456)(11) (40923)(11) (458 20)(11) "},
         {Character(kHunter | kWoman, kLevel20 | 2 | 9 << 10),
          "(767 (2042) (31548))(10) (456)(10) (40925)(10) (458 20)(10) "},
-        {Character(kNobody | kWoman, kArena | 1), "(3)(10) (457)(10) (458 0)(10) "},
+        {Character(kWoman, kArena | 1), "(3)(10) (457)(10) (458 0)(10) "},
         {Character(kWoman, 15), "(3)(10) (456)(10) (458 0)(10) "},
+        {Character(kNobody | kWoman, 1), "(460)(11) "},
         {broken, "(460)(11) "},
         {isNew, "(460)(11) "},
     };
