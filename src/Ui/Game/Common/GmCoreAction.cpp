@@ -25,12 +25,22 @@ bool CanAttack() {
     return weapon && ItCliItemGetInfo(weapon).flags & kItemCanStrike;
 }
 
+// On a toggle.
+UserWord ButtonProc(const FrameMsg& msg, void* data, void* result) {
+    constexpr GrArgb kColors[] = {0xFF404040, 0xFF808080, 0x80FFFFFF, 0x808080FF, 0x8080FF80};  // by UiTogglePart
+    if (msg.code == kFrQueryBase) CtlSetBase(data, UiCtlToggleProc);
+    if (msg.code != kFrPaintPart) return FrameDefaultProc(msg, data, result);
+    const auto& part = FrameData<FrPaintPart>(data);
+    if (part.kind - 1 < std::size(kColors)) CtlPaintSolid(msg.frame, part, kColors[part.kind - 1]);
+    return 0;
+}
+
 class ActionMenu : public GmWindow {
     enum Child : int32_t { kMenu };
     static constexpr UserWord kCallOut = 3, kFirstAction = 24, kNothing = 31;  // the entries' values
 
     void OnCreate(UserWord) override {
-        const UiMenuButton button = {UiCtlToggleProc};
+        const UiMenuButton button = {ButtonProc};
         FrameCreate(Frame(), kFrFillsParent | kFrSizesParent, kMenu, UiCtlDropMenuProc, UserWord(&button));
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
@@ -42,10 +52,6 @@ class ActionMenu : public GmWindow {
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.code == kUiMenuWantsEntries) Fill(notify.child);
         if (notify.code == kUiMenuPicked) Perform(FrameValue(notify.data));
-    }
-    void OnDrawElement(const FrPaintPart& part) override {
-        constexpr GrArgb kColors[] = {0xFF404040, 0xFF808080, 0x80FFFFFF, 0x808080FF, 0x8080FF80};
-        if (part.kind - 1 < std::size(kColors)) CtlPaintSolid(Frame(), part, kColors[part.kind - 1]);
     }
     void OnMeasure(const FrMeasure& measure) override { *measure.wanted = FrameMeasure(Get(kMenu), measure.Size()); }
 
