@@ -125,7 +125,7 @@ protected:
             kSample / "servers.ini", "Listen.port=" + std::to_string(port),
             "Files.content=" + (kSample / "content").string(), "Accounts.file=" + m_accounts.string(),
             "Game.scenes=" + (kSample / "scenes").string(), "Login.motd=" + (kSample / "news.ini").string(),
-            "Game.trace=65,66,68,75,99,103", setting, more});
+            "Game.trace=65,66,68,75,95,99,103", setting, more});
     }
 
     // As the login server keeps a character.

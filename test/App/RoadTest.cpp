@@ -36,6 +36,23 @@ TEST_F(Road, LeadsIntoTheWorldAndOutAgain) {
     EXPECT_NEAR(NorthIn(servers.WaitFor("Ada Lovelock has left")), north, 100);
 }
 
+TEST_F(Road, LeadsToAFightAndItsLoot) {
+    QmServers& servers = StartServers();
+    Player ada(servers, "player", "Ada Lovelock");
+    ada.Enter();
+    ada.Use("key k sleep 2");  // one of her skills goes to a free place of her bar
+    ada.Do("mousemove 118 432 mousedown 1 sleep 0.3 mousemove 130 440 sleep 0.3 mousemove 316 490 sleep 0.5 mouseup 1",
+           "sends 95");
+    ada.Use("key k sleep 1 keydown q");  // the gate is to her left
+    servers.WaitFor("Ada Lovelock is on the way to map 2");
+    ada.Use("keyup q");
+    ada.Arrive(2);
+
+    ada.Do("key c sleep 0.3 key space sleep 3", "has felled");
+    ada.Do("key semicolon sleep 0.3 key space sleep 2", "has picked up");
+    EXPECT_EQ(ada.Quit(), 0);
+}
+
 TEST_F(Road, OpensAgainAfterTheServersWentDuringLoadingAndInPlay) {
     Player ada(StartServers(), "player", "Ada Lovelock");
     ada.SetOut();

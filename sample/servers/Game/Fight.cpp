@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "Base/rtl/Log.h"
 #include "sample/servers/Game/Bags.h"
 #include "sample/servers/Game/Ground.h"
 #include "sample/servers/Game/Moving.h"
@@ -205,6 +206,7 @@ void Fight::Spawn(Foe& foe) {
 void Fight::Reward(const Foe& foe) const {
     for (const Player* player : Everybody()) {
         if (player->number != foe.attacker) continue;
+        LogPrintfW(1, u"game: %s has felled agent %u", player->character.name.c_str(), foe.agent);
         player->Get<Skills>().GainExperience(foe.breed->experience);
         player->Get<Ground>().Drop(Item::Make(foe.breed->loot, foe.breed->lootCount), PlaceOf(foe), foe.attacker,
                                    foe.agent);

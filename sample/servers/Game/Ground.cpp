@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "Base/rtl/Log.h"
 #include "sample/servers/Game/Bags.h"
 #include "sample/servers/Game/Moving.h"
 
@@ -39,10 +40,13 @@ void Ground::Drop(const Item& item, Place place, uint32_t keptFor, uint32_t hold
 }
 
 void Ground::PickUp(uint32_t agent, const Item& item) {
+    constexpr uint32_t kPicksUp = 39;
     Bags& bags = m_player.Get<Bags>();
     const bool isCoins = item.ware->type == kWareCoins;
     if (!isCoins && !bags.FreeSlots()) return;
+    LogPrintfW(1, u"game: %s has picked up agent %u", m_player.character.name.c_str(), agent);
     SendToMap(Bytes().U16(347).U32(item.id).U16(m_player.number));
+    SendToMap(Bytes().U16(160).U32(kPicksUp).U32(m_player.number).U32(agent));
     m_player.Get<Moving>().Remove(agent);
     for (Player* other : Neighbours()) other->Get<Moving>().Remove(agent);
     isCoins ? bags.AddGold(item.quantity) : bags.Give(item);

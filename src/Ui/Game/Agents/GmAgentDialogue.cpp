@@ -9,7 +9,7 @@
 
 namespace {
 
-class Speech : public GmPassingWindow {
+class Speech : public GmPassing<> {
     enum Child : int32_t { kName, kLine, kPortrait };
     static constexpr float kHurriedSeconds = 4;  // while another waits
 
@@ -36,7 +36,7 @@ class Speech : public GmPassingWindow {
         return m_isLong && GmAskQueue(Frame(), kUiQueuedAsksNext) ? kHurriedSeconds : readingSeconds + 1;
     }
     bool OnMessage(uint32_t code, void* data, void* result) override {
-        if (code != UiQueuedHasFollower || !m_shownAtMs) return GmPassingWindow::OnMessage(code, data, result);
+        if (code != UiQueuedHasFollower || !m_shownAtMs) return GmPassing::OnMessage(code, data, result);
         const float left = kHurriedSeconds - float(TimeGetMs() - *m_shownAtMs) / 1000;
         if (left <= 0)
             End();

@@ -5,7 +5,7 @@
 
 namespace {
 
-class NotifyText : public GmPassingWindow {
+class NotifyText : public GmPassing<> {
     void OnCreate(UserWord text) override {
         GmIgnoreMouse(Frame());
         FrameSetAlpha(Frame(), 0);

@@ -11,8 +11,10 @@ inline bool GmAskQueue(HFrame child, UiQueuedNotify question) {
     return answer;
 }
 
-class GmPassingWindow : public GmStackedWindow {
+template <class Window = GmStackedWindow>
+class GmPassing : public Window {
 protected:
+    using Window::Frame;
     virtual float Begin(float readingSeconds) = 0;  // the result is how long it stays
 
     void SetReadingTime(float seconds) {
@@ -22,7 +24,7 @@ protected:
     }
     void End() {
         FadeOut();
-        Notify(kUiQueuedMakesRoom);
+        FrameNotifyParent(Frame(), kUiQueuedMakesRoom);
     }
     bool OnMessage(uint32_t code, void*, void* result) override {
         if (code == UiQueuedShow && m_readingSeconds) Show();

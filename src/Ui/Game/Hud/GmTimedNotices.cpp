@@ -11,6 +11,7 @@
 #include "Ui/Controls/Skill/GmCtlSkImage.h"
 #include "Ui/Controls/Skill/GmSk.h"
 #include "Ui/Controls/UiIcon.h"
+#include "Ui/Game/Common/GmPassing.h"
 #include "Ui/Game/Common/GmRecent.h"
 #include "Ui/Game/Hud/GmHud.h"
 #include "Ui/Game/Hud/GmHudPlace.h"
@@ -18,13 +19,12 @@
 #include "Ui/Kit/UiLook.h"
 #include "Ui/Kit/UiPicture.h"
 #include "Ui/Kit/UiStack.h"
-#include "Ui/Widgets/UiFrameQueue.h"
 #include "View/Composite/Cps.h"
 
 namespace {
 
-// Fades in when its text is there and its queue lets it, stays for as long as it takes to read, and fades out.
-class TimedNotice : public UiStackWindow {
+// A picture beside a text.
+class TimedNotice : public GmPassing<UiStackWindow> {
 protected:
     static constexpr int32_t kPicture = 0, kText = 1;
     explicit TimedNotice(float shortest) : m_shortest(shortest) {}
@@ -46,43 +46,19 @@ protected:
     }
     virtual void OnAppear() = 0;
 
-    float m_seconds = 0;  // not known yet
-
 private:
-    static constexpr float kFade = 1;
-
     void OnCreated() override { FrameSetAlpha(Frame(), 0); }
     void OnChildNotify(const FrNotify& notify) override {
-        if (notify.childId != kText || notify.code != kCtlTextMlArrived || m_seconds > 0) return;
-        m_seconds = std::max(m_shortest, GmTextDisplaySeconds(CtlTextMlGetTextAfterMark(notify.child)));
-        if (m_hasTurn) Appear();
+        if (notify.childId == kText && notify.code == kCtlTextMlArrived)
+            SetReadingTime(std::max(m_shortest, GmTextDisplaySeconds(CtlTextMlGetTextAfterMark(notify.child))));
     }
-    bool OnMessage(uint32_t code, void*, void* result) override {
-        if (code == UiQueuedShow && !std::exchange(m_hasTurn, true) && m_seconds > 0) Appear();
-        if (code == kUiQueuedRemove) {
-            FrameData<uint32_t>(result) = 0;
-            Vanish();
-        }
-        return false;
-    }
-    void OnTimer(const FrTimer&) override {
-        Vanish();
-        FrameNotifyParent(Frame(), kUiQueuedMakesRoom);
-    }
-    void Appear() {
-        FrameFade(Frame(), 0, 0, 1, kFade);
-        FrameSetTimer(Frame(), 0, m_seconds + kFade);
+    float Begin(float readingSeconds) override {
         FrameActivate(Frame());
         OnAppear();
-    }
-    void Vanish() {
-        m_hasTurn = false;
-        FrameKillTimer(Frame(), 0);
-        FrameFade(Frame(), kFrFadeDestroys, 1, 0, kFade);
+        return readingSeconds + 1;
     }
 
     const float m_shortest;
-    bool m_hasTurn = false;
 };
 
 class UnlockBlurb : public TimedNotice {
@@ -111,7 +87,7 @@ private:
         if (unlock.description && *unlock.description)
             CtlTextMlSetText(AddText(kText, kUiFontText), unlock.description);
         else
-            m_seconds = kShortest;
+            SetReadingTime(kShortest);
     }
     // Also fills in its texts.
     void Picture(GmUnlock& unlock) {
@@ -124,7 +100,9 @@ private:
                 name(ConstHeroGet(unlock.id));
                 AddDoll(unlock);
                 break;
-            case GmUnlock::kItem: AddImage(Owned(CpsLoadUiTexture(unlock.file)), {52, 64}, kCtlImgCovers); break;
+            case GmUnlock::kItem:
+                if (unlock.file) AddImage(Owned(CpsLoadUiTexture(unlock.file)), {52, 64}, kCtlImgCovers);
+                break;
             case GmUnlock::kMap:
                 name(ConstMissionGet(unlock.id));
                 AddPicture(UiMissionImageProc, kUiMissionImageHasNoCaption, unlock.id);
@@ -178,7 +156,7 @@ private:
     void OnCreate(UserWord param) override {
         constexpr uint32_t kSlots = 8, kFontList = 7;
         const auto& hint = *reinterpret_cast<const ChCliHint*>(param);
-        m_seconds = float(hint.ms) / 1000;
+        if (hint.ms) SetReadingTime(float(hint.ms) / 1000);
         m_kind = hint.kind;
         if (const uint32_t slot = hint.kind - kGmHintFirstSkillSlot; slot < kSlots) {
             if (const uint32_t skill =
@@ -191,7 +169,7 @@ private:
         if (hint.text && *hint.text)
             CtlTextMlSetText(AddText(kText, kFontList), hint.text);
         else if (!hint.ms)
-            m_seconds = GmTextDisplaySeconds({});  // or it would hold up its queue for ever
+            SetReadingTime(GmTextDisplaySeconds({}));  // or it would hold up its queue for ever
     }
     void OnAppear() override { FrameBroadcast(kGmHintAppeared, m_kind); }
     void OnLayout(const FrPlaced&) override {
