@@ -23,7 +23,8 @@ public:
     void FillPage(uint32_t book, uint32_t page, bool isFilled);
     uint32_t Gold() const { return m_has->gold; }
     void AddGold(int64_t amount);
-    void Equip(const std::u16string& character);  // that has just been made
+    void Equip(const std::u16string& character);               // that has just been made
+    static std::vector<Item> MakeOutfit(uint32_t profession);  // by slot
 
 private:
     enum Bag : uint32_t { kWorn = 1, kBackpack, kStorage, kPouch, kSecondStorage, kMaterials };
@@ -39,7 +40,6 @@ private:
     };
     static Belongings MakeBelongings(uint32_t profession);
     static std::vector<Item> MakePreview(uint32_t profession);
-    static std::vector<Item> MakeOutfit(uint32_t profession);  // by slot
     static Belongings Read(std::span<const std::u16string> lines);
     std::vector<std::u16string> Write() const;
 

@@ -6,6 +6,7 @@
 #include "sample/servers/Game/Bags.h"
 #include "sample/servers/Game/Chat.h"
 #include "sample/servers/Game/Creation.h"
+#include "sample/servers/Game/Crowd.h"
 #include "sample/servers/Game/Echoes.h"
 #include "sample/servers/Game/Fight.h"
 #include "sample/servers/Game/Ground.h"
@@ -43,6 +44,7 @@ constexpr std::array kServices = {
     Make<Moving>,    // agents
     Make<Fight>,     // foes, blows, the use of skills
     Make<Ground>,    // items that lie about
+    Make<Crowd>,     // many visitors
     Make<Chat>,      // chat lines
     Make<Scenes>,    // all that is only shown
 };

@@ -165,6 +165,11 @@ void Moving::AddCharacter(uint32_t agent, uint32_t npc, Place place, uint32_t si
         Spawn(m_player, agent, kCharacter, kNpc + npc, place, kStrolling, side);
 }
 
+void Moving::AddPlayer(uint32_t number, Place place) {
+    if (m_agents.try_emplace(number, Leg{place, place}).second)
+        Spawn(m_player, number, kCharacter, kPlayer + number, place, kStrolling, kPlayersSide);
+}
+
 void Moving::AddGadget(uint32_t agent, uint32_t type, Place place) {
     if (m_agents.try_emplace(agent, Leg{place, place}).second)
         Spawn(m_player, agent, kGadget, type, place, kStrolling, 0);

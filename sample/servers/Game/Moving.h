@@ -23,6 +23,7 @@ public:
 
     // Agents that only this player sees: those of scenes, and foes. Players have the low numbers.
     void AddCharacter(uint32_t agent, uint32_t npc, Place place, uint32_t side);
+    void AddPlayer(uint32_t number, Place place);
     void AddGadget(uint32_t agent, uint32_t type, Place place);
     void AddItem(uint32_t agent, uint32_t item, Place place);
     void Remove(uint32_t agent);

@@ -1,0 +1,78 @@
+#include "sample/servers/Game/Crowd.h"
+
+#include "sample/servers/Common/Outfit.h"
+#include "sample/servers/Game/Bags.h"
+#include "sample/servers/Game/Moving.h"
+#include "sample/servers/Game/People.h"
+
+namespace {
+
+constexpr uint32_t kFirst = 1000, kVisitors = 200;  // players of the sample have lower numbers
+
+// Round the fountain.
+Place AnyPlace() { return {float(int32_t(MakeRandom() % 1700)) - 850, float(int32_t(MakeRandom() % 1300)) - 1000, 0}; }
+
+std::u16string NameOf(uint32_t visitor) {
+    constexpr std::u16string_view kFirstNames[] = {u"Alva", u"Bertil", u"Clio",  u"Doran", u"Edda",  u"Falk", u"Greta",
+                                                   u"Hale", u"Ines",   u"Joris", u"Katja", u"Lorin", u"Maud", u"Nils"};
+    constexpr std::u16string_view kLastNames[] = {u"Ashdown", u"Birch",  u"Crane",  u"Dale",   u"Ferry",
+                                                  u"Gull",    u"Heath",  u"Ivory",  u"Kettle", u"Loom",
+                                                  u"Marsh",   u"Netter", u"Oakley", u"Pike",   u"Quay"};
+    return std::u16string(kFirstNames[visitor % std::size(kFirstNames)]) + u' ' +
+           std::u16string(kLastNames[visitor / std::size(kFirstNames)]);
+}
+
+uint32_t LooksOf(uint32_t visitor) {
+    constexpr uint32_t kFaces[] = {0x1000420, 0x1000C21, 0x1008040, 0x1000000, 0x1008481};
+    return kFaces[visitor % std::size(kFaces)] | (1 + visitor / 2 % 10) << 20;
+}
+
+}  // namespace
+
+bool Crowd::OnCommand(std::u16string_view line) {
+    if (line != u"crowd") return false;
+    m_isHere = !m_isHere;
+    for (uint32_t visitor = 0; visitor < kVisitors; ++visitor)
+        m_isHere ? Arrive(kFirst + visitor) : m_player.Get<Moving>().Remove(kFirst + visitor);
+    return true;
+}
+
+void Crowd::Arrive(uint32_t number) {
+    constexpr uint32_t kMaxHealth = 42;
+    const uint32_t visitor = number - kFirst;
+    Send(
+        Bytes().U16(89).U32(number).U32(number).U32(LooksOf(visitor)).U8(0).U32(0).U32(0).CountedText(NameOf(visitor)));
+    Send(Bytes().U16(160).U32(kMaxHealth).U32(number).U32(kPlayersHealth));
+    m_player.Get<Moving>().AddPlayer(number, AnyPlace());
+    Dress(number);
+}
+
+void Crowd::Dress(uint32_t number) {
+    Bytes worn = Bytes().U16(110).U32(number);
+    for (Item& item : Bags::MakeOutfit(1 + MakeRandom() % 10)) {
+        item.profession = ProfessionOfLooks(LooksOf(number - kFirst));
+        if (item) Send(item.Describe());
+        worn.U32(item.id);
+    }
+    Send(worn);
+}
+
+void Crowd::Speak(uint32_t number) {
+    constexpr std::u16string_view kLines[] = {u"Fresh herring!", u"Is the ferry in yet?", u"Mind the fountain.",
+                                              u"What a crowd!", u"Looking for a group to the Salt Meadows"};
+    constexpr uint32_t kAll = 3;
+    Send(Bytes().U16(93).CountedText(EncodeWords(kLines[MakeRandom() % std::size(kLines)])));
+    Send(Bytes().U16(97).U16(number).U8(kAll));
+}
+
+void Crowd::OnTick(uint32_t ms) {
+    constexpr uint32_t kTurnMs = 50, kTurnsBetweenLines = 40, kTurnsBetweenClothes = 20;
+    if (!m_isHere) return;
+    for (m_ms += ms; m_ms >= kTurnMs; m_ms -= kTurnMs) {
+        const uint32_t number = kFirst + MakeRandom() % kVisitors;
+        m_player.Get<Moving>().Walk(number, AnyPlace());
+        ++m_turns;
+        if (m_turns % kTurnsBetweenLines == 0) Speak(number);
+        if (m_turns % kTurnsBetweenClothes == 0) Dress(number);
+    }
+}

@@ -1,0 +1,20 @@
+// "/crowd" fills the square with 200 visitors, who walk about, talk, and change their armour. Only who calls them sees
+// them; "/crowd" again sends them away.
+#pragma once
+
+#include "sample/servers/Common/World.h"
+
+class Crowd : public GameService {
+public:
+    using GameService::GameService;
+    bool OnCommand(std::u16string_view line) override;
+    void OnTick(uint32_t ms) override;
+
+private:
+    void Arrive(uint32_t number);
+    void Dress(uint32_t number);
+    void Speak(uint32_t number);
+
+    bool m_isHere = false;
+    uint32_t m_ms = 0, m_turns = 0;
+};
