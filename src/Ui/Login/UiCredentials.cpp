@@ -86,6 +86,7 @@ private:
                 UiCredentialsAreComplete.Answer(result) =
                     CtlEditGetTextLength(m_account) && CtlEditGetTextLength(m_password);
                 return true;
+            case UiCredentialsFocusAccount: FrameSetFocus(m_account); return true;
             case UiCredentialsFocus:
                 FrameSetFocus(CtlEditGetTextLength(m_account) ? m_password : m_account);
                 return true;

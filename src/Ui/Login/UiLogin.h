@@ -38,6 +38,7 @@ constexpr CtlMessage<UiCredentials()> UiCredentialsGet{1064};
 constexpr CtlMessage<void()> UiCredentialsClear{1065};
 constexpr CtlMessage<void()> UiCredentialsClearPassword{1066};
 constexpr CtlMessage<bool()> UiCredentialsAreComplete{1067};
+constexpr CtlMessage<void()> UiCredentialsFocusAccount{1068};
 constexpr CtlMessage<void()> UiCredentialsFocus{1069};  // the first box that is empty
 constexpr CtlMessage<void(UiTerritory)> UiCredentialsSetTerritory{1070};
 

@@ -102,7 +102,9 @@ private:
         HFrame logo = FrameCreate(Frame(), 0, kLogo, UiWindowProc<Logo>, 0, u"Logo");
         FrameSetMouseFlags(logo, 0, kFrTakesAll);
         FrameSetSortKey(logo, -1);  // some of its pictures reach below the dialogs
-        FrameCreate(Frame(), 0, kHide, UiHideButtonProc, 0, u"HideUi");
+        const HFrame hide = FrameCreate(Frame(), 0, kHide, UiHideButtonProc, 0, u"HideUi");
+        FrameHandlerPush(hide, UiCtlTipProc, 0);
+        FrameHandlerPush(hide, UiCtlImageBorderProc, kUiBorderIsBright);
         CtlBtnSetChecked(Get(kHide), PrefGetFlag(kPrefAutoHideUi));
         FrameCreate(Frame(), 0, kMotd, UiMotdProc, 0, u"Motd");
         AddButton(kOptions, u"OptionsBtn", kTextOptions);
