@@ -16,7 +16,10 @@ constexpr GrArgb kUiPlainText = 0xFFF0F0F0, kUiLabelText = 0xFFFFEAB8;
 constexpr uint32_t kUiStageTinted = kFrStageFades | kGrStageColorFromA | kFrStageClamps;
 constexpr FrImageLook kUiTintedLook = {kImgArgb8888, 7, kUiStageTinted};
 
-inline void UiIgnoreMouse(HFrame frame) { FrameSetMouseFlags(frame, 0, kFrTakesAll); }
+inline HFrame UiIgnoreMouse(HFrame frame) {
+    FrameSetMouseFlags(frame, 0, kFrTakesAll);
+    return frame;
+}
 
 constexpr FrRect UiGrow(const FrRect& r, const FrInsets& by) {
     return {r.x0 - by.left, r.y0 - by.bottom, r.x1 + by.right, r.y1 + by.top};

@@ -12,7 +12,7 @@ namespace {
 
 class SampleItems : public ::testing::Test {
 protected:
-    enum Slot { kBow = 1, kIron = 4, kBlueDye = 6, kYellowDye, kFirstFree = 15 };
+    enum Slot { kBow = 1, kIron = 4, kBlueDye = 6, kYellowDye, kFirstFree = 16 };
     SampleItems() { m_game.Tick(); }
     static uint32_t Carried(uint32_t slot) { return ItCliInventoryBagQuery(0)[slot]; }
     static uint32_t Worn(uint32_t slot) { return ItCliInventoryBagQuery(kBagEquipment)[slot]; }

@@ -31,7 +31,7 @@ protected:
         Say(129, {kFriend});
     }
     std::vector<HFrame> Answers() const {
-        std::vector<HFrame> parts = GmGetChildren(CtlViewGetContent(At({kGmNpcWindow, 2})));
+        std::vector<HFrame> parts = UiGetChildren(CtlViewGetContent(At({kGmNpcWindow, 2})));
         std::erase_if(parts, [](HFrame part) { return !FrameGetId(part); });
         return parts;
     }
@@ -119,7 +119,7 @@ TEST_F(Agents, ALongSpeechGivesWayToTheNext) {
     Live(400);
     EXPECT_EQ(lines.records.size(), 2u);
     Live(11'000);
-    EXPECT_TRUE(GmGetChildren(GmViewGet(kGmNpcDialogue1)).empty());
+    EXPECT_TRUE(UiGetChildren(GmViewGet(kGmNpcDialogue1)).empty());
 }
 
 TEST_F(Agents, TheDamageMonitorCountsHitsAndReusesItsOldestRow) {
@@ -134,7 +134,7 @@ TEST_F(Agents, TheDamageMonitorCountsHitsAndReusesItsOldestRow) {
     Live(5500);
     FrameBroadcast(kAvDamageTaken, {5, 1});
     EXPECT_EQ(count(0), "(55319 1)");
-    EXPECT_EQ(GmGetChildren(monitor).size(), 2u);
+    EXPECT_EQ(UiGetChildren(monitor).size(), 2u);
 }
 
 TEST_F(Agents, TheAnimationMonitorGoesWithItsLastAgent) {
@@ -173,7 +173,7 @@ TEST_F(Agents, AHeroKeepsItsSlotAndANewOneTakesTheLowest) {
     for (uint32_t hero : {13, 14, 15, 16, 17}) AddHero(hero);
     Say(448, {1, InMap::kOwnPlayer, 300, 5, 20});
     EXPECT_FALSE(GmContextFindHero(17));
-    EXPECT_EQ(GmGetChildren(roster).size(), 8u);
+    EXPECT_EQ(UiGetChildren(roster).size(), 8u);
 }
 
 TEST_F(Agents, ACommanderGetsAHeroWhoComesLateAndGivesItOrders) {

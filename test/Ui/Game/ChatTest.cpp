@@ -25,7 +25,7 @@ protected:
         CtChatEditClear();
     }
     HFrame Part(int32_t id) const { return At({kGmChat, id}); }
-    std::vector<HFrame> Lines() const { return GmGetChildren(CtlViewGetContent(At(Part(kLog), {0}))); }
+    std::vector<HFrame> Lines() const { return UiGetChildren(CtlViewGetContent(At(Part(kLog), {0}))); }
     static void Hear(ChatChannel channel, const std::u16string& words) {
         FrameBroadcast(kChatLine, {channel, Literal(words).c_str()});
     }
@@ -149,13 +149,13 @@ TEST_F(Chat, NoticesComeOneAfterAnotherAndLeaveNothingBehind) {
     Say(382);
     for (int i = 0; i < 2; ++i) Say(429, {Literal(u"Hello").c_str()}), Say(382);
     Live(3900);
-    const std::vector<HFrame> notices = GmGetChildren(GmViewGet(kGmNotifyText));
+    const std::vector<HFrame> notices = UiGetChildren(GmViewGet(kGmNotifyText));
     ASSERT_EQ(notices.size(), 2u);
     EXPECT_FALSE(FrameIsVisible(notices[1]));
     Live(200);
     EXPECT_TRUE(FrameIsVisible(notices[1]));
     Live(5200);
-    EXPECT_TRUE(GmGetChildren(GmViewGet(kGmNotifyText)).empty());
+    EXPECT_TRUE(UiGetChildren(GmViewGet(kGmNotifyText)).empty());
 }
 
 TEST_F(Chat, OneLineTellsOfAFriendWhoIsAlsoInTheGuild) {
@@ -182,7 +182,7 @@ TEST_F(Chat, TheFriendsListFollowsTheLoginServer) {
     auto group = [&](Group id) { return At(CtlViewGetContent(At({kGmFriends, 0})), {id}); };
     auto names = [&](Group id) {
         std::u16string all;
-        for (HFrame row : GmGetChildren(At(group(id), {3})))
+        for (HFrame row : UiGetChildren(At(group(id), {3})))
             all += FriendTableGet(uint32_t(FrameGetId(row))).account + u' ';
         return all;
     };
@@ -202,7 +202,7 @@ TEST_F(Chat, TheFriendsListFollowsTheLoginServer) {
     post(GcPosted::kFriend, GcFriendResult{.result = 0, .kind = 2, .account = u"cy"});
     EXPECT_EQ(names(kOnline) + u"| " + names(kOffline) + u"| " + names(kIgnored), u"Dora | Bo | cy ");
 
-    const HFrame actions = At(GmGetChildren(At(group(kOnline), {3}))[0], {0});
+    const HFrame actions = At(UiGetChildren(At(group(kOnline), {3}))[0], {0});
     Tap(actions);
     Live(kFrameMs);
     Tap(At(actions, {0, kGmCharWhisper}));

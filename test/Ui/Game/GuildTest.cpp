@@ -41,11 +41,11 @@ protected:
     static std::u16string NameOf(HFrame row) { return GuCliGetMember(uint32_t(FrameGetId(row)))->name; }
     std::u16string Names(Rank rank) const {
         std::u16string names;
-        for (HFrame row : GmGetChildren(At(Group(rank), {kRows}))) names += NameOf(row) + u" ";
+        for (HFrame row : UiGetChildren(At(Group(rank), {kRows}))) names += NameOf(row) + u" ";
         return names;
     }
     HFrame Row(Rank rank, const std::u16string& name) const {
-        for (HFrame row : GmGetChildren(At(Group(rank), {kRows})))
+        for (HFrame row : UiGetChildren(At(Group(rank), {kRows})))
             if (NameOf(row) == name) return row;
         return 0;
     }

@@ -36,7 +36,7 @@ protected:
     }
     static std::string Ids(HFrame list) {
         std::string ids;
-        for (HFrame row : GmGetChildren(CtlViewGetContent(list))) ids += std::to_string(FrameGetId(row)) + " ";
+        for (HFrame row : UiGetChildren(CtlViewGetContent(list))) ids += std::to_string(FrameGetId(row)) + " ";
         return ids;
     }
     bool ShowsList() const { return FrameIsVisible(At({kGmTournaments, kListPage})); }

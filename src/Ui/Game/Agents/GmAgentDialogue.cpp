@@ -58,7 +58,7 @@ class Speech : public GmPassing<> {
         GmDollSetInteraction(doll, {});
         GmDollSetComposite(doll, static_cast<HComposite>(look.composite.Get()));
         GmDollSetPreset(doll, {kGmDollPortrait, true});
-        GmDollSetAlpha(GmIgnoreMouse(doll), 0);
+        GmDollSetAlpha(UiIgnoreMouse(doll), 0);
         FrameSubscribe(Frame(), kFrFrameTime);
         Rearrange();
     }

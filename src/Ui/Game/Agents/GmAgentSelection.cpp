@@ -37,7 +37,7 @@ class Target : public GmWindow {
     enum Child : int32_t { kStatus, kBacking, kClear };
 
     void OnCreate(UserWord) override {
-        GmIgnoreMouse(Frame());
+        UiIgnoreMouse(Frame());
         FrameCreate(Frame(), kFrHidden | kFrArrangedByParent | kGmStatusHasHealth, kStatus, GmAgentStatusProc);
         FrameSetSortKey(FrameCreate(Frame(), kFrFillsParent, kBacking, UiCtlTipProc), -1);
         FrameSetSortKey(FrameCreate(Frame(), kFrArrangedByParent, kClear, ClearButtonProc), 1);
@@ -53,7 +53,7 @@ class Target : public GmWindow {
             if (FrameIsVisible(Get(kStatus))) FrameFade(Get(kStatus), kFrFadeFromStart, 0.6f, 1, 0.25f);
             UiCtlSetBodyColor(Get(kBacking), GetTint(target));
         }
-        for (HFrame part : GmGetChildren(Frame())) FrameShow(part, isShown);
+        for (HFrame part : UiGetChildren(Frame())) FrameShow(part, isShown);
         FrameInvalidateLayout(Frame());
     }
     void OnChildNotify(const FrNotify& notify) override {

@@ -53,7 +53,7 @@ class Monitor : public GmWindow {
         FrameCreate(Frame(), kFrArrangedByParent, kHeader, UiWindowProc<Row>, true);
         FrameCreate(Frame(), kFrArrangedByParent, kRule, UiCtlSeparatorProc);
         const CtlViewChild rows = {0, CtlFrameListProc};
-        GmIgnoreMouse(
+        UiIgnoreMouse(
             FrameCreate(Frame(), kFrArrangedByParent | kCtlViewHasBarRight, kList, UiViewProc, UserWord(&rows)));
         FrameHandlerPush(Frame(), UiCtlDlgProc, kUiDlgHasClose | kUiDlgSizesWidth | kUiDlgSizesHeight);
         FrameShow(Frame(), false);

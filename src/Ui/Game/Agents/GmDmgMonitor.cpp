@@ -26,7 +26,7 @@ class Row : public GmWindow {
     enum Child : int32_t { kIcon, kName, kCount };
 
     void OnCreate(UserWord) override {
-        GmIgnoreMouse(Frame());
+        UiIgnoreMouse(Frame());
         for (Child id : {kName, kCount}) {
             const HFrame text = AddText(id, kFrArrangedByParent | kCtlTextIsOneLine);
             FrameSetFont(text, kGmFontBody);
@@ -98,7 +98,7 @@ class Row : public GmWindow {
 
 class Monitor : public GmWindow {
     void OnCreate(UserWord) override {
-        GmIgnoreMouse(Frame());
+        UiIgnoreMouse(Frame());
         Listen(kAvDamageTaken, [this](const AvDamageTaken& damage) {
             if (!damage.skill) return;
             GmHelpGuideNoteSkill(damage.skill);
@@ -109,7 +109,7 @@ class Monitor : public GmWindow {
 
     // The skill's own, a free one, a new one, or the one that has waited longest.
     HFrame FindRow(uint32_t skill) const {
-        const std::vector<HFrame> rows = GmGetChildren(Frame());
+        const std::vector<HFrame> rows = UiGetChildren(Frame());
         for (uint32_t wanted : {skill, 0u})
             for (HFrame row : rows)
                 if (RowGetHits(row).skill == wanted) return row;
@@ -120,7 +120,7 @@ class Monitor : public GmWindow {
     void OnArrange(const FrArrange& arrange) override {
         if (arrange.width <= 0 || arrange.height <= 0) return;
         float top = arrange.height;
-        for (HFrame row : GmGetChildren(Frame())) {
+        for (HFrame row : UiGetChildren(Frame())) {
             top < 0 ? FrameDestroy(row) : FrameSetRect(row, {0, top - RowHeight()}, {arrange.width, RowHeight()});
             top -= RowHeight();
         }

@@ -17,13 +17,13 @@ private:
     void OnCreate(UserWord param) override {
         const auto& notice = *reinterpret_cast<const ChCliNotice*>(param);
         const bool isEmphasised = notice.flags & ChCliNotice::kEmphasised;
-        GmIgnoreMouse(Frame());
+        UiIgnoreMouse(Frame());
         FrameSetFont(Frame(), isEmphasised ? kGmFontHeading : kGmFontBody);
         const HFrame text = AddMarkup(kText, kUiStacked, notice.text.c_str());
         if (isEmphasised)
             CtlTextMlSetColor(text, kUiLabelText);
         else if (HasStyle(kHasBullet))
-            UiBulletSetOn(GmIgnoreMouse(FrameCreate(Frame(), kUiStacked, kBullet, UiCtlBulletProc)), false);
+            UiBulletSetOn(UiIgnoreMouse(FrameCreate(Frame(), kUiStacked, kBullet, UiCtlBulletProc)), false);
     }
     void OnGetInsets(FrInsets& insets) override { insets = {0, 2, 0, 2}; }
     void Stack(UiStack& stack) override {
@@ -38,7 +38,7 @@ class NoticeList : public GmWindow {
 
     void OnCreate(UserWord) override {
         FrameSetAlpha(Frame(), 0);
-        GmIgnoreMouse(FrameCreate(Frame(), kFrFillsParent | kFrSizesParent | kCtlListFitsWidth, 0, CtlFrameListProc));
+        UiIgnoreMouse(FrameCreate(Frame(), kFrFillsParent | kFrSizesParent | kCtlListFitsWidth, 0, CtlFrameListProc));
         FrameHandlerPush(Frame(), UiCtlTipProc, kUiTipHasClose);
         uint32_t cursor = 0;
         while (const ChCliNotice* notice = ChCliNoticeEnumNext(cursor)) Add(*notice);

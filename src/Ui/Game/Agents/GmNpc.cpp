@@ -44,7 +44,7 @@ private:
     void OnCreate(UserWord answer) override {
         m_answer = *reinterpret_cast<const ChCliAnswer*>(answer);
         if (m_answer.kind == ChCliAnswer::kSkill) {
-            SkImageMsgSetSkill(GmIgnoreMouse(FrameCreate(Frame(), 0, kSkill, GmCtlSkImageProc)), m_answer.value);
+            SkImageMsgSetSkill(UiIgnoreMouse(FrameCreate(Frame(), 0, kSkill, GmCtlSkImageProc)), m_answer.value);
             GmTipSkillSet(Frame(), m_answer.value);
             FrameSetTooltipPlacement(Frame(), kFrTipLeft | kFrTipTop, kFrTipLeft | kFrTipBottom);
         } else if (m_answer.kind < std::size(kIcons) && kIcons[m_answer.kind].images) {
@@ -154,7 +154,7 @@ class Body : public GmStackedWindow {
         stack.Place(Get(kText), kUiRow);
         float gap = LineHeight();
         for (Child kind : {kLinkAnswer, kSentAnswer})
-            for (HFrame button : GmGetChildren(Frame())) {
+            for (HFrame button : UiGetChildren(Frame())) {
                 if (FrameGetId(button) != kind) continue;
                 stack.Gap(kMarginsTop, std::exchange(gap, 4.0f));
                 stack.Place(button, kMarginsTop | kMarginsCenter | kMarginsUseHeight,
@@ -198,7 +198,7 @@ class Talk : public GmWindow {
     // The buttons take a row at the bottom; the result is its size.
     Vec2 StackButtons(UiStack stack) const {
         Vec2 row{};
-        for (HFrame button : GmGetChildren(Frame())) {
+        for (HFrame button : UiGetChildren(Frame())) {
             if (FrameGetId(button) != kButton) continue;
             const FrRect place = stack.Place(button, kMarginsRight | kMarginsBottom | kMarginsUseWidth, kButtonSize);
             row = {row.x + place.Width(), std::max(row.y, place.Height() + LineHeight() / 2)};

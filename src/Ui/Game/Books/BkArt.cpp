@@ -88,7 +88,7 @@ void BkArtDraw(HFrame frame, const FrRect& rect, const BkArt& art, uint32_t laye
 
 UserWord BkTextBodyProc(const FrameMsg& msg, void* data, void* result) {
     if (msg.code == kFrQueryBase) CtlSetBase(data, CtlTextMlProc);
-    if (msg.code == kFrCreated) FrameSetFont(GmIgnoreMouse(msg.frame), kBkFontText);
+    if (msg.code == kFrCreated) FrameSetFont(UiIgnoreMouse(msg.frame), kBkFontText);
     return FrameDefaultProc(msg, data, result);
 }
 
@@ -104,7 +104,7 @@ HFrame BkWindow::AddScrolling(int32_t id, FrameProc proc) const {
     const CtlViewChild content = {0, proc};
     const HFrame view =
         FrameCreate(Frame(), kFrArrangedByParent | kCtlViewHasBarRight, id, BkScrollViewProc, UserWord(&content));
-    GmIgnoreMouse(CtlViewGetContent(view));
+    UiIgnoreMouse(CtlViewGetContent(view));
     FrameSetMouseFlags(view, kFrTakesWheel, kFrTakesAll);
     return view;
 }
@@ -165,9 +165,9 @@ void BkSetImage(HFrame picture, const BkImage& image) {
 }
 
 HFrame BkAddHolder(HFrame parent, int32_t id, FrameProc page, UserWord createParam) {
-    const HFrame holder = GmIgnoreMouse(FrameCreate(parent, 0, id, BkPageHolderProc));
+    const HFrame holder = UiIgnoreMouse(FrameCreate(parent, 0, id, BkPageHolderProc));
     FrameSetScrollOffset(holder, {});
-    FrameSetRectAnchored(GmIgnoreMouse(FrameCreate(holder, 0, 0, page, createParam)), {}, kBkPageSize,
+    FrameSetRectAnchored(UiIgnoreMouse(FrameCreate(holder, 0, 0, page, createParam)), {}, kBkPageSize,
                          kFrAnchorLeft | kFrAnchorBottom);
     return holder;
 }
@@ -175,7 +175,7 @@ HFrame BkAddHolder(HFrame parent, int32_t id, FrameProc page, UserWord createPar
 void BkPage::AddHead(Paper paper, BkFont font) {
     SetPaper(paper, true);
     AddLine(kTitle, font);
-    GmIgnoreMouse(FrameCreate(Frame(), kFrArrangedByParent | kUiSeparatorIsFaint, kRule, UiCtlSeparatorProc));
+    UiIgnoreMouse(FrameCreate(Frame(), kFrArrangedByParent | kUiSeparatorIsFaint, kRule, UiCtlSeparatorProc));
 }
 
 void BkPage::SetPaper(Paper paper, bool hasCurl) {

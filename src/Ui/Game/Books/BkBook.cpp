@@ -94,9 +94,9 @@ UserWord BkShadowProc(const FrameMsg& msg, void* data, void* result) {
 class Spread {
 public:
     void Create(HFrame book, int32_t id) {
-        m_frame = GmIgnoreMouse(FrameCreate(book, kFrFillsParent, id, FrameDefaultProc));
-        GmIgnoreMouse(FrameCreate(m_frame, kFrHidden, kShadowA, BkShadowProc<332766>));
-        GmIgnoreMouse(FrameCreate(m_frame, kFrHidden, kShadowB, BkShadowProc<332768>));
+        m_frame = UiIgnoreMouse(FrameCreate(book, kFrFillsParent, id, FrameDefaultProc));
+        UiIgnoreMouse(FrameCreate(m_frame, kFrHidden, kShadowA, BkShadowProc<332766>));
+        UiIgnoreMouse(FrameCreate(m_frame, kFrHidden, kShadowB, BkShadowProc<332768>));
         for (Child shadow : {kShadowA, kShadowB}) FrameSetSortKey(Get(shadow), 1);
     }
     int32_t Number() const { return m_number; }

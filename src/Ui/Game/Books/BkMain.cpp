@@ -18,7 +18,7 @@ void PlayAtPlayer(uint32_t sound) {
 class BkMain : public UiWindow {
     void OnCreate(UserWord) override {
         s_book = {.window = Frame()};
-        GmIgnoreMouse(Frame());
+        UiIgnoreMouse(Frame());
         RegisterEscape();
         Listen(kPrefFlagChanged, [this] { RegisterEscape(); });
         Listen(kItemPlaced, [this] { Refresh(); });

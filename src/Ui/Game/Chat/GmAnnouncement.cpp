@@ -7,7 +7,7 @@ namespace {
 
 class NotifyText : public GmPassing<> {
     void OnCreate(UserWord text) override {
-        GmIgnoreMouse(Frame());
+        UiIgnoreMouse(Frame());
         FrameSetAlpha(Frame(), 0);
         const HFrame label = AddText(0, kUiStacked | kCtlTextIsCentered | kCtlTextIsMiddle);
         FrameSetFont(label, kGmFontHeading);

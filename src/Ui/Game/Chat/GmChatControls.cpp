@@ -49,7 +49,7 @@ class FilterBar : public GmWindow {
     }
     void OnArrange(const FrArrange& arrange) override {
         const float width = arrange.width / std::size(kFilters);
-        for (HFrame button : GmGetChildren(Frame()))
+        for (HFrame button : UiGetChildren(Frame()))
             FrameSetRect(button, {FrameSnapToPixel(width * float(FrameGetId(button))), 0}, {width, arrange.height});
     }
 };
@@ -75,7 +75,7 @@ void PlaceWarning(HFrame box, HFrame warning, Vec2 boxSize) {
 void SetWarning(HFrame box, TextId text) {
     if (HFrame earlier = FrameGetChild(box, kWarning)) FrameDestroy(earlier);
     if (text != kTextNone)
-        GmIgnoreMouse(
+        UiIgnoreMouse(
             FrameCreate(box, kFrTopLevel | kFrArrangedByParent, kWarning, UiTipTextProc, UserWord(TextEncodeId(text))));
 }
 
@@ -89,7 +89,7 @@ UserWord GmChatFilterBar(const FrameMsg& msg, void* data, void* result) {
 
 UserWord GmChatPageProc(const FrameMsg& msg, void* data, void* result) {
     if (msg.code == kFrQueryBase) CtlSetBase(data, UiCtlPageProc);
-    if (msg.code == kFrAttached) FrameSetFont(GmIgnoreMouse(msg.frame), kUiFontSmall);
+    if (msg.code == kFrAttached) FrameSetFont(UiIgnoreMouse(msg.frame), kUiFontSmall);
     const UserWord answer = FrameDefaultProc(msg, data, result);
     if (msg.code == CtlPageGetMetrics) {
         CtlPageGetMetrics.Answer(result).pageSkin = PagePanelProc;

@@ -24,7 +24,7 @@ constexpr uint32_t kLineNameClicked = 41;
 class Line : public GmWindow {
     void OnCreate(UserWord labels) override {
         m_labels = reinterpret_cast<const GmChatLinkLabels*>(labels);
-        GmIgnoreMouse(Frame());
+        UiIgnoreMouse(Frame());
         const HFrame text = AddMarkup(0, kFrFillsParent | kFrSizesParent);
         CtlTextMlSetAsksParent(text, true);
         CtlTextMlSetGlyphFlags(text, kGrTextOutline | kGrTextShadow);
@@ -82,7 +82,7 @@ class Log : public GmWindow {
     static constexpr float kFreshSeconds = 18.5f, kFadeSeconds = 2.5f;
 
     void OnCreate(UserWord) override {
-        GmIgnoreMouse(Frame());
+        UiIgnoreMouse(Frame());
         const CtlViewChild list = {0, CtlFrameListProc};
         m_view = FrameCreate(Frame(), kFrFillsParent | kCtlViewAlignsToBottom | kCtlViewHasBarLeft | kCtlViewKeepsBars,
                              0, UiViewProc, UserWord(&list));

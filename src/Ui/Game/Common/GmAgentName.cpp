@@ -16,7 +16,7 @@ class NameLabel : public GmStackedWindow {
     enum Child : int32_t { kName, kProfessions };
 
     void OnCreate(UserWord) override {
-        GmIgnoreMouse(Frame());
+        UiIgnoreMouse(Frame());
         if (!HasStyle(kGmNameHasNoName)) {
             AddMarkup(kName, kUiStacked | kCtlTextMlIsOneLine);
             Listen(kChCliMinionRenamed, [this](const ChCliAgentText& renamed) { Follow(renamed.agent); });
@@ -63,7 +63,7 @@ class NameLabel : public GmStackedWindow {
 
     template <class Message, class Value>
     void TellBoth(Message message, Value value) const {
-        for (HFrame line : GmGetChildren(Frame())) message(line, value);
+        for (HFrame line : UiGetChildren(Frame())) message(line, value);
     }
     void Show(AgentId agent, PlayerNumber player) {
         m_agent = agent, m_player = player, m_isFrozen = false;

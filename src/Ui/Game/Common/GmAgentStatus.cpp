@@ -76,7 +76,7 @@ class Status : public GmWindow {
     void AddBar(Child id) const {
         const uint32_t style = kFrArrangedByParent | kUiStatusTextOverflows |
                                Pass(kGmStatusIsThin, kUiStatusHasWideFrame) | Pass(kGmStatusIsFaint, kUiStatusIsFaint);
-        const HFrame bar = GmIgnoreMouse(FrameCreate(Frame(), style, id, UiCtlProgressStatusProc));
+        const HFrame bar = UiIgnoreMouse(FrameCreate(Frame(), style, id, UiCtlProgressStatusProc));
         CtlProgressSetMaximum(bar, GmBarReading::kFull);
         FrameSetSortKey(bar, -1);
         FrameSubscribe(Frame(), kFrFrameTime);
@@ -131,7 +131,7 @@ class Status : public GmWindow {
         Tell(kDot, FrameShow, true);
         DestroyChild(kReadyFlag);
         if (PyCliPartyFindPlayer(0, player) && player != MsCliGetPlayerNumber() && IsTown() && !MsCliIsObserving()) {
-            FrameSetSortKey(GmIgnoreMouse(FrameCreate(Frame(), 0, kReadyFlag, ReadyFlagProc)), 1);
+            FrameSetSortKey(UiIgnoreMouse(FrameCreate(Frame(), 0, kReadyFlag, ReadyFlagProc)), 1);
             ShowReadyFlag();
         }
         TakeMouse(true);

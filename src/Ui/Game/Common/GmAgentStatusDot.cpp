@@ -18,7 +18,7 @@ private:
     enum Child : int32_t { kDot, kFirstCondition };
 
     void OnCreate(UserWord agent) override {
-        GmIgnoreMouse(Frame());
+        UiIgnoreMouse(Frame());
         AddIcon(kDot, {s_dots.List(), 0});
         for (uint32_t i = 0; i < std::size(kConditions); ++i)
             AddIcon(kFirstCondition + int32_t(i), {s_conditions.List(), i});
@@ -36,12 +36,12 @@ private:
     }
     void OnMeasure(const FrMeasure& measure) override {
         const float side = std::min(kIconSize, measure.height);
-        *measure.wanted = {side * float(std::ranges::count_if(GmGetChildren(Frame()), FrameIsVisible)), side};
+        *measure.wanted = {side * float(std::ranges::count_if(UiGetChildren(Frame()), FrameIsVisible)), side};
     }
     void OnArrange(const FrArrange& arrange) override {
         const float side = std::min(kIconSize, arrange.height);
         UiStack stack(arrange);
-        for (HFrame icon : GmGetChildren(Frame())) stack.Place(icon, kUiFromRight, UiFixed(side, side));
+        for (HFrame icon : UiGetChildren(Frame())) stack.Place(icon, kUiFromRight, UiFixed(side, side));
     }
 
     void AddIcon(int32_t id, const CtlImageListPicture& picture) const {

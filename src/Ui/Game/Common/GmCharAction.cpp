@@ -75,7 +75,7 @@ private:
         m_isDragging |= std::hypot(mouse.x - m_press.x, mouse.y - m_press.y) >= kDragDistance;
         if (!m_isDragging) return;
         const HFrame under = FindEntry(mouse);
-        for (HFrame entry : GmGetChildren(Get(kList))) EntrySetHovered(entry, entry == under);
+        for (HFrame entry : UiGetChildren(Get(kList))) EntrySetHovered(entry, entry == under);
     }
     void OnMouseUp(const FrameMouseMsg& mouse) override {
         if (!std::exchange(m_isDragging, false) || !Get(kList)) return;
@@ -93,7 +93,7 @@ private:
 
     HFrame FindEntry(const FrameMouseMsg& mouse) const {
         const Vec2 point = FrameMapPoint(Frame(), {mouse.x, mouse.y}, 0);
-        for (HFrame entry : GmGetChildren(Get(kList))) {
+        for (HFrame entry : UiGetChildren(Get(kList))) {
             const FrRect rect = CtlFrameListGetItemRect(Get(kList), FrameGetId(entry));
             if (point.x >= rect.x0 && point.x < rect.x1 && point.y >= rect.y0 && point.y < rect.y1) return entry;
         }

@@ -66,7 +66,7 @@ class Display : public GmWindow {
 
     void OnCreate(UserWord) override {
         EdCheck(!HasStyle(kGmGoldIsPrice) || !HasStyle(kGmGoldIsPriceOfAll));
-        GmIgnoreMouse(Frame());
+        UiIgnoreMouse(Frame());
         AddLabel(kPlatinum), AddLabel(kGold);
         if (HasStyle(kGmGoldIsEach)) CtlTextSetText(AddLabel(kEach), TextEncodeId(kTextEach));
 
@@ -188,7 +188,7 @@ private:
     }
     void OnEnable(bool isEnabled) override {
         if (!isEnabled && FrameContains(Frame(), FrameGetFocus())) FrameSetFocus(0);
-        for (HFrame child : GmGetChildren(Frame())) FrameEnable(child, isEnabled);
+        for (HFrame child : UiGetChildren(Frame())) FrameEnable(child, isEnabled);
     }
     void OnFocus(bool hasFocus) override {
         if (hasFocus) FrameSetFocus(Get(kEditGold));

@@ -7,14 +7,6 @@
 CodedString GmText::Quoted(std::u16string_view text) { return Plain(CtlTextMlQuote(text).c_str()); }
 CodedString GmText::QuotedToEnd(CodedString text) { return TextConcat(Plain(u"<quote>"), text); }
 
-std::vector<HFrame> GmGetChildren(HFrame frame) {
-    std::vector<HFrame> children;
-    for (HFrame child = FrameEnumChild(frame, FrEnum::kFirst); child;
-         child = FrameEnumChild(frame, FrEnum::kNext, child))
-        children.push_back(child);
-    return children;
-}
-
 HFrame GmAsk(HFrame parent, int32_t id, CodedString question) {
     if (HFrame earlier = FrameGetChild(parent, id)) FrameDestroy(earlier);
     const HFrame box = FrameCreate(parent, kDlgMsgHasYesNo | kDlgMsgHasIcon1, id, UiMsgBoxProc, UserWord(question));
@@ -28,7 +20,7 @@ HFrame GmWindow::AddText(int32_t id, uint32_t style, CodedString text, const cha
     return FrameCreate(Frame(), style, id, CtlTextProc, UserWord(text), name);
 }
 HFrame GmWindow::AddMarkup(int32_t id, uint32_t style, CodedString text, const char16_t* name) const {
-    return GmIgnoreMouse(FrameCreate(Frame(), style, id, CtlTextMlProc, UserWord(text), name));
+    return UiIgnoreMouse(FrameCreate(Frame(), style, id, CtlTextMlProc, UserWord(text), name));
 }
 HFrame GmWindow::AddButton(int32_t id, uint32_t style, TextId text, const char16_t* name) const {
     return AddCheckBox(id, style | kUiBtnHasFace, text, name);

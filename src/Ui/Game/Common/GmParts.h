@@ -32,10 +32,6 @@ CodedString QuotedToEnd(CodedString text);
 constexpr GrArgb kGmRed = 0xFFFC423B;
 constexpr uint32_t kGmFontBody = 7, kGmFontHeading = 8;
 
-inline HFrame GmIgnoreMouse(HFrame frame) {
-    FrameSetMouseFlags(frame, 0, kFrTakesAll);
-    return frame;
-}
 inline void GmSetAlphaNow(HFrame frame, float alpha) {
     FrameFade(frame, kFrFadeFromStart, alpha, alpha, 0);
 }  // ends a fade
@@ -43,7 +39,6 @@ inline void GmRestartTimer(HFrame frame, uint32_t id, float seconds) {
     FrameKillTimer(frame, id);
     FrameSetTimer(frame, id, seconds);
 }
-std::vector<HFrame> GmGetChildren(HFrame frame);
 Vec2 GmGetScreenSize(HFrame frame);
 // A box with "Yes" and "No" in place of the child of this id. It notifies kDlgMsgYes or kDlgMsgNo.
 HFrame GmAsk(HFrame parent, int32_t id, CodedString question);

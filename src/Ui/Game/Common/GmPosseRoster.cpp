@@ -55,7 +55,7 @@ class Roster : public GmWindow {
             if (hero.owner == MsCliGetPlayerNumber()) ids.push_back(kFirstDoll + int32_t(hero.agent));
         for (int32_t empty = 0; ids.size() < kPlaces;) ids.push_back(empty++);
 
-        for (HFrame doll : GmGetChildren(Frame()))
+        for (HFrame doll : UiGetChildren(Frame()))
             if (!std::ranges::count(ids, FrameGetId(doll))) FrameDestroy(doll);
         for (int32_t id : ids) {
             if (!Get(id)) id < kFirstDoll ? AddDoll(id, 0, kNoGlow) : AddDoll(id, kGmAgentDollHasTip, kUsualGlow);
@@ -77,16 +77,16 @@ class Roster : public GmWindow {
     }
 
     Vec2 GetDollSize(float width) const {
-        const float side = std::min(45.0f, std::max(width, 0.0f) / float(GmGetChildren(Frame()).size()));
+        const float side = std::min(45.0f, std::max(width, 0.0f) / float(UiGetChildren(Frame()).size()));
         return {side, 1.5f * side};
     }
     void OnMeasure(const FrMeasure& measure) override {
-        *measure.wanted = Vec2Mul(GetDollSize(measure.width), {float(GmGetChildren(Frame()).size()), 1});
+        *measure.wanted = Vec2Mul(GetDollSize(measure.width), {float(UiGetChildren(Frame()).size()), 1});
     }
     void OnArrange(const FrArrange& arrange) override {
         const Vec2 size = GetDollSize(arrange.width);
         float x = 0;
-        for (HFrame doll : GmGetChildren(Frame()))
+        for (HFrame doll : UiGetChildren(Frame()))
             FrameSetRect(doll, {std::exchange(x, x + size.x), arrange.height - size.y}, size);
     }
 

@@ -124,14 +124,14 @@ public:
 private:
     void OnCreate(UserWord param) override {
         const auto& upkeep = *reinterpret_cast<const GmUpkeepInfo*>(param);
-        GmIgnoreMouse(Frame());
+        UiIgnoreMouse(Frame());
         FrameSetFont(Frame(), 0);
         CtlTextMlSetColor(AddMarkup(0, kUiStacked, TextEncodeId(ConstSkillGet(upkeep.skill).name)), 0xFFFFFF80);
         CtlTextMlSetColor(AddMarkup(1, kUiStacked, GmTextCharacterName(upkeep.agent)), kUiCaption);
         CtlTextMlSetColor(AddMarkup(2, kUiStacked, TextEncodeId(kTextEndUpkeep)), kUiCaption);
     }
     void Stack(UiStack& stack) override {
-        for (HFrame line : GmGetChildren(Frame())) stack.Place(line, kUiRow);
+        for (HFrame line : UiGetChildren(Frame())) stack.Place(line, kUiRow);
     }
 };
 

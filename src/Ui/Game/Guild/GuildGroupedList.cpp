@@ -17,12 +17,12 @@ HFrame RowsOf(HFrame group) { return FrameGetChild(group, kRows); }
 class Group : public GmStackedWindow {
     void OnCreate(UserWord grouping) override {
         m_grouping = reinterpret_cast<const GuildGrouping*>(grouping);
-        GmIgnoreMouse(Frame());
+        UiIgnoreMouse(Frame());
         const HFrame header =
             FrameCreate(Frame(), kUiStacked, kHeader, UiCtlGroupHeaderProc, UserWord(TextEncodeId(GmText::kEmpty)));
         UiGroupHeaderSetOpen(header, IsOpen());
         CtlTextMlSetColor(AddMarkup(kHint, kUiStacked), kUiQuietText);
-        CtlFrameListSetCompare(GmIgnoreMouse(FrameCreate(Frame(), kUiStacked, kRows, CtlFrameListProc)),
+        CtlFrameListSetCompare(UiIgnoreMouse(FrameCreate(Frame(), kUiStacked, kRows, CtlFrameListProc)),
                                m_grouping->rowComesAfter);
     }
     bool OnMessage(uint32_t code, void*, void*) override {
@@ -41,7 +41,7 @@ class Group : public GmStackedWindow {
     }
 
     void Refresh() const {
-        UiGroupHeaderSetTitle(Get(kHeader), m_grouping->getTitle(Number(), GmGetChildren(Get(kRows))));
+        UiGroupHeaderSetTitle(Get(kHeader), m_grouping->getTitle(Number(), UiGetChildren(Get(kRows))));
         const GuildOffer offer = m_grouping->getOffer(Number());
         if (!offer.box)
             DestroyChild(kBox);
@@ -113,7 +113,7 @@ HFrame GuildGroupedList::Find(uint32_t row) const {
 
 std::vector<HFrame> GuildGroupedList::GetRows() const {
     std::vector<HFrame> rows;
-    for (HFrame group : GetGroups()) std::ranges::copy(GmGetChildren(RowsOf(group)), std::back_inserter(rows));
+    for (HFrame group : GetGroups()) std::ranges::copy(UiGetChildren(RowsOf(group)), std::back_inserter(rows));
     return rows;
 }
 
@@ -128,4 +128,4 @@ HFrame GuildGroupedList::Require(uint32_t group) {
     return CtlFrameListAddItem(m_view, {0, int32_t(group), UiWindowProc<Group>, UserWord(m_grouping)});
 }
 
-std::vector<HFrame> GuildGroupedList::GetGroups() const { return GmGetChildren(CtlViewGetContent(m_view)); }
+std::vector<HFrame> GuildGroupedList::GetGroups() const { return UiGetChildren(CtlViewGetContent(m_view)); }

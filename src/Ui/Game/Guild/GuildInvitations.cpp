@@ -75,7 +75,7 @@ class GuildInvitationList : public GmWindow {
     }
     void OnAnswer(const GuildAnswer& answer) {
         if (m_accepting == answer.cookie) m_accepting = 0;
-        for (HFrame row : GmGetChildren(CtlViewGetContent(Get(kList))))
+        for (HFrame row : UiGetChildren(CtlViewGetContent(Get(kList))))
             if (FrameGetUserData(row) == answer.cookie) FrameSetUserData(row, 0);
         UpdateButtons();
     }
@@ -163,7 +163,7 @@ class GuildInviteEdit : public GmWindow {
         constexpr uint32_t kNameStyle =
             kCtlEditLetters | kCtlEditDigits | kCtlEditSingleBlanks | kCtlEditCapitalizes | kCtlEditComposes;
         m_mode = &kInviteModes[kind];
-        GmIgnoreMouse(Frame());
+        UiIgnoreMouse(Frame());
         FrameEnable(AddButton(kInvite, 0, kTextInvite, u"BtnInvite"), false);
         CtlEditSetMaxCount(FrameCreate(Frame(), kNameStyle, kName, UiCtlEditFieldProc, 0, u"EditInvite"),
                            m_mode->nameSize);

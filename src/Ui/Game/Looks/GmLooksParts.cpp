@@ -104,7 +104,7 @@ class Picker : public GmWindow {
     bool OnMessage(uint32_t code, void* data, void*) override {
         if (code == GmLookPickerSetLooks) SetLooks(GmLookPickerSetLooks.Read(data));
         if (code == GmLookPickerSelect) m_chosen = int32_t(GmLookPickerSelect.Read(data));
-        for (HFrame tile : GmGetChildren(CtlViewGetContent(Get(0)))) TileSetChosen(tile, FrameGetId(tile) == m_chosen);
+        for (HFrame tile : UiGetChildren(CtlViewGetContent(Get(0)))) TileSetChosen(tile, FrameGetId(tile) == m_chosen);
         ShowChosen();
         return true;
     }

@@ -88,7 +88,7 @@ class PartyRow : public GmWindow {
         const auto& row = *reinterpret_cast<const RowData*>(param);
         const MsTournamentRow& party = row.party;
         m_slot = row.slot;
-        GmIgnoreMouse(Frame());
+        UiIgnoreMouse(Frame());
         const GrArgb color =
             row.kind == AtnListKind::kRounds && row.group == kAtnStandings ? kUiCaptionOff : kUiPlainText;
         const auto add = [&](Column column, CodedString text) {
@@ -148,7 +148,7 @@ class AtnPartyCategory : public UiStackWindow {
 
     void OnCreate(UserWord param) override {
         const auto& group = *reinterpret_cast<const GroupData*>(param);
-        GmIgnoreMouse(Frame());
+        UiIgnoreMouse(Frame());
         if (Group() != kAtnEntrants) {
             const TextId title = Group() == kAtnThisRound             ? kTextThisRound
                                  : group.kind == AtnListKind::kRounds ? kTextStandingsSoFar
@@ -157,7 +157,7 @@ class AtnPartyCategory : public UiStackWindow {
                 FrameCreate(Frame(), kUiStacked, kHeader, UiCtlGroupHeaderProc, UserWord(TextEncodeId(title))),
                 IsOpen());
         }
-        const HFrame rows = GmIgnoreMouse(FrameCreate(Frame(), kUiStacked, kRows, CtlFrameListProc));
+        const HFrame rows = UiIgnoreMouse(FrameCreate(Frame(), kUiStacked, kRows, CtlFrameListProc));
         for (const AtnPlacedParty& place : group.places) {
             const RowData row = {group.parties[place.index], Group(), group.kind, place.slot};
             CtlFrameListAddItem(rows, {0, int32_t(place.index), UiWindowProc<PartyRow>, UserWord(&row)});

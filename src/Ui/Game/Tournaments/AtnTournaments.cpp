@@ -71,7 +71,7 @@ class Detail : public UiStackWindow {
         FrameSetFont(FrameCreate(Frame(), kUiStacked, kName, CtlTextProc), kGmFontHeading);
         CtlTextSetColor(Get(kName), kUiLabelText);
         for (Child line : {kPlaces, kFee, kPrize, kSize, kSchedule})
-            FrameShow(GmIgnoreMouse(FrameCreate(Frame(), kUiStacked, line, CtlTextMlProc)), false);
+            FrameShow(UiIgnoreMouse(FrameCreate(Frame(), kUiStacked, line, CtlTextMlProc)), false);
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
         if (code != AtnDetailShow) return false;
@@ -159,7 +159,7 @@ class AtnTournamentList : public GmWindow {
     void Fill() {
         const HFrame list = Get(kList);
         const bool wasEmpty = CtlFrameListIsEmpty(list);
-        for (HFrame row : GmGetChildren(CtlViewGetContent(list)))
+        for (HFrame row : UiGetChildren(CtlViewGetContent(list)))
             if (!MsCliTournamentGet(uint32_t(FrameGetId(row)))) CtlFrameListRemoveItem(list, FrameGetId(row));
         for (uint64_t cursor = 0; const MsTournament* tournament = MsCliTournamentNext(cursor);) {
             const int32_t id = int32_t(tournament->id);
