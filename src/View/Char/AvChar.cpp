@@ -81,6 +81,7 @@ void AvCharView::Update(float seconds) {
     if (ModelCanBeBuilt(Model())) RebuildModel();
     AvAgentView::Update(seconds);
     if (m_isControlled) AvSetFocusPoint(Position());
+    links.Poll();
     sparks.Poll();
     effects.ApplyFree();
     std::exchange(m_mustFall, false) ? Fall() : actions.Step();

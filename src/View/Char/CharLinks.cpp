@@ -1,6 +1,8 @@
 #include "View/Char/CharLinks.h"
 
 #include "Const/ConstEffect.h"
+#include "Engine/Archive/File.h"
+#include "Engine/Model/ModelArrival.h"
 #include "View/Char/AvChar.h"
 
 namespace {
@@ -28,10 +30,13 @@ std::vector<uint32_t> PointsOf(CharLink kind) {
 void CharLinks::Attach(CharLink kind, uint32_t file, uint32_t key, float scale, bool waits) {
     auto isSame = [=](const Object& it) { return it.kind == kind && it.key == key && !it.isFading; };
     if (m_view.IsDead() || std::ranges::any_of(m_objects, isSame) || (!waits && !AvPreloadModelFile(file))) return;
+    if (std::ranges::any_of(m_waiting, isSame, &Waiting::object)) return;
 
     Object object = {kind, key};
     for (uint32_t point : PointsOf(kind)) {
         Owned model(AvCreateEffectModel(file, {}));
+        if (!model && waits && file)
+            m_waiting.push_back({{kind, key}, file, scale, Owned(ModelCreate(FileIdToName(file), {}))});
         if (!model) return;
         if (const float own = ModelGetFileScale(model); own != 1) scale = own;
         if (scale > 0) ModelSetScale(model, std::min(scale, 1000.f));
@@ -44,8 +49,18 @@ void CharLinks::Attach(CharLink kind, uint32_t file, uint32_t key, float scale, 
     m_objects.push_back(std::move(object));
 }
 
+void CharLinks::Poll() {
+    for (Waiting& it : std::exchange(m_waiting, {})) {
+        if (ModelCanBeBuilt(it.pillar))
+            Attach(it.object.kind, it.file, it.object.key, it.scale);
+        else
+            m_waiting.push_back(std::move(it));
+    }
+}
+
 template <class Test>
 void CharLinks::DropIf(Test test) {
+    std::erase_if(m_waiting, [&](const Waiting& it) { return test(it.object); });
     for (const Object& object : m_objects)
         if (test(object))
             for (const auto& [model, point] : object.pieces) ModelDetach(m_view.Model(), point, model);

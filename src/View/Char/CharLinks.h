@@ -30,7 +30,7 @@ class CharLinks {
 public:
     explicit CharLinks(AvCharView& view) : m_view(view) {}
 
-    // One of a kind for each key. Unless it `waits`, it is left out while its file is being read.
+    // One of a kind for each key. It appears once its file is there; unless it `waits`, it is left out until then.
     void Attach(CharLink kind, uint32_t file, uint32_t key = 0, float scale = 1, bool waits = true);
     void Remove(CharLink kind, uint32_t key = 0);
     void Clear(std::optional<CharLink> kept = {});  // at once
@@ -41,6 +41,7 @@ public:
     bool HasMarker() const { return m_hasMarker; }
 
     void SetHitFlash(bool isOn);
+    void Poll();  // for files that have come
 
 private:
     struct Object {
@@ -53,6 +54,12 @@ private:
         bool isFading = false;
         std::vector<Piece> pieces;
     };
+    struct Waiting {
+        Object object;
+        uint32_t file;
+        float scale;
+        Owned<HModel> pillar;  // it knows when its file is there
+    };
     template <class Test>
     void FadeIf(Test test);
     template <class Test>
@@ -60,6 +67,7 @@ private:
 
     AvCharView& m_view;
     std::vector<Object> m_objects;
+    std::vector<Waiting> m_waiting;
     bool m_hasMarker = false, m_isFlashing = false;
 };
 

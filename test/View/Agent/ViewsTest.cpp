@@ -166,6 +166,14 @@ TEST_F(AgentsInView, ThoseWhoseFilesComeLateArePillarsUntilThen) {
     EXPECT_EQ(wolf.Height(), 72);
     EXPECT_EQ(chest.Height(), 36);
     EXPECT_EQ(wolf.motion.SequenceId(), 0x8985FC38);
+
+    constexpr uint32_t kMarkersFile = 999;
+    Say(160, {11, 10, 0});
+    Frame();
+    EXPECT_FALSE(wolf.links.Has(CharLink::kMarker));
+    files.Put(kMarkersFile, ModelCompile(shape));
+    Frame();
+    EXPECT_TRUE(wolf.links.Has(CharLink::kMarker));
 }
 
 TEST_F(AgentsInView, LootIsSeenOnceItsHolderIsDeadOrGone) {
