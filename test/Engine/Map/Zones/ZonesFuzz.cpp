@@ -2,6 +2,7 @@
 #include <fuzzer/FuzzedDataProvider.h>
 
 #include "test/Engine/Map/Zones/TestZones.h"
+#include "test/Engine/Model/ModelArchive.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     static const ZonesLayer good = ZonesCompile(R"(
@@ -14,6 +15,8 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
             group 5 density 0.2 spread mottled
             plant 3 tilts-a-little
         zone all 7 0  -900 -700  -900 800  100 200  700 900  800 -600)");
+    static ModelArchive& s_files = *new ModelArchive;  // empty: all plants are pillars
+    s_files.log.clear();
     FuzzedDataProvider input(data, size);
     auto damage = [&](auto* bytes, size_t count) {
         for (int left = input.ConsumeIntegralInRange(0, 5); left > 0; --left)
