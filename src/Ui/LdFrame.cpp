@@ -95,8 +95,8 @@ class Loading : public UiWindow {
         FrameSetForm(Frame(), u"Loading");
         FrameSubscribe(Frame(), kFrFrameTime);
         DnCancelAll();
-        if (m_awaitedArt) DnRequestFiles({&m_awaitedArt, 1}, kDnFetchFirst);
         ShowAwaitedArt();
+        if (m_awaitedArt) DnRequestFiles({&m_awaitedArt, 1}, kDnFetchFirst);
         DnRestartBackground();
         DnTrackBegin(kDnTrackRestricted | (connecting.notifies ? uint32_t(kDnTrackHeld) : 0));
     }
