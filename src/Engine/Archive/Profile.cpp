@@ -241,7 +241,7 @@ struct Enum final : HandleObject {
 HProfile ProfileCreate() { return HandleCreate<HProfile>(new Profile, "HProfile", kProfileKey); }
 
 bool ProfileAddFile(HProfile profile, const char16_t* fileName) {
-    HFile file = FileOpen(fileName, kFileRead);
+    HFile file = FileOpen(fileName, kFileRead | kFileReadOnly);
     if (file) Get(profile).pending.push_back(file);
     return file != nullptr;
 }
