@@ -128,6 +128,12 @@ void Choose() {
 
 bool OnSocket(ExeSocket* socket, SocketCode code, SocketRecord* record, UserWord& owner);
 
+// To and fro between the port that worked last and the other one.
+uint32_t NextPort(const FcServer& server) {
+    if (ExeAddrGetPort(server.address) != kOtherPort) return kOtherPort;
+    return s_port == kOtherPort ? kPort : s_port;
+}
+
 void TryList(FcServerList& list) {
     if (s_line->current || s_line->isStopping) return;
     uint32_t now = ExeTimeMs();
@@ -144,8 +150,7 @@ void TryList(FcServerList& list) {
         if (server->isConnecting || server->connection || now - server->lastAttempt < kAttemptMs) continue;
         list.InsertLast(server);
         server->lastAttempt = now;
-        if (std::exchange(server->hasFailed, false))
-            SocketHtons(ExeAddrGetPort(server->address) == kOtherPort ? kPort : kOtherPort, server->address);
+        if (std::exchange(server->hasFailed, false)) SocketHtons(NextPort(*server), server->address);
         server->isConnecting = true;
         uint32_t id;
         SocketConnect(id, server->address, OnSocket, UserWord(server), kGreeting, sizeof kGreeting, kSocketBuffer,
