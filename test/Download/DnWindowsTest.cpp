@@ -19,8 +19,8 @@ protected:
     template <class Show>
     auto Answer(const std::string& keys, Show show) {
         auto hand = std::async(std::launch::async, [&] {
-            m_screen.Use(
-                "search --sync --onlyvisible --name Quellmark windowfocus --sync mousemove 0 0 sleep 0.2 key " + keys);
+            m_screen.Use("search --sync --onlyvisible --name Quellmark windowfocus --sync mousemove 0 0 sleep 0.2");
+            m_screen.Use("key " + keys);
         });
         return show();
     }

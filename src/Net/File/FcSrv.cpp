@@ -70,8 +70,9 @@ struct Line {
 OsCriticalSection s_lock;
 std::unique_ptr<Line> s_line;  // null while stopped
 uint32_t s_port = kPort;
-uint32_t s_connection = 0;  // the latest one's number
-bool s_hasChanged = false;  // the current server; nobody knows yet
+bool s_portHasWorked = false;  // in this run
+uint32_t s_connection = 0;     // the latest one's number
+bool s_hasChanged = false;     // the current server; nobody knows yet
 
 // Holds the lock. On the way out, without it, it tells of a new or a lost server.
 class Entry {
@@ -119,6 +120,7 @@ void Choose() {
     best->connection->lastReceived = best->connection->lastActive = ExeTimeMs();
     best->connection->SetMode(s_line->sparesLine);
     uint32_t port = ExeAddrGetPort(best->address);
+    s_portHasWorked = true;
     if (port == s_port) return;
     s_port = port;
     if (s_line->portSaveTicks == 0) s_line->portSaveTicks = kPortSaveTicks;
@@ -128,9 +130,12 @@ void Choose() {
 
 bool OnSocket(ExeSocket* socket, SocketCode code, SocketRecord* record, UserWord& owner);
 
-// To and fro between the port that worked last and the other one.
+// To and fro between the port that worked last and the other one. A port of the player's own settings isn't to blame
+// once it has worked.
 uint32_t NextPort(const FcServer& server) {
-    if (ExeAddrGetPort(server.address) != kOtherPort) return kOtherPort;
+    const uint32_t port = ExeAddrGetPort(server.address);
+    if (port == s_port && port != kPort && port != kOtherPort && s_portHasWorked) return port;
+    if (port != kOtherPort) return kOtherPort;
     return s_port == kOtherPort ? kPort : s_port;
 }
 

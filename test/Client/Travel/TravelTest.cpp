@@ -120,8 +120,9 @@ TEST_F(Travel, WorksAgainAfterEachFailure) {
 
     MsCliSetCharacterKey(m_key);
     m_canLoad = false;
+    const uint32_t loads = m_loads;  // the first travel may have come so far before it was cancelled
     MsCliRetryRequest();
-    ASSERT_TRUE(WaitUntil([&] { return m_loads == 1; }));
+    ASSERT_TRUE(WaitUntil([&] { return m_loads > loads; }));
     m_canLoad = true;
     GoTo(kField);
     ExpectToArriveIn(kField);
