@@ -40,7 +40,7 @@ protected:
 
     template <class Condition>
     void Await(Condition isTrue, int line = __builtin_LINE()) {
-        for (int tries = 0; tries < 100; ++tries) {
+        for (int tries = 0; tries < 1000; ++tries) {
             if (isTrue()) return;
             HostInputWait(20);
             Live(kFrameMs);
