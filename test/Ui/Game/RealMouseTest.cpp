@@ -55,7 +55,7 @@ protected:
     }
     // In steps, as a hand moves.
     void Lift(HFrame slot) {
-        screen.Use("mousemove " + Place(slot) + " mousedown 1");
+        screen.Use("sleep 0.6 mousemove " + Place(slot) + " mousedown 1");  // two presses in a row are a double click
         screen.Use("mousemove_relative 6 2");
         Await(IFrameDragIsOn);
     }
