@@ -10,6 +10,7 @@
 
 #include "Base/rtl/StrUnicode.h"
 #include "Host/HostKeyboard.h"
+#include "Host/HostProcess.h"
 #include "Host/HostThread.h"
 #include "Host/HostVideo.h"
 
@@ -259,6 +260,7 @@ void HostInputPut(const HostInput& input, std::u16string text, const HostCandida
 bool HostInputStart() {
     const HostImeStart ime;
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return false;
+    HostForgiveLateRequests();
     std::lock_guard hold(s_lock);
     s_hasVideo = true;
     return true;

@@ -31,3 +31,6 @@ enum class HostRaise {
     kNoScreen,  // or none that we can reach
 };
 HostRaise HostProcessRaiseWindow(int process);  // brings its window to the front
+
+// X ends a program that still says something to a window which is closed by now.
+void HostForgiveLateRequests();

@@ -65,3 +65,7 @@ HostRaise HostProcessRaiseWindow(int process) {
     XSetErrorHandler(previous);
     return window ? HostRaise::kDone : HostRaise::kNoWindow;
 }
+
+void HostForgiveLateRequests() {
+    XSetErrorHandler([](Display*, XErrorEvent*) { return 0; });
+}
