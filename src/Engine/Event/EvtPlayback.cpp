@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "Base/rtl/Product.h"
+#include "Base/rtl/Prop.h"
 #include "Base/rtl/Str.h"
 #include "Engine/Event/EvtContext.h"
 #include "Host/HostFile.h"
@@ -26,9 +27,11 @@ std::vector<std::byte> ReadFile(const char16_t* path) {
     return bytes;
 }
 
+// The replay may have made fewer requests than the recording, which hadn't all the files yet: nobody waits for those.
 bool IsRequestDone(EvtContext& context, const EvtRecord& record) {
     EvtNumber id;
     std::memcpy(&id, record.data, sizeof id);
+    if (id.value > uint32_t(PropGet(kPropFileRequests))) return true;
     OsLockGuard hold(context.requestLock);
     bool isDone = context.doneRequests.contains(id.value);
     context.awaitedRequest = isDone ? 0 : id.value;

@@ -382,6 +382,8 @@ void FcCancelRequest(uint32_t id) {
     OsLockGuard hold(s_client.lock);
     Request* request = FindRequest(id);
     if (!request) return;
+    // A replay can cancel what had come in time when it was recorded. It must not wait for that.
+    if (request->eventContext && EvtIsPlayback()) EvtSignalRequest(request->eventContext, id);
     delete request;
     if (s_client.requests.IsEmpty() && s_client.connection) {
         s_client.inFlight.Add(nullptr);

@@ -125,7 +125,8 @@ TEST_F(EvtContexts, ReplayARecordingStepByStep) {
     EXPECT_TRUE(EvtIsPlayback());
     EXPECT_TRUE(EvtPost(context, 0, 1, "dropped", 7));
     Post(context, "kept");
-    EvtQuit();                               // a replay goes on to its end
+    EvtQuit();  // a replay goes on to its end
+    PropSet(kPropFileRequests, 5);
     EXPECT_EQ(Step(context, 100), "1:8r ");  // the request isn't done yet
     EXPECT_EQ(Step(context, 100), "");
     EvtSignalRequest(context, 5);
@@ -139,10 +140,20 @@ TEST_F(EvtContexts, TellWhenAReplayGoesAnotherWay) {
     WriteFile(kRecording);
     EvtContext* context = EvtContextCreatePlayback(Start, m_path.u16string().c_str());
     Step(context, 0);
+    PropSet(kPropFileRequests, 5);
     EvtHandlerAdd(EvtType::kFrame, [](const EvtInfo& info, const void*) { info.result->checkB += 1; });
     EvtSignalRequest(context, 5);
     EXPECT_EQ(Step(context, 0), "1:8r 2:8r ");
     EXPECT_EQ(Step(context, 0), "7r ");
+    EvtContextEnd(*context);
+}
+
+TEST_F(EvtContexts, ReplayWithoutARequestThatIsNotMadeAgain) {
+    WriteFile(kRecording);
+    EvtContext* context = EvtContextCreatePlayback(Start, m_path.u16string().c_str());
+    Step(context, 0);
+    PropSet(kPropFileRequests, 4);
+    EXPECT_EQ(Step(context, 0), "1:8r 2:8r ");
     EvtContextEnd(*context);
 }
 
