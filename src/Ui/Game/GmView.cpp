@@ -89,8 +89,11 @@ private:
     void OnArrange(const FrArrange& area) override {
         const bool isFullScreen = GrDeviceGetMode(nullptr) == GrDevMode::kFullScreen ||
                                   GrDeviceGetSetting(nullptr, GrDevSetting::kBorderless);
-        if (std::exchange(m_isFullScreen, isFullScreen) != isFullScreen)
+        const Look look = {isFullScreen, area.width < kFullWidth};
+        if (std::exchange(m_look, look) != look) {
+            FrameSetForm(Frame(), look.isNarrow ? u"GmView-Narrow" : u"GmView");
             FrameSetForm(Frame(), isFullScreen ? u"GmView-FullScreen" : u"GmView-Windowed");
+        }
         GmViewSetSize(area.Size());
     }
     void OnPreDraw(float seconds) override { GmViewDrawWorld(seconds); }
@@ -126,7 +129,13 @@ private:
         });
     }
 
-    std::optional<bool> m_isFullScreen;
+    struct Look {
+        bool operator==(const Look&) const = default;
+        bool isFullScreen, isNarrow;
+    };
+    static constexpr float kFullWidth = 1024;  // in which all parts have room side by side
+
+    std::optional<Look> m_look;
     NoticeListener m_listeners[std::size(kTopics)];
 };
 

@@ -56,6 +56,16 @@ TEST_F(Hud, TheMenuOpensWhatIsEnabled) {
     EXPECT_FALSE(GmViewGet(kGmHelpGuide));
 }
 
+TEST_F(Hud, TheMenuClosesByEscapeAndWhenTheInterfaceGoes) {
+    Enter(kField);
+    ASSERT_TRUE(OpenMenuAt(kGmEntryHelp));
+    Press(kKeyEscape);
+    EXPECT_FALSE(Find(kGmStartMenuBar, {0}));
+    ASSERT_TRUE(OpenMenuAt(kGmEntryHelp));
+    GmViewHideHud(kGmHiddenByCinematic, true);
+    EXPECT_FALSE(Find(kGmStartMenuBar, {0}));
+}
+
 TEST_F(Hud, AShortcutStaysUntilItIsDroppedOnTheMenu) {
     const GmChild shortcut = GmNth(kGmShortcut, kGmEntryHelp);
     Enter(kTown);

@@ -228,7 +228,9 @@ private:
             else if (GmStartMenuEntryVisible(entry))
                 FrameCreate(Frame(), kUiStacked, int32_t(entry), UiWindowProc<Row>, entry);
         }
+        FrameKeyRegister(Frame(), kKeyEscape, kFrKeyFirst);
     }
+    void OnKeyDown(const FrameKeyMsg&) override { FrameClose(Frame()); }
     void OnGetInsets(FrInsets& insets) override { insets = {8, 9, 8, 8}; }
     void OnPaint(const FrBuildContent& build) override {
         if (build.Wants(kFrLayerFace)) UiDrawPatch(Frame(), build.drawing, {143778, {64, 64}}, kFrLayerFace);
@@ -312,6 +314,9 @@ private:
                 Frame(), {m_label, rest, kFrTextCenter | kFrTextMiddle | kFrTextOneLine, kFontList, 0, kUiPlainText});
     }
     void OnMouseOver(bool) override { FrameContentClear(Frame()); }
+    void OnShow(bool isShown) override {
+        if (!isShown) Close();
+    }
 
     Vec2 InMenu(const FrameMouseMsg& mouse) const { return FrameMapPoint(Frame(), {mouse.x, mouse.y}, Get(kMenu)); }
     void OnMouseDown(const FrameMouseMsg& mouse) override {
@@ -339,6 +344,7 @@ private:
     }
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.code == kFrNotifySize) FrameInvalidateLayout(Frame());
+        if (notify.code == kFrNotifyClose) return Close();
         const bool isChoice =
             notify.code == kGmMenuChosen && GmStartMenuEntryEnabled(GmStartMenuEntry(FrameValue(notify.data)));
         if (!isChoice && notify.code != kGmMenuDropped) return;
