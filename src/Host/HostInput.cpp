@@ -261,6 +261,7 @@ bool HostInputStart() {
     const HostImeStart ime;
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return false;
     HostForgiveLateRequests();
+    HostEndWithScreen();
     std::lock_guard hold(s_lock);
     s_hasVideo = true;
     return true;

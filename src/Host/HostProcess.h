@@ -34,3 +34,6 @@ HostRaise HostProcessRaiseWindow(int process);  // brings its window to the fron
 
 // X ends a program that still says something to a window which is closed by now.
 void HostForgiveLateRequests();
+// Where the screen goes, as when its user logs out, the program ends. X would first run what belongs to an orderly end,
+// while other threads still need what that takes away.
+void HostEndWithScreen();

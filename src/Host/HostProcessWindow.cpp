@@ -1,4 +1,5 @@
 #include <X11/Xlib.h>
+#include <unistd.h>
 
 #include <memory>
 #include <optional>
@@ -68,4 +69,8 @@ HostRaise HostProcessRaiseWindow(int process) {
 
 void HostForgiveLateRequests() {
     XSetErrorHandler([](Display*, XErrorEvent*) { return 0; });
+}
+
+void HostEndWithScreen() {
+    XSetIOErrorHandler([](Display*) -> int { _exit(1); });
 }

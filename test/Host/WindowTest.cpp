@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <optional>
 #include <thread>
 
 #include "Host/HostGl.h"
@@ -171,6 +172,17 @@ TEST(Window, IsWokenByOtherThreadsWithAndWithoutAWindow) {
         other.join();
         if (window) HostWindowClose(window);
     }
+}
+
+TEST(Window, EndsTheProgramAtOnceWhenItsScreenGoes) {
+    auto loseTheScreen = [] {
+        std::atexit([] { _exit(2); });
+        std::optional<Screen> screen(std::in_place);
+        HostWindowCreate("Test", {0, 0, 64, 32}, 0);
+        screen.reset();
+        for (HostInput input;; HostInputWait(20)) HostInputNext(input);
+    };
+    EXPECT_EXIT(loseTheScreen(), ::testing::ExitedWithCode(1), "");
 }
 
 TEST(Window, ClosesUnderAnOpenGlContextThatLivesOn) {
