@@ -34,6 +34,7 @@ public:
         }
         close(ends[1]);
         m_log = fdopen(ends[0], "r");
+        setvbuf(m_log, nullptr, _IONBF, 0);  // what was read can't be polled
         std::string line = WaitFor("listening on ");
         port = uint16_t(std::stoi(line.substr(line.rfind(':') + 1)));
     }
@@ -54,11 +55,13 @@ public:
         throw std::runtime_error("the servers have ended without a word of: " + text);
     }
 
-    // Reads what is there, so that the servers needn't wait for it.
-    void SkipLog() {
+    // Reads what is there, so that the servers needn't wait for it, and tells whether they said this.
+    bool SkipLog(const std::string& text = "\n") {
+        bool isThere = false;
         char line[1024];
-        for (pollfd pipe{fileno(m_log), POLLIN, 0}; poll(&pipe, 1, 0) > 0 && fgets(line, sizeof line, m_log);) {
-        }
+        for (pollfd pipe{fileno(m_log), POLLIN, 0}; poll(&pipe, 1, 0) > 0 && fgets(line, sizeof line, m_log);)
+            isThere |= std::string(line).find(text) != std::string::npos;
+        return isThere;
     }
 
     uint16_t port;

@@ -86,9 +86,22 @@ protected:
         return Clock::now() - *m_start > std::chrono::seconds(Setting("QM_SECONDS", 20));
     }
 
-    // 0 as long as it runs. The game's own way out is allowed, for it has a button.
     static void ExpectHealth(const Player& player, int status) {
         EXPECT_EQ(status, 0) << player.Problems() << Read(player.m_folder / "Tovrenic.log");
+    }
+    // It may have ended in its own way, for which there is a button.
+    static bool IsRunning(const Player& player) {
+        int status;
+        if (waitpid(player.Process(), &status, WNOHANG) == 0) return true;
+        ExpectHealth(player, status);
+        return false;
+    }
+    static void End(const Player& player) {
+        kill(player.Process(), SIGTERM);
+        int status;
+        waitpid(player.Process(), &status, 0);
+        if (!WIFSIGNALED(status) || WTERMSIG(status) != SIGTERM)
+            ExpectHealth(player, status);  // it may have just begun
     }
 
     Chance chance;
@@ -97,22 +110,29 @@ private:
     std::optional<Clock::time_point> m_start;
 };
 
+// Hands that get lost before the game, or close it, start it anew: two keys from the world.
 TEST_F(Evening, SurvivesAnyHands) {
+    constexpr std::chrono::seconds kLost(60);
     QmServers& servers = StartServers();
     Player ada(servers, "player", "Ada Lovelock");
     ada.Enter();
-    for (Monkey monkey(chance); !IsOver() && !HasFailure(); servers.SkipLog()) {
+    auto lastPlayed = Clock::now();
+    for (Monkey monkey(chance); !IsOver() && !HasFailure();) {
         ada.Use(monkey.Act());
-        int status;
-        if (waitpid(ada.Process(), &status, WNOHANG) == 0) continue;
-        ExpectHealth(ada, status);
-        ada.Start();
+        if (servers.SkipLog("sends ")) lastPlayed = Clock::now();
+        const bool runs = IsRunning(ada);
+        if (runs && Clock::now() - lastPlayed < kLost) continue;
+        if (runs) End(ada);
+        ada.Start({"-password", "quellmark", "-character", "Ada Lovelock"});
+        lastPlayed = Clock::now();
     }
-    ExpectHealth(ada, ada.Quit());
+    End(ada);
 }
 
 // The game goes on without what it can't have. Where it can't, it says so and ends.
 TEST_F(Evening, SurvivesBrokenFiles) {
+    constexpr int kWalks = 5;
+    constexpr std::chrono::seconds kLongest(150);
     std::vector<std::string> files;
     for (const auto& entry : fs::recursive_directory_iterator(kSample / "content"))
         if (const uint32_t id = uint32_t(strtoul(entry.path().filename().c_str(), nullptr, 10)))
@@ -121,22 +141,17 @@ TEST_F(Evening, SurvivesBrokenFiles) {
     while (!IsOver() && !HasFailure()) {
         std::string broken = chance.OneOf(files);
         for (int more = 0; more < 15; ++more) broken += ',' + chance.OneOf(files);
-        constexpr const char* kFaults[] = {"torn", "changed"};
+        constexpr const char* kFaults[] = {"missing", "torn", "changed"};
         const std::string fault = std::string("Files.fault=") + chance.OneOf(kFaults);
         SCOPED_TRACE(fault + " Files.faultFile=" + broken);
         QmServers& servers = StartServers("Files.faultFile=" + broken, fault);
         Player ada(servers, "player", "Ada Lovelock");
-        for (const auto end = Clock::now() + std::chrono::seconds(45); Clock::now() < end; servers.SkipLog()) {
+        const auto end = Clock::now() + kLongest;  // some maps can't be had
+        for (int walks = 0; walks < kWalks && Clock::now() < end; walks += servers.SkipLog("sends 65")) {
             ada.Use(Keys("quellmark") + " sleep 0.5 key Return w keydown w sleep 0.5 keyup w key i k c space");
-            int status;
-            if (waitpid(ada.Process(), &status, WNOHANG) == 0) continue;
-            ExpectHealth(ada, status);
-            ada.Start();
+            if (!IsRunning(ada)) ada.Start();
         }
-        kill(ada.Process(), SIGTERM);
-        int status;
-        waitpid(ada.Process(), &status, 0);
-        if (!WIFSIGNALED(status) || WTERMSIG(status) != SIGTERM) ExpectHealth(ada, status);  // it may have just started
+        End(ada);
     }
 }
 
@@ -157,6 +172,34 @@ TEST_F(Evening, SurvivesPowerCuts) {
     ada.StartAsKnown();
     ada.Enter();
     ExpectHealth(ada, ada.Quit());
+}
+
+// The game's milliseconds wrap around when the machine's reach a multiple of 2^16, for the first time within a minute.
+Clock::time_point NextWrap() {
+    constexpr std::chrono::milliseconds kPeriod(0x10000);
+    const auto now = Clock::now().time_since_epoch();
+    return Clock::time_point(now - now % kPeriod + kPeriod);
+}
+
+TEST_F(Evening, PlaysOnWhileTheClockWraps) {
+    constexpr std::chrono::seconds kWayToTheField(45), kAround(3);
+    QmServers& servers = StartServers();
+    if (NextWrap() - Clock::now() < kWayToTheField) std::this_thread::sleep_until(NextWrap());
+    const auto wrap = NextWrap();
+    Player ada(servers, "player", "Ada Lovelock");
+    ada.Enter();
+    ada.Travel(2);
+    if (Clock::now() > wrap - kAround) GTEST_SKIP() << "the machine is too busy";
+    std::this_thread::sleep_until(wrap - kAround);
+    ada.Do("key 1", "sends 74");
+    ada.Do("keydown w", "sends 65");
+    std::this_thread::sleep_until(wrap + kAround);
+    ada.Use("keyup w");
+    ada.Do("key 1 sleep 1", "sends 74");  // it has recharged
+    ada.Do("keydown w sleep 0.5 keyup w", "sends 65");
+    ada.Say("Ahoy");
+    ada.Travel(55);
+    ada.GoHome();
 }
 
 struct Burden {

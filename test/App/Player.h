@@ -60,7 +60,9 @@ public:
     }
     void Arrive(int map) {
         m_servers.WaitFor(m_character + " has entered map " + std::to_string(map));
-        Do("keydown s sleep 0.3 keyup s", "sends 75");  // the loading screen is gone
+        DoOutsideTheChat("sends 75", [&] {  // the loading screen is gone
+            Use("keydown s sleep 0.3 keyup s keydown w sleep 0.3 keyup w");
+        });
     }
     void Say(const std::string& line) {
         Use("key Return sleep 0.5");
@@ -72,13 +74,9 @@ public:
         Use("key Return");
         m_servers.WaitFor(m_character + " sends 103");
     }
-    // A busy machine can lose a key. Then the chat is open when it should be closed, so every other try begins with one
-    // more.
     void Travel(int map) {
-        bool isChatOpen = true;
-        Until(m_servers, (m_character + " has left").c_str(), [&] {
-            isChatOpen = !isChatOpen;
-            Use((isChatOpen ? "key Return " : "") + std::string("key Return sleep 0.5 type /travel"));
+        DoOutsideTheChat("has left", [&] {
+            Use("key Return sleep 0.5 type /travel");
             Use("key space type " + std::to_string(map));
             Use("key Return");
         });
@@ -97,6 +95,18 @@ public:
         kill(m_process, SIGTERM);
         return Wait(m_process);
     }
+    // A journey's end. The game's log has no problems but those that the journey caused on purpose.
+    void GoHome(std::vector<std::string> causes = {}) {
+        EXPECT_EQ(Quit(), 0);
+        causes.insert(causes.end(), {"OnAccountLogin err=",  // a second Return takes the first one back
+                                     "Portal forced off",    // the sample world has none
+                                     "queue congestion"});   // a busy machine is late with what is seen
+        std::istringstream problems(Problems());
+        for (std::string line; std::getline(problems, line);)
+            EXPECT_TRUE(std::ranges::any_of(causes, [&](const std::string& cause) {
+                return line.find(cause) != line.npos;
+            })) << line;
+    }
     std::vector<uintmax_t> PictureSizes() const {  // of the screenshots
         std::vector<uintmax_t> sizes;
         for (const auto& file : fs::recursive_directory_iterator(m_folder))
@@ -105,6 +115,18 @@ public:
     }
 
 private:
+    // A busy machine can lose a key, or still has some that were meant for the login. Then the chat is open when it
+    // should be closed, so every other try begins with one more.
+    template <class Act>
+    void DoOutsideTheChat(const char* deed, Act act) {
+        bool isChatOpen = true;
+        Until(m_servers, (m_character + ' ' + deed).c_str(), [&] {
+            isChatOpen = !isChatOpen;
+            if (isChatOpen) Use("key Return sleep 0.3");
+            act();
+        });
+    }
+
     fs::path ProblemsPath() const { return m_folder / "problems"; }
 
     QmServers& m_servers;
@@ -125,7 +147,7 @@ protected:
             kSample / "servers.ini", "Listen.port=" + std::to_string(port),
             "Files.content=" + (kSample / "content").string(), "Accounts.file=" + m_accounts.string(),
             "Game.scenes=" + (kSample / "scenes").string(), "Login.motd=" + (kSample / "news.ini").string(),
-            "Game.trace=65,66,68,75,95,99,103", setting, more});
+            "Game.trace=65,66,68,74,75,95,99,103", setting, more});
     }
 
     // As the login server keeps a character.

@@ -20,7 +20,7 @@ TEST_F(Road, LeadsIntoTheWorldAndOutAgain) {
         std::string chat = bram.ReadChat();
         std::erase(chat, '\0');
         EXPECT_NE(chat.find("Ahoy"), std::string::npos) << chat;
-        EXPECT_EQ(bram.Quit(), 0);
+        bram.GoHome();
     }
 
     ada.Travel(2);
@@ -32,7 +32,7 @@ TEST_F(Road, LeadsIntoTheWorldAndOutAgain) {
     EXPECT_LT(north, -700);
     EXPECT_GT(north, -1200) << "that is in the sea";
     ada.Enter();
-    EXPECT_EQ(ada.Quit(), 0);
+    ada.GoHome();
     EXPECT_NEAR(NorthIn(servers.WaitFor("Ada Lovelock has left")), north, 100);
 }
 
@@ -50,7 +50,7 @@ TEST_F(Road, LeadsToAFightAndItsLoot) {
 
     ada.Do("key c sleep 0.3 key space sleep 3", "has felled");
     ada.Do("key semicolon sleep 0.3 key space sleep 2", "has picked up");
-    EXPECT_EQ(ada.Quit(), 0);
+    ada.GoHome();
 }
 
 TEST_F(Road, OpensAgainAfterTheServersWentDuringLoadingAndInPlay) {
@@ -60,7 +60,7 @@ TEST_F(Road, OpensAgainAfterTheServersWentDuringLoadingAndInPlay) {
         StartServers();
         ada.ComeBack();
     }
-    EXPECT_EQ(ada.Quit(), 0);
+    ada.GoHome();
 }
 
 TEST_F(Road, LeadsBackFromAMapThatTheFileServerLacks) {
@@ -68,13 +68,13 @@ TEST_F(Road, LeadsBackFromAMapThatTheFileServerLacks) {
     ada.SetOut();
     ada.Do("sleep 0", "lacks the map");
     ada.Do("key Return", "is on the way");
-    EXPECT_EQ(ada.Quit(), 0);
+    ada.GoHome();
 }
 
 TEST_F(Road, MayBeLeftDuringLoading) {
     Player ada(StartServers(), "player", "Ada Lovelock");
     ada.SetOut();
-    EXPECT_EQ(ada.Quit(), 0);
+    ada.GoHome();
 }
 
 uint32_t LooksIn(const std::string& line) { return uint32_t(std::stoul(line.substr(line.rfind("0x")), nullptr, 16)); }
@@ -115,7 +115,7 @@ TEST_F(Road, BeginsWithTheMakingOfACharacter) {
         nell.Use("key space type Lovelocke");
         nell.Use("mousemove 498 328 click 1 sleep 2");
     });
-    EXPECT_EQ(nell.Quit(), 0);
+    nell.GoHome();
 }
 
 TEST_F(Road, HasTheKeysThatThePlayerChose) {
@@ -138,7 +138,7 @@ TEST_F(Road, HasTheKeysThatThePlayerChose) {
         ada.Do("keydown a sleep 0.3 keyup a", "sends 68");
         EXPECT_EQ(servers.log.find("sends 65", before), std::string::npos) << "login " << login;
     }
-    EXPECT_EQ(ada.Quit(), 0);
+    ada.GoHome();
 }
 
 TEST_F(Road, OpensAgainAfterTheServersWentAtAnyPageOfTheMaking) {
@@ -152,7 +152,7 @@ TEST_F(Road, OpensAgainAfterTheServersWentAtAnyPageOfTheMaking) {
         StartServers();
     }
     nell.LogIn();
-    EXPECT_EQ(nell.Quit(), 0);
+    nell.GoHome();
 }
 
 // The second time there are neither a command line nor keys: the recording has them. What the player photographs there
@@ -167,7 +167,7 @@ TEST_F(Road, IsReplayedFromAnAutomaticLoginIntoTheWorld) {
     jory.Do("key Return", "is on the way");
     jory.Arrive(55);
     jory.Use("sleep 5 key Print sleep 3");
-    EXPECT_EQ(jory.Quit(), 0);
+    jory.GoHome();
 
     setenv("QM_PLAYBACK", recording.c_str(), 1);
     EXPECT_EQ(Computer::Wait(jory.Launch()), 0);

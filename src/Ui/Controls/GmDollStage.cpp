@@ -174,7 +174,7 @@ GmDollBackdrop::GmDollBackdrop() {
     const GrMaterialStage stages[] = {{veil, kAdd, kGrStageHasTransform | kTinted, 0, 0},
                                       {veil, kAdd, kGrStageHasTransform | kTinted, 0, 1},
                                       {shape, kAdd, kGrStageClampV | kTinted}};
-    const Owned material(GrMaterialCreate(stages, kGrMaterialIgnoresDepth | kGrMaterialKeepsDepth, kGrSortOpaque - 1));
+    const Owned material(GrMaterialCreate(stages, kGrMaterialIgnoresDepth | kGrMaterialKeepsDepth));
     const Owned band(MakeBand());
     const GrModelPartDesc part = {band.Get(), material};
     m_model.Reset(GrModelCreate({&part, 1}));
