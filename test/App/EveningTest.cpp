@@ -110,7 +110,7 @@ private:
     std::optional<Clock::time_point> m_start;
 };
 
-// Hands that get lost before the game, or close it, start it anew: two keys from the world.
+// Hands that get lost before the game, or close it, are led back.
 TEST_F(Evening, SurvivesAnyHands) {
     constexpr std::chrono::seconds kLost(60);
     QmServers& servers = StartServers();
@@ -124,6 +124,8 @@ TEST_F(Evening, SurvivesAnyHands) {
         if (runs && Clock::now() - lastPlayed < kLost) continue;
         if (runs) End(ada);
         ada.Start({"-password", "quellmark", "-character", "Ada Lovelock"});
+        servers.WaitFor("has logged in");
+        ada.Do("key Return", "is on the way");
         lastPlayed = Clock::now();
     }
     End(ada);
