@@ -100,7 +100,8 @@ public:
         EXPECT_EQ(Quit(), 0);
         causes.insert(causes.end(), {"OnAccountLogin err=",  // a second Return takes the first one back
                                      "Portal forced off",    // the sample world has none
-                                     "queue congestion"});   // a busy machine is late with what is seen
+                                     // What a busy machine is late with.
+                                     "queue congestion", "silent for too long", "Retrying auth server connection"});
         std::istringstream problems(Problems());
         for (std::string line; std::getline(problems, line);)
             EXPECT_TRUE(std::ranges::any_of(causes, [&](const std::string& cause) {

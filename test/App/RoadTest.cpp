@@ -68,7 +68,7 @@ TEST_F(Road, LeadsBackFromAMapThatTheFileServerLacks) {
     ada.SetOut();
     ada.Do("sleep 0", "lacks the map");
     ada.Do("key Return", "is on the way");
-    ada.GoHome();
+    ada.GoHome({"failed to load", "Creating default map"});
 }
 
 TEST_F(Road, MayBeLeftDuringLoading) {
