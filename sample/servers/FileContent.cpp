@@ -108,6 +108,7 @@ std::string MakeList(HProfile settings, const Readers& readers) {
 
 FileContent::FileContent(HProfile settings) {
     Readers readers = FindReaders(ProfileGetString(settings, u"Files", u"content", u""));
+    for (uint32_t i = 0; const uint32_t id = ProfileGetUInt(settings, u"Files", u"lacks", 0, i); ++i) readers.erase(id);
     auto ownList = readers.extract(kList);
     auto client = readers.extract(kClient);
     std::string list = ownList ? ownList.mapped()() : MakeList(settings, readers);

@@ -10,6 +10,7 @@
 struct FileContent {
     // The settings' section "Files":
     //     content  a folder as QmPack takes it, or an archive
+    //     lacks    files that it goes without, by their base ids
     //     list     the file id under which the dependency list is announced; else the server makes one
     //     client   that of the game's program; else that of this build
     // The section "Needs" tells the files that a file depends on: 13290 = 13291, 13292. Models and maps tell theirs

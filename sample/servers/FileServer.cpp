@@ -11,7 +11,7 @@
 namespace {
 
 constexpr std::u16string_view kFaults[] = {u"",        u"sizes",   u"checksum", u"endless", u"cut",
-                                           u"unknown", u"unasked", u"torn",     u"changed", u"missing"};
+                                           u"unknown", u"unasked", u"torn",     u"changed"};
 
 // What the client sends, and what it gets.
 enum ClientMessage : uint8_t {
@@ -111,10 +111,6 @@ private:
         m_fault = m_server.TakeFault(found->second.baseId);
         m_connection.Log("file %u, as %#x: %u bytes", found->second.baseId, m_current, uint32_t(m_contents.size()));
 
-        if (m_fault == FileFault::kMissing) {
-            m_contents.clear();
-            return;
-        }
         if (m_fault == FileFault::kTorn) m_contents.resize(m_contents.size() - 2);
         if (m_fault == FileFault::kChanged) Spoil(m_contents, m_current);
         uint32_t size = uint32_t(m_contents.size());

@@ -16,13 +16,12 @@ enum class FileFault {
     kUnasked,   // a file that nobody asked for
     kTorn,      // one without its last bytes, though with the right checksum for it
     kChanged,   // one with some wrong bytes, in the same way
-    kMissing,   // no answer
 };
 
 class FileServer {
 public:
     // Besides what FileContent takes, the settings' section "Files" may have:
-    //     fault      what to do wrong: sizes, checksum, endless, cut, unknown, unasked, torn, changed or missing
+    //     fault      what to do wrong: sizes, checksum, endless, cut, unknown, unasked, torn or changed
     //     faultFile  only with these files, by their base ids
     //     faults     only so many times
     explicit FileServer(HProfile settings);

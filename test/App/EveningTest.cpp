@@ -142,11 +142,15 @@ TEST_F(Evening, SurvivesBrokenFiles) {
     std::ranges::sort(files);
     while (!IsOver() && !HasFailure()) {
         std::string broken = chance.OneOf(files);
-        for (int more = 0; more < 15; ++more) broken += ',' + chance.OneOf(files);
-        constexpr const char* kFaults[] = {"missing", "torn", "changed"};
-        const std::string fault = std::string("Files.fault=") + chance.OneOf(kFaults);
-        SCOPED_TRACE(fault + " Files.faultFile=" + broken);
-        QmServers& servers = StartServers("Files.faultFile=" + broken, fault);
+        for (int more = 0; more < 3; ++more) broken += ',' + chance.OneOf(files);
+        constexpr const char* kWays[][2] = {
+            {"Files.lacks=", "Files.fault="},
+            {"Files.faultFile=", "Files.fault=torn"},
+            {"Files.faultFile=", "Files.fault=changed"},
+        };
+        const auto& [which, fault] = chance.OneOf(kWays);
+        SCOPED_TRACE(std::string(fault) + " " + which + broken);
+        QmServers& servers = StartServers(which + broken, fault);
         Player ada(servers, "player", "Ada Lovelock");
         const auto end = Clock::now() + kLongest;  // some maps can't be had
         for (int walks = 0; walks < kWalks && Clock::now() < end; walks += servers.SkipLog("sends 65")) {

@@ -115,7 +115,8 @@ TEST_F(Road, BeginsWithTheMakingOfACharacter) {
         nell.Use("key space type Lovelocke");
         nell.Use("mousemove 498 328 click 1 sleep 2");
     });
-    nell.GoHome();
+    // She learns what she is before she gets the clothes for it.
+    nell.GoHome({"not compatible with character profession"});
 }
 
 TEST_F(Road, HasTheKeysThatThePlayerChose) {
