@@ -60,9 +60,8 @@ public:
     }
     void Arrive(int map) {
         m_servers.WaitFor(m_character + " has entered map " + std::to_string(map));
-        DoOutsideTheChat("sends 75", [&] {  // the loading screen is gone
-            Use("keydown s sleep 0.3 keyup s keydown w sleep 0.3 keyup w");
-        });
+        // The loading screen is gone, and so is the chat, if keys that were meant for the login have opened it.
+        Do("key Escape keydown s sleep 0.3 keyup s keydown w sleep 0.3 keyup w", "sends 75");
     }
     void Say(const std::string& line) {
         Use("key Return sleep 0.5");
@@ -75,8 +74,8 @@ public:
         m_servers.WaitFor(m_character + " sends 103");
     }
     void Travel(int map) {
-        DoOutsideTheChat("has left", [&] {
-            Use("key Return sleep 0.5 type /travel");
+        Until(m_servers, (m_character + " has left").c_str(), [&] {
+            Use("key Escape sleep 0.2 key Return sleep 0.5 type /travel");
             Use("key space type " + std::to_string(map));
             Use("key Return");
         });
@@ -116,18 +115,6 @@ public:
     }
 
 private:
-    // A busy machine can lose a key, or still has some that were meant for the login. Then the chat is open when it
-    // should be closed, so every other try begins with one more.
-    template <class Act>
-    void DoOutsideTheChat(const char* deed, Act act) {
-        bool isChatOpen = true;
-        Until(m_servers, (m_character + ' ' + deed).c_str(), [&] {
-            isChatOpen = !isChatOpen;
-            if (isChatOpen) Use("key Return sleep 0.3");
-            act();
-        });
-    }
-
     fs::path ProblemsPath() const { return m_folder / "problems"; }
 
     QmServers& m_servers;
