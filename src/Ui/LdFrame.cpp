@@ -49,7 +49,7 @@ ImgPicture Photograph(ImgSize size) {
     const float shape = float(size.width) / float(size.height);
     const float up = std::tan(kHalfDiagonal) * kDepth / std::hypot(shape, 1.0f);
     const MapCamera camera = MapGetPreviewCamera();
-    const UiCameraScope scope;
+    const UiViewScope scope;
     GrTransFrustum(kGrStackProjection, {-shape * up, -up, shape * up, up}, kDepth);
     GrTransLookAt(kGrStackView, camera.eye, camera.target, kModelUp);
     AvHideAgents();

@@ -17,7 +17,7 @@ namespace {
 
 void DrawUnseen(const GmCamView& view) {
     constexpr float kFieldOfView = 1.3089969f, kDepth = 48000;
-    const UiCameraScope scope;
+    const UiViewScope scope;
     GrTransPerspectiveFov(kGrStackProjection, kFieldOfView, kDepth);
     GrTransLookAt(kGrStackView, view.eye, view.lookAt, kModelUp);
     ModelSetLodBias(true);

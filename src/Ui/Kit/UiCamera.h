@@ -1,23 +1,31 @@
-// For what is drawn in 3D beside the world: the camera begins empty, there is no haze, and afterwards all is as it was.
+// For what is drawn beside the player's own view: the camera begins empty, and afterwards all is as it was.
 #pragma once
 
 #include "Engine/Graphics/GrDevice.h"
 #include "Engine/Graphics/GrTrans.h"
 
-class UiCameraScope {
+// The world. Its weather sets the haze, and only where that changes: what it sets here must last.
+class UiViewScope {
 public:
-    UiCameraScope() {
+    UiViewScope() {
         for (GrStack stack : {kGrStackProjection, kGrStackView}) {
             GrTransPush(stack);
             GrTransLoadIdentity(stack);
         }
+    }
+    UiViewScope(const UiViewScope&) = delete;
+    ~UiViewScope() {
+        for (GrStack stack : {kGrStackProjection, kGrStackView}) GrTransPop(stack);
+    }
+};
+
+// What stands outside of the world, where there is no haze.
+class UiCameraScope : UiViewScope {
+public:
+    UiCameraScope() {
         GrDevicePushHaze(nullptr);
         GrDeviceSetHaze(nullptr, 0, 0, 0);
         GrDeviceSetHazeHeight(nullptr, 0, 0);
     }
-    UiCameraScope(const UiCameraScope&) = delete;
-    ~UiCameraScope() {
-        GrDevicePopHaze(nullptr);
-        for (GrStack stack : {kGrStackProjection, kGrStackView}) GrTransPop(stack);
-    }
+    ~UiCameraScope() { GrDevicePopHaze(nullptr); }
 };
