@@ -14,6 +14,7 @@
 struct Place {
     float x, y;
     uint32_t plane;
+    float facing = 0;  // of who arrives there, in radians from the east
 };
 
 // What the login server gives a client for the game server.

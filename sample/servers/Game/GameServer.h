@@ -6,9 +6,9 @@
 //     fault     what to do wrong: silent, refuse or cut
 // A section like "Map 1" tells a map's content file and where players arrive:
 //     file = 300001
-//     start = 1200.5, -300, 0   ; x, y, plane
+//     start = 1200.5, -300, 0   ; x, y, plane, and where one faces: 0 is east, 1.57 north
 //     field = 1                 ; each party would have it to itself; else it is a town
-//     gate = 2, 0, 2400         ; the map that it leads to, x, y; and, if not at its start, where one comes out
+//     gate = 2, 0, 2400         ; the map that it leads to, x, y; and, if not at its start, where one comes out, and faces
 #pragma once
 
 #include "sample/servers/Common/SecureSession.h"

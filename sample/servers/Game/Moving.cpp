@@ -18,7 +18,8 @@ void Spawn(Player& viewer, uint32_t agent, uint32_t kind, uint32_t value, Place 
     constexpr float kRadius = 20, kInnerRadius = 10;
     Bytes spawn;
     spawn.U16(33).U32(agent).U32(value).U8(kind).U8((kind == kItem ? 0 : kSolid) | kTurnsWhileMoving);
-    spawn.Float(place.x).Float(place.y).U16(place.plane).Float(1).Float(0).U8(kFacesForward);
+    spawn.Float(place.x).Float(place.y).U16(place.plane);
+    spawn.Float(std::cos(place.facing)).Float(std::sin(place.facing)).U8(kFacesForward);
     spawn.Float(speed).Float(1).Float(kRadius).U32(side).Float(kInnerRadius);
     viewer.Tell(spawn.U32(0).U32(0).U32(viewer.Get<People>().ClientsTime()).Zeros(36));  // it stands
 }

@@ -1,6 +1,7 @@
 #include "sample/servers/Game/Travel.h"
 
 #include <cmath>
+#include <numbers>
 
 #include "Base/rtl/Str.h"
 
@@ -18,7 +19,8 @@ float Travel::Coordinate(const char16_t* key, uint32_t index) const {
 }
 
 Place Travel::Start() const {
-    return {Coordinate(u"start", 0), Coordinate(u"start", 1), uint32_t(Coordinate(u"start", 2))};
+    return {Coordinate(u"start", 0), Coordinate(u"start", 1), uint32_t(Coordinate(u"start", 2)),
+            Coordinate(u"start", 3)};
 }
 
 void Travel::OnConnect() {
@@ -42,8 +44,9 @@ void Travel::OnEnter() {
 void Travel::OnLeave() {
     if (m_isLeaving) return;
     if (!Setting(m_player.map, u"field")) {
-        const auto [x, y, plane] = m_player.place;
-        const std::vector<uint32_t> place = {m_player.map, uint32_t(std::lround(x)), uint32_t(std::lround(y)), plane};
+        const Place& at = m_player.place;
+        const std::vector<uint32_t> place = {m_player.map, uint32_t(std::lround(at.x)), uint32_t(std::lround(at.y)),
+                                             at.plane};
         return Remember([&](Character& character) { character.place = place; });
     }
     Ticket& ticket = m_world.tickets[m_player.ticket.key] = m_player.ticket;
@@ -68,6 +71,7 @@ void Travel::OfferManifests(ByteCursor current) {
 }
 
 void Travel::OnMessage(const ClientMessage& message) {
+    constexpr float kFullTurn = 2 * std::numbers::pi_v<float>, kSteps = 255;
     const Place& place = m_player.place;
     switch (message.id) {
         case 149: return SendManifest(kToEnter, m_player.map);
@@ -78,7 +82,7 @@ void Travel::OnMessage(const ClientMessage& message) {
                             .Float(place.x)
                             .Float(place.y)
                             .U16(place.plane)
-                            .U8(0)
+                            .U8(uint32_t(std::fmod(place.facing + kFullTurn, kFullTurn) / kFullTurn * kSteps))
                             .U8(0));
         case 150: return OfferManifests(message.Bytes(0));
         case 151: return SendManifest(kAhead, message.Number(0));
@@ -108,8 +112,9 @@ void Travel::OnTick(uint32_t) {
     const uint32_t next = Setting(m_player.map, u"gate", 0);
     if (next &&
         std::hypot(m_player.place.x - Coordinate(u"gate", 1), m_player.place.y - Coordinate(u"gate", 2)) < kGateRadius)
-        GoTo(next, Coordinate(u"gate", 4) ? std::optional(Place{Coordinate(u"gate", 3), Coordinate(u"gate", 4), 0})
-                                          : std::nullopt);
+        GoTo(next, Coordinate(u"gate", 4)
+                       ? std::optional(Place{Coordinate(u"gate", 3), Coordinate(u"gate", 4), 0, Coordinate(u"gate", 5)})
+                       : std::nullopt);
 }
 
 bool Travel::OnCommand(std::u16string_view line) {
