@@ -8,7 +8,7 @@
 //     file = 300001
 //     start = 1200.5, -300, 0   ; x, y, plane, and where one faces: 0 is east, 1.57 north
 //     field = 1                 ; each party would have it to itself; else it is a town
-//     gate = 2, 0, 2400         ; the map that it leads to, x, y; and, if not at its start, where one comes out, and faces
+//     gate = 2, 0, 2400         ; the map that it leads to, x, y; and where one comes out, if not at its start
 #pragma once
 
 #include "sample/servers/Common/SecureSession.h"
