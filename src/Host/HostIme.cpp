@@ -149,7 +149,9 @@ Preedit ReadPreedit(const HostBusValue& text, int64_t caret) {
 }
 
 HostCandidates ReadCandidates(const HostBusValue& table) {
-    HostCandidates candidates = {{}, uint32_t(table[3].number), uint32_t(std::max<int64_t>(table[2].number, 1))};
+    constexpr int64_t kLargestPage = 16;
+    HostCandidates candidates = {
+        {}, uint32_t(table[3].number), uint32_t(std::clamp<int64_t>(table[2].number, 1, kLargestPage))};
     for (const HostBusValue& text : table[7].items) candidates.texts.push_back(ToWide(text[2].text));
     return candidates;
 }
@@ -378,10 +380,12 @@ void HostImeGoTo(uint32_t candidate) {
 }
 
 void HostImeChoose(uint32_t candidate) {
-    constexpr uint16_t kOne = 0x02;  // to 0, for the tenth
+    constexpr uint16_t kOne = 0x02, kDigits = 10;  // the tenth is 0
     HostImeGoTo(candidate);
     s_ime.hasChosen = s_ime.candidates.isShown;
-    if (s_ime.hasChosen) Type(uint16_t(kOne + candidate % s_ime.candidates.value.pageSize));
+    // Those further down have no key: whoever wants one goes to it with the arrows.
+    const uint32_t row = candidate % s_ime.candidates.value.pageSize;
+    if (s_ime.hasChosen && row < kDigits) Type(uint16_t(kOne + row));
 }
 
 // After a choice the method itself closes them, or offers some for the rest of the text.
