@@ -10,7 +10,7 @@
 namespace {
 
 enum Command : uint32_t { kLogOutCommand = 135, kOptionsCommand = 141, kInterfaceOptionsCommand = 193 };
-constexpr TextId kTextOk = 23, kTextCancel = 24, kTextYes = 25, kTextNo = 26, kTextOptions = 1345;
+constexpr TextId kTextOptions = 1345;
 
 bool CanLogOut(UiState state) {
     return state != UiState::kLogin && state != UiState::kLoading && state != UiState::kLeaving;
@@ -52,33 +52,24 @@ class RootMenu : public UiWindow {
         FrameSetForm(Frame(), u"UiOptions");
     }
 
-    HFrame Ask(UiRootChild child, uint32_t style, TextId question) const {
-        DestroyChild(child);
-        const HFrame box = FrameCreate(Frame(), style, child, UiMsgBoxProc, UserWord(TextEncodeId(question)));
-        UiDialogDress(box);
-        return box;
-    }
-
     // In a map the second button leads to the characters.
     void AskLogOut() {
-        constexpr TextId kTextQuestion = 1145, kTextCharacters = 58772;
+        constexpr TextId kTextQuestion = 1145, kTextCharacters = 58772, kTextNo = 26;
         const UiState state = UiGetState();
         if (!CanLogOut(state) || state == UiState::kAccount) return;
         const bool isInMap = state == UiState::kGame;
-        const HFrame box =
-            Ask(kUiRootLogOut, kDlgMsgHasYesNo | kDlgMsgHasIcon1 | (isInMap ? kDlgMsgHasCancel : 0u), kTextQuestion);
-        DlgMsgSetYesText(box, TextEncodeId(kTextYes));
-        DlgMsgSetNoText(box, TextEncodeId(isInMap ? kTextCharacters : kTextNo));
-        if (isInMap) DlgMsgSetCancelText(box, TextEncodeId(kTextNo));
+        const HFrame box = UiAsk(Frame(), kUiRootLogOut, TextEncodeId(kTextQuestion),
+                                 kDlgMsgHasYesNo | kDlgMsgHasIcon1 | (isInMap ? kDlgMsgHasCancel : 0u));
+        if (!isInMap) return;
+        DlgMsgSetNoText(box, TextEncodeId(kTextCharacters));
+        DlgMsgSetCancelText(box, TextEncodeId(kTextNo));
     }
 
     void AskLeave(const bool& asks) {
         constexpr TextId kTextQuestion = 87737;
         m_hasLeft = asks;
         if (!asks) return;
-        const HFrame box = Ask(kUiRootLeave, kDlgMsgHasOk | kDlgMsgHasCancel | kDlgMsgHasIcon0, kTextQuestion);
-        DlgMsgSetOkText(box, TextEncodeId(kTextOk));
-        DlgMsgSetCancelText(box, TextEncodeId(kTextCancel));
+        UiAsk(Frame(), kUiRootLeave, TextEncodeId(kTextQuestion), kDlgMsgHasOk | kDlgMsgHasCancel | kDlgMsgHasIcon0);
     }
 
     void OnChildNotify(const FrNotify& notify) override {

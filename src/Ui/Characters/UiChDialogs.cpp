@@ -151,12 +151,8 @@ class PaidRename : public Rename {
     }
 
     void Submit() override {
-        constexpr TextId kTextQuestion = 87755, kTextYes = 25, kTextNo = 26;
-        const HFrame box = FrameCreate(Frame(), kDlgMsgHasYesNo | kDlgMsgHasIcon1, kQuestion, UiMsgBoxProc,
-                                       UserWord(TextEncodeId(kTextQuestion)));
-        UiDialogDress(box);
-        DlgMsgSetYesText(box, TextEncodeId(kTextYes));
-        DlgMsgSetNoText(box, TextEncodeId(kTextNo));
+        constexpr TextId kTextQuestion = 87755;
+        UiAsk(Frame(), kQuestion, TextEncodeId(kTextQuestion));
     }
 
     void OnChildNotify(const FrNotify& notify) override {

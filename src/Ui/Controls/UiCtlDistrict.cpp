@@ -369,12 +369,8 @@ class Drop : public UiWindow {
         }
     }
     void Ask() {
-        constexpr TextId kTextQuestion = 1144, kTextYes = 25, kTextNo = 26;
-        const HFrame box = FrameCreate(Frame(), kDlgMsgHasYesNo | kDlgMsgHasIcon1, kQuestion, UiMsgBoxProc,
-                                       UserWord(TextEncodeId(kTextQuestion)));
-        UiDialogDress(box);
-        DlgMsgSetYesText(box, TextEncodeId(kTextYes));
-        DlgMsgSetNoText(box, TextEncodeId(kTextNo));
+        constexpr TextId kTextQuestion = 1144;
+        UiAsk(Frame(), kQuestion, TextEncodeId(kTextQuestion));
         SetBusy(kAsking, true);
     }
     void Accept(Choice choice) {

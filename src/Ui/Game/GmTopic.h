@@ -107,8 +107,6 @@ void GmViewDestroy(GmChild id);  // all that have this id
 // Any other child than those of the tables; it is hidden if its id is.
 HFrame GmViewCreate(GmChild id, FrameProc proc, uint32_t style = 0, UserWord createParam = 0,
                     const char16_t* name = nullptr);
-// A box with "Yes" and "No", in place of an earlier one. It notifies kDlgMsgYes or kDlgMsgNo.
-HFrame GmViewAsk(GmChild id, uint32_t style, CodedString question);
 // Sends a control message to a child, if there is one.
 template <class Result, class... Data>
 Result GmViewSend(GmChild id, CtlMessage<Result(Data...)> message, const std::type_identity_t<Data>&... data) {

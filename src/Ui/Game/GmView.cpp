@@ -9,7 +9,6 @@
 #include "Net/Client/Gc.h"
 #include "Ui/Game/Camera/GmWalk.h"
 #include "Ui/Game/GmViewParts.h"
-#include "Ui/Kit/UiDialogs.h"
 #include "Ui/Kit/UiEvents.h"
 #include "Ui/Kit/UiWindow.h"
 #include "View/Agent/AvApi.h"
@@ -160,16 +159,6 @@ HFrame GmViewCreate(GmChild id, FrameProc proc, uint32_t style, UserWord createP
     const HFrame child = FrameCreate(s_view, style, id, proc, createParam, name);
     if (id < kGmChildCount && !GmViewChildShown(id) && FrameIsValid(child)) FrameShow(child, false);
     return child;
-}
-
-HFrame GmViewAsk(GmChild id, uint32_t style, CodedString question) {
-    constexpr TextId kTextYes = 25, kTextNo = 26;
-    GmViewDestroy(id);
-    const HFrame box = GmViewCreate(id, UiMsgBoxProc, style | kDlgMsgHasYesNo | kFrTopLevel, UserWord(question));
-    UiDialogDress(box);
-    DlgMsgSetYesText(box, TextEncodeId(kTextYes));
-    DlgMsgSetNoText(box, TextEncodeId(kTextNo));
-    return box;
 }
 
 void GmViewSetChildHidden(GmChild id, GmHideReason reason, bool isHidden) {

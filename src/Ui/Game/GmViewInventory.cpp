@@ -5,7 +5,6 @@
 #include "Client/Item/ItCli.h"
 #include "Client/Mission/MsCli.h"
 #include "Const/ConstChar.h"
-#include "Engine/Controls/DlgMsg.h"
 #include "Engine/Frame/FrLayout.h"
 #include "Settings/Pref.h"
 #include "Ui/Game/Books/Bk.h"
@@ -13,6 +12,7 @@
 #include "Ui/Game/GmTopic.h"
 #include "Ui/Game/Inventory/Inv.h"
 #include "Ui/Game/Inventory/InvBag.h"
+#include "Ui/Kit/UiDialogs.h"
 #include "View/Marks/AvItem.h"
 
 namespace {
@@ -32,7 +32,8 @@ bool AreThere(std::initializer_list<uint32_t> items, std::span<const uint32_t> o
 
 void AskAbout(uint32_t item, GmChild box, TextId question) {
     const CodedString name = ItCliItemComposeText(item, kItTextsColored);
-    GmViewAsk(box, 0, TextEncodeFormat(question, {{10, name ? name : TextEncodeId(kTextUnknown)}}));
+    UiAsk(GmViewFrame(), box, TextEncodeFormat(question, {{10, name ? name : TextEncodeId(kTextUnknown)}}),
+          kDlgMsgHasYesNo);
 }
 
 void OnSalvageOffered(const ItChoices& offer) {

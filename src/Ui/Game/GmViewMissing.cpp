@@ -6,8 +6,8 @@
 #include "Client/Party/PyCliEntry.h"
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlText.h"
-#include "Engine/Controls/DlgMsg.h"
 #include "Ui/Game/GmViewParts.h"
+#include "Ui/Kit/UiDialogs.h"
 #include "Ui/Kit/UiEvents.h"
 #include "Ui/Kit/UiLook.h"
 #include "Ui/Kit/UiPicture.h"
@@ -110,7 +110,7 @@ void ToggleParty(GmKey) {
 void Observe(GmKey) {
     constexpr TextId kTextLeaveObserving = 830;
     if (MsCliIsObserving())
-        GmViewAsk(kGmLeaveObserving, kDlgMsgHasIcon1, TextEncodeId(kTextLeaveObserving));
+        UiAsk(GmViewFrame(), kGmLeaveObserving, TextEncodeId(kTextLeaveObserving));
     else
         GmViewToggleWindow(kGmObserveSelect);
 }

@@ -8,7 +8,6 @@
 #include "Client/Mission/MsCli.h"
 #include "Engine/Archive/File.h"
 #include "Engine/Controls/CtlBtn.h"
-#include "Engine/Controls/DlgMsg.h"
 #include "Ui/Game/Common/GmDrag.h"
 #include "Ui/Game/Common/GmItem.h"
 #include "Ui/Game/Common/GmSplit.h"
@@ -16,6 +15,7 @@
 #include "Ui/Game/GmTopic.h"
 #include "Ui/Game/Looks/GmLooks.h"
 #include "Ui/Game/Trade/GmTrade.h"
+#include "Ui/Kit/UiDialogs.h"
 #include "Ui/Kit/UiSound.h"
 #include "View/Agent/AvApi.h"
 
@@ -89,7 +89,7 @@ void DropItem(const FrameDragMsg& drag) {
     const CodedString name = ItCliItemComposeText(item, kItTextsColored);
     const CodedString question = TextEncodeFormat(isTrading ? kTextDropInTrade : kTextDropAfterTrade,
                                                   {{10, name ? name : TextEncodeId(kTextUnknown)}});
-    FrameSetUserData(GmViewAsk(kGmDropQuestion, kDlgMsgHasIcon0, question), item);
+    FrameSetUserData(UiAsk(GmViewFrame(), kGmDropQuestion, question, kDlgMsgHasYesNo | kDlgMsgHasIcon0), item);
 }
 
 void DropGold(const FrameDragMsg&) {

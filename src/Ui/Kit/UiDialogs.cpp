@@ -11,8 +11,6 @@ namespace {
 
 FrameProc s_reauthProc;
 
-constexpr TextId kTextOk = 23, kTextCancel = 24;
-
 // Long texts need more room around them than buttons do.
 UserWord MarginProc(const FrameMsg& msg, void* data, void* result) {
     constexpr float kMargin = 12;
@@ -27,9 +25,7 @@ UserWord MarginProc(const FrameMsg& msg, void* data, void* result) {
 class Message : public UiWindow {
     void OnCreate(UserWord text) override {
         const uint32_t width = FrameGetStyle(Frame(), kUiMessageIsWide) ? uint32_t(kDlgMsgIsWide) : 0;
-        HFrame box = FrameCreate(Frame(), kDlgMsgHasOk | kDlgMsgStays | kDlgMsgHasIcon0 | width, 0, UiMsgBoxProc, text);
-        UiDialogDress(box);
-        DlgMsgSetOkText(box, TextEncodeId(kTextOk));
+        UiAsk(Frame(), 0, CodedString(text), kDlgMsgHasOk | kDlgMsgStays | kDlgMsgHasIcon0 | width);
     }
     void OnActivate(bool isActive) override {
         if (isActive && Get(0)) FrameActivate(Get(0));
@@ -48,10 +44,7 @@ class Message : public UiWindow {
 
 class Choice : public UiWindow {
     void OnCreate(UserWord text) override {
-        HFrame box = FrameCreate(Frame(), kDlgMsgHasOk | kDlgMsgHasCancel | kDlgMsgHasIcon1, 0, UiMsgBoxProc, text);
-        UiDialogDress(box);
-        DlgMsgSetOkText(box, TextEncodeId(kTextOk));
-        DlgMsgSetCancelText(box, TextEncodeId(kTextCancel));
+        UiAsk(Frame(), 0, CodedString(text), kDlgMsgHasOk | kDlgMsgHasCancel | kDlgMsgHasIcon1);
     }
 
     void OnChildNotify(const FrNotify& notify) override {
@@ -73,7 +66,6 @@ private:
         constexpr float kPatience = 3;  // a quick answer needs no window
         UiDialogDress(Frame());
         DlgMsgSetText(Frame(), TextEncodeId(kTextWaiting));
-        DlgMsgSetCancelText(Frame(), TextEncodeId(kTextCancel));
         FrameSetTimer(Frame(), 0, kPatience);
     }
 
@@ -115,6 +107,18 @@ private:
 void UiDialogDress(HFrame box) {
     FrameHandlerPush(box, UiCtlDlgProc, 0);
     FrameHandlerPush(box, MarginProc, 0);
+    // It knows which of them it has.
+    DlgMsgSetOkText(box, TextEncodeId(23));
+    DlgMsgSetCancelText(box, TextEncodeId(24));
+    DlgMsgSetYesText(box, TextEncodeId(25));
+    DlgMsgSetNoText(box, TextEncodeId(26));
+}
+
+HFrame UiAsk(HFrame parent, int32_t childId, CodedString question, uint32_t style) {
+    if (const HFrame earlier = FrameGetChild(parent, childId)) FrameDestroy(earlier);
+    const HFrame box = FrameCreate(parent, style, childId, UiMsgBoxProc, UserWord(question));
+    UiDialogDress(box);
+    return box;
 }
 
 HFrame UiMessageDialogCreate(HFrame parent, int32_t childId, CodedString text, uint32_t style) {

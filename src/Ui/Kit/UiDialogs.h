@@ -13,9 +13,12 @@ enum UiDialogNotify : uint32_t {
 constexpr uint32_t kUiMessageIsWide = 0x800;  // a style, for long texts
 HFrame UiMessageDialogCreate(HFrame parent, int32_t childId, CodedString text, uint32_t style = 0);
 HFrame UiErrorDialogCreate(HFrame parent, int32_t childId, const UiError& error);
-void UiDialogDress(HFrame box);                               // the look of these, for other boxes on UiMsgBoxProc
 HFrame UiReauthDialogCreate(HFrame parent, int32_t childId);  // the player has to log in again, and agrees by doing so
 void UiReauthDialogSetProc(FrameProc proc);                   // the login has that window, and names it at the start
+
+// A box in place of the child of this id. By its style it asks for "Yes" or "No", and notifies kDlgMsgYes or kDlgMsgNo.
+HFrame UiAsk(HFrame parent, int32_t childId, CodedString question, uint32_t style = kDlgMsgHasYesNo | kDlgMsgHasIcon1);
+void UiDialogDress(HFrame box);  // the look of all these and the usual words on the buttons, for others on UiMsgBoxProc
 
 // Stands for a request that runs. The player sees it when that takes long, and can cancel: kDlgMsgCancel. Whoever made
 // it destroys it with the request.

@@ -16,7 +16,6 @@
 
 namespace {
 
-constexpr TextId kTextOk = 23, kTextCancel = 24;
 constexpr TextId kTextQuestion = 68604, kTextParagraph = 7, kTextWiki = 69099, kTextNeverAsk = 68605;
 
 bool IsWiki(const std::string& address) { return address.find("wiki.") != std::string::npos; }
@@ -63,8 +62,6 @@ private:
         if (IsWiki(m_address)) text = TextAppendId(TextAppendId(text, kTextParagraph), kTextWiki);
         DlgMsgSetText(Frame(), text);
         DlgMsgSetCheckBoxText(Frame(), TextEncodeId(kTextNeverAsk));
-        DlgMsgSetOkText(Frame(), TextEncodeId(kTextOk));
-        DlgMsgSetCancelText(Frame(), TextEncodeId(kTextCancel));
     }
 
     void OnNotify(const FrNotify& notify, uint32_t&) override {

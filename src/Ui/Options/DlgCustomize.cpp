@@ -29,8 +29,7 @@ class CheckList : public UiOptionsPage {
     }
     void OnGetInsets(FrInsets& insets) override { insets = {6, 4, 6, 4}; }
     void Stack(UiStack& stack) const override {
-        for (HFrame box = FrameEnumChild(Frame(), FrEnum::kFirst); box;
-             box = FrameEnumChild(Frame(), FrEnum::kNext, box)) {
+        for (HFrame box : UiGetChildren(Frame())) {
             stack.Place(box, kUiRow);
             stack.Gap(kMarginsTop, 4);
         }

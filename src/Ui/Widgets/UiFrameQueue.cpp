@@ -4,6 +4,7 @@
 
 #include "Engine/Controls/CtlInstance.h"
 #include "Engine/Frame/FrMouse.h"
+#include "Ui/Kit/UiWindow.h"
 
 namespace {
 
@@ -14,8 +15,7 @@ uint32_t NearestSide(float start, float length, float room) {
 }
 
 void Arrange(HFrame container, Vec2 room, UserWord sides) {
-    for (HFrame child = FrameEnumChild(container, FrEnum::kFirst); child;
-         child = FrameEnumChild(container, FrEnum::kNext, child)) {
+    for (HFrame child : UiGetChildren(container)) {
         const Vec2 size = FrameMeasure(child, room);
         FrameSetRect(child, Vec2Mul(Vec2Sub(room, size), {float(sides & 3) / 2, float(sides >> 2) / 2}), size);
     }

@@ -1,20 +1,9 @@
 #include "Ui/Game/Common/GmParts.h"
 
 #include "Engine/Controls/CtlMarkup.h"
-#include "Engine/Controls/DlgMsg.h"
-#include "Ui/Kit/UiDialogs.h"
 
 CodedString GmText::Quoted(std::u16string_view text) { return Plain(CtlTextMlQuote(text).c_str()); }
 CodedString GmText::QuotedToEnd(CodedString text) { return TextConcat(Plain(u"<quote>"), text); }
-
-HFrame GmAsk(HFrame parent, int32_t id, CodedString question) {
-    if (HFrame earlier = FrameGetChild(parent, id)) FrameDestroy(earlier);
-    const HFrame box = FrameCreate(parent, kDlgMsgHasYesNo | kDlgMsgHasIcon1, id, UiMsgBoxProc, UserWord(question));
-    UiDialogDress(box);
-    DlgMsgSetYesText(box, TextEncodeId(GmText::kYes));
-    DlgMsgSetNoText(box, TextEncodeId(GmText::kNo));
-    return box;
-}
 
 HFrame GmWindow::AddText(int32_t id, uint32_t style, CodedString text, const char16_t* name) const {
     return FrameCreate(Frame(), style, id, CtlTextProc, UserWord(text), name);

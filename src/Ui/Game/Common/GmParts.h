@@ -40,8 +40,6 @@ inline void GmRestartTimer(HFrame frame, uint32_t id, float seconds) {
     FrameSetTimer(frame, id, seconds);
 }
 Vec2 GmGetScreenSize(HFrame frame);
-// A box with "Yes" and "No" in place of the child of this id. It notifies kDlgMsgYes or kDlgMsgNo.
-HFrame GmAsk(HFrame parent, int32_t id, CodedString question);
 
 class GmWindow : public UiWindow {
 protected:

@@ -1,10 +1,10 @@
 // The guilds of the alliance, and its invitations.
 
 #include "Client/Mission/MsCli.h"
-#include "Engine/Controls/DlgMsg.h"
 #include "Ui/Controls/UiTabard.h"
 #include "Ui/Game/Common/GmRow.h"
 #include "Ui/Game/Guild/GuildParts.h"
+#include "Ui/Kit/UiDialogs.h"
 #include "Ui/Kit/UiEvents.h"
 #include "Ui/Kit/UiLook.h"
 
@@ -177,7 +177,7 @@ class GuildAlliance : public GmWindow {
     }
     void Ask(GuildRequest request, TextId question) {
         m_asked = request;
-        GmAsk(Frame(), kQuestion, GuildQuestion(question, GuildGet(m_selected).name));
+        UiAsk(Frame(), kQuestion, GuildQuestion(question, GuildGet(m_selected).name));
     }
     void Send() {
         const uint32_t guild = m_asked == GuildRequest::kLeaveAlliance ? GuCliGetAllianceLeader() : m_selected;

@@ -189,7 +189,7 @@ class GuildInviteEdit : public GmWindow {
         if (carried < m_mode->price)
             UiMessageDialogCreate(Frame(), kTooPoor, word(m_mode->tooPoor, m_mode->price - carried));
         else
-            GmAsk(Frame(), kQuestion, word(m_mode->question, m_mode->price));
+            UiAsk(Frame(), kQuestion, word(m_mode->question, m_mode->price));
     }
     void Send() const {
         CtlEditSetText(Get(kName), u"");

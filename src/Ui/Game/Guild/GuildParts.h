@@ -34,7 +34,7 @@ inline bool GuildIsOfficer() { return GuCliGetOwnRank() >= GuildRank::kOfficer; 
 const GuildClient::Guild& GuildGet(uint32_t guild);  // a blank one if it isn't known
 CodedString GuildTitleText(const std::u16string& name, const std::u16string& tag);
 CodedString GuildDateText(uint32_t date);
-CodedString GuildQuestion(TextId text, const std::u16string& name);  // for GmAsk
+CodedString GuildQuestion(TextId text, const std::u16string& name);  // for UiAsk
 void GuildShowCape(HFrame tabard, const GuildCape* cape);            // null hides it
 
 // A list of groups that come and go with their rows. A group has a header that collapses it, and may offer to invite.

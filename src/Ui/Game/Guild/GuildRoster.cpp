@@ -3,10 +3,10 @@
 #include "Base/rtl/Time.h"
 #include "Client/Mission/MsCli.h"
 #include "Const/ConstTime.h"
-#include "Engine/Controls/DlgMsg.h"
 #include "Ui/Controls/UiTabard.h"
 #include "Ui/Game/Common/GmNotices.h"
 #include "Ui/Game/Guild/GuildParts.h"
+#include "Ui/Kit/UiDialogs.h"
 #include "Ui/Widgets/UiDropMenu.h"
 #include "Ui/Widgets/UiSmall.h"
 
@@ -208,7 +208,7 @@ class MemberRow : public GmStackedWindow {
         for (const Action& action : GetActions(Shown())) {
             if (action.request != request || !action.isPossible) continue;
             m_asked = request;
-            GmAsk(Frame(), kQuestion, GuildQuestion(action.question, Subject()));
+            UiAsk(Frame(), kQuestion, GuildQuestion(action.question, Subject()));
         }
     }
     void Whisper() const {

@@ -8,7 +8,6 @@
 #include "Engine/Graphics/GrFont.h"
 #include "Ui/Game/Camera/GmLabel.h"
 #include "Ui/Game/Hud/GmHud.h"
-#include "Ui/Game/Hud/GmHudPlace.h"
 #include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiPicture.h"
 #include "Ui/Kit/UiStack.h"

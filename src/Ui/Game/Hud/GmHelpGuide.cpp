@@ -18,7 +18,6 @@
 #include "Ui/Controls/UiCtlWebLink.h"
 #include "Ui/Game/Common/GmRecent.h"
 #include "Ui/Game/Hud/GmHud.h"
-#include "Ui/Game/Hud/GmHudPlace.h"
 #include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiStack.h"
 #include "Ui/Kit/UiWeb.h"
@@ -190,10 +189,10 @@ class Content : public UiStackWindow {
     }
     void OnGetInsets(FrInsets& insets) override { insets = {6, 4, 6, 4}; }
     void Stack(UiStack& stack) const override {
-        GmForEachChild(Frame(), [&](HFrame child) {
+        for (HFrame child : UiGetChildren(Frame())) {
             stack.Place(child, kUiRow);
             if (FrameIsVisible(child)) stack.Gap(kMarginsTop, FrameGetId(child) == 1 ? 12 : 4);
-        });
+        }
     }
 };
 

@@ -17,10 +17,3 @@ struct GmQuarter {
 
     bool isLeft = true, isLow = true;
 };
-
-template <class Function>
-void GmForEachChild(HFrame frame, Function function) {
-    for (HFrame child = FrameEnumChild(frame, FrEnum::kFirst); child;
-         child = FrameEnumChild(frame, FrEnum::kNext, child))
-        function(child);
-}

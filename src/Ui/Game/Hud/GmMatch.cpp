@@ -10,7 +10,6 @@
 #include "Engine/Controls/CtlText.h"
 #include "Ui/Controls/GmDoll.h"
 #include "Ui/Game/Hud/GmHud.h"
-#include "Ui/Game/Hud/GmHudPlace.h"
 #include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiLanguage.h"
 #include "Ui/Kit/UiLook.h"

@@ -13,7 +13,6 @@
 #include "Engine/Graphics/GrFont.h"
 #include "Ui/Game/Common/GmNotices.h"
 #include "Ui/Game/Hud/GmHud.h"
-#include "Ui/Game/Hud/GmHudPlace.h"
 #include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiLook.h"
 #include "Ui/Kit/UiPicture.h"

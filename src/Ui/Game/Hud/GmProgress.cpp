@@ -128,7 +128,7 @@ class MissionProgress : public UiWindow {
     void OnArrange(const FrArrange& area) override {
         const bool isUpright = area.height >= area.width;
         Vec2 used = {0, 0};
-        GmForEachChild(Frame(), [&](HFrame entry) {
+        for (HFrame entry : UiGetChildren(Frame())) {
             Entry::SetUpright(entry, isUpright);
             const Vec2 size = FrameMeasure(entry, isUpright ? Vec2{0, area.height} : Vec2{area.width, 0});
             FrameSetRect(entry,
@@ -136,7 +136,7 @@ class MissionProgress : public UiWindow {
                           m_quarter.isLow ? used.y : area.height - used.y - size.y},
                          size);
             isUpright ? used.x += size.x + 2 : used.y += size.y + 3;
-        });
+        }
     }
 
     GmQuarter m_quarter;

@@ -7,7 +7,6 @@
 #include "Engine/Controls/CtlModel.h"
 #include "Engine/Controls/CtlTextMl.h"
 #include "Ui/Game/Hud/GmHud.h"
-#include "Ui/Game/Hud/GmHudPlace.h"
 #include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiLook.h"
 #include "Ui/Kit/UiPicture.h"

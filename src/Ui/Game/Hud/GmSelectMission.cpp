@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "Base/rtl/Random.h"
 #include "Client/Party/PyCliEntry.h"
 #include "Const/ConstMission.h"
@@ -9,7 +11,6 @@
 #include "Engine/Controls/CtlView.h"
 #include "Ui/Controls/UiIcon.h"
 #include "Ui/Game/Hud/GmHud.h"
-#include "Ui/Game/Hud/GmHudPlace.h"
 #include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiPicture.h"
 #include "Ui/Kit/UiStack.h"
@@ -45,7 +46,7 @@ private:
             Frame(), kDescription, map == kAnyMap ? kTextAnyMapTold : ConstMissionGet(map).description)));
         FrameCreate(Frame(), kUiStacked | kCtlTextIsOneLine, kName, UiCtlHeadingTextProc, UserWord(NameOf(map)));
         FrameCreate(Frame(), kFrArrangedByParent | kUiMissionImageHasNoCaption, kPicture, UiMissionImageProc, map);
-        GmForEachChild(Frame(), UiIgnoreMouse);
+        std::ranges::for_each(UiGetChildren(Frame()), UiIgnoreMouse);
     }
     void OnMouseOver(bool isOver) override { SelectionSetHovered(Get(kHighlight), isOver); }
     void OnMouseDown(const FrameMouseMsg& mouse) override {

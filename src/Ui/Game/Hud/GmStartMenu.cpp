@@ -236,14 +236,14 @@ private:
         if (build.Wants(kFrLayerFace)) UiDrawPatch(Frame(), build.drawing, {143778, {64, 64}}, kFrLayerFace);
     }
     void Stack(UiStack& stack) const override {
-        GmForEachChild(Frame(), [&](HFrame row) { stack.Place(row, kUiRow); });
+        for (HFrame row : UiGetChildren(Frame())) stack.Place(row, kUiRow);
     }
     void OnMeasure(const FrMeasure& measure) override {
         Vec2& wanted = *measure.wanted = {180, 0};
-        GmForEachChild(Frame(), [&](HFrame row) {
+        for (HFrame row : UiGetChildren(Frame())) {
             const Vec2 size = FrameMeasure(row, {});
             wanted = {std::max(wanted.x, size.x), wanted.y + size.y};
-        });
+        }
     }
 
     void OnChildNotify(const FrNotify& notify) override { PassOn(Frame(), notify); }

@@ -7,7 +7,6 @@
 #include "Engine/Controls/CtlFrameList.h"
 #include "Engine/Controls/CtlImg.h"
 #include "Engine/Controls/CtlTextMl.h"
-#include "Engine/Controls/DlgMsg.h"
 #include "Ui/Controls/GmCtlItemImage.h"
 #include "Ui/Game/Common/GmArt.h"
 #include "Ui/Game/Common/GmNotices.h"
@@ -195,7 +194,7 @@ private:
             ItCliSalvageUpgrade(uint32_t(m_row));
             FrameDestroy(Frame());
         } else if (HasComponents()) {
-            GmAsk(Frame(), kQuestion, TextEncodeId(kTextLosesComponents));
+            UiAsk(Frame(), kQuestion, TextEncodeId(kTextLosesComponents));
         } else {
             ItCliSalvageMaterials();
             if (!m_isOneOfMany) FrameDestroy(Frame());

@@ -36,16 +36,12 @@ class InvTrash : public UiWindow {
         return true;
     }
     void OnDrop(const FrameDragMsg& drag) override {
-        constexpr TextId kTextUnnamed = 3, kTextOk = 23, kTextCancel = 24, kTextDestroy = 793;
+        constexpr TextId kTextUnnamed = 3, kTextDestroy = 793;
         m_item = GmDragGetItem(drag);
         if (!m_item) return;
         const CodedString name = ItCliItemComposeText(m_item, kItTextsCounted);
         const CodedString question = TextEncodeFormat(kTextDestroy, {{10, name ? name : TextEncodeId(kTextUnnamed)}});
-        const uint32_t style = kFrModal | kFrTopLevel | kDlgMsgHasOk | kDlgMsgHasCancel | kDlgMsgHasIcon0;
-        const HFrame box = FrameCreate(Frame(), style, 0, UiMsgBoxProc, UserWord(question));
-        UiDialogDress(box);
-        DlgMsgSetOkText(box, TextEncodeId(kTextOk));
-        DlgMsgSetCancelText(box, TextEncodeId(kTextCancel));
+        UiAsk(Frame(), 0, question, kDlgMsgHasOk | kDlgMsgHasCancel | kDlgMsgHasIcon0);
     }
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.code == kDlgMsgOk && CanGo(m_item)) ItCliItemDestroy(m_item);

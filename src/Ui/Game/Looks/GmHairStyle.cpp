@@ -5,7 +5,6 @@
 #include "Const/ConstLooks.h"
 #include "Engine/Archive/File.h"
 #include "Engine/Controls/CtlSlider.h"
-#include "Engine/Controls/DlgMsg.h"
 #include "Ui/Game/Common/GmParts.h"
 #include "Ui/Game/Looks/GmLooks.h"
 #include "Ui/Game/Looks/GmLooksParts.h"
@@ -194,13 +193,10 @@ class Makeover : public GmWindow {
 
     void Ask() const {
         const bool isFull = IsSexChanged() || !AcctCliFeatureGetFree(kPlainMakeover);
-        DestroyChild(kQuestion);
         if (AcctCliFeatureGetFree(isFull ? kFullMakeover : kPlainMakeover))
-            return void(GmAsk(Frame(), kQuestion, TextEncodeId(isFull ? kTextAskFull : kTextAskPlain)));
-        const HFrame box = FrameCreate(Frame(), kDlgMsgHasOk | kDlgMsgHasIcon0, kQuestion, UiMsgBoxProc,
-                                       UserWord(TextEncodeId(kTextCannotPay)));
-        UiDialogDress(box);
-        DlgMsgSetOkText(box, TextEncodeId(GmText::kOk));
+            UiAsk(Frame(), kQuestion, TextEncodeId(isFull ? kTextAskFull : kTextAskPlain));
+        else
+            UiAsk(Frame(), kQuestion, TextEncodeId(kTextCannotPay), kDlgMsgHasOk | kDlgMsgHasIcon0);
     }
     void Send() const {
         constexpr uint32_t kSoundScissors = 144759;

@@ -4,11 +4,11 @@
 #include "Client/ChatLine.h"
 #include "Client/Item/ItCli.h"
 #include "Engine/Archive/File.h"
-#include "Engine/Controls/DlgMsg.h"
 #include "Ui/Game/Common/GmAgentName.h"
 #include "Ui/Game/Common/GmGold.h"
 #include "Ui/Game/Common/GmParts.h"
 #include "Ui/Game/Trade/GmTradeRules.h"
+#include "Ui/Kit/UiDialogs.h"
 #include "Ui/Kit/UiSound.h"
 #include "Ui/Widgets/UiSmall.h"
 
@@ -187,7 +187,7 @@ private:
     void AskAndAccept() {
         if (!m_rules->CanAccept()) return;
         if (const CodedString warning = GetWarning(*m_rules->GetPartnerOffer()))
-            GmAsk(Frame(), kQuestion, warning);
+            UiAsk(Frame(), kQuestion, warning);
         else
             m_rules->Accept();
     }
