@@ -1,14 +1,13 @@
+// What happens to the player, from the login to the way back out of a map, and which screen follows from it.
 #include "Base/rtl/Log.h"
 #include "Client/Account/Friend.h"
 #include "Client/Char/ChCli.h"
 #include "Client/Guild/GuCli.h"
 #include "Client/Party/PyCliEntry.h"
-#include "Download/DnApi.h"
 #include "Engine/Controls/CtlEdit.h"
 #include "Engine/Map/Map.h"
 #include "Platform/EdReport.h"
 #include "Platform/Install/InInstall.h"
-#include "Platform/OsLocale.h"
 #include "Settings/Pref.h"
 #include "Ui/Characters/UiPregame.h"
 #include "Ui/Controls/DnStat.h"
@@ -17,15 +16,10 @@
 #include "Ui/Creation/CharCreate.h"
 #include "Ui/Game/GmView.h"
 #include "Ui/Kit/UiDialogs.h"
-#include "Ui/Kit/UiEvents.h"
-#include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiLanguage.h"
-#include "Ui/Kit/UiWeb.h"
-#include "Ui/Kit/UiWindow.h"
 #include "Ui/Login/UiAccount.h"
-#include "Ui/Login/UiAccountName.h"
 #include "Ui/UiContext.h"
-#include "Ui/UiScreens.h"
+#include "Ui/UiGameScreens.h"
 #include "Ui/UiTravel.h"
 #include "Ui/UiWorld.h"
 #include "View/Cinematic/CiCli.h"
@@ -33,28 +27,7 @@
 
 namespace {
 
-enum Child : int32_t {
-    kLoading = 0,
-    kNewAccount = 1,
-    kAccount = 2,
-    kCreation = 3,
-    kPregame = 5,
-    kView = 6,
-
-    // Dialogs.
-    kConciseOffer = 7,
-    kWaitForCreation = 8,
-    kReconnect = 9,
-    kReconnectAfterLogin = 10,
-    kServerMessage = 11,
-    kTravelQuestion = 12,
-    kWaitForTravel = 13,
-    kAccountMessage = 14,
-    kWayOut = 15,
-    kTravelError = 16,
-    kLostMessage = 17,
-};
-constexpr TextId kTextOk = 23, kTextYes = 25, kTextNo = 26, kTextAccountLacksGame = 1260;
+constexpr TextId kTextAccountLacksGame = 1260;
 constexpr TextId kTextWasLost = 47342, kTextNoAnswer = 47343, kTextWasPlaying = 47344, kTextNoWayBack = 47358;
 
 bool Ask(UiEventCode<void, bool> question) {
@@ -68,15 +41,7 @@ void UiSetAccountName(const char16_t* name) {
     EdSetReplyAddress(name);
 }
 
-class Game : public UiWindow {
-    // What the player has set out to do. A new screen forgets it.
-    struct Intent {
-        bool creates = false;  // a character: a game server is on its way for that, or there
-        bool isForArena = false;
-        bool leaves = false;
-        bool logsOut = false;  // when the game server is left
-    };
-
+class Game : public UiGameScreens {
     void OnCreate(UserWord) override {
         FriendApiStart();
         MsCliStart();
@@ -98,7 +63,9 @@ class Game : public UiWindow {
     }
 
     void ListenToServers() {
-        Listen(kMsConnecting, &Game::OnConnecting);
+        Listen(kMsConnecting, [this](const MsConnecting& connecting) {
+            if (!m_intent.creates) ShowLoading(connecting);
+        });
         Listen(kMsTravelEnded, &Game::OnTravelEnded);
         Listen(kMsGameLost, &Game::OnGameLost);
         Listen(kMsMapLoad, &Game::OnMapLoad);
@@ -134,46 +101,6 @@ class Game : public UiWindow {
         });
     }
 
-    UiState GetState() const {
-        auto has = [this](Child child) { return Get(child) && !FrameIsDestroying(Get(child)); };
-        if (has(kCreation)) return UiState::kCreation;
-        if (has(kView)) return m_intent.leaves ? UiState::kLeaving : UiState::kGame;
-        if (has(kLoading)) return UiState::kLoading;
-        if (has(kAccount)) return UiState::kAccount;
-        return has(kPregame) ? UiPregameGetState(Get(kPregame)) : UiState::kNothing;
-    }
-
-    // The screens.
-
-    void BeginScreen(DnMode mode) {
-        m_intent = {};
-        FrameDestroyChildren(Frame());
-        SetDownloadMode(mode);
-    }
-
-    // A new screen has asked for its files after two frames.
-    void SetDownloadMode(DnMode mode) {
-        m_downloadMode = mode;
-        m_ticks = 0;
-        FrameSubscribe(Frame(), kFrFrameTime);
-    }
-    void OnTick(const FrUpdate&) override {
-        if (m_ticks++ == 0) return;
-        FrameUnsubscribe(Frame(), kFrFrameTime);
-        DnSetMode(m_downloadMode);
-        if (m_downloadMode == DnMode::kPreGame) DnStartBackground();
-    }
-
-    void OpenPregame(UiPregamePage page) {
-        BeginScreen(DnMode::kPreGame);
-        DnStatSetTrackingEnabled(true);
-        FrameCreate(Frame(), kFrFillsParent, kPregame, UiPregameProc, UserWord(page));
-    }
-    void ShowPregame() {
-        OpenPregame(UiPregamePage::kLogin);
-        FrameBroadcast(kUiLoginShown);
-    }
-
     // Only at the start: who logs out wants to stay out.
     void LogInUnattended() const {
         StartupOptionsBlock& options = UiContextGet().options;
@@ -182,33 +109,6 @@ class Game : public UiWindow {
         if (!credentials.account.empty() && !credentials.password.empty() && !credentials.character.empty())
             UiPregameLogIn(Get(kPregame), &credentials);
         CtlEditForget(credentials.password);
-    }
-
-    static void StopPlaying() {
-        FriendSetStatus(FriendStatus::kOffline);
-        FrameBroadcast(kUiPlaying, false);
-    }
-    static void StartPlaying(FriendStatus status) {
-        FrameBroadcast(kUiPlaying, true);
-        FriendSetStatus(status);
-    }
-
-    void ShowCharacters() {
-        StopPlaying();
-        OpenPregame(UiPregamePage::kCharacters);
-    }
-
-    void LogOut() {
-        StopPlaying();
-        UiLogOut();
-        ShowPregame();
-    }
-
-    void OnConnecting(const MsConnecting& connecting) {
-        if (m_intent.creates) return;
-        DnStatSetTrackingEnabled(false);
-        BeginScreen(DnMode::kLoading);
-        FrameCreate(Frame(), kFrFillsParent, kLoading, LdFrameProc, UserWord(&connecting));
     }
 
     void OnMapLoad(const MsMapLoad& load, bool& isLoaded) {
@@ -239,59 +139,12 @@ class Game : public UiWindow {
         UiRememberDistrict();
     }
 
-    void ShowCreation() {
-        DestroyChild(kWaitForCreation);
-        if (!m_intent.creates) return;
-        if (GetState() != UiState::kPlayMode) return LogPrintf(2, "The game server begins a second creation");
-        DnCancelAll();
-        SetDownloadMode(DnMode::kCreation);
-        UiPregameBeginCreation(Get(kPregame));
-        const CharCreateParam param = {m_intent.isForArena, Get(kPregame)};
-        FrameSetSortKey(Open(kCreation, kFrFillsParent, CharCreateProc, UserWord(&param)), 1);
-    }
-
-    // Dialogs.
-
-    HFrame Open(Child child, uint32_t style, FrameProc proc, UserWord param = 0, const char16_t* name = nullptr) const {
-        DestroyChild(child);
-        const HFrame frame = FrameCreate(Frame(), style, child, proc, param, name);
-        if (name) FrameSetForm(Frame(), u"UiGame");
-        return frame;
-    }
-    void OfferReconnect(Child child, UiReconnectOffer offer) const {
-        Open(child, kFrTopLevel, UiReconnectProc, UserWord(&offer), u"DlgReconnect");
-    }
-    void Tell(Child child, TextId text) const {
-        DestroyChild(child);
-        UiMessageDialogCreate(Frame(), child, TextEncodeId(text));
-    }
-    void TellError(Child child, const UiError& error) const {
-        DestroyChild(child);
-        UiErrorDialogCreate(Frame(), child, error);
-    }
-
     void ShowServerMessage(const CodedString& text) {
-        if (!text) return;
-        const HFrame box = Open(kServerMessage, kDlgMsgHasOk | kDlgMsgHasIcon0, UiMsgBoxProc, UserWord(text));
-        UiDialogDress(box);
-        DlgMsgSetOkText(box, TextEncodeId(kTextOk));
+        if (text) UiAsk(Frame(), kServerMessage, text, kDlgMsgHasOk | kDlgMsgHasIcon0);
     }
 
     void AskWhetherToTravel(const PartyError& doubt) {
-        if (!doubt.text) return;
-        const HFrame box = Open(kTravelQuestion, kDlgMsgHasYesNo | kDlgMsgHasIcon0, UiMsgBoxProc, UserWord(doubt.text));
-        UiDialogDress(box);
-        DlgMsgSetYesText(box, TextEncodeId(kTextYes));
-        DlgMsgSetNoText(box, TextEncodeId(kTextNo));
-    }
-
-    void Wait(Child child) const {
-        Open(child, 0, DlgNetCancel);
-        EnableScreens(false);
-    }
-    void EnableScreens(bool isEnabled) const {
-        for (Child child : {kCreation, kPregame, kView})
-            if (Get(child) && !FrameIsDestroying(Get(child))) FrameEnable(Get(child), isEnabled);
+        if (doubt.text) UiAsk(Frame(), kTravelQuestion, doubt.text, kDlgMsgHasYesNo | kDlgMsgHasIcon0);
     }
 
     // What the children tell.
@@ -379,6 +232,11 @@ class Game : public UiWindow {
         if (Get(kCreation)) ShowCharacters();
     }
 
+    static void StartPlaying(FriendStatus status) {
+        FrameBroadcast(kUiPlaying, true);
+        FriendSetStatus(status);
+    }
+
     void OnReconnectAnswer(Child child, bool isWanted) {
         DestroyChild(child);
         if (!isWanted) MsCliDeleteReconnectRecord();
@@ -388,19 +246,6 @@ class Game : public UiWindow {
         if (isWanted) Tell(kLostMessage, kTextNoWayBack);
     }
 
-    // The account.
-
-    // Those of China are made on the web.
-    void ShowNewAccount() const {
-        constexpr uint32_t kChinaPage = 26;
-        const bool isChina = UiTerritoryOf(InInstallGetTerritory()) != UiTerritory::kInternational &&
-                             TextGetLanguage() == uint32_t(OsLanguage::kSimplifiedChinese);
-        isChina ? UiOpenWebLink(kChinaPage) : ShowOverScene(kNewAccount, ActCreateProc);
-    }
-    void ShowOverScene(Child child, FrameProc proc) const {
-        if (Get(kPregame)) UiPregameShowPage(Get(kPregame), false);
-        Open(child, kFrFillsParent, proc);
-    }
     void OnAccountClosed() { Get(kPregame) ? UiPregameShowPage(Get(kPregame), true) : LogOut(); }
 
     void OnLoggedIn(const GcLoginResult login) {
@@ -519,10 +364,7 @@ class Game : public UiWindow {
         if (reason > kGcCancelled) TellError(kLostMessage, {GcPosted::kGameLost, reason});
     }
 
-    Intent m_intent;
     uint32_t m_connectFlags = 0;  // of the map that is loaded
-    DnMode m_downloadMode = DnMode::kPreGame;
-    uint32_t m_ticks = 0;
     UiTravelRequest m_lastRequest;
     UiChSummary m_summary;  // as the login server has it
 };

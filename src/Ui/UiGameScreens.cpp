@@ -1,0 +1,127 @@
+#include "Ui/UiGameScreens.h"
+
+#include "Base/rtl/Log.h"
+#include "Client/Account/Friend.h"
+#include "Platform/Install/InInstall.h"
+#include "Platform/OsLocale.h"
+#include "Ui/Characters/UiPregame.h"
+#include "Ui/Controls/DnStat.h"
+#include "Ui/Creation/CharCreate.h"
+#include "Ui/Kit/UiDialogs.h"
+#include "Ui/Kit/UiKit.h"
+#include "Ui/Kit/UiWeb.h"
+#include "Ui/Login/UiAccount.h"
+#include "Ui/Login/UiAccountName.h"
+
+namespace {
+
+void StopPlaying() {
+    FriendSetStatus(FriendStatus::kOffline);
+    FrameBroadcast(kUiPlaying, false);
+}
+
+}  // namespace
+
+UiState UiGameScreens::GetState() const {
+    auto has = [this](Child child) { return Get(child) && !FrameIsDestroying(Get(child)); };
+    if (has(kCreation)) return UiState::kCreation;
+    if (has(kView)) return m_intent.leaves ? UiState::kLeaving : UiState::kGame;
+    if (has(kLoading)) return UiState::kLoading;
+    if (has(kAccount)) return UiState::kAccount;
+    return has(kPregame) ? UiPregameGetState(Get(kPregame)) : UiState::kNothing;
+}
+
+void UiGameScreens::BeginScreen(DnMode mode) {
+    m_intent = {};
+    FrameDestroyChildren(Frame());
+    SetDownloadMode(mode);
+}
+
+// A screen takes two frames to ask for its files.
+void UiGameScreens::SetDownloadMode(DnMode mode) {
+    m_downloadMode = mode;
+    m_ticks = 0;
+    FrameSubscribe(Frame(), kFrFrameTime);
+}
+void UiGameScreens::OnTick(const FrUpdate&) {
+    if (m_ticks++ == 0) return;
+    FrameUnsubscribe(Frame(), kFrFrameTime);
+    DnSetMode(m_downloadMode);
+    if (m_downloadMode == DnMode::kPreGame) DnStartBackground();
+}
+
+void UiGameScreens::OpenPregame(UiPregamePage page) {
+    BeginScreen(DnMode::kPreGame);
+    DnStatSetTrackingEnabled(true);
+    FrameCreate(Frame(), kFrFillsParent, kPregame, UiPregameProc, UserWord(page));
+}
+void UiGameScreens::ShowPregame() {
+    OpenPregame(UiPregamePage::kLogin);
+    FrameBroadcast(kUiLoginShown);
+}
+void UiGameScreens::ShowCharacters() {
+    StopPlaying();
+    OpenPregame(UiPregamePage::kCharacters);
+}
+
+void UiGameScreens::LogOut() {
+    StopPlaying();
+    UiLogOut();
+    ShowPregame();
+}
+
+void UiGameScreens::ShowLoading(const MsConnecting& connecting) {
+    DnStatSetTrackingEnabled(false);
+    BeginScreen(DnMode::kLoading);
+    FrameCreate(Frame(), kFrFillsParent, kLoading, LdFrameProc, UserWord(&connecting));
+}
+
+// Those of China are made on the web.
+void UiGameScreens::ShowNewAccount() const {
+    constexpr uint32_t kChinaPage = 26;
+    const bool isChina = UiTerritoryOf(InInstallGetTerritory()) != UiTerritory::kInternational &&
+                         TextGetLanguage() == uint32_t(OsLanguage::kSimplifiedChinese);
+    isChina ? UiOpenWebLink(kChinaPage) : ShowOverScene(kNewAccount, ActCreateProc);
+}
+void UiGameScreens::ShowOverScene(Child child, FrameProc proc) const {
+    if (Get(kPregame)) UiPregameShowPage(Get(kPregame), false);
+    Open(child, kFrFillsParent, proc);
+}
+
+void UiGameScreens::ShowCreation() {
+    DestroyChild(kWaitForCreation);
+    if (!m_intent.creates) return;
+    if (GetState() != UiState::kPlayMode) return LogPrintf(2, "The game server begins a second creation");
+    DnCancelAll();
+    SetDownloadMode(DnMode::kCreation);
+    UiPregameBeginCreation(Get(kPregame));
+    const CharCreateParam param = {m_intent.isForArena, Get(kPregame)};
+    FrameSetSortKey(Open(kCreation, kFrFillsParent, CharCreateProc, UserWord(&param)), 1);
+}
+
+HFrame UiGameScreens::Open(Child child, uint32_t style, FrameProc proc, UserWord param, const char16_t* name) const {
+    DestroyChild(child);
+    const HFrame frame = FrameCreate(Frame(), style, child, proc, param, name);
+    if (name) FrameSetForm(Frame(), u"UiGame");
+    return frame;
+}
+void UiGameScreens::OfferReconnect(Child child, UiReconnectOffer offer) const {
+    Open(child, kFrTopLevel, UiReconnectProc, UserWord(&offer), u"DlgReconnect");
+}
+void UiGameScreens::Tell(Child child, TextId text) const {
+    DestroyChild(child);
+    UiMessageDialogCreate(Frame(), child, TextEncodeId(text));
+}
+void UiGameScreens::TellError(Child child, const UiError& error) const {
+    DestroyChild(child);
+    UiErrorDialogCreate(Frame(), child, error);
+}
+
+void UiGameScreens::Wait(Child child) const {
+    Open(child, 0, DlgNetCancel);
+    EnableScreens(false);
+}
+void UiGameScreens::EnableScreens(bool isEnabled) const {
+    for (Child child : {kCreation, kPregame, kView})
+        if (Get(child) && !FrameIsDestroying(Get(child))) FrameEnable(Get(child), isEnabled);
+}

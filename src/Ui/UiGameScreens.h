@@ -1,0 +1,73 @@
+// The screens of the game's frame and the dialogs on them: how each opens, and what goes for it. UiGame.cpp tells when.
+#pragma once
+
+#include "Download/DnApi.h"
+#include "Ui/Kit/UiError.h"
+#include "Ui/Kit/UiEvents.h"
+#include "Ui/Kit/UiWindow.h"
+#include "Ui/UiScreens.h"
+
+enum class UiPregamePage : uint32_t;
+
+class UiGameScreens : public UiWindow {
+protected:
+    enum Child : int32_t {
+        kLoading = 0,
+        kNewAccount = 1,
+        kAccount = 2,
+        kCreation = 3,
+        kPregame = 5,
+        kView = 6,
+
+        // Dialogs.
+        kConciseOffer = 7,
+        kWaitForCreation = 8,
+        kReconnect = 9,
+        kReconnectAfterLogin = 10,
+        kServerMessage = 11,
+        kTravelQuestion = 12,
+        kWaitForTravel = 13,
+        kAccountMessage = 14,
+        kWayOut = 15,
+        kTravelError = 16,
+        kLostMessage = 17,
+    };
+    // What the player has set out to do. A new screen forgets it.
+    struct Intent {
+        bool creates = false;  // a character: a game server is on its way for that, or there
+        bool isForArena = false;
+        bool leaves = false;
+        bool logsOut = false;  // when the game server is left
+    };
+
+    UiState GetState() const;
+
+    // In place of all that is there.
+    void ShowPregame();
+    void ShowCharacters();
+    void ShowLoading(const MsConnecting& connecting);
+    void LogOut();
+    // Over the scene that is there.
+    void ShowNewAccount() const;
+    void ShowOverScene(Child child, FrameProc proc) const;
+    void ShowCreation();
+
+    void SetDownloadMode(DnMode mode);  // when the new screen has asked for its files
+
+    HFrame Open(Child child, uint32_t style, FrameProc proc, UserWord param = 0, const char16_t* name = nullptr) const;
+    void OfferReconnect(Child child, UiReconnectOffer offer) const;
+    void Tell(Child child, TextId text) const;
+    void TellError(Child child, const UiError& error) const;
+    void Wait(Child child) const;  // the screens get no input until EnableScreens
+    void EnableScreens(bool isEnabled) const;
+
+    Intent m_intent;
+
+private:
+    void OnTick(const FrUpdate& time) override;
+    void BeginScreen(DnMode mode);
+    void OpenPregame(UiPregamePage page);
+
+    DnMode m_downloadMode = DnMode::kPreGame;
+    uint32_t m_ticks = 0;
+};
