@@ -1,4 +1,5 @@
 // The parts of the login that need no server.
+#include "Client/Mission/MsCliContext.h"
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlEdit.h"
 #include "Engine/Controls/CtlInstance.h"
@@ -43,7 +44,11 @@ TEST(UiAccountName, IsAnAddress) {
     }
 }
 
-class UiLoginParts : public ControlTest {
+struct Mission {  // has its place in contexts that are made later
+    Mission() { MsCliRegister(); }
+};
+
+class UiLoginParts : Mission, public ControlTest {
 protected:
     HFrame Part(HFrame dialog, int32_t id) const { return FrameGetChild(dialog, id); }
 };
@@ -79,7 +84,7 @@ TEST_F(UiLoginParts, SecurityCardsAreAnsweredWithKeysOrMouse) {
     EXPECT_EQ(answer(), std::u16string(31, u'1'));
 }
 
-TEST_F(UiLoginParts, AccountsToChooseFromAreSorted) {
+TEST_F(UiLoginParts, AccountsToChooseFromAreSortedAndTheOneInPlayIsRefused) {
     constexpr int32_t kList = 1, kLogin = 3;
     static std::u16string s_chosen;
     const char16_t* const names[] = {u"second", u"first"};
@@ -93,6 +98,14 @@ TEST_F(UiLoginParts, AccountsToChooseFromAreSorted) {
     EXPECT_EQ(CtlListGetSelectedRow(Part(choice, kList)), 0);
     CtlBtnActivate(Part(choice, kLogin));
     EXPECT_EQ(s_chosen, u"first");
+
+    MsCliVisit().travel.hasJoined = true;
+    MsCliSetCharacterName(u"second");
+    FrameSetFocus(Part(choice, kList));
+    Key(kKeyDown);
+    EXPECT_FALSE(FrameIsEnabled(Part(choice, kLogin)));
+    Key(kKeyUp);
+    EXPECT_TRUE(FrameIsEnabled(Part(choice, kLogin)));
 }
 
 TEST_F(UiLoginParts, TheInterfaceHidesWhileNobodyPlays) {

@@ -132,7 +132,7 @@ std::optional<ModelLinkPoint> UiChModel::GetLinkPoint(uint32_t key) const {
 
 UiChModel::Heights UiChModel::GetHeights() const {
     if (m_drawn.empty()) return {};
-    const GrModelsExtent extent = GrModelsGetExtentAround(m_drawn, {m_position.x, m_position.y});
-    const float height = std::abs(extent.high - extent.low), unscaled = height / GetScale();
-    return {unscaled * m_scales.x, unscaled * m_scales.y, height};
+    constexpr uint32_t kFigureBounds = 1;  // they don't breathe
+    const float unscaled = ModelGetBounds(m_body.model, kFigureBounds).top;
+    return {unscaled * m_scales.x, unscaled * m_scales.y, unscaled * GetScale()};
 }

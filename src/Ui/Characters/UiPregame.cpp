@@ -228,11 +228,8 @@ private:
             m_new->Update(seconds);
             GrModelSetLightZone(m_new->Models(), m_scene->FigureLights());
         }
-        // Breathing doesn't move the camera.
         if (const UiChModel* character = m_new ? m_new.get() : Shown())
-            if (const UiChModel::Heights heights = character->GetHeights();
-                heights.own && std::abs(heights.own - m_camera.GetHeights().own) > 1)
-                m_camera.SetHeights(heights);
+            if (const UiChModel::Heights heights = character->GetHeights(); heights.own) m_camera.SetHeights(heights);
         m_camera.Advance(seconds);
     }
 

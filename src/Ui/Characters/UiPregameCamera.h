@@ -24,7 +24,6 @@ public:
     void SetMode(UiCameraMode mode);
     void SetAspect(float aspect);
     void SetHeights(const UiChModel::Heights& heights);
-    const UiChModel::Heights& GetHeights() const { return m_heights; }
 
     // As far as the mode allows.
     void Turn(Vec2 drag);

@@ -31,14 +31,11 @@ private:
     void OnDestroy() override { m_beam.Reset(); }
 
     void OnDrawElement(const FrPaintPart& part) override {
-        constexpr UiPatch kRule = {1080034};
         constexpr uint32_t kBeam = 1080035;
-        const FrRect& r = part.rect;
-        if (part.kind == kCtlSliderTrack) UiDrawPatch(Frame(), {0, r.y0, 32, r.y1}, kRule, part.layer);
         if (part.kind != kCtlSliderThumb) return;
         const Owned material =
             UiLoadMaterial(kBeam, kGrTextureHasOneLevel, kFrStageFades | kFrStageClamps | kGrStageHasTransform);
-        const HGrModel beam = FrameContentAddQuad(Frame(), r, material, {1, 1}, {}, part.layer);
+        const HGrModel beam = FrameContentAddQuad(Frame(), part.rect, material, {1, 1}, {}, part.layer);
         if (part.model) *part.model = beam;  // to be moved
         m_beam.Reset(beam ? HandleDuplicate(beam) : nullptr);
     }
@@ -67,14 +64,25 @@ UserWord HeightSliderProc(const FrameMsg& msg, void* data, void* result) {
                             result);  // none of the plain slider is seen
 }
 
+// From the smallest to the tallest.
+UserWord HeightRuleProc(const FrameMsg& msg, void* data, void* result) {
+    constexpr UiPatch kPanel = {1080040}, kRule = {1080034};
+    if (const FrBuildContent* build = UiBuilds(msg, data, kFrLayerFace)) {
+        UiDrawPatch(msg.frame, UiGrow(build->Client(), {12, 40, 68, 4}), kPanel, kFrLayerFace);
+        UiDrawPatch(msg.frame, build->Client(), kRule, kFrLayerFace);
+    }
+    return FrameDefaultProc(msg, data, result);
+}
+
 class Height : public CrWindow {
-    enum Child : int32_t { kLabel, kSlider };
+    enum Child : int32_t { kLabel, kSlider, kRule };
 
     void Build() override {
         constexpr TextId kTextHeight = 418;
         constexpr CtlSliderRange kRange = {-8, 7};
         LetMouseThrough();
         AddHeading(kLabel, u"Label", kTextHeight);
+        UiIgnoreMouse(FrameCreate(Frame(), 0, kRule, HeightRuleProc, 0, u"SliderMarker"));
         FrameCreate(Frame(), 0, kSlider, HeightSliderProc, UserWord(&kRange), u"ScaleSlider");
         FrameSetAlpha(Frame(), 0);
         FrameSubscribe(Frame(), kFrDraw);
@@ -93,21 +101,21 @@ class Height : public CrWindow {
 
     void OnArrange(const FrArrange&) override { m_extent = {}; }
 
-    // It follows the character, but not its breathing.
+    // It follows the character.
     void OnPreDraw(float) override {
         if (!FrameIsVisible(Frame())) return;
         const Vec2 extent = UiPregameGetNewExtent(m_context->Pregame());
         const bool isSeen = (extent.x || extent.y) && extent.x >= -1 && extent.y <= 1;
         if (CtlAssign(m_isSeen, isSeen)) FrameFade(Frame(), 0, !isSeen, isSeen, 1);
-        constexpr float kBreath = 0.02f;
-        if (!isSeen || std::abs(extent.y - m_extent.y) <= kBreath) return;
-        m_extent = extent;
+        if (!isSeen || !CtlAssign(m_extent, extent)) return;
         constexpr float kWidth = HeightSlider::kWidth, kReach = 40;
         const Vec2 size = FrameGetPlacement(Frame()).size;
         const float low = (extent.x + 1) / 2 * size.y, high = (extent.y + 1) / 2 * size.y,
                     left = size.x / 2 + kReach - kWidth;
         FrameSetRect(Get(kSlider), {left, low - HeightSlider::kBeamHeight / 2},
                      {kWidth, high - low + HeightSlider::kBeamHeight});
+        FrameSetRect(Get(kRule), {left, low - HeightSlider::kBeamHeight / 2},
+                     {HeightSlider::kBeamHeight, high - low + HeightSlider::kBeamHeight});
         FrameSetRect(Get(kLabel), {left, low - 48}, {120, 24});
     }
 

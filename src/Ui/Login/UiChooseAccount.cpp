@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "Client/Mission/MsCli.h"
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlList.h"
 #include "Engine/Controls/CtlTextMl.h"
@@ -33,22 +34,27 @@ class ChooseAccount : public UiForm {
         AddButton(kCancel, u"BtnCancel", kTextCancel, kCtlBtnTakesEscape);
         FrameSetForm(Frame(), u"ActDlgChooseAcct");
         if (!m_names.empty()) CtlListSelectRow(Get(kList), 0);
-        FrameEnable(Get(kLogin), !m_names.empty());
+        FrameEnable(Get(kLogin), MayChoose());
     }
 
     void OnChildNotify(const FrNotify& notify) override {
         constexpr uint32_t kAccountPage = 10;
         if (notify.childId == kHelp && notify.code == kCtlTextMlLinkActivated) UiOpenWebLink(kAccountPage);
-        if (notify.childId == kList && notify.code == kCtlListRowSelected)
-            FrameEnable(Get(kLogin), CtlListGetSelectedRow(Get(kList)) >= 0);
+        if (notify.childId == kList && notify.code == kCtlListRowSelected) FrameEnable(Get(kLogin), MayChoose());
         if (notify.childId == kList && notify.code == kCtlListDoubleClicked) Choose();
         if (notify.childId == kLogin && notify.code == kCtlBtnActivated) Choose();
         if (notify.childId == kCancel && notify.code == kCtlBtnActivated) CtlNotify(Frame(), kUiLoginStepCancelled);
     }
 
-    void Choose() const {
+    const std::u16string* Selected() const {
         const int32_t row = CtlListGetSelectedRow(Get(kList));
-        if (row >= 0) CtlNotify(Frame(), kUiChooseAccountDone, UserWord(m_names[size_t(row)].c_str()));
+        return row < 0 ? nullptr : &m_names[size_t(row)];
+    }
+    bool MayChoose() const {  // not the one that is being played
+        return Selected() && !(MsCliHasJoinedGame() && *Selected() == MsCliGetCharacterName());
+    }
+    void Choose() const {
+        if (MayChoose()) CtlNotify(Frame(), kUiChooseAccountDone, UserWord(Selected()->c_str()));
     }
 
     std::vector<std::u16string> m_names;

@@ -86,7 +86,9 @@ private:
                 UiCredentialsAreComplete.Answer(result) =
                     CtlEditGetTextLength(m_account) && CtlEditGetTextLength(m_password);
                 return true;
-            case UiCredentialsFocusAccount: FrameSetFocus(m_account); return true;
+            case UiCredentialsFocusAccount:
+                FrameSetFocus(FrameGetStyle(Frame(), kUiAccountIsFixed) ? m_password : m_account);
+                return true;
             case UiCredentialsFocus:
                 FrameSetFocus(CtlEditGetTextLength(m_account) ? m_password : m_account);
                 return true;

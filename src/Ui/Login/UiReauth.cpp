@@ -9,7 +9,7 @@
 
 namespace {
 
-enum Child : int32_t { kTitle = 0, kCredentials = 1, kLogin = 2, kCancel = 3, kWait = 4, kError = 5 };
+enum Child : int32_t { kTitle = 0, kCredentials = 1, kLogin = 2, kCancel = 3, kWait = 4, kWrong = 5, kError = 6 };
 constexpr TextId kTextTitle = 343, kTextLogin = 344, kTextCancel = 345;
 
 class Reauth : public UiForm {
@@ -36,7 +36,9 @@ private:
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId == kCredentials && notify.code == kUiCredentialsChanged) UpdateButton();
         if (notify.childId == kWait && notify.code == kDlgMsgCancel) GcCancelPending(GcRequest::kLogin);
-        if (notify.childId == kError && (notify.code == kUiDialogClosed || notify.code == kUiDialogAgreed)) TypeAgain();
+        const bool isRead = notify.code == kUiDialogClosed || notify.code == kUiDialogAgreed;
+        if (notify.childId == kWrong && isRead) TypeAgain(UiCredentialsFocus);
+        if (notify.childId == kError && isRead) TypeAgain(UiCredentialsFocusAccount);
         if (notify.code != kCtlBtnActivated) return;
         if (notify.childId == kCancel) CtlNotify(Frame(), kCancelled);
         if (notify.childId == kLogin) {
@@ -46,7 +48,7 @@ private:
     }
 
     void OnPostedMessage(const FrPosted& posted) override {
-        constexpr uint32_t kFull = 8;
+        constexpr uint32_t kFull = 8, kWrongPassword = 11;
         GcLoginResult result;
         if (!UiReadPosted(posted, GcPosted::kLogin, result)) return;
         EndWaiting(kWait);
@@ -54,15 +56,15 @@ private:
             CtlNotify(Frame(), kDone);
             return;
         }
-        if (result.result == kGcCancelled) return TypeAgain();
+        if (result.result == kGcCancelled) return TypeAgain(UiCredentialsFocus);
         if (result.result == kFull) GcLogout();
-        UiErrorDialogCreate(Frame(), kError, UiErrorOf(result));
+        UiErrorDialogCreate(Frame(), result.result == kWrongPassword ? kWrong : kError, UiErrorOf(result));
     }
 
-    void TypeAgain() const {
+    void TypeAgain(const CtlMessage<void()>& focus) const {
         FrameEnable(Frame(), true);
         UiCredentialsClearPassword(m_credentials);
-        UiCredentialsFocus(m_credentials);
+        focus(m_credentials);
     }
     void UpdateButton() const { FrameEnable(Get(kLogin), UiCredentialsAreComplete(m_credentials)); }
 
