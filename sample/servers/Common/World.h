@@ -62,6 +62,7 @@ class Player {
 public:
     virtual void Tell(const Bytes& message) = 0;
     virtual void Answer(const Bytes& message) = 0;  // to a request
+    virtual void HangUp() {}                        // without a word
     template <class Service>
     Service& Get() const {
         for (const auto& service : services)

@@ -71,6 +71,7 @@ public:
 
     void Tell(const Bytes& message) override { Send(message); }
     void Answer(const Bytes& message) override { SendAnswer(message); }
+    void HangUp() override { m_connection.Close(); }
 
 private:
     uint32_t OnPreamble(ByteCursor preamble) override;

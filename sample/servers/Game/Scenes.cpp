@@ -160,6 +160,8 @@ void Scenes::RunLine(Running& scene, const std::string& line) {
         m_player.Get<Moving>().Walk(agent, words.Spot());
     } else if (verb == "stall") {
         m_player.Get<People>().Stall(uint32_t(words.Number() * 1000));
+    } else if (verb == "hang-up") {
+        m_player.HangUp();
     } else if (verb == "on") {
         const std::pair<uint32_t, uint32_t> request{words.Whole(), words.Whole()};
         m_answers[request] = words.Word();

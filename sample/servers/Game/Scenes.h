@@ -13,6 +13,7 @@
 //     item claw 300 -200 101            it falls out when agent 101 dies or opens; without an agent, it lies there
 //     walk 100 500 -200                 it walks there
 //     stall 4                           the server's clock is silent for so many seconds
+//     hang-up                           the connection breaks
 //     on 61 7 NAME                      from now on the player's message 61 starts a scene, if its first field is 7
 //     near 300 -200 150 NAME            from now on, coming within 150 of this place starts one
 // Fields are u8:, u16:, u32: and float: with a number; u8s:, u16s: and u32s: with a list like 1,2,3; text:"..." as it
