@@ -51,7 +51,7 @@ public:
     bool Run() {
         constexpr uint32_t kPatience = 250;  // when all is here already, a window would only delay the game's
         const uint32_t start = TimeGetRealMs();
-        for (; !EvtPumpIsQuitting(); ExeSleep(10)) {
+        for (; !EvtPumpIsQuitting(); ExeSleep(s_splash ? 10 : 1)) {
             FcPumpMainThread();
             Step();
             if (m_state == State::kCancelled) break;

@@ -50,7 +50,8 @@ bool GrImageLoadMemory(ImgBytes file, ImgPicture& picture, bool keepPalette) {
     const FileKind* kind = FindKind(file, info);
     if (!kind) return false;
     ImgPicture loaded(info.format, info.size);
-    if (info.levelCount < loaded.levelCount) loaded.Clear();
+    for (uint32_t level = info.levelCount; loaded.levels[level]; ++level)  // the file fills the others
+        MemZero(loaded.levels[level], ImgCalcLevelBytes(info.format, info.size, level));
     loaded.levelCount = info.levelCount;
     if (!kind->read(file, loaded)) return false;
     if (loaded.palette && !keepPalette) Depalettize(loaded);
