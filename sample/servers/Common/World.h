@@ -27,6 +27,7 @@ struct Ticket {
     // Of a player who has been in the game with it.
     std::optional<Id16> character;
     std::optional<Place> place;
+    bool observes = false;  // the player watches, and has no agent
 };
 
 class Player;

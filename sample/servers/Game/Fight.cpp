@@ -98,10 +98,12 @@ Fight::Foe* Fight::LivingFoe(uint32_t agent) const {
 Place Fight::PlaceOf(const Fighter& fighter) const { return m_player.Get<Moving>().PlaceOf(fighter.agent); }
 
 void Fight::OnEnter() {
-    m_own = {m_player.number, kPlayersHealth, kPlayersHealth};
-    m_energy = kPlayersEnergy;
-    SendToMap(Bytes().U16(54).U32(m_own.agent).Float(kSwingMs / 1000.f).Float(1));
-    TellAmount(kEnergyRate, m_own, 0, kEnergyPerSecond / kPlayersEnergy);
+    if (!m_player.ticket.observes) {
+        m_own = {m_player.number, kPlayersHealth, kPlayersHealth};
+        m_energy = kPlayersEnergy;
+        SendToMap(Bytes().U16(54).U32(m_own.agent).Float(kSwingMs / 1000.f).Float(1));
+        TellAmount(kEnergyRate, m_own, 0, kEnergyPerSecond / kPlayersEnergy);
+    }
 
     const std::vector<Player*> others = Neighbours();
     if (others.empty()) Foes() = ReadFoes();

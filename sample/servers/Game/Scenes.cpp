@@ -173,6 +173,7 @@ void Scenes::RunLine(Running& scene, const std::string& line) {
 }
 
 void Scenes::OnEnter() {
+    if (m_player.ticket.observes) Play("duel");
     const std::u16string section = MapSection(m_player.map);
     for (uint32_t i = 0;; ++i) {
         const std::string name = Narrow(ProfileGetString(m_world.settings, section.c_str(), u"scenes", u"", i));

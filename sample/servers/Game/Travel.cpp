@@ -30,7 +30,14 @@ void Travel::OnConnect() {
     if (const std::vector<uint32_t>& left = m_player.character.place; left.size() == 4 && left[0] == map)
         start = {float(int32_t(left[1])), float(int32_t(left[2])), left[3]};
     m_player.place = m_player.ticket.place.value_or(start);
-    Send(Bytes().U16(408).U32(m_player.number).U16(map).U8(Setting(map, u"field")).U32(1).U8(0).U8(0));
+    Send(Bytes()
+             .U16(408)
+             .U32(m_player.number)
+             .U16(map)
+             .U8(Setting(map, u"field"))
+             .U32(1)
+             .U8(0)
+             .U8(m_player.ticket.observes));
     Send(Bytes().U16(384).CountedText(m_player.character.name));
 }
 
@@ -89,12 +96,13 @@ void Travel::OnMessage(const ClientMessage& message) {
     }
 }
 
-void Travel::GoTo(uint32_t map, std::optional<Place> place) {
+void Travel::GoTo(uint32_t map, std::optional<Place> place, bool observes) {
     constexpr uint32_t kSameRegion = uint8_t(-3);
     if (!Setting(map, u"file") || std::exchange(m_isLeaving, true)) return;
     Ticket ticket = m_player.ticket;
     ticket.map = map;
     ticket.place = place;
+    ticket.observes = observes;
     Remember([](Character& character) { character.place.clear(); });
     m_world.Issue(ticket);
     Send(Bytes()
@@ -118,8 +126,10 @@ void Travel::OnTick(uint32_t) {
 }
 
 bool Travel::OnCommand(std::u16string_view line) {
-    constexpr std::u16string_view kTravel = u"travel ";
-    if (!line.starts_with(kTravel)) return false;
-    GoTo(StrToUIntW(std::u16string(line.substr(kTravel.size())).c_str()));
+    constexpr std::u16string_view kTravel = u"travel ", kObserve = u"observe ";
+    const bool observes = line.starts_with(kObserve);
+    if (!observes && !line.starts_with(kTravel)) return false;
+    const size_t length = (observes ? kObserve : kTravel).size();
+    GoTo(StrToUIntW(std::u16string(line.substr(length)).c_str()), {}, observes);
     return true;
 }

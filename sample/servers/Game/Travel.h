@@ -1,4 +1,5 @@
-// The way into a map, and on to the next: through a gate, or by "/travel MAP". GameServer.h tells the settings.
+// The way into a map, and on to the next: through a gate, by "/travel MAP", or by "/observe MAP" to watch there.
+// GameServer.h tells the settings.
 #pragma once
 
 #include <set>
@@ -15,8 +16,9 @@ public:
     void OnTick(uint32_t ms) override;
     bool OnCommand(std::u16string_view line) override;
 
-    Place Start() const;                                       // of this map
-    void GoTo(uint32_t map, std::optional<Place> place = {});  // hands the player on, as if to another server
+    Place Start() const;  // of this map
+    // Hands the player on, as if to another server.
+    void GoTo(uint32_t map, std::optional<Place> place = {}, bool observes = false);
 
 private:
     uint32_t Setting(uint32_t map, const char16_t* key, uint32_t index = 0) const;

@@ -165,7 +165,7 @@ class Group : public UiStackWindow {
     }
     void Stack(UiStack& stack) const override {
         stack.Place(Get(kHeader), kUiRow, {kMarginsFixedHeight, 0, 26});
-        stack.rect.x0 += 24;
+        stack.Gap(kMarginsLeft, 24);
         stack.Place(m_list, kUiRow);
     }
 

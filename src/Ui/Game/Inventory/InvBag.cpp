@@ -235,6 +235,10 @@ class InvAux : public UiWindow {
         if (notify.childId == kAcceptAll && notify.code == kCtlBtnActivated && HasItems())
             ItCliBagAcceptAll(kBagUnclaimed);
     }
+    void OnMeasure(const FrMeasure& measure) override {
+        constexpr float kButtonHeight = 32, kGap = 8;
+        *measure.wanted = {164, kGrid.step.y * float(kGrid.Rows(m_items.size())) + kGap + kButtonHeight};
+    }
     void OnArrange(const FrArrange& arrange) override {
         for (uint32_t slot = 0; slot < m_items.size(); ++slot)
             FrameSetRect(Get(kFirstSlot + int32_t(slot)), kGrid.Place(slot, arrange.height), kGrid.cell);

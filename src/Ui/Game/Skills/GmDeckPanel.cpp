@@ -197,7 +197,7 @@ class DeckPanel : public UiWindow {
         FrRect lowerHalf = {0, 0, arrange.width, arrange.height / 2};
         FrRect bar = MarginsPlaceFrame(Get(kBar), kMarginsBottom | kMarginsCenter, lowerHalf);
         if (Get(kFieldNotice)) MarginsPlaceFrame(Get(kFieldNotice), kMarginsFill, bar);
-        rest.y0 = bar.y1;
+        rest.y0 = std::min(bar.y1, rest.y1);
         MarginsPlaceFrame(Get(kToggle), kMarginsBottom | kMarginsCenter | kMarginsUseHeight, rest);
         MarginsInsetRect(kMarginsBottom, rest, 2);
         MarginsPlaceFrame(Get(kPool), kMarginsFill, rest);
