@@ -44,9 +44,12 @@ Net MakeNet(const ModelLoft& loft, const std::vector<ModelLoft::Swell>& swells, 
     const std::vector<float> along = PlacesAlong(loft);
     const bool runsBack = loft.axis == ModelLoft::Axis::kBent && AxisAt(loft, 0).y > 0;  // its front is its top, too
     Net net;
+    Vec3 axis = AxisAt(loft, 0);
     for (size_t i = 0; i < loft.rings.size(); ++i) {
         const ModelLoft::Ring& ring = loft.rings[i];
-        const Vec3 axis = AxisAt(loft, i);
+        // Where a loft turns back into itself, as a lining does, its rings keep their top.
+        const Vec3 next = AxisAt(loft, i);
+        axis = Vec3Dot(next, axis) < 0 ? Vec3Scale(next, -1) : next;
         const Vec3 front = Unit(Vec3Cross(axis, std::abs(axis.x) < 0.999f ? Vec3{1, 0, 0} : Vec3{0, 0, -1}));
         const Vec3 right = Vec3Cross(front, axis);
         for (uint32_t corner = 0; corner < loft.sides; ++corner) {

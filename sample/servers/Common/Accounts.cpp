@@ -66,6 +66,7 @@ Character ReadCharacter(HProfile profile, const std::u16string& name) {
             .place = ReadNumbers(profile, section.c_str(), u"place"),
             .belongings = ReadList(profile, section.c_str(), u"belongings"),
             .skills = ReadNumbers(profile, section.c_str(), u"skills"),
+            .ranks = ReadNumbers(profile, section.c_str(), u"ranks"),
             .experience = ProfileGetUInt(profile, section.c_str(), u"experience", 0),
             .secondProfession = ProfileGetUInt(profile, section.c_str(), u"secondProfession", 0)};
 }
@@ -185,6 +186,7 @@ void Accounts::Save() const {
             ProfileSetString(profile, own.c_str(), u"summary", ToHex(character.summary).c_str());
             WriteNumbers(profile, own.c_str(), u"place", character.place);
             WriteNumbers(profile, own.c_str(), u"skills", character.skills);
+            WriteNumbers(profile, own.c_str(), u"ranks", character.ranks);
             ProfileSetUInt(profile, own.c_str(), u"experience", character.experience);
             ProfileSetUInt(profile, own.c_str(), u"secondProfession", character.secondProfession);
             for (uint32_t i = 0; i < character.belongings.size(); ++i)

@@ -38,6 +38,7 @@ struct Character {
     std::vector<uint32_t> place;             // where it left a town, as Game/Travel.cpp writes it
     std::vector<std::u16string> belongings;  // as Game/Bags.cpp does; none: what everybody begins with
     std::vector<uint32_t> skills = {};       // on its bar; none: those of its profession
+    std::vector<uint32_t> ranks = {};        // of its attributes, by their numbers
     uint32_t experience = 0;                 // from fights, in this level
     uint32_t secondProfession = 0;           // 0: none
 

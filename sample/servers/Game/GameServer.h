@@ -1,7 +1,8 @@
 // The stand-in game server. It has a service for each topic in which an answer depends on what went before; all else
 // is played as scenes (Scenes.h). It is there to show the client, not to become a game. The settings' section "Game"
 // may have:
-//     firstMap  where new characters begin
+//     firstMap  where new characters begin, and where one goes from a hall
+//     hall      the map of the guilds' halls
 //     trace     the clients' messages that are logged, as 65, 66
 //     fault     what to do wrong: silent, refuse or cut
 // A section like "Map 1" tells a map's content file and where players arrive:

@@ -1,6 +1,7 @@
 #include "sample/servers/Game/Skills.h"
 
 #include <algorithm>
+#include <numeric>
 
 #include "Base/rtl/Str.h"
 #include "sample/servers/Common/Outfit.h"
@@ -20,6 +21,8 @@ std::vector<uint32_t> FirstBar(uint32_t profession) {
 
 uint32_t ExperienceOf(uint32_t level) { return (300 * level + 1400) * (level - 1); }
 constexpr uint32_t kExperienceAtFirst = 600;  // of each level
+
+constexpr uint32_t kRankCosts[] = {1, 2, 3, 4, 5, 6, 7, 9, 11, 13, 16, 20};
 
 }  // namespace
 
@@ -42,8 +45,10 @@ void Skills::OnEnter() {
     m_bar = character.skills.empty() ? FirstBar(FirstProfession()) : character.skills;
     m_bar.resize(kSlots);
     Send(Bytes().U16(124).U32(ChapterOfLooks(character.looks)));
-    Send(Bytes().U16(56).U32(agent).U8(m_points).U8(m_allPoints));
+    Send(Bytes().U16(56).U32(agent).U8(PointsLeft()).U8(AllPoints()));
     TellProfessions();
+    for (uint32_t attribute = 0; attribute < character.ranks.size(); ++attribute)
+        if (character.ranks[attribute]) TellRank(attribute);
     TellSkills();
     const uint32_t level = std::max(character.level, 1u);
     const uint32_t experience = ExperienceOf(level) + kExperienceAtFirst + character.experience;
@@ -106,7 +111,7 @@ void Skills::PlaceLearned(uint32_t slot) {
 }
 
 void Skills::GainExperience(uint32_t amount) {
-    constexpr uint32_t kLevelEvent = 36, kExperience = 0, kLevel = 9, kPointsOfALevel = 5;
+    constexpr uint32_t kLevelEvent = 36, kExperience = 0, kLevel = 9;
     Character& own = m_player.character;
     own.level = std::max(own.level, 1u);
     own.experience += amount;
@@ -114,25 +119,42 @@ void Skills::GainExperience(uint32_t amount) {
     if (kExperienceAtFirst + own.experience >= ExperienceOf(own.level + 1) - ExperienceOf(own.level)) {
         ++own.level;
         own.experience = 0;
-        m_points += kPointsOfALevel;
-        m_allPoints += kPointsOfALevel;
-        Send(Bytes().U16(57).U32(m_player.number).U8(m_points));
-        Send(Bytes().U16(58).U32(m_player.number).U8(m_allPoints));
+        Send(Bytes().U16(57).U32(m_player.number).U8(PointsLeft()));
+        Send(Bytes().U16(58).U32(m_player.number).U8(AllPoints()));
         Send(Bytes().U16(239).U32(kLevel).U32(1));
         SendToMap(Bytes().U16(160).U32(kLevelEvent).U32(m_player.number).U32(own.level));
     }
     Remember([&](Character& character) { character.level = own.level, character.experience = own.experience; });
 }
 
-void Skills::ChangeRank(uint32_t change, uint32_t attribute, bool raises) {
-    constexpr uint32_t kCosts[] = {1, 2, 3, 4, 5, 6, 7, 9, 11, 13, 16, 20};
-    if (attribute > 50) return;
-    uint32_t& rank = m_ranks[attribute];
-    if (raises && rank < std::size(kCosts) && kCosts[rank] <= m_points) m_points -= kCosts[rank++];
-    if (!raises && rank) m_points += kCosts[--rank];
-    Send(Bytes().U16(55).U32(m_player.number).U32(change));
-    Send(Bytes().U16(57).U32(m_player.number).U8(m_points));
+uint32_t Skills::AllPoints() const {
+    constexpr uint32_t kAtFirst = 15, kOfALevel = 5;
+    return kAtFirst + kOfALevel * std::max(m_player.character.level, 1u);
+}
+
+uint32_t Skills::PointsLeft() const {
+    uint32_t spent = 0;
+    for (uint32_t rank : m_player.character.ranks) spent = std::accumulate(kRankCosts, kRankCosts + rank, spent);
+    return AllPoints() - spent;
+}
+
+void Skills::TellRank(uint32_t attribute) const {
+    const uint32_t rank = m_player.character.ranks[attribute];
     Send(Bytes().U16(60).U32(m_player.number).U8(attribute).U8(rank).U8(rank));
+}
+
+void Skills::ChangeRank(uint32_t change, uint32_t attribute, bool raises) {
+    constexpr uint32_t kAttributes = 51;
+    if (attribute >= kAttributes) return;
+    std::vector<uint32_t>& ranks = m_player.character.ranks;
+    ranks.resize(kAttributes);
+    uint32_t& rank = ranks[attribute];
+    if (!raises && rank) --rank;
+    if (raises && rank < std::size(kRankCosts) && kRankCosts[rank] <= PointsLeft()) ++rank;
+    Remember([&](Character& character) { character.ranks = ranks; });
+    Send(Bytes().U16(55).U32(m_player.number).U32(change));
+    Send(Bytes().U16(57).U32(m_player.number).U8(PointsLeft()));
+    TellRank(attribute);
 }
 
 void Skills::Recharge(uint32_t skill, uint32_t copy, uint32_t seconds) {

@@ -27,14 +27,15 @@ private:
     void TellProfessions() const;
     void TellSkills() const;
     void ChooseSecond(uint32_t profession);
+    uint32_t AllPoints() const;  // for attributes
+    uint32_t PointsLeft() const;
+    void TellRank(uint32_t attribute) const;
     void ChangeRank(uint32_t change, uint32_t attribute, bool raises);
     void ChangeBar(const ClientMessage& message);
     void Learn(uint32_t skill);
     void PlaceLearned(uint32_t slot);
 
     std::vector<uint32_t> m_bar;
-    uint32_t m_learned = 0;                    // and not yet placed
-    uint32_t m_points = 20, m_allPoints = 20;  // those left, for attributes
-    std::map<uint32_t, uint32_t> m_ranks;
+    uint32_t m_learned = 0;  // and not yet placed
     std::vector<Recharging> m_recharges;
 };

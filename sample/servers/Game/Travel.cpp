@@ -1,9 +1,11 @@
 #include "sample/servers/Game/Travel.h"
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 
 #include "Base/rtl/Str.h"
+#include "sample/servers/Game/Ways.h"
 
 namespace {
 
@@ -23,13 +25,35 @@ Place Travel::Start() const {
             Coordinate(u"start", 3)};
 }
 
+// Nobody arrives where another stands: there are six places around, and twelve around these.
+Place Travel::FreePlaceAt(Place place) const {
+    constexpr float kRoom = 50, kStep = 75;
+    auto isTaken = [&](const Place& spot) {
+        return std::ranges::any_of(m_world.players, [&](const Player* other) {
+            return other != &m_player && other->map == m_player.map &&
+                   std::hypot(other->place.x - spot.x, other->place.y - spot.y) < kRoom;
+        });
+    };
+    Place free = place;
+    for (uint32_t ring = 1; ring <= 2; ++ring) {
+        for (uint32_t i = 0; i < 6 * ring && isTaken(free); ++i) {
+            const float angle = 2 * std::numbers::pi_v<float> * float(i) / float(6 * ring),
+                        radius = kStep * float(ring);
+            const Ways::Corners way =
+                Ways::Of(m_world, m_player.map).Trace(place, radius * std::sin(angle), radius * std::cos(angle));
+            if (!way.empty()) free = way.back();
+        }
+    }
+    return free;
+}
+
 void Travel::OnConnect() {
     const uint32_t map = m_player.map;
     if (!map) return;
     Place start = Start();
     if (const std::vector<uint32_t>& left = m_player.character.place; left.size() == 4 && left[0] == map)
         start = {float(int32_t(left[1])), float(int32_t(left[2])), left[3]};
-    m_player.place = m_player.ticket.place.value_or(start);
+    m_player.place = FreePlaceAt(m_player.ticket.place.value_or(start));
     Send(Bytes()
              .U16(408)
              .U32(m_player.number)
@@ -93,6 +117,9 @@ void Travel::OnMessage(const ClientMessage& message) {
                             .U8(0));
         case 150: return OfferManifests(message.Bytes(0));
         case 151: return SendManifest(kAhead, message.Number(0));
+        case 180: return GoTo(ProfileGetUInt(m_world.settings, u"Game", u"hall", 0));  // all guilds share one
+        case 181: return GoTo(message.Number(0));
+        case 182: return GoTo(ProfileGetUInt(m_world.settings, u"Game", u"firstMap", 1));
     }
 }
 

@@ -23,6 +23,7 @@ public:
 private:
     uint32_t Setting(uint32_t map, const char16_t* key, uint32_t index = 0) const;
     float Coordinate(const char16_t* key, uint32_t index) const;
+    Place FreePlaceAt(Place place) const;
     void SendManifest(uint32_t kind, uint32_t map) const;
     void OfferManifests(ByteCursor current);
 

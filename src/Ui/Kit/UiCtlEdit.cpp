@@ -93,7 +93,9 @@ UserWord UiCtlEditBoxProc(const FrameMsg& msg, void* data, void* result) {
         case kFrQueryInsets: FrameData<FrInsets>(result) = {6, 3, 6, 3}; return 0;
         case CtlEditDrawText: {
             constexpr GrArgb kColor = 0xFFF0F0F0;
-            UiDrawCaption(msg.frame, CtlEditDrawText.Read(data), FrameIsEnabled(msg.frame) ? kColor : kUiCaptionOff);
+            FrText text = CtlEditDrawText.Read(data);
+            text.color = FrameIsEnabled(msg.frame) ? kColor : kUiCaptionOff;
+            FrameContentAddText(msg.frame, text);
             return 0;
         }
         case CtlEditGetCapsLockHint:

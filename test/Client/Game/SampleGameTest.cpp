@@ -96,6 +96,7 @@ TEST_F(SampleGame, PlayersSeeEachOtherWalkAndLeave) {
 TEST_F(SampleGame, ScenesKeepTheRulesAndAnswerThePlayer) {
     for (const char* name : {"townsfolk", "developer", "watch-guard", "lever", "lesson", "prowler", "companions"})
         EXPECT_TRUE(me->Get<Scenes>().Play(name));
+    Exchange(2);  // the lever waits for its file
     ChCliSendMessage61(100, false);
     Exchange();
     ChCliSendUnlock(1);
