@@ -6,7 +6,7 @@ void Workshop::Offer(uint32_t message, uint32_t owner, uint32_t id) {
     if (!item) return;
     Bytes offer = Bytes().U16(message).U16(owner).U32(id);
     if (item->ware->Slot() != kMainHand) return Send(offer.U16(0));
-    const Item hilt = Item::Make("hilt");
+    const Item hilt = Item::Make("keen-hilt");
     Send(hilt.Describe());
     Send(offer.U16(1).U32(hilt.id));
 }
@@ -41,7 +41,7 @@ void Workshop::OnMessage(const ClientMessage& message) {
             if (Salvage(Item::Make("iron", 3))) Send(Bytes().U16(360));
             return;
         case 126:
-            if (Salvage(Item::Make("hilt"))) Send(Bytes().U16(361).U8(message.Number(0)));
+            if (Salvage(Item::Make("keen-hilt"))) Send(Bytes().U16(361).U8(message.Number(0)));
             return;
         case 131: return Offer(364, message.Number(0), message.Number(1));
         case 130: return Send(Bytes().U16(363).U8(message.Number(0)).U32(m_upgrade = message.Number(1)));
