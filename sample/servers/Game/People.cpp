@@ -59,10 +59,12 @@ bool People::OnCommand(std::u16string_view line) {
     return false;
 }
 
-// A makeover shows from the next map on.
 void People::OnMessage(const ClientMessage& message) {
-    constexpr uint32_t kMakeover = 88;
-    if (message.id == kMakeover) m_player.character.looks = message.Number(0);
+    constexpr uint32_t kMakeover = 88, kLooks = 0;
+    if (message.id != kMakeover || !m_player.hasEntered) return;
+    const uint32_t looks = m_player.character.looks = message.Number(0);
+    Remember([=](Character& character) { character.looks = looks; });
+    SendToMap(Bytes().U16(160).U32(kLooks).U32(m_player.number).U32(looks));
 }
 
 void People::Tick() {
