@@ -41,7 +41,7 @@ Place Travel::FreePlaceAt(Place place) const {
                         radius = kStep * float(ring);
             const Ways::Corners way =
                 Ways::Of(m_world, m_player.map).Trace(place, radius * std::sin(angle), radius * std::cos(angle));
-            if (!way.empty()) free = way.back();
+            if (!way.empty()) free = {way.back().x, way.back().y, way.back().plane, place.facing};
         }
     }
     return free;
