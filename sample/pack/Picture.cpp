@@ -93,8 +93,10 @@ float Noise(float x) {
     return Mix(at(before), at(before + 1), share);
 }
 
-// The height of a rough line through the points.
+// The height of a rough line through the points. Towards its ends it is smooth, so that lines can meet there.
 float Skyline(const std::vector<Point>& points, float roughness, float x) {
+    constexpr float kSmoothEnd = 32;
+    roughness *= std::clamp(std::min(x - points.front().x, points.back().x - x) / kSmoothEnd, 0.0f, 1.0f);
     size_t next = 1;
     while (next + 1 < points.size() && points[next].x < x) ++next;
     const Point from = points[next - 1], to = points[next];
