@@ -134,8 +134,9 @@ uint32_t Skills::AllPoints() const {
 
 uint32_t Skills::PointsLeft() const {
     uint32_t spent = 0;
-    for (uint32_t rank : m_player.character.ranks) spent = std::accumulate(kRankCosts, kRankCosts + rank, spent);
-    return AllPoints() - spent;
+    for (uint32_t rank : m_player.character.ranks)
+        spent = std::accumulate(kRankCosts, kRankCosts + std::min<size_t>(rank, std::size(kRankCosts)), spent);
+    return AllPoints() - std::min(spent, AllPoints());
 }
 
 void Skills::TellRank(uint32_t attribute) const {
