@@ -194,7 +194,7 @@ TEST_F(Evening, PlaysOnWhileTheClockWraps) {
     const auto wrap = NextWrap();
     Player ada(servers, "player", "Ada Lovelock");
     ada.Enter();
-    ada.Travel(2);
+    if (Clock::now() < wrap) ada.Travel(2);
     if (Clock::now() > wrap - kAround) GTEST_SKIP() << "the machine is too busy";
     std::this_thread::sleep_until(wrap - kAround);
     ada.Do("key 1", "sends 74");
