@@ -172,11 +172,18 @@ void Scenes::RunLine(Running& scene, const std::string& line) {
     }
 }
 
+void Scenes::OnConnect() {
+    if (m_player.map) PlayAll(u"overture");
+}
 void Scenes::OnEnter() {
     if (m_player.ticket.observes) Play("duel");
+    PlayAll(u"scenes");
+}
+
+void Scenes::PlayAll(const char16_t* setting) {
     const std::u16string section = MapSection(m_player.map);
     for (uint32_t i = 0;; ++i) {
-        const std::string name = Narrow(ProfileGetString(m_world.settings, section.c_str(), u"scenes", u"", i));
+        const std::string name = Narrow(ProfileGetString(m_world.settings, section.c_str(), setting, u"", i));
         if (name.empty()) break;
         if (!Play(name)) LogPrintf(2, "there is no scene %s", name.c_str());
     }

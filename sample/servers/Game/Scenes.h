@@ -1,6 +1,8 @@
 // Scenes: what the game server plays from readable files, NAME.scene in the folder that the setting Game.scenes names.
 // A chat line "/scene NAME" starts one, and so can any service. A map's section may name those that play on entering:
 //     scenes = townsfolk, bells
+// or while the client still loads the map, for what it must know from the first moment:
+//     overture = ring-sides
 // A line of a scene is one of these; '#' begins a comment:
 //     send 160 u32:42 u32:me u32:100    a message to the player: its id and its fields
 //     all 93 words:"Look up!"           the same to everybody in the map
@@ -31,6 +33,7 @@ public:
     using GameService::GameService;
     bool Play(const std::string& name);  // false: there is none
 
+    void OnConnect() override;
     void OnEnter() override;
     void OnMessage(const ClientMessage& message) override;
     void OnTick(uint32_t ms) override;
@@ -50,6 +53,7 @@ private:
         bool isInside = false;
     };
 
+    void PlayAll(const char16_t* setting);
     void Advance(Running& scene);
     void RunLine(Running& scene, const std::string& line);
 
