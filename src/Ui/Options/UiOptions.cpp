@@ -47,6 +47,14 @@ class Options : public UiWindow {
         FrameBroadcast(kUiCustomizingShown, CtlPageGetCurrent(tabs) == kCustomizePage);
         const PrefWindowRecord stored = PrefGetWindow(Preference());
         if ((stored.flags & ~kPrefWindowOpen) == kOwnPlace) FrameSetPlacementRecord(Frame(), PrefWindowToFrame(stored));
+
+        if (!Is(kUiOptionsBeforeGame)) return;
+        m_typedIn = FrameGetFocus();
+        FrameSetFocus(0);
+    }
+    void OnDestroy() override {
+        const HFrame focus = FrameGetFocus();
+        if (FrameIsValid(m_typedIn) && (!focus || FrameContains(Frame(), focus))) FrameSetFocus(m_typedIn);
     }
 
     void AddPage(int32_t id, const Page& page) const {
@@ -84,6 +92,8 @@ class Options : public UiWindow {
         PrefSetWindow(Preference(), {kOwnPlace | PrefGetWindowOpen(Preference()), place.position.x,
                                      bottom - place.size.y, place.position.x + place.size.x, bottom});
     }
+
+    HFrame m_typedIn = 0;  // the login's box, which would keep Escape to itself
 };
 
 }  // namespace
