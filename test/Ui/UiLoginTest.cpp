@@ -189,6 +189,10 @@ TEST_F(UiLogin, CanBeLeftAtEveryStep) {
     ASSERT_TRUE(Sees(kValidation));
     FollowLink(kValidation, 1);
     leave(kChangeEmail, kCancelChange);
+
+    CtlEditSetText(FrameGetChild(Credentials(), 4), u"abc");
+    FrameShow(m_screen, false);  // for another screen
+    EXPECT_FALSE(UiCredentialsAreComplete(Credentials())) << "the password is still there";
 }
 
 TEST_F(UiLogin, CanBeLeftWhileTheCardIsChecked) {

@@ -60,6 +60,7 @@ enum UiLoginDialogNotify : uint32_t {
 };
 constexpr CtlMessage<void(const UiCredentials*)> UiLoginDialogLogIn{64};  // see UiPregameLogIn
 constexpr CtlMessage<void()> UiLoginDialogClear{65};
+constexpr CtlMessage<void()> UiLoginDialogClearPassword{66};
 constexpr CtlMessage<void()> UiLoginDialogReturn{68};  // the player can type again, unless a login runs
 constexpr CtlMessage<void()> UiLoginDialogWait{69};    // for the login with the account that was chosen
 

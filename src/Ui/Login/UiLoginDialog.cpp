@@ -111,6 +111,7 @@ class LoginDialog : public UiForm {
         switch (code) {
             case UiLoginDialogLogIn: LogIn(UiCredentials(*UiLoginDialogLogIn.Read(data))); return true;
             case UiLoginDialogClear: UiCredentialsClear(m_credentials); return true;
+            case UiLoginDialogClearPassword: UiCredentialsClearPassword(m_credentials); return true;
             case UiLoginDialogReturn:
                 if (!Get(kWait)) TakeInput();
                 return true;

@@ -118,6 +118,9 @@ private:
     void OnFocus(bool hasFocus) override {
         if (hasFocus) UiLoginDialogReturn(Get(kLogin));
     }
+    void OnShow(bool isShown) override {  // the dialog doesn't hear of it
+        if (!isShown) UiLoginDialogClearPassword(Get(kLogin));
+    }
     bool OnMessage(uint32_t code, void* data, void*) override {
         if (code != UiLoginFrameLogIn) return false;
         UiLoginDialogLogIn(Get(kLogin), UiLoginFrameLogIn.Read(data));
