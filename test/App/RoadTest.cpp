@@ -26,7 +26,8 @@ TEST_F(Road, LeadsIntoTheWorldAndOutAgain) {
     ada.Travel(2);
     ada.Travel(55);
 
-    ada.Do("keydown e", "sends 65");  // towards the quay, which stops her
+    ada.Use("keydown s sleep 1 keyup s");  // away from the pier
+    ada.Do("keydown e", "sends 65");       // towards the quay, which stops her
     ada.Use("sleep 5 keyup e");
     const int north = NorthIn(ada.Do("sleep 2 key F12 sleep 1 key Return", "has left"));
     EXPECT_LT(north, -700);
