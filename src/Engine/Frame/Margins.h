@@ -38,6 +38,9 @@ struct MarginsSize {
 FrRect MarginsPlaceFrame(HFrame frame, uint32_t flags, FrRect& rect, const MarginsSize& size = {});
 // Places nothing, but adds to `extent` what the frame needs: beside the others where it uses the space up.
 FrRect MarginsMeasureFrame(HFrame frame, uint32_t flags, FrRect& rect, Vec2& extent, const MarginsSize& size = {});
+// Gives a frame the place that was measured. Where it is to fill what isn't there, it can't be seen; with size 0 it
+// would have the size that it wants, and lie over the others.
+void MarginsSetRect(HFrame frame, uint32_t flags, const FrRect& place);
 
 // Takes some space off at the sides that the flags name. The second adds what it took to `extent`.
 void MarginsInsetRect(uint32_t flags, FrRect& rect, float amount);

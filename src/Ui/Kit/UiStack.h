@@ -46,7 +46,7 @@ public:
         if (m_isMeasuring && flags & kMarginsFillHeight)
             flags = (flags & ~kMarginsFillHeight) | kMarginsTop | (flags & kMarginsUseWidth ? 0u : kMarginsUseHeight);
         const FrRect place = MarginsMeasureFrame(frame, flags, rect, extent, size);
-        if (!m_isMeasuring) FrameSetRect(frame, {place.x0, place.y0}, {place.Width(), place.Height()});
+        if (!m_isMeasuring) MarginsSetRect(frame, flags, place);
         return place;
     }
     void Gap(uint32_t side, float amount) {

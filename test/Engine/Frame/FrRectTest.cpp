@@ -259,7 +259,12 @@ TEST_F(FrRects, AreStackedInMargins) {
         Step();
         ExpectRect(Outer(frame), c.place);
     }
-    FrRect rect = {10, 10, 110, 60};
+    FrRect rect = {10, 10, 110, 10};
+    MarginsPlaceFrame(frame, kMarginsFill, rect);
+    Step();
+    EXPECT_LT(Outer(frame).Height(), 1);
+
+    rect = {10, 10, 110, 60};
     Vec2 extent = {1, 1};
     MarginsInsetRectAccumulate(kMarginsLeft | kMarginsTop, rect, 70, extent);
     ExpectRect(rect, {80, 10, 110, 10});

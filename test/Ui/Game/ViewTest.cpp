@@ -79,6 +79,22 @@ TEST_F(View, WindowsComeBackInTheNextMapWhereTheyWere) {
     EXPECT_TRUE(GmViewGet(kGmPartySearch));
 }
 
+TEST_F(View, WindowsThatAPlayerOpensTakeAnySize) {
+    Enter(kTown);
+    GmViewForEach(&GmTopic::windows, [&](const GmWindowDesc& window) {
+        if (!(window.dialogFlags & kUiDlgSizesWidth) || window.command == kGmCmdNone) return;
+        SCOPED_TRACE(window.id);
+        const HFrame frame = GmViewOpenWindow(window.id);
+        for (const float size : {10.0f, 4000.0f}) {
+            FrameSetSize(frame, {size, size});
+            Live(kFrameMs);
+            EXPECT_GE(FrameGetPlacement(frame).size.x, 200);
+            EXPECT_GE(FrameGetPlacement(frame).size.y, 100);
+        }
+        GmViewCloseWindow(window.id);
+    });
+}
+
 TEST_F(View, TheWorldMapTakesAllInputUntilItCloses) {
     Enter(kTown);
     Press('L');
