@@ -1,36 +1,12 @@
 // Windows that lie open unchanged cost little. "cost": a frame among a dozen players with inventory, storage, guild and
 // attributes, all full, against one without them; at most 1.3.
-#include <benchmark/benchmark.h>
-
 #include "Client/Mission/MsCli.h"
+#include "bench/Ui/Game/Harbour.h"
 #include "test/Client/Item/ItemMessages.h"
-#include "test/Ui/Game/InGame.h"
-#include "test/scene/Reference.h"
 
 namespace {
 
-struct Harbour {
-    static const char16_t* GetMap() { return FileIdToName(300001); }
-    PackedContent content{(SampleFolder() / "content").c_str()};
-};
-
-// Draws nothing.
-class IdleDevice {
-protected:
-    IdleDevice() {
-        GrBackEndSet(GrBackEndKind::kDx9, [](GrDeviceId, std::span<const uint8_t>) { return GrDdiResult::kOk; });
-        device = GrDeviceCreate(GrBackEndKind::kDx9, 0, nullptr);
-        GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kWidth, 1024);
-        GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kHeight, 768);
-        GrDeviceSetMode(device, GrDevMode::kWindowed);
-    }
-    virtual ~IdleDevice() { HandleClose(device); }
-    static void Forget() {}
-
-    HGrDevice device;
-};
-
-class Panels : public InGameOn<IdleDevice, Harbour> {
+class Panels : public InHarbour {
 public:
     Panels() {
         AgSetGround(nullptr);  // the harbour has its own
@@ -58,7 +34,7 @@ private:
     static constexpr AgentId kFirstOther = 10;
 
     void FillBags() {
-        constexpr uint32_t kOwner = 1, kBackpack = 2, kChest = 3, kBackpackItem = 1;
+        constexpr uint32_t kOwner = 1, kBackpack = 2, kChest = 3, kBackpackItem = 1, kSwordModel = 1062001;
         world.Tell(ItemSpec{.id = kBackpackItem, .type = kItemTypeBag}.Whole());
         Say(320, {kOwner, 2, 0, 1, 9, 0});
         Say(320, {kOwner, 1, 0, kBackpack, 20, kBackpackItem});
@@ -66,7 +42,7 @@ private:
         uint32_t item = 100;
         for (auto [bag, slots] : {std::pair(kBackpack, 20), std::pair(kChest, 25)})
             for (int slot = 0; slot < slots; ++slot) {
-                world.Tell(ItemSpec{.id = ++item, .type = kSword}.Whole());
+                world.Tell(ItemSpec{.id = ++item, .type = kSword, .file = kSwordModel}.Whole());
                 Say(319, {kOwner, item, bag, slot});
             }
     }
@@ -83,29 +59,28 @@ private:
     }
 };
 
-// In microseconds of this thread alone, so that a busy machine doesn't count.
-double Now() {
-    timespec time;
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-    return 1e6 * double(time.tv_sec) + 1e-3 * double(time.tv_nsec);
-}
-
 void OpenAndClosed(benchmark::State& state) {
     Panels panels;
-    const auto mean = [&] {
-        constexpr int kFrames = 500;
-        const double start = Now();
-        for (int frame = 0; frame < kFrames; ++frame) panels.PassFrame();
-        return (Now() - start) / kFrames;
+    const auto median = [&](bool isOpen) {
+        panels.Open(isOpen);
+        std::vector<double> times(500);
+        for (double& time : times) {
+            const double start = Now();
+            panels.PassFrame();
+            time = Now() - start;
+        }
+        std::ranges::nth_element(times, times.begin() + 250);
+        return times[250];
     };
+    std::vector<double> costs;
     for (auto _ : state) {
-        const double closed = mean();
-        panels.Open(true);
-        state.counters["cost"] = mean() / closed;
+        const double closed = median(false);
+        costs.push_back(median(true) / closed);
         state.counters["us"] = closed;
-        panels.Open(false);
     }
+    std::ranges::nth_element(costs, costs.begin() + ptrdiff_t(costs.size() / 2));
+    state.counters["cost"] = costs[costs.size() / 2];
 }
-BENCHMARK(OpenAndClosed)->Iterations(1);
+BENCHMARK(OpenAndClosed)->Iterations(9);
 
 }  // namespace

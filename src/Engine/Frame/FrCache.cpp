@@ -1,9 +1,10 @@
 #include <algorithm>
+#include <deque>
 #include <optional>
 
 #include "Engine/Frame/FrContent.h"
 #include "Engine/Frame/FrIntern.h"
-#include "Engine/Graphics/GrDevice.h"
+#include "Engine/Graphics/GrKept.h"
 #include "Engine/Graphics/GrModel.h"
 
 namespace {
@@ -21,6 +22,8 @@ struct Command {
     GrRect viewport{};              // kViewport
 };
 std::vector<Command> s_commands;
+// Of the commands. They outlive these, as the next ones are mostly the same; and to the end of the process the models.
+std::deque<GrKeptDrawing>& s_drawings = *new std::deque<GrKeptDrawing>;
 std::vector<HGrModel> s_models;
 uint32_t s_list = 0;  // the number of this list of models
 bool s_areCommandsValid = false;
@@ -136,6 +139,8 @@ void BuildCommands() {
     for (HFrame frame : IFrameCacheGetOrder()) builder.Add(IFrameGetRecord(frame));
     builder.Flush();
     GrModelListCache(s_models);
+    s_drawings.resize(std::max(s_drawings.size(), s_commands.size()));
+    for (GrKeptDrawing& drawing : s_drawings) drawing.hasSameList = false;
     s_areCommandsValid = true;
 }
 
@@ -144,8 +149,8 @@ std::span<HGrModel> FindListed(const FrLayerModels& layer) {
     return {&s_models[layer.first], layer.count};
 }
 
-void DrawModels(std::span<const HGrModel> models) {
-    if (!s_hasChangedMeanwhile) return GrDeviceRenderModels(nullptr, models);
+void DrawModels(std::span<const HGrModel> models, GrKeptDrawing& drawing) {
+    if (!s_hasChangedMeanwhile) return GrDeviceRenderKeptModels(nullptr, models, drawing);
     std::vector<HGrModel> left(models.begin(), models.end());
     std::erase(left, nullptr);
     GrDeviceRenderModels(nullptr, left);
@@ -189,8 +194,11 @@ void IFrameCacheForgetModels(FrLayerModels& layer) {
 void IFrameCacheReplaceModels(FrLayerModels& layer) {
     const std::span<HGrModel> listed = FindListed(layer);
     if (listed.size() != layer.models.Count()) return IFrameCacheDropCommands();
+    if (listed.empty()) return;
     std::ranges::copy(layer.models, listed.begin());
     GrModelListCache(listed);
+    for (size_t i = 0; i < s_commands.size(); ++i)
+        if (layer.first - s_commands[i].first < s_commands[i].count) s_drawings[i].hasSameList = false;
 }
 
 const std::vector<HFrame>& IFrameCacheGetOrder() {
@@ -210,7 +218,7 @@ void IFrameCacheDraw(float seconds) {
     for (size_t i = 0; i < s_commands.size(); ++i) {
         const Command command = s_commands[i];
         switch (command.kind) {
-            case Command::Kind::kModels: DrawModels({&s_models[command.first], command.count}); break;
+            case Command::Kind::kModels: DrawModels({&s_models[command.first], command.count}, s_drawings[i]); break;
             case Command::Kind::kCustom: DrawCustom(command.frame, {seconds, viewport}); break;
             case Command::Kind::kViewport:
                 viewport = command.viewport;

@@ -241,6 +241,7 @@ public:
         command->op = Command::kOp;
         return *command;
     }
+    void Append(std::span<const uint8_t> records) { m_bytes.Append(records); }
     uint32_t Offset() const { return m_bytes.Count(); }
     template <class Command>
     Command& At(uint32_t offset) {

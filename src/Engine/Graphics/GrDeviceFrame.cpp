@@ -117,6 +117,12 @@ void GrDeviceRenderModels(HGrDevice handle, std::span<const HGrModel> models, ui
     IGrRenderModels(device.DeviceId(), models, flags, device.debug.get(), device.layerTriangles);
 }
 
+void GrDeviceRenderKeptModels(HGrDevice handle, std::span<const HGrModel> models, GrKeptDrawing& drawing) {
+    CIGrDevice& device = GrDeviceGet(handle);
+    device.BeginScene();
+    IGrRenderModels(device.DeviceId(), models, 0, device.debug.get(), device.layerTriangles, &drawing);
+}
+
 bool GrDeviceFlush(HGrDevice handle) {
     CIGrDevice& device = GrDeviceGet(handle);
     device.BeginScene();

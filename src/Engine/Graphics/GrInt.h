@@ -1,10 +1,10 @@
 // What the modules of the graphics layer ask of one another, besides their public headers.
 #pragma once
 
-#include <array>
 #include <memory>
 
 #include "Engine/Graphics/GrDdi.h"
+#include "Engine/Graphics/GrKept.h"
 
 // A device's command buffers run in the order 0, 1, 2. Whoever writes while one of them is being executed gets the
 // next.
@@ -42,9 +42,9 @@ GrProgramCode DdiVertexProgramGet(GrVertexProgramId program);
 GrPerfGraphInfo GrPerfGraphDescribe(GrPerfGraphId graph);
 void GrPerfGraphSetToggles(GrPerfGraphId graph, uint32_t toggles);
 
-using GrLayerTotals = std::array<float, 32>;  // triangles, by the layers of their models
+using GrLayerTotals = decltype(GrRenderTotals::layerTriangles);
 
 // Writes a list of models into a device's buffer; its scene is open.
 class GrDebugView;  // null: none
 void IGrRenderModels(GrDeviceId device, std::span<const HGrModel> models, uint32_t flags, const GrDebugView* debug,
-                     GrLayerTotals& layerTriangles);
+                     GrLayerTotals& layerTriangles, GrKeptDrawing* drawing = nullptr);

@@ -15,16 +15,31 @@ namespace {
 
 constexpr float kFarthest = 1'000'000;
 
-std::vector<std::vector<CIGrModel*>> s_queues;  // by device id
+struct Queue {
+    std::vector<CIGrModel*> models;
+    std::vector<GrKeptDrawing*> drawings;
+};
+std::vector<Queue> s_queues;  // by device id
+Queue& QueueOf(GrDeviceId device) {
+    if (device.value >= s_queues.size()) s_queues.resize(device.value + 1);
+    return s_queues[device.value];
+}
 
 HGrModel Wrap(CIGrModel* model) {
     EdCheck(PropIsInteractive());
     return HandleCreate<HGrModel>(model, "HGrModel", HandleKey("grmd"));
 }
 
-CIGrModel& GetIdle(HGrModel handle) {
+// For changes that show.
+CIGrModel& Change(HGrModel handle) {
     CIGrModel& model = GrModelGet(handle);
-    EdCheck(!model.queued);
+    model.version = CIGrModel::NextVersion();
+    if (model.drawing) model.drawing->Forget();
+    return model;
+}
+CIGrModel& ChangeIdle(HGrModel handle) {
+    CIGrModel& model = Change(handle);
+    EdCheck(!model.IsQueued());
     return model;
 }
 
@@ -38,11 +53,12 @@ void TakeGeometry(GrModelPart& part, HGrGeometry handle) {
 
 // New geometry has new groups: the slots keep their matrices.
 void Rebuild(CIGrModel& model) {
-    std::vector<GrMatrix> slots;
-    for (uint32_t i = 0; i < model.combiner.SlotCount(); ++i) slots.push_back(model.combiner.Slot(i));
+    static std::vector<GrMatrix> s_slots;
+    s_slots.clear();
+    for (uint32_t i = 0; i < model.combiner.SlotCount(); ++i) s_slots.push_back(model.combiner.Slot(i));
     model.Build();
-    for (uint32_t i = 0; i < std::min<size_t>(slots.size(), model.combiner.SlotCount()); ++i)
-        model.combiner.SetSlot(i, slots[i]);
+    for (uint32_t i = 0; i < std::min<size_t>(s_slots.size(), model.combiner.SlotCount()); ++i)
+        model.combiner.SetSlot(i, s_slots[i]);
     GrIdInvalidate(GrIdType::kModel, model.Id());
 }
 
@@ -93,7 +109,7 @@ void LogBadTransform(const CIGrModel& model, uint32_t slot, const GrMatrix& matr
 CIGrModel& GrModelGet(HGrModel model) { return GrObject<CIGrModel>(GrIdType::kModel, model); }
 
 CIGrModel::~CIGrModel() {
-    if (queued) {
+    if (IsQueued()) {
         LogPrintf(2, "Model 0x%x closed while queued for render.\n", tag);
         EdAssert("Model closed while in render queue");
     }
@@ -101,6 +117,7 @@ CIGrModel::~CIGrModel() {
         LogPrintf(2, "Model 0x%x closed while cached.\n", tag);
         EdAssert("Model closed while cached");
     }
+    if (drawing) drawing->Forget();
 }
 
 void CIGrModel::AddPart(GrRef<CIGrGeoset> geoset, GrRef<CIGrDynGeometry> dynamic, GrRef<CIGrMaterial> material) {
@@ -120,9 +137,10 @@ void CIGrModel::SetMaterial(uint32_t index, GrRef<CIGrMaterial> material) {
 }
 
 void CIGrModel::Build() {
-    std::vector<GrCombiner::Part> geometry;
-    for (const GrModelPart& part : parts) geometry.push_back({part.geoset.get(), part.dynamic.get()});
-    combiner.Build(geometry);
+    static std::vector<GrCombiner::Part> s_geometry;
+    s_geometry.clear();
+    for (const GrModelPart& part : parts) s_geometry.push_back({part.geoset.get(), part.dynamic.get()});
+    combiner.Build(s_geometry);
 }
 
 HGrModel GrModelCreate(std::span<const GrModelPartDesc> parts) {
@@ -210,7 +228,7 @@ HGrModel GrModelCreateMerged(std::span<const GrModelMergedPart> parts, HGrMateri
 uint32_t GrModelGetSlotCount(HGrModel model) { return GrModelGet(model).combiner.SlotCount(); }
 
 void GrModelSetTransform(HGrModel handle, uint32_t slot) {
-    CIGrModel& model = GrModelGet(handle);
+    CIGrModel& model = Change(handle);
     GrMatrix matrix = GrTransGetCurrent(kGrStackWorld);
     EdCheck(!(matrix.flags & kGrMatrixShear));
     if (!IsSane(matrix)) {
@@ -231,23 +249,23 @@ void GrModelCaptureBumpMatrix(HGrModel model, uint32_t slot) {
     Capture(GrModelGet(model).bumpMatrices, slot, kGrStackBump);
 }
 
-void GrModelBindView(HGrModel model) { GetIdle(model).view = GrTransGetViewSnapshot(); }
+void GrModelBindView(HGrModel model) { ChangeIdle(model).view = GrTransGetViewSnapshot(); }
 void GrModelBindViewList(std::span<const HGrModel> models) {
     for (HGrModel model : models) GrModelBindView(model);
 }
 
-void GrModelSetPartColor(HGrModel model, uint32_t part, GrArgb color) { GrModelGet(model).parts[part].color = color; }
+void GrModelSetPartColor(HGrModel model, uint32_t part, GrArgb color) { Change(model).parts[part].color = color; }
 void GrModelSetColor(HGrModel model, GrArgb color) {
-    for (GrModelPart& part : GrModelGet(model).parts) part.color = color;
+    for (GrModelPart& part : Change(model).parts) part.color = color;
 }
 void GrModelSetAlpha(HGrModel model, uint8_t alpha) {
-    for (GrModelPart& part : GrModelGet(model).parts) part.color = (part.color & 0xFFFFFF) | uint32_t(alpha) << 24;
+    for (GrModelPart& part : Change(model).parts) part.color = (part.color & 0xFFFFFF) | uint32_t(alpha) << 24;
 }
 void GrModelSetPartVisible(HGrModel model, uint32_t part, bool isVisible) {
-    GrModelGet(model).parts[part].isVisible = isVisible;
+    Change(model).parts[part].isVisible = isVisible;
 }
 void GrModelSetVisible(HGrModel model, bool isVisible) {
-    for (GrModelPart& part : GrModelGet(model).parts) part.isVisible = isVisible;
+    for (GrModelPart& part : Change(model).parts) part.isVisible = isVisible;
 }
 
 void GrModelSetPartConstant(HGrModel model, uint32_t part, uint32_t constant, const Vec4& value) {
@@ -260,37 +278,37 @@ void GrModelSetPartConstant(HGrModel model, uint32_t part, uint32_t constant, co
 }
 
 void GrModelSetPartGeoset(HGrModel handle, uint32_t part, HGrGeometry geometry) {
-    CIGrModel& model = GetIdle(handle);
+    CIGrModel& model = ChangeIdle(handle);
     TakeGeometry(model.parts[part], geometry);
     Rebuild(model);
 }
 void GrModelSetGeosets(HGrModel handle, std::span<const HGrGeometry> geometries) {
-    CIGrModel& model = GetIdle(handle);
+    CIGrModel& model = ChangeIdle(handle);
     EdCheck(!geometries.empty());
     for (uint32_t part = 0; part < geometries.size(); ++part) TakeGeometry(model.parts[part], geometries[part]);
     Rebuild(model);
 }
 
 void GrModelSetPartMaterial(HGrModel model, uint32_t part, HGrMaterial material) {
-    SetMaterial(GetIdle(model), part, GrMaterialFromHandle(material));
+    SetMaterial(ChangeIdle(model), part, GrMaterialFromHandle(material));
 }
 void GrModelSetMaterial(HGrModel handle, HGrMaterial material) {
-    CIGrModel& model = GetIdle(handle);
+    CIGrModel& model = ChangeIdle(handle);
     for (uint32_t part = 0; part < model.parts.Count(); ++part)
         SetMaterial(model, part, GrMaterialFromHandle(material));
 }
 
 void GrModelSetLightZone(std::span<const HGrModel> models, HGrLightZone zone) {
-    for (HGrModel model : models) GetIdle(model).lightZone = GrLightZoneFromHandle(zone);
+    for (HGrModel model : models) ChangeIdle(model).lightZone = GrLightZoneFromHandle(zone);
 }
 void GrModelResetLightZone(std::span<const HGrModel> models) {
-    for (HGrModel model : models) GetIdle(model).lightZone = GrLightZoneGetCurrent();
+    for (HGrModel model : models) ChangeIdle(model).lightZone = GrLightZoneGetCurrent();
 }
 
 void GrModelSetTag(HGrModel model, uint32_t tag) { GrModelGet(model).tag = tag; }
 void GrModelSetLayer(HGrModel model, uint32_t layer) {
     EdCheck(layer < std::tuple_size_v<GrLayerTotals>);
-    GrModelGet(model).layer = layer;
+    Change(model).layer = layer;
 }
 
 void GrModelListCache(std::span<const HGrModel> models) {
@@ -346,13 +364,28 @@ GrModelsExtent GrModelsGetExtentAround(std::span<const HGrModel> models, Vec2 po
 }
 
 void IGrModelQueue(GrDeviceId device, CIGrModel& model) {
-    if (device.value >= s_queues.size()) s_queues.resize(device.value + 1);
-    s_queues[device.value].push_back(&model);
+    QueueOf(device).models.push_back(&model);
     ++model.queued;
 }
 
+void IGrModelQueueKept(GrKeptDrawing& drawing) {
+    if (!std::exchange(drawing.isQueued, true)) QueueOf(drawing.device).drawings.push_back(&drawing);
+}
+
+// What still waits to be drawn does so for each model from now on.
+void GrKeptDrawing::Forget() {
+    if (std::exchange(isQueued, false)) {
+        std::erase(QueueOf(device).drawings, this);
+        for (CIGrModel* model : models) IGrModelQueue(device, *model);
+    }
+    for (CIGrModel* model : models) model->drawing = nullptr;
+    models.clear();
+}
+
 void IGrModelQueueReset(GrDeviceId device) {
-    if (device.value >= s_queues.size()) return;
-    for (CIGrModel* model : s_queues[device.value]) --model->queued;
-    s_queues[device.value].clear();
+    Queue& queue = QueueOf(device);
+    for (CIGrModel* model : queue.models) --model->queued;
+    for (GrKeptDrawing* drawing : queue.drawings) drawing->isQueued = false;
+    queue.models.clear();
+    queue.drawings.clear();
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Engine/Graphics/GrCombiner.h"
+#include "Engine/Graphics/GrKept.h"
 #include "Engine/Graphics/GrLightZone.h"
 #include "Engine/Graphics/GrMaterialData.h"
 #include "Engine/Graphics/GrModel.h"
@@ -34,6 +35,17 @@ public:
     void SetMaterial(uint32_t part, GrRef<CIGrMaterial> material);
     void Build();  // once the parts stand, or their geometry changed: transforms are zero then
 
+    // Another one after each change that its next drawing shows; no other model ever has it.
+    uint64_t version = NextVersion();
+    GrKeptDrawing* drawing = nullptr;  // the one that shows it as it is
+    uint32_t queued = 0;               // how many drawings in devices' queues are its own
+    uint32_t cached = 0;
+    bool IsQueued() const { return queued || (drawing && drawing->isQueued); }
+    static uint64_t NextVersion() {
+        static uint64_t s_last = 0;
+        return ++s_last;
+    }
+
     Array<GrModelPart> parts;
     GrCombiner combiner;
     Array<GrMatrix> textureTransforms;
@@ -43,10 +55,9 @@ public:
     GrLightZoneRef secondLightZone;  // its lights shine as well
     uint32_t tag = 0;
     uint32_t layer = 0;
-    uint32_t queued = 0;  // in how many devices' queues it waits
-    uint32_t cached = 0;
 };
 
 CIGrModel& GrModelGet(HGrModel model);
 GrRef<CIGrModel> IGrModelCreate(GrRef<CIGrGeoset> geoset, GrRef<CIGrMaterial> material);  // one part, no handle
 void IGrModelQueue(GrDeviceId device, CIGrModel& model);
+void IGrModelQueueKept(GrKeptDrawing& drawing);

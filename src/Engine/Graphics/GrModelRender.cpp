@@ -8,8 +8,10 @@
 
 #include "Engine/Graphics/GrDebug.h"
 #include "Engine/Graphics/GrInt.h"
+#include "Engine/Graphics/GrMaterialFile.h"
 #include "Engine/Graphics/GrModelData.h"
 #include "Engine/Graphics/GrPerf.h"
+#include "Engine/Graphics/GrTextureSet.h"
 
 namespace {
 
@@ -38,25 +40,43 @@ std::vector<Item> s_buckets[kBuckets];
 // The smallest depth at which a texture set or a material is seen: opaque parts are grouped by them, near groups first.
 class DepthTable {
 public:
-    void Reset() { std::fill(m_depths.begin(), m_depths.end(), kFar); }
-    void Lower(uint32_t id, float depth, bool isKept) {
-        if (id >= m_depths.size()) m_depths.resize(id + 1, isKept ? 0 : kFar);
-        if (!isKept) m_depths[id] = std::min(m_depths[id], depth);
+    void Reset() {
+        for (uint32_t id : m_seen) m_depths[id] = kFar;
+        m_seen.clear();
+    }
+    void Lower(uint32_t id, float depth) {
+        if (id >= m_depths.size()) m_depths.resize(id + 1, kFar);
+        if (m_depths[id] == kFar) m_seen.push_back(id);
+        m_depths[id] = std::min(m_depths[id], depth);
+    }
+    // What is new since the last drawing counts as near.
+    void Cover(uint32_t id) {
+        for (auto next = uint32_t(m_depths.size()); next <= id; ++next) Lower(next, 0);
     }
     float operator[](uint32_t id) const { return m_depths[id]; }
 
+    void Save(std::vector<GrKeptDrawing::Depth>& depths) const {
+        depths.clear();
+        for (uint32_t id : m_seen) depths.push_back({id, m_depths[id]});
+    }
+    void Load(std::span<const GrKeptDrawing::Depth> depths) {
+        Reset();
+        for (auto [id, depth] : depths) Lower(id, depth);
+    }
+
 private:
     std::vector<float> m_depths;
+    std::vector<uint32_t> m_seen;
 };
 DepthTable s_textureDepths, s_materialDepths;
+std::vector<CIGrMaterial*> s_marked;  // whose textures the drawing needs
 
 // Most parts of a scene are out of sight: only what is seen costs more than a look at its bounds.
-void QueueModel(GrDeviceId device, CIGrModel& model, uint32_t flags, GrLayerTotals& layerTriangles) {
+void QueueModel(GrDeviceId device, CIGrModel& model, uint32_t flags, GrRenderTotals& totals) {
     IGrModelQueue(device, model);
     model.combiner.Update();
     EdCheck(bool(model.view));
     const GrFrustum frustum = model.view->Frustum();
-    uint32_t queued = 0;
     for (uint32_t i = 0; i < model.parts.Count(); ++i) {
         float depth;
         if (!GrBoundsCullFrustum(model.combiner.PartBounds(i), frustum, depth)) continue;
@@ -67,14 +87,23 @@ void QueueModel(GrDeviceId device, CIGrModel& model, uint32_t flags, GrLayerTota
         if (!triangles) continue;
         depth = depth > 0 ? depth : 0;  // also when it is not a number
         s_buckets[part.info.sortOrder].push_back({{}, &model, i, depth, 0});
-        GrPerfAddCount(kGrPerfTriangles, triangles);
-        layerTriangles[model.layer] += float(triangles);
-        GrPerfAddCount(kGrPerfVertices, part.VertexCount());
-        ++queued;
+        totals.triangles += triangles;
+        totals.layerTriangles[model.layer] += float(triangles);
+        totals.vertices += part.VertexCount();
+        ++totals.queuedParts;
     }
-    GrPerfAddCount(kGrPerfPartsSeen, model.parts.Count());
-    GrPerfAddCount(kGrPerfPartsQueued, queued);
-    GrPerfAddCount(kGrPerfMatrices, model.combiner.SlotCount() + model.textureTransforms.Count());
+    totals.parts += model.parts.Count();
+    totals.matrices += model.combiner.SlotCount() + model.textureTransforms.Count();
+}
+
+void Count(const GrRenderTotals& totals, GrLayerTotals& layerTriangles) {
+    GrPerfAddCount(kGrPerfTriangles, totals.triangles);
+    GrPerfAddCount(kGrPerfVertices, totals.vertices);
+    GrPerfAddCount(kGrPerfPartsSeen, totals.parts);
+    GrPerfAddCount(kGrPerfPartsQueued, totals.queuedParts);
+    GrPerfAddCount(kGrPerfMatrices, totals.matrices);
+    for (size_t layer = 0; layer < layerTriangles.size(); ++layer)
+        layerTriangles[layer] += totals.layerTriangles[layer];
 }
 
 // Depths are never negative, so their bits compare as they do. What is equal stays in the order of the list.
@@ -151,14 +180,85 @@ void WriteBatch(GrCommandBuffer& buffer, std::span<const Item* const> items, con
     buffer.At<GrCmdDrawBatch>(start).batchSize = buffer.Offset() - start;
 }
 
+// True: none of the models has changed since the list was drawn last. Otherwise the next time compares with this one.
+bool IsUnchanged(std::span<CIGrModel* const> models, std::vector<uint64_t>& versions) {
+    bool isUnchanged = versions.size() == models.size();
+    versions.resize(models.size());
+    for (size_t i = 0; i < models.size(); ++i)
+        isUnchanged &= std::exchange(versions[i], models[i]->version) == models[i]->version;
+    return isUnchanged;
+}
+
+// What else can change a picture: lights, what the camera looks past, geometry made anew, textures on their way.
+bool IsSteady(const CIGrModel& model) {
+    return model.view->occluders.IsEmpty() && std::ranges::all_of(model.parts, [](const GrModelPart& part) {
+               return part.geoset && !(part.info.descFlags & kGrDescLit) && !part.material->desc->File() &&
+                      IGrMaterialIsReady(*part.material);
+           });
+}
+
+void Keep(GrKeptDrawing& drawing, GrDeviceId device, uint32_t shaderLevel, std::span<CIGrModel* const> models,
+          std::span<const uint8_t> commands, const GrRenderTotals& totals) {
+    drawing.Forget();
+    if (!std::ranges::all_of(models, [](const CIGrModel* model) { return IsSteady(*model); })) return;
+    for (CIGrModel* model : models) {
+        if (model->drawing == &drawing) return drawing.Forget();  // it is listed twice
+        if (model->drawing) model->drawing->Forget();
+        model->drawing = &drawing;
+        drawing.models.push_back(model);
+    }
+    drawing.device = device;
+    drawing.shaderLevel = shaderLevel;
+    drawing.commands.assign(commands.begin(), commands.end());
+    drawing.materials = s_marked;
+    drawing.textureGeneration = GrTextureGeneration() - 1;
+    s_textureDepths.Save(drawing.textureDepths);
+    s_materialDepths.Save(drawing.materialDepths);
+    drawing.totals = totals;
+}
+
+void FindTextures(GrKeptDrawing& drawing) {
+    if (std::exchange(drawing.textureGeneration, GrTextureGeneration()) == GrTextureGeneration()) return;
+    drawing.textures.clear();
+    for (const CIGrMaterial* material : drawing.materials)
+        for (GrTextureId texture : material->textures->Ids()) drawing.textures.push_back(texture);
+    std::ranges::sort(drawing.textures, {}, &GrTextureId::value);
+    const auto [rest, end] = std::ranges::unique(drawing.textures);
+    drawing.textures.erase(rest, end);
+}
+
+void Repeat(GrKeptDrawing& drawing, GrLayerTotals& layerTriangles) {
+    IGrModelQueueKept(drawing);
+    FindTextures(drawing);
+    GrIdMarkTextures(drawing.device, drawing.textures, 0xFFFFFFFF);
+    s_textureDepths.Load(drawing.textureDepths);
+    s_materialDepths.Load(drawing.materialDepths);
+    GrDeviceGetBuffer(drawing.device, kGrBufferDrawing).Append(drawing.commands);
+    Count(drawing.totals, layerTriangles);
+}
+
 }  // namespace
 
-void IGrRenderModels(GrDeviceId device, std::span<const HGrModel> models, uint32_t flags, const GrDebugView* debug,
-                     GrLayerTotals& layerTriangles) {
+void IGrRenderModels(GrDeviceId device, std::span<const HGrModel> handles, uint32_t flags, const GrDebugView* debug,
+                     GrLayerTotals& layerTriangles, GrKeptDrawing* drawing) {
     GrPerfAddCount(kGrPerfRenderCalls, 1);
-    GrPerfAddCount(kGrPerfModels, uint32_t(models.size()));
+    GrPerfAddCount(kGrPerfModels, uint32_t(handles.size()));
+    const uint32_t shaderLevel = GrDeviceIndexGetShaderLevel(device);
+    const bool isRepeatable =
+        drawing && !debug && drawing->IsKept() && drawing->device == device && drawing->shaderLevel == shaderLevel;
+    if (isRepeatable && drawing->hasSameList) return Repeat(*drawing, layerTriangles);
+
+    static std::vector<CIGrModel*> s_models;
+    s_models.clear();
+    for (HGrModel handle : handles) s_models.push_back(&GrModelGet(handle));
+    const bool isUnchanged = drawing && IsUnchanged(s_models, drawing->versions);
+    if (drawing) drawing->hasSameList = true;
+    if (isUnchanged && isRepeatable) return Repeat(*drawing, layerTriangles);
+
+    GrRenderTotals totals;
     for (std::vector<Item>& bucket : s_buckets) bucket.clear();
-    for (HGrModel model : models) QueueModel(device, GrModelGet(model), flags, layerTriangles);
+    for (CIGrModel* model : s_models) QueueModel(device, *model, flags, totals);
+    Count(totals, layerTriangles);
 
     bool keepsDepths = flags & kGrRenderKeepDepths;
     if (!keepsDepths) {
@@ -167,8 +267,14 @@ void IGrRenderModels(GrDeviceId device, std::span<const HGrModel> models, uint32
     }
     for (const std::vector<Item>& bucket : s_buckets)
         for (const Item& item : bucket) {
-            s_textureDepths.Lower(item.Info().textureSet.value, item.depth, keepsDepths);
-            s_materialDepths.Lower(item.Info().desc.value, item.depth, keepsDepths);
+            const GrMaterialInfo& info = item.Info();
+            if (keepsDepths) {
+                s_textureDepths.Cover(info.textureSet.value);
+                s_materialDepths.Cover(info.desc.value);
+            } else {
+                s_textureDepths.Lower(info.textureSet.value, item.depth);
+                s_materialDepths.Lower(info.desc.value, item.depth);
+            }
         }
 
     // Parts that need more lights than there are slots left begin a batch of their own. Lights are chosen before a
@@ -182,13 +288,16 @@ void IGrRenderModels(GrDeviceId device, std::span<const HGrModel> models, uint32
         taken = 0;
     };
     EdCheck(s_buckets[0].empty());
-    const uint32_t shaderLevel = GrDeviceIndexGetShaderLevel(device);
-    const CIGrMaterial* marked = nullptr;
+    const uint32_t start = GrDeviceGetBuffer(device, kGrBufferDrawing).Offset();
+    s_marked.clear();
     for (uint32_t bucket = 1; bucket < kBuckets; ++bucket) {
         Sort(bucket);
         for (Item& item : s_buckets[bucket]) {
             CIGrMaterial& material = *item.Part().material;
-            if (std::exchange(marked, &material) != &material) GrMaterialMarkTextures(material, device, shaderLevel);
+            if (s_marked.empty() || s_marked.back() != &material) {
+                GrMaterialMarkTextures(material, device, shaderLevel);
+                s_marked.push_back(&material);
+            }
             auto select = [&] {
                 const CIGrModel& model = *item.model;
                 return GrLightSelect(device, model.lightZone, model.secondLightZone,
@@ -202,4 +311,11 @@ void IGrRenderModels(GrDeviceId device, std::span<const HGrModel> models, uint32
         }
     }
     write();
+
+    if (!isUnchanged) {
+        if (drawing) drawing->Forget();
+    } else if (!debug) {
+        const GrCommandBuffer& buffer = GrDeviceGetBuffer(device, kGrBufferDrawing);
+        Keep(*drawing, device, shaderLevel, s_models, buffer.Bytes().subspan(start), totals);
+    }
 }

@@ -234,12 +234,11 @@ void Doll::OnRender(const FrCustomDraw& draw) {
     if (!ModelIsBuilt(m_model) || (m_built && m_hiddenParts == kAllParts)) drawn.clear();
 
     for (GrStack stack : {kGrStackProjection, kGrStackView, kGrStackWorld}) GrTransPush(stack);
-    const HGrModel glow = m_backdrop ? m_backdrop->Advance(Frame(), draw.seconds, m_alpha) : nullptr;
     GrDevicePushHaze(nullptr);
     GrDeviceSetHaze(nullptr, 0, 0, 0);
     GrDeviceSetHazeHeight(nullptr, 0, 0);
     GrDeviceClear(nullptr, kGrClearDepth, 0);
-    if (glow) GrDeviceRenderModels(nullptr, {&glow, 1});
+    if (m_backdrop) m_backdrop->Draw(Frame(), draw.seconds, m_alpha);
 
     GrTransLoadIdentity(kGrStackView);
     GrTransLookAt(kGrStackView, m_camera.Eye(), m_camera.Target(), kModelUp);

@@ -189,7 +189,7 @@ void GmDollBackdrop::SetColor(const GmDollGlow& glow) {
     }
 }
 
-HGrModel GmDollBackdrop::Advance(HFrame frame, float seconds, float alpha) {
+void GmDollBackdrop::Draw(HFrame frame, float seconds, float alpha) {
     constexpr struct { float speed, scale; } kVeils[] = {{0.4f, 6.1414142f}, {-0.6f, 3.878788f}};
     m_phase = std::fmod(m_phase + 0.1f * seconds, 4096.0f);
     for (uint32_t slot = 0; const auto& veil : kVeils) {
@@ -204,14 +204,18 @@ HGrModel GmDollBackdrop::Advance(HFrame frame, float seconds, float alpha) {
         color |= uint32_t(std::clamp(channel.current, 0.0f, 255.0f) * alpha) << shift;
         shift += 8;
     }
-    GrModelSetColor(m_model, color);
+    if (std::exchange(m_drawnColor, color) != color) GrModelSetColor(m_model, color);
 
-    GrTransLoadIdentity(kGrStackWorld);
-    GrTransTranslate(kGrStackWorld, {0, 110, 0});  // around the camera, so that its far side fills the view
-    GrModelSetTransform(m_model, 0);
-    GrTransLoadIdentity(kGrStackView);
-    GrTransLookAt(kGrStackView, {0, 220.22021f, 0}, {}, kModelUp);
     FrameSetFieldOfView(frame, kWideAngle, 48000);
-    GrModelBindView(m_model);
-    return m_model;
+    const Vec2 slopes = GrTransGetProjectionSlopes();
+    if (!(std::exchange(m_slopes, slopes) == slopes)) {
+        GrTransLoadIdentity(kGrStackWorld);
+        GrTransTranslate(kGrStackWorld, {0, 110, 0});  // around the camera, so that its far side fills the view
+        GrModelSetTransform(m_model, 0);
+        GrTransLoadIdentity(kGrStackView);
+        GrTransLookAt(kGrStackView, {0, 220.22021f, 0}, {}, kModelUp);
+        GrModelBindView(m_model);
+    }
+    const HGrModel model = m_model;
+    GrDeviceRenderKeptModels(nullptr, {&model, 1}, m_drawing);
 }

@@ -1,6 +1,7 @@
 // What is around a doll: its camera, its lights, and the glow behind it.
 #pragma once
 
+#include "Engine/Graphics/GrKept.h"
 #include "Ui/Controls/GmDoll.h"
 #include "Ui/Controls/UiCharModel.h"
 
@@ -45,10 +46,13 @@ class GmDollBackdrop {
 public:
     GmDollBackdrop();
     void SetColor(const GmDollGlow& glow);
-    HGrModel Advance(HFrame frame, float seconds, float alpha);  // it leaves its own camera on the stacks
+    void Draw(HFrame frame, float seconds, float alpha);  // it leaves its own camera on the stacks
 
 private:
     Owned<HGrModel> m_model;
+    GrKeptDrawing m_drawing;
     std::array<MathSmoothDamp, 3> m_color;  // blue, green, red
+    GrArgb m_drawnColor = 0;
+    Vec2 m_slopes{};  // of the projection that it is drawn with
     float m_phase = 0;
 };

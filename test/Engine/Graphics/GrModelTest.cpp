@@ -1,5 +1,6 @@
 #include <bit>
 #include <cstring>
+#include <functional>
 #include <limits>
 
 #include "Base/rtl/Owned.h"
@@ -8,6 +9,7 @@
 #include "Engine/Graphics/GrMaterial.h"
 #include "Engine/Graphics/GrModel.h"
 #include "Engine/Graphics/GrModelData.h"
+#include "Engine/Graphics/GrPerf.h"
 #include "test/Engine/Graphics/Recorder.h"
 
 namespace {
@@ -160,6 +162,57 @@ TEST_F(GrModels, CantChangeWhileTheyWaitToBeDrawn) {
     EXPECT_EXIT(GrModelBindView(model), testing::ExitedWithCode(1), "");
     GrDeviceEndFrame(device);
     GrModelBindView(model);
+}
+
+// Whatever happens to the models, a kept drawing sends the same commands as one that looks at all of them.
+TEST_F(GrModels, AreDrawnFromAKeptDrawingUntilTheyChange) {
+    std::vector<HGrModel> models = {MakeTriangle(100), MakeTriangle(200)};
+    const HGrModel third = MakeTriangle(300);
+    const GrMaterialState state = {nullptr, kGrInputAColor, 0, 16};
+    const GrMaterialPass solid = {0, {&state, 1}}, glass = {7, {&state, 1}};
+    const HGrMaterial unlit = Keep(GrMaterialCreateWithStates({&solid, 1}));
+    const HGrMaterial clear = Keep(GrMaterialCreateWithStates({&glass, 1}));
+    for (HGrModel model : {models[0], models[1], third}) GrModelSetMaterial(model, unlit);
+    GrKeptDrawing drawing;
+    const std::function<void()> changes[] = {
+        [] {},
+        [&] { GrModelSetAlpha(models[0], 100); },
+        [&] { GrModelSetPartVisible(models[1], 0, false); },
+        [&] { GrModelSetVisible(models[1], true); },
+        [&] { GrModelSetMaterial(models[0], clear); },
+        [&] {
+            GrTransPush(kGrStackWorld);
+            GrTransTranslate(kGrStackWorld, {0, 0, -1000});  // behind the camera
+            GrModelSetTransform(models[1], 0);
+            GrTransPop(kGrStackWorld);
+        },
+        [&] { models[1] = third, drawing.hasSameList = false; },
+        [&] { models.pop_back(), drawing.hasSameList = false; },
+    };
+    auto draws = [&](auto render) {
+        Forget();
+        render();
+        GrDeviceFlush(device);
+        std::vector<std::array<uint32_t, 3>> sent;
+        for (const GrCmdBatchDrawGeoset* command : Recorded<GrCmdBatchDrawGeoset>())
+            sent.push_back({command->draw.model.value, command->draw.color, command->draw.createFlags});
+        sent.push_back({GrPerfGetCounter(kGrPerfTriangles, GrPerfStatistic::kThisFrame)});
+        GrDeviceEndFrame(device);
+        return sent;
+    };
+    for (size_t i = 0; i < std::size(changes); ++i) {
+        changes[i]();
+        const auto plain = draws([&] { GrDeviceRenderModels(device, models); });
+        for (int frame = 0; frame < 4; ++frame)
+            EXPECT_EQ(draws([&] { GrDeviceRenderKeptModels(device, models, drawing); }), plain) << i << " " << frame;
+        EXPECT_TRUE(drawing.IsKept()) << i;
+    }
+    GrDeviceRenderKeptModels(device, models, drawing);
+    EXPECT_EXIT(GrModelBindView(models[0]), testing::ExitedWithCode(1), "");
+    GrModelSetAlpha(models[0], 50);  // it still waits
+    EXPECT_EXIT(GrModelBindView(models[0]), testing::ExitedWithCode(1), "");
+    GrDeviceEndFrame(device);
+    GrModelBindView(models[0]);
 }
 
 TEST_F(GrModels, AreMergedAsFarAsIndicesReach) {
