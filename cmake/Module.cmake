@@ -164,6 +164,7 @@ function(module FOLDER)
     file(GLOB BENCHES CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/bench/${FOLDER}/*.cpp)
     if(BENCHES)
         add_executable(bench-${NAME} ${BENCHES})
+        target_link_options(bench-${NAME} PRIVATE -rdynamic)  # bench/Profile.h finds functions by their names
         target_include_directories(bench-${NAME} PRIVATE ${CMAKE_SOURCE_DIR})
         string(REPLACE "/" "-" ABOVE "${ARG_TESTED_WITH}")
         target_link_libraries(bench-${NAME} ${ABOVE} ${NAME} ${ARG_RIVALS} benchmark::benchmark_main)

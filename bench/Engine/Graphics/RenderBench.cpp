@@ -7,7 +7,6 @@
 #include <algorithm>
 #include <bit>
 #include <chrono>
-#include <cstdlib>
 #include <tuple>
 #include <vector>
 
@@ -17,20 +16,7 @@
 #include "Engine/Graphics/GrDevice.h"
 #include "Engine/Graphics/GrMaterial.h"
 #include "Engine/Graphics/GrModelData.h"
-
-static uint64_t s_allocations = 0;
-#ifndef __SANITIZE_ADDRESS__  // which counts for itself
-extern "C" void* __libc_malloc(size_t size);
-extern "C" void* __libc_realloc(void* block, size_t size);
-extern "C" void* malloc(size_t size) {
-    ++s_allocations;
-    return __libc_malloc(size);
-}
-extern "C" void* realloc(void* block, size_t size) {
-    ++s_allocations;
-    return __libc_realloc(block, size);
-}
-#endif
+#include "bench/Allocations.h"
 
 namespace {
 

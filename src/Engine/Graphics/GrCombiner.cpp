@@ -1,6 +1,7 @@
 #include "Engine/Graphics/GrCombiner.h"
 
 #include <algorithm>
+#include <vector>
 
 #include "Engine/Graphics/GrBounds.h"
 #include "Engine/Graphics/GrMatrix.h"
@@ -53,24 +54,24 @@ void GrCombiner::Build(std::span<const Part> parts) {
         uint32_t influences = 5;
         uint32_t group = kNone;
     };
-    Array<Home> homes;
-    homes.SetCount(slots);
+    static std::vector<Home> s_homes;
+    s_homes.assign(slots, {});
     ForGroups(parts, [&](uint32_t group, uint32_t count, const uint32_t* groupSlots) {
         EdCheck(count >= 1 && count <= 4);
         for (uint32_t i = 0; i < count; ++i) {
-            Home& home = homes[groupSlots[i]];
+            Home& home = s_homes[groupSlots[i]];
             if (count <= home.influences) home = {count, group};
         }
     });
 
     // Slots that share a home with a lower one, or have none, get a matrix of their own.
     m_slotMap.Clear();
-    for (const Home& home : homes) m_slotMap.Add(home.group);
+    for (const Home& home : s_homes) m_slotMap.Add(home.group);
     uint32_t next = groupCount;
     for (uint32_t slot = slots; slot--;) {
         bool isShared =
             std::find(m_slotMap.begin(), m_slotMap.begin() + slot, m_slotMap[slot]) != m_slotMap.begin() + slot;
-        bool isAlone = homes[slot].influences == 1;
+        bool isAlone = s_homes[slot].influences == 1;
         if (m_slotMap[slot] == kNone || (!isAlone && isShared)) m_slotMap[slot] = next++;
     }
     m_matrices.Clear();

@@ -132,6 +132,7 @@ void MapOverlay::BuildGeometry() {
     if (!isSomewhere || !(place.plane ? BuildOnProp(MapCurrent()) : BuildOnGround(MapCurrent()))) return;
     if (!m_triangles.geoset) return m_model.Reset();
 
+    if (m_model) return GrModelSetPartGeoset(m_model, 0, m_triangles.geoset);
     const GrModelPartDesc part = {m_triangles.geoset, m_material};
     m_model.Reset(GrModelCreate({&part, 1}));
     GrTransLoadIdentity(kGrStackWorld);

@@ -11,35 +11,38 @@ namespace {
 
 constexpr size_t kMostPoints = 16383;  // a larger decal loses its southern part
 
-// touches(triangle) is asked only for those near `bounds`.
+// touches(triangle) is asked only for those near `bounds`. The answer holds until the next call: decals that move ask
+// in every frame.
 template <class Touches>
-std::vector<Vec3> CollectTriangles(TrnTerrain& terrain, const Vec4& bounds, Touches touches) {
-    std::vector<Vec3> points;
+std::span<const Vec3> CollectTriangles(TrnTerrain& terrain, const Vec4& bounds, Touches touches) {
+    static std::vector<Vec3> s_points;
+    s_points.clear();
     GridRect cells;
-    if (!TrnMapCellsUnder(terrain.map, bounds, cells)) return points;
+    if (!TrnMapCellsUnder(terrain.map, bounds, cells)) return s_points;
     auto enterBox = [&](uint32_t, const Vec4& rect) { return TrnRectsOverlap(rect, bounds); };
     auto enterTriangle = [&](const TrnTriangle& triangle, bool isSplit) {
-        if (points.size() == kMostPoints || !touches(triangle)) return false;
-        if (!isSplit) points.insert(points.end(), triangle.corners.begin(), triangle.corners.end());
+        if (s_points.size() == kMostPoints || !touches(triangle)) return false;
+        if (!isSplit) s_points.insert(s_points.end(), triangle.corners.begin(), triangle.corners.end());
         return true;
     };
     TrnChunksOf(cells).ForEach([&](uint32_t column, uint32_t row) {
         if (const TrnChunk* chunk = TrnUpdateFlushChunk(terrain, {column, row}))
             TrnWalkDrawn(terrain.map, *chunk, enterBox, enterTriangle);
     });
-    return points;
+    return s_points;
 }
 
-bool FillSlot(TrnGeosetSlot& slot, const std::vector<Vec3>& points) {
+bool FillSlot(TrnGeosetSlot& slot, std::span<const Vec3> points) {
     if (points.empty()) {
         slot = {};
         return true;
     }
     const auto count = uint32_t(points.size()), key = count ^ HashComputeBytes(points.data(), count * sizeof(Vec3));
     if (slot.geoset && key == slot.key) return false;
-    std::vector<uint16_t> indices(count);
-    std::iota(indices.begin(), indices.end(), 0);
-    slot = {Owned(GrGeosetCreate(kGrFvfPosition, count, points.data(), indices)), key};
+    static std::vector<uint16_t> s_indices;
+    s_indices.resize(count);
+    std::iota(s_indices.begin(), s_indices.end(), 0);
+    slot = {Owned(GrGeosetCreate(kGrFvfPosition, count, points.data(), s_indices)), key};
     return true;
 }
 

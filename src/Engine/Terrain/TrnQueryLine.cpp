@@ -57,7 +57,8 @@ public:
     Tracer(Vec2 from, Vec2 to) : m_from(from), m_way(Vec2Sub(to, from)) {}
 
     void Trace(const TrnMap& map, const TrnChunk& chunk, std::vector<Vec3>& points) const {
-        std::vector<std::pair<double, Vec3>> crossings;
+        static std::vector<std::pair<double, Vec3>> s_crossings;  // the camera asks in every frame
+        s_crossings.clear();
         auto enterBox = [&](uint32_t, const Vec4& rect) {
             return !Clip({{rect.x, rect.w}, {rect.z, rect.w}, {rect.z, rect.y}, {rect.x, rect.y}}).IsEmpty();
         };
@@ -66,12 +67,12 @@ public:
             if (inside.IsEmpty() || isSplit) return !inside.IsEmpty();
             for (double fraction : {inside.first, inside.last}) {
                 const Vec2 at = {float(m_from.x + m_way.x * fraction), float(m_from.y + m_way.y * fraction)};
-                crossings.push_back({fraction, {at.x, at.y, triangle.AltitudeAt(at)}});
+                s_crossings.push_back({fraction, {at.x, at.y, triangle.AltitudeAt(at)}});
             }
             return true;
         });
-        std::ranges::sort(crossings, {}, &std::pair<double, Vec3>::first);
-        for (const auto& [fraction, point] : crossings) {
+        std::ranges::sort(s_crossings, {}, &std::pair<double, Vec3>::first);
+        for (const auto& [fraction, point] : s_crossings) {
             const Vec3 step = Vec3Sub(point, points.back());
             if (std::max(std::abs(step.x), std::abs(step.y)) > kSamePoint)
                 points.push_back(point);
@@ -133,16 +134,17 @@ bool TrnQueryLine(TrnTerrain& terrain, Vec2 from, Vec2 to, std::vector<Vec3>& po
     GridWalker chunks;
     const bool isOnTerrain = BeginChunks(chunks, terrain.map, from, to);
     if (isOnTerrain) {
-        std::vector<Vec3> line = {{chunks.point.x, chunks.point.y, 0}};
-        TrnQueryAltitudeLod(terrain, {chunks.point, 0}, line[0].z);
+        static std::vector<Vec3> s_line;
+        s_line.assign({{chunks.point.x, chunks.point.y, 0}});
+        TrnQueryAltitudeLod(terrain, {chunks.point, 0}, s_line[0].z);
         const Tracer tracer(from, to);
         do {
             if (const TrnChunk* chunk = TrnUpdateFlushChunk(terrain, {chunks.column, chunks.row}))
-                tracer.Trace(terrain.map, *chunk, line);
+                tracer.Trace(terrain.map, *chunk, s_line);
             // A line without length still has both its ends on the ground.
-            if (line.size() == 1 && chunks.remaining <= 2 * kSamePoint) line.push_back({to.x, to.y, line[0].z});
+            if (s_line.size() == 1 && chunks.remaining <= 2 * kSamePoint) s_line.push_back({to.x, to.y, s_line[0].z});
         } while (GridWalkerNext(chunks));
-        points.insert(points.end(), line.begin(), line.end());
+        points.insert(points.end(), s_line.begin(), s_line.end());
     }
     if (points.size() < 2) points = {{from.x, from.y, 0}, {to.x, to.y, 0}};
     return isOnTerrain;

@@ -40,7 +40,8 @@ CpsCreated<HComposite> CharLook::MakePlayer(AppearanceWord appearance) {
     // Those who are there when the map appears may cost that moment more. A body that is seen changes at once.
     constexpr double kMapAppears = 3;
     const bool isNewcomer = !m_body.made.composite && AvTriggerGetClock() > kMapAppears;
-    const uint32_t flags = m_view.IsOwn() ? uint32_t(kCpsFullDetail) : isNewcomer ? uint32_t(kCpsComesGradually) : 0;
+    const uint32_t flags = m_view.IsOwn() ? uint32_t(kCpsFullDetail)
+                                          : kCpsChangesGradually | (isNewcomer ? uint32_t(kCpsComesGradually) : 0);
     CpsCreated<HCompositePlayer> made =
         CpsPlayerCreate(flags, isFine ? kCpsFullSize : kCpsHalfSize, appearance, m_view.Position());
     m_player = made.composite;

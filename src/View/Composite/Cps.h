@@ -44,7 +44,9 @@ enum CpsPlayerFlags : uint32_t {
     kCpsSecondSkeleton = 0x1,  // the one for the screens before the game
     kCpsFullDetail = 0x2,
     kCpsOnlyBuiltItems = 0x4,  // it holds nothing in place of a white pillar
-    kCpsComesGradually = 0x8,  // one of a crowd: several calls of CpsUpdate share the work. Until then it isn't whole
+    // One of a crowd, for whom several calls of CpsUpdate share the work.
+    kCpsComesGradually = 0x8,     // until then it isn't whole
+    kCpsChangesGradually = 0x10,  // once it is whole
 };
 CpsCreated<HCompositePlayer> CpsPlayerCreate(uint32_t flags, CpsSizeClass size, AppearanceWord appearance,
                                              const Vec3& position = {});

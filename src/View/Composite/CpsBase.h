@@ -29,8 +29,9 @@ public:
     virtual uint32_t GetItemClassFlags(uint32_t slot) const;
     virtual bool Update();  // false: it waits for files
 
-    // One that comes gradually does a part of Update's work at each step. The last one is Update itself.
     virtual bool IsWhole() const { return true; }
+    // One of a crowd does a part of Update's work at each step. The last one is Update itself.
+    virtual bool IsGradual() const { return false; }
     virtual bool Step() { return false; }  // false: it's time for Update
 
 protected:

@@ -244,6 +244,10 @@ void CICompositePlayer::Paint(uint32_t component) {
     if (m_itemsShown & Bit(component)) m_items[component].Paint(canvas);
 }
 
+bool CICompositePlayer::IsGradual() const {
+    return !m_isWhole || (m_isBuilt && m_flags & kCpsChangesGradually && (m_geometryDirty || m_texturesDirty));
+}
+
 bool CICompositePlayer::Step() {
     for (uint32_t i = 0; i < kConstComponents; ++i) {
         if (!(m_texturesDirty & Bit(i))) continue;
@@ -283,7 +287,7 @@ bool CICompositePlayer::Update() {
         }
     if (!m_isPillar && (m_geometryDirty || m_texturesDirty)) Assemble();
     m_geometryDirty = m_texturesDirty = 0;
-    m_isWhole = true;
+    m_isWhole = m_isBuilt = true;
     return isComplete;
 }
 

@@ -131,11 +131,12 @@ AgentId AvGetIdLimit() { return AgentId(s_stage.views.size()); }
 AvAgentView* AvAgentLookup(AgentId id) { return id < s_stage.views.size() ? s_stage.views[id].get() : nullptr; }
 
 std::vector<AgentId> AvEnumAgents(uint32_t mask) {
-    std::vector<AgentId> agents;
+    static std::vector<AgentId> s_agents;  // the answer takes one block, however many there are
+    s_agents.clear();
     AvForEachView([&](const AvAgentView& view) {
-        if (view.Filter(mask)) agents.push_back(view.Id());
+        if (view.Filter(mask)) s_agents.push_back(view.Id());
     });
-    return agents;
+    return s_agents;
 }
 
 std::vector<AgentId> AvEnumAgentsInRect(const Vec4& rect, uint32_t mask) {

@@ -11,15 +11,16 @@ public:
         Say(355, {item, file, type, kArmourTint, dye, 0, 0, flags, 1, 1, 1, u"\x0200", 0});
         Say(111, {agent, slot, item});
     }
-    void Dress(AgentId agent) {  // its number decides in what
+    void Dress(AgentId agent) { Dress(agent, agent); }
+    void Dress(AgentId agent, uint32_t outfit) {  // any number
         constexpr std::pair<EquipSlot, ItemType> kPieces[] = {{kEquipHead, kItemTypeHead},
                                                               {kEquipChest, kItemTypeChest},
                                                               {kEquipFeet, kItemTypeFeet},
                                                               {kEquipHands, kItemTypeHands},
                                                               {kEquipLegs, kItemTypeLegs}};
         for (uint32_t piece = 0; piece < std::size(kPieces); ++piece)
-            Equip(agent, kPieces[piece].first, ArmourComposite(ArmourSet(1 + agent / 2 % 2), ArmourPiece(piece), 1),
-                  kPieces[piece].second, kItemIsComposite | kItemDyed, 2 + agent % 11);
+            Equip(agent, kPieces[piece].first, ArmourComposite(ArmourSet(1 + outfit / 2 % 2), ArmourPiece(piece), 1),
+                  kPieces[piece].second, kItemIsComposite | kItemDyed, 2 + outfit % 11);
     }
     void AddDressedPlayer(AgentId agent, Vec2 at, const char16_t* name = u"Bob") {
         const AppearanceWord looks = CharDataPackField(kAppearanceProfession, 1) |

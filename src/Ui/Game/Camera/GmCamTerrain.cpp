@@ -24,8 +24,10 @@ std::vector<Vec2> GetProfile(const Vec3& lookAt, Vec2 outward, float distance) {
     if (outward.y) length = std::min(length, ((outward.y > 0 ? map.w : map.y) - start.y) / outward.y - 1);
     if (length < 1) return {};
 
+    const std::vector<Vec3> line = MapQueryTerrainLine(Vec2Add(start, Vec2Scale(outward, length)), start);
     std::vector<Vec2> profile;
-    for (const Vec3& point : MapQueryTerrainLine(Vec2Add(start, Vec2Scale(outward, length)), start)) {
+    profile.reserve(line.size());
+    for (const Vec3& point : line) {
         const float way = std::hypot(point.x - start.x, point.y - start.y);
         profile.push_back({way, point.z - way * kMargin / distance - lookAt.z});
     }

@@ -1,0 +1,94 @@
+// A frame in a crowded town: 200 players walk about, talk and dress anew around the fountain, as "/crowd" has them do.
+// "us" is what the median frame costs the game thread without the renderer; "worst" the slowest in a hundred, in median
+// frames: at most 2. "allocations" counts those of a frame in which no message arrives. The rest tells where the time
+// goes.
+#include <random>
+
+#include "Engine/Frame/FrIntern.h"
+#include "Engine/Graphics/GrInt.h"
+#include "bench/Allocations.h"
+#include "bench/Profile.h"
+#include "bench/Ui/Game/Harbour.h"
+
+namespace {
+
+class Town : public InHarbour {
+public:
+    Town() {
+        AgSetGround(nullptr);  // the harbour has its own
+        CpsStartup();
+        Arrive(kTown, false, {0, -500});
+        ShowView();
+        for (uint32_t visitor = 0; visitor < kVisitors; ++visitor) {
+            world.AddDressedPlayer(kFirst + visitor, AnyPlace(),
+                                   (u"Visitor " + std::u16string(1, char16_t(0x100 + visitor))).c_str());
+            PassFrame();
+        }
+        GrTextureSetBudget(false);  // until all are painted
+        for (int frame = 0; frame < 1000; ++frame) PassFrame();
+        GrTextureSetBudget(true);
+    }
+
+    // True: something happened.
+    bool PassFrame() {
+        constexpr uint32_t kTurnMs = 50, kTurnsBetweenLines = 40, kTurnsBetweenClothes = 20;
+        const bool isTurn = (m_ms += kFrameMs) >= kTurnMs;
+        if (isTurn) {
+            m_ms -= kTurnMs;
+            const AgentId visitor = kFirst + m_random() % kVisitors;
+            const Vec2 goal = AnyPlace();
+            Say(42, {visitor, goal.x, goal.y, 0, 0});
+            ++m_turns;
+            if (m_turns % kTurnsBetweenLines == 0) Speak(visitor);
+            if (m_turns % kTurnsBetweenClothes == 0) world.Dress(visitor, uint32_t(m_random()));
+        }
+        Live(kFrameMs);
+        return isTurn;
+    }
+
+private:
+    static constexpr AgentId kFirst = 10;
+    static constexpr uint32_t kVisitors = 200;
+
+    Vec2 AnyPlace() {
+        return Vec2Add(home, {float(int32_t(m_random() % 1700)) - 850, float(int32_t(m_random() % 1300)) - 500});
+    }
+    void Speak(AgentId visitor) {
+        constexpr uint32_t kAll = 3;
+        Say(93, {u"\x0108\x0107Mind the fountain.\x0001"});
+        Say(97, {visitor, kAll});
+    }
+
+    std::minstd_rand m_random;
+    uint32_t m_ms = 0, m_turns = 0;
+};
+
+void CrowdedTown(benchmark::State& state) {
+    constexpr size_t kFrames = 3000;
+    Town town;
+    for (auto _ : state) {
+        const Profile::Part parts[] = {{"messages", &MsgConnReceive}, {"agents", &AvUpdate},
+                                       {"armour", &CpsUpdate},        {"figures", &AvDraw},
+                                       {"map", &MapUpdate},           {"map's drawing", &MapDraw},
+                                       {"drawing", &IGrRenderModels}, {"interface", &IFrameMsgSend}};
+        std::vector<double> times;
+        uint64_t allocations = 0, quietFrames = 0;
+        for (size_t frame = 0; frame < kFrames; ++frame) {
+            const uint64_t before = s_allocations;
+            const double start = Now();
+            const bool isQuiet = !town.PassFrame();
+            times.push_back(Now() - start);
+            if (isQuiet) allocations += s_allocations - before, ++quietFrames;
+        }
+        std::ranges::sort(times);
+        state.counters["us"] = times[kFrames / 2];
+        state.counters["worst"] = times[kFrames * 99 / 100] / times[kFrames / 2];
+        state.counters["allocations"] = double(allocations) / double(quietFrames);
+        Profile profile(parts);
+        for (size_t frame = 0; frame < kFrames; ++frame) town.PassFrame();
+        profile.Report(state);
+    }
+}
+BENCHMARK(CrowdedTown)->Iterations(1);
+
+}  // namespace
