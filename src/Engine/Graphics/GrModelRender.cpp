@@ -223,8 +223,7 @@ void FindTextures(GrKeptDrawing& drawing) {
     for (const CIGrMaterial* material : drawing.materials)
         for (GrTextureId texture : material->textures->Ids()) drawing.textures.push_back(texture);
     std::ranges::sort(drawing.textures, {}, &GrTextureId::value);
-    const auto [rest, end] = std::ranges::unique(drawing.textures);
-    drawing.textures.erase(rest, end);
+    drawing.textures.erase(std::unique(drawing.textures.begin(), drawing.textures.end()), drawing.textures.end());
 }
 
 void Repeat(GrKeptDrawing& drawing, GrLayerTotals& layerTriangles) {

@@ -107,6 +107,7 @@ void GmViewDestroy(GmChild id);  // all that have this id
 // Any other child than those of the tables; it is hidden if its id is.
 HFrame GmViewCreate(GmChild id, FrameProc proc, uint32_t style = 0, UserWord createParam = 0,
                     const char16_t* name = nullptr);
+HFrame GmViewAsk(GmChild id, CodedString question, uint32_t style);  // likewise, with UiAsk
 // Sends a control message to a child, if there is one.
 template <class Result, class... Data>
 Result GmViewSend(GmChild id, CtlMessage<Result(Data...)> message, const std::type_identity_t<Data>&... data) {

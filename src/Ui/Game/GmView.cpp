@@ -9,6 +9,7 @@
 #include "Net/Client/Gc.h"
 #include "Ui/Game/Camera/GmWalk.h"
 #include "Ui/Game/GmViewParts.h"
+#include "Ui/Kit/UiDialogs.h"
 #include "Ui/Kit/UiEvents.h"
 #include "Ui/Kit/UiWindow.h"
 #include "View/Agent/AvApi.h"
@@ -138,6 +139,12 @@ private:
     NoticeListener m_listeners[std::size(kTopics)];
 };
 
+// As the others of its id.
+HFrame HideLikeId(HFrame child, GmChild id) {
+    if (id < kGmChildCount && !GmViewChildShown(id) && FrameIsValid(child)) FrameShow(child, false);
+    return child;
+}
+
 }  // namespace
 
 UserWord GmViewProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<View>(msg, data, result); }
@@ -156,9 +163,10 @@ void GmViewDestroy(GmChild id) {
 
 HFrame GmViewCreate(GmChild id, FrameProc proc, uint32_t style, UserWord createParam, const char16_t* name) {
     EdCheck(s_view);
-    const HFrame child = FrameCreate(s_view, style, id, proc, createParam, name);
-    if (id < kGmChildCount && !GmViewChildShown(id) && FrameIsValid(child)) FrameShow(child, false);
-    return child;
+    return HideLikeId(FrameCreate(s_view, style, id, proc, createParam, name), id);
+}
+HFrame GmViewAsk(GmChild id, CodedString question, uint32_t style) {
+    return HideLikeId(UiAsk(s_view, id, question, style), id);
 }
 
 void GmViewSetChildHidden(GmChild id, GmHideReason reason, bool isHidden) {

@@ -110,7 +110,7 @@ void ToggleParty(GmKey) {
 void Observe(GmKey) {
     constexpr TextId kTextLeaveObserving = 830;
     if (MsCliIsObserving())
-        UiAsk(GmViewFrame(), kGmLeaveObserving, TextEncodeId(kTextLeaveObserving));
+        GmViewAsk(kGmLeaveObserving, TextEncodeId(kTextLeaveObserving), kDlgMsgHasYesNo | kDlgMsgHasIcon1);
     else
         GmViewToggleWindow(kGmObserveSelect);
 }

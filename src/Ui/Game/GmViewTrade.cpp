@@ -89,7 +89,7 @@ void DropItem(const FrameDragMsg& drag) {
     const CodedString name = ItCliItemComposeText(item, kItTextsColored);
     const CodedString question = TextEncodeFormat(isTrading ? kTextDropInTrade : kTextDropAfterTrade,
                                                   {{10, name ? name : TextEncodeId(kTextUnknown)}});
-    FrameSetUserData(UiAsk(GmViewFrame(), kGmDropQuestion, question, kDlgMsgHasYesNo | kDlgMsgHasIcon0), item);
+    FrameSetUserData(GmViewAsk(kGmDropQuestion, question, kDlgMsgHasYesNo | kDlgMsgHasIcon0), item);
 }
 
 void DropGold(const FrameDragMsg&) {
