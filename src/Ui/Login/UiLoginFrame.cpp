@@ -115,6 +115,17 @@ private:
         ShowRating(region);
     }
 
+    // Beside one another, the login and the news need this much.
+    void OnArrange(const FrArrange& area) override {
+        constexpr float kLeastWidth = 960;
+        const bool isNarrow = area.width < kLeastWidth;
+        if (std::exchange(m_isNarrow, isNarrow) != isNarrow) Place();
+    }
+    void Place() const {
+        FrameSetForm(Frame(), u"ActFrLogin");
+        if (m_isNarrow) FrameSetForm(Frame(), u"ActFrLogin-Narrow");
+    }
+
     void OnFocus(bool hasFocus) override {
         if (hasFocus) UiLoginDialogReturn(Get(kLogin));
     }
@@ -258,7 +269,7 @@ private:
         FrameHandlerPush(AddPicture(kRatingReason, kReasonPicture, u"RatingKoreaReason"), UiCtlImageBorderProc,
                          kUiBorderLiesAbove);
         AddText(kRatingText, u"RatingKoreaTxt", TextEncodeId(kTextRating));
-        FrameSetForm(Frame(), u"ActFrLogin");
+        Place();
     }
 
     void Open(Child child, UserWord param = 0) {
@@ -269,7 +280,7 @@ private:
         const auto& [proc, name] = kDialogs[child - kEula];
         HFrame dialog = FrameCreate(Frame(), 0, child, proc, param, name);
         FrameHandlerPush(dialog, UiCtlDlgProc, 0);
-        FrameSetForm(Frame(), u"ActFrLogin");
+        Place();
         FrameSetFocus(dialog);
     }
     void ShowLogin() const {
@@ -285,6 +296,7 @@ private:
     }
 
     GcLoginResult m_result{};
+    bool m_isNarrow = false;
 };
 
 }  // namespace
