@@ -78,17 +78,18 @@ void Moving::Go(Ways::Corners way, uint32_t facingMode, uint32_t target) {
     if (!std::isfinite(way.back().x + way.back().y) || facingMode > 8) return;
     m_corners = std::move(way);
     m_target = target;
-    TellAll({Bytes().U16(44).U32(m_player.number).Float(m_speedFactor).U8(facingMode)});
-    GoOn();
+    const Bytes how = Bytes().U16(44).U32(m_player.number).Float(m_speedFactor).U8(facingMode);
+    GoOn(&how);
 }
 
-void Moving::GoOn() {
+void Moving::GoOn(const Bytes* how) {
     constexpr float kReach = 96;
     const Place goal = m_corners.front();
     m_corners.pop_front();
     m_leg.Begin(goal, kRunning * m_speedFactor);
     const uint32_t target = m_corners.empty() ? m_target : 0;
-    TellAll({Move(m_player.number, goal, target)});
+    const Bytes move = Move(m_player.number, goal, target);
+    how ? TellAll({*how, move}) : TellAll({move});
     if (!target) return;
     // The clients stop it where it touches the other.
     const float part = std::max(1 - kReach / std::hypot(goal.x - m_leg.from.x, goal.y - m_leg.from.y), 0.0f);

@@ -43,7 +43,7 @@ private:
     void ShowTo(Player& viewer) const;
     void TellAll(std::initializer_list<Bytes> messages) const;
     void Go(Ways::Corners way, uint32_t facingMode, uint32_t target = 0);
-    void GoOn();
+    void GoOn(const Bytes* how = nullptr);  // that is told in the same moment, or clients wonder where to
     const Ways& GetWays() const { return Ways::Of(m_world, m_player.map); }
 
     Leg m_leg;
