@@ -43,13 +43,14 @@ public:
                 m_mix[m_mix.size() - frame * channels - channel] *= float(Ease(double(frame) / FramesOf(kFadeOut)));
         if (std::ranges::any_of(m_mix, [](float sample) { return std::abs(sample) > 0.95f; })) Refuse("it is too loud");
 
+        if (m_isStream) return SoundEncodeLoop(m_mix, m_encoding);
+
         // The encoder hears a loop's end before its beginning, and the beginning again after it.
         const size_t margin = m_isLoop ? std::min<size_t>(2304 * channels, m_mix.size()) : 0;
         std::vector<float> samples(m_mix.end() - ptrdiff_t(margin), m_mix.end());
         samples.insert(samples.end(), m_mix.begin(), m_mix.end());
         samples.insert(samples.end(), m_mix.begin(), m_mix.begin() + ptrdiff_t(margin));
         const SoundEncoded encoded = SoundEncode(samples, m_encoding);
-        if (m_isPlain) return encoded.bytes;
         const size_t start = kSoundEncoderDelay * channels + margin;
         Blob counts;
         counts.Add({uint32_t(start), uint32_t(encoded.frames * channels - start - m_mix.size())});
@@ -77,8 +78,8 @@ private:
             m_mix.resize(FramesOf(Read()) * m_encoding.channels);
         else if (word == "loop")
             m_isLoop = true;
-        else if (word == "plain")
-            m_isPlain = true;
+        else if (word == "stream")
+            m_isLoop = m_isStream = true;
         else if (word == "shape")
             read(m_attack, m_decay);
         else if (word == "level")
@@ -228,7 +229,7 @@ private:
     size_t Frames() const { return m_mix.size() / m_encoding.channels; }
 
     SoundEncoding m_encoding = {22050, 1, 48};
-    bool m_isLoop = false, m_isPlain = false;
+    bool m_isLoop = false, m_isStream = false;
     std::vector<float> m_mix;
     std::vector<Partial> m_partials = {{1, 1}};
     double m_attack = 0.005, m_decay = 0.5, m_beat = 0.5;
@@ -252,6 +253,7 @@ SoundEncoded SoundEncode(std::span<const float> interleaved, const SoundEncoding
     lame_set_brate(lame, int(encoding.kilobits));
     lame_set_VBR_mean_bitrate_kbps(lame, int(encoding.kilobits));
     lame_set_error_protection(lame, encoding.hasCrc);
+    lame_set_disable_reservoir(lame, !encoding.hasReservoir);
     lame_set_bWriteVbrTag(lame, 0);
     lame_set_quality(lame, 6);
     if (encoding.channels > 2 || lame_init_params(lame) < 0) Refuse("MP3 has no such format");
@@ -266,4 +268,18 @@ SoundEncoded SoundEncode(std::span<const float> interleaved, const SoundEncoding
     if (size < 0) Refuse("it can't be encoded");
     size += lame_encode_flush(lame, &bytes[size_t(size)], room - size);
     return {{bytes.begin(), bytes.begin() + size}, uint32_t(lame_get_frameNum(lame) * lame_get_framesize(lame))};
+}
+
+// The middle one of three passes: the encoder has heard the loop before it, and hears it again after it.
+std::string SoundEncodeLoop(std::span<const float> interleaved, SoundEncoding encoding) {
+    std::vector<float> passes;
+    for (int pass = 0; pass < 3; ++pass) passes.insert(passes.end(), interleaved.begin(), interleaved.end());
+    encoding.hasReservoir = false;
+    const SoundEncoded encoded = SoundEncode(passes, encoding);
+
+    const size_t frameLength = encoding.rate < 32000 ? 576 : 1152, frames = encoded.frames / frameLength;
+    const size_t length = interleaved.size() / encoding.channels;
+    if (length % frameLength || encoded.bytes.size() % frames) Refuse("its frames don't make a loop");
+    const size_t bytes = length / frameLength * (encoded.bytes.size() / frames);
+    return encoded.bytes.substr(bytes, bytes);
 }

@@ -4,7 +4,7 @@
 //     format 22050 1 48   the rate, the channels and the kilobits a second
 //     length 1.5
 //     loop                what rings beyond the end is heard at the beginning. Else it fades out there
-//     plain               without the header that tells where the encoder's padding lies
+//     stream              a loop that is played as it is decoded. Its length is bound: see SoundEncodeLoop
 //
 // How the following sound, until it is said again:
 //     tone 1 1  2 0.3     partials, each a multiple of the pitch and a level. High ones die sooner
@@ -34,7 +34,7 @@ struct SoundEncoding {
     enum Rate { kConstant, kAverage, kVariable };
     uint32_t rate = 44100, channels = 1, kilobits = 64;
     Rate kind = kConstant;
-    bool isJoint = true, hasCrc = false;
+    bool isJoint = true, hasCrc = false, hasReservoir = true;
 };
 constexpr uint32_t kSoundEncoderDelay = 1105;
 struct SoundEncoded {
@@ -42,3 +42,7 @@ struct SoundEncoded {
     uint32_t frames;  // of samples, with the padding
 };
 SoundEncoded SoundEncode(std::span<const float> interleaved, const SoundEncoding& encoding);  // from -1 to 1
+
+// Without padding: a decoder that goes on from the last frame to the first gives no seam. The samples must fill frames
+// of 1,152, below 32 kHz of 576, and these be of one size, as with 320 kilobits at 48 kHz.
+std::string SoundEncodeLoop(std::span<const float> interleaved, SoundEncoding encoding);

@@ -42,6 +42,7 @@ public:
         if (!format) return {};
         return SndFormat::Pcm16(format->channels, format->rate);
     }
+    void Repeat() { Mp3Repeat(m_state); }
     bool Decode(std::span<uint8_t>& room) { return Mp3Decode(m_state, room) == Mp3Result::kDecoded; }
     uint32_t FileBytes() const { return uint32_t(m_file->Bytes().size()); }
 
@@ -192,8 +193,11 @@ private:
     }
     size_t Fill(std::span<uint8_t> all) override {
         std::span room = all;
-        auto beginAgain = [&] { return m_flags & kSndAnyLoop && m_source.Open() && m_source.Decode(room); };
-        while (!room.empty() && (m_source.Decode(room) || beginAgain())) {
+        auto beginAgain = [&] {
+            m_source.Repeat();
+            return m_source.Decode(room);
+        };
+        while (!room.empty() && (m_source.Decode(room) || (m_flags & kSndAnyLoop && beginAgain()))) {
         }
         return all.size() - room.size();
     }

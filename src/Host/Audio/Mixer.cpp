@@ -22,11 +22,12 @@ Heard Hear(const MixerVoice& voice, const MixerListener& listener) {
 
     const float nearest = std::fmax(place.minDistance, 1e-3f);
     const float beyond = std::fmax(std::fmin(distance, place.maxDistance) - nearest, 0.f);
-    const float gain = voice.gain / (1 + listener.rolloff * beyond / nearest);
+    const float reached = 1 / (1 + listener.rolloff * beyond / nearest), gain = voice.gain * reached;
     const Vec3 right = Vec3Cross(listener.top, listener.front);
     float side = Vec3Dot(right, way) / (std::sqrt(Vec3LengthSquared(right)) * distance);
     side = std::isfinite(side) ? std::clamp(side, -1.f, 1.f) : 0;
-    return {{gain * std::min(1.f, std::sqrt(1 - side)), gain * std::min(1.f, std::sqrt(1 + side))}, gain};
+    return {{gain * std::min(1.f, std::sqrt(1 - side)), gain * std::min(1.f, std::sqrt(1 + side))},
+            voice.gain * std::sqrt(reached)};  // a room carries a sound further than the straight way does
 }
 
 // The voice's next frames at the mixer's rate. Fewer than asked for: it has ended.

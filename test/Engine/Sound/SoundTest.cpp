@@ -89,6 +89,18 @@ TEST_P(Device, AStreamHasNoSeamWhereItsRingTurnsAndEnds) {
     EXPECT_EQ(SndCacheGetTotal(), 0u);
 }
 
+TEST_P(Device, AStreamedLoopHasNoSeam) {
+    constexpr uint32_t kFrames = 312 * 1152, kWaves = 3302;
+    std::vector<float> wave(kFrames);
+    for (uint32_t i = 0; i < kFrames; ++i) wave[i] = float(0.5 * std::sin(2 * M_PI * kWaves * i / kFrames));
+    Owned sound(SndPlay(Put(10, SoundEncodeLoop(wave, {48000, 1, 320})), kSndLoop));
+    Pass(200);
+    EXPECT_EQ(SndGetStat(SndStat::kStreams), 1);
+    const std::vector<int16_t> heard = Pass(16000, 200).samples;
+    for (size_t i = 4; i < heard.size(); ++i)  // how much the wave bends
+        ASSERT_LT(std::abs(heard[i] - 2 * heard[i - 2] + heard[i - 4]), 120) << i;
+}
+
 TEST_P(Device, FollowsEnvelopes) {
     Owned sound(SndPlay(PutScript(20,
                                   "volume-point 0 0; volume-point 1000 -4000; pan-point 500 100; pan-point 600 -100;"

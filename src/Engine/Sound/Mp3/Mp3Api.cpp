@@ -50,11 +50,16 @@ void Mp3InitTables() {
 }
 
 std::optional<Mp3Format> Mp3Open(Mp3State& state, ByteCursor file) {
-    state = {.rest = file};
+    state = {.file = file, .rest = file};
     Mp3Frame frame;
     if (!Mp3FindFrame(file, nullptr, frame)) return {};
     state.first = frame.header;
     return Mp3Format{frame.header.Rate(), frame.header.Channels()};
+}
+
+void Mp3Repeat(Mp3State& state) {
+    state.rest = state.file;
+    state.reservoirFill = 0;
 }
 
 Mp3Result Mp3Decode(Mp3State& state, std::span<uint8_t>& room) {

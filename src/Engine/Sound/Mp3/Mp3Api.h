@@ -19,7 +19,7 @@ uint32_t Mp3FrameBytes(uint32_t rate, uint32_t channels, uint32_t bytesPerSample
 struct Mp3State {
     static constexpr uint32_t kReservoirBytes = 8192;
 
-    ByteCursor rest;
+    ByteCursor file, rest;
     std::optional<Mp3Header> first;  // all later frames must be like it
     // The frames' main data, end to end: a frame may begin in the room that those before it left.
     uint8_t reservoir[kReservoirBytes + kMp3BitsOverrun];
@@ -34,6 +34,7 @@ struct Mp3Format {
 };
 // Nothing: no frame begins within 4,096 bytes. The file stays the caller's, and must outlive the decoding.
 std::optional<Mp3Format> Mp3Open(Mp3State& state, ByteCursor file);
+void Mp3Repeat(Mp3State& state);  // from the first frame on. What was decoded last still rings into it
 
 enum class Mp3Result {
     kDecoded,
