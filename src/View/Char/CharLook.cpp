@@ -37,7 +37,7 @@ CharLook::Body CharLook::MakeBody(CpsCreated<HComposite> made, OwnerCode owner) 
 CpsCreated<HComposite> CharLook::MakePlayer(AppearanceWord appearance) {
     // In towns there are too many for full textures.
     const bool isFine = m_view.IsOwn() || AvMapGetInstanceType() == kAvInField || PrefGetFlag(kPrefPlayerResolution);
-    // Those who are there when the map appears may cost that moment more. A body that is seen changes at once.
+    // Those who are there when the map appears may cost that moment more, and a new body for one who is seen is whole.
     constexpr double kMapAppears = 3;
     const bool isNewcomer = !m_body.made.composite && AvTriggerGetClock() > kMapAppears;
     const uint32_t flags = m_view.IsOwn() ? uint32_t(kCpsFullDetail)

@@ -44,9 +44,9 @@ enum CpsPlayerFlags : uint32_t {
     kCpsSecondSkeleton = 0x1,  // the one for the screens before the game
     kCpsFullDetail = 0x2,
     kCpsOnlyBuiltItems = 0x4,  // it holds nothing in place of a white pillar
-    // One of a crowd, for whom several calls of CpsUpdate share the work.
-    kCpsComesGradually = 0x8,     // until then it isn't whole
-    kCpsChangesGradually = 0x10,  // once it is whole
+    // One of a crowd, which several calls of CpsUpdate share.
+    kCpsComesGradually = 0x8,     // bit by bit; until then it isn't whole
+    kCpsChangesGradually = 0x10,  // all of a change at once, when its turn comes
 };
 CpsCreated<HCompositePlayer> CpsPlayerCreate(uint32_t flags, CpsSizeClass size, AppearanceWord appearance,
                                              const Vec3& position = {});

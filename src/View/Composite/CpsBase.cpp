@@ -95,8 +95,7 @@ CIComposite::~CIComposite() {
 }
 
 void CIComposite::MarkDirty() {
-    std::erase(s_dirty, this);
-    s_dirty.push_back(this);
+    if (!std::ranges::count(s_dirty, this)) s_dirty.push_back(this);  // else it keeps its turn
 }
 
 // Slots.

@@ -73,7 +73,6 @@ CICompositePlayer::CICompositePlayer(const std::optional<CpsBuild>& build, uint3
     : CIComposite(CreateModel(build, flags, size, position)),
       m_build(build.value_or(CpsBuild{})),
       m_isPillar(!build),
-      m_isWhole(!build || !(flags & kCpsComesGradually)),
       m_flags(flags),
       m_size(size),
       m_appearance(appearance) {
@@ -244,11 +243,14 @@ void CICompositePlayer::Paint(uint32_t component) {
     if (m_itemsShown & Bit(component)) m_items[component].Paint(canvas);
 }
 
+bool CICompositePlayer::IsWhole() const { return m_isBuilt || m_isPillar || !(m_flags & kCpsComesGradually); }
+
 bool CICompositePlayer::IsGradual() const {
-    return !m_isWhole || (m_isBuilt && m_flags & kCpsChangesGradually && (m_geometryDirty || m_texturesDirty));
+    return !IsWhole() || (m_isBuilt && m_flags & kCpsChangesGradually && (m_geometryDirty || m_texturesDirty));
 }
 
 bool CICompositePlayer::Step() {
+    if (m_isBuilt) return false;  // it is seen: shape and colours change in one picture
     for (uint32_t i = 0; i < kConstComponents; ++i) {
         if (!(m_texturesDirty & Bit(i))) continue;
         Paint(i);
@@ -287,7 +289,7 @@ bool CICompositePlayer::Update() {
         }
     if (!m_isPillar && (m_geometryDirty || m_texturesDirty)) Assemble();
     m_geometryDirty = m_texturesDirty = 0;
-    m_isWhole = m_isBuilt = true;
+    m_isBuilt = true;
     return isComplete;
 }
 

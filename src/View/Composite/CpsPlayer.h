@@ -23,7 +23,7 @@ public:
 
     uint32_t GetItemClassFlags(uint32_t slot) const override;
     bool Update() override;
-    bool IsWhole() const override { return m_isWhole; }
+    bool IsWhole() const override;
     bool IsGradual() const override;
     bool Step() override;
 
@@ -47,7 +47,7 @@ private:
 
     const CpsBuild m_build;
     const bool m_isPillar;
-    bool m_isWhole, m_isBuilt = false;
+    bool m_isBuilt = false;
     const uint32_t m_flags;
     const CpsSizeClass m_size;
     AppearanceWord m_appearance;

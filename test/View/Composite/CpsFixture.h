@@ -115,6 +115,9 @@ protected:
 
     static std::set<uint32_t> PiecesOf(HModel model) {
         CpsUpdate();
+        return PiecesNow(model);
+    }
+    static std::set<uint32_t> PiecesNow(HModel model) {
         std::set<uint32_t> pieces;
         for (const std::u16string& name : ModelGet(model).geometry->textureNames)
             if (const uint32_t file = FileNameGetId(name.c_str()); file > kMark) pieces.insert(file - kMark);
@@ -137,6 +140,9 @@ protected:
     // The left and the right half of the chest.
     static std::string ChestOf(HModel model, CpsAtlas atlas, uint32_t shrunk = 1) {
         CpsUpdate();
+        return ChestNow(model, atlas, shrunk);
+    }
+    static std::string ChestNow(HModel model, CpsAtlas atlas, uint32_t shrunk = 1) {
         const Owned texture(ModelGetTexture(model, atlas).own);
         return {Seen(texture, 18 / shrunk, 40 / shrunk), Seen(texture, 30 / shrunk, 40 / shrunk)};
     }

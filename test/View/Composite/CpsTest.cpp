@@ -39,17 +39,19 @@ TEST_F(Composite, OneOfACrowdComesGraduallyAndHoldsUpNobody) {
     EXPECT_EQ(ChestOf(newcomer.model, kCpsAtlasSkin) + ChestOf(newcomer.model, kCpsAtlasClothes), "22rr");
 }
 
-TEST_F(Composite, OneOfACrowdDressesGraduallyAndIsSeenMeanwhile) {
-    const auto visitor = CpsPlayerCreate(kCpsChangesGradually, kCpsFullSize, kMan);
-    const auto man = CpsPlayerCreate(0, kCpsFullSize, kMan);
-    EXPECT_EQ(PiecesOf(visitor.model), (Pieces{kFace, kChest, kLimb}));
-    for (const auto* one : {&visitor, &man}) CpsSetItem(one->composite, kIdPlate, 0, 1);
-    EXPECT_EQ(PiecesOf(man.model), (Pieces{kFace, kPlate, kLimb}));
-    int calls = 1;
-    for (; calls < 20 && PiecesOf(visitor.model) != Pieces{kFace, kPlate, kLimb}; ++calls)
-        EXPECT_TRUE(CpsIsWhole(visitor.composite));
-    EXPECT_LT(calls, 10);
-    EXPECT_EQ(ChestOf(visitor.model, kCpsAtlasSkin) + ChestOf(visitor.model, kCpsAtlasClothes), "22rr");
+TEST_F(Composite, OneOfACrowdChangesShapeAndColoursInOnePictureWhenItsTurnComes) {
+    std::vector<CpsCreated<HCompositePlayer>> visitors(3);
+    for (auto& visitor : visitors) visitor = CpsPlayerCreate(kCpsChangesGradually, kCpsFullSize, kMan);
+    CpsUpdate();
+    for (auto& visitor : visitors) CpsSetItem(visitor.composite, kIdPlate, 0, 1);
+    for (size_t dressed = 0; dressed <= visitors.size(); ++dressed, CpsUpdate())
+        for (size_t i = 0; i < visitors.size(); ++i) {
+            EXPECT_TRUE(CpsIsWhole(visitors[i].composite));
+            EXPECT_EQ(std::pair(PiecesNow(visitors[i].model), ChestNow(visitors[i].model, kCpsAtlasClothes)),
+                      i < dressed ? std::pair(Pieces{kFace, kPlate, kLimb}, std::string("rr"))
+                                  : std::pair(Pieces{kFace, kChest, kLimb}, std::string("kk")))
+                << i << " of " << dressed;
+        }
 }
 
 TEST_F(Composite, ADyeTakesWhereTheMaskIsAndComesOffAgain) {
