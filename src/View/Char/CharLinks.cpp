@@ -1,9 +1,8 @@
 #include "View/Char/CharLinks.h"
 
 #include "Const/ConstEffect.h"
-#include "Engine/Archive/File.h"
-#include "Engine/Model/ModelArrival.h"
 #include "View/Char/AvChar.h"
+#include "View/Composite/CpsData.h"
 
 namespace {
 
@@ -31,12 +30,11 @@ void CharLinks::Attach(CharLink kind, uint32_t file, uint32_t key, float scale, 
     auto isSame = [=](const Object& it) { return it.kind == kind && it.key == key && !it.isFading; };
     if (m_view.IsDead() || std::ranges::any_of(m_objects, isSame) || (!waits && !AvPreloadModelFile(file))) return;
     if (std::ranges::any_of(m_waiting, isSame, &Waiting::object)) return;
+    if (waits && file && !CpsHasFile(file)) return m_waiting.push_back({{kind, key}, file, scale});
 
     Object object = {kind, key};
     for (uint32_t point : PointsOf(kind)) {
         Owned model(AvCreateEffectModel(file, {}));
-        if (!model && waits && file)
-            m_waiting.push_back({{kind, key}, file, scale, Owned(ModelCreate(FileIdToName(file), {}))});
         if (!model) return;
         if (const float own = ModelGetFileScale(model); own != 1) scale = own;
         if (scale > 0) ModelSetScale(model, std::min(scale, 1000.f));
@@ -51,7 +49,7 @@ void CharLinks::Attach(CharLink kind, uint32_t file, uint32_t key, float scale, 
 
 void CharLinks::Poll() {
     for (Waiting& it : std::exchange(m_waiting, {})) {
-        if (ModelCanBeBuilt(it.pillar))
+        if (CpsHasFile(it.file))
             Attach(it.object.kind, it.file, it.object.key, it.scale);
         else
             m_waiting.push_back(std::move(it));
@@ -137,8 +135,12 @@ void CharSparks::Play(uint32_t file, AgentId other) {
     Submit({.file = file, .ghostFlags = m_view.IsControlled() ? uint32_t(kAvGhostIsOwn) : 0, .other = other});
 }
 
+// One that lasts is still wanted when its file has been fetched. The others would come too late.
 void CharSparks::Submit(const CharEffectModel& effect) {
-    AvPreloadModelFile(effect.file) ? Create(effect) : m_pending.push_back(effect);
+    const bool lasts = effect.role != CharEffectModel::Role::kPassing;
+    const bool isFetched = !lasts || !effect.file || CpsHasFile(effect.file);
+    if (isFetched && AvPreloadModelFile(effect.file)) return Create(effect);
+    m_pending.push_back(effect);
 }
 
 void CharSparks::Poll() {

@@ -58,7 +58,6 @@ private:
         Object object;
         uint32_t file;
         float scale;
-        Owned<HModel> pillar;  // it knows when its file is there
     };
     template <class Test>
     void FadeIf(Test test);
@@ -71,7 +70,8 @@ private:
     bool m_hasMarker = false, m_isFlashing = false;
 };
 
-// Effects play once and go by themselves. One whose file is still being read appears when that is done.
+// Effects play once and go by themselves, but for wakes and partners. One whose file is still being read appears when
+// that is done.
 struct CharEffectModel {
     enum class Role { kPassing, kWake, kPartner };  // a character has one of either of the last two
 

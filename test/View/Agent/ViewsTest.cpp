@@ -174,6 +174,18 @@ TEST_F(AgentsInView, ThoseWhoseFilesComeLateArePillarsUntilThen) {
     files.Put(kMarkersFile, ModelCompile(shape));
     Frame();
     EXPECT_TRUE(wolf.links.Has(CharLink::kMarker));
+
+    constexpr uint32_t kBrokenFile = 72, kPartnerFile = 73;
+    wolf.links.Attach(CharLink::kRightHand, kBrokenFile);
+    wolf.sparks.Submit({.file = kPartnerFile, .role = CharEffectModel::Role::kPartner});
+    Frame();
+    files.Put(kBrokenFile, "no model");
+    files.Put(kPartnerFile, ModelCompile(shape));
+    EXPECT_EQ(AvGhostCount(), 0u);
+    Frame();
+    wolf.links.Attach(CharLink::kRightHand, kSpark);  // what can't be built is in nobody's way
+    EXPECT_TRUE(wolf.links.Has(CharLink::kRightHand));
+    EXPECT_EQ(AvGhostCount(), 1u);
 }
 
 TEST_F(AgentsInView, LootIsSeenOnceItsHolderIsDeadOrGone) {
