@@ -179,4 +179,19 @@ TEST(TerrainUpdate, NewGroundTakesManyFramesAndAppearsAtOnce) {
     EXPECT_EQ(shown(3100, {kRows, -3, -1}), 2u);
 }
 
+// Or a runner would outrun the detail at his feet.
+TEST(TerrainUpdate, ASlowFrameDoesTheWorkOfSeveral) {
+    auto framesToFollow = [](float seconds) {
+        const TrnTerrainPtr terrain = MakeTerrain(6, 2, Hills);
+        TrnUpdateFrame(*terrain, {3000, -100, -1000}, {});
+        int frames = 0;
+        do TrnUpdateFrame(*terrain, {3100, -100, -1000}, {}, true, seconds);
+        while (++frames < 1000 && !terrain->update.tasks.IsEmpty());
+        return frames;
+    };
+    const int usual = framesToFollow(1 / 60.0f);
+    EXPECT_GT(usual, 5);
+    EXPECT_LT(framesToFollow(1 / 6.0f), usual / 3);
+}
+
 }  // namespace
