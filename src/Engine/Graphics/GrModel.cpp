@@ -310,6 +310,7 @@ void GrModelSetLayer(HGrModel model, uint32_t layer) {
     EdCheck(layer < std::tuple_size_v<GrLayerTotals>);
     Change(model).layer = layer;
 }
+void GrModelSortByFarEdge(HGrModel model) { Change(model).sortsByFarEdge = true; }
 
 void GrModelListCache(std::span<const HGrModel> models) {
     for (HGrModel model : models) ++GrModelGet(model).cached;

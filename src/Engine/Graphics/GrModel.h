@@ -56,6 +56,7 @@ void GrModelResetLightZone(std::span<const HGrModel> models);  // to the current
 
 void GrModelSetTag(HGrModel model, uint32_t tag);  // its owner's, for messages
 void GrModelSetLayer(HGrModel model, uint32_t layer);
+void GrModelSortByFarEdge(HGrModel model);  // what is translucent and stands in the same place is drawn over it
 
 // Lists that keep models for later drawings hold them here: closing one of these is fatal.
 void GrModelListCache(std::span<const HGrModel> models);

@@ -55,6 +55,7 @@ public:
     GrLightZoneRef secondLightZone;  // its lights shine as well
     uint32_t tag = 0;
     uint32_t layer = 0;
+    bool sortsByFarEdge = false;
 };
 
 CIGrModel& GrModelGet(HGrModel model);

@@ -79,12 +79,14 @@ void QueueModel(GrDeviceId device, CIGrModel& model, uint32_t flags, GrRenderTot
     const GrFrustum frustum = model.view->Frustum();
     for (uint32_t i = 0; i < model.parts.Count(); ++i) {
         float depth;
-        if (!GrBoundsCullFrustum(model.combiner.PartBounds(i), frustum, depth)) continue;
+        const GrBounds& bounds = model.combiner.PartBounds(i);
+        if (!GrBoundsCullFrustum(bounds, frustum, depth)) continue;
         const GrModelPart& part = model.parts[i];
         if (!part.isVisible || !IGrMaterialIsReady(*part.material)) continue;
         if (bool(flags & kGrRenderOverlay) != (part.info.sortOrder == kGrSortOverlay)) continue;
         const uint32_t triangles = part.TriangleCount();
         if (!triangles) continue;
+        if (model.sortsByFarEdge) depth += 2 * bounds.sphere.radius / frustum.depth;
         depth = depth > 0 ? depth : 0;  // also when it is not a number
         s_buckets[part.info.sortOrder].push_back({{}, &model, i, depth, 0});
         totals.triangles += triangles;

@@ -139,6 +139,7 @@ void MakeQuad(ImpostorInstance& instance, HGrMaterial material) {
     const GrModelPartDesc part = {geoset, material};
     instance.quad.Reset(GrModelCreate({&part, 1}));
     GrModelSetLayer(instance.quad, kLayer);
+    GrModelSortByFarEdge(instance.quad);  // while they melt into each other, the model would hide it
     GrModelSetTag(instance.quad, FileNameGetId(instance.image->files.anim->name.c_str()) | kOwner);
 }
 

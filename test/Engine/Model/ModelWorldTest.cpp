@@ -241,7 +241,9 @@ TEST_F(ModelImpostors, StandInFarAwayAndMeltIntoTheirModels) {
     EXPECT_EQ(Look(tower), kSeesBlue);
 
     ModelSetImpostorDistance(tower, 0);
-    Look(tower, 0.75f);
+    // One over the other, each half clear: the blue picture, the model's red back, and its blue front.
+    constexpr int kTogether = ((((kNothing & 0xFF) + 0xFF) / 2 + 0) / 2 + 0xFF) / 2;
+    EXPECT_NEAR(Look(tower, 0.75f) & 0xFF, kTogether, 3);
     EXPECT_EQ(Count(tower), 2u);
     EXPECT_NEAR(ModelGet(tower).alpha, 128, 1);
     EXPECT_EQ(Look(tower, 0.75f), kSeesBlue);
