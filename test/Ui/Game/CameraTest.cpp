@@ -177,6 +177,22 @@ TEST_F(Camera, AnObserverMayHaveNothingButAMarker) {
     }
 }
 
+TEST_F(Camera, KeepsUpWithWhomAnObserverFollows) {
+    constexpr AgentId kFighter = 20;
+    for (bool hasOverview : {false, true}) {
+        PrefApplyFlag(24, hasOverview);
+        Arrive(kField, true);
+        world.AddPlayer(2, kFighter, home, InMap::kOwnSide, u"Bram");
+        ShowView();
+        Say(173, {kFighter, 1});
+        Live(2000);
+        Say(42, {kFighter, home.x + 600, home.y, 0, 0});
+        Live(8000);
+        EXPECT_NEAR(AvGetAgentPosition(kFighter).x, home.x + 600, 1);
+        EXPECT_NEAR(GmCamGetCurrentView().lookAt.x, home.x + 600, 170) << hasOverview;
+    }
+}
+
 TEST_F(Camera, ShakesOnlyNearTheCause) {
     Enter(kField);
     Settle();

@@ -130,7 +130,7 @@ private:
         if (m_state.eye.IsSet())
             Frame(seconds, aim, FlatDistance(crowd, m_focus.current) >= kOpponentsTo ? kFar : kNear);
 
-        Throttle(m_focusSpeed, FlatDistance(crowd, m_focus.goal) > kCrowd, seconds);
+        Throttle(m_focusSpeed, FlatDistance(crowd, m_focus.current) > kCrowd, seconds);
         const float zoom = m_state.target.distance / kNear;
         m_focus.Approach(crowd, seconds, m_focusSpeed * 0.8f, std::min(6.0f, zoom * zoom) * 300);
         LookAtFocus(seconds);
