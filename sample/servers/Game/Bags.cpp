@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr uint32_t kBagSlots = 20, kDyes = 14;
+constexpr uint32_t kBagSlots = 20, kDyes = 14, kMostInStack = 250;
 
 }  // namespace
 
@@ -148,7 +148,7 @@ bool Bags::Exists(Spot spot) const {
 std::optional<Bags::Spot> Bags::SpotOf(uint32_t item) const {
     for (const auto& [bag, slots] : m_has->bags) {
         auto found = std::ranges::find(slots, item, &Item::id);
-        if (found != slots.end() && (item || bag == kBackpack)) return Spot{bag, uint32_t(found - slots.begin())};
+        if (found != slots.end() && (item || IsCarried(bag))) return Spot{bag, uint32_t(found - slots.begin())};
     }
     return {};
 }
@@ -164,7 +164,12 @@ const Item* Bags::Find(uint32_t item) const {
     return spot ? &At(*spot) : nullptr;
 }
 
-uint32_t Bags::FreeSlots() const { return uint32_t(std::ranges::count(m_has->bags[kBackpack], 0u, &Item::id)); }
+uint32_t Bags::FreeSlots() const {
+    uint32_t free = 0;
+    for (const auto& [bag, slots] : m_has->bags)
+        if (IsCarried(bag)) free += uint32_t(std::ranges::count(slots, 0u, &Item::id));
+    return free;
+}
 
 void Bags::OnEnter() {
     auto [entry, isNew] = m_world.Shared<std::map<std::u16string, Belongings>>().try_emplace(m_player.character.name);
@@ -228,7 +233,22 @@ void Bags::Put(const Item& item, Spot spot) {
     Send(Bytes().U16(319).U16(Owner()).U32(item.id).U16(spot.bag).U8(spot.slot));
 }
 
+Item* Bags::StackFor(const Item& item) const {
+    for (auto& [bag, slots] : m_has->bags)
+        for (Item& stack : slots)
+            if (IsCarried(bag) && stack.ware == item.ware && item.ware->Stacks() &&
+                stack.quantity + item.quantity <= kMostInStack)
+                return &stack;
+    return nullptr;
+}
+
 void Bags::Give(const Item& item) { Put(item, SpotOf(0).value()); }
+
+void Bags::Collect(const Item& item) {
+    Item* stack = StackFor(item);
+    if (!stack) return Give(item);
+    Send(Bytes().U16(314).U32(stack->id).U32(stack->quantity += item.quantity));
+}
 
 Item Bags::Take(uint32_t id, uint32_t quantity) {
     if (!Find(id) || !quantity) return {};
@@ -279,7 +299,7 @@ void Bags::Move(uint32_t id, Spot to) {
     };
     if (from == to || !fits(At(from), to) || !fits(At(to), from)) return;
     if (Item& stack = At(to);
-        stack.ware == At(from).ware && stack.ware->Stacks() && stack.quantity + At(from).quantity <= 250)
+        stack.ware == At(from).ware && stack.ware->Stacks() && stack.quantity + At(from).quantity <= kMostInStack)
         return Send(Bytes().U16(314).U32(stack.id).U32(stack.quantity += Take(id, UINT32_MAX).quantity));
     if (const Item& other = At(to))
         Send(Bytes().U16(339).U16(Owner()).U32(id).U32(other.id));

@@ -17,7 +17,9 @@ public:
     const Item* Find(uint32_t item) const;
     const Item* Wielded() const { return At({kWorn, kMainHand}) ? &At({kWorn, kMainHand}) : nullptr; }
     uint32_t FreeSlots() const;
-    void Give(const Item& item);                  // there must be room
+    void Give(const Item& item);  // there must be room
+    bool HasRoomFor(const Item& item) const { return StackFor(item) || FreeSlots(); }
+    void Collect(const Item& item);               // as Give, but a stack that there is grows
     Item Take(uint32_t item, uint32_t quantity);  // no more than there is; none: the player doesn't have it
     void Identify(uint32_t item);
     void FillPage(uint32_t book, uint32_t page, bool isFilled);
@@ -46,7 +48,9 @@ private:
     uint32_t Owner() const;
     Item& At(Spot spot) const { return m_has->bags[spot.bag][spot.slot]; }
     bool Exists(Spot spot) const;
-    std::optional<Spot> SpotOf(uint32_t item) const;  // of 0: a free one in the backpack
+    Item* StackFor(const Item& item) const;           // that it can be added to; null: it needs a slot
+    std::optional<Spot> SpotOf(uint32_t item) const;  // of 0: a free one among what is carried
+    static bool IsCarried(uint32_t bag) { return bag == kBackpack || bag == kPouch; }
 
     Spot Resolve(uint32_t bag, uint32_t slot) const;  // the client may leave either to the server
 

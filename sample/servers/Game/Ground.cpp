@@ -10,6 +10,7 @@ namespace {
 
 constexpr uint32_t kFirstAgent = 0x8000;
 constexpr uint32_t kKeptMs = 5000;
+constexpr uint32_t kTextBagsAreFull = 100292, kNotices = 10;  // a channel of the chat
 
 bool IsPast(uint32_t time) { return int32_t(ServerNow() - time) >= 0; }
 
@@ -43,13 +44,16 @@ void Ground::PickUp(uint32_t agent, const Item& item) {
     constexpr uint32_t kPicksUp = 39;
     Bags& bags = m_player.Get<Bags>();
     const bool isCoins = item.ware->type == kWareCoins;
-    if (!isCoins && !bags.FreeSlots()) return;
+    if (!isCoins && !bags.HasRoomFor(item)) {
+        Send(Bytes().U16(93).CountedText(EncodeText(kTextBagsAreFull)));
+        return Send(Bytes().U16(94).U16(0).U8(kNotices));
+    }
     LogPrintfW(1, u"game: %s has picked up agent %u", m_player.character.name.c_str(), agent);
     SendToMap(Bytes().U16(347).U32(item.id).U16(m_player.number));
     SendToMap(Bytes().U16(160).U32(kPicksUp).U32(m_player.number).U32(agent));
     m_player.Get<Moving>().Remove(agent);
     for (Player* other : Neighbours()) other->Get<Moving>().Remove(agent);
-    isCoins ? bags.AddGold(item.quantity) : bags.Give(item);
+    isCoins ? bags.AddGold(item.quantity) : bags.Collect(item);
     m_world.Shared<ByAgent>().erase(agent);
 }
 
@@ -86,6 +90,8 @@ void Ground::OnTick(uint32_t) {
 
 bool Ground::OnCommand(std::u16string_view line) {
     if (line != u"loot") return false;
-    Drop(Item::Make("claw"), {m_player.place.x + 120, m_player.place.y, m_player.place.plane}, m_player.number + 1);
+    const std::vector<Player*> others = Neighbours();
+    const uint32_t owner = others.empty() ? m_player.number + 1 : others[0]->number;
+    Drop(Item::Make("claw"), {m_player.place.x + 70, m_player.place.y - 100, m_player.place.plane}, owner);
     return true;
 }

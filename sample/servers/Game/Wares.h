@@ -6,11 +6,13 @@
 
 constexpr uint32_t kMainHand = 0, kOffHand = 1, kChest = 2, kWornSlots = 9, kNotWorn = kWornSlots;
 constexpr uint32_t kWareBag = 3, kWareProvisions = 9, kWareDye = 10, kWareMaterial = 11, kWareCoins = 20,
-                   kWareBook = 43;  // types
+                   kWareTrophy = 30, kWareBook = 43;  // types
 
 struct Ware {
     uint32_t Slot() const;  // where it is worn
-    bool Stacks() const { return type == kWareProvisions || type == kWareDye || type == kWareMaterial; }
+    bool Stacks() const {
+        return type == kWareProvisions || type == kWareDye || type == kWareMaterial || type == kWareTrophy;
+    }
 
     std::string_view key;  // for commands
     uint32_t name;         // a text

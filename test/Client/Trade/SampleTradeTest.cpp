@@ -13,6 +13,7 @@ namespace {
 class SampleItems : public ::testing::Test {
 protected:
     enum Slot { kBow = 1, kIron = 4, kBlueDye = 6, kYellowDye, kFirstFree = 16 };
+    static constexpr uint32_t kSlots = 25;  // of the backpack and the pouch
     SampleItems() { m_game.Tick(); }
     static uint32_t Carried(uint32_t slot) { return ItCliInventoryBagQuery(0)[slot]; }
     static uint32_t Worn(uint32_t slot) { return ItCliInventoryBagQuery(kBagEquipment)[slot]; }
@@ -68,7 +69,7 @@ TEST_F(SampleItems, TwoPlayersTradeIronForGold) {
     EXPECT_EQ(completed.count, 1u);
     EXPECT_EQ(std::pair(ItCliItemGetQuantity(iron), ItCliInventoryGetGold()), std::pair(15u, 1700u));
     EXPECT_EQ(std::pair(partner.Get<Bags>().FreeSlots(), partner.Get<Bags>().Gold()),
-              std::pair(20u - kFirstFree - 1, 1300u));
+              std::pair(kSlots - kFirstFree - 1, 1300u));
 }
 
 TEST_F(SampleItems, HoweverFarATradeHasComeItCanEndWithoutLoss) {
@@ -100,7 +101,7 @@ TEST_F(SampleItems, HoweverFarATradeHasComeItCanEndWithoutLoss) {
             m_game.Settle();
             ASSERT_EQ(std::tuple(ItCliItemGetQuantity(iron), ItCliInventoryGetGold(), partner.Get<Bags>().Gold(),
                                  partner.Get<Bags>().FreeSlots()),
-                      std::tuple(25u, 1500u, 1500u, 20u - kFirstFree));
+                      std::tuple(25u, 1500u, 1500u, kSlots - kFirstFree));
             ASSERT_TRUE(TrdCliGetOwnOffer().items.empty() && !TrdCliIsRequestPending());
         }
     }
