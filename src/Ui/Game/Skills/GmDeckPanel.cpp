@@ -40,7 +40,8 @@ bool HeroMayUse(AgentId hero, uint32_t id) {
 std::vector<uint32_t> GetSealedPool(AgentId agent, const SkSealedDeck& deck) {
     constexpr size_t kMostShown = 1000;
     std::vector<uint32_t> skills = ConstSealedDeckBuild(deck.seed, deck.size, kConstProfessions);
-    std::erase(skills, 0u);  // each deck has this one, which is no skill
+    // Each deck has number 0, which is no skill, and there may be others that this game lacks.
+    std::erase_if(skills, [](uint32_t id) { return !ConstSkillGet(id).IsForPlayers(); });
     if (deck.showsAll && skills.size() <= kMostShown) return skills;
     std::erase_if(skills, [=](uint32_t id) {
         const SkillRecord& skill = ConstSkillGet(id);
