@@ -40,7 +40,7 @@ CpsCreated<HComposite> CharLook::MakePlayer(AppearanceWord appearance) {
     // Those who are there when the map appears may cost that moment more, and a new body for one who is seen is whole.
     constexpr double kMapAppears = 3;
     const bool isNewcomer = !m_body.made.composite && AvTriggerGetClock() > kMapAppears;
-    const uint32_t flags = m_view.IsOwn() ? uint32_t(kCpsFullDetail)
+    const uint32_t flags = m_view.IsOwn() ? kCpsFullDetail | kCpsShowsAtOnce
                                           : kCpsChangesGradually | (isNewcomer ? uint32_t(kCpsComesGradually) : 0);
     CpsCreated<HCompositePlayer> made =
         CpsPlayerCreate(flags, isFine ? kCpsFullSize : kCpsHalfSize, appearance, m_view.Position());

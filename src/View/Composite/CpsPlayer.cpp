@@ -26,8 +26,10 @@ CpsList SkeletonsFor(uint32_t flags) { return flags & kCpsSecondSkeleton ? kCpsS
 
 HModel CreateModel(const std::optional<CpsBuild>& build, uint32_t flags, CpsSizeClass size, const Vec3& position) {
     if (!build) return ModelCreate(u"", position);
-    return CpsPlayerBuildModel(build->Skeleton(SkeletonsFor(flags)), size, position,
-                               kModelWrapsLight | (flags & kCpsFullDetail ? uint32_t(kModelFullDetail) : 0));
+    uint32_t modelFlags = kModelWrapsLight;
+    if (flags & kCpsFullDetail) modelFlags |= kModelFullDetail;
+    if (flags & kCpsShowsAtOnce) modelFlags |= kModelShowsAtOnce;
+    return CpsPlayerBuildModel(build->Skeleton(SkeletonsFor(flags)), size, position, modelFlags);
 }
 
 bool ValidateComposite(uint32_t profession, CompositeId id) {

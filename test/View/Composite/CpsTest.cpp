@@ -26,6 +26,17 @@ TEST_F(Composite, ArmourTakesThePlaceOfTheBodyUnlessItKeepsIt) {
     EXPECT_EQ(files.log, Lines{});
 }
 
+TEST_F(Composite, TheOwnBodyIsSeenInItsFirstPictureWhileOthersWaitForTheirTextures) {
+    FileArchiveRemoveId(nullptr, kChest + kMark);
+    for (uint32_t flags : {0u, uint32_t(kCpsShowsAtOnce)}) {
+        const auto man = CpsPlayerCreate(flags, kCpsFullSize, kMan);
+        CpsUpdate();
+        std::vector<HGrModel> drawn;
+        ModelUpdate(man.model, &drawn, 0);
+        EXPECT_EQ(drawn.empty(), flags == 0);
+    }
+}
+
 TEST_F(Composite, OneOfACrowdComesGraduallyAndHoldsUpNobody) {
     const auto newcomer = CpsPlayerCreate(kCpsComesGradually, kCpsFullSize, kMan);
     const auto man = CpsPlayerCreate(0, kCpsFullSize, kMan);
