@@ -111,7 +111,7 @@ void ResetWorld() {
 }
 
 void SndReinit() {
-    SndKeepOnlyScripts();
+    const std::vector<SndLoop> loops = SndKeepOnlyScripts();
     SndMusicDestroyAll();
     s_device->ClearFailed();
     SndThreadStop();
@@ -121,6 +121,7 @@ void SndReinit() {
     if (!StartDevice("re-initialize")) return;
     ResetWorld();
     SndSendEnvironment();
+    for (const SndLoop& loop : loops) SndCacheRequest(loop.file.c_str(), loop.owner, loop.params);
 }
 
 void OnChannelChanged(uint32_t channel) {

@@ -145,6 +145,12 @@ bool CSoundImp::HasEnded() const {
 
 float CSoundImp::GetLevel() const { return m_script ? SndScriptGetLevel(m_script) : m_entry.GetLevel(); }
 
+SndLoop CSoundImp::AsNew() const {
+    SndLoop loop = {m_entry.name, m_handle, m_params};
+    loop.params.flags &= ~(kSndStreamed | kSndCounted);
+    return loop;
+}
+
 std::optional<float> CSoundImp::SquaredDistanceInRange() const {
     if (!(Flags() & kSnd3d)) return 0;
     const float squared = Vec3LengthSquared(Vec3Sub(m_params.position, SndListenerPosition()));
@@ -306,19 +312,23 @@ void SndDeleteAllVoices() {
     while (CSoundImp* voice = s_all.First()) delete voice;
 }
 
-// A script that begins again ends those that it has started, wherever they stand in the list.
-void SndKeepOnlyScripts() {
-    decltype(s_all) kept;
+// A script that begins again ends those that it has started, wherever they stand in the lists.
+std::vector<SndLoop> SndKeepOnlyScripts() {
+    decltype(s_all) scripts, others;
     while (CSoundImp* voice = s_all.First()) {
-        if (!voice->Script()) {
-            delete voice;
-            continue;
-        }
-        kept.InsertLast(voice);
+        (voice->Script() ? scripts : others).InsertLast(voice);
+        if (!voice->Script()) continue;
         s_scripts.SetPriority(voice, SndNow());
         SndScriptRestart(voice->Script());
     }
-    s_all.Splice(kept.First(), kept.Last());
+    s_all.Splice(scripts.First(), scripts.Last());
+
+    std::vector<SndLoop> loops;
+    while (CSoundImp* voice = others.First()) {
+        if (voice->Flags() & kSndLoop) loops.push_back(voice->AsNew());
+        delete voice;
+    }
+    return loops;
 }
 
 int32_t SndCountVoices() { return int32_t(s_voices.Count()) - s_streams; }

@@ -18,6 +18,12 @@ struct CSoundHandle : HandleObject {
     CSoundImp* voice = nullptr;  // null once it has ended
 };
 
+struct SndLoop {
+    std::u16string file;
+    CSoundHandle* owner;
+    SndPlayParams params;
+};
+
 class CSoundImp {
 public:
     CSoundImp(CSndCacheImp& entry, CSoundHandle* handle, const SndPlayParams& params);
@@ -34,6 +40,7 @@ public:
     HSndScriptContext Script() const { return m_script; }
     float UserVolume() const { return SndMbToVolume(m_params.userVolume); }
     float GetLevel() const;
+    SndLoop AsNew() const;
     bool HasEnded() const;
     std::optional<float> SquaredDistanceInRange() const;
 
@@ -81,7 +88,8 @@ void SndUpdateVoiceEnvironments();
 void SndRecomputeVolumes(uint32_t channel);
 void SndFadeOutAllVoices(uint32_t ms);
 void SndDeleteAllVoices();
-void SndKeepOnlyScripts();  // which begin again: for a new device
+std::vector<SndLoop>
+SndKeepOnlyScripts();  // for a new device: they begin again. Gives the loops that are to do the same
 
 int32_t SndCountVoices();  // without streams, scripts and virtual ones
 int32_t SndCountStreams();

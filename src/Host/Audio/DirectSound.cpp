@@ -128,7 +128,7 @@ public:
             m_voice.passesLeft = isLooping ? kMixerForEver : 0;
             if (Has(kDsPrimary) || m_voice.IsPlaying()) return;
             // Where it begins doesn't wait for the commit, or its first moments would come from elsewhere.
-            if (!m_voice.place && Query3d()) m_voice.place = m_deferred.place;
+            if (Query3d()) m_voice.place = m_deferred.place;
             m_mixer.Play(m_voice);
         });
     }

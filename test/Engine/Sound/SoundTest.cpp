@@ -294,6 +294,23 @@ TEST_F(Sound, MuteStaysMuteAndSoundsStillEnd) {
     }
 }
 
+TEST_F(Sound, LoopsGoOnWithAnotherDevice) {
+    Start();
+    Owned near(SndPlay3d(PutTone(10, 1), kSndLoop, {0, 100, 0}));
+    Owned streamed(SndPlay3d(PutTone(11, 7.5f), kSndLoop | kSndMoving, {-30000, 0, 0}));
+    Pass(500);
+    for (bool isOn : {true, false}) {
+        SndSetHardware(isOn);
+        SndSetListener({}, {0, 1, 0});
+        EXPECT_NEAR(Listen().Right(), kTone, kClose);
+        EXPECT_TRUE(SndIsActive(near));
+    }
+    SndSetSoundPosition(streamed, {-100, 0, 0});
+    near.Reset();
+    EXPECT_NEAR(Listen().Left(), kTone, kClose);
+    EXPECT_EQ(SndGetStat(SndStat::kVoices) + SndGetStat(SndStat::kStreams), 1);
+}
+
 TEST_F(Sound, WithoutADeviceHandlesHaveNoVoices) {
     SndSetWindow(nullptr);
     Start();
@@ -356,7 +373,7 @@ TEST_F(Room, AWallMufflesWhatIsBehindIt) {
 TEST_F(Room, ScriptsBeginAgainOnAnotherDevice) {
     PutTone(10, 2);
     PutScript(21, "loop 0; play 10; wait-for-silence");
-    Owned script(SndPlay(PutScript(20, "play 21; wait 300000"), 0)), plain(SndPlay(FileIdToName(10), kSndLoop));
+    Owned script(SndPlay(PutScript(20, "play 21; wait 300000"), 0)), plain(SndPlay(FileIdToName(10), 0));
     Pass(100);
     SndSetHardware(false);
     EXPECT_FALSE(SndIsActive(plain));
