@@ -100,6 +100,7 @@ void ModelParser::ReadMaterialLine() {
     stage.texture = uint32_t(m_model.geometry.textureNames.size());
     stage.flags = kReadsPartColor;
     m_model.geometry.textureNames.emplace_back(FileIdToName(picture));
+    std::optional<uint32_t> shader;
     for (std::string word; m_words >> word;) {
         if (word == "two-sided")
             material.createFlags |= kGrMaterialTwoSided;
@@ -115,15 +116,27 @@ void ModelParser::ReadMaterialLine() {
             m_regions.back() = {Read(), Read(), Read(), Read()};
         else if (word == "mask")
             stage.hasMask = true, m_model.geometry.textureNames.emplace_back(FileIdToName(ReadId()));
+        else if (word == "shader")
+            shader = ReadId();
         else
             Refuse("no such word here: " + word);
     }
     m_words.clear();
     if (m_wornPicture) stage.slot = kModelTextureSlots, m_regions.back() = {0, 0, 1, 1};
+    ModelFileGeometry& geometry = m_model.geometry;
+    if (shader) {
+        const auto file = uint32_t(geometry.materialNames.size());
+        geometry.materialNames.emplace_back(FileIdToName(*shader));
+        geometry.shaderMaterials.push_back({MdlMaterialBase(material), file});
+        geometry.materials.pop_back();
+    } else if (!geometry.shaderMaterials.empty()) {
+        Refuse("materials with a shader come after all others");
+    }
 }
 
 void ModelParser::ReadColors() {
     const uint32_t material = ReadMaterial();
+    if (material >= m_model.geometry.materials.size()) Refuse("its shader decides on its colours");
     std::vector<int32_t> times;
     std::vector<GrArgb> colors;
     while (HasMore()) {

@@ -16,6 +16,7 @@ TEST(Model, SaysWhichLineMakesNoSense) {
         {"# fine\nuse wood", "line 2: no such material: wood"},
         {"material wood 12 shiny", "line 1: no such word here: shiny"},
         {"material wood 12x", "line 1: no such number: 12x"},
+        {"material sea 12 shader 13\nmaterial wood 12", "line 2: materials with a shader come after all others"},
         {"bone hand 0 0 0 arm", "line 1: no such bone: arm"},
         {"bone root 0 0 0", "line 1: this bone was there already"},
         {"sequence 1 1\nturn root 2 0 0 0", "line 2: the sequence is shorter"},
