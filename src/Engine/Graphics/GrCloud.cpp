@@ -4,6 +4,7 @@
 #include "Base/rtl/Prop.h"
 #include "Engine/Graphics/GrEffectParts.h"
 #include "Engine/Graphics/GrModelData.h"
+#include "Engine/Graphics/GrPerf.h"
 
 namespace {
 
@@ -170,6 +171,7 @@ bool CIGrCloud::Step(float dt, std::span<const bool> isOn) {
     }
     const Vec3 margin = Vec3Splat(1.5f * m_size);
     SetBoundsFromBox(Vec3Sub(m_box.low, margin), Vec3Add(m_box.high, margin));
+    GrPerfAddCount(kGrPerfParticles, m_particles.Count());
     return !m_particles.IsEmpty();
 }
 

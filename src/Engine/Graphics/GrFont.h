@@ -42,5 +42,3 @@ GrTextExtent GrFontMeasureText(HGrFont font, std::u16string_view text, float max
 // One line, its lower left corner at `place`, y upwards. What lies outside of `clip` is left out.
 HGrModel GrFontBuildModel(HGrFont font, std::u16string_view text, float height, const Vec3& place, const GrRect& clip,
                           GrArgb color, uint32_t flags = 0);
-
-void GrFontAgeRanges();  // forgets letters that no text has used for five minutes

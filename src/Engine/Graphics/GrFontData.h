@@ -88,4 +88,5 @@ GrTextPicture GrTextDraw(CIGrFont& font, std::u16string_view text, float height,
                          GrArgb color, uint32_t flags);
 
 uint32_t GrTextFrameTime();  // the end of the last frame, in ms
+void GrFontAgeRanges();      // then forgets letters that no text has used for five minutes
 void GrTextFreePages();

@@ -30,7 +30,8 @@ bool BlendsInAnyOrder(uint32_t code) { return code == 3 || code == 13; }
 void CountCoords(GrMaterialDesc& desc, int32_t coordSet, int32_t transform) {
     if (coordSet >= 0 && coordSet != kGrStageUnused) desc.coordSets = std::max(desc.coordSets, uint32_t(coordSet) + 1);
     if (transform >= 0) desc.transforms = std::max(desc.transforms, uint32_t(transform) + 1);
-    if (coordSet == -2 || coordSet == -3) desc.flags |= kGrDescGeneratedCoords;
+    if (coordSet == kGrStageGeneratedCoordsA || coordSet == kGrStageGeneratedCoordsB)
+        desc.flags |= kGrDescGeneratedCoords;
 }
 
 // The planner leaves open what a stage reads; that follows from its flags and its place in the pass.

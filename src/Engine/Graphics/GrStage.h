@@ -73,11 +73,11 @@ enum GrMaterialDescFlags : uint32_t {
     kGrDescSplit = 0x40000000,
 };
 
-constexpr uint32_t kGrStageKeep = 16;            // as operation: what the stages before made goes on
-constexpr uint32_t kGrStageBumpOp = 23;          // the last operation: moves the next stage's coordinates
-constexpr uint32_t kGrStagePassEnd = 24;         // alphaOp of the record that ends a pass
-constexpr int32_t kGrStageUnused = 0x7FFFFFFF;   // coordSet of a stage without texture
-constexpr int32_t kGrStageGeneratedCoords = -2;  // and -3: the two generated coordinate sets
+constexpr uint32_t kGrStageKeep = 16;           // as operation: what the stages before made goes on
+constexpr uint32_t kGrStageBumpOp = 23;         // the last operation: moves the next stage's coordinates
+constexpr uint32_t kGrStagePassEnd = 24;        // alphaOp of the record that ends a pass
+constexpr int32_t kGrStageUnused = 0x7FFFFFFF;  // coordSet of a stage without texture
+constexpr int32_t kGrStageGeneratedCoordsA = -2, kGrStageGeneratedCoordsB = -3;  // coordSets that no vertex has
 
 struct GrStageRecord {
     uint32_t inputs;

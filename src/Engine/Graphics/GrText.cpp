@@ -208,4 +208,5 @@ void IGrFontEndFrame() {
         --s_texts.total;
     }
     s_frameTime = now;
+    GrFontAgeRanges();
 }

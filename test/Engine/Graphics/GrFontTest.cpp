@@ -3,7 +3,10 @@
 #include <filesystem>
 #include <fstream>
 
+#include "Base/rtl/Prop.h"
+#include "Base/rtl/Time.h"
 #include "Engine/Graphics/GrFontData.h"
+#include "Engine/Graphics/GrInt.h"
 #include "Engine/Graphics/GrModelData.h"
 #include "test/Engine/Graphics/Recorder.h"
 
@@ -107,6 +110,37 @@ TEST_F(GrFonts, ReadGlyphFilesWhenALetterIsNeeded) {
     HandleClose(read);
     std::filesystem::remove(good);
     std::filesystem::remove(cut);
+}
+
+TEST_F(GrFonts, ForgetLettersThatNoTextHasUsedForFiveMinutes) {
+    PropContext* context = PropContextCreate(kPropInteractive);
+    PropContextSetCurrent(context);
+    TimeSetModeOverride();
+    TimeOverrideSet(0xFFFFFF00, 1);
+    IGrFontEndFrame();
+
+    const FntBuiltinGlyphs builtin = FntBuiltinGet();
+    const auto file = std::filesystem::temp_directory_path() / ("letters" + std::to_string(getpid()));
+    std::ofstream(file, std::ios::binary)
+        .write(reinterpret_cast<const char*>(builtin.file.data()), std::streamsize(builtin.file.size()));
+    const HGrFont read = GrFontCreate(true, {builtin.maxWidth, builtin.lineHeight});
+    GrFontAddRange(read, 33, 33 + 94, file.u16string().c_str());
+    const auto isKnown = [&] { return GrFontGet(read).Find(u'H').glyph != nullptr; };
+    const float width = GrFontMeasureText(read, u"Hello", 1e9f, 21).width;
+
+    TimeOverrideAdvance(300'000);
+    IGrFontEndFrame();
+    EXPECT_TRUE(isKnown());
+    TimeOverrideAdvance(1);
+    IGrFontEndFrame();
+    EXPECT_FALSE(isKnown());
+    EXPECT_EQ(GrFontMeasureText(read, u"Hello", 1e9f, 21).width, width);
+
+    HandleClose(read);
+    std::filesystem::remove(file);
+    TimeSetModeReal();
+    PropContextSetCurrent(nullptr);
+    PropContextDestroy(context);
 }
 
 TEST_F(GrFonts, BuildModelsOnSharedPages) {
