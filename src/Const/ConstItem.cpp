@@ -167,7 +167,6 @@ const ConstPvpItem& ConstItemPvpGetItem(uint32_t item) { return s_pvpItems[item]
 const ConstPvpUpgrade& ConstItemPvpGetUpgrade(uint32_t upgrade) { return s_pvpUpgrades[upgrade]; }
 
 const ConstStoreRow& ConstStoreGet(uint32_t row) { return s_store[row]; }
-uint32_t ConstStoreGetGroupCount() { return uint32_t(StoreGroups().size()); }
 
 std::vector<const ConstStoreRow*> ConstStoreGetGroup(uint32_t group) {
     const auto groups = StoreGroups();

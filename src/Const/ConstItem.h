@@ -179,6 +179,5 @@ struct ConstStoreRow {
     std::array<uint32_t, 4> images = {};  // the first is its own
 };
 const ConstStoreRow& ConstStoreGet(uint32_t row);
-uint32_t ConstStoreGetGroupCount();
 std::vector<const ConstStoreRow*> ConstStoreGetGroup(uint32_t group);  // the rows of a category, the lowest first
 uint32_t ConstStoreGetPageKind(uint32_t mode, uint32_t kind);

@@ -5,7 +5,6 @@
 
 constexpr GrArgb kUiText = 0xFFE8E4DA;
 constexpr GrArgb kUiQuietText = 0xFFA0AAB8;
-constexpr GrArgb kUiWarning = 0xFFFFA884;
 constexpr GrArgb kUiLink = 0xFFB8EAFF, kUiLinkHover = 0xFFDFF5FF;
 
 // Text styles, as the constant table numbers them.

@@ -162,10 +162,6 @@ void AvGhostPlay(AvGhost id, uint32_t sequence) {
     if (Ghost* ghost = Find(id)) ModelPlaySequence(ghost->model, sequence);
 }
 
-void AvGhostPlayLater(AvGhost id, uint32_t sequence, float delay) {
-    if (Ghost* ghost = Find(id)) ghost->triggers.Add(delay, [=] { AvGhostPlay(id, sequence); });
-}
-
 void AvGhostPlayTimed(AvGhost id, uint32_t sequence, float seconds) {
     Ghost* ghost = Find(id);
     if (!ghost) return;

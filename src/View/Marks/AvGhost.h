@@ -40,7 +40,6 @@ void AvGhostSetFacing(AvGhost ghost, Vec2 facing);
 void AvGhostSetScale(AvGhost ghost, float scale);  // 0 leaves it
 void AvGhostTint(AvGhost ghost, uint32_t team);
 void AvGhostPlay(AvGhost ghost, uint32_t sequence);
-void AvGhostPlayLater(AvGhost ghost, uint32_t sequence, float delay);
 void AvGhostPlayTimed(AvGhost ghost, uint32_t sequence, float seconds);  // and then it ends
 
 // When it ends, its particles still die down.
