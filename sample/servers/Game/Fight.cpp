@@ -392,7 +392,9 @@ void Fight::Revive() {
     m_energy = kPlayersEnergy;
     m_player.Get<Moving>().PutAt(m_player.Get<Travel>().Start());
     SendToMap(Bytes().U16(242).U32(m_own.agent).U32(0));
-    for (uint32_t meter : {kHealth, kEnergy}) TellAmount(meter, m_own, 0, 1);
+    // Healing is seen after the rising; a meter that is set would be full before.
+    TellAmount(kHealing, m_own, m_own.agent, 1);
+    TellAmount(kEnergy, m_own, 0, 1);
     Send(Bytes().U16(158).U32(m_own.agent).Float(1).Float(0));  // the limit of its energy
     TellAmount(kEnergyRate, m_own, 0, kEnergyPerSecond / kPlayersEnergy);
 }
