@@ -4,6 +4,7 @@
 #include "Client/AgentViews.h"
 #include "Client/Mission/MsCliContext.h"
 #include "Const/ConstEffect.h"
+#include "Download/DnApi.h"
 #include "Engine/Agent/Agent.h"
 #include "Engine/Archive/File.h"
 #include "Engine/Map/Map.h"
@@ -100,11 +101,14 @@ void OnFireworks(uint32_t kind) {
     constexpr uint32_t kFlashes = 158346, kStars = 277110, kTrails = 33265, kSound = 158358;
     constexpr uint32_t kStop = 2;
     auto name = [](uint32_t file) { return std::u16string(FileIdToName(file)); };
-    if (kind < kStop)
+    if (kind < kStop) {
+        constexpr uint32_t kFiles[] = {kFlashes, kStars, kTrails, kSound};
+        DnRequestFiles(kFiles, kDnFetchFirst);
         MapEnvStartFireworks(
             {{name(kFlashes), name(kStars), name(kTrails), name(kStars)}, name(kStars), name(kSound), kind});
-    else if (kind == kStop)
+    } else if (kind == kStop) {
         MapEnvStopFireworks();
+    }
 }
 
 void OnEnterCreation() {
