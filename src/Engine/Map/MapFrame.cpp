@@ -12,6 +12,7 @@ namespace {
 
 bool s_showsVisibility = false;
 bool s_hasHighDetail = false;
+int32_t s_reflections = 2;
 
 enum VisibleSet : uint32_t { kSeen, kMirrored };
 
@@ -75,7 +76,7 @@ void CollectTerrain(MapObject& map, VisibleSet set, std::vector<HGrModel>& model
 // What the player's preference leaves of what the water asks for.
 uint32_t WhatIsMirrored(uint32_t wanted) {
     const uint32_t byPreference[] = {0, wanted & kEnvMirrorsTerrain, wanted, kEnvMirrorsAll};
-    return byPreference[MapGetPref(MapPref::kReflections)];
+    return byPreference[s_reflections];
 }
 
 void DrawSkyAndWater(MapObject& map, std::vector<HGrModel>& models) {
@@ -244,13 +245,13 @@ void MapEndCinematic() {
 int32_t MapGetPref(MapPref pref) {
     EdCheck(pref < MapPref::kHighDetail);
     if (pref == MapPref::kShowVisibility) return s_showsVisibility;
-    return TrnGetPref(pref == MapPref::kReflections ? TrnPref::kReflections : TrnPref::kDetail);
+    return pref == MapPref::kReflections ? s_reflections : TrnGetPref(TrnPref::kDetail);
 }
 
 void MapSetPref(MapPref pref, int32_t value) {
     switch (pref) {
         case MapPref::kShowVisibility: s_showsVisibility = value == 1; break;
-        case MapPref::kReflections: TrnSetPref(TrnPref::kReflections, value); break;
+        case MapPref::kReflections: TrnSetPref(TrnPref::kReflections, s_reflections = value); break;
         case MapPref::kTerrainDetail: TrnSetPref(TrnPref::kDetail, value); break;
         case MapPref::kHighDetail: SetHighDetail(value != 0); break;
     }
