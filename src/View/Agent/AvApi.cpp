@@ -6,7 +6,6 @@
 #include "Engine/Graphics/GrTrans.h"
 #include "Engine/Map/Map.h"
 #include "View/Agent/AvGadget.h"
-#include "View/Agent/AvOverhead.h"
 #include "View/Agent/AvStateViews.h"
 #include "View/Char/AvChar.h"
 #include "View/Char/AvMusic.h"

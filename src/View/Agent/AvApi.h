@@ -50,6 +50,7 @@ Vec3 AvGetAgentPosition(AgentId agent);
 Vec2 AvGetAgentFacing(AgentId agent);
 Vec3 AvGetAgentVelocity(AgentId agent);
 float AvGetAgentHeight(AgentId agent);
+float AvGetAgentNameHeight(AgentId agent);  // above its feet: clear of its head and of its health bar
 uint32_t AvGadgetGetTypeFlags(AgentId gadget);
 uint32_t AvItemGetRecord(AgentId item);  // the item's id
 

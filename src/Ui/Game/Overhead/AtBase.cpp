@@ -16,7 +16,6 @@
 #include "Ui/Game/Common/GmNotices.h"
 #include "Ui/Game/Overhead/AtRules.h"
 #include "View/Agent/AvApi.h"
-#include "View/Agent/AvOverhead.h"
 
 namespace {
 
