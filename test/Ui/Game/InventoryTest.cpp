@@ -98,6 +98,14 @@ TEST_F(Inventory, BagsFillFromTheTop) {
     EXPECT_EQ(FrameGetPlacement(Slot(7, 1)).position, (Vec2{86, 4}));
 }
 
+TEST_F(Inventory, FitsOntoALowScreen) {
+    Event(EvtType::kWindowSize, EvtWindowSize{1024, 560});
+    Live(100);
+    EXPECT_GT(Middle(Slot(19)).y, 0);
+    Click(Middle(BagButton(1)));
+    EXPECT_TRUE(Slot(7, 1));
+}
+
 TEST_F(Inventory, DropsAskTheServerAndChangeNothing) {
     EXPECT_EQ(Drop(Slot(0), Slot(5)), "117");
     EXPECT_EQ(Drop(Slot(0), BagButton(1)), "117");

@@ -88,6 +88,8 @@ protected:
 
 TEST_F(OptionsSheet, EveryTextHasRoom) {
     constexpr uint32_t kEnglish = 0, kGerman = 3;
+    UiLanguageSet(kGerman, UiLanguageKind::kText);  // its texts are the longer ones, and some inputs fit theirs
+    Live(2000);
     PutInputs(5);
     // Only what is in sight has its place: on a small screen they lie on each other.
     float x = 390;

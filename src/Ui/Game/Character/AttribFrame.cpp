@@ -70,7 +70,8 @@ class AttribStats : public UiStackWindow {
         stack.Place(Get(kBalanceExperience), kUiLastRow);
         stack.Gap(kMarginsBottom, 2);
         UiStack right = stack;
-        right.Place(Get(kBalanceSkillPoints), kMarginsBottom | kMarginsRight, third);
+        right.Place(Get(kBalanceSkillPoints), kMarginsBottom | kMarginsRight,
+                    {kMarginsFixedWidth, stack.rect.Width() * 0.5f});
         stack.Place(Get(kBalanceLevel), kMarginsBottom | kMarginsLeft | kMarginsUseHeight, third);
     }
 };

@@ -128,6 +128,7 @@ class InvBags : public UiWindow {
 class Inventory : public UiStackWindow {
     enum Child { kBagBar = 6, kEquipment, kRule, kRoster };  // a bag's id is its position
     static constexpr uint32_t kNoBag = kBagPositions;
+    static constexpr float kBagGap = 8;
 
     void OnCreate(UserWord) override {
         FrameSetMouseFlags(Frame(), kFrTakesDrops, 0);
@@ -239,7 +240,7 @@ class Inventory : public UiStackWindow {
         return true;
     }
 
-    void Stack(UiStack& stack) const override {
+    void StackEquipment(UiStack& stack) const {
         const MarginsSize width = {kMarginsFixedWidth, FrameMeasure(Get(kEquipment), {0, 0}).x};
         stack.Place(Get(kRoster), kUiCenteredLine, width);
         stack.Gap(kMarginsTop, 2);
@@ -247,8 +248,23 @@ class Inventory : public UiStackWindow {
         stack.Place(Get(kEquipment), kUiCenteredLine);
         stack.Gap(kMarginsTop, 5);
         stack.Place(Get(kBagBar), kUiCenteredLine);
-        stack.Gap(kMarginsTop, 8);
+    }
+    void StackBelow(UiStack& stack) const {
+        StackEquipment(stack);
+        stack.Gap(kMarginsTop, kBagGap);
         stack.Place(Get(int32_t(m_open)), kUiCenteredLine);
+    }
+    bool IsTooHigh() const {
+        constexpr float kTitleAndMargins = 48, kPlenty = 10'000;
+        UiStack whole({kPlenty, kPlenty}, true);
+        StackBelow(whole);
+        return whole.extent.y + kTitleAndMargins > FrameGetPlacement(Frame()).parentSize.y;
+    }
+    // The open bag stands below the equipment, or beside it on a low screen.
+    void Stack(UiStack& stack) const override {
+        const HFrame bag = Get(int32_t(m_open));
+        if (!bag || !FrameIsVisible(bag) || !IsTooHigh()) return StackBelow(stack);
+        stack.PlaceBeside(bag, {}, kBagGap, [this](UiStack& beside) { StackEquipment(beside); });
     }
 
     uint32_t m_open = kNoBag;
