@@ -158,6 +158,8 @@ void Scenes::RunLine(Running& scene, const std::string& line) {
     } else if (verb == "walk") {
         const uint32_t agent = words.Whole();
         m_player.Get<Moving>().Walk(agent, words.Spot());
+    } else if (verb == "remove") {
+        m_player.Get<Moving>().Remove(words.Whole());
     } else if (verb == "stall") {
         m_player.Get<People>().Stall(uint32_t(words.Number() * 1000));
     } else if (verb == "hang-up") {

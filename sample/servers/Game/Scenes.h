@@ -14,6 +14,7 @@
 //     gadget 101 0 300 -200             agent 101 appears, a gadget of type 0
 //     item claw 300 -200 101            it falls out when agent 101 dies or opens; without an agent, it lies there
 //     walk 100 500 -200                 it walks there
+//     remove 100                        it goes, and can appear again
 //     stall 4                           the server's clock is silent for so many seconds
 //     hang-up                           the connection breaks
 //     on 61 7 NAME                      from now on the player's message 61 starts a scene, if its first field is 7
