@@ -28,6 +28,10 @@ const GmTopic* const kTopics[] = {
 };
 
 HFrame s_view = 0;
+struct Look {
+    bool operator==(const Look&) const = default;
+    bool isFullScreen, isNarrow;
+} s_look;
 std::array<uint8_t, kGmChildCount> s_hideReasons;  // a bit for each
 
 template <class... Arguments>
@@ -45,13 +49,14 @@ private:
         EdCheck(!s_view);
         s_view = Frame();
         s_hideReasons = {};
+        s_look = {};
         FrameSetCached(Frame(), false);  // the world stays when the player hides the interface
         FrameSetMouseFlags(Frame(), kFrTakesLeft | kFrTakesMiddle | kFrTakesRight | kFrTakesDrops | kFrTakesWheel, 0);
         Tell(&GmTopic::prepare);
 
         GmViewCreateHud();
         GmViewReopenWindows();
-        FrameSetForm(Frame(), u"GmView");
+        GmViewApplyForms();
         GmHudPlaceAll();
         GmViewRegisterKeys();
 
@@ -90,10 +95,7 @@ private:
         const bool isFullScreen = GrDeviceGetMode(nullptr) == GrDevMode::kFullScreen ||
                                   GrDeviceGetSetting(nullptr, GrDevSetting::kBorderless);
         const Look look = {isFullScreen, area.width < kFullWidth};
-        if (std::exchange(m_look, look) != look) {
-            FrameSetForm(Frame(), look.isNarrow ? u"GmView-Narrow" : u"GmView");
-            FrameSetForm(Frame(), isFullScreen ? u"GmView-FullScreen" : u"GmView-Windowed");
-        }
+        if (std::exchange(s_look, look) != look) GmViewApplyForms();
         GmViewSetSize(area.Size());
     }
     void OnPreDraw(float seconds) override { GmViewDrawWorld(seconds); }
@@ -129,13 +131,8 @@ private:
         });
     }
 
-    struct Look {
-        bool operator==(const Look&) const = default;
-        bool isFullScreen, isNarrow;
-    };
     static constexpr float kFullWidth = 1024;  // in which all parts have room side by side
 
-    std::optional<Look> m_look;
     NoticeListener m_listeners[std::size(kTopics)];
 };
 
@@ -154,6 +151,12 @@ std::span<const GmTopic* const> GmViewGetTopics() { return kTopics; }
 GmMode GmViewGetMode() { return MsCliIsObserving() ? kGmObserving : kGmPlaying; }
 
 HFrame GmViewFrame() { return s_view; }
+
+void GmViewApplyForms() {
+    FrameSetForm(s_view, u"GmView");
+    if (s_look.isNarrow) FrameSetForm(s_view, u"GmView-Narrow");
+    FrameSetForm(s_view, s_look.isFullScreen ? u"GmView-FullScreen" : u"GmView-Windowed");
+}
 
 HFrame GmViewGet(GmChild id) { return s_view ? FrameGetChild(s_view, id) : 0; }
 

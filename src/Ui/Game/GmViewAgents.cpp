@@ -33,7 +33,7 @@ void Speak(const ChCliBlurb& line) {
 void MonitorAnimation(const GmAnimRow& row) {
     if (GmViewGet(kGmAnimMonitor)) return;
     GmAnimShow(GmViewCreate(kGmAnimMonitor, GmAnimProc, kFrTopLevel, 0, u"AnimMonitor"), row);
-    FrameSetForm(GmViewFrame(), u"GmView");
+    GmViewApplyForms();
 }
 
 }  // namespace

@@ -150,6 +150,17 @@ TEST_F(Agents, TheAnimationMonitorGoesWithItsLastAgent) {
     EXPECT_FALSE(FrameIsVisible(GmViewGet(kGmAnimMonitor)));
 }
 
+TEST_F(Agents, OnSmallScreensTheAnimationMonitorLeavesTheBarsWhereTheyAre) {
+    Enter(kField);
+    Event(EvtType::kWindowSize, EvtWindowSize{800, 600});
+    Live(kFrameMs);
+    const FrRect bars = FrameGetClipRect(GmViewGet(kGmSkillBar));
+    const std::u16string text = Literal(u"run");
+    FrameBroadcast(kGmAnimPlays, {kFoe, text.c_str(), text.c_str(), text.c_str()});
+    Live(kFrameMs);
+    EXPECT_EQ(FrameGetClipRect(GmViewGet(kGmSkillBar)), bars);
+}
+
 TEST_F(Agents, AHeroKeepsItsSlotAndANewOneTakesTheLowest) {
     Enter(kTown);
     for (uint32_t hero : {5, 9, 12}) AddHero(hero);
