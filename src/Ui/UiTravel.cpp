@@ -30,7 +30,7 @@ UiTravelRequest UiChooseDistrict(uint32_t map) {
     if (!IsRegion(region)) region = GcGetCurrentRegion();
     if (!IsRegion(region)) region = GcGetHomeRegion();
     uint32_t language = PrefGetValue(kLastLanguage);
-    if (!IsSpoken(region, language)) language = uint32_t(MsCliGetDistrictRegion());
+    if (!IsSpoken(region, language)) language = uint32_t(MsCliGetDistrictLanguage());
     if (ConstMissionGet(map).type == kMapTypeInternational &&
         DistrictRegionsCompatible(GcGetHomeRegion(), kGcAnyRegion))
         region = kGcAnyRegion;
@@ -81,7 +81,7 @@ void UiTravelWithParty(const UiTravelRequest& request, bool asksFirst) {
 void UiRememberDistrict() {
     const uint32_t type = MsCliGetMapType();
     if (MsCliGetInstanceType() != kInstanceTown || type == kMapTypeGuildHall || type == kMapTypeInternational) return;
-    const auto language = uint32_t(MsCliGetDistrictRegion());
+    const auto language = uint32_t(MsCliGetDistrictLanguage());
     const int32_t region = GcGetCurrentRegion();
     if (language >= kNoDistrictLanguage || !IsRegion(region)) return;
     PrefSetValue(kLastLanguage, language);

@@ -30,7 +30,7 @@ uint32_t MsCliGetMapId() { return Place().map; }
 uint32_t MsCliGetLastMapId() { return MsCliState::Get().lastMap; }
 InstanceType MsCliGetInstanceType() { return Place().instanceType; }
 int32_t MsCliGetDistrictNumber() { return Place().district; }
-int32_t MsCliGetDistrictRegion() { return Place().language; }
+int32_t MsCliGetDistrictLanguage() { return Place().language; }
 uint32_t MsCliGetPlayerNumber() { return MsCliState::Get().playerNumber; }
 bool MsCliIsObserving() { return Place().isObserving; }
 bool MsCliHasJoinedGame() { return MsCliVisit().travel.hasJoined; }

@@ -50,7 +50,7 @@ uint32_t MsCliGetMapId();      // may be kMapNone, whose type is kMapTypeNone
 uint32_t MsCliGetLastMapId();  // that was entered to play, not to watch
 InstanceType MsCliGetInstanceType();
 int32_t MsCliGetDistrictNumber();
-int32_t MsCliGetDistrictRegion();  // its language
+int32_t MsCliGetDistrictLanguage();
 uint32_t MsCliGetPlayerNumber();
 bool MsCliIsObserving();
 bool MsCliHasJoinedGame();

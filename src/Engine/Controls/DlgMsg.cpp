@@ -69,7 +69,7 @@ void PushSkins(HFrame box) {
 Vec2 LayOut(HFrame box, const FrRect& area, bool isPlacing) {
     auto put = [&](HFrame child, uint32_t flags, FrRect& rect, Vec2& extent, const MarginsSize& size = {}) {
         const FrRect place = MarginsMeasureFrame(child, flags, rect, extent, size);
-        if (isPlacing) FrameSetRect(child, {place.x0, place.y0}, {place.Width(), place.Height()});
+        if (isPlacing) MarginsSetRect(child, flags, place);
     };
     Vec2 buttons{}, icon{}, checkBox{}, margins{}, text{};
     FrRect rect = area;

@@ -363,7 +363,7 @@ class Drop : public UiWindow {
             SetBusy(kSelecting, true);
         } else if (!Travels()) {
             Accept(choice);
-        } else if (!IsSame(choice, {MsCliGetMapId(), GcGetCurrentRegion(), uint32_t(MsCliGetDistrictRegion()),
+        } else if (!IsSame(choice, {MsCliGetMapId(), GcGetCurrentRegion(), uint32_t(MsCliGetDistrictLanguage()),
                                     uint32_t(MsCliGetDistrictNumber())})) {
             Ask();
         }

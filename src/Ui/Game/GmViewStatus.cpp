@@ -11,7 +11,7 @@ namespace {
 
 void ShowDistrict(int32_t number) {
     GmViewSend(kGmDistrict, UiDistrictSetChoice,
-               {MsCliGetMapId(), GcGetCurrentRegion(), uint32_t(MsCliGetDistrictRegion()), uint32_t(number)});
+               {MsCliGetMapId(), GcGetCurrentRegion(), uint32_t(MsCliGetDistrictLanguage()), uint32_t(number)});
 }
 
 }  // namespace

@@ -53,8 +53,7 @@ class Options : public UiWindow {
         FrameSetFocus(0);
     }
     void OnDestroy() override {
-        const HFrame focus = FrameGetFocus();
-        if (FrameIsValid(m_typedIn) && (!focus || FrameContains(Frame(), focus))) FrameSetFocus(m_typedIn);
+        if (FrameIsValid(m_typedIn) && (!FrameGetFocus() || FrameHoldsFocus(Frame()))) FrameSetFocus(m_typedIn);
     }
 
     void AddPage(int32_t id, const Page& page) const {

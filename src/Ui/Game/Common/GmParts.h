@@ -18,8 +18,6 @@ enum : TextId {
     kComma = 9,
     kOk = 23,
     kCancel = 24,
-    kYes = 25,
-    kNo = 26,
     kNobody = 704,
 };
 inline CodedString Number(uint32_t number) { return TextEncodeFormat(kNumber, {{1, number}}); }
