@@ -95,6 +95,10 @@ void PutCharacter(HostWindow* window, char16_t c) {
     s_records.back().input.isRepeat = s_isRepeat;
 }
 
+void PutText(HostWindow* window, const char* text) {
+    for (char16_t unit : ToWide(text)) PutCharacter(window, unit);
+}
+
 void PutComposition(HostWindow* window, const char* text, int caret, int marked) {
     Put(HostInputKind::kComposition, window);
     s_records.back().text = ToWide(text);
@@ -134,6 +138,10 @@ void PutKey(HostWindow* window, const SDL_KeyboardEvent& event) {
         case SDLK_RETURN:
         case SDLK_ESCAPE: PutCharacter(window, char16_t(event.keysym.sym)); break;
         case SDLK_KP_ENTER: PutCharacter(window, u'\r'); break;
+        default:
+            // While SDL makes no text, the keys do: the program may open a box with one key and type with the next,
+            // before it has seen the first.
+            if (!SDL_IsTextInputActive()) PutText(window, HostKeyboardText(key, s_modifiers).c_str());
     }
 }
 
@@ -189,8 +197,7 @@ void PutEvent(const SDL_Event& event) {
         case SDL_KEYUP: return PutKey(window, event.key);
         case SDL_TEXTINPUT:
             if (s_isKeyTaken) return;
-            for (char16_t unit : ToWide(event.text.text)) PutCharacter(window, unit);
-            return;
+            return PutText(window, event.text.text);
         case SDL_TEXTEDITING: return PutComposition(window, event.edit.text, event.edit.start, event.edit.length);
         case SDL_MOUSEMOTION:
             return s_locker ? Put(HostInputKind::kMouseMove, window, event.motion.xrel, event.motion.yrel)

@@ -79,5 +79,5 @@ void HostMouseSetPlace(int32_t x, int32_t y);
 
 // Where an input method shows its window: beside this rectangle of the focused window.
 void HostInputSetCaret(int32_t x, int32_t y, int32_t width, int32_t height);
-void HostInputEnableText(bool isOn);  // on at first; off, no characters and no input method
+void HostInputEnableText(bool isOn);  // on at first; off, no input method, and characters as the keys have them
 void HostInputResetText();            // the input method gives up what isn't finished

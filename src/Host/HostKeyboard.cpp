@@ -2,6 +2,7 @@
 
 #include <X11/XKBlib.h>
 #include <X11/Xlib.h>
+#include <xkbcommon/xkbcommon.h>
 
 #include <mutex>
 
@@ -65,4 +66,12 @@ std::optional<HostSymbol> HostKeyboardSymbol(uint16_t key, uint32_t modifiers) {
     XkbLookupKeySym(GetDisplay(), KeyCode(kFirstCode + *code), XkbBuildCoreState(mask, state.group), &used, &symbol);
     if (symbol == NoSymbol) return std::nullopt;
     return HostSymbol{uint32_t(symbol), *code, mask};
+}
+
+std::string HostKeyboardText(uint16_t key, uint32_t modifiers) {
+    const std::optional<HostSymbol> symbol = HostKeyboardSymbol(key, modifiers);
+    char text[8];
+    if (!symbol || modifiers & kHostCtrl || xkb_keysym_to_utf8(symbol->symbol, text, sizeof text) <= 0) return {};
+    const bool isControl = uint8_t(text[0]) < 0x20 || text[0] == 0x7F;
+    return isControl ? std::string() : text;
 }

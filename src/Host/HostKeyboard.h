@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <optional>
+#include <string>
 
 std::optional<bool> HostAskKeyboard(uint16_t key);  // whether it is down; nothing: there is no way to ask for this one
 
@@ -13,3 +14,4 @@ struct HostSymbol {
     uint32_t modifiers;
 };
 std::optional<HostSymbol> HostKeyboardSymbol(uint16_t key, uint32_t modifiers);  // HostModifiers
+std::string HostKeyboardText(uint16_t key, uint32_t modifiers);  // that the key types by itself, without dead keys

@@ -124,6 +124,21 @@ TEST(Window, ReportsTheMotionAloneWhileTheMouseIsLocked) {
     HostWindowClose(window);
 }
 
+// Who types on after the key that opens a box may be ahead of the program.
+TEST(Keyboard, TypesTheSameBeforeTextIsWanted) {
+    Screen screen;
+    HostWindow* window = HostWindowCreate("Test", {0, 0, 300, 200}, 0);
+    Await(Kind::kFocusGained);
+    for (bool isWanted : {true, false}) {
+        HostInputEnableText(isWanted);
+        screen.Use("key h I exclam space ctrl+c Delete F2 alt+x Tab a Escape");
+        std::u16string typed;
+        while (!typed.ends_with(u'\x1B')) typed += char16_t(Await(Kind::kCharacter).value);
+        EXPECT_EQ(typed, u"hI! x\ta\x1B") << isWanted;
+    }
+    HostWindowClose(window);
+}
+
 // As at the start, and while the thread of the windows hangs.
 TEST(Keyboard, TellsWhatIsHeldWithoutAWindow) {
     constexpr uint16_t kShift = 0x2A, kRight = 0x14D;
