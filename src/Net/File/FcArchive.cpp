@@ -1,6 +1,7 @@
 #include "Net/File/FcArchive.h"
 
 #include <atomic>
+#include <unordered_map>
 
 #include "Base/rtl/Lock.h"
 #include "Base/rtl/Log.h"
@@ -13,6 +14,7 @@
 namespace {
 
 constexpr uint32_t kGroups = 3;
+constexpr uint32_t kAttempts = 2;          // at a file that can't be expanded; then the game goes on without it
 constexpr uint32_t kMaxHeld = 8 << 20;     // bytes that wait to be stored
 constexpr uint32_t kMaxWriting = 8 << 20;  // and bytes on their way to the disk
 
@@ -36,6 +38,7 @@ struct Store {
     uint32_t storeFrom = 0;
     std::atomic<bool> sparesComputer = false;
     uint32_t heldBytes = 0;
+    std::unordered_map<uint32_t, uint32_t> failedAttempts;  // by file id
 
     ExeTimer* timer = nullptr;
     std::atomic<EvtContext*> gameContext = nullptr;  // null once the game thread is about to end
@@ -95,6 +98,13 @@ Pass RunPass(Queue& queue, bool isGameThread) {
                 FcJobPark(*job, s_store.archive);
                 DeleteJob(job);
                 return Pass::kStored;
+            case FcJobResult::kUnusable:
+                if (++s_store.failedAttempts[job->fileId] == kAttempts) {
+                    LogPrintf(2, "File %#x:%#x can't be expanded", job->fileId, job->baseId);
+                    DeleteJob(job);
+                    return Pass::kStored;
+                }
+                [[fallthrough]];
             case FcJobResult::kDamaged: {
                 FcVersion version = *job;
                 FcJobReset(*job, s_store.archive);
@@ -157,6 +167,7 @@ void FcArchiveStop() {
     s_store.archive = nullptr;
     s_store.storeFrom = 0;
     s_store.sparesComputer = false;
+    s_store.failedAttempts.clear();
 }
 
 FcFileState FcArchiveCheckFile(uint32_t group, FcVersion version, uint32_t& olderId) {
@@ -166,6 +177,9 @@ FcFileState FcArchiveCheckFile(uint32_t group, FcVersion version, uint32_t& olde
         return FcFileState::kStored;
     }
     OsLockGuard hold(s_store.lock);
+    if (const auto failed = s_store.failedAttempts.find(version.fileId);
+        failed != s_store.failedAttempts.end() && failed->second == kAttempts)
+        return FcFileState::kStored;
     FcJob* job = s_store.jobs.Find(version.fileId);
     if (!job) {
         if (FcVersionIsInUse(s_store.archive, version)) return FcFileState::kStored;

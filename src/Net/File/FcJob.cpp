@@ -173,7 +173,7 @@ FcJobResult FcJobRun(FcJob& job, ExeFileArchive* archive, const FcJobTerms& term
     Array<uint8_t> expanded(256);
     bool isGood = DnBloatFile(job.fileId, data, expanded, inSteps ? &job.expansion : nullptr);
     if (job.expansion) return FcJobResult::kWaits;
-    if (!isGood) return FcJobResult::kDamaged;
+    if (!isGood) return FcJobResult::kUnusable;
     Store(job, archive, expanded);
     if (job.baseId == kFcDependencyList) FcDependencyListArrived(data);
     return FcJobResult::kStored;

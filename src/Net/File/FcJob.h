@@ -39,6 +39,7 @@ enum class FcJobResult {
     kMainThread,  // go on there
     kTooHeavy,    // go on when the computer has time
     kDamaged,     // fetch it again
+    kUnusable,    // it came as the server has it, but can't be expanded
 };
 struct FcJobTerms {
     bool isMainThread;

@@ -2,6 +2,7 @@
 
 #include <fstream>
 
+#include "Net/File/DnBloat.h"
 #include "Net/File/FcDep.h"
 #include "test/Net/File/Player.h"
 #include "test/QmServers.h"
@@ -108,6 +109,16 @@ TEST_F(FcClient, ABrokenDependencyListIsFetchedAgain) {
     std::string first = servers.WaitFor("file 4097");
     EXPECT_EQ(servers.WaitFor("file 4097"), first);
     EXPECT_NE(servers.WaitFor("file 4097"), first);  // from another server, or over a new connection
+}
+
+TEST_F(FcClient, GoesOnWithoutWhatCantBeExpanded) {
+    DnBloatSetProc(DnBloatKind::kTexture, [](uint32_t, DnBloatBytes, Array<uint8_t>&, DnBloatJob*) { return false; });
+    Serve("13290", "VTEX, but no picture");
+    QmServers servers({Content()});
+    Game game(m_player, servers.port);
+    for (int time = 0; time < 2; ++time) ASSERT_TRUE(game.Fetch({13290, 13291}));
+    EXPECT_EQ(m_player.Read(13290), "none");
+    EXPECT_EQ(m_player.Read(13291), "needed");
 }
 
 // Each fault comes once; then the same file must come from another server, or from the same one again.
