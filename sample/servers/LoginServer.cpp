@@ -80,7 +80,7 @@ void LoginSession::OnMessage(const ClientMessage& message) {
         case 19:
         case 22: return;
     }
-    if (!m_account) return SendResult(sequence, kWrongPassword);
+    if (!m_account) return SendResult(sequence, kExpired);  // these servers have started anew since
     switch (message.id) {
         case 7:
         case 9:

@@ -84,12 +84,12 @@ private:
 };
 
 uint32_t GameSession::OnPreamble(ByteCursor preamble) {
-    constexpr uint32_t kNoTicket = 19;
+    constexpr uint32_t kNoTicket = 19, kNoWayBack = 186;
     preamble = preamble.subspan(12);
     Wanted wanted;
     ByteCursorTake(preamble, wanted);
     auto found = m_world.tickets.find(wanted.key);
-    if (found == m_world.tickets.end()) return kNoTicket;
+    if (found == m_world.tickets.end()) return kNoWayBack;  // only who comes back has one that is too old
     ticket = found->second;
     m_world.tickets.erase(found);
     account = m_world.accounts.Find(ticket.accountName);
