@@ -71,10 +71,12 @@ public:
         throw std::logic_error("a service is missing from the list");
     }
 
+    bool HasAgent() const { return !ticket.observes; }
+
     Ticket ticket;
     Account* account = nullptr;
     Character character;
-    uint32_t number = 0;  // also that of the agent
+    uint32_t number = 0;  // also that of the agent, if there is one
     uint32_t map = 0;     // 0: making a character
     Place place = {};
     bool hasEntered = false;

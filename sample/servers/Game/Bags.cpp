@@ -411,7 +411,7 @@ void Bags::OnMessage(const ClientMessage& message) {
 }
 
 void Bags::ShowWornTo(Player& viewer) const {
-    if (m_player.ticket.observes) return;
+    if (!m_player.HasAgent()) return;
     Bytes worn = Bytes().U16(110).U32(m_player.number);
     for (const Item& item : m_has->bags[kWorn]) {
         if (item && &viewer != &m_player) viewer.Tell(item.Describe());

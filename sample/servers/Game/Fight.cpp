@@ -98,7 +98,7 @@ Fight::Foe* Fight::LivingFoe(uint32_t agent) const {
 Place Fight::PlaceOf(const Fighter& fighter) const { return m_player.Get<Moving>().PlaceOf(fighter.agent); }
 
 void Fight::OnEnter() {
-    if (!m_player.ticket.observes) {
+    if (m_player.HasAgent()) {
         m_own = {m_player.number, kPlayersHealth, kPlayersHealth};
         m_energy = kPlayersEnergy;
         SendToMap(Bytes().U16(54).U32(m_own.agent).Float(kSwingMs / 1000.f).Float(1));

@@ -43,7 +43,7 @@ Place Moving::Leg::Reached() const {
 void Moving::Leg::Begin(Place newGoal, float newSpeed) { *this = {Reached(), newGoal, newSpeed, ServerNow()}; }
 
 void Moving::ShowTo(Player& viewer) const {
-    if (m_player.ticket.observes) return;
+    if (!m_player.HasAgent()) return;
     viewer.Get<People>().Tick();
     Spawn(viewer, m_player.number, kCharacter, kPlayer + m_player.number, m_leg.Reached(), kRunning, kPlayersSide);
     if (m_leg.speed) viewer.Tell(Move(m_player.number, m_leg.goal));
@@ -61,10 +61,11 @@ void Moving::OnEnter() {
         other->Get<Moving>().ShowTo(m_player);
         ShowTo(*other);
     }
-    if (!m_player.ticket.observes) Send(Bytes().U16(35).U32(m_player.number).U32(kIsOwnAndAllIsThere));
+    if (m_player.HasAgent()) Send(Bytes().U16(35).U32(m_player.number).U32(kIsOwnAndAllIsThere));
 }
 
 void Moving::TellAll(std::initializer_list<Bytes> messages) const {
+    if (!m_player.HasAgent()) return;
     std::vector<Player*> viewers = Neighbours();
     viewers.push_back(&m_player);
     for (Player* viewer : viewers) {

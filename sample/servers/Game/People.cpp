@@ -8,6 +8,7 @@ namespace {
 void Introduce(const Player& player, Player& to) {
     constexpr uint32_t kLevel = 36, kEnergy = 41, kHealth = 42;
     const uint32_t number = player.number;
+    if (!player.HasAgent()) return to.Tell(Bytes().U16(88).U32(number).CountedText(player.character.name));
     to.Tell(Bytes()
                 .U16(89)
                 .U32(number)
@@ -28,8 +29,8 @@ void People::OnEnter() {
     Send(Bytes().U16(32).U32(m_lastTick = ServerNow()));
     Send(Bytes().U16(243).U32(kPlayersSide));
     Introduce(m_player, m_player);
-    Send(Bytes().U16(157).U32(m_player.number).U32(100));  // morale
-    Send(Bytes().U16(182).U16(0));                         // the character has no preferences of its own
+    if (m_player.HasAgent()) Send(Bytes().U16(157).U32(m_player.number).U32(100));  // morale
+    Send(Bytes().U16(182).U16(0));  // the character has no preferences of its own
     for (Player* other : Neighbours()) {
         Introduce(*other, m_player);
         Introduce(m_player, *other);
@@ -38,8 +39,9 @@ void People::OnEnter() {
 
 void People::OnLeave() {
     for (Player* other : Neighbours()) {
-        for (uint32_t message : {34, 249, 90})  // the agent, what it can do, the player
-            other->Tell(Bytes().U16(message).U32(m_player.number));
+        if (m_player.HasAgent())
+            for (uint32_t message : {34, 249}) other->Tell(Bytes().U16(message).U32(m_player.number));
+        other->Tell(Bytes().U16(90).U32(m_player.number));
     }
 }
 
@@ -51,9 +53,7 @@ bool People::OnCommand(std::u16string_view line) {
     } kEmotes[] = {{u"wave", 0x10, kOnce}, {u"bow", 0x11, kOnce}, {u"cheer", 0x12, kOnce}, {u"dance", 0x13, kLooping}};
     for (const auto& emote : kEmotes) {
         if (line != emote.command) continue;
-        const Bytes message = Bytes().U16(160).U32(emote.event).U32(m_player.number).U32(emote.sequence);
-        Send(message);
-        for (Player* other : Neighbours()) other->Tell(message);
+        if (m_player.HasAgent()) SendToMap(Bytes().U16(160).U32(emote.event).U32(m_player.number).U32(emote.sequence));
         return true;
     }
     return false;
@@ -61,7 +61,7 @@ bool People::OnCommand(std::u16string_view line) {
 
 void People::OnMessage(const ClientMessage& message) {
     constexpr uint32_t kMakeover = 88, kLooks = 0;
-    if (message.id != kMakeover || !m_player.hasEntered) return;
+    if (message.id != kMakeover || !m_player.hasEntered || !m_player.HasAgent()) return;
     const uint32_t looks = m_player.character.looks = message.Number(0);
     Remember([=](Character& character) { character.looks = looks; });
     SendToMap(Bytes().U16(160).U32(kLooks).U32(m_player.number).U32(looks));

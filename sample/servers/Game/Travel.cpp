@@ -30,7 +30,7 @@ Place Travel::FreePlaceAt(Place place) const {
     constexpr float kRoom = 50, kStep = 75;
     auto isTaken = [&](const Place& spot) {
         return std::ranges::any_of(m_world.players, [&](const Player* other) {
-            return other != &m_player && other->map == m_player.map &&
+            return other != &m_player && other->HasAgent() && other->map == m_player.map &&
                    std::hypot(other->place.x - spot.x, other->place.y - spot.y) < kRoom;
         });
     };
