@@ -134,6 +134,11 @@ void Scenes::RunLine(Running& scene, const std::string& line) {
         Send(words.Message());
     } else if (verb == "all") {
         SendToMap(words.Message());
+    } else if (verb == "open" || verb == "close") {
+        const uint32_t prop = words.Whole();
+        const Place place = words.Spot();
+        if (verb == "close") m_closed[prop] = place;
+        Send(SetClosed(prop, place, verb == "close"));
     } else if (verb == "wait") {
         scene.waitMs += int32_t(words.Number() * 1000);
     } else if (verb == "play") {
@@ -174,11 +179,23 @@ void Scenes::RunLine(Running& scene, const std::string& line) {
     }
 }
 
+Bytes Scenes::SetClosed(uint32_t prop, Place place, bool isClosed) const {
+    Ways::Of(m_world, m_player.map).Open(place, !isClosed);
+    const Bytes message = Bytes().U16(274).U16(prop).U32(isClosed).U32(1);
+    for (Player* other : Neighbours()) other->Tell(message);
+    return message;
+}
+
+// The scenes end here, and nobody else would open what they have closed.
+void Scenes::OnLeave() {
+    for (const auto& [prop, place] : m_closed) SetClosed(prop, place, false);
+}
+
 void Scenes::OnConnect() {
     if (m_player.map) PlayAll(u"overture");
 }
 void Scenes::OnEnter() {
-    if (m_player.ticket.observes) Play("duel");
+    if (!m_player.HasAgent()) Play("duel");
     PlayAll(u"scenes");
 }
 

@@ -6,6 +6,8 @@
 // A line of a scene is one of these; '#' begins a comment:
 //     send 160 u32:42 u32:me u32:100    a message to the player: its id and its fields
 //     all 93 words:"Look up!"           the same to everybody in the map
+//     close 2 0 1000                    nobody can walk over the map's prop 2 now, which stands at this place
+//     open 2 0 1000                     everybody can again
 //     wait 1.5                          seconds
 //     play NAME                         starts another scene beside this one
 //     again                             starts this one anew
@@ -36,6 +38,7 @@ public:
 
     void OnConnect() override;
     void OnEnter() override;
+    void OnLeave() override;
     void OnMessage(const ClientMessage& message) override;
     void OnTick(uint32_t ms) override;
     bool OnCommand(std::u16string_view line) override;
@@ -57,8 +60,10 @@ private:
     void PlayAll(const char16_t* setting);
     void Advance(Running& scene);
     void RunLine(Running& scene, const std::string& line);
+    Bytes SetClosed(uint32_t prop, Place place, bool isClosed) const;  // tells the others, and what to tell the player
 
     std::list<Running> m_running;
     std::map<std::pair<uint32_t, uint32_t>, std::string> m_answers;  // by message and first field
     std::list<Spot> m_spots;
+    std::map<uint32_t, Place> m_closed;  // props that nobody can walk over
 };

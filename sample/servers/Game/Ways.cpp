@@ -42,3 +42,10 @@ Ways::Corners Ways::Trace(Place from, float dx, float dy) const {
     return ToCorners(points, PathTrace(m_paths.get(), ToPoint(from), {dx / length, dy / length}, length,
                                        PathTraceMode::kSliding, points));
 }
+
+void Ways::Open(Place prop, bool isOpen) const {
+    constexpr uint32_t kMostPlanes = 64;  // of the sample's maps
+    for (prop.plane = 1; m_paths && prop.plane < kMostPlanes; ++prop.plane)
+        if (PathCanLocate(m_paths.get(), ToPoint(prop)))
+            (isOpen ? PathEnablePlane : PathDisablePlane)(m_paths.get(), prop.plane);
+}
