@@ -19,6 +19,12 @@ std::vector<Player*> GameService::Neighbours() const {
     return others;
 }
 
+void GameService::Notify(Player& to, const std::u16string& words) {
+    constexpr uint32_t kOfTheSystem = 10;
+    to.Tell(Bytes().U16(93).CountedText(EncodeWords(words)));
+    to.Tell(Bytes().U16(94).U16(0).U8(kOfTheSystem));
+}
+
 uint32_t ServerNow() {
     return uint32_t(std::chrono::steady_clock::now().time_since_epoch() / std::chrono::milliseconds(1));
 }

@@ -53,7 +53,8 @@ protected:
     // Changes the player's character for good. The player only has a copy of it.
     template <class Change>
     void Remember(Change change) const;
-    std::vector<Player*> Neighbours() const;  // all others who are there
+    std::vector<Player*> Neighbours() const;                      // all others who are there
+    static void Notify(Player& to, const std::u16string& words);  // with a line in the chat
 
     World& m_world;
     Player& m_player;

@@ -10,7 +10,6 @@ namespace {
 
 constexpr uint32_t kFirstAgent = 0x8000;
 constexpr uint32_t kKeptMs = 5000;
-constexpr uint32_t kTextBagsAreFull = 100292, kNotices = 10;  // a channel of the chat
 
 bool IsPast(uint32_t time) { return int32_t(ServerNow() - time) >= 0; }
 
@@ -44,10 +43,7 @@ void Ground::PickUp(uint32_t agent, const Item& item) {
     constexpr uint32_t kPicksUp = 39;
     Bags& bags = m_player.Get<Bags>();
     const bool isCoins = item.ware->type == kWareCoins;
-    if (!isCoins && !bags.HasRoomFor(item)) {
-        Send(Bytes().U16(93).CountedText(EncodeText(kTextBagsAreFull)));
-        return Send(Bytes().U16(94).U16(0).U8(kNotices));
-    }
+    if (!isCoins && !bags.HasRoomFor(item)) return Notify(m_player, u"Your bags are full.");
     LogPrintfW(1, u"game: %s has picked up agent %u", m_player.character.name.c_str(), agent);
     SendToMap(Bytes().U16(347).U32(item.id).U16(m_player.number));
     SendToMap(Bytes().U16(160).U32(kPicksUp).U32(m_player.number).U32(agent));

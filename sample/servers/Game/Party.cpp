@@ -5,6 +5,7 @@
 namespace {
 
 constexpr uint32_t kPresent = 1;
+using OnTheWay = std::map<std::u16string, std::u16string>;  // characters, and whom they follow
 
 void TellRoster(Player& to, const std::vector<Player*>& members) {
     const uint32_t party = members[0]->number;
@@ -24,7 +25,29 @@ std::vector<Player*> Party::Members() const {
     return members;
 }
 
-void Party::OnEnter() { Found(); }
+std::vector<Player*> Party::SetOut() {
+    if (m_leader != &m_player) return {};
+    std::vector<Player*> followers = Members();
+    std::erase(followers, &m_player);
+    for (const Player* follower : followers)
+        m_world.Shared<OnTheWay>()[follower->character.name] = m_player.character.name;
+    return followers;
+}
+
+void Party::OnEnter() {
+    Found();
+    OnTheWay& onTheWay = m_world.Shared<OnTheWay>();
+    const auto reunite = [&](Player& follower, const Player& leader) {
+        const auto found = onTheWay.find(follower.character.name);
+        if (found == onTheWay.end() || found->second != leader.character.name) return;
+        onTheWay.erase(found);
+        leader.Get<Party>().Add(follower);
+    };
+    for (Player* other : Neighbours()) {
+        reunite(m_player, *other);
+        reunite(*other, m_player);
+    }
+}
 void Party::OnLeave() { Part(); }
 
 void Party::Found() {
@@ -34,13 +57,24 @@ void Party::Found() {
 
 // Without its leader a party falls apart.
 void Party::Part() {
+    const OnTheWay& onTheWay = m_world.Shared<OnTheWay>();
+    const std::u16string& name = m_player.character.name;
     for (Player* member : Members()) {
         if (member == &m_player) continue;
+        const bool areTogether = onTheWay.contains(name) || onTheWay.contains(member->character.name);
+        if (!areTogether) Notify(*member, name + u" has left your party.");
         if (m_leader == &m_player)
             member->Get<Party>().Found();
         else
             member->Tell(Bytes().U16(462).U16(m_leader->number).U16(m_player.number));
     }
+}
+
+void Party::Add(Player& guest) {
+    for (Player* member : Members())
+        member->Tell(Bytes().U16(457).U16(m_leader->number).U16(guest.number).U8(kPresent));
+    guest.Get<Party>().m_leader = m_leader;
+    TellRoster(guest, Members());
 }
 
 template <class Test>
@@ -50,10 +84,9 @@ void Party::Invite(Test isMeant) {
     const auto guest = std::ranges::find_if(others, isMeant);
     if (guest == others.end() || (*guest)->template Get<Party>().Members().size() > 1)
         return Send(Bytes().U16(442).U8(kNotPossible));
-    for (Player* member : Members())
-        member->Tell(Bytes().U16(457).U16(m_leader->number).U16((*guest)->number).U8(kPresent));
-    (*guest)->template Get<Party>().m_leader = m_leader;
-    TellRoster(**guest, Members());
+    for (Player* member : Members()) Notify(*member, (*guest)->character.name + u" has joined your party.");
+    Add(**guest);
+    Notify(**guest, u"You have joined the party of " + m_leader->character.name + u".");
 }
 
 void Party::OnMessage(const ClientMessage& message) {

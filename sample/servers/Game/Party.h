@@ -1,4 +1,5 @@
-// Who plays together. Who is invited joins at once; "/invite NAME" and "/leave" do what the requests do.
+// Who plays together. Who is invited joins at once; "/invite NAME" and "/leave" do what the requests do. Where the
+// leader goes, the party follows.
 #pragma once
 
 #include "sample/servers/Common/World.h"
@@ -7,6 +8,7 @@ class Party : public GameService {
 public:
     using GameService::GameService;
     std::vector<Player*> Members() const;  // the leader first
+    std::vector<Player*> SetOut();         // who follows the player elsewhere; they find each other there
 
     void OnEnter() override;
     void OnLeave() override;
@@ -15,6 +17,7 @@ public:
 
 private:
     void Found();
+    void Add(Player& guest);
     void Part();
     template <class Test>
     void Invite(Test isMeant);

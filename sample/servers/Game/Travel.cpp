@@ -5,6 +5,7 @@
 #include <numbers>
 
 #include "Base/rtl/Str.h"
+#include "sample/servers/Game/Party.h"
 #include "sample/servers/Game/Ways.h"
 
 namespace {
@@ -126,6 +127,8 @@ void Travel::OnMessage(const ClientMessage& message) {
 void Travel::GoTo(uint32_t map, std::optional<Place> place, bool observes) {
     constexpr uint32_t kSameRegion = uint8_t(-3);
     if (!Setting(map, u"file") || std::exchange(m_isLeaving, true)) return;
+    if (!observes)
+        for (const Player* follower : m_player.Get<Party>().SetOut()) follower->Get<Travel>().GoTo(map, place);
     Ticket ticket = m_player.ticket;
     ticket.map = map;
     ticket.place = place;

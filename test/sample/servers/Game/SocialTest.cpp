@@ -70,6 +70,15 @@ TEST_F(Social, ThePlayerLeadsAGuildAndFormsAParty) {
     mira.Say(u"/invite Ada Lovelock");
     EXPECT_EQ(PyCliGetParty(0).players.size(), 2u);
     EXPECT_FALSE(PyCliIsLeader());
+
+    for (std::array<Somebody*, 2> way : {std::array{&mira, &ada}, std::array{&ada, &mira}}) {
+        EXPECT_EQ(mira.Get<Party>().SetOut(), std::vector<Player*>{&ada}) << "the leader takes the others along";
+        for (Somebody* leaving : way) leaving->Get<Party>().OnLeave(), leaving->hasEntered = false;
+        for (Somebody* arriving : way) arriving->hasEntered = true, arriving->Get<Party>().OnEnter();
+        EXPECT_EQ(PyCliGetParty(0).players.size(), 2u);
+        EXPECT_FALSE(PyCliIsLeader());
+    }
+
     mira.Say(u"/leave");
     EXPECT_EQ(PyCliGetParty(0).players.size(), 1u);
     EXPECT_TRUE(PyCliIsLeader());
