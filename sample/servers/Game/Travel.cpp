@@ -38,10 +38,11 @@ Place Travel::FreePlaceAt(Place place) const {
     Place free = place;
     for (uint32_t ring = 1; ring <= 2; ++ring) {
         for (uint32_t i = 0; i < 6 * ring && isTaken(free); ++i) {
-            const float angle = 2 * std::numbers::pi_v<float> * float(i) / float(6 * ring),
+            // The first is beside it, so that nobody hides a friend.
+            const float angle = place.facing + std::numbers::pi_v<float> * (0.5f - 2 * float(i) / float(6 * ring)),
                         radius = kStep * float(ring);
             const Ways::Corners way =
-                Ways::Of(m_world, m_player.map).Trace(place, radius * std::sin(angle), radius * std::cos(angle));
+                Ways::Of(m_world, m_player.map).Trace(place, radius * std::cos(angle), radius * std::sin(angle));
             if (!way.empty()) free = {way.back().x, way.back().y, way.back().plane, place.facing};
         }
     }
