@@ -7,6 +7,7 @@
 #include "sample/servers/Game/Bags.h"
 #include "sample/servers/Game/Ground.h"
 #include "sample/servers/Game/Moving.h"
+#include "sample/servers/Game/Party.h"
 #include "sample/servers/Game/People.h"
 #include "sample/servers/Game/Skills.h"
 #include "sample/servers/Game/Travel.h"
@@ -21,7 +22,7 @@ struct Fight::Breed {
 
 // What the sample's skills do, as content/tables has it for the lowest rank.
 struct Fight::Feat {
-    enum Kind { kBlow, kSpell, kOnSelf };
+    enum Kind { kBlow, kSpell, kOnSelf, kOnFriend, kRaises };
     uint32_t skill;
     Kind kind;
     uint32_t energy, strikes, castMs, rechargeSeconds, amount, lastsSeconds, radius, effect;
@@ -50,13 +51,14 @@ constexpr Fight::Breed kBreeds[] = {
 };
 constexpr Feat kFeats[] = {
     {1, Feat::kOnSelf, 0, 0, 2000, 4, 82, 0, 0, kGlow},
+    {2, Feat::kRaises, 0, 0, 3000, 60, 0, 0, 0, kGlow},
     {3, Feat::kBlow, 5, 0, 0, 4, 10, 0, 0, 0},
     {kDeepCut, Feat::kBlow, 0, 4, 0, 0, 0, 5, 0, 0},
     {kHoldTheLine, Feat::kOnSelf, 5, 0, 0, 20, 0, 5, 0, kGathering},
     {6, Feat::kBlow, 0, 8, 0, 0, 15, 0, 156, kBurst},
     {7, Feat::kBlow, 10, 0, 0, 6, 10, 0, 0, 0},
     {8, Feat::kOnSelf, 10, 0, 2000, 20, 10, 0, 156, kBurst},
-    {9, Feat::kOnSelf, 5, 0, 1000, 2, 20, 0, 0, kGlow},
+    {9, Feat::kOnFriend, 5, 0, 1000, 2, 20, 0, 0, kGlow},
     {kLanternWard, Feat::kOnSelf, 10, 0, 1000, 10, 0, 8, 0, kGlow},
     {11, Feat::kOnSelf, 15, 0, 2000, 15, 30, 0, 0, kGlow},
     {kBitterDraught, Feat::kSpell, 10, 0, 1000, 8, 0, 6, 0, kGathering},
@@ -95,7 +97,15 @@ Fight::Foe* Fight::LivingFoe(uint32_t agent) const {
     const uint32_t index = agent - kFirstFoe;
     return index < Foes().size() && Foes()[index].health > 0 ? &Foes()[index] : nullptr;
 }
-Place Fight::PlaceOf(const Fighter& fighter) const { return m_player.Get<Moving>().PlaceOf(fighter.agent); }
+Fight* Fight::Friend(uint32_t agent) const {
+    for (const Player* other : Neighbours())
+        if (other->number == agent) return &other->Get<Fight>();
+    return nullptr;
+}
+Place Fight::PlaceOf(const Fighter& fighter) const {
+    const Fight* other = Friend(fighter.agent);
+    return other ? other->m_player.place : m_player.Get<Moving>().PlaceOf(fighter.agent);
+}
 
 void Fight::OnEnter() {
     if (m_player.HasAgent()) {
@@ -159,7 +169,8 @@ void Fight::Hurt(Fighter& victim, const Fighter& source, float damage) {
 }
 
 void Fight::Die(Fighter& fighter) {
-    constexpr int32_t kRevivalMs = 6000, kReturnMs = 30'000;
+    constexpr int32_t kReturnMs = 30'000;
+    const int32_t revivalMs = Neighbours().empty() ? 6000 : 15'000;  // friends have time to help
     const bool isOwn = &fighter == &m_own;
     if (isOwn) {
         BreakOff();
@@ -172,7 +183,7 @@ void Fight::Die(Fighter& fighter) {
     fighter.health = fighter.healthRate = 0;
     fighter.target = 0;
     fighter.blowMs = 0;
-    fighter.restMs = isOwn ? kRevivalMs : kReturnMs;
+    fighter.restMs = isOwn ? revivalMs : kReturnMs;
 }
 
 std::vector<Fight::Foe> Fight::ReadFoes() const {
@@ -209,7 +220,8 @@ void Fight::Reward(const Foe& foe) const {
     for (const Player* player : Everybody()) {
         if (player->number != foe.attacker) continue;
         LogPrintfW(1, u"game: %s has felled agent %u", player->character.name.c_str(), foe.agent);
-        player->Get<Skills>().GainExperience(foe.breed->experience);
+        for (const Player* member : player->Get<Party>().Members())
+            member->Get<Skills>().GainExperience(foe.breed->experience);
         player->Get<Ground>().Drop(Item::Make(foe.breed->loot, foe.breed->lootCount), PlaceOf(foe), foe.attacker,
                                    foe.agent);
     }
@@ -276,7 +288,7 @@ void Fight::SufferBite(const Foe& foe) {
 void Fight::Act(uint32_t ms) {
     Age(m_own, ms, std::ranges::find(Foes(), m_own.agent, &Foe::target) == Foes().end());
     m_energy = std::min<float>(m_energy + kEnergyPerSecond * float(ms) / 1000, kPlayersEnergy);
-    if (RunsOut(m_own.restMs, ms) && m_own.health <= 0) Revive();
+    if (RunsOut(m_own.restMs, ms) && m_own.health <= 0) Revive(m_player.Get<Travel>().Start());
     if (m_own.health <= 0) return;
     if (RunsOut(m_own.blowMs, ms)) {
         if (m_using) {
@@ -295,11 +307,13 @@ void Fight::Want(uint32_t skill, uint32_t copy, uint32_t target) {
     Skills& skills = m_player.Get<Skills>();
     const Feat* feat = std::ranges::find(kFeats, skill, &Feat::skill);
     if (feat == std::end(kFeats) || m_own.health <= 0) return skills.Refuse(skill, copy);
-    const bool isAimed = feat->kind != Feat::kOnSelf;
+    const bool isAimed = feat->kind == Feat::kBlow || feat->kind == Feat::kSpell;
+    const Fight* helped = feat->kind == Feat::kOnFriend || feat->kind == Feat::kRaises ? Friend(target) : nullptr;
+    if (feat->kind == Feat::kRaises && (!helped || helped->m_own.health > 0)) return skills.Refuse(skill, copy);
     if (isAimed && target < kFirstFoe) return skills.Recharge(skill, copy, feat->rechargeSeconds);  // a scene's
     if (isAimed && !LivingFoe(target)) return skills.Refuse(skill, copy);
     if (m_wanted) skills.Refuse(m_wanted->feat->skill, m_wanted->copy);
-    m_wanted = Use{feat, copy, isAimed ? target : m_own.agent};
+    m_wanted = Use{feat, copy, isAimed || helped ? target : m_own.agent};
     if (feat->kind == Feat::kBlow) m_own.target = target;
 }
 
@@ -308,12 +322,14 @@ void Fight::Begin() {
     const Feat* feat = m_wanted ? m_wanted->feat : nullptr;
     const uint32_t target = feat ? m_wanted->target : m_own.target;
     const Foe* foe = LivingFoe(target);
-    if (!foe && target != m_own.agent) return BreakOff();
+    const Fight* helped = Friend(target);
+    if (!foe && !helped && target != m_own.agent) return BreakOff();
     if (feat && (float(feat->energy) > m_energy || feat->strikes > m_strikes[feat->skill] ||
                  m_player.Get<Skills>().IsRecharging(feat->skill, m_wanted->copy)))
         return m_player.Get<Skills>().Refuse(feat->skill, std::exchange(m_wanted, std::nullopt)->copy);
     const bool isBlow = !feat || feat->kind == Feat::kBlow;
-    if (foe && Distance(PlaceOf(*foe), m_player.place) > (isBlow && !MissileOf(m_player) ? kTouch : kShot)) {
+    const Place place = PlaceOf(foe ? *foe : helped ? helped->m_own : m_own);
+    if (Distance(place, m_player.place) > (isBlow && !MissileOf(m_player) ? kTouch : kShot)) {
         if (!m_own.restMs) m_player.Get<Moving>().Approach(target), m_own.restMs = kLookMs / 2;
         return;
     }
@@ -350,22 +366,25 @@ void Fight::Finish(const Use& use) {
     Send(Bytes().U16(105).U32(m_own.agent));
     m_player.Get<Skills>().Recharge(feat.skill, use.copy, feat.rechargeSeconds);
     Foe* foe = LivingFoe(use.target);
-    if (!foe && feat.kind != Feat::kOnSelf) return;
-    Fighter& target = foe ? *foe : m_own;
+    Fight* helped = Friend(use.target);
+    if (!foe && !helped && use.target != m_own.agent) return;
+    Fighter& target = foe ? *foe : helped ? helped->m_own : m_own;
     if (feat.effect) Tell(kEffect, target, m_own.agent, feat.effect);
     if (feat.lastsSeconds) target.effectMs[feat.skill] = int32_t(feat.lastsSeconds * 1000);
     if (feat.amount) Tell(kNextSkill, target, 0, feat.skill);
 
-    if (feat.kind == Feat::kBlow) {
+    if (feat.kind == Feat::kRaises) {
+        if (target.health <= 0) helped->Revive(helped->m_player.place);
+    } else if (feat.kind == Feat::kBlow) {
         Strike(*foe, amount);
     } else if (foe) {
         Hurt(*foe, m_own, amount);
     } else if (feat.lastsSeconds) {
         Bytes effect = Bytes().U16(66).U32(m_own.agent).U16(feat.skill).U32(0);
         Send(effect.U32(kFirstEffectId + feat.skill).Float(float(feat.lastsSeconds)));
-    } else if (!feat.radius) {
-        m_own.health = std::min(m_own.health + amount, m_own.maxHealth);
-        TellAmount(kHealing, m_own, m_own.agent, amount / m_own.maxHealth);
+    } else if (!feat.radius && target.health > 0) {
+        target.health = std::min(target.health + amount, target.maxHealth);
+        TellAmount(kHealing, target, m_own.agent, amount / target.maxHealth);
     }
     for (Foe& other : Foes())
         if (&other != foe && other.health > 0 && Distance(PlaceOf(other), PlaceOf(target)) < float(feat.radius))
@@ -387,10 +406,11 @@ void Fight::BreakOff() {
     m_own.blowMs = 0;
 }
 
-void Fight::Revive() {
+void Fight::Revive(Place place) {
+    m_own.restMs = 0;
     m_own.health = m_own.maxHealth;
     m_energy = kPlayersEnergy;
-    m_player.Get<Moving>().PutAt(m_player.Get<Travel>().Start());
+    m_player.Get<Moving>().PutAt(place);
     SendToMap(Bytes().U16(242).U32(m_own.agent).U32(0));
     // Healing is seen after the rising; a meter that is set would be full before.
     TellAmount(kHealing, m_own, m_own.agent, 1);

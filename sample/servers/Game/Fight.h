@@ -41,6 +41,7 @@ private:
     std::vector<Player*> Everybody() const;
     std::vector<Foe>& Foes() const { return m_world.Shared<FoesOfMaps>()[m_player.map]; }
     Foe* LivingFoe(uint32_t agent) const;
+    Fight* Friend(uint32_t agent) const;  // another player
     Place PlaceOf(const Fighter& fighter) const;
     void Age(Fighter& fighter, uint32_t ms, bool isAtPeace);
     void Hurt(Fighter& victim, const Fighter& source, float damage);
@@ -62,7 +63,7 @@ private:
     void Strike(Foe& foe, float bonus);
     void Finish(const Use& use);
     void BreakOff();
-    void Revive();
+    void Revive(Place place);
 
     Fighter m_own;
     float m_energy = 0;

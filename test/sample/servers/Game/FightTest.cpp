@@ -71,6 +71,33 @@ TEST(Fight, HasTheSameFoesForAllAndALevelForTheWinner) {
     EXPECT_EQ(std::ranges::count(mira.told, death, &Bytes::ToString), 1);
 }
 
+TEST(Fight, FriendsHealAndRaiseEachOther) {
+    constexpr uint32_t kUse = 74, kMend = 9, kHelpingHand = 2;
+    LocalGame game(2);
+    LocalGame::Guest& mira = game.Join(u"Mira Thorn");
+    Moving &own = game.Own().Get<Moving>(), &hers = mira.Get<Moving>();
+    auto health = [] { return ChCliAgentGetPools(1).health; };
+    auto within = [&](int seconds, auto isSo) {
+        for (int tick = 0; tick < 10 * seconds && !isSo(); ++tick) game.Tick();
+        return isSo();
+    };
+    auto help = [&](uint32_t skill) {
+        hers.PutAt({own.PlaceOf(1).x + 600, own.PlaceOf(1).y, 0});  // out of the wolf's reach
+        mira.Ask(Bytes().U16(kUse).U32(skill).U32(0).U32(1).U8(0));
+    };
+    game.Settle();
+    own.PutAt({own.PlaceOf(Fight::kFirstFoe).x + 50, own.PlaceOf(Fight::kFirstFoe).y, 0});
+    ASSERT_TRUE(within(40, [&] { return health() < 60; }));
+    const auto wounded = health();
+    help(kMend);
+    EXPECT_TRUE(within(3, [&] { return health() > wounded; }));
+    ASSERT_TRUE(within(60, [&] { return health() == 0; }));
+    const Vec2 place = AgGetAgentPos2(1);
+    help(kHelpingHand);
+    EXPECT_TRUE(within(5, [&] { return health() == 100; }));
+    EXPECT_EQ(AgGetAgentPos2(1), place);
+}
+
 TEST(Skills, AreLearntPlacedAndFollowTheSecondProfession) {
     constexpr AgentId kOwn = 1;
     constexpr uint32_t kMend = 9, kSlot = 6, kThird = 3;
