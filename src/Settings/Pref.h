@@ -49,7 +49,7 @@ enum PrefFlag : uint32_t {
     kPrefSoundHardware3d = 56,
     kPrefTargetInFront = 57,
     kPrefTargetNearest = 58,
-    kPrefTargetHighlight = 59,
+    kPrefNameAllInMatches = 59,
     kPrefKeepFarNameTags = 60,
     kPrefVerticalSync = 65,
     kPrefWalkDoubleTap = 66,

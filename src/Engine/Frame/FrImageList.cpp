@@ -48,7 +48,6 @@ public:
 
     ImgSize Cell() const { return m_cell; }
     uint32_t StageCount() const { return uint32_t(m_stages.size()); }
-    ImgFormat Format() const { return m_stages[0].look.format; }
 
     uint32_t AllocIndex() {
         if (m_free.empty()) return m_next++;

@@ -129,7 +129,7 @@ void OnPreference(const PrefChange& change) {
     switch (change.index) {
         case kPrefTargetInFront: return AvSelectSetAutoInView(change.value);
         case kPrefTargetNearest: return AvSelectSetAutoNearest(change.value);
-        case kPrefTargetHighlight: return ShowNearNames(change.value);
+        case kPrefNameAllInMatches: return ShowNearNames(change.value);
     }
 }
 
@@ -137,7 +137,7 @@ void OnPreference(const PrefChange& change) {
 void Begin() {
     s_targeting = {};
     AvSetAlwaysNameMask(0);
-    for (uint32_t flag : {kPrefTargetInFront, kPrefTargetNearest, kPrefTargetHighlight})
+    for (uint32_t flag : {kPrefTargetInFront, kPrefTargetNearest, kPrefNameAllInMatches})
         OnPreference({flag, PrefGetFlag(flag)});
 }
 

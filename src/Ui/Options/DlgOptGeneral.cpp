@@ -25,7 +25,7 @@ constexpr Switch kSwitches[] = {
     {u"CheckSkillHotkeyDisableTip", 55110, kPrefHideHotkeyTips},
     {u"CheckTargetEnableAutoForCombat", 73529, kPrefTargetInFront},
     {u"CheckTargetEnableAutoForNonCombat", 73530, kPrefTargetNearest},
-    {u"CheckTargetHighlight", 1405, kPrefTargetHighlight},
+    {u"CheckTargetHighlight", 1405, kPrefNameAllInMatches},
     {u"CheckTargetTagDistanceFadeEnable", 78225, kPrefKeepFarNameTags, true},
     {u"CheckWalkDoubleTap", 1415, kPrefWalkDoubleTap},
     {u"CheckWindowDisableClose", 55111, kPrefEscapeKeepsWindows},
