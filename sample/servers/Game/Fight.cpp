@@ -178,7 +178,8 @@ void Fight::Die(Fighter& fighter) {
     } else {
         for (const Player* player : Everybody()) player->Get<Moving>().Halt(fighter.agent);
     }
-    if (!isOwn) Reward(Foes()[fighter.agent - kFirstFoe]);  // it falls out as the foe falls
+    if (!isOwn) Reward(Foes()[fighter.agent - kFirstFoe]);                           // it falls out as the foe falls
+    for (uint32_t meter : {kHealthRate, kHealth}) TellAmount(meter, fighter, 0, 0);  // the two clocks may have drifted
     SendToMap(Bytes().U16(242).U32(fighter.agent).U32(kDead));
     fighter.health = fighter.healthRate = 0;
     fighter.target = 0;
@@ -288,7 +289,7 @@ void Fight::SufferBite(const Foe& foe) {
 void Fight::Act(uint32_t ms) {
     Age(m_own, ms, std::ranges::find(Foes(), m_own.agent, &Foe::target) == Foes().end());
     m_energy = std::min<float>(m_energy + kEnergyPerSecond * float(ms) / 1000, kPlayersEnergy);
-    if (RunsOut(m_own.restMs, ms) && m_own.health <= 0) Revive(m_player.Get<Travel>().Start());
+    if (RunsOut(m_own.restMs, ms) && m_own.health <= 0) Revive(m_player.Get<Travel>().FreeStart());
     if (m_own.health <= 0) return;
     if (RunsOut(m_own.blowMs, ms)) {
         if (m_using) {
