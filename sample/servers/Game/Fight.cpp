@@ -309,8 +309,14 @@ void Fight::Want(uint32_t skill, uint32_t copy, uint32_t target) {
     const Feat* feat = std::ranges::find(kFeats, skill, &Feat::skill);
     if (feat == std::end(kFeats) || m_own.health <= 0) return skills.Refuse(skill, copy);
     const bool isAimed = feat->kind == Feat::kBlow || feat->kind == Feat::kSpell;
+    if (feat->kind == Feat::kRaises) {
+        const std::vector<Player*> others = Neighbours();  // who has fallen is meant, whoever is selected
+        const auto fallen =
+            std::ranges::find_if(others, [](const Player* other) { return other->Get<Fight>().HasFallen(); });
+        if (fallen == others.end()) return skills.Refuse(skill, copy);
+        target = (*fallen)->number;
+    }
     const Fight* helped = feat->kind == Feat::kOnFriend || feat->kind == Feat::kRaises ? Friend(target) : nullptr;
-    if (feat->kind == Feat::kRaises && (!helped || helped->m_own.health > 0)) return skills.Refuse(skill, copy);
     if (isAimed && target < kFirstFoe) return skills.Recharge(skill, copy, feat->rechargeSeconds);  // a scene's
     if (isAimed && !LivingFoe(target)) return skills.Refuse(skill, copy);
     if (m_wanted) skills.Refuse(m_wanted->feat->skill, m_wanted->copy);

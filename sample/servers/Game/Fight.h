@@ -57,6 +57,7 @@ private:
     void SufferBite(const Foe& foe);
 
     // The player.
+    bool HasFallen() const { return m_own.agent && m_own.health <= 0; }
     void Act(uint32_t ms);
     void Want(uint32_t skill, uint32_t copy, uint32_t target);
     void Begin();

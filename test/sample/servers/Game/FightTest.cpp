@@ -83,7 +83,7 @@ TEST(Fight, FriendsHealAndRaiseEachOther) {
     };
     auto help = [&](uint32_t skill) {
         hers.PutAt({own.PlaceOf(1).x + 600, own.PlaceOf(1).y, 0});  // out of the wolf's reach
-        mira.Ask(Bytes().U16(kUse).U32(skill).U32(0).U32(1).U8(0));
+        mira.Ask(Bytes().U16(kUse).U32(skill).U32(0).U32(skill == kMend ? 1 : 0).U8(0));
     };
     game.Settle();
     own.PutAt({own.PlaceOf(Fight::kFirstFoe).x + 50, own.PlaceOf(Fight::kFirstFoe).y, 0});
