@@ -68,7 +68,8 @@ Character ReadCharacter(HProfile profile, const std::u16string& name) {
             .skills = ReadNumbers(profile, section.c_str(), u"skills"),
             .ranks = ReadNumbers(profile, section.c_str(), u"ranks"),
             .experience = ProfileGetUInt(profile, section.c_str(), u"experience", 0),
-            .secondProfession = ProfileGetUInt(profile, section.c_str(), u"secondProfession", 0)};
+            .secondProfession = ProfileGetUInt(profile, section.c_str(), u"secondProfession", 0),
+            .isForArena = ProfileGetUInt(profile, section.c_str(), u"isForArena", 0)};
 }
 
 constexpr struct {
@@ -118,7 +119,7 @@ std::vector<uint8_t> Character::Summary() const {
         .U32(0)
         .U32(looks)
         .Zeros(16)
-        .U32(ChapterOfLooks(looks) | level << 4)
+        .U32(ChapterOfLooks(looks) | level << 4 | isForArena << 9)
         .U8(std::size(kWorn))
         .U32(0);
     for (ArmourPiece piece : kWorn)
@@ -189,6 +190,7 @@ void Accounts::Save() const {
             WriteNumbers(profile, own.c_str(), u"ranks", character.ranks);
             ProfileSetUInt(profile, own.c_str(), u"experience", character.experience);
             ProfileSetUInt(profile, own.c_str(), u"secondProfession", character.secondProfession);
+            ProfileSetUInt(profile, own.c_str(), u"isForArena", character.isForArena);
             for (uint32_t i = 0; i < character.belongings.size(); ++i)
                 ProfileSetString(profile, own.c_str(), u"belongings", character.belongings[i].c_str(), i);
         }

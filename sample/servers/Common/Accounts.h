@@ -41,6 +41,7 @@ struct Character {
     std::vector<uint32_t> ranks = {};        // of its attributes, by their numbers
     uint32_t experience = 0;                 // from fights, in this level
     uint32_t secondProfession = 0;           // 0: none
+    uint32_t isForArena = 0;                 // made to fight other players alone
 
     std::optional<Id16> id = {};  // of one that was renamed, for as long as the servers run
 

@@ -11,7 +11,9 @@ void Creation::OnConnect() {
 
 void Creation::OnMessage(const ClientMessage& message) {
     switch (message.id) {
-        case 99: return Begin(message.Number(1));
+        case 99:
+            m_isForArena = !message.Number(0);  // it names no homeland
+            return Begin(message.Number(1));
         case 140: return Send(Bytes().U16(393));
         case 141: return Begin(1);
         case 142: return Finish(message.Text(0), message.Bytes(1));
@@ -26,7 +28,10 @@ void Creation::Begin(uint32_t profession) {
 
 void Creation::Finish(const std::u16string& name, ByteCursor looks) {
     constexpr uint32_t kNameIsTaken = 29;
-    Character character = {.name = name, .map = ProfileGetUInt(m_world.settings, u"Game", u"firstMap", 1), .level = 1};
+    constexpr uint32_t kHighestLevel = 20;
+    Character character = {.name = name, .map = ProfileGetUInt(m_world.settings, u"Game", u"firstMap", 1)};
+    character.level = m_isForArena ? kHighestLevel : 1;
+    character.isForArena = m_isForArena;
     ByteCursorTake(looks, character.looks);
     if (m_world.accounts.HasCharacter(name)) {
         LogPrintf(1, "game: the name %S is taken, with the looks 0x%08x", name.c_str(), character.looks);

@@ -13,5 +13,5 @@ private:
     void Begin(uint32_t profession);
     void Finish(const std::u16string& name, ByteCursor looks);
 
-    bool m_hasAttributes = false;
+    bool m_hasAttributes = false, m_isForArena = false;
 };
