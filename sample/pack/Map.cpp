@@ -16,6 +16,14 @@ using Prop = MapSource::Prop;
 
 float Distance(Vec2 a, Vec2 b) { return std::hypot(a.x - b.x, a.y - b.y); }
 
+// Coasts have the water on their left, so those of lakes go round against the clock.
+bool IsLake(std::span<const Vec2> coast) {
+    float area = 0;
+    for (size_t i = 1; i < coast.size(); ++i)
+        area += Vec2Cross(Vec2Sub(coast[i - 1], coast[0]), Vec2Sub(coast[i], coast[0]));
+    return coast.front() == coast.back() && area > 0;
+}
+
 void Scatter(const MapSource::Scatter& scatter, const TerrainLayer& terrain, std::vector<Prop>& props) {
     constexpr float kDry = -10;
     RandomPm random;  // by its place: a change elsewhere moves nothing here
@@ -239,7 +247,7 @@ private:
         constexpr size_t kTooShort = 8;
         const MapSource::Foam& foam = *m_map.foam;
         std::vector<std::vector<Vec2>> coasts = MapTraceCoasts(m_terrain, foam.height);
-        std::erase_if(coasts, [](const std::vector<Vec2>& coast) { return coast.size() <= kTooShort; });
+        std::erase_if(coasts, [](std::span<const Vec2> coast) { return coast.size() <= kTooShort || IsLake(coast); });
         out.U32(kShoreMagic).U32(kShoreVersion).U32(coasts.size());
         for (std::vector<Vec2>& coast : coasts) {
             const bool isClosed = coast.front() == coast.back();

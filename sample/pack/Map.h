@@ -58,7 +58,7 @@
 // All else that is seen and heard.
 //
 //     lamp 500 0 90 FFB060 1.5 60 400      # its place and height, colour and strength, and how it fades with distance
-//     foam 1310208 [height 1] [opacity 0.8] [waves 0.2]    # along all coasts, up to that height; waves a second
+//     foam 1310208 [height 1] [opacity 0.8] [waves 0.2]    # along the sea, up to that height; waves a second
 //     mirror 0 0 100 3060B0 C8D8E8 506040  # what shines here mirrors this: above, at the horizon, and below
 //     occluder 0 900 400 900 0 250         # a wall inside something solid, between two heights, that hides all behind
 //     sounds [around 1600030] [music 1600080]  # the map's own

@@ -22,7 +22,7 @@ uint32_t Find(const Names& names, const std::string& name) {
 
 // The numbers that files use.
 const Names kOrders = {{"first", 0}, {"opaque", 1},      {"sky", 2},    {"clouds", 4},  {"plants", 11},
-                       {"water", 7}, {"translucent", 8}, {"on-top", 9}, {"overlay", 10}};
+                       {"water", 5}, {"translucent", 8}, {"on-top", 9}, {"overlay", 10}};
 const Names kHeaderFlags = {{"bump", 0x1},       {"lit", 0x2},          {"frame", 0x8},   {"colored", 0x20},
                             {"generated", 0x40}, {"translucent", 0x80}, {"sorted", 0x100}};
 const Names kOps = {{"replace", 0}, {"cut", 1},           {"add", 3},       {"add-by-alpha", 4},   {"screen", 15},

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr uint32_t kSortOrder = 10;  // after all that is opaque, before what else is translucent
+constexpr uint32_t kSortOrder = 5;  // after all that is opaque; foam floats on it
 constexpr uint32_t kReplace = 0, kAdd = 3, kBlend = 7, kModulateTwice = 14;  // operations, and ways to lay a pass
 constexpr int32_t kFromPlace = -1;                                           // coordinates
 constexpr uint32_t kMoves = kGrStageHasTransform, kClamps = kGrStageClampU | kGrStageClampV;
