@@ -19,7 +19,7 @@ protected:
 };
 
 TEST(CameraCurve, IsSteeperFromFartherAway) {
-    const std::pair<float, float> cases[] = {{2, -22.5f},    {25, -22.5f}, {100, -1.845f}, {275, 11.896f},
+    const std::pair<float, float> cases[] = {{2, 0},         {25, -22.5f}, {100, -1.845f}, {275, 11.896f},
                                              {400, 18.005f}, {750, 30},    {900, 30}};
     for (auto [distance, pitch] : cases)
         EXPECT_NEAR(GmCamPitchCurve().At(distance) / kDegree, pitch, 0.002f) << distance;
@@ -42,7 +42,7 @@ TEST_F(Camera, TheWheelLeadsIntoFirstPersonAndOut) {
     Wheel(4);
     Settle();
     EXPECT_NEAR(Distance(), 2, 0.05f);
-    EXPECT_NEAR(Pitch(), -22.5f, 0.2f);
+    EXPECT_NEAR(Pitch(), 0, 0.2f) << "straight ahead";
 
     Wheel(-2);
     Settle();
