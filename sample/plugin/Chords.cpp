@@ -1,5 +1,6 @@
 // A music plug-in that shows what one must do: it plays four slow chords, in a minor key while a fight goes on. To
-// install it, name its folder in the player's registry file:
+// install it, name its folder in the player's registry file, which ./play keeps as
+// build/play/player1/settings/quellmark/registry:
 //
 //     [Software/MusicPlugIn]
 //     MusicPath="/where/it/was/built"
