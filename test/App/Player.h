@@ -82,8 +82,8 @@ public:
         Arrive(map);
     }
     std::string ReadChat() {
-        Say("/scene developer");
-        for (;;) {
+        for (;;) {  // a busy machine can miss letters
+            Say("/scene developer");
             Use("sleep 1 key Return sleep 0.5 type /.chatDump");
             Use("key Return sleep 1");
             for (const auto& file : fs::recursive_directory_iterator(m_folder))
