@@ -111,11 +111,13 @@ void PrepareMaterials(HGrDevice device) {
     HGrTexture white = GrTextureCreateSolid(0xFFFFFFFF);
     HGrTextureCube around = GrTextureCubeCreateSolid(0xFFFFFFFF, 0);
     constexpr uint32_t kTransforms[4] = {};
-    for (uint32_t id = kGrFileMotionBlur; id < kGrFileEnd; ++id) {
+    for (uint32_t id = kGrFileMotionBlur; id <= kGrFileGroundFarMirrorBright; ++id) {
+        if (id == kGrFileEnd) id = kGrFileGroundNearShineBright;  // what lies between is a model's
         std::vector<HGrTexture> textures(4, white);
-        if (id >= kGrFileGroundNearShine && id <= kGrFileGroundFarMirror) {
-            constexpr uint32_t kPlainOnes[] = {5, 3, 4, 2};
-            textures.assign(kPlainOnes[id - kGrFileGroundNearShine], white);
+        constexpr uint32_t kPlainOnes[] = {5, 3, 4, 2};
+        const uint32_t shining = id - (id > kGrFileEnd ? kGrFileGroundNearShineBright : kGrFileGroundNearShine);
+        if (shining < std::size(kPlainOnes)) {
+            textures.assign(kPlainOnes[shining], white);
             textures.push_back(around);
         }
         HGrMaterial material = GrMaterialCreateFromFile(FileIdToName(id), textures, kTransforms);

@@ -44,4 +44,9 @@ enum GrBuiltInMaterial : uint32_t {
     kGrFileGroundFarPlainBright,
     kGrFileFootprint,
     kGrFileEnd,
+
+    kGrFileGroundNearShineBright = 1200040,
+    kGrFileGroundFarShineBright,
+    kGrFileGroundNearMirrorBright,
+    kGrFileGroundFarMirrorBright,
 };

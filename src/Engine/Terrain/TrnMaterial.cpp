@@ -165,7 +165,7 @@ private:
 
     HGrMaterial FromPrograms(const GrMaterialProgramPass* shine = nullptr) const {
         std::string text(m_isHigh ? kHighGround : kLowGround);
-        if (m_state.isBright && !shine) text += kTwiceAsBright;  // as the files have it
+        if (m_state.isBright) text += kTwiceAsBright;
         const Owned program(GrProgramAssemble(GrProgramKind::kPixel, text));
         const Stages stages = StagesUnder(m_light, kTrnOpReplace, 0);
         std::vector<GrMaterialProgramPass> passes = {{program, nullptr, kTrnOpReplace, stages}};
@@ -193,7 +193,8 @@ private:
 
     HGrMaterial Even(HGrTexture around) const {
         if (!GrDeviceHasCaps(kGrCapsNeedsPrograms))
-            return FromFile(kGrFileGroundNearMirror, kGrFileGroundFarMirror, {around});
+            return m_state.isBright ? FromFile(kGrFileGroundNearMirrorBright, kGrFileGroundFarMirrorBright, {around})
+                                    : FromFile(kGrFileGroundNearMirror, kGrFileGroundFarMirror, {around});
         return WithShinePass(kEvenVertices, kEvenPixels, {{around}});
     }
 
@@ -203,7 +204,9 @@ private:
         const std::u16string& name = m_state.shineTextureName;
         if (!slopes) slopes.Reset(name.empty() ? GrTextureCreateSolid(kLevel) : GrTextureLoad(name.c_str()));
         if (!GrDeviceHasCaps(kGrCapsNeedsPrograms))
-            return FromFile(kGrFileGroundNearShine, kGrFileGroundFarShine, {slopes, around});
+            return m_state.isBright
+                       ? FromFile(kGrFileGroundNearShineBright, kGrFileGroundFarShineBright, {slopes, around})
+                       : FromFile(kGrFileGroundNearShine, kGrFileGroundFarShine, {slopes, around});
         return WithShinePass(kUnevenVertices, kUnevenPixels, {{slopes}, {slopes}, {slopes}, {around}});
     }
 
