@@ -3,11 +3,11 @@
 
 #include <benchmark/benchmark.h>
 
-#include <algorithm>
 #include <chrono>
-#include <vector>
 
-// The counter "speed" tells how many times as fast ours is. Medians: a single turn can be held up for any time.
+#include "bench/Measure.h"
+
+// The counter "speed" tells how many times as fast ours is.
 template <class Ours, class Theirs>
 void Compare(benchmark::State& state, Ours ours, Theirs theirs) {
     using Clock = std::chrono::steady_clock;
@@ -20,10 +20,5 @@ void Compare(benchmark::State& state, Ours ours, Theirs theirs) {
         ourTimes.push_back(middle - start);
         theirTimes.push_back(Clock::now() - middle);
     }
-    auto median = [](std::vector<Clock::duration>& times) {
-        auto middle = times.begin() + ptrdiff_t(times.size() / 2);
-        std::ranges::nth_element(times, middle);
-        return double(middle->count());
-    };
-    state.counters["speed"] = median(theirTimes) / median(ourTimes);
+    state.counters["speed"] = double(Median(theirTimes).count()) / double(Median(ourTimes).count());
 }

@@ -12,6 +12,7 @@
 
 #include <csignal>
 #include <ctime>
+#include <optional>
 #include <span>
 #include <string>
 #include <vector>
@@ -37,9 +38,9 @@ public:
         event.sigev_notify = SIGEV_THREAD_ID;
         event.sigev_signo = SIGPROF;
         event._sigev_un._tid = gettid();
-        timer_create(CLOCK_THREAD_CPUTIME_ID, &event, &m_timer);
+        timer_create(CLOCK_THREAD_CPUTIME_ID, &event, &m_timer.emplace());
         const itimerspec each = {{0, 1'000'000}, {0, 1'000'000}};
-        timer_settime(m_timer, 0, &each, nullptr);
+        timer_settime(*m_timer, 0, &each, nullptr);
     }
     ~Profile() { Stop(); }
 
@@ -63,8 +64,8 @@ private:
     static constexpr size_t kMost = 2'000'000, kDeepest = 100;
 
     void Stop() {
-        if (m_timer) timer_delete(m_timer);
-        m_timer = nullptr;
+        if (m_timer) timer_delete(*m_timer);
+        m_timer.reset();
     }
     size_t Find(const void* address) const {
         Dl_info info;
@@ -96,5 +97,5 @@ private:
 
     static inline std::vector<const void*> s_addresses;  // of all samples, each ended by a null
     std::vector<Part> m_parts;
-    timer_t m_timer = nullptr;
+    std::optional<timer_t> m_timer;  // the first one's id is 0
 };

@@ -46,6 +46,13 @@ public:
         return isTurn;
     }
 
+    // Those of the bench itself in a quiet frame, in which it only tells the time.
+    uint64_t OwnAllocations() {
+        const uint64_t before = s_allocations;
+        Say(31, {0});
+        return s_allocations - before;
+    }
+
 private:
     static constexpr AgentId kFirst = 10;
     static constexpr uint32_t kVisitors = 200;
@@ -72,13 +79,13 @@ void CrowdedTown(benchmark::State& state) {
                                        {"map", &MapUpdate},           {"map's drawing", &MapDraw},
                                        {"drawing", &IGrRenderModels}, {"interface", &IFrameMsgSend}};
         std::vector<double> times;
+        const uint64_t own = town.OwnAllocations();
         uint64_t allocations = 0, quietFrames = 0;
         for (size_t frame = 0; frame < kFrames; ++frame) {
             const uint64_t before = s_allocations;
-            const double start = Now();
-            const bool isQuiet = !town.PassFrame();
-            times.push_back(Now() - start);
-            if (isQuiet) allocations += s_allocations - before, ++quietFrames;
+            bool isQuiet = false;
+            times.push_back(CostOf([&] { isQuiet = !town.PassFrame(); }));
+            if (isQuiet) allocations += s_allocations - before - own, ++quietFrames;
         }
         std::ranges::sort(times);
         state.counters["us"] = times[kFrames / 2];

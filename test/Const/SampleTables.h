@@ -1,18 +1,12 @@
 // The constant tables of the sample world, read from their sources, for as long as this lives.
 #pragma once
 
-#include <filesystem>
 #include <fstream>
 #include <sstream>
 #include <stdexcept>
 
 #include "Const/Const.h"
-
-inline std::filesystem::path SampleFolder() {
-    std::filesystem::path folder = std::filesystem::read_symlink("/proc/self/exe");
-    while (!exists(folder / "sample/content")) folder = folder.parent_path();
-    return folder / "sample";
-}
+#include "test/SampleFolder.h"
 
 class SampleTables {
 public:

@@ -1,13 +1,11 @@
 // A long evening's chat doesn't get slower. The counter "cost" compares a line after 100,000 with one after 100.
 #include <benchmark/benchmark.h>
 
-#include <algorithm>
-#include <chrono>
-
 #include "Client/Chat/Chat.h"
 #include "Client/Service.h"
 #include "Const/ConstFilterChat.h"
 #include "Engine/Event/EvtContext.h"
+#include "bench/Measure.h"
 
 namespace {
 
@@ -22,15 +20,8 @@ void Say(int lines) {
     }
 }
 
-double MedianCost() {
-    std::array<std::chrono::nanoseconds, 51> times;
-    for (auto& time : times) {
-        const auto start = std::chrono::steady_clock::now();
-        Say(1);
-        time = std::chrono::steady_clock::now() - start;
-    }
-    std::ranges::sort(times);
-    return double(times[times.size() / 2].count());
+double CostOfLine() {
+    return MedianCost(51, [] { Say(1); });
 }
 
 void ChatLineLateAndEarly(benchmark::State& state) {
@@ -43,10 +34,10 @@ void ChatLineLateAndEarly(benchmark::State& state) {
     CtChatLogCreate();
     for (auto _ : state) {
         Say(100);
-        const double early = MedianCost();
+        const double early = CostOfLine();
         Say(100'000);
-        state.counters["cost"] = MedianCost() / early;
-        state.counters["ns"] = early;
+        state.counters["cost"] = CostOfLine() / early;
+        state.counters["us"] = early;
     }
     CtChatLogDestroy();
     EvtContextEnd(*context);

@@ -1,21 +1,16 @@
 // An interface without a window, on a back-end that draws nothing.
 #pragma once
 
-#include <chrono>
-
 #include "Engine/Event/EvtContext.h"
 #include "Engine/Event/EvtInput.h"
 #include "Engine/Frame/FrApi.h"
-#include "Engine/Graphics/GrBackEnd.h"
-#include "Engine/Graphics/GrDevice.h"
 #include "Engine/Text/Text.h"
+#include "bench/Measure.h"
+#include "test/Engine/Graphics/IdleDevice.h"
 
 class Interface {
 public:
     Interface() {
-        GrBackEndSet(GrBackEndKind::kDx9, [](GrDeviceId, std::span<const uint8_t>) { return GrDdiResult::kOk; });
-        m_device = GrDeviceCreate(GrBackEndKind::kDx9, 0, nullptr);
-        GrDeviceSetMode(m_device, GrDevMode::kWindowed);
         EvtRegister();
         TextRegister();
         m_context = EvtContextCreate([](const EvtInfo&, const void*) {}, {});
@@ -27,17 +22,16 @@ public:
     ~Interface() {
         FrameShutdown();
         EvtContextEnd(*m_context);
-        HandleClose(m_device);
     }
 
     // A picture with what `change` does before it, in microseconds.
     template <class Change>
     double Show(Change change) {
-        const auto start = std::chrono::steady_clock::now();
-        change();
-        Send(EvtType::kElapsed, EvtNumber{16});
-        Send(EvtType::kFrame, EvtNumber{16});
-        return std::chrono::duration<double, std::micro>(std::chrono::steady_clock::now() - start).count();
+        return CostOf([&] {
+            change();
+            Send(EvtType::kElapsed, EvtNumber{16});
+            Send(EvtType::kFrame, EvtNumber{16});
+        });
     }
 
 private:
@@ -46,6 +40,6 @@ private:
         EvtDispatchEvent(*m_context, {type, true, sizeof data, &data}, false);
     }
 
-    HGrDevice m_device;
+    const Owned<HGrDevice> m_device = CreateIdleDevice();
     EvtContext* m_context;
 };

@@ -1,7 +1,6 @@
 // Scrolling through all skills of the game costs about what a short list does. "cost": 1,300 of them against 50.
 #include <benchmark/benchmark.h>
 
-#include <algorithm>
 #include <string>
 
 #include "Client/Game/GameState.h"
@@ -35,8 +34,7 @@ double MedianScrollCost(Interface& interface, uint32_t skills) {
     for (int32_t step = 0; step < 201; ++step)
         times.push_back(interface.Show([=] { CtlViewSetVertPos(view, middle - 64 * (std::abs(step % 16 - 8))); }));
     FrameDestroy(list);
-    std::ranges::sort(times);
-    return times[times.size() / 2];
+    return Median(std::move(times));
 }
 
 void ScrollAllSkillsAndFew(benchmark::State& state) {

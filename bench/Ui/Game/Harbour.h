@@ -4,9 +4,8 @@
 
 #include <benchmark/benchmark.h>
 
-#include <algorithm>
-#include <ctime>
-
+#include "bench/Measure.h"
+#include "test/Engine/Graphics/IdleDevice.h"
 #include "test/Ui/Game/InGame.h"
 #include "test/scene/Reference.h"
 
@@ -17,24 +16,10 @@ struct Harbour {
 
 class IdleDevice {
 protected:
-    IdleDevice() {
-        GrBackEndSet(GrBackEndKind::kDx9, [](GrDeviceId, std::span<const uint8_t>) { return GrDdiResult::kOk; });
-        device = GrDeviceCreate(GrBackEndKind::kDx9, 0, nullptr);
-        GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kWidth, 1024);
-        GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kHeight, 768);
-        GrDeviceSetMode(device, GrDevMode::kWindowed);
-    }
-    virtual ~IdleDevice() { HandleClose(device); }
+    virtual ~IdleDevice() = default;
     static void Forget() {}
 
-    HGrDevice device;
+    const Owned<HGrDevice> device = CreateIdleDevice();
 };
 
 using InHarbour = InGameOn<IdleDevice, Harbour>;
-
-// In microseconds of this thread alone, so that a busy machine doesn't count.
-inline double Now() {
-    timespec time;
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-    return 1e6 * double(time.tv_sec) + 1e-3 * double(time.tv_nsec);
-}

@@ -63,14 +63,7 @@ void OpenAndClosed(benchmark::State& state) {
     Panels panels;
     const auto median = [&](bool isOpen) {
         panels.Open(isOpen);
-        std::vector<double> times(500);
-        for (double& time : times) {
-            const double start = Now();
-            panels.PassFrame();
-            time = Now() - start;
-        }
-        std::ranges::nth_element(times, times.begin() + 250);
-        return times[250];
+        return MedianCost(500, [&] { panels.PassFrame(); });
     };
     std::vector<double> costs;
     for (auto _ : state) {
@@ -78,8 +71,7 @@ void OpenAndClosed(benchmark::State& state) {
         costs.push_back(median(true) / closed);
         state.counters["us"] = closed;
     }
-    std::ranges::nth_element(costs, costs.begin() + ptrdiff_t(costs.size() / 2));
-    state.counters["cost"] = costs[costs.size() / 2];
+    state.counters["cost"] = Median(costs);
 }
 BENCHMARK(OpenAndClosed)->Iterations(9);
 

@@ -1,7 +1,9 @@
 // A crowded town should cost the game thread by the number of figures, and newcomers shouldn't make it stutter.
+#include <benchmark/benchmark.h>
+
 #include "Engine/Model/MdlFile.h"
 #include "View/Composite/CpsData.h"
-#include "bench/Compare.h"
+#include "bench/Measure.h"
 #include "test/Engine/Map/TestMaps.h"
 #include "test/View/Agent/ViewMap.h"
 #include "test/scene/Reference.h"
@@ -9,13 +11,6 @@
 namespace {
 
 constexpr float kSeconds = 0.02f;
-
-// Of this thread alone, so that a busy machine doesn't count.
-double Now() {
-    timespec time;
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-    return double(time.tv_sec) + 1e-9 * double(time.tv_nsec);
-}
 
 struct Content {
     PackedContent content{(SampleFolder() / "content").c_str()};
@@ -51,15 +46,12 @@ public:
                 const Vec2 goal = PlaceOf(agent, m_frames / kFramesOneWay % 2);
                 Say(42, {agent, goal.x, goal.y, 0, 0});
             }
-        const double start = Now();
-        Frame(kSeconds);
-        return Now() - start;
+        return CostOf([&] { Frame(kSeconds); });
     }
     double MedianFrame() {
         std::vector<double> times(101);
         for (double& time : times) time = TimeFrame();
-        std::ranges::sort(times);
-        return times[times.size() / 2];
+        return Median(std::move(times));
     }
 
 private:
@@ -86,17 +78,17 @@ void FiftyAndTwoHundred(benchmark::State& state) {
     for (auto _ : state) {
         double worst = 0;
         for (int frame = 0; frame < 400; ++frame) {
-            const double start = Now();
-            if (frame < 50) town.Arrive();
-            town.TimeFrame();
-            worst = std::max(worst, Now() - start);
+            worst = std::max(worst, CostOf([&] {
+                                 if (frame < 50) town.Arrive();
+                                 town.TimeFrame();
+                             }));
         }
         town.GrowTo(50);
         const double fifty = town.MedianFrame();
         town.GrowTo(200);
         state.counters["crowd"] = town.MedianFrame() / fifty;
         state.counters["arrival"] = worst / fifty;
-        state.counters["ms of 50"] = 1000 * fifty;
+        state.counters["us of 50"] = fifty;
     }
 }
 BENCHMARK(FiftyAndTwoHundred)->Iterations(1);

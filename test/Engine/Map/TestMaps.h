@@ -1,15 +1,14 @@
-// Maps for tests, as text and as bytes, and a device that draws nothing.
+// Maps for tests, as text and as bytes.
 #pragma once
 
 #include <sstream>
 
 #include "Base/rtl/Owned.h"
 #include "Base/rtl/Riff.h"
-#include "Engine/Graphics/GrBackEnd.h"
-#include "Engine/Graphics/GrDevice.h"
 #include "Engine/Map/MapFile.h"
 #include "sample/pack/Map.h"
 #include "sample/pack/Model.h"
+#include "test/Engine/Graphics/IdleDevice.h"
 #include "test/Engine/Model/ModelArchive.h"
 
 using TestBytes = std::vector<uint8_t>;
@@ -41,15 +40,6 @@ inline TestBytes WithChunk(ByteCursor file, uint32_t id, ByteCursor chunk) {  //
 inline TestBytes CompileTestMap(const std::string& text) {
     const std::string bytes = MapCompile(text);
     return {bytes.begin(), bytes.end()};
-}
-
-inline Owned<HGrDevice> CreateIdleDevice() {
-    GrBackEndSet(GrBackEndKind::kDx9, [](GrDeviceId, std::span<const uint8_t>) { return GrDdiResult::kOk; });
-    Owned device(GrDeviceCreate(GrBackEndKind::kDx9, 0, nullptr));
-    GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kWidth, 1024);
-    GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kHeight, 768);
-    GrDeviceSetMode(device, GrDevMode::kWindowed);
-    return device;
 }
 
 constexpr uint32_t kTestHut = 21, kTestBridge = 22;

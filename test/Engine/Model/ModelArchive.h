@@ -3,7 +3,6 @@
 
 #include <unistd.h>
 
-#include <filesystem>
 #include <string>
 #include <vector>
 
@@ -12,12 +11,7 @@
 #include "Engine/Archive/ExeFile.h"
 #include "Engine/Archive/File.h"
 #include "Engine/Model/Model.h"
-
-inline std::filesystem::path SampleFolder() {
-    std::filesystem::path folder = std::filesystem::current_path();
-    while (!std::filesystem::exists(folder / "sample/content")) folder = folder.parent_path();
-    return folder / "sample";
-}
+#include "test/SampleFolder.h"
 
 class ModelArchive {
 public:
