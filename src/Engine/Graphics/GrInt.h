@@ -42,8 +42,6 @@ GrProgramCode DdiVertexProgramGet(GrVertexProgramId program);
 GrPerfGraphInfo GrPerfGraphDescribe(GrPerfGraphId graph);
 void GrPerfGraphSetToggles(GrPerfGraphId graph, uint32_t toggles);
 
-using GrLayerTotals = decltype(GrRenderTotals::layerTriangles);
-
 // Writes a list of models into a device's buffer; its scene is open.
 class GrDebugView;  // null: none
 void IGrRenderModels(GrDeviceId device, std::span<const HGrModel> models, uint32_t flags, const GrDebugView* debug,

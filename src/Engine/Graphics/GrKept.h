@@ -14,11 +14,12 @@
 class CIGrMaterial;
 class CIGrModel;
 
+using GrLayerTotals = std::array<float, 32>;  // by the layers of the models
 struct GrRenderTotals {
     uint32_t triangles = 0, vertices = 0;
     uint32_t parts = 0, queuedParts = 0;
     uint32_t matrices = 0;
-    std::array<float, 32> layerTriangles{};  // by the layers of the models
+    GrLayerTotals layerTriangles{};
 };
 
 struct GrKeptDrawing {

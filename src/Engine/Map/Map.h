@@ -54,8 +54,9 @@ bool MapQueryAltitude(const MapPoint& point, float& altitude, float radius, Vec3
 float MapGetAltitude(const MapPoint& point, float radius);
 float MapQueryTerrainAltitude(Vec2 place, float radius);  // inside the map only
 Vec3 MapGetTerrainNormal(const MapPoint& point, float radius);
-uint32_t MapGetSurfaceCode(const MapPoint& point);          // what steps sound like there
-std::vector<Vec3> MapQueryTerrainLine(Vec2 from, Vec2 to);  // laid onto the ground; two points at least
+uint32_t MapGetSurfaceCode(const MapPoint& point);  // what steps sound like there
+// Laid onto the ground; two points at least. They hold until the next call.
+std::span<const Vec3> MapQueryTerrainLine(Vec2 from, Vec2 to);
 
 // Rays, with unit directions. A `distance` is how far to look, and is shortened by a hit.
 struct MapHit {

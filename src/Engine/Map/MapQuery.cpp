@@ -105,10 +105,11 @@ uint32_t MapGetSurfaceCode(const MapPoint& point) {
     return code ? code : kPlainGround;
 }
 
-std::vector<Vec3> MapQueryTerrainLine(Vec2 from, Vec2 to) {
-    std::vector<Vec3> points;
-    TrnQueryLine(*MapCurrent().terrain, from, to, points);
-    return points;
+std::span<const Vec3> MapQueryTerrainLine(Vec2 from, Vec2 to) {
+    static std::vector<Vec3> s_points;
+    s_points.clear();
+    TrnQueryLine(*MapCurrent().terrain, from, to, s_points);
+    return s_points;
 }
 
 // Rays.

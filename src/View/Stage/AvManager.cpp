@@ -130,13 +130,9 @@ void AvDeferClose(Owned<HModel> model) { s_stage.toClose.push_back(std::move(mod
 AgentId AvGetIdLimit() { return AgentId(s_stage.views.size()); }
 AvAgentView* AvAgentLookup(AgentId id) { return id < s_stage.views.size() ? s_stage.views[id].get() : nullptr; }
 
-std::vector<AgentId> AvEnumAgents(uint32_t mask) {
-    static std::vector<AgentId> s_agents;  // the answer takes one block, however many there are
-    s_agents.clear();
-    AvForEachView([&](const AvAgentView& view) {
-        if (view.Filter(mask)) s_agents.push_back(view.Id());
-    });
-    return s_agents;
+bool AvMatches(AgentId agent, uint32_t mask) {
+    const AvAgentView* view = AvAgentLookup(agent);
+    return view && view->Filter(mask);
 }
 
 std::vector<AgentId> AvEnumAgentsInRect(const Vec4& rect, uint32_t mask) {

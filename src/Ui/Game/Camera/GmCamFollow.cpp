@@ -175,7 +175,7 @@ class Duel : public GmCamMode {
         constexpr uint32_t kNonCombatants = 0x6E6F6E63;
         for (AgentId agent : AvEnumAgents(kAvBystanders))
             if (AgAgentExists(agent) && AgGetAgentAllegiance(agent) == kNonCombatants) return agent;
-        const std::vector<AgentId> foes = AvEnumAgents(kAvHostiles);
+        auto foes = AvEnumAgents(kAvHostiles);
         return foes.empty() ? 0 : foes.front();
     }
 

@@ -12,28 +12,33 @@ bool IsInside(const Vec4& rect, Vec2 point) {
     return point.x >= rect.x && point.y >= rect.y && point.x < rect.z && point.y < rect.w;
 }
 
-// The ground from the look-at point outward, with a margin that grows to the eye: x is the way, y the z beyond it.
-std::vector<Vec2> GetProfile(const Vec3& lookAt, Vec2 outward, float distance) {
-    constexpr float kMargin = 40;
-    const Vec4 map = MapGetRect();
-    const Vec2 start = GmFlat(lookAt);
-    if (!IsInside(map, start)) return {};
+// The ground from the look-at point outward, with a margin that grows to the eye.
+class Profile {
+public:
+    Profile(const Vec3& lookAt, Vec2 outward, float distance) : m_lookAt(lookAt), m_distance(distance) {
+        const Vec4 map = MapGetRect();
+        const Vec2 start = GmFlat(lookAt);
+        if (!IsInside(map, start)) return;
 
-    float length = distance;
-    if (outward.x) length = std::min(length, ((outward.x > 0 ? map.z : map.x) - start.x) / outward.x - 1);
-    if (outward.y) length = std::min(length, ((outward.y > 0 ? map.w : map.y) - start.y) / outward.y - 1);
-    if (length < 1) return {};
-
-    const std::vector<Vec3> line = MapQueryTerrainLine(Vec2Add(start, Vec2Scale(outward, length)), start);
-    std::vector<Vec2> profile;
-    profile.reserve(line.size());
-    for (const Vec3& point : line) {
-        const float way = std::hypot(point.x - start.x, point.y - start.y);
-        profile.push_back({way, point.z - way * kMargin / distance - lookAt.z});
+        float length = distance;
+        if (outward.x) length = std::min(length, ((outward.x > 0 ? map.z : map.x) - start.x) / outward.x - 1);
+        if (outward.y) length = std::min(length, ((outward.y > 0 ? map.w : map.y) - start.y) / outward.y - 1);
+        if (length >= 1) m_inward = MapQueryTerrainLine(Vec2Add(start, Vec2Scale(outward, length)), start);
     }
-    std::reverse(profile.begin(), profile.end());
-    return profile;
-}
+
+    size_t Size() const { return m_inward.size(); }
+    Vec2 operator[](size_t index) const {  // x is the way, y the z beyond the point's
+        constexpr float kMargin = 40;
+        const Vec3& point = m_inward[m_inward.size() - 1 - index];
+        const float way = std::hypot(point.x - m_lookAt.x, point.y - m_lookAt.y);
+        return {way, point.z - way * kMargin / m_distance - m_lookAt.z};
+    }
+
+private:
+    const Vec3 m_lookAt;
+    const float m_distance;
+    std::span<const Vec3> m_inward;
+};
 
 // The slope at which the eye rests on the line through two points of the profile, if it would lie under it.
 float RestOn(Vec2 from, Vec2 to, float slope, float distance) {
@@ -47,13 +52,13 @@ float RestOn(Vec2 from, Vec2 to, float slope, float distance) {
     return way > 0 ? (rise * way + base) / way : slope;
 }
 
-float ClampSlope(std::span<const Vec2> profile, float slope, float distance) {
+float ClampSlope(const Profile& profile, float slope, float distance) {
     constexpr float kNearestObstacle = 25;
-    for (size_t i = 1; i < profile.size(); ++i) {
+    for (size_t i = 1; i < profile.Size(); ++i) {
         const Vec2 point = profile[i], before = profile[i - 1];
         if (std::hypot(point.x, std::min(slope * point.x, point.y)) >= distance) {
-            while (i < profile.size() && profile[i].x == before.x) ++i;
-            return i < profile.size() ? RestOn(before, profile[i], slope, distance) : slope;
+            while (i < profile.Size() && profile[i].x == before.x) ++i;
+            return i < profile.Size() ? RestOn(before, profile[i], slope, distance) : slope;
         }
         if (point.x >= kNearestObstacle) slope = std::min(slope, point.y / point.x);
     }
@@ -86,7 +91,7 @@ float DropBall(Vec2 place, float radius, const std::array<Vec3, 3>& corners) {
 
 float GmCamClampPitch(const Vec3& lookAt, Vec2 direction, float pitch, float distance) {
     const float slope = -std::tan(pitch);
-    const float clamped = ClampSlope(GetProfile(lookAt, Vec2Scale(direction, -1), distance), slope, distance);
+    const float clamped = ClampSlope({lookAt, Vec2Scale(direction, -1), distance}, slope, distance);
     return clamped == slope ? pitch : -std::atan(clamped);
 }
 
