@@ -49,9 +49,12 @@ void CarryPlayers(CIModel& model, const ModelFileAnim& before) {
         MdlPlayBones(model, player.sequence->id, player.weight, player.flags);
 }
 
-std::vector<uint32_t> IModelRebuild(CIModel& model, std::span<const std::u16string> names) {
-    EdCheck(model.skeleton && !names.empty());
+std::vector<uint32_t> IModelRebuild(CIModel& model, std::span<const std::u16string> names,
+                                    std::span<const HGrTexture> ownTextures = {}) {
+    EdCheck(model.skeleton && !names.empty() && ownTextures.size() <= kModelTextureSlots);
     MdlUnbuild(model);
+    for (size_t slot = 0; slot < ownTextures.size(); ++slot)
+        HandleCloseSafe(std::exchange(model.textures[slot], HandleDuplicate(ownTextures[slot])));
     const std::shared_ptr<const ModelFileAnim> before = model.anim;
     std::vector<uint32_t> fileFlags = Combine(model, names);
     CarryLinks(model, *before);
@@ -82,8 +85,9 @@ std::vector<uint32_t> ModelCombineFiles(HModel model, std::span<const std::u16st
     return IModelRebuild(ModelGet(model), fileNames);
 }
 
-std::vector<uint32_t> ModelCombineFileIds(HModel model, std::span<const uint32_t> files) {
+std::vector<uint32_t> ModelCombineFileIds(HModel model, std::span<const uint32_t> files,
+                                          std::span<const HGrTexture> ownTextures) {
     std::vector<std::u16string> names;
     for (uint32_t file : files) names.emplace_back(FileIdToName(file));
-    return ModelCombineFiles(model, names);
+    return IModelRebuild(ModelGet(model), names, ownTextures);
 }

@@ -42,7 +42,8 @@ HModel ModelCreate(const char16_t* fileName, const Vec3& position, uint32_t flag
 HModel ModelCreateCombined(const char16_t* fileName, const Vec3& position, uint32_t flags = 0,
                            std::span<const HGrTexture> ownTextures = {});
 std::vector<uint32_t> ModelCombineFiles(HModel model, std::span<const std::u16string> fileNames);
-std::vector<uint32_t> ModelCombineFileIds(HModel model, std::span<const uint32_t> files);
+std::vector<uint32_t> ModelCombineFileIds(HModel model, std::span<const uint32_t> files,
+                                          std::span<const HGrTexture> ownTextures = {});  // in place of its first
 bool ModelPreloadFile(const char16_t* fileName);  // of a model that is wanted soon. False: it is still being read
 void ModelSetKeepFiles(bool isKept);              // true: files stay loaded when the last model goes
 void ModelShutdown();

@@ -46,7 +46,7 @@ enum CpsPlayerFlags : uint32_t {
     kCpsOnlyBuiltItems = 0x4,  // it holds nothing in place of a white pillar
     // One of a crowd, which several calls of CpsUpdate share.
     kCpsComesGradually = 0x8,     // bit by bit; until then it isn't whole
-    kCpsChangesGradually = 0x10,  // all of a change at once, when its turn comes
+    kCpsChangesGradually = 0x10,  // likewise, but all of a change is seen at once
     kCpsShowsAtOnce = 0x20,       // the picture waits for its textures
 };
 CpsCreated<HCompositePlayer> CpsPlayerCreate(uint32_t flags, CpsSizeClass size, AppearanceWord appearance,

@@ -37,7 +37,7 @@ HModel CreateItemModel(const ItItemInfo& item, const Vec3& position) {
     CompositeComponent component;
     component.Set(id, sex, kCpsHalfSize);
     component.SetItemDye(item.dye, item.flags, item.tint);
-    component.Paint({model, profession, sex, CpsDataGetComponent(id), kCpsHalfSize});
+    component.Paint({CpsTexAtlasesOf(model), profession, sex, CpsDataGetComponent(id), kCpsHalfSize});
     return model;
 }
 

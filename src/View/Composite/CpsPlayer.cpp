@@ -77,7 +77,8 @@ CICompositePlayer::CICompositePlayer(const std::optional<CpsBuild>& build, uint3
       m_isPillar(!build),
       m_flags(flags),
       m_size(size),
-      m_appearance(appearance) {
+      m_appearance(appearance),
+      m_atlases(CpsTexAtlasesOf(Model())) {
     ModelSetScale(Model(), m_build.Scale(appearance));
     if (m_isPillar) return;
     SetBody(kCpsChest, m_build.First(kCpsBodyChests));
@@ -240,7 +241,7 @@ void CICompositePlayer::Rebuild(uint32_t components) {
 void CICompositePlayer::Paint(uint32_t component) {
     if (!(m_texturesDirty & Bit(component))) return;
     m_texturesDirty &= ~Bit(component);
-    const CpsCanvas canvas = {Model(), m_build.profession, m_build.sex, component, m_size};
+    const CpsCanvas canvas = {m_atlases, m_build.profession, m_build.sex, component, m_size};
     if (m_bodyShown & Bit(component)) m_body[component].Paint(canvas);
     if (m_itemsShown & Bit(component)) m_items[component].Paint(canvas);
 }
@@ -252,7 +253,9 @@ bool CICompositePlayer::IsGradual() const {
 }
 
 bool CICompositePlayer::Step() {
-    if (m_isBuilt) return false;  // it is seen: shape and colours change in one picture
+    // One who is seen keeps its colours until it has its new shape.
+    if (m_isBuilt && m_geometryDirty && !std::exchange(m_paintsAhead, true))
+        for (Owned<HGrTexture>& atlas : m_atlases) atlas.Reset(GrTextureDuplicate(atlas));
     for (uint32_t i = 0; i < kConstComponents; ++i) {
         if (!(m_texturesDirty & Bit(i))) continue;
         Paint(i);
@@ -276,7 +279,10 @@ void CICompositePlayer::Assemble() {
         Paint(i);
     }
     if (!m_geometryDirty) return;
-    const std::vector<uint32_t> fileFlags = pieces.empty() ? pieces : ModelCombineFileIds(Model(), pieces);
+    if (pieces.empty()) return m_itemFileFlags.fill(0);
+    const HGrTexture atlases[] = {m_atlases[kCpsAtlasSkin], m_atlases[kCpsAtlasClothes]};
+    const std::vector<uint32_t> fileFlags = ModelCombineFileIds(Model(), pieces, atlases);
+    m_paintsAhead = false;
     for (uint32_t i = 0; i < kConstComponents; ++i) m_itemFileFlags[i] = itemPieces[i] ? fileFlags[*itemPieces[i]] : 0;
 }
 

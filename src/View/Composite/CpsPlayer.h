@@ -5,6 +5,7 @@
 #include "View/Composite/CpsBase.h"
 #include "View/Composite/CpsComponent.h"
 #include "View/Composite/CpsLooks.h"
+#include "View/Composite/CpsTex.h"
 
 class CICompositePlayer final : public CIComposite {
 public:
@@ -51,6 +52,8 @@ private:
     const uint32_t m_flags;
     const CpsSizeClass m_size;
     AppearanceWord m_appearance;
+    CpsAtlases m_atlases;        // the model's,
+    bool m_paintsAhead = false;  // or those that it gets with its next shape
     std::array<CompositeComponent, kConstComponents> m_body, m_items;
     std::array<uint32_t, kConstComponents> m_itemFileFlags = {};
 

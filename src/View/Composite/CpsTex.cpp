@@ -55,13 +55,17 @@ private:
     ImgRect m_box = {UINT32_MAX, UINT32_MAX, 0, 0};
 };
 
-Owned<HGrTexture> AtlasOf(HModel model, CpsAtlas atlas) {
-    const ModelTextures textures = ModelGetTexture(model, atlas);
-    HandleCloseSafe(textures.mask);
-    return Owned(textures.own);
-}
-
 }  // namespace
+
+CpsAtlases CpsTexAtlasesOf(HModel model) {
+    CpsAtlases atlases;
+    for (CpsAtlas atlas : {kCpsAtlasSkin, kCpsAtlasClothes}) {
+        const ModelTextures textures = ModelGetTexture(model, atlas);
+        HandleCloseSafe(textures.mask);
+        atlases[atlas].Reset(textures.own);
+    }
+    return atlases;
+}
 
 CpsTexture CpsTexCacheGet(uint32_t file, uint32_t flags) {
     const bool isHalf = flags & kCpsTexHalfSize, fromTwin = flags & kCpsTexFromTwin, mayLack = flags & kCpsTexMayLack;
@@ -91,12 +95,12 @@ HGrTexture CpsTexCreate(CpsAtlas atlas, CpsSizeClass size) {
 }
 
 void CpsTexBlit(const CpsCanvas& canvas, CpsAtlas atlas, HGrTexture texture, uint32_t bltFlags) {
-    if (const Owned target = AtlasOf(canvas.model, atlas)) Regions(canvas, atlas).Copy(target, texture, bltFlags);
+    if (const HGrTexture target = canvas.atlases[atlas]) Regions(canvas, atlas).Copy(target, texture, bltFlags);
 }
 
 void CpsTexBlitDyed(const CpsCanvas& canvas, CpsAtlas atlas, HGrTexture texture, uint32_t bltFlags,
                     const GrColorChange& dye, HGrTexture mask) {
-    const Owned target = AtlasOf(canvas.model, atlas);
+    const HGrTexture target = canvas.atlases[atlas];
     if (!target)
         return LogPrintf(2, "Composite::ITextureBlit(): ModelGetTexture() with blit id %u failed", uint32_t(atlas));
     const Regions regions(canvas, atlas);

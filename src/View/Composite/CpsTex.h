@@ -23,8 +23,12 @@ void CpsTexCacheClear();
 
 HGrTexture CpsTexCreate(CpsAtlas atlas, CpsSizeClass size);
 
+// Those of skin and clothes, which components paint on. Either may be missing.
+using CpsAtlases = std::array<Owned<HGrTexture>, 2>;
+CpsAtlases CpsTexAtlasesOf(HModel model);
+
 struct CpsCanvas {  // where a component paints
-    HModel model;
+    const CpsAtlases& atlases;
     uint32_t profession, sex, component;
     CpsSizeClass size;
 };

@@ -50,19 +50,23 @@ TEST_F(Composite, OneOfACrowdComesGraduallyAndHoldsUpNobody) {
     EXPECT_EQ(ChestOf(newcomer.model, kCpsAtlasSkin) + ChestOf(newcomer.model, kCpsAtlasClothes), "22rr");
 }
 
-TEST_F(Composite, OneOfACrowdChangesShapeAndColoursInOnePictureWhenItsTurnComes) {
+TEST_F(Composite, OneOfACrowdChangesShapeAndColoursInOnePictureBeforeTheNextOneDoes) {
     std::vector<CpsCreated<HCompositePlayer>> visitors(3);
     for (auto& visitor : visitors) visitor = CpsPlayerCreate(kCpsChangesGradually, kCpsFullSize, kMan);
     CpsUpdate();
     for (auto& visitor : visitors) CpsSetItem(visitor.composite, kIdPlate, 0, 1);
-    for (size_t dressed = 0; dressed <= visitors.size(); ++dressed, CpsUpdate())
-        for (size_t i = 0; i < visitors.size(); ++i) {
-            EXPECT_TRUE(CpsIsWhole(visitors[i].composite));
-            EXPECT_EQ(std::pair(PiecesNow(visitors[i].model), ChestNow(visitors[i].model, kCpsAtlasClothes)),
-                      i < dressed ? std::pair(Pieces{kFace, kPlate, kLimb}, std::string("rr"))
-                                  : std::pair(Pieces{kFace, kChest, kLimb}, std::string("kk")))
-                << i << " of " << dressed;
+    std::string seen;
+    for (int calls = 0; calls < 20; ++calls, CpsUpdate()) {
+        std::string dressed;
+        for (auto& visitor : visitors) {
+            EXPECT_TRUE(CpsIsWhole(visitor.composite));
+            const bool isNew = PiecesNow(visitor.model) == Pieces{kFace, kPlate, kLimb};
+            EXPECT_EQ(ChestNow(visitor.model, kCpsAtlasClothes), isNew ? "rr" : "kk");
+            dressed += isNew ? 'n' : 'o';
         }
+        if (!seen.ends_with(dressed)) seen += ' ' + dressed;
+    }
+    EXPECT_EQ(seen, " ooo noo nno nnn");
 }
 
 TEST_F(Composite, ADyeTakesWhereTheMaskIsAndComesOffAgain) {
