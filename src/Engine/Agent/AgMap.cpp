@@ -50,10 +50,11 @@ bool AgMap::Move(AgentId id, AgMapCellRect& listed, AgMapCellRect wanted) {
     return true;
 }
 
-std::vector<AgentId> AgMap::Collect(AgMapCellRect rect) const {
-    std::vector<AgentId> ids;
-    ForCells(rect, [&](size_t cell) { ids.insert(ids.end(), m_cells[cell].begin(), m_cells[cell].end()); });
-    std::ranges::sort(ids);
-    ids.erase(std::unique(ids.begin(), ids.end()), ids.end());
-    return ids;
+std::span<const AgentId> AgMap::Collect(AgMapCellRect rect) {
+    m_collected.clear();
+    ForCells(rect,
+             [&](size_t cell) { m_collected.insert(m_collected.end(), m_cells[cell].begin(), m_cells[cell].end()); });
+    std::ranges::sort(m_collected);
+    m_collected.erase(std::unique(m_collected.begin(), m_collected.end()), m_collected.end());
+    return m_collected;
 }

@@ -1,6 +1,7 @@
 // Who is near: a coarse grid over the world, whose cells list the agents that reach into them.
 #pragma once
 
+#include <span>
 #include <vector>
 
 #include "Engine/Agent/Agent.h"
@@ -23,7 +24,7 @@ public:
 
     // Takes an agent from the cells where it is listed to others, as far as they exist. False: they are the same.
     bool Move(AgentId id, AgMapCellRect& listed, AgMapCellRect wanted);
-    std::vector<AgentId> Collect(AgMapCellRect rect) const;  // ascending
+    std::span<const AgentId> Collect(AgMapCellRect rect);  // ascending. They hold until the next call
 
 private:
     AgMapCellRect Clamp(AgMapCellRect rect) const;
@@ -32,4 +33,5 @@ private:
 
     AgMapCellRect m_grid = {};
     std::vector<std::vector<AgentId>> m_cells;
+    std::vector<AgentId> m_collected;
 };

@@ -32,10 +32,14 @@ void Apply(FrameRecord& frame, float alpha) {
         for (uint32_t layer = 0; layer < frame.layers.Count(); ++layer)
             for (HGrModel model : frame.layers[layer].models) GrModelSetAlpha(model, ToByte(alpha));
     }
-    for (HFrame child : IFrameListChildren(frame)) {
-        FrameRecord* record = IFrameFind(child);
+    static std::vector<HFrame> s_children;  // also of the frames around it, which are at theirs
+    const size_t first = s_children.size();
+    for (const FrameRecord* child : frame.children) s_children.push_back(child->handle);
+    for (size_t i = first, end = s_children.size(); i < end; ++i) {
+        FrameRecord* record = IFrameFind(s_children[i]);
         if (record && !record->IsTopLevel()) Apply(*record, alpha * record->alpha);
     }
+    s_children.resize(first);
 }
 
 // A fade that is already on its way goes on from there.
@@ -65,11 +69,11 @@ uint8_t IFrameFadeGetAlpha(const FrameRecord& frame) { return ToByte(GetAlphaInT
 
 void IFrameFadeTick(float seconds) {
     while (FrameRecord* frame = s_doomed.First()) FrameDestroy(frame->handle);
-    std::vector<HFrame> frames;
-    for (FrameRecord* frame : s_fades) frames.push_back(frame->handle);
-    for (HFrame handle : frames) {
-        FrameRecord* frame = IFrameFind(handle);
-        if (frame && frame->fades.IsLinked()) Step(*frame, seconds);
+    Fades waiting;  // any step may end others, and begin some
+    waiting.Splice(s_fades.First(), s_fades.Last());
+    while (FrameRecord* frame = waiting.First()) {
+        s_fades.InsertLast(frame);
+        Step(*frame, seconds);
     }
 }
 

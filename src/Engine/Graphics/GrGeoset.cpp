@@ -80,6 +80,20 @@ void GrGeosetSetIndices(HGrGeoset handle, std::span<const uint16_t> indices, uin
     GrIdInvalidate(GrIdType::kGeoset, geoset.Id());
 }
 
+void GrGeosetSetTriangles(HGrGeoset handle, uint32_t vertexCount, const void* vertices,
+                          std::span<const uint16_t> indices) {
+    CIGrGeoset& geoset = GrGeosetGet(handle);
+    GrVertexBuffer& buffer = *geoset.vertices;
+    EdCheck(geoset.groupCount == 1 && buffer.references == 1);
+    buffer.count = geoset.vertexCount = geoset.groupVertices[0] = vertexCount;
+    buffer.bytes.SetCount(vertexCount * GetFvfVertexSize(buffer.format));
+    MemCopy(buffer.bytes.Data(), vertices, buffer.bytes.Count());
+    geoset.indices.Clear();
+    geoset.indices.Append(indices);
+    GrIdInvalidate(GrIdType::kVertices, buffer.Id());
+    GrIdInvalidate(GrIdType::kGeoset, geoset.Id());
+}
+
 CIGrGeoset& GrGeosetGet(HGrGeoset geoset) { return GrObject<CIGrGeoset>(GrIdType::kGeoset, geoset); }
 
 GrBounds IGrGeosetGroupBounds(const CIGrGeoset& geoset, uint32_t group) {

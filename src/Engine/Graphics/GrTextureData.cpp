@@ -66,7 +66,8 @@ void CIGrTextureData::AttachHandle(CIGrTexture* texture, bool isPrimary) {
 void CIGrTextureData::DetachHandle(CIGrTexture* texture) {
     EdCheck(m_handles > 0);
     if (m_primary == texture) m_primary = nullptr;
-    if (--m_handles == 0 && edits.count) GrTextureDropEdits();
+    // As long as others are to be drawn from it, all of its edits are needed.
+    if (--m_handles == 0 && edits.count && !edits.readers) GrTextureDropEdits();
 }
 
 bool CIGrTextureData::PrepareUnique() {

@@ -42,7 +42,11 @@ bool FillSlot(TrnGeosetSlot& slot, std::span<const Vec3> points) {
     static std::vector<uint16_t> s_indices;
     s_indices.resize(count);
     std::iota(s_indices.begin(), s_indices.end(), 0);
-    slot = {Owned(GrGeosetCreate(kGrFvfPosition, count, points.data(), s_indices)), key};
+    slot.key = key;
+    if (slot.geoset)
+        GrGeosetSetTriangles(slot.geoset, count, points.data(), s_indices);
+    else
+        slot.geoset.Reset(GrGeosetCreate(kGrFvfPosition, count, points.data(), s_indices));
     return true;
 }
 

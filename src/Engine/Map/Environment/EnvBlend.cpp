@@ -94,7 +94,10 @@ void EnvSources::ScaleWeights(float total) {
 
 bool EnvSources::Choose() {
     EdCheck(!m_sources.empty());
-    std::ranges::stable_sort(m_sources, std::greater(), &EnvSourceWeight::weight);
+    for (auto next = m_sources.begin(); next != m_sources.end() && next - m_sources.begin() < 2; ++next) {
+        const auto strongest = std::ranges::max_element(next, m_sources.end(), {}, &EnvSourceWeight::weight);
+        std::rotate(next, strongest, strongest + 1);
+    }
     if (m_sources.size() > 2) {
         m_sources.resize(2);
         ScaleWeights(m_sources[0].weight + m_sources[1].weight);

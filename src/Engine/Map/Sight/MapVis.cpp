@@ -3,8 +3,6 @@
 #include <cfloat>
 #include <cmath>
 
-#include "Engine/Graphics/GrCull.h"
-
 namespace {
 
 constexpr float kUsualMargin = 240;
@@ -182,10 +180,13 @@ void MapVis::CastRays() {
 void MapVis::CutToFrustum(const Vec4& rect) {
     const int32_t left = MathRoundInt(rect.x / kCellSize) + m_origin.column / 2;
     const int32_t top = MathRoundInt(rect.w / kCellSize) - m_origin.row / 2;
-    GrCellSpan spans[kSide];  // from the south
-    GrCullFrustumToGrid({kCellSize, kCellSize}, top - kSide, spans);
+    std::array<GrCellSpan, kSide> inView;
+    GrCullFrustumToGrid({kCellSize, kCellSize}, top - kSide, inView);
+    if (m_isCut && inView == m_inView) return;  // the camera stands
+    m_inView = inView;
+    m_isCut = true;
     for (size_t row = 0; row < kSide; ++row) {
-        const GrCellSpan span = spans[kSide - 1 - row];
+        const GrCellSpan span = inView[kSide - 1 - row];
         for (size_t word = 0; word < WordsAt(0); ++word) {
             const int64_t start = left + int64_t(32 * word);
             const uint32_t inView = BitsBelow(span.end - start) & ~BitsBelow(span.first - start);
@@ -214,6 +215,7 @@ MapVis::Result MapVis::Update(const TiledGrid<float>& heights, const Vec4& rect,
         m_water = waterZ;
         m_eye = camera.z - kHeadroom;
         CastRays();
+        m_isCut = false;
     }
     CutToFrustum(rect);
     return {hasChanged, AnyWater()};
@@ -222,6 +224,7 @@ MapVis::Result MapVis::Update(const TiledGrid<float>& heights, const Vec4& rect,
 void MapVis::FillAll() {
     for (auto& levels : m_levels)
         for (auto& bits : levels) std::ranges::fill(bits, ~0u);
+    m_isCut = false;
 }
 
 PartitionVisibleBits MapVis::GetBits(uint32_t level) const {

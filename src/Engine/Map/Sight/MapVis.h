@@ -10,6 +10,7 @@
 #include <functional>
 #include <vector>
 
+#include "Engine/Graphics/GrCull.h"
 #include "Engine/Services/Partition.h"
 #include "Engine/Terrain/TiledGrid.h"
 
@@ -78,6 +79,8 @@ private:
     float m_highest;  // of the window's tops; infinite: there is no window yet
     float m_eye;      // where the rays began; infinite: they must be cast
     float m_water = 0;
-    std::vector<uint32_t> m_reached[2];  // by the rays, all around
+    std::vector<uint32_t> m_reached[2];      // by the rays, all around
+    std::array<GrCellSpan, kSide> m_inView;  // of the camera; rows from the south
+    bool m_isCut = false;                    // the levels are
     std::vector<uint32_t> m_levels[2][kLevels];
 };
