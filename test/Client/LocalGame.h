@@ -63,6 +63,11 @@ public:
         m_client.Pass(kMs);
         AgWorldAdvance(kMs);
     }
+    template <class Test>
+    bool Within(int seconds, Test isSo) {
+        for (int tick = 0; tick < 10 * seconds && !isSo(); ++tick) Tick();
+        return isSo();
+    }
 
 private:
     SampleTables m_tables;

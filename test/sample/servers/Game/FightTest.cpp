@@ -17,36 +17,32 @@ TEST(Fight, IsWonWithSkillsAndLostByStandingStill) {
     LocalGame game(2);
     Moving& moving = game.Own().Get<Moving>();
     auto health = [](AgentId agent) { return ChCliAgentGetPools(agent).health; };
-    auto within = [&](int seconds, auto isSo) {
-        for (int tick = 0; tick < 10 * seconds && !isSo(); ++tick) game.Tick();
-        return isSo();
-    };
     auto stepUpToWolf = [&] { moving.PutAt({moving.PlaceOf(kWolf).x + 50, moving.PlaceOf(kWolf).y, 0}); };
     game.Settle();
     const auto experience = ChCliGetPointBalance(kBalanceExperience);
 
     stepUpToWolf();
     ASSERT_TRUE(ChCliUseSkill(0, kHeavySwing, kWolf, false));
-    ASSERT_TRUE(within(2, [&] { return health(kWolf) < 80; }));
+    ASSERT_TRUE(game.Within(2, [&] { return health(kWolf) < 80; }));
     EXPECT_LE(health(kWolf), 80 - 11 - 10);
     EXPECT_LT(ChCliAgentGetPools(kOwn).energy, 17);
     EXPECT_TRUE(ChCliSkillBarRechargeRemaining(0, kHeavySwing));
-    ASSERT_TRUE(within(10, [&] { return health(kWolf) == 0; })) << "the attack goes on by itself";
-    within(1, [] { return false; });
+    ASSERT_TRUE(game.Within(10, [&] { return health(kWolf) == 0; })) << "the attack goes on by itself";
+    game.Within(1, [] { return false; });
     EXPECT_EQ(ChCliGetPointBalance(kBalanceExperience), experience + 100);
     EXPECT_LT(health(kOwn), 100);
 
     ASSERT_TRUE(ChCliUseSkill(0, kSecondWind, 0, false));
-    EXPECT_TRUE(within(1, [] { return ChCliSkillBarSlotIsActive(0, kSecondWind); }));
+    EXPECT_TRUE(game.Within(1, [] { return ChCliSkillBarSlotIsActive(0, kSecondWind); }));
     ChCliSendMessage44();
     game.Tick();
     EXPECT_FALSE(ChCliSkillBarSlotIsActive(0, kSecondWind) || ChCliSkillBarSlotIsPending(0, kSecondWind));
-    EXPECT_TRUE(within(15, [&] { return health(kOwn) > 99; }));
+    EXPECT_TRUE(game.Within(15, [&] { return health(kOwn) > 99; }));
 
-    ASSERT_TRUE(within(30, [&] { return health(kWolf) == 80; }));
+    ASSERT_TRUE(game.Within(30, [&] { return health(kWolf) == 80; }));
     stepUpToWolf();
-    ASSERT_TRUE(within(40, [&] { return health(kOwn) == 0; }));
-    ASSERT_TRUE(within(7, [&] { return health(kOwn) == 100; }));
+    ASSERT_TRUE(game.Within(40, [&] { return health(kOwn) == 0; }));
+    ASSERT_TRUE(game.Within(7, [&] { return health(kOwn) == 100; }));
     EXPECT_EQ(AgGetAgentPos2(kOwn), (Vec2{0, 4800}));
     EXPECT_EQ(ChCliAgentGetPools(kOwn).energy, 20);
 }
@@ -64,8 +60,7 @@ TEST(Fight, HasTheSameFoesForAllAndALevelForTheWinner) {
 
     game.Own().Get<Moving>().PutAt({own.PlaceOf(kWolf).x + 50, own.PlaceOf(kWolf).y, 0});
     ChCliSendMessage42(kWolf, false);
-    for (int tick = 0; tick < 200 && !AgAgentExists(kLoot); ++tick) game.Tick();
-    EXPECT_TRUE(AgAgentExists(kLoot));
+    EXPECT_TRUE(game.Within(20, [] { return AgAgentExists(kLoot); }));
     EXPECT_EQ(game.Own().character.level, 2u);
     const std::string death = Bytes().U16(242).U32(kWolf).U32(kDead).ToString();
     EXPECT_EQ(std::ranges::count(mira.told, death, &Bytes::ToString), 1);
@@ -77,24 +72,20 @@ TEST(Fight, FriendsHealAndRaiseEachOther) {
     LocalGame::Guest& mira = game.Join(u"Mira Thorn");
     Moving &own = game.Own().Get<Moving>(), &hers = mira.Get<Moving>();
     auto health = [] { return ChCliAgentGetPools(1).health; };
-    auto within = [&](int seconds, auto isSo) {
-        for (int tick = 0; tick < 10 * seconds && !isSo(); ++tick) game.Tick();
-        return isSo();
-    };
     auto help = [&](uint32_t skill) {
         hers.PutAt({own.PlaceOf(1).x + 600, own.PlaceOf(1).y, 0});  // out of the wolf's reach
         mira.Ask(Bytes().U16(kUse).U32(skill).U32(0).U32(skill == kMend ? 1 : 0).U8(0));
     };
     game.Settle();
     own.PutAt({own.PlaceOf(Fight::kFirstFoe).x + 50, own.PlaceOf(Fight::kFirstFoe).y, 0});
-    ASSERT_TRUE(within(40, [&] { return health() < 60; }));
+    ASSERT_TRUE(game.Within(40, [&] { return health() < 60; }));
     const auto wounded = health();
     help(kMend);
-    EXPECT_TRUE(within(3, [&] { return health() > wounded; }));
-    ASSERT_TRUE(within(60, [&] { return health() == 0; }));
+    EXPECT_TRUE(game.Within(3, [&] { return health() > wounded; }));
+    ASSERT_TRUE(game.Within(60, [&] { return health() == 0; }));
     const Vec2 place = AgGetAgentPos2(1);
     help(kHelpingHand);
-    EXPECT_TRUE(within(5, [&] { return health() == 100; }));
+    EXPECT_TRUE(game.Within(5, [&] { return health() == 100; }));
     EXPECT_EQ(AgGetAgentPos2(1), place);
 }
 
