@@ -310,11 +310,12 @@ void Fight::Want(uint32_t skill, uint32_t copy, uint32_t target) {
     if (feat == std::end(kFeats) || m_own.health <= 0) return skills.Refuse(skill, copy);
     const bool isAimed = feat->kind == Feat::kBlow || feat->kind == Feat::kSpell;
     if (feat->kind == Feat::kRaises) {
-        const std::vector<Player*> others = Neighbours();  // who has fallen is meant, whoever is selected
-        const auto fallen =
-            std::ranges::find_if(others, [](const Player* other) { return other->Get<Fight>().HasFallen(); });
-        if (fallen == others.end()) return skills.Refuse(skill, copy);
-        target = (*fallen)->number;
+        std::vector<Player*> fallen = Neighbours();  // one of them is meant, whoever is selected
+        std::erase_if(fallen, [](const Player* other) { return !other->Get<Fight>().HasFallen(); });
+        if (fallen.empty()) return skills.Refuse(skill, copy);
+        target = (*std::ranges::min_element(fallen, {}, [&](const Player* other) {
+                     return other->number == target ? -1 : Distance(other->place, m_player.place);
+                 }))->number;
     }
     const Fight* helped = feat->kind == Feat::kOnFriend || feat->kind == Feat::kRaises ? Friend(target) : nullptr;
     if (isAimed && target < kFirstFoe) return skills.Recharge(skill, copy, feat->rechargeSeconds);  // a scene's
