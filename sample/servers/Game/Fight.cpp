@@ -102,10 +102,7 @@ Fight* Fight::Friend(uint32_t agent) const {
         if (other->number == agent) return &other->Get<Fight>();
     return nullptr;
 }
-Place Fight::PlaceOf(const Fighter& fighter) const {
-    const Fight* other = Friend(fighter.agent);
-    return other ? other->m_player.place : m_player.Get<Moving>().PlaceOf(fighter.agent);
-}
+Place Fight::PlaceOf(const Fighter& fighter) const { return m_player.Get<Moving>().PlaceOf(fighter.agent).value(); }
 
 void Fight::OnEnter() {
     if (m_player.HasAgent()) {
@@ -124,7 +121,7 @@ void Fight::OnEnter() {
         Send(npc.U8(kProfession).U8(breed.level).CountedText(EncodeText(breed.name)));
     }
     for (const Foe& foe : Foes())
-        if (foe.health > 0) Show(foe, others.empty() ? foe.home : others[0]->Get<Moving>().PlaceOf(foe.agent));
+        if (foe.health > 0) Show(foe, others.empty() ? foe.home : others[0]->Get<Fight>().PlaceOf(foe));
 }
 
 void Fight::OnMessage(const ClientMessage& message) {

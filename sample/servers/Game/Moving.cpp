@@ -110,23 +110,25 @@ void Moving::PutAt(Place place) {
     TellAll({Bytes().U16(45).U32(m_player.number).Float(place.x).Float(place.y).U16(place.plane)});
 }
 
-Place Moving::PlaceOf(uint32_t agent) const {
-    return (agent == m_player.number ? m_leg : m_agents.at(agent)).Reached();
+std::optional<Place> Moving::PlaceOf(uint32_t agent) const {
+    if (agent == m_player.number) return m_leg.Reached();
+    if (const auto found = m_agents.find(agent); found != m_agents.end()) return found->second.Reached();
+    for (const Player* other : Neighbours())
+        if (other->number == agent) return other->place;
+    return {};
 }
 
 void Moving::Halt(uint32_t agent) {
     if (agent == m_player.number) return Halt();
-    m_agents.at(agent).Begin(PlaceOf(agent), 0);
+    Leg& leg = m_agents.at(agent);
+    leg.Begin(leg.Reached(), 0);
     m_player.Get<People>().Tick();
     Send(Bytes().U16(41).U32(agent));
 }
 
 void Moving::Approach(uint32_t agent) {
-    std::optional<Place> place;
-    if (m_agents.contains(agent)) place = m_agents[agent].Reached();
-    for (const Player* other : Neighbours())
-        if (other->number == agent) place = other->place;
-    if (!place) return;
+    const std::optional<Place> place = PlaceOf(agent);
+    if (!place || agent == m_player.number) return;
     m_speedFactor = 1;
     Go(GetWays().Find(m_leg.Reached(), *place), kFacesForward, agent);
 }
@@ -195,13 +197,14 @@ void Moving::Walk(uint32_t agent, Place goal) {
 }
 
 void Moving::Chase(uint32_t agent, Place goal, float speed, float gap) {
-    const Place from = PlaceOf(agent);
+    Leg& leg = m_agents.at(agent);
+    const Place from = leg.Reached();
     const Ways::Corners way = GetWays().Find(from, goal);
     if (way.empty()) return;
     goal = way.front();
     if (const float length = std::hypot(goal.x - from.x, goal.y - from.y); way.size() == 1 && length > gap)
         goal = {std::lerp(goal.x, from.x, gap / length), std::lerp(goal.y, from.y, gap / length), goal.plane};
-    m_agents.at(agent).Begin(goal, speed);
+    leg.Begin(goal, speed);
     m_player.Get<People>().Tick();
     Send(Bytes().U16(40).U32(agent).Float(speed));
     Send(Move(agent, goal));

@@ -18,8 +18,8 @@ public:
     void PutAt(Place place);
 
     // The player, or one of the agents below.
-    Place PlaceOf(uint32_t agent) const;
     void Halt(uint32_t agent);
+    std::optional<Place> PlaceOf(uint32_t agent) const;  // other players too
 
     // Agents that only this player sees: those of scenes, and foes. Players have the low numbers.
     void AddCharacter(uint32_t agent, uint32_t npc, Place place, uint32_t side);

@@ -17,7 +17,7 @@ TEST(Fight, IsWonWithSkillsAndLostByStandingStill) {
     LocalGame game(2);
     Moving& moving = game.Own().Get<Moving>();
     auto health = [](AgentId agent) { return ChCliAgentGetPools(agent).health; };
-    auto stepUpToWolf = [&] { moving.PutAt({moving.PlaceOf(kWolf).x + 50, moving.PlaceOf(kWolf).y, 0}); };
+    auto stepUpToWolf = [&] { moving.PutAt({moving.PlaceOf(kWolf)->x + 50, moving.PlaceOf(kWolf)->y, 0}); };
     game.Settle();
     const auto experience = ChCliGetPointBalance(kBalanceExperience);
 
@@ -56,9 +56,9 @@ TEST(Fight, HasTheSameFoesForAllAndALevelForTheWinner) {
     LocalGame::Guest& mira = game.Join(u"Mira Thorn");
     game.Settle();
     const Moving &own = game.Own().Get<Moving>(), &hers = mira.Get<Moving>();
-    EXPECT_EQ(hers.PlaceOf(kWolf).x, own.PlaceOf(kWolf).x);
+    EXPECT_EQ(hers.PlaceOf(kWolf)->x, own.PlaceOf(kWolf)->x);
 
-    game.Own().Get<Moving>().PutAt({own.PlaceOf(kWolf).x + 50, own.PlaceOf(kWolf).y, 0});
+    game.Own().Get<Moving>().PutAt({own.PlaceOf(kWolf)->x + 50, own.PlaceOf(kWolf)->y, 0});
     ChCliSendMessage42(kWolf, false);
     EXPECT_TRUE(game.Within(20, [] { return AgAgentExists(kLoot); }));
     EXPECT_EQ(game.Own().character.level, 2u);
@@ -73,11 +73,11 @@ TEST(Fight, FriendsHealAndRaiseEachOther) {
     Moving &own = game.Own().Get<Moving>(), &hers = mira.Get<Moving>();
     auto health = [] { return ChCliAgentGetPools(1).health; };
     auto help = [&](uint32_t skill) {
-        hers.PutAt({own.PlaceOf(1).x + 600, own.PlaceOf(1).y, 0});  // out of the wolf's reach
+        hers.PutAt({own.PlaceOf(1)->x + 600, own.PlaceOf(1)->y, 0});  // out of the wolf's reach
         mira.Ask(Bytes().U16(kUse).U32(skill).U32(0).U32(skill == kMend ? 1 : 0).U8(0));
     };
     game.Settle();
-    own.PutAt({own.PlaceOf(Fight::kFirstFoe).x + 50, own.PlaceOf(Fight::kFirstFoe).y, 0});
+    own.PutAt({own.PlaceOf(Fight::kFirstFoe)->x + 50, own.PlaceOf(Fight::kFirstFoe)->y, 0});
     ASSERT_TRUE(game.Within(40, [&] { return health() < 60; }));
     const auto wounded = health();
     help(kMend);
