@@ -28,6 +28,7 @@ struct Ticket {
     std::optional<Id16> character;
     std::optional<Place> place;
     bool observes = false;  // the player watches, and has no agent
+    std::u16string leader;  // whom the player follows, until they meet or the player finds another party
 };
 
 class Player;

@@ -5,7 +5,6 @@
 namespace {
 
 constexpr uint32_t kPresent = 1;
-using OnTheWay = std::map<std::u16string, std::u16string>;  // characters, and whom they follow
 
 void TellRoster(Player& to, const std::vector<Player*>& members) {
     const uint32_t party = members[0]->number;
@@ -27,21 +26,17 @@ std::vector<Player*> Party::Members() const {
 
 std::vector<Player*> Party::SetOut() {
     if (m_leader != &m_player) return {};
+    m_player.ticket.leader.clear();
     std::vector<Player*> followers = Members();
     std::erase(followers, &m_player);
-    for (const Player* follower : followers)
-        m_world.Shared<OnTheWay>()[follower->character.name] = m_player.character.name;
+    for (Player* follower : followers) follower->ticket.leader = m_player.character.name;
     return followers;
 }
 
 void Party::OnEnter() {
     Found();
-    OnTheWay& onTheWay = m_world.Shared<OnTheWay>();
-    const auto reunite = [&](Player& follower, const Player& leader) {
-        const auto found = onTheWay.find(follower.character.name);
-        if (found == onTheWay.end() || found->second != leader.character.name) return;
-        onTheWay.erase(found);
-        leader.Get<Party>().Add(follower);
+    const auto reunite = [](Player& follower, const Player& leader) {
+        if (follower.ticket.leader == leader.character.name) leader.Get<Party>().Add(follower);
     };
     for (Player* other : Neighbours()) {
         reunite(m_player, *other);
@@ -57,12 +52,10 @@ void Party::Found() {
 
 // Without its leader a party falls apart.
 void Party::Part() {
-    const OnTheWay& onTheWay = m_world.Shared<OnTheWay>();
-    const std::u16string& name = m_player.character.name;
     for (Player* member : Members()) {
         if (member == &m_player) continue;
-        const bool areTogether = onTheWay.contains(name) || onTheWay.contains(member->character.name);
-        if (!areTogether) Notify(*member, name + u" has left your party.");
+        const bool areTogether = !m_player.ticket.leader.empty() || !member->ticket.leader.empty();
+        if (!areTogether) Notify(*member, m_player.character.name + u" has left your party.");
         if (m_leader == &m_player)
             member->Get<Party>().Found();
         else
@@ -71,6 +64,7 @@ void Party::Part() {
 }
 
 void Party::Add(Player& guest) {
+    for (Player* found : {m_leader, &guest}) found->ticket.leader.clear();
     for (Player* member : Members())
         member->Tell(Bytes().U16(457).U16(m_leader->number).U16(guest.number).U8(kPresent));
     guest.Get<Party>().m_leader = m_leader;

@@ -134,6 +134,7 @@ void Travel::GoTo(uint32_t map, std::optional<Place> place, bool observes) {
     ticket.map = map;
     ticket.place = place;
     ticket.observes = observes;
+    if (observes) ticket.leader.clear();
     Remember([](Character& character) { character.place.clear(); });
     m_world.Issue(ticket);
     Send(Bytes()

@@ -84,6 +84,21 @@ TEST_F(Social, ThePlayerLeadsAGuildAndFormsAParty) {
     EXPECT_TRUE(PyCliIsLeader());
 }
 
+TEST_F(Social, WhoMissesTheLeaderAndFindsAnotherPartyStaysThere) {
+    Somebody ada(*world, AccountOf(u"Ada Lovelock")), mira(*world, AccountOf(u"Mira Thorn")),
+        bram(*world, AccountOf(u"Bram Holt"));
+    mira.Say(u"/invite Ada Lovelock");
+    mira.Get<Party>().SetOut();
+    mira.Get<Party>().OnLeave(), mira.hasEntered = false;
+    ada.Get<Party>().OnEnter();
+    bram.Say(u"/invite Ada Lovelock");
+    mira.hasEntered = true, mira.Get<Party>().OnEnter();
+    EXPECT_EQ(ada.Get<Party>().Members(), (std::vector<Player*>{&bram, &ada}));
+    ada.Say(u"/leave");
+    mira.Get<Party>().OnEnter();
+    EXPECT_EQ(ada.Get<Party>().Members(), std::vector<Player*>{&ada});
+}
+
 TEST_F(Social, FriendsSeeEachOtherAndWhisperUnlessIgnored) {
     Somebody ada(*world, AccountOf(u"Ada Lovelock")), mira(*world, AccountOf(u"Mira Thorn"));
     EXPECT_TRUE(ada.heard.ends_with(Bytes().U16(32).U32(55).U32(0).CountedText(u"Mira Thorn").ToString()));
