@@ -17,6 +17,8 @@ namespace {
 std::string Narrow(std::u16string_view text) { return std::filesystem::path(text).string(); }
 std::u16string Wide(const std::string& text) { return std::filesystem::path(text).u16string(); }
 
+Bytes SayClosed(uint32_t prop, bool isClosed) { return Bytes().U16(274).U16(prop).U32(isClosed).U32(1); }
+
 class Words {
 public:
     Words(const std::string& line, uint32_t me, Place origin) : m_line(line), m_me(me), m_origin(origin) {}
@@ -136,9 +138,7 @@ void Scenes::RunLine(Running& scene, const std::string& line) {
         SendToMap(words.Message());
     } else if (verb == "open" || verb == "close") {
         const uint32_t prop = words.Whole();
-        const Place place = words.Spot();
-        if (verb == "close") m_closed[prop] = place;
-        Send(SetClosed(prop, place, verb == "close"));
+        SetClosed(prop, words.Spot(), verb == "close");
     } else if (verb == "wait") {
         scene.waitMs += int32_t(words.Number() * 1000);
     } else if (verb == "play") {
@@ -179,22 +179,26 @@ void Scenes::RunLine(Running& scene, const std::string& line) {
     }
 }
 
-Bytes Scenes::SetClosed(uint32_t prop, Place place, bool isClosed) const {
+void Scenes::SetClosed(uint32_t prop, Place place, bool isClosed) const {
+    if (isClosed)
+        ClosedHere()[prop] = {place, m_player.number};
+    else
+        ClosedHere().erase(prop);
     Ways::Of(m_world, m_player.map).Open(place, !isClosed);
-    const Bytes message = Bytes().U16(274).U16(prop).U32(isClosed).U32(1);
-    for (Player* other : Neighbours()) other->Tell(message);
-    return message;
+    SendToMap(SayClosed(prop, isClosed));
 }
 
 // The scenes end here, and nobody else would open what they have closed.
 void Scenes::OnLeave() {
-    for (const auto& [prop, place] : m_closed) SetClosed(prop, place, false);
+    for (const auto& [prop, barrier] : Closed(ClosedHere()))
+        if (barrier.player == m_player.number) SetClosed(prop, barrier.place, false);
 }
 
 void Scenes::OnConnect() {
     if (m_player.map) PlayAll(u"overture");
 }
 void Scenes::OnEnter() {
+    for (const auto& [prop, barrier] : ClosedHere()) Send(SayClosed(prop, true));
     if (!m_player.HasAgent()) Play("duel");
     PlayAll(u"scenes");
 }

@@ -56,14 +56,19 @@ private:
         std::string scene;
         bool isInside = false;
     };
+    struct Barrier {
+        Place place;
+        uint32_t player;  // whose scene has closed it last
+    };
+    using Closed = std::map<uint32_t, Barrier>;  // props that nobody can walk over
 
     void PlayAll(const char16_t* setting);
     void Advance(Running& scene);
     void RunLine(Running& scene, const std::string& line);
-    Bytes SetClosed(uint32_t prop, Place place, bool isClosed) const;  // tells the others, and what to tell the player
+    Closed& ClosedHere() const { return m_world.Shared<std::map<uint32_t, Closed>>()[m_player.map]; }
+    void SetClosed(uint32_t prop, Place place, bool isClosed) const;
 
     std::list<Running> m_running;
     std::map<std::pair<uint32_t, uint32_t>, std::string> m_answers;  // by message and first field
     std::list<Spot> m_spots;
-    std::map<uint32_t, Place> m_closed;  // props that nobody can walk over
 };

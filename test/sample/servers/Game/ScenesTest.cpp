@@ -6,6 +6,7 @@
 
 #include "Base/rtl/Owned.h"
 #include "sample/servers/Game/Scenes.h"
+#include "test/Client/LocalGame.h"
 
 namespace {
 
@@ -62,6 +63,23 @@ TEST_F(Scene, EndsAtAMistakeAndStaysInItsFolder) {
     EXPECT_TRUE(scenes.Play("bad"));
     Expect({});
     EXPECT_FALSE(scenes.Play("../" + folder.filename().string() + "/bad"));
+}
+
+TEST(SharedScenes, KeepAPropClosedForAllUntilWhoClosedItLastLeaves) {
+    const auto hears = [](LocalGame::Guest& guest, bool isClosed) {
+        const std::string news = Bytes().U16(274).U16(2).U32(isClosed).U32(1).ToString();
+        return std::ranges::count(std::exchange(guest.told, {}), news, &Bytes::ToString);
+    };
+    LocalGame game(2);
+    LocalGame::Guest& own = game.Own();
+    own.Get<Scenes>().Play("bridge");
+    LocalGame::Guest& mira = game.Join(u"Mira Thorn");
+    EXPECT_EQ(hears(mira, true), 1) << "who comes later";
+    mira.Get<Scenes>().Play("bridge");
+    own.Get<Scenes>().OnLeave();
+    EXPECT_EQ(hears(mira, false), 0);
+    mira.Get<Scenes>().OnLeave();
+    EXPECT_EQ(hears(own, false), 1);
 }
 
 }  // namespace
