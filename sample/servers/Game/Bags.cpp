@@ -8,6 +8,10 @@ namespace {
 
 constexpr uint32_t kBagSlots = 20, kDyes = 14, kMostInStack = 250;
 
+bool CanJoin(const Item& item, const Item& stack) {
+    return stack.ware == item.ware && item.ware->Stacks() && stack.quantity + item.quantity <= kMostInStack;
+}
+
 }  // namespace
 
 void Bags::MakeRoom(Belongings& has) {
@@ -236,9 +240,7 @@ void Bags::Put(const Item& item, Spot spot) {
 Item* Bags::StackFor(const Item& item) const {
     for (auto& [bag, slots] : m_has->bags)
         for (Item& stack : slots)
-            if (IsCarried(bag) && stack.ware == item.ware && item.ware->Stacks() &&
-                stack.quantity + item.quantity <= kMostInStack)
-                return &stack;
+            if (IsCarried(bag) && CanJoin(item, stack)) return &stack;
     return nullptr;
 }
 
@@ -298,8 +300,7 @@ void Bags::Move(uint32_t id, Spot to) {
         return !item || spot.bag != kWorn || item.ware->Slot() == spot.slot;
     };
     if (from == to || !fits(At(from), to) || !fits(At(to), from)) return;
-    if (Item& stack = At(to);
-        stack.ware == At(from).ware && stack.ware->Stacks() && stack.quantity + At(from).quantity <= kMostInStack)
+    if (Item& stack = At(to); CanJoin(At(from), stack))
         return Send(Bytes().U16(314).U32(stack.id).U32(stack.quantity += Take(id, UINT32_MAX).quantity));
     if (const Item& other = At(to))
         Send(Bytes().U16(339).U16(Owner()).U32(id).U32(other.id));
