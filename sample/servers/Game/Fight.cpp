@@ -47,7 +47,7 @@ constexpr int32_t kSwingMs = 1300, kBiteMs = 1800, kBlowMs = 500, kLookMs = 400;
 
 constexpr Fight::Breed kBreeds[] = {
     {u"wolves", 50, 1352001, 100011, 3, 100, 80, 8, 260, 350, "claw", 1},
-    {u"beetles", 51, 1352002, 100216, 1, 40, 45, 4, 140, 0, "coins", 12},
+    {u"beetles", 51, 1352002, 100216, 1, 40, 45, 4, 160, 0, "coins", 12},
 };
 constexpr Feat kFeats[] = {
     {1, Feat::kOnSelf, 0, 0, 2000, 4, 82, 0, 0, kGlow},

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr float kRunning = 288, kStrolling = 120;
+constexpr float kRunning = 288, kStrolling = 80;  // as their feet go in the sample's motions
 constexpr float kFastestTurn = 2.0943952f;
 constexpr uint32_t kCharacter = 1, kGadget = 2, kItem = 4;
 constexpr uint32_t kNpc = 0x20000000, kPlayer = 0x30000000;
