@@ -45,8 +45,7 @@ struct ImeCandidates {
     std::vector<std::u16string> page;
 };
 
-// Any edit box has the focus. While none has, the keys go past the input method, straight to the game, and type
-// nothing. On at first.
+// Any edit box has the focus. While none has, the keys go past the input method, straight to the game. On at first.
 void ImeSetTyping(bool isOn);
 
 // An edit box that can show compositions turns them on when it takes the focus, and off again. While they are off,

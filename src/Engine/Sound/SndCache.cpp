@@ -1,6 +1,7 @@
 #include "Engine/Sound/SndCache.h"
 
 #include <map>
+#include <utility>
 
 #include "Base/rtl/Log.h"
 
@@ -78,8 +79,8 @@ void CSndCacheImp::ReleaseBytes(uint32_t bytes) {
 void CSndCacheImp::Open() {
     m_flags = m_voices.Last()->Flags();
     m_file.Reset(FileOpen(name.c_str(), kFileRead));
-    m_isValid = m_file != nullptr;
-    if (!m_isValid) LogPrintf(2, "Sound '%s' not found", FileNameForLog(name.c_str()).c_str());
+    if (!m_file && !std::exchange(m_wasMissed, true))
+        LogPrintf(2, "Sound '%s' not found", FileNameForLog(name.c_str()).c_str());
 }
 
 bool CSndCacheImp::ShouldLoad() const {

@@ -40,7 +40,8 @@ private:
     List<CSoundImp, &CSoundImp::entryLink> m_voices;
     uint32_t m_flags;  // of the request that had it loaded
     bool m_isValid = true;
-    uint32_t m_bytes = 0;  // its share of the cache's total
+    bool m_wasMissed = false;  // each request looks for the file again: it may be on its way
+    uint32_t m_bytes = 0;      // its share of the cache's total
     Owned<HFile> m_file;
     Owned<HDecodeTask> m_task;
 

@@ -214,10 +214,12 @@ TEST_F(Sound, DecodesWhatItCanOfOddFiles) {
     EXPECT_EQ(log.size(), 1u);
 }
 
-TEST_F(Sound, AMissingFileIsToldOnce) {
+TEST_F(Sound, AMissingFileIsToldOnceAndHeardOnceItHasCome) {
     Start();
     for (int time = 0; time < 2; ++time) EXPECT_FALSE(SndIsActive(Owned(SndPlay(FileIdToName(0x1234), 0))));
     EXPECT_EQ(log, Lines{"Sound '0x001234' not found"});
+    Owned sound(SndPlay(PutTone(0x1234, 1), 0));
+    EXPECT_NEAR(Listen().Left(), kTone, kClose);
 }
 
 TEST_F(Sound, TheLongestIdleFilesLeaveAFullCache) {

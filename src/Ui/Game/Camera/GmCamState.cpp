@@ -89,7 +89,6 @@ void GmCamPointSmoother::FollowAround(const Vec3& center, const Vec3& point, flo
 
 float GmCamPitchCurve::At(float distance) const {
     if (distance < near) return 0;  // in first person one looks ahead, not at the sky
-    if (distance == near) return nearPitch;
     const auto bend = [this](float d) { return std::pow(d + 1 - near, 0.35f) - 1; };
     return std::lerp(nearPitch, farPitch, std::min(bend(distance) / bend(far), 1.0f));
 }

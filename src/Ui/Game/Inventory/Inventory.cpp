@@ -255,10 +255,10 @@ class Inventory : public UiStackWindow {
         stack.Place(Get(int32_t(m_open)), kUiCenteredLine);
     }
     bool IsTooHigh() const {
-        constexpr float kTitleAndMargins = 48, kPlenty = 10'000;
-        UiStack whole({kPlenty, kPlenty}, true);
+        UiStack whole = UiStack::Fitting(0);
         StackBelow(whole);
-        return whole.extent.y + kTitleAndMargins > FrameGetPlacement(Frame()).parentSize.y;
+        const FrInsets around = FrameGetInsets(Frame());
+        return whole.extent.y + around.top + around.bottom > FrameGetPlacement(Frame()).parentSize.y;
     }
     // The open bag stands below the equipment, or beside it on a low screen.
     void Stack(UiStack& stack) const override {
