@@ -244,11 +244,9 @@ Item* Bags::StackFor(const Item& item) const {
     return nullptr;
 }
 
-void Bags::Give(const Item& item) { Put(item, SpotOf(0).value()); }
-
-void Bags::Collect(const Item& item) {
+void Bags::Give(const Item& item) {
     Item* stack = StackFor(item);
-    if (!stack) return Give(item);
+    if (!stack) return Put(item, SpotOf(0).value());
     Send(Bytes().U16(314).U32(stack->id).U32(stack->quantity += item.quantity));
 }
 

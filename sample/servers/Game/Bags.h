@@ -17,9 +17,8 @@ public:
     const Item* Find(uint32_t item) const;
     const Item* Wielded() const { return At({kWorn, kMainHand}) ? &At({kWorn, kMainHand}) : nullptr; }
     uint32_t FreeSlots() const;
-    void Give(const Item& item);  // there must be room
+    void Give(const Item& item);  // there must be room; a stack that there is grows
     bool HasRoomFor(const Item& item) const { return StackFor(item) || FreeSlots(); }
-    void Collect(const Item& item);               // as Give, but a stack that there is grows
     Item Take(uint32_t item, uint32_t quantity);  // no more than there is; none: the player doesn't have it
     void Identify(uint32_t item);
     void FillPage(uint32_t book, uint32_t page, bool isFilled);

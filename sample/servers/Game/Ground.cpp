@@ -49,7 +49,7 @@ void Ground::PickUp(uint32_t agent, const Item& item) {
     SendToMap(Bytes().U16(160).U32(kPicksUp).U32(m_player.number).U32(agent));
     m_player.Get<Moving>().Remove(agent);
     for (Player* other : Neighbours()) other->Get<Moving>().Remove(agent);
-    isCoins ? bags.AddGold(item.quantity) : bags.Collect(item);
+    isCoins ? bags.AddGold(item.quantity) : bags.Give(item);
     m_world.Shared<ByAgent>().erase(agent);
 }
 

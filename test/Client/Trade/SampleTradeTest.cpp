@@ -51,6 +51,7 @@ TEST_F(SampleItems, WhatIsDroppedCanBePickedUp) {
 
 TEST_F(SampleItems, TwoPlayersTradeIronForGold) {
     LocalGame::Guest& partner = m_game.Join(u"Jory Fenn");
+    partner.Get<Bags>().Give(Item::Make("iron", 225));  // that stack is full now: what comes takes a slot
     const uint32_t iron = Carried(kIron);
     Heard completed(kTrdCompleted);
     for (bool cancels : {true, false}) {

@@ -18,9 +18,9 @@ TEST(Bags, FillAStackBeforeTheyStartAnother) {
     EXPECT_EQ(bags.FreeSlots(), free - 1);
     game.Own().Ask(Bytes().U16(117).U32(itemIn(kLastSlot)).U16(kBackpack).U8(kIron));
     EXPECT_EQ(bags.FreeSlots(), free);
-    bags.Collect(Item::Make("iron", 225));
+    bags.Give(Item::Make("iron", 225));
     EXPECT_EQ(bags.FreeSlots(), free);
-    bags.Collect(Item::Make("iron"));
+    bags.Give(Item::Make("iron"));
     EXPECT_EQ(bags.FreeSlots(), free - 1) << "a stack holds 250";
 }
 
