@@ -111,11 +111,10 @@ void PrepareMaterials(HGrDevice device) {
     HGrTexture white = GrTextureCreateSolid(0xFFFFFFFF);
     HGrTextureCube around = GrTextureCubeCreateSolid(0xFFFFFFFF, 0);
     constexpr uint32_t kTransforms[4] = {};
-    for (uint32_t id = kGrFileMotionBlur; id <= kGrFileGroundFarMirrorBright; ++id) {
-        if (id == kGrFileEnd) id = kGrFileGroundNearShineBright;  // what lies between is a model's
+    for (uint32_t id = kGrFileMotionBlur; id < kGrFileEnd; ++id) {
         std::vector<HGrTexture> textures(4, white);
         constexpr uint32_t kPlainOnes[] = {5, 3, 4, 2};
-        const uint32_t shining = id - (id > kGrFileEnd ? kGrFileGroundNearShineBright : kGrFileGroundNearShine);
+        const uint32_t shining = id - (id > kGrFileFootprint ? kGrFileGroundNearShineBright : kGrFileGroundNearShine);
         if (shining < std::size(kPlainOnes)) {
             textures.assign(kPlainOnes[shining], white);
             textures.push_back(around);

@@ -43,10 +43,9 @@ enum GrBuiltInMaterial : uint32_t {
     kGrFileGroundFarPlain,
     kGrFileGroundFarPlainBright,
     kGrFileFootprint,
-    kGrFileEnd,
-
-    kGrFileGroundNearShineBright = 1200040,
+    kGrFileGroundNearShineBright,
     kGrFileGroundFarShineBright,
     kGrFileGroundNearMirrorBright,
     kGrFileGroundFarMirrorBright,
+    kGrFileEnd,
 };

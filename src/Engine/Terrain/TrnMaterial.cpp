@@ -105,8 +105,7 @@ public:
 
     HGrMaterial Basic() {
         if (!GrDeviceHasCaps(kGrCapsNeedsPrograms))
-            return m_state.isBright ? FromFile(kGrFileGroundNearBright, kGrFileGroundFarBright)
-                                    : FromFile(kGrFileGroundNear, kGrFileGroundFar);
+            return FromFile({kGrFileGroundNear, kGrFileGroundNearBright}, {kGrFileGroundFar, kGrFileGroundFarBright});
         HGrMaterial material = nullptr;
         if (GrDeviceHasCaps(kGrCapsPixelShaders | kCapsUsesVertexShaders))
             material =
@@ -117,8 +116,8 @@ public:
     }
 
     HGrMaterial Plain() const {
-        return m_state.isBright ? FromFile(kGrFileGroundNearPlainBright, kGrFileGroundFarPlainBright)
-                                : FromFile(kGrFileGroundNearPlain, kGrFileGroundFarPlain);
+        return FromFile({kGrFileGroundNearPlain, kGrFileGroundNearPlainBright},
+                        {kGrFileGroundFarPlain, kGrFileGroundFarPlainBright});
     }
 
     HGrMaterial Shining(HGrTextureCube around) {
@@ -154,12 +153,12 @@ private:
         return stages;
     }
 
-    HGrMaterial FromFile(GrBuiltInMaterial high, GrBuiltInMaterial low,
-                         std::initializer_list<HGrTexture> shine = {}) const {
+    using Pair = std::array<GrBuiltInMaterial, 2>;  // the second is twice as bright
+    HGrMaterial FromFile(const Pair& high, const Pair& low, std::initializer_list<HGrTexture> shine = {}) const {
         std::vector<HGrTexture> textures(m_isHigh ? 3 : 1, m_ground);
         textures.push_back(m_light);
         textures.insert(textures.end(), shine);
-        return GrMaterialCreateFromFile(FileIdToName(m_isHigh ? high : low), textures, {},
+        return GrMaterialCreateFromFile(FileIdToName((m_isHigh ? high : low)[m_state.isBright]), textures, {},
                                         shine.size() ? kGrMaterialLit : 0u);
     }
 
@@ -193,8 +192,8 @@ private:
 
     HGrMaterial Even(HGrTexture around) const {
         if (!GrDeviceHasCaps(kGrCapsNeedsPrograms))
-            return m_state.isBright ? FromFile(kGrFileGroundNearMirrorBright, kGrFileGroundFarMirrorBright, {around})
-                                    : FromFile(kGrFileGroundNearMirror, kGrFileGroundFarMirror, {around});
+            return FromFile({kGrFileGroundNearMirror, kGrFileGroundNearMirrorBright},
+                            {kGrFileGroundFarMirror, kGrFileGroundFarMirrorBright}, {around});
         return WithShinePass(kEvenVertices, kEvenPixels, {{around}});
     }
 
@@ -204,9 +203,8 @@ private:
         const std::u16string& name = m_state.shineTextureName;
         if (!slopes) slopes.Reset(name.empty() ? GrTextureCreateSolid(kLevel) : GrTextureLoad(name.c_str()));
         if (!GrDeviceHasCaps(kGrCapsNeedsPrograms))
-            return m_state.isBright
-                       ? FromFile(kGrFileGroundNearShineBright, kGrFileGroundFarShineBright, {slopes, around})
-                       : FromFile(kGrFileGroundNearShine, kGrFileGroundFarShine, {slopes, around});
+            return FromFile({kGrFileGroundNearShine, kGrFileGroundNearShineBright},
+                            {kGrFileGroundFarShine, kGrFileGroundFarShineBright}, {slopes, around});
         return WithShinePass(kUnevenVertices, kUnevenPixels, {{slopes}, {slopes}, {slopes}, {around}});
     }
 
