@@ -11,12 +11,11 @@
 #include <vector>
 
 #include "Base/rtl/Random.h"
-#include "Engine/Graphics/GrBackEnd.h"
 #include "Engine/Graphics/GrBuild.h"
-#include "Engine/Graphics/GrDevice.h"
 #include "Engine/Graphics/GrMaterial.h"
 #include "Engine/Graphics/GrModelData.h"
 #include "bench/Allocations.h"
+#include "test/Engine/Graphics/IdleDevice.h"
 
 namespace {
 
@@ -24,12 +23,6 @@ constexpr uint32_t kModels = 2000, kPartsOfModel = 3, kMaterials = 60;
 
 struct Scene {
     Scene() {
-        GrBackEndSet(GrBackEndKind::kDx9, [](GrDeviceId, std::span<const uint8_t>) { return GrDdiResult::kOk; });
-        device = GrDeviceCreate(GrBackEndKind::kDx9, 0, nullptr);
-        GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kWidth, 1024);
-        GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kHeight, 768);
-        GrDeviceSetMode(device, GrDevMode::kWindowed);
-
         std::vector<HGrMaterial> materials;
         for (uint32_t i = 0; i < kMaterials; ++i)
             materials.push_back(GrMaterialCreateFromColor((i % 8 ? 0xFF000000 : 0x80000000) | i));
@@ -49,7 +42,7 @@ struct Scene {
         }
     }
 
-    HGrDevice device;
+    const Owned<HGrDevice> device = CreateIdleDevice();
     std::vector<HGrModel> models;
 };
 

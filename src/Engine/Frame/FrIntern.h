@@ -160,7 +160,6 @@ void IFrameMsgReleaseProcs();  // all frames are gone
 
 // The tree.
 FrameRecord& IFrameGetRoot();
-std::vector<HFrame> IFrameListChildren(const FrameRecord& frame);  // to walk them while messages are sent
 void IFrameRelationInit(FrameRecord& frame, const char16_t* name);
 void IFrameRelationDone(FrameRecord& frame);
 void IFrameRelationStateChanged(FrameRecord& frame, uint32_t before);

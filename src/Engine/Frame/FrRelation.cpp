@@ -96,12 +96,6 @@ FrameRecord& IFrameGetRoot() {
     return *s_byId.First();
 }
 
-std::vector<HFrame> IFrameListChildren(const FrameRecord& frame) {
-    std::vector<HFrame> handles;
-    for (FrameRecord* child : frame.children) handles.push_back(child->handle);
-    return handles;
-}
-
 std::vector<FrameRecord*> IFrameListTopLevels() {
     std::vector<FrameRecord*> frames;
     for (FrameRecord* frame : s_topLevels) frames.push_back(frame);

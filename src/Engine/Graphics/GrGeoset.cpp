@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cstring>
+#include <numeric>
+#include <utility>
 
 #include "Base/rtl/Prop.h"
 #include "Engine/Graphics/GrBounds.h"
@@ -80,16 +82,24 @@ void GrGeosetSetIndices(HGrGeoset handle, std::span<const uint16_t> indices, uin
     GrIdInvalidate(GrIdType::kGeoset, geoset.Id());
 }
 
-void GrGeosetSetTriangles(HGrGeoset handle, uint32_t vertexCount, const void* vertices,
-                          std::span<const uint16_t> indices) {
+void GrGeosetSetTriangles(HGrGeoset& handle, std::span<const Vec3> corners) {
+    if (corners.empty()) return HandleCloseSafe(std::exchange(handle, nullptr));
+    static std::vector<uint16_t> s_indices;
+    const auto count = uint32_t(corners.size());
+    s_indices.resize(count);
+    std::iota(s_indices.begin(), s_indices.end(), uint16_t(0));
+    if (!handle) {
+        handle = GrGeosetCreate(kGrFvfPosition, count, corners.data(), s_indices);
+        return;
+    }
     CIGrGeoset& geoset = GrGeosetGet(handle);
     GrVertexBuffer& buffer = *geoset.vertices;
     EdCheck(geoset.groupCount == 1 && buffer.references == 1);
-    buffer.count = geoset.vertexCount = geoset.groupVertices[0] = vertexCount;
-    buffer.bytes.SetCount(vertexCount * GetFvfVertexSize(buffer.format));
-    MemCopy(buffer.bytes.Data(), vertices, buffer.bytes.Count());
+    buffer.count = geoset.vertexCount = geoset.groupVertices[0] = count;
+    buffer.bytes.SetCount(count * GetFvfVertexSize(buffer.format));
+    MemCopy(buffer.bytes.Data(), corners.data(), buffer.bytes.Count());
     geoset.indices.Clear();
-    geoset.indices.Append(indices);
+    geoset.indices.Append(s_indices);
     GrIdInvalidate(GrIdType::kVertices, buffer.Id());
     GrIdInvalidate(GrIdType::kGeoset, geoset.Id());
 }

@@ -18,9 +18,8 @@ HGrGeoset GrGeosetCreate(GrFvf format, uint32_t vertexCount, const void* vertice
                          const GrGeosetGroups& groups = {});
 HGrGeoset GrGeosetCreateShared(HGrGeoset source, std::span<const uint16_t> indices);
 void GrGeosetSetIndices(HGrGeoset geoset, std::span<const uint16_t> indices, uint32_t usedVertices);
-// Others in place of all that it had, for one that changes often. It has one group and shares its vertices with nobody.
-void GrGeosetSetTriangles(HGrGeoset geoset, uint32_t vertexCount, const void* vertices,
-                          std::span<const uint16_t> indices);
+// For one that changes often: it holds these triangles alone, and is made by the first call. Null: there are none.
+void GrGeosetSetTriangles(HGrGeoset& geoset, std::span<const Vec3> corners);
 
 // What a ray meets first, or a cone that widens by `spread` for each unit of depth, or a cylinder. The geoset stands
 // where the current world matrix puts it, and shows only its front. `depth` is the best so far; true: it was lowered.

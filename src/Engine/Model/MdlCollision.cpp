@@ -1,5 +1,4 @@
 #include <bit>
-#include <numeric>
 
 #include "Base/rtl/Log.h"
 #include "Engine/Graphics/GrTrans.h"
@@ -78,10 +77,7 @@ bool ModelBuildCollisionGeoset(HModel model, const Vec3& point, uint32_t plane, 
     const uint32_t before = std::exchange(hash, HashOf(corners));
     if (!corners.empty() && geoset && hash == before) return false;
 
-    HandleCloseSafe(std::exchange(geoset, nullptr));
-    std::vector<uint16_t> indices(corners.size());
-    std::iota(indices.begin(), indices.end(), uint16_t(0));
-    if (!corners.empty()) geoset = GrGeosetCreate(kGrFvfPosition, uint32_t(corners.size()), corners.data(), indices);
+    GrGeosetSetTriangles(geoset, corners);
     return true;
 }
 

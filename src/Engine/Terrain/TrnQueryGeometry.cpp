@@ -1,7 +1,5 @@
 // The triangles under a decal.
 
-#include <numeric>
-
 #include "Base/rtl/Hash.h"
 #include "Engine/Graphics/GrGeoset.h"
 #include "Engine/Terrain/TrnTerrain.h"
@@ -39,14 +37,10 @@ bool FillSlot(TrnGeosetSlot& slot, std::span<const Vec3> points) {
     }
     const auto count = uint32_t(points.size()), key = count ^ HashComputeBytes(points.data(), count * sizeof(Vec3));
     if (slot.geoset && key == slot.key) return false;
-    static std::vector<uint16_t> s_indices;
-    s_indices.resize(count);
-    std::iota(s_indices.begin(), s_indices.end(), 0);
     slot.key = key;
-    if (slot.geoset)
-        GrGeosetSetTriangles(slot.geoset, count, points.data(), s_indices);
-    else
-        slot.geoset.Reset(GrGeosetCreate(kGrFvfPosition, count, points.data(), s_indices));
+    HGrGeoset geoset = slot.geoset.Release();
+    GrGeosetSetTriangles(geoset, points);
+    slot.geoset.Reset(geoset);
     return true;
 }
 

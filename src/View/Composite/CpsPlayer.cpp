@@ -249,13 +249,16 @@ void CICompositePlayer::Paint(uint32_t component) {
 bool CICompositePlayer::IsWhole() const { return m_isBuilt || m_isPillar || !(m_flags & kCpsComesGradually); }
 
 bool CICompositePlayer::IsGradual() const {
+    if (m_isPillar) return false;
     return !IsWhole() || (m_isBuilt && m_flags & kCpsChangesGradually && (m_geometryDirty || m_texturesDirty));
 }
 
 bool CICompositePlayer::Step() {
-    // One who is seen keeps its colours until it has its new shape.
-    if (m_isBuilt && m_geometryDirty && !std::exchange(m_paintsAhead, true))
-        for (Owned<HGrTexture>& atlas : m_atlases) atlas.Reset(GrTextureDuplicate(atlas));
+    if (m_isBuilt) {  // it is seen: it keeps its colours until it has its new shape
+        if (!m_geometryDirty) return false;
+        if (!std::exchange(m_paintsAhead, true))
+            for (Owned<HGrTexture>& atlas : m_atlases) atlas.Reset(GrTextureDuplicate(atlas));
+    }
     for (uint32_t i = 0; i < kConstComponents; ++i) {
         if (!(m_texturesDirty & Bit(i))) continue;
         Paint(i);

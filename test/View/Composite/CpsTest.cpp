@@ -69,6 +69,19 @@ TEST_F(Composite, OneOfACrowdChangesShapeAndColoursInOnePictureBeforeTheNextOneD
     EXPECT_EQ(seen, " ooo noo nno nnn");
 }
 
+TEST_F(Composite, OneOfACrowdChangesItsSkinFromHeadToFootAtOnce) {
+    const auto visitor = CpsPlayerCreate(kCpsChangesGradually, kCpsFullSize, kMan);
+    CpsUpdate();
+    CpsUpdateAppearance(visitor.composite, kMan | CharDataPackField(kAppearanceSkinColor, 1));
+    const Owned skin(ModelGetTexture(visitor.model, kCpsAtlasSkin).own);
+    std::string seen;
+    for (int calls = 0; calls < 10; ++calls, CpsUpdate()) {
+        const std::string faceAndChest = {Seen(skin, 8, 8), Seen(skin, 18, 40)};
+        if (!seen.ends_with(faceAndChest)) seen += ' ' + faceAndChest;
+    }
+    EXPECT_EQ(seen, " 22 11");
+}
+
 TEST_F(Composite, ADyeTakesWhereTheMaskIsAndComesOffAgain) {
     const auto man = CpsPlayerCreate(0, kCpsFullSize, kMan);
     TellItem(1, kIdPlate, kItemTypeChest, kItemIsComposite);

@@ -189,9 +189,9 @@ void MapVis::CutToFrustum(const Vec4& rect) {
         const GrCellSpan span = inView[kSide - 1 - row];
         for (size_t word = 0; word < WordsAt(0); ++word) {
             const int64_t start = left + int64_t(32 * word);
-            const uint32_t inView = BitsBelow(span.end - start) & ~BitsBelow(span.first - start);
+            const uint32_t visible = BitsBelow(span.end - start) & ~BitsBelow(span.first - start);
             const size_t i = row * WordsAt(0) + word;
-            for (uint32_t set : {0, 1}) m_levels[set][0][i] = m_reached[set][i] & inView;
+            for (uint32_t set : {0, 1}) m_levels[set][0][i] = m_reached[set][i] & visible;
         }
     }
     for (auto& levels : m_levels)
