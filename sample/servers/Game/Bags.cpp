@@ -433,6 +433,7 @@ bool Bags::OnCommand(std::u16string_view line) {
     constexpr std::u16string_view kGive = u"give ";
     if (!line.starts_with(kGive)) return false;
     const std::string key = std::filesystem::path(line.substr(kGive.size())).string();
-    if (FindWare(key) && FreeSlots()) Give(Item::Make(key));
+    if (!FindWare(key)) return true;
+    if (const Item item = Item::Make(key); HasRoomFor(item)) Give(item);
     return true;
 }

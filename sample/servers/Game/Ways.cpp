@@ -17,9 +17,9 @@ Ways::Corners ToCorners(const Points& points, uint32_t count) {
 }  // namespace
 
 const Ways& Ways::Of(World& world, uint32_t map) {
-    const uint32_t file = ProfileGetUInt(world.settings, MapSection(map).c_str(), u"file", 0);
     const auto [entry, isNew] = world.Shared<std::map<uint32_t, Ways>>().try_emplace(map);
     if (isNew && world.expandPaths) {
+        const uint32_t file = ProfileGetUInt(world.settings, MapSection(map).c_str(), u"file", 0);
         MsProgress progress;
         if (const std::vector<uint8_t> paths = world.expandPaths(file); !paths.empty())
             if (PathLayer* layer = PathImport(MapId(), paths, progress))

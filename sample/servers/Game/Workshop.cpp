@@ -13,7 +13,7 @@ void Workshop::Offer(uint32_t message, uint32_t owner, uint32_t id) {
 
 bool Workshop::Salvage(const Item& won) {
     Bags& bags = m_player.Get<Bags>();
-    if (!bags.FreeSlots() || !bags.Take(m_item, 1)) return Send(Bytes().U16(358)), false;
+    if (!bags.HasRoomFor(won) || !bags.Take(m_item, 1)) return Send(Bytes().U16(358)), false;
     bags.Give(won);
     return true;
 }
@@ -25,8 +25,10 @@ void Workshop::Collect(uint32_t book, uint32_t page, uint32_t item) {
     Bags& bags = m_player.Get<Bags>();
     if (!bags.Find(book) || page >= kSamples.size() || (bags.Find(book)->pages >> page & 1) == (item != 0)) return;
     const std::string_view ware = (bags.Find(book)->ware->key == "codex" ? kCodex : kSamples)[page];
-    if (ware.empty() || (item ? !bags.Take(item, 1) : !bags.FreeSlots())) return;
-    if (!item) bags.Give(Item::Make(ware));
+    if (ware.empty()) return;
+    const Item loose = Item::Make(ware);
+    if (item ? !bags.Take(item, 1) : !bags.HasRoomFor(loose)) return;
+    if (!item) bags.Give(loose);
     if (bags.Find(book)) bags.FillPage(book, page, item != 0);
 }
 

@@ -22,6 +22,12 @@ TEST(Bags, FillAStackBeforeTheyStartAnother) {
     EXPECT_EQ(bags.FreeSlots(), free);
     bags.Give(Item::Make("iron"));
     EXPECT_EQ(bags.FreeSlots(), free - 1) << "a stack holds 250";
+
+    while (bags.FreeSlots()) bags.Give(Item::Make("staff"));
+    game.Settle();
+    game.Own().Ask(Bytes().U16(122).U16(0).U32(0).U32(itemIn(kLastSlot)));
+    game.Own().Ask(Bytes().U16(125));
+    EXPECT_EQ(bags.FreeSlots(), 1u) << "the staff's iron finds room in full bags";
 }
 
 }  // namespace
