@@ -9,8 +9,8 @@
 #include "sample/pack/Content.h"
 #include "test/Engine/Image/TestImage.h"
 #include "test/Engine/Map/MapFrames.h"
-#include "test/Engine/Map/SampleContent.h"
 #include "test/Engine/Map/TestMaps.h"
+#include "test/SampleFolder.h"
 
 namespace {
 
@@ -34,7 +34,7 @@ public:
         GrDeviceSetMode(m_device, GrDevMode::kWindowed);
         GrDeviceApplySettings(m_device);
         if (lacks) GrDeviceClearCaps(m_device, lacks);
-        for (const ContentFile& file : ContentFind(SampleContent() / "materials"))
+        for (const ContentFile& file : ContentFind(SampleFolder() / "content/materials"))
             files.Put(file.id, ContentCompile(file));
         PutTestModels(files);
     }

@@ -4,8 +4,8 @@
 #include "Base/rtl/HandleStats.h"
 #include "sample/pack/Content.h"
 #include "test/Engine/Map/MapFrames.h"
-#include "test/Engine/Map/SampleContent.h"
 #include "test/Engine/Map/TestMaps.h"
+#include "test/SampleFolder.h"
 
 extern "C" [[gnu::weak]] size_t __sanitizer_get_current_allocated_bytes();
 
@@ -20,7 +20,7 @@ TEST(SampleMaps, CanBeWalkedAndLeaveNothingBehind) {
     Owned device = CreateIdleDevice();
     ModelArchive files;
     std::vector<uint32_t> maps;
-    for (const ContentFile& file : ContentFind(SampleContent())) {
+    for (const ContentFile& file : ContentFind(SampleFolder() / "content")) {
         const bool isMap = file.path.extension() == ".map";
         if (isMap) maps.push_back(file.id);
         if (isMap || file.path.extension() == ".model") files.Put(file.id, ContentCompile(file), file.stream);

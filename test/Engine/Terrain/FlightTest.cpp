@@ -14,6 +14,7 @@
 #include "Engine/Graphics/GrTrans.h"
 #include "Engine/Image/Color.h"
 #include "test/Engine/Terrain/TerrainStage.h"
+#include "test/SampleFolder.h"
 #include "test/scene/Reference.h"
 
 namespace {
@@ -43,9 +44,7 @@ float Difference(const Picture& a, const Picture& b) {
 class GroundContent {
 public:
     GroundContent() {
-        std::filesystem::path root = std::filesystem::read_symlink("/proc/self/exe");
-        while (!std::filesystem::exists(root / "sample/content")) root = root.parent_path();
-        const std::filesystem::path content = root / "sample/content";
+        const std::filesystem::path content = SampleFolder() / "content";
         std::filesystem::create_directories(m_folder);
         for (const char* part : {"grounds", "materials"})
             std::filesystem::copy(content / part, m_folder / part, std::filesystem::copy_options::recursive);

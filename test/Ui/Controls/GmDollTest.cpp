@@ -29,7 +29,7 @@ protected:
         FileArchiveSetDefault(archive);
         PropContextSetCurrent(context);
         for (const char* folder : {"figures", "interface/dolls"})
-            for (const ContentFile& file : ContentFind(FindContent() / folder)) {
+            for (const ContentFile& file : ContentFind(SampleFolder() / "content" / folder)) {
                 const std::string bytes = ContentCompile(file);
                 FileSave(FileIdToName(file.id), bytes.data(), uint32_t(bytes.size()));
             }

@@ -20,20 +20,15 @@
 #include "sample/pack/Pack.h"
 #include "test/Engine/Controls/ControlTest.h"
 #include "test/Engine/Frame/Offscreen.h"
+#include "test/SampleFolder.h"
 #include "test/Ui/Preferences.h"
 
 namespace fs = std::filesystem;
 
-inline fs::path FindContent() {
-    fs::path folder = fs::read_symlink("/proc/self/exe").parent_path();
-    while (!fs::exists(folder / "sample/content")) folder = folder.parent_path();
-    return folder / "sample/content";
-}
-
 class Pictures {
 public:
     Pictures() {
-        PackFolder(FindContent() / "interface", m_path);
+        PackFolder(SampleFolder() / "content/interface", m_path);
         m_archive = FileArchiveOpen(m_path.u16string().c_str(), kFileRead);
         FileArchiveSetDefault(m_archive);
     }

@@ -13,6 +13,7 @@
 #include "sample/pack/Content.h"
 #include "test/Engine/Image/TestImage.h"
 #include "test/Engine/Model/ModelArchive.h"
+#include "test/SampleFolder.h"
 
 namespace {
 
@@ -31,9 +32,7 @@ protected:
         GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kHeight, kScreen.height);
         GrDeviceSetMode(device, GrDevMode::kWindowed);
         GrDeviceApplySettings(device);
-        std::filesystem::path folder = std::filesystem::current_path();
-        while (!std::filesystem::exists(folder / "sample/content")) folder = folder.parent_path();
-        for (const ContentFile& file : ContentFind(folder / "sample/content/materials")) {
+        for (const ContentFile& file : ContentFind(SampleFolder() / "content/materials")) {
             const std::string bytes = ContentCompile(file);
             files.Put(file.id, {reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()});
         }

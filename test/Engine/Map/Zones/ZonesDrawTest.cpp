@@ -10,9 +10,9 @@
 #include "sample/pack/Content.h"
 #include "sample/pack/Model.h"
 #include "test/Engine/Image/TestImage.h"
-#include "test/Engine/Map/SampleContent.h"
 #include "test/Engine/Map/Zones/TestZones.h"
 #include "test/Engine/Model/ModelArchive.h"
+#include "test/SampleFolder.h"
 
 using namespace IZones;
 
@@ -38,7 +38,7 @@ public:
         GrDeviceApplySettings(m_device);
         if (lostCaps) GrDeviceClearCaps(m_device, lostCaps);
         MdlSuspendReadiness(true);
-        for (const ContentFile& file : ContentFind(SampleContent() / "materials"))
+        for (const ContentFile& file : ContentFind(SampleFolder() / "content/materials"))
             if (file.path.string().find("plants") != std::string::npos) m_files.Put(file.id, ContentCompile(file));
         TrnTexSetLightConstants({255, 255, 255}, 0.25f, {255, 255, 255}, 0.25f, {0, 0, 1});
     }

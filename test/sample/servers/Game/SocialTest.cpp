@@ -15,6 +15,7 @@
 #include "sample/servers/Game/Unlocks.h"
 #include "test/Client/GameWorld.h"
 #include "test/Client/Notices.h"
+#include "test/SampleFolder.h"
 
 namespace {
 
@@ -43,10 +44,8 @@ struct Somebody final : Player {
 class Social : public testing::Test {
 protected:
     Social() {
-        std::filesystem::path folder = std::filesystem::current_path();
-        while (!std::filesystem::exists(folder / "sample/scenes/cinematic.scene")) folder = folder.parent_path();
-        ProfileSetString(settings, u"Game", u"scenes", (folder / "sample/scenes").u16string().c_str());
-        ProfileSetString(settings, u"Accounts", u"file", (folder / "sample/accounts.ini").u16string().c_str());
+        ProfileSetString(settings, u"Game", u"scenes", (SampleFolder() / "scenes").u16string().c_str());
+        ProfileSetString(settings, u"Accounts", u"file", (SampleFolder() / "accounts.ini").u16string().c_str());
         world.emplace(settings);
         CiCliRegister();
         client.emplace();
