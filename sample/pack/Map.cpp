@@ -235,10 +235,16 @@ private:
     }
 
     void WriteLamps(MsWriter& out, MapLayerOut&) {
-        out.U32(kMapLightMagic).U8(kMapLightVersion).U16(m_map.lamps.size());
-        for (const MapSource::Lamp& lamp : m_map.lamps) {
-            const Vec3 at = OnGround({lamp.place.x, lamp.place.y}, lamp.place.z);
-            Whole(out, {at.x, at.y, at.z, lamp.near, lamp.far});
+        std::vector<MapSource::Lamp> lamps = m_map.lamps;
+        for (MapSource::Lamp& lamp : lamps) lamp.place = OnGround({lamp.place.x, lamp.place.y}, lamp.place.z);
+        for (const Prop& prop : m_map.props) {
+            if (!prop.lamp) continue;
+            lamps.push_back(*prop.lamp);
+            lamps.back().place = {prop.place.x, prop.place.y, ZOf(prop, m_terrain) - prop.lamp->place.z * prop.scale};
+        }
+        out.U32(kMapLightMagic).U8(kMapLightVersion).U16(lamps.size());
+        for (const MapSource::Lamp& lamp : lamps) {
+            Whole(out, {lamp.place.x, lamp.place.y, lamp.place.z, lamp.near, lamp.far});
             out.Put(lamp.color).U8(std::lround((lamp.intensity - kMapLightWeakest) / kMapLightStep));
         }
     }

@@ -12,6 +12,7 @@
 // between which heights. What follows that holds for all its props, unless they say otherwise.
 //
 //     model house 1310001 [shadow box 300 240 0 260] [shadow round 200 200 90 380] [scale 1.2] ...
+//     model lantern 1300002 lamp 62 FFB060 1.5 60 400      # it gives light from this height, as the lamps below do
 //     prop house 500 -200 [facing 90] [scale 1.2] [lift 4] [at 130] [lean 5 0] [id 7] [texture 1310101]
 //                                          # lift: above the ground; at: above the sea; lean: forward and to the side;
 //                                          # id: by which the server names it; texture: for the model's slot 3.

@@ -140,7 +140,7 @@ private:
             if (shape != "box" && shape != "round") Refuse("a shadow is a box, or round");
             prop.shadows.push_back({{}, Vec2Scale(ReadVec2(), 0.5f), Read(), Read(), 0, shape == "round"});
         };
-        ReadPropOptions(prop, {{"shadow", readShadow}});
+        ReadPropOptions(prop, {{"shadow", readShadow}, {"lamp", [&] { prop.lamp = ReadLampAt({0, 0, Read()}); }}});
         m_models[name] = prop;
     }
     Prop ReadKnownModel() {
@@ -271,9 +271,10 @@ private:
     }
 
     // All else.
-    void ReadLamp() {
-        m_map.lamps.push_back({ReadVec3(), ReadColor(), ReadWithin(-30, 29), ReadWithin(0, 1e6), ReadWithin(0, 1e6)});
+    MapSource::Lamp ReadLampAt(const Vec3& place) {
+        return {place, ReadColor(), ReadWithin(-30, 29), ReadWithin(0, 1e6), ReadWithin(0, 1e6)};
     }
+    void ReadLamp() { m_map.lamps.push_back(ReadLampAt(ReadVec3())); }
     void ReadFoam() {
         MapSource::Foam& foam = m_map.foam.emplace(MapSource::Foam{ReadFile()});
         ReadOptions({{"height", [&] { foam.height = Read(); }},

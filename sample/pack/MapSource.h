@@ -13,6 +13,11 @@
 #include "sample/pack/Terrain.h"
 
 struct MapSource {
+    struct Lamp {
+        Vec3 place;
+        GrColorBytes color;
+        float intensity, near, far;
+    };
     struct Prop {
         uint32_t model = 0;
         std::vector<TerrainCaster> shadows;  // around the origin, unturned
@@ -20,6 +25,7 @@ struct MapSource {
         float bearing = 0, scale = 1, lift = 0;  // angles in radians
         Vec2 lean = {};
         std::optional<float> altitude;
+        std::optional<Lamp> lamp;  // its place is seen from the prop
         std::optional<uint16_t> id;
         uint32_t texture = 0;
         uint8_t flags = 0;
@@ -44,11 +50,6 @@ struct MapSource {
         std::vector<Vec2> polygon;
         std::optional<uint16_t> tag;
         bool isNowhere = false;
-    };
-    struct Lamp {
-        Vec3 place;
-        GrColorBytes color;
-        float intensity, near, far;
     };
     struct Foam {
         uint32_t texture;

@@ -101,6 +101,7 @@ void ModelParser::ReadMaterialLine() {
     stage.flags = kReadsPartColor;
     m_model.geometry.textureNames.emplace_back(FileIdToName(picture));
     std::optional<uint32_t> shader;
+    bool isMirror = false;
     for (std::string word; m_words >> word;) {
         if (word == "two-sided")
             material.createFlags |= kGrMaterialTwoSided;
@@ -118,12 +119,19 @@ void ModelParser::ReadMaterialLine() {
             stage.hasMask = true, m_model.geometry.textureNames.emplace_back(FileIdToName(ReadId()));
         else if (word == "shader")
             shader = ReadId();
+        else if (word == "mirrors")
+            isMirror = true;
         else
             Refuse("no such word here: " + word);
     }
     m_words.clear();
     if (m_wornPicture) stage.slot = kModelTextureSlots, m_regions.back() = {0, 0, 1, 1};
     ModelFileGeometry& geometry = m_model.geometry;
+    if (isMirror) {
+        constexpr uint32_t kCubeSlot = 4;
+        if (!shader) Refuse("only a shader can mirror");
+        material.stages.push_back({.texture = stage.texture, .isCube = true, .slot = kCubeSlot});
+    }
     if (shader) {
         const auto file = uint32_t(geometry.materialNames.size());
         geometry.materialNames.emplace_back(FileIdToName(*shader));

@@ -4,7 +4,8 @@
 //
 //     material wood 1300101                 # a picture's number; and any of: two-sided, glowing, clear, unlit
 //     material spark 1300104 glowing
-//     material lake 1030009 shader 1200043  # drawn as that material file says. These come after all others
+//     material lake 1030009 shader 1200043  # drawn as that material file says. These come after all others. With
+//                                           # "mirrors", its next texture is what a prop that mirrors has around it
 //     colors spark 0 FFE0A0 0.6 C02000      # how it changes over the time of the sequence, or of a particle's life
 //
 //     bone post 0 0 0                       # where it turns

@@ -23,6 +23,12 @@ TEST(PackMap, MistakesAreToldWithTheirLines) {
         }
 }
 
+TEST(PackMap, PropsOfAModelWithALampGiveLight) {
+    const std::string land = "area 0 0 3072 3072\nground grass 1 4\nlevel 50\nhill 900 700 400 30\n";
+    EXPECT_EQ(MapCompile(land + "model post 5 lamp 60 FF8000 1 60 400\nprop post 900 700 scale 1.5 lift 4"),
+              MapCompile(land + "model post 5\nprop post 900 700 scale 1.5 lift 4\nlamp 900 700 94 FF8000 1 60 400"));
+}
+
 TEST(PackMap, ACoastHasTheSeaOnItsLeft) {
     const Vec4 rect = {-3072, -3072, 3072, 3072};
     const auto coasts = MapTraceCoasts(TerrainCompile("ground sand 1 4\nlevel -100\nhill 0 0 2000 500", rect), 0);

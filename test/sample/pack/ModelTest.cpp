@@ -17,6 +17,7 @@ TEST(Model, SaysWhichLineMakesNoSense) {
         {"material wood 12 shiny", "line 1: no such word here: shiny"},
         {"material wood 12x", "line 1: no such number: 12x"},
         {"material sea 12 shader 13\nmaterial wood 12", "line 2: materials with a shader come after all others"},
+        {"material bell 12 mirrors", "line 1: only a shader can mirror"},
         {"bone hand 0 0 0 arm", "line 1: no such bone: arm"},
         {"bone root 0 0 0", "line 1: this bone was there already"},
         {"sequence 1 1\nturn root 2 0 0 0", "line 2: the sequence is shorter"},
@@ -57,6 +58,19 @@ TEST(Model, ShowsTheFrontOfItsShapes) {
     }
     EXPECT_EQ(vertices.back().normal, (Vec3{0, -1, 0})) << "towards whoever sees its corners against the clock";
     EXPECT_EQ(model.anim.bounds[0].top, 6);
+}
+
+TEST(Model, MirrorsWhatItsOwnerHasAroundIt) {
+    ModelArchive archive;
+    const FileName name =
+        archive.Put(1, ModelCompile("material wood 12\nmaterial bell 12 shader 13 mirrors\nuse bell\nbox 0 0 0 4 4 4"));
+    const ModelFiles file = ModelFileLoad(name);
+    ASSERT_EQ(file.geometry->shaderMaterials.size(), 1u);
+    const std::vector<MdlStage>& stages = file.geometry->shaderMaterials[0].stages;
+    ASSERT_EQ(stages.size(), 2u);
+    EXPECT_FALSE(stages[0].isCube);
+    EXPECT_TRUE(stages[1].isCube);
+    EXPECT_EQ(stages[1].slot, 4u) << "where props put the nearest cube map";
 }
 
 TEST(Model, OfTheSampleWorldCanBeLoaded) {
