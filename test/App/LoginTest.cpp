@@ -78,7 +78,9 @@ TEST_F(Login, AsksForTheSecurityCard) {
     UsePort(servers.port);
     pid_t process = Launch("-email", "card@example.com");
     Until(servers, "card@example.com has logged in", LogIn("quellmark"));
-    Until(servers, "Ida Marsh is on the way", LogIn("123"));
+    // A password that was typed once too often is a wrong answer, and leads back to the login.
+    int tries = 0;
+    Until(servers, "Ida Marsh is on the way", [&] { LogIn(++tries % 7 ? "123" : "quellmark")(); });
     EXPECT_EQ(Close(process), 0);
     process = Launch("-email", "card@example.com");
     Until(servers, "card@example.com has logged in", LogIn("quellmark"));
