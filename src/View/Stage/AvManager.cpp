@@ -130,9 +130,13 @@ void AvDeferClose(Owned<HModel> model) { s_stage.toClose.push_back(std::move(mod
 AgentId AvGetIdLimit() { return AgentId(s_stage.views.size()); }
 AvAgentView* AvAgentLookup(AgentId id) { return id < s_stage.views.size() ? s_stage.views[id].get() : nullptr; }
 
-bool AvMatches(AgentId agent, uint32_t mask) {
-    const AvAgentView* view = AvAgentLookup(agent);
-    return view && view->Filter(mask);
+std::vector<AgentId> AvEnumAgents(uint32_t mask) {
+    std::vector<AgentId> agents;
+    agents.reserve(AvGetIdLimit());
+    AvForEachView([&](const AvAgentView& view) {
+        if (view.Filter(mask)) agents.push_back(view.Id());
+    });
+    return agents;
 }
 
 std::vector<AgentId> AvEnumAgentsInRect(const Vec4& rect, uint32_t mask) {

@@ -2,7 +2,6 @@
 #pragma once
 
 #include <memory>
-#include <ranges>
 
 #include "View/Stage/AvView.h"
 
@@ -32,11 +31,7 @@ void AvForEachView(Visitor visitor) {
     for (AgentId id = 1; id < AvGetIdLimit(); ++id)
         if (AvAgentView* view = AvAgentLookup(id)) visitor(*view);
 }
-bool AvMatches(AgentId agent, uint32_t mask);
-inline auto AvEnumAgents(uint32_t mask) {  // a range, which looks at each when its turn comes
-    return std::views::iota(AgentId(1), std::max<AgentId>(AvGetIdLimit(), 1)) |
-           std::views::filter([=](AgentId agent) { return AvMatches(agent, mask); });
-}
+std::vector<AgentId> AvEnumAgents(uint32_t mask);
 std::vector<AgentId> AvEnumAgentsInRect(const Vec4& rect, uint32_t mask);  // and perhaps some that are close to it
 
 // Among those that were last drawn; it also tells them whether the mouse hovers near.
