@@ -15,13 +15,15 @@ extern "C" const char* __lsan_default_suppressions() {
     return "leak:libdbus\n"
            "leak:libEGL\n"
            "leak:libGLX\n"
+           "leak:libgallium\n"
+           "leak:libSDL2\n"
            "leak:_dri.so\n";
 }
 
 // The detector crashes over threads of the software renderer that are just ending.
 extern "C" int __lsan_is_turned_off() {
     auto isRenderer = [](dl_phdr_info* library, size_t, void*) {
-        return int(strstr(library->dlpi_name, "_dri.so") != nullptr);
+        return int(strstr(library->dlpi_name, "_dri.so") || strstr(library->dlpi_name, "libgallium"));
     };
     return dl_iterate_phdr(isRenderer, nullptr);
 }

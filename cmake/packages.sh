@@ -1,6 +1,10 @@
 # Installs the Debian packages that are missing; `check` and `play` source it.
 
 install_packages() {
+    if ! command -v dpkg-query >/dev/null; then
+        echo "This computer has no Debian packages. What is built needs what these hold: $*"
+        return
+    fi
     local missing=()
     for package in "$@"; do
         dpkg-query -W -f '${Status}' "$package" 2>/dev/null | grep -q 'ok installed' || missing+=("$package")
@@ -16,4 +20,5 @@ install_packages() {
 build_packages=(g++ lld cmake ninja-build ccache libgtest-dev libbenchmark-dev libsdl2-dev libx11-dev libxkbcommon-dev libdbus-1-dev libepoxy-dev
     libfreetype-dev libturbojpeg0-dev libsodium-dev libmp3lame-dev libgl1-mesa-dri libegl1 fonts-inter fonts-dejavu-core fonts-droid-fallback
     fonts-nanum)
-check_packages=(clang-format clang libclang-rt-14-dev zlib1g-dev libsquish-dev libyuv-dev libmpg123-dev libstb-dev librecast-dev gdb xvfb xdotool xauth)
+check_packages=(clang-format clang libclang-rt-dev libgmock-dev libssl-dev zlib1g-dev libsquish-dev libyuv-dev libmpg123-dev libstb-dev
+    librecast-dev gdb xvfb xdotool xauth)

@@ -45,14 +45,17 @@ public:
         fclose(m_log);
     }
 
-    // The next line of the log with this text in it.
+    // The next line of the log with this text in it. A minute without any line is the end of the wait.
     std::string WaitFor(const std::string& text) {
+        constexpr int kLongestSilenceMs = 60'000;
         char line[1024];
-        while (fgets(line, sizeof line, m_log)) {
+        for (pollfd pipe{fileno(m_log), POLLIN, 0}; poll(&pipe, 1, kLongestSilenceMs) > 0;) {
+            if (!fgets(line, sizeof line, m_log))
+                throw std::runtime_error("the servers have ended without a word of: " + text);
             log += line;
             if (std::string(line).find(text) != std::string::npos) return line;
         }
-        throw std::runtime_error("the servers have ended without a word of: " + text);
+        throw std::runtime_error("the servers have told nothing for a minute, and not: " + text);
     }
 
     // Reads what is there, so that the servers needn't wait for it, and tells whether they said this.

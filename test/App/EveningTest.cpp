@@ -209,10 +209,10 @@ TEST_F(Evening, PlaysOnWhileTheClockWraps) {
 }
 
 struct Burden {
-    double megabytes, files, seconds;  // the last of the processor's time, for some seconds of standing about
+    double megabytes, files, seconds;  // the last of the processor's time, for a picture of standing about
 };
-Burden Weigh(pid_t process) {
-    const fs::path about = "/proc/" + std::to_string(process);
+Burden Weigh(const Player& player) {
+    const fs::path about = "/proc/" + std::to_string(player.Process());
     auto secondsUsed = [&] {
         const std::string stat = Read(about / "stat");
         std::istringstream words(stat.substr(stat.rfind(')') + 2));
@@ -223,13 +223,13 @@ Burden Weigh(pid_t process) {
         return (user + system) / double(sysconf(_SC_CLK_TCK));
     };
     sleep(3);  // for what is still being put away
-    const double before = secondsUsed();
+    const double before = secondsUsed(), picturesBefore = player.PicturesSeen();
     sleep(4);
-    const double used = secondsUsed() - before;
+    const double used = secondsUsed() - before, pictures = player.PicturesSeen() - picturesBefore;
     double pages, resident;
     std::istringstream(Read(about / "statm")) >> pages >> resident;
     const auto files = std::distance(fs::directory_iterator(about / "fd"), {});
-    return {resident * 4096 / 1e6, double(files), used};
+    return {resident * 4096 / 1e6, double(files), used / pictures};
 }
 
 // QM_TRAVELS=50 is a whole evening.
@@ -243,18 +243,18 @@ TEST_F(Evening, LeavesNothingBehind) {
     for (uint32_t travel = 0; travel < travels; ++travel) {
         const int map = travel % 2 ? 55 : 2;
         ada.Travel(map);
-        if (travel == 1) first = Weigh(ada.Process());
+        if (travel == 1) first = Weigh(ada);
         if (travel % rest == rest - 1 && map == 55) {
             ada.Do("key F12 sleep 1 key Return", "has left");
             ada.Enter();
         }
         servers.SkipLog();
     }
-    const Burden last = Weigh(ada.Process());
+    const Burden last = Weigh(ada);
     RecordProperty("burden", std::to_string(first->megabytes) + " MB, then " + std::to_string(last.megabytes));
     EXPECT_LT(last.megabytes, first->megabytes * 1.1 + 5);
     EXPECT_LE(last.files, first->files);
-    EXPECT_LT(last.seconds, first->seconds * 1.5 + 0.2);
+    EXPECT_LT(last.seconds, first->seconds * 1.5 + 0.0025);
     ExpectHealth(ada, ada.Quit());
 }
 

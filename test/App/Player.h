@@ -18,6 +18,7 @@ public:
     }
     void Start(std::vector<std::string> more = {}) {
         setenv("QM_PROBLEMS", ProblemsPath().c_str(), 1);
+        setenv("QM_PICTURES", PicturesPath().c_str(), 1);
         more.insert(more.begin(), {"-email", m_account + "@example.com"});
         m_process = LaunchWith(more);
     }
@@ -25,6 +26,7 @@ public:
 
     // What the game's log says beyond notices.
     std::string Problems() const { return Read(ProblemsPath()); }
+    double PicturesSeen() const { return double(fs::file_size(PicturesPath())); }
     pid_t Process() const { return m_process; }
 
     void Use(const std::string& actions) {
@@ -116,6 +118,7 @@ public:
 
 private:
     fs::path ProblemsPath() const { return m_folder / "problems"; }
+    fs::path PicturesPath() const { return m_folder / "pictures"; }
 
     QmServers& m_servers;
     const std::string m_account, m_character;

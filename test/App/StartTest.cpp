@@ -1,5 +1,6 @@
 // The whole program, from its start to its end. The copies that are started here are this program too.
 #include <arpa/inet.h>
+#include <dlfcn.h>
 
 #include "App/MainCli.h"
 #include "Base/rtl/Log.h"
@@ -139,6 +140,16 @@ static void WriteProblem(int level, const char16_t* text) {
     if (level < kProblem) return;
     static std::ofstream s_file(getenv("QM_PROBLEMS"), std::ios::app);
     s_file << fs::path(text).string() << std::endl;
+}
+
+// For tests that ask what a picture costs: a byte for each that is shown.
+struct SDL_Window;
+extern "C" void SDL_GL_SwapWindow(SDL_Window* window) {
+    static const auto s_show = reinterpret_cast<decltype(&SDL_GL_SwapWindow)>(dlsym(RTLD_NEXT, "SDL_GL_SwapWindow"));
+    s_show(window);
+    if (!getenv("QM_PICTURES")) return;
+    static std::ofstream s_file(getenv("QM_PICTURES"), std::ios::app);
+    s_file.put('.').flush();
 }
 
 int main(int argc, char** argv) {

@@ -110,6 +110,13 @@ void Moving::PutAt(Place place) {
     TellAll({Bytes().U16(45).U32(m_player.number).Float(place.x).Float(place.y).U16(place.plane)});
 }
 
+bool Moving::HasComeBy(float x, float y, float radius) const {
+    const Place &from = m_leg.from, to = m_leg.Reached();
+    const float wayX = to.x - from.x, wayY = to.y - from.y, square = wayX * wayX + wayY * wayY;
+    const float part = square ? std::clamp(((x - from.x) * wayX + (y - from.y) * wayY) / square, 0.0f, 1.0f) : 0;
+    return std::hypot(from.x + part * wayX - x, from.y + part * wayY - y) < radius;
+}
+
 std::optional<Place> Moving::PlaceOf(uint32_t agent) const {
     if (agent == m_player.number) return m_leg.Reached();
     if (const auto found = m_agents.find(agent); found != m_agents.end()) return found->second.Reached();

@@ -5,6 +5,7 @@
 #include <numbers>
 
 #include "Base/rtl/Str.h"
+#include "sample/servers/Game/Moving.h"
 #include "sample/servers/Game/Party.h"
 #include "sample/servers/Game/Ways.h"
 
@@ -150,8 +151,7 @@ void Travel::GoTo(uint32_t map, std::optional<Place> place, bool observes) {
 void Travel::OnTick(uint32_t) {
     constexpr float kGateRadius = 200;
     const uint32_t next = Setting(m_player.map, u"gate", 0);
-    if (next &&
-        std::hypot(m_player.place.x - Coordinate(u"gate", 1), m_player.place.y - Coordinate(u"gate", 2)) < kGateRadius)
+    if (next && m_player.Get<Moving>().HasComeBy(Coordinate(u"gate", 1), Coordinate(u"gate", 2), kGateRadius))
         GoTo(next, Coordinate(u"gate", 4)
                        ? std::optional(Place{Coordinate(u"gate", 3), Coordinate(u"gate", 4), 0, Coordinate(u"gate", 5)})
                        : std::nullopt);

@@ -72,11 +72,8 @@ Conn& Connect(GcServerKind kind, const SocketAddress& address, std::span<const u
     static uint32_t s_lastId = 0;
     do ++s_lastId;
     while (s_lastId == 0 || s_conns.Find(s_lastId));
-    Conn* conn = new Conn{.id = s_lastId,
-                          .kind = kind,
-                          .address = address,
-                          .preamble{preamble.begin(), preamble.end()},
-                          .retries = retries};
+    Conn* conn = new Conn{.id = s_lastId, .kind = kind, .address = address, .retries = retries};
+    conn->preamble.assign(preamble.begin(), preamble.end());
     s_conns.Insert(conn);
     StartSocket(*conn);
     return *conn;

@@ -25,7 +25,8 @@ Hash<Server, &Server::node, &Server::id> s_servers;
 MsgFlushList* s_flushList = nullptr;
 
 void OnConnected(const GcConnected& connected) {
-    auto* server = new Server{.id = connected.id, .socket = GcConnGetSocket(connected.id)};
+    ExeSocket* socket = GcConnGetSocket(connected.id);
+    auto* server = new Server{.id = connected.id, .socket = socket};
     s_servers.Insert(server);
     auto open = connected.kind == GcServerKind::kLogin ? GcAuthOpen : GcGameOpen;
     server->session = open(connected, server->socket);

@@ -55,11 +55,12 @@ TEST(VertexShaders, TooManyLightsAndTransformsAreRefused) {
 
 TEST_F(Bench, RefusedShadersGetSimpler) {
     g_fake.refusedShaders = 11;
-    const Dx9Program& program = Dx9ShaderCacheGetVertexShader(device, {.key = 0x13B, .format = 0x112});
+    const Dx9VsInput input{.key = 0x13B, .format = 0x112};
+    const Dx9Program& program = Dx9ShaderCacheGetVertexShader(device, input);
     EXPECT_TRUE(program.vertexShader);
     EXPECT_EQ(g_fake.Count("CreateVertexShader"), 12u);
     EXPECT_EQ(ConstantsOf(program.constants), (std::vector<std::array<uint32_t, 3>>{{5, 0, 4}, {6, 4, 1}}));
-    EXPECT_EQ(&Dx9ShaderCacheGetVertexShader(device, {.key = 0x13B, .format = 0x112}), &program);
+    EXPECT_EQ(&Dx9ShaderCacheGetVertexShader(device, input), &program);
 }
 
 TEST_F(Bench, OnlyChangedStatesAreSent) {

@@ -145,7 +145,8 @@ TEST(FntPen, MovesLettersUnderTheOnesBefore) {
 }
 
 TEST(FntColor, GoesFromDarkOverPlainToHighlight) {
-    const FntColorTable& red = FntColorRampGet(kImgArgb8888, 0xFFFF0000, {0, 128, 128, 255});
+    const FntThresholds thresholds = {0, 128, 128, 255};
+    const FntColorTable& red = FntColorRampGet(kImgArgb8888, 0xFFFF0000, thresholds);
     EXPECT_EQ(red[0], 0x00FF0000u);
     EXPECT_EQ(red[64], 0x7FFF0000u);
     EXPECT_EQ(red[192], 0xFFFF2A2Au);
