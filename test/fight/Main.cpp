@@ -3,9 +3,9 @@
 // One strikes a wolf, one casts, one runs and one has fallen. The picture is taken so many seconds after they begin.
 #include <cstdio>
 
-#include "Base/rtl/Log.h"
 #include "Engine/Dx9/Dx9Ddi.h"
 #include "Engine/Graphics/GrPostProc.h"
+#include "test/Problems.h"
 #include "test/figures/Square.h"
 #include "test/scene/Reference.h"
 
@@ -27,9 +27,7 @@ HGrDevice CreateDevice() {
 
 int main(int count, char** words) {
     if (count < 3) return std::fprintf(stderr, "Usage: FightView CONTENT PICTURE.tga [SECONDS]\n"), 2;
-    LogAddCallback([](int level, const char16_t* text) {
-        if (level >= 2) std::fprintf(stderr, "%s\n", std::filesystem::path(text).c_str());
-    });
+    TellProblems();
     PackedContent content(words[1]);
     Owned device(CreateDevice());
     PostProcInitialize();

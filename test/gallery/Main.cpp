@@ -6,11 +6,9 @@
 
 #include <cstdio>
 #include <cstdlib>
-#include <filesystem>
 #include <memory>
 #include <vector>
 
-#include "Base/rtl/Log.h"
 #include "Base/rtl/Time.h"
 #include "Const/ConstFont.h"
 #include "Const/ConstText.h"
@@ -20,6 +18,7 @@
 #include "Engine/Frame/FrText.h"
 #include "Engine/Graphics/GrDevice.h"
 #include "Platform/ExeIo.h"
+#include "test/Problems.h"
 #include "test/gallery/Gallery.h"
 #include "test/gallery/Look.h"
 #include "test/scene/Reference.h"
@@ -27,7 +26,6 @@
 namespace {
 
 constexpr ImgSize kSize = {uint32_t(kGalleryWidth), uint32_t(kGalleryHeight)};
-bool s_isGood = true;
 std::unique_ptr<TestImage> s_picture;  // null: it is a window
 
 void DefineFonts() {
@@ -96,11 +94,7 @@ int main(int count, char** words) {
         std::fprintf(stderr, "Usage: Gallery CONTENT [FILE.tga|FILE.dds [GOOD.dds]]\n");
         return 2;
     }
-    LogAddCallback([](int level, const char16_t* text) {
-        if (level < 2) return;
-        std::fprintf(stderr, "%s\n", std::filesystem::path(text).c_str());
-        s_isGood = false;
-    });
+    TellProblems();
     if (count > 2) {
         setenv("SDL_VIDEODRIVER", "offscreen", 1);
         s_picture = std::make_unique<TestImage>(kImgArgb8888, kSize, kReferenceLevels);
@@ -110,6 +104,6 @@ int main(int count, char** words) {
     TextRegister();
     EvtRunMain(Start);
     ExeRunMain();
-    if (s_picture && !ReferenceKeep(*s_picture, words[2], count > 3 ? words[3] : nullptr)) s_isGood = false;
-    return s_isGood ? 0 : 1;
+    const bool isGood = !s_picture || ReferenceKeep(*s_picture, words[2], count > 3 ? words[3] : nullptr);
+    return isGood && !g_hadProblem ? 0 : 1;
 }

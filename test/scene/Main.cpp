@@ -9,10 +9,8 @@
 
 #include <cstdio>
 #include <cstdlib>
-#include <filesystem>
 #include <vector>
 
-#include "Base/rtl/Log.h"
 #include "Base/rtl/Owned.h"
 #include "Base/rtl/Random.h"
 #include "Engine/Dx8/Dx8Ddi.h"
@@ -26,6 +24,7 @@
 #include "Engine/Graphics/GrTrans.h"
 #include "test/Const/SampleTables.h"
 #include "test/Engine/Map/MapFrames.h"
+#include "test/Problems.h"
 #include "test/figures/Figures.h"
 #include "test/figures/Square.h"
 #include "test/scene/Reference.h"
@@ -277,11 +276,7 @@ int main(int count, char** words) {
         return 2;
     }
     PackedContent content(words[1]);
-    LogAddCallback([](int level, const char16_t* text) {
-        if (level < 2) return;
-        std::fprintf(stderr, "%s\n", std::filesystem::path(text).c_str());
-        s_isGood = false;
-    });
+    TellProblems();
     setenv("SDL_VIDEODRIVER", "offscreen", 1);
     GrBackEndSet(GrBackEndKind::kDx8, Dx8DdiExecute);
     GrBackEndSet(GrBackEndKind::kDx9, Dx9DdiExecute);
@@ -301,5 +296,5 @@ int main(int count, char** words) {
     ModelShutdown();
     PostProcShutdown();
     HandleClose(device);
-    return s_isGood ? 0 : 1;
+    return s_isGood && !g_hadProblem ? 0 : 1;
 }

@@ -6,9 +6,7 @@
 // "paths" shows where one can walk, "fireworks" starts them, and "8" draws with Direct3D 8.
 #include <algorithm>
 #include <cstdio>
-#include <filesystem>
 
-#include "Base/rtl/Log.h"
 #include "Base/rtl/Owned.h"
 #include "Engine/Dx8/Dx8Ddi.h"
 #include "Engine/Dx9/Dx9Ddi.h"
@@ -16,6 +14,7 @@
 #include "Engine/Graphics/GrPostProc.h"
 #include "Engine/Map/MapDebug.h"
 #include "test/Engine/Map/MapFrames.h"
+#include "test/Problems.h"
 #include "test/scene/Reference.h"
 
 namespace {
@@ -57,9 +56,7 @@ int main(int count, char** words) {
     }
     auto isAsked = [&](std::string_view word) { return std::find(words + 4, words + count, word) != words + count; };
     PackedContent content(words[1]);
-    LogAddCallback([](int level, const char16_t* text) {
-        if (level >= 2) std::fprintf(stderr, "%s\n", std::filesystem::path(text).c_str());
-    });
+    TellProblems();
     Owned device(CreateDevice(isAsked("8") ? GrBackEndKind::kDx8 : GrBackEndKind::kDx9));
     PostProcInitialize();
 
