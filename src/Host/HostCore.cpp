@@ -1,6 +1,7 @@
 // A core file as debuggers read it: notes with the threads' registers, then pieces of memory.
 #include <elf.h>
 #include <fcntl.h>
+#include <link.h>
 #include <sys/procfs.h>
 #include <sys/user.h>
 #include <unistd.h>
@@ -14,7 +15,7 @@ extern "C" const char __executable_start[];  // made by the linker
 
 namespace {
 
-constexpr uint64_t kPage = 4096, kMostStack = 256 * kPage;
+constexpr uint64_t kPage = 4096, kMostStack = 256 * kPage, kLongestName = 256;
 
 // Whole pages, in the order of their addresses.
 class Pages {
@@ -51,6 +52,19 @@ void AddTargets(const HostRegisters& r) {
     for (uint64_t value : words) s_pages.Add(value);
 }
 
+// By these a debugger finds the libraries, and so the way through them.
+void AddLibraries() {
+    s_pages.Add(reinterpret_cast<uint64_t>(_DYNAMIC));
+    s_pages.Add(reinterpret_cast<uint64_t>(&_r_debug));
+    link_map library;
+    for (uint64_t at = reinterpret_cast<uint64_t>(_r_debug.r_map); at;
+         at = reinterpret_cast<uint64_t>(library.l_next)) {
+        if (!HostMemoryRead(at, &library, sizeof library)) break;
+        const uint64_t name = reinterpret_cast<uint64_t>(library.l_name);
+        for (uint64_t address : {at, at + sizeof library, name, name + kLongestName}) s_pages.Add(address);
+    }
+}
+
 class Notes {
 public:
     void Add(uint32_t type, const void* data, size_t size) {
@@ -75,6 +89,8 @@ void AddThread(const HostThreadState& thread) {
     user_regs_struct registers = {};
     registers.rax = r.ax, registers.rbx = r.bx, registers.rcx = r.cx, registers.rdx = r.dx;
     registers.rsi = r.si, registers.rdi = r.di, registers.rip = r.ip, registers.rsp = r.sp, registers.rbp = r.bp;
+    registers.r8 = r.r8, registers.r9 = r.r9, registers.r10 = r.r10, registers.r11 = r.r11;
+    registers.r12 = r.r12, registers.r13 = r.r13, registers.r14 = r.r14, registers.r15 = r.r15;
     registers.eflags = r.flags, registers.cs = r.cs, registers.ss = r.ss;
     elf_prstatus status = {};
     status.pr_pid = pid_t(thread.id);
@@ -103,6 +119,7 @@ void HostCoreWrite(const char* path, std::span<const HostThreadState> threads) {
 
     s_pages.Add(reinterpret_cast<uint64_t>(__executable_start));
     for (const HostThreadState& thread : threads) AddThread(thread), AddStack(thread.registers);
+    AddLibraries();
     for (const HostThreadState& thread : threads) AddTargets(thread.registers);
     AddStartValues();
 

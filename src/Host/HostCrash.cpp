@@ -45,13 +45,22 @@ HostRegisters FromContext(const void* context) {
             .ip = word(REG_RIP),
             .sp = word(REG_RSP),
             .bp = word(REG_RBP),
+            .r8 = word(REG_R8),
+            .r9 = word(REG_R9),
+            .r10 = word(REG_R10),
+            .r11 = word(REG_R11),
+            .r12 = word(REG_R12),
+            .r13 = word(REG_R13),
+            .r14 = word(REG_R14),
+            .r15 = word(REG_R15),
             .flags = uint32_t(word(REG_EFL)),
             .cs = uint16_t(segments),
             .ss = uint16_t(segments >> 48),
             .ds = 0,
             .es = 0,
             .fs = uint16_t(segments >> 32),
-            .gs = uint16_t(segments >> 16)};
+            .gs = uint16_t(segments >> 16),
+            .hasCalled = false};
 }
 
 void Handle(int signal, siginfo_t* info, void* context) {
@@ -127,19 +136,12 @@ bool HostMemoryRead(uint64_t address, void* to, size_t size) {
 }
 
 [[gnu::noinline]] HostRegisters HostRegistersHere() {
-    HostRegisters here{};
-    here.bp = uint64_t(__builtin_frame_address(0));
+    ucontext_t context{};
+    getcontext(&context);
+    HostRegisters here = FromContext(&context);
+    here.hasCalled = true;
     HostRegistersUnwind(here);
     return here;
-}
-
-bool HostRegistersUnwind(HostRegisters& registers) {
-    uint64_t frame[2];  // the caller's frame, and where it goes on
-    if (!HostMemoryRead(registers.bp, frame, sizeof frame) || frame[1] == 0) return false;
-    registers.sp = registers.bp + sizeof frame;
-    registers.bp = frame[0];
-    registers.ip = frame[1];
-    return true;
 }
 
 bool HostThreadStop(uint32_t id, HostRegisters& registers) {

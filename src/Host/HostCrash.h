@@ -7,9 +7,10 @@
 #include <string_view>
 
 struct HostRegisters {
-    uint64_t ax, bx, cx, dx, si, di, ip, sp, bp;
+    uint64_t ax, bx, cx, dx, si, di, ip, sp, bp, r8, r9, r10, r11, r12, r13, r14, r15;
     uint32_t flags;
     uint16_t cs, ss, ds, es, fs, gs;
+    bool hasCalled;  // ip is where a call will go on
 };
 
 // Failures have the numbers by which the program has always known them.

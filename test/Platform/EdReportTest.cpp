@@ -5,11 +5,13 @@
 
 #include <filesystem>
 #include <fstream>
+#include <mutex>
 #include <sstream>
 
 #include "Base/rtl/EdAssert.h"
 #include "Base/rtl/Log.h"
 #include "Platform/EdReport.h"
+#include "Platform/ExeIo.h"
 #include "Platform/ExeThread.h"
 #include "Platform/ExeWatchdog.h"
 #include "Platform/Path.h"
@@ -88,16 +90,72 @@ TEST_F(CrashReport, TellsWhatHappened) {
     }
 }
 
+// The functions that a trace must lead to, in a section of their own: so their addresses are known.
+#define TRACED [[gnu::noinline, gnu::section("traced")]]
+extern "C" const char __start_traced[], __stop_traced[];
+bool LeadsToTraced(const std::string& log) {
+    for (size_t at = 0; (at = log.find("Pc:", at)) != log.npos; ++at) {
+        const auto* address = reinterpret_cast<const char*>(std::stoull(log.substr(at + 3, 16), nullptr, 16));
+        if (address > __start_traced && address < __stop_traced) return true;
+    }
+    return false;
+}
+
+std::mutex s_held;
+HostEvent* s_isRunning = HostEventCreate();
+TRACED void WaitForMutex() {
+    HostEventSet(s_isRunning);
+    s_held.lock();
+    s_held.unlock();
+}
+void LetAThreadWait() {
+    s_held.lock();
+    ThreadCreate([](ExeThreadRecord&) -> uint32_t { return WaitForMutex(), 0; }, 0, u"Waiting");
+    HostEventWait(s_isRunning, kHostNoLimit);
+    ExeSleep(100);
+}
+
+TRACED void CallNowhere() {
+    reinterpret_cast<void (*)()>(s_nowhere)();
+    asm volatile("");  // or the call would leave no trace
+}
+
+[[gnu::noinline]] void ReturnToNowhere() {
+    auto* volatile frame = static_cast<int* volatile*>(__builtin_frame_address(0));
+    frame[0] = s_nowhere;
+    frame[1] = s_nowhere;
+}
+[[gnu::noinline]] void BreakTheStack() {
+    ReturnToNowhere();
+    asm volatile("");
+}
+TRACED void CallWhatBreaksTheStack() {
+    BreakTheStack();
+    asm volatile("");
+}
+
+TEST_F(CrashReport, TracesLeadThroughLibrariesAndPastBrokenFrames) {
+    void (*const kCases[])() = {[] { LetAThreadWait(), EdReportDeadlock(), std::_Exit(1); }, CallNowhere,
+                                CallWhatBreaksTheStack};
+    for (const auto& crash : kCases) {
+        const std::string log = After(crash);
+        EXPECT_TRUE(LeadsToTraced(log)) << log;
+        std::filesystem::remove(m_folder + "/Tovrenic.log");
+    }
+}
+
 [[gnu::noinline]] void FailHere() { *s_nowhere = 1; }
 
 TEST_F(CrashReport, LeavesADumpThatADebuggerReads) {
-    After(FailHere);
+    After([] { LetAThreadWait(), FailHere(); });
     const std::string dump = m_folder + "/Crash.dmp";
     EXPECT_EQ(std::filesystem::status(dump).permissions(), std::filesystem::perms(0600));
     const std::string program = std::filesystem::read_symlink("/proc/self/exe");
-    const std::string command =
-        "gdb -batch -nx -readnever -ex 'bt 1' " + program + ' ' + dump + " 2>&1 | grep -q FailHere";
-    EXPECT_EQ(std::system(command.c_str()), 0);
+    for (const char* name : {"FailHere", "WaitForMutex"}) {
+        const std::string command =
+            "gdb -batch -nx -readnever -ex 'thread apply all bt' " + program + ' ' + dump + " 2>&1 | grep -q " + name;
+        EXPECT_EQ(std::system(command.c_str()), 0) << name;
+    }
 }
 
 TEST_F(CrashReport, PassesOverOtherBreakpoints) {

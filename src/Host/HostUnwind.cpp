@@ -1,0 +1,224 @@
+// From a function to its caller. Most libraries keep no frame pointers, but all carry tables for exceptions
+// (.eh_frame), which tell for each instruction where the caller's registers are.
+#include <dlfcn.h>
+
+#include <algorithm>
+#include <cstring>
+#include <utility>
+
+#include "Host/HostCrash.h"
+
+namespace {
+
+constexpr uint64_t kLargestFrame = 16 << 20;
+constexpr int kMostStrayWords = 4096;
+
+// As the tables number them. The last one is where the caller goes on.
+constexpr uint64_t HostRegisters::*kRegisters[] = {
+    &HostRegisters::ax,  &HostRegisters::dx,  &HostRegisters::cx,  &HostRegisters::bx,  &HostRegisters::si,
+    &HostRegisters::di,  &HostRegisters::bp,  &HostRegisters::sp,  &HostRegisters::r8,  &HostRegisters::r9,
+    &HostRegisters::r10, &HostRegisters::r11, &HostRegisters::r12, &HostRegisters::r13, &HostRegisters::r14,
+    &HostRegisters::r15, &HostRegisters::ip};
+constexpr size_t kCount = std::size(kRegisters), kReturn = kCount - 1;
+
+bool ReadWord(uint64_t address, uint64_t& word) { return HostMemoryRead(address, &word, sizeof word); }
+
+struct Reader {
+    template <class T>
+    T Take() {
+        T value;
+        std::memcpy(&value, at, sizeof value);
+        at += sizeof value;
+        return value;
+    }
+    uint64_t Unsigned() {  // seven bits a byte, the lowest first
+        uint64_t value = 0;
+        for (int shift = 0;; shift += 7) {
+            const auto byte = Take<uint8_t>();
+            value |= uint64_t(byte & 0x7F) << shift;
+            if (byte < 0x80) return value;
+        }
+    }
+    int64_t Signed() {
+        const uint8_t* start = at;
+        const uint64_t value = Unsigned(), sign = uint64_t(at[-1] & 0x40) << 7 * (at - start - 1);
+        return int64_t((value ^ sign) - sign);
+    }
+    Reader Part(uint64_t size) { return {std::exchange(at, at + size), at}; }
+
+    const uint8_t* at;
+    const uint8_t* end = nullptr;
+};
+
+struct Function {
+    uint64_t start;
+    Reader common, own;  // instructions: how each function begins, and what changes in this one
+    bool isSignalFrame;  // its caller didn't call, but was interrupted
+};
+
+bool FindFunction(uint64_t address, Function& function) {
+    struct Row {
+        int32_t start, description;  // counted from the index
+    };
+    struct Index {
+        uint8_t versionAndEncodings[4];
+        int32_t tables;
+        uint32_t count;
+        Row rows[1];
+    };
+    constexpr uint8_t kUsual[] = {1, 0x1B, 0x03, 0x3B};
+    dl_find_object library;
+    if (_dl_find_object(reinterpret_cast<void*>(address), &library) != 0 || !library.dlfo_eh_frame) return false;
+    const auto* base = static_cast<const uint8_t*>(library.dlfo_eh_frame);
+    const auto& index = *static_cast<const Index*>(library.dlfo_eh_frame);
+    const auto offset = int64_t(address - uint64_t(base));
+    const Row* row = std::upper_bound(index.rows, index.rows + index.count, offset,
+                                      [](int64_t to, const Row& next) { return to < next.start; });
+    if (!std::ranges::equal(index.versionAndEncodings, kUsual) || row-- == index.rows) return false;
+
+    Reader own{base + row->description};
+    own = own.Part(own.Take<uint32_t>());
+    Reader common{own.at};
+    common.at -= own.Take<int32_t>();
+    own.Take<int32_t>();  // the start once more
+    function.start = uint64_t(base + row->start);
+    if (address - function.start >= own.Take<uint32_t>()) return false;
+    own.Part(own.Unsigned());  // for exceptions alone
+
+    common = common.Part(common.Take<uint32_t>());
+    common.Part(5);
+    const auto* features = reinterpret_cast<const char*>(common.at);
+    common.Part(std::strlen(features) + 1);
+    for (int i = 0; i < 3; ++i) common.Unsigned();  // the same for every library: 1, -8 and kReturn
+    common.Part(common.Unsigned());
+    function.common = common, function.own = own;
+    function.isSignalFrame = std::strchr(features, 'S');
+    return features[0] == 'z';
+}
+
+// What an instruction of the tables tells. Those above 0x3F have a number in their lower bits.
+enum Instruction : uint8_t {
+    kAdvance = 0x40,  // what follows holds from so many bytes of code on
+    kAdvance8 = 0x02,
+    kAdvance16 = 0x03,
+    kAdvance32 = 0x04,
+    kSaved = 0x80,  // a register is so many words below the frame
+    kSavedWhere = 0x10,
+    kKept = 0xC0,  // it is again where it was at first
+    kLost = 0x07,
+    kRemember = 0x0A,
+    kRecall = 0x0B,
+    kFrame = 0x0C,  // where the frame begins, counted from a register
+    kFrameRegister = 0x0D,
+    kFrameOffset = 0x0E,
+    kFrameWhere = 0x0F,
+    kArguments = 0x2E,
+    kNothing = 0x00,
+};
+
+struct Place {
+    bool isKnown = false;
+    int64_t offset = 0;
+    Reader formula = {};  // if there is one, in place of the offset
+};
+struct Rules {
+    uint64_t frameRegister = 0;
+    Place frame;
+    Place saved[kCount];
+    bool hasCaller = true;
+};
+
+// Follows the instructions as far as they hold at an address. False: it doesn't know one of them.
+bool Follow(Reader code, uint64_t reached, uint64_t address, Rules& rules) {
+    const Rules first = rules;
+    Rules remembered;
+    auto formula = [&] { return Place{true, 0, code.Part(code.Unsigned())}; };
+    while (code.at < code.end && reached <= address) {
+        const auto byte = code.Take<uint8_t>();
+        const uint8_t number = byte & 0x3F;
+        const auto instruction = Instruction(byte > number ? byte - number : byte);
+        if (byte > number && instruction != kAdvance && number >= kCount) return false;
+        switch (instruction) {
+            case kAdvance: reached += number; break;
+            case kAdvance8: reached += code.Take<uint8_t>(); break;
+            case kAdvance16: reached += code.Take<uint16_t>(); break;
+            case kAdvance32: reached += code.Take<uint32_t>(); break;
+            case kSaved: rules.saved[number] = {true, -8 * int64_t(code.Unsigned())}; break;
+            case kSavedWhere:
+                if (const uint64_t saved = code.Unsigned(); saved < kCount)
+                    rules.saved[saved] = formula();
+                else
+                    return false;
+                break;
+            case kKept: rules.saved[number] = first.saved[number]; break;
+            case kLost: rules.hasCaller &= code.Unsigned() != kReturn; break;
+            case kRemember: remembered = rules; break;
+            case kRecall: rules = remembered; break;
+            case kFrame: rules.frameRegister = code.Unsigned(); [[fallthrough]];
+            case kFrameOffset: rules.frame = {true, int64_t(code.Unsigned())}; break;
+            case kFrameRegister: rules.frameRegister = code.Unsigned(); break;
+            case kFrameWhere: rules.frame = formula(); break;
+            case kArguments: code.Unsigned(); break;
+            case kNothing: break;
+            default: return false;
+        }
+    }
+    return rules.frameRegister < kCount;
+}
+
+// Such as "16 above what is 8 below bp". False: it is of another kind, or can't be read.
+bool Reckon(Reader formula, const HostRegisters& registers, uint64_t& value) {
+    constexpr uint8_t kFromRegister = 0x70, kPlus = 0x23, kRead = 0x06;
+    while (formula.at < formula.end) {
+        const auto byte = formula.Take<uint8_t>();
+        if (byte >= kFromRegister && byte < kFromRegister + kCount)
+            value = registers.*kRegisters[byte - kFromRegister] + uint64_t(formula.Signed());
+        else if (byte == kPlus)
+            value += formula.Unsigned();
+        else if (byte != kRead || !ReadWord(value, value))
+            return false;
+    }
+    return true;
+}
+
+bool Resolve(const Place& place, uint64_t base, const HostRegisters& registers, uint64_t& address) {
+    address = base + uint64_t(place.offset);
+    return !place.formula.at || Reckon(place.formula, registers, address);
+}
+
+bool GoToCaller(const Function& function, const Rules& rules, HostRegisters& registers) {
+    const HostRegisters called = registers;
+    uint64_t frame, address;
+    if (!Resolve(rules.frame, called.*kRegisters[rules.frameRegister], called, frame)) return false;
+    registers.sp = frame;
+    for (size_t i = 0; i < kCount; ++i)
+        if (rules.saved[i].isKnown &&
+            !(Resolve(rules.saved[i], frame, called, address) && ReadWord(address, registers.*kRegisters[i])))
+            return false;
+    registers.hasCalled = !function.isSignalFrame;
+    return function.isSignalFrame || frame - called.sp <= kLargestFrame;
+}
+
+}  // namespace
+
+bool HostRegistersUnwind(HostRegisters& registers) {
+    const uint64_t address = registers.ip - registers.hasCalled;  // a call may be a function's last instruction
+    Function function;
+    Rules rules;
+    if (FindFunction(address, function) && Follow(function.common, 0, 0, rules) &&
+        Follow(function.own, function.start, address, rules)) {
+        HostRegisters caller = registers;
+        if (!rules.hasCaller) return false;
+        if (GoToCaller(function, rules, caller)) {
+            registers = caller;
+            return registers.ip != 0;
+        }
+    }
+    // After a jump to nowhere, or with a broken stack: the next word that leads into a function.
+    registers.hasCalled = true;
+    for (int words = 0; words < kMostStrayWords && ReadWord(registers.sp, registers.ip); ++words) {
+        registers.sp += sizeof registers.ip;
+        if (FindFunction(registers.ip - 1, function)) return true;
+    }
+    return false;
+}
