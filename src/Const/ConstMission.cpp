@@ -12,7 +12,7 @@ static bool ConstRead(ConstCell& cell, FileName& name) {
 
 namespace {
 
-constexpr uint32_t kRegions = 28, kCredits = 209, kTiles = 1226;
+constexpr uint32_t kRegions = 28, kCredits = 209;
 
 ConstTable<MapRecord> s_maps(ConstFile::kMaps, kConstMaps,
                              {{"campaign", &MapRecord::campaign, kConstChapters},
@@ -45,12 +45,19 @@ constexpr ConstWorld kWorlds[kConstWorlds] = {
     {4, {{8, 16}, {2, 4}, {2, 4}}, {0, 0}, {4096, 3072}},  {1, {{16, 32}, {4, 8}, {2, 4}}, {0, 0}, {8192, 9216}},
 };
 
+constexpr uint32_t kTiles = [] {
+    uint32_t tiles = 0;
+    for (const ConstWorld& world : std::span(kWorlds).first(kConstWorlds - 1))  // the last one has none
+        for (const ConstWorld::Pair& grid : world.grids) tiles += grid.x * grid.y;
+    return tiles;
+}();
+
 struct Tile {
     uint32_t world = 0, level = 0, column = 0, row = 0;
     FileName file = {};
 };
 ConstTable<Tile> s_tiles(ConstFile::kWorldMap, kTiles,
-                         {{"world", &Tile::world, kConstWorlds - 1},  // the last one has no tiles
+                         {{"world", &Tile::world, kConstWorlds - 1},
                           {"level", &Tile::level, kConstWorldLevels},
                           {"column", &Tile::column},
                           {"row", &Tile::row},

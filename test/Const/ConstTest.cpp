@@ -2,6 +2,7 @@
 
 #include <numeric>
 #include <set>
+#include <sstream>
 
 #include "Base/rtl/Prop.h"
 #include "Const/ConstComposite.h"
@@ -172,6 +173,22 @@ TEST_F(Const, RowsAreFoundByWhatTheyHold) {
     EXPECT_NE(ConstWorldMapGetText2(2, {3, 2}), nullptr);
     EXPECT_EQ(ConstWorldMapGetText(2, {3, 2}), nullptr);
     EXPECT_EQ(ConstWorldMapGetText(7, {99, 99}), nullptr);
+}
+
+TEST_F(Const, AWorldMapCanHaveEachOfItsTiles) {
+    std::ostringstream table("index\tworld\tlevel\tcolumn\trow\tfile", std::ios::ate);
+    uint32_t index = 0;
+    for (uint32_t world = 0; world < 7; ++world)
+        for (uint32_t level = 0; level < 3; ++level) {
+            const ConstWorld::Pair grid = ConstWorldGetRegion(world).grids[level];
+            for (uint32_t cell = 0; cell < grid.x * grid.y; ++cell, ++index)
+                table << '\n'
+                      << index << '\t' << world << '\t' << level << '\t' << cell % grid.x << '\t' << cell / grid.x
+                      << "\t500";
+        }
+    EXPECT_EQ(index, 1232u);
+    EXPECT_TRUE(ConstLoadTable(ConstFile::kWorldMap, table.str()));
+    EXPECT_NE(ConstWorldMapGetText3(6, {1, 3}), nullptr);
 }
 
 TEST_F(Const, DecksAreDrawnAsTheServersDrawThem) {
