@@ -101,6 +101,7 @@ Pass RunPass(Queue& queue, bool isGameThread) {
             case FcJobResult::kUnusable:
                 if (++s_store.failedAttempts[job->fileId] == kAttempts) {
                     LogPrintf(2, "File %#x:%#x can't be expanded", job->fileId, job->baseId);
+                    FcVersionGiveUp(s_store.archive, *job);
                     DeleteJob(job);
                     return Pass::kStored;
                 }

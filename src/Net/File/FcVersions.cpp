@@ -60,6 +60,14 @@ void FcVersionUse(ExeFileArchive* archive, FcVersion version) {
     if (version.baseId != version.fileId) EdCheck(ExeFileArchiveAlias(archive, version.baseId, version.fileId));
 }
 
+void FcVersionGiveUp(ExeFileArchive* archive, FcVersion version) {
+    ExeFileArchiveRemove(archive, version.fileId);
+    IdRange ids;
+    if (!GetIds(archive, version.baseId | kFcReplaced, ids)) return;
+    for (uint32_t id : {ids.lowest, ids.highest}) ExeFileArchiveAlias(archive, id & ~kFcReplaced, id);
+    for (uint32_t id : {ids.lowest, ids.highest}) ExeFileArchiveRemove(archive, id);
+}
+
 void FcVersionsReplaceAll(ExeFileArchive* archive) {
     Array<FcVersion> wanted;
     FcDepAllPairs(wanted);

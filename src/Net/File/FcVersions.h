@@ -9,7 +9,8 @@
 bool FcVersionIsInUse(ExeFileArchive* archive, FcVersion version);
 // Makes way for a version. The result is the file id of an older one that is kept, or 0.
 uint32_t FcVersionReplace(ExeFileArchive* archive, FcVersion version);
-void FcVersionUse(ExeFileArchive* archive, FcVersion version);  // once it is stored; the older one goes
+void FcVersionUse(ExeFileArchive* archive, FcVersion version);     // once it is stored; the older one goes
+void FcVersionGiveUp(ExeFileArchive* archive, FcVersion version);  // the older one, if there is any, is used again
 
 // Sets aside all files of which the dependency list names another version.
 void FcVersionsReplaceAll(ExeFileArchive* archive);

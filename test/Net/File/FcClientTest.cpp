@@ -121,6 +121,22 @@ TEST_F(FcClient, GoesOnWithoutWhatCantBeExpanded) {
     EXPECT_EQ(m_player.Read(13291), "needed");
 }
 
+TEST_F(FcClient, KeepsTheOlderVersionOfWhatCantBeExpanded) {
+    DnBloatSetProc(DnBloatKind::kTexture, [](uint32_t, DnBloatBytes, Array<uint8_t>&, DnBloatJob*) { return false; });
+    Serve("13290", "VTEX, but no picture");
+    m_player.Write(13290, "a picture");
+    ExeFileArchiveAlias(FileGetArchiveObject(m_player.archive), 20001, 13290);
+    QmServers servers({Content()});
+    for (int start = 0; start < 2; ++start) {
+        Game game(m_player, servers.port);
+        ASSERT_TRUE(game.Fetch({13290}));
+        for (uint32_t id : {13290u, 20001u}) {
+            EXPECT_EQ(m_player.Read(id), "a picture") << start;
+            EXPECT_EQ(m_player.Read(id | kFcReplaced), "none") << start;
+        }
+    }
+}
+
 // Each fault comes once; then the same file must come from another server, or from the same one again.
 class HostileServer : public FcClient, public ::testing::WithParamInterface<const char*> {};
 INSTANTIATE_TEST_SUITE_P(Faults, HostileServer,
