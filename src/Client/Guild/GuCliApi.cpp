@@ -70,7 +70,7 @@ uint32_t GuCliGetSeniorMemberCount() {
 const char16_t* GuCliGuildGetLeaderName() {
     const Member* leader =
         State().own.members.Find([](const Member& member) { return member.rank == GuildRank::kLeader; });
-    return leader ? leader->name.c_str() : nullptr;
+    return leader ? leader->character.c_str() : nullptr;
 }
 
 const Invitation* GuCliGetInvitation(uint32_t slot) { return State().invitations.Get(slot); }

@@ -131,7 +131,8 @@ TEST_F(Guilds, TheAllianceOutlastsATravelByItsKeys) {
 TEST_F(Guilds, MembersComeChangeAndGo) {
     Tell({Member(u"Ana", 3), Member(u"Bo", 5), Bytes().U16(297).CountedText(u"Ana"), Member(u"Cy", 2)});
     EXPECT_EQ(GuCliGetMember(1)->character, u"Cy");
-    EXPECT_EQ(std::u16string(GuCliGuildGetLeaderName()), u"Bo");
+    Tell({Bytes().U16(298).CountedText(u"Bo Two"), Bytes().U16(299).CountedText(u"Bo")});
+    EXPECT_EQ(std::u16string(GuCliGuildGetLeaderName()), u"Bo Two");
     EXPECT_EQ(GuCliGetSeniorMemberCount(), 1u);
     EXPECT_EQ(Tell({Member(u"Cy", 2, 1)}), (Codes{0xD6, 0xD5}));
 
