@@ -2,11 +2,13 @@
 
 #include <dbus/dbus.h>
 
+#include <chrono>
+#include <deque>
 #include <type_traits>
 
 namespace {
 
-constexpr int kPatienceMs = 250;
+constexpr std::chrono::milliseconds kPatience(250);
 
 // A part of a message that holds others, while it is written.
 class Container {
@@ -117,27 +119,42 @@ public:
     }
 
     void Send(const HostBusCall& call) override {
+        // Whoever reads no more gets no more: it would pile up here.
+        if (dbus_connection_get_outgoing_size(m_connection)) return;
         const Message message = Make(call);
         dbus_message_set_no_reply(message.get(), true);
         dbus_connection_send(m_connection, message.get(), nullptr);
-        dbus_connection_flush(m_connection);
     }
 
+    // The library's own way to wait has no limit while the connection is full.
     std::optional<HostBusValue> Ask(const HostBusCall& call) override {
-        const Message answer(
-            dbus_connection_send_with_reply_and_block(m_connection, Make(call).get(), kPatienceMs, nullptr));
-        if (!answer) return std::nullopt;
-        return ReadArguments(answer.get());
+        using Clock = std::chrono::steady_clock;
+        uint32_t question = 0;
+        dbus_connection_send(m_connection, Make(call).get(), &question);
+        const auto end = Clock::now() + kPatience;
+        for (auto left = kPatience; left.count() > 0;
+             left = std::chrono::ceil<std::chrono::milliseconds>(end - Clock::now())) {
+            if (!dbus_connection_read_write(m_connection, int(left.count()))) return std::nullopt;
+            while (const Message message{dbus_connection_pop_message(m_connection)}) {
+                if (dbus_message_get_reply_serial(message.get()) != question)
+                    Keep(message.get());
+                else if (dbus_message_get_type(message.get()) == DBUS_MESSAGE_TYPE_ERROR)
+                    return std::nullopt;
+                else
+                    return ReadArguments(message.get());
+            }
+        }
+        dbus_connection_close(m_connection);
+        return std::nullopt;
     }
 
     bool Next(HostBusSignal& signal) override {
         dbus_connection_read_write(m_connection, 0);
-        while (const Message message{dbus_connection_pop_message(m_connection)}) {
-            if (dbus_message_get_type(message.get()) != DBUS_MESSAGE_TYPE_SIGNAL) continue;
-            signal = {dbus_message_get_member(message.get()), ReadArguments(message.get())};
-            return true;
-        }
-        return false;
+        while (const Message message{dbus_connection_pop_message(m_connection)}) Keep(message.get());
+        if (m_signals.empty()) return false;
+        signal = std::move(m_signals.front());
+        m_signals.pop_front();
+        return true;
     }
 
 private:
@@ -149,7 +166,13 @@ private:
         return message;
     }
 
+    void Keep(DBusMessage* message) {
+        if (dbus_message_get_type(message) == DBUS_MESSAGE_TYPE_SIGNAL)
+            m_signals.push_back({dbus_message_get_member(message), ReadArguments(message)});
+    }
+
     DBusConnection* const m_connection;
+    std::deque<HostBusSignal> m_signals;
 };
 
 }  // namespace

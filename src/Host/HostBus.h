@@ -35,15 +35,17 @@ struct HostBusCall {
     std::vector<HostBusArgument> arguments = {};
 };
 
+// A question waits a quarter of a second. One without an answer ends the connection: who hangs must not hold up the
+// next.
 class HostBus {
 public:
-    static std::unique_ptr<HostBus> Open(const std::string& address);  // null: nobody listens there
+    static std::unique_ptr<HostBus> Open(const std::string& address);  // null: nobody listens there. It may wait long
     virtual ~HostBus() = default;
 
     virtual bool IsOpen() const = 0;
     virtual void Listen(const char* interface) = 0;                        // to signals that are meant for everybody
     virtual void Send(const HostBusCall& call) = 0;                        // without waiting
-    virtual std::optional<HostBusValue> Ask(const HostBusCall& call) = 0;  // waits a moment for the answer
+    virtual std::optional<HostBusValue> Ask(const HostBusCall& call) = 0;  // null: it was refused
     virtual bool Next(HostBusSignal& signal) = 0;                          // false: nothing has come
 };
 std::string HostBusMachineId();

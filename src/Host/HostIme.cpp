@@ -6,6 +6,7 @@
 #include <optional>
 #include <utility>
 
+#include "Base/rtl/RunAside.h"
 #include "Base/rtl/StrUnicode.h"
 #include "Host/HostBus.h"
 #include "Host/HostKeyboard.h"
@@ -38,11 +39,17 @@ struct Preedit {
     int32_t caret = 0, marked = 0;
 };
 
+struct Link {
+    std::unique_ptr<HostBus> bus;
+    std::string context;  // what it calls this program
+};
+
 struct Ime {
     std::unique_ptr<HostBus> bus;
     std::string context;
+    std::future<Link> attempt;  // to reach it
+    bool isOurs = false;        // SDL doesn't know it: when it goes, it is looked for at the next focus
     HostImeMode mode = HostImeMode::kDesktop;
-    bool isLost = false;  // the bus has gone, and may come back
     bool isTextOn = true;
     HostWindow* window = nullptr;  // the last one that had the focus
     bool hasWindow = false;        // it still has it
@@ -238,15 +245,31 @@ void SetCapabilities() {
          {kShowsText | kHasFocus | (isDesktop ? 0 : kShowsHints | kShowsCandidates | kShowsState | kKnowsText)});
 }
 
+Link Open(const std::string& address) {
+    Link link = {HostBus::Open(address), {}};
+    if (!link.bus) return {};
+    const auto context = link.bus->Ask({kService, kRoot, kService, "CreateInputContext", {std::string("Quellmark")}});
+    if (!context) return {};
+    link.context = (*context)[0].text;
+    return link;
+}
+
+// One that hangs may not even take a connection, so another thread asks for it.
 void Connect() {
-    s_ime.bus = HostBus::Open(FindAddress());
-    if (!s_ime.bus) return;
-    const auto context = s_ime.bus->Ask({kService, kRoot, kService, "CreateInputContext", {std::string("Quellmark")}});
-    if (!context) return s_ime.bus.reset();
-    s_ime.context = (*context)[0].text;
-    s_ime.isLost = false;
+    const std::string address = FindAddress();
+    if (address.empty() || s_ime.attempt.valid()) return;
+    s_ime.attempt = RunAside([address] { return Open(address); });
+}
+
+bool FinishConnecting(std::chrono::milliseconds patience) {
+    if (!s_ime.attempt.valid() || s_ime.attempt.wait_for(patience) != std::future_status::ready) return false;
+    Link link = s_ime.attempt.get();
+    if (!link.bus) return false;
+    s_ime.bus = std::move(link.bus);
+    s_ime.context = std::move(link.context);
     s_ime.bus->Listen(kService);
     SetCapabilities();
+    return true;
 }
 
 // Nothing that it offered is left.
@@ -258,7 +281,7 @@ void Clear() {
 
 void UpdateFocus() {
     const bool isFocused = s_ime.isTextOn && s_ime.hasWindow && s_ime.mode != HostImeMode::kOff;
-    if (isFocused && s_ime.isLost) Connect();
+    if (isFocused && s_ime.isOurs && !s_ime.bus) Connect();
     if (!s_ime.bus || std::exchange(s_ime.isFocused, isFocused) == isFocused) return;
     Tell(isFocused ? "FocusIn" : "FocusOut");
     isFocused ? ReadMethod() : Clear();
@@ -297,25 +320,29 @@ bool IsBlocked(uint16_t key, uint32_t modifiers) {
 
 // SDL would take the same keys. It looks for the bus once, in the environment first.
 HostImeStart::HostImeStart() {
+    constexpr std::chrono::milliseconds kPatience(250);
     Connect();
-    if (!s_ime.bus) return;
+    s_ime.isOurs = FinishConnecting(kPatience) || s_ime.attempt.valid();
+    if (!s_ime.isOurs) return;
     const char* address = getenv(kAddress);
     if (address) m_address = address;
     setenv(kAddress, "none", 1);
 }
 HostImeStart::~HostImeStart() {
-    if (!s_ime.bus) return;
+    if (!s_ime.isOurs) return;
     m_address ? setenv(kAddress, m_address->c_str(), 1) : unsetenv(kAddress);
 }
 void HostImeStop() {
     s_ime.bus.reset();
-    s_ime.isFocused = s_ime.hasWindow = s_ime.isLost = false;
+    s_ime.attempt = {};
+    s_ime.isFocused = s_ime.hasWindow = s_ime.isOurs = false;
     s_ime.preedit = {};
     s_ime.candidates = {};
     s_ime.hint = {};
 }
 
 void HostImePump() {
+    if (!s_ime.bus && FinishConnecting({})) UpdateFocus();
     if (!s_ime.bus) return;
     for (HostBusSignal signal; s_ime.bus->Next(signal);) OnSignal(signal);
     if (s_ime.bus->IsOpen()) return;
@@ -324,7 +351,6 @@ void HostImePump() {
     PutMethod();
     s_ime.bus.reset();
     s_ime.isFocused = false;
-    s_ime.isLost = true;
 }
 
 bool HostImeTakesKey(uint16_t key, uint32_t modifiers, bool isDown) {

@@ -1,0 +1,109 @@
+// Input methods, as their daemon answers or doesn't.
+#include <gtest/gtest.h>
+#include <poll.h>
+#include <sys/socket.h>
+#include <sys/un.h>
+
+#include "Host/HostWindow.h"
+#include "test/Host/Screen.h"
+
+namespace {
+
+// Answers some questions, each with a text, and then reads no more: its connections stay open.
+class HangingDaemon {
+public:
+    explicit HangingDaemon(int answers) : m_answers(answers) {
+        char folder[] = "/tmp/ime-XXXXXX";
+        m_path = std::string(mkdtemp(folder)) + "/bus";
+        sockaddr_un address = {.sun_family = AF_UNIX, .sun_path = {}};
+        m_path.copy(address.sun_path, sizeof address.sun_path - 1);
+        if (bind(m_socket, reinterpret_cast<sockaddr*>(&address), sizeof address) || listen(m_socket, 0)) std::abort();
+        setenv("IBUS_ADDRESS", ("unix:path=" + m_path).c_str(), 1);
+        m_thread = std::thread([this] { Serve(accept(m_socket, nullptr, nullptr)); });
+    }
+    ~HangingDaemon() {
+        shutdown(m_socket, SHUT_RDWR);
+        m_thread.join();
+        for (int end : {m_socket, m_connection}) close(end);
+        unsetenv("IBUS_ADDRESS");
+        std::filesystem::remove_all(std::filesystem::path(m_path).parent_path());
+    }
+
+    std::atomic<bool> isHanging = false;
+
+private:
+    std::string ReadLine() const {
+        std::string line;
+        for (char c; !line.ends_with("\r\n") && read(m_connection, &c, 1) == 1;) line += c;
+        return line;
+    }
+    void Write(const void* data, size_t size) const {
+        if (write(m_connection, data, size) != ssize_t(size)) std::abort();
+    }
+
+    void Serve(int connection) {
+        m_connection = connection;
+        for (std::string line; !line.starts_with("BEGIN") && !(line = ReadLine()).empty();) {
+            const std::string answer = line.find("AUTH") != line.npos  ? "OK 0123456789abcdef0123456789abcdef\r\n"
+                                       : line.starts_with("NEGOTIATE") ? "ERROR\r\n"
+                                                                       : "";
+            Write(answer.data(), answer.size());
+        }
+        struct {
+            uint8_t order, type, flags, version;
+            uint32_t bodySize, serial, fieldsSize;
+        } head;
+        while (m_answers && recv(connection, &head, sizeof head, MSG_WAITALL) == sizeof head) {
+            std::string rest((head.fieldsSize + 7) / 8 * 8 + head.bodySize, 0);
+            recv(connection, rest.data(), rest.size(), MSG_WAITALL);
+            constexpr uint8_t kNoReply = 1;
+            if (head.flags & kNoReply) continue;
+            const struct {
+                uint8_t head[4] = {'l', 2, kNoReply, 1};
+                uint32_t bodySize = 9, serial = 1, fieldsSize = 15;
+                uint8_t replyTo[4] = {5, 1, 'u', 0};
+                uint32_t question;
+                uint8_t signature[8] = {8, 1, 'g', 0, 1, 's', 0, 0};
+                uint32_t length = 4;
+                char text[5] = "/ime";
+            } answer = {.question = head.serial};
+            Write(&answer, offsetof(std::decay_t<decltype(answer)>, text) + sizeof answer.text);
+            --m_answers;
+        }
+        isHanging = true;
+    }
+
+    int m_answers;
+    std::string m_path;
+    const int m_socket = socket(AF_UNIX, SOCK_STREAM, 0);
+    int m_connection = -1;
+    std::thread m_thread;
+};
+
+TEST(InputMethod, ThatHangsCostsNoLetterAndHardlyAnyTime) {
+    Screen screen;
+    const std::string line(60, 'a');
+    for (int answers : {0, 2, 3}) {  // it greets, knows the program, and tells which method is in use
+        const HangingDaemon daemon(answers);
+        HostWindow* window = HostWindowCreate("Test", {0, 0, 300, 200}, 0);
+        ASSERT_TRUE(window);
+        HostInput input{};
+        while (input.kind != HostInputKind::kFocusGained)
+            if (!HostInputNext(input)) HostInputWait(20);
+        screen.Use("type --delay 1 " + line);
+        const auto start = std::chrono::steady_clock::now();
+        std::string typed;
+        while (typed.size() < line.size()) {
+            if (!HostInputNext(input))
+                HostInputWait(20);
+            else if (input.kind == HostInputKind::kCharacter)
+                typed += char(input.value);
+        }
+        EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5)) << answers;
+        EXPECT_EQ(typed, line);
+        EXPECT_TRUE(daemon.isHanging);
+        HostWindowClose(window);
+    }
+}
+
+}  // namespace
