@@ -5,6 +5,7 @@
 #include <cstdio>
 #include <utility>
 
+#include "Base/rtl/RunAside.h"
 #include "Host/Audio/Mixer.h"
 
 namespace {
@@ -61,6 +62,12 @@ void OpenAnyDevice() {
     SDL_ResetHint(SDL_HINT_AUDIODRIVER);
 }
 
+// False: it takes no more samples, not even the last ones.
+bool CloseDevice(SDL_AudioDeviceID device) {
+    constexpr std::chrono::seconds kPatience(1);
+    return RunAside([device] { SDL_CloseAudioDevice(device); }).wait_for(kPatience) == std::future_status::ready;
+}
+
 }  // namespace
 
 MixerOutput::MixerOutput() {
@@ -75,8 +82,7 @@ MixerOutput::MixerOutput() {
 
 MixerOutput::~MixerOutput() {
     if (--s_outputs || !s_device) return;
-    SDL_CloseAudioDevice(std::exchange(s_device, 0));
-    SDL_QuitSubSystem(SDL_INIT_AUDIO);
+    if (CloseDevice(std::exchange(s_device, 0))) SDL_QuitSubSystem(SDL_INIT_AUDIO);
 }
 
 std::string MixerOutputName() {

@@ -1,4 +1,7 @@
+#include <fcntl.h>
 #include <gtest/gtest.h>
+#include <sys/ioctl.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <filesystem>
@@ -89,6 +92,24 @@ TEST_F(KitWithoutCard, StillPlaysSoundsToTheirEnd) {
     for (int tries = 0; tries < 1000 && kit->ChannelIsPlaying(channel); ++tries)
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
     EXPECT_FALSE(kit->ChannelIsPlaying(channel));
+}
+
+TEST(Output, ThatTakesNoMoreSamplesDoesNotHoldTheProgram) {
+    auto end = [] {
+        const std::string pipe = testing::TempDir() + "output-" + std::to_string(getpid());
+        mkfifo(pipe.c_str(), 0600);
+        const int reader = open(pipe.c_str(), O_RDONLY | O_NONBLOCK);
+        setenv("SDL_AUDIODRIVER", "disk", 1);
+        setenv("SDL_DISKAUDIOFILE", pipe.c_str(), 1);
+        setenv("SDL_DISKAUDIODELAY", "0", 1);
+        HostAudioSetManual(false);
+        std::unique_ptr<SoundKit> kit = SoundKitCreate();
+        for (int waiting = 0; waiting < fcntl(reader, F_GETPIPE_SZ); ioctl(reader, FIONREAD, &waiting)) usleep(10'000);
+        std::filesystem::remove(pipe);
+        kit.reset();
+        std::exit(3);
+    };
+    EXPECT_EXIT(end(), testing::ExitedWithCode(3), "");
 }
 
 }  // namespace
