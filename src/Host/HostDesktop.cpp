@@ -1,3 +1,4 @@
+// What the desktop tells that SDL doesn't ask.
 #include <SDL_syswm.h>
 
 #include <algorithm>
@@ -6,11 +7,33 @@
 
 #include "Host/HostVideo.h"
 
-// The desktop tells it to all programs, in dots per inch.
-float HostScreenGetScale(HostWindow* window) {
+namespace {
+
+Display* GetDisplay(HostWindow* window) {  // null: it isn't on X
     SDL_SysWMinfo info;
     SDL_VERSION(&info.version);
-    if (!SDL_GetWindowWMInfo(window->sdl, &info) || info.subsystem != SDL_SYSWM_X11) return 1;
-    const char* dpi = XGetDefault(info.info.x11.display, "Xft", "dpi");
+    return SDL_GetWindowWMInfo(window->sdl, &info) && info.subsystem == SDL_SYSWM_X11 ? info.info.x11.display : nullptr;
+}
+
+}  // namespace
+
+// It tells all programs, in dots per inch.
+float HostScreenGetScale(HostWindow* window) {
+    Display* display = GetDisplay(window);
+    if (!display) return HostGetScale(window);
+    const char* dpi = XGetDefault(display, "Xft", "dpi");
     return dpi ? std::clamp(std::round(std::strtof(dpi, nullptr) / 24) / 4, 1.0f, 4.0f) : 1;
+}
+
+bool HostHasFrames(HostWindow* window) {
+    Display* display = GetDisplay(window);
+    if (!display) return HostIsWayland();
+    Atom type;
+    int format;
+    unsigned long count = 0, left;
+    unsigned char* data = nullptr;
+    XGetWindowProperty(display, DefaultRootWindow(display), XInternAtom(display, "_NET_SUPPORTING_WM_CHECK", False), 0,
+                       1, False, AnyPropertyType, &type, &format, &count, &left, &data);
+    if (data) XFree(data);
+    return count != 0;
 }

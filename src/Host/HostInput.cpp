@@ -29,6 +29,7 @@ std::mutex s_lock;
 std::condition_variable s_woken;
 bool s_isWoken;
 bool s_hasVideo;
+std::atomic<bool> s_isWayland;
 std::deque<Record> s_posted;
 
 // The scan codes of the keys that SDL numbers 4 to 101, A to the menu key.
@@ -145,11 +146,17 @@ void PutKey(HostWindow* window, const SDL_KeyboardEvent& event) {
     }
 }
 
+void PutMouse(HostInputKind kind, HostWindow* window, int x, int y, int32_t value = 0) {
+    const float scale = HostGetScale(window);
+    Put(kind, window, HostToPixels(x, scale), HostToPixels(y, scale), value);
+}
+
 void PutButton(HostWindow* window, const SDL_MouseButtonEvent& event) {
     constexpr int32_t kButtons[] = {0, 0, 1, 2, 3, 4};
     if (event.button >= std::size(kButtons)) return;
     bool isDown = event.type == SDL_MOUSEBUTTONDOWN;
-    Put(isDown ? HostInputKind::kMouseDown : HostInputKind::kMouseUp, window, event.x, event.y, kButtons[event.button]);
+    PutMouse(isDown ? HostInputKind::kMouseDown : HostInputKind::kMouseUp, window, event.x, event.y,
+             kButtons[event.button]);
     s_records.back().input.isDouble = isDown && event.clicks % 2 == 0;
 }
 
@@ -201,12 +208,12 @@ void PutEvent(const SDL_Event& event) {
         case SDL_TEXTEDITING: return PutComposition(window, event.edit.text, event.edit.start, event.edit.length);
         case SDL_MOUSEMOTION:
             return s_locker ? Put(HostInputKind::kMouseMove, window, event.motion.xrel, event.motion.yrel)
-                            : Put(HostInputKind::kMouseMove, window, event.motion.x, event.motion.y);
+                            : PutMouse(HostInputKind::kMouseMove, window, event.motion.x, event.motion.y);
         case SDL_MOUSEBUTTONDOWN:
         case SDL_MOUSEBUTTONUP: return PutButton(window, event.button);
         case SDL_MOUSEWHEEL:
-            return Put(HostInputKind::kMouseWheel, window, event.wheel.mouseX, event.wheel.mouseY,
-                       int32_t(event.wheel.preciseY * 120));
+            return PutMouse(HostInputKind::kMouseWheel, window, event.wheel.mouseX, event.wheel.mouseY,
+                            int32_t(event.wheel.preciseY * 120));
     }
 }
 
@@ -218,8 +225,15 @@ uint64_t MsToRest() {
 void PutPlaces() {
     if (s_moving.empty() || MsToRest()) return;
     for (HostWindow* window : s_moving) {
-        HostRect old = window->place;
-        HostRect place = window->place = HostWindowGetPlace(window);
+        const HostRect old = window->place;
+        HostRect place = HostWindowGetPlace(window);
+        // A new frame, as after a full screen, pushes the inside out of its place.
+        if (HostGetFrame(window) != window->border && !(SDL_GetWindowFlags(window->sdl) & SDL_WINDOW_FULLSCREEN)) {
+            HostPutInPlace(window);
+            place.x = old.x;
+            place.y = old.y;
+        }
+        window->place = place;
         if (place.x != old.x || place.y != old.y) Put(HostInputKind::kMoved, window, place.x, place.y);
         if (place.width != old.width || place.height != old.height)
             Put(HostInputKind::kResized, window, place.width, place.height);
@@ -267,6 +281,13 @@ void HostInputPut(const HostInput& input, std::u16string text, const HostCandida
 bool HostInputStart() {
     const HostImeStart ime;
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return false;
+    const std::string_view driver = SDL_GetCurrentVideoDriver();
+    // Where no screen can be reached, SDL goes on without one. Only who asks for that by name wants it.
+    if (driver == "offscreen" && !SDL_GetHint(SDL_HINT_VIDEODRIVER)) {
+        SDL_QuitSubSystem(SDL_INIT_VIDEO);
+        return false;
+    }
+    s_isWayland = driver == "wayland";
     HostForgiveLateRequests();
     HostEndWithScreen();
     std::lock_guard hold(s_lock);
@@ -277,6 +298,7 @@ bool HostInputStart() {
 void HostInputStop() {
     for (std::atomic<bool>& isDown : s_keysDown) isDown = false;
     HostImeStop();
+    HostKeymapStop();
     std::lock_guard hold(s_lock);
     s_hasVideo = false;
     SDL_QuitSubSystem(SDL_INIT_VIDEO);
@@ -337,8 +359,12 @@ void HostInputPost(const HostInput& input) {
     HostInputWake();
 }
 
+bool HostIsWayland() { return s_isWayland; }
+
+// An X display that runs beside Wayland doesn't hear of all keys.
 bool HostKeyIsDown(uint16_t key) {
-    return HostAskKeyboard(key).value_or(key < std::size(s_keysDown) && s_keysDown[key]);
+    const bool wasDown = key < std::size(s_keysDown) && s_keysDown[key];
+    return s_isWayland ? wasDown : HostAskKeyboard(key).value_or(wasDown);
 }
 
 uint32_t HostKeyModifiers() { return s_takenModifiers; }
@@ -366,12 +392,14 @@ void HostMouseGetPlace(int32_t& x, int32_t& y) { SDL_GetGlobalMouseState(&x, &y)
 void HostMouseSetPlace(int32_t x, int32_t y) { SDL_WarpMouseGlobal(x, y); }
 
 void HostInputSetCaret(int32_t x, int32_t y, int32_t width, int32_t height) {
-    SDL_Rect rect{x, y, width, height};
+    SDL_Window* focus = SDL_GetKeyboardFocus();
+    HostWindow* window = focus ? HostVideoFindWindow(SDL_GetWindowID(focus)) : nullptr;
+    if (!window) return;
+    auto toPoints = [scale = HostGetScale(window)](int32_t pixels) { return HostToPoints(pixels, scale); };
+    SDL_Rect rect{toPoints(x), toPoints(y), toPoints(width), toPoints(height)};
     SDL_SetTextInputRect(&rect);
-    if (SDL_Window* focus = SDL_GetKeyboardFocus()) {
-        SDL_GetWindowPosition(focus, &rect.x, &rect.y);
-        HostImeSetCaret({rect.x + x, rect.y + y, width, height});
-    }
+    const HostRect place = HostWindowGetPlace(window);
+    HostImeSetCaret({place.x + rect.x, place.y + rect.y, rect.w, rect.h});
 }
 
 void HostInputEnableText(bool isOn) {

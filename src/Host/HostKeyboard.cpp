@@ -6,7 +6,7 @@
 
 #include <mutex>
 
-#include "Host/HostInput.h"
+#include "Host/HostVideo.h"
 
 namespace {
 
@@ -54,13 +54,18 @@ std::optional<HostSymbol> HostKeyboardSymbol(uint16_t key, uint32_t modifiers) {
         {kHostShift, ShiftMask}, {kHostCapsLock, LockMask}, {kHostCtrl, ControlMask},
         {kHostAlt, Mod1Mask},    {kHostNumLock, Mod2Mask},
     };
-    const std::lock_guard hold(s_lock);
     const std::optional<uint32_t> code = CodeOf(key);
-    XkbStateRec state;
-    if (!GetDisplay() || !code || XkbGetState(GetDisplay(), XkbUseCoreKbd, &state) != Success) return std::nullopt;
-    uint32_t mask = state.mods & Mod5Mask;  // AltGr
+    if (!code) return std::nullopt;
+    uint32_t mask = 0;
     for (const auto& modifier : kModifiers)
         if (modifiers & modifier.from) mask |= modifier.to;
+    if (uint32_t symbol; HostKeymapLookUp(*code, mask, symbol))
+        return symbol == XKB_KEY_NoSymbol ? std::nullopt : std::optional(HostSymbol{symbol, *code, mask});
+
+    const std::lock_guard hold(s_lock);
+    XkbStateRec state;
+    if (!GetDisplay() || XkbGetState(GetDisplay(), XkbUseCoreKbd, &state) != Success) return std::nullopt;
+    mask |= state.mods & Mod5Mask;  // AltGr
     KeySym symbol = NoSymbol;
     unsigned int used;
     XkbLookupKeySym(GetDisplay(), KeyCode(kFirstCode + *code), XkbBuildCoreState(mask, state.group), &used, &symbol);

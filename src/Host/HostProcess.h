@@ -28,6 +28,7 @@ int HostLockOwner(const std::string& name);  // the process that took it last; 0
 enum class HostRaise {
     kDone,
     kNoWindow,  // it shows none
+    kUnseen,    // or one that only the desktop knows, as on Wayland
     kNoScreen,  // or none that we can reach
 };
 HostRaise HostProcessRaiseWindow(int process);  // brings its window to the front

@@ -1,6 +1,7 @@
 #include <X11/Xlib.h>
 #include <unistd.h>
 
+#include <cstdlib>
 #include <memory>
 #include <optional>
 
@@ -64,7 +65,8 @@ HostRaise HostProcessRaiseWindow(int process) {
     }
     XSync(display.get(), False);
     XSetErrorHandler(previous);
-    return window ? HostRaise::kDone : HostRaise::kNoWindow;
+    if (window) return HostRaise::kDone;
+    return getenv("WAYLAND_DISPLAY") ? HostRaise::kUnseen : HostRaise::kNoWindow;
 }
 
 void HostForgiveLateRequests() {

@@ -3,6 +3,7 @@
 
 #include <SDL.h>
 
+#include <cmath>
 #include <optional>
 #include <string>
 
@@ -12,10 +13,20 @@
 struct HostWindow {
     SDL_Window* sdl;
     uint32_t style;
-    HostRect place;  // as the program knows it: set by it or reported to it
+    HostRect place;       // as the program knows it: set by it or reported to it
+    HostBorder border{};  // that it had when it was put there
 };
+void HostPutInPlace(HostWindow* window);
 
 HostWindow* HostVideoFindWindow(uint32_t sdlId);  // null: closed meanwhile
+
+// Wayland measures in points, of which each may have several pixels. Elsewhere they are the same.
+bool HostIsWayland();
+float HostGetScale(HostWindow* window);
+bool HostHasFrames(HostWindow* window);  // the desktop puts some around windows
+HostBorder HostGetFrame(HostWindow* window);
+inline int32_t HostToPixels(int32_t points, float scale) { return int32_t(std::lround(float(points) * scale)); }
+inline int32_t HostToPoints(int32_t pixels, float scale) { return int32_t(std::lround(float(pixels) / scale)); }
 
 // The input stream opens with the first window and closes with the last.
 bool HostInputStart();
@@ -24,7 +35,14 @@ void HostInputForget(HostWindow* window);  // it is being closed
 
 void HostInputPut(const HostInput& input, std::u16string text, const HostCandidates* candidates = nullptr);
 
+// The keyboard's layout on Wayland. It comes a moment after the first window.
+void HostKeymapStart(HostWindow* window);
+void HostKeymapStop();
+// False: there is none. The modifiers are those of X; it adds AltGr if that is held.
+bool HostKeymapLookUp(uint32_t code, uint32_t& modifiers, uint32_t& symbol);
+
 void HostGlForget(HostWindow* window);  // likewise
+void HostGlReturn();                    // SDL may have drawn with a context of its own
 
 // Connects to the input methods. As long as this lives, SDL doesn't find them: it would take the same keys.
 class HostImeStart {

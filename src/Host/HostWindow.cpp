@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <string>
+#include <vector>
 
 #include "Host/HostVideo.h"
 
@@ -21,7 +22,14 @@ constexpr struct {
 };
 
 uint32_t s_windowCount;
-SDL_Cursor* s_cursor;
+
+// They are kept and used again: some desktops never get rid of one.
+struct Cursor {
+    std::vector<uint32_t> picture;
+    int32_t hotX, hotY;
+    SDL_Cursor* sdl;
+};
+std::vector<Cursor> s_cursors;
 
 // SDL asks for the session's bus. Where there is none, one would be started, by a fork that can hang a program with
 // threads; this is where the bus is if there is one.
@@ -41,8 +49,12 @@ bool StartVideo() {
             {SDL_HINT_VIDEO_MINIMIZE_ON_FOCUS_LOSS, "0"}, {SDL_HINT_IME_SUPPORT_EXTENDED_TEXT, "1"},
         };
         for (const auto& [name, value] : hints) SDL_SetHint(name, value);
+        // By this name the desktop knows the program's windows.
+        for (const char* variable : {"SDL_VIDEO_X11_WMCLASS", "SDL_VIDEO_WAYLAND_WMCLASS"})
+            setenv(variable, "quellmark", 0);
         KeepFromStartingBus();
         if (!HostInputStart()) return false;
+        if (HostIsWayland()) SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "1");  // it has no other way
         SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_CORE);
         SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
         SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 3);
@@ -55,12 +67,25 @@ bool StartVideo() {
 void StopVideo() {
     if (--s_windowCount) return;
     HostCursorSet(nullptr, 0, 0);
+    for (const Cursor& cursor : s_cursors) SDL_FreeCursor(cursor.sdl);
+    s_cursors.clear();
     HostInputStop();
 }
 
 int ScreenOf(HostWindow* window) { return window ? std::max(SDL_GetWindowDisplayIndex(window->sdl), 0) : 0; }
 
-HostRect FromSdl(const SDL_Rect& rect) { return {rect.x, rect.y, rect.w, rect.h}; }
+// The largest mode has the screen's own pixels.
+float ScaleOf(int screen) {
+    SDL_DisplayMode largest{};
+    SDL_Rect area{};
+    if (!HostIsWayland() || SDL_GetDisplayMode(screen, 0, &largest) || SDL_GetDisplayBounds(screen, &area)) return 1;
+    return float(largest.w) / float(std::max(area.w, 1));
+}
+
+HostRect FromSdl(const SDL_Rect& rect, float scale) {
+    auto toPixels = [&](int points) { return HostToPixels(points, scale); };
+    return {toPixels(rect.x), toPixels(rect.y), toPixels(rect.w), toPixels(rect.h)};
+}
 
 HostScreenMode FromSdl(const SDL_DisplayMode& mode) { return {mode.w, mode.h, mode.refresh_rate}; }
 
@@ -76,9 +101,16 @@ HostWindow* HostVideoFindWindow(uint32_t sdlId) {
     return sdl ? static_cast<HostWindow*>(SDL_GetWindowData(sdl, kDataName)) : nullptr;
 }
 
+float HostGetScale(HostWindow* window) {
+    int points, pixels;
+    SDL_GetWindowSize(window->sdl, &points, nullptr);
+    SDL_GetWindowSizeInPixels(window->sdl, &pixels, nullptr);
+    return points > 0 && pixels > 0 ? float(pixels) / float(points) : 1;
+}
+
 HostWindow* HostWindowCreate(const char* title, const HostRect& place, uint32_t style) {
     if (!StartVideo()) return nullptr;
-    uint32_t flags = 0;
+    uint32_t flags = style & kHostWindowOpenGl ? SDL_WINDOW_ALLOW_HIGHDPI : 0;  // SDL's surfaces have points
     for (const auto& [bit, sdlFlag] : kStyles)
         if (style & bit) flags |= sdlFlag;
     auto coordinate = [](int32_t at) { return at == kHostCentered ? int(SDL_WINDOWPOS_CENTERED) : at; };
@@ -90,7 +122,10 @@ HostWindow* HostWindowCreate(const char* title, const HostRect& place, uint32_t 
     }
     auto* window = new HostWindow{.sdl = sdl, .style = style, .place = {}};
     SDL_SetWindowData(sdl, kDataName, window);
+    HostKeymapStart(window);
     window->place = HostWindowGetPlace(window);
+    // Which pixels the screen has only a window tells.
+    HostWindowSetPlace(window, {window->place.x, window->place.y, place.width, place.height});
     return window;
 }
 
@@ -98,6 +133,7 @@ void HostWindowClose(HostWindow* window) {
     HostInputForget(window);
     HostGlForget(window);
     SDL_DestroyWindow(window->sdl);
+    HostGlReturn();
     delete window;
     StopVideo();
 }
@@ -110,23 +146,38 @@ void HostWindowSetIcon(HostWindow* window, const HostSurface& icon) {
     SDL_FreeSurface(surface);
 }
 
+void HostPutInPlace(HostWindow* window) {
+    window->border = HostGetFrame(window);
+    SDL_SetWindowPosition(window->sdl, window->place.x, window->place.y);
+}
+
 void HostWindowSetPlace(HostWindow* window, const HostRect& place) {
+    const float scale = HostGetScale(window);
     if (place.width != window->place.width || place.height != window->place.height)
-        SDL_SetWindowSize(window->sdl, place.width, place.height);
-    if (place.x != window->place.x || place.y != window->place.y) SDL_SetWindowPosition(window->sdl, place.x, place.y);
+        SDL_SetWindowSize(window->sdl, HostToPoints(place.width, scale), HostToPoints(place.height, scale));
+    const bool isMoved = place.x != window->place.x || place.y != window->place.y;
     window->place = place;
+    if (isMoved) HostPutInPlace(window);
 }
 
 HostRect HostWindowGetPlace(HostWindow* window) {
     HostRect place;
     SDL_GetWindowPosition(window->sdl, &place.x, &place.y);
-    SDL_GetWindowSize(window->sdl, &place.width, &place.height);
+    SDL_GetWindowSizeInPixels(window->sdl, &place.width, &place.height);
     return place;
 }
 
-HostBorder HostWindowGetBorder(HostWindow* window) {
+HostBorder HostGetFrame(HostWindow* window) {
     HostBorder border{};
-    if (SDL_GetWindowBordersSize(window->sdl, &border.top, &border.left, &border.bottom, &border.right)) return {};
+    SDL_GetWindowBordersSize(window->sdl, &border.top, &border.left, &border.bottom, &border.right);
+    return border;
+}
+
+HostBorder HostWindowGetBorder(HostWindow* window) {
+    constexpr int32_t kUsualTitleBar = 32;
+    HostBorder border = HostGetFrame(window);
+    if (border == HostBorder{} && HostHasFrames(window))
+        border.top = HostToPixels(kUsualTitleBar, HostGetScale(window));
     return border;
 }
 
@@ -143,7 +194,15 @@ void HostWindowSetFullScreen(HostWindow* window, bool isFull) {
     window->place = HostWindowGetPlace(window);
 }
 
-void HostWindowShow(HostWindow* window) { SDL_ShowWindow(window->sdl); }
+void HostWindowShow(HostWindow* window) {
+    constexpr uint32_t kPlacedAlready = SDL_WINDOW_SHOWN | SDL_WINDOW_FULLSCREEN;
+    const bool isPlaced = SDL_GetWindowFlags(window->sdl) & kPlacedAlready;
+    SDL_ShowWindow(window->sdl);
+    if (isPlaced) return;
+    // The desktop gives it a frame only now, and has put that where the inside belongs.
+    SDL_PumpEvents();
+    HostPutInPlace(window);
+}
 void HostWindowHide(HostWindow* window) { SDL_HideWindow(window->sdl); }
 void HostWindowMinimize(HostWindow* window) { SDL_MinimizeWindow(window->sdl); }
 void HostWindowRestore(HostWindow* window) { SDL_RestoreWindow(window->sdl); }
@@ -153,44 +212,58 @@ bool HostWindowHasFocus(HostWindow* window) { return SDL_GetWindowFlags(window->
 
 HostSurface HostWindowGetSurface(HostWindow* window) {
     SDL_Surface* surface = SDL_GetWindowSurface(window->sdl);
+    HostGlReturn();
     if (!surface || surface->format->BytesPerPixel != 4) return {};
     return {static_cast<uint32_t*>(surface->pixels), surface->w, surface->h, surface->pitch / 4};
 }
 
-void HostWindowPresent(HostWindow* window) { SDL_UpdateWindowSurface(window->sdl); }
+void HostWindowPresent(HostWindow* window) {
+    SDL_UpdateWindowSurface(window->sdl);
+    HostGlReturn();
+}
 
 void HostCursorSet(const HostSurface* picture, int32_t hotX, int32_t hotY) {
-    SDL_Cursor* cursor = nullptr;
-    if (picture) {
+    if (!picture) return SDL_SetCursor(SDL_GetDefaultCursor());
+    std::vector<uint32_t> pixels;
+    for (int32_t y = 0; y < picture->height; ++y)
+        pixels.insert(pixels.end(), picture->Row(y), picture->Row(y) + picture->width);
+    auto found = std::ranges::find_if(s_cursors, [&](const Cursor& cursor) {
+        return cursor.hotX == hotX && cursor.hotY == hotY && cursor.picture == pixels;
+    });
+    if (found == s_cursors.end()) {
         SDL_Surface* surface = WrapSurface(*picture);
-        cursor = SDL_CreateColorCursor(surface, hotX, hotY);
+        SDL_Cursor* cursor = SDL_CreateColorCursor(surface, hotX, hotY);
         SDL_FreeSurface(surface);
+        found = s_cursors.insert(found, {std::move(pixels), hotX, hotY, cursor});
     }
-    SDL_SetCursor(cursor ? cursor : SDL_GetDefaultCursor());
-    if (s_cursor) SDL_FreeCursor(s_cursor);
-    s_cursor = cursor;
+    SDL_SetCursor(found->sdl ? found->sdl : SDL_GetDefaultCursor());
 }
 
 void HostCursorClip(HostWindow* window, const HostRect* inside) {
-    SDL_Rect rect = inside ? SDL_Rect{inside->x, inside->y, inside->width, inside->height} : SDL_Rect{};
+    auto toPoints = [scale = HostGetScale(window)](int32_t pixels) { return HostToPoints(pixels, scale); };
+    SDL_Rect rect{};
+    if (inside) rect = {toPoints(inside->x), toPoints(inside->y), toPoints(inside->width), toPoints(inside->height)};
     SDL_SetWindowMouseRect(window->sdl, inside ? &rect : nullptr);
 }
 
 HostRect HostScreenGetArea(HostWindow* window) {
     SDL_Rect area{};
     SDL_GetDisplayBounds(ScreenOf(window), &area);
-    return FromSdl(area);
+    return FromSdl(area, ScaleOf(ScreenOf(window)));
 }
 
 HostRect HostScreenGetWorkArea(HostWindow* window) {
     SDL_Rect area{};
     SDL_GetDisplayUsableBounds(ScreenOf(window), &area);
-    return FromSdl(area);
+    return FromSdl(area, ScaleOf(ScreenOf(window)));
 }
 
 HostScreenMode HostScreenGetMode(HostWindow* window) {
+    const int screen = ScreenOf(window);
     SDL_DisplayMode mode{};
-    SDL_GetDesktopDisplayMode(ScreenOf(window), &mode);
+    SDL_GetDesktopDisplayMode(screen, &mode);
+    mode.w = HostToPixels(mode.w, ScaleOf(screen));
+    mode.h = HostToPixels(mode.h, ScaleOf(screen));
     return FromSdl(mode);
 }
 

@@ -24,9 +24,10 @@ void HostWindowSetPlace(HostWindow* window, const HostRect& place);
 HostRect HostWindowGetPlace(HostWindow* window);
 struct HostBorder {
     int32_t left, top, right, bottom;
+    bool operator==(const HostBorder&) const = default;
 };
-HostBorder HostWindowGetBorder(HostWindow* window);           // the frame around its place; nothing before it is shown
-void HostWindowSetStyle(HostWindow* window, uint32_t style);  // resizable and borderless
+HostBorder HostWindowGetBorder(HostWindow* window);  // the frame around its place; a guess as long as it has none
+void HostWindowSetStyle(HostWindow* window, uint32_t style);    // resizable and borderless
 void HostWindowSetFullScreen(HostWindow* window, bool isFull);  // covers its screen; the screen's mode stays
 void HostWindowShow(HostWindow* window);
 void HostWindowHide(HostWindow* window);

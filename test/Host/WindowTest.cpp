@@ -189,6 +189,15 @@ TEST(Window, IsWokenByOtherThreadsWithAndWithoutAWindow) {
     }
 }
 
+TEST(Window, NeedsAScreenUnlessItIsToldOtherwise) {
+    for (const char* variable : {"DISPLAY", "WAYLAND_DISPLAY", "SDL_VIDEODRIVER"}) unsetenv(variable);
+    EXPECT_FALSE(HostWindowCreate("Test", {0, 0, 64, 32}, 0));
+    setenv("SDL_VIDEODRIVER", "offscreen", 1);
+    HostWindow* window = HostWindowCreate("Test", {0, 0, 64, 32}, 0);
+    ASSERT_TRUE(window);
+    HostWindowClose(window);
+}
+
 TEST(Window, EndsTheProgramAtOnceWhenItsScreenGoes) {
     auto loseTheScreen = [] {
         std::atexit([] { _exit(2); });

@@ -8,6 +8,7 @@ namespace {
 
 constexpr uint32_t kStepMs = 250;
 constexpr uint32_t kLimitMs = 60'000;  // the other one may be starting, or ending
+constexpr uint32_t kUnseenLimitMs = 4000;
 
 HostLock* s_place;
 
@@ -23,6 +24,8 @@ OsInstance OsSingleInstance(const char16_t* title) {
             case HostRaise::kDone: return OsInstance::kOther;
             case HostRaise::kNoScreen: return OsInstance::kUnknown;
             case HostRaise::kNoWindow: break;
+            case HostRaise::kUnseen:
+                if (ms >= kUnseenLimitMs) return OsInstance::kUnknown;
         }
     }
     return OsInstance::kUnknown;
