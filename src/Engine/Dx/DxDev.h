@@ -16,11 +16,20 @@
 #include "Engine/Graphics/GrTexture.h"
 #include "Host/HostWindow.h"
 
+struct DxLook {
+    ImgSize size;
+    GrDevMode mode = GrDevMode::kWindowed;
+    bool isBorderless = false;
+    bool operator==(const DxLook&) const = default;
+};
+
 struct DxWindow {
     HostWindow* host = nullptr;
     GrDevMode mode = GrDevMode::kWindowed;  // kOwnSize: it isn't shown
     HostRect place{};                       // of the picture, which a full screen stretches
-    ImgSize reportedSize;                   // to the game
+    HostRect framedPlace{};                 // where it was before it became borderless
+    bool isBorderless = false;              // when it last was a window
+    DxLook reported;                        // to the game
     GrTextureId cursor;
     int32_t hotX = 0, hotY = 0;
 };

@@ -75,7 +75,7 @@ bool DxWindowProc(const HostInput& input, UserWord owner) {
         case HostInputKind::kResized:
             if (isFullScreen) return true;
             Store(device, {{GrDevSetting::kWidth, input.x}, {GrDevSetting::kHeight, input.y}}, true);
-            window.reportedSize = {uint32_t(input.x), uint32_t(input.y)};
+            window.reported.size = {uint32_t(input.x), uint32_t(input.y)};
             break;
         case HostInputKind::kRestored:
             OsInputPost({.kind = OsInputKind::kResized, .x = window.place.width, .y = window.place.height});
@@ -139,6 +139,8 @@ void DxWindowFindPlace(DxDevice& device) {
     }
     place.width = int32_t(DxGetSetting(device, GrDevSetting::kWidth, uint32_t(place.width)));
     place.height = int32_t(DxGetSetting(device, GrDevSetting::kHeight, uint32_t(place.height)));
+    if (window.mode == GrDevMode::kWindowed && std::exchange(window.isBorderless, isBorderless) != isBorderless)
+        std::swap(place, window.framedPlace);
     if (isBorderless) {
         place = HostScreenGetArea(window.host);
     } else if (!isFullScreen) {
@@ -174,8 +176,9 @@ void DxWindowShow(DxDevice& device) {
         HostWindowShow(window.host);
     HoldCursor(device, isFullScreen && HostWindowHasFocus(window.host));
 
-    const ImgSize size = {uint32_t(window.place.width), uint32_t(window.place.height)};
-    if (std::exchange(window.reportedSize, size) == size) return;
+    const DxLook look = {
+        {uint32_t(window.place.width), uint32_t(window.place.height)}, window.mode, window.isBorderless};
+    if (std::exchange(window.reported, look) == look) return;
     OsInputPost({.kind = OsInputKind::kResized, .x = window.place.width, .y = window.place.height});
 }
 

@@ -63,6 +63,28 @@ TEST_F(GameWindow, AltEnterFillsTheScreenAndBack) {
     g_fake.createResult = D3D_OK;
 }
 
+// The interface hears of each mode, also where the size stays.
+TEST_F(GameWindow, KeepsItsSizeByWayOfABorderlessOne) {
+    const HostRect screen = HostScreenGetArea(window);
+    const struct {
+        GrDevMode mode;
+        bool isBorderless;
+        int32_t width;
+    } steps[] = {{GrDevMode::kWindowed, true, screen.width},
+                 {GrDevMode::kFullScreen, true, screen.width},
+                 {GrDevMode::kWindowed, true, screen.width},
+                 {GrDevMode::kWindowed, false, 400}};
+    for (const auto& step : steps) {
+        GrDeviceSetMode(device, step.mode);
+        GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kBorderless, step.isBorderless);
+        GrDeviceApplySettings(device);
+        OsInputRecord record{};
+        while (record.kind != OsInputKind::kResized && OsInputNextRecord(record)) continue;
+        EXPECT_EQ(record.kind, OsInputKind::kResized) << &step - steps;
+        EXPECT_EQ(record.x, step.width) << &step - steps;
+    }
+}
+
 TEST_F(GameWindow, AnotherScreenGetsANewPicture) {
     Post({.kind = HostInputKind::kScreenChanged});
     while (OsInputPump()) continue;
