@@ -47,7 +47,12 @@ void AgAgent::Report(AgNotifyCode code, uint32_t& parameter, const AgAgent* othe
 }
 
 AgLocation AgAgent::PositionAt(uint32_t time) const {
-    if (IsMoving() && !TimeBefore()(time, arrivalTime)) return destination;
+    return IsMoving() && !TimeBefore()(time, arrivalTime) ? destination : Extrapolate(time);
+}
+
+// A leg takes whole milliseconds, and so ends a little short of its destination. The server reckons from there as well.
+AgLocation AgAgent::Extrapolate(uint32_t time) const {
+    if (IsMoving() && TimeBefore()(arrivalTime, time)) time = arrivalTime;
     float elapsed = float(int32_t(time - stateTime));
     Vec2 point = Vec2Add(location.Place(), Vec2Scale(Vec2Scale(velocity, 0.001f), elapsed));
     return AgLocationAt(m_view.world.Clamp(point), location.plane);
@@ -69,7 +74,7 @@ uint32_t AgAgent::PositionChecksum() const {
 }
 
 void AgAgent::UpdateState() {
-    if (IsMoving()) location = Position();
+    if (IsMoving()) location = Extrapolate(Now());
     if (IsTurning()) facing = Towards(m_heading = HeadingAt(Now()));
     stateTime = Now();
 }

@@ -89,6 +89,8 @@ public:
     bool CanPass(const AgLocation& from, const AgLocation& to) const;  // nothing stops it at the first step
 
 private:
+    AgLocation Extrapolate(uint32_t time) const;
+
     void Fire() override;
     void Schedule();
     bool IsDue(uint32_t eventTime) const;

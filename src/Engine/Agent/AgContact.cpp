@@ -90,7 +90,8 @@ const AgAgent* AgAgent::FindTouched(const AgLocation& here) {
     for (AgentId otherId : m_view.obstacles.Collect(m_cells)) {
         const AgAgent& other = m_view[otherId];
         if (otherId == id || !(other.flags & kAgSolid)) continue;
-        Vec2 offset = Vec2Sub(other.Position().Place(), here.Place()), closing = Vec2Sub(other.velocity, velocity);
+        Vec2 offset = Vec2Sub(other.Extrapolate(Now()).Place(), here.Place()),
+             closing = Vec2Sub(other.velocity, velocity);
         if (Vec2Dot(closing, offset) > 0 || !IsAhead(velocity, offset)) continue;
         float reachSquared = ContactDistanceSquared(other);
         if (LengthSquared(offset) <= reachSquared) return &other;
@@ -104,7 +105,7 @@ void AgAgent::Touch(const AgLocation& here, const AgAgent& other) {
         Report(AgNotifyCode::kArrived, m_moveParameter, &other);
         return StopAt(here);
     }
-    if (!TakeDetour(here, other.Position().Place(), ContactDistanceSquared(other))) return GiveUp(here);
+    if (!TakeDetour(here, other.Extrapolate(Now()).Place(), ContactDistanceSquared(other))) return GiveUp(here);
     CheckObstacles(here);
     UpdateCells(here);
 }
@@ -124,7 +125,8 @@ void AgAgent::CheckApproachers(const AgLocation& here, Who who) {
     for (AgentId otherId : m_view.everybody.Collect(m_obstacleCells)) {
         AgAgent& other = m_view[otherId];
         if (otherId == id || !other.IsMoving() || !(other.flags & kAgSolid)) continue;
-        Vec2 offset = Vec2Sub(here.Place(), other.Position().Place()), closing = Vec2Sub(velocity, other.velocity);
+        Vec2 offset = Vec2Sub(here.Place(), other.Extrapolate(Now()).Place()),
+             closing = Vec2Sub(velocity, other.velocity);
         if (offset == Vec2{} || (who == Who::kClosing && Vec2Dot(closing, offset) > 0)) continue;
         float reachSquared = other.ContactDistanceSquared(*this);
         uint32_t before = other.m_contactTime;

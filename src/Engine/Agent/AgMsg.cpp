@@ -37,9 +37,10 @@ bool IsMeasure(float number) { return number >= 0 && IsSane(number); }
 
 bool IsSound(const AgAgentState& agent) {
     auto isToCome = [](uint32_t time) { return !time || !TimeBefore()(time, AgGetServerTime()); };
-    bool walksSoundly = !agent.arrivalTime || (IsSane(agent.velocity) && AgIsInsideWorld(agent.goal.Place()) &&
-                                               AgIsInsideWorld(agent.destination.Place()));
-    return agent.id && AgIsInsideWorld(agent.location.Place()) && agent.style.IsValid() && IsMeasure(agent.speed) &&
+    bool walksSoundly =
+        !agent.arrivalTime || (agent.style.IsValid() && IsSane(agent.velocity) && AgIsInsideWorld(agent.goal.Place()) &&
+                               AgIsInsideWorld(agent.destination.Place()));
+    return agent.id && AgIsInsideWorld(agent.location.Place()) && IsMeasure(agent.speed) &&
            IsMeasure(agent.innerRadius) && agent.innerRadius <= agent.radius && isToCome(agent.arrivalTime) &&
            isToCome(agent.turnEndTime) && walksSoundly;
 }
@@ -126,8 +127,11 @@ void OnStop(AgentId id) {
     Twins(id).ForBoth([](AgAgent& agent) { agent.StopMove(); });
 }
 
+// Things are spawned without a style: whoever moves one has to give it one first.
 void OnMoveToAgent(AgentId id, Vec2 goal, uint32_t plane, uint32_t parameter, AgentId target) {
-    if (Twins twins(id, AgIsInsideWorld(goal)); twins.server)
+    const AgAgent* known = AgGetWorld().server.Find(id);
+    bool canMove = known && known->State().style.IsValid();
+    if (Twins twins(id, canMove && AgIsInsideWorld(goal)); twins.server)
         twins.server->MoveToGoal(AgLocationAt(goal, plane), target, parameter);
 }
 

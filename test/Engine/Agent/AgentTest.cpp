@@ -132,6 +132,16 @@ TEST_F(Agents, WhoTouchesAnotherStepsAside) {
     }
 }
 
+// Its first leg took 480 ms in place of 480.6.
+TEST_F(Agents, FromADetourItGoesOnFromWhereTheServerHasIt) {
+    Add({.id = 1, .side = 1, .flags = kAgSolid, .speed = 200});
+    Add({.id = 2, .at = {90, 10}, .side = 2, .flags = kAgSolid});
+    Say(42, {1, 1000.f, 0.f});
+    Say(31, {500});
+    EXPECT_EQ(OnServer(1).State().location, (AgLocation{0, -96, 0}));
+    EXPECT_EQ(OnServer(1).State().arrivalTime, 105'502u);
+}
+
 TEST_F(Agents, ContactIsForeseenAndEndsAMoveToThatAgent) {
     Add({.id = 1, .side = 1, .flags = kAgSolid, .speed = 200});
     Add({.id = 2, .at = {500, 30}, .side = 2, .flags = kAgSolid});
@@ -202,6 +212,25 @@ TEST_F(Agents, WithoutSpeedItWaitsAndKeepsItsGoal) {
     Say(40, {1, 300.f});
     Live(1100);
     EXPECT_EQ(AgGetAgentPos2(1), (Vec2{600, 0}));
+}
+
+TEST_F(Agents, AThingNeedsAStyleOnlyToMove) {
+    const auto spawn = [](float speedFactor, uint32_t arrivalTime) {
+        return Message(33, {1, 0, uint32_t(AgKind::kPlainGadget), 0, 10.f, 10.f, 0, 1.f, 0.f, 99, 0.f, speedFactor,
+                            20.f, 0, 10.f, arrivalTime, 0, 100'000});
+    };
+    world.Tell(spawn(0, 101'000));
+    EXPECT_FALSE(AgAgentExists(1));
+    world.Tell(spawn(0, 0));
+    EXPECT_TRUE(AgAgentExists(1));
+    Say(40, {1, 100.f});
+    Say(42, {1, 110.f, 10.f});
+    Live(500);
+    EXPECT_EQ(AgGetAgentPos2(1), (Vec2{10, 10}));
+    Say(44, {1, 1.f, 1});
+    Say(42, {1, 110.f, 10.f});
+    Live(1500);
+    EXPECT_EQ(AgGetAgentPos2(1), (Vec2{110, 10}));
 }
 
 TEST_F(Agents, AnIdIsFreeAgainInTheBatchThatRemovedAll) {
