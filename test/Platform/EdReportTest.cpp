@@ -39,9 +39,10 @@ protected:
         EXPECT_EXIT(run(), ::testing::ExitedWithCode(1), "");
         return Log();
     }
-    std::string Log() {
+    std::string Log() { return Read("/Tovrenic.log"); }
+    std::string Read(const char* name) {
         std::stringstream text;
-        text << std::ifstream(m_folder + "/Tovrenic.log").rdbuf();
+        text << std::ifstream(m_folder + name).rdbuf();
         return text.str();
     }
 
@@ -105,6 +106,9 @@ std::mutex s_held;
 HostEvent* s_isRunning = HostEventCreate();
 TRACED void WaitForMutex() {
     HostEventSet(s_isRunning);
+#ifdef __SANITIZE_THREAD__  // it would keep the signal that stops a thread from one that waits for a mutex
+    HostEventWait(HostEventCreate(), kHostNoLimit);
+#endif
     s_held.lock();
     s_held.unlock();
 }
@@ -151,11 +155,10 @@ TEST_F(CrashReport, LeavesADumpThatADebuggerReads) {
     const std::string dump = m_folder + "/Crash.dmp";
     EXPECT_EQ(std::filesystem::status(dump).permissions(), std::filesystem::perms(0600));
     const std::string program = std::filesystem::read_symlink("/proc/self/exe");
-    for (const char* name : {"FailHere", "WaitForMutex"}) {
-        const std::string command =
-            "gdb -batch -nx -readnever -ex 'thread apply all bt' " + program + ' ' + dump + " 2>&1 | grep -q " + name;
-        EXPECT_EQ(std::system(command.c_str()), 0) << name;
-    }
+    const std::string command = "gdb -batch -nx -ex 'thread apply all bt' " + program + ' ' + dump;
+    EXPECT_EQ(std::system((command + " >" + m_folder + "/bt 2>&1").c_str()), 0);
+    const std::string traces = Read("/bt");
+    for (const char* name : {"FailHere", "WaitForMutex"}) EXPECT_NE(traces.find(name), traces.npos) << traces;
 }
 
 TEST_F(CrashReport, PassesOverOtherBreakpoints) {
