@@ -103,6 +103,7 @@ void OnResult(uint32_t result) {
 
 template <bool PartnerAsks>
 void OnOpened(uint32_t partner) {
+    if (!GameMsgRequire(!TheTrade().isOpen)) return;
     TheTrade().isOpen = true;
     if (PartnerAsks) MsgSend<Sends, kJoin>(GcGetGameConn(), partner);
     FrameBroadcast(kTrdOpened, {PartnerAsks, partner});

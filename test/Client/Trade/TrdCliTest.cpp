@@ -57,6 +57,16 @@ TEST_F(TrdCli, AfterACancelTheNextTradeBeginsEmpty) {
     EXPECT_EQ(m_world.Sent(), ToHex(FromHex("0000 03000000  0300 01000000")));
 }
 
+TEST_F(TrdCli, NoOtherTradeOpensDuringOne) {
+    OpenAndOffer();
+    m_world.Sent();
+    Heard opened(kTrdOpened);
+    for (uint32_t message : {0, 5}) m_world.Tell(Bytes().U16(message).U32(3));
+    EXPECT_TRUE(opened.records.empty());
+    EXPECT_EQ(m_world.Sent(), "");
+    EXPECT_TRUE(TrdCliRetractOffer());
+}
+
 TEST_F(TrdCli, WhatIsRefusedOrWithdrawnIsUndone) {
     OpenAndOffer();
     EXPECT_FALSE(TrdCliSubmitOffer(1) || TrdCliUnaccept() || TrdCliRemoveItem(7));
