@@ -9,13 +9,13 @@ using namespace ItemClient;
 
 namespace {
 
+// The texts of books stay: they are the same in every map.
 void ItCliReset() {
     ItCliContext& context = ItCliState::Get();
     context.own = nullptr;
     context.inventories.clear();
     context.bags.clear();
     context.items.clear();
-    context.bookPages.clear();
     ItCliForgetFiles(context.files);
     ItCliMarketReset();
 }

@@ -4,6 +4,7 @@
 
 #include "Client/AgentViews.h"
 #include "Client/Item/ItCli.h"
+#include "Client/Item/ItemName.h"
 #include "test/Client/GameWorld.h"
 #include "test/Client/Item/ItemMessages.h"
 
@@ -227,6 +228,13 @@ TEST_F(ItCli, EachNewFileIsToldOfOnceTheMapIsThere) {
     ServiceResetAll();
     EXPECT_FALSE(ItCliInventoryExists() || ItCliItemExists(2));
     EXPECT_EQ(Tell({needing(2, 71)}), "");
+}
+
+TEST_F(ItCli, BooksKeepTheirTextsWhenTheMapIsLeft) {
+    Tell({Bytes().U16(313).U32(4).U8(1).CountedText(u"\x0200").CountedText(u"").CountedText(u"").CountedText(u"")});
+    ServiceResetAll();
+    Tell({ItemSpec{100, kItemTypeBook, 0, {Word(kModifierBook, 0, 4)}}.Whole()});
+    EXPECT_EQ(ItCliItemGetStrings(100, 1).value().title, std::u16string(u"\x0200"));
 }
 
 TEST_F(ItCli, ChoicesThatArentToldAreNone) {
