@@ -100,8 +100,7 @@ void OnTeam(AgentId agent, uint32_t team) {
 }
 
 void OnMember(AgentId agent, uint32_t member) {
-    const bool isSide = MsCliGetInstanceType() == kInstanceField && MsCliMemberExists(member);
-    if (IsShown(agent) && GameMsgRequire(isSide)) Views().AvGadgetSetAppearance(agent, member);
+    if (IsShown(agent) && GameMsgRequire(MsCliMemberIsSide(member))) Views().AvGadgetSetAppearance(agent, member);
 }
 
 void OnName(AgentId agent, CodedString name) {
@@ -128,13 +127,13 @@ void OnPropTeam(uint32_t prop, uint32_t team) {
 
 // The member may have left by the time that the prop is first seen.
 void PaintForMember(HGrTexture texture, uint32_t member, bool showsEmblem) {
-    if (!MsCliMemberExists(member) || (showsEmblem && Views().CpsApplyMemberEmblem(texture, member))) return;
+    if (!MsCliMemberIsSide(member) || (showsEmblem && Views().CpsApplyMemberEmblem(texture, member))) return;
     if (const uint32_t team = MsCliMemberGetTeamValue(MsCliMemberFind(member)))
         GrTextureAdjustColor(texture, ConstColorGetTeamColors(team));
 }
 
 void OnPropMember(uint32_t prop, uint32_t member) {
-    if (GameMsgRequire(!member || MsCliMemberExists(member)))
+    if (GameMsgRequire(!member || MsCliMemberIsSide(member)))
         MapPropSetTextureHook(prop, member, member ? PaintForMember : nullptr);
 }
 

@@ -50,8 +50,9 @@ constexpr UiEventCode<MsBanner> kMsBanner{0x10000029};
 constexpr UiEventCode<CodedString> kMsNotifyText{0x1000009F};
 constexpr UiEventCode<CodedString> kMsMessageBox{0x100000A7};
 
-// The sides of a match, by their index. But for MsCliMemberExists it is fatal to ask outside kInstanceField.
+// The sides of a match, by their index. But for the first two questions it is fatal to ask outside kInstanceField.
 bool MsCliMemberExists(uint32_t key);
+bool MsCliMemberIsSide(uint32_t key);  // it exists, and the rest may be asked about it
 uint32_t MsCliGetMemberCount();
 uint32_t MsCliMemberFind(uint32_t key, uint32_t skip = 0);  // 0 also when there is none
 std::vector<uint32_t> MsCliMemberListKeys();

@@ -161,6 +161,7 @@ constexpr MsgRecvDef kReceives[] = {
 void MsCliSidesJoin() { GameMsgJoin({}, kReceives); }
 
 bool MsCliMemberExists(uint32_t key) { return FindIndex(key).has_value(); }
+bool MsCliMemberIsSide(uint32_t key) { return MsCliGetInstanceType() == kInstanceField && MsCliMemberExists(key); }
 
 uint32_t MsCliGetMemberCount() {
     CheckIsInField();

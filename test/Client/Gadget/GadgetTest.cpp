@@ -4,6 +4,8 @@
 #include "Client/Gadget/GdCli.h"
 #include "test/Client/InMap.h"
 #include "test/Client/NotingViews.h"
+#include "test/Engine/Map/MapFrames.h"
+#include "test/Engine/Map/TestMaps.h"
 
 namespace {
 
@@ -40,6 +42,29 @@ TEST_F(Gadgets, AnInscriptionIsAnObjectsSpeechAndEndsWithTheMap) {
     Leave();
     Say(269, {11});
     EXPECT_EQ(texts, (std::vector<std::u16string>{u"abcd", u"null"}));
+}
+
+struct MapFiles {
+    ModelArchive files;
+    Owned<HGrDevice> device = CreateIdleDevice();
+};
+class BannerInTown : public ::testing::Test, protected MapFiles, public InMap {
+protected:
+    static constexpr uint32_t kModel = 23, kMap = 0x1234, kBanner = 7;
+
+    BannerInTown() : InMap(kTown) {
+        files.Put(kModel, ModelCompile("material cloth 31 slot 2\nuse cloth\nbox 0 0 0 90 90 200"));
+        MapLoadByName(files.Put(kMap, CompileTestMap("area 0 0 3072 3072\nground grass 32 4\nlevel 100\n"
+                                                     "model banner 23\nprop banner 1536 1536 id 7")));
+    }
+    ~BannerInTown() override { MapUnload(); }
+};
+
+TEST_F(BannerInTown, HasNoSideToShow) {
+    Say(427, {0, 5, 0, 1, 0, u"Blue"});
+    Say(273, {kBanner, 5});
+    MapFrameCollect({{1536, 900, -300}, {1536, 1536, -200}}, 0.1f);
+    EXPECT_EQ(files.log.back(), "OnPropMember: the game server's message breaks a rule, and is dropped");
 }
 
 }  // namespace
