@@ -4,6 +4,7 @@
 #include "Base/rtl/RtlMath.h"
 #include "Engine/Frame/FrApi.h"
 #include "Engine/Graphics/GrDevice.h"
+#include "Platform/Install/InInstall.h"
 #include "Platform/OsLocale.h"
 #include "Settings/PrefData.h"
 
@@ -172,7 +173,7 @@ bool PrefApplyKeyBindings(const ConstKeyBindings& bindings) {
 
 uint32_t PrefGetChatFilterLevel() {
     int32_t region = s_neighbours.getHomeRegion ? s_neighbours.getHomeRegion() : 0;
-    if (region == 5 || region == 6) return 3;
+    if (InIsInChina(region)) return 3;
     if (PrefGetFlag(kPrefFilterStrictly)) return 2;
     return PrefGetFlag(kPrefFilterNothing) ? 0 : 1;
 }

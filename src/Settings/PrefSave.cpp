@@ -3,6 +3,8 @@
 #include "Engine/Archive/File.h"
 #include "Engine/Archive/Profile.h"
 #include "Engine/Event/Evt.h"
+#include "Platform/Install/InInstall.h"
+#include "Platform/OsLocale.h"
 #include "Settings/PrefData.h"
 
 namespace {
@@ -106,4 +108,9 @@ void PrefLoadLocal() {
                 PrefApplyString(i, ProfileGetString(profile, kSection, def.name, PrefGetString(i)));
     }
     HandleClose(profile);
+
+    // It is for the services in China: with it the login is theirs.
+    if (PrefGetValue(kPrefLanguage) == uint32_t(OsLanguage::kSimplifiedChinese) &&
+        !InIsInChina(InInstallGetTerritory()))
+        PrefApplyValue(kPrefLanguage, uint32_t(OsLanguage::kEnglish));
 }

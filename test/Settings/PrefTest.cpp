@@ -2,6 +2,7 @@
 #include <unistd.h>
 
 #include <filesystem>
+#include <fstream>
 
 #include "Base/rtl/Str.h"
 #include "Engine/Archive/ExeFile.h"
@@ -9,6 +10,7 @@
 #include "Engine/Frame/FrApi.h"
 #include "Engine/Graphics/GrBackEnd.h"
 #include "Engine/Graphics/GrCommand.h"
+#include "Platform/Install/InInstall.h"
 #include "Settings/PrefData.h"
 
 namespace {
@@ -275,6 +277,31 @@ TEST_F(Pref, OfThisComputerOutliveTheGame) {
     EXPECT_EQ(PrefGetEnum(kPrefUiScale), 2);
     EXPECT_EQ(PrefGetValue(kPrefVolMusic), 12u);
     EXPECT_EQ(PrefGetString(kPrefEmail), std::u16string(u"a, b ;c@example"));
+}
+
+struct ChineseDesktop {
+    ChineseDesktop() {
+        std::filesystem::create_directories(folder / "quellmark");
+        std::ofstream(folder / "quellmark/registry") << "[Software/Tovrenic/Quellmark]\nPath=\"/Qm.exe\"\n";
+        setenv("XDG_CONFIG_HOME", folder.c_str(), 1);
+        setenv("LC_ALL", "zh_CN.UTF-8", 1);
+    }
+    ~ChineseDesktop() { std::filesystem::remove_all(folder); }
+
+    const std::filesystem::path folder = std::filesystem::temp_directory_path() / ("china." + std::to_string(getpid()));
+};
+class PrefOnAChineseDesktop : ChineseDesktop, public Pref {};
+
+TEST_F(PrefOnAChineseDesktop, TheLanguageOfChinasServicesIsForInstallationsThere) {
+    EXPECT_EQ(PrefGetValue(kPrefLanguage), 0u);
+    PrefSetValue(kPrefLanguage, 7);
+    PrefsSavePending();
+    const std::pair<uint32_t, uint32_t> kLanguages[] = {{0, 0}, {5, 7}, {6, 7}, {2, 0}};
+    for (const auto& [territory, language] : kLanguages) {
+        InInstallSetTerritory(territory);
+        PrefLoadLocal();
+        EXPECT_EQ(PrefGetValue(kPrefLanguage), language) << territory;
+    }
 }
 
 }  // namespace

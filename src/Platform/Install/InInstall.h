@@ -33,6 +33,7 @@ const std::string& InString(InText text);
 bool InInstallGetPath(char16_t* out, size_t size);  // of the installed program
 void InInstallGetCd(char16_t* out, size_t size);    // the folder of the disc that it came from
 int32_t InInstallGetTerritory();
+constexpr bool InIsInChina(int32_t territory) { return territory == 5 || territory == 6; }
 void InInstallSetTerritory(uint32_t territory);
 void InInstallSetChapter(uint32_t chapter);  // it was installed from the disc
 

@@ -36,7 +36,6 @@ bool IsKnown(uint32_t language, UiLanguageKind kind) {
 }
 
 // Services in China speak its language alone, and no other does.
-bool IsInChina(int32_t region) { return region == 5 || region == 6; }
 bool IsForChina(uint32_t language, UiLanguageKind kind) {
     return language == kChina || (kind == kAudio && language == kEnglish);
 }
@@ -45,12 +44,12 @@ std::optional<UiLanguageRefusal> FindRefusal(uint32_t language, UiLanguageKind k
     if (!IsKnown(language, kind)) return kUiLanguageMissing;
     const UiState state = UiGetState();
     if (state == UiState::kLogin || state == UiState::kNothing) {
-        if (IsInChina(InInstallGetTerritory()) && !IsForChina(language, kind)) return kUiLanguageUnexplained;
+        if (InIsInChina(InInstallGetTerritory()) && !IsForChina(language, kind)) return kUiLanguageUnexplained;
         return {};
     }
     if (s_game.allowsAll()) return {};
     if (state == UiState::kStore && (language == kTaiwan || language >= kCount)) return kUiLanguageNotInStore;
-    if (IsInChina(GcGetHomeRegion())) {
+    if (InIsInChina(GcGetHomeRegion())) {
         if (!IsForChina(language, kind)) return kUiLanguageOfThisRegionOnly;
     } else if (language == kChina) {
         return kUiLanguageOfAnotherRegion;
