@@ -46,13 +46,10 @@ bool IsInGroup(HFrame frame) {
     return false;
 }
 
-void FocusFirst(HFrame group) {
-    // A group can be activated under a modal frame, which must keep the keys.
-    auto offer = [](HFrame control, UserWord) {
-        return FrameGetStyle(control, kCtlTakesFocus) && FrameOfferFocus(control);
-    };
-    if (HFrame first = FrameEnumChild(group, FrEnum::kFirst)) CtlDefFocusWalk(first, 0, offer);
-}
+// A group can be activated under a modal frame, which must keep the keys.
+bool OfferFocus(HFrame control, UserWord) { return FrameGetStyle(control, kCtlTakesFocus) && FrameOfferFocus(control); }
+
+void FocusFirst(HFrame group, CtlWalkFn focus) { CtlDefFocusWalk(FrameEnumChild(group, FrEnum::kFirst), 0, focus); }
 
 void EnableAll(HFrame parent, bool isEnabled) {
     std::vector<HFrame> children;  // being told, they may change
@@ -99,15 +96,15 @@ UserWord CtlDefProc(const FrameMsg& msg, void* data, void* result) {
 UserWord CtlDefGroupProc(const FrameMsg& msg, void* data, void* result) {
     switch (msg.code) {
         case kFrActivated:
-            if (!data) break;
-            [[fallthrough]];
+            if (data && !FrameHoldsFocus(msg.frame)) FocusFirst(msg.frame, OfferFocus);
+            break;
         case kFrMouseDown:
-            if (!FrameHoldsFocus(msg.frame)) FocusFirst(msg.frame);
+            if (!FrameContains(msg.frame, FrameGetFocus())) FocusFirst(msg.frame, CtlDefTakeFocus);
             break;
         case kFrEnabledChanged: EnableAll(msg.frame, FrameValue(data)); break;
         case kFrFocusChanged:
             if (!data) break;
-            FocusFirst(msg.frame);
+            FocusFirst(msg.frame, CtlDefTakeFocus);
             if (FrameGetFocus() == msg.frame) FrameSetFocus(0);
             break;
     }

@@ -245,6 +245,7 @@ HGrMaterial Walk::OpenImage(const Params& params, const char16_t* tag) const {
 }
 
 void Walk::PlaceImage(const Params& params, const char16_t* tag) {
+    if (m_hasText) EndLine(m_height + kLineSpacing);
     if (params.Has(Params::kViewSize) && !params.Has(Params::kArtSize))
         CtlMarkupLog(
             u"CtlTextMl::MarkupTagImage() WARNING: It does not make sense to specify a view size without also "
@@ -273,7 +274,6 @@ void Walk::PlaceImage(const Params& params, const char16_t* tag) {
             u"\"%s\".",
             tag);
     } else {
-        if (m_hasText) EndLine(m_height + kLineSpacing);
         const uint32_t align = params.Get(Params::kAlign, kCtlMarkupLeft);
         const float x = align == kCtlMarkupCenter ? (m_area.x0 + m_area.x1 - size.x) / 2
                         : align == kCtlMarkupLeft ? m_area.x0

@@ -79,6 +79,9 @@ TEST_F(Ctl, AClickGivesTheFocusToAWindowAboveAModalFrame) {
         Step();
         Click(box, {5, 5});
         EXPECT_EQ(FrameGetFocus(), box);
+        FrameSetFocus(0);
+        Click(above, {50, 80});  // beside it
+        EXPECT_EQ(FrameGetFocus(), box);
         FrameDestroy(above);
         FrameDestroy(modal);
     }

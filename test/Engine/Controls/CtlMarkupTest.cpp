@@ -147,6 +147,7 @@ TEST_F(CtlMarkup, MistakesAreLoggedAndSkipped) {
         EXPECT_EQ(std::ranges::count(s_messages, '\n'), lines) << s_messages;
     }
     Walk((u"<font=$" + std::u16string(5000, u'x')).c_str());
+    EXPECT_EQ(Walk(u"ab<img=7 size=(8,8)>cd"), "ab@0,84 cd@0,66 ");  // the line ends all the same
 }
 
 TEST_F(CtlMarkup, KnowsTheWhiteColoursByName) {
