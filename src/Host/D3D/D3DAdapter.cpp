@@ -64,7 +64,8 @@ public:
 
     uint32_t GetAdapterCount() override { return 1; }
 
-    // Of no known maker, so that the rules for old graphics chips leave it alone.
+    // The real card, so the rules for graphics chips hold for it: with Intel's, Direct3D 8 doesn't wait for the device.
+    // Its driver is OpenGL's, and has none of the faults of old ones: the version is above all that have a rule.
     D3DResult GetAdapterIdentifier(uint32_t, D3DAdapterIdentifier& identifier) override {
         identifier = {.driverVersion = 10ull << 48, .videoMemory = GetVideoMemory()};
         FindCard(identifier);
