@@ -207,12 +207,9 @@ bool HostRegistersUnwind(HostRegisters& registers) {
     Rules rules;
     if (FindFunction(address, function) && Follow(function.common, 0, 0, rules) &&
         Follow(function.own, function.start, address, rules)) {
-        HostRegisters caller = registers;
         if (!rules.hasCaller) return false;
-        if (GoToCaller(function, rules, caller)) {
-            registers = caller;
-            return registers.ip != 0;
-        }
+        HostRegisters caller = registers;
+        if (GoToCaller(function, rules, caller) && caller.ip) return registers = caller, true;
     }
     // After a jump to nowhere, or with a broken stack: the next word that leads into a function.
     registers.hasCalled = true;
