@@ -18,7 +18,7 @@ std::span<const Cut> CBsp::Insert(const PathSegment& segment) {
         m_toVisit.pop_back();
         Visit(*node, segment);
     }
-    if (std::ranges::any_of(m_covered, [](RangeEntry range) { return range.low <= 0 && range.high >= 1; })) return {};
+    if (IsCovered(0, 1)) return {};
     SortCuts();
     for (BspNode** slot : m_openSlots)
         *slot = &m_nodes.emplace_back(BspNode{{m_cuts.front().point, m_cuts.back().point}});
@@ -83,6 +83,10 @@ void CBsp::Cover(RangeEntry range) {
     m_covered.push_back(merged);
 }
 
+bool CBsp::IsCovered(double from, double to) const {
+    return std::ranges::any_of(m_covered, [&](RangeEntry range) { return range.low <= from && range.high >= to; });
+}
+
 void CBsp::SortCuts() {
     std::erase_if(m_cuts, [&](const Cut& cut) {
         return std::ranges::any_of(m_covered,
@@ -92,6 +96,7 @@ void CBsp::SortCuts() {
     std::ranges::stable_sort(m_cuts, {}, [](const Cut& cut) { return std::pair(cut.t, cut.isNew); });
     auto isSame = [](const Cut& a, const Cut& b) { return a.t == b.t || a.point == b.point; };
     m_cuts.erase(std::unique(m_cuts.begin(), m_cuts.end(), isSame), m_cuts.end());
+    for (size_t i = 1; i < m_cuts.size(); ++i) m_cuts[i].isCovered = IsCovered(m_cuts[i - 1].t, m_cuts[i].t);
 }
 
 }  // namespace IPath

@@ -11,7 +11,8 @@ namespace IPath {
 struct Cut {
     double t;  // 0 at the segment's upper end, 1 at its lower
     Point point;
-    bool isNew;  // false: an earlier segment ends there
+    bool isNew;              // false: an earlier segment ends there
+    bool isCovered = false;  // up to here from the cut before, the segment lies on earlier ones
 };
 
 class CBsp {
@@ -33,6 +34,7 @@ private:
     bool Meet(const PathSegment& earlier, const PathSegment& segment);
     void Overlap(const PathSegment& earlier, const PathSegment& segment);
     void Cover(RangeEntry range);
+    bool IsCovered(double from, double to) const;
     void SortCuts();
 
     std::deque<BspNode> m_nodes;  // the root first

@@ -1,6 +1,7 @@
 // Randomized incremental trapezoidation. Each wall cuts the trapezoids at its two ends along a level line, then those
 // between them into a left and a right part; parts that come to lie between the same two walls grow together again.
 #include <limits>
+#include <optional>
 
 #include "Base/rtl/Log.h"
 #include "Engine/Path/PathBsp.h"
@@ -203,15 +204,31 @@ bool InsertPiece(CBuilder& builder, const PathSegment& piece, const PathSegment&
     return Thread(builder, piece, wall, lowest);
 }
 
-void PathBuildInsertSegment(CBuilder& builder, CBsp& tree, const PathSegment& segment) {
+enum class Covered { kBuiltAgain, kLeftOut };
+
+// Both answer with the place of a knot, if there is one.
+std::optional<Point> PathBuildInsertSegment(CBuilder& builder, CBsp& tree, const PathSegment& segment,
+                                            Covered covered) {
     std::span<const Cut> cuts = tree.Insert(segment);
     for (const Cut& cut : cuts)
         if (cut.isNew) builder.AddVertex(cut.point);
     for (size_t i = 1; i < cuts.size(); ++i) {
+        if (cuts[i].isCovered && covered == Covered::kLeftOut) continue;
         builder.pieces.push_back({cuts[i - 1].point, cuts[i].point, segment.plane, segment.portal});
-        if (!InsertPiece(builder, builder.pieces.back(), {cuts.front().point, cuts.back().point}))
-            return builder.Fail("Tangled pathing segments", cuts[i].point);
+        if (!InsertPiece(builder, builder.pieces.back(), {cuts.front().point, cuts.back().point})) return cuts[i].point;
     }
+    return std::nullopt;
+}
+
+std::optional<Point> InsertAll(CBuilder& builder, std::span<const PathSegment> segments, Covered covered,
+                               MsProgress& progress) {
+    builder.root = MakeTrapezoid(builder, {kInfinity, kInfinity}, {-kInfinity, -kInfinity}, nullptr, nullptr).leaf;
+    CBsp tree;
+    for (size_t i = 0; i < segments.size(); ++i) {
+        if (std::optional<Point> knot = PathBuildInsertSegment(builder, tree, segments[i], covered)) return knot;
+        MsProgressAdvance(progress, float(i + 1) / float(segments.size()));
+    }
+    return std::nullopt;
 }
 
 }  // namespace
@@ -263,13 +280,14 @@ Halves PathBuildSplit(CBuilder& builder, Trapezoid& trapezoid, Point point) {
     return {{&above, &below}};
 }
 
+// A stretch of wall that lies on another is built again, which can tie a knot. Only then are such stretches left out:
+// it would change the numbers of planes that build anyway, and the server knows their checksums.
 void PathBuildDecompose(CBuilder& builder, std::span<const PathSegment> segments, MsProgress& progress) {
-    builder.root = MakeTrapezoid(builder, {kInfinity, kInfinity}, {-kInfinity, -kInfinity}, nullptr, nullptr).leaf;
-    CBsp tree;
-    for (size_t i = 0; i < segments.size() && !builder.hasFailed; ++i) {
-        PathBuildInsertSegment(builder, tree, segments[i]);
-        MsProgressAdvance(progress, float(i + 1) / float(segments.size()));
-    }
+    std::optional<Point> knot = InsertAll(builder, segments, Covered::kBuiltAgain, progress);
+    if (!knot) return;
+    builder = {builder.plane, builder.seeds};
+    knot = InsertAll(builder, segments, Covered::kLeftOut, progress);
+    if (knot) builder.Fail("Tangled pathing segments", *knot);
 }
 
 }  // namespace IPath::IBuild

@@ -91,6 +91,21 @@ TEST(PathBuild, AwkwardWallsLeaveTheTrapezoidsThatTheyShould) {
     }
 }
 
+TEST(PathBuild, HousesMayShareTheirWalls) {
+    TestLand land = TestLand().Flat(32);
+    land.seeds = {{60, 60}};
+    const Vec4 houses[] = {{400, 500, 600, 600}, {600, 500, 700, 600}, {300, 400, 700, 500}};
+    for (const Vec4& house : houses) land.Wall(TestLand::Box(house));
+    Paths paths = land.Load();
+    ASSERT_TRUE(paths);
+    for (float x = 210; x < 800; x += 20)
+        for (float y = 310; y < 700; y += 20) {
+            const bool isInside =
+                std::ranges::any_of(houses, [&](const Vec4& r) { return x > r.x && x < r.z && y > r.y && y < r.w; });
+            ASSERT_EQ(PathIsPointOnPath(paths.get(), land.params.rect, {x, y}), !isInside) << x << " " << y;
+        }
+}
+
 TEST(PathBuild, ABridgeIsEnteredOnlyWhereTheGroundIsFree) {
     Paths paths =
         BridgedRoom().Wall(TestLand::Box({350, 600, 450, 800})).Wall(TestLand::Box({550, 200, 650, 400})).Load();
