@@ -19,6 +19,8 @@ float PathSideTest(Vec2 a, Vec2 b) {
     return std::abs(Vec2Cross(MathVec2Normalize(a), MathVec2Normalize(b))) < 0.01f ? 0 : cross;
 }
 
+float DistanceSq(Vec2 a, Vec2 b) { return Vec2Dot(Vec2Sub(a, b), Vec2Sub(a, b)); }
+
 class PathFunnel {
 public:
     PathFunnel(PathLayer& layer, Vec2 start, Vec2 goal, std::span<PathPoint> points)
@@ -119,22 +121,26 @@ private:
 
     // The straight leg from the apex, with a point on each portal that it crosses.
     void Emit(Vec2 end, const PathTrapezoid& trapezoid) {
-        for (auto [overlap, entered] : m_layer.crossings) {
-            if (m_count == m_points.size()) break;
-            Vec2 along = Vec2Sub(overlap.bottom, overlap.top);
-            float t = 0, onLeg;
-            MathIntersectLines2d(overlap.top, along, m_apex, Vec2Sub(end, m_apex), t, onLeg);
-            Write(entered->At(t < -0.01f  ? overlap.top
-                              : t > 1.01f ? overlap.bottom
-                                          : Vec2Add(overlap.top, Vec2Scale(along, t))));
-        }
+        for (auto [overlap, entered] : m_layer.crossings) Write(entered->At(CrossingOf(overlap, end)));
         m_layer.crossings.clear();
         Write(trapezoid.At(end));
     }
-    // Of two points at one place the later stays, with its plane.
+    Vec2 CrossingOf(PortalOverlap overlap, Vec2 end) const {
+        const Vec2 along = Vec2Sub(overlap.bottom, overlap.top), leg = Vec2Sub(end, m_apex);
+        // A leg along the portal could meet its line anywhere: it passes where it first comes to the portal.
+        constexpr float kSlightestSine = 0.01f;
+        const float cross = Vec2Cross(along, leg);
+        if (cross * cross <= kSlightestSine * kSlightestSine * Vec2Dot(along, along) * Vec2Dot(leg, leg))
+            return DistanceSq(overlap.bottom, m_apex) < DistanceSq(overlap.top, m_apex) ? overlap.bottom : overlap.top;
+        float t = 0, onLeg;
+        MathIntersectLines2d(overlap.top, along, m_apex, leg, t, onLeg);
+        return t < -0.01f ? overlap.top : t > 1.01f ? overlap.bottom : Vec2Add(overlap.top, Vec2Scale(along, t));
+    }
+    // Of two points at one place, as a corner and the crossing there, the later stays, with its plane.
     void Write(const PathPoint& point) {
+        constexpr float kRounding = 0.05f;
         if (m_count == m_points.size()) return;
-        if (m_count && m_points[m_count - 1].Place() == point.Place()) --m_count;
+        if (m_count && DistanceSq(m_points[m_count - 1].Place(), point.Place()) <= kRounding * kRounding) --m_count;
         m_points[m_count++] = point;
     }
 

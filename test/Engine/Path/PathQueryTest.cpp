@@ -68,6 +68,17 @@ TEST(PathRoute, CrossesABridgeUnlessThatIsDisabled) {
     EXPECT_TRUE(Is(Route(paths, {100, 500}, {900, 500}), over));
 }
 
+TEST(PathRoute, EntersABridgeInAStraightShoreAtItsNearEnd) {
+    TestLand land = TestLand().Flat(32);
+    land.seeds = {{300, 300}};
+    Paths paths = land.Wall(TestLand::Box({1400, 800, 1900, 1000}))
+                      .Bridge({1400, 1000, 1900, 1400})
+                      .Wall(TestLand::Box({1400, 1400, 1900, 2500}))
+                      .Load();
+    ASSERT_TRUE(paths);
+    EXPECT_TRUE(Is(Route(paths, {1450, 500}, {1650, 1350, 1}), {{1400, 800}, {1400, 1000, 1}, {1650, 1350, 1}}));
+}
+
 TEST(PathRoute, ALineOnTheGroundIsAWallWithoutGroundBehindItAndCanBeOneWay) {
     TestLand land = TestLand().Wall(TestLand::Box({0, 0, 1000, 1000})).Seed({100, 100});
     land.records.push_back({{500, 1100}, 0, kPathingPortal | kPathingOpenOnFirstSide, 9});
