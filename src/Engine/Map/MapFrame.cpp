@@ -157,7 +157,7 @@ Vec3 MapUpdate(const Vec3& eye, const Vec3& target, float seconds, const Vec3& u
     // A frame that had to find out anew what is visible has done enough. Plants wait for the light of the ground.
     const bool terrainWorks = !followsView || !seen.hasChanged;
     ShareLight(map);
-    TrnUpdateFrame(*map.terrain, eye, target, terrainWorks, seconds);
+    TrnUpdateFrame(*map.terrain, eye, target, terrainWorks);
     PropsUpdate(*map.props, eye, target, EnvGetViewDistance(*map.environment), map.vis.GetBits(kPropsVisibilityLevel));
     if (terrainWorks || !ZnIsJump(map.zones.get(), eye))
         ZnUpdate(map.zones.get(), eye, target,

@@ -109,8 +109,8 @@ HGrTexture TrnTerrainGetLightTexture(const TrnTerrain& terrain, TrnSample sample
 void TrnTexSetLightConstants(GrColorBytes key, float keyIntensity, GrColorBytes fill, float fillIntensity,
                              const Vec3& direction);
 
-// Frames. Without `run` it only notes where the viewer is. The longer a frame took, the more work it does.
-void TrnUpdateFrame(TrnTerrain& terrain, const Vec3& eye, const Vec3& target, bool run = true, float seconds = 0);
+// Frames. Without `run` it only notes where the viewer is.
+void TrnUpdateFrame(TrnTerrain& terrain, const Vec3& eye, const Vec3& target, bool run = true);
 void TrnUpdateFlush(TrnTerrain& terrain);  // all the work that is waiting
 enum class TrnBudget : uint32_t { kPlay, kCinematic, kAll };
 void TrnSetUpdateBudget(TrnTerrain& terrain, TrnBudget budget);

@@ -244,16 +244,11 @@ void TrnUpdateViewer(TrnTerrain& terrain, const Vec3& eye, bool run) {
 
 }  // namespace
 
-void TrnUpdateFrame(TrnTerrain& terrain, const Vec3& eye, const Vec3&, bool run, float seconds) {
+void TrnUpdateFrame(TrnTerrain& terrain, const Vec3& eye, const Vec3&, bool run) {
     TrnUpdate& update = terrain.update;
     TrnUpdateViewer(terrain, eye, run);
     TrnTexSetShineConstants(terrain.tex);
-    update.idleSeconds += seconds;
-    if (!run || update.isPaused) return;
-    // Where frames are slow, each does the work of several, or a runner would outrun the detail at his feet.
-    constexpr float kFramesASecond = 60, kMostFrames = 30;
-    const float frames = std::clamp(std::exchange(update.idleSeconds, 0.0f) * kFramesASecond, 1.0f, kMostFrames);
-    TrnUpdateRun(terrain, int64_t(frames * float(std::max(update.mode, update.speed))));
+    if (run && !update.isPaused) TrnUpdateRun(terrain, std::max(update.mode, update.speed));
 }
 
 void TrnUpdateFlush(TrnTerrain& terrain) {

@@ -6,7 +6,7 @@
 #include "Engine/Terrain/TrnLod.h"
 #include "Engine/Terrain/TrnTasks.h"
 
-// How much a frame of a sixtieth of a second may spend, in thousands.
+// How much a frame may spend, in thousands.
 constexpr int64_t kTrnUsualSpeed = 3, kTrnHurriedSpeed = 10, kTrnFlushSpeed = 5000;
 
 struct TrnUpdate {
@@ -26,7 +26,6 @@ struct TrnUpdate {
     int64_t speed = kTrnUsualSpeed;  // what the viewer's last move asks for
     int64_t mode = kTrnUsualSpeed;   // what the game allows anyway
     bool keepsSpeed = false;         // no frame has used it yet
-    float idleSeconds = 0;           // since the last work
     bool isPaused = false;
 };
 

@@ -179,19 +179,21 @@ TEST(TerrainUpdate, NewGroundTakesManyFramesAndAppearsAtOnce) {
     EXPECT_EQ(shown(3100, {kRows, -3, -1}), 2u);
 }
 
-// Or a runner would outrun the detail at his feet.
-TEST(TerrainUpdate, ASlowFrameDoesTheWorkOfSeveral) {
-    auto framesToFollow = [](float seconds) {
+TEST(TerrainUpdate, NoFrameMakesUpForAPause) {
+    auto framesToFollow = [](int pausedFrames) {
         const TrnTerrainPtr terrain = MakeTerrain(6, 2, Hills);
         TrnUpdateFrame(*terrain, {3000, -100, -1000}, {});
+        TrnSetUpdateEnabled(*terrain, false);
+        while (pausedFrames--) TrnUpdateFrame(*terrain, {3100, -100, -1000}, {});
+        TrnSetUpdateEnabled(*terrain, true);
         int frames = 0;
-        do TrnUpdateFrame(*terrain, {3100, -100, -1000}, {}, true, seconds);
+        do TrnUpdateFrame(*terrain, {3100, -100, -1000}, {});
         while (++frames < 1000 && !terrain->update.tasks.IsEmpty());
         return frames;
     };
-    const int usual = framesToFollow(1 / 60.0f);
+    const int usual = framesToFollow(0);
     EXPECT_GT(usual, 5);
-    EXPECT_LT(framesToFollow(1 / 6.0f), usual / 3);
+    EXPECT_EQ(framesToFollow(100), usual);
 }
 
 }  // namespace
