@@ -5,6 +5,7 @@
 #include <numeric>
 #include <utility>
 
+#include "Base/rtl/Hash.h"
 #include "Base/rtl/Prop.h"
 #include "Engine/Graphics/GrBounds.h"
 #include "Engine/Graphics/GrGeosetData.h"
@@ -82,17 +83,22 @@ void GrGeosetSetIndices(HGrGeoset handle, std::span<const uint16_t> indices, uin
     GrIdInvalidate(GrIdType::kGeoset, geoset.Id());
 }
 
-void GrGeosetSetTriangles(HGrGeoset& handle, std::span<const Vec3> corners) {
-    if (corners.empty()) return HandleCloseSafe(std::exchange(handle, nullptr));
+bool GrGeosetSetTriangles(GrGeosetSlot& slot, std::span<const Vec3> corners) {
+    if (corners.empty()) {
+        slot = {};
+        return true;
+    }
+    const auto count = uint32_t(corners.size()), key = count ^ HashComputeBytes(corners.data(), corners.size_bytes());
+    if (slot.geoset && key == slot.key) return false;
+    slot.key = key;
     static std::vector<uint16_t> s_indices;
-    const auto count = uint32_t(corners.size());
     s_indices.resize(count);
     std::iota(s_indices.begin(), s_indices.end(), uint16_t(0));
-    if (!handle) {
-        handle = GrGeosetCreate(kGrFvfPosition, count, corners.data(), s_indices);
-        return;
+    if (!slot.geoset) {
+        slot.geoset.Reset(GrGeosetCreate(kGrFvfPosition, count, corners.data(), s_indices));
+        return true;
     }
-    CIGrGeoset& geoset = GrGeosetGet(handle);
+    CIGrGeoset& geoset = GrGeosetGet(slot.geoset);
     GrVertexBuffer& buffer = *geoset.vertices;
     EdCheck(geoset.groupCount == 1 && buffer.references == 1);
     buffer.count = geoset.vertexCount = geoset.groupVertices[0] = count;
@@ -102,6 +108,7 @@ void GrGeosetSetTriangles(HGrGeoset& handle, std::span<const Vec3> corners) {
     geoset.indices.Append(s_indices);
     GrIdInvalidate(GrIdType::kVertices, buffer.Id());
     GrIdInvalidate(GrIdType::kGeoset, geoset.Id());
+    return true;
 }
 
 CIGrGeoset& GrGeosetGet(HGrGeoset geoset) { return GrObject<CIGrGeoset>(GrIdType::kGeoset, geoset); }

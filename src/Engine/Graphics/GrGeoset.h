@@ -5,6 +5,7 @@
 #include <span>
 
 #include "Base/rtl/Array.h"
+#include "Base/rtl/Owned.h"
 #include "Engine/Graphics/GrFvf.h"
 
 // Vertices with bones are ordered by group. Each group names how many transform slots move it, 1 to 4, and which: the
@@ -18,8 +19,13 @@ HGrGeoset GrGeosetCreate(GrFvf format, uint32_t vertexCount, const void* vertice
                          const GrGeosetGroups& groups = {});
 HGrGeoset GrGeosetCreateShared(HGrGeoset source, std::span<const uint16_t> indices);
 void GrGeosetSetIndices(HGrGeoset geoset, std::span<const uint16_t> indices, uint32_t usedVertices);
-// For one that changes often: it holds these triangles alone, and is made by the first call. Null: there are none.
-void GrGeosetSetTriangles(HGrGeoset& geoset, std::span<const Vec3> corners);
+
+// Triangles that are looked up again and again, as those under a decal. The geoset is null while there are none.
+struct GrGeosetSlot {
+    Owned<HGrGeoset> geoset;
+    uint32_t key = 0;  // of what it holds
+};
+bool GrGeosetSetTriangles(GrGeosetSlot& slot, std::span<const Vec3> corners);  // false: they are the same as before
 
 // What a ray meets first, or a cone that widens by `spread` for each unit of depth, or a cylinder. The geoset stands
 // where the current world matrix puts it, and shows only its front. `depth` is the best so far; true: it was lowered.

@@ -76,7 +76,7 @@ private:
 
     MapOverlayList& m_list;
     uint32_t m_builtOn = 0;  // the plane
-    TrnGeosetSlot m_triangles;
+    GrGeosetSlot m_triangles;
     Owned<HGrMaterial> m_material;
     Owned<HGrModel> m_model;
 };
@@ -115,11 +115,8 @@ bool MapOverlay::BuildOnProp(const MapObject& map) {
         return true;
     }
     const float radius = isCircle ? rect.z : std::hypot(rect.z - rect.x, rect.w - rect.y) / 2;
-    HGrGeoset geoset = m_triangles.geoset.Release();
-    const bool hasChanged = ModelBuildCollisionGeoset(model, {place.x, place.y, MapGetAltitude(place, radius)},
-                                                      prop.subPlane + 1, radius, geoset, m_triangles.key);
-    m_triangles.geoset.Reset(geoset);
-    return hasChanged;
+    return ModelBuildCollisionGeoset(model, {place.x, place.y, MapGetAltitude(place, radius)}, prop.subPlane + 1,
+                                     radius, m_triangles);
 }
 
 void MapOverlay::BuildGeometry() {

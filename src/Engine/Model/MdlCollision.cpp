@@ -1,5 +1,3 @@
-#include <bit>
-
 #include "Base/rtl/Log.h"
 #include "Engine/Graphics/GrTrans.h"
 #include "Engine/Model/Format/MdlChunks.h"
@@ -30,13 +28,6 @@ public:
     const std::span<const Owned<HGrGeoset>> all;
 };
 
-uint32_t HashOf(std::span<const Vec3> points) {
-    auto hash = uint32_t(points.size());
-    for (const Vec3& p : points)
-        hash = hash << 4 ^ std::bit_cast<uint32_t>(p.x) ^ std::bit_cast<uint32_t>(p.y) ^ std::bit_cast<uint32_t>(p.z);
-    return hash;
-}
-
 MsReader OpenChunk(const MdlChunks& chunks, MdlChunk id, uint32_t version) {
     MsReader in(chunks[id]);
     in.Require(chunks.Type() == kMdlFileModel && in.U32() == version);
@@ -66,19 +57,14 @@ uint32_t ModelIntersectRay(HModel model, const Vec3& origin, const Vec3& unitDir
     return 0;
 }
 
-bool ModelBuildCollisionGeoset(HModel model, const Vec3& point, uint32_t plane, float radius, HGrGeoset& geoset,
-                               uint32_t& hash) {
+bool ModelBuildCollisionGeoset(HModel model, const Vec3& point, uint32_t plane, float radius, GrGeosetSlot& slot) {
     constexpr uint32_t kMostCorners = 65535;
     const Planes planes(model);
     Array<Vec3> found;
     if (HGrGeoset all = planes.Find(plane)) GrGeosetCollectTriangles(all, HighAbove(point), kDown, radius, found);
     const std::span corners(found.Data(), std::min(found.Count(), kMostCorners));
     GrTransTransformPoints(kGrStackWorld, false, corners);
-    const uint32_t before = std::exchange(hash, HashOf(corners));
-    if (!corners.empty() && geoset && hash == before) return false;
-
-    GrGeosetSetTriangles(geoset, corners);
-    return true;
+    return GrGeosetSetTriangles(slot, corners);
 }
 
 HFile ModelOpenCollision(const char16_t* fileName, int* error) {

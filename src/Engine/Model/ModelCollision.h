@@ -10,6 +10,7 @@
 #pragma once
 
 #include "Engine/Archive/File.h"
+#include "Engine/Graphics/GrGeoset.h"
 #include "Engine/Model/Model.h"
 
 // Where a plane lies above or below a point, as a ray of this radius finds it from above. A plane that the model lacks
@@ -19,11 +20,9 @@ std::optional<float> ModelQueryAltitude(HModel model, const Vec3& point, uint32_
 // The first of the planes that the ray meets within `distance`, which then is the way to it. 0: none.
 uint32_t ModelIntersectRay(HModel model, const Vec3& origin, const Vec3& unitDirection, float radius, float& distance);
 
-// The triangles of a plane around a point, in the world: for what lies on it, as a shadow does. `geoset` and `hash` are
-// those of the last call, at first null and 0; the geoset is the caller's to close. True: they were replaced, by null
-// and 0 where there are no triangles.
-bool ModelBuildCollisionGeoset(HModel model, const Vec3& point, uint32_t plane, float radius, HGrGeoset& geoset,
-                               uint32_t& hash);
+// The triangles of a plane around a point, in the world: for what lies on it, as a shadow does. False: they are the
+// same as before.
+bool ModelBuildCollisionGeoset(HModel model, const Vec3& point, uint32_t plane, float radius, GrGeosetSlot& slot);
 
 HFile ModelOpenCollision(const char16_t* fileName, int* error = nullptr);  // null, and a message: there is none
 

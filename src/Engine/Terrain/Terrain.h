@@ -17,7 +17,7 @@
 
 #include "Base/rtl/Array.h"
 #include "Base/rtl/ByteCursor.h"
-#include "Base/rtl/Owned.h"
+#include "Engine/Graphics/GrGeoset.h"
 #include "Engine/Graphics/GrLight.h"
 #include "Engine/Services/MapParams.h"
 #include "Engine/Services/MsProgress.h"
@@ -92,14 +92,10 @@ bool TrnQueryAltitudeLod(TrnTerrain& terrain, const Circle& disc, float& altitud
 // Appends the line as it lies on the ground, two points at least. False: it misses the terrain.
 bool TrnQueryLine(TrnTerrain& terrain, Vec2 from, Vec2 to, std::vector<Vec3>& points);
 
-// The triangles under a decal. False: they are the same as before. Without any, the geoset is null.
-struct TrnGeosetSlot {
-    Owned<HGrGeoset> geoset;
-    uint32_t key = 0;
-};
+// The triangles under a decal. False: they are the same as before.
 using TrnArea = std::array<Vec2, 4>;  // convex, clockwise
-bool TrnBuildDiscGeoset(TrnTerrain& terrain, const Circle& disc, TrnGeosetSlot& slot);
-bool TrnBuildAreaGeoset(TrnTerrain& terrain, const TrnArea& area, TrnGeosetSlot& slot);
+bool TrnBuildDiscGeoset(TrnTerrain& terrain, const Circle& disc, GrGeosetSlot& slot);
+bool TrnBuildAreaGeoset(TrnTerrain& terrain, const TrnArea& area, GrGeosetSlot& slot);
 
 // Sun and shadow. A light texture's alpha is 255 minus the light, so true means: the point lies in full shadow.
 bool TrnIsPointLit(const TrnTerrain& terrain, Vec2 point);

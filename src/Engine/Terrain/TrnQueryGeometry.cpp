@@ -1,7 +1,5 @@
 // The triangles under a decal.
 
-#include "Base/rtl/Hash.h"
-#include "Engine/Graphics/GrGeoset.h"
 #include "Engine/Terrain/TrnTerrain.h"
 #include "Engine/Terrain/TrnTriangles.h"
 
@@ -30,20 +28,6 @@ std::span<const Vec3> CollectTriangles(TrnTerrain& terrain, const Vec4& bounds, 
     return s_points;
 }
 
-bool FillSlot(TrnGeosetSlot& slot, std::span<const Vec3> points) {
-    if (points.empty()) {
-        slot = {};
-        return true;
-    }
-    const auto count = uint32_t(points.size()), key = count ^ HashComputeBytes(points.data(), count * sizeof(Vec3));
-    if (slot.geoset && key == slot.key) return false;
-    slot.key = key;
-    HGrGeoset geoset = slot.geoset.Release();
-    GrGeosetSetTriangles(geoset, points);
-    slot.geoset.Reset(geoset);
-    return true;
-}
-
 bool TouchesArea(const TrnTriangle& triangle, const TrnArea& area) {
     bool holdsApex = true;
     for (size_t i = 0; i < area.size(); ++i) {
@@ -57,15 +41,16 @@ bool TouchesArea(const TrnTriangle& triangle, const TrnArea& area) {
 
 }  // namespace
 
-bool TrnBuildDiscGeoset(TrnTerrain& terrain, const Circle& disc, TrnGeosetSlot& slot) {
-    return FillSlot(slot, CollectTriangles(terrain, TrnRectAround(disc), [&](const TrnTriangle& triangle) {
-                        return TrnTouchesDisc(triangle, disc);
-                    }));
+bool TrnBuildDiscGeoset(TrnTerrain& terrain, const Circle& disc, GrGeosetSlot& slot) {
+    return GrGeosetSetTriangles(slot, CollectTriangles(terrain, TrnRectAround(disc), [&](const TrnTriangle& triangle) {
+                                    return TrnTouchesDisc(triangle, disc);
+                                }));
 }
 
-bool TrnBuildAreaGeoset(TrnTerrain& terrain, const TrnArea& area, TrnGeosetSlot& slot) {
+bool TrnBuildAreaGeoset(TrnTerrain& terrain, const TrnArea& area, GrGeosetSlot& slot) {
     const auto [west, east] = std::ranges::minmax(area, {}, &Vec2::x);
     const auto [south, north] = std::ranges::minmax(area, {}, &Vec2::y);
-    return FillSlot(slot, CollectTriangles(terrain, {west.x, south.y, east.x, north.y},
-                                           [&](const TrnTriangle& triangle) { return TouchesArea(triangle, area); }));
+    return GrGeosetSetTriangles(
+        slot, CollectTriangles(terrain, {west.x, south.y, east.x, north.y},
+                               [&](const TrnTriangle& triangle) { return TouchesArea(triangle, area); }));
 }

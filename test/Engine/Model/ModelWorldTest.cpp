@@ -119,11 +119,31 @@ TEST_F(ModelWorld, CanBeWalkedOnAndHit) {
     EXPECT_EQ(ModelIntersectRay(bridge, {700, 0, -118}, {1, 0, 0}, 0, distance = 500), 2u);
     EXPECT_NEAR(distance, 90, 0.01f);
 
-    HGrGeoset shadow = nullptr;
-    uint32_t hash = 0;
-    EXPECT_TRUE(ModelBuildCollisionGeoset(bridge, {1000, 0, 0}, 1, 10, shadow, hash) && shadow);
-    EXPECT_FALSE(ModelBuildCollisionGeoset(bridge, {1001, 0, 0}, 1, 10, shadow, hash));
-    EXPECT_TRUE(ModelBuildCollisionGeoset(bridge, {1000, 0, 0}, 9, 10, shadow, hash) && !shadow && !hash);
+    GrGeosetSlot shadow;
+    EXPECT_TRUE(ModelBuildCollisionGeoset(bridge, {1000, 0, 0}, 1, 10, shadow) && shadow.geoset);
+    EXPECT_FALSE(ModelBuildCollisionGeoset(bridge, {1001, 0, 0}, 1, 10, shadow));
+    EXPECT_TRUE(ModelBuildCollisionGeoset(bridge, {1000, 0, 0}, 9, 10, shadow) && !shadow.geoset);
+}
+
+TEST_F(ModelWorld, AShadowThatMovesOverADeckHasNoHoles) {
+    std::string planks = "use red\nbox 0 0 0 1 1 1\n";
+    for (int x = 0; x < 300; x += 10) {
+        const std::string west = std::to_string(x), east = std::to_string(x + 10);
+        planks += "walk 1 " + west + " 0 0 " + east + " 0 0 " + east + " 100 0 " + west + " 100 0\n";
+    }
+    HModel deck = Make(5000, planks);
+    auto cornersOf = [](const GrGeosetSlot& slot) {
+        Array<Vec3> corners;
+        GrGeosetCollectTriangles(slot.geoset, {150, 50, -100}, {0, 0, 1}, 500, corners);
+        return std::vector(corners.begin(), corners.end());
+    };
+    GrGeosetSlot kept;
+    for (float x = 270; x > 30; --x) {
+        GrGeosetSlot fresh;
+        ModelBuildCollisionGeoset(deck, {x, 50, 0}, 1, 20, kept);
+        ModelBuildCollisionGeoset(deck, {x, 50, 0}, 1, 20, fresh);
+        ASSERT_EQ(cornersOf(kept), cornersOf(fresh)) << x;
+    }
 }
 
 TEST_F(ModelWorld, TellWhatStandsInTheWayWithoutBeingLoaded) {

@@ -158,21 +158,21 @@ TEST_F(Queries, ALaidLineFollowsTheDrawnGroundToItsEnd) {
 
 TEST_F(Queries, DecalsGetTheTrianglesUnderThem) {
     const std::vector<Corners> drawn = Drawn();
-    auto altitudeIn = [](const TrnGeosetSlot& slot, Vec2 place) {
+    auto altitudeIn = [](const GrGeosetSlot& slot, Vec2 place) {
         float depth = 5000;
         return GrGeosetIntersectCone(slot.geoset, {place.x, place.y, -1000}, {0, 0, 1}, 0, depth) ? depth - 1000
                                                                                                   : INFINITY;
     };
     constexpr Circle kDisc = {{3000, -3100}, 400};
-    TrnGeosetSlot disc, area;
+    GrGeosetSlot disc, area;
     EXPECT_TRUE(TrnBuildDiscGeoset(*terrain, kDisc, disc));
     EXPECT_TRUE(TrnBuildAreaGeoset(*terrain, {{{3000, -2500}, {3600, -3100}, {3000, -3700}, {2400, -3100}}}, area));
     for (int i = 0; i < 100; ++i) {
         const Vec2 place = Vec2Add(kDisc.center, {Random(-280, 280), Random(-280, 280)});
-        for (const TrnGeosetSlot* slot : {&disc, &area})
+        for (const GrGeosetSlot* slot : {&disc, &area})
             ASSERT_NEAR(altitudeIn(*slot, place), AltitudeOn(drawn, place), 0.1f);
     }
-    for (const TrnGeosetSlot* slot : {&disc, &area}) EXPECT_EQ(altitudeIn(*slot, {2250, -2350}), INFINITY);
+    for (const GrGeosetSlot* slot : {&disc, &area}) EXPECT_EQ(altitudeIn(*slot, {2250, -2350}), INFINITY);
 
     const HGrGeoset before = disc.geoset;
     EXPECT_FALSE(TrnBuildDiscGeoset(*terrain, kDisc, disc));
