@@ -180,8 +180,8 @@ void MakeModel(CIModel& model) {
         parts.push_back({geometries[i], MdlMaterialOf(model, i), MdlPlainColor(model)});
     model.model = GrModelCreate(parts);
     constexpr uint32_t kOfFile = 0xF0000000, kCombined = 0xE0000000;
-    const std::u16string& name = model.geometry->name;
-    GrModelSetTag(model.model, name.empty() ? kCombined : FileNameGetId(name.c_str()) | kOfFile);
+    GrModelSetTag(model.model,
+                  FileNameGetId(model.anim->name.c_str()) | (model.geometry->name.empty() ? kCombined : kOfFile));
 }
 
 // Transforms that never move.
