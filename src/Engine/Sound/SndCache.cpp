@@ -120,8 +120,12 @@ bool CSndCacheImp::FetchData() {
     return true;
 }
 
-void CSndCacheImp::Load() {
+void CSndCacheImp::LoadSoon() {
     if (!pendingLink.IsLinked()) s_pending.InsertLast(this);
+}
+
+void CSndCacheImp::Load() {
+    LoadSoon();
     if (!FetchData()) return;
 
     // Starting a voice may take the place of any other, so each is looked for afresh.
@@ -142,7 +146,7 @@ void CSndCacheImp::Load() {
     pendingLink.Unlink();
 }
 
-// When the device has no room for another, the master's is given back; the next request decodes the file again.
+// When the device has no room for another, the master's is given back; the next load decodes the file again.
 SndVoiceRef CSndCacheImp::NewPlayableVoice() {
     if (!m_master) return nullptr;
     SndVoiceRef voice(SndDevice().DuplicateVoice(m_master.get()));

@@ -14,6 +14,7 @@ public:
     void DetachVoice(CSoundImp& voice);
     bool HasVoices() const { return !m_voices.IsEmpty(); }
     void Load();  // as far as it can for now; starts the voices that wait
+    void LoadSoon();
 
     const SndFormat& GetFormat() const { return m_format; }
     bool HasScript() const { return m_script != nullptr; }

@@ -200,8 +200,8 @@ void CSoundImp::MakeAudible() {
     if (m_streamBytes) ++s_streams;
     if (IsPlaying()) return RecomputeVolume();
     if (m_voice || (m_voice = m_entry.NewPlayableVoice())) return Play();
-    m_isWaiting = true;  // until the file is decoded again
-    managedLink.Unlink();
+    MakeVirtual();  // the device has no room: a later commit tries again
+    m_entry.LoadSoon();
 }
 
 void CSoundImp::AdvanceEnvelopes(uint32_t ms) {

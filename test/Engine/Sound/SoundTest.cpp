@@ -136,6 +136,20 @@ TEST_F(Sound, OnlyTheNearestLoopsOfACategoryAreHeard) {
     }
 }
 
+TEST_F(Sound, ALoopThatTheDeviceHadNoRoomForIsHeardOnceItHas) {
+    SndSetHardware(true);
+    Start(SndDeviceType::kDirectSound, "[default]\nMinSounds=999\nMaxSounds=999\n");
+    const FileName tone = PutTone(10, 1);
+    std::vector<Owned<HSound>> near;
+    for (int i = 0; i < 300; ++i) near.emplace_back(SndPlay3d(tone, kSndLoop, {-300, 0, 0}));
+    Owned far(SndPlay3d(tone, kSndLoop, {900, 0, 0}));
+    SndSetListener({}, {0, 1, 0});
+    EXPECT_EQ(Listen().Right(), 0);
+    near.clear();
+    SndSetListener({}, {0, 1, 0});
+    EXPECT_GT(Listen().Right(), 0);
+}
+
 TEST_F(Sound, CategoriesCapAndWeakenTheirSounds) {
     Start(SndDeviceType::kKit,
           "[default]\nVolume=-2000\nMaxSounds=3\nMinSounds=3\nSoundType=2\n[ui]\nMute=1\n[toolongname]\n[a]\nSoundType="
