@@ -185,4 +185,28 @@ TEST(MapDraw, FireworksBringTheNightAndTakeItAway) {
     }
 }
 
+TEST(MapDraw, WeatherThatChangesDuringFireworksStaysAfterThem) {
+    MapScreen screen;
+    screen.Load(R"(
+        area 0 0 3072 3072
+        ground grass 32 4
+        weather day
+            light 99B2CC 0.5 FFFFFF 0.9
+        weather dusk
+            light 99B2CC 0.3 FFFFFF 0.4
+        region dusk nowhere tag 2
+        region day nowhere tag 3)");
+    auto ambient = [&] {
+        screen.Look(LookUpAt({500, 500}));
+        return MapGetEnvLight(MapEnvLightOf::kHere).ambientIntensity;
+    };
+    MapEnvFade(0, 2, 0);
+    EXPECT_NEAR(ambient(), 0.3f, 0.01f);
+    MapEnvStartFireworks({});
+    MapEnvFade(0, 3, 0);
+    EXPECT_NEAR(ambient(), 0.2f, 0.01f) << "the show keeps its night";
+    MapEnvStopFireworks();
+    EXPECT_NEAR(ambient(), 0.5f, 0.01f);
+}
+
 }  // namespace

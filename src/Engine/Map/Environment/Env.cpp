@@ -151,7 +151,9 @@ void EnvFade(EnvLayer& env, uint32_t sourceTag, uint32_t targetTag) {
     };
     if (indexOf(targetTag) == kEnvBase)
         return LogPrintf(2, "EnvFade() could not find tagged environment %u", targetTag);
-    env.areas.Of(indexOf(sourceTag)) = env.areas.Of(indexOf(targetTag));
+    const int32_t source = indexOf(sourceTag);
+    EnvSettings& changed = source == kEnvBase && env.baseBeforeShow ? *env.baseBeforeShow : env.areas.Of(source);
+    changed = env.areas.Of(indexOf(targetTag));
     env.skySources.Invalidate();
     env.cloudSources.Invalidate();
 }

@@ -42,7 +42,8 @@ HGrLightZone EnvLightGetZone(const EnvLayer& env, uint32_t kind);
 
 void EnvSetHazeScale(float scale);  // for all maps; 0.1 at least
 
-// The area tagged `source`, or else the base, takes the settings of the one tagged `target`, with the next update.
+// The area tagged `source`, or else the base, takes the settings of the one tagged `target`, with the next update. The
+// base has them after the fireworks, if there are any.
 void EnvFade(EnvLayer& env, uint32_t sourceTag, uint32_t targetTag);
 
 // Night falls for as long as the show runs. A second start changes nothing.
