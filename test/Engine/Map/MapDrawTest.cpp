@@ -5,6 +5,7 @@
 #include "Engine/Dx9/Dx9Ddi.h"
 #include "Engine/Graphics/GrBuild.h"
 #include "Engine/Graphics/GrProgram.h"
+#include "Engine/Map/MapObject.h"
 #include "Engine/Map/MapOverlay.h"
 #include "sample/pack/Content.h"
 #include "test/Engine/Image/TestImage.h"
@@ -179,6 +180,8 @@ TEST(MapDraw, FireworksBringTheNightAndTakeItAway) {
         for (int frame = 0; frame < 400 && !wasLit; ++frame) wasLit = (screen.Look(south, 0.3f) & 0xFFFFFF) > 0x202020;
         EXPECT_TRUE(wasLit);
         EXPECT_EQ(MapGetEnvLight(MapEnvLightOf::kHere).ambientIntensity, 0.2f);
+        const GrColorBytes foam = MapCurrent().shore.color;
+        EXPECT_EQ(std::tuple(foam.blue, foam.green, foam.red), std::tuple(185, 103, 95));
         MapEnvStopFireworks();
         screen.Look(south);
         EXPECT_EQ(MapGetEnvLight(MapEnvLightOf::kHere).ambientIntensity, day.ambientIntensity);
@@ -207,6 +210,16 @@ TEST(MapDraw, WeatherThatChangesDuringFireworksStaysAfterThem) {
     EXPECT_NEAR(ambient(), 0.2f, 0.01f) << "the show keeps its night";
     MapEnvStopFireworks();
     EXPECT_NEAR(ambient(), 0.5f, 0.01f);
+}
+
+TEST(MapDraw, DevelopersSeeWhatIsVisibleOverTheSky) {
+    MapScreen screen;
+    screen.Load("area 0 0 3072 3072\nground grass 32 4");
+    screen.files.log.clear();
+    MapSetPref(MapPref::kShowVisibility, 1);
+    for (int frame = 0; frame < 2; ++frame) screen.Look(LookUpAt({500, 500}));
+    MapSetPref(MapPref::kShowVisibility, 0);
+    EXPECT_EQ(screen.files.log, std::vector<std::string>());
 }
 
 }  // namespace

@@ -64,7 +64,8 @@ void MapVisDebug::BuildOverview(const MapVis& vis, const TrnTerrain& terrain, fl
         std::memcpy(picture.levels[0] + 2 * i, &color, sizeof color);
     }
     const Owned texture(GrTextureCreate(std::move(picture), kGrTextureHasOneLevel));
-    const GrMaterialStage stage = {.texture = texture};
+    constexpr uint32_t kByAlpha = 7;  // what is opaque would come before the sky
+    const GrMaterialStage stage = {texture, kByAlpha};
     const Owned material(GrMaterialCreate({&stage, 1}, kGrMaterialOnScreen, kGrSortLate));
     if (m_quad) return GrModelSetPartMaterial(m_quad, 0, material);
 
