@@ -7,11 +7,10 @@
 #include <squish.h>
 
 #include <algorithm>
-#include <chrono>
-#include <functional>
 #include <vector>
 
 #include "Engine/Image/Color.h"
+#include "bench/Compare.h"
 #include "test/Engine/Image/TestImage.h"
 
 #define STB_IMAGE_RESIZE_IMPLEMENTATION
@@ -24,29 +23,6 @@ namespace {
 constexpr int kSide = 512;
 constexpr ImgSize kSize = {kSide, kSide};
 constexpr int kHalf = kSide / 2;
-
-using Work = std::function<void()>;
-
-// Other programs only ever add to a time, so the quick runs are compared.
-void Compare(benchmark::State& state, const Work& ours, const Work& theirs) {
-    using Clock = std::chrono::steady_clock;
-    std::vector<double> ourTimes, theirTimes;
-    for (auto _ : state) {
-        Clock::time_point start = Clock::now();
-        ours();
-        Clock::time_point between = Clock::now();
-        theirs();
-        Clock::time_point end = Clock::now();
-        ourTimes.push_back(std::chrono::duration<double>(between - start).count());
-        theirTimes.push_back(std::chrono::duration<double>(end - between).count());
-        state.SetIterationTime(ourTimes.back());
-    }
-    auto quick = [](std::vector<double>& times) {
-        std::sort(times.begin(), times.end());
-        return times[times.size() / 4];
-    };
-    state.counters["speed"] = quick(theirTimes) / quick(ourTimes);
-}
 
 const TestImage& Picture(bool hasAlpha) {
     static const TestImage s_pictures[] = {{kImgArgb8888, kSize}, {kImgArgb8888, kSize}};
@@ -165,7 +141,7 @@ void Expand(benchmark::State& state, ImgFormat format) {
         [&] { ImgBltConvert(blocks, picture); });
 }
 
-#define COMPARE(...) BENCHMARK_CAPTURE(__VA_ARGS__)->UseManualTime()->Unit(benchmark::kMicrosecond)
+#define COMPARE(...) BENCHMARK_CAPTURE(__VA_ARGS__)->Unit(benchmark::kMicrosecond)
 COMPARE(EncodeBlocks, Dxt1, kImgDxt1);
 COMPARE(EncodeBlocks, Dxt5, kImgDxt5);
 COMPARE(DecodeBlocks, Dxt1, kImgDxt1);

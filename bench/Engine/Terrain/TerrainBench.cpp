@@ -49,7 +49,7 @@ void WalkOnLargestOverSmallMap(benchmark::State& state) {
 }
 BENCHMARK(WalkOnLargestOverSmallMap)->Iterations(20)->Unit(benchmark::kMillisecond);
 
-// With a disc of the given radius, against the height of the cell's corner in a plain array. At most 4.
+// With a disc of the given radius, against the height of the cell's corner in a plain array. At most 17.
 void AltitudeOverBareLookUp(benchmark::State& state) {
     static const TrnTerrainPtr terrain = MakeHills(kLargest);
     TrnSize size;
@@ -73,7 +73,7 @@ void AltitudeOverBareLookUp(benchmark::State& state) {
         bare += Seconds([&] {
             for (Vec2 place : places) {
                 float z = heights[uint32_t(-place.y / kTrnCellSize) * size.columns + uint32_t(place.x / kTrnCellSize)];
-                benchmark::DoNotOptimize(z);
+                asm volatile("" : : "x"(z));  // it must be read; DoNotOptimize is content with its address
             }
         });
     }

@@ -1,5 +1,6 @@
 // A combined model is built anew whenever its pieces change. What it does and what hangs on it goes on.
 #include <algorithm>
+#include <map>
 
 #include "Engine/Graphics/GrModel.h"
 #include "Engine/Model/Combine/MdlCombine.h"
@@ -8,19 +9,40 @@
 
 namespace {
 
+// Bodies of the same pieces share what they are made of, as models of one file do. Only whole ones are kept, as long as
+// somebody has them.
+struct Shape {
+    std::weak_ptr<ModelFileAnim> anim;
+    std::weak_ptr<ModelFileGeometry> geometry;
+    std::vector<uint32_t> fileFlags;
+};
+std::map<std::u16string, Shape> s_shapes;  // by all that makes a difference
+
 std::vector<uint32_t> Combine(CIModel& model, std::span<const std::u16string> names) {
+    MdlFilledSlots slots;
+    for (size_t slot = 0; slot < slots.size(); ++slot) slots[slot] = model.textures[slot];
+    const bool hasOnlyOwn = model.createFlags & kModelOnlyOwnTextures;
+    std::u16string key = {char16_t(slots.to_ulong()), char16_t(hasOnlyOwn)};
+    key += model.skeleton->name;
+    for (const std::u16string& name : names) (key += u'\0') += name;
+    const Shape known = s_shapes[key];
+    model.anim = known.anim.lock();
+    model.geometry = known.geometry.lock();
+    if (model.anim && model.geometry) return known.fileFlags;
+
     model.anim = MdlCopySkeleton(*model.skeleton);
     model.geometry = std::make_shared<ModelFileGeometry>();
-    if (model.createFlags & kModelOnlyOwnTextures) model.geometry->flags = kMdlOnlyOwnTextures;
+    if (hasOnlyOwn) model.geometry->flags = kMdlOnlyOwnTextures;
     std::vector<std::shared_ptr<ModelFileGeometry>> held;
     std::vector<const ModelFileGeometry*> pieces;
     for (const std::u16string& name : names)
         pieces.push_back(held.emplace_back(ModelFileLoad(name.c_str(), kModelGeometry).geometry).get());
     if (model.anim->sequences.empty() || !std::ranges::all_of(pieces, &ModelFileGeometry::HasParts))
         return std::vector<uint32_t>(names.size());
-    MdlFilledSlots slots;
-    for (size_t slot = 0; slot < slots.size(); ++slot) slots[slot] = model.textures[slot];
-    return MdlCombineGeometry(*model.geometry, pieces, *model.anim, slots);
+    const std::vector<uint32_t> fileFlags = MdlCombineGeometry(*model.geometry, pieces, *model.anim, slots);
+    std::erase_if(s_shapes, [](const auto& shape) { return shape.second.geometry.expired(); });
+    s_shapes[key] = {model.anim, model.geometry, fileFlags};
+    return fileFlags;
 }
 
 // Each old link point goes to the first new one of its key that is still free.

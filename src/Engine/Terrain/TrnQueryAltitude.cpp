@@ -26,13 +26,14 @@ struct Facet {
         const Vec2 offset = map.Offset(point);
         const uint32_t column = limit(offset.x, map.size.columns), row = limit(offset.y, map.size.rows);
         const Vec2 inside = {offset.x - float(column) * kTrnCellSize, offset.y - float(row) * kTrnCellSize};
-        // Seen from its right angle, the second triangle is the first one turned round.
-        const bool isSecond = inside.x + inside.y > kTrnCellSize;
-        const float turn = isSecond ? -1 : 1, start = isSecond ? kTrnCellSize : 0;
+        // Seen from its right angle, the second triangle is the first one turned round. Which it is can't be guessed,
+        // so it is reckoned with, not branched on.
+        const uint32_t isSecond = inside.x + inside.y > kTrnCellSize, isFirst = 1 - isSecond;
+        const float turn = float(isFirst) - float(isSecond), start = kTrnCellSize * float(isSecond);
         const Vec2 way = {start + turn * inside.x, start + turn * inside.y};
         const float corner = map.heights.At(column + isSecond, row + isSecond);
-        const Vec2 rise = Vec2Scale({map.heights.At(column + !isSecond, row + isSecond) - corner,
-                                     map.heights.At(column + isSecond, row + !isSecond) - corner},
+        const Vec2 rise = Vec2Scale({map.heights.At(column + isFirst, row + isSecond) - corner,
+                                     map.heights.At(column + isSecond, row + isFirst) - corner},
                                     1 / kTrnCellSize);
         altitude = corner + Vec2Dot(rise, way);
         slope = {turn * rise.x, -turn * rise.y};

@@ -132,11 +132,15 @@ AvAgentView* AvAgentLookup(AgentId id) { return id < s_stage.views.size() ? s_st
 
 std::vector<AgentId> AvEnumAgents(uint32_t mask) {
     std::vector<AgentId> agents;
+    AvEnumAgents(mask, agents);
+    return agents;
+}
+void AvEnumAgents(uint32_t mask, std::vector<AgentId>& agents) {
+    agents.clear();
     agents.reserve(AvGetIdLimit());
     AvForEachView([&](const AvAgentView& view) {
         if (view.Filter(mask)) agents.push_back(view.Id());
     });
-    return agents;
 }
 
 std::vector<AgentId> AvEnumAgentsInRect(const Vec4& rect, uint32_t mask) {

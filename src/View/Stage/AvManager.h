@@ -32,6 +32,7 @@ void AvForEachView(Visitor visitor) {
         if (AvAgentView* view = AvAgentLookup(id)) visitor(*view);
 }
 std::vector<AgentId> AvEnumAgents(uint32_t mask);
+void AvEnumAgents(uint32_t mask, std::vector<AgentId>& agents);            // for each frame: the list keeps its room
 std::vector<AgentId> AvEnumAgentsInRect(const Vec4& rect, uint32_t mask);  // and perhaps some that are close to it
 
 // Among those that were last drawn; it also tells them whether the mouse hovers near.

@@ -214,8 +214,9 @@ void CompassTarget::AddAgents(const CompassView& view) {
     const AgentId target = MsCliIsObserving() ? AvGetControlledAgent() : AvSelectGetTarget();
     const float radius = view.side * 3 / 128;
     std::optional<CompassMesh::Sprite> ring;
-    for (const auto& [mask, look] : kGroups)
-        for (AgentId agent : AvEnumAgents(mask)) {
+    for (const auto& [mask, look] : kGroups) {
+        AvEnumAgents(mask, m_agents);
+        for (AgentId agent : m_agents) {
             const Vec3 place = AvGetAgentPosition(agent);
             const Vec2 disc = view.WorldToDisc({place.x, place.y});
             if (CompassLength(disc) > kCompassRadius) continue;
@@ -225,6 +226,7 @@ void CompassTarget::AddAgents(const CompassView& view) {
                 {view.DiscToFrame(disc), 2 * radius, look == kDimmed ? dimmed : color, {u, 0, u + 0.5f, 0.484375f}});
             if (agent == target) ring = {view.DiscToFrame(disc), 3 * radius, kCompassWhite, {u, 0, u + 0.5f, 0.5f}};
         }
+    }
     if (ring) m_ring.Add(*ring);
 }
 

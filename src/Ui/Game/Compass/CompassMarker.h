@@ -60,5 +60,6 @@ private:
     CompassMesh m_dots, m_ring, m_questMark;
     uint32_t m_quest = 0;
     std::optional<Vec2> m_goal;
+    std::vector<AgentId> m_agents;  // of one kind, while they are drawn
     float m_spin = 0;
 };
