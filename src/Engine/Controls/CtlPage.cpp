@@ -31,7 +31,8 @@ private:
     CtlPageMetrics GetMetrics() const { return CtlPageGetMetrics(m_frame, HidesTabs()); }
     void ShowAllTabs(const CtlPageMetrics& metrics) const;
     float FitTabs(const CtlPageMetrics& metrics, float width) const;
-    float PlaceTabs(const CtlPageMetrics& metrics, Vec2 size) const;
+    template <class Place>
+    float StackTabs(const CtlPageMetrics& metrics, float width, Place place) const;
 
     HFrame m_frame;
     uint32_t m_style;
@@ -136,23 +137,29 @@ float Pages::FitTabs(const CtlPageMetrics& metrics, float width) const {
     return most;
 }
 
-// The result is the lower edge of the lowest row.
-float Pages::PlaceTabs(const CtlPageMetrics& metrics, Vec2 size) const {
+// Calls `place` with each tab, its left edge, its width, and how far below the top it ends. The result is how far the
+// lowest one does.
+template <class Place>
+float Pages::StackTabs(const CtlPageMetrics& metrics, float width, Place place) const {
     const bool wraps = m_style & kCtlPageWrapsTabs;
-    const float most = wraps ? std::numeric_limits<float>::infinity() : FitTabs(metrics, size.x);
-    Vec2 place = {metrics.left, size.y - metrics.tabHeight};
+    const float most = wraps ? std::numeric_limits<float>::infinity() : FitTabs(metrics, width);
+    float left = metrics.left, depth = metrics.tabHeight;
     for (HFrame tab : ListShownTabs()) {
-        const float width = std::max(std::min(FrameMeasure(tab, {0, 0}).x, most), metrics.minTabWidth);
-        if (wraps && place.x + width + metrics.spacing > size.x) place = {metrics.left, place.y - metrics.tabHeight};
-        FrameSetRect(tab, place, {width, metrics.tabHeight});
-        place.x += width + metrics.spacing;
+        const float own = std::max(std::min(FrameMeasure(tab, {0, 0}).x, most), metrics.minTabWidth);
+        if (wraps && left + own + metrics.spacing > width) left = metrics.left, depth += metrics.tabHeight;
+        place(tab, left, own, depth);
+        left += own + metrics.spacing;
     }
-    return place.y;
+    return depth;
 }
 
 void Pages::Arrange(Vec2 size) const {
     const CtlPageMetrics metrics = GetMetrics();
-    const float height = HidesTabs() ? size.y : std::max(0.0f, PlaceTabs(metrics, size) - metrics.gap);
+    const auto place = [&](HFrame tab, float left, float width, float depth) {
+        FrameSetRect(tab, {left, size.y - depth}, {width, metrics.tabHeight});
+    };
+    const float tabs = HidesTabs() ? 0 : StackTabs(metrics, size.x, place) + metrics.gap;
+    const float height = std::max(0.0f, size.y - tabs);
     for (HFrame page : List(false)) FrameSetRect(page, {0, 0}, {size.x, height});
     if (m_style & kCtlPageWrapsTabs) FrameInvalidate(m_frame);
 }
@@ -168,17 +175,8 @@ Vec2 Pages::Measure(Vec2 available) const {
     if (m_style & kCtlPageFitsWidth) wanted.x = current.x;
     if (HidesTabs()) return wanted;
 
-    const float tabHeight = GetMetrics().tabHeight;
-    wanted.y += tabHeight;
-    if (!(m_style & kCtlPageWrapsTabs)) return wanted;
-    int32_t lowest = std::numeric_limits<int32_t>::max(), highest = std::numeric_limits<int32_t>::min(), height = 0;
-    for (HFrame tab : ListShownTabs()) {
-        const FramePlace place = FrameGetPlacement(tab);
-        lowest = std::min(lowest, int32_t(place.position.y));
-        highest = std::max(highest, int32_t(place.position.y));
-        height = std::max(height, int32_t(place.size.y));
-    }
-    if (height) wanted.y += float((highest - lowest) / height) * tabHeight;
+    const float width = available.x > 0 ? available.x : wanted.x;
+    wanted.y += StackTabs(GetMetrics(), width, [](HFrame, float, float, float) {});
     return wanted;
 }
 
