@@ -97,6 +97,7 @@ class Compass : public UiWindow {
         m_map->Update(m_view);
         m_target->Update(m_view, seconds);
         m_markers->Update(m_view);
+        if (m_buttons) m_buttons->FollowFlags();
     }
     // An observer's camera jumps from one to another; the disc glides.
     void Follow(float seconds) {

@@ -52,10 +52,11 @@ CompassTerrain::CompassTerrain(const Source& source, Loader load)
     if (!std::has_single_bit(m_pattern.size.width) || !std::has_single_bit(m_pattern.size.height)) m_pattern = {};
 }
 
-ImgPicture CompassTerrain::Load(const char16_t* fileName) const {
+ImgPicture CompassTerrain::Load(const char16_t* fileName, bool isTile) const {
     ImgPicture picture = fileName ? m_load(fileName) : ImgPicture();
     if (!picture || picture.size.width % kBlockSide || picture.size.height % kBlockSide) return {};
     if (picture.format == kImgDxt1) return picture;
+    if (isTile) LogPrintf(1, "Converting world minimap texture to DXT1.\n");
     ImgPicture converted(kImgDxt1, picture.size, 1);
     GrImageBlt(converted, ImgGetLevel(picture, 0));
     return converted;
@@ -65,7 +66,7 @@ const ImgPicture& CompassTerrain::GetTile(int32_t x, int32_t y) {
     auto tile = std::ranges::find_if(m_tiles, [=](const Tile& cached) { return cached.x == x && cached.y == y; });
     if (tile == m_tiles.end()) {
         tile = std::ranges::min_element(m_tiles, {}, &Tile::lastUse);
-        *tile = {x, y, 0, Load(ConstWorldMapGetText(m_source.world, {uint32_t(x), uint32_t(y)}))};
+        *tile = {x, y, 0, Load(ConstWorldMapGetText(m_source.world, {uint32_t(x), uint32_t(y)}), true)};
         if (tile->picture.size != ImgSize{kTileSide, kTileSide}) tile->picture = {};
     }
     tile->lastUse = m_updates;

@@ -38,7 +38,7 @@ private:
         uint32_t lastUse = 0;
         ImgPicture picture;
     };
-    ImgPicture Load(const char16_t* fileName) const;
+    ImgPicture Load(const char16_t* fileName, bool isTile = false) const;
     const ImgPicture& GetTile(int32_t x, int32_t y);
     uint64_t GetBlock(int32_t x, int32_t y);
 

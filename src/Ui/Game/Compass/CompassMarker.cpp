@@ -61,9 +61,9 @@ class CompassQuestEffect : public UiWindow {
         MathSmoothDampUpdate(m_scale, seconds);
         const Vec2 middle = Vec2Scale(FrameGetPlacement(Frame()).size, 0.5f);
         const GrArgb color = CompassFade(kOrange, 0.85f * std::min({10 * m_age, 1.0f, 10 * (1 - m_age)}));
-        m_mesh.Add({.middle = middle, .size = m_size * m_scale.current, .color = color, .angle = 0.9f * kPi * m_age});
+        m_mesh.Add({.middle = middle, .size = m_size * m_scale.current, .color = color, .angle = -0.9f * kPi * m_age});
         m_mesh.Add(
-            {.middle = middle, .size = m_size * m_scale.current * 1.65f, .color = color, .angle = -1.5f * kPi * m_age});
+            {.middle = middle, .size = m_size * m_scale.current * 1.65f, .color = color, .angle = 1.5f * kPi * m_age});
         m_mesh.Show();
     }
 
