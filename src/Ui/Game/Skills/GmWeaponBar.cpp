@@ -91,8 +91,9 @@ private:
                 FrameContentAddQuad(Frame(), face, UiMakeMaterial(UiIconGetItemTexture(item), kUiStageTinted),
                                     kIconSize, kIconOrigin, layer);
         const float side = face.Width() * 24 / 52;
+        const float right = face.x1 - build.width / 8;  // the chosen set lies over the rest
         if (const auto glyph = GmKeyGetGlyph(GmCommandGetKey(kGmCmdWeaponSet + Set())); glyph && build.Wants(kKey))
-            s_keys.Draw(Frame(), {face.x1 - side, face.y0, face.x1, face.y0 + side}, *glyph, kKey);
+            s_keys.Draw(Frame(), {right - side, face.y0, right, face.y0 + side}, *glyph, kKey);
     }
     bool OnHitTest(const FrHitTest& test) override {
         *test.hit = UiIsInside(test, GetFace(test.width, test.height)) ? kFrPartClient : kFrPartNone;
