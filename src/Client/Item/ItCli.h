@@ -137,7 +137,8 @@ bool ItCliHasInventory(uint32_t owner);
 std::vector<uint32_t> ItCliInventoryGetItemIds(uint32_t owner, size_t most = SIZE_MAX);  // carried, then worn
 uint32_t ItCliGetEquippedItemId(uint32_t owner, uint32_t slot, bool* isActive = nullptr);
 
-// Requests. Those with a result tell whether there was anything to ask for.
+// Requests. Those with a result tell whether there was anything to ask for. None goes out about a bag or an inventory
+// that the server has taken away.
 bool ItCliItemMove(uint32_t item, uint32_t position, uint32_t slot);
 bool ItCliItemMoveQuantity(uint32_t item, uint32_t quantity, uint32_t position, uint32_t slot);
 void ItCliItemDestroy(uint32_t item);

@@ -129,6 +129,10 @@ using ItCliState = ServiceState<ItCliContext, kPropItem>;
 inline ItemClient::CItem* ItCliFindItem(uint32_t id) { return ServiceFind(ItCliState::Get().items, id); }
 inline ItemClient::CBag* ItCliFindBag(uint32_t id) { return ServiceFind(ItCliState::Get().bags, id); }
 inline ItCliInventory* ItCliFindInventory(uint32_t owner) { return ServiceFind(ItCliState::Get().inventories, owner); }
+inline const ItemClient::CBag* ItCliFindOwnBag(uint32_t position) {
+    const ItCliInventory* own = ItCliState::Get().own;  // windows open before the server has sent it, and outlast it
+    return own && position < own->bags.size() ? own->bags[position] : nullptr;
+}
 // For the program's own callers.
 ItemClient::CItem& ItCliGetItem(uint32_t id);
 ItCliInventory& ItCliGetInventory(uint32_t owner);

@@ -172,10 +172,9 @@ void Attach(Inventory& inventory, CBag& bag) {
 
 void Detach(Inventory& inventory, CBag& bag) {
     inventory.bags[bag.position] = nullptr;
-    if (bag.type != kCarried) return;
     for (const CItem* item : bag.slots)
         if (item) FrameBroadcast(kItemRemoved, {inventory.owner, item->id, bag.position, item->slot});
-    FrameBroadcast(kBagDetached, {inventory.owner, bag.position});
+    if (bag.type == kCarried) FrameBroadcast(kBagDetached, {inventory.owner, bag.position});
 }
 
 uint32_t PositionOf(uint32_t type, uint32_t wanted) {

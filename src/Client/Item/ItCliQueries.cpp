@@ -41,9 +41,8 @@ bool HasPlaceFor(const ItItemInfo& target, uint32_t upgradeFlags) {
 
 const CBag& OwnBag(uint32_t position) {
     static const CBag kNone;
-    if (!ItCliInventoryExists()) return kNone;  // windows may open before the server has sent it
-    const auto& bags = ItCliGetOwnInventory().bags;
-    return position < bags.size() && bags[position] ? *bags[position] : kNone;
+    const CBag* bag = ItCliFindOwnBag(position);
+    return bag ? *bag : kNone;
 }
 
 }  // namespace

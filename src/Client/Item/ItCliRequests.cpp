@@ -44,18 +44,12 @@ constexpr MsgRecvDef kReceives[] = {
 
 // It is fatal to ask about what isn't there.
 uint32_t Known(uint32_t item) { return ItCliGetItem(item).id; }
-uint32_t KnownOwner(uint32_t owner) { return ItCliGetInventory(owner).owner; }
-
-const CBag* OwnBag(uint32_t position) {
-    const auto& bags = ItCliGetOwnInventory().bags;
-    return position < bags.size() ? bags[position] : nullptr;
-}
 
 // Null: there is none, or the item is there already.
 const CBag* FindTarget(uint32_t id, uint32_t position, uint32_t slot) {
-    const CBag* target = OwnBag(position);
+    const CBag* target = ItCliFindOwnBag(position);
     for (uint32_t carried = 0; position == kBagAny && !target && carried < kBagsCarried; ++carried)
-        if (const CBag* bag = OwnBag(carried); bag && bag->used != bag->slots.size()) target = bag;
+        if (const CBag* bag = ItCliFindOwnBag(carried); bag && bag->used != bag->slots.size()) target = bag;
     if (!target) return nullptr;
     const CItem& item = ItCliGetItem(id);
     return item.holder == target && item.slot == slot ? nullptr : target;
@@ -101,13 +95,13 @@ void ItCliBagUnequip(uint32_t item, uint32_t position, uint32_t slot) {
 }
 
 void ItCliBagSwap(uint32_t positionA, uint32_t positionB) {
-    EdCheck(OwnBag(positionA) && positionB != kBagAny);
-    ItMsgSend<kItSendSwapBags>(positionA, positionB);
+    EdCheck(positionB != kBagAny);
+    if (ItCliFindOwnBag(positionA)) ItMsgSend<kItSendSwapBags>(positionA, positionB);
 }
 
 void ItCliBagAcceptAll(uint32_t position) {
-    EdCheck(position == kBagUnclaimed && OwnBag(position));
-    ItMsgSend<kItSendAcceptAll>(OwnBag(position)->id);
+    EdCheck(position == kBagUnclaimed);
+    if (const CBag* bag = ItCliFindOwnBag(position)) ItMsgSend<kItSendAcceptAll>(bag->id);
 }
 
 void ItCliBookAction(uint32_t book) { ItMsgSend<kItSendBookAction>(Known(book)); }
@@ -119,19 +113,21 @@ void ItCliBookTakeItem(uint32_t book, uint32_t page, uint32_t position, uint32_t
     constexpr uint32_t kMostPages = 18;
     EdCheck(ItCliItemExists(book) && page < kMostPages);
     const bool isAnywhere = position == kBagAny || position == kBagPositions;
-    if (const CBag* bag = OwnBag(position); bag || isAnywhere)
+    if (const CBag* bag = ItCliFindOwnBag(position); bag || isAnywhere)
         ItMsgSend<kItSendBookTake>(book, page, isAnywhere ? 0 : bag->id, slot);
 }
 
 void ItCliSalvageBegin(uint32_t kit, uint32_t owner, uint32_t item) {
-    ItMsgSend<kItSendSalvage>(KnownOwner(owner), Known(kit), Known(item));
+    if (ItCliOwnerExists(owner)) ItMsgSend<kItSendSalvage>(owner, Known(kit), Known(item));
 }
 void ItCliSalvageMaterials() { ItMsgSend<kItSendSalvageMaterials>(); }
 void ItCliSalvageUpgrade(uint32_t which) { ItMsgSend<kItSendSalvageUpgrade>(which); }
 void ItCliSalvageFinish() { ItMsgSend<kItSendSalvageFinish>(); }
 void ItCliSalvageCancel() { ItMsgSend<kItSendSalvageCancel>(); }
 
-void ItCliUpgradeBegin(uint32_t owner, uint32_t item) { ItMsgSend<kItSendUpgrade>(KnownOwner(owner), Known(item)); }
+void ItCliUpgradeBegin(uint32_t owner, uint32_t item) {
+    if (ItCliOwnerExists(owner)) ItMsgSend<kItSendUpgrade>(owner, Known(item));
+}
 void ItCliUpgradeApply(uint32_t kind, uint32_t item) { ItMsgSend<kItSendUpgradeApply>(kind, Known(item)); }
 void ItCliUpgradeEnd() { ItMsgSend<kItSendUpgradeEnd>(); }
 void ItCliEquipmentSetEnd() { ItMsgSend<kItSendEquipmentSetEnd>(); }
@@ -153,5 +149,5 @@ void ItCliRequestPvpItem(uint32_t owner, uint32_t pvpItem, std::span<const uint3
     EdCheck(pvpItem < kConstPvpItems && upgrades.size() <= 3 && slot <= kEquipNone);
     EdCheck(std::ranges::all_of(upgrades, Below<kConstPvpUpgrades, U32>::Accepts));
     const std::vector<uint16_t> halves(upgrades.begin(), upgrades.end());
-    ItMsgSend<kItSendOrderPvp>(KnownOwner(owner), pvpItem, halves, dye, slot, option);
+    if (ItCliOwnerExists(owner)) ItMsgSend<kItSendOrderPvp>(owner, pvpItem, halves, dye, slot, option);
 }

@@ -101,7 +101,8 @@ void DropGold(const FrameDragMsg&) {
 void MoveItem(const GmItemMovement& move) {
     if (!ItCliItemExists(move.item)) return;
     const uint32_t quantity = ItCliItemGetQuantity(move.item);
-    if (move.isSplit && quantity > 1)
+    const bool isWorn = ItCliItemGetEquipSlot(move.item) != kEquipNone;  // it only moves whole
+    if (move.isSplit && quantity > 1 && !isWorn)
         GmItemSplitSetTarget(GmItemSplitCreate(GmViewFrame(), kGmMoveCount, move.item, kMoveItems),
                              {move.bag, move.slot});
     else if (quantity)

@@ -20,9 +20,7 @@ uint32_t GetStyle(GmWindowKind kind) {
 
 void Entitle(HFrame frame, const GmWindowDesc& window) {
     if (window.title != kTextNone) FrameSetTitle(frame, TextEncodeId(window.title));
-    if (window.command == kGmCmdNone) return;
-    if (const OsKeyCode key = GmCommandGetKey(window.command); key != kKeyCount)
-        FrameSetShortcutText(frame, ConstKeyGetName(key));
+    if (window.command != kGmCmdNone) FrameSetShortcutText(frame, GmCommandGetKeyName(window.command));
 }
 
 void RestorePlacement(HFrame frame, const GmWindowDesc& window) {

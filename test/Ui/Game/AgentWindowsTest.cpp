@@ -226,19 +226,23 @@ TEST_F(Agents, KeysUseTheSkillsOfHeroes) {
 }
 
 TEST_F(Agents, APetIsCalledOffAlsoAfterItsCommanderWasClosed) {
-    Enter(kField);
-    world.AddNpc(kFoe, home, InMap::kFoes);
-    world.AddNpc(kPet, home, InMap::kOwnSide);
-    Say(179, {kPet, kOwn, Literal(u"Rex").c_str(), 0, 0, 1});
-    Live(100);
-    AvSelectSetTarget(kFoe);
-    FrameBroadcast(kGmTogglePetCommander, kPet);
-    Sent();
-    Tap(At({kGmPetCommander, 0}));
-    Say(99, {kPet, kFoe});
-    for (int i = 0; i < 2; ++i) FrameBroadcast(kGmTogglePetCommander, kPet);
-    Tap(At({kGmPetCommander, 0}));
-    EXPECT_EQ(Requests(), "24 22 20, 23 22 0, 24 22 0, 23 22 1");
+    constexpr uint32_t kUnknown = 3;
+    for (uint32_t behaviour : {1u, kUnknown}) {
+        Enter(kField);
+        world.AddNpc(kFoe, home, InMap::kFoes);
+        world.AddNpc(kPet, home, InMap::kOwnSide);
+        Say(179, {kPet, kOwn, Literal(u"Rex").c_str(), 0, 0, behaviour});
+        Live(100);
+        AvSelectSetTarget(kFoe);
+        FrameBroadcast(kGmTogglePetCommander, kPet);
+        Sent();
+        Tap(At({kGmPetCommander, 0}));
+        Say(99, {kPet, kFoe});
+        for (int i = 0; i < 2; ++i) FrameBroadcast(kGmTogglePetCommander, kPet);
+        Tap(At({kGmPetCommander, 0}));
+        EXPECT_EQ(Requests(),
+                  behaviour == kUnknown ? "24 22 20, 23 22 0, 24 22 0" : "24 22 20, 23 22 0, 24 22 0, 23 22 1");
+    }
 }
 
 TEST_F(Agents, AnUnknownLevelIsLeftOut) {

@@ -162,13 +162,13 @@ protected:
 
     // Places on the screen count from 0 to 1, from the lower left.
     void PointAt(Vec2 place) { Mouse(EvtType::kMouseMove, kEvtNoButton, m_pointer = place); }
-    void Hold(Button button) {
+    void Hold(Button button, uint32_t flags = 0) {
         m_held |= 1 << button;
-        Mouse(EvtType::kMouseDown, button, m_pointer);
+        Mouse(EvtType::kMouseDown, button, m_pointer, flags);
     }
-    void Release(Button button) {
+    void Release(Button button, uint32_t modifiers = 0) {
         m_held &= ~(1 << button);
-        Mouse(EvtType::kMouseUp, button, m_pointer);
+        Mouse(EvtType::kMouseUp, button, m_pointer, 0, modifiers);
     }
     void Click(Vec2 place) {
         PointAt(place);
@@ -194,8 +194,8 @@ protected:
     Vec2 home = {};
 
 private:
-    void Mouse(EvtType type, int32_t button, Vec2 place) {
-        Event(type, EvtMouse{button, 0, place.x, place.y, m_held, 0});
+    void Mouse(EvtType type, int32_t button, Vec2 place, uint32_t flags = 0, uint32_t modifiers = 0) {
+        Event(type, EvtMouse{button, flags, place.x, place.y, m_held, modifiers});
     }
 
     SampleTables m_tables;

@@ -214,6 +214,10 @@ TEST_F(Inventory, TheStorageTakesMaterialsOnTheirTabAndASingleCoinAtOnce) {
     GmViewCloseWindow(kGmAccountStorage);
     Say(131, {kOwn, 0, 1});
     EXPECT_EQ(CtlPageGetCurrent(Find(kGmAccountStorage, {0})), 9);
+    Live(60);
+    const FramePlace gold = FrameGetPlacement(Find(kGmAccountStorage, {1}));
+    const Vec2 last = FrameMapPoint(Find(kGmAccountStorage, {0, 9, 36}), {0, 0}, GmViewGet(kGmAccountStorage));
+    EXPECT_GE(last.y, gold.position.y + gold.size.y);
 }
 
 TEST_F(Inventory, BooksOfEveryKindOpenTakeItemsAndClose) {
@@ -248,16 +252,41 @@ TEST_F(Inventory, BooksOfEveryKindOpenTakeItemsAndClose) {
     EXPECT_FALSE(GmViewGet(kGmBook));
 }
 
+TEST_F(Inventory, AsksForNothingThatTheServerHasTakenAway) {
+    constexpr uint32_t kUnclaimed = 6, kFind = 200;
+    const auto open = [&] {
+        Say(320, {kOwner, 3, 0, kUnclaimed, 4, 0});
+        Say(319, {kOwner, kFind, kUnclaimed, 0});
+        GmViewOpenWindow(kGmAuxiliaryBag);
+    };
+    Tell({.id = kFind});
+    open();
+    EXPECT_EQ(Activate(Find(kGmAuxiliaryBag, {0})), "118");
+    Say(335, {kOwner, kUnclaimed});
+    EXPECT_FALSE(GmViewGet(kGmAuxiliaryBag));
+
+    Say(334, {kOwner, kFind});
+    open();
+    Say(323, {kOwner});  // with all its bags
+    EXPECT_EQ(Activate(Find(kGmAuxiliaryBag, {0})), "");
+    EXPECT_EQ(Drop(Slot(0), Slot(5)), "");
+    EXPECT_EQ(Drop(BagButton(0), BagButton(1)), "");
+    EXPECT_EQ(UseOn(7, kGmDragSalvageKit, 0), "");
+    EXPECT_EQ(UseOn(1, kGmDragUpgrade, 0), "");
+}
+
 // An item tells of 18.
 TEST_F(Inventory, ALongBookIsThereFromThe19thPageOn) {
     std::string pages;
-    for (int page = 0; page < 30; ++page) pages += "-1 " + std::to_string(page) + " 0 0  ";
+    for (int page = 0; page < 30; ++page) pages += "-1 " + std::to_string(page) + " 4 0  ";  // can be taken out
     ConstLoadTable(ConstFile::kBooks, "book\tpageKind\tpages\n0\t0\t" + pages + "\n");
     Put({.id = 200, .type = kItemTypeBook, .modifiers = {Line(647, 0, 0), Line(648, 0, 1)}}, 10);
     Say(312, {200, 0});
     ASSERT_TRUE(Find(kGmBook, {0}));
-    for (uint32_t page = 1; page <= 30; ++page)
+    for (uint32_t page = 1; page <= 30; ++page) {
         EXPECT_EQ(BkContextGet().GetPage(page).isFilled, page == 1 || page > 18) << page;
+        EXPECT_EQ(BkContextGet().GetPage(page).CanBeTaken(), page == 1) << page;
+    }
 }
 
 TEST(BookLeaves, FollowASpringAndLandByWhereTheyAreLetGo) {

@@ -304,13 +304,13 @@ TEST_F(Goods, ATooltipCountsPortionsAsItsStackChanges) {
 TEST_F(Goods, AMoveAsksForWhatFitsTheItem) {
     EnterWithBags(kTown);
     Give({.id = 100, .quantity = 5});
-    Wear({101}, kEquipMainHand);
+    Wear({.id = 101, .quantity = 2}, kEquipMainHand);  // what is worn only moves whole
     FrameBroadcast(kGmMoveItem, {100, 0, 7, false});
-    FrameBroadcast(kGmMoveItem, {101, 0, 8, false});
+    FrameBroadcast(kGmMoveItem, {101, 0, 8, true});
     FrameBroadcast(kGmMoveItem, {100, 0, 9, true});
     Type(At({kGmMoveCount, 1}), u"2");
     Push(At({kGmMoveCount, 3}));
-    FrameBroadcast(kGmUseItem, {100, kOwn});
+    for (AgentId wearer : {kOwn, 0u, 99u}) FrameBroadcast(kGmUseItem, {100, wearer});  // the others have gone
     EXPECT_EQ(Requests(), "117 100 2 7, 83 0 2 8, 120 100 2 2 9, 52 100");
 }
 

@@ -9,11 +9,11 @@ enum BkKind : uint32_t { kBkTurning, kBkCodex, kBkGrid, kBkSheet, kBkKinds };
 
 struct BkPageInfo {
     CodedString Title() const;  // may be null
-    bool CanBeTaken() const { return isFilled && entry && entry->flags & ConstBook::Page::kRemovable; }
+    bool CanBeTaken() const { return isFillable && isFilled && entry->flags & ConstBook::Page::kRemovable; }
 
     const ConstBook::Page* entry = nullptr;  // the contents have none
     ItBookPage texts = {};
-    bool isFilled = true;
+    bool isFillable = false, isFilled = true;
     uint32_t carriedItem = 0;  // that would fill it
 };
 

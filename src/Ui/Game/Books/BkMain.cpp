@@ -88,8 +88,9 @@ CodedString BkPageInfo::Title() const {
 BkPageInfo BkContext::GetPage(uint32_t page) const {
     if (!page || page >= PageCount() || !ItCliItemExists(item)) return {};
     const ConstBook::Page& entry = type->pages[page - 1];
-    return {&entry, ItCliItemGetStrings(item, page - 1).value_or(ItBookPage{}),
-            page > kFillablePages || filledPages >> (page - 1) & 1,
+    const bool isFillable = page <= kFillablePages;
+    return {&entry, ItCliItemGetStrings(item, page - 1).value_or(ItBookPage{}), isFillable,
+            !isFillable || filledPages >> (page - 1) & 1,
             entry.itemModel < 0 ? 0 : ItCliFindItemByKey(uint32_t(entry.itemModel))};
 }
 
@@ -110,5 +111,5 @@ void BkContext::Put(uint32_t page) const {
 }
 
 void BkContext::Take(uint32_t page) const {
-    if (GetPage(page).entry && page <= kFillablePages) ItCliBookTakeItem(item, page - 1, kBagAny, kBagAny);
+    if (GetPage(page).isFillable) ItCliBookTakeItem(item, page - 1, kBagAny, kBagAny);
 }

@@ -1,8 +1,10 @@
 #include "Ui/Game/Common/GmApi.h"
 
+#include "Const/ConstKey.h"
 #include "Engine/Frame/FrApi.h"
 #include "Engine/Frame/FrKey.h"
 #include "Engine/Frame/FrMouse.h"
+#include "Ui/Game/Common/GmParts.h"
 
 namespace {
 
@@ -41,6 +43,11 @@ OsKeyCode GmCommandGetKey(uint32_t command) {
     uint32_t iterator = 0;
     OsKeyCode key;
     return FrameKeyFindBinding(command, iterator, key) ? key : kKeyCount;
+}
+
+CodedString GmCommandGetKeyName(uint32_t command) {
+    const OsKeyCode key = GmCommandGetKey(command);
+    return key == kKeyCount ? TextEncodeId(GmText::kEmpty) : ConstKeyGetName(key);
 }
 
 Vec2 GmViewGetSize() { return s_viewSize; }

@@ -9,7 +9,8 @@
 float GmTextDisplaySeconds(std::u16string_view text);         // how long it takes to read it
 TextId GmMapTypeGetTextId(uint32_t type, uint32_t mapFlags);  // may be kTextNone
 
-OsKeyCode GmCommandGetKey(uint32_t command);  // the first that gives it; kKeyCount: none does
+OsKeyCode GmCommandGetKey(uint32_t command);        // the first that gives it; kKeyCount: none does
+CodedString GmCommandGetKeyName(uint32_t command);  // the empty text: none does
 
 Vec2 GmViewGetSize();  // zeros while there is no view
 void GmViewSetSize(Vec2 size);

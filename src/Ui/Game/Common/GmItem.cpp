@@ -17,11 +17,9 @@ uint32_t Checked(uint32_t mask) {
     return mask;
 }
 
-bool IsHero(AgentId agent) {
-    if (agent == ChCliGetOwnAgentId()) return false;
-    EdCheck(ChCliHeroFindByAgent(agent));
-    return true;
-}
+bool IsOwn(AgentId agent) { return agent == ChCliGetOwnAgentId(); }
+// Windows also show heroes that aren't along, and for a moment those who have left.
+bool CanDress(AgentId agent) { return agent && (IsOwn(agent) || ChCliHeroFindByAgent(agent)); }
 
 uint32_t GetOwnItems() { return ItCliInventoryExists() ? ItCliInventoryGetOwner() : 0; }
 
@@ -46,21 +44,23 @@ AgentId GmItemGetItemsAgent(uint32_t owner) {
 }
 
 void GmItemUse(uint32_t item, AgentId agent) {
-    EdCheck(item && agent);
+    EdCheck(item);
+    if (!CanDress(agent)) return;
     UiPlaySound(FileIdToName(kSoundEquip));
-    if (IsHero(agent))
-        ChCliSendMessage53(agent, item);
-    else
+    if (IsOwn(agent))
         ChCliSendMessage52(item);
+    else
+        ChCliSendMessage53(agent, item);
 }
 
 void GmItemUnequip(AgentId agent, uint32_t equipSlot, uint32_t position, uint32_t slot) {
+    EdCheck(CanDress(agent));
     UiPlaySound(FileIdToName(kSoundUnequip));
     const uint32_t bag = position == kBagAny ? 0 : ItCliInventoryGetBagId(position);
-    if (IsHero(agent))
-        ChCliSendMessage84(agent, equipSlot, bag, slot);
-    else
+    if (IsOwn(agent))
         ChCliSendMessage83(equipSlot, bag, slot);
+    else
+        ChCliSendMessage84(agent, equipSlot, bag, slot);
 }
 
 uint32_t GmItemMove(uint32_t item, uint32_t quantity, uint32_t position, uint32_t slot) {

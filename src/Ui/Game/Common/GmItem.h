@@ -13,7 +13,7 @@ uint32_t GmItemGetAgentItems(AgentId agent);
 AgentId GmItemGetItemsAgent(uint32_t owner);
 
 // Requests. A position is that of a bag, or kBagAny.
-void GmItemUse(uint32_t item, AgentId agent);  // puts it on
+void GmItemUse(uint32_t item, AgentId agent);  // puts it on, if that is the own character or a hero that is along
 void GmItemUnequip(AgentId agent, uint32_t equipSlot, uint32_t position, uint32_t slot);
 // A stack or a part of it, what is worn, or a bag. A bag that holds items stays: the result is how many.
 uint32_t GmItemMove(uint32_t item, uint32_t quantity, uint32_t position, uint32_t slot);

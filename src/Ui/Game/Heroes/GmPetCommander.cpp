@@ -62,13 +62,14 @@ private:
         FrameEnable(Get(kAttack), m_target || IsAttackable(AvSelectGetTarget()));
         UiSetTip(Get(kAttack), GetTargetTip(GmTextCharacterName(m_agent), m_target));
     }
-    // Called off, a pet goes back to what it did before.
+    // Called off, a pet goes back to what it did before, unless that is nothing that it can be told.
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.code != kOrderGiven || notify.childId >= kBehaviours) return;
         const bool isAttack = notify.childId == kAttack;
         m_target = isAttack && AvSelectGetTarget() != m_target ? AvSelectGetTarget() : 0;
         ChCliSendMessage24(m_agent, m_target);
-        ChCliSendMessage23(m_agent, isAttack && !m_target ? m_behaviour : uint32_t(notify.childId));
+        const uint32_t behaviour = isAttack && !m_target ? m_behaviour : uint32_t(notify.childId);
+        if (behaviour < kBehaviours) ChCliSendMessage23(m_agent, behaviour);
     }
     void OnArrange(const FrArrange& arrange) override {
         UiStack stack(arrange);

@@ -3,7 +3,6 @@
 #include "Client/Item/ItCli.h"
 #include "Client/Trade/TrdCli.h"
 #include "Const/ConstColor.h"
-#include "Const/ConstKey.h"
 #include "Engine/Archive/File.h"
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Frame/FrLayout.h"
@@ -110,8 +109,7 @@ class InvBag : public UiWindow {
         if (m_position >= kBagsCarried) return;
         if (const uint32_t bag = ItCliInventoryGetBagItemId(m_position))
             if (const CodedString name = ItCliItemComposeText(bag, kItTextsCounted)) FrameSetTitle(Frame(), name);
-        const OsKeyCode key = m_position < kInvEquipmentPack ? GmCommandGetKey(kGmCmdBag + m_position) : kKeyCount;
-        FrameSetShortcutText(Frame(), key < kKeyCount ? ConstKeyGetName(key) : nullptr);
+        if (m_position < kInvEquipmentPack) FrameSetShortcutText(Frame(), GmCommandGetKeyName(kGmCmdBag + m_position));
     }
 
     bool IsThis(uint32_t owner, uint32_t position) const { return InvIsOwn(owner) && position == m_position; }
@@ -160,7 +158,7 @@ class InvBag : public UiWindow {
             case kInvSlotGotItem: return InvRequestMove(FrameData<InvDropped>(notify.data), m_position, slot);
             case kInvSlotDragEnded: return FrameNotifyParent(Frame(), kInvBagDragEnded);
             case kInvSlotDoubleClicked:
-                if (!IsOffered(m_items[slot])) Use(notify.child, m_items[slot]);
+                if (ItCliItemExists(m_items[slot]) && !IsOffered(m_items[slot])) Use(notify.child, m_items[slot]);
                 return;
             case kInvSlotGotPage: {
                 const auto& taken = FrameData<GmPageDrag>(notify.data);
