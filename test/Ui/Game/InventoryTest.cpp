@@ -19,6 +19,7 @@ enum Items : uint32_t { kBackpackItem = 100, kPouchItem, kBlade, kKit, kIron, kH
 class Inventory : public InGame {
 protected:
     Inventory() {
+        Event(EvtType::kWindowSize, EvtWindowSize{1920, 1080});  // with room for the windows to stand side by side
         Arrive(kTown);
         Tell({.id = kBackpackItem, .type = kItemTypeBag});
         Tell({.id = kPouchItem, .type = kItemTypeBag});
@@ -104,6 +105,21 @@ TEST_F(Inventory, FitsOntoALowScreen) {
     EXPECT_GT(Middle(Slot(19)).y, 0);
     Click(Middle(BagButton(1)));
     EXPECT_TRUE(Slot(7, 1));
+}
+
+TEST_F(Inventory, LeavesTheBarsAndTheStorageInSight) {
+    Say(131, {kOwn, 0, 1});
+    for (const EvtWindowSize size : {EvtWindowSize{1024, 768}, EvtWindowSize{1280, 800}, EvtWindowSize{1920, 1080}}) {
+        Event(EvtType::kWindowSize, size);
+        Live(100);
+        const FramePlace bags = FrameGetPlacement(GmViewGet(kGmInventory)),
+                         storage = FrameGetPlacement(GmViewGet(kGmAccountStorage));
+        EXPECT_LE(storage.position.x + storage.size.x, bags.position.x) << size.width;
+        for (const GmChild bar : {kGmHealth, kGmEnergy, kGmSkillBar}) {
+            const FramePlace place = FrameGetPlacement(GmViewGet(bar));
+            EXPECT_GE(bags.position.y, place.position.y + place.size.y) << size.width;
+        }
+    }
 }
 
 TEST_F(Inventory, DropsAskTheServerAndChangeNothing) {

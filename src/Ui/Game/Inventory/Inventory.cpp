@@ -254,20 +254,37 @@ class Inventory : public UiStackWindow {
         stack.Gap(kMarginsTop, kBagGap);
         stack.Place(Get(int32_t(m_open)), kUiCenteredLine);
     }
-    bool IsTooHigh() const {
+    // From its upper edge down to the bars that the player has to see.
+    float GetRoom() const {
+        const FramePlace own = FrameGetPlacement(Frame());
+        const auto top = [](const FramePlace& place) { return place.position.y + place.size.y; };
+        const float start = m_viewHeight > 0 ? std::min(top(own), own.parentSize.y) : own.parentSize.y;
+        float end = 0;
+        for (const GmChild id : {kGmHealth, kGmEnergy, kGmSkillBar})
+            if (const HFrame bar = FrameGetChild(FrameGetParent(Frame()), id); bar && FrameIsVisible(bar))
+                if (const float height = top(FrameGetPlacement(bar)); height < start) end = std::max(end, height);
+        return start - end;
+    }
+    void OnMeasure(const FrMeasure& measure) override {
         UiStack whole = UiStack::Fitting(0);
         StackBelow(whole);
         const FrInsets around = FrameGetInsets(Frame());
-        return whole.extent.y + around.top + around.bottom > FrameGetPlacement(Frame()).parentSize.y;
+        m_isTooHigh = whole.extent.y + around.top + around.bottom > GetRoom();
+        UiStackWindow::OnMeasure(measure);
+    }
+    void OnLayout(const FrPlaced& placed) override {
+        if (CtlAssign(m_viewHeight, placed.parentHeight)) Restack();  // only now it is known where it hangs
     }
     // The open bag stands below the equipment, or beside it on a low screen.
     void Stack(UiStack& stack) const override {
         const HFrame bag = Get(int32_t(m_open));
-        if (!bag || !FrameIsVisible(bag) || !IsTooHigh()) return StackBelow(stack);
+        if (!bag || !FrameIsVisible(bag) || !m_isTooHigh) return StackBelow(stack);
         stack.PlaceBeside(bag, {}, kBagGap, [this](UiStack& beside) { StackEquipment(beside); });
     }
 
     uint32_t m_open = kNoBag;
+    bool m_isTooHigh = false;
+    float m_viewHeight = 0;
 };
 
 }  // namespace
