@@ -2,7 +2,7 @@
 //     region   of the server, 0 to 6
 //     form     1: clients send the password too, not only a proof of it
 //     motd     a file with the message of the day
-//     fault    what to do wrong: silent, refuse or cut
+//     fault    what to do wrong: silent, mute, refuse or cut
 //     omit     a message that never comes with a login, by its id
 #pragma once
 

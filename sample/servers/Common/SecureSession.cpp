@@ -62,6 +62,7 @@ void SecureSession::AgreeOnKey(ByteCursor clientPublic) {
 }
 
 void SecureSession::Send(const Bytes& message) {
+    if (m_fault == SecureFault::kMute) return;
     std::span<const uint8_t> plain = message;
     std::vector<uint8_t> bytes(plain.size());
     m_toClient->Apply(plain, bytes.data());
@@ -81,7 +82,7 @@ void SecureSession::Refuse(uint32_t reason) {
 }
 
 SecureFault ReadFault(HProfile settings, const char16_t* section) {
-    constexpr std::u16string_view kFaults[] = {u"", u"silent", u"refuse", u"cut"};
+    constexpr std::u16string_view kFaults[] = {u"", u"silent", u"mute", u"refuse", u"cut"};
     auto fault = std::ranges::find(kFaults, std::u16string_view(ProfileGetString(settings, section, u"fault", u"")));
     if (fault == std::end(kFaults)) throw std::runtime_error("there is no such fault");
     return SecureFault(fault - kFaults);

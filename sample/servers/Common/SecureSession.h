@@ -11,6 +11,7 @@
 enum class SecureFault {
     kNone,
     kSilent,  // it never answers the key
+    kMute,    // it answers the key, and nothing else
     kRefuse,  // it refuses the connection
     kCut,     // the connection ends in the middle of the first answer to a request
 };

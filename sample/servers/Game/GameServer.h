@@ -4,7 +4,7 @@
 //     firstMap  where new characters begin, and where one goes from a hall
 //     hall      the map of the guilds' halls
 //     trace     the clients' messages that are logged, as 65, 66
-//     fault     what to do wrong: silent, refuse or cut
+//     fault     what to do wrong: silent, mute, refuse or cut
 // A section like "Map 1" tells a map's content file and where players arrive:
 //     file = 300001
 //     start = 1200.5, -300, 0   ; x, y, plane, and where one faces: 0 is east, 1.57 north

@@ -5,6 +5,7 @@
 #include "Client/Mission/MsCliContext.h"
 #include "Const/ConstSkill.h"
 #include "Download/DnApi.h"
+#include "Net/Client/GcGame.h"
 
 namespace {
 
@@ -44,6 +45,7 @@ void MsCliManOnDownloaded() {
     if (const auto images = std::exchange(Manifests().skillImagesFound, {}); !images.empty())
         FrameBroadcast(kMsSkillImagesArrived, images);
     MsMsgSend<kMsSendFilesArrived>();
+    GcGameAwait(true);
 }
 
 void MsCliManCancel() {
@@ -88,6 +90,7 @@ void OnManifest(uint32_t kind, uint32_t map, uint32_t version) {
 
     manifests.phase.reset();
     manifests.fetch = {kind, map, version};
+    if (kind == kToEnter) GcGameAwait(false);  // the server has to wait for the files, too
     DnRequestFiles(*files, rule.flags);
     if (rule.ends) DnAddIdleCallback(MsCliManOnDownloaded, *rule.ends);
 }

@@ -9,6 +9,7 @@
 #include "Engine/Archive/File.h"
 #include "Engine/Map/Map.h"
 #include "Net/Client/GcCharacter.h"
+#include "Net/Client/GcGame.h"
 
 namespace {
 
@@ -39,6 +40,7 @@ bool MsCliMapLoad(uint32_t file, Vec2 point, uint32_t plane, uint32_t facing, ui
                    {FileIdToName(file), MsCliGetMapId(), MsCliGetInstanceType(), AgLocationAt(point, plane),
                     float(facing * 2) * kHalfStep, flags},
                    isLoaded);
+    GcGameAwait(!isLoaded);
     if (isLoaded) return true;
     if (uint32_t lowest, highest; FileArchiveGetIdRange(nullptr, file, lowest, highest))
         for (uint32_t id : {lowest, highest})
@@ -117,6 +119,7 @@ void OnEnterCreation() {
 }
 
 void OnCreationReady() {
+    GcGameAwait(false);
     MsMsgSend<kMsSendReadyToCreate>();
     FrameBroadcast(kMsCreationReady);
 }

@@ -13,6 +13,7 @@
 namespace {
 
 constexpr float kLeaveSeconds = 4;  // for the server to close the connection
+constexpr float kSilentSeconds = 60;
 constexpr uint32_t kLongestLatency = 5000;
 constexpr uint32_t kUsualFrameMs = 40;
 
@@ -22,6 +23,7 @@ uint32_t s_status = 0;  // why it has failed or ended
 bool s_isEstablished = false;
 bool s_isLeaving = false;
 bool s_hasTimer = false;
+bool s_isAwaited = false;
 std::array<uint32_t, 10> s_latencies;  // the newest first; 0: none
 
 void SetStatus(uint32_t status) {
@@ -33,10 +35,17 @@ void CloseSockets(const EvtInfo&, const void*) {
     GcConnCloseKind(GcServerKind::kGame);
 }
 
+void OnSilence(const EvtInfo&, const void*) {
+    s_isAwaited = false;
+    SetStatus(kGcConnectionLost);
+    GcConnCloseKind(GcServerKind::kGame);
+}
+
 class GameSession final : public GcSession {
 public:
     ~GameSession() override;
     bool OnData(std::span<const uint8_t> data) override {
+        if (s_isAwaited) GcGameAwait(true);  // the silence begins anew
         MsgConn* conn = GcGetGameConn();
         return conn && MsgConnReceive(conn, data, 0);
     }
@@ -52,6 +61,7 @@ GameSession::~GameSession() {
     s_request = 0;
     s_isEstablished = s_isLeaving = false;
     if (std::exchange(s_hasTimer, false)) EvtTimerRemove(CloseSockets, 0);
+    GcGameAwait(false);
 }
 
 bool OnConnect(UserWord, uint32_t refusal) {
@@ -143,7 +153,13 @@ void GcGameRegister() { MsgChannelRegister(kGameChannel, GameSends::kRows, kRece
 std::unique_ptr<GcSession> GcGameOpen(const GcConnected& connected, ExeSocket* socket) {
     if (s_status == 0) GcSetGameConn(MsgConnOpen(socket, kGameChannel, OnConnect, connected.seed));
     if (!GcGetGameConn() && socket) SocketShutdown(socket);  // the game has given up on it
+    GcGameAwait(true);
     return std::make_unique<GameSession>();
+}
+
+void GcGameAwait(bool isAwaited) {
+    if (std::exchange(s_isAwaited, isAwaited)) EvtTimerRemove(OnSilence, 0);
+    if (isAwaited) EvtTimerAdd(OnSilence, 0, kSilentSeconds);
 }
 
 void GcGameOnFailed() {

@@ -1,4 +1,4 @@
-// The messages that keep the connection to the game server, beside those of the game's services.
+// What keeps the connection to the game server, beside the messages of the game's services.
 #pragma once
 
 #include "Net/Client/GameMsg.h"
@@ -11,3 +11,7 @@ using GameSends = SendTable<S<8>,         // the client leaves
 }  // namespace MsgTable
 
 void GcGameRegister();
+
+// Whether the server has to go on now. If it doesn't say anything then, the connection counts as lost after a while. It
+// begins so: a client that is told nothing has no other way to notice.
+void GcGameAwait(bool isAwaited);

@@ -71,6 +71,7 @@ TEST_F(Travel, LeadsFromTownIntoTheFieldWithAllThatIsCarried) {
     MsCliRedirect(0, 0);
     ExpectToArriveIn(kTown);
     EXPECT_FALSE(MsCliReconnectRecordMatches(m_key));
+    LetPass(600);  // the server may be silent now
     const std::vector<uint32_t> pack = ItCliInventoryBagQuery(0);
     const uint32_t bow = pack[1], iron = pack[4];
     ItCliItemMoveQuantity(iron, 10, 0, 19);

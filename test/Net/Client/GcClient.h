@@ -58,6 +58,7 @@ protected:
         EvtContextStep(*s_player->context, ExeTimeMs());
         ExeSleep(1);
     }
+    static void LetPass(uint32_t seconds) { EvtContextStep(*s_player->context, ExeTimeMs() + seconds * 1000); }
     template <class Condition>
     static bool WaitUntil(Condition condition) {
         for (uint32_t start = ExeTimeMs(); !condition(); Step()) {

@@ -2,6 +2,7 @@
 #include "Client/Mission/MsMsg.h"
 #include "Net/Client/GcCharacter.h"
 #include "Net/Client/GcFriend.h"
+#include "Net/Client/GcGame.h"
 #include "Net/Msg/MsgChannel.h"
 #include "test/Net/Client/GcClient.h"
 
@@ -134,6 +135,34 @@ TEST_F(GcLogin, GameServersEndItInTheirWays) {
     servers.reset();
     EXPECT_EQ(Await<uint32_t>(GcPosted::kGameLost), kGcConnectionLost);
     WaitUntil([] { return !GcGetGameConn(); });
+}
+
+// On the way into a map nobody else would ever give up.
+TEST_F(GcLogin, AGameServerThatFallsSilentIsLost) {
+    auto connect = [&](const QmServers& servers) {
+        Start(servers);
+        EXPECT_EQ(LogIn(), 0u);
+        GcGameServerTicketAgain();
+    };
+    const QmServers mute({WriteAccounts(), "Game.fault=mute"});
+    connect(mute);
+    ASSERT_EQ(Enter(), 0u);
+    GcGameAwait(false);  // as while files are fetched
+    LetPass(600);
+    GcGameServerTicketAgain();
+    EXPECT_EQ(Await<GcTicket>(GcPosted::kTicket).result, 0u);
+    GcGameAwait(true);
+    LetPass(61);
+    EXPECT_EQ(Await<uint32_t>(GcPosted::kGameLost), kGcConnectionLost);
+    Stop();
+
+    const QmServers silent({WriteAccounts(), "Game.fault=silent"});
+    connect(silent);
+    const auto ticket = Await<GcTicket>(GcPosted::kTicket);
+    GcGameConnectRequest({.connectionValue = ticket.connectionValue, .address = ticket.address, .key = ticket.key});
+    ASSERT_TRUE(WaitUntil([] { return GcGetGameConn(); }));
+    LetPass(61);
+    EXPECT_EQ(Await<GcGameConnection>(GcPosted::kGameConnected).result, kGcConnectionLost);
 }
 
 }  // namespace
