@@ -5,6 +5,7 @@
 #include "Engine/Graphics/GrDevice.h"
 #include "Settings/Param.h"
 #include "Ui/Options/UiDevice.h"
+#include "test/Engine/Controls/ControlTest.h"
 #include "test/Ui/Preferences.h"
 
 namespace {
@@ -21,6 +22,49 @@ TEST(UiDevice, DrawsWithTheVersionOfDirect3DThatIsAskedFor) {
         EXPECT_EQ(GrDeviceGetBackEnd(device), isOld ? GrBackEndKind::kDx8 : GrBackEndKind::kDx9);
         GrDeviceClear(device, kGrClearColor, 0);
         GrDeviceEndFrame(device);
+        HandleClose(device);
+    }
+}
+
+GrDdiResult OnWideScreen(GrDeviceId, std::span<const uint8_t> commands) {
+    static constexpr GrDisplayMode kModes[] = {{{1920, 1080}, 24, 60}, {{1024, 768}, 24, 60}, {{1024, 768}, 24, 75}};
+    const auto& command = *reinterpret_cast<const GrCommand*>(commands.data());
+    if (command.op != GrOp::kEnumMode) return GrDdiResult::kOk;
+    const auto& asked = GrAs<GrCmdEnumMode>(command);
+    if (asked.index >= std::size(kModes)) return GrDdiResult::kBadIndex;
+    *asked.mode = kModes[asked.index];
+    return GrDdiResult::kOk;
+}
+
+using UiFullScreen = ControlTest;
+
+TEST_F(UiFullScreen, HasTheSizeThatThePlayerChose) {
+    LoadPreferences();
+    for (GrBackEndKind kind : {GrBackEndKind::kDx8, GrBackEndKind::kDx9}) GrBackEndSet(kind, OnWideScreen);
+    struct Screen {
+        uint32_t width, height, rate;
+        bool operator==(const Screen&) const = default;
+    };
+    constexpr struct {
+        Screen chosen;
+        bool isSafeMode;
+        Screen expected;
+    } kCases[] = {{{1920, 1080, 60}, false, {1920, 1080, 60}},
+                  {{1024, 768, 75}, false, {1024, 768, 75}},
+                  {{1024, 768, 50}, false, {1024, 768, 0}},
+                  {{1920, 1200, 60}, false, {800, 600, 0}},
+                  {{1024, 768, 75}, true, {800, 600, 0}}};
+    for (const auto& [chosen, isSafeMode, expected] : kCases) {
+        PrefSetValue(kPrefScreenSizeX, chosen.width);
+        PrefSetValue(kPrefScreenSizeY, chosen.height);
+        PrefSetValue(kPrefRefresh, chosen.rate);
+        HGrDevice device = UiDeviceCreate(isSafeMode);
+        auto get = [&](GrDevSetting setting) {
+            return GrDeviceGetModeSetting(device, GrDevMode::kFullScreen, setting);
+        };
+        EXPECT_EQ((Screen{get(GrDevSetting::kWidth), get(GrDevSetting::kHeight), get(GrDevSetting::kRefreshRate)}),
+                  expected)
+            << chosen.width << " x " << chosen.height;
         HandleClose(device);
     }
 }

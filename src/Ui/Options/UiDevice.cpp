@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "Engine/Graphics/GrDevice.h"
-#include "Host/HostWindow.h"
 #include "Settings/Param.h"
 #include "Settings/Pref.h"
 
@@ -16,13 +15,11 @@ struct FullScreen {
 
 GrBackEndKind WantedBackEnd() { return ParamGetFlag(kParamDx8) ? GrBackEndKind::kDx8 : GrBackEndKind::kChoose; }
 
-// What the player chose, if the screen has it and it has the screen's shape: the picture fills the screen.
+// What the player chose, if the screen has it.
 FullScreen ChooseFullScreen(bool isSafeMode) {
-    if (isSafeMode) return {{800, 600}, 0};
+    constexpr FullScreen kSafe = {{800, 600}, 0};
     const FullScreen chosen = {{PrefGetValue(kPrefScreenSizeX), PrefGetValue(kPrefScreenSizeY)},
                                PrefGetValue(kPrefRefresh)};
-    const HostScreenMode screen = HostScreenGetMode(nullptr);
-    const ImgSize screenSize = {uint32_t(screen.width), uint32_t(screen.height)};
     bool hasSize = false, hasRate = false;
     GrDisplayMode mode;
     for (uint32_t i = 0; GrDeviceEnumMode(WantedBackEnd(), 0, i, mode); ++i) {
@@ -30,8 +27,7 @@ FullScreen ChooseFullScreen(bool isSafeMode) {
         hasSize = true;
         hasRate |= mode.refreshRate == chosen.refreshRate;
     }
-    if (!hasSize || chosen.size.width * screenSize.height != chosen.size.height * screenSize.width)
-        return {screenSize, 0};
+    if (!hasSize || isSafeMode) return kSafe;
     return {chosen.size, hasRate ? chosen.refreshRate : 0};
 }
 
