@@ -59,9 +59,12 @@ bool FillsScreen() {
     return GrDeviceGetMode(nullptr) == GrDevMode::kFullScreen || GrDeviceGetSetting(nullptr, GrDevSetting::kBorderless);
 }
 
+// A window without borders stays one when it comes back from the full screen.
 void LeaveFullScreen() {
-    GrDeviceSetModeSetting(nullptr, GrDevMode::kWindowed, GrDevSetting::kBorderless, 0);
-    GrDeviceSetMode(nullptr, GrDevMode::kWindowed);
+    if (GrDeviceGetMode(nullptr) == GrDevMode::kWindowed)
+        GrDeviceSetModeSetting(nullptr, GrDevMode::kWindowed, GrDevSetting::kBorderless, 0);
+    else
+        GrDeviceSetMode(nullptr, GrDevMode::kWindowed);
 }
 
 void LoadCursors() {
