@@ -191,9 +191,9 @@ private:
         const Owned material = Has(kItemImageIsUnknown)
                                    ? UiLoadMaterial(kUnknownFile, kGrTextureHasFullDetail, kUiStageTinted)
                                    : UiMakeMaterial(GetPicture(m_shown), kUiStageTinted);
-        if (const HGrModel model = FrameContentAddQuad(Frame(), Scale({0, 0, kWidth, 1}, build), material, {kWidth, 1},
-                                                       {0, 0}, kLayerPicture))
-            GrModelSetAlpha(model, Has(kItemImageIsDragged) ? 192 : 255);
+        const HGrModel model =
+            FrameContentAddQuad(Frame(), Scale({0, 0, kWidth, 1}, build), material, {kWidth, 1}, {0, 0}, kLayerPicture);
+        if (model && Has(kItemImageIsDragged)) GrModelSetAlpha(model, 192);
         const uint32_t file = GetPictureFile(m_shown);
         if (file && !Get(kWait) && !FileArchiveHasStream(nullptr, file, 0))
             FrameCreate(Frame(), kFrFillsParent, kWait, UiWindowProc<WaitMark>, file);
