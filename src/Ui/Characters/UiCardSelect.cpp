@@ -61,7 +61,10 @@ private:
                 CardSelectIsCardVisible.Answer(result) = m_deck->IsVisible(CardSelectIsCardVisible.Read(data));
                 break;
             case CardSelectRestartIntro: RestartIntro(); break;
-            case CardSelectSetSelection: ShowChoice(m_selected = CardSelectSetSelection.Read(data)); break;
+            case CardSelectSetSelection:
+                m_selected = CardSelectSetSelection.Read(data);
+                ScrollToChoice();
+                break;
             case CardSelectSetCardMaterial: {
                 const auto [index, picture] = CardSelectSetCardMaterial.Read(data);
                 GrModelSetMaterial(At(index).face, picture);
@@ -91,6 +94,7 @@ private:
     }
     void Clear() {
         m_cards.clear();
+        m_shown = -1;
         m_deck->SetCount(0);
     }
     void Enable(int32_t index, bool isEnabled) {
@@ -113,11 +117,12 @@ private:
         UiPlaySound(kUiSoundChoose);
         m_selected = index;
         CardEvent event = {isDoubleClick, index};
-        if (CtlNotify(Frame(), kCardChosen, UserWord(&event)) && !event.flag) ShowChoice(m_selected);
+        if (!CtlNotify(Frame(), kCardChosen, UserWord(&event)) || event.flag) return;
+        m_shown = m_selected;
+        ScrollToChoice();
     }
-    void ShowChoice(int32_t index) {
-        m_shown = index;
-        if (index >= 0) m_deck->ScrollTo(index);
+    void ScrollToChoice() {
+        if (m_selected >= 0) m_deck->ScrollTo(m_selected);
     }
 
     void Step(int32_t direction) {
@@ -266,7 +271,8 @@ private:
     Vec2 m_size = {}, m_pointer = {};
     Owned<HGrModel> m_frameModel;
     std::vector<Card> m_cards;
-    int32_t m_selected = -1, m_shown = -1;
+    int32_t m_selected = -1;
+    int32_t m_shown = -1;  // what the player has chosen here, not the program
     uint32_t m_pictures = 0;
     float m_introSeconds = 0;
 };
